@@ -1,0 +1,47 @@
+# Finds what the library calls but does not contain. A missing package stops the
+# configuration with the name that Debian gives it.
+
+macro(quill_find_package debian_package)
+  find_package(${ARGN} QUIET)
+  if(NOT ${ARGV1}_FOUND)
+    message(FATAL_ERROR "${ARGV1} is missing. Run tools/setup, "
+      "or install the Debian package ${debian_package}.")
+  endif()
+endmacro()
+
+quill_find_package(libgtest-dev GTest)
+quill_find_package(libbenchmark-dev benchmark)
+quill_find_package(libabsl-dev absl)
+quill_find_package(libprotobuf-dev Protobuf)
+quill_find_package(libflatbuffers-dev flatbuffers NAMES flatbuffers Flatbuffers FlatBuffers)
+quill_find_package(libeigen3-dev Eigen3)
+quill_find_package(libceres-dev Ceres)
+quill_find_package(libopencv-dev OpenCV COMPONENTS core imgproc)
+quill_find_package(libjsoncpp-dev jsoncpp)
+quill_find_package(zlib1g-dev ZLIB)
+quill_find_package(libegl-dev OpenGL COMPONENTS EGL)
+quill_find_package(libhalide14-0-dev Halide 14
+  PATHS /usr/lib/${CMAKE_LIBRARY_ARCHITECTURE}/cmake/Halide14)
+find_package(Threads REQUIRED)
+
+find_library(GLES_LIBRARY GLESv2)
+if(NOT GLES_LIBRARY)
+  message(FATAL_ERROR "OpenGL ES is missing. Run tools/setup, "
+    "or install the Debian package libgles-dev.")
+endif()
+add_library(quill_gles INTERFACE)
+add_library(GLES::GLES ALIAS quill_gles)
+target_link_libraries(quill_gles INTERFACE ${GLES_LIBRARY} OpenGL::EGL)
+
+# TensorFlow Lite has no Debian package; tools/setup puts its C library here.
+set(QUILL_TFLITE_DIR ${PROJECT_SOURCE_DIR}/build/tensorflow_lite CACHE PATH
+  "Folder with TensorFlow Lite's C library and headers")
+if(NOT EXISTS ${QUILL_TFLITE_DIR}/libtensorflowlite_c.so)
+  message(FATAL_ERROR "TensorFlow Lite is missing. Run tools/setup.")
+endif()
+add_library(quill_tensorflow_lite SHARED IMPORTED GLOBAL)
+add_library(TensorFlowLite::C ALIAS quill_tensorflow_lite)
+set_target_properties(quill_tensorflow_lite PROPERTIES
+  IMPORTED_LOCATION ${QUILL_TFLITE_DIR}/libtensorflowlite_c.so
+  IMPORTED_NO_SONAME ON
+  INTERFACE_INCLUDE_DIRECTORIES ${QUILL_TFLITE_DIR}/include)

@@ -1,0 +1,50 @@
+# quill_library(common::plane
+#   SRCS plane.cc
+#   DEPS base::log
+#   TESTS plane_test.cc
+#   TEST_DEPS common::test_util
+#   BENCHMARKS plane_benchmark.cc)
+#
+# One unit: a static library that other units name as common::plane, its test
+# program common_plane_test and its benchmark common_plane_benchmark. Every unit
+# becomes part of the finished library.
+#
+# quill_test_library takes the same arguments for code that only tests use, such
+# as builders and stand-ins; it never enters the finished library.
+
+set(QUILL_WARNINGS -Wall -Wextra -Werror)
+
+function(quill_library name)
+  quill_test_library(${name} ${ARGN})
+  string(REPLACE "::" "_" target ${name})
+  set_property(GLOBAL APPEND PROPERTY QUILL_LIBRARIES ${target})
+endfunction()
+
+function(quill_test_library name)
+  cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "SRCS;DEPS;TESTS;TEST_DEPS;BENCHMARKS")
+  if(arg_UNPARSED_ARGUMENTS)
+    message(FATAL_ERROR "${name}: unknown arguments ${arg_UNPARSED_ARGUMENTS}")
+  endif()
+  string(REPLACE "::" "_" target ${name})
+  add_library(${target} STATIC ${arg_SRCS})
+  add_library(${name} ALIAS ${target})
+  set_target_properties(${target} PROPERTIES POSITION_INDEPENDENT_CODE ON)
+  target_compile_options(${target} PRIVATE ${QUILL_WARNINGS})
+  target_include_directories(${target} PUBLIC ${PROJECT_SOURCE_DIR}/src)
+  target_link_libraries(${target} PUBLIC ${arg_DEPS})
+  if(arg_TESTS)
+    add_executable(${target}_test ${arg_TESTS})
+    target_compile_options(${target}_test PRIVATE ${QUILL_WARNINGS})
+    target_link_libraries(${target}_test PRIVATE ${name} ${arg_TEST_DEPS} GTest::gmock_main)
+    add_test(NAME ${target}_test COMMAND ${target}_test)
+    # OpenGL ES runs in software, without a window system.
+    set_tests_properties(${target}_test PROPERTIES
+      ENVIRONMENT EGL_PLATFORM=surfaceless TIMEOUT 600)
+  endif()
+  if(arg_BENCHMARKS)
+    add_executable(${target}_benchmark ${arg_BENCHMARKS})
+    target_compile_options(${target}_benchmark PRIVATE ${QUILL_WARNINGS})
+    target_link_libraries(${target}_benchmark
+      PRIVATE ${name} ${arg_TEST_DEPS} benchmark::benchmark_main)
+  endif()
+endfunction()

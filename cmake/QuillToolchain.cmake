@@ -1,0 +1,35 @@
+# How every file is compiled and linked: optimisation, sanitizers, the compiler
+# cache and the linker. Warnings belong to this project's own targets and are
+# set in QuillLibrary.cmake.
+
+option(QUILL_SANITIZE "Build with AddressSanitizer and UndefinedBehaviorSanitizer" OFF)
+option(QUILL_SANITIZE_THREAD "Build with ThreadSanitizer" OFF)
+
+# Checks stay on in every build, so NDEBUG buys nothing here.
+set(CMAKE_CXX_FLAGS_RELEASE "-O2")
+set(CMAKE_C_FLAGS_RELEASE "-O2")
+
+# __FILE__ reads "base/log.cc" in whichever folder the tree lies.
+add_compile_options(-ffile-prefix-map=${PROJECT_SOURCE_DIR}/src/= -ffp-contract=off)
+
+if(QUILL_SANITIZE)
+  add_compile_options(-O1 -g1 -fno-omit-frame-pointer
+    -fsanitize=address,undefined -fno-sanitize-recover=undefined)
+  add_link_options(-fsanitize=address,undefined)
+elseif(QUILL_SANITIZE_THREAD)
+  add_compile_options(-O1 -g1 -fsanitize=thread)
+  add_link_options(-fsanitize=thread)
+endif()
+
+# The cache recognises a file in another checkout or build folder.
+find_program(CCACHE ccache)
+if(CCACHE AND NOT CMAKE_CXX_COMPILER_LAUNCHER)
+  set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env
+    CCACHE_BASEDIR=${PROJECT_SOURCE_DIR} CCACHE_NOHASHDIR=1 ${CCACHE})
+  set(CMAKE_C_COMPILER_LAUNCHER ${CMAKE_CXX_COMPILER_LAUNCHER})
+endif()
+
+find_program(MOLD mold)
+if(MOLD)
+  add_link_options(-fuse-ld=mold)
+endif()
