@@ -9,8 +9,10 @@ option(QUILL_SANITIZE_THREAD "Build with ThreadSanitizer" OFF)
 set(CMAKE_CXX_FLAGS_RELEASE "-O2")
 set(CMAKE_C_FLAGS_RELEASE "-O2")
 
-# __FILE__ reads "base/log.cc" in whichever folder the tree lies.
-add_compile_options(-ffile-prefix-map=${PROJECT_SOURCE_DIR}/src/= -ffp-contract=off)
+# __FILE__ reads "base/log.cc" in whichever folder the tree lies. The second form
+# is what the compiler cache makes of the first in a build folder beside src/.
+add_compile_options(-ffile-prefix-map=${PROJECT_SOURCE_DIR}/src/=
+  -ffile-prefix-map=../src/= -ffp-contract=off)
 
 if(QUILL_SANITIZE)
   add_compile_options(-O1 -g1 -fno-omit-frame-pointer
