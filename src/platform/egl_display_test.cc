@@ -1,16 +1,15 @@
 #include "platform/egl_display.h"
 
 #include "gtest/gtest.h"
+#include "platform/egl_test_host.h"
 
 namespace platform {
 namespace {
 
 class EglDisplayTest : public testing::Test {
  protected:
-  void TearDown() override {
-    eglMakeCurrent(display_, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
-    eglTerminate(display_);
-  }
+  EglDisplayTest() { KeepEglDriverLoaded(); }
+  ~EglDisplayTest() override { eglTerminate(display_); }
 
   bool IsInitialized() {
     return eglQueryString(display_, EGL_VERSION) != nullptr;
@@ -31,21 +30,17 @@ TEST_F(EglDisplayTest, LastUserTerminatesWhatTheFirstInitialized) {
 }
 
 TEST_F(EglDisplayTest, HostsDisplayStaysOpen) {
-  ASSERT_TRUE(eglInitialize(display_, nullptr, nullptr));
+  const EglTestHost host;
   ASSERT_TRUE(OpenEglDisplay(display_));
   CloseEglDisplay(display_);
-  EXPECT_TRUE(IsInitialized());
+  EXPECT_TRUE(host.Works());
 }
 
 TEST_F(EglDisplayTest, HostThatCameLaterKeepsItsContext) {
   ASSERT_TRUE(OpenEglDisplay(display_));
-  const EGLint attributes[] = {EGL_CONTEXT_CLIENT_VERSION, 3, EGL_NONE};
-  const EGLContext host =
-      eglCreateContext(display_, nullptr, EGL_NO_CONTEXT, attributes);
-  ASSERT_TRUE(eglMakeCurrent(display_, EGL_NO_SURFACE, EGL_NO_SURFACE, host));
+  const EglTestHost host;
   CloseEglDisplay(display_);
-  EXPECT_TRUE(IsInitialized());
-  EXPECT_EQ(eglGetCurrentContext(), host);
+  EXPECT_TRUE(host.Works());
 }
 
 TEST_F(EglDisplayTest, RefusesWhatIsNoDisplay) {
