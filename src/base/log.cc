@@ -14,6 +14,7 @@
 #include "absl/strings/str_cat.h"
 #include "absl/synchronization/mutex.h"
 #include "absl/time/clock.h"
+#include "base/stack_trace.h"
 #include "platform/android_log.h"
 
 namespace base {
@@ -63,7 +64,6 @@ Sinks& GetSinks() {
 thread_local bool inside_sinks = false;
 
 std::atomic<const absl::TimeZone*> raw_log_time_zone{nullptr};
-std::atomic<StackTraceDumper> stack_trace_dumper{nullptr};
 
 int ClampSeverity(int severity) {
   if (severity < INFO) return INFO;
@@ -131,18 +131,10 @@ bool WriteRawLogPrefix(absl::LogSeverity severity, const char* file, int line,
   return true;
 }
 
-void WriteToStandardError(const char* line, void* /*arg*/) {
-  const int saved_errno = errno;
-  absl::raw_logging_internal::AsyncSignalSafeWriteToStderr(line, strlen(line));
-  errno = saved_errno;
-}
-
 void AbortWithStackTrace(const char* /*file*/, int /*line*/,
                          const char* /*text*/, const char* /*prefix_end*/,
                          const char* /*text_end*/) {
-  if (const StackTraceDumper dump = stack_trace_dumper.load()) {
-    dump(/*skip=*/1, &WriteToStandardError, nullptr);
-  }
+  DumpStackTrace(/*skip=*/1, &WriteToStderr, nullptr);
   abort();
 }
 
@@ -297,10 +289,6 @@ bool LogEveryPow2(std::atomic<uint32_t>* counter) {
 
 void SetRawLogTimeZone(const absl::TimeZone* zone) {
   raw_log_time_zone.store(zone);
-}
-
-void SetStackTraceDumper(StackTraceDumper dumper) {
-  stack_trace_dumper.store(dumper);
 }
 
 }  // namespace base_logging

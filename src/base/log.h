@@ -185,14 +185,6 @@ bool LogEveryPow2(std::atomic<uint32_t>* counter);
 // 1970 without one. The zone must live as long as the process.
 void SetRawLogTimeZone(const absl::TimeZone* zone);
 
-// Writes the current stack, without its `skip` innermost frames, line by line.
-using StackTraceDumper = void (*)(int skip,
-                                  void (*writer)(const char* line, void* arg),
-                                  void* arg);
-// A fatal raw log line is followed by this dump. The unit that can take stack
-// traces stands above this one and registers itself here.
-void SetStackTraceDumper(StackTraceDumper dumper);
-
 }  // namespace base_logging
 
 #endif  // BASE_LOG_H_

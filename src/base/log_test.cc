@@ -218,15 +218,7 @@ TEST_F(LogDeathTest, FatalMessagesSayTheyTerminate) {
 }
 
 TEST_F(LogDeathTest, RawFatalLinesAreFollowedByTheStack) {
-  EXPECT_DEATH(
-      {
-        SetStackTraceDumper(
-            [](int skip, void (*writer)(const char*, void*), void* arg) {
-              writer(absl::StrCat("frames after ", skip, "\n").c_str(), arg);
-            });
-        ABSL_RAW_LOG(FATAL, "broken");
-      },
-      "RAW: broken\nframes after 1\n");
+  EXPECT_DEATH(ABSL_RAW_LOG(FATAL, "broken"), "RAW: broken\n    @ 0x");
 }
 
 }  // namespace
