@@ -40,7 +40,7 @@ template <typename T, int C>
 Plane<T, C>& Plane<T, C>::operator=(const Plane& other) {
   if (data != nullptr && data == other.data) LOG(FATAL) << "Shared buffers.";
   if (Size() != other.Size()) Deallocate();
-  if (!other.CopyTo(this)) Clear();
+  if (!other.CopyTo(this)) Resize(0, 0);
   return *this;
 }
 
