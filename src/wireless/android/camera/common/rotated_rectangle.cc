@@ -1,0 +1,1 @@
+#include "wireless/android/camera/common/rotated_rectangle.h"
