@@ -9,11 +9,16 @@
 #include <utility>
 #include <vector>
 
+#include "base/log_capture.h"
+#include "gmock/gmock.h"
 #include "gtest/gtest.h"
 
 namespace wireless_android_camera {
 namespace common {
 namespace {
+
+using ::testing::Each;
+using ::testing::ElementsAre;
 
 using BytePlane = Plane<uint8_t, 1>;
 
@@ -51,11 +56,11 @@ class AllocateTest : public testing::TestWithParam<AllocateCase> {};
 TEST_P(AllocateTest, RefusesImpossibleSizes) {
   const AllocateCase& c = GetParam();
   BytePlane plane;
-  testing::internal::CaptureStderr();
+  base::LogCapture log;
   EXPECT_FALSE(plane.Allocate(c.width, c.height, c.stride));
-  EXPECT_NE(testing::internal::GetCapturedStderr().find(
-                "The target stride is smaller than the scanline width\n"),
-            std::string::npos);
+  EXPECT_THAT(
+      log.Errors(),
+      ElementsAre("The target stride is smaller than the scanline width"));
   ExpectEmpty(plane);
 }
 
@@ -69,9 +74,13 @@ INSTANTIATE_TEST_SUITE_P(
 
 TEST(PlaneTest, AllocateNeverReplacesOwnedMemory) {
   BytePlane plane = Ramp(4, 3);
+  base::LogCapture log;
   EXPECT_FALSE(plane.Allocate(2, 2));
   uint8_t other[4];
   EXPECT_FALSE(plane.SetBuffer(other, 2, 2, 2));
+  EXPECT_THAT(log.Errors(),
+              Each("Plane still owns a chunk of memory. Please deallocate!"));
+  EXPECT_EQ(log.Errors().size(), 2u);
   EXPECT_EQ(Pixels(plane), Pixels(Ramp(4, 3)));
   plane.Deallocate();
   EXPECT_TRUE(plane.Allocate(2, 2, 5));
@@ -211,7 +220,12 @@ TEST(PlaneTest, CopiesOfAReleasedPlaneAreEmpty) {
 TEST(PlaneTest, AssignmentWritesThroughAViewOfEqualSizeOnly) {
   uint8_t buffer[16] = {};
   BytePlane view(buffer, 4, 4);
-  view = Ramp(2, 2);
+  const BytePlane small = Ramp(2, 2);
+  base::LogCapture log;
+  view = small;
+  EXPECT_THAT(log.Warnings(),
+              ElementsAre("previously pointed to a chunk of memory. Now "
+                          "pointing to a different chunk"));
   EXPECT_TRUE(view.owns_memory);
   EXPECT_EQ(std::accumulate(buffer, buffer + 16, 0), 0);
 
