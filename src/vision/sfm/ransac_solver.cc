@@ -1,0 +1,1 @@
+#include "vision/sfm/ransac_solver.h"
