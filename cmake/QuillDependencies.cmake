@@ -19,19 +19,23 @@ quill_find_package(libceres-dev Ceres)
 quill_find_package(libopencv-dev OpenCV COMPONENTS core imgproc)
 quill_find_package(libjsoncpp-dev jsoncpp)
 quill_find_package(zlib1g-dev ZLIB)
-quill_find_package(libegl-dev OpenGL COMPONENTS EGL)
 quill_find_package(libhalide14-0-dev Halide 14
   PATHS /usr/lib/${CMAKE_LIBRARY_ARCHITECTURE}/cmake/Halide14)
 find_package(Threads REQUIRED)
 
-find_library(GLES_LIBRARY GLESv2)
-if(NOT GLES_LIBRARY)
-  message(FATAL_ERROR "OpenGL ES is missing. Run tools/setup, "
-    "or install the Debian package libgles-dev.")
-endif()
+foreach(library_package IN ITEMS EGL:libegl-dev GLESv2:libgles-dev)
+  string(REPLACE ":" ";" library_package ${library_package})
+  list(GET library_package 0 library)
+  list(GET library_package 1 package)
+  find_library(${library}_LIBRARY ${library})
+  if(NOT ${library}_LIBRARY)
+    message(FATAL_ERROR "lib${library} is missing. Run tools/setup, "
+      "or install the Debian package ${package}.")
+  endif()
+endforeach()
 add_library(quill_gles INTERFACE)
 add_library(GLES::GLES ALIAS quill_gles)
-target_link_libraries(quill_gles INTERFACE ${GLES_LIBRARY} OpenGL::EGL)
+target_link_libraries(quill_gles INTERFACE ${GLESv2_LIBRARY} ${EGL_LIBRARY})
 
 # TensorFlow Lite has no Debian package; tools/setup puts its C library here.
 set(QUILL_TFLITE_DIR ${PROJECT_SOURCE_DIR}/build/tensorflow_lite CACHE PATH

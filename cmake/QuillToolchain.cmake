@@ -34,7 +34,11 @@ if(CCACHE AND NOT CMAKE_CXX_COMPILER_LAUNCHER)
   set(CMAKE_C_COMPILER_LAUNCHER ${CMAKE_CXX_COMPILER_LAUNCHER})
 endif()
 
+# Debian's mold 1.10 sometimes lets the RELRO segment begin a few bytes too early, in
+# the page before it. Such a program does not start ("cannot apply additional memory
+# protection"). Test programs go without the segment; the finished library is linked
+# by the ordinary linker, see src/CMakeLists.txt.
 find_program(MOLD mold)
 if(MOLD)
-  add_link_options(-fuse-ld=mold)
+  add_link_options(-fuse-ld=mold -Wl,-z,norelro)
 endif()
