@@ -1,0 +1,161 @@
+#include <vector>
+
+#include "Halide.h"
+
+namespace {
+
+using Halide::Expr;
+using Halide::Func;
+using Halide::Var;
+
+constexpr int kLanes = 16;      // 8-bit samples in a vector.
+constexpr int kStripRows = 16;  // Rows (expanding: pairs of rows) in a task.
+
+Expr Widen(const Expr& sample) { return Halide::cast<uint16_t>(sample); }
+Expr Narrow(const Expr& value) { return Halide::cast<uint8_t>(value); }
+
+Expr Average(const Expr& a, const Expr& b) {
+  return Narrow((Widen(a) + Widen(b) + 1) >> 1);
+}
+
+// Moves an 8-bit image of any number of channels along a Gaussian pyramid:
+// `reductions` levels down, then `expansions` levels up. With both it is a
+// low-pass filter, which can also smooth the coarsest level.
+//
+// Sample i of a level lies over sample 2i + 1 of the next finer one, counted in
+// the output's coordinates. The input repeats its edges, channels included; all
+// other levels are computed as far as their readers look. Every pass stores 8
+// bits, so the order of the passes is part of the result.
+//
+// The output is copied from the last level once nothing can fail any more. At
+// 1920x1080, one thread of an AMD EPYC takes 0.2 ms (one level up) to 0.7 ms
+// (four down and up).
+class GaussianPyramid : public Halide::Generator<GaussianPyramid> {
+ public:
+  GeneratorParam<int> reductions{"reductions", 0, 0, 4};
+  GeneratorParam<int> expansions{"expansions", 0, 0, 4};
+  Input<Buffer<uint8_t>> input_image{"input_image", 3};
+  Output<Buffer<uint8_t>> f1{"f1", 3};
+
+  void configure() {
+    if (reductions > 0 && expansions > 0) {
+      apply_box_filter_ = add_input<bool>("apply_box_filter");
+    }
+  }
+
+  void generate() {
+    const Func plain = LastLevel(/*smooth_top=*/false);
+    if (apply_box_filter_ == nullptr) {
+      f1(x, y, c) = plain(x, y, c);
+    } else {
+      const Func smooth = LastLevel(/*smooth_top=*/true);
+      f1(x, y, c) = select(*apply_box_filter_, smooth(x, y, c), plain(x, y, c));
+    }
+  }
+
+  void schedule() {
+    // Channels may be interleaved.
+    input_image.dim(0).set_stride(Expr());
+    f1.dim(0).set_stride(Expr());
+
+    // A vector must not reach beyond a narrow output.
+    const Expr fits_vectors =
+        f1.dim(0).stride() == 1 && f1.dim(0).extent() >= kLanes;
+    if (apply_box_filter_ != nullptr) {
+      // Without its own loop, each choice would compute the other one too.
+      f1.specialize(*apply_box_filter_)
+          .specialize(fits_vectors)
+          .vectorize(x, kLanes);
+    }
+    f1.specialize(fits_vectors).vectorize(x, kLanes);
+  }
+
+ private:
+  Func LastLevel(bool smooth_top) {
+    Func input("func_local");
+    input(x, y, c) =
+        Halide::BoundaryConditions::repeat_edge(input_image)(x, y, c);
+    std::vector<Func> levels{input};
+    for (int i = 0; i < reductions; ++i) {
+      levels.push_back(Reduce(levels.back()));
+    }
+    if (smooth_top) levels.push_back(SmoothTop(levels.back()));
+    for (int i = 0; i < expansions; ++i) {
+      levels.push_back(Expand(levels.back()));
+    }
+
+    // Clamping coordinates costs more than filtering: once per row will do.
+    input.compute_at(levels[1], row)
+        .specialize(input_image.dim(0).stride() == 1)
+        .vectorize(x, kLanes);
+    return levels.back();
+  }
+
+  // Halves the resolution, with weights 1, 2, 1 in both directions.
+  Func Reduce(const Func& fine) {
+    const auto weigh = [](const Expr& a, const Expr& b, const Expr& d) {
+      return Narrow((Widen(a) + 2 * Widen(b) + Widen(d) + 2) >> 2);
+    };
+    Func across("reduced_across"), result("reduced");
+    across(x, y, c) =
+        weigh(fine(2 * x, y, c), fine(2 * x + 1, y, c), fine(2 * x + 2, y, c));
+    result(x, y, c) = weigh(across(x, 2 * y, c), across(x, 2 * y + 1, c),
+                            across(x, 2 * y + 2, c));
+
+    result.compute_root()
+        .split(y, strip, row, kStripRows)
+        .parallel(strip)
+        .vectorize(x, kLanes);
+    across.store_at(result, strip).compute_at(result, row).vectorize(x, kLanes);
+    return result;
+  }
+
+  // Averages each sample with the mean, rounded down, of the 5x5 around it.
+  Func SmoothTop(const Func& top) {
+    Func box_5x("box_5x"), pyramid_top("pyramid_top");
+    box_5x(x, y, c) = Widen(top(x - 2, y, c)) + top(x - 1, y, c) +
+                      top(x, y, c) + top(x + 1, y, c) + top(x + 2, y, c);
+    const Expr sum = box_5x(x, y - 2, c) + box_5x(x, y - 1, c) +
+                     box_5x(x, y, c) + box_5x(x, y + 1, c) +
+                     box_5x(x, y + 2, c);
+    pyramid_top(x, y, c) = Average(top(x, y, c), Narrow(sum / 25));
+
+    pyramid_top.compute_root()
+        .split(y, strip, row, kStripRows)
+        .parallel(strip)
+        .vectorize(x, kLanes / 2);
+    box_5x.store_at(pyramid_top, strip)
+        .compute_at(pyramid_top, row)
+        .vectorize(x, kLanes / 2);
+    return pyramid_top;
+  }
+
+  // Doubles the resolution. A sample between two coarse ones is their average,
+  // taken across first.
+  Func Expand(const Func& coarse) {
+    const auto across = [&](const Expr& coarse_y) {
+      return Average(coarse((x - 1) >> 1, coarse_y, c),
+                     coarse(x >> 1, coarse_y, c));
+    };
+    Func result("expanded");
+    result(x, y, c) = Average(across((y - 1) >> 1), across(y >> 1));
+
+    // In a block of 2x2 samples the position tells which ones to average.
+    Var pair("pair"), x_in_pair("x_in_pair"), y_in_pair("y_in_pair");
+    result.compute_root()
+        .tile(x, y, pair, row, x_in_pair, y_in_pair, 2, 2)
+        .unroll(x_in_pair)
+        .unroll(y_in_pair)
+        .vectorize(pair, kLanes)
+        .split(row, strip, row, kStripRows)
+        .parallel(strip);
+    return result;
+  }
+
+  Var x{"x"}, y{"y"}, c{"c"}, strip{"strip"}, row{"row"};
+  Input<bool>* apply_box_filter_ = nullptr;
+};
+
+}  // namespace
+
+HALIDE_REGISTER_GENERATOR(GaussianPyramid, gaussian_pyramid)
