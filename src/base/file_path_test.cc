@@ -1,0 +1,51 @@
+#include "base/file_path.h"
+
+#include <fstream>
+#include <string>
+
+#include "gmock/gmock.h"
+#include "gtest/gtest.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::Optional;
+using testing::Pair;
+
+TEST(FilePathTest, JoiningLeavesOneSlash) {
+  for (const char* const a : {"dir", "dir/"}) {
+    for (const char* const b : {"f", "/f"}) {
+      EXPECT_EQ(base::JoinPath(a, b), "dir/f") << a << " " << b;
+    }
+  }
+  EXPECT_EQ(base::JoinPath("", "/f"), "/f");
+  EXPECT_EQ(base::JoinPath("dir/", ""), "dir/");
+}
+
+TEST(FilePathTest, SplitsAtLastSlash) {
+  EXPECT_THAT(base::SplitFilePath("a/b/c"), Pair("a/b", "c"));
+  EXPECT_THAT(base::SplitFilePath("/f"), Pair("/", "f"));
+  EXPECT_THAT(base::SplitFilePath("f"), Pair("", "f"));
+  EXPECT_EQ(base::FileBasename("a/b/"), "");
+}
+
+TEST(FilePathTest, ExtensionFollowsLastDotOfTheName) {
+  EXPECT_THAT(base::SplitFileExtension("a/b.tar.gz"), Pair("b.tar", "gz"));
+  EXPECT_THAT(base::SplitFileExtension("a.b/c"), Pair("c", ""));
+  EXPECT_EQ(base::FileExtension("a/model.bin"), "bin");
+}
+
+TEST(ReadFileToVectorTest, ReadsWholeFilesOnly) {
+  const std::string path = testing::TempDir() + "/file_path_test.bin";
+  std::ofstream(path, std::ios::binary) << std::string("a\0\n", 3);
+  EXPECT_THAT(pellux::ReadFileToVector(path),
+              Optional(ElementsAre('a', '\0', '\n')));
+  std::ofstream(path, std::ios::trunc).flush();
+  EXPECT_THAT(pellux::ReadFileToVector(path), Optional(IsEmpty()));
+  EXPECT_EQ(remove(path.c_str()), 0);
+  EXPECT_EQ(pellux::ReadFileToVector(path), std::nullopt);
+  EXPECT_EQ(pellux::ReadFileToVector(testing::TempDir()), std::nullopt);
+}
+
+}  // namespace
