@@ -19,7 +19,8 @@ class ProducerConsumerQueue {
  public:
   static constexpr int kUnbounded = 2147483647;
 
-  explicit ProducerConsumerQueue(int capacity);
+  // Holds at most `n` closures, unless a caller ignores that.
+  explicit ProducerConsumerQueue(int n);
   ProducerConsumerQueue(const ProducerConsumerQueue&) = delete;
   ProducerConsumerQueue& operator=(const ProducerConsumerQueue&) = delete;
 
