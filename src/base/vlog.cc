@@ -11,10 +11,10 @@
 #include "absl/time/clock.h"
 #include "absl/time/time.h"
 
+namespace base_logging {
+
 std::atomic<int32_t> FLAGS_v{0};
 std::string& FLAGS_vmodule = *new std::string;
-
-namespace base_logging {
 
 std::atomic<uint32_t> vlog_generation{1};
 std::atomic<uint64_t> vlog_time_mask{0};

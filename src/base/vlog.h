@@ -33,11 +33,6 @@
       }(),                                                                    \
       level, __FILE__)
 
-extern std::atomic<int32_t> FLAGS_v;
-
-// "pattern=level,pattern=level", as ApplyVmodule takes it.
-extern std::string& FLAGS_vmodule;
-
 // Sets the level of a pattern, in which ? stands for one character and * for
 // any number. Returns the level that applied to it. If an older pattern covers
 // the new one, nothing changes.
@@ -47,6 +42,10 @@ int SetVLOGLevel(const std::string& pattern, int level);
 void ApplyVmodule(const std::string& text);
 
 namespace base_logging {
+
+// Other libraries have global settings of these names.
+extern std::atomic<int32_t> FLAGS_v;
+extern std::string& FLAGS_vmodule;  // A text for ApplyVmodule.
 
 // Each verbose statement remembers its level in one word: below, 16 bits of the
 // generation in which it was found, above, the level itself.
