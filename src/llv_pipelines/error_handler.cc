@@ -2,13 +2,14 @@
 
 #include <HalideRuntime.h>
 
-#include "platform/android_log.h"
+#include "absl/strings/string_view.h"
+#include "absl/strings/strip.h"
+#include "base/log.h"
 
 namespace llv_pipelines {
 
 void LogHalideError(void* /*user_context*/, const char* message) {
-  platform::AndroidLogPrint(platform::kAndroidLogError, "halide", "%s",
-                            message);
+  LOG(ERROR) << "Image pipeline: " << absl::StripSuffix(message, "\n");
 }
 
 }  // namespace llv_pipelines

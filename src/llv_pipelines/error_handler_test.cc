@@ -2,29 +2,24 @@
 
 #include <HalideRuntime.h>
 
-#include <string>
-
+#include "base/log_capture.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
-#include "platform/android_log.h"
 
-namespace llv_pipelines {
 namespace {
 
-std::string* logged = nullptr;
+using testing::ElementsAre;
+using testing::HasSubstr;
 
-TEST(ErrorHandlerTest, IsInForceAndReturnsAfterLogging) {
-  std::string lines;
-  logged = &lines;
-  const platform::AndroidLogSink previous = platform::SetAndroidLogSink(
-      [](int, const char*, const char* text) { *logged += text; });
-  // A context that cannot be read, as a caller may pass one of its own kind.
+// Nothing here installs the handler: it is in force wherever pipelines are
+// linked.
+TEST(ErrorHandlerTest, LogsAndReturns) {
+  base::LogCapture log;
+  // A caller's context may be of any kind, so it must stay unread.
   void* const context = reinterpret_cast<void*>(1);
   EXPECT_EQ(halide_error_buffer_argument_is_null(context, "luma"),
             halide_error_code_buffer_argument_is_null);
-  platform::SetAndroidLogSink(previous);
-  EXPECT_THAT(lines, testing::HasSubstr("luma"));
+  EXPECT_THAT(log.Errors(), ElementsAre(HasSubstr("luma")));
 }
 
 }  // namespace
-}  // namespace llv_pipelines
