@@ -88,6 +88,15 @@ Matrix<double, 10, 10> ActionMatrix(const Matrix<double, 10, 20>& constraints) {
   return action;
 }
 
+// A reflection that leaves no axis near another. The elimination fails where E
+// has no share of the basis' last vector; with the kernel's own vectors, which
+// hold many zeros, that happens whenever the camera moves sideways or does not
+// turn.
+Eigen::Matrix4d MixingMatrix() {
+  const Eigen::Vector4d axis = Eigen::Vector4d(31, 47, 59, -38).normalized();
+  return Eigen::Matrix4d::Identity() - 2 * axis * axis.transpose();
+}
+
 }  // namespace
 
 int SolveFivePoint(const std::array<Vector3d, 5>& points1,
@@ -101,7 +110,7 @@ int SolveFivePoint(const std::array<Vector3d, 5>& points1,
   }
   const Eigen::FullPivLU<Matrix<double, 5, 9>> lu(epipolar);
   if (lu.dimensionOfKernel() != 4) return 0;
-  const Matrix<double, 9, 4> basis = lu.kernel();
+  const Matrix<double, 9, 4> basis = lu.kernel() * MixingMatrix();
 
   // So E is x, y, z and 1 times the basis.
   LinearMatrix e;
