@@ -14,7 +14,8 @@
 namespace wireless_android_camera {
 namespace common {
 
-// What a set of timers knows about one name. Times are ticks of the cycle clock.
+// What a set of timers knows about one name. Times are ticks of the cycle
+// clock.
 struct TimerEntry {
   // One line with the total and the average, or nothing, and an error in the
   // log, before the first interval is complete.
@@ -36,8 +37,8 @@ struct TimerEntry {
 //   NamedTimers::Instance()->SaveLog("");  // Logs a line for every name.
 //
 // Most code shares the process's set; a module whose report stands for itself
-// owns one. Any thread may start and stop timers, but a name runs only once at a
-// time. Misuse is logged and does no harm.
+// owns one. Any thread may start and stop timers, but a name runs only once at
+// a time. Misuse is logged and does no harm.
 class NamedTimers {
  public:
   // The set of the process, which is never destroyed.
