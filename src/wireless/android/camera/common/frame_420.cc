@@ -1,0 +1,40 @@
+#include "wireless/android/camera/common/frame_420.h"
+
+#include "base/log.h"
+
+namespace wireless_android_camera {
+namespace common {
+
+std::optional<Frame420> Frame420::FromPlanes(uint8_t* base_ptr_y,
+                                             uint8_t* base_ptr_uv,
+                                             int32_t width, int32_t height,
+                                             int32_t stride_y,
+                                             int32_t stride_uv) {
+  const struct {
+    bool holds;
+    const char* text;
+  } conditions[] = {{width % 2 == 0, "width % 2 == 0"},
+                    {height % 2 == 0, "height % 2 == 0"},
+                    {width >= 2, "width >= 2"},
+                    {height >= 1, "height >= 1"},
+                    {stride_y >= width, "stride_y >= width"},
+                    {stride_uv >= width / 2, "stride_uv >= width / 2"},
+                    {base_ptr_y != nullptr, "base_ptr_y != nullptr"},
+                    {base_ptr_uv != nullptr, "base_ptr_uv != nullptr"}};
+  for (const auto& condition : conditions) {
+    if (!condition.holds) {
+      LOG(ERROR) << "No 4:2:0 frame, because not " << condition.text << ".";
+      return std::nullopt;
+    }
+  }
+  return Frame420{{base_ptr_y, width, height, stride_y},
+                  {base_ptr_uv, width / 2, height / 2, stride_uv}};
+}
+
+std::optional<Frame420> Frame420::FromQuillFrame(const QuillFrame& frame) {
+  return FromPlanes(frame.base_ptr[0], frame.base_ptr[1], frame.width[0],
+                    frame.height[0], frame.stride[0], frame.stride[1] / 2);
+}
+
+}  // namespace common
+}  // namespace wireless_android_camera
