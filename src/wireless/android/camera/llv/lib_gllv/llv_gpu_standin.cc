@@ -1,0 +1,34 @@
+#include "wireless/android/camera/llv/lib_gllv/llv_gpu_standin.h"
+
+#include <dlfcn.h>
+
+#include <utility>
+
+#include "base/check.h"
+
+namespace wireless_android_camera {
+namespace llv {
+namespace {
+
+constexpr const char* kLibraries[] = {LLV_GPU_STANDIN_LIBRARIES};
+
+}  // namespace
+
+// The loader takes an open library for the one it is asked for if the names
+// inside both agree, wherever the file lies.
+LlvGpuStandin::LlvGpuStandin(Kind kind)
+    : library_(dlopen(kLibraries[kind], RTLD_NOW)) {
+  CHECK(library_ != nullptr) << dlerror();
+  calls_ = static_cast<std::vector<std::string>*>(
+      dlsym(library_, "llv_gpu_standin_calls"));
+  CHECK(calls_ != nullptr) << dlerror();
+}
+
+LlvGpuStandin::~LlvGpuStandin() { dlclose(library_); }
+
+std::vector<std::string> LlvGpuStandin::TakeCalls() {
+  return std::exchange(*calls_, {});
+}
+
+}  // namespace llv
+}  // namespace wireless_android_camera
