@@ -1,0 +1,1 @@
+#include "vision/image/extended_row.h"
