@@ -1,0 +1,1 @@
+#include "wireless/android/camera/common/plane_buffer.h"
