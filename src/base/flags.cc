@@ -14,6 +14,7 @@
 #include "absl/base/internal/fast_type_id.h"
 #include "absl/base/thread_annotations.h"
 #include "absl/flags/commandlineflag.h"
+#include "absl/flags/flag.h"
 #include "absl/flags/internal/flag.h"
 #include "absl/flags/internal/private_handle_accessor.h"
 #include "absl/flags/internal/registry.h"
@@ -24,6 +25,9 @@
 #include "base/file_path.h"
 #include "base/log.h"
 #include "base/vlog.h"
+
+// Old option strings may still hold it.
+ABSL_RETIRED_FLAG(bool, tracer_debug_refcounts, false, "");
 
 namespace base_flags {
 

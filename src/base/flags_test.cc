@@ -5,9 +5,8 @@
 #include <vector>
 
 #include "absl/flags/flag.h"
-#include "absl/flags/internal/registry.h"
 #include "absl/flags/reflection.h"
-#include "base/log.h"
+#include "base/log_capture.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 
@@ -101,23 +100,13 @@ TEST(FlagsTest, BooleansNeedNoValue) {
   EXPECT_FALSE(FLAGS_b);
 }
 
-// Keeps the texts of warnings and errors.
-class TroubleRecorder : public base_logging::LogSink {
- public:
-  TroubleRecorder() { base_logging::AddLogSink(this); }
-  ~TroubleRecorder() override { base_logging::RemoveLogSink(this); }
-  void Send(const base_logging::LogMessageRecord& record) override {
-    if (record.severity > 0) texts.emplace_back(record.message);
-  }
-  std::vector<std::string> texts;
-};
-
 TEST(FlagsTest, FlagAsValueOfATrueOrFalseTextIsSuspicious) {
-  TroubleRecorder log;
+  base::LogCapture log;
   Parse({"--s", "-v"});
   EXPECT_EQ(FLAGS_s, "-v");
-  EXPECT_THAT(log.texts, ElementsAre("Did you really mean to set flag 's' to "
-                                     "the value '-v'?"));
+  EXPECT_THAT(log.Warnings(),
+              ElementsAre("Did you really mean to set flag 's' to "
+                          "the value '-v'?"));
 }
 
 TEST(FlagsTest, SettingModes) {
@@ -160,10 +149,10 @@ TEST(FlagsTest, TypeNameMayBeQualified) {
 }
 
 TEST(FlagsTest, FlagOfUnknownTypeTakesNoValue) {
-  TroubleRecorder log;
+  base::LogCapture log;
   static float current = 1, preset = 1;
   DefineFlag("f", "float", "", "", &current, &preset);
-  EXPECT_THAT(log.texts, ElementsAre("Unknown flag type 'float'"));
+  EXPECT_THAT(log.Errors(), ElementsAre("Unknown flag type 'float'"));
   testing::internal::CaptureStderr();
   EXPECT_EQ(SetFlagFromText("f", "2", kSetFlag), "");
   EXPECT_THAT(testing::internal::GetCapturedStderr(),
@@ -172,9 +161,8 @@ TEST(FlagsTest, FlagOfUnknownTypeTakesNoValue) {
 }
 
 TEST(FlagsTest, RetiredFlagsAreIgnored) {
-  static absl::flags_internal::RetiredFlag<bool> retired;
-  retired.Retire("retired");
-  Parse({"--retired", "--noretired", "--retired=1"});
+  Parse({"--tracer_debug_refcounts", "--notracer_debug_refcounts",
+         "--tracer_debug_refcounts=1"});
 }
 
 bool IsEven(const int64_t& value) { return value % 2 == 0; }
@@ -183,14 +171,14 @@ bool IsOdd(const int64_t& value) { return !IsEven(value); }
 TEST(FlagsTest, ValidationRefusesValues) {
   static int64_t current = 0, preset = 0;
   DefineFlag("even", "int64", "", "", &current, &preset);
-  TroubleRecorder log;
+  base::LogCapture log;
   EXPECT_TRUE(RegisterValidateFunction(&current, &IsEven));
   EXPECT_TRUE(RegisterValidateFunction(&current, &IsEven));
-  EXPECT_THAT(log.texts, IsEmpty());
+  EXPECT_THAT(log.Warnings(), IsEmpty());
   EXPECT_FALSE(RegisterValidateFunction(&current, &IsOdd));
   EXPECT_FALSE(RegisterValidateFunction(&preset, &IsEven));
   EXPECT_THAT(
-      log.texts,
+      log.Warnings(),
       ElementsAre(
           "Ignoring RegisterValidateFunction() for flag 'even': "
           "validate-fn already registered",

@@ -14,7 +14,7 @@
 namespace base_logging {
 
 std::atomic<int32_t> FLAGS_v{0};
-std::string& FLAGS_vmodule = *new std::string;
+std::string FLAGS_vmodule;
 
 std::atomic<uint32_t> vlog_generation{1};
 std::atomic<uint64_t> vlog_time_mask{0};

@@ -45,7 +45,7 @@ namespace base_logging {
 
 // Other libraries have global settings of these names.
 extern std::atomic<int32_t> FLAGS_v;
-extern std::string& FLAGS_vmodule;  // A text for ApplyVmodule.
+extern std::string FLAGS_vmodule;  // A text for ApplyVmodule.
 
 // Each verbose statement remembers its level in one word: below, 16 bits of the
 // generation in which it was found, above, the level itself.
