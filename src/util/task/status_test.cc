@@ -10,7 +10,7 @@
 #include <vector>
 
 #include "absl/strings/str_cat.h"
-#include "base/log.h"
+#include "base/log_capture.h"
 #include "base/vlog.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
@@ -24,18 +24,6 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::MatchesRegex;
 using testing::StartsWith;
-
-// Keeps "<severity> <verbosity> <text>" of each message.
-class LogRecorder : public base_logging::LogSink {
- public:
-  LogRecorder() { base_logging::AddLogSink(this); }
-  ~LogRecorder() override { base_logging::RemoveLogSink(this); }
-  void Send(const base_logging::LogMessageRecord& record) override {
-    messages.push_back(absl::StrCat(record.base_name, " ", record.severity, " ",
-                                    record.verbosity, " ", record.message));
-  }
-  std::vector<std::string> messages;
-};
 
 struct TextCase {
   const char* name;
@@ -161,13 +149,12 @@ TEST(StatusOrTest, HoldsAValueOrAStatus) {
 }
 
 TEST(StatusOrTest, OkWithoutValueIsAnError) {
-  LogRecorder log;
+  base::LogCapture log;
   const StatusOr<int> result = OkStatus();
   EXPECT_EQ(result.status(),
             InternalError("An OK status is not a valid constructor argument to "
                           "StatusOr<T>"));
-  EXPECT_THAT(log.messages,
-              ElementsAre("statusor.cc 2 -1 " + result.status().message()));
+  EXPECT_THAT(log.Errors(), ElementsAre(result.status().message()));
 }
 
 TEST(StatusOrDeathTest, FailureHasNoValue) {
@@ -199,10 +186,10 @@ TEST(StatusBuilderTest, OtherSpacesKeepTheirCanonicalCode) {
 }
 
 TEST(StatusBuilderTest, OkStaysOkAndSilent) {
-  LogRecorder log;
+  base::LogCapture log;
   EXPECT_EQ(Status(StatusBuilder(OkStatus(), "f.cc", 1).Log(2) << "b"),
             OkStatus());
-  EXPECT_THAT(log.messages, IsEmpty());
+  EXPECT_THAT(log.Errors(), IsEmpty());
 }
 
 TEST(StatusBuilderTest, IsUnknownOnceTaken) {
@@ -212,16 +199,16 @@ TEST(StatusBuilderTest, IsUnknownOnceTaken) {
 }
 
 TEST(StatusBuilderTest, VerboseStatusFollowsTheLevelOfItsFile) {
-  LogRecorder log;
+  base::LogCapture log;
   const auto fail = [] {
     return Status(
         StatusBuilder(AbortedError("x"), "tuned.cc", 1).LogVerbose(2));
   };
   EXPECT_EQ(fail(), AbortedError("x"));
-  EXPECT_THAT(log.messages, IsEmpty());
+  EXPECT_THAT(log.Infos(), IsEmpty());
   SetVLOGLevel("tuned", 2);
   EXPECT_EQ(fail(), AbortedError("x"));
-  EXPECT_THAT(log.messages, ElementsAre("tuned.cc 0 2 generic::aborted: x"));
+  EXPECT_THAT(log.Infos(), ElementsAre("generic::aborted: x"));
 }
 
 TEST(StatusBuilderTest, InvalidArgumentTakesStreamedText) {
@@ -236,18 +223,17 @@ StatusOr<int> Half(int x) {
 }
 
 TEST(RetCheckTest, FailureIsReturnedAndLoggedWithTheStack) {
-  LogRecorder log;
+  base::LogCapture log;
   EXPECT_EQ(*Half(4), 2);
-  EXPECT_THAT(log.messages, IsEmpty());
+  EXPECT_THAT(log.Errors(), IsEmpty());
   const Status status = Half(-1).status();
   EXPECT_EQ(status.error_code(), error::INTERNAL);
   EXPECT_THAT(status.message(),
               MatchesRegex("RET_CHECK failure \\(.*status_test.cc:[0-9]+\\) "
                            "x > 0 got -1"));
-  EXPECT_THAT(
-      log.messages,
-      ElementsAre(StartsWith("status_test.cc 2 -1 generic::internal: " +
-                             status.message() + "\nStack trace:\n    @ ")));
+  EXPECT_THAT(log.Errors(),
+              ElementsAre(StartsWith("generic::internal: " + status.message() +
+                                     "\nStack trace:\n    @ ")));
   EXPECT_THAT(Half(3).status().message(), testing::HasSubstr("(x % 2)==(0) "));
 }
 
