@@ -13,36 +13,14 @@ namespace {
 
 using Halide::Runtime::Buffer;
 
-struct Region {
-  int x, y, width, height;
-};
-
-template <typename T>
-Buffer<T> MakeLevel(const Region& region) {
-  Buffer<T> level(region.width, region.height);
-  level.set_min(region.x, region.y);
-  level.fill(99);
-  return level;
-}
-
 Buffer<uint8_t> NoiseLevel(const Region& region, int channel) {
-  Buffer<uint8_t> level = MakeLevel<uint8_t>(region);
+  Buffer<uint8_t> level = MakeImage<uint8_t>(region);
   level.for_each_element(
       [&](int x, int y) { level(x, y) = NoisePixel(x, y, channel); });
   return level;
 }
 
 int FloorHalf(int v) { return v >> 1; }
-
-template <typename Function>
-void ForEachThreadCount(const Function& check) {
-  for (int threads : {1, 8}) {
-    SCOPED_TRACE(threads);
-    const int previous = halide_set_num_threads(threads);
-    check();
-    halide_set_num_threads(previous);
-  }
-}
 
 // The pixel at or nearest to (x, y).
 int Nearest(const Buffer<uint8_t>& level, int x, int y) {
@@ -120,7 +98,7 @@ TEST_P(PyramidReductionTest, WeighsAndRoundsToNearest) {
     Buffer<uint8_t> fine = NoiseLevel(in, 0);
     if (i % 2 == 0)
       fine.for_each_value([](uint8_t& v) { v = v < 128 ? 0 : 255; });
-    Buffer<uint8_t> coarse = MakeLevel<uint8_t>(out);
+    Buffer<uint8_t> coarse = MakeImage<uint8_t>(out);
     ASSERT_EQ(c.reduce(fine, coarse), 0);
     coarse.for_each_element([&](int x, int y) {
       ASSERT_EQ(coarse(x, y), expected(fine, x, y)) << x << ", " << y;
@@ -135,7 +113,7 @@ INSTANTIATE_TEST_SUITE_P(Kernels, PyramidReductionTest,
 
 TEST(PyramidTest, ReducesToKnownPictures) {
   Buffer<uint8_t> fine = NoiseLevel({3, -5, 40, 30}, 0);
-  Buffer<uint8_t> coarse = MakeLevel<uint8_t>({0, 0, 21, 18});
+  Buffer<uint8_t> coarse = MakeImage<uint8_t>({0, 0, 21, 18});
   ForEachThreadCount([&] {
     EXPECT_EQ(PyramidGaussUp4x4Halide(fine, coarse), 0);
     EXPECT_EQ(Checksum(coarse), 0xcb33d7c5);
@@ -197,7 +175,7 @@ INSTANTIATE_TEST_SUITE_P(
 
 TEST(PyramidTest, NarrowLevelsMayHaveFewRows) {
   Buffer<uint8_t> fine = NoiseLevel({0, 0, 40, 40}, 0);
-  Buffer<uint8_t> coarse = MakeLevel<uint8_t>({0, 0, 16, 1});
+  Buffer<uint8_t> coarse = MakeImage<uint8_t>({0, 0, 16, 1});
   EXPECT_EQ(PyramidGaussUp5x5Halide(fine, coarse), 0);
 }
 
@@ -256,7 +234,7 @@ TEST_P(PyramidExpansionTest, SubtractsInterpolatedCoarserLevel) {
                            out.width, out.height}));
       Buffer<uint8_t> fine = NoiseLevel(in, 0);
       Buffer<uint8_t> coarse = NoiseLevel({0, 0, last_x + 1, last_y + 1}, 1);
-      Buffer<int16_t> laplacian = MakeLevel<int16_t>(out);
+      Buffer<int16_t> laplacian = MakeImage<int16_t>(out);
       ASSERT_EQ(c.subtract(fine, coarse, laplacian), 0);
       laplacian.for_each_element([&](int x, int y) {
         ASSERT_EQ(laplacian(x, y), Nearest(fine, x, y) -
@@ -273,11 +251,11 @@ TEST_P(PyramidExpansionTest, AddsInterpolatedCoarserLevelAndSaturates) {
                             Region{-4, 3, 33, 34}, Region{0, 0, 1, 1}}) {
     const int last_x = (out.width - 1) / 2, last_y = (out.height - 1) / 2;
     Buffer<uint8_t> coarse = NoiseLevel({0, 0, last_x + 1, last_y + 1}, 1);
-    Buffer<int16_t> laplacian = MakeLevel<int16_t>(out);
+    Buffer<int16_t> laplacian = MakeImage<int16_t>(out);
     laplacian.for_each_element([&](int x, int y) {
       laplacian(x, y) = 3 * (NoisePixel(x, y, 2) - 128);
     });
-    Buffer<uint8_t> fine = MakeLevel<uint8_t>(out);
+    Buffer<uint8_t> fine = MakeImage<uint8_t>(out);
     ASSERT_EQ(c.add(coarse, laplacian, fine), 0);
     fine.for_each_element([&](int x, int y) {
       ASSERT_EQ(
@@ -295,8 +273,8 @@ TEST_P(PyramidExpansionTest, BothDirectionsCancelOut) {
     Buffer<uint8_t> fine = NoiseLevel(region, 0);
     Buffer<uint8_t> coarse =
         NoiseLevel({0, 0, (region.width + 1) / 2, (region.height + 1) / 2}, 1);
-    Buffer<int16_t> laplacian = MakeLevel<int16_t>(region);
-    Buffer<uint8_t> back = MakeLevel<uint8_t>(region);
+    Buffer<int16_t> laplacian = MakeImage<int16_t>(region);
+    Buffer<uint8_t> back = MakeImage<uint8_t>(region);
     ASSERT_EQ(GetParam().subtract(fine, coarse, laplacian), 0);
     ASSERT_EQ(GetParam().add(coarse, laplacian, back), 0);
     EXPECT_EQ(Checksum(back), Checksum(fine));
@@ -306,9 +284,9 @@ TEST_P(PyramidExpansionTest, BothDirectionsCancelOut) {
 TEST_P(PyramidExpansionTest, RefusesWhatItCannotRead) {
   Buffer<uint8_t> fine = NoiseLevel({0, 0, 41, 31}, 0);
   Buffer<uint8_t> coarse = NoiseLevel({0, 0, 20, 16}, 1);
-  Buffer<int16_t> laplacian = MakeLevel<int16_t>({0, 0, 41, 31});
+  Buffer<int16_t> laplacian = MakeImage<int16_t>({0, 0, 41, 31});
   EXPECT_EQ(GetParam().subtract(fine, coarse, laplacian), kOutOfBounds);
-  EXPECT_EQ(laplacian(0, 0), 99);
+  EXPECT_TRUE(laplacian.all_equal(kUnwritten));
   EXPECT_EQ(GetParam().add(coarse, laplacian, fine), kOutOfBounds);
   EXPECT_EQ(fine(1, 0), NoisePixel(1, 0, 0));
 }
@@ -324,7 +302,7 @@ INSTANTIATE_TEST_SUITE_P(
 TEST(PyramidTest, MakesKnownLaplacianLevels) {
   Buffer<uint8_t> fine = NoiseLevel({0, 0, 41, 31}, 0);
   Buffer<uint8_t> coarse = NoiseLevel({0, 0, 21, 16}, 1);
-  Buffer<int16_t> laplacian = MakeLevel<int16_t>({0, 0, 41, 31});
+  Buffer<int16_t> laplacian = MakeImage<int16_t>({0, 0, 41, 31});
   ForEachThreadCount([&] {
     EXPECT_EQ(PyramidLaplaceDown3x3Halide(fine, coarse, laplacian), 0);
     EXPECT_EQ(Checksum(laplacian), 0x419e0187);

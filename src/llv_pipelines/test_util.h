@@ -5,8 +5,40 @@
 
 #include <cstdint>
 
+#include "gtest/gtest.h"
+
 // Pictures and comparisons for the tests of the pipelines.
 namespace llv_pipelines {
+
+struct Region {
+  int x, y, width, height;
+};
+
+// An image whose pixels all are `kUnwritten`: with two dimensions, or with
+// interleaved channels.
+constexpr int kUnwritten = 77;
+template <typename T>
+Halide::Runtime::Buffer<T> MakeImage(const Region& region, int channels = 0) {
+  using Halide::Runtime::Buffer;
+  Buffer<T> image = channels == 0 ? Buffer<T>(region.width, region.height)
+                                  : Buffer<T>::make_interleaved(
+                                        region.width, region.height, channels);
+  image.translate(0, region.x);
+  image.translate(1, region.y);
+  image.fill(kUnwritten);
+  return image;
+}
+
+// Calls `check` while pipelines use one thread, and eight.
+template <typename Function>
+void ForEachThreadCount(const Function& check) {
+  for (const int threads : {1, 8}) {
+    SCOPED_TRACE(testing::Message() << threads << " threads");
+    const int previous = halide_set_num_threads(threads);
+    check();
+    halide_set_num_threads(previous);
+  }
+}
 
 // Pixel of a picture without end or pattern, the same in every run.
 uint8_t NoisePixel(int x, int y, int channel);

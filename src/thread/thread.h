@@ -60,8 +60,6 @@ class Thread {
 
  private:
   static void* Main(void* thread);
-  void CreateThread();
-  void AdjustNiceLevel() const;
 
   pthread_t handle_;
   absl::Notification handle_set_;

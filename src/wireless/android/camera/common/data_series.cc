@@ -1,13 +1,9 @@
 #include "wireless/android/camera/common/data_series.h"
 
 #include <algorithm>
-#include <cstring>
+#include <string>
 #include <type_traits>
 #include <typeinfo>
-#include <unordered_set>
-#include <utility>
-
-#include "base/check.h"
 
 namespace wireless_android_camera {
 namespace common {
@@ -47,10 +43,6 @@ constexpr bool kRefersToCallersMemory =
 // What a list can hold on a 32-bit machine.
 constexpr uint32_t kMaxListLength = (1u << 30) - 1;
 
-// A growing ring has a slot for every id between its ends. The host chooses the
-// ids, and a stray one must not claim all memory.
-constexpr uint64_t kMaxGrowingRingSize = 1 << 22;
-
 template <typename T>
 auto* ScalarsOf(T* element) {
   if constexpr (kIsList<std::remove_const_t<T>>) {
@@ -66,373 +58,122 @@ void ClipRun(uint32_t size, uint32_t* offset, uint32_t* count) {
   *count = std::min(*count, size - *offset);
 }
 
-// An operation knows the storage of its own element type only. When it is
-// called with another one's interface, it says so and passes the call on.
-template <typename Operation>
-bool IsWrongCall(Operation called, Operation expected, const char* name) {
-  if (called == expected) return false;
+// How log lines name the operations. "canonicalize" calls itself a bind.
+constexpr char kRead[] = "read";
+constexpr char kWrite[] = "write";
+constexpr char kBind[] = "bind";
+constexpr char kAddConnectedDecendent[] = "add_connected_decendent";
+constexpr char kRemoveConnectedDecendent[] = "remove_connected_decendent";
+constexpr char kConnect[] = "connect";
+constexpr char kReleaseBefore[] = "release_before";
+constexpr char kGetStreamId[] = "get_stream_id";
+constexpr char kSetStreamId[] = "set_stream_id";
+constexpr char kGetReadyId[] = "get_ready_id";
+constexpr char kSetReadyId[] = "set_ready_id";
+constexpr char kGetSideInfo[] = "get_side_info";
+constexpr char kSetSideInfo[] = "set_side_info";
+constexpr char kGetSize[] = "get_size";
+constexpr char kGetBaseId[] = "get_base_id";
+constexpr char kGetCapacity[] = "get_capacity";
+constexpr char kSetCapacity[] = "set_capacity";
+
+void LogWrongCall(const char* name) {
   LOG(ERROR) << "Wrong call to " << name << ". Expected to call the " << name
              << " in the DataInterface.";
-  return true;
 }
 
-}  // namespace
+// The function for one entry of the DataInterface of a series of T: it lets the
+// storage do the work. When it is called with an interface that has another
+// function there, such as that of another type, it says so and passes the call
+// on.
+template <typename T, const char* name, auto entry, auto work>
+struct Operation;
 
-uint32_t DataSeriesBase::GetSideInfo(const std::string& key) const {
-  DataInterface* const interface = GetDataInterface();
-  return interface->get_side_info(interface, key).value;
-}
-
-void DataSeriesBase::SetSideInfo(const std::string& key, uint32_t value) {
-  DataInterface* const interface = GetDataInterface();
-  const SideValue side_value = {value};
-  interface->set_side_info(interface, key, &side_value);
-}
-
-template <typename T>
-struct DataSeries<T>::Operations {
-  static void* Read(DataInterface* self, int64_t id) {
-    if (IsWrongCall(&Read, self->read, "read")) return self->read(self, id);
-    DataSeries& data_series = StorageOf(self);
-    absl::MutexLock lock(&data_series.mutex_);
-    if (id < data_series.base_id_) return nullptr;
-    const uint64_t position = Distance(data_series.base_id_, id);
-    if (position >= data_series.slots_.size()) return nullptr;
-    return data_series.slots_[position].data;
-  }
-
-  static void* Write(DataInterface* self, int64_t id) {
-    if (IsWrongCall(&Write, self->write, "write")) return self->write(self, id);
-    DataSeries& data_series = StorageOf(self);
-    absl::MutexLock lock(&data_series.mutex_);
-    if (id < data_series.base_id_) {
-      LOG(ERROR) << "Write to DataSeries with out of bound pos: " << id;
-      if (data_series.size_policy_ == kFixedSize) return nullptr;
+template <typename T, const char* name, typename Result, typename... Arguments,
+          Result (*DataInterface::*entry)(DataInterface*, Arguments...),
+          Result (DataSeriesBase::*work)(Arguments...)>
+struct Operation<T, name, entry, work> {
+  static Result Call(DataInterface* self, Arguments... arguments) {
+    if (self->*entry != &Call) {
+      LogWrongCall(name);
+      return (self->*entry)(self, arguments...);
     }
-    Slot* const slot = Reach(data_series, id);
-    if (slot == nullptr) return nullptr;
-    if (slot->data == nullptr) *slot = {TakeElement(data_series), true};
-    return slot->data;
-  }
-
-  static void Bind(DataInterface* self, int64_t id, void* element) {
-    if (IsWrongCall(&Bind, self->bind, "bind")) {
-      return self->bind(self, id, element);
-    }
-    DataSeries& data_series = StorageOf(self);
-    absl::MutexLock lock(&data_series.mutex_);
-    if (id < data_series.base_id_) {
-      LOG(ERROR) << "Bind to DataSeries with out of bound pos: " << id;
-      return;
-    }
-    Slot* const slot = Reach(data_series, id);
-    if (slot == nullptr) return;
-    if (slot->owned) data_series.free_data_pool_.push_back(slot->data);
-    *slot = {static_cast<T*>(element), false};
-  }
-
-  static DataInterface* Canonicalize(DataInterface* self, uint32_t max_steps) {
-    if (IsWrongCall(&Canonicalize, self->canonicalize, "bind")) {
-      return self->canonicalize(self, max_steps);
-    }
-    std::unordered_set<DataInterface*> visited;
-    DataInterface* current = self;
-    for (uint32_t step = 1; max_steps == 0 || step < max_steps; ++step) {
-      if (!visited.insert(current).second) {
-        if (max_steps == 0) {
-          LOG(ERROR) << "DataSeries<" << current->type_name
-                     << ">::Canonicalize Failed. Cycle detected.";
-        }
-        break;
-      }
-      DataInterface* const next = current->canonicalize == &Canonicalize
-                                      ? StorageOf(current).data_interface_
-                                      : current->canonicalize(current, 2);
-      if (next == current) break;
-      current = next;
-    }
-    return current;
-  }
-
-  static void AddConnectedDecendent(DataInterface* self, DataInterface** field,
-                                    DataInterface* own) {
-    if (IsWrongCall(&AddConnectedDecendent, self->add_connected_decendent,
-                    "add_connected_decendent")) {
-      return self->add_connected_decendent(self, field, own);
-    }
-    StorageOf(self).connected_decendents_[field] = own;
-  }
-
-  static void RemoveConnectedDecendent(DataInterface* self,
-                                       DataInterface** field) {
-    if (IsWrongCall(&RemoveConnectedDecendent, self->remove_connected_decendent,
-                    "remove_connected_decendent")) {
-      return self->remove_connected_decendent(self, field);
-    }
-    StorageOf(self).connected_decendents_.erase(field);
-  }
-
-  static void Connect(DataInterface* self, DataInterface* other) {
-    if (IsWrongCall(&Connect, self->connect, "connect")) {
-      return self->connect(self, other);
-    }
-    if (self == other) return;
-    if (std::strcmp(self->type_name, other->type_name) != 0) {
-      LOG(ERROR) << "DataSeries<" << self->type_name
-                 << "> cannot connect to DataSeries<" << other->type_name
-                 << ">";
-      return;
-    }
-    DataSeries& data_series = StorageOf(self);
-    data_series.Disconnect();
-    auto decendents = std::exchange(data_series.connected_decendents_, {});
-    decendents[&data_series.data_interface_] = &data_series.own_interface_;
-    for (const auto& [field, own] : decendents) {
-      *field = other;
-      other->add_connected_decendent(other, field, own);
-    }
-  }
-
-  static void ReleaseBefore(DataInterface* self, int64_t id) {
-    if (IsWrongCall(&ReleaseBefore, self->release_before, "release_before")) {
-      return self->release_before(self, id);
-    }
-    DataSeries& data_series = StorageOf(self);
-    absl::MutexLock lock(&data_series.mutex_);
-    while (!data_series.slots_.empty() && data_series.base_id_ <= id) {
-      GiveUpOldest(data_series);
-    }
-  }
-
-  static uint32_t GetStreamId(DataInterface* self) {
-    if (IsWrongCall(&GetStreamId, self->get_stream_id, "get_stream_id")) {
-      return self->get_stream_id(self);
-    }
-    return StorageOf(self).stream_id_;
-  }
-
-  static void SetStreamId(DataInterface* self, uint32_t stream_id) {
-    if (IsWrongCall(&SetStreamId, self->set_stream_id, "set_stream_id")) {
-      return self->set_stream_id(self, stream_id);
-    }
-    StorageOf(self).stream_id_ = stream_id;
-  }
-
-  static int64_t GetReadyId(DataInterface* self) {
-    if (IsWrongCall(&GetReadyId, self->get_ready_id, "get_ready_id")) {
-      return self->get_ready_id(self);
-    }
-    DataSeries& data_series = StorageOf(self);
-    absl::MutexLock lock(&data_series.mutex_);
-    return data_series.ready_id_;
-  }
-
-  static void SetReadyId(DataInterface* self, int64_t id) {
-    if (IsWrongCall(&SetReadyId, self->set_ready_id, "set_ready_id")) {
-      return self->set_ready_id(self, id);
-    }
-    DataSeries& data_series = StorageOf(self);
-    absl::MutexLock lock(&data_series.mutex_);
-    data_series.ready_id_ = std::max(data_series.ready_id_, id);
-  }
-
-  static SideValue GetSideInfo(DataInterface* self, const std::string& key) {
-    if (IsWrongCall(&GetSideInfo, self->get_side_info, "get_side_info")) {
-      return self->get_side_info(self, key);
-    }
-    DataSeries& data_series = StorageOf(self);
-    absl::MutexLock lock(&data_series.side_info_mutex_);
-    return data_series.side_info_[key];
-  }
-
-  static void SetSideInfo(DataInterface* self, const std::string& key,
-                          const SideValue* value) {
-    if (IsWrongCall(&SetSideInfo, self->set_side_info, "set_side_info")) {
-      return self->set_side_info(self, key, value);
-    }
-    DataSeries& data_series = StorageOf(self);
-    absl::MutexLock lock(&data_series.side_info_mutex_);
-    data_series.side_info_[key] = *value;
-  }
-
-  static uint32_t GetSize(DataInterface* self) {
-    if (IsWrongCall(&GetSize, self->get_size, "get_size")) {
-      return self->get_size(self);
-    }
-    DataSeries& data_series = StorageOf(self);
-    absl::MutexLock lock(&data_series.mutex_);
-    return data_series.slots_.size();
-  }
-
-  static int64_t GetBaseId(DataInterface* self) {
-    if (IsWrongCall(&GetBaseId, self->get_base_id, "get_base_id")) {
-      return self->get_base_id(self);
-    }
-    DataSeries& data_series = StorageOf(self);
-    absl::MutexLock lock(&data_series.mutex_);
-    return data_series.base_id_;
-  }
-
-  static uint32_t GetCapacity(DataInterface* self) {
-    if (IsWrongCall(&GetCapacity, self->get_capacity, "get_capacity")) {
-      return self->get_capacity(self);
-    }
-    DataSeries& data_series = StorageOf(self);
-    absl::MutexLock lock(&data_series.mutex_);
-    return data_series.capacity_;
-  }
-
-  static void SetCapacity(DataInterface* self, uint32_t capacity) {
-    if (IsWrongCall(&SetCapacity, self->set_capacity, "set_capacity")) {
-      return self->set_capacity(self, capacity);
-    }
-    DataSeries& data_series = StorageOf(self);
-    absl::MutexLock lock(&data_series.mutex_);
-    GrowPool(data_series, capacity);
-  }
-
- private:
-  static DataSeries& StorageOf(DataInterface* self) {
-    return *static_cast<DataSeries*>(self->storage);
-  }
-
-  // Of two ids in order. It may exceed the range of an int64_t.
-  static uint64_t Distance(int64_t from, int64_t to) {
-    return static_cast<uint64_t>(to) - static_cast<uint64_t>(from);
-  }
-
-  // Makes the ring cover the id and returns its slot.
-  static Slot* Reach(DataSeries& data_series, int64_t id) {
-    if (data_series.size_policy_ == kFixedSize) {
-      MoveRing(data_series, id);
-    } else if (!GrowRing(data_series, id)) {
-      LOG(ERROR) << "DataSeries cannot grow to pos: " << id;
-      return nullptr;
-    }
-    return &data_series.slots_[Distance(data_series.base_id_, id)];
-  }
-
-  static void MoveRing(DataSeries& data_series, int64_t id) {
-    int64_t& base_id = data_series.base_id_;
-    std::deque<Slot>& slots = data_series.slots_;
-    const int64_t capacity = data_series.capacity_;
-    if (Distance(base_id, id) < slots.size()) return;
-    while (!slots.empty() && id - base_id >= capacity) {
-      GiveUpOldest(data_series);
-    }
-    base_id = std::max(base_id, id - capacity + 1);
-    slots.resize(capacity);
-  }
-
-  static bool GrowRing(DataSeries& data_series, int64_t id) {
-    int64_t& base_id = data_series.base_id_;
-    std::deque<Slot>& slots = data_series.slots_;
-    if (id < base_id) {
-      const uint64_t missing = Distance(id, base_id);
-      if (missing > kMaxGrowingRingSize - slots.size()) return false;
-      slots.insert(slots.begin(), missing, Slot());
-      base_id = id;
-    } else {
-      const uint64_t position = Distance(base_id, id);
-      if (position >= kMaxGrowingRingSize) return false;
-      if (position >= slots.size()) slots.resize(position + 1);
-    }
-    return true;
-  }
-
-  static void GiveUpOldest(DataSeries& data_series) {
-    const Slot& oldest = data_series.slots_.front();
-    if (oldest.owned) data_series.free_data_pool_.push_back(oldest.data);
-    data_series.slots_.pop_front();
-    ++data_series.base_id_;
-  }
-
-  static T* TakeElement(DataSeries& data_series) {
-    if (data_series.size_policy_ == kDynamicSize) GrowPool(data_series, 0);
-    CHECK(data_series.free_data_pool_.empty() == false)
-        << "DataSeries internal error: free_data_pool_ becomes empty.";
-    T* const element = data_series.free_data_pool_.front();
-    data_series.free_data_pool_.pop_front();
-    if constexpr (kRefersToCallersMemory<T>) *element = {};
-    if constexpr (std::is_same_v<T, QuillFrame>) {
-      if (element->buffer == nullptr) AddPixels(data_series, element);
-    }
-    return element;
-  }
-
-  static void AddPixels(DataSeries& data_series, QuillFrame* frame) {
-    std::unique_ptr<DynamicMemoryWrapper> pixels = AllocateFrame(
-        [&](const std::string& key) {
-          return static_cast<DataSeriesBase&>(data_series).GetSideInfo(key);
-        },
-        frame);
-    if (pixels != nullptr) data_series.memory_.push_back(std::move(pixels));
-  }
-
-  static void GrowPool(DataSeries& data_series, uint32_t capacity) {
-    if (data_series.size_policy_ == kFixedSize) {
-      LOG(ERROR) << "Call SetCapacity for DataSeries with fixed size policy.";
-      return;
-    }
-    if (capacity == 0 && data_series.free_data_pool_.empty()) {
-      capacity = data_series.capacity_ + 1;
-    }
-    if (capacity <= data_series.capacity_) return;
-    const uint32_t missing = capacity - data_series.capacity_;
-    auto elements = std::make_unique<ArrayMemoryWrapper<T>>(missing);
-    for (uint32_t i = 0; i < missing; ++i) {
-      data_series.free_data_pool_.push_back(elements->element(i));
-    }
-    data_series.memory_.push_back(std::move(elements));
-    data_series.capacity_ = capacity;
+    return (self->storage->*work)(arguments...);
   }
 };
 
+}  // namespace
+
 template <typename T>
 DataSeries<T>::DataSeries()
-    : own_interface_{&Operations::Read,
-                     &Operations::Write,
-                     &Operations::Bind,
-                     &Operations::Canonicalize,
-                     &Operations::AddConnectedDecendent,
-                     &Operations::RemoveConnectedDecendent,
-                     &Operations::Connect,
-                     &Operations::ReleaseBefore,
-                     &Operations::GetStreamId,
-                     &Operations::SetStreamId,
-                     &Operations::GetReadyId,
-                     &Operations::SetReadyId,
-                     &Operations::GetSideInfo,
-                     &Operations::SetSideInfo,
-                     &Operations::GetSize,
-                     &Operations::GetBaseId,
-                     &Operations::GetCapacity,
-                     &Operations::SetCapacity,
-                     typeid(T).name(),
-                     this} {}
+    : DataSeriesBase(
+          {&Operation<T, kRead, &DataInterface::read,
+                      &DataSeries::ReadElement>::Call,
+           &Operation<T, kWrite, &DataInterface::write,
+                      &DataSeries::WriteElement>::Call,
+           &Operation<T, kBind, &DataInterface::bind,
+                      &DataSeries::BindElement>::Call,
+           &Operation<T, kBind, &DataInterface::canonicalize,
+                      &DataSeries::Canonicalize>::Call,
+           &Operation<T, kAddConnectedDecendent,
+                      &DataInterface::add_connected_decendent,
+                      &DataSeries::AddConnectedDecendent>::Call,
+           &Operation<T, kRemoveConnectedDecendent,
+                      &DataInterface::remove_connected_decendent,
+                      &DataSeries::RemoveConnectedDecendent>::Call,
+           &Operation<T, kConnect, &DataInterface::connect,
+                      &DataSeries::Connect>::Call,
+           &Operation<T, kReleaseBefore, &DataInterface::release_before,
+                      &DataSeries::ReleaseBefore>::Call,
+           &Operation<T, kGetStreamId, &DataInterface::get_stream_id,
+                      &DataSeries::StreamId>::Call,
+           &Operation<T, kSetStreamId, &DataInterface::set_stream_id,
+                      &DataSeries::SetStreamId>::Call,
+           &Operation<T, kGetReadyId, &DataInterface::get_ready_id,
+                      &DataSeries::ReadyId>::Call,
+           &Operation<T, kSetReadyId, &DataInterface::set_ready_id,
+                      &DataSeries::SetReadyId>::Call,
+           &Operation<T, kGetSideInfo, &DataInterface::get_side_info,
+                      &DataSeries::ReadSideInfo>::Call,
+           &Operation<T, kSetSideInfo, &DataInterface::set_side_info,
+                      &DataSeries::WriteSideInfo>::Call,
+           &Operation<T, kGetSize, &DataInterface::get_size,
+                      &DataSeries::Size>::Call,
+           &Operation<T, kGetBaseId, &DataInterface::get_base_id,
+                      &DataSeries::BaseId>::Call,
+           &Operation<T, kGetCapacity, &DataInterface::get_capacity,
+                      &DataSeries::Capacity>::Call,
+           &Operation<T, kSetCapacity, &DataInterface::set_capacity,
+                      &DataSeries::SetCapacity>::Call,
+           typeid(T).name(),
+           nullptr}) {}
 
 template <typename T>
-DataSeries<T>::DataSeries(uint32_t capacity) : DataSeries() {
-  CHECK_GT(capacity, 0u);
-  own_interface_.set_capacity(&own_interface_, capacity);
-  absl::MutexLock lock(&mutex_);
-  size_policy_ = kFixedSize;
-  slots_.resize(capacity);
+DataSeries<T>::DataSeries(uint32_t size) : DataSeries() {
+  FixSize(size);
 }
 
 template <typename T>
-DataSeries<T>::~DataSeries() {
-  Disconnect();
-  for (const auto& [field, own] : connected_decendents_) *field = own;
-  while (!memory_.empty()) memory_.pop_back();
+std::unique_ptr<DynamicMemoryWrapper> DataSeries<T>::MakeElements(
+    uint32_t count, std::deque<void*>* pool) {
+  auto elements = std::make_unique<ArrayMemoryWrapper<T>>(count);
+  for (uint32_t i = 0; i < count; ++i) pool->push_back(elements->element(i));
+  return elements;
 }
 
 template <typename T>
-void DataSeries<T>::Disconnect() {
-  if (data_interface_ == &own_interface_) return;
-  data_interface_->remove_connected_decendent(data_interface_,
-                                              &data_interface_);
-  data_interface_ = &own_interface_;
+std::unique_ptr<DynamicMemoryWrapper> DataSeries<T>::PrepareElement(
+    void* element) {
+  if constexpr (kRefersToCallersMemory<T>) {
+    *static_cast<T*>(element) = {};
+  } else if constexpr (std::is_same_v<T, QuillFrame>) {
+    auto* const frame = static_cast<QuillFrame*>(element);
+    if (frame->buffer == nullptr) {
+      return AllocateFrame(
+          [this](const std::string& key) { return GetSideInfo(key); }, frame);
+    }
+  }
+  return nullptr;
 }
 
 template <typename T>

@@ -149,12 +149,16 @@ TEST(FixedRingTest, RefusesIdsItHasLeftBehind) {
   EXPECT_EQ(Ids(series), From(5, 7));
 }
 
-TEST(FixedRingTest, BearsAnyId) {
+TEST(FixedRingTest, BearsTheEndsOfTheIdRange) {
   DataSeries<int32_t> series(3);
   EXPECT_EQ(series.Write(kMinId), nullptr);
-  EXPECT_NE(series.Write(kMaxId), nullptr);
-  EXPECT_NE(series.Read(kMaxId), nullptr);
+  EXPECT_EQ(series.Write(kMaxId), nullptr);
+  EXPECT_EQ(Ids(series), From(0, 2));
+  EXPECT_NE(series.Write(kMaxId - 1), nullptr);
   EXPECT_EQ(series.Read(kMinId), nullptr);
+  EXPECT_EQ(series.Read(kMaxId), nullptr);
+  ReleaseBefore(series, kMaxId);
+  EXPECT_EQ(Size(series), 0u);
 }
 
 struct ReleaseCase {

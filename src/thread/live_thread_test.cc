@@ -1,0 +1,80 @@
+#include "thread/live_thread.h"
+
+#include <unistd.h>
+
+#include <thread>
+#include <vector>
+
+#include "absl/synchronization/notification.h"
+#include "absl/time/time.h"
+#include "gmock/gmock.h"
+#include "gtest/gtest.h"
+
+namespace {
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::Not;
+
+std::vector<std::string> VisitedNames() {
+  std::vector<std::string> names;
+  VisitLiveThreads(WhenBusy::kWait, [&](const LiveThread& thread) {
+    names.push_back(thread.name);
+    return true;
+  });
+  return names;
+}
+
+TEST(LiveThreadTest, ListsThreadsWhileTheyRun) {
+  const std::string main = "main/" + std::to_string(getpid());
+  EXPECT_THAT(VisitedNames(), ElementsAre(main));
+  std::string name;
+  std::thread([&] {
+    RegisterLiveThread("worker", nullptr, 0);
+    name = "worker/" + std::to_string(gettid());
+    EXPECT_EQ(LiveThread::Current()->name, name);
+    EXPECT_THAT(VisitedNames(), ElementsAre(main, name));
+  }).join();
+  EXPECT_THAT(VisitedNames(), ElementsAre(main));
+}
+
+TEST(LiveThreadTest, ThreadWithoutPrefixIsUnnamed) {
+  std::thread([] {
+    RegisterLiveThread("", nullptr, 0);
+    EXPECT_EQ(LiveThread::Current()->name,
+              "unnamed/" + std::to_string(gettid()));
+  }).join();
+}
+
+TEST(LiveThreadTest, VisitedThreadDoesNotEnd) {
+  absl::Notification registered, may_end, ended;
+  std::thread thread([&] {
+    RegisterLiveThread("short", nullptr, 0);
+    registered.Notify();
+    may_end.WaitForNotification();
+  });
+  registered.WaitForNotification();
+  std::thread joiner([&] {
+    thread.join();
+    ended.Notify();
+  });
+  VisitLiveThreads(WhenBusy::kWait, [&](const LiveThread& visited) {
+    if (&visited == LiveThread::Current()) return true;
+    may_end.Notify();
+    EXPECT_FALSE(ended.WaitForNotificationWithTimeout(absl::Milliseconds(50)));
+    EXPECT_TRUE(SignalLiveThread(visited, 0));
+    // Others may use the registry during a visit.
+    EXPECT_THAT(VisitedNames(), Not(Contains(visited.name)));
+    return true;
+  });
+  joiner.join();
+}
+
+TEST(LiveThreadTest, VanishedThreadCannotBeSignalled) {
+  LiveThread record = {};
+  std::thread([&] { record.thread_id = gettid(); }).join();
+  while (SignalLiveThread(record, 0)) {  // The kernel may lag behind join.
+  }
+}
+
+}  // namespace
