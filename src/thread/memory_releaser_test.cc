@@ -1,6 +1,6 @@
 #include "thread/memory_releaser.h"
 
-#include <cstdlib>
+#include <cstdint>
 
 #include "absl/strings/match.h"
 #include "absl/time/clock.h"
@@ -23,15 +23,13 @@ bool Runs() {
   return found;
 }
 
-TEST(MemoryReleaserDeathTest, ZeroRateNeedsNoThread) {
-  GTEST_FLAG_SET(death_test_style, "threadsafe");
-  const auto start = [] {
-    FLAGS_memory_release_rate = 0;
-    REQUIRE_MODULE_INITIALIZED(malloc_memory_release_thread);
-    absl::SleepFor(absl::Milliseconds(50));
-    _Exit(Runs() ? 1 : 0);
-  };
-  EXPECT_EXIT(start(), testing::ExitedWithCode(0), "");
+TEST(MemoryReleaserTest, ZeroRateNeedsNoThread) {
+  const int64_t rate = FLAGS_memory_release_rate;
+  FLAGS_memory_release_rate = 0;
+  StartMemoryReleaser();
+  absl::SleepFor(absl::Milliseconds(50));
+  EXPECT_FALSE(Runs());
+  FLAGS_memory_release_rate = rate;
 }
 
 TEST(MemoryReleaserTest, RunsOnceItIsRequired) {
