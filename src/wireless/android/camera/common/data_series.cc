@@ -168,6 +168,7 @@ std::unique_ptr<DynamicMemoryWrapper> DataSeries<T>::PrepareElement(
     *static_cast<T*>(element) = {};
   } else if constexpr (std::is_same_v<T, QuillFrame>) {
     auto* const frame = static_cast<QuillFrame*>(element);
+    // One that got no pixels so far tries again.
     if (frame->buffer == nullptr) {
       return AllocateFrame(
           [this](const std::string& key) { return GetSideInfo(key); }, frame);
