@@ -10,7 +10,7 @@
 #include "Eigen/Core"
 #include "Eigen/LU"
 #include "base/log.h"
-#include "llv_pipelines/DeriveNoiseMapHalide.h"
+#include "llv_pipelines/noise_map.h"
 #include "wireless/android/camera/common/named_timers.h"
 #include "wireless/android/camera/common/plane_buffer.h"
 

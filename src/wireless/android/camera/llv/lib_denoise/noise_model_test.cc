@@ -1,5 +1,6 @@
 #include "wireless/android/camera/llv/lib_denoise/noise_model.h"
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <limits>
@@ -73,11 +74,10 @@ TEST(NoiseModelTest, LooksBehindTheToneCurves) {
   EXPECT_NEAR(noise_at(100), without_curve * 2, 0.01f);
 }
 
-// Cell (8, 6) of the lens-shading map lies under tile (60, 34) of the whole
-// sensor, and under the first tile of the lower right quarter.
 TEST(NoiseModelTest, FindsTilesInTheLensShadingMap) {
+  // A gain of 3 in cell (4, 3).
   std::vector<float> lens_shading(17 * 13 * 4, 1.0f);
-  std::fill_n(&lens_shading[(6 * 17 + 8) * 4], 4, 3.0f);
+  std::fill_n(&lens_shading[(3 * 17 + 4) * 4], 4, 3.0f);
   NoiseModel model(kWidth, kHeight, 2);
   DenoiseParam param(2);
   model.SetNoiseParam(0, kReadNoise);
@@ -85,14 +85,16 @@ TEST(NoiseModelTest, FindsTilesInTheLensShadingMap) {
   info.lens_shading = lens_shading.data();
   model.SetCaptureInfo(info);
   ASSERT_TRUE(model.UpdateNoiseProfile(GaussLevel4(100), &param));
-  EXPECT_NEAR(model.noise_profile()->At(64, 40), 9 * 1024, 9);
+  EXPECT_NEAR(model.noise_profile()->At(34, 20), 9 * 1024, 9);
   EXPECT_NEAR(model.noise_profile()->At(0, 0), 1024, 1);
 
-  info.crop = {4032, 3024, 2016, 1512, 2016, 1512};
+  // The middle of the sensor begins there.
+  info.crop = {4032, 3024, 1008, 756, 2016, 1512};
+  info.lens_shading = nullptr;
   model.SetCaptureInfo(info);
   ASSERT_TRUE(model.UpdateNoiseProfile(GaussLevel4(100), &param));
   EXPECT_NEAR(model.noise_profile()->At(0, 0), 9 * 1024, 9);
-  EXPECT_NEAR(model.noise_profile()->At(100, 60), 1024, 1);
+  EXPECT_NEAR(model.noise_profile()->At(34, 20), 1024, 1);
 }
 
 struct GainCase {
