@@ -97,6 +97,16 @@ TEST(NamedTimersTest, MisuseIsLoggedAndHarmless) {
               MatchesRegex(absl::StrCat("a", kLine, "b", kLine)));
 }
 
+TEST(NamedTimersTest, RefusedStartCountsAsNesting) {
+  NamedTimers timers;
+  timers.Start("a");
+  timers.Start("a");
+  { ScopedTimer b("b", &timers); }
+  timers.Stop("a");
+  EXPECT_THAT(timers.Report(),
+              MatchesRegex(absl::StrCat("a", kLine, "    b", kLine)));
+}
+
 TEST(NamedTimersTest, DisabledTimersDoNothing) {
   NamedTimers timers(/*enabled=*/false);
   base::LogCapture log;
