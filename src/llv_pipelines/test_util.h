@@ -34,6 +34,8 @@ template <typename Function>
 void ForEachThreadCount(const Function& check) {
   for (const int threads : {1, 8}) {
     SCOPED_TRACE(testing::Message() << threads << " threads");
+    // Threads that exist already would work on.
+    halide_shutdown_thread_pool();
     const int previous = halide_set_num_threads(threads);
     check();
     halide_set_num_threads(previous);

@@ -129,7 +129,8 @@ class WienerFilter : public Halide::Generator<WienerFilter> {
       const int down = std::min(edge, 4 / across);
       Var gain_x("gain_x"), gain_y("gain_y");
       wiener_gain.compute_at(output, r[2])
-          .tile(x, y, gain_x, gain_y, across, down)
+          .tile(x, y, gain_x, gain_y, across, down,
+                Halide::TailStrategy::RoundUp)
           .vectorize(gain_x)
           .vectorize(gain_y);
     }
