@@ -77,20 +77,18 @@ INSTANTIATE_TEST_SUITE_P(Gaussian, GaussianTest, testing::ValuesIn(Pipelines()),
                          });
 
 TEST_P(GaussianTest, GivesTheSamePixelsForAnyLayoutAndThreadCount) {
-  for (const int threads : {1, 8}) {
-    halide_shutdown_thread_pool();
-    halide_set_num_threads(threads);
+  ForEachThreadCount([&] {
     Buffer<uint8_t> planar = Output(Buffer<uint8_t>(37, 33, 4));
     ASSERT_EQ(run_(Picture(Buffer<uint8_t>(40, 30, 2)), planar), 0);
-    EXPECT_EQ(Checksum(planar), run_.checksum) << threads << " threads";
+    EXPECT_EQ(Checksum(planar), run_.checksum);
 
     Buffer<uint8_t> interleaved =
         Output(Buffer<uint8_t>::make_interleaved(37, 33, 4));
     ASSERT_EQ(run_(Picture(Buffer<uint8_t>::make_interleaved(40, 30, 2)),
                    interleaved),
               0);
-    EXPECT_EQ(Checksum(interleaved), run_.checksum) << threads << " threads";
-  }
+    EXPECT_EQ(Checksum(interleaved), run_.checksum);
+  });
 }
 
 TEST_P(GaussianTest, AnyPartNeedsOnlyTheInputItAsksFor) {
