@@ -1,0 +1,1 @@
+#include "llv_pipelines/alignment.h"
