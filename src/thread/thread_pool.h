@@ -75,6 +75,8 @@ class ThreadPool : public thread::Executor {
  private:
   class Worker;
 
+  static bool Accepts(const Closure* closure);
+
   const int num_threads_;
   ProducerConsumerQueue queue_;
   std::unique_ptr<thread::AddAfterHelper> add_after_;
