@@ -71,16 +71,17 @@ class ThreadPoolTaskSystem : public TaskSystem {
 
   void StartWorkers() ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
   void WorkerMain(int thread_index, const std::string& name);
+  bool CanRunTask(int thread_index) const ABSL_SHARED_LOCKS_REQUIRED(mutex_);
   void RunNextTask() ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
 
   const int num_workers_;
   const std::string name_;
   const int priority_;
   absl::Mutex mutex_;
-  bool started_ ABSL_GUARDED_BY(mutex_) = false;
   bool shutting_down_ ABSL_GUARDED_BY(mutex_) = false;
   // Jobs with tasks to hand out, oldest first. They live in their callers' Run.
   std::deque<Job*> pending_ ABSL_GUARDED_BY(mutex_);
+  bool started_ ABSL_GUARDED_BY(mutex_) = false;
   std::vector<std::thread> workers_ ABSL_GUARDED_BY(mutex_);
 };
 
