@@ -29,6 +29,8 @@ endif()
 
 function(quill_halide_generator name)
   add_executable(${name} ${ARGN})
+  # Without what a sanitizer adds to every program.
+  set_target_properties(${name} PROPERTIES LINK_LIBRARIES "")
   target_link_libraries(${name} PRIVATE Halide::Generator)
   target_include_directories(${name} PRIVATE ${PROJECT_SOURCE_DIR}/src)
   # The compiler library that generators call is not instrumented.

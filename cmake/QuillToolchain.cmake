@@ -21,9 +21,10 @@ if(QUILL_SANITIZE)
 elseif(QUILL_SANITIZE_THREAD)
   add_compile_options(-O1 -g1 -fsanitize=thread)
   add_link_options(-fsanitize=thread)
-  add_library(quill_absl_thread_sanitizer OBJECT
-    ${PROJECT_SOURCE_DIR}/cmake/absl_thread_sanitizer.cc)
-  link_libraries(quill_absl_thread_sanitizer)
+  add_library(quill_thread_sanitizer OBJECT
+    ${PROJECT_SOURCE_DIR}/cmake/absl_thread_sanitizer.cc
+    ${PROJECT_SOURCE_DIR}/cmake/halide_thread_sanitizer.cc)
+  link_libraries(quill_thread_sanitizer)
 endif()
 
 # The cache recognises a file in another checkout or build folder.
