@@ -3,8 +3,10 @@
 
 #include <dirent.h>
 #include <dlfcn.h>
+#include <unistd.h>
 
 #include <string>
+#include <thread>
 #include <vector>
 
 #include "gmock/gmock.h"
@@ -46,6 +48,21 @@ TEST(LibraryLoadTest, LeavesOneWarningAndNoThread) {
                   "5 native flags.cc:[0-9]+ Ignoring RegisterValidateFunction"
                   "\\(\\) for flag pointer 0x[0-9a-f]+: no flag found at that "
                   "address\n")));
+}
+
+void UseLibraryForAWhile() {
+  void* const library = dlopen(QUILL_LIBRARY, RTLD_NOW | RTLD_LOCAL);
+  if (library == nullptr || dlclose(library) != 0) _exit(1);
+}
+
+// The library frees a thread's storage when the thread ends.
+TEST(LibraryLoadDeathTest, ThreadMayOutliveTheHostsUseOfTheLibrary) {
+  testing::GTEST_FLAG(death_test_style) = "threadsafe";
+  const auto use_in_thread = [] {
+    std::thread(&UseLibraryForAWhile).join();
+    _exit(0);
+  };
+  EXPECT_EXIT(use_in_thread(), testing::ExitedWithCode(0), "");
 }
 
 }  // namespace
