@@ -255,6 +255,7 @@ T ExpectedPixel(const Filter& filter, const Scene<T>& scene, int x, int y,
   const float value =
       boost * weight * current(x) +
       (1 - weight) * boost * (gain * difference(x) + previous(x));
+  if (std::isnan(value)) return 0;
   return kIsLaplace<T> ? Truncate(value + 0.5f)
                        : Truncate(std::clamp(value, 0.0f, 255.0f));
 }
@@ -298,6 +299,7 @@ TEST_P(WienerFilterTest, MatchesPlainLoopAndWritesOnlyItsTiles) {
       });
       scene.tuning = {in_range(0, 8) / 4.0f, in_range(1, 40) / 20.0f,
                       in_range(0, 10) / 10.0f};
+      if (run % 8 == 0) scene.tuning.weight = std::nanf("");
       scene.tiles = {in_range(-4, 4), in_range(-4, 4), in_range(0, 5),
                      in_range(0, 4)};
       const Region written = {edge * scene.tiles.x, edge * scene.tiles.y,
