@@ -9,7 +9,7 @@
 #   PARAMS levels=1)
 #
 # Compiles one pipeline ahead of time, for this machine's processor family and,
-# in the target halide_arm_pipelines, for the phones. What must be the same for all
+# to see that it can be done, for the phones. What must be the same for all
 # pipelines stands here: the instruction set (never the build machine's own), the
 # order of float operations, C++ names in a namespace, and the one Halide runtime
 # of the process with its error handler. The first argument is the user context,
@@ -54,7 +54,7 @@ target_link_libraries(quill_halide_runtime INTERFACE
 target_link_options(quill_halide_runtime INTERFACE
   LINKER:--undefined=quill_halide_error_handler_installed)
 
-add_custom_target(halide_arm_pipelines)
+add_custom_target(halide_arm_pipelines ALL)
 
 function(quill_halide_pipeline name)
   cmake_parse_arguments(PARSE_ARGV 1 arg
