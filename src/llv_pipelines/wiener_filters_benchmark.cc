@@ -75,10 +75,8 @@ void BM_Gauss(benchmark::State& state) {
     }
   }
 }
-BENCHMARK(BM_Gauss)
-    ->ArgName("level")
-    ->DenseRange(0, 4)
-    ->Unit(benchmark::kMillisecond);
+BENCHMARK(BM_Gauss)->ArgName("level")->DenseRange(0, 4)->Unit(
+    benchmark::kMillisecond);
 
 void BM_Chroma(benchmark::State& state) {
   halide_set_num_threads(1);
