@@ -5,6 +5,8 @@
 
 #include <csignal>
 #include <cstdlib>
+#include <filesystem>
+#include <iterator>
 #include <thread>
 
 #include "absl/time/clock.h"
@@ -19,6 +21,35 @@ class HousekeepingDeathTest : public testing::Test {
     testing::GTEST_FLAG(death_test_style) = "threadsafe";
   }
 };
+
+int CountThreads() {
+  const std::filesystem::directory_iterator threads("/proc/self/task");
+  return std::distance(begin(threads), end(threads));
+}
+
+// Every check needs a process in which nothing has started.
+TEST_F(HousekeepingDeathTest, StartsTwoThreadsOnce) {
+  const auto start_twice = [] {
+    // A sanitizer adds a thread of its own to the first one.
+    std::thread([] {}).join();
+    const int before = CountThreads();
+    StartHousekeeping();
+    StartHousekeeping();
+    _exit(CountThreads() - before);
+  };
+  EXPECT_EXIT(start_twice(), testing::ExitedWithCode(2), "");
+}
+
+TEST_F(HousekeepingDeathTest, SwitchesKeepThreadsAway) {
+  const auto start_none = [] {
+    const int before = CountThreads();
+    FLAGS_watch_exit = false;
+    FLAGS_check_live_threads = false;
+    StartHousekeeping();
+    _exit(CountThreads() - before);
+  };
+  EXPECT_EXIT(start_none(), testing::ExitedWithCode(0), "");
+}
 
 TEST_F(HousekeepingDeathTest, HangingExitIsEnded) {
   const auto hang_at_exit = [] {

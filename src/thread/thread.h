@@ -71,7 +71,7 @@ class Thread {
   int creator_stack_depth_ = 0;
 };
 
-// A thread that runs a closure, which it owns unless the closure is one-shot.
+// A thread that runs a closure, and owns it.
 class ClosureThread : public Thread {
  public:
   ClosureThread(const ThreadOptions& options, const std::string& name_prefix,

@@ -10,11 +10,10 @@
 // The stacks of running threads. A signal interrupts them, and each records its
 // own:
 //
-//   DumpThreadStacks(WhenBusy::kWait, absl::Seconds(1),
-//                    [](const LiveThread& thread, const ThreadStack* stack) {
-//                      PrintThreadStack(thread, stack, &WriteToStderr,
-//                      nullptr);
-//                    });
+//   const auto print = [](const LiveThread& thread, const ThreadStack* stack) {
+//     PrintThreadStack(thread, stack, &WriteToStderr, nullptr);
+//   };
+//   DumpThreadStacks(WhenBusy::kWait, absl::Seconds(1), print);
 //
 // The host's process may need that signal itself: unless the signal policy
 // admits the user "stackdump", only the calling thread's stack can be had.

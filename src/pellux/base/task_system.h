@@ -91,7 +91,7 @@ struct Context {
   TaskSystem* task_system = UnthreadedTaskSystem::Default();
   // Share of the task system's threads that one group may take.
   float thread_scale = 1.0f;
-  std::function<void()> callback;
+  std::function<void()> callback;  // For pipelines; nothing here calls it.
 };
 
 // Calls body(0) to body(n - 1) on the context's task system and returns when
