@@ -16,40 +16,47 @@ namespace {
 using Image = WImageC<uint8_t, 1>;
 using ImageBuffer = WImageBufferC<uint8_t, 1>;
 
-// Blurs along rows, then along columns, with 8-bit values between. The filter
+// Blurs along rows, then along columns, with whole numbers between. The filter
 // sees its taps as rows that are shifted against each other:
 //
-//   filter(const uint8_t* const* taps, int width, uint8_t* out);
+//   filter(const uint16_t* const* taps, int width, auto* out);
 template <typename Filter>
 void BlurBothWays(const Image& image, int radius, Filter filter,
                   ImageBuffer* result) {
   const int width = image.Width(), height = image.Height();
-  std::vector<const uint8_t*> taps(2 * radius + 1);
-  ImageBuffer across(width, height);
-  ExtendedRow<uint8_t> row(width, radius);
-  for (int k = 0; k <= 2 * radius; ++k) taps[k] = row.data() + k - radius;
+  const int num_taps = 2 * radius + 1;
+  ExtendedRow<uint16_t> row(width, radius);
+  std::vector<const uint16_t*> across_taps(num_taps), down_taps(num_taps);
+  for (int k = 0; k < num_taps; ++k) across_taps[k] = row.data() + k - radius;
+
+  // Holds only the rows that the next output row needs, each in the place of
+  // one that is no longer needed. 16 bits save the filter from unpacking them.
+  WImageBufferC<uint16_t, 1> across(width, num_taps);
+  int num_across = 0;
   for (int y = 0; y < height; ++y) {
-    std::copy_n(image.Row(y), width, row.data());
-    row.ExtendEdges();
-    filter(taps.data(), width, across.Row(y));
-  }
-  for (int y = 0; y < height; ++y) {
-    for (int k = 0; k <= 2 * radius; ++k) {
-      taps[k] = ClampedRow(across, y + k - radius);
+    for (; num_across <= std::min(y + radius, height - 1); ++num_across) {
+      std::copy_n(image.Row(num_across), width, row.data());
+      row.ExtendEdges();
+      filter(across_taps.data(), width, across.Row(num_across % num_taps));
     }
-    filter(taps.data(), width, result->Row(y));
+    for (int k = 0; k < num_taps; ++k) {
+      const int tap_y = std::clamp(y + k - radius, 0, height - 1);
+      down_taps[k] = across.Row(tap_y % num_taps);
+    }
+    filter(down_taps.data(), width, result->Row(y));
   }
 }
 
 void BlurBinomial5(const Image& image, ImageBuffer* result) {
-  const auto filter = [](const uint8_t* const* taps, int width, uint8_t* out) {
-    const uint8_t* const a = taps[0];
-    const uint8_t* const b = taps[1];
-    const uint8_t* const c = taps[2];
-    const uint8_t* const d = taps[3];
-    const uint8_t* const e = taps[4];
+  const auto filter = [](const uint16_t* const* taps, int width, auto* out) {
+    const uint16_t* const a = taps[0];
+    const uint16_t* const b = taps[1];
+    const uint16_t* const c = taps[2];
+    const uint16_t* const d = taps[3];
+    const uint16_t* const e = taps[4];
     for (int x = 0; x < width; ++x) {
-      out[x] = (a[x] + e[x] + 4 * (b[x] + d[x]) + 6 * c[x]) >> 4;
+      const uint16_t sum = a[x] + e[x] + 4 * (b[x] + d[x]) + 6 * c[x];
+      out[x] = sum >> 4;
     }
   };
   BlurBothWays(image, 2, filter, result);
@@ -67,7 +74,7 @@ void BlurSampled(const Image& image, float sigma, ImageBuffer* result) {
   for (float& weight : kernel) weight /= sum;
 
   std::vector<float> sums(image.Width());
-  const auto filter = [&](const uint8_t* const* taps, int width, uint8_t* out) {
+  const auto filter = [&](const uint16_t* const* taps, int width, auto* out) {
     std::fill(sums.begin(), sums.end(),
               0.5f);  // Rounds to the nearest integer.
     for (size_t k = 0; k < kernel.size(); ++k) {

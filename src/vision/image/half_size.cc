@@ -12,8 +12,8 @@ namespace vision::image {
 void HalfSize(const WImageC<uint8_t, 1>& image,
               WImageBufferC<uint8_t, 1>* result) {
   CHECK(result != nullptr);
-  const int width = image.Width();
-  result->Allocate((width + 1) / 2, (image.Height() + 1) / 2);
+  const int width = image.Width(), half_width = (width + 1) / 2;
+  result->Allocate(half_width, (image.Height() + 1) / 2);
   ExtendedRow<uint16_t> row(width, 1);
   uint16_t* const sums = row.data();
   for (int y = 0; y < result->Height(); ++y) {
@@ -22,7 +22,7 @@ void HalfSize(const WImageC<uint8_t, 1>& image,
     for (int x = 0; x < width; ++x) sums[x] = upper[x] + lower[x];
     row.ExtendEdges();
     uint8_t* const out = result->Row(y);
-    for (int x = 0; x < result->Width(); ++x) {
+    for (int x = 0; x < half_width; ++x) {
       out[x] = (sums[2 * x] + sums[2 * x + 1]) >> 2;
     }
   }
@@ -31,8 +31,8 @@ void HalfSize(const WImageC<uint8_t, 1>& image,
 void HalfSizeGaussian(const WImageC<uint8_t, 1>& image,
                       WImageBufferC<uint8_t, 1>* result) {
   CHECK(result != nullptr);
-  const int width = image.Width();
-  result->Allocate((width + 1) / 2, (image.Height() + 1) / 2);
+  const int width = image.Width(), half_width = (width + 1) / 2;
+  result->Allocate(half_width, (image.Height() + 1) / 2);
   ExtendedRow<uint16_t> row(width, 2);
   uint16_t* const sums = row.data();
   for (int y = 0; y < result->Height(); ++y) {
@@ -43,7 +43,7 @@ void HalfSizeGaussian(const WImageC<uint8_t, 1>& image,
     for (int x = 0; x < width; ++x) sums[x] = a[x] + 3 * (b[x] + c[x]) + d[x];
     row.ExtendEdges();
     uint8_t* const out = result->Row(y);
-    for (int x = 0; x < result->Width(); ++x) {
+    for (int x = 0; x < half_width; ++x) {
       const uint16_t* const s = sums + 2 * x;
       out[x] = (s[-1] + 3 * (s[0] + s[1]) + s[2]) >> 6;
     }
@@ -60,13 +60,14 @@ void UpsampleBilinear(const WImageC<uint8_t, 1>& source,
   // What lies beyond belongs to no source pixel, nor to a repeated edge pixel.
   const int width = std::min(result->Width(), 2 * source.Width() + 2);
   const int height = std::min(result->Height(), 2 * source.Height() + 2);
-  ExtendedRow<uint16_t> row(source.Width(), 2);
+  const int source_width = source.Width();
+  ExtendedRow<uint16_t> row(source_width, 2);
   uint16_t* const sums = row.data();
   for (int y = 0; y < height; ++y) {
     const uint8_t* const near = ClampedRow(source, y / 2);
     const uint8_t* const far =
         ClampedRow(source, y / 2 + (y % 2 == 0 ? -1 : 1));
-    for (int x = 0; x < source.Width(); ++x) sums[x] = 3 * near[x] + far[x];
+    for (int x = 0; x < source_width; ++x) sums[x] = 3 * near[x] + far[x];
     row.ExtendEdges();
     uint8_t* const out = result->Row(y);
     for (int x = 0; x < width / 2; ++x) {
