@@ -9,35 +9,24 @@
 namespace vision::tracking {
 namespace {
 
-// Reads between four pixels.
-struct Interpolation {
-  explicit Interpolation(ImagePoint point)
-      : x(std::floor(point.x)),
-        y(std::floor(point.y)),
-        next_x(point.x > x ? 1 : 0),
-        next_y(point.y > y ? 1 : 0) {
-    const float right = point.x - x, lower = point.y - y;
-    weights[0] = (1 - right) * (1 - lower);
-    weights[1] = right * (1 - lower);
-    weights[2] = (1 - right) * lower;
-    weights[3] = right * lower;
-  }
-
-  float operator()(float upper_left, float upper_right, float lower_left,
-                   float lower_right) const {
-    return weights[0] * upper_left + weights[1] * upper_right +
-           weights[2] * lower_left + weights[3] * lower_right;
-  }
-
-  const int x, y;            // The upper left pixel.
-  const int next_x, next_y;  // From there to the others; 0 on a pixel's centre.
-  float weights[4];
-};
+// The whole number below. All that is far from any image, or no number, is one
+// place.
+int Floor(float value) {
+  constexpr int kFar = 1 << 24;
+  if (!(std::abs(value) < kFar)) return kFar;
+  const int truncated = static_cast<int>(value);
+  return truncated > value ? truncated - 1 : truncated;
+}
 
 }  // namespace
 
-KLTSolver::Patch::Patch(int area)
-    : intensity(area), gradient_x(area), gradient_y(area) {}
+KLTSolver::Place::Place(ImagePoint point)
+    : x(Floor(point.x)),
+      y(Floor(point.y)),
+      right(point.x - x),
+      lower(point.y - y),
+      next_x(right > 0 ? 1 : 0),
+      next_y(lower > 0 ? 1 : 0) {}
 
 bool KLTSolver::Window::operator==(const Window& other) const {
   return std::tie(xmin, ymin, xmax, ymax) ==
@@ -45,10 +34,13 @@ bool KLTSolver::Window::operator==(const Window& other) const {
 }
 
 KLTSolver::KLTSolver(const KLTSolverOptions& options)
-    : options_(options),
-      previous_(options.window_size * options.window_size),
-      current_(options.window_size * options.window_size) {
+    : options_(options), row_size_(options.window_size + 1) {
   CHECK_EQ(options.window_size % 2, 1) << "Window size must be odd";
+  const int size = options.window_size * row_size_;
+  previous_ = current_ = {Eigen::ArrayXf(size), Eigen::ArrayXf(size),
+                          Eigen::ArrayXf(size)};
+  // No garbage: pixels with a share of 0 are read, too.
+  pixels_ = Eigen::ArrayXf::Zero(row_size_ * row_size_ + 1);
 }
 
 bool KLTSolver::Track(const KLTPyramid& previous, const KLTPyramid& current,
@@ -79,101 +71,106 @@ bool KLTSolver::TrackLevel(const PyramidLevel& previous,
                            ImagePoint* result, float* residual) {
   CHECK_EQ(previous.image.Width(), current.image.Width());
   CHECK_EQ(previous.image.Height(), current.image.Height());
+  const Place previous_place(point);
   Window window;
   float step;
   int num_steps = 0;
   do {
-    if (num_steps > options_.max_iterations) return false;
-    if (!MoveWindow(previous, point, *result, &window)) return false;
-    SampleIntensity(current, *result, window, &current_);
-    SampleGradient(current, *result, window, &current_);
-    if (!Step(window.Area(), result, &step)) return false;
-    ++num_steps;
+    if (num_steps++ > options_.max_iterations) return false;
+    const Place place(*result);
+    if (!MoveWindow(previous, previous_place, place, &window)) return false;
+    SampleIntensity(current, place, window, &current_);
+    SampleGradient(current, place, window, &current_);
+    if (!Step(window, result, &step)) return false;
   } while (step >= options_.convergence_threshold);
 
-  if (!MoveWindow(previous, point, *result, &window)) return false;
-  SampleIntensity(current, *result, window, &current_);
-  const float difference = MeanDifference(window.Area());
+  const Place place(*result);
+  if (!MoveWindow(previous, previous_place, place, &window)) return false;
+  SampleIntensity(current, place, window, &current_);
+  const float difference = MeanDifference(window);
   if (residual != nullptr) *residual = difference;
   return difference <= options_.max_mean_residual;
 }
 
 bool KLTSolver::MoveWindow(const PyramidLevel& previous,
-                           ImagePoint previous_point, ImagePoint current_point,
-                           Window* window) {
-  const float half = options_.window_size / 2;
-  const float last_x = previous.image.Width() - 1;
-  const float last_y = previous.image.Height() - 1;
-  const ImagePoint &p = previous_point, &q = current_point;
-  const float xmin = std::max({-half, -std::floor(p.x), -std::floor(q.x)});
-  const float ymin = std::max({-half, -std::floor(p.y), -std::floor(q.y)});
-  const float xmax =
-      std::min({half, last_x - std::ceil(p.x), last_x - std::ceil(q.x)});
-  const float ymax =
-      std::min({half, last_y - std::ceil(p.y), last_y - std::ceil(q.y)});
-  if (!(xmin <= xmax && ymin <= ymax)) return false;
-
-  const Window found = {static_cast<int>(xmin), static_cast<int>(ymin),
-                        static_cast<int>(xmax), static_cast<int>(ymax)};
-  if (found.Area() < options_.window_size * options_.window_size / 2) {
+                           const Place& previous_place,
+                           const Place& current_place, Window* window) {
+  const int half = options_.window_size / 2;
+  Window visible = {-half, -half, half, half};
+  for (const Place* place : {&previous_place, &current_place}) {
+    const int last_x = previous.image.Width() - 1 - place->next_x;
+    const int last_y = previous.image.Height() - 1 - place->next_y;
+    visible.xmin = std::max(visible.xmin, -place->x);
+    visible.ymin = std::max(visible.ymin, -place->y);
+    visible.xmax = std::min(visible.xmax, last_x - place->x);
+    visible.ymax = std::min(visible.ymax, last_y - place->y);
+  }
+  const int num_columns = visible.NumColumns(), num_rows = visible.NumRows();
+  const int full_area = options_.window_size * options_.window_size;
+  if (num_columns <= 0 || num_rows <= 0 ||
+      num_columns * num_rows < full_area / 2) {
     return false;
   }
-  if (found == *window) return true;
-  *window = found;
-  SampleIntensity(previous, previous_point, found, &previous_);
-  SampleGradient(previous, previous_point, found, &previous_);
+  if (visible == *window) return true;
+  *window = visible;
+  SampleIntensity(previous, previous_place, visible, &previous_);
+  SampleGradient(previous, previous_place, visible, &previous_);
   return true;
 }
 
-void KLTSolver::SampleIntensity(const PyramidLevel& level, ImagePoint point,
+void KLTSolver::SampleIntensity(const PyramidLevel& level, const Place& place,
                                 const Window& window, Patch* patch) {
-  const Interpolation interpolate(point);
-  const int next_x = interpolate.next_x;
-  float* out = patch->intensity.data();
-  for (int y = interpolate.y + window.ymin; y <= interpolate.y + window.ymax;
-       ++y) {
-    const int first = interpolate.x + window.xmin;
-    const uint8_t* upper = level.image.Row(y) + first;
-    const uint8_t* lower = level.image.Row(y + interpolate.next_y) + first;
-    for (int x = window.xmin; x <= window.xmax; ++x, ++upper, ++lower) {
-      *out++ = interpolate(upper[0], upper[next_x], lower[0], lower[next_x]);
-    }
-  }
+  Sample(level.image, 0, place, window, &patch->intensity);
 }
 
-void KLTSolver::SampleGradient(const PyramidLevel& level, ImagePoint point,
+void KLTSolver::SampleGradient(const PyramidLevel& level, const Place& place,
                                const Window& window, Patch* patch) {
-  const Interpolation interpolate(point);
-  const int next_x = 2 * interpolate.next_x;
-  float* out_x = patch->gradient_x.data();
-  float* out_y = patch->gradient_y.data();
-  for (int y = interpolate.y + window.ymin; y <= interpolate.y + window.ymax;
-       ++y) {
-    const int first = 2 * (interpolate.x + window.xmin);
-    const float* upper = level.gradient.Row(y) + first;
-    const float* lower = level.gradient.Row(y + interpolate.next_y) + first;
-    for (int x = window.xmin; x <= window.xmax; ++x, upper += 2, lower += 2) {
-      *out_x++ = interpolate(upper[0], upper[next_x], lower[0], lower[next_x]);
-      *out_y++ =
-          interpolate(upper[1], upper[next_x + 1], lower[1], lower[next_x + 1]);
-    }
+  Sample(level.gradient, 0, place, window, &patch->gradient_x);
+  Sample(level.gradient, 1, place, window, &patch->gradient_y);
+}
+
+template <typename T, int C>
+void KLTSolver::Sample(const WImageC<T, C>& image, int channel,
+                       const Place& place, const Window& window,
+                       Eigen::ArrayXf* samples) {
+  const int num_columns = window.NumColumns(), num_rows = window.NumRows();
+  for (int i = 0; i < num_rows + place.next_y; ++i) {
+    const T* const in = image.Row(place.y + window.ymin + i) +
+                        C * (place.x + window.xmin) + channel;
+    float* const out = pixels_.data() + i * row_size_;
+    for (int k = 0; k < num_columns + place.next_x; ++k) out[k] = in[C * k];
+  }
+
+  // All rows at once.
+  const int size = num_rows * row_size_;
+  const auto pixels = [&](int right, int down) {
+    return pixels_.segment(right + down * row_size_, size);
+  };
+  const float right = place.right, lower = place.lower;
+  samples->head(size) = (1 - right) * (1 - lower) * pixels(0, 0) +
+                        right * (1 - lower) * pixels(1, 0) +
+                        (1 - right) * lower * pixels(0, 1) +
+                        right * lower * pixels(1, 1);
+  for (int i = 0; i < num_rows; ++i) {
+    std::fill(samples->data() + i * row_size_ + num_columns,
+              samples->data() + (i + 1) * row_size_, 0.0f);
   }
 }
 
-bool KLTSolver::Step(int area, ImagePoint* point, float* length) const {
-  float xx = 0, xy = 0, yy = 0, x_error = 0, y_error = 0;
-  for (int i = 0; i < area; ++i) {
-    // Both images' gradients, so that neither decides alone. Their sum is twice
-    // the slope, which makes the step half as long.
-    const float x = previous_.gradient_x[i] + current_.gradient_x[i];
-    const float y = previous_.gradient_y[i] + current_.gradient_y[i];
-    const float error = previous_.intensity[i] - current_.intensity[i];
-    xx += x * x;
-    xy += x * y;
-    yy += y * y;
-    x_error += x * error;
-    y_error += y * error;
-  }
+bool KLTSolver::Step(const Window& window, ImagePoint* point,
+                     float* length) const {
+  // Both images' gradients, so that neither decides alone. Their sum is twice
+  // the slope, which makes the step half as long.
+  const int size = window.NumRows() * row_size_;
+  const auto x =
+      previous_.gradient_x.head(size) + current_.gradient_x.head(size);
+  const auto y =
+      previous_.gradient_y.head(size) + current_.gradient_y.head(size);
+  const auto error =
+      previous_.intensity.head(size) - current_.intensity.head(size);
+  const float xx = (x * x).sum(), xy = (x * y).sum(), yy = (y * y).sum();
+  const float x_error = (x * error).sum(), y_error = (y * error).sum();
+
   const float determinant = xx * yy - xy * xy;
   if (!(determinant >= options_.min_determinant)) return false;
   const float dx = (yy * x_error - xy * y_error) / determinant;
@@ -184,12 +181,13 @@ bool KLTSolver::Step(int area, ImagePoint* point, float* length) const {
   return *length <= options_.max_step;
 }
 
-float KLTSolver::MeanDifference(int area) const {
-  float sum = 0;
-  for (int i = 0; i < area; ++i) {
-    sum += std::abs(previous_.intensity[i] - current_.intensity[i]);
-  }
-  return sum / area;
+float KLTSolver::MeanDifference(const Window& window) const {
+  const int size = window.NumRows() * row_size_;
+  const float sum =
+      (previous_.intensity.head(size) - current_.intensity.head(size))
+          .abs()
+          .sum();
+  return sum / (window.NumColumns() * window.NumRows());
 }
 
 }  // namespace vision::tracking

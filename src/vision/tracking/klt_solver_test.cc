@@ -113,6 +113,7 @@ INSTANTIATE_TEST_SUITE_P(
                     EdgeCase{"BeyondTheEdge", 64, 64, {-0.5f, 33}, false},
                     EdgeCase{"InTheCorner", 64, 64, {0, 0}, false},
                     EdgeCase{"FarOutside", 64, 64, {1e20f, -1e20f}, false},
+                    EdgeCase{"NoNumber", 64, 64, {NAN, 33}, false},
                     // All four columns fit the window only on a pixel's centre.
                     EdgeCase{"ThinImage", 4, 64, {0, 33}, true},
                     EdgeCase{"JustOffThePixel", 4, 64, {1e-9f, 33}, false}),
