@@ -16,22 +16,22 @@ namespace {
 using Image = WImageC<uint8_t, 1>;
 using ImageBuffer = WImageBufferC<uint8_t, 1>;
 
-// Blurs along rows, then along columns, with whole numbers between. The filter
+// Blurs along rows, then along columns, with 8-bit values between. The filter
 // sees its taps as rows that are shifted against each other:
 //
-//   filter(const uint16_t* const* taps, int width, auto* out);
+//   filter(const uint8_t* const* taps, int width, uint8_t* out);
 template <typename Filter>
 void BlurBothWays(const Image& image, int radius, Filter filter,
                   ImageBuffer* result) {
   const int width = image.Width(), height = image.Height();
   const int num_taps = 2 * radius + 1;
-  ExtendedRow<uint16_t> row(width, radius);
-  std::vector<const uint16_t*> across_taps(num_taps), down_taps(num_taps);
+  ExtendedRow<uint8_t> row(width, radius);
+  std::vector<const uint8_t*> across_taps(num_taps), down_taps(num_taps);
   for (int k = 0; k < num_taps; ++k) across_taps[k] = row.data() + k - radius;
 
   // Holds only the rows that the next output row needs, each in the place of
-  // one that is no longer needed. 16 bits save the filter from unpacking them.
-  WImageBufferC<uint16_t, 1> across(width, num_taps);
+  // one that is no longer needed.
+  ImageBuffer across(width, num_taps);
   int num_across = 0;
   for (int y = 0; y < height; ++y) {
     for (; num_across <= std::min(y + radius, height - 1); ++num_across) {
@@ -48,15 +48,14 @@ void BlurBothWays(const Image& image, int radius, Filter filter,
 }
 
 void BlurBinomial5(const Image& image, ImageBuffer* result) {
-  const auto filter = [](const uint16_t* const* taps, int width, auto* out) {
-    const uint16_t* const a = taps[0];
-    const uint16_t* const b = taps[1];
-    const uint16_t* const c = taps[2];
-    const uint16_t* const d = taps[3];
-    const uint16_t* const e = taps[4];
+  const auto filter = [](const uint8_t* const* taps, int width, uint8_t* out) {
+    const uint8_t* const a = taps[0];
+    const uint8_t* const b = taps[1];
+    const uint8_t* const c = taps[2];
+    const uint8_t* const d = taps[3];
+    const uint8_t* const e = taps[4];
     for (int x = 0; x < width; ++x) {
-      const uint16_t sum = a[x] + e[x] + 4 * (b[x] + d[x]) + 6 * c[x];
-      out[x] = sum >> 4;
+      out[x] = (a[x] + e[x] + 4 * (b[x] + d[x]) + 6 * c[x]) >> 4;
     }
   };
   BlurBothWays(image, 2, filter, result);
@@ -74,9 +73,9 @@ void BlurSampled(const Image& image, float sigma, ImageBuffer* result) {
   for (float& weight : kernel) weight /= sum;
 
   std::vector<float> sums(image.Width());
-  const auto filter = [&](const uint16_t* const* taps, int width, auto* out) {
-    std::fill(sums.begin(), sums.end(),
-              0.5f);  // Rounds to the nearest integer.
+  const auto filter = [&](const uint8_t* const* taps, int width, uint8_t* out) {
+    constexpr float kRounding = 0.5f;
+    std::fill(sums.begin(), sums.end(), kRounding);
     for (size_t k = 0; k < kernel.size(); ++k) {
       for (int x = 0; x < width; ++x) sums[x] += kernel[k] * taps[k][x];
     }
