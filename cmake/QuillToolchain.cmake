@@ -1,6 +1,6 @@
-# How every file is compiled and linked: optimisation, sanitizers, the compiler
-# cache and the linker. Warnings belong to this project's own targets and are
-# set in QuillLibrary.cmake.
+# How every file is compiled and linked: optimisation, sanitizers and the compiler
+# cache. Warnings belong to this project's own targets and are set in
+# QuillLibrary.cmake.
 
 option(QUILL_SANITIZE "Build with AddressSanitizer and UndefinedBehaviorSanitizer" OFF)
 option(QUILL_SANITIZE_THREAD "Build with ThreadSanitizer" OFF)
@@ -33,13 +33,4 @@ if(CCACHE AND NOT CMAKE_CXX_COMPILER_LAUNCHER)
   set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env
     CCACHE_BASEDIR=${PROJECT_SOURCE_DIR} CCACHE_NOHASHDIR=1 ${CCACHE})
   set(CMAKE_C_COMPILER_LAUNCHER ${CMAKE_CXX_COMPILER_LAUNCHER})
-endif()
-
-# Debian's mold 1.10 sometimes lets the RELRO segment begin a few bytes too early, in
-# the page before it. Such a program does not start ("cannot apply additional memory
-# protection"). Test programs go without the segment; the finished library is linked
-# by the ordinary linker, see src/CMakeLists.txt.
-find_program(MOLD mold)
-if(MOLD)
-  add_link_options(-fuse-ld=mold -Wl,-z,norelro)
 endif()
