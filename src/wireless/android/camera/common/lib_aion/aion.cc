@@ -96,6 +96,9 @@ void BindImageToTexture(EGLImageKHR image, GLuint texture) {
   glGetIntegerv(GL_TEXTURE_BINDING_2D, &previous);
   glBindTexture(GL_TEXTURE_2D, texture);
   set_image(GL_TEXTURE_2D, image);
+  // By default a texture is filtered over several levels, and without them
+  // black.
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
   glBindTexture(GL_TEXTURE_2D, previous);
 }
 
