@@ -45,8 +45,7 @@ bool EglContext::CreateContext() {
                            EGL_ALPHA_SIZE,
                            8,
                            EGL_NONE};
-  // Without a match it stays null, with which some drivers can create a
-  // context.
+  // Without a match it stays null, which many drivers accept below.
   EGLint count = 0;
   eglChooseConfig(display_, wanted, &config_, 1, &count);
   // Drivers answer with the newest version that they have.
@@ -107,7 +106,7 @@ EglContextScope::EglContextScope(const EglContext* context, bool timed)
 EglContextScope::~EglContextScope() {
   std::optional<ScopedTimer> timer;
   if (timed_) timer.emplace("UnsetCurrent");
-  // Otherwise an outer scope of this context goes on.
+  // A caller who was using this same context goes on with it.
   if (saved_context_ != context_->handle()) Restore();
 }
 

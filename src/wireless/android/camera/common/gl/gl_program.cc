@@ -100,6 +100,7 @@ void GlProgram::ReadRepositoryDescription() {
 
 bool GlProgram::Create(const std::string& program_name,
                        const std::vector<std::string>& shader_file_names) {
+  Release();
   if (repository_ == nullptr) {
     LOG(ERROR) << "Shader resource file not set.";
     return false;
@@ -182,23 +183,23 @@ bool GlProgram::CreateShader(GLenum type,
 }
 
 bool GlProgram::InitFromSource(const std::vector<absl::string_view>& pieces) {
+  Release();
   GLuint shader;
   if (!CreateShader(GL_COMPUTE_SHADER, pieces, &shader)) {
     LOG(ERROR) << "CreateShader failed from source:";
     LogLines(pieces);
-    Release();
     return false;
   }
   return Link({shader}, "Program linked from source failed from source.");
 }
 
 bool GlProgram::InitFromBinary(const uint8_t* binary, size_t size) {
+  Release();
   return LoadBinary(binary, size, "");
 }
 
 bool GlProgram::Link(const std::vector<GLuint>& shaders,
                      const std::string& failure) {
-  Release();
   program_ = glCreateProgram();
   for (const GLuint shader : shaders) glAttachShader(program_, shader);
   glLinkProgram(program_);
@@ -213,7 +214,6 @@ bool GlProgram::Link(const std::vector<GLuint>& shaders,
 
 bool GlProgram::LoadBinary(const uint8_t* binary, size_t size,
                            const std::string& origin) {
-  Release();
   if (size < kFormatBytes) {
     LOG(ERROR) << "shader_binary is invalid!";
     return false;

@@ -296,6 +296,8 @@ TEST_F(DumpBinaryTest, NeedsAProgram) {
 }
 
 TEST_F(DumpBinaryTest, FailureDuringCreateIsFatal) {
+  // The driver's threads do not survive a fork.
+  testing::FLAGS_gtest_death_test_style = "threadsafe";
   program_.set_dump_binaries(true);
   EXPECT_DEATH((void)program_.Create("count", {"count.comp"}),
                "Failed to dump binary!!");
