@@ -1,0 +1,1 @@
+#include "wireless/android/camera/quillrun/lib_quillnode/metadata_tags.h"
