@@ -1,0 +1,57 @@
+#include "wireless/android/camera/quillrun/lib_quillnode/grid_transform.h"
+
+#include <cstddef>
+
+#include "wireless/android/camera/common/plane_expression.h"
+#include "wireless/android/camera/common/vector.h"
+#include "wireless/android/camera/common/warp_mesh.h"
+
+namespace wireless_android_camera {
+namespace quillrun {
+namespace {
+
+using common::Vector2_32f;
+
+constexpr float kWidth = 65536;
+constexpr float kHeight = 49152;
+
+}  // namespace
+
+void VertexGridToGridTransform(const eis::VertexGrid& grid,
+                               std::vector<float>* transform) {
+  common::WarpMesh mesh =
+      eis::ComputeInverseMesh(grid, kGridTransformCols, kGridTransformRows);
+  common::Plane<float, 2>& points = mesh.GridData();
+  points = Vector2_32f{kWidth, kHeight} * (points - Vector2_32f{0.5f, 0.5f});
+  common::ToPlanarVector(points, transform);
+}
+
+std::vector<float> IdentityGridTransform(int32_t num_cols, int32_t num_rows,
+                                         float scale) {
+  eis::VertexGrid grid(num_cols, num_rows);
+  grid.ResetToIdentity();
+  grid.ScaleAroundCenter(scale);
+  std::vector<float> transform;
+  VertexGridToGridTransform(grid, &transform);
+  return transform;
+}
+
+std::vector<float> MarginGridTransform(float margin) {
+  constexpr size_t kNumPoints = kGridTransformCols * kGridTransformRows;
+  const float shown = 1 - 2 * margin;
+  std::vector<float> transform(2 * kNumPoints);
+  float* x = transform.data();
+  float* y = x + kNumPoints;
+  for (int row = 0; row < kGridTransformRows; ++row) {
+    const float v = static_cast<float>(row) / (kGridTransformRows - 1) - 0.5f;
+    for (int col = 0; col < kGridTransformCols; ++col) {
+      const float u = static_cast<float>(col) / (kGridTransformCols - 1) - 0.5f;
+      *x++ = u * (kWidth * shown);
+      *y++ = v * (kHeight * shown);
+    }
+  }
+  return transform;
+}
+
+}  // namespace quillrun
+}  // namespace wireless_android_camera

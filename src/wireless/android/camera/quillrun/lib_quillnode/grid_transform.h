@@ -1,0 +1,35 @@
+#ifndef WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_QUILLNODE_GRID_TRANSFORM_H_
+#define WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_QUILLNODE_GRID_TRANSFORM_H_
+
+#include <cstdint>
+#include <vector>
+
+#include "wireless/android/camera/eis/lib_image/vertex_grid.h"
+
+// The form in which the host receives the warp of a frame: a mesh of 33 x 25
+// points spread over the output, each the place in the input that it shows. The
+// vector holds all x row by row, then all y. The centre of the frame is (0, 0),
+// its width 65536 and its height 49152, whatever its size in pixels.
+namespace wireless_android_camera {
+namespace quillrun {
+
+constexpr int kGridTransformCols = 33;
+constexpr int kGridTransformRows = 25;
+
+// The grid must have vertices.
+void VertexGridToGridTransform(const eis::VertexGrid& grid,
+                               std::vector<float>* transform);
+
+// The picture enlarged about its centre by `scale`, through a vertex grid of
+// this size.
+std::vector<float> IdentityGridTransform(int32_t num_cols, int32_t num_rows,
+                                         float scale);
+
+// The picture without a margin, which is a part of its width and height on each
+// side, enlarged to the whole frame.
+std::vector<float> MarginGridTransform(float margin);
+
+}  // namespace quillrun
+}  // namespace wireless_android_camera
+
+#endif  // WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_QUILLNODE_GRID_TRANSFORM_H_
