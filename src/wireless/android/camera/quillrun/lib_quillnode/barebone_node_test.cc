@@ -1,0 +1,114 @@
+#include "wireless/android/camera/quillrun/lib_quillnode/barebone_node.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <vector>
+
+#include "base/log_capture.h"
+#include "gmock/gmock.h"
+#include "gtest/gtest.h"
+#include "wireless/android/camera/common/lib_aion/aion_standin.h"
+
+namespace wireless_android_camera {
+namespace quillrun {
+namespace {
+
+using common::QuillFrame;
+using testing::Each;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+// A host's frame: both planes in one buffer, without padding.
+struct HostFrame {
+  HostFrame(uint32_t width, uint32_t height, uint8_t value)
+      : pixels(width * height * 3 / 2, value) {
+    record.num_planes = 2;
+    record.width[0] = width;
+    record.height[0] = height;
+    record.width[1] = width / 2;
+    record.height[1] = height / 2;
+    record.stride[0] = record.stride[1] = width;
+    record.scanline[0] = height;
+    record.scanline[1] = height / 2;
+    record.base_ptr[0] = pixels.data();
+    record.base_ptr[1] = pixels.data() + width * height;
+  }
+
+  std::vector<uint8_t> pixels;
+  QuillFrame record;
+};
+
+class BareboneNodeTest : public testing::Test {
+ protected:
+  void Bind(const char* port, int64_t id, HostFrame* frame) {
+    ASSERT_TRUE(node_.HALBindFrame(port, id, &frame->record));
+  }
+
+  aion::Standin ion_;
+  BareboneNode node_;
+};
+
+TEST_F(BareboneNodeTest, CopiesFramesThatWereBoundAhead) {
+  HostFrame inputs[] = {{8, 4, 1}, {8, 4, 2}, {8, 4, 3}};
+  HostFrame outputs[] = {{8, 4, 0}, {8, 4, 0}, {8, 4, 0}};
+  for (int id = 0; id < 3; ++id) {
+    Bind("frame_in", id, &inputs[id]);
+    Bind("frame_out", id, &outputs[id]);
+  }
+  const base::LogCapture log;
+  for (int id = 0; id < 3; ++id) {
+    node_.HALCallProcessFrame(id);
+    EXPECT_EQ(outputs[id].pixels, inputs[id].pixels);
+    QuillFrame result;
+    EXPECT_TRUE(node_.HALGetFrame("frame_out", id, &result));
+    EXPECT_EQ(result.base_ptr[0], outputs[id].pixels.data());
+  }
+  EXPECT_THAT(log.Errors(), IsEmpty());
+}
+
+TEST_F(BareboneNodeTest, LeavesOutputsAloneThatHaveNoInput) {
+  HostFrame input(8, 4, 1), lonely(8, 4, 9), output(8, 4, 0);
+  Bind("frame_out", 0, &lonely);
+  Bind("frame_in", 1, &input);
+  Bind("frame_out", 1, &output);
+  node_.HALCallProcessFrame(1);
+  EXPECT_THAT(lonely.pixels, Each(9));
+  EXPECT_THAT(output.pixels, Each(1));
+}
+
+TEST_F(BareboneNodeTest, DescribesLaterFramesLikeTheFirst) {
+  HostFrame input(8, 4, 1), output(8, 4, 0), next(8, 4, 5);
+  Bind("frame_in", 0, &input);
+  Bind("frame_out", 0, &output);
+  node_.HALCallProcessFrame(0);
+  Bind("frame_in", 1, &next);
+  node_.HALCallProcessFrame(1);
+  QuillFrame result;
+  ASSERT_TRUE(node_.HALGetFrame("frame_out", 1, &result));
+  ASSERT_EQ(result.num_planes, 2u);
+  EXPECT_TRUE(
+      std::equal(next.pixels.begin(), next.pixels.end(), result.base_ptr[0]));
+}
+
+TEST_F(BareboneNodeTest, GoesOnAfterFramesThatItCannotCopy) {
+  HostFrame inputs[] = {{8, 4, 1}, {8, 4, 2}, {8, 4, 3}};
+  HostFrame outputs[] = {{8, 4, 0}, {6, 4, 0}, {8, 4, 0}};
+  outputs[0].record.base_ptr[1] = nullptr;
+  const base::LogCapture log;
+  for (int id = 0; id < 3; ++id) {
+    Bind("frame_in", id, &inputs[id]);
+    Bind("frame_out", id, &outputs[id]);
+    node_.HALCallProcessFrame(id);
+  }
+  EXPECT_THAT(outputs[0].pixels, Each(0));
+  EXPECT_THAT(outputs[1].pixels, Each(0));
+  EXPECT_THAT(outputs[2].pixels, Each(3));
+  EXPECT_THAT(log.Errors(),
+              ElementsAre("No 4:2:0 frame, because not base_ptr_uv != nullptr.",
+                          "Cannot copy a frame of (8, 4) pixels to one of "
+                          "(6, 4)."));
+}
+
+}  // namespace
+}  // namespace quillrun
+}  // namespace wireless_android_camera

@@ -1,0 +1,235 @@
+// A camera host in plain C. It knows the finished library by its file name, its
+// eleven functions and the layout of two records, and stands in for the phone's
+// log.
+//
+//   c_host_test path/to/libzenv_quillrun.so
+
+#define _GNU_SOURCE
+#include <dlfcn.h>
+#include <stdint.h>
+#include <stdio.h>
+#include <stdlib.h>
+#include <string.h>
+
+enum { kWidth = 1920, kHeight = 1080, kStride = 2048, kNumFrames = 10 };
+enum { kLumaSize = kStride * kHeight, kFrameSize = kLumaSize * 3 / 2 };
+enum { kPadding = 0xA5 };
+
+struct FrameDimension {
+  const char* port_name;
+  size_t port_name_length;
+  int32_t width;
+  int32_t height;
+};
+
+struct Frame {
+  uint8_t initialized;
+  uint32_t hal_format;
+  uint32_t texture_id;
+  uint8_t* buffer;
+  uint32_t num_planes;
+  uint32_t width[4];
+  uint32_t height[4];
+  uint32_t stride[4];
+  uint32_t scanline[4];
+  uint8_t* base_ptr[4];
+};
+
+static void* (*Create)(int32_t type);
+static void (*Destroy)(void* node);
+static void (*SetupFrameDimension)(void* node, const struct FrameDimension*,
+                                   uint32_t count);
+static void (*CallProcessFrame)(void* node, int64_t id);
+static int32_t (*Send)(void* node, uint32_t tag, int32_t type, uint32_t count,
+                       uint32_t offset, int64_t id, const void* data);
+static int32_t (*Receive)(void* node, uint32_t tag, int32_t type,
+                          uint32_t count, uint32_t offset, int64_t id,
+                          void* data);
+static int32_t (*SetProperty)(void* node, const char* name, int32_t type,
+                              uint32_t count, uint32_t offset,
+                              const void* data);
+static int32_t (*GetProperty)(void* node, const char* name, int32_t type,
+                              uint32_t count, uint32_t offset, void* data);
+static int32_t (*BindFrame)(void* node, const char* port, int64_t id,
+                            struct Frame* frame);
+static int32_t (*GetFrame)(void* node, const char* port, int64_t id,
+                           struct Frame* frame);
+static int32_t (*InitStatic)(int32_t type);
+
+static int failures = 0;
+static char last_line[1024];
+
+int __android_log_write(int priority, const char* tag, const char* text) {
+  (void)priority;
+  (void)tag;
+  snprintf(last_line, sizeof(last_line), "%s", text);
+  return 1;
+}
+
+static void Expect(int holds, const char* what) {
+  if (holds) return;
+  printf("FAILED: %s\n", what);
+  ++failures;
+}
+
+static void ExpectRefused(int refused, const char* message) {
+  Expect(refused, message);
+  if (strstr(last_line, message) == NULL) {
+    printf("FAILED: expected \"%s\", logged \"%s\"\n", message, last_line);
+    ++failures;
+  }
+  last_line[0] = '\0';
+}
+
+static void Load(const char* path) {
+  void* const library = dlopen(path, RTLD_NOW | RTLD_LOCAL);
+  if (library == NULL) {
+    printf("%s\n", dlerror());
+    exit(1);
+  }
+  const struct {
+    const char* name;
+    void* function;
+  } functions[] = {{"QuillNodeInitStatic", &InitStatic},
+                   {"QuillNodeCreate", &Create},
+                   {"QuillNodeDestroy", &Destroy},
+                   {"QuillNodeHALSetupFrameDimension", &SetupFrameDimension},
+                   {"QuillNodeHALCallProcessFrame", &CallProcessFrame},
+                   {"SendDataToQuillNode", &Send},
+                   {"ReceiveDataFromQuillNode", &Receive},
+                   {"QuillNodeSetProperty", &SetProperty},
+                   {"QuillNodeGetProperty", &GetProperty},
+                   {"QuillNodeBindFrame", &BindFrame},
+                   {"QuillNodeGetFrame", &GetFrame}};
+  for (size_t i = 0; i < sizeof(functions) / sizeof(functions[0]); ++i) {
+    void* const found = dlvsym(library, functions[i].name, "VERS_1.0");
+    if (found == NULL) {
+      printf("%s\n", dlerror());
+      exit(1);
+    }
+    memcpy(functions[i].function, &found, sizeof(found));
+  }
+}
+
+static struct Frame MakeFrame(void) {
+  struct Frame frame = {0};
+  uint8_t* const pixels = malloc(kFrameSize);
+  if (pixels == NULL) exit(1);
+  memset(pixels, kPadding, kFrameSize);
+  frame.num_planes = 2;
+  for (int i = 0; i < 2; ++i) {
+    frame.width[i] = kWidth >> i;
+    frame.height[i] = frame.scanline[i] = kHeight >> i;
+    frame.stride[i] = kStride;
+    frame.base_ptr[i] = pixels + i * kLumaSize;
+  }
+  return frame;
+}
+
+// The Y rows, then the UV rows: all have the same length.
+static uint8_t* Row(const struct Frame* frame, int row) {
+  return frame->base_ptr[0] + (size_t)row * kStride;
+}
+
+static void Draw(struct Frame* frame, uint32_t seed) {
+  for (int row = 0; row < kHeight * 3 / 2; ++row) {
+    for (int x = 0; x < kWidth; ++x) {
+      seed = seed * 1664525 + 1013904223;
+      Row(frame, row)[x] = seed >> 24;
+    }
+  }
+}
+
+static int IsCopyWithoutPadding(const struct Frame* copy,
+                                const struct Frame* original) {
+  for (int row = 0; row < kHeight * 3 / 2; ++row) {
+    if (memcmp(Row(copy, row), Row(original, row), kWidth) != 0) return 0;
+    for (int x = kWidth; x < kStride; ++x) {
+      if (Row(copy, row)[x] != kPadding) return 0;
+    }
+  }
+  return 1;
+}
+
+static void TestCopiesFrames(void) {
+  const struct FrameDimension dims[] = {{"frame_in", 8, kWidth, kHeight},
+                                        {"frame_out", 9, kWidth, kHeight}};
+  struct Frame inputs[kNumFrames], outputs[kNumFrames];
+  void* const node = Create(1);
+  Expect(node != NULL, "node type 1 exists");
+  SetupFrameDimension(node, dims, 2);
+  for (int id = 0; id < kNumFrames; ++id) {
+    inputs[id] = MakeFrame();
+    outputs[id] = MakeFrame();
+    Draw(&inputs[id], id);
+    // The copy must not depend on the input's padding.
+    for (int row = 0; row < kHeight * 3 / 2; ++row) {
+      memset(Row(&inputs[id], row) + kWidth, 0, kStride - kWidth);
+    }
+    Expect(BindFrame(node, "frame_in", id, &inputs[id]), "input is bound");
+    Expect(BindFrame(node, "frame_out", id, &outputs[id]), "output is bound");
+  }
+  for (int id = 0; id < kNumFrames; ++id) {
+    struct Frame result = {0};
+    CallProcessFrame(node, id);
+    Expect(IsCopyWithoutPadding(&outputs[id], &inputs[id]),
+           "the output shows the input, and its padding is untouched");
+    Expect(GetFrame(node, "frame_out", id, &result) &&
+               result.base_ptr[0] == outputs[id].base_ptr[0],
+           "the host gets its own output back");
+  }
+  Destroy(node);
+  for (int id = 0; id < kNumFrames; ++id) {
+    free(inputs[id].base_ptr[0]);
+    free(outputs[id].base_ptr[0]);
+  }
+}
+
+static void TestRefusesNonsense(void) {
+  struct Frame frame = {0};
+  float data = 0;
+  void* const node = Create(1);
+
+  ExpectRefused(Create(0) == NULL,
+                "Unrecognized node_type in QuillNodeCreate!");
+  Expect(InitStatic(1) == 0, "type 1 has nothing to prepare");
+  Destroy(NULL);
+  ExpectRefused(1, "QuillNodeDestroy called with a null node ptr!");
+  ExpectRefused(!BindFrame(NULL, "frame_in", 0, &frame),
+                "QuillNodeBindFrame called with a null node ptr!");
+
+  ExpectRefused(!Send(node, 18, 2, 1, 0, 0, NULL),
+                "SendDataToQuillNode called with a null data ptr!");
+  ExpectRefused(!Send(node, 5, 4, 1, 0, 0, &data),
+                "HALSendDataToQuillNode received unexpected metadata: "
+                "noise_profile");
+  ExpectRefused(!Receive(node, 67, 2, 1, 0, 0, &data),
+                "HALReceiveDataFromQuillNode received unknown tag_id 67!");
+
+  ExpectRefused(!SetProperty(node, NULL, 2, 1, 0, &data),
+                "HALSetProperty has received nullptr property_name!");
+  ExpectRefused(!GetProperty(node, "gain", 2, 1, 0, &data),
+                "HALGetProperty received unknown property_name = gain!");
+  ExpectRefused(!SetProperty(node, "frame_in", 77, 1, 0, &data),
+                "Call ArrayStaticCastCopy with imcompatible types: 77 vs. 9");
+
+  ExpectRefused(!BindFrame(node, NULL, 0, &frame),
+                "HALBindFrame has received nullptr port_name!");
+  ExpectRefused(!BindFrame(node, "frame_in", 0, NULL),
+                "HALBindFrame has received nullptr frame!");
+  ExpectRefused(!GetFrame(node, "frame", 0, &frame),
+                "HALGetFrame received unknown port_name = frame!");
+  Destroy(node);
+}
+
+int main(int argc, char** argv) {
+  if (argc != 2) {
+    fprintf(stderr, "usage: %s path/to/libzenv_quillrun.so\n", argv[0]);
+    return 2;
+  }
+  Load(argv[1]);
+  TestCopiesFrames();
+  TestRefusesNonsense();
+  printf("%d failures\n", failures);
+  return failures != 0;
+}
