@@ -176,6 +176,13 @@ bool RunGeneralTransformations(GraphTransformer* transformer) {
                             NewMergePaddingWithDepthwiseConvolution().get());
 }
 
+util::Status SimplifyGraph(Model* graph) {
+  NullTransformationReporter reporter;
+  GraphTransformer transformer(graph, &reporter);
+  if (RunGeneralTransformations(&transformer)) return util::OkStatus();
+  return util::InternalError("Graph general transformations failed");
+}
+
 std::unique_ptr<SequenceTransformation> NewRemoveDegenerateUpsampling() {
   return std::make_unique<RemoveOperation>(
       [](const Model& graph, const Node& node) {

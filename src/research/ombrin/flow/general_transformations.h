@@ -4,12 +4,17 @@
 #include <memory>
 
 #include "research/ombrin/flow/graph_transformer.h"
+#include "research/ombrin/flow/model.h"
+#include "util/task/status.h"
 
 // Simplifies a freshly imported graph: fewer nodes, the same result.
 namespace research::ombrin::flow {
 
 // All of the following, in this order. False if the graph may be broken.
 [[nodiscard]] bool RunGeneralTransformations(GraphTransformer* transformer);
+
+// The same for those who want no reports.
+util::Status SimplifyGraph(Model* graph);
 
 // Operations that hand on their only input as it is.
 std::unique_ptr<SequenceTransformation> NewRemoveDegenerateUpsampling();

@@ -33,9 +33,7 @@ class GeneralTransformationsTest : public testing::Test {
   }
 
   std::string Simplified() {
-    NullTransformationReporter reporter;
-    GraphTransformer transformer(&graph_, &reporter);
-    EXPECT_TRUE(RunGeneralTransformations(&transformer));
+    EXPECT_TRUE(SimplifyGraph(&graph_).ok());
     return TextOf(graph_);
   }
 
@@ -99,8 +97,7 @@ TEST_F(GeneralTransformationsTest, ConcatWithZerosIsPadding) {
                  c.first ? std::vector<ValueId>{zeros, input}
                          : std::vector<ValueId>{input, zeros},
                  kShape, &graph);
-    GraphTransformer transformer(&graph, nullptr);
-    ASSERT_TRUE(RunGeneralTransformations(&transformer));
+    ASSERT_TRUE(SimplifyGraph(&graph).ok());
     ASSERT_EQ(TextOf(graph), "pad(0)=2");
     const auto& pad = graph.Nodes()[0]->operation.As<PadAttributes>();
     EXPECT_EQ(pad.prepended, c.prepended);

@@ -3,6 +3,7 @@
 
 #include <array>
 #include <cstdint>
+#include <ostream>
 #include <string>
 #include <vector>
 
@@ -150,6 +151,12 @@ std::string ToString(const StrongShape<layout>& shape) {
     any_shape.dimensions.push_back(shape.*dimension.size);
   }
   return ToString(any_shape);
+}
+
+template <Layout layout>
+std::ostream& operator<<(std::ostream& stream,
+                         const StrongShape<layout>& shape) {
+  return stream << ToString(shape);
 }
 
 template <Layout layout>
