@@ -30,6 +30,10 @@ int32_t PooledSize(int32_t size, int32_t window, int32_t padding,
   return stride == 0 ? -1 : (size - window + padding) / stride + 1;
 }
 
+int32_t UnpooledSize(int32_t size, int32_t padding, int32_t stride) {
+  return static_cast<int32_t>(int64_t{stride} * size - padding);
+}
+
 }  // namespace
 
 std::string ToString(OperationType type) {
@@ -69,8 +73,8 @@ BHWC CalculateOutputShape(const BHWC& input, const Pooling2DAttributes& attr) {
   const HW padding = {attr.padding.prepended.h + attr.padding.appended.h,
                       attr.padding.prepended.w + attr.padding.appended.w};
   if (attr.type == PoolingType::kMaxBackward) {
-    return {input.b, attr.strides.h * input.h - padding.h,
-            attr.strides.w * input.w - padding.w, input.c};
+    return {input.b, UnpooledSize(input.h, padding.h, attr.strides.h),
+            UnpooledSize(input.w, padding.w, attr.strides.w), input.c};
   }
   return {
       input.b, PooledSize(input.h, attr.kernel.h, padding.h, attr.strides.h),

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "absl/strings/str_cat.h"
+#include "absl/strings/string_view.h"
 #include "research/ombrin/tool/tflite_operators.h"
 #include "util/task/status_builder.h"
 
@@ -76,6 +77,18 @@ util::Status ReadOperands(TfLiteNodeReader* reader, NodeId node,
                                      constant);
 }
 
+util::Status ConsumeSummands(TfLiteNodeReader* reader, NodeId node) {
+  for (int32_t i = 0; i < reader->InputCount(); ++i) {
+    const util::Status status = reader->ConsumeInput(node, i);
+    if (status.ok()) continue;
+    if (reader->InputCount() == 2) return status;
+    return util::InvalidArgumentError(
+        "Broadcast Add should accept 2 inputs, one input tensor and "
+        "broadcasted tensor");
+  }
+  return util::OkStatus();
+}
+
 util::Status ParseAdd(TfLiteNodeReader* reader, Model* graph) {
   Node* const node = AddNode(graph, OperationType::kAdd);
   RETURN_IF_ERROR(reader->ProduceOutputs(node->id));
@@ -85,15 +98,7 @@ util::Status ParseAdd(TfLiteNodeReader* reader, Model* graph) {
     RETURN_IF_ERROR(ReadOperands(reader, node->id, &constant));
     attr.param = std::move(constant);
   } else {
-    for (int32_t i = 0; i < reader->InputCount(); ++i) {
-      const util::Status status = reader->ConsumeInput(node->id, i);
-      if (!status.ok() && reader->InputCount() != 2) {
-        return util::InvalidArgumentError(
-            "Broadcast Add should accept 2 inputs, one input tensor and "
-            "broadcasted tensor");
-      }
-      RETURN_IF_ERROR(status);
-    }
+    RETURN_IF_ERROR(ConsumeSummands(reader, node->id));
   }
   node->operation.attributes = std::move(attr);
   const auto tf_options = reader->BuiltinOptions<TfLiteArithmeticOptions>();
@@ -123,6 +128,19 @@ util::Status ParseAveragePooling(TfLiteNodeReader* reader, Model* graph) {
   return FuseActivation(tf_options->activation, graph, node->id);
 }
 
+// TensorFlow Lite knows neither the shapes that custom operators give nor what
+// makes sense in their options.
+util::Status SetPooledShape(const BHWC& input,
+                            const flow::Pooling2DAttributes& attr,
+                            Value* output) {
+  const BHWC shape = CalculateOutputShape(input, attr);
+  if (shape.h < 1 || shape.w < 1) {
+    return util::InvalidArgumentError("Pooling leaves nothing of its input.");
+  }
+  output->tensor.shape = shape;
+  return util::OkStatus();
+}
+
 // One node finds where the maxima are, another one gets them from there.
 util::Status LinkMaxPooling(
     const std::optional<TfLitePool2DOptions>& tf_options, Node* finder,
@@ -137,8 +155,7 @@ util::Status LinkMaxPooling(
   const flow::Pooling2DAttributes attr =
       ReadPooling(*tf_options, PoolingType::kMaxIndices, shape);
   finder->operation.attributes = attr;
-  // TensorFlow Lite does not know the shapes that custom operators give.
-  output->tensor.shape = CalculateOutputShape(shape, attr);
+  RETURN_IF_ERROR(SetPooledShape(shape, attr, output));
   indices->tensor = {absl::StrCat(output->tensor.name, "_Indices"),
                      output->tensor.shape};
   return FuseActivation(tf_options->activation, graph, getter->id);
@@ -190,7 +207,7 @@ util::Status ParseMaxUnpooling(TfLiteNodeReader* reader, Model* graph) {
       ReadPooling(*tf_options, PoolingType::kMaxBackward, output->tensor.shape);
   if (!PoolsTo(output->tensor.shape, attr, shape)) {
     attr = ReadPooling(*tf_options, PoolingType::kMaxBackward, shape);
-    output->tensor.shape = CalculateOutputShape(shape, attr);
+    RETURN_IF_ERROR(SetPooledShape(shape, attr, output));
   }
   node->operation.attributes = attr;
   return util::OkStatus();

@@ -1,6 +1,8 @@
 #include "research/ombrin/tool/tfl2model.h"
 
+#include <optional>
 #include <string>
+#include <variant>
 #include <vector>
 
 #include "base/log_capture.h"
@@ -404,6 +406,14 @@ constexpr RefusedCase kRefusedCases[] = {
                                  {output, indices}, int32_t{1});
      },
      "tf_options"},
+    {"WindowThatNothingFills",
+     [](TfLiteModelWriter* writer, int input, int output) {
+       const int indices = writer->AddTensor("indices", {1, 4, 4, 2});
+       writer->AddCustomOperator(
+           kMaxPoolingWithArgmax2D, {input}, {output, indices},
+           TfLitePool2DOptions{kTfLitePaddingValid, 1, 1, 5, 5});
+     },
+     "Pooling leaves nothing of its input."},
     {"StrideOfZero",
      [](TfLiteModelWriter* writer, int input, int output) {
        const int weights =
