@@ -1,0 +1,1 @@
+#include "wireless/android/camera/eis/lib_eis/frame_records.h"

@@ -1,0 +1,283 @@
+#include "wireless/android/camera/eis/lib_eis/gyro.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/check.h"
+#include "base/log.h"
+#include "base/vlog.h"
+
+namespace wireless_android_camera {
+namespace eis {
+namespace {
+
+using common::HomographyTransform;
+using common::Vector2_32f;
+using common::Vector3_32f;
+
+constexpr int64_t kAveragingNs = 1000000000;
+constexpr float kSecondsPerNanosecond = 1e-9f;
+constexpr float kShortestAxis = 1e-6f;
+
+float Length(const Vector3_32f& v) {
+  return std::sqrt(v.x() * v.x() + v.y() * v.y() + v.z() * v.z());
+}
+
+Vector3_32f AngularVelocity(const GyroSample& sample) {
+  return {sample.x, sample.y, sample.z};
+}
+
+Quaternion AngularVelocityToQuaternion(const Vector3_32f& velocity,
+                                       float seconds) {
+  const float speed = Length(velocity);
+  const Vector3_32f axis =
+      speed < kShortestAxis ? Vector3_32f{1, 0, 0} : velocity / speed;
+  Quaternion rotation;
+  AxisAngleToQuaternion(axis, speed * seconds, &rotation);
+  return rotation;
+}
+
+// The orientation at a sample's time, from the one before it.
+Quaternion Integrate(const GyroSample& previous, const Vector3_32f& velocity,
+                     int64_t timestamp_ns) {
+  const float seconds = NanosecondsBetween(previous.timestamp, timestamp_ns) *
+                        kSecondsPerNanosecond;
+  return Normalized(QuaternionMultiply(
+      AngularVelocityToQuaternion(velocity, seconds), previous.rotation));
+}
+
+int IndexAtOrAfter(const common::RingBuffer<GyroSample>& buffer,
+                   int64_t timestamp_ns) {
+  GyroSample key;
+  key.timestamp = timestamp_ns;
+  return buffer.LowerBound(key, 0, std::max(buffer.Size() - 1, 0));
+}
+
+Quaternion RotationAt(const common::RingBuffer<GyroSample>& buffer,
+                      int64_t timestamp_ns) {
+  const int end = IndexAtOrAfter(buffer, timestamp_ns);
+  const GyroSample& later = buffer.At(end);
+  if (later.timestamp == timestamp_ns) return later.rotation;
+  if (end == 0) {
+    LOG(ERROR) << "SlerpWithRange got invalid start/end index: " << end - 1
+               << ", " << end;
+    return later.rotation;
+  }
+  const GyroSample& earlier = buffer.At(end - 1);
+  const float t = NanosecondsBetween(earlier.timestamp, timestamp_ns) /
+                  NanosecondsBetween(earlier.timestamp, later.timestamp);
+  return Slerp(earlier.rotation, later.rotation, t, later.rotation);
+}
+
+}  // namespace
+
+void MapGyroAxes(GyroSample* sample, int camera_id) {
+  const bool mirrored = camera_id == 1 || camera_id == 2;
+  if (camera_id < 0 || camera_id > 2) {
+    LOG(ERROR) << "No gyro mapping method for camera " << camera_id;
+  }
+  const float sign = mirrored ? -1.0f : 1.0f;
+  const Vector3_32f velocity = AngularVelocity(*sample);
+  sample->x = velocity.y() * sign;
+  sample->y = velocity.x();
+  sample->z = velocity.z() * sign;
+}
+
+GyroQueue::GyroQueue(int capacity)
+    : gyro_buffer_(capacity), decomposed_buffer_(capacity) {}
+
+bool GyroQueue::ProcessAndEnqueGyro(const GyroSample& sample,
+                                    int64_t lookahead_ns) {
+  GyroSample integrated = sample;
+  integrated.rotation = Quaternion();
+  const bool first = gyro_buffer_.Size() == 0;
+  // No clock runs below 0, where also differences could overflow.
+  const int64_t last_ns = first ? -1 : gyro_buffer_.Back().timestamp;
+  if (sample.timestamp <= last_ns) {
+    LOG(ERROR) << "GyroQueue::ProcessAndEnqueGyro(): gyro sample timestamp "
+               << sample.timestamp << " is less than or equal to last one "
+               << last_ns << " in queue";
+    return false;
+  }
+  if (first) {
+    gyro_buffer_.Push(integrated);
+    if (lookahead_ns == 0) decomposed_buffer_.Push(integrated);
+    first_timestamp_ns_ = sample.timestamp;
+    clock_.Advance(sample.timestamp);
+    return true;
+  }
+  integrated.rotation =
+      Integrate(gyro_buffer_.Back(), AngularVelocity(sample), sample.timestamp);
+
+  const Vector3_32f mean_axis = UpdateMeanAxis();
+  if (lookahead_ns == 0) {
+    Decompose(sample, mean_axis);
+  } else if (lookahead_timestamp_ns_ == -1) {
+    lookahead_timestamp_ns_ = sample.timestamp;
+    GyroSample start = sample;
+    start.rotation = Quaternion();
+    decomposed_buffer_.Push(start);
+  } else if (!DecomposeUpTo(sample.timestamp, lookahead_ns, mean_axis)) {
+    return false;
+  }
+  gyro_buffer_.Push(integrated);
+  clock_.Advance(sample.timestamp);
+  return true;
+}
+
+Vector3_32f GyroQueue::UpdateMeanAxis() {
+  const GyroSample& last = gyro_buffer_.Back();
+  average_sum_ += AngularVelocity(last).Cast<double>();
+  ++average_count_;
+  if (average_start_ns_ == -1) {
+    average_start_ns_ = last.timestamp;
+  } else if (last.timestamp - average_start_ns_ > kAveragingNs) {
+    const int oldest = IndexAtOrAfter(gyro_buffer_, average_start_ns_);
+    if (gyro_buffer_.At(oldest).timestamp != average_start_ns_) {
+      LOG(ERROR) << "Can't find valid gyro data for running avg";
+    } else {
+      average_sum_ -= AngularVelocity(gyro_buffer_.At(oldest)).Cast<double>();
+      --average_count_;
+      const int next = std::min(oldest + 1, gyro_buffer_.Size() - 1);
+      average_start_ns_ = gyro_buffer_.At(next).timestamp;
+    }
+  }
+  if (average_count_ < 1) return Vector3_32f::Zero();
+  const Vector3_32f average =
+      (average_sum_ / static_cast<double>(average_count_)).Cast<float>();
+  const float length = Length(average);
+  return length > kShortestAxis ? average / length : Vector3_32f::Zero();
+}
+
+bool GyroQueue::DecomposeUpTo(int64_t timestamp_ns, int64_t lookahead_ns,
+                              const Vector3_32f& mean_axis) {
+  if (timestamp_ns - lookahead_timestamp_ns_ < lookahead_ns) return true;
+  int next = IndexAtOrAfter(gyro_buffer_, lookahead_timestamp_ns_);
+  if (next >= gyro_buffer_.Size() ||
+      gyro_buffer_.At(next).timestamp != lookahead_timestamp_ns_) {
+    LOG(ERROR) << "Can't find valid gyro data for caluclating decomposed data "
+                  "in lookahead mode";
+    return false;
+  }
+  while (timestamp_ns - lookahead_timestamp_ns_ >= lookahead_ns) {
+    Decompose(gyro_buffer_.At(next), mean_axis);
+    ++next;
+    if (next == gyro_buffer_.Size()) {
+      lookahead_timestamp_ns_ = timestamp_ns;
+      break;
+    }
+    lookahead_timestamp_ns_ = gyro_buffer_.At(next).timestamp;
+  }
+  return true;
+}
+
+void GyroQueue::Decompose(const GyroSample& sample,
+                          const Vector3_32f& mean_axis) {
+  const Vector3_32f velocity = AngularVelocity(sample);
+  const float along = velocity.x() * mean_axis.x() +
+                      velocity.y() * mean_axis.y() +
+                      velocity.z() * mean_axis.z();
+  const Vector3_32f part = mean_axis * along;
+  decomposed_buffer_.Push(
+      {part.x(), part.y(), part.z(), sample.timestamp,
+       Integrate(decomposed_buffer_.Back(), part, sample.timestamp)});
+}
+
+bool GyroQueue::BlockTillTimeWithTimeout(int64_t timestamp_ns,
+                                         int64_t timeout_ms) {
+  if (clock_.WaitUntil(timestamp_ns, timeout_ms)) return true;
+  LOG(INFO) << "GyroQueue::BlockTillTimeWithTimeout(): timeout in "
+            << timeout_ms << " milliseconds";
+  return false;
+}
+
+bool GyroQueue::IsTimestampValid(int64_t timestamp_ns,
+                                 bool need_decomposed) const {
+  if (timestamp_ns < 0) {
+    VLOG(2) << "timestamp must be non-negative.";
+    return false;
+  }
+  if (gyro_buffer_.Size() == 0) {
+    VLOG(2) << "no gyro data has been enqued yet.";
+    return false;
+  }
+  const bool covered = gyro_buffer_.At(0).timestamp <= timestamp_ns &&
+                       timestamp_ns <= gyro_buffer_.Back().timestamp;
+  const bool decomposed = decomposed_buffer_.Size() > 0 &&
+                          decomposed_buffer_.Back().timestamp >= timestamp_ns;
+  if (covered && (decomposed || !need_decomposed)) return true;
+  VLOG(2) << "timestamp " << timestamp_ns
+          << " ns is not in the range of buffer";
+  return false;
+}
+
+bool GyroQueue::GetQuaternion(int64_t timestamp_ns, Quaternion* rotation,
+                              Quaternion* decomposed_rotation) const {
+  if (!IsTimestampValid(timestamp_ns, decomposed_rotation != nullptr)) {
+    if (first_timestamp_ns_ != -1 && first_timestamp_ns_ <= timestamp_ns) {
+      LOG(ERROR) << "timestamp " << timestamp_ns << " invalid";
+    }
+    return false;
+  }
+  *rotation = RotationAt(gyro_buffer_, timestamp_ns);
+  if (decomposed_rotation != nullptr) {
+    *decomposed_rotation = RotationAt(decomposed_buffer_, timestamp_ns);
+  }
+  return true;
+}
+
+bool GyroQueue::GetRelativeRotation(int64_t from_ns, int64_t to_ns,
+                                    Quaternion* rotation) const {
+  Quaternion from, to;
+  if (!GetQuaternion(from_ns, &from, nullptr) ||
+      !GetQuaternion(to_ns, &to, nullptr)) {
+    return false;
+  }
+  *rotation = QuaternionMultiply(to, QuaternionInverse(from));
+  return true;
+}
+
+bool GyroQueue::GetProjectionMatrix(
+    int64_t timestamp_ns, float focal_length,
+    const Vector2_32f& principal_point,
+    HomographyTransform* projection_matrix) const {
+  CHECK(projection_matrix != nullptr);
+  HomographyTransform intrinsic;
+  if (!intrinsic.Set({focal_length, 0, principal_point.x(),  //
+                      0, focal_length, principal_point.y(),  //
+                      0, 0, 1})) {
+    LOG(ERROR) << "error setting intrinsic_mat";
+    return false;
+  }
+  Quaternion orientation;
+  if (!GetQuaternion(timestamp_ns, &orientation, nullptr)) {
+    LOG(ERROR) << "error getting quat at time " << timestamp_ns;
+    return false;
+  }
+  float rotation[9];
+  QuaternionToRotationMatrix(orientation, rotation);
+  if (!projection_matrix->Set(rotation)) {
+    LOG(ERROR) << "error setting projection_matrix";
+    return false;
+  }
+  projection_matrix->PreMultiply(intrinsic);
+  return true;
+}
+
+std::vector<GyroSample> GyroQueue::GetSamplesInRange(int64_t begin_ns,
+                                                     int64_t end_ns) const {
+  std::vector<GyroSample> samples;
+  if (begin_ns >= end_ns) return samples;
+  if (gyro_buffer_.Size() == 0) {
+    LOG(ERROR) << "gyro buffer is empty.";
+    return samples;
+  }
+  for (int i = IndexAtOrAfter(gyro_buffer_, begin_ns);
+       i < gyro_buffer_.Size() && gyro_buffer_.At(i).timestamp < end_ns; ++i) {
+    samples.push_back(gyro_buffer_.At(i));
+  }
+  return samples;
+}
+
+}  // namespace eis
+}  // namespace wireless_android_camera
