@@ -36,5 +36,15 @@ std::optional<Frame420> Frame420::FromQuillFrame(const QuillFrame& frame) {
                     frame.height[0], frame.stride[0], frame.stride[1] / 2);
 }
 
+bool Frame420::CopyTo(Frame420* other) const {
+  if (y.Size() != other->y.Size() || uv.Size() != other->uv.Size()) {
+    LOG(ERROR) << "Cannot copy a frame of " << y.Size() << " pixels to one of "
+               << other->y.Size() << ".";
+    return false;
+  }
+  return (y.data == other->y.data || y.CopyTo(&other->y)) &&
+         (uv.data == other->uv.data || uv.CopyTo(&other->uv));
+}
+
 }  // namespace common
 }  // namespace wireless_android_camera

@@ -26,6 +26,10 @@ struct Frame420 {
   // The same for a record's planes 0 and 1.
   static std::optional<Frame420> FromQuillFrame(const QuillFrame& frame);
 
+  // Copies the pixels, unless both frames look into the same memory. False,
+  // with the reason in the log, for a frame of another size.
+  bool CopyTo(Frame420* other) const;
+
   Plane<uint8_t, 1> y;
   Plane<uint8_t, 2> uv;  // Half as wide and high.
 };

@@ -29,6 +29,34 @@ TEST(Frame420Test, ViewsThePlanesOfARecord) {
   EXPECT_EQ(frame->uv.Row(1), pixels.data() + 2048 * 1081);
 }
 
+// A frame that owns its pixels.
+Frame420 MakeFrame(int32_t width, int32_t height, uint8_t value) {
+  Frame420 frame{{width, height}, {width / 2, height / 2}};
+  frame.y.Fill(value);
+  frame.uv.Fill(value);
+  return frame;
+}
+
+TEST(Frame420Test, CopiesPixelsIntoTheOtherFramesMemory) {
+  const Frame420 from = MakeFrame(4, 2, 9);
+  Frame420 to = MakeFrame(4, 2, 0);
+  const uint8_t* const memory = to.y.data;
+  EXPECT_TRUE(from.CopyTo(&to));
+  EXPECT_EQ(to.y.data, memory);
+  EXPECT_EQ(to.y.At(3, 1), 9);
+  EXPECT_EQ(to.uv.At(1, 0)[1], 9);
+}
+
+TEST(Frame420Test, RefusesToCopyToAnotherSize) {
+  Frame420 to = MakeFrame(4, 4, 0);
+  const base::LogCapture log;
+  EXPECT_FALSE(MakeFrame(4, 2, 9).CopyTo(&to));
+  EXPECT_EQ(to.y.At(0, 0), 0);
+  EXPECT_THAT(log.Errors(),
+              ElementsAre("Cannot copy a frame of (4, 2) pixels to one of "
+                          "(4, 4)."));
+}
+
 struct BadFrameCase {
   const char* name;
   int32_t width, height, stride_y, stride_uv;

@@ -21,14 +21,8 @@ void CopyPixels(const QuillFrame& from, const QuillFrame& to) {
   const std::optional<Frame420> input = Frame420::FromQuillFrame(from);
   std::optional<Frame420> output = Frame420::FromQuillFrame(to);
   if (!input || !output) return;
-  if (input->y.Size() != output->y.Size()) {
-    LOG(ERROR) << "Cannot copy a frame of " << input->y.Size()
-               << " pixels to one of " << output->y.Size() << ".";
-    return;
-  }
   aion::Invalidate(from.base_ptr[0]);
-  if (input->y.CopyTo(&output->y)) input->uv.CopyTo(&output->uv);
-  aion::Flush(to.base_ptr[0]);
+  if (input->CopyTo(&*output)) aion::Flush(to.base_ptr[0]);
 }
 
 }  // namespace
