@@ -27,16 +27,6 @@ Vector3_32f AngularVelocity(const GyroSample& sample) {
   return {sample.x, sample.y, sample.z};
 }
 
-Quaternion AngularVelocityToQuaternion(const Vector3_32f& velocity,
-                                       float seconds) {
-  const float speed = Length(velocity);
-  const Vector3_32f axis =
-      speed < kShortestAxis ? Vector3_32f{1, 0, 0} : velocity / speed;
-  Quaternion rotation;
-  AxisAngleToQuaternion(axis, speed * seconds, &rotation);
-  return rotation;
-}
-
 // The orientation at a sample's time, from the one before it.
 Quaternion Integrate(const GyroSample& previous, const Vector3_32f& velocity,
                      int64_t timestamp_ns) {
@@ -70,6 +60,16 @@ Quaternion RotationAt(const common::RingBuffer<GyroSample>& buffer,
 }
 
 }  // namespace
+
+Quaternion AngularVelocityToQuaternion(const Vector3_32f& velocity,
+                                       float seconds) {
+  const float speed = Length(velocity);
+  const Vector3_32f axis =
+      speed < kShortestAxis ? Vector3_32f{1, 0, 0} : velocity / speed;
+  Quaternion rotation;
+  AxisAngleToQuaternion(axis, speed * seconds, &rotation);
+  return rotation;
+}
 
 void MapGyroAxes(GyroSample* sample, int camera_id) {
   const bool mirrored = camera_id == 1 || camera_id == 2;
@@ -214,7 +214,7 @@ bool GyroQueue::IsTimestampValid(int64_t timestamp_ns,
 bool GyroQueue::GetQuaternion(int64_t timestamp_ns, Quaternion* rotation,
                               Quaternion* decomposed_rotation) const {
   if (!IsTimestampValid(timestamp_ns, decomposed_rotation != nullptr)) {
-    if (first_timestamp_ns_ != -1 && first_timestamp_ns_ <= timestamp_ns) {
+    if (HasStartedBy(timestamp_ns)) {
       LOG(ERROR) << "timestamp " << timestamp_ns << " invalid";
     }
     return false;

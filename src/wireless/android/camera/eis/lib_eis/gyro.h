@@ -24,6 +24,10 @@ struct GyroSample {
   Quaternion rotation;
 };
 
+// The rotation that an angular velocity causes in a time.
+Quaternion AngularVelocityToQuaternion(const common::Vector3_32f& velocity,
+                                       float seconds);
+
 // Rewrites the angular velocity from the sensor's axes to those of a camera.
 void MapGyroAxes(GyroSample* sample, int camera_id);
 
@@ -52,6 +56,12 @@ class GyroQueue {
 
   // Waits for a sample at or after the timestamp.
   bool BlockTillTimeWithTimeout(int64_t timestamp_ns, int64_t timeout_ms);
+
+  // Whether a first sample came, at or before the timestamp. It may be
+  // forgotten by now.
+  bool HasStartedBy(int64_t timestamp_ns) const {
+    return first_timestamp_ns_ != -1 && first_timestamp_ns_ <= timestamp_ns;
+  }
 
   bool IsTimestampValid(int64_t timestamp_ns, bool need_decomposed) const;
 

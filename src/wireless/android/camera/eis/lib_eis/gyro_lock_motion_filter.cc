@@ -31,7 +31,8 @@ bool GyroLockMotionFilter::Filter(const FrameMetadata& metadata,
                                   VertexGrid* mesh) {
   CHECK(compensation_transform != nullptr);
   const Frame frame = {metadata, gyro_queue, lens_offset_queue};
-  if (metadata.frame_index == 0) {
+  if (!has_reference_) {
+    has_reference_ = true;
     if (!SetReference(frame)) return false;
     compensation_transform->SetIdentity();
   } else if (!LockCenter(frame, compensation_transform)) {
@@ -48,7 +49,8 @@ bool GyroLockMotionFilter::SetReference(const Frame& frame) {
   const int64_t wanted = params_.gyro_lock_timestamp_ns;
   if (wanted >= 0) {
     if (frame.gyro_queue.IsTimestampValid(wanted, false)) {
-      gyro_timestamp_ns = lens_timestamp_ns = wanted;
+      lens_timestamp_ns += wanted - gyro_timestamp_ns;
+      gyro_timestamp_ns = wanted;
     } else {
       LOG(ERROR) << "Invalid gyro-lock timestamp specified: " << wanted
                  << ". Reverting to first frame.";

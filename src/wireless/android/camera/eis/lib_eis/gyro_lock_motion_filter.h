@@ -28,8 +28,8 @@ class GyroLockMotionFilter {
 
   // Writes the transform, in normalised coordinates, that suits the centre of
   // the frame, and the warp of the whole frame; `mesh` may be null. False if
-  // samples are missing. The frame with index 0 sets the reference: without its
-  // samples, the view of a camera that never turned.
+  // samples are missing. If it is the first frame that misses them, the
+  // reference is a camera that never turned.
   bool Filter(const FrameMetadata& metadata, const GyroQueue& gyro_queue,
               const LensOffsetQueue& lens_offset_queue,
               common::HomographyTransform* compensation_transform,
@@ -62,6 +62,7 @@ class GyroLockMotionFilter {
   const MotionFilteringParams params_;
   const common::Vector2_32f principal_point_;
   const float zoom_;
+  bool has_reference_ = false;
   HomographyTransform reference_projection_;
 };
 

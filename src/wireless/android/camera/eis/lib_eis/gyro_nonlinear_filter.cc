@@ -1,0 +1,367 @@
+#include "wireless/android/camera/eis/lib_eis/gyro_nonlinear_filter.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "base/check.h"
+#include "base/log.h"
+#include "wireless/android/camera/common/quad.h"
+#include "wireless/android/camera/eis/lib_eis/motion_detectors.h"
+
+namespace wireless_android_camera {
+namespace eis {
+namespace {
+
+using common::HomographyTransform;
+using common::Rectangle;
+
+constexpr int kPastSmoothing = 3;
+constexpr int kLookaheadSmoothing = 4;
+
+// Fades to the identity at the end of a hold; otherwise a hold repeats.
+constexpr int kFadeWhileHolding = 1;
+// How far a corner may move a frame while fading.
+constexpr float kHoldStep = 0.02f;
+
+FrameBoxes MakeBoxes(int32_t width, int32_t height,
+                     const MotionFilteringParams& params) {
+  const float w = static_cast<float>(width);
+  const float h = static_cast<float>(height);
+  return {Rectangle(w, h, 0),
+          Rectangle(w, h, params.gyro_nonlinear_outer_margin),
+          Rectangle(w, h, params.gyro_nonlinear_inner_margin),
+          Rectangle(w, h, params.gyro_nonlinear_src_box_margin)};
+}
+
+std::unique_ptr<GyroSmoother> MakeSmoother(
+    const MotionFilteringParams& params) {
+  switch (params.method) {
+    case kPastSmoothing:
+      return MakePastSmoother(params);
+    case kLookaheadSmoothing:
+      return MakeLookaheadSmoother(params);
+    default:
+      return nullptr;
+  }
+}
+
+// Hosts send these numbers. Beyond a few seconds they are no camera's, and
+// would keep the loops over a frame's time busy for ever.
+bool HasPlausibleTimes(const FrameMetadata& metadata) {
+  constexpr int64_t kLongestNs = 10000000000;
+  constexpr int64_t kLatestNs = int64_t{1} << 62;
+  const auto within = [](int64_t value, int64_t limit) {
+    return value >= 0 && value <= limit;
+  };
+  return within(metadata.exposure_time_ns, kLongestNs) &&
+         within(metadata.readout_duration_ns, kLongestNs) &&
+         within(metadata.gyro_timestamp_ns, kLatestNs) &&
+         std::abs(metadata.lens_offset_timestamp_ns / 2) <= kLatestNs / 2;
+}
+
+// The `age`th newest frame time; there must be so many.
+int64_t FrameTime(const common::RingBuffer<int64_t>& times_ns, int age) {
+  return times_ns.At(times_ns.Size() - 1 - age);
+}
+
+float FrameRate(const common::RingBuffer<int64_t>& times_ns) {
+  if (times_ns.Size() < 2) return 1;
+  const int64_t interval_ns = FrameTime(times_ns, 0) - FrameTime(times_ns, 1);
+  return interval_ns > 0 ? static_cast<float>(kFrameIntervalNs - 1) /
+                               static_cast<float>(interval_ns)
+                         : 1;
+}
+
+// Each row of the mesh belongs to one of the projections.
+void BuildWarpMesh(const std::vector<HomographyTransform>& real_projections,
+                   const HomographyTransform& virtual_projection,
+                   const common::Vector2_32i& frame_size, VertexGrid* grid) {
+  const float width = static_cast<float>(frame_size.x());
+  const float height = static_cast<float>(frame_size.y());
+  for (uint32_t row = 0; row < grid->num_rows(); ++row) {
+    const HomographyTransform to_output =
+        ComputeRelativeTransform(real_projections[row], virtual_projection);
+    const float y =
+        static_cast<float>(row) / static_cast<float>(grid->num_rows() - 1);
+    for (uint32_t col = 0; col < grid->num_cols(); ++col) {
+      const float x =
+          static_cast<float>(col) / static_cast<float>(grid->num_cols() - 1);
+      const common::Vector3_32f p = to_output.TransformPoint(
+          common::Vector3_32f{x * width, y * height, 1});
+      grid->SetVertex({p.x() / p.z() / width, p.y() / p.z() / height, x, y},
+                      col, row);
+    }
+  }
+}
+
+}  // namespace
+
+GyroNonlinearFilter::GyroNonlinearFilter(int32_t width, int32_t height,
+                                         const MotionFilteringParams& params,
+                                         const CameraInfo& camera_info)
+    : frame_size_{width, height},
+      params_(params),
+      camera_info_(camera_info),
+      zoom_factor_(params.use_zoom_by_cropping_size
+                       ? 1 / (1 - 2 * params.cropping_ratio)
+                       : 1),
+      boxes_(MakeBoxes(width, height, params)),
+      smoother_(MakeSmoother(params)),
+      last_grid_(params.vertex_grid_cols, params.vertex_grid_rows),
+      frame_times_ns_(3) {
+  last_grid_.ResetToIdentity();
+  if (params.cropping_ratio != params.gyro_nonlinear_inner_margin) {
+    LOG(WARNING) << "cropping ratio != inner margin";
+  }
+  if (params.max_num_history_info < params.domain_transform_window_len) {
+    LOG(ERROR) << "domain_transform_window_len: "
+               << params.domain_transform_window_len
+               << " cannot exceed max_num_history_info: "
+               << params.max_num_history_info;
+  }
+}
+
+bool GyroNonlinearFilter::Filter(const FrameMetadata& metadata,
+                                 const GyroQueue& gyro_queue,
+                                 const LensOffsetQueue& lens_queue,
+                                 HomographyTransform* compensation_transform,
+                                 VertexGrid* vertex_grid) {
+  CHECK(compensation_transform != nullptr);
+  if (smoother_ == nullptr) {
+    LOG(ERROR) << "Not implemented for method: " << params_.method;
+    return false;
+  }
+  if (!HasPlausibleTimes(metadata)) {
+    LOG(ERROR) << "Frame with impossible times: begins at "
+               << metadata.gyro_timestamp_ns << " ns, is exposed for "
+               << metadata.exposure_time_ns << " ns and read out in "
+               << metadata.readout_duration_ns << " ns";
+    return HoldOutput(compensation_transform, vertex_grid);
+  }
+  DetectPan(metadata, gyro_queue);
+  frame_times_ns_.Push(metadata.gyro_timestamp_ns);
+  if (hold_count_ > 0 && hold_count_ != hold_length_) {
+    ++hold_count_;
+    return HoldOutput(compensation_transform, vertex_grid);
+  }
+  if (hold_count_ > 0 &&
+      params_.gyro_nonlinear_recovery_method == kFadeWhileHolding) {
+    reinitialize_ = true;
+  }
+
+  const float width = static_cast<float>(frame_size_.x());
+  const HomographyTransform intrinsics = MakeIntrinsicMatrix(
+      width / metadata.focal_ratio, frame_size_, camera_info_);
+  SmootherFrame frame = {
+      &gyro_queue,
+      frame_size_,
+      metadata,
+      FrameRate(frame_times_ns_),
+      &boxes_,
+      vertex_grid == nullptr ? 0 : static_cast<int>(vertex_grid->num_rows()),
+      RollingShutterCamera(&gyro_queue,
+                           params_.use_ois_lens_offset ? &lens_queue : nullptr,
+                           frame_size_, intrinsics, metadata),
+      /*projections=*/{},
+      intrinsics,
+      /*real_intrinsics=*/{},
+      MakeIntrinsicMatrix(width / metadata.lock_focal_ratio, frame_size_,
+                          camera_info_),
+      /*rotation=*/{},
+      /*decomposed_rotation=*/{},
+      raw_rotation_,
+      decomposed_rotation_};
+
+  const bool need_decomposed = params_.method == kLookaheadSmoothing;
+  if (!frame.Projections(frame.camera, frame.mesh_rows, &frame.projections) ||
+      (need_decomposed &&
+       !gyro_queue.IsTimestampValid(frame.middle_ns(), true))) {
+    return StartHold(compensation_transform, vertex_grid);
+  }
+  if (params_.gyro_nonlinear_recovery_method == 0 && hold_count_ > 0) {
+    ReanchorAfterHold(metadata, gyro_queue);
+    smoother_->RecoverSlowly();
+  }
+  hold_count_ = 0;
+
+  if (!gyro_queue.GetQuaternion(frame.middle_ns(), &frame.rotation,
+                                &frame.decomposed_rotation)) {
+    LOG(ERROR) << "Cannot obtain gyro data for current timestamp "
+               << frame.middle_ns();
+    return false;
+  }
+  frame.real_intrinsics =
+      frame.camera.IntrinsicsAt(metadata.readout_duration_ns / 2);
+  raw_rotation_ = frame.rotation;
+  decomposed_rotation_ = frame.decomposed_rotation;
+  smoother_->Observe(frame);
+
+  HomographyTransform compensation;
+  HomographyTransform projection;
+  bool violation = false;
+  if (reinitialize_) {
+    reinitialize_ = false;
+    virtual_camera_.rotation = frame.rotation;
+    virtual_camera_.predicted_rotation = frame.rotation;
+    virtual_camera_.rotation_offset = Quaternion();
+    projection = MakeProjectionMatrix(frame.rotation, frame.virtual_intrinsics);
+  } else {
+    const Quaternion rotation = smoother_->Smooth(frame, &virtual_camera_);
+    projection = MakeProjectionMatrix(rotation, frame.virtual_intrinsics);
+    violation = virtual_camera_.safe_fraction > 1 &&
+                params_.gyro_nonlinear_detect_gs_violation;
+    if (violation) {
+      compensation = last_compensation_;
+    } else if (!ComputeCompensation(frame, projection, &compensation)) {
+      LOG(ERROR) << "Cannot get the compensation transform matrix.";
+      return false;
+    }
+    virtual_camera_.rotation = rotation;
+  }
+
+  if (vertex_grid != nullptr) {
+    if (violation) {
+      *vertex_grid = last_grid_;
+    } else {
+      BuildWarpMesh(frame.projections, projection, frame_size_, vertex_grid);
+    }
+    last_grid_ = *vertex_grid;
+    vertex_grid->ScaleAroundCenter(zoom_factor_);
+  }
+  virtual_camera_.last_real_rotation = frame.rotation;
+  virtual_camera_.previous_panning_probability =
+      virtual_camera_.panning_probability;
+  last_compensation_ = compensation;
+  *compensation_transform = compensation;
+  return Finish(compensation_transform);
+}
+
+void GyroNonlinearFilter::DetectPan(const FrameMetadata& metadata,
+                                    const GyroQueue& gyro_queue) {
+  const bool look_ahead = params_.method == kLookaheadSmoothing;
+  const int64_t window_ns = static_cast<int64_t>(
+      params_.panning_logistic_regression_window_seconds * 1e9f);
+  float collinearity;
+  const float speed = DetectPanning(
+      gyro_queue, params_, metadata.gyro_timestamp_ns,
+      look_ahead ? params_.num_lookahead_frames * kFrameIntervalNs : 0,
+      window_ns, look_ahead ? kFrameIntervalNs - 1 : 0,
+      &virtual_camera_.panning_probability, &collinearity);
+  if (look_ahead &&
+      speed >= params_.lookahead_threshold_to_use_collinearity_for_panning) {
+    virtual_camera_.panning_probability *= collinearity;
+  }
+}
+
+bool GyroNonlinearFilter::StartHold(HomographyTransform* compensation_transform,
+                                    VertexGrid* vertex_grid) {
+  if (hold_count_ == 0) {
+    last_good_timestamp_ =
+        frame_times_ns_.Size() > 1 ? FrameTime(frame_times_ns_, 1) : -1;
+  }
+  if (!last_compensation_.NormalizeBySingularValue()) return false;
+  hold_length_ = ComputeHoldLength();
+  hold_count_ = 1;
+  return HoldOutput(compensation_transform, vertex_grid);
+}
+
+bool GyroNonlinearFilter::HoldOutput(
+    HomographyTransform* compensation_transform, VertexGrid* vertex_grid) {
+  const bool fades =
+      params_.gyro_nonlinear_recovery_method == kFadeWhileHolding;
+  const float faded =
+      fades ? static_cast<float>(hold_count_) / static_cast<float>(hold_length_)
+            : 0;
+  const bool last = hold_count_ == hold_length_;
+  compensation_transform->SetIdentity();
+  compensation_transform->Scale(faded);
+  compensation_transform->AddScaled(last_compensation_, 1 - faded);
+  if (last) last_compensation_ = *compensation_transform;
+  if (!Finish(compensation_transform)) return false;
+
+  if (vertex_grid != nullptr) {
+    for (uint32_t row = 0; row < vertex_grid->num_rows(); ++row) {
+      for (uint32_t col = 0; col < vertex_grid->num_cols(); ++col) {
+        Vertex v = last_grid_.GetVertex(col, row);
+        v.warped_x += faded * (v.grid_x - v.warped_x);
+        v.warped_y += faded * (v.grid_y - v.warped_y);
+        vertex_grid->SetVertex(v, col, row);
+      }
+    }
+    if (last) last_grid_ = *vertex_grid;
+    vertex_grid->ScaleAroundCenter(zoom_factor_);
+  }
+  return true;
+}
+
+int32_t GyroNonlinearFilter::ComputeHoldLength() const {
+  if (params_.gyro_nonlinear_recovery_method == 0) return 1;
+  const common::Quad unit;
+  common::Quad moved;
+  last_compensation_.ToQuad(&moved);
+  float largest = 0;
+  for (int i = 0; i < common::Quad::kNumCorners; ++i) {
+    const common::Vector2_32f way = moved.Corner(i) - unit.Corner(i);
+    largest = std::max(largest, std::hypot(way.x(), way.y()));
+  }
+  // A transform near a singular one throws corners very far.
+  constexpr float kLongestHold = 1000;
+  return static_cast<int32_t>(std::min(largest / kHoldStep + 1, kLongestHold));
+}
+
+// The virtual camera catches up with what the real one did meanwhile.
+void GyroNonlinearFilter::ReanchorAfterHold(const FrameMetadata& metadata,
+                                            const GyroQueue& gyro_queue) {
+  if (frame_times_ns_.Size() < 2 || last_good_timestamp_ < 1) return;
+  const int64_t half_readout_ns = metadata.readout_duration_ns / 2;
+  const int64_t previous_ns = FrameTime(frame_times_ns_, 1) + half_readout_ns;
+  if (!gyro_queue.GetQuaternion(previous_ns,
+                                &virtual_camera_.last_real_rotation, nullptr)) {
+    LOG(ERROR) << "Error getting quat at time " << previous_ns;
+  }
+  const auto rotation_since = [&](int64_t from_ns, Quaternion* rotation) {
+    if (gyro_queue.GetRelativeRotation(from_ns, previous_ns, rotation)) {
+      return true;
+    }
+    LOG(ERROR) << "Error getting rotation between " << from_ns << " and "
+               << previous_ns;
+    return false;
+  };
+  Quaternion missed;
+  if (rotation_since(last_good_timestamp_ + half_readout_ns, &missed)) {
+    virtual_camera_.rotation =
+        QuaternionMultiply(missed, virtual_camera_.rotation);
+  }
+  if (frame_times_ns_.Size() > 2) {
+    rotation_since(FrameTime(frame_times_ns_, 2) + half_readout_ns,
+                   &virtual_camera_.rotation_offset);
+  }
+}
+
+bool GyroNonlinearFilter::ComputeCompensation(
+    const SmootherFrame& frame, const HomographyTransform& projection,
+    HomographyTransform* compensation) const {
+  // With a mesh, the frame's projections are those of the mesh's rows.
+  std::vector<HomographyTransform> edges;
+  if (!frame.camera.EdgeProjections(boxes_.source, &edges)) return false;
+  common::TwoEdgeHomographyFromInverses(boxes_.source, edges[0], edges[1],
+                                        projection, compensation);
+  float values[HomographyTransform::kDimension];
+  for (int i = 0; i < HomographyTransform::kDimension; ++i) {
+    values[i] = (*compensation)[i];
+  }
+  common::HomographyPixelsToNormalized(values, HomographyTransform::kDimension,
+                                       static_cast<float>(frame_size_.x()),
+                                       static_cast<float>(frame_size_.y()));
+  return compensation->Set(values);
+}
+
+bool GyroNonlinearFilter::Finish(
+    HomographyTransform* compensation_transform) const {
+  return compensation_transform->Zoom(zoom_factor_) &&
+         compensation_transform->NormalizeByLastValue();
+}
+
+}  // namespace eis
+}  // namespace wireless_android_camera

@@ -1,0 +1,268 @@
+#include "wireless/android/camera/eis/lib_eis/gyro_nonlinear_filter.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <vector>
+
+#include "base/log_capture.h"
+#include "gmock/gmock.h"
+#include "gtest/gtest.h"
+#include "wireless/android/camera/eis/lib_eis/synthetic_camera.h"
+
+namespace wireless_android_camera {
+namespace eis {
+namespace {
+
+using common::HomographyTransform;
+using Eigen::Vector2d;
+
+constexpr int kFramesAhead = 8;
+
+// Sends a synthetic camera through the filter, its samples as many frames ahead
+// as the look-ahead needs.
+class Stabilized {
+ public:
+  Stabilized(const SyntheticCamera& camera, int parameter_set,
+             int frames_ahead = kFramesAhead)
+      : camera_(camera),
+        params_(GetMotionFilteringParams(parameter_set)),
+        frames_ahead_(frames_ahead),
+        filter_(SyntheticCamera::kWidth, SyntheticCamera::kHeight, params_,
+                CameraInfo()) {}
+
+  void Run(int num_frames) {
+    for (int frame = 0; frame < num_frames; ++frame) {
+      Feed(SyntheticCamera::FrameStartNs(frame + frames_ahead_ + 1));
+      Process(SyntheticCamera::Metadata(frame));
+    }
+  }
+
+  bool Process(const FrameMetadata& metadata) {
+    VertexGrid grid(params_.vertex_grid_cols, params_.vertex_grid_rows);
+    HomographyTransform compensation;
+    const bool ok =
+        filter_.Filter(metadata, gyro_, lens_, &compensation, &grid);
+    grids_.push_back(grid);
+    compensations_.push_back(compensation);
+    return ok;
+  }
+
+  void Feed(int64_t until_ns) {
+    const int64_t lookahead_ns =
+        params_.method == 4 ? params_.num_lookahead_frames * kFrameIntervalNs
+                            : 0;
+    for (; SyntheticCamera::SampleTimeNs(next_sample_) < until_ns;
+         ++next_sample_) {
+      gyro_.ProcessAndEnqueGyro(camera_.Gyro(next_sample_), lookahead_ns);
+      lens_.Enqueue(camera_.LensOffset(next_sample_), {1, 1, 0});
+    }
+  }
+
+  Vector2d Warp(const Vector2d& pixel, int frame) const {
+    const VertexGrid& grid = grids_[frame];
+    const double x =
+        pixel.x() / SyntheticCamera::kWidth * (grid.num_cols() - 1);
+    const double y =
+        pixel.y() / SyntheticCamera::kHeight * (grid.num_rows() - 1);
+    const int col = std::clamp<int>(x, 0, grid.num_cols() - 2);
+    const int row = std::clamp<int>(y, 0, grid.num_rows() - 2);
+    const auto at = [&](int c, int r) {
+      const Vertex v = grid.GetVertex(c, r);
+      return Vector2d(v.warped_x * SyntheticCamera::kWidth,
+                      v.warped_y * SyntheticCamera::kHeight);
+    };
+    const Vector2d top =
+        at(col, row) + (x - col) * (at(col + 1, row) - at(col, row));
+    const Vector2d bottom =
+        at(col, row + 1) +
+        (x - col) * (at(col + 1, row + 1) - at(col, row + 1));
+    return top + (y - row) * (bottom - top);
+  }
+
+  // What is left of the shake.
+  double ShakeLeft(int begin, int end) const {
+    const auto still = [](const Vector2d& pixel, int) { return pixel; };
+    const auto warped = [this](const Vector2d& pixel, int frame) {
+      return Warp(pixel, frame);
+    };
+    return MeasureShake(camera_, warped, begin, end) /
+           MeasureShake(camera_, still, begin, end);
+  }
+
+  const VertexGrid& grid(int frame) const { return grids_[frame]; }
+  const HomographyTransform& compensation(int frame) const {
+    return compensations_[frame];
+  }
+
+ private:
+  const SyntheticCamera& camera_;
+  const MotionFilteringParams params_;
+  const int frames_ahead_;
+  GyroNonlinearFilter filter_;
+  GyroQueue gyro_;
+  LensOffsetQueue lens_;
+  int next_sample_ = 0;
+  std::vector<VertexGrid> grids_;
+  std::vector<HomographyTransform> compensations_;
+};
+
+TEST(SyntheticCameraTest, ShakesAsMuchAsAHand) {
+  const auto still = [](const Vector2d& pixel, int) { return pixel; };
+  EXPECT_NEAR(MeasureShake(SyntheticCamera(), still, 90, 239), 8.42, 0.02);
+}
+
+TEST(GyroNonlinearFilterTest, HandShakeVanishes) {
+  const SyntheticCamera camera;
+  for (const int parameter_set : {8, 9}) {
+    Stabilized stabilized(camera, parameter_set);
+    stabilized.Run(241);
+    EXPECT_LT(stabilized.ShakeLeft(90, 239), 0.02) << parameter_set;
+  }
+}
+
+TEST(GyroNonlinearFilterTest, APanStaysSmooth) {
+  const SyntheticCamera camera(
+      [](double t) { return 20 * std::max(0.0, t - 4); });
+  Stabilized ahead(camera, 8), past(camera, 9);
+  ahead.Run(301);
+  EXPECT_LT(ahead.ShakeLeft(180, 299), 0.08);
+  past.Run(301);
+  EXPECT_LT(past.ShakeLeft(180, 299), 0.25);
+}
+
+TEST(GyroNonlinearFilterTest, AQuickSwingKeepsTheOutputInsideTheFrame) {
+  const SyntheticCamera camera(
+      [](double t) { return 200 * std::clamp(t - 2, 0.0, 0.3); });
+  for (const int parameter_set : {8, 9}) {
+    Stabilized stabilized(camera, parameter_set);
+    stabilized.Run(100);
+    const double w = SyntheticCamera::kWidth, h = SyntheticCamera::kHeight;
+    double outside = 1e9;
+    for (int frame = 30; frame < 100; ++frame) {
+      for (double along = 0; along <= 1; along += 0.02) {
+        for (const Vector2d& border :
+             {Vector2d(0, along * h), Vector2d(w, along * h),
+              Vector2d(along * w, 0), Vector2d(along * w, h)}) {
+          // No part of the frame's border may land in the central 80 %.
+          const Vector2d p = stabilized.Warp(border, frame);
+          outside =
+              std::min(outside, std::max({0.1 * w - p.x(), p.x() - 0.9 * w,
+                                          0.1 * h - p.y(), p.y() - 0.9 * h}));
+        }
+      }
+    }
+    EXPECT_GT(outside, -1) << parameter_set;
+  }
+}
+
+TEST(GyroNonlinearFilterTest, WithoutComingSamplesTheLastAnswerIsHeld) {
+  const SyntheticCamera camera;
+  Stabilized stabilized(camera, 8);
+  stabilized.Run(30);
+  for (int frame = 30; frame < 45; ++frame) {
+    EXPECT_TRUE(stabilized.Process(SyntheticCamera::Metadata(frame)));
+  }
+  std::vector<float> before, held;
+  stabilized.grid(43).GetRawData(&before);
+  stabilized.grid(44).GetRawData(&held);
+  EXPECT_EQ(before, held);
+}
+
+TEST(GyroNonlinearFilterTest, FramesWithImpossibleTimesAreHeldToo) {
+  const SyntheticCamera camera;
+  Stabilized stabilized(camera, 9);
+  stabilized.Run(30);
+  constexpr int64_t kLargest = std::numeric_limits<int64_t>::max();
+  for (int64_t FrameMetadata::*field :
+       {&FrameMetadata::gyro_timestamp_ns, &FrameMetadata::exposure_time_ns,
+        &FrameMetadata::readout_duration_ns,
+        &FrameMetadata::lens_offset_timestamp_ns}) {
+    for (const int64_t value : {kLargest, -kLargest}) {
+      FrameMetadata metadata = SyntheticCamera::Metadata(30);
+      metadata.*field = value;
+      base::LogCapture log;
+      EXPECT_TRUE(stabilized.Process(metadata));
+      EXPECT_EQ(log.Errors().size(), 1u);
+    }
+  }
+}
+
+TEST(GyroNonlinearFilterTest, AStillCameraSeesNoChange) {
+  MotionFilteringParams params = GetMotionFilteringParams(3);
+  GyroNonlinearFilter filter(640, 480, params, CameraInfo());
+  GyroQueue gyro;
+  LensOffsetQueue lens;
+  for (int i = 0; i < 200; ++i) {
+    GyroSample sample;
+    sample.timestamp = i * 5000000;
+    gyro.ProcessAndEnqueGyro(sample, 0);
+  }
+  FrameMetadata metadata;
+  metadata.focal_ratio = metadata.lock_focal_ratio = 1.4f;
+  metadata.crop_window_width = 4032;
+  metadata.crop_window_height = 3024;
+  metadata.readout_duration_ns = 20000000;
+  HomographyTransform compensation;
+  VertexGrid grid(12, 12);
+  for (int frame = 0; frame < 20; ++frame) {
+    metadata.gyro_timestamp_ns = frame * 33333333;
+    ASSERT_TRUE(filter.Filter(metadata, gyro, lens, &compensation, &grid));
+  }
+  // Only the crop of 0.1 a side is made good.
+  EXPECT_FLOAT_EQ(filter.zoom_factor(), 1.25f);
+  const float zoomed[] = {1.25f, 0, 0, 0, 1.25f, 0, 0, 0, 1};
+  for (int i = 0; i < 9; ++i)
+    EXPECT_NEAR(compensation[i], zoomed[i], 1e-4) << i;
+  EXPECT_NEAR(grid.GetVertex(0, 11).warped_x, -0.125f, 1e-4);
+  EXPECT_NEAR(grid.GetVertex(0, 11).warped_y, 1.125f, 1e-4);
+}
+
+TEST(GyroNonlinearFilterTest, AHoldCanFadeToTheIdentity) {
+  MotionFilteringParams params = GetMotionFilteringParams(9);
+  params.gyro_nonlinear_recovery_method = 1;
+  const SyntheticCamera camera(
+      [](double t) { return 200 * std::clamp(t - 0.5, 0.0, 0.3); });
+  GyroNonlinearFilter filter(SyntheticCamera::kWidth, SyntheticCamera::kHeight,
+                             params, CameraInfo());
+  GyroQueue gyro;
+  LensOffsetQueue lens;
+  for (int i = 0; i < 150; ++i) {
+    gyro.ProcessAndEnqueGyro(camera.Gyro(i), 0);
+    lens.Enqueue(camera.LensOffset(i), {1, 1, 0});
+  }
+  const auto distance_from_identity = [](const HomographyTransform& transform) {
+    float sum = 0;
+    for (int i = 0; i < 9; ++i) {
+      sum += std::abs(transform[i] - HomographyTransform()[i]);
+    }
+    return sum;
+  };
+  HomographyTransform compensation;
+  VertexGrid grid(12, 12);
+  std::vector<float> distances;
+  for (int frame = 0; frame < 40; ++frame) {
+    ASSERT_TRUE(filter.Filter(SyntheticCamera::Metadata(frame), gyro, lens,
+                              &compensation, &grid));
+    distances.push_back(distance_from_identity(compensation));
+  }
+  // Samples end during the swing, at about frame 20.
+  EXPECT_GT(distances[19], 0.05f);
+  EXPECT_LT(distances[39], 1e-4f);
+  EXPECT_TRUE(std::is_sorted(distances.rbegin(), distances.rend() - 21));
+}
+
+TEST(GyroNonlinearFilterTest, OtherMethodsAreRefused) {
+  GyroNonlinearFilter filter(640, 480, GetMotionFilteringParams(0),
+                             CameraInfo());
+  base::LogCapture log;
+  HomographyTransform compensation;
+  EXPECT_FALSE(filter.Filter(FrameMetadata(), GyroQueue(), LensOffsetQueue(),
+                             &compensation, nullptr));
+  EXPECT_THAT(log.Errors(),
+              testing::ElementsAre("Not implemented for method: 0"));
+}
+
+}  // namespace
+}  // namespace eis
+}  // namespace wireless_android_camera

@@ -1,0 +1,469 @@
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+#include <utility>
+
+#include "base/log.h"
+#include "wireless/android/camera/eis/lib_eis/gyro_smoother.h"
+#include "wireless/android/camera/eis/lib_eis/motion_detectors.h"
+
+namespace wireless_android_camera {
+namespace eis {
+namespace {
+
+using common::HomographyTransform;
+using common::Vector2_32f;
+using common::Vector3_32f;
+
+// A protrusion this large that has grown this much within a frame interval
+// tells of a bump ahead.
+constexpr float kBumpProtrusion = 0.06f;
+constexpr float kBumpGrowth = 0.04f;
+
+struct Orientation {
+  Quaternion integrated;
+  Quaternion decomposed;
+};
+
+std::optional<Orientation> OrientationAt(const GyroQueue& gyro_queue,
+                                         int64_t time_ns) {
+  Orientation orientation;
+  if (!gyro_queue.IsTimestampValid(time_ns, true) ||
+      !gyro_queue.GetQuaternion(time_ns, &orientation.integrated,
+                                &orientation.decomposed)) {
+    return std::nullopt;
+  }
+  return orientation;
+}
+
+std::optional<Quaternion> IntegratedAt(const GyroQueue& gyro_queue,
+                                       int64_t time_ns) {
+  Quaternion rotation;
+  if (!gyro_queue.IsTimestampValid(time_ns, false) ||
+      !gyro_queue.GetQuaternion(time_ns, &rotation, nullptr)) {
+    return std::nullopt;
+  }
+  return rotation;
+}
+
+// The rotations one after the other, the first one first.
+Quaternion Product(const std::vector<Quaternion>& rotations) {
+  Quaternion product;
+  for (const Quaternion& rotation : rotations) {
+    product = QuaternionMultiply(rotation, product);
+  }
+  return product;
+}
+
+Vector3_32f MeanAxis(const Quaternion& product, size_t count) {
+  Vector3_32f axis;
+  float angle;
+  QuaternionToAxisAngle(
+      SlerpFrom(Quaternion(), product, 1 / static_cast<float>(count)), &axis,
+      &angle);
+  return axis;
+}
+
+// The part of a rotation about an axis.
+Quaternion ProjectOnAxis(const Quaternion& rotation,
+                         const Vector3_32f& direction) {
+  Vector3_32f axis;
+  float angle;
+  QuaternionToAxisAngle(rotation, &axis, &angle);
+  const float cosine = axis.x() * direction.x() + axis.y() * direction.y() +
+                       axis.z() * direction.z();
+  return AngularVelocityToQuaternion(direction * (cosine * angle), 1);
+}
+
+// Half of a Gaussian window, from its middle outwards; the whole sums to 1.
+std::vector<float> GaussianHalfKernel(int window_size, float sigma) {
+  if (window_size < 1 || window_size % 2 == 0) {
+    LOG(FATAL) << "The window size of Gaussian kernel must be a positive odd "
+                  "number.";
+  }
+  if (!(sigma > 0)) {
+    LOG(FATAL) << "The standard deviation of Gaussian kernel must be positive.";
+  }
+  std::vector<float> kernel((window_size - 1) / 2 + 1);
+  float sum = 0;
+  for (size_t k = 0; k < kernel.size(); ++k) {
+    const float distance = static_cast<float>(k);
+    kernel[k] = std::exp(-distance * distance / (2 * sigma * sigma));
+    sum += k == 0 ? kernel[k] : 2 * kernel[k];
+  }
+  for (float& weight : kernel) weight /= sum;
+  return kernel;
+}
+
+float Size(const Vector2_32f& v) { return std::hypot(v.x(), v.y()); }
+
+// The virtual camera keeps to a Gaussian mean of past and coming orientations,
+// the more the output would leave the frame soon.
+class LookaheadSmoother : public GyroSmoother {
+ public:
+  explicit LookaheadSmoother(const MotionFilteringParams& params)
+      : params_(params),
+        num_frames_(params.num_lookahead_frames),
+        wide_kernel_(GaussianHalfKernel(2 * num_frames_ + 1,
+                                        params.lookahead_gauss_sigma)),
+        narrow_kernel_(GaussianHalfKernel(2 * num_frames_ + 1, 1)),
+        damping_(params.lookahead_gyro_nonlinear_slerp_damping_ratio),
+        blur_peaks_(params) {}
+
+  void Observe(const SmootherFrame&) override {}
+  Quaternion Smooth(const SmootherFrame& frame, VirtualCamera* camera) override;
+  void RecoverSlowly() override {
+    recovery_strength_ = params_.starting_stabilization_strength_for_recovery;
+  }
+
+ private:
+  struct Targets {
+    Quaternion wide;
+    Quaternion narrow;
+  };
+  // How far the output would leave the frames ahead if the virtual camera stood
+  // still, and how much it should follow the real one for that.
+  struct Outlook {
+    std::vector<float> protrusions;
+    std::vector<float> weights;
+  };
+
+  Quaternion MeanRotation(const SmootherFrame& frame) const;
+  float UpdateBlurWeight(const SmootherFrame& frame,
+                         const VirtualCamera& camera);
+  float LimitVirtualBlur(const SmootherFrame& frame,
+                         const VirtualCamera& camera, float real_blur,
+                         float weight) const;
+  float UpdateStrength(const SmootherFrame& frame, float strength);
+  Targets FindTargets(const SmootherFrame& frame) const;
+  Outlook LookAhead(const SmootherFrame& frame,
+                    const VirtualCamera& camera) const;
+  float PrepareForBumps(const SmootherFrame& frame, const Outlook& outlook,
+                        const Quaternion& rotation) const;
+  float DampDecrease(float weight);
+
+  const MotionFilteringParams params_;
+  const int num_frames_;  // To look ahead and back.
+  const std::vector<float> wide_kernel_;
+  const std::vector<float> narrow_kernel_;
+
+  // Lower the longer the weight has been falling.
+  float damping_;
+  std::optional<float> previous_weight_;
+
+  MotionBlurPeakDetector blur_peaks_;
+  float blur_weight_ = 0;
+
+  // Back to full strength within about a second after gyro data was missing.
+  float recovery_strength_ = 1;
+};
+
+Quaternion LookaheadSmoother::Smooth(const SmootherFrame& frame,
+                                     VirtualCamera* camera) {
+  const Quaternion predicted =
+      QuaternionMultiply(MeanRotation(frame), camera->rotation);
+  const float blur_weight = params_.motion_blur_smoothness_reduction
+                                ? UpdateBlurWeight(frame, *camera)
+                                : 0;
+  const float strength = UpdateStrength(frame, camera->strength);
+  const Targets targets = FindTargets(frame);
+  const Outlook outlook = LookAhead(frame, *camera);
+  const float urgency = outlook.weights.empty()
+                            ? 0
+                            : std::accumulate(outlook.weights.begin(),
+                                              outlook.weights.end(), 0.0f) /
+                                  static_cast<float>(outlook.weights.size());
+
+  // Far from the border a pan is trusted slowly.
+  float panning = camera->panning_probability;
+  const std::optional<float> before = camera->previous_panning_probability;
+  if (urgency < params_.lookahead_slerp_threshold_for_slow_panning && before &&
+      panning > *before) {
+    const float keep = params_.lookahead_panning_prob_iir_coef_for_slow_panning;
+    panning = (1 - keep) * panning + keep * *before;
+  }
+
+  Quaternion rotation = SlerpFrom(camera->rotation, targets.wide, urgency);
+  rotation = SlerpFrom(rotation, targets.narrow, blur_weight);
+  rotation = SlerpFrom(rotation, predicted, panning);
+
+  const CropProtrusion border = frame.BorderTest(frame.projections);
+  const float safe_fraction = border.FindSafeSlerpFraction(
+      rotation, targets.narrow, frame.virtual_intrinsics,
+      frame.camera_intrinsics);
+  // The prediction follows a pan already.
+  const float ahead = PrepareForBumps(frame, outlook, rotation) *
+                      std::cos(panning * static_cast<float>(M_PI / 2));
+  const float weight =
+      DampDecrease(std::min(1.0f, std::max(safe_fraction, ahead)));
+  rotation = SlerpFrom(rotation, targets.narrow, 1 - (1 - weight) * strength);
+
+  camera->panning_probability = panning;
+  camera->safe_fraction = border.FindSafeSlerpFraction(rotation, frame.rotation,
+                                                       frame.virtual_intrinsics,
+                                                       frame.real_intrinsics);
+  rotation = SlerpFrom(rotation, frame.rotation, camera->safe_fraction);
+  camera->predicted_rotation = rotation;
+  return rotation;
+}
+
+// The mean rotation a frame. Past and coming movement counts as far as it goes
+// on in the same way (a domain transform); coming movement only about the mean
+// axis.
+Quaternion LookaheadSmoother::MeanRotation(const SmootherFrame& frame) const {
+  const auto past_orientation = [&frame](int frames) {
+    return OrientationAt(*frame.gyro_queue,
+                         frame.middle_ns() - frames * kFrameIntervalNs);
+  };
+  const bool use_decomposed = params_.decompose_gyro_to_mean_direction;
+  const auto chosen = [use_decomposed](const Orientation& orientation) {
+    return use_decomposed ? orientation.decomposed : orientation.integrated;
+  };
+
+  std::optional<Orientation> later = past_orientation(1);
+  if (!later) {
+    LOG(ERROR) << "Cannot obtain pose at timestamp "
+               << frame.middle_ns() - kFrameIntervalNs
+               << " for domain filtering.";
+    return Quaternion();
+  }
+  // Newest first until the future joins in.
+  std::vector<Quaternion> selected = {RotationBetween(
+      chosen(*later), chosen({frame.rotation, frame.decomposed_rotation}))};
+  std::vector<Quaternion> all = {
+      RotationBetween(later->integrated, frame.rotation)};
+  Quaternion previous = selected.front();
+  float distance = 0;
+  for (int k = 1; k <= num_frames_; ++k) {
+    const std::optional<Orientation> earlier = past_orientation(k + 1);
+    if (!earlier) break;
+    const Quaternion delta = RotationBetween(chosen(*earlier), chosen(*later));
+    all.push_back(RotationBetween(earlier->integrated, later->integrated));
+    distance += params_.domain_transform_sigma *
+                AngleBetweenQuaternions(delta, previous);
+    if (distance + static_cast<float>(k) < params_.domain_transform_threshold) {
+      selected.push_back(delta);
+    }
+    previous = delta;
+    later = earlier;
+  }
+  std::reverse(selected.begin(), selected.end());
+  std::reverse(all.begin(), all.end());
+
+  std::vector<Quaternion> future;
+  Quaternion from = frame.rotation;
+  for (int j = 1; j <= num_frames_; ++j) {
+    const std::optional<Quaternion> to = IntegratedAt(
+        *frame.gyro_queue, frame.middle_ns() + j * kFrameIntervalNs);
+    if (!to) break;
+    future.push_back(RotationBetween(from, *to));
+    from = *to;
+  }
+  all.insert(all.end(), future.begin(), future.end());
+
+  Quaternion product = Product(all);
+  Vector3_32f axis = MeanAxis(product, all.size());
+  distance = 0;
+  for (size_t j = 0; j < future.size(); ++j) {
+    const Quaternion delta = ProjectOnAxis(future[j], axis);
+    if (j > 0) {
+      distance += params_.domain_transform_sigma *
+                  AngleBetweenQuaternions(delta, previous);
+      if (distance + static_cast<float>(j) <
+          params_.domain_transform_threshold) {
+        selected.push_back(previous);
+      }
+      product = QuaternionMultiply(product, QuaternionInverse(all[j]));
+      axis = MeanAxis(product, all.size() - j);
+    }
+    previous = delta;
+  }
+  return SlerpFrom(
+      Quaternion(), Product(selected),
+      1 / (static_cast<float>(selected.size()) * frame.frame_rate));
+}
+
+float LookaheadSmoother::UpdateBlurWeight(const SmootherFrame& frame,
+                                          const VirtualCamera& camera) {
+  const Vector2_32f blur = frame.camera.MiddleRowBlur();
+  blur_peaks_.Record(blur, frame.metadata.frame_index);
+
+  float now = MotionBlurWeight(camera.panning_probability, blur, params_);
+  if (params_.motion_blur_virtual_max_ratio >= 0) {
+    now = LimitVirtualBlur(frame, camera, Size(blur), now);
+  }
+  float strongest = now;
+  int frames_ahead = 0;
+  for (int j = 1; j <= num_frames_; ++j) {
+    const float weight = MotionBlurWeight(
+        camera.panning_probability,
+        frame.camera.After(j * kFrameIntervalNs).MiddleRowBlur(), params_);
+    if (weight > strongest) {
+      strongest = weight;
+      frames_ahead = j;
+    }
+  }
+  float weight =
+      (now + (strongest - now) / static_cast<float>(frames_ahead + 1)) *
+      blur_peaks_.UpdateFactor(frame.metadata.frame_index, frame.frame_rate);
+  if (weight < blur_weight_) {
+    const float keep = params_.motion_blur_slerp_damping_ratio;
+    weight = weight * (1 - keep) + blur_weight_ * keep;
+  }
+  blur_weight_ = weight;
+  return weight;
+}
+
+// The virtual camera may add only so much blur of its own.
+float LookaheadSmoother::LimitVirtualBlur(const SmootherFrame& frame,
+                                          const VirtualCamera& camera,
+                                          float real_blur, float weight) const {
+  const float limit = params_.motion_blur_virtual_max_ratio * real_blur;
+  const auto blurs_too_much = [&](float part) {
+    return Size(ComputeVirtualBlur(
+               frame.size.x(), camera.rotation,
+               SlerpFrom(camera.rotation, frame.rotation, part),
+               frame.virtual_intrinsics)) > limit;
+  };
+  if (!blurs_too_much(weight)) return weight;
+  float low = 0;
+  float high = weight;
+  while (low + 1e-6f < high) {
+    const float middle = (low + high) * 0.5f;
+    (blurs_too_much(middle) ? high : low) = middle;
+  }
+  return low;
+}
+
+float LookaheadSmoother::UpdateStrength(const SmootherFrame& frame,
+                                        float strength) {
+  const float result = std::min(strength, recovery_strength_);
+  if (recovery_strength_ < strength) {
+    const float frames_per_second = std::round(frame.frame_rate) * 30;
+    const float step =
+        (1 - params_.starting_stabilization_strength_for_recovery) /
+        frames_per_second;
+    recovery_strength_ = std::min(strength, recovery_strength_ + step);
+  }
+  return result;
+}
+
+LookaheadSmoother::Targets LookaheadSmoother::FindTargets(
+    const SmootherFrame& frame) const {
+  const bool use_decomposed = params_.lookahead_use_mean_direction;
+  const Quaternion reference =
+      use_decomposed ? frame.decomposed_rotation : frame.rotation;
+  Targets targets;
+  for (int k = -num_frames_; k <= num_frames_; ++k) {
+    const int64_t time_ns = frame.middle_ns() + k * kFrameIntervalNs;
+    Quaternion rotation;
+    if (use_decomposed) {
+      const auto orientation = OrientationAt(*frame.gyro_queue, time_ns);
+      if (!orientation) continue;
+      rotation = orientation->decomposed;
+    } else {
+      const auto orientation = IntegratedAt(*frame.gyro_queue, time_ns);
+      if (!orientation) continue;
+      rotation = *orientation;
+    }
+    const Quaternion delta = RotationBetween(reference, rotation);
+    targets.wide = QuaternionMultiply(
+        SlerpFrom(Quaternion(), delta, wide_kernel_[std::abs(k)]),
+        targets.wide);
+    targets.narrow = QuaternionMultiply(
+        SlerpFrom(Quaternion(), delta, narrow_kernel_[std::abs(k)]),
+        targets.narrow);
+  }
+  targets.wide = QuaternionMultiply(targets.wide, reference);
+  targets.narrow = QuaternionMultiply(targets.narrow, reference);
+  return targets;
+}
+
+LookaheadSmoother::Outlook LookaheadSmoother::LookAhead(
+    const SmootherFrame& frame, const VirtualCamera& camera) const {
+  Outlook outlook;
+  for (int k = 0; k <= num_frames_; ++k) {
+    const int64_t delay_ns = k * kFrameIntervalNs;
+    const int64_t end_ns = frame.metadata.gyro_timestamp_ns + delay_ns +
+                           frame.metadata.readout_duration_ns;
+    if (!frame.gyro_queue->IsTimestampValid(end_ns, false)) break;
+    std::vector<HomographyTransform> projections;
+    if (!frame.Projections(frame.camera.After(delay_ns),
+                           frame.mesh_rows > 0 ? 2 : 0, &projections)) {
+      break;
+    }
+    const float protrusion =
+        frame.OuterProtrusion(camera.rotation, projections);
+    outlook.protrusions.push_back(protrusion);
+    outlook.weights.push_back(std::min(
+        1.0f, std::pow(std::max(0.0f, protrusion) /
+                           params_.lookahead_gyro_nonlinear_denominator,
+                       params_.lookahead_gyro_nonlinear_power)));
+  }
+  return outlook;
+}
+
+// How much to follow now because of what the next frames bring.
+float LookaheadSmoother::PrepareForBumps(const SmootherFrame& frame,
+                                         const Outlook& outlook,
+                                         const Quaternion& rotation) const {
+  // Movement that all goes one way needs no long view.
+  float collinearity;
+  DetectPanning(*frame.gyro_queue, params_, frame.metadata.gyro_timestamp_ns,
+                num_frames_ * kFrameIntervalNs, 0, kFrameIntervalNs, nullptr,
+                &collinearity);
+  const float frames = static_cast<float>(num_frames_);
+  const int last = std::min(
+      static_cast<int>(std::round(frames + collinearity * (3 - frames))),
+      static_cast<int>(outlook.weights.size()) - 1);
+  if (last < 0) return 0;
+  float mean = 0;
+  for (int k = 0; k <= last; ++k) mean += outlook.weights[k];
+  mean /= static_cast<float>(last + 1);
+
+  const std::vector<float>& protrusions = outlook.protrusions;
+  for (int j = 1; j <= last; ++j) {
+    if (protrusions[j] < kBumpProtrusion ||
+        protrusions[j] - protrusions[j - 1] < kBumpGrowth) {
+      continue;
+    }
+    const int64_t delay_ns = j * kFrameIntervalNs;
+    std::vector<HomographyTransform> projections;
+    const std::optional<Quaternion> real =
+        IntegratedAt(*frame.gyro_queue, frame.middle_ns() + delay_ns);
+    if (real && frame.Projections(frame.camera.After(delay_ns), frame.mesh_rows,
+                                  &projections)) {
+      const float safe =
+          frame.BorderTest(projections)
+              .FindSafeSlerpFraction(rotation, *real, frame.virtual_intrinsics,
+                                     frame.camera_intrinsics);
+      mean += (safe - mean) / static_cast<float>(j + 1);
+    }
+    break;
+  }
+  return mean;
+}
+
+float LookaheadSmoother::DampDecrease(float weight) {
+  if (previous_weight_ && weight < *previous_weight_) {
+    damping_ = std::max(
+        0.0f,
+        damping_ -
+            params_.lookahead_gyro_nonlinear_slerp_damping_ratio_acceleration);
+    weight = (1 - damping_) * weight + damping_ * *previous_weight_;
+  } else {
+    damping_ = params_.lookahead_gyro_nonlinear_slerp_damping_ratio;
+  }
+  previous_weight_ = weight;
+  return weight;
+}
+
+}  // namespace
+
+std::unique_ptr<GyroSmoother> MakeLookaheadSmoother(
+    const MotionFilteringParams& params) {
+  return std::make_unique<LookaheadSmoother>(params);
+}
+
+}  // namespace eis
+}  // namespace wireless_android_camera
