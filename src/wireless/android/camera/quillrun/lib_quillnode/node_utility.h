@@ -26,6 +26,14 @@ bool CopyPropertyValue(const void* src, void* dst, int32_t type_code,
 float CropScaleFactor(uint32_t first_mode, uint32_t second_mode,
                       float cropping_ratio, bool enabled);
 
+// What the host sent for a frame, or zero if it sent nothing.
+template <typename T>
+const T& ReadOrZero(const common::DataSeries<T>& series, int64_t frame_id) {
+  static constexpr T kZero = {};
+  const T* const value = series.Read(frame_id);
+  return value == nullptr ? kZero : *value;
+}
+
 // Lets the series describe the frames that it allocates itself like the one
 // that the host has bound to this id.
 void SetFrameSideInfo(FrameSeries* series, int64_t frame_id);

@@ -1,0 +1,80 @@
+#ifndef WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_WARPING_NODE_WARPING_METADATA_H_
+#define WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_WARPING_NODE_WARPING_METADATA_H_
+
+#include <cstdint>
+#include <vector>
+
+#include "wireless/android/camera/common/data_series.h"
+
+namespace wireless_android_camera {
+namespace quillrun {
+
+// What the host tells the warping node about each frame, and what it gets back,
+// under the names of its tags. Values that the host did not send are absent, so
+// read them with ReadOrZero.
+//
+// Rectangles are (x, y, width, height) unless they say otherwise, in pixels of
+// the sensor's active array. Times are in nanoseconds.
+struct WarpingMetadata {
+  template <typename T>
+  using Series = common::DataSeries<T>;
+
+  // How many samples the host may send with a frame, and how many faces. There
+  // is room for the landmarks of one face only.
+  static constexpr uint32_t kMaxGyroSamples = 20;
+  static constexpr uint32_t kMaxFaces = 10;
+
+  // Results.
+  Series<std::vector<float>> realtime_grid_transform{3};
+  Series<std::vector<float>> eis_compensation_transform{3};
+  Series<float> eis_crop_margin{3};  // Frame 0 holds the one for all frames.
+  // The part of the array that the output shows: first as the host sees it,
+  // then as the node leaves it.
+  Series<int32_t[4]> scaler_crop_region{30};
+
+  Series<uint32_t> camera_id{3};
+  Series<uint32_t> video_stabilization_mode{30};
+  Series<uint8_t> video_stream_on{30};
+  Series<long long> time_budget_in_ms{30};
+
+  Series<long long> soe_aligned_timestamp{30};  // Start of exposure.
+  Series<long long> rolling_shutter_skew{30};   // Of the whole array.
+  Series<uint32_t> exposure_time{30};
+
+  Series<int32_t[2]> active_sensor_array_size{3};
+  Series<int32_t[4]> sensor_crop_info{30};
+  Series<int32_t[4]> sensor_fd_buffer_crop_info{30};
+
+  Series<float> sensor_width_mm{3};
+  Series<float> focal_length_mm{3};
+  Series<int32_t> lens_vcm_position{30};
+  Series<float[12]> lens_distortion_coefficients{3};
+  Series<float[2]> lens_distortion_optical_center{3};
+  Series<float[2]> lens_distortion_normalization{3};  // Focal length in pixels.
+  // (left, top, right, bottom).
+  Series<uint32_t[4]> lens_distortion_active_rectangle{3};
+  Series<uint32_t[4]> lens_distortion_valid_rectangle{3};
+  Series<uint32_t> distortion_correction_mode{3};
+
+  Series<float[20]> gyro_azimuth{3};
+  Series<float[20]> gyro_pitch{3};
+  Series<float[20]> gyro_roll{3};
+  Series<long long[20]> gyro_timestamp{3};
+  Series<long long[20]> gyro_arrival_timestamp{3};
+
+  Series<float[40]> face_rects{30};  // (left, top, right, bottom) of each face.
+  Series<int32_t[10]> face_ids{30};
+  Series<float[20]> face_landmarks_xy{30};
+  Series<float[10]> face_landmarks_z{30};
+  Series<int32_t> face_num_landmarks{30};  // Of each face.
+  Series<float[30]> face_3d_pose{30};
+
+  // How many samples and faces came, noted by the node.
+  Series<uint32_t> gyro_sample_count{30};
+  Series<uint32_t> face_count{30};
+};
+
+}  // namespace quillrun
+}  // namespace wireless_android_camera
+
+#endif  // WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_WARPING_NODE_WARPING_METADATA_H_
