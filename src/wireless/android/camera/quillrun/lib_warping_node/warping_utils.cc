@@ -1,5 +1,7 @@
 #include "wireless/android/camera/quillrun/lib_warping_node/warping_utils.h"
 
+#include <cmath>
+
 #include "base/check.h"
 
 namespace wireless_android_camera {
@@ -8,6 +10,14 @@ namespace quillrun {
 float ForwardMeshScale(float forward_mesh_scale) {
   CHECK(forward_mesh_scale > 0.f) << "Mesh scale should be positive.";
   return 0.5f - 0.5f / forward_mesh_scale;
+}
+
+float DiagonalFieldOfView(float focal_length, const uint32_t (&region)[4]) {
+  constexpr float kDegreesPerHalfRadian = 114.59155f;
+  const float width = region[2] - region[0];
+  const float height = region[3] - region[1];
+  const float diagonal = std::sqrt(width * width + height * height);
+  return std::atan(0.5f * diagonal / focal_length) * kDegreesPerHalfRadian;
 }
 
 }  // namespace quillrun

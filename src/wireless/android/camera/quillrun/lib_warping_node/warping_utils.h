@@ -1,13 +1,19 @@
 #ifndef WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_WARPING_NODE_WARPING_UTILS_H_
 #define WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_WARPING_NODE_WARPING_UTILS_H_
 
+#include <cstdint>
+
 namespace wireless_android_camera {
 namespace quillrun {
 
 // The part of the image, on each side, that a mesh scaled by this factor about
-// the centre cuts away. A scale that is not above 0 is fatal: check numbers that
-// come from the host first.
+// the centre cuts away. A scale that is not above 0 is fatal: check numbers
+// that come from the host first.
 float ForwardMeshScale(float forward_mesh_scale);
+
+// The angle, in degrees, that a lens sees from corner to corner of a region of
+// the sensor: (left, top, right, bottom) in pixels, like the focal length.
+float DiagonalFieldOfView(float focal_length, const uint32_t (&region)[4]);
 
 }  // namespace quillrun
 }  // namespace wireless_android_camera

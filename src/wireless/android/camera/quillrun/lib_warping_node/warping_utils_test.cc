@@ -20,6 +20,11 @@ TEST(ForwardMeshScaleDeathTest, RefusesScalesThatTurnThePictureOver) {
   EXPECT_DEATH(ForwardMeshScale(std::nanf("")), "forward_mesh_scale > 0.f");
 }
 
+TEST(DiagonalFieldOfViewTest, OpensWithTheRegion) {
+  EXPECT_FLOAT_EQ(DiagonalFieldOfView(2500, {0, 0, 4000, 3000}), 90);
+  EXPECT_FLOAT_EQ(DiagonalFieldOfView(2500, {10, 20, 10, 20}), 0);
+}
+
 }  // namespace
 }  // namespace quillrun
 }  // namespace wireless_android_camera

@@ -1,0 +1,76 @@
+#include "wireless/android/camera/quillrun/lib_warping_node/frame_pace.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "base/log.h"
+
+namespace wireless_android_camera {
+namespace quillrun {
+namespace {
+
+constexpr int64_t kSecondNs = 1000000000;
+constexpr int64_t kMaxRate = 30;  // Frames per second, like all rates here.
+
+constexpr int64_t kLowRateSlack = 5;
+constexpr int kMaxLowRates = 2;
+constexpr int64_t kMaxRateChange = 4;
+constexpr int kMaxRateJumps = 3;
+
+constexpr int32_t kBudgetWindow = 60;
+constexpr int64_t kBudgetUs = 25000;
+
+// Between the middles of two exposures. Timestamps come from the host, so the
+// difference may be anything.
+int64_t Interval(const Exposure& from, const Exposure& to) {
+  return static_cast<uint64_t>(to.start_ns) + to.duration_ns / 2 -
+         (static_cast<uint64_t>(from.start_ns) + from.duration_ns / 2);
+}
+
+}  // namespace
+
+bool IsFrameRateIrregular(
+    const std::array<Exposure, kFrameRateWindow + 1>& exposures) {
+  int low_rates = 0;
+  int jumps = 0;
+  int64_t previous_rate = -1;
+  for (int i = 1; i <= kFrameRateWindow; ++i) {
+    const Exposure& exposure = exposures[i];
+    const int64_t interval_ns = Interval(exposures[i - 1], exposure);
+    if (exposure.duration_ns == 0 || interval_ns == 0) return false;
+    const int64_t rate = kSecondNs / interval_ns;
+    const int64_t expected_rate =
+        std::min(kSecondNs / exposure.duration_ns, kMaxRate);
+    if (rate <= expected_rate - kLowRateSlack) ++low_rates;
+    if (previous_rate >= 1 && std::abs(previous_rate - rate) > kMaxRateChange) {
+      ++jumps;
+    }
+    previous_rate = rate;
+  }
+  if (low_rates > kMaxLowRates) {
+    LOG(ERROR) << "Too many unexpected low fps ( " << low_rates << " out of "
+               << kFrameRateWindow << " ).";
+    return true;
+  }
+  if (jumps > kMaxRateJumps) {
+    LOG(ERROR) << "Too many fps jumps ( " << jumps << " out of "
+               << kFrameRateWindow << " ).";
+    return true;
+  }
+  return false;
+}
+
+bool RuntimeBudget::Add(int64_t runtime_us) {
+  total_us_ += runtime_us;
+  if (++num_frames_ == kBudgetWindow) {
+    average_us_ = total_us_ / num_frames_;
+    total_us_ = 0;
+    num_frames_ = 0;
+  }
+  if (exceeded_ || average_us_ <= kBudgetUs) return false;
+  exceeded_ = true;
+  return true;
+}
+
+}  // namespace quillrun
+}  // namespace wireless_android_camera
