@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "wireless/android/camera/common/vector.h"
 #include "wireless/android/camera/llv/lib_align/align.h"
 #include "wireless/android/camera/llv/lib_align/tile_flow_field.h"
 
@@ -42,6 +43,7 @@ class AlignILK : public Align {
   AlignILK(const AlignParam& param, int32_t width, int32_t height,
            const std::string& debug_path);
 
+  common::Vector2_32i GlobalMotion(int32_t level, int32_t radius) const;
   void MoveWholeFrame();
   void SearchTiles();
   void SearchLevel(int32_t level);

@@ -67,8 +67,8 @@ class AlignmentPyramids {
   bool Allocate(int32_t first_level, GpuPlaneMemory* memory,
                 std::vector<Level>* pyramid) const;
 
-  void BuildPreviousPyramid(const GaussLevel& frame);
-  void BuildGaussianPyramid(const GaussLevel& frame);
+  void BuildGaussianPyramid(const GaussLevel& frame, bool starts_video,
+                            std::vector<GaussLevel>* pyramid);
   void BuildLaplacePyramid(const GaussLevel& frame);
   void BuildGradientPyramid();
   bool ReadByCpu(int32_t gauss_level) const;

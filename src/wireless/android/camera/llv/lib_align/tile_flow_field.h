@@ -33,6 +33,9 @@ class TileFlowField {
   TileFlow& At(int32_t column, int32_t row) {
     return flows_[static_cast<size_t>(row) * columns_ + column];
   }
+  const TileFlow& At(int32_t column, int32_t row) const {
+    return const_cast<TileFlowField*>(this)->At(column, row);
+  }
   const std::vector<TileFlow>& flows() const { return flows_; }
 
   void Fill(const TileFlow& flow);
