@@ -1,0 +1,63 @@
+#ifndef WIRELESS_ANDROID_CAMERA_EIS_LIB_EIS_MOTION_FILTER_H_
+#define WIRELESS_ANDROID_CAMERA_EIS_LIB_EIS_MOTION_FILTER_H_
+
+#include "wireless/android/camera/common/homography_transform.h"
+#include "wireless/android/camera/eis/lib_eis/frame_records.h"
+#include "wireless/android/camera/eis/lib_eis/gyro.h"
+#include "wireless/android/camera/eis/lib_eis/gyro_lock_motion_filter.h"
+#include "wireless/android/camera/eis/lib_eis/gyro_nonlinear_filter.h"
+#include "wireless/android/camera/eis/lib_eis/lens_offset.h"
+#include "wireless/android/camera/eis/lib_eis/motion_filtering_params.h"
+#include "wireless/android/camera/eis/lib_eis/stabilization_motion_filtering_iir.h"
+#include "wireless/android/camera/eis/lib_image/vertex_grid.h"
+
+namespace wireless_android_camera {
+namespace eis {
+
+// Stabilises frame after frame with the method that the parameters name, for as
+// long as it lives:
+//
+//   0  follows a low-pass of the image motion
+//   1  holds the first frame's view by the image motion
+//   2  holds a view by the gyro
+//   3  follows the gyro smoothly
+//   4  does so knowing what comes next
+class MotionFilter {
+ public:
+  MotionFilter(int width, int height, const MotionFilteringParams& params,
+               const CameraInfo& camera_info);
+
+  // `motion` and `record` say how the image moved since the last frame; methods
+  // 2 to 4 read the queues instead. Writes the stabilising transform, in
+  // normalised coordinates, and the same as a warp; `mesh` may be null. After a
+  // failure both mean nothing.
+  bool Filter(const common::HomographyTransform& motion,
+              const MotionRecord& record, const FrameMetadata& metadata,
+              const GyroQueue& gyro_queue,
+              const LensOffsetQueue& lens_offset_queue,
+              common::HomographyTransform* compensation, VertexGrid* mesh);
+
+  // By how much the results enlarge the picture; -1 for an unknown method.
+  float GetZoomFactor() const;
+
+  // From 0, which only follows the camera, to 1. Refuses all else.
+  bool SetStabilizationStrength(float strength);
+
+  const MotionFilteringParams& params() const { return params_; }
+
+ private:
+  bool HoldFirstImage(const common::HomographyTransform& motion,
+                      common::HomographyTransform* compensation);
+
+  const MotionFilteringParams params_;
+  StabilizationMotionFilteringIIR iir_filter_;
+  // Of method 1: since the first frame.
+  common::HomographyTransform accumulated_motion_;
+  GyroLockMotionFilter gyro_lock_filter_;
+  GyroNonlinearFilter nonlinear_filter_;
+};
+
+}  // namespace eis
+}  // namespace wireless_android_camera
+
+#endif  // WIRELESS_ANDROID_CAMERA_EIS_LIB_EIS_MOTION_FILTER_H_
