@@ -1,0 +1,209 @@
+#include "wireless/android/camera/eis/lib_eis/eis_manager.h"
+
+#include <chrono>
+#include <cmath>
+#include <functional>
+#include <thread>
+#include <utility>
+#include <vector>
+
+#include "base/log_capture.h"
+#include "gmock/gmock.h"
+#include "gtest/gtest.h"
+#include "vision/evaluation/moving_texture.h"
+#include "wireless/android/camera/eis/lib_eis/synthetic_camera.h"
+
+namespace wireless_android_camera {
+namespace eis {
+namespace {
+
+using common::HomographyTransform;
+using ::testing::Contains;
+using ::testing::ElementsAre;
+using ::testing::FloatNear;
+using ::testing::HasSubstr;
+using ::testing::IsEmpty;
+using ::testing::Not;
+using ::testing::Pointwise;
+
+constexpr int kWidth = SyntheticCamera::kWidth;
+constexpr int kHeight = SyntheticCamera::kHeight;
+// The lens reports on a clock of its own.
+constexpr int64_t kLensClockOffsetNs = -2000000000;
+
+struct Result {
+  int64_t frame_id;
+  std::vector<float> compensation;
+  int mesh_size;
+};
+
+class Recorder : public EisManager::EisCallbackBase {
+ public:
+  void OnMotionEstimated(int64_t, const HomographyTransform& motion) override {
+    motion_ = motion;
+    if (on_motion_estimated) std::exchange(on_motion_estimated, nullptr)();
+  }
+  void OnResult(int64_t frame_id, const HomographyTransform& compensation,
+                const VertexGrid& mesh) override {
+    const auto values = compensation.Values();
+    results.push_back({frame_id,
+                       {values.begin(), values.end()},
+                       static_cast<int>(mesh.num_cols() * mesh.num_rows())});
+  }
+  void OnFrameDone(int64_t frame_id, const EisManager::Luma&) override {
+    done.push_back(frame_id);
+  }
+
+  const HomographyTransform& motion() const { return motion_; }
+
+  std::function<void()> on_motion_estimated;
+  std::vector<Result> results;
+  std::vector<int64_t> done;
+
+ private:
+  HomographyTransform motion_;
+};
+
+class EisManagerTest : public testing::Test {
+ protected:
+  void Feed(EisManager* manager, int first_sample, int last_sample) {
+    for (int i = first_sample; i < last_sample; ++i) {
+      manager->AddGyroSample(camera_.Gyro(i));
+      LensOffsetSample offset = camera_.LensOffset(i);
+      offset.timestamp += kLensClockOffsetNs;
+      manager->AddLensOffsetSample(offset);
+    }
+  }
+
+  static FrameMetadata Metadata(int frame) {
+    FrameMetadata metadata = SyntheticCamera::Metadata(frame);
+    metadata.lens_offset_timestamp_ns += kLensClockOffsetNs;
+    return metadata;
+  }
+
+  static void Process(EisManager* manager, const FrameMetadata& metadata,
+                      int64_t timeout_ms = 0) {
+    manager->ProcessFrame(EisManager::Luma(), metadata, true, timeout_ms);
+  }
+
+  const SyntheticCamera camera_;
+  Recorder recorder_;
+};
+
+TEST_F(EisManagerTest, CompletesWhatFramesDoNotSay) {
+  CameraInfo plain, particular;
+  particular.default_focal_ratio = 1.4f;
+  particular.timestamp_offset_us = 5000;
+  EisManager expected(plain, kWidth, kHeight, {}, GetMotionFilteringParams(9),
+                      &recorder_);
+  Recorder recorder;
+  EisManager manager(particular, kWidth, kHeight, {},
+                     GetMotionFilteringParams(9), &recorder);
+  Feed(&expected, 0, 400);
+  Feed(&manager, 0, 400);
+  for (int frame = 0; frame < 30; ++frame) {
+    FrameMetadata metadata = Metadata(frame);
+    metadata.focal_ratio = metadata.lock_focal_ratio = 1.4f;
+    Process(&expected, metadata);
+    metadata.focal_ratio = metadata.lock_focal_ratio = 0;
+    metadata.gyro_timestamp_ns += 5000000;
+    metadata.lens_offset_timestamp_ns += 5000000;
+    metadata.frame_index = 100 + frame;
+    Process(&manager, metadata);
+  }
+  EXPECT_NE(recorder_.results[29].compensation,
+            recorder_.results[0].compensation);
+  EXPECT_EQ(recorder.results[29].compensation,
+            recorder_.results[29].compensation);
+  EXPECT_EQ(recorder.results[0].frame_id, 100);
+}
+
+TEST_F(EisManagerTest, AnswersAtOnceWhileBusy) {
+  EisManager manager(CameraInfo(), kWidth, kHeight, {},
+                     GetMotionFilteringParams(8), &recorder_);
+  recorder_.on_motion_estimated = [&] { Process(&manager, Metadata(2)); };
+  base::LogCapture log;
+  Process(&manager, Metadata(1));
+  EXPECT_THAT(log.Errors(),
+              Contains("EisManager is still busy with other jobs"));
+  ASSERT_EQ(recorder_.results.size(), 2u);
+  EXPECT_EQ(recorder_.results[0].frame_id, 2);
+  EXPECT_THAT(recorder_.results[0].compensation, IsEmpty());
+  EXPECT_EQ(recorder_.results[0].mesh_size, 0);
+  EXPECT_EQ(recorder_.results[1].frame_id, 1);
+  EXPECT_EQ(recorder_.results[1].mesh_size, 144);
+  EXPECT_THAT(recorder_.done, ElementsAre(2, 1));
+}
+
+TEST_F(EisManagerTest, OnlyCropsWhatItCannotStabilise) {
+  EisManager manager(CameraInfo(), kWidth, kHeight, {},
+                     GetMotionFilteringParams(3), &recorder_);
+  Feed(&manager, 0, 100);
+  // A wrong host may say so, and must not end the camera's process.
+  const common::Vector2_32i impossible_crops[] = {
+      {5000, 2272}, {4032, 3025}, {0, 0}, {-100, 100}};
+  for (const common::Vector2_32i& crop : impossible_crops) {
+    SCOPED_TRACE(crop);
+    base::LogCapture log;
+    manager.SetCropRegionSize(crop.x(), crop.y());
+    Process(&manager, Metadata(1));
+    EXPECT_THAT(log.Errors(),
+                ElementsAre(HasSubstr("is not part of the active array")));
+    EXPECT_THAT(
+        log.Warnings(),
+        ElementsAre("Error in applying motion filter. Using crop only."));
+    EXPECT_THAT(recorder_.results.back().compensation,
+                Pointwise(FloatNear(1e-6f),
+                          {1.25f, 0.f, 0.f, 0.f, 1.25f, 0.f, 0.f, 0.f, 1.f}));
+  }
+}
+
+TEST_F(EisManagerTest, WaitsForSamplesOnBothClocks) {
+  base::LogCapture log;
+  EisManager manager(CameraInfo(), kWidth, kHeight, {},
+                     GetMotionFilteringParams(8), &recorder_);
+  // One thread sends each frame's samples late, another wants them at once.
+  std::thread host([&] {
+    for (int i = 0; i < 100; i += 4) {
+      std::this_thread::sleep_for(std::chrono::milliseconds(2));
+      Feed(&manager, i, i + 4);
+    }
+  });
+  for (int frame = 0; frame < 3; ++frame) {
+    Process(&manager, Metadata(frame), 10000);
+  }
+  host.join();
+  EXPECT_THAT(log.Infos(), IsEmpty());     // No wait timed out,
+  EXPECT_THAT(log.Warnings(), IsEmpty());  // and nothing was only cropped.
+
+  // Without samples, the second wait only gets what the first has left.
+  Process(&manager, Metadata(90), 50);
+  EXPECT_THAT(log.Infos(),
+              ElementsAre(HasSubstr("GyroQueue"),
+                          Not(HasSubstr("timeout in 50 milliseconds"))));
+}
+
+TEST_F(EisManagerTest, StabilisesByTheImages) {
+  constexpr int kFrameWidth = 640, kFrameHeight = 360;
+  vision::evaluation::MovingTexture video(kFrameWidth, kFrameHeight, 3);
+  MotionFilteringParams params = GetMotionFilteringParams(1);
+  params.method = 1;
+  EisManager manager(CameraInfo(), kFrameWidth, kFrameHeight, {}, params,
+                     &recorder_);
+  HomographyTransform all_motion;
+  for (auto& image : video.frames) {
+    const EisManager::Luma luma(image.Row(0), kFrameWidth, kFrameHeight,
+                                image.WidthStep());
+    manager.ProcessFrame(luma, Metadata(0), false, 0);
+    all_motion.PreMultiply(recorder_.motion());
+  }
+  HomographyTransform expected;
+  all_motion.Inverse(&expected);
+  EXPECT_GT(std::abs(expected[2]) + std::abs(expected[5]), 0.01f);
+  EXPECT_THAT(recorder_.results.back().compensation,
+              Pointwise(FloatNear(1e-5f), expected.Values()));
+}
+
+}  // namespace
+}  // namespace eis
+}  // namespace wireless_android_camera
