@@ -103,6 +103,9 @@ struct Object {
   std::variant<Data, Reference> object;
 };
 
+// Extents that the size lacks are 1.
+uint3 ExtentsOf(const Object::Size& size);
+
 // Who moves a node's tensors between memory and the variables value_0, value_1
 // ... of its code.
 enum class IOStructure : int32_t {

@@ -1,0 +1,1 @@
+#include "research/ombrin/flow/opengl31/gl_name.h"
