@@ -1,5 +1,7 @@
 #include "wireless/android/camera/lib_face/face_info.h"
 
+#include "absl/strings/str_format.h"
+
 namespace wireless_android_camera {
 namespace lib_face {
 
@@ -11,6 +13,26 @@ void FaceInfo::AppendFace(const FaceInfo& other, int32_t index) {
   landmarks.push_back(other.landmarks[index]);
   track_ids.push_back(other.track_ids[index]);
   landmark_confidences.push_back(other.landmark_confidences[index]);
+}
+
+std::string FormatFaceInfoLine(const FaceInfo& face_info) {
+  std::string line = absl::StrFormat("%d ", face_info.NumFaces());
+  for (int32_t i = 0; i < face_info.NumFaces(); ++i) {
+    for (const float value : face_info.poses[i].values) {
+      absl::StrAppendFormat(&line, "%f ", value);
+    }
+    for (const float value : face_info.face_boxes[i].values) {
+      absl::StrAppendFormat(&line, "%f ", value);
+    }
+    absl::StrAppendFormat(&line, " %d ", face_info.landmarks[i].size());
+    for (const common::Vector3_32f& point : face_info.landmarks[i]) {
+      absl::StrAppendFormat(&line, "%f %f %f ", point.x(), point.y(),
+                            point.z());
+    }
+    absl::StrAppendFormat(&line, "%f %d ", face_info.landmark_confidences[i],
+                          face_info.track_ids[i]);
+  }
+  return line + "\n";
 }
 
 const std::array<NeededLandmark, kNumNeededLandmarks>&

@@ -3,6 +3,7 @@
 
 #include <array>
 #include <cstdint>
+#include <string>
 #include <vector>
 
 #include "wireless/android/camera/common/vector.h"
@@ -28,6 +29,11 @@ struct FaceInfo {
   std::vector<int32_t> track_ids;  // -1 for a face that is not tracked.
   std::vector<float> landmark_confidences;
 };
+
+// The faces as one line of a log: their number, then for each one its pose, its
+// box, two blanks, the number of landmarks and these, the confidence and the
+// id.
+std::string FormatFaceInfoLine(const FaceInfo& face_info);
 
 // A landmark that stabilisation follows: its id in the face models, and its
 // place on a frontal face, as fractions of the face's box.

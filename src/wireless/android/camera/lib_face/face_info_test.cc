@@ -32,6 +32,19 @@ TEST(FaceInfoTest, CollectsFacesOfOtherImages) {
   EXPECT_THAT(one.landmarks, IsEmpty());
 }
 
+TEST(FaceInfoTest, BecomesALineOfALog) {
+  FaceInfo faces;
+  EXPECT_EQ(FormatFaceInfoLine(faces), "0 \n");
+  faces.face_boxes = {{0.1f, 0.3f, 0.2f, 0.5f}};
+  faces.poses = {{1, 2, 3, 1}};
+  faces.landmarks = {{{0.5f, 0.25f, 0}}};
+  faces.track_ids = {7};
+  faces.landmark_confidences = {1};
+  EXPECT_EQ(FormatFaceInfoLine(faces),
+            "1 1.000000 2.000000 3.000000 1.000000 0.100000 0.300000 0.200000 "
+            "0.500000  1 0.500000 0.250000 0.000000 1.000000 7 \n");
+}
+
 }  // namespace
 }  // namespace lib_face
 }  // namespace wireless_android_camera
