@@ -1,5 +1,8 @@
 #include "wireless/android/camera/llv/lib_gllv/gpu_plane_memory.h"
 
+#include <string>
+#include <vector>
+
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "wireless/android/camera/llv/lib_gllv/llv_gpu_standin.h"
@@ -9,7 +12,9 @@ namespace llv {
 namespace {
 
 using common::Plane;
+using testing::Each;
 using testing::ElementsAre;
+using testing::StartsWith;
 
 TEST(GpuPlaneMemoryTest, UsesTheHeapWithoutGpu) {
   GpuPlaneMemory memory;
@@ -35,7 +40,9 @@ TEST(GpuPlaneMemoryTest, TakesWhatTheGpuWants) {
                 ElementsAre("GLlvMemAlloc 1280 30 20 2 64 20",
                             "GLlvGpuMemAlloc 5120 70 20 3 128 20"));
   }
-  EXPECT_THAT(gpu.TakeCalls(), ElementsAre("GLlvMemFree", "GLlvMemFree"));
+  const std::vector<std::string> calls = gpu.TakeCalls();
+  EXPECT_EQ(calls.size(), 2u);
+  EXPECT_THAT(calls, Each(StartsWith("GLlvMemFree ")));
   UnloadGpuLlvLibrary();
 }
 

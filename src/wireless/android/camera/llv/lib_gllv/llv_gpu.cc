@@ -120,6 +120,7 @@ void UnloadGpuLlvLibrary() {
 }
 
 bool IsGpuLlvAvailable() { return library != nullptr; }
+bool HasGpuLlvUVWienerFilter() { return gpu.ProfiledUVWienerFilter != nullptr; }
 
 void GpuBufferStrideAndSize(int32_t width, int32_t height, int32_t format,
                             int32_t* stride, int32_t* size) {

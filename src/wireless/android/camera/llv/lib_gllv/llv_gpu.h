@@ -31,6 +31,8 @@ void LoadGpuLlvLibrary();
 void UnloadGpuLlvLibrary();
 
 bool IsGpuLlvAvailable();
+// The chroma filter is the only step that a library may lack.
+bool HasGpuLlvUVWienerFilter();
 
 // What a buffer holds.
 enum GpuBufferFormat : int32_t {
@@ -96,8 +98,7 @@ int32_t GpuLlvProfiledGaussWienerFilter(
     const void* noise_profile, float noise_factor, int32_t min_tx,
     int32_t min_ty, int32_t extent_tx, int32_t extent_ty,
     float min_current_weight, int32_t level, void* output, int32_t no_wait);
-// Writes the filtered chroma to both outputs. The only step that a library may
-// lack, which is logged.
+// Writes the filtered chroma to both outputs.
 int32_t GpuLlvProfiledUVWienerFilter(
     const void* current, const void* previous, const void* alignment_map,
     const void* noise_profile, float noise_factor, int32_t min_tx,

@@ -6,9 +6,15 @@
 #include <string>
 #include <vector>
 
+#include "wireless/android/camera/llv/lib_gllv/llv_gpu_standin.h"
+
+using wireless_android_camera::llv::LlvGpuArgument;
+using wireless_android_camera::llv::LlvGpuDevice;
+
 extern "C" {
 
 std::vector<std::string> llv_gpu_standin_calls;
+LlvGpuDevice llv_gpu_standin_device;
 
 }  // extern "C"
 
@@ -22,13 +28,26 @@ void Print(std::ostream& out, Number number) {
   out << number;
 }
 
+LlvGpuArgument ToArgument(const void* address) {
+  return {const_cast<void*>(address), 0};
+}
+LlvGpuArgument ToArgument(double number) { return {nullptr, number}; }
+
 template <typename... Arguments>
-int32_t Record(const char* name, Arguments... arguments) {
+intptr_t Record(const char* name, Arguments... arguments) {
   std::ostringstream call;
   call << name;
   ((call << ' ', Print(call, arguments)), ...);
   llv_gpu_standin_calls.push_back(call.str());
+  if (llv_gpu_standin_device) {
+    return llv_gpu_standin_device(name, {ToArgument(arguments)...});
+  }
   return 5;  // No step of the real library would succeed with it.
+}
+
+void* Allocate(intptr_t result, int32_t size) {
+  return llv_gpu_standin_device ? reinterpret_cast<void*>(result)
+                                : std::malloc(size);
 }
 
 using Buffer = const void*;
@@ -43,17 +62,19 @@ void GLlvResetBufferPool() { Record("GLlvResetBufferPool"); }
 
 void* GLlvMemAlloc(int32_t size, int32_t width, int32_t height, int32_t format,
                    int32_t stride, int32_t scanline) {
-  Record("GLlvMemAlloc", size, width, height, format, stride, scanline);
-  return std::malloc(size);
+  return Allocate(
+      Record("GLlvMemAlloc", size, width, height, format, stride, scanline),
+      size);
 }
 void* GLlvGpuMemAlloc(int32_t size, int32_t width, int32_t height,
                       int32_t format, int32_t stride, int32_t scanline) {
-  Record("GLlvGpuMemAlloc", size, width, height, format, stride, scanline);
-  return std::malloc(size);
+  return Allocate(
+      Record("GLlvGpuMemAlloc", size, width, height, format, stride, scanline),
+      size);
 }
 void GLlvMemFree(void* buffer) {
-  Record("GLlvMemFree");
-  std::free(buffer);
+  Record("GLlvMemFree", buffer);
+  if (!llv_gpu_standin_device) std::free(buffer);
 }
 int32_t GLlvGetStrideAlign() { return 64; }
 

@@ -106,6 +106,7 @@ TEST(LlvGpuTest, DoesWithoutTheChromaFilter) {
   base::LogCapture log;
   LoadGpuLlvLibrary();
   EXPECT_TRUE(IsGpuLlvAvailable());
+  EXPECT_FALSE(HasGpuLlvUVWienerFilter());
   EXPECT_EQ(GpuLlvProfiledUVWienerFilter(Address(1), Address(2), Address(3),
                                          Address(4), 5, 6, 7, 8, 9, 10,
                                          Address(11), Address(12), 13),
@@ -128,10 +129,11 @@ TEST(LlvGpuTest, PassesArgumentsAndResultsOn) {
   GpuLlvMemFree(GpuLlvGpuMemAlloc(64, 2, 3, 4, 5, 6));
   GpuLlvResetBufferPool();
   GpuLlvWaitFinish();
-  EXPECT_THAT(gpu.TakeCalls(),
-              ElementsAre("GLlvMemAlloc 64 2 3 4 5 6", "GLlvMemFree",
-                          "GLlvGpuMemAlloc 64 2 3 4 5 6", "GLlvMemFree",
-                          "GLlvResetBufferPool", "GLlvWaitFinish"));
+  EXPECT_THAT(
+      gpu.TakeCalls(),
+      ElementsAre("GLlvMemAlloc 64 2 3 4 5 6", StartsWith("GLlvMemFree "),
+                  "GLlvGpuMemAlloc 64 2 3 4 5 6", StartsWith("GLlvMemFree "),
+                  "GLlvResetBufferPool", "GLlvWaitFinish"));
 
   const int32_t results[] = {
       GpuLlvInvalidate(a(1)),
