@@ -31,6 +31,9 @@ class VideoDenoisingReference {
 
   virtual std::string GetName() const = 0;
 
+  // Laplacian ones, which may be fewer than the parameters ask for.
+  int32_t pyramid_levels() const { return param_.pyramid_levels; }
+
   // For denoisers that need no pyramid.
   virtual bool ProcessFrame(const common::Frame420* input,
                             DisplacementMap* displacement_map,
