@@ -10,6 +10,7 @@
 
 #include "absl/strings/str_cat.h"
 #include "base/check.h"
+#include "base/half_float.h"
 #include "base/log.h"
 #include "llv_pipelines/pyramid.h"
 #include "llv_pipelines/wiener_filters.h"

@@ -48,9 +48,6 @@ enum GpuBufferFormat : int32_t {
 void GpuBufferStrideAndSize(int32_t width, int32_t height, int32_t format,
                             int32_t* stride, int32_t* size);
 
-// The bits of a number in half precision. Cuts off what does not fit.
-uint16_t FloatToHalf(float value);
-
 // Memory for CPU and GPU; the second one suits buffers that mostly the GPU
 // uses. Null if there is none. The engine uses the height as `scanline`.
 void* GpuLlvMemAlloc(int32_t size, int32_t width, int32_t height,
