@@ -1,0 +1,30 @@
+# quill_protobuf(orthane::camera_info_proto camera_info.proto
+#   DEPS lib_face::face_tracker_options_proto)
+#
+# One unit of messages: generates a schema's C++ classes for the lite runtime and
+# builds them. Schemas import each other, and C++ includes the generated
+# "<folder below src>/camera_info.pb.h", from src/ down.
+
+function(quill_protobuf name schema)
+  cmake_parse_arguments(PARSE_ARGV 2 arg "" "" "DEPS")
+  if(arg_UNPARSED_ARGUMENTS)
+    message(FATAL_ERROR "${name}: unknown arguments ${arg_UNPARSED_ARGUMENTS}")
+  endif()
+  cmake_path(GET schema STEM stem)
+  set(generated ${CMAKE_CURRENT_BINARY_DIR}/${stem}.pb)
+  # protoc's list of imports names the .cc first, and Ninja insists on that order.
+  add_custom_command(OUTPUT ${generated}.cc ${generated}.h
+    COMMAND protobuf::protoc --cpp_out=lite:${PROJECT_BINARY_DIR}/src
+      --dependency_out=${generated}.d
+      -I ${PROJECT_SOURCE_DIR}/src ${CMAKE_CURRENT_SOURCE_DIR}/${schema}
+    DEPENDS ${schema}
+    DEPFILE ${generated}.d
+    VERBATIM)
+  string(REPLACE "::" "_" target ${name})
+  add_library(${target} STATIC ${generated}.cc ${generated}.h)
+  add_library(${name} ALIAS ${target})
+  set_target_properties(${target} PROPERTIES POSITION_INDEPENDENT_CODE ON)
+  target_include_directories(${target} PUBLIC ${PROJECT_BINARY_DIR}/src)
+  target_link_libraries(${target} PUBLIC protobuf::libprotobuf-lite ${arg_DEPS})
+  set_property(GLOBAL APPEND PROPERTY QUILL_LIBRARIES ${target})
+endfunction()
