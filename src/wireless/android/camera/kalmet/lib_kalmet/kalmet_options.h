@@ -1,0 +1,23 @@
+#ifndef WIRELESS_ANDROID_CAMERA_KALMET_LIB_KALMET_KALMET_OPTIONS_H_
+#define WIRELESS_ANDROID_CAMERA_KALMET_LIB_KALMET_KALMET_OPTIONS_H_
+
+#include <cstdint>
+
+#include "wireless/android/camera/kalmet/lib_kalmet/kalmet_options.pb.h"
+#include "wireless/android/camera/lib_face/face_tracker_options.pb.h"
+
+namespace wireless_android_camera {
+namespace kalmet {
+
+// The settings for a kind of device: 6, or 10, where only the gyro holds the
+// camera. Any other gets those of 6.
+void KalmetDefaultOptions(KalmetOptimizationOptions* options,
+                          int32_t device_kind);
+
+// The faces and landmarks that stabilisation follows.
+void KalmetDefaultFaceTrackerOptions(lib_face::FaceTrackerOptions* options);
+
+}  // namespace kalmet
+}  // namespace wireless_android_camera
+
+#endif  // WIRELESS_ANDROID_CAMERA_KALMET_LIB_KALMET_KALMET_OPTIONS_H_
