@@ -1,0 +1,141 @@
+#include "wireless/android/camera/quillrun/lib_warping_node/stabilization_step.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <limits>
+
+#include "base/log.h"
+#include "wireless/android/camera/common/plane.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/grid_transform.h"
+#include "wireless/android/camera/quillrun/lib_warping_node/external_faces.h"
+#include "wireless/android/camera/quillrun/lib_warping_node/warping_utils.h"
+
+namespace wireless_android_camera {
+namespace quillrun {
+namespace {
+
+using common::Plane;
+using common::QuillFrame;
+using lib_face::FaceInfo;
+using std::chrono::steady_clock;
+
+// Earlier frames never give up faces.
+constexpr int64_t kFirstFallbackFrame = 7201;
+
+// A view of the host's pixels.
+Plane<uint8_t, 1> Luma(const QuillFrame* frame) {
+  constexpr uint32_t kMaxSize = std::numeric_limits<int32_t>::max();
+  if (frame == nullptr || frame->base_ptr[0] == nullptr ||
+      frame->stride[0] > kMaxSize || frame->height[0] > kMaxSize ||
+      frame->width[0] > frame->stride[0]) {
+    return {};
+  }
+  return {frame->base_ptr[0], static_cast<int32_t>(frame->width[0]),
+          static_cast<int32_t>(frame->height[0]),
+          static_cast<int32_t>(frame->stride[0])};
+}
+
+}  // namespace
+
+void StabilizationStep::SetUp(const common::Vector2_32i& frame_size) {
+  if (!factory_) return;
+  stabilizer_ = factory_(frame_size, properties_);
+  gyro_receiver_ = stabilizer_.get();
+}
+
+void StabilizationStep::AddGyroSample(const eis::GyroSample& sample) {
+  FaceStabilizer* const receiver = gyro_receiver_;
+  if (receiver != nullptr) receiver->AddGyroSample(sample);
+}
+
+void StabilizationStep::Run(int64_t frame_id, const FrameSeries& frames,
+                            const eis::FrameMetadata& params, float crop_scale,
+                            FaceInfo* faces) {
+  if (!IsSetUp()) {
+    if (properties_.forphoto != 1) {
+      LOG(WARNING) << "Kalmet manager is not set yet. Returning default mesh.";
+    }
+    metadata_.realtime_grid_transform[frame_id] =
+        MarginGridTransform(ForwardMeshScale(crop_scale));
+    return;
+  }
+
+  const RelativeCrop face_crop = GetFaceDetectionCrop(metadata_, frame_id);
+  const util::StatusOr<FaceInfo> external_faces =
+      GetExternalFaces(metadata_, frame_id, face_crop);
+  if (!CanStabilize(frame_id, params)) {
+    const common::Vector2_32i size = stabilizer_->GridSize();
+    metadata_.realtime_grid_transform[frame_id] =
+        IdentityGridTransform(size.x(), size.y(), crop_scale);
+    if (external_faces.ok()) *faces = *external_faces;
+    return;
+  }
+
+  const auto mode = static_cast<FaceStabilizer::Mode>(
+      std::min<uint32_t>(properties_.process, FaceStabilizer::kCropOnly));
+  if (mode == FaceStabilizer::kExtractFaces ||
+      mode == FaceStabilizer::kExtractAndFilter) {
+    start_time_ = steady_clock::now();
+  }
+  std::array<float, 9> compensation = {1, 0, 0, 0, 1, 0, 0, 0, 1};
+  eis::VertexGrid grid;
+  stabilizer_->Process(
+      {Luma(frames.Read(frame_id)), params, face_crop, external_faces, mode},
+      &compensation, &grid, faces);
+  if (mode != FaceStabilizer::kFilterAfterExtraction &&
+      mode != FaceStabilizer::kExtractAndFilter) {
+    return;
+  }
+  metadata_.eis_compensation_transform[frame_id].assign(compensation.begin(),
+                                                        compensation.end());
+  grid.ScaleAroundCenter(crop_scale);
+  VertexGridToGridTransform(grid, &metadata_.realtime_grid_transform[frame_id]);
+  CheckRuntime(frame_id);
+  CheckFrameRate(frame_id);
+}
+
+bool StabilizationStep::CanStabilize(int64_t frame_id,
+                                     const eis::FrameMetadata& params) const {
+  const uint32_t* const mode =
+      metadata_.video_stabilization_mode.Read(frame_id);
+  const bool wanted = mode == nullptr || *mode != 0;
+  return wanted && !irregular_frame_rate_ && params.focal_ratio > 0 &&
+         std::isfinite(params.focal_ratio);
+}
+
+void StabilizationStep::CheckRuntime(int64_t frame_id) {
+  if (!start_time_) return;
+  const auto runtime = steady_clock::now() - *start_time_;
+  start_time_.reset();
+  if (!budget_.Add(
+          std::chrono::duration_cast<std::chrono::microseconds>(runtime)
+              .count())) {
+    return;
+  }
+  if (properties_.fusemode != 0) {
+    LOG(ERROR) << "Average runtime over budget: "
+               << static_cast<float>(budget_.average_us()) * 0.001f << "ms.";
+  }
+  if (properties_.fusemode == 2 && frame_id >= kFirstFallbackFrame) {
+    LOG(INFO) << "Fall back to gyro based filtering.";
+    stabilizer_->UseGyroOnly();
+  }
+}
+
+void StabilizationStep::CheckFrameRate(int64_t frame_id) {
+  if (frame_id < kFrameRateWindow || irregular_frame_rate_) return;
+  std::array<Exposure, kFrameRateWindow + 1> exposures;
+  int64_t id = frame_id - kFrameRateWindow;
+  for (Exposure& exposure : exposures) {
+    const long long* const start = metadata_.soe_aligned_timestamp.Read(id);
+    const uint32_t* const duration = metadata_.exposure_time.Read(id);
+    if (start == nullptr || duration == nullptr) return;
+    exposure = {*start, *duration};
+    ++id;
+  }
+  irregular_frame_rate_ = IsFrameRateIrregular(exposures);
+}
+
+}  // namespace quillrun
+}  // namespace wireless_android_camera

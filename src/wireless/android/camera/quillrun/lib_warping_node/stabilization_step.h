@@ -1,0 +1,73 @@
+#ifndef WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_WARPING_NODE_STABILIZATION_STEP_H_
+#define WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_WARPING_NODE_STABILIZATION_STEP_H_
+
+#include <atomic>
+#include <chrono>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <utility>
+#include <vector>
+
+#include "wireless/android/camera/common/vector.h"
+#include "wireless/android/camera/eis/lib_eis/frame_records.h"
+#include "wireless/android/camera/eis/lib_eis/gyro.h"
+#include "wireless/android/camera/lib_face/face_info.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/node.h"
+#include "wireless/android/camera/quillrun/lib_warping_node/face_stabilizer.h"
+#include "wireless/android/camera/quillrun/lib_warping_node/frame_pace.h"
+#include "wireless/android/camera/quillrun/lib_warping_node/warping_metadata.h"
+
+namespace wireless_android_camera {
+namespace quillrun {
+
+// How the warping node answers frames of the camera that films its user: with
+// the mesh of face-aware stabilisation. Frames that cannot be stabilised are
+// only cropped, and once frames came irregularly, all are.
+//
+// The records belong to the node. Only AddGyroSample may be called from another
+// thread than the frames'.
+class StabilizationStep {
+ public:
+  StabilizationStep(const WarpingProperties* properties,
+                    WarpingMetadata* metadata, FaceStabilizerFactory factory)
+      : properties_(*properties),
+        metadata_(*metadata),
+        factory_(std::move(factory)) {}
+
+  bool IsSetUp() const { return stabilizer_ != nullptr; }
+  void SetUp(const common::Vector2_32i& frame_size);
+
+  // Drops samples that come before the set-up.
+  void AddGyroSample(const eis::GyroSample& sample);
+
+  // Writes the frame's transform into the metadata, where the compensation is
+  // the identity so far. `crop_scale` enlarges the picture if it is below 1.
+  // `faces` become those that had a say.
+  void Run(int64_t frame_id, const FrameSeries& frames,
+           const eis::FrameMetadata& params, float crop_scale,
+           lib_face::FaceInfo* faces);
+
+ private:
+  bool CanStabilize(int64_t frame_id, const eis::FrameMetadata& params) const;
+  void CheckRuntime(int64_t frame_id);
+  void CheckFrameRate(int64_t frame_id);
+
+  const WarpingProperties& properties_;
+  WarpingMetadata& metadata_;
+  const FaceStabilizerFactory factory_;
+
+  std::unique_ptr<FaceStabilizer> stabilizer_;
+  // The same, for the thread that brings samples.
+  std::atomic<FaceStabilizer*> gyro_receiver_{nullptr};
+
+  // Of the call that looked for faces; the call that filters ends the interval.
+  std::optional<std::chrono::steady_clock::time_point> start_time_;
+  RuntimeBudget budget_;
+  bool irregular_frame_rate_ = false;
+};
+
+}  // namespace quillrun
+}  // namespace wireless_android_camera
+
+#endif  // WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_WARPING_NODE_STABILIZATION_STEP_H_

@@ -1,0 +1,287 @@
+#include "wireless/android/camera/quillrun/lib_warping_node/stabilization_step.h"
+
+#include <string>
+#include <vector>
+
+#include "absl/time/clock.h"
+#include "absl/time/time.h"
+#include "base/log_capture.h"
+#include "gmock/gmock.h"
+#include "gtest/gtest.h"
+#include "wireless/android/camera/quillrun/lib_warping_node/test_host.h"
+#include "wireless/android/camera/quillrun/lib_warping_node/warping_node.h"
+
+namespace wireless_android_camera {
+namespace quillrun {
+namespace {
+
+using common::Vector2_32i;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::IsSupersetOf;
+using testing::SizeIs;
+
+constexpr int kNumPoints = 33 * 25;
+
+// What the node asked of its engines.
+struct Record {
+  struct Frame {
+    Vector2_32i luma_size;
+    eis::FrameMetadata params;
+    float face_crop_width;
+    int num_faces;  // -1 if the host sent none.
+    FaceStabilizer::Mode mode;
+  };
+
+  std::vector<Vector2_32i> engine_sizes;
+  std::vector<eis::GyroSample> samples;
+  std::vector<Frame> frames;
+  bool gyro_only = false;
+  absl::Duration next_runtime;
+};
+
+// Moves every picture right by a twentieth of its width.
+class RecordingStabilizer : public FaceStabilizer {
+ public:
+  explicit RecordingStabilizer(Record* record) : record_(*record) {}
+
+  void AddGyroSample(const eis::GyroSample& sample) override {
+    record_.samples.push_back(sample);
+  }
+
+  Vector2_32i GridSize() const override { return {12, 12}; }
+
+  void UseGyroOnly() override { record_.gyro_only = true; }
+
+  void Process(const Frame& frame, std::array<float, 9>* compensation,
+               eis::VertexGrid* grid, lib_face::FaceInfo* faces) override {
+    const bool has_faces = frame.external_faces.ok();
+    record_.frames.push_back(
+        {frame.luma.Size(), frame.params, frame.face_crop.width,
+         has_faces ? frame.external_faces->NumFaces() : -1, frame.mode});
+    absl::SleepFor(std::exchange(record_.next_runtime, absl::ZeroDuration()));
+    if (frame.mode == kExtractFaces) return;
+    (*compensation)[2] = 0.1f;
+    *grid = eis::VertexGrid(12, 12);
+    grid->ResetToIdentity();
+    for (int row = 0; row < 12; ++row) {
+      for (int col = 0; col < 12; ++col) {
+        eis::Vertex vertex = grid->GetVertex(col, row);
+        vertex.warped_x += 0.05f;
+        grid->SetVertex(vertex, col, row);
+      }
+    }
+    if (has_faces) *faces = *frame.external_faces;
+  }
+
+ private:
+  Record& record_;
+};
+
+class StabilizationStepTest : public testing::Test {
+ protected:
+  // All that stabilisation needs but the frame and gyro samples.
+  void SendMetadata(int64_t frame_id, int64_t start_ns = 0) {
+    host_.SendInts("camera_id", frame_id, {1});
+    host_.SendInts("video_stabilization_mode", frame_id, {1});
+    host_.SendInts("active_sensor_array_size", frame_id, {4000, 3000});
+    host_.SendInts("sensor_crop_info", frame_id, {0, 375, 4000, 2250});
+    host_.SendFloats("sensor_width_mm", frame_id, {6});
+    host_.SendFloats("focal_length_mm", frame_id, {4});
+    host_.SendInts("soe_aligned_timestamp", frame_id, {start_ns});
+    host_.SendInts("exposure_time", frame_id, {10000000});
+  }
+
+  void SendFace(int64_t frame_id) {
+    host_.SendFloats("face_rects", frame_id, {1000, 875, 2000, 1625});
+    host_.SendInts("face_ids", frame_id, {7});
+    host_.SendFloats("face_landmarks_xy", frame_id, std::vector<float>(12));
+    host_.SendFloats("face_landmarks_z", frame_id, std::vector<float>(6));
+    host_.SendInts("face_num_landmarks", frame_id, {6});
+    host_.SendFloats("face_3d_pose", frame_id, {0, 0, 0});
+  }
+
+  void SendGyro(const std::vector<const char*>& tags, int num_samples = 2) {
+    for (const std::string tag : tags) {
+      if (tag == "gyro_timestamp") {
+        host_.SendInts(tag, 0, std::vector<int64_t>(num_samples, 9));
+      } else {
+        const float rate = tag == "gyro_azimuth" ? 1
+                           : tag == "gyro_pitch" ? 2
+                                                 : 3;
+        host_.SendFloats(tag, 0, std::vector<float>(num_samples, rate));
+      }
+    }
+  }
+
+  std::vector<float> Mesh(int64_t frame_id) {
+    return host_.GetFloats("realtime_grid_transform", frame_id);
+  }
+
+  Record record_;
+  TestHost host_{new WarpingNode(
+      [this](const Vector2_32i& frame_size, const WarpingProperties&) {
+        record_.engine_sizes.push_back(frame_size);
+        return std::make_unique<RecordingStabilizer>(&record_);
+      })};
+};
+
+TEST_F(StabilizationStepTest, IsSetUpOnceAtTheFirstRealSize) {
+  host_.SetFrameSize(0, 0);
+  host_.SetFrameSize(1920, 0);
+  host_.Process(0);
+  EXPECT_THAT(record_.engine_sizes, IsEmpty());
+  host_.BindFrame(1, 1920, 1080);
+  host_.Process(1);
+  host_.SetFrameSize(640, 360);
+  EXPECT_THAT(record_.engine_sizes, ElementsAre(Vector2_32i{1920, 1080}));
+}
+
+TEST_F(StabilizationStepTest, IsLeftOutForPhotos) {
+  host_.SetProperty("forphoto", 1u);
+  host_.SetFrameSize(1920, 1080);
+  SendMetadata(0);
+  const base::LogCapture log;
+  host_.Process(0);
+  EXPECT_THAT(record_.engine_sizes, IsEmpty());
+  EXPECT_EQ(Mesh(0)[0], -32768);
+  EXPECT_THAT(log.Warnings(), IsEmpty());
+  host_.SetProperty("forphoto", 0u);
+  host_.Process(0);
+  EXPECT_THAT(log.Warnings(),
+              ElementsAre("Kalmet manager is not set yet. Returning default "
+                          "mesh."));
+}
+
+TEST_F(StabilizationStepTest, GetsSamplesOnceAllOfAFrameAreThere) {
+  host_.SetFrameSize(640, 360);
+  host_.SendInts("camera_id", 0, {1});
+  SendGyro({"gyro_timestamp", "gyro_roll", "gyro_azimuth",
+            "gyro_arrival_timestamp"});
+  EXPECT_THAT(record_.samples, IsEmpty());
+  SendGyro({"gyro_pitch"});
+  ASSERT_THAT(record_.samples, SizeIs(2));
+  EXPECT_EQ(record_.samples[1].x, -2);
+  EXPECT_EQ(record_.samples[1].y, 1);
+  EXPECT_EQ(record_.samples[1].z, -3);
+  EXPECT_EQ(record_.samples[1].timestamp, 9);
+
+  SendGyro({"gyro_pitch"}, 25);
+  EXPECT_THAT(record_.samples, SizeIs(2 + 20));
+}
+
+TEST_F(StabilizationStepTest, DoesNotGuessWhereSamplesComeFrom) {
+  host_.SetFrameSize(640, 360);
+  const base::LogCapture log;
+  SendGyro({"gyro_azimuth", "gyro_pitch", "gyro_roll", "gyro_timestamp"});
+  EXPECT_THAT(record_.samples, IsEmpty());
+  EXPECT_THAT(log.Warnings(),
+              ElementsAre("Camera id metadata should be sent before gyro data. "
+                          "Not using gyro."));
+}
+
+TEST_F(StabilizationStepTest, WarpsTheFrameAsTheEngineSays) {
+  host_.BindFrame(5, 640, 360);
+  SendMetadata(5, 1000000000);
+  host_.SendInts("sensor_fd_buffer_crop_info", 5, {1000, 375, 2000, 2250});
+  SendFace(5);
+  host_.Process(5);
+
+  ASSERT_THAT(record_.frames, SizeIs(1));
+  const Record::Frame& frame = record_.frames[0];
+  EXPECT_EQ(frame.luma_size, (Vector2_32i{640, 360}));
+  EXPECT_EQ(frame.params.gyro_timestamp_ns, 1005000000);
+  EXPECT_EQ(frame.params.focal_ratio, 1.5f);
+  EXPECT_EQ(frame.face_crop_width, 0.5f);
+  EXPECT_EQ(frame.num_faces, 1);
+  EXPECT_EQ(frame.mode, FaceStabilizer::kExtractAndFilter);
+
+  ASSERT_THAT(Mesh(5), SizeIs(2 * kNumPoints));
+  EXPECT_NEAR(Mesh(5)[kNumPoints / 2], -0.05 * 65536, 0.1);
+  EXPECT_EQ(host_.GetFloats("eis_compensation_transform", 5)[2], 0.1f);
+
+  // Faces belong to their frame, even if they are sent ahead.
+  SendFace(7);
+  SendMetadata(6);
+  host_.Process(6);
+  SendMetadata(7);
+  host_.Process(7);
+  EXPECT_EQ(record_.frames[1].num_faces, -1);
+  EXPECT_EQ(record_.frames[2].num_faces, 1);
+}
+
+TEST_F(StabilizationStepTest, ScalesTheWarpToTheMargin) {
+  host_.SetProperty("stabmode", 0u);
+  host_.BindFrame(0, 640, 360);
+  SendMetadata(0);
+  host_.Process(0);
+  // Enlarged by 1 / 0.85, the picture lies further right.
+  EXPECT_NEAR(Mesh(0)[kNumPoints / 2], -0.05 * 65536, 0.1);
+  EXPECT_NEAR(Mesh(0)[kNumPoints / 2 + 1], (-0.05 + 0.85 / 32) * 65536, 0.1);
+}
+
+TEST_F(StabilizationStepTest, SplitsAFrameIntoTwoCalls) {
+  host_.BindFrame(0, 640, 360);
+  SendMetadata(0);
+  host_.SetProperty("process", 0u);
+  host_.Process(0);
+  EXPECT_THAT(Mesh(0), IsEmpty());
+  host_.SetProperty("process", 1u);
+  host_.Process(0);
+  EXPECT_THAT(Mesh(0), SizeIs(2 * kNumPoints));
+  ASSERT_THAT(record_.frames, SizeIs(2));
+  EXPECT_EQ(record_.frames[0].mode, FaceStabilizer::kExtractFaces);
+  EXPECT_EQ(record_.frames[1].mode, FaceStabilizer::kFilterAfterExtraction);
+}
+
+TEST_F(StabilizationStepTest, OnlyCropsWhatItShouldNotOrCannotStabilise) {
+  host_.BindFrame(0, 640, 360);
+  SendMetadata(0);
+  host_.SendInts("video_stabilization_mode", 0, {0});
+  host_.Process(0);
+  EXPECT_NEAR(Mesh(0)[8], -19275.3, 0.1);
+  // Where the picture ends, its last displacement goes on.
+  EXPECT_NEAR(Mesh(0)[32], 37683, 1);
+  EXPECT_EQ(host_.GetFloats("eis_compensation_transform", 0)[2], 0);
+
+  SendMetadata(1);
+  host_.SendFloats("focal_length_mm", 1, {0});
+  host_.Process(1);
+  EXPECT_EQ(Mesh(1)[8], -16384);
+  EXPECT_THAT(record_.frames, IsEmpty());
+}
+
+TEST_F(StabilizationStepTest, GivesUpWhenFramesComeIrregularly) {
+  host_.SetFrameSize(640, 360);
+  int64_t start_ns = 0;
+  for (int id = 0; id < 12; ++id) {
+    SendMetadata(id, start_ns);
+    start_ns += 1000000000 / (id % 2 == 0 ? 31 : 26);
+    host_.Process(id);
+  }
+  // The first frame with ten rates before it is the last one.
+  EXPECT_THAT(record_.frames, SizeIs(11));
+  EXPECT_EQ(Mesh(11)[16], 0);
+}
+
+TEST_F(StabilizationStepTest, GivesUpFacesWhenItTakesTooLong) {
+  host_.SetFrameSize(640, 360);
+  host_.SetProperty("fusemode", 2u);
+  record_.next_runtime = absl::Milliseconds(60 * 26);
+  const base::LogCapture log;
+  for (int id = 7201; id < 7201 + 60; ++id) {
+    EXPECT_FALSE(record_.gyro_only);
+    SendMetadata(id, id * int64_t{33333333});
+    host_.Process(id);
+  }
+  EXPECT_TRUE(record_.gyro_only);
+  EXPECT_THAT(
+      log.Errors(),
+      ElementsAre(testing::StartsWith("Average runtime over budget: ")));
+  EXPECT_THAT(log.Infos(),
+              IsSupersetOf({"Fall back to gyro based filtering."}));
+}
+
+}  // namespace
+}  // namespace quillrun
+}  // namespace wireless_android_camera

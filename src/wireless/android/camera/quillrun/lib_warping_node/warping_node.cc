@@ -1,0 +1,260 @@
+#include "wireless/android/camera/quillrun/lib_warping_node/warping_node.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "base/log.h"
+#include "base/vlog.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/grid_transform.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/node_factory.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/node_utility.h"
+#include "wireless/android/camera/quillrun/lib_warping_node/frame_params.h"
+#include "wireless/android/camera/quillrun/lib_warping_node/scaler_crop_region.h"
+#include "wireless/android/camera/quillrun/lib_warping_node/warping_utils.h"
+
+namespace wireless_android_camera {
+namespace quillrun {
+namespace {
+
+const NodeRegistration<WarpingNode> registration(kWarpingNode);
+
+enum CameraId : uint32_t { kSelfieCamera = 1, kWideAngleCamera = 2 };
+
+constexpr float kDefaultCropMargin = 0.075f;
+
+}  // namespace
+
+WarpingNode::WarpingNode() : WarpingNode(nullptr) {}
+
+WarpingNode::WarpingNode(FaceStabilizerFactory make_stabilizer)
+    : stabilization_(&properties_, &metadata_, std::move(make_stabilizer)) {
+  RegisterAll();
+  metadata_.eis_crop_margin[0] = kDefaultCropMargin;
+}
+
+void WarpingNode::RegisterAll() {
+  RegisterFramePort("frame_in", &frame_in_);
+  WarpingMetadata& m = metadata_;
+  const std::pair<std::string_view, common::DataSeriesBase*> tags[] = {
+      {"realtime_grid_transform", &m.realtime_grid_transform},
+      {"eis_compensation_transform", &m.eis_compensation_transform},
+      {"eis_crop_margin", &m.eis_crop_margin},
+      {"scaler_crop_region", &m.scaler_crop_region},
+      {"camera_id", &m.camera_id},
+      {"video_stabilization_mode", &m.video_stabilization_mode},
+      {"video_stream_on", &m.video_stream_on},
+      {"time_budget_in_ms", &m.time_budget_in_ms},
+      {"soe_aligned_timestamp", &m.soe_aligned_timestamp},
+      {"rolling_shutter_skew", &m.rolling_shutter_skew},
+      {"exposure_time", &m.exposure_time},
+      {"active_sensor_array_size", &m.active_sensor_array_size},
+      {"sensor_crop_info", &m.sensor_crop_info},
+      {"sensor_fd_buffer_crop_info", &m.sensor_fd_buffer_crop_info},
+      {"sensor_width_mm", &m.sensor_width_mm},
+      {"focal_length_mm", &m.focal_length_mm},
+      {"lens_vcm_position", &m.lens_vcm_position},
+      {"lens_distortion_coefficients", &m.lens_distortion_coefficients},
+      {"lens_distortion_optical_center", &m.lens_distortion_optical_center},
+      {"lens_distortion_normalization", &m.lens_distortion_normalization},
+      {"lens_distortion_active_rectangle", &m.lens_distortion_active_rectangle},
+      {"lens_distortion_valid_rectangle", &m.lens_distortion_valid_rectangle},
+      {"distortion_correction_mode", &m.distortion_correction_mode},
+      {"gyro_azimuth", &m.gyro_azimuth},
+      {"gyro_pitch", &m.gyro_pitch},
+      {"gyro_roll", &m.gyro_roll},
+      {"gyro_timestamp", &m.gyro_timestamp},
+      {"gyro_arrival_timestamp", &m.gyro_arrival_timestamp},
+      {"face_rects", &m.face_rects},
+      {"face_ids", &m.face_ids},
+      {"face_landmarks_xy", &m.face_landmarks_xy},
+      {"face_landmarks_z", &m.face_landmarks_z},
+      {"face_num_landmarks", &m.face_num_landmarks},
+      {"face_3d_pose", &m.face_3d_pose},
+  };
+  for (const auto& [name, series] : tags) RegisterMetadata(TagId(name), series);
+
+  WarpingProperties& p = properties_;
+  property_fields_ = {{"persist.camera.warping.debug", &p.debug},
+                      {"persist.camera.warping.stabmode", &p.stabmode},
+                      {"persist.camera.warping.vcmdelay", &p.vcmdelay},
+                      {"persist.camera.warping.process", &p.process},
+                      {"persist.camera.warping.timeout", &p.timeout},
+                      {"persist.camera.warping.extfd", &p.extfd},
+                      {"persist.camera.warping.ftmethod", &p.ftmethod},
+                      {"persist.camera.warping.fusemode", &p.fusemode},
+                      {"persist.camera.warping.forphoto", &p.forphoto},
+                      {"persist.camera.warping.liverf", &p.liverf}};
+}
+
+void* WarpingNode::FindProperty(std::string_view name) const {
+  const auto found = property_fields_.find(name);
+  if (found != property_fields_.end()) return found->second;
+  LOG(WARNING) << "Node does not have property " << name;
+  return nullptr;
+}
+
+bool WarpingNode::HALSetProperty(std::string_view name, int32_t type_code,
+                                 uint32_t count, uint32_t /*offset*/,
+                                 const void* data) {
+  void* const field = FindProperty(name);
+  return field != nullptr &&
+         CopyPropertyValue(data, field, type_code, count, name);
+}
+
+bool WarpingNode::HALGetProperty(std::string_view name, int32_t type_code,
+                                 uint32_t count, uint32_t /*offset*/,
+                                 void* data) {
+  const void* const field = FindProperty(name);
+  return field != nullptr &&
+         CopyPropertyValue(field, data, type_code, count, name);
+}
+
+bool WarpingNode::HALSendDataToQuillNode(uint32_t tag_id, int32_t type_code,
+                                         uint32_t count, uint32_t offset,
+                                         int64_t frame_id, const void* data) {
+  absl::MutexLock lock(&intake_mutex_);
+  const bool stored = Node::HALSendDataToQuillNode(tag_id, type_code, count,
+                                                   offset, frame_id, data);
+  switch (tag_id) {
+    case TagId("gyro_azimuth"):
+    case TagId("gyro_pitch"):
+    case TagId("gyro_roll"):
+    case TagId("gyro_timestamp"):
+      ForwardGyroSamples(count, frame_id);
+      break;
+    case TagId("face_ids"):
+      if (metadata_.face_ids.Read(frame_id) != nullptr) {
+        metadata_.face_count[frame_id] = count;
+      }
+      break;
+  }
+  return stored;
+}
+
+// The last of the four series brings the samples of a frame on their way.
+void WarpingNode::ForwardGyroSamples(uint32_t count, int64_t frame_id) {
+  const auto* const azimuth = metadata_.gyro_azimuth.Read(frame_id);
+  const auto* const pitch = metadata_.gyro_pitch.Read(frame_id);
+  const auto* const roll = metadata_.gyro_roll.Read(frame_id);
+  const auto* const time = metadata_.gyro_timestamp.Read(frame_id);
+  if (azimuth == nullptr || pitch == nullptr || roll == nullptr ||
+      time == nullptr) {
+    return;
+  }
+  const uint32_t* const camera_id = metadata_.camera_id.Read(frame_id);
+  if (camera_id == nullptr) {
+    LOG(WARNING) << "Camera id metadata should be sent before gyro data. Not "
+                    "using gyro.";
+    return;
+  }
+  count = std::min(count, WarpingMetadata::kMaxGyroSamples);
+  for (uint32_t i = 0; i < count; ++i) {
+    eis::GyroSample sample;
+    sample.x = (*azimuth)[i];
+    sample.y = (*pitch)[i];
+    sample.z = (*roll)[i];
+    sample.timestamp = (*time)[i];
+    eis::MapGyroAxes(&sample, *camera_id);
+    stabilization_.AddGyroSample(sample);
+  }
+  metadata_.gyro_sample_count[frame_id] = count;
+}
+
+void WarpingNode::HALSetupFrameDimension(const FrameDimension* dims,
+                                         uint32_t count) {
+  Node::HALSetupFrameDimension(dims, count);
+  SetFrameSize({static_cast<int32_t>(frame_in_.GetSideInfo("width")),
+                static_cast<int32_t>(frame_in_.GetSideInfo("height"))});
+}
+
+void WarpingNode::SetFrameSize(const common::Vector2_32i& size) {
+  if (!All(size > common::Vector2_32i::Zero())) return;
+  frame_size_ = size;
+  if (!stabilization_.IsSetUp() && properties_.forphoto != 1) {
+    stabilization_.SetUp(size);
+  }
+}
+
+float WarpingNode::CropMargin() const {
+  // The host can overwrite it.
+  const float* const margin = metadata_.eis_crop_margin.Read(0);
+  return margin != nullptr && std::isfinite(*margin) && *margin < 0.5f
+             ? *margin
+             : kDefaultCropMargin;
+}
+
+float WarpingNode::CropScale(uint32_t stabilization_mode) const {
+  return CropScaleFactor(properties_.stabmode, stabilization_mode, CropMargin(),
+                         true);
+}
+
+void WarpingNode::HALCallProcessFrame(int64_t frame_id) {
+  const common::QuillFrame* const frame = frame_in_.Read(frame_id);
+  if (frame != nullptr && frame_size_ == common::Vector2_32i::Zero()) {
+    SetFrameSize({static_cast<int32_t>(frame->width[0]),
+                  static_cast<int32_t>(frame->height[0])});
+  }
+  SwitchLogs(frame_id);
+  const eis::FrameMetadata params =
+      GetFrameParams(metadata_, frame_id, properties_.vcmdelay);
+  metadata_.eis_compensation_transform[frame_id] = {1, 0, 0, 0, 1, 0, 0, 0, 1};
+  WarpFrame(frame_id, params);
+  UpdateCropRegion(frame_id);
+  WriteLogs(frame_id, params);
+}
+
+void WarpingNode::WarpFrame(int64_t frame_id,
+                            const eis::FrameMetadata& params) {
+  const uint32_t camera_id = ReadOrZero(metadata_.camera_id, frame_id);
+  if (camera_id == kSelfieCamera) {
+    const uint32_t* const mode =
+        metadata_.video_stabilization_mode.Read(frame_id);
+    const float crop_scale = mode == nullptr ? 1 : CropScale(*mode);
+    stabilization_.Run(frame_id, frame_in_, params, crop_scale, &logged_faces_);
+    return;
+  }
+  VLOG(1) << "Returning identity mesh without crop for current camera "
+          << camera_id;
+  metadata_.realtime_grid_transform[frame_id] =
+      MarginGridTransform(ForwardMeshScale(CropScale(0)));
+}
+
+void WarpingNode::UpdateCropRegion(int64_t frame_id) {
+  if (ReadOrZero(metadata_.video_stabilization_mode, frame_id) == 0 ||
+      metadata_.scaler_crop_region.Read(frame_id) == nullptr) {
+    return;
+  }
+  const auto& array = ReadOrZero(metadata_.active_sensor_array_size, frame_id);
+  StabilizeCropRegion({array[0], array[1]}, frame_size_, CropMargin(),
+                      metadata_.eis_compensation_transform[frame_id],
+                      &metadata_.scaler_crop_region[frame_id]);
+}
+
+void WarpingNode::SwitchLogs(int64_t frame_id) {
+  if (!properties_.debug) return;
+  const uint8_t stream_on = ReadOrZero(metadata_.video_stream_on, frame_id);
+  if (stream_on == 1 && !logging_) {
+    logs_.Open();
+    logging_ = true;
+  } else if (stream_on == 0 && logging_) {
+    logs_.Close();
+    logging_ = false;
+  }
+}
+
+void WarpingNode::WriteLogs(int64_t frame_id,
+                            const eis::FrameMetadata& params) {
+  if (!logging_ || (properties_.process != 1 && properties_.process != 2)) {
+    return;
+  }
+  {
+    absl::MutexLock lock(&intake_mutex_);
+    logs_.WriteGyro(metadata_, frame_id);
+  }
+  logs_.WriteFaces(logged_faces_);
+  logs_.WriteFrame(metadata_, params, frame_id);
+}
+
+}  // namespace quillrun
+}  // namespace wireless_android_camera

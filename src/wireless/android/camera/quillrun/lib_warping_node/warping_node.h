@@ -1,0 +1,89 @@
+#ifndef WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_WARPING_NODE_WARPING_NODE_H_
+#define WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_WARPING_NODE_WARPING_NODE_H_
+
+#include <cstdint>
+#include <string_view>
+#include <unordered_map>
+
+#include "absl/synchronization/mutex.h"
+#include "wireless/android/camera/common/vector.h"
+#include "wireless/android/camera/eis/lib_eis/frame_records.h"
+#include "wireless/android/camera/lib_face/face_info.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/node.h"
+#include "wireless/android/camera/quillrun/lib_warping_node/face_stabilizer.h"
+#include "wireless/android/camera/quillrun/lib_warping_node/stabilization_step.h"
+#include "wireless/android/camera/quillrun/lib_warping_node/warping_logs.h"
+#include "wireless/android/camera/quillrun/lib_warping_node/warping_metadata.h"
+
+namespace wireless_android_camera {
+namespace quillrun {
+
+// Gives the host a warp for every video frame: the mesh
+// "realtime_grid_transform", the homography "eis_compensation_transform" and
+// the "scaler_crop_region" that is left to see. The camera's id decides how:
+//
+//   1 films its user, whose face stays steady.
+//   2 is a wide-angle one, whose picture is straightened.
+//
+// All others, and frames that lack the data for it, are only cropped.
+//
+// Unlike other nodes, this one takes metadata from several threads.
+class WarpingNode : public Node {
+ public:
+  WarpingNode();
+  // For tests, with an engine of their own.
+  explicit WarpingNode(FaceStabilizerFactory make_stabilizer);
+
+  void HALSetupFrameDimension(const FrameDimension* dims,
+                              uint32_t count) override;
+  void HALCallProcessFrame(int64_t frame_id) override;
+
+  bool HALSendDataToQuillNode(uint32_t tag_id, int32_t type_code,
+                              uint32_t count, uint32_t offset, int64_t frame_id,
+                              const void* data) override;
+
+  // Only the debug properties, which keep their type.
+  bool HALSetProperty(std::string_view name, int32_t type_code, uint32_t count,
+                      uint32_t offset, const void* data) override;
+  bool HALGetProperty(std::string_view name, int32_t type_code, uint32_t count,
+                      uint32_t offset, void* data) override;
+
+ private:
+  void RegisterAll();
+  void* FindProperty(std::string_view name) const;
+
+  void ForwardGyroSamples(uint32_t count, int64_t frame_id)
+      ABSL_EXCLUSIVE_LOCKS_REQUIRED(intake_mutex_);
+
+  // Sizes that are not above 0 say nothing.
+  void SetFrameSize(const common::Vector2_32i& size);
+  float CropMargin() const;
+  // How much of the picture's width stabilisation leaves, see CropScaleFactor.
+  float CropScale(uint32_t stabilization_mode) const;
+
+  void WarpFrame(int64_t frame_id, const eis::FrameMetadata& params);
+  void UpdateCropRegion(int64_t frame_id);
+
+  void SwitchLogs(int64_t frame_id);
+  void WriteLogs(int64_t frame_id, const eis::FrameMetadata& params);
+
+  // Held while metadata is written, as samples are forwarded once all that
+  // belongs to them is there.
+  absl::Mutex intake_mutex_;
+  WarpingMetadata metadata_;
+  FrameSeries frame_in_{1};
+  WarpingProperties properties_;
+  std::unordered_map<std::string_view, void*> property_fields_;
+
+  common::Vector2_32i frame_size_;  // 0 until the host tells it.
+  StabilizationStep stabilization_;
+
+  lib_face::FaceInfo logged_faces_;
+  WarpingLogs logs_;
+  bool logging_ = false;
+};
+
+}  // namespace quillrun
+}  // namespace wireless_android_camera
+
+#endif  // WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_WARPING_NODE_WARPING_NODE_H_
