@@ -1,6 +1,6 @@
 #include "research/ombrin/flow/opengl31/compiled_model_reader.h"
 
-#include "research/ombrin/flow/opengl31/compiled_model_generated.h"
+#include "research/ombrin/flow/opengl31/compiled_model_cache_generated.h"
 
 namespace research::ombrin::flow::opengl {
 namespace {

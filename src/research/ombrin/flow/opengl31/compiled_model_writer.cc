@@ -2,7 +2,7 @@
 
 #include <variant>
 
-#include "research/ombrin/flow/opengl31/compiled_model_generated.h"
+#include "research/ombrin/flow/opengl31/compiled_model_cache_generated.h"
 
 namespace research::ombrin::flow::opengl {
 namespace {

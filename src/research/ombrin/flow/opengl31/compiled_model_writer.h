@@ -23,7 +23,7 @@ struct ProgramRecord;
 //   writer.AddProgram(parameters, objects, workgroup_size, num_workgroups, 0);
 //   const absl::Span<const uint8_t> bytes = writer.Finalize();
 //
-// See compiled_model.fbs for the format.
+// See compiled_model_cache.fbs for the format.
 class CompiledModelWriter {
  public:
   // Without the lines that give version and workgroup size. Shaders are

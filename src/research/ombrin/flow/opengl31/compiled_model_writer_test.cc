@@ -5,7 +5,7 @@
 
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
-#include "research/ombrin/flow/opengl31/compiled_model_generated.h"
+#include "research/ombrin/flow/opengl31/compiled_model_cache_generated.h"
 #include "research/ombrin/flow/opengl31/compiled_model_reader.h"
 
 namespace research::ombrin::flow::opengl {
