@@ -2,7 +2,7 @@
 #define WIRELESS_ANDROID_CAMERA_LIB_FACE_HEAD_POSE_H_
 
 #include <cstdint>
-#include <unordered_map>
+#include <map>
 
 #include "util/task/status.h"
 #include "util/task/statusor.h"
@@ -20,7 +20,7 @@ namespace lib_face {
 //     const common::Vector3_32f degrees = HeadPoseToAngles(pose);
 //   }
 struct HeadPose {
-  // Axis times angle, in radians. It turns the image into the model.
+  // Axis times angle, in radians, from the image to the model.
   common::Vector3_32f rotation;
   common::Vector2_32f center;  // Of the model, in pixels.
   float scale = 0;             // Pixels for a unit of the model.
@@ -39,7 +39,7 @@ struct HeadPoseOptions {
 
 // Landmarks by their id in the face models: x and y as fractions of the image,
 // and visibility. Only those with visibility 1 count.
-using LandmarksById = std::unordered_map<int32_t, common::Vector3_32f>;
+using LandmarksById = std::map<int32_t, common::Vector3_32f>;
 
 // Finds the centre and scale that suit the pose's rotation. ABORTED, changing
 // nothing, unless the corners of both eyes and the tip of the nose are visible.
