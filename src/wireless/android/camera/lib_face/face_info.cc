@@ -47,5 +47,13 @@ GetNeededLandmarkIndices() {
   return kLandmarks;
 }
 
+const std::map<int32_t, int32_t>& GetLandmarkIndexMapping() {
+  static const auto* const indices = new std::map<int32_t, int32_t>{
+      {0, 60},   {1, 76},   {2, 36},   {3, 45},    {5, 51},
+      {9, 127},  {43, 130}, {44, 129}, {200, 128}, {221, 64},
+      {223, 56}, {225, 79}, {227, 72}};
+  return *indices;
+}
+
 }  // namespace lib_face
 }  // namespace wireless_android_camera

@@ -3,6 +3,7 @@
 
 #include <array>
 #include <cstdint>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -46,6 +47,9 @@ constexpr int32_t kNumNeededLandmarks = 6;
 // The lists of landmarks above keep this order.
 const std::array<NeededLandmark, kNumNeededLandmarks>&
 GetNeededLandmarkIndices();
+
+// Where the GPU's landmark detector reports a landmark of the face models.
+const std::map<int32_t, int32_t>& GetLandmarkIndexMapping();
 
 }  // namespace lib_face
 }  // namespace wireless_android_camera
