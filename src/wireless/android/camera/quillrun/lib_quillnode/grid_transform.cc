@@ -8,21 +8,16 @@
 
 namespace wireless_android_camera {
 namespace quillrun {
-namespace {
 
 using common::Vector2_32f;
-
-constexpr float kWidth = 65536;
-constexpr float kHeight = 49152;
-
-}  // namespace
 
 void VertexGridToGridTransform(const eis::VertexGrid& grid,
                                std::vector<float>* transform) {
   common::WarpMesh mesh =
       eis::ComputeInverseMesh(grid, kGridTransformCols, kGridTransformRows);
   common::Plane<float, 2>& points = mesh.GridData();
-  points = Vector2_32f{kWidth, kHeight} * (points - Vector2_32f{0.5f, 0.5f});
+  points = Vector2_32f{kGridTransformWidth, kGridTransformHeight} *
+           (points - Vector2_32f{0.5f, 0.5f});
   common::ToPlanarVector(points, transform);
 }
 
@@ -46,8 +41,8 @@ std::vector<float> MarginGridTransform(float margin) {
     const float v = static_cast<float>(row) / (kGridTransformRows - 1) - 0.5f;
     for (int col = 0; col < kGridTransformCols; ++col) {
       const float u = static_cast<float>(col) / (kGridTransformCols - 1) - 0.5f;
-      *x++ = u * (kWidth * shown);
-      *y++ = v * (kHeight * shown);
+      *x++ = u * (kGridTransformWidth * shown);
+      *y++ = v * (kGridTransformHeight * shown);
     }
   }
   return transform;

@@ -15,6 +15,8 @@ namespace quillrun {
 
 constexpr int kGridTransformCols = 33;
 constexpr int kGridTransformRows = 25;
+constexpr float kGridTransformWidth = 65536;
+constexpr float kGridTransformHeight = 49152;
 
 // The grid must have vertices.
 void VertexGridToGridTransform(const eis::VertexGrid& grid,

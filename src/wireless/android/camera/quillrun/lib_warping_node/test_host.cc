@@ -6,18 +6,17 @@
 #include "wireless/android/camera/common/android_types_utility.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/metadata_tags.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/node_export.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/node_factory.h"
 #include "wireless/android/camera/quillrun/lib_warping_node/warping_node.h"
 
 namespace wireless_android_camera {
 namespace quillrun {
 namespace {
 
-// The linker keeps the node's registration only if something needs its file.
 Node* CreateNode() {
-  using Needed = void (WarpingNode::*)(int64_t);
-  static volatile Needed needed = &WarpingNode::HALCallProcessFrame;
-  static_cast<void>(needed);
-  return QuillNodeCreate(3);
+  // Without a use of the class, the linker drops the file that registers it.
+  static const WarpingNode linked;
+  return QuillNodeCreate(kWarpingNode);
 }
 
 template <typename T>

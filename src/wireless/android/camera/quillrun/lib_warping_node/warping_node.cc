@@ -28,7 +28,8 @@ constexpr float kDefaultCropMargin = 0.075f;
 WarpingNode::WarpingNode() : WarpingNode(nullptr) {}
 
 WarpingNode::WarpingNode(FaceStabilizerFactory make_stabilizer)
-    : stabilization_(&properties_, &metadata_, std::move(make_stabilizer)) {
+    : stabilization_(&properties_, &metadata_, std::move(make_stabilizer)),
+      correction_(&properties_, &metadata_) {
   RegisterAll();
   metadata_.eis_crop_margin[0] = kDefaultCropMargin;
 }
@@ -206,18 +207,24 @@ void WarpingNode::HALCallProcessFrame(int64_t frame_id) {
 
 void WarpingNode::WarpFrame(int64_t frame_id,
                             const eis::FrameMetadata& params) {
+  const uint32_t* const mode =
+      metadata_.video_stabilization_mode.Read(frame_id);
+  const float crop_scale = mode == nullptr ? 1 : CropScale(*mode);
   const uint32_t camera_id = ReadOrZero(metadata_.camera_id, frame_id);
-  if (camera_id == kSelfieCamera) {
-    const uint32_t* const mode =
-        metadata_.video_stabilization_mode.Read(frame_id);
-    const float crop_scale = mode == nullptr ? 1 : CropScale(*mode);
-    stabilization_.Run(frame_id, frame_in_, params, crop_scale, &logged_faces_);
-    return;
+  switch (camera_id) {
+    case kSelfieCamera:
+      stabilization_.Run(frame_id, frame_in_, params, crop_scale,
+                         &logged_faces_);
+      break;
+    case kWideAngleCamera:
+      correction_.Run(frame_id, crop_scale);
+      break;
+    default:
+      VLOG(1) << "Returning identity mesh without crop for current camera "
+              << camera_id;
+      metadata_.realtime_grid_transform[frame_id] =
+          MarginGridTransform(ForwardMeshScale(CropScale(0)));
   }
-  VLOG(1) << "Returning identity mesh without crop for current camera "
-          << camera_id;
-  metadata_.realtime_grid_transform[frame_id] =
-      MarginGridTransform(ForwardMeshScale(CropScale(0)));
 }
 
 void WarpingNode::UpdateCropRegion(int64_t frame_id) {

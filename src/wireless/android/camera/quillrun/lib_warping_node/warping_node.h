@@ -10,6 +10,7 @@
 #include "wireless/android/camera/eis/lib_eis/frame_records.h"
 #include "wireless/android/camera/lib_face/face_info.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/node.h"
+#include "wireless/android/camera/quillrun/lib_warping_node/correction_step.h"
 #include "wireless/android/camera/quillrun/lib_warping_node/face_stabilizer.h"
 #include "wireless/android/camera/quillrun/lib_warping_node/stabilization_step.h"
 #include "wireless/android/camera/quillrun/lib_warping_node/warping_logs.h"
@@ -77,6 +78,7 @@ class WarpingNode : public Node {
 
   common::Vector2_32i frame_size_;  // 0 until the host tells it.
   StabilizationStep stabilization_;
+  CorrectionStep correction_;
 
   lib_face::FaceInfo logged_faces_;
   WarpingLogs logs_;

@@ -1,0 +1,107 @@
+#include "wireless/android/camera/quillrun/lib_warping_node/correction_step.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "base/log.h"
+#include "wireless/android/camera/common/plane_expression.h"
+#include "wireless/android/camera/common/vector.h"
+#include "wireless/android/camera/common/warp_mesh.h"
+#include "wireless/android/camera/orthane/lib_orthane/geometric_calibration.pb.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/grid_transform.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/node_utility.h"
+#include "wireless/android/camera/quillrun/lib_warping_node/warping_utils.h"
+
+namespace wireless_android_camera {
+namespace quillrun {
+namespace {
+
+using common::Vector2_32f;
+using common::Vector2_32i;
+using common::WarpMesh;
+using orthane::GeometricCalibration;
+using orthane::OrthanePreviewManager;
+
+// The host sends the tangential coefficients behind the radial ones.
+constexpr int kCoefficientOrder[] = {0, 1, 6, 7, 2, 3, 4, 5, 8, 9, 10, 11};
+
+// False if the box is empty.
+bool SetBox(const uint32_t (&rectangle)[4], orthane::AABB* box) {
+  box->set_min_x(rectangle[0]);
+  box->set_min_y(rectangle[1]);
+  box->set_max_x(rectangle[2]);
+  box->set_max_y(rectangle[3]);
+  return rectangle[2] > rectangle[0] && rectangle[3] > rectangle[1];
+}
+
+// False unless the host told all about the lens.
+bool GetCalibration(const WarpingMetadata& metadata, int64_t frame_id,
+                    GeometricCalibration* calibration) {
+  const auto* const coefficients =
+      metadata.lens_distortion_coefficients.Read(frame_id);
+  const auto* const center =
+      metadata.lens_distortion_optical_center.Read(frame_id);
+  if (coefficients == nullptr || center == nullptr) return false;
+  for (const int i : kCoefficientOrder) {
+    calibration->add_radial_distortion((*coefficients)[i]);
+  }
+  calibration->set_principal_point_x((*center)[0]);
+  calibration->set_principal_point_y((*center)[1]);
+  const auto& focal_length =
+      ReadOrZero(metadata.lens_distortion_normalization, frame_id);
+  calibration->set_focal_length_x(focal_length[0]);
+  calibration->set_focal_length_y(focal_length[1]);
+  return focal_length[0] > 0 && focal_length[1] > 0 &&
+         SetBox(ReadOrZero(metadata.lens_distortion_active_rectangle, frame_id),
+                calibration->mutable_calibration_region()) &&
+         SetBox(ReadOrZero(metadata.lens_distortion_valid_rectangle, frame_id),
+                calibration->mutable_target_region());
+}
+
+}  // namespace
+
+void CorrectionStep::Run(int64_t frame_id, float crop_scale) {
+  std::vector<float>& transform = metadata_.realtime_grid_transform[frame_id];
+  const auto& array = ReadOrZero(metadata_.active_sensor_array_size, frame_id);
+  const auto& crop = ReadOrZero(metadata_.sensor_crop_info, frame_id);
+  const Vector2_32i size = {crop[2], crop[3]};
+  const bool has_sizes =
+      array[0] > 0 && array[1] > 0 && All(size > Vector2_32i::Zero());
+  if (!has_sizes || !HasPreviewManager(frame_id)) {
+    LOG(WARNING) << "No lens or crop data for frame " << frame_id
+                 << ". Returning default mesh.";
+    transform = MarginGridTransform(ForwardMeshScale(crop_scale));
+    return;
+  }
+
+  // The host's mode 0 is no correction. The manager refuses what it lacks.
+  const uint32_t mode =
+      ReadOrZero(metadata_.distortion_correction_mode, frame_id);
+  preview_manager_->SetMode(
+      std::min<uint32_t>(mode, OrthanePreviewManager::kNumberOfModes) +
+      OrthanePreviewManager::kIdentity);
+  preview_manager_->SetImageSize(size);
+  // The crop is taken to lie in the middle of the array.
+  preview_manager_->SetImageTransform(
+      Vector2_32i{(array[0] - size.x()) / 2, (array[1] - size.y()) / 2}
+          .Cast<float>(),
+      /*scale=*/1);
+  WarpMesh mesh = preview_manager_->GetMesh(/*forward=*/true);
+
+  orthane::NormalizeMesh(size.Cast<float>(), &mesh);
+  mesh.GridData() *=
+      Vector2_32f{kGridTransformWidth, kGridTransformHeight} / crop_scale;
+  common::ToPlanarVector(mesh.GridData(), &transform);
+}
+
+bool CorrectionStep::HasPreviewManager(int64_t frame_id) {
+  GeometricCalibration calibration;
+  if (preview_manager_ == nullptr &&
+      GetCalibration(metadata_, frame_id, &calibration)) {
+    preview_manager_ = OrthanePreviewManager::Create(calibration);
+  }
+  return preview_manager_ != nullptr;
+}
+
+}  // namespace quillrun
+}  // namespace wireless_android_camera

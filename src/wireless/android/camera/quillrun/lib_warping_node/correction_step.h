@@ -1,0 +1,40 @@
+#ifndef WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_WARPING_NODE_CORRECTION_STEP_H_
+#define WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_WARPING_NODE_CORRECTION_STEP_H_
+
+#include <cstdint>
+#include <memory>
+
+#include "wireless/android/camera/orthane/lib_orthane/preview_manager.h"
+#include "wireless/android/camera/quillrun/lib_warping_node/warping_metadata.h"
+
+namespace wireless_android_camera {
+namespace quillrun {
+
+// How the warping node answers frames of the wide-angle camera: with a mesh
+// that straightens what the lens bends. Frames without data of the lens are
+// only cropped.
+class CorrectionStep {
+ public:
+  // The records belong to the node.
+  CorrectionStep(const WarpingProperties* properties, WarpingMetadata* metadata)
+      : properties_(*properties), metadata_(*metadata) {}
+
+  // Writes the frame's mesh into the metadata. `crop_scale` enlarges the
+  // picture if it is below 1.
+  void Run(int64_t frame_id, float crop_scale);
+
+ private:
+  // Makes it as soon as the host told all about the lens.
+  bool HasPreviewManager(int64_t frame_id);
+
+  const WarpingProperties& properties_;
+  WarpingMetadata& metadata_;
+
+  // Keeps the lens that it was made for.
+  std::unique_ptr<orthane::OrthanePreviewManager> preview_manager_;
+};
+
+}  // namespace quillrun
+}  // namespace wireless_android_camera
+
+#endif  // WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_WARPING_NODE_CORRECTION_STEP_H_
