@@ -2,7 +2,6 @@
 #define WIRELESS_ANDROID_CAMERA_ORTHANE_LIB_ORTHANE_IMAGE_BUFFER_PTR_H_
 
 #include <cstdint>
-#include <type_traits>
 #include <variant>
 
 #include "base/check.h"
@@ -46,17 +45,18 @@ class ImageBufferPtr {
 
   ImageBufferPtr() = default;
   template <typename Buffer>
-  explicit ImageBufferPtr(Buffer* buffer) : buffer_(buffer) {}
+  explicit ImageBufferPtr(Buffer* buffer) {
+    if (buffer != nullptr) buffer_ = buffer;
+  }
 
   BufferType Type() const;
 
   // The buffer itself. Fatal if there is none or one of another kind.
   template <typename Buffer>
   Buffer* Get() const {
-    Buffer* const* held = std::get_if<Buffer*>(&buffer_);
-    Buffer* const rval = held == nullptr ? nullptr : *held;
+    Buffer* const* const rval = std::get_if<Buffer*>(&buffer_);
     CHECK(rval != nullptr) << "Invalid access.";
-    return rval;
+    return *rval;
   }
 
   // What a kind of buffer does not have is reported, and answered with -1 or

@@ -1,0 +1,1 @@
+#include "wireless/android/camera/orthane/modules/segmenter.h"
