@@ -13,6 +13,20 @@
 namespace wireless_android_camera {
 namespace orthane {
 
+// What a mesh is made from. Everything per face has one entry for each.
+struct MeshOptimizerInput {
+  common::WarpMesh init;  // Where the search starts.
+  common::WarpMesh data;  // Shows the faces as they should be.
+  // May be empty.
+  std::vector<common::HomographyTransform> homography_warps;
+  std::vector<common::PixelBox> face_boxes;  // In vertices.
+  std::vector<float> native_scales;
+  common::Plane<float, 1> weights;  // How much each vertex belongs to a face.
+  MeshOptimizerOptions options;
+  // The rows and columns that the solver adds on each side.
+  common::Vector2_32i padding;
+};
+
 // Makes a mesh in which faces look as in one mesh and everything else stays
 // smooth and straight:
 //
@@ -21,58 +35,52 @@ namespace orthane {
 //   optimizer->SetWeights(weights);
 //   const common::Plane<float, 2> vertices = optimizer->Optimize();
 //
-// Each Optimize needs an Initialize and a SetWeights of its own.
+// Input that does not fit together is fatal.
 class MeshOptimizer {
  public:
   virtual ~MeshOptimizer() = default;
 
-  // `init` is where the search starts and `data` shows the faces as they should
-  // be, on the same grid. `face_boxes` counts in vertices. `native_scales` has
-  // one entry per face and so has `homography_warps`, unless it is empty.
-  // Anything else is fatal.
-  virtual void Initialize(
+  // See MeshOptimizerInput.
+  void Initialize(
       const common::WarpMesh& init, const common::WarpMesh& data,
       const std::vector<common::HomographyTransform>& homography_warps,
       const std::vector<common::PixelBox>& face_boxes,
       const std::vector<float>& native_scales,
       const MeshOptimizerOptions& options);
-
-  // How much each vertex belongs to a face.
   void SetWeights(const common::Plane<float, 1>& weights);
 
-  // Appends the vertices after every step of the next Optimize to the caller's
-  // list. Call it after Initialize.
-  virtual void EnableMeshHistory(
-      std::vector<common::Plane<float, 2>>* history) = 0;
+  // Until the next Initialize, appends the vertices after every step of the
+  // solver to the caller's list, or to none.
+  void EnableMeshHistory(std::vector<common::Plane<float, 2>>* history) {
+    history_ = history;
+  }
 
   // The new vertices.
-  virtual common::Plane<float, 2> Optimize();
+  common::Plane<float, 2> Optimize();
 
   // How the last Optimize went.
-  virtual std::string SolverReport() const = 0;
   const MeshOptimizerOutput& Output() const { return output_; }
+  virtual std::string SolverReport() const = 0;
 
  protected:
-  // Notes the costs and more in `output_`.
-  virtual void FillOutput() = 0;
+  // Moves the vertices of a grid, which is larger than the mesh by the padding,
+  // and notes how that went.
+  virtual void Solve(const MeshOptimizerInput& input,
+                     common::Plane<double, 2>* padded_grid,
+                     MeshOptimizerOutput* output) = 0;
 
-  // What lies at an unpadded vertex of the padded grid. A view.
-  common::Plane<double, 2> UnpaddedGrid() const;
+  bool HistoryEnabled() const { return history_ != nullptr; }
+  void AddToHistory(const common::Plane<double, 2>& padded_grid) const;
 
-  common::WarpMesh init_;
-  common::WarpMesh data_;
-  std::vector<common::HomographyTransform> homography_warps_;
-  std::vector<common::PixelBox> face_boxes_;
-  std::vector<float> native_scales_;
-  common::Plane<float, 1> weights_;
-  MeshOptimizerOptions options_;
+ private:
+  // The mesh within the padded grid.
+  common::Plane<float, 2> WithoutPadding(
+      const common::Plane<double, 2>& padded_grid) const;
 
-  // What the solver varies: the vertices, with rows and columns added around
-  // them.
-  common::Vector2_32i padding_;
+  MeshOptimizerInput input_;
   common::Plane<double, 2> padded_grid_;
-
   MeshOptimizerOutput output_;
+  std::vector<common::Plane<float, 2>>* history_ = nullptr;
 };
 
 }  // namespace orthane
