@@ -1,0 +1,186 @@
+#include "wireless/android/camera/orthane/live_orthane/live_orthane_processor.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <utility>
+#include <vector>
+
+#include "base/log.h"
+#include "util/task/statusor.h"
+#include "wireless/android/camera/common/vector.h"
+#include "wireless/android/camera/orthane/modules/face_box_segmenter.h"
+#include "wireless/android/camera/orthane/modules/face_boxes.h"
+#include "wireless/android/camera/orthane/modules/gradient_optimizer.h"
+#include "wireless/android/camera/orthane/modules/sparse_optimizer.h"
+
+namespace wireless_android_camera {
+namespace orthane {
+
+using common::PixelBox;
+using common::Vector2_32f;
+using common::Vector2_32i;
+using common::WarpMesh;
+using lib_face::FaceInfo;
+
+namespace {
+
+util::StatusOr<std::unique_ptr<Segmenter>> CreateSegmenter(ModuleType type) {
+  switch (type) {
+    case FACE_BOX_SEGMENTER:
+      return std::make_unique<FaceBoxSegmenter>(FaceBoxSegmenterOptions());
+    default:
+      return util::InvalidArgumentError("Invalid segmenter_type option.");
+  }
+}
+
+util::StatusOr<std::unique_ptr<FaceWeightSampler>> CreateWeightSampler(
+    ModuleType type, const FaceWeightSamplerOptions& options) {
+  switch (type) {
+    case FACE_WEIGHT_SAMPLER:
+      return std::make_unique<FaceWeightSampler>(options);
+    case NEAREST_FACE_WEIGHT_SAMPLER:
+      return std::make_unique<NearestFaceWeightSampler>(options);
+    default:
+      return util::InvalidArgumentError("Invalid mask_sampler_type option.");
+  }
+}
+
+util::StatusOr<std::unique_ptr<MeshOptimizer>> CreateOptimizer(
+    ModuleType type) {
+  switch (type) {
+    case GRADIENT_OPTIMIZER:
+      return std::make_unique<GradientOptimizer>();
+    case SPARSE_OPTIMIZER:
+      return std::make_unique<SparseOptimizer>();
+    default:
+      return util::InvalidArgumentError("Invalid optimizer_type option.");
+  }
+}
+
+FaceInfo WithPadding(FaceInfo faces, const Vec2d& padding) {
+  const float x = padding.x();
+  const float y = padding.y();
+  for (auto& face_box : faces.face_boxes) face_box += {-x, x, -y, y};
+  return faces;
+}
+
+std::vector<PixelBox> ToPixels(const FaceInfo& faces,
+                               const Vector2_32i& image_size) {
+  std::vector<PixelBox> boxes;
+  for (const auto& face_box : faces.face_boxes) {
+    PixelBox box = FaceBoxToPixels(face_box, image_size);
+    ++box.right;
+    ++box.bottom;
+    boxes.push_back(box);
+  }
+  return boxes;
+}
+
+std::vector<PixelBox> ToCells(std::vector<PixelBox> boxes,
+                              const Vector2_32f& cell_size) {
+  for (PixelBox& box : boxes) {
+    box = {TruncatePosition(box.left / cell_size.x()),
+           TruncatePosition(box.top / cell_size.y()),
+           TruncatePosition(box.right / cell_size.x()),
+           TruncatePosition(box.bottom / cell_size.y())};
+  }
+  return boxes;
+}
+
+}  // namespace
+
+std::unique_ptr<LiveOrthaneProcessor> LiveOrthaneProcessor::Create(
+    const CameraInfo& camera_info, const UseCaseOptions& use_case_options) {
+  std::unique_ptr<LiveOrthaneProcessor> processor(
+      new LiveOrthaneProcessor(camera_info, use_case_options));
+  const util::Status status = processor->Initialize();
+  if (!status.ok()) {
+    LOG(INFO) << "Failed to create LiveOrthaneProcessor: " << status.message();
+    return nullptr;
+  }
+  return processor;
+}
+
+LiveOrthaneProcessor::LiveOrthaneProcessor(
+    const CameraInfo& camera_info, const UseCaseOptions& use_case_options)
+    : mesh_factory_(&options_) {
+  *options_.mutable_camera_info() = camera_info;
+  *options_.mutable_use_case_options() = use_case_options;
+}
+
+util::Status LiveOrthaneProcessor::Initialize() {
+  const UseCaseOptions& use_case = options_.use_case_options();
+  const PipelineOptions& pipeline = use_case.pipeline_options();
+  auto segmenter = CreateSegmenter(pipeline.segmenter_type());
+  if (!segmenter.ok()) return segmenter.status();
+  segmenter_ = *std::move(segmenter);
+
+  util::StatusOr<WarpMesh> mesh = mesh_factory_.CreateIdentityMesh();
+  if (!mesh.ok()) return mesh.status();
+  initial_mesh_ = output_mesh_ = *std::move(mesh);
+
+  const Vector2_32i image_size = mesh_factory_.ImageSize();
+  FaceWeightSamplerOptions sampler_options = {
+      image_size, mesh_factory_.GridSize(), mesh_factory_.CellSize(), {}};
+  if (use_case.has_modulator_option()) {
+    const double unit = std::max(image_size.x(), image_size.y());
+    sampler_options.modulation = {
+        static_cast<float>(use_case.modulator_option().center_radius() * unit),
+        static_cast<float>(use_case.modulator_option().softness() * unit)};
+  }
+  auto weight_sampler =
+      CreateWeightSampler(pipeline.mask_sampler_type(), sampler_options);
+  if (!weight_sampler.ok()) return weight_sampler.status();
+  weight_sampler_ = *std::move(weight_sampler);
+
+  auto optimizer = CreateOptimizer(pipeline.optimizer_type());
+  if (!optimizer.ok()) return optimizer.status();
+  optimizer_ = *std::move(optimizer);
+  return util::OkStatus();
+}
+
+void LiveOrthaneProcessor::SetFrameRequest(const FrameRequest& request) {
+  frame_request_ = request;
+}
+
+void LiveOrthaneProcessor::SetFaceInfo(const FaceInfo& faces) {
+  external_faces_ = faces;
+}
+
+void LiveOrthaneProcessor::SetImage(const ImageBufferPtr& image) {
+  image_ = image;
+}
+
+util::Status LiveOrthaneProcessor::Process() {
+  output_mesh_ = initial_mesh_;
+  const util::StatusOr<WarpMesh> target_mesh =
+      mesh_factory_.CreateTargetMesh(frame_request_);
+  if (!target_mesh.ok()) return target_mesh.status();
+  if (!external_faces_.has_value()) {
+    return util::InternalError("External face info not provided.");
+  }
+  const UseCaseOptions& use_case = options_.use_case_options();
+  const FaceInfo faces =
+      WithPadding(*external_faces_, use_case.face_box_padding());
+  if (faces.face_boxes.empty()) return util::OkStatus();
+
+  if (image_.has_value()) segmenter_->SetImagePtr(&*image_);
+  segmenter_->SetFaceInfoPtr(&faces);
+  const common::Plane<uint8_t, 1> mask = segmenter_->CreateMask();
+  weight_sampler_->SetSubjectMaskPtr(&mask);
+  const std::vector<PixelBox> face_boxes =
+      ToPixels(faces, mesh_factory_.ImageSize());
+  const common::Plane<float, 1> weights =
+      weight_sampler_->Sample(face_boxes, /*lens=*/std::nullopt);
+
+  optimizer_->Initialize(initial_mesh_, *target_mesh, /*homography_warps=*/{},
+                         ToCells(face_boxes, initial_mesh_.CellSize()),
+                         std::vector<float>(face_boxes.size(), 1.0f),
+                         use_case.pipeline_options().mesh_optimizer_options());
+  optimizer_->SetWeights(weights);
+  output_mesh_.GridData() = optimizer_->Optimize();
+  return util::OkStatus();
+}
+
+}  // namespace orthane
+}  // namespace wireless_android_camera
