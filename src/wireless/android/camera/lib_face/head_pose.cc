@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/ceres.h"
+#include "base/weighted_error.h"
 #include "wireless/android/camera/common/named_timers.h"
 #include "wireless/android/camera/eis/lib_image/geometry_utils.h"
 
@@ -107,15 +108,6 @@ struct HeadTranslationSmoothnessError {
   float image_width;
 };
 
-template <int kNumResiduals, typename Error>
-void AddTerm(const Error& error, double weight, double* pose,
-             ceres::Problem* problem) {
-  problem->AddResidualBlock(
-      new ceres::AutoDiffCostFunction<Error, kNumResiduals, kNumParameters>(
-          new Error(error)),
-      new ceres::ScaledLoss(nullptr, weight, ceres::TAKE_OWNERSHIP), pose);
-}
-
 float Length(const Vector2_32f& v) { return std::hypot(v.x(), v.y()); }
 
 }  // namespace
@@ -176,23 +168,21 @@ util::StatusOr<HeadPose> EstimateHeadPose(const LandmarksById& landmarks,
     }
     const Vector2_32f position =
         Vector2_32f{landmark.x(), landmark.y()} * image_size;
-    AddTerm<2>(HeadPoseError{model_point->second, position},
-               options.landmark_weight, pose, &problem);
+    base::AddWeightedError<2, kNumParameters>(
+        HeadPoseError{model_point->second, position}, options.landmark_weight,
+        pose, &problem);
   }
   if (problem.NumResidualBlocks() < kMinLandmarks) {
     return util::AbortedError(
         "Not enough effective constraints (at least 3 points) for head pose "
         "estimation.");
   }
-  if (options.rotation_smoothness_weight > 0) {
-    AddTerm<3>(HeadRotationSmoothnessError{previous_pose.rotation},
-               options.rotation_smoothness_weight, pose, &problem);
-  }
-  if (options.translation_smoothness_weight > 0) {
-    AddTerm<2>(
-        HeadTranslationSmoothnessError{previous_pose.center, image_size.x()},
-        options.translation_smoothness_weight, pose, &problem);
-  }
+  base::AddWeightedError<3, kNumParameters>(
+      HeadRotationSmoothnessError{previous_pose.rotation},
+      options.rotation_smoothness_weight, pose, &problem);
+  base::AddWeightedError<2, kNumParameters>(
+      HeadTranslationSmoothnessError{previous_pose.center, image_size.x()},
+      options.translation_smoothness_weight, pose, &problem);
 
   ceres::Solver::Options solver_options;
   solver_options.linear_solver_type = ceres::DENSE_SCHUR;

@@ -1,0 +1,1 @@
+#include "base/weighted_error.h"
