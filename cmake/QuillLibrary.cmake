@@ -33,13 +33,7 @@ function(quill_test_library name)
   target_include_directories(${target} PUBLIC ${PROJECT_SOURCE_DIR}/src)
   target_link_libraries(${target} PUBLIC ${arg_DEPS})
   if(arg_TESTS)
-    add_executable(${target}_test ${arg_TESTS})
-    target_compile_options(${target}_test PRIVATE ${QUILL_WARNINGS})
-    target_link_libraries(${target}_test PRIVATE ${name} ${arg_TEST_DEPS} GTest::gmock_main)
-    add_test(NAME ${target}_test COMMAND ${target}_test)
-    # OpenGL ES runs in software, without a window system.
-    set_tests_properties(${target}_test PROPERTIES
-      ENVIRONMENT EGL_PLATFORM=surfaceless TIMEOUT 600)
+    quill_unit_test(${target} "${arg_TESTS}" "${arg_TEST_DEPS}")
   endif()
   if(arg_BENCHMARKS)
     add_executable(${target}_benchmark ${arg_BENCHMARKS})
@@ -47,4 +41,15 @@ function(quill_test_library name)
     target_link_libraries(${target}_benchmark
       PRIVATE ${name} ${arg_TEST_DEPS} benchmark::benchmark_main)
   endif()
+endfunction()
+
+# The test program of a unit.
+function(quill_unit_test target sources deps)
+  add_executable(${target}_test ${sources})
+  target_compile_options(${target}_test PRIVATE ${QUILL_WARNINGS})
+  target_link_libraries(${target}_test PRIVATE ${target} ${deps} GTest::gmock_main)
+  add_test(NAME ${target}_test COMMAND ${target}_test)
+  # OpenGL ES runs in software, without a window system.
+  set_tests_properties(${target}_test PROPERTIES
+    ENVIRONMENT EGL_PLATFORM=surfaceless TIMEOUT 600)
 endfunction()

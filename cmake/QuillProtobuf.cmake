@@ -1,12 +1,13 @@
 # quill_protobuf(orthane::camera_info_proto camera_info.proto
-#   DEPS lib_face::face_tracker_options_proto)
+#   DEPS lib_face::face_tracker_options_proto
+#   TESTS camera_info_proto_test.cc)
 #
 # One unit of messages: generates a schema's C++ classes for the lite runtime and
 # builds them. Schemas import each other, and C++ includes the generated
 # "<folder below src>/camera_info.pb.h", from src/ down.
 
 function(quill_protobuf name schema)
-  cmake_parse_arguments(PARSE_ARGV 2 arg "" "" "DEPS")
+  cmake_parse_arguments(PARSE_ARGV 2 arg "" "" "DEPS;TESTS")
   if(arg_UNPARSED_ARGUMENTS)
     message(FATAL_ERROR "${name}: unknown arguments ${arg_UNPARSED_ARGUMENTS}")
   endif()
@@ -27,4 +28,7 @@ function(quill_protobuf name schema)
   target_include_directories(${target} PUBLIC ${PROJECT_BINARY_DIR}/src)
   target_link_libraries(${target} PUBLIC protobuf::libprotobuf-lite ${arg_DEPS})
   set_property(GLOBAL APPEND PROPERTY QUILL_LIBRARIES ${target})
+  if(arg_TESTS)
+    quill_unit_test(${target} "${arg_TESTS}" "")
+  endif()
 endfunction()

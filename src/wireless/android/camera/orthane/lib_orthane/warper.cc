@@ -42,7 +42,7 @@ util::StatusOr<std::unique_ptr<WarperBase>> LensCorrectionWarp::Create(
 
   util::StatusOr<RadialMapping> undistortion = CreateUndistortionTable(
       calibration, LargestRadius(image_size, lens->principal_point),
-      1 / lens->zoom);
+      lens->zoom);
   if (!undistortion.ok()) return undistortion.status();
   return std::unique_ptr<WarperBase>(new LensCorrectionWarp(
       std::move(inner), *lens, *std::move(undistortion)));
