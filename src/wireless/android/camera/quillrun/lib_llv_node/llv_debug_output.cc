@@ -1,0 +1,149 @@
+#include "wireless/android/camera/quillrun/lib_llv_node/llv_debug_output.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <system_error>
+#include <utility>
+
+#include "absl/strings/str_cat.h"
+#include "base/file_path.h"
+#include "base/log.h"
+#include "platform/camera_data_dir.h"
+
+namespace wireless_android_camera {
+namespace quillrun {
+namespace {
+
+using common::Frame420;
+using common::Plane;
+
+// The camera has settled by then.
+constexpr int32_t kFirstRecordedFrame = 70;
+constexpr int32_t kNumRecordedFrames = 80;
+
+void StartVideo(const std::string& name, const std::string& time,
+                std::ofstream* video) {
+  const std::string path = base::JoinPath(
+      platform::CameraDataDir(), absl::StrCat("llv/", name, "_", time, ".yuv"));
+  video->open(path, std::ios::binary);
+  if (*video) {
+    LOG(INFO) << "Write yuv dump to " << path;
+  } else {
+    PLOG(ERROR) << "Open file " << path << " failed";
+  }
+}
+
+template <int C>
+void WritePlane(const Plane<uint8_t, C>& plane, std::ofstream* video) {
+  const std::string padding(C * (plane.stride - plane.width), '\0');
+  for (int32_t y = 0; y < plane.height; ++y) {
+    video->write(reinterpret_cast<const char*>(plane.Row(y)), C * plane.width);
+    *video << padding;
+  }
+}
+
+void WriteFrame(const Frame420& frame, std::ofstream* video) {
+  WritePlane(frame.y, video);
+  WritePlane(frame.uv, video);
+  video->flush();
+}
+
+// A view.
+Frame420 UpperHalf(const Frame420& frame) {
+  const int32_t rows = frame.uv.height / 2;
+  return {{frame.y.data, frame.y.width, 2 * rows, frame.y.stride},
+          {frame.uv.data, frame.uv.width, rows, frame.uv.stride}};
+}
+
+// Tiles without a weight become white.
+void MoveTiles(const Plane<uint8_t, 1>& from,
+               const Plane<int16_t, 3>& displacement_map, int32_t tile_size,
+               Plane<uint8_t, 1>* to) {
+  for (int32_t y = 0; y < to->height; ++y) {
+    for (int32_t x = 0; x < to->width; ++x) {
+      const auto& tile = displacement_map.At(
+          std::min(x / tile_size, displacement_map.width - 1),
+          std::min(y / tile_size, displacement_map.height - 1));
+      to->At(x, y) = tile[2] < 1
+                         ? 255
+                         : from.At(std::clamp(x + tile[0], 0, from.width - 1),
+                                   std::clamp(y + tile[1], 0, from.height - 1));
+    }
+  }
+}
+
+}  // namespace
+
+void LlvDebugOutput::StartFiles(int32_t files) {
+  if (files == 0 || started_) return;
+  started_ = true;
+  num_frames_ = 0;
+  const std::string dir = base::JoinPath(platform::CameraDataDir(), "llv");
+  std::error_code error;
+  std::filesystem::create_directories(dir, error);
+  if (error) {
+    LOG(ERROR) << "creating " << dir << " failed: " << error.message();
+    return;
+  }
+  const std::string time = DebugLogTime();
+  metadata_.Open("llv/llv_log", time);
+  if (files & kInputVideo) StartVideo("llv_src", time, &input_video_);
+  if (files & kOutputVideo) StartVideo("llv_dst", time, &output_video_);
+  if (files & kAlignedVideo) {
+    StartVideo("llv_aligned_ref", time, &aligned_video_);
+  }
+}
+
+void LlvDebugOutput::CloseFiles() {
+  started_ = false;
+  metadata_.Close();
+  input_video_.close();
+  output_video_.close();
+  aligned_video_.close();
+}
+
+bool LlvDebugOutput::IsRecording() const {
+  return started_ && num_frames_ >= kFirstRecordedFrame &&
+         num_frames_ < kFirstRecordedFrame + kNumRecordedFrames;
+}
+
+void LlvDebugOutput::TakeInput(int32_t view, const LlvMetadata& metadata,
+                               int64_t frame_id, const Frame420& input) {
+  if (view == kSplitView) {
+    const Frame420 upper_half = UpperHalf(input);
+    upper_input_ = upper_half;  // Copies the pixels.
+  }
+  if (!IsRecording()) return;
+  if (metadata_.is_open()) {
+    metadata_.Write(MetadataRecord(metadata, frame_id));
+  }
+  if (input_video_.is_open()) WriteFrame(input, &input_video_);
+}
+
+void LlvDebugOutput::TakeOutput(int32_t view,
+                                const Plane<int16_t, 3>& displacement_map,
+                                int32_t tile_size, Frame420* output) {
+  if (IsRecording() && output_video_.is_open()) {
+    WriteFrame(*output, &output_video_);
+  }
+
+  const bool records_aligned = IsRecording() && aligned_video_.is_open();
+  if (view == kAlignedView || aligned_video_.is_open()) {
+    Plane<uint8_t, 1> current_output = output->y;
+    if (previous_output_.data != nullptr &&
+        (view == kAlignedView || records_aligned)) {
+      MoveTiles(previous_output_, displacement_map, tile_size, &output->y);
+    }
+    std::swap(previous_output_, current_output);
+  }
+  if (records_aligned) WriteFrame(*output, &aligned_video_);
+
+  if (view == kSplitView) {
+    Frame420 upper_half = UpperHalf(*output);
+    upper_input_.CopyTo(&upper_half);
+  }
+  ++num_frames_;
+}
+
+}  // namespace quillrun
+}  // namespace wireless_android_camera

@@ -1,0 +1,181 @@
+#include "wireless/android/camera/quillrun/lib_llv_node/llv_node.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <string>
+
+#include "base/log_capture.h"
+#include "gmock/gmock.h"
+#include "gtest/gtest.h"
+#include "platform/camera_data_dir.h"
+#include "wireless/android/camera/common/lib_aion/aion_standin.h"
+#include "wireless/android/camera/llv/lib_align/test_clip.h"
+#include "wireless/android/camera/llv/lib_llv/clip_score.h"
+#include "wireless/android/camera/quillrun/lib_llv_node/test_host.h"
+
+namespace wireless_android_camera {
+namespace quillrun {
+namespace {
+
+using llv::ClipScore;
+using llv::MeanSquaredError;
+using llv::TestClip;
+using testing::Contains;
+
+constexpr int32_t kWidth = 640;
+constexpr int32_t kHeight = 512;
+
+template <int C>
+bool SamePixels(const common::Plane<uint8_t, C>& a,
+                const common::Plane<uint8_t, C>& b) {
+  return std::equal(a.data, a.data + C * a.width * a.height, b.data);
+}
+
+struct ClipCase {
+  const char* name;
+  TestClip::Motion motion;
+  std::string tuning;
+  double gain_db;
+};
+
+class LlvNodeClipTest : public testing::TestWithParam<ClipCase> {};
+
+// The gains were computed from the filters' formulas, without this code.
+TEST_P(LlvNodeClipTest, LosesAsMuchNoiseAsExpected) {
+  LlvTestHost host(ClipScore::kWidth, ClipScore::kHeight, GetParam().tuning);
+  const ClipScore score = llv::ScoreClip(
+      GetParam().motion, [&](int t, const TestClip::Luma& noisy) {
+        host.Process(t, noisy);
+        EXPECT_TRUE(SamePixels(host.input().uv, host.output().uv));
+        return host.output().y;
+      });
+  EXPECT_NEAR(score.gain_db, GetParam().gain_db, 0.3);
+  // There are no ghosts.
+  EXPECT_LT(score.error_behind_square, 1.3);
+  EXPECT_LT(score.error_on_square, 1.7);
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    LlvNode, LlvNodeClipTest,
+    testing::Values(
+        ClipCase{"Still", TestClip::kStatic, LlvTestHost::kPlainTuning, 4.3},
+        ClipCase{"Pan", TestClip::kPan, LlvTestHost::kPlainTuning, 4.1},
+        ClipCase{"PanWithoutAlignment", TestClip::kPan,
+                 R"({"denoise": {"contrast_boost_region": [1],
+                                 "contrast_boost_scale": [1],
+                                 "skip_motion_compensation": true}})",
+                 -1.4},
+        ClipCase{"MovingSquare", TestClip::kMovingSquare,
+                 LlvTestHost::kPlainTuning, 4.1}),
+    [](const auto& info) { return std::string(info.param.name); });
+
+class LlvNodeTest : public testing::Test {
+ protected:
+  LlvNodeTest() { platform::SetCameraDataDir(dir_); }
+  ~LlvNodeTest() override {
+    platform::SetCameraDataDir("");
+    std::filesystem::remove_all(dir_);
+  }
+
+  // Whether the node changes a video, whose first frame it always leaves alone.
+  bool Denoises(LlvTestHost* host, int64_t first_id = 0) {
+    for (int t = 0; t < 3; ++t) {
+      host->Process(first_id + t, clip_.NoisyFrame(t));
+      EXPECT_TRUE(SamePixels(host->input().uv, host->output().uv));
+      if (SamePixels(host->input().y, host->output().y)) continue;
+      EXPECT_GT(t, 0);
+      return true;
+    }
+    return false;
+  }
+
+  const std::string dir_ = testing::TempDir() + "llv_node_test";
+  const TestClip clip_{TestClip::kStatic, kWidth, kHeight};
+};
+
+TEST_F(LlvNodeTest, WorksOnIonMemory) {
+  const aion::Standin ion;
+  LlvTestHost host(kWidth, kHeight);
+  EXPECT_EQ(ion.counts().sessions, 1);
+  EXPECT_TRUE(Denoises(&host));
+}
+
+TEST_F(LlvNodeTest, StartsWithAnyFrame) {
+  LlvTestHost host(kWidth, kHeight);
+  EXPECT_TRUE(Denoises(&host, 1000));
+}
+
+TEST_F(LlvNodeTest, LeavesFastVideosAlone) {
+  LlvTestHost host(kWidth, kHeight);
+  host.frame_duration_ns = 16600000;
+  EXPECT_FALSE(Denoises(&host));
+}
+
+TEST_F(LlvNodeTest, CanBeSwitchedOff) {
+  LlvTestHost host(kWidth, kHeight);
+  host.SetProperty("persist.camera.llv.enable", 0);
+  EXPECT_FALSE(Denoises(&host));
+  host.SetProperty("persist.camera.llv.enable", 1);
+  EXPECT_TRUE(Denoises(&host, 3));
+}
+
+TEST_F(LlvNodeTest, ExpectsTheNoiseThatTheHostKnows) {
+  double removed[2];
+  for (const int i : {0, 1}) {
+    LlvTestHost host(kWidth, kHeight);
+    host.noise_offset *= i;
+    EXPECT_TRUE(Denoises(&host));
+    removed[i] = MeanSquaredError(host.input().y, host.output().y,
+                                  {0, 0, kWidth, kHeight});
+  }
+  EXPECT_LT(removed[0], 0.5 * removed[1]);
+}
+
+TEST_F(LlvNodeTest, TakesItsTuningFromAFileIfAsked) {
+  for (const bool has_file : {false, true}) {
+    if (has_file) {
+      std::filesystem::create_directories(dir_ + "/llv");
+      // No filter has this speed.
+      std::ofstream(dir_ + "/llv/parameter.txt")
+          << R"({"denoise": {"speedup_factor": [3]}})";
+    }
+    const base::LogCapture log;
+    LlvTestHost host(kWidth, kHeight);
+    host.SetProperty("persist.camera.llv.loadtuning", 1);
+    EXPECT_EQ(Denoises(&host), !has_file);
+    const std::string error =
+        "Cannot open " + dir_ + "/llv/parameter.txt. Use default parameters.";
+    EXPECT_EQ(testing::Matches(Contains(error))(log.Errors()), !has_file);
+  }
+}
+
+TEST_F(LlvNodeTest, ShowsWhatItDoes) {
+  LlvTestHost host(kWidth, kHeight);
+  host.SetProperty("persist.camera.llv.debug", LlvDebugOutput::kInputVideo);
+  host.SetProperty("persist.camera.llv.mode", LlvDebugOutput::kSplitView);
+  EXPECT_TRUE(Denoises(&host));
+  const TestClip::Luma& input = host.input().y;
+  const TestClip::Luma& output = host.output().y;
+  EXPECT_EQ(MeanSquaredError(input, output, {0, 0, kWidth, kHeight / 2}), 0);
+  EXPECT_GT(MeanSquaredError(input, output, {0, kHeight / 2, kWidth, kHeight}),
+            1);
+  // The metadata and the input.
+  const std::filesystem::directory_iterator files(dir_ + "/llv");
+  EXPECT_EQ(std::distance(begin(files), end(files)), 2);
+}
+
+TEST_F(LlvNodeTest, HandsFramesOnThatAreTooSmall) {
+  const base::LogCapture log;
+  LlvTestHost host(64, 64);
+  host.Process(0, TestClip(TestClip::kStatic, 64, 64).NoisyFrame(0));
+  EXPECT_TRUE(SamePixels(host.input().y, host.output().y));
+  EXPECT_TRUE(SamePixels(host.input().uv, host.output().uv));
+  EXPECT_THAT(log.Errors(),
+              Contains("Cannot initialize Llv. Fallback to bypass mode."));
+}
+
+}  // namespace
+}  // namespace quillrun
+}  // namespace wireless_android_camera

@@ -1,0 +1,69 @@
+#ifndef WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_LLV_NODE_TEST_HOST_H_
+#define WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_LLV_NODE_TEST_HOST_H_
+
+#include <cstdint>
+#include <initializer_list>
+#include <string>
+
+#include "wireless/android/camera/common/frame_420.h"
+#include "wireless/android/camera/common/quill_frame.h"
+#include "wireless/android/camera/llv/lib_align/test_clip.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/node.h"
+
+namespace wireless_android_camera {
+namespace quillrun {
+
+// A camera host that sends a low-light video through the node. It only calls
+// what the library exports:
+//
+//   LlvTestHost host(1920, 1080);
+//   for (int t = 0; t < 12; ++t) {
+//     host.Process(t, clip.NoisyFrame(t));
+//     Show(host.output());
+//   }
+//
+// The light stays the same, and the whole sensor is seen.
+class LlvTestHost {
+ public:
+  // Tuning that neither sharpens nor blurs.
+  static const char kPlainTuning[];
+
+  LlvTestHost(int32_t width, int32_t height, std::string tuning = kPlainTuning);
+  ~LlvTestHost();
+  LlvTestHost(const LlvTestHost&) = delete;
+  LlvTestHost& operator=(const LlvTestHost&) = delete;
+
+  // Some count only before the first frame.
+  void SetProperty(const char* name, int32_t value);
+
+  void Process(int64_t frame_id, const llv::TestClip::Luma& luma);
+
+  // Of the last call. The chroma has a pattern.
+  const common::Frame420& input() const { return input_.pixels; }
+  const common::Frame420& output() const { return output_.pixels; }
+
+  int64_t frame_duration_ns = 33300000;
+  double noise_offset = 0.09676;  // Of the sensor; this is a noise of 1024.
+
+ private:
+  struct HostFrame {
+    HostFrame(int32_t width, int32_t height);
+
+    common::Frame420 pixels;
+    common::QuillFrame record;
+  };
+
+  template <typename T>
+  void Send(const char* tag, int64_t frame_id, std::initializer_list<T> values);
+
+  const std::string tuning_;
+  Node* const node_;
+  bool started_ = false;
+  HostFrame input_;
+  HostFrame output_;
+};
+
+}  // namespace quillrun
+}  // namespace wireless_android_camera
+
+#endif  // WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_LLV_NODE_TEST_HOST_H_
