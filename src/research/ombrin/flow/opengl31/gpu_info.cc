@@ -61,6 +61,7 @@ util::Status ReadGpuInfo(GpuInfo* info) {
   result.max_work_group_invocations =
       GetInteger(GL_MAX_COMPUTE_WORK_GROUP_INVOCATIONS);
   result.max_texture_size = GetInteger(GL_MAX_TEXTURE_SIZE);
+  result.max_3d_texture_size = GetInteger(GL_MAX_3D_TEXTURE_SIZE);
   RETURN_IF_ERROR(GetGlErrors());
   // Without a context, every question has no answer and no error.
   if (result.version.empty()) {

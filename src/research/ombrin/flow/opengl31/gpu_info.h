@@ -33,6 +33,7 @@ struct GpuInfo {
   std::array<int32_t, 3> max_work_group_size = {};
   int32_t max_work_group_invocations = 0;
   int32_t max_texture_size = 0;
+  int32_t max_3d_texture_size = 0;
 };
 
 // The first known vendor whose name is part of the renderer's.

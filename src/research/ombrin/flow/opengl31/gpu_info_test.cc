@@ -25,6 +25,7 @@ TEST(GpuInfoTest, DescribesTheCurrentContext) {
   EXPECT_GE(info.max_work_group_size[2], 64);
   EXPECT_GE(info.max_work_group_invocations, 128);
   EXPECT_GE(info.max_texture_size, 2048);
+  EXPECT_GE(info.max_3d_texture_size, 256);
 }
 
 TEST(GpuInfoTest, FailsWithoutContext) {
