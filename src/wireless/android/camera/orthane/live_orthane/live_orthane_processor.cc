@@ -118,6 +118,12 @@ util::Status LiveOrthaneProcessor::Initialize() {
   util::StatusOr<WarpMesh> mesh = mesh_factory_.CreateIdentityMesh();
   if (!mesh.ok()) return mesh.status();
   initial_mesh_ = output_mesh_ = *std::move(mesh);
+  // A camera that could not take any frame is refused right away.
+  FrameRequest whole_sensor;
+  *whole_sensor.mutable_crop_rect() = options_.camera_info().sensor_rect();
+  const util::Status camera_status =
+      mesh_factory_.CreateTargetMesh(whole_sensor).status();
+  if (!camera_status.ok()) return camera_status;
 
   const Vector2_32i image_size = mesh_factory_.ImageSize();
   FaceWeightSamplerOptions sampler_options = {

@@ -1,5 +1,8 @@
 #include "wireless/android/camera/orthane/live_orthane/live_orthane_processor.h"
 
+#include <cmath>
+#include <functional>
+#include <limits>
 #include <string>
 
 #include "base/log_capture.h"
@@ -14,6 +17,7 @@ namespace {
 using common::Vector2_32f;
 using common::WarpMesh;
 using lib_face::FaceInfo;
+using testing::Contains;
 
 void SetSize(int32_t width, int32_t height, Vec2i* size) {
   size->set_x(width);
@@ -53,16 +57,152 @@ void ExpectVertex(const WarpMesh& mesh, int column, int row, float x, float y) {
       << column << ", " << row;
 }
 
+void ExpectIdentity(const WarpMesh& mesh) {
+  ASSERT_EQ(mesh.GridData().Size(), (common::Vector2_32i{33, 25}));
+  for (int row = 0; row < 25; ++row) {
+    for (int column = 0; column < 33; ++column) {
+      EXPECT_EQ(mesh.GridData().At(column, row),
+                mesh.GridPosition(column, row));
+    }
+  }
+}
+
 TEST(LiveOrthaneProcessorTest, GivesAFaceItsShape) {
   const auto processor = LiveOrthaneProcessor::Create(WideCamera(), Preview());
+  ExpectIdentity(processor->OutputMesh());
   processor->SetFrameRequest(WholeSensor());
   processor->SetFaceInfo(FaceNearCorner());
-  ASSERT_TRUE(processor->Process().ok());
-  const WarpMesh& mesh = processor->OutputMesh();
-  ExpectVertex(mesh, 25, 11, 20591.6f, -2055.6f);
-  ExpectVertex(mesh, 16, 11, 1375.8f, -2209.1f);
-  ExpectVertex(mesh, 25, 16, 20383.7f, 8663.1f);
+  // The face stays until there is another one.
+  for (int frame = 0; frame < 2; ++frame) {
+    ASSERT_TRUE(processor->Process().ok());
+    // From the linear system behind the mesh, solved independently.
+    const WarpMesh& mesh = processor->OutputMesh();
+    ExpectVertex(mesh, 25, 11, 20591.6f, -2055.6f);
+    ExpectVertex(mesh, 16, 11, 1375.8f, -2209.1f);
+    ExpectVertex(mesh, 25, 16, 20383.7f, 8663.1f);
+  }
+  processor->SetFaceInfo(FaceInfo());
+  EXPECT_TRUE(processor->Process().ok());
+  ExpectIdentity(processor->OutputMesh());
 }
+
+TEST(LiveOrthaneProcessorTest, MovesNothingWithoutFacesOrFrame) {
+  const auto processor = LiveOrthaneProcessor::Create(WideCamera(), Preview());
+  processor->SetFrameRequest(WholeSensor());
+  EXPECT_EQ(processor->Process(),
+            util::InternalError("External face info not provided."));
+  ExpectIdentity(processor->OutputMesh());
+
+  processor->SetFaceInfo(FaceNearCorner());
+  ASSERT_TRUE(processor->Process().ok());
+  processor->SetFrameRequest(FrameRequest());
+  EXPECT_EQ(processor->Process(),
+            util::InvalidArgumentError("Invalid focal length."));
+  ExpectIdentity(processor->OutputMesh());
+}
+
+TEST(LiveOrthaneProcessorTest, SurvivesImpossibleFaces) {
+  constexpr float kInfinity = std::numeric_limits<float>::infinity();
+  constexpr float kNaN = std::numeric_limits<float>::quiet_NaN();
+  const auto processor = LiveOrthaneProcessor::Create(WideCamera(), Preview());
+  processor->SetFrameRequest(WholeSensor());
+  FaceInfo faces;
+  faces.face_boxes = {{0.6f, 0.4f, 0.6f, 0.4f},  // Inside out.
+                      {5, 6, 5, 6},
+                      {-1e30f, 1e30f, -1e30f, 1e30f},
+                      {-kInfinity, kInfinity, 0, 1},
+                      {kNaN, kNaN, kNaN, kNaN}};
+  processor->SetFaceInfo(faces);
+  ASSERT_TRUE(processor->Process().ok());
+  const Vector2_32f& centre = processor->OutputMesh().GridData().At(16, 12);
+  EXPECT_NEAR(centre.x(), 2000, 100);
+  EXPECT_NEAR(centre.y(), 1500, 100);
+}
+
+// How far the processor moves the middle of a face.
+float Shift(const UseCaseOptions& use_case, const FaceInfo& faces) {
+  const auto processor = LiveOrthaneProcessor::Create(WideCamera(), use_case);
+  processor->SetFrameRequest(WholeSensor());
+  processor->SetFaceInfo(faces);
+  EXPECT_TRUE(processor->Process().ok());
+  const WarpMesh& mesh = processor->OutputMesh();
+  const Vector2_32f shift =
+      mesh.GridData().At(25, 11) - mesh.GridPosition(25, 11);
+  return std::hypot(shift.x(), shift.y());
+}
+
+TEST(LiveOrthaneProcessorTest, UsesTheModulesOfTheUseCase) {
+  const float usual = Shift(Preview(), FaceNearCorner());
+  EXPECT_GT(usual, 5);
+
+  UseCaseOptions cones = Preview();
+  cones.mutable_pipeline_options()->set_mask_sampler_type(FACE_WEIGHT_SAMPLER);
+  const float with_cones = Shift(cones, FaceNearCorner());
+  EXPECT_GT(with_cones, 1);
+  EXPECT_NE(with_cones, usual);
+
+  UseCaseOptions gradient = Preview();
+  gradient.mutable_pipeline_options()->set_optimizer_type(GRADIENT_OPTIMIZER);
+  const float by_gradient = Shift(gradient, FaceNearCorner());
+  EXPECT_GT(by_gradient, 1);
+  EXPECT_NE(by_gradient, usual);
+
+  // Only what lies 2 widths from the centre would need correction.
+  UseCaseOptions spared = Preview();
+  spared.mutable_modulator_option()->set_center_radius(2);
+  spared.mutable_modulator_option()->set_softness(0.1);
+  EXPECT_LT(Shift(spared, FaceNearCorner()), 0.1f);
+
+  UseCaseOptions unpadded = Preview();
+  unpadded.clear_face_box_padding();
+  EXPECT_LT(Shift(unpadded, FaceNearCorner()), usual);
+}
+
+struct RefusalCase {
+  const char* name;
+  std::function<void(CameraInfo*, UseCaseOptions*)> spoil;
+  const char* reason;
+};
+
+class RefusalTest : public testing::TestWithParam<RefusalCase> {};
+
+TEST_P(RefusalTest, GivesNoProcessor) {
+  CameraInfo camera = WideCamera();
+  UseCaseOptions use_case = Preview();
+  GetParam().spoil(&camera, &use_case);
+  base::LogCapture log;
+  EXPECT_EQ(LiveOrthaneProcessor::Create(camera, use_case), nullptr);
+  EXPECT_THAT(log.Infos(), Contains(std::string("Failed to create "
+                                                "LiveOrthaneProcessor: ") +
+                                    GetParam().reason));
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    LiveOrthaneProcessor, RefusalTest,
+    testing::Values(
+        RefusalCase{"NoOptions",
+                    [](auto*, auto* use_case) { use_case->Clear(); },
+                    "Invalid segmenter_type option."},
+        RefusalCase{
+            "NoSampler",
+            [](auto*, auto* use_case) {
+              use_case->mutable_pipeline_options()->set_mask_sampler_type(
+                  SPARSE_OPTIMIZER);
+            },
+            "Invalid mask_sampler_type option."},
+        RefusalCase{
+            "NoOptimizer",
+            [](auto*, auto* use_case) {
+              use_case->mutable_pipeline_options()->clear_optimizer_type();
+            },
+            "Invalid optimizer_type option."},
+        RefusalCase{"NoImageSize",
+                    [](auto* camera, auto*) { camera->clear_image_size(); },
+                    "Invalid cell size."},
+        RefusalCase{"NoFieldOfView",
+                    [](auto* camera, auto*) { camera->clear_field_of_view(); },
+                    "Invalid focal length."}),
+    [](const auto& info) { return std::string(info.param.name); });
 
 }  // namespace
 }  // namespace orthane
