@@ -74,7 +74,7 @@ struct Border {
   Axis axis;  // Of the coordinate that is the same all along.
   bool far;   // Right or bottom.
   double limit;
-  // How far beyond the limit each vertex may lie without cost.
+  // Where each vertex may lie without cost: at the limit or farther out.
   std::vector<double> slack;
 };
 
@@ -147,7 +147,7 @@ MeshProblem::MeshProblem(const MeshOptimizerInput& input,
   for (const Axis axis : {kY, kX}) {
     const int32_t length = size_[Other(axis)];
     borders_.push_back({axis, false, 0, std::vector<double>(length, 0)});
-    // Whole numbers. The far slack starts a cell beyond the limit.
+    // In whole pixels. The search starts one cell farther out.
     borders_.push_back(
         {axis, true, std::trunc(cell_size[axis] * (size_[axis] - 1)),
          std::vector<double>(length,
