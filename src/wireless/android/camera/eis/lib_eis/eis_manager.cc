@@ -49,6 +49,19 @@ bool CropIsOnSensor(const FrameMetadata& metadata, const CameraInfo& camera) {
   return false;
 }
 
+// Samples that contradict each other may lead anywhere.
+bool IsFinite(const HomographyTransform& compensation, const VertexGrid& mesh) {
+  float sum = 0;
+  for (const float value : compensation.Values()) sum += std::abs(value);
+  for (uint32_t row = 0; row < mesh.num_rows(); ++row) {
+    for (uint32_t col = 0; col < mesh.num_cols(); ++col) {
+      const Vertex vertex = mesh.GetVertex(col, row);
+      sum += std::abs(vertex.warped_x) + std::abs(vertex.warped_y);
+    }
+  }
+  return std::isfinite(sum);
+}
+
 }  // namespace
 
 EisManager::EisManager(const CameraInfo& camera_info, int width, int height,
@@ -99,7 +112,8 @@ void EisManager::ProcessFrame(const Luma& frame, const FrameMetadata& metadata,
     absl::MutexLock lens_offset_lock(&lens_offset_mutex_);
     stabilized =
         motion_filter_.Filter(motion, record, completed, gyro_queue_,
-                              lens_offset_queue_, &compensation, &mesh);
+                              lens_offset_queue_, &compensation, &mesh) &&
+        IsFinite(compensation, mesh);
   }
   if (!stabilized) {
     LOG(WARNING) << "Error in applying motion filter. Using crop only.";
@@ -144,13 +158,13 @@ void EisManager::AddLensOffsetSample(const LensOffsetSample& sample) {
                               params.lens_offset_time_delay_ns});
 }
 
-void EisManager::SetActiveArraySize(int width, int height) {
+void EisManager::SetActiveArraySize(float width, float height) {
   absl::MutexLock lock(&mutex_);
   camera_info_.active_array_size_width = width;
   camera_info_.active_array_size_height = height;
 }
 
-void EisManager::SetCropRegionSize(int width, int height) {
+void EisManager::SetCropRegionSize(float width, float height) {
   absl::MutexLock lock(&mutex_);
   camera_info_.crop_region_width = width;
   camera_info_.crop_region_height = height;

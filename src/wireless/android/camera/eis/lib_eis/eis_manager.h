@@ -74,8 +74,8 @@ class EisManager {
   void AddLensOffsetSample(const LensOffsetSample& sample);
 
   // Of the coming frames, in pixels of the sensor.
-  void SetActiveArraySize(int width, int height);
-  void SetCropRegionSize(int width, int height);
+  void SetActiveArraySize(float width, float height);
+  void SetCropRegionSize(float width, float height);
 
   // Only for the thread that processes frames.
   MotionFilter* motion_filter() { return &motion_filter_; }

@@ -19,12 +19,14 @@ namespace {
 
 using common::HomographyTransform;
 using ::testing::Contains;
+using ::testing::Each;
 using ::testing::ElementsAre;
 using ::testing::FloatNear;
 using ::testing::HasSubstr;
 using ::testing::IsEmpty;
 using ::testing::Not;
 using ::testing::Pointwise;
+using ::testing::Truly;
 
 constexpr int kWidth = SyntheticCamera::kWidth;
 constexpr int kHeight = SyntheticCamera::kHeight;
@@ -155,6 +157,22 @@ TEST_F(EisManagerTest, OnlyCropsWhatItCannotStabilise) {
     EXPECT_THAT(recorder_.results.back().compensation,
                 Pointwise(FloatNear(1e-6f),
                           {1.25f, 0.f, 0.f, 0.f, 1.25f, 0.f, 0.f, 0.f, 1.f}));
+  }
+}
+
+TEST_F(EisManagerTest, AlwaysAnswersWithNumbers) {
+  EisManager manager(CameraInfo(), kWidth, kHeight, {},
+                     GetMotionFilteringParams(9), &recorder_);
+  Feed(&manager, 0, 20);
+  LensOffsetSample far_away = camera_.LensOffset(20);
+  far_away.timestamp += kLensClockOffsetNs;
+  far_away.x = 3e38f;
+  manager.AddLensOffsetSample(far_away);
+  Feed(&manager, 20, 40);
+  for (int frame = 0; frame < 3; ++frame) Process(&manager, Metadata(frame));
+  for (const Result& result : recorder_.results) {
+    EXPECT_THAT(result.compensation,
+                Each(Truly([](float value) { return std::isfinite(value); })));
   }
 }
 
