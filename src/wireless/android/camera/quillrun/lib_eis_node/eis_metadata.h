@@ -1,0 +1,84 @@
+#ifndef WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_EIS_NODE_EIS_METADATA_H_
+#define WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_EIS_NODE_EIS_METADATA_H_
+
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+#include "wireless/android/camera/common/data_series.h"
+#include "wireless/android/camera/eis/lib_eis/frame_records.h"
+
+namespace wireless_android_camera {
+namespace quillrun {
+
+// What the host tells the EIS node about each frame, and what it gets back,
+// under the names of its tags. Times are in nanoseconds, rectangles (x, y,
+// width, height) in pixels of the sensor's active array.
+struct EisMetadata {
+  template <typename T>
+  using Series = common::DataSeries<T>;
+
+  // How many frames are remembered, and how many samples the host may send with
+  // each of them.
+  static constexpr int kNumFrames = 60;
+  static constexpr uint32_t kMaxSamples = 20;
+
+  // Results.
+  Series<std::vector<float>> realtime_grid_transform{3};
+  Series<std::vector<float>> eis_compensation_transform{3};
+  Series<float> eis_crop_margin{kNumFrames};  // Frame 0 has that of all frames.
+
+  // Start of exposure, on the clocks of the gyro and of the lens.
+  Series<long long> soe_aligned_timestamp{kNumFrames};
+  Series<long long> soe_hal_timestamp{kNumFrames};
+  Series<long long> rolling_shutter_skew{kNumFrames};  // Of the whole array.
+  Series<uint32_t> exposure_time{kNumFrames};
+  Series<float> sensor_width_mm{kNumFrames};
+  Series<float> focal_length_mm{kNumFrames};
+  Series<int32_t[4]> sensor_crop_info{kNumFrames};
+  Series<int32_t[2]> active_sensor_array_size{kNumFrames};
+  Series<uint32_t[2]> sensor_binning_factor{kNumFrames};
+  Series<int32_t> lens_vcm_position{kNumFrames};
+
+  Series<uint32_t> camera_id{kNumFrames};
+  Series<uint32_t> video_stabilization_mode{kNumFrames};
+  Series<uint8_t> video_stream_on{kNumFrames};
+  Series<long long> time_budget_in_ms{kNumFrames};
+
+  Series<float[20]> gyro_azimuth{kNumFrames};
+  Series<float[20]> gyro_pitch{kNumFrames};
+  Series<float[20]> gyro_roll{kNumFrames};
+  Series<long long[20]> gyro_timestamp{kNumFrames};
+  Series<long long[20]> gyro_arrival_timestamp{kNumFrames};
+  Series<float[20]> ois_x_readout{kNumFrames};
+  Series<float[20]> ois_y_readout{kNumFrames};
+  Series<long long[20]> ois_timestamp{kNumFrames};
+
+  // How many samples came, noted by the node.
+  Series<uint32_t> gyro_sample_count{kNumFrames};
+  Series<uint32_t> ois_sample_count{kNumFrames};
+};
+
+// What the host sent for a frame or, if it sent nothing, for the last one
+// before it; else zero.
+template <typename T>
+const T& ReadLatest(const common::DataSeries<T>& series, int64_t frame_id) {
+  for (int i = 0; i < EisMetadata::kNumFrames && frame_id >= i; ++i) {
+    if (const T* const value = series.Read(frame_id - i)) return *value;
+  }
+  static constexpr T kZero = {};
+  return kZero;
+}
+
+// When the rows of a frame were exposed, in the middle of their exposure, and
+// how wide the camera saw. `lens_delay` says how many frames late the lens
+// reports its position. None, and an error in the log, if the host's data does
+// not tell.
+std::optional<eis::FrameMetadata> GetFrameMetadata(const EisMetadata& metadata,
+                                                   int64_t frame_id,
+                                                   int32_t lens_delay);
+
+}  // namespace quillrun
+}  // namespace wireless_android_camera
+
+#endif  // WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_EIS_NODE_EIS_METADATA_H_

@@ -1,0 +1,311 @@
+#include "wireless/android/camera/quillrun/lib_eis_node/eis_node.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "base/log.h"
+#include "wireless/android/camera/common/quill_frame.h"
+#include "wireless/android/camera/eis/lib_eis/gyro.h"
+#include "wireless/android/camera/eis/lib_eis/lens_offset.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/grid_transform.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/metadata_tags.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/node_factory.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/node_utility.h"
+#include "wireless/android/camera/quillrun/lib_warping_node/warping_utils.h"
+
+namespace wireless_android_camera {
+namespace quillrun {
+namespace {
+
+using common::HomographyTransform;
+
+const NodeRegistration<EisNode> registration(kEisNode);
+
+constexpr uint32_t kRearCamera = 0;
+
+template <typename T>
+int64_t BaseId(const common::DataSeries<T>& series) {
+  common::DataInterface* const interface = series.GetDataInterface();
+  return interface->get_base_id(interface);
+}
+
+template <typename... T>
+bool HaveAll(int64_t frame_id, const common::DataSeries<T>&... series) {
+  return (... && (series.Read(frame_id) != nullptr));
+}
+
+}  // namespace
+
+EisNode::EisNode() {
+  RegisterFramePort("frame_in", &frame_in_);
+  const std::pair<std::string_view, common::DataSeriesBase*> series[] = {
+      {"realtime_grid_transform", &metadata_.realtime_grid_transform},
+      {"eis_compensation_transform", &metadata_.eis_compensation_transform},
+      {"eis_crop_margin", &metadata_.eis_crop_margin},
+      {"soe_aligned_timestamp", &metadata_.soe_aligned_timestamp},
+      {"soe_hal_timestamp", &metadata_.soe_hal_timestamp},
+      {"rolling_shutter_skew", &metadata_.rolling_shutter_skew},
+      {"exposure_time", &metadata_.exposure_time},
+      {"sensor_width_mm", &metadata_.sensor_width_mm},
+      {"focal_length_mm", &metadata_.focal_length_mm},
+      {"sensor_crop_info", &metadata_.sensor_crop_info},
+      {"active_sensor_array_size", &metadata_.active_sensor_array_size},
+      {"sensor_binning_factor", &metadata_.sensor_binning_factor},
+      {"lens_vcm_position", &metadata_.lens_vcm_position},
+      {"camera_id", &metadata_.camera_id},
+      {"video_stabilization_mode", &metadata_.video_stabilization_mode},
+      {"video_stream_on", &metadata_.video_stream_on},
+      {"time_budget_in_ms", &metadata_.time_budget_in_ms},
+      {"gyro_azimuth", &metadata_.gyro_azimuth},
+      {"gyro_pitch", &metadata_.gyro_pitch},
+      {"gyro_roll", &metadata_.gyro_roll},
+      {"gyro_timestamp", &metadata_.gyro_timestamp},
+      {"gyro_arrival_timestamp", &metadata_.gyro_arrival_timestamp},
+      {"ois_x_readout", &metadata_.ois_x_readout},
+      {"ois_y_readout", &metadata_.ois_y_readout},
+      {"ois_timestamp", &metadata_.ois_timestamp}};
+  for (const auto& [name, one] : series) RegisterMetadata(TagId(name), one);
+  metadata_.eis_crop_margin[0] = FilterParams().cropping_ratio;
+}
+
+void EisNode::HALSetupFrameDimension(const FrameDimension* dims,
+                                     uint32_t count) {
+  Node::HALSetupFrameDimension(dims, count);
+  CreateManager(frame_in_.GetSideInfo("width"),
+                frame_in_.GetSideInfo("height"));
+}
+
+void EisNode::HALCallProcessFrame(int64_t frame_id) {
+  if (const common::QuillFrame* const frame = frame_in_.Read(frame_id)) {
+    CreateManager(frame->width[0], frame->height[0]);
+  }
+  const HomographyTransform identity;
+  metadata_.eis_compensation_transform[frame_id].assign(
+      identity.Values().begin(), identity.Values().end());
+
+  const uint32_t* const camera_id = metadata_.camera_id.Read(frame_id);
+  const uint32_t* const mode =
+      metadata_.video_stabilization_mode.Read(frame_id);
+  std::optional<eis::FrameMetadata> frame;
+  if (camera_id != nullptr && mode != nullptr) {
+    frame = GetFrameMetadata(metadata_, frame_id, lens_delay_);
+    Stabilize(frame_id, *camera_id, *mode, frame);
+  } else {
+    LOG(ERROR) << "EIS camera_id_ and stabilization_mode_ is not found for "
+                  "frame "
+               << frame_id
+               << ", camera_id_ base = " << BaseId(metadata_.camera_id)
+               << ", stabilization_mode_ base = "
+               << BaseId(metadata_.video_stabilization_mode);
+    RepeatLastGrid(frame_id);
+  }
+
+  if (debug_ != 0) {
+    debug_logs_.FollowVideoStream(
+        ReadLatest(metadata_.video_stream_on, frame_id));
+  }
+  debug_logs_.Write(metadata_, frame_id, frame);
+}
+
+void EisNode::Stabilize(int64_t frame_id, uint32_t camera_id, uint32_t mode,
+                        const std::optional<eis::FrameMetadata>& frame) {
+  eis::EisManager* const stabilizer = manager();
+  if (camera_id != kRearCamera) {
+    LOG(WARNING) << "EIS node does not support current camera " << camera_id;
+  } else if (stabilizer == nullptr) {
+    LOG(WARNING) << "EIS manager is not set yet. Returning default mesh.";
+  } else if (mode != 0) {
+    if (frame.has_value()) {
+      RunManager(frame_id, *frame, stabilizer);
+    } else {
+      RepeatLastGrid(frame_id);
+    }
+    return;
+  }
+  metadata_.realtime_grid_transform[frame_id] = DefaultGrid(frame_id);
+}
+
+void EisNode::RunManager(int64_t frame_id, eis::FrameMetadata frame,
+                         eis::EisManager* stabilizer) {
+  // What is not recorded may follow the camera more closely.
+  const bool recording = ReadLatest(metadata_.video_stream_on, frame_id) == 1;
+  stabilizer->motion_filter()->SetStabilizationStrength(recording ? 1 : 0.8f);
+  const auto& array = ReadLatest(metadata_.active_sensor_array_size, frame_id);
+  stabilizer->SetActiveArraySize(array[0], array[1]);
+  stabilizer->SetCropRegionSize(frame.crop_window_width,
+                                frame.crop_window_height);
+  frame.frame_index = frame_id;
+  stabilizer->ProcessFrame({}, frame, /*skip_motion_estimation=*/true,
+                           ReadLatest(metadata_.time_budget_in_ms, frame_id));
+}
+
+void EisNode::ResultWriter::OnResult(int64_t frame_id,
+                                     const HomographyTransform& compensation,
+                                     const eis::VertexGrid& mesh) {
+  std::vector<float>& grid = node_->metadata_.realtime_grid_transform[frame_id];
+  if (mesh.num_cols() == 0) {  // The manager was busy.
+    grid = node_->DefaultGrid(frame_id);
+    return;
+  }
+  const float scale = node_->MeshScale(frame_id);
+  if (scale == 1) {
+    VertexGridToGridTransform(mesh, &grid);
+  } else {
+    eis::VertexGrid scaled_mesh = mesh;
+    scaled_mesh.ScaleAroundCenter(scale);
+    VertexGridToGridTransform(scaled_mesh, &grid);
+  }
+  node_->metadata_.eis_compensation_transform[frame_id].assign(
+      compensation.Values().begin(), compensation.Values().end());
+}
+
+float EisNode::MeshScale(int64_t frame_id) const {
+  const uint32_t* const mode =
+      metadata_.video_stabilization_mode.Read(frame_id);
+  if (mode == nullptr) return 1;
+  // The host may write what it should only read.
+  const float* const margin = metadata_.eis_crop_margin.Read(0);
+  const bool valid = margin != nullptr && *margin >= 0 && *margin < 0.5f;
+  return CropScaleFactor(stabilization_mode_, *mode,
+                         valid ? *margin : FilterParams().cropping_ratio, true);
+}
+
+std::vector<float> EisNode::DefaultGrid(int64_t frame_id) const {
+  return MarginGridTransform(ForwardMeshScale(MeshScale(frame_id)));
+}
+
+void EisNode::RepeatLastGrid(int64_t frame_id) {
+  const std::vector<float>* const last =
+      frame_id > 0 ? metadata_.realtime_grid_transform.Read(frame_id - 1)
+                   : nullptr;
+  if (last != nullptr) {
+    LOG(ERROR) << "EIS fallback: repeating previous result.";
+    metadata_.realtime_grid_transform[frame_id] = *last;
+  } else {
+    LOG(ERROR) << "EIS fallback: apply identity result.";
+    metadata_.realtime_grid_transform[frame_id] = DefaultGrid(frame_id);
+  }
+}
+
+bool EisNode::HALSendDataToQuillNode(uint32_t tag_id, int32_t type_code,
+                                     uint32_t count, uint32_t offset,
+                                     int64_t frame_id, const void* data) {
+  if (!Node::HALSendDataToQuillNode(tag_id, type_code, count, offset, frame_id,
+                                    data)) {
+    return false;
+  }
+  // Samples leave as soon as nothing of them is missing.
+  switch (tag_id) {
+    case TagId("gyro_azimuth"):
+    case TagId("gyro_pitch"):
+    case TagId("gyro_roll"):
+    case TagId("gyro_timestamp"):
+      if (HaveAll(frame_id, metadata_.gyro_azimuth, metadata_.gyro_pitch,
+                  metadata_.gyro_roll, metadata_.gyro_timestamp)) {
+        SendGyroSamples(count, frame_id);
+      }
+      break;
+    case TagId("ois_x_readout"):
+    case TagId("ois_y_readout"):
+    case TagId("ois_timestamp"):
+      if (HaveAll(frame_id, metadata_.ois_x_readout, metadata_.ois_y_readout,
+                  metadata_.ois_timestamp)) {
+        SendLensOffsets(count, frame_id);
+      }
+      break;
+  }
+  return true;
+}
+
+void EisNode::SendGyroSamples(uint32_t count, int64_t frame_id) {
+  eis::EisManager* const stabilizer = manager();
+  if (stabilizer == nullptr) return;
+  const uint32_t* const camera_id = metadata_.camera_id.Read(frame_id);
+  if (camera_id == nullptr) {
+    LOG(WARNING) << "Camera id is unknown! Using default RearCameraZero.";
+  }
+  const auto& azimuth = ReadOrZero(metadata_.gyro_azimuth, frame_id);
+  const auto& pitch = ReadOrZero(metadata_.gyro_pitch, frame_id);
+  const auto& roll = ReadOrZero(metadata_.gyro_roll, frame_id);
+  const auto& timestamp = ReadOrZero(metadata_.gyro_timestamp, frame_id);
+  const uint32_t num_samples = std::min(count, EisMetadata::kMaxSamples);
+  for (uint32_t i = 0; i < num_samples; ++i) {
+    eis::GyroSample sample = {azimuth[i], pitch[i], roll[i], timestamp[i], {}};
+    // Orientations are sums, which one such value would spoil for good.
+    if (!std::isfinite(sample.x + sample.y + sample.z)) continue;
+    MapGyroAxes(&sample, camera_id == nullptr ? kRearCamera : *camera_id);
+    if (check_tripod_ != 0) {
+      tripod_detector_.Update({sample.x, sample.y, sample.z});
+      if (tripod_detector_.in_tripod_mode()) sample.x = sample.y = sample.z = 0;
+    }
+    stabilizer->AddGyroSample(sample);
+  }
+  metadata_.gyro_sample_count[frame_id] = count;
+}
+
+void EisNode::SendLensOffsets(uint32_t count, int64_t frame_id) {
+  eis::EisManager* const stabilizer = manager();
+  if (stabilizer == nullptr) return;
+  const auto& x = ReadOrZero(metadata_.ois_x_readout, frame_id);
+  const auto& y = ReadOrZero(metadata_.ois_y_readout, frame_id);
+  const auto& timestamp = ReadOrZero(metadata_.ois_timestamp, frame_id);
+  const uint32_t num_samples = std::min(count, EisMetadata::kMaxSamples);
+  for (uint32_t i = 0; i < num_samples; ++i) {
+    if (!std::isfinite(x[i] + y[i])) continue;
+    stabilizer->AddLensOffsetSample({x[i], y[i], timestamp[i]});
+  }
+  metadata_.ois_sample_count[frame_id] = count;
+}
+
+bool EisNode::HALSetProperty(std::string_view name, int32_t type_code,
+                             uint32_t count, uint32_t /*offset*/,
+                             const void* data) {
+  void* const property = FindProperty(name);
+  if (property == nullptr) return false;
+  if (CopyPropertyValue(data, property, type_code, count, name)) return true;
+  LOG(WARNING) << "Failed to set property " << name;
+  return false;
+}
+
+bool EisNode::HALGetProperty(std::string_view name, int32_t type_code,
+                             uint32_t count, uint32_t /*offset*/, void* data) {
+  const void* const property = FindProperty(name);
+  return property != nullptr &&
+         CopyPropertyValue(property, data, type_code, count, name);
+}
+
+void* EisNode::FindProperty(std::string_view name) {
+  const std::pair<std::string_view, void*> properties[] = {
+      {"persist.camera.eis.debug", &debug_},
+      {"persist.camera.eis.checktripod", &check_tripod_},
+      {"persist.camera.eis.stabmode", &stabilization_mode_},
+      {"persist.camera.eis.vcmdelay", &lens_delay_},
+      {"persist.camera.eis.is4kvideo", &is_4k_video_}};
+  for (const auto& [property, value] : properties) {
+    if (property == name) return value;
+  }
+  LOG(WARNING) << "Node does not have property " << name;
+  return nullptr;
+}
+
+eis::MotionFilteringParams EisNode::FilterParams() const {
+  constexpr int kFullHdSet = 8, k4kSet = 9;
+  return eis::GetMotionFilteringParams(is_4k_video_ != 0 ? k4kSet : kFullHdSet);
+}
+
+eis::EisManager* EisNode::manager() {
+  absl::MutexLock lock(&manager_mutex_);
+  return manager_.get();
+}
+
+void EisNode::CreateManager(int32_t width, int32_t height) {
+  absl::MutexLock lock(&manager_mutex_);
+  if (manager_ != nullptr || width <= 0 || height <= 0) return;
+  manager_ = std::make_unique<eis::EisManager>(eis::CameraInfo(), width, height,
+                                               eis::FastKLTParams(),
+                                               FilterParams(), &result_writer_);
+}
+
+}  // namespace quillrun
+}  // namespace wireless_android_camera

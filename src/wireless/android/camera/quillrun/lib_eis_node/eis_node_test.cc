@@ -1,0 +1,309 @@
+#include "wireless/android/camera/quillrun/lib_eis_node/eis_node.h"
+
+#include <cmath>
+#include <cstdint>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <string>
+#include <string_view>
+#include <type_traits>
+#include <vector>
+
+#include "base/log_capture.h"
+#include "gmock/gmock.h"
+#include "gtest/gtest.h"
+#include "platform/camera_data_dir.h"
+#include "wireless/android/camera/common/quill_frame.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/grid_transform.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/metadata_tags.h"
+
+namespace wireless_android_camera {
+namespace quillrun {
+namespace {
+
+using ::testing::Contains;
+using ::testing::ElementsAre;
+using ::testing::FloatNear;
+using ::testing::HasSubstr;
+using ::testing::IsSupersetOf;
+using ::testing::Not;
+using ::testing::Pointwise;
+using ::testing::StartsWith;
+
+constexpr int64_t kMillisecond = 1000000;
+constexpr int64_t kStart = 1000 * kMillisecond;
+
+template <typename T>
+constexpr int kTypeCode = std::is_same_v<T, int32_t>    ? common::kInt32Code
+                          : std::is_same_v<T, uint32_t> ? common::kUint32Code
+                          : std::is_same_v<T, int64_t>  ? common::kInt64Code
+                          : std::is_same_v<T, uint8_t>  ? common::kUint8Code
+                                                        : common::kFloatCode;
+
+class EisNodeTest : public testing::Test {
+ protected:
+  template <typename T>
+  bool Send(std::string_view tag, int64_t frame_id,
+            const std::vector<T>& values) {
+    return node_.HALSendDataToQuillNode(TagId(tag), kTypeCode<T>, values.size(),
+                                        0, frame_id, values.data());
+  }
+
+  template <typename T>
+  bool SetProperty(std::string_view name, T value) {
+    return node_.HALSetProperty(name, kTypeCode<T>, 1, 0, &value);
+  }
+
+  void SetUpFrames(int width = 1920, int height = 1080) {
+    const FrameDimension dimension = {{"frame_in", 8}, width, height};
+    node_.HALSetupFrameDimension(&dimension, 1);
+  }
+
+  // One sample every 5 ms, up to and including the start of the next frame.
+  void SendGyro(int64_t frame_id, float azimuth) {
+    std::vector<int64_t> times;
+    for (int i = 0; i < 8; ++i) {
+      times.push_back(FrameStart(frame_id) + (i - 1) * 5 * kMillisecond);
+    }
+    const std::vector<float> none(times.size());
+    Send("gyro_timestamp", frame_id, times);
+    Send("gyro_arrival_timestamp", frame_id, times);
+    Send("gyro_azimuth", frame_id, std::vector<float>(times.size(), azimuth));
+    Send("gyro_pitch", frame_id, none);
+    Send("gyro_roll", frame_id, none);
+  }
+
+  static int64_t FrameStart(int64_t frame_id) {
+    return kStart + frame_id * 40 * kMillisecond;
+  }
+
+  void SendFrame(int64_t frame_id) {
+    Send<uint32_t>("camera_id", frame_id, {0});
+    Send<uint32_t>("video_stabilization_mode", frame_id, {1});
+    Send<uint8_t>("video_stream_on", frame_id, {1});
+    Send<int64_t>("soe_aligned_timestamp", frame_id, {FrameStart(frame_id)});
+    Send<int64_t>("soe_hal_timestamp", frame_id, {FrameStart(frame_id)});
+    Send<int64_t>("rolling_shutter_skew", frame_id, {20 * kMillisecond});
+    Send<int32_t>("sensor_crop_info", frame_id, {0, 0, 4032, 3024});
+    Send<int32_t>("active_sensor_array_size", frame_id, {4032, 3024});
+    Send<float>("sensor_width_mm", frame_id, {6.17f});
+    Send<float>("focal_length_mm", frame_id, {4.38f});
+    Send<int32_t>("lens_vcm_position", frame_id, {333});
+  }
+
+  std::vector<float> Grid(int64_t frame_id) {
+    node_.HALCallProcessFrame(frame_id);
+    std::vector<float> grid(1650);
+    EXPECT_TRUE(node_.HALReceiveDataFromQuillNode(
+        TagId("realtime_grid_transform"), common::kFloatCode, grid.size(), 0,
+        frame_id, grid.data()));
+    return grid;
+  }
+
+  static auto ShowsPart(float width) {
+    return Pointwise(FloatNear(1), MarginGridTransform((1 - width) / 2));
+  }
+
+  EisNode node_;
+};
+
+TEST_F(EisNodeTest, OnlyHasItsProperties) {
+  uint8_t check_tripod = 0;
+  EXPECT_TRUE(node_.HALGetProperty("persist.camera.eis.checktripod",
+                                   common::kUint8Code, 1, 0, &check_tripod));
+  EXPECT_EQ(check_tripod, 1);
+  EXPECT_TRUE(SetProperty<int32_t>("persist.camera.eis.vcmdelay", 2));
+
+  base::LogCapture log;
+  uint32_t mode = 0;
+  EXPECT_FALSE(SetProperty<int32_t>("persist.camera.eis.stabmode", 7));
+  EXPECT_TRUE(node_.HALGetProperty("persist.camera.eis.stabmode",
+                                   common::kUint32Code, 1, 0, &mode));
+  EXPECT_EQ(mode, 1u);
+  EXPECT_FALSE(SetProperty<int32_t>("frame_in", 7));
+  EXPECT_THAT(log.Warnings(),
+              ElementsAre("data type or data size mismatch for "
+                          "persist.camera.eis.stabmode",
+                          "Failed to set property persist.camera.eis.stabmode",
+                          "Node does not have property frame_in"));
+}
+
+TEST_F(EisNodeTest, TellsTheHostHowMuchToCrop) {
+  float margin = 0;
+  EXPECT_TRUE(node_.HALReceiveDataFromQuillNode(
+      TagId("eis_crop_margin"), common::kFloatCode, 1, 0, 0, &margin));
+  EXPECT_EQ(margin, 0.1f);
+}
+
+TEST_F(EisNodeTest, ScalesWhatIsShownInAnotherMode) {
+  SetUpFrames();
+  SendFrame(0);
+  EXPECT_THAT(Grid(0), ShowsPart(1));
+  Send<uint32_t>("video_stabilization_mode", 0, {0});
+  EXPECT_THAT(Grid(0), ShowsPart(1.25f));
+  SetProperty<uint32_t>("persist.camera.eis.stabmode", 0);
+  EXPECT_THAT(Grid(0), ShowsPart(1));
+  Send<uint32_t>("video_stabilization_mode", 0, {1});
+  EXPECT_THAT(Grid(0), ShowsPart(0.8f));
+
+  // The host can write the margin, too.
+  Send<float>("eis_crop_margin", 0, {0.25f});
+  EXPECT_THAT(Grid(0), ShowsPart(0.5f));
+  Send<float>("eis_crop_margin", 0, {std::nextafter(0.5f, 0.0f)});
+  EXPECT_THAT(Grid(0), ShowsPart(0));
+  for (const float nonsense : {0.5f, 0.7f, -0.1f, NAN}) {
+    Send<float>("eis_crop_margin", 0, {nonsense});
+    EXPECT_THAT(Grid(0), ShowsPart(0.8f)) << nonsense;
+  }
+}
+
+TEST_F(EisNodeTest, TakesTheFrameSizeFromTheFirstFrameIfNobodyTellsIt) {
+  SendFrame(0);
+  common::QuillFrame frame;
+  base::LogCapture log;
+  SetUpFrames(0, 0);
+  node_.HALBindFrame("frame_in", 0, &frame);
+  EXPECT_THAT(Grid(0), ShowsPart(1));
+  EXPECT_THAT(log.Warnings(),
+              Contains("EIS manager is not set yet. Returning default mesh."));
+
+  frame.width[0] = 1920;
+  frame.height[0] = 1080;
+  base::LogCapture new_log;
+  Grid(0);
+  EXPECT_THAT(new_log.Warnings(),
+              Not(Contains(StartsWith("EIS manager is not set yet"))));
+}
+
+TEST_F(EisNodeTest, RepeatsTheLastGridWithoutMetadata) {
+  SetUpFrames();
+  SendFrame(0);
+  Send<uint32_t>("video_stabilization_mode", 0, {0});
+  const std::vector<float> grid = Grid(0);
+
+  SendFrame(1);
+  Send<float>("focal_length_mm", 1, {0});
+  base::LogCapture log;
+  EXPECT_EQ(Grid(1), grid);
+  EXPECT_THAT(log.Errors(),
+              ElementsAre(StartsWith("Impossible metadata of frame 1"),
+                          "EIS fallback: repeating previous result."));
+  EXPECT_EQ(Grid(2), grid);  // Without any.
+}
+
+// How far the first row is from the last, because the camera turned meanwhile.
+float Skew(const std::vector<float>& grid) {
+  constexpr int kMiddle = kGridTransformCols / 2;
+  return std::abs(
+      grid[kMiddle] -
+      grid[(kGridTransformRows - 1) * kGridTransformCols + kMiddle]);
+}
+
+TEST_F(EisNodeTest, PassesSamplesOnWhenTheirLastPartArrives) {
+  SetUpFrames();
+  SendFrame(20);
+  for (int id = 20; id < 30; ++id) SendGyro(id, 0.2f);
+  EXPECT_GT(Skew(Grid(20)), 100);
+
+  // Orientations add up. One sample that is no number must not spoil them.
+  SendFrame(40);
+  SendGyro(30, NAN);
+  for (int id = 31; id < 50; ++id) SendGyro(id, 0.2f);
+  EXPECT_GT(Skew(Grid(40)), 100);
+}
+
+TEST_F(EisNodeTest, DropsSamplesThatComeBeforeTheFrameSize) {
+  for (int id = 0; id < 20; ++id) SendGyro(id, 0.2f);
+  Send<float>("ois_x_readout", 0, {1});
+  Send<float>("ois_y_readout", 0, {1});
+  Send<int64_t>("ois_timestamp", 0, {kStart});
+  SetUpFrames();
+  SendFrame(0);
+  EXPECT_LT(Skew(Grid(0)), 0.1f);
+}
+
+// What a gyro reports that does not move.
+constexpr float kDrift = 0.003f;
+
+TEST_F(EisNodeTest, IgnoresTheGyroOnATripod) {
+  SetUpFrames();
+  for (int id = 0; id < 40; ++id) SendGyro(id, kDrift);
+  SendFrame(20);
+  EXPECT_LT(Skew(Grid(20)), 0.1f);
+}
+
+TEST_F(EisNodeTest, BelievesTheGyroWithoutATripodDetector) {
+  SetProperty<uint8_t>("persist.camera.eis.checktripod", 0);
+  SetUpFrames();
+  for (int id = 0; id < 40; ++id) SendGyro(id, kDrift);
+  SendFrame(20);
+  EXPECT_GT(Skew(Grid(20)), 2);
+}
+
+class EisDebugLogTest : public EisNodeTest {
+ protected:
+  EisDebugLogTest() {
+    platform::SetCameraDataDir(dir_);
+    SetUpFrames();
+    SetProperty<uint8_t>("persist.camera.eis.debug", 1);
+  }
+  ~EisDebugLogTest() override {
+    platform::SetCameraDataDir("");
+    std::filesystem::remove_all(dir_);
+  }
+
+  // The contents of all files whose names begin like this.
+  std::vector<std::string> Files(const std::string& prefix) const {
+    std::vector<std::string> contents;
+    for (const auto& entry :
+         std::filesystem::directory_iterator(dir_ + "/eis")) {
+      const std::string name = entry.path().filename();
+      if (name.compare(0, prefix.size(), prefix) != 0) continue;
+      std::ifstream file(entry.path());
+      contents.emplace_back(std::istreambuf_iterator<char>(file),
+                            std::istreambuf_iterator<char>());
+    }
+    return contents;
+  }
+
+  const std::string dir_ = testing::TempDir() + "eis_debug_log_test";
+};
+
+TEST_F(EisDebugLogTest, HoldsSamplesAndTimesWhileTheVideoStreamIsOn) {
+  std::filesystem::create_directories(dir_ + "/eis");
+  SendFrame(1);
+  Send<float>("gyro_azimuth", 1, {0.5f, 0.25f});
+  Send<float>("gyro_pitch", 1, {1, 2});
+  Send<float>("gyro_roll", 1, {3, 4});
+  Send<int64_t>("gyro_arrival_timestamp", 1, {7999, 8000});
+  Send<int64_t>("gyro_timestamp", 1, {5000, 6999});
+  Send<float>("ois_x_readout", 1, {-0.9f, 12.7f});
+  Send<float>("ois_y_readout", 1, {-3.2f, 1});
+  Send<int64_t>("ois_timestamp", 1, {10, 20});
+  Grid(1);
+  Grid(2);  // Of which the host said nothing.
+  SendFrame(3);
+  Send<uint8_t>("video_stream_on", 3, {0});
+  Grid(3);
+  EXPECT_THAT(Files("gyro_log_"),
+              ElementsAre("5 0.500000 1.000000 3.000000 7 1\n"
+                          "6 0.250000 2.000000 4.000000 8 1\n"));
+  EXPECT_THAT(Files("ois_log_"), ElementsAre("1 0 -3 10\n1 12 1 20\n"));
+  const std::string line = "1040000000 0 333 20000000 1040000000 1.0000 1\n";
+  EXPECT_THAT(Files("frame_timestamps_"), ElementsAre(line + line));
+}
+
+TEST_F(EisDebugLogTest, CannotStopTheVideo) {
+  base::LogCapture log;
+  SendFrame(0);
+  EXPECT_THAT(Grid(0), ShowsPart(1));
+  EXPECT_THAT(
+      log.Errors(),
+      IsSupersetOf({HasSubstr("/eis/gyro_log_"),
+                    HasSubstr("Frame metadata log file is not open.")}));
+}
+
+}  // namespace
+}  // namespace quillrun
+}  // namespace wireless_android_camera
