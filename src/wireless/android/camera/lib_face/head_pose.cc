@@ -1,7 +1,9 @@
 #include "wireless/android/camera/lib_face/head_pose.h"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
+#include <cstddef>
 
 #include "base/ceres.h"
 #include "base/weighted_error.h"
@@ -50,7 +52,9 @@ const std::map<int32_t, Vector3_32f>& GetHeadModelPoints() {
   return *points;
 }
 
-bool IsVisible(const Vector3_32f& landmark) { return landmark.z() == 1; }
+bool IsVisible(const Vector3_32f& landmark) {
+  return landmark.z() == 1 && std::isfinite(landmark.x() + landmark.y());
+}
 
 // A model point from the model's centre, turned as in the image.
 template <typename T>
@@ -110,7 +114,18 @@ struct HeadTranslationSmoothnessError {
 
 float Length(const Vector2_32f& v) { return std::hypot(v.x(), v.y()); }
 
+constexpr float kDegreesPerRadian = 57.2957795f;
+
 }  // namespace
+
+LandmarksById MakeLandmarksById(const std::vector<int32_t>& ids,
+                                const std::vector<Vector3_32f>& landmarks) {
+  LandmarksById by_id;
+  for (size_t i = 0; i < std::min(ids.size(), landmarks.size()); ++i) {
+    by_id[ids[i]] = landmarks[i];
+  }
+  return by_id;
+}
 
 util::Status InitializeHeadScaleAndTranslation(const LandmarksById& landmarks,
                                                int32_t image_width,
@@ -204,8 +219,16 @@ Vector3_32f HeadPoseToAngles(const HeadPose& pose) {
   ceres::AngleAxisToRotationMatrix(pose.rotation.values, rotation);
   float z, y, x;
   eis::RotationMatrixToEuler(rotation, &z, &y, &x);
-  constexpr float kPi = 3.14159274f;
-  return Vector3_32f{-x, -y, z} / kPi * 180.0f;
+  return Vector3_32f{-x, -y, z} * kDegreesPerRadian;
+}
+
+Vector3_32f AnglesToHeadRotation(const Vector3_32f& angles) {
+  const Vector3_32f radians = angles / kDegreesPerRadian;
+  float matrix[9];
+  eis::EulerToRotationMatrix(radians.z(), -radians.y(), -radians.x(), matrix);
+  Vector3_32f rotation;
+  ceres::RotationMatrixToAngleAxis(matrix, rotation.values);
+  return rotation;
 }
 
 }  // namespace lib_face

@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <map>
+#include <vector>
 
 #include "util/task/status.h"
 #include "util/task/statusor.h"
@@ -41,6 +42,11 @@ struct HeadPoseOptions {
 // and visibility. Only those with visibility 1 count.
 using LandmarksById = std::map<int32_t, common::Vector3_32f>;
 
+// As many as there are both ids and landmarks, in the same order.
+LandmarksById MakeLandmarksById(
+    const std::vector<int32_t>& ids,
+    const std::vector<common::Vector3_32f>& landmarks);
+
 // Finds the centre and scale that suit the pose's rotation. ABORTED, changing
 // nothing, unless the corners of both eyes and the tip of the nose are visible.
 util::Status InitializeHeadScaleAndTranslation(const LandmarksById& landmarks,
@@ -57,6 +63,8 @@ util::StatusOr<HeadPose> EstimateHeadPose(const LandmarksById& landmarks,
 
 // About the image's x, y and z axes, in degrees, as in FaceInfo::poses.
 common::Vector3_32f HeadPoseToAngles(const HeadPose& pose);
+// The rotation that has these angles.
+common::Vector3_32f AnglesToHeadRotation(const common::Vector3_32f& angles);
 
 }  // namespace lib_face
 }  // namespace wireless_android_camera

@@ -1,6 +1,6 @@
 #include "wireless/android/camera/lib_face/head_pose.h"
 
-#include <algorithm>
+#include <cmath>
 
 #include "Eigen/Geometry"
 #include "gmock/gmock.h"
@@ -100,6 +100,11 @@ TEST(HeadPoseTest, NeedsVisibleKnownLandmarks) {
   EXPECT_EQ(pose.center.x(), 1);
   EXPECT_EQ(pose.scale, 3);
 
+  landmarks[9] = {std::nanf(""), 0.5f, 1};
+  EXPECT_FALSE(
+      InitializeHeadScaleAndTranslation(landmarks, kWidth, kHeight, &pose)
+          .ok());
+
   landmarks = Project(truth);
   while (landmarks.size() > 2) landmarks.erase(landmarks.begin());
   landmarks[1000] = {0.5f, 0.5f, 1};
@@ -123,6 +128,11 @@ TEST(HeadPoseTest, GivesAnglesInDegrees) {
   EXPECT_NEAR(angles[1], -3.901f, 1e-3f);
   EXPECT_NEAR(angles[2], -17.676f, 1e-3f);
   EXPECT_NEAR(HeadPoseToAngles({{0, 0, 0.1f}, {}, 1})[2], -5.73f, 1e-2f);
+
+  const common::Vector3_32f rotation = AnglesToHeadRotation(angles);
+  EXPECT_NEAR(rotation.x(), 0.2f, 1e-5f);
+  EXPECT_NEAR(rotation.y(), -0.1f, 1e-5f);
+  EXPECT_NEAR(rotation.z(), 0.3f, 1e-5f);
 }
 
 }  // namespace
