@@ -13,13 +13,10 @@
 #include "wireless/android/camera/common/vector.h"
 #include "wireless/android/camera/eis/lib_eis/frame_records.h"
 #include "wireless/android/camera/eis/lib_eis/gyro.h"
-#include "wireless/android/camera/eis/lib_eis/motion_filtering_params.h"
 #include "wireless/android/camera/eis/lib_eis/tripod_detector.h"
-#include "wireless/android/camera/eis/lib_image/vertex_grid.h"
-#include "wireless/android/camera/kalmet/lib_kalmet/kalmet_options.pb.h"
+#include "wireless/android/camera/kalmet/lib_kalmet/kalmet_options.h"
+#include "wireless/android/camera/kalmet/lib_kalmet/kalmet_result.h"
 #include "wireless/android/camera/lib_face/face_info.h"
-#include "wireless/android/camera/lib_face/face_tracker_options.pb.h"
-#include "wireless/android/camera/lib_face/head_pose.h"
 
 namespace wireless_android_camera {
 namespace kalmet {
@@ -33,25 +30,6 @@ enum class FilterMode : int32_t {
   kFilteringAfterFaceInfoExtracted = 1,
   kExtractAndFilter = 2,
   kCropOnly = 3,
-};
-
-struct KalmetSettings {
-  eis::CameraInfo camera;
-  lib_face::FaceTrackerOptions face_tracker;
-  eis::MotionFilteringParams motion_filter;
-  // The manager fills in the image size.
-  lib_face::HeadPoseOptions head_pose;
-  KalmetOptimizationOptions optimization;
-};
-
-struct KalmetResult {
-  // Steadies the middle of the frame: a homography in normalised coordinates,
-  // row by row.
-  std::array<float, 9> compensation = {1, 0, 0, 0, 1, 0, 0, 0, 1};
-  // Steadies each part of it.
-  eis::VertexGrid mesh;
-  // The face that had a say, if any.
-  lib_face::FaceInfo faces;
 };
 
 // Steadies the video of a camera that films its user: a virtual camera follows
@@ -96,6 +74,9 @@ class KalmetManager {
                FilterMode mode, int64_t gyro_wait_ms, KalmetResult* result);
 
  private:
+  void Filter(const eis::FrameMetadata& frame, KalmetResult* result)
+      ABSL_EXCLUSIVE_LOCKS_REQUIRED(process_mutex_);
+
   const eis::CameraInfo camera_;
 
   // Held for a whole frame. Taken before the gyro's.

@@ -3,11 +3,23 @@
 
 #include <cstdint>
 
+#include "wireless/android/camera/eis/lib_eis/frame_records.h"
+#include "wireless/android/camera/eis/lib_eis/motion_filtering_params.h"
 #include "wireless/android/camera/kalmet/lib_kalmet/kalmet_options.pb.h"
 #include "wireless/android/camera/lib_face/face_tracker_options.pb.h"
+#include "wireless/android/camera/lib_face/head_pose.h"
 
 namespace wireless_android_camera {
 namespace kalmet {
+
+struct KalmetSettings {
+  eis::CameraInfo camera;
+  lib_face::FaceTrackerOptions face_tracker;
+  eis::MotionFilteringParams motion_filter;
+  // Stabilisation fills in the image size.
+  lib_face::HeadPoseOptions head_pose;
+  KalmetOptimizationOptions optimization;
+};
 
 // The settings for a kind of device: 6, or 10, where only the gyro holds the
 // camera. Any other gets those of 6.

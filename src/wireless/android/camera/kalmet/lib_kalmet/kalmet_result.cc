@@ -1,0 +1,1 @@
+#include "wireless/android/camera/kalmet/lib_kalmet/kalmet_result.h"

@@ -1,0 +1,54 @@
+#ifndef WIRELESS_ANDROID_CAMERA_KALMET_LIB_KALMET_VIRTUAL_CAMERA_H_
+#define WIRELESS_ANDROID_CAMERA_KALMET_LIB_KALMET_VIRTUAL_CAMERA_H_
+
+#include <optional>
+#include <vector>
+
+#include "wireless/android/camera/common/vector.h"
+#include "wireless/android/camera/eis/lib_image/geometry_utils.h"
+#include "wireless/android/camera/kalmet/lib_kalmet/kalmet_options.pb.h"
+#include "wireless/android/camera/kalmet/lib_kalmet/virtual_pose.h"
+
+namespace wireless_android_camera {
+namespace kalmet {
+
+// Moves the virtual camera from frame to frame, as smoothly as its other aims
+// allow: to follow the real camera, to keep the face in its place, and not to
+// look past the picture's border.
+//
+//   VirtualPose pose = camera.ChoosePose(start, frame, options);
+//   ...
+//   camera.MoveTo(pose);
+class VirtualCamera {
+ public:
+  struct Frame {
+    const FrameCameras& cameras;
+    eis::Quaternion real_rotation;
+    // The face's, as fractions of the frame, and where their middle shall be,
+    // in pixels.
+    const std::vector<common::Vector3_32f>& landmarks;
+    common::Vector2_32f head_center;
+  };
+
+  // The pose of the last frame, unless there was none.
+  const std::optional<VirtualPose>& pose() const { return pose_; }
+
+  // The best pose that can be found from a start, with the frame's weights.
+  VirtualPose ChoosePose(const VirtualPose& start, const Frame& frame,
+                         const KalmetOptimizationOptions& options) const;
+
+  void MoveTo(const VirtualPose& pose);
+
+  // Forgets how the camera moved before.
+  void RestAt(const VirtualPose& pose) { pose_ = pose; }
+
+ private:
+  std::optional<VirtualPose> pose_;
+  std::optional<VirtualPose> pose_before_;
+  eis::Quaternion rotation_change_;  // From one to the other.
+};
+
+}  // namespace kalmet
+}  // namespace wireless_android_camera
+
+#endif  // WIRELESS_ANDROID_CAMERA_KALMET_LIB_KALMET_VIRTUAL_CAMERA_H_
