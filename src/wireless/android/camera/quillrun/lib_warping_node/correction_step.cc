@@ -8,8 +8,11 @@
 #include "wireless/android/camera/common/vector.h"
 #include "wireless/android/camera/common/warp_mesh.h"
 #include "wireless/android/camera/orthane/lib_orthane/geometric_calibration.pb.h"
+#include "wireless/android/camera/orthane/live_orthane/live_orthane.pb.h"
+#include "wireless/android/camera/orthane/live_orthane/use_case_profiles.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/grid_transform.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/node_utility.h"
+#include "wireless/android/camera/quillrun/lib_warping_node/external_faces.h"
 #include "wireless/android/camera/quillrun/lib_warping_node/warping_utils.h"
 
 namespace wireless_android_camera {
@@ -20,6 +23,7 @@ using common::Vector2_32f;
 using common::Vector2_32i;
 using common::WarpMesh;
 using orthane::GeometricCalibration;
+using orthane::LiveOrthaneProcessor;
 using orthane::OrthanePreviewManager;
 
 // The host sends the tangential coefficients behind the radial ones.
@@ -58,6 +62,22 @@ bool GetCalibration(const WarpingMetadata& metadata, int64_t frame_id,
                 calibration->mutable_target_region());
 }
 
+// Null, with the reason in the log, if there is no such lens.
+std::unique_ptr<LiveOrthaneProcessor> CreateLiveProcessor(
+    const WarpingMetadata& metadata, int64_t frame_id,
+    const orthane::Rect& crop) {
+  orthane::CameraInfo camera;
+  camera.set_field_of_view(DiagonalFieldOfView(
+      ReadOrZero(metadata.lens_distortion_normalization, frame_id)[0],
+      ReadOrZero(metadata.lens_distortion_valid_rectangle, frame_id)));
+  *camera.mutable_sensor_rect() = crop;
+  *camera.mutable_unused_3() = crop.size();
+  *camera.mutable_unused_4() = crop.size();
+  *camera.mutable_image_size() = crop.size();
+  return LiveOrthaneProcessor::Create(
+      camera, orthane::GetUseCaseOptions(orthane::kFrontPhotoPreview).value());
+}
+
 }  // namespace
 
 void CorrectionStep::Run(int64_t frame_id, float crop_scale) {
@@ -87,6 +107,7 @@ void CorrectionStep::Run(int64_t frame_id, float crop_scale) {
           .Cast<float>(),
       /*scale=*/1);
   WarpMesh mesh = preview_manager_->GetMesh(/*forward=*/true);
+  if (properties_.liverf) mesh = CorrectFaces(frame_id, size, mesh);
 
   orthane::NormalizeMesh(size.Cast<float>(), &mesh);
   mesh.GridData() *=
@@ -101,6 +122,42 @@ bool CorrectionStep::HasPreviewManager(int64_t frame_id) {
     preview_manager_ = OrthanePreviewManager::Create(calibration);
   }
   return preview_manager_ != nullptr;
+}
+
+WarpMesh CorrectionStep::CorrectFaces(int64_t frame_id,
+                                      const Vector2_32i& frame_size,
+                                      const WarpMesh& mesh) {
+  orthane::Rect crop;
+  crop.mutable_origin()->set_x(0);
+  crop.mutable_origin()->set_y(0);
+  crop.mutable_size()->set_x(frame_size.x());
+  crop.mutable_size()->set_y(frame_size.y());
+  if (live_processor_ == nullptr) {
+    live_processor_ = CreateLiveProcessor(metadata_, frame_id, crop);
+    if (live_processor_ == nullptr) return mesh;
+  }
+  orthane::FrameRequest request;
+  *request.mutable_crop_rect() = crop;
+  *request.mutable_unused_2() = crop;
+  live_processor_->SetFrameRequest(request);
+
+  const util::StatusOr<lib_face::FaceInfo> faces =
+      GetExternalFaces(metadata_, frame_id, /*crop=*/{});
+  if (faces.ok()) {
+    live_processor_->SetFaceInfo(*faces);
+    const util::Status status = live_processor_->Process();
+    if (!status.ok()) LOG(WARNING) << "Faces are not corrected: " << status;
+  }
+
+  // In pixels of the frame that the processor was made for.
+  const WarpMesh& face_mesh = live_processor_->OutputMesh();
+  const Vector2_32f scale = face_mesh.CellSize() / mesh.CellSize();
+  WarpMesh scaled = face_mesh;
+  scaled.GridData() = scale * mesh.GridData();
+  WarpMesh corrected = mesh;
+  corrected.GridData() =
+      Vector2_32f{1, 1} / scale * Compose(face_mesh, scaled).GridData();
+  return corrected;
 }
 
 }  // namespace quillrun

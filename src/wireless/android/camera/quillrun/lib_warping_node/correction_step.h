@@ -4,7 +4,10 @@
 #include <cstdint>
 #include <memory>
 
+#include "wireless/android/camera/common/vector.h"
+#include "wireless/android/camera/common/warp_mesh.h"
 #include "wireless/android/camera/orthane/lib_orthane/preview_manager.h"
+#include "wireless/android/camera/orthane/live_orthane/live_orthane_processor.h"
 #include "wireless/android/camera/quillrun/lib_warping_node/warping_metadata.h"
 
 namespace wireless_android_camera {
@@ -27,11 +30,18 @@ class CorrectionStep {
   // Makes it as soon as the host told all about the lens.
   bool HasPreviewManager(int64_t frame_id);
 
+  // The mesh in which faces have their shape, on the grid of `mesh`, which only
+  // straightens the frame.
+  common::WarpMesh CorrectFaces(int64_t frame_id,
+                                const common::Vector2_32i& frame_size,
+                                const common::WarpMesh& mesh);
+
   const WarpingProperties& properties_;
   WarpingMetadata& metadata_;
 
-  // Keeps the lens that it was made for.
+  // Both keep the lens that they were made for.
   std::unique_ptr<orthane::OrthanePreviewManager> preview_manager_;
+  std::unique_ptr<orthane::LiveOrthaneProcessor> live_processor_;
 };
 
 }  // namespace quillrun

@@ -38,12 +38,24 @@ class CorrectionStepTest : public testing::Test {
                    {0, 0, 4000, 3000});
   }
 
-  void ExpectPoint(int64_t frame_id, int column, int row, float x, float y) {
+  // Near the right edge.
+  void SendFace(int64_t frame_id) {
+    host_.SendFloats("face_rects", frame_id,
+                     {3010.5f, 1207.5f, 3390.8f, 1693.9f});
+    host_.SendInts("face_ids", frame_id, {1});
+    host_.SendFloats("face_landmarks_xy", frame_id, std::vector<float>(12));
+    host_.SendFloats("face_landmarks_z", frame_id, std::vector<float>(6));
+    host_.SendInts("face_num_landmarks", frame_id, {6});
+    host_.SendFloats("face_3d_pose", frame_id, {0, 0, 0});
+  }
+
+  void ExpectPoint(int64_t frame_id, int column, int row, float x, float y,
+                   float tolerance = 0.1f) {
     const std::vector<float> mesh =
         host_.GetFloats("realtime_grid_transform", frame_id);
     ASSERT_THAT(mesh, SizeIs(2 * kNumPoints));
-    EXPECT_NEAR(mesh[33 * row + column], x, 0.1);
-    EXPECT_NEAR(mesh[33 * row + column + kNumPoints], y, 0.1);
+    EXPECT_NEAR(mesh[33 * row + column], x, tolerance);
+    EXPECT_NEAR(mesh[33 * row + column + kNumPoints], y, tolerance);
   }
 
   TestHost host_;
@@ -105,6 +117,58 @@ TEST_F(CorrectionStepTest, WaitsForAllDataOfTheLens) {
   host_.SendInts("sensor_crop_info", 2, {0, 0, 0, 0});
   host_.Process(2);
   ExpectPoint(2, 32, 12, 32768, 0);
+}
+
+TEST_F(CorrectionStepTest, GivesFacesBackTheirShape) {
+  constexpr float kPixel = 16;
+  host_.SetProperty("liverf", uint8_t{1});
+  SendMetadata(0, 0);
+  SendLens(0, std::vector<float>(12));
+  host_.Process(0);
+  ExpectPoint(0, 32, 12, 32768, 0, kPixel);
+
+  // The host may search for faces in a part of the frame.
+  host_.SendInts("sensor_fd_buffer_crop_info", 1, {0, 375, 4000, 2250});
+  SendMetadata(1, 0);
+  SendFace(1);
+  host_.Process(1);
+  ExpectPoint(1, 25, 11, 20591.6f, -2055.6f, kPixel);
+  ExpectPoint(1, 16, 11, 1375.8f, -2209.1f, kPixel);
+  ExpectPoint(1, 25, 16, 20383.7f, 8663.1f, kPixel);
+
+  // Without news of the face, it stays.
+  SendMetadata(2, 0);
+  host_.Process(2);
+  ExpectPoint(2, 25, 11, 20591.6f, -2055.6f, kPixel);
+}
+
+TEST_F(CorrectionStepTest, CorrectsFacesInZoomedFrames) {
+  host_.SetProperty("liverf", uint8_t{1});
+  for (const int64_t id : {0, 1}) {
+    SendMetadata(id, 0);
+    SendLens(id, std::vector<float>(12));
+    if (id == 1)
+      host_.SendInts("sensor_crop_info", id, {1000, 750, 2000, 1500});
+    host_.Process(id);
+    for (const int column : {0, 8, 16, 31, 32}) {
+      ExpectPoint(id, column, 12, (column / 32.0f - 0.5f) * 65536, 0);
+    }
+  }
+}
+
+TEST_F(CorrectionStepTest, StraightensFramesWhoseFacesItCannotCorrect) {
+  SendMetadata(0, 1);
+  SendLens(0, {-0.1f, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0});
+  host_.Process(0);
+  // How much this lens sees is no longer known.
+  host_.SetProperty("liverf", uint8_t{1});
+  SendMetadata(1, 1);
+  SendFace(1);
+  const base::LogCapture log;
+  host_.Process(1);
+  ExpectPoint(1, 32, 12, 30670.8f, 0);
+  EXPECT_THAT(log.Infos(),
+              Contains(HasSubstr("Failed to create LiveOrthaneProcessor")));
 }
 
 }  // namespace
