@@ -144,5 +144,10 @@ void VirtualCamera::MoveTo(const VirtualPose& pose) {
   pose_ = pose;
 }
 
+void VirtualCamera::RestAt(const VirtualPose& pose) {
+  pose_ = pose_before_ = pose;
+  rotation_change_ = Quaternion();
+}
+
 }  // namespace kalmet
 }  // namespace wireless_android_camera

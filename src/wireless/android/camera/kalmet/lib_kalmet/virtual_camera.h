@@ -40,7 +40,7 @@ class VirtualCamera {
   void MoveTo(const VirtualPose& pose);
 
   // Forgets how the camera moved before.
-  void RestAt(const VirtualPose& pose) { pose_ = pose; }
+  void RestAt(const VirtualPose& pose);
 
  private:
   std::optional<VirtualPose> pose_;
