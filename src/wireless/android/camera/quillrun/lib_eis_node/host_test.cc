@@ -350,7 +350,7 @@ TEST(EisHostFrameTest, UndoesTheRollingShutter) {
   const Grid grid = host.Run(1)[0];
   EXPECT_NEAR(AtNode(grid, 16, 0).x(), -52.6, 1);
   EXPECT_NEAR(AtNode(grid, 16, 12).x(), 0, 1);
-  EXPECT_NEAR(AtNode(grid, 16, 24).x(), 51.6, 1);
+  EXPECT_NEAR(AtNode(grid, 16, 24).x(), 52.6, 1);
 }
 
 TEST(EisHostFrameTest, GetsOneTransformForAllRowsReadAtOnce) {
