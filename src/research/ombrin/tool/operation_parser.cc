@@ -294,6 +294,11 @@ util::Status ParseDepthwiseConv2D(TfLiteNodeReader* reader, Model* graph) {
         absl::StrCat("depth_multiplier ", tf_options->depth_multiplier,
                      " != weights output channels ", attr.weights.shape.o));
   }
+  // TensorFlow Lite goes by the shapes, whatever the options say.
+  if (attr.weights.shape.i != input->tensor.shape.c) {
+    return util::InvalidArgumentError(
+        "Every input channel needs weights of its own.");
+  }
   attr.strides =
       AtLeastOne(tf_options->stride_height, tf_options->stride_width);
   attr.dilations = AtLeastOne(tf_options->dilation_height_factor,

@@ -440,6 +440,14 @@ constexpr RefusedCase kRefusedCases[] = {
                            options);
      },
      "depth_multiplier 2 != weights output channels 1"},
+    {"SeveralOutputsPerChannelThatOptionsHide",
+     [](TfLiteModelWriter* writer, int input, int output) {
+       const int weights =
+           writer->AddConstant("weights", {1, 1, 1, 4}, {1, 2, 3, 4});
+       writer->AddOperator(kTfLiteDepthwiseConv2D, {input, weights}, {output},
+                           TfLiteDepthwiseConv2DOptions{});
+     },
+     "Every input channel needs weights of its own."},
 };
 
 INSTANTIATE_TEST_SUITE_P(Tfl2Model, RefusedModelTest,
