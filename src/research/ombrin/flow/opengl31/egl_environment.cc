@@ -174,6 +174,8 @@ void EglEnvironment::DestroyContext() {
 
 // Contexts without a surface have nothing to draw on, which some drivers want.
 void EglEnvironment::BindFramebuffer() {
+  // Whoever draws on a surface of its own goes on doing so.
+  if (!is_own_ && draw_surface_ != EGL_NO_SURFACE) return;
   GLuint framebuffer = 0, texture = 0;
   glGenFramebuffers(1, &framebuffer);
   framebuffer_ = GlFramebufferName(framebuffer);

@@ -145,6 +145,9 @@ TEST(EglEnvironmentTest, AdoptsTheCurrentContext) {
   ASSERT_TRUE(EglEnvironment::Create(&environment).ok());
   EXPECT_EQ(eglGetCurrentContext(), host.context());
   EXPECT_TRUE(environment->IsCurrent());
+  GLint framebuffer = -1;
+  glGetIntegerv(GL_FRAMEBUFFER_BINDING, &framebuffer);
+  EXPECT_EQ(framebuffer, 0);  // The host's surface.
   environment.reset();
   EXPECT_TRUE(host.Works());
 }
