@@ -4,13 +4,11 @@
 
 #include "wireless/android/camera/eis/lib_eis/fov_correction.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/node_utility.h"
+#include "wireless/android/camera/quillrun/lib_warping_node/warping_utils.h"
 
 namespace wireless_android_camera {
 namespace quillrun {
 namespace {
-
-// The camera for which face-aware stabilisation is tuned.
-constexpr int32_t kProduct = 10;
 
 // Sums and products of such times fit in 64 bits.
 constexpr int64_t kMaxTimestampNs = int64_t{1} << 62;
@@ -58,7 +56,7 @@ eis::FrameMetadata GetFrameParams(const WarpingMetadata& metadata,
       ReadOrZero(metadata.lens_vcm_position,
                  std::max<int64_t>(lens_frame_id, 0)),
       params.lock_focal_ratio, ReadOrZero(metadata.camera_id, frame_id),
-      kProduct);
+      kDeviceKind);
   return params;
 }
 

@@ -1,7 +1,6 @@
 #include "wireless/android/camera/quillrun/lib_warping_node/stabilization_step.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <limits>
 
@@ -17,8 +16,11 @@ namespace {
 
 using common::Plane;
 using common::QuillFrame;
+using kalmet::FilterMode;
 using lib_face::FaceInfo;
 using std::chrono::steady_clock;
+
+constexpr uint32_t kNumFilterModes = 4;
 
 // Earlier frames never give up faces.
 constexpr int64_t kFirstFallbackFrame = 7201;
@@ -39,7 +41,6 @@ Plane<uint8_t, 1> Luma(const QuillFrame* frame) {
 }  // namespace
 
 void StabilizationStep::SetUp(const common::Vector2_32i& frame_size) {
-  if (!factory_) return;
   stabilizer_ = factory_(frame_size, properties_);
   gyro_receiver_ = stabilizer_.get();
 }
@@ -72,25 +73,27 @@ void StabilizationStep::Run(int64_t frame_id, const FrameSeries& frames,
     return;
   }
 
-  const auto mode = static_cast<FaceStabilizer::Mode>(
-      std::min<uint32_t>(properties_.process, FaceStabilizer::kCropOnly));
-  if (mode == FaceStabilizer::kExtractFaces ||
-      mode == FaceStabilizer::kExtractAndFilter) {
+  const auto mode = static_cast<FilterMode>(
+      std::min(properties_.process, uint32_t{kNumFilterModes - 1}));
+  const bool filters = mode == FilterMode::kFilteringAfterFaceInfoExtracted ||
+                       mode == FilterMode::kExtractAndFilter;
+  if (mode == FilterMode::kExtractFaceInfo ||
+      mode == FilterMode::kExtractAndFilter) {
     start_time_ = steady_clock::now();
   }
-  std::array<float, 9> compensation = {1, 0, 0, 0, 1, 0, 0, 0, 1};
-  eis::VertexGrid grid;
-  stabilizer_->Process(
-      {Luma(frames.Read(frame_id)), params, face_crop, external_faces, mode},
-      &compensation, &grid, faces);
-  if (mode != FaceStabilizer::kFilterAfterExtraction &&
-      mode != FaceStabilizer::kExtractAndFilter) {
-    return;
-  }
-  metadata_.eis_compensation_transform[frame_id].assign(compensation.begin(),
-                                                        compensation.end());
-  grid.ScaleAroundCenter(crop_scale);
-  VertexGridToGridTransform(grid, &metadata_.realtime_grid_transform[frame_id]);
+  stabilizer_->SetFaceCrop(
+      {face_crop.x, face_crop.y, face_crop.width, face_crop.height});
+  kalmet::KalmetResult result;
+  stabilizer_->Process(Luma(frames.Read(frame_id)), params, external_faces,
+                       mode, &result);
+  if (!filters) return;
+
+  *faces = std::move(result.faces);
+  metadata_.eis_compensation_transform[frame_id].assign(
+      result.compensation.begin(), result.compensation.end());
+  result.mesh.ScaleAroundCenter(crop_scale);
+  VertexGridToGridTransform(result.mesh,
+                            &metadata_.realtime_grid_transform[frame_id]);
   CheckRuntime(frame_id);
   CheckFrameRate(frame_id);
 }
@@ -119,7 +122,7 @@ void StabilizationStep::CheckRuntime(int64_t frame_id) {
   }
   if (properties_.fusemode == 2 && frame_id >= kFirstFallbackFrame) {
     LOG(INFO) << "Fall back to gyro based filtering.";
-    stabilizer_->UseGyroOnly();
+    stabilizer_->SetGyroOnly(true);
   }
 }
 

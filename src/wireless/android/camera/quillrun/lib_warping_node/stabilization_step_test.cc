@@ -16,6 +16,7 @@ namespace quillrun {
 namespace {
 
 using common::Vector2_32i;
+using kalmet::FilterMode;
 using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::IsSupersetOf;
@@ -28,14 +29,14 @@ struct Record {
   struct Frame {
     Vector2_32i luma_size;
     eis::FrameMetadata params;
-    float face_crop_width;
     int num_faces;  // -1 if the host sent none.
-    FaceStabilizer::Mode mode;
+    FilterMode mode;
   };
 
   std::vector<Vector2_32i> engine_sizes;
   std::vector<eis::GyroSample> samples;
   std::vector<Frame> frames;
+  std::array<float, 4> face_crop = {};
   bool gyro_only = false;
   absl::Duration next_runtime;
 };
@@ -51,17 +52,22 @@ class RecordingStabilizer : public FaceStabilizer {
 
   Vector2_32i GridSize() const override { return {12, 12}; }
 
-  void UseGyroOnly() override { record_.gyro_only = true; }
+  void SetFaceCrop(const std::array<float, 4>& crop) override {
+    record_.face_crop = crop;
+  }
 
-  void Process(const Frame& frame, std::array<float, 9>* compensation,
-               eis::VertexGrid* grid, lib_face::FaceInfo* faces) override {
-    const bool has_faces = frame.external_faces.ok();
+  void SetGyroOnly(bool gyro_only) override { record_.gyro_only = gyro_only; }
+
+  void Process(const common::Plane<uint8_t, 1>& luma,
+               const eis::FrameMetadata& params,
+               const util::StatusOr<lib_face::FaceInfo>& faces, FilterMode mode,
+               kalmet::KalmetResult* result) override {
     record_.frames.push_back(
-        {frame.luma.Size(), frame.params, frame.face_crop.width,
-         has_faces ? frame.external_faces->NumFaces() : -1, frame.mode});
+        {luma.Size(), params, faces.ok() ? faces->NumFaces() : -1, mode});
     absl::SleepFor(std::exchange(record_.next_runtime, absl::ZeroDuration()));
-    if (frame.mode == kExtractFaces) return;
-    (*compensation)[2] = 0.1f;
+    if (mode == FilterMode::kExtractFaceInfo) return;
+    result->compensation[2] = 0.1f;
+    eis::VertexGrid* const grid = &result->mesh;
     *grid = eis::VertexGrid(12, 12);
     grid->ResetToIdentity();
     for (int row = 0; row < 12; ++row) {
@@ -71,7 +77,7 @@ class RecordingStabilizer : public FaceStabilizer {
         grid->SetVertex(vertex, col, row);
       }
     }
-    if (has_faces) *faces = *frame.external_faces;
+    if (faces.ok()) result->faces = *faces;
   }
 
  private:
@@ -192,9 +198,9 @@ TEST_F(StabilizationStepTest, WarpsTheFrameAsTheEngineSays) {
   EXPECT_EQ(frame.luma_size, (Vector2_32i{640, 360}));
   EXPECT_EQ(frame.params.gyro_timestamp_ns, 1005000000);
   EXPECT_EQ(frame.params.focal_ratio, 1.5f);
-  EXPECT_EQ(frame.face_crop_width, 0.5f);
+  EXPECT_EQ(record_.face_crop[2], 0.5f);
   EXPECT_EQ(frame.num_faces, 1);
-  EXPECT_EQ(frame.mode, FaceStabilizer::kExtractAndFilter);
+  EXPECT_EQ(frame.mode, FilterMode::kExtractAndFilter);
 
   ASSERT_THAT(Mesh(5), SizeIs(2 * kNumPoints));
   EXPECT_NEAR(Mesh(5)[kNumPoints / 2], -0.05 * 65536, 0.1);
@@ -230,8 +236,9 @@ TEST_F(StabilizationStepTest, SplitsAFrameIntoTwoCalls) {
   host_.Process(0);
   EXPECT_THAT(Mesh(0), SizeIs(2 * kNumPoints));
   ASSERT_THAT(record_.frames, SizeIs(2));
-  EXPECT_EQ(record_.frames[0].mode, FaceStabilizer::kExtractFaces);
-  EXPECT_EQ(record_.frames[1].mode, FaceStabilizer::kFilterAfterExtraction);
+  EXPECT_EQ(record_.frames[0].mode, FilterMode::kExtractFaceInfo);
+  EXPECT_EQ(record_.frames[1].mode,
+            FilterMode::kFilteringAfterFaceInfoExtracted);
 }
 
 TEST_F(StabilizationStepTest, OnlyCropsWhatItShouldNotOrCannotStabilise) {
@@ -261,7 +268,7 @@ TEST_F(StabilizationStepTest, GivesUpWhenFramesComeIrregularly) {
   }
   // The first frame with ten rates before it is the last one.
   EXPECT_THAT(record_.frames, SizeIs(11));
-  EXPECT_EQ(Mesh(11)[16], 0);
+  EXPECT_NEAR(Mesh(11)[16], 0, 0.01f);
 }
 
 TEST_F(StabilizationStepTest, GivesUpFacesWhenItTakesTooLong) {

@@ -6,6 +6,7 @@
 
 #include "base/log.h"
 #include "base/vlog.h"
+#include "wireless/android/camera/kalmet/lib_kalmet/kalmet_options.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/grid_transform.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/node_factory.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/node_utility.h"
@@ -21,17 +22,22 @@ const NodeRegistration<WarpingNode> registration(kWarpingNode);
 
 enum CameraId : uint32_t { kSelfieCamera = 1, kWideAngleCamera = 2 };
 
-constexpr float kDefaultCropMargin = 0.075f;
+float DefaultCropMargin() {
+  kalmet::KalmetOptimizationOptions options;
+  kalmet::KalmetDefaultOptions(&options, kDeviceKind);
+  return options.crop_margin();
+}
 
 }  // namespace
 
-WarpingNode::WarpingNode() : WarpingNode(nullptr) {}
+WarpingNode::WarpingNode() : WarpingNode(MakeFaceStabilizer) {}
 
 WarpingNode::WarpingNode(FaceStabilizerFactory make_stabilizer)
-    : stabilization_(&properties_, &metadata_, std::move(make_stabilizer)),
+    : default_crop_margin_(DefaultCropMargin()),
+      stabilization_(&properties_, &metadata_, std::move(make_stabilizer)),
       correction_(&properties_, &metadata_) {
   RegisterAll();
-  metadata_.eis_crop_margin[0] = kDefaultCropMargin;
+  metadata_.eis_crop_margin[0] = default_crop_margin_;
 }
 
 void WarpingNode::RegisterAll() {
@@ -182,7 +188,7 @@ float WarpingNode::CropMargin() const {
   const float* const margin = metadata_.eis_crop_margin.Read(0);
   return margin != nullptr && std::isfinite(*margin) && *margin < 0.5f
              ? *margin
-             : kDefaultCropMargin;
+             : default_crop_margin_;
 }
 
 float WarpingNode::CropScale(uint32_t stabilization_mode) const {

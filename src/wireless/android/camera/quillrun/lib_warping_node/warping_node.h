@@ -76,6 +76,7 @@ class WarpingNode : public Node {
   WarpingProperties properties_;
   std::unordered_map<std::string_view, void*> property_fields_;
 
+  const float default_crop_margin_;
   common::Vector2_32i frame_size_;  // 0 until the host tells it.
   StabilizationStep stabilization_;
   CorrectionStep correction_;

@@ -1,19 +1,23 @@
 #include "wireless/android/camera/quillrun/lib_warping_node/warping_node.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdint>
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <iterator>
 #include <map>
 #include <random>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include "base/log_capture.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "platform/camera_data_dir.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/grid_transform.h"
 #include "wireless/android/camera/quillrun/lib_warping_node/test_host.h"
 
 namespace wireless_android_camera {
@@ -102,6 +106,116 @@ TEST(WarpingNodeTest, SaysWhatPartOfTheSensorIsLeft) {
   host.SendInts("video_stabilization_mode", 2, {1});
   host.Process(2);
   EXPECT_THAT(host.GetInts("scaler_crop_region", 2), IsEmpty());
+}
+
+// A video of the camera that films its user, with the real engine. The phone
+// only turns about the axis that moves the picture sideways.
+class SelfieVideoTest : public testing::Test {
+ protected:
+  static constexpr int64_t kMillisecond = 1000000;
+  static constexpr int kFirstFrame = 8;
+  static constexpr int kTop = 16, kMiddle = 412, kBottom = 808;  // Points.
+
+  SelfieVideoTest() {
+    host_.SetProperty("timeout", 0);
+    host_.SetProperty("ftmethod", 2u);  // There are no models to track faces.
+  }
+
+  // Angular velocity by time.
+  void SendGyro(int64_t frame_id, int num_samples,
+                const std::function<float(int64_t time_ms)>& rate) {
+    std::vector<float> azimuth;
+    std::vector<int64_t> times;
+    for (int i = 0; i < num_samples; ++i) {
+      gyro_time_ms_ += 5;
+      azimuth.push_back(rate(gyro_time_ms_));
+      times.push_back(gyro_time_ms_ * kMillisecond);
+    }
+    host_.SendInts("camera_id", frame_id, {1});
+    host_.SendFloats("gyro_azimuth", frame_id, azimuth);
+    host_.SendFloats("gyro_pitch", frame_id, std::vector<float>(num_samples));
+    host_.SendFloats("gyro_roll", frame_id, std::vector<float>(num_samples));
+    host_.SendInts("gyro_timestamp", frame_id, times);
+  }
+
+  // Frames start 0.7 s after the first sample, 33 ms apart.
+  std::vector<float> Mesh(int64_t frame_id,
+                          const std::function<float(int64_t time_ms)>& rate) {
+    if (frame_id == kFirstFrame) {
+      host_.SetFrameSize(640, 360);
+      for (int id = 0; id < kFirstFrame; ++id) SendGyro(id, 20, rate);
+    }
+    SendGyro(frame_id, 7, rate);
+    return Mesh(frame_id);
+  }
+
+  std::vector<float> Mesh(int64_t frame_id) {
+    host_.SendInts("video_stabilization_mode", frame_id, {1});
+    host_.SendInts("active_sensor_array_size", frame_id, {4032, 3024});
+    host_.SendInts("sensor_crop_info", frame_id, {0, 378, 4032, 2268});
+    host_.SendFloats("sensor_width_mm", frame_id, {6.17f});
+    host_.SendFloats("focal_length_mm", frame_id, {4.38f});
+    host_.SendInts("soe_aligned_timestamp", frame_id,
+                   {StartMs(frame_id) * kMillisecond});
+    host_.SendInts("exposure_time", frame_id, {10 * kMillisecond});
+    host_.SendInts("rolling_shutter_skew", frame_id, {30 * kMillisecond});
+    host_.BindFrame(frame_id, 640, 360);
+    host_.Process(frame_id);
+    return host_.GetFloats("realtime_grid_transform", frame_id);
+  }
+
+  static int64_t StartMs(int64_t frame_id) {
+    return 700 + 33 * (frame_id - kFirstFrame);
+  }
+
+  TestHost host_;
+  int64_t gyro_time_ms_ = 0;
+};
+
+TEST_F(SelfieVideoTest, StaysAsItIsWhileThePhoneStandsStill) {
+  for (int id = kFirstFrame; id < kFirstFrame + 3; ++id) {
+    EXPECT_THAT(
+        Mesh(id, [](int64_t) { return 0; }),
+        testing::Pointwise(testing::FloatNear(0.5f), MarginGridTransform(0)));
+  }
+}
+
+// The rows of a frame are exposed one after the other.
+TEST_F(SelfieVideoTest, IsNotSlantedWhileThePhoneTurns) {
+  const std::vector<float> mesh = Mesh(kFirstFrame, [](int64_t) { return 1; });
+  ASSERT_THAT(mesh, SizeIs(2 * kNumPoints));
+  EXPECT_NEAR(mesh[kTop], -526, 5);
+  EXPECT_NEAR(mesh[kMiddle], 0, 5);
+  EXPECT_NEAR(mesh[kBottom], 526, 5);
+}
+
+TEST_F(SelfieVideoTest, FollowsATurnOfThePhoneSlowly) {
+  // 0.01 radians between the fourth frame and the fifth.
+  const int64_t turn_ms = StartMs(kFirstFrame + 4);
+  const auto rate = [turn_ms](int64_t time_ms) {
+    return time_ms > turn_ms - 5 && time_ms <= turn_ms ? 2.0f : 0.0f;
+  };
+  int64_t id = kFirstFrame;
+  for (; id < kFirstFrame + 4; ++id) EXPECT_NEAR(Mesh(id, rate)[kMiddle], 0, 1);
+  for (const float x : {407, 320, 225, 138, 66, 13, -22}) {
+    EXPECT_NEAR(Mesh(id++, rate)[kMiddle], x, std::max(0.02f * x, 3.0f)) << id;
+  }
+  EXPECT_NEAR(host_.GetFloats("eis_compensation_transform", id - 1)[8], 1,
+              0.01);
+}
+
+TEST_F(SelfieVideoTest, TakesSamplesFromAnotherThread) {
+  const auto still = [](int64_t) { return 0; };
+  // The first ones come while the engine is made.
+  std::thread sender([&] { SendGyro(0, 20, still); });
+  host_.SetFrameSize(640, 360);
+  sender.join();
+  for (int id = 1; id <= kFirstFrame; ++id) SendGyro(id, 20, still);
+  for (int id = kFirstFrame; id < kFirstFrame + 20; ++id) {
+    sender = std::thread([&] { SendGyro(id + 1, 7, still); });
+    EXPECT_THAT(Mesh(id), SizeIs(2 * kNumPoints));
+    sender.join();
+  }
 }
 
 // Any values of any tags, for frames around this one.
@@ -217,6 +331,31 @@ TEST_F(RecordingTest, NotesSamplesFacesAndTimingOfEachFrame) {
   host.SendInts("video_stream_on", 45, {1});
   host.Process(45);
   EXPECT_THAT(Read("gyro_log_"), SizeIs(2));
+}
+
+TEST_F(RecordingTest, NotesFacesEvenIfTheyHaveNoSay) {
+  TestHost host;
+  host.SetFrameSize(4000, 2250);
+  host.SetProperty("debug", uint8_t{1});
+  host.SendInts("video_stream_on", 0, {1});
+  host.SendInts("camera_id", 0, {1});
+  host.SendInts("video_stabilization_mode", 0, {0});
+  host.SendInts("active_sensor_array_size", 0, {4000, 3000});
+  host.SendInts("sensor_crop_info", 0, {0, 375, 4000, 2250});
+  host.SendInts("sensor_fd_buffer_crop_info", 0, {0, 375, 4000, 2250});
+  host.SendFloats("face_rects", 0, {1000, 875, 2000, 1625});
+  host.SendInts("face_ids", 0, {7});
+  host.SendFloats("face_3d_pose", 0, {10, 20, 30});
+  host.SendFloats("face_landmarks_xy", 0, {0});
+  host.SendFloats("face_landmarks_z", 0, {0});
+  host.SendInts("face_num_landmarks", 0, {0});
+  host.Process(0);
+  EXPECT_NEAR(host.GetFloats("realtime_grid_transform", 0)[8], -19275.3, 0.1);
+  host.SendInts("video_stream_on", 1, {0});
+  host.Process(1);
+  EXPECT_THAT(Read("faceinfo_log_"),
+              ElementsAre("1 10.000000 20.000000 30.000000 1.000000 0.250000 "
+                          "0.500000 0.222222 0.555556  0 1.000000 7 \n"));
 }
 
 }  // namespace

@@ -6,6 +6,9 @@
 namespace wireless_android_camera {
 namespace quillrun {
 
+// The phones for which the engines behind the warping node are tuned.
+constexpr int32_t kDeviceKind = 10;
+
 // The part of the image, on each side, that a mesh scaled by this factor about
 // the centre cuts away. A scale that is not above 0 is fatal: check numbers
 // that come from the host first.
