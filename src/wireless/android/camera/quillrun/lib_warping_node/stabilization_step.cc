@@ -1,6 +1,7 @@
 #include "wireless/android/camera/quillrun/lib_warping_node/stabilization_step.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <limits>
 
@@ -19,8 +20,6 @@ using common::QuillFrame;
 using kalmet::FilterMode;
 using lib_face::FaceInfo;
 using std::chrono::steady_clock;
-
-constexpr uint32_t kNumFilterModes = 4;
 
 // Earlier frames never give up faces.
 constexpr int64_t kFirstFallbackFrame = 7201;
@@ -73,8 +72,8 @@ void StabilizationStep::Run(int64_t frame_id, const FrameSeries& frames,
     return;
   }
 
-  const auto mode = static_cast<FilterMode>(
-      std::min(properties_.process, uint32_t{kNumFilterModes - 1}));
+  const auto mode = static_cast<FilterMode>(std::min(
+      properties_.process, static_cast<uint32_t>(FilterMode::kCropOnly)));
   const bool filters = mode == FilterMode::kFilteringAfterFaceInfoExtracted ||
                        mode == FilterMode::kExtractAndFilter;
   if (mode == FilterMode::kExtractFaceInfo ||

@@ -1,11 +1,11 @@
 #include "wireless/android/camera/quillrun/lib_warping_node/warping_node.h"
 
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
 #include "base/log.h"
 #include "base/vlog.h"
+#include "wireless/android/camera/common/named_timers.h"
 #include "wireless/android/camera/kalmet/lib_kalmet/kalmet_options.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/grid_transform.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/node_factory.h"
@@ -18,7 +18,8 @@ namespace wireless_android_camera {
 namespace quillrun {
 namespace {
 
-const NodeRegistration<WarpingNode> registration(kWarpingNode);
+const NodeRegistration<WarpingNode> registration(kWarpingNode,
+                                                 WarpingNode::InitStatic);
 
 enum CameraId : uint32_t { kSelfieCamera = 1, kWideAngleCamera = 2 };
 
@@ -28,7 +29,25 @@ float DefaultCropMargin() {
   return options.crop_margin();
 }
 
+// No landmark detector for the GPU is part of this library.
+bool StoreLandmarkPrograms() {
+  LOG(WARNING) << "Contour model cannot be initialized!";
+  return false;
+}
+
 }  // namespace
+
+int WarpingNode::InitStatic() {
+  static const bool stored = [] {
+    common::NamedTimers* const timers = common::NamedTimers::Instance();
+    timers->Start("Landmark Static Init");
+    const bool success = StoreLandmarkPrograms();
+    timers->Stop("Landmark Static Init");
+    timers->SaveLog("");
+    return success;
+  }();
+  return stored;
+}
 
 WarpingNode::WarpingNode() : WarpingNode(MakeFaceStabilizer) {}
 
@@ -186,7 +205,7 @@ void WarpingNode::SetFrameSize(const common::Vector2_32i& size) {
 float WarpingNode::CropMargin() const {
   // The host can overwrite it.
   const float* const margin = metadata_.eis_crop_margin.Read(0);
-  return margin != nullptr && std::isfinite(*margin) && *margin < 0.5f
+  return margin != nullptr && *margin >= 0 && *margin < 0.5f
              ? *margin
              : default_crop_margin_;
 }

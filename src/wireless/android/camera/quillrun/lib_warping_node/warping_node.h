@@ -31,6 +31,10 @@ namespace quillrun {
 // Unlike other nodes, this one takes metadata from several threads.
 class WarpingNode : public Node {
  public:
+  // Compiles, once for the process, the GPU programs that find face landmarks,
+  // so that later detectors need not. 1 if that worked; the first answer stays.
+  static int InitStatic();
+
   WarpingNode();
   // For tests, with an engine of their own.
   explicit WarpingNode(FaceStabilizerFactory make_stabilizer);

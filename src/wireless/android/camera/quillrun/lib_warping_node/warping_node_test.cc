@@ -18,13 +18,17 @@
 #include "gtest/gtest.h"
 #include "platform/camera_data_dir.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/grid_transform.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/node_export.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/node_factory.h"
 #include "wireless/android/camera/quillrun/lib_warping_node/test_host.h"
 
 namespace wireless_android_camera {
 namespace quillrun {
 namespace {
 
+using testing::Contains;
 using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::SizeIs;
 
@@ -34,6 +38,22 @@ TEST(WarpingNodeTest, TellsTheCropMarginFromTheStart) {
   TestHost host;
   EXPECT_THAT(host.GetFloats("eis_crop_margin", 0), ElementsAre(0.075f));
   EXPECT_THAT(host.GetFloats("realtime_grid_transform", 0), IsEmpty());
+}
+
+// No landmark model is part of the library.
+TEST(WarpingNodeTest, PreparesLandmarksOnce) {
+  {
+    const base::LogCapture log;
+    EXPECT_EQ(QuillNodeInitStatic(kWarpingNode), 0);
+    EXPECT_THAT(log.Warnings(),
+                ElementsAre("Contour model cannot be initialized!"));
+    EXPECT_THAT(log.Infos(),
+                Contains(HasSubstr("Landmark Static Init total: ")));
+  }
+  const base::LogCapture log;
+  EXPECT_EQ(QuillNodeInitStatic(kWarpingNode), 0);
+  EXPECT_THAT(log.Warnings(), IsEmpty());
+  EXPECT_THAT(log.Infos(), IsEmpty());
 }
 
 TEST(WarpingNodeTest, KeepsPropertiesAsTheyAre) {
@@ -80,8 +100,28 @@ TEST(WarpingNodeTest, OnlyCropsFramesOfOtherCameras) {
   EXPECT_EQ(mesh.back(), 24576);
 }
 
+TEST(WarpingNodeTest, ShowsMoreOrLessThanTheStabilisationModeNeeds) {
+  const struct {
+    uint32_t needs_no_crop;
+    std::vector<int64_t> mode;  // Nothing if the host does not say.
+    float scale;
+  } cases[] = {{1, {1}, 1},         {1, {0}, 0.85f}, {1, {}, 1},
+               {0, {1}, 1 / 0.85f}, {0, {0}, 1},     {2, {1}, 0.85f}};
+  for (const auto& c : cases) {
+    TestHost host;
+    host.SetProperty("forphoto", 1u);
+    host.SetProperty("stabmode", c.needs_no_crop);
+    host.SendInts("camera_id", 0, {1});
+    if (!c.mode.empty()) host.SendInts("video_stabilization_mode", 0, c.mode);
+    host.Process(0);
+    EXPECT_NEAR(host.GetFloats("realtime_grid_transform", 0)[0],
+                -32768 / c.scale, 0.05)
+        << c.needs_no_crop << ", " << testing::PrintToString(c.mode);
+  }
+}
+
 TEST(WarpingNodeTest, IgnoresMarginsThatLeaveNothing) {
-  for (const float margin : {0.5f, 1e30f, std::nanf("")}) {
+  for (const float margin : {0.5f, -1e30f, std::nanf("")}) {
     TestHost host;
     EXPECT_TRUE(host.SendFloats("eis_crop_margin", 0, {margin}));
     host.Process(0);
