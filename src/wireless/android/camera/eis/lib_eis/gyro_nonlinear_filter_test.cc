@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <utility>
 #include <vector>
 
 #include "base/log_capture.h"
@@ -23,18 +24,29 @@ constexpr int kFramesAhead = 8;
 // as the look-ahead needs.
 class Stabilized {
  public:
-  Stabilized(const SyntheticCamera& camera, int parameter_set,
-             int frames_ahead = kFramesAhead)
+  Stabilized(const SyntheticCamera& camera, const MotionFilteringParams& params)
       : camera_(camera),
-        params_(GetMotionFilteringParams(parameter_set)),
-        frames_ahead_(frames_ahead),
+        params_(params),
         filter_(SyntheticCamera::kWidth, SyntheticCamera::kHeight, params_,
                 CameraInfo()) {}
+  Stabilized(const SyntheticCamera& camera, int parameter_set)
+      : Stabilized(camera, GetMotionFilteringParams(parameter_set)) {}
 
-  void Run(int num_frames) {
-    for (int frame = 0; frame < num_frames; ++frame) {
-      Feed(SyntheticCamera::FrameStartNs(frame + frames_ahead_ + 1));
-      Process(SyntheticCamera::Metadata(frame));
+  // Goes on until there are so many frames.
+  void Run(int num_frames, int64_t exposure_ns = SyntheticCamera::kExposureNs) {
+    for (int frame = static_cast<int>(grids_.size()); frame < num_frames;
+         ++frame) {
+      Feed(SyntheticCamera::FrameStartNs(frame + kFramesAhead + 1));
+      FrameMetadata metadata = SyntheticCamera::Metadata(frame);
+      metadata.exposure_time_ns = exposure_ns;
+      Process(metadata);
+    }
+  }
+
+  void RunWithoutSamples(int num_frames) {
+    for (int frame = static_cast<int>(grids_.size()); frame < num_frames;
+         ++frame) {
+      EXPECT_TRUE(Process(SyntheticCamera::Metadata(frame)));
     }
   }
 
@@ -90,6 +102,7 @@ class Stabilized {
            MeasureShake(camera_, still, begin, end);
   }
 
+  GyroNonlinearFilter& filter() { return filter_; }
   const VertexGrid& grid(int frame) const { return grids_[frame]; }
   const HomographyTransform& compensation(int frame) const {
     return compensations_[frame];
@@ -98,7 +111,6 @@ class Stabilized {
  private:
   const SyntheticCamera& camera_;
   const MotionFilteringParams params_;
-  const int frames_ahead_;
   GyroNonlinearFilter filter_;
   GyroQueue gyro_;
   LensOffsetQueue lens_;
@@ -126,7 +138,7 @@ TEST(GyroNonlinearFilterTest, APanStaysSmooth) {
       [](double t) { return 20 * std::max(0.0, t - 4); });
   Stabilized ahead(camera, 8), past(camera, 9);
   ahead.Run(301);
-  EXPECT_LT(ahead.ShakeLeft(180, 299), 0.08);
+  EXPECT_LT(ahead.ShakeLeft(180, 299), 0.055);
   past.Run(301);
   EXPECT_LT(past.ShakeLeft(180, 299), 0.25);
 }
@@ -156,17 +168,84 @@ TEST(GyroNonlinearFilterTest, AQuickSwingKeepsTheOutputInsideTheFrame) {
   }
 }
 
+TEST(GyroNonlinearFilterTest, LookingAheadSoftensBumpsAndWhatFollows) {
+  const SyntheticCamera bumped([](double t) {
+    const double wave = std::sin(M_PI * std::clamp((t - 3) / 0.25, 0.0, 1.0));
+    return 7 * wave * wave;
+  });
+  Stabilized bump(bumped, 8);
+  bump.Run(112);
+  EXPECT_LT(bump.ShakeLeft(80, 110), 0.35);
+
+  const SyntheticCamera swung(
+      [](double t) { return 200 * std::clamp(t - 2, 0.0, 0.3); });
+  Stabilized swing(swung, 8);
+  swing.Run(122);
+  EXPECT_LT(swing.ShakeLeft(80, 120), 0.01);
+}
+
 TEST(GyroNonlinearFilterTest, WithoutComingSamplesTheLastAnswerIsHeld) {
   const SyntheticCamera camera;
   Stabilized stabilized(camera, 8);
   stabilized.Run(30);
-  for (int frame = 30; frame < 45; ++frame) {
-    EXPECT_TRUE(stabilized.Process(SyntheticCamera::Metadata(frame)));
-  }
+  stabilized.RunWithoutSamples(45);
   std::vector<float> before, held;
   stabilized.grid(43).GetRawData(&before);
   stabilized.grid(44).GetRawData(&held);
   EXPECT_EQ(before, held);
+}
+
+TEST(GyroNonlinearFilterTest, FullStrengthTakesASecondToReturn) {
+  const SyntheticCamera camera;
+  Stabilized stabilized(camera, 8);
+  stabilized.Run(100);
+  stabilized.RunWithoutSamples(115);
+  stabilized.Run(202);
+  EXPECT_GT(stabilized.ShakeLeft(116, 140), 0.05);
+  EXPECT_LT(stabilized.ShakeLeft(150, 200), 0.02);
+}
+
+TEST(GyroNonlinearFilterTest, StrengthDecidesHowMuchShakeStays) {
+  const SyntheticCamera camera;
+  for (const int parameter_set : {8, 9}) {
+    double less = 0.02;
+    for (const float strength : {0.5f, 0.0f}) {
+      Stabilized stabilized(camera, parameter_set);
+      stabilized.filter().set_stabilization_strength(strength);
+      stabilized.Run(241);
+      const double shake = stabilized.ShakeLeft(90, 239);
+      EXPECT_GT(shake, less + 0.1) << parameter_set << " at " << strength;
+      less = shake;
+    }
+  }
+}
+
+// A still picture of blurred frames looks worse than one that moves with them.
+TEST(GyroNonlinearFilterTest, BlurredFramesMayMove) {
+  const SyntheticCamera camera;
+  const auto shake = [&camera](int parameter_set,
+                               bool MotionFilteringParams::*setting, bool on) {
+    MotionFilteringParams params = GetMotionFilteringParams(parameter_set);
+    params.*setting = on;
+    Stabilized stabilized(camera, params);
+    stabilized.Run(241, /*exposure_ns=*/30000000);
+    return stabilized.ShakeLeft(90, 239);
+  };
+  for (const auto& [set, setting] :
+       {std::pair(8, &MotionFilteringParams::motion_blur_smoothness_reduction),
+        std::pair(9, &MotionFilteringParams::exposure_smoothness_reduction)}) {
+    EXPECT_LT(shake(set, setting, false), 0.02) << set;
+    EXPECT_GT(shake(set, setting, true), 0.05) << set;
+  }
+}
+
+TEST(GyroNonlinearFilterTest, TheOffsetMethodStabilisesToo) {
+  MotionFilteringParams params = GetMotionFilteringParams(9);
+  params.gyro_nonlinear_method = 0;
+  const SyntheticCamera camera;
+  Stabilized stabilized(camera, params);
+  stabilized.Run(241);
+  EXPECT_LT(stabilized.ShakeLeft(90, 239), 0.05);
 }
 
 TEST(GyroNonlinearFilterTest, FramesWithImpossibleTimesAreHeldToo) {
@@ -188,27 +267,35 @@ TEST(GyroNonlinearFilterTest, FramesWithImpossibleTimesAreHeldToo) {
   }
 }
 
-TEST(GyroNonlinearFilterTest, AStillCameraSeesNoChange) {
-  MotionFilteringParams params = GetMotionFilteringParams(3);
-  GyroNonlinearFilter filter(640, 480, params, CameraInfo());
+// A camera that turns steadily about y, without any shake.
+void Turn(float radians_per_second, int num_frames, GyroNonlinearFilter* filter,
+          HomographyTransform* compensation, VertexGrid* grid) {
   GyroQueue gyro;
   LensOffsetQueue lens;
-  for (int i = 0; i < 200; ++i) {
-    GyroSample sample;
-    sample.timestamp = i * 5000000;
-    gyro.ProcessAndEnqueGyro(sample, 0);
-  }
   FrameMetadata metadata;
   metadata.focal_ratio = metadata.lock_focal_ratio = 1.4f;
   metadata.crop_window_width = 4032;
   metadata.crop_window_height = 3024;
   metadata.readout_duration_ns = 20000000;
+  GyroSample sample;
+  sample.y = radians_per_second;
+  for (int frame = 0; frame < num_frames; ++frame) {
+    metadata.frame_index = frame;
+    metadata.gyro_timestamp_ns = frame * kFrameIntervalNs;
+    for (; sample.timestamp < metadata.gyro_timestamp_ns + kFrameIntervalNs;
+         sample.timestamp += SyntheticCamera::kGyroStepNs) {
+      gyro.ProcessAndEnqueGyro(sample, 0);
+    }
+    ASSERT_TRUE(filter->Filter(metadata, gyro, lens, compensation, grid));
+  }
+}
+
+TEST(GyroNonlinearFilterTest, AStillCameraSeesNoChange) {
+  GyroNonlinearFilter filter(640, 480, GetMotionFilteringParams(3),
+                             CameraInfo());
   HomographyTransform compensation;
   VertexGrid grid(12, 12);
-  for (int frame = 0; frame < 20; ++frame) {
-    metadata.gyro_timestamp_ns = frame * 33333333;
-    ASSERT_TRUE(filter.Filter(metadata, gyro, lens, &compensation, &grid));
-  }
+  Turn(0, 20, &filter, &compensation, &grid);
   // Only the crop of 0.1 a side is made good.
   EXPECT_FLOAT_EQ(filter.zoom_factor(), 1.25f);
   const float zoomed[] = {1.25f, 0, 0, 0, 1.25f, 0, 0, 0, 1};
@@ -216,6 +303,19 @@ TEST(GyroNonlinearFilterTest, AStillCameraSeesNoChange) {
     EXPECT_NEAR(compensation[i], zoomed[i], 1e-4) << i;
   EXPECT_NEAR(grid.GetVertex(0, 11).warped_x, -0.125f, 1e-4);
   EXPECT_NEAR(grid.GetVertex(0, 11).warped_y, 1.125f, 1e-4);
+}
+
+TEST(GyroNonlinearFilterTest, ASlowTurnTakesTheVirtualCameraAlong) {
+  const auto shift = [](bool toward_real_pose) {
+    MotionFilteringParams params = GetMotionFilteringParams(3);
+    params.enable_toward_real_pose = toward_real_pose;
+    GyroNonlinearFilter filter(640, 480, params, CameraInfo());
+    HomographyTransform compensation;
+    VertexGrid grid(12, 12);
+    Turn(0.05f, 60, &filter, &compensation, &grid);
+    return std::abs(compensation[2]);
+  };
+  EXPECT_LT(shift(true), 0.7f * shift(false));
 }
 
 TEST(GyroNonlinearFilterTest, AHoldCanFadeToTheIdentity) {
@@ -250,6 +350,15 @@ TEST(GyroNonlinearFilterTest, AHoldCanFadeToTheIdentity) {
   EXPECT_GT(distances[19], 0.05f);
   EXPECT_LT(distances[39], 1e-4f);
   EXPECT_TRUE(std::is_sorted(distances.rbegin(), distances.rend() - 21));
+
+  // Then it begins anew at the real orientation, however far that has turned.
+  for (int i = 150; i < 350; ++i) {
+    gyro.ProcessAndEnqueGyro(camera.Gyro(i), 0);
+    lens.Enqueue(camera.LensOffset(i), {1, 1, 0});
+  }
+  ASSERT_TRUE(filter.Filter(SyntheticCamera::Metadata(40), gyro, lens,
+                            &compensation, &grid));
+  EXPECT_LT(distance_from_identity(compensation), 1e-4f);
 }
 
 TEST(GyroNonlinearFilterTest, OtherMethodsAreRefused) {

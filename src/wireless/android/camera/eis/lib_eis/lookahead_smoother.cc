@@ -75,26 +75,6 @@ Quaternion ProjectOnAxis(const Quaternion& rotation,
   return AngularVelocityToQuaternion(direction * (cosine * angle), 1);
 }
 
-// Half of a Gaussian window, from its middle outwards; the whole sums to 1.
-std::vector<float> GaussianHalfKernel(int window_size, float sigma) {
-  if (window_size < 1 || window_size % 2 == 0) {
-    LOG(FATAL) << "The window size of Gaussian kernel must be a positive odd "
-                  "number.";
-  }
-  if (!(sigma > 0)) {
-    LOG(FATAL) << "The standard deviation of Gaussian kernel must be positive.";
-  }
-  std::vector<float> kernel((window_size - 1) / 2 + 1);
-  float sum = 0;
-  for (size_t k = 0; k < kernel.size(); ++k) {
-    const float distance = static_cast<float>(k);
-    kernel[k] = std::exp(-distance * distance / (2 * sigma * sigma));
-    sum += k == 0 ? kernel[k] : 2 * kernel[k];
-  }
-  for (float& weight : kernel) weight /= sum;
-  return kernel;
-}
-
 float Size(const Vector2_32f& v) { return std::hypot(v.x(), v.y()); }
 
 // The virtual camera keeps to a Gaussian mean of past and coming orientations,
@@ -459,6 +439,25 @@ float LookaheadSmoother::DampDecrease(float weight) {
 }
 
 }  // namespace
+
+std::vector<float> GaussianHalfKernel(int window_size, float sigma) {
+  if (window_size < 1 || window_size % 2 == 0) {
+    LOG(FATAL) << "The window size of Gaussian kernel must be a positive odd "
+                  "number.";
+  }
+  if (!(sigma > 0)) {
+    LOG(FATAL) << "The standard deviation of Gaussian kernel must be positive.";
+  }
+  std::vector<float> kernel((window_size - 1) / 2 + 1);
+  float sum = 0;
+  for (size_t k = 0; k < kernel.size(); ++k) {
+    const float distance = static_cast<float>(k);
+    kernel[k] = std::exp(-distance * distance / (2 * sigma * sigma));
+    sum += k == 0 ? kernel[k] : 2 * kernel[k];
+  }
+  for (float& weight : kernel) weight /= sum;
+  return kernel;
+}
 
 std::unique_ptr<GyroSmoother> MakeLookaheadSmoother(
     const MotionFilteringParams& params) {

@@ -65,17 +65,20 @@ TEST(MotionBlurWeightTest, RisesWithTheBlurThatNoPanExplains) {
 }
 
 TEST(MotionBlurPeakDetectorTest, QuickBurstsWeakenThePull) {
-  const MotionFilteringParams params = GetMotionFilteringParams(8);
+  MotionFilteringParams params = GetMotionFilteringParams(8);
+  // Halfway between a peak every other frame and one every tenth. No burst
+  // reaches the tuned value.
+  params.motion_blur_peak_logistic_regression_beta0 = 0.3f;
   MotionBlurPeakDetector bursts(params), calm(params);
   float burst_factor = 0, calm_factor = 0;
   for (int frame = 0; frame < 60; ++frame) {
     bursts.Record({frame % 2 == 0 ? 0.02f : 0.0f, 0}, frame);
-    calm.Record({0.001f, 0}, frame);
+    calm.Record({frame % 10 == 0 ? 0.02f : 0.0f, 0}, frame);
     burst_factor = bursts.UpdateFactor(frame, 1);
     calm_factor = calm.UpdateFactor(frame, 1);
   }
   EXPECT_NEAR(calm_factor, 1, 1e-6);
-  EXPECT_LE(burst_factor, calm_factor);
+  EXPECT_LT(burst_factor, 0.2f);
 }
 
 }  // namespace
