@@ -170,8 +170,8 @@ bool GyroNonlinearFilter::Filter(const FrameMetadata& metadata,
                           camera_info_),
       /*rotation=*/{},
       /*decomposed_rotation=*/{},
-      raw_rotation_,
-      decomposed_rotation_};
+      /*previous_rotation=*/{},
+      /*previous_decomposed_rotation=*/{}};
 
   const bool need_decomposed = params_.method == kLookaheadSmoothing;
   if (!frame.Projections(frame.camera, frame.mesh_rows, &frame.projections) ||
@@ -193,8 +193,9 @@ bool GyroNonlinearFilter::Filter(const FrameMetadata& metadata,
   }
   frame.real_intrinsics =
       frame.camera.IntrinsicsAt(metadata.readout_duration_ns / 2);
-  raw_rotation_ = frame.rotation;
-  decomposed_rotation_ = frame.decomposed_rotation;
+  frame.previous_rotation = std::exchange(raw_rotation_, frame.rotation);
+  frame.previous_decomposed_rotation =
+      std::exchange(decomposed_rotation_, frame.decomposed_rotation);
   smoother_->Observe(frame);
 
   HomographyTransform compensation;
@@ -316,8 +317,11 @@ void GyroNonlinearFilter::ReanchorAfterHold(const FrameMetadata& metadata,
   if (frame_times_ns_.Size() < 2 || last_good_timestamp_ < 1) return;
   const int64_t half_readout_ns = metadata.readout_duration_ns / 2;
   const int64_t previous_ns = FrameTime(frame_times_ns_, 1) + half_readout_ns;
-  if (!gyro_queue.GetQuaternion(previous_ns,
-                                &virtual_camera_.last_real_rotation, nullptr)) {
+  // The missed rotation must not count again as that of the next frame.
+  if (gyro_queue.GetQuaternion(previous_ns, &raw_rotation_,
+                               &decomposed_rotation_)) {
+    virtual_camera_.last_real_rotation = raw_rotation_;
+  } else {
     LOG(ERROR) << "Error getting quat at time " << previous_ns;
   }
   const auto rotation_since = [&](int64_t from_ns, Quaternion* rotation) {

@@ -74,7 +74,7 @@ class GyroNonlinearFilter {
   // The next frame with gyro data starts at the real orientation.
   bool reinitialize_ = true;
 
-  // Of the last frame with gyro data.
+  // Of the last frame with gyro data; after a hold, of the frame before this.
   Quaternion raw_rotation_;
   Quaternion decomposed_rotation_;
 

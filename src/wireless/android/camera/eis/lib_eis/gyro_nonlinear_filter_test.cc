@@ -102,6 +102,13 @@ class Stabilized {
            MeasureShake(camera_, still, begin, end);
   }
 
+  // How far the middle of the picture has moved sideways.
+  double Shift(int frame) const {
+    const Vector2d middle(SyntheticCamera::kWidth / 2.0,
+                          SyntheticCamera::kHeight / 2.0);
+    return Warp(middle, frame).x() - middle.x();
+  }
+
   GyroNonlinearFilter& filter() { return filter_; }
   const VertexGrid& grid(int frame) const { return grids_[frame]; }
   const HomographyTransform& compensation(int frame) const {
@@ -193,6 +200,21 @@ TEST(GyroNonlinearFilterTest, WithoutComingSamplesTheLastAnswerIsHeld) {
   stabilized.grid(43).GetRawData(&before);
   stabilized.grid(44).GetRawData(&held);
   EXPECT_EQ(before, held);
+}
+
+TEST(GyroNonlinearFilterTest, MissedSamplesDuringAPanLeaveNoJump) {
+  const SyntheticCamera camera(
+      [](double t) { return 20 * std::max(0.0, t - 4); });
+  for (const int parameter_set : {8, 9}) {
+    Stabilized stabilized(camera, parameter_set);
+    stabilized.Run(200);
+    stabilized.RunWithoutSamples(215);
+    stabilized.Run(240);
+    // Meanwhile the camera has turned by more than 100 px.
+    EXPECT_NEAR(stabilized.Shift(215), stabilized.Shift(199), 30)
+        << parameter_set;
+    EXPECT_LT(stabilized.ShakeLeft(216, 236), 0.2) << parameter_set;
+  }
 }
 
 TEST(GyroNonlinearFilterTest, FullStrengthTakesASecondToReturn) {
