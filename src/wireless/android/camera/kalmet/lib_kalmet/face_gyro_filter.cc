@@ -273,7 +273,7 @@ void FaceGyroFilter::FilterFaceGyro(const eis::FrameMetadata& frame) {
   current_.virtual_projection =
       MakeVirtualProjection(pose, current_.virtual_intrinsics);
   debug_info_.virtual_offset = pose.offset / frame_size_.Cast<float>();
-  virtual_camera_.MoveTo(pose);
+  virtual_camera_.MoveTo(pose, current_.real_rotation);
   if (!inside) {
     LOG(WARNING) << "Cannot fully eliminate undefined regions of frame ID ("
                  << frame.frame_index
@@ -330,14 +330,6 @@ FrameMotion FaceGyroFilter::DescribeMotion(int64_t timestamp_ns) {
   return motion;
 }
 
-// The last pose, carried along by the real camera.
-VirtualPose FaceGyroFilter::PredictPose() const {
-  const VirtualPose last = virtual_camera_.pose().value_or(VirtualPose());
-  const Quaternion turn = eis::QuaternionMultiply(
-      current_.real_rotation, eis::QuaternionInverse(previous_.real_rotation));
-  return {eis::QuaternionMultiply(turn, last.rotation), last.offset};
-}
-
 VirtualPose FaceGyroFilter::ChoosePose(
     const FrameCameras& cameras, const FrameMotion& motion,
     const std::vector<Vector3_32f>& landmarks) {
@@ -346,10 +338,10 @@ VirtualPose FaceGyroFilter::ChoosePose(
       head_center_.Update(landmarks, current_.followed.same_as_before,
                           virtual_camera_.pose(), cameras);
   const KalmetOptimizationOptions weights = cost_weights_.Adapt(motion);
-  VirtualPose pose = PredictPose();
+  VirtualPose pose = virtual_camera_.CarryAlong(current_.real_rotation);
   if (previous_result_used_) {
     // How the virtual camera moved last is not known.
-    virtual_camera_.RestAt(pose);
+    virtual_camera_.RestAt(pose, current_.real_rotation);
     head_center = ProjectLandmarkCenter(landmarks, pose, cameras);
     head_center_.MoveTo(head_center);
   } else {

@@ -87,7 +87,6 @@ class FaceGyroFilter {
   lib_face::LandmarksById LandmarksOfFace() const;
   void MeasureFace(int64_t timestamp_ns);
   FrameMotion DescribeMotion(int64_t timestamp_ns);
-  VirtualPose PredictPose() const;
   VirtualPose ChoosePose(const FrameCameras& cameras, const FrameMotion& motion,
                          const std::vector<common::Vector3_32f>& landmarks);
 

@@ -73,6 +73,13 @@ class PoseProblem {
 
 }  // namespace
 
+VirtualPose VirtualCamera::CarryAlong(const Quaternion& real_rotation) const {
+  const VirtualPose last = pose_.value_or(VirtualPose());
+  const Quaternion turn = eis::QuaternionMultiply(
+      real_rotation, eis::QuaternionInverse(real_rotation_));
+  return {eis::QuaternionMultiply(turn, last.rotation), last.offset};
+}
+
 VirtualPose VirtualCamera::ChoosePose(
     const VirtualPose& start, const Frame& frame,
     const KalmetOptimizationOptions& options) const {
@@ -135,18 +142,22 @@ VirtualPose VirtualCamera::ChoosePose(
   return problem.Solve(solver_options);
 }
 
-void VirtualCamera::MoveTo(const VirtualPose& pose) {
+void VirtualCamera::MoveTo(const VirtualPose& pose,
+                           const Quaternion& real_rotation) {
   if (pose_) {
     rotation_change_ = eis::QuaternionMultiply(
         pose.rotation, eis::QuaternionInverse(pose_->rotation));
   }
   pose_before_ = pose_;
   pose_ = pose;
+  real_rotation_ = real_rotation;
 }
 
-void VirtualCamera::RestAt(const VirtualPose& pose) {
+void VirtualCamera::RestAt(const VirtualPose& pose,
+                           const Quaternion& real_rotation) {
   pose_ = pose_before_ = pose;
   rotation_change_ = Quaternion();
+  real_rotation_ = real_rotation;
 }
 
 }  // namespace kalmet

@@ -16,9 +16,10 @@ namespace kalmet {
 // allow: to follow the real camera, to keep the face in its place, and not to
 // look past the picture's border.
 //
-//   VirtualPose pose = camera.ChoosePose(start, frame, options);
+//   VirtualPose pose = camera.CarryAlong(real_rotation);
+//   pose = camera.ChoosePose(pose, frame, options);
 //   ...
-//   camera.MoveTo(pose);
+//   camera.MoveTo(pose, real_rotation);
 class VirtualCamera {
  public:
   struct Frame {
@@ -33,17 +34,21 @@ class VirtualCamera {
   // The pose of the last frame, unless there was none.
   const std::optional<VirtualPose>& pose() const { return pose_; }
 
+  // That pose, turned as the real camera did since then.
+  VirtualPose CarryAlong(const eis::Quaternion& real_rotation) const;
+
   // The best pose that can be found from a start, with the frame's weights.
   VirtualPose ChoosePose(const VirtualPose& start, const Frame& frame,
                          const KalmetOptimizationOptions& options) const;
 
-  void MoveTo(const VirtualPose& pose);
+  void MoveTo(const VirtualPose& pose, const eis::Quaternion& real_rotation);
 
   // Forgets how the camera moved before.
-  void RestAt(const VirtualPose& pose);
+  void RestAt(const VirtualPose& pose, const eis::Quaternion& real_rotation);
 
  private:
   std::optional<VirtualPose> pose_;
+  eis::Quaternion real_rotation_;  // In the same frame.
   std::optional<VirtualPose> pose_before_;
   eis::Quaternion rotation_change_;  // From one to the other.
 };

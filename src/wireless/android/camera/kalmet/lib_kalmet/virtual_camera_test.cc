@@ -79,12 +79,23 @@ TEST_F(VirtualCameraTest, GoesOnAsItMoved) {
   KalmetOptimizationOptions options = NoWeights();
   options.set_rotation_c1_smoothness_weight(1);
   options.set_offset_c1_smoothness_weight(1);
-  camera_.MoveTo({Turn(0.1f), {1, 2}});
-  camera_.MoveTo({Turn(0.12f), {3, 5}});
+  camera_.MoveTo({Turn(0.1f), {1, 2}}, {});
+  camera_.MoveTo({Turn(0.12f), {3, 5}}, {});
   const VirtualPose pose = Choose({Turn(0.12f), {3, 5}}, 0, options);
   EXPECT_NEAR(AngleOf(pose.rotation), 0.14f, 1e-4f);
   EXPECT_NEAR(pose.offset.x(), 5, 0.01f);
   EXPECT_NEAR(pose.offset.y(), 8, 0.01f);
+}
+
+TEST_F(VirtualCameraTest, IsCarriedAlongByTheRealCamera) {
+  EXPECT_NEAR(AngleOf(camera_.CarryAlong(Turn(0.3f)).rotation), 0.3f, 1e-5f);
+  camera_.MoveTo({Turn(0.1f), {3, 4}}, Turn(0.2f));
+  const VirtualPose pose = camera_.CarryAlong(Turn(0.25f));
+  EXPECT_NEAR(AngleOf(pose.rotation), 0.15f, 1e-5f);
+  EXPECT_EQ(pose.offset.x(), 3);
+  // Each turn counts once.
+  camera_.RestAt(pose, Turn(0.25f));
+  EXPECT_NEAR(AngleOf(camera_.CarryAlong(Turn(0.3f)).rotation), 0.2f, 1e-5f);
 }
 
 TEST_F(VirtualCameraTest, ShiftsThePictureToHoldTheFace) {
@@ -118,7 +129,7 @@ TEST_F(VirtualCameraTest, TurnsBackBeforeTheBorderShows) {
   KalmetOptimizationOptions options = NoWeights();
   options.set_pose_protrusion_weight(1);
   options.set_rotation_smoothness_weight(1e-3f);
-  camera_.MoveTo({Turn(0.3f), {}});
+  camera_.MoveTo({Turn(0.3f), {}}, {});
   // The free margin is worth 0.08 radians, the largest offset 0.11.
   EXPECT_LT(AngleOf(Choose({Turn(0.3f), {}}, 0, options).rotation), 0.2f);
 }
