@@ -229,6 +229,38 @@ TEST_F(SelfieVideoTest, IsNotSlantedWhileThePhoneTurns) {
   EXPECT_NEAR(mesh[kBottom], 526, 5);
 }
 
+// Where a face moves with the phone, it would wobble.
+TEST_F(SelfieVideoTest, StaysSlantedWhereThereIsAFace) {
+  host_.SendFloats("face_rects", kFirstFrame, {1500, 900, 2500, 2100});
+  host_.SendInts("face_ids", kFirstFrame, {7});
+  host_.SendFloats("face_landmarks_xy", kFirstFrame,
+                   {1800, 1300, 2200, 1300, 2000, 1500,  // Eyes and nose.
+                    2000, 1700, 1600, 1500, 2400, 1500});
+  host_.SendFloats("face_landmarks_z", kFirstFrame, std::vector<float>(6));
+  host_.SendInts("face_num_landmarks", kFirstFrame, {6});
+  host_.SendFloats("face_3d_pose", kFirstFrame, {0, 0, 0});
+  const std::vector<float> mesh = Mesh(kFirstFrame, [](int64_t) { return 1; });
+  ASSERT_THAT(mesh, SizeIs(2 * kNumPoints));
+  for (const int i : {kTop, kMiddle, kBottom}) EXPECT_NEAR(mesh[i], 0, 5);
+}
+
+TEST_F(SelfieVideoTest, ShowsNothingBeyondTheFrameHoweverThePhoneShakes) {
+  std::mt19937 random(1);
+  std::uniform_real_distribution<float> rate(-2, 2);
+  for (int id = kFirstFrame; id < kFirstFrame + 600; ++id) {
+    const std::vector<float> mesh =
+        Mesh(id, [&](int64_t) { return rate(random); });
+    // The central 85 %, which the host shows.
+    for (int row = 2; row <= 22; ++row) {
+      for (int col = 3; col <= 29; ++col) {
+        const int i = row * 33 + col;
+        ASSERT_LE(std::abs(mesh[i]), 1.02f * 32768) << id;
+        ASSERT_LE(std::abs(mesh[kNumPoints + i]), 1.02f * 24576) << id;
+      }
+    }
+  }
+}
+
 TEST_F(SelfieVideoTest, FollowsATurnOfThePhoneSlowly) {
   // 0.01 radians between the fourth frame and the fifth.
   const int64_t turn_ms = StartMs(kFirstFrame + 4);
