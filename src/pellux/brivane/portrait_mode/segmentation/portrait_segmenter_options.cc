@@ -35,7 +35,7 @@ constexpr absl::string_view kLegacyModels[] = {
 
 // The first one that a name contains counts.
 constexpr struct {
-  absl::string_view marker;
+  const char* marker;
   SourceType type;
 } kSources[] = {
     {"_cclf_", SourceType::kCclf},
