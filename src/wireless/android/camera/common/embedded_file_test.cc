@@ -1,6 +1,7 @@
 #include "wireless/android/camera/common/embedded_file.h"
 
 #include "gtest/gtest.h"
+#include "wireless/android/camera/common/embedded_test_files.h"
 
 namespace wireless_android_camera {
 namespace common {
@@ -20,6 +21,20 @@ TEST(FindEmbeddedFileTest, MatchesWholeNamesInTwoPieces) {
 
 TEST(FindEmbeddedFileTest, TextEndsBeforeTheZeroByte) {
   EXPECT_EQ(kTable[0].Text(), "text");
+}
+
+TEST(EmbeddedFilesTest, HoldWhatTheBuildFound) {
+  const EmbeddedFile* const listed =
+      FindEmbeddedFile(kEmbeddedTestFiles, "listed.txt");
+  ASSERT_NE(listed, nullptr);
+  EXPECT_EQ(listed->Text(),
+            absl::string_view("quote \" and zero \0 and newline\n", 31));
+  EXPECT_EQ(listed->data[listed->size], 0);
+  const EmbeddedFile* const found =
+      FindEmbeddedFile(kEmbeddedTestFiles, "inner/found.txt");
+  ASSERT_NE(found, nullptr);
+  EXPECT_EQ(found->Text(), "found");
+  EXPECT_EQ(kEmbeddedTestFiles[2].name, nullptr);
 }
 
 }  // namespace
