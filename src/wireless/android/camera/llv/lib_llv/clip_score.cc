@@ -6,7 +6,6 @@ namespace wireless_android_camera {
 namespace llv {
 namespace {
 
-constexpr int kFirstFrame = 3;
 constexpr int32_t kUncoveredWidth = 8 * TestClip::kSquareStep;
 
 }  // namespace
@@ -22,13 +21,14 @@ ClipScore ScoreClip(
   for (int t = 0; t < ClipScore::kNumFrames; ++t) {
     const TestClip::Luma noisy = clip.NoisyFrame(t);
     const TestClip::Luma denoised = denoise(t, noisy);
-    if (t < kFirstFrame) continue;
+    if (t < ClipScore::kFirstFrame) continue;
     const TestClip::Luma clean = clip.CleanFrame(t);
     const auto remaining_error = [&](const common::PixelBox& part) {
       return MeanSquaredError(clean, denoised, part) /
              MeanSquaredError(clean, noisy, part);
     };
-    constexpr double kShare = 1.0 / (ClipScore::kNumFrames - kFirstFrame);
+    constexpr double kShare =
+        1.0 / (ClipScore::kNumFrames - ClipScore::kFirstFrame);
     score.gain_db -= kShare * 10 * std::log10(remaining_error(kWhole));
     if (motion != TestClip::kMovingSquare) continue;
     const common::PixelBox square = clip.Square(t);

@@ -8,9 +8,9 @@
 namespace wireless_android_camera {
 namespace llv {
 
-// How well a denoiser did on a clip, on average over frames 3 to 11. Before, it
-// may still learn.
+// How well a denoiser did on the frames of a clip, on average.
 struct ClipScore {
+  static constexpr int kFirstFrame = 3;  // Before, it may still learn.
   static constexpr int kNumFrames = 12;
   static constexpr int32_t kWidth = 1920;
   static constexpr int32_t kHeight = 1080;

@@ -1,5 +1,6 @@
 #include "wireless/android/camera/quillrun/lib_llv_node/test_host.h"
 
+#include <chrono>
 #include <initializer_list>
 #include <utility>
 
@@ -89,7 +90,11 @@ void LlvTestHost::Process(int64_t frame_id, const llv::TestClip::Luma& luma) {
   Send<int64_t>("sensor_frame_duration", frame_id, {frame_duration_ns});
   CHECK(QuillNodeBindFrame(node_, "frame_in", frame_id, &input_.record));
   CHECK(QuillNodeBindFrame(node_, "frame_out", frame_id, &output_.record));
+  const auto start = std::chrono::steady_clock::now();
   QuillNodeHALCallProcessFrame(node_, frame_id);
+  runtime_ms_ = std::chrono::duration<double, std::milli>(
+                    std::chrono::steady_clock::now() - start)
+                    .count();
 }
 
 }  // namespace quillrun

@@ -42,6 +42,8 @@ class LlvTestHost {
   const common::Frame420& input() const { return input_.pixels; }
   const common::Frame420& output() const { return output_.pixels; }
 
+  double runtime_ms() const { return runtime_ms_; }  // Of the node.
+
   int64_t frame_duration_ns = 33300000;
   double noise_offset = 0.09676;  // Of the sensor; this is a noise of 1024.
 
@@ -59,6 +61,7 @@ class LlvTestHost {
   const std::string tuning_;
   Node* const node_;
   bool started_ = false;
+  double runtime_ms_ = 0.0;
   HostFrame input_;
   HostFrame output_;
 };
