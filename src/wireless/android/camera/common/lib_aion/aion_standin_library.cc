@@ -145,7 +145,8 @@ std::mutex mutex;  // Guards everything below.
 aion::StandinCounts counts;
 Word (*image_target)();
 std::map<uint8_t*, size_t> blocks;  // Start and size.
-// Texture names serve as addresses, so they are unique among all contexts.
+// Texture names serve as addresses, so they are unique among all contexts. They
+// count down, because GL may give its own next name above the highest.
 std::map<GLuint, NativeBuffer> native_buffers;
 GLuint next_texture = 1 << 20;
 
@@ -242,7 +243,7 @@ void* AIonMapNativeImageBuffer(void* buffer, Word width, Word height,
   }
   native_buffers.emplace(next_texture, std::move(mapped));
   ++counts.native_buffers;
-  return reinterpret_cast<void*>(Word{next_texture++});
+  return reinterpret_cast<void*>(Word{next_texture--});
 }
 
 void AIonUnmapNativeImageBuffer(void* native_buffer) {
