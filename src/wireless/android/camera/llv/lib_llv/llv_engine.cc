@@ -102,7 +102,7 @@ std::unique_ptr<LlvEngine> LlvEngine::Create(int32_t width, int32_t height,
 
   auto gpu_library = std::make_unique<GpuLibrary>();
   ShareLaplaceWork(denoise_param, &*align_param);
-  std::unique_ptr<llv::Align> aligner =
+  std::unique_ptr<Align> aligner =
       AlignILK::Create(*align_param, width, height, debug_path);
   if (aligner == nullptr) {
     LOG(ERROR) << "Align create failed.";
@@ -119,7 +119,7 @@ std::unique_ptr<LlvEngine> LlvEngine::Create(int32_t width, int32_t height,
 }
 
 LlvEngine::LlvEngine(std::unique_ptr<GpuLibrary> gpu_library,
-                     std::unique_ptr<llv::Align> aligner,
+                     std::unique_ptr<Align> aligner,
                      const AlignParam& align_param,
                      const DenoiseParam& denoise_param, int32_t width,
                      int32_t height, int32_t device_id)
@@ -185,7 +185,7 @@ void LlvEngine::SetFrameInfo(const FrameInfo& info) {
 
 bool LlvEngine::Process(const common::Frame420& input, common::Frame420* output,
                         int16_t* displacement_map) {
-  const bool denoised = Align(input) && Denoise(input, output);
+  const bool denoised = AlignToPrevious(input) && Denoise(input, output);
   if (displacement_map != nullptr) {
     Displacements packed(displacement_map, displacements_.width,
                          displacements_.height);
@@ -194,7 +194,7 @@ bool LlvEngine::Process(const common::Frame420& input, common::Frame420* output,
   return denoised || input.CopyTo(output);
 }
 
-bool LlvEngine::Align(const common::Frame420& frame) {
+bool LlvEngine::AlignToPrevious(const common::Frame420& frame) {
   if (std::exchange(restart_pending_, false)) {
     aligner_->Reset();
     denoiser_.Reset();

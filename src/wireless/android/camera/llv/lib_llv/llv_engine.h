@@ -84,17 +84,17 @@ class LlvEngine {
   };
 
   LlvEngine(std::unique_ptr<GpuLibrary> gpu_library,
-            std::unique_ptr<llv::Align> aligner, const AlignParam& align_param,
+            std::unique_ptr<Align> aligner, const AlignParam& align_param,
             const DenoiseParam& denoise_param, int32_t width, int32_t height,
             int32_t device_id);
 
   void TellAlignerWhatGpuReads();
-  bool Align(const common::Frame420& frame);
+  bool AlignToPrevious(const common::Frame420& frame);
   bool Denoise(const common::Frame420& input, common::Frame420* output);
 
   // First, because the others hold memory of it.
   const std::unique_ptr<GpuLibrary> gpu_library_;
-  const std::unique_ptr<llv::Align> aligner_;
+  const std::unique_ptr<Align> aligner_;
   const bool use_gauss3x3_;
   DenoiseParam denoise_param_;  // Follows the scene.
   VideoDenoisingPyramidFast denoiser_;
