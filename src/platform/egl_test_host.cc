@@ -69,6 +69,7 @@ bool EglTestHost::Works() const {
   }
   // A context whose display was terminated still counts as current, but cannot
   // be made current again.
+  eglMakeCurrent(display_, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
   if (!eglMakeCurrent(display_, surface_, surface_, context_)) return false;
   glClearColor(1, 0, 0, 1);
   glClear(GL_COLOR_BUFFER_BIT);
