@@ -1,0 +1,1 @@
+#include "pellux/brivane/utils/inference_engine.h"
