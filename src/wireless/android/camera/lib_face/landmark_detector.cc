@@ -1,0 +1,1 @@
+#include "wireless/android/camera/lib_face/landmark_detector.h"
