@@ -7,6 +7,7 @@
 #include "base/vlog.h"
 #include "wireless/android/camera/common/named_timers.h"
 #include "wireless/android/camera/kalmet/lib_kalmet/kalmet_options.h"
+#include "wireless/android/camera/lib_face/landmark_detector_ombrin_gpu_opt.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/grid_transform.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/node_factory.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/node_utility.h"
@@ -29,19 +30,14 @@ float DefaultCropMargin() {
   return options.crop_margin();
 }
 
-// No landmark detector for the GPU is part of this library.
-bool StoreLandmarkPrograms() {
-  LOG(WARNING) << "Contour model cannot be initialized!";
-  return false;
-}
-
 }  // namespace
 
 int WarpingNode::InitStatic() {
   static const bool stored = [] {
     common::NamedTimers* const timers = common::NamedTimers::Instance();
     timers->Start("Landmark Static Init");
-    const bool success = StoreLandmarkPrograms();
+    const bool success =
+        lib_face::OmbrinLandmarkDetectorGPUOptimized().StoreProgramBinaries();
     timers->Stop("Landmark Static Init");
     timers->SaveLog("");
     return success;

@@ -40,7 +40,7 @@ TEST(WarpingNodeTest, TellsTheCropMarginFromTheStart) {
   EXPECT_THAT(host.GetFloats("realtime_grid_transform", 0), IsEmpty());
 }
 
-// No landmark model is part of the library.
+// The landmark model is not part of the sources.
 TEST(WarpingNodeTest, PreparesLandmarksOnce) {
   {
     const base::LogCapture log;
