@@ -9,7 +9,9 @@ foreach(name path IN ZIP_LISTS NAMES PATHS)
   # As a string, a file compiles much faster than as a list of numbers.
   string(REGEX REPLACE ".." "\\\\x\\0" bytes "${bytes}")
   string(REGEX REPLACE ".." "0x\\0, " md5 "${md5}")
-  string(APPEND contents "const uint8_t file_${index}[] = \"${bytes}\";\n")
+  # Models are read in place.
+  string(APPEND contents
+    "alignas(16) const uint8_t file_${index}[] = \"${bytes}\";\n")
   string(APPEND entries
     "    {\"${name}\", file_${index}, sizeof(file_${index}) - 1, {${md5}}},\n")
   math(EXPR index "${index} + 1")
