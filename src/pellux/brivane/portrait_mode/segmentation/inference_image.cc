@@ -35,6 +35,9 @@ cv::Point2f UprightTopLeftCenter(const cv::Size& image, RotationType rotation,
           (0.5f * tensor.height - top) / scale};
 }
 
+// The library's function takes its time to find that nothing is left.
+float Exp(float exponent) { return exponent < -87 ? 0 : std::exp(exponent); }
+
 cv::Mat FitIntoTensor(const cv::Mat& image, RotationType rotation,
                       const cv::Size& size, const InputTensor& tensor,
                       cv::Rect* region) {
@@ -102,7 +105,8 @@ cv::Mat MakeCompoundTensor(const cv::Mat& rgb,
   CHECK(tensor.type() == PortraitSegmenterOptions::FLOAT);
   CHECK(tensor.width() == rgb.cols);
   CHECK(tensor.height() == rgb.rows);
-  const float range = tensor.max_value() - tensor.min_value();
+  const float min_value = tensor.min_value();
+  const float range = tensor.max_value() - min_value;
   CHECK(range > 0);
 
   const float step = range / 255;
@@ -119,9 +123,9 @@ cv::Mat MakeCompoundTensor(const cv::Mat& rgb,
         square = std::min(square, dy * dy + dx * dx);
       }
       for (int c = 0; c < 3; ++c) {
-        row[x][c] = tensor.min_value() + step * colors[x][c];
+        row[x][c] = min_value + step * colors[x][c];
       }
-      row[x][3] = std::exp(-decay * square);
+      row[x][3] = Exp(-decay * square);
     }
   }
   return compound;
