@@ -10,7 +10,7 @@ namespace {
 
 // Threads ask for what they need on 32-bit ARM. On 64-bit machines frames are
 // larger, and glibc keeps the thread's own variables on the stack, too.
-constexpr size_t kSmallestStack = sizeof(void*) == 4 ? 8192 : 128 * 1024;
+constexpr long kSmallestStack = sizeof(void*) == 4 ? 8192 : 128 * 1024;
 
 }  // namespace
 
@@ -20,6 +20,8 @@ size_t RoundUpToPages(size_t bytes) {
 }
 
 size_t SystemStackSize(size_t bytes) {
-  return RoundUpToPages(std::max(bytes, kSmallestStack) *
+  // The system refuses less than its own minimum.
+  const size_t least = std::max(kSmallestStack, sysconf(_SC_THREAD_STACK_MIN));
+  return RoundUpToPages(std::max(bytes, least) *
                         allocator_extension::StackSizeMultiplier());
 }
