@@ -183,8 +183,12 @@ class WienerFilter : public Halide::Generator<WienerFilter> {
         Halide::min(cast<float>(alignment(tx, ty, 2)) * 0.05f, 1.0f);
 
     const Expr noise = *noise_factor_ * noise_profile(tx, ty);
+    const Expr power = noise * (-1 / 256.0f) + -1e-6f / 256;
+    // Where 32 bits cannot hold the exponent of 2, each processor would answer
+    // as it likes.
+    const Expr is_beyond = power * 1.44269502f >= 2147483648.0f;
     noise_threshold(tx, ty) =
-        16.0f - Halide::exp(noise * (-1 / 256.0f) + -1e-6f / 256) * 16.0f;
+        16.0f - Halide::select(is_beyond, 0.0f, Halide::exp(power)) * 16.0f;
 
     // Noise that is no number blackens its tile.
     const Expr is_known = !Halide::is_nan(noise);
