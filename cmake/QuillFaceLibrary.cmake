@@ -1,0 +1,47 @@
+# quill_face_library(face::basic_string
+#   SRCS String.cc
+#   DEPS face::basic_error
+#   TESTS String_test.cc)
+#
+# One unit of the face library, compiled twice from the same files:
+#
+#   face::basic_string          without a namespace,
+#   pellux_face::basic_string   in the namespace pellux_face.
+#
+# Dependencies on face:: units mean the units of the same build. Takes the arguments of
+# quill_library, and two options: TEST_ONLY for code that only tests use, PLAIN_ONLY for
+# what exists only without a namespace.
+
+function(quill_face_library name)
+  cmake_parse_arguments(PARSE_ARGV 1 arg "TEST_ONLY;PLAIN_ONLY" ""
+    "SRCS;DEPS;TESTS;TEST_DEPS;BENCHMARKS")
+  if(arg_UNPARSED_ARGUMENTS OR NOT name MATCHES "^face::")
+    message(FATAL_ERROR "${name}: not a face:: unit or unknown arguments ${arg_UNPARSED_ARGUMENTS}")
+  endif()
+  set(add quill_library)
+  if(arg_TEST_ONLY)
+    set(add quill_test_library)
+  endif()
+  set(builds face pellux_face)
+  if(arg_PLAIN_ONLY)
+    set(builds face)
+  endif()
+  foreach(build IN LISTS builds)
+    foreach(list IN ITEMS DEPS TEST_DEPS)
+      string(REGEX REPLACE "(^|;)face::" "\\1${build}::" ${list} "${arg_${list}}")
+    endforeach()
+    string(REGEX REPLACE "^face::" "${build}::" unit ${name})
+    string(REPLACE "::" "_" target ${unit})
+    cmake_language(CALL ${add} ${unit}
+      SRCS ${arg_SRCS}
+      DEPS ${DEPS}
+      TESTS ${arg_TESTS}
+      TEST_DEPS ${TEST_DEPS}
+      BENCHMARKS ${arg_BENCHMARKS})
+    # Trained models expect every product to be rounded before it is added.
+    target_compile_options(${target} PUBLIC -ffp-contract=off)
+    if(build STREQUAL pellux_face)
+      target_compile_definitions(${target} PUBLIC FACE_NAMESPACE=pellux_face)
+    endif()
+  endforeach()
+endfunction()

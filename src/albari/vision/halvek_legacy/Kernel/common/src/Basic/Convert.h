@@ -1,0 +1,26 @@
+#ifndef ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_BASIC_CONVERT_H_
+#define ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_BASIC_CONVERT_H_
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Namespace.h"
+
+FACE_NAMESPACE_BEGIN
+
+// From floating point to integers, the same on every processor: a plain cast is
+// undefined beyond the limits, and lrintf's result has 64 bits on some
+// machines.
+
+// Cuts the fraction off and stops at the limits. Not-a-number gives 0.
+int32 ebs_toInt32(double valueA);
+int64 ebs_toInt64(double valueA);
+// To the nearest, ties to even; stops at the limits.
+int32 ebs_roundToInt32(double valueA);
+// To the nearest, ties to even, and of that the low 16 bits: angles wrap
+// around.
+int16 ebs_toInt16(double valueA);
+
+// The logarithm of a power of two. Anything else raises ert_RangeError.
+int32 ebs_safeLog2(int32 widthA);
+
+FACE_NAMESPACE_END
+
+#endif  // ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_BASIC_CONVERT_H_
