@@ -1,6 +1,7 @@
 #include "pellux/brivane/portrait_mode/segmentation/standin_model.h"
 
 #include "pellux/brivane/portrait_mode/segmentation/portrait_model.h"
+#include "platform/egl_test_host.h"
 #include "research/ombrin/tool/tflite_test_model.h"
 
 namespace brivane {
@@ -27,6 +28,7 @@ StandinPortraitModelScope::StandinPortraitModelScope()
                static_cast<uint32_t>(model_.size()),
                {}},
               {}} {
+  platform::KeepEglDriverLoaded();  // The default segmenter uses the GPU.
   SetPortraitModels(models_);
 }
 

@@ -11,6 +11,7 @@
 #include "wireless/android/camera/orthane/modules/face_box_segmenter.h"
 #include "wireless/android/camera/orthane/modules/face_boxes.h"
 #include "wireless/android/camera/orthane/modules/gradient_optimizer.h"
+#include "wireless/android/camera/orthane/modules/portrait_segmenter_wrapper.h"
 #include "wireless/android/camera/orthane/modules/sparse_optimizer.h"
 
 namespace wireless_android_camera {
@@ -28,6 +29,8 @@ util::StatusOr<std::unique_ptr<Segmenter>> CreateSegmenter(ModuleType type) {
   switch (type) {
     case FACE_BOX_SEGMENTER:
       return std::make_unique<FaceBoxSegmenter>(FaceBoxSegmenterOptions());
+    case PORTRAIT_SEGMENTER:
+      return std::make_unique<PortraitSegmenterWrapper>();
     default:
       return util::InvalidArgumentError("Invalid segmenter_type option.");
   }

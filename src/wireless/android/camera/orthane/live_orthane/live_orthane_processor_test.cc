@@ -8,6 +8,7 @@
 #include "base/log_capture.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
+#include "pellux/brivane/portrait_mode/segmentation/standin_model.h"
 #include "wireless/android/camera/orthane/live_orthane/use_case_profiles.h"
 
 namespace wireless_android_camera {
@@ -57,10 +58,11 @@ void ExpectVertex(const WarpMesh& mesh, int column, int row, float x, float y) {
       << column << ", " << row;
 }
 
-void ExpectIdentity(const WarpMesh& mesh) {
-  ASSERT_EQ(mesh.GridData().Size(), (common::Vector2_32i{33, 25}));
-  for (int row = 0; row < 25; ++row) {
-    for (int column = 0; column < 33; ++column) {
+void ExpectIdentity(const WarpMesh& mesh,
+                    const common::Vector2_32i& size = {33, 25}) {
+  ASSERT_EQ(mesh.GridData().Size(), size);
+  for (int row = 0; row < size.y(); ++row) {
+    for (int column = 0; column < size.x(); ++column) {
       EXPECT_EQ(mesh.GridData().At(column, row),
                 mesh.GridPosition(column, row));
     }
@@ -156,6 +158,28 @@ TEST(LiveOrthaneProcessorTest, UsesTheModulesOfTheUseCase) {
   UseCaseOptions unpadded = Preview();
   unpadded.clear_face_box_padding();
   EXPECT_LT(Shift(unpadded, FaceNearCorner()), usual);
+}
+
+// The default use case looks for the owner of the face in the image.
+TEST(LiveOrthaneProcessorTest, FindsPeopleInTheImage) {
+  const brivane::StandinPortraitModelScope model;
+  UseCaseOptions use_case = *GetUseCaseOptions(kDefaultUseCase);
+  SetSize(65, 49, use_case.mutable_grid_size());  // Saves time.
+  const auto processor = LiveOrthaneProcessor::Create(WideCamera(), use_case);
+  processor->SetFrameRequest(WholeSensor());
+  FaceInfo faces;
+  faces.face_boxes = {{0.8f, 0.95f, 0.15f, 0.35f}};
+  processor->SetFaceInfo(faces);
+  const base::LogCapture log;
+  ASSERT_TRUE(processor->Process().ok());
+  ExpectIdentity(processor->OutputMesh(), {65, 49});
+  EXPECT_THAT(log.Warnings(), Contains("Image not set."));
+
+  common::Plane<uint8_t, 3> frame(640, 480);
+  processor->SetImage(ImageBufferPtr(&frame));
+  ASSERT_TRUE(processor->Process().ok());
+  const WarpMesh& mesh = processor->OutputMesh();
+  EXPECT_GT(mesh.GridData().At(56, 13).x() - mesh.GridPosition(56, 13).x(), 2);
 }
 
 struct RefusalCase {

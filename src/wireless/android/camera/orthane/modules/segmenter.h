@@ -24,7 +24,7 @@ class Segmenter {
   void SetFaceInfoPtr(const lib_face::FaceInfo* faces) { faces_ = faces; }
   const lib_face::FaceInfo* GetFaceInfoPtr() const { return faces_; }
 
-  // How the image lies, in quarter turns from 0 to 3.
+  // Quarter turns, clockwise, that set the image upright: 0 to 3.
   void SetImageRotation(int32_t rotation) { image_rotation_ = rotation; }
   const std::optional<int32_t>& GetImageRotation() const {
     return image_rotation_;
