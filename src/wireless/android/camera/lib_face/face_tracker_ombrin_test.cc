@@ -9,6 +9,8 @@
 #include "base/log_capture.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
+#include "wireless/android/camera/common/embedded_file.h"
+#include "wireless/android/camera/lib_face/embedded_files.h"
 
 namespace wireless_android_camera {
 namespace lib_face {
@@ -215,6 +217,10 @@ TEST_F(GpuLandmarkTrackerTest, FindsFacesWithTheFaceLibrary) {
 }
 
 TEST_F(GpuLandmarkTrackerTest, IsMissingWithoutModels) {
+  if (common::FindEmbeddedFile(kShaderRepository, "contours.tfl.json") ||
+      common::FindEmbeddedFile(kContourModel, "contours.tfl")) {
+    GTEST_SKIP() << "This build has landmark models.";
+  }
   for (const bool unoptimized : {false, true}) {
     options_.set_use_unoptimized_landmark_detector(unoptimized);
     const base::LogCapture log;

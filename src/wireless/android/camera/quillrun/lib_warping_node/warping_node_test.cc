@@ -17,6 +17,9 @@
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "platform/camera_data_dir.h"
+#include "wireless/android/camera/common/embedded_file.h"
+#include "wireless/android/camera/common/lib_aion/aion_standin.h"
+#include "wireless/android/camera/lib_face/embedded_files.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/grid_transform.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/node_export.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/node_factory.h"
@@ -40,18 +43,23 @@ TEST(WarpingNodeTest, TellsTheCropMarginFromTheStart) {
   EXPECT_THAT(host.GetFloats("realtime_grid_transform", 0), IsEmpty());
 }
 
-// The landmark model is not part of the sources.
 TEST(WarpingNodeTest, PreparesLandmarksOnce) {
+  const aion::Standin ion;
+  // The landmark model is not part of the sources.
+  const int has_model =
+      common::FindEmbeddedFile(lib_face::kShaderRepository,
+                               "contours.tfl.json") != nullptr;
   {
     const base::LogCapture log;
-    EXPECT_EQ(QuillNodeInitStatic(kWarpingNode), 0);
-    EXPECT_THAT(log.Warnings(),
-                ElementsAre("Contour model cannot be initialized!"));
+    EXPECT_EQ(QuillNodeInitStatic(kWarpingNode), has_model);
+    EXPECT_EQ(log.Warnings(),
+              std::vector<std::string>(1 - has_model,
+                                       "Contour model cannot be initialized!"));
     EXPECT_THAT(log.Infos(),
                 Contains(HasSubstr("Landmark Static Init total: ")));
   }
   const base::LogCapture log;
-  EXPECT_EQ(QuillNodeInitStatic(kWarpingNode), 0);
+  EXPECT_EQ(QuillNodeInitStatic(kWarpingNode), has_model);
   EXPECT_THAT(log.Warnings(), IsEmpty());
   EXPECT_THAT(log.Infos(), IsEmpty());
 }
