@@ -1,8 +1,10 @@
 #include "pellux/brivane/portrait_mode/segmentation/portrait_segmenter.h"
 
+#include <cstdio>
 #include <fstream>
 #include <memory>
 #include <string>
+#include <thread>
 #include <tuple>
 #include <utility>
 #include <vector>
@@ -160,6 +162,27 @@ TEST_F(StandinTest, ComesFromTheBuildOrFromAFile) {
   std::ofstream(options.model_path(), std::ios::binary)
       .write(reinterpret_cast<const char*>(model_.data()), model_.size());
   EXPECT_TRUE(PortraitSegmenter(nullptr, 0, options).Ready());
+  std::remove(options.model_path().c_str());
+}
+
+TEST_F(StandinTest, ThreadsShareASegmenter) {
+  const PortraitSegmenter segmenter =
+      Segmenter(StandinOptions(/*use_gpu=*/false));
+  std::vector<std::thread> threads;
+  for (int i = 0; i < 4; ++i) {
+    threads.emplace_back([&segmenter, i] {
+      const cv::Rect face = kFace + cv::Point(100 * i, 0);
+      for (int run = 0; run < 10; ++run) {
+        cv::Mat mask;
+        EXPECT_TRUE(segmenter
+                        .SegmentPortrait(Image(kLandscape), pellux::kNoRotation,
+                                         {face}, false, &mask)
+                        .ok());
+        EXPECT_EQ(At(mask, 50 + 40 * i, 50), 254);
+      }
+    });
+  }
+  for (std::thread& thread : threads) thread.join();
 }
 
 TEST_F(StandinTest, CanShowWhatTheModelSaw) {
