@@ -107,7 +107,12 @@ std::string esm_findFile(const std::string& fileNameA, const char* envVarA,
   return fileName;
 }
 
-std::string esm_findDataFile(const std::string& fileNameA) {
+std::string esm_findDataFile(const std::string& fileNameA,
+                             const char* directoryA) {
+  const std::string fileName = esm_toSlashes(fileNameA);
+  if (directoryA != nullptr && fileName.compare(0, 2, "./") == 0) {
+    return directoryA + fileName.substr(1);
+  }
   return esm_findFile(fileNameA, "TQL_PATH", R_OK, nullptr);
 }
 

@@ -32,8 +32,11 @@ std::string esm_normalizePath(const std::string& pathA);
 // absolute.
 std::string esm_findFile(const std::string& fileNameA, const char* envVarA,
                          int32 modeA, bool* foundA);
-// A data file, through TQL_PATH.
-std::string esm_findDataFile(const std::string& fileNameA);
+// A data file that another one names, or somebody else if the folder is null:
+// "./name" lies in the same folder, everything else is searched through
+// TQL_PATH.
+std::string esm_findDataFile(const std::string& fileNameA,
+                             const char* directoryA);
 
 FACE_NAMESPACE_END
 

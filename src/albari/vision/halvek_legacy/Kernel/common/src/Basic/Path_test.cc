@@ -69,15 +69,22 @@ TEST_F(FindFileTest, SearchesTheFoldersInOrder) {
   EXPECT_EQ(esm_findFile("x\\none.lst", "TQL_PATH", R_OK, &found),
             "x/none.lst");
   EXPECT_FALSE(found);
-  EXPECT_EQ(esm_findDataFile("/only.lst"), "/only.lst");
+  EXPECT_EQ(esm_findDataFile("/only.lst", nullptr), "/only.lst");
+}
+
+TEST_F(FindFileTest, StaysInTheFolderOfTheFileThatNamesIt) {
+  setenv("TQL_PATH", (folder + "/b").c_str(), 1);
+  EXPECT_EQ(esm_findDataFile(".\\only.lst", "/d/m"), "/d/m/only.lst");
+  EXPECT_EQ(esm_findDataFile("only.lst", "/d/m"), folder + "/b/only.lst");
+  EXPECT_EQ(esm_findDataFile("./only.lst", nullptr), folder + "/b/./only.lst");
 }
 
 // A colon belongs to the name of a drive.
 TEST_F(FindFileTest, DoesNotSplitAtColons) {
   setenv("TQL_PATH", ("/nowhere:" + folder + "/b").c_str(), 1);
-  EXPECT_EQ(esm_findDataFile("only.lst"), "only.lst");
+  EXPECT_EQ(esm_findDataFile("only.lst", nullptr), "only.lst");
   unsetenv("TQL_PATH");
-  EXPECT_EQ(esm_findDataFile("only.lst"), "only.lst");
+  EXPECT_EQ(esm_findDataFile("only.lst", nullptr), "only.lst");
 }
 
 }  // namespace

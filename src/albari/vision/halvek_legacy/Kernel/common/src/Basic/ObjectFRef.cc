@@ -1,0 +1,221 @@
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectFRef.h"
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/FStream.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectRef.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Path.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/String.h"
+
+FACE_NAMESPACE_BEGIN
+
+namespace {
+
+constexpr int32 kMaxLoadDepth = 256;
+constexpr int32 kMaxQuotedLength = 64;
+constexpr int32 kMaxQuotedLineLength = 255;
+
+constexpr const char* kColourImageExtensions[] = {
+    "bmp", "dcx", "dib",  "eps", "gif",  "ico", "iff", "jpeg",
+    "jpg", "pbm", "pcx",  "pct", "pict", "png", "pnm", "ppm",
+    "tga", "tif", "tiff", "wmf", "xbm",  "xpm"};
+
+const ebs_ClassId& refClassId() {
+  static const ebs_ClassId& classId = ebs_cataloguedClassId("ebs_ObjectRef");
+  return classId;
+}
+
+const ebs_ClassId& fRefClassId() {
+  static const ebs_ClassId& classId = ebs_cataloguedClassId("ebs_ObjectFRef");
+  return classId;
+}
+
+int32& loadDepth() {
+  thread_local int32 depth = 0;
+  return depth;
+}
+
+[[noreturn]] void raiseUnknownFormat(esm_InStream& inA) {
+  constexpr char kFunction[] =
+      "esm_InStream& ebs_ObjectFRPtr::load( esm_InStream& inA ) const";
+  const char* const file = inA.fileName();
+  if (!inA.isText()) {
+    if (file == nullptr) {
+      throw ert_Error("%s: could not detect stream format", kFunction);
+    }
+    throw ert_Error("%s: could not detect format of binary file '%s'",
+                    kFunction, file);
+  }
+  const std::string line = inA.readSymbol(kMaxQuotedLineLength, "\n");
+  if (file == nullptr) {
+    throw ert_Error(
+        "%s: Could not detect format of ascii stream\nCurrent line read:\n%s",
+        kFunction, line.c_str());
+  }
+  throw ert_Error(
+      "%s: Could not detect format of ascii file '%s'\nCurrent line read:\n%s",
+      kFunction, file, line.c_str());
+}
+
+void readFileName(esm_InStream& inA, ebs_ObjectFRPtr& frPtrA) {
+  ebs_String name;
+  inA >> name;
+  if (name.length() > 0) frPtrA.setFile(name, inA.directory());
+}
+
+// What follows the header of a reference.
+void readContent(esm_InStream& inA, ebs_ObjectFRPtr& frPtrA) {
+  bool hasFile;
+  if (inA.isText()) {
+    inA.expect("to");
+    if (inA.accept("NULL")) return;
+    hasFile = inA.lookAhead("\"");
+  } else {
+    bool hasContent;
+    inA >> hasContent;
+    if (!hasContent) return;
+    inA >> hasFile;
+  }
+  if (hasFile) {
+    readFileName(inA, frPtrA);
+  } else {
+    frPtrA.load(inA);
+  }
+}
+
+}  // namespace
+
+ebs_LoadDepth::ebs_LoadDepth(int32 outerA) : previousE(loadDepth()) {
+  if (outerA >= kMaxLoadDepth) {
+    throw ert_Error(
+        "ebs_LoadDepth::ebs_LoadDepth( int32 outerA ): data is nested more "
+        "than %i times. Does it contain itself?",
+        kMaxLoadDepth);
+  }
+  loadDepth() = outerA + 1;
+}
+
+ebs_LoadDepth::~ebs_LoadDepth() { loadDepth() = previousE; }
+
+int32 ebs_LoadDepth::current() { return loadDepth(); }
+
+const char* ebs_classNameOfExtension(const std::string& extensionA) {
+  if (extensionA == "lst") return "ebs_ObjectFList";
+  if (extensionA == "pgm") return "eim_ByteImage";
+  for (const char* extension : kColourImageExtensions) {
+    if (extensionA == extension) return "eim_RGBByteImage";
+  }
+  return nullptr;
+}
+
+const ebs_ObjectPtr& ebs_ObjectFRPtr::ptr() const {
+  if (!ptrE && !fileNameE.empty()) load();
+  return ptrE;
+}
+
+void ebs_ObjectFRPtr::setFile(const std::string& fileNameA,
+                              const char* directoryA) {
+  fileNameE = esm_toSlashes(fileNameA);
+  const bool isBeside =
+      directoryA != nullptr && fileNameE.compare(0, 2, "./") == 0;
+  directoryE = isBeside ? esm_normalizePath(directoryA) : "";
+  depthE = ebs_LoadDepth::current();
+  ptrE.release();
+}
+
+void ebs_ObjectFRPtr::setObject(const ebs_ObjectPtr& ptrA) {
+  ptrE = ptrA;
+  fileNameE.clear();
+}
+
+void ebs_ObjectFRPtr::load() const {
+  const ebs_LoadDepth depth(depthE);
+  const std::string path = esm_findDataFile(
+      fileNameE, directoryE.empty() ? nullptr : directoryE.c_str());
+  const char* const className =
+      ebs_classNameOfExtension(esm_lowerCaseExtension(path));
+  ebs_ObjectFRPtr loaded;
+  if (className != nullptr) {
+    loaded.ptrE.create(ebs_classId(className));
+    loaded.ptrE->readFile(path);
+  } else {
+    const esm_InStreamPtr in = esm_openInStream(path, esm_IO_DETECT);
+    if (!in->eof()) loaded.load(*in);
+  }
+  ptrE = loaded.ptrE;
+}
+
+void ebs_ObjectFRPtr::load(esm_InStream& inA) {
+  const ebs_LoadDepth depth;
+  ebs_ClassId classId;
+  classId.peek(inA);
+  if (classId.number == 0) raiseUnknownFormat(inA);
+  if (classId.number == fRefClassId().number) {
+    ebs_ObjectFRef fRef;
+    inA >> fRef;
+    ptrE = fRef.frPtr.ptr();
+    return;
+  }
+  ebs_ObjectPtr loaded;
+  loaded.create(classId);
+  loaded->read(inA);
+  ptrE = loaded;
+}
+
+void ebs_ObjectFRPtr::unload() {
+  if (!fileNameE.empty()) ptrE.release();
+}
+
+void ebs_ObjectFRPtr::collectivate() {
+  setObject(ptr());
+  if (ptrE) ptrE->collectivate();
+}
+
+ebs_ObjectFRPtr ebs_ObjectFRPtr::clone() const {
+  ebs_ObjectFRPtr clone = *this;
+  if (ptrE) clone.ptrE = ptrE->clone();
+  return clone;
+}
+
+esm_OutStream& ebs_ObjectFRef::write(esm_OutStream& outA) const {
+  const ebs_String fileName = frPtr.fileName();
+  const bool hasFile = fileName.length() > 0;
+  if (outA.isText()) {
+    outA << fRefClassId().name << " to ";
+    if (frPtr.isEmpty()) return outA << "NULL ";
+  } else {
+    outA << fRefClassId() << !frPtr.isEmpty();
+    if (frPtr.isEmpty()) return outA;
+    outA << hasFile;
+  }
+  return hasFile ? outA << fileName : object()->write(outA);
+}
+
+esm_InStream& ebs_ObjectFRef::read(esm_InStream& inA) {
+  ebs_ObjectFRPtr read;
+  if (inA.isText() && inA.lookAhead("\"")) {
+    readFileName(inA, read);
+    frPtr = read;
+    return inA;
+  }
+  ebs_ClassId classId;
+  classId.peek(inA);
+  if (classId.number == 0) {
+    throw ert_Error(
+        "ebs_ObjectFRef& ebs_ObjectFRef::read( esm_InStream& inA ): unknown "
+        "file format\n...reading:\n%s",
+        inA.peekSymbol(kMaxQuotedLength, "\r\n").c_str());
+  }
+  if (classId.number == fRefClassId().number) {
+    classId.read(inA);
+    readContent(inA, read);
+  } else if (classId.number == refClassId().number) {
+    ebs_ObjectRef ref;
+    inA >> ref;
+    read.setObject(ref.ptr);
+  } else {
+    read.load(inA);
+  }
+  frPtr = read;
+  return inA;
+}
+
+FACE_NAMESPACE_END
