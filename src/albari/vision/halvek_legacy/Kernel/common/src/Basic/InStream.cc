@@ -295,14 +295,17 @@ int32 esm_InStream::readCount(int64 elementSizeA) {
   const int64 elementSize = isText() ? 2 : elementSizeA;
   int32 count;
   read(count);
-  const int64 remaining = std::max<int64>(length() - tellg(), 0);
-  if (count < 0 || count > remaining / elementSize) {
+  if (count < 0 || count > remaining() / elementSize) {
     raiseParseError(
         "int32 esm_InStream::readCount( int64 elementSizeA ): no room for %i "
         "elements in the remaining %lli bytes",
-        count, remaining);
+        count, remaining());
   }
   return count;
+}
+
+int64 esm_InStream::remaining() const {
+  return std::max<int64>(length() - tellg(), 0);
 }
 
 void esm_InStream::raiseParseError(const char* formatA, ...) const {

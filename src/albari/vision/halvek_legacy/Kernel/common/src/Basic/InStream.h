@@ -67,6 +67,8 @@ class esm_InStream : public ert_RefCounter {
   // Raises unless there is enough data left, so that memory for them can be
   // allocated.
   int32 readCount(int64 elementSizeA);
+  // How many bytes are left, for sizes that are more than a count.
+  int64 remaining() const;
 
   // Values, and whatever has a read( esm_InStream& ).
   template <typename T>
