@@ -1,6 +1,9 @@
 #ifndef ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_BASIC_CONVERT_H_
 #define ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_BASIC_CONVERT_H_
 
+#include <algorithm>
+#include <cmath>
+
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Namespace.h"
 
 FACE_NAMESPACE_BEGIN
@@ -20,6 +23,13 @@ int16 ebs_toInt16(double valueA);
 
 // The logarithm of a power of two. Anything else raises ert_RangeError.
 int32 ebs_safeLog2(int32 widthA);
+
+// Whether two numbers agree to one part in ten thousand. Zero equals only zero.
+template <typename Float>
+bool ebs_almostEqual(Float aA, Float bA) {
+  return std::abs(aA - bA) <=
+         std::max(std::abs(aA), std::abs(bA)) * Float(0.0001);
+}
 
 FACE_NAMESPACE_END
 

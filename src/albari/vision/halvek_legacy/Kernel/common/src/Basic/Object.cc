@@ -57,6 +57,16 @@ void ebs_Object::readFile(const std::string& fileNameA) {
   read(in);
 }
 
+void ebs_raiseNotConverted(const ebs_Object& objectA,
+                           const ebs_ClassId& targetA, const char* signatureA) {
+  const std::string signature =
+      signatureA != nullptr ? signatureA
+                            : "ebs_Object& " + std::string(targetA.name) +
+                                  "::operator=( const ebs_Object& objectA ) ";
+  throw ert_Error("%s: cannot convert class '%s&' into '%s&'",
+                  signature.c_str(), objectA.classId().name, targetA.name);
+}
+
 ebs_ObjectPtr& ebs_ObjectPtr::create(const ebs_ClassId& classIdA) {
   if (!classIdA.isDerivedFrom(ebs_Object::staticClassId())) {
     throw ert_Error(

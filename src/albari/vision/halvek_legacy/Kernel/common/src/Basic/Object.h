@@ -86,14 +86,25 @@ T* ebs_cast(ebs_Object& objectA) {
   return const_cast<T*>(ebs_cast<T>(const_cast<const ebs_Object&>(objectA)));
 }
 
-// For the operators that assign any object: the object as a T, or an error.
-// Errors begin with the operator's signature.
+// For the operators that assign any object: the object as a T, or an error that
+// begins with the operator's signature.
+[[noreturn]] void ebs_raiseNotConverted(const ebs_Object& objectA,
+                                        const ebs_ClassId& targetA,
+                                        const char* signatureA);
+
 template <typename T>
-const T& ebs_convert(const ebs_Object& objectA, const char* signatureA,
-                     const ebs_ClassId& targetA = T::staticClassId()) {
-  if (const T* const converted = ebs_cast<T>(objectA)) return *converted;
-  throw ert_Error("%s: cannot convert class '%s&' into '%s&'", signatureA,
-                  objectA.classId().name, targetA.name);
+const T& ebs_convert(const ebs_Object& objectA, const char* signatureA) {
+  const T* const converted = ebs_cast<T>(objectA);
+  if (converted == nullptr) {
+    ebs_raiseNotConverted(objectA, T::staticClassId(), signatureA);
+  }
+  return *converted;
+}
+
+// The signature that most of them have: "ebs_Object& T::operator=( ... ) ".
+template <typename T>
+const T& ebs_convert(const ebs_Object& objectA) {
+  return ebs_convert<T>(objectA, nullptr);
 }
 
 // For the functions that create the objects of a library: a new object of that
