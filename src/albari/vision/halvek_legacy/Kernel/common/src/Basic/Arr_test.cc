@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include <initializer_list>
+#include <memory>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/BoolArr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ByteArr.h"
@@ -35,16 +36,15 @@ class ArrTest : public testing::Test {
 
 struct FormCase {
   const char* name;
-  const ebs_Object& arr;
+  std::shared_ptr<const ebs_Object> arr;
   std::string text;
   size_t binarySize;
 };
 
-// All of these live as long as the program.
 template <typename Arr>
-const ebs_Object& keep(
+std::shared_ptr<const ebs_Object> keep(
     std::initializer_list<typename Arr::value_type> elementsA) {
-  return *new Arr(make<Arr>(elementsA));
+  return std::make_shared<Arr>(make<Arr>(elementsA));
 }
 
 class ArrFormTest : public ArrTest,
@@ -52,12 +52,12 @@ class ArrFormTest : public ArrTest,
 
 TEST_P(ArrFormTest, ReadsWhatItWrote) {
   const FormCase& c = GetParam();
-  EXPECT_EQ(written(c.arr), c.text);
-  EXPECT_EQ(written(c.arr, esm_IO_BINARY).size(), c.binarySize);
+  EXPECT_EQ(written(*c.arr), c.text);
+  EXPECT_EQ(written(*c.arr, esm_IO_BINARY).size(), c.binarySize);
   for (const esm_IOType ioType : {esm_IO_TEXT, esm_IO_BINARY}) {
-    const ebs_ObjectPtr copy = c.arr.clone();
+    const ebs_ObjectPtr copy = c.arr->clone();
     copy->free();
-    readInto(*copy, written(c.arr, ioType), ioType);
+    readInto(*copy, written(*c.arr, ioType), ioType);
     EXPECT_EQ(written(*copy), c.text);
   }
 }
@@ -166,11 +166,11 @@ TEST_F(ArrTest, ComparesWithToleranceOrExactly) {
   EXPECT_FALSE(make<ebs_FloatArr>({1}) == make<ebs_FloatArr>({1.001f}));
   EXPECT_FALSE(make<ebs_FloatArr>({1}) == make<ebs_FloatArr>({1, 1}));
   EXPECT_TRUE(make<ebs_DoubleArr>({0}) == make<ebs_DoubleArr>({0}));
-  const ebs_Object& floats = keep<ebs_FloatArr>({1});
-  const ebs_Object& ints = keep<ebs_IntArr>({1});
-  EXPECT_TRUE(floats == keep<ebs_FloatArr>({2}));  // The class counts.
-  EXPECT_FALSE(ints == keep<ebs_IntArr>({2}));
-  EXPECT_FALSE(ints == floats);
+  const auto floats = keep<ebs_FloatArr>({1});
+  const auto ints = keep<ebs_IntArr>({1});
+  EXPECT_TRUE(*floats == *keep<ebs_FloatArr>({2}));  // The class counts.
+  EXPECT_FALSE(*ints == *keep<ebs_IntArr>({2}));
+  EXPECT_FALSE(*ints == *floats);
 }
 
 TEST_F(ArrTest, ComputesStatistics) {
