@@ -45,7 +45,8 @@ esm_OutStream& ebs_writeArr(esm_OutStream& outA, const ert_TmplArr<Type>& arrA,
   return outA;
 }
 
-// Bytes may be negative in text.
+// In text, where bytes may stand as other numbers, of which the low eight bits
+// count.
 template <typename Type>
 void ebs_readElement(esm_InStream& inA, Type& elementA) {
   if constexpr (std::is_same_v<Type, uint8>) {

@@ -88,7 +88,14 @@ void esm_InFStream::close() {
 }
 
 int64 esm_InFStream::length() const {
-  return lengthE >= 0 ? lengthE : std::max<int64>(fileLength(descriptorE), 0);
+  if (lengthE >= 0) return lengthE;
+  const int64 length = fileLength(descriptorE);
+  if (length < 0) {
+    throw esm_Error(
+        "int64 esm_InFStream::length() const: descriptor '%i' is no file",
+        descriptorE);
+  }
+  return length;
 }
 
 const char* esm_InFStream::fileName() const {

@@ -16,7 +16,7 @@ class esm_InFStream : public esm_InStream {
   esm_InFStream(const std::string& fileA, esm_IOType ioTypeA) {
     open(fileA, ioTypeA);
   }
-  // Leaves the descriptor open in the end.
+  // Leaves the descriptor open in the end. Only files can be read, no pipes.
   esm_InFStream(int32 descriptorA, esm_IOType ioTypeA);
   ~esm_InFStream() override { close(); }
 
