@@ -122,9 +122,11 @@ void esm_InStream::expect(const char* tokenA) {
 std::string esm_InStream::readSymbol(int32 maxLengthA,
                                      const char* delimitersA) {
   std::string symbol;
-  while (static_cast<int32>(symbol.size()) < maxLengthA && !eof()) {
+  while (static_cast<int32>(symbol.size()) < maxLengthA) {
     const uint8 next = _peek();
-    if (next != 0 && std::strchr(delimitersA, next) != nullptr) break;
+    const bool ends =
+        next == 0 ? eof() : std::strchr(delimitersA, next) != nullptr;
+    if (ends) break;
     symbol += static_cast<char>(get());
   }
   return symbol;
