@@ -1,0 +1,43 @@
+#ifndef EXAMPLES_CAMERA_HOST_WARP_MESH_H_
+#define EXAMPLES_CAMERA_HOST_WARP_MESH_H_
+
+#include <cstdint>
+#include <vector>
+
+#include "picture.h"
+#include "quill_node.h"
+
+namespace camera_host {
+
+// How a frame has to be warped: what the nodes for steady videos and wide-angle
+// pictures give back. 33 x 25 points lie evenly over one picture, and for each
+// the mesh has its place in another. Between them, places are interpolated; a
+// phone's graphics processor does that by itself.
+//
+// Places are fractions of a picture's width and height.
+class WarpMesh {
+ public:
+  static constexpr int kColumns = 33, kRows = 25;
+
+  // Moves nothing.
+  WarpMesh();
+  // Takes the result of a processed frame.
+  WarpMesh(QuillNode* node, int64_t frame);
+
+  Vector2d Apply(const Vector2d& place) const;
+  Vector2d Undo(const Vector2d& place) const;
+
+  // Draws the points at their new places, and lines between neighbours.
+  void Draw(const Colour& colour, Picture* picture) const;
+
+ private:
+  Vector2d Point(int column, int row) const;
+
+  // All x, then all y. The picture reaches from -32768 to 32768 and from -24576
+  // to 24576.
+  std::vector<float> values_;
+};
+
+}  // namespace camera_host
+
+#endif  // EXAMPLES_CAMERA_HOST_WARP_MESH_H_
