@@ -1,0 +1,26 @@
+#include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/Library.h"
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/Kernel.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/SVM.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/Library.h"
+
+void est_initModule() {
+  ets_initLib();
+  est_initLib();
+}
+
+void est_initLib() {
+  static ebs_Once once;
+  once.run([] { ebs_registerCatalogued(12, &est_create); });
+}
+
+// One class a line.
+ebs_Object* est_create(uint32 classIdA) {
+  return ebs_createOneOf<  //
+      est_FermiKernel,     //
+      est_GaussianKernel,  //
+      est_IdentityKernel,  //
+      est_SVM,             //
+      est_SVMTrainData,    //
+      est_SVMTrainParam>("est_create", classIdA);
+}

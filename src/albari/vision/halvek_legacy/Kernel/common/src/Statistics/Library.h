@@ -1,0 +1,17 @@
+#ifndef ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_STATISTICS_LIBRARY_H_
+#define ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_STATISTICS_LIBRARY_H_
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Object.h"
+
+// Makes the classes of this library known, and those of Tensor and Basic. Call
+// it before reading anything that may hold them; further calls do nothing.
+void est_initModule();
+
+// The same for those of this library alone. Tensor's have to be known.
+void est_initLib();
+
+// A new object of the class with that number. Raises for classes that files
+// cannot hold by themselves.
+ebs_Object* est_create(uint32 classIdA);
+
+#endif  // ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_STATISTICS_LIBRARY_H_

@@ -1,0 +1,57 @@
+#include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/SVM.h"
+
+esm_InStream& est_SVM::read(esm_InStream& inA) {
+  est_SVM svm;
+  svm.est_TmplRecord::read(inA);
+  if (svm.cffArr.size() < svm.vecArr.size()) {
+    inA.raiseParseError("%i coefficients for %i support vectors",
+                        svm.cffArr.size(), svm.vecArr.size());
+  }
+  *this = svm;
+  return inA;
+}
+
+void est_SVM::free() {
+  vecArr.free();
+  cffArr.free();
+  thr = 0;
+  kernelRef.ptr.release();
+}
+
+float est_SVM::map(const ets_FloatVec& vecA) const {
+  float sum = 0;
+  if (kernelRef.object() != nullptr) {
+    const auto& kernel = kernelRef.object<ets_ScalarRelation>();
+    for (int32 i = 0; i < vecArr.size(); ++i)
+      sum += cffArr[i] * kernel.relation(vecA, vecArr[i]);
+  } else {
+    ets_FloatVec scaled;
+    for (int32 i = 0; i < vecArr.size(); ++i) {
+      scaled = vecA;
+      scaled *= cffArr[i];
+      sum += scaled.dotPrd(vecArr[i]);
+    }
+  }
+  return sum - thr;
+}
+
+bool est_SVMTrainParam::operator==(const ebs_Object& objectA) const {
+  return ebs_cast<est_SVMTrainParam>(objectA) != nullptr;
+}
+
+bool est_SVMTrainData::operator==(const ebs_Object& objectA) const {
+  return ebs_cast<est_SVMTrainData>(objectA) != nullptr;
+}
+
+void est_SVMTrainData::free() {
+  kernelRef.ptr.release();
+  vecArr.free();
+  clsArr.free();
+  alpArr.free();
+  errArr.free();
+  maxErrInd = 0;
+  minErrInd = 0;
+  rndSeed = 0;
+  kernelMatrix.free();
+  thr = 0;
+}
