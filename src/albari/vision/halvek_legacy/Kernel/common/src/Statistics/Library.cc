@@ -1,6 +1,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/Library.h"
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/ComponentAnalysis.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/Kernel.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/LinearEstimator.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/SVM.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/Library.h"
 
@@ -16,11 +18,15 @@ void est_initLib() {
 
 // One class a line.
 ebs_Object* est_create(uint32 classIdA) {
-  return ebs_createOneOf<  //
-      est_FermiKernel,     //
-      est_GaussianKernel,  //
-      est_IdentityKernel,  //
-      est_SVM,             //
-      est_SVMTrainData,    //
+  return ebs_createOneOf<     //
+      est_FermiKernel,        //
+      est_FloatLinEstResult,  //
+      est_GaussianKernel,     //
+      est_ICA,                //
+      est_IdentityKernel,     //
+      est_LDA,                //
+      est_LinearEstimator,    //
+      est_SVM,                //
+      est_SVMTrainData,       //
       est_SVMTrainParam>("est_create", classIdA);
 }
