@@ -8,12 +8,14 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/FloatArrArr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Int64Arr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/IntArr.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/IntAssoc.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectArr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectFList.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectKeySet.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectList.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectSet.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectStack.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Processor.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ShortArr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/StreamRef.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/StringList.h"
@@ -31,33 +33,36 @@ ebs_Object* vbs_create(uint32 classIdA) {
 
 // One class a line.
 ebs_Object* ebs_create(uint32 classIdA) {
-  return ebs_createOneOf<  //
-      ebs_AbsPhaseArr,     //
-      ebs_BoolArr,         //
-      ebs_BoolObj,         //
-      ebs_ByteArr,         //
-      ebs_CodeVersion,     //
-      ebs_ComplexArr,      //
-      ebs_DoubleArr,       //
-      ebs_DoubleObj,       //
-      ebs_FloatArr,        //
-      ebs_FloatArrArr,     //
-      ebs_FloatArrArrArr,  //
-      ebs_FloatObj,        //
-      ebs_Int64Arr,        //
-      ebs_Int64Obj,        //
-      ebs_IntArr,          //
-      ebs_IntObj,          //
-      ebs_ObjectArr,       //
-      ebs_ObjectFList,     //
-      ebs_ObjectISet,      //
-      ebs_ObjectList,      //
-      ebs_ObjectSSet,      //
-      ebs_ObjectSet,       //
-      ebs_ObjectStack,     //
-      ebs_ShortArr,        //
-      ebs_StringArr,       //
-      ebs_StringListObj,   //
+  return ebs_createOneOf<     //
+      ebs_AbsPhaseArr,        //
+      ebs_BoolArr,            //
+      ebs_BoolObj,            //
+      ebs_ByteArr,            //
+      ebs_CallbackProcessor,  //
+      ebs_CodeVersion,        //
+      ebs_ComplexArr,         //
+      ebs_DoubleArr,          //
+      ebs_DoubleObj,          //
+      ebs_FloatArr,           //
+      ebs_FloatArrArr,        //
+      ebs_FloatArrArrArr,     //
+      ebs_FloatObj,           //
+      ebs_Int64Arr,           //
+      ebs_Int64Obj,           //
+      ebs_IntArr,             //
+      ebs_IntAssoc,           //
+      ebs_IntObj,             //
+      ebs_ObjectArr,          //
+      ebs_ObjectFList,        //
+      ebs_ObjectISet,         //
+      ebs_ObjectList,         //
+      ebs_ObjectSSet,         //
+      ebs_ObjectSet,          //
+      ebs_ObjectStack,        //
+      ebs_Processor,          //
+      ebs_ShortArr,           //
+      ebs_StringArr,          //
+      ebs_StringListObj,      //
       ebs_StringObj>("ebs_create", classIdA);
 }
 

@@ -218,4 +218,22 @@ esm_InStream& ebs_ObjectFRef::read(esm_InStream& inA) {
   return inA;
 }
 
+esm_InStream& ebs_readDataOrFile(esm_InStream& inA, ebs_ObjectFRPtr& frPtrA) {
+  bool hasData;
+  if (inA.isText()) {
+    hasData = inA.accept("data:") || !inA.accept("file =");
+    inA.skipSpaces();
+  } else {
+    inA >> hasData;
+  }
+  if (hasData) {
+    frPtrA.load(inA);
+  } else {
+    ebs_String name;
+    name.readLine(inA);
+    frPtrA.setFile(name, nullptr);
+  }
+  return inA;
+}
+
 FACE_NAMESPACE_END

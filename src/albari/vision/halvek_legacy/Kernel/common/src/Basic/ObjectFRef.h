@@ -74,6 +74,10 @@ class ebs_ObjectFRef {
   ebs_ObjectFRPtr frPtr;
 };
 
+// Reads what some classes have in place of a reference: "data: " and an object,
+// or "file = " and a name without quotes.
+esm_InStream& ebs_readDataOrFile(esm_InStream& inA, ebs_ObjectFRPtr& frPtrA);
+
 // The class of the objects that files with this extension hold; null if the
 // file itself tells.
 const char* ebs_classNameOfExtension(const std::string& extensionA);

@@ -180,6 +180,39 @@ TEST_F(ObjectRefTest, ObjectsReadAndWriteStringsAndFiles) {
               HasSubstr("Error reading class id from file"));
 }
 
+struct DataOrFileCase {
+  const char* name;
+  esm_IOType ioType;
+  std::string data;
+  const char* fileName;
+};
+
+class DataOrFileTest : public ObjectRefTest,
+                       public testing::WithParamInterface<DataOrFileCase> {};
+
+TEST_P(DataOrFileTest, ReadsBoth) {
+  makeFile("a b.txt", "ebs_IntObj 7");
+  const DataOrFileCase& c = GetParam();
+  esm_InMemStream in(c.data.data(), static_cast<int64>(c.data.size()),
+                     c.ioType);
+  ebs_ObjectFRPtr frPtr;
+  ebs_readDataOrFile(in, frPtr);
+  EXPECT_EQ(frPtr.fileName(), c.fileName);
+  EXPECT_TRUE(*frPtr.object() == kSeven);
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    ObjectRef, DataOrFileTest,
+    testing::Values(
+        DataOrFileCase{"Data", esm_IO_TEXT, "data: ebs_IntObj 7", ""},
+        DataOrFileCase{"OnlyData", esm_IO_TEXT, "ebs_IntObj 7", ""},
+        DataOrFileCase{"File", esm_IO_TEXT, "file = a b.txt\n", "a b.txt"},
+        DataOrFileCase{"BinaryData", esm_IO_BINARY,
+                       std::string("\1\0\3\x1A\0\0\0\7\0\0\0", 11), ""},
+        DataOrFileCase{"BinaryFile", esm_IO_BINARY,
+                       std::string("\0a b.txt\n", 9), "a b.txt"}),
+    [](const auto& info) { return std::string(info.param.name); });
+
 }  // namespace
 
 FACE_NAMESPACE_END

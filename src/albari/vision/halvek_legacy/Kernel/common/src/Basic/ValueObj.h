@@ -71,7 +71,7 @@ class ebs_StringObj : public ebs_TmplValueObj<ebs_StringObj, ebs_String> {
 
 // A value of one of these classes as an object:
 //
-//   set.insert("threshold", ebs_makeObj<ebs_FloatObj>(0.5f));
+//   set.set("threshold", ebs_makeObj<ebs_FloatObj>(0.5f));
 template <typename Obj, typename Value>
 Obj ebs_makeObj(const Value& valueA) {
   Obj object;
