@@ -1,0 +1,72 @@
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/Library.h"
+
+#include <gmock/gmock.h>
+
+#include <string>
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectRef.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/Image.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/test_util.h"
+
+FACE_NAMESPACE_BEGIN
+
+namespace {
+
+using testing::HasSubstr;
+
+constexpr uint32 kFirstNumber = 0x4000;
+constexpr uint32 kLastNumber = 0x4020;
+
+class ImageLibraryTest : public testing::Test {
+ protected:
+  ImageLibraryTest() { eim_initLib(); }
+};
+
+TEST_F(ImageLibraryTest, CreatesObjectsThatAreClonedAndStored) {
+  std::string created;
+  for (uint32 number = kFirstNumber; number <= kLastNumber; ++number) {
+    ebs_ObjectPtr ptr;
+    const std::string error = errorOf([&] { ptr.adopt(eim_create(number)); });
+    if (!ptr) {
+      EXPECT_THAT(error, HasSubstr("is disabled or not implemented"));
+      continue;
+    }
+    created += ptr->classId().name + std::string(" ");
+    EXPECT_EQ(ptr->classId().number, number);
+    EXPECT_EQ(ptr->refCount, 1);
+    EXPECT_EQ(ptr->clone()->classId().number, number);
+    if (ebs_cast<eim_Image>(*ptr) != nullptr) {
+      ebs_cast<eim_Image>(*ptr)->size(4, 2);
+    }
+    for (const esm_IOType ioType : {esm_IO_TEXT, esm_IO_BINARY}) {
+      if (ptr->classId().name == std::string("eim_PyramidalImage")) {
+        EXPECT_THAT(errorOf([&] { written(*ptr, ioType); }),
+                    HasSubstr("ert_NotImplementedError"));
+        continue;
+      }
+      // Through a reference, which finds the class in the data.
+      ebs_ObjectRef ref;
+      readInto(ref, written(*ptr, ioType), ioType);
+      EXPECT_EQ(written(*ref.object(), ioType), written(*ptr, ioType));
+    }
+  }
+  EXPECT_EQ(created,
+            "eim_AbsPhaseImage eim_ByteImage eim_Camera eim_ComplexImage "
+            "eim_FloatImage eim_HistEqualization eim_ImageInfo eim_IntImage "
+            "eim_PyramidalImage eim_RGBByteImage eim_SegmLCByteImage "
+            "eim_ShortImage eim_StereoImage eim_ToneDownBckSpp eim_UVByteImage "
+            "eim_BoundaryExtractor eim_Sep2DConvolution ");
+}
+
+TEST_F(ImageLibraryTest, SaysWhatItCannotCreate) {
+  EXPECT_EQ(errorOf([] { eim_create(16396); }),
+            "ert_Error ebs_Object* eim_create( uint32 classIdA ): creation of "
+            "class 'eim_Image' is disabled or not implemented");
+  EXPECT_EQ(errorOf([] { eim_create(16384 + 40); }),
+            "ert_Error ebs_Object* eim_create( uint32 classIdA ): cannot "
+            "create class of type number '16424' class is not registred");
+}
+
+}  // namespace
+
+FACE_NAMESPACE_END

@@ -1,0 +1,453 @@
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/SegmLCByteImage.h"
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Version.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/BitmapConversion.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/PixelOperation.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/PreImage.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/RGBByteImage.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/Resampling.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/Section.h"
+
+FACE_NAMESPACE_BEGIN
+
+namespace {
+
+constexpr int32 kVersion = 101;
+constexpr int32 kMaxLog2SizeRatio = 30;
+
+// The smallest ratio with which the colour covers so many pixels. There must be
+// some colour for them.
+int32 log2Ratio(int64 sizeA, int64 uvSizeA) {
+  int32 ratio = 0;
+  while (uvSizeA << ratio < sizeA) ++ratio;
+  return ratio;
+}
+
+}  // namespace
+
+eim_SegmLCByteImage::eim_SegmLCByteImage() {
+  yImagePtrE.create();
+  uvImagePtrE.create();
+}
+
+eim_SegmLCByteImage::eim_SegmLCByteImage(const eim_SegmLCByteImage& imageA)
+    : eim_SegmLCByteImage() {
+  *this = imageA;
+}
+
+eim_SegmLCByteImage::eim_SegmLCByteImage(const eim_Image& imageA)
+    : eim_SegmLCByteImage() {
+  *this = imageA;
+}
+
+void eim_SegmLCByteImage::imagePtr(const ebs_ObjectPtr& yImagePtrA,
+                                   const ebs_ObjectPtr& uvImagePtrA) {
+  constexpr char kFunction[] =
+      "eim_SegmLCByteImage::imagePtr( const ebs_ObjectPtr&, const "
+      "ebs_ObjectPtr& )";
+  auto* const y = yImagePtrA ? ebs_cast<eim_ByteImage>(*yImagePtrA) : nullptr;
+  if (y == nullptr) {
+    throw ert_Error("%s: yImagePtrA is 0 or invalid", kFunction);
+  }
+  auto* const uv =
+      uvImagePtrA ? ebs_cast<eim_UVByteImage>(*uvImagePtrA) : nullptr;
+  if (uv == nullptr) {
+    throw ert_Error("%s: uvImagePtrA is 0 or invalid", kFunction);
+  }
+  const int32 ratio = uv->width() > 0 ? log2Ratio(y->width(), uv->width()) : 0;
+  if (int64{uv->width()} << ratio != y->width() ||
+      int64{uv->height()} << ratio != y->height()) {
+    throw ert_Error("%s: failed to determine a consistent log2SizeRatio",
+                    kFunction);
+  }
+  yImagePtrE = y;
+  uvImagePtrE = uv;
+  log2SizeRatioE = ratio;
+  uvOffsetE = ets_Int2DVec();
+}
+
+void eim_SegmLCByteImage::determineLog2SizeRatio() {
+  const eim_UVByteImage& uv = uvImage();
+  if ((width() != 0 && uv.width() == 0) ||
+      (height() != 0 && uv.height() == 0)) {
+    throw ert_Error(
+        "void eim_SegmLCByteImage::determineLog2SizeRatio(): Y image size "
+        "%dx%d / UV image size %dx%d is inconsistent",
+        width(), height(), uv.width(), uv.height());
+  }
+  if (pixelCount() == 0) return;
+  log2SizeRatioE =
+      std::max(log2Ratio(int64{width()} + uvOffsetE.x, uv.width()),
+               log2Ratio(int64{height()} + uvOffsetE.y, uv.height()));
+}
+
+ets_Int2DVec eim_SegmLCByteImage::uvSize(int32 log2SizeRatioA) const {
+  const int64 rest = (int64{1} << log2SizeRatioA) - 1;
+  return {
+      static_cast<int32>((width() + uvOffsetE.x + rest) >> log2SizeRatioA),
+      static_cast<int32>((height() + uvOffsetE.y + rest) >> log2SizeRatioA)};
+}
+
+void eim_SegmLCByteImage::requireFittingColor() const {
+  const eim_UVByteImage& uv = uvImage();
+  const ets_Int2DVec fitting = uvSize(log2SizeRatioE);
+  if (uv.width() == fitting.x && uv.height() == fitting.y) return;
+  throw ert_Error(
+      "eim_SegmLCByteImage::copy( const eim_Image&, const ets_IntRect& ): size "
+      "of uvImage is not consistent with size of yImage: %dx%d versus %dx%d",
+      uv.width(), uv.height(), width(), height());
+}
+
+void eim_SegmLCByteImage::log2SizeRatio(int32 log2SizeRatioA,
+                                        eim_YuvSampleType typeA) {
+  if (log2SizeRatioA < 0 || log2SizeRatioA > kMaxLog2SizeRatio) {
+    throw ert_Error(
+        "eim_SegmLCByteImage::log2SizeRatio( int32 ): log2( size ratio ) must "
+        "be %s",
+        log2SizeRatioA < 0 ? ">= 0" : "<= 30");
+  }
+  if (pixelCount() == 0 || uvImage().pixelCount() == 0) {
+    log2SizeRatioE = log2SizeRatioA;
+    return;
+  }
+  determineLog2SizeRatio();
+  const int32 steps = std::abs(log2SizeRatioA - log2SizeRatioE);
+  const bool isFiner = log2SizeRatioA < log2SizeRatioE;
+  if (steps == 0) return;
+  if (typeA != eim_UV_SAMPLE_FAST && typeA != eim_UV_SAMPLE_SMOOTH) {
+    throw ert_Error(
+        "eim_SegmLCByteImage::log2SizeRatio( int32, const eim_YuvSampleType& "
+        "): undefined UV sample type");
+  }
+
+  // Only the first and the last step need to be smooth, unless offsets show
+  // pixels in between.
+  const bool isAligned =
+      uvOffsetE.x == 0 && uvOffsetE.y == 0 &&
+      int64{uvImage().width()} << log2SizeRatioE == width() &&
+      int64{uvImage().height()} << log2SizeRatioE == height();
+  eim_UVByteImage uv(uvImage());
+  for (int32 i = 0; i < steps; ++i) {
+    const bool isInner = i > 0 && i < steps - 1;
+    const eim_YuvSampleType type =
+        isInner && (isAligned || !isFiner) ? eim_UV_SAMPLE_FAST : typeA;
+    const eim_UVByteImage previous(uv);
+    if (isFiner) {
+      eim_upsampleBy2(previous, uv, type);
+    } else {
+      eim_downsampleBy2<ebs_UVByte>(previous, uv, type);
+    }
+  }
+
+  ets_Int2DVec start;
+  if (isFiner) {
+    // What the offsets skip in whole pixels goes.
+    start = {uvOffsetE.x >> log2SizeRatioA, uvOffsetE.y >> log2SizeRatioA};
+    const int32 mask = (1 << log2SizeRatioA) - 1;
+    uvOffsetE = {uvOffsetE.x & mask, uvOffsetE.y & mask};
+  }
+  const ets_Int2DVec size = uvSize(log2SizeRatioA);
+  if (!isFiner && (uv.width() != size.x || uv.height() != size.y)) {
+    throw ert_Error(
+        "eim_SegmLCByteImage::log2SizeRatio( int32 ): downsampled uv image "
+        "size %dx%d is different from %dx%d : something is wrong ",
+        uv.width(), uv.height(), size.x, size.y);
+  }
+  log2SizeRatioE = log2SizeRatioA;
+  uvImage().copy(
+      uv, ets_IntRect(start.x, start.y, start.x + size.x, start.y + size.y));
+}
+
+eim_SegmLCByteImage& eim_SegmLCByteImage::operator=(
+    const eim_SegmLCByteImage& imageA) {
+  yImage() = imageA.yImage();
+  uvImage() = imageA.uvImage();
+  log2SizeRatioE = imageA.log2SizeRatioE;
+  uvOffsetE = imageA.uvOffsetE;
+  return *this;
+}
+
+eim_SegmLCByteImage& eim_SegmLCByteImage::operator=(const eim_Image& imageA) {
+  if (const auto* const segmented = ebs_cast<eim_SegmLCByteImage>(imageA)) {
+    return *this = *segmented;
+  }
+  if (!eim_assign<eim_ByteImage, eim_RGBByteImage>(uvImage(), imageA)) {
+    throw ert_Error(
+        "eim_Image& eim_SegmLCByteImage::operator=( const eim_Image& imageA ): "
+        "attempt to copy an unhandled type '%s'",
+        imageA.classId().name);
+  }
+  yImage() = imageA;
+  log2SizeRatioE = 0;
+  uvOffsetE = ets_Int2DVec();
+  return *this;
+}
+
+ebs_Object& eim_SegmLCByteImage::operator=(const ebs_Object& objectA) {
+  if (const auto* const image = ebs_cast<eim_Image>(objectA)) {
+    return *this = *image;
+  }
+  if (const auto* const preImage = ebs_cast<eim_PreImage>(objectA)) {
+    preImage->getSegmLCByteImage(*this);
+    return *this;
+  }
+  throw ert_Error(
+      "ebs_Object& eim_SegmLCByteImage::operator=( const ebs_Object& objectA "
+      "):\ncannot convert %s into eim_SegmLCByteImage",
+      objectA.classId().name);
+}
+
+bool eim_SegmLCByteImage::operator==(const eim_Image& imageA) const {
+  const auto* const image = ebs_cast<eim_SegmLCByteImage>(imageA);
+  return image != nullptr && log2SizeRatioE == image->log2SizeRatioE &&
+         uvOffsetX() == image->uvOffsetX() &&
+         uvOffsetY() == image->uvOffsetY() && yImage() == image->yImage() &&
+         uvImage() == image->uvImage();
+}
+
+void eim_SegmLCByteImage::size(int32 widthA, int32 heightA) {
+  yImage().size(widthA, heightA);
+  const ets_Int2DVec size = uvSize(log2SizeRatioE);
+  uvImage().size(size.x, size.y);
+}
+
+void eim_SegmLCByteImage::free() {
+  yImagePtrE.create();
+  uvImagePtrE.create();
+  uvOffsetE = ets_Int2DVec();
+}
+
+bool eim_SegmLCByteImage::ownData() const {
+  throw ert_NotImplementedError(
+      "bool eim_SegmLCByteImage::ownData() const: not implemented, use "
+      "yOwnData() or uvOwnData() instead");
+}
+
+int32 eim_SegmLCByteImage::allocatedSize() const {
+  throw ert_NotImplementedError(
+      "int32 eim_SegmLCByteImage::allocatedSize() const: not implemented, "
+      "doesn't make much sense here");
+}
+
+void eim_SegmLCByteImage::exactSize(bool exactSizeA) {
+  yImage().exactSize(exactSizeA);
+  uvImage().exactSize(exactSizeA);
+}
+
+void eim_SegmLCByteImage::paint(const egr_Graphics& graphicsA, int32 xA,
+                                int32 yA) const {
+  eim_RGBByteImage(static_cast<const eim_Image&>(*this))
+      .paint(graphicsA, xA, yA);
+}
+
+void eim_SegmLCByteImage::paint(const egr_Graphics& graphicsA, int32 xA,
+                                int32 yA, int32 widthA, int32 heightA) const {
+  eim_RGBByteImage(static_cast<const eim_Image&>(*this))
+      .paint(graphicsA, xA, yA, widthA, heightA);
+}
+
+ets_IntRect eim_SegmLCByteImage::rescale(const eim_Image& imageA, int32 widthA,
+                                         int32 heightA) {
+  return rescale(imageA, imageA.rect(), widthA, heightA);
+}
+
+ets_IntRect eim_SegmLCByteImage::rescale(const eim_Image& imageA,
+                                         const ets_IntRect& sectionA,
+                                         int32 widthA, int32 heightA) {
+  if (ebs_cast<eim_SegmLCByteImage>(imageA) == nullptr) {
+    throw ert_Error(
+        "eim_SegmLCByteImage::rescale( const eim_Image&, const ets_IntRect&, "
+        "int32, int32 ): only color image types are supported");
+  }
+  ets_IntRect shown = sectionA.intersect(imageA.rect());
+  eim_SegmLCByteImage section;
+  if (!shown.isEmpty() && widthA != 0 && heightA != 0) {
+    section.copy(imageA, shown);
+  }
+  if (section.log2SizeRatio() != 0) {
+    throw ert_Error(
+        "eim_SegmLCByteImage::sampleWidthDown( int32 ): uvOffsets and "
+        "logSizeRatio must be zero\n");
+  }
+  log2SizeRatioE = 0;
+  uvOffsetE = ets_Int2DVec();
+  if (section.pixelCount() == 0) {
+    size(0, 0);
+    return sectionA;
+  }
+  size(widthA, heightA);
+  shown.vecMax -= eim_resample<uint8>(section.yImage(), yImage());
+  eim_resample<ebs_UVByte>(section.uvImage(), uvImage());
+  return shown;
+}
+
+void eim_SegmLCByteImage::downsampleBy2(const eim_SegmLCByteImage& imageA,
+                                        eim_YuvSampleType typeA) {
+  if (imageA.uvOffsetX() != 0 || imageA.uvOffsetY() != 0) {
+    // Halved pixels may lie between those of the colour.
+    eim_SegmLCByteImage full(imageA);
+    full.log2SizeRatio(0, eim_UV_SAMPLE_FAST);
+    const int32 ratio = imageA.log2SizeRatio();
+    downsampleBy2(full, typeA);
+    log2SizeRatio(ratio, eim_UV_SAMPLE_FAST);
+    return;
+  }
+  eim_downsampleBy2<uint8>(imageA.yImage(), yImage(), typeA);
+  eim_downsampleBy2<ebs_UVByte>(imageA.uvImage(), uvImage(), typeA);
+  log2SizeRatioE = imageA.log2SizeRatioE;
+  uvOffsetE = ets_Int2DVec();
+}
+
+void eim_SegmLCByteImage::copy(const eim_Image& imageA,
+                               const ets_IntRect& sectionA) {
+  if (&imageA == this) {
+    throw ert_Error(
+        "eim_SegmLCByteImage::copy( const eim_Image&, const ets_IntRect& ): "
+        "destination and source is the same image");
+  }
+  const ets_IntRect section = sectionA.intersect(imageA.rect());
+  const auto* const source = ebs_cast<eim_SegmLCByteImage>(imageA);
+  if (source == nullptr || source->log2SizeRatio() == 0) {
+    log2SizeRatioE = 0;
+    uvOffsetE = ets_Int2DVec();
+    size(section.width(), section.height());
+    copy(0, 0, imageA, section, eim_UV_SAMPLE_FAST);
+    return;
+  }
+
+  source->requireFittingColor();
+  const int32 ratio = source->log2SizeRatio();
+  const int32 startX = section.vecMin.x + source->uvOffsetX();
+  const int32 startY = section.vecMin.y + source->uvOffsetY();
+  const int32 mask = (1 << ratio) - 1;
+  yImage().copy(source->yImage(), section);
+  log2SizeRatioE = ratio;
+  uvOffsetE = {startX & mask, startY & mask};
+  const ets_Int2DVec size = uvSize(ratio);
+  uvImage().copy(source->uvImage(),
+                 {startX >> ratio, startY >> ratio, (startX >> ratio) + size.x,
+                  (startY >> ratio) + size.y});
+}
+
+void eim_SegmLCByteImage::copy(int32 xA, int32 yA, const eim_Image& imageA,
+                               const ets_IntRect& sectionA,
+                               eim_YuvSampleType typeA) {
+  static constexpr char kFunction[] =
+      "eim_SegmLCByteImage::copy( int32, int32, const eim_Image&, const "
+      "ets_IntRect&, const eim_YuvSampleType& ):";
+  const auto requireFullColor = [](const eim_SegmLCByteImage& imageA) {
+    const eim_UVByteImage& uv = imageA.uvImage();
+    if (uv.width() == imageA.width() && uv.height() == imageA.height()) return;
+    throw ert_Error(
+        "%s uvImage has different size than yImage: %dx%d versus %dx%d",
+        kFunction, uv.width(), uv.height(), imageA.width(), imageA.height());
+  };
+  if (imageA.pixelCount() == 0) return;
+  if (&imageA == this) {
+    throw ert_Error("%s destination and source is the same image", kFunction);
+  }
+  if (log2SizeRatioE != 0) {
+    throw ert_Error("%s log2SizeRatioE != 0, do 'log2SizeRatio( 0 )' first!",
+                    kFunction);
+  }
+  requireFullColor(*this);
+  eim_Section section(xA, yA, sectionA, *this);
+  section.cutTo(imageA);
+  if (section.isEmpty()) {
+    throw ert_Error("%s no section shared by destination and source rectangle",
+                    kFunction);
+  }
+
+  if (const auto* const source = ebs_cast<eim_SegmLCByteImage>(imageA)) {
+    if (source->log2SizeRatio() != 0) {
+      eim_SegmLCByteImage full;
+      full.copy(imageA, sectionA);
+      full.log2SizeRatio(0, typeA);
+      const ets_Int2DVec cut =
+          sectionA.intersect(imageA.rect()).vecMin - sectionA.vecMin;
+      copy(xA + cut.x, yA + cut.y, full, typeA);
+      return;
+    }
+    requireFullColor(*source);
+    section.copy<eim_ByteImage>(source->yImage(), yImage());
+    section.copy<eim_UVByteImage>(source->uvImage(), uvImage());
+    return;
+  }
+  if (!section.copy<eim_ByteImage, eim_RGBByteImage>(imageA, yImage())) {
+    throw ert_Error("%s instance of imageA '%s' is not handled", kFunction,
+                    imageA.classId().name);
+  }
+  section.copy<eim_ByteImage, eim_RGBByteImage>(imageA, uvImage());
+}
+
+void eim_SegmLCByteImage::mirrorX() {
+  yImage().mirrorX();
+  uvImage().mirrorX();
+}
+
+void eim_SegmLCByteImage::mirrorY() {
+  yImage().mirrorY();
+  uvImage().mirrorY();
+}
+
+esm_OutStream& eim_SegmLCByteImage::write(esm_OutStream& outA) const {
+  if (outA.ioType() == esm_IO_PGM) return yImage().write(outA);
+  if (eim_isImageFile(outA.ioType())) {
+    return eim_RGBByteImage(static_cast<const eim_Image&>(*this)).write(outA);
+  }
+  eim_Image::write(outA) << ebs_Version(kVersion);
+  if (!outA.isText()) {
+    return outA << yImage() << log2SizeRatio() << uvOffsetX() << uvOffsetY()
+                << uvImage();
+  }
+  return outA << "luminance image (y):\n"
+              << yImage() << "log2SizeRatio = " << log2SizeRatio()
+              << "\nuvOffsetX = " << uvOffsetX()
+              << "\nuvOffsetY = " << uvOffsetY()
+              << "\nchrominance image (uv):\n"
+              << uvImage();
+}
+
+esm_InStream& eim_SegmLCByteImage::read(esm_InStream& inA) {
+  if (eim_isImageFile(inA.ioType())) {
+    eim_RGBByteImage image;
+    image.read(inA);
+    *this = image;
+    return inA;
+  }
+  const auto expect = [&inA](const char* tokenA) {
+    if (inA.isText()) inA.expect(tokenA);
+  };
+  ebs_Version version;
+  eim_Image::read(inA) >> version;
+  ebs_Version(kVersion).checkNewer(version, classId());
+  eim_SegmLCByteImage image;
+  expect("luminance image (y):");
+  inA >> image.yImage();
+  if (version.value >= kVersion) {
+    expect("log2SizeRatio =");
+    inA >> image.log2SizeRatioE;
+    expect("uvOffsetX =");
+    inA >> image.uvOffsetE.x;
+    expect("uvOffsetY =");
+    inA >> image.uvOffsetE.y;
+  }
+  expect("chrominance image (uv):");
+  inA >> image.uvImage();
+  if (version.value < kVersion) image.determineLog2SizeRatio();
+  const auto isOffset = [&image](int32 offsetA) {
+    return offsetA >= 0 && offsetA >> image.log2SizeRatioE == 0;
+  };
+  if (image.log2SizeRatioE < 0 || image.log2SizeRatioE > kMaxLog2SizeRatio ||
+      !isOffset(image.uvOffsetE.x) || !isOffset(image.uvOffsetE.y)) {
+    inA.raiseParseError(
+        "esm_InStream& eim_SegmLCByteImage::read( esm_InStream& inA ): "
+        "log2SizeRatio %i does not go with uvOffsetX %i and uvOffsetY %i",
+        image.log2SizeRatioE, image.uvOffsetE.x, image.uvOffsetE.y);
+  }
+  image.requireFittingColor();
+  *this = image;
+  return inA;
+}
+
+FACE_NAMESPACE_END
