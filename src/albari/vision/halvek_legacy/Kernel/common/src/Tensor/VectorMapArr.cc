@@ -1,0 +1,96 @@
+#include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/VectorMapArr.h"
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectCollection.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Version.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/FloatVec.h"
+
+FACE_NAMESPACE_BEGIN
+
+namespace {
+
+constexpr int32 kVersion = 100;
+
+esm_OutStream& writeMaps(esm_OutStream& outA, const ebs_Object& chainA,
+                         const ebs_ObjectRef& mapArrA) {
+  chainA.ebs_Object::write(outA);
+  ebs_writeVersion(outA, chainA.classId(), kVersion, true);
+  if (!outA.isText()) return outA << mapArrA;
+  return outA << "map arr ref = " << mapArrA << "\n";
+}
+
+esm_InStream& readMaps(esm_InStream& inA, ebs_Object& chainA,
+                       ebs_ObjectRef& mapArrA) {
+  chainA.ebs_Object::read(inA);
+  ebs_version(inA, chainA.classId(), kVersion, true);
+  if (inA.isText()) inA.expect("map arr ref =");
+  return inA >> mapArrA;
+}
+
+template <typename Map, typename Vec>
+void applyMaps(const ebs_ObjectRef& mapArrA, Vec& vecA) {
+  if (mapArrA.object() == nullptr) return;
+  const auto& maps = mapArrA.object<ebs_ObjectCollection>();
+  for (int32 i = 0; i < maps.size(); ++i) {
+    ebs_ObjectRef ref;
+    ref.ptr = maps.element(i);
+    vecA = ref.object<Map>().map(vecA);
+  }
+}
+
+}  // namespace
+
+ebs_Object& ets_VectorMapArr::operator=(const ebs_Object& objectA) {
+  if (ebs_cast<ebs_ObjectCollection>(objectA) != nullptr) {
+    mapArrE.set(objectA);
+    return *this;
+  }
+  return *this = ebs_convert<ets_VectorMapArr>(objectA);
+}
+
+esm_OutStream& ets_VectorMapArr::write(esm_OutStream& outA) const {
+  return writeMaps(outA, *this, mapArrE);
+}
+
+esm_InStream& ets_VectorMapArr::read(esm_InStream& inA) {
+  return readMaps(inA, *this, mapArrE);
+}
+
+void ets_VectorMapArr::collectivate() {
+  if (mapArrE.object() != nullptr) mapArrE.object()->collectivate();
+}
+
+const ets_VectorMap& ets_VectorMapArr::map(const ets_FloatVec& inVecA,
+                                           ets_FloatVec& outVecA) const {
+  outVecA = inVecA;
+  applyMaps<ets_VectorMap>(mapArrE, outVecA);
+  return *this;
+}
+
+ebs_Object& ets_VectorMap2DArr::operator=(const ebs_Object& objectA) {
+  if (ebs_cast<ebs_ObjectCollection>(objectA) != nullptr) {
+    mapArrE.set(objectA);
+    return *this;
+  }
+  return *this = ebs_convert<ets_VectorMap2DArr>(objectA);
+}
+
+esm_OutStream& ets_VectorMap2DArr::write(esm_OutStream& outA) const {
+  return writeMaps(outA, *this, mapArrE);
+}
+
+esm_InStream& ets_VectorMap2DArr::read(esm_InStream& inA) {
+  return readMaps(inA, *this, mapArrE);
+}
+
+void ets_VectorMap2DArr::collectivate() {
+  if (mapArrE.object() != nullptr) mapArrE.object()->collectivate();
+}
+
+const ets_VectorMap2D& ets_VectorMap2DArr::map(const ets_Float2DVec& inA,
+                                               ets_Float2DVec& outA) const {
+  outA = inA;
+  applyMaps<ets_VectorMap2D>(mapArrE, outA);
+  return *this;
+}
+
+FACE_NAMESPACE_END
