@@ -1,6 +1,9 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/Library.h"
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/ComponentAnalysis.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/KalmanReg.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/KalmanSRIF.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/KalmanSeq.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/Kernel.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/LinearEstimator.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/SVM.h"
@@ -24,6 +27,9 @@ ebs_Object* est_create(uint32 classIdA) {
       est_GaussianKernel,     //
       est_ICA,                //
       est_IdentityKernel,     //
+      est_KalmanReg,          //
+      est_KalmanSRIF,         //
+      est_KalmanSeq,          //
       est_LDA,                //
       est_LinearEstimator,    //
       est_SVM,                //

@@ -27,7 +27,8 @@ TEST(StatisticsLibraryTest, CreatesObjectsThatAreClonedAndStored) {
     }
   }
   EXPECT_EQ(created,
-            "est_FloatLinEstResult est_LinearEstimator est_LDA est_ICA est_SVM "
+            "est_FloatLinEstResult est_LinearEstimator est_KalmanReg "
+            "est_KalmanSeq est_KalmanSRIF est_LDA est_ICA est_SVM "
             "est_SVMTrainParam est_IdentityKernel est_GaussianKernel "
             "est_SVMTrainData est_FermiKernel ");
 }
