@@ -6,14 +6,16 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Error.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/FStream.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Library.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectRef.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/StreamRef.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/Library.h"
 
 namespace {
 
 // Every library whose objects a file may hold.
-void initLibraries() { ebs_initLib(); }
+void initLibraries() {
+  est_initModule();  // With Tensor and Basic.
+}
 
 void dump(const char* fileNameA) {
   ebs_ObjectRef ref;
