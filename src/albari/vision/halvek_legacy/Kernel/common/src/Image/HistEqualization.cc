@@ -1,0 +1,130 @@
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/HistEqualization.h"
+
+#include <algorithm>
+#include <array>
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Version.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
+
+FACE_NAMESPACE_BEGIN
+
+namespace {
+
+constexpr int32 kVersion = 100;
+
+// How many pixels have each value.
+using Histogram = std::array<int64, 256>;
+
+template <typename Image>
+auto& toByteImage(Image& imageA, const char* signatureA) {
+  if (auto* const byteImage = ebs_cast<eim_ByteImage>(imageA)) {
+    return *byteImage;
+  }
+  throw ert_Error("%s: image type \"%s\" not supported", signatureA,
+                  eim_string(imageA.type()).c_str());
+}
+
+template <typename Contains>
+Histogram count(const eim_ByteImage& imageA, const ets_IntRect& sectionA,
+                const Contains& containsA) {
+  Histogram histogram{};
+  for (int32 y = sectionA.vecMin.y; y < sectionA.vecMax.y; ++y) {
+    for (int32 x = sectionA.vecMin.x; x < sectionA.vecMax.x; ++x) {
+      if (containsA(x, y)) ++histogram[imageA.pixel(x, y)];
+    }
+  }
+  return histogram;
+}
+
+Histogram count(const eim_ByteImage& imageA, const ets_IntRect& sectionA) {
+  return count(imageA, sectionA, [](int32, int32) { return true; });
+}
+
+void apply(const Histogram& histogramA, const eim_ByteImage& srcA,
+           eim_ByteImage& dstA) {
+  int64 total = 0;
+  for (const int64 pixels : histogramA) total += pixels;
+  std::array<uint8, 256> table{};
+  int64 noBrighter = 0;
+  for (size_t value = 0; value < table.size() && total > 0; ++value) {
+    noBrighter += histogramA[value];
+    table[value] = static_cast<uint8>(noBrighter * 255 / total);
+  }
+  if (&dstA != &srcA) dstA.size(srcA.width(), srcA.height());
+  std::transform(srcA.begin(), srcA.end(), dstA.begin(),
+                 [&table](uint8 value) { return table[value]; });
+}
+
+}  // namespace
+
+ebs_Object& eim_HistEqualization::operator=(const ebs_Object& objectA) {
+  ebs_convert<eim_HistEqualization>(objectA);
+  return *this;
+}
+
+esm_OutStream& eim_HistEqualization::write(esm_OutStream& outA) const {
+  eim_ImageTrafo::write(outA);
+  ebs_writeVersion(outA, staticClassId(), kVersion, true);
+  return outA;
+}
+
+esm_InStream& eim_HistEqualization::read(esm_InStream& inA) {
+  eim_ImageTrafo::read(inA);
+  ebs_version(inA, staticClassId(), kVersion, true);
+  return inA;
+}
+
+bool eim_HistEqualization::supports(const ebs_ClassId& inClassA,
+                                    const ebs_ClassId& outClassA) const {
+  return inClassA.isDerivedFrom(eim_ByteImage::staticClassId()) &&
+         outClassA.isDerivedFrom(eim_ByteImage::staticClassId());
+}
+
+void eim_HistEqualization::equalize(const eim_Image& srcA,
+                                    eim_Image& dstA) const {
+  constexpr char kSignature[] =
+      "eim_HistEqualization::equalize( const eim_Image&, eim_Image& )";
+  const eim_ByteImage& src = toByteImage(srcA, kSignature);
+  eim_ByteImage& dst = toByteImage(dstA, kSignature);
+  apply(count(src, src.rect()), src, dst);
+}
+
+void eim_HistEqualization::equalize(const eim_Image& srcA,
+                                    const ets_IntRect& rectA,
+                                    eim_Image& dstA) const {
+  constexpr char kSignature[] =
+      "eim_HistEqualization::equalize( const eim_Image&, const ets_IntRect&, "
+      "eim_Image& )";
+  const eim_ByteImage& src = toByteImage(srcA, kSignature);
+  eim_ByteImage& dst = toByteImage(dstA, kSignature);
+  const ets_IntRect section = rectA.intersect(src.rect());
+  if (section.isEmpty()) {
+    dst = src;
+    return;
+  }
+  apply(count(src, section), src, dst);
+}
+
+void eim_HistEqualization::equalize(const eim_Image& srcA,
+                                    const ets_FloatPolygon& polygonA,
+                                    eim_Image& dstA) const {
+  constexpr char kSignature[] =
+      "eim_HistEqualization::equalize( const eim_Image&, const "
+      "ets_FloatPolygon&, eim_Image& )";
+  const eim_ByteImage& src = toByteImage(srcA, kSignature);
+  eim_ByteImage& dst = toByteImage(dstA, kSignature);
+  if (polygonA.area() == 0) {
+    dst = src;
+    return;
+  }
+  const ets_IntRect section =
+      ets_IntRect(polygonA.boundingRect()).intersect(src.rect());
+  apply(count(src, section,
+              [&polygonA](int32 x, int32 y) {
+                return polygonA.contains(static_cast<float>(x),
+                                         static_cast<float>(y));
+              }),
+        src, dst);
+}
+
+FACE_NAMESPACE_END
