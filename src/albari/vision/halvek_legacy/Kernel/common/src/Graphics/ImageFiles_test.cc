@@ -62,6 +62,21 @@ TEST_P(ImageFilesTest, MayHoldAnyNumber) {
   }
 }
 
+TEST_P(ImageFilesTest, MayHoldAnyNumberAsText) {
+  constexpr char kDigits[] = "0123456789";
+  size_t end = 0;
+  for (;;) {
+    const size_t start = data.find_first_of(kDigits, end);
+    if (start == std::string::npos) break;
+    end = std::min(data.find_first_not_of(kDigits, start), data.size());
+    for (const char* const number :
+         {"0", "1", "-1", "2147483647", "-2147483648", "4294967297"}) {
+      std::string changed = data;
+      read(changed.replace(start, end - start, number));
+    }
+  }
+}
+
 INSTANTIATE_TEST_SUITE_P(
     Bitmap, ImageFilesTest,
     testing::Values(FileCase{"Text", esm_IO_TEXT, egr_LONG_RGB},
