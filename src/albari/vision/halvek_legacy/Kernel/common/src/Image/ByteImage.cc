@@ -255,8 +255,8 @@ esm_InStream& eim_ByteImage::read(esm_InStream& inA) {
   } else {
     throw ert_Error(
         "esm_InStream& eim_ByteImage::readCompressed( esm_InStream& inA ): "
-        "unsupported compression type '%i'",
-        type);
+        "unsupported compression type '%s'",
+        eim_string(static_cast<eim_CompressionType>(type)).c_str());
   }
   compressionType = static_cast<eim_CompressionType>(type);
   return inA;

@@ -39,17 +39,28 @@ bool equal(const ebs_AbsPhase& aA, const ebs_AbsPhase& bA) {
   return ebs_almostEqual(aA.abs, bA.abs) && std::abs(steps) <= kMaxSteps;
 }
 
-// A missing number is an error, not 0.
-template <typename Pixel>
-void readTextPixel(esm_InStream& inA, Pixel& pixelA) {
+// In text, a missing number is an error, not 0.
+template <typename Value>
+void readTextValue(esm_InStream& inA, Value& valueA) {
   inA.skipBlanksAndComments();
   const int64 start = inA.tellg();
-  ebs_readElement(inA, pixelA);
+  ebs_readElement(inA, valueA);
   if (inA.tellg() == start) {
     inA.raiseParseError(
-        "esm_InStream& eim_Image::read( esm_InStream& inA ): a pixel is "
+        "esm_InStream& eim_Image::read( esm_InStream& inA ): a number is "
         "missing");
   }
+}
+
+int32 readSide(esm_InStream& inA, const char* labelA) {
+  int32 side;
+  if (inA.isText()) {
+    inA.expect(labelA);
+    readTextValue(inA, side);
+  } else {
+    inA >> side;
+  }
+  return side;
 }
 
 }  // namespace
@@ -104,11 +115,8 @@ void eim_PixelImage<Pixel>::writePixels(esm_OutStream& outA) const {
 
 template <typename Pixel>
 void eim_PixelImage<Pixel>::readPixels(esm_InStream& inA) {
-  int32 width, height;
-  if (inA.isText()) inA.expect("width =");
-  inA >> width;
-  if (inA.isText()) inA.expect("height =");
-  inA >> height;
+  const int32 width = readSide(inA, "width =");
+  const int32 height = readSide(inA, "height =");
   // In text, even the shortest pixel comes with a blank.
   const int64 bytesPerPixel = inA.isText() ? 2 : kBytesPerPixel<Pixel>;
   if (width < 0 || height < 0 ||
@@ -130,7 +138,7 @@ void eim_PixelImage<Pixel>::readPixels(esm_InStream& inA) {
   for (int32 y = 0; y < height; ++y) {
     for (int32 x = 0; x < width; ++x) {
       if (kHasCommas<Pixel> && x > 0) inA.expect(",");
-      readTextPixel(inA, this->pixel(x, y));
+      readTextValue(inA, this->pixel(x, y));
     }
   }
 }

@@ -52,18 +52,16 @@ void eim_PreImage::getSegmLCByteImage(eim_SegmLCByteImage& imageA) const {
       "void eim_PreImage::getSegmLCByteImage( eim_SegmLCByteImage& imageA ) "
       "const",
       *this);
-  eim_ByteImagePtr yImagePtr;
-  yImagePtr.create();
-  getByteImage(*yImagePtr);
   if (!hasUVByteImage()) {
-    imageA = *yImagePtr;
+    eim_ByteImage gray;
+    getByteImage(gray);
+    imageA = gray;
     return;
   }
-  eim_UVByteImagePtr uvImagePtr;
-  uvImagePtr.create();
-  getUVByteImage(*uvImagePtr);
-  imageA.imagePtr(ebs_ObjectPtr(yImagePtr.objectPtr),
-                  ebs_ObjectPtr(uvImagePtr.objectPtr));
+  imageA.free();  // Other holders of its images keep them as they are.
+  getByteImage(imageA.yImage());
+  getUVByteImage(imageA.uvImage());
+  imageA.determineLog2SizeRatio();
 }
 
 void eim_PreImage::getRGBByteImage(eim_RGBByteImage& imageA) const {

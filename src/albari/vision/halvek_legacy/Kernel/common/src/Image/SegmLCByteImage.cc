@@ -363,9 +363,9 @@ void eim_SegmLCByteImage::copy(int32 xA, int32 yA, const eim_Image& imageA,
       eim_SegmLCByteImage full;
       full.copy(imageA, sectionA);
       full.log2SizeRatio(0, typeA);
-      const ets_Int2DVec cut =
-          sectionA.intersect(imageA.rect()).vecMin - sectionA.vecMin;
-      copy(xA + cut.x, yA + cut.y, full, typeA);
+      ets_Int2DVec position(xA, yA);
+      position += sectionA.intersect(imageA.rect()).vecMin - sectionA.vecMin;
+      copy(position.x, position.y, full, typeA);
       return;
     }
     requireFullColor(*source);

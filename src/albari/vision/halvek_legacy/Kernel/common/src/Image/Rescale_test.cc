@@ -1,0 +1,268 @@
+#include <gmock/gmock.h>
+
+#include <string>
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/FloatImage.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/IntImage.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/RGBByteImage.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/ShortImage.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/test_util.h"
+
+FACE_NAMESPACE_BEGIN
+
+namespace {
+
+using testing::ElementsAre;
+using testing::ElementsAreArray;
+using testing::HasSubstr;
+
+using Bytes = PixelsOf<eim_ByteImage>;
+
+PixelsOf<eim_RGBByteImage> makeGray(const Bytes& pixelsA) {
+  PixelsOf<eim_RGBByteImage> colors;
+  for (const uint8 pixel : pixelsA) colors.push_back({pixel, pixel, pixel});
+  return colors;
+}
+
+struct RowCase {
+  const char* name;
+  Bytes source;
+  Bytes gray;
+  Bytes color;
+  int32 droppedColumns;
+};
+
+class RescaleTest : public testing::TestWithParam<RowCase> {};
+
+TEST_P(RescaleTest, HalvesThenInterpolates) {
+  const RowCase& c = GetParam();
+  const int32 from = static_cast<int32>(c.source.size());
+  const int32 to = static_cast<int32>(c.gray.size());
+  eim_ByteImage gray;
+  ets_IntRect shown =
+      gray.rescale(makeImage<eim_ByteImage>(from, c.source), to, 1);
+  EXPECT_EQ(pixelsOf(gray), c.gray);
+  EXPECT_EQ(shown.vecMax.x, from - c.droppedColumns);
+  EXPECT_EQ(shown.vecMax.y, 1);
+
+  eim_RGBByteImage color;
+  color.rescale(makeImage<eim_RGBByteImage>(from, makeGray(c.source)), to, 1);
+  EXPECT_EQ(pixelsOf(color), makeGray(c.color));
+
+  // Columns go the way of rows.
+  shown = gray.rescale(makeImage<eim_ByteImage>(1, c.source), 1, to);
+  EXPECT_EQ(pixelsOf(gray), c.gray);
+  EXPECT_EQ(shown.vecMax.y, from - c.droppedColumns);
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Image, RescaleTest,
+    testing::Values(
+        // Colours lose a fraction in each of two products.
+        RowCase{"ToFiveSevenths",
+                {0, 10, 20, 30, 40, 50, 60},
+                {0, 14, 28, 42, 55},
+                {0, 13, 27, 41, 55},
+                0},
+        RowCase{"HalvesOdd",
+                {0, 10, 20, 30, 40, 50, 60, 70, 80, 90, 100},
+                {5, 30, 55, 80},
+                {5, 29, 54, 79},
+                1},
+        RowCase{"HalvesOddTwice", {0, 1, 2, 3, 4, 5, 6}, {2}, {2}, 3},
+        RowCase{"RoundsHalvesUp", {0, 1, 1, 1}, {1, 1}, {1, 1}, 0},
+        RowCase{"KeepsSize", {3, 1, 2}, {3, 1, 2}, {3, 1, 2}, 0},
+        RowCase{"KeepsCornersWhenItGrows",
+                {0, 100},
+                {0, 25, 50, 75, 100},
+                {0, 25, 50, 75, 100},
+                0},
+        RowCase{"RepeatsASinglePixel", {7}, {7, 7, 7}, {7, 7, 7}, 0}),
+    [](const auto& info) { return std::string(info.param.name); });
+
+TEST(RescaleColorTest, CutsEachProduct) {
+  eim_RGBByteImage image;
+  image.rescale(makeImage<eim_RGBByteImage>(2, makeGray({11, 11, 11, 11})), 3,
+                3);
+  EXPECT_EQ(pixelsOf(image), makeGray({11, 10, 11, 11, 10, 11, 11, 10, 11}));
+}
+
+TEST(RescaleNumberTest, HalvesEachKindInItsWay) {
+  eim_IntImage ints;
+  ints.rescale(makeImage<eim_IntImage>(4, {-3, 0, 3, 0}), 2, 1);
+  EXPECT_THAT(ints, ElementsAre(-1, 1));
+  eim_ShortImage shorts;
+  shorts.rescale(makeImage<eim_ShortImage>(4, {-3, 0, 3, 0}), 2, 1);
+  EXPECT_THAT(shorts, ElementsAre(-1, 2));
+  eim_FloatImage floats;
+  floats.rescale(makeImage<eim_FloatImage>(4, {-3, 0, 3, 0}), 2, 1);
+  EXPECT_THAT(floats, ElementsAre(-1.5f, 1.5f));
+}
+
+TEST(RescaleNumberTest, TakesOtherClassesAndSectionsBeyondTheBorder) {
+  eim_FloatImage image;
+  const ets_IntRect section(-2, 0, 2, 1);
+  const ets_IntRect shown =
+      image.rescale(makeImage<eim_ByteImage>(2, {4, 8}), section, 2, 1);
+  EXPECT_THAT(image, ElementsAre(4, 6));
+  EXPECT_EQ(shown.vecMin.x, -2);
+  EXPECT_EQ(shown.vecMax.x, 2);
+}
+
+template <typename Image>
+class RescaleToNothingTest : public testing::Test {};
+using NumberImages =
+    testing::Types<eim_ByteImage, eim_FloatImage, eim_IntImage, eim_ShortImage>;
+TYPED_TEST_SUITE(RescaleToNothingTest, NumberImages);
+
+TYPED_TEST(RescaleToNothingTest, GivesZerosForNothing) {
+  const auto source = makeImage<TypeParam>(2, {1, 2});
+  auto image = source;
+  image.rescale(source, {1, 0, 1, 1}, 3, 1);
+  EXPECT_THAT(image, ElementsAre(0, 0, 0));
+  image.rescale(source, 0, 5);
+  EXPECT_EQ(image.height(), 0);
+}
+
+TEST(RescaleColorTest, GivesAnEmptyImageForNothing) {
+  const auto source = makeImage<eim_RGBByteImage>(1, makeGray({1, 2}));
+  auto image = source;
+  image.rescale(source, {0, 1, 1, 1}, 3, 1);
+  EXPECT_EQ(image.width(), 0);
+  image = source;
+  image.rescale(source, 5, 0);
+  EXPECT_EQ(image.width(), 0);
+  EXPECT_THAT(errorOf([&] { image.rescale(eim_ByteImage(1, 1), 1, 1); }),
+              HasSubstr("only color image types are supported"));
+}
+
+// What rotation and both axes have in common.
+template <typename Image>
+class RotateTest : public testing::Test {
+ protected:
+  // Each pixel tells its place.
+  static Image makeTall() {
+    Image image;
+    image.size(4, 200);
+    for (int32 y = 0; y < 200; ++y) {
+      for (int32 x = 0; x < 4; ++x) {
+        image.pixel(x, y) = static_cast<typename Image::value_type>(y + 10 * x);
+      }
+    }
+    return image;
+  }
+};
+TYPED_TEST_SUITE(RotateTest, NumberImages);
+
+TYPED_TEST(RotateTest, WrapsAroundHoweverFarOut) {
+  constexpr float kQuarterTurn = 1.5707964f;
+  const TypeParam source = this->makeTall();
+  TypeParam image;
+  image.rotate(source, kQuarterTurn, ets_Int2DVec(0, 0));
+  ASSERT_EQ(image.height(), 200);
+  for (int32 y = 0; y < 200; ++y) {
+    for (int32 x = 0; x < 4; ++x) {
+      // A hair beside a pixel, whole numbers lose one.
+      EXPECT_NEAR(image.pixel(x, y), source.pixel((200 - y) % 4, x), 1.01)
+          << x << ", " << y;
+    }
+  }
+}
+
+TYPED_TEST(RotateTest, KeepsTheImageAtAngleZero) {
+  const TypeParam source = this->makeTall();
+  TypeParam image = source;
+  image.rotate(image, 0, 3, 100);
+  EXPECT_TRUE(image == source);
+  EXPECT_THAT(errorOf([&] { image.rotate(eim_RGBByteImage(), 0, -1, -1); }),
+              HasSubstr("ert_Error rotate: only " +
+                        std::string(image.classId().name) + " allowed"));
+}
+
+TYPED_TEST(RotateTest, TreatsCentresOutsideItsWay) {
+  const TypeParam source = this->makeTall();
+  TypeParam image, moved;
+  const std::string error = errorOf([&] { image.rotate(source, 1, -5, 1000); });
+  if (std::is_same_v<TypeParam, eim_ByteImage> ||
+      std::is_same_v<TypeParam, eim_FloatImage>) {
+    moved.rotate(source, 1, 0, 199);
+    EXPECT_TRUE(image == moved);
+  } else {
+    EXPECT_EQ(error,
+              "ert_NotImplementedError rotate: rotation center not within "
+              "image : not implemented ");
+    image.rotate(source, 0, 4, 200);
+    EXPECT_TRUE(image == source);
+  }
+}
+
+template <typename Image>
+class WarpTest : public testing::Test {};
+using WarpedImages =
+    testing::Types<eim_ByteImage, eim_FloatImage, eim_RGBByteImage>;
+TYPED_TEST_SUITE(WarpTest, WarpedImages);
+
+template <typename Image>
+Image makeSquare() {
+  if constexpr (std::is_same_v<Image, eim_RGBByteImage>) {
+    return makeImage<Image>(2, makeGray({0, 100, 50, 150}));
+  } else {
+    return makeImage<Image>(2, {0, 100, 50, 150});
+  }
+}
+
+TYPED_TEST(WarpTest, KeepsTheImageUnderTheIdentity) {
+  const auto source = makeSquare<TypeParam>();
+  auto image = source;
+  image.warp(image, ets_Float2DAlt().setIdentity(), 2, 2);
+  EXPECT_TRUE(image == source);
+}
+
+TYPED_TEST(WarpTest, RepeatsBorderPixelsHoweverFarOut) {
+  const auto source = makeSquare<TypeParam>();
+  ets_Float2DAlt alt;
+  // Places that 16 bits would bring back into the image.
+  for (const float distance : {2.0f, 65536.0f, 1e20f}) {
+    TypeParam image;
+    alt.setIdentity().vec = {-distance, -distance};
+    image.warp(source, alt, 1, 1);
+    EXPECT_EQ(image.pixel(0, 0), source.pixel(1, 1)) << distance;
+    alt.vec = {distance, distance};
+    image.warp(source, alt, 1, 1);
+    EXPECT_EQ(image.pixel(0, 0), source.pixel(0, 0)) << distance;
+  }
+  TypeParam image;
+  image.warp(source, ets_Float2DAlt(), 2, 1);  // Singular.
+  EXPECT_EQ(image.pixel(1, 0), source.pixel(0, 0));
+}
+
+TEST(WarpByteTest, InterpolatesBetweenFourPixels) {
+  const auto source = makeSquare<eim_ByteImage>();
+  const ets_Float2DAlt twice = ets_Float2DAlt().setScale(2, {0, 0});
+  eim_ByteImage image;
+  image.warp(source, twice, 3, 3);
+  const auto expected = {0, 50, 100, 25, 75, 125, 50, 100, 150};
+  EXPECT_THAT(image, ElementsAreArray(expected));
+  image.warpInverse(source, twice.inverse(), 3, 3);
+  EXPECT_THAT(image, ElementsAreArray(expected));
+
+  image.warp(makeImage<eim_RGBByteImage>(1, {{255, 0, 0}}), twice, 1, 1);
+  EXPECT_THAT(image, ElementsAre(76));
+}
+
+TEST(WarpByteTest, IsEvenWithoutASource) {
+  const ets_Float2DAlt alt;
+  eim_ByteImage image;
+  image.warp(eim_ByteImage(), alt, 2, 1);
+  EXPECT_THAT(image, ElementsAre(0, 0));
+  image.warpInverse(eim_ByteImage(), alt, 2, 1);
+  EXPECT_THAT(image, ElementsAre(128, 128));
+  eim_RGBByteImage color;
+  color.warp(eim_ByteImage(), alt, 1, 1);
+  EXPECT_THAT(color, ElementsAre(ebs_RGBByte()));
+}
+
+}  // namespace
+
+FACE_NAMESPACE_END
