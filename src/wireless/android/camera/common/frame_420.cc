@@ -1,5 +1,7 @@
 #include "wireless/android/camera/common/frame_420.h"
 
+#include <algorithm>
+
 #include "base/log.h"
 
 namespace wireless_android_camera {
@@ -32,6 +34,13 @@ std::optional<Frame420> Frame420::FromPlanes(uint8_t* base_ptr_y,
 }
 
 std::optional<Frame420> Frame420::FromQuillFrame(const QuillFrame& frame) {
+  // Some hosts describe only the luma.
+  const uint32_t chroma_rows = std::max(frame.height[1], frame.scanline[1]);
+  if (chroma_rows != 0 && chroma_rows < frame.height[0] / 2) {
+    LOG(ERROR) << "No 4:2:0 frame, because " << frame.height[0]
+               << " rows come with " << chroma_rows << " of chroma.";
+    return std::nullopt;
+  }
   return FromPlanes(frame.base_ptr[0], frame.base_ptr[1], frame.width[0],
                     frame.height[0], frame.stride[0], frame.stride[1] / 2);
 }

@@ -29,6 +29,20 @@ TEST(Frame420Test, ViewsThePlanesOfARecord) {
   EXPECT_EQ(frame->uv.Row(1), pixels.data() + 2048 * 1081);
 }
 
+TEST(Frame420Test, ReadsNoMoreChromaThanTheRecordHas) {
+  std::vector<uint8_t> pixels(8 * 4 + 8);
+  QuillFrame record;
+  record.width[0] = record.stride[0] = record.stride[1] = 8;
+  record.height[0] = 4;
+  record.height[1] = record.scanline[1] = 1;
+  record.base_ptr[0] = pixels.data();
+  record.base_ptr[1] = pixels.data() + 8 * 4;
+  const base::LogCapture log;
+  EXPECT_FALSE(Frame420::FromQuillFrame(record));
+  EXPECT_THAT(log.Errors(), ElementsAre("No 4:2:0 frame, because 4 rows come "
+                                        "with 1 of chroma."));
+}
+
 // A frame that owns its pixels.
 Frame420 MakeFrame(int32_t width, int32_t height, uint8_t value) {
   Frame420 frame{{width, height}, {width / 2, height / 2}};
