@@ -72,6 +72,14 @@ TEST_F(FrameSeriesTest, StrideAndScanlineSizeThePlane) {
   EXPECT_EQ(frame.base_ptr[1], frame.base_ptr[0] + 1280 * 500);
 }
 
+TEST_F(FrameSeriesTest, PlaneWithoutASizeHasNoPixels) {
+  Describe640x480();
+  series_.SetSideInfo(PlaneKey("height", 1), 0);
+  const QuillFrame& frame = series_[0];
+  EXPECT_THAT(frame.base_ptr,
+              ElementsAre(frame.buffer, nullptr, nullptr, nullptr));
+}
+
 TEST_F(FrameSeriesTest, LaterIdsReuseTheRecordAndItsMemory) {
   Describe640x480();
   const QuillFrame first = series_[0];
@@ -104,6 +112,8 @@ TEST_F(FrameSeriesTest, ImpossibleDescriptionsLeaveTheFrameBlank) {
                      // 2^32 + 640 * 480 bytes.
                      {"stride[1]", 1u << 31,
                       "A frame of 2147483648 x 240 bytes is too large."},
+                     {"scanline", 1u << 20,
+                      "A frame of 640 x 1048576 bytes is too large."},
                      {"scanline", 4294967295u,
                       "A frame of 640 x 4294967295 bytes is too large."}};
   for (const auto& c : cases) {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstddef>
-#include <limits>
 
 #include "base/log.h"
 #include "wireless/android/camera/common/lib_aion/aion.h"
@@ -13,7 +12,14 @@ namespace {
 
 using FrameOn32Bits = QuillFrameRecord<uint32_t>;
 static_assert(sizeof(FrameOn32Bits) == 100);
+static_assert(offsetof(FrameOn32Bits, buffer) == 12);
+static_assert(offsetof(FrameOn32Bits, width) == 20);
 static_assert(offsetof(FrameOn32Bits, base_ptr) == 84);
+static_assert(sizeof(void*) != 4 ||
+              sizeof(QuillFrame) == sizeof(FrameOn32Bits));
+
+// Bytes. No camera needs more, and the host may describe anything.
+constexpr uint64_t kMaxFrameSize = 1 << 29;
 
 using SideValueReader = std::function<uint32_t(const std::string& key)>;
 
@@ -64,7 +70,7 @@ std::unique_ptr<DynamicMemoryWrapper> AllocateFrame(
   for (uint32_t i = 0; i < std::max(described.num_planes, 1u); ++i) {
     DescribePlane(side_value, i, &described);
     size += PlaneSize(described, i);
-    if (size > std::numeric_limits<uint32_t>::max()) {
+    if (size > kMaxFrameSize) {
       LOG(ERROR) << "A frame of " << described.stride[i] << " x "
                  << described.scanline[i] << " bytes is too large.";
       return nullptr;
@@ -84,8 +90,9 @@ std::unique_ptr<DynamicMemoryWrapper> AllocateFrame(
       frame->scanline[0], frame->hal_format, size, false);
   uint8_t* plane_start = block;
   for (uint32_t i = 0; i < frame->num_planes; ++i) {
-    frame->base_ptr[i] = plane_start;
-    plane_start += PlaneSize(*frame, i);
+    const uint64_t plane_size = PlaneSize(*frame, i);
+    if (plane_size > 0) frame->base_ptr[i] = plane_start;
+    plane_start += plane_size;
   }
   return std::make_unique<AIonMemoryWrapper>(block);
 }
