@@ -124,6 +124,14 @@ bool Node::HALGetFrame(std::string_view port_name, int64_t frame_id,
   return port->Read(frame_id) != nullptr;
 }
 
+void Node::ReleaseFramesBefore(int64_t frame_id) {
+  if (frame_id <= 0) return;  // The first frame is 0.
+  for (const auto& [name, port] : frame_ports_) {
+    DataInterface* const interface = port->GetDataInterface();
+    interface->release_before(interface, frame_id - 1);
+  }
+}
+
 void Node::RegisterFramePort(std::string_view name, FrameSeries* series) {
   frame_ports_[name] = series;
   RegisterProperty(name, series);

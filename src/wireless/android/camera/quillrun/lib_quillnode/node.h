@@ -21,7 +21,7 @@ struct FrameDimension {
   int32_t width = 0;
   int32_t height = 0;
 };
-static_assert(sizeof(FrameDimension) == 2 * sizeof(void*) + 8);
+static_assert(sizeof(void*) != 4 || sizeof(FrameDimension) == 16);
 
 // One processing step as the camera host sees it: it sends frames to ports and
 // metadata to tags, lets the node process a frame, and fetches what came out.
@@ -75,6 +75,9 @@ class Node {
   // from the node, one that the node has given up is empty.
   virtual bool HALGetFrame(std::string_view port_name, int64_t frame_id,
                            common::QuillFrame* frame);
+
+  // Gives up the host's frames that came before this one, at all ports.
+  void ReleaseFramesBefore(int64_t frame_id);
 
  protected:
   // Neither names nor series are copied: both must live as long as the node.

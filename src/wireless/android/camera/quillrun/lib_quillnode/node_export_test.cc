@@ -77,6 +77,28 @@ TEST(NodeExportTest, PassesEveryArgumentOn) {
   QuillNodeDestroy(node);
 }
 
+class PortNode : public Node {
+ public:
+  PortNode() { RegisterFramePort("frame_in", &frame_in_); }
+  void HALCallProcessFrame(int64_t) override {}
+
+ private:
+  FrameSeries frame_in_;
+};
+
+TEST(NodeExportTest, KeepsNoFrameOfTheHostOnceALaterOneIsProcessed) {
+  PortNode node;
+  QuillFrame frames[2], got;
+  for (int id : {0, 1}) {
+    ASSERT_EQ(QuillNodeBindFrame(&node, "frame_in", id, &frames[id]), 1);
+  }
+  QuillNodeHALCallProcessFrame(&node, 0);
+  EXPECT_EQ(QuillNodeGetFrame(&node, "frame_in", 0, &got), 1);
+  QuillNodeHALCallProcessFrame(&node, 1);
+  EXPECT_EQ(QuillNodeGetFrame(&node, "frame_in", 0, &got), 0);
+  EXPECT_EQ(QuillNodeGetFrame(&node, "frame_in", 1, &got), 1);
+}
+
 TEST(NodeExportTest, MakesOnlyKnownNodes) {
   const base::LogCapture log;
   EXPECT_EQ(QuillNodeCreate(0), nullptr);
