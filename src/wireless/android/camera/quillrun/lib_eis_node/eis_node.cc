@@ -30,6 +30,15 @@ int64_t BaseId(const common::DataSeries<T>& series) {
   return interface->get_base_id(interface);
 }
 
+// The time for a frame must never be all the time there is.
+int64_t CheckedTimeBudget(int64_t budget_ms) {
+  constexpr int64_t kMaxBudgetMs = 10000;
+  if (budget_ms <= kMaxBudgetMs) return budget_ms;
+  LOG(ERROR) << "Impossible time budget of " << budget_ms
+             << " ms. Not waiting for samples.";
+  return 0;
+}
+
 template <typename... T>
 bool HaveAll(int64_t frame_id, const common::DataSeries<T>&... series) {
   return (... && (series.Read(frame_id) != nullptr));
@@ -136,8 +145,9 @@ void EisNode::RunManager(int64_t frame_id, eis::FrameMetadata frame,
   stabilizer->SetCropRegionSize(frame.crop_window_width,
                                 frame.crop_window_height);
   frame.frame_index = frame_id;
-  stabilizer->ProcessFrame({}, frame, /*skip_motion_estimation=*/true,
-                           ReadLatest(metadata_.time_budget_in_ms, frame_id));
+  stabilizer->ProcessFrame(
+      {}, frame, /*skip_motion_estimation=*/true,
+      CheckedTimeBudget(ReadLatest(metadata_.time_budget_in_ms, frame_id)));
 }
 
 void EisNode::ResultWriter::OnResult(int64_t frame_id,

@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <limits>
 #include <string>
 #include <string_view>
 #include <type_traits>
@@ -221,6 +222,15 @@ TEST_F(EisNodeTest, DropsSamplesThatComeBeforeTheFrameSize) {
   SetUpFrames();
   SendFrame(0);
   EXPECT_LT(Skew(Grid(0)), 0.1f);
+}
+
+TEST_F(EisNodeTest, DoesNotWaitForeverForSamples) {
+  SetUpFrames();
+  SendFrame(0);
+  Send<int64_t>("time_budget_in_ms", 0, {std::numeric_limits<int64_t>::max()});
+  base::LogCapture log;
+  EXPECT_THAT(Grid(0), ShowsPart(1));
+  EXPECT_THAT(log.Errors(), Contains(StartsWith("Impossible time budget")));
 }
 
 // What a gyro reports that does not move.
