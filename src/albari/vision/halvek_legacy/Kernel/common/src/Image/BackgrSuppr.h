@@ -7,8 +7,10 @@
 FACE_NAMESPACE_BEGIN
 
 // Weakens an image outside a region, so that features come from the face and
-// not from what is behind it. All but the last argument stay as they are;
-// without a destination the image itself changes.
+// not from what is behind it:
+//
+//   suppressor.suppress(photo, 5, face);  // Makes face a copy of photo first.
+//   suppressor.suppress(face, 5);         // Changes face itself.
 class eim_BackgrSuppr : public ebs_Object {
  public:
   FACE_CLASS_ID(eim_BackgrSuppr)

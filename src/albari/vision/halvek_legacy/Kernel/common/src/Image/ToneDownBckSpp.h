@@ -8,8 +8,6 @@ FACE_NAMESPACE_BEGIN
 // Fades the background of a byte or float image into one even tone, the mean of
 // some of its pixels. With the factor 0.8 a pixel next to the region keeps 0.8
 // of its contrast, the next one 0.64, and so on; with 1 nothing fades.
-//
-//   eim_ToneDownBckSpp().suppress(face, 5, face);  // The outer five pixels.
 class eim_ToneDownBckSpp : public eim_BackgrSuppr {
  public:
   FACE_CLASS_ID(eim_ToneDownBckSpp)
@@ -26,7 +24,9 @@ class eim_ToneDownBckSpp : public eim_BackgrSuppr {
   using eim_BackgrSuppr::toneDecFactor;
 
   // The corners may come in both directions. Fewer than three keep the image as
-  // it is. In place, only byte images are possible.
+  // it is. Where two sides of a polygon face each other, as in a deep U, each
+  // fades what is behind the other, too. In place, only byte images are
+  // possible.
   void suppress(eim_Image& imageA,
                 const ets_IntPolygon& polygonA) const override;
   void suppress(const eim_Image& srcImageA, const ets_IntPolygon& polygonA,
