@@ -8,13 +8,15 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/FStream.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectRef.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/StreamRef.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/Library.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/Library.h"
 
 namespace {
 
 // Every library whose objects a file may hold.
 void initLibraries() {
-  est_initModule();  // With Tensor and Basic.
+  eim_initLib();  // With Graphics, Tensor and Basic.
+  est_initModule();
 }
 
 void dump(const char* fileNameA) {
