@@ -179,6 +179,7 @@ TEST_F(ArrTest, ComputesStatistics) {
   EXPECT_EQ(floats.max(), 4);
   EXPECT_EQ(floats.maxIndex(), 3);
   EXPECT_EQ(floats.sum(), 14);
+  EXPECT_EQ(floats.norm2(), 46);
   EXPECT_FLOAT_EQ(floats.mean(), 2.8f);
   EXPECT_EQ(floats.countGreater(2), 3);
   EXPECT_EQ(make<ebs_FloatArr>({3, 1, 2, 4}).percentile(0.5), 3);

@@ -15,8 +15,10 @@ class ebs_BitField {
   void set(uint32 maskA, bool onA) {
     bits = onA ? bits | maskA : bits & ~maskA;
   }
-  // One bit, 0 to 31.
-  void setBit(int32 bitA, bool onA) { set(uint32{1} << bitA, onA); }
+  // One bit, 0 to 31. There are no others to set.
+  void setBit(int32 bitA, bool onA) {
+    if (bitA >= 0 && bitA < 32) set(uint32{1} << bitA, onA);
+  }
 
   esm_OutStream& write(esm_OutStream& outA) const {
     outA.writeHex(bits);

@@ -16,6 +16,9 @@ TEST(BitFieldTest, SetsAndClearsBits) {
   EXPECT_EQ(field.bits, 60);
   field.setBit(31, true);
   EXPECT_EQ(field & ebs_BitField(0x80000001), ebs_BitField(0x80000000));
+  field.setBit(32, true);
+  field.setBit(-1, true);
+  EXPECT_EQ(field.bits, 0x80000000 + 60);
 }
 
 TEST(BitFieldTest, ReadsWhatItWrote) {

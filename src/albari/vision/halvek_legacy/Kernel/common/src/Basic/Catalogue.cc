@@ -4,8 +4,8 @@ FACE_NAMESPACE_BEGIN
 
 namespace {
 
-// Number, name and base of every class that data files can name, in the order of the
-// numbers. Files store the numbers: never move or remove a line.
+// Number, name and base of every class that data files can name, in the order
+// of the numbers. Files store the numbers: never move or remove a line.
 // clang-format off
 
 ebs_ClassId ebsClasses[] = {

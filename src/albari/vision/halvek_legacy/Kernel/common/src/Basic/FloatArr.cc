@@ -7,6 +7,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ArrStatistics.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ComplexArr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/DotProduct.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/DoubleArr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/IntArr.h"
 
@@ -64,6 +65,8 @@ int32 ebs_FloatArr::maxIndex() const {
 float ebs_FloatArr::sum() const {
   return static_cast<float>(std::accumulate(begin(), end(), 0.0));
 }
+
+float ebs_FloatArr::norm2() const { return ebs_dotProduct(data, data, size()); }
 
 float ebs_FloatArr::mean() const {
   if (ebs_isEmpty(*this, "float ebs_FloatArr::mean() const")) return 0;

@@ -44,6 +44,7 @@ class ebs_FloatArr : public ebs_TmplArrObj<ebs_FloatArr, float> {
   float max() const;
   int32 maxIndex() const;  // The first of several.
   float sum() const;
+  float norm2() const;  // The sum of the squares.
   float mean() const;
   // The element that a fraction of the others, from 0 to 1, does not exceed.
   float percentile(float fractionA) const;

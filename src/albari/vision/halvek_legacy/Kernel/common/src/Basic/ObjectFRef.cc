@@ -126,10 +126,18 @@ void ebs_ObjectFRPtr::setObject(const ebs_ObjectPtr& ptrA) {
   fileNameE.clear();
 }
 
+bool ebs_ObjectFRPtr::isAccessible(int32 modeA) const {
+  return ptrE || (!fileNameE.empty() && esm_isAccessible(path(), modeA));
+}
+
+std::string ebs_ObjectFRPtr::path() const {
+  return esm_findDataFile(fileNameE,
+                          directoryE.empty() ? nullptr : directoryE.c_str());
+}
+
 void ebs_ObjectFRPtr::load() const {
   const ebs_LoadDepth depth(depthE);
-  const std::string path = esm_findDataFile(
-      fileNameE, directoryE.empty() ? nullptr : directoryE.c_str());
+  const std::string path = this->path();
   const char* const className =
       ebs_classNameOfExtension(esm_lowerCaseExtension(path));
   ebs_ObjectFRPtr loaded;

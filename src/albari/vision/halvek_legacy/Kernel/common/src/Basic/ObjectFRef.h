@@ -19,6 +19,9 @@ class ebs_ObjectFRPtr {
   ebs_Object* object() const { return ptr().objectPtr; }
   const ebs_ObjectPtr& ptr() const;
   bool isEmpty() const { return !ptrE && fileNameE.empty(); }
+  // Whether there is an object, or else the file, for modeA as in access( ), 4
+  // for reading.
+  bool isAccessible(int32 modeA) const;
 
   const std::string& fileName() const { return fileNameE; }
   // Names that begin with "./" mean the folder, if there is one. Nothing is
@@ -38,6 +41,7 @@ class ebs_ObjectFRPtr {
   void collectivate();
 
  private:
+  std::string path() const;
   void load() const;
 
   std::string fileNameE;

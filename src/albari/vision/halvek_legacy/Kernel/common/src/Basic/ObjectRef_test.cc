@@ -132,7 +132,12 @@ TEST_F(ObjectRefTest, FileReferencesLoadLate) {
   fRef.frPtr.collectivate();
   EXPECT_EQ(written(fRef), "ebs_ObjectFRef to ebs_IntObj 8 ");
 
+  EXPECT_TRUE(fRef.frPtr.isAccessible(R_OK));
+  EXPECT_FALSE(ebs_ObjectFRPtr().isAccessible(R_OK));
+  EXPECT_TRUE(readFrom<ebs_ObjectFRef>("\"d.txt\"").frPtr.isAccessible(R_OK));
+
   const auto missing = readFrom<ebs_ObjectFRef>("\"none.txt\"");
+  EXPECT_FALSE(missing.frPtr.isAccessible(R_OK));
   EXPECT_THROW(missing.object(), esm_NotFoundError);
   makeFile("empty.txt", "");
   EXPECT_EQ(readFrom<ebs_ObjectFRef>("\"empty.txt\"").object(), nullptr);

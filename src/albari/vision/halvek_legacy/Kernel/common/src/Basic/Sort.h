@@ -1,7 +1,11 @@
 #ifndef ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_BASIC_SORT_H_
 #define ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_BASIC_SORT_H_
 
+#include <iterator>
+#include <utility>
+
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/TmplArr.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/TmplList.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -18,6 +22,30 @@ void ebs_heapSortAscend(ert_TmplArr<Type>& arrA, ert_TmplArr<int32>& indexArrA,
 template <typename Type>
 void ebs_heapSortDescend(ert_TmplArr<Type>& arrA, ert_TmplArr<int32>& indexArrA,
                          int32 index1A, int32 index2A);
+
+// The same for short lists of anything that has an order. Equal elements stay
+// in theirs.
+template <typename Type>
+void ebs_bubbleSortDescend(ert_TmplList<Type>& listA, int32 index1A,
+                           int32 index2A) {
+  if (index2A <= index1A) return;
+  if (index1A < 0 || index2A >= listA.size()) {
+    throw ert_RangeError(
+        "void ebs_bubbleSortDescend( ert_TmplList<Type>& listA, int32 index1A, "
+        "int32 index2A ): index invalid or out of range");
+  }
+  const auto first = std::next(listA.begin(), index1A);
+  const auto last = std::next(first, index2A - index1A);
+  for (bool hasSwapped = true; hasSwapped;) {
+    hasSwapped = false;
+    for (auto element = last; element != first; --element) {
+      const auto previous = std::prev(element);
+      if (!(*element > *previous)) continue;
+      std::swap(*element, *previous);
+      hasSwapped = true;
+    }
+  }
+}
 
 // Where a value stands among sorted ones, or where it would have to be
 // inserted; they may ascend or descend. valueAtA( i ) is the i-th of them.

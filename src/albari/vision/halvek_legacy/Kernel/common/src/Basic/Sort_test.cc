@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include <initializer_list>
+#include <vector>
 
 FACE_NAMESPACE_BEGIN
 
@@ -55,6 +56,28 @@ TEST(HeapSortTest, RefusesRangesOutside) {
                 HasSubstr("arrA and indexArrA are different size"));
   }
   EXPECT_THAT(arr, ElementsAre(2, 1));
+}
+
+struct Detection {
+  float confidence;
+  int32 id;
+};
+
+bool operator>(const Detection& aA, const Detection& bA) {
+  return aA.confidence > bA.confidence;
+}
+
+TEST(BubbleSortTest, KeepsTheOrderOfEqualElements) {
+  ert_TmplList<Detection> list;
+  for (const Detection& detection :
+       {Detection{9, 0}, {1, 1}, {2, 2}, {1, 3}, {2, 4}, {9, 5}}) {
+    list.append() = detection;
+  }
+  ebs_bubbleSortDescend(list, 1, 4);
+  std::vector<int32> ids;
+  for (const Detection& detection : list) ids.push_back(detection.id);
+  EXPECT_THAT(ids, ElementsAre(0, 2, 4, 1, 3, 5));
+  EXPECT_THROW(ebs_bubbleSortDescend(list, 0, 6), ert_RangeError);
 }
 
 TEST(SearchSortedTest, FindsOrTellsWhereToInsert) {

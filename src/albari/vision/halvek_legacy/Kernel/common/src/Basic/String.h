@@ -1,6 +1,7 @@
 #ifndef ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_BASIC_STRING_H_
 #define ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_BASIC_STRING_H_
 
+#include <cstring>
 #include <string>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ClassId.h"
@@ -84,6 +85,10 @@ inline bool operator>(const ebs_String& aA, const ebs_String& bA) {
 }
 inline ebs_String operator+(ebs_String aA, const ebs_String& bA) {
   return aA += bA;
+}
+
+inline bool ert_strEqual(const char* aA, const char* bA) {
+  return std::strcmp(aA, bA) == 0;
 }
 
 [[gnu::format(printf, 1, 2)]] ebs_String ebs_format(const char* formatA, ...);

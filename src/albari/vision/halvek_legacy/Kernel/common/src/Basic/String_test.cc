@@ -14,6 +14,7 @@ TEST(StringTest, ConvertsAndCompares) {
   EXPECT_EQ(ebs_String(nothing).length(), 0);
   const ebs_String key = std::string("key");
   EXPECT_TRUE(key == "key" && key != "keys" && key < "keys");
+  EXPECT_TRUE(ert_strEqual("key", key.c_str()) && !ert_strEqual("ke", "key"));
   EXPECT_TRUE(ebs_String("\xE9") > "z");  // Bytes are unsigned.
   EXPECT_EQ(key + "s", "keys");
   EXPECT_EQ(ebs_format("%s %i", key.c_str(), 3), "key 3");
