@@ -3,6 +3,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/Image.h"
 
 #include <gmock/gmock.h>
+#include <sys/resource.h>
 
 #include <functional>
 #include <string>
@@ -86,6 +87,21 @@ TEST(ImageTest, RefusesSizesThatNoMemoryCanHold) {
   EXPECT_THAT(errorOf([&] { image.size(-1, 1); }), HasSubstr("-1 x 1"));
   EXPECT_EQ(image.pixelCount(), 0);
 }
+
+// Sanitizers end the program instead.
+#ifndef __SANITIZE_ADDRESS__
+TEST(ImageTest, RaisesWhenMemoryRunsOut) {
+  rlimit limit;
+  getrlimit(RLIMIT_AS, &limit);
+  const rlimit tight = {1 << 30, limit.rlim_max};
+  auto image = makeImage<eim_FloatImage>(1, {1});
+  setrlimit(RLIMIT_AS, &tight);
+  const std::string error = errorOf([&] { image.size(40000, 40000); });
+  setrlimit(RLIMIT_AS, &limit);
+  EXPECT_THAT(error, EndsWith("no memory for 40000 x 40000 pixels"));
+  EXPECT_EQ(image.width() + image.pixelCount(), 0);
+}
+#endif
 
 TEST(ImagePtrTest, CreatesImagesByType) {
   eim_ImagePtr image;
