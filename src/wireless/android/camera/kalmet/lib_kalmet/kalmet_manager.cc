@@ -13,14 +13,16 @@ namespace {
 // Ten minutes.
 constexpr int kMaxGyroSamples = 120000;
 
-// Face tracking needs no more, and all lengths are relative.
+// Face tracking needs no more, and all lengths are relative. Of a very long
+// frame one row remains.
 common::Vector2_32i ScaleForFaces(int32_t width, int32_t height,
                                   int32_t max_size) {
   const float scale =
       std::min(1.0f, static_cast<float>(max_size) /
                          static_cast<float>(std::max(width, height)));
-  return {static_cast<int32_t>(scale * static_cast<float>(width)),
-          static_cast<int32_t>(scale * static_cast<float>(height))};
+  return {
+      std::max(1, static_cast<int32_t>(scale * static_cast<float>(width))),
+      std::max(1, static_cast<int32_t>(scale * static_cast<float>(height)))};
 }
 
 // A frame whose face was extracted must be filtered next, and no other may.

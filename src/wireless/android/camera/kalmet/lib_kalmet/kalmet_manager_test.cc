@@ -19,8 +19,10 @@ using common::Vector2_32f;
 using common::Vector3_32f;
 using lib_face::FaceInfo;
 using testing::Contains;
+using testing::Each;
 using testing::FloatNear;
 using testing::Pointwise;
+using testing::Truly;
 
 constexpr int kWidth = 640;
 constexpr int kHeight = 360;
@@ -335,6 +337,17 @@ TEST_F(KalmetManagerTest, TakesGyroSamplesWhileItWorks) {
     EXPECT_GT(result.debug_info.real_angles.y(), 0.45f);
   }
   gyro.join();
+}
+
+// Even where faces are looked for in a smaller copy.
+TEST_F(KalmetManagerTest, EveryFrameHasARow) {
+  KalmetManager manager(1 << 16, 2, Settings());
+  const common::Plane<uint8_t, 1> luma(1 << 16, 2);
+  KalmetResult result;
+  manager.Process(luma, Frame(0), kNoFaces, kNoFaces, kBoth, 0, &result);
+  std::vector<float> vertices;
+  result.mesh.GetRawData(&vertices);
+  EXPECT_THAT(vertices, Each(Truly([](float v) { return std::isfinite(v); })));
 }
 
 class FaceAwareTest : public KalmetManagerTest {
