@@ -57,8 +57,8 @@ class est_Kalman : public ebs_Object, public est_KalmanModel {
   // say.
   void init(int32 stateDimA, int32 mexDimA, int32 controlDimA,
             int32 transOrderA, int32 procNoiseOrderA, int32 statePredOrderA);
-  // Makes what is derived from the model anew, and starts from initStateCov.
-  // Updates do so by themselves after reading and init().
+  // Takes over initStateCov and mexNoiseCov where the filter keeps them in
+  // another form. Updates do so by themselves when the flags below are set.
   virtual void prepare() {}
 
   // Predicts the state.
