@@ -8,7 +8,7 @@ FACE_NAMESPACE_BEGIN
 ets_Float2DAlt::ets_Float2DAlt(const ets_Float3DAlt& altA)
     : mat(altA.mat.m[0][0], altA.mat.m[0][1], altA.mat.m[1][0],
           altA.mat.m[1][1]),
-      vec(altA.vec.x, altA.vec.y) {}
+      vec(altA.vec) {}
 
 ebs_Object& ets_Float2DAlt::operator=(const ebs_Object& objectA) {
   if (const auto* altPtr = ebs_cast<ets_Float3DAlt>(objectA)) {

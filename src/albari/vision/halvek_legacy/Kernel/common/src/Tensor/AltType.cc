@@ -34,10 +34,19 @@ ets_AltType ets_altType(const ebs_String& stringA) {
 }
 
 esm_OutStream& operator<<(esm_OutStream& outA, ets_AltType altTypeA) {
-  return outA << ets_string(altTypeA).c_str();
+  const ebs_String name = ets_string(altTypeA);
+  return outA.isText() ? outA << name.c_str()
+                       : outA << static_cast<int32>(altTypeA);
 }
 
 esm_InStream& operator>>(esm_InStream& inA, ets_AltType& altTypeA) {
+  if (!inA.isText()) {
+    int32 number = 0;
+    inA >> number;
+    ets_string(static_cast<ets_AltType>(number));  // Raises for others.
+    altTypeA = static_cast<ets_AltType>(number);
+    return inA;
+  }
   ebs_String string;
   if (inA.lookAhead("\"")) {
     string.read(inA);

@@ -5,7 +5,7 @@
 
 FACE_NAMESPACE_BEGIN
 
-// Which affine map a fit may look for. Files hold the names.
+// Which affine map a fit may look for.
 enum ets_AltType : int32 {
   ets_IDENTITY = 1,
   ets_TRANS = 2,
@@ -22,7 +22,8 @@ enum ets_AltType : int32 {
 ebs_String ets_string(ets_AltType altTypeA);
 ets_AltType ets_altType(const ebs_String& stringA);
 
-// Without quotes; they are read with and without.
+// Text files hold the names, without quotes, but they are read with them, too;
+// binary files hold the numbers.
 esm_OutStream& operator<<(esm_OutStream& outA, ets_AltType altTypeA);
 esm_InStream& operator>>(esm_InStream& inA, ets_AltType& altTypeA);
 

@@ -49,6 +49,16 @@ ets_FloatMat& ets_FloatMat::setIdentity(int32 sizeA) {
   return *this;
 }
 
+void ets_FloatMat::row(int32 indexA, const ebs_FloatArr& rowA) {
+  if (indexA < 0 || indexA >= height()) {
+    throw ert_RangeError(
+        "void ets_FloatMat::row( int32 indexA, const ebs_FloatArr& rowA ): "
+        "index '%i' out of range [0, %i]",
+        indexA, height());
+  }
+  data[indexA] = ets_FloatVec(rowA);
+}
+
 ets_FloatVec ets_FloatMat::column(int32 indexA) const {
   constexpr char kFunction[] =
       "ets_FloatVec ets_FloatMat::column( int32 indexA ) const";

@@ -36,6 +36,7 @@ class ets_FloatMat : public ets_FloatVecArr {
   void fill(float valueA);
   ets_FloatMat& setIdentity(int32 sizeA);
 
+  void row(int32 indexA, const ebs_FloatArr& rowA);
   ets_FloatVec column(int32 indexA) const;
   void column(int32 indexA, const ebs_FloatArr& colA);
   ets_FloatMat transposed() const;

@@ -41,11 +41,12 @@ TEST(FloatMatTest, MultipliesRowsWithColumns) {
   EXPECT_NE(errorOf([&] { mat + mat.transposed(); }), "");
 }
 
-TEST(FloatMatTest, ChecksColumnIndices) {
+TEST(FloatMatTest, ChecksRowAndColumnIndices) {
   ets_FloatMat mat = floatMat({{1, 2, 3}, {4, 5, 6}});
   EXPECT_EQ(mat.column(2), floatVec({3, 6}));
   mat.column(0, floatVec({7, 8}));
-  EXPECT_EQ(mat, floatMat({{7, 2, 3}, {8, 5, 6}}));
+  mat.row(1, floatVec({8, 9, 6}));
+  EXPECT_EQ(mat, floatMat({{7, 2, 3}, {8, 9, 6}}));
   EXPECT_EQ(errorOf([&] { mat.column(3); }),
             "ert_RangeError ets_FloatVec ets_FloatMat::column( int32 indexA ) "
             "const: index '3' out "
@@ -54,6 +55,10 @@ TEST(FloatMatTest, ChecksColumnIndices) {
                 mat.column(-1, floatVec({1, 2}));
               }),
               testing::HasSubstr("index '-1'"));
+  EXPECT_THAT(errorOf([&] {
+                mat.row(2, floatVec({1, 2, 3}));
+              }),
+              testing::HasSubstr("index '2'"));
   EXPECT_THAT(errorOf([&] { mat.column(0, floatVec({1})); }),
               testing::HasSubstr("colA.size() '1' and height() '2' differ"));
 }

@@ -94,7 +94,7 @@ float ets_Float3DMat::spinAngle() const {
   const ets_Float3DMat upright =
       ets_Float3DMat().rotation(azimuthAngle(), -polarAngle()) * *this;
   const ets_Float3DVec diagonal = upright.column(0) + upright.column(1);
-  return ets_Float2DVec(1, 1).angle(ets_Float2DVec(diagonal.x, diagonal.y));
+  return ets_Float2DVec(1, 1).angle(ets_Float2DVec(diagonal));
 }
 
 float ets_Float3DMat::det() const {

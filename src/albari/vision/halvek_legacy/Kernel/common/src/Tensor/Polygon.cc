@@ -69,4 +69,9 @@ ets_IntPolygon::ets_IntPolygon(const ets_IntRect& rectA) {
   data[3] = ets_Int2DVec(min.x, max.y);
 }
 
+ets_IntPolygon::ets_IntPolygon(const ets_FloatPolygon& polygonA) {
+  convertFrom(polygonA,
+              [](const ets_Float2DVec& vec) { return ets_Int2DVec(vec); });
+}
+
 FACE_NAMESPACE_END

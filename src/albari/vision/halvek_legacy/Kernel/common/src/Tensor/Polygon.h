@@ -33,6 +33,10 @@ class ets_IntPolygon : public ets_Int2DVecArr {
 
   ets_IntPolygon() = default;
   explicit ets_IntPolygon(const ets_IntRect& rectA);
+  // These cut the fractions off.
+  explicit ets_IntPolygon(const ets_FloatRect& rectA)
+      : ets_IntPolygon(ets_IntRect(rectA)) {}
+  explicit ets_IntPolygon(const ets_FloatPolygon& polygonA);
 };
 
 FACE_NAMESPACE_END

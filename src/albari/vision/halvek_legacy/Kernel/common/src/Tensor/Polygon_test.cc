@@ -49,6 +49,14 @@ TEST(PolygonTest, MapsItsVertices) {
             ets_Float2DVec(51, 30));
 }
 
+TEST(PolygonTest, CutsFractionsOff) {
+  EXPECT_EQ(written(ets_IntPolygon(ets_FloatRect(1.9f, -2.9f, 3, 4))),
+            "ets_IntPolygon size = 4 ( ( 1, -2 ), ( 3, -2 ), ( 3, 4 ), "
+            "( 1, 4 ) )");
+  EXPECT_EQ(written(ets_IntPolygon(polygon({{1.9f, -2.9f}}))),
+            "ets_IntPolygon size = 1 ( ( 1, -2 ) )");
+}
+
 TEST(PolygonTest, IsStoredAsItsVertices) {
   EXPECT_EQ(
       written(ets_IntPolygon(ets_IntRect(1, 2, 3, 4))),
@@ -56,7 +64,7 @@ TEST(PolygonTest, IsStoredAsItsVertices) {
   const ets_FloatPolygon triangle = polygon({{1, 5}, {-2, 3}, {4, 4}});
   ets_FloatPolygon read;
   readFrom(written(triangle, esm_IO_BINARY), read, esm_IO_BINARY);
-  EXPECT_EQ(read.boundingRect(), triangle.boundingRect());
+  EXPECT_EQ(read, triangle);
   ets_Int2DVecArr points;
   points.append({7, 8});
   read.copy(points);

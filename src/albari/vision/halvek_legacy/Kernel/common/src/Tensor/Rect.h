@@ -98,6 +98,10 @@ class ets_IntRect : public ebs_Object {
     *this = ets_IntRect(leftA, topA, rightA, bottomA);
   }
   ets_IntRect& import(const ets_FloatRect& rectA, ebs_FloatConvType convTypeA);
+  bool operator==(const ets_IntRect& rectA) const {
+    return vecMin == rectA.vecMin && vecMax == rectA.vecMax;
+  }
+  using ebs_Object::operator==;
 
   bool isEmpty() const { return vecMin.x == vecMax.x || vecMin.y == vecMax.y; }
   int32 width() const { return (vecMax - vecMin).x; }

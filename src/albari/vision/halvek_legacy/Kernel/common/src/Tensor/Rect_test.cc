@@ -7,18 +7,14 @@ FACE_NAMESPACE_BEGIN
 
 namespace {
 
-std::string corners(const ets_IntRect& rectA) {
-  return written(rectA.vecMin) + written(rectA.vecMax);
-}
-
 TEST(RectTest, IntersectsWithoutTurningOver) {
   const ets_FloatRect rect(0, 0, 4, 4);
   EXPECT_EQ(rect.intersect({2, 1, 6, 3}), ets_FloatRect(2, 1, 4, 3));
   EXPECT_EQ(rect.intersect({20, -5, 30, -1}), ets_FloatRect(20, 0, 20, 0));
   EXPECT_TRUE(rect.intersect({20, 20, 30, 30}).isEmpty());
   const ets_IntRect ints(0, 0, 4, 4);
-  EXPECT_EQ(corners(ints.intersect({2, 6, 5, 7})), "( 2, 6 )( 4, 6 )");
-  EXPECT_EQ(corners(ints.unite({2, -1, 5, 0})), "( 0, -1 )( 5, 4 )");
+  EXPECT_EQ(ints.intersect({2, 6, 5, 7}), ets_IntRect(2, 6, 4, 6));
+  EXPECT_EQ(ints.unite({2, -1, 5, 0}), ets_IntRect(0, -1, 5, 4));
 }
 
 TEST(RectTest, LeavesTheMaximumOutside) {
@@ -39,8 +35,8 @@ TEST(RectTest, GrowsMovesAndScales) {
   EXPECT_EQ(ets_FloatRect(0, 0, 10, 10).grow(-6), ets_FloatRect(4, 4, 4, 4));
   EXPECT_EQ(ets_FloatRect(rect) += ets_Float2DVec(1, -1),
             ets_FloatRect(9, 18, 13, 20));
-  EXPECT_EQ(corners(ets_IntRect(1, 2, 5, 5) += ets_Int2DVec(-1, 1)),
-            "( 0, 3 )( 4, 6 )");
+  EXPECT_EQ(ets_IntRect(1, 2, 5, 5) += ets_Int2DVec(-1, 1),
+            ets_IntRect(0, 3, 4, 6));
   EXPECT_EQ(written(ets_IntRect(1, 2, 4, 5).center()), "( 2, 3 )");
   EXPECT_EQ(ets_FloatRect(rect).transform(ets_Float2DAlt({1, 0}, {0, 1, 1, 0})),
             ets_FloatRect(20, 8, 22, 12));
@@ -54,9 +50,8 @@ TEST(RectTest, MapsASectionOntoAnImage) {
 
 TEST(RectTest, RoundsToIntegers) {
   const ets_FloatRect rect(-1.7f, 0.9f, 2.5f, 3.99f);
-  EXPECT_EQ(corners(ets_IntRect(rect)), "( -1, 0 )( 2, 3 )");
-  EXPECT_EQ(corners(ets_IntRect().import(rect, ebs_ROUND)),
-            "( -2, 1 )( 3, 4 )");
+  EXPECT_EQ(ets_IntRect(rect), ets_IntRect(-1, 0, 2, 3));
+  EXPECT_EQ(ets_IntRect().import(rect, ebs_ROUND), ets_IntRect(-2, 1, 3, 4));
 }
 
 TEST(RectTest, FitsOneRectangleToAnother) {
@@ -88,7 +83,7 @@ TEST(RectTest, ConvertsBetweenItsClassesAndStreams) {
 
   ets_IntRect ints;
   ints.copy(rect);
-  EXPECT_EQ(corners(ints), "( 1, 2 )( 3, 4 )");
+  EXPECT_EQ(ints, ets_IntRect(1, 2, 3, 4));
   rect.copy(ints);
   EXPECT_EQ(rect, ets_FloatRect(1, 2, 3, 4));
   EXPECT_THAT(
@@ -104,6 +99,11 @@ TEST(AltTypeTest, IsReadWithAndWithoutQuotes) {
   readFrom("\"ets_RIGID_MIRROR_L2\"", type);
   EXPECT_EQ(type, ets_RIGID_MIRROR_L2);
   EXPECT_EQ(written(type), "ets_RIGID_MIRROR_L2");
+  readFrom(written(ets_LINEAR, esm_IO_BINARY), type, esm_IO_BINARY);
+  EXPECT_EQ(type, ets_LINEAR);
+  EXPECT_NE(
+      errorOf([&] { readFrom(std::string(4, '\0'), type, esm_IO_BINARY); }),
+      "");
   EXPECT_THAT(errorOf([&] { readFrom("ets_rigid", type); }),
               testing::HasSubstr("invalid string 'ets_rigid'"));
   EXPECT_THAT(errorOf([] { ets_string(static_cast<ets_AltType>(0)); }),

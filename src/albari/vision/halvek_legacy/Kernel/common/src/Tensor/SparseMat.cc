@@ -63,9 +63,10 @@ ebs_Object& ets_SparseMat::operator=(const ebs_Object& objectA) {
   if (matPtr == nullptr) {
     return *this = ebs_convert<ets_SparseMat>(objectA);
   }
-  size(matPtr->width(), matPtr->height());
-  for (int32 i = 0; i < heightE; ++i) row(i, (*matPtr)[i]);
-  return *this;
+  ets_SparseMat mat;
+  mat.size(matPtr->width(), matPtr->height());
+  for (int32 i = 0; i < mat.heightE; ++i) mat.row(i, (*matPtr)[i]);
+  return *this = mat;
 }
 
 esm_OutStream& ets_SparseMat::write(esm_OutStream& outA) const {

@@ -9,6 +9,7 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/DotProduct.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Random.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/MatUtil.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -365,6 +366,7 @@ class EigenvectorSearch {
 
 void ets_svd(const ets_FloatMat& matA, ets_FloatMat& uA, ets_FloatVec& wA,
              ets_FloatMat& vA) {
+  ets_requireEqualRows(matA, "void ets_svd( const ets_FloatMat& matA, ... )");
   const int32 width = matA.width();
   const int32 height = matA.height();
   ets_FloatMat gram(width, width);
@@ -396,6 +398,7 @@ void ets_svd(const ets_FloatMat& matA, ets_FloatMat& uA, ets_FloatVec& wA,
 void ets_eigenSym(ets_FloatMat& matA, ets_FloatVec& valuesA,
                   ets_FloatMat& vectorsA, int32 firstA, int32 countA,
                   int32 zeroCountA) {
+  ets_requireSquare(matA, "void ets_eigenSym( ets_FloatMat& matA, ... )");
   const int32 size = matA.height();
   const int32 start = std::clamp(firstA, 0, size);
   const int32 count =

@@ -97,6 +97,14 @@ TEST(EigenSymTest, SelectsValuesInDecreasingOrder) {
   EXPECT_EQ(values.size(), 0);
 }
 
+TEST(SvdTest, RefusesRowsOfDifferentLengths) {
+  ets_FloatMat u, v;
+  ets_FloatVec w;
+  EXPECT_NE(errorOf([&] { ets_svd(floatMat({{1, 2}, {3}}), u, w, v); }), "");
+  ets_FloatMat wide(3, 2);
+  EXPECT_NE(errorOf([&] { ets_eigenSym(wide, w, v); }), "");
+}
+
 TEST(EigenSymTest, ComesToAnEndWithoutNumbers) {
   ets_FloatMat mat(3, 3);
   mat.fill(std::numeric_limits<float>::quiet_NaN());

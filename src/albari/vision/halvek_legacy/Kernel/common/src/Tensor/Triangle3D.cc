@@ -115,8 +115,8 @@ bool ets_Triangle3D::containsXY(const ets_Float2DVec& pA) const {
 ets_Float2DAlt ets_Triangle3D::alt(const ets_Triangle3D& srcA,
                                    const ets_Triangle3D& dstA) {
   const ets_Float2DMat mat = edges(dstA) * edges(srcA).inverted();
-  const ets_Float2DVec start(srcA.p1.x, srcA.p1.y);
-  return {ets_Float2DVec(dstA.p1.x, dstA.p1.y) - mat.mapVec(start), mat};
+  const ets_Float2DVec start(srcA.p1);
+  return {ets_Float2DVec(dstA.p1) - mat.mapVec(start), mat};
 }
 
 FACE_NAMESPACE_END

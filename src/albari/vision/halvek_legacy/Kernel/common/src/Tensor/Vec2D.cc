@@ -5,6 +5,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Error.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/Components.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/Vec3D.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -90,6 +91,9 @@ int32 ets_Int2DVec::dotPrd(const ets_Int2DVec& vecA) const {
 
 ets_Float2DVec::ets_Float2DVec(const ets_Double2DVec& vecA)
     : x(static_cast<float>(vecA.x)), y(static_cast<float>(vecA.y)) {}
+
+ets_Float2DVec::ets_Float2DVec(const ets_Float3DVec& vecA)
+    : x(vecA.x), y(vecA.y) {}
 
 const ebs_ClassId& ets_Float2DVec::classId() const {
   return ebs_cataloguedClassId("ets_Float2DVec");

@@ -17,6 +17,7 @@ FACE_NAMESPACE_BEGIN
 
 class ets_Double2DVec;
 class ets_Float2DVec;
+class ets_Float3DVec;
 
 enum ebs_FloatConvType {
   ebs_ROUND = 1,  // floor( v + 0.5 )
@@ -48,6 +49,10 @@ class ets_Int2DVec {
   ets_Int2DVec operator-(const ets_Int2DVec& vecA) const {
     return ets_Int2DVec(*this) -= vecA;
   }
+  bool operator==(const ets_Int2DVec& vecA) const {
+    return x == vecA.x && y == vecA.y;
+  }
+  bool operator!=(const ets_Int2DVec& vecA) const { return !(*this == vecA); }
 
   int32 dotPrd(const ets_Int2DVec& vecA) const;
   int32 norm2() const { return dotPrd(*this); }
@@ -63,6 +68,7 @@ class ets_Float2DVec {
   ets_Float2DVec(const ets_Int2DVec& vecA)
       : x(static_cast<float>(vecA.x)), y(static_cast<float>(vecA.y)) {}
   explicit ets_Float2DVec(const ets_Double2DVec& vecA);
+  explicit ets_Float2DVec(const ets_Float3DVec& vecA);  // Without z.
   virtual ~ets_Float2DVec() = default;
   ets_Float2DVec(const ets_Float2DVec&) = default;
   ets_Float2DVec& operator=(const ets_Float2DVec&) = default;

@@ -6,8 +6,6 @@ FACE_NAMESPACE_BEGIN
 
 namespace {
 
-ets_Float2DVec dropZ(const ets_Float3DVec& vecA) { return {vecA.x, vecA.y}; }
-
 // Old files have the name of the elements in place of the header, in binary
 // form four zeros. The blanks after "(" and "," are part of the form.
 template <typename Arr>
@@ -47,10 +45,15 @@ ebs_Object& ets_Float2DVecArr::operator=(const ebs_Object& objectA) {
     return *this;
   }
   if (const auto* arrPtr = ebs_cast<ets_Float3DVecArr>(objectA)) {
-    convertFrom(*arrPtr, &dropZ);
+    convertFrom(*arrPtr,
+                [](const ets_Float3DVec& vec) { return ets_Float2DVec(vec); });
     return *this;
   }
   return ebs_TmplArrObj::operator=(objectA);
+}
+
+bool ets_Float2DVecArr::operator==(const ets_Float2DVecArr& arrA) const {
+  return std::equal(begin(), end(), arrA.begin(), arrA.end());
 }
 
 esm_OutStream& ets_Float3DVecArr::write(esm_OutStream& outA) const {

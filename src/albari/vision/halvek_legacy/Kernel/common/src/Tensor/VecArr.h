@@ -16,6 +16,14 @@ class ets_Float2DVecArr
 
   // Takes integer points, and the x and y of points in space, too.
   ebs_Object& operator=(const ebs_Object& objectA) override;
+
+  // Point by point, up to one part in ten thousand.
+  bool operator==(const ets_Float2DVecArr& arrA) const;
+  bool operator!=(const ets_Float2DVecArr& arrA) const {
+    return !(*this == arrA);
+  }
+  using ebs_Object::operator==;
+  using ebs_Object::operator!=;
 };
 
 class ets_Float3DVecArr

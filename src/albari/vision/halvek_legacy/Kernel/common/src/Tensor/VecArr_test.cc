@@ -65,6 +65,16 @@ TEST(VecArrTest, FlattensPoints) {
           "cannot convert class 'ets_Float2DVecArr&' into 'ets_Int2DVecArr&'"));
 }
 
+TEST(VecArrTest, ComparesPoints) {
+  ets_Float2DVecArr points;
+  points.append({1, 2});
+  ets_Float2DVecArr other(points);
+  EXPECT_EQ(points, other);
+  other[0].y = 3;
+  EXPECT_NE(points, other);
+  EXPECT_NE(points, ets_Float2DVecArr());
+}
+
 TEST(VecArrTest, RefusesCountsBeyondTheData) {
   ets_Float2DVecArr arr;
   EXPECT_NE(errorOf([&] {
