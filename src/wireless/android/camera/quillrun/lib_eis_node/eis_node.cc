@@ -12,7 +12,6 @@
 #include "wireless/android/camera/quillrun/lib_quillnode/metadata_tags.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/node_factory.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/node_utility.h"
-#include "wireless/android/camera/quillrun/lib_warping_node/warping_utils.h"
 
 namespace wireless_android_camera {
 namespace quillrun {

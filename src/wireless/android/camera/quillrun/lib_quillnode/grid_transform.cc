@@ -2,6 +2,7 @@
 
 #include <cstddef>
 
+#include "base/check.h"
 #include "wireless/android/camera/common/plane_expression.h"
 #include "wireless/android/camera/common/vector.h"
 #include "wireless/android/camera/common/warp_mesh.h"
@@ -46,6 +47,11 @@ std::vector<float> MarginGridTransform(float margin) {
     }
   }
   return transform;
+}
+
+float ForwardMeshScale(float forward_mesh_scale) {
+  CHECK(forward_mesh_scale > 0.f) << "Mesh scale should be positive.";
+  return 0.5f - 0.5f / forward_mesh_scale;
 }
 
 }  // namespace quillrun

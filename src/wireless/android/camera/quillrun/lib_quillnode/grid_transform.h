@@ -31,6 +31,11 @@ std::vector<float> IdentityGridTransform(int32_t num_cols, int32_t num_rows,
 // side, enlarged to the whole frame.
 std::vector<float> MarginGridTransform(float margin);
 
+// The part of the image, on each side, that a mesh scaled by this factor about
+// the centre cuts away. A scale that is not above 0 is fatal: check numbers
+// that come from the host first.
+float ForwardMeshScale(float forward_mesh_scale);
+
 }  // namespace quillrun
 }  // namespace wireless_android_camera
 

@@ -1,5 +1,6 @@
 #include "wireless/android/camera/quillrun/lib_quillnode/grid_transform.h"
 
+#include <cmath>
 #include <string>
 #include <vector>
 
@@ -84,6 +85,18 @@ TEST(VertexGridToGridTransformTest, ReadsAgainstTheMovement) {
       EXPECT_NEAR(transform[kNumPoints + i], identity[kNumPoints + i], 0.05f);
     }
   }
+}
+
+TEST(ForwardMeshScaleTest, GivesTheMarginThatTheScaleCutsAway) {
+  EXPECT_EQ(ForwardMeshScale(1), 0);
+  EXPECT_EQ(ForwardMeshScale(2), 0.25f);
+  EXPECT_FLOAT_EQ(ForwardMeshScale(1 / 0.85f), 0.075f);
+}
+
+TEST(ForwardMeshScaleDeathTest, RefusesScalesThatTurnThePictureOver) {
+  testing::FLAGS_gtest_death_test_style = "threadsafe";
+  EXPECT_DEATH(ForwardMeshScale(0), "Mesh scale should be positive.");
+  EXPECT_DEATH(ForwardMeshScale(std::nanf("")), "forward_mesh_scale > 0.f");
 }
 
 }  // namespace

@@ -2,15 +2,8 @@
 
 #include <cmath>
 
-#include "base/check.h"
-
 namespace wireless_android_camera {
 namespace quillrun {
-
-float ForwardMeshScale(float forward_mesh_scale) {
-  CHECK(forward_mesh_scale > 0.f) << "Mesh scale should be positive.";
-  return 0.5f - 0.5f / forward_mesh_scale;
-}
 
 float DiagonalFieldOfView(float focal_length, const uint32_t (&region)[4]) {
   constexpr float kDegreesPerHalfRadian = 114.59155f;

@@ -9,11 +9,6 @@ namespace quillrun {
 // The phones for which the engines behind the warping node are tuned.
 constexpr int32_t kDeviceKind = 10;
 
-// The part of the image, on each side, that a mesh scaled by this factor about
-// the centre cuts away. A scale that is not above 0 is fatal: check numbers
-// that come from the host first.
-float ForwardMeshScale(float forward_mesh_scale);
-
 // The angle, in degrees, that a lens sees from corner to corner of a region of
 // the sensor: (left, top, right, bottom) in pixels, like the focal length.
 float DiagonalFieldOfView(float focal_length, const uint32_t (&region)[4]);
