@@ -11,7 +11,9 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ComplexImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/FloatImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/PatchCode.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/PyramidalImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/RGBByteImage.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/SegmLCByteImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ShortImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/StereoImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/test_util.h"
@@ -296,6 +298,10 @@ TEST_F(PaintTest, ShowsEachClassInItsWay) {
   EXPECT_THAT(painted(makeImage<eim_RGBByteImage>(1, {{255, 0, 0}}), 7),
               ElementsAre(1, 1, 1, 1, 1, 1, 1, 76));
   EXPECT_THAT(painted(eim_RGBByteImage(), 0), testing::Each(1));
+  const eim_SegmLCByteImage segmented(makeImage<eim_ByteImage>(1, {50}));
+  eim_PyramidalImage pyramid;
+  pyramid = segmented;
+  EXPECT_THAT(painted(pyramid, 1), ElementsAre(1, 50, 1, 1, 1, 1, 1, 1));
 }
 
 TEST_F(PaintTest, ScalesToARectangle) {

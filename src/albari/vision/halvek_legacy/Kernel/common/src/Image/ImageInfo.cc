@@ -9,10 +9,6 @@ namespace {
 
 constexpr int32 kVersion = 200;
 
-bool equal(const ets_FloatPolygon& aA, const ets_FloatPolygon& bA) {
-  return std::equal(aA.begin(), aA.end(), bA.begin(), bA.end());
-}
-
 }  // namespace
 
 ebs_Object& eim_ImageInfo::operator=(const ebs_Object& objectA) {
@@ -29,7 +25,7 @@ bool eim_ImageInfo::operator==(const ebs_Object& objectA) const {
          id == info->id && sequenceNumber == info->sequenceNumber &&
          sequenceCounter == info->sequenceCounter &&
          imageNumber == info->imageNumber && boundingBox == info->boundingBox &&
-         equal(boundingPolygon, info->boundingPolygon) &&
+         boundingPolygon == info->boundingPolygon &&
          cameraParam == info->cameraParam && imageTag == info->imageTag &&
          principalMatrix == info->principalMatrix &&
          ebs_almostEqual(confidence, info->confidence) &&
