@@ -1,6 +1,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/Library.h"
 
 #include <string>
+#include <vector>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectRef.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/test_util.h"
@@ -9,34 +10,107 @@ FACE_NAMESPACE_BEGIN
 
 namespace {
 
-constexpr uint32 kFirstNumber = 0x1000;
-constexpr uint32 kLastNumber = 0x1033;
+// One of each class that files can hold, by its number, with something in it.
+struct Stored {
+  uint32 number;
+  std::string text;
+};
 
-TEST(TensorLibraryTest, CreatesObjectsThatAreClonedAndStored) {
-  std::string created;
-  for (uint32 number = kFirstNumber; number <= kLastNumber; ++number) {
+const std::string kFloatMat =
+    "ets_FloatMat ets_FloatVecArr version = 1.00 size = 2"
+    " ( ets_FloatVec ( 1 2 ), ets_FloatVec ( 3 4 ) ) ";
+const std::string kSparseMat =
+    "ets_SparseMat 1.00 width = 3 height = 1 vec arr = ets_FloatVecArr"
+    " ets_FloatVecArr version = 1.00 size = 1 ( ets_FloatVec ( 1 2 ) )"
+    " offs arr = ebs_IntArr ( 1 ) ";
+const std::string kCompactVec =
+    "ets_CompactVec 1.00 size = 2 bits = 8 bwd factor = 0.5"
+    " data arr = ebs_ShortArr size = 2 ( -32385, 0 ) ";
+const std::string kCompactMat =
+    "ets_CompactMat 1.00 width = 3 height = 1 vec arr = ebs_ObjectArr { " +
+    kCompactVec + "} offs arr = ebs_IntArr ( 1 ) ";
+
+const std::vector<Stored> kStored = {
+    {4097, "ets_AbsPhaseVec size = 1 ( 2 exp( 0.5PI i ) )"},
+    {4100, "ets_ComplexVec size = 1 ( ( 3 + i4 ) )"},
+    {4105, "ets_DoubleVec size = 2 ( 1.5, 2 )"},
+    {4106, "ets_Float2DMat ( ( 1, 2 ), ( 3, 4 ) )"},
+    {4108, "ets_Float2DVecArr size = 1 ( ( 1, 2 ) )"},
+    {4109, "ets_Float3DMat ( ( 1, 2, 3 ), ( 4, 5, 6 ), ( 7, 8, 9 ) )"},
+    {4110, "ets_Float3DMatArr size = 1 ((1,2,3),(4,5,6),(7,8,9))"},
+    {4112, "ets_Float3DVecArr size = 1 ( ( 1, 2, 3 ) )"},
+    {4113, kFloatMat},
+    {4115, "ets_FloatRect vecMin = ( 1, 2 ) vecMax = ( 3, 4.5 )"},
+    {4116, "ets_FloatVec ( 1.5 2 )"},
+    {4118, "ets_Int2DVecArr size = 1 ( ( 1, -2 ) )"},
+    {4120, "ets_Int3DVecArr size = 1 ( ( 1, -2, 3 ) )"},
+    {4122, "ets_IntRect vecMin = ( 1, 2 ) vecMax = ( 3, 4 )"},
+    {4123,
+     "ets_FloatAlt 1.00 mat = " + kFloatMat + "vec = ets_FloatVec ( 5 6 )"},
+    {4125,
+     "ets_FloatVecArr ets_FloatVecArr version = 1.00 size = 2"
+     " ( ets_FloatVec ( 1 2 ), ets_FloatVec ( 3 ) )"},
+    {4126,
+     "ets_FloatRectObj ets_FloatRect vecMin = ( 1, 2 ) vecMax = ( 3, 4 )"},
+    {4127, "ets_Float2DAlt mat = ets_Float2DMat ((1,2),(3,4)) vec = ( 5, 6 )"},
+    {4128, "ets_Float3DAlt center = ( 1, 2, 3 ) scale = 2"},
+    {4132, kSparseMat},
+    {4133,
+     "ets_SparseAlt 1.00 mat = " + kSparseMat + "vec = ets_FloatVec ( 5 )"},
+    {4134, kCompactVec},
+    {4135, kCompactMat},
+    {4136,
+     "ets_CompactAlt 1.00 mat = " + kCompactMat + "vec = ets_FloatVec ( 5 )"},
+    {4138, "ets_Normalizer 1.00"},
+    {4139,
+     "ets_VectorMapArr 1.00 map arr ref = ebs_ObjectArr { ets_Normalizer 1.00 "
+     "}"},
+    {4140,
+     "ets_VectorMap2DArr 1.00 map arr ref = ebs_ObjectArr { ets_Float2DMat "
+     "((1,2),(3,4)) }"},
+    {4143,
+     "ets_DoubleVecArr ets_DoubleVecArr version = 1.00 size = 1"
+     " ( ets_DoubleVec size = 1 ( 1.5 ) )"},
+    {4144,
+     "ets_DoubleMat ets_DoubleVecArr version = 1.00 size = 1"
+     " ( ets_DoubleVec size = 1 ( 1.5 ) )"},
+    {4147, "ets_Triangle3D 1.00 { p2 = ( 1, 2, 3 ) }"}};
+
+TEST(TensorLibraryTest, ClonesAndStoresEveryClass) {
+  for (const Stored& stored : kStored) {
+    SCOPED_TRACE(stored.text);
+    // References find the class in the data.
+    ebs_ObjectRef ref;
+    readFrom(stored.text, ref);
+    const ebs_Object& object = *ref.object();
+    EXPECT_EQ(object.classId().number, stored.number);
+    const std::string text = written(object);
+    EXPECT_EQ(written(*object.clone()), text);
+    for (const esm_IOType ioType : {esm_IO_TEXT, esm_IO_BINARY}) {
+      ebs_ObjectRef reread;
+      readFrom(written(object, ioType), reread, ioType);
+      EXPECT_EQ(written(*reread.object()), text);
+    }
+  }
+}
+
+TEST(TensorLibraryTest, CreatesTheseClassesOnly) {
+  auto next = kStored.begin();
+  for (uint32 number = 0x1000; number <= 0x1033; ++number) {
     ebs_ObjectPtr ptr;
     const std::string error = errorOf([&] { ptr.adopt(ets_create(number)); });
-    if (!error.empty()) {
+    if (next == kStored.end() || next->number != number) {
       EXPECT_THAT(error, testing::HasSubstr("is disabled or not implemented"));
       continue;
     }
-    created += std::to_string(number) + " ";
-    EXPECT_EQ(ptr->classId().number, number);
+    ++next;
+    ASSERT_EQ(error, "");
     EXPECT_EQ(ptr->refCount, 1);
-    EXPECT_EQ(ptr->clone()->classId().number, number);
-    for (const esm_IOType ioType : {esm_IO_TEXT, esm_IO_BINARY}) {
-      // Through a reference, which finds the class in the data.
-      ebs_ObjectRef ref;
-      readFrom(written(*ptr, ioType), ref, ioType);
-      EXPECT_EQ(written(*ref.object(), ioType), written(*ptr, ioType));
-    }
+    // What is new and empty can be stored, too.
+    ebs_ObjectRef ref;
+    readFrom(written(*ptr), ref);
+    EXPECT_EQ(written(*ref.object()), written(*ptr));
   }
-  EXPECT_EQ(
-      created,
-      "4097 4100 4105 4106 4108 4109 4110 4112 4113 4115 4116 4118 4120 4122 "
-      "4123 4125 4126 "
-      "4127 4128 4132 4133 4134 4135 4136 4138 4139 4140 4143 4144 4147 ");
 }
 
 TEST(TensorLibraryTest, SaysWhatItCannotCreate) {
