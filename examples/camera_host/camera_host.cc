@@ -25,7 +25,7 @@ namespace camera_host {
 namespace {
 
 constexpr char kHelp[] =
-    R"(usage: camera_host LIBRARY [--output FOLDER] [--input CLIP.y4m]
+    R"(usage: camera_host LIBRARY [--output FOLDER] [--short | --input CLIP.y4m]
 
 Opens LIBRARY, which is libzenv_quillrun.so, and plays clips through its nodes.
 Without --input, the clips show a drawn room. A table says what the library was
@@ -33,6 +33,8 @@ given, what it gave back and how long it took; pictures show it.
 
   --output FOLDER   Where pictures, videos and the library's log go. Made if it
                     is missing. The current folder, unless given.
+  --short           Plays only the clip that takes the least time, without
+                    pictures.
   --input CLIP.y4m  Takes the noise out of this clip instead and writes it to
                     denoised.y4m. It has 8 bits, 4:2:0 and at least 512 x 512
                     pixels, as from: ffmpeg -i clip.mp4 -pix_fmt yuv420p clip.y4m
@@ -51,6 +53,7 @@ std::string Format(const char* format, ...) {
 struct Options {
   std::string library, input;
   std::filesystem::path output = ".";
+  bool is_short = false;
 };
 
 Options ParseOptions(const std::vector<std::string>& arguments) {
@@ -62,7 +65,9 @@ Options ParseOptions(const std::vector<std::string>& arguments) {
       std::exit(0);
     }
     const bool has_value = i + 1 < arguments.size();
-    if (argument == "--input" && has_value) {
+    if (argument == "--short") {
+      options.is_short = true;
+    } else if (argument == "--input" && has_value) {
       options.input = arguments[++i];
     } else if (argument == "--output" && has_value) {
       options.output = arguments[++i];
@@ -98,29 +103,47 @@ void DenoiseClip(const QuillLibrary& library, const Options& options) {
                                video.MillisecondsPerFrame()));
 }
 
+void PrintRow(const char* clip, const std::string& given,
+              const std::string& given_back, const std::string& less,
+              const std::string& per_frame) {
+  Print(Format("%-31s %-22s %-22s %-6s %s\n", clip, given.c_str(),
+               given_back.c_str(), less.c_str(), per_frame.c_str()));
+}
+
+void PrintHeader() {
+  PrintRow("Clip", "Given", "Given back", "Less", "Per frame");
+}
+
+// `unit` is the format of what was measured.
+void PrintResult(const char* clip, const char* unit, const Result& result) {
+  const double less = 1 - std::abs(result.after / result.before);
+  PrintRow(clip, Format(unit, result.before),
+           Format(unit, std::abs(result.after)), Format("%.0f %%", 100 * less),
+           Format("%.1f ms", result.frame_ms));
+}
+
+constexpr char kNoise[] = "noise of %.1f levels";
+constexpr char kShake[] = "%.2f pixels of shake";
+
+void ShowShortest(const QuillLibrary& library) {
+  PrintHeader();
+  PrintResult("Video from a shaking hand", kShake,
+              ShowSteadyVideo(library, Phone::kBack));
+}
+
 void ShowAll(const QuillLibrary& library, const std::filesystem::path& output) {
-  constexpr char kRow[] = "%-31s %-22s %-22s %-6s %s\n";
-  Print(Format(kRow, "Clip", "Given", "Given back", "Less", "Per frame"));
-  // `unit` is the format of what was measured.
-  const auto print = [&](const char* clip, const char* unit,
-                         const Result& result) {
-    const double less = 1 - std::abs(result.after / result.before);
-    Print(Format(kRow, clip, Format(unit, result.before).c_str(),
-                 Format(unit, std::abs(result.after)).c_str(),
-                 Format("%.0f %%", 100 * less).c_str(),
-                 Format("%.1f ms", result.frame_ms).c_str()));
-  };
-  print("Dark video, only copied", "noise of %.1f levels", ShowCopy(library));
-  print("Dark video, phone on a shelf", "noise of %.1f levels",
-        ShowLowLightVideo(library, /*shake=*/0, output / "low_light.png"));
-  print("Dark video, phone in a hand", "noise of %.1f levels",
-        ShowLowLightVideo(library, /*shake=*/1));
-  print("Video from a shaking hand", "%.2f pixels of shake",
-        ShowSteadyVideo(library, Phone::kBack, output / "steady.png"));
-  print("Selfie video", "%.2f pixels of shake",
-        ShowSteadyVideo(library, Phone::kSelfie));
-  print("Face in a wide-angle picture", "%.0f %% too wide",
-        ShowWideAnglePicture(library, output / "face.png"));
+  PrintHeader();
+  PrintResult("Dark video, only copied", kNoise, ShowCopy(library));
+  PrintResult(
+      "Dark video, phone on a shelf", kNoise,
+      ShowLowLightVideo(library, /*shake=*/0, output / "low_light.png"));
+  PrintResult("Dark video, phone in a hand", kNoise,
+              ShowLowLightVideo(library, /*shake=*/1));
+  PrintResult("Video from a shaking hand", kShake,
+              ShowSteadyVideo(library, Phone::kBack, output / "steady.png"));
+  PrintResult("Selfie video", kShake, ShowSteadyVideo(library, Phone::kSelfie));
+  PrintResult("Face in a wide-angle picture", "%.0f %% too wide",
+              ShowWideAnglePicture(library, output / "face.png"));
   Print("\nTo look at, before and after:\n");
   for (const char* picture : {"low_light.png", "steady.png", "face.png"}) {
     Print("  " + (output / picture).string() + "\n");
@@ -141,9 +164,11 @@ int main(int argc, char** argv) {
        {kCopyNode, kLowLightNode, kWarpingNode, kStabilizerNode}) {
     library.InitStatic(type);
   }
-  if (options.input.empty()) {
-    ShowAll(library, options.output);
-  } else {
+  if (!options.input.empty()) {
     DenoiseClip(library, options);
+  } else if (options.is_short) {
+    ShowShortest(library);
+  } else {
+    ShowAll(library, options.output);
   }
 }

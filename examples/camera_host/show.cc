@@ -81,12 +81,12 @@ double MeasureShake(const Phone& phone, const PixelOf& pixel_of, int begin,
   return std::sqrt(sum / count);
 }
 
-// The clock, and where its middle went in the two seconds before this frame.
+// The clock, and where its middle was seen in the two seconds before this frame.
 Picture DrawPath(const Picture& frame, int last, const PixelOf& pixel_of) {
   constexpr int kPathLength = 60;
   const Vector3d clock = Room::ClockHands();
   const Vector2d size(200, 150);
-  const Vector2d corner = Vector2d(880, 260);
+  const Vector2d corner = pixel_of(clock, last) - size / 2;
   const double scale = kColumnWidth / size.x();
   Picture detail =
       frame.Detail(corner, corner + size, kColumnWidth, scale * size.y());
