@@ -17,6 +17,8 @@ namespace {
 
 using absl::time_internal::cctz::ZoneInfoSource;
 
+static_assert(sizeof(void*) != 4 || sizeof(ZoneInfoEntry) == 28);
+
 constexpr unsigned char kLosAngeles[] = {
 #include "critical_zone.inc"
 };

@@ -16,6 +16,7 @@ struct Header {
   void* raw;
 };
 static_assert(TrackedImageAllocator::kOverhead == kAlignment + sizeof(Header));
+static_assert(sizeof(void*) != 4 || TrackedImageAllocator::kOverhead == 76);
 
 Header* HeaderOf(void* samples) { return static_cast<Header*>(samples) - 1; }
 

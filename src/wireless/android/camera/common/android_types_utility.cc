@@ -10,6 +10,8 @@ namespace wireless_android_camera {
 namespace common {
 namespace {
 
+static_assert(sizeof(void*) != 4 || sizeof(StringView) == 8);
+
 template <typename T>
 T Load(const char* from) {
   // A host's bool can be any byte, and reading another one than 0 or 1 as bool
