@@ -116,17 +116,17 @@ TEST_F(ThreadStacksTest, AddressesAloneStayBelowEightyCharacters) {
   FLAGS_symbolize_stack_traces = false;
   LiveThread thread = {};
   thread.name = "t/1";
-  ThreadStack stack = {reinterpret_cast<void*>(0x99), {}, 5};
+  ThreadStack stack = {reinterpret_cast<void*>(0x99), {}, 7};
   for (int i = 0; i < stack.depth; ++i) {
-    stack.frames[i] = reinterpret_cast<void*>(0x12345678901230 + i);
+    stack.frames[i] = reinterpret_cast<void*>(0x12345670 + i);
   }
   std::string text;
   PrintThreadStack(thread, &stack, &AppendToString, &text);
   EXPECT_EQ(text,
             "--- Thread 0 (name: t/1) stack: ---\n"
-            "  PC: 0x99 0x12345678901230 0x12345678901231 0x12345678901232 "
-            "0x12345678901233\n"
-            "      0x12345678901234\n");
+            "  PC: 0x99 0x12345670 0x12345671 0x12345672 0x12345673 "
+            "0x12345674 0x12345675\n"
+            "      0x12345676\n");
 }
 
 TEST_F(ThreadStacksTest, FailureHookLogsAllThreads) {
