@@ -19,8 +19,14 @@ quill_find_package(libceres-dev Ceres)
 quill_find_package(libopencv-dev OpenCV COMPONENTS core imgproc)
 quill_find_package(libjsoncpp-dev jsoncpp)
 quill_find_package(zlib1g-dev ZLIB)
-quill_find_package(libhalide14-0-dev Halide 14
-  PATHS /usr/lib/${CMAKE_LIBRARY_ARCHITECTURE}/cmake/Halide14)
+if(CMAKE_CROSSCOMPILING)
+  # Halide's compiler runs on this machine. Its package refuses builds for another
+  # one, but they only need the part with plain headers and functions for CMake.
+  include(/usr/lib/${CMAKE_HOST_SYSTEM_PROCESSOR}-linux-gnu/cmake/HalideHelpers14/HalideHelpersConfig.cmake)
+else()
+  quill_find_package(libhalide14-0-dev Halide 14
+    PATHS /usr/lib/${CMAKE_LIBRARY_ARCHITECTURE}/cmake/Halide14)
+endif()
 find_package(Threads REQUIRED)
 
 foreach(library_package IN ITEMS EGL:libegl-dev GLESv2:libgles-dev)
@@ -40,12 +46,21 @@ target_link_libraries(quill_gles INTERFACE ${GLESv2_LIBRARY} ${EGL_LIBRARY})
 # TensorFlow Lite has no Debian package; tools/setup puts its C library here.
 set(QUILL_TFLITE_DIR ${PROJECT_SOURCE_DIR}/build/tensorflow_lite CACHE PATH
   "Folder with TensorFlow Lite's C library and headers")
+option(QUILL_TFLITE
+  "Run models with TensorFlow Lite; otherwise none can be loaded" ON)
 if(NOT EXISTS ${QUILL_TFLITE_DIR}/libtensorflowlite_c.so)
   message(FATAL_ERROR "TensorFlow Lite is missing. Run tools/setup.")
 endif()
-add_library(quill_tensorflow_lite SHARED IMPORTED GLOBAL)
+if(QUILL_TFLITE)
+  add_library(quill_tensorflow_lite SHARED IMPORTED GLOBAL)
+  set_target_properties(quill_tensorflow_lite PROPERTIES
+    IMPORTED_LOCATION ${QUILL_TFLITE_DIR}/libtensorflowlite_c.so
+    IMPORTED_NO_SONAME ON)
+else()
+  add_library(quill_tensorflow_lite STATIC ${PROJECT_SOURCE_DIR}/cmake/absent_tflite.cc)
+  set_target_properties(quill_tensorflow_lite PROPERTIES POSITION_INDEPENDENT_CODE ON)
+  target_include_directories(quill_tensorflow_lite PRIVATE ${QUILL_TFLITE_DIR}/include)
+endif()
 add_library(TensorFlowLite::C ALIAS quill_tensorflow_lite)
-set_target_properties(quill_tensorflow_lite PROPERTIES
-  IMPORTED_LOCATION ${QUILL_TFLITE_DIR}/libtensorflowlite_c.so
-  IMPORTED_NO_SONAME ON
-  INTERFACE_INCLUDE_DIRECTORIES ${QUILL_TFLITE_DIR}/include)
+target_include_directories(quill_tensorflow_lite SYSTEM INTERFACE
+  ${QUILL_TFLITE_DIR}/include)

@@ -1,6 +1,7 @@
 # quill_halide_generator(gaussian_downsample.generator gaussian_downsample.cc)
 #
-# A program of the build machine that writes pipelines.
+# A program of the build machine that writes pipelines. A build for another machine
+# takes it from QUILL_HOST_BUILD, where the target halide_generators builds all.
 #
 # quill_halide_pipeline(GaussianDownsample1LevelHalide
 #   NAMESPACE llv_pipelines
@@ -8,8 +9,8 @@
 #   GENERATOR gaussian_downsample
 #   PARAMS levels=1)
 #
-# Compiles one pipeline ahead of time, for this machine's processor family and,
-# to see that it can be done, for the phones. What must be the same for all
+# Compiles one pipeline ahead of time, for the processor family of the build and, to
+# see that it can be done, for the phones. What must be the same for all
 # pipelines stands here: the instruction set (never the build machine's own), the
 # order of float operations, C++ names in a namespace, and the one Halide runtime
 # of the process with its error handler. The first argument is the user context,
@@ -18,7 +19,11 @@
 # A unit names llv_pipelines::GaussianDownsample1LevelHalide among its DEPS and
 # includes "llv_pipelines/GaussianDownsample1LevelHalide.h".
 
-set(QUILL_HALIDE_TARGET x86-64-linux-sse41)
+if(CMAKE_SYSTEM_PROCESSOR STREQUAL arm)
+  set(QUILL_HALIDE_TARGET arm-32-linux)
+else()
+  set(QUILL_HALIDE_TARGET x86-64-linux-sse41)
+endif()
 set(QUILL_HALIDE_ARM_TARGET arm-32-android)
 set(QUILL_HALIDE_FEATURES strict_float c_plus_plus_name_mangling)
 if(QUILL_SANITIZE)
@@ -27,8 +32,21 @@ elseif(QUILL_SANITIZE_THREAD)
   set(QUILL_HALIDE_SANITIZER tsan)
 endif()
 
+set(QUILL_HOST_BUILD "" CACHE PATH
+  "Build folder for this machine, whose generators a build for another one runs")
+add_custom_target(halide_generators)
+
 function(quill_halide_generator name)
+  if(CMAKE_CROSSCOMPILING)
+    cmake_path(RELATIVE_PATH CMAKE_CURRENT_BINARY_DIR
+      BASE_DIRECTORY ${PROJECT_BINARY_DIR} OUTPUT_VARIABLE folder)
+    add_executable(${name} IMPORTED GLOBAL)
+    set_target_properties(${name} PROPERTIES
+      IMPORTED_LOCATION ${QUILL_HOST_BUILD}/${folder}/${name})
+    return()
+  endif()
   add_executable(${name} ${ARGN})
+  add_dependencies(halide_generators ${name})
   # Without what a sanitizer adds to every program.
   set_target_properties(${name} PROPERTIES LINK_LIBRARIES "")
   target_link_libraries(${name} PRIVATE Halide::Generator)

@@ -43,13 +43,27 @@ function(quill_test_library name)
   endif()
 endfunction()
 
+if(CMAKE_CROSSCOMPILING)
+  list(JOIN CMAKE_CROSSCOMPILING_EMULATOR "\",\"" emulator)
+  add_library(quill_emulated_exec OBJECT ${PROJECT_SOURCE_DIR}/cmake/emulated_exec.cc)
+  target_compile_definitions(quill_emulated_exec PRIVATE QUILL_EMULATOR="${emulator}")
+endif()
+
 # The test program of a unit.
 function(quill_unit_test target sources deps)
   add_executable(${target}_test ${sources})
   target_compile_options(${target}_test PRIVATE ${QUILL_WARNINGS})
-  target_link_libraries(${target}_test PRIVATE ${target} ${deps} GTest::gmock_main)
+  target_link_libraries(${target}_test PRIVATE ${target} ${deps} GTest::gmock_main
+    $<TARGET_NAME_IF_EXISTS:quill_emulated_exec>)
   add_test(NAME ${target}_test COMMAND ${target}_test)
   # OpenGL ES runs in software, without a window system.
   set_tests_properties(${target}_test PROPERTIES
     ENVIRONMENT EGL_PLATFORM=surfaceless TIMEOUT 600)
+  # What a test needs and not every processor has.
+  if(deps MATCHES "egl_test_host|gpu_test_util")
+    set_property(TEST ${target}_test APPEND PROPERTY LABELS gpu)
+  endif()
+  if(deps MATCHES "tflite_test_model|standin_model")
+    set_property(TEST ${target}_test APPEND PROPERTY LABELS model)
+  endif()
 endfunction()

@@ -14,6 +14,13 @@ set(CMAKE_C_FLAGS_RELEASE "-O2")
 add_compile_options(-ffile-prefix-map=${PROJECT_SOURCE_DIR}/src/=
   -ffile-prefix-map=../src/= -ffp-contract=off)
 
+if(CMAKE_SYSTEM_PROCESSOR STREQUAL arm)
+  # With NEON, Eigen divides floats by an estimate that is right to 16 bits.
+  add_compile_definitions(EIGEN_DONT_VECTORIZE)
+  # Else stack traces end at the first function that cannot throw.
+  add_compile_options(-funwind-tables)
+endif()
+
 if(QUILL_SANITIZE)
   add_compile_options(-O1 -g1 -fno-omit-frame-pointer
     -fsanitize=address,undefined -fno-sanitize-recover=undefined)

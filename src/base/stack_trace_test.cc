@@ -56,6 +56,22 @@ TEST_F(StackTraceTest, SkipLeavesOutInnermostFunctions) {
   EXPECT_THAT(Lines(DumpSkipping(1))[0], HasSubstr("SkipLeavesOut"));
 }
 
+// Log messages are written by destructors, which cannot throw.
+struct Message {
+  ABSL_ATTRIBUTE_NOINLINE ~Message() {
+    void* frames[kMaxStackFrames];
+    *depth = CaptureStack(frames, kMaxStackFrames, 0);
+  }
+  int* depth;
+};
+
+TEST_F(StackTraceTest, DestructorsHaveCallersToo) {
+  void* frames[kMaxStackFrames];
+  int depth;
+  { Message message = {&depth}; }
+  EXPECT_EQ(depth, CaptureStack(frames, kMaxStackFrames, 0) + 1);
+}
+
 TEST_F(StackTraceTest, AddressWithoutSymbolIsUnknown) {
   void* frame = reinterpret_cast<void*>(0x20);
   std::string text;
