@@ -67,13 +67,15 @@ bool ebs_findClassId(const char* classNameA, uint32* classNumberA);
 // not. Names it does not have raise.
 const ebs_ClassId& ebs_cataloguedClassId(const char* classNameA);
 
-// Gives a class its record. Stands in the public part of every class that files
-// can name and that has the operation classId().
-#define FACE_CLASS_ID(Class)                                           \
+// Stands in the public part of every class that files can name, and gives it
+// its record; the second, with the operation classId(), in those of objects.
+#define FACE_STATIC_CLASS_ID(Class)                                    \
   static const ebs_ClassId& staticClassId() {                          \
     static const ebs_ClassId& classId = ebs_cataloguedClassId(#Class); \
     return classId;                                                    \
-  }                                                                    \
+  }
+#define FACE_CLASS_ID(Class)  \
+  FACE_STATIC_CLASS_ID(Class) \
   const ebs_ClassId& classId() const override { return staticClassId(); }
 
 class ebs_LibId {

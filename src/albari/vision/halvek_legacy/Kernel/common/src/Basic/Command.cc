@@ -18,11 +18,6 @@ bool isDigit(char charA) { return charA >= '0' && charA <= '9'; }
 
 }  // namespace
 
-const ebs_ClassId& ebs_Command::staticClassId() {
-  static const ebs_ClassId& classId = ebs_cataloguedClassId("ebs_Command");
-  return classId;
-}
-
 ebs_Command::ebs_Command(const ebs_String& textA)
     : textE(textA), positionE(skipSpaces(0)) {}
 

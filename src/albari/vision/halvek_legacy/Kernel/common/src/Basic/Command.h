@@ -18,7 +18,7 @@ class ebs_Command : public ert_RefCounter {
  public:
   explicit ebs_Command(const ebs_String& textA);
 
-  static const ebs_ClassId& staticClassId();
+  FACE_STATIC_CLASS_ID(ebs_Command)
   virtual const ebs_ClassId& classId() const { return staticClassId(); }
 
   // The current token for 1, others behind it for more. Empty beyond the end.

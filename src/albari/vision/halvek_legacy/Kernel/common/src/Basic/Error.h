@@ -13,8 +13,7 @@ FACE_NAMESPACE_BEGIN
 // begins with the error's class, then the signature of the function that
 // failed:
 //
-//   throw ert_RangeError("float eim_Image::pixel( int32 xA ): %i is outside",
-//   xA);
+//   throw ert_RangeError("float eim_Image::pixel( int32 xA ): no %i", xA);
 class ert_Error : public std::exception {
  public:
   ert_Error() = default;

@@ -153,8 +153,8 @@ ebs_IntArr& ebs_IntArr::subArr(const ebs_IntArr& intArrA, int32 positionA,
   if (positionA < 0 || lengthA < 0) {
     throw ert_Error(
         "ebs_IntArr& ebs_IntArr::subArr( const ebs_IntArr& intArrA, int32 "
-        "positionA, "
-        "int32 lengthA ): positionA = %i or lengthA = %i is smaller 0",
+        "positionA, int32 lengthA ): positionA = %i or lengthA = %i is "
+        "smaller 0",
         positionA, lengthA);
   }
   const int32 position = std::min(positionA, intArrA.size());

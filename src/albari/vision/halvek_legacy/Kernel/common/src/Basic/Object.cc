@@ -5,11 +5,6 @@
 
 FACE_NAMESPACE_BEGIN
 
-const ebs_ClassId& ebs_Object::staticClassId() {
-  static const ebs_ClassId& classId = ebs_cataloguedClassId("ebs_Object");
-  return classId;
-}
-
 ebs_ObjectPtr ebs_Object::clone() const {
   ebs_ObjectPtr clone;
   clone.adopt(classId().create());

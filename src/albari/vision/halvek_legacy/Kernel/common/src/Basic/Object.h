@@ -22,7 +22,7 @@ class ebs_Object : public virtual ert_RefCounter {
   ebs_Object() = default;
   ebs_Object(const ebs_Object&) = default;
 
-  static const ebs_ClassId& staticClassId();
+  FACE_STATIC_CLASS_ID(ebs_Object)
   virtual const ebs_ClassId& classId() const { return staticClassId(); }
   bool isKindOf(const ebs_ClassId& classIdA) const {
     return classId().isDerivedFrom(classIdA);

@@ -18,16 +18,6 @@ constexpr const char* kColourImageExtensions[] = {
     "jpg", "pbm", "pcx",  "pct", "pict", "png", "pnm", "ppm",
     "tga", "tif", "tiff", "wmf", "xbm",  "xpm"};
 
-const ebs_ClassId& refClassId() {
-  static const ebs_ClassId& classId = ebs_cataloguedClassId("ebs_ObjectRef");
-  return classId;
-}
-
-const ebs_ClassId& fRefClassId() {
-  static const ebs_ClassId& classId = ebs_cataloguedClassId("ebs_ObjectFRef");
-  return classId;
-}
-
 int32& loadDepth() {
   thread_local int32 depth = 0;
   return depth;
@@ -156,7 +146,7 @@ void ebs_ObjectFRPtr::load(esm_InStream& inA) {
   ebs_ClassId classId;
   classId.peek(inA);
   if (classId.number == 0) raiseUnknownFormat(inA);
-  if (classId.number == fRefClassId().number) {
+  if (classId.number == ebs_ObjectFRef::staticClassId().number) {
     ebs_ObjectFRef fRef;
     inA >> fRef;
     ptrE = fRef.frPtr.ptr();
@@ -187,10 +177,10 @@ esm_OutStream& ebs_ObjectFRef::write(esm_OutStream& outA) const {
   const ebs_String fileName = frPtr.fileName();
   const bool hasFile = fileName.length() > 0;
   if (outA.isText()) {
-    outA << fRefClassId().name << " to ";
+    outA << staticClassId().name << " to ";
     if (frPtr.isEmpty()) return outA << "NULL ";
   } else {
-    outA << fRefClassId() << !frPtr.isEmpty();
+    outA << staticClassId() << !frPtr.isEmpty();
     if (frPtr.isEmpty()) return outA;
     outA << hasFile;
   }
@@ -212,10 +202,10 @@ esm_InStream& ebs_ObjectFRef::read(esm_InStream& inA) {
         "file format\n...reading:\n%s",
         inA.peekSymbol(kMaxQuotedLength, "\r\n").c_str());
   }
-  if (classId.number == fRefClassId().number) {
+  if (classId.number == staticClassId().number) {
     classId.read(inA);
     readContent(inA, read);
-  } else if (classId.number == refClassId().number) {
+  } else if (classId.number == ebs_ObjectRef::staticClassId().number) {
     ebs_ObjectRef ref;
     inA >> ref;
     read.setObject(ref.ptr);

@@ -46,8 +46,8 @@ class ebs_ObjectFRPtr {
 
   std::string fileNameE;
   std::string directoryE;  // Empty if there is none.
-  int32 depthE =
-      0;  // Of the file that names this one, among files naming files.
+  // Of the file that names this one, among files that name files.
+  int32 depthE = 0;
   mutable ebs_ObjectPtr ptrE;
 };
 
@@ -56,6 +56,8 @@ class ebs_ObjectFRPtr {
 // was loaded.
 class ebs_ObjectFRef {
  public:
+  FACE_STATIC_CLASS_ID(ebs_ObjectFRef)
+
   ebs_ObjectFRef() = default;
   ebs_ObjectFRef(const ebs_ObjectFRef& refA) : frPtr(refA.frPtr.clone()) {}
   ebs_ObjectFRef& operator=(const ebs_ObjectFRef& refA) {

@@ -13,8 +13,8 @@ FACE_NAMESPACE_BEGIN
 //
 //   ebs_ObjectSSet set;
 //   set.set("threshold", ebs_makeObj<ebs_FloatObj>(0.5f));  // Stores a copy.
-//   set.set("model").ptr = ptr;                             // Shares the
-//   object. for (const auto& [key, ref] : set) use(key, ref.object());
+//   set.set("model").ptr = ptr;  // Shares the object.
+//   for (const auto& [key, ref] : set) use(key, ref.object());
 //
 // People write such sets by hand. After the word "interpret", plain values
 // become objects, and 'key' stands for a copy of an earlier one:

@@ -11,17 +11,6 @@ namespace {
 
 constexpr int32 kMaxQuotedLength = 64;
 
-// Its header stands before references, although they are no objects.
-const ebs_ClassId& refClassId() {
-  static const ebs_ClassId& classId = ebs_cataloguedClassId("ebs_ObjectRef");
-  return classId;
-}
-
-const ebs_ClassId& fRefClassId() {
-  static const ebs_ClassId& classId = ebs_cataloguedClassId("ebs_ObjectFRef");
-  return classId;
-}
-
 ebs_ObjectPtr loadObject(esm_InStream& inA) {
   ebs_ObjectFRPtr frPtr;
   frPtr.load(inA);
@@ -95,10 +84,10 @@ bool ebs_ObjectRef::operator==(const ebs_ObjectRef& refA) const {
 
 esm_OutStream& ebs_ObjectRef::write(esm_OutStream& outA) const {
   if (outA.isText()) {
-    outA << refClassId().name << " to ";
+    outA << staticClassId().name << " to ";
     return ptr ? ptr->write(outA) : outA << "NULL ";
   }
-  outA << refClassId() << static_cast<bool>(ptr);
+  outA << staticClassId() << static_cast<bool>(ptr);
   return ptr ? ptr->write(outA) : outA;
 }
 
@@ -119,13 +108,13 @@ esm_InStream& ebs_ObjectRef::read(esm_InStream& inA) {
 
   ebs_ClassId classId;
   classId.peek(inA);
-  if (classId.number == fRefClassId().number) {
+  if (classId.number == ebs_ObjectFRef::staticClassId().number) {
     ebs_ObjectFRef fRef;
     inA >> fRef;
     *this = fRef;
     return inA;
   }
-  if (classId.number == refClassId().number) {
+  if (classId.number == staticClassId().number) {
     classId.read(inA);
     bool holdsObject;
     if (inA.isText()) {

@@ -16,6 +16,9 @@ class ebs_ObjectFRef;
 // Only who assigns ptr shares an object with others.
 class ebs_ObjectRef {
  public:
+  // The header of references, which are no objects themselves.
+  FACE_STATIC_CLASS_ID(ebs_ObjectRef)
+
   ebs_ObjectRef() = default;
   ebs_ObjectRef(const ebs_ObjectRef& refA);
   ebs_ObjectRef(ebs_ObjectRef&& refA) = default;

@@ -62,8 +62,7 @@ void sort(const char* nameA, ert_TmplArr<Type>& arrA, int32 index1A,
   if (index1A < 0 || index2A >= arrA.size()) {
     throw ert_RangeError(
         "void %s( ert_TmplArr<Type>& arrA, int32 index1A, int32 index2A ): "
-        "index "
-        "invalid or out of range",
+        "index invalid or out of range",
         nameA);
   }
   heapSort<Type>({arrA.data + index1A, nullptr}, index2A - index1A, follows);

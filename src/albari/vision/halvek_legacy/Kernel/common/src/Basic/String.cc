@@ -6,11 +6,6 @@
 
 FACE_NAMESPACE_BEGIN
 
-const ebs_ClassId& ebs_String::staticClassId() {
-  static const ebs_ClassId& classId = ebs_cataloguedClassId("ebs_String");
-  return classId;
-}
-
 ebs_String& ebs_String::format(const char* formatA, ...) {
   va_list arguments;
   va_start(arguments, formatA);

@@ -17,7 +17,7 @@ class ebs_String : public ert_RefCounter {
   ebs_String(const char* textA) : textE(textA == nullptr ? "" : textA) {}
   ebs_String(std::string textA) : textE(std::move(textA)) {}
 
-  static const ebs_ClassId& staticClassId();
+  FACE_STATIC_CLASS_ID(ebs_String)
   const ebs_ClassId& classId() const { return staticClassId(); }
 
   operator const std::string&() const { return textE; }

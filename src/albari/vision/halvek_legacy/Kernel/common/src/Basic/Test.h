@@ -22,8 +22,8 @@ class ebs_Test : public ebs_Object {
 
   [[gnu::format(printf, 2, 3)]] void printf(const char* formatA, ...) const;
 
-  esm_OutStream*
-      out;  // For messages; null for none. At first the standard output.
+  // For messages; null for none. At first the standard output.
+  esm_OutStream* out;
 };
 
 FACE_NAMESPACE_END

@@ -35,11 +35,6 @@ ebs_Time::ebs_Time() {
   seconds = static_cast<double>(microseconds) / 1e6;
 }
 
-const ebs_ClassId& ebs_Time::staticClassId() {
-  static const ebs_ClassId& classId = ebs_cataloguedClassId("ebs_Time");
-  return classId;
-}
-
 ebs_Time& ebs_Time::time(const std::string& timeA) {
   constexpr char kFunction[] = "ebs_Time& ebs_Time::time( const char* timeA )";
   std::tm calendar = {};

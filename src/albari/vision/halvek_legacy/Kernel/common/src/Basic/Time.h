@@ -15,7 +15,7 @@ class ebs_Time {
   ebs_Time();
   explicit ebs_Time(double secondsA) : seconds(secondsA) {}
 
-  static const ebs_ClassId& staticClassId();
+  FACE_STATIC_CLASS_ID(ebs_Time)
   const ebs_ClassId& classId() const { return staticClassId(); }
 
   // From the text. If that raises, the time stays.

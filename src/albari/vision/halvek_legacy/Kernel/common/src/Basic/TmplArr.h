@@ -73,8 +73,7 @@ void ert_TmplArr<Type>::size(int32 sizeA, bool keepA) {
   if (sizeA < 0) {
     throw ert_RangeError(
         "void ert_TmplArr<Type>::size( int32 sizeA, bool keepA ): sizeA '%i' "
-        "is "
-        "negative",
+        "is negative",
         sizeA);
   }
   if (allocatedSizeE == sizeA || (allocatedSizeE > sizeA && !exactSize)) {
@@ -96,8 +95,8 @@ void ert_TmplArr<Type>::append(const Type& elementA) {
   const int32 doubled = sizeE < 0x40000000 ? 2 * sizeE : 0x7fffffff;
   const int32 allocated = exactSize ? sizeE + 1 : std::max(doubled, 1);
   std::unique_ptr<Type[]> buffer(new Type[allocated]);
-  buffer[sizeE] =
-      elementA;  // First, because it may be one of the old elements.
+  // First, because it may be one of the old elements.
+  buffer[sizeE] = elementA;
   std::move(begin(), end(), buffer.get());
   reset(std::move(buffer), allocated, sizeE + 1);
 }
