@@ -107,10 +107,12 @@ TYPED_TEST(PixelImageTest, CopiesDoNotShareAnything) {
 }
 
 TYPED_TEST(PixelImageTest, Mirrors) {
-  if (std::is_same_v<TypeParam, eim_ComplexImage>) {
-    GTEST_SKIP() << "Complex images cannot.";
-  }
   auto image = makeOf<TypeParam>(3, {1, 2, 3, 4, 5, 6});
+  if (std::is_same_v<TypeParam, eim_ComplexImage>) {
+    EXPECT_THAT(errorOf([&] { image.mirrorY(); }),
+                HasSubstr("mirrorY() not implemented"));
+    return;
+  }
   image.mirrorX();
   EXPECT_TRUE(image == makeOf<TypeParam>(3, {3, 2, 1, 6, 5, 4}));
   image.mirrorY();

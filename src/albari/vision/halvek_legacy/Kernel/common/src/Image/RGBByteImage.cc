@@ -16,7 +16,8 @@ FACE_NAMESPACE_BEGIN
 namespace {
 
 void convert(const eim_SegmLCByteImage& segmentedA, eim_RGBByteImage& imageA) {
-  segmentedA.requireFittingColor();
+  segmentedA.requireFittingColor(
+      "eim_Image& eim_RGBByteImage::operator=( const eim_Image& imageA )");
   const int32 ratio = segmentedA.log2SizeRatio();
   const eim_To<ebs_RGBByte> toRGB;
   imageA.size(segmentedA.width(), segmentedA.height());

@@ -84,42 +84,24 @@ void eim_SegmLCByteImage::determineLog2SizeRatio() {
 ets_Int2DVec eim_SegmLCByteImage::uvSize(int32 log2SizeRatioA) const {
   const int64 rest = (int64{1} << log2SizeRatioA) - 1;
   return {
-      static_cast<int32>((width() + uvOffsetE.x + rest) >> log2SizeRatioA),
-      static_cast<int32>((height() + uvOffsetE.y + rest) >> log2SizeRatioA)};
+      static_cast<int32>((rest + width() + uvOffsetE.x) >> log2SizeRatioA),
+      static_cast<int32>((rest + height() + uvOffsetE.y) >> log2SizeRatioA)};
 }
 
-void eim_SegmLCByteImage::requireFittingColor() const {
+void eim_SegmLCByteImage::requireFittingColor(const char* functionA) const {
   const eim_UVByteImage& uv = uvImage();
   const ets_Int2DVec fitting = uvSize(log2SizeRatioE);
   if (uv.width() == fitting.x && uv.height() == fitting.y) return;
   throw ert_Error(
-      "eim_SegmLCByteImage::copy( const eim_Image&, const ets_IntRect& ): size "
-      "of uvImage is not consistent with size of yImage: %dx%d versus %dx%d",
-      uv.width(), uv.height(), width(), height());
+      "%s: size of uvImage is not consistent with size of yImage: %dx%d versus "
+      "%dx%d",
+      functionA, uv.width(), uv.height(), width(), height());
 }
 
-void eim_SegmLCByteImage::log2SizeRatio(int32 log2SizeRatioA,
-                                        eim_YuvSampleType typeA) {
-  if (log2SizeRatioA < 0 || log2SizeRatioA > kMaxLog2SizeRatio) {
-    throw ert_Error(
-        "eim_SegmLCByteImage::log2SizeRatio( int32 ): log2( size ratio ) must "
-        "be %s",
-        log2SizeRatioA < 0 ? ">= 0" : "<= 30");
-  }
-  if (pixelCount() == 0 || uvImage().pixelCount() == 0) {
-    log2SizeRatioE = log2SizeRatioA;
-    return;
-  }
-  determineLog2SizeRatio();
+eim_UVByteImage eim_SegmLCByteImage::resampledColor(
+    int32 log2SizeRatioA, eim_YuvSampleType typeA) const {
   const int32 steps = std::abs(log2SizeRatioA - log2SizeRatioE);
   const bool isFiner = log2SizeRatioA < log2SizeRatioE;
-  if (steps == 0) return;
-  if (typeA != eim_UV_SAMPLE_FAST && typeA != eim_UV_SAMPLE_SMOOTH) {
-    throw ert_Error(
-        "eim_SegmLCByteImage::log2SizeRatio( int32, const eim_YuvSampleType& "
-        "): undefined UV sample type");
-  }
-
   // Only the first and the last step need to be smooth, unless offsets show
   // pixels in between.
   const bool isAligned =
@@ -138,8 +120,32 @@ void eim_SegmLCByteImage::log2SizeRatio(int32 log2SizeRatioA,
       eim_downsampleBy2<ebs_UVByte>(previous, uv, type);
     }
   }
+  return uv;
+}
 
+void eim_SegmLCByteImage::log2SizeRatio(int32 log2SizeRatioA,
+                                        eim_YuvSampleType typeA) {
+  if (log2SizeRatioA < 0 || log2SizeRatioA > kMaxLog2SizeRatio) {
+    throw ert_Error(
+        "eim_SegmLCByteImage::log2SizeRatio( int32 ): log2( size ratio ) must "
+        "be %s",
+        log2SizeRatioA < 0 ? ">= 0" : "<= 30");
+  }
+  if (pixelCount() == 0 || uvImage().pixelCount() == 0) {
+    log2SizeRatioE = log2SizeRatioA;
+    return;
+  }
+  determineLog2SizeRatio();
+  if (log2SizeRatioA == log2SizeRatioE) return;
+  if (typeA != eim_UV_SAMPLE_FAST && typeA != eim_UV_SAMPLE_SMOOTH) {
+    throw ert_Error(
+        "eim_SegmLCByteImage::log2SizeRatio( int32, const eim_YuvSampleType& "
+        "): undefined UV sample type");
+  }
+
+  const eim_UVByteImage uv = resampledColor(log2SizeRatioA, typeA);
   ets_Int2DVec start;
+  const bool isFiner = log2SizeRatioA < log2SizeRatioE;
   if (isFiner) {
     // What the offsets skip in whole pixels goes.
     start = {uvOffsetE.x >> log2SizeRatioA, uvOffsetE.y >> log2SizeRatioA};
@@ -315,7 +321,8 @@ void eim_SegmLCByteImage::copy(const eim_Image& imageA,
     return;
   }
 
-  source->requireFittingColor();
+  source->requireFittingColor(
+      "eim_SegmLCByteImage::copy( const eim_Image&, const ets_IntRect& )");
   const int32 ratio = source->log2SizeRatio();
   const int32 startX = section.vecMin.x + source->uvOffsetX();
   const int32 startY = section.vecMin.y + source->uvOffsetY();
@@ -445,7 +452,8 @@ esm_InStream& eim_SegmLCByteImage::read(esm_InStream& inA) {
         "log2SizeRatio %i does not go with uvOffsetX %i and uvOffsetY %i",
         image.log2SizeRatioE, image.uvOffsetE.x, image.uvOffsetE.y);
   }
-  image.requireFittingColor();
+  image.requireFittingColor(
+      "esm_InStream& eim_SegmLCByteImage::read( esm_InStream& inA )");
   *this = image;
   return inA;
 }

@@ -42,9 +42,9 @@ class eim_SegmLCByteImage : public eim_Image {
   void log2SizeRatio(int32 log2SizeRatioA, eim_YuvSampleType typeA);
   // Takes the ratio from the sizes of the two images.
   void determineLog2SizeRatio();
-  // Raises unless there is colour for just the pixels that there are. Shared
-  // images may have been changed.
-  void requireFittingColor() const;
+  // Raises in the name of a function unless there is colour for just the pixels
+  // that there are. Shared images may have been changed.
+  void requireFittingColor(const char* functionA) const;
 
   // Copies both images.
   eim_SegmLCByteImage& operator=(const eim_SegmLCByteImage& imageA);
@@ -105,6 +105,9 @@ class eim_SegmLCByteImage : public eim_Image {
  private:
   // The size that the colour should have.
   ets_Int2DVec uvSize(int32 log2SizeRatioA) const;
+  // The colour in another resolution, still with the pixels that offsets skip.
+  eim_UVByteImage resampledColor(int32 log2SizeRatioA,
+                                 eim_YuvSampleType typeA) const;
 
   eim_ByteImagePtr yImagePtrE;
   eim_UVByteImagePtr uvImagePtrE;
