@@ -119,6 +119,11 @@ TEST(ByteImageFileTest, ReadsOlderForms) {
                bytes({2, 2, 0, 1, 0, 3, 0, 0, 0, 1, 5, 0x40}),
            esm_IO_BINARY4);
   EXPECT_THAT(image, ElementsAre(5, 6));
+  // The oldest headers name branch, library and class, and versions are short.
+  readInto(image, bytes({2, 0, 0, 0, 0, 4, 0, 5, 0, 100, 0,  //
+                         2, 2, 0, 1, 0, 3, 0, 0, 0, 1,   7, 0x40}),
+           esm_IO_DETECT);
+  EXPECT_THAT(image, ElementsAre(7, 8));
   readInto(image,
            "eim_ByteImage eim_ByteImage version = 1.00\n"
            "width = 2\nheight = 1\n256 9 ");
