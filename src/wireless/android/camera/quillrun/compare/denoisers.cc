@@ -1,13 +1,9 @@
-// Compares the low-light node with the denoisers of FFmpeg and OpenCV, on
-// synthetic clips of 1920 x 1080 pixels whose clean frames are known: a still
-// one, one that pans, and one with a moving square. "Error left" is the squared
-// error behind that square and on it, relative to the noisy clip's.
-//
-//   llv_compare  # Takes some minutes, and wants the Debian package ffmpeg.
+#include "wireless/android/camera/quillrun/compare/denoisers.h"
 
 #include <HalideRuntime.h>
 
-#include <chrono>
+#include <algorithm>
+#include <cmath>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
@@ -23,6 +19,7 @@
 #include "opencv2/photo.hpp"
 #include "wireless/android/camera/llv/lib_align/test_clip.h"
 #include "wireless/android/camera/llv/lib_llv/clip_score.h"
+#include "wireless/android/camera/quillrun/compare/stopwatch.h"
 #include "wireless/android/camera/quillrun/lib_llv_node/test_host.h"
 
 namespace wireless_android_camera {
@@ -31,7 +28,6 @@ namespace {
 
 using llv::ClipScore;
 using llv::TestClip;
-using Clock = std::chrono::steady_clock;
 using Video = std::vector<TestClip::Luma>;
 
 constexpr int32_t kWidth = ClipScore::kWidth;
@@ -44,11 +40,6 @@ struct Denoiser {
   // milliseconds each took.
   std::function<double(int num_threads, Video* video)> denoise;
 };
-
-double MillisecondsSince(Clock::time_point start) {
-  return std::chrono::duration<double, std::milli>(Clock::now() - start)
-      .count();
-}
 
 double DenoiseByNode(const std::string& tuning, int num_threads, Video* video) {
   // Threads that exist already would work on.
@@ -64,11 +55,11 @@ double DenoiseByNode(const std::string& tuning, int num_threads, Video* video) {
   return total_ms / video->size();
 }
 
-// Sends the frames through a filter of the command-line tool. "null" does
-// nothing.
-void RunFfmpeg(const std::string& filter, int num_threads, Video* video) {
+// Sends the frames through a filter of the command-line tool, and tells how
+// many milliseconds that took. "null" does nothing.
+double RunFfmpeg(const std::string& filter, int num_threads, Video* video) {
   const std::filesystem::path dir =
-      std::filesystem::temp_directory_path() / "llv_compare";
+      std::filesystem::temp_directory_path() / "quillrun_compare";
   std::filesystem::create_directories(dir);
   const std::string input = dir / "input.yuv", output = dir / "output.yuv";
   const std::string grey_chroma(kWidth * kHeight / 2, '\x80');
@@ -85,7 +76,9 @@ void RunFfmpeg(const std::string& filter, int num_threads, Video* video) {
   const std::string command = absl::StrCat(
       "ffmpeg -v error -y -filter_threads ", num_threads, " ", format, "-i '",
       input, "' -vf ", filter, " ", format, "'", output, "'");
+  const Stopwatch stopwatch;
   CHECK_EQ(std::system(command.c_str()), 0) << command;
+  const double runtime_ms = stopwatch.Milliseconds();
 
   std::ifstream output_file(output, std::ios::binary);
   for (TestClip::Luma& frame : *video) {
@@ -94,17 +87,23 @@ void RunFfmpeg(const std::string& filter, int num_threads, Video* video) {
   }
   CHECK(output_file.good());
   std::filesystem::remove_all(dir);
+  return runtime_ms;
 }
 
 double DenoiseByFfmpeg(const std::string& filter, int num_threads,
                        Video* video) {
-  Video copy = *video;
-  Clock::time_point start = Clock::now();
-  RunFfmpeg("null", num_threads, &copy);
-  const double overhead_ms = MillisecondsSince(start);
-  start = Clock::now();
-  RunFfmpeg(filter, num_threads, video);
-  return (MillisecondsSince(start) - overhead_ms) / video->size();
+  const Video noisy = *video;
+  // The quickest of a few runs counts: others may want the processor, too.
+  constexpr int kNumRuns = 3;
+  double filter_ms = INFINITY, overhead_ms = INFINITY;
+  for (int i = 0; i < kNumRuns; ++i) {
+    Video copy = noisy;
+    overhead_ms = std::min(overhead_ms, RunFfmpeg("null", num_threads, &copy));
+    *video = noisy;
+    filter_ms = std::min(filter_ms, RunFfmpeg(filter, num_threads, video));
+    if (filter_ms > 10 * overhead_ms) break;  // Hardly depends on others.
+  }
+  return (filter_ms - overhead_ms) / video->size();
 }
 
 // Compares each frame with its neighbours. The first ones do not count and
@@ -115,13 +114,13 @@ double DenoiseByOpenCv(float strength, int num_threads, Video* video) {
   for (const TestClip::Luma& frame : *video) {
     noisy.push_back(cv::Mat(kHeight, kWidth, CV_8UC1, frame.data).clone());
   }
-  const Clock::time_point start = Clock::now();
+  const Stopwatch stopwatch;
   for (int t = ClipScore::kFirstFrame; t < ClipScore::kNumFrames; ++t) {
     cv::Mat denoised(kHeight, kWidth, CV_8UC1, (*video)[t].data);
     cv::fastNlMeansDenoisingMulti(noisy, denoised, t, /*temporalWindowSize=*/3,
                                   strength);
   }
-  return MillisecondsSince(start) /
+  return stopwatch.Milliseconds() /
          (ClipScore::kNumFrames - ClipScore::kFirstFrame);
 }
 
@@ -152,6 +151,7 @@ const Denoiser kDenoisers[] = {
                             "skip_motion_compensation": true}})")},
     {"FFmpeg hqdn3d", 60, ByFfmpeg("hqdn3d=6")},
     {"FFmpeg atadenoise", 60, ByFfmpeg("atadenoise=0a=0.06:0b=0.2")},
+    {"FFmpeg fftdnoiz", 13, ByFfmpeg("fftdnoiz=sigma=8:prev=1:next=1")},
     {"FFmpeg nlmeans", 13, ByFfmpeg("nlmeans=s=4")},
     {"OpenCV non-local means", 13, ByOpenCv(5)},
 };
@@ -181,16 +181,15 @@ void PrintRow(const Denoiser& denoiser) {
 }
 
 }  // namespace
-}  // namespace quillrun
-}  // namespace wireless_android_camera
 
-int main() {
+void CompareDenoisers() {
   std::printf(
       "                         Gain in PSNR, dB     Error left     Time per "
       "frame, ms\n"
       "                          still    pan square behind     on   1 thread  "
       "8 threads\n");
-  for (const auto& denoiser : wireless_android_camera::quillrun::kDenoisers) {
-    wireless_android_camera::quillrun::PrintRow(denoiser);
-  }
+  for (const Denoiser& denoiser : kDenoisers) PrintRow(denoiser);
 }
+
+}  // namespace quillrun
+}  // namespace wireless_android_camera
