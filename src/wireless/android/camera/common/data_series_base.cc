@@ -15,7 +15,7 @@ namespace {
 
 // A growing ring has a slot for every id between its ends. The host chooses the
 // ids, and a stray one must not claim all memory.
-constexpr uint64_t kMaxGrowingRingSize = 1 << 22;
+constexpr uint64_t kMaxGrowingRingSize = 1 << 20;
 
 // Of two ids in order. It may exceed the range of an int64_t.
 uint64_t Distance(int64_t from, int64_t to) {

@@ -13,8 +13,8 @@ namespace {
 using common::DataInterface;
 
 // Work runs for every id in between, so a stray one must not keep the host
-// waiting for ever. No series reaches further either.
-constexpr int64_t kMaxNewIds = 1 << 22;
+// waiting. No series reaches further either. Ten hours of video.
+constexpr int64_t kMaxNewIds = 1 << 20;
 
 bool WaitsForFrames(const std::vector<EventCondition>& group) {
   return std::any_of(group.begin(), group.end(), [](const auto& condition) {
@@ -59,8 +59,14 @@ void NodeEventManager::HookInvokeFunction(
 void NodeEventManager::MarkReady(const common::DataSeriesBase* series,
                                  int64_t id) {
   DataInterface* const interface = series->GetDataInterface();
-  if (id > interface->get_ready_id(interface) + kMaxNewIds) {
+  const int64_t last_id = interface->get_ready_id(interface);
+  if (id > last_id + kMaxNewIds) {
     LOG(ERROR) << "Frame id " << id << " is too far from the last one.";
+    return;
+  }
+  if (id <= last_id) {
+    LOG(ERROR) << "Frame id " << id << " is not new. The last one was "
+               << last_id << ".";
     return;
   }
   interface->set_ready_id(interface, id);

@@ -148,6 +148,17 @@ TEST_F(NodeEventManagerTest, StrayIdStartsNoEndlessWork) {
   EXPECT_THAT(Process(), ElementsAre(0));
 }
 
+TEST_F(NodeEventManagerTest, SaysThatItWorksOnNoFrameTwice) {
+  events_.HookInvokeFunction(SingleSeriesConditions(&input_, 0, 0), Note());
+  events_.MarkReady(&input_, 1);
+  EXPECT_THAT(Process(), ElementsAre(0, 1));
+  const base::LogCapture log;
+  events_.MarkReady(&input_, 0);
+  EXPECT_THAT(Process(), IsEmpty());
+  EXPECT_THAT(log.Errors(),
+              ElementsAre("Frame id 0 is not new. The last one was 1."));
+}
+
 TEST_F(NodeEventManagerTest, RefusesWorkThatWouldNeverWait) {
   const EventConditions on_input = SingleSeriesConditions(&input_, 0, 0);
   EventCondition no_series;
