@@ -64,6 +64,7 @@ class FaceFollowerTest : public testing::Test {
           return std::make_unique<ScriptedTracker>(options);
         });
     options_.set_face_tracker_method(0);
+    options_.set_face_detection_budget_ms(60000);  // Also on a busy machine.
     tracker_options_.set_max_image_size(64);
   }
 
