@@ -38,7 +38,6 @@ class StabilizationMotionFilteringIIR {
   using HomographyTransform = common::HomographyTransform;
   using Vector2_32f = common::Vector2_32f;
 
-  void Remember(const MotionRecord& record, const FrameMetadata& metadata);
   void UpdateLowPass(const HomographyTransform& motion,
                      const MotionRecord& record);
   bool FollowLowPass(const HomographyTransform& motion,
