@@ -1,5 +1,7 @@
 #include "wireless/android/camera/eis/lib_eis/camera_projection.h"
 
+#include <algorithm>
+
 #include "base/check.h"
 #include "base/log.h"
 
@@ -44,6 +46,41 @@ HomographyTransform ComputeRelativeTransform(const HomographyTransform& from,
   HomographyTransform transform = to;
   transform.MultiplyByInverse(from);
   return transform;
+}
+
+void MakeRowWarp(const std::vector<HomographyTransform>& row_projections,
+                 const HomographyTransform& virtual_projection,
+                 const Vector2_32f& frame_size, VertexGrid* grid) {
+  CHECK_EQ(row_projections.size(), grid->num_rows());
+  grid->ResetToIdentity();
+  for (uint32_t row = 0; row < grid->num_rows(); ++row) {
+    const HomographyTransform warp =
+        ComputeRelativeTransform(row_projections[row], virtual_projection);
+    for (uint32_t col = 0; col < grid->num_cols(); ++col) {
+      Vertex vertex = grid->GetVertex(col, row);
+      const Vector3_32f p = warp.TransformPoint(
+          {vertex.grid_x * frame_size.x(), vertex.grid_y * frame_size.y(), 1});
+      vertex.warped_x = p.x() / p.z() / frame_size.x();
+      vertex.warped_y = p.y() / p.z() / frame_size.y();
+      grid->SetVertex(vertex, col, row);
+    }
+  }
+}
+
+HomographyTransform MakeFrameWarp(const common::Rectangle& box,
+                                  const HomographyTransform& top_projection,
+                                  const HomographyTransform& bottom_projection,
+                                  const HomographyTransform& virtual_projection,
+                                  const Vector2_32f& frame_size) {
+  HomographyTransform warp;
+  common::TwoEdgeHomographyFromInverses(box, top_projection, bottom_projection,
+                                        virtual_projection, &warp);
+  float values[HomographyTransform::kDimension];
+  std::copy_n(warp.Values().begin(), HomographyTransform::kDimension, values);
+  common::HomographyPixelsToNormalized(values, HomographyTransform::kDimension,
+                                       frame_size.x(), frame_size.y());
+  warp.Set(values);
+  return warp;
 }
 
 Vector2_32f ComputeBlurVector(const HomographyTransform& begin,

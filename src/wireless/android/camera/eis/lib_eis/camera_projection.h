@@ -11,6 +11,7 @@
 #include "wireless/android/camera/eis/lib_eis/gyro.h"
 #include "wireless/android/camera/eis/lib_eis/lens_offset.h"
 #include "wireless/android/camera/eis/lib_image/geometry_utils.h"
+#include "wireless/android/camera/eis/lib_image/vertex_grid.h"
 
 // Projections carry directions, in the frame of the first gyro sample, to
 // pixels of a frame.
@@ -33,6 +34,23 @@ common::HomographyTransform MakeProjectionMatrix(
 common::HomographyTransform ComputeRelativeTransform(
     const common::HomographyTransform& from,
     const common::HomographyTransform& to);
+
+// Makes the grid the warp from a frame to what the virtual camera sees. Each of
+// its rows was exposed at a time of its own, and so has a projection of its
+// own.
+void MakeRowWarp(
+    const std::vector<common::HomographyTransform>& row_projections,
+    const common::HomographyTransform& virtual_projection,
+    const common::Vector2_32f& frame_size, VertexGrid* grid);
+
+// The one transform that stands for the whole frame, in normalised coordinates.
+// It agrees with that warp where the box begins and ends.
+common::HomographyTransform MakeFrameWarp(
+    const common::Rectangle& box,
+    const common::HomographyTransform& top_projection,
+    const common::HomographyTransform& bottom_projection,
+    const common::HomographyTransform& virtual_projection,
+    const common::Vector2_32f& frame_size);
 
 // How far pixel (0, 0) moves between two projections, in frame widths along
 // both axes.

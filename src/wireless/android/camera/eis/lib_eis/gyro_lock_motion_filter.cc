@@ -1,12 +1,11 @@
 #include "wireless/android/camera/eis/lib_eis/gyro_lock_motion_filter.h"
 
-#include <algorithm>
-#include <array>
+#include <vector>
 
 #include "base/check.h"
 #include "base/log.h"
 #include "wireless/android/camera/common/rectangle.h"
-#include "wireless/android/camera/eis/lib_image/image_utils.h"
+#include "wireless/android/camera/eis/lib_eis/camera_projection.h"
 
 namespace wireless_android_camera {
 namespace eis {
@@ -82,36 +81,22 @@ bool GyroLockMotionFilter::LockCenter(const Frame& frame,
   }
   const common::Rectangle center(width_ * 5 / 11, width_ * 6 / 11,
                                  height_ * 5 / 11, height_ * 6 / 11);
-  common::TwoEdgeHomographyFromInverses(center, top, bottom,
-                                        reference_projection_, compensation);
-  std::array<float, HomographyTransform::kDimension> values;
-  std::copy_n(compensation->Values().begin(), values.size(), values.begin());
-  common::HomographyPixelsToNormalized(values.data(), values.size(), width_,
-                                       height_);
-  return compensation->Set(values);
+  *compensation = MakeFrameWarp(center, top, bottom, reference_projection_,
+                                {width_, height_});
+  return true;
 }
 
 bool GyroLockMotionFilter::LockRows(const Frame& frame,
                                     VertexGrid* mesh) const {
-  const uint32_t rows = mesh->num_rows(), cols = mesh->num_cols();
-  CHECK_GT(rows, 1);
-  CHECK_GT(cols, 1);
-  mesh->ResetToIdentity();
-  for (uint32_t row = 0; row < rows; ++row) {
+  const int64_t num_rows = mesh->num_rows();
+  CHECK_GT(num_rows, 1);
+  std::vector<HomographyTransform> projections(num_rows);
+  for (int64_t row = 0; row < num_rows; ++row) {
     const int64_t delay_ns =
-        frame.metadata.readout_duration_ns * row / (rows - 1);
-    HomographyTransform transform = reference_projection_, projection;
-    if (!GetProjection(frame, delay_ns, &projection)) return false;
-    transform.MultiplyByInverse(projection);
-    for (uint32_t col = 0; col < cols; ++col) {
-      Vertex vertex = mesh->GetVertex(col, row);
-      const common::Vector3_32f p = transform.TransformPoint(
-          {vertex.grid_x * width_, vertex.grid_y * height_, 1});
-      vertex.warped_x = p.x() / p.z() / width_;
-      vertex.warped_y = p.y() / p.z() / height_;
-      mesh->SetVertex(vertex, col, row);
-    }
+        frame.metadata.readout_duration_ns * row / (num_rows - 1);
+    if (!GetProjection(frame, delay_ns, &projections[row])) return false;
   }
+  MakeRowWarp(projections, reference_projection_, {width_, height_}, mesh);
   mesh->ScaleAroundCenter(zoom_);
   return true;
 }

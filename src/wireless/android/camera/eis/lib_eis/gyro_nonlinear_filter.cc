@@ -73,28 +73,6 @@ float FrameRate(const common::RingBuffer<int64_t>& times_ns) {
                          : 1;
 }
 
-// Each row of the mesh belongs to one of the projections.
-void BuildWarpMesh(const std::vector<HomographyTransform>& real_projections,
-                   const HomographyTransform& virtual_projection,
-                   const common::Vector2_32i& frame_size, VertexGrid* grid) {
-  const float width = static_cast<float>(frame_size.x());
-  const float height = static_cast<float>(frame_size.y());
-  for (uint32_t row = 0; row < grid->num_rows(); ++row) {
-    const HomographyTransform to_output =
-        ComputeRelativeTransform(real_projections[row], virtual_projection);
-    const float y =
-        static_cast<float>(row) / static_cast<float>(grid->num_rows() - 1);
-    for (uint32_t col = 0; col < grid->num_cols(); ++col) {
-      const float x =
-          static_cast<float>(col) / static_cast<float>(grid->num_cols() - 1);
-      const common::Vector3_32f p = to_output.TransformPoint(
-          common::Vector3_32f{x * width, y * height, 1});
-      grid->SetVertex({p.x() / p.z() / width, p.y() / p.z() / height, x, y},
-                      col, row);
-    }
-  }
-}
-
 }  // namespace
 
 GyroNonlinearFilter::GyroNonlinearFilter(int32_t width, int32_t height,
@@ -225,7 +203,8 @@ bool GyroNonlinearFilter::Filter(const FrameMetadata& metadata,
     if (violation) {
       *vertex_grid = last_grid_;
     } else {
-      BuildWarpMesh(frame.projections, projection, frame_size_, vertex_grid);
+      MakeRowWarp(frame.projections, projection, frame_size_.Cast<float>(),
+                  vertex_grid);
     }
     last_grid_ = *vertex_grid;
     vertex_grid->ScaleAroundCenter(zoom_factor_);
@@ -349,16 +328,9 @@ bool GyroNonlinearFilter::ComputeCompensation(
   // With a mesh, the frame's projections are those of the mesh's rows.
   std::vector<HomographyTransform> edges;
   if (!frame.camera.EdgeProjections(boxes_.source, &edges)) return false;
-  common::TwoEdgeHomographyFromInverses(boxes_.source, edges[0], edges[1],
-                                        projection, compensation);
-  float values[HomographyTransform::kDimension];
-  for (int i = 0; i < HomographyTransform::kDimension; ++i) {
-    values[i] = (*compensation)[i];
-  }
-  common::HomographyPixelsToNormalized(values, HomographyTransform::kDimension,
-                                       static_cast<float>(frame_size_.x()),
-                                       static_cast<float>(frame_size_.y()));
-  return compensation->Set(values);
+  *compensation = MakeFrameWarp(boxes_.source, edges[0], edges[1], projection,
+                                frame_size_.Cast<float>());
+  return true;
 }
 
 bool GyroNonlinearFilter::Finish(

@@ -357,16 +357,9 @@ bool FaceGyroFilter::ComputeMesh(KalmetResult* result) {
   const Vector2_32f size = frame_size_.Cast<float>();
   const std::vector<HomographyTransform> edges =
       MakeProjections(current_.edge_rotations, current_.real_intrinsics);
-  HomographyTransform compensation;
-  common::TwoEdgeHomographyFromInverses(edge_box_, edges.front(), edges.back(),
-                                        current_.virtual_projection,
-                                        &compensation);
-  std::copy_n(compensation.Values().begin(), result->compensation.size(),
-              result->compensation.begin());
-  common::HomographyPixelsToNormalized(
-      result->compensation.data(),
-      static_cast<int>(result->compensation.size()), size.x(), size.y());
-  compensation.Set(result->compensation);
+  HomographyTransform compensation =
+      eis::MakeFrameWarp(edge_box_, edges.front(), edges.back(),
+                         current_.virtual_projection, size);
   if (!compensation.Zoom(crop_zoom_) || !compensation.NormalizeByLastValue()) {
     LOG(WARNING) << "Cannot get the compensation transform matrix.";
     return false;
@@ -375,21 +368,9 @@ bool FaceGyroFilter::ComputeMesh(KalmetResult* result) {
               result->compensation.begin());
 
   result->mesh = eis::VertexGrid(grid_size_.x(), grid_size_.y());
-  result->mesh.ResetToIdentity();
-  for (int row = 0; row < grid_size_.y(); ++row) {
-    const HomographyTransform warp = eis::ComputeRelativeTransform(
-        eis::MakeProjectionMatrix(current_.row_rotations[row],
-                                  current_.real_intrinsics),
-        current_.virtual_projection);
-    for (int col = 0; col < grid_size_.x(); ++col) {
-      eis::Vertex vertex = result->mesh.GetVertex(col, row);
-      const Vector3_32f p = warp.TransformPoint(
-          {vertex.grid_x * size.x(), vertex.grid_y * size.y(), 1});
-      vertex.warped_x = p.x() / p.z() / size.x();
-      vertex.warped_y = p.y() / p.z() / size.y();
-      result->mesh.SetVertex(vertex, col, row);
-    }
-  }
+  eis::MakeRowWarp(
+      MakeProjections(current_.row_rotations, current_.real_intrinsics),
+      current_.virtual_projection, size, &result->mesh);
   result->mesh.ScaleAroundCenter(crop_zoom_);
 
   result->faces = current_.followed.face;
