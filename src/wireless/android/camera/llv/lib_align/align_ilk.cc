@@ -123,8 +123,12 @@ bool AlignILK::CalcAlignmentMap(const Luma& current, const Luma& previous,
   }
 
   const ScopedTimer timer("ILK Total");
-  pyramids_.Update(current,
-                   std::exchange(starts_video_, false) ? &previous : nullptr);
+  if (!pyramids_.Update(
+          current, std::exchange(starts_video_, false) ? &previous : nullptr)) {
+    LOG(ERROR) << "Cannot build the pyramids of a frame";
+    starts_video_ = true;
+    return false;
+  }
   if (param_.use_single_translation_align) {
     MoveWholeFrame();
   } else {

@@ -168,6 +168,26 @@ TEST(AlignILKTest, RefusesFramesOfAnotherSizeAndGoesOn) {
   EXPECT_THAT(log.Errors(), testing::SizeIs(2));
 }
 
+TEST(AlignILKTest, StartsAnewAfterAFrameThatNoPipelineTakes) {
+  const TestClip pan(TestClip::kPan, 640, 512);
+  const auto align = AlignILK::Create(Device(2), 640, 512, "");
+  AlignmentMap map;
+  ASSERT_TRUE(align->CalcAlignmentMap(pan.CleanFrame(0), &map));
+  AlignILK::Luma frame = pan.CleanFrame(1);
+  // Rows so far apart that 32 bits cannot count the pixels.
+  const AlignILK::Luma sparse(frame.Row(0), 640, 512, /*stride=*/1 << 23);
+  {
+    const base::LogCapture log;
+    EXPECT_FALSE(align->CalcAlignmentMap(sparse, &map));
+    EXPECT_THAT(log.Errors(),
+                testing::Contains("Cannot build the pyramids of a frame"));
+  }
+  EXPECT_TRUE(align->CalcAlignmentMap(pan.CleanFrame(2), &map));
+  EXPECT_EQ(ShareOf(map, 0, 0), 1);
+  EXPECT_TRUE(align->CalcAlignmentMap(pan.CleanFrame(3), &map));
+  EXPECT_GT(ShareOf(map, 8, 0), 0.9);
+}
+
 TEST(AlignILKTest, DoesNothingWithoutMemory) {
   base::LogCapture log;
   const auto align = AlignILK::Create(Device(2), 32767, 32767, "");

@@ -123,34 +123,37 @@ const GaussLevel* AlignmentPyramids::PreviousGaussianLevel(
   return LevelOf(previous_, level);
 }
 
-void AlignmentPyramids::Update(const GaussLevel& frame,
+bool AlignmentPyramids::Update(const GaussLevel& frame,
                                const GaussLevel* previous_frame) {
+  bool built = true;
   if (previous_frame != nullptr) {
     // The camera wrote it past the caches.
     if (param_.gpu_gauss_up_flag[0] > 0) {
       GpuLlvInvalidate(Address(*previous_frame));
     }
-    BuildGaussianPyramid(*previous_frame, /*starts_video=*/true, &previous_);
+    built = BuildGaussianPyramid(*previous_frame, /*starts_video=*/true,
+                                 &previous_);
   } else {
     previous_.swap(current_);
   }
-  BuildGaussianPyramid(frame, /*starts_video=*/false, &current_);
+  built &= BuildGaussianPyramid(frame, /*starts_video=*/false, &current_);
   if (IsGpuLlvAvailable() && param_.use_gpu_nowait) GpuLlvWaitFinish();
   // Later the denoiser's GPU steps may make the Laplacian levels themselves.
   if (previous_frame != nullptr || param_.build_laplace_pyramid ||
       !IsGpuLlvAvailable()) {
-    BuildLaplacePyramid(frame);
+    built &= BuildLaplacePyramid(frame);
   }
-  BuildGradientPyramid();
+  return BuildGradientPyramid() && built;
 }
 
 // `starts_video` marks the one before a video's first frame, which is in no
 // hurry. Its level 1 always comes from the 3x3 kernel.
-void AlignmentPyramids::BuildGaussianPyramid(const GaussLevel& frame,
+bool AlignmentPyramids::BuildGaussianPyramid(const GaussLevel& frame,
                                              bool starts_video,
                                              std::vector<GaussLevel>* pyramid) {
   const bool no_wait = param_.use_gpu_nowait && !starts_video;
   const GaussLevel* fine = &frame;
+  bool built = true;
   bool gpu_may_be_busy = false;
   for (int32_t level = 1; level < kNumPyramidLevel; ++level) {
     const ScopedTimer timer(absl::StrCat("build_pyrg_level[", level, "]"));
@@ -161,48 +164,56 @@ void AlignmentPyramids::BuildGaussianPyramid(const GaussLevel& frame,
     if (IsGpuLlvAvailable() && param_.gpu_gauss_up_flag[level - 1] > 0 &&
         (param_.use_gpu_restart || !starts_video)) {
       if (ReadByCpu(level)) GpuLlvInvalidate(Address(*coarse));
-      GpuLlvGaussUp(Address(*fine), reduction.gpu_kernel, Address(*coarse),
-                    no_wait);
+      built &= GpuLlvGaussUp(Address(*fine), reduction.gpu_kernel,
+                             Address(*coarse), no_wait) == 0;
       gpu_may_be_busy = no_wait;
     } else {
       if (gpu_may_be_busy) GpuLlvWaitFinish();
       gpu_may_be_busy = false;
-      reduction.pipeline(PlaneBuffer(*fine), PlaneBuffer(*coarse));
+      built &=
+          reduction.pipeline(PlaneBuffer(*fine), PlaneBuffer(*coarse)) == 0;
       if (ReadByGpu(level)) GpuLlvFlush(Address(*coarse));
     }
     fine = coarse;
   }
+  return built;
 }
 
-void AlignmentPyramids::BuildLaplacePyramid(const GaussLevel& frame) {
+bool AlignmentPyramids::BuildLaplacePyramid(const GaussLevel& frame) {
   const auto pipeline = param_.use_gauss3x3 > 0
                             ? llv_pipelines::PyramidLaplaceDown3x3Halide
                             : llv_pipelines::PyramidLaplaceDown4x4Halide;
   const GaussLevel* fine = &frame;
+  bool built = true;
   for (int32_t level = 0; level < kNumReductions; ++level) {
     const ScopedTimer timer(absl::StrCat("build_pyrl_level[", level + 1, "]"));
     const GaussLevel* const coarse = &current_[level + 1];
     const LaplaceLevel& laplace = laplace_[level];
     const int32_t denoiser = laplace_flags_[level];
     if (!IsGpuLlvAvailable() || param_.gpu_laplace_down_flag[level] < 1) {
-      pipeline(PlaneBuffer(*fine), PlaneBuffer(*coarse), PlaneBuffer(laplace));
+      built &= pipeline(PlaneBuffer(*fine), PlaneBuffer(*coarse),
+                        PlaneBuffer(laplace)) == 0;
       if (denoiser > 0) GpuLlvFlush(Address(laplace));
     } else if (denoiser >= 0) {
       if (denoiser == 0) GpuLlvInvalidate(Address(laplace));
-      GpuLlvLaplaceDown(Address(*fine), Address(*coarse), param_.use_gauss3x3,
-                        Address(laplace), param_.use_gpu_nowait);
+      built &= GpuLlvLaplaceDown(Address(*fine), Address(*coarse),
+                                 param_.use_gauss3x3, Address(laplace),
+                                 param_.use_gpu_nowait) == 0;
     }
     fine = coarse;
   }
+  return built;
 }
 
-void AlignmentPyramids::BuildGradientPyramid() {
+bool AlignmentPyramids::BuildGradientPyramid() {
+  bool built = true;
   for (int32_t level = param_.last_process_level; level < kNumPyramidLevel;
        ++level) {
     const ScopedTimer timer(absl::StrCat("gradient[", level, "]"));
-    llv_pipelines::GradientHalide(PlaneBuffer(current_[level]),
-                                  PlaneBuffer(gradient_[level]));
+    built &= llv_pipelines::GradientHalide(PlaneBuffer(current_[level]),
+                                           PlaneBuffer(gradient_[level])) == 0;
   }
+  return built;
 }
 
 // Whether the aligner or the denoiser reads a Gaussian level on the CPU.

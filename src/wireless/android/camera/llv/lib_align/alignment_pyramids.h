@@ -41,8 +41,9 @@ class AlignmentPyramids {
                         const std::vector<int32_t>& gauss_flags);
 
   // Goes on to the next frame. The previous one is that of the last call unless
-  // it is given, which a video's first frame needs.
-  void Update(const GaussLevel& frame, const GaussLevel* previous_frame);
+  // it is given, which a video's first frame needs. False if a step failed;
+  // then the next frame is a video's first.
+  bool Update(const GaussLevel& frame, const GaussLevel* previous_frame);
 
   common::Vector2_32i LevelSize(int32_t level) const;  // Without padding.
 
@@ -67,10 +68,10 @@ class AlignmentPyramids {
   bool Allocate(int32_t first_level, GpuPlaneMemory* memory,
                 std::vector<Level>* pyramid) const;
 
-  void BuildGaussianPyramid(const GaussLevel& frame, bool starts_video,
+  bool BuildGaussianPyramid(const GaussLevel& frame, bool starts_video,
                             std::vector<GaussLevel>* pyramid);
-  void BuildLaplacePyramid(const GaussLevel& frame);
-  void BuildGradientPyramid();
+  bool BuildLaplacePyramid(const GaussLevel& frame);
+  bool BuildGradientPyramid();
   bool ReadByCpu(int32_t gauss_level) const;
   bool ReadByGpu(int32_t gauss_level) const;
 
