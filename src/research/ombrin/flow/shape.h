@@ -159,11 +159,13 @@ std::ostream& operator<<(std::ostream& stream,
   return stream << ToString(shape);
 }
 
+// The greatest number if there are more.
 template <Layout layout>
 int64_t ElementCount(const StrongShape<layout>& shape) {
   int64_t count = 1;
   for (const auto& dimension : StrongShape<layout>::Dimensions()) {
-    count *= shape.*dimension.size;
+    const int64_t size = shape.*dimension.size;
+    if (__builtin_mul_overflow(count, size, &count)) return INT64_MAX;
   }
   return count;
 }
@@ -199,6 +201,14 @@ constexpr int32_t SliceCount(int32_t channels) {
 
 inline int64_t Phwc4ElementCount(const BHWC& shape) {
   return int64_t{shape.b} * shape.h * shape.w * SliceCount(shape.c) * 4;
+}
+
+// Whether such a tensor has less than 2 GiB. Of larger ones, which models may
+// ask for, 32 bits lose count.
+inline bool FitsIntoGpuBuffer(const BHWC& shape) {
+  constexpr double kSliceBytes = 4 * sizeof(float);
+  return kSliceBytes * shape.b * shape.h * shape.w * SliceCount(shape.c) <=
+         INT32_MAX;
 }
 
 }  // namespace research::ombrin::flow

@@ -31,6 +31,7 @@ TEST(ShapeTest, ConversionFollowsTheAxes) {
 
 TEST(ShapeTest, CountsElementsIn64Bits) {
   EXPECT_EQ(ElementCount(BHWC{1, 1 << 16, 1 << 16, 3}), int64_t{3} << 32);
+  EXPECT_EQ(ElementCount(OHWI{1 << 16, 1 << 16, 1 << 16, 1 << 16}), INT64_MAX);
   EXPECT_EQ(Phwc4ElementCount({1, 1 << 16, 1 << 16, 5}), int64_t{8} << 32);
   EXPECT_EQ(SliceCount(4), 1);
   EXPECT_EQ(SliceCount(5), 2);

@@ -56,6 +56,26 @@ Padding2D PaddingFor(int32_t padding_code, const BHWC& shape,
   return {{0, 0}, {0, 0}};
 }
 
+// Strides, dilations and padding of an operator that has its weights.
+// TensorFlow Lite takes kernels that reach anywhere.
+template <typename Options>
+util::Status PlaceKernel(const Options& options, const HW& dilations,
+                         const BHWC& input,
+                         flow::Convolution2DAttributes* attr) {
+  const auto fits = [](int32_t size, int32_t dilation) {
+    return dilation >= 0 && int64_t{size - 1} * dilation < INT32_MAX;
+  };
+  const OHWI& kernel = attr->weights.shape;
+  if (!fits(kernel.h, dilations.h) || !fits(kernel.w, dilations.w)) {
+    return util::InvalidArgumentError(
+        absl::StrCat("Unsupported dilations: ", ToString(dilations)));
+  }
+  attr->strides = AtLeastOne(options.stride_height, options.stride_width);
+  attr->dilations = dilations;
+  attr->padding = PaddingFor(options.padding, input, *attr);
+  return util::OkStatus();
+}
+
 // An operator can do without, but not without one that it has.
 util::Status ReadBias(TfLiteNodeReader* reader, Tensor<Linear>* bias) {
   if (!reader->HasInput(2)) return util::OkStatus();
@@ -136,6 +156,9 @@ util::Status SetPooledShape(const BHWC& input,
   const BHWC shape = CalculateOutputShape(input, attr);
   if (shape.h < 1 || shape.w < 1) {
     return util::InvalidArgumentError("Pooling leaves nothing of its input.");
+  }
+  if (!FitsIntoGpuBuffer(shape)) {
+    return util::InvalidArgumentError("Unpooling gives too large a tensor.");
   }
   output->tensor.shape = shape;
   return util::OkStatus();
@@ -269,11 +292,10 @@ util::Status ParseConv2D(TfLiteNodeReader* reader, Model* graph) {
   RETURN_IF_ERROR(ReadBias(reader, &attr.bias));
   const auto tf_options = reader->BuiltinOptions<TfLiteConv2DOptions>();
   RET_CHECK(tf_options);
-  attr.strides =
-      AtLeastOne(tf_options->stride_height, tf_options->stride_width);
-  attr.dilations = {tf_options->dilation_height_factor,
-                    tf_options->dilation_width_factor};
-  attr.padding = PaddingFor(tf_options->padding, input->tensor.shape, attr);
+  RETURN_IF_ERROR(PlaceKernel(
+      *tf_options,
+      {tf_options->dilation_height_factor, tf_options->dilation_width_factor},
+      input->tensor.shape, &attr));
   node->operation.attributes = std::move(attr);
   return FuseActivation(tf_options->activation, graph, node->id);
 }
@@ -299,11 +321,10 @@ util::Status ParseDepthwiseConv2D(TfLiteNodeReader* reader, Model* graph) {
     return util::InvalidArgumentError(
         "Every input channel needs weights of its own.");
   }
-  attr.strides =
-      AtLeastOne(tf_options->stride_height, tf_options->stride_width);
-  attr.dilations = AtLeastOne(tf_options->dilation_height_factor,
-                              tf_options->dilation_width_factor);
-  attr.padding = PaddingFor(tf_options->padding, input->tensor.shape, attr);
+  RETURN_IF_ERROR(PlaceKernel(*tf_options,
+                              AtLeastOne(tf_options->dilation_height_factor,
+                                         tf_options->dilation_width_factor),
+                              input->tensor.shape, &attr));
   node->operation.attributes = std::move(attr);
   return FuseActivation(tf_options->activation, graph, node->id);
 }

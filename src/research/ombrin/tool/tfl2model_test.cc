@@ -352,6 +352,17 @@ TEST_P(RefusedModelTest, SaysWhy) {
                                       HasSubstr(GetParam().reason))));
 }
 
+// With a kernel of five columns.
+void AddDilatedConvolution(int32_t dilation, TfLiteModelWriter* writer,
+                           int input, int output) {
+  const int weights =
+      writer->AddConstant("weights", {2, 1, 5, 2}, std::vector<float>(20));
+  const int bias = writer->AddConstant("bias", {2}, {1, 2});
+  TfLiteConv2DOptions options{kTfLitePaddingSame};
+  options.dilation_width_factor = dilation;
+  writer->AddOperator(kTfLiteConv2D, {input, weights, bias}, {output}, options);
+}
+
 constexpr RefusedCase kRefusedCases[] = {
     {"SharpSoftmax",
      [](TfLiteModelWriter* writer, int input, int output) {
@@ -448,6 +459,36 @@ constexpr RefusedCase kRefusedCases[] = {
                            TfLiteDepthwiseConv2DOptions{});
      },
      "Every input channel needs weights of its own."},
+    {"KernelThatReachesBackwards",
+     [](TfLiteModelWriter* writer, int input, int output) {
+       AddDilatedConvolution(-1, writer, input, output);
+     },
+     "Unsupported dilations: {hw, {1, -1}}"},
+    {"KernelThatReachesBeyondAllTensors",
+     [](TfLiteModelWriter* writer, int input, int output) {
+       AddDilatedConvolution(1 << 30, writer, input, output);
+     },
+     "Unsupported dilations: {hw, {1, 1073741824}}"},
+    {"TensorThatNoBufferHolds",
+     [](TfLiteModelWriter* writer, int input, int output) {
+       const int large = writer->AddIntegers("large", {2}, {8192, 16384});
+       const int small = writer->AddIntegers("small", {2}, {4, 4});
+       const int middle = writer->AddTensor("middle", {1, 8192, 16384, 2});
+       writer->AddOperator(kTfLiteResizeBilinear, {input, large}, {middle},
+                           TfLiteResizeBilinearOptions{});
+       writer->AddOperator(kTfLiteResizeBilinear, {middle, small}, {output},
+                           TfLiteResizeBilinearOptions{});
+     },
+     "Tensor is too large: {bhwc, {1, 8192, 16384, 2}}"},
+    {"UnpoolingThatNoBufferHolds",
+     [](TfLiteModelWriter* writer, int input, int output) {
+       const int indices = writer->AddTensor("indices", {1, 4, 4, 2});
+       writer->AddOperator(kTfLiteReLU, {input}, {indices});
+       writer->AddCustomOperator(
+           kMaxUnpooling2D, {input, indices}, {output},
+           TfLitePool2DOptions{kTfLitePaddingValid, 65536, 65536, 1, 1});
+     },
+     "Unpooling gives too large a tensor."},
 };
 
 INSTANTIATE_TEST_SUITE_P(Tfl2Model, RefusedModelTest,

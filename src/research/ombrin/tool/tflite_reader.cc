@@ -184,6 +184,10 @@ util::Status TfLiteNodeReader::ValueOfTensor(int32_t tensor_index,
     }
     BHWC shape;
     RETURN_IF_ERROR(SetValueShape(DimensionsOf(tensor), &shape));
+    if (!FitsIntoGpuBuffer(shape)) {
+      return util::InvalidArgumentError(
+          absl::StrCat("Tensor is too large: ", ToString(shape)));
+    }
     known = graph_->AddValue();
     known->tensor = {NameOf(tensor), shape};
   }
