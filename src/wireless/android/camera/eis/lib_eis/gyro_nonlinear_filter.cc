@@ -19,7 +19,9 @@ using common::Rectangle;
 constexpr int kPastSmoothing = 3;
 constexpr int kLookaheadSmoothing = 4;
 
-// Fades to the identity at the end of a hold; otherwise a hold repeats.
+// What to do without samples. To catch up, the output stays for one frame at a
+// time. Otherwise it stays, or fades to the identity, for longer.
+constexpr int kCatchUp = 0;
 constexpr int kFadeWhileHolding = 1;
 // How far a corner may move a frame while fading.
 constexpr float kHoldStep = 0.02f;
@@ -123,98 +125,103 @@ bool GyroNonlinearFilter::Filter(const FrameMetadata& metadata,
     ++hold_count_;
     return HoldOutput(compensation_transform, vertex_grid);
   }
-  if (hold_count_ > 0 &&
-      params_.gyro_nonlinear_recovery_method == kFadeWhileHolding) {
-    reinitialize_ = true;
-  }
 
+  SmootherFrame frame = DescribeFrame(
+      metadata, gyro_queue, lens_queue,
+      vertex_grid == nullptr ? 0 : static_cast<int>(vertex_grid->num_rows()));
+  if (!FindProjections(&frame)) {
+    return StartHold(compensation_transform, vertex_grid);
+  }
+  if (hold_count_ > 0) EndHold(metadata, gyro_queue);
+  if (!FindOrientation(&frame)) return false;
+  smoother_->Observe(frame);
+  if (!MoveVirtualCamera(frame, vertex_grid)) return false;
+
+  if (vertex_grid != nullptr) {
+    *vertex_grid = last_grid_;
+    vertex_grid->ScaleAroundCenter(zoom_factor_);
+  }
+  *compensation_transform = last_compensation_;
+  return Finish(compensation_transform);
+}
+
+SmootherFrame GyroNonlinearFilter::DescribeFrame(
+    const FrameMetadata& metadata, const GyroQueue& gyro_queue,
+    const LensOffsetQueue& lens_queue, int mesh_rows) const {
   const float width = static_cast<float>(frame_size_.x());
   const HomographyTransform intrinsics = MakeIntrinsicMatrix(
       width / metadata.focal_ratio, frame_size_, camera_info_);
-  SmootherFrame frame = {
-      &gyro_queue,
-      frame_size_,
-      metadata,
-      FrameRate(frame_times_ns_),
-      &boxes_,
-      vertex_grid == nullptr ? 0 : static_cast<int>(vertex_grid->num_rows()),
-      RollingShutterCamera(&gyro_queue,
-                           params_.use_ois_lens_offset ? &lens_queue : nullptr,
-                           frame_size_, intrinsics, metadata),
-      /*projections=*/{},
-      intrinsics,
-      /*real_intrinsics=*/{},
-      MakeIntrinsicMatrix(width / metadata.lock_focal_ratio, frame_size_,
-                          camera_info_),
-      /*rotation=*/{},
-      /*decomposed_rotation=*/{},
-      /*previous_rotation=*/{},
-      /*previous_decomposed_rotation=*/{}};
+  return {&gyro_queue,
+          frame_size_,
+          metadata,
+          FrameRate(frame_times_ns_),
+          &boxes_,
+          mesh_rows,
+          RollingShutterCamera(
+              &gyro_queue, params_.use_ois_lens_offset ? &lens_queue : nullptr,
+              frame_size_, intrinsics, metadata),
+          intrinsics,
+          MakeIntrinsicMatrix(width / metadata.lock_focal_ratio, frame_size_,
+                              camera_info_)};
+}
 
+// False if samples are missing.
+bool GyroNonlinearFilter::FindProjections(SmootherFrame* frame) const {
   const bool need_decomposed = params_.method == kLookaheadSmoothing;
-  if (!frame.Projections(frame.camera, frame.mesh_rows, &frame.projections) ||
-      (need_decomposed &&
-       !gyro_queue.IsTimestampValid(frame.middle_ns(), true))) {
-    return StartHold(compensation_transform, vertex_grid);
-  }
-  if (params_.gyro_nonlinear_recovery_method == 0 && hold_count_ > 0) {
-    ReanchorAfterHold(metadata, gyro_queue);
-    smoother_->RecoverSlowly();
-  }
-  hold_count_ = 0;
+  return frame->Projections(frame->camera, frame->mesh_rows,
+                            &frame->projections) &&
+         (!need_decomposed ||
+          frame->gyro_queue->IsTimestampValid(frame->middle_ns(), true));
+}
 
-  if (!gyro_queue.GetQuaternion(frame.middle_ns(), &frame.rotation,
-                                &frame.decomposed_rotation)) {
+bool GyroNonlinearFilter::FindOrientation(SmootherFrame* frame) {
+  if (!frame->gyro_queue->GetQuaternion(frame->middle_ns(), &frame->rotation,
+                                        &frame->decomposed_rotation)) {
     LOG(ERROR) << "Cannot obtain gyro data for current timestamp "
-               << frame.middle_ns();
+               << frame->middle_ns();
     return false;
   }
-  frame.real_intrinsics =
-      frame.camera.IntrinsicsAt(metadata.readout_duration_ns / 2);
-  frame.previous_rotation = std::exchange(raw_rotation_, frame.rotation);
-  frame.previous_decomposed_rotation =
-      std::exchange(decomposed_rotation_, frame.decomposed_rotation);
-  smoother_->Observe(frame);
+  frame->real_intrinsics =
+      frame->camera.IntrinsicsAt(frame->metadata.readout_duration_ns / 2);
+  frame->previous_rotation = std::exchange(raw_rotation_, frame->rotation);
+  frame->previous_decomposed_rotation =
+      std::exchange(decomposed_rotation_, frame->decomposed_rotation);
+  return true;
+}
 
-  HomographyTransform compensation;
-  HomographyTransform projection;
-  bool violation = false;
+// Makes the next output, or keeps the last if it would leave the frame anyway.
+bool GyroNonlinearFilter::MoveVirtualCamera(const SmootherFrame& frame,
+                                            VertexGrid* vertex_grid) {
+  bool keep_output = false;
   if (reinitialize_) {
     reinitialize_ = false;
     virtual_camera_.rotation = frame.rotation;
     virtual_camera_.predicted_rotation = frame.rotation;
     virtual_camera_.rotation_offset = Quaternion();
-    projection = MakeProjectionMatrix(frame.rotation, frame.virtual_intrinsics);
+    last_compensation_.SetIdentity();
   } else {
     const Quaternion rotation = smoother_->Smooth(frame, &virtual_camera_);
-    projection = MakeProjectionMatrix(rotation, frame.virtual_intrinsics);
-    violation = virtual_camera_.safe_fraction > 1 &&
-                params_.gyro_nonlinear_detect_gs_violation;
-    if (violation) {
-      compensation = last_compensation_;
-    } else if (!ComputeCompensation(frame, projection, &compensation)) {
+    keep_output = virtual_camera_.safe_fraction > 1 &&
+                  params_.gyro_nonlinear_detect_gs_violation;
+    if (!keep_output &&
+        !ComputeCompensation(frame, rotation, &last_compensation_)) {
       LOG(ERROR) << "Cannot get the compensation transform matrix.";
       return false;
     }
     virtual_camera_.rotation = rotation;
   }
-
-  if (vertex_grid != nullptr) {
-    if (violation) {
-      *vertex_grid = last_grid_;
-    } else {
-      MakeRowWarp(frame.projections, projection, frame_size_.Cast<float>(),
-                  vertex_grid);
-    }
-    last_grid_ = *vertex_grid;
-    vertex_grid->ScaleAroundCenter(zoom_factor_);
-  }
   virtual_camera_.last_real_rotation = frame.rotation;
   virtual_camera_.previous_panning_probability =
       virtual_camera_.panning_probability;
-  last_compensation_ = compensation;
-  *compensation_transform = compensation;
-  return Finish(compensation_transform);
+
+  if (vertex_grid != nullptr && !keep_output) {
+    MakeRowWarp(frame.projections,
+                MakeProjectionMatrix(virtual_camera_.rotation,
+                                     frame.virtual_intrinsics),
+                frame_size_.Cast<float>(), vertex_grid);
+    last_grid_ = *vertex_grid;
+  }
+  return true;
 }
 
 void GyroNonlinearFilter::DetectPan(const FrameMetadata& metadata,
@@ -244,6 +251,18 @@ bool GyroNonlinearFilter::StartHold(HomographyTransform* compensation_transform,
   hold_length_ = ComputeHoldLength();
   hold_count_ = 1;
   return HoldOutput(compensation_transform, vertex_grid);
+}
+
+// Samples are back.
+void GyroNonlinearFilter::EndHold(const FrameMetadata& metadata,
+                                  const GyroQueue& gyro_queue) {
+  hold_count_ = 0;
+  if (params_.gyro_nonlinear_recovery_method == kFadeWhileHolding) {
+    reinitialize_ = true;
+  } else if (params_.gyro_nonlinear_recovery_method == kCatchUp) {
+    ReanchorAfterHold(metadata, gyro_queue);
+    smoother_->RecoverSlowly();
+  }
 }
 
 bool GyroNonlinearFilter::HoldOutput(
@@ -276,7 +295,7 @@ bool GyroNonlinearFilter::HoldOutput(
 }
 
 int32_t GyroNonlinearFilter::ComputeHoldLength() const {
-  if (params_.gyro_nonlinear_recovery_method == 0) return 1;
+  if (params_.gyro_nonlinear_recovery_method == kCatchUp) return 1;
   const common::Quad unit;
   common::Quad moved;
   last_compensation_.ToQuad(&moved);
@@ -323,13 +342,15 @@ void GyroNonlinearFilter::ReanchorAfterHold(const FrameMetadata& metadata,
 }
 
 bool GyroNonlinearFilter::ComputeCompensation(
-    const SmootherFrame& frame, const HomographyTransform& projection,
+    const SmootherFrame& frame, const Quaternion& virtual_rotation,
     HomographyTransform* compensation) const {
   // With a mesh, the frame's projections are those of the mesh's rows.
   std::vector<HomographyTransform> edges;
   if (!frame.camera.EdgeProjections(boxes_.source, &edges)) return false;
-  *compensation = MakeFrameWarp(boxes_.source, edges[0], edges[1], projection,
-                                frame_size_.Cast<float>());
+  *compensation = MakeFrameWarp(
+      boxes_.source, edges[0], edges[1],
+      MakeProjectionMatrix(virtual_rotation, frame.virtual_intrinsics),
+      frame_size_.Cast<float>());
   return true;
 }
 

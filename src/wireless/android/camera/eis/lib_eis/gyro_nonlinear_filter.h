@@ -51,15 +51,24 @@ class GyroNonlinearFilter {
 
  private:
   void DetectPan(const FrameMetadata& metadata, const GyroQueue& gyro_queue);
+  SmootherFrame DescribeFrame(const FrameMetadata& metadata,
+                              const GyroQueue& gyro_queue,
+                              const LensOffsetQueue& lens_queue,
+                              int mesh_rows) const;
+  bool FindProjections(SmootherFrame* frame) const;
+  bool FindOrientation(SmootherFrame* frame);
+  bool MoveVirtualCamera(const SmootherFrame& frame, VertexGrid* vertex_grid);
+
   bool StartHold(common::HomographyTransform* compensation_transform,
                  VertexGrid* vertex_grid);
   bool HoldOutput(common::HomographyTransform* compensation_transform,
                   VertexGrid* vertex_grid);
+  void EndHold(const FrameMetadata& metadata, const GyroQueue& gyro_queue);
   int32_t ComputeHoldLength() const;
   void ReanchorAfterHold(const FrameMetadata& metadata,
                          const GyroQueue& gyro_queue);
   bool ComputeCompensation(const SmootherFrame& frame,
-                           const common::HomographyTransform& projection,
+                           const Quaternion& virtual_rotation,
                            common::HomographyTransform* compensation) const;
   bool Finish(common::HomographyTransform* compensation_transform) const;
 

@@ -38,8 +38,7 @@ struct FrameBoxes {
       source;  // Its rows stand for the frame if there is no mesh.
 };
 
-// One frame, as a smoother sees it. Orientations and the real intrinsics are
-// those of the moment when the middle row is exposed.
+// One frame, as a smoother sees it.
 struct SmootherFrame {
   const GyroQueue* gyro_queue;
   common::Vector2_32i size;
@@ -48,17 +47,19 @@ struct SmootherFrame {
   float frame_rate;
   const FrameBoxes* boxes;
   int mesh_rows;  // 0 without a mesh.
-
   RollingShutterCamera camera;
-  std::vector<common::HomographyTransform> projections;
   common::HomographyTransform camera_intrinsics;  // Without lens movement.
-  common::HomographyTransform real_intrinsics;
   common::HomographyTransform virtual_intrinsics;
-  Quaternion rotation;
-  Quaternion decomposed_rotation;
+
+  // What the samples tell. Orientations and the real intrinsics are those of
+  // the moment when the middle row is exposed.
+  std::vector<common::HomographyTransform> projections = {};
+  common::HomographyTransform real_intrinsics = {};
+  Quaternion rotation = {};
+  Quaternion decomposed_rotation = {};
   // Those of the last frame that had gyro data.
-  Quaternion previous_rotation;
-  Quaternion previous_decomposed_rotation;
+  Quaternion previous_rotation = {};
+  Quaternion previous_decomposed_rotation = {};
 
   int64_t middle_ns() const {
     return metadata.gyro_timestamp_ns + metadata.readout_duration_ns / 2;
