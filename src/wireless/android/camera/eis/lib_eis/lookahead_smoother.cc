@@ -46,6 +46,14 @@ std::optional<Quaternion> IntegratedAt(const GyroQueue& gyro_queue,
   return rotation;
 }
 
+std::optional<Quaternion> DecomposedAt(const GyroQueue& gyro_queue,
+                                       int64_t time_ns) {
+  const std::optional<Orientation> orientation =
+      OrientationAt(gyro_queue, time_ns);
+  if (!orientation) return std::nullopt;
+  return orientation->decomposed;
+}
+
 // The rotations one after the other, the first one first.
 Quaternion Product(const std::vector<Quaternion>& rotations) {
   Quaternion product;
@@ -108,7 +116,16 @@ class LookaheadSmoother : public GyroSmoother {
     std::vector<float> weights;
   };
 
+  // From frame to frame, oldest first.
+  struct Turns {
+    std::vector<Quaternion> all;
+    std::vector<Quaternion> selected;  // These count.
+  };
+
   Quaternion MeanRotation(const SmootherFrame& frame) const;
+  Turns PastTurns(const SmootherFrame& frame) const;
+  void AddComingTurns(const SmootherFrame& frame, Turns* turns) const;
+  bool GoesOn(float distance, int num_frames) const;
   float UpdateBlurWeight(const SmootherFrame& frame,
                          const VirtualCamera& camera);
   float LimitVirtualBlur(const SmootherFrame& frame,
@@ -188,79 +205,86 @@ Quaternion LookaheadSmoother::Smooth(const SmootherFrame& frame,
 }
 
 // The mean rotation a frame. Past and coming movement counts as far as it goes
-// on in the same way (a domain transform); coming movement only about the mean
-// axis.
+// on in the same way (a domain transform).
 Quaternion LookaheadSmoother::MeanRotation(const SmootherFrame& frame) const {
-  const auto past_orientation = [&frame](int frames) {
-    return OrientationAt(*frame.gyro_queue,
-                         frame.middle_ns() - frames * kFrameIntervalNs);
-  };
-  const bool use_decomposed = params_.decompose_gyro_to_mean_direction;
-  const auto chosen = [use_decomposed](const Orientation& orientation) {
-    return use_decomposed ? orientation.decomposed : orientation.integrated;
-  };
-
-  std::optional<Orientation> later = past_orientation(1);
-  if (!later) {
+  Turns turns = PastTurns(frame);
+  if (turns.all.empty()) {
     LOG(ERROR) << "Cannot obtain pose at timestamp "
                << frame.middle_ns() - kFrameIntervalNs
                << " for domain filtering.";
     return Quaternion();
   }
-  // Newest first until the future joins in.
-  std::vector<Quaternion> selected = {RotationBetween(
-      chosen(*later), chosen({frame.rotation, frame.decomposed_rotation}))};
-  std::vector<Quaternion> all = {
-      RotationBetween(later->integrated, frame.rotation)};
-  Quaternion previous = selected.front();
-  float distance = 0;
-  for (int k = 1; k <= num_frames_; ++k) {
-    const std::optional<Orientation> earlier = past_orientation(k + 1);
-    if (!earlier) break;
-    const Quaternion delta = RotationBetween(chosen(*earlier), chosen(*later));
-    all.push_back(RotationBetween(earlier->integrated, later->integrated));
-    distance += params_.domain_transform_sigma *
-                AngleBetweenQuaternions(delta, previous);
-    if (distance + static_cast<float>(k) < params_.domain_transform_threshold) {
-      selected.push_back(delta);
-    }
-    previous = delta;
-    later = earlier;
-  }
-  std::reverse(selected.begin(), selected.end());
-  std::reverse(all.begin(), all.end());
+  AddComingTurns(frame, &turns);
+  return SlerpFrom(
+      Quaternion(), Product(turns.selected),
+      1 / (static_cast<float>(turns.selected.size()) * frame.frame_rate));
+}
 
-  std::vector<Quaternion> future;
+LookaheadSmoother::Turns LookaheadSmoother::PastTurns(
+    const SmootherFrame& frame) const {
+  const bool use_decomposed = params_.decompose_gyro_to_mean_direction;
+  const auto chosen = [use_decomposed](const Orientation& orientation) {
+    return use_decomposed ? orientation.decomposed : orientation.integrated;
+  };
+  Turns turns;
+  Orientation later = {frame.rotation, frame.decomposed_rotation};
+  Quaternion previous;
+  float distance = 0;
+  for (int k = 0; k <= num_frames_; ++k) {
+    const std::optional<Orientation> earlier = OrientationAt(
+        *frame.gyro_queue, frame.middle_ns() - (k + 1) * kFrameIntervalNs);
+    if (!earlier) break;
+    turns.all.push_back(RotationBetween(earlier->integrated, later.integrated));
+    const Quaternion turn = RotationBetween(chosen(*earlier), chosen(later));
+    if (k > 0) {
+      distance += params_.domain_transform_sigma *
+                  AngleBetweenQuaternions(turn, previous);
+    }
+    if (k == 0 || GoesOn(distance, k)) turns.selected.push_back(turn);
+    previous = turn;
+    later = *earlier;
+  }
+  std::reverse(turns.all.begin(), turns.all.end());
+  std::reverse(turns.selected.begin(), turns.selected.end());
+  return turns;
+}
+
+// Of the coming turns, only the part about the mean axis counts.
+void LookaheadSmoother::AddComingTurns(const SmootherFrame& frame,
+                                       Turns* turns) const {
+  std::vector<Quaternion>& all = turns->all;
+  const size_t num_past = all.size();
   Quaternion from = frame.rotation;
   for (int j = 1; j <= num_frames_; ++j) {
     const std::optional<Quaternion> to = IntegratedAt(
         *frame.gyro_queue, frame.middle_ns() + j * kFrameIntervalNs);
     if (!to) break;
-    future.push_back(RotationBetween(from, *to));
+    all.push_back(RotationBetween(from, *to));
     from = *to;
   }
-  all.insert(all.end(), future.begin(), future.end());
 
   Quaternion product = Product(all);
   Vector3_32f axis = MeanAxis(product, all.size());
-  distance = 0;
-  for (size_t j = 0; j < future.size(); ++j) {
-    const Quaternion delta = ProjectOnAxis(future[j], axis);
+  Quaternion previous;
+  float distance = 0;
+  for (size_t j = 0; num_past + j < all.size(); ++j) {
+    const Quaternion turn = ProjectOnAxis(all[num_past + j], axis);
     if (j > 0) {
       distance += params_.domain_transform_sigma *
-                  AngleBetweenQuaternions(delta, previous);
-      if (distance + static_cast<float>(j) <
-          params_.domain_transform_threshold) {
-        selected.push_back(previous);
-      }
+                  AngleBetweenQuaternions(turn, previous);
+      if (GoesOn(distance, j)) turns->selected.push_back(previous);
       product = QuaternionMultiply(product, QuaternionInverse(all[j]));
       axis = MeanAxis(product, all.size() - j);
     }
-    previous = delta;
+    previous = turn;
   }
-  return SlerpFrom(
-      Quaternion(), Product(selected),
-      1 / (static_cast<float>(selected.size()) * frame.frame_rate));
+}
+
+// Whether movement counts that is so many frames away, after changes of
+// direction that add up to a distance.
+bool LookaheadSmoother::GoesOn(float distance, int num_frames) const {
+  return distance + static_cast<float>(num_frames) <
+         params_.domain_transform_threshold;
 }
 
 float LookaheadSmoother::UpdateBlurWeight(const SmootherFrame& frame,
@@ -336,17 +360,11 @@ LookaheadSmoother::Targets LookaheadSmoother::FindTargets(
   Targets targets;
   for (int k = -num_frames_; k <= num_frames_; ++k) {
     const int64_t time_ns = frame.middle_ns() + k * kFrameIntervalNs;
-    Quaternion rotation;
-    if (use_decomposed) {
-      const auto orientation = OrientationAt(*frame.gyro_queue, time_ns);
-      if (!orientation) continue;
-      rotation = orientation->decomposed;
-    } else {
-      const auto orientation = IntegratedAt(*frame.gyro_queue, time_ns);
-      if (!orientation) continue;
-      rotation = *orientation;
-    }
-    const Quaternion delta = RotationBetween(reference, rotation);
+    const std::optional<Quaternion> rotation =
+        use_decomposed ? DecomposedAt(*frame.gyro_queue, time_ns)
+                       : IntegratedAt(*frame.gyro_queue, time_ns);
+    if (!rotation) continue;
+    const Quaternion delta = RotationBetween(reference, *rotation);
     targets.wide = QuaternionMultiply(
         SlerpFrom(Quaternion(), delta, wide_kernel_[std::abs(k)]),
         targets.wide);
