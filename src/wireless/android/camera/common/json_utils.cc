@@ -1,9 +1,12 @@
 #include "wireless/android/camera/common/json_utils.h"
 
+#include <json/reader.h>
+
 #include <cmath>
 #include <cstddef>
 #include <cstdint>
 #include <limits>
+#include <memory>
 #include <utility>
 #include <vector>
 
@@ -65,6 +68,21 @@ bool Same(const std::string& name, const std::vector<T>& found,
 }
 
 }  // namespace
+
+Json::Value ParseJsonObject(const std::string& text, std::string* error) {
+  const std::unique_ptr<Json::CharReader> reader(
+      Json::CharReaderBuilder().newCharReader());
+  Json::Value value;
+  try {
+    if (reader->parse(text.data(), text.data() + text.size(), &value, error) &&
+        value.isObject()) {
+      return value;
+    }
+  } catch (const Json::Exception& exception) {  // Too deeply nested.
+    if (error != nullptr) *error = exception.what();
+  }
+  return {};
+}
 
 template <typename T>
 bool ReadJsonMember(const Json::Value& object, const std::string& key,

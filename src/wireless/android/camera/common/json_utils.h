@@ -10,6 +10,11 @@
 namespace wireless_android_camera {
 namespace common {
 
+// Null unless the text is a JSON object. `error`, if given, then says what is
+// wrong with the syntax.
+Json::Value ParseJsonObject(const std::string& text,
+                            std::string* error = nullptr);
+
 // Reads one member of `object` into `field`, which is an int32_t, a float, a
 // bool or a std::vector of the first two. As in JsonCpp, null counts as 0, a
 // bool as 0 or 1, and integers lose their fraction. False, and `field` stays as

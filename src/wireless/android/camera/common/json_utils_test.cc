@@ -21,6 +21,19 @@ Json::Value Parse(const char* text) {
   return value;
 }
 
+TEST(JsonUtilsTest, ParsesObjectsOnly) {
+  EXPECT_EQ(ParseJsonObject("{\"key\": 1}")["key"], 1);
+  EXPECT_FALSE(ParseJsonObject("{}").isNull());
+  for (const std::string& text :
+       {std::string(), std::string("[1]"), std::string("{\"key\": "),
+        std::string(100000, '[')}) {
+    EXPECT_TRUE(ParseJsonObject(text).isNull()) << text.substr(0, 10);
+  }
+  std::string error;
+  ParseJsonObject("{", &error);
+  EXPECT_NE(error, "");
+}
+
 template <typename T>
 struct ReadCase {
   const char* value;

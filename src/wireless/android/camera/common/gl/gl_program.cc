@@ -1,13 +1,12 @@
 #include "wireless/android/camera/common/gl/gl_program.h"
 
 #include <fstream>
-#include <memory>
 
 #include "absl/strings/match.h"
 #include "base/file_path.h"
 #include "base/log.h"
-#include "json/json.h"
 #include "platform/camera_data_dir.h"
+#include "wireless/android/camera/common/json_utils.h"
 
 namespace wireless_android_camera {
 namespace common {
@@ -74,13 +73,9 @@ void GlProgram::ReadRepositoryDescription() {
   const EmbeddedFile* const file =
       FindEmbeddedFile(repository_, "repository.json");
   if (file == nullptr) return;
-  const absl::string_view text = file->Text();
-  const std::unique_ptr<Json::CharReader> reader(
-      Json::CharReaderBuilder().newCharReader());
-  Json::Value description;
-  if (!reader->parse(text.data(), text.data() + text.size(), &description,
-                     nullptr) ||
-      !description.isObject()) {
+  const std::string text(file->Text());
+  const Json::Value description = ParseJsonObject(text);
+  if (description.isNull()) {
     LOG(ERROR) << "repository.json is not a valid json string:" << text;
     return;
   }

@@ -1,6 +1,5 @@
 #include "wireless/android/camera/llv/lib_llv/llv_engine.h"
 
-#include <json/reader.h>
 #include <json/value.h>
 
 #include <optional>
@@ -8,6 +7,7 @@
 #include <vector>
 
 #include "base/log.h"
+#include "wireless/android/camera/common/json_utils.h"
 #include "wireless/android/camera/common/plane_buffer.h"
 #include "wireless/android/camera/llv/lib_align/align_ilk.h"
 #include "wireless/android/camera/llv/lib_llv/visible_region.h"
@@ -25,35 +25,20 @@ constexpr int32_t kUnread = -1;
 constexpr int32_t kReadByCpu = 0;
 constexpr int32_t kReadByGpu = 1;
 
-// Null, with the reason in the log, unless the text is a JSON object.
-Json::Value ParseTuning(std::string_view text) {
-  const std::unique_ptr<Json::CharReader> reader(
-      Json::CharReaderBuilder().newCharReader());
-  Json::Value tuning;
-  std::string error;
-  try {
-    if (reader->parse(text.data(), text.data() + text.size(), &tuning,
-                      &error) &&
-        tuning.isObject()) {
-      return tuning;
-    }
-  } catch (const Json::Exception& exception) {  // Too deeply nested.
-    error = exception.what();
-  }
-  LOG(ERROR) << "The input is not a valid json string. Using default "
-                "parameters. "
-             << error;
-  return {};
-}
-
 void LoadTuning(std::string_view text, int32_t device_id,
                 AlignParam* align_param, DenoiseParam* denoise_param) {
   if (text.empty()) {
     LOG(INFO) << "Use default parameters";
     return;
   }
-  const Json::Value tuning = ParseTuning(text);
-  if (tuning.isNull()) return;
+  std::string error;
+  const Json::Value tuning = common::ParseJsonObject(std::string(text), &error);
+  if (tuning.isNull()) {
+    LOG(ERROR) << "The input is not a valid json string. Using default "
+                  "parameters. "
+               << error;
+    return;
+  }
   const bool has_align = align_param->Load(tuning["align"]);
   const bool has_denoise = denoise_param->Parse(tuning["denoise"]);
   if (has_align && has_denoise) {
