@@ -3,12 +3,13 @@
 #include <algorithm>
 #include <array>
 #include <cstddef>
-#include <memory>
+#include <optional>
 
 #include "absl/strings/str_cat.h"
 #include "absl/strings/str_format.h"
 #include "absl/strings/str_join.h"
 #include "base/log.h"
+#include "wireless/android/camera/common/json_utils.h"
 
 namespace wireless_android_camera {
 namespace lib_face {
@@ -37,28 +38,26 @@ std::vector<int32_t> IntsOf(const Json::Value& array) {
   return numbers;
 }
 
-Json::Value Parse(const EmbeddedFile& file) {
-  const absl::string_view text = file.Text();
-  const std::unique_ptr<Json::CharReader> reader(
-      Json::CharReaderBuilder().newCharReader());
-  Json::Value description;
-  if (!reader->parse(text.data(), text.data() + text.size(), &description,
-                     nullptr) ||
-      !description.isObject()) {
-    LOG(FATAL) << file.name << " parse failed.";
+// Nothing if textures have another number of dimensions.
+std::optional<common::Vector2_32i> ConstantSize(const Json::Value& entry) {
+  const Json::Value& dim = Member(entry, "dim");
+  if (dim.isNull()) {
+    return common::Vector2_32i{IntOf(Member(entry, "size")) / 4, 1};
   }
-  return description;
+  std::vector<int32_t> extents = IntsOf(dim);
+  if (extents.size() == 2) extents.push_back(1);
+  if (extents.size() != 3) {
+    LOG(ERROR) << "Unsupported dimension number: " << extents.size();
+    return std::nullopt;
+  }
+  const int64_t rows = int64_t{extents[1]} * extents[2];
+  return common::Vector2_32i{
+      extents[0], static_cast<int32_t>(std::min<int64_t>(rows, INT32_MAX))};
 }
 
-common::Vector2_32i ConstantSize(const Json::Value& entry) {
-  const Json::Value& dim = Member(entry, "dim");
-  if (dim.isNull()) return {IntOf(Member(entry, "size")) / 4, 1};
-  const std::vector<int32_t> extents = IntsOf(dim);
-  if (extents.size() != 2 && extents.size() != 3) {
-    LOG(FATAL) << "Unsupported dimension number: " << extents.size();
-  }
-  const int32_t depth = extents.size() == 3 ? extents[2] : 1;
-  return {extents[0], extents[1] * depth};
+// GLSL has no other vectors of numbers here.
+bool IsParameterSize(size_t count) {
+  return count == 1 || count == 2 || count == 4;
 }
 
 // Empty if the parameter makes no sense.
@@ -75,7 +74,7 @@ std::string DeclarationOf(const Json::Value& parameter) {
     return "";
   }
   const std::vector<int32_t> numbers = IntsOf(value);
-  if (numbers.size() != 1 && numbers.size() != 2 && numbers.size() != 4) {
+  if (!IsParameterSize(numbers.size())) {
     LOG(ERROR) << "Unsupported value size!";
     return "";
   }
@@ -121,9 +120,9 @@ std::vector<InferenceProgram::Uniform> UniformsOf(const Json::Value& program) {
     for (const int32_t number : IntsOf(Member(parameter, "value"))) {
       uniform.values.push_back(number);
     }
-    const size_t count = uniform.values.size();
-    if (count != 1 && count != 2 && count != 4) LOG(FATAL) << "Unsupported!";
-    uniforms.push_back(std::move(uniform));
+    if (IsParameterSize(uniform.values.size())) {
+      uniforms.push_back(std::move(uniform));
+    }
   }
   return uniforms;
 }
@@ -155,7 +154,12 @@ const typename Map::mapped_type* FindOrNull(const Map& map, const Key& key) {
 
 bool DescribedNetwork::Create(const EmbeddedFile& description,
                               const Binaries& binaries) {
-  const Json::Value network = Parse(description);
+  const Json::Value network =
+      common::ParseJsonObject(std::string(description.Text()));
+  if (network.isNull()) {
+    LOG(ERROR) << description.name << " parse failed.";
+    return false;
+  }
   const auto add_all = [&](const char* list,
                            bool (DescribedNetwork::*add)(const Json::Value&)) {
     for (const Json::Value& entry : Member(network, list)) {
@@ -191,15 +195,16 @@ bool DescribedNetwork::AddConstant(const Json::Value& entry) {
     absl::StrAppend(&data, file->Text());
   }
 
-  const common::Vector2_32i size = ConstantSize(entry);
+  const std::optional<common::Vector2_32i> size = ConstantSize(entry);
+  if (!size.has_value()) return false;
   if (data.size() / kTexelBytes <
-      static_cast<uint64_t>(int64_t{size.x()} * size.y())) {
+      static_cast<uint64_t>(int64_t{size->x()} * size->y())) {
     LOG(ERROR) << "Buffer too small:" << TextOf(names[0]);
     return false;
   }
   const ConstantKey key(IntOf(Member(entry, "orig_shader_id")),
                         IntOf(Member(entry, "binding")));
-  return constants_[key].Create(size.x(), size.y(), GL_RGBA16F, GL_NEAREST,
+  return constants_[key].Create(size->x(), size->y(), GL_RGBA16F, GL_NEAREST,
                                 GL_RGBA, GL_HALF_FLOAT, data.data());
 }
 

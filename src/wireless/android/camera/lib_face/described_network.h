@@ -58,9 +58,9 @@ class DescribedNetwork {
   explicit DescribedNetwork(const common::EmbeddedFile* files)
       : files_(files) {}
 
-  // Entries that make no sense are logged and left out; a text that cannot be
-  // read at all is fatal. False if a file is missing or the GPU refuses an
-  // object. What GetBinaries gave before saves compiling.
+  // Entries that make no sense are logged and left out. False, and an error in
+  // the log, if the text is no JSON object, a constant or a file is missing or
+  // the GPU refuses an object. What GetBinaries gave before saves compiling.
   [[nodiscard]] bool Create(const common::EmbeddedFile& description,
                             const Binaries& binaries);
   Binaries GetBinaries() const;

@@ -215,6 +215,9 @@ TEST_F(DescribedNetworkTest, FailsWithoutAllItsParts) {
     const char* description;
     const char* error;
   } cases[] = {
+      {"{", "network.json parse failed."},
+      {R"({"const_data": [{"filename": "ones", "dim": [1]}]})",
+       "Unsupported dimension number: 1"},
       {R"({"const_data": [{"filename": "threes", "size": 4}]})",
        "Buffer not found:threes"},
       {R"({"const_data": [{"filename": "ones", "dim": [1, 2]}]})",
@@ -230,23 +233,6 @@ TEST_F(DescribedNetworkTest, FailsWithoutAllItsParts) {
     EXPECT_FALSE(
         network.Create(MakeEmbeddedFile("network.json", c.description), {}));
     EXPECT_THAT(log.Errors(), Contains(c.error)) << c.description;
-  }
-}
-
-TEST(DescribedNetworkDeathTest, EndsTheProcessIfTheTextIsBroken) {
-  const struct {
-    const char* description;
-    const char* reason;
-  } cases[] = {
-      {"{", "network.json parse failed."},
-      {R"({"const_data": [{"filename": "ones", "dim": [1]}]})",
-       "Unsupported dimension number: 1"},
-  };
-  for (const auto& c : cases) {
-    DescribedNetwork network(kFiles);
-    EXPECT_DEATH((void)network.Create(
-                     MakeEmbeddedFile("network.json", c.description), {}),
-                 c.reason);
   }
 }
 

@@ -51,11 +51,7 @@ bool Module::Read(const std::string& name, const Reader& reader) {
     return false;
   }
   std::unique_ptr<LibraryModule> module;
-  try {
-    module = reader(*library);
-  } catch (const std::exception& error) {
-    LOG(FATAL) << error.what();
-  }
+  if (!Try([&] { module = reader(*library); })) return false;
   if (module == nullptr) {
     LOG(ERROR) << name << " is missing.";
     return false;

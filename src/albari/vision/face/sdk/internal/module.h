@@ -25,8 +25,8 @@ void InitSdk();
 // Everything but Load wants a loaded module; its absence is fatal.
 class Module {
  public:
-  // False, and an error in the log, if the file or the face library is missing.
-  // Data that is no module is fatal. A loaded module takes the place of the one
+  // False, and an error in the log, if the file or the face library is missing
+  // or the data is no module. A loaded module takes the place of the one
   // before.
   [[nodiscard]] bool Load(const std::string& path);
   [[nodiscard]] bool Load(const void* data, size_t size);

@@ -1,6 +1,7 @@
 #include "albari/vision/face/sdk/internal/module.h"
 
 #include "albari/vision/face/sdk/internal/scripted_face_library.h"
+#include "base/log_capture.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 
@@ -15,9 +16,6 @@ TEST(ModuleDeathTest, MisuseEndsTheProcess) {
   EXPECT_DEATH((void)module.Load("faces.emd"), "SDK was not initialized!");
   InitSdk();
   EXPECT_DEATH(module.SetRoll(90), "No module loaded!");
-  const ScriptedFaceLibrary library;
-  EXPECT_DEATH((void)module.Load("picture", 7),
-               "Incorrect object loaded: picture");
 }
 
 TEST(ModuleTest, KeepsTheLastOneThatWasLoaded) {
@@ -27,7 +25,11 @@ TEST(ModuleTest, KeepsTheLastOneThatWasLoaded) {
   script.commands["set range"] = {0, 0};
   Module module;
   ASSERT_TRUE(module.Load("faces.emd"));
+  const base::LogCapture log;
   EXPECT_FALSE(module.Load("nothing.emd"));
+  EXPECT_FALSE(module.Load("picture", 7));
+  EXPECT_THAT(log.Errors(), ElementsAre("nothing.emd is missing.",
+                                        "Incorrect object loaded: picture"));
   EXPECT_TRUE(module.SetRange(12, 240));
   EXPECT_THAT(script.commands["set range"], ElementsAre(12, 240));
   EXPECT_FALSE(module.SetRoll(90));
