@@ -26,10 +26,39 @@ bool HasPadding(const Padding2D& padding) {
   return padding.prepended != HW{0, 0} || padding.appended != HW{0, 0};
 }
 
-constexpr char kSkipOutside[] = R"(
+// Begins a loop over the elements of the kernel, which the caller ends: element
+// i meets the input's pixel at `coord`.
+void BeginKernelLoop(const GenerationContext& context,
+                     const Convolution2DAttributes& attr, GeneratedCode* code) {
+  const BHWC input = InputShapes(context)[0];
+  const OHWI& kernel = attr.weights.shape;
+  code->parameters = {{"offsets_count", kernel.h * kernel.w},
+                      {"offsets", KernelOffsets(attr)},
+                      {"src_width", input.w},
+                      {"src_height", input.h},
+                      {"stride", int2{attr.strides.w, attr.strides.h}}};
+  code->source_code += R"(
+  for (int i = 0; i < $offsets_count$; ++i) {
+    ivec2 coord = gid.xy * $stride$ + $offsets[i]$;
+)";
+  if (!HasPadding(attr.padding)) return;
+  code->source_code += R"(
     if (coord.x < 0 || coord.y < 0 ||
         coord.x >= $src_width$ || coord.y >= $src_height$) {
       continue;
+    }
+)";
+}
+
+// Adds what the pixel at `coord` gives through element i.
+constexpr char kAddPixel[] = R"(
+    for (int l = 0; l < $src_depth$; ++l) {
+      int src_index = (l * $src_height$ + coord.y) * $src_width$ + coord.x;
+      vec4 src = $input_data_0[src_index]$;
+      value_0.x += dot(src, $weights[l * 4 + 0, i, gid.z]$);
+      value_0.y += dot(src, $weights[l * 4 + 1, i, gid.z]$);
+      value_0.z += dot(src, $weights[l * 4 + 2, i, gid.z]$);
+      value_0.w += dot(src, $weights[l * 4 + 3, i, gid.z]$);
     }
 )";
 
@@ -119,31 +148,12 @@ uint3 WorkgroupFor1x1(int32_t dst_depth) {
 util::Status GenerateConvolution(const GenerationContext& context,
                                  GeneratedCode* code) {
   const auto& attr = context.node->operation.As<Convolution2DAttributes>();
-  const BHWC input = InputShapes(context)[0];
   const OHWI& kernel = attr.weights.shape;
-  code->parameters = {{"offsets_count", kernel.h * kernel.w},
-                      {"offsets", KernelOffsets(attr)},
-                      {"src_width", input.w},
-                      {"src_height", input.h},
-                      {"src_depth", SliceCount(kernel.i)},
-                      {"stride", int2{attr.strides.w, attr.strides.h}}};
   RETURN_IF_ERROR(AddWeights(attr.weights, PHWO4I4TextureSize(kernel), code));
-  code->source_code = R"(
-  for (int i = 0; i < $offsets_count$; ++i) {
-    ivec2 coord = gid.xy * $stride$ + $offsets[i]$;
-)";
-  if (HasPadding(attr.padding)) code->source_code += kSkipOutside;
-  code->source_code += R"(
-    for (int l = 0; l < $src_depth$; ++l) {
-      int src_index = (l * $src_height$ + coord.y) * $src_width$ + coord.x;
-      vec4 src = $input_data_0[src_index]$;
-      value_0.x += dot(src, $weights[l * 4 + 0, i, gid.z]$);
-      value_0.y += dot(src, $weights[l * 4 + 1, i, gid.z]$);
-      value_0.z += dot(src, $weights[l * 4 + 2, i, gid.z]$);
-      value_0.w += dot(src, $weights[l * 4 + 3, i, gid.z]$);
-    }
-  }
-)";
+  BeginKernelLoop(context, attr, code);
+  code->parameters.push_back({"src_depth", SliceCount(kernel.i)});
+  code->source_code += kAddPixel;
+  code->source_code += "  }\n";
   AddBias(attr.bias, code);
   code->output = IOStructure::kAuto;
   if (attr.strides == HW{4, 4} && kernel.h == 7 && kernel.w == 7) {
@@ -208,17 +218,9 @@ util::Status GenerateConvolutionTransposed(const GenerationContext& context,
       ivec2 coord = (place - ivec2(kx, ky)) / $stride$;
       if (coord.x >= $src_width$ || coord.y >= $src_height$) continue;
       int i = ky * $kernel_size.x$ + kx;
-      for (int l = 0; l < $src_depth$; ++l) {
-        int src_index = (l * $src_height$ + coord.y) * $src_width$ + coord.x;
-        vec4 src = $input_data_0[src_index]$;
-        value_0.x += dot(src, $weights[l * 4 + 0, i, gid.z]$);
-        value_0.y += dot(src, $weights[l * 4 + 1, i, gid.z]$);
-        value_0.z += dot(src, $weights[l * 4 + 2, i, gid.z]$);
-        value_0.w += dot(src, $weights[l * 4 + 3, i, gid.z]$);
-      }
-    }
-  }
 )";
+  code->source_code += kAddPixel;
+  code->source_code += "    }\n  }\n";
   AddBias(attr.bias, code);
   code->output = IOStructure::kAuto;
   return util::OkStatus();
@@ -228,14 +230,6 @@ util::Status GenerateDepthwiseConvolution(const GenerationContext& context,
                                           GeneratedCode* code) {
   const auto& attr =
       context.node->operation.As<DepthwiseConvolution2DAttributes>();
-  const BHWC input = InputShapes(context)[0];
-  const OHWI& kernel = attr.weights.shape;
-  code->parameters = {{"offsets_count", kernel.h * kernel.w},
-                      {"offsets", KernelOffsets(attr)},
-                      {"src_width", input.w},
-                      {"src_height", input.h},
-                      {"channel_multiplier", kernel.o},
-                      {"stride", int2{attr.strides.w, attr.strides.h}}};
   std::vector<float> weights;
   RETURN_IF_ERROR(ConvertToPIOHW4(attr.weights, &weights));
   code->objects = {{"weights", MakeReadonlyObject(weights)}};
@@ -244,10 +238,9 @@ util::Status GenerateDepthwiseConvolution(const GenerationContext& context,
   int src_slice = gid.z / $channel_multiplier$;
   int first_channel = gid.z % $channel_multiplier$ * 4;
   ivec4 channels = (first_channel + ivec4(0, 1, 2, 3)) / $channel_multiplier$;
-  for (int i = 0; i < $offsets_count$; ++i) {
-    ivec2 coord = gid.xy * $stride$ + $offsets[i]$;
 )";
-  if (HasPadding(attr.padding)) code->source_code += kSkipOutside;
+  BeginKernelLoop(context, attr, code);
+  code->parameters.push_back({"channel_multiplier", attr.weights.shape.o});
   code->source_code += R"(
     int src_index = (src_slice * $src_height$ + coord.y) * $src_width$ + coord.x;
     vec4 src = $input_data_0[src_index]$;
