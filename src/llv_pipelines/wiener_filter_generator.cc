@@ -31,8 +31,9 @@ Expr FastInverse(const Expr& v, const Halide::Target& target) {
 // displacement to the previous result, their own noise and their own least
 // gain:
 //
-//   gain = max(1 / (1 + exp(noise_threshold + 1 - |current - aligned|)),
-//   min_gain) output = current_share * current +
+//   gain = max(min_gain,
+//              1 / (1 + exp(noise_threshold + 1 - |current - aligned|)))
+//   output = current_share * current +
 //            filtered_share * (aligned + gain * (current - aligned))
 //
 // Float operations follow one another exactly as written, so that every

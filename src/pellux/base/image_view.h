@@ -5,9 +5,10 @@
 
 // Images that live elsewhere, such as in a matrix or a tensor:
 //
-//   pellux::ReadWriteTImageView<float> view(width, height, 4, row_stride,
-//   data); view.data()[y * view.row_stride() + x * view.sample_stride() +
-//   channel] = 1;
+//   pellux::ReadWriteTImageView<float> view(width, height, 4, stride, data);
+//   float* const pixel =
+//       view.data() + y * view.row_stride() + x * view.sample_stride();
+//   pixel[channel] = 1;
 //
 // A view does not own the samples and must not outlive them. All strides count
 // samples.

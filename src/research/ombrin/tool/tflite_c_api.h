@@ -13,9 +13,9 @@
 //
 //   const TfLiteModelPtr model(TfLiteModelCreate(data, size));
 //   if (model == nullptr) return false;
-//   const TfLiteInterpreterOptionsPtr
-//   options(TfLiteInterpreterOptionsCreate()); const TfLiteInterpreterPtr
-//   interpreter(
+//   const TfLiteInterpreterOptionsPtr options(
+//       TfLiteInterpreterOptionsCreate());
+//   const TfLiteInterpreterPtr interpreter(
 //       TfLiteInterpreterCreate(model.get(), options.get()));
 //
 // A model refers to the bytes that it was made from.
@@ -57,8 +57,8 @@ using TfLiteIntArrayPtr = std::unique_ptr<TfLiteIntArray, TfLiteDeleter>;
 
 // An error reporter that writes warnings to this library's log:
 //
-//   TfLiteInterpreterOptionsSetErrorReporter(options, LogTfLiteMessage,
-//   nullptr);
+//   TfLiteInterpreterOptionsSetErrorReporter(
+//       options, LogTfLiteMessage, /*user_data=*/nullptr);
 void LogTfLiteMessage(void* user_data, const char* format, va_list arguments);
 
 }  // namespace research::ombrin

@@ -30,7 +30,8 @@ class SharedBuffer {
 
   bool IsEmpty() const { return data_.empty(); }
 
-  // Ends this object's work. After a failure it may be tried again.
+  // Ends this object's work, even if it fails. Then the parts never hold
+  // anything.
   util::Status Upload(GlBuffer* buffer);
 
  private:
