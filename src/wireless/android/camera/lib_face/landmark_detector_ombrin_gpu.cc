@@ -76,8 +76,15 @@ bool OmbrinNetwork::Initialize(const flow::Model& graph) {
     return false;
   }
   const flow::BHWC& input_shape = inputs[0]->tensor.shape;
+  const flow::BHWC& output_shape = outputs[0]->tensor.shape;
+  // Others do not lie in memory as this class reads and writes them.
+  if (input_shape.c > 4 || output_shape.h != 1 || output_shape.w != 1) {
+    LOG(ERROR) << "graph is not one that finds landmarks in an image: "
+               << input_shape << " -> " << output_shape;
+    return false;
+  }
   input_size_ = {input_shape.w, input_shape.h};
-  num_landmarks_ = ElementCount(outputs[0]->tensor.shape) / 2;
+  num_landmarks_ = output_shape.c / 2;
 
   opengl::GpuInfo gpu_info;
   if (!Succeeded(ReadGpuInfo(&gpu_info), "Couldn't get GPU info.")) {

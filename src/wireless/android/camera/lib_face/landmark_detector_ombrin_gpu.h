@@ -10,7 +10,7 @@ namespace lib_face {
 
 // Runs the landmark model in the inference engine. It takes any model with a
 // grey image in three channels as its first input, and x and y of each landmark
-// as its first output.
+// as its first output, in a single row of numbers.
 class OmbrinLandmarkDetectorGPU : public GpuLandmarkDetector {
  public:
   // The models hold "contours.tfl", see embedded_files.h.

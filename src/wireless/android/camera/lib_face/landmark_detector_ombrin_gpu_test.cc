@@ -129,6 +129,21 @@ TEST_F(OmbrinLandmarkDetectorGPUTest, RefusesABrokenModel) {
   EXPECT_FALSE(OmbrinLandmarkDetectorGPU(models).initialized());
 }
 
+TEST_F(OmbrinLandmarkDetectorGPUTest, RefusesAModelForImagesOnly) {
+  ombrin::TfLiteModelWriter writer;
+  const int image = writer.AddTensor("image", {1, 8, 8, 3});
+  const int result = writer.AddTensor("result", {1, 8, 8, 3});
+  writer.AddOperator(ombrin::kTfLiteReLU, {image}, {result});
+  const std::vector<uint8_t> model = writer.Finish({image}, {result});
+  const common::EmbeddedFile models[] = {
+      MakeEmbeddedFile("contours.tfl", TextOf(model)), {}};
+  const base::LogCapture log;
+  EXPECT_FALSE(OmbrinLandmarkDetectorGPU(models).initialized());
+  EXPECT_THAT(log.Errors(),
+              ElementsAre("graph is not one that finds landmarks in an image: "
+                          "{bhwc, {1, 8, 8, 3}} -> {bhwc, {1, 8, 8, 3}}"));
+}
+
 }  // namespace
 }  // namespace lib_face
 }  // namespace wireless_android_camera
