@@ -24,8 +24,7 @@ struct FaceInfo {
   void AppendFace(const FaceInfo& other, int32_t index);
 
   std::vector<Vector4_32f> face_boxes;  // x_min, x_max, y_min, y_max.
-  std::vector<Vector4_32f>
-      poses;  // Three angles in degrees; 1 if they are known.
+  std::vector<Vector4_32f> poses;       // Three angles in degrees; 1 if known.
   std::vector<std::vector<common::Vector3_32f>> landmarks;  // x, y, visibility.
   std::vector<int32_t> track_ids;  // -1 for a face that is not tracked.
   std::vector<float> landmark_confidences;
