@@ -19,10 +19,6 @@ constexpr int64_t kAveragingNs = 1000000000;
 constexpr float kSecondsPerNanosecond = 1e-9f;
 constexpr float kShortestAxis = 1e-6f;
 
-float Length(const Vector3_32f& v) {
-  return std::sqrt(v.x() * v.x() + v.y() * v.y() + v.z() * v.z());
-}
-
 Vector3_32f AngularVelocity(const GyroSample& sample) {
   return {sample.x, sample.y, sample.z};
 }
@@ -174,10 +170,7 @@ bool GyroQueue::DecomposeUpTo(int64_t timestamp_ns, int64_t lookahead_ns,
 void GyroQueue::Decompose(const GyroSample& sample,
                           const Vector3_32f& mean_axis) {
   const Vector3_32f velocity = AngularVelocity(sample);
-  const float along = velocity.x() * mean_axis.x() +
-                      velocity.y() * mean_axis.y() +
-                      velocity.z() * mean_axis.z();
-  const Vector3_32f part = mean_axis * along;
+  const Vector3_32f part = mean_axis * Dot(velocity, mean_axis);
   decomposed_buffer_.Push(
       {part.x(), part.y(), part.z(), sample.timestamp,
        Integrate(decomposed_buffer_.Back(), part, sample.timestamp)});

@@ -78,9 +78,8 @@ Quaternion ProjectOnAxis(const Quaternion& rotation,
   Vector3_32f axis;
   float angle;
   QuaternionToAxisAngle(rotation, &axis, &angle);
-  const float cosine = axis.x() * direction.x() + axis.y() * direction.y() +
-                       axis.z() * direction.z();
-  return AngularVelocityToQuaternion(direction * (cosine * angle), 1);
+  return AngularVelocityToQuaternion(direction * (Dot(axis, direction) * angle),
+                                     1);
 }
 
 float Size(const Vector2_32f& v) { return std::hypot(v.x(), v.y()); }

@@ -20,12 +20,6 @@ constexpr size_t kMostPeaks = 60;
 
 float Logistic(float x) { return 1 / (1 + std::exp(-x)); }
 
-float Dot(const Vector3_32f& a, const Vector3_32f& b) {
-  return a.x() * b.x() + a.y() * b.y() + a.z() * b.z();
-}
-
-float Length(const Vector3_32f& v) { return std::sqrt(Dot(v, v)); }
-
 float SumOfSizes(const Vector3_32f& v) {
   return std::abs(v.x()) + std::abs(v.y()) + std::abs(v.z());
 }

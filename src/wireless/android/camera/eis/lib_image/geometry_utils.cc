@@ -14,11 +14,13 @@ using common::Vector3_32f;
 
 constexpr float kTiny = 1e-6f;
 
-float Length(const Vector3_32f& v) {
-  return std::sqrt(v.x() * v.x() + v.y() * v.y() + v.z() * v.z());
+}  // namespace
+
+float Dot(const Vector3_32f& a, const Vector3_32f& b) {
+  return a.x() * b.x() + a.y() * b.y() + a.z() * b.z();
 }
 
-}  // namespace
+float Length(const Vector3_32f& v) { return std::sqrt(Dot(v, v)); }
 
 Quaternion operator+(const Quaternion& a, const Quaternion& b) {
   return {a.x + b.x, a.y + b.y, a.z + b.z, a.w + b.w};

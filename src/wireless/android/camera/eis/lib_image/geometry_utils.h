@@ -9,6 +9,9 @@
 namespace wireless_android_camera {
 namespace eis {
 
+float Dot(const common::Vector3_32f& a, const common::Vector3_32f& b);
+float Length(const common::Vector3_32f& v);
+
 // x i + y j + z k + w. A rotation is one of length 1; the identity to begin
 // with.
 struct Quaternion {
