@@ -121,20 +121,14 @@ bool VideoDenoisingPyramidFast::ProcessFrame(
     const std::vector<LaplaceLevel>* laplace_pyramid,
     const std::vector<GaussLevel>* gauss_pyramid, const GaussLevel* pyramid_top,
     int32_t use_gauss3x3, common::Frame420* output) {
-  if (input == nullptr) {
-    LOG(ERROR) << "No input frame supplied. Abort processing.";
-    return false;
-  }
-  if (displacement_map == nullptr) {
-    LOG(ERROR) << "No alignment map supplied. Abort processing.";
-    return false;
-  }
-  if (laplace_pyramid == nullptr) {
-    LOG(ERROR) << "No Laplacian pyramid supplied. Abort processing.";
-    return false;
-  }
-  if (gauss_pyramid == nullptr || pyramid_top == nullptr) {
-    LOG(ERROR) << "No Gaussian pyramid supplied. Abort processing.";
+  const char* const missing =
+      input == nullptr                                     ? "input frame"
+      : displacement_map == nullptr                        ? "alignment map"
+      : laplace_pyramid == nullptr                         ? "Laplacian pyramid"
+      : gauss_pyramid == nullptr || pyramid_top == nullptr ? "Gaussian pyramid"
+                                                           : nullptr;
+  if (missing != nullptr) {
+    LOG(ERROR) << "No " << missing << " supplied. Abort processing.";
     return false;
   }
 
@@ -157,20 +151,7 @@ bool VideoDenoisingPyramidFast::ProcessFrame(
                    *gauss_pyramid, *pyramid_top,
                    use_gauss3x3,   output != nullptr ? *output : unseen_output};
 
-  if (aligned_width_ == 0) allocated_ = Allocate(job);
-  if (!allocated_) {
-    LOG(ERROR) << "The denoiser has no memory.";
-    return false;
-  }
-  if (RoundUpToTiles(input->y.width) != aligned_width_ ||
-      RoundUpToTiles(input->y.height) != aligned_height_ ||
-      job.output.y.Size() != input->y.Size()) {
-    LOG(ERROR) << "Cannot denoise a frame of " << input->y.Size()
-               << " pixels to one of " << job.output.y.Size()
-               << " after one of another size.";
-    return false;
-  }
-
+  if (!Prepare(job)) return false;
   GpuLlvWaitFinish();  // For the aligner's steps.
   if (starts_video_) {
     starts_video_ = false;
@@ -179,6 +160,24 @@ bool VideoDenoisingPyramidFast::ProcessFrame(
     return false;
   }
   return output != nullptr;
+}
+
+// False, with the reason in the log, if there is no room for the frame.
+bool VideoDenoisingPyramidFast::Prepare(const Job& job) {
+  if (aligned_width_ == 0) allocated_ = Allocate(job);
+  if (!allocated_) {
+    LOG(ERROR) << "The denoiser has no memory.";
+    return false;
+  }
+  if (RoundUpToTiles(job.input.y.width) != aligned_width_ ||
+      RoundUpToTiles(job.input.y.height) != aligned_height_ ||
+      job.output.y.Size() != job.input.y.Size()) {
+    LOG(ERROR) << "Cannot denoise a frame of " << job.input.y.Size()
+               << " pixels to one of " << job.output.y.Size()
+               << " after one of another size.";
+    return false;
+  }
+  return true;
 }
 
 bool VideoDenoisingPyramidFast::Allocate(const Job& job) {

@@ -88,6 +88,7 @@ class VideoDenoisingPyramidFast : public VideoDenoisingReference {
     float min_current_weight;
   };
 
+  bool Prepare(const Job& job);
   bool Allocate(const Job& job);
   void StartVideo(const Job& job);
   bool Denoise(const Job& job);
