@@ -5,6 +5,9 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "absl/base/attributes.h"
+#include "absl/base/thread_annotations.h"
+#include "absl/synchronization/mutex.h"
 #include "base/log.h"
 
 namespace wireless_android_camera {
@@ -37,10 +40,12 @@ struct EntryPoints {
   decltype(&GpuLlvWaitFinish) WaitFinish;
 };
 
-// Null, and the functions are, unless the library is open and complete.
+ABSL_CONST_INIT absl::Mutex mutex(absl::kConstInit);
+int32_t engines ABSL_GUARDED_BY(mutex) = 0;
+// Null, and the functions are, unless the library is open and complete. They
+// only change while there is no engine that could read them.
 void* library = nullptr;
 EntryPoints gpu = {};
-int32_t engines = 0;
 
 template <typename Function>
 bool Resolve(void* handle, const char* name, Function* function) {
@@ -93,6 +98,7 @@ void* HeapAlloc(int32_t size) {
 }  // namespace
 
 void LoadGpuLlvLibrary() {
+  const absl::MutexLock lock(&mutex);
   // An engine that began without the library goes on without it.
   if (++engines > 1) return;
   void* const handle = dlopen(kLibraryName, RTLD_NOW | RTLD_LOCAL);
@@ -111,6 +117,7 @@ void LoadGpuLlvLibrary() {
 }
 
 void UnloadGpuLlvLibrary() {
+  const absl::MutexLock lock(&mutex);
   if (engines == 0 || --engines > 0 || library == nullptr) return;
   gpu.Deinit();
   gpu = {};

@@ -19,8 +19,8 @@
 // step. Steps that were told not to wait need GpuLlvWaitFinish before the CPU
 // uses their result. A step's result is 0 on success.
 //
-// Nothing here is locked: engines must not be created or destroyed while
-// another thread does either or processes a frame.
+// Engines may come and go on any thread. Whether two of them may work at the
+// same time is up to the library.
 namespace wireless_android_camera {
 namespace llv {
 

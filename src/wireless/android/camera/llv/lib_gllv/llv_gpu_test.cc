@@ -1,8 +1,11 @@
 #include "wireless/android/camera/llv/lib_gllv/llv_gpu.h"
 
+#include <atomic>
 #include <cstdint>
 #include <cstdlib>
 #include <string>
+#include <thread>
+#include <vector>
 
 #include "base/log_capture.h"
 #include "gmock/gmock.h"
@@ -74,6 +77,24 @@ TEST(LlvGpuTest, IsOpenFromTheFirstEngineToTheLast) {
   EXPECT_TRUE(IsGpuLlvAvailable());
   UnloadGpuLlvLibrary();
   EXPECT_THAT(gpu.TakeCalls(), ElementsAre("GLlvInit", "GLlvDeinit"));
+}
+
+TEST(LlvGpuTest, EnginesComeAndGoOnSeveralThreads) {
+  const LlvGpuStandin gpu;
+  std::vector<std::thread> threads;
+  std::atomic<int> missed = 0;
+  for (int i = 0; i < 4; ++i) {
+    threads.emplace_back([&] {
+      for (int engine = 0; engine < 1000; ++engine) {
+        LoadGpuLlvLibrary();
+        if (!IsGpuLlvAvailable()) ++missed;
+        UnloadGpuLlvLibrary();
+      }
+    });
+  }
+  for (std::thread& thread : threads) thread.join();
+  EXPECT_EQ(missed, 0);
+  EXPECT_FALSE(IsGpuLlvAvailable());
 }
 
 TEST(LlvGpuTest, StaysAwayFromEnginesThatBeganWithoutIt) {
