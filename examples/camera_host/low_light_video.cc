@@ -17,7 +17,7 @@ constexpr std::string_view kTuning =
 constexpr int64_t kFrameNs = 33300000;
 
 // What the sensor's noise model says for a pixel whose variance is 1.
-constexpr double kNoisePerVariance = 0.00387;
+constexpr double kNoisePerVariance = 0.0025;
 
 }  // namespace
 
