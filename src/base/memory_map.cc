@@ -6,17 +6,15 @@
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
-#include <memory>
 #include <string>
 
+#include "absl/strings/str_cat.h"
+#include "absl/strings/str_format.h"
 #include "base/process_file.h"
 
 bool FLAGS_print_all_mappings = false;
 
 namespace {
-
-// The kernel's longest path and what stands around it.
-constexpr int kLineSize = 4346;
 
 uint32_t EncodeDevice(uint32_t major, uint32_t minor) {
   return (minor & 0xff) | (major << 8) | ((minor & ~0xffu) << 12);
@@ -103,7 +101,6 @@ void DumpMemoryMap(DebugWriter writer, void* argument) {
   if (!maps.is_open()) return;
   writer("--- Memory map: ---\n", argument);
 
-  const auto line = std::make_unique<char[]>(kLineSize);
   std::string build_directory;
   ProcMapsIterator::Mapping mapping;
   while (maps.Next(&mapping)) {
@@ -113,20 +110,17 @@ void DumpMemoryMap(DebugWriter writer, void* argument) {
     if (const char* const end = FindBuildDirectoryEnd(name)) {
       if (build_directory != std::string(name, end)) {
         build_directory.assign(name, end);
-        snprintf(line.get(), kLineSize, "  build=%s\n",
-                 build_directory.c_str());
-        writer(line.get(), argument);
+        writer(absl::StrCat("  build=", build_directory, "\n").c_str(),
+               argument);
       }
       root = "$build";
       name = end;
     }
-    int length = snprintf(line.get(), kLineSize, "  %08llx-%08llx: %s%s",
-                          mapping.start, mapping.end, root, name);
+    std::string line = absl::StrFormat("  %08x-%08x: %s%s", mapping.start,
+                                       mapping.end, root, name);
     if (mapping.offset != 0) {
-      length += snprintf(line.get() + length, kLineSize - length, " (@%llx)",
-                         mapping.offset);
+      absl::StrAppendFormat(&line, " (@%x)", mapping.offset);
     }
-    snprintf(line.get() + length, kLineSize - length, "\n");
-    writer(line.get(), argument);
+    writer((line + "\n").c_str(), argument);
   }
 }

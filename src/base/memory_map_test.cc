@@ -86,6 +86,13 @@ TEST_F(MapsTextTest, DumpShowsCodeBelowItsBuildDirectory) {
   EXPECT_THAT(Dump(), HasSubstr("  00003000-00004000: $build/lib/a.so\n"));
 }
 
+TEST_F(MapsTextTest, DumpHasRoomForEveryFileName) {
+  const std::string name = "/" + std::string(5000, 'x');
+  SetMaps("1000-2000 r-xp 300 0:0 1 " + name + "\n");
+  EXPECT_EQ(Dump(),
+            "--- Memory map: ---\n  00001000-00002000: " + name + " (@300)\n");
+}
+
 TEST_F(MapsTextTest, UnreadableMapsGiveNothing) {
   FLAGS_procfs_prefix = "/no/such/folder";
   EXPECT_EQ(Dump(), "");
