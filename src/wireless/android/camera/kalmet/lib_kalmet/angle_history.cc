@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "wireless/android/camera/kalmet/lib_kalmet/soft_switch.h"
+
 namespace wireless_android_camera {
 namespace kalmet {
 namespace {
@@ -40,8 +42,6 @@ int FirstSince(const AngleHistory& history, int64_t start_ns) {
 }
 
 }  // namespace
-
-float Logistic(float x) { return 1 / (1 + std::exp(-x)); }
 
 Vector3_32f ComputeRotatingProbability(const AngleHistory& history,
                                        int64_t start_ns, float threshold,

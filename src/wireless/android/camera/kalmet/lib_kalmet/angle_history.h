@@ -17,9 +17,6 @@ struct AngleSample {
 };
 using AngleHistory = common::RingBuffer<AngleSample>;
 
-// 1 / (1 + exp(-x)).
-float Logistic(float x);
-
 // The probability that it turns steadily, from the mean angular velocity since
 // `start_ns`. It is one half at the threshold, in degrees per second.
 // `fallback` is the answer if that time is too short.

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "wireless/android/camera/kalmet/lib_kalmet/angle_history.h"
+#include "wireless/android/camera/kalmet/lib_kalmet/soft_switch.h"
 
 namespace wireless_android_camera {
 namespace kalmet {
@@ -39,10 +39,6 @@ constexpr AdaptedWeight kSmoothnessWeights[] = {
 constexpr AdaptedWeight kSphericalAngleWeight = {
     &Options::spherical_angle_weight, &Options::rotating_spherical_angle_weight,
     &Options::set_spherical_angle_weight};
-
-float Mix(float a, float b, float part_of_b) {
-  return a * (1 - part_of_b) + b * part_of_b;
-}
 
 // Moves the remembered weight towards the place between calm and high motion,
 // and makes it that of the frame.

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "wireless/android/camera/kalmet/lib_kalmet/soft_switch.h"
+
 namespace wireless_android_camera {
 namespace kalmet {
 namespace {
@@ -26,10 +28,6 @@ Vector3_32f AnglesOf(const eis::Quaternion& rotation) {
 }
 
 float Largest(const Vector3_32f& v) { return std::max({v.x(), v.y(), v.z()}); }
-
-float Mix(float a, float b, float part_of_b) {
-  return a * (1 - part_of_b) + b * part_of_b;
-}
 
 }  // namespace
 

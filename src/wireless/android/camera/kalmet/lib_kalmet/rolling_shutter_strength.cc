@@ -6,7 +6,7 @@
 #include <optional>
 
 #include "wireless/android/camera/eis/lib_eis/camera_projection.h"
-#include "wireless/android/camera/kalmet/lib_kalmet/angle_history.h"
+#include "wireless/android/camera/kalmet/lib_kalmet/soft_switch.h"
 #include "wireless/android/camera/kalmet/lib_kalmet/virtual_pose.h"
 
 namespace wireless_android_camera {
@@ -27,10 +27,6 @@ constexpr int32_t kRightEye = 1;
 constexpr int32_t kNose = 9;
 constexpr int32_t kLeftEyeCorner = 223;
 constexpr int32_t kRightEyeCorner = 225;
-
-float Mix(float a, float b, float part_of_b) {
-  return a * (1 - part_of_b) + b * part_of_b;
-}
 
 float Length(const Vector2_32f& v) { return std::hypot(v.x(), v.y()); }
 
