@@ -15,9 +15,9 @@ namespace common {
 // A warp of an image: a regular grid whose vertices say where the points of the
 // grid go. Between vertices the warp is bilinear.
 //
-//   WarpMesh mesh(32, 24, {60, 45});     // 33 x 25 vertices, moves nothing
-//   yet. mesh.GridData() -= Vector2_32f{3, 0};  // Everything 3 pixels to the
-//   left. const WarpMesh back = InverseMesh(mesh);
+//   WarpMesh mesh(32, 24, {60, 45});  // 33 x 25 vertices, moves nothing yet.
+//   mesh.GridData() -= Vector2_32f{3, 0};  // Everything 3 pixels to the left.
+//   const WarpMesh back = InverseMesh(mesh);
 class WarpMesh {
  public:
   // No vertices, cells of 1 x 1.
