@@ -1,10 +1,10 @@
 #include "wireless/android/camera/quillrun/lib_eis_node/eis_metadata.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "base/log.h"
 #include "wireless/android/camera/eis/lib_eis/fov_correction.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/node_utility.h"
 
 namespace wireless_android_camera {
 namespace quillrun {
@@ -77,8 +77,7 @@ std::optional<eis::FrameMetadata> GetFrameMetadata(const EisMetadata& metadata,
   frame.crop_window_height = shown_height;
   frame.lock_focal_ratio = focal_ratio;
   frame.focal_ratio = eis::FovCorrectedFocalRatio(
-      ReadLatest(metadata.lens_vcm_position,
-                 std::max<int64_t>(frame_id - lens_delay, 0)),
+      ReadLatest(metadata.lens_vcm_position, LensFrameId(frame_id, lens_delay)),
       focal_ratio, ReadLatest(metadata.camera_id, frame_id), kProduct);
   return frame;
 }

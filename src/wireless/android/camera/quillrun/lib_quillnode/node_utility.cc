@@ -66,6 +66,12 @@ float CropScaleFactor(uint32_t first_mode, uint32_t second_mode,
   return 1;
 }
 
+int64_t LensFrameId(int64_t frame_id, int32_t lens_delay) {
+  int64_t id;
+  if (__builtin_sub_overflow(frame_id, lens_delay, &id)) return 0;
+  return std::max<int64_t>(id, 0);
+}
+
 void SetFrameSideInfo(FrameSeries* series, int64_t frame_id) {
   const common::QuillFrame* const frame = series->Read(frame_id);
   if (frame == nullptr) return;

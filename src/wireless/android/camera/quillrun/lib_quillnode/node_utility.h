@@ -34,6 +34,11 @@ const T& ReadOrZero(const common::DataSeries<T>& series, int64_t frame_id) {
   return value == nullptr ? kZero : *value;
 }
 
+// The frame whose lens position comes with this one, if positions come
+// `lens_delay` frames late; 0 if that was before the first one. The host may
+// send any numbers.
+int64_t LensFrameId(int64_t frame_id, int32_t lens_delay);
+
 // Lets the series describe the frames that it allocates itself like the one
 // that the host has bound to this id.
 void SetFrameSideInfo(FrameSeries* series, int64_t frame_id);

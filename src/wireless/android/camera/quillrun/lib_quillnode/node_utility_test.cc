@@ -1,5 +1,6 @@
 #include "wireless/android/camera/quillrun/lib_quillnode/node_utility.h"
 
+#include <limits>
 #include <string>
 
 #include "base/log_capture.h"
@@ -66,6 +67,15 @@ INSTANTIATE_TEST_SUITE_P(
                     CropCase{"Disabled", 1, 0, 0.1f, false, 1},
                     CropCase{"NothingLeftOfSecond", 0, 1, 0.5f, true, 1}),
     [](const auto& info) { return std::string(info.param.name); });
+
+TEST(LensFrameIdTest, IsAFrameForAnyDelay) {
+  EXPECT_EQ(LensFrameId(5, 2), 3);
+  EXPECT_EQ(LensFrameId(5, -2), 7);
+  EXPECT_EQ(LensFrameId(1, 2), 0);
+  constexpr int64_t kLast = std::numeric_limits<int64_t>::max();
+  EXPECT_EQ(LensFrameId(kLast, -1), 0);
+  EXPECT_EQ(LensFrameId(-kLast, 2), 0);
+}
 
 TEST(SetFrameSideInfoTest, MakesNewFramesLikeTheBoundOne) {
   QuillFrame bound;

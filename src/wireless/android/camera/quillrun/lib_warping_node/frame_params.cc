@@ -1,7 +1,5 @@
 #include "wireless/android/camera/quillrun/lib_warping_node/frame_params.h"
 
-#include <algorithm>
-
 #include "wireless/android/camera/eis/lib_eis/fov_correction.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/node_utility.h"
 #include "wireless/android/camera/quillrun/lib_warping_node/warping_utils.h"
@@ -47,14 +45,10 @@ eis::FrameMetadata GetFrameParams(const WarpingMetadata& metadata,
   const float focal_length_mm = ReadOrZero(metadata.focal_length_mm, frame_id);
   if (!(focal_length_mm > 0)) return params;
 
-  // The host may send any id.
-  const int64_t lens_frame_id =
-      static_cast<int64_t>(static_cast<uint64_t>(frame_id) - lens_delay);
   params.lock_focal_ratio = ReadOrZero(metadata.sensor_width_mm, frame_id) *
                             shown_width / focal_length_mm;
   params.focal_ratio = eis::FovCorrectedFocalRatio(
-      ReadOrZero(metadata.lens_vcm_position,
-                 std::max<int64_t>(lens_frame_id, 0)),
+      ReadOrZero(metadata.lens_vcm_position, LensFrameId(frame_id, lens_delay)),
       params.lock_focal_ratio, ReadOrZero(metadata.camera_id, frame_id),
       kDeviceKind);
   return params;
