@@ -13,6 +13,7 @@ namespace brivane {
 
 using research::ombrin::FlowDelegateOptions;
 using research::ombrin::TfLiteInterpreterOptionsPtr;
+using research::ombrin::TryToAllocate;
 
 namespace {
 
@@ -116,7 +117,10 @@ bool TfLiteInferenceEngine::Init(const void* model_data,
   }
   {
     MEASURE_TIME("AllocateTensors()");
-    if (TfLiteInterpreterAllocateTensors(interpreter_.get()) != kTfLiteOk) {
+    const TfLiteStatus status = TryToAllocate([this] {
+      return TfLiteInterpreterAllocateTensors(interpreter_.get());
+    });
+    if (status != kTfLiteOk) {
       LOG(ERROR) << "Failed to allocate tensors.";
       return false;
     }
@@ -141,8 +145,11 @@ void TfLiteInferenceEngine::ApplyDelegate() {
   FlowDelegateOptions options;
   options.allow_precision_loss = allow_precision_loss_;
   delegate_.reset(research::ombrin::NewFlowDelegate(options));
-  if (TfLiteInterpreterModifyGraphWithDelegate(interpreter_.get(),
-                                               delegate_.get()) != kTfLiteOk) {
+  const TfLiteStatus status = TryToAllocate([this] {
+    return TfLiteInterpreterModifyGraphWithDelegate(interpreter_.get(),
+                                                    delegate_.get());
+  });
+  if (status != kTfLiteOk) {
     LOG(ERROR) << "Failed to set Flow delegate. Falling back to CPU inference.";
   }
 }

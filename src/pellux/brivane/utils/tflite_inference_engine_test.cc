@@ -21,9 +21,11 @@ namespace {
 
 using research::ombrin::kTfLiteAdd;
 using research::ombrin::kTfLiteMul;
+using research::ombrin::kTfLiteResizeBilinear;
 using research::ombrin::kTfLiteSoftmax;
 using research::ombrin::TfLiteArithmeticOptions;
 using research::ombrin::TfLiteModelWriter;
+using research::ombrin::TfLiteResizeBilinearOptions;
 using research::ombrin::TfLiteSoftmaxOptions;
 using testing::Contains;
 using testing::ElementsAre;
@@ -194,6 +196,22 @@ TEST_F(TfLiteInferenceEngineTest, IsNotReadyWithoutAModelThatRuns) {
               Contains("Could not create TFLite model from byte array."));
   EXPECT_THAT(log_.Errors(), Contains("Failed to allocate tensors."));
 }
+
+// Sanitizers end the process themselves.
+#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
+TEST_P(RunTest, ModelThatNoMemoryHoldsIsNotReady) {
+  TfLiteModelWriter writer;
+  const int input = writer.AddTensor("input", {1, 1, 1, 1});
+  const int size = writer.AddIntegers("size", {2}, {1 << 22, 1 << 22});
+  const int result = writer.AddTensor("result", {1, 1 << 22, 1 << 22, 1});
+  writer.AddOperator(kTfLiteResizeBilinear, {input, size}, {result},
+                     TfLiteResizeBilinearOptions{});
+  EXPECT_FALSE(Init(writer.Finish({input}, {result}), /*use_gpu=*/GetParam()));
+  EXPECT_FALSE(engine_->Ready());
+  EXPECT_THAT(log_.Errors(),
+              Contains("There is not enough memory for the model's tensors."));
+}
+#endif
 
 // The host's buffers have names that the engine uses in its own context, too.
 TEST_F(TfLiteInferenceEngineTest, LeavesTheHostsContextAlone) {

@@ -221,8 +221,11 @@ util::Status ConvertTfliteToModel(const TfLiteModel& model,
   if (input_sizes != nullptr) {
     RETURN_IF_ERROR(ResizeInputs(*input_sizes, interpreter.get()));
   }
-  if (TfLiteInterpreterModifyGraphWithDelegate(interpreter.get(),
-                                               delegate.get()) != kTfLiteOk) {
+  const TfLiteStatus status = TryToAllocate([&] {
+    return TfLiteInterpreterModifyGraphWithDelegate(interpreter.get(),
+                                                    delegate.get());
+  });
+  if (status != kTfLiteOk) {
     return util::InternalError("Conversion from TfLite model failed.");
   }
   return util::OkStatus();

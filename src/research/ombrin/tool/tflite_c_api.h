@@ -3,6 +3,7 @@
 
 #include <cstdarg>
 #include <cstdint>
+#include <functional>
 #include <memory>
 
 #include "tensorflow/lite/c/c_api.h"
@@ -54,6 +55,10 @@ using TfLiteInterpreterPtr = std::unique_ptr<TfLiteInterpreter, TfLiteDeleter>;
 using TfLiteInterpreterOptionsPtr =
     std::unique_ptr<TfLiteInterpreterOptions, TfLiteDeleter>;
 using TfLiteIntArrayPtr = std::unique_ptr<TfLiteIntArray, TfLiteDeleter>;
+
+// Calls something that may give tensors their memory. Models can ask for more
+// than there is, which also is an error, in place of an exception.
+TfLiteStatus TryToAllocate(const std::function<TfLiteStatus()>& function);
 
 // An error reporter that writes warnings to this library's log:
 //
