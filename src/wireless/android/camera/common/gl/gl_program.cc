@@ -246,8 +246,9 @@ std::vector<uint8_t> GlProgram::GetBinary() const {
   glGetProgramBinary(program_, length, &written, &format,
                      binary.data() + kFormatBytes);
   if (written != length) {
-    LOG(FATAL) << "Shader binary size mismatch (" << written << " vs. "
+    LOG(ERROR) << "Shader binary size mismatch (" << written << " vs. "
                << length << ") !!";
+    return {};
   }
   WriteFormat(format, binary.data());
   return binary;

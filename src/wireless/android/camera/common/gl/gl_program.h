@@ -48,7 +48,7 @@ class GlProgram {
   [[nodiscard]] bool InitFromBinary(const uint8_t* binary, size_t size);
   void Release();
 
-  // Empty if there is none.
+  // Empty if there is none or the driver does not hand it out whole.
   std::vector<uint8_t> GetBinary() const;
   // Writes the binary to "<camera data folder>/<repository>/<program
   // name>.bin". The folder must exist.

@@ -1,5 +1,6 @@
 #include "wireless/android/camera/common/gl/gl_program.h"
 
+#include <dlfcn.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -16,6 +17,19 @@
 #include "platform/egl_test_host.h"
 #include "wireless/android/camera/common/gl/egl_context.h"
 #include "wireless/android/camera/common/gl/gl_buffer.h"
+
+// What the driver keeps back of a binary.
+static GLsizei missing_bytes = 0;
+
+// Stands in front of the driver's own function.
+extern "C" void glGetProgramBinary(GLuint program, GLsizei size,
+                                   GLsizei* length, GLenum* format,
+                                   void* binary) {
+  static const auto get_binary = reinterpret_cast<PFNGLGETPROGRAMBINARYPROC>(
+      dlsym(RTLD_NEXT, "glGetProgramBinary"));
+  get_binary(program, size, length, format, binary);
+  *length -= missing_bytes;
+}
 
 namespace wireless_android_camera {
 namespace common {
@@ -181,6 +195,17 @@ TEST_F(GlProgramTest, BinaryBuildsTheSameProgram) {
   EXPECT_FALSE(ready.Create("short", {}));
   EXPECT_THAT(log.Errors(), ElementsAre("Cannot find shader binary for none",
                                         "shader_binary is invalid!"));
+}
+
+TEST_F(GlProgramTest, HasNoBinaryIfTheDriverKeepsSomeBack) {
+  GlProgram program(kSources);
+  ASSERT_TRUE(program.Create("count", {"count.comp"}));
+  base::LogCapture log;
+  missing_bytes = 1;
+  EXPECT_THAT(program.GetBinary(), IsEmpty());
+  missing_bytes = 0;
+  EXPECT_THAT(log.Errors(),
+              ElementsAre(StartsWith("Shader binary size mismatch (")));
 }
 
 TEST_F(GlProgramTest, RefusesWhatIsNoBinary) {
