@@ -125,11 +125,12 @@ class StabilizationStepTest : public testing::Test {
   }
 
   Record record_;
-  TestHost host_{new WarpingNode(
+  WarpingNode* const node_ = new WarpingNode(
       [this](const Vector2_32i& frame_size, const WarpingProperties&) {
         record_.engine_sizes.push_back(frame_size);
         return std::make_unique<RecordingStabilizer>(&record_);
-      })};
+      });
+  TestHost host_{node_};  // Owns the node.
 };
 
 TEST_F(StabilizationStepTest, IsSetUpOnceAtTheFirstRealSize) {
@@ -174,6 +175,16 @@ TEST_F(StabilizationStepTest, GetsSamplesOnceAllOfAFrameAreThere) {
 
   SendGyro({"gyro_pitch"}, 25);
   EXPECT_THAT(record_.samples, SizeIs(2 + 20));
+}
+
+TEST_F(StabilizationStepTest, GetsNothingForDataThatTheNodeRefuses) {
+  host_.SetFrameSize(640, 360);
+  host_.SendInts("camera_id", 0, {1});
+  SendGyro({"gyro_azimuth", "gyro_pitch", "gyro_roll", "gyro_timestamp"});
+  const common::StringView texts[2];
+  EXPECT_FALSE(node_->HALSendDataToQuillNode(
+      TagId("gyro_roll"), common::kStringViewCode, 2, 0, 0, texts));
+  EXPECT_THAT(record_.samples, SizeIs(2));
 }
 
 TEST_F(StabilizationStepTest, DoesNotGuessWhereSamplesComeFrom) {

@@ -136,8 +136,10 @@ bool WarpingNode::HALSendDataToQuillNode(uint32_t tag_id, int32_t type_code,
                                          uint32_t count, uint32_t offset,
                                          int64_t frame_id, const void* data) {
   absl::MutexLock lock(&intake_mutex_);
-  const bool stored = Node::HALSendDataToQuillNode(tag_id, type_code, count,
-                                                   offset, frame_id, data);
+  if (!Node::HALSendDataToQuillNode(tag_id, type_code, count, offset, frame_id,
+                                    data)) {
+    return false;
+  }
   switch (tag_id) {
     case TagId("gyro_azimuth"):
     case TagId("gyro_pitch"):
@@ -146,12 +148,10 @@ bool WarpingNode::HALSendDataToQuillNode(uint32_t tag_id, int32_t type_code,
       ForwardGyroSamples(count, frame_id);
       break;
     case TagId("face_ids"):
-      if (metadata_.face_ids.Read(frame_id) != nullptr) {
-        metadata_.face_count[frame_id] = count;
-      }
+      metadata_.face_count[frame_id] = count;
       break;
   }
-  return stored;
+  return true;
 }
 
 // The last of the four series brings the samples of a frame on their way.
