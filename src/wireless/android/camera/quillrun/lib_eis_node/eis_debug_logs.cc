@@ -11,32 +11,15 @@ namespace wireless_android_camera {
 namespace quillrun {
 namespace {
 
-int NumSamples(const EisMetadata::Series<uint32_t>& counts, int64_t frame_id) {
-  return std::min(ReadOrZero(counts, frame_id), EisMetadata::kMaxSamples);
-}
-
-std::string GyroLines(const EisMetadata& metadata, int64_t frame_id) {
-  const auto& timestamp = ReadOrZero(metadata.gyro_timestamp, frame_id);
-  const auto& arrival = ReadOrZero(metadata.gyro_arrival_timestamp, frame_id);
-  const auto& azimuth = ReadOrZero(metadata.gyro_azimuth, frame_id);
-  const auto& pitch = ReadOrZero(metadata.gyro_pitch, frame_id);
-  const auto& roll = ReadOrZero(metadata.gyro_roll, frame_id);
-  std::string lines;
-  const int count = NumSamples(metadata.gyro_sample_count, frame_id);
-  for (int i = 0; i < count; ++i) {
-    lines += GyroLogLine(
-        {timestamp[i], arrival[i], azimuth[i], pitch[i], roll[i]}, frame_id);
-  }
-  return lines;
-}
-
 std::string OisLines(const EisMetadata& metadata, int64_t frame_id) {
   const auto& timestamp = ReadOrZero(metadata.ois_timestamp, frame_id);
   const auto& x = ReadOrZero(metadata.ois_x_readout, frame_id);
   const auto& y = ReadOrZero(metadata.ois_y_readout, frame_id);
   std::string lines;
-  const int count = NumSamples(metadata.ois_sample_count, frame_id);
-  for (int i = 0; i < count; ++i) {
+  const uint32_t count =
+      std::min(ReadOrZero(metadata.ois_sample_count, frame_id),
+               EisMetadata::kMaxSamples);
+  for (uint32_t i = 0; i < count; ++i) {
     // Without their fractions. Adding 0 makes -0 a 0.
     absl::StrAppendFormat(&lines, "%d %.0f %.0f %d\n", frame_id,
                           std::trunc(x[i]) + 0.0f, std::trunc(y[i]) + 0.0f,
@@ -66,7 +49,7 @@ void EisDebugLogs::Write(const EisMetadata& metadata, int64_t frame_id,
                          const std::optional<eis::FrameMetadata>& frame) {
   if (!started_) return;
   if (frame.has_value()) {
-    gyro_log_.Write(GyroLines(metadata, frame_id));
+    gyro_log_.Write(GyroLogLines(metadata, frame_id));
     ois_log_.Write(OisLines(metadata, frame_id));
     last_frame_line_ = FrameLogLine(
         *frame, ReadLatest(metadata.lens_vcm_position, frame_id), frame_id);

@@ -1,6 +1,5 @@
 #include "wireless/android/camera/quillrun/lib_warping_node/warping_logs.h"
 
-#include <algorithm>
 #include <string>
 
 #include "base/log.h"
@@ -28,18 +27,7 @@ void WarpingLogs::Close() {
 }
 
 void WarpingLogs::WriteGyro(const WarpingMetadata& metadata, int64_t frame_id) {
-  const auto& azimuth = ReadOrZero(metadata.gyro_azimuth, frame_id);
-  const auto& pitch = ReadOrZero(metadata.gyro_pitch, frame_id);
-  const auto& roll = ReadOrZero(metadata.gyro_roll, frame_id);
-  const auto& time = ReadOrZero(metadata.gyro_timestamp, frame_id);
-  const auto& arrival = ReadOrZero(metadata.gyro_arrival_timestamp, frame_id);
-  const uint32_t count = ReadOrZero(metadata.gyro_sample_count, frame_id);
-  std::string lines;
-  for (uint32_t i = 0; i < count; ++i) {
-    lines += GyroLogLine({time[i], arrival[i], azimuth[i], pitch[i], roll[i]},
-                         frame_id);
-  }
-  gyro_.Write(lines);
+  gyro_.Write(GyroLogLines(metadata, frame_id));
 }
 
 void WarpingLogs::WriteFaces(const lib_face::FaceInfo& faces) {
