@@ -49,19 +49,6 @@ bool CropIsOnSensor(const FrameMetadata& metadata, const CameraInfo& camera) {
   return false;
 }
 
-// Samples that contradict each other may lead anywhere.
-bool IsFinite(const HomographyTransform& compensation, const VertexGrid& mesh) {
-  float sum = 0;
-  for (const float value : compensation.Values()) sum += std::abs(value);
-  for (uint32_t row = 0; row < mesh.num_rows(); ++row) {
-    for (uint32_t col = 0; col < mesh.num_cols(); ++col) {
-      const Vertex vertex = mesh.GetVertex(col, row);
-      sum += std::abs(vertex.warped_x) + std::abs(vertex.warped_y);
-    }
-  }
-  return std::isfinite(sum);
-}
-
 }  // namespace
 
 EisManager::EisManager(const CameraInfo& camera_info, int width, int height,
@@ -110,6 +97,7 @@ void EisManager::ProcessFrame(const Luma& frame, const FrameMetadata& metadata,
     WaitForSamples(completed, start, timeout_ms);
     absl::MutexLock gyro_lock(&gyro_mutex_);
     absl::MutexLock lens_offset_lock(&lens_offset_mutex_);
+    // Samples that contradict each other may lead anywhere.
     stabilized =
         motion_filter_.Filter(motion, record, completed, gyro_queue_,
                               lens_offset_queue_, &compensation, &mesh) &&

@@ -1,5 +1,6 @@
 #include "wireless/android/camera/eis/lib_image/image_utils.h"
 
+#include <cmath>
 #include <cstdint>
 
 #include "base/log.h"
@@ -29,6 +30,19 @@ bool ApplyHomographyToVertexGrid(const common::HomographyTransform& transform,
     }
   }
   return true;
+}
+
+bool IsFinite(const common::HomographyTransform& transform,
+              const VertexGrid& vertex_grid) {
+  float sum = 0;
+  for (const float value : transform.Values()) sum += std::abs(value);
+  for (uint32_t row = 0; row < vertex_grid.num_rows(); ++row) {
+    for (uint32_t col = 0; col < vertex_grid.num_cols(); ++col) {
+      const Vertex vertex = vertex_grid.GetVertex(col, row);
+      sum += std::abs(vertex.warped_x) + std::abs(vertex.warped_y);
+    }
+  }
+  return std::isfinite(sum);
 }
 
 void MakeZoomTransform(float zoom, common::HomographyTransform* transform) {

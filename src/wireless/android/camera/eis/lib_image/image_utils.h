@@ -13,6 +13,10 @@ namespace eis {
 bool ApplyHomographyToVertexGrid(const common::HomographyTransform& transform,
                                  VertexGrid* vertex_grid);
 
+// Whether a warp, in both forms, carries every point somewhere.
+bool IsFinite(const common::HomographyTransform& transform,
+              const VertexGrid& vertex_grid);
+
 // The warp that only scales about the centre of the image, in both forms. A
 // zoom of 0 has no transform: that stays the identity, and an error is logged.
 void MakeZoomTransform(float zoom, common::HomographyTransform* transform);

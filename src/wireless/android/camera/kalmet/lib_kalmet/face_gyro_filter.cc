@@ -372,6 +372,10 @@ bool FaceGyroFilter::ComputeMesh(KalmetResult* result) {
       MakeProjections(current_.row_rotations, current_.real_intrinsics),
       current_.virtual_projection, size, &result->mesh);
   result->mesh.ScaleAroundCenter(crop_zoom_);
+  if (!eis::IsFinite(compensation, result->mesh)) {
+    LOG(WARNING) << "The frame's data gives no finite warp.";
+    return false;
+  }
 
   result->faces = current_.followed.face;
   debug_info_.virtual_angles =

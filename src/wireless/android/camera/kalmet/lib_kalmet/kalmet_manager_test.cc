@@ -18,9 +18,12 @@ namespace {
 using common::Vector2_32f;
 using common::Vector3_32f;
 using lib_face::FaceInfo;
+using testing::AllOf;
 using testing::Contains;
 using testing::Each;
 using testing::FloatNear;
+using testing::Ge;
+using testing::Le;
 using testing::Pointwise;
 using testing::Truly;
 
@@ -208,6 +211,20 @@ TEST_F(KalmetManagerTest, NeverShowsWhatLiesBeyondTheFrame) {
         }
       }
     }
+  }
+}
+
+TEST_F(KalmetManagerTest, OnlyCropsFramesOfAnImpossibleLens) {
+  int frame_index = 0;
+  for (const float focal_ratio : {1e-25f, 1.4f, 1e25f, 1.4f}) {
+    eis::FrameMetadata frame = Frame(frame_index++);
+    Turn({0, 0.1f, 0}, frame.gyro_timestamp_ns + kReadoutNs);
+    frame.focal_ratio = frame.lock_focal_ratio = focal_ratio;
+    const KalmetResult result = Process(frame);
+    std::vector<float> vertices;
+    result.mesh.GetRawData(&vertices);
+    EXPECT_THAT(vertices, Each(AllOf(Ge(-1), Le(2)))) << focal_ratio;
+    EXPECT_THAT(result.compensation, Each(AllOf(Ge(-1), Le(2)))) << focal_ratio;
   }
 }
 
