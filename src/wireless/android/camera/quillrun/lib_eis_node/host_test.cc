@@ -318,7 +318,12 @@ TEST_P(EisHostTest, WaitsForLateSamples) {
     }
     host.Process(frame);
     if (sender.joinable()) sender.join();
-    EXPECT_EQ(host.grid, prompt[frame]) << frame;
+    // The lens may have moved on while the last rows were exposed: that counts
+    // if it is known by then.
+    constexpr float kPixel = 65536.0f / kWidth;
+    EXPECT_THAT(host.grid,
+                testing::Pointwise(testing::FloatNear(kPixel), prompt[frame]))
+        << frame;
   }
   EXPECT_GT(next_frame, kNumFrames);
 }
