@@ -17,25 +17,24 @@ void TripodDetector::Update(common::Vector3_32f sample) {
   if (largest > params_.large_motion_threshold) {
     sample *= params_.large_motion_gain;
   }
-  const Sums newest = sample.Cast<double>();
-  window_.push_front(sample);
-  sum_ += newest;
-  sum_of_squares_ += newest * newest;
-
+  window_.push_back(sample);
   const int64_t size = static_cast<int64_t>(window_.size());
-  if (size > params_.window_size) {
-    const Sums oldest = window_.back().Cast<double>();
-    sum_ -= oldest;
-    sum_of_squares_ -= oldest * oldest;
-    window_.pop_back();
-  }
+  if (size > params_.window_size) window_.pop_front();
   if (size >= params_.window_size) in_tripod_mode_ = Evaluate();
 }
 
 bool TripodDetector::Evaluate() {
-  const Sums mean = sum_ / static_cast<double>(params_.window_size);
-  const Sums variance =
-      sum_of_squares_ / static_cast<double>(params_.window_size) - mean * mean;
+  // Added up anew each time: running sums would never forget a wild sample.
+  common::Vector<double, 3> sum, sum_of_squares;
+  for (const common::Vector3_32f& sample : window_) {
+    const common::Vector<double, 3> exact = sample.Cast<double>();
+    sum += exact;
+    sum_of_squares += exact * exact;
+  }
+  const double count = static_cast<double>(params_.window_size);
+  const common::Vector<double, 3> mean = sum / count;
+  const common::Vector<double, 3> variance =
+      sum_of_squares / count - mean * mean;
   threshold_scale_ = std::min(threshold_scale_ + params_.threshold_scale_step,
                               params_.max_threshold_scale);
   bool still = true;

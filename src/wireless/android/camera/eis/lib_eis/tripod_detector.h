@@ -38,18 +38,12 @@ class TripodDetector {
   bool in_tripod_mode() const { return in_tripod_mode_; }
 
  private:
-  using Sums = common::Vector<double, 3>;
-
   bool Evaluate();
 
   const TripodDetectorParams params_;
   bool in_tripod_mode_ = false;
   float threshold_scale_;
-  std::deque<common::Vector3_32f> window_;  // Newest first.
-  // Updated sample by sample for as long as the camera is open. In single
-  // precision they would drift by the size of the thresholds within hours.
-  Sums sum_;
-  Sums sum_of_squares_;
+  std::deque<common::Vector3_32f> window_;
 };
 
 }  // namespace eis

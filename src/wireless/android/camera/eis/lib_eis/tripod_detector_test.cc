@@ -67,6 +67,19 @@ TEST(TripodDetectorTest, HoursOfShakeLeaveNoTrace) {
   EXPECT_TRUE(detector.in_tripod_mode());
 }
 
+TEST(TripodDetectorTest, ForgetsAWildSample) {
+  TripodDetector detector({});
+  const auto shake = [&detector](int count) {
+    for (int i = 0; i < count; ++i) {
+      detector.Update({i % 2 == 0 ? 0.1f : -0.1f, 0, 0});
+    }
+  };
+  shake(100);
+  detector.Update({1e10f, 0, 0});
+  shake(200);
+  EXPECT_FALSE(detector.in_tripod_mode());
+}
+
 }  // namespace
 }  // namespace eis
 }  // namespace wireless_android_camera
