@@ -96,6 +96,9 @@ function(quill_halide_pipeline name)
   set_target_properties(${name} PROPERTIES
     INTERFACE_INCLUDE_DIRECTORIES ${PROJECT_BINARY_DIR}/src)
 
+  if(CMAKE_CROSSCOMPILING)
+    return()
+  endif()
   string(JOIN "-" target ${QUILL_HALIDE_ARM_TARGET} ${features} no_runtime)
   set(arm_dir ${CMAKE_CURRENT_BINARY_DIR}/arm)
   file(MAKE_DIRECTORY ${arm_dir})

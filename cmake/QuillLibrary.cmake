@@ -40,6 +40,9 @@ function(quill_test_library name)
     target_compile_options(${target}_benchmark PRIVATE ${QUILL_WARNINGS})
     target_link_libraries(${target}_benchmark
       PRIVATE ${name} ${arg_TEST_DEPS} benchmark::benchmark_main)
+    # An emulator's times say nothing.
+    set_target_properties(${target}_benchmark PROPERTIES
+      EXCLUDE_FROM_ALL ${CMAKE_CROSSCOMPILING})
   endif()
 endfunction()
 
@@ -59,11 +62,10 @@ function(quill_unit_test target sources deps)
   # OpenGL ES runs in software, without a window system.
   set_tests_properties(${target}_test PROPERTIES
     ENVIRONMENT EGL_PLATFORM=surfaceless TIMEOUT 600)
-  # What a test needs and not every processor has.
-  if(deps MATCHES "egl_test_host|gpu_test_util")
-    set_property(TEST ${target}_test APPEND PROPERTY LABELS gpu)
-  endif()
+  # What runs in an emulator has no TensorFlow Lite.
   if(deps MATCHES "tflite_test_model|standin_model")
-    set_property(TEST ${target}_test APPEND PROPERTY LABELS model)
+    set_tests_properties(${target}_test PROPERTIES LABELS no_emulator)
+    set_target_properties(${target}_test PROPERTIES
+      EXCLUDE_FROM_ALL ${CMAKE_CROSSCOMPILING})
   endif()
 endfunction()

@@ -5,11 +5,11 @@ set(CMAKE_SYSTEM_NAME Linux)
 set(CMAKE_SYSTEM_PROCESSOR arm)
 set(CMAKE_C_COMPILER arm-linux-gnueabihf-gcc)
 set(CMAKE_CXX_COMPILER arm-linux-gnueabihf-g++)
-# From GCC 10 on, these notes say that its ABI had changed by GCC 7.
 set(CMAKE_C_FLAGS_INIT "-mfpu=neon")
+# GCC would note wherever it passes arguments differently than before version 7.
 set(CMAKE_CXX_FLAGS_INIT "-mfpu=neon -Wno-psabi")
 
-set(CMAKE_SYSROOT ${CMAKE_CURRENT_LIST_DIR}/../build-arm/debian)
+cmake_path(SET CMAKE_SYSROOT NORMALIZE ${CMAKE_CURRENT_LIST_DIR}/../build-arm/debian)
 set(CMAKE_FIND_ROOT_PATH_MODE_PROGRAM NEVER)
 set(CMAKE_FIND_ROOT_PATH_MODE_LIBRARY ONLY)
 set(CMAKE_FIND_ROOT_PATH_MODE_INCLUDE ONLY)
