@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <cstdint>
 #include <numeric>
 
 #include "Eigen/OrderingMethods"
@@ -22,8 +23,10 @@ bool IsConsistent(const SymmetricSparseMatrix& matrix) {
              matrix.columns.begin(), matrix.columns.end(),
              [=](int column) { return column >= 0 && column < size; }) &&
          (matrix.blocks.empty() ||
-          std::accumulate(matrix.blocks.begin(), matrix.blocks.end(), 0) ==
-              size);
+          (std::all_of(matrix.blocks.begin(), matrix.blocks.end(),
+                       [](int block) { return block > 0; }) &&
+           std::accumulate(matrix.blocks.begin(), matrix.blocks.end(),
+                           int64_t{0}) == size));
 }
 
 // The rows in the order in which to eliminate them. Blocks stay together, which

@@ -131,6 +131,10 @@ TEST(FloatSparseCholeskyTest, RefusesWrongUse) {
   EXPECT_EQ(cholesky.Factorize(&outside, &message), Result::kFatalError);
   EXPECT_EQ(message, "CHOLMOD failure: Invalid input.");
 
+  SymmetricSparseMatrix negative = GridMatrix(Storage::kLowerTriangular, 5);
+  negative.blocks = {31, -1};
+  EXPECT_EQ(cholesky.Factorize(&negative, &message), Result::kFatalError);
+
   // Entries in other places than before.
   ExpectSolves(&cholesky, GridMatrix(Storage::kLowerTriangular, 5));
   const SymmetricSparseMatrix upper = GridMatrix(Storage::kUpperTriangular, 5);
