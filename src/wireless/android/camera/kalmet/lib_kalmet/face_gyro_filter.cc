@@ -242,11 +242,7 @@ void FaceGyroFilter::FilterFaceGyro(const eis::FrameMetadata& frame) {
   }
   if (gyro_only_) current_.followed.face.Clear();
   if (!current_.followed.same_as_before) motion_tracker_.ForgetFace();
-  std::vector<Vector3_32f> landmarks;
-  if (current_.followed.face.NumFaces() > 0) {
-    landmarks = current_.followed.face.landmarks[0];
-  }
-  if (landmark_smoother_) landmarks = landmark_smoother_->Smooth(landmarks);
+  const std::vector<Vector3_32f> landmarks = SmoothLandmarks();
   if (options_.enable_head_pose()) MeasureFace(frame.gyro_timestamp_ns);
   const FrameMotion motion = DescribeMotion(frame.gyro_timestamp_ns);
 
@@ -261,14 +257,7 @@ void FaceGyroFilter::FilterFaceGyro(const eis::FrameMetadata& frame) {
                     "the previous stabilization result.";
     return;
   }
-  const ProtrusionLimiter limiter(options_, cameras, budget_timer_);
-  debug_info_.protrusion = limiter.Measure(pose);
-  bool inside = true;
-  if (debug_info_.protrusion > 0 && options_.enable_protrusion_handling()) {
-    inside = limiter.Limit(current_.real_rotation, &pose);
-    if (inside) debug_info_.protrusion = limiter.Measure(pose);
-  }
-
+  const bool inside = KeepInside(cameras, &pose);
   current_.virtual_pose = pose;
   current_.virtual_projection =
       MakeVirtualProjection(pose, current_.virtual_intrinsics);
@@ -284,6 +273,27 @@ void FaceGyroFilter::FilterFaceGyro(const eis::FrameMetadata& frame) {
   stabilization_ratio_ = motion_tracker_.UpdateStabilizationRatio(
       current_.real_rotation, current_.virtual_pose.rotation,
       frame.gyro_timestamp_ns);
+}
+
+std::vector<Vector3_32f> FaceGyroFilter::SmoothLandmarks() {
+  std::vector<Vector3_32f> landmarks;
+  if (current_.followed.face.NumFaces() > 0) {
+    landmarks = current_.followed.face.landmarks[0];
+  }
+  return landmark_smoother_ ? landmark_smoother_->Smooth(landmarks) : landmarks;
+}
+
+// False if the output shows what lies beyond the frame.
+bool FaceGyroFilter::KeepInside(const FrameCameras& cameras,
+                                VirtualPose* pose) {
+  const ProtrusionLimiter limiter(options_, cameras, budget_timer_);
+  debug_info_.protrusion = limiter.Measure(*pose);
+  if (!(debug_info_.protrusion > 0) || !options_.enable_protrusion_handling()) {
+    return true;
+  }
+  if (!limiter.Limit(current_.real_rotation, pose)) return false;
+  debug_info_.protrusion = limiter.Measure(*pose);
+  return true;
 }
 
 // Replaces what the tracker says about the face's pose by that of its

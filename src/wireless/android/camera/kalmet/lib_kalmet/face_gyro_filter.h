@@ -85,10 +85,12 @@ class FaceGyroFilter {
                              const eis::GyroQueue& gyro_queue);
   void ReusePreviousResult(const eis::FrameMetadata& frame);
   lib_face::LandmarksById LandmarksOfFace() const;
+  std::vector<common::Vector3_32f> SmoothLandmarks();
   void MeasureFace(int64_t timestamp_ns);
   FrameMotion DescribeMotion(int64_t timestamp_ns);
   VirtualPose ChoosePose(const FrameCameras& cameras, const FrameMotion& motion,
                          const std::vector<common::Vector3_32f>& landmarks);
+  bool KeepInside(const FrameCameras& cameras, VirtualPose* pose);
 
   const common::Vector2_32i frame_size_;
   const common::Vector2_32i grid_size_;
