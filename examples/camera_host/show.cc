@@ -81,7 +81,7 @@ double MeasureShake(const Phone& phone, const PixelOf& pixel_of, int begin,
   return std::sqrt(sum / count);
 }
 
-// The clock, and where its middle was seen in the two seconds before this frame.
+// The clock, and where its middle was in the two seconds before this frame.
 Picture DrawPath(const Picture& frame, int last, const PixelOf& pixel_of) {
   constexpr int kPathLength = 60;
   const Vector3d clock = Room::ClockHands();
