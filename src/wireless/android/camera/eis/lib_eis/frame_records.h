@@ -52,6 +52,10 @@ struct FrameMetadata {
   int32_t motion_history_offset = 11;
 };
 
+// Hosts send these numbers. Beyond a few seconds they are no camera's: sums and
+// products of them would overflow, and loops over a frame's time never end.
+bool HasPlausibleTimes(const FrameMetadata& frame);
+
 // How the image moved from the frame before to this one. Positions are relative
 // to the image centre, in units of the larger image side.
 struct MotionRecord {

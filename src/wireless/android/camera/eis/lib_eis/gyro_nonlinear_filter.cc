@@ -48,20 +48,6 @@ std::unique_ptr<GyroSmoother> MakeSmoother(
   }
 }
 
-// Hosts send these numbers. Beyond a few seconds they are no camera's, and
-// would keep the loops over a frame's time busy for ever.
-bool HasPlausibleTimes(const FrameMetadata& metadata) {
-  constexpr int64_t kLongestNs = 10000000000;
-  constexpr int64_t kLatestNs = int64_t{1} << 62;
-  const auto within = [](int64_t value, int64_t limit) {
-    return value >= 0 && value <= limit;
-  };
-  return within(metadata.exposure_time_ns, kLongestNs) &&
-         within(metadata.readout_duration_ns, kLongestNs) &&
-         within(metadata.gyro_timestamp_ns, kLatestNs) &&
-         std::abs(metadata.lens_offset_timestamp_ns / 2) <= kLatestNs / 2;
-}
-
 // The `age`th newest frame time; there must be so many.
 int64_t FrameTime(const common::RingBuffer<int64_t>& times_ns, int age) {
   return times_ns.At(times_ns.Size() - 1 - age);

@@ -142,7 +142,8 @@ bool FaceGyroFilter::FilterGyro(const eis::FrameMetadata& frame,
   current_.zoom_ratio = frame.zoom_ratio;
   const int64_t middle_ns =
       frame.gyro_timestamp_ns + frame.readout_duration_ns / 2;
-  if (!gyro_queue.GetQuaternion(middle_ns, &current_.real_rotation, nullptr)) {
+  if (!eis::HasPlausibleTimes(frame) ||
+      !gyro_queue.GetQuaternion(middle_ns, &current_.real_rotation, nullptr)) {
     LOG(WARNING)
         << "Gyro filtering failed. Skip the face motion filtering part.";
     ReusePreviousResult(frame);

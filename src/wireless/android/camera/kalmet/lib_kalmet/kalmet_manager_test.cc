@@ -228,6 +228,18 @@ TEST_F(KalmetManagerTest, OnlyCropsFramesOfAnImpossibleLens) {
   }
 }
 
+// Its middle row has samples, so that the others must be asked for.
+TEST_F(KalmetManagerTest, LeavesFramesAloneThatTakeYears) {
+  eis::FrameMetadata frame = Frame(0);
+  Turn({0, 0.1f, 0}, frame.gyro_timestamp_ns + kReadoutNs);
+  frame.readout_duration_ns = int64_t{1} << 62;
+  frame.gyro_timestamp_ns -= frame.readout_duration_ns / 2;
+  const KalmetResult result = Process(frame);
+  EXPECT_THAT(result.compensation,
+              Pointwise(FloatNear(1e-5f),
+                        std::vector<float>{1, 0, 0, 0, 1, 0, 0, 0, 1}));
+}
+
 struct SequenceCase {
   const char* name;
   std::vector<FilterMode> modes;
