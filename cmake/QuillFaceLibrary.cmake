@@ -38,8 +38,6 @@ function(quill_face_library name)
       TESTS ${arg_TESTS}
       TEST_DEPS ${TEST_DEPS}
       BENCHMARKS ${arg_BENCHMARKS})
-    # Trained models expect every product to be rounded before it is added.
-    target_compile_options(${target} PUBLIC -ffp-contract=off)
     if(build STREQUAL pellux_face)
       target_compile_definitions(${target} PUBLIC FACE_NAMESPACE=pellux_face)
     endif()

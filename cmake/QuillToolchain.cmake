@@ -12,7 +12,10 @@ set(CMAKE_C_FLAGS_RELEASE "-O2")
 # __FILE__ reads "base/log.cc" in whichever folder the tree lies. The second form
 # is what the compiler cache makes of the first in a build folder beside src/.
 add_compile_options(-ffile-prefix-map=${PROJECT_SOURCE_DIR}/src/=
-  -ffile-prefix-map=../src/= -ffp-contract=off)
+  -ffile-prefix-map=../src/=)
+# Every product is rounded before it is added: trained models expect that, and all
+# processors give the same results.
+add_compile_options(-ffp-contract=off)
 
 if(CMAKE_SYSTEM_PROCESSOR STREQUAL arm)
   # With NEON, Eigen divides floats by an estimate that is right to 16 bits.
