@@ -26,7 +26,9 @@ void LensOffsetQueue::Enqueue(const LensOffsetSample& raw,
   sample.timestamp =
       static_cast<int64_t>(static_cast<uint64_t>(raw.timestamp) -
                            static_cast<uint64_t>(conversion.timestamp));
-  if (lens_offset_buffer_.PushIfNewer(sample)) clock_.Advance(sample.timestamp);
+  if (!lens_offset_buffer_.PushIfNewer(sample)) return;
+  clock_.Advance(sample.timestamp);
+  logged_missing_ = false;
 }
 
 bool LensOffsetQueue::BlockTillTimeWithTimeout(int64_t timestamp_ns,
@@ -60,11 +62,13 @@ bool LensOffsetQueue::GetLensOffset(int64_t timestamp_ns,
   if (!IsTimestampValid(timestamp_ns)) {
     if (lens_offset_buffer_.Size() == 0) return false;
     const LensOffsetSample& newest = lens_offset_buffer_.Back();
-    const int64_t excess =
-        static_cast<int64_t>(static_cast<uint64_t>(timestamp_ns) -
-                             static_cast<uint64_t>(newest.timestamp));
-    LOG(ERROR) << "timestamp " << timestamp_ns << " invalid. (" << excess
-               << " ns away from the latest one)";
+    if (!logged_missing_.exchange(true)) {
+      const int64_t excess =
+          static_cast<int64_t>(static_cast<uint64_t>(timestamp_ns) -
+                               static_cast<uint64_t>(newest.timestamp));
+      LOG(ERROR) << "timestamp " << timestamp_ns << " invalid. (" << excess
+                 << " ns away from the latest one)";
+    }
     *offset = Offset(
         timestamp_ns > newest.timestamp ? newest : lens_offset_buffer_.At(0));
     return false;

@@ -1,6 +1,7 @@
 #ifndef WIRELESS_ANDROID_CAMERA_EIS_LIB_EIS_LENS_OFFSET_H_
 #define WIRELESS_ANDROID_CAMERA_EIS_LIB_EIS_LENS_OFFSET_H_
 
+#include <atomic>
 #include <cstdint>
 
 #include "absl/synchronization/mutex.h"
@@ -42,12 +43,14 @@ class LensOffsetQueue {
   bool IsTimestampValid(int64_t timestamp_ns) const;
 
   // Outside the covered time it answers false, yet gives the offset at the near
-  // end. An empty queue leaves the offset as it is.
+  // end, and logs that once until there are new samples: each frame asks for
+  // more than a hundred instants. An empty queue leaves the offset as it is.
   bool GetLensOffset(int64_t timestamp_ns, common::Vector2_32f* offset) const;
 
  private:
   common::RingBuffer<LensOffsetSample> lens_offset_buffer_;
   SampleClock clock_;
+  mutable std::atomic<bool> logged_missing_ = false;
 };
 
 }  // namespace eis

@@ -57,6 +57,19 @@ TEST(LensOffsetQueueTest, SaysHowFarOutsideAnInstantLies) {
                           "one)"));
 }
 
+TEST(LensOffsetQueueTest, SaysOnceThatSamplesAreMissing) {
+  LensOffsetQueue queue;
+  Vector2_32f offset;
+  base::LogCapture log;
+  for (const int64_t newest : {100, 200}) {
+    queue.Enqueue({1, 1, newest}, kUnchanged);
+    for (int i = 1; i < 100; ++i) {
+      EXPECT_FALSE(queue.GetLensOffset(newest + i, &offset));
+    }
+  }
+  EXPECT_EQ(log.Errors().size(), 2);
+}
+
 TEST(LensOffsetQueueTest, ConvertsUnitsAndClockAndDropsOldSamples) {
   LensOffsetQueue queue;
   queue.Enqueue({3, 4, 5000}, {2, 0.5f, 1000});
