@@ -1,6 +1,7 @@
 #include "wireless/android/camera/quillrun/lib_warping_node/correction_step.h"
 
 #include <algorithm>
+#include <cmath>
 #include <vector>
 
 #include "base/log.h"
@@ -78,6 +79,11 @@ std::unique_ptr<LiveOrthaneProcessor> CreateLiveProcessor(
       camera, orthane::GetUseCaseOptions(orthane::kFrontPhotoPreview).value());
 }
 
+// No lens bends a picture by ten times its width.
+bool IsPlausible(float coordinate) {
+  return std::abs(coordinate) < 10 * kGridTransformWidth;
+}
+
 }  // namespace
 
 void CorrectionStep::Run(int64_t frame_id, float crop_scale) {
@@ -113,6 +119,12 @@ void CorrectionStep::Run(int64_t frame_id, float crop_scale) {
   mesh.GridData() *=
       Vector2_32f{kGridTransformWidth, kGridTransformHeight} / crop_scale;
   common::ToPlanarVector(mesh.GridData(), &transform);
+  if (!std::all_of(transform.begin(), transform.end(), IsPlausible)) {
+    LOG(WARNING) << "Impossible lens or crop data for frame " << frame_id
+                 << ". Returning default mesh.";
+    transform = MarginGridTransform(ForwardMeshScale(crop_scale));
+    preview_manager_.reset();  // The next frame may know the lens better.
+  }
 }
 
 bool CorrectionStep::HasPreviewManager(int64_t frame_id) {

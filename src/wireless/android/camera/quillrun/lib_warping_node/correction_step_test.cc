@@ -119,6 +119,19 @@ TEST_F(CorrectionStepTest, WaitsForAllDataOfTheLens) {
   ExpectPoint(2, 32, 12, 32768, 0);
 }
 
+TEST_F(CorrectionStepTest, RecoversFromImpossibleData) {
+  SendMetadata(0, 1);
+  SendLens(0, {-0.1f, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0});
+  host_.SendInts("active_sensor_array_size", 0, {4000, 2139095040});
+  host_.Process(0);
+  ExpectPoint(0, 32, 12, 32768, 0);
+
+  SendMetadata(1, 1);
+  SendLens(1, {-0.1f, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0});
+  host_.Process(1);
+  ExpectPoint(1, 32, 12, 30670.8f, 0);
+}
+
 TEST_F(CorrectionStepTest, GivesFacesBackTheirShape) {
   constexpr float kPixel = 16;
   host_.SetProperty("liverf", uint8_t{1});
