@@ -173,11 +173,16 @@ float EisNode::MeshScale(int64_t frame_id) const {
   const uint32_t* const mode =
       metadata_.video_stabilization_mode.Read(frame_id);
   if (mode == nullptr) return 1;
+  return CropScaleFactor(stabilization_mode_, *mode, CropMargin(), true);
+}
+
+float EisNode::CropMargin() const {
   // The host may write what it should only read.
+  absl::MutexLock lock(&intake_mutex_);
   const float* const margin = metadata_.eis_crop_margin.Read(0);
-  const bool valid = margin != nullptr && *margin >= 0 && *margin < 0.5f;
-  return CropScaleFactor(stabilization_mode_, *mode,
-                         valid ? *margin : FilterParams().cropping_ratio, true);
+  return margin != nullptr && *margin >= 0 && *margin < 0.5f
+             ? *margin
+             : FilterParams().cropping_ratio;
 }
 
 std::vector<float> EisNode::DefaultGrid(int64_t frame_id) const {
@@ -200,9 +205,12 @@ void EisNode::RepeatLastGrid(int64_t frame_id) {
 bool EisNode::HALSendDataToQuillNode(uint32_t tag_id, int32_t type_code,
                                      uint32_t count, uint32_t offset,
                                      int64_t frame_id, const void* data) {
-  if (!Node::HALSendDataToQuillNode(tag_id, type_code, count, offset, frame_id,
-                                    data)) {
-    return false;
+  {
+    absl::MutexLock lock(&intake_mutex_);
+    if (!Node::HALSendDataToQuillNode(tag_id, type_code, count, offset,
+                                      frame_id, data)) {
+      return false;
+    }
   }
   // Samples leave as soon as nothing of them is missing.
   switch (tag_id) {

@@ -77,6 +77,7 @@ class EisNode : public Node {
                   eis::EisManager* stabilizer);
   // How much wider than the host expects the output shows the frame.
   float MeshScale(int64_t frame_id) const;
+  float CropMargin() const;
   std::vector<float> DefaultGrid(int64_t frame_id) const;
   void RepeatLastGrid(int64_t frame_id);
 
@@ -92,6 +93,9 @@ class EisNode : public Node {
   eis::TripodDetector tripod_detector_{eis::TripodDetectorParams()};
   EisDebugLogs debug_logs_;
   ResultWriter result_writer_{this};
+  // Held while metadata is written. Frames that are processed have theirs, but
+  // the margin's memory may go to a later one.
+  mutable absl::Mutex intake_mutex_;
   absl::Mutex manager_mutex_;
   std::unique_ptr<eis::EisManager> manager_ ABSL_GUARDED_BY(manager_mutex_);
 };

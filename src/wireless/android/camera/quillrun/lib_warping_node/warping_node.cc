@@ -199,7 +199,8 @@ void WarpingNode::SetFrameSize(const common::Vector2_32i& size) {
 }
 
 float WarpingNode::CropMargin() const {
-  // The host can overwrite it.
+  // The host can overwrite it, or need its memory for a later frame.
+  absl::MutexLock lock(&intake_mutex_);
   const float* const margin = metadata_.eis_crop_margin.Read(0);
   return margin != nullptr && *margin >= 0 && *margin < 0.5f
              ? *margin

@@ -74,7 +74,7 @@ class WarpingNode : public Node {
 
   // Held while metadata is written, as samples are forwarded once all that
   // belongs to them is there.
-  absl::Mutex intake_mutex_;
+  mutable absl::Mutex intake_mutex_;
   WarpingMetadata metadata_;
   FrameSeries frame_in_{1};
   WarpingProperties properties_;
