@@ -32,9 +32,13 @@ TEST(ShowTest, CopiesAsItIs) {
 }
 
 TEST(ShowTest, LosesNoise) {
-  const Result result = ShowLowLightVideo(Library(), /*shake=*/0);
-  const double gain_db = 20 * std::log10(result.before / result.after);
-  EXPECT_GT(gain_db, 4);
+  const auto gain_db = [](double shake) {
+    const Result result = ShowLowLightVideo(Library(), shake);
+    return 20 * std::log10(result.before / result.after);
+  };
+  EXPECT_GT(gain_db(0), 4);
+  // The node follows what moves, but only by whole pixels.
+  EXPECT_GT(gain_db(1), 2.5);
 }
 
 TEST(ShowTest, LosesShake) {
