@@ -20,6 +20,16 @@ float Length(const Vector2_32f& v) { return std::hypot(v.x(), v.y()); }
 
 Vector2_32i ToVector(const Vec2i& v) { return {v.x(), v.y()}; }
 
+// In pixels of the camera's image, which shows a part of the sensor.
+float FocalLength(const CameraInfo& camera, const FrameRequest& frame_request) {
+  const Vector2_32f sensor_size =
+      ToVector(camera.sensor_rect().size()).Cast<float>();
+  return FocalLengthFromFov(camera.field_of_view(), sensor_size.x(),
+                            sensor_size.y()) *
+         static_cast<float>(camera.image_size().x()) /
+         frame_request.crop_rect().size().x();
+}
+
 }  // namespace
 
 Vector2_32i MeshFactory::ImageSize() const {
@@ -64,13 +74,8 @@ util::StatusOr<WarpMesh> MeshFactory::CreateTargetMesh(
     return util::InvalidArgumentError("Invalid image size.");
   }
 
-  const CameraInfo& camera = options_->camera_info();
-  const Vector2_32f sensor_size =
-      ToVector(camera.sensor_rect().size()).Cast<float>();
-  const float sensor_focal_length = FocalLengthFromFov(
-      camera.field_of_view(), sensor_size.x(), sensor_size.y());
-  const float focal_length = sensor_focal_length * image_size.x() /
-                             frame_request.crop_rect().size().x();
+  const float focal_length =
+      FocalLength(options_->camera_info(), frame_request);
   if (focal_length <= 1 || !std::isfinite(focal_length)) {
     return util::InvalidArgumentError("Invalid focal length.");
   }
