@@ -30,8 +30,11 @@ int CountThreads() {
 // Every check needs a process in which nothing has started.
 TEST_F(HousekeepingDeathTest, StartsTwoThreadsOnce) {
   const auto start_twice = [] {
-    // A sanitizer adds a thread of its own to the first one.
-    std::thread([] {}).join();
+    // A sanitizer adds a thread of its own to the first one. The system may
+    // still list that after its end.
+    LiveThread first = {};
+    std::thread([&] { first.thread_id = gettid(); }).join();
+    while (SignalLiveThread(first, 0)) absl::SleepFor(absl::Milliseconds(1));
     const int before = CountThreads();
     StartHousekeeping();
     StartHousekeeping();
