@@ -62,8 +62,10 @@ function(quill_unit_test target sources deps)
   # OpenGL ES runs in software, without a window system.
   set_tests_properties(${target}_test PROPERTIES
     ENVIRONMENT EGL_PLATFORM=surfaceless TIMEOUT 600)
-  # What runs in an emulator has no TensorFlow Lite.
-  if(deps MATCHES "tflite_test_model|standin_model")
+  # What runs in an emulator has no TensorFlow Lite, and its graphics driver rounds
+  # wrongly, on which only computations depend.
+  if("${target} ${deps}" MATCHES
+      "tflite_test_model|standin_model|flow_gl::graph_runner|gpu_test_util")
     set_tests_properties(${target}_test PROPERTIES LABELS no_emulator)
     set_target_properties(${target}_test PROPERTIES
       EXCLUDE_FROM_ALL ${CMAKE_CROSSCOMPILING})
