@@ -57,7 +57,7 @@ TEST_P(ArrFormTest, ReadsWhatItWrote) {
   for (const esm_IOType ioType : {esm_IO_TEXT, esm_IO_BINARY}) {
     const ebs_ObjectPtr copy = c.arr->clone();
     copy->free();
-    readInto(*copy, written(*c.arr, ioType), ioType);
+    readFrom(written(*c.arr, ioType), *copy, ioType);
     EXPECT_EQ(written(*copy), c.text);
   }
 }

@@ -47,7 +47,7 @@ TEST(LibraryTest, CreatesWhatFilesCanHold) {
     EXPECT_EQ(object->refCount, 1);
     for (const esm_IOType ioType : {esm_IO_TEXT, esm_IO_BINARY}) {
       const ebs_ObjectPtr copy = object->clone();
-      readInto(*copy, written(*object, ioType), ioType);
+      readFrom(written(*object, ioType), *copy, ioType);
       EXPECT_TRUE(*copy == *object) << copy->classId().name;
     }
   }

@@ -80,7 +80,7 @@ TEST_F(ObjectRefTest, StandsInStreamsWithOrWithoutObject) {
     EXPECT_TRUE(readFrom<ebs_ObjectRef>(written(kSeven, ioType), ioType) ==
                 kSeven);
     ebs_ObjectRef ref(kSeven);
-    readInto(ref, written(ebs_ObjectRef(), ioType), ioType);
+    readFrom(written(ebs_ObjectRef(), ioType), ref, ioType);
     EXPECT_FALSE(ref.ptr);
   }
 }
@@ -90,10 +90,10 @@ TEST_F(ObjectRefTest, KeepsItsObjectWhenDataIsBad) {
   for (const char* text :
        {"", "nonsense 7", "ebs_ObjectRef 7", "ebs_ObjectRef to nonsense",
         "ebs_IntArr size = 5 ( 1 )", "\"none\""}) {
-    EXPECT_THROW(readInto(ref, text), ert_Error) << text;
+    EXPECT_THROW(readFrom(text, ref), ert_Error) << text;
     EXPECT_TRUE(ref == kSeven) << text;
   }
-  EXPECT_THAT(errorOf([&] { readInto(ref, "\n\nnonsense 7\nmore"); }),
+  EXPECT_THAT(errorOf([&] { readFrom("\n\nnonsense 7\nmore", ref); }),
               testing::AllOf(HasSubstr("in line 3"),
                              HasSubstr("...reading:\nnonsense 7\n")));
 }

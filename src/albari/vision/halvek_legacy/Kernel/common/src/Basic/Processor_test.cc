@@ -84,12 +84,12 @@ TEST_F(ProcessorTest, PutsPartsTogether) {
 TEST_F(ProcessorTest, HasTheFormOfStoredFiles) {
   ebs_CallbackProcessor processor;
   EXPECT_EQ(written(processor), "ebs_CallbackProcessor 1.00\n{\n}\n");
-  readInto(processor, written(processor, esm_IO_BINARY), esm_IO_BINARY);
-  readInto(processor, written(processor));
-  readInto(processor,
-           "ebs_CallbackProcessor ebs_CallbackProcessor version = 1.00\n{ }");
+  readFrom(written(processor, esm_IO_BINARY), processor, esm_IO_BINARY);
+  readFrom(written(processor), processor);
+  readFrom("ebs_CallbackProcessor ebs_CallbackProcessor version = 1.00\n{ }",
+           processor);
   EXPECT_THAT(
-      errorOf([&] { readInto(processor, "ebs_CallbackProcessor 1.00 { x }"); }),
+      errorOf([&] { readFrom("ebs_CallbackProcessor 1.00 { x }", processor); }),
       HasSubstr("'}' expected"));
 }
 

@@ -59,8 +59,8 @@ TEST(TestTest, WritesItsMessages) {
   EXPECT_EQ(std::string(static_cast<const char*>(out.data()), out.length()),
             "1 of 2");
   EXPECT_EQ(written(test), "ebs_Test 1.00\n");
-  readInto(test, "ebs_Test 1.00\n");
-  EXPECT_THROW(readInto(test, "ebs_Test 1.01\n"), ert_Error);
+  readFrom("ebs_Test 1.00\n", test);
+  EXPECT_THROW(readFrom("ebs_Test 1.01\n", test), ert_Error);
 }
 
 }  // namespace

@@ -18,7 +18,7 @@ std::string written(const T& valueA, esm_IOType ioTypeA = esm_IO_TEXT) {
 
 // Reads into an existing value.
 template <typename T>
-void readInto(T& valueA, const std::string& dataA,
+void readFrom(const std::string& dataA, T& valueA,
               esm_IOType ioTypeA = esm_IO_TEXT) {
   esm_InMemStream in(dataA.data(), static_cast<int64>(dataA.size()), ioTypeA);
   in >> valueA;
@@ -28,11 +28,11 @@ void readInto(T& valueA, const std::string& dataA,
 template <typename T>
 T readFrom(const std::string& dataA, esm_IOType ioTypeA = esm_IO_TEXT) {
   T value;
-  readInto(value, dataA, ioTypeA);
+  readFrom(dataA, value, ioTypeA);
   return value;
 }
 
-// The text of the error that a function raises.
+// The text of the error that a function raises; empty if it raises none.
 template <typename Function>
 std::string errorOf(const Function& function) {
   try {
@@ -40,7 +40,7 @@ std::string errorOf(const Function& function) {
   } catch (const ert_Error& error) {
     return error.text();
   }
-  return "no error";
+  return "";
 }
 
 // Every kind of warning that a function gives, one a line.

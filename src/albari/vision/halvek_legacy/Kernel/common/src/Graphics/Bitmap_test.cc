@@ -149,7 +149,7 @@ TEST(BitmapTest, RefusesBadText) {
     std::string text = kText;
     text.replace(text.find(c.from), std::string(c.from).size(), c.to);
     egr_Bitmap bitmap = makeBitmap(egr_BYTE_GRAY, 1, {5});
-    EXPECT_THAT(errorOf([&] { readInto(bitmap, text); }), HasSubstr(c.error));
+    EXPECT_THAT(errorOf([&] { readFrom(text, bitmap); }), HasSubstr(c.error));
     EXPECT_EQ(bitmap, makeBitmap(egr_BYTE_GRAY, 1, {5})) << c.to;
   }
 }

@@ -143,7 +143,7 @@ TEST(BmpTest, RefusesWhatItCannotRead) {
     std::string data = good;
     put(data, c.offset, c.size, c.value);
     egr_Bitmap bitmap = makeBitmap(egr_BYTE_GRAY, 1, {7});
-    EXPECT_THAT(errorOf([&] { readInto(bitmap, data, esm_IO_BMP); }),
+    EXPECT_THAT(errorOf([&] { readFrom(data, bitmap, esm_IO_BMP); }),
                 HasSubstr(c.error));
     EXPECT_EQ(bitmap, makeBitmap(egr_BYTE_GRAY, 1, {7})) << c.error;
   }

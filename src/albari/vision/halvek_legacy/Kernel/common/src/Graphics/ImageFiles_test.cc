@@ -25,8 +25,7 @@ class ImageFilesTest : public testing::TestWithParam<FileCase> {
   void read(const std::string& dataA) const {
     const egr_Bitmap before = makeBitmap(egr_BYTE_GRAY, 1, {7});
     egr_Bitmap bitmap = before;
-    if (errorOf([&] { readInto(bitmap, dataA, GetParam().ioType); }) ==
-        "no error") {
+    if (errorOf([&] { readFrom(dataA, bitmap, GetParam().ioType); }) == "") {
       EXPECT_LE(bitmap.size(), 32 * dataA.size());
     } else {
       EXPECT_EQ(bitmap, before);
@@ -40,7 +39,7 @@ class ImageFilesTest : public testing::TestWithParam<FileCase> {
 
 TEST_P(ImageFilesTest, KeepPictures) {
   egr_Bitmap copy;
-  readInto(copy, data, GetParam().ioType);
+  readFrom(data, copy, GetParam().ioType);
   EXPECT_EQ(copy, bitmap);
 }
 

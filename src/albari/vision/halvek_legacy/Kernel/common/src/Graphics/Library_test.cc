@@ -41,7 +41,7 @@ TEST_F(GraphicsLibraryTest, KeepsBitmapObjectsInObjectFiles) {
     const ebs_Object& object = bitmapObj;
     const ebs_ObjectPtr clone = object.clone();
     ebs_ObjectRef ref;
-    readInto(ref, written(object, ioType), ioType);
+    readFrom(written(object, ioType), ref, ioType);
     EXPECT_TRUE(*ref.object() == object) << ioType;
     EXPECT_TRUE(*clone == object);
   }
@@ -54,7 +54,7 @@ TEST_F(GraphicsLibraryTest, WritesImageFilesWithoutAnObjectHeader) {
   const std::string data = written(bitmap, esm_IO_PPM);
   EXPECT_EQ(data.substr(0, 2), "P6");
   egr_BitmapObj copy;
-  readInto<egr_Bitmap>(copy, data, esm_IO_PPM);
+  readFrom<egr_Bitmap>(data, copy, esm_IO_PPM);
   EXPECT_TRUE(copy == bitmapObj);
 }
 

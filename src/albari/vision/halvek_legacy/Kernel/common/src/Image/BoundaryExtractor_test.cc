@@ -25,14 +25,15 @@ TEST_F(BoundaryExtractorTest, KeepsItsArcErrorInBothForms) {
   extractor.maxArcError = 0.5f;
   for (const esm_IOType ioType : {esm_IO_TEXT, esm_IO_BINARY}) {
     eim_BoundaryExtractor read;
-    readInto<ebs_Object>(read, written<ebs_Object>(extractor, ioType), ioType);
+    readFrom<ebs_Object>(written<ebs_Object>(extractor, ioType), read, ioType);
     EXPECT_EQ(read.maxArcError, 0.5f);
   }
   EXPECT_THAT(errorOf([&] {
-                readInto<ebs_Object>(extractor,
-                                     "eim_BoundaryExtractor "
-                                     "eim_BoundaryExtractor version = 1.01 \n"
-                                     "max arc error = 2\n");
+                readFrom<ebs_Object>(
+                    "eim_BoundaryExtractor "
+                    "eim_BoundaryExtractor version = 1.01 \n"
+                    "max arc error = 2\n",
+                    extractor);
               }),
               HasSubstr("higher version number '1.01'"));
 }

@@ -101,7 +101,7 @@ TEST(ByteImageFileTest, HasAFixedBinaryForm) {
             header(esm_IO_BINARY) + version +
                 bytes({1, 4, 0, 0, 0, 1, 0, 0, 0, 10, 11, 12, 13}));
   eim_ByteImage copy;
-  readInto(copy, uncompressed, esm_IO_BINARY);
+  readFrom(uncompressed, copy, esm_IO_BINARY);
   EXPECT_EQ(copy.compressionType, eim_UNCOMPRESSED);
   EXPECT_THAT(written(copy), HasSubstr("compression type = eim_UNCOMPRESSED"));
 }
@@ -109,24 +109,23 @@ TEST(ByteImageFileTest, HasAFixedBinaryForm) {
 TEST(ByteImageFileTest, ReadsOlderForms) {
   const std::string version = bytes({100, 0, 0, 0});
   eim_ByteImage image;
-  readInto(
-      image,
+  readFrom(
       header(esm_IO_BINARY) + version + bytes({2, 0, 0, 0, 1, 0, 0, 0, 7, 8}),
-      esm_IO_BINARY);
+      image, esm_IO_BINARY);
   EXPECT_THAT(image, ElementsAre(7, 8));
-  readInto(image,
-           header(esm_IO_BINARY4) + version +
+  readFrom(header(esm_IO_BINARY4) + version +
                bytes({2, 2, 0, 1, 0, 3, 0, 0, 0, 1, 5, 0x40}),
-           esm_IO_BINARY4);
+           image, esm_IO_BINARY4);
   EXPECT_THAT(image, ElementsAre(5, 6));
   // The oldest headers name branch, library and class, and versions are short.
-  readInto(image, bytes({2, 0, 0, 0, 0, 4, 0, 5, 0, 100, 0,  //
-                         2, 2, 0, 1, 0, 3, 0, 0, 0, 1,   7, 0x40}),
-           esm_IO_DETECT);
+  readFrom(bytes({2, 0, 0, 0, 0, 4, 0, 5, 0, 100, 0,  //
+                  2, 2, 0, 1, 0, 3, 0, 0, 0, 1,   7, 0x40}),
+           image, esm_IO_DETECT);
   EXPECT_THAT(image, ElementsAre(7, 8));
-  readInto(image,
-           "eim_ByteImage eim_ByteImage version = 1.00\n"
-           "width = 2\nheight = 1\n256 9 ");
+  readFrom(
+      "eim_ByteImage eim_ByteImage version = 1.00\n"
+      "width = 2\nheight = 1\n256 9 ",
+      image);
   EXPECT_THAT(image, ElementsAre(0, 9));
 }
 
@@ -144,7 +143,7 @@ TEST(ByteImageFileTest, RefusesBadCodes) {
   for (const std::string& code :
        {bytes({1, 0, 0, 0, 0}), bytes({2, 0, 0, 0, 1, 0}),
         bytes({7, 0, 0, 0, 9, 0, 0, 0, 0, 0, 0})}) {
-    EXPECT_THAT(errorOf([&] { readInto(image, start + code, esm_IO_BINARY); }),
+    EXPECT_THAT(errorOf([&] { readFrom(start + code, image, esm_IO_BINARY); }),
                 HasSubstr("eim_ByteImage::readCompressed"));
   }
 }

@@ -191,7 +191,7 @@ TEST(FilterWarpTest, RefusesSidesThatPositionsCannotReach) {
   EXPECT_THAT(errorFor(small, 32769, 1), HasSubstr("widthA (32769)"));
   EXPECT_THAT(errorFor(small, 1, 32769), HasSubstr("heightA (32769)"));
   EXPECT_THAT(patch, ElementsAre(7));
-  EXPECT_EQ(errorFor(small, 32768, 1), "no error");
+  EXPECT_EQ(errorFor(small, 32768, 1), "");
 }
 
 TEST(RelativeRectTest, MovesEachSide) {

@@ -82,13 +82,13 @@ TEST_F(HistEqualizationTest, TakesByteImagesOnly) {
 
 TEST_F(HistEqualizationTest, IsATransformThatDataFilesCanName) {
   ebs_ObjectRef transform;
-  readInto(transform, written<ebs_Object>(equalization));
+  readFrom(written<ebs_Object>(equalization), transform);
   const ebs_ObjectRef equalized =
       transform.object<eim_ImageTrafo>().process(image);
   EXPECT_THAT(equalized.object<eim_ByteImage>(),
               ElementsAre(63, 127, 191, 255));
   EXPECT_THAT(
-      errorOf([&] { readInto(transform, "eim_HistEqualization 1.01\n"); }),
+      errorOf([&] { readFrom("eim_HistEqualization 1.01\n", transform); }),
       HasSubstr("newer"));
 }
 

@@ -58,14 +58,14 @@ TEST_F(ImageFileTest, KeepsImages) {
   const auto gray = makeImage<eim_ByteImage>(3, {1, 2, 3, 4, 5, 6});
   for (const esm_IOType ioType : {esm_IO_BMP, esm_IO_PGM, esm_IO_TIFF}) {
     eim_ByteImage copy;
-    readInto<ebs_Object>(copy, written<ebs_Object>(gray, ioType), ioType);
+    readFrom<ebs_Object>(written<ebs_Object>(gray, ioType), copy, ioType);
     EXPECT_EQ(pixelsOf(copy), pixelsOf(gray)) << ioType;
   }
   const auto colour =
       makeImage<eim_RGBByteImage>(1, {{1, 2, 3}, {4, 5, 6}, {7, 8, 9}});
   for (const esm_IOType ioType : {esm_IO_BMP, esm_IO_PPM, esm_IO_TIFF}) {
     eim_RGBByteImage copy;
-    readInto<ebs_Object>(copy, written<ebs_Object>(colour, ioType), ioType);
+    readFrom<ebs_Object>(written<ebs_Object>(colour, ioType), copy, ioType);
     EXPECT_EQ(pixelsOf(copy), pixelsOf(colour)) << ioType;
   }
 }

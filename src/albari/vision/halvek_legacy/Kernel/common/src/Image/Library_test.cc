@@ -46,7 +46,7 @@ TEST_F(ImageLibraryTest, CreatesObjectsThatAreClonedAndStored) {
       }
       // Through a reference, which finds the class in the data.
       ebs_ObjectRef ref;
-      readInto(ref, written(*ptr, ioType), ioType);
+      readFrom(written(*ptr, ioType), ref, ioType);
       EXPECT_EQ(written(*ref.object(), ioType), written(*ptr, ioType));
     }
   }

@@ -246,7 +246,7 @@ std::ostream& operator<<(std::ostream& outA, Outcome outcomeA) {
 Outcome outcomeOf(const std::function<void()>& callA) {
   std::string error;
   const std::string warnings = warningsOf([&] { error = errorOf(callA); });
-  if (error != "no error") return Outcome::kError;
+  if (error != "") return Outcome::kError;
   return warnings.empty() ? Outcome::kSilent : Outcome::kWarning;
 }
 
@@ -299,7 +299,7 @@ class ImageClassTest : public testing::TestWithParam<ClassCase> {
     std::string types;
     for (const eim_ImagePtr& other : allImages()) {
       const std::string error = errorOf([&] { functionA(*image(), *other); });
-      if (error == "no error") types += std::to_string(other->type()) + " ";
+      if (error == "") types += std::to_string(other->type()) + " ";
     }
     return types;
   }

@@ -102,7 +102,7 @@ TEST_F(Sep2DConvolutionTest, KeepsItsKernelsInBothForms) {
                 written<ebs_Object>(convolution.yKernel) + "\n");
   for (const esm_IOType ioType : {esm_IO_TEXT, esm_IO_BINARY}) {
     ebs_ObjectRef copy;
-    readInto(copy, written(object, ioType), ioType);
+    readFrom(written(object, ioType), copy, ioType);
     const auto& read = copy.object<eim_Sep2DConvolution>();
     EXPECT_THAT(read.xKernel, ElementsAre(1, 2));
     EXPECT_THAT(read.yKernel, ElementsAre(0, 1, 3));
@@ -113,7 +113,7 @@ TEST_F(Sep2DConvolutionTest, ReadsVersionsWithTheClassName) {
   std::string data = written<ebs_Object>(convolution);
   data.replace(data.find("1.00"), 4, "eim_Sep2DConvolution version = 1.00");
   eim_Sep2DConvolution read;
-  readInto<ebs_Object>(read, data);
+  readFrom<ebs_Object>(data, read);
   EXPECT_THAT(read.yKernel, ElementsAre(0, 1, 3));
 }
 

@@ -81,14 +81,12 @@ std::string errorOfLoading(const std::string& dataA, esm_IOType ioTypeA) {
 
 TEST(StoredImagesTest, AreReadWholeOrNotAtAll) {
   for (const StoredImage& image : storedImages()) {
-    EXPECT_EQ(errorOfLoading(image.data, image.ioType), "no error")
-        << image.name;
+    EXPECT_EQ(errorOfLoading(image.data, image.ioType), "") << image.name;
     const size_t end = image.ioType == esm_IO_TEXT
                            ? image.data.find_last_not_of(" \n") + 1
                            : image.data.size();
     for (size_t length = 1; length < end; ++length) {
-      EXPECT_NE(errorOfLoading(image.data.substr(0, length), image.ioType),
-                "no error")
+      EXPECT_NE(errorOfLoading(image.data.substr(0, length), image.ioType), "")
           << image.name << " of type " << image.ioType << " cut to " << length;
     }
   }
@@ -124,7 +122,7 @@ void expectErrors() {
     for (const Number size : {Number{-1}, std::numeric_limits<Number>::max(),
                               std::numeric_limits<Number>::min()}) {
       forEachSize(image, size, [&](const std::string& dataA) {
-        EXPECT_NE(errorOfLoading(dataA, image.ioType), "no error")
+        EXPECT_NE(errorOfLoading(dataA, image.ioType), "")
             << image.name << " of type " << image.ioType << " with " << size;
       });
     }

@@ -235,7 +235,7 @@ TEST_F(ToneDownBckSppTest, KeepsItsSettingsInBothForms) {
             "pixel average type = PixelAvgNodes\n");
   for (const esm_IOType ioType : {esm_IO_TEXT, esm_IO_BINARY}) {
     ebs_ObjectRef copy;
-    readInto(copy, written<ebs_Object>(suppressor, ioType), ioType);
+    readFrom(written<ebs_Object>(suppressor, ioType), copy, ioType);
     EXPECT_EQ(written(copy.object<ebs_Object>()), text);
   }
 }

@@ -4,10 +4,8 @@
 #include <gmock/gmock.h>
 
 #include <initializer_list>
-#include <string>
 
-#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Error.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/MemStream.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_util.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/FloatMat.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/Library.h"
 
@@ -25,32 +23,6 @@ ets_FloatMat floatMat(
     std::initializer_list<std::initializer_list<float>> rowsA);
 // Numbers between -0.5 and 0.5, others for each seed.
 ets_FloatMat randomMat(int32 widthA, int32 heightA, uint32 seedA);
-
-// What a value or an object becomes in a stream.
-template <typename T>
-std::string written(const T& valueA, esm_IOType ioTypeA = esm_IO_TEXT) {
-  esm_OutMemStream out(ioTypeA);
-  out << valueA;
-  return std::string(static_cast<const char*>(out.data()), out.length());
-}
-
-template <typename T>
-void readFrom(const std::string& dataA, T& valueA,
-              esm_IOType ioTypeA = esm_IO_TEXT) {
-  esm_InMemStream in(dataA.data(), static_cast<int64>(dataA.size()), ioTypeA);
-  in >> valueA;
-}
-
-// The text of the error that a function throws; empty if it throws none.
-template <typename Function>
-std::string errorOf(Function functionA) {
-  try {
-    functionA();
-  } catch (const ert_Error& error) {
-    return error.text();
-  }
-  return "";
-}
 
 FACE_NAMESPACE_END
 
