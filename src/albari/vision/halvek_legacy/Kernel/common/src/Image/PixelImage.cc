@@ -52,6 +52,10 @@ void readTextValue(esm_InStream& inA, Value& valueA) {
   }
 }
 
+// Data without pixels could claim any size, and who then went through the rows
+// would be busy for long.
+constexpr int32 kMaxSideWithoutPixels = 65535;
+
 int32 readSide(esm_InStream& inA, const char* labelA) {
   int32 side;
   if (inA.isText()) {
@@ -119,8 +123,9 @@ void eim_PixelImage<Pixel>::readPixels(esm_InStream& inA) {
   const int32 height = readSide(inA, "height =");
   // In text, even the shortest pixel comes with a blank.
   const int64 bytesPerPixel = inA.isText() ? 2 : kBytesPerPixel<Pixel>;
-  if (width < 0 || height < 0 ||
-      int64{width} * height > inA.remaining() / bytesPerPixel) {
+  const int64 pixels = int64{width} * height;
+  if (width < 0 || height < 0 || pixels > inA.remaining() / bytesPerPixel ||
+      (pixels == 0 && std::max(width, height) > kMaxSideWithoutPixels)) {
     inA.raiseParseError(
         "esm_InStream& eim_Image::read( esm_InStream& inA ): the remaining "
         "%lli bytes cannot hold %i x %i pixels",

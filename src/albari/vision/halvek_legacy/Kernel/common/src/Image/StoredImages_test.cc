@@ -138,6 +138,13 @@ TEST(StoredImagesTest, RefuseSizesThatTheirDataCannotFill) {
   expectErrors<int16>();  // Of compressed images.
 }
 
+TEST(StoredImagesTest, RefuseCountlessRowsWithoutPixels) {
+  const std::string start = "eim_IntImage 1.00 width = 0\nheight = ";
+  EXPECT_EQ(errorOfLoading(start + "3\n\n\n\n", esm_IO_TEXT), "");
+  EXPECT_THAT(errorOfLoading(start + "2000000000\n", esm_IO_TEXT),
+              testing::HasSubstr("cannot hold 0 x 2000000000 pixels"));
+}
+
 }  // namespace
 
 FACE_NAMESPACE_END
