@@ -111,9 +111,9 @@ class eim_Image : public ebs_Object {
 //
 //   eim_visit<eim_ByteImage, eim_FloatImage>(
 //       imageA, [&](const auto& image) { sum = add(image.begin()); });
-template <typename... Images, typename Function>
-bool eim_visit(const eim_Image& imageA, const Function& functionA) {
-  const auto visit = [&functionA](const auto* imagePtrA) {
+template <typename... Images, typename AnyImage, typename Function>
+bool eim_visit(AnyImage& imageA, const Function& functionA) {
+  const auto visit = [&functionA](auto* imagePtrA) {
     if (imagePtrA != nullptr) functionA(*imagePtrA);
     return imagePtrA != nullptr;
   };

@@ -18,14 +18,6 @@ void requireByteImage(const char* functionA, const eim_PreImage& preImageA) {
   throw ert_Error("%s:\npre image has no byte image", functionA);
 }
 
-// Calls the function if the image is of that class.
-template <typename Image, typename Function>
-bool visit(eim_Image& imageA, const Function& functionA) {
-  Image* const imagePtr = ebs_cast<Image>(imageA);
-  if (imagePtr != nullptr) functionA(*imagePtr);
-  return imagePtr != nullptr;
-}
-
 }  // namespace
 
 ebs_Object& eim_PreImage::operator=(const ebs_Object& objectA) {
@@ -75,15 +67,15 @@ void eim_PreImage::getRGBByteImage(eim_RGBByteImage& imageA) const {
 }
 
 void eim_PreImage::getImage(eim_Image& imageA) const {
-  const bool isKnown =
-      visit<eim_ByteImage>(imageA, [&](auto& image) { getByteImage(image); }) ||
-      visit<eim_SegmLCByteImage>(
-          imageA, [&](auto& image) { getSegmLCByteImage(image); }) ||
-      visit<eim_UVByteImage>(imageA,
-                             [&](auto& image) { getUVByteImage(image); }) ||
-      visit<eim_RGBByteImage>(imageA,
-                              [&](auto& image) { getRGBByteImage(image); });
-  if (!isKnown) {
+  if (auto* const gray = ebs_cast<eim_ByteImage>(imageA)) {
+    getByteImage(*gray);
+  } else if (auto* const segmented = ebs_cast<eim_SegmLCByteImage>(imageA)) {
+    getSegmLCByteImage(*segmented);
+  } else if (auto* const chroma = ebs_cast<eim_UVByteImage>(imageA)) {
+    getUVByteImage(*chroma);
+  } else if (auto* const colors = ebs_cast<eim_RGBByteImage>(imageA)) {
+    getRGBByteImage(*colors);
+  } else {
     throw ert_Error(
         "void eim_PreImage::getImage( eim_Image& imageA ) const:\n"
         "cannot convert to image %s",

@@ -43,15 +43,7 @@ struct Fade {
 // Calls the function with the image as what it is. False if that has no tones.
 template <typename Function>
 bool visitTones(eim_Image& imageA, const Function& functionA) {
-  if (auto* const byteImage = ebs_cast<eim_ByteImage>(imageA)) {
-    functionA(*byteImage);
-    return true;
-  }
-  if (auto* const floatImage = ebs_cast<eim_FloatImage>(imageA)) {
-    functionA(*floatImage);
-    return true;
-  }
-  return false;
+  return eim_visit<eim_ByteImage, eim_FloatImage>(imageA, functionA);
 }
 
 // The outermost pixels of a rectangle, which may lie outside the image.
