@@ -2,9 +2,10 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <type_traits>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/Halving.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/PixelChannels.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -49,16 +50,6 @@ Grid makeGrid(const ets_Float2DAlt& toSourceA, bool coordAdjustA) {
   return grid;
 }
 
-// The function of a byte, for both channels of a colour.
-template <typename Function, typename... Pixels>
-auto forChannels(const Function& functionA, const Pixels&... pixelsA) {
-  if constexpr (std::is_same_v<std::common_type_t<Pixels...>, uint8>) {
-    return functionA(pixelsA...);
-  } else {
-    return ebs_UVByte(functionA(pixelsA.u...), functionA(pixelsA.v...));
-  }
-}
-
 template <typename Pixel>
 struct Source {
   const Pixel* row(int32 yA) const { return pixels + int64{yA} * width; }
@@ -90,7 +81,7 @@ struct Interpolation {
       return static_cast<uint8>(((kOne - y) * top + y * bottom + 0x80000) >>
                                 20);
     };
-    return forChannels(interpolate, upper[0], upper[1], lower[0], lower[1]);
+    return eim_perChannel(interpolate, upper[0], upper[1], lower[0], lower[1]);
   }
 
   template <typename Pixel>
@@ -112,7 +103,7 @@ struct Interpolation {
       return static_cast<uint8>(
           ((kOne - fractionA) * a + fractionA * b + 0x8000) >> 16);
     };
-    return forChannels(interpolate, aA, bA);
+    return eim_perChannel(interpolate, aA, bA);
   }
 };
 
@@ -144,15 +135,9 @@ Pixel* allocate(ebs_ByteArr& bufA, int64 sizeA) {
 template <typename Pixel>
 void halve(const Pixel* pixelsA, int32 strideA, int32 widthA, int32 heightA,
            Pixel* halvedA) {
-  const auto average = [](uint8 a, uint8 b, uint8 c, uint8 d) {
-    return static_cast<uint8>((a + b + c + d + 2) >> 2);
-  };
-  for (int32 y = 0; y < heightA / 2; ++y) {
-    const Pixel* upper = pixelsA + int64{2} * y * strideA;
-    const Pixel* lower = upper + strideA;
-    for (int32 x = 0; x < widthA / 2; ++x, upper += 2, lower += 2) {
-      *halvedA++ = forChannels(average, upper[0], upper[1], lower[0], lower[1]);
-    }
+  for (int32 y = 0; y < heightA / 2; ++y, halvedA += widthA / 2) {
+    const Pixel* const upper = pixelsA + int64{2} * y * strideA;
+    eim_halveRows(upper, upper + strideA, widthA / 2, halvedA);
   }
 }
 

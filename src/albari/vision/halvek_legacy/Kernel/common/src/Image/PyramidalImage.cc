@@ -1,7 +1,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/PyramidalImage.h"
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Version.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Image/PixelChannels.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/Halving.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/RGBByteImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/SegmLCByteImage.h"
 
@@ -16,20 +16,13 @@ const eim_PyramidalImage* asPyramid(const eim_Image& imageA) {
   return ebs_cast<eim_PyramidalImage>(imageA);
 }
 
-// Rows of an image become the rounded means of 2 x 2 pixels of a finer one.
+// Fills some rows of an image from one that is twice as large.
 template <typename Pixel>
-void averageRows(const eim_TmplImage<Pixel>& finerA, int32 beginA, int32 endA,
-                 eim_TmplImage<Pixel>& imageA) {
-  const auto mean = [](int32 aA, int32 bA, int32 cA, int32 dA) {
-    return static_cast<uint8>((aA + bA + cA + dA + 2) >> 2);
-  };
+void halveInto(const eim_TmplImage<Pixel>& finerA, int32 beginA, int32 endA,
+               eim_TmplImage<Pixel>& imageA) {
   for (int32 y = beginA; y < endA; ++y) {
-    const Pixel* upper = finerA.row(2 * y);
-    const Pixel* lower = finerA.row(2 * y + 1);
-    Pixel* const row = imageA.row(y);
-    for (int32 x = 0; x < imageA.width(); ++x, upper += 2, lower += 2) {
-      row[x] = eim_perChannel(mean, upper[0], upper[1], lower[0], lower[1]);
-    }
+    eim_halveRows(finerA.row(2 * y), finerA.row(2 * y + 1), imageA.width(),
+                  imageA.row(y));
   }
 }
 
@@ -192,8 +185,8 @@ void eim_PyramidalImage::average() {
   const int32 stripe = 1 << (depth() - 1);
   for (int32 y = 0; y < height(); y += stripe) {
     for (int32 i = 1; i < depth(); ++i) {
-      averageRows(dynamic_cast<const Image&>(level(i - 1)), y >> i,
-                  (y + stripe) >> i, dynamic_cast<Image&>(level(i)));
+      halveInto(dynamic_cast<const Image&>(level(i - 1)), y >> i,
+                (y + stripe) >> i, dynamic_cast<Image&>(level(i)));
     }
   }
 }
