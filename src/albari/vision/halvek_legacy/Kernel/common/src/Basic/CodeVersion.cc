@@ -1,5 +1,6 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/CodeVersion.h"
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Field.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Version.h"
 
 FACE_NAMESPACE_BEGIN
@@ -37,19 +38,11 @@ esm_OutStream& ebs_CodeVersion::write(esm_OutStream& outA) const {
 esm_InStream& ebs_CodeVersion::read(esm_InStream& inA) {
   ebs_Object::read(inA);
   ebs_readVersionLine(inA, staticClassId(), kVersion);
-  const auto expect = [&](const char* labelA) {
-    if (inA.isText()) inA.expect(labelA);
-  };
-  expect("major =");
-  inA >> majorNumber;
-  expect("minor =");
-  inA >> minorNumber;
-  expect("update =");
-  inA >> update;
-  expect("build =");
-  inA >> build;
-  expect("tag =");
-  return inA >> tag;
+  ebs_readField(inA, "major =", majorNumber);
+  ebs_readField(inA, "minor =", minorNumber);
+  ebs_readField(inA, "update =", update);
+  ebs_readField(inA, "build =", build);
+  return ebs_readField(inA, "tag =", tag);
 }
 
 FACE_NAMESPACE_END

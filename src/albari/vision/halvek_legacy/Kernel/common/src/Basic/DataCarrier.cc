@@ -1,5 +1,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/DataCarrier.h"
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Field.h"
+
 FACE_NAMESPACE_BEGIN
 
 namespace {
@@ -21,8 +23,7 @@ esm_OutStream& ebs_DataCarrier::write(esm_OutStream& outA) const {
 
 esm_InStream& ebs_DataCarrier::read(esm_InStream& inA) {
   ebs_Object::read(inA);
-  if (inA.isText()) inA.expect("status =");
-  return inA >> statusE;
+  return ebs_readField(inA, "status =", statusE);
 }
 
 bool ebs_DataCarrier::topFlag() const {

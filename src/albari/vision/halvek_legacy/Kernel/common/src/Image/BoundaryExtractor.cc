@@ -1,5 +1,6 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/BoundaryExtractor.h"
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Field.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Version.h"
 
 FACE_NAMESPACE_BEGIN
@@ -37,8 +38,7 @@ esm_OutStream& eim_BoundaryExtractor::write(esm_OutStream& outA) const {
 esm_InStream& eim_BoundaryExtractor::read(esm_InStream& inA) {
   ebs_Object::read(inA);
   ebs_readVersionLine(inA, staticClassId(), kVersion);
-  if (inA.isText()) inA.expect("max arc error =");
-  return inA >> maxArcError;
+  return ebs_readField(inA, "max arc error =", maxArcError);
 }
 
 FACE_NAMESPACE_END

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Field.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Version.h"
 
 FACE_NAMESPACE_BEGIN
@@ -46,18 +47,12 @@ esm_OutStream& eim_Camera::write(esm_OutStream& outA) const {
 }
 
 esm_InStream& eim_Camera::read(esm_InStream& inA) {
-  const auto expect = [&inA](const char* labelA) {
-    if (inA.isText()) inA.expect(labelA);
-  };
   ebs_Version version;
   ebs_Object::read(inA) >> version;
   ebs_version100().checkNewer(version, classId());
-  expect("projection matrix:");
-  inA >> projectionMatrix;
-  expect("base width =");
-  inA >> baseWidth;
-  expect("vergence angle =");
-  return inA >> vergenceAngle;
+  ebs_readField(inA, "projection matrix:", projectionMatrix);
+  ebs_readField(inA, "base width =", baseWidth);
+  return ebs_readField(inA, "vergence angle =", vergenceAngle);
 }
 
 FACE_NAMESPACE_END

@@ -1,6 +1,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ImageInfo.h"
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Field.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Version.h"
 
 FACE_NAMESPACE_BEGIN
@@ -61,33 +62,29 @@ esm_OutStream& eim_ImageInfo::write(esm_OutStream& outA) const {
 }
 
 esm_InStream& eim_ImageInfo::read(esm_InStream& inA) {
-  const auto read = [&inA](const char* labelA, auto& valueA) {
-    if (inA.isText()) inA.expect(labelA);
-    inA >> valueA;
-  };
   ebs_Object::read(inA);
   ebs_Version version;
-  read("version =", version);
+  ebs_readField(inA, "version =", version);
   ebs_Version(kVersion).checkNewer(version, classId());
   if (inA.isText()) {
-    read("acquisition time =", acquisitionTime);
+    ebs_readField(inA, "acquisition time =", acquisitionTime);
     inA.expect("image tag =");
     inA.skipSpaces();
     imageTag.readLine(inA);
   } else {
     inA >> imageTag >> acquisitionTime;
   }
-  read("id =", id);
-  read("sequence number =", sequenceNumber);
-  read("sequence counter =", sequenceCounter);
-  read("image number =", imageNumber);
-  read("bounding box:", boundingBox);
-  read("bounding polygon =", boundingPolygon);
-  read("camera param:", cameraParam);
-  read("principal matrix:", principalMatrix);
-  read("confidence =", confidence);
-  read("background suppression =", backgroundSuppression);
-  read("histogram equalization =", histogramEqualization);
+  ebs_readField(inA, "id =", id);
+  ebs_readField(inA, "sequence number =", sequenceNumber);
+  ebs_readField(inA, "sequence counter =", sequenceCounter);
+  ebs_readField(inA, "image number =", imageNumber);
+  ebs_readField(inA, "bounding box:", boundingBox);
+  ebs_readField(inA, "bounding polygon =", boundingPolygon);
+  ebs_readField(inA, "camera param:", cameraParam);
+  ebs_readField(inA, "principal matrix:", principalMatrix);
+  ebs_readField(inA, "confidence =", confidence);
+  ebs_readField(inA, "background suppression =", backgroundSuppression);
+  ebs_readField(inA, "histogram equalization =", histogramEqualization);
   return inA;
 }
 

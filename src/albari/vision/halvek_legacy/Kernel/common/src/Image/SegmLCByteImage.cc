@@ -1,5 +1,6 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/SegmLCByteImage.h"
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Field.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Version.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/BitmapConversion.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/PixelOperation.h"
@@ -422,25 +423,17 @@ esm_InStream& eim_SegmLCByteImage::read(esm_InStream& inA) {
     *this = image;
     return inA;
   }
-  const auto expect = [&inA](const char* tokenA) {
-    if (inA.isText()) inA.expect(tokenA);
-  };
   ebs_Version version;
   eim_Image::read(inA) >> version;
   ebs_Version(kVersion).checkNewer(version, classId());
   eim_SegmLCByteImage image;
-  expect("luminance image (y):");
-  inA >> image.yImage();
+  ebs_readField(inA, "luminance image (y):", image.yImage());
   if (version.value >= kVersion) {
-    expect("log2SizeRatio =");
-    inA >> image.log2SizeRatioE;
-    expect("uvOffsetX =");
-    inA >> image.uvOffsetE.x;
-    expect("uvOffsetY =");
-    inA >> image.uvOffsetE.y;
+    ebs_readField(inA, "log2SizeRatio =", image.log2SizeRatioE);
+    ebs_readField(inA, "uvOffsetX =", image.uvOffsetE.x);
+    ebs_readField(inA, "uvOffsetY =", image.uvOffsetE.y);
   }
-  expect("chrominance image (uv):");
-  inA >> image.uvImage();
+  ebs_readField(inA, "chrominance image (uv):", image.uvImage());
   if (version.value < kVersion) image.determineLog2SizeRatio();
   const auto isOffset = [&image](int32 offsetA) {
     return offsetA >= 0 && offsetA >> image.log2SizeRatioE == 0;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Field.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Version.h"
 
 FACE_NAMESPACE_BEGIN
@@ -94,10 +95,8 @@ esm_InStream& eim_Sep2DConvolution::read(esm_InStream& inA) {
   // Some files repeat the name.
   const bool bare = !inA.isText() || !inA.lookAhead(staticClassId().name);
   ebs_version(inA, staticClassId(), kVersion, bare);
-  if (inA.isText()) inA.expect("x kernel =");
-  inA >> xKernel;
-  if (inA.isText()) inA.expect("y kernel =");
-  return inA >> yKernel;
+  ebs_readField(inA, "x kernel =", xKernel);
+  return ebs_readField(inA, "y kernel =", yKernel);
 }
 
 void eim_Sep2DConvolution::free() {

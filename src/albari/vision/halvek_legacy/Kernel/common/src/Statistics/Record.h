@@ -3,6 +3,7 @@
 
 #include <string>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Field.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Object.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Version.h"
 
@@ -39,10 +40,9 @@ struct est_FieldWriter {
 struct est_FieldReader {
   template <typename T>
   void operator()(const std::string& labelA, T& fieldA) const {
-    if (in.isText()) {
-      in.expect(labelA.substr(0, labelA.find_last_not_of(' ') + 1).c_str());
-    }
-    in >> fieldA;
+    const std::string label =
+        labelA.substr(0, labelA.find_last_not_of(' ') + 1);
+    ebs_readField(in, label.c_str(), fieldA);
   }
 
   esm_InStream& in;

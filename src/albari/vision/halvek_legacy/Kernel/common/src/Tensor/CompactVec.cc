@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Field.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Version.h"
 
 FACE_NAMESPACE_BEGIN
@@ -67,17 +68,13 @@ esm_OutStream& ets_CompactVec::write(esm_OutStream& outA) const {
 }
 
 esm_InStream& ets_CompactVec::read(esm_InStream& inA) {
-  const auto read = [&inA](const char* labelA, auto& valueA) {
-    if (inA.isText()) inA.expect(labelA);
-    inA >> valueA;
-  };
   ets_CompactVec vec;
   ebs_Object::read(inA);
   ebs_version(inA, classId(), kVersion, true);
-  read("size =", vec.sizeE);
-  read("bits =", vec.bitsE);
-  read("bwd factor =", vec.bwdFactorE);
-  read("data arr =", vec.dataArrE);
+  ebs_readField(inA, "size =", vec.sizeE);
+  ebs_readField(inA, "bits =", vec.bitsE);
+  ebs_readField(inA, "bwd factor =", vec.bwdFactorE);
+  ebs_readField(inA, "data arr =", vec.dataArrE);
   const bool isEmpty = vec.sizeE == 0 && vec.dataArrE.size() == 0;
   if (vec.bitsE < 2 || vec.bitsE > kWordBits || vec.sizeE < 0 ||
       (!isEmpty && vec.dataArrE.size() < wordCount(vec.sizeE, vec.bitsE))) {

@@ -3,6 +3,7 @@
 
 #include <type_traits>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Field.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Stream.h"
 
 FACE_NAMESPACE_BEGIN
@@ -54,10 +55,8 @@ esm_OutStream& ets_writeAlt(esm_OutStream& outA, const Mat& matA,
 
 template <typename Mat, typename Vec>
 esm_InStream& ets_readAlt(esm_InStream& inA, Mat& matA, Vec& vecA) {
-  if (inA.isText()) inA.expect("mat =");
-  inA >> matA;
-  if (inA.isText()) inA.expect("vec =");
-  return inA >> vecA;
+  ebs_readField(inA, "mat =", matA);
+  return ebs_readField(inA, "vec =", vecA);
 }
 
 FACE_NAMESPACE_END

@@ -3,6 +3,8 @@
 #include <cmath>
 #include <limits>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Field.h"
+
 FACE_NAMESPACE_BEGIN
 
 const ebs_ClassId& ets_Line::classId() const {
@@ -15,10 +17,8 @@ esm_OutStream& ets_Line::write(esm_OutStream& outA) const {
 }
 
 esm_InStream& ets_Line::read(esm_InStream& inA) {
-  if (inA.isText()) inA.expect("start = ");
-  inA >> start;
-  if (inA.isText()) inA.expect("direction = ");
-  return inA >> direction;
+  ebs_readField(inA, "start = ", start);
+  return ebs_readField(inA, "direction = ", direction);
 }
 
 double ets_Line::intersect(const ets_Line& lineA) const {

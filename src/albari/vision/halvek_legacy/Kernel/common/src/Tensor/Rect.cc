@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Field.h"
+
 FACE_NAMESPACE_BEGIN
 
 namespace {
@@ -26,10 +28,8 @@ esm_OutStream& writeRect(esm_OutStream& outA, const Rect& rectA) {
 template <typename Rect>
 esm_InStream& readRect(esm_InStream& inA, Rect& rectA) {
   rectA.ebs_Object::read(inA);
-  if (inA.isText()) inA.expect("vecMin = ");
-  inA >> rectA.vecMin;
-  if (inA.isText()) inA.expect("vecMax = ");
-  return inA >> rectA.vecMax;
+  ebs_readField(inA, "vecMin = ", rectA.vecMin);
+  return ebs_readField(inA, "vecMax = ", rectA.vecMax);
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/DotProduct.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Field.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectArr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Version.h"
 
@@ -30,16 +31,12 @@ esm_OutStream& writeMat(esm_OutStream& outA, const Mat& matA,
 template <typename SpanArr>
 void readMat(esm_InStream& inA, ets_VectorMap& matA, int32& widthA,
              int32& heightA, SpanArr& vecArrA, ebs_IntArr& offsArrA) {
-  const auto read = [&inA](const char* labelA, auto& valueA) {
-    if (inA.isText()) inA.expect(labelA);
-    inA >> valueA;
-  };
   matA.ebs_Object::read(inA);
   ebs_version(inA, matA.classId(), kVersion, true);
-  read("width =", widthA);
-  read("height =", heightA);
-  read("vec arr =", vecArrA);
-  read("offs arr =", offsArrA);
+  ebs_readField(inA, "width =", widthA);
+  ebs_readField(inA, "height =", heightA);
+  ebs_readField(inA, "vec arr =", vecArrA);
+  ebs_readField(inA, "offs arr =", offsArrA);
 }
 
 // Products take it from the spans how much of a vector they read.

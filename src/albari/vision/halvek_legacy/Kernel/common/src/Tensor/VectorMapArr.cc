@@ -1,5 +1,6 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/VectorMapArr.h"
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Field.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectCollection.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Version.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/FloatVec.h"
@@ -22,8 +23,7 @@ esm_InStream& readMaps(esm_InStream& inA, ebs_Object& chainA,
                        ebs_ObjectRef& mapArrA) {
   chainA.ebs_Object::read(inA);
   ebs_version(inA, chainA.classId(), kVersion, true);
-  if (inA.isText()) inA.expect("map arr ref =");
-  return inA >> mapArrA;
+  return ebs_readField(inA, "map arr ref =", mapArrA);
 }
 
 template <typename Map, typename Vec>
