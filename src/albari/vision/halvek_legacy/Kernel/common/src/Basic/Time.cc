@@ -58,8 +58,12 @@ ebs_Time& ebs_Time::time(const std::string& timeA) {
   calendar.tm_hour = number(timeA, 11, 2);
   calendar.tm_min = number(timeA, 14, 2);
   calendar.tm_sec = number(timeA, 17, 2);
-  seconds = static_cast<double>(std::mktime(&calendar)) +
-            number(timeA, 20, 3) / 1000.0;
+  calendar.tm_wday = -1;  // A date that can be converted sets it.
+  const std::time_t time = std::mktime(&calendar);
+  if (calendar.tm_wday == -1) {
+    throw ert_Error("%s: date out of range: '%s'", kFunction, timeA.c_str());
+  }
+  seconds = static_cast<double>(time) + number(timeA, 20, 3) / 1000.0;
   return *this;
 }
 
@@ -68,14 +72,16 @@ std::string ebs_Time::string() const {
   // them.
   const double rounded = seconds + 0.5e-6;
   const double whole = std::floor(rounded);
-  const std::time_t time = ebs_toInt64(whole);
+  const int64 wholeSeconds = ebs_toInt64(whole);
+  const std::time_t time = static_cast<std::time_t>(wholeSeconds);
   std::tm calendar;
   char text[64];
-  if (localtime_r(&time, &calendar) == nullptr ||
+  // Phones count time in 32 bits, which end in 2038.
+  if (time != wholeSeconds || localtime_r(&time, &calendar) == nullptr ||
       ctime_r(&time, text) == nullptr) {
     return ebs_format(
         "time expression '%lli seconds' cannot be converted to a date",
-        static_cast<long long>(time));
+        wholeSeconds);
   }
   return ebs_format("%.19s.%03i +%1ih %s", text,
                     ebs_toInt32((rounded - whole) * 1000),

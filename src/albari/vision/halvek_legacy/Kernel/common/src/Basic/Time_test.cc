@@ -51,6 +51,17 @@ TEST_F(TimeTest, RefusesOtherTexts) {
   EXPECT_THAT(ebs_Time(1e300).string(), HasSubstr("cannot be converted"));
 }
 
+TEST_F(TimeTest, ReadsLateDatesOnlyIfTheSystemCanCountThatFar) {
+  const char* const late = "Sun Jan  1 01:00:00.000 +0h 2040";
+  ebs_Time time(5);
+  if (sizeof(std::time_t) == 4) {
+    EXPECT_THAT(errorOf([&] { time.time(late); }), HasSubstr("out of range"));
+    EXPECT_EQ(time.seconds, 5);
+  } else {
+    EXPECT_EQ(time.time(late).seconds, 2208988800);
+  }
+}
+
 TEST_F(TimeTest, StartsNow) {
   EXPECT_NEAR(ebs_Time().seconds, static_cast<double>(std::time(nullptr)), 2);
   const ebs_Time now;
