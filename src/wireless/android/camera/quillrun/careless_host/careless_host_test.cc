@@ -44,7 +44,7 @@ namespace wireless_android_camera {
 namespace quillrun {
 namespace {
 
-constexpr uint32_t kNumHosts = 300;
+constexpr uint32_t kNumHosts = 400;
 constexpr double kMaxSecondsPerCall = 30;
 constexpr uint64_t kMaxMemory = uint64_t{3} << 30;
 
