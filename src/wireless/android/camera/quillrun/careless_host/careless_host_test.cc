@@ -1,4 +1,4 @@
-// Lets careless hosts loose on the finished library, two at a time.
+// Lets careless hosts loose on the finished library, four at a time.
 //
 //   careless_host_test path/to/libzenv_quillrun.so [first_seed [num_hosts]]
 //
@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <chrono>
 #include <csignal>
 #include <cstdint>
@@ -48,8 +49,8 @@ constexpr uint32_t kNumHosts = 400;
 constexpr double kMaxSecondsPerCall = 30;
 constexpr uint64_t kMaxMemory = uint64_t{3} << 30;
 
-// Two cameras may film at once.
-constexpr uint32_t kNumCameras = 2;
+// All film at once.
+constexpr uint32_t kNumCameras = 4;
 struct Camera {
   std::atomic<uint32_t> seed;
   CarelessHost::Diaries diaries;
@@ -61,11 +62,12 @@ void LetHostsFilm(const char* library, uint32_t first_seed, uint32_t num_hosts,
   OpenLibrary(library);
   // Hides the library's log, but not what sanitizers write past the stream.
   stderr = freopen("/dev/null", "w", stdout);
+  std::atomic<uint32_t> next_host{0};
   std::array<std::thread, kNumCameras> threads;
   for (uint32_t i = 0; i < kNumCameras; ++i) {
-    threads[i] = std::thread([=] {
+    threads[i] = std::thread([&, i] {
       Camera& camera = (*cameras)[i];
-      for (uint32_t host = i; host < num_hosts; host += kNumCameras) {
+      for (uint32_t host = next_host++; host < num_hosts; host = next_host++) {
         camera.seed = first_seed + host;
         CarelessHost(camera.seed, &camera.diaries).Film();
       }
