@@ -50,14 +50,15 @@ if(CMAKE_CROSSCOMPILING)
   list(JOIN CMAKE_CROSSCOMPILING_EMULATOR "\",\"" emulator)
   add_library(quill_emulated_exec OBJECT ${PROJECT_SOURCE_DIR}/cmake/emulated_exec.cc)
   target_compile_definitions(quill_emulated_exec PRIVATE QUILL_EMULATOR="${emulator}")
+  set_property(TARGET GTest::gmock_main APPEND PROPERTY
+    INTERFACE_LINK_LIBRARIES $<TARGET_OBJECTS:quill_emulated_exec>)
 endif()
 
 # The test program of a unit.
 function(quill_unit_test target sources deps)
   add_executable(${target}_test ${sources})
   target_compile_options(${target}_test PRIVATE ${QUILL_WARNINGS})
-  target_link_libraries(${target}_test PRIVATE ${target} ${deps} GTest::gmock_main
-    $<TARGET_NAME_IF_EXISTS:quill_emulated_exec>)
+  target_link_libraries(${target}_test PRIVATE ${target} ${deps} GTest::gmock_main)
   add_test(NAME ${target}_test COMMAND ${target}_test)
   # OpenGL ES runs in software, without a window system.
   set_tests_properties(${target}_test PROPERTIES
