@@ -1,0 +1,1 @@
+#include "korvane/base/clone_ptr.h"
