@@ -10,7 +10,7 @@
 # then they also have descriptors and a text form.
 
 function(quill_protobuf name schema)
-  cmake_parse_arguments(PARSE_ARGV 2 arg "REFLECTION" "" "DEPS;TESTS")
+  cmake_parse_arguments(PARSE_ARGV 2 arg "REFLECTION" "" "DEPS;TESTS;TEST_DEPS")
   if(arg_UNPARSED_ARGUMENTS)
     message(FATAL_ERROR "${name}: unknown arguments ${arg_UNPARSED_ARGUMENTS}")
   endif()
@@ -37,6 +37,6 @@ function(quill_protobuf name schema)
   target_link_libraries(${target} PUBLIC protobuf::libprotobuf ${arg_DEPS})
   set_property(GLOBAL APPEND PROPERTY QUILL_LIBRARIES ${target})
   if(arg_TESTS)
-    quill_unit_test(${target} "${arg_TESTS}" "")
+    quill_unit_test(${target} "${arg_TESTS}" "${arg_TEST_DEPS}")
   endif()
 endfunction()
