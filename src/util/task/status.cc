@@ -220,6 +220,9 @@ std::ostream& operator<<(std::ostream& stream, const Status& status) {
 Status AbortedError(absl::string_view message) {
   return Status(error::ABORTED, message);
 }
+Status AlreadyExistsError(absl::string_view message) {
+  return Status(error::ALREADY_EXISTS, message);
+}
 Status FailedPreconditionError(absl::string_view message) {
   return Status(error::FAILED_PRECONDITION, message);
 }
@@ -231,6 +234,15 @@ Status InvalidArgumentError(absl::string_view message) {
 }
 Status NotFoundError(absl::string_view message) {
   return Status(error::NOT_FOUND, message);
+}
+Status OutOfRangeError(absl::string_view message) {
+  return Status(error::OUT_OF_RANGE, message);
+}
+Status UnavailableError(absl::string_view message) {
+  return Status(error::UNAVAILABLE, message);
+}
+Status UnimplementedError(absl::string_view message) {
+  return Status(error::UNIMPLEMENTED, message);
 }
 Status UnknownError(absl::string_view message) {
   return Status(error::UNKNOWN, message);

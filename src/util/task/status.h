@@ -119,10 +119,14 @@ class [[nodiscard]] Status {
 inline Status OkStatus() { return Status(); }
 
 Status AbortedError(absl::string_view message);
+Status AlreadyExistsError(absl::string_view message);
 Status FailedPreconditionError(absl::string_view message);
 Status InternalError(absl::string_view message);
 Status InvalidArgumentError(absl::string_view message);
 Status NotFoundError(absl::string_view message);
+Status OutOfRangeError(absl::string_view message);
+Status UnavailableError(absl::string_view message);
+Status UnimplementedError(absl::string_view message);
 Status UnknownError(absl::string_view message);
 
 // Notes a status in a result that is still OK, so that the first error stays.

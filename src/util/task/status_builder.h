@@ -14,6 +14,7 @@
 //
 //   RET_CHECK(tensor != nullptr) << "for input " << i;  // INTERNAL, logged.
 //   RETURN_IF_ERROR(Prepare(&model)) << "while loading";
+//   ASSIGN_OR_RETURN(const Tensor output, model.Run(input));
 
 #define RET_CHECK(condition)               \
   while (ABSL_PREDICT_FALSE(!(condition))) \
@@ -28,6 +29,21 @@
        ABSL_PREDICT_FALSE(!return_if_error_status.ok());)                     \
   return ::util::StatusBuilder(::std::move(return_if_error_status), __FILE__, \
                                __LINE__)
+
+// Declares a variable, or sets one, from the value of a util::StatusOr. Expands
+// to several statements, so it cannot be the whole branch of an if.
+#define ASSIGN_OR_RETURN(target, expression) \
+  ASSIGN_OR_RETURN_AT(__LINE__, target, expression)
+
+#define ASSIGN_OR_RETURN_AT(line, target, expression) \
+  ASSIGN_OR_RETURN_NUMBERED(line, target, expression)
+
+#define ASSIGN_OR_RETURN_NUMBERED(line, target, expression) \
+  auto assign_or_return_##line = (expression);              \
+  if (ABSL_PREDICT_FALSE(!assign_or_return_##line.ok())) {  \
+    return assign_or_return_##line.status();                \
+  }                                                         \
+  target = *::std::move(assign_or_return_##line)
 
 // Makes a failed RET_CHECK end the process.
 extern std::atomic<bool> FLAGS_ret_check_is_fatal;

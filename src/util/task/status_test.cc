@@ -262,5 +262,26 @@ TEST(ReturnIfErrorTest, PassesFailuresOn) {
   EXPECT_EQ(result, 2);
 }
 
+StatusOr<std::unique_ptr<int>> HalfOnHeap(int x) {
+  ASSIGN_OR_RETURN(const int half, Half(x));
+  return std::make_unique<int>(half);
+}
+
+Status QuarterOnHeap(int x, std::unique_ptr<int>* result) {
+  ASSIGN_OR_RETURN(const std::unique_ptr<int> half, HalfOnHeap(x));
+  ASSIGN_OR_RETURN(*result, HalfOnHeap(*half));
+  return OkStatus();
+}
+
+TEST(AssignOrReturnTest, TakesTheValueOrPassesTheFailureOn) {
+  std::unique_ptr<int> result;
+  EXPECT_EQ(QuarterOnHeap(8, &result), OkStatus());
+  ASSERT_NE(result, nullptr);
+  EXPECT_EQ(*result, 2);
+  EXPECT_EQ(QuarterOnHeap(7, &result).error_code(), error::INTERNAL);
+  EXPECT_EQ(QuarterOnHeap(6, &result).error_code(), error::INTERNAL);
+  EXPECT_EQ(*result, 2);
+}
+
 }  // namespace
 }  // namespace util
