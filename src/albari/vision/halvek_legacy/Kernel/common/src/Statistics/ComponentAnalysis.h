@@ -2,7 +2,7 @@
 #define ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_STATISTICS_COMPONENTANALYSIS_H_
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/IntArr.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/Record.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Record.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/FloatMat.h"
 
 // What analyses of training data leave in files, and how they were set. Nothing
@@ -10,7 +10,7 @@
 
 // The directions that tell classes of vectors apart best. As ebs_Objects, all
 // of them are equal.
-class est_LDA : public est_TmplRecord<est_LDA> {
+class est_LDA : public ebs_TmplRecord<est_LDA> {
  public:
   FACE_CLASS_ID(est_LDA)
   template <typename Self, typename Visitor>
@@ -37,7 +37,7 @@ class est_LDA : public est_TmplRecord<est_LDA> {
 };
 
 // The settings of a search for independent components.
-class est_ICA : public est_TmplRecord<est_ICA> {
+class est_ICA : public ebs_TmplRecord<est_ICA> {
  public:
   FACE_CLASS_ID(est_ICA)
   template <typename Self, typename Visitor>
@@ -66,7 +66,7 @@ class est_ICA : public est_TmplRecord<est_ICA> {
     ets_FloatVec vecs[2];
     ets_FloatMat mats[5];
   };
-  est_Temporary<Work> work;
+  ebs_Temporary<Work> work;
 };
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_STATISTICS_COMPONENTANALYSIS_H_

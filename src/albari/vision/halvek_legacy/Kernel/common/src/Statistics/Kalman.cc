@@ -4,10 +4,13 @@
 #include <cmath>
 #include <string>
 
-#include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/Record.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Record.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Version.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/MatUtil.h"
 
 namespace {
+
+constexpr int32 kVersion = 100;
 
 template <typename Model, typename Visitor>
 void forMatrices(Model& modelA, const Visitor& visitA) {
@@ -23,7 +26,7 @@ void forPolynomials(Polynomials& polynomialsA, const std::string& nameA,
   for (int32 i = 0; i < polynomialsA.size(); ++i) {
     const std::string row = nameA + "[" + std::to_string(i) + "][";
     for (int32 j = 0; j < polynomialsA[i].size(); ++j)
-      visitA(row + std::to_string(j) + "] = ", polynomialsA[i][j]);
+      visitA((row + std::to_string(j) + "] = ").c_str(), polynomialsA[i][j]);
   }
 }
 
@@ -92,7 +95,7 @@ void evaluate(const est_KalmanModel::Polynomials& polynomialsA, int32 orderA,
 }  // namespace
 
 void est_KalmanModel::write(esm_OutStream& outA) const {
-  const est_FieldWriter writer{outA};
+  const ebs_FieldWriter writer{outA};
   forMatrices(*this, writer);
   forPolynomials(transCoeff, "transCoeff", writer);
   forPolynomials(procNoiseCovCoeff, "procNoiseCovCoeff", writer);
@@ -102,7 +105,7 @@ void est_KalmanModel::write(esm_OutStream& outA) const {
 void est_KalmanModel::read(esm_InStream& inA) {
   constexpr char kFunction[] =
       "esm_InStream& est_Kalman::read( esm_InStream& inA )";
-  const est_FieldReader reader{inA};
+  const ebs_FieldReader reader{inA};
   forMatrices(*this, reader);
   ets_requireSquare(initStateCov, kFunction);
   ets_requireSquare(mexNoiseCov, kFunction);
@@ -124,18 +127,18 @@ void est_KalmanModel::read(esm_InStream& inA) {
 // Two versions: of the common data and of the class itself.
 esm_OutStream& est_Kalman::write(esm_OutStream& outA) const {
   ebs_Object::write(outA);
-  ebs_writeVersion(outA, staticClassId(), est_version, false);
+  ebs_writeVersion(outA, staticClassId(), kVersion, false);
   est_KalmanModel::write(outA);
-  ebs_writeVersion(outA, classId(), est_version, false);
+  ebs_writeVersion(outA, classId(), kVersion, false);
   return outA;
 }
 
 esm_InStream& est_Kalman::read(esm_InStream& inA) {
   est_KalmanModel model;
   ebs_Object::read(inA);
-  ebs_version(inA, staticClassId(), est_version, false);
+  ebs_version(inA, staticClassId(), kVersion, false);
   model.read(inA);
-  ebs_version(inA, classId(), est_version, false);
+  ebs_version(inA, classId(), kVersion, false);
   est_KalmanModel::operator=(model);
   start();
   prepare();

@@ -1,7 +1,7 @@
 #ifndef ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_STATISTICS_KERNEL_H_
 #define ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_STATISTICS_KERNEL_H_
 
-#include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/Record.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Record.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/ScalarMap.h"
 
 // Kernels of support-vector machines and the like: how alike two vectors of
@@ -9,11 +9,9 @@
 
 // The dot product.
 class est_IdentityKernel
-    : public est_TmplRecord<est_IdentityKernel, ets_ScalarRelation> {
+    : public ebs_TmplRecord<est_IdentityKernel, ets_ScalarRelation> {
  public:
   FACE_CLASS_ID(est_IdentityKernel)
-  template <typename Self, typename Visitor>
-  static void forFields(Self&, const Visitor&) {}
 
   bool isIdentity() const override { return true; }
   using ets_ScalarRelation::relation;
@@ -23,7 +21,7 @@ class est_IdentityKernel
 // exp( -|x - y|^2 / sigma^2 ), between the points of a table: 0 from
 // 9.875 sigma^2 on.
 class est_GaussianKernel
-    : public est_TmplRecord<est_GaussianKernel, ets_ScalarRelation> {
+    : public ebs_TmplRecord<est_GaussianKernel, ets_ScalarRelation> {
  public:
   FACE_CLASS_ID(est_GaussianKernel)
   template <typename Self, typename Visitor>
@@ -40,7 +38,7 @@ class est_GaussianKernel
 // A step over the dot product: 0.5 at the threshold, and steeper with a larger
 // factor.
 class est_FermiKernel
-    : public est_TmplRecord<est_FermiKernel, ets_ScalarRelation> {
+    : public ebs_TmplRecord<est_FermiKernel, ets_ScalarRelation> {
  public:
   FACE_CLASS_ID(est_FermiKernel)
   template <typename Self, typename Visitor>

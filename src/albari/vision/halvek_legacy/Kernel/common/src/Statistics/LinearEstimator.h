@@ -1,14 +1,17 @@
 #ifndef ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_STATISTICS_LINEARESTIMATOR_H_
 #define ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_STATISTICS_LINEARESTIMATOR_H_
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Record.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/FloatMat.h"
 
 // How vectors of one space follow from those of another, and the estimator that
 // found it out. Files hold both; nothing here estimates.
 
-class est_FloatLinEstResult : public ebs_Object {
+class est_FloatLinEstResult : public ebs_TmplRecord<est_FloatLinEstResult> {
  public:
   FACE_CLASS_ID(est_FloatLinEstResult)
+  static constexpr ebs_RecordTraits kRecord{
+      100, ebs_REC_NAME | ebs_REC_BLANK | ebs_REC_COMPARE};
   template <typename Self, typename Visitor>
   static void forFields(Self& selfA, const Visitor& visitA) {
     visitA("in offset vector =  ", selfA.inOffset);
@@ -17,10 +20,6 @@ class est_FloatLinEstResult : public ebs_Object {
   }
 
   ebs_Object& operator=(const ebs_Object& objectA) override;
-  // Compares what files hold.
-  bool operator==(const ebs_Object& objectA) const override;
-  esm_OutStream& write(esm_OutStream& outA) const override;
-  esm_InStream& read(esm_InStream& inA) override;
   void free() override;
 
   ets_FloatVec inOffset;
@@ -31,13 +30,12 @@ class est_FloatLinEstResult : public ebs_Object {
   ets_FloatVec aux;
 };
 
-class est_LinearEstimator : public ebs_Object {
+class est_LinearEstimator : public ebs_TmplRecord<est_LinearEstimator> {
  public:
   FACE_CLASS_ID(est_LinearEstimator)
+  static constexpr ebs_RecordTraits kRecord{100, ebs_REC_NAME | ebs_REC_BLANK};
 
   ebs_Object& operator=(const ebs_Object& objectA) override;
-  esm_OutStream& write(esm_OutStream& outA) const override;
-  esm_InStream& read(esm_InStream& inA) override;
 };
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_STATISTICS_LINEARESTIMATOR_H_

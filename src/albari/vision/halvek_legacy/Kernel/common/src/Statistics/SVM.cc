@@ -2,7 +2,7 @@
 
 esm_InStream& est_SVM::read(esm_InStream& inA) {
   est_SVM svm;
-  svm.est_TmplRecord::read(inA);
+  svm.ebs_TmplRecord::read(inA);
   if (svm.cffArr.size() < svm.vecArr.size()) {
     inA.raiseParseError("%i coefficients for %i support vectors",
                         svm.cffArr.size(), svm.vecArr.size());

@@ -6,7 +6,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/FloatArr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/IntArr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectRef.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/Record.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Record.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/FloatVecArr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/ScalarMap.h"
 
@@ -16,7 +16,7 @@
 // Tells two classes apart by the sign of a sum over the support vectors s:
 //
 //   map( x ) = sum of cff * kernel( x, s ) - thr
-class est_SVM : public est_TmplRecord<est_SVM, ets_ScalarMap> {
+class est_SVM : public ebs_TmplRecord<est_SVM, ets_ScalarMap> {
  public:
   FACE_CLASS_ID(est_SVM)
   template <typename Self, typename Visitor>
@@ -38,7 +38,7 @@ class est_SVM : public est_TmplRecord<est_SVM, ets_ScalarMap> {
   ebs_ObjectRef kernelRef;  // An ets_ScalarRelation; none is the dot product.
 };
 
-class est_SVMTrainParam : public est_TmplRecord<est_SVMTrainParam> {
+class est_SVMTrainParam : public ebs_TmplRecord<est_SVMTrainParam> {
  public:
   FACE_CLASS_ID(est_SVMTrainParam)
   template <typename Self, typename Visitor>
@@ -60,7 +60,7 @@ class est_SVMTrainParam : public est_TmplRecord<est_SVMTrainParam> {
 };
 
 // Where a training stands.
-class est_SVMTrainData : public est_TmplRecord<est_SVMTrainData> {
+class est_SVMTrainData : public ebs_TmplRecord<est_SVMTrainData> {
  public:
   FACE_CLASS_ID(est_SVMTrainData)
   template <typename Self, typename Visitor>
@@ -86,7 +86,7 @@ class est_SVMTrainData : public est_TmplRecord<est_SVMTrainData> {
   est_SVMTrainParam trainParam;
   ets_FloatVecArr vecArr;
   ebs_IntArr clsArr;
-  est_Temporary<ebs_IntArr> workArr;
+  ebs_Temporary<ebs_IntArr> workArr;
   ebs_FloatArr alpArr;
   ebs_FloatArr errArr;
   int32 maxErrInd = 0;
