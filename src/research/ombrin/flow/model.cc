@@ -18,10 +18,6 @@ void Remove(std::vector<T*>* list, const T* element) {
   if (found != list->end()) list->erase(found);
 }
 
-util::Status OutOfRangeError(const char* message) {
-  return util::Status(util::error::OUT_OF_RANGE, message);
-}
-
 }  // namespace
 
 void Model::CopyTo(Model* copy) const {
@@ -141,18 +137,20 @@ Value* Model::AddValue() {
 }
 
 util::Status Model::FindValue(ValueId id, ValueEntry** entry) {
-  if (id >= values_.size()) return OutOfRangeError("ValueId is out of range");
+  if (id >= values_.size())
+    return util::OutOfRangeError("ValueId is out of range");
   if (values_[id].value == nullptr) {
-    return OutOfRangeError("Value is already deleted");
+    return util::OutOfRangeError("Value is already deleted");
   }
   *entry = &values_[id];
   return util::OkStatus();
 }
 
 util::Status Model::FindNode(NodeId id, NodeEntry** entry) {
-  if (id >= nodes_.size()) return OutOfRangeError("NodeId is out of range");
+  if (id >= nodes_.size())
+    return util::OutOfRangeError("NodeId is out of range");
   if (nodes_[id].node == nullptr) {
-    return OutOfRangeError("Node is already deleted");
+    return util::OutOfRangeError("Node is already deleted");
   }
   *entry = &nodes_[id];
   return util::OkStatus();

@@ -9,7 +9,6 @@
 #include <vector>
 
 #include "absl/strings/str_cat.h"
-#include "absl/strings/string_view.h"
 #include "research/ombrin/tool/tflite_operators.h"
 #include "util/task/status_builder.h"
 
@@ -30,10 +29,6 @@ using flow::Padding2D;
 using flow::PoolingType;
 using flow::Tensor;
 using flow::Value;
-
-util::Status UnimplementedError(absl::string_view message) {
-  return util::Status(util::error::UNIMPLEMENTED, message);
-}
 
 Node* AddNode(Model* graph, OperationType type, std::any attributes = {}) {
   Node* const node = graph->AddNode();
@@ -333,7 +328,8 @@ util::Status ParseFullyConnected(TfLiteNodeReader* reader, Model* graph) {
   const auto tf_options = reader->BuiltinOptions<TfLiteFullyConnectedOptions>();
   RET_CHECK(tf_options);
   if (tf_options->weights_format != 0) {
-    return UnimplementedError("Unsupported FullyConnected weights format.");
+    return util::UnimplementedError(
+        "Unsupported FullyConnected weights format.");
   }
   Tensor<HW> weights;
   RETURN_IF_ERROR(reader->ReadConstTensor(1, &weights));
@@ -348,7 +344,7 @@ util::Status ParseFullyConnected(TfLiteNodeReader* reader, Model* graph) {
   RETURN_IF_ERROR(reader->ValueOfInput(0, &input));
   const BHWC& shape = input->tensor.shape;
   if (ElementCount(shape) != input_size) {
-    return UnimplementedError(
+    return util::UnimplementedError(
         "Amount of input data should match weights width");
   }
   if (shape.h != 1 || shape.w != 1) {
@@ -417,7 +413,8 @@ util::Status ParsePad(TfLiteNodeReader* reader, Model* graph) {
     return util::InvalidArgumentError("Paddings tensor has unexpected shape.");
   }
   if (paddings[0] != 0 || paddings[1] != 0) {
-    return UnimplementedError("Padding for BATCH channel is not supported.");
+    return util::UnimplementedError(
+        "Padding for BATCH channel is not supported.");
   }
   return ParseSimple(
       reader, graph, OperationType::kPad,
@@ -478,7 +475,7 @@ util::Status ParseSoftmax(TfLiteNodeReader* reader, Model* graph) {
   const auto tf_options = reader->BuiltinOptions<TfLiteSoftmaxOptions>();
   RET_CHECK(tf_options);
   if (tf_options->beta != 1.0f) {
-    return UnimplementedError("Softmax.beta != 1 is not supported.");
+    return util::UnimplementedError("Softmax.beta != 1 is not supported.");
   }
   return ParseSimple(reader, graph, OperationType::kSoftMax,
                      flow::SoftMaxAttributes{Axis::kChannels});
@@ -490,11 +487,11 @@ util::Status ReadSliceOperand(TfLiteNodeReader* reader, int32_t position,
   Linear shape;
   RETURN_IF_ERROR(reader->ReadConstIntegers(position, &shape, numbers));
   if ((shape.v != 3 && shape.v != 4) || shape.v != reader->InputRank(0)) {
-    return UnimplementedError(
+    return util::UnimplementedError(
         "Slicing is supported for 3 or 4 dimensional tensors only.");
   }
   if (shape.v == 4 && numbers->front() != 0 && numbers->front() != 1) {
-    return UnimplementedError(
+    return util::UnimplementedError(
         "Slicing for BATCH channel is not supported. If you use batch it "
         "should be 0 or 1");
   }
@@ -503,13 +500,13 @@ util::Status ReadSliceOperand(TfLiteNodeReader* reader, int32_t position,
 
 util::Status CheckSliceOptions(const TfLiteStridedSliceOptions& options) {
   if (options.ellipsis_mask != 0) {
-    return UnimplementedError("Slice does not support ellipsis_mask.");
+    return util::UnimplementedError("Slice does not support ellipsis_mask.");
   }
   if (options.new_axis_mask != 0) {
-    return UnimplementedError("Slice does not support new_axis_mask.");
+    return util::UnimplementedError("Slice does not support new_axis_mask.");
   }
   if (options.shrink_axis_mask != 0) {
-    return UnimplementedError("Slice does not support shrink_axis_mask.");
+    return util::UnimplementedError("Slice does not support shrink_axis_mask.");
   }
   return util::OkStatus();
 }
@@ -517,16 +514,16 @@ util::Status CheckSliceOptions(const TfLiteStridedSliceOptions& options) {
 util::Status CheckSlice(const flow::SliceAttributes& attr, const BHWC& output) {
   const HWC& strides = attr.strides;
   if (strides.h < 0 || strides.w < 0 || strides.c < 0) {
-    return UnimplementedError("Reverse slices are not supported.");
+    return util::UnimplementedError("Reverse slices are not supported.");
   }
   if (int64_t{attr.ends.h} - attr.starts.h != output.h) {
-    return UnimplementedError("Output height doesn't match");
+    return util::UnimplementedError("Output height doesn't match");
   }
   if (int64_t{attr.ends.w} - attr.starts.w != output.w) {
-    return UnimplementedError("Output width doesn't match");
+    return util::UnimplementedError("Output width doesn't match");
   }
   if (int64_t{attr.ends.c} - attr.starts.c != output.c) {
-    return UnimplementedError("Output channels don't match");
+    return util::UnimplementedError("Output channels don't match");
   }
   return util::OkStatus();
 }

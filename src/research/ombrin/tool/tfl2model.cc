@@ -44,8 +44,7 @@ util::Status ChooseParser(TfLiteContext* context, int32_t node_index,
   *result = {node,
              FindOperationParser(registration->builtin_code, custom_name)};
   if (result->parser == nullptr) {
-    return util::Status(
-        util::error::UNIMPLEMENTED,
+    return util::UnimplementedError(
         absl::StrCat("Operation ", registration->builtin_code, "(", custom_name,
                      ") is not supported in Flow."));
   }

@@ -33,7 +33,7 @@ std::string NameOf(const TfLiteTensor& tensor) {
 }
 
 util::Status OutOfRangeError(const char* what, int32_t index) {
-  return util::Status(util::error::OUT_OF_RANGE, absl::StrCat(what, index));
+  return util::OutOfRangeError(absl::StrCat(what, index));
 }
 
 util::Status SetShape(Dimensions dimensions, Linear* shape) {
@@ -72,8 +72,7 @@ util::Status SetShape(Dimensions dimensions, BHWC* shape) {
     return util::InvalidArgumentError("Dimensions are not BHWC");
   }
   if (dimensions[0] != 1) {
-    return util::Status(util::error::UNIMPLEMENTED,
-                        "Batch size is not equal to 1.");
+    return util::UnimplementedError("Batch size is not equal to 1.");
   }
   *shape = {1, dimensions[1], dimensions[2], dimensions[3]};
   return util::OkStatus();

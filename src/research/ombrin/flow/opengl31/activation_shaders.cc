@@ -90,8 +90,8 @@ util::Status GenerateSoftMax(const GenerationContext& context,
     return util::InvalidArgumentError("Input and output shape does not match");
   }
   if (context.node->operation.As<SoftMaxAttributes>().axis != Axis::kChannels) {
-    return util::Status(util::error::UNIMPLEMENTED,
-                        "Softmax is only supported for channels axis.");
+    return util::UnimplementedError(
+        "Softmax is only supported for channels axis.");
   }
   const auto is_channel = [&output](int lane) {
     return (output.c - 1) % 4 >= lane ? 1.0f : 0.0f;

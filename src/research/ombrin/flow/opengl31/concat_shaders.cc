@@ -52,8 +52,7 @@ util::Status GenerateSpecificConcat(const GenerationContext& context,
 )";
   }
   if (source == nullptr || !IsAlongChannels(context, inputs)) {
-    return util::Status(util::error::UNIMPLEMENTED,
-                        "This specific case is not supported");
+    return util::UnimplementedError("This specific case is not supported");
   }
   code->source_code = source;
   code->output = IOStructure::kAuto;
@@ -115,8 +114,7 @@ util::Status GenerateConcatByAnyChannel(const GenerationContext& context,
                                         GeneratedCode* code) {
   const std::vector<BHWC> inputs = InputShapes(context);
   if (!IsAlongChannels(context, inputs) || inputs.size() < 2) {
-    return util::Status(util::error::UNIMPLEMENTED,
-                        "This case is not supported by concat");
+    return util::UnimplementedError("This case is not supported by concat");
   }
   const BHWC output = OutputShape(context);
   code->workload = {static_cast<uint32_t>(output.w),

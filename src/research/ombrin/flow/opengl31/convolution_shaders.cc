@@ -131,7 +131,7 @@ util::Status CheckIs1x1(const Convolution2DAttributes& attr) {
     reason = "Padding is not supported.";
   }
   return reason == nullptr ? util::OkStatus()
-                           : util::Status(util::error::UNIMPLEMENTED, reason);
+                           : util::UnimplementedError(reason);
 }
 
 uint3 WorkgroupFor1x1(int32_t dst_depth) {

@@ -31,8 +31,7 @@ util::Status RequireExtension(EGLDisplay display, const char* name) {
   if (extensions != nullptr && absl::StrContains(extensions, name)) {
     return util::OkStatus();
   }
-  return util::Status(util::error::UNAVAILABLE,
-                      absl::StrCat(name, " not supported"));
+  return util::UnavailableError(absl::StrCat(name, " not supported"));
 }
 
 util::Status ChooseConfig(EGLDisplay display, const EGLint* attributes,
@@ -75,8 +74,7 @@ void EglEnvironment::AdoptCurrentContext() {
 util::Status EglEnvironment::CreateContext() {
   const EGLDisplay display = eglGetDisplay(EGL_DEFAULT_DISPLAY);
   if (display == EGL_NO_DISPLAY) {
-    return util::Status(util::error::UNAVAILABLE,
-                        "eglGetDisplay returned nullptr");
+    return util::UnavailableError("eglGetDisplay returned nullptr");
   }
   if (!platform::OpenEglDisplay(display)) {
     return GetEglStatus(false, "eglInitialize");
@@ -108,8 +106,7 @@ util::Status EglEnvironment::CreateSurfacelessContext() {
   GpuInfo gpu_info;
   RETURN_IF_ERROR(ReadGpuInfo(&gpu_info));
   if (gpu_info.vendor == GpuVendor::kPowerVR) {
-    return util::Status(
-        util::error::UNAVAILABLE,
+    return util::UnavailableError(
         "Surface-less context is not properly supported on powervr.");
   }
   return util::OkStatus();

@@ -13,8 +13,7 @@ util::Status Register(uint32_t id, T object, const char* kind,
   if (objects->try_emplace(id, std::move(object)).second) {
     return util::OkStatus();
   }
-  return util::Status(
-      util::error::ALREADY_EXISTS,
+  return util::AlreadyExistsError(
       absl::StrCat(kind, " with the same id is already registered: ", id));
 }
 

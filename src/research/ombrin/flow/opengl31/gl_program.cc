@@ -102,8 +102,7 @@ util::Status GlProgram::Link(const GlShader& shader, GlProgram* program) {
   GLint linked = GL_FALSE;
   RETURN_IF_ERROR(GL_CALL(glGetProgramiv)(id, GL_LINK_STATUS, &linked));
   if (linked != GL_TRUE) {
-    return util::Status(
-        util::error::UNAVAILABLE,
+    return util::UnavailableError(
         absl::StrCat("Program is not properly linked: ",
                      InfoLog(id, glGetProgramiv, glGetProgramInfoLog)));
   }

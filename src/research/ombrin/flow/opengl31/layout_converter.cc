@@ -78,8 +78,8 @@ util::Status LayoutConverter::Convert(const BHWC& shape, const GlBuffer& source,
         absl::StrCat(name, ": output data size does not match expected size."));
   }
   if (shape.b != 1) {
-    return util::Status(util::error::UNIMPLEMENTED,
-                        absl::StrCat(name, ": Batch size is not equal to 1."));
+    return util::UnimplementedError(
+        absl::StrCat(name, ": Batch size is not equal to 1."));
   }
 
   const int32_t depth = to_phwc4 ? SliceCount(shape.c) : shape.c;

@@ -7,10 +7,6 @@
 namespace research::ombrin::flow::opengl {
 namespace {
 
-util::Status UnimplementedError(const char* message) {
-  return util::Status(util::error::UNIMPLEMENTED, message);
-}
-
 bool IsNegative(const HWC& shape) {
   return shape.h < 0 || shape.w < 0 || shape.c < 0;
 }
@@ -28,7 +24,7 @@ util::Status CheckUpsampling(const Upsample2DAttributes& attr,
     return util::InvalidArgumentError("Input/output channels mismatch.");
   }
   if (attr.type != UpsamplingType::kBilinear) {
-    return UnimplementedError("Upsample2D supports only bilinear type.");
+    return util::UnimplementedError("Upsample2D supports only bilinear type.");
   }
   return util::OkStatus();
 }
@@ -46,11 +42,11 @@ util::Status GeneratePad(const GenerationContext& context,
                          GeneratedCode* code) {
   const auto& attr = context.node->operation.As<PadAttributes>();
   if (attr.type != PaddingContentType::kZeros) {
-    return UnimplementedError(
+    return util::UnimplementedError(
         "Padding with content type ~= ZEROS is not supported.");
   }
   if (IsNegative(attr.prepended) || IsNegative(attr.appended)) {
-    return UnimplementedError("Negative padding is not supported.");
+    return util::UnimplementedError("Negative padding is not supported.");
   }
   const BHWC input = InputShapes(context)[0];
   const HWC& first = attr.prepended;

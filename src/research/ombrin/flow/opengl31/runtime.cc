@@ -98,8 +98,7 @@ util::Status Runtime::AddConstantTexture(const Object& object,
 
 util::Status Runtime::AddReference(const Object& object, Object::Reference id) {
   if (object.object_type == ObjectType::kTexture) {
-    return util::Status(util::error::UNIMPLEMENTED,
-                        "Texture references are not supported");
+    return util::UnimplementedError("Texture references are not supported");
   }
   if (object.object_type != ObjectType::kBuffer) {
     return util::InvalidArgumentError("Unknown object type");

@@ -108,8 +108,8 @@ util::Status ConvertToPIOHW4(const Tensor<OHWI>& tensor,
 util::Status TransposeToPHWC4(absl::Span<const float> in, const BHWC& shape,
                               absl::Span<float> out) {
   if (shape.b != 1) {
-    return util::Status(util::error::UNIMPLEMENTED,
-                        "TransposeToPHWC4: Batch size is not equal to 1.");
+    return util::UnimplementedError(
+        "TransposeToPHWC4: Batch size is not equal to 1.");
   }
   RETURN_IF_ERROR(CheckSizes("TransposeToPHWC4", in.size(), ElementCount(shape),
                              out.size(), Phwc4ElementCount(shape)));

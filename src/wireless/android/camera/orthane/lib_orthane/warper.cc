@@ -4,6 +4,7 @@
 #include <cmath>
 #include <optional>
 
+#include "util/task/status_builder.h"
 #include "wireless/android/camera/orthane/lib_orthane/perspective_correction.h"
 
 namespace wireless_android_camera {
@@ -30,22 +31,22 @@ float LargestRadius(const Vector2_32f& image_size,
 util::StatusOr<std::unique_ptr<WarperBase>> LensCorrectionWarp::Create(
     std::unique_ptr<WarperBase> inner,
     const GeometricCalibration& calibration) {
-  util::StatusOr<LensCorrection> lens = CreateLensCorrection(calibration);
-  if (!lens.ok()) return lens.status();
+  ASSIGN_OR_RETURN(LensCorrection lens, CreateLensCorrection(calibration));
 
   const Vector2_32f image_size = Size(calibration.calibration_region());
   const Vector2_32f shown = Size(calibration.target_region()) / image_size;
-  lens->zoom = std::min(shown.x(), shown.y());
-  if (!(lens->zoom > 0)) {
+  lens.zoom = std::min(shown.x(), shown.y());
+  if (!(lens.zoom > 0)) {
     return util::InvalidArgumentError("Invalid calibration or target region.");
   }
 
-  util::StatusOr<RadialMapping> undistortion = CreateUndistortionTable(
-      calibration, LargestRadius(image_size, lens->principal_point),
-      lens->zoom);
-  if (!undistortion.ok()) return undistortion.status();
-  return std::unique_ptr<WarperBase>(new LensCorrectionWarp(
-      std::move(inner), *lens, *std::move(undistortion)));
+  ASSIGN_OR_RETURN(
+      RadialMapping undistortion,
+      CreateUndistortionTable(calibration,
+                              LargestRadius(image_size, lens.principal_point),
+                              lens.zoom));
+  return std::unique_ptr<WarperBase>(
+      new LensCorrectionWarp(std::move(inner), lens, std::move(undistortion)));
 }
 
 Vector2_32f LensCorrectionWarp::Forward(const Vector2_32f& p) const {

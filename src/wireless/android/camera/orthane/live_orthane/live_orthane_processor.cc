@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "base/log.h"
-#include "util/task/statusor.h"
+#include "util/task/status_builder.h"
 #include "wireless/android/camera/common/vector.h"
 #include "wireless/android/camera/orthane/modules/face_box_segmenter.h"
 #include "wireless/android/camera/orthane/modules/face_boxes.h"
@@ -114,19 +114,13 @@ LiveOrthaneProcessor::LiveOrthaneProcessor(
 util::Status LiveOrthaneProcessor::Initialize() {
   const UseCaseOptions& use_case = options_.use_case_options();
   const PipelineOptions& pipeline = use_case.pipeline_options();
-  auto segmenter = CreateSegmenter(pipeline.segmenter_type());
-  if (!segmenter.ok()) return segmenter.status();
-  segmenter_ = *std::move(segmenter);
-
-  util::StatusOr<WarpMesh> mesh = mesh_factory_.CreateIdentityMesh();
-  if (!mesh.ok()) return mesh.status();
-  initial_mesh_ = output_mesh_ = *std::move(mesh);
+  ASSIGN_OR_RETURN(segmenter_, CreateSegmenter(pipeline.segmenter_type()));
+  ASSIGN_OR_RETURN(initial_mesh_, mesh_factory_.CreateIdentityMesh());
+  output_mesh_ = initial_mesh_;
   // A camera that could not take any frame is refused right away.
   FrameRequest whole_sensor;
   *whole_sensor.mutable_crop_rect() = options_.camera_info().sensor_rect();
-  const util::Status camera_status =
-      mesh_factory_.CreateTargetMesh(whole_sensor).status();
-  if (!camera_status.ok()) return camera_status;
+  RETURN_IF_ERROR(mesh_factory_.CreateTargetMesh(whole_sensor).status());
 
   const Vector2_32i image_size = mesh_factory_.ImageSize();
   FaceWeightSamplerOptions sampler_options = {
@@ -137,14 +131,10 @@ util::Status LiveOrthaneProcessor::Initialize() {
         static_cast<float>(use_case.modulator_option().center_radius() * unit),
         static_cast<float>(use_case.modulator_option().softness() * unit)};
   }
-  auto weight_sampler =
-      CreateWeightSampler(pipeline.mask_sampler_type(), sampler_options);
-  if (!weight_sampler.ok()) return weight_sampler.status();
-  weight_sampler_ = *std::move(weight_sampler);
-
-  auto optimizer = CreateOptimizer(pipeline.optimizer_type());
-  if (!optimizer.ok()) return optimizer.status();
-  optimizer_ = *std::move(optimizer);
+  ASSIGN_OR_RETURN(
+      weight_sampler_,
+      CreateWeightSampler(pipeline.mask_sampler_type(), sampler_options));
+  ASSIGN_OR_RETURN(optimizer_, CreateOptimizer(pipeline.optimizer_type()));
   return util::OkStatus();
 }
 
@@ -162,9 +152,8 @@ void LiveOrthaneProcessor::SetImage(const ImageBufferPtr& image) {
 
 util::Status LiveOrthaneProcessor::Process() {
   output_mesh_ = initial_mesh_;
-  const util::StatusOr<WarpMesh> target_mesh =
-      mesh_factory_.CreateTargetMesh(frame_request_);
-  if (!target_mesh.ok()) return target_mesh.status();
+  ASSIGN_OR_RETURN(const WarpMesh target_mesh,
+                   mesh_factory_.CreateTargetMesh(frame_request_));
   if (!external_faces_.has_value()) {
     return util::InternalError("External face info not provided.");
   }
@@ -182,7 +171,7 @@ util::Status LiveOrthaneProcessor::Process() {
   const common::Plane<float, 1> weights =
       weight_sampler_->Sample(face_boxes, /*lens=*/std::nullopt);
 
-  optimizer_->Initialize(initial_mesh_, *target_mesh, /*homography_warps=*/{},
+  optimizer_->Initialize(initial_mesh_, target_mesh, /*homography_warps=*/{},
                          ToCells(face_boxes, initial_mesh_.CellSize()),
                          std::vector<float>(face_boxes.size(), 1.0f),
                          use_case.pipeline_options().mesh_optimizer_options());
