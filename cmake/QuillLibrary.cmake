@@ -54,15 +54,20 @@ if(CMAKE_CROSSCOMPILING)
     INTERFACE_LINK_LIBRARIES $<TARGET_OBJECTS:quill_emulated_exec>)
 endif()
 
+# Every test runs like this: quill_add_test(name program arguments...).
+function(quill_add_test name)
+  add_test(NAME ${name} COMMAND ${ARGN})
+  # OpenGL ES runs in software, without a window system.
+  set_tests_properties(${name} PROPERTIES
+    ENVIRONMENT EGL_PLATFORM=surfaceless TIMEOUT 600)
+endfunction()
+
 # The test program of a unit.
 function(quill_unit_test target sources deps)
   add_executable(${target}_test ${sources})
   target_compile_options(${target}_test PRIVATE ${QUILL_WARNINGS})
   target_link_libraries(${target}_test PRIVATE ${target} ${deps} GTest::gmock_main)
-  add_test(NAME ${target}_test COMMAND ${target}_test)
-  # OpenGL ES runs in software, without a window system.
-  set_tests_properties(${target}_test PROPERTIES
-    ENVIRONMENT EGL_PLATFORM=surfaceless TIMEOUT 600)
+  quill_add_test(${target}_test ${target}_test)
   # What runs in an emulator has no TensorFlow Lite, and its graphics driver rounds
   # wrongly, on which only computations depend.
   if("${target} ${deps}" MATCHES
