@@ -28,6 +28,16 @@ constexpr int64_t remainder_round_minus_inf(int64_t a, int64_t b) {
   return a % b != 0 && (a < 0) != (b < 0) ? a % b + b : a % b;
 }
 
+// The number in the low bits of a value, with or without a sign:
+//
+//   ExtendBits(0x1FF, 8, true) == -1
+constexpr int64_t ExtendBits(int64_t value, int32_t width, bool is_signed) {
+  if (width >= 64) return value;
+  const uint64_t sign = uint64_t{1} << (width - 1);
+  const uint64_t bits = static_cast<uint64_t>(value) & (2 * sign - 1);
+  return static_cast<int64_t>(is_signed ? (bits ^ sign) - sign : bits);
+}
+
 constexpr bool is_power_of_two(int64_t value) {
   return value > 0 && (value & (value - 1)) == 0;
 }

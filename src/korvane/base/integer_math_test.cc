@@ -58,5 +58,12 @@ TEST(IntegerMathDeathTest, RefusesWhatHasNoAnswer) {
   EXPECT_DEATH(RoundDownToCongruent(0, 4, -1), "remainder >= 0");
 }
 
+TEST(ExtendBitsTest, ReadsLowBitsWithOrWithoutSign) {
+  EXPECT_EQ(ExtendBits(0x1FF, 8, true), -1);
+  EXPECT_EQ(ExtendBits(-1, 8, false), 255);
+  EXPECT_EQ(ExtendBits(0x7FFF, 16, true), 0x7FFF);
+  EXPECT_EQ(ExtendBits(-5, 64, false), -5);
+}
+
 }  // namespace
 }  // namespace base

@@ -1,0 +1,1 @@
+#include "korvane/base/indexed_list.h"
