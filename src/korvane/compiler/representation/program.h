@@ -1,0 +1,235 @@
+#ifndef KORVANE_COMPILER_REPRESENTATION_PROGRAM_H_
+#define KORVANE_COMPILER_REPRESENTATION_PROGRAM_H_
+
+#include <cstddef>
+#include <cstdint>
+#include <list>
+#include <map>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <utility>
+#include <vector>
+
+#include "korvane/base/data_type.h"
+#include "korvane/compiler/representation/instruction.h"
+#include "korvane/compiler/representation/operand.h"
+#include "korvane/compiler/representation/processor.h"
+#include "korvane/compiler/representation/program_properties.h"
+#include "korvane/compiler/representation/program_symbol_table.h"
+
+namespace korvane {
+
+enum ProgramType : int32_t {
+  PROGRAM_VISA = 0,  // Virtual instructions, one after the other.
+  PROGRAM_PISA = 1,  // Words of instructions that the processor runs at once.
+  PROGRAM_NONE = 2,
+  PROGRAM_NAMED = 3,  // Made for a stage of a pipeline, still without code.
+};
+
+// How a stage walks over its output: in blocks, row by row.
+struct TraversalMethod {
+  enum Type : int32_t { FIXED_RASTER_SCAN = 0 };
+
+  Type type = FIXED_RASTER_SCAN;
+  int32_t block_width = 16;
+  int32_t block_height = 16;
+};
+
+struct StartAddressAlignment {
+  int32_t x = 1;
+  int32_t y = 1;
+  int32_t x_offset = 0;
+  int32_t y_offset = 0;
+};
+
+// The code of one pipeline stage, and what it declares: symbols and properties.
+//
+//   Program program("__double");
+//   auto* add = new addInstruction;
+//   add->AddInput(program.GetOperand(SIMPLE_OPERAND_ScalarTemp, 0));
+//   add->AddInput(program.GetOperand(SIMPLE_OPERAND_ScalarTemp, 0));
+//   add->AddOutput(program.GetOperand(SIMPLE_OPERAND_ScalarTemp, 1));
+//   program.AppendInstruction(add);
+//
+// A program owns the instructions in its list. It deletes them at its end, and
+// with them every operand that nobody else needs.
+class Program {
+ public:
+  Program() = default;
+  explicit Program(std::string name)
+      : name_(std::move(name)), type_(PROGRAM_NAMED) {}
+  Program(const Program&) = delete;
+  Program& operator=(const Program&) = delete;
+  ~Program();
+
+  const std::string& name() const { return name_; }
+  void set_name(std::string name) { name_ = std::move(name); }
+  ProgramType Type() const { return type_; }
+  void set_type(ProgramType type) { type_ = type; }
+
+  // --- Instructions. Null stands for "none" at both ends of the list.
+
+  const std::list<Instruction*>& instructions() const { return instructions_; }
+  Instruction* FirstInstruction() const;
+  Instruction* LastInstruction() const;
+  Instruction* NextInstruction(const Instruction* instruction) const;
+  Instruction* PreviousInstruction(const Instruction* instruction) const;
+  // Steps over whole blocks. Null behind the end of a block.
+  Instruction* NextInstructionAtSameLevel(const Instruction* instruction) const;
+  bool ContainsInstruction(const Instruction* instruction) const;
+
+  // The program takes the new instruction. One that has no program yet also
+  // joins the block at its new place.
+  void AppendInstruction(Instruction* instruction);
+  void InsertInstruction(Instruction* reference, Instruction* instruction);
+  void AttachInstruction(Instruction* reference, Instruction* instruction);
+  // In the order of the list, behind and before the reference.
+  void InsertInstructionList(Instruction* reference,
+                             const std::list<Instruction*>& instructions);
+  void InsertInstructionListBefore(Instruction* reference,
+                                   const std::list<Instruction*>& instructions);
+
+  void MoveInstructionAfter(Instruction* reference, Instruction* instruction);
+  void MoveInstructionBefore(Instruction* reference, Instruction* instruction);
+  void MoveInstructionListBefore(Instruction* reference,
+                                 const std::list<Instruction*>& instructions);
+
+  // What leaves the list belongs to the caller.
+  void ReplaceInstruction(Instruction* old_instruction,
+                          Instruction* new_instruction);
+  // Returns the instruction behind it.
+  Instruction* RemoveInstruction(Instruction* instruction);
+  // The list gets the old instructions.
+  void SetInstructions(std::list<Instruction*>* instructions);
+
+  // Sets every sequence_number().
+  void RenumberInstructions();
+
+  // --- Operands. There is one for each kind and number until an instruction
+  // defines the same register again: then there is a new one for those that
+  // follow.
+
+  Operand* GetOperand(SimpleOperandKind kind, int64_t index);
+  Operand* GetDependency(DependencyType type, int64_t index);
+  Operand* GetConstantOperand(int64_t value) {
+    return GetOperand(SIMPLE_OPERAND_Constant, value);
+  }
+  Operand* GetPredicateConstantOperand(int64_t value) {
+    return GetOperand(SIMPLE_OPERAND_PredicateConstant, value);
+  }
+  Operand* GetScalarPredicateConstantOperand(int64_t value) {
+    return GetOperand(SIMPLE_OPERAND_ScalarPredicateConstant, value);
+  }
+  Operand* GetPositionOperand(int32_t index) {
+    return GetOperand(SIMPLE_OPERAND_Position, index);
+  }
+  // Lives as long as the program.
+  Operand* GetScalarPositionOperand(int32_t axis);
+  // The same until the program ends.
+  Operand* GetSymbolOperand(std::string_view name);
+  // Forgets which operands stand for which numbers, when a text is read.
+  void CloseOperandPools();
+
+  // A new operand takes the place of the one that GetOperand() gives.
+  Operand* RenewOperand(SimpleOperandKind kind, int64_t index);
+  // Deletes the operand at the program's end, unless somebody needs it then.
+  // Until then it can be used again.
+  void Keep(Operand* operand);
+
+  // For reading constants.
+  ExecutionContext ConstantContext() const {
+    return {&constant_processor_, -1, -1};
+  }
+
+  // --- Symbols
+
+  ProgramSymbolTable& symbol_table() { return symbol_table_; }
+  const ProgramSymbolTable& symbol_table() const { return symbol_table_; }
+  // Names the place behind the last instruction.
+  void DefineLabel(std::string_view name);
+  // Defines an external symbol or gives it another value. A late-bound one
+  // waits for a buffer that holds its value.
+  void DefineSymbol(std::string_view name, int64_t value,
+                    bool late_bound = false);
+  bool HasSymbol(std::string_view name) const {
+    return symbol_table_.HasSymbol(name);
+  }
+  int64_t SymbolValue(std::string_view name) const {
+    return symbol_table_.GetSymbolValue(name);
+  }
+  bool IsLateBoundSymbol(std::string_view name) const {
+    return symbol_table_.IsLateBoundSymbol(name);
+  }
+  void RemoveSymbol(std::string_view name) { symbol_table_.RemoveSymbol(name); }
+
+  // --- Properties
+
+  ProgramProperties& properties() { return properties_; }
+  const ProgramProperties& properties() const { return properties_; }
+  bool IsOptionSet(std::string_view name) const;
+  void SetOption(std::string_view name, int32_t value = 1) {
+    properties_.SetIntegerProperty(name, value);
+  }
+  // "__start_code_overlay": the code that follows is loaded to this address.
+  void SetPositionalProperty(std::string_view name, int32_t value);
+
+  bool HasStartAddressAlignment() const;
+  StartAddressAlignment GetStartAddressAlignment() const;
+  void SetStartAddressAlignment(const StartAddressAlignment& alignment);
+
+  const TraversalMethod& traversal_method() const { return traversal_method_; }
+  void set_traversal_method(const TraversalMethod& method) {
+    traversal_method_ = method;
+  }
+
+  // Lines at the head of the program's text.
+  std::vector<std::string>& comments() { return comments_; }
+  const std::vector<std::string>& comments() const { return comments_; }
+
+  // Whether every block imports what it reads.
+  bool has_block_gates() const { return has_block_gates_; }
+  void set_has_block_gates(bool has) { has_block_gates_ = has; }
+
+ private:
+  friend class Operand;  // Tells when a kept one is deleted.
+
+  using InstructionList = std::list<Instruction*>;
+  // A SimpleOperandKind, or a DependencyType behind them, and a number.
+  using PoolKey = std::pair<int32_t, int64_t>;
+  using OperandPool = std::map<PoolKey, Operand*>;
+
+  struct CodeOverlay {
+    int32_t start;              // The address of its first instruction.
+    int32_t instruction_count;  // How many come before it in the list.
+  };
+
+  void Link(InstructionList::iterator next, Instruction* instruction,
+            Instruction* block_head);
+  void Unlink(Instruction* instruction);
+  template <typename Create>
+  Operand* GetPooledOperand(PoolKey key, Create create);
+  void Forget(Operand* operand);
+
+  std::string name_;
+  ProgramType type_ = PROGRAM_VISA;
+  InstructionList instructions_;
+
+  OperandPool pool_;
+  // The operands that the program looks after, with their place in the pool.
+  std::unordered_map<Operand*, OperandPool::iterator> kept_;
+  std::map<std::string, Operand*, std::less<>> symbol_operands_;  // Pinned.
+  Operand* scalar_positions_[Processor::kDimensions] = {};        // Pinned.
+  mutable Processor constant_processor_{this};
+
+  ProgramSymbolTable symbol_table_;
+  ProgramProperties properties_;
+  std::vector<CodeOverlay> code_overlays_;
+  TraversalMethod traversal_method_;
+  std::vector<std::string> comments_;
+  bool has_block_gates_ = false;
+};
+
+}  // namespace korvane
+
+#endif  // KORVANE_COMPILER_REPRESENTATION_PROGRAM_H_
