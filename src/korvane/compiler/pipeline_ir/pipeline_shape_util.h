@@ -1,0 +1,27 @@
+#ifndef KORVANE_COMPILER_PIPELINE_IR_PIPELINE_SHAPE_UTIL_H_
+#define KORVANE_COMPILER_PIPELINE_IR_PIPELINE_SHAPE_UTIL_H_
+
+#include <cstdint>
+#include <vector>
+
+#include "korvane/base/range.h"
+#include "korvane/compiler/pipeline_ir/proto/pipeline_shape.pb.h"
+
+namespace pipeline_ir {
+
+// Cuts a range, which begins at a multiple of the alignment, at such multiples:
+//
+//   SplitRangeEvenly({0, 99}, 3, 8)    // 0:39, 40:79, 80:99
+//   SplitRangeEvenly({0, 47}, 4, 16)   // 0:15, 16:31, 32:47, 32:47
+//
+// Pieces that would begin behind the range repeat its last block.
+std::vector<base::Range> SplitRangeEvenly(const base::Range& range,
+                                          int32_t num_splits,
+                                          int32_t split_alignment);
+
+// Whether both have the same stages and buffers, each with the same region.
+bool PipelineShapesEqual(const PipelineShape& a, const PipelineShape& b);
+
+}  // namespace pipeline_ir
+
+#endif  // KORVANE_COMPILER_PIPELINE_IR_PIPELINE_SHAPE_UTIL_H_
