@@ -13,6 +13,7 @@ FACE_NAMESPACE_BEGIN
 namespace {
 
 constexpr int32 kVersion = 100;
+constexpr int64 kMaxDenseSize = 1 << 26;  // 256 MiB.
 
 // The stream form of both matrices, which differ in the array that holds the
 // spans.
@@ -51,6 +52,13 @@ void requireSpansInside(const esm_InStream& inA, int32 widthA, int32 heightA,
   if (inside) return;
   inA.raiseParseError("rows do not fit into a matrix of width %i and height %i",
                       widthA, heightA);
+}
+
+// Files can claim any width, which costs nothing until zeros are stored.
+void requireFitsDense(const char* functionA, int32 widthA, int32 heightA) {
+  if (int64{widthA} * heightA <= kMaxDenseSize) return;
+  throw ert_Error("%s:\na dense matrix of %i x %i elements is too large",
+                  functionA, widthA, heightA);
 }
 
 }  // namespace
@@ -114,6 +122,8 @@ void ets_SparseMat::row(int32 indexA, const ets_FloatVec& vecA) {
 }
 
 ets_FloatVec ets_SparseMat::row(int32 indexA) const {
+  requireFitsDense("ets_FloatVec ets_SparseMat::row( int32 indexA ) const",
+                   widthE, 1);
   ets_FloatVec vec;
   vec.size(widthE, false);
   vec.fill(0);
@@ -123,6 +133,8 @@ ets_FloatVec ets_SparseMat::row(int32 indexA) const {
 }
 
 void ets_SparseMat::expand(ets_FloatMat& matA) const {
+  requireFitsDense("void ets_SparseMat::expand( ets_FloatMat& matA ) const",
+                   widthE, heightE);
   matA.size(widthE, heightE);
   for (int32 i = 0; i < heightE; ++i) matA[i] = row(i);
 }

@@ -30,6 +30,7 @@ class ets_SparseMat : public ets_VectorMap {
   void size(int32 widthA, int32 heightA);
 
   void row(int32 indexA, const ets_FloatVec& vecA);
+  // Raise if that would take more than 256 MiB.
   ets_FloatVec row(int32 indexA) const;
   void expand(ets_FloatMat& matA) const;
 

@@ -127,6 +127,20 @@ TEST(SparseMatTest, RefusesSpansOutsideTheMatrix) {
   }
 }
 
+TEST(SparseMatTest, StaysSparseWhenItsWidthIsAbsurd) {
+  ets_SparseMat sparse;
+  readFrom(
+      "ets_SparseMat 1.00 width = 2000000000 height = 1 vec arr = "
+      "ets_FloatVecArr ets_FloatVecArr version = 1.00 size = 1 "
+      "( ets_FloatVec ( 1 2 ) ) offs arr = ebs_IntArr ( 7 )",
+      sparse);
+  ets_FloatMat dense = floatMat({{1}});
+  EXPECT_THAT(errorOf([&] { dense.copy(sparse); }),
+              testing::EndsWith("of 2000000000 x 1 elements is too large"));
+  EXPECT_EQ(dense, floatMat({{1}}));
+  EXPECT_THROW(sparse.row(0), ert_Error);
+}
+
 TEST(CompactMatTest, RefusesRowsOfOtherClasses) {
   ets_CompactMat mat;
   for (const char* row : {"ets_FloatVec ( 1 2 )", "NULL"}) {
