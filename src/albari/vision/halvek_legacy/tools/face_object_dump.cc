@@ -16,7 +16,7 @@ namespace {
 // Every library whose objects a file may hold.
 void initLibraries() {
   eim_initLib();  // With Graphics, Tensor and Basic.
-  est_initModule();
+  est_initLib();
 }
 
 void dump(const char* fileNameA) {

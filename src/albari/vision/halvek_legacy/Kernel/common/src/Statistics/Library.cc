@@ -9,15 +9,15 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/SVM.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/Library.h"
 
-void est_initModule() {
-  ets_initLib();
-  est_initLib();
-}
-
 void est_initLib() {
   static ebs_Once once;
-  once.run([] { ebs_registerCatalogued(12, &est_create); });
+  once.run([] {
+    ets_initLib();
+    ebs_registerCatalogued(12, &est_create);
+  });
 }
+
+void est_initModule() { est_initLib(); }
 
 // One class a line.
 ebs_Object* est_create(uint32 classIdA) {

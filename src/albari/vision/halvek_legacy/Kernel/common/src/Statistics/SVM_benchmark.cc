@@ -7,7 +7,7 @@ namespace {
 
 // A big classifier: 1000 support vectors of 256 features.
 void BM_Map(benchmark::State& state, const char* kernelA) {
-  est_initModule();
+  est_initLib();
   est_SVM svm;
   svm.vecArr = randomMat(256, 1000, 1);
   svm.cffArr = randomMat(1000, 1, 2)[0];

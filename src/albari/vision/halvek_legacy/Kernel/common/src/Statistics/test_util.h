@@ -6,7 +6,7 @@
 
 // Lets every test program know the classes before its first test.
 class StatisticsEnvironment : public testing::Environment {
-  void SetUp() override { est_initModule(); }
+  void SetUp() override { est_initLib(); }
 };
 inline testing::Environment* const statisticsEnvironment =
     testing::AddGlobalTestEnvironment(new StatisticsEnvironment);
