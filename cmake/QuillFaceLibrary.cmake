@@ -9,11 +9,11 @@
 #   pellux_face::basic_string   in the namespace pellux_face.
 #
 # Dependencies on face:: units mean the units of the same build. Takes the arguments of
-# quill_library, and two options: TEST_ONLY for code that only tests use, PLAIN_ONLY for
-# what exists only without a namespace.
+# quill_library, and these options: TEST_ONLY for code that only tests use, PLAIN_ONLY for
+# what exists only without a namespace, NAMESPACED_ONLY for what exists only inside of it.
 
 function(quill_face_library name)
-  cmake_parse_arguments(PARSE_ARGV 1 arg "TEST_ONLY;PLAIN_ONLY" ""
+  cmake_parse_arguments(PARSE_ARGV 1 arg "TEST_ONLY;PLAIN_ONLY;NAMESPACED_ONLY" ""
     "SRCS;DEPS;TESTS;TEST_DEPS;BENCHMARKS")
   if(arg_UNPARSED_ARGUMENTS OR NOT name MATCHES "^face::")
     message(FATAL_ERROR "${name}: not a face:: unit or unknown arguments ${arg_UNPARSED_ARGUMENTS}")
@@ -24,7 +24,10 @@ function(quill_face_library name)
   endif()
   set(builds face pellux_face)
   if(arg_PLAIN_ONLY)
-    set(builds face)
+    list(REMOVE_ITEM builds pellux_face)
+  endif()
+  if(arg_NAMESPACED_ONLY)
+    list(REMOVE_ITEM builds face)
   endif()
   foreach(build IN LISTS builds)
     foreach(list IN ITEMS DEPS TEST_DEPS)
