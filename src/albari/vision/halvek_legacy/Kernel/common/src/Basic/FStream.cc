@@ -235,8 +235,15 @@ int64 esm_OutFStream::_write(const void* bufA, int64 sizeA) {
         "int64 esm_OutFStream::_write( const void* bufA, int64 sizeA ): file "
         "is closed");
   }
-  const uint8* const buf = static_cast<const uint8*>(bufA);
-  for (int64 i = 0; i < sizeA; ++i) _put(buf[i]);
+  const uint8* from = static_cast<const uint8*>(bufA);
+  const uint8* const end = from + sizeA;
+  while (from != end) {
+    if (static_cast<int64>(bufferE.size()) == kBufferSize) sync();
+    const int64 space = kBufferSize - static_cast<int64>(bufferE.size());
+    const uint8* const next = from + std::min<int64>(space, end - from);
+    bufferE.insert(bufferE.end(), from, next);
+    from = next;
+  }
   return sizeA;
 }
 
