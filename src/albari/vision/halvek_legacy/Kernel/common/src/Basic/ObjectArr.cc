@@ -6,11 +6,15 @@
 
 FACE_NAMESPACE_BEGIN
 
+const ebs_ObjectCollection* ebs_castToArray(const ebs_Object& objectA) {
+  if (!objectA.isKindOf(ebs_ObjectArr::staticClassId())) return nullptr;
+  return ebs_cast<ebs_ObjectCollection>(objectA);
+}
+
 ebs_Object& ebs_ObjectArr::operator=(const ebs_Object& objectA) {
-  const auto* const collection = ebs_cast<ebs_ObjectCollection>(objectA);
-  if (collection == nullptr ||
-      !(collection->isKindOf(ebs_ObjectArr::staticClassId()) ||
-        collection->isKindOf(ebs_ObjectList::staticClassId()))) {
+  const ebs_ObjectCollection* collection = ebs_castToArray(objectA);
+  if (collection == nullptr) collection = ebs_cast<ebs_ObjectList>(objectA);
+  if (collection == nullptr) {
     ebs_raiseNotConverted(objectA, staticClassId(), nullptr);
   }
   assign(*collection, ebs_CLONE);
@@ -18,10 +22,13 @@ ebs_Object& ebs_ObjectArr::operator=(const ebs_Object& objectA) {
 }
 
 ebs_Object& ebs_ObjectArr::copy(const ebs_Object& objectA) {
-  assign(ebs_convert<ebs_ObjectArr>(
-             objectA,
-             "ebs_Object& ebs_ObjectArr::copy( const ebs_Object& objectA )"),
-         ebs_COPY);
+  const ebs_ObjectCollection* const collection = ebs_castToArray(objectA);
+  if (collection == nullptr) {
+    ebs_raiseNotConverted(
+        objectA, staticClassId(),
+        "ebs_Object& ebs_ObjectArr::copy( const ebs_Object& objectA )");
+  }
+  assign(*collection, ebs_COPY);
   return *this;
 }
 

@@ -25,7 +25,7 @@ class ebs_ObjectArr : public ebs_ObjectCollection {
   }
 
   ebs_ObjectArr& operator=(const ebs_ObjectArr&) = default;
-  // Takes lists, too.
+  // Takes lists and, like copy(), keyed sets, too.
   ebs_Object& operator=(const ebs_Object& objectA) override;
   ebs_Object& copy(const ebs_Object& objectA) override;
   esm_OutStream& write(esm_OutStream& outA) const override;
@@ -61,6 +61,10 @@ class ebs_ObjectArr : public ebs_ObjectCollection {
  private:
   std::vector<ebs_ObjectRef> refsE;
 };
+
+// What files may hold in place of an array: one, or a keyed set, which is
+// registered as an array but in C++ is none. Null for other objects.
+const ebs_ObjectCollection* ebs_castToArray(const ebs_Object& objectA);
 
 FACE_NAMESPACE_END
 

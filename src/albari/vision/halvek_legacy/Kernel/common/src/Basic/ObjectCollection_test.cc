@@ -102,6 +102,12 @@ TEST_F(ObjectCollectionTest, ConvertIntoEachOther) {
   set.set("a", kSeven);
   fromFiles = set;
   EXPECT_EQ(fromFiles.size(), 1);
+  for (const bool copies : {false, true}) {
+    ebs_ObjectArr fromSet;
+    copies ? fromSet.copy(set) : fromSet = set;
+    ASSERT_EQ(fromSet.size(), 1);
+    EXPECT_TRUE(fromSet[0] == kSeven);
+  }
 
   EXPECT_FALSE(arr == list);
   EXPECT_THROW(arr = static_cast<const ebs_Object&>(fList), ert_Error);

@@ -18,12 +18,10 @@ ebs_Object& ebs_ObjectList::operator=(const ebs_Object& objectA) {
   if (const auto* const files = ebs_cast<ebs_ObjectFList>(objectA)) {
     return take(*files, ebs_CLONE);
   }
-  const auto* const collection = ebs_cast<ebs_ObjectCollection>(objectA);
-  if (collection == nullptr ||
-      !collection->isKindOf(ebs_ObjectArr::staticClassId())) {
-    ebs_raiseNotConverted(objectA, staticClassId(), nullptr);
+  if (const ebs_ObjectCollection* const arr = ebs_castToArray(objectA)) {
+    return take(*arr, ebs_CLONE);
   }
-  return take(*collection, ebs_CLONE);
+  ebs_raiseNotConverted(objectA, staticClassId(), nullptr);
 }
 
 ebs_Object& ebs_ObjectList::copy(const ebs_Object& objectA) {
