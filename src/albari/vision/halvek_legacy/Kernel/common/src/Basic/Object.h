@@ -15,8 +15,9 @@ class ebs_ObjectPtr;
 // class, copy and compare across classes, and write and read themselves in both
 // stream forms. The folder's README tells how to add a class.
 //
-// An object on the heap lives until its last ebs_ObjectPtr lets go. One thread
-// at a time uses it and its pointers.
+// An object on the heap lives until its last ebs_ObjectPtr lets go. These count
+// themselves without a lock. So what is const makes none to objects that others
+// can see, and threads may share a model for as long as nobody changes it.
 class ebs_Object : public virtual ert_RefCounter {
  public:
   ebs_Object() = default;

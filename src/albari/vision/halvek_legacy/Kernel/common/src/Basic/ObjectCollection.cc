@@ -12,13 +12,15 @@ ebs_ObjectPtr ebs_take(const ebs_ObjectPtr& ptrA, ebs_TakeMode modeA) {
 
 const ebs_Object& ebs_ObjectCollection::object(int32 idA) const {
   const ebs_ObjectPtr& ptr = objectPtr(idA);
-  if (!ptr) {
-    throw ert_Error(
-        "const ebs_Object& ebs_ObjectCollection::object( int32 idA ) const: "
-        "element '%i' of %s is empty",
-        idA, classId().name);
-  }
+  if (!ptr) raiseEmpty(idA);
   return *ptr;
+}
+
+void ebs_ObjectCollection::raiseEmpty(int32 idA) const {
+  throw ert_Error(
+      "const ebs_Object& ebs_ObjectCollection::object( int32 idA ) const: "
+      "element '%i' of %s is empty",
+      idA, classId().name);
 }
 
 ebs_Object& ebs_ObjectCollection::object(int32 idA) {

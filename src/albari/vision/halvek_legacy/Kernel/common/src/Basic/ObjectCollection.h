@@ -33,6 +33,9 @@ class ebs_ObjectCollection : public ebs_Object {
   // These raise if the element is empty.
   const ebs_Object& object(int32 idA) const;
   ebs_Object& object(int32 idA);
+  // The object at a position as a T. Raises if it is none.
+  template <typename T>
+  const T& elementAs(int32 positionA) const;
 
   // Stores the content of an object and returns what the element now holds.
   ebs_Object& set(int32 idA, const ebs_Object& objectA) {
@@ -68,7 +71,19 @@ class ebs_ObjectCollection : public ebs_Object {
   // Assigns to an object of the same class, or replaces others by a clone.
   static ebs_Object& store(ebs_ObjectRef& refA, const ebs_Object& objectA);
   void checkPosition(int32 positionA) const;
+
+ private:
+  [[noreturn]] void raiseEmpty(int32 idA) const;
 };
+
+template <typename T>
+const T& ebs_ObjectCollection::elementAs(int32 positionA) const {
+  const ebs_ObjectPtr& ptr = element(positionA);
+  if (!ptr) raiseEmpty(positionA);
+  return ebs_convert<T>(
+      *ptr,
+      "const T& ebs_ObjectCollection::elementAs( int32 positionA ) const");
+}
 
 FACE_NAMESPACE_END
 

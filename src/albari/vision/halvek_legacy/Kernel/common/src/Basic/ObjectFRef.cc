@@ -97,7 +97,8 @@ const char* ebs_classNameOfExtension(const std::string& extensionA) {
 }
 
 const ebs_ObjectPtr& ebs_ObjectFRPtr::ptr() const {
-  if (!ptrE && !fileNameE.empty()) load();
+  const bool isLoaded = __atomic_load_n(&ptrE.objectPtr, __ATOMIC_ACQUIRE);
+  if (!isLoaded && !fileNameE.empty()) loadOnce();
   return ptrE;
 }
 
@@ -125,7 +126,7 @@ std::string ebs_ObjectFRPtr::path() const {
                           directoryE.empty() ? nullptr : directoryE.c_str());
 }
 
-void ebs_ObjectFRPtr::load() const {
+void ebs_ObjectFRPtr::loadOnce() const {
   const ebs_LoadDepth depth(depthE);
   const std::string path = this->path();
   const char* const className =
@@ -138,7 +139,11 @@ void ebs_ObjectFRPtr::load() const {
     const esm_InStreamPtr in = esm_openInStream(path, esm_IO_DETECT);
     if (!in->eof()) loaded.load(*in);
   }
-  ptrE = loaded.ptrE;
+  ebs_Object* none = nullptr;
+  const bool isFirst = __atomic_compare_exchange_n(
+      &ptrE.objectPtr, &none, loaded.ptrE.objectPtr, /*weak=*/false,
+      __ATOMIC_ACQ_REL, __ATOMIC_ACQUIRE);
+  if (isFirst) loaded.ptrE.objectPtr = nullptr;  // It belongs to ptrE now.
 }
 
 void ebs_ObjectFRPtr::load(esm_InStream& inA) {
@@ -168,8 +173,13 @@ void ebs_ObjectFRPtr::collectivate() {
 }
 
 ebs_ObjectFRPtr ebs_ObjectFRPtr::clone() const {
-  ebs_ObjectFRPtr clone = *this;
-  if (ptrE) clone.ptrE = ptrE->clone();
+  ebs_ObjectFRPtr clone;
+  clone.fileNameE = fileNameE;
+  clone.directoryE = directoryE;
+  clone.depthE = depthE;
+  const ebs_Object* const loaded =
+      __atomic_load_n(&ptrE.objectPtr, __ATOMIC_ACQUIRE);
+  if (loaded != nullptr) clone.ptrE = loaded->clone();
   return clone;
 }
 

@@ -8,7 +8,8 @@
 FACE_NAMESPACE_BEGIN
 
 // Points at an object that may stand in a file of its own, which is loaded when
-// the object is first wanted. Copies share the object.
+// the object is first wanted, by whichever thread that is. Copies share the
+// object.
 class ebs_ObjectFRPtr {
  public:
   ebs_ObjectFRPtr() = default;
@@ -42,7 +43,8 @@ class ebs_ObjectFRPtr {
 
  private:
   std::string path() const;
-  void load() const;
+  // Unless another thread is faster.
+  void loadOnce() const;
 
   std::string fileNameE;
   std::string directoryE;  // Empty if there is none.

@@ -6,6 +6,8 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <thread>
+#include <vector>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/FStream.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/FloatArr.h"
@@ -143,14 +145,42 @@ TEST_F(ObjectRefTest, FileReferencesLoadLate) {
   EXPECT_EQ(readFrom<ebs_ObjectFRef>("\"empty.txt\"").object(), nullptr);
 }
 
+TEST_F(ObjectRefTest, AnyThreadMayLoadAFile) {
+  makeFile("h.txt", "ebs_IntObj 7");
+  for (int32 i = 0; i < 100; ++i) {
+    const auto fRef = readFrom<ebs_ObjectFRef>("\"h.txt\"");
+    const ebs_Object* loaded[4];
+    std::vector<std::thread> threads;
+    for (const ebs_Object*& object : loaded) {
+      threads.emplace_back([&] {
+        object = fRef.object();
+        EXPECT_TRUE(ebs_ObjectFRef(fRef) == kSeven);
+      });
+    }
+    for (std::thread& thread : threads) thread.join();
+    EXPECT_THAT(loaded, testing::Each(fRef.object()));
+    EXPECT_EQ(fRef.object()->refCount, 1);
+  }
+}
+
+// Binary data once named files that way which lie in the search path.
 TEST_F(ObjectRefTest, FileReferencesRememberTheirFolder) {
-  makeFile("sub/list.txt", "ebs_ObjectFRef to \".\\e.txt\"");
   makeFile("sub/e.txt", "ebs_IntObj 7");
-  esm_InFStream in(folder + "/sub/list.txt", esm_IO_DETECT);
-  ebs_ObjectFRef fRef;
-  in >> fRef;
-  in.close();
-  EXPECT_TRUE(fRef == kSeven);
+  makeFile("e.txt", "ebs_IntObj 8");
+  makeFile("f.txt", "ebs_IntObj 9");
+  for (const esm_IOType ioType : {esm_IO_TEXT, esm_IO_BINARY}) {
+    for (const auto& [name, value] :
+         {std::pair(".\\e.txt", 7), std::pair("./f.txt", 9)}) {
+      ebs_ObjectFRef named;
+      named.frPtr.setFile(name, nullptr);
+      makeFile("sub/list", written(named, ioType));
+      esm_InFStream in(folder + "/sub/list", esm_IO_DETECT);
+      ebs_ObjectFRef fRef;
+      in >> fRef;
+      in.close();
+      EXPECT_TRUE(fRef == ebs_makeObj<ebs_IntObj>(value)) << name;
+    }
+  }
 }
 
 TEST_F(ObjectRefTest, FileReferencesReadWhatTheyWrote) {

@@ -7,7 +7,7 @@
 
 FACE_NAMESPACE_BEGIN
 
-// Counts who holds an object on the heap; for one thread at a time. A new
+// Counts who holds an object on the heap, one thread at a time. A new
 // object counts its creator, and a copy is a new object.
 class ert_RefCounter {
  public:

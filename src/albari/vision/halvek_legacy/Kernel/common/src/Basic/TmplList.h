@@ -2,81 +2,103 @@
 #define ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_BASIC_TMPLLIST_H_
 
 #include <algorithm>
+#include <cstddef>
 #include <iterator>
-#include <list>
+#include <memory>
+#include <vector>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Error.h"
 
 FACE_NAMESPACE_BEGIN
 
 // A list whose elements stay where they are in memory while others come and go.
-//
-// It remembers the position that was asked for last, and walks from there: one
-// step for the next one. So even reading by position needs the list for one
-// thread alone; iterating does not.
 template <typename Type>
 class ert_TmplList {
+  using Holders = std::vector<std::unique_ptr<Type>>;
+
+  // Goes through the elements, not through what holds them.
+  template <typename Element, typename Position>
+  class Iterator {
+   public:
+    using iterator_category = std::bidirectional_iterator_tag;
+    using value_type = Type;
+    using difference_type = std::ptrdiff_t;
+    using pointer = Element*;
+    using reference = Element&;
+
+    Iterator() = default;
+    explicit Iterator(Position positionA) : positionE(positionA) {}
+
+    Element& operator*() const { return **positionE; }
+    Element* operator->() const { return positionE->get(); }
+    Iterator& operator++() { return ++positionE, *this; }
+    Iterator& operator--() { return --positionE, *this; }
+    Iterator operator++(int) { return Iterator(positionE++); }
+    Iterator operator--(int) { return Iterator(positionE--); }
+    bool operator==(const Iterator& otherA) const {
+      return positionE == otherA.positionE;
+    }
+    bool operator!=(const Iterator& otherA) const { return !(*this == otherA); }
+
+   private:
+    Position positionE;
+  };
+
  public:
   using value_type = Type;
-  using const_iterator = typename std::list<Type>::const_iterator;
+  using iterator = Iterator<Type, typename Holders::iterator>;
+  using const_iterator = Iterator<const Type, typename Holders::const_iterator>;
 
   ert_TmplList() = default;
-  ert_TmplList(const ert_TmplList& listA) : elementsE(listA.elementsE) {}
+  ert_TmplList(const ert_TmplList& listA) { *this = listA; }
   ert_TmplList& operator=(const ert_TmplList& listA) {
-    elementsE = listA.elementsE;
-    cursorE = elementsE.begin();
-    cursorIndexE = 0;
+    setSize(listA.size());
+    std::copy(listA.begin(), listA.end(), begin());
     return *this;
   }
 
-  int32 size() const { return static_cast<int32>(elementsE.size()); }
+  int32 size() const { return static_cast<int32>(holdersE.size()); }
   // Positions that the list does not have raise.
-  Type& operator[](int32 indexA) { return *cursorAt(indexA, size() - 1); }
+  Type& operator[](int32 indexA) {
+    return *holdersE[check(indexA, size() - 1)];
+  }
   const Type& operator[](int32 indexA) const {
-    return *cursorAt(indexA, size() - 1);
+    return *holdersE[check(indexA, size() - 1)];
   }
 
   // A new element in front of the one at that position, or at the end.
   Type& insert(int32 indexA) {
-    cursorE = elementsE.emplace(cursorAt(indexA, size()));
-    return *cursorE;
+    const auto position = holdersE.begin() + check(indexA, size());
+    return **holdersE.insert(position, std::make_unique<Type>());
   }
   Type& append() { return insert(size()); }
   // Nothing happens if there is no such element.
   void remove(int32 indexA) {
     if (indexA < 0 || indexA >= size()) return;
-    cursorE = elementsE.erase(cursorAt(indexA, size() - 1));
+    holdersE.erase(holdersE.begin() + indexA);
   }
-  void clear() { *this = ert_TmplList(); }
+  void clear() { holdersE.clear(); }
   // Appends new elements or removes the last ones.
   void setSize(int32 sizeA) {
     while (size() < sizeA) append();
-    while (size() > std::max(sizeA, 0)) remove(size() - 1);
+    holdersE.resize(std::max(sizeA, 0));
   }
 
-  auto begin() { return elementsE.begin(); }
-  auto end() { return elementsE.end(); }
-  auto begin() const { return elementsE.begin(); }
-  auto end() const { return elementsE.end(); }
+  iterator begin() { return iterator(holdersE.begin()); }
+  iterator end() { return iterator(holdersE.end()); }
+  const_iterator begin() const { return const_iterator(holdersE.begin()); }
+  const_iterator end() const { return const_iterator(holdersE.end()); }
 
  private:
-  using Cursor = typename std::list<Type>::iterator;
-
-  Cursor cursorAt(int32 indexA, int32 maxIndexA) const {
-    if (indexA < 0 || indexA > maxIndexA) {
-      throw ert_RangeError(
-          "Type& ert_TmplList<Type>::element( int32 indexA ): indexA '%i' is "
-          "out of range [0, %i]",
-          indexA, maxIndexA);
-    }
-    std::advance(cursorE, indexA - cursorIndexE);
-    cursorIndexE = indexA;
-    return cursorE;
+  static int32 check(int32 indexA, int32 maxIndexA) {
+    if (indexA >= 0 && indexA <= maxIndexA) return indexA;
+    throw ert_RangeError(
+        "Type& ert_TmplList<Type>::element( int32 indexA ): indexA '%i' is "
+        "out of range [0, %i]",
+        indexA, maxIndexA);
   }
 
-  std::list<Type> elementsE;
-  mutable Cursor cursorE = elementsE.begin();
-  mutable int32 cursorIndexE = 0;  // Up to size(), which is the end.
+  Holders holdersE;
 };
 
 FACE_NAMESPACE_END

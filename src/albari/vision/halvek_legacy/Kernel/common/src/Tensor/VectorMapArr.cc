@@ -31,9 +31,7 @@ void applyMaps(const ebs_ObjectRef& mapArrA, Vec& vecA) {
   if (mapArrA.object() == nullptr) return;
   const auto& maps = mapArrA.object<ebs_ObjectCollection>();
   for (int32 i = 0; i < maps.size(); ++i) {
-    ebs_ObjectRef ref;
-    ref.ptr = maps.element(i);
-    vecA = ref.object<Map>().map(vecA);
+    vecA = maps.elementAs<Map>(i).map(vecA);
   }
 }
 

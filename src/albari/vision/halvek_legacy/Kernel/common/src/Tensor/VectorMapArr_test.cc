@@ -1,8 +1,11 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/VectorMapArr.h"
 
 #include <string>
+#include <thread>
+#include <vector>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectArr.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectList.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/Alt2D.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/Normalizer.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/test_util.h"
@@ -51,6 +54,25 @@ TEST(VectorMapArrTest, MapsPointsInOrder) {
   EXPECT_EQ(read.mapVec({1, 1}), ets_Float2DVec(4, 2));
   chain.free();
   EXPECT_EQ(chain.mapVec({1, 1}), ets_Float2DVec(1, 1));
+}
+
+TEST(VectorMapArrTest, ThreadsMayShareAModel) {
+  ebs_ObjectList maps;
+  maps.append(kDouble);
+  maps.append(kRight);
+  ets_VectorMap2DArr chain;
+  chain.copy(maps);
+  const ets_VectorMap2DArr& model = chain;
+  std::vector<std::thread> threads;
+  for (int32 i = 0; i < 4; ++i) {
+    threads.emplace_back([&model] {
+      for (int32 j = 0; j < 20000; ++j) {
+        ASSERT_EQ(model.mapVec({1, 1}), ets_Float2DVec(3, 2));
+      }
+      EXPECT_EQ(written(*model.clone()), written(model));
+    });
+  }
+  for (std::thread& thread : threads) thread.join();
 }
 
 TEST(VectorMapArrTest, RefusesElementsThatAreNoSuchMaps) {
