@@ -18,4 +18,9 @@ std::ostream& operator<<(std::ostream& stream, PaddingMethod method) {
   return stream << (number < std::size(kNames) ? kNames[number] : "");
 }
 
+std::ostream& operator<<(std::ostream& stream, const BufferPadding& padding) {
+  return stream << padding.method << "(" << padding.value_or_period
+                << ") padding_region " << padding.padding_region;
+}
+
 }  // namespace common::hardware

@@ -34,6 +34,8 @@ inline bool operator!=(const BufferPadding& a, const BufferPadding& b) {
 
 // "mirror_image"; nothing for numbers without a name.
 std::ostream& operator<<(std::ostream& stream, PaddingMethod method);
+// "constant(7) padding_region (0,639:0,479)"
+std::ostream& operator<<(std::ostream& stream, const BufferPadding& padding);
 
 }  // namespace common::hardware
 

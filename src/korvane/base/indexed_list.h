@@ -8,8 +8,8 @@
 
 namespace base {
 
-// A list that keeps its order and finds its members quickly. A value may stand in
-// it several times:
+// A list that keeps its order and finds its members quickly. A value may stand
+// in it several times:
 //
 //   IndexedList<Instruction*> consumers;
 //   consumers.push_back(add);

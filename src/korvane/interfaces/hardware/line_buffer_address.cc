@@ -14,7 +14,7 @@ struct Bounds {
 };
 
 // The image along one axis.
-Bounds GetAbstractBounds(const LinebufferAddress& address, Axis axis) {
+Bounds GetAbstractBounds(const LineBufferAddress& address, Axis axis) {
   if (axis == Axis::kX) {
     return {static_cast<int32_t>(address.x_abstract_min),
             static_cast<int32_t>(address.x_abstract_max)};
@@ -23,7 +23,7 @@ Bounds GetAbstractBounds(const LinebufferAddress& address, Axis axis) {
           static_cast<int32_t>(address.y_abstract_max)};
 }
 
-Bounds GetValidBounds(const LinebufferAddress& address, Axis axis) {
+Bounds GetValidBounds(const LineBufferAddress& address, Axis axis) {
   const Bounds image = GetAbstractBounds(address, axis);
   CHECK(image.max >= image.min) << image.min << " to " << image.max;
   return image;
@@ -31,7 +31,7 @@ Bounds GetValidBounds(const LinebufferAddress& address, Axis axis) {
 
 // The slice id's place in a coordinate. Rows have none.
 struct SliceField {
-  SliceField(const LinebufferAddress& address, Axis axis)
+  SliceField(const LineBufferAddress& address, Axis axis)
       : lsb(axis == Axis::kX ? address.slice_id_lsb : 0),
         width(axis == Axis::kX ? address.slice_id_width : 0) {}
 
@@ -46,7 +46,7 @@ struct SliceField {
 
 // After how many coordinates a padding looks the same again, or 0 if that has
 // no answer.
-int64_t GetPaddingPeriod(const LinebufferAddress& address,
+int64_t GetPaddingPeriod(const LineBufferAddress& address,
                          const Bounds& image) {
   const int64_t length = image.max - image.min + 1;
   switch (address.padding.method) {
@@ -116,7 +116,7 @@ void ReflectOrShift(PaddingMethod method, const Bounds& image, int64_t* c,
 }  // namespace
 
 std::ostream& operator<<(std::ostream& stream,
-                         const LinebufferAddress& address) {
+                         const LineBufferAddress& address) {
   stream << "[" << address.pool_id << ":" << address.lb_id << ":"
          << address.ptr_id;
   if (address.slice_id_width != 0) {
@@ -125,7 +125,7 @@ std::ostream& operator<<(std::ostream& stream,
   return stream << "]";
 }
 
-AbstractCoordinateRun MapBufferCoordinate(const LinebufferAddress& address,
+AbstractCoordinateRun MapBufferCoordinate(const LineBufferAddress& address,
                                           Axis axis, int64_t coordinate,
                                           bool reversed, int64_t limit) {
   const PaddingMethod method = address.padding.method;
@@ -162,14 +162,14 @@ AbstractCoordinateRun MapBufferCoordinate(const LinebufferAddress& address,
   return MapInside(image, c, reversed, limit);
 }
 
-int32_t SliceId(const LinebufferAddress& address, int64_t x) {
+int32_t SliceId(const LineBufferAddress& address, int64_t x) {
   const Bounds image = GetValidBounds(address, Axis::kX);
   const int64_t column = std::clamp(x, image.min, image.max);
   return static_cast<int32_t>(column >> address.slice_id_lsb &
                               ((int64_t{1} << address.slice_id_width) - 1));
 }
 
-int64_t Slice1DCoordinate(const LinebufferAddress& address, Axis axis,
+int64_t Slice1DCoordinate(const LineBufferAddress& address, Axis axis,
                           int64_t coordinate) {
   const Bounds image = GetValidBounds(address, axis);
   const SliceField slice(address, axis);
@@ -179,7 +179,7 @@ int64_t Slice1DCoordinate(const LinebufferAddress& address, Axis axis,
   return (segments | in_segment) + (coordinate - nearest);
 }
 
-int64_t GetRunLengthInSlice(const LinebufferAddress& address, Axis axis,
+int64_t GetRunLengthInSlice(const LineBufferAddress& address, Axis axis,
                             int64_t coordinate, bool reversed, int64_t limit) {
   const Bounds image = GetAbstractBounds(address, axis);
   const SliceField slice(address, axis);
@@ -196,7 +196,7 @@ int64_t GetRunLengthInSlice(const LinebufferAddress& address, Axis axis,
   return std::min(limit, outside + inside);
 }
 
-int64_t GetSliceCoordinateForSlice(const LinebufferAddress& address, Axis axis,
+int64_t GetSliceCoordinateForSlice(const LineBufferAddress& address, Axis axis,
                                    int64_t coordinate, int32_t slice_id,
                                    int64_t offset) {
   const Bounds image = GetValidBounds(address, axis);
@@ -210,7 +210,7 @@ int64_t GetSliceCoordinateForSlice(const LinebufferAddress& address, Axis axis,
   return ((is_ahead ? group : group + 1) << slice.lsb) - offset;
 }
 
-base::Range MapBufferRangeToSlice(const LinebufferAddress& address, Axis axis,
+base::Range MapBufferRangeToSlice(const LineBufferAddress& address, Axis axis,
                                   int64_t first, int64_t last,
                                   int32_t slice_id) {
   CHECK(last >= first) << first << " to " << last;
@@ -237,7 +237,7 @@ base::Range MapBufferRangeToSlice(const LinebufferAddress& address, Axis axis,
   return result;
 }
 
-base::ImageRegion MapBufferRegionToSlice(const LinebufferAddress& address,
+base::ImageRegion MapBufferRegionToSlice(const LineBufferAddress& address,
                                          const base::ImageRegion& region,
                                          int32_t slice_id) {
   if (!region.IsValid()) return region;

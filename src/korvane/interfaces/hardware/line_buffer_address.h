@@ -19,7 +19,7 @@
 namespace common::hardware {
 
 // The way to a line buffer, for the unit that reads or writes it.
-struct LinebufferAddress {
+struct LineBufferAddress {
   int32_t pool_id = 0;  // Of an STP terminal, the stencil processor.
   int32_t lb_id = 0;
   int32_t ptr_id = 0;  // Read pointer.
@@ -41,7 +41,7 @@ struct LinebufferAddress {
 
 // "[pool:lb:ptr]", or "[pool:lb:ptr:width:lsb]" with slices.
 std::ostream& operator<<(std::ostream& stream,
-                         const LinebufferAddress& address);
+                         const LineBufferAddress& address);
 
 enum class Axis : int32_t { kX = 0, kY = 1 };
 
@@ -56,35 +56,35 @@ struct AbstractCoordinateRun {
 // What the buffer holds at a coordinate and, up to `limit` coordinates, next to
 // it. `reversed` tells in which direction the caller goes on. Paddings that
 // cannot be computed, as those with a period of 0, count as constant.
-AbstractCoordinateRun MapBufferCoordinate(const LinebufferAddress& address,
+AbstractCoordinateRun MapBufferCoordinate(const LineBufferAddress& address,
                                           Axis axis, int64_t coordinate,
                                           bool reversed, int64_t limit);
 
 // Outside the image, that of the nearest column.
-int32_t SliceId(const LinebufferAddress& address, int64_t x);
+int32_t SliceId(const LineBufferAddress& address, int64_t x);
 
 // The coordinate within its slice. Outside the image it counts on from the
 // edge.
-int64_t Slice1DCoordinate(const LinebufferAddress& address, Axis axis,
+int64_t Slice1DCoordinate(const LineBufferAddress& address, Axis axis,
                           int64_t coordinate);
 
 // How many coordinates, at most `limit`, stay in the slice of the first.
-int64_t GetRunLengthInSlice(const LinebufferAddress& address, Axis axis,
+int64_t GetRunLengthInSlice(const LineBufferAddress& address, Axis axis,
                             int64_t coordinate, bool reversed, int64_t limit);
 
 // Where a slice is when the whole buffer is at this coordinate: within the
 // slice as above, else where it goes on, less the offset.
-int64_t GetSliceCoordinateForSlice(const LinebufferAddress& address, Axis axis,
+int64_t GetSliceCoordinateForSlice(const LineBufferAddress& address, Axis axis,
                                    int64_t coordinate, int32_t slice_id,
                                    int64_t offset);
 
 // The smallest part of a slice that holds all that a part of the buffer shows,
 // padding included. Empty if the slice has no share in it.
-base::Range MapBufferRangeToSlice(const LinebufferAddress& address, Axis axis,
+base::Range MapBufferRangeToSlice(const LineBufferAddress& address, Axis axis,
                                   int64_t first, int64_t last,
                                   int32_t slice_id);
 // The same for both axes. A region that is not valid comes back as it is.
-base::ImageRegion MapBufferRegionToSlice(const LinebufferAddress& address,
+base::ImageRegion MapBufferRegionToSlice(const LineBufferAddress& address,
                                          const base::ImageRegion& region,
                                          int32_t slice_id);
 
