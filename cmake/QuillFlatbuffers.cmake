@@ -11,6 +11,7 @@ function(quill_flatbuffers_schema name schema)
       -o ${CMAKE_CURRENT_BINARY_DIR} ${CMAKE_CURRENT_SOURCE_DIR}/${schema}
     DEPENDS ${schema}
     VERBATIM)
+  quill_list_unit(${name} SRCS ${stem}_generated.h)
   string(REPLACE "::" "_" target ${name})
   add_custom_target(${target}.generated DEPENDS ${header})
   add_library(${target} INTERFACE)

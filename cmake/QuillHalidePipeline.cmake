@@ -92,6 +92,7 @@ function(quill_halide_pipeline name)
     FEATURES ${features} ${QUILL_HALIDE_SANITIZER}
     PARAMS ${arg_PARAMS}
     USE_RUNTIME quill_halide_runtime)
+  quill_list_unit(${arg_NAMESPACE}::${name} SRCS ${name}.h)
   add_library(${arg_NAMESPACE}::${name} ALIAS ${name})
   set_target_properties(${name} PROPERTIES
     INTERFACE_INCLUDE_DIRECTORIES ${PROJECT_BINARY_DIR}/src)

@@ -14,6 +14,17 @@
 
 set(QUILL_WARNINGS -Wall -Wextra -Werror)
 
+# Writes down for tools/check-units what a unit offers and names: the headers beside
+# SRCS are its own. Folders stand there in the order of add_subdirectory.
+file(WRITE ${PROJECT_BINARY_DIR}/units.txt "")
+function(quill_list_unit name)
+  cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "SRCS;DEPS;TESTS;TEST_DEPS;BENCHMARKS")
+  cmake_path(RELATIVE_PATH CMAKE_CURRENT_SOURCE_DIR
+    BASE_DIRECTORY ${PROJECT_SOURCE_DIR}/src OUTPUT_VARIABLE folder)
+  file(APPEND ${PROJECT_BINARY_DIR}/units.txt
+    "${name}|${folder}|${arg_SRCS}|${arg_DEPS}|${arg_TESTS};${arg_BENCHMARKS}|${arg_TEST_DEPS}\n")
+endfunction()
+
 function(quill_library name)
   quill_test_library(${name} ${ARGN})
   string(REPLACE "::" "_" target ${name})
@@ -25,6 +36,7 @@ function(quill_test_library name)
   if(arg_UNPARSED_ARGUMENTS)
     message(FATAL_ERROR "${name}: unknown arguments ${arg_UNPARSED_ARGUMENTS}")
   endif()
+  quill_list_unit(${name} ${ARGN})
   string(REPLACE "::" "_" target ${name})
   add_library(${target} STATIC ${arg_SRCS})
   add_library(${name} ALIAS ${target})

@@ -28,6 +28,8 @@ function(quill_protobuf name schema)
     DEPENDS ${schema}
     DEPFILE ${generated}.d
     VERBATIM)
+  quill_list_unit(${name} SRCS ${stem}.pb.cc DEPS ${arg_DEPS}
+    TESTS ${arg_TESTS} TEST_DEPS ${arg_TEST_DEPS})
   string(REPLACE "::" "_" target ${name})
   add_library(${target} STATIC ${generated}.cc ${generated}.h)
   add_library(${name} ALIAS ${target})
