@@ -1,0 +1,109 @@
+#include "korvane/compiler/pipeline_ir/message_converter.h"
+
+#include "util/task/status_builder.h"
+
+namespace pipeline_ir {
+namespace {
+
+util::StatusOr<common::hardware::IpuMemoryType> ConvertProcessorMemoryKind(
+    ProcessorMemoryLocation::Kind kind) {
+  switch (kind) {
+    case ProcessorMemoryLocation::INSTRUCTION_MEMORY:
+      return common::hardware::STP_INSTRUCTION_MEMORY;
+    case ProcessorMemoryLocation::SCALAR_CONSTANT_MEMORY:
+      return common::hardware::STP_SCALAR_CONSTANT_MEMORY;
+    case ProcessorMemoryLocation::SCALAR_DATA_MEMORY:
+      return common::hardware::STP_SCALAR_DATA_MEMORY;
+    case ProcessorMemoryLocation::VECTOR_MEMORY:
+      return common::hardware::STP_VECTOR_MEMORY;
+    case ProcessorMemoryLocation::VECTOR_BROADCAST_MEMORY:
+      return common::hardware::STP_VECTOR_BROADCAST_MEMORY;
+    case ProcessorMemoryLocation::KIND_UNSPECIFIED:
+      break;
+  }
+  return util::MakeInvalidArgumentStatus() << "Invalid memory kind: " << kind;
+}
+
+}  // namespace
+
+util::StatusOr<common::software::DataType> ConvertNumericType(
+    NumericType type) {
+  switch (type) {
+    case INT8:
+      return common::software::DATA_TYPE_INT8;
+    case UINT8:
+      return common::software::DATA_TYPE_UINT8;
+    case INT16:
+      return common::software::DATA_TYPE_INT16;
+    case UINT16:
+      return common::software::DATA_TYPE_UINT16;
+    case INT32:
+      return common::software::DATA_TYPE_INT32;
+    case UINT32:
+      return common::software::DATA_TYPE_UINT32;
+    case FLOAT16:
+      return common::software::DATA_TYPE_FLOAT16;
+    default:
+      // Packed pixels exist only inside of images.
+      return util::MakeInvalidArgumentStatus()
+             << "Unknown data type: " << NumericType_Name(type);
+  }
+}
+
+util::StatusOr<common::hardware::IpuNodeIdentifier> ConvertIpuNodeIdentifier(
+    const IpuNodeIdentifier& node) {
+  switch (node.kind()) {
+    case IpuNodeIdentifier::DMA_NODE:
+      return {{common::hardware::DMA_NODE, node.id()}};
+    case IpuNodeIdentifier::STP_NODE:
+      return {{common::hardware::STP_NODE, node.id()}};
+    case IpuNodeIdentifier::LBP_NODE:
+      return {{common::hardware::LBP_NODE, node.id()}};
+    default:
+      return util::MakeInvalidArgumentStatus()
+             << "Invalid node type: " << node.kind();
+  }
+}
+
+util::StatusOr<common::hardware::IpuMemoryIdentifier> ConvertIpuMemoryLocation(
+    const IpuMemoryLocation& location) {
+  common::hardware::IpuMemoryIdentifier memory;
+  ASSIGN_OR_RETURN(memory.node, ConvertIpuNodeIdentifier(location.node_id()));
+  switch (location.location_case()) {
+    case IpuMemoryLocation::kLineBufferLocation:
+      memory.type = common::hardware::LBP_MEMORY;
+      return memory;
+    case IpuMemoryLocation::kProcessorMemoryLocation: {
+      ASSIGN_OR_RETURN(memory.type,
+                       ConvertProcessorMemoryKind(
+                           location.processor_memory_location().kind()));
+      return memory;
+    }
+    case IpuMemoryLocation::LOCATION_NOT_SET:
+      break;
+  }
+  return util::InvalidArgumentError("Memory location without a place");
+}
+
+util::StatusOr<common::hardware::BufferPadding> ConvertPaddingParameter(
+    const PaddingParameter& padding) {
+  using common::hardware::PaddingMethod;
+  switch (padding.method()) {
+    case PaddingParameter::CONSTANT:
+      if (!padding.has_value()) break;
+      return {{PaddingMethod::CONSTANT, padding.value(), {}}};
+    case PaddingParameter::PERIODIC:
+      if (!padding.has_period()) break;
+      return {{PaddingMethod::PERIODIC, padding.period(), {}}};
+    case PaddingParameter::MIRROR_IMAGE:
+      return {{PaddingMethod::MIRROR_IMAGE, 0, {}}};
+    case PaddingParameter::MIRROR_INTERIOR:
+      return {{PaddingMethod::MIRROR_INTERIOR, 0, {}}};
+    case PaddingParameter::PADDING_METHOD_UNSPECIFIED:
+      break;
+  }
+  return util::MakeInvalidArgumentStatus()
+         << "Unsupported padding: " << padding.ShortDebugString();
+}
+
+}  // namespace pipeline_ir
