@@ -20,10 +20,68 @@
 // a null or a null dependency. The value keeps its name then.
 namespace korvane {
 
+bool IsBlockBoundary(const Instruction* instruction);
 // The end of the block that this instruction starts, and the other way round.
 // Null for null.
 Instruction* GetBlockHandleTarget(const Instruction* start);
 Instruction* GetBlockHandleSource(const Instruction* end);
+Operand* GetBlockHandle(const Instruction* boundary);
+
+// --- Imports and exports
+
+// Where they begin among the inputs and outputs of a boundary.
+int GetBlockImportIndex(const Instruction* boundary);
+int GetBlockExportIndex(const Instruction* boundary);
+// The input at the output's place; null if the instruction doesn't write it.
+Operand* GetInputForOutput(const Instruction* instruction,
+                           const Operand* output);
+// Whether a placeholder, or nothing, stands for the export of this input.
+bool IsBlockExportUnused(const Instruction* boundary, int input);
+
+// Adds a value with a name of its own behind the boundary.
+void AddBlockImportExport(Instruction* boundary, Operand* input,
+                          Operand* output);
+// Lets a value through both ends of a block, unless its start does so already.
+void ImportIntoBlock(Instruction* start, Operand* operand);
+// Makes a value visible where these instructions read it: every block between
+// has to let it through.
+void ImportForConsumer(Operand* operand, const Instruction* consumer);
+void ImportForAllConsumers(Operand* operand);
+
+// Removes a value's first import and its export from both ends of the block.
+void RemoveBlockImport(Instruction* start, const Operand* operand);
+// Removes what nobody reads in the block nor behind it.
+void PruneUnusedBlockImports(Instruction* start);
+
+// --- Places
+
+// Whether the inner block lies in the outer one, at any depth. Null stands for
+// the program, which is around everything. The outer one must be a start.
+bool IsSurroundingBlock(const Instruction* outer, const Instruction* inner);
+bool IsSurroundingOrSameBlock(const Instruction* outer,
+                              const Instruction* inner);
+// The block where a value is defined. What a start exports is defined inside,
+// what an end exports outside. The operand must have a producer.
+Instruction* GetProducerBlock(const Operand* operand);
+// The instruction itself or the block around it that lies directly in this
+// block; null if none does.
+Instruction* GetAncestorInBlock(Instruction* instruction,
+                                const Instruction* block);
+bool ContainsNestedBlock(const Instruction* start);
+// Moves an instruction to just before the block around it.
+void HoistOutOfBlock(Instruction* instruction);
+
+// --- How boundaries use a value
+
+bool HasBlockStartConsumer(const Operand* operand);
+bool HasBlockEndConsumer(const Operand* operand);
+bool HasBlockBoundaryConsumer(const Operand* operand);
+// Whether the block gives the value no name of its own.
+bool ImportsOnlyAsPlaceholder(const Instruction* boundary,
+                              const Operand* operand);
+// Whether some start, or end, does.
+bool HasLiveStartImport(const Operand* operand);
+bool HasLiveEndImport(const Operand* operand);
 
 }  // namespace korvane
 

@@ -108,16 +108,14 @@ void Instruction::AddInput(Operand* operand) {
   if (!IsBlockStart() && !IsBlockEnd() && !operand->IsData()) {
     CHECK(!HasInput(operand)) << *operand << " of " << *this;
   }
-  inputs_.push_back(operand);
-  LinkInput(operand);
+  AppendInput(operand);
 }
 
 void Instruction::AddOutput(Operand* operand) {
   if (has_links_ && operand->producer_ != nullptr && !operand->IsConstant()) {
     operand = operand->Clone(program_);
   }
-  outputs_.push_back(operand);
-  LinkOutput(operand);
+  AppendOutput(operand);
 }
 
 Operand* Instruction::ReplaceInputAt(int index, Operand* operand) {
@@ -155,7 +153,7 @@ void Instruction::DisownOutput(Operand* operand) {
 }
 
 void Instruction::FinalizeOperands() {
-  if (modifiers_.empty()) modifiers_.ApplyDefaultSize();
+  if (modifiers_.empty()) ApplyDefaultSize();
   const auto is_dependency = [](const Operand* operand) {
     return operand->Type() == OPERAND_TYPE_DEPENDENCY;
   };
@@ -248,6 +246,16 @@ void Instruction::PrintOutputs(const char* prefix, std::ostream& stream) const {
 
 void Instruction::PrintInputs(const char* prefix, std::ostream& stream) const {
   PrintOperands(inputs_, prefix, stream);
+}
+
+void Instruction::AppendInput(Operand* operand) {
+  inputs_.push_back(operand);
+  LinkInput(operand);
+}
+
+void Instruction::AppendOutput(Operand* operand) {
+  outputs_.push_back(operand);
+  LinkOutput(operand);
 }
 
 void Instruction::HandOverLinks() {

@@ -50,6 +50,8 @@ class Instruction {
   virtual void set_modifiers(const InstructionModifiers& modifiers);
   virtual void AddModifier(InstructionModifier modifier);
   void RemoveModifier(InstructionModifier modifier);
+  // See InstructionModifiers.
+  void ApplyDefaultSize() { modifiers_.ApplyDefaultSize(); }
   bool HasModifier(InstructionModifier modifier) const {
     return modifiers_.Has(modifier);
   }
@@ -178,6 +180,10 @@ class Instruction {
     return (attributes_ & attribute) != 0;
   }
   void set_opcode(korvane::Opcode opcode) { opcode_ = opcode; }
+
+  // Without the checks of AddInput() and the clones of AddOutput().
+  void AppendInput(Operand* operand);
+  void AppendOutput(Operand* operand);
 
  private:
   friend class Program;  // Keeps place_.

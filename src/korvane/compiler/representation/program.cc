@@ -117,6 +117,7 @@ void Program::MoveInstructionListBefore(
 void Program::ReplaceInstruction(Instruction* old_instruction,
                                  Instruction* new_instruction) {
   new_instruction->set_sequence_number(old_instruction->sequence_number());
+  JoinProgram(new_instruction, old_instruction->block_head());
   new_instruction->place_ = std::exchange(old_instruction->place_, {});
   **new_instruction->place_ = new_instruction;
 }
@@ -267,12 +268,15 @@ void Program::SetStartAddressAlignment(const StartAddressAlignment& alignment) {
 
 void Program::Link(InstructionList::iterator next, Instruction* instruction,
                    Instruction* block_head) {
-  CHECK(!instruction->IsLinked()) << *instruction;
-  if (instruction->program() == nullptr) {
-    instruction->set_program(this);
-    instruction->set_block_head(block_head);
-  }
+  JoinProgram(instruction, block_head);
   instruction->place_ = instructions_.insert(next, instruction);
+}
+
+void Program::JoinProgram(Instruction* instruction, Instruction* block_head) {
+  CHECK(!instruction->IsLinked()) << *instruction;
+  if (instruction->program() != nullptr) return;
+  instruction->set_program(this);
+  instruction->set_block_head(block_head);
 }
 
 void Program::Unlink(Instruction* instruction) {

@@ -206,6 +206,7 @@ class Program {
 
   void Link(InstructionList::iterator next, Instruction* instruction,
             Instruction* block_head);
+  void JoinProgram(Instruction* instruction, Instruction* block_head);
   void Unlink(Instruction* instruction);
   template <typename Create>
   Operand* GetPooledOperand(PoolKey key, Create create);
