@@ -1,0 +1,1 @@
+#include "korvane/interfaces/hardware/hw_config.h"

@@ -1,0 +1,1 @@
+#include "korvane/interfaces/hardware/ipu_description.h"
