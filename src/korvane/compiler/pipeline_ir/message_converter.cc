@@ -106,4 +106,17 @@ util::StatusOr<common::hardware::BufferPadding> ConvertPaddingParameter(
          << "Unsupported padding: " << padding.ShortDebugString();
 }
 
+util::StatusOr<base::PartitionParameters> ConvertPartitionParameter(
+    const PartitionParameter& partition) {
+  constexpr int32_t kMaxBits = 3;
+  const int32_t partition_bits = partition.partition_bits();
+  const int32_t vector_bits = partition.vector_bits();
+  if (partition_bits < 0 || partition_bits > kMaxBits || vector_bits < 0 ||
+      vector_bits > kMaxBits) {
+    return util::MakeInvalidArgumentStatus()
+           << "Unsupported partitioning: " << partition.ShortDebugString();
+  }
+  return base::PartitionParameters(1 << partition_bits, 1 << vector_bits);
+}
+
 }  // namespace pipeline_ir

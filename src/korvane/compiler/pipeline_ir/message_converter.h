@@ -4,6 +4,7 @@
 #include "korvane/base/buffer_padding.h"
 #include "korvane/base/data_type.h"
 #include "korvane/base/ipu_memory.h"
+#include "korvane/base/partition_parameters.h"
 #include "korvane/compiler/pipeline_ir/proto/pipeline_ir.pb.h"
 #include "util/task/statusor.h"
 
@@ -24,6 +25,9 @@ util::StatusOr<common::hardware::IpuMemoryIdentifier> ConvertIpuMemoryLocation(
 // The padding region is left to the caller, who knows the image.
 util::StatusOr<common::hardware::BufferPadding> ConvertPaddingParameter(
     const PaddingParameter& padding);
+
+util::StatusOr<base::PartitionParameters> ConvertPartitionParameter(
+    const PartitionParameter& partition);
 
 }  // namespace pipeline_ir
 

@@ -93,5 +93,16 @@ TEST(MessageConverterTest, ConvertsPaddingsThatAreComplete) {
   }
 }
 
+TEST(MessageConverterTest, ConvertsPartitionsOfUpToEight) {
+  const auto convert = [](const char* text) {
+    return ValueOf(ConvertPartitionParameter(Parse<PartitionParameter>(text)));
+  };
+  EXPECT_EQ(convert("partition_bits: 2 vector_bits: 3"),
+            base::PartitionParameters(4, 8));
+  EXPECT_EQ(convert(""), base::PartitionParameters(1, 1));
+  EXPECT_EQ(convert("partition_bits: 4"), std::nullopt);
+  EXPECT_EQ(convert("vector_bits: -1"), std::nullopt);
+}
+
 }  // namespace
 }  // namespace pipeline_ir

@@ -16,13 +16,21 @@
 //   }
 namespace pipeline_ir {
 
+// The value of a key, or null.
+template <typename Key, typename Value>
+const Value* FindOrNull(const google::protobuf::Map<Key, Value>& m,
+                        const Key& key) {
+  const auto it = m.find(key);
+  return it == m.end() ? nullptr : &it->second;
+}
+
 // The value of a key that must be there.
 template <typename Key, typename Value>
 const Value& FindOrDie(const google::protobuf::Map<Key, Value>& m,
                        const Key& key) {
-  const auto it = m.find(key);
-  CHECK(it != m.end()) << "Cannot find key: " << key;
-  return it->second;
+  const Value* const value = FindOrNull(m, key);
+  CHECK(value != nullptr) << "Cannot find key: " << key;
+  return *value;
 }
 
 // Pointers to the entries, by ascending key. They live as long as the map stays

@@ -5,9 +5,7 @@
 
 #include "korvane/compiler/pipeline_ir/proto/pipeline_reshape_info.pb.h"
 
-// Questions to a stored pipeline's graph of nodes. Stages and buffers that it
-// does not know, or that no edge joins, end the process; ask HasStage first
-// where stages may be missing.
+// Questions to a stored pipeline's graph of nodes.
 namespace pipeline_ir {
 
 bool HasStage(int32_t stage_id, const PipelineReshapeInfo& info);
@@ -16,8 +14,14 @@ bool HasStage(int32_t stage_id, const PipelineReshapeInfo& info);
 const NodeAlignment& GetStagePostAlignment(int32_t stage_id,
                                            const PipelineReshapeInfo& info);
 
-// How a stage's coordinates relate to those of a buffer that it reads, or
-// writes.
+// The first edge from a buffer to a stage that reads it, or from a stage to a
+// buffer that it writes; null if there is none.
+const PipelineReshapeInfo::DataEdge* FindInputEdge(
+    int32_t buffer_id, int32_t stage_id, const PipelineReshapeInfo& info);
+const PipelineReshapeInfo::DataEdge* FindOutputEdge(
+    int32_t buffer_id, int32_t stage_id, const PipelineReshapeInfo& info);
+
+// How the coordinates of both ends relate. The edge must be there.
 const StreamingCoordinateTransformParameters& GetInputEdgeCoordinateParameters(
     int32_t buffer_id, int32_t stage_id, const PipelineReshapeInfo& info);
 const StreamingCoordinateTransformParameters& GetOutputEdgeCoordinateParameters(

@@ -104,16 +104,17 @@ PipelineShapeCalculator::PipelineShapeCalculator(
     const PipelineReshapeInfo& reshape_info, const PipelineShape& max_shape)
     : reshape_info_(reshape_info) {
   for (const auto& [stage_id, shape] : max_shape.stage_shapes()) {
-    const auto nodes = reshape_info.stage_node_map().find(stage_id);
-    if (nodes == reshape_info.stage_node_map().end()) continue;
-    for (const int32_t node : nodes->second.entry()) {
+    const IntegerList* const nodes =
+        FindOrNull(reshape_info.stage_node_map(), stage_id);
+    if (nodes == nullptr) continue;
+    for (const int32_t node : nodes->entry()) {
       max_shapes_.emplace(node, &shape);
     }
   }
   for (const auto& [buffer_id, shape] : max_shape.buffer_shapes()) {
-    const auto node = reshape_info.buffer_node_map().find(buffer_id);
-    if (node == reshape_info.buffer_node_map().end()) continue;
-    max_shapes_.emplace(node->second, &shape);
+    const int32_t* const node =
+        FindOrNull(reshape_info.buffer_node_map(), buffer_id);
+    if (node != nullptr) max_shapes_.emplace(*node, &shape);
   }
 }
 
@@ -207,10 +208,10 @@ util::Status PipelineShapeCalculator::ProcessEdge(const DataEdge& edge) {
     }
   } else {
     source = WriterRange(destination, parameters);
-    const auto alignment =
-        reshape_info_.stage_pre_alignments().find(edge.source_id());
-    if (alignment != reshape_info_.stage_pre_alignments().end()) {
-      Align(alignment->second.dimension(dimension_), &source);
+    const NodeAlignment* const alignment =
+        FindOrNull(reshape_info_.stage_pre_alignments(), edge.source_id());
+    if (alignment != nullptr) {
+      Align(alignment->dimension(dimension_), &source);
     }
   }
   const base::Range limits = GetMaxRange(edge.source_id());
@@ -227,11 +228,10 @@ util::Status PipelineShapeCalculator::AlignOutputEdge(const DataEdge& edge) {
 }
 
 util::Status PipelineShapeCalculator::ApplyPostAlignment(int32_t node) {
-  const auto found = reshape_info_.stage_post_alignments().find(node);
-  if (found == reshape_info_.stage_post_alignments().end()) {
-    return util::OkStatus();
-  }
-  const Alignment& alignment = found->second.dimension(dimension_);
+  const NodeAlignment* const node_alignment =
+      FindOrNull(reshape_info_.stage_post_alignments(), node);
+  if (node_alignment == nullptr) return util::OkStatus();
+  const Alignment& alignment = node_alignment->dimension(dimension_);
   const base::Range& range = GetNodeRange(node);
   return UpdateNodeRange(
       node,

@@ -25,13 +25,13 @@ util::StatusOr<SeedRanges> FindSeedRanges(
     ImageDimension dimension) {
   SeedRanges ranges;
   for (const auto& seed : reshape_info.seed_stage()) {
-    const auto image = shape.stage_shapes().find(seed.stage_id());
-    if (image == shape.stage_shapes().end() ||
-        image->second.dimension_size() <= dimension) {
+    const ImageShape* const image =
+        FindOrNull(shape.stage_shapes(), seed.stage_id());
+    if (image == nullptr || image->dimension_size() <= dimension) {
       return util::MakeInvalidArgumentStatus()
              << "No image size for stage " << seed.stage_id();
     }
-    const Range& range = image->second.dimension(dimension);
+    const Range& range = image->dimension(dimension);
     if (range.start() > range.end()) {
       return util::MakeInvalidArgumentStatus()
              << "Empty image for stage " << seed.stage_id();

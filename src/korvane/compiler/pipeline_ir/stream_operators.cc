@@ -138,12 +138,9 @@ std::ostream& operator<<(std::ostream& stream,
       CHECK(padding.has_period());
       return stream << "period(" << padding.period() << ")";
     case PaddingParameter::MIRROR_IMAGE:
+      return stream << "mirror_image";
     case PaddingParameter::MIRROR_INTERIOR:
-      CHECK(!padding.has_value());
-      CHECK(!padding.has_period());
-      return stream << (padding.method() == PaddingParameter::MIRROR_IMAGE
-                            ? "mirror_image"
-                            : "mirror_interior");
+      return stream << "mirror_interior";
     default:
       LOG(FATAL) << "Unknown padding method: "
                  << static_cast<int>(padding.method());
