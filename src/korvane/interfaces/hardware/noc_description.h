@@ -8,6 +8,10 @@
 
 namespace common::hardware {
 
+// The network moves blocks of pixels.
+constexpr int32_t kNocDataBlockWidth = 4;
+constexpr int32_t kNocDataBlockHeight = 4;
+
 // The network between an image processor's units, and how far they are apart.
 // The DMA unit sits at node 0, stencil processor k (from 1 on) and line-buffer
 // pool k (from 0 on) at node k. Ids must be those of nodes.
