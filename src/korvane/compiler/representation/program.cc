@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "absl/strings/match.h"
 #include "base/check.h"
 #include "korvane/compiler/representation/block_util.h"
 
@@ -15,6 +16,44 @@ Instruction* BlockBehind(const Instruction* reference) {
   if (!reference->IsBlockEnd()) return reference->block_head();
   const Instruction* const start = reference->block_head();
   return start == nullptr ? nullptr : start->block_head();
+}
+
+bool AccessesBuffer(const Instruction* instruction) {
+  switch (instruction->Opcode()) {
+    case OPCODE_load:
+    case OPCODE_store:
+    case OPCODE_ldc:
+    case OPCODE_lut:
+    case OPCODE_input:
+    case OPCODE_output:
+      return true;
+    default:
+      return (instruction->Meta() & META_ACCUMULATE) != 0;
+  }
+}
+
+// The type of the buffer that an instruction accesses. Nobody stores into block
+// constants.
+ProgramBufferType BufferTypeOf(const Instruction* instruction, bool is_stored) {
+  switch (instruction->Opcode()) {
+    case OPCODE_load:
+      return is_stored ? IO_LOCAL : IO_BLOCK_CONSTANTS;
+    case OPCODE_store:
+      return IO_LOCAL;
+    case OPCODE_ldc:
+      return IO_CONSTANTS;
+    case OPCODE_lut:
+      return IO_LUT;
+    case OPCODE_daadd:
+    case OPCODE_daaddfp:
+      return IO_GROUP_LOCAL;
+    case OPCODE_input:
+      return IO_INPUT;
+    case OPCODE_output:
+      return IO_OUTPUT;
+    default:
+      return IO_ACCUMULATOR;
+  }
 }
 
 }  // namespace
@@ -200,6 +239,125 @@ void Program::Keep(Operand* operand) {
   kept_.emplace(operand, pool_.end());
 }
 
+ProgramBuffer& Program::GetBuffer(int64_t index) {
+  CHECK(index >= 0 && index < static_cast<int64_t>(buffers_.size()))
+      << "No buffer " << index << " in " << name_;
+  return buffers_[static_cast<size_t>(index)];
+}
+
+int32_t Program::BufferIndex(const ProgramBuffer* buffer) const {
+  for (size_t i = 0; i < buffers_.size(); ++i) {
+    if (&buffers_[i] == buffer) return static_cast<int32_t>(i);
+  }
+  LOG(FATAL) << "Unreachable code " << *buffer;
+  return -1;
+}
+
+ProgramBuffer* Program::FindBuffer(std::string_view name) {
+  const auto found = std::find_if(
+      buffers_.begin(), buffers_.end(),
+      [name](const ProgramBuffer& buffer) { return buffer.name == name; });
+  return found == buffers_.end() ? nullptr : &*found;
+}
+
+const ProgramBuffer* Program::FindBuffer(std::string_view name) const {
+  return const_cast<Program*>(this)->FindBuffer(name);
+}
+
+ProgramBuffer* Program::FindParameterBuffer() {
+  const auto found = std::find_if(
+      buffers_.begin(), buffers_.end(), [](const ProgramBuffer& buffer) {
+        return absl::EndsWith(buffer.name, ".ipu_params");
+      });
+  return found == buffers_.end() ? nullptr : &*found;
+}
+
+ProgramBuffer* Program::FindShiftedBuffer(
+    const ProgramBuffer& block_constants) {
+  CHECK_EQ(block_constants.type, IO_BLOCK_CONSTANTS) << block_constants;
+  ProgramBuffer* const shifted = FindBuffer(block_constants.name + ".shifted");
+  if (shifted != nullptr) CHECK_EQ(shifted->type, IO_LOCAL) << *shifted;
+  return shifted;
+}
+
+ProgramBuffer* Program::AddBuffer(const ProgramBuffer& buffer) {
+  symbol_table_.AddBufferSymbol(buffer.name,
+                                static_cast<int32_t>(buffers_.size()));
+  buffers_.push_back(buffer);
+  if (IsLineBufferMapped(buffer.name)) {
+    buffers_.back().line_buffer = GetLineBufferMapping(buffer.name);
+  }
+  return &buffers_.back();
+}
+
+void Program::RemoveBuffer(std::string_view name) {
+  symbol_table_.RemoveSymbol(name);
+  buffers_.erase(std::remove_if(buffers_.begin(), buffers_.end(),
+                                [name](const ProgramBuffer& buffer) {
+                                  return buffer.name == name;
+                                }),
+                 buffers_.end());
+  int32_t index = 0;
+  for (const ProgramBuffer& buffer : buffers_) {
+    symbol_table_.SetSymbolValue(buffer.name, index++);
+  }
+}
+
+void Program::ClearBuffers() {
+  for (const ProgramBuffer& buffer : buffers_) {
+    symbol_table_.RemoveSymbol(buffer.name);
+  }
+  buffers_.clear();
+}
+
+bool Program::IsLineBufferMapped(std::string_view buffer_name) const {
+  return line_buffer_mappings_.find(buffer_name) != line_buffer_mappings_.end();
+}
+
+const LineBufferMapping& Program::GetLineBufferMapping(
+    std::string_view buffer_name) const {
+  CHECK(IsLineBufferMapped(buffer_name)) << buffer_name;
+  return line_buffer_mappings_.find(buffer_name)->second;
+}
+
+void Program::AddLineBufferMapping(const LineBufferMapping& mapping) {
+  const std::string& name = mapping.line_buffer_name;
+  const bool added = line_buffer_mappings_.emplace(name, mapping).second;
+  CHECK(added) << "Second line buffer for " << name;
+  for (ProgramBuffer& buffer : buffers_) {
+    if (buffer.name == name) buffer.line_buffer = mapping;
+  }
+}
+
+std::vector<std::set<std::string>> Program::GetBufferNamesByType() const {
+  std::vector<std::set<std::string>> names(kProgramBufferTypes);
+  for (const ProgramBuffer& buffer : buffers_) {
+    names[buffer.type].insert(buffer.name);
+  }
+  if (!buffers_.empty()) return names;
+
+  std::set<std::string> stored;
+  for (const Instruction* instruction : instructions_) {
+    if (instruction->Opcode() == OPCODE_store) {
+      stored.insert(instruction->Input(0)->ToString());
+    }
+  }
+  for (const Instruction* instruction : instructions_) {
+    if (!AccessesBuffer(instruction)) continue;
+    const std::string name = instruction->Input(0)->ToString();
+    names[BufferTypeOf(instruction, stored.count(name) > 0)].insert(name);
+  }
+  return names;
+}
+
+std::set<std::string> Program::GetBufferNames() const {
+  std::set<std::string> all;
+  for (const std::set<std::string>& names : GetBufferNamesByType()) {
+    all.insert(names.begin(), names.end());
+  }
+  return all;
+}
+
 void Program::DefineLabel(std::string_view name) {
   const int32_t count = static_cast<int32_t>(instructions_.size());
   symbol_table_.AddLabel(name,
@@ -224,6 +382,25 @@ void Program::DefineSymbol(std::string_view name, int64_t value,
   symbol.value = value;
   symbol.store_in_buffer = late_bound;
   symbol_table_.AddSymbol(symbol);
+}
+
+void Program::DefineExternalSymbol(std::string_view name, int64_t value,
+                                   std::string_view buffer_name,
+                                   int32_t buffer_index) {
+  CHECK(buffer_name == SymbolInfo::kNoBuffer ||
+        HasIOBufferWithName(buffer_name))
+      << buffer_name;
+  DefineSymbol(name, value, /*late_bound=*/true);
+  symbol_table_.SetSymbolBuffer(name, buffer_name, buffer_index);
+}
+
+void Program::SetPartitionMinimumSize(std::string_view name, int32_t size) {
+  symbol_table_.SetPartitionMinimumSize(name, size);
+  for (ProgramBuffer& buffer : buffers_) {
+    if (buffer.name != name) continue;
+    CHECK_EQ(buffer.type, IO_LUT) << buffer;
+    buffer.partition_minimum_size = size;
+  }
 }
 
 bool Program::IsOptionSet(std::string_view name) const {

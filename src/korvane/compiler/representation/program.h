@@ -3,8 +3,10 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <deque>
 #include <list>
 #include <map>
+#include <set>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -15,6 +17,7 @@
 #include "korvane/compiler/representation/instruction.h"
 #include "korvane/compiler/representation/operand.h"
 #include "korvane/compiler/representation/processor.h"
+#include "korvane/compiler/representation/program_buffer.h"
 #include "korvane/compiler/representation/program_properties.h"
 #include "korvane/compiler/representation/program_symbol_table.h"
 
@@ -43,7 +46,8 @@ struct StartAddressAlignment {
   int32_t y_offset = 0;
 };
 
-// The code of one pipeline stage, and what it declares: symbols and properties.
+// The code of one pipeline stage, and what it declares: buffers, symbols and
+// properties.
 //
 //   Program program("__double");
 //   auto* add = new addInstruction;
@@ -142,6 +146,41 @@ class Program {
     return {&constant_processor_, -1, -1};
   }
 
+  // --- Buffers. Instructions name them by their place in the table; each has a
+  // symbol with that value.
+
+  std::deque<ProgramBuffer>& buffers() { return buffers_; }
+  const std::deque<ProgramBuffer>& buffers() const { return buffers_; }
+  // The program must have that many.
+  ProgramBuffer& GetBuffer(int64_t index);
+  int32_t BufferIndex(const ProgramBuffer* buffer) const;
+  // Null if there is none.
+  ProgramBuffer* FindBuffer(std::string_view name);
+  const ProgramBuffer* FindBuffer(std::string_view name) const;
+  // The one with the program's parameters.
+  ProgramBuffer* FindParameterBuffer();
+  // A local copy of block constants, for lanes that read each other's.
+  ProgramBuffer* FindShiftedBuffer(const ProgramBuffer& block_constants);
+  bool HasIOBufferWithName(std::string_view name) const {
+    return FindBuffer(name) != nullptr;
+  }
+
+  // Pointers to buffers stay valid until one is removed.
+  ProgramBuffer* AddBuffer(const ProgramBuffer& buffer);
+  void RemoveBuffer(std::string_view name);
+  void ClearBuffers();
+
+  // Line buffers may be told before the program's buffers.
+  bool IsLineBufferMapped(std::string_view buffer_name) const;
+  const LineBufferMapping& GetLineBufferMapping(
+      std::string_view buffer_name) const;
+  void AddLineBufferMapping(const LineBufferMapping& mapping);
+
+  // The names for each ProgramBufferType. Without a table, as the instructions
+  // tell them.
+  std::vector<std::set<std::string>> GetBufferNamesByType() const;
+  std::set<std::string> GetBufferNames() const;
+
   // --- Symbols
 
   ProgramSymbolTable& symbol_table() { return symbol_table_; }
@@ -152,6 +191,12 @@ class Program {
   // waits for a buffer that holds its value.
   void DefineSymbol(std::string_view name, int64_t value,
                     bool late_bound = false);
+  // A late-bound one that has its place in a buffer of the program, or waits
+  // for it if the name is "null" and the index -1.
+  void DefineExternalSymbol(std::string_view name, int64_t value,
+                            std::string_view buffer_name, int32_t buffer_index);
+  // Also tells the look-up tables of this name.
+  void SetPartitionMinimumSize(std::string_view name, int32_t size);
   bool HasSymbol(std::string_view name) const {
     return symbol_table_.HasSymbol(name);
   }
@@ -223,6 +268,8 @@ class Program {
   Operand* scalar_positions_[Processor::kDimensions] = {};        // Pinned.
   mutable Processor constant_processor_{this};
 
+  std::deque<ProgramBuffer> buffers_;
+  std::map<std::string, LineBufferMapping, std::less<>> line_buffer_mappings_;
   ProgramSymbolTable symbol_table_;
   ProgramProperties properties_;
   std::vector<CodeOverlay> code_overlays_;

@@ -1,7 +1,5 @@
 #include "korvane/interfaces/hardware/line_buffer_size.h"
 
-#include <sstream>
-
 namespace common::hardware {
 
 bool LineBufferSize::IsValid() const {
