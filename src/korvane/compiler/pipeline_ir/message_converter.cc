@@ -106,6 +106,33 @@ util::StatusOr<common::hardware::BufferPadding> ConvertPaddingParameter(
          << "Unsupported padding: " << padding.ShortDebugString();
 }
 
+util::StatusOr<common::hardware::LineBufferSize> ConvertLineBufferSizeParameter(
+    const LineBufferSizeParameter& size) {
+  common::hardware::LineBufferSize converted;
+  switch (size.size_case()) {
+    case LineBufferSizeParameter::kSbSize:
+      converted.type = common::hardware::MAPPING_SLIDING;
+      converted.fb_rows = size.sb_size().fb_rows();
+      converted.reuse_rows = size.sb_size().reuse_rows();
+      converted.sb_rows = size.sb_size().sb_rows();
+      converted.sb_cols = size.sb_size().sb_cols();
+      converted.fb_offset = size.sb_size().fb_offset();
+      return converted;
+    case LineBufferSizeParameter::kFbSize:
+      converted.type = common::hardware::MAPPING_FULLWIDTH;
+      converted.fb_rows = size.fb_size().fb_rows();
+      converted.reuse_rows = size.fb_size().reuse_rows();
+      return converted;
+    case LineBufferSizeParameter::kCbSize:
+      converted.type = common::hardware::MAPPING_CONSTANT;
+      converted.cb_num_entries = size.cb_size().num_entries();
+      return converted;
+    case LineBufferSizeParameter::SIZE_NOT_SET:
+      break;
+  }
+  return util::InvalidArgumentError("Line buffer without a size");
+}
+
 util::StatusOr<base::PartitionParameters> ConvertPartitionParameter(
     const PartitionParameter& partition) {
   constexpr int32_t kMaxBits = 3;

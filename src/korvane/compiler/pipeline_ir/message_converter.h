@@ -6,6 +6,7 @@
 #include "korvane/base/ipu_memory.h"
 #include "korvane/base/partition_parameters.h"
 #include "korvane/compiler/pipeline_ir/proto/pipeline_ir.pb.h"
+#include "korvane/interfaces/hardware/line_buffer_size.h"
 #include "util/task/statusor.h"
 
 // Turns values of stored pipelines into those that the host and its drivers
@@ -25,6 +26,9 @@ util::StatusOr<common::hardware::IpuMemoryIdentifier> ConvertIpuMemoryLocation(
 // The padding region is left to the caller, who knows the image.
 util::StatusOr<common::hardware::BufferPadding> ConvertPaddingParameter(
     const PaddingParameter& padding);
+
+util::StatusOr<common::hardware::LineBufferSize> ConvertLineBufferSizeParameter(
+    const LineBufferSizeParameter& size);
 
 util::StatusOr<base::PartitionParameters> ConvertPartitionParameter(
     const PartitionParameter& partition);

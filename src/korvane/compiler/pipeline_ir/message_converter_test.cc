@@ -93,6 +93,27 @@ TEST(MessageConverterTest, ConvertsPaddingsThatAreComplete) {
   }
 }
 
+TEST(MessageConverterTest, ConvertsSizesOfLineBuffers) {
+  const struct {
+    const char* stored;
+    const char* size;  // Empty if there is none.
+  } cases[] = {
+      {"sb_size { fb_rows: 8 sb_rows: 36 sb_cols: 40 fb_offset: -4 }",
+       " buffer_type: MAPPING_SLIDING fb_rows: 8 sb_rows: 36 sb_cols: 40 "
+       "fb_offset: -4 reuse_rows: 0"},
+      {"fb_size { fb_rows: 8 reuse_rows: 2 }",
+       " buffer_type: MAPPING_FULLWIDTH fb_rows: 8 reuse_rows: 2"},
+      {"cb_size { num_entries: 16 }",
+       " buffer_type: MAPPING_CONSTANT cb_num_entries: 16"},
+      {"", ""},
+  };
+  for (const auto& c : cases) {
+    const auto size = ConvertLineBufferSizeParameter(
+        Parse<LineBufferSizeParameter>(c.stored));
+    EXPECT_EQ(size.ok() ? testing::PrintToString(*size) : "", c.size);
+  }
+}
+
 TEST(MessageConverterTest, ConvertsPartitionsOfUpToEight) {
   const auto convert = [](const char* text) {
     return ValueOf(ConvertPartitionParameter(Parse<PartitionParameter>(text)));

@@ -127,6 +127,9 @@ bool Contains(const google::protobuf::RepeatedField<int32_t>& list,
 // Columns and rows are what images can change.
 constexpr int kReshapedDimensions = 2;
 
+// In rows, columns or entries: far more than a pool holds.
+constexpr int32_t kMaxLineBufferSize = 1 << 20;
+
 // Each check relies on those before it.
 class Validator {
  public:
@@ -429,10 +432,16 @@ class Validator {
     if (size == nullptr) return Invalid() << "No line buffer size";
     const LineBufferSizeParameter::SlidingSize& sb_size = size->sb_size();
     const LineBufferSizeParameter::FullwidthSize& fb_size = size->fb_size();
-    if (sb_size.fb_rows() < 0 || sb_size.sb_rows() < 0 ||
-        sb_size.sb_cols() < 0 || sb_size.reuse_rows() < 0 ||
-        fb_size.fb_rows() < 0 || fb_size.reuse_rows() < 0) {
-      return Invalid() << "Negative line buffer size";
+    for (const int32_t count :
+         {sb_size.fb_rows(), sb_size.sb_rows(), sb_size.sb_cols(),
+          sb_size.reuse_rows(), fb_size.fb_rows(), fb_size.reuse_rows(),
+          size->cb_size().num_entries()}) {
+      if (count < 0 || count > kMaxLineBufferSize) {
+        return Invalid() << "Wrong line buffer size " << count;
+      }
+    }
+    if (!ConvertLineBufferSizeParameter(*size)->IsValid()) {
+      return Invalid() << "Empty line buffer";
     }
     if (size->has_sb_size()) return CheckSlidingBuffer(id, buffer);
     if (size->has_cb_size()) {
