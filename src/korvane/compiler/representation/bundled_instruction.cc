@@ -261,6 +261,9 @@ void FusedInstruction::FinalizeOperands() {
   Operand* const bypass = CreateOperand(OPERAND_REGISTER_Bypass, 0);
   std::vector<Operand*> inputs = Inputs();
   std::vector<Operand*> outputs = Outputs();
+  while (static_cast<int>(inputs.size()) < FirstInputCount()) {
+    inputs.push_back(CreateNull());
+  }
   inputs.insert(inputs.begin() + FirstInputCount(), bypass);
   outputs.insert(outputs.begin(), CreateNull());
   SetOperands(this, inputs, outputs);

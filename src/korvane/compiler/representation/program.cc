@@ -329,6 +329,11 @@ void Program::AddLineBufferMapping(const LineBufferMapping& mapping) {
   }
 }
 
+void Program::AddManualBufferImageRegion(std::string_view name,
+                                         const base::ImageRegion& region) {
+  manual_buffer_image_regions_.emplace(name, region);
+}
+
 std::vector<std::set<std::string>> Program::GetBufferNamesByType() const {
   std::vector<std::set<std::string>> names(kProgramBufferTypes);
   for (const ProgramBuffer& buffer : buffers_) {
@@ -403,13 +408,21 @@ void Program::SetPartitionMinimumSize(std::string_view name, int32_t size) {
   }
 }
 
+void Program::AddSymbolBound(std::string_view name, double minimum,
+                             double maximum) {
+  CHECK_LE(minimum, maximum) << name;
+  const bool added =
+      symbol_bounds_.emplace(name, SymbolBound{minimum, maximum}).second;
+  CHECK(added) << "Second bounds for " << name;
+}
+
 bool Program::IsOptionSet(std::string_view name) const {
   return properties_.HasIntegerProperty(name) &&
          properties_.GetIntegerProperty(name) != 0;
 }
 
 void Program::SetPositionalProperty(std::string_view name, int32_t value) {
-  CHECK_EQ(name, "__start_code_overlay")
+  CHECK_EQ(name, kStartCodeOverlay)
       << "unsupported positional_property: " << name;
   code_overlays_.push_back({value, static_cast<int32_t>(instructions_.size())});
 }

@@ -30,6 +30,9 @@ enum ProgramType : int32_t {
   PROGRAM_NAMED = 3,  // Made for a stage of a pipeline, still without code.
 };
 
+// A positional property: the code that follows is loaded to this address.
+inline constexpr char kStartCodeOverlay[] = "__start_code_overlay";
+
 // How a stage walks over its output: in blocks, row by row.
 struct TraversalMethod {
   enum Type : int32_t { FIXED_RASTER_SCAN = 0 };
@@ -44,6 +47,12 @@ struct StartAddressAlignment {
   int32_t y = 1;
   int32_t x_offset = 0;
   int32_t y_offset = 0;
+};
+
+struct ProgramTextOptions {
+  bool indents_blocks = true;
+  // In front of each instruction. Such a text is for people only.
+  bool numbers_lines = false;
 };
 
 // The code of one pipeline stage, and what it declares: buffers, symbols and
@@ -176,6 +185,15 @@ class Program {
       std::string_view buffer_name) const;
   void AddLineBufferMapping(const LineBufferMapping& mapping);
 
+  // Image regions that the author of the program has chosen. The first one for
+  // a name holds.
+  const std::map<std::string, base::ImageRegion, std::less<>>&
+  manual_buffer_image_regions() const {
+    return manual_buffer_image_regions_;
+  }
+  void AddManualBufferImageRegion(std::string_view name,
+                                  const base::ImageRegion& region);
+
   // The names for each ProgramBufferType. Without a table, as the instructions
   // tell them.
   std::vector<std::set<std::string>> GetBufferNamesByType() const;
@@ -208,6 +226,16 @@ class Program {
   }
   void RemoveSymbol(std::string_view name) { symbol_table_.RemoveSymbol(name); }
 
+  // Between which values a symbol lies. Told once for each.
+  struct SymbolBound {
+    double minimum;
+    double maximum;
+  };
+  const std::map<std::string, SymbolBound, std::less<>>& symbol_bounds() const {
+    return symbol_bounds_;
+  }
+  void AddSymbolBound(std::string_view name, double minimum, double maximum);
+
   // --- Properties
 
   ProgramProperties& properties() { return properties_; }
@@ -216,7 +244,7 @@ class Program {
   void SetOption(std::string_view name, int32_t value = 1) {
     properties_.SetIntegerProperty(name, value);
   }
-  // "__start_code_overlay": the code that follows is loaded to this address.
+  // For the instructions that follow. Only kStartCodeOverlay.
   void SetPositionalProperty(std::string_view name, int32_t value);
 
   bool HasStartAddressAlignment() const;
@@ -228,7 +256,13 @@ class Program {
     traversal_method_ = method;
   }
 
-  // Lines at the head of the program's text.
+  // --- Text. isa_parser.h reads it.
+
+  std::string ToString(const ProgramTextOptions& options = {}) const;
+  // Without the instructions.
+  std::string DeclarationsToString() const;
+
+  // Lines at its head.
   std::vector<std::string>& comments() { return comments_; }
   const std::vector<std::string>& comments() const { return comments_; }
 
@@ -270,7 +304,10 @@ class Program {
 
   std::deque<ProgramBuffer> buffers_;
   std::map<std::string, LineBufferMapping, std::less<>> line_buffer_mappings_;
+  std::map<std::string, base::ImageRegion, std::less<>>
+      manual_buffer_image_regions_;
   ProgramSymbolTable symbol_table_;
+  std::map<std::string, SymbolBound, std::less<>> symbol_bounds_;
   ProgramProperties properties_;
   std::vector<CodeOverlay> code_overlays_;
   TraversalMethod traversal_method_;

@@ -36,6 +36,12 @@ const char* ExternalTypeText(DataType type) {
 
 }  // namespace
 
+bool operator==(const SymbolInfo& a, const SymbolInfo& b) {
+  return a.name == b.name && a.kind == b.kind && a.value == b.value &&
+         a.store_in_buffer == b.store_in_buffer &&
+         a.buffer_name == b.buffer_name && a.buffer_index == b.buffer_index;
+}
+
 void ProgramSymbolTable::AddSymbol(const SymbolInfo& symbol) {
   const auto [found, added] = symbols_.emplace(symbol.name, symbol);
   if (added) return;

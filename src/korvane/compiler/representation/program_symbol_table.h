@@ -33,6 +33,8 @@ struct SymbolInfo {
   int32_t buffer_index = kInvalidBufferIndex;
 };
 
+bool operator==(const SymbolInfo& a, const SymbolInfo& b);
+
 struct PartitionRecord {
   base::PartitionParameters parameters;
   int32_t minimum_size = 0;
