@@ -6,6 +6,7 @@
 #include <limits>
 #include <set>
 #include <string>
+#include <utility>
 
 #include "google/protobuf/descriptor.h"
 #include "google/protobuf/message.h"
@@ -119,11 +120,6 @@ util::Status CheckShapes(const Map<int32_t, ImageShape>& shapes) {
   return util::OkStatus();
 }
 
-bool Contains(const google::protobuf::RepeatedField<int32_t>& list,
-              int32_t value) {
-  return std::find(list.begin(), list.end(), value) != list.end();
-}
-
 // Columns and rows are what images can change.
 constexpr int kReshapedDimensions = 2;
 
@@ -144,8 +140,9 @@ class Validator {
   util::Status Validate() {
     RETURN_IF_ERROR(CheckMapsOfStages());
     RETURN_IF_ERROR(CheckMapsOfBuffers());
+    RETURN_IF_ERROR(CheckLinks());
     for (const auto& [id, stage] : graph_.stage_map()) {
-      RETURN_IF_ERROR(CheckStage(id, stage)) << "in stage " << id;
+      RETURN_IF_ERROR(CheckStage(stage)) << "in stage " << id;
     }
     for (const auto& [id, buffer] : graph_.buffer_map()) {
       RETURN_IF_ERROR(CheckBuffer(buffer)) << "in buffer " << id;
@@ -183,8 +180,12 @@ class Validator {
     RETURN_IF_ERROR(CheckKeys(stages, shape_.stage_shapes(), "shape of stage"));
     RETURN_IF_ERROR(CheckKeys(shape_.stage_shapes(), stages, "stage"));
     RETURN_IF_ERROR(CheckKeys(info_.stage_node_map(), stages, "stage"));
-    RETURN_IF_ERROR(CheckFields(configurations_.dma_transfer_parameters()));
-    RETURN_IF_ERROR(CheckFields(configurations_.stage_traversal_strides()));
+    const auto& transfers = configurations_.dma_transfer_parameters();
+    const auto& strides = configurations_.stage_traversal_strides();
+    RETURN_IF_ERROR(CheckFields(transfers));
+    RETURN_IF_ERROR(CheckKeys(transfers, stages, "stage"));
+    RETURN_IF_ERROR(CheckFields(strides));
+    RETURN_IF_ERROR(CheckKeys(strides, stages, "stage"));
     RETURN_IF_ERROR(CheckFields(mapping_.stage_mappings()));
     RETURN_IF_ERROR(CheckKeys(mapping_.stage_mappings(), stages, "stage"));
     return CheckKeys(symbol_tables_.stage_symbol_tables(), stages, "stage");
@@ -199,41 +200,50 @@ class Validator {
         CheckKeys(buffers, shape_.buffer_shapes(), "shape of buffer"));
     RETURN_IF_ERROR(CheckKeys(shape_.buffer_shapes(), buffers, "buffer"));
     RETURN_IF_ERROR(CheckKeys(info_.buffer_node_map(), buffers, "buffer"));
-    RETURN_IF_ERROR(CheckFields(configurations_.line_buffer_size_parameters()));
+    const auto& sizes = configurations_.line_buffer_size_parameters();
+    RETURN_IF_ERROR(CheckFields(sizes));
+    RETURN_IF_ERROR(CheckKeys(sizes, buffers, "buffer"));
     RETURN_IF_ERROR(CheckFields(mapping_.buffer_mappings()));
     return CheckKeys(mapping_.buffer_mappings(), buffers, "buffer");
   }
 
-  util::Status CheckStage(int32_t id, const Stage& stage) const {
-    if (stage.has_program() && !stage.program().has_pisa_binary()) {
-      return Invalid() << "Program without binary";
-    }
-    std::set<int32_t> inputs;
-    for (const int32_t buffer_id : stage.input_buffer_id()) {
-      const Buffer* const buffer = FindOrNull(graph_.buffer_map(), buffer_id);
-      if (buffer == nullptr || !Contains(buffer->reader_stage_id(), id) ||
-          !inputs.insert(buffer_id).second) {
-        return Invalid() << "Wrong input buffer " << buffer_id;
+  // Stages and buffers must tell the same about who reads and writes what, each
+  // pair once.
+  util::Status CheckLinks() const {
+    using Links = std::set<std::pair<int32_t, int32_t>>;  // Stage, buffer.
+    Links inputs, outputs, readers, writers;
+    bool are_unique = true;
+    for (const auto& [id, stage] : graph_.stage_map()) {
+      for (const int32_t buffer : stage.input_buffer_id()) {
+        are_unique &= inputs.emplace(id, buffer).second;
+      }
+      for (const int32_t buffer : stage.output_buffer_id()) {
+        are_unique &= outputs.emplace(id, buffer).second;
       }
     }
-    for (const int32_t buffer_id : stage.output_buffer_id()) {
-      const Buffer* const buffer = FindOrNull(graph_.buffer_map(), buffer_id);
-      if (buffer == nullptr || buffer->writer_stage_id() != id) {
-        return Invalid() << "Wrong output buffer " << buffer_id;
+    for (const auto& [id, buffer] : graph_.buffer_map()) {
+      for (const int32_t reader : buffer.reader_stage_id()) {
+        are_unique &= readers.emplace(reader, id).second;
       }
+      writers.emplace(buffer.writer_stage_id(), id);
+    }
+    if (!are_unique || inputs != readers || outputs != writers) {
+      return Invalid() << "Stages and buffers do not fit together";
     }
     return util::OkStatus();
   }
 
+  util::Status CheckStage(const Stage& stage) const {
+    if (stage.has_program()) {
+      if (stage.program().has_pisa_binary()) return util::OkStatus();
+      return Invalid() << "Program without binary";
+    }
+    const int32_t dimensions = stage.transfer().layout().num_dimensions();
+    if (dimensions >= 1 && dimensions <= 4) return util::OkStatus();
+    return Invalid() << "Wrong number of dimensions: " << dimensions;
+  }
+
   util::Status CheckBuffer(const Buffer& buffer) const {
-    if (!graph_.stage_map().contains(buffer.writer_stage_id())) {
-      return Invalid() << "No writer " << buffer.writer_stage_id();
-    }
-    for (const int32_t reader : buffer.reader_stage_id()) {
-      if (!graph_.stage_map().contains(reader)) {
-        return Invalid() << "No reader " << reader;
-      }
-    }
     if (buffer.has_padding_parameter()) {
       RETURN_IF_ERROR(
           ConvertPaddingParameter(buffer.padding_parameter()).status());
@@ -510,11 +520,22 @@ class Validator {
       }
       return util::OkStatus();
     }
-    // The host writes parameters without a channel.
-    if (mapping == nullptr) return util::OkStatus();
+    const bool is_input =
+        stage.transfer().direction() == TransferDescription::HOST_TO_IPU;
+    const auto& buffers =
+        is_input ? stage.output_buffer_id() : stage.input_buffer_id();
+    if (mapping == nullptr) {
+      // The host writes parameters by itself.
+      if (std::none_of(buffers.begin(), buffers.end(),
+                       [this](int32_t id) { return IsInLineBuffer(id); })) {
+        return util::OkStatus();
+      }
+      return Invalid() << "No channel for the image";
+    }
     if (mapping->node_id().kind() != IpuNodeIdentifier::DMA_NODE ||
+        mapping->node_id().id() < 0 ||
         !configurations_.dma_transfer_parameters().contains(id)) {
-      return Invalid() << "No transfer sizes";
+      return Invalid() << "Wrong transfer";
     }
     if (HasStage(id, info_)) {
       const IntegerList& nodes = info_.stage_node_map().at(id);
@@ -523,10 +544,7 @@ class Validator {
         return Invalid() << "No alignment";
       }
     }
-    const bool is_input =
-        stage.transfer().direction() == TransferDescription::HOST_TO_IPU;
-    for (const int32_t buffer_id :
-         is_input ? stage.output_buffer_id() : stage.input_buffer_id()) {
+    for (const int32_t buffer_id : buffers) {
       const int32_t* const channel =
           FindOrNull(mapping->dma_channel_id_map(), buffer_id);
       if (channel == nullptr || *channel < 0 || !IsInLineBuffer(buffer_id)) {
