@@ -12,13 +12,13 @@
 #include "google/protobuf/text_format.h"
 #include "gtest/gtest.h"
 #include "korvane/compiler/mapping/compiled_application_builder.h"
-#include "korvane/compiler/pipeline_ir/halving_pipeline.h"
 #include "korvane/compiler/pipeline_ir/message_converter.h"
 #include "korvane/compiler/pipeline_ir/pipeline_graph_util.h"
 #include "korvane/compiler/pipeline_ir/pipeline_ir_util.h"
 #include "korvane/compiler/pipeline_ir/pipeline_reshape_info_util.h"
 #include "korvane/compiler/pipeline_ir/pipeline_shape_splitter.h"
 #include "korvane/compiler/pipeline_ir/stream_operators.h"
+#include "korvane/compiler/pipeline_ir/test_pipelines.h"
 #include "korvane/compiler/pipeline_ir/validate_pipeline_ir.h"
 
 namespace korvane::mapping {

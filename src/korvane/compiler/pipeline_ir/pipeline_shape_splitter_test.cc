@@ -6,7 +6,7 @@
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "korvane/base/range.h"
-#include "korvane/compiler/pipeline_ir/halving_pipeline.h"
+#include "korvane/compiler/pipeline_ir/test_pipelines.h"
 
 namespace pipeline_ir {
 namespace {

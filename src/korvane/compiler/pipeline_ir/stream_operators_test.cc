@@ -5,7 +5,7 @@
 
 #include "google/protobuf/text_format.h"
 #include "gtest/gtest.h"
-#include "korvane/compiler/pipeline_ir/halving_pipeline.h"
+#include "korvane/compiler/pipeline_ir/test_pipelines.h"
 
 namespace pipeline_ir {
 namespace {

@@ -5,7 +5,7 @@
 #include "gmock/gmock.h"
 #include "google/protobuf/text_format.h"
 #include "gtest/gtest.h"
-#include "korvane/compiler/pipeline_ir/halving_pipeline.h"
+#include "korvane/compiler/pipeline_ir/test_pipelines.h"
 
 namespace pipeline_ir {
 namespace {
@@ -69,6 +69,11 @@ INSTANTIATE_TEST_SUITE_P(
         EditCase{"SymbolBehindItsBuffer", "index: 6", "index: 7",
                  "No place for symbol end_x of stage 4"}),
     [](const auto& info) { return std::string(info.param.name); });
+
+TEST(LongPipelineTest, IsValid) {
+  const util::Status status = ValidatePipelineIr(LongPipeline(29));
+  EXPECT_TRUE(status.ok()) << status;
+}
 
 }  // namespace
 }  // namespace pipeline_ir

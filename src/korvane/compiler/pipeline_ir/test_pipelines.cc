@@ -1,4 +1,7 @@
-#include "korvane/compiler/pipeline_ir/halving_pipeline.h"
+#include "korvane/compiler/pipeline_ir/test_pipelines.h"
+
+#include <cstdint>
+#include <string>
 
 #include "base/check.h"
 #include "google/protobuf/text_format.h"
@@ -345,6 +348,72 @@ pipeline_symbol_tables {
 PipelineIr HalvingPipeline() {
   PipelineIr ir;
   CHECK(google::protobuf::TextFormat::ParseFromString(kText, &ir));
+  return ir;
+}
+
+PipelineIr LongPipeline(int num_programs) {
+  PipelineIr ir = HalvingPipeline();
+  PipelineGraph& graph = *ir.mutable_pipeline_graph();
+  auto& stages = *graph.mutable_stage_map();
+  auto& buffers = *graph.mutable_buffer_map();
+  PipelineReshapeInfo& info = *ir.mutable_reshape_info();
+  auto& incoming = *info.mutable_incoming_edge_index_map();
+  auto& outgoing = *info.mutable_outgoing_edge_index_map();
+  PipelineMapping& mapping = *ir.mutable_pipeline_mapping();
+  auto& channels =
+      *(*mapping.mutable_stage_mappings())[0].mutable_dma_channel_id_map();
+  stages[4].mutable_program()->set_pisa_binary(std::string(2900, 'p'));
+
+  // Each new program comes between the image from the host and the first buffer
+  // so far. Its id, and that of its own buffer, are also their nodes.
+  int32_t first = 0;
+  for (int32_t stage = 10; stage < 8 + 2 * num_programs; stage += 2) {
+    const int32_t buffer = stage + 1;
+    Stage& program = stages[stage];
+    *program.mutable_program() = stages[4].program();
+    program.add_input_buffer_id(buffer);
+    program.add_output_buffer_id(first);
+    buffers[buffer] = buffers[0];
+    buffers[buffer].set_writer_stage_id(0);
+    buffers[buffer].set_reader_stage_id(0, stage);
+    buffers[first].set_writer_stage_id(stage);
+    stages[0].set_output_buffer_id(0, buffer);
+
+    const auto copy = [](auto* map, int32_t from, int32_t to) {
+      const auto value = map->at(from);
+      (*map)[to] = value;
+    };
+    copy(ir.mutable_pipeline_shape()->mutable_stage_shapes(), 0, stage);
+    copy(ir.mutable_pipeline_shape()->mutable_buffer_shapes(), 0, buffer);
+    PipelineConfigurations& sizes = *ir.mutable_pipeline_configurations();
+    copy(sizes.mutable_line_buffer_size_parameters(), 0, buffer);
+    copy(sizes.mutable_stage_traversal_strides(), 4, stage);
+    copy(mapping.mutable_stage_mappings(), 4, stage);
+    copy(mapping.mutable_buffer_mappings(), 0, buffer);
+    channels.clear();
+    channels[buffer] = 0;
+
+    (*info.mutable_stage_node_map())[stage].add_entry(stage);
+    (*info.mutable_buffer_node_map())[buffer] = buffer;
+    copy(info.mutable_stage_pre_alignments(), 0, stage);
+    copy(info.mutable_stage_post_alignments(), 0, stage);
+    const int last = info.edge_size() - 1;
+    const PipelineReshapeInfo::DataEdge from_host = info.edge(last);
+    info.mutable_edge(last)->set_source_id(stage);
+    outgoing[stage].add_entry(last);
+    PipelineReshapeInfo::DataEdge& input = *info.add_edge();
+    input = from_host;
+    input.set_kind(PipelineReshapeInfo::DataEdge::INPUT_EDGE);
+    input.set_source_id(buffer);
+    input.set_dest_id(stage);
+    outgoing[buffer].add_entry(last + 1);
+    incoming[stage].add_entry(last + 1);
+    *info.add_edge() = from_host;
+    info.mutable_edge(last + 2)->set_dest_id(buffer);
+    outgoing[0].set_entry(0, last + 2);
+    incoming[buffer].add_entry(last + 2);
+    first = buffer;
+  }
   return ir;
 }
 
