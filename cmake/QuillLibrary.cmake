@@ -10,7 +10,8 @@
 # becomes part of the finished library.
 #
 # quill_test_library takes the same arguments for code that only tests use, such
-# as builders and stand-ins; it never enters the finished library.
+# as builders and stand-ins; it never enters the finished library. With NO_EMULATOR,
+# tests that name it run on real machines only.
 
 set(QUILL_WARNINGS -Wall -Wextra -Werror)
 
@@ -32,7 +33,8 @@ function(quill_library name)
 endfunction()
 
 function(quill_test_library name)
-  cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "SRCS;DEPS;TESTS;TEST_DEPS;BENCHMARKS")
+  cmake_parse_arguments(PARSE_ARGV 1 arg "NO_EMULATOR" ""
+    "SRCS;DEPS;TESTS;TEST_DEPS;BENCHMARKS")
   if(arg_UNPARSED_ARGUMENTS)
     message(FATAL_ERROR "${name}: unknown arguments ${arg_UNPARSED_ARGUMENTS}")
   endif()
@@ -44,6 +46,7 @@ function(quill_test_library name)
   target_compile_options(${target} PRIVATE ${QUILL_WARNINGS})
   target_include_directories(${target} PUBLIC ${PROJECT_SOURCE_DIR}/src)
   target_link_libraries(${target} PUBLIC ${arg_DEPS})
+  set_target_properties(${target} PROPERTIES QUILL_NO_EMULATOR ${arg_NO_EMULATOR})
   if(arg_TESTS)
     quill_unit_test(${target} "${arg_TESTS}" "${arg_TEST_DEPS}")
   endif()
@@ -80,12 +83,20 @@ function(quill_unit_test target sources deps)
   target_compile_options(${target}_test PRIVATE ${QUILL_WARNINGS})
   target_link_libraries(${target}_test PRIVATE ${target} ${deps} GTest::gmock_main)
   quill_add_test(${target}_test ${target}_test)
-  # What runs in an emulator has no TensorFlow Lite, and its graphics driver rounds
-  # wrongly, on which only computations depend.
-  if("${target} ${deps}" MATCHES
-      "tflite_test_model|standin_model|flow_gl::graph_runner|gpu_test_util")
-    set_tests_properties(${target}_test PROPERTIES LABELS no_emulator)
-    set_target_properties(${target}_test PROPERTIES
-      EXCLUDE_FROM_ALL ${CMAKE_CROSSCOMPILING})
-  endif()
+  # The folder may list a library below the test that names it.
+  cmake_language(EVAL CODE
+    "cmake_language(DEFER CALL quill_spare_emulator ${target}_test \"${target};${deps}\")")
+endfunction()
+
+# Leaves a test out of emulators if one of its libraries says NO_EMULATOR.
+function(quill_spare_emulator test libraries)
+  foreach(library IN LISTS libraries)
+    if(TARGET ${library})
+      get_target_property(no_emulator ${library} QUILL_NO_EMULATOR)
+      if(no_emulator)
+        set_tests_properties(${test} PROPERTIES LABELS no_emulator)
+        set_target_properties(${test} PROPERTIES EXCLUDE_FROM_ALL ${CMAKE_CROSSCOMPILING})
+      endif()
+    endif()
+  endforeach()
 endfunction()
