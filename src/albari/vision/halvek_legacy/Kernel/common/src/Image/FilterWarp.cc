@@ -155,7 +155,8 @@ int32 findLevel(const Grid& gridA, float scaleThresholdA) {
 
 // Two pixels have to be left on each side.
 int32 limitLevel(int32 levelA, int32 widthA, int32 heightA) {
-  while (levelA > 0 && std::min(widthA, heightA) >> levelA < 2) --levelA;
+  const int64 side = std::min(widthA, heightA);  // The level may be 32.
+  while (levelA > 0 && side >> levelA < 2) --levelA;
   return levelA;
 }
 

@@ -164,6 +164,19 @@ TEST(FilterWarpTest, StaysInsideWhenPositionsWrapAround) {
   }
 }
 
+// The step is the lowest number of 32 bits, of which one bit more than 31 is
+// left.
+TEST(FilterWarpTest, StaysInsideWhenTheThresholdIsTiny) {
+  const eim_ByteImage frame = makeNoise(16, 16);
+  constexpr float kStep = 1.f / 32768;
+  const ets_Float2DAlt alt({kStep, kStep},
+                           ets_Float2DMat(-kStep, 0, 0, -kStep));
+  eim_ByteImage expected, patch;
+  eim_filterWarp(expected, frame, alt, 3, 2, 1.f / 65536, true, false);
+  eim_filterWarp(patch, frame, alt, 3, 2, 1e-6f, true, false);
+  EXPECT_EQ(pixelsOf(patch), pixelsOf(expected));
+}
+
 TEST(FilterWarpTest, GivesABlackPatchOfNothing) {
   eim_ByteImage patch;
   eim_filterWarp(patch, makeNoise(5, 5), ets_Float2DAlt(), 3, 2, 1, true, true);
