@@ -1,9 +1,10 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectSet.h"
 
 #include <algorithm>
-#include <iterator>
+#include <utility>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/IntArr.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Sort.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/TextList.h"
 
 FACE_NAMESPACE_BEGIN
@@ -30,29 +31,37 @@ ebs_Object& ebs_ObjectSet::copy(const ebs_Object& objectA) {
 }
 
 void ebs_ObjectSet::take(const ebs_ObjectSet& setA, ebs_TakeMode modeA) {
-  std::map<int32, ebs_ObjectRef> refs;
-  for (const auto& [id, ref] : setA) refs[id].ptr = ebs_take(ref.ptr, modeA);
-  refsE.swap(refs);
+  ert_TmplList<Entry> entries;
+  for (const auto& [id, ref] : setA) {
+    Entry& entry = entries.append();
+    entry.id = id;
+    entry.ref.ptr = ebs_take(ref.ptr, modeA);
+  }
+  entriesE = std::move(entries);
 }
 
 bool ebs_ObjectSet::operator==(const ebs_Object& objectA) const {
   const auto* const other = ebs_cast<ebs_ObjectSet>(objectA);
-  return other != nullptr && refsE == other->refsE;
+  return other != nullptr &&
+         std::equal(begin(), end(), other->begin(), other->end(),
+                    [](const Entry& aA, const Entry& bA) {
+                      return aA.id == bA.id && aA.ref == bA.ref;
+                    });
 }
 
 esm_OutStream& ebs_ObjectSet::write(esm_OutStream& outA) const {
   ebs_Object::write(outA);
   if (outA.isText()) {
-    for (const auto& [id, ref] : refsE) {
+    for (const auto& [id, ref] : entriesE) {
       outA << "id = " << id << "\n" << ref << "\n";
     }
     return outA << "end_of_list\n";
   }
   ebs_IntArr ids;
-  for (const auto& element : refsE) ids.append(element.first);
+  for (const Entry& entry : entriesE) ids.append(entry.id);
   outA << ids;
   if (hasCount(outA.ioType())) outA << size();
-  for (const auto& element : refsE) outA << element.second;
+  for (const Entry& entry : entriesE) outA << entry.ref;
   return outA;
 }
 
@@ -77,30 +86,38 @@ esm_InStream& ebs_ObjectSet::read(esm_InStream& inA) {
 }
 
 void ebs_ObjectSet::collectivate() {
-  for (auto& element : refsE) {
-    if (element.second.ptr) element.second.ptr->collectivate();
+  for (Entry& entry : entriesE) {
+    if (entry.ref.ptr) entry.ref.ptr->collectivate();
   }
 }
 
-const ebs_ObjectPtr& ebs_ObjectSet::element(int32 positionA) const {
-  checkPosition(positionA);
-  return std::next(refsE.begin(), positionA)->second.ptr;
+int32 ebs_ObjectSet::placeOf(int32 idA) const {
+  return ebs_searchSortedBy(idA, size(),
+                            [this](int32 i) { return entriesE[i].id; });
 }
 
 const ebs_ObjectRef& ebs_ObjectSet::objectRef(int32 idA) const {
-  const auto found = refsE.find(idA);
-  if (found == refsE.end()) {
+  const int32 position = placeOf(idA);
+  if (!holdsAt(position, idA)) {
     throw ert_Error(
         "const ebs_ObjectRef& ebs_ObjectSet::objectRef( int32 idA ) const: id "
         "'%i' is not contained",
         idA);
   }
-  return found->second;
+  return entriesE[position].ref;
 }
 
 ebs_ObjectRef& ebs_ObjectSet::objectRef(int32 idA) {
   const ebs_ObjectSet& self = *this;
   return const_cast<ebs_ObjectRef&>(self.objectRef(idA));
+}
+
+ebs_ObjectRef& ebs_ObjectSet::set(int32 idA) {
+  const int32 position = placeOf(idA);
+  if (holdsAt(position, idA)) return entriesE[position].ref;
+  Entry& entry = entriesE.insert(position);
+  entry.id = idA;
+  return entry.ref;
 }
 
 ebs_Object& ebs_ObjectSet::set(int32 idA, const ebs_ClassId& cidA) {
@@ -113,13 +130,17 @@ ebs_Object& ebs_ObjectSet::set(int32 idA, const ebs_Object& objectA) {
 }
 
 ebs_ObjectRef& ebs_ObjectSet::addId(int32 idA) {
-  const auto [added, isNew] = refsE.try_emplace(idA);
-  if (!isNew) {
+  if (contains(idA)) {
     throw ert_Error(
         "int32 ebs_ObjectSet::addId( int32 idA ): id = %i is already in use",
         idA);
   }
-  return added->second;
+  return set(idA);
+}
+
+void ebs_ObjectSet::remove(int32 idA) {
+  const int32 position = placeOf(idA);
+  if (holdsAt(position, idA)) entriesE.remove(position);
 }
 
 FACE_NAMESPACE_END

@@ -51,6 +51,8 @@ class ert_TmplList {
 
   ert_TmplList() = default;
   ert_TmplList(const ert_TmplList& listA) { *this = listA; }
+  ert_TmplList(ert_TmplList&&) noexcept = default;
+  ert_TmplList& operator=(ert_TmplList&&) noexcept = default;
   ert_TmplList& operator=(const ert_TmplList& listA) {
     setSize(listA.size());
     std::copy(listA.begin(), listA.end(), begin());
