@@ -2,6 +2,7 @@
 
 #include <benchmark/benchmark.h>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Graphics/Bitmap.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/FloatImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/Library.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/PyramidalImage.h"
@@ -79,6 +80,21 @@ void BM_ToRGB(benchmark::State& state) {
   }
 }
 BENCHMARK(BM_ToRGB);
+
+template <typename Image>
+void BM_ThroughBitmap(benchmark::State& state) {
+  const auto frame = makeFrame<Image>();
+  egr_Bitmap bitmap;
+  bitmap.create(static_cast<egr_PixelType>(state.range(0)), 640, 480);
+  Image image;
+  for (auto _ : state) {
+    frame.convertTo(bitmap);
+    image = bitmap;
+    benchmark::DoNotOptimize(image.data);
+  }
+}
+BENCHMARK_TEMPLATE(BM_ThroughBitmap, eim_ByteImage)->Arg(egr_BYTE_GRAY);
+BENCHMARK_TEMPLATE(BM_ThroughBitmap, eim_RGBByteImage)->Arg(egr_LONG_RGB);
 
 }  // namespace
 

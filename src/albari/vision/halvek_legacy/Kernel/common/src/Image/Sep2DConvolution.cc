@@ -1,6 +1,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/Sep2DConvolution.h"
 
 #include <algorithm>
+#include <vector>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Field.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Version.h"
@@ -20,39 +21,43 @@ void forEachWeight(const ets_FloatVec& kernelA, const Function& functionA) {
   }
 }
 
-void filterRows(const eim_FloatImage& srcA, const ets_FloatVec& kernelA,
-                eim_FloatImage& dstA) {
-  const int32 width = srcA.width();
-  dstA.size(width, srcA.height());
-  dstA.fill(0);
-  if (kernelA.size() > width) return;
-  for (int32 y = 0; y < srcA.height(); ++y) {
-    const float* const from = srcA.row(y);
-    float* const to = dstA.row(y);
-    forEachWeight(kernelA, [&](float weight, int32 distance) {
-      const int32 end = std::min(width - distance, width);
-      for (int32 x = std::max(-distance, 0); x < end; ++x) {
-        to[x] += weight * from[x + distance];
-      }
-    });
-  }
+void addWeighted(float weightA, const float* fromA, int32 sizeA, float* toA) {
+  for (int32 i = 0; i < sizeA; ++i) toA[i] += weightA * fromA[i];
 }
 
-void filterColumns(const eim_FloatImage& srcA, const ets_FloatVec& kernelA,
-                   eim_FloatImage& dstA) {
-  const int32 height = srcA.height();
-  dstA.size(srcA.width(), height);
-  dstA.fill(0);
-  if (kernelA.size() > height) return;
-  for (int32 y = 0; y < height; ++y) {
-    float* const to = dstA.row(y);
-    forEachWeight(kernelA, [&](float weight, int32 distance) {
-      if (y + distance < 0 || y + distance >= height) return;
-      const float* const from = srcA.row(y + distance);
-      for (int32 x = 0; x < srcA.width(); ++x) to[x] += weight * from[x];
+// The rows of an image, filtered, of which it keeps the last ones. So the image
+// may change above them.
+class RowWindow {
+ public:
+  RowWindow(const eim_FloatImage& imageA, const ets_FloatVec& kernelA,
+            int32 sizeA)
+      : imageE(imageA), kernelE(kernelA), rowsE(sizeA) {}
+
+  void fillUpTo(int32 lastA) {
+    for (; nextE <= std::min(lastA, imageE.height() - 1); ++nextE) {
+      filter(imageE.row(nextE), rowsE[nextE % rowsE.size()]);
+    }
+  }
+  const float* row(int32 yA) const { return rowsE[yA % rowsE.size()].data(); }
+
+ private:
+  void filter(const float* fromA, std::vector<float>& rowA) const {
+    const int32 width = imageE.width();
+    rowA.assign(width, 0);
+    if (kernelE.size() > width) return;
+    forEachWeight(kernelE, [&](float weight, int32 distance) {
+      const int32 first = std::max(-distance, 0);
+      const int32 end = std::min(width - distance, width);
+      addWeighted(weight, fromA + first + distance, end - first,
+                  rowA.data() + first);
     });
   }
-}
+
+  const eim_FloatImage& imageE;
+  const ets_FloatVec& kernelE;
+  std::vector<std::vector<float>> rowsE;
+  int32 nextE = 0;
+};
 
 template <typename Image>
 auto& toFloatImage(Image& imageA, const char* nameA) {
@@ -66,13 +71,6 @@ auto& toFloatImage(Image& imageA, const char* nameA) {
 }
 
 }  // namespace
-
-eim_Sep2DConvolution& eim_Sep2DConvolution::operator=(
-    const eim_Sep2DConvolution& convolutionA) {
-  xKernel = convolutionA.xKernel;
-  yKernel = convolutionA.yKernel;
-  return *this;
-}
 
 ebs_Object& eim_Sep2DConvolution::operator=(const ebs_Object& objectA) {
   return *this = ebs_convert<eim_Sep2DConvolution>(objectA);
@@ -102,7 +100,6 @@ esm_InStream& eim_Sep2DConvolution::read(esm_InStream& inA) {
 void eim_Sep2DConvolution::free() {
   xKernel.clear();
   yKernel.clear();
-  filteredRowsE.free();
 }
 
 bool eim_Sep2DConvolution::supports(const ebs_ClassId& inClassA,
@@ -115,8 +112,23 @@ void eim_Sep2DConvolution::process(const eim_Image& inImageA,
                                    eim_Image& outImageA) const {
   const eim_FloatImage& inImage = toFloatImage(inImageA, "inImageA");
   eim_FloatImage& outImage = toFloatImage(outImageA, "outImageA");
-  filterRows(inImage, xKernel, filteredRowsE);
-  filterColumns(filteredRowsE, yKernel, outImage);
+  const int32 width = inImage.width();
+  const int32 height = inImage.height();
+  outImage.size(width, height);
+  if (yKernel.size() == 0 || yKernel.size() > height) {
+    outImage.fill(0);
+    return;
+  }
+  RowWindow filteredRows(inImage, xKernel, yKernel.size());
+  for (int32 y = 0; y < height; ++y) {
+    float* const to = outImage.row(y);
+    filteredRows.fillUpTo(y + yKernel.size() - 1 - yKernel.size() / 2);
+    std::fill_n(to, width, 0.f);
+    forEachWeight(yKernel, [&](float weight, int32 distance) {
+      if (y + distance < 0 || y + distance >= height) return;
+      addWeighted(weight, filteredRows.row(y + distance), width, to);
+    });
+  }
 }
 
 FACE_NAMESPACE_END

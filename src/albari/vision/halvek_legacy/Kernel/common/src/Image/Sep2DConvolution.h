@@ -15,19 +15,14 @@ FACE_NAMESPACE_BEGIN
 //
 // Neighbours outside the image count as 0. A kernel that is longer than the
 // image, or empty, makes everything 0.
-//
-// It keeps its working memory between the calls: one thread at a time.
 class eim_Sep2DConvolution : public eim_ImageTrafo {
  public:
   FACE_CLASS_ID(eim_Sep2DConvolution)
 
   eim_Sep2DConvolution() = default;
-  eim_Sep2DConvolution(const eim_Sep2DConvolution& convolutionA)
-      : eim_Sep2DConvolution() {
-    *this = convolutionA;
-  }
+  eim_Sep2DConvolution(const eim_Sep2DConvolution&) = default;
 
-  eim_Sep2DConvolution& operator=(const eim_Sep2DConvolution& convolutionA);
+  eim_Sep2DConvolution& operator=(const eim_Sep2DConvolution&) = default;
   ebs_Object& operator=(const ebs_Object& objectA) override;
   // Not implemented.
   bool operator==(const ebs_Object& objectA) const override;
@@ -42,9 +37,6 @@ class eim_Sep2DConvolution : public eim_ImageTrafo {
 
   ets_FloatVec xKernel;
   ets_FloatVec yKernel;
-
- private:
-  mutable eim_FloatImage filteredRowsE;
 };
 
 FACE_NAMESPACE_END

@@ -30,10 +30,12 @@ class Mean {
 };
 
 struct Fade {
+  // What is left of the contrast at a distance.
+  double weight(double distanceA) const { return std::pow(factor, distanceA); }
+
   template <typename Pixel>
-  Pixel operator()(Pixel pixelA, double distanceA) const {
-    const double weight = std::pow(factor, distanceA);
-    return eim_cut<Pixel>((1 - weight) * tone + weight * pixelA);
+  Pixel operator()(Pixel pixelA, double weightA) const {
+    return eim_cut<Pixel>((1 - weightA) * tone + weightA * pixelA);
   }
 
   double factor;
@@ -96,17 +98,31 @@ double toneInside(int32 distanceA, const Image& imageA) {
   return mean.isEmpty() ? toneOfBorder(imageA) : mean.value();
 }
 
-// The outline fades by one step, and what is outside by another one for each
-// pixel that it is away.
+// The weights along one axis. Both ends of the outline fade by one step, and
+// what is outside by another one for each pixel that it is away. Inside, they
+// are not below 1.
+std::vector<double> axisWeights(int64 firstA, int64 lastA, int32 sizeA,
+                                const Fade& fadeA) {
+  std::vector<double> weights(sizeA);
+  for (int32 i = 0; i < sizeA; ++i) {
+    const int64 distance = std::max(firstA - i, i - lastA) + 1;
+    weights[i] = fadeA.weight(static_cast<double>(distance));
+  }
+  return weights;
+}
+
+// By the axis along which a pixel is further away.
 template <typename Image>
 void fadeFrom(const Outline& outlineA, const Fade& fadeA, Image& imageA) {
+  const std::vector<double> columns =
+      axisWeights(outlineA.left, outlineA.right, imageA.width(), fadeA);
+  const std::vector<double> rows =
+      axisWeights(outlineA.top, outlineA.bottom, imageA.height(), fadeA);
   for (int32 y = 0; y < imageA.height(); ++y) {
+    auto* const row = imageA.row(y);
     for (int32 x = 0; x < imageA.width(); ++x) {
-      const int64 distance = std::max({outlineA.left - x, x - outlineA.right,
-                                       outlineA.top - y, y - outlineA.bottom});
-      if (distance < 0) continue;
-      auto& pixel = imageA.pixel(x, y);
-      pixel = fadeA(pixel, static_cast<double>(distance + 1));
+      const double weight = std::min(columns[x], rows[y]);
+      if (weight < 1) row[x] = fadeA(row[x], weight);
     }
   }
 }
@@ -238,7 +254,7 @@ class EdgeRegion {
     const double step =
         steps > 0 ? (distance(last, spanA.y) - fromEdge) / steps : 0;
     for (; x <= last; ++x, fromEdge += step) {
-      rowA[x] = fadeA(originalA[x], std::max(fromEdge, 0.0));
+      rowA[x] = fadeA(originalA[x], fadeA.weight(std::max(fromEdge, 0.0)));
     }
   }
 
