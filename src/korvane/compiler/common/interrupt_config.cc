@@ -11,8 +11,9 @@ namespace imx_hal {
 using common::hardware::IpuInterruptType;
 
 uint64_t InterruptIdToMask(int32_t interrupt_id) {
-  return interrupt_id >= 0 && interrupt_id < 64 ? uint64_t{1} << interrupt_id
-                                                : 0;
+  return interrupt_id >= 0 && interrupt_id < common::hardware::kMaxInterrupts
+             ? uint64_t{1} << interrupt_id
+             : 0;
 }
 
 void WaitInterrupts::AddWaitInterrupt(int32_t interrupt_id, bool required,

@@ -11,14 +11,14 @@
 // their interrupts.
 namespace imx_hal {
 
-// Sets of interrupts have a bit for each id. Ids from 64 on have none.
+// An id's bit in a set. None if no set holds it.
 uint64_t InterruptIdToMask(int32_t interrupt_id);
 
 // The interrupts that a job waits for:
 //
 //   WaitInterrupts wait(ipu.interrupt_desc);
-//   wait.AddWaitInterrupt(channel_interrupt, /*required=*/true,
-//   /*priority=*/false); wait.AddWaitStpInterrupt(1, /*required=*/false);
+//   wait.AddWaitStpInterrupt(1, /*required=*/false);
+//   wait.AddWaitMipiInputInterrupt(stream);
 //   wait.set_initialized();
 //
 // Each may be added once.

@@ -5,6 +5,7 @@
 #include <memory>
 #include <vector>
 
+#include "korvane/base/integer_math.h"
 #include "korvane/compiler/representation/isa_enums.h"
 #include "util/task/status_builder.h"
 
@@ -15,6 +16,7 @@ using common::hardware::BidirRingNocDescription;
 using common::hardware::HwConfig;
 using common::hardware::InterruptDescription;
 using common::hardware::IpuDescription;
+using common::hardware::kMaxInterrupts;
 using common::hardware::MipiConfig;
 using common::hardware::MipiDescription;
 using common::hardware::MipiInterfaceDescription;
@@ -161,6 +163,12 @@ InterruptDescription DescribeInterrupts(const HwConfig& config) {
 // sums above cannot overflow.
 bool IsCount(int32_t number) { return 0 <= number && number <= kMaxInterrupts; }
 
+// Memory is shared out by the bits of a lane's place in its group.
+bool IsDividedEvenly(int32_t num_lanes, int32_t group_size) {
+  return num_lanes > 0 && base::is_power_of_two(group_size) &&
+         num_lanes % group_size == 0;
+}
+
 util::Status ValidateMipi(const MipiStreams& streams, int32_t num_channels) {
   if (IsCount(streams.num_interfaces) &&
       IsCount(streams.num_streams_per_interface) &&
@@ -188,8 +196,8 @@ util::Status Validate(const HwConfig& config) {
     }
   }
   const StencilProcessorConfig& stp = config.stencil_processor_config;
-  if (stp.alu_array_width <= 0 || stp.alu_array_height <= 0 ||
-      stp.group_width <= 0 || stp.group_height <= 0) {
+  if (!IsDividedEvenly(stp.alu_array_width, stp.group_width) ||
+      !IsDividedEvenly(stp.alu_array_height, stp.group_height)) {
     return util::MakeInvalidArgumentStatus()
            << "Lane array of " << stp.alu_array_width << " x "
            << stp.alu_array_height << " in groups of " << stp.group_width

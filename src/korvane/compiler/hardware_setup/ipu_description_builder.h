@@ -7,9 +7,6 @@
 
 namespace korvane {
 
-// Interrupt sets are masks of this many bits.
-constexpr int32_t kMaxInterrupts = 64;
-
 // Derives what the rest of the library needs to know: places in the network,
 // the streams and DMA channels of camera links, the numbers of interrupts.
 // Parts of the configuration come from drivers and processors, so impossible

@@ -19,6 +19,9 @@ enum class IpuInterruptType : int32_t {
 // "stp_interrupt"; "Unknown interrupt" for other numbers.
 std::ostream& operator<<(std::ostream& stream, IpuInterruptType type);
 
+// Sets of interrupts are masks with a bit for each id.
+constexpr int32_t kMaxInterrupts = 64;
+
 // The numbers of an image processor's interrupts: its units in the order of the
 // types, from 0 on without gaps. Ids handed in must be among them; those that a
 // driver names are looked at first (Contains).

@@ -27,7 +27,7 @@ struct StencilProcessorDescription {
                                                 8, 64, 128, 0,  64, 8,  0, 0};
 
   // Memories, in entries.
-  int32_t scalar_memory_entries = 128;
+  int32_t scalar_memory_entries = 1024;
   int32_t const_memory_entries = 1024;
   int32_t private_memory_entries = 128;      // Of each lane; spills and sheets.
   int32_t private_memory_halo_entries = 64;  // The sheets among them.
@@ -82,7 +82,7 @@ struct MipiDescription {
   int32_t max_row_length_pixels = 0;
   int32_t max_num_mipi_input_interfaces_active = 0;
   int32_t max_num_mipi_output_interfaces_active = 0;
-  // Then only one output interface can work at a time.
+  // All output interfaces then begin at the same channel.
   bool mipi_output_interfaces_share_dma_channels = false;
   std::vector<MipiInterfaceDescription> input_interfaces;
   std::vector<MipiInterfaceDescription> output_interfaces;
