@@ -5,6 +5,7 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Error.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/RGBByte.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Graphics/RgbRow.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -73,13 +74,13 @@ esm_OutStream& writeFile(esm_OutStream& outA, const egr_Bitmap& bitmapA,
       header.dataOffset + static_cast<uint32>(row.size() * bitmapA.height());
   header.forEachField([&](auto& field) { outA << field; });
   outA.writeBlock(paletteA.data(), static_cast<int64>(paletteA.size()));
+  std::vector<ebs_RGBByte> colors(bitmapA.width());
   for (int32 y = bitmapA.height() - 1; y >= 0; --y) {
-    for (int32 x = 0; x < bitmapA.width(); ++x) {
-      ebs_RGBByte color;
-      uint8 alpha;
-      egr_decompose(bitmapA.pixelType(), bitmapA.pixel(x, y), color.r, color.g,
-                    color.b, alpha);
-      putA(color, &row[int64{x} * bytesPerPixelA]);
+    egr_getRgbRow(bitmapA, y, colors.data());
+    uint8* bytes = row.data();
+    for (const ebs_RGBByte& color : colors) {
+      putA(color, bytes);
+      bytes += bytesPerPixelA;
     }
     outA.writeBlock(row.data(), static_cast<int64>(row.size()));
   }

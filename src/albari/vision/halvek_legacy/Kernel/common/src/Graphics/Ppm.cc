@@ -22,10 +22,10 @@ bool egr_Ppm::isPpm(esm_InStream& inA) { return egr_isPnm(inA, kFormat); }
 esm_InStream& egr_Ppm::read(esm_InStream& inA, egr_Bitmap& bitmapA) {
   egr_Bitmap bitmap;
   egr_readPnmHeader(inA, kFormat, bitmap);
-  std::vector<uint8> row(int64{3} * bitmap.width());
+  std::vector<ebs_RGBByte> row(bitmap.width());
   for (int32 y = 0; y < bitmap.height(); ++y) {
-    inA.readBlock(row.data(), static_cast<int64>(row.size()));
-    egr_setRgbRow(bitmap, y, row.data());
+    inA.readBlock(row.data(), int64{3} * bitmap.width());
+    egr_setRgbRow(bitmap, y, row.data(), 0);
   }
   bitmapA = std::move(bitmap);
   return inA;
@@ -39,9 +39,10 @@ esm_OutStream& egr_Ppm::write(esm_OutStream& outA, const egr_Bitmap& bitmapA) {
         "implemented");
   }
   egr_writePnmHeader(outA, kFormat, bitmapA);
+  std::vector<ebs_RGBByte> row(bitmapA.width());
   for (int32 y = 0; y < bitmapA.height(); ++y) {
-    const std::vector<uint8> row = egr_rgbRow(bitmapA, y);
-    outA.writeBlock(row.data(), static_cast<int64>(row.size()));
+    egr_getRgbRow(bitmapA, y, row.data());
+    outA.writeBlock(row.data(), int64{3} * bitmapA.width());
   }
   return outA;
 }

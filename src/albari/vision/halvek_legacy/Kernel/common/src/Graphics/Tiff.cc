@@ -313,7 +313,8 @@ esm_InStream& egr_Tiff::read(esm_InStream& inA, egr_Bitmap& bitmapA) {
     const uint8* bytes = file.data(file.number(offsets, strip), rows * rowSize);
     for (const int64 end = y + rows; y < end; ++y, bytes += rowSize) {
       if (photometric == kRgb) {
-        egr_setRgbRow(bitmap, y, bytes);
+        egr_setRgbRow(bitmap, y, reinterpret_cast<const ebs_RGBByte*>(bytes),
+                      0);
         continue;
       }
       for (int32 x = 0; x < bitmap.width(); ++x) {
@@ -372,13 +373,14 @@ esm_OutStream& egr_Tiff::write(esm_OutStream& outA, const egr_Bitmap& bitmapA,
   writeEntry(kFileSize, egr_TIFF_LONG, dataEnd + (isRgb ? 6 : 0));
   outA << uint32{0};  // No further directory.
 
+  std::vector<ebs_RGBByte> row(isRgb ? bitmapA.width() : 0);
   for (int32 y = 0; y < bitmapA.height(); ++y) {
     if (!isRgb) {
       outA.writeBlock(bitmapA.row(y), bitmapA.width());
       continue;
     }
-    const std::vector<uint8> row = egr_rgbRow(bitmapA, y);
-    outA.writeBlock(row.data(), static_cast<int64>(row.size()));
+    egr_getRgbRow(bitmapA, y, row.data());
+    outA.writeBlock(row.data(), int64{3} * bitmapA.width());
   }
   if (isRgb) {
     for (int32 channel = 0; channel < 3; ++channel) {

@@ -1,34 +1,38 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/BitmapConversion.h"
 
+#include <algorithm>
+#include <vector>
+
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Error.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Graphics/RgbRow.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/PixelConversion.h"
 
 FACE_NAMESPACE_BEGIN
 
 namespace {
 
-uint32 compose(egr_PixelType pixelTypeA, uint8 grayA) {
-  if (pixelTypeA == egr_BIT_MASK) return grayA != 0;
-  return egr_compose(pixelTypeA, grayA, grayA, grayA, 255);
+template <typename From, typename To>
+void convertRow(const From* fromA, int32 widthA, To* toA) {
+  std::transform(fromA, fromA + widthA, toA, eim_To<To>());
 }
 
-uint32 compose(egr_PixelType pixelTypeA, const ebs_RGBByte& pixelA) {
-  if (pixelTypeA == egr_BYTE_GRAY) return pixelA.gray();
-  return egr_compose(pixelTypeA, pixelA.r, pixelA.g, pixelA.b, 0);
-}
+// What images become in an alpha channel.
+template <typename Pixel>
+constexpr uint8 kAlpha = std::is_same_v<Pixel, uint8> ? 255 : 0;
 
 }  // namespace
 
 template <typename Pixel>
 void eim_import(const egr_Bitmap& bitmapA, eim_PixelImage<Pixel>& imageA) {
-  imageA.size(bitmapA.width(), bitmapA.height());
+  const int32 width = bitmapA.width();
+  imageA.size(width, bitmapA.height());
+  std::vector<ebs_RGBByte> colors(width);
   for (int32 y = 0; y < imageA.height(); ++y) {
-    for (int32 x = 0; x < imageA.width(); ++x) {
-      ebs_RGBByte color;
-      uint8 alpha;
-      egr_decompose(bitmapA.pixelType(), bitmapA.pixel(x, y), color.r, color.g,
-                    color.b, alpha);
-      imageA.pixel(x, y) = eim_To<Pixel>()(color);
+    if (bitmapA.pixelType() == egr_BYTE_GRAY) {
+      convertRow(bitmapA.row(y), width, imageA.row(y));
+    } else {
+      egr_getRgbRow(bitmapA, y, colors.data());
+      convertRow(colors.data(), width, imageA.row(y));
     }
   }
 }
@@ -50,9 +54,19 @@ void eim_export(const eim_PixelImage<Pixel>& imageA, egr_Bitmap& bitmapA) {
     bitmapA.create(pixelType, imageA.width(), imageA.height(),
                    bitmapA.alignmentExponent());
   }
+  const int32 width = imageA.width();
+  std::vector<ebs_RGBByte> colors(width);
   for (int32 y = 0; y < imageA.height(); ++y) {
-    for (int32 x = 0; x < imageA.width(); ++x) {
-      bitmapA.setPixel(x, y, compose(pixelType, imageA.pixel(x, y)));
+    const Pixel* const row = imageA.row(y);
+    if (pixelType == egr_BYTE_GRAY) {
+      convertRow(row, width, bitmapA.row(y));
+    } else if (pixelType == egr_BIT_MASK) {
+      for (int32 x = 0; x < width; ++x) {
+        bitmapA.setPixel(x, y, eim_number(row[x]) != 0);
+      }
+    } else {
+      convertRow(row, width, colors.data());
+      egr_setRgbRow(bitmapA, y, colors.data(), kAlpha<Pixel>);
     }
   }
 }
