@@ -3,6 +3,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <type_traits>
 
 namespace wireless_android_camera {
 namespace common {
@@ -27,6 +28,24 @@ struct StringView {
   const char* data = nullptr;
   size_t length = 0;
 };
+
+// The code of a type that values in buffers can have; kReferenceCode for
+// others.
+template <typename T>
+constexpr ElementTypeCode TypeCodeOf() {
+  if (std::is_same_v<T, bool>) return kBoolCode;
+  if (std::is_same_v<T, uint8_t>) return kUint8Code;
+  if (std::is_same_v<T, float>) return kFloatCode;
+  if (std::is_same_v<T, double>) return kDoubleCode;
+  if (std::is_same_v<T, StringView>) return kStringViewCode;
+  if (std::is_integral_v<T> && sizeof(T) == 4) {
+    return std::is_signed_v<T> ? kInt32Code : kUint32Code;
+  }
+  if (std::is_integral_v<T> && sizeof(T) == 8) {
+    return std::is_signed_v<T> ? kInt64Code : kUint64Code;
+  }
+  return kReferenceCode;
+}
 
 // Converts `count` values as 32-bit ARM does: floating-point numbers lose their
 // fraction and stop at the ends of an integer type, NaN becomes 0, and integers

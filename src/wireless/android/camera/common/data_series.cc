@@ -11,29 +11,6 @@ namespace {
 
 using FloatList = std::vector<float>;
 
-template <typename Scalar>
-constexpr int32_t kTypeCode = kReferenceCode;
-template <>
-constexpr int32_t kTypeCode<uint8_t> = kUint8Code;
-template <>
-constexpr int32_t kTypeCode<int32_t> = kInt32Code;
-template <>
-constexpr int32_t kTypeCode<float> = kFloatCode;
-template <>
-constexpr int32_t kTypeCode<FloatList> = kFloatCode;
-template <>
-constexpr int32_t kTypeCode<long long> = kInt64Code;
-template <>
-constexpr int32_t kTypeCode<double> = kDoubleCode;
-template <>
-constexpr int32_t kTypeCode<StringView> = kStringViewCode;
-template <>
-constexpr int32_t kTypeCode<uint32_t> = kUint32Code;
-template <>
-constexpr int32_t kTypeCode<unsigned long long> = kUint64Code;
-template <>
-constexpr int32_t kTypeCode<bool> = kBoolCode;
-
 template <typename T>
 constexpr bool kIsList = std::is_same_v<T, FloatList>;
 template <typename T>
@@ -179,7 +156,7 @@ std::unique_ptr<DynamicMemoryWrapper> DataSeries<T>::PrepareElement(
 
 template <typename T>
 int32_t DataSeries<T>::GetTypeCode() const {
-  return kTypeCode<std::remove_extent_t<T>>;
+  return kIsList<T> ? kFloatCode : TypeCodeOf<std::remove_extent_t<T>>();
 }
 
 template <typename T>

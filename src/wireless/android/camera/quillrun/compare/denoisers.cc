@@ -20,7 +20,7 @@
 #include "wireless/android/camera/llv/lib_align/test_clip.h"
 #include "wireless/android/camera/llv/lib_llv/clip_score.h"
 #include "wireless/android/camera/quillrun/compare/stopwatch.h"
-#include "wireless/android/camera/quillrun/lib_llv_node/test_host.h"
+#include "wireless/android/camera/quillrun/lib_llv_node/llv_test_host.h"
 
 namespace wireless_android_camera {
 namespace quillrun {

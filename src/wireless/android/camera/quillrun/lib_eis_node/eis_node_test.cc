@@ -6,18 +6,16 @@
 #include <fstream>
 #include <iterator>
 #include <limits>
+#include <memory>
 #include <string>
-#include <string_view>
-#include <type_traits>
 #include <vector>
 
 #include "base/log_capture.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "platform/camera_data_dir.h"
-#include "wireless/android/camera/common/quill_frame.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/grid_transform.h"
-#include "wireless/android/camera/quillrun/lib_quillnode/metadata_tags.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/test_host.h"
 
 namespace wireless_android_camera {
 namespace quillrun {
@@ -35,32 +33,8 @@ using ::testing::StartsWith;
 constexpr int64_t kMillisecond = 1000000;
 constexpr int64_t kStart = 1000 * kMillisecond;
 
-template <typename T>
-constexpr int kTypeCode = std::is_same_v<T, int32_t>    ? common::kInt32Code
-                          : std::is_same_v<T, uint32_t> ? common::kUint32Code
-                          : std::is_same_v<T, int64_t>  ? common::kInt64Code
-                          : std::is_same_v<T, uint8_t>  ? common::kUint8Code
-                                                        : common::kFloatCode;
-
 class EisNodeTest : public testing::Test {
  protected:
-  template <typename T>
-  bool Send(std::string_view tag, int64_t frame_id,
-            const std::vector<T>& values) {
-    return node_.HALSendDataToQuillNode(TagId(tag), kTypeCode<T>, values.size(),
-                                        0, frame_id, values.data());
-  }
-
-  template <typename T>
-  bool SetProperty(std::string_view name, T value) {
-    return node_.HALSetProperty(name, kTypeCode<T>, 1, 0, &value);
-  }
-
-  void SetUpFrames(int width = 1920, int height = 1080) {
-    const FrameDimension dimension = {{"frame_in", 8}, width, height};
-    node_.HALSetupFrameDimension(&dimension, 1);
-  }
-
   // One sample every 5 ms, up to and including the start of the next frame.
   void SendGyro(int64_t frame_id, float azimuth) {
     std::vector<int64_t> times;
@@ -68,11 +42,12 @@ class EisNodeTest : public testing::Test {
       times.push_back(FrameStart(frame_id) + (i - 1) * 5 * kMillisecond);
     }
     const std::vector<float> none(times.size());
-    Send("gyro_timestamp", frame_id, times);
-    Send("gyro_arrival_timestamp", frame_id, times);
-    Send("gyro_azimuth", frame_id, std::vector<float>(times.size(), azimuth));
-    Send("gyro_pitch", frame_id, none);
-    Send("gyro_roll", frame_id, none);
+    host_.Send("gyro_timestamp", frame_id, times);
+    host_.Send("gyro_arrival_timestamp", frame_id, times);
+    host_.Send("gyro_azimuth", frame_id,
+               std::vector<float>(times.size(), azimuth));
+    host_.Send("gyro_pitch", frame_id, none);
+    host_.Send("gyro_roll", frame_id, none);
   }
 
   static int64_t FrameStart(int64_t frame_id) {
@@ -80,49 +55,45 @@ class EisNodeTest : public testing::Test {
   }
 
   void SendFrame(int64_t frame_id) {
-    Send<uint32_t>("camera_id", frame_id, {0});
-    Send<uint32_t>("video_stabilization_mode", frame_id, {1});
-    Send<uint8_t>("video_stream_on", frame_id, {1});
-    Send<int64_t>("soe_aligned_timestamp", frame_id, {FrameStart(frame_id)});
-    Send<int64_t>("soe_hal_timestamp", frame_id, {FrameStart(frame_id)});
-    Send<int64_t>("rolling_shutter_skew", frame_id, {20 * kMillisecond});
-    Send<int32_t>("sensor_crop_info", frame_id, {0, 0, 4032, 3024});
-    Send<int32_t>("active_sensor_array_size", frame_id, {4032, 3024});
-    Send<float>("sensor_width_mm", frame_id, {6.17f});
-    Send<float>("focal_length_mm", frame_id, {4.38f});
-    Send<int32_t>("lens_vcm_position", frame_id, {333});
+    host_.Send<uint32_t>("camera_id", frame_id, {0});
+    host_.Send<uint32_t>("video_stabilization_mode", frame_id, {1});
+    host_.Send<uint8_t>("video_stream_on", frame_id, {1});
+    host_.Send<int64_t>("soe_aligned_timestamp", frame_id,
+                        {FrameStart(frame_id)});
+    host_.Send<int64_t>("soe_hal_timestamp", frame_id, {FrameStart(frame_id)});
+    host_.Send<int64_t>("rolling_shutter_skew", frame_id, {20 * kMillisecond});
+    host_.Send<int32_t>("sensor_crop_info", frame_id, {0, 0, 4032, 3024});
+    host_.Send<int32_t>("active_sensor_array_size", frame_id, {4032, 3024});
+    host_.Send<float>("sensor_width_mm", frame_id, {6.17f});
+    host_.Send<float>("focal_length_mm", frame_id, {4.38f});
+    host_.Send<int32_t>("lens_vcm_position", frame_id, {333});
   }
 
   std::vector<float> Grid(int64_t frame_id) {
-    node_.HALCallProcessFrame(frame_id);
-    std::vector<float> grid(1650);
-    EXPECT_TRUE(node_.HALReceiveDataFromQuillNode(
-        TagId("realtime_grid_transform"), common::kFloatCode, grid.size(), 0,
-        frame_id, grid.data()));
-    return grid;
+    host_.Process(frame_id);
+    return host_.Get<float>("realtime_grid_transform", frame_id);
   }
 
   static auto ShowsPart(float width) {
     return Pointwise(FloatNear(1), MarginGridTransform((1 - width) / 2));
   }
 
-  EisNode node_;
+  TestHost host_{std::make_unique<EisNode>()};
 };
 
 TEST_F(EisNodeTest, OnlyHasItsProperties) {
   uint8_t check_tripod = 0;
-  EXPECT_TRUE(node_.HALGetProperty("persist.camera.eis.checktripod",
-                                   common::kUint8Code, 1, 0, &check_tripod));
+  EXPECT_TRUE(
+      host_.GetProperty("persist.camera.eis.checktripod", &check_tripod));
   EXPECT_EQ(check_tripod, 1);
-  EXPECT_TRUE(SetProperty<int32_t>("persist.camera.eis.vcmdelay", 2));
+  EXPECT_TRUE(host_.SetProperty<int32_t>("persist.camera.eis.vcmdelay", 2));
 
   base::LogCapture log;
   uint32_t mode = 0;
-  EXPECT_FALSE(SetProperty<int32_t>("persist.camera.eis.stabmode", 7));
-  EXPECT_TRUE(node_.HALGetProperty("persist.camera.eis.stabmode",
-                                   common::kUint32Code, 1, 0, &mode));
+  EXPECT_FALSE(host_.SetProperty<int32_t>("persist.camera.eis.stabmode", 7));
+  EXPECT_TRUE(host_.GetProperty("persist.camera.eis.stabmode", &mode));
   EXPECT_EQ(mode, 1u);
-  EXPECT_FALSE(SetProperty<int32_t>("frame_in", 7));
+  EXPECT_FALSE(host_.SetProperty<int32_t>("frame_in", 7));
   EXPECT_THAT(log.Warnings(),
               ElementsAre("data type or data size mismatch for "
                           "persist.camera.eis.stabmode",
@@ -131,46 +102,42 @@ TEST_F(EisNodeTest, OnlyHasItsProperties) {
 }
 
 TEST_F(EisNodeTest, TellsTheHostHowMuchToCrop) {
-  float margin = 0;
-  EXPECT_TRUE(node_.HALReceiveDataFromQuillNode(
-      TagId("eis_crop_margin"), common::kFloatCode, 1, 0, 0, &margin));
-  EXPECT_EQ(margin, 0.1f);
+  EXPECT_THAT(host_.Get<float>("eis_crop_margin", 0), ElementsAre(0.1f));
 }
 
 TEST_F(EisNodeTest, ScalesWhatIsShownInAnotherMode) {
-  SetUpFrames();
+  host_.SetFrameSize(1920, 1080);
   SendFrame(0);
   EXPECT_THAT(Grid(0), ShowsPart(1));
-  Send<uint32_t>("video_stabilization_mode", 0, {0});
+  host_.Send<uint32_t>("video_stabilization_mode", 0, {0});
   EXPECT_THAT(Grid(0), ShowsPart(1.25f));
-  SetProperty<uint32_t>("persist.camera.eis.stabmode", 0);
+  host_.SetProperty<uint32_t>("persist.camera.eis.stabmode", 0);
   EXPECT_THAT(Grid(0), ShowsPart(1));
-  Send<uint32_t>("video_stabilization_mode", 0, {1});
+  host_.Send<uint32_t>("video_stabilization_mode", 0, {1});
   EXPECT_THAT(Grid(0), ShowsPart(0.8f));
 
   // The host can write the margin, too.
-  Send<float>("eis_crop_margin", 0, {0.25f});
+  host_.Send<float>("eis_crop_margin", 0, {0.25f});
   EXPECT_THAT(Grid(0), ShowsPart(0.5f));
-  Send<float>("eis_crop_margin", 0, {std::nextafter(0.5f, 0.0f)});
+  host_.Send<float>("eis_crop_margin", 0, {std::nextafter(0.5f, 0.0f)});
   EXPECT_THAT(Grid(0), ShowsPart(0));
   for (const float nonsense : {0.5f, 0.7f, -0.1f, NAN}) {
-    Send<float>("eis_crop_margin", 0, {nonsense});
+    host_.Send<float>("eis_crop_margin", 0, {nonsense});
     EXPECT_THAT(Grid(0), ShowsPart(0.8f)) << nonsense;
   }
 }
 
 TEST_F(EisNodeTest, TakesTheFrameSizeFromTheFirstFrameIfNobodyTellsIt) {
   SendFrame(0);
-  common::QuillFrame frame;
+  HostFrame unknown(0, 0), frame(1920, 1080);
   base::LogCapture log;
-  SetUpFrames(0, 0);
-  node_.HALBindFrame("frame_in", 0, &frame);
+  host_.SetFrameSize(0, 0);
+  host_.BindFrame("frame_in", 0, &unknown);
   EXPECT_THAT(Grid(0), ShowsPart(1));
   EXPECT_THAT(log.Warnings(),
               Contains("EIS manager is not set yet. Returning default mesh."));
 
-  frame.width[0] = 1920;
-  frame.height[0] = 1080;
+  host_.BindFrame("frame_in", 0, &frame);
   base::LogCapture new_log;
   Grid(0);
   EXPECT_THAT(new_log.Warnings(),
@@ -178,13 +145,13 @@ TEST_F(EisNodeTest, TakesTheFrameSizeFromTheFirstFrameIfNobodyTellsIt) {
 }
 
 TEST_F(EisNodeTest, RepeatsTheLastGridWithoutMetadata) {
-  SetUpFrames();
+  host_.SetFrameSize(1920, 1080);
   SendFrame(0);
-  Send<uint32_t>("video_stabilization_mode", 0, {0});
+  host_.Send<uint32_t>("video_stabilization_mode", 0, {0});
   const std::vector<float> grid = Grid(0);
 
   SendFrame(1);
-  Send<float>("focal_length_mm", 1, {0});
+  host_.Send<float>("focal_length_mm", 1, {0});
   base::LogCapture log;
   EXPECT_EQ(Grid(1), grid);
   EXPECT_THAT(log.Errors(),
@@ -202,7 +169,7 @@ float Skew(const std::vector<float>& grid) {
 }
 
 TEST_F(EisNodeTest, PassesSamplesOnWhenTheirLastPartArrives) {
-  SetUpFrames();
+  host_.SetFrameSize(1920, 1080);
   SendFrame(20);
   for (int id = 20; id < 30; ++id) SendGyro(id, 0.2f);
   EXPECT_GT(Skew(Grid(20)), 100);
@@ -216,18 +183,19 @@ TEST_F(EisNodeTest, PassesSamplesOnWhenTheirLastPartArrives) {
 
 TEST_F(EisNodeTest, DropsSamplesThatComeBeforeTheFrameSize) {
   for (int id = 0; id < 20; ++id) SendGyro(id, 0.2f);
-  Send<float>("ois_x_readout", 0, {1});
-  Send<float>("ois_y_readout", 0, {1});
-  Send<int64_t>("ois_timestamp", 0, {kStart});
-  SetUpFrames();
+  host_.Send<float>("ois_x_readout", 0, {1});
+  host_.Send<float>("ois_y_readout", 0, {1});
+  host_.Send<int64_t>("ois_timestamp", 0, {kStart});
+  host_.SetFrameSize(1920, 1080);
   SendFrame(0);
   EXPECT_LT(Skew(Grid(0)), 0.1f);
 }
 
 TEST_F(EisNodeTest, DoesNotWaitForeverForSamples) {
-  SetUpFrames();
+  host_.SetFrameSize(1920, 1080);
   SendFrame(0);
-  Send<int64_t>("time_budget_in_ms", 0, {std::numeric_limits<int64_t>::max()});
+  host_.Send<int64_t>("time_budget_in_ms", 0,
+                      {std::numeric_limits<int64_t>::max()});
   base::LogCapture log;
   EXPECT_THAT(Grid(0), ShowsPart(1));
   EXPECT_THAT(log.Errors(), Contains(StartsWith("Impossible time budget")));
@@ -237,15 +205,15 @@ TEST_F(EisNodeTest, DoesNotWaitForeverForSamples) {
 constexpr float kDrift = 0.003f;
 
 TEST_F(EisNodeTest, IgnoresTheGyroOnATripod) {
-  SetUpFrames();
+  host_.SetFrameSize(1920, 1080);
   for (int id = 0; id < 40; ++id) SendGyro(id, kDrift);
   SendFrame(20);
   EXPECT_LT(Skew(Grid(20)), 0.1f);
 }
 
 TEST_F(EisNodeTest, BelievesTheGyroWithoutATripodDetector) {
-  SetProperty<uint8_t>("persist.camera.eis.checktripod", 0);
-  SetUpFrames();
+  host_.SetProperty<uint8_t>("persist.camera.eis.checktripod", 0);
+  host_.SetFrameSize(1920, 1080);
   for (int id = 0; id < 40; ++id) SendGyro(id, kDrift);
   SendFrame(20);
   EXPECT_GT(Skew(Grid(20)), 2);
@@ -255,8 +223,8 @@ class EisDebugLogTest : public EisNodeTest {
  protected:
   EisDebugLogTest() {
     platform::SetCameraDataDir(dir_);
-    SetUpFrames();
-    SetProperty<uint8_t>("persist.camera.eis.debug", 1);
+    host_.SetFrameSize(1920, 1080);
+    host_.SetProperty<uint8_t>("persist.camera.eis.debug", 1);
   }
   ~EisDebugLogTest() override {
     platform::SetCameraDataDir("");
@@ -283,18 +251,18 @@ class EisDebugLogTest : public EisNodeTest {
 TEST_F(EisDebugLogTest, HoldsSamplesAndTimesWhileTheVideoStreamIsOn) {
   std::filesystem::create_directories(dir_ + "/eis");
   SendFrame(1);
-  Send<float>("gyro_azimuth", 1, {0.5f, 0.25f});
-  Send<float>("gyro_pitch", 1, {1, 2});
-  Send<float>("gyro_roll", 1, {3, 4});
-  Send<int64_t>("gyro_arrival_timestamp", 1, {7999, 8000});
-  Send<int64_t>("gyro_timestamp", 1, {5000, 6999});
-  Send<float>("ois_x_readout", 1, {-0.9f, 12.7f});
-  Send<float>("ois_y_readout", 1, {-3.2f, 1});
-  Send<int64_t>("ois_timestamp", 1, {10, 20});
+  host_.Send<float>("gyro_azimuth", 1, {0.5f, 0.25f});
+  host_.Send<float>("gyro_pitch", 1, {1, 2});
+  host_.Send<float>("gyro_roll", 1, {3, 4});
+  host_.Send<int64_t>("gyro_arrival_timestamp", 1, {7999, 8000});
+  host_.Send<int64_t>("gyro_timestamp", 1, {5000, 6999});
+  host_.Send<float>("ois_x_readout", 1, {-0.9f, 12.7f});
+  host_.Send<float>("ois_y_readout", 1, {-3.2f, 1});
+  host_.Send<int64_t>("ois_timestamp", 1, {10, 20});
   Grid(1);
   Grid(2);  // Of which the host said nothing.
   SendFrame(3);
-  Send<uint8_t>("video_stream_on", 3, {0});
+  host_.Send<uint8_t>("video_stream_on", 3, {0});
   Grid(3);
   EXPECT_THAT(Files("gyro_log_"),
               ElementsAre("5 0.500000 1.000000 3.000000 7 1\n"

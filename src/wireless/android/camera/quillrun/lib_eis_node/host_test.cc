@@ -1,24 +1,21 @@
 // Stabilises videos of a synthetic camera through the finished library, as a
 // phone's camera host does. Links none of its units.
 
-#include <dlfcn.h>
-
 #include <algorithm>
 #include <chrono>
 #include <cmath>
-#include <cstddef>
 #include <cstdint>
 #include <functional>
 #include <string_view>
 #include <thread>
-#include <type_traits>
+#include <utility>
 #include <vector>
 
 #include "Eigen/Core"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "wireless/android/camera/eis/lib_eis/synthetic_camera.h"
-#include "wireless/android/camera/quillrun/lib_quillnode/metadata_tags.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/test_host.h"
 
 namespace wireless_android_camera {
 namespace quillrun {
@@ -76,25 +73,6 @@ Vector2d OutputOf(const Grid& grid, const Vector2d& source) {
   return output;
 }
 
-// A function of the library.
-template <typename Function>
-Function* Find(const char* name) {
-  static void* const library = dlopen(QUILL_LIBRARY, RTLD_NOW | RTLD_LOCAL);
-  void* const function = library == nullptr ? nullptr : dlsym(library, name);
-  if (function == nullptr) {
-    ADD_FAILURE() << dlerror();
-    std::abort();
-  }
-  return reinterpret_cast<Function*>(function);
-}
-
-template <typename T>
-constexpr int kTypeCode = std::is_same_v<T, int32_t>    ? common::kInt32Code
-                          : std::is_same_v<T, uint32_t> ? common::kUint32Code
-                          : std::is_same_v<T, int64_t>  ? common::kInt64Code
-                          : std::is_same_v<T, uint8_t>  ? common::kUint8Code
-                                                        : common::kFloatCode;
-
 struct Settings {
   bool is_4k_video = false;
   int32_t lens_position = 0;
@@ -109,15 +87,10 @@ class Host {
 
   Host(const Settings& settings, Gyro gyro, Lens lens)
       : settings_(settings), gyro_(std::move(gyro)), lens_(std::move(lens)) {
-    SetProperty<uint32_t>("persist.camera.eis.stabmode", 1);
-    SetProperty<uint8_t>("persist.camera.eis.is4kvideo", settings.is_4k_video);
-    const struct {
-      const char* name;
-      size_t name_length;
-      int32_t width, height;
-    } dimension = {"frame_in", 8, kWidth, kHeight};
-    Find<void(void*, const void*, uint32_t)>("QuillNodeHALSetupFrameDimension")(
-        node_, &dimension, 1);
+    EXPECT_TRUE(host_.SetProperty("persist.camera.eis.stabmode", 1u));
+    EXPECT_TRUE(host_.SetProperty("persist.camera.eis.is4kvideo",
+                                  uint8_t{settings.is_4k_video}));
+    host_.SetFrameSize(kWidth, kHeight);
   }
   Host(const Settings& settings, const SyntheticCamera& camera)
       : Host(
@@ -130,16 +103,10 @@ class Host {
               const eis::LensOffsetSample offset = camera.LensOffset(i);
               return Vector2d(offset.x, offset.y);
             }) {}
-  ~Host() { Find<void(void*)>("QuillNodeDestroy")(node_); }
 
   template <typename T>
   void Send(std::string_view tag, int frame, const std::vector<T>& values) {
-    static const auto send =
-        Find<int32_t(void*, uint32_t, int32_t, uint32_t, uint32_t, int64_t,
-                     const void*)>("SendDataToQuillNode");
-    EXPECT_TRUE(send(node_, TagId(tag), kTypeCode<T>, values.size(), 0, frame,
-                     values.data()))
-        << tag;
+    EXPECT_TRUE(host_.Send(tag, frame, values)) << tag;
   }
 
   // All that belongs to a frame, with the samples that come before the next.
@@ -165,9 +132,11 @@ class Host {
 
   // Reads the results, too.
   void Process(int frame) {
-    Find<void(void*, int64_t)>("QuillNodeHALCallProcessFrame")(node_, frame);
-    grid = Receive("realtime_grid_transform", frame, 2 * kCols * kRows);
-    compensation = Receive("eis_compensation_transform", frame, 9);
+    host_.Process(frame);
+    grid = host_.Get<float>("realtime_grid_transform", frame);
+    compensation = host_.Get<float>("eis_compensation_transform", frame);
+    ASSERT_EQ(grid.size(), 2u * kCols * kRows);
+    ASSERT_EQ(compensation.size(), 9u);
   }
 
   // The grids of all frames.
@@ -186,23 +155,6 @@ class Host {
   std::vector<float> compensation;
 
  private:
-  template <typename T>
-  void SetProperty(const char* name, T value) {
-    EXPECT_TRUE(Find<int32_t(void*, const char*, int32_t, uint32_t, uint32_t,
-                             const void*)>("QuillNodeSetProperty")(
-        node_, name, kTypeCode<T>, 1, 0, &value));
-  }
-
-  std::vector<float> Receive(std::string_view tag, int frame, int count) {
-    static const auto receive =
-        Find<int32_t(void*, uint32_t, int32_t, uint32_t, uint32_t, int64_t,
-                     void*)>("ReceiveDataFromQuillNode");
-    std::vector<float> values(count, NAN);
-    EXPECT_TRUE(receive(node_, TagId(tag), common::kFloatCode, count, 0, frame,
-                        values.data()));
-    return values;
-  }
-
   void SendSamples(int frame) {
     std::vector<int64_t> times, lens_times;
     std::vector<float> azimuth, pitch, roll, lens_x, lens_y;
@@ -234,7 +186,7 @@ class Host {
   const Settings settings_;
   const Gyro gyro_;
   const Lens lens_;
-  void* const node_ = Find<void*(int32_t)>("QuillNodeCreate")(4);
+  TestHost host_{kEisNode};
   int next_sample_ = 0;
 };
 

@@ -13,7 +13,7 @@
 #include "wireless/android/camera/common/lib_aion/aion_standin.h"
 #include "wireless/android/camera/llv/lib_align/test_clip.h"
 #include "wireless/android/camera/llv/lib_llv/clip_score.h"
-#include "wireless/android/camera/quillrun/lib_llv_node/test_host.h"
+#include "wireless/android/camera/quillrun/lib_llv_node/llv_test_host.h"
 
 namespace wireless_android_camera {
 namespace quillrun {

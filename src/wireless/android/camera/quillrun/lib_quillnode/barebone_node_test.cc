@@ -8,6 +8,7 @@
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "wireless/android/camera/common/lib_aion/aion_standin.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/test_host.h"
 
 namespace wireless_android_camera {
 namespace quillrun {
@@ -17,26 +18,6 @@ using common::QuillFrame;
 using testing::Each;
 using testing::ElementsAre;
 using testing::IsEmpty;
-
-// A host's frame: both planes in one buffer, without padding.
-struct HostFrame {
-  HostFrame(uint32_t width, uint32_t height, uint8_t value)
-      : pixels(width * height * 3 / 2, value) {
-    record.num_planes = 2;
-    record.width[0] = width;
-    record.height[0] = height;
-    record.width[1] = width / 2;
-    record.height[1] = height / 2;
-    record.stride[0] = record.stride[1] = width;
-    record.scanline[0] = height;
-    record.scanline[1] = height / 2;
-    record.base_ptr[0] = pixels.data();
-    record.base_ptr[1] = pixels.data() + width * height;
-  }
-
-  std::vector<uint8_t> pixels;
-  QuillFrame record;
-};
 
 class BareboneNodeTest : public testing::Test {
  protected:

@@ -8,7 +8,7 @@
 #include "base/log_capture.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
-#include "wireless/android/camera/quillrun/lib_warping_node/test_host.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/test_host.h"
 #include "wireless/android/camera/quillrun/lib_warping_node/warping_node.h"
 
 namespace wireless_android_camera {
@@ -88,40 +88,40 @@ class StabilizationStepTest : public testing::Test {
  protected:
   // All that stabilisation needs but the frame and gyro samples.
   void SendMetadata(int64_t frame_id, int64_t start_ns = 0) {
-    host_.SendInts("camera_id", frame_id, {1});
-    host_.SendInts("video_stabilization_mode", frame_id, {1});
-    host_.SendInts("active_sensor_array_size", frame_id, {4000, 3000});
-    host_.SendInts("sensor_crop_info", frame_id, {0, 375, 4000, 2250});
-    host_.SendFloats("sensor_width_mm", frame_id, {6});
-    host_.SendFloats("focal_length_mm", frame_id, {4});
-    host_.SendInts("soe_aligned_timestamp", frame_id, {start_ns});
-    host_.SendInts("exposure_time", frame_id, {10000000});
+    host_.Send<int64_t>("camera_id", frame_id, {1});
+    host_.Send<int64_t>("video_stabilization_mode", frame_id, {1});
+    host_.Send<int64_t>("active_sensor_array_size", frame_id, {4000, 3000});
+    host_.Send<int64_t>("sensor_crop_info", frame_id, {0, 375, 4000, 2250});
+    host_.Send<float>("sensor_width_mm", frame_id, {6});
+    host_.Send<float>("focal_length_mm", frame_id, {4});
+    host_.Send<int64_t>("soe_aligned_timestamp", frame_id, {start_ns});
+    host_.Send<int64_t>("exposure_time", frame_id, {10000000});
   }
 
   void SendFace(int64_t frame_id) {
-    host_.SendFloats("face_rects", frame_id, {1000, 875, 2000, 1625});
-    host_.SendInts("face_ids", frame_id, {7});
-    host_.SendFloats("face_landmarks_xy", frame_id, std::vector<float>(12));
-    host_.SendFloats("face_landmarks_z", frame_id, std::vector<float>(6));
-    host_.SendInts("face_num_landmarks", frame_id, {6});
-    host_.SendFloats("face_3d_pose", frame_id, {0, 0, 0});
+    host_.Send<float>("face_rects", frame_id, {1000, 875, 2000, 1625});
+    host_.Send<int64_t>("face_ids", frame_id, {7});
+    host_.Send<float>("face_landmarks_xy", frame_id, std::vector<float>(12));
+    host_.Send<float>("face_landmarks_z", frame_id, std::vector<float>(6));
+    host_.Send<int64_t>("face_num_landmarks", frame_id, {6});
+    host_.Send<float>("face_3d_pose", frame_id, {0, 0, 0});
   }
 
   void SendGyro(const std::vector<const char*>& tags, int num_samples = 2) {
     for (const std::string tag : tags) {
       if (tag == "gyro_timestamp") {
-        host_.SendInts(tag, 0, std::vector<int64_t>(num_samples, 9));
+        host_.Send<int64_t>(tag, 0, std::vector<int64_t>(num_samples, 9));
       } else {
         const float rate = tag == "gyro_azimuth" ? 1
                            : tag == "gyro_pitch" ? 2
                                                  : 3;
-        host_.SendFloats(tag, 0, std::vector<float>(num_samples, rate));
+        host_.Send<float>(tag, 0, std::vector<float>(num_samples, rate));
       }
     }
   }
 
   std::vector<float> Mesh(int64_t frame_id) {
-    return host_.GetFloats("realtime_grid_transform", frame_id);
+    return host_.Get<float>("realtime_grid_transform", frame_id);
   }
 
   Record record_;
@@ -130,7 +130,7 @@ class StabilizationStepTest : public testing::Test {
         record_.engine_sizes.push_back(frame_size);
         return std::make_unique<RecordingStabilizer>(&record_);
       });
-  TestHost host_{node_};  // Owns the node.
+  TestHost host_{std::unique_ptr<Node>(node_)};
 };
 
 TEST_F(StabilizationStepTest, IsSetUpOnceAtTheFirstRealSize) {
@@ -138,14 +138,14 @@ TEST_F(StabilizationStepTest, IsSetUpOnceAtTheFirstRealSize) {
   host_.SetFrameSize(1920, 0);
   host_.Process(0);
   EXPECT_THAT(record_.engine_sizes, IsEmpty());
-  host_.BindFrame(1, 1920, 1080);
+  host_.BindGreyFrame(1, 1920, 1080);
   host_.Process(1);
   host_.SetFrameSize(640, 360);
   EXPECT_THAT(record_.engine_sizes, ElementsAre(Vector2_32i{1920, 1080}));
 }
 
 TEST_F(StabilizationStepTest, IsLeftOutForPhotos) {
-  host_.SetProperty("forphoto", 1u);
+  host_.SetProperty("persist.camera.warping.forphoto", 1u);
   host_.SetFrameSize(1920, 1080);
   SendMetadata(0);
   const base::LogCapture log;
@@ -153,7 +153,7 @@ TEST_F(StabilizationStepTest, IsLeftOutForPhotos) {
   EXPECT_THAT(record_.engine_sizes, IsEmpty());
   EXPECT_EQ(Mesh(0)[0], -32768);
   EXPECT_THAT(log.Warnings(), IsEmpty());
-  host_.SetProperty("forphoto", 0u);
+  host_.SetProperty("persist.camera.warping.forphoto", 0u);
   host_.Process(0);
   EXPECT_THAT(log.Warnings(),
               ElementsAre("Kalmet manager is not set yet. Returning default "
@@ -162,7 +162,7 @@ TEST_F(StabilizationStepTest, IsLeftOutForPhotos) {
 
 TEST_F(StabilizationStepTest, GetsSamplesOnceAllOfAFrameAreThere) {
   host_.SetFrameSize(640, 360);
-  host_.SendInts("camera_id", 0, {1});
+  host_.Send<int64_t>("camera_id", 0, {1});
   SendGyro({"gyro_timestamp", "gyro_roll", "gyro_azimuth",
             "gyro_arrival_timestamp"});
   EXPECT_THAT(record_.samples, IsEmpty());
@@ -179,7 +179,7 @@ TEST_F(StabilizationStepTest, GetsSamplesOnceAllOfAFrameAreThere) {
 
 TEST_F(StabilizationStepTest, GetsNothingForDataThatTheNodeRefuses) {
   host_.SetFrameSize(640, 360);
-  host_.SendInts("camera_id", 0, {1});
+  host_.Send<int64_t>("camera_id", 0, {1});
   SendGyro({"gyro_azimuth", "gyro_pitch", "gyro_roll", "gyro_timestamp"});
   const common::StringView texts[2];
   EXPECT_FALSE(node_->HALSendDataToQuillNode(
@@ -198,9 +198,9 @@ TEST_F(StabilizationStepTest, DoesNotGuessWhereSamplesComeFrom) {
 }
 
 TEST_F(StabilizationStepTest, WarpsTheFrameAsTheEngineSays) {
-  host_.BindFrame(5, 640, 360);
+  host_.BindGreyFrame(5, 640, 360);
   SendMetadata(5, 1000000000);
-  host_.SendInts("sensor_fd_buffer_crop_info", 5, {1000, 375, 2000, 2250});
+  host_.Send<int64_t>("sensor_fd_buffer_crop_info", 5, {1000, 375, 2000, 2250});
   SendFace(5);
   host_.Process(5);
 
@@ -215,7 +215,7 @@ TEST_F(StabilizationStepTest, WarpsTheFrameAsTheEngineSays) {
 
   ASSERT_THAT(Mesh(5), SizeIs(2 * kNumPoints));
   EXPECT_NEAR(Mesh(5)[kNumPoints / 2], -0.05 * 65536, 0.1);
-  EXPECT_EQ(host_.GetFloats("eis_compensation_transform", 5)[2], 0.1f);
+  EXPECT_EQ(host_.Get<float>("eis_compensation_transform", 5)[2], 0.1f);
 
   // Faces belong to their frame, even if they are sent ahead.
   SendFace(7);
@@ -228,8 +228,8 @@ TEST_F(StabilizationStepTest, WarpsTheFrameAsTheEngineSays) {
 }
 
 TEST_F(StabilizationStepTest, ScalesTheWarpToTheMargin) {
-  host_.SetProperty("stabmode", 0u);
-  host_.BindFrame(0, 640, 360);
+  host_.SetProperty("persist.camera.warping.stabmode", 0u);
+  host_.BindGreyFrame(0, 640, 360);
   SendMetadata(0);
   host_.Process(0);
   // Enlarged by 1 / 0.85, the picture lies further right.
@@ -238,12 +238,12 @@ TEST_F(StabilizationStepTest, ScalesTheWarpToTheMargin) {
 }
 
 TEST_F(StabilizationStepTest, SplitsAFrameIntoTwoCalls) {
-  host_.BindFrame(0, 640, 360);
+  host_.BindGreyFrame(0, 640, 360);
   SendMetadata(0);
-  host_.SetProperty("process", 0u);
+  host_.SetProperty("persist.camera.warping.process", 0u);
   host_.Process(0);
   EXPECT_THAT(Mesh(0), IsEmpty());
-  host_.SetProperty("process", 1u);
+  host_.SetProperty("persist.camera.warping.process", 1u);
   host_.Process(0);
   EXPECT_THAT(Mesh(0), SizeIs(2 * kNumPoints));
   ASSERT_THAT(record_.frames, SizeIs(2));
@@ -253,17 +253,17 @@ TEST_F(StabilizationStepTest, SplitsAFrameIntoTwoCalls) {
 }
 
 TEST_F(StabilizationStepTest, OnlyCropsWhatItShouldNotOrCannotStabilise) {
-  host_.BindFrame(0, 640, 360);
+  host_.BindGreyFrame(0, 640, 360);
   SendMetadata(0);
-  host_.SendInts("video_stabilization_mode", 0, {0});
+  host_.Send<int64_t>("video_stabilization_mode", 0, {0});
   host_.Process(0);
   EXPECT_NEAR(Mesh(0)[8], -19275.3, 0.1);
   // Where the picture ends, its last displacement goes on.
   EXPECT_NEAR(Mesh(0)[32], 37683, 1);
-  EXPECT_EQ(host_.GetFloats("eis_compensation_transform", 0)[2], 0);
+  EXPECT_EQ(host_.Get<float>("eis_compensation_transform", 0)[2], 0);
 
   SendMetadata(1);
-  host_.SendFloats("focal_length_mm", 1, {0});
+  host_.Send<float>("focal_length_mm", 1, {0});
   host_.Process(1);
   EXPECT_EQ(Mesh(1)[8], -16384);
   EXPECT_THAT(record_.frames, IsEmpty());
@@ -284,7 +284,7 @@ TEST_F(StabilizationStepTest, GivesUpWhenFramesComeIrregularly) {
 
 TEST_F(StabilizationStepTest, GivesUpFacesWhenItTakesTooLong) {
   host_.SetFrameSize(640, 360);
-  host_.SetProperty("fusemode", 2u);
+  host_.SetProperty("persist.camera.warping.fusemode", 2u);
   record_.next_runtime = absl::Milliseconds(60 * 26);
   const base::LogCapture log;
   for (int id = 7201; id < 7201 + 60; ++id) {

@@ -8,6 +8,7 @@
 #include <functional>
 #include <iterator>
 #include <map>
+#include <memory>
 #include <random>
 #include <string>
 #include <thread>
@@ -23,7 +24,7 @@
 #include "wireless/android/camera/quillrun/lib_quillnode/grid_transform.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/node_export.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/node_factory.h"
-#include "wireless/android/camera/quillrun/lib_warping_node/test_host.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/test_host.h"
 
 namespace wireless_android_camera {
 namespace quillrun {
@@ -38,9 +39,9 @@ using testing::SizeIs;
 constexpr int kNumPoints = 33 * 25;
 
 TEST(WarpingNodeTest, TellsTheCropMarginFromTheStart) {
-  TestHost host;
-  EXPECT_THAT(host.GetFloats("eis_crop_margin", 0), ElementsAre(0.075f));
-  EXPECT_THAT(host.GetFloats("realtime_grid_transform", 0), IsEmpty());
+  TestHost host{std::make_unique<WarpingNode>()};
+  EXPECT_THAT(host.Get<float>("eis_crop_margin", 0), ElementsAre(0.075f));
+  EXPECT_THAT(host.Get<float>("realtime_grid_transform", 0), IsEmpty());
 }
 
 TEST(WarpingNodeTest, PreparesLandmarksOnce) {
@@ -90,19 +91,19 @@ TEST(WarpingNodeTest, KeepsPropertiesAsTheyAre) {
 }
 
 TEST(WarpingNodeTest, OnlyCropsFramesOfOtherCameras) {
-  TestHost host;
+  TestHost host{std::make_unique<WarpingNode>()};
   host.Process(0);
-  std::vector<float> mesh = host.GetFloats("realtime_grid_transform", 0);
+  std::vector<float> mesh = host.Get<float>("realtime_grid_transform", 0);
   ASSERT_THAT(mesh, SizeIs(2 * kNumPoints));
   EXPECT_NEAR(mesh[0], -38550.6, 0.05);
-  EXPECT_THAT(host.GetFloats("eis_compensation_transform", 0),
+  EXPECT_THAT(host.Get<float>("eis_compensation_transform", 0),
               ElementsAre(1, 0, 0, 0, 1, 0, 0, 0, 1));
 
   // A stabilisation mode that needs no cropping.
-  EXPECT_TRUE(host.SetProperty("stabmode", 0u));
-  host.SendInts("camera_id", 1, {3});
+  EXPECT_TRUE(host.SetProperty("persist.camera.warping.stabmode", 0u));
+  host.Send<int64_t>("camera_id", 1, {3});
   host.Process(1);
-  mesh = host.GetFloats("realtime_grid_transform", 1);
+  mesh = host.Get<float>("realtime_grid_transform", 1);
   ASSERT_THAT(mesh, SizeIs(2 * kNumPoints));
   EXPECT_EQ(mesh.front(), -32768);
   EXPECT_EQ(mesh.back(), 24576);
@@ -116,13 +117,15 @@ TEST(WarpingNodeTest, ShowsMoreOrLessThanTheStabilisationModeNeeds) {
   } cases[] = {{1, {1}, 1},         {1, {0}, 0.85f}, {1, {}, 1},
                {0, {1}, 1 / 0.85f}, {0, {0}, 1},     {2, {1}, 0.85f}};
   for (const auto& c : cases) {
-    TestHost host;
-    host.SetProperty("forphoto", 1u);
-    host.SetProperty("stabmode", c.needs_no_crop);
-    host.SendInts("camera_id", 0, {1});
-    if (!c.mode.empty()) host.SendInts("video_stabilization_mode", 0, c.mode);
+    TestHost host{std::make_unique<WarpingNode>()};
+    host.SetProperty("persist.camera.warping.forphoto", 1u);
+    host.SetProperty("persist.camera.warping.stabmode", c.needs_no_crop);
+    host.Send<int64_t>("camera_id", 0, {1});
+    if (!c.mode.empty()) {
+      host.Send<int64_t>("video_stabilization_mode", 0, c.mode);
+    }
     host.Process(0);
-    EXPECT_NEAR(host.GetFloats("realtime_grid_transform", 0)[0],
+    EXPECT_NEAR(host.Get<float>("realtime_grid_transform", 0)[0],
                 -32768 / c.scale, 0.05)
         << c.needs_no_crop << ", " << testing::PrintToString(c.mode);
   }
@@ -130,30 +133,31 @@ TEST(WarpingNodeTest, ShowsMoreOrLessThanTheStabilisationModeNeeds) {
 
 TEST(WarpingNodeTest, IgnoresMarginsThatLeaveNothing) {
   for (const float margin : {0.5f, -1e30f, std::nanf("")}) {
-    TestHost host;
-    EXPECT_TRUE(host.SendFloats("eis_crop_margin", 0, {margin}));
+    TestHost host{std::make_unique<WarpingNode>()};
+    EXPECT_TRUE(host.Send<float>("eis_crop_margin", 0, {margin}));
     host.Process(0);
-    EXPECT_NEAR(host.GetFloats("realtime_grid_transform", 0)[0], -38550.6, 0.05)
+    EXPECT_NEAR(host.Get<float>("realtime_grid_transform", 0)[0], -38550.6,
+                0.05)
         << margin;
   }
 }
 
 TEST(WarpingNodeTest, SaysWhatPartOfTheSensorIsLeft) {
-  TestHost host;
-  host.BindFrame(0, 4000, 3000);
+  TestHost host{std::make_unique<WarpingNode>()};
+  host.BindGreyFrame(0, 4000, 3000);
   for (const int64_t id : {0, 1}) {
-    host.SendInts("video_stabilization_mode", id, {id});
-    host.SendInts("active_sensor_array_size", id, {4000, 3000});
-    host.SendInts("scaler_crop_region", id, {0, 0, 4000, 3000});
+    host.Send<int64_t>("video_stabilization_mode", id, {id});
+    host.Send<int64_t>("active_sensor_array_size", id, {4000, 3000});
+    host.Send<int64_t>("scaler_crop_region", id, {0, 0, 4000, 3000});
     host.Process(id);
   }
-  EXPECT_THAT(host.GetInts("scaler_crop_region", 0),
+  EXPECT_THAT(host.Get<int64_t>("scaler_crop_region", 0),
               ElementsAre(0, 0, 4000, 3000));
-  EXPECT_THAT(host.GetInts("scaler_crop_region", 1),
+  EXPECT_THAT(host.Get<int64_t>("scaler_crop_region", 1),
               ElementsAre(300, 225, 3400, 2550));
-  host.SendInts("video_stabilization_mode", 2, {1});
+  host.Send<int64_t>("video_stabilization_mode", 2, {1});
   host.Process(2);
-  EXPECT_THAT(host.GetInts("scaler_crop_region", 2), IsEmpty());
+  EXPECT_THAT(host.Get<int64_t>("scaler_crop_region", 2), IsEmpty());
 }
 
 // A video of the camera that films its user, with the real engine. The phone
@@ -165,8 +169,9 @@ class SelfieVideoTest : public testing::Test {
   static constexpr int kTop = 16, kMiddle = 412, kBottom = 808;  // Points.
 
   SelfieVideoTest() {
-    host_.SetProperty("timeout", 0);
-    host_.SetProperty("ftmethod", 2u);  // There are no models to track faces.
+    host_.SetProperty("persist.camera.warping.timeout", 0);
+    // There are no models to track faces.
+    host_.SetProperty("persist.camera.warping.ftmethod", 2u);
   }
 
   // Angular velocity by time.
@@ -179,11 +184,11 @@ class SelfieVideoTest : public testing::Test {
       azimuth.push_back(rate(gyro_time_ms_));
       times.push_back(gyro_time_ms_ * kMillisecond);
     }
-    host_.SendInts("camera_id", frame_id, {1});
-    host_.SendFloats("gyro_azimuth", frame_id, azimuth);
-    host_.SendFloats("gyro_pitch", frame_id, std::vector<float>(num_samples));
-    host_.SendFloats("gyro_roll", frame_id, std::vector<float>(num_samples));
-    host_.SendInts("gyro_timestamp", frame_id, times);
+    host_.Send<int64_t>("camera_id", frame_id, {1});
+    host_.Send<float>("gyro_azimuth", frame_id, azimuth);
+    host_.Send<float>("gyro_pitch", frame_id, std::vector<float>(num_samples));
+    host_.Send<float>("gyro_roll", frame_id, std::vector<float>(num_samples));
+    host_.Send<int64_t>("gyro_timestamp", frame_id, times);
   }
 
   // Frames start 0.7 s after the first sample, 33 ms apart.
@@ -198,25 +203,25 @@ class SelfieVideoTest : public testing::Test {
   }
 
   std::vector<float> Mesh(int64_t frame_id) {
-    host_.SendInts("video_stabilization_mode", frame_id, {1});
-    host_.SendInts("active_sensor_array_size", frame_id, {4032, 3024});
-    host_.SendInts("sensor_crop_info", frame_id, {0, 378, 4032, 2268});
-    host_.SendFloats("sensor_width_mm", frame_id, {6.17f});
-    host_.SendFloats("focal_length_mm", frame_id, {4.38f});
-    host_.SendInts("soe_aligned_timestamp", frame_id,
-                   {StartMs(frame_id) * kMillisecond});
-    host_.SendInts("exposure_time", frame_id, {10 * kMillisecond});
-    host_.SendInts("rolling_shutter_skew", frame_id, {30 * kMillisecond});
-    host_.BindFrame(frame_id, 640, 360);
+    host_.Send<int64_t>("video_stabilization_mode", frame_id, {1});
+    host_.Send<int64_t>("active_sensor_array_size", frame_id, {4032, 3024});
+    host_.Send<int64_t>("sensor_crop_info", frame_id, {0, 378, 4032, 2268});
+    host_.Send<float>("sensor_width_mm", frame_id, {6.17f});
+    host_.Send<float>("focal_length_mm", frame_id, {4.38f});
+    host_.Send<int64_t>("soe_aligned_timestamp", frame_id,
+                        {StartMs(frame_id) * kMillisecond});
+    host_.Send<int64_t>("exposure_time", frame_id, {10 * kMillisecond});
+    host_.Send<int64_t>("rolling_shutter_skew", frame_id, {30 * kMillisecond});
+    host_.BindGreyFrame(frame_id, 640, 360);
     host_.Process(frame_id);
-    return host_.GetFloats("realtime_grid_transform", frame_id);
+    return host_.Get<float>("realtime_grid_transform", frame_id);
   }
 
   static int64_t StartMs(int64_t frame_id) {
     return 700 + 33 * (frame_id - kFirstFrame);
   }
 
-  TestHost host_;
+  TestHost host_{std::make_unique<WarpingNode>()};
   int64_t gyro_time_ms_ = 0;
 };
 
@@ -239,14 +244,14 @@ TEST_F(SelfieVideoTest, IsNotSlantedWhileThePhoneTurns) {
 
 // Where a face moves with the phone, it would wobble.
 TEST_F(SelfieVideoTest, StaysSlantedWhereThereIsAFace) {
-  host_.SendFloats("face_rects", kFirstFrame, {1500, 900, 2500, 2100});
-  host_.SendInts("face_ids", kFirstFrame, {7});
-  host_.SendFloats("face_landmarks_xy", kFirstFrame,
-                   {1800, 1300, 2200, 1300, 2000, 1500,  // Eyes and nose.
-                    2000, 1700, 1600, 1500, 2400, 1500});
-  host_.SendFloats("face_landmarks_z", kFirstFrame, std::vector<float>(6));
-  host_.SendInts("face_num_landmarks", kFirstFrame, {6});
-  host_.SendFloats("face_3d_pose", kFirstFrame, {0, 0, 0});
+  host_.Send<float>("face_rects", kFirstFrame, {1500, 900, 2500, 2100});
+  host_.Send<int64_t>("face_ids", kFirstFrame, {7});
+  host_.Send<float>("face_landmarks_xy", kFirstFrame,
+                    {1800, 1300, 2200, 1300, 2000, 1500,  // Eyes and nose.
+                     2000, 1700, 1600, 1500, 2400, 1500});
+  host_.Send<float>("face_landmarks_z", kFirstFrame, std::vector<float>(6));
+  host_.Send<int64_t>("face_num_landmarks", kFirstFrame, {6});
+  host_.Send<float>("face_3d_pose", kFirstFrame, {0, 0, 0});
   const std::vector<float> mesh = Mesh(kFirstFrame, [](int64_t) { return 1; });
   ASSERT_THAT(mesh, SizeIs(2 * kNumPoints));
   for (const int i : {kTop, kMiddle, kBottom}) EXPECT_NEAR(mesh[i], 0, 5);
@@ -280,7 +285,7 @@ TEST_F(SelfieVideoTest, FollowsATurnOfThePhoneSlowly) {
   for (const float x : {407, 320, 225, 138, 66, 13, -22}) {
     EXPECT_NEAR(Mesh(id++, rate)[kMiddle], x, std::max(0.02f * x, 3.0f)) << id;
   }
-  EXPECT_NEAR(host_.GetFloats("eis_compensation_transform", id - 1)[8], 1,
+  EXPECT_NEAR(host_.Get<float>("eis_compensation_transform", id - 1)[8], 1,
               0.01);
 }
 
@@ -315,11 +320,11 @@ void SendAnything(int64_t frame_id, std::mt19937* random, TestHost* host) {
     if (tag.type_code == common::kFloatCode) {
       std::vector<float> values(count);
       for (float& value : values) value = pick(kFloats);
-      host->SendFloats(tag.name, id, values);
+      host->Send<float>(tag.name, id, values);
     } else {
       std::vector<int64_t> values(count);
       for (int64_t& value : values) value = pick(kInts);
-      host->SendInts(tag.name, id, values);
+      host->Send<int64_t>(tag.name, id, values);
     }
   }
 }
@@ -328,18 +333,23 @@ TEST(WarpingNodeTest, AnswersWhateverTheHostSends) {
   std::mt19937 random;
   for (int round = 0; round < 300; ++round) {
     const int64_t first_id = round % 3 == 0 ? int64_t{1} << 40 : round % 20;
-    TestHost host;
-    host.SetProperty("liverf", static_cast<uint8_t>(round % 2));
-    host.SetProperty("process", static_cast<uint32_t>(round % 5));
-    host.SetProperty("vcmdelay", round % 7 == 0 ? INT32_MIN : round % 4);
+    TestHost host{std::make_unique<WarpingNode>()};
+    host.SetProperty("persist.camera.warping.liverf",
+                     static_cast<uint8_t>(round % 2));
+    host.SetProperty("persist.camera.warping.process",
+                     static_cast<uint32_t>(round % 5));
+    host.SetProperty("persist.camera.warping.vcmdelay",
+                     round % 7 == 0 ? INT32_MIN : round % 4);
     for (int64_t id = first_id; id < first_id + 3; ++id) {
-      if (round % 4 != 0) host.BindFrame(id, random() % 100, random() % 100);
+      if (round % 4 != 0) {
+        host.BindGreyFrame(id, random() % 100, random() % 100);
+      }
       SendAnything(id, &random, &host);
       const int64_t camera_id = random() % 4;
-      host.SendInts("camera_id", id, {camera_id});
+      host.Send<int64_t>("camera_id", id, {camera_id});
       host.Process(id);
       if (camera_id == 1) continue;
-      ASSERT_THAT(host.GetFloats("realtime_grid_transform", id),
+      ASSERT_THAT(host.Get<float>("realtime_grid_transform", id),
                   SizeIs(2 * kNumPoints))
           << "camera " << camera_id << ", round " << round;
     }
@@ -377,27 +387,28 @@ class RecordingTest : public testing::Test {
 };
 
 TEST_F(RecordingTest, NotesSamplesFacesAndTimingOfEachFrame) {
-  TestHost host;
-  host.SetProperty("debug", uint8_t{1});
-  host.SendInts("video_stream_on", 42, {1});
-  host.SendInts("soe_aligned_timestamp", 42, {1000000000});
-  host.SendInts("exposure_time", 42, {10000000});
-  host.SendInts("rolling_shutter_skew", 42, {30000000});
-  host.SendInts("active_sensor_array_size", 42, {4032, 3024});
-  host.SendInts("sensor_crop_info", 42, {0, 378, 4032, 2268});
-  host.SendInts("lens_vcm_position", 42, {350});
-  host.SendInts("camera_id", 42, {1});
-  host.SendFloats("gyro_azimuth", 42, {0.5f, 1});
-  host.SendFloats("gyro_pitch", 42, {0, 0});
-  host.SendFloats("gyro_roll", 42, {0, -1});
-  host.SendInts("gyro_arrival_timestamp", 42, {123456790000, 123461790000});
-  host.SendInts("gyro_timestamp", 42, {123456789012, 123461789012});
+  TestHost host{std::make_unique<WarpingNode>()};
+  host.SetProperty("persist.camera.warping.debug", uint8_t{1});
+  host.Send<int64_t>("video_stream_on", 42, {1});
+  host.Send<int64_t>("soe_aligned_timestamp", 42, {1000000000});
+  host.Send<int64_t>("exposure_time", 42, {10000000});
+  host.Send<int64_t>("rolling_shutter_skew", 42, {30000000});
+  host.Send<int64_t>("active_sensor_array_size", 42, {4032, 3024});
+  host.Send<int64_t>("sensor_crop_info", 42, {0, 378, 4032, 2268});
+  host.Send<int64_t>("lens_vcm_position", 42, {350});
+  host.Send<int64_t>("camera_id", 42, {1});
+  host.Send<float>("gyro_azimuth", 42, {0.5f, 1});
+  host.Send<float>("gyro_pitch", 42, {0, 0});
+  host.Send<float>("gyro_roll", 42, {0, -1});
+  host.Send<int64_t>("gyro_arrival_timestamp", 42,
+                     {123456790000, 123461790000});
+  host.Send<int64_t>("gyro_timestamp", 42, {123456789012, 123461789012});
   host.Process(42);
   // Without mesh there is nothing to note.
-  host.SendInts("video_stream_on", 43, {1});
-  host.SetProperty("process", 0u);
+  host.Send<int64_t>("video_stream_on", 43, {1});
+  host.SetProperty("persist.camera.warping.process", 0u);
   host.Process(43);
-  host.SendInts("video_stream_on", 44, {0});
+  host.Send<int64_t>("video_stream_on", 44, {0});
   host.Process(44);
   EXPECT_THAT(Read("gyro_log_"),
               ElementsAre("123456789 0.500000 0.000000 0.000000 123456790 42\n"
@@ -408,30 +419,30 @@ TEST_F(RecordingTest, NotesSamplesFacesAndTimingOfEachFrame) {
       Read("frame_timestamps_"),
       ElementsAre("1013750000 10000000 350 22500000 5000000 1.0000 42\n"));
 
-  host.SendInts("video_stream_on", 45, {1});
+  host.Send<int64_t>("video_stream_on", 45, {1});
   host.Process(45);
   EXPECT_THAT(Read("gyro_log_"), SizeIs(2));
 }
 
 TEST_F(RecordingTest, NotesFacesEvenIfTheyHaveNoSay) {
-  TestHost host;
+  TestHost host{std::make_unique<WarpingNode>()};
   host.SetFrameSize(4000, 2250);
-  host.SetProperty("debug", uint8_t{1});
-  host.SendInts("video_stream_on", 0, {1});
-  host.SendInts("camera_id", 0, {1});
-  host.SendInts("video_stabilization_mode", 0, {0});
-  host.SendInts("active_sensor_array_size", 0, {4000, 3000});
-  host.SendInts("sensor_crop_info", 0, {0, 375, 4000, 2250});
-  host.SendInts("sensor_fd_buffer_crop_info", 0, {0, 375, 4000, 2250});
-  host.SendFloats("face_rects", 0, {1000, 875, 2000, 1625});
-  host.SendInts("face_ids", 0, {7});
-  host.SendFloats("face_3d_pose", 0, {10, 20, 30});
-  host.SendFloats("face_landmarks_xy", 0, {0});
-  host.SendFloats("face_landmarks_z", 0, {0});
-  host.SendInts("face_num_landmarks", 0, {0});
+  host.SetProperty("persist.camera.warping.debug", uint8_t{1});
+  host.Send<int64_t>("video_stream_on", 0, {1});
+  host.Send<int64_t>("camera_id", 0, {1});
+  host.Send<int64_t>("video_stabilization_mode", 0, {0});
+  host.Send<int64_t>("active_sensor_array_size", 0, {4000, 3000});
+  host.Send<int64_t>("sensor_crop_info", 0, {0, 375, 4000, 2250});
+  host.Send<int64_t>("sensor_fd_buffer_crop_info", 0, {0, 375, 4000, 2250});
+  host.Send<float>("face_rects", 0, {1000, 875, 2000, 1625});
+  host.Send<int64_t>("face_ids", 0, {7});
+  host.Send<float>("face_3d_pose", 0, {10, 20, 30});
+  host.Send<float>("face_landmarks_xy", 0, {0});
+  host.Send<float>("face_landmarks_z", 0, {0});
+  host.Send<int64_t>("face_num_landmarks", 0, {0});
   host.Process(0);
-  EXPECT_NEAR(host.GetFloats("realtime_grid_transform", 0)[8], -19275.3, 0.1);
-  host.SendInts("video_stream_on", 1, {0});
+  EXPECT_NEAR(host.Get<float>("realtime_grid_transform", 0)[8], -19275.3, 0.1);
+  host.Send<int64_t>("video_stream_on", 1, {0});
   host.Process(1);
   EXPECT_THAT(Read("faceinfo_log_"),
               ElementsAre("1 10.000000 20.000000 30.000000 1.000000 0.250000 "

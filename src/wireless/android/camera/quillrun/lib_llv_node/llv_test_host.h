@@ -1,20 +1,17 @@
-#ifndef WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_LLV_NODE_TEST_HOST_H_
-#define WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_LLV_NODE_TEST_HOST_H_
+#ifndef WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_LLV_NODE_LLV_TEST_HOST_H_
+#define WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_LLV_NODE_LLV_TEST_HOST_H_
 
 #include <cstdint>
-#include <initializer_list>
 #include <string>
 
 #include "wireless/android/camera/common/frame_420.h"
-#include "wireless/android/camera/common/quill_frame.h"
 #include "wireless/android/camera/llv/lib_align/test_clip.h"
-#include "wireless/android/camera/quillrun/lib_quillnode/node.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/test_host.h"
 
 namespace wireless_android_camera {
 namespace quillrun {
 
-// A camera host that sends a low-light video through the node. It only calls
-// what the library exports:
+// A camera host that sends a low-light video through the node:
 //
 //   LlvTestHost host(1920, 1080);
 //   for (int t = 0; t < 12; ++t) {
@@ -29,9 +26,6 @@ class LlvTestHost {
   static const char kPlainTuning[];
 
   LlvTestHost(int32_t width, int32_t height, std::string tuning = kPlainTuning);
-  ~LlvTestHost();
-  LlvTestHost(const LlvTestHost&) = delete;
-  LlvTestHost& operator=(const LlvTestHost&) = delete;
 
   // Some count only before the first frame.
   void SetProperty(const char* name, int32_t value);
@@ -39,8 +33,8 @@ class LlvTestHost {
   void Process(int64_t frame_id, const llv::TestClip::Luma& luma);
 
   // Of the last call. The chroma has a pattern.
-  const common::Frame420& input() const { return input_.pixels; }
-  const common::Frame420& output() const { return output_.pixels; }
+  const common::Frame420& input() const { return input_; }
+  const common::Frame420& output() const { return output_; }
 
   double runtime_ms() const { return runtime_ms_; }  // Of the node.
 
@@ -48,25 +42,17 @@ class LlvTestHost {
   double noise_offset = 0.09676;  // Of the sensor; this is a noise of 1024.
 
  private:
-  struct HostFrame {
-    HostFrame(int32_t width, int32_t height);
-
-    common::Frame420 pixels;
-    common::QuillFrame record;
-  };
-
-  template <typename T>
-  void Send(const char* tag, int64_t frame_id, std::initializer_list<T> values);
-
   const std::string tuning_;
-  Node* const node_;
+  HostFrame input_frame_;
+  HostFrame output_frame_;
+  common::Frame420 input_;  // Views.
+  common::Frame420 output_;
+  TestHost host_;
   bool started_ = false;
   double runtime_ms_ = 0.0;
-  HostFrame input_;
-  HostFrame output_;
 };
 
 }  // namespace quillrun
 }  // namespace wireless_android_camera
 
-#endif  // WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_LLV_NODE_TEST_HOST_H_
+#endif  // WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_LLV_NODE_LLV_TEST_HOST_H_
