@@ -7,6 +7,7 @@
 
 #include "wireless/android/camera/common/data_series.h"
 #include "wireless/android/camera/eis/lib_eis/frame_records.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/gyro_metadata.h"
 
 namespace wireless_android_camera {
 namespace quillrun {
@@ -14,19 +15,14 @@ namespace quillrun {
 // What the host tells the EIS node about each frame, and what it gets back,
 // under the names of its tags. Times are in nanoseconds, rectangles (x, y,
 // width, height) in pixels of the sensor's active array.
-struct EisMetadata {
-  template <typename T>
-  using Series = common::DataSeries<T>;
+struct EisMetadata : GyroMetadata {
+  static constexpr int kNumFrames = 60;  // That are remembered.
 
-  // How many frames are remembered, and how many samples the host may send with
-  // each of them.
-  static constexpr int kNumFrames = 60;
-  static constexpr uint32_t kMaxSamples = 20;
+  EisMetadata() : GyroMetadata(kNumFrames) {}
 
   // Results.
   Series<std::vector<float>> realtime_grid_transform{3};
   Series<std::vector<float>> eis_compensation_transform{3};
-  Series<float> eis_crop_margin{kNumFrames};  // Frame 0 has that of all frames.
 
   // Start of exposure, on the clocks of the gyro and of the lens.
   Series<long long> soe_aligned_timestamp{kNumFrames};
@@ -40,23 +36,14 @@ struct EisMetadata {
   Series<uint32_t[2]> sensor_binning_factor{kNumFrames};
   Series<int32_t> lens_vcm_position{kNumFrames};
 
-  Series<uint32_t> camera_id{kNumFrames};
   Series<uint32_t> video_stabilization_mode{kNumFrames};
   Series<uint8_t> video_stream_on{kNumFrames};
   Series<long long> time_budget_in_ms{kNumFrames};
 
-  Series<float[20]> gyro_azimuth{kNumFrames};
-  Series<float[20]> gyro_pitch{kNumFrames};
-  Series<float[20]> gyro_roll{kNumFrames};
-  Series<long long[20]> gyro_timestamp{kNumFrames};
-  Series<long long[20]> gyro_arrival_timestamp{kNumFrames};
-  Series<float[20]> ois_x_readout{kNumFrames};
-  Series<float[20]> ois_y_readout{kNumFrames};
-  Series<long long[20]> ois_timestamp{kNumFrames};
-
-  // How many samples came, noted by the node.
-  Series<uint32_t> gyro_sample_count{kNumFrames};
-  Series<uint32_t> ois_sample_count{kNumFrames};
+  Series<float[kMaxSamples]> ois_x_readout{kNumFrames};
+  Series<float[kMaxSamples]> ois_y_readout{kNumFrames};
+  Series<long long[kMaxSamples]> ois_timestamp{kNumFrames};
+  Series<uint32_t> ois_sample_count{kNumFrames};  // Noted by the node.
 };
 
 // What the host sent for a frame or, if it sent nothing, for the last one

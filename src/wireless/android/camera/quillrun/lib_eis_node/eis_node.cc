@@ -38,9 +38,21 @@ int64_t CheckedTimeBudget(int64_t budget_ms) {
   return 0;
 }
 
-template <typename... T>
-bool HaveAll(int64_t frame_id, const common::DataSeries<T>&... series) {
-  return (... && (series.Read(frame_id) != nullptr));
+bool HasLensOffsets(uint32_t tag_id) {
+  switch (tag_id) {
+    case TagId("ois_x_readout"):
+    case TagId("ois_y_readout"):
+    case TagId("ois_timestamp"):
+      return true;
+    default:
+      return false;
+  }
+}
+
+bool AreLensOffsetsComplete(const EisMetadata& metadata, int64_t frame_id) {
+  return metadata.ois_x_readout.Read(frame_id) != nullptr &&
+         metadata.ois_y_readout.Read(frame_id) != nullptr &&
+         metadata.ois_timestamp.Read(frame_id) != nullptr;
 }
 
 }  // namespace
@@ -177,12 +189,8 @@ float EisNode::MeshScale(int64_t frame_id) const {
 }
 
 float EisNode::CropMargin() const {
-  // The host may write what it should only read.
   absl::MutexLock lock(&intake_mutex_);
-  const float* const margin = metadata_.eis_crop_margin.Read(0);
-  return margin != nullptr && *margin >= 0 && *margin < 0.5f
-             ? *margin
-             : FilterParams().cropping_ratio;
+  return metadata_.CropMargin(FilterParams().cropping_ratio);
 }
 
 std::vector<float> EisNode::DefaultGrid(int64_t frame_id) const {
@@ -213,24 +221,12 @@ bool EisNode::HALSendDataToQuillNode(uint32_t tag_id, int32_t type_code,
     }
   }
   // Samples leave as soon as nothing of them is missing.
-  switch (tag_id) {
-    case TagId("gyro_azimuth"):
-    case TagId("gyro_pitch"):
-    case TagId("gyro_roll"):
-    case TagId("gyro_timestamp"):
-      if (HaveAll(frame_id, metadata_.gyro_azimuth, metadata_.gyro_pitch,
-                  metadata_.gyro_roll, metadata_.gyro_timestamp)) {
-        SendGyroSamples(count, frame_id);
-      }
-      break;
-    case TagId("ois_x_readout"):
-    case TagId("ois_y_readout"):
-    case TagId("ois_timestamp"):
-      if (HaveAll(frame_id, metadata_.ois_x_readout, metadata_.ois_y_readout,
-                  metadata_.ois_timestamp)) {
-        SendLensOffsets(count, frame_id);
-      }
-      break;
+  if (GyroMetadata::HasSamples(tag_id) &&
+      metadata_.AreSamplesComplete(frame_id)) {
+    SendGyroSamples(count, frame_id);
+  } else if (HasLensOffsets(tag_id) &&
+             AreLensOffsetsComplete(metadata_, frame_id)) {
+    SendLensOffsets(count, frame_id);
   }
   return true;
 }
@@ -239,26 +235,22 @@ void EisNode::SendGyroSamples(uint32_t count, int64_t frame_id) {
   eis::EisManager* const stabilizer = manager();
   if (stabilizer == nullptr) return;
   const uint32_t* const camera_id = metadata_.camera_id.Read(frame_id);
-  if (camera_id == nullptr) {
+  uint32_t camera = kRearCamera;
+  if (camera_id != nullptr) {
+    camera = *camera_id;
+  } else {
     LOG(WARNING) << "Camera id is unknown! Using default RearCameraZero.";
   }
-  const auto& azimuth = ReadOrZero(metadata_.gyro_azimuth, frame_id);
-  const auto& pitch = ReadOrZero(metadata_.gyro_pitch, frame_id);
-  const auto& roll = ReadOrZero(metadata_.gyro_roll, frame_id);
-  const auto& timestamp = ReadOrZero(metadata_.gyro_timestamp, frame_id);
-  const uint32_t num_samples = std::min(count, EisMetadata::kMaxSamples);
-  for (uint32_t i = 0; i < num_samples; ++i) {
-    eis::GyroSample sample = {azimuth[i], pitch[i], roll[i], timestamp[i], {}};
+  for (eis::GyroSample& sample :
+       metadata_.TakeSamples(count, frame_id, camera)) {
     // Orientations are sums, which one such value would spoil for good.
     if (!std::isfinite(sample.x + sample.y + sample.z)) continue;
-    MapGyroAxes(&sample, camera_id == nullptr ? kRearCamera : *camera_id);
     if (check_tripod_ != 0) {
       tripod_detector_.Update({sample.x, sample.y, sample.z});
       if (tripod_detector_.in_tripod_mode()) sample.x = sample.y = sample.z = 0;
     }
     stabilizer->AddGyroSample(sample);
   }
-  metadata_.gyro_sample_count[frame_id] = count;
 }
 
 void EisNode::SendLensOffsets(uint32_t count, int64_t frame_id) {
@@ -278,32 +270,14 @@ void EisNode::SendLensOffsets(uint32_t count, int64_t frame_id) {
 bool EisNode::HALSetProperty(std::string_view name, int32_t type_code,
                              uint32_t count, uint32_t /*offset*/,
                              const void* data) {
-  void* const property = FindProperty(name);
-  if (property == nullptr) return false;
-  if (CopyPropertyValue(data, property, type_code, count, name)) return true;
-  LOG(WARNING) << "Failed to set property " << name;
+  if (properties_.Set(name, type_code, count, data)) return true;
+  if (properties_.Has(name)) LOG(WARNING) << "Failed to set property " << name;
   return false;
 }
 
 bool EisNode::HALGetProperty(std::string_view name, int32_t type_code,
                              uint32_t count, uint32_t /*offset*/, void* data) {
-  const void* const property = FindProperty(name);
-  return property != nullptr &&
-         CopyPropertyValue(property, data, type_code, count, name);
-}
-
-void* EisNode::FindProperty(std::string_view name) {
-  const std::pair<std::string_view, void*> properties[] = {
-      {"persist.camera.eis.debug", &debug_},
-      {"persist.camera.eis.checktripod", &check_tripod_},
-      {"persist.camera.eis.stabmode", &stabilization_mode_},
-      {"persist.camera.eis.vcmdelay", &lens_delay_},
-      {"persist.camera.eis.is4kvideo", &is_4k_video_}};
-  for (const auto& [property, value] : properties) {
-    if (property == name) return value;
-  }
-  LOG(WARNING) << "Node does not have property " << name;
-  return nullptr;
+  return properties_.Get(name, type_code, count, data);
 }
 
 eis::MotionFilteringParams EisNode::FilterParams() const {

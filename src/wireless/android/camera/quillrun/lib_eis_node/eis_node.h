@@ -17,6 +17,7 @@
 #include "wireless/android/camera/eis/lib_image/vertex_grid.h"
 #include "wireless/android/camera/quillrun/lib_eis_node/eis_debug_logs.h"
 #include "wireless/android/camera/quillrun/lib_eis_node/eis_metadata.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/debug_properties.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/node.h"
 
 namespace wireless_android_camera {
@@ -41,7 +42,7 @@ class EisNode : public Node {
                               uint32_t count, uint32_t offset, int64_t frame_id,
                               const void* data) override;
 
-  // These only reach the "persist.camera.eis" properties.
+  // These only reach the debug properties.
   bool HALSetProperty(std::string_view name, int32_t type_code, uint32_t count,
                       uint32_t offset, const void* data) override;
   bool HALGetProperty(std::string_view name, int32_t type_code, uint32_t count,
@@ -60,7 +61,6 @@ class EisNode : public Node {
     EisNode* const node_;
   };
 
-  void* FindProperty(std::string_view name);
   eis::MotionFilteringParams FilterParams() const;
 
   // Null until a frame size is known; then it stays the same.
@@ -89,6 +89,12 @@ class EisNode : public Node {
   uint8_t is_4k_video_ = 0;  // Only counts when the manager is made.
   uint32_t stabilization_mode_ = 1;
   int32_t lens_delay_ = 0;  // In frames.
+  const DebugProperties properties_ = {
+      {"persist.camera.eis.debug", &debug_},
+      {"persist.camera.eis.checktripod", &check_tripod_},
+      {"persist.camera.eis.stabmode", &stabilization_mode_},
+      {"persist.camera.eis.vcmdelay", &lens_delay_},
+      {"persist.camera.eis.is4kvideo", &is_4k_video_}};
 
   eis::TripodDetector tripod_detector_{eis::TripodDetectorParams()};
   EisDebugLogs debug_logs_;

@@ -51,23 +51,16 @@ LlvNode::LlvNode() : has_ion_memory_(aion::Init() == 0) {
   RegisterFramePort("frame_out", &frame_out_);
   RegisterProperty("displacement_map", &displacement_map_);
 
-  RegisterProperty("persist.camera.llv.enable", &enable_);
-  RegisterProperty("persist.camera.llv.mode", &mode_);
-  RegisterProperty("persist.camera.llv.loadtuning", &load_tuning_);
+  RegisterProperty("persist.camera.llv.enable", &enable_, true);
+  RegisterProperty("persist.camera.llv.mode", &mode_, LlvDebugOutput::kResult);
+  RegisterProperty("persist.camera.llv.loadtuning", &load_tuning_, false);
   RegisterProperty("tuning_data", &tuning_data_);
-  RegisterProperty("persist.camera.llv.debug", &debug_);
-  RegisterProperty("persist.camera.llv.fuse", &fuse_);
-  RegisterProperty("thermal_fuse_threshold", &thermal_fuse_threshold_);
-  RegisterProperty("offline_process", &offline_process_);
-  RegisterProperty("output_displacement_map", &output_displacement_map_);
-  enable_[0] = true;
-  mode_[0] = LlvDebugOutput::kResult;
-  load_tuning_[0] = false;
-  debug_[0] = 0;
-  fuse_[0] = FrameSelector::kWarn;
-  thermal_fuse_threshold_[0] = std::numeric_limits<float>::max();
-  offline_process_[0] = false;
-  output_displacement_map_[0] = false;
+  RegisterProperty("persist.camera.llv.debug", &debug_, 0);
+  RegisterProperty("persist.camera.llv.fuse", &fuse_, FrameSelector::kWarn);
+  RegisterProperty("thermal_fuse_threshold", &thermal_fuse_threshold_,
+                   std::numeric_limits<float>::max());
+  RegisterProperty("offline_process", &offline_process_, false);
+  RegisterProperty("output_displacement_map", &output_displacement_map_, false);
 
   const std::pair<std::string_view, common::DataSeriesBase*> metadata[] = {
       {"camera_id", &metadata_.camera_id},

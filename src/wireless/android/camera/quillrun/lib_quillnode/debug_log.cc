@@ -1,5 +1,7 @@
 #include "wireless/android/camera/quillrun/lib_quillnode/debug_log.h"
 
+#include <algorithm>
+
 #include "absl/strings/str_cat.h"
 #include "absl/strings/str_format.h"
 #include "absl/time/clock.h"
@@ -7,6 +9,7 @@
 #include "base/file_path.h"
 #include "base/log.h"
 #include "platform/camera_data_dir.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/node_utility.h"
 
 namespace wireless_android_camera {
 namespace quillrun {
@@ -45,6 +48,23 @@ std::string GyroLogLine(const RawGyroSample& sample, int64_t frame_id) {
   return absl::StrFormat("%d %.6f %.6f %.6f %d %d\n", sample.timestamp / 1000,
                          sample.azimuth, sample.pitch, sample.roll,
                          sample.arrival_timestamp / 1000, frame_id);
+}
+
+std::string GyroLogLines(const GyroMetadata& metadata, int64_t frame_id) {
+  const auto& timestamp = ReadOrZero(metadata.gyro_timestamp, frame_id);
+  const auto& arrival = ReadOrZero(metadata.gyro_arrival_timestamp, frame_id);
+  const auto& azimuth = ReadOrZero(metadata.gyro_azimuth, frame_id);
+  const auto& pitch = ReadOrZero(metadata.gyro_pitch, frame_id);
+  const auto& roll = ReadOrZero(metadata.gyro_roll, frame_id);
+  const uint32_t count =
+      std::min(ReadOrZero(metadata.gyro_sample_count, frame_id),
+               GyroMetadata::kMaxSamples);
+  std::string lines;
+  for (uint32_t i = 0; i < count; ++i) {
+    lines += GyroLogLine(
+        {timestamp[i], arrival[i], azimuth[i], pitch[i], roll[i]}, frame_id);
+  }
+  return lines;
 }
 
 std::string FrameLogLine(const eis::FrameMetadata& frame, int32_t lens_position,

@@ -1,15 +1,12 @@
 #ifndef WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_QUILLNODE_DEBUG_LOG_H_
 #define WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_QUILLNODE_DEBUG_LOG_H_
 
-#include <algorithm>
-#include <cstddef>
 #include <cstdint>
 #include <fstream>
-#include <iterator>
 #include <string>
 
 #include "wireless/android/camera/eis/lib_eis/frame_records.h"
-#include "wireless/android/camera/quillrun/lib_quillnode/node_utility.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/gyro_metadata.h"
 
 namespace wireless_android_camera {
 namespace quillrun {
@@ -52,24 +49,8 @@ struct RawGyroSample {
 };
 std::string GyroLogLine(const RawGyroSample& sample, int64_t frame_id);
 
-// A line for every sample that came with a frame. `metadata` holds them in
-// series that are named like their tags.
-template <typename Metadata>
-std::string GyroLogLines(const Metadata& metadata, int64_t frame_id) {
-  const auto& timestamp = ReadOrZero(metadata.gyro_timestamp, frame_id);
-  const auto& arrival = ReadOrZero(metadata.gyro_arrival_timestamp, frame_id);
-  const auto& azimuth = ReadOrZero(metadata.gyro_azimuth, frame_id);
-  const auto& pitch = ReadOrZero(metadata.gyro_pitch, frame_id);
-  const auto& roll = ReadOrZero(metadata.gyro_roll, frame_id);
-  const size_t count = std::min<size_t>(
-      ReadOrZero(metadata.gyro_sample_count, frame_id), std::size(timestamp));
-  std::string lines;
-  for (size_t i = 0; i < count; ++i) {
-    lines += GyroLogLine(
-        {timestamp[i], arrival[i], azimuth[i], pitch[i], roll[i]}, frame_id);
-  }
-  return lines;
-}
+// A line for every sample that came with a frame.
+std::string GyroLogLines(const GyroMetadata& metadata, int64_t frame_id);
 
 // The timing of a frame. Half the exposure is added to the record's times.
 std::string FrameLogLine(const eis::FrameMetadata& frame, int32_t lens_position,

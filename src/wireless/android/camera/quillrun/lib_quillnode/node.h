@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <string_view>
+#include <type_traits>
 #include <unordered_map>
 
 #include "wireless/android/camera/common/android_types_utility.h"
@@ -84,6 +85,13 @@ class Node {
   void RegisterFramePort(std::string_view name, FrameSeries* series);
   void RegisterMetadata(uint32_t tag_id, common::DataSeriesBase* series);
   void RegisterProperty(std::string_view name, common::DataSeriesBase* series);
+  // The property has this value until the host sets it.
+  template <typename T>
+  void RegisterProperty(std::string_view name, common::DataSeries<T>* series,
+                        const std::common_type_t<T>& value) {
+    RegisterProperty(name, series);
+    (*series)[0] = value;
+  }
 
  private:
   common::DataSeriesBase* FindMetadata(const char* operation,

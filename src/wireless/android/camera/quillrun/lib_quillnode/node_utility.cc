@@ -1,60 +1,11 @@
 #include "wireless/android/camera/quillrun/lib_quillnode/node_utility.h"
 
 #include <algorithm>
-#include <cstring>
 
 #include "base/log.h"
-#include "wireless/android/camera/common/android_types_utility.h"
 
 namespace wireless_android_camera {
 namespace quillrun {
-namespace {
-
-struct DebugProperty {
-  std::string_view name;
-  common::ElementTypeCode type_code;
-};
-
-constexpr DebugProperty kDebugProperties[] = {
-    {"persist.camera.eis.debug", common::kUint8Code},
-    {"persist.camera.eis.stabmode", common::kUint32Code},
-    {"persist.camera.eis.vcmdelay", common::kInt32Code},
-    {"persist.camera.eis.is4kvideo", common::kUint8Code},
-    {"persist.camera.eis.checktripod", common::kUint8Code},
-    {"persist.camera.warping.debug", common::kUint8Code},
-    {"persist.camera.warping.extfd", common::kUint32Code},
-    {"persist.camera.warping.liverf", common::kUint8Code},
-    {"persist.camera.warping.process", common::kUint32Code},
-    {"persist.camera.warping.timeout", common::kInt32Code},
-    {"persist.camera.warping.stabmode", common::kUint32Code},
-    {"persist.camera.warping.ftmethod", common::kUint32Code},
-    {"persist.camera.warping.fusemode", common::kUint32Code},
-    {"persist.camera.warping.forphoto", common::kUint32Code},
-    {"persist.camera.warping.vcmdelay", common::kInt32Code},
-};
-
-}  // namespace
-
-bool ValidateProperty(std::string_view name, int32_t type_code,
-                      uint32_t count) {
-  for (const DebugProperty& property : kDebugProperties) {
-    if (property.name == name) {
-      return property.type_code == type_code && count == 1;
-    }
-  }
-  LOG(WARNING) << "No property with name " << name;
-  return false;
-}
-
-bool CopyPropertyValue(const void* src, void* dst, int32_t type_code,
-                       uint32_t count, std::string_view name) {
-  if (!ValidateProperty(name, type_code, count)) {
-    LOG(WARNING) << "data type or data size mismatch for " << name;
-    return false;
-  }
-  std::memcpy(dst, src, count * kTypeSizes[type_code]);
-  return true;
-}
 
 float CropScaleFactor(uint32_t first_mode, uint32_t second_mode,
                       float cropping_ratio, bool enabled) {

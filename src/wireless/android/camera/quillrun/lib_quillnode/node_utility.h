@@ -2,23 +2,12 @@
 #define WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_QUILLNODE_NODE_UTILITY_H_
 
 #include <cstdint>
-#include <string_view>
 
 #include "wireless/android/camera/quillrun/lib_quillnode/node.h"
 
 // What several node types share.
 namespace wireless_android_camera {
 namespace quillrun {
-
-// Whether the host may exchange `count` values of this type under the name of a
-// debug property. There is one value of one type for each.
-bool ValidateProperty(std::string_view name, int32_t type_code, uint32_t count);
-
-// Copies a debug property between the host's buffer and a field of a node,
-// which has the type of the property. False, with a warning in the log, for any
-// other type: values are never converted here.
-bool CopyPropertyValue(const void* src, void* dst, int32_t type_code,
-                       uint32_t count, std::string_view name);
 
 // The width of the view in one stabilisation mode, relative to that in another.
 // Mode 0 shows the whole frame, all others lose `cropping_ratio` of it on each

@@ -3,7 +3,6 @@
 #include <limits>
 #include <string>
 
-#include "base/log_capture.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 
@@ -11,35 +10,8 @@ namespace wireless_android_camera {
 namespace quillrun {
 namespace {
 
-using common::kInt32Code;
-using common::kUint32Code;
 using common::QuillFrame;
 using testing::ElementsAre;
-using testing::IsEmpty;
-
-TEST(DebugPropertyTest, HasOneValueOfOneType) {
-  const base::LogCapture log;
-  EXPECT_TRUE(ValidateProperty("persist.camera.eis.stabmode", kUint32Code, 1));
-  EXPECT_FALSE(ValidateProperty("persist.camera.eis.stabmode", kInt32Code, 1));
-  EXPECT_FALSE(ValidateProperty("persist.camera.eis.stabmode", kUint32Code, 2));
-  EXPECT_THAT(log.Warnings(), IsEmpty());
-  EXPECT_FALSE(ValidateProperty("persist.camera.eis.Stabmode", kUint32Code, 1));
-  EXPECT_THAT(log.Warnings(),
-              ElementsAre("No property with name persist.camera.eis.Stabmode"));
-}
-
-TEST(DebugPropertyTest, IsCopiedOnlyAsItsOwnType) {
-  constexpr char kName[] = "persist.camera.warping.timeout";
-  const int32_t sent[] = {40, 50};
-  int32_t timeout[] = {0, 0};
-  const base::LogCapture log;
-  EXPECT_FALSE(CopyPropertyValue(sent, timeout, kUint32Code, 1, kName));
-  EXPECT_THAT(timeout, ElementsAre(0, 0));
-  EXPECT_THAT(log.Warnings(), ElementsAre("data type or data size mismatch for "
-                                          "persist.camera.warping.timeout"));
-  EXPECT_TRUE(CopyPropertyValue(sent, timeout, kInt32Code, 1, kName));
-  EXPECT_THAT(timeout, ElementsAre(40, 0));
-}
 
 struct CropCase {
   const char* name;

@@ -4,7 +4,8 @@
 #include <cstdint>
 #include <vector>
 
-#include "wireless/android/camera/common/data_series.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/debug_properties.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/gyro_metadata.h"
 
 namespace wireless_android_camera {
 namespace quillrun {
@@ -15,24 +16,20 @@ namespace quillrun {
 //
 // Rectangles are (x, y, width, height) unless they say otherwise, in pixels of
 // the sensor's active array. Times are in nanoseconds.
-struct WarpingMetadata {
-  template <typename T>
-  using Series = common::DataSeries<T>;
-
-  // How many samples the host may send with a frame, and how many faces. There
-  // is room for the landmarks of one face only.
-  static constexpr uint32_t kMaxGyroSamples = 20;
+struct WarpingMetadata : GyroMetadata {
+  // How many faces the host may send with a frame. There is room for the
+  // landmarks of one only.
   static constexpr uint32_t kMaxFaces = 10;
+
+  WarpingMetadata() : GyroMetadata(3) {}
 
   // Results.
   Series<std::vector<float>> realtime_grid_transform{3};
   Series<std::vector<float>> eis_compensation_transform{3};
-  Series<float> eis_crop_margin{3};  // Frame 0 holds the one for all frames.
   // The part of the array that the output shows: first as the host sees it,
   // then as the node leaves it.
   Series<int32_t[4]> scaler_crop_region{30};
 
-  Series<uint32_t> camera_id{3};
   Series<uint32_t> video_stabilization_mode{30};
   Series<uint8_t> video_stream_on{30};
   Series<long long> time_budget_in_ms{30};
@@ -56,12 +53,6 @@ struct WarpingMetadata {
   Series<uint32_t[4]> lens_distortion_valid_rectangle{3};
   Series<uint32_t> distortion_correction_mode{3};
 
-  Series<float[20]> gyro_azimuth{3};
-  Series<float[20]> gyro_pitch{3};
-  Series<float[20]> gyro_roll{3};
-  Series<long long[20]> gyro_timestamp{3};
-  Series<long long[20]> gyro_arrival_timestamp{3};
-
   Series<float[40]> face_rects{30};  // (left, top, right, bottom) of each face.
   Series<int32_t[10]> face_ids{30};
   Series<float[20]> face_landmarks_xy{30};
@@ -69,14 +60,15 @@ struct WarpingMetadata {
   Series<int32_t> face_num_landmarks{30};  // Of each face.
   Series<float[30]> face_3d_pose{30};
 
-  // How many samples and faces came, noted by the node.
-  Series<uint32_t> gyro_sample_count{3};
-  Series<uint32_t> face_count{30};
+  Series<uint32_t> face_count{30};  // Noted by the node.
 };
 
-// What the host sets for all frames, under names like
-// "persist.camera.warping.debug".
+// What the host sets for all frames.
 struct WarpingProperties {
+  WarpingProperties() = default;
+  WarpingProperties(const WarpingProperties&) = delete;
+  WarpingProperties& operator=(const WarpingProperties&) = delete;
+
   uint8_t debug = 0;      // 1 records videos in text files.
   uint32_t stabmode = 1;  // The stabilisation mode that needs no cropping.
   int32_t vcmdelay = 0;   // Frames by which the lens position comes late.
@@ -90,8 +82,20 @@ struct WarpingProperties {
   // Read when face-aware stabilisation is set up.
   int32_t timeout = 1;  // 0 gives it all the time it wants.
   uint32_t extfd = 0;   // 1 takes faces only from the host.
-  uint32_t ftmethod =
-      0;  // How to track faces: 0 by the face library, 1 by GPU.
+  // How to track faces: 0 by the face library, 1 by GPU.
+  uint32_t ftmethod = 0;
+
+  const DebugProperties by_name = {
+      {"persist.camera.warping.debug", &debug},
+      {"persist.camera.warping.stabmode", &stabmode},
+      {"persist.camera.warping.vcmdelay", &vcmdelay},
+      {"persist.camera.warping.process", &process},
+      {"persist.camera.warping.fusemode", &fusemode},
+      {"persist.camera.warping.forphoto", &forphoto},
+      {"persist.camera.warping.liverf", &liverf},
+      {"persist.camera.warping.timeout", &timeout},
+      {"persist.camera.warping.extfd", &extfd},
+      {"persist.camera.warping.ftmethod", &ftmethod}};
 };
 
 }  // namespace quillrun

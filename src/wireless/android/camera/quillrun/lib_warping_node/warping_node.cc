@@ -95,41 +95,18 @@ void WarpingNode::RegisterAll() {
       {"face_3d_pose", &m.face_3d_pose},
   };
   for (const auto& [name, series] : tags) RegisterMetadata(TagId(name), series);
-
-  WarpingProperties& p = properties_;
-  property_fields_ = {{"persist.camera.warping.debug", &p.debug},
-                      {"persist.camera.warping.stabmode", &p.stabmode},
-                      {"persist.camera.warping.vcmdelay", &p.vcmdelay},
-                      {"persist.camera.warping.process", &p.process},
-                      {"persist.camera.warping.timeout", &p.timeout},
-                      {"persist.camera.warping.extfd", &p.extfd},
-                      {"persist.camera.warping.ftmethod", &p.ftmethod},
-                      {"persist.camera.warping.fusemode", &p.fusemode},
-                      {"persist.camera.warping.forphoto", &p.forphoto},
-                      {"persist.camera.warping.liverf", &p.liverf}};
-}
-
-void* WarpingNode::FindProperty(std::string_view name) const {
-  const auto found = property_fields_.find(name);
-  if (found != property_fields_.end()) return found->second;
-  LOG(WARNING) << "Node does not have property " << name;
-  return nullptr;
 }
 
 bool WarpingNode::HALSetProperty(std::string_view name, int32_t type_code,
                                  uint32_t count, uint32_t /*offset*/,
                                  const void* data) {
-  void* const field = FindProperty(name);
-  return field != nullptr &&
-         CopyPropertyValue(data, field, type_code, count, name);
+  return properties_.by_name.Set(name, type_code, count, data);
 }
 
 bool WarpingNode::HALGetProperty(std::string_view name, int32_t type_code,
                                  uint32_t count, uint32_t /*offset*/,
                                  void* data) {
-  const void* const field = FindProperty(name);
-  return field != nullptr &&
-         CopyPropertyValue(field, data, type_code, count, name);
+  return properties_.by_name.Get(name, type_code, count, data);
 }
 
 bool WarpingNode::HALSendDataToQuillNode(uint32_t tag_id, int32_t type_code,
@@ -140,47 +117,27 @@ bool WarpingNode::HALSendDataToQuillNode(uint32_t tag_id, int32_t type_code,
                                     data)) {
     return false;
   }
-  switch (tag_id) {
-    case TagId("gyro_azimuth"):
-    case TagId("gyro_pitch"):
-    case TagId("gyro_roll"):
-    case TagId("gyro_timestamp"):
-      ForwardGyroSamples(count, frame_id);
-      break;
-    case TagId("face_ids"):
-      metadata_.face_count[frame_id] = count;
-      break;
+  constexpr uint32_t kFaceIds = TagId("face_ids");
+  if (GyroMetadata::HasSamples(tag_id) &&
+      metadata_.AreSamplesComplete(frame_id)) {
+    ForwardGyroSamples(count, frame_id);
+  } else if (tag_id == kFaceIds) {
+    metadata_.face_count[frame_id] = count;
   }
   return true;
 }
 
-// The last of the four series brings the samples of a frame on their way.
 void WarpingNode::ForwardGyroSamples(uint32_t count, int64_t frame_id) {
-  const auto* const azimuth = metadata_.gyro_azimuth.Read(frame_id);
-  const auto* const pitch = metadata_.gyro_pitch.Read(frame_id);
-  const auto* const roll = metadata_.gyro_roll.Read(frame_id);
-  const auto* const time = metadata_.gyro_timestamp.Read(frame_id);
-  if (azimuth == nullptr || pitch == nullptr || roll == nullptr ||
-      time == nullptr) {
-    return;
-  }
   const uint32_t* const camera_id = metadata_.camera_id.Read(frame_id);
   if (camera_id == nullptr) {
     LOG(WARNING) << "Camera id metadata should be sent before gyro data. Not "
                     "using gyro.";
     return;
   }
-  count = std::min(count, WarpingMetadata::kMaxGyroSamples);
-  for (uint32_t i = 0; i < count; ++i) {
-    eis::GyroSample sample;
-    sample.x = (*azimuth)[i];
-    sample.y = (*pitch)[i];
-    sample.z = (*roll)[i];
-    sample.timestamp = (*time)[i];
-    eis::MapGyroAxes(&sample, *camera_id);
+  for (const eis::GyroSample& sample :
+       metadata_.TakeSamples(count, frame_id, *camera_id)) {
     stabilization_.AddGyroSample(sample);
   }
-  metadata_.gyro_sample_count[frame_id] = count;
 }
 
 void WarpingNode::HALSetupFrameDimension(const FrameDimension* dims,
@@ -199,12 +156,8 @@ void WarpingNode::SetFrameSize(const common::Vector2_32i& size) {
 }
 
 float WarpingNode::CropMargin() const {
-  // The host can overwrite it, or need its memory for a later frame.
   absl::MutexLock lock(&intake_mutex_);
-  const float* const margin = metadata_.eis_crop_margin.Read(0);
-  return margin != nullptr && *margin >= 0 && *margin < 0.5f
-             ? *margin
-             : default_crop_margin_;
+  return metadata_.CropMargin(default_crop_margin_);
 }
 
 float WarpingNode::CropScale(uint32_t stabilization_mode) const {

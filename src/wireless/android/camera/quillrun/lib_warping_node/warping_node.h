@@ -3,7 +3,6 @@
 
 #include <cstdint>
 #include <string_view>
-#include <unordered_map>
 
 #include "absl/synchronization/mutex.h"
 #include "wireless/android/camera/common/vector.h"
@@ -55,7 +54,6 @@ class WarpingNode : public Node {
 
  private:
   void RegisterAll();
-  void* FindProperty(std::string_view name) const;
 
   void ForwardGyroSamples(uint32_t count, int64_t frame_id)
       ABSL_EXCLUSIVE_LOCKS_REQUIRED(intake_mutex_);
@@ -73,12 +71,11 @@ class WarpingNode : public Node {
   void WriteLogs(int64_t frame_id, const eis::FrameMetadata& params);
 
   // Held while metadata is written, as samples are forwarded once all that
-  // belongs to them is there.
+  // belongs to them is there. The crop margin's memory may go to a later frame.
   mutable absl::Mutex intake_mutex_;
   WarpingMetadata metadata_;
   FrameSeries frame_in_{1};
   WarpingProperties properties_;
-  std::unordered_map<std::string_view, void*> property_fields_;
 
   const float default_crop_margin_;
   common::Vector2_32i frame_size_;  // 0 until the host tells it.

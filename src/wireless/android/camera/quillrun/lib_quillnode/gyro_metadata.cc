@@ -1,0 +1,64 @@
+#include "wireless/android/camera/quillrun/lib_quillnode/gyro_metadata.h"
+
+#include <algorithm>
+
+#include "wireless/android/camera/quillrun/lib_quillnode/metadata_tags.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/node_utility.h"
+
+namespace wireless_android_camera {
+namespace quillrun {
+
+GyroMetadata::GyroMetadata(uint32_t num_frames)
+    : eis_crop_margin(num_frames),
+      camera_id(num_frames),
+      gyro_azimuth(num_frames),
+      gyro_pitch(num_frames),
+      gyro_roll(num_frames),
+      gyro_timestamp(num_frames),
+      gyro_arrival_timestamp(num_frames),
+      gyro_sample_count(num_frames) {}
+
+bool GyroMetadata::HasSamples(uint32_t tag_id) {
+  switch (tag_id) {
+    case TagId("gyro_azimuth"):
+    case TagId("gyro_pitch"):
+    case TagId("gyro_roll"):
+    case TagId("gyro_timestamp"):
+      return true;
+    default:
+      return false;
+  }
+}
+
+bool GyroMetadata::AreSamplesComplete(int64_t frame_id) const {
+  return gyro_azimuth.Read(frame_id) != nullptr &&
+         gyro_pitch.Read(frame_id) != nullptr &&
+         gyro_roll.Read(frame_id) != nullptr &&
+         gyro_timestamp.Read(frame_id) != nullptr;
+}
+
+std::vector<eis::GyroSample> GyroMetadata::TakeSamples(uint32_t count,
+                                                       int64_t frame_id,
+                                                       uint32_t camera) {
+  const auto& azimuth = ReadOrZero(gyro_azimuth, frame_id);
+  const auto& pitch = ReadOrZero(gyro_pitch, frame_id);
+  const auto& roll = ReadOrZero(gyro_roll, frame_id);
+  const auto& timestamp = ReadOrZero(gyro_timestamp, frame_id);
+  std::vector<eis::GyroSample> samples;
+  for (uint32_t i = 0; i < std::min(count, kMaxSamples); ++i) {
+    eis::GyroSample sample = {azimuth[i], pitch[i], roll[i], timestamp[i], {}};
+    eis::MapGyroAxes(&sample, camera);
+    samples.push_back(sample);
+  }
+  gyro_sample_count[frame_id] = count;
+  return samples;
+}
+
+float GyroMetadata::CropMargin(float default_margin) const {
+  const float* const margin = eis_crop_margin.Read(0);
+  return margin != nullptr && *margin >= 0 && *margin < 0.5f ? *margin
+                                                             : default_margin;
+}
+
+}  // namespace quillrun
+}  // namespace wireless_android_camera

@@ -1,0 +1,51 @@
+#ifndef WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_QUILLNODE_GYRO_METADATA_H_
+#define WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_QUILLNODE_GYRO_METADATA_H_
+
+#include <cstdint>
+#include <vector>
+
+#include "wireless/android/camera/common/data_series.h"
+#include "wireless/android/camera/eis/lib_eis/gyro.h"
+
+namespace wireless_android_camera {
+namespace quillrun {
+
+// What the host exchanges with every node that stabilises its video, under the
+// names of the tags. A node's own metadata builds on it.
+struct GyroMetadata {
+  template <typename T>
+  using Series = common::DataSeries<T>;
+
+  // How many samples the host may send with a frame.
+  static constexpr uint32_t kMaxSamples = 20;
+
+  explicit GyroMetadata(uint32_t num_frames);
+
+  // Whether a tag brings samples, which may have been the last part missing.
+  static bool HasSamples(uint32_t tag_id);
+  bool AreSamplesComplete(int64_t frame_id) const;
+
+  // The samples that came with a frame, about the axes of its camera. Notes
+  // that there were `count`; more than there is room for are lost.
+  std::vector<eis::GyroSample> TakeSamples(uint32_t count, int64_t frame_id,
+                                           uint32_t camera);
+
+  // What stabilisation may cut off on each side, relative to the frame's size.
+  // The host may write what it should only read: the default stands in for
+  // margins that leave nothing.
+  float CropMargin(float default_margin) const;
+
+  Series<float> eis_crop_margin;  // Frame 0 has that of all frames.
+  Series<uint32_t> camera_id;
+  Series<float[kMaxSamples]> gyro_azimuth;
+  Series<float[kMaxSamples]> gyro_pitch;
+  Series<float[kMaxSamples]> gyro_roll;
+  Series<long long[kMaxSamples]> gyro_timestamp;
+  Series<long long[kMaxSamples]> gyro_arrival_timestamp;
+  Series<uint32_t> gyro_sample_count;  // Noted by the node.
+};
+
+}  // namespace quillrun
+}  // namespace wireless_android_camera
+
+#endif  // WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_QUILLNODE_GYRO_METADATA_H_
