@@ -13,8 +13,7 @@ namespace {
 using common::HomographyTransform;
 
 int64_t LookaheadNs(const MotionFilteringParams& params) {
-  constexpr int kMethodWithLookahead = 4;
-  return params.method == kMethodWithLookahead
+  return params.method == kLookAhead
              ? params.num_lookahead_frames * kFrameIntervalNs
              : 0;
 }

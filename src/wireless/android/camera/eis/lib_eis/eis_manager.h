@@ -24,7 +24,7 @@ namespace eis {
 // one thread, in order:
 //
 //   EisManager manager(camera_info, 1920, 1080, FastKLTParams(),
-//                      GetMotionFilteringParams(8), &callback);
+//                      GetMotionFilteringParams(kVideoDevice), &callback);
 //   manager.AddGyroSample(sample);  // Again and again.
 //   manager.ProcessFrame(luma, metadata, true, 30);
 class EisManager {

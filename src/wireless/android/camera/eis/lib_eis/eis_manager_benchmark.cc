@@ -11,7 +11,7 @@ class Ignore : public EisManager::EisCallbackBase {
                 const VertexGrid&) override {}
 };
 
-// A frame and the samples that belong to it, by parameter set.
+// A frame and the samples that belong to it, by device.
 void BM_ProcessFrame(benchmark::State& state) {
   constexpr int kNumFrames = 600;
   const SyntheticCamera camera;
@@ -30,7 +30,8 @@ void BM_ProcessFrame(benchmark::State& state) {
       state.PauseTiming();
       manager = std::make_unique<EisManager>(
           CameraInfo(), SyntheticCamera::kWidth, SyntheticCamera::kHeight,
-          FastKLTParams(), GetMotionFilteringParams(state.range(0)), &callback);
+          FastKLTParams(), GetMotionFilteringParams(Device(state.range(0))),
+          &callback);
       next_sample = frame = 0;
       state.ResumeTiming();
     }
@@ -45,7 +46,7 @@ void BM_ProcessFrame(benchmark::State& state) {
     ++frame;
   }
 }
-BENCHMARK(BM_ProcessFrame)->Arg(8)->Arg(9);
+BENCHMARK(BM_ProcessFrame)->Arg(kVideoDevice)->Arg(k4kVideoDevice);
 
 }  // namespace
 }  // namespace eis

@@ -96,11 +96,11 @@ TEST_F(EisManagerTest, CompletesWhatFramesDoNotSay) {
   CameraInfo plain, particular;
   particular.default_focal_ratio = 1.4f;
   particular.timestamp_offset_us = 5000;
-  EisManager expected(plain, kWidth, kHeight, {}, GetMotionFilteringParams(9),
-                      &recorder_);
+  EisManager expected(plain, kWidth, kHeight, {},
+                      GetMotionFilteringParams(k4kVideoDevice), &recorder_);
   Recorder recorder;
   EisManager manager(particular, kWidth, kHeight, {},
-                     GetMotionFilteringParams(9), &recorder);
+                     GetMotionFilteringParams(k4kVideoDevice), &recorder);
   Feed(&expected, 0, 400);
   Feed(&manager, 0, 400);
   for (int frame = 0; frame < 30; ++frame) {
@@ -122,7 +122,7 @@ TEST_F(EisManagerTest, CompletesWhatFramesDoNotSay) {
 
 TEST_F(EisManagerTest, AnswersAtOnceWhileBusy) {
   EisManager manager(CameraInfo(), kWidth, kHeight, {},
-                     GetMotionFilteringParams(8), &recorder_);
+                     GetMotionFilteringParams(kVideoDevice), &recorder_);
   recorder_.on_motion_estimated = [&] { Process(&manager, Metadata(2)); };
   base::LogCapture log;
   Process(&manager, Metadata(1));
@@ -139,7 +139,7 @@ TEST_F(EisManagerTest, AnswersAtOnceWhileBusy) {
 
 TEST_F(EisManagerTest, OnlyCropsWhatItCannotStabilise) {
   EisManager manager(CameraInfo(), kWidth, kHeight, {},
-                     GetMotionFilteringParams(3), &recorder_);
+                     GetMotionFilteringParams(kGyroDevice), &recorder_);
   Feed(&manager, 0, 100);
   // A wrong host may say so, and must not end the camera's process.
   const common::Vector2_32i impossible_crops[] = {
@@ -162,7 +162,7 @@ TEST_F(EisManagerTest, OnlyCropsWhatItCannotStabilise) {
 
 TEST_F(EisManagerTest, AlwaysAnswersWithNumbers) {
   EisManager manager(CameraInfo(), kWidth, kHeight, {},
-                     GetMotionFilteringParams(9), &recorder_);
+                     GetMotionFilteringParams(k4kVideoDevice), &recorder_);
   Feed(&manager, 0, 20);
   LensOffsetSample far_away = camera_.LensOffset(20);
   far_away.timestamp += kLensClockOffsetNs;
@@ -179,7 +179,7 @@ TEST_F(EisManagerTest, AlwaysAnswersWithNumbers) {
 TEST_F(EisManagerTest, WaitsForSamplesOnBothClocks) {
   base::LogCapture log;
   EisManager manager(CameraInfo(), kWidth, kHeight, {},
-                     GetMotionFilteringParams(8), &recorder_);
+                     GetMotionFilteringParams(kVideoDevice), &recorder_);
   // One thread sends each frame's samples late, another wants them at once.
   std::thread host([&] {
     for (int i = 0; i < 100; i += 4) {
@@ -204,8 +204,8 @@ TEST_F(EisManagerTest, WaitsForSamplesOnBothClocks) {
 TEST_F(EisManagerTest, StabilisesByTheImages) {
   constexpr int kFrameWidth = 640, kFrameHeight = 360;
   vision::evaluation::MovingTexture video(kFrameWidth, kFrameHeight, 3);
-  MotionFilteringParams params = GetMotionFilteringParams(1);
-  params.method = 1;
+  MotionFilteringParams params = GetMotionFilteringParams(kImageMotionDevice);
+  params.method = kLockFirstImage;
   EisManager manager(CameraInfo(), kFrameWidth, kFrameHeight, {}, params,
                      &recorder_);
   HomographyTransform all_motion;

@@ -3,15 +3,17 @@
 
 #include <cstdint>
 
+#include "wireless/android/camera/eis/lib_eis/device.h"
+
 namespace wireless_android_camera {
 namespace eis {
 
 // Moving the lens to focus changes the focal length a little. Corrects a
 // frame's focal ratio (image width over focal length) for the position that the
-// lens motor reports, as measured for each product and camera. Cameras that
+// lens motor reports, as measured for each device and camera. Cameras that
 // need no correction keep their ratio.
 float FovCorrectedFocalRatio(int32_t lens_position, float focal_ratio,
-                             int32_t camera_id, int32_t product);
+                             int32_t camera_id, Device device);
 
 }  // namespace eis
 }  // namespace wireless_android_camera

@@ -6,6 +6,7 @@
 #include "base/check.h"
 #include "base/log.h"
 #include "base/vlog.h"
+#include "wireless/android/camera/eis/lib_eis/device.h"
 
 namespace wireless_android_camera {
 namespace eis {
@@ -68,8 +69,9 @@ Quaternion AngularVelocityToQuaternion(const Vector3_32f& velocity,
 }
 
 void MapGyroAxes(GyroSample* sample, int camera_id) {
-  const bool mirrored = camera_id == 1 || camera_id == 2;
-  if (camera_id < 0 || camera_id > 2) {
+  const bool mirrored =
+      camera_id == kSelfieCamera || camera_id == kWideAngleCamera;
+  if (camera_id != kRearCamera && !mirrored) {
     LOG(ERROR) << "No gyro mapping method for camera " << camera_id;
   }
   const float sign = mirrored ? -1.0f : 1.0f;

@@ -16,13 +16,6 @@ namespace {
 using common::HomographyTransform;
 using common::Rectangle;
 
-constexpr int kPastSmoothing = 3;
-constexpr int kLookaheadSmoothing = 4;
-
-// What to do without samples. To catch up, the output stays for one frame at a
-// time. Otherwise it stays, or fades to the identity, for longer.
-constexpr int kCatchUp = 0;
-constexpr int kFadeWhileHolding = 1;
 // How far a corner may move a frame while fading.
 constexpr float kHoldStep = 0.02f;
 
@@ -39,9 +32,9 @@ FrameBoxes MakeBoxes(int32_t width, int32_t height,
 std::unique_ptr<GyroSmoother> MakeSmoother(
     const MotionFilteringParams& params) {
   switch (params.method) {
-    case kPastSmoothing:
+    case kSmoothGyroPath:
       return MakePastSmoother(params);
-    case kLookaheadSmoothing:
+    case kLookAhead:
       return MakeLookaheadSmoother(params);
     default:
       return nullptr;
@@ -153,7 +146,7 @@ SmootherFrame GyroNonlinearFilter::DescribeFrame(
 
 // False if samples are missing.
 bool GyroNonlinearFilter::FindProjections(SmootherFrame* frame) const {
-  const bool need_decomposed = params_.method == kLookaheadSmoothing;
+  const bool need_decomposed = params_.method == kLookAhead;
   return frame->Projections(frame->camera, frame->mesh_rows,
                             &frame->projections) &&
          (!need_decomposed ||
@@ -212,7 +205,7 @@ bool GyroNonlinearFilter::MoveVirtualCamera(const SmootherFrame& frame,
 
 void GyroNonlinearFilter::DetectPan(const FrameMetadata& metadata,
                                     const GyroQueue& gyro_queue) {
-  const bool look_ahead = params_.method == kLookaheadSmoothing;
+  const bool look_ahead = params_.method == kLookAhead;
   const int64_t window_ns = static_cast<int64_t>(
       params_.panning_logistic_regression_window_seconds * 1e9f);
   float collinearity;

@@ -6,12 +6,14 @@ namespace wireless_android_camera {
 namespace eis {
 namespace {
 
-// One frame of full HD video, by parameter set.
+// One frame of full HD video, by device.
 void BM_Filter(benchmark::State& state) {
   const MotionFilteringParams params =
-      GetMotionFilteringParams(static_cast<int>(state.range(0)));
+      GetMotionFilteringParams(Device(state.range(0)));
   const int64_t lookahead_ns =
-      params.method == 4 ? params.num_lookahead_frames * kFrameIntervalNs : 0;
+      params.method == kLookAhead
+          ? params.num_lookahead_frames * kFrameIntervalNs
+          : 0;
   const SyntheticCamera camera;
   GyroQueue gyro;
   LensOffsetQueue lens;
@@ -30,7 +32,7 @@ void BM_Filter(benchmark::State& state) {
     frame = (frame + 1) % 1300;
   }
 }
-BENCHMARK(BM_Filter)->Arg(8)->Arg(9);
+BENCHMARK(BM_Filter)->Arg(kVideoDevice)->Arg(k4kVideoDevice);
 
 void BM_GyroIntake(benchmark::State& state) {
   GyroQueue gyro;

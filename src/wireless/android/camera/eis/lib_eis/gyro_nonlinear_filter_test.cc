@@ -29,8 +29,8 @@ class Stabilized {
         params_(params),
         filter_(SyntheticCamera::kWidth, SyntheticCamera::kHeight, params_,
                 CameraInfo()) {}
-  Stabilized(const SyntheticCamera& camera, int parameter_set)
-      : Stabilized(camera, GetMotionFilteringParams(parameter_set)) {}
+  Stabilized(const SyntheticCamera& camera, Device device)
+      : Stabilized(camera, GetMotionFilteringParams(device)) {}
 
   // Goes on until there are so many frames.
   void Run(int num_frames, int64_t exposure_ns = SyntheticCamera::kExposureNs) {
@@ -62,8 +62,9 @@ class Stabilized {
 
   void Feed(int64_t until_ns) {
     const int64_t lookahead_ns =
-        params_.method == 4 ? params_.num_lookahead_frames * kFrameIntervalNs
-                            : 0;
+        params_.method == kLookAhead
+            ? params_.num_lookahead_frames * kFrameIntervalNs
+            : 0;
     for (; SyntheticCamera::SampleTimeNs(next_sample_) < until_ns;
          ++next_sample_) {
       gyro_.ProcessAndEnqueGyro(camera_.Gyro(next_sample_), lookahead_ns);
@@ -133,17 +134,17 @@ TEST(SyntheticCameraTest, ShakesAsMuchAsAHand) {
 
 TEST(GyroNonlinearFilterTest, HandShakeVanishes) {
   const SyntheticCamera camera;
-  for (const int parameter_set : {8, 9}) {
-    Stabilized stabilized(camera, parameter_set);
+  for (const Device device : {kVideoDevice, k4kVideoDevice}) {
+    Stabilized stabilized(camera, device);
     stabilized.Run(241);
-    EXPECT_LT(stabilized.ShakeLeft(90, 239), 0.02) << parameter_set;
+    EXPECT_LT(stabilized.ShakeLeft(90, 239), 0.02) << device;
   }
 }
 
 TEST(GyroNonlinearFilterTest, APanStaysSmooth) {
   const SyntheticCamera camera(
       [](double t) { return 20 * std::max(0.0, t - 4); });
-  Stabilized ahead(camera, 8), past(camera, 9);
+  Stabilized ahead(camera, kVideoDevice), past(camera, k4kVideoDevice);
   ahead.Run(301);
   EXPECT_LT(ahead.ShakeLeft(180, 299), 0.055);
   past.Run(301);
@@ -153,8 +154,8 @@ TEST(GyroNonlinearFilterTest, APanStaysSmooth) {
 TEST(GyroNonlinearFilterTest, AQuickSwingKeepsTheOutputInsideTheFrame) {
   const SyntheticCamera camera(
       [](double t) { return 200 * std::clamp(t - 2, 0.0, 0.3); });
-  for (const int parameter_set : {8, 9}) {
-    Stabilized stabilized(camera, parameter_set);
+  for (const Device device : {kVideoDevice, k4kVideoDevice}) {
+    Stabilized stabilized(camera, device);
     stabilized.Run(100);
     const double w = SyntheticCamera::kWidth, h = SyntheticCamera::kHeight;
     double outside = 1e9;
@@ -171,7 +172,7 @@ TEST(GyroNonlinearFilterTest, AQuickSwingKeepsTheOutputInsideTheFrame) {
         }
       }
     }
-    EXPECT_GT(outside, -1) << parameter_set;
+    EXPECT_GT(outside, -1) << device;
   }
 }
 
@@ -180,20 +181,20 @@ TEST(GyroNonlinearFilterTest, LookingAheadSoftensBumpsAndWhatFollows) {
     const double wave = std::sin(M_PI * std::clamp((t - 3) / 0.25, 0.0, 1.0));
     return 7 * wave * wave;
   });
-  Stabilized bump(bumped, 8);
+  Stabilized bump(bumped, kVideoDevice);
   bump.Run(112);
   EXPECT_LT(bump.ShakeLeft(80, 110), 0.35);
 
   const SyntheticCamera swung(
       [](double t) { return 200 * std::clamp(t - 2, 0.0, 0.3); });
-  Stabilized swing(swung, 8);
+  Stabilized swing(swung, kVideoDevice);
   swing.Run(122);
   EXPECT_LT(swing.ShakeLeft(80, 120), 0.01);
 }
 
 TEST(GyroNonlinearFilterTest, WithoutComingSamplesTheLastAnswerIsHeld) {
   const SyntheticCamera camera;
-  Stabilized stabilized(camera, 8);
+  Stabilized stabilized(camera, kVideoDevice);
   stabilized.Run(30);
   stabilized.RunWithoutSamples(45);
   std::vector<float> before, held;
@@ -205,21 +206,20 @@ TEST(GyroNonlinearFilterTest, WithoutComingSamplesTheLastAnswerIsHeld) {
 TEST(GyroNonlinearFilterTest, MissedSamplesDuringAPanLeaveNoJump) {
   const SyntheticCamera camera(
       [](double t) { return 20 * std::max(0.0, t - 4); });
-  for (const int parameter_set : {8, 9}) {
-    Stabilized stabilized(camera, parameter_set);
+  for (const Device device : {kVideoDevice, k4kVideoDevice}) {
+    Stabilized stabilized(camera, device);
     stabilized.Run(200);
     stabilized.RunWithoutSamples(215);
     stabilized.Run(240);
     // Meanwhile the camera has turned by more than 100 px.
-    EXPECT_NEAR(stabilized.Shift(215), stabilized.Shift(199), 30)
-        << parameter_set;
-    EXPECT_LT(stabilized.ShakeLeft(216, 236), 0.2) << parameter_set;
+    EXPECT_NEAR(stabilized.Shift(215), stabilized.Shift(199), 30) << device;
+    EXPECT_LT(stabilized.ShakeLeft(216, 236), 0.2) << device;
   }
 }
 
 TEST(GyroNonlinearFilterTest, FullStrengthTakesASecondToReturn) {
   const SyntheticCamera camera;
-  Stabilized stabilized(camera, 8);
+  Stabilized stabilized(camera, kVideoDevice);
   stabilized.Run(100);
   stabilized.RunWithoutSamples(115);
   stabilized.Run(202);
@@ -229,14 +229,14 @@ TEST(GyroNonlinearFilterTest, FullStrengthTakesASecondToReturn) {
 
 TEST(GyroNonlinearFilterTest, StrengthDecidesHowMuchShakeStays) {
   const SyntheticCamera camera;
-  for (const int parameter_set : {8, 9}) {
+  for (const Device device : {kVideoDevice, k4kVideoDevice}) {
     double less = 0.02;
     for (const float strength : {0.5f, 0.0f}) {
-      Stabilized stabilized(camera, parameter_set);
+      Stabilized stabilized(camera, device);
       stabilized.filter().set_stabilization_strength(strength);
       stabilized.Run(241);
       const double shake = stabilized.ShakeLeft(90, 239);
-      EXPECT_GT(shake, less + 0.1) << parameter_set << " at " << strength;
+      EXPECT_GT(shake, less + 0.1) << device << " at " << strength;
       less = shake;
     }
   }
@@ -245,25 +245,27 @@ TEST(GyroNonlinearFilterTest, StrengthDecidesHowMuchShakeStays) {
 // A still picture of blurred frames looks worse than one that moves with them.
 TEST(GyroNonlinearFilterTest, BlurredFramesMayMove) {
   const SyntheticCamera camera;
-  const auto shake = [&camera](int parameter_set,
+  const auto shake = [&camera](Device device,
                                bool MotionFilteringParams::*setting, bool on) {
-    MotionFilteringParams params = GetMotionFilteringParams(parameter_set);
+    MotionFilteringParams params = GetMotionFilteringParams(device);
     params.*setting = on;
     Stabilized stabilized(camera, params);
     stabilized.Run(241, /*exposure_ns=*/30000000);
     return stabilized.ShakeLeft(90, 239);
   };
-  for (const auto& [set, setting] :
-       {std::pair(8, &MotionFilteringParams::motion_blur_smoothness_reduction),
-        std::pair(9, &MotionFilteringParams::exposure_smoothness_reduction)}) {
-    EXPECT_LT(shake(set, setting, false), 0.02) << set;
-    EXPECT_GT(shake(set, setting, true), 0.05) << set;
+  for (const auto& [device, setting] :
+       {std::pair(kVideoDevice,
+                  &MotionFilteringParams::motion_blur_smoothness_reduction),
+        std::pair(k4kVideoDevice,
+                  &MotionFilteringParams::exposure_smoothness_reduction)}) {
+    EXPECT_LT(shake(device, setting, false), 0.02) << device;
+    EXPECT_GT(shake(device, setting, true), 0.05) << device;
   }
 }
 
 TEST(GyroNonlinearFilterTest, TheOffsetMethodStabilisesToo) {
-  MotionFilteringParams params = GetMotionFilteringParams(9);
-  params.gyro_nonlinear_method = 0;
+  MotionFilteringParams params = GetMotionFilteringParams(k4kVideoDevice);
+  params.gyro_nonlinear_method = kAdjustOffset;
   const SyntheticCamera camera;
   Stabilized stabilized(camera, params);
   stabilized.Run(241);
@@ -272,7 +274,7 @@ TEST(GyroNonlinearFilterTest, TheOffsetMethodStabilisesToo) {
 
 TEST(GyroNonlinearFilterTest, FramesWithImpossibleTimesAreHeldToo) {
   const SyntheticCamera camera;
-  Stabilized stabilized(camera, 9);
+  Stabilized stabilized(camera, k4kVideoDevice);
   stabilized.Run(30);
   constexpr int64_t kLargest = std::numeric_limits<int64_t>::max();
   for (int64_t FrameMetadata::*field :
@@ -313,7 +315,7 @@ void Turn(float radians_per_second, int num_frames, GyroNonlinearFilter* filter,
 }
 
 TEST(GyroNonlinearFilterTest, AStillCameraSeesNoChange) {
-  GyroNonlinearFilter filter(640, 480, GetMotionFilteringParams(3),
+  GyroNonlinearFilter filter(640, 480, GetMotionFilteringParams(kGyroDevice),
                              CameraInfo());
   HomographyTransform compensation;
   VertexGrid grid(12, 12);
@@ -329,7 +331,7 @@ TEST(GyroNonlinearFilterTest, AStillCameraSeesNoChange) {
 
 TEST(GyroNonlinearFilterTest, ASlowTurnTakesTheVirtualCameraAlong) {
   const auto shift = [](bool toward_real_pose) {
-    MotionFilteringParams params = GetMotionFilteringParams(3);
+    MotionFilteringParams params = GetMotionFilteringParams(kGyroDevice);
     params.enable_toward_real_pose = toward_real_pose;
     GyroNonlinearFilter filter(640, 480, params, CameraInfo());
     HomographyTransform compensation;
@@ -341,8 +343,8 @@ TEST(GyroNonlinearFilterTest, ASlowTurnTakesTheVirtualCameraAlong) {
 }
 
 TEST(GyroNonlinearFilterTest, AHoldCanFadeToTheIdentity) {
-  MotionFilteringParams params = GetMotionFilteringParams(9);
-  params.gyro_nonlinear_recovery_method = 1;
+  MotionFilteringParams params = GetMotionFilteringParams(k4kVideoDevice);
+  params.gyro_nonlinear_recovery_method = kFadeWhileHolding;
   const SyntheticCamera camera(
       [](double t) { return 200 * std::clamp(t - 0.5, 0.0, 0.3); });
   GyroNonlinearFilter filter(SyntheticCamera::kWidth, SyntheticCamera::kHeight,
@@ -384,7 +386,7 @@ TEST(GyroNonlinearFilterTest, AHoldCanFadeToTheIdentity) {
 }
 
 TEST(GyroNonlinearFilterTest, OtherMethodsAreRefused) {
-  GyroNonlinearFilter filter(640, 480, GetMotionFilteringParams(0),
+  GyroNonlinearFilter filter(640, 480, GetMotionFilteringParams(kUntunedDevice),
                              CameraInfo());
   base::LogCapture log;
   HomographyTransform compensation;

@@ -73,7 +73,7 @@ float PanningProbability(const Statistics& statistics,
                          const MotionFilteringParams& params) {
   const float mean = SumOfSizes(statistics.mean);
   const float deviation = SumOfSizes(statistics.deviation);
-  if (params.method != 4) {
+  if (params.method != kLookAhead) {
     return Logistic(params.panning_logistic_regression_beta0 +
                     params.panning_logistic_regression_beta1 * mean /
                         (deviation + 0.1f));

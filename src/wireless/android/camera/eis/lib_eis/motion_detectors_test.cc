@@ -9,7 +9,7 @@ namespace {
 
 struct PanCase {
   const char* name;
-  int parameter_set;
+  Device device;
   float steady, tremble;
   float probability, collinearity, tolerance;
 };
@@ -27,9 +27,9 @@ TEST_P(DetectPanningTest, TellsPansFromShake) {
     gyro.ProcessAndEnqueGyro(sample, 0);
   }
   float probability, collinearity;
-  const float speed = DetectPanning(
-      gyro, GetMotionFilteringParams(c.parameter_set), 700000000,
-      7 * kFrameIntervalNs, 500000000, 0, &probability, &collinearity);
+  const float speed = DetectPanning(gyro, GetMotionFilteringParams(c.device),
+                                    700000000, 7 * kFrameIntervalNs, 500000000,
+                                    0, &probability, &collinearity);
   EXPECT_NEAR(speed, c.steady, 1e-5);
   EXPECT_NEAR(probability, c.probability, c.tolerance);
   EXPECT_NEAR(collinearity, c.collinearity, c.tolerance);
@@ -37,25 +37,26 @@ TEST_P(DetectPanningTest, TellsPansFromShake) {
 
 INSTANTIATE_TEST_SUITE_P(
     Movements, DetectPanningTest,
-    testing::Values(PanCase{"SteadyAhead", 8, 0.7f, 0, 1, 1, 0},
-                    PanCase{"StillAhead", 8, 0, 0, 0, 0, 0},
-                    PanCase{"ShakeAhead", 8, 0, 0.5f, 0.00024f, 0, 0.0001f},
-                    PanCase{"SteadyPast", 9, 0.7f, 0, 1, 1, 1e-4f},
-                    // The 0.1 in the denominator: -10 + 16.67 * 0.6.
-                    PanCase{"SlowPast", 9, 0.06f, 0, 0.5005f, 1, 1e-4f}),
+    testing::Values(
+        PanCase{"SteadyAhead", kVideoDevice, 0.7f, 0, 1, 1, 0},
+        PanCase{"StillAhead", kVideoDevice, 0, 0, 0, 0, 0},
+        PanCase{"ShakeAhead", kVideoDevice, 0, 0.5f, 0.00024f, 0, 0.0001f},
+        PanCase{"SteadyPast", k4kVideoDevice, 0.7f, 0, 1, 1, 1e-4f},
+        // The 0.1 in the denominator: -10 + 16.67 * 0.6.
+        PanCase{"SlowPast", k4kVideoDevice, 0.06f, 0, 0.5005f, 1, 1e-4f}),
     [](const auto& info) { return std::string(info.param.name); });
 
 TEST(DetectPanningTest, NothingIsKnownOutsideTheSamples) {
   float probability = 1, collinearity = 1;
-  EXPECT_EQ(DetectPanning(GyroQueue(), GetMotionFilteringParams(8), 0, 0, 0, 0,
-                          &probability, &collinearity),
+  EXPECT_EQ(DetectPanning(GyroQueue(), GetMotionFilteringParams(kVideoDevice),
+                          0, 0, 0, 0, &probability, &collinearity),
             0);
   EXPECT_EQ(probability, 0);
   EXPECT_EQ(collinearity, 0);
 }
 
 TEST(MotionBlurWeightTest, RisesWithTheBlurThatNoPanExplains) {
-  const MotionFilteringParams params = GetMotionFilteringParams(8);
+  const MotionFilteringParams params = GetMotionFilteringParams(kVideoDevice);
   EXPECT_EQ(MotionBlurWeight(0, {0.0019f, 0}, params), 0);
   EXPECT_NEAR(MotionBlurWeight(0, {0, 0.002798f}, params), 0.0042f, 1e-4);
   EXPECT_NEAR(MotionBlurWeight(0, {0, 0.0028f}, params), 0.0042f, 1e-4);
@@ -65,7 +66,7 @@ TEST(MotionBlurWeightTest, RisesWithTheBlurThatNoPanExplains) {
 }
 
 TEST(MotionBlurPeakDetectorTest, QuickBurstsWeakenThePull) {
-  MotionFilteringParams params = GetMotionFilteringParams(8);
+  MotionFilteringParams params = GetMotionFilteringParams(kVideoDevice);
   // Halfway between a peak every other frame and one every tenth. No burst
   // reaches the tuned value.
   params.motion_blur_peak_logistic_regression_beta0 = 0.3f;

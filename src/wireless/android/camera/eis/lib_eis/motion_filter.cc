@@ -37,18 +37,18 @@ bool MotionFilter::Filter(const HomographyTransform& motion,
                           const LensOffsetQueue& lens_offset_queue,
                           HomographyTransform* compensation, VertexGrid* mesh) {
   switch (params_.method) {
-    case 0:
+    case kSmoothImageMotion:
       return iir_filter_.Filter(motion, record, metadata, compensation) &&
              ToMesh(*compensation, mesh);
-    case 1:
+    case kLockFirstImage:
       return HoldFirstImage(motion, compensation) &&
              ToMesh(*compensation, mesh);
-    case 2:
+    case kLockGyroPose:
       return HasFocalLength(metadata) &&
              gyro_lock_filter_.Filter(metadata, gyro_queue, lens_offset_queue,
                                       compensation, mesh);
-    case 3:
-    case 4:
+    case kSmoothGyroPath:
+    case kLookAhead:
       return HasFocalLength(metadata) &&
              nonlinear_filter_.Filter(metadata, gyro_queue, lens_offset_queue,
                                       compensation, mesh);
@@ -67,14 +67,14 @@ bool MotionFilter::HoldFirstImage(const HomographyTransform& motion,
 
 float MotionFilter::GetZoomFactor() const {
   switch (params_.method) {
-    case 0:
+    case kSmoothImageMotion:
       return 1 / (1 - 2 * params_.cropping_ratio);
-    case 1:
+    case kLockFirstImage:
       return 1;
-    case 2:
+    case kLockGyroPose:
       return gyro_lock_filter_.zoom();
-    case 3:
-    case 4:
+    case kSmoothGyroPath:
+    case kLookAhead:
       return nonlinear_filter_.zoom_factor();
     default:
       LOG(INFO) << "No implementation for getting zoom factor for current "

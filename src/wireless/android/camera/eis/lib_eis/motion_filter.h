@@ -51,7 +51,7 @@ class MotionFilter {
 
   const MotionFilteringParams params_;
   StabilizationMotionFilteringIIR iir_filter_;
-  // Of method 1: since the first frame.
+  // Of kLockFirstImage: since the first frame.
   common::HomographyTransform accumulated_motion_;
   GyroLockMotionFilter gyro_lock_filter_;
   GyroNonlinearFilter nonlinear_filter_;

@@ -22,8 +22,8 @@ using ::testing::Pointwise;
 constexpr int kWidth = SyntheticCamera::kWidth;
 constexpr int kHeight = SyntheticCamera::kHeight;
 
-MotionFilteringParams WithMethod(int method) {
-  MotionFilteringParams params = GetMotionFilteringParams(3);
+MotionFilteringParams WithMethod(StabilizationMethod method) {
+  MotionFilteringParams params = GetMotionFilteringParams(kGyroDevice);
   params.method = method;
   return params;
 }
@@ -32,7 +32,7 @@ MotionFilteringParams WithMethod(int method) {
 float LargestShift(MotionFilter* filter) {
   const SyntheticCamera camera;
   const int64_t lookahead_ns =
-      filter->params().method == 4 ? 7 * kFrameIntervalNs : 0;
+      filter->params().method == kLookAhead ? 7 * kFrameIntervalNs : 0;
   GyroQueue gyro_queue;
   LensOffsetQueue lens_offset_queue;
   for (int i = 0; i < 400; ++i) {
@@ -53,7 +53,7 @@ float LargestShift(MotionFilter* filter) {
 
 struct MethodCase {
   const char* name;
-  int method;
+  StabilizationMethod method;
   float zoom;
   bool uses_gyro;
 };
@@ -85,15 +85,17 @@ TEST_P(MotionFilterMethodTest, StabilisesByItsOwnInput) {
 
 INSTANTIATE_TEST_SUITE_P(
     MotionFilter, MotionFilterMethodTest,
-    testing::Values(MethodCase{"SmoothImageMotion", 0, 1.25f, false},
-                    MethodCase{"LockedImage", 1, 1, false},
-                    MethodCase{"LockedGyro", 2, 1.25f, true},
-                    MethodCase{"SmoothGyro", 3, 1.25f, true},
-                    MethodCase{"GyroWithLookahead", 4, 1.25f, true}),
+    testing::Values(MethodCase{"SmoothImageMotion", kSmoothImageMotion, 1.25f,
+                               false},
+                    MethodCase{"LockedImage", kLockFirstImage, 1, false},
+                    MethodCase{"LockedGyro", kLockGyroPose, 1.25f, true},
+                    MethodCase{"SmoothGyro", kSmoothGyroPath, 1.25f, true},
+                    MethodCase{"GyroWithLookahead", kLookAhead, 1.25f, true}),
     [](const auto& info) { return std::string(info.param.name); });
 
-TEST(MotionFilterTest, Method1HoldsTheFirstImage) {
-  MotionFilter filter(kWidth, kHeight, WithMethod(1), CameraInfo());
+TEST(MotionFilterTest, HoldsTheFirstImage) {
+  MotionFilter filter(kWidth, kHeight, WithMethod(kLockFirstImage),
+                      CameraInfo());
   HomographyTransform shift, stretch, compensation;
   shift.Set({1, 0, 0.5f, 0, 1, -0.25f, 0, 0, 1});
   stretch.Set({2, 0, 0, 0, 2, 0, 0, 0, 1});
@@ -112,7 +114,8 @@ TEST(MotionFilterTest, Method1HoldsTheFirstImage) {
 }
 
 TEST(MotionFilterTest, FollowsTheCameraAtStrengthZero) {
-  MotionFilter filter(kWidth, kHeight, WithMethod(3), CameraInfo());
+  MotionFilter filter(kWidth, kHeight, WithMethod(kSmoothGyroPath),
+                      CameraInfo());
   EXPECT_TRUE(filter.SetStabilizationStrength(0));
   // Refused, so it changes nothing.
   EXPECT_FALSE(filter.SetStabilizationStrength(2));
@@ -121,7 +124,8 @@ TEST(MotionFilterTest, FollowsTheCameraAtStrengthZero) {
 
 TEST(MotionFilterTest, RefusesUnknownMethods) {
   base::LogCapture log;
-  MotionFilter filter(kWidth, kHeight, WithMethod(5), CameraInfo());
+  MotionFilter filter(kWidth, kHeight, WithMethod(StabilizationMethod{5}),
+                      CameraInfo());
   HomographyTransform compensation;
   EXPECT_FALSE(filter.Filter(HomographyTransform(), MotionRecord(),
                              FrameMetadata(), GyroQueue(), LensOffsetQueue(),

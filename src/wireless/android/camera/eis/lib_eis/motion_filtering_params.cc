@@ -25,7 +25,7 @@ void YieldToDistortionAndOffCentreMotion(MotionFilteringParams* params) {
   params->e1_thres_high = 0.007f;
 }
 
-void SmoothGyroPath(int method, MotionFilteringParams* params) {
+void UseGyroPath(StabilizationMethod method, MotionFilteringParams* params) {
   params->method = method;
   params->max_num_history_info = 50;
   params->domain_transform_window_len = 30;
@@ -40,53 +40,53 @@ void FollowLens(float x_scale, float y_scale, MotionFilteringParams* params) {
 
 }  // namespace
 
-MotionFilteringParams GetMotionFilteringParams(int parameter_set) {
+MotionFilteringParams GetMotionFilteringParams(Device device) {
   MotionFilteringParams params;
-  if (parameter_set == 1 || (parameter_set >= 3 && parameter_set <= 9)) {
+  if (device == kImageMotionDevice ||
+      (device >= kGyroDevice && device <= k4kVideoDevice)) {
     YieldToDistortionAndOffCentreMotion(&params);
   }
-  switch (parameter_set) {
-    case 0:
-    case 2:
+  switch (device) {
+    case kUntunedDevice:
+    case kSecondUntunedDevice:
       params.cropping_ratio = 0.15f;
       params.filtering_starting_frame = 0;
       break;
-    case 1:
+    case kImageMotionDevice:
       params.max_num_history_info = 20;
       params.domain_transform_window_len = 20;
       break;
-    case 3:
-      SmoothGyroPath(3, &params);
+    case kGyroDevice:
+      UseGyroPath(kSmoothGyroPath, &params);
       break;
-    case 4:
-      SmoothGyroPath(3, &params);
+    case kOlder4kVideoDevice:
+      UseGyroPath(kSmoothGyroPath, &params);
       FollowLens(-0.007517f, -0.00733f, &params);
       break;
-    case 5:
-      SmoothGyroPath(4, &params);
+    case kOlderVideoDevice:
+      UseGyroPath(kLookAhead, &params);
       FollowLens(-0.007517f, -0.00733f, &params);
       params.motion_blur_smoothness_reduction = true;
       break;
-    case 6:
-    case 10:
-      SmoothGyroPath(3, &params);
+    case kOldSelfieDevice:
+    case kSelfieDevice:
+      UseGyroPath(kSmoothGyroPath, &params);
       params.use_zoom_by_cropping_size = false;
       break;
-    case 7:
-    case 8:
-      SmoothGyroPath(4, &params);
+    case kOldVideoDevice:
+    case kVideoDevice:
+      UseGyroPath(kLookAhead, &params);
       FollowLens(1, 1, &params);
       params.motion_blur_smoothness_reduction = true;
       params.use_zoom_by_cropping_size = false;
       break;
-    case 9:
-      SmoothGyroPath(3, &params);
+    case k4kVideoDevice:
+      UseGyroPath(kSmoothGyroPath, &params);
       FollowLens(1, 1, &params);
       params.use_zoom_by_cropping_size = false;
       break;
     default:
-      LOG(FATAL) << "Invalid parameter set in switch statement: "
-                 << parameter_set;
+      LOG(FATAL) << "Invalid parameter set in switch statement: " << device;
   }
   return params;
 }

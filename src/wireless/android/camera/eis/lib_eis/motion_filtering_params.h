@@ -3,17 +3,34 @@
 
 #include <cstdint>
 
+#include "wireless/android/camera/eis/lib_eis/device.h"
+
 namespace wireless_android_camera {
 namespace eis {
 
-// The settings of all stabilisation methods. Each reads its own; the defaults
-// are where every parameter set starts.
-struct MotionFilteringParams {
-  // 0 smooths the image motion, 1 locks on the first image, 2 locks on the
-  // first gyro pose, 3 smooths the gyro path, 4 does so with a look ahead.
-  int32_t method = 0;
+enum StabilizationMethod : int32_t {
+  kSmoothImageMotion = 0,
+  kLockFirstImage = 1,
+  kLockGyroPose = 2,
+  kSmoothGyroPath = 3,
+  kLookAhead = 4,  // Smooths the gyro path with coming poses, too.
+};
 
-  // Method 0: damping of the path, and the image motion at which it yields.
+// What keeps the virtual camera within the picture: it moves with the real one,
+// or follows it more closely.
+enum BorderMethod : int32_t { kAdjustOffset = 0, kAdjustWeight = 1 };
+
+// What to do without gyro samples. To catch up, the output stays for one frame
+// at a time. Otherwise it fades to the identity over several.
+enum RecoveryMethod : int32_t { kCatchUp = 0, kFadeWhileHolding = 1 };
+
+// The settings of all stabilisation methods. Each reads its own; the defaults
+// are where the tuning of every device starts.
+struct MotionFilteringParams {
+  StabilizationMethod method = kSmoothImageMotion;
+
+  // kSmoothImageMotion: damping of the path, and the image motion at which it
+  // yields.
   float transform_damping_ratio = 0.95f;
   float speed_damping_ratio = 0.99f;
   float distortion_damping_ratio = 0.99f;
@@ -48,7 +65,7 @@ struct MotionFilteringParams {
   float e1_thres_low = -1;
   float e1_thres_high = -1;
 
-  // Methods 3 and 4: how near the virtual camera comes to the picture's border.
+  // Gyro path, both: how near the virtual camera comes to the picture's border.
   bool constrained_within_bound = true;
   float gyro_nonlinear_outer_margin = 0.05f;
   float gyro_nonlinear_inner_margin = 0.1f;
@@ -56,10 +73,10 @@ struct MotionFilteringParams {
   float gyro_nonlinear_power = 2;
   float gyro_nonlinear_decay = 0.1f;
   float gyro_nonlinear_margin_multiplier = 4;
-  int32_t gyro_nonlinear_method = 1;
-  int32_t gyro_nonlinear_recovery_method = 0;
+  BorderMethod gyro_nonlinear_method = kAdjustWeight;
+  RecoveryMethod gyro_nonlinear_recovery_method = kCatchUp;
 
-  // Method 3: slower smoothing after fast turns.
+  // kSmoothGyroPath: slower smoothing after fast turns.
   float gyro_nonlinear_iir_damping_ratio = 0.8f;
   float gyro_nonlinear_enter_iir_slerp_diff_threshold = 1;
   float gyro_nonlinear_extend_iir_slerp_diff_threshold = 1;
@@ -67,7 +84,7 @@ struct MotionFilteringParams {
   float gyro_nonlinear_slerp_damping_ratio = 0.8f;
   bool gyro_nonlinear_detect_gs_violation = true;
 
-  // Methods 3 and 4: edge-preserving smoothing over time, and panning.
+  // Gyro path, both: edge-preserving smoothing over time, and panning.
   int32_t domain_transform_window_len = 0;
   float domain_transform_sigma = 2000;
   float domain_transform_threshold = 32;
@@ -78,8 +95,8 @@ struct MotionFilteringParams {
   int32_t vertex_grid_rows = 12;
   bool decompose_gyro_to_mean_direction = true;
 
-  // Method 3: drift back to the real pose while the camera is calm, and less
-  // smoothing for long exposures.
+  // kSmoothGyroPath: drift back to the real pose while the camera is calm, and
+  // less smoothing for long exposures.
   bool enable_toward_real_pose = true;
   float toward_real_pose_max_move_deg = 0.1f;
   float toward_real_pose_logistic_rot_shift = 0.08f;
@@ -92,7 +109,7 @@ struct MotionFilteringParams {
   float exposure_logistic_slope = 3;
   float exposure_logistic_center = 26;
 
-  // Method 4: smoothing with the poses of coming frames.
+  // kLookAhead: smoothing with the poses of coming frames.
   int32_t num_lookahead_frames = 7;
   bool lookahead_use_mean_direction = false;
   float lookahead_gauss_sigma = 6;
@@ -106,7 +123,7 @@ struct MotionFilteringParams {
   float lookahead_panning_prob_iir_coef_for_slow_panning = 0.925f;
   float lookahead_threshold_to_use_collinearity_for_panning = 0.01f;
 
-  // Method 2: the pose to hold; -1 is that of the first frame.
+  // kLockGyroPose: the pose to hold; -1 is that of the first frame.
   int64_t gyro_lock_timestamp_ns = -1;
 
   // Movements of the lens (optical stabilisation).
@@ -115,7 +132,7 @@ struct MotionFilteringParams {
   int64_t lens_offset_time_delay_ns = 0;
   bool use_ois_lens_offset = false;
 
-  // Methods 3 and 4: strength after a fallback, and less smoothing where motion
+  // Gyro path, both: strength after a fallback, and less smoothing where motion
   // blur would show.
   float starting_stabilization_strength_for_recovery = 0.8f;
   bool motion_blur_smoothness_reduction = false;
@@ -136,9 +153,8 @@ struct MotionFilteringParams {
   bool use_zoom_by_cropping_size = true;
 };
 
-// One of the tuned sets 0 to 10; any other number is fatal. Phones use set 8, 9
-// for 4K video, and 10 for face-aware stabilisation.
-MotionFilteringParams GetMotionFilteringParams(int parameter_set);
+// The settings for a device. Numbers that belong to none are fatal.
+MotionFilteringParams GetMotionFilteringParams(Device device);
 
 }  // namespace eis
 }  // namespace wireless_android_camera

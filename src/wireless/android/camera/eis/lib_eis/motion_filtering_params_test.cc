@@ -7,7 +7,7 @@ namespace eis {
 namespace {
 
 struct SetCase {
-  int set, method, history, window;
+  int device, method, history, window;
   bool lens, blur, exposure, zoom;
   float lens_x, lens_y, cropping, distortion_damping;
   int start;
@@ -17,7 +17,8 @@ class MotionFilteringParamsTest : public testing::TestWithParam<SetCase> {};
 
 TEST_P(MotionFilteringParamsTest, SetsDifferAsTuned) {
   const SetCase& c = GetParam();
-  const MotionFilteringParams params = GetMotionFilteringParams(c.set);
+  const MotionFilteringParams params =
+      GetMotionFilteringParams(Device{c.device});
   EXPECT_EQ(params.method, c.method);
   EXPECT_EQ(params.max_num_history_info, c.history);
   EXPECT_EQ(params.domain_transform_window_len, c.window);
@@ -50,13 +51,15 @@ INSTANTIATE_TEST_SUITE_P(
         SetCase{9, 3, 50, 30, true, false, false, false, 1, 1, 0.1f, 0.95f, 3},
         SetCase{10, 3, 50, 30, false, false, true, false, 1, 1, 0.1f, 0.99f,
                 3}),
-    [](const auto& info) { return "Set" + std::to_string(info.param.set); });
+    [](const auto& info) {
+      return "Device" + std::to_string(info.param.device);
+    });
 
 TEST(MotionFilteringParamsDeathTest, UnknownSetsAreFatal) {
   testing::FLAGS_gtest_death_test_style = "threadsafe";
-  EXPECT_DEATH(GetMotionFilteringParams(11),
+  EXPECT_DEATH(GetMotionFilteringParams(Device{11}),
                "Invalid parameter set in switch statement: 11");
-  EXPECT_DEATH(GetMotionFilteringParams(-1),
+  EXPECT_DEATH(GetMotionFilteringParams(Device{-1}),
                "Invalid parameter set in switch statement: -1");
 }
 

@@ -95,7 +95,7 @@ Quaternion PastSmoother::Smooth(const SmootherFrame& frame,
     camera->predicted_rotation = candidate;
   }
   const float protrusion = frame.OuterProtrusion(candidate, frame.projections);
-  return params_.gyro_nonlinear_method == 0
+  return params_.gyro_nonlinear_method == kAdjustOffset
              ? AdjustOffset(frame, protrusion, camera)
              : AdjustWeight(frame, candidate, protrusion, camera);
 }
@@ -121,10 +121,10 @@ Quaternion PastSmoother::MeanRecentRotation() const {
 
 Quaternion PastSmoother::ComputeCandidateOrientation(const SmootherFrame& frame,
                                                      VirtualCamera* camera) {
-  if (params_.gyro_nonlinear_method == 0) {
+  if (params_.gyro_nonlinear_method == kAdjustOffset) {
     return QuaternionMultiply(camera->rotation_offset, camera->rotation);
   }
-  if (params_.gyro_nonlinear_method != 1) {
+  if (params_.gyro_nonlinear_method != kAdjustWeight) {
     LOG(FATAL) << "Not implemented method " << params_.gyro_nonlinear_method;
   }
   Quaternion predicted = camera->rotation;

@@ -94,13 +94,13 @@ float RemainingShake(const MotionFilteringParams& params, float strength,
 }
 
 MotionFilteringParams WithRotation() {
-  MotionFilteringParams params = GetMotionFilteringParams(1);
+  MotionFilteringParams params = GetMotionFilteringParams(kImageMotionDevice);
   params.use_rotation = true;
   return params;
 }
 
 TEST(IirMotionFilterTest, OnlyCropsWhenNothingMoves) {
-  const MotionFilteringParams params = GetMotionFilteringParams(0);
+  const MotionFilteringParams params = GetMotionFilteringParams(kUntunedDevice);
   StabilizationMotionFilteringIIR filter(kWidth, kHeight, params);
   HomographyTransform compensation;
   for (int i = 0; i < 10; ++i) {
@@ -114,7 +114,8 @@ TEST(IirMotionFilterTest, OnlyCropsWhenNothingMoves) {
 }
 
 TEST(IirMotionFilterTest, CalmsATremblingCamera) {
-  const MotionFilteringParams params = GetMotionFilteringParams(1);
+  const MotionFilteringParams params =
+      GetMotionFilteringParams(kImageMotionDevice);
   MotionFilteringParams two_taps = params;
   two_taps.use_twotap_lowpass = true;
   EXPECT_LT(RemainingShake(params, 1, GoodRecord(0)), 0.1f);
@@ -150,8 +151,8 @@ TrustCase GyroDisagrees() {
 class IirMotionFilterTrustTest : public testing::TestWithParam<TrustCase> {};
 
 TEST_P(IirMotionFilterTrustTest, LeavesDoubtfulMotionAlone) {
-  EXPECT_GT(RemainingShake(GetMotionFilteringParams(1), 1, GetParam().record,
-                           GetParam().gyro_rotation),
+  EXPECT_GT(RemainingShake(GetMotionFilteringParams(kImageMotionDevice), 1,
+                           GetParam().record, GetParam().gyro_rotation),
             0.9f);
 }
 
@@ -184,7 +185,7 @@ float MissingBorder(const MotionFilteringParams& params) {
 }
 
 TEST(IirMotionFilterTest, FillsTheOutputDuringAPan) {
-  MotionFilteringParams params = GetMotionFilteringParams(1);
+  MotionFilteringParams params = GetMotionFilteringParams(kImageMotionDevice);
   // Only the constraint shall help.
   params.max_speed_reduction = params.max_distortion_reduction = 0;
   EXPECT_LT(MissingBorder(params), 1e-3f);
@@ -196,8 +197,8 @@ TEST(IirMotionFilterTest, FillsTheOutputDuringAPan) {
 
 TEST(IirMotionFilterTest, RefusesAStrengthThatIsNoShare) {
   base::LogCapture log;
-  StabilizationMotionFilteringIIR filter(kWidth, kHeight,
-                                         GetMotionFilteringParams(0));
+  StabilizationMotionFilteringIIR filter(
+      kWidth, kHeight, GetMotionFilteringParams(kUntunedDevice));
   EXPECT_FALSE(filter.SetStabilizationStrength(1.5f));
   EXPECT_FALSE(filter.SetStabilizationStrength(NAN));
   EXPECT_THAT(log.Errors(),

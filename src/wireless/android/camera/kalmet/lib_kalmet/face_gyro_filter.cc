@@ -33,10 +33,10 @@ lib_face::HeadPoseOptions WithImageSize(lib_face::HeadPoseOptions options,
   return options;
 }
 
-// Method 4 tells a pan from shaking hands by the ratio of the mean to the
+// Looking ahead tells a pan from shaking hands by the ratio of the mean to the
 // deviation alone.
 eis::MotionFilteringParams ForPanning(eis::MotionFilteringParams params) {
-  params.method = 4;
+  params.method = eis::kLookAhead;
   return params;
 }
 

@@ -13,7 +13,7 @@ constexpr int64_t kFrameNs = 33333333;
 void BM_Process(benchmark::State& state) {
   KalmetSettings settings;
   KalmetDefaultFaceTrackerOptions(&settings.face_tracker);
-  settings.motion_filter = eis::GetMotionFilteringParams(10);
+  settings.motion_filter = eis::GetMotionFilteringParams(eis::kSelfieDevice);
   settings.optimization.set_face_tracker_method(2);
   KalmetManager manager(1920, 1080, settings);
 

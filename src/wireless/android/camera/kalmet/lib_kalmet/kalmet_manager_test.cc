@@ -42,10 +42,10 @@ const util::StatusOr<FaceInfo> kNoFaces = util::NotFoundError("");
 KalmetSettings Settings() {
   KalmetSettings settings;
   KalmetDefaultFaceTrackerOptions(&settings.face_tracker);
-  KalmetDefaultOptions(&settings.optimization, 10);
+  KalmetDefaultOptions(&settings.optimization, eis::kSelfieDevice);
   settings.optimization.set_time_budget_ms(0);
   settings.optimization.set_face_tracker_method(2);
-  settings.motion_filter = eis::GetMotionFilteringParams(10);
+  settings.motion_filter = eis::GetMotionFilteringParams(eis::kSelfieDevice);
   return settings;
 }
 

@@ -6,12 +6,12 @@ namespace wireless_android_camera {
 namespace kalmet {
 
 void KalmetDefaultOptions(KalmetOptimizationOptions* options,
-                          int32_t device_kind) {
+                          eis::Device device) {
   options->Clear();
   options->set_time_budget_ms(30);
-  if (device_kind == 10) {
+  if (device == eis::kSelfieDevice) {
     options->set_gyro_only(true);
-  } else if (device_kind != 6) {
+  } else if (device != eis::kOldSelfieDevice) {
     LOG(INFO) << "Using default optmization options for Varek NFOV camera.";
   }
 }

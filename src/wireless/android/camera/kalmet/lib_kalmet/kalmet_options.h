@@ -1,8 +1,7 @@
 #ifndef WIRELESS_ANDROID_CAMERA_KALMET_LIB_KALMET_KALMET_OPTIONS_H_
 #define WIRELESS_ANDROID_CAMERA_KALMET_LIB_KALMET_KALMET_OPTIONS_H_
 
-#include <cstdint>
-
+#include "wireless/android/camera/eis/lib_eis/device.h"
 #include "wireless/android/camera/eis/lib_eis/frame_records.h"
 #include "wireless/android/camera/eis/lib_eis/motion_filtering_params.h"
 #include "wireless/android/camera/kalmet/lib_kalmet/kalmet_options.pb.h"
@@ -21,10 +20,10 @@ struct KalmetSettings {
   KalmetOptimizationOptions optimization;
 };
 
-// The settings for a kind of device: 6, or 10, where only the gyro holds the
-// camera. Any other gets those of 6.
+// The settings for eis::kOldSelfieDevice, which others share, or for
+// eis::kSelfieDevice, where only the gyro holds the camera.
 void KalmetDefaultOptions(KalmetOptimizationOptions* options,
-                          int32_t device_kind);
+                          eis::Device device);
 
 // The faces and landmarks that stabilisation follows.
 void KalmetDefaultFaceTrackerOptions(lib_face::FaceTrackerOptions* options);

@@ -15,7 +15,7 @@ using testing::IsEmpty;
 
 struct DeviceCase {
   const char* name;
-  int32_t kind;
+  eis::Device device;
   const char* bytes;  // Two bytes of tag come before each value.
 };
 
@@ -24,24 +24,25 @@ class DeviceTest : public testing::TestWithParam<DeviceCase> {};
 TEST_P(DeviceTest, SetsOnlyWhatDiffersFromTheDefaults) {
   KalmetOptimizationOptions options;
   options.set_face_stableness_weight(7);
-  KalmetDefaultOptions(&options, GetParam().kind);
+  KalmetDefaultOptions(&options, GetParam().device);
   EXPECT_EQ(options.SerializeAsString(), GetParam().bytes);
   EXPECT_EQ(options.face_stableness_weight(), 5);
 }
 
 INSTANTIATE_TEST_SUITE_P(
     KalmetOptions, DeviceTest,
-    testing::Values(DeviceCase{"Faces", 6, "\xD8\x02\x1E"},
-                    DeviceCase{"GyroOnly", 10, "\xD8\x02\x1E\x98\x06\x01"},
-                    DeviceCase{"Unknown", 3, "\xD8\x02\x1E"}),
+    testing::Values(DeviceCase{"Faces", eis::kOldSelfieDevice, "\xD8\x02\x1E"},
+                    DeviceCase{"GyroOnly", eis::kSelfieDevice,
+                               "\xD8\x02\x1E\x98\x06\x01"},
+                    DeviceCase{"Unknown", eis::kGyroDevice, "\xD8\x02\x1E"}),
     [](const auto& info) { return std::string(info.param.name); });
 
 TEST(KalmetOptionsTest, SayWhenADeviceIsUnknown) {
   const base::LogCapture log;
   KalmetOptimizationOptions options;
-  KalmetDefaultOptions(&options, 10);
+  KalmetDefaultOptions(&options, eis::kSelfieDevice);
   EXPECT_THAT(log.Infos(), IsEmpty());
-  KalmetDefaultOptions(&options, 3);
+  KalmetDefaultOptions(&options, eis::kGyroDevice);
   EXPECT_THAT(log.Infos(), ElementsAre("Using default optmization options for "
                                        "Varek NFOV camera."));
 }

@@ -14,7 +14,7 @@ void BM_Align(benchmark::State& state) {
   const TestClip clip(TestClip::kPan, 1920, 1080);
   const TestClip::Luma frames[] = {clip.NoisyFrame(0), clip.NoisyFrame(1)};
   const auto align =
-      AlignILK::Create(*AlignParam::ForDevice(2), 1920, 1080, "");
+      AlignILK::Create(*AlignParam::ForDevice(k845Device), 1920, 1080, "");
   AlignmentMap map = align->CreateAlignmentMap(1920, 1080);
   int t = 0;
   for (auto _ : state) {

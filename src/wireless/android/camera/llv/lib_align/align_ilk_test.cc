@@ -17,8 +17,6 @@ namespace {
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-AlignParam Device(int32_t id) { return *AlignParam::ForDevice(id); }
-
 // The share of tiles that lay (dx, dy) away and were recognised.
 double ShareOf(const AlignmentMap& map, float dx, float dy) {
   const auto tiles = std::count_if(
@@ -29,11 +27,12 @@ double ShareOf(const AlignmentMap& map, float dx, float dy) {
   return static_cast<double>(tiles) / map.entries.size();
 }
 
-class AlignClipTest : public testing::TestWithParam<int32_t> {};
+class AlignClipTest : public testing::TestWithParam<Device> {};
 
 TEST_P(AlignClipTest, FollowsMotionThroughNoise) {
   constexpr int32_t kWidth = 1920, kHeight = 1080;
-  const auto align = AlignILK::Create(Device(GetParam()), kWidth, kHeight, "");
+  const auto align =
+      AlignILK::Create(*AlignParam::ForDevice(GetParam()), kWidth, kHeight, "");
   ASSERT_NE(align, nullptr);
   AlignmentMap map = align->CreateAlignmentMap(kWidth, kHeight);
 
@@ -54,14 +53,17 @@ TEST_P(AlignClipTest, FollowsMotionThroughNoise) {
   }
 }
 
-INSTANTIATE_TEST_SUITE_P(AlignILK, AlignClipTest, testing::Range(0, 3),
+INSTANTIATE_TEST_SUITE_P(AlignILK, AlignClipTest,
+                         testing::Values(kTolva2017Device, k845ChromaDevice,
+                                         k845Device),
                          [](const auto& info) {
                            return "Device" + std::to_string(info.param);
                          });
 
 TEST(AlignILKTest, ComparesTheFirstFrameWithTheGivenOne) {
   const TestClip pan(TestClip::kPan, 640, 512);
-  const auto align = AlignILK::Create(Device(2), 640, 512, "");
+  const auto align =
+      AlignILK::Create(*AlignParam::ForDevice(k845Device), 640, 512, "");
   AlignmentMap map;
   for (int t = 1; t < 8; t += 3) {
     ASSERT_TRUE(align->CalcAlignmentMap(pan.CleanFrame(t),
@@ -73,7 +75,7 @@ TEST(AlignILKTest, ComparesTheFirstFrameWithTheGivenOne) {
 
 TEST(AlignILKTest, LimitsMotion) {
   const TestClip pan(TestClip::kPan, 640, 512);
-  AlignParam param = Device(2);
+  AlignParam param = *AlignParam::ForDevice(k845Device);
   param.max_motion_radius = 7;
   AlignmentMap map;
   ASSERT_TRUE(
@@ -85,7 +87,7 @@ TEST(AlignILKTest, LimitsMotion) {
 
 TEST(AlignILKTest, LargeMotionWeakensEveryTile) {
   const TestClip pan(TestClip::kPan, 640, 512);
-  AlignParam param = Device(0);
+  AlignParam param = *AlignParam::ForDevice(kTolva2017Device);
   // The middle of the sigmoid.
   param.motion_sigmoid_theta = 8;
   AlignmentMap map;
@@ -104,7 +106,7 @@ TEST(AlignILKTest, CanMoveTheWholeFrameInsteadOfTiles) {
       current.At(x, y) = previous.At((x + 16) % 640, (y + 504) % 512);
     }
   }
-  AlignParam param = Device(2);
+  AlignParam param = *AlignParam::ForDevice(k845Device);
   param.use_single_translation_align = true;
   param.single_translation_align_level = 3;
   AlignmentMap map;
@@ -115,7 +117,7 @@ TEST(AlignILKTest, CanMoveTheWholeFrameInsteadOfTiles) {
 
 TEST(AlignILKTest, WithoutSearchedLevelsNothingMoves) {
   const TestClip pan(TestClip::kPan, 640, 512);
-  AlignParam param = Device(2);
+  AlignParam param = *AlignParam::ForDevice(k845Device);
   param.last_process_level = kNumPyramidLevel;
   AlignmentMap map;
   ASSERT_TRUE(
@@ -126,8 +128,11 @@ TEST(AlignILKTest, WithoutSearchedLevelsNothingMoves) {
 
 TEST(AlignILKTest, RefusesFramesOfImpossibleSize) {
   base::LogCapture log;
-  EXPECT_EQ(AlignILK::Create(Device(2), 511, 1080, ""), nullptr);
-  EXPECT_EQ(AlignILK::Create(Device(2), 1920, 32768, ""), nullptr);
+  EXPECT_EQ(AlignILK::Create(*AlignParam::ForDevice(k845Device), 511, 1080, ""),
+            nullptr);
+  EXPECT_EQ(
+      AlignILK::Create(*AlignParam::ForDevice(k845Device), 1920, 32768, ""),
+      nullptr);
   EXPECT_THAT(
       log.Errors(),
       ElementsAre("The input size is too small! minimum dimension is (512, "
@@ -137,7 +142,8 @@ TEST(AlignILKTest, RefusesFramesOfImpossibleSize) {
 }
 
 TEST(AlignILKTest, TellsTheGridOfTiles) {
-  const auto align = AlignILK::Create(Device(2), 512, 512, "");
+  const auto align =
+      AlignILK::Create(*AlignParam::ForDevice(k845Device), 512, 512, "");
   DisplacementMapInfo info;
   EXPECT_TRUE(align->QueryDisplacementMapInfo(1920, 1080, &info));
   EXPECT_EQ(info.tile_size, 16);
@@ -155,7 +161,8 @@ TEST(AlignILKTest, TellsTheGridOfTiles) {
 
 TEST(AlignILKTest, RefusesFramesOfAnotherSizeAndGoesOn) {
   const TestClip pan(TestClip::kPan, 640, 512);
-  const auto align = AlignILK::Create(Device(2), 640, 512, "");
+  const auto align =
+      AlignILK::Create(*AlignParam::ForDevice(k845Device), 640, 512, "");
   AlignmentMap map;
   base::LogCapture log;
   const AlignILK::Luma wide(656, 512);
@@ -170,7 +177,8 @@ TEST(AlignILKTest, RefusesFramesOfAnotherSizeAndGoesOn) {
 
 TEST(AlignILKTest, StartsAnewAfterAFrameThatNoPipelineTakes) {
   const TestClip pan(TestClip::kPan, 640, 512);
-  const auto align = AlignILK::Create(Device(2), 640, 512, "");
+  const auto align =
+      AlignILK::Create(*AlignParam::ForDevice(k845Device), 640, 512, "");
   AlignmentMap map;
   ASSERT_TRUE(align->CalcAlignmentMap(pan.CleanFrame(0), &map));
   AlignILK::Luma frame = pan.CleanFrame(1);
@@ -190,7 +198,8 @@ TEST(AlignILKTest, StartsAnewAfterAFrameThatNoPipelineTakes) {
 
 TEST(AlignILKTest, DoesNothingWithoutMemory) {
   base::LogCapture log;
-  const auto align = AlignILK::Create(Device(2), 32767, 32767, "");
+  const auto align =
+      AlignILK::Create(*AlignParam::ForDevice(k845Device), 32767, 32767, "");
   ASSERT_NE(align, nullptr);
   AlignmentMap map;
   EXPECT_FALSE(align->CalcAlignmentMap(AlignILK::Luma(640, 512), &map));
@@ -202,11 +211,13 @@ TEST(AlignILKTest, DoesNothingWithoutMemory) {
 TEST(AlignILKTest, CreatesTheDebugFile) {
   const std::string path = testing::TempDir() + "align_ilk_debug";
   base::LogCapture log;
-  AlignILK::Create(Device(2), 512, 512, path);
+  AlignILK::Create(*AlignParam::ForDevice(k845Device), 512, 512, path);
   EXPECT_TRUE(std::ifstream(path).good());
   std::remove(path.c_str());
   EXPECT_THAT(log.Errors(), IsEmpty());
-  EXPECT_NE(AlignILK::Create(Device(2), 512, 512, path + "/file"), nullptr);
+  EXPECT_NE(AlignILK::Create(*AlignParam::ForDevice(k845Device), 512, 512,
+                             path + "/file"),
+            nullptr);
   EXPECT_THAT(log.Errors(), ElementsAre("Debugging stream open failed"));
 }
 

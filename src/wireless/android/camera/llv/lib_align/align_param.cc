@@ -41,14 +41,14 @@ bool IpuKnowsTiles(const std::vector<int32_t>& stride) {
 
 }  // namespace
 
-std::optional<AlignParam> AlignParam::ForDevice(int32_t device_id) {
-  if (!Within(device_id, 0, 2)) {
+std::optional<AlignParam> AlignParam::ForDevice(Device device) {
+  if (device != kTolva2017Device && !Has845(device)) {
     LOG(ERROR) << "Unknown device ID";
     return std::nullopt;
   }
   AlignParam param;
-  if (device_id == 0) param.motion_penalty_strength = 255.0f;
-  if (device_id == 2) param.last_process_level = 3;
+  if (device == kTolva2017Device) param.motion_penalty_strength = 255.0f;
+  if (device == k845Device) param.last_process_level = 3;
   return param;
 }
 

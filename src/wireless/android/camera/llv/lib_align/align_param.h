@@ -7,6 +7,8 @@
 #include <optional>
 #include <vector>
 
+#include "wireless/android/camera/llv/lib_align/device.h"
+
 namespace wireless_android_camera {
 namespace llv {
 
@@ -16,13 +18,13 @@ constexpr int32_t kNumPyramidLevel = 5;
 // How the frame aligner is tuned. Each field has the name of its key in the
 // "align" section of the tuning text:
 //
-//   std::optional<AlignParam> param = AlignParam::ForDevice(device_id);
+//   std::optional<AlignParam> param = AlignParam::ForDevice(k845Device);
 //   if (param) param->Load(tuning["align"]);
 //
 // Lists have an entry per pyramid level.
 struct AlignParam {
-  // The defaults of device 0, 1 or 2; there are no others.
-  static std::optional<AlignParam> ForDevice(int32_t device_id);
+  // None, with an error in the log, for unknown devices.
+  static std::optional<AlignParam> ForDevice(Device device);
 
   // Takes over what the section says, as far as the aligner can work with it.
   // False, after naming it in the log, if a key is absent or unusable; that one

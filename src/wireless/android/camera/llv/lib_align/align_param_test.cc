@@ -70,16 +70,19 @@ Json::Value Device1() {
 
 TEST(AlignParamTest, HasDefaultsPerDevice) {
   Json::Value expected = Device1();
-  EXPECT_TRUE(AlignParam::ForDevice(1)->Parse(expected, /*load=*/false));
+  EXPECT_TRUE(
+      AlignParam::ForDevice(k845ChromaDevice)->Parse(expected, /*load=*/false));
   expected["motion_penalty_strength"] = 255;
-  EXPECT_TRUE(AlignParam::ForDevice(0)->Parse(expected, /*load=*/false));
+  EXPECT_TRUE(
+      AlignParam::ForDevice(kTolva2017Device)->Parse(expected, /*load=*/false));
   expected["motion_penalty_strength"] = 0;
   expected["last_process_level"] = 3;
-  EXPECT_TRUE(AlignParam::ForDevice(2)->Parse(expected, /*load=*/false));
+  EXPECT_TRUE(
+      AlignParam::ForDevice(k845Device)->Parse(expected, /*load=*/false));
 
   base::LogCapture log;
-  EXPECT_FALSE(AlignParam::ForDevice(3).has_value());
-  EXPECT_FALSE(AlignParam::ForDevice(-1).has_value());
+  EXPECT_FALSE(AlignParam::ForDevice(Device{3}).has_value());
+  EXPECT_FALSE(AlignParam::ForDevice(Device{-1}).has_value());
   EXPECT_THAT(log.Errors(),
               ElementsAre("Unknown device ID", "Unknown device ID"));
 }
@@ -100,7 +103,7 @@ TEST(AlignParamTest, LoadsEveryKey) {
     "global_motion_search_radius": 108, "use_single_translation_align": true,
     "single_translation_align_level": 1, "single_translation_align_radius": 109,
     "ipu_align_flag": false})");
-  AlignParam param = *AlignParam::ForDevice(2);
+  AlignParam param = *AlignParam::ForDevice(k845Device);
   base::LogCapture log;
   EXPECT_TRUE(param.Load(tuning));
   EXPECT_TRUE(param.Parse(tuning, /*load=*/false));
@@ -109,7 +112,7 @@ TEST(AlignParamTest, LoadsEveryKey) {
 }
 
 TEST(AlignParamTest, KeepsAndNamesWhatTheTuningLacks) {
-  AlignParam param = *AlignParam::ForDevice(1);
+  AlignParam param = *AlignParam::ForDevice(k845ChromaDevice);
   base::LogCapture log;
   EXPECT_FALSE(param.Load(Tuning("{}")));
   std::vector<std::string> expected;
@@ -134,7 +137,7 @@ TEST_P(AlignParamLimitTest, KeepsWhatTheAlignerCannotWorkWith) {
   for (const std::string& key : bad.getMemberNames()) tuning[key] = bad[key];
   tuning["flat_thld_shift"] = 31;
 
-  AlignParam param = *AlignParam::ForDevice(1);
+  AlignParam param = *AlignParam::ForDevice(k845ChromaDevice);
   base::LogCapture log;
   EXPECT_FALSE(param.Load(tuning));
   EXPECT_THAT(log.Errors(),
@@ -174,7 +177,7 @@ INSTANTIATE_TEST_SUITE_P(
     [](const auto& info) { return std::string(info.param.name); });
 
 TEST(AlignParamTest, SmallTilesWorkWithoutFlatnessTest) {
-  AlignParam param = *AlignParam::ForDevice(2);
+  AlignParam param = *AlignParam::ForDevice(k845Device);
   param.Load(Tuning(R"({"ilk_tile_stride": [8, 8, 8, 8, 8]})"));
   EXPECT_THAT(param.ilk_tile_stride, ElementsAre(8, 8, 8, 8, 8));
 }

@@ -38,7 +38,8 @@ bool SamePixels(const Plane<T, C>& a, const Plane<T, C>& b) {
 }
 
 TEST(AlignmentPyramidsTest, HalvesAndPadsEachLevel) {
-  const AlignmentPyramids pyramids(*AlignParam::ForDevice(2), 1920, 1080);
+  const AlignmentPyramids pyramids(*AlignParam::ForDevice(k845Device), 1920,
+                                   1080);
   ASSERT_TRUE(pyramids.valid());
   const std::vector<Vector2_32i> sizes = {
       {1920, 1080}, {960, 540}, {480, 270}, {240, 135}, {120, 68}};
@@ -83,7 +84,7 @@ TEST_P(PyramidKernelTest, BuildsEveryLevelFromTheOneBelow) {
   const TestClip clip(TestClip::kPan, 600, 520);
   const Luma frames[] = {clip.NoisyFrame(0), clip.NoisyFrame(1),
                          clip.NoisyFrame(2)};
-  AlignParam param = *AlignParam::ForDevice(1);
+  AlignParam param = *AlignParam::ForDevice(k845ChromaDevice);
   param.use_gauss3x3 = c.use_gauss3x3;
   AlignmentPyramids pyramids(param, 600, 520);
 
@@ -194,7 +195,7 @@ class GpuPyramidsTest : public testing::Test {
 };
 
 TEST_F(GpuPyramidsTest, DoesEverythingButGradientsOnTheGpu) {
-  AlignmentPyramids pyramids(*AlignParam::ForDevice(2), 600, 520);
+  AlignmentPyramids pyramids(*AlignParam::ForDevice(k845Device), 600, 520);
   const std::vector<std::string> first = CallsOfUpdate(&pyramids, &frame_);
   const std::vector<std::string> second = CallsOfUpdate(&pyramids, nullptr);
   EXPECT_THAT(
@@ -229,7 +230,7 @@ TEST_F(GpuPyramidsTest, DoesEverythingButGradientsOnTheGpu) {
 }
 
 TEST_F(GpuPyramidsTest, HandsLevelsOverBetweenCpuAndGpu) {
-  AlignParam param = *AlignParam::ForDevice(2);
+  AlignParam param = *AlignParam::ForDevice(k845Device);
   param.gpu_gauss_up_flag = {1, 1, 0, 1};
   param.gpu_laplace_down_flag = {1, 1, 1, 0};
   param.use_gpu_restart = false;
@@ -251,7 +252,7 @@ TEST_F(GpuPyramidsTest, HandsLevelsOverBetweenCpuAndGpu) {
 }
 
 TEST_F(GpuPyramidsTest, CanLeaveLaplacianLevelsToTheDenoiser) {
-  AlignParam param = *AlignParam::ForDevice(2);
+  AlignParam param = *AlignParam::ForDevice(k845Device);
   param.build_laplace_pyramid = false;
   AlignmentPyramids pyramids(param, 600, 520);
   const auto is_laplace = testing::HasSubstr("GLlvLaplaceDown");

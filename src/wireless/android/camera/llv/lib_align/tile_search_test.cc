@@ -67,7 +67,7 @@ constexpr int kFinest = 2;  // Searches fractions.
 
 class TileSearchTest : public testing::Test {
  protected:
-  AlignParam param_ = *AlignParam::ForDevice(1);
+  AlignParam param_ = *AlignParam::ForDevice(k845ChromaDevice);
 };
 
 TEST_F(TileSearchTest, FindsWholePixelsInCoarseLevels) {

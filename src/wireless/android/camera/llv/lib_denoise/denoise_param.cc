@@ -13,19 +13,19 @@ constexpr size_t kNumSensorGains = 7;
 
 }  // namespace
 
-DenoiseParam::DenoiseParam(int32_t device_id)
+DenoiseParam::DenoiseParam(Device device)
     : contrast_boost_region({1.15f, 1.15f, 1.15f, 1.15f, 1.2f, 1.2f, 1.2f}),
       region_scale_front(kNumSensorGains, 1.0f),
       region_scale_back(kNumSensorGains, 1.0f),
       min_current_weight({0.4f, 0.4f, 0.5f, 0.5f}) {
-  if (device_id != 1 && device_id != 2) return;
+  if (!Has845(device)) return;
   noise_factor_uv = 1.0f;
   region_scale_front = {0.15f, 0.1f, 0.075f, 0.075f, 0.075f, 0.05f, 0.05f};
   region_scale_back = {0.35f, 0.2f, 0.1f, 0.075f, 0.05f, 0.03f, 0.03f};
   min_current_weight = {0.2f, 0.2f, 0.3f, 0.3f};
   min_current_weight_uv = 0.45f;
   gpu_denoise_uv_flag = true;
-  chroma_denoise = device_id == 1;
+  chroma_denoise = device == k845ChromaDevice;
 }
 
 bool DenoiseParam::Parse(const Json::Value& object, bool load) {

@@ -8,13 +8,15 @@
 #include <cstdint>
 #include <vector>
 
+#include "wireless/android/camera/llv/lib_align/device.h"
+
 namespace wireless_android_camera {
 namespace llv {
 
 // How the video denoisers are tuned. Each field has the name of its key in the
 // "denoise" section of the tuning text:
 //
-//   DenoiseParam param(device_id);
+//   DenoiseParam param(k845Device);
 //   param.Parse(tuning["denoise"]);  // Keeps the defaults of absent keys.
 //   gain = EntryOrLast(param.contrast_boost, level);
 //
@@ -22,7 +24,7 @@ namespace llv {
 // leave them shorter than the pyramid is high, so read them with EntryOrLast().
 struct DenoiseParam {
   // Devices 1 and 2 have defaults of their own, all others share theirs.
-  explicit DenoiseParam(int32_t device_id);
+  explicit DenoiseParam(Device device);
 
   // False, after naming it in the log, if a key is absent or unusable; the rest
   // is read all the same. Without `load`, compares instead and changes nothing.

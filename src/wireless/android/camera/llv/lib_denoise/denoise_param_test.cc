@@ -70,10 +70,10 @@ Json::Value Tuning(const std::string& text) {
 TEST(DenoiseParamTest, HasDefaultsPerDevice) {
   base::LogCapture log;
   Json::Value expected = Tuning(kDevice2);
-  EXPECT_TRUE(DenoiseParam(2).Parse(expected, /*load=*/false));
+  EXPECT_TRUE(DenoiseParam(k845Device).Parse(expected, /*load=*/false));
 
   expected["chroma_denoise"] = true;
-  EXPECT_TRUE(DenoiseParam(1).Parse(expected, /*load=*/false));
+  EXPECT_TRUE(DenoiseParam(k845ChromaDevice).Parse(expected, /*load=*/false));
 
   const Json::Value others = Tuning(R"({
     "noise_factor_uv": 0.25,
@@ -84,8 +84,8 @@ TEST(DenoiseParamTest, HasDefaultsPerDevice) {
   for (const std::string& key : others.getMemberNames()) {
     expected[key] = others[key];
   }
-  EXPECT_TRUE(DenoiseParam(0).Parse(expected, /*load=*/false));
-  EXPECT_TRUE(DenoiseParam(-5).Parse(expected, /*load=*/false));
+  EXPECT_TRUE(DenoiseParam(kTolva2017Device).Parse(expected, /*load=*/false));
+  EXPECT_TRUE(DenoiseParam(Device{-5}).Parse(expected, /*load=*/false));
   EXPECT_THAT(log.Errors(), ElementsAre());
 }
 
@@ -104,7 +104,7 @@ TEST(DenoiseParamTest, LoadsEveryKey) {
       tuning[key] = ++number;
     }
   }
-  DenoiseParam param(2);
+  DenoiseParam param(k845Device);
   base::LogCapture log;
   EXPECT_TRUE(param.Parse(tuning));
   EXPECT_TRUE(param.Parse(tuning, /*load=*/false));
@@ -114,7 +114,7 @@ TEST(DenoiseParamTest, LoadsEveryKey) {
 }
 
 TEST(DenoiseParamTest, KeepsAndNamesWhatTheTuningLacks) {
-  DenoiseParam param(2);
+  DenoiseParam param(k845Device);
   base::LogCapture log;
   EXPECT_FALSE(param.Parse(Json::Value()));
   std::vector<std::string> expected;
@@ -127,7 +127,7 @@ TEST(DenoiseParamTest, KeepsAndNamesWhatTheTuningLacks) {
 }
 
 TEST(DenoiseParamTest, ReplacesListsOfUnusableLength) {
-  DenoiseParam param(2);
+  DenoiseParam param(k845Device);
   Json::Value tuning = Tuning(kDevice2);
   tuning["region_scale_front"].resize(6);
   tuning["contrast_boost"].resize(0);

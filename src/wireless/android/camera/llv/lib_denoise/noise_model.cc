@@ -33,13 +33,10 @@ constexpr GainTriggers kBackTriggers = {2.2f, 4.4f, 9, 17.5f, 35, 64, 92};
 constexpr GainTriggers kFrontTriggers = {2, 6, 12, 22, 43, 64, 100};
 constexpr GainTriggers kDoublingTriggers = {1, 2, 4, 8, 16, 32, 64};
 
-bool HasScaledGains(int32_t device_id) {
-  return device_id == 1 || device_id == 2;
-}
-
-const GainTriggers& TriggersOf(int32_t device_id, int32_t camera_id) {
-  if (HasScaledGains(device_id)) return kDoublingTriggers;
-  return device_id == 0 && camera_id != 0 ? kFrontTriggers : kBackTriggers;
+const GainTriggers& TriggersOf(Device device, int32_t camera_id) {
+  if (Has845(device)) return kDoublingTriggers;
+  return device == kTolva2017Device && camera_id != 0 ? kFrontTriggers
+                                                      : kBackTriggers;
 }
 
 // The tuning's value for a gain, interpolated between triggers.
@@ -104,11 +101,11 @@ Halide::Runtime::Buffer<T> ListBuffer(std::array<T, N>* list) {
 
 }  // namespace
 
-NoiseModel::NoiseModel(int32_t width, int32_t height, int32_t device_id)
-    : device_id_(device_id),
-      gtm_(device_id),
-      gamma_(device_id),
-      ltm_(device_id),
+NoiseModel::NoiseModel(int32_t width, int32_t height, Device device)
+    : device_(device),
+      gtm_(device),
+      gamma_(device),
+      ltm_(device),
       lens_shading_(kShadingColumns, kShadingRows),
       noise_map_((width + kTileSize - 1) / kTileSize,
                  (height + kTileSize - 1) / kTileSize) {
@@ -163,7 +160,7 @@ bool NoiseModel::UpdateNoiseProfile(
   }
   const common::ScopedTimer timer("UpdateNoiseProfile");
 
-  const GainTriggers& triggers = TriggersOf(device_id_, camera_id_);
+  const GainTriggers& triggers = TriggersOf(device_, camera_id_);
   const float gain = TriggerGain();
   const float noise_scale = InterpolateTrigger(
       triggers,
@@ -196,7 +193,7 @@ void NoiseModel::AdaptToLight(DenoiseParam* param) {
 }
 
 float NoiseModel::TriggerGain() const {
-  if (!HasScaledGains(device_id_)) return total_gain_;
+  if (!Has845(device_)) return total_gain_;
   switch (camera_id_) {
     case 0:
       return total_gain_ / 55.0f;
@@ -209,8 +206,8 @@ float NoiseModel::TriggerGain() const {
 }
 
 float NoiseModel::MapGain() const {
-  if (HasScaledGains(device_id_)) return total_gain_;
-  if (device_id_ == 0) return total_gain_ / 50.0f;
+  if (Has845(device_)) return total_gain_;
+  if (device_ == kTolva2017Device) return total_gain_ / 50.0f;
   LOG(ERROR) << "Unknown product. Use input total_gain.";
   return total_gain_;
 }

@@ -5,6 +5,7 @@
 #include <cstdint>
 
 #include "wireless/android/camera/common/plane.h"
+#include "wireless/android/camera/llv/lib_align/device.h"
 #include "wireless/android/camera/llv/lib_denoise/denoise_param.h"
 #include "wireless/android/camera/llv/lib_denoise/tone_curves.h"
 
@@ -46,7 +47,7 @@ struct CaptureInfo {
 // in squared 8-bit levels. It walks from a tile's brightness back through what
 // the image signal processor did to it, and asks the sensor's noise model:
 //
-//   NoiseModel model(width, height, device_id);
+//   NoiseModel model(width, height, k845Device);
 //   model.SetNoiseParam(camera_id, noise_param);  // For every frame.
 //   model.SetCaptureInfo(info);
 //   model.UpdateNoiseProfile(gauss_level_4, &denoise_param);
@@ -55,7 +56,7 @@ struct CaptureInfo {
 // For one thread at a time.
 class NoiseModel {
  public:
-  NoiseModel(int32_t width, int32_t height, int32_t device_id);
+  NoiseModel(int32_t width, int32_t height, Device device);
 
   int num_gamma_entries() const { return gamma_.num_entries(); }
 
@@ -87,7 +88,7 @@ class NoiseModel {
   bool DeriveNoiseMap(const common::Plane<uint8_t, 1>& gauss_level_4,
                       float noise_scale);
 
-  const int32_t device_id_;
+  const Device device_;
   bool has_capture_info_ = false;
   bool profile_ready_ = false;
 

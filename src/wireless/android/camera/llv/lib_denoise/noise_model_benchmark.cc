@@ -10,8 +10,8 @@ namespace {
 
 // One frame's share of the work.
 void BM_UpdateNoiseProfile(benchmark::State& state) {
-  NoiseModel model(1920, 1080, 2);
-  DenoiseParam param(2);
+  NoiseModel model(1920, 1080, k845Device);
+  DenoiseParam param(k845Device);
   std::vector<uint64_t> gtm(GtmCurve::kNumEntries, uint64_t{5000} << 32);
   std::vector<int32_t> gamma(model.num_gamma_entries(), 512);
   CaptureInfo info;

@@ -39,8 +39,8 @@ Plane<uint8_t, 1> GaussLevel4(uint8_t brightness) {
 }
 
 TEST(NoiseModelTest, GivesEveryTileTheNoiseOfTheSensor) {
-  NoiseModel model(kWidth, kHeight, 2);
-  DenoiseParam param(2);
+  NoiseModel model(kWidth, kHeight, k845Device);
+  DenoiseParam param(k845Device);
   model.SetNoiseParam(0, kReadNoise);
   model.SetCaptureInfo(WholeSensor());
   EXPECT_EQ(model.noise_profile(), nullptr);
@@ -57,8 +57,8 @@ TEST(NoiseModelTest, GivesEveryTileTheNoiseOfTheSensor) {
 // Photon noise grows with the light that reached the sensor, which is half of
 // what the image shows after a gain of 2; that quadruples the noise.
 TEST(NoiseModelTest, LooksBehindTheToneCurves) {
-  NoiseModel model(kWidth, kHeight, 0);
-  DenoiseParam param(0);
+  NoiseModel model(kWidth, kHeight, kTolva2017Device);
+  DenoiseParam param(kTolva2017Device);
   model.SetNoiseParam(0, {0, 0.01, 0, 0});
   CaptureInfo info = WholeSensor();
   const auto noise_at = [&](uint8_t brightness) {
@@ -78,8 +78,8 @@ TEST(NoiseModelTest, FindsTilesInTheLensShadingMap) {
   // A gain of 3 in cell (4, 3).
   std::vector<float> lens_shading(17 * 13 * 4, 1.0f);
   std::fill_n(&lens_shading[(3 * 17 + 4) * 4], 4, 3.0f);
-  NoiseModel model(kWidth, kHeight, 2);
-  DenoiseParam param(2);
+  NoiseModel model(kWidth, kHeight, k845Device);
+  DenoiseParam param(k845Device);
   model.SetNoiseParam(0, kReadNoise);
   CaptureInfo info = WholeSensor();
   info.lens_shading = lens_shading.data();
@@ -99,7 +99,8 @@ TEST(NoiseModelTest, FindsTilesInTheLensShadingMap) {
 
 struct GainCase {
   const char* name;
-  int32_t device_id, camera_id;
+  Device device;
+  int32_t camera_id;
   float total_gain;
   float boost;  // Where the tuning has 10, 20, ... 70 for its gains.
 };
@@ -108,8 +109,8 @@ class NoiseModelGainTest : public testing::TestWithParam<GainCase> {};
 
 TEST_P(NoiseModelGainTest, InterpolatesTheTuning) {
   const GainCase& c = GetParam();
-  NoiseModel model(kWidth, kHeight, c.device_id);
-  DenoiseParam param(c.device_id);
+  NoiseModel model(kWidth, kHeight, c.device);
+  DenoiseParam param(c.device);
   param.contrast_boost_region = {10, 20, 30, 40, 50, 60, 70};
   param.contrast_boost_scale = {1.0f, 0.5f};  // The third level lacks one.
   CaptureInfo info = WholeSensor();
@@ -124,21 +125,22 @@ TEST_P(NoiseModelGainTest, InterpolatesTheTuning) {
 
 INSTANTIATE_TEST_SUITE_P(
     NoiseModel, NoiseModelGainTest,
-    testing::Values(GainCase{"Low", 0, 0, 1, 10},
-                    GainCase{"BetweenTriggers", 0, 0, 50, 55.17f},
-                    GainCase{"High", 0, 0, 93, 70},
-                    GainCase{"OtherCamera", 0, 1, 12, 30},
-                    GainCase{"OtherDevice", 7, 1, 9, 30},
-                    GainCase{"ScaledBack", 2, 0, 55 * 4, 30},
-                    GainCase{"ScaledFront", 1, 2, 43 * 4, 30},
-                    GainCase{"UnknownCamera", 2, 3, 4, 30},
-                    GainCase{"NoNumber", 2, 0,
+    testing::Values(GainCase{"Low", kTolva2017Device, 0, 1, 10},
+                    GainCase{"BetweenTriggers", kTolva2017Device, 0, 50,
+                             55.17f},
+                    GainCase{"High", kTolva2017Device, 0, 93, 70},
+                    GainCase{"OtherCamera", kTolva2017Device, 1, 12, 30},
+                    GainCase{"OtherDevice", Device{7}, 1, 9, 30},
+                    GainCase{"ScaledBack", k845Device, 0, 55 * 4, 30},
+                    GainCase{"ScaledFront", k845ChromaDevice, 2, 43 * 4, 30},
+                    GainCase{"UnknownCamera", k845Device, 3, 4, 30},
+                    GainCase{"NoNumber", k845Device, 0,
                              std::numeric_limits<float>::quiet_NaN(), 10}),
     [](const auto& info) { return std::string(info.param.name); });
 
 TEST(NoiseModelTest, TrustsThePastLessWhileTheLightChanges) {
-  NoiseModel model(kWidth, kHeight, 2);
-  DenoiseParam param(2);
+  NoiseModel model(kWidth, kHeight, k845Device);
+  DenoiseParam param(k845Device);
   CaptureInfo info = WholeSensor();
   model.SetNoiseParam(0, kReadNoise);
   const auto next_noise_factor = [&](float lux_index) {
@@ -162,8 +164,8 @@ TEST(NoiseModelTest, TrustsThePastLessWhileTheLightChanges) {
 }
 
 TEST(NoiseModelTest, HasNoProfileWithoutUsableMetadata) {
-  NoiseModel model(kWidth, kHeight, 2);
-  DenoiseParam param(2);
+  NoiseModel model(kWidth, kHeight, k845Device);
+  DenoiseParam param(k845Device);
   const auto refuses = [&](const CaptureInfo& info) {
     model.SetCaptureInfo(info);
     return !model.UpdateNoiseProfile(GaussLevel4(100), &param) &&
@@ -188,8 +190,8 @@ TEST(NoiseModelTest, HasNoProfileWithoutUsableMetadata) {
 }
 
 TEST(NoiseModelTest, GoesOnWithoutAnInvertibleColourMatrix) {
-  NoiseModel model(kWidth, kHeight, 2);
-  DenoiseParam param(2);
+  NoiseModel model(kWidth, kHeight, k845Device);
+  DenoiseParam param(k845Device);
   const std::vector<float> ccm = {1, 1, 0, 1, 1, 0, 0, 0, 1};
   CaptureInfo info = WholeSensor();
   info.ccm = ccm.data();

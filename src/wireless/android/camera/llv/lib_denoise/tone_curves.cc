@@ -24,12 +24,8 @@ constexpr int32_t kGtmKnots[] = {
 static_assert(std::size(kGtmKnots) == GtmCurve::kNumEntries + 1);
 constexpr int32_t kGtmBinSize = 64;  // 256 bins.
 
-bool HasFullCurves(int32_t device_id) {
-  return device_id == 1 || device_id == 2;
-}
-
-void WarnOfUnknownDevice(int32_t device_id) {
-  if (device_id == 0 || HasFullCurves(device_id)) return;
+void WarnOfUnknownDevice(Device device) {
+  if (device == kTolva2017Device || Has845(device)) return;
   LOG(WARNING) << "Device ID needs to be specified. Fallback to default Tolva "
                   "2017.";
 }
@@ -59,10 +55,9 @@ float Interpolate(const std::vector<float>& list, float position) {
 
 }  // namespace
 
-GtmCurve::GtmCurve(int32_t device_id)
-    : gain_only_(!HasFullCurves(device_id)),
-      entry_shift_(HasFullCurves(device_id) ? 32 : 0) {
-  WarnOfUnknownDevice(device_id);
+GtmCurve::GtmCurve(Device device)
+    : gain_only_(!Has845(device)), entry_shift_(Has845(device) ? 32 : 0) {
+  WarnOfUnknownDevice(device);
 }
 
 uint32_t GtmCurve::Ratio(const uint64_t* entries, int k) const {
@@ -119,12 +114,12 @@ float GtmCurve::Undo(float level, float* noise) const {
   return before;
 }
 
-GammaCurve::GammaCurve(int32_t device_id)
-    : num_entries_(HasFullCurves(device_id) ? 256 : 512),
-      entry_bits_(HasFullCurves(device_id) ? 10 : 14),
+GammaCurve::GammaCurve(Device device)
+    : num_entries_(Has845(device) ? 256 : 512),
+      entry_bits_(Has845(device) ? 10 : 14),
       inverse_(num_entries_ + 1),
       slope_(num_entries_) {
-  WarnOfUnknownDevice(device_id);
+  WarnOfUnknownDevice(device);
 }
 
 void GammaCurve::Load(const int32_t* entries) {
@@ -164,12 +159,12 @@ float GammaCurve::Undo(float level, float* noise) const {
   return before / entries_per_level;
 }
 
-LtmCurve::LtmCurve(int32_t device_id)
-    : uses_displacements_(device_id == 0),
-      capacity_(device_id == 0             ? 128
-                : HasFullCurves(device_id) ? 64
+LtmCurve::LtmCurve(Device device)
+    : uses_displacements_(device == kTolva2017Device),
+      capacity_(device == kTolva2017Device ? 128
+                : Has845(device)           ? 64
                                            : 0),
-      displacement_bits_(device_id == 0 ? 24 : 22),
+      displacement_bits_(device == kTolva2017Device ? 24 : 22),
       inverse_(capacity_ + 1) {}
 
 void LtmCurve::Load(int32_t num_entries, const float* displacements,

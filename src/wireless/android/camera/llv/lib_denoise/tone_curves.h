@@ -5,6 +5,8 @@
 #include <cstdint>
 #include <vector>
 
+#include "wireless/android/camera/llv/lib_align/device.h"
+
 // The image signal processor sends each frame through up to three tone curves:
 // global tone mapping, then gamma, then local tone mapping. The classes here
 // take them as the processor delivers them and walk back through them, between
@@ -23,7 +25,7 @@ class GtmCurve {
  public:
   static constexpr int kNumEntries = 64;
 
-  explicit GtmCurve(int32_t device_id);
+  explicit GtmCurve(Device device);
 
   // Null for a frame without one.
   void Load(const uint64_t* entries);
@@ -43,7 +45,7 @@ class GtmCurve {
 
 class GammaCurve {
  public:
-  explicit GammaCurve(int32_t device_id);
+  explicit GammaCurve(Device device);
 
   int num_entries() const { return num_entries_; }
 
@@ -64,10 +66,10 @@ class GammaCurve {
 
 class LtmCurve {
  public:
-  explicit LtmCurve(int32_t device_id);
+  explicit LtmCurve(Device device);
 
-  // Device 0 describes the curve by displacements, devices 1 and 2 by a curve
-  // and its scale, each of `num_entries`. What the device does not use may be
+  // The 845 describes the curve by a curve and its scale, older processors by
+  // displacements, each of `num_entries`. What the device does not use may be
   // null; without what it does use, the frame has no curve.
   void Load(int32_t num_entries, const float* displacements,
             const int32_t* curve, const int32_t* scale);

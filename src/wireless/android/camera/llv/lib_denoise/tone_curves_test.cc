@@ -37,7 +37,7 @@ void ExpectChangesNothing(const Curve& curve) {
 TEST(GtmCurveTest, IsAGainOnDevice0) {
   // What is above the 18 bits belongs to something else.
   std::vector<uint64_t> entries(GtmCurve::kNumEntries, 8192 | 1 << 18);
-  GtmCurve curve(0);
+  GtmCurve curve(kTolva2017Device);
   ExpectChangesNothing(curve);
   curve.Load(entries.data());
   EXPECT_EQ(Undo(curve, 101).level, 50.5f);
@@ -56,7 +56,7 @@ TEST(GtmCurveTest, IsACurveOnDevice2) {
   // Doubles dark levels; the last line leads to white.
   const std::vector<uint64_t> entries(GtmCurve::kNumEntries,
                                       uint64_t{8192} << 32);
-  GtmCurve curve(2);
+  GtmCurve curve(k845Device);
   curve.Load(entries.data());
   for (const int level : {20, 100, 200, 250}) {
     EXPECT_NEAR(Undo(curve, level).level, level / 2.0f, 1.5f) << level;
@@ -68,7 +68,7 @@ TEST(GtmCurveTest, IsACurveOnDevice2) {
 
 TEST(GtmCurveTest, MayAmplifyBy64) {
   const std::vector<uint64_t> entries(GtmCurve::kNumEntries, ~uint64_t{0});
-  GtmCurve curve(2);
+  GtmCurve curve(k845Device);
   curve.Load(entries.data());
   EXPECT_LE(Undo(curve, 128).level, 2.0f);
 }
@@ -81,7 +81,7 @@ TEST(GtmCurveTest, SurvivesAnyEntries) {
       random = random * 6364136223846793005u + 1442695040888963407u;
       entry = random;
     }
-    GtmCurve curve(1);
+    GtmCurve curve(k845ChromaDevice);
     curve.Load(entries.data());
     for (int level = 0; level < 256; ++level) {
       const Undone undone = Undo(curve, level);
@@ -92,7 +92,7 @@ TEST(GtmCurveTest, SurvivesAnyEntries) {
 }
 
 TEST(GammaCurveTest, UndoesASquareRoot) {
-  GammaCurve curve(2);
+  GammaCurve curve(k845Device);
   ExpectChangesNothing(curve);
   std::vector<int32_t> entries(curve.num_entries());
   for (int i = 0; i < curve.num_entries(); ++i) {
@@ -110,7 +110,7 @@ TEST(GammaCurveTest, UndoesASquareRoot) {
 }
 
 TEST(GammaCurveTest, IgnoresACurveThatFalls) {
-  GammaCurve curve(0);
+  GammaCurve curve(kTolva2017Device);
   std::vector<int32_t> entries(curve.num_entries(), 5);
   entries[1] = 6;
   base::LogCapture log;
@@ -122,16 +122,18 @@ TEST(GammaCurveTest, IgnoresACurveThatFalls) {
 // A curve that lifts every entry but the outer ones by one.
 TEST(LtmCurveTest, UndoesDisplacements) {
   struct Case {
-    int device_id, num_entries;
+    Device device;
+    int num_entries;
   };
-  for (const Case c : {Case{0, 128}, Case{2, 64}, Case{2, 32}}) {
+  for (const Case c : {Case{kTolva2017Device, 128}, Case{k845Device, 64},
+                       Case{k845Device, 32}}) {
     SCOPED_TRACE(c.num_entries);
     // A displacement counts num_entries / 2^24 entries, or / 2^22.
     std::vector<float> displacements(c.num_entries, (1 << 24) / 128.0f);
     std::vector<int32_t> curve(c.num_entries, 2048);
     std::vector<int32_t> scale(c.num_entries, 2048 / c.num_entries | 1 << 12);
     displacements[0] = curve[0] = 0;
-    LtmCurve ltm(c.device_id);
+    LtmCurve ltm(c.device);
     ltm.Load(c.num_entries, displacements.data(), curve.data(), scale.data());
 
     const float entry = 256.0f / c.num_entries;
@@ -145,7 +147,7 @@ TEST(LtmCurveTest, UndoesDisplacements) {
 
 TEST(LtmCurveTest, IgnoresUnusableCurves) {
   const std::vector<float> falling = {0, 9e6f, 0, 0};
-  LtmCurve ltm(0);
+  LtmCurve ltm(kTolva2017Device);
   base::LogCapture log;
   ltm.Load(4, falling.data(), nullptr, nullptr);
   EXPECT_THAT(log.Errors(), ElementsAre("The curve is not monotonic at 2",

@@ -57,7 +57,7 @@ bool SamePixels(const Frame420& a, const Frame420& b) {
 }
 
 DenoiseParam MakeParam() {
-  DenoiseParam param(2);
+  DenoiseParam param(k845Device);
   param.contrast_boost = {1.0f};
   return param;
 }
@@ -104,7 +104,8 @@ class Video {
   DisplacementMap map_;
   VideoDenoisingReference::NoiseProfile noise_{kColumns, kRows};
   bool knows_noise_ = true;
-  AlignmentPyramids pyramids_{*AlignParam::ForDevice(2), kWidth, kHeight};
+  AlignmentPyramids pyramids_{*AlignParam::ForDevice(k845Device), kWidth,
+                              kHeight};
 };
 
 struct MotionCase {
@@ -266,7 +267,7 @@ TEST(VideoDenoisingPyramidFastTest, HasOneToFourLevels) {
   Frame420 output = MakeFrame();
   for (const auto& c : cases) {
     SCOPED_TRACE(c.wanted);
-    DenoiseParam param(2);
+    DenoiseParam param(k845Device);
     param.pyramid_levels = c.wanted;
     const base::LogCapture log;
     Video video(param);

@@ -25,8 +25,8 @@ constexpr int32_t kUnread = -1;
 constexpr int32_t kReadByCpu = 0;
 constexpr int32_t kReadByGpu = 1;
 
-void LoadTuning(std::string_view text, int32_t device_id,
-                AlignParam* align_param, DenoiseParam* denoise_param) {
+void LoadTuning(std::string_view text, Device device, AlignParam* align_param,
+                DenoiseParam* denoise_param) {
   if (text.empty()) {
     LOG(INFO) << "Use default parameters";
     return;
@@ -54,7 +54,7 @@ void LoadTuning(std::string_view text, int32_t device_id,
                << align_param->ilk_tile_stride[0]
                << ". Using default ilk_tile_stride.";
     align_param->ilk_tile_stride =
-        AlignParam::ForDevice(device_id)->ilk_tile_stride;
+        AlignParam::ForDevice(device)->ilk_tile_stride;
   }
   if (align_param->ipu_align_flag != denoise_param->ipu_denoise_flag) {
     LOG(ERROR) << "ipu_align_flag and ipu_denoise_flag differ. Using neither.";
@@ -78,12 +78,12 @@ void ShareLaplaceWork(const DenoiseParam& denoise_param,
 
 std::unique_ptr<LlvEngine> LlvEngine::Create(int32_t width, int32_t height,
                                              std::string_view tuning,
-                                             int32_t device_id,
+                                             Device device,
                                              const std::string& debug_path) {
-  std::optional<AlignParam> align_param = AlignParam::ForDevice(device_id);
+  std::optional<AlignParam> align_param = AlignParam::ForDevice(device);
   if (!align_param) return nullptr;
-  DenoiseParam denoise_param(device_id);
-  LoadTuning(tuning, device_id, &*align_param, &denoise_param);
+  DenoiseParam denoise_param(device);
+  LoadTuning(tuning, device, &*align_param, &denoise_param);
 
   auto gpu_library = std::make_unique<GpuLibrary>();
   ShareLaplaceWork(denoise_param, &*align_param);
@@ -95,7 +95,7 @@ std::unique_ptr<LlvEngine> LlvEngine::Create(int32_t width, int32_t height,
   }
   std::unique_ptr<LlvEngine> engine(
       new LlvEngine(std::move(gpu_library), std::move(aligner), *align_param,
-                    denoise_param, width, height, device_id));
+                    denoise_param, width, height, device));
   if (engine->displacements_.data == nullptr) {
     LOG(ERROR) << "The engine has no memory.";
     return nullptr;
@@ -107,13 +107,13 @@ LlvEngine::LlvEngine(std::unique_ptr<GpuLibrary> gpu_library,
                      std::unique_ptr<Align> aligner,
                      const AlignParam& align_param,
                      const DenoiseParam& denoise_param, int32_t width,
-                     int32_t height, int32_t device_id)
+                     int32_t height, Device device)
     : gpu_library_(std::move(gpu_library)),
       aligner_(std::move(aligner)),
       use_gauss3x3_(align_param.use_gauss3x3 > 0),
       denoise_param_(denoise_param),
       denoiser_(denoise_param),
-      noise_model_(width, height, device_id),
+      noise_model_(width, height, device),
       alignment_map_(aligner_->CreateAlignmentMap(width, height)) {
   if (!aligner_->QueryDisplacementMapInfo(width, height, &map_info_) ||
       !memory_.Allocate(map_info_.map_width, map_info_.map_height,

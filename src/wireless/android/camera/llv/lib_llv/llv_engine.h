@@ -12,6 +12,7 @@
 #include "wireless/android/camera/llv/lib_align/align.h"
 #include "wireless/android/camera/llv/lib_align/align_param.h"
 #include "wireless/android/camera/llv/lib_align/alignment_map.h"
+#include "wireless/android/camera/llv/lib_align/device.h"
 #include "wireless/android/camera/llv/lib_denoise/denoise_param.h"
 #include "wireless/android/camera/llv/lib_denoise/noise_model.h"
 #include "wireless/android/camera/llv/lib_denoise/video_denoising_pyramid_fast.h"
@@ -24,7 +25,7 @@ namespace llv {
 // Takes the noise out of a video that was shot in low light:
 //
 //   std::unique_ptr<LlvEngine> engine =
-//       LlvEngine::Create(width, height, tuning, device_id);
+//       LlvEngine::Create(width, height, tuning, llv::k845Device);
 //   if (engine == nullptr) return false;  // The log says why.
 //   for each frame:
 //     engine->SetNoiseParam(camera_id, noise_param);
@@ -49,7 +50,7 @@ class LlvEngine {
   // path names a file for whoever debugs the aligner.
   static std::unique_ptr<LlvEngine> Create(int32_t width, int32_t height,
                                            std::string_view tuning,
-                                           int32_t device_id,
+                                           Device device,
                                            const std::string& debug_path = "");
   ~LlvEngine();
 
@@ -86,7 +87,7 @@ class LlvEngine {
   LlvEngine(std::unique_ptr<GpuLibrary> gpu_library,
             std::unique_ptr<Align> aligner, const AlignParam& align_param,
             const DenoiseParam& denoise_param, int32_t width, int32_t height,
-            int32_t device_id);
+            Device device);
 
   void TellAlignerWhatGpuReads();
   bool AlignToPrevious(const common::Frame420& frame);

@@ -16,7 +16,7 @@ void BM_Process(benchmark::State& state) {
   common::Frame420 frames[] = {{clip.NoisyFrame(0), {960, 540}},
                                {clip.NoisyFrame(1), {960, 540}}};
   common::Frame420 output{{1920, 1080}, {960, 540}};
-  const auto engine = LlvEngine::Create(1920, 1080, "", 2);
+  const auto engine = LlvEngine::Create(1920, 1080, "", k845Device);
   LlvEngine::FrameInfo info;
   info.capture.crop = {4032, 3024, 0, 0, 4032, 3024};
   for (auto _ : state) {

@@ -52,7 +52,7 @@ bool SamePixels(const Frame420& a, const Frame420& b) {
 }
 
 std::unique_ptr<LlvEngine> MakeEngine(const std::string& tuning = "") {
-  return LlvEngine::Create(kWidth, kHeight, tuning, /*device_id=*/2);
+  return LlvEngine::Create(kWidth, kHeight, tuning, k845Device);
 }
 
 LlvEngine::FrameInfo MakeInfo(int32_t frame_number) {
@@ -179,9 +179,9 @@ TEST(LlvEngineTest, HandsOutTheInputIfItFails) {
 
 TEST(LlvEngineTest, NeedsAFrameWithEnoughTilesAndAKnownDevice) {
   const base::LogCapture log;
-  EXPECT_EQ(LlvEngine::Create(500, 500, "", 2), nullptr);
-  EXPECT_EQ(LlvEngine::Create(0, -1, "", 2), nullptr);
-  EXPECT_EQ(LlvEngine::Create(kWidth, kHeight, "", 3), nullptr);
+  EXPECT_EQ(LlvEngine::Create(500, 500, "", k845Device), nullptr);
+  EXPECT_EQ(LlvEngine::Create(0, -1, "", k845Device), nullptr);
+  EXPECT_EQ(LlvEngine::Create(kWidth, kHeight, "", Device{3}), nullptr);
   EXPECT_THAT(log.Errors(),
               IsSupersetOf({"Align create failed.", "Unknown device ID"}));
 }

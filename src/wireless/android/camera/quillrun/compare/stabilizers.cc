@@ -23,7 +23,7 @@ constexpr int kNumFrames = 60;
 
 // Each of these tells how many milliseconds a frame took.
 
-double TimeManager(int parameter_set, int num_threads, bool reads_images,
+double TimeManager(eis::Device device, int num_threads, bool reads_images,
                    const Video& video) {
   class Ignore : public EisManager::EisCallbackBase {
     void OnResult(int64_t, const common::HomographyTransform&,
@@ -33,7 +33,7 @@ double TimeManager(int parameter_set, int num_threads, bool reads_images,
   tracking.num_detection_threads = tracking.tracker_num_threads = num_threads;
   EisManager manager(eis::CameraInfo(), SyntheticCamera::kWidth,
                      SyntheticCamera::kHeight, tracking,
-                     eis::GetMotionFilteringParams(parameter_set), &callback);
+                     eis::GetMotionFilteringParams(device), &callback);
   const SyntheticCamera camera;
   constexpr int kSamplesPerFrame = 7;  // At most.
   for (int i = 0; i < kSamplesPerFrame * (kNumFrames + 8); ++i) {
@@ -50,11 +50,11 @@ double TimeManager(int parameter_set, int num_threads, bool reads_images,
 }
 
 double TimeSensors(int num_threads, const Video& video) {
-  return TimeManager(/*parameter_set=*/8, num_threads, false, video);
+  return TimeManager(eis::kVideoDevice, num_threads, false, video);
 }
 
 double TimeImages(int num_threads, const Video& video) {
-  return TimeManager(/*parameter_set=*/1, num_threads, true, video);
+  return TimeManager(eis::kImageMotionDevice, num_threads, true, video);
 }
 
 double TimeOpenCv(int num_threads, const Video& video) {

@@ -3,15 +3,13 @@
 #include <cmath>
 
 #include "base/log.h"
+#include "wireless/android/camera/eis/lib_eis/device.h"
 #include "wireless/android/camera/eis/lib_eis/fov_correction.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/node_utility.h"
 
 namespace wireless_android_camera {
 namespace quillrun {
 namespace {
-
-// The product whose lens the node is tuned for.
-constexpr int32_t kProduct = 8;
 
 // Sums of such times fit in 64 bits, and no camera exceeds them.
 constexpr int64_t kMaxTimestampNs = int64_t{1} << 62;
@@ -78,7 +76,7 @@ std::optional<eis::FrameMetadata> GetFrameMetadata(const EisMetadata& metadata,
   frame.lock_focal_ratio = focal_ratio;
   frame.focal_ratio = eis::FovCorrectedFocalRatio(
       ReadLatest(metadata.lens_vcm_position, LensFrameId(frame_id, lens_delay)),
-      focal_ratio, ReadLatest(metadata.camera_id, frame_id), kProduct);
+      focal_ratio, ReadLatest(metadata.camera_id, frame_id), eis::kVideoDevice);
   return frame;
 }
 

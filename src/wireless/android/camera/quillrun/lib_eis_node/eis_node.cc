@@ -6,6 +6,7 @@
 
 #include "base/log.h"
 #include "wireless/android/camera/common/quill_frame.h"
+#include "wireless/android/camera/eis/lib_eis/device.h"
 #include "wireless/android/camera/eis/lib_eis/gyro.h"
 #include "wireless/android/camera/eis/lib_eis/lens_offset.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/grid_transform.h"
@@ -20,8 +21,6 @@ namespace {
 using common::HomographyTransform;
 
 const NodeRegistration<EisNode> registration(kEisNode);
-
-constexpr uint32_t kRearCamera = 0;
 
 template <typename T>
 int64_t BaseId(const common::DataSeries<T>& series) {
@@ -131,7 +130,7 @@ void EisNode::HALCallProcessFrame(int64_t frame_id) {
 void EisNode::Stabilize(int64_t frame_id, uint32_t camera_id, uint32_t mode,
                         const std::optional<eis::FrameMetadata>& frame) {
   eis::EisManager* const stabilizer = manager();
-  if (camera_id != kRearCamera) {
+  if (camera_id != eis::kRearCamera) {
     LOG(WARNING) << "EIS node does not support current camera " << camera_id;
   } else if (stabilizer == nullptr) {
     LOG(WARNING) << "EIS manager is not set yet. Returning default mesh.";
@@ -235,7 +234,7 @@ void EisNode::SendGyroSamples(uint32_t count, int64_t frame_id) {
   eis::EisManager* const stabilizer = manager();
   if (stabilizer == nullptr) return;
   const uint32_t* const camera_id = metadata_.camera_id.Read(frame_id);
-  uint32_t camera = kRearCamera;
+  uint32_t camera = eis::kRearCamera;
   if (camera_id != nullptr) {
     camera = *camera_id;
   } else {
@@ -281,8 +280,8 @@ bool EisNode::HALGetProperty(std::string_view name, int32_t type_code,
 }
 
 eis::MotionFilteringParams EisNode::FilterParams() const {
-  constexpr int kFullHdSet = 8, k4kSet = 9;
-  return eis::GetMotionFilteringParams(is_4k_video_ != 0 ? k4kSet : kFullHdSet);
+  return eis::GetMotionFilteringParams(is_4k_video_ != 0 ? eis::k4kVideoDevice
+                                                         : eis::kVideoDevice);
 }
 
 eis::EisManager* EisNode::manager() {

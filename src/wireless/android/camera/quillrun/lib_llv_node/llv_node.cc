@@ -27,9 +27,6 @@ using common::Frame420;
 
 const NodeRegistration<LlvNode> registration(kLlvNode);
 
-// The phone that the engine is tuned for.
-constexpr int32_t kDeviceId = 2;
-
 // What the host sent for a frame, or null.
 template <typename T, size_t N>
 const T* ReadList(const common::DataSeries<T[N]>& series, int64_t frame_id) {
@@ -114,7 +111,7 @@ void LlvNode::HALSetupFrameDimension(const FrameDimension* dims,
 void LlvNode::CreateEngine(int32_t width, int32_t height) {
   if (tried_engine_ || width < 1 || height < 1) return;
   tried_engine_ = true;
-  engine_ = llv::LlvEngine::Create(width, height, ReadTuning(), kDeviceId);
+  engine_ = llv::LlvEngine::Create(width, height, ReadTuning(), llv::k845Device);
   if (engine_ == nullptr) {
     LOG(ERROR) << "Cannot initialize Llv. Fallback to bypass mode.";
     return;

@@ -1,9 +1,9 @@
 #include "wireless/android/camera/quillrun/lib_warping_node/face_stabilizer.h"
 
 #include "util/task/status.h"
+#include "wireless/android/camera/eis/lib_eis/device.h"
 #include "wireless/android/camera/eis/lib_eis/motion_filtering_params.h"
 #include "wireless/android/camera/kalmet/lib_kalmet/kalmet_options.h"
-#include "wireless/android/camera/quillrun/lib_warping_node/warping_utils.h"
 
 namespace wireless_android_camera {
 namespace quillrun {
@@ -44,8 +44,8 @@ class KalmetStabilizer : public FaceStabilizer {
 std::unique_ptr<FaceStabilizer> MakeFaceStabilizer(
     const Vector2_32i& frame_size, const WarpingProperties& properties) {
   KalmetSettings settings;
-  settings.motion_filter = eis::GetMotionFilteringParams(kDeviceKind);
-  kalmet::KalmetDefaultOptions(&settings.optimization, kDeviceKind);
+  settings.motion_filter = eis::GetMotionFilteringParams(eis::kSelfieDevice);
+  kalmet::KalmetDefaultOptions(&settings.optimization, eis::kSelfieDevice);
   if (properties.timeout == 0) settings.optimization.set_time_budget_ms(0);
   settings.optimization.set_face_tracker_method(properties.ftmethod);
   kalmet::KalmetDefaultFaceTrackerOptions(&settings.face_tracker);

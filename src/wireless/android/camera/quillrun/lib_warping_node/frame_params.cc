@@ -1,8 +1,8 @@
 #include "wireless/android/camera/quillrun/lib_warping_node/frame_params.h"
 
+#include "wireless/android/camera/eis/lib_eis/device.h"
 #include "wireless/android/camera/eis/lib_eis/fov_correction.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/node_utility.h"
-#include "wireless/android/camera/quillrun/lib_warping_node/warping_utils.h"
 
 namespace wireless_android_camera {
 namespace quillrun {
@@ -50,7 +50,7 @@ eis::FrameMetadata GetFrameParams(const WarpingMetadata& metadata,
   params.focal_ratio = eis::FovCorrectedFocalRatio(
       ReadOrZero(metadata.lens_vcm_position, LensFrameId(frame_id, lens_delay)),
       params.lock_focal_ratio, ReadOrZero(metadata.camera_id, frame_id),
-      kDeviceKind);
+      eis::kSelfieDevice);
   return params;
 }
 

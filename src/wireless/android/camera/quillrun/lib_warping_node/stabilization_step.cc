@@ -9,7 +9,6 @@
 #include "wireless/android/camera/common/plane.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/grid_transform.h"
 #include "wireless/android/camera/quillrun/lib_warping_node/external_faces.h"
-#include "wireless/android/camera/quillrun/lib_warping_node/warping_utils.h"
 
 namespace wireless_android_camera {
 namespace quillrun {
@@ -38,6 +37,16 @@ Plane<uint8_t, 1> Luma(const QuillFrame* frame) {
 }
 
 }  // namespace
+
+FilterMode ToFilterMode(uint32_t process) {
+  return static_cast<FilterMode>(
+      std::min(process, static_cast<uint32_t>(FilterMode::kCropOnly)));
+}
+
+bool MakesMesh(FilterMode mode) {
+  return mode == FilterMode::kFilteringAfterFaceInfoExtracted ||
+         mode == FilterMode::kExtractAndFilter;
+}
 
 void StabilizationStep::SetUp(const common::Vector2_32i& frame_size) {
   stabilizer_ = factory_(frame_size, properties_);
@@ -72,10 +81,7 @@ void StabilizationStep::Run(int64_t frame_id, const FrameSeries& frames,
     return;
   }
 
-  const auto mode = static_cast<FilterMode>(std::min(
-      properties_.process, static_cast<uint32_t>(FilterMode::kCropOnly)));
-  const bool filters = mode == FilterMode::kFilteringAfterFaceInfoExtracted ||
-                       mode == FilterMode::kExtractAndFilter;
+  const FilterMode mode = ToFilterMode(properties_.process);
   if (mode == FilterMode::kExtractFaceInfo ||
       mode == FilterMode::kExtractAndFilter) {
     start_time_ = steady_clock::now();
@@ -85,7 +91,7 @@ void StabilizationStep::Run(int64_t frame_id, const FrameSeries& frames,
   kalmet::KalmetResult result;
   stabilizer_->Process(Luma(frames.Read(frame_id)), params, external_faces,
                        mode, &result);
-  if (!filters) return;
+  if (!MakesMesh(mode)) return;
 
   *faces = std::move(result.faces);
   metadata_.eis_compensation_transform[frame_id].assign(
@@ -115,11 +121,11 @@ void StabilizationStep::CheckRuntime(int64_t frame_id) {
               .count())) {
     return;
   }
-  if (properties_.fusemode != 0) {
+  if (properties_.fusemode != kIgnoreRuntime) {
     LOG(ERROR) << "Average runtime over budget: "
                << static_cast<float>(budget_.average_us()) * 0.001f << "ms.";
   }
-  if (properties_.fusemode == 2 && frame_id >= kFirstFallbackFrame) {
+  if (properties_.fusemode == kGiveUpFaces && frame_id >= kFirstFallbackFrame) {
     LOG(INFO) << "Fall back to gyro based filtering.";
     stabilizer_->SetGyroOnly(true);
   }

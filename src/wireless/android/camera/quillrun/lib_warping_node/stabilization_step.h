@@ -21,6 +21,11 @@
 namespace wireless_android_camera {
 namespace quillrun {
 
+// What the property "process" asks of a call. Unknown numbers only crop.
+kalmet::FilterMode ToFilterMode(uint32_t process);
+// Whether such a call gives the frame its mesh.
+bool MakesMesh(kalmet::FilterMode mode);
+
 // How the warping node answers frames of the camera that films its user: with
 // the mesh of face-aware stabilisation. Frames that cannot be stabilised are
 // only cropped, and once frames came irregularly, all are.

@@ -63,6 +63,13 @@ struct WarpingMetadata : GyroMetadata {
   Series<uint32_t> face_count{30};  // Noted by the node.
 };
 
+// What to do about face-aware stabilisation that takes too long.
+enum FuseMode : uint32_t {
+  kIgnoreRuntime = 0,
+  kReportRuntime = 1,
+  kGiveUpFaces = 2,  // Reports it, too.
+};
+
 // What the host sets for all frames.
 struct WarpingProperties {
   WarpingProperties() = default;
@@ -72,17 +79,15 @@ struct WarpingProperties {
   uint8_t debug = 0;      // 1 records videos in text files.
   uint32_t stabmode = 1;  // The stabilisation mode that needs no cropping.
   int32_t vcmdelay = 0;   // Frames by which the lens position comes late.
-  // What a call does for face-aware stabilisation: 0 looks for faces, 1 then
-  // filters, 2 does both.
-  uint32_t process = 2;
-  uint32_t fusemode = 0;  // 2 gives up faces if they take too long.
+  uint32_t process = 2;   // What a call does: a kalmet::FilterMode.
+  uint32_t fusemode = kIgnoreRuntime;
   uint32_t forphoto = 0;  // 1 does without face-aware stabilisation.
   uint8_t liverf = 0;     // 1 corrects faces at the edge of wide-angle frames.
 
   // Read when face-aware stabilisation is set up.
   int32_t timeout = 1;  // 0 gives it all the time it wants.
   uint32_t extfd = 0;   // 1 takes faces only from the host.
-  // How to track faces: 0 by the face library, 1 by GPU.
+  // How to track faces: a lib_face::Wrapper.
   uint32_t ftmethod = 0;
 
   const DebugProperties by_name = {

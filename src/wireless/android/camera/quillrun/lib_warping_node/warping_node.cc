@@ -6,6 +6,7 @@
 #include "base/log.h"
 #include "base/vlog.h"
 #include "wireless/android/camera/common/named_timers.h"
+#include "wireless/android/camera/eis/lib_eis/device.h"
 #include "wireless/android/camera/kalmet/lib_kalmet/kalmet_options.h"
 #include "wireless/android/camera/lib_face/landmark_detector_ombrin_gpu_opt.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/grid_transform.h"
@@ -13,7 +14,6 @@
 #include "wireless/android/camera/quillrun/lib_quillnode/node_utility.h"
 #include "wireless/android/camera/quillrun/lib_warping_node/frame_params.h"
 #include "wireless/android/camera/quillrun/lib_warping_node/scaler_crop_region.h"
-#include "wireless/android/camera/quillrun/lib_warping_node/warping_utils.h"
 
 namespace wireless_android_camera {
 namespace quillrun {
@@ -22,11 +22,9 @@ namespace {
 const NodeRegistration<WarpingNode> registration(kWarpingNode,
                                                  WarpingNode::InitStatic);
 
-enum CameraId : uint32_t { kSelfieCamera = 1, kWideAngleCamera = 2 };
-
 float DefaultCropMargin() {
   kalmet::KalmetOptimizationOptions options;
-  kalmet::KalmetDefaultOptions(&options, kDeviceKind);
+  kalmet::KalmetDefaultOptions(&options, eis::kSelfieDevice);
   return options.crop_margin();
 }
 
@@ -187,11 +185,11 @@ void WarpingNode::WarpFrame(int64_t frame_id,
   const float crop_scale = mode == nullptr ? 1 : CropScale(*mode);
   const uint32_t camera_id = ReadOrZero(metadata_.camera_id, frame_id);
   switch (camera_id) {
-    case kSelfieCamera:
+    case eis::kSelfieCamera:
       stabilization_.Run(frame_id, frame_in_, params, crop_scale,
                          &logged_faces_);
       break;
-    case kWideAngleCamera:
+    case eis::kWideAngleCamera:
       correction_.Run(frame_id, crop_scale);
       break;
     default:
@@ -227,9 +225,7 @@ void WarpingNode::SwitchLogs(int64_t frame_id) {
 
 void WarpingNode::WriteLogs(int64_t frame_id,
                             const eis::FrameMetadata& params) {
-  if (!logging_ || (properties_.process != 1 && properties_.process != 2)) {
-    return;
-  }
+  if (!logging_ || !MakesMesh(ToFilterMode(properties_.process))) return;
   {
     absl::MutexLock lock(&intake_mutex_);
     logs_.WriteGyro(metadata_, frame_id);

@@ -6,9 +6,6 @@
 namespace wireless_android_camera {
 namespace quillrun {
 
-// The phones for which the engines behind the warping node are tuned.
-constexpr int32_t kDeviceKind = 10;
-
 // The angle, in degrees, that a lens sees from corner to corner of a region of
 // the sensor: (left, top, right, bottom) in pixels, like the focal length.
 float DiagonalFieldOfView(float focal_length, const uint32_t (&region)[4]);

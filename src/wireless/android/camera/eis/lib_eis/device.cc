@@ -1,0 +1,1 @@
+#include "wireless/android/camera/eis/lib_eis/device.h"

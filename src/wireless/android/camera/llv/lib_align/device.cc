@@ -1,0 +1,1 @@
+#include "wireless/android/camera/llv/lib_align/device.h"
