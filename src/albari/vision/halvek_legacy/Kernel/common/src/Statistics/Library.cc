@@ -17,8 +17,6 @@ void est_initLib() {
   });
 }
 
-void est_initModule() { est_initLib(); }
-
 // One class a line.
 ebs_Object* est_create(uint32 classIdA) {
   return ebs_createOneOf<     //

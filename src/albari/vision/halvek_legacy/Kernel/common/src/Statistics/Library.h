@@ -6,8 +6,6 @@
 // Makes the classes of this library known, and those of Tensor and Basic. Call
 // it before reading anything that may hold them; further calls do nothing.
 void est_initLib();
-// The same.
-void est_initModule();
 
 // A new object of the class with that number. Raises for classes that files
 // cannot hold by themselves.
