@@ -1,7 +1,7 @@
 #ifndef ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_BASIC_PROCESSOR_H_
 #define ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_BASIC_PROCESSOR_H_
 
-#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Object.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Record.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -56,9 +56,11 @@ class ebs_Processor : public ebs_Object {
 };
 
 // Has a function do them. Copies and files don't take the function over.
-class ebs_CallbackProcessor : public ebs_Processor {
+class ebs_CallbackProcessor
+    : public ebs_TmplRecord<ebs_CallbackProcessor, ebs_Processor> {
  public:
   FACE_CLASS_ID(ebs_CallbackProcessor)
+  static constexpr ebs_RecordTraits kRecord{100, ebs_REC_BRACES};
 
   using Callback = bool (*)(void* userDataA, const ebs_Job& jobA,
                             ebs_JobResult& resultA);
@@ -69,9 +71,7 @@ class ebs_CallbackProcessor : public ebs_Processor {
   ebs_CallbackProcessor& operator=(const ebs_CallbackProcessor&) {
     return *this;
   }
-  ebs_Object& operator=(const ebs_Object& objectA) override;
-  esm_OutStream& write(esm_OutStream& outA) const override;
-  esm_InStream& read(esm_InStream& inA) override;
+  using ebs_TmplRecord::operator=;
 
   // Raises without a function.
   bool process(const ebs_Job& jobA, ebs_JobResult& resultA) const override;

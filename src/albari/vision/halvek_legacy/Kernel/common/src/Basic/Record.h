@@ -201,7 +201,7 @@ template <typename T>
 class ebs_Temporary : public T {
  public:
   ebs_Temporary() = default;
-  ebs_Temporary(const ebs_Temporary&) : T() {}
+  ebs_Temporary(const ebs_Temporary&) : ebs_Temporary() {}
   ebs_Temporary& operator=(const ebs_Temporary&) { return *this; }
 };
 

@@ -1,15 +1,21 @@
 #ifndef ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_IMAGE_BOUNDARYEXTRACTOR_H_
 #define ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_IMAGE_BOUNDARYEXTRACTOR_H_
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Record.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/FloatImage.h"
 
 FACE_NAMESPACE_BEGIN
 
 // How to find boundaries in an image: the settings that model files hold.
 // Nobody in this library extracts any.
-class eim_BoundaryExtractor : public ebs_Object {
+class eim_BoundaryExtractor : public ebs_TmplRecord<eim_BoundaryExtractor> {
  public:
   FACE_CLASS_ID(eim_BoundaryExtractor)
+  static constexpr ebs_RecordTraits kRecord{100, ebs_REC_NAME | ebs_REC_BLANK};
+  template <typename Self, typename Visitor>
+  static void forFields(Self& selfA, const Visitor& visitA) {
+    visitA("max arc error = ", selfA.maxArcError);
+  }
 
   eim_BoundaryExtractor();
   eim_BoundaryExtractor(const eim_BoundaryExtractor&) = default;
@@ -20,10 +26,6 @@ class eim_BoundaryExtractor : public ebs_Object {
     return *this;
   }
   ebs_Object& operator=(const ebs_Object& objectA) override;
-  // All are equal.
-  bool operator==(const ebs_Object& objectA) const override;
-  esm_OutStream& write(esm_OutStream& outA) const override;
-  esm_InStream& read(esm_InStream& inA) override;
 
   float maxArcError = 2;
   // Lets edges pass, and makes even areas 0.

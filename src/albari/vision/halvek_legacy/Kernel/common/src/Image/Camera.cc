@@ -3,17 +3,11 @@
 #include <cmath>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Field.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Version.h"
 
 FACE_NAMESPACE_BEGIN
 
 eim_Camera::eim_Camera() {
   computeProjectionMatrix(320, 240, 0.5026548245743669);
-}
-
-ebs_Object& eim_Camera::operator=(const ebs_Object& objectA) {
-  return *this = ebs_convert<eim_Camera>(objectA);
 }
 
 bool eim_Camera::operator==(const eim_Camera& cameraA) const {
@@ -34,25 +28,6 @@ void eim_Camera::computeProjectionMatrix(double widthA, double heightA,
                                {0, -focalLength, -heightA / 2},
                                {0, 0, -1}};
   std::copy_n(&matrix[0][0], 9, &projectionMatrix.m[0][0]);
-}
-
-esm_OutStream& eim_Camera::write(esm_OutStream& outA) const {
-  ebs_Object::write(outA) << ebs_version100();
-  if (!outA.isText()) {
-    return outA << projectionMatrix << baseWidth << vergenceAngle;
-  }
-  return outA << "projection matrix:\n"
-              << projectionMatrix << "\nbase width = " << baseWidth
-              << "\nvergence angle = " << vergenceAngle << "\n";
-}
-
-esm_InStream& eim_Camera::read(esm_InStream& inA) {
-  ebs_Version version;
-  ebs_Object::read(inA) >> version;
-  ebs_version100().checkNewer(version, classId());
-  ebs_readField(inA, "projection matrix:", projectionMatrix);
-  ebs_readField(inA, "base width =", baseWidth);
-  return ebs_readField(inA, "vergence angle =", vergenceAngle);
 }
 
 FACE_NAMESPACE_END

@@ -3,14 +3,11 @@
 #include <algorithm>
 #include <array>
 
-#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Version.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
 
 FACE_NAMESPACE_BEGIN
 
 namespace {
-
-constexpr int32 kVersion = 100;
 
 // How many pixels have each value.
 using Histogram = std::array<int64, 256>;
@@ -56,23 +53,6 @@ void apply(const Histogram& histogramA, const eim_ByteImage& srcA,
 }
 
 }  // namespace
-
-ebs_Object& eim_HistEqualization::operator=(const ebs_Object& objectA) {
-  ebs_convert<eim_HistEqualization>(objectA);
-  return *this;
-}
-
-esm_OutStream& eim_HistEqualization::write(esm_OutStream& outA) const {
-  eim_ImageTrafo::write(outA);
-  ebs_writeVersion(outA, staticClassId(), kVersion, true);
-  return outA;
-}
-
-esm_InStream& eim_HistEqualization::read(esm_InStream& inA) {
-  eim_ImageTrafo::read(inA);
-  ebs_version(inA, staticClassId(), kVersion, true);
-  return inA;
-}
 
 bool eim_HistEqualization::supports(const ebs_ClassId& inClassA,
                                     const ebs_ClassId& outClassA) const {

@@ -1,6 +1,7 @@
 #ifndef ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_IMAGE_HISTEQUALIZATION_H_
 #define ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_IMAGE_HISTEQUALIZATION_H_
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Record.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ImageTrafo.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/Polygon.h"
 
@@ -13,13 +14,10 @@ FACE_NAMESPACE_BEGIN
 //
 // What counts are the pixels of a region; all pixels of the image change. It
 // has no settings, so that threads may share it.
-class eim_HistEqualization : public eim_ImageTrafo {
+class eim_HistEqualization
+    : public ebs_TmplRecord<eim_HistEqualization, eim_ImageTrafo> {
  public:
   FACE_CLASS_ID(eim_HistEqualization)
-
-  ebs_Object& operator=(const ebs_Object& objectA) override;
-  esm_OutStream& write(esm_OutStream& outA) const override;
-  esm_InStream& read(esm_InStream& inA) override;
 
   bool supports(const ebs_ClassId& inClassA,
                 const ebs_ClassId& outClassA) const override;

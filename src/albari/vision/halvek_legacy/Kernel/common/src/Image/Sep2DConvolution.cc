@@ -3,14 +3,9 @@
 #include <algorithm>
 #include <vector>
 
-#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Field.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Version.h"
-
 FACE_NAMESPACE_BEGIN
 
 namespace {
-
-constexpr int32 kVersion = 100;
 
 // Calls the function with each weight and the distance to the neighbour that
 // gets it.
@@ -72,29 +67,9 @@ auto& toFloatImage(Image& imageA, const char* nameA) {
 
 }  // namespace
 
-ebs_Object& eim_Sep2DConvolution::operator=(const ebs_Object& objectA) {
-  return *this = ebs_convert<eim_Sep2DConvolution>(objectA);
-}
-
 bool eim_Sep2DConvolution::operator==(const ebs_Object&) const {
   throw ert_NotImplementedError(
       "eim_Sep2DConvolution::operator==( const ebs_Object& objectA ) const\n");
-}
-
-esm_OutStream& eim_Sep2DConvolution::write(esm_OutStream& outA) const {
-  eim_ImageTrafo::write(outA);
-  ebs_writeVersion(outA, staticClassId(), kVersion, true);
-  if (!outA.isText()) return outA << xKernel << yKernel;
-  return outA << "x kernel = " << xKernel << "\ny kernel = " << yKernel << "\n";
-}
-
-esm_InStream& eim_Sep2DConvolution::read(esm_InStream& inA) {
-  eim_ImageTrafo::read(inA);
-  // Some files repeat the name.
-  const bool bare = !inA.isText() || !inA.lookAhead(staticClassId().name);
-  ebs_version(inA, staticClassId(), kVersion, bare);
-  ebs_readField(inA, "x kernel =", xKernel);
-  return ebs_readField(inA, "y kernel =", yKernel);
 }
 
 void eim_Sep2DConvolution::free() {

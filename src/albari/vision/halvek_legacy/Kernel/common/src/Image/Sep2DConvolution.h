@@ -1,6 +1,7 @@
 #ifndef ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_IMAGE_SEP2DCONVOLUTION_H_
 #define ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_IMAGE_SEP2DCONVOLUTION_H_
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Record.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/FloatImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ImageTrafo.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/FloatVec.h"
@@ -15,19 +16,18 @@ FACE_NAMESPACE_BEGIN
 //
 // Neighbours outside the image count as 0. A kernel that is longer than the
 // image, or empty, makes everything 0.
-class eim_Sep2DConvolution : public eim_ImageTrafo {
+class eim_Sep2DConvolution
+    : public ebs_TmplRecord<eim_Sep2DConvolution, eim_ImageTrafo> {
  public:
   FACE_CLASS_ID(eim_Sep2DConvolution)
+  template <typename Self, typename Visitor>
+  static void forFields(Self& selfA, const Visitor& visitA) {
+    visitA("x kernel = ", selfA.xKernel);
+    visitA("y kernel = ", selfA.yKernel);
+  }
 
-  eim_Sep2DConvolution() = default;
-  eim_Sep2DConvolution(const eim_Sep2DConvolution&) = default;
-
-  eim_Sep2DConvolution& operator=(const eim_Sep2DConvolution&) = default;
-  ebs_Object& operator=(const ebs_Object& objectA) override;
   // Not implemented.
   bool operator==(const ebs_Object& objectA) const override;
-  esm_OutStream& write(esm_OutStream& outA) const override;
-  esm_InStream& read(esm_InStream& inA) override;
   void free() override;
 
   bool supports(const ebs_ClassId& inClassA,

@@ -2,13 +2,9 @@
 
 #include <algorithm>
 
-#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Version.h"
-
 FACE_NAMESPACE_BEGIN
 
 namespace {
-
-constexpr int32 kVersion = 100;
 
 template <typename PointArr>
 const auto& point(const PointArr& pointsA, int32 indexA) {
@@ -47,49 +43,6 @@ ets_Float2DMat edges(const ets_Triangle3D& triangleA) {
 }
 
 }  // namespace
-
-ebs_Object& ets_Triangle3D::operator=(const ebs_Object& objectA) {
-  return *this = ebs_convert<ets_Triangle3D>(objectA);
-}
-
-bool ets_Triangle3D::operator==(const ebs_Object& objectA) const {
-  const auto* trianglePtr = ebs_cast<ets_Triangle3D>(objectA);
-  return trianglePtr != nullptr && p1 == trianglePtr->p1 &&
-         p2 == trianglePtr->p2 && p3 == trianglePtr->p3;
-}
-
-esm_OutStream& ets_Triangle3D::write(esm_OutStream& outA) const {
-  ebs_Object::write(outA);
-  ebs_writeVersion(outA, classId(), kVersion, true);
-  if (!outA.isText()) return outA << p1 << p2 << p3;
-  outA << "{\n";
-  outA.indent();
-  outA << "p1 = " << p1 << "\np2 = " << p2 << "\np3 = " << p3 << "\n";
-  outA.unindent();
-  return outA << "}\n";
-}
-
-esm_InStream& ets_Triangle3D::read(esm_InStream& inA) {
-  ebs_Object::read(inA);
-  ebs_version(inA, classId(), kVersion, true);
-  if (!inA.isText()) return inA >> p1 >> p2 >> p3;
-  inA.expect("{");
-  while (!inA.accept("}")) {
-    ets_Float3DVec* pointPtr = nullptr;
-    if (inA.accept("p1")) {
-      pointPtr = &p1;
-    } else if (inA.accept("p2")) {
-      pointPtr = &p2;
-    } else if (inA.accept("p3")) {
-      pointPtr = &p3;
-    } else {
-      inA.raiseParseError("'}' expected");
-    }
-    inA.expect("=");
-    inA >> *pointPtr;
-  }
-  return inA;
-}
 
 void ets_Triangle3D::set(const ets_Int3DVec& indicesA,
                          const ets_Float3DVecArr& pointsA) {

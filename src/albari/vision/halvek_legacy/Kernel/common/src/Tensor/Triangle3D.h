@@ -1,6 +1,7 @@
 #ifndef ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_TENSOR_TRIANGLE3D_H_
 #define ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_TENSOR_TRIANGLE3D_H_
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Record.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/Rect.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/VecArr.h"
 
@@ -8,19 +9,17 @@ FACE_NAMESPACE_BEGIN
 
 // A triangle in space, for example of a face mesh. Many of its operations look
 // at its shadow in the plane only and ignore z.
-class ets_Triangle3D : public ebs_Object {
+class ets_Triangle3D : public ebs_TmplRecord<ets_Triangle3D> {
  public:
   FACE_CLASS_ID(ets_Triangle3D)
-
-  ets_Triangle3D() = default;
-  ets_Triangle3D(const ets_Triangle3D&) = default;
-
-  ets_Triangle3D& operator=(const ets_Triangle3D&) = default;
-  ebs_Object& operator=(const ebs_Object& objectA) override;
-  bool operator==(const ebs_Object& objectA) const override;
-  esm_OutStream& write(esm_OutStream& outA) const override;
-  // Points that the text leaves out stay as they are.
-  esm_InStream& read(esm_InStream& inA) override;
+  static constexpr ebs_RecordTraits kRecord{100,
+                                            ebs_REC_BRACES | ebs_REC_COMPARE};
+  template <typename Self, typename Visitor>
+  static void forFields(Self& selfA, const Visitor& visitA) {
+    visitA("p1 = ", selfA.p1);
+    visitA("p2 = ", selfA.p2);
+    visitA("p3 = ", selfA.p3);
+  }
 
   // Takes the points at three indices. An index outside raises.
   void set(const ets_Int3DVec& indicesA, const ets_Float3DVecArr& pointsA);

@@ -1,30 +1,11 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/VectorMapArr.h"
 
-#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Field.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectCollection.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Version.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/FloatVec.h"
 
 FACE_NAMESPACE_BEGIN
 
 namespace {
-
-constexpr int32 kVersion = 100;
-
-esm_OutStream& writeMaps(esm_OutStream& outA, const ebs_Object& chainA,
-                         const ebs_ObjectRef& mapArrA) {
-  chainA.ebs_Object::write(outA);
-  ebs_writeVersion(outA, chainA.classId(), kVersion, true);
-  if (!outA.isText()) return outA << mapArrA;
-  return outA << "map arr ref = " << mapArrA << "\n";
-}
-
-esm_InStream& readMaps(esm_InStream& inA, ebs_Object& chainA,
-                       ebs_ObjectRef& mapArrA) {
-  chainA.ebs_Object::read(inA);
-  ebs_version(inA, chainA.classId(), kVersion, true);
-  return ebs_readField(inA, "map arr ref =", mapArrA);
-}
 
 template <typename Map, typename Vec>
 void applyMaps(const ebs_ObjectRef& mapArrA, Vec& vecA) {
@@ -45,14 +26,6 @@ ebs_Object& ets_VectorMapArr::operator=(const ebs_Object& objectA) {
   return *this = ebs_convert<ets_VectorMapArr>(objectA);
 }
 
-esm_OutStream& ets_VectorMapArr::write(esm_OutStream& outA) const {
-  return writeMaps(outA, *this, mapArrE);
-}
-
-esm_InStream& ets_VectorMapArr::read(esm_InStream& inA) {
-  return readMaps(inA, *this, mapArrE);
-}
-
 void ets_VectorMapArr::collectivate() {
   if (mapArrE.object() != nullptr) mapArrE.object()->collectivate();
 }
@@ -70,14 +43,6 @@ ebs_Object& ets_VectorMap2DArr::operator=(const ebs_Object& objectA) {
     return *this;
   }
   return *this = ebs_convert<ets_VectorMap2DArr>(objectA);
-}
-
-esm_OutStream& ets_VectorMap2DArr::write(esm_OutStream& outA) const {
-  return writeMaps(outA, *this, mapArrE);
-}
-
-esm_InStream& ets_VectorMap2DArr::read(esm_InStream& inA) {
-  return readMaps(inA, *this, mapArrE);
 }
 
 void ets_VectorMap2DArr::collectivate() {

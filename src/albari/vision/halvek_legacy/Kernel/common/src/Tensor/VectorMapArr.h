@@ -2,6 +2,7 @@
 #define ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_TENSOR_VECTORMAPARR_H_
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectRef.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Record.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/VectorMap.h"
 
 FACE_NAMESPACE_BEGIN
@@ -10,18 +11,17 @@ FACE_NAMESPACE_BEGIN
 // nothing. An element of the collection that is no such map raises when its
 // turn comes.
 
-class ets_VectorMapArr : public ets_VectorMap {
+class ets_VectorMapArr
+    : public ebs_TmplRecord<ets_VectorMapArr, ets_VectorMap> {
  public:
   FACE_CLASS_ID(ets_VectorMapArr)
+  template <typename Self, typename Visitor>
+  static void forFields(Self& selfA, const Visitor& visitA) {
+    visitA("map arr ref = ", selfA.mapArrE);
+  }
 
-  ets_VectorMapArr() = default;
-  ets_VectorMapArr(const ets_VectorMapArr&) = default;
-
-  ets_VectorMapArr& operator=(const ets_VectorMapArr&) = default;
   // Takes a collection of maps, too.
   ebs_Object& operator=(const ebs_Object& objectA) override;
-  esm_OutStream& write(esm_OutStream& outA) const override;
-  esm_InStream& read(esm_InStream& inA) override;
   void collectivate() override;
   void free() override { mapArrE = ebs_ObjectRef(); }
 
@@ -33,18 +33,17 @@ class ets_VectorMapArr : public ets_VectorMap {
   ebs_ObjectRef mapArrE;
 };
 
-class ets_VectorMap2DArr : public ets_VectorMap2D {
+class ets_VectorMap2DArr
+    : public ebs_TmplRecord<ets_VectorMap2DArr, ets_VectorMap2D> {
  public:
   FACE_CLASS_ID(ets_VectorMap2DArr)
+  template <typename Self, typename Visitor>
+  static void forFields(Self& selfA, const Visitor& visitA) {
+    visitA("map arr ref = ", selfA.mapArrE);
+  }
 
-  ets_VectorMap2DArr() = default;
-  ets_VectorMap2DArr(const ets_VectorMap2DArr&) = default;
-
-  ets_VectorMap2DArr& operator=(const ets_VectorMap2DArr&) = default;
   // Takes a collection of maps, too.
   ebs_Object& operator=(const ebs_Object& objectA) override;
-  esm_OutStream& write(esm_OutStream& outA) const override;
-  esm_InStream& read(esm_InStream& inA) override;
   void collectivate() override;
   void free() override { mapArrE = ebs_ObjectRef(); }
 
