@@ -112,7 +112,7 @@ void Instruction::AddInput(Operand* operand) {
 }
 
 void Instruction::AddOutput(Operand* operand) {
-  if (has_links_ && operand->producer_ != nullptr && !operand->IsConstant()) {
+  if (has_links_ && operand->producer_ != nullptr) {
     operand = operand->Clone(program_);
   }
   AppendOutput(operand);
@@ -286,7 +286,9 @@ void Instruction::UnlinkInput(Operand* input) {
 // An output is pinned, because constants and disowned outputs have no producer.
 void Instruction::LinkOutput(Operand* output) {
   ++output->pin_count_;
-  if (has_links_ && !output->IsConstant()) output->producer_ = this;
+  if (has_links_ && output->Type() != OPERAND_TYPE_CONSTANT) {
+    output->producer_ = this;
+  }
 }
 
 void Instruction::UnlinkOutput(Operand* output) {
@@ -300,13 +302,17 @@ void Instruction::ReleaseOperands() {
   std::vector<Operand*> operands = std::exchange(inputs_, {});
   operands.insert(operands.end(), outputs_.begin(), outputs_.end());
   outputs_.clear();
-  std::sort(operands.begin(), operands.end());
-  operands.erase(std::unique(operands.begin(), operands.end()), operands.end());
+  if (program_ != nullptr) {
+    for (Operand* operand : operands) program_->Keep(operand);
+    return;
+  }
+  // Pinned, because an operand may stand here twice, or delete another one.
+  for (Operand* operand : operands) operand->Pin();
   for (Operand* operand : operands) {
-    if (program_ != nullptr) {
-      program_->Keep(operand);
-    } else if (operand->keeper_ == nullptr) {
-      operand->DeleteIfUnused();
+    if (operand->keeper_ == nullptr) {
+      operand->Unpin();
+    } else {
+      --operand->pin_count_;
     }
   }
 }

@@ -781,13 +781,7 @@ bool Parser::ParseModifier(Instruction* instruction) {
 bool Parser::AttachOperands(const Operands& outputs, const Operands& inputs,
                             Instruction* instruction) {
   const auto* const pair = dynamic_cast<BundledInstruction*>(instruction);
-  const bool is_store = dynamic_cast<StoreInstruction*>(instruction) != nullptr;
-  for (Operand* output : outputs) {
-    if (output->IsSymbol() && !is_store) {
-      return Fail(absl::StrCat(output->ToString(), " cannot be written"));
-    }
-    instruction->AddOutput(output);
-  }
+  for (Operand* output : outputs) instruction->AddOutput(output);
   for (Operand* input : inputs) {
     if (!input->IsData() && instruction->HasInput(input) &&
         !instruction->IsBlockStart() && !instruction->IsBlockEnd()) {
@@ -810,6 +804,11 @@ bool Parser::AttachOperands(const Operands& outputs, const Operands& inputs,
 bool Parser::CheckOperands(const Instruction& instruction) {
   if (!HasDataFirst(instruction)) {
     return Fail("Operands without a value must come last");
+  }
+  for (const Operand* output : instruction.Outputs()) {
+    if (output->IsSymbol()) {
+      return Fail(absl::StrCat(output->ToString(), " cannot be written"));
+    }
   }
   const OperandCount minimum = MinimumOperands(instruction.Opcode());
   if (instruction.Inputs().size() < minimum.inputs ||

@@ -65,9 +65,13 @@ Program::~Program() {
   for (Operand* operand : scalar_positions_) {
     if (operand != nullptr) operand->Unpin();
   }
-  const auto kept = std::exchange(kept_, {});
-  for (const auto& [operand, place] : kept) operand->keeper_ = nullptr;
-  for (const auto& [operand, place] : kept) operand->DeleteIfUnused();
+  // An operand that goes may take others with it.
+  while (!kept_.empty()) {
+    Operand* const operand = kept_.begin()->first;
+    kept_.erase(kept_.begin());
+    operand->keeper_ = nullptr;
+    operand->DeleteIfUnused();
+  }
 }
 
 Instruction* Program::FirstInstruction() const {
