@@ -266,6 +266,11 @@ class Program {
   std::vector<std::string>& comments() { return comments_; }
   const std::vector<std::string>& comments() const { return comments_; }
 
+  // 0 unless CloneProgram() has made it.
+  int32_t clone_number() const { return clone_number_; }
+  void set_clone_number(int32_t number) { clone_number_ = number; }
+  bool is_cloned() const { return clone_number_ != 0; }
+
   // Whether every block imports what it reads.
   bool has_block_gates() const { return has_block_gates_; }
   void set_has_block_gates(bool has) { has_block_gates_ = has; }
@@ -312,6 +317,7 @@ class Program {
   std::vector<CodeOverlay> code_overlays_;
   TraversalMethod traversal_method_;
   std::vector<std::string> comments_;
+  int32_t clone_number_ = 0;
   bool has_block_gates_ = false;
 };
 

@@ -1,0 +1,38 @@
+#include "korvane/compiler/representation/program_clone.h"
+
+#include <string>
+#include <utility>
+
+#include "base/check.h"
+#include "korvane/compiler/representation/isa_parser.h"
+
+namespace korvane {
+
+std::unique_ptr<Program> CloneProgram(const Program& program,
+                                      int32_t clone_number) {
+  CHECK_NE(clone_number, 0);
+  const std::string text = program.ToString();
+  auto parsed = ParseProgramFromString(text);
+  CHECK(parsed.ok()) << "Error parsing program: " << parsed.status() << "\n"
+                     << text;
+  std::unique_ptr<Program> clone = *std::move(parsed);
+
+  clone->set_clone_number(clone_number);
+  clone->comments() = program.comments();
+  clone->set_has_block_gates(program.has_block_gates());
+  clone->set_traversal_method(program.traversal_method());
+  for (const auto& [name, region] : program.manual_buffer_image_regions()) {
+    clone->AddManualBufferImageRegion(name, region);
+  }
+  for (size_t i = 0; i < program.buffers().size(); ++i) {
+    ProgramBuffer& buffer = clone->buffers()[i];
+    buffer = program.buffers()[i];
+    buffer.x.run_time_scale.ClearBufferOperand();
+    buffer.y.run_time_scale.ClearBufferOperand();
+  }
+  // Numbers have 32 bits in the text.
+  CHECK_EQ(clone->ToString(), text);
+  return clone;
+}
+
+}  // namespace korvane

@@ -1,0 +1,38 @@
+#include "korvane/compiler/representation/program_clone.h"
+
+#include "gtest/gtest.h"
+#include "korvane/compiler/representation/isa_parser.h"
+#include "korvane/compiler/representation/test_programs.h"
+
+namespace korvane {
+namespace {
+
+TEST(ProgramCloneTest, CloneSaysAndKnowsTheSame) {
+  const auto program = *ParseProgramFromString(kDeclarationsProgram);
+  program->comments().push_back("Made by hand");
+  program->set_has_block_gates(true);
+  program->set_traversal_method({TraversalMethod::FIXED_RASTER_SCAN, 8, 4});
+  program->AddManualBufferImageRegion("__in", {0, 9, 0, 9});
+  program->FindBuffer("__in")->input_access.min_iteration = 3;
+  program->FindBuffer("__in")->x.run_time_scale.BindBuffer("__parameters");
+
+  const std::unique_ptr<Program> clone = CloneProgram(*program, 2);
+  EXPECT_EQ(clone->ToString(), program->ToString());
+  EXPECT_TRUE(clone->is_cloned());
+  EXPECT_FALSE(program->is_cloned());
+  EXPECT_TRUE(clone->has_block_gates());
+  EXPECT_EQ(clone->traversal_method().block_width, 8);
+  EXPECT_EQ(clone->manual_buffer_image_regions().at("__in").right, 9);
+  EXPECT_EQ(clone->FindBuffer("__in")->input_access.min_iteration, 3);
+  EXPECT_TRUE(clone->FindBuffer("__in")->x.run_time_scale.is_late_bound());
+}
+
+TEST(ProgramCloneTest, RefusesToChangeLargeNumbers) {
+  const auto program = *ParseProgramFromString("[p]\n!visa\nset st0 <- 1;\n");
+  program->FirstInstruction()->ReplaceInputAt(
+      0, program->GetConstantOperand(int64_t{1} << 40));
+  EXPECT_DEATH(CloneProgram(*program, 1), "1099511627776");
+}
+
+}  // namespace
+}  // namespace korvane
