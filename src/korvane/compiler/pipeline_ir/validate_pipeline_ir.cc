@@ -102,14 +102,26 @@ util::Status CheckFields(const Map<Key, Value>& map) {
 // Whether everything that a map speaks of exists.
 template <typename Value, typename Known>
 util::Status CheckKeys(const Map<int32_t, Value>& map,
-                       const Map<int32_t, Known>& known, const char* what) {
+                       const Map<int32_t, Known>& known) {
   for (const auto& [id, value] : map) {
-    if (!known.contains(id)) return Invalid() << "No " << what << " " << id;
+    if (!known.contains(id)) return Invalid() << "Unknown id " << id;
   }
   return util::OkStatus();
 }
 
-util::Status CheckShapes(const Map<int32_t, ImageShape>& shapes) {
+template <typename Value, typename Known>
+util::Status CheckMap(const Map<int32_t, Value>& map,
+                      const Map<int32_t, Known>& known) {
+  RETURN_IF_ERROR(CheckKeys(map, known));
+  return CheckFields(map);
+}
+
+// Everything known has a region.
+template <typename Known>
+util::Status CheckShapes(const Map<int32_t, ImageShape>& shapes,
+                         const Map<int32_t, Known>& known) {
+  RETURN_IF_ERROR(CheckMap(shapes, known));
+  if (shapes.size() != known.size()) return Invalid() << "Shapes are missing";
   for (const auto& [id, shape] : shapes) {
     for (const Range& range : shape.dimension()) {
       if (range.start() > range.end()) {
@@ -120,8 +132,12 @@ util::Status CheckShapes(const Map<int32_t, ImageShape>& shapes) {
   return util::OkStatus();
 }
 
-// Columns and rows are what images can change.
-constexpr int kReshapedDimensions = 2;
+// Whether a shape, an alignment or an edge speaks of columns and rows, which
+// images of other sizes change.
+template <typename Message>
+bool IsReshaped(const Message& message) {
+  return message.dimension_size() >= 2;
+}
 
 // In rows, columns or entries: far more than a pool holds.
 constexpr int32_t kMaxLineBufferSize = 1 << 20;
@@ -138,8 +154,8 @@ class Validator {
         symbol_tables_(ir.pipeline_symbol_tables()) {}
 
   util::Status Validate() {
-    RETURN_IF_ERROR(CheckMapsOfStages());
-    RETURN_IF_ERROR(CheckMapsOfBuffers());
+    RETURN_IF_ERROR(CheckMapsOfStages()) << "among stages";
+    RETURN_IF_ERROR(CheckMapsOfBuffers()) << "among buffers";
     RETURN_IF_ERROR(CheckLinks());
     for (const auto& [id, stage] : graph_.stage_map()) {
       RETURN_IF_ERROR(CheckStage(stage)) << "in stage " << id;
@@ -175,36 +191,24 @@ class Validator {
   util::Status CheckMapsOfStages() const {
     const auto& stages = graph_.stage_map();
     RETURN_IF_ERROR(CheckFields(stages));
-    RETURN_IF_ERROR(CheckFields(shape_.stage_shapes()));
-    RETURN_IF_ERROR(CheckShapes(shape_.stage_shapes()));
-    RETURN_IF_ERROR(CheckKeys(stages, shape_.stage_shapes(), "shape of stage"));
-    RETURN_IF_ERROR(CheckKeys(shape_.stage_shapes(), stages, "stage"));
-    RETURN_IF_ERROR(CheckKeys(info_.stage_node_map(), stages, "stage"));
-    const auto& transfers = configurations_.dma_transfer_parameters();
-    const auto& strides = configurations_.stage_traversal_strides();
-    RETURN_IF_ERROR(CheckFields(transfers));
-    RETURN_IF_ERROR(CheckKeys(transfers, stages, "stage"));
-    RETURN_IF_ERROR(CheckFields(strides));
-    RETURN_IF_ERROR(CheckKeys(strides, stages, "stage"));
-    RETURN_IF_ERROR(CheckFields(mapping_.stage_mappings()));
-    RETURN_IF_ERROR(CheckKeys(mapping_.stage_mappings(), stages, "stage"));
-    return CheckKeys(symbol_tables_.stage_symbol_tables(), stages, "stage");
+    RETURN_IF_ERROR(CheckShapes(shape_.stage_shapes(), stages));
+    RETURN_IF_ERROR(CheckMap(info_.stage_node_map(), stages));
+    RETURN_IF_ERROR(
+        CheckMap(configurations_.dma_transfer_parameters(), stages));
+    RETURN_IF_ERROR(
+        CheckMap(configurations_.stage_traversal_strides(), stages));
+    RETURN_IF_ERROR(CheckMap(mapping_.stage_mappings(), stages));
+    return CheckMap(symbol_tables_.stage_symbol_tables(), stages);
   }
 
   util::Status CheckMapsOfBuffers() const {
     const auto& buffers = graph_.buffer_map();
     RETURN_IF_ERROR(CheckFields(buffers));
-    RETURN_IF_ERROR(CheckFields(shape_.buffer_shapes()));
-    RETURN_IF_ERROR(CheckShapes(shape_.buffer_shapes()));
+    RETURN_IF_ERROR(CheckShapes(shape_.buffer_shapes(), buffers));
+    RETURN_IF_ERROR(CheckKeys(info_.buffer_node_map(), buffers));
     RETURN_IF_ERROR(
-        CheckKeys(buffers, shape_.buffer_shapes(), "shape of buffer"));
-    RETURN_IF_ERROR(CheckKeys(shape_.buffer_shapes(), buffers, "buffer"));
-    RETURN_IF_ERROR(CheckKeys(info_.buffer_node_map(), buffers, "buffer"));
-    const auto& sizes = configurations_.line_buffer_size_parameters();
-    RETURN_IF_ERROR(CheckFields(sizes));
-    RETURN_IF_ERROR(CheckKeys(sizes, buffers, "buffer"));
-    RETURN_IF_ERROR(CheckFields(mapping_.buffer_mappings()));
-    return CheckKeys(mapping_.buffer_mappings(), buffers, "buffer");
+        CheckMap(configurations_.line_buffer_size_parameters(), buffers));
+    return CheckMap(mapping_.buffer_mappings(), buffers);
   }
 
   // Stages and buffers must tell the same about who reads and writes what, each
@@ -255,22 +259,19 @@ class Validator {
     return ConvertPartitionParameter(buffer.partition_parameter()).status();
   }
 
-  // No node belongs to two stages or buffers.
+  // No node belongs to two stages or buffers, and all have columns and rows.
   util::Status CheckNodes() {
-    for (const auto& [stage_id, nodes] : info_.stage_node_map()) {
+    for (const auto& [id, nodes] : info_.stage_node_map()) {
+      bool is_right = IsReshaped(shape_.stage_shapes().at(id));
       for (const int32_t node : nodes.entry()) {
-        if (!stage_nodes_.insert(node).second ||
-            shape_.stage_shapes().at(stage_id).dimension_size() <
-                kReshapedDimensions) {
-          return Invalid() << "Wrong node " << node << " of stage " << stage_id;
-        }
+        is_right &= stage_nodes_.insert(node).second;
       }
+      if (!is_right) return Invalid() << "Wrong nodes of stage " << id;
     }
-    for (const auto& [buffer_id, node] : info_.buffer_node_map()) {
-      if (stage_nodes_.count(node) > 0 || !buffer_nodes_.insert(node).second ||
-          shape_.buffer_shapes().at(buffer_id).dimension_size() <
-              kReshapedDimensions) {
-        return Invalid() << "Wrong node " << node << " of buffer " << buffer_id;
+    for (const auto& [id, node] : info_.buffer_node_map()) {
+      if (!IsReshaped(shape_.buffer_shapes().at(id)) ||
+          stage_nodes_.count(node) > 0 || !buffer_nodes_.insert(node).second) {
+        return Invalid() << "Wrong node of buffer " << id;
       }
     }
     return util::OkStatus();
@@ -301,7 +302,7 @@ class Validator {
       }
       nodes_with_range_.insert(edge.source_id());
       const auto& dimensions = edge.coordinate_parameters().dimension();
-      if (dimensions.size() < kReshapedDimensions ||
+      if (!IsReshaped(edge.coordinate_parameters()) ||
           !std::all_of(
               dimensions.begin(), dimensions.end(), [](const auto& dimension) {
                 return dimension.scale() >= 1 && dimension.divisor() >= 1 &&
@@ -336,7 +337,7 @@ class Validator {
     for (const auto& [node, alignment] : map) {
       const auto& dimensions = alignment.dimension();
       if (stage_nodes_.count(node) == 0 || nodes_with_range_.count(node) == 0 ||
-          dimensions.size() < kReshapedDimensions ||
+          !IsReshaped(alignment) ||
           !std::all_of(dimensions.begin(), dimensions.end(),
                        [](const Alignment& alignment) {
                          return alignment.offset() >= 0 &&
@@ -352,7 +353,7 @@ class Validator {
     for (const auto& patch : info_.parameter_patch_info()) {
       const auto& edges = patch.edge_index();
       if (!graph_.stage_map().contains(patch.stage_id()) ||
-          patch.dimension() < 0 || patch.dimension() >= kReshapedDimensions ||
+          patch.dimension() < 0 || patch.dimension() > 1 ||
           !std::all_of(edges.begin(), edges.end(), [this](int32_t index) {
             return index >= 0 && index < info_.edge_size();
           })) {

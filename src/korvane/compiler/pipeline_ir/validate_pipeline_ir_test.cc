@@ -43,9 +43,10 @@ INSTANTIATE_TEST_SUITE_P(
         EditCase{"WithoutAField", "target_device_hash: 6", "",
                  "pipeline_ir.PipelineIr.target_device_hash is missing"},
         EditCase{"WithoutAFieldInAMap", "allocation_size: 14", "",
-                 "allocation_size is missing; at key 2"},
-        EditCase{"UnspecifiedKind", "kind: LUT", "kind: KIND_UNSPECIFIED",
-                 "pipeline_ir.Buffer.kind is unspecified; at key 3"},
+                 "allocation_size is missing; at key 2; among buffers"},
+        EditCase{
+            "UnspecifiedKind", "kind: LUT", "kind: KIND_UNSPECIFIED",
+            "pipeline_ir.Buffer.kind is unspecified; at key 3; among buffers"},
         EditCase{"ProgramAsText", "pisa_binary", "visa_text",
                  "Program without binary; in stage 4"},
         EditCase{"OneSidedLink", "reader_stage_id: 1", "reader_stage_id: 0",
