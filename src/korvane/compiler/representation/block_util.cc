@@ -143,7 +143,7 @@ void RemoveBlockImport(Instruction* start, const Operand* operand) {
 }
 
 void PruneUnusedBlockImports(Instruction* start) {
-  const Instruction* const end = GetBlockHandleTarget(start);
+  Instruction* const end = GetBlockHandleTarget(start);
   const auto is_unread = [](const Operand* output) {
     return !IsPlaceholder(output) && output->consumers().empty();
   };
@@ -151,7 +151,8 @@ void PruneUnusedBlockImports(Instruction* start) {
        i >= GetBlockExportIndex(start); --i) {
     if (start->Input(i)->IsData() && is_unread(start->Output(i)) &&
         is_unread(end->Output(i))) {
-      RemoveBlockImport(start, start->Input(i));
+      RemoveImportAt(start, i);
+      RemoveImportAt(end, i);
     }
   }
 }

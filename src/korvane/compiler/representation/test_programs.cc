@@ -1,6 +1,33 @@
 #include "korvane/compiler/representation/test_programs.h"
 
+#include <utility>
+
+#include "absl/strings/str_replace.h"
+#include "base/check.h"
+#include "korvane/compiler/representation/isa_parser.h"
+
 namespace korvane {
+
+std::unique_ptr<Program> ReadCode(const std::string& code) {
+  auto parsed = ParseProgramFromString("[test]\n!visa\n" + code);
+  CHECK(parsed.ok()) << parsed.status() << "\n" << code;
+  std::unique_ptr<Program> program = *std::move(parsed);
+  program->RenumberInstructions();
+  Instruction* block = nullptr;
+  for (Instruction* instruction : program->instructions()) {
+    instruction->set_block_head(block);
+    if (instruction->IsBlockStart()) block = instruction;
+    if (instruction->IsBlockEnd()) block = block->block_head();
+  }
+  return program;
+}
+
+std::string CodeOf(const Program& program) {
+  const std::string text = program.ToString();
+  const std::string header = "!visa\n";
+  return absl::StrReplaceAll(text.substr(text.find(header) + header.size()),
+                             {{".b16", ""}});
+}
 
 const char kSumProgram[] = R"([sum]
 !visa

@@ -1,8 +1,21 @@
 #ifndef KORVANE_COMPILER_REPRESENTATION_TEST_PROGRAMS_H_
 #define KORVANE_COMPILER_REPRESENTATION_TEST_PROGRAMS_H_
 
+#include <memory>
+#include <string>
+
+#include "korvane/compiler/representation/program.h"
+
 // Programs that tests read, print, run and rewrite.
 namespace korvane {
+
+// A virtual program with this code, which may declare something first. Its
+// instructions are numbered and know their blocks.
+std::unique_ptr<Program> ReadCode(const std::string& code);
+
+// What a program says behind its header, without the size ".b16". A pass is
+// tested by the code before and after it.
+std::string CodeOf(const Program& program);
 
 // Adds the numbers below 4 in a loop.
 extern const char kSumProgram[];
