@@ -10,9 +10,9 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/FloatArrArr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Int64Arr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/IntArr.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Library.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectRef.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ShortArr.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_library.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_util.h"
 
 FACE_NAMESPACE_BEGIN
@@ -29,11 +29,6 @@ Arr make(std::initializer_list<typename Arr::value_type> elementsA) {
   return arr;
 }
 
-class ArrTest : public testing::Test {
- protected:
-  ArrTest() { ebs_initLib(); }
-};
-
 struct FormCase {
   const char* name;
   std::shared_ptr<const ebs_Object> arr;
@@ -47,8 +42,7 @@ std::shared_ptr<const ebs_Object> keep(
   return std::make_shared<Arr>(make<Arr>(elementsA));
 }
 
-class ArrFormTest : public ArrTest,
-                    public testing::WithParamInterface<FormCase> {};
+class ArrFormTest : public testing::TestWithParam<FormCase> {};
 
 TEST_P(ArrFormTest, ReadsWhatItWrote) {
   const FormCase& c = GetParam();
@@ -97,7 +91,7 @@ INSTANTIATE_TEST_SUITE_P(
             20}),
     [](const auto& info) { return std::string(info.param.name); });
 
-TEST_F(ArrTest, SomeReadListsWithoutASize) {
+TEST(ArrTest, SomeReadListsWithoutASize) {
   EXPECT_THAT(readFrom<ebs_IntArr>("ebs_IntArr ( 1, 2 3 )"),
               ElementsAre(1, 2, 3));
   EXPECT_THAT(readFrom<ebs_FloatArr>("ebs_FloatArr ()"), ElementsAre());
@@ -106,7 +100,7 @@ TEST_F(ArrTest, SomeReadListsWithoutASize) {
   EXPECT_THROW(readFrom<ebs_ShortArr>("ebs_ShortArr ( 1, 2 )"), ert_Error);
 }
 
-TEST_F(ArrTest, BadDataRaises) {
+TEST(ArrTest, BadDataRaises) {
   for (const char* text :
        {"ebs_IntArr ( 1, 2", "ebs_IntArr ( 1, x )", "ebs_FloatArr ( 1 2",
         "ebs_BoolArr ( 1 2 )", "ebs_IntArr size = -1 ( )",
@@ -115,12 +109,12 @@ TEST_F(ArrTest, BadDataRaises) {
   }
 }
 
-TEST_F(ArrTest, OldHeadersAreRead) {
+TEST(ArrTest, OldHeadersAreRead) {
   const std::string data("\1\0\0\x9\0\0\0\7\0\1\0\0\0\0\0\xC0\x3F", 17);
   EXPECT_THAT(readFrom<ebs_FloatArr>(data, esm_IO_DETECT), ElementsAre(1.5));
 }
 
-TEST_F(ArrTest, BytesOfBooleansAreMadeBooleans) {
+TEST(ArrTest, BytesOfBooleansAreMadeBooleans) {
   const std::string data("\0\3\2\0\0\0\2\0\0\0\0\x7F", 12);
   EXPECT_EQ(written(readFrom<ebs_BoolArr>(data, esm_IO_BINARY)),
             "ebs_BoolArr size = 2 ( false, true )");
@@ -133,7 +127,7 @@ Target converted(const ebs_Object& objectA) {
   return target;
 }
 
-TEST_F(ArrTest, ConvertsOtherArrays) {
+TEST(ArrTest, ConvertsOtherArrays) {
   const auto floats = make<ebs_FloatArr>({-2.7f, 3.9e10f});
   const auto complexes = make<ebs_ComplexArr>({{3, 4}});
   const auto absPhases = make<ebs_AbsPhaseArr>({{2.5, ebs_Phase()}});
@@ -151,7 +145,7 @@ TEST_F(ArrTest, ConvertsOtherArrays) {
   EXPECT_THAT(magnitudes, ElementsAre(5));
 }
 
-TEST_F(ArrTest, RefusesOtherClasses) {
+TEST(ArrTest, RefusesOtherClasses) {
   auto floats = make<ebs_FloatArr>({1});
   ebs_Object& object = floats;
   EXPECT_EQ(errorOf([&] { object = make<ebs_IntArr>({2}); }),
@@ -161,7 +155,7 @@ TEST_F(ArrTest, RefusesOtherClasses) {
   EXPECT_THAT(floats, ElementsAre(1));
 }
 
-TEST_F(ArrTest, ComparesWithToleranceOrExactly) {
+TEST(ArrTest, ComparesWithToleranceOrExactly) {
   EXPECT_TRUE(make<ebs_FloatArr>({1, 0}) == make<ebs_FloatArr>({1.00005f, 0}));
   EXPECT_FALSE(make<ebs_FloatArr>({1}) == make<ebs_FloatArr>({1.001f}));
   EXPECT_FALSE(make<ebs_FloatArr>({1}) == make<ebs_FloatArr>({1, 1}));
@@ -173,7 +167,7 @@ TEST_F(ArrTest, ComparesWithToleranceOrExactly) {
   EXPECT_FALSE(*ints == *floats);
 }
 
-TEST_F(ArrTest, ComputesStatistics) {
+TEST(ArrTest, ComputesStatistics) {
   const auto floats = make<ebs_FloatArr>({3, 1, 2, 4, 4});
   EXPECT_EQ(floats.min(), 1);
   EXPECT_EQ(floats.max(), 4);
@@ -189,7 +183,7 @@ TEST_F(ArrTest, ComputesStatistics) {
   EXPECT_EQ(make<ebs_BoolArr>({true, false, true}).count(true), 2);
 }
 
-TEST_F(ArrTest, EmptyArraysWarnAndGiveZero) {
+TEST(ArrTest, EmptyArraysWarnAndGiveZero) {
   const ebs_FloatArr floats;
   EXPECT_EQ(warningsOf([&] {
               EXPECT_EQ(floats.min() + floats.max() + floats.mean(), 0);
@@ -202,7 +196,7 @@ TEST_F(ArrTest, EmptyArraysWarnAndGiveZero) {
             "int32 ebs_IntArr::maxIndex() const: array is empty\n");
 }
 
-TEST_F(ArrTest, SortsCopiesAndTellsThePlaces) {
+TEST(ArrTest, SortsCopiesAndTellsThePlaces) {
   ebs_IntArr sorted, indexes;
   sorted.sort(make<ebs_IntArr>({30, 10, 20}), 0, indexes);
   EXPECT_THAT(sorted, ElementsAre(10, 20, 30));
@@ -213,7 +207,7 @@ TEST_F(ArrTest, SortsCopiesAndTellsThePlaces) {
               ElementsAre(1, 3, 2));
 }
 
-TEST_F(ArrTest, FindsAndSelectsElements) {
+TEST(ArrTest, FindsAndSelectsElements) {
   const auto src = make<ebs_IntArr>({5, 1, 7});
   EXPECT_EQ(src.find(7), 2);
   EXPECT_EQ(src.find(8), 3);
@@ -233,19 +227,19 @@ TEST_F(ArrTest, FindsAndSelectsElements) {
   EXPECT_THROW(self.subArr(src, -1, 1), ert_Error);
 }
 
-TEST_F(ArrTest, FillsRanges) {
+TEST(ArrTest, FillsRanges) {
   EXPECT_THAT(ebs_IntArr().setRange(3, 1), ElementsAre(3, 2, 1));
   EXPECT_THAT(ebs_IntArr().setRange(-1, 1), ElementsAre(-1, 0, 1));
   EXPECT_THAT(make<ebs_IntArr>({9, 9, 9}).setIndexes(1), ElementsAre(2, 1, 0));
 }
 
-TEST_F(ArrTest, AppendsItself) {
+TEST(ArrTest, AppendsItself) {
   auto floats = make<ebs_FloatArr>({1, 2});
   floats.append(floats);
   EXPECT_THAT(floats, ElementsAre(1, 2, 1, 2));
 }
 
-TEST_F(ArrTest, HoldsTheBytesOfObjects) {
+TEST(ArrTest, HoldsTheBytesOfObjects) {
   ebs_ByteArr bytes;
   make<ebs_ShortArr>({1}).writeBytes(bytes, esm_IO_BINARY);
   EXPECT_THAT(bytes, ElementsAre(0, 3, 13, 0, 0, 0, 1, 0, 0, 0, 1, 0));

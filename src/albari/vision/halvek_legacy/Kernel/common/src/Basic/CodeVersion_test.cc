@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Library.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_library.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_util.h"
 
 FACE_NAMESPACE_BEGIN
@@ -12,7 +12,6 @@ namespace {
 class CodeVersionTest : public testing::Test {
  protected:
   CodeVersionTest() {
-    ebs_initLib();
     version.majorNumber = 1;
     version.minorNumber = 2;
     version.update = 3;

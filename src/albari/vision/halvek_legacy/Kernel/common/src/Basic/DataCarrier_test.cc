@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Library.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_library.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_util.h"
 
 FACE_NAMESPACE_BEGIN
@@ -26,7 +26,6 @@ TEST(DataCarrierTest, ShowsTheFlagAndItsOpposite) {
 }
 
 TEST(DataCarrierTest, KeepsItsStoredWord) {
-  ebs_initLib();
   const std::string text = "ebs_DataCarrier status = 0XC0000001\n";
   const auto carrier = readFrom<Carrier>(text);
   EXPECT_EQ(carrier.status().bits, 0x80000001);

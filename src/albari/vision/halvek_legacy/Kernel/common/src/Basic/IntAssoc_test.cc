@@ -5,7 +5,7 @@
 #include <utility>
 #include <vector>
 
-#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Library.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_library.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_util.h"
 
 FACE_NAMESPACE_BEGIN
@@ -24,7 +24,6 @@ std::vector<std::pair<std::string, int32>> entriesOf(
 class IntAssocTest : public testing::Test {
  protected:
   IntAssocTest() {
-    ebs_initLib();
     assoc.add("nose", 3);
     assoc.add("eye_left", 1);
     assoc.add("mouth", 2);

@@ -8,13 +8,13 @@
 #include <fstream>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/FloatArr.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Library.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectArr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectFList.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectKeySet.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectList.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/StringList.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_library.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_util.h"
 
 FACE_NAMESPACE_BEGIN
@@ -32,7 +32,6 @@ class ObjectCollectionTest : public testing::Test {
   ObjectCollectionTest()
       : folder(testing::TempDir() + "object_collection_" +
                std::to_string(getpid())) {
-    ebs_initLib();
     std::filesystem::create_directories(folder);
     setenv("TQL_PATH", folder.c_str(), 1);
     makeFile("7.txt", "ebs_IntObj 7");

@@ -3,10 +3,10 @@
 #include <gmock/gmock.h>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/FloatArr.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Library.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectList.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectSet.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_library.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_util.h"
 
 FACE_NAMESPACE_BEGIN
@@ -41,7 +41,6 @@ auto keysOf(const Set& setA) {
 class ObjectKeySetTest : public testing::Test {
  protected:
   ObjectKeySetTest() {
-    ebs_initLib();
     ebs_FloatArr arr;
     arr.append(1.5f);
     arr.append(2);
@@ -196,7 +195,6 @@ struct BadSetCase {
 class BadSetTest : public testing::TestWithParam<BadSetCase> {};
 
 TEST_P(BadSetTest, Raises) {
-  ebs_initLib();
   const std::string text = std::string("ebs_ObjectSSet ") + GetParam().text;
   EXPECT_THAT(errorOf([&] { readFrom<ebs_ObjectSSet>(text); }),
               HasSubstr(GetParam().error));

@@ -11,9 +11,9 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/FStream.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/FloatArr.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Library.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectFRef.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_library.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_util.h"
 
 FACE_NAMESPACE_BEGIN
@@ -28,7 +28,6 @@ class ObjectRefTest : public testing::Test {
  protected:
   ObjectRefTest()
       : folder(testing::TempDir() + "object_ref_" + std::to_string(getpid())) {
-    ebs_initLib();
     std::filesystem::create_directories(folder + "/sub");
     setenv("TQL_PATH", folder.c_str(), 1);
   }

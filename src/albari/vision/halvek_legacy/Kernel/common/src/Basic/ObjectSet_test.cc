@@ -2,8 +2,8 @@
 
 #include <gmock/gmock.h>
 
-#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Library.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_library.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_util.h"
 
 FACE_NAMESPACE_BEGIN
@@ -17,7 +17,6 @@ const ebs_IntObj kSeven = ebs_makeObj<ebs_IntObj>(7);
 class ObjectSetTest : public testing::Test {
  protected:
   ObjectSetTest() {
-    ebs_initLib();
     set.set(9);
     set.set(2, kSeven);
   }

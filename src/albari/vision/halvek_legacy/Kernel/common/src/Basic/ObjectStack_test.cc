@@ -2,8 +2,8 @@
 
 #include <gmock/gmock.h>
 
-#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Library.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_library.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_util.h"
 
 FACE_NAMESPACE_BEGIN
@@ -14,7 +14,6 @@ using testing::HasSubstr;
 
 class ObjectStackTest : public testing::Test {
  protected:
-  ObjectStackTest() { ebs_initLib(); }
   ~ObjectStackTest() override { stack.free(); }
 
   ebs_Object* pushInt() { return &stack.push(ebs_IntObj::staticClassId()); }

@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Library.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_library.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_util.h"
 
 FACE_NAMESPACE_BEGIN
@@ -33,8 +33,6 @@ struct SumJob : ebs_Job {
 
 class ProcessorTest : public testing::Test {
  protected:
-  ProcessorTest() { ebs_initLib(); }
-
   const SumJob job;
   Sum result;
 };

@@ -2,8 +2,8 @@
 
 #include <gmock/gmock.h>
 
-#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Library.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/String.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_library.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_util.h"
 
 FACE_NAMESPACE_BEGIN
@@ -43,11 +43,6 @@ struct Pixel : ebs_TmplRecord<Pixel, Point<ebs_REC_COMPARE>> {
   float value = 0.5f;
 };
 
-class RecordTest : public testing::Test {
- protected:
-  RecordTest() { ebs_initLib(); }
-};
-
 template <uint32 kFlags>
 void expectVersion(const std::string& versionA) {
   Point<kFlags> point;
@@ -65,7 +60,7 @@ void expectVersion(const std::string& versionA) {
               HasSubstr("version number"));
 }
 
-TEST_F(RecordTest, WritesItsVersionInOneWayAndReadsAll) {
+TEST(RecordTest, WritesItsVersionInOneWayAndReadsAll) {
   expectVersion<0>("1.02\n");
   expectVersion<ebs_REC_BLANK>("1.02 ");
   expectVersion<ebs_REC_NAME>("ebs_Processor version = 1.02\n");
@@ -73,7 +68,7 @@ TEST_F(RecordTest, WritesItsVersionInOneWayAndReadsAll) {
       "ebs_Processor version = 1.02 \n");
 }
 
-TEST_F(RecordTest, KeepsFieldsThatOlderDataLacks) {
+TEST(RecordTest, KeepsFieldsThatOlderDataLacks) {
   Point<0> point;
   point.size = 7;
   readFrom("ebs_Processor 1.00\nx = 3 name = \"b\"", point);
@@ -89,7 +84,7 @@ TEST_F(RecordTest, KeepsFieldsThatOlderDataLacks) {
             "ebs_Processor 1.02\nx =    1\nx size = 7\nname = \"a\"\n");
 }
 
-TEST_F(RecordTest, ReadsFieldsInBracesInAnyOrder) {
+TEST(RecordTest, ReadsFieldsInBracesInAnyOrder) {
   Point<ebs_REC_BRACES> point;
   const std::string text =
       "ebs_Processor 1.02\n"
@@ -113,7 +108,7 @@ TEST_F(RecordTest, ReadsFieldsInBracesInAnyOrder) {
   }
 }
 
-TEST_F(RecordTest, HasTheFieldsOfItsBase) {
+TEST(RecordTest, HasTheFieldsOfItsBase) {
   Pixel pixel;
   pixel.x = 5;
   EXPECT_EQ(written(pixel),
@@ -125,7 +120,7 @@ TEST_F(RecordTest, HasTheFieldsOfItsBase) {
   }
 }
 
-TEST_F(RecordTest, ComparesItsFieldsIfAsked) {
+TEST(RecordTest, ComparesItsFieldsIfAsked) {
   Pixel a, b;
   a.unlisted = 1;
   EXPECT_TRUE(a == b);
@@ -142,7 +137,7 @@ TEST_F(RecordTest, ComparesItsFieldsIfAsked) {
   EXPECT_TRUE(c == d);
 }
 
-TEST_F(RecordTest, CopiesOnlyItsOwnKind) {
+TEST(RecordTest, CopiesOnlyItsOwnKind) {
   Point<0> point;
   EXPECT_EQ(errorOf([&] { point.copy(Pixel()); }),
             "ert_Error ebs_Object& ebs_Processor::operator=( const ebs_Object& "

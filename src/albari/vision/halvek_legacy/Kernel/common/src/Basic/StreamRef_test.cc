@@ -2,8 +2,8 @@
 
 #include <gmock/gmock.h>
 
-#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Library.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Test.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_library.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_util.h"
 
 FACE_NAMESPACE_BEGIN
@@ -38,7 +38,6 @@ TEST(StreamRefTest, RaisesWithoutAStream) {
 }
 
 TEST(StreamRefTest, TheLibraryConnectsTheStandardStreams) {
-  ebs_initLib();
   EXPECT_EQ(esm_out.fileDescriptor(), 1);
   EXPECT_EQ(esm_err.fileDescriptor(), 2);
   EXPECT_EQ(esm_log.ptr.objectPtr, esm_out.ptr.objectPtr);
@@ -51,7 +50,6 @@ class QuietTest : public ebs_Test {
 };
 
 TEST(TestTest, WritesItsMessages) {
-  ebs_initLib();
   QuietTest test;
   esm_OutMemStream out(esm_IO_TEXT);
   test.out = &out;

@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Library.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_library.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_util.h"
 
 FACE_NAMESPACE_BEGIN
@@ -12,12 +12,7 @@ namespace {
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-class StringListTest : public testing::Test {
- protected:
-  StringListTest() { ebs_initLib(); }
-};
-
-TEST_F(StringListTest, ArraysHaveTheFormOfStoredFiles) {
+TEST(StringListTest, ArraysHaveTheFormOfStoredFiles) {
   ebs_StringArr arr;
   arr.append("a b");
   arr.append("");
@@ -34,7 +29,7 @@ TEST_F(StringListTest, ArraysHaveTheFormOfStoredFiles) {
   EXPECT_EQ(arr.find("a"), 2);
 }
 
-TEST_F(StringListTest, ListsHaveTheFormOfStoredFiles) {
+TEST(StringListTest, ListsHaveTheFormOfStoredFiles) {
   ebs_StringListObj object;
   EXPECT_EQ(written(object), "ebs_StringListObj \nend_of_list\n");
   object.list.append("a b");
@@ -55,7 +50,7 @@ TEST_F(StringListTest, ListsHaveTheFormOfStoredFiles) {
   }
 }
 
-TEST_F(StringListTest, ReadsLines) {
+TEST(StringListTest, ReadsLines) {
   const auto linesOf = [](const std::string& textA) {
     esm_InMemStream in(textA.data(), textA.size(), esm_IO_TEXT);
     ebs_StringList list;
@@ -67,7 +62,7 @@ TEST_F(StringListTest, ReadsLines) {
   EXPECT_THAT(linesOf(""), ElementsAre());
 }
 
-TEST_F(StringListTest, RefusesBadData) {
+TEST(StringListTest, RefusesBadData) {
   EXPECT_THAT(
       errorOf([] { readFrom<ebs_StringArr>("ebs_StringArr 1.01\nsize = 0"); }),
       HasSubstr("is newer than version"));

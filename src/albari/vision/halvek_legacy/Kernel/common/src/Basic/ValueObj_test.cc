@@ -2,19 +2,14 @@
 
 #include <gtest/gtest.h>
 
-#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Library.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_library.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_util.h"
 
 FACE_NAMESPACE_BEGIN
 
 namespace {
 
-class ValueObjTest : public testing::Test {
- protected:
-  ValueObjTest() { ebs_initLib(); }
-};
-
-TEST_F(ValueObjTest, ReadsWhatItWrote) {
+TEST(ValueObjTest, ReadsWhatItWrote) {
   EXPECT_EQ(written(ebs_makeObj<ebs_BoolObj>(true)), "ebs_BoolObj true");
   EXPECT_EQ(written(ebs_makeObj<ebs_IntObj>(7)), "ebs_IntObj 7 ");
   EXPECT_EQ(written(ebs_makeObj<ebs_DoubleObj>(0.5)), "ebs_DoubleObj 0.5 ");
@@ -28,14 +23,14 @@ TEST_F(ValueObjTest, ReadsWhatItWrote) {
   }
 }
 
-TEST_F(ValueObjTest, EqualsOnlyItsOwnClass) {
+TEST(ValueObjTest, EqualsOnlyItsOwnClass) {
   const auto seven = ebs_makeObj<ebs_IntObj>(7);
   EXPECT_TRUE(seven == ebs_makeObj<ebs_IntObj>(7));
   EXPECT_FALSE(seven == ebs_makeObj<ebs_IntObj>(8));
   EXPECT_FALSE(seven == ebs_makeObj<ebs_FloatObj>(7));
 }
 
-TEST_F(ValueObjTest, WideIntegersTakeOthers) {
+TEST(ValueObjTest, WideIntegersTakeOthers) {
   ebs_Int64Obj wide;
   ebs_Object& object = wide;
   object = ebs_makeObj<ebs_IntObj>(-5);

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectRef.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_library.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graphics/BitmapObj.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graphics/test_graphics.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graphics/test_util.h"
@@ -13,13 +14,14 @@ FACE_NAMESPACE_BEGIN
 
 namespace {
 
+testing::Environment* const library = startBeforeTests(&egr_initLib);
+
 using testing::ElementsAre;
 using testing::HasSubstr;
 
 class GraphicsLibraryTest : public testing::Test {
  protected:
   GraphicsLibraryTest() {
-    egr_initLib();
     bitmapObj.egr_Bitmap::operator=(makeBitmap(egr_LONG_RGB, 2, {1, 2}));
   }
 

@@ -2,7 +2,6 @@
 
 #include <gmock/gmock.h>
 
-#include "albari/vision/halvek_legacy/Kernel/common/src/Image/Library.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/test_util.h"
 
 FACE_NAMESPACE_BEGIN
@@ -13,8 +12,6 @@ using testing::HasSubstr;
 
 class BoundaryExtractorTest : public testing::Test {
  protected:
-  BoundaryExtractorTest() { eim_initLib(); }
-
   eim_BoundaryExtractor extractor;
 };
 

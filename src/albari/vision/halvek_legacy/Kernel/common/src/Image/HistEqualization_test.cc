@@ -6,7 +6,6 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/FloatImage.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Image/Library.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/test_util.h"
 
 FACE_NAMESPACE_BEGIN
@@ -24,8 +23,6 @@ ets_FloatPolygon makePolygon(std::initializer_list<ets_Float2DVec> cornersA) {
 
 class HistEqualizationTest : public testing::Test {
  protected:
-  HistEqualizationTest() { eim_initLib(); }
-
   const eim_HistEqualization equalization;
   const eim_ByteImage image = makeImage<eim_ByteImage>(4, {10, 20, 30, 40});
   eim_ByteImage result;

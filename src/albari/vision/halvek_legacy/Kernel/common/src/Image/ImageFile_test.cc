@@ -10,7 +10,6 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectFRef.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Image/Library.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/RGBByteImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/test_util.h"
 
@@ -24,7 +23,6 @@ class ImageFileTest : public testing::Test {
  protected:
   ImageFileTest()
       : folder(testing::TempDir() + "image_file_" + std::to_string(getpid())) {
-    eim_initLib();
     std::filesystem::create_directories(folder);
     setenv("TQL_PATH", folder.c_str(), 1);
   }

@@ -6,7 +6,6 @@
 #include <string>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/FloatImage.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Image/Library.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/test_util.h"
 
 FACE_NAMESPACE_BEGIN
@@ -43,7 +42,6 @@ TEST(CameraTest, IsEqualUpToRounding) {
 class ImageInfoTest : public testing::Test {
  protected:
   ImageInfoTest() {
-    eim_initLib();
     info.id = 7;
     info.imageNumber = 3;
     info.boundingBox.set(1, 2, 3, 4);

@@ -12,7 +12,6 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/FloatImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ImagePtr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/IntImage.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Image/Library.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/test_util.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/FloatVec.h"
 
@@ -22,13 +21,6 @@ namespace {
 
 using testing::EndsWith;
 using testing::HasSubstr;
-
-// Images convert by their classes, which have to be known before any test.
-class LibraryEnvironment : public testing::Environment {
-  void SetUp() override { eim_initLib(); }
-};
-testing::Environment* const environment =
-    testing::AddGlobalTestEnvironment(new LibraryEnvironment);
 
 TEST(ImageTest, NamesTheClassThatLacksAnOperation) {
   eim_ComplexImage image;

@@ -17,12 +17,7 @@ using testing::HasSubstr;
 constexpr uint32 kFirstNumber = 0x4000;
 constexpr uint32 kLastNumber = 0x4020;
 
-class ImageLibraryTest : public testing::Test {
- protected:
-  ImageLibraryTest() { eim_initLib(); }
-};
-
-TEST_F(ImageLibraryTest, CreatesObjectsThatAreClonedAndStored) {
+TEST(ImageLibraryTest, CreatesObjectsThatAreClonedAndStored) {
   std::string created;
   for (uint32 number = kFirstNumber; number <= kLastNumber; ++number) {
     ebs_ObjectPtr ptr;
@@ -58,7 +53,7 @@ TEST_F(ImageLibraryTest, CreatesObjectsThatAreClonedAndStored) {
             "eim_BoundaryExtractor eim_Sep2DConvolution ");
 }
 
-TEST_F(ImageLibraryTest, SaysWhatItCannotCreate) {
+TEST(ImageLibraryTest, SaysWhatItCannotCreate) {
   EXPECT_EQ(errorOf([] { eim_create(16396); }),
             "ert_Error ebs_Object* eim_create( uint32 classIdA ): creation of "
             "class 'eim_Image' is disabled or not implemented");

@@ -5,7 +5,6 @@
 #include <string>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Image/Library.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/test_util.h"
 
 FACE_NAMESPACE_BEGIN
@@ -69,8 +68,6 @@ INSTANTIATE_TEST_SUITE_P(
 
 class Sep2DConvolutionTest : public testing::Test {
  protected:
-  Sep2DConvolutionTest() { eim_initLib(); }
-
   const eim_Sep2DConvolution convolution = makeConvolution({1, 2}, {0, 1, 3});
   const eim_FloatImage image = makeImage<eim_FloatImage>(2, {1, 2, 3, 4, 0, 1});
 };

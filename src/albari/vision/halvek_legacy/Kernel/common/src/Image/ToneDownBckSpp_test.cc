@@ -10,7 +10,6 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/FloatImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/IntImage.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Image/Library.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/test_util.h"
 
 FACE_NAMESPACE_BEGIN
@@ -37,10 +36,7 @@ Image makeEven(int32 widthA, int32 heightA, typename Image::value_type pixelA) {
 
 class ToneDownBckSppTest : public testing::Test {
  protected:
-  ToneDownBckSppTest() {
-    eim_initLib();
-    suppressor.toneDecFactor(0.5);
-  }
+  ToneDownBckSppTest() { suppressor.toneDecFactor(0.5); }
 
   // How many pixels each pixel is away from what stays: of a white image with
   // black corners, 0.5 to the power of that is left.

@@ -4,10 +4,15 @@
 #include <algorithm>
 #include <vector>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_library.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_util.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/Library.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/PixelImage.h"
 
 FACE_NAMESPACE_BEGIN
+
+inline testing::Environment* const imageLibrary =
+    startBeforeTests(&eim_initLib);
 
 // Row by row.
 template <typename Image>

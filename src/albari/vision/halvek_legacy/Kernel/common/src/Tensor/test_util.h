@@ -5,18 +5,15 @@
 
 #include <initializer_list>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_library.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_util.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/FloatMat.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/Library.h"
 
 FACE_NAMESPACE_BEGIN
 
-// Lets every test program know the classes before its first test.
-class LibraryEnvironment : public testing::Environment {
-  void SetUp() override { ets_initLib(); }
-};
-inline testing::Environment* const libraryEnvironment =
-    testing::AddGlobalTestEnvironment(new LibraryEnvironment);
+inline testing::Environment* const tensorLibrary =
+    startBeforeTests(&ets_initLib);
 
 ets_FloatVec floatVec(std::initializer_list<float> elementsA);
 ets_FloatMat floatMat(
