@@ -8,8 +8,8 @@
 #include "absl/types/span.h"
 #include "korvane/base/ipu_memory.h"
 #include "korvane/compiler/common/interrupt_config.h"
-#include "korvane/host_sw/hal/hal_types.h"
 #include "korvane/interfaces/hardware/dma_channel_config.h"
+#include "korvane/interfaces/hardware/hal_types.h"
 #include "korvane/interfaces/hardware/line_buffer_config.h"
 #include "korvane/interfaces/software/buffer_description.h"
 

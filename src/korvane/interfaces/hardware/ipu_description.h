@@ -21,6 +21,13 @@ struct StencilProcessorDescription {
   int32_t lane_group_size() const {
     return lane_group_width * lane_group_height;
   }
+  // A sheet has a value for each lane, and with a halo some around them.
+  int32_t GetSheetWidth(bool has_halo) const {
+    return simd_width + (has_halo ? 2 * halo_width : 0);
+  }
+  int32_t GetSheetHeight(bool has_halo) const {
+    return simd_height + (has_halo ? 2 * halo_height : 0);
+  }
 
   // By korvane::RegisterType.
   std::array<int32_t, 17> number_of_register = {0, 6,  4,   10, 14, 14, 0, 0, 0,

@@ -1,12 +1,12 @@
-#ifndef KORVANE_HOST_SW_HAL_HAL_TYPES_H_
-#define KORVANE_HOST_SW_HAL_HAL_TYPES_H_
+#ifndef KORVANE_INTERFACES_HARDWARE_HAL_TYPES_H_
+#define KORVANE_INTERFACES_HARDWARE_HAL_TYPES_H_
 
 #include <cstdint>
 #include <string>
 #include <vector>
 
-// What the hardware layer is told and answers, beside the configurations in
-// korvane/interfaces/hardware.
+// What the hardware layer is told and answers, beside the configurations of line
+// buffers and DMA channels.
 namespace imx_hal {
 
 enum DramType : int32_t { HOST_DRAM = 0, IPU_DRAM = 1 };
@@ -89,4 +89,4 @@ struct MipiStreamConfig {
 
 }  // namespace imx_hal
 
-#endif  // KORVANE_HOST_SW_HAL_HAL_TYPES_H_
+#endif  // KORVANE_INTERFACES_HARDWARE_HAL_TYPES_H_

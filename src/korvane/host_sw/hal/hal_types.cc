@@ -1,1 +1,0 @@
-#include "korvane/host_sw/hal/hal_types.h"

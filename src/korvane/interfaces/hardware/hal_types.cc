@@ -1,0 +1,1 @@
+#include "korvane/interfaces/hardware/hal_types.h"

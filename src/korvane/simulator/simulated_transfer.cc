@@ -1,0 +1,250 @@
+#include "korvane/simulator/simulated_transfer.h"
+
+#include <sys/mman.h>
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstring>
+#include <vector>
+
+#include "korvane/base/integer_math.h"
+
+namespace korvane {
+namespace {
+
+using common::hardware::DMA_CHANNEL_TERMINAL_DRAM;
+using common::hardware::DMA_CHANNEL_TERMINAL_LBP;
+using common::hardware::DMA_CHANNEL_TERMINAL_STP;
+using common::hardware::DmaChannelConfig;
+using common::hardware::IpuMemoryType;
+using common::software::BUFFER_ENCODING_ARGB2101010;
+using common::software::BUFFER_ENCODING_RGBA1010102;
+using common::software::BUFFER_LAYOUT_LINEAR;
+using common::software::BUFFER_LAYOUT_TILED;
+using common::software::BUFFER_MEMORY_SPACE_HOST;
+using common::software::BufferDescription;
+
+// The bytes from the first pixel to the end of the last, which may be fewer
+// than whole rows.
+int64_t SizeUpToLastPixel(const BufferDescription& image) {
+  if (image.layout != BUFFER_LAYOUT_LINEAR) return image.ComputeSize();
+  return (image.planes - 1) * image.plane_stride_in_bytes +
+         (image.height - 1) * image.row_stride_in_bytes +
+         base::CeilOfRatio(image.width / image.pixelgroup_size_in_pixels *
+                               image.pixelgroup_stride_in_bits,
+                           8);
+}
+
+// Pixels of 10 bits are signed in line buffers.
+uint16_t Widen(int64_t value, int64_t bits) {
+  return static_cast<uint16_t>(bits == 10 ? base::ExtendBits(value, 10, true)
+                                          : value);
+}
+
+// The low bits, as many as the component has.
+int64_t Narrow(uint16_t value, const BufferDescription& image, int64_t c) {
+  const bool is_alpha =
+      c == 3 && (image.encoding == BUFFER_ENCODING_RGBA1010102 ||
+                 image.encoding == BUFFER_ENCODING_ARGB2101010);
+  const int64_t bits = is_alpha ? 2 : image.bits_per_component;
+  return base::ExtendBits(value, static_cast<int32_t>(bits), false);
+}
+
+// Where the pixels of an image lie in a line buffer, along one axis: a transfer
+// starts at a column of the whole image, of which the buffer holds a part.
+struct PixelMap {
+  int64_t first_pixel;   // Of the image in memory.
+  int64_t first_stored;  // In the line buffer.
+
+  int64_t ToLineBuffer(int64_t pixel) const {
+    return pixel - first_pixel + first_stored;
+  }
+};
+
+PixelMap MapPixels(int32_t image_offset, int32_t line_buffer_offset,
+                   int32_t stored_offset) {
+  return {image_offset,
+          std::max(-stored_offset, line_buffer_offset) + stored_offset};
+}
+
+// Calls visit(x, y, component, &value) for what both have.
+template <typename Visit>
+void ForEachCommonValue(const DmaChannelConfig& config,
+                        const BufferDescription& image,
+                        SimulatedLineBuffer* line_buffer, const Visit& visit) {
+  const auto& stored_offset = line_buffer->config.image_offset;
+  const PixelMap columns = MapPixels(
+      config.image_offset.x, config.line_buffer_offset.x, stored_offset.x);
+  const PixelMap rows = MapPixels(config.image_offset.y,
+                                  config.line_buffer_offset.y, stored_offset.y);
+  SimulatedImage& stored = line_buffer->image;
+  for (int64_t c = 0; c < image.GetTotalComponents(); ++c) {
+    for (int64_t y = std::max<int64_t>(0, rows.first_pixel); y < image.height;
+         ++y) {
+      for (int64_t x = std::max<int64_t>(0, columns.first_pixel);
+           x < image.width; ++x) {
+        const int64_t stored_x = columns.ToLineBuffer(x);
+        const int64_t stored_y = rows.ToLineBuffer(y);
+        if (stored.Contains(stored_x, stored_y, c)) {
+          visit(x, y, c, &stored.At(stored_x, stored_y, c));
+        }
+      }
+    }
+  }
+}
+
+}  // namespace
+
+class SimulatedTransfer::Memory {
+ public:
+  // A copy of the user's own.
+  Memory(const void* data, size_t size)
+      : copy_(static_cast<const uint8_t*>(data),
+              static_cast<const uint8_t*>(data) + size),
+        bytes_(copy_.data()),
+        size_(size) {}
+
+  // Shared memory. Without any bytes if that fails.
+  Memory(int fd, size_t offset) {
+    struct stat status;
+    if (fstat(fd, &status) != 0) return;
+    const auto size = static_cast<size_t>(status.st_size);
+    if (size <= offset) return;
+    void* const mapping =
+        mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_SHARED, fd, 0);
+    if (mapping == MAP_FAILED) return;
+    mapping_ = mapping;
+    bytes_ = static_cast<uint8_t*>(mapping) + offset;
+    size_ = size - offset;
+  }
+
+  ~Memory() {
+    if (mapping_ != nullptr) munmap(mapping_, bytes_ + size_ - mapping_start());
+  }
+  Memory(const Memory&) = delete;
+  Memory& operator=(const Memory&) = delete;
+
+  uint8_t* bytes() const { return bytes_; }
+  size_t size() const { return size_; }
+  bool is_copy() const { return mapping_ == nullptr; }
+
+ private:
+  uint8_t* mapping_start() const { return static_cast<uint8_t*>(mapping_); }
+
+  std::vector<uint8_t> copy_;
+  void* mapping_ = nullptr;
+  uint8_t* bytes_ = nullptr;
+  size_t size_ = 0;
+};
+
+SimulatedTransfer::SimulatedTransfer(const DmaChannelConfig& config)
+    : config_(config), image_(config.buffer_description) {}
+
+int SimulatedTransfer::Start() {
+  const BufferDescription& user_image = config_.buffer_description;
+  const auto needed = static_cast<size_t>(SizeUpToLastPixel(user_image));
+  memory_ = user_image.shareable
+                ? std::make_shared<Memory>(
+                      user_image.share_fd,
+                      static_cast<size_t>(user_image.share_offset_bytes))
+                : std::make_shared<Memory>(user_image.GetBaseAddressAsPointer(),
+                                           needed);
+  if (memory_->size() < needed) return EFAULT;
+  image_.memory_space = BUFFER_MEMORY_SPACE_HOST;
+  image_.base_address =
+      static_cast<int64_t>(reinterpret_cast<uintptr_t>(memory_->bytes()));
+  return 0;
+}
+
+bool SimulatedTransfer::Run(SimulatedUnits* units) {
+  const auto& address = config_.line_buffer_address;
+  if (config_.dst_terminal == DMA_CHANNEL_TERMINAL_STP) {
+    FillProcessor(&units->processor(address.pool_id));
+    return true;
+  }
+  SimulatedLineBuffer* const line_buffer =
+      units->FindLineBuffer(address.pool_id, address.lb_id);
+  if (config_.src_terminal == DMA_CHANNEL_TERMINAL_DRAM &&
+      config_.dst_terminal == DMA_CHANNEL_TERMINAL_LBP) {
+    return FillLineBuffer(line_buffer);
+  }
+  if (config_.src_terminal == DMA_CHANNEL_TERMINAL_LBP &&
+      config_.dst_terminal == DMA_CHANNEL_TERMINAL_DRAM) {
+    return ReadLineBuffer(line_buffer);
+  }
+  return false;  // No camera is connected.
+}
+
+bool SimulatedTransfer::FillLineBuffer(SimulatedLineBuffer* line_buffer) {
+  if (!line_buffer->CanBeFilled()) return false;
+  ForEachCommonValue(config_, image_, line_buffer,
+                     [this](int64_t x, int64_t y, int64_t c, uint16_t* stored) {
+                       *stored = Widen(image_.ReadComponent(x, y, c),
+                                       image_.bits_per_component);
+                     });
+  line_buffer->SetFilled();
+  return true;
+}
+
+bool SimulatedTransfer::ReadLineBuffer(SimulatedLineBuffer* line_buffer) {
+  const int32_t read_pointer = config_.line_buffer_address.ptr_id;
+  if (!line_buffer->CanBeRead(read_pointer)) return false;
+  ForEachCommonValue(
+      config_, image_, line_buffer,
+      [this](int64_t x, int64_t y, int64_t c, const uint16_t* stored) {
+        image_.WriteComponent(x, y, c, Narrow(*stored, image_, c));
+      });
+  line_buffer->SetRead(read_pointer);
+  return true;
+}
+
+// The place in the processor's memory is hidden in the offset: x counts units
+// of 8 bytes, y is four times the memory. What does not fit is dropped.
+void SimulatedTransfer::FillProcessor(SimulatedProcessor* processor) {
+  const auto memory =
+      static_cast<IpuMemoryType>(config_.line_buffer_offset.y / 4);
+  const size_t offset = size_t{8} * config_.line_buffer_offset.x;
+  if (memory == common::hardware::STP_VECTOR_MEMORY ||
+      memory == common::hardware::STP_SHEET_MEMORY) {
+    return FillLanes(memory == common::hardware::STP_SHEET_MEMORY, offset,
+                     processor);
+  }
+  std::vector<uint8_t>& bytes = processor->memories[memory];
+  if (offset >= bytes.size()) return;
+  std::memcpy(&bytes[offset], memory_->bytes(),
+              std::min(memory_->size(), bytes.size() - offset));
+}
+
+// Lanes come entry by entry, in tiles.
+void SimulatedTransfer::FillLanes(bool has_halo, size_t offset,
+                                  SimulatedProcessor* processor) {
+  const auto& stp = processor->description;
+  BufferDescription lanes(BUFFER_LAYOUT_TILED, stp.GetSheetWidth(has_halo),
+                          stp.GetSheetHeight(has_halo), 1, 16, 1);
+  const int64_t first_entry = offset / lanes.plane_stride_in_bytes;
+  lanes.planes =
+      std::min<int64_t>(memory_->size() / lanes.plane_stride_in_bytes,
+                        processor->lane_memory.planes() - first_entry);
+  lanes.memory_space = BUFFER_MEMORY_SPACE_HOST;
+  lanes.base_address = image_.base_address;
+  for (int64_t entry = 0; entry < lanes.planes; ++entry) {
+    for (int64_t y = 0; y < lanes.height; ++y) {
+      for (int64_t x = 0; x < lanes.width; ++x) {
+        processor->lane_memory.At(x, y, first_entry + entry) =
+            static_cast<uint16_t>(lanes.ReadComponent(x, y, entry));
+      }
+    }
+  }
+}
+
+bool SimulatedTransfer::HasReadBack() const {
+  return memory_->is_copy() &&
+         config_.dst_terminal == DMA_CHANNEL_TERMINAL_DRAM;
+}
+
+void SimulatedTransfer::ReadBack(void* data, size_t size) const {
+  std::memcpy(data, memory_->bytes(), std::min(size, memory_->size()));
+}
+
+}  // namespace korvane
