@@ -17,21 +17,28 @@ using common::hardware::IpuNodeIdentifier;
 using pipeline_ir::FindOrDie;
 using pipeline_ir::SortedMapEntries;
 
+// Behind the last id of a unit of this type.
+int32_t EndOfNodeIds(common::hardware::IpuNodeType type,
+                     const IpuDescription& ipu) {
+  switch (type) {
+    case common::hardware::DMA_NODE:
+      return 1;
+    case common::hardware::STP_NODE:
+      return ipu.num_stencil_processors + 1;  // They count from 1.
+    case common::hardware::LBP_NODE:
+      return ipu.num_line_buffer_pools;
+  }
+  return 0;
+}
+
 util::Status CheckNode(const pipeline_ir::IpuNodeIdentifier& stored_node,
                        const IpuDescription& ipu) {
   ASSIGN_OR_RETURN(const IpuNodeIdentifier node,
                    ConvertIpuNodeIdentifier(stored_node));
-  // Processors count from 1.
-  const int32_t end = node.type == common::hardware::DMA_NODE ? 1
-                      : node.type == common::hardware::STP_NODE
-                          ? ipu.num_stencil_processors + 1
-                          : ipu.num_line_buffer_pools;
-  if (node.id >= end) {
-    return util::MakeInvalidArgumentStatus()
-           << "Image processor " << ipu.hardware_id << " has no unit "
-           << stored_node.ShortDebugString();
-  }
-  return util::OkStatus();
+  if (node.id < EndOfNodeIds(node.type, ipu)) return util::OkStatus();
+  return util::MakeInvalidArgumentStatus()
+         << "Image processor " << ipu.hardware_id << " has no unit "
+         << stored_node.ShortDebugString();
 }
 
 // Whether the image processor has all units that the pipeline was placed on.

@@ -90,8 +90,15 @@ util::Status DataBlob::UpdateParameter(std::string_view name, int16_t value,
                                        int32_t index) {
   VLOG(1) << "Updating parameter in int16: name " << name << " value " << value
           << " array_index " << index << " in " << name_;
+  ASSIGN_OR_RETURN(const int64_t entry, FindEntry(name, index));
+  return UpdateInt16Entry(value, entry);
+}
+
+util::Status DataBlob::UpdateInt16Entry(int16_t value, int64_t index) {
+  VLOG(1) << "Updating parameter in int16: value " << value << ", index "
+          << index << " in " << name_;
   RETURN_IF_ERROR(CheckHoldsInt16());
-  ASSIGN_OR_RETURN(const size_t offset, FindHalfWord(name, index));
+  ASSIGN_OR_RETURN(const size_t offset, FindHalfWord(index));
   std::memcpy(&host_buffer_[offset], &value, sizeof(value));
   return util::OkStatus();
 }
@@ -112,35 +119,39 @@ util::StatusOr<int32_t> DataBlob::ReadParameterInt32(
   return high * (1 << 16) + static_cast<uint16_t>(low);
 }
 
-util::StatusOr<size_t> DataBlob::FindHalfWord(std::string_view name,
-                                              int32_t index) const {
+util::Status DataBlob::CheckHoldsInt16() const {
+  if (data_type_ == common::software::DATA_TYPE_INT16) return util::OkStatus();
+  return util::MakeInvalidArgumentStatus()
+         << "Data blob " << name_ << " holds " << data_type_ << ", not int16";
+}
+
+util::StatusOr<int64_t> DataBlob::FindEntry(std::string_view name,
+                                            int32_t index) const {
   const auto parameter = parameters_.find(name);
   if (parameter == parameters_.end()) {
     return util::MakeInvalidArgumentStatus()
            << "Data blob " << name_ << " has no parameter " << name;
   }
-  const int64_t entry = int64_t{parameter->second} + index;
-  if (entry < 0 || entry >= num_entries_ ||
-      2 * entry + 2 > static_cast<int64_t>(host_buffer_.size())) {
+  return int64_t{parameter->second} + index;
+}
+
+util::StatusOr<size_t> DataBlob::FindHalfWord(int64_t index) const {
+  if (index < 0 || index >= num_entries_ ||
+      2 * index + 2 > static_cast<int64_t>(host_buffer_.size())) {
     return util::MakeInvalidArgumentStatus()
-           << "Entry " << index << " of " << name << " lies outside of the "
+           << "Entry " << index << " lies outside of the "
            << host_buffer_.size() << " bytes of data blob " << name_;
   }
-  return static_cast<size_t>(2 * entry);
+  return static_cast<size_t>(2 * index);
 }
 
 util::StatusOr<int16_t> DataBlob::ReadHalfWord(std::string_view name,
                                                int32_t index) const {
-  ASSIGN_OR_RETURN(const size_t offset, FindHalfWord(name, index));
+  ASSIGN_OR_RETURN(const int64_t entry, FindEntry(name, index));
+  ASSIGN_OR_RETURN(const size_t offset, FindHalfWord(entry));
   int16_t value;
   std::memcpy(&value, &host_buffer_[offset], sizeof(value));
   return value;
-}
-
-util::Status DataBlob::CheckHoldsInt16() const {
-  if (data_type_ == common::software::DATA_TYPE_INT16) return util::OkStatus();
-  return util::MakeInvalidArgumentStatus()
-         << "Data blob " << name_ << " holds " << data_type_ << ", not int16";
 }
 
 std::ostream& operator<<(std::ostream& stream, const DataBlob& blob) {

@@ -88,10 +88,11 @@ class DataBlob {
   size_t host_size_in_bytes() const { return host_buffer_.size(); }
   void SetHostBuffer(std::vector<uint8_t> buffer);
 
-  // These need a blob of 16-bit integers. The index counts from the parameter's
-  // first entry.
+  // These need a blob of 16-bit integers. A parameter's index counts from its
+  // first entry, the other one from the blob's.
   util::Status UpdateParameter(std::string_view name, int16_t value,
                                int32_t index = 0);
+  util::Status UpdateInt16Entry(int16_t value, int64_t index);
   util::StatusOr<int16_t> ReadParameter(std::string_view name,
                                         int32_t index = 0) const;
 
@@ -100,12 +101,13 @@ class DataBlob {
   util::StatusOr<int32_t> ReadParameterInt32(const std::string& name) const;
 
  private:
-  // Where the host's copy holds 16 bits of a parameter, in bytes.
-  util::StatusOr<size_t> FindHalfWord(std::string_view name,
-                                      int32_t index) const;
+  util::Status CheckHoldsInt16() const;
+  // The parameter's entry, counted from the blob's first.
+  util::StatusOr<int64_t> FindEntry(std::string_view name, int32_t index) const;
+  // Where the host's copy holds 16 bits, in bytes.
+  util::StatusOr<size_t> FindHalfWord(int64_t index) const;
   util::StatusOr<int16_t> ReadHalfWord(std::string_view name,
                                        int32_t index) const;
-  util::Status CheckHoldsInt16() const;
 
   std::string name_;
   std::string buffer_name_;

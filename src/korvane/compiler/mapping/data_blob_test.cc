@@ -32,6 +32,8 @@ TEST(DataBlobTest, KeepsWhatIsWrittenByName) {
   ASSERT_TRUE(blob.UpdateParameter("last", -5).ok());
   EXPECT_EQ(*blob.ReadParameter("blur", 6), -5);
   EXPECT_EQ(*blob.ReadParameter("blur", 5), 0);
+  ASSERT_TRUE(blob.UpdateInt16Entry(9, 6).ok());
+  EXPECT_EQ(*blob.ReadParameter("last"), 9);
 }
 
 TEST(DataBlobTest, RefusesToTouchWhatLiesOutside) {
@@ -42,6 +44,8 @@ TEST(DataBlobTest, RefusesToTouchWhatLiesOutside) {
     EXPECT_FALSE(blob.ReadParameter("last", index).ok()) << index;
   }
   EXPECT_FALSE(blob.UpdateParameter("unknown", 1).ok());
+  EXPECT_FALSE(blob.UpdateInt16Entry(1, -1).ok());
+  EXPECT_FALSE(blob.UpdateInt16Entry(1, 7).ok());
   EXPECT_FALSE(blob.AddParameter("before", -1).ok());
   EXPECT_FALSE(blob.AddParameter("behind", 7).ok());
 
