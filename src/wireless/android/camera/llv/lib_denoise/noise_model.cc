@@ -65,22 +65,23 @@ std::array<float, 9> InverseCcm(const std::array<float, 9>& ccm) {
   return inverse;
 }
 
-// Where the image's pixels lie in the lens-shading map, along one axis:
-// offset + scale * pixel.
+// Where the tiles' middles lie in the lens-shading map, along one axis:
+// offset + scale * tile.
 struct ShadingPosition {
   float offset;
   float scale;
 };
 
 ShadingPosition LocateShading(int32_t sensor_size, int32_t crop_begin,
-                              int32_t crop_size, int32_t image_size,
+                              int32_t crop_size, int32_t num_tiles,
                               int32_t num_cells) {
   const int32_t begin = std::clamp(crop_begin, 0, sensor_size / 2);
   const int32_t size =
       std::min(std::max(crop_size, sensor_size / 8), sensor_size - 2 * begin);
-  const int32_t cell_size = sensor_size / num_cells;
-  return {static_cast<float>(begin) / cell_size,
-          static_cast<float>(size / image_size) / cell_size};
+  const float cells_per_pixel = static_cast<float>(num_cells) / sensor_size;
+  const float tile_size = static_cast<float>(size) / num_tiles;
+  return {(begin + tile_size / 2) * cells_per_pixel,
+          tile_size * cells_per_pixel};
 }
 
 bool AllFinite(const common::Plane<float, 1>& plane) {
@@ -228,10 +229,10 @@ bool NoiseModel::DeriveNoiseMap(const common::Plane<uint8_t, 1>& gauss_level_4,
   }
   const ShadingPosition x =
       LocateShading(crop_.sensor_width, crop_.left, crop_.width,
-                    gauss_level_4.width, kShadingColumns);
+                    noise_map_.width, kShadingColumns);
   const ShadingPosition y =
       LocateShading(crop_.sensor_height, crop_.top, crop_.height,
-                    gauss_level_4.height, kShadingRows);
+                    noise_map_.height, kShadingRows);
 
   // For every level of the image, the linear one that it came from and how much
   // the tone curves amplified noise there.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <cstdint>
 #include <limits>
 #include <vector>
@@ -95,6 +96,34 @@ TEST(NoiseModelTest, FindsTilesInTheLensShadingMap) {
   ASSERT_TRUE(model.UpdateNoiseProfile(GaussLevel4(100), &param));
   EXPECT_NEAR(model.noise_profile()->At(0, 0), 9 * 1024, 9);
   EXPECT_NEAR(model.noise_profile()->At(34, 20), 1024, 1);
+}
+
+// The map's gain grows towards the corners, as lenses shade them. The image is
+// padded to the right and below.
+TEST(NoiseModelTest, ExpectsTheSameNoiseInAllCorners) {
+  std::vector<float> lens_shading;
+  for (int row = 0; row < 13; ++row) {
+    for (int column = 0; column < 17; ++column) {
+      const float gain = 1 + 0.1f * (std::abs(row - 6) + std::abs(column - 8));
+      lens_shading.insert(lens_shading.end(), 4, gain);
+    }
+  }
+  NoiseModel model(kWidth, kHeight, k845Device);
+  DenoiseParam param(k845Device);
+  model.SetNoiseParam(0, kReadNoise);
+  CaptureInfo info = WholeSensor();
+  info.crop = {4032, 3024, 0, 378, 4032, 2268};
+  info.lens_shading = lens_shading.data();
+  model.SetCaptureInfo(info);
+  ASSERT_TRUE(model.UpdateNoiseProfile(GaussLevel4(100), &param));
+  const Plane<float, 1>& profile = *model.noise_profile();
+  EXPECT_GT(profile.At(0, 0), 4 * profile.At(60, 34));
+  for (int y = 0; y < 68; ++y) {
+    for (int x = 0; x < 120; ++x) {
+      ASSERT_EQ(profile.At(x, y), profile.At(119 - x, y)) << x << ", " << y;
+      ASSERT_EQ(profile.At(x, y), profile.At(x, 67 - y)) << x << ", " << y;
+    }
+  }
 }
 
 struct GainCase {
