@@ -74,6 +74,17 @@ void ShareLaplaceWork(const DenoiseParam& denoise_param,
       denoise_param.gpu_lap_denoise_pyr_down;
 }
 
+// Tells which processors do the work, and what the tuning asks for in vain.
+void LogRoute(const AlignParam& align_param,
+              const DenoiseParam& denoise_param) {
+  LOG(INFO) << "Use CPU+GPU denoiser.";
+  if (denoise_param.ipu_denoise_flag) {
+    LOG(WARNING) << "ipu_align_flag and ipu_denoise_flag have no effect.";
+  }
+  if (align_param.enable_hvx) LOG(WARNING) << "enable_hvx has no effect.";
+  if (!denoise_param.use_iir) LOG(WARNING) << "use_iir has no effect.";
+}
+
 }  // namespace
 
 std::unique_ptr<LlvEngine> LlvEngine::Create(int32_t width, int32_t height,
@@ -100,6 +111,7 @@ std::unique_ptr<LlvEngine> LlvEngine::Create(int32_t width, int32_t height,
     LOG(ERROR) << "The engine has no memory.";
     return nullptr;
   }
+  LogRoute(*align_param, denoise_param);
   return engine;
 }
 

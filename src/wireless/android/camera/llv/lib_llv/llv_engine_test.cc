@@ -186,6 +186,24 @@ TEST(LlvEngineTest, NeedsAFrameWithEnoughTilesAndAKnownDevice) {
               IsSupersetOf({"Align create failed.", "Unknown device ID"}));
 }
 
+TEST(LlvEngineTest, TellsItsRouteAndWhatHasNoEffect) {
+  const base::LogCapture log;
+  const auto engine = MakeEngine(
+      R"({"align": {"enable_hvx": true, "ipu_align_flag": true},
+          "denoise": {"use_iir": false, "ipu_denoise_flag": true}})");
+  const TestClip clip(TestClip::kStatic, kWidth, kHeight);
+  Frame420 output = MakeFrame();
+  for (int t = 0; t < 2; ++t) {
+    engine->Process(MakeFrame(clip.NoisyFrame(t)), &output, nullptr);
+  }
+  EXPECT_THAT(log.Infos(), Contains("Use CPU+GPU denoiser.").Times(1));
+  EXPECT_THAT(
+      log.Warnings(),
+      IsSupersetOf({"ipu_align_flag and ipu_denoise_flag have no "
+                    "effect.",
+                    "enable_hvx has no effect.", "use_iir has no effect."}));
+}
+
 struct TuningCase {
   const char* name;
   std::string text;

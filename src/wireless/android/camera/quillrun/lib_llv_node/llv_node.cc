@@ -116,6 +116,10 @@ void LlvNode::CreateEngine(int32_t width, int32_t height) {
     LOG(ERROR) << "Cannot initialize Llv. Fallback to bypass mode.";
     return;
   }
+  if (offline_process_[0]) LOG(WARNING) << "offline_process has no effect.";
+  if (thermal_fuse_threshold_[0] != std::numeric_limits<float>::max()) {
+    LOG(WARNING) << "thermal_fuse_threshold has no effect.";
+  }
   const llv::DisplacementMapInfo& info = engine_->displacement_map_info();
   displacements_ = {info.map_width, info.map_height};
   displacement_map_.SetSideInfo("tile_size", info.tile_size);
