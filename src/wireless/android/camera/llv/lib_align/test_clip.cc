@@ -11,7 +11,6 @@ namespace {
 
 constexpr double kPi = 3.14159265358979323846;
 constexpr int32_t kPanStep = 8;
-constexpr float kNoiseSigma = 5.0f;
 
 // A sine of whole numbers.
 class Wave {
@@ -75,14 +74,7 @@ TestClip::Luma TestClip::CleanFrame(int t) const {
 
 TestClip::Luma TestClip::NoisyFrame(int t) const {
   Luma frame = CleanFrame(t);
-  std::mt19937 random(t + 1);
-  std::normal_distribution<float> noise(0.0f, kNoiseSigma);
-  for (int32_t y = 0; y < height_; ++y) {
-    for (int32_t x = 0; x < width_; ++x) {
-      uint8_t& pixel = frame.At(x, y);
-      pixel = ToPixel(pixel + noise(random));
-    }
-  }
+  AddNoise(5, t + 1, &frame);
   return frame;
 }
 
@@ -91,6 +83,17 @@ common::PixelBox TestClip::Square(int t) const {
   const int32_t left = (width_ - kSquareSize) / 2 + kSquareStep * t;
   const int32_t top = (height_ - kSquareSize) / 2;
   return {left, top, left + kSquareSize, top + kSquareSize};
+}
+
+void AddNoise(float levels, int seed, TestClip::Luma* frame) {
+  std::mt19937 random(seed);
+  std::normal_distribution<float> noise(0.0f, levels);
+  for (int32_t y = 0; y < frame->height; ++y) {
+    for (int32_t x = 0; x < frame->width; ++x) {
+      uint8_t& pixel = frame->At(x, y);
+      pixel = ToPixel(pixel + noise(random));
+    }
+  }
 }
 
 double MeanSquaredError(const TestClip::Luma& a, const TestClip::Luma& b,

@@ -31,7 +31,7 @@ class TestClip {
       : motion_(motion), width_(width), height_(height) {}
 
   Luma CleanFrame(int t) const;
-  // With Gaussian noise, whose standard deviation is 5.
+  // With a noise of 5 levels.
   Luma NoisyFrame(int t) const;
 
   // Where the square is in frame `t`: in the middle in frame 0.
@@ -42,6 +42,9 @@ class TestClip {
   const int32_t width_;
   const int32_t height_;
 };
+
+// Adds Gaussian noise with this standard deviation, the same for the same seed.
+void AddNoise(float levels, int seed, TestClip::Luma* frame);
 
 // The mean squared difference of two images within a part of them.
 double MeanSquaredError(const TestClip::Luma& a, const TestClip::Luma& b,

@@ -1,6 +1,7 @@
 #include "wireless/android/camera/llv/lib_llv/clip_score.h"
 
 #include <cmath>
+#include <numeric>
 
 namespace wireless_android_camera {
 namespace llv {
@@ -8,36 +9,31 @@ namespace {
 
 constexpr int32_t kUncoveredWidth = 8 * TestClip::kSquareStep;
 
+double MeanLevel(const TestClip::Luma& luma) {
+  int64_t sum = 0;
+  for (int32_t y = 0; y < luma.height; ++y) {
+    sum = std::accumulate(luma.Row(y), luma.Row(y) + luma.width, sum);
+  }
+  return static_cast<double>(sum) / (int64_t{luma.width} * luma.height);
+}
+
 }  // namespace
 
-ClipScore ScoreClip(
-    TestClip::Motion motion,
-    const std::function<TestClip::Luma(int t, const TestClip::Luma& noisy)>&
-        denoise) {
-  constexpr common::PixelBox kWhole = {0, 0, ClipScore::kWidth,
-                                       ClipScore::kHeight};
-  const TestClip clip(motion, ClipScore::kWidth, ClipScore::kHeight);
-  ClipScore score;
-  for (int t = 0; t < ClipScore::kNumFrames; ++t) {
-    const TestClip::Luma noisy = clip.NoisyFrame(t);
-    const TestClip::Luma denoised = denoise(t, noisy);
-    if (t < ClipScore::kFirstFrame) continue;
-    const TestClip::Luma clean = clip.CleanFrame(t);
-    const auto remaining_error = [&](const common::PixelBox& part) {
-      return MeanSquaredError(clean, denoised, part) /
-             MeanSquaredError(clean, noisy, part);
-    };
-    constexpr double kShare =
-        1.0 / (ClipScore::kNumFrames - ClipScore::kFirstFrame);
-    score.gain_db -= kShare * 10 * std::log10(remaining_error(kWhole));
-    if (motion != TestClip::kMovingSquare) continue;
-    const common::PixelBox square = clip.Square(t);
-    score.error_on_square += kShare * remaining_error(square);
-    score.error_behind_square +=
-        kShare * remaining_error({square.left - kUncoveredWidth, square.top,
-                                  square.left, square.bottom});
-  }
-  return score;
+void ClipScore::Add(const TestClip::Luma& clean, const TestClip::Luma& noisy,
+                    const TestClip::Luma& denoised,
+                    const common::PixelBox& square) {
+  const auto remaining_error = [&](const common::PixelBox& part) {
+    return MeanSquaredError(clean, denoised, part) /
+           MeanSquaredError(clean, noisy, part);
+  };
+  ++num_frames_;
+  gain_db_ -=
+      10 * std::log10(remaining_error({0, 0, clean.width, clean.height}));
+  brightening_ += MeanLevel(denoised) - MeanLevel(noisy);
+  if (square.left == square.right) return;
+  error_on_square_ += remaining_error(square);
+  error_behind_square_ += remaining_error(
+      {square.left - kUncoveredWidth, square.top, square.left, square.bottom});
 }
 
 }  // namespace llv

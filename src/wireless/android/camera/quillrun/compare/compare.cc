@@ -7,9 +7,13 @@
 #include "wireless/android/camera/quillrun/compare/denoisers.h"
 #include "wireless/android/camera/quillrun/compare/stabilizers.h"
 
-int main() {
+int main(int argc, char** argv) {
   using namespace wireless_android_camera::quillrun;
-  CompareStabilizers();
+  if (argc != 2) {
+    std::fprintf(stderr, "usage: quillrun_compare FILMED_CLIP\n");
+    return 1;
+  }
+  CompareDenoisers(argv[1]);
   std::printf("\n");
-  CompareDenoisers();
+  CompareStabilizers();
 }

@@ -13,7 +13,6 @@
 #include <vector>
 
 #include "absl/strings/str_cat.h"
-#include "absl/strings/str_format.h"
 #include "base/check.h"
 #include "opencv2/core.hpp"
 #include "opencv2/photo.hpp"
@@ -30,165 +29,284 @@ using llv::ClipScore;
 using llv::TestClip;
 using Video = std::vector<TestClip::Luma>;
 
-constexpr int32_t kWidth = ClipScore::kWidth;
-constexpr int32_t kHeight = ClipScore::kHeight;
+// The noise of a clip, in levels.
+enum Noise { kNoise5, kNoise10, kNumNoises };
+constexpr float kNoiseLevels[] = {5, 10};
 
-struct Denoiser {
-  const char* name;
-  int num_frames;  // At least ClipScore::kNumFrames.
-  // Replaces the frames by what becomes of them, and tells how many
-  // milliseconds each took.
-  std::function<double(int num_threads, Video* video)> denoise;
+// --- Clips
+
+constexpr int32_t kFilmedWidth = 768, kFilmedHeight = 576;
+
+// Denoisers learn from the frames before those that count, and may look at the
+// ones after them.
+constexpr int kFirstScored = 12, kEndScored = 20, kNumFrames = 24;
+
+struct Clip {
+  Video frames;                           // Without noise.
+  std::vector<common::PixelBox> squares;  // See ClipScore.
 };
 
-double DenoiseByNode(const std::string& tuning, int num_threads, Video* video) {
-  // Threads that exist already would work on.
-  halide_shutdown_thread_pool();
-  halide_set_num_threads(num_threads);
-  LlvTestHost host(kWidth, kHeight, tuning);
-  double total_ms = 0;
-  for (size_t t = 0; t < video->size(); ++t) {
-    host.Process(t, (*video)[t]);
-    (*video)[t] = host.output().y;
-    total_ms += host.runtime_ms();
+Clip DrawClip(TestClip::Motion motion, int32_t width, int32_t height,
+              int num_frames) {
+  const TestClip drawn(motion, width, height);
+  Clip clip;
+  for (int t = 0; t < num_frames; ++t) {
+    clip.frames.push_back(drawn.CleanFrame(t));
+    clip.squares.push_back(drawn.Square(t));
   }
-  return total_ms / video->size();
+  return clip;
+}
+
+class TemporaryFolder {
+ public:
+  TemporaryFolder() { std::filesystem::create_directories(path_); }
+  ~TemporaryFolder() { std::filesystem::remove_all(path_); }
+  std::string operator/(const char* name) const { return path_ / name; }
+
+ private:
+  const std::filesystem::path path_ =
+      std::filesystem::temp_directory_path() / "quillrun_compare";
+};
+
+void RunFfmpeg(const std::string& arguments) {
+  const std::string command = absl::StrCat("ffmpeg -v error -y ", arguments);
+  CHECK_EQ(std::system(command.c_str()), 0) << command;
+}
+
+// Reads frames as large as those that `video` has, and passes over the bytes
+// that follow each.
+void ReadFrames(const std::string& path, int bytes_between, Video* video) {
+  std::ifstream file(path, std::ios::binary);
+  for (TestClip::Luma& frame : *video) {
+    file.read(reinterpret_cast<char*>(frame.data), frame.width * frame.height);
+    file.ignore(bytes_between);
+  }
+  CHECK(file.good()) << path;
+}
+
+Clip ReadFilmedClip(const std::string& path) {
+  const TemporaryFolder folder;
+  RunFfmpeg(absl::StrCat("-i '", path, "' -vf extractplanes=y,scale=",
+                         kFilmedWidth, ":", kFilmedHeight, " -frames:v ",
+                         kNumFrames, " -f rawvideo '", folder / "luma", "'"));
+  Clip clip;
+  for (int t = 0; t < kNumFrames; ++t) {
+    clip.frames.emplace_back(kFilmedWidth, kFilmedHeight);
+  }
+  ReadFrames(folder / "luma", 0, &clip.frames);
+  clip.squares.resize(kNumFrames);
+  return clip;
+}
+
+// What a camera would have filmed that turns to the lower right.
+Clip Pan(const Clip& clip) {
+  constexpr int32_t kWidth = 640, kHeight = 520, kStepX = 5, kStepY = 2;
+  Clip result;
+  for (int t = 0; t < kNumFrames; ++t) {
+    TestClip::Luma view, frame(kWidth, kHeight);
+    CHECK(clip.frames[t].SubPlane(kStepX * t, kStepY * t, kWidth, kHeight,
+                                  &view));
+    CHECK(view.CopyTo(&frame));
+    result.frames.push_back(std::move(frame));
+  }
+  result.squares.resize(kNumFrames);
+  return result;
+}
+
+Video AddNoise(const Clip& clip, Noise noise) {
+  Video noisy = clip.frames;
+  for (size_t t = 0; t < noisy.size(); ++t) {
+    llv::AddNoise(kNoiseLevels[noise], t + 1, &noisy[t]);
+  }
+  return noisy;
+}
+
+// --- Denoisers
+
+// Replaces the frames by what becomes of them, and tells how many milliseconds
+// each took.
+using Denoise = std::function<double(int num_threads, Video* video)>;
+
+// The node expects the clip's noise, and does not sharpen.
+Denoise ByNode(Noise noise, bool follows_motion) {
+  return [=](int num_threads, Video* video) {
+    // Threads that exist already would work on.
+    halide_shutdown_thread_pool();
+    halide_set_num_threads(num_threads);
+    LlvTestHost host(video->front().width, video->front().height,
+                     absl::StrCat(R"({"denoise": {
+                       "contrast_boost_region": [1],
+                       "contrast_boost_scale": [1],
+                       "min_current_weight": [0.1, 0.1, 0.3, 0.5],
+                       "skip_motion_compensation": )",
+                                  follows_motion ? "false" : "true", "}}"));
+    host.noise_offset = 0.0025 * kNoiseLevels[noise] * kNoiseLevels[noise];
+    double total_ms = 0;
+    for (size_t t = 0; t < video->size(); ++t) {
+      host.Process(t, (*video)[t]);
+      (*video)[t] = host.output().y;
+      total_ms += host.runtime_ms();
+    }
+    return total_ms / video->size();
+  };
 }
 
 // Sends the frames through a filter of the command-line tool, and tells how
 // many milliseconds that took. "null" does nothing.
-double RunFfmpeg(const std::string& filter, int num_threads, Video* video) {
-  const std::filesystem::path dir =
-      std::filesystem::temp_directory_path() / "quillrun_compare";
-  std::filesystem::create_directories(dir);
-  const std::string input = dir / "input.yuv", output = dir / "output.yuv";
-  const std::string grey_chroma(kWidth * kHeight / 2, '\x80');
-  std::ofstream input_file(input, std::ios::binary);
+double FilterByFfmpeg(const std::string& filter, int num_threads,
+                      Video* video) {
+  const TemporaryFolder folder;
+  const int32_t width = video->front().width, height = video->front().height;
+  const std::string grey_chroma(width * height / 2, '\x80');
+  std::ofstream input(folder / "input", std::ios::binary);
   for (const TestClip::Luma& frame : *video) {
-    input_file.write(reinterpret_cast<const char*>(frame.data),
-                     kWidth * kHeight);
-    input_file << grey_chroma;
+    input.write(reinterpret_cast<const char*>(frame.data), width * height);
+    input << grey_chroma;
   }
-  input_file.close();
+  input.close();
 
-  const std::string format = absl::StrCat("-f rawvideo -pix_fmt yuv420p -s ",
-                                          kWidth, "x", kHeight, " ");
-  const std::string command = absl::StrCat(
-      "ffmpeg -v error -y -filter_threads ", num_threads, " ", format, "-i '",
-      input, "' -vf ", filter, " ", format, "'", output, "'");
+  const std::string format =
+      absl::StrCat("-f rawvideo -pix_fmt yuv420p -s ", width, "x", height, " ");
   const Stopwatch stopwatch;
-  CHECK_EQ(std::system(command.c_str()), 0) << command;
+  RunFfmpeg(absl::StrCat("-filter_threads ", num_threads, " ", format, "-i '",
+                         folder / "input", "' -vf ", filter, " ", format, "'",
+                         folder / "output", "'"));
   const double runtime_ms = stopwatch.Milliseconds();
-
-  std::ifstream output_file(output, std::ios::binary);
-  for (TestClip::Luma& frame : *video) {
-    output_file.read(reinterpret_cast<char*>(frame.data), kWidth * kHeight);
-    output_file.ignore(grey_chroma.size());
-  }
-  CHECK(output_file.good());
-  std::filesystem::remove_all(dir);
+  ReadFrames(folder / "output", grey_chroma.size(), video);
   return runtime_ms;
 }
 
-double DenoiseByFfmpeg(const std::string& filter, int num_threads,
-                       Video* video) {
-  const Video noisy = *video;
-  // The quickest of a few runs counts: others may want the processor, too.
-  constexpr int kNumRuns = 3;
-  double filter_ms = INFINITY, overhead_ms = INFINITY;
-  for (int i = 0; i < kNumRuns; ++i) {
-    Video copy = noisy;
-    overhead_ms = std::min(overhead_ms, RunFfmpeg("null", num_threads, &copy));
-    *video = noisy;
-    filter_ms = std::min(filter_ms, RunFfmpeg(filter, num_threads, video));
-    if (filter_ms > 10 * overhead_ms) break;  // Hardly depends on others.
-  }
-  return (filter_ms - overhead_ms) / video->size();
-}
-
-// Compares each frame with its neighbours. The first ones do not count and
-// stay.
-double DenoiseByOpenCv(float strength, int num_threads, Video* video) {
-  cv::setNumThreads(num_threads);
-  std::vector<cv::Mat> noisy;
-  for (const TestClip::Luma& frame : *video) {
-    noisy.push_back(cv::Mat(kHeight, kWidth, CV_8UC1, frame.data).clone());
-  }
-  const Stopwatch stopwatch;
-  for (int t = ClipScore::kFirstFrame; t < ClipScore::kNumFrames; ++t) {
-    cv::Mat denoised(kHeight, kWidth, CV_8UC1, (*video)[t].data);
-    cv::fastNlMeansDenoisingMulti(noisy, denoised, t, /*temporalWindowSize=*/3,
-                                  strength);
-  }
-  return stopwatch.Milliseconds() /
-         (ClipScore::kNumFrames - ClipScore::kFirstFrame);
-}
-
-std::function<double(int, Video*)> ByNode(const std::string& tuning) {
+Denoise ByFfmpeg(const std::string& filter) {
   return [=](int num_threads, Video* video) {
-    return DenoiseByNode(tuning, num_threads, video);
+    const Video noisy = *video;
+    // The quickest of a few runs counts: others may want the processor, too.
+    constexpr int kNumRuns = 3;
+    double filter_ms = INFINITY, overhead_ms = INFINITY;
+    for (int i = 0; i < kNumRuns; ++i) {
+      Video copy = noisy;
+      overhead_ms =
+          std::min(overhead_ms, FilterByFfmpeg("null", num_threads, &copy));
+      *video = noisy;
+      filter_ms =
+          std::min(filter_ms, FilterByFfmpeg(filter, num_threads, video));
+      if (filter_ms > 10 * overhead_ms) break;  // Hardly depends on others.
+    }
+    return (filter_ms - overhead_ms) / video->size();
   };
 }
 
-std::function<double(int, Video*)> ByOpenCv(float strength) {
+// Compares each frame with its neighbours. The first and the last stay.
+Denoise ByOpenCv(float strength) {
   return [=](int num_threads, Video* video) {
-    return DenoiseByOpenCv(strength, num_threads, video);
+    cv::setNumThreads(num_threads);
+    std::vector<cv::Mat> noisy;
+    for (const TestClip::Luma& frame : *video) {
+      noisy.push_back(
+          cv::Mat(frame.height, frame.width, CV_8UC1, frame.data).clone());
+    }
+    const Stopwatch stopwatch;
+    for (size_t t = 1; t + 1 < video->size(); ++t) {
+      TestClip::Luma& frame = (*video)[t];
+      cv::Mat denoised(frame.height, frame.width, CV_8UC1, frame.data);
+      cv::fastNlMeansDenoisingMulti(noisy, denoised, t,
+                                    /*temporalWindowSize=*/3, strength);
+    }
+    return stopwatch.Milliseconds() / (video->size() - 2);
   };
 }
 
-std::function<double(int, Video*)> ByFfmpeg(const std::string& filter) {
-  return [=](int num_threads, Video* video) {
-    return DenoiseByFfmpeg(filter, num_threads, video);
-  };
-}
-
-// The others' strengths suit this noise and the three clips together.
-const Denoiser kDenoisers[] = {
-    {"Low-light node", 60, ByNode(LlvTestHost::kPlainTuning)},
-    {"  without alignment", 60,
-     ByNode(R"({"denoise": {"contrast_boost_region": [1],
-                            "contrast_boost_scale": [1],
-                            "skip_motion_compensation": true}})")},
-    {"FFmpeg hqdn3d", 60, ByFfmpeg("hqdn3d=6")},
-    {"FFmpeg atadenoise", 60, ByFfmpeg("atadenoise=0a=0.06:0b=0.2")},
-    {"FFmpeg fftdnoiz", 13, ByFfmpeg("fftdnoiz=sigma=8:prev=1:next=1")},
-    {"FFmpeg nlmeans", 13, ByFfmpeg("nlmeans=s=4")},
-    {"OpenCV non-local means", 13, ByOpenCv(5)},
+struct Denoiser {
+  const char* name;
+  int num_timed_frames;
+  // With the settings that gain most on the filmed clip with each noise.
+  Denoise denoise[kNumNoises];
 };
 
-void PrintRow(const Denoiser& denoiser) {
-  double frame_ms = 0.0;
-  const auto score = [&](TestClip::Motion motion, int num_threads) {
-    const TestClip clip(motion, kWidth, kHeight);
-    Video video;
-    for (int t = 0; t < denoiser.num_frames; ++t) {
-      video.push_back(clip.NoisyFrame(t));
-    }
-    frame_ms = denoiser.denoise(num_threads, &video);
-    return llv::ScoreClip(
-        motion, [&](int t, const TestClip::Luma&) { return video[t]; });
+const Denoiser kDenoisers[] = {
+    {"Low-light node", 60, {ByNode(kNoise5, true), ByNode(kNoise10, true)}},
+    {"  without alignment",
+     60,
+     {ByNode(kNoise5, false), ByNode(kNoise10, false)}},
+    {"FFmpeg hqdn3d",
+     60,
+     {ByFfmpeg("hqdn3d=6:0:30:0"), ByFfmpeg("hqdn3d=16:0:54:0")}},
+    {"FFmpeg atadenoise",
+     60,
+     {ByFfmpeg("atadenoise=0a=0.1:0b=0.2"),
+      ByFfmpeg("atadenoise=0a=0.2:0b=0.4")}},
+    {"FFmpeg fftdnoiz",
+     13,
+     {ByFfmpeg("fftdnoiz=sigma=6:prev=1:next=1"),
+      ByFfmpeg("fftdnoiz=sigma=26:prev=1:next=1")}},
+    {"FFmpeg nlmeans", 13, {ByFfmpeg("nlmeans=s=3"), ByFfmpeg("nlmeans=s=6")}},
+    {"OpenCV non-local means", 13, {ByOpenCv(4), ByOpenCv(10)}},
+};
+
+// --- Tables
+
+ClipScore Score(const Clip& clip, Noise noise, const Denoiser& denoiser) {
+  const Video noisy = AddNoise(clip, noise);
+  Video denoised = noisy;
+  denoiser.denoise[noise](/*num_threads=*/8, &denoised);
+  ClipScore score;
+  for (int t = kFirstScored; t < kEndScored; ++t) {
+    score.Add(clip.frames[t], noisy[t], denoised[t], clip.squares[t]);
+  }
+  return score;
+}
+
+void CompareGains(const std::string& filmed_clip) {
+  const auto draw = [](TestClip::Motion motion) {
+    return DrawClip(motion, kFilmedWidth, kFilmedHeight, kNumFrames);
   };
-  const ClipScore still = score(TestClip::kStatic, 8);
-  const ClipScore square = score(TestClip::kMovingSquare, 8);
-  const ClipScore pan = score(TestClip::kPan, 8);
-  std::printf("%-24s %6.1f %6.1f %6.1f %6.1f %6.1f", denoiser.name,
-              still.gain_db, pan.gain_db, square.gain_db,
-              square.error_behind_square, square.error_on_square);
-  const double eight_threads_ms = frame_ms;
-  score(TestClip::kPan, 1);
-  std::printf(" %10.1f %10.1f\n", frame_ms, eight_threads_ms);
-  std::fflush(stdout);
+  const Clip filmed = ReadFilmedClip(filmed_clip), panned = Pan(filmed),
+             still = draw(TestClip::kStatic), pan = draw(TestClip::kPan),
+             square = draw(TestClip::kMovingSquare);
+  for (const Noise noise : {kNoise5, kNoise10}) {
+    std::printf(
+        "Noise of %2.0f levels            Gain in PSNR, dB            Error "
+        "left\n"
+        "                           filmed           drawn\n"
+        "                          still    pan  still    pan square behind   "
+        "  on\n",
+        kNoiseLevels[noise]);
+    for (const Denoiser& denoiser : kDenoisers) {
+      std::printf("%-24s", denoiser.name);
+      for (const Clip* clip : {&filmed, &panned, &still, &pan}) {
+        std::printf(" %6.1f", Score(*clip, noise, denoiser).gain_db());
+        std::fflush(stdout);
+      }
+      const ClipScore score = Score(square, noise, denoiser);
+      std::printf(" %6.1f %6.1f %6.1f\n", score.gain_db(),
+                  score.error_behind_square(), score.error_on_square());
+    }
+    std::printf("\n");
+  }
+}
+
+void CompareTimes() {
+  std::printf(
+      "                         Time per frame, ms\n"
+      "                           1 thread  8 threads\n");
+  for (const Denoiser& denoiser : kDenoisers) {
+    const Video noisy = AddNoise(
+        DrawClip(TestClip::kPan, 1920, 1080, denoiser.num_timed_frames),
+        kNoise5);
+    std::printf("%-24s", denoiser.name);
+    for (const int num_threads : {1, 8}) {
+      Video video = noisy;
+      std::printf(" %10.1f", denoiser.denoise[kNoise5](num_threads, &video));
+      std::fflush(stdout);
+    }
+    std::printf("\n");
+  }
 }
 
 }  // namespace
 
-void CompareDenoisers() {
-  std::printf(
-      "                         Gain in PSNR, dB     Error left     Time per "
-      "frame, ms\n"
-      "                          still    pan square behind     on   1 thread  "
-      "8 threads\n");
-  for (const Denoiser& denoiser : kDenoisers) PrintRow(denoiser);
+void CompareDenoisers(const std::string& filmed_clip) {
+  CompareGains(filmed_clip);
+  CompareTimes();
 }
 
 }  // namespace quillrun

@@ -42,19 +42,22 @@ struct ClipCase {
 
 class LlvNodeClipTest : public testing::TestWithParam<ClipCase> {};
 
-// The gains were computed from the filters' formulas, without this code.
 TEST_P(LlvNodeClipTest, LosesAsMuchNoiseAsExpected) {
-  LlvTestHost host(ClipScore::kWidth, ClipScore::kHeight, GetParam().tuning);
-  const ClipScore score = llv::ScoreClip(
-      GetParam().motion, [&](int t, const TestClip::Luma& noisy) {
-        host.Process(t, noisy);
-        EXPECT_TRUE(SamePixels(host.input().uv, host.output().uv));
-        return host.output().y;
-      });
-  EXPECT_NEAR(score.gain_db, GetParam().gain_db, 0.3);
+  constexpr int32_t kFullWidth = 1920, kFullHeight = 1080;
+  const TestClip clip(GetParam().motion, kFullWidth, kFullHeight);
+  LlvTestHost host(kFullWidth, kFullHeight, GetParam().tuning);
+  ClipScore score;
+  for (int t = 0; t < 12; ++t) {
+    const TestClip::Luma noisy = clip.NoisyFrame(t);
+    host.Process(t, noisy);
+    EXPECT_TRUE(SamePixels(host.input().uv, host.output().uv));
+    if (t < 3) continue;  // It has seen too little.
+    score.Add(clip.CleanFrame(t), noisy, host.output().y, clip.Square(t));
+  }
+  EXPECT_NEAR(score.gain_db(), GetParam().gain_db, 0.3);
   // There are no ghosts.
-  EXPECT_LT(score.error_behind_square, 1.3);
-  EXPECT_LT(score.error_on_square, 1.7);
+  EXPECT_LT(score.error_behind_square(), 1.3);
+  EXPECT_LT(score.error_on_square(), 1.7);
 }
 
 INSTANTIATE_TEST_SUITE_P(
