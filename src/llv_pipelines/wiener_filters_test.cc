@@ -36,11 +36,11 @@ std::vector<Filter> AllFilters() {
   constexpr uint32_t
       kLaplaceChecksums[kLaplaceWienerFilterSpeedups]
                        [kLaplaceWienerFilterLevels] = {
-                           {0x759ab1a2, 0xbd8139b8, 0x0d58f3a7, 0x29186d87},
-                           {0x6f2da9b2, 0x6ff888c3, 0xb64df95b, 0x61dd90d0},
-                           {0x0872ab76, 0x7245f6c0, 0x14474150, 0xba2ba820}};
+                           {0x42638738, 0x271f2631, 0x5d69b65f, 0x3884371d},
+                           {0xb7d35b31, 0xe330b5b5, 0xc8fff983, 0x7a76fed6},
+                           {0x6b6a28fc, 0xc0aa2609, 0x336a8886, 0x0b2b4586}};
   constexpr uint32_t kGaussChecksums[kGaussWienerFilterLevels] = {
-      0x07de400b, 0xc52a1d00, 0x17f746e1, 0x6672e54c, 0x66d42f0e};
+      0xcbdccc7e, 0x8d6df2b8, 0x7ded3153, 0x486b5337, 0xd3e08aa6};
 
   std::vector<Filter> filters;
   for (int speedup = 0; speedup < kLaplaceWienerFilterSpeedups; ++speedup) {
@@ -56,7 +56,7 @@ std::vector<Filter> AllFilters() {
   }
   // Chroma has half the resolution of the frame, as level 1 does.
   filters.push_back(
-      {"Chroma", 0xe0d04c54, 1, 1, nullptr, ProfiledUVWienerFilterHalide, 2});
+      {"Chroma", 0x032b5cfc, 1, 1, nullptr, ProfiledUVWienerFilterHalide, 2});
   return filters;
 }
 
@@ -256,8 +256,8 @@ T ExpectedPixel(const Filter& filter, const Scene<T>& scene, int x, int y,
       boost * weight * current(x) +
       (1 - weight) * boost * (gain * difference(x) + previous(x));
   if (std::isnan(value)) return 0;
-  return kIsLaplace<T> ? Truncate(value + 0.5f)
-                       : Truncate(std::clamp(value, 0.0f, 255.0f));
+  return kIsLaplace<T> ? Truncate(std::floor(value + 0.5f))
+                       : Truncate(std::clamp(value + 0.5f, 0.0f, 255.0f));
 }
 
 TEST_P(WienerFilterTest, MatchesPlainLoopAndWritesOnlyItsTiles) {
@@ -364,7 +364,7 @@ TEST(LaplaceWienerFilterTest, ChangedPixelKeepsItsWholeGroup) {
 TEST(LaplaceWienerFilterTest, BoostsContrastOfStillPicture) {
   const std::vector<int> still = {100, -100, 0, 1, 2, 3, 4, 5};
   EXPECT_THAT(FilterRow(0, still, still, 1.15f),
-              ElementsAre(115, -114, 0, 1, 2, 3, 5, 6));
+              ElementsAre(115, -115, 0, 1, 2, 3, 5, 6));
 }
 
 // --- Arguments
@@ -472,12 +472,11 @@ TEST(WienerFilterQueryTest, TellsWhatTilesNeed) {
   EXPECT_THAT(Shape(level_2.previous),
               ElementsAre(ElementsAre(0, 256, 1), ElementsAre(0, 192, 256)));
 
-  // Rows of two pixels are computed as four.
   const auto level_3 = MakeQueries<int16_t>(FindFilter("Laplace3Speedup1"));
   EXPECT_THAT(Shape(level_3.output),
               ElementsAre(ElementsAre(2, 40, 1), ElementsAre(2, 34, 40)));
   EXPECT_THAT(Shape(level_3.current),
-              ElementsAre(ElementsAre(2, 10, 1), ElementsAre(2, 4, 10)));
+              ElementsAre(ElementsAre(2, 8, 1), ElementsAre(2, 4, 8)));
 
   const auto chroma = MakeQueries<uint8_t>(FindFilter("Chroma"));
   EXPECT_THAT(Shape(chroma.output),

@@ -42,7 +42,7 @@ struct ClipCase {
 
 class LlvNodeClipTest : public testing::TestWithParam<ClipCase> {};
 
-TEST_P(LlvNodeClipTest, LosesAsMuchNoiseAsExpected) {
+TEST_P(LlvNodeClipTest, LosesNoiseAndKeepsItsBrightness) {
   constexpr int32_t kFullWidth = 1920, kFullHeight = 1080;
   const TestClip clip(GetParam().motion, kFullWidth, kFullHeight);
   LlvTestHost host(kFullWidth, kFullHeight, GetParam().tuning);
@@ -55,6 +55,7 @@ TEST_P(LlvNodeClipTest, LosesAsMuchNoiseAsExpected) {
     score.Add(clip.CleanFrame(t), noisy, host.output().y, clip.Square(t));
   }
   EXPECT_NEAR(score.gain_db(), GetParam().gain_db, 0.3);
+  EXPECT_NEAR(score.brightening(), 0, 0.1);
   // There are no ghosts.
   EXPECT_LT(score.error_behind_square(), 1.3);
   EXPECT_LT(score.error_on_square(), 1.7);
@@ -63,15 +64,15 @@ TEST_P(LlvNodeClipTest, LosesAsMuchNoiseAsExpected) {
 INSTANTIATE_TEST_SUITE_P(
     LlvNode, LlvNodeClipTest,
     testing::Values(
-        ClipCase{"Still", TestClip::kStatic, LlvTestHost::kPlainTuning, 4.3},
-        ClipCase{"Pan", TestClip::kPan, LlvTestHost::kPlainTuning, 4.1},
+        ClipCase{"Still", TestClip::kStatic, LlvTestHost::kPlainTuning, 6.5},
+        ClipCase{"Pan", TestClip::kPan, LlvTestHost::kPlainTuning, 6.2},
         ClipCase{"PanWithoutAlignment", TestClip::kPan,
                  R"({"denoise": {"contrast_boost_region": [1],
                                  "contrast_boost_scale": [1],
                                  "skip_motion_compensation": true}})",
                  -1.4},
         ClipCase{"MovingSquare", TestClip::kMovingSquare,
-                 LlvTestHost::kPlainTuning, 4.1}),
+                 LlvTestHost::kPlainTuning, 6.2}),
     [](const auto& info) { return std::string(info.param.name); });
 
 class LlvNodeTest : public testing::Test {
@@ -124,16 +125,18 @@ TEST_F(LlvNodeTest, CanBeSwitchedOff) {
   EXPECT_TRUE(Denoises(&host, 3));
 }
 
-TEST_F(LlvNodeTest, ExpectsTheNoiseThatTheHostKnows) {
-  double removed[2];
-  for (const int i : {0, 1}) {
-    LlvTestHost host(kWidth, kHeight);
-    host.noise_offset *= i;
-    EXPECT_TRUE(Denoises(&host));
-    removed[i] = MeanSquaredError(host.input().y, host.output().y,
-                                  {0, 0, kWidth, kHeight});
+TEST_F(LlvNodeTest, KeepsAStillPictureWithoutNoise) {
+  LlvTestHost host(kWidth, kHeight);
+  for (int t = 0; t < 4; ++t) {
+    host.Process(t, clip_.CleanFrame(0));
+    EXPECT_TRUE(SamePixels(host.input().y, host.output().y)) << "frame " << t;
   }
-  EXPECT_LT(removed[0], 0.5 * removed[1]);
+}
+
+TEST_F(LlvNodeTest, ExpectsTheNoiseThatTheHostKnows) {
+  LlvTestHost host(kWidth, kHeight);
+  host.noise_offset = 0;
+  EXPECT_FALSE(Denoises(&host));
 }
 
 TEST_F(LlvNodeTest, TakesItsTuningFromAFileIfAsked) {
