@@ -11,7 +11,7 @@ constexpr int64_t kMaxIdStep = 5;
 
 // Frames at 30 per second have more, those at 60 have less.
 constexpr int64_t kMinIntervalNs = 30000000;
-// Over two frames.
+// Over two frames, or since the last denoised one.
 constexpr int64_t kMaxGapNs = 200000000;
 
 constexpr int32_t kRuntimesPerAverage = 60;
@@ -49,7 +49,11 @@ FrameSelector::Decision FrameSelector::Select(int64_t frame_id,
       Interval(second_last_start, previous_start, INT64_MAX) < kMinIntervalNs;
   const bool after_gap =
       has_two_before && Interval(second_last_start, start, 0) > kMaxGapNs;
-  return {denoise && !after_gap, denoise && (starts_video || skipped_last)};
+  const bool remembers_old_scene =
+      Interval(last_denoised_start_, start, 0) > kMaxGapNs;
+  if (denoise && !after_gap) last_denoised_start_ = start;
+  return {denoise && !after_gap,
+          denoise && (starts_video || skipped_last || remembers_old_scene)};
 }
 
 // Whether denoising is fast enough to go on.

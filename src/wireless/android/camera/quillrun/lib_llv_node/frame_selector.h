@@ -46,6 +46,7 @@ class FrameSelector {
 
   std::optional<int64_t> last_frame_id_;
   int64_t first_frame_id_ = 0;
+  std::optional<int64_t> last_denoised_start_;
 
   // Of the frames since the average was last renewed.
   int32_t num_runtimes_ = 0;

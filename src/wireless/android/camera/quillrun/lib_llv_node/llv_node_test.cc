@@ -133,6 +133,21 @@ TEST_F(LlvNodeTest, KeepsAStillPictureWithoutNoise) {
   }
 }
 
+TEST_F(LlvNodeTest, ForgetsTheSceneFromBeforeAPause) {
+  LlvTestHost host(kWidth, kHeight);
+  const TestClip::Luma after = clip_.CleanFrame(0);
+  TestClip::Luma before = clip_.CleanFrame(0);
+  for (int32_t y = 200; y < 300; ++y) {
+    for (int32_t x = 200; x < 300; ++x) before.At(x, y) -= 6;  // A shadow.
+  }
+  for (int t = 0; t < 3; ++t) host.Process(t, before);
+  host.start_ns = 300000000;
+  for (int t = 3; t < 8; ++t) {
+    host.Process(t, after);
+    EXPECT_TRUE(SamePixels(host.input().y, host.output().y)) << "frame " << t;
+  }
+}
+
 TEST_F(LlvNodeTest, ExpectsTheNoiseThatTheHostKnows) {
   LlvTestHost host(kWidth, kHeight);
   host.noise_offset = 0;

@@ -51,7 +51,7 @@ void LlvTestHost::Process(int64_t frame_id, const llv::TestClip::Luma& luma) {
   CHECK(host_.Send<float>("total_gain", frame_id, {1}));
   CHECK(host_.Send<float>("digital_gain", frame_id, {1}));
   CHECK(host_.Send<int64_t>("sof_hal_timestamp", frame_id,
-                            {frame_id * frame_duration_ns}));
+                            {start_ns + frame_id * frame_duration_ns}));
   CHECK(host_.Send<int64_t>("sensor_frame_duration", frame_id,
                             {frame_duration_ns}));
   CHECK(host_.BindFrame("frame_in", frame_id, &input_frame_));

@@ -38,6 +38,7 @@ class LlvTestHost {
 
   double runtime_ms() const { return runtime_ms_; }  // Of the node.
 
+  int64_t start_ns = 0;  // When frame 0 was taken.
   int64_t frame_duration_ns = 33300000;
   double noise_offset = 0.09676;  // Of the sensor; this is a noise of 1024.
 
