@@ -1,0 +1,84 @@
+#include "korvane/compiler/representation/isa_token_reader.h"
+
+#include "absl/strings/str_cat.h"
+
+namespace korvane {
+
+void IsaTokenReader::Advance() {
+  token_ = scanner_.Next();
+  while (token_.type == IsaToken::kUnknown) {
+    FailAtToken("Unknown character");
+    token_ = scanner_.Next();
+  }
+}
+
+bool IsaTokenReader::Accept(IsaToken::Type type) {
+  if (token_.type != type) return false;
+  Advance();
+  return true;
+}
+
+bool IsaTokenReader::Accept(char punctuation) {
+  if (!token_.Is(punctuation)) return false;
+  Advance();
+  return true;
+}
+
+bool IsaTokenReader::Expect(char punctuation) {
+  return Accept(punctuation) || FailAtToken();
+}
+
+bool IsaTokenReader::ReadToken(IsaToken::Type type, IsaToken* token) {
+  if (token_.type == IsaToken::kOutOfRange) {
+    return FailAtToken("Number out of range");
+  }
+  if (token_.type != type) return FailAtToken();
+  *token = token_;
+  Advance();
+  return true;
+}
+
+bool IsaTokenReader::ReadName(std::string* name) {
+  IsaToken token;
+  if (!ReadToken(IsaToken::kName, &token)) return false;
+  *name = std::string(token.text);
+  return true;
+}
+
+bool IsaTokenReader::ReadInteger(int32_t* value) {
+  const bool is_negative = token_.Is('-');
+  if (is_negative || token_.Is('+')) Advance();
+  IsaToken token;
+  if (!ReadToken(IsaToken::kInteger, &token)) return false;
+  *value = static_cast<int32_t>(is_negative ? -int64_t{token.value}
+                                            : int64_t{token.value});
+  return true;
+}
+
+bool IsaTokenReader::ReadInteger(int64_t* value) {
+  int32_t number;
+  if (!ReadInteger(&number)) return false;
+  *value = number;
+  return true;
+}
+
+bool IsaTokenReader::ReadRange(int64_t* first, int64_t* last) {
+  return Expect('[') && ReadInteger(first) && Expect('.') && Expect('.') &&
+         ReadInteger(last) && Expect(']');
+}
+
+bool IsaTokenReader::ReadModifier(InstructionModifiers* modifiers) {
+  IsaToken token;
+  if (!ReadToken(IsaToken::kModifier, &token)) return false;
+  const auto modifier = static_cast<InstructionModifier>(token.value);
+  if (!modifiers->HasRoomFor(modifier)) return Fail("Two sizes or precisions");
+  modifiers->Add(modifier);
+  return true;
+}
+
+bool IsaTokenReader::Fail(int32_t line, const std::string& message) {
+  error_ = absl::StrCat("Line ", line, ": ", message);
+  return false;
+}
+
+}  // namespace korvane

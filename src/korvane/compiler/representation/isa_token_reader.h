@@ -1,0 +1,72 @@
+#ifndef KORVANE_COMPILER_REPRESENTATION_ISA_TOKEN_READER_H_
+#define KORVANE_COMPILER_REPRESENTATION_ISA_TOKEN_READER_H_
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "korvane/compiler/representation/isa_enums.h"
+#include "korvane/compiler/representation/isa_scanner.h"
+
+namespace korvane {
+
+// Reads the text of programs token by token. Parsers ask for what they expect
+// and stop at the first "false": the reader then knows what is wrong and in
+// which line.
+//
+//   std::string name;
+//   int32_t value;
+//   if (!text.ReadName(&name) || !text.Expect('=') ||
+//   !text.ReadInteger(&value)) {
+//     return false;
+//   }
+//   if (value < 0) return text.Fail("Negative size");
+class IsaTokenReader {
+ public:
+  // The text must outlive the reader.
+  explicit IsaTokenReader(std::string_view text) : scanner_(text) { Advance(); }
+
+  // The next one, not read yet.
+  const IsaToken& token() const { return token_; }
+  void Advance();
+
+  // These read the token only if it fits.
+  bool Accept(IsaToken::Type type);
+  bool Accept(char punctuation);
+
+  // The others fail if it doesn't.
+  bool Expect(char punctuation);
+  bool ReadToken(IsaToken::Type type, IsaToken* token);
+  bool ReadName(std::string* name);
+  // With or without a sign. All numbers have 32 bits.
+  bool ReadInteger(int32_t* value);
+  bool ReadInteger(int64_t* value);
+  // "[0..-1]"
+  bool ReadRange(int64_t* first, int64_t* last);
+  // Adds it to the others.
+  bool ReadModifier(InstructionModifiers* modifiers);
+
+  // From here on, Fail() blames the line of this token.
+  void BeginStatement() { statement_line_ = token_.line; }
+  // Always false.
+  bool Fail(const std::string& message) {
+    return Fail(statement_line_, message);
+  }
+  bool FailAtToken(const char* message = "syntax error") {
+    return Fail(token_.line, message);
+  }
+  // "Line 3: syntax error". Empty if nothing has failed.
+  const std::string& error() const { return error_; }
+
+ private:
+  bool Fail(int32_t line, const std::string& message);
+
+  IsaScanner scanner_;
+  IsaToken token_;
+  int32_t statement_line_ = 1;
+  std::string error_;
+};
+
+}  // namespace korvane
+
+#endif  // KORVANE_COMPILER_REPRESENTATION_ISA_TOKEN_READER_H_
