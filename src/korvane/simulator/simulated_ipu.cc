@@ -155,7 +155,8 @@ void SimulatedIpu::Reset(const UnitId& unit) {
   const int32_t id = unit.second;
   switch (unit.first) {
     case kProcessor:
-      return units_.processor(id).Reset();
+      units_.processor(id).Reset();
+      return;
     case kLineBufferPool:
       for (SimulatedLineBuffer& line_buffer : units_.pools[id].line_buffers) {
         line_buffer = {};

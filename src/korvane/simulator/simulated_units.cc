@@ -87,7 +87,7 @@ SimulatedProcessor::SimulatedProcessor(const StencilProcessorDescription& stp)
       size_t{2} * stp.const_memory_entries);
   memories[common::hardware::STP_SCALAR_DATA_MEMORY].resize(
       size_t{2} * stp.scalar_memory_entries);
-  histogram.stalled_at.resize(stp.instruction_memory_entries);
+  ClearHistogram();
 }
 
 int SimulatedProcessor::Start() {
@@ -110,16 +110,17 @@ int SimulatedProcessor::Stop() {
   return 0;
 }
 
-void SimulatedProcessor::Reset() {
-  Stop();
+int SimulatedProcessor::Reset() {
   program_counter = 0;
+  return Stop();
 }
 
-void SimulatedProcessor::SetProgram(const void* data, size_t size) {
+int SimulatedProcessor::SetProgram(const void* data, size_t size) {
   std::vector<uint8_t>& instructions =
       memories[common::hardware::STP_INSTRUCTION_MEMORY];
   instructions.assign(std::max(size, instructions.size()), 0);
   std::memcpy(instructions.data(), data, size);
+  return 0;
 }
 
 int SimulatedProcessor::WriteMemory(IpuMemoryType memory, size_t offset,
@@ -168,6 +169,11 @@ int SimulatedProcessor::BroadcastToLanes(int32_t entry,
     }
   }
   return 0;
+}
+
+void SimulatedProcessor::ClearHistogram() {
+  histogram = {};
+  histogram.stalled_at.resize(description.instruction_memory_entries);
 }
 
 SimulatedLineBufferPool::SimulatedLineBufferPool(

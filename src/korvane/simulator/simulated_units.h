@@ -50,10 +50,10 @@ struct SimulatedProcessor {
   int Start();
   int Resume();
   int Stop();
-  void Reset();  // Keeps the memories.
+  int Reset();  // Keeps the memories.
 
   // As long as it may be, in place of all instructions.
-  void SetProgram(const void* data, size_t size);
+  int SetProgram(const void* data, size_t size);
   // Instructions, constants and data.
   int WriteMemory(common::hardware::IpuMemoryType memory, size_t offset,
                   const void* data, size_t size);
@@ -65,6 +65,7 @@ struct SimulatedProcessor {
   int ReadLanes(const SimulatedLaneGroup& group, std::vector<uint16_t>* values);
   // Gives all groups the same values, and goes on in the next entries.
   int BroadcastToLanes(int32_t entry, const std::vector<uint16_t>& values);
+  void ClearHistogram();
 
   common::hardware::StencilProcessorDescription description;
   std::array<std::vector<uint8_t>, 3> memories;  // By IpuMemoryType.
