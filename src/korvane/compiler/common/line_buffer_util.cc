@@ -209,9 +209,8 @@ util::StatusOr<LineBufferConfig> MakeLineBufferConfig(
   config.address_mode = buffer.address_mode;
   config.fb_base_address = buffer.fb_base_address;
   SetSize(buffer.size, &config);
-  if (const char* const fault = FindFault(config)) {
-    return util::MakeInvalidArgumentStatus() << fault << ":" << config;
-  }
+  const util::Status status = CheckLineBufferConfig(config);
+  if (!status.ok()) return status;
   if (config.sb_enable) {
     const int64_t window =
         buffer.fb_base_address +
@@ -222,6 +221,13 @@ util::StatusOr<LineBufferConfig> MakeLineBufferConfig(
     config.sb_base_address = static_cast<int32_t>(window);
   }
   return config;
+}
+
+util::Status CheckLineBufferConfig(const LineBufferConfig& config) {
+  if (const char* const fault = FindFault(config)) {
+    return util::MakeInvalidArgumentStatus() << fault << ":" << config;
+  }
+  return util::OkStatus();
 }
 
 util::StatusOr<LineBufferAddress> SplitLineBufferAddress(

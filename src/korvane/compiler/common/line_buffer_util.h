@@ -51,6 +51,10 @@ struct PlacedLineBuffer {
 util::StatusOr<common::hardware::LineBufferConfig> MakeLineBufferConfig(
     const PlacedLineBuffer& buffer);
 
+// Whether the hardware can do this.
+util::Status CheckLineBufferConfig(
+    const common::hardware::LineBufferConfig& config);
+
 // Newer pools chain a line buffer with an even number to the next one if it has
 // more consumers than read pointers. Turns a pointer beyond the first buffer's
 // into one of the second.
