@@ -6,6 +6,7 @@
 #include "absl/strings/match.h"
 #include "base/check.h"
 #include "korvane/compiler/representation/block_util.h"
+#include "korvane/interfaces/software/symbol_name.h"
 
 namespace korvane {
 namespace {
@@ -214,6 +215,19 @@ Operand* Program::GetSymbolOperand(std::string_view name) {
   operand->Pin();
   symbol_operands_.emplace(name, operand);
   return operand;
+}
+
+Operand* Program::GetIoSymbolOperand(std::string_view buffer,
+                                     std::string_view key, bool is_input) {
+  return GetSymbolOperand(
+      is_input ? common::software::MakeInputSymbolName(name_, buffer, key)
+               : common::software::MakeOutputSymbolName(name_, buffer, key));
+}
+
+Operand* Program::GetPaddingSymbolOperand(std::string_view buffer,
+                                          std::string_view key) {
+  return GetSymbolOperand(
+      common::software::MakePaddingSymbolName(name_, buffer, key));
 }
 
 void Program::CloseOperandPools() {

@@ -141,6 +141,12 @@ class Program {
   Operand* GetScalarPositionOperand(int32_t axis);
   // The same until the program ends.
   Operand* GetSymbolOperand(std::string_view name);
+  // What the host tells about the image in a buffer, such as its "left" column,
+  // where the program reads or writes it, and about its padding.
+  Operand* GetIoSymbolOperand(std::string_view buffer, std::string_view key,
+                              bool is_input);
+  Operand* GetPaddingSymbolOperand(std::string_view buffer,
+                                   std::string_view key);
   // Forgets which operands stand for which numbers, when a text is read.
   void CloseOperandPools();
 

@@ -146,6 +146,15 @@ TEST_F(ProgramTest, LabelsCountFromTheLastCodeOverlay) {
   EXPECT_EQ(program_.SymbolValue("second"), 4098);
 }
 
+TEST_F(ProgramTest, ImageSymbolsAreNamedAfterProgramAndBuffer) {
+  program_.set_name("blur");
+  EXPECT_EQ(program_.GetIoSymbolOperand("image", "left", /*is_input=*/false)
+                ->ToString(),
+            "__blur.image.output.left");
+  EXPECT_EQ(program_.GetPaddingSymbolOperand("image", "value")->ToString(),
+            "__blur.image.padding.value");
+}
+
 TEST_F(ProgramTest, SymbolsCanGetAnotherValue) {
   program_.DefineSymbol("__a", 1);
   program_.DefineSymbol("__a", 2);
