@@ -18,6 +18,7 @@
 #include "base/log_capture.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
+#include "korvane/host_sw/hal/driver_interface.h"
 #include "korvane/simulator/simulated_ipu.h"
 #include "korvane/simulator/simulated_ipu_driver.h"
 #include "platform/device_node.h"
@@ -50,9 +51,7 @@ struct HostImage : BufferDescription {
   ~HostImage() { FreeHostMemory(); }
   HostImage(const HostImage&) = delete;
 
-  void FillWithNumbers() {
-    std::iota(bytes().begin(), bytes().end(), 1);
-  }
+  void FillWithNumbers() { std::iota(bytes().begin(), bytes().end(), 1); }
   absl::Span<uint8_t> bytes() const {
     return {GetBaseAddressAsPointer(), static_cast<size_t>(ComputeSize())};
   }
@@ -69,11 +68,12 @@ class IpuHardwareHalTest : public testing::TestWithParam<int32_t> {
     EXPECT_EQ(hal_.Initialize(), 0);
     const auto all = [](int32_t count) { return (uint64_t{1} << count) - 1; };
     const auto& ipu = ipu_.description();
-    EXPECT_EQ(hal_.AllocateBulkResources(
-                  all(ipu.num_stencil_processors) << 1,
-                  all(ipu.num_line_buffer_pools), all(ipu.dma_desc.num_channels),
-                  all(ipu.interrupt_desc.num_interrupts), 0),
-              0);
+    EXPECT_EQ(
+        hal_.AllocateBulkResources(all(ipu.num_stencil_processors) << 1,
+                                   all(ipu.num_line_buffer_pools),
+                                   all(ipu.dma_desc.num_channels),
+                                   all(ipu.interrupt_desc.num_interrupts), 0),
+        0);
   }
 
   LineBufferConfig MakeLineBuffer(const BufferDescription& image) const {
@@ -117,9 +117,10 @@ class IpuHardwareHalTest : public testing::TestWithParam<int32_t> {
   TriggeredInterrupts fired_{ipu_.description().interrupt_desc};
 };
 
-INSTANTIATE_TEST_SUITE_P(
-    HardwareId, IpuHardwareHalTest, testing::Values(6, 11),
-    [](const auto& info) { return std::to_string(info.param); });
+INSTANTIATE_TEST_SUITE_P(HardwareId, IpuHardwareHalTest, testing::Values(6, 11),
+                         [](const auto& info) {
+                           return std::to_string(info.param);
+                         });
 
 TEST_P(IpuHardwareHalTest, CarriesImageThroughLineBuffer) {
   HostImage input(64, 16, 1, 8), output(64, 16, 1, 8);
@@ -139,6 +140,211 @@ TEST_P(IpuHardwareHalTest, CarriesImageThroughLineBuffer) {
   EXPECT_EQ(hal_.WaitForInterrupts(MakeWait(7), &fired_), 0);
   EXPECT_EQ(fired_.interrupts_mask(), 1u << 7);
   EXPECT_EQ(input.bytes(), output.bytes());
+}
+
+// Sheets of the simulated processor are 16 x 16, in lane groups of 4 x 2.
+IpuMemoryLocation LocationOf(IpuMemoryType memory, int32_t offset) {
+  const bool is_pool = memory == common::hardware::LBP_MEMORY;
+  return {{{is_pool ? common::hardware::LBP_NODE : common::hardware::STP_NODE,
+            is_pool ? 0 : 2},
+           memory},
+          offset};
+}
+
+struct MemoryCase {
+  const char* name;
+  IpuMemoryType memory;
+  int32_t offset;
+  int32_t width, height;  // Of 16-bit values.
+};
+
+class MemoryTest : public IpuHardwareHalTest {};
+
+TEST_P(MemoryTest, ReturnsWhatWasWritten) {
+  for (const MemoryCase& c : {
+           MemoryCase{"instructions", common::hardware::STP_INSTRUCTION_MEMORY,
+                      16, 40, 1},
+           {"constants", common::hardware::STP_SCALAR_CONSTANT_MEMORY, 4, 5, 1},
+           {"data", common::hardware::STP_SCALAR_DATA_MEMORY, 2, 100, 1},
+           {"pool", common::hardware::LBP_MEMORY, 33, 500, 1},
+           {"lanes", common::hardware::STP_VECTOR_MEMORY, 512, 16, 16},
+           {"sheets", common::hardware::STP_SHEET_MEMORY, 0, 24, 24},
+           {"spills", common::hardware::STP_SPILL_MEMORY, 1024, 16, 16},
+           {"shift registers", common::hardware::STP_SHIFT_REGISTER, 0, 24, 24},
+           {"temp registers", common::hardware::STP_TEMP_REGISTER, 512, 16, 16},
+       }) {
+    SCOPED_TRACE(c.name);
+    const bool is_linear = c.height == 1;
+    const auto layout = is_linear ? common::software::BUFFER_LAYOUT_LINEAR
+                                  : common::software::BUFFER_LAYOUT_TILED;
+    HostImage written(layout, c.width, c.height, 1, 16, 1);
+    HostImage read(layout, c.width, c.height, 1, 16, 1);
+    written.FillWithNumbers();
+    const IpuMemoryLocation location = LocationOf(c.memory, c.offset);
+    ASSERT_EQ(hal_.WriteBlobToMemory(written, location), 0);
+    ASSERT_EQ(hal_.ReadBlobFromMemory(location,
+                                      static_cast<uint32_t>(read.ComputeSize()),
+                                      {HOST_DRAM, read.base_address}),
+              0);
+    EXPECT_EQ(written.bytes(), read.bytes());
+  }
+}
+
+TEST_P(MemoryTest, PutsEachValueIntoItsLane) {
+  HostImage sheet(common::software::BUFFER_LAYOUT_LINEAR, 16, 16, 1, 16, 1);
+  sheet.WriteComponent(13, 2, 0, 77);
+  ASSERT_EQ(hal_.WriteBlobToMemory(
+                sheet, LocationOf(common::hardware::STP_SPILL_MEMORY, 1024)),
+            0);
+  ASSERT_EQ(hal_.WriteBlobToMemory(
+                sheet, LocationOf(common::hardware::STP_TEMP_REGISTER, 512)),
+            0);
+  // Behind the 64 sheets with a halo, and behind the 4 shift registers.
+  EXPECT_EQ(ipu_.units().processor(2).lane_memory.At(13, 2, 66), 77);
+  EXPECT_EQ(ipu_.units().processor(2).lane_registers.At(13, 2, 5), 77);
+}
+
+TEST_P(MemoryTest, RefusesWhatItCannotMove) {
+  HostImage blob(16, 16, 1, 16);
+  EXPECT_EQ(
+      hal_.WriteBlobToMemory(
+          blob, LocationOf(common::hardware::STP_SCALAR_DATA_MEMORY, 1 << 20)),
+      -EINVAL);
+  EXPECT_EQ(hal_.ReadBlobFromMemory(
+                LocationOf(common::hardware::STP_VECTOR_BROADCAST_MEMORY, 0),
+                512, {HOST_DRAM, blob.base_address}),
+            -EOPNOTSUPP);
+  EXPECT_EQ(hal_.ReadBlobFromMemory(LocationOf(common::hardware::LBP_MEMORY, 0),
+                                    512, {IPU_DRAM, blob.base_address}),
+            -EOPNOTSUPP);
+}
+
+INSTANTIATE_TEST_SUITE_P(HardwareId, MemoryTest, testing::Values(6, 11),
+                         [](const auto& info) {
+                           return std::to_string(info.param);
+                         });
+
+// What the image of a transfer is copied back to may be gone after a failure.
+TEST_P(IpuHardwareHalTest, ForgetsBuffersAfterFailures) {
+  HostImage image(64, 16, 1, 8);
+  DmaChannelConfig out = MakeOutputTransfer(image);
+  const bool is_older = GetParam() == 6;
+  driver_.Fail(
+      is_older ? driver::kSetUpDmaChannel : driver::kSetUpDmaChannelSecond,
+      EIO);
+  EXPECT_EQ(hal_.AttachDmaBuffer(kOutputChannel, out, false, true), -EIO);
+  EXPECT_EQ(hal_.AttachDmaBuffer(kOutputChannel, out, false, true), 0);
+  EXPECT_EQ(hal_.AttachDmaBuffer(kOutputChannel, out, false, true), -EBUSY);
+
+  // Nothing will come.
+  EXPECT_EQ(hal_.WaitForInterrupts(MakeWait(7), &fired_), -ETIMEDOUT);
+  EXPECT_EQ(hal_.AttachDmaBuffer(kOutputChannel, out, false, true), 0);
+  EXPECT_EQ(hal_.ResetDmaChannel(kOutputChannel), 0);
+  EXPECT_EQ(hal_.AttachDmaBuffer(kOutputChannel, out, false, true), 0);
+}
+
+TEST_P(IpuHardwareHalTest, TakesEachInterruptOnce) {
+  HostImage image(64, 16, 1, 8);
+  ASSERT_EQ(hal_.SetupLineBuffer(0, 0, MakeLineBuffer(image)), 0);
+  ASSERT_EQ(hal_.BindDmaInterrupt(kInputChannel, 7), 0);
+  ASSERT_EQ(
+      hal_.AttachDmaBuffer(kInputChannel, MakeTransfer(image), true, true), 0);
+  driver_.Fail(driver::kWaitForInterrupts, EINTR, 2);
+  const WaitInterrupts wait = MakeWait(7);
+  ASSERT_EQ(hal_.WaitForInterrupts(wait, &fired_), 0);
+  // It counts until somebody has handled it.
+  EXPECT_EQ(hal_.WaitForInterrupts(wait, &fired_), 0);
+  EXPECT_EQ(fired_.interrupts().size(), 1u);
+  fired_.RemoveTriggeredInterrupt(7);
+  EXPECT_EQ(hal_.WaitForInterrupts(wait, &fired_), -ETIMEDOUT);
+  EXPECT_THAT(fired_.interrupts(), IsEmpty());
+}
+
+struct RefusedRequest {
+  uint32_t request;
+  std::function<int32_t(IpuHardwareHal*)> call;
+};
+
+TEST_P(IpuHardwareHalTest, ReportsWhateverTheDriverRefuses) {
+  HostImage image(64, 16, 1, 8);
+  const bool is_older = GetParam() == 6;
+  ProcessorState state;
+  PerformanceMonitorValue value;
+  StencilProcessorPcHistogram histogram;
+  const auto memory = LocationOf(common::hardware::STP_SCALAR_DATA_MEMORY, 0);
+  const auto lanes = LocationOf(common::hardware::STP_VECTOR_MEMORY, 0);
+  const DramLocation host = {HOST_DRAM, image.base_address};
+  using Hal = IpuHardwareHal*;
+  const RefusedRequest requests[] = {
+      {driver::kGetCapabilities, [](Hal h) { return h->Initialize(); }},
+      {driver::kResetIpu, [](Hal h) { return h->ResetIpu(); }},
+      {driver::kAllocateProcessor,
+       [](Hal h) { return h->AllocateProcessor(1); }},
+      {driver::kAllocateBulk,
+       [](Hal h) { return h->AllocateBulkResources(2, 1, 1, 1, 0); }},
+      {driver::kFreeInterrupt, [](Hal h) { return h->FreeInterrupt(1); }},
+      {is_older ? driver::kSetUpLineBuffer : driver::kSetUpLineBufferSecond,
+       [&](Hal h) { return h->SetupLineBuffer(0, 0, MakeLineBuffer(image)); }},
+      {driver::kStartDmaTransfer, [](Hal h) { return h->StartDmaTransfer(1); }},
+      {driver::kBindDmaInterrupt,
+       [](Hal h) { return h->BindDmaInterrupt(1, 1); }},
+      {driver::kUnbindStpInterrupt,
+       [](Hal h) { return h->BindStpInterrupt(1, kNoInterrupt); }},
+      {driver::kStartProcessor, [](Hal h) { return h->StartProcessor(1); }},
+      {driver::kGetProcessorState,
+       [&](Hal h) { return h->GetProcessorState(1, &state); }},
+      {driver::kWaitForAllProcessorsIdle,
+       [](Hal h) { return h->WaitForAllProcessorsIdle() ? 0 : -EIO; }},
+      {driver::kWriteScalars,
+       [&](Hal h) { return h->WriteBlobToMemory(image, memory); }},
+      {driver::kReadScalars,
+       [&](Hal h) { return h->ReadBlobFromMemory(memory, 8, host); }},
+      {driver::kReadLanes,
+       [&](Hal h) { return h->ReadBlobFromMemory(lanes, 512, host); }},
+      {driver::kReadHistogram,
+       [&](Hal h) {
+         return h->StencilProcessorPcHistogramRead(1, &histogram);
+       }},
+      {driver::kReadCounter,
+       [&](Hal h) {
+         return h->PerformanceMonitorValueRead(PERFORMANCE_MONITOR_STP, 1, 0,
+                                               &value);
+       }},
+      {driver::kEnableMipiInputs,
+       [](Hal h) { return h->EnableAllMipiInputStreams(1, true); }},
+      {driver::kSetProgram,
+       // The one whose failures are positive.
+       [](Hal h) {
+         return -h->SetupStencilProcessorBinary(1, {1, 2, 3});
+       }},
+  };
+  for (const RefusedRequest& refused : requests) {
+    SCOPED_TRACE(refused.request);
+    driver_.Fail(refused.request, EIO);
+    EXPECT_EQ(refused.call(&hal_), -EIO);
+  }
+}
+
+TEST_P(IpuHardwareHalTest, RefusesImpossibleTransfers) {
+  HostImage image(64, 16, 1, 8);
+  const auto attach = [&](auto change) {
+    DmaChannelConfig config = MakeTransfer(image);
+    change(&config);
+    return hal_.AttachDmaBuffer(kInputChannel, config, false, false);
+  };
+  EXPECT_EQ(attach([](auto*) {}), 0);
+  EXPECT_EQ(attach([](auto* config) {
+              config->src_terminal = common::hardware::DMA_CHANNEL_TERMINAL_STP;
+            }),
+            -EINVAL);
+  EXPECT_EQ(attach([](auto* config) {
+              config->dst_terminal = common::hardware::DMA_CHANNEL_TERMINAL_STP;
+              config->line_buffer_offset.y = 2;
+            }),
+            -EINVAL);
+  EXPECT_EQ(attach([](auto* config) { config->noc_outstanding = 1000; }),
+            -EINVAL);
+  EXPECT_EQ(hal_.EnableMipiInputStreams({}, 1, true), -EINVAL);
 }
 
 }  // namespace
