@@ -1,6 +1,7 @@
 #include "research/ombrin/flow/opengl31/compiler.h"
 
 #include <cstring>
+#include <set>
 #include <utility>
 #include <variant>
 #include <vector>
@@ -50,6 +51,7 @@ class ShaderGenerator {
 
   util::Status Generate(
       const std::function<util::Status(ShaderCode)>& callback) {
+    FindPlaces();
     for (Node* node : graph_.Nodes()) RETURN_IF_ERROR(GenerateCode(node));
     if (options_.fuse_operations) RETURN_IF_ERROR(FuseNodes());
     for (Node* node : graph_.Nodes()) {
@@ -67,6 +69,19 @@ class ShaderGenerator {
   }
 
  private:
+  // Half floats cannot tell the places in large windows apart: from 2048 on,
+  // not every integer is one of them.
+  void FindPlaces() {
+    for (const Node* node : graph_.Nodes()) {
+      if (node->operation.type != ToString(OperationType::kMaxPoolingIndices)) {
+        continue;
+      }
+      for (const Value* places : graph_.NodeOutputs(node->id)) {
+        places_.insert(places->id);
+      }
+    }
+  }
+
   // Puts it in the place of the node's attributes.
   util::Status GenerateCode(Node* node) {
     CompiledNodeAttributes attr;
@@ -109,7 +124,8 @@ class ShaderGenerator {
       // Callers give and take 32 bits.
       const bool is_internal =
           !graph_.IsInputValue(value->id) && !graph_.IsOutputValue(value->id);
-      if (options_.allow_precision_loss && is_internal) {
+      if (options_.allow_precision_loss && is_internal &&
+          places_.count(value->id) == 0) {
         MaybeConvertToFloat16(&object);
       }
       objects.push_back(std::move(object));
@@ -121,6 +137,7 @@ class ShaderGenerator {
   const GpuInfo& gpu_info_;
   const NodeShader& node_shader_;
   Model graph_;
+  std::set<ValueId> places_;  // Tensors of places in pooling windows.
 };
 
 }  // namespace

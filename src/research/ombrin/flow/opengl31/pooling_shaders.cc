@@ -92,7 +92,7 @@ util::Status GenerateMaxPoolingIndices(const GenerationContext& context,
       int src_index = (gid.z * $src_size.y$ + y) * $src_size.x$ + x;
       highp vec4 src = $input_data_0[src_index]$;
       ivec2 coord = ivec2(x, y) - window_start;
-      float place = float(coord.y * $window.x$ + coord.x) + 0.1;
+      highp float place = float(coord.y * $window.x$ + coord.x) + 0.1;
       for (int i = 0; i < 4; ++i) {
         bool is_first = value_0[i] == 0.0;
         if (is_first || src[i] > maxima[i]) {

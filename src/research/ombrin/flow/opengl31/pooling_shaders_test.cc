@@ -44,7 +44,8 @@ class MaximumTest : public PoolingShadersTest {
  protected:
   // Returns the maxima, or what unpooling makes of them.
   std::vector<float> Run(const std::vector<float>& row, int32_t stride,
-                         int32_t kernel, int32_t padding, bool unpool) {
+                         int32_t kernel, int32_t padding, bool unpool,
+                         const CompilationOptions& options = {}) {
     const BHWC shape = {1, 1, static_cast<int32_t>(row.size()), 1};
     Pooling2DAttributes attr;
     attr.strides = {1, stride};
@@ -65,7 +66,7 @@ class MaximumTest : public PoolingShadersTest {
       AddOperation(OperationType::kMaxUnpoolingIndices, attr, {maxima, places},
                    shape, &graph);
     }
-    return RunGraph(graph, {row})[0];
+    return RunGraph(graph, {row}, options)[0];
   }
 };
 
@@ -73,6 +74,20 @@ TEST_F(MaximumTest, ComesFromInsideTheImage) {
   EXPECT_THAT(Run({-5, -4, -3, -9}, 2, 2, 1, false), ElementsAre(-5, -3, -9));
   constexpr float kNone = -std::numeric_limits<float>::infinity();
   EXPECT_THAT(Run({kNone, 1, 2}, 3, 2, 1, false), ElementsAre(kNone, 2));
+}
+
+// Places from 2048 on are the ones that half floats round.
+TEST_F(MaximumTest, OfALargeWindowIsFoundWithHalfPrecision) {
+  CompilationOptions options;
+  options.allow_precision_loss = true;
+  std::vector<float> row(96 * 96);
+  for (const size_t place : {2049, 4099, 9215}) {
+    row[place] = 7;
+    EXPECT_THAT(Run(row, row.size(), row.size(), 0, false, options),
+                ElementsAre(7));
+    EXPECT_EQ(Run(row, row.size(), row.size(), 0, true, options), row);
+    row[place] = 0;
+  }
 }
 
 TEST_F(MaximumTest, GoesBackToItsPlace) {
