@@ -122,6 +122,26 @@ TEST(ThreadPoolTest, StuckClosureIsReportedByAnotherWorker) {
   }
 }
 
+// A worker that has just waited for work is watched again at once.
+TEST(ThreadPoolTest, StuckClosureOfABusyWorkerIsReportedToo) {
+  ThreadPool pool(1);
+  pool.SetWatchdogTimeout(1);
+  absl::Notification expired;
+  pool.SetWatchdogClosure(NewPermanentCallback([&] {
+    if (!expired.HasBeenNotified()) expired.Notify();
+  }));
+  pool.StartWorkers();
+  for (int i = 0; i < 3; ++i) pool.Add([] {});
+  const absl::Time deadline = absl::Now() + absl::Seconds(20);
+  pool.Add([&] { expired.WaitForNotificationWithDeadline(deadline); });
+  WatchDog healthy("healthy", 100);
+  while (!expired.HasBeenNotified() && absl::Now() < deadline) {
+    healthy.Alive();
+    absl::SleepFor(absl::Milliseconds(10));
+  }
+  EXPECT_TRUE(expired.HasBeenNotified());
+}
+
 TEST(ThreadPoolDeathTest, SettingsAreFixedOnceWorkersRun) {
   testing::GTEST_FLAG(death_test_style) = "threadsafe";
   const auto set_after_start = [](auto setting) {
