@@ -142,8 +142,12 @@ bool Plane<T, C>::CopyTo(Plane* dst) const {
 
 template <typename T, int C>
 void Plane<T, C>::Fill(const Pixel& value) {
-  if (data == nullptr) return;
-  for (int32_t y = 0; y < height; ++y) std::fill_n(&At(0, y), width, value);
+  if (data == nullptr || height < 1) return;
+  std::fill_n(&At(0, 0), width, Pixel(value));
+  // Copying whole rows is several times as fast as writing pixels.
+  for (int32_t y = 1; y < height; ++y) {
+    std::copy_n(Row(0), static_cast<ptrdiff_t>(width) * C, Row(y));
+  }
 }
 
 // Whether the plane may turn to other memory than it has now.
