@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <iterator>
 #include <utility>
 
@@ -12,6 +13,46 @@ namespace {
 
 constexpr int kRadius = 3;
 constexpr int kDarker = 1, kBrighter = 2;
+
+// Marks the pixels of one row, from `first` to in front of `end`, that differ
+// enough from the circle above or below, and from that on the left or right.
+// All corners are among them, since the shortest arc spans half the circle. It
+// is worth a pass of its own: without branches, the compiler does many at once.
+void MarkCandidates(const uint8_t* row, int first, int end,
+                    const std::array<int, 32>& circle, uint8_t threshold,
+                    uint8_t* candidates) {
+  constexpr int kBlock = 16;  // A constant, for the compiler's sake.
+  if (end - first < kBlock) {
+    std::fill(candidates + first, candidates + end, 1);
+    return;
+  }
+  for (int start = first; start < end; start += kBlock) {
+    start = std::min(start, end - kBlock);
+    const uint8_t* const center = row + start;
+    const uint8_t* const above = center + circle[0];
+    const uint8_t* const right = center + circle[4];
+    const uint8_t* const below = center + circle[8];
+    const uint8_t* const left = center + circle[12];
+    uint8_t block[kBlock];
+    for (int i = 0; i < kBlock; ++i) {
+      const uint8_t bright =
+          std::min(std::max(above[i], below[i]), std::max(left[i], right[i]));
+      const uint8_t dark =
+          std::max(std::min(above[i], below[i]), std::min(left[i], right[i]));
+      const uint8_t brighter = std::max(bright, center[i]) - center[i];
+      const uint8_t darker = center[i] - std::min(dark, center[i]);
+      block[i] = std::max(brighter, darker) > threshold;
+    }
+    std::copy_n(block, kBlock, candidates + start);
+  }
+}
+
+// The first marked pixel from x on, or the width.
+int FindMark(const std::vector<uint8_t>& marks, int x) {
+  const void* const found = std::memchr(&marks[x], 1, marks.size() - x);
+  return found == nullptr ? marks.size()
+                          : static_cast<const uint8_t*>(found) - marks.data();
+}
 
 // By how much the first complete arc exceeds the threshold, 0 without one.
 int ArcStrength(const uint8_t* pixel, const std::array<int, 32>& circle,
@@ -86,10 +127,14 @@ void FastDetector::DetectExcluding(
                                0, 1, &excluded_);
   }
   const Circle circle = MakeCircle(image.WidthStep());
+  const uint8_t threshold = std::clamp(options_.threshold, 0, 255);
+  std::vector<uint8_t> candidates(width);  // The border is never marked.
   for (int y = kRadius; y < height - kRadius; ++y) {
     const uint8_t* const row = image.Row(y);
     const uint8_t* const excluded = use_mask ? excluded_.Row(y) : nullptr;
-    for (int x = kRadius; x < width - kRadius; ++x) {
+    MarkCandidates(row, kRadius, width - kRadius, circle, threshold,
+                   candidates.data());
+    for (int x = kRadius; (x = FindMark(candidates, x)) < width; ++x) {
       if (use_mask && excluded[x]) continue;
       const int strength = Strength(row + x, circle);
       if (strength > 0) {
