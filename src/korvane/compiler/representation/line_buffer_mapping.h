@@ -35,6 +35,10 @@ struct LineBufferMapping {
   int32_t base_address = kNone;  // In its pool.
 };
 
+// Whether both are the same line buffer, whatever its name and through
+// whichever read pointer.
+bool IsSameLineBuffer(const LineBufferMapping& a, const LineBufferMapping& b);
+
 // As in the text of a program:
 //
 //   __in[3:5:0] buffer_type: MAPPING_CONSTANT cb_num_entries: 8 base_address:
