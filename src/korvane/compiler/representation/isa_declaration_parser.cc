@@ -13,6 +13,10 @@ namespace {
 
 using common::software::DataType;
 
+// What fits into the registers.
+constexpr int32_t kMaxSliceIdWidth = 3;
+constexpr int32_t kMaxSliceIdLsb = 15;
+
 // DATA_TYPE_UNKNOWN if there is none.
 DataType FindDataType(int32_t element_type, int32_t bits) {
   static constexpr struct {
@@ -143,6 +147,12 @@ bool IsaDeclarationParser::ParseBufferMapping() {
         text_.Expect(':') &&
         text_.ReadInteger(&mapping.address.slice_id_lsb))) {
     return false;
+  }
+  if (mapping.address.slice_id_width < 0 ||
+      mapping.address.slice_id_width > kMaxSliceIdWidth ||
+      mapping.address.slice_id_lsb < 0 ||
+      mapping.address.slice_id_lsb > kMaxSliceIdLsb) {
+    return text_.Fail("No processor has such slices");
   }
   if (!text_.Expect(']') || !ParseMappedSize(&mapping) ||
       !ParseMappedNumber(&mapping.base_address)) {
@@ -350,8 +360,8 @@ bool IsaDeclarationParser::ParseSymbolBound() {
   if (minimum > maximum || program_.symbol_bounds().count(name) > 0) {
     return text_.Fail(absl::StrCat("Second or wrong bounds for ", name));
   }
-  program_.AddSymbolBound(name, static_cast<double>(minimum),
-                          static_cast<double>(maximum));
+  program_.AddSymbolBound(
+      name, {static_cast<double>(minimum), static_cast<double>(maximum)});
   return true;
 }
 

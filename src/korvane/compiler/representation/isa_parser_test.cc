@@ -234,6 +234,9 @@ TEST(IsaParserTest, RefusesWrongDeclarations) {
             "Line 4: __b is no look-up table");
   EXPECT_EQ(error(".symbol_bound __a 2 1\n"),
             "Line 4: Second or wrong bounds for __a");
+  EXPECT_EQ(error(".buffer_mapping __b[0:0:0:31:0] buffer_type: "
+                  "MAPPING_UNKNOWN base_address: -1\n"),
+            "Line 4: No processor has such slices");
   EXPECT_EQ(error(".buffer_image_region __b 0 -1 0 5\n"),
             "Line 4: Image region of __b is empty");
 }

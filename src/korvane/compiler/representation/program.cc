@@ -6,6 +6,7 @@
 #include "absl/strings/match.h"
 #include "base/check.h"
 #include "korvane/compiler/representation/block_util.h"
+#include "korvane/compiler/representation/sheet_generator_registers.h"
 #include "korvane/interfaces/software/symbol_name.h"
 
 namespace korvane {
@@ -298,6 +299,29 @@ ProgramBuffer* Program::FindShiftedBuffer(
   return shifted;
 }
 
+bool Program::ReadsBuffer(std::string_view name) const {
+  const ProgramBuffer* const buffer = FindBuffer(name);
+  if (buffer == nullptr || buffer->type == IO_OUTPUT) return false;
+  return (buffer->type != IO_INPUT && buffer->type != IO_ACCUMULATOR) ||
+         MayAccess(name, BUFFER_READ_START);
+}
+
+bool Program::WritesBuffer(std::string_view name) const {
+  const ProgramBuffer* const buffer = FindBuffer(name);
+  if (buffer == nullptr) return false;
+  if (buffer->IsOutputType()) return MayAccess(name, BUFFER_WRITE_START);
+  return buffer->type == IO_LOCAL || buffer->type == IO_GROUP_LOCAL;
+}
+
+bool Program::MayAccess(std::string_view name, BufferAccessType type) const {
+  if (!buffer_accesses_.has_value()) return true;
+  const std::vector<BufferAccess>& accesses = buffer_accesses_->next_row;
+  return std::any_of(accesses.begin(), accesses.end(),
+                     [name, type](const BufferAccess& access) {
+                       return access.buffer_name == name && access.type == type;
+                     });
+}
+
 ProgramBuffer* Program::AddBuffer(const ProgramBuffer& buffer) {
   symbol_table_.AddBufferSymbol(buffer.name,
                                 static_cast<int32_t>(buffers_.size()));
@@ -344,6 +368,30 @@ void Program::AddLineBufferMapping(const LineBufferMapping& mapping) {
   CHECK(added) << "Second line buffer for " << name;
   for (ProgramBuffer& buffer : buffers_) {
     if (buffer.name == name) buffer.line_buffer = mapping;
+  }
+}
+
+void Program::SetLineBufferAddress(
+    ProgramBuffer* buffer, const common::hardware::LineBufferAddress& address) {
+  buffer->line_buffer.address = address;
+  if (!IsOptionSet(kOptionUseShgIo)) return;
+  SheetGeneratorRegisters registers({/*lbp_spanning=*/true, /*padding=*/true});
+  registers.Configure(address);
+  static constexpr struct {
+    int32_t word;
+    const char* key;
+  } kSymbols[] = {{0, "lb_addr"},
+                  {10, "lb_span"},
+                  {11, "lb_x_abstract_min"},
+                  {12, "lb_x_abstract_max"},
+                  {13, "lb_y_abstract_min"},
+                  {14, "lb_y_abstract_max"}};
+  for (const auto& [word, key] : kSymbols) {
+    SymbolInfo symbol;
+    symbol.name =
+        common::software::MakeLineBufferSymbolName(name_, buffer->name, key);
+    symbol.value = registers.EncodeWord(word);
+    symbol_table_.AddSymbol(symbol);
   }
 }
 
@@ -426,11 +474,8 @@ void Program::SetPartitionMinimumSize(std::string_view name, int32_t size) {
   }
 }
 
-void Program::AddSymbolBound(std::string_view name, double minimum,
-                             double maximum) {
-  CHECK_LE(minimum, maximum) << name;
-  const bool added =
-      symbol_bounds_.emplace(name, SymbolBound{minimum, maximum}).second;
+void Program::AddSymbolBound(std::string_view name, const Bounds& bounds) {
+  const bool added = symbol_bounds_.emplace(name, bounds).second;
   CHECK(added) << "Second bounds for " << name;
 }
 

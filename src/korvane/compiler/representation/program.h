@@ -6,6 +6,7 @@
 #include <deque>
 #include <list>
 #include <map>
+#include <optional>
 #include <set>
 #include <string>
 #include <string_view>
@@ -14,6 +15,7 @@
 #include <vector>
 
 #include "korvane/base/data_type.h"
+#include "korvane/compiler/representation/bounds.h"
 #include "korvane/compiler/representation/instruction.h"
 #include "korvane/compiler/representation/operand.h"
 #include "korvane/compiler/representation/processor.h"
@@ -22,6 +24,8 @@
 #include "korvane/compiler/representation/program_symbol_table.h"
 
 namespace korvane {
+
+class Pipeline;
 
 enum ProgramType : int32_t {
   PROGRAM_VISA = 0,  // Virtual instructions, one after the other.
@@ -47,6 +51,26 @@ struct StartAddressAlignment {
   int32_t y = 1;
   int32_t x_offset = 0;
   int32_t y_offset = 0;
+};
+
+// What happens to a buffer while the program works at one place of the image.
+enum BufferAccessType : int32_t {
+  BUFFER_READ_START = 0,
+  BUFFER_READ_END = 1,
+  BUFFER_WRITE_START = 2,
+  BUFFER_WRITE_END = 3,
+};
+
+struct BufferAccess {
+  std::string buffer_name;
+  BufferAccessType type;
+};
+
+// In the order of the code: when the program goes on along a row, and when it
+// begins the next one.
+struct BufferAccessLists {
+  std::vector<BufferAccess> along_row;
+  std::vector<BufferAccess> next_row;
 };
 
 struct ProgramTextOptions {
@@ -80,6 +104,9 @@ class Program {
   void set_name(std::string name) { name_ = std::move(name); }
   ProgramType Type() const { return type_; }
   void set_type(ProgramType type) { type_ = type; }
+  // Null unless a pipeline has a stage with this program.
+  Pipeline* pipeline() const { return pipeline_; }
+  void set_pipeline(Pipeline* pipeline) { pipeline_ = pipeline; }
 
   // --- Instructions. Null stands for "none" at both ends of the list.
 
@@ -180,6 +207,17 @@ class Program {
     return FindBuffer(name) != nullptr;
   }
 
+  // Whether the program touches the elements. False for unknown buffers.
+  bool ReadsBuffer(std::string_view name) const;
+  bool WritesBuffer(std::string_view name) const;
+  // Nothing until somebody has found them out.
+  const std::optional<BufferAccessLists>& buffer_accesses() const {
+    return buffer_accesses_;
+  }
+  void set_buffer_accesses(std::optional<BufferAccessLists> accesses) {
+    buffer_accesses_ = std::move(accesses);
+  }
+
   // Pointers to buffers stay valid until one is removed.
   ProgramBuffer* AddBuffer(const ProgramBuffer& buffer);
   void RemoveBuffer(std::string_view name);
@@ -190,6 +228,10 @@ class Program {
   const LineBufferMapping& GetLineBufferMapping(
       std::string_view buffer_name) const;
   void AddLineBufferMapping(const LineBufferMapping& mapping);
+  // Where a line buffer has got its place. Programs that write the registers of
+  // the sheet generator themselves learn the words as symbols.
+  void SetLineBufferAddress(ProgramBuffer* buffer,
+                            const common::hardware::LineBufferAddress& address);
 
   // Image regions that the author of the program has chosen. The first one for
   // a name holds.
@@ -232,15 +274,11 @@ class Program {
   }
   void RemoveSymbol(std::string_view name) { symbol_table_.RemoveSymbol(name); }
 
-  // Between which values a symbol lies. Told once for each.
-  struct SymbolBound {
-    double minimum;
-    double maximum;
-  };
-  const std::map<std::string, SymbolBound, std::less<>>& symbol_bounds() const {
+  // Told once for each.
+  const std::map<std::string, Bounds, std::less<>>& symbol_bounds() const {
     return symbol_bounds_;
   }
-  void AddSymbolBound(std::string_view name, double minimum, double maximum);
+  void AddSymbolBound(std::string_view name, const Bounds& bounds);
 
   // --- Properties
 
@@ -301,9 +339,11 @@ class Program {
   template <typename Create>
   Operand* GetPooledOperand(PoolKey key, Create create);
   void Forget(Operand* operand);
+  bool MayAccess(std::string_view name, BufferAccessType type) const;
 
   std::string name_;
   ProgramType type_ = PROGRAM_VISA;
+  Pipeline* pipeline_ = nullptr;
   InstructionList instructions_;
 
   OperandPool pool_;
@@ -314,11 +354,12 @@ class Program {
   mutable Processor constant_processor_{this};
 
   std::deque<ProgramBuffer> buffers_;
+  std::optional<BufferAccessLists> buffer_accesses_;
   std::map<std::string, LineBufferMapping, std::less<>> line_buffer_mappings_;
   std::map<std::string, base::ImageRegion, std::less<>>
       manual_buffer_image_regions_;
   ProgramSymbolTable symbol_table_;
-  std::map<std::string, SymbolBound, std::less<>> symbol_bounds_;
+  std::map<std::string, Bounds, std::less<>> symbol_bounds_;
   ProgramProperties properties_;
   std::vector<CodeOverlay> code_overlays_;
   TraversalMethod traversal_method_;

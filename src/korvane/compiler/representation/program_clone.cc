@@ -19,6 +19,8 @@ std::unique_ptr<Program> CloneProgram(const Program& program,
 
   clone->set_clone_number(clone_number);
   clone->comments() = program.comments();
+  clone->set_pipeline(program.pipeline());
+  clone->set_buffer_accesses(program.buffer_accesses());
   clone->set_has_block_gates(program.has_block_gates());
   clone->set_traversal_method(program.traversal_method());
   for (const auto& [name, region] : program.manual_buffer_image_regions()) {

@@ -13,6 +13,7 @@ namespace korvane {
 // passes have run. They travel with its text, and so do the names.
 inline constexpr char kOptionTraversalLoops[] = "__option_traversal_loops";
 inline constexpr char kOptionConsumeAndCommit[] = "__option_consume_and_commit";
+inline constexpr char kOptionUseShgIo[] = "__option_use_shg_io";
 inline constexpr char kPhaseParameterBufferAllocation[] =
     "__phase_parameter_buffer_allocation";
 inline constexpr char kMappedStpId[] = "__mapped_stp_id";

@@ -164,6 +164,51 @@ TEST_F(ProgramTest, SymbolsCanGetAnotherValue) {
                "Cannot add a symbol in buffer after parameter buffer");
 }
 
+// Which buffers of each type a program reads and writes, in the order of
+// ProgramBufferType.
+std::string AccessText(const Program& program) {
+  std::string text;
+  for (const ProgramBuffer& buffer : program.buffers()) {
+    text += program.ReadsBuffer(buffer.name) ? "r" : "-";
+    text += program.WritesBuffer(buffer.name) ? "w " : "- ";
+  }
+  return text;
+}
+
+TEST_F(ProgramTest, TypesAndAccessesTellWhatIsReadAndWritten) {
+  for (int i = 0; i < kProgramBufferTypes; ++i) {
+    ProgramBuffer buffer;
+    buffer.name = "__" + std::to_string(i);
+    buffer.type = static_cast<ProgramBufferType>(i);
+    program_.AddBuffer(buffer);
+  }
+  EXPECT_EQ(AccessText(program_), "r- -w r- r- rw rw r- rw ");
+  EXPECT_FALSE(program_.ReadsBuffer("__unknown"));
+  program_.set_buffer_accesses(
+      BufferAccessLists{{}, {{"__4", BUFFER_WRITE_START}}});
+  EXPECT_EQ(AccessText(program_), "-- -- r- r- -w rw r- rw ");
+}
+
+TEST_F(ProgramTest, ProgramsMayLearnWhereALineBufferIs) {
+  program_.set_name("blur");
+  ProgramBuffer buffer;
+  buffer.name = "image";
+  ProgramBuffer* const image = program_.AddBuffer(buffer);
+  common::hardware::LineBufferAddress address;
+  address.pool_id = 3;
+  address.lb_id = 5;
+  program_.SetLineBufferAddress(image, address);
+  EXPECT_EQ(image->line_buffer.address.pool_id, 3);
+  EXPECT_EQ(program_.symbol_table().symbols().size(), 1u);
+  program_.SetOption(kOptionUseShgIo);
+  program_.SetLineBufferAddress(image, address);
+  EXPECT_EQ(program_.SymbolValue("__blur.image.lb_addr"), 5 << 5 | 3);
+  EXPECT_EQ(program_.symbol_table().symbols().size(), 7u);
+  address.pool_id = 4;
+  EXPECT_DEATH(program_.SetLineBufferAddress(image, address),
+               "Conflicting symbol value for __blur.image.lb_addr");
+}
+
 TEST_F(ProgramTest, StartAddressesAreAlignedToOneUnlessSaid) {
   EXPECT_FALSE(program_.HasStartAddressAlignment());
   EXPECT_EQ(program_.GetStartAddressAlignment().x, 1);

@@ -62,9 +62,8 @@ std::string Program::DeclarationsToString() const {
   }
   text << symbol_table_.ToString() << properties_.ToString();
   for (const auto& [name, bound] : symbol_bounds_) {
-    text << ".symbol_bound " << name << " "
-         << static_cast<int64_t>(bound.minimum) << " "
-         << static_cast<int64_t>(bound.maximum) << "\n";
+    text << ".symbol_bound " << name << " " << static_cast<int64_t>(bound.min)
+         << " " << static_cast<int64_t>(bound.max) << "\n";
   }
   return text.str();
 }

@@ -39,6 +39,14 @@ std::string MakePaddingSymbolName(std::string_view program,
   return MakeBufferSymbolName(program, buffer, "padding", key);
 }
 
+std::string MakeLineBufferSymbolName(std::string_view program,
+                                     std::string_view buffer,
+                                     std::string_view key) {
+  std::string name = "__";
+  name.append(program).append(".").append(buffer);
+  return name.append(".").append(key);
+}
+
 std::string MakeUpdateBoundSymbolName(std::string_view program,
                                       std::string_view buffer,
                                       std::string_view key) {

@@ -23,6 +23,10 @@ std::string MakeOutputSymbolName(std::string_view program,
 std::string MakePaddingSymbolName(std::string_view program,
                                   std::string_view buffer,
                                   std::string_view key);
+// "__blur.image.lb_addr": one of the registers that lead to a line buffer.
+std::string MakeLineBufferSymbolName(std::string_view program,
+                                     std::string_view buffer,
+                                     std::string_view key);
 std::string MakeUpdateBoundSymbolName(std::string_view program,
                                       std::string_view buffer,
                                       std::string_view key);

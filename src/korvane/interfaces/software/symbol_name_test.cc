@@ -10,6 +10,7 @@ TEST(SymbolNameTest, JoinsPartsWithDots) {
   EXPECT_EQ(MakeInputSymbolName("k", "a", "left"), "__k.a.input.left");
   EXPECT_EQ(MakeOutputSymbolName("k", "a", "top"), "__k.a.output.top");
   EXPECT_EQ(MakePaddingSymbolName("k", "a", "top"), "__k.a.padding.top");
+  EXPECT_EQ(MakeLineBufferSymbolName("k", "a", "lb_span"), "__k.a.lb_span");
   EXPECT_EQ(MakeUpdateBoundSymbolName("k", "a", "top"),
             "__k.a.update_bound.top");
 }
