@@ -1,0 +1,284 @@
+#include "korvane/simulator/simulated_link.h"
+
+#include <sys/mman.h>
+
+#include <cerrno>
+#include <cstring>
+
+#include "absl/time/time.h"
+
+namespace korvane {
+namespace {
+
+enum Request : uint32_t {
+  kRegister = 0x4004ea00,
+  kShutDown = 0xea08,
+  kSendMessage = 0xc004ea01,
+  kReadData = 0x4004ea02,
+  kWriteData = 0x4004ea03,
+  kSendDma = 0x4004ea04,
+  kReceiveDma = 0x4004ea05,
+  kWaitForMessage = 0xc004ea07,
+  kSendDmaPart = 0x4028ea0c,
+  kReceiveDmaPart = 0x4028ea0d,
+};
+
+template <typename T>
+T Get(uintptr_t record, size_t offset) {
+  T value;
+  std::memcpy(&value, reinterpret_cast<const void*>(record + offset),
+              sizeof(value));
+  return value;
+}
+
+template <typename T>
+void Set(uintptr_t record, size_t offset, T value) {
+  std::memcpy(reinterpret_cast<void*>(record + offset), &value, sizeof(value));
+}
+
+// How much later fields come behind the address in a buffer's record.
+constexpr size_t kLater = sizeof(void*) - 4;
+
+struct Buffer {
+  explicit Buffer(uintptr_t record)
+      : message_id(Get<uint64_t>(record, 0)),
+        address(Get<uint8_t*>(record, 8)),
+        ion_fd(Get<int32_t>(record, 12 + kLater)),
+        size(Get<uint32_t>(record, 20 + kLater)),
+        timeout_ms(Get<int32_t>(record, 24 + kLater)),
+        ion_offset(Get<uint32_t>(record, 28 + kLater)) {}
+
+  absl::Duration timeout() const {
+    return timeout_ms < 0 ? absl::InfiniteDuration()
+                          : absl::Milliseconds(timeout_ms);
+  }
+
+  uint64_t message_id;
+  uint8_t* address;
+  int32_t ion_fd;
+  uint32_t size;
+  int32_t timeout_ms;
+  uint32_t ion_offset;
+};
+
+// The memory behind a buffer, mapped if it is an ION one.
+class Memory {
+ public:
+  explicit Memory(const Buffer& buffer) : bytes_(buffer.address) {
+    if (buffer.ion_fd < 0) return;
+    mapped_size_ = size_t{buffer.ion_offset} + buffer.size;
+    mapping_ = mmap(nullptr, mapped_size_, PROT_READ | PROT_WRITE, MAP_SHARED,
+                    buffer.ion_fd, 0);
+    bytes_ = mapping_ == MAP_FAILED
+                 ? nullptr
+                 : static_cast<uint8_t*>(mapping_) + buffer.ion_offset;
+  }
+  ~Memory() {
+    if (mapped_size_ != 0 && bytes_ != nullptr) munmap(mapping_, mapped_size_);
+  }
+  Memory(const Memory&) = delete;
+
+  uint8_t* bytes() const { return bytes_; }
+
+ private:
+  uint8_t* bytes_;
+  void* mapping_ = nullptr;
+  size_t mapped_size_ = 0;
+};
+
+}  // namespace
+
+// An open end. Functions return 0 or what errno becomes.
+class SimulatedLink::File : public platform::SimulatedFile {
+ public:
+  File(SimulatedLink* link, bool is_server)
+      : link_(link), is_server_(is_server) {}
+
+  int Ioctl(uint32_t request, uintptr_t argument) override {
+    absl::MutexLock lock(&link_->mutex_);
+    const int error = Handle(request, argument);
+    return error != 0 ? Fail(error) : 0;
+  }
+
+  void Close() override {
+    absl::MutexLock lock(&link_->mutex_);
+    ShutDown();
+  }
+
+ private:
+  int Handle(uint32_t request, uintptr_t record)
+      ABSL_EXCLUSIVE_LOCKS_REQUIRED(link_->mutex_) {
+    if (request == kRegister) return Register(static_cast<uint32_t>(record));
+    if (request == kShutDown) return ShutDown();
+    if (connection_ == nullptr) return EINVAL;
+    if (connection_->is_down) return ESHUTDOWN;
+    switch (request) {
+      case kSendMessage:
+        return SendMessage(record);
+      case kWriteData:
+        return WriteData(Buffer(record));
+      case kWaitForMessage:
+        return WaitForMessage(record);
+      case kReadData:
+        return ReadData(Buffer(record));
+      case kSendDma:
+      case kSendDmaPart:
+        return SendDma(Buffer(record));
+      case kReceiveDma:
+      case kReceiveDmaPart:
+        return ReceiveDma(Buffer(record));
+      default:
+        return ENOTTY;
+    }
+  }
+
+  int Register(uint32_t service) ABSL_EXCLUSIVE_LOCKS_REQUIRED(link_->mutex_) {
+    std::shared_ptr<Connection>& current = link_->connection_;
+    const bool is_up = current != nullptr && !current->is_down;
+    if (is_server_) {
+      if (is_up) return EBUSY;
+      current = std::make_shared<Connection>();
+      current->service = service;
+    } else {
+      if (!is_up || current->service != service) return ENODEV;
+      if (current->has_client) return EBUSY;
+      current->has_client = true;
+    }
+    connection_ = current;
+    return 0;
+  }
+
+  int ShutDown() ABSL_EXCLUSIVE_LOCKS_REQUIRED(link_->mutex_) {
+    if (connection_ != nullptr) connection_->is_down = true;
+    return 0;
+  }
+
+  int SendMessage(uintptr_t record)
+      ABSL_EXCLUSIVE_LOCKS_REQUIRED(link_->mutex_) {
+    auto message = std::make_shared<Message>();
+    message->id = ++link_->last_id_;
+    message->size = Get<uint32_t>(record, 16);
+    message->dma_size = Get<uint32_t>(record, 20);
+    Set(record, 0, message->id);
+    messages(!is_server_).push_back(std::move(message));
+    return 0;
+  }
+
+  int WriteData(const Buffer& buffer)
+      ABSL_EXCLUSIVE_LOCKS_REQUIRED(link_->mutex_) {
+    const auto message = Find(!is_server_, buffer.message_id);
+    if (message == nullptr || buffer.size != message->size) return EINVAL;
+    message->bytes.assign(buffer.address, buffer.address + buffer.size);
+    message->is_written = true;
+    return 0;
+  }
+
+  int WaitForMessage(uintptr_t record)
+      ABSL_EXCLUSIVE_LOCKS_REQUIRED(link_->mutex_) {
+    std::shared_ptr<Message> next;
+    const int error = Wait(absl::InfiniteDuration(), [&] {
+      for (const auto& message : messages(is_server_)) {
+        if (!message->is_written || message->is_announced) continue;
+        next = message;
+        return true;
+      }
+      return false;
+    });
+    if (error != 0) return error;
+    next->is_announced = true;
+    Set(record, 0, next->id);
+    Set(record, 16, next->size);
+    Set(record, 20, next->dma_size);
+    if (next->size == 0) Forget(*next);
+    return 0;
+  }
+
+  int ReadData(const Buffer& buffer)
+      ABSL_EXCLUSIVE_LOCKS_REQUIRED(link_->mutex_) {
+    const auto message = Find(is_server_, buffer.message_id);
+    if (message == nullptr || buffer.size != message->size) return EINVAL;
+    std::memcpy(buffer.address, message->bytes.data(), buffer.size);
+    if (message->dma_size == 0) Forget(*message);
+    return 0;
+  }
+
+  int SendDma(const Buffer& buffer)
+      ABSL_EXCLUSIVE_LOCKS_REQUIRED(link_->mutex_) {
+    const auto message = Find(!is_server_, buffer.message_id);
+    if (message == nullptr || buffer.size != message->dma_size) return EINVAL;
+    const Memory memory(buffer);
+    if (memory.bytes() == nullptr) return EFAULT;
+    message->dma_bytes = memory.bytes();
+    message->dma = Dma::kOffered;
+    const int error = Wait(buffer.timeout(),
+                           [&message] { return message->dma == Dma::kTaken; });
+    if (message->dma == Dma::kTaken) return 0;
+    message->dma = Dma::kNone;
+    return error;
+  }
+
+  int ReceiveDma(const Buffer& buffer)
+      ABSL_EXCLUSIVE_LOCKS_REQUIRED(link_->mutex_) {
+    const auto message = Find(is_server_, buffer.message_id);
+    if (message == nullptr || message->dma_size == 0) return EINVAL;
+    if (buffer.size == 0) {  // Dropped.
+      message->dma = Dma::kTaken;
+      Forget(*message);
+      return 0;
+    }
+    if (buffer.size != message->dma_size) return EINVAL;
+    const Memory memory(buffer);
+    if (memory.bytes() == nullptr) return EFAULT;
+    const int error = Wait(
+        buffer.timeout(), [&message] { return message->dma == Dma::kOffered; });
+    if (error != 0) return error;
+    std::memcpy(memory.bytes(), message->dma_bytes, buffer.size);
+    message->dma = Dma::kTaken;
+    Forget(*message);
+    return 0;
+  }
+
+  template <typename Condition>
+  int Wait(absl::Duration timeout, const Condition& condition)
+      ABSL_EXCLUSIVE_LOCKS_REQUIRED(link_->mutex_) {
+    const auto is_over = [&] { return connection_->is_down || condition(); };
+    if (!link_->mutex_.AwaitWithTimeout(absl::Condition(&is_over), timeout)) {
+      return ETIMEDOUT;
+    }
+    return connection_->is_down ? ESHUTDOWN : 0;
+  }
+
+  std::deque<std::shared_ptr<Message>>& messages(bool to_server) {
+    return connection_->messages[to_server];
+  }
+
+  std::shared_ptr<Message> Find(bool to_server, uint64_t id) {
+    for (const auto& message : messages(to_server)) {
+      if (message->id == id) return message;
+    }
+    return nullptr;
+  }
+
+  // What this end has received.
+  void Forget(const Message& message) {
+    auto& received = messages(is_server_);
+    for (auto it = received.begin(); it != received.end(); ++it) {
+      if (it->get() != &message) continue;
+      received.erase(it);
+      return;
+    }
+  }
+
+  SimulatedLink* const link_;
+  const bool is_server_;
+  std::shared_ptr<Connection> connection_;  // Also guarded by the link's mutex.
+};
+
+SimulatedLink::SimulatedLink()
+    : client_node_("/dev/tavikcomm-client",
+                   [this](int) { return std::make_shared<File>(this, false); }),
+      server_node_("/dev/tavikcomm-server",
+                   [this](int) { return std::make_shared<File>(this, true); }) {
+}
+
+}  // namespace korvane
