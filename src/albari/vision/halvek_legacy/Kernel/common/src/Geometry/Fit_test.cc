@@ -1,0 +1,147 @@
+#include <cmath>
+#include <string>
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Geometry/test_util.h"
+
+FACE_NAMESPACE_BEGIN
+
+namespace {
+
+using testing::HasSubstr;
+
+std::string nameOf(ets_AltType altTypeA) {
+  return ets_string(altTypeA).str().substr(4);
+}
+
+struct FitCase {
+  const char* name;
+  ets_AltType type;
+  ege_Cluster2D dst;
+  ets_Float2DAlt alt;
+};
+
+class FitTest : public testing::TestWithParam<FitCase> {};
+
+TEST_P(FitTest, FindsTheMap) {
+  const FitCase& c = GetParam();
+  const ege_Cluster2D src = cluster2D({{0, 0}, {1, 0}, {0, 2}});
+  const ets_Float2DAlt alt = src.alt(c.dst, c.type);
+  for (int32 i = 0; i < 2; ++i) {
+    EXPECT_NEAR(alt.mat.m[i][0], c.alt.mat.m[i][0], 1e-5);
+    EXPECT_NEAR(alt.mat.m[i][1], c.alt.mat.m[i][1], 1e-5);
+  }
+  EXPECT_NEAR(alt.vec.x, c.alt.vec.x, 1e-5);
+  EXPECT_NEAR(alt.vec.y, c.alt.vec.y, 1e-5);
+}
+
+const ets_Float2DAlt kTurned({3, 4}, {0, -2, 2, 0});
+const ege_Cluster2D kTurnedPoints = cluster2D({{3, 4}, {3, 6}, {-1, 4}});
+const ets_Float2DAlt kMirrored({}, {-1, 0, 0, 1});
+const ege_Cluster2D kMirroredPoints = cluster2D({{0, 0}, {-1, 0}, {0, 2}});
+
+INSTANTIATE_TEST_SUITE_P(
+    Kinds, FitTest,
+    testing::Values(
+        FitCase{"Rigid", ets_RIGID, kTurnedPoints, kTurned},
+        FitCase{"Linear", ets_LINEAR, kTurnedPoints, kTurned},
+        FitCase{"RigidL2", ets_RIGID_L2, kTurnedPoints, kTurned},
+        FitCase{"TurnByMirrorKind", ets_RIGID_MIRROR, kTurnedPoints, kTurned},
+        FitCase{"Mirror", ets_RIGID_MIRROR, kMirroredPoints, kMirrored},
+        FitCase{"MirrorL2", ets_RIGID_MIRROR_L2, kMirroredPoints, kMirrored},
+        FitCase{"Translation", ets_TRANS, cluster2D({{1, 2}, {2, 2}, {1, 4}}),
+                ets_Float2DAlt({1, 2}, {1, 0, 0, 1})},
+        FitCase{"Scale", ets_TRANS_SCALE, cluster2D({{1, 2}, {4, 2}, {1, 8}}),
+                ets_Float2DAlt({1, 2}, {3, 0, 0, 3})}),
+    [](const auto& info) { return std::string(info.param.name); });
+
+TEST(Fit2DTest, MakesDoWithFewPoints) {
+  const ege_Cluster2D one = cluster2D({{1, 1}});
+  const ege_Cluster2D two = cluster2D({{0, 0}, {2, 0}});
+  for (const ets_AltType type : {ets_LINEAR, ets_RIGID, ets_TRANS_SCALE}) {
+    EXPECT_EQ(one.alt(cluster2D({{3, 4}}), type),
+              ets_Float2DAlt({2, 3}, {1, 0, 0, 1}))
+        << nameOf(type);
+  }
+  EXPECT_EQ(two.alt(cluster2D({{1, 1}, {1, 5}}), ets_LINEAR).map({1, 1}),
+            ets_Float2DVec(-1, 3));
+  // Both a turn and a reflection fit two points: the reflection is taken.
+  EXPECT_LT(two.alt(two, ets_RIGID_MIRROR_L2).mat.det(), 0);
+  // Nothing tells the angle.
+  const ets_Float2DMat quarter =
+      cluster2D({{0, 0}, {1, 0}, {-1, 0}, {0, 0}})
+          .alt(cluster2D({{1, 0}, {0, 0}, {0, 0}, {-1, 0}}), ets_RIGID)
+          .mat;
+  EXPECT_EQ(quarter, ets_Float2DMat(0, -1, 1, 0));
+}
+
+TEST(Fit2DTest, SaysWhatItCannotFit) {
+  const ege_Cluster2D one = cluster2D({{1, 1}});
+  EXPECT_THAT(errorOf([&] { one.alt(ege_Cluster2D(), ets_IDENTITY); }),
+              HasSubstr("clusterA.size() = '0' differs from size() = '1' "));
+  EXPECT_THAT(errorOf([&] { one.alt(one, ets_TRANS_SCALE_XYZ); }),
+              HasSubstr("altType 'ets_TRANS_SCALE_XYZ' is not handled"));
+  EXPECT_EQ(ege_Cluster2D().alt(ege_Cluster2D(), ets_TRANS_SCALE_XYZ),
+            ets_Float2DAlt().setIdentity());
+}
+
+const ege_Cluster3D kTetrahedron =
+    cluster3D({{0, 0, 0}, {3, 0, 1}, {0, 2, 0}, {1, 1, 4}});
+
+// A turn about a slanted axis, and twice the size.
+ets_Float3DAlt doubleTurn() {
+  return {{5, 6, 7},
+          ets_Float3DMat().rotation(ets_Float3DVec(0.3f, 0.5f, -0.4f)) * 2};
+}
+
+void expectNear(const ets_Float3DMat& matA, const ets_Float3DMat& expectedA) {
+  for (int32 i = 0; i < 9; ++i) {
+    EXPECT_NEAR(matA.m[i / 3][i % 3], expectedA.m[i / 3][i % 3], 1e-4) << i;
+  }
+}
+
+TEST(Fit3DTest, FindsTurns) {
+  ege_Cluster3D moved = kTetrahedron;
+  moved.map(doubleTurn());
+  for (const ets_AltType type : {ets_RIGID, ets_LINEAR}) {
+    const ets_Float3DAlt alt = kTetrahedron.alt(moved, type);
+    expectNear(alt.mat, doubleTurn().mat);
+    EXPECT_NEAR((alt.vec - ets_Float3DVec(5, 6, 7)).norm(), 0, 1e-4);
+  }
+  const ets_Float3DAlt seen = ege_rigidAlt(kTetrahedron, ege_Cluster2D(moved));
+  expectNear(seen.mat, doubleTurn().mat);
+  EXPECT_NEAR((ets_Float2DVec(seen.vec) - ets_Float2DVec(5, 6)).norm(), 0,
+              1e-4);
+}
+
+TEST(Fit3DTest, ScalesAxesOneByOne) {
+  const ets_Float3DMat stretch(2, 0, 0, 0, 3, 0, 0, 0, 4);
+  ege_Cluster3D moved = kTetrahedron;
+  moved.map(stretch);
+  expectNear(kTetrahedron.alt(moved, ets_TRANS_SCALE_XYZ).mat, stretch);
+}
+
+TEST(Fit3DTest, CopesWithPointsOfOnePlane) {
+  const ege_Cluster3D flat =
+      cluster3D({{0, 0, 5}, {1, 0, 5}, {0, 2, 5}, {1, 2, 5}});
+  ege_Cluster3D larger = flat;
+  larger.scale(2, {});
+  ets_Float3DAlt alt;
+  EXPECT_THAT(warningsOf([&] { alt = flat.alt(larger, ets_LINEAR); }),
+              HasSubstr("one plane"));
+  expectNear(alt.mat, ets_Float3DMat().setIdentity() * 2);
+  // The turn leaves nothing of what lies outside.
+  expectNear(flat.alt(larger, ets_RIGID).mat, {2, 0, 0, 0, 2, 0, 0, 0, 0});
+  expectNear(ege_rigidAlt(flat, ege_Cluster2D(larger)).mat,
+             ets_Float3DMat().setIdentity() * 2);
+}
+
+TEST(Fit3DTest, SaysWhatItCannotFit) {
+  EXPECT_THAT(errorOf([] { kTetrahedron.alt(kTetrahedron, ets_RIGID_L2); }),
+              HasSubstr("altType 'ets_RIGID_L2' is not handled"));
+  EXPECT_THAT(errorOf([] { ege_rigidAlt(kTetrahedron, ege_Cluster2D()); }),
+              HasSubstr("cluster-sizes differ"));
+}
+
+}  // namespace
+
+FACE_NAMESPACE_END

@@ -1,0 +1,198 @@
+#include "albari/vision/halvek_legacy/Kernel/common/src/Geometry/RBFMap.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/FloatMat.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/MatUtil.h"
+
+FACE_NAMESPACE_BEGIN
+
+namespace {
+
+constexpr float ets_Float2DVec::*kAxes2D[] = {&ets_Float2DVec::x,
+                                              &ets_Float2DVec::y};
+constexpr float ets_Float3DVec::*kAxes3D[] = {
+    &ets_Float3DVec::x, &ets_Float3DVec::y, &ets_Float3DVec::z};
+
+constexpr auto& axes(const ets_Float2DVec*) { return kAxes2D; }
+constexpr auto& axes(const ets_Float3DVec*) { return kAxes3D; }
+template <typename Vec>
+constexpr auto& kAxes = axes(static_cast<const Vec*>(nullptr));
+
+// How strong a point pulls at a squared distance.
+double pull(ege_RBFType typeA, double squaredDistanceA, double squaredWidthA) {
+  const double t =
+      squaredDistanceA == 0 ? 0 : std::sqrt(squaredDistanceA / squaredWidthA);
+  switch (typeA) {
+    case ege_RBF_IDENTITY:
+      return 0;
+    case ege_RBF_LINEAR:
+      return std::sqrt(squaredDistanceA);
+    case ege_RBF_THIN_PLATE_SPLINE:
+      if (squaredDistanceA == 0) return 0;
+      return squaredDistanceA * 0.5 * std::log(squaredDistanceA);
+    case ege_RBF_GAUSSIAN:
+    case ege_RBF_GAUSSIAN_AUTO:
+    case ege_RBF_GAUSSIAN_AUTO_LOCAL:
+      return std::exp(-t * t);
+    case ege_RBF_TRANS_FUNC:
+      return t <= 1 ? 1 - t * t * (3 - 2 * t) : 0;
+    case ege_RBF_ONE_SIDE_CUBIC_SPLINE:
+      if (t <= 0.5) return 6 * (t - 1) * t * t + 1;
+      return t <= 1 ? 2 * (1 - t) * (1 - t) * (1 - t) : 0;
+    case ege_RBF_HAIRY:
+    case ege_RBF_HAIRY_AUTO:
+    case ege_RBF_HAIRY_AUTO_LOCAL:
+      return std::sqrt(squaredDistanceA + squaredWidthA);
+  }
+  throw ert_Error(
+      "estimateRBFTransform: undefined radial basis function type '%d'", typeA);
+}
+
+// From a point to the closest of the first ones, itself left out.
+template <typename Cluster>
+float squaredDistanceToOthers(const Cluster& clusterA, int32 indexA,
+                              int32 countA) {
+  double smallest = std::numeric_limits<float>::max();
+  for (int32 i = 0; i < countA; ++i) {
+    if (i == indexA) continue;
+    smallest = std::min(smallest, (clusterA[indexA] - clusterA[i]).norm2());
+  }
+  return static_cast<float>(smallest);
+}
+
+}  // namespace
+
+template <typename Self, typename Cluster, typename Alt, typename VectorMap>
+esm_InStream& ege_TmplRBFMap<Self, Cluster, Alt, VectorMap>::read(
+    esm_InStream& inA) {
+  isFittedE = false;
+  return ebs_TmplRecord<Self, VectorMap>::read(inA);
+}
+
+template <typename Self, typename Cluster, typename Alt, typename VectorMap>
+void ege_TmplRBFMap<Self, Cluster, Alt, VectorMap>::free() {
+  srcClusterE.free();
+  dstClusterE.free();
+  isFittedE = false;
+}
+
+template <typename Self, typename Cluster, typename Alt, typename VectorMap>
+void ege_TmplRBFMap<Self, Cluster, Alt, VectorMap>::setSrcCluster(
+    const Cluster& clusterA, bool forceA) {
+  if (forceA || !(srcClusterE == clusterA)) {
+    srcClusterE = clusterA;
+    isFittedE = false;
+  }
+}
+
+template <typename Self, typename Cluster, typename Alt, typename VectorMap>
+void ege_TmplRBFMap<Self, Cluster, Alt, VectorMap>::setDstCluster(
+    const Cluster& clusterA, bool forceA) {
+  if (forceA || !(dstClusterE == clusterA)) {
+    dstClusterE = clusterA;
+    isFittedE = false;
+  }
+}
+
+template <typename Self, typename Cluster, typename Alt, typename VectorMap>
+void ege_TmplRBFMap<Self, Cluster, Alt, VectorMap>::init() const {
+  isFittedE = false;
+  if (srcClusterE.size() != dstClusterE.size()) {
+    throw ert_Error(
+        "void %s::init() const: source and destination clusters have "
+        "incompatible size '%d' '%d'",
+        Self::staticClassId().name, srcClusterE.size(), dstClusterE.size());
+  }
+  altE = srcClusterE.alt(dstClusterE, altTypeE);
+  pullsE.clear();
+  const int32 dimensions = std::size(kAxes<Vec>);
+  if (typeE != ege_RBF_IDENTITY && srcClusterE.size() > dimensions) {
+    fitWidths();
+    fitPulls();
+  }
+  isFittedE = true;
+}
+
+template <typename Self, typename Cluster, typename Alt, typename VectorMap>
+void ege_TmplRBFMap<Self, Cluster, Alt, VectorMap>::fitWidths() const {
+  const int32 count = srcClusterE.size();
+  squaredWidthsE.size(count, false);
+  if (typeE == ege_RBF_GAUSSIAN_AUTO_LOCAL ||
+      typeE == ege_RBF_HAIRY_AUTO_LOCAL) {
+    // Each looks only at the points before it, the first one at all.
+    for (int32 i = 0; i < count; ++i) {
+      squaredWidthsE[i] =
+          squaredDistanceToOthers(srcClusterE, i, i == 0 ? count : i);
+    }
+    return;
+  }
+  if (typeE == ege_RBF_GAUSSIAN_AUTO || typeE == ege_RBF_HAIRY_AUTO) {
+    float smallest = std::numeric_limits<float>::max();
+    for (int32 i = 1; i < count; ++i) {
+      smallest = std::min(smallest, squaredDistanceToOthers(srcClusterE, i, i));
+    }
+    sigmaE = std::sqrt(smallest);
+  }
+  squaredWidthsE.fill(sigmaE * sigmaE);
+}
+
+// Solves for the pulls that close the gaps at all source points.
+template <typename Self, typename Cluster, typename Alt, typename VectorMap>
+void ege_TmplRBFMap<Self, Cluster, Alt, VectorMap>::fitPulls() const {
+  const int32 count = srcClusterE.size();
+  const int32 dimensions = std::size(kAxes<Vec>);
+  // With two equal points there is no solution, but rounding may hide that.
+  bool isSolvable = true;
+  ets_FloatMat mat(count, count);
+  ets_FloatMat gaps(dimensions, count);
+  for (int32 i = 0; i < count; ++i) {
+    for (int32 j = 0; j <= i; ++j) {
+      const double distance = (srcClusterE[i] - srcClusterE[j]).norm2();
+      isSolvable = isSolvable && (i == j || distance > 0);
+      mat[i][j] = mat[j][i] =
+          static_cast<float>(pull(typeE, distance, squaredWidthsE[i]));
+    }
+    const Vec gap = dstClusterE[i] - altE.map(srcClusterE[i]);
+    for (int32 axis = 0; axis < dimensions; ++axis) {
+      gaps[i][axis] = gap.*kAxes<Vec>[axis];
+    }
+  }
+  if (!isSolvable || !ets_eliminate(mat, gaps)) {
+    throw ert_Error("init: matrix inversion failed for xCoeffs.\n");
+  }
+  pullsE.size(count, false);
+  for (int32 i = 0; i < count; ++i) {
+    for (int32 axis = 0; axis < dimensions; ++axis) {
+      pullsE[i].*kAxes<Vec>[axis] = gaps[i][axis];
+    }
+  }
+}
+
+template <typename Self, typename Cluster, typename Alt, typename VectorMap>
+const Alt& ege_TmplRBFMap<Self, Cluster, Alt, VectorMap>::alt() const {
+  if (!isFittedE) init();
+  return altE;
+}
+
+template <typename Self, typename Cluster, typename Alt, typename VectorMap>
+const VectorMap& ege_TmplRBFMap<Self, Cluster, Alt, VectorMap>::map(
+    const Vec& inA, Vec& outA) const {
+  Vec mapped = alt().map(inA);
+  for (int32 i = 0; i < pullsE.size(); ++i) {
+    const double distance = (inA - srcClusterE[i]).norm2();
+    mapped += pullsE[i] *
+              static_cast<float>(pull(typeE, distance, squaredWidthsE[i]));
+  }
+  outA = mapped;
+  return *this;
+}
+
+template class ege_TmplRBFMap<ege_RBFMap2D, ege_Cluster2D, ets_Float2DAlt,
+                              ets_VectorMap2D>;
+template class ege_TmplRBFMap<ege_RBFMap3D, ege_Cluster3D, ets_Float3DAlt,
+                              ets_VectorMap3D>;
+
+FACE_NAMESPACE_END
