@@ -9,6 +9,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectRef.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/StreamRef.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/Library.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/NeuralNet/Library.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/Library.h"
 
 namespace {
@@ -16,6 +17,7 @@ namespace {
 // Every library whose objects a file may hold.
 void initLibraries() {
   eim_initLib();  // With Graphics, Tensor and Basic.
+  enn_initLib();
   est_initLib();
 }
 
