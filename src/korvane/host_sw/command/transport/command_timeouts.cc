@@ -1,0 +1,1 @@
+#include "korvane/host_sw/command/transport/command_timeouts.h"
