@@ -1,0 +1,1 @@
+#include "korvane/host_sw/command/queue/command_state.h"
