@@ -34,6 +34,13 @@ DataSeriesBase::~DataSeriesBase() {
   for (const auto& [field, own] : connected_decendents_) *field = own;
 }
 
+void DataSeriesBase::BeginAt(int64_t id) {
+  DataSeriesBase* const storage = data_interface_->storage;
+  absl::MutexLock lock(&storage->mutex_);
+  while (!storage->slots_.empty()) storage->GiveUpOldest();
+  storage->base_id_ = id;
+}
+
 uint32_t DataSeriesBase::GetSideInfo(const std::string& key) const {
   return data_interface_->get_side_info(data_interface_, key).value;
 }

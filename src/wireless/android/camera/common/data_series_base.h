@@ -104,6 +104,9 @@ class DataSeriesBase {
   virtual bool ReadData(void* destination, int32_t destination_type,
                         uint32_t count, uint32_t offset, int64_t id) const = 0;
 
+  // Gives up all ids: the next one is this, or a later one.
+  void BeginAt(int64_t id);
+
   uint32_t GetSideInfo(const std::string& key) const;
   void SetSideInfo(const std::string& key, uint32_t value);
 

@@ -164,7 +164,7 @@ void LlvEngine::SetNoiseParam(int32_t camera_id,
 void LlvEngine::SetFrameInfo(const FrameInfo& info) {
   // A few frames may be missing.
   constexpr int64_t kMaxStep = 3;
-  const int64_t step = int64_t{info.frame_number} - last_frame_number_;
+  const int64_t step = info.frame_number - last_frame_number_;
   last_frame_number_ = info.frame_number;
   if (step < 1 || step > kMaxStep) {
     LOG(INFO) << "zenv_llv restart triggered.";

@@ -37,7 +37,7 @@ class LlvEngine {
  public:
   // What the camera says about a frame.
   struct FrameInfo {
-    int32_t frame_number = 0;
+    int64_t frame_number = 0;
     CaptureInfo capture;
     // What the stabiliser will leave of the frame, see VisibleRegion(). Without
     // a transform it is all.
@@ -106,7 +106,7 @@ class LlvEngine {
   GpuPlaneMemory memory_;
   Displacements displacements_;
 
-  int32_t last_frame_number_ = -1;
+  int64_t last_frame_number_ = -1;
   bool restart_pending_ = false;
 };
 

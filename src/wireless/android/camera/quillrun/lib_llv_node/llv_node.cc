@@ -199,7 +199,7 @@ void LlvNode::DescribeFrame(int64_t frame_id) {
   }
 
   llv::LlvEngine::FrameInfo info;
-  info.frame_number = static_cast<int32_t>(frame_id);
+  info.frame_number = frame_id;
   llv::CaptureInfo& capture = info.capture;
   const auto& array = ReadOrZero(metadata_.active_sensor_array_size, frame_id);
   const auto& crop = ReadOrZero(metadata_.sensor_crop_info, frame_id);

@@ -25,7 +25,7 @@ class BareboneNode : public Node {
   FrameSeries frame_in_;
   FrameSeries frame_out_;
   bool first_frame_ = true;
-  NodeEventManager events_;
+  NodeEventManager events_{frame_ids()};
 };
 
 }  // namespace quillrun

@@ -40,8 +40,8 @@ Event::Event(EventConditions conditions, InvokeFunction invoke_function)
     : conditions_(std::move(conditions)),
       invoke_function_(std::move(invoke_function)) {}
 
-bool Event::InvokeNext() {
-  const int64_t frame_id = last_invoked_id_ + 1;
+bool Event::InvokeNext(int64_t first_id) {
+  const int64_t frame_id = std::max(last_invoked_id_ + 1, first_id);
   if (!IsReady(frame_id)) return false;
   last_invoked_id_ = frame_id;
   invoke_function_(frame_id);

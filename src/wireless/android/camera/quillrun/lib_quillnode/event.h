@@ -33,16 +33,17 @@ EventConditions SingleSeriesConditions(const common::DataSeriesBase* series,
                                        int64_t begin, int64_t end,
                                        bool is_timestamp = false);
 
-// Work to do once for every frame, in order from id 0 on, as soon as its data
-// is there. A NodeEventManager drives it.
+// Work to do once for every frame, in order, as soon as its data is there. A
+// NodeEventManager drives it.
 class Event {
  public:
   using InvokeFunction = std::function<void(int64_t frame_id)>;
 
   Event(EventConditions conditions, InvokeFunction invoke_function);
 
-  // Does the work for the next frame. False if its data is not there yet.
-  bool InvokeNext();
+  // Does the work for the next frame, but none before `first_id`. False if its
+  // data is not there yet.
+  bool InvokeNext(int64_t first_id);
 
   // The newest id of a series that no later frame needs; the highest number if
   // none ever needs the series.

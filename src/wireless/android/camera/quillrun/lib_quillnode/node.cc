@@ -46,6 +46,13 @@ void Node::HALSetupFrameDimension(const FrameDimension* dims, uint32_t count) {
   }
 }
 
+void Node::ProcessFrame(int64_t frame_id) {
+  if (!AdmitFrame(frame_id)) return ReleaseFrames(last_processed_id_);
+  HALCallProcessFrame(frame_id);
+  ReleaseFrames(frame_id - 1);
+  last_processed_id_ = frame_id;
+}
+
 bool Node::HALSendDataToQuillNode(uint32_t tag_id, int32_t type_code,
                                   uint32_t count, uint32_t offset,
                                   int64_t frame_id, const void* data) {
@@ -53,7 +60,12 @@ bool Node::HALSendDataToQuillNode(uint32_t tag_id, int32_t type_code,
   if (!HasData(kOperation, data)) return false;
   DataSeriesBase* const series = FindMetadata(kOperation, tag_id);
   if (series == nullptr || !HasRoom(*series, count, offset)) return false;
-  if (frame_id == 0) {
+  if (!frame_ids_.MayFollow(frame_id)) {
+    LOG(ERROR) << kOperation << " received " << kMetadataTags[tag_id].name
+               << " of stray frame id " << frame_id << ".";
+    return false;
+  }
+  if (frame_id == frame_ids_.first()) {
     LogConversion(kOperation, kMetadataTags[tag_id].name, type_code, *series);
   }
   return series->WriteData(data, type_code, count, offset, frame_id);
@@ -66,7 +78,7 @@ bool Node::HALReceiveDataFromQuillNode(uint32_t tag_id, int32_t type_code,
   if (!HasData(kOperation, data)) return false;
   const DataSeriesBase* const series = FindMetadata(kOperation, tag_id);
   if (series == nullptr) return false;
-  if (frame_id == 0) {
+  if (frame_id == frame_ids_.first()) {
     LogConversion(kOperation, kMetadataTags[tag_id].name, type_code, *series);
   }
   return series->ReadData(data, type_code, count, offset, frame_id);
@@ -100,6 +112,7 @@ bool Node::HALBindFrame(std::string_view port_name, int64_t frame_id,
     LOG(ERROR) << "HALBindFrame has received nullptr frame!";
     return false;
   }
+  if (!AdmitFrame(frame_id)) return false;
   DataInterface* const interface = port->GetDataInterface();
   interface->bind(interface, frame_id, frame);
   return port->Read(frame_id) == frame;
@@ -113,22 +126,30 @@ bool Node::HALGetFrame(std::string_view port_name, int64_t frame_id,
     LOG(ERROR) << "HALGetFrame has received nullptr frame!";
     return false;
   }
+  *frame = {};
+  if (!AdmitFrame(frame_id)) return false;
   DataInterface* const interface = port->GetDataInterface();
   if (frame_id < interface->get_base_id(interface)) {
     LOG(ERROR) << "HALGetFrame: " << port_name << " no longer has frame "
                << frame_id << ".";
-    *frame = {};
     return false;
   }
   *frame = (*port)[frame_id];
   return port->Read(frame_id) != nullptr;
 }
 
-void Node::ReleaseFramesBefore(int64_t frame_id) {
-  if (frame_id <= 0) return;  // The first frame is 0.
+bool Node::AdmitFrame(int64_t frame_id) {
+  const FrameIds::Verdict verdict = frame_ids_.Admit(frame_id);
+  if (verdict == FrameIds::kBegins) {
+    for (const auto& [name, port] : frame_ports_) port->BeginAt(frame_id);
+  }
+  return verdict != FrameIds::kRefused;
+}
+
+void Node::ReleaseFrames(int64_t last_id) {
   for (const auto& [name, port] : frame_ports_) {
     DataInterface* const interface = port->GetDataInterface();
-    interface->release_before(interface, frame_id - 1);
+    interface->release_before(interface, last_id);
   }
 }
 

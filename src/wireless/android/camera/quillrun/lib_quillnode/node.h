@@ -9,6 +9,7 @@
 #include "wireless/android/camera/common/android_types_utility.h"
 #include "wireless/android/camera/common/data_series.h"
 #include "wireless/android/camera/common/quill_frame.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/frame_ids.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/metadata_tags.h"
 
 namespace wireless_android_camera {
@@ -52,6 +53,10 @@ class Node {
                                       uint32_t count);
   virtual void HALCallProcessFrame(int64_t frame_id) = 0;
 
+  // Has the node process a frame, unless its id is a stray one, see FrameIds.
+  // Either way the node is done with the frames before.
+  void ProcessFrame(int64_t frame_id);
+
   // `data` holds, or has room for, `count` values of the given type; `offset`
   // is where they begin in the node's own value. Types are converted.
   virtual bool HALSendDataToQuillNode(uint32_t tag_id, int32_t type_code,
@@ -77,10 +82,10 @@ class Node {
   virtual bool HALGetFrame(std::string_view port_name, int64_t frame_id,
                            common::QuillFrame* frame);
 
-  // Gives up the host's frames that came before this one, at all ports.
-  void ReleaseFramesBefore(int64_t frame_id);
-
  protected:
+  // Where the host's ids begin.
+  const FrameIds* frame_ids() const { return &frame_ids_; }
+
   // Neither names nor series are copied: both must live as long as the node.
   void RegisterFramePort(std::string_view name, FrameSeries* series);
   void RegisterMetadata(uint32_t tag_id, common::DataSeriesBase* series);
@@ -94,6 +99,11 @@ class Node {
   }
 
  private:
+  // To be asked about every frame id.
+  bool AdmitFrame(int64_t frame_id);
+  // Gives up the host's frames up to this one, at all ports.
+  void ReleaseFrames(int64_t last_id);
+
   common::DataSeriesBase* FindMetadata(const char* operation,
                                        uint32_t tag_id) const;
   common::DataSeriesBase* FindProperty(const char* operation,
@@ -103,6 +113,8 @@ class Node {
   bool HasRoom(const common::DataSeriesBase& series, uint32_t count,
                uint32_t offset) const;
 
+  FrameIds frame_ids_;
+  int64_t last_processed_id_ = -1;
   std::unordered_map<std::string_view, FrameSeries*> frame_ports_;
   common::DataSeriesBase* metadata_[kNumMetadataTags] = {};
   // All of the above, and what belongs to no frame.

@@ -12,10 +12,6 @@ namespace {
 
 using common::DataInterface;
 
-// Work runs for every id in between, so a stray one must not keep the host
-// waiting. No series reaches further either. Ten hours of video.
-constexpr int64_t kMaxNewIds = 1 << 20;
-
 bool WaitsForFrames(const std::vector<EventCondition>& group) {
   return std::any_of(group.begin(), group.end(), [](const auto& condition) {
     return condition.id_range_end != EventCondition::kMin;
@@ -60,10 +56,6 @@ void NodeEventManager::MarkReady(const common::DataSeriesBase* series,
                                  int64_t id) {
   DataInterface* const interface = series->GetDataInterface();
   const int64_t last_id = interface->get_ready_id(interface);
-  if (id > last_id + kMaxNewIds) {
-    LOG(ERROR) << "Frame id " << id << " is too far from the last one.";
-    return;
-  }
   if (id <= last_id) {
     LOG(ERROR) << "Frame id " << id << " is not new. The last one was "
                << last_id << ".";
@@ -77,13 +69,14 @@ void NodeEventManager::ProcessEvents() {
   for (const auto& [series, id] : results_) series->release_before(series, id);
   results_.clear();
 
+  const int64_t first_id = frame_ids_->first();
   std::unordered_set<DataInterface*> touched;
   while (!pending_.empty()) {
     DataInterface* const series = pending_.front();
     pending_.pop_front();
     touched.insert(series);
     for (Event* const event : events_by_series_[series]) {
-      while (event->InvokeNext()) {
+      while (event->InvokeNext(first_id)) {
       }
     }
   }

@@ -8,12 +8,15 @@
 
 #include "wireless/android/camera/common/data_series_base.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/event.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/frame_ids.h"
 
 namespace wireless_android_camera {
 namespace quillrun {
 
 // Lets a node wait for its data and do its work frame by frame, without gaps:
 //
+//   NodeEventManager events_{frame_ids()};
+//   ...
 //   events_.HookInvokeFunction(
 //       SingleSeriesConditions(&frame_in_, 0, 0),
 //       [this](int64_t frame_id) { Process(frame_id); });
@@ -25,9 +28,13 @@ namespace quillrun {
 // same call. Afterwards, series give up what no work needs any more; results
 // that none waits for stay until the next call, so that the host can get them.
 //
-// The series must outlive the manager. One thread at a time.
+// The first frame is that of the node's frame ids. These and the series must
+// outlive the manager. One thread at a time.
 class NodeEventManager {
  public:
+  explicit NodeEventManager(const FrameIds* frame_ids)
+      : frame_ids_(frame_ids) {}
+
   // Refuses, with an error in the log, work that would never have to wait.
   void HookInvokeFunction(EventConditions conditions,
                           Event::InvokeFunction invoke_function);
@@ -40,6 +47,7 @@ class NodeEventManager {
  private:
   void Release(common::DataInterface* series);
 
+  const FrameIds* const frame_ids_;
   std::deque<Event> events_;
   std::unordered_map<common::DataInterface*, std::vector<Event*>>
       events_by_series_;

@@ -1,6 +1,5 @@
 #include "wireless/android/camera/quillrun/lib_quillnode/node_event_manager.h"
 
-#include <limits>
 #include <string>
 #include <vector>
 
@@ -50,7 +49,8 @@ class NodeEventManagerTest : public testing::Test {
   DataSeries<int32_t> other_input_;
   DataSeries<int32_t> output_;
   std::vector<int64_t> done_;
-  NodeEventManager events_;
+  FrameIds frame_ids_;
+  NodeEventManager events_{&frame_ids_};
 };
 
 TEST_F(NodeEventManagerTest, WorksOnceOnEveryFrameInOrder) {
@@ -136,16 +136,12 @@ TEST_F(NodeEventManagerTest, RangeOfTimeHasNoEffectYet) {
                        "Please discuss the usecase."));
 }
 
-TEST_F(NodeEventManagerTest, StrayIdStartsNoEndlessWork) {
+TEST_F(NodeEventManagerTest, BeginsWhereTheNodesFramesDo) {
   events_.HookInvokeFunction(SingleSeriesConditions(&input_, 0, 0), Note());
-  const base::LogCapture log;
-  events_.MarkReady(&input_, std::numeric_limits<int64_t>::max());
-  EXPECT_THAT(Process(), IsEmpty());
-  EXPECT_THAT(log.Errors(),
-              ElementsAre("Frame id 9223372036854775807 is too far from the "
-                          "last one."));
-  events_.MarkReady(&input_, 0);
-  EXPECT_THAT(Process(), ElementsAre(0));
+  constexpr int64_t kFirst = int64_t{1} << 40;
+  frame_ids_.Admit(kFirst);
+  events_.MarkReady(&input_, kFirst + 1);
+  EXPECT_THAT(Process(), ElementsAre(kFirst, kFirst + 1));
 }
 
 TEST_F(NodeEventManagerTest, SaysThatItWorksOnNoFrameTwice) {

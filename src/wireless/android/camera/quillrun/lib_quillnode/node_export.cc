@@ -56,9 +56,7 @@ void QuillNodeHALSetupFrameDimension(Node* node, const FrameDimension* dims,
 }
 
 void QuillNodeHALCallProcessFrame(Node* node, int64_t frame_id) {
-  if (!HasNode(__func__, node)) return;
-  node->HALCallProcessFrame(frame_id);
-  node->ReleaseFramesBefore(frame_id);
+  if (HasNode(__func__, node)) node->ProcessFrame(frame_id);
 }
 
 int32_t SendDataToQuillNode(Node* node, uint32_t tag_id, int32_t type_code,

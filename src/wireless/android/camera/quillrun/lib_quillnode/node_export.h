@@ -12,7 +12,7 @@
 //   node = QuillNodeCreate(1);
 //   QuillNodeSetProperty(node, ...);
 //   QuillNodeHALSetupFrameDimension(node, ...);
-//   for each frame, with ids from 0 on:
+//   for each frame, with ids that go up:
 //     SendDataToQuillNode(node, ...);
 //     QuillNodeBindFrame(node, ...);
 //     QuillNodeHALCallProcessFrame(node, frame_id);

@@ -163,7 +163,7 @@ INSTANTIATE_TEST_SUITE_P(
                     [](Node& node) {
                       return node.HALBindFrame("frame_in", -1, &frame);
                     },
-                    "Bind to DataSeries with out of bound pos: -1"},
+                    "No frame has the id -1."},
         RefusalCase{
             "GetFrameOfUnknownPort",
             [](Node& node) { return node.HALGetFrame("frame", 0, &frame); },
