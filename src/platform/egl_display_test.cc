@@ -6,44 +6,19 @@
 namespace platform {
 namespace {
 
-class EglDisplayTest : public testing::Test {
- protected:
-  EglDisplayTest() { KeepEglDriverLoaded(); }
-  ~EglDisplayTest() override { eglTerminate(display_); }
-
-  bool IsInitialized() {
-    return eglQueryString(display_, EGL_VERSION) != nullptr;
+TEST(EglDisplayTest, OpensAgainAfterTheHostTerminatedIt) {
+  KeepEglDriverLoaded();
+  const EGLDisplay display = eglGetDisplay(EGL_DEFAULT_DISPLAY);
+  for (int i = 0; i < 2; ++i) {
+    EGLint major = 0, minor = 0;
+    ASSERT_TRUE(OpenEglDisplay(display, &major, &minor));
+    EXPECT_EQ(major, 1);
+    EXPECT_NE(eglQueryString(display, EGL_VERSION), nullptr);
+    eglTerminate(display);
   }
-
-  const EGLDisplay display_ = eglGetDisplay(EGL_DEFAULT_DISPLAY);
-};
-
-TEST_F(EglDisplayTest, LastUserTerminatesWhatTheFirstInitialized) {
-  EGLint major = 0, minor = 0;
-  ASSERT_TRUE(OpenEglDisplay(display_, &major, &minor));
-  EXPECT_EQ(major, 1);
-  ASSERT_TRUE(OpenEglDisplay(display_));
-  CloseEglDisplay(display_);
-  EXPECT_TRUE(IsInitialized());
-  CloseEglDisplay(display_);
-  EXPECT_FALSE(IsInitialized());
 }
 
-TEST_F(EglDisplayTest, HostsDisplayStaysOpen) {
-  const EglTestHost host;
-  ASSERT_TRUE(OpenEglDisplay(display_));
-  CloseEglDisplay(display_);
-  EXPECT_TRUE(host.Works());
-}
-
-TEST_F(EglDisplayTest, HostThatCameLaterKeepsItsContext) {
-  ASSERT_TRUE(OpenEglDisplay(display_));
-  const EglTestHost host;
-  CloseEglDisplay(display_);
-  EXPECT_TRUE(host.Works());
-}
-
-TEST_F(EglDisplayTest, RefusesWhatIsNoDisplay) {
+TEST(EglDisplayTest, RefusesWhatIsNoDisplay) {
   EXPECT_FALSE(OpenEglDisplay(EGL_NO_DISPLAY));
 }
 

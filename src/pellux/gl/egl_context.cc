@@ -60,20 +60,14 @@ EglContext::EglContext(const EglContextOptions& options) {
   }
   if (options.debug) LogEgl(display, major, minor);
   context_ = CreateContext(display, options);
-  if (context_ == EGL_NO_CONTEXT) {
-    platform::CloseEglDisplay(display);
-    return;
-  }
-  if (options.make_current) MakeCurrent();
+  if (context_ != EGL_NO_CONTEXT && options.make_current) MakeCurrent();
 }
 
 EglContext::~EglContext() {
   if (context_ == EGL_NO_CONTEXT) return;
   Detach();
   if (IsCurrent()) eglReleaseThread();
-  const EGLDisplay display = eglGetDisplay(EGL_DEFAULT_DISPLAY);
-  eglDestroyContext(display, context_);
-  platform::CloseEglDisplay(display);
+  eglDestroyContext(eglGetDisplay(EGL_DEFAULT_DISPLAY), context_);
 }
 
 bool EglContext::MakeCurrent() {

@@ -195,9 +195,7 @@ EglEnvironment::~EglEnvironment() {
     framebuffer_ = GlFramebufferName();
     texture_ = GlTextureName();
   }
-  if (!is_own_) return;
-  DestroyContext();
-  platform::CloseEglDisplay(display_);
+  if (is_own_) DestroyContext();
 }
 
 EglEnvironmentScope::EglEnvironmentScope(const EglEnvironment& environment) {

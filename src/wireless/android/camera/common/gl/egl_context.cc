@@ -66,7 +66,6 @@ void EglContext::Release() {
     eglDestroyContext(display_, context_);
     context_ = EGL_NO_CONTEXT;
   }
-  platform::CloseEglDisplay(display_);
   display_ = EGL_NO_DISPLAY;
 }
 
