@@ -167,8 +167,8 @@ TEST(IonFrameSeriesTest, FramesAreTexturesInIonMemory) {
     EXPECT_EQ(ion.counts().blocks, 2);
   }
   EXPECT_EQ(ion.counts().blocks, 0);
-  aion::Deinit();
   EXPECT_EQ(ion.counts().native_buffers, 0);
+  aion::Deinit();
 }
 
 // A node closes the ION library before its members end.

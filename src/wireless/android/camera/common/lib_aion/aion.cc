@@ -13,7 +13,6 @@
 
 #include "absl/base/thread_annotations.h"
 #include "absl/container/flat_hash_map.h"
-#include "absl/container/flat_hash_set.h"
 #include "absl/synchronization/mutex.h"
 #include "base/log.h"
 
@@ -46,6 +45,10 @@ struct EglState {
   }
   bool MakeCurrent() const {
     return eglMakeCurrent(display, draw, read, context);
+  }
+  bool IsCurrent() const {
+    return eglGetCurrentContext() == context &&
+           eglGetCurrentDisplay() == display;
   }
 
   EGLDisplay display;
@@ -102,6 +105,42 @@ void BindImageToTexture(EGLImageKHR image, GLuint texture) {
   glBindTexture(GL_TEXTURE_2D, previous);
 }
 
+// A context that shares the owner's textures, or none if the owner is gone.
+EGLContext CreateSharingContext(const EglState& owner) {
+  EGLint config_id = 0;
+  if (!eglQueryContext(owner.display, owner.context, EGL_CONFIG_ID,
+                       &config_id)) {
+    return EGL_NO_CONTEXT;
+  }
+  EGLConfig config = EGL_NO_CONFIG_KHR;
+  if (config_id != 0) {
+    const EGLint wanted[] = {EGL_CONFIG_ID, config_id, EGL_NONE};
+    EGLint count = 0;
+    eglChooseConfig(owner.display, wanted, &config, 1, &count);
+  }
+  const EGLint version[] = {EGL_CONTEXT_CLIENT_VERSION, 2, EGL_NONE};
+  return eglCreateContext(owner.display, config, owner.context, version);
+}
+
+// Deletes a texture of any context. Unless that is current here, it stays
+// untouched: it may be the host's, who may want it on another thread any time.
+void DeleteTexture(const EglState& owner, GLuint texture) {
+  if (owner.IsCurrent()) {
+    glDeleteTextures(1, &texture);
+    return;
+  }
+  const EGLContext sharing = CreateSharingContext(owner);
+  if (sharing == EGL_NO_CONTEXT) return;  // The texture has ended with it.
+  const EglState callers = EglState::Current();
+  if (eglMakeCurrent(owner.display, EGL_NO_SURFACE, EGL_NO_SURFACE, sharing)) {
+    glDeleteTextures(1, &texture);
+    eglMakeCurrent(owner.display, EGL_NO_SURFACE, EGL_NO_SURFACE,
+                   EGL_NO_CONTEXT);
+  }
+  eglDestroyContext(owner.display, sharing);
+  if (callers.display != EGL_NO_DISPLAY) callers.MakeCurrent();
+}
+
 // The phone's library while it is open.
 class IonLibrary {
  public:
@@ -126,13 +165,15 @@ class IonLibrary {
 
   GLuint MapTexture(const ImageLayout& layout, bool protected_content);
   void UnmapTexture(GLuint texture);
-  // Each in its own context, wherever that can still be made current.
+  // Whatever their context.
+  void UnmapTexturesIn(const void* block, size_t size);
   void UnmapAllTextures();
 
  private:
   using TextureKey = std::tuple<EGLDisplay, EGLContext, GLuint>;
   struct Texture {
     EglState egl;  // In which the texture was made.
+    const void* buffer;
     void* native_buffer;
     EGLImageKHR image;
     GLuint name;
@@ -142,6 +183,7 @@ class IonLibrary {
   bool ResolveAll();
   template <typename Function>
   bool Resolve(const char* name, Function* function);
+  void Unmap(const Texture& texture);
 
   void* const handle_;
   bool initialized_ = false;
@@ -256,8 +298,8 @@ GLuint IonLibrary::MapTexture(const ImageLayout& layout,
   }
   BindImageToTexture(image, texture);
   absl::MutexLock lock(&textures_mutex_);
-  textures_[{egl.display, egl.context, texture}] = {egl, native_buffer, image,
-                                                    texture};
+  textures_[{egl.display, egl.context, texture}] = {
+      egl, layout.buffer, native_buffer, image, texture};
   return texture;
 }
 
@@ -279,24 +321,29 @@ void IonLibrary::UnmapTexture(GLuint texture) {
   UnmapNativeBuffer(native_buffer);
 }
 
+void IonLibrary::UnmapTexturesIn(const void* block, size_t size) {
+  const uintptr_t start = reinterpret_cast<uintptr_t>(block);
+  absl::MutexLock lock(&textures_mutex_);
+  absl::erase_if(textures_, [&](const auto& entry) {
+    const Texture& texture = entry.second;
+    // Wraps around for those in front of the block.
+    const bool inside =
+        reinterpret_cast<uintptr_t>(texture.buffer) - start < size;
+    if (inside) Unmap(texture);
+    return inside;
+  });
+}
+
 void IonLibrary::UnmapAllTextures() {
   absl::MutexLock lock(&textures_mutex_);
-  if (textures_.empty()) return;
-  const EglState callers = EglState::Current();
-  for (const auto& [key, texture] : textures_) {
-    // A context that is gone, or busy on another thread, takes care of the
-    // name.
-    if (texture.egl.MakeCurrent()) glDeleteTextures(1, &texture.name);
-    DestroyImage(texture.egl.display, texture.image);
-    UnmapNativeBuffer(texture.native_buffer);
-  }
+  for (const auto& [key, texture] : textures_) Unmap(texture);
   textures_.clear();
-  if (callers.display != EGL_NO_DISPLAY) {
-    callers.MakeCurrent();
-  } else {
-    eglMakeCurrent(eglGetCurrentDisplay(), EGL_NO_SURFACE, EGL_NO_SURFACE,
-                   EGL_NO_CONTEXT);
-  }
+}
+
+void IonLibrary::Unmap(const Texture& texture) {
+  DeleteTexture(texture.egl, texture.name);
+  DestroyImage(texture.egl.display, texture.image);
+  UnmapNativeBuffer(texture.native_buffer);
 }
 
 struct State {
@@ -305,7 +352,8 @@ struct State {
   absl::Mutex mutex;
   int users ABSL_GUARDED_BY(mutex) = 0;
   std::unique_ptr<IonLibrary> library ABSL_GUARDED_BY(mutex);
-  absl::flat_hash_set<void*> ion_blocks ABSL_GUARDED_BY(mutex);
+  // The sizes of the library's blocks.
+  absl::flat_hash_map<void*, size_t> ion_blocks ABSL_GUARDED_BY(mutex);
 
   void CloseIfUnused() ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex) {
     if (users == 0 && ion_blocks.empty()) library = nullptr;
@@ -365,18 +413,21 @@ void* Alloc(size_t size) {
   absl::MutexLock lock(&state.mutex);
   if (state.library == nullptr) return malloc(size);
   void* const block = state.library->Alloc(size);
-  if (block != nullptr) state.ion_blocks.insert(block);
+  if (block != nullptr) state.ion_blocks[block] = size;
   return block;
 }
 
 void Free(void* block) {
   State& state = GetState();
   absl::MutexLock lock(&state.mutex);
-  if (state.ion_blocks.erase(block) == 0) {
+  const auto found = state.ion_blocks.find(block);
+  if (found == state.ion_blocks.end()) {
     free(block);
     return;
   }
+  state.library->UnmapTexturesIn(block, found->second);
   state.library->Free(block);
+  state.ion_blocks.erase(found);
   state.CloseIfUnused();
 }
 

@@ -33,6 +33,7 @@ int Deinit();
 
 // Null if there is no memory.
 void* Alloc(size_t size);
+// Deletes the textures that still show the block, whatever their context.
 void Free(void* block);
 
 // Before the CPU reads what other hardware wrote. These three take any address

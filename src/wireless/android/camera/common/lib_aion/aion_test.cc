@@ -282,6 +282,24 @@ TEST_F(AionTextureTest, HostsTextureStaysBound) {
   Free(pixels);
 }
 
+// While the host draws, on another thread, in the context that has the texture.
+TEST_F(AionTextureTest, FreeingABlockUnmapsItFromAnyThread) {
+  auto* const pixels = static_cast<uint8_t*>(Alloc(128));
+  auto* const others = static_cast<uint8_t*>(Alloc(64));
+  const GLuint first = MapTexture2D(pixels, 64, 1, 64, 1, kLuma, 64, false);
+  const GLuint second =
+      MapTexture2D(pixels + 64, 64, 1, 64, 1, kLuma, 64, false);
+  const GLuint other = MapTexture2D(others, 64, 1, 64, 1, kLuma, 64, false);
+  std::thread([pixels] { Free(pixels); }).join();
+  EXPECT_TRUE(host_.Works());
+  EXPECT_FALSE(glIsTexture(first));
+  EXPECT_FALSE(glIsTexture(second));
+  EXPECT_TRUE(glIsTexture(other));
+  EXPECT_EQ(ion_.counts().native_buffers, 1);
+  Free(others);
+  EXPECT_FALSE(glIsTexture(other));
+}
+
 TEST_F(AionTextureTest, LastDeinitUnmapsInEveryContext) {
   Init();
   void* const pixels = Alloc(64);
