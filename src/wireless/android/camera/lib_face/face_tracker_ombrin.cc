@@ -15,6 +15,7 @@ namespace wireless_android_camera {
 namespace lib_face {
 namespace {
 
+using common::RotatedRectangle;
 using common::Vector2_32f;
 using common::Vector2_32i;
 using common::Vector3_32f;
@@ -25,8 +26,10 @@ using GpuLandmarkTracker = FaceTrackerWrapper<Wrapper::kGpuLandmarks>;
 constexpr int32_t kLeftEye = 223;
 constexpr int32_t kRightEye = 225;
 
-// How much a face may differ from its landmarks, as a part of its width.
-constexpr float kMaxWidthChange = 0.25f;
+// What the regions around a face and around its last landmarks have in common
+// at least, as a part of what they cover together. Those of two neighbours have
+// a fifth.
+constexpr float kMinOverlap = 0.4f;
 // What is added on each side of a detected face, as a part of its size.
 constexpr float kFaceMargin = 0.25f;
 // The search region, as a multiple of what the landmarks span.
@@ -66,6 +69,28 @@ Vector2_32f ToPixels(const Vector3_32f& landmark, const Vector2_32i& size) {
 // Turns by an angle whose cosine and sine are given.
 Vector2_32f Turn(const Vector2_32f& v, float cosine, float sine) {
   return {v.x() * cosine - v.y() * sine, v.y() * cosine + v.x() * sine};
+}
+
+// A detected face with a margin, upright and in pixels.
+RotatedRectangle RegionAround(const FaceInfo::Vector4_32f& face_box,
+                              const Vector2_32i& image_size) {
+  const auto& [x_min, x_max, y_min, y_max] = face_box.values;
+  const float x_margin = (x_max - x_min) * kFaceMargin;
+  const float y_margin = (y_max - y_min) * kFaceMargin;
+  return {0, (x_min - x_margin) * image_size.x(),
+          (x_max + x_margin) * image_size.x(),
+          (y_min - y_margin) * image_size.y(),
+          (y_max + y_margin) * image_size.y()};
+}
+
+// Of what two regions cover, the part that both do. Their tilt hardly matters.
+float Overlap(const RotatedRectangle& a, const RotatedRectangle& b) {
+  const auto area = [](const RotatedRectangle& r) {
+    return std::max(r.x1 - r.x0, 0.0f) * std::max(r.y1 - r.y0, 0.0f);
+  };
+  const float common = area({0, std::max(a.x0, b.x0), std::min(a.x1, b.x1),
+                             std::max(a.y0, b.y0), std::min(a.y1, b.y1)});
+  return common / (area(a) + area(b) - common);
 }
 
 }  // namespace
@@ -124,11 +149,10 @@ bool GpuLandmarkTracker::ChooseRegion(const Vector2_32i& image_size,
                                       int32_t face_index) {
   if (face_region_.has_value()) {
     if (face_index < 0 || face_index >= face_info.NumFaces()) return true;
-    const auto& [x_min, x_max, y_min, y_max] =
-        face_info.face_boxes[face_index].values;
-    const float width = (face_region_->x1 - face_region_->x0) / image_size.x();
-    // False as well if one of the widths is no number.
-    if (std::abs(width / (x_max - x_min) - 1) <= kMaxWidthChange) return true;
+    const RotatedRectangle around_face =
+        RegionAround(face_info.face_boxes[face_index], image_size);
+    // False as well if something is no number.
+    if (Overlap(*face_region_, around_face) >= kMinOverlap) return true;
   }
   return RegionOfFace(image_size, face_info, face_index);
 }
@@ -145,15 +169,10 @@ bool GpuLandmarkTracker::RegionOfFace(const Vector2_32i& image_size,
     LOG(WARNING) << "Cannot extract face rect from detection result.";
     return false;
   }
-  const auto& [x_min, x_max, y_min, y_max] =
-      face_info.face_boxes[face_index].values;
-  const float x_margin = (x_max - x_min) * kFaceMargin;
-  const float y_margin = (y_max - y_min) * kFaceMargin;
-  face_region_ = {
-      std::atan2(landmarks[1].y() - landmarks[0].y(),
-                 landmarks[1].x() - landmarks[0].x()),
-      (x_min - x_margin) * image_size.x(), (x_max + x_margin) * image_size.x(),
-      (y_min - y_margin) * image_size.y(), (y_max + y_margin) * image_size.y()};
+  const Vector2_32f eye_line =
+      ToPixels(landmarks[1], image_size) - ToPixels(landmarks[0], image_size);
+  face_region_ = RegionAround(face_info.face_boxes[face_index], image_size);
+  face_region_->angle = std::atan2(eye_line.y(), eye_line.x());
   return true;
 }
 

@@ -45,7 +45,7 @@ class FaceTrackerWrapper<Wrapper::kGpuLandmarks> : public FaceTracker {
 
   // The landmarks that the options name, or none, and a reason in the log, if
   // they cannot be found. Those that the detector does not know are (0, 0, 0).
-  // Follows the last landmarks as long as the face has about their size. A
+  // Follows the last landmarks as long as the face is about where they are. A
   // negative index follows them in any case.
   std::vector<common::Vector3_32f> TrackFaceLandmarks(const Image& image,
                                                       const FaceInfo& face_info,

@@ -1,5 +1,6 @@
 #include "wireless/android/camera/lib_face/face_tracker_ombrin.h"
 
+#include <array>
 #include <cmath>
 #include <memory>
 #include <utility>
@@ -9,14 +10,20 @@
 #include "base/log_capture.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
+#include "platform/egl_test_host.h"
 #include "wireless/android/camera/common/embedded_file.h"
+#include "wireless/android/camera/common/lib_aion/aion.h"
+#include "wireless/android/camera/common/lib_aion/aion_standin.h"
 #include "wireless/android/camera/lib_face/embedded_files.h"
+#include "wireless/android/camera/lib_face/gpu_test_util.h"
+#include "wireless/android/camera/lib_face/landmark_detector_ombrin_gpu_opt.h"
 
 namespace wireless_android_camera {
 namespace lib_face {
 namespace {
 
 using common::RotatedRectangle;
+using common::Vector2_32f;
 using common::Vector3_32f;
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -123,38 +130,54 @@ TEST_F(GpuLandmarkTrackerTest, ThenLooksAroundTheLastLandmarks) {
   ExpectRegion(script_.regions[2], around_landmarks);
 }
 
-struct SizeCase {
+struct FaceCase {
   const char* name;
-  float face_width;  // The landmarks' region is 0.15 wide.
+  float x, width;  // Of a face as high as wide. The landmarks are 0.2 wide.
   bool is_followed;
 };
 
-class FollowedSizeTest : public GpuLandmarkTrackerTest,
-                         public testing::WithParamInterface<SizeCase> {};
+class FollowedFaceTest : public GpuLandmarkTrackerTest,
+                         public testing::WithParamInterface<FaceCase> {};
 
-TEST_P(FollowedSizeTest, DecidesWhereToLook) {
+TEST_P(FollowedFaceTest, DecidesWhereToLook) {
+  script_.landmarks[kLeftEye] = {0.4f, 0.4f, 1};
+  script_.landmarks[kRightEye] = {0.6f, 0.4f, 1};
+  script_.landmarks[kMouth] = {0.5f, 0.6f, 1};
   Track(Face(0.2f), 0);
-  Track(Face(GetParam().face_width), 0);
-  EXPECT_EQ(script_.regions[1].angle != 0, GetParam().is_followed);
+  const float x = GetParam().x, half = GetParam().width / 2;
+  FaceInfo faces = Face(0.2f);
+  faces.face_boxes[0] = {x - half, x + half, 0.5f - half, 0.5f + half};
+  Track(faces, 0);
+  EXPECT_EQ(std::abs(script_.regions[1].x0 - 35) < 0.01f,
+            GetParam().is_followed);
 }
 
 INSTANTIATE_TEST_SUITE_P(
-    GpuLandmarkTracker, FollowedSizeTest,
-    testing::Values(SizeCase{"Similar", 0.13f, true},
-                    SizeCase{"MuchSmaller", 0.11f, false},
-                    SizeCase{"MuchLarger", 0.21f, false},
-                    SizeCase{"NoNumber", std::nanf(""), false}),
+    GpuLandmarkTracker, FollowedFaceTest,
+    testing::Values(FaceCase{"MovedALittle", 0.55f, 0.21f, true},
+                    FaceCase{"Neighbor", 0.7f, 0.2f, false},
+                    FaceCase{"MuchSmaller", 0.5f, 0.1f, false},
+                    FaceCase{"MuchLarger", 0.5f, 0.4f, false},
+                    FaceCase{"NoNumber", 0.5f, std::nanf(""), false}),
     [](const auto& info) { return std::string(info.param.name); });
+
+TEST_F(GpuLandmarkTrackerTest, SeesTheTiltInPixels) {
+  image_ = FaceTracker::Image(1920, 1080);
+  FaceInfo faces = Face(0.2f);
+  faces.landmarks[0][1] = {0.1f * std::sqrt(0.75f), 0.05f * 1920 / 1080, 1};
+  Track(faces, 0);
+  EXPECT_NEAR(script_.regions[0].angle, M_PI / 6, 1e-5);
+}
 
 TEST_F(GpuLandmarkTrackerTest, KeepsLookingWhereItFoundNothing) {
   Track(Face(0.2f), 0);
   const std::vector<Vector3_32f> landmarks =
       std::exchange(script_.landmarks, {});
   const base::LogCapture log;
-  EXPECT_THAT(Track(Face(0.13f), 0), IsEmpty());
+  EXPECT_THAT(Track(Face(0.2f), -1), IsEmpty());
   EXPECT_THAT(log.Warnings(), ElementsAre("Failed to detect landmarks."));
   script_.landmarks = landmarks;
-  EXPECT_THAT(Track(Face(0.13f), 0), SizeIs(2));
+  EXPECT_THAT(Track(Face(0.2f), -1), SizeIs(2));
   ExpectRegion(script_.regions[2], script_.regions[1]);
 }
 
@@ -190,6 +213,77 @@ TEST_F(GpuLandmarkTrackerTest, PutsLandmarksIntoTheFace) {
   EXPECT_THAT(faces.landmarks[0], SizeIs(2));
   EXPECT_EQ(tracker.DetectLandmarks(image_, 1, &faces),
             util::InvalidArgumentError("The specified face index is invalid."));
+}
+
+// Finds the spots of a die on the GPU. Two of them are the eyes.
+class SpotDetector : public LandmarkDetector {
+ public:
+  bool DetectLandmarks(const common::Plane<uint8_t, 1>& image,
+                       const RotatedRectangle& region,
+                       std::vector<Vector3_32f>* landmarks) override {
+    if (!detector_.DetectLandmarks(image, region, landmarks)) return false;
+    spots.assign(landmarks->begin(), landmarks->begin() + 4);
+    (*landmarks)[kLeftEye] = spots[0];
+    (*landmarks)[kRightEye] = spots[1];
+    return true;
+  }
+
+  std::vector<Vector3_32f> spots;
+
+ private:
+  const std::vector<common::EmbeddedFile> files_ = MakeSpotNetwork();
+  ProgramBinaryStore store_;
+  OmbrinLandmarkDetectorGPUOptimized detector_{files_.data(), &store_};
+};
+
+// A die whose sides are 60 pixels, in an image of 320 x 240.
+std::array<Vector2_32f, 4> Die(float x, float y, float angle) {
+  std::array<Vector2_32f, 4> spots;
+  for (int i = 0; i < 4; ++i) {
+    const float along = i % 2 == 0 ? -30 : 30, across = i < 2 ? -30 : 30;
+    spots[i] = {x + along * std::cos(angle) - across * std::sin(angle),
+                y + along * std::sin(angle) + across * std::cos(angle)};
+  }
+  return spots;
+}
+
+FaceInfo DetectDie(const std::array<Vector2_32f, 4>& spots) {
+  const Vector2_32f center = (spots[0] + spots[3]) / 2.0f;
+  FaceInfo faces;
+  faces.face_boxes = {{(center.x() - 40) / 320, (center.x() + 40) / 320,
+                       (center.y() - 40) / 240, (center.y() + 40) / 240}};
+  faces.landmarks.emplace_back(kNumNeededLandmarks);
+  for (int i = 0; i < 2; ++i) {
+    faces.landmarks[0][i] = {spots[i].x() / 320, spots[i].y() / 240, 1};
+  }
+  return faces;
+}
+
+// Each frame has a buffer of its own, mostly where the last one was.
+TEST_F(GpuLandmarkTrackerTest, FollowsFacesThatMoveTiltAndChange) {
+  const platform::EglTestHost host;
+  const aion::Standin ion;
+  aion::Init();
+  {
+    auto owned_detector = std::make_unique<SpotDetector>();
+    SpotDetector& detector = *owned_detector;
+    GpuLandmarkTracker tracker(options_, std::move(owned_detector));
+    const aion::StandinCounts idle = ion.counts();
+    for (int t = 0; t < 40; ++t) {
+      // The second face is as large as the first, and turns the other way.
+      const std::array<Vector2_32f, 4> spots =
+          t < 20 ? Die(90 + 3 * t, 80 + 2 * t, 0.5f - 0.05f * t)
+                 : Die(250 - 3 * (t - 20), 90, -0.6f + 0.05f * (t - 20));
+      const DieImage image(spots);
+      tracker.TrackFaceLandmarks(image.plane(), DetectDie(spots), 0);
+      SCOPED_TRACE(t);
+      ExpectSpots(detector.spots, spots);
+      EXPECT_EQ(ion.counts().native_buffers, idle.native_buffers);
+    }
+  }
+  aion::Deinit();
+  EXPECT_EQ(ion.counts().native_buffers, 0);
+  EXPECT_TRUE(host.Works());
 }
 
 TEST_F(GpuLandmarkTrackerTest, FindsFacesWithTheFaceLibrary) {

@@ -65,8 +65,11 @@ bool GpuLandmarkDetector::DetectLandmarks(
   const float* positions;
   {
     const common::ScopedTimer workload("LandmarksDetectionWorkload");
-    if (!RunNetwork(image, face_region)) return false;
-    positions = gpu_->reader.Read(gpu_->network->Output());
+    const bool ran = RunNetwork(image, face_region);
+    if (ran) positions = gpu_->reader.Read(gpu_->network->Output());
+    // The caller may free the image now, and put another one in its place.
+    gpu_->images.Clear();
+    if (!ran) return false;
   }
 
   const common::ScopedTimer transform("TransformLandmarks");

@@ -82,13 +82,13 @@ const float kSpotSum = [] {
   return 2 * M_PI * std::pow(kSpotRadius / pixel_size, 2);
 }();
 
-DieImage::DieImage()
+DieImage::DieImage(const std::array<common::Vector2_32f, 4>& spots)
     : plane_(static_cast<uint8_t*>(aion::Alloc(kWidth * kHeight)), kWidth,
              kHeight) {
   for (int32_t y = 0; y < kHeight; ++y) {
     for (int32_t x = 0; x < kWidth; ++x) {
       float brightness = 0;
-      for (const common::Vector2_32f& spot : kSpots) {
+      for (const common::Vector2_32f& spot : spots) {
         const float distance =
             std::hypot(x + 0.5f - spot.x(), y + 0.5f - spot.y()) / kSpotRadius;
         brightness += std::exp(-distance * distance / 2);
@@ -101,9 +101,10 @@ DieImage::DieImage()
 
 DieImage::~DieImage() { aion::Free(plane_.Row(0)); }
 
-void ExpectSpots(const std::vector<common::Vector3_32f>& landmarks) {
+void ExpectSpots(const std::vector<common::Vector3_32f>& landmarks,
+                 const std::array<common::Vector2_32f, 4>& spots) {
   for (size_t i = 0; i < landmarks.size(); ++i) {
-    const common::Vector2_32f& spot = kSpots[i % kSpots.size()];
+    const common::Vector2_32f& spot = spots[i % spots.size()];
     EXPECT_NEAR(landmarks[i].x() * kWidth, spot.x(), 0.5) << i;
     EXPECT_NEAR(landmarks[i].y() * kHeight, spot.y(), 0.5) << i;
     EXPECT_EQ(landmarks[i].z(), 1) << i;

@@ -28,20 +28,22 @@ extern const float kSpotSum;
 // The die in ION memory, on which the GPU may look. aion::Init comes before it.
 class DieImage {
  public:
-  DieImage();
+  explicit DieImage(const std::array<common::Vector2_32f, 4>& spots = kSpots);
   ~DieImage();
   DieImage(const DieImage&) = delete;
   DieImage& operator=(const DieImage&) = delete;
 
   // To be flushed after a change.
   common::Plane<uint8_t, 1>& plane() { return plane_; }
+  const common::Plane<uint8_t, 1>& plane() const { return plane_; }
 
  private:
   common::Plane<uint8_t, 1> plane_;
 };
 
 // Expects the spots, over and over, as fractions of the image.
-void ExpectSpots(const std::vector<common::Vector3_32f>& landmarks);
+void ExpectSpots(const std::vector<common::Vector3_32f>& landmarks,
+                 const std::array<common::Vector2_32f, 4>& spots = kSpots);
 
 common::EmbeddedFile MakeEmbeddedFile(const char* name,
                                       absl::string_view contents);
