@@ -13,10 +13,6 @@ namespace {
 
 using common::software::DataType;
 
-// What fits into the registers.
-constexpr int32_t kMaxSliceIdWidth = 3;
-constexpr int32_t kMaxSliceIdLsb = 15;
-
 // DATA_TYPE_UNKNOWN if there is none.
 DataType FindDataType(int32_t element_type, int32_t bits) {
   static constexpr struct {
@@ -148,10 +144,8 @@ bool IsaDeclarationParser::ParseBufferMapping() {
         text_.ReadInteger(&mapping.address.slice_id_lsb))) {
     return false;
   }
-  if (mapping.address.slice_id_width < 0 ||
-      mapping.address.slice_id_width > kMaxSliceIdWidth ||
-      mapping.address.slice_id_lsb < 0 ||
-      mapping.address.slice_id_lsb > kMaxSliceIdLsb) {
+  if (!LineBufferMapping::IsSliceIdSupported(mapping.address.slice_id_width,
+                                             mapping.address.slice_id_lsb)) {
     return text_.Fail("No processor has such slices");
   }
   if (!text_.Expect(']') || !ParseMappedSize(&mapping) ||

@@ -2,6 +2,11 @@
 
 namespace korvane {
 
+bool LineBufferMapping::IsSliceIdSupported(int32_t width, int32_t lsb) {
+  // What fits into the registers.
+  return width >= 0 && width < 4 && lsb >= 0 && lsb < 16;
+}
+
 bool IsSameLineBuffer(const LineBufferMapping& a, const LineBufferMapping& b) {
   return a.address.pool_id == b.address.pool_id &&
          a.address.lb_id == b.address.lb_id &&

@@ -18,6 +18,8 @@ struct LineBufferMapping {
 
   // Whether it has a place yet.
   bool IsAllocated() const { return address.pool_id != kNone; }
+  // Whether line buffers can have slices like these.
+  static bool IsSliceIdSupported(int32_t width, int32_t lsb);
 
   std::string line_buffer_name;
   common::hardware::LineBufferAddress address = {

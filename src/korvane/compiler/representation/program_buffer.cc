@@ -29,10 +29,6 @@ bool IsTypeValid(ProgramBufferType type) {
   return type >= 0 && type < kProgramBufferTypes;
 }
 
-bool HasStreamType(const ProgramBuffer& buffer) {
-  return buffer.type == IO_INPUT || buffer.IsOutputType();
-}
-
 Span PositionsFor(const BufferAxis& axis, const Span& elements,
                   const Span& offsets) {
   return {
@@ -64,7 +60,7 @@ ProgramBufferType MergeTypes(const ProgramBuffer& a, const ProgramBuffer& b) {
     return type == IO_LOCAL || type == IO_GROUP_LOCAL;
   };
   if (a.type == b.type) return a.type;
-  if (HasStreamType(a) && HasStreamType(b)) return IO_ACCUMULATOR;
+  if (a.IsStreamed() && b.IsStreamed()) return IO_ACCUMULATOR;
   if (is_local(a.type) && is_local(b.type)) return IO_GROUP_LOCAL;
   LOG(FATAL) << "Invalid type change from " << static_cast<int32_t>(a.type)
              << " to " << static_cast<int32_t>(b.type) << ", " << a;
@@ -263,7 +259,7 @@ bool ProgramBuffer::IsFractional() const {
 
 base::ImageRegion ProgramBuffer::AccessedRegion(
     const base::ImageRegion& positions) const {
-  if (HasStreamType(*this)) {
+  if (IsStreamed()) {
     return MakeRegion(x.AccessedBy(Columns(positions)),
                       y.AccessedBy(Rows(positions)));
   }

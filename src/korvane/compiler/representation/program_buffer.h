@@ -122,6 +122,8 @@ struct ProgramBuffer {
   // Both must be 1, 2, 4 or 8.
   void SetLutLayout(int32_t partitions, int32_t granularity);
 
+  // Whether it holds an image, which passes through while the program runs.
+  bool IsStreamed() const { return type == IO_INPUT || IsOutputType(); }
   bool IsOutputType() const {
     return type == IO_OUTPUT || type == IO_ACCUMULATOR;
   }

@@ -16,8 +16,13 @@ inline constexpr char kOptionConsumeAndCommit[] = "__option_consume_and_commit";
 inline constexpr char kOptionUseShgIo[] = "__option_use_shg_io";
 inline constexpr char kPhaseParameterBufferAllocation[] =
     "__phase_parameter_buffer_allocation";
+inline constexpr char kImplicitUpdateInputBufferList[] =
+    "__implicit_update_input_buffer_list";
 inline constexpr char kMappedStpId[] = "__mapped_stp_id";
 inline constexpr char kPreloadBufferList[] = "__preload_buffer_list";
+inline constexpr char kCustomStrideX[] = "__translator_option_custom_stride_x";
+inline constexpr char kCustomStrideY[] = "__translator_option_custom_stride_y";
+inline constexpr char kLbpSpanning[] = "__translator_option_lbp_spanning";
 inline constexpr char kStartAddressAlignmentX[] = "__start_address_alignment_x";
 inline constexpr char kStartAddressAlignmentY[] = "__start_address_alignment_y";
 inline constexpr char kStartAddressAlignmentXOffset[] =

@@ -1,0 +1,1 @@
+#include "korvane/compiler/representation/dma_operation.h"

@@ -1,0 +1,201 @@
+#include "korvane/compiler/representation/pipeline_construction.h"
+
+#include <algorithm>
+#include <iterator>
+#include <map>
+#include <set>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "base/check.h"
+#include "base/log.h"
+#include "korvane/base/parse_number.h"
+#include "util/task/status_builder.h"
+
+namespace korvane {
+namespace {
+
+// How a stage is connected to the buffers that its program declares, in this
+// order.
+constexpr struct {
+  ProgramBufferType type;
+  PipelineBuffer::Kind kind;
+  bool writes;
+  bool reads;
+} kConnections[] = {
+    {IO_OUTPUT, PipelineBuffer::INPUT_OUTPUT, true, false},
+    {IO_ACCUMULATOR, PipelineBuffer::ACCUMULATOR, true, true},
+    {IO_INPUT, PipelineBuffer::INPUT_OUTPUT, false, true},
+    {IO_LUT, PipelineBuffer::LUT, false, true},
+    {IO_CONSTANTS, PipelineBuffer::CONSTANTS, false, true},
+    {IO_LOCAL, PipelineBuffer::LOCAL, true, true},
+    {IO_BLOCK_CONSTANTS, PipelineBuffer::BLOCK_CONSTANTS, false, true},
+    {IO_GROUP_LOCAL, PipelineBuffer::GROUP_LOCAL, true, true},
+};
+
+// The buffers of a pipeline by the names that programs use.
+class BufferFinder {
+ public:
+  explicit BufferFinder(Pipeline* pipeline) : pipeline_(*pipeline) {}
+
+  // The buffer may have another kind only if nobody has said more than that it
+  // is an image.
+  PipelineBuffer* GetOrAdd(const std::string& name, PipelineBuffer::Kind kind) {
+    PipelineBuffer*& buffer = buffers_[name];
+    if (buffer == nullptr) buffer = pipeline_.AddBuffer(name, kind);
+    if (buffer->kind() == PipelineBuffer::INPUT_OUTPUT) buffer->set_kind(kind);
+    return buffer;
+  }
+
+ private:
+  Pipeline& pipeline_;
+  std::map<std::string, PipelineBuffer*> buffers_;
+};
+
+void ConnectComputeStage(PipelineStage* stage, BufferFinder* buffers) {
+  const std::vector<std::set<std::string>> names =
+      stage->program()->GetBufferNamesByType();
+  for (const auto& [type, kind, writes, reads] : kConnections) {
+    for (const std::string& name : names[type]) {
+      PipelineBuffer* const buffer = buffers->GetOrAdd(name, kind);
+      if (writes) buffer->ConnectWriter(stage);
+      if (reads) buffer->ConnectReader(stage);
+    }
+  }
+}
+
+util::Status ConnectDmaStage(PipelineStage* stage, BufferFinder* buffers) {
+  const std::string& input = stage->dma_operation()->input_name;
+  const std::string& output = stage->dma_operation()->output_name;
+  if (input.empty() == output.empty()) {
+    return util::MakeInvalidArgumentStatus()
+           << "DMA stage must have an input or an output: " << *stage;
+  }
+  PipelineBuffer* const buffer = buffers->GetOrAdd(
+      input + output /* One of them is empty. */, PipelineBuffer::INPUT_OUTPUT);
+  if (input.empty()) {
+    buffer->ConnectWriter(stage);
+  } else {
+    buffer->ConnectReader(stage);
+  }
+  return util::OkStatus();
+}
+
+util::Status CheckDmaStage(const PipelineStage& stage) {
+  if (stage.IsInputDmaStage()) {
+    if (!stage.ConsumerStages().empty()) return util::OkStatus();
+    return util::MakeInvalidArgumentStatus()
+           << "Input DMA stage has no consumer: " << stage;
+  }
+  if (!stage.ProducerStages().empty()) return util::OkStatus();
+  return util::MakeInvalidArgumentStatus()
+         << "Output DMA stage has no producer: " << stage;
+}
+
+// What programs say about the buffer's place. All must say the same.
+util::Status ImportPreferredMapping(PipelineBuffer* buffer) {
+  for (const auto* stages : {&buffer->readers(), &buffer->writers()}) {
+    for (const PipelineStage* stage : *stages) {
+      const std::string& name = buffer->program_buffer_name();
+      if (stage->IsDmaStage() || !stage->program()->IsLineBufferMapped(name)) {
+        continue;
+      }
+      const LineBufferMapping& mapping =
+          stage->program()->GetLineBufferMapping(name);
+      const LineBufferMapping& old = buffer->preferred_mapping();
+      if ((old.size.IsValid() || old.IsAllocated()) &&
+          !IsSameLineBuffer(mapping, old)) {
+        return util::MakeInvalidArgumentStatus()
+               << "Inconsistent mappings for pipeline buffer: " << *buffer
+               << ". Previously specified mapping: " << old
+               << ", other specified mapping: " << mapping;
+      }
+      buffer->set_preferred_mapping(mapping);
+    }
+  }
+  return util::OkStatus();
+}
+
+// A program can have its buffers spread over several pools: "__in:2:4".
+util::Status ApplyLineBufferSpanningOption(PipelineBuffer* buffer) {
+  const std::vector<std::string> fields = buffer->FindOption(kLbpSpanning);
+  if (fields.empty()) return util::OkStatus();
+  if (fields.size() == 3) {
+    const auto id_width = base::ParseInteger<int32_t>(fields[1], 10);
+    const auto id_lsb = base::ParseInteger<int32_t>(fields[2], 10);
+    if (id_width.has_value() && id_lsb.has_value() &&
+        LineBufferMapping::IsSliceIdSupported(*id_width, *id_lsb)) {
+      buffer->SetSlices(*id_width, *id_lsb);
+      return util::OkStatus();
+    }
+  }
+  return util::MakeInvalidArgumentStatus()
+         << kLbpSpanning << " has no width and position of slices for "
+         << *buffer;
+}
+
+}  // namespace
+
+void AddDmaStagesForPrograms(Pipeline* pipeline) {
+  CHECK(pipeline->buffers().empty());
+  for (const PipelineStage* stage : pipeline->compute_stages()) {
+    const std::vector<std::set<std::string>> names =
+        stage->program()->GetBufferNamesByType();
+    for (const ProgramBufferType type :
+         {IO_CONSTANTS, IO_LUT, IO_BLOCK_CONSTANTS}) {
+      for (const std::string& name : names[type]) {
+        if (pipeline->FindInputDmaStage(name) != nullptr) continue;
+        auto operation = std::make_unique<DmaOperation>();
+        operation->name = operation->output_name = name;
+        pipeline->AddDmaStage(std::move(operation));
+      }
+    }
+  }
+  SetPreloadBufferLists(pipeline);
+}
+
+void SetPreloadBufferLists(Pipeline* pipeline) {
+  std::set<std::string> loaded;
+  for (const PipelineStage* stage : pipeline->dma_stages()) {
+    const DmaOperation& operation = *stage->dma_operation();
+    if (operation.buffer.has_value()) continue;
+    CHECK(!operation.output_name.empty()) << operation.name;
+    loaded.insert(operation.output_name);
+  }
+  for (const PipelineStage* stage : pipeline->compute_stages()) {
+    const std::set<std::string> names = stage->program()->GetBufferNames();
+    std::vector<std::string> list;
+    std::set_intersection(loaded.begin(), loaded.end(), names.begin(),
+                          names.end(), std::back_inserter(list));
+    ProgramProperties& properties = stage->program()->properties();
+    if (properties.HasStringProperty(kPreloadBufferList)) {
+      LOG(INFO) << "WARNING: Over-writing existing preload buffer list.";
+    }
+    properties.SetStringProperty(kPreloadBufferList, std::move(list));
+  }
+}
+
+util::Status FinalizePipeline(Pipeline* pipeline) {
+  BufferFinder buffers(pipeline);
+  for (PipelineStage* stage : pipeline->compute_stages()) {
+    stage->program()->set_pipeline(pipeline);
+    ConnectComputeStage(stage, &buffers);
+  }
+  for (PipelineStage* stage : pipeline->dma_stages()) {
+    RETURN_IF_ERROR(ConnectDmaStage(stage, &buffers));
+  }
+  for (PipelineStage* stage : pipeline->stages()) {
+    stage->InitializeBufferDependencies();
+  }
+  for (PipelineBuffer* buffer : pipeline->buffers()) {
+    RETURN_IF_ERROR(ImportPreferredMapping(buffer));
+    RETURN_IF_ERROR(ApplyLineBufferSpanningOption(buffer));
+  }
+  for (const PipelineStage* stage : pipeline->dma_stages()) {
+    RETURN_IF_ERROR(CheckDmaStage(*stage));
+  }
+  return pipeline->ComputeTopologicalOrder();
+}
+
+}  // namespace korvane
