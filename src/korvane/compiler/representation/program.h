@@ -290,6 +290,12 @@ class Program {
   }
   // For the instructions that follow. Only kStartCodeOverlay.
   void SetPositionalProperty(std::string_view name, int32_t value);
+  // How many instructions come before the code that is loaded later.
+  size_t CountResidentInstructions() const {
+    return code_overlays_.empty()
+               ? instructions_.size()
+               : static_cast<size_t>(code_overlays_.front().instruction_count);
+  }
 
   bool HasStartAddressAlignment() const;
   StartAddressAlignment GetStartAddressAlignment() const;
