@@ -33,30 +33,20 @@ const char* NameOf(Lane lane) {
   return kNames[static_cast<int>(lane)];
 }
 
-template <typename T>
-bool IsOneOf(const T& value, std::initializer_list<T> list) {
-  return std::find(list.begin(), list.end(), value) != list.end();
-}
-
-bool IsOneOf(std::string_view name,
-             std::initializer_list<std::string_view> list) {
-  return IsOneOf<std::string_view>(name, list);
-}
-
-bool HasPrefix(std::string_view name, std::string_view prefix) {
-  return name.substr(0, prefix.size()) == prefix;
+bool IsAnyOf(Opcode opcode, std::initializer_list<Opcode> list) {
+  return std::find(list.begin(), list.end(), opcode) != list.end();
 }
 
 // Instructions that only the scalar unit has.
 bool IsControl(Opcode opcode) {
-  return IsOneOf(opcode, {OPCODE_branch, OPCODE_stall, OPCODE_ldu, OPCODE_stu,
+  return IsAnyOf(opcode, {OPCODE_branch, OPCODE_stall, OPCODE_ldu, OPCODE_stu,
                           OPCODE_ldw, OPCODE_stw, OPCODE_startio, OPCODE_rdstat,
                           OPCODE_interrupt, OPCODE_stalli, OPCODE_startioi});
 }
 
 // Instructions of 32 bits that take both of a lane's operations.
 bool IsWide(Opcode opcode) {
-  return IsOneOf(opcode, {OPCODE_addw, OPCODE_subw, OPCODE_maxw, OPCODE_satuw,
+  return IsAnyOf(opcode, {OPCODE_addw, OPCODE_subw, OPCODE_maxw, OPCODE_satuw,
                           OPCODE_minw, OPCODE_absw, OPCODE_absaddw, OPCODE_clzw,
                           OPCODE_seqw, OPCODE_snew, OPCODE_sltw, OPCODE_slew,
                           OPCODE_avgw, OPCODE_divit, OPCODE_shrw, OPCODE_shlw});
@@ -65,18 +55,6 @@ bool IsWide(Opcode opcode) {
 bool HasSign(std::string_view operation) {
   return IsOneOf(operation, {"add", "avg", "max", "min", "shr", "sle", "slt",
                              "sub", "satu"});
-}
-
-// Multiply and accumulate: narrow ones read three registers, others four. Those
-// with a wide result write two.
-bool IsMad(std::string_view operation) {
-  return HasPrefix(operation, "mad") || HasPrefix(operation, "msub");
-}
-bool IsNarrowMad(std::string_view operation) {
-  return HasPrefix(operation, "madn") || HasPrefix(operation, "msubn");
-}
-bool HasWideResult(std::string_view operation) {
-  return IsMad(operation) && operation.back() == 'w';
 }
 
 int32_t CountOutputs(std::string_view operation) {
@@ -94,11 +72,9 @@ int32_t CountSkippedInputs(std::string_view operation) {
   return IsOneOf(operation, {"lddm", "ldpm"}) ? 2 : 0;
 }
 
-// Whether the next operation can read its result.
-bool HasDataResult(std::string_view operation) {
-  return IsOneOf(operation, {"or", "add", "sub", "max", "min", "abs", "sel",
-                             "clz", "shr", "avg", "shl", "and", "xor", "not",
-                             "mov", "popc", "satu", "absadd"});
+bool IsBypass(const Operand& operand) {
+  return operand.RegisterType() == OPERAND_REGISTER_Bypass ||
+         operand.RegisterType() == OPERAND_REGISTER_PredicateBypass;
 }
 
 Operand* OperandAt(const std::vector<Operand*>& operands, int32_t index) {
@@ -113,10 +89,6 @@ void FieldClaim::Set(std::string_view name) {
   CHECK(name_.empty() || name_ == "null" || name_ == name)
       << "Resource is already in use: " << name_ << ", not " << name;
   name_ = name;
-}
-
-std::string_view LaneEncoder::Operation::base() const {
-  return std::string_view(name).substr(0, name.find('.'));
 }
 
 bool LaneEncoder::Operation::Has(std::string_view flag) const {
@@ -234,7 +206,7 @@ void LaneEncoder::WriteTo(InstructionWord* bits) const {
 void LaneEncoder::ReadOperations(const Instruction& instruction) {
   const Opcode opcode = instruction.Opcode();
   is_signed_ = instruction.HasModifier(INSTRUCTION_MODIFIER_s) ||
-               IsOneOf(opcode, {OPCODE_rdnx, OPCODE_rdny, OPCODE_rdnxyi});
+               IsAnyOf(opcode, {OPCODE_rdnx, OPCODE_rdny, OPCODE_rdnxyi});
   is_mad_ = (instruction.Meta() & META_MULTIPLY) != 0;
   is_control_ = IsControl(opcode);
   is_wide_ = IsWide(opcode);
@@ -333,6 +305,9 @@ void LaneEncoder::ReadRegisters(const Operands& operands, bool are_inputs) {
       const Operand* const operand = OperandAt(operands, next);
       CHECK(operand != nullptr) << "Missing operand" << Context();
       std::string name = NameOf(*operand, are_inputs, j);
+      // The hardware hands a result over in this field only.
+      CHECK(!are_inputs || !IsBypass(*operand) || registers.size() == 2)
+          << "Bypass in the wrong place" << Context();
       if (is_last_half) CheckSharedPredicate(operation, skipped, j, name);
       registers.push_back({std::move(name), next++});
     }
@@ -438,8 +413,8 @@ std::string LaneEncoder::NameOfConstant(const Operand& operand, bool is_input,
       break;
   }
   if (is_input &&
-      ((position == 0 && IsOneOf(opcode, {OPCODE_stpm, OPCODE_stdm})) ||
-       (position == 1 && IsOneOf(opcode, {OPCODE_ldpm, OPCODE_lddm})))) {
+      ((position == 0 && IsAnyOf(opcode, {OPCODE_stpm, OPCODE_stdm})) ||
+       (position == 1 && IsAnyOf(opcode, {OPCODE_ldpm, OPCODE_lddm})))) {
     return "zero";  // The address has a place of its own.
   }
   switch (operand.ConstantType()) {
@@ -450,7 +425,7 @@ std::string LaneEncoder::NameOfConstant(const Operand& operand, bool is_input,
       return "pf";
     case OPERAND_CONSTANT_MemImm:
       SetMemoryImmediate(ReadConstant(operand),
-                         IsOneOf(opcode, {OPCODE_rdnx, OPCODE_rdny}));
+                         IsAnyOf(opcode, {OPCODE_rdnx, OPCODE_rdny}));
       return "memimm";
     default:
       return PlaceNumber(ReadConstant(operand), is_input, position);
@@ -463,11 +438,11 @@ std::string LaneEncoder::PlaceNumber(int64_t value, bool is_input,
   const bool is_address =
       is_input &&
       ((position == 0 &&
-        IsOneOf(opcode,
+        IsAnyOf(opcode,
                 {OPCODE_ldu, OPCODE_stu, OPCODE_ldw, OPCODE_stw, OPCODE_ldp,
                  OPCODE_ldd, OPCODE_stp, OPCODE_stpm, OPCODE_stdm, OPCODE_stia,
                  OPCODE_mmov, OPCODE_quadrant})) ||
-       (position == 1 && IsOneOf(opcode, {OPCODE_branch, OPCODE_ldpm,
+       (position == 1 && IsAnyOf(opcode, {OPCODE_branch, OPCODE_ldpm,
                                           OPCODE_lddm, OPCODE_rdnxyi})));
   if (is_address) {
     SetMemoryImmediate(value, /*allow_signed=*/false);
@@ -619,7 +594,7 @@ void LaneEncoder::CheckRange(int64_t value, int32_t width,
                              bool allow_signed) const {
   const bool is_signed =
       allow_signed &&
-      (is_signed_ || IsOneOf(instruction_->Opcode(),
+      (is_signed_ || IsAnyOf(instruction_->Opcode(),
                              {OPCODE_abs, OPCODE_absw, OPCODE_absadd,
                               OPCODE_absaddw, OPCODE_absd, OPCODE_dabs}));
   const int64_t end = int64_t{1} << (is_signed ? width - 1 : width);

@@ -10,12 +10,11 @@
 #include "korvane/compiler/assembler/assembler_options.h"
 #include "korvane/compiler/assembler/instruction_word.h"
 #include "korvane/compiler/assembler/isa_encoding.h"
+#include "korvane/compiler/assembler/lane_operation.h"
 #include "korvane/compiler/representation/instruction.h"
 #include "korvane/compiler/representation/operand.h"
 
 namespace korvane::assembler {
-
-enum class Lane { kScalar, kMath, kMemory };
 
 // A field of a lane, by the name of the operation or register that it will
 // encode. "null" holds its place until somebody needs it.
@@ -65,7 +64,7 @@ class LaneEncoder {
  private:
   // One of up to two operations of an instruction.
   struct Operation {
-    std::string_view base() const;
+    std::string_view base() const { return WithoutFlags(name); }
     bool Has(std::string_view flag) const;
 
     std::string name;  // With flags.
