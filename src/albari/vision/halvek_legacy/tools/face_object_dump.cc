@@ -4,20 +4,18 @@
 
 #include <cstdio>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/API/Library.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Error.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/FStream.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectRef.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/StreamRef.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Image/Library.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/NeuralNet/Library.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/Library.h"
 
 namespace {
 
 // Every library whose objects a file may hold.
 void initLibraries() {
-  eim_initLib();  // With Graphics, Tensor and Basic.
-  enn_initLib();
+  epi_initLib();  // With all but Statistics.
   est_initLib();
 }
 

@@ -1,0 +1,70 @@
+#include "albari/vision/halvek_legacy/Kernel/common/src/API/CopyCnv.h"
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/API/StatusCnv.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/API/test_util.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
+
+namespace {
+
+TEST(CopyCnvTest, CopiesSharesAndRemovesInOrder) {
+  epi_CopyCnv converter;
+  readFrom(
+      "epi_CopyCnv epi_CopyCnv version = 2.00\n"
+      "# Whatever people write.\n"
+      "copy epi_USER1 epi_USER2\n"
+      "reference User1 to epi_USER3  # The old name.\n\n"
+      "remove epi_TRACK_ID\n"
+      "remove epi_AGE\n"
+      "end_of_list",
+      converter);
+  epi_CommonDCR carrier;
+  carrier.set<ebs_IntObj>(epi_USER1).value = 1;
+  carrier.set<ebs_IntObj>(epi_TRACK_ID);
+  converter.in(carrier);
+  carrier.object<ebs_IntObj>(epi_USER1).value = 2;
+  EXPECT_EQ(carrier.object<ebs_IntObj>(epi_USER2).value, 1);
+  EXPECT_EQ(carrier.object<ebs_IntObj>(epi_USER3).value, 2);
+  EXPECT_FALSE(carrier.contains(epi_TRACK_ID));
+
+  EXPECT_THAT(written(converter),
+              testing::HasSubstr("copy      epi_USER1\tto epi_USER2\n"
+                                 "reference epi_USER1\tto epi_USER3\n"
+                                 "remove    epi_TRACK_ID\n"));
+  for (const esm_IOType ioType : {esm_IO_TEXT, esm_IO_BINARY}) {
+    epi_CopyCnv other;
+    readFrom(written(converter, ioType), other, ioType);
+    EXPECT_EQ(written(other), written(converter));
+  }
+}
+
+TEST(CopyCnvTest, CopiesAnEntryOntoItself) {
+  epi_CopyCnv converter;
+  converter.actions = {{epi_CopyCnv::Action::COPY, epi_USER1, epi_USER1}};
+  epi_CommonDCR carrier;
+  carrier.set<ebs_IntObj>(epi_USER1).value = 1;
+  converter.in(carrier);
+  EXPECT_EQ(carrier.object<ebs_IntObj>(epi_USER1).value, 1);
+}
+
+TEST(CopyCnvTest, RefusesOtherCommands) {
+  epi_CopyCnv converter;
+  EXPECT_THAT(errorOf([&] {
+                readFrom("epi_CopyCnv epi_CopyCnv version = 2.00\nmove epi_AGE",
+                         converter);
+              }),
+              testing::HasSubstr("unhandled command 'move'"));
+}
+
+TEST(StatusCnvTest, DecidesWhetherLaterModulesWork) {
+  epi_StatusCnv converter;
+  converter.andMask = ebs_BitField(0x7FFFFFFF);
+  epi_CommonDCR carrier;
+  carrier.setTopFlag(true);
+  EXPECT_FALSE(converter.process(carrier).topFlag());
+  converter.andMask = ebs_BitField(0xFFFFFFFF);
+  converter.xorMask = ebs_BitField(0x80000000);
+  EXPECT_TRUE(converter.process(epi_CommonDCR()).topFlag());
+  EXPECT_FALSE(converter.process(carrier).topFlag());
+}
+
+}  // namespace

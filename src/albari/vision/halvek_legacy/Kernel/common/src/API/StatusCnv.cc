@@ -1,0 +1,1 @@
+#include "albari/vision/halvek_legacy/Kernel/common/src/API/StatusCnv.h"

@@ -1,0 +1,14 @@
+#ifndef ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_API_TEST_UTIL_H_
+#define ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_API_TEST_UTIL_H_
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/API/test_module.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/test_util.h"
+
+FACE_NAMESPACE_BEGIN
+
+inline testing::Environment* const moduleLibrary =
+    startBeforeTests(&esa_initLib);
+
+FACE_NAMESPACE_END
+
+#endif  // ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_API_TEST_UTIL_H_
