@@ -4,6 +4,7 @@
 
 #include <cerrno>
 #include <cstring>
+#include <utility>
 
 #include "absl/time/time.h"
 
@@ -91,23 +92,23 @@ class Memory {
 // An open end. Functions return 0 or what errno becomes.
 class SimulatedLink::File : public platform::SimulatedFile {
  public:
-  File(SimulatedLink* link, bool is_server)
-      : link_(link), is_server_(is_server) {}
+  File(std::shared_ptr<State> link, bool is_server)
+      : link_(std::move(link)), is_server_(is_server) {}
 
   int Ioctl(uint32_t request, uintptr_t argument) override {
-    absl::MutexLock lock(&link_->mutex_);
+    absl::MutexLock lock(&link_->mutex);
     const int error = Handle(request, argument);
     return error != 0 ? Fail(error) : 0;
   }
 
   void Close() override {
-    absl::MutexLock lock(&link_->mutex_);
+    absl::MutexLock lock(&link_->mutex);
     ShutDown();
   }
 
  private:
   int Handle(uint32_t request, uintptr_t record)
-      ABSL_EXCLUSIVE_LOCKS_REQUIRED(link_->mutex_) {
+      ABSL_EXCLUSIVE_LOCKS_REQUIRED(link_->mutex) {
     if (request == kRegister) return Register(static_cast<uint32_t>(record));
     if (request == kShutDown) return ShutDown();
     if (connection_ == nullptr) return EINVAL;
@@ -132,8 +133,9 @@ class SimulatedLink::File : public platform::SimulatedFile {
     }
   }
 
-  int Register(uint32_t service) ABSL_EXCLUSIVE_LOCKS_REQUIRED(link_->mutex_) {
-    std::shared_ptr<Connection>& current = link_->connection_;
+  int Register(uint32_t service) ABSL_EXCLUSIVE_LOCKS_REQUIRED(link_->mutex) {
+    if (link_->is_gone) return ENODEV;
+    std::shared_ptr<Connection>& current = link_->connection;
     const bool is_up = current != nullptr && !current->is_down;
     if (is_server_) {
       if (is_up) return EBUSY;
@@ -148,15 +150,15 @@ class SimulatedLink::File : public platform::SimulatedFile {
     return 0;
   }
 
-  int ShutDown() ABSL_EXCLUSIVE_LOCKS_REQUIRED(link_->mutex_) {
+  int ShutDown() ABSL_EXCLUSIVE_LOCKS_REQUIRED(link_->mutex) {
     if (connection_ != nullptr) connection_->is_down = true;
     return 0;
   }
 
   int SendMessage(uintptr_t record)
-      ABSL_EXCLUSIVE_LOCKS_REQUIRED(link_->mutex_) {
+      ABSL_EXCLUSIVE_LOCKS_REQUIRED(link_->mutex) {
     auto message = std::make_shared<Message>();
-    message->id = ++link_->last_id_;
+    message->id = ++link_->last_id;
     message->size = Get<uint32_t>(record, 16);
     message->dma_size = Get<uint32_t>(record, 20);
     Set(record, 0, message->id);
@@ -165,7 +167,7 @@ class SimulatedLink::File : public platform::SimulatedFile {
   }
 
   int WriteData(const Buffer& buffer)
-      ABSL_EXCLUSIVE_LOCKS_REQUIRED(link_->mutex_) {
+      ABSL_EXCLUSIVE_LOCKS_REQUIRED(link_->mutex) {
     const auto message = Find(!is_server_, buffer.message_id);
     if (message == nullptr || buffer.size != message->size) return EINVAL;
     message->bytes.assign(buffer.address, buffer.address + buffer.size);
@@ -174,7 +176,7 @@ class SimulatedLink::File : public platform::SimulatedFile {
   }
 
   int WaitForMessage(uintptr_t record)
-      ABSL_EXCLUSIVE_LOCKS_REQUIRED(link_->mutex_) {
+      ABSL_EXCLUSIVE_LOCKS_REQUIRED(link_->mutex) {
     std::shared_ptr<Message> next;
     const int error = Wait(absl::InfiniteDuration(), [&] {
       for (const auto& message : messages(is_server_)) {
@@ -194,7 +196,7 @@ class SimulatedLink::File : public platform::SimulatedFile {
   }
 
   int ReadData(const Buffer& buffer)
-      ABSL_EXCLUSIVE_LOCKS_REQUIRED(link_->mutex_) {
+      ABSL_EXCLUSIVE_LOCKS_REQUIRED(link_->mutex) {
     const auto message = Find(is_server_, buffer.message_id);
     if (message == nullptr || buffer.size != message->size) return EINVAL;
     std::memcpy(buffer.address, message->bytes.data(), buffer.size);
@@ -203,9 +205,10 @@ class SimulatedLink::File : public platform::SimulatedFile {
   }
 
   int SendDma(const Buffer& buffer)
-      ABSL_EXCLUSIVE_LOCKS_REQUIRED(link_->mutex_) {
+      ABSL_EXCLUSIVE_LOCKS_REQUIRED(link_->mutex) {
     const auto message = Find(!is_server_, buffer.message_id);
     if (message == nullptr || buffer.size != message->dma_size) return EINVAL;
+    if (message->dma == Dma::kTaken) return 0;  // Dropped before it came.
     const Memory memory(buffer);
     if (memory.bytes() == nullptr) return EFAULT;
     message->dma_bytes = memory.bytes();
@@ -218,12 +221,13 @@ class SimulatedLink::File : public platform::SimulatedFile {
   }
 
   int ReceiveDma(const Buffer& buffer)
-      ABSL_EXCLUSIVE_LOCKS_REQUIRED(link_->mutex_) {
+      ABSL_EXCLUSIVE_LOCKS_REQUIRED(link_->mutex) {
     const auto message = Find(is_server_, buffer.message_id);
     if (message == nullptr || message->dma_size == 0) return EINVAL;
     if (buffer.size == 0) {  // Dropped.
+      const bool is_offered = message->dma == Dma::kOffered;
       message->dma = Dma::kTaken;
-      Forget(*message);
+      if (is_offered) Forget(*message);
       return 0;
     }
     if (buffer.size != message->dma_size) return EINVAL;
@@ -240,9 +244,9 @@ class SimulatedLink::File : public platform::SimulatedFile {
 
   template <typename Condition>
   int Wait(absl::Duration timeout, const Condition& condition)
-      ABSL_EXCLUSIVE_LOCKS_REQUIRED(link_->mutex_) {
+      ABSL_EXCLUSIVE_LOCKS_REQUIRED(link_->mutex) {
     const auto is_over = [&] { return connection_->is_down || condition(); };
-    if (!link_->mutex_.AwaitWithTimeout(absl::Condition(&is_over), timeout)) {
+    if (!link_->mutex.AwaitWithTimeout(absl::Condition(&is_over), timeout)) {
       return ETIMEDOUT;
     }
     return connection_->is_down ? ESHUTDOWN : 0;
@@ -269,16 +273,26 @@ class SimulatedLink::File : public platform::SimulatedFile {
     }
   }
 
-  SimulatedLink* const link_;
+  const std::shared_ptr<State> link_;
   const bool is_server_;
   std::shared_ptr<Connection> connection_;  // Also guarded by the link's mutex.
 };
 
-SimulatedLink::SimulatedLink()
-    : client_node_("/dev/tavikcomm-client",
-                   [this](int) { return std::make_shared<File>(this, false); }),
-      server_node_("/dev/tavikcomm-server",
-                   [this](int) { return std::make_shared<File>(this, true); }) {
+SimulatedLink::SimulatedLink() {
+  client_node_.emplace("/dev/tavikcomm-client", [state = state_](int) {
+    return std::make_shared<File>(state, /*is_server=*/false);
+  });
+  server_node_.emplace("/dev/tavikcomm-server", [state = state_](int) {
+    return std::make_shared<File>(state, /*is_server=*/true);
+  });
+}
+
+SimulatedLink::~SimulatedLink() {
+  client_node_.reset();
+  server_node_.reset();
+  absl::MutexLock lock(&state_->mutex);
+  state_->is_gone = true;
+  if (state_->connection != nullptr) state_->connection->is_down = true;
 }
 
 }  // namespace korvane

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <deque>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "absl/base/thread_annotations.h"
@@ -26,6 +27,9 @@ namespace korvane {
 class SimulatedLink {
  public:
   SimulatedLink();
+  ~SimulatedLink();  // The link goes down, and the nodes vanish.
+  SimulatedLink(const SimulatedLink&) = delete;
+  SimulatedLink& operator=(const SimulatedLink&) = delete;
 
  private:
   class File;
@@ -49,11 +53,17 @@ class SimulatedLink {
     std::array<std::deque<std::shared_ptr<Message>>, 2> messages;
   };
 
-  absl::Mutex mutex_;
-  std::shared_ptr<Connection> connection_ ABSL_GUARDED_BY(mutex_);
-  uint64_t last_id_ ABSL_GUARDED_BY(mutex_) = 0;
-  const platform::SimulatedDeviceNode client_node_;
-  const platform::SimulatedDeviceNode server_node_;
+  // Shared with descriptors that are still open.
+  struct State {
+    absl::Mutex mutex;
+    std::shared_ptr<Connection> connection ABSL_GUARDED_BY(mutex);
+    uint64_t last_id ABSL_GUARDED_BY(mutex) = 0;
+    bool is_gone ABSL_GUARDED_BY(mutex) = false;
+  };
+
+  const std::shared_ptr<State> state_ = std::make_shared<State>();
+  std::optional<platform::SimulatedDeviceNode> client_node_;
+  std::optional<platform::SimulatedDeviceNode> server_node_;
 };
 
 }  // namespace korvane

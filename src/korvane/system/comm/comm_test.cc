@@ -173,5 +173,21 @@ TEST_F(CommTest, OpensOnceTheLinkIsUp) {
   opener.join();
 }
 
+TEST(CommOpenPersistentTest, ServesClientsOneAfterTheOther) {
+  std::optional<korvane::SimulatedLink> link(std::in_place);
+  Inbox inbox;
+  Comm server(LinkDevice::Side::kServer);
+  server.RegisterHandler(0, &inbox);
+  std::thread service([&] { EXPECT_LT(server.OpenPersistent(kService), 0); });
+  for (int i = 0; i < 2; ++i) {
+    Comm client(LinkDevice::Side::kClient);
+    ASSERT_EQ(client.Open(kService, kLong), 0);
+    EXPECT_EQ(client.Send(0, {}, kLong), 0);
+    EXPECT_NE(inbox.Take(), nullptr);
+  }
+  link.reset();
+  service.join();
+}
+
 }  // namespace
 }  // namespace tavik

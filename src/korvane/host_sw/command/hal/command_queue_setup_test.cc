@@ -1,0 +1,207 @@
+#include "korvane/host_sw/command/hal/command_queue_setup.h"
+
+#include <cerrno>
+#include <functional>
+#include <string>
+#include <utility>
+
+#include "absl/synchronization/notification.h"
+#include "gtest/gtest.h"
+#include "korvane/host_sw/command/hal/command_queue_hal.h"
+#include "korvane/host_sw/command/hal/simulated_command_processor.h"
+#include "korvane/host_sw/command/transport/tavik_command_transport.h"
+#include "korvane/simulator/simulated_ipu.h"
+#include "korvane/simulator/simulated_ipu_driver.h"
+
+namespace ipu {
+namespace {
+
+using Answer = SimulatedCommandProcessor::Answer;
+
+constexpr absl::Duration kSoon = absl::Milliseconds(30);
+
+CommandTimeouts ShortTimeouts() {
+  CommandTimeouts timeouts;
+  timeouts.open_link = absl::Seconds(20);
+  timeouts.payload = kSoon;
+  timeouts.operation = kSoon;
+  return timeouts;
+}
+
+// A host and a chip that may misbehave.
+class CommandQueueSetupTest : public testing::Test {
+ protected:
+  CommandQueueSetupTest() {
+    processor_.Listen();
+    issuer_ = CommandIssuer::Start(
+        std::make_unique<TavikCommandTransport>(ShortTimeouts()), &recorder_);
+  }
+
+  korvane::SimulatedIpu ipu_{11};
+  korvane::SimulatedIpuDriver driver_{&ipu_, "/dev/korvane"};
+  SimulatedCommandProcessor processor_;
+  CommandRecorder recorder_{""};
+  std::unique_ptr<CommandIssuer> issuer_;
+};
+
+TEST_F(CommandQueueSetupTest, HalKeepsQuietAboutWhatItCannotDo) {
+  CommandQueueSetup setup(issuer_.get());
+  ASSERT_EQ(setup.ConfigureHardwareFromDevPath("/dev/korvane"), 0);
+  EXPECT_EQ(setup.ipu_description().hardware_id, 11);
+  const auto hal = setup.CreateHal();
+  EXPECT_EQ(hal->FreeProcessor(1), 0);
+  EXPECT_EQ(hal->ResetDma(), -ENOSYS);
+  EXPECT_EQ(hal->ReadBlobFromMemory({{{common::hardware::STP_NODE, 1},
+                                      common::hardware::STP_VECTOR_MEMORY},
+                                     0},
+                                    512, {}),
+            -EOPNOTSUPP);
+}
+
+TEST_F(CommandQueueSetupTest, WaitTellsWhetherAllWentWell) {
+  CommandQueueSetup setup(issuer_.get());
+  ASSERT_EQ(setup.ConfigureHardwareFromDevPath(""), 0);
+  const auto hal = setup.CreateHal();
+  auto* const queue_hal = static_cast<CommandQueueHal*>(hal.get());
+  EXPECT_TRUE(queue_hal->WaitForPendingCommands(absl::Seconds(20)));
+  hal->AllocateProcessor(1);
+  hal->AllocateProcessor(1);  // Taken.
+  hal->ResetProcessor(1);
+  EXPECT_FALSE(queue_hal->WaitForPendingCommands(absl::Seconds(20)));
+  EXPECT_TRUE(queue_hal->WaitForPendingCommands(absl::Seconds(20)));
+  hal->Cleanup();
+  hal->AllocateProcessor(1);
+  EXPECT_TRUE(queue_hal->WaitForPendingCommands(absl::Seconds(20)));
+}
+
+TEST_F(CommandQueueSetupTest, RefusesUnknownDevices) {
+  EXPECT_EQ(CommandQueueSetup(issuer_.get(), ShortTimeouts())
+                .ConfigureHardwareFromDevPath("/dev/nothing"),
+            -1);
+}
+
+// The second answer carries the configuration.
+struct ConfigurationCase {
+  const char* name;
+  std::function<void(proto::HardwareConfig*)> spoil;
+};
+
+class ConfigurationTest
+    : public CommandQueueSetupTest,
+      public testing::WithParamInterface<ConfigurationCase> {};
+
+TEST_P(ConfigurationTest, IsRefused) {
+  processor_.SpoilAnswer(2, [](Answer* answer) {
+    for (auto& status : *answer->statuses.mutable_statuses()) {
+      if (status.has_ipu_get_hw_config()) {
+        GetParam().spoil(status.mutable_ipu_get_hw_config());
+      }
+    }
+  });
+  CommandQueueSetup setup(issuer_.get(), ShortTimeouts());
+  EXPECT_EQ(setup.ConfigureHardwareFromDevPath(""), -1);
+  EXPECT_EQ(setup.ConfigureHardwareFromDevPath(""), 0);
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    CommandQueueSetup, ConfigurationTest,
+    testing::Values(
+        ConfigurationCase{"NoHardwareId",
+                          [](auto* config) { config->clear_hardware_id(); }},
+        ConfigurationCase{
+            "TwoKindsOfProcessors",
+            [](auto* config) { config->add_stencil_processor_config(); }},
+        ConfigurationCase{
+            "NoProcessors",
+            [](auto* config) { config->set_num_stencil_processors(0); }},
+        ConfigurationCase{
+            "NoLanes",
+            [](auto* config) {
+              config->mutable_stencil_processor_config(0)->set_alu_array_width(
+                  0);
+            }}),
+    [](const auto& info) { return std::string(info.param.name); });
+
+// What a chip may do with the answer to a BUFFER_READ of 8 bytes.
+struct BrokenPeerCase {
+  const char* name;
+  SimulatedCommandProcessor::Fault fault;
+  bool succeeds = false;
+};
+
+class BrokenPeerTest : public CommandQueueSetupTest,
+                       public testing::WithParamInterface<BrokenPeerCase> {};
+
+TEST_P(BrokenPeerTest, CostsOnlyItsCommand) {
+  const auto queue = CommandQueue::Create(issuer_.get());
+  int32_t handle = 0;
+  ASSERT_TRUE(
+      queue->CreateBufferAlloc(8, 4, &handle)->SendAndWait(absl::Seconds(20)));
+  processor_.SpoilAnswer(1, GetParam().fault);
+  {
+    char data[8] = {};
+    EXPECT_EQ(queue->CreateBufferRead(handle, 0, data, 8)->SendAndWait(kSoon),
+              GetParam().succeeds);
+  }
+  const auto next = CommandQueue::Create(issuer_.get());
+  EXPECT_TRUE(next->CreateBufferFree(handle)->SendAndWait(absl::Seconds(20)));
+}
+
+CommandStatusMessage* FirstStatus(Answer* answer) {
+  return answer->statuses.mutable_statuses(0);
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    CommandQueue, BrokenPeerTest,
+    testing::Values(
+        BrokenPeerCase{"Silent", [](auto* answer) { answer->num_times = 0; }},
+        BrokenPeerCase{"Late", [](auto*) { absl::SleepFor(3 * kSoon); }},
+        BrokenPeerCase{
+            "IdZero", [](auto* answer) { FirstStatus(answer)->set_cmd_id(0); }},
+        BrokenPeerCase{
+            "IdNeverSent",
+            [](auto* answer) { FirstStatus(answer)->set_cmd_id(99); }},
+        BrokenPeerCase{"Twice", [](auto* answer) { answer->num_times = 2; },
+                       /*succeeds=*/true},
+        BrokenPeerCase{"Queue32",
+                       [](auto* answer) { answer->statuses.set_q_id(32); }},
+        BrokenPeerCase{"Garbage",
+                       [](auto* answer) { answer->garbage = "garbage"; }},
+        BrokenPeerCase{"NoPayload",
+                       [](auto* answer) { answer->payload.clear(); }},
+        BrokenPeerCase{"PayloadOneByteShort",
+                       [](auto* answer) { answer->payload.pop_back(); }},
+        BrokenPeerCase{"PayloadNeverComes",
+                       [](auto* answer) {
+                         answer->payload.clear();
+                         answer->missing_payload = 8;
+                       }}),
+    [](const auto& info) { return std::string(info.param.name); });
+
+TEST_F(CommandQueueSetupTest, FailsPayloadsThatNobodyFetches) {
+  const auto queue = CommandQueue::Create(issuer_.get());
+  processor_.IgnorePayloads();
+  const auto write = queue->CreateBufferWrite(1, 0, "12345678", 8);
+  EXPECT_FALSE(write->SendAndWait(kSoon));
+  EXPECT_TRUE(
+      queue->CreateCtrlGetTimestamp(nullptr)->SendAndWait(absl::Seconds(20)));
+}
+
+TEST_F(CommandQueueSetupTest, GoesOnAfterARestart) {
+  const auto queue = CommandQueue::Create(issuer_.get());
+  absl::Notification is_spoilt;
+  processor_.SpoilAnswer(1, [&](auto* answer) {
+    answer->num_times = 0;
+    is_spoilt.Notify();
+  });
+  const auto lost = queue->CreateCtrlGetTimestamp(nullptr);
+  lost->SendAndFlush();
+  is_spoilt.WaitForNotification();
+  ASSERT_TRUE(issuer_->Restart());
+  EXPECT_EQ(lost->GetResult(), CommandResult::kFailed);
+  EXPECT_TRUE(
+      queue->CreateCtrlGetTimestamp(nullptr)->SendAndWait(absl::Seconds(20)));
+}
+
+}  // namespace
+}  // namespace ipu
