@@ -77,12 +77,6 @@ bool IsBypass(const Operand& operand) {
          operand.RegisterType() == OPERAND_REGISTER_PredicateBypass;
 }
 
-Operand* OperandAt(const std::vector<Operand*>& operands, int32_t index) {
-  return index >= 0 && index < static_cast<int32_t>(operands.size())
-             ? operands[static_cast<size_t>(index)]
-             : nullptr;
-}
-
 }  // namespace
 
 void FieldClaim::Set(std::string_view name) {
@@ -125,8 +119,14 @@ void LaneEncoder::BeginWord(const Instruction* word) {
 void LaneEncoder::Encode(const Instruction& instruction) {
   instruction_ = &instruction;
   ReadOperations(instruction);
-  ReadRegisters(instruction.Outputs(), /*are_inputs=*/false);
-  ReadRegisters(instruction.Inputs(), /*are_inputs=*/true);
+  for (const Operands* operands :
+       {&instruction.Outputs(), &instruction.Inputs()}) {
+    has_bypass_ |=
+        std::any_of(operands->begin(), operands->end(),
+                    [](const Operand* operand) { return IsBypass(*operand); });
+  }
+  ReadOutputs(instruction.Outputs());
+  ReadInputs(instruction.Inputs());
   ReadFusedSelect(instruction.Inputs());
   OrderInputs();
   if (lane_ == Lane::kMemory) {
@@ -279,52 +279,71 @@ int32_t LaneEncoder::CountTrailingNulls(std::string_view operation) const {
              : 0;
 }
 
-void LaneEncoder::ReadRegisters(const Operands& operands, bool are_inputs) {
-  for (const Operand* operand : operands) {
-    has_bypass_ |= operand->RegisterType() == OPERAND_REGISTER_Bypass ||
-                   operand->RegisterType() == OPERAND_REGISTER_PredicateBypass;
-  }
-  std::vector<Register>& registers =
-      are_inputs ? registers_read_ : registers_written_;
+void LaneEncoder::ReadOutputs(const Operands& operands) {
   int32_t next = 0;
-  std::vector<std::string> skipped;
   for (size_t i = 0; i < operations_.size(); ++i) {
     const std::string_view operation = operations_[i].base();
-    const bool is_last_half = !is_wide_ || i > 0;
-    if (are_inputs && !(is_wide_ && i > 0)) {
-      skipped.resize(static_cast<size_t>(CountSkippedInputs(operation)));
-      for (std::string& name : skipped) {
-        const Operand* const operand = OperandAt(operands, next++);
-        CHECK(operand != nullptr) << "Missing operand" << Context();
-        name = operand->ToString();
-      }
+    for (int32_t j = 0; j < CountOutputs(operation); ++j) {
+      registers_written_.push_back(
+          ReadRegister(operands, next++, /*is_input=*/false, j));
     }
-    const int32_t count =
-        are_inputs ? CountInputs(operation) : CountOutputs(operation);
-    for (int32_t j = 0; j < count; ++j) {
-      const Operand* const operand = OperandAt(operands, next);
-      CHECK(operand != nullptr) << "Missing operand" << Context();
-      std::string name = NameOf(*operand, are_inputs, j);
-      // The hardware hands a result over in this field only.
-      CHECK(!are_inputs || !IsBypass(*operand) || registers.size() == 2)
-          << "Bypass in the wrong place" << Context();
-      if (is_last_half) CheckSharedPredicate(operation, skipped, j, name);
-      registers.push_back({std::move(name), next++});
+    if (operation == "nop") {
+      registers_written_.push_back({"null", -1});
+      ++next;
     }
-    const int32_t num_nulls = are_inputs ? CountTrailingNulls(operation)
-                                         : (operation == "nop" ? 1 : 0);
-    for (int32_t j = 0; j < num_nulls; ++j) registers.push_back({"null", -1});
-    next += num_nulls;
-
-    if (!is_last_half) continue;
-    if (are_inputs && operations_[i].Has(".ci")) {
-      ReadCarryIn(operands, i, next++);
-    }
-    if (!are_inputs &&
+    if (IsLastHalf(i) &&
         (operations_[i].Has(".co") || operations_[i].Has(".ov"))) {
       ReadCarryOut(operands, i, next++);
     }
   }
+}
+
+void LaneEncoder::ReadInputs(const Operands& operands) {
+  int32_t next = 0;
+  std::vector<std::string> predicates;  // Those without a field.
+  for (size_t i = 0; i < operations_.size(); ++i) {
+    const std::string_view operation = operations_[i].base();
+    if (!is_wide_ || i == 0) {
+      predicates.resize(static_cast<size_t>(CountSkippedInputs(operation)));
+      for (std::string& name : predicates) {
+        name = GetOperand(operands, next++).ToString();
+      }
+    }
+    const size_t first = registers_read_.size();
+    for (int32_t j = 0; j < CountInputs(operation); ++j) {
+      registers_read_.push_back(
+          ReadRegister(operands, next++, /*is_input=*/true, j));
+    }
+    if (IsLastHalf(i) && !has_bypass_ && !predicates.empty() &&
+        IsOneOf(operation, {"startioi", "satu", "sel"})) {
+      CheckSharedPredicate(operation, predicates.front(),
+                           registers_read_[first].name);
+    }
+    for (int32_t j = CountTrailingNulls(operation); j > 0; --j) {
+      registers_read_.push_back({"null", -1});
+      ++next;
+    }
+    if (IsLastHalf(i) && operations_[i].Has(".ci")) {
+      ReadCarryIn(operands, i, next++);
+    }
+  }
+}
+
+LaneEncoder::Register LaneEncoder::ReadRegister(const Operands& operands,
+                                                int32_t index, bool is_input,
+                                                int32_t position) {
+  const Operand& operand = GetOperand(operands, index);
+  // The hardware hands a result over in the third field only.
+  CHECK(!is_input || !IsBypass(operand) || registers_read_.size() == 2)
+      << "Bypass in the wrong place" << Context();
+  return {NameOf(operand, is_input, position), index};
+}
+
+const Operand& LaneEncoder::GetOperand(const Operands& operands,
+                                       int32_t index) const {
+  CHECK(index >= 0 && index < static_cast<int32_t>(operands.size()))
+      << "Missing operand" << Context();
+  return *operands[static_cast<size_t>(index)];
 }
 
 void LaneEncoder::ReadCarryIn(const Operands& operands, size_t operation,
@@ -520,14 +539,10 @@ void LaneEncoder::AssignMemoryRegisters() {
   }
 }
 
-void LaneEncoder::CheckSharedPredicate(
-    std::string_view operation, const std::vector<std::string>& predicates,
-    int32_t position, const std::string& name) const {
-  if (position != 0 || has_bypass_ || predicates.empty() ||
-      !IsOneOf(operation, {"startioi", "satu", "sel"})) {
-    return;
-  }
-  CHECK_EQ(CodeIn(registers_, name), CodeIn(predicates_, predicates.front()))
+void LaneEncoder::CheckSharedPredicate(std::string_view operation,
+                                       const std::string& predicate,
+                                       const std::string& name) const {
+  CHECK_EQ(CodeIn(registers_, name), CodeIn(predicates_, predicate))
       << "Invalid " << operation << ": predicate must match 1st source register"
       << Context();
 }
@@ -535,9 +550,8 @@ void LaneEncoder::CheckSharedPredicate(
 void LaneEncoder::CheckPredicateMatches(const Operands& operands, bool is_input,
                                         int32_t predicate,
                                         const std::string& name) {
-  const Operand* const operand = OperandAt(operands, predicate);
-  CHECK(operand != nullptr) << "Missing operand" << Context();
-  CHECK_EQ(CodeIn(predicates_, NameOf(*operand, is_input, predicate)),
+  const Operand& operand = GetOperand(operands, predicate);
+  CHECK_EQ(CodeIn(predicates_, NameOf(operand, is_input, predicate)),
            CodeIn(registers_, name))
       << "Invalid predicate: must match register source" << Context();
 }
@@ -547,17 +561,14 @@ void LaneEncoder::CheckPredicateMatches(const Operands& operands, bool is_input,
 void LaneEncoder::CheckFusedPredicate(const Operands& operands,
                                       int32_t predicate, const Register& data,
                                       bool allow_data_bypass) const {
-  const Operand* const predicate_operand = OperandAt(operands, predicate);
-  const Operand* const data_operand = OperandAt(operands, data.operand);
-  CHECK(predicate_operand != nullptr && data_operand != nullptr)
-      << "Missing operand" << Context();
   const bool has_data = HasDataResult(operations_.front().base());
-  const RegisterType type = predicate_operand->RegisterType();
+  const RegisterType type = GetOperand(operands, predicate).RegisterType();
   CHECK(type == OPERAND_REGISTER_PredicateBypass ||
         (allow_data_bypass && !has_data && type == OPERAND_REGISTER_Bypass))
       << "Fused instruction must bypass predicate" << Context();
   if (has_data) {
-    CHECK_EQ(data_operand->RegisterType(), OPERAND_REGISTER_Bypass)
+    CHECK_EQ(GetOperand(operands, data.operand).RegisterType(),
+             OPERAND_REGISTER_Bypass)
         << "Predicate bypass without data bypass" << Context();
   } else {
     CHECK_EQ(CodeIn(registers_, data.name),

@@ -84,7 +84,14 @@ class LaneEncoder {
   int32_t CountTrailingNulls(std::string_view operation) const;
 
   // --- Operands
-  void ReadRegisters(const Operands& operands, bool are_inputs);
+  void ReadOutputs(const Operands& operands);
+  void ReadInputs(const Operands& operands);
+  Register ReadRegister(const Operands& operands, int32_t index, bool is_input,
+                        int32_t position);
+  // It must be there.
+  const Operand& GetOperand(const Operands& operands, int32_t index) const;
+  // An instruction of 32 bits has its carries behind its upper half.
+  bool IsLastHalf(size_t operation) const { return !is_wide_ || operation > 0; }
   void ReadCarryIn(const Operands& operands, size_t operation,
                    int32_t predicate);
   void ReadCarryOut(const Operands& operands, size_t operation,
@@ -100,8 +107,8 @@ class LaneEncoder {
 
   // Predicates without a field of their own must have the code of another.
   void CheckSharedPredicate(std::string_view operation,
-                            const std::vector<std::string>& predicates,
-                            int32_t position, const std::string& name) const;
+                            const std::string& predicate,
+                            const std::string& name) const;
   void CheckPredicateMatches(const Operands& operands, bool is_input,
                              int32_t predicate, const std::string& name);
   void CheckFusedPredicate(const Operands& operands, int32_t predicate,
