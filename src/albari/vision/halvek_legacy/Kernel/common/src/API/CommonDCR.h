@@ -67,6 +67,12 @@ class epi_CommonDCR : public ebs_DataCarrier {
     return const_cast<T*>(std::as_const(*this).find<T>(dcrIdA));
   }
 
+  // The same, held: setting an entry may replace its object.
+  template <typename T>
+  ert_TmplPtr<T> share(int32 dcrIdA) {
+    return ert_TmplPtr<T>(&object<T>(dcrIdA));
+  }
+
   // The entry, which is empty if it is new.
   ebs_ObjectRef& set(int32 dcrIdA);
   // The object if it is of this very class, otherwise a new one.

@@ -1,0 +1,48 @@
+#include "albari/vision/halvek_legacy/Kernel/common/src/API/BckSupCnv.h"
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/API/SubRect.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/ImageInfo.h"
+
+namespace {
+
+ets_IntPolygon section(const epi_BckSupCnv& converterA, const eim_Image& imageA,
+                       const eim_ImageInfo& infoA) {
+  constexpr char kFunction[] = "void epi_BckSupCnv::inProcess() const";
+  switch (converterA.imageSectionType) {
+    case epi_BOUNDING_BOX:
+      return ets_IntPolygon(
+          epi_subRect(infoA.boundingBox, converterA.subBoundingBox));
+    case epi_WHOLE_IMAGE:
+      return ets_IntPolygon(
+          epi_subRect(imageA.rect(), converterA.subBoundingBox));
+    case epi_BOUNDING_POLYGON:
+      if (infoA.boundingPolygon.size() > 0) {
+        return ets_IntPolygon(infoA.boundingPolygon);
+      }
+      throw ert_Error("%s: no bounding polygon available", kFunction);
+    default:
+      throw ert_Error("%s: unhandled image section type %s", kFunction,
+                      epi_name(converterA.imageSectionType));
+  }
+}
+
+}  // namespace
+
+void epi_BckSupCnv::inProcess() {
+  epi_CommonDCR& carrier = commonDCR();
+  const auto image = carrier.share<eim_Image>(inImageId);
+  eim_ImageInfo info;
+  if (inImageInfoId != epi_UNUSED) {
+    info = carrier.object<eim_ImageInfo>(inImageInfoId);
+  }
+  const bool isDone = actionType != epi_ENFORCE && info.backgroundSuppression;
+  auto& outImage = carrier.set<eim_ByteImage>(outImageId);
+  if (!isDone) {
+    suppressor.suppress(*image, section(*this, *image, info), outImage);
+    info.backgroundSuppression = true;
+  }
+  if (outImageInfoId != epi_UNUSED) {
+    carrier.set<eim_ImageInfo>(outImageInfoId) = info;
+  }
+}

@@ -1,0 +1,42 @@
+#include "albari/vision/halvek_legacy/Kernel/common/src/API/PutImage.h"
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/RGBByteImage.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/SegmLCByteImage.h"
+
+namespace {
+
+void putPlanes(eim_SegmLCByteImage& imageA, epi_CommonDCR& carrierA) {
+  carrierA.set(epi_MAIN_BYTE_IMAGE).ptr = &imageA.yImage();
+  carrierA.set(epi_MAIN_UV_IMAGE).ptr = &imageA.uvImage();
+}
+
+}  // namespace
+
+void epi_putImage(const eim_ImagePtr& imagePtrA, epi_CommonDCR& carrierA) {
+  eim_Image* const image = imagePtrA.objectPtr;
+  if (image != nullptr && ebs_cast<eim_ByteImage>(*image) != nullptr) {
+    carrierA.set(epi_MAIN_BYTE_IMAGE).ptr = image;
+    carrierA.remove(epi_MAIN_UV_IMAGE);
+  } else if (auto* const segmented =
+                 image ? ebs_cast<eim_SegmLCByteImage>(*image) : nullptr) {
+    putPlanes(*segmented, carrierA);
+  } else if (image != nullptr && ebs_cast<eim_RGBByteImage>(*image)) {
+    eim_SegmLCByteImage converted(*image);
+    putPlanes(converted, carrierA);
+  } else {
+    throw ert_Error(
+        "epi_CommonDCR& operator>>( const eim_ImagePtr& imagePtrA, "
+        "epi_CommonDCR& commonDCRA ): cannot assign '%s' to data carrier",
+        image != nullptr ? image->classId().name : "NULL");
+  }
+  carrierA.set<ebs_StringObj>(epi_IMAGE_TAG);
+  carrierA.set<ebs_IntObj>(epi_IMAGE_ID);
+  carrierA.setTopFlag(true);
+}
+
+void epi_putImage(const eim_Image& imageA, epi_CommonDCR& carrierA) {
+  eim_ImagePtr copy;
+  copy = imageA.clone();
+  epi_putImage(copy, carrierA);
+}

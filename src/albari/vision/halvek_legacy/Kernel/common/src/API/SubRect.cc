@@ -1,0 +1,22 @@
+#include "albari/vision/halvek_legacy/Kernel/common/src/API/SubRect.h"
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
+
+ets_FloatRect epi_subRect(const ets_FloatRect& rectA,
+                          const ets_FloatRect& partA) {
+  const float width = rectA.width();
+  const float height = rectA.height();
+  return {rectA.vecMin.x + partA.vecMin.x * width,
+          rectA.vecMin.y + partA.vecMin.y * height,
+          static_cast<float>(rectA.vecMax.x + (partA.vecMax.x - 1.0) * width),
+          static_cast<float>(rectA.vecMax.y + (partA.vecMax.y - 1.0) * height)};
+}
+
+ets_IntRect epi_subRect(const ets_IntRect& rectA, const ets_FloatRect& partA) {
+  const int32 width = rectA.width();
+  const int32 height = rectA.height();
+  return {rectA.vecMin.x + ebs_toInt32(partA.vecMin.x * width),
+          rectA.vecMin.y + ebs_toInt32(partA.vecMin.y * height),
+          rectA.vecMax.x + ebs_toInt32((partA.vecMax.x - 1.0) * width),
+          rectA.vecMax.y + ebs_toInt32((partA.vecMax.y - 1.0) * height)};
+}
