@@ -27,9 +27,10 @@ struct GatherChannelInfo {
 // pipeline. The name that it doesn't need stays empty.
 struct DmaOperation {
   std::string name;
-  std::string
-      output_name;  // The buffer that a transfer into the pipeline fills.
-  std::string input_name;  // The one that a transfer out of it empties.
+  // The buffer that a transfer into the pipeline fills, or one out of it
+  // empties.
+  std::string output_name;
+  std::string input_name;
 
   // The host's image. None if the data are loaded before the pipeline runs.
   std::optional<common::software::BufferDescription> buffer;
@@ -40,8 +41,7 @@ struct DmaOperation {
   Pixels offset;
   Pixels stride;  // What is moved at once.
   int32_t num_dimensions = 0;
-  int32_t stripe_height =
-      0;  // That its owner wants; 0 lets the compiler choose.
+  int32_t stripe_height = 0;  // 0 lets the compiler choose.
 
   // Between the copies of a stage; 0 if they don't share the transfer.
   int32_t split_width = 0;

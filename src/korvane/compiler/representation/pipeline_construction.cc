@@ -65,6 +65,10 @@ void ConnectComputeStage(PipelineStage* stage, BufferFinder* buffers) {
   }
 }
 
+bool IsConfiguredTransfer(const PipelineStage* stage) {
+  return stage->IsDmaStage() && !stage->IsSkipConfigureDmaStage();
+}
+
 util::Status ConnectDmaStage(PipelineStage* stage, BufferFinder* buffers) {
   const std::string& input = stage->dma_operation()->input_name;
   const std::string& output = stage->dma_operation()->output_name;
@@ -72,12 +76,18 @@ util::Status ConnectDmaStage(PipelineStage* stage, BufferFinder* buffers) {
     return util::MakeInvalidArgumentStatus()
            << "DMA stage must have an input or an output: " << *stage;
   }
-  PipelineBuffer* const buffer = buffers->GetOrAdd(
-      input + output /* One of them is empty. */, PipelineBuffer::INPUT_OUTPUT);
-  if (input.empty()) {
-    buffer->ConnectWriter(stage);
-  } else {
-    buffer->ConnectReader(stage);
+  if (output.empty()) {
+    buffers->GetOrAdd(input, PipelineBuffer::INPUT_OUTPUT)
+        ->ConnectReader(stage);
+    return util::OkStatus();
+  }
+  PipelineBuffer* const buffer =
+      buffers->GetOrAdd(output, PipelineBuffer::INPUT_OUTPUT);
+  buffer->ConnectWriter(stage);
+  if (std::count_if(buffer->writers().begin(), buffer->writers().end(),
+                    IsConfiguredTransfer) > 1) {
+    return util::MakeInvalidArgumentStatus()
+           << "Second transfer into a buffer: " << *stage;
   }
   return util::OkStatus();
 }
@@ -139,13 +149,17 @@ util::Status ApplyLineBufferSpanningOption(PipelineBuffer* buffer) {
 
 void AddDmaStagesForPrograms(Pipeline* pipeline) {
   CHECK(pipeline->buffers().empty());
+  std::set<std::string> filled;
+  for (const PipelineStage* stage : pipeline->dma_stages()) {
+    filled.insert(stage->dma_operation()->output_name);
+  }
   for (const PipelineStage* stage : pipeline->compute_stages()) {
     const std::vector<std::set<std::string>> names =
         stage->program()->GetBufferNamesByType();
     for (const ProgramBufferType type :
          {IO_CONSTANTS, IO_LUT, IO_BLOCK_CONSTANTS}) {
       for (const std::string& name : names[type]) {
-        if (pipeline->FindInputDmaStage(name) != nullptr) continue;
+        if (!filled.insert(name).second) continue;
         auto operation = std::make_unique<DmaOperation>();
         operation->name = operation->output_name = name;
         pipeline->AddDmaStage(std::move(operation));

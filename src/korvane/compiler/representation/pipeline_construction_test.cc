@@ -74,6 +74,12 @@ TEST(PipelineConstructionTest, RefusesTransfersThatLeadNowhere) {
   Pipeline neither;
   neither.AddDmaStage(std::make_unique<DmaOperation>());
   EXPECT_THAT(FinalizeError(&neither), HasSubstr("an input or an output"));
+  const TestPipeline second = ReadPipeline(kPipelineText);
+  second->AddDmaStage(MakeInputOperation("__k"));
+  second->AddDmaStage(MakeInputOperation("__k"));
+  AddDmaStagesForPrograms(second.get());
+  EXPECT_THAT(FinalizeError(second.get()),
+              HasSubstr("Second transfer into a buffer: stage3"));
 }
 
 // A pipeline of two programs that both use the buffer __mid, with more lines.
