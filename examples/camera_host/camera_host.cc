@@ -160,8 +160,8 @@ int main(int argc, char** argv) {
   std::filesystem::create_directories(options.output, exists_already);
   LogToFile(options.output / "library.log");
   const QuillLibrary library(options.library);
-  for (const NodeType type :
-       {kCopyNode, kLowLightNode, kWarpingNode, kStabilizerNode}) {
+  for (const QuillNodeType type : {QUILL_COPY_NODE, QUILL_LOW_LIGHT_NODE,
+                                   QUILL_WARPING_NODE, QUILL_STABILIZER_NODE}) {
     library.InitStatic(type);
   }
   if (!options.input.empty()) {

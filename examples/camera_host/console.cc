@@ -11,6 +11,7 @@ namespace {
 
 std::FILE* user_output = stdout;
 std::FILE* user_errors = stderr;
+std::string* log_path = nullptr;  // Null while the log goes to the user.
 
 }  // namespace
 
@@ -23,6 +24,7 @@ void LogToFile(const std::string& path) {
   dup2(log, STDOUT_FILENO);
   dup2(log, STDERR_FILENO);
   close(log);
+  log_path = new std::string(path);
 }
 
 void Print(const std::string& text) {
@@ -33,6 +35,11 @@ void Print(const std::string& text) {
 void Fail(const std::string& message) {
   std::fprintf(user_errors, "camera_host: %s\n", message.c_str());
   std::exit(1);
+}
+
+void FailAsLogged(const std::string& message) {
+  if (log_path == nullptr) Fail(message);
+  Fail(message + "; " + *log_path + " says why");
 }
 
 }  // namespace camera_host

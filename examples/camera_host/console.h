@@ -14,6 +14,8 @@ void Print(const std::string& text);
 
 // Ends the program with a message.
 [[noreturn]] void Fail(const std::string& message);
+// The same for what the library did not do: its log has the reason.
+[[noreturn]] void FailAsLogged(const std::string& message);
 
 }  // namespace camera_host
 

@@ -34,18 +34,18 @@ QuillLibrary::QuillLibrary(const std::string& path) {
   Find(library, "QuillNodeGetFrame", &GetFrame);
 }
 
-QuillNode::QuillNode(const QuillLibrary& library, NodeType type)
+QuillNode::QuillNode(const QuillLibrary& library, QuillNodeType type)
     : library_(library), node_(library.Create(type)) {
   Require(node_ != nullptr, "a new node");
 }
 
 void QuillNode::Require(int32_t success, const char* what) {
-  if (!success) Fail("the library refused " + std::string(what));
+  if (!success) FailAsLogged("the library refused " + std::string(what));
 }
 
 void QuillNode::SetFrameSize(const std::vector<std::string>& ports,
                              int32_t width, int32_t height) {
-  std::vector<FrameDimension> dimensions;
+  std::vector<QuillFrameDimension> dimensions;
   for (const std::string& port : ports) {
     dimensions.push_back({{port.data(), port.size()}, width, height});
   }
@@ -57,7 +57,7 @@ void QuillNode::BindFrame(const char* port, int64_t frame, QuillFrame* record) {
 }
 
 QuillFrame QuillNode::GetFrame(const char* port, int64_t frame) {
-  QuillFrame record;
+  QuillFrame record = {};
   Require(library_.GetFrame(node_, port, frame, &record), port);
   return record;
 }

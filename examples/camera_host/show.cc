@@ -133,7 +133,7 @@ Result ShowCopy(const QuillLibrary& library) {
   const VideoFrame truth(Phone(Phone::kBack).Film(Room(kInFrame), 0));
   VideoFrame noisy = truth;
   AddNoise(kNoise, /*seed=*/0, &noisy);
-  QuillNode node(library, kCopyNode);
+  QuillNode node(library, QUILL_COPY_NODE);
   node.SetFrameSize({"frame_in", "frame_out"}, kWidth, kHeight);
   const VideoFrame copy = FramePlayer(&node).Play(noisy, 0);
   return {std::sqrt(MeanSquaredError(noisy, truth)),
@@ -204,7 +204,7 @@ Result ShowWideAnglePicture(const QuillLibrary& library,
   };
   const FaceBox face = BoxAround(outline);
 
-  QuillNode node(library, kWarpingNode);
+  QuillNode node(library, QUILL_WARPING_NODE);
   const WarpMesh mesh = CorrectFace(face, &node);
   const Vector2d size(WideAngleCamera::kWidth, WideAngleCamera::kHeight);
   const FaceBox corrected = BoxAround([&](int degrees) -> Vector2d {

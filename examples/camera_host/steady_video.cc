@@ -45,37 +45,40 @@ void SendSamples(const Phone& phone, int frame, int* next_sample,
     lens_x.push_back(sample.lens.x());
     lens_y.push_back(sample.lens.y());
   }
-  node->Send(kGyroArrivalTime, frame, times);
-  node->Send(kGyroAzimuth, frame, azimuth);
-  node->Send(kGyroPitch, frame, pitch);
-  node->Send(kGyroRoll, frame, roll);
-  node->Send(kGyroTime, frame, times);
+  node->Send(QUILL_GYRO_ARRIVAL_TIMESTAMP, frame, times);
+  node->Send(QUILL_GYRO_AZIMUTH, frame, azimuth);
+  node->Send(QUILL_GYRO_PITCH, frame, pitch);
+  node->Send(QUILL_GYRO_ROLL, frame, roll);
+  node->Send(QUILL_GYRO_TIMESTAMP, frame, times);
   if (phone.camera() != Phone::kBack) return;
-  node->Send(kLensX, frame, lens_x);
-  node->Send(kLensY, frame, lens_y);
-  node->Send(kLensTime, frame, lens_times);
+  node->Send(QUILL_OIS_X_READOUT, frame, lens_x);
+  node->Send(QUILL_OIS_Y_READOUT, frame, lens_y);
+  node->Send(QUILL_OIS_TIMESTAMP, frame, lens_times);
 }
 
 void SendFrame(const Phone& phone, int frame, int* next_sample,
                QuillNode* node) {
   const int64_t start_ns = Phone::FrameStartNs(frame);
   // The camera comes first: its place in the phone gives samples a meaning.
-  node->Send(kCameraId, frame, {phone.camera()});
-  node->Send(kStabilizationMode, frame, {1});
-  node->Send(kIsRecording, frame, {1});
-  node->Send(kTimeBudgetMs, frame, {0});
-  node->Send(kExposureStart, frame, {start_ns});
-  node->Send(kExposureTime, frame, {Phone::kExposureNs});
-  node->Send(kReadoutTime, frame, {Phone::kReadoutNs});
-  node->Send(kSensorSize, frame, {Phone::kSensorWidth, Phone::kSensorHeight});
-  node->Send(kSensorCrop, frame,
-             {0, Phone::kCropTop, Phone::kSensorWidth, Phone::kCropHeight});
-  node->Send(kSensorWidthMm, frame, {Phone::kSensorMm});
-  node->Send(kFocalLengthMm, frame, {Phone::kFocalMm});
-  node->Send(kFocusPosition, frame, {Phone::kFocusedFar});
+  node->Send<uint32_t>(QUILL_CAMERA_ID, frame, {phone.camera()});
+  node->Send<uint32_t>(QUILL_VIDEO_STABILIZATION_MODE, frame, {1});
+  node->Send<uint8_t>(QUILL_VIDEO_STREAM_ON, frame, {1});
+  node->Send<int64_t>(QUILL_TIME_BUDGET_IN_MS, frame, {0});
+  node->Send<int64_t>(QUILL_SOE_ALIGNED_TIMESTAMP, frame, {start_ns});
+  node->Send<uint32_t>(QUILL_EXPOSURE_TIME, frame, {Phone::kExposureNs});
+  node->Send<int64_t>(QUILL_ROLLING_SHUTTER_SKEW, frame, {Phone::kReadoutNs});
+  node->Send<int32_t>(QUILL_ACTIVE_SENSOR_ARRAY_SIZE, frame,
+                      {Phone::kSensorWidth, Phone::kSensorHeight});
+  node->Send<int32_t>(
+      QUILL_SENSOR_CROP_INFO, frame,
+      {0, Phone::kCropTop, Phone::kSensorWidth, Phone::kCropHeight});
+  node->Send<float>(QUILL_SENSOR_WIDTH_MM, frame, {Phone::kSensorMm});
+  node->Send<float>(QUILL_FOCAL_LENGTH_MM, frame, {Phone::kFocalMm});
+  node->Send<int32_t>(QUILL_LENS_VCM_POSITION, frame, {Phone::kFocusedFar});
   if (phone.camera() == Phone::kBack) {
-    node->Send(kSensorBinning, frame, {1, 1});
-    node->Send(kExposureStartOnLensClock, frame, {start_ns + kLensClockNs});
+    node->Send<uint32_t>(QUILL_SENSOR_BINNING_FACTOR, frame, {1, 1});
+    node->Send<int64_t>(QUILL_SOE_HAL_TIMESTAMP, frame,
+                        {start_ns + kLensClockNs});
   }
   SendSamples(phone, frame, next_sample, node);
 }
@@ -85,8 +88,8 @@ void SendFrame(const Phone& phone, int frame, int* next_sample,
 SteadyVideo::SteadyVideo(const QuillLibrary& library, const Phone& phone,
                          int num_frames)
     : phone(phone) {
-  QuillNode node(
-      library, phone.camera() == Phone::kBack ? kStabilizerNode : kWarpingNode);
+  QuillNode node(library, phone.camera() == Phone::kBack ? QUILL_STABILIZER_NODE
+                                                         : QUILL_WARPING_NODE);
   SetUp(phone, &node);
   const int frames_ahead = FramesAhead(phone, &node);
   int next_sample = 0;

@@ -26,7 +26,8 @@ WarpMesh::WarpMesh() {
 }
 
 WarpMesh::WarpMesh(QuillNode* node, int64_t frame)
-    : values_(node->Receive(kMesh, frame, 2 * kColumns * kRows)) {}
+    : values_(node->Receive<float>(QUILL_REALTIME_GRID_TRANSFORM, frame,
+                                   2 * kColumns * kRows)) {}
 
 Vector2d WarpMesh::Point(int column, int row) const {
   const int i = row * kColumns + column;

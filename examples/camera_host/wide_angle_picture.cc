@@ -31,18 +31,22 @@ WarpMesh CorrectFace(const FaceBox& face, QuillNode* node) {
   node->SetProperty<uint8_t>("persist.camera.warping.liverf", 1);
   node->SetFrameSize({"frame_in"}, kWidth, kHeight);
 
-  node->Send(kCameraId, 0, {2});
-  node->Send(kStabilizationMode, 0, {1});
-  node->Send(kSensorSize, 0, {kWidth, kHeight});
-  node->Send(kSensorCrop, 0, {0, 0, kWidth, kHeight});
+  node->Send<uint32_t>(QUILL_CAMERA_ID, 0, {2});
+  node->Send<uint32_t>(QUILL_VIDEO_STABILIZATION_MODE, 0, {1});
+  node->Send<int32_t>(QUILL_ACTIVE_SENSOR_ARRAY_SIZE, 0, {kWidth, kHeight});
+  node->Send<int32_t>(QUILL_SENSOR_CROP_INFO, 0, {0, 0, kWidth, kHeight});
 
   // The lens. This one draws lines as they are.
-  node->Send(kCorrectionMode, 0, {0});
-  node->Send(kDistortion, 0, std::vector<float>(12));
-  node->Send(kOpticalCentre, 0, {kWidth / 2, kHeight / 2});
-  node->Send(kFocalLengthPx, 0, {kFocalPx, kFocalPx});
-  node->Send(kCalibratedRectangle, 0, {0, 0, kWidth, kHeight});
-  node->Send(kCorrectedRectangle, 0, {0, 0, kWidth, kHeight});
+  node->Send<uint32_t>(QUILL_DISTORTION_CORRECTION_MODE, 0, {0});
+  node->Send(QUILL_LENS_DISTORTION_COEFFICIENTS, 0, std::vector<float>(12));
+  node->Send<float>(QUILL_LENS_DISTORTION_OPTICAL_CENTER, 0,
+                    {kWidth / 2, kHeight / 2});
+  node->Send<float>(QUILL_LENS_DISTORTION_NORMALIZATION, 0,
+                    {kFocalPx, kFocalPx});
+  node->Send<uint32_t>(QUILL_LENS_DISTORTION_ACTIVE_RECTANGLE, 0,
+                       {0, 0, kWidth, kHeight});
+  node->Send<uint32_t>(QUILL_LENS_DISTORTION_VALID_RECTANGLE, 0,
+                       {0, 0, kWidth, kHeight});
 
   // The face, as the host's face detector found it. This node only looks at the
   // rectangle here, but wants to hear of everything.
@@ -52,16 +56,16 @@ WarpMesh CorrectFace(const FaceBox& face, QuillNode* node) {
     landmarks.push_back(middle.x());
     landmarks.push_back(middle.y());
   }
-  node->Send(kFaceRectangles, 0,
+  node->Send(QUILL_FACE_RECTS, 0,
              std::vector<float>{static_cast<float>(face.top_left.x()),
                                 static_cast<float>(face.top_left.y()),
                                 static_cast<float>(face.bottom_right.x()),
                                 static_cast<float>(face.bottom_right.y())});
-  node->Send(kFaceIds, 0, {1});
-  node->Send(kFaceLandmarkCounts, 0, {6});
-  node->Send(kFaceLandmarks, 0, landmarks);
-  node->Send(kFaceLandmarkDepths, 0, std::vector<float>(6));
-  node->Send(kFacePoses, 0, {0, 0, 0});
+  node->Send<int32_t>(QUILL_FACE_IDS, 0, {1});
+  node->Send<int32_t>(QUILL_FACE_NUM_LANDMARKS, 0, {6});
+  node->Send(QUILL_FACE_LANDMARKS_XY, 0, landmarks);
+  node->Send(QUILL_FACE_LANDMARKS_Z, 0, std::vector<float>(6));
+  node->Send<float>(QUILL_FACE_3D_POSE, 0, {0, 0, 0});
 
   node->Process(0);
   return WarpMesh(node, 0);

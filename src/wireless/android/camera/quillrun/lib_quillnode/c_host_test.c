@@ -1,9 +1,15 @@
 // A camera host in plain C, which also stands in for the phone's log.
-//
-//   c_host_test path/to/libzenv_quillrun.so
 
-#define _GNU_SOURCE
-#include "c_host.h"
+#include <stdio.h>
+#include <stdlib.h>
+#include <string.h>
+
+#include "zenv_quillrun.h"
+
+_Static_assert(sizeof(void*) != 4 || sizeof(QuillFrameDimension) == 16,
+               "phones have this layout");
+_Static_assert(sizeof(void*) != 4 || sizeof(QuillFrame) == 100,
+               "phones have this layout");
 
 enum { kWidth = 1920, kHeight = 1080, kStride = 2048, kNumFrames = 10 };
 enum { kLumaSize = kStride * kHeight, kFrameSize = kLumaSize * 3 / 2 };
@@ -34,8 +40,8 @@ static void ExpectRefused(int refused, const char* message) {
   last_line[0] = '\0';
 }
 
-static struct Frame MakeFrame(void) {
-  struct Frame frame = {0};
+static QuillFrame MakeFrame(void) {
+  QuillFrame frame = {0};
   uint8_t* const pixels = malloc(kFrameSize);
   if (pixels == NULL) exit(1);
   memset(pixels, kPadding, kFrameSize);
@@ -50,11 +56,11 @@ static struct Frame MakeFrame(void) {
 }
 
 // The Y rows, then the UV rows: all have the same length.
-static uint8_t* Row(const struct Frame* frame, int row) {
+static uint8_t* Row(const QuillFrame* frame, int row) {
   return frame->base_ptr[0] + (size_t)row * kStride;
 }
 
-static void Draw(struct Frame* frame, uint32_t seed) {
+static void Draw(QuillFrame* frame, uint32_t seed) {
   for (int row = 0; row < kHeight * 3 / 2; ++row) {
     for (int x = 0; x < kWidth; ++x) {
       seed = seed * 1664525 + 1013904223;
@@ -63,8 +69,8 @@ static void Draw(struct Frame* frame, uint32_t seed) {
   }
 }
 
-static int IsCopyWithoutPadding(const struct Frame* copy,
-                                const struct Frame* original) {
+static int IsCopyWithoutPadding(const QuillFrame* copy,
+                                const QuillFrame* original) {
   for (int row = 0; row < kHeight * 3 / 2; ++row) {
     if (memcmp(Row(copy, row), Row(original, row), kWidth) != 0) return 0;
     for (int x = kWidth; x < kStride; ++x) {
@@ -75,12 +81,12 @@ static int IsCopyWithoutPadding(const struct Frame* copy,
 }
 
 static void TestCopiesFrames(void) {
-  const struct FrameDimension dims[] = {{"frame_in", 8, kWidth, kHeight},
-                                        {"frame_out", 9, kWidth, kHeight}};
-  struct Frame inputs[kNumFrames], outputs[kNumFrames];
-  void* const node = Create(1);
+  const QuillFrameDimension dims[] = {{{"frame_in", 8}, kWidth, kHeight},
+                                      {{"frame_out", 9}, kWidth, kHeight}};
+  QuillFrame inputs[kNumFrames], outputs[kNumFrames];
+  QuillNode* const node = QuillNodeCreate(QUILL_COPY_NODE);
   Expect(node != NULL, "node type 1 exists");
-  SetupFrameDimension(node, dims, 2);
+  QuillNodeHALSetupFrameDimension(node, dims, 2);
   for (int id = 0; id < kNumFrames; ++id) {
     inputs[id] = MakeFrame();
     outputs[id] = MakeFrame();
@@ -89,19 +95,21 @@ static void TestCopiesFrames(void) {
     for (int row = 0; row < kHeight * 3 / 2; ++row) {
       memset(Row(&inputs[id], row) + kWidth, 0, kStride - kWidth);
     }
-    Expect(BindFrame(node, "frame_in", id, &inputs[id]), "input is bound");
-    Expect(BindFrame(node, "frame_out", id, &outputs[id]), "output is bound");
+    Expect(QuillNodeBindFrame(node, "frame_in", id, &inputs[id]),
+           "input is bound");
+    Expect(QuillNodeBindFrame(node, "frame_out", id, &outputs[id]),
+           "output is bound");
   }
   for (int id = 0; id < kNumFrames; ++id) {
-    struct Frame result = {0};
-    CallProcessFrame(node, id);
+    QuillFrame result = {0};
+    QuillNodeHALCallProcessFrame(node, id);
     Expect(IsCopyWithoutPadding(&outputs[id], &inputs[id]),
            "the output shows the input, and its padding is untouched");
-    Expect(GetFrame(node, "frame_out", id, &result) &&
+    Expect(QuillNodeGetFrame(node, "frame_out", id, &result) &&
                result.base_ptr[0] == outputs[id].base_ptr[0],
            "the host gets its own output back");
   }
-  Destroy(node);
+  QuillNodeDestroy(node);
   for (int id = 0; id < kNumFrames; ++id) {
     free(inputs[id].base_ptr[0]);
     free(outputs[id].base_ptr[0]);
@@ -109,48 +117,43 @@ static void TestCopiesFrames(void) {
 }
 
 static void TestRefusesNonsense(void) {
-  struct Frame frame = {0};
+  QuillFrame frame = {0};
   float data = 0;
-  void* const node = Create(1);
+  QuillNode* const node = QuillNodeCreate(QUILL_COPY_NODE);
 
-  ExpectRefused(Create(0) == NULL,
+  ExpectRefused(QuillNodeCreate(0) == NULL,
                 "Unrecognized node_type in QuillNodeCreate!");
-  Expect(InitStatic(1) == 0, "type 1 has nothing to prepare");
-  Destroy(NULL);
+  Expect(QuillNodeInitStatic(1) == 0, "type 1 has nothing to prepare");
+  QuillNodeDestroy(NULL);
   ExpectRefused(1, "QuillNodeDestroy called with a null node ptr!");
-  ExpectRefused(!BindFrame(NULL, "frame_in", 0, &frame),
+  ExpectRefused(!QuillNodeBindFrame(NULL, "frame_in", 0, &frame),
                 "QuillNodeBindFrame called with a null node ptr!");
 
-  ExpectRefused(!Send(node, 18, 2, 1, 0, 0, NULL),
+  ExpectRefused(!SendDataToQuillNode(node, 18, 2, 1, 0, 0, NULL),
                 "SendDataToQuillNode called with a null data ptr!");
-  ExpectRefused(!Send(node, 5, 4, 1, 0, 0, &data),
+  ExpectRefused(!SendDataToQuillNode(node, 5, 4, 1, 0, 0, &data),
                 "HALSendDataToQuillNode received unexpected metadata: "
                 "noise_profile");
-  ExpectRefused(!Receive(node, 67, 2, 1, 0, 0, &data),
+  ExpectRefused(!ReceiveDataFromQuillNode(node, 67, 2, 1, 0, 0, &data),
                 "HALReceiveDataFromQuillNode received unknown tag_id 67!");
 
-  ExpectRefused(!SetProperty(node, NULL, 2, 1, 0, &data),
+  ExpectRefused(!QuillNodeSetProperty(node, NULL, 2, 1, 0, &data),
                 "HALSetProperty has received nullptr property_name!");
-  ExpectRefused(!GetProperty(node, "gain", 2, 1, 0, &data),
+  ExpectRefused(!QuillNodeGetProperty(node, "gain", 2, 1, 0, &data),
                 "HALGetProperty received unknown property_name = gain!");
-  ExpectRefused(!SetProperty(node, "frame_in", 77, 1, 0, &data),
+  ExpectRefused(!QuillNodeSetProperty(node, "frame_in", 77, 1, 0, &data),
                 "Call ArrayStaticCastCopy with imcompatible types: 77 vs. 9");
 
-  ExpectRefused(!BindFrame(node, NULL, 0, &frame),
+  ExpectRefused(!QuillNodeBindFrame(node, NULL, 0, &frame),
                 "HALBindFrame has received nullptr port_name!");
-  ExpectRefused(!BindFrame(node, "frame_in", 0, NULL),
+  ExpectRefused(!QuillNodeBindFrame(node, "frame_in", 0, NULL),
                 "HALBindFrame has received nullptr frame!");
-  ExpectRefused(!GetFrame(node, "frame", 0, &frame),
+  ExpectRefused(!QuillNodeGetFrame(node, "frame", 0, &frame),
                 "HALGetFrame received unknown port_name = frame!");
-  Destroy(node);
+  QuillNodeDestroy(node);
 }
 
-int main(int argc, char** argv) {
-  if (argc != 2) {
-    fprintf(stderr, "usage: %s path/to/libzenv_quillrun.so\n", argv[0]);
-    return 2;
-  }
-  LoadLibrary(argv[1]);
+int main(void) {
   TestCopiesFrames();
   TestRefusesNonsense();
   printf("%d failures\n", failures);

@@ -2,23 +2,15 @@
 // Writes what its nodes make of invented input, or compares it with what
 // another build of this program wrote:
 //
-//   node_results path/to/libzenv_quillrun.so results
-//   node_results path/to/libzenv_quillrun.so results compare
+//   node_results results
+//   node_results results compare
 
-#define _GNU_SOURCE
 #include <math.h>
+#include <stdio.h>
+#include <stdlib.h>
+#include <string.h>
 
-#include "c_host.h"
-
-enum { kPassThrough = 1, kLowLight = 2, kStabilizer = 4 };
-enum {
-  kUint8 = 0,
-  kInt32 = 1,
-  kFloat = 2,
-  kInt64 = 3,
-  kDouble = 4,
-  kUint32 = 6
-};
+#include "zenv_quillrun.h"
 
 enum { kWidth = 640, kHeight = 512, kFrameSize = kWidth * kHeight * 3 / 2 };
 enum { kLowLightFrames = 6 };
@@ -65,9 +57,9 @@ static void ReportMesh(int frame, const float* mesh) {
   ++failures;
 }
 
-static void SendTag(void* node, uint32_t tag, int32_t type, uint32_t count,
+static void SendTag(QuillNode* node, uint32_t tag, int32_t type, uint32_t count,
                     int frame, const void* data) {
-  if (Send(node, tag, type, count, 0, frame, data)) return;
+  if (SendDataToQuillNode(node, tag, type, count, 0, frame, data)) return;
   printf("The library refused tag %u.\n", tag);
   exit(1);
 }
@@ -81,8 +73,8 @@ static float Wave(int64_t t, int period) {
   return 4 * fabsf((float)phase / period - 0.5f) - 1;
 }
 
-static struct Frame MakeFrame(uint8_t* pixels) {
-  struct Frame frame = {.num_planes = 2};
+static QuillFrame MakeFrame(uint8_t* pixels) {
+  QuillFrame frame = {.num_planes = 2};
   for (int i = 0; i < 2; ++i) {
     frame.width[i] = kWidth >> i;
     frame.height[i] = frame.scanline[i] = kHeight >> i;
@@ -106,33 +98,34 @@ static void Film(int frame, uint8_t* pixels) {
 
 static void PlayVideo(const char* name, int32_t type, int num_frames) {
   static uint8_t input[kFrameSize], output[kFrameSize];
-  void* const node = Create(type);
+  QuillNode* const node = QuillNodeCreate(type);
   for (int frame = 0; frame < num_frames; ++frame) {
-    struct Frame in = MakeFrame(input), out = MakeFrame(output);
+    QuillFrame in = MakeFrame(input), out = MakeFrame(output);
     Film(frame, input);
-    if (type == kLowLight) {
-      SEND(45, kInt64, int64_t, frame * 33300000LL);
-      SEND(51, kInt64, int64_t, 33300000);
-      SEND(37, kDouble, double, 0, 0, 0, 0.08);
-      SEND(54, kFloat, float, 1);
-      SEND(26, kFloat, float, 1);
-      SEND(18, kFloat, float, 300);
-      SEND(21, kInt32, int32_t, kWidth, kHeight);
-      SEND(1, kInt32, int32_t, 0, 0, kWidth, kHeight);
+    if (type == QUILL_LOW_LIGHT_NODE) {
+      SEND(QUILL_SOF_HAL_TIMESTAMP, QUILL_INT64, int64_t, frame * 33300000LL);
+      SEND(QUILL_SENSOR_FRAME_DURATION, QUILL_INT64, int64_t, 33300000);
+      SEND(QUILL_NOISE_PARAM, QUILL_DOUBLE, double, 0, 0, 0, 0.08);
+      SEND(QUILL_TOTAL_GAIN, QUILL_FLOAT, float, 1);
+      SEND(QUILL_DIGITAL_GAIN, QUILL_FLOAT, float, 1);
+      SEND(QUILL_LUX_INDEX, QUILL_FLOAT, float, 300);
+      SEND(QUILL_ACTIVE_SENSOR_ARRAY_SIZE, QUILL_INT32, int32_t, kWidth,
+           kHeight);
+      SEND(QUILL_SENSOR_CROP_INFO, QUILL_INT32, int32_t, 0, 0, kWidth, kHeight);
     }
-    if (!BindFrame(node, "frame_in", frame, &in) ||
-        !BindFrame(node, "frame_out", frame, &out)) {
+    if (!QuillNodeBindFrame(node, "frame_in", frame, &in) ||
+        !QuillNodeBindFrame(node, "frame_out", frame, &out)) {
       printf("The library refused a frame.\n");
       exit(1);
     }
-    CallProcessFrame(node, frame);
+    QuillNodeHALCallProcessFrame(node, frame);
     ReportPicture(name, frame, output);
   }
-  Destroy(node);
+  QuillNodeDestroy(node);
 }
 
 // The samples that come before the next frame.
-static void SendGyro(void* node, int frame) {
+static void SendGyro(QuillNode* node, int frame) {
   float azimuth[kSamples], pitch[kSamples], roll[kSamples], x[kSamples],
       y[kSamples];
   int64_t times[kSamples];
@@ -145,69 +138,71 @@ static void SendGyro(void* node, int frame) {
     x[i] = 12 * Wave(t, 47);
     y[i] = 9 * Wave(t, 59);
   }
-  SendTag(node, 32, kInt64, kSamples, frame, times);
-  SendTag(node, 28, kFloat, kSamples, frame, azimuth);
-  SendTag(node, 29, kFloat, kSamples, frame, pitch);
-  SendTag(node, 30, kFloat, kSamples, frame, roll);
-  SendTag(node, 31, kInt64, kSamples, frame, times);
-  SendTag(node, 34, kFloat, kSamples, frame, x);
-  SendTag(node, 35, kFloat, kSamples, frame, y);
-  SendTag(node, 36, kInt64, kSamples, frame, times);
+  SendTag(node, QUILL_GYRO_ARRIVAL_TIMESTAMP, QUILL_INT64, kSamples, frame,
+          times);
+  SendTag(node, QUILL_GYRO_AZIMUTH, QUILL_FLOAT, kSamples, frame, azimuth);
+  SendTag(node, QUILL_GYRO_PITCH, QUILL_FLOAT, kSamples, frame, pitch);
+  SendTag(node, QUILL_GYRO_ROLL, QUILL_FLOAT, kSamples, frame, roll);
+  SendTag(node, QUILL_GYRO_TIMESTAMP, QUILL_INT64, kSamples, frame, times);
+  SendTag(node, QUILL_OIS_X_READOUT, QUILL_FLOAT, kSamples, frame, x);
+  SendTag(node, QUILL_OIS_Y_READOUT, QUILL_FLOAT, kSamples, frame, y);
+  SendTag(node, QUILL_OIS_TIMESTAMP, QUILL_INT64, kSamples, frame, times);
 }
 
 static void SteadyVideo(void) {
   // The node looks at how the hand goes on to move.
   enum { kFramesAhead = 8 };
-  const struct FrameDimension dimension = {"frame_in", 8, 1920, 1080};
+  const QuillFrameDimension dimension = {{"frame_in", 8}, 1920, 1080};
   const uint32_t steady = 1;
-  void* const node = Create(kStabilizer);
-  SetProperty(node, "persist.camera.eis.stabmode", kUint32, 1, 0, &steady);
-  SetupFrameDimension(node, &dimension, 1);
+  QuillNode* const node = QuillNodeCreate(QUILL_STABILIZER_NODE);
+  QuillNodeSetProperty(node, "persist.camera.eis.stabmode", QUILL_UINT32, 1, 0,
+                       &steady);
+  QuillNodeHALSetupFrameDimension(node, &dimension, 1);
   for (int frame = 0; frame < kSteadyFrames; ++frame) {
     const int64_t start_ns = 1000000000000 + frame * 33333333LL;
-    SEND(12, kUint32, uint32_t, 0);
-    SEND(6, kUint32, uint32_t, 1);
-    SEND(52, kUint8, uint8_t, 1);
-    SEND(22, kInt64, int64_t, 0);
-    SEND(48, kInt64, int64_t, start_ns);
-    SEND(47, kInt64, int64_t, start_ns);
-    SEND(4, kInt64, int64_t, 30000000);
-    SEND(3, kUint32, uint32_t, 10000000);
-    SEND(1, kInt32, int32_t, 0, 378, 4032, 2268);
-    SEND(21, kInt32, int32_t, 4032, 3024);
-    SEND(59, kUint32, uint32_t, 1, 1);
-    SEND(20, kFloat, float, 6.17f);
-    SEND(19, kFloat, float, 4.38f);
-    SEND(15, kInt32, int32_t, 333);
+    SEND(QUILL_CAMERA_ID, QUILL_UINT32, uint32_t, 0);
+    SEND(QUILL_VIDEO_STABILIZATION_MODE, QUILL_UINT32, uint32_t, 1);
+    SEND(QUILL_VIDEO_STREAM_ON, QUILL_UINT8, uint8_t, 1);
+    SEND(QUILL_TIME_BUDGET_IN_MS, QUILL_INT64, int64_t, 0);
+    SEND(QUILL_SOE_ALIGNED_TIMESTAMP, QUILL_INT64, int64_t, start_ns);
+    SEND(QUILL_SOE_HAL_TIMESTAMP, QUILL_INT64, int64_t, start_ns);
+    SEND(QUILL_ROLLING_SHUTTER_SKEW, QUILL_INT64, int64_t, 30000000);
+    SEND(QUILL_EXPOSURE_TIME, QUILL_UINT32, uint32_t, 10000000);
+    SEND(QUILL_SENSOR_CROP_INFO, QUILL_INT32, int32_t, 0, 378, 4032, 2268);
+    SEND(QUILL_ACTIVE_SENSOR_ARRAY_SIZE, QUILL_INT32, int32_t, 4032, 3024);
+    SEND(QUILL_SENSOR_BINNING_FACTOR, QUILL_UINT32, uint32_t, 1, 1);
+    SEND(QUILL_SENSOR_WIDTH_MM, QUILL_FLOAT, float, 6.17f);
+    SEND(QUILL_FOCAL_LENGTH_MM, QUILL_FLOAT, float, 4.38f);
+    SEND(QUILL_LENS_VCM_POSITION, QUILL_INT32, int32_t, 333);
     SendGyro(node, frame);
     if (frame < kFramesAhead) continue;
 
     float mesh[kMeshSize];
-    CallProcessFrame(node, frame - kFramesAhead);
-    if (!Receive(node, 13, kFloat, kMeshSize, 0, frame - kFramesAhead, mesh)) {
+    QuillNodeHALCallProcessFrame(node, frame - kFramesAhead);
+    if (!ReceiveDataFromQuillNode(node, QUILL_REALTIME_GRID_TRANSFORM,
+                                  QUILL_FLOAT, kMeshSize, 0,
+                                  frame - kFramesAhead, mesh)) {
       printf("There is no mesh for a frame.\n");
       exit(1);
     }
     ReportMesh(frame - kFramesAhead, mesh);
   }
-  Destroy(node);
+  QuillNodeDestroy(node);
 }
 
 int main(int argc, char** argv) {
-  compares = argc == 4 && strcmp(argv[3], "compare") == 0;
-  if (argc != 3 && !compares) {
-    fprintf(stderr, "usage: %s path/to/libzenv_quillrun.so results [compare]\n",
-            argv[0]);
+  compares = argc == 3 && strcmp(argv[2], "compare") == 0;
+  if (argc != 2 && !compares) {
+    fprintf(stderr, "usage: %s results [compare]\n", argv[0]);
     return 2;
   }
-  results = fopen(argv[2], compares ? "rb" : "wb");
+  results = fopen(argv[1], compares ? "rb" : "wb");
   if (results == NULL) {
-    perror(argv[2]);
+    perror(argv[1]);
     return 1;
   }
-  LoadLibrary(argv[1]);
-  PlayVideo("pass-through", kPassThrough, 1);
-  PlayVideo("low light", kLowLight, kLowLightFrames);
+  PlayVideo("pass-through", QUILL_COPY_NODE, 1);
+  PlayVideo("low light", QUILL_LOW_LIGHT_NODE, kLowLightFrames);
   SteadyVideo();
   if (fclose(results) != 0) ++failures;
   printf("%d differences\n", failures);
