@@ -44,6 +44,9 @@ class GyroNonlinearFilter {
   // How much larger the output shows the picture.
   float zoom_factor() const { return zoom_factor_; }
 
+  // Whether the last frame, for want of gyro samples, got an earlier result.
+  bool is_holding() const { return hold_count_ > 0; }
+
   // 1 stabilises fully, 0 follows the real camera.
   void set_stabilization_strength(float strength) {
     virtual_camera_.strength = strength;

@@ -40,6 +40,9 @@ class MotionFilter {
   // By how much the results enlarge the picture; -1 for an unknown method.
   float GetZoomFactor() const;
 
+  // Whether the last frame, for want of gyro samples, got an earlier result.
+  bool IsHolding() const { return nonlinear_filter_.is_holding(); }
+
   // From 0, which only follows the camera, to 1. Refuses all else.
   bool SetStabilizationStrength(float strength);
 

@@ -107,6 +107,7 @@ void EisNode::HALCallProcessFrame(int64_t frame_id) {
   const uint32_t* const mode =
       metadata_.video_stabilization_mode.Read(frame_id);
   std::optional<eis::FrameMetadata> frame;
+  ReportMissing(frame_id, &kind_need_);
   if (camera_id != nullptr && mode != nullptr) {
     frame = GetFrameMetadata(metadata_, frame_id, lens_delay_);
     Stabilize(frame_id, *camera_id, *mode, frame);
@@ -135,6 +136,8 @@ void EisNode::Stabilize(int64_t frame_id, uint32_t camera_id, uint32_t mode,
   } else if (stabilizer == nullptr) {
     LOG(WARNING) << "EIS manager is not set yet. Returning default mesh.";
   } else if (mode != 0) {
+    ReportMissing(frame_id, &view_need_);
+    ReportMissing(frame_id, &detail_need_);
     if (frame.has_value()) {
       RunManager(frame_id, *frame, stabilizer);
     } else {
@@ -158,6 +161,24 @@ void EisNode::RunManager(int64_t frame_id, eis::FrameMetadata frame,
   stabilizer->ProcessFrame(
       {}, frame, /*skip_motion_estimation=*/true,
       CheckedTimeBudget(ReadLatest(metadata_.time_budget_in_ms, frame_id)));
+  // Samples may have come in the meantime.
+  ReportMissing(frame_id, &gyro_need_);
+  ReportMissing(frame_id, &lens_need_);
+  ReportHold(frame_id, frame, stabilizer->motion_filter()->IsHolding());
+}
+
+void EisNode::ReportHold(int64_t frame_id, const eis::FrameMetadata& frame,
+                         bool is_holding) {
+  if (!is_holding_.Check(frame_id, is_holding)) return;
+  const eis::MotionFilteringParams params = FilterParams();
+  const int frames_ahead =
+      params.method == eis::kLookAhead ? params.num_lookahead_frames : 0;
+  LOG(WARNING) << "Frame " << frame_id
+               << " keeps the last mesh. It was exposed until "
+               << frame.gyro_timestamp_ns + frame.readout_duration_ns
+               << " ns, gyro samples came until " << newest_gyro_ns_
+               << " ns, and those of " << frames_ahead
+               << " more frames are needed.";
 }
 
 void EisNode::ResultWriter::OnResult(int64_t frame_id,
@@ -248,7 +269,7 @@ void EisNode::SendGyroSamples(uint32_t count, int64_t frame_id) {
       tripod_detector_.Update({sample.x, sample.y, sample.z});
       if (tripod_detector_.in_tripod_mode()) sample.x = sample.y = sample.z = 0;
     }
-    stabilizer->AddGyroSample(sample);
+    if (stabilizer->AddGyroSample(sample)) newest_gyro_ns_ = sample.timestamp;
   }
 }
 

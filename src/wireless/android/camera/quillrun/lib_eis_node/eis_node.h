@@ -1,6 +1,7 @@
 #ifndef WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_EIS_NODE_EIS_NODE_H_
 #define WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_EIS_NODE_EIS_NODE_H_
 
+#include <atomic>
 #include <cstdint>
 #include <memory>
 #include <optional>
@@ -18,7 +19,9 @@
 #include "wireless/android/camera/quillrun/lib_eis_node/eis_debug_logs.h"
 #include "wireless/android/camera/quillrun/lib_eis_node/eis_metadata.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/debug_properties.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/metadata_need.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/node.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/once_per_video.h"
 
 namespace wireless_android_camera {
 namespace quillrun {
@@ -75,6 +78,8 @@ class EisNode : public Node {
                  const std::optional<eis::FrameMetadata>& frame);
   void RunManager(int64_t frame_id, eis::FrameMetadata frame,
                   eis::EisManager* stabilizer);
+  void ReportHold(int64_t frame_id, const eis::FrameMetadata& frame,
+                  bool is_holding);
   // How much wider than the host expects the output shows the frame.
   float MeshScale(int64_t frame_id) const;
   float CropMargin() const;
@@ -95,6 +100,24 @@ class EisNode : public Node {
       {"persist.camera.eis.stabmode", &stabilization_mode_},
       {"persist.camera.eis.vcmdelay", &lens_delay_},
       {"persist.camera.eis.is4kvideo", &is_4k_video_}};
+
+  MetadataNeed kind_need_{{"camera_id", "video_stabilization_mode"},
+                          "The last mesh stays."};
+  MetadataNeed view_need_{
+      {"soe_aligned_timestamp", "sensor_crop_info", "active_sensor_array_size",
+       "sensor_width_mm", "focal_length_mm"},
+      "The last mesh stays."};
+  MetadataNeed detail_need_{
+      {"soe_hal_timestamp", "rolling_shutter_skew", "exposure_time",
+       "lens_vcm_position", "video_stream_on"},
+      "They count as 0."};
+  MetadataNeed gyro_need_{
+      {"gyro_azimuth", "gyro_pitch", "gyro_roll", "gyro_timestamp"},
+      "Its gyro samples are not used."};
+  MetadataNeed lens_need_{{"ois_x_readout", "ois_y_readout", "ois_timestamp"},
+                          "Its lens samples are not used."};
+  OncePerVideo is_holding_;
+  std::atomic<int64_t> newest_gyro_ns_{-1};
 
   eis::TripodDetector tripod_detector_{eis::TripodDetectorParams()};
   EisDebugLogs debug_logs_;

@@ -1,5 +1,7 @@
 #include "wireless/android/camera/quillrun/lib_llv_node/frame_selector.h"
 
+#include <algorithm>
+
 #include "base/log.h"
 
 namespace wireless_android_camera {
@@ -39,11 +41,8 @@ FrameSelector::Decision FrameSelector::Select(int64_t frame_id,
   const bool has_two_before = frame_id - first_frame_id_ >= 2;
 
   const auto& [start, previous_start, second_last_start] = timing.start;
-  const bool slow = (starts_video || Interval(previous_start, start,
-                                              INT64_MAX) > kMinIntervalNs) &&
-                    timing.duration.value_or(INT64_MAX) > kMinIntervalNs &&
-                    timing.noise_reduction_mode.value_or(2) > 1;
-  const bool denoise = HasTime(frame_id, fuse) && slow;
+  const bool is_in_need = IsInNeed(frame_id, timing, starts_video);
+  const bool denoise = HasTime(frame_id, fuse) && is_in_need;
   const bool skipped_last =
       has_two_before &&
       Interval(second_last_start, previous_start, INT64_MAX) < kMinIntervalNs;
@@ -54,6 +53,28 @@ FrameSelector::Decision FrameSelector::Select(int64_t frame_id,
   if (denoise && !after_gap) last_denoised_start_ = start;
   return {denoise && !after_gap,
           denoise && (starts_video || skipped_last || remembers_old_scene)};
+}
+
+bool FrameSelector::IsInNeed(int64_t frame_id, const Timing& timing,
+                             bool starts_video) {
+  int64_t interval_ns = timing.duration.value_or(INT64_MAX);
+  if (!starts_video) {
+    interval_ns = std::min(
+        interval_ns, Interval(timing.start[1], timing.start[0], INT64_MAX));
+  }
+  const bool is_fast = interval_ns <= kMinIntervalNs;
+  if (is_fast_.Check(frame_id, is_fast)) {
+    LOG(INFO) << "Frame " << frame_id << " is only copied: it comes after "
+              << interval_ns << " ns, and up to " << kMinIntervalNs
+              << " leave no time.";
+  }
+  const uint32_t mode = timing.noise_reduction_mode.value_or(2);
+  if (has_other_denoiser_.Check(frame_id, mode <= 1)) {
+    LOG(INFO) << "Frame " << frame_id
+              << " is only copied: noise_reduction_mode is " << mode
+              << ", not above 1.";
+  }
+  return !is_fast && mode > 1;
 }
 
 // Whether denoising is fast enough to go on.

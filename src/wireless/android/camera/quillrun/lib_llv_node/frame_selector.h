@@ -4,6 +4,8 @@
 #include <cstdint>
 #include <optional>
 
+#include "wireless/android/camera/quillrun/lib_quillnode/once_per_video.h"
+
 namespace wireless_android_camera {
 namespace quillrun {
 
@@ -43,10 +45,14 @@ class FrameSelector {
 
  private:
   bool HasTime(int64_t frame_id, int32_t fuse);
+  bool IsInNeed(int64_t frame_id, const Timing& timing, bool starts_video);
 
   std::optional<int64_t> last_frame_id_;
   int64_t first_frame_id_ = 0;
   std::optional<int64_t> last_denoised_start_;
+
+  OncePerVideo is_fast_;
+  OncePerVideo has_other_denoiser_;
 
   // Of the frames since the average was last renewed.
   int32_t num_runtimes_ = 0;

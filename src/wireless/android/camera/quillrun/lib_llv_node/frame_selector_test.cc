@@ -95,6 +95,22 @@ INSTANTIATE_TEST_SUITE_P(
         VideoCase{"GoodNoiseReduction", {{0, 0}, {1, 33}}, {}, 2, "!+"}),
     [](const auto& info) { return std::string(info.param.name); });
 
+TEST(FrameSelectorLogTest, SaysOncePerVideoWhyFramesAreOnlyCopied) {
+  FrameSelector selector;
+  const base::LogCapture log;
+  for (int64_t id = 0; id < 20; ++id) {
+    FrameSelector::Timing timing;
+    timing.duration = id < 10 ? 16 * kMs : 33 * kMs;
+    if (id >= 10) timing.noise_reduction_mode = 0;
+    selector.Select(id, timing, FrameSelector::kWarn);
+  }
+  EXPECT_THAT(log.Infos(),
+              ElementsAre("Frame 0 is only copied: it comes after 16000000 ns, "
+                          "and up to 30000000 leave no time.",
+                          "Frame 10 is only copied: noise_reduction_mode is 0, "
+                          "not above 1."));
+}
+
 class FuseTest : public testing::Test {
  protected:
   void AddRuntimes(int count, int64_t runtime_us) {

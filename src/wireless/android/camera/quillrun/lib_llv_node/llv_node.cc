@@ -111,7 +111,8 @@ void LlvNode::HALSetupFrameDimension(const FrameDimension* dims,
 void LlvNode::CreateEngine(int32_t width, int32_t height) {
   if (tried_engine_ || width < 1 || height < 1) return;
   tried_engine_ = true;
-  engine_ = llv::LlvEngine::Create(width, height, ReadTuning(), llv::k845Device);
+  engine_ =
+      llv::LlvEngine::Create(width, height, ReadTuning(), llv::k845Device);
   if (engine_ == nullptr) {
     LOG(ERROR) << "Cannot initialize Llv. Fallback to bypass mode.";
     return;
@@ -161,6 +162,7 @@ void LlvNode::Process(int64_t frame_id) {
     debug_output_.CloseFiles();
     return;
   }
+  if (!HasEvenSize(*frame, frame_id, &is_odd_)) return;
   const std::optional<Frame420> input = Frame420::FromQuillFrame(*frame);
   std::optional<Frame420> output =
       Frame420::FromQuillFrame(frame_out_[frame_id]);
@@ -193,6 +195,9 @@ bool LlvNode::IsWorthDenoising(int64_t frame_id) {
 }
 
 void LlvNode::DescribeFrame(int64_t frame_id) {
+  ReportMissing(frame_id, &noise_need_);
+  ReportMissing(frame_id, &tone_need_);
+  ReportMissing(frame_id, &stabilization_need_);
   if (const double* noise = ReadList(metadata_.noise_param, frame_id)) {
     engine_->SetNoiseParam(ReadOrZero(metadata_.camera_id, frame_id),
                            {noise[0], noise[1], noise[2], noise[3]});

@@ -12,8 +12,10 @@
 #include "wireless/android/camera/quillrun/lib_llv_node/frame_selector.h"
 #include "wireless/android/camera/quillrun/lib_llv_node/llv_debug_output.h"
 #include "wireless/android/camera/quillrun/lib_llv_node/llv_metadata.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/metadata_need.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/node.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/node_event_manager.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/once_per_video.h"
 
 namespace wireless_android_camera {
 namespace quillrun {
@@ -67,6 +69,20 @@ class LlvNode : public Node {
   // Have no effect.
   Property<float> thermal_fuse_threshold_{1};
   Property<bool> offline_process_{1};
+
+  MetadataNeed noise_need_{
+      {"camera_id", "noise_param", "active_sensor_array_size",
+       "sensor_crop_info", "lux_index", "total_gain", "digital_gain"},
+      "Its noise is only guessed."};
+  MetadataNeed tone_need_{{"white_balance_gains", "color_correction_matrix",
+                           "gtm_lut_845", "gamma_lut_845", "lens_shading_map",
+                           "ltm_curve_lut_845", "ltm_scale_lut_845"},
+                          "Nothing is known to have changed its noise."};
+  MetadataNeed stabilization_need_{
+      {"eis_crop_margin", "eis_compensation_transform"},
+      "All of it counts as visible.",
+      MetadataNeed::kAllOrNone};
+  OncePerVideo is_odd_;
 
   bool first_frame_ = true;
   bool tried_engine_ = false;

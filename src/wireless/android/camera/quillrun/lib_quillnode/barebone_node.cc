@@ -48,7 +48,8 @@ void BareboneNode::HALCallProcessFrame(int64_t frame_id) {
 }
 
 void BareboneNode::Process(int64_t frame_id) {
-  if (const QuillFrame* const input = frame_in_.Read(frame_id)) {
+  const QuillFrame* const input = frame_in_.Read(frame_id);
+  if (input != nullptr && HasEvenSize(*input, frame_id, &is_odd_)) {
     CopyPixels(*input, frame_out_[frame_id]);
   }
   events_.MarkReady(&frame_out_, frame_id);

@@ -5,6 +5,7 @@
 
 #include "wireless/android/camera/quillrun/lib_quillnode/node.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/node_event_manager.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/once_per_video.h"
 
 namespace wireless_android_camera {
 namespace quillrun {
@@ -25,6 +26,7 @@ class BareboneNode : public Node {
   FrameSeries frame_in_;
   FrameSeries frame_out_;
   bool first_frame_ = true;
+  OncePerVideo is_odd_;
   NodeEventManager events_{frame_ids()};
 };
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/log.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/metadata_tags.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/node_utility.h"
 
@@ -40,6 +41,11 @@ bool GyroMetadata::AreSamplesComplete(int64_t frame_id) const {
 std::vector<eis::GyroSample> GyroMetadata::TakeSamples(uint32_t count,
                                                        int64_t frame_id,
                                                        uint32_t camera) {
+  if (has_too_many_.Check(frame_id, count > kMaxSamples)) {
+    LOG(WARNING) << "Frame " << frame_id << " comes with " << count
+                 << " gyro samples. Only the first " << kMaxSamples
+                 << " are used.";
+  }
   const auto& azimuth = ReadOrZero(gyro_azimuth, frame_id);
   const auto& pitch = ReadOrZero(gyro_pitch, frame_id);
   const auto& roll = ReadOrZero(gyro_roll, frame_id);

@@ -6,6 +6,7 @@
 
 #include "wireless/android/camera/common/data_series.h"
 #include "wireless/android/camera/eis/lib_eis/gyro.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/once_per_video.h"
 
 namespace wireless_android_camera {
 namespace quillrun {
@@ -26,7 +27,8 @@ struct GyroMetadata {
   bool AreSamplesComplete(int64_t frame_id) const;
 
   // The samples that came with a frame, about the axes of its camera. Notes
-  // that there were `count`; more than there is room for are lost.
+  // that there were `count`; more than there is room for are lost, which the
+  // log says once per video.
   std::vector<eis::GyroSample> TakeSamples(uint32_t count, int64_t frame_id,
                                            uint32_t camera);
 
@@ -43,6 +45,9 @@ struct GyroMetadata {
   Series<long long[kMaxSamples]> gyro_timestamp;
   Series<long long[kMaxSamples]> gyro_arrival_timestamp;
   Series<uint32_t> gyro_sample_count;  // Noted by the node.
+
+ private:
+  OncePerVideo has_too_many_;
 };
 
 }  // namespace quillrun

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <string>
 
 #include "base/check.h"
 #include "base/log.h"
@@ -166,6 +167,24 @@ void Node::RegisterMetadata(uint32_t tag_id, DataSeriesBase* series) {
 
 void Node::RegisterProperty(std::string_view name, DataSeriesBase* series) {
   named_series_[name] = series;
+}
+
+void Node::ReportMissing(int64_t frame_id, MetadataNeed* need) const {
+  std::string missing;
+  size_t num_missing = 0;
+  for (const uint32_t id : need->tag_ids) {
+    DataInterface* const series = metadata_[id]->GetDataInterface();
+    if (series->read(series, frame_id) != nullptr) continue;
+    if (num_missing++ > 0) missing += ", ";
+    missing += kMetadataTags[id].name;
+  }
+  const bool is_fine =
+      num_missing == 0 || (need->kind == MetadataNeed::kAllOrNone &&
+                           num_missing == need->tag_ids.size());
+  if (need->is_missing.Check(frame_id, !is_fine)) {
+    LOG(WARNING) << "Frame " << frame_id << " comes without " << missing << ". "
+                 << need->consequence;
+  }
 }
 
 DataSeriesBase* Node::FindMetadata(const char* operation,

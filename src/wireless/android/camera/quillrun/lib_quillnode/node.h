@@ -10,6 +10,7 @@
 #include "wireless/android/camera/common/data_series.h"
 #include "wireless/android/camera/common/quill_frame.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/frame_ids.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/metadata_need.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/metadata_tags.h"
 
 namespace wireless_android_camera {
@@ -97,6 +98,10 @@ class Node {
     RegisterProperty(name, series);
     (*series)[0] = value;
   }
+
+  // Warns, once per video, of what the host did not send for a frame:
+  // "Frame 7 comes without lux_index. The scene counts as dark."
+  void ReportMissing(int64_t frame_id, MetadataNeed* need) const;
 
  private:
   // To be asked about every frame id.

@@ -222,6 +222,35 @@ TEST(NodePropertyTest, TagIsAPropertyWithTheValueOfFrame0) {
   EXPECT_EQ((*node.crop.Read(0))[2], 640);
 }
 
+TEST(NodeMetadataTest, IsMissedOncePerVideo) {
+  class NeedyNode : public TestNode {
+   public:
+    void HALCallProcessFrame(int64_t frame_id) override {
+      ReportMissing(frame_id, &need_);
+    }
+
+   private:
+    MetadataNeed need_{{"sensor_crop_info", "eis_compensation_transform"},
+                       "All is seen."};
+  };
+  NeedyNode node;
+  const base::LogCapture log;
+  for (const int64_t id : {0, 1, 2, 3, 30}) {
+    if (id == 0 || id == 30) {
+      node.HALSendDataToQuillNode(kCropTag, kFloatCode, 4, 0, id, value);
+    }
+    if (id == 0) {
+      node.HALSendDataToQuillNode(kTransformTag, kFloatCode, 9, 0, id, value);
+    }
+    node.HALCallProcessFrame(id);
+  }
+  EXPECT_THAT(log.Warnings(),
+              ElementsAre("Frame 1 comes without sensor_crop_info, "
+                          "eis_compensation_transform. All is seen.",
+                          "Frame 30 comes without eis_compensation_transform. "
+                          "All is seen."));
+}
+
 TEST(NodeFrameTest, DimensionsReachEveryKnownPort) {
   TestNode node;
   const FrameDimension dims[] = {{{"frame_in, to be cut", 8}, 1920, 1080},

@@ -23,6 +23,17 @@ int64_t LensFrameId(int64_t frame_id, int32_t lens_delay) {
   return std::max<int64_t>(id, 0);
 }
 
+bool HasEvenSize(const common::QuillFrame& frame, int64_t frame_id,
+                 OncePerVideo* is_odd) {
+  const bool odd = frame.width[0] % 2 != 0 || frame.height[0] % 2 != 0;
+  if (is_odd->Check(frame_id, odd)) {
+    LOG(ERROR) << "Frame " << frame_id << " has " << frame.width[0] << " x "
+               << frame.height[0]
+               << " pixels. It gives no result: width and height must be even.";
+  }
+  return !odd;
+}
+
 void SetFrameSideInfo(FrameSeries* series, int64_t frame_id) {
   const common::QuillFrame* const frame = series->Read(frame_id);
   if (frame == nullptr) return;

@@ -4,6 +4,7 @@
 #include <cstdint>
 
 #include "wireless/android/camera/quillrun/lib_quillnode/node.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/once_per_video.h"
 
 // What several node types share.
 namespace wireless_android_camera {
@@ -27,6 +28,11 @@ const T& ReadOrZero(const common::DataSeries<T>& series, int64_t frame_id) {
 // `lens_delay` frames late; 0 if that was before the first one. The host may
 // send any numbers.
 int64_t LensFrameId(int64_t frame_id, int32_t lens_delay);
+
+// Whether the colours of a 4:2:0 frame can cover it. Says once per video if
+// not.
+bool HasEvenSize(const common::QuillFrame& frame, int64_t frame_id,
+                 OncePerVideo* is_odd);
 
 // Lets the series describe the frames that it allocates itself like the one
 // that the host has bound to this id.

@@ -3,6 +3,7 @@
 #include <limits>
 #include <string>
 
+#include "base/log_capture.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 
@@ -47,6 +48,22 @@ TEST(LensFrameIdTest, IsAFrameForAnyDelay) {
   constexpr int64_t kLast = std::numeric_limits<int64_t>::max();
   EXPECT_EQ(LensFrameId(kLast, -1), 0);
   EXPECT_EQ(LensFrameId(-kLast, 2), 0);
+}
+
+TEST(HasEvenSizeTest, SaysOncePerVideoWhatIsOdd) {
+  QuillFrame frame;
+  frame.width[0] = 640;
+  frame.height[0] = 361;
+  OncePerVideo is_odd;
+  const base::LogCapture log;
+  for (int64_t id = 0; id < 3; ++id) {
+    EXPECT_FALSE(HasEvenSize(frame, id, &is_odd));
+  }
+  frame.height[0] = 360;
+  EXPECT_TRUE(HasEvenSize(frame, 3, &is_odd));
+  EXPECT_THAT(log.Errors(),
+              ElementsAre("Frame 0 has 640 x 361 pixels. It gives no result: "
+                          "width and height must be even."));
 }
 
 TEST(SetFrameSideInfoTest, MakesNewFramesLikeTheBoundOne) {

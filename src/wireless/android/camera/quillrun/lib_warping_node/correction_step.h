@@ -22,6 +22,9 @@ class CorrectionStep {
   CorrectionStep(const WarpingProperties* properties, WarpingMetadata* metadata)
       : properties_(*properties), metadata_(*metadata) {}
 
+  // Whether the lens is known. It stays the same from then on.
+  bool IsSetUp() const { return preview_manager_ != nullptr; }
+
   // Writes the frame's mesh into the metadata. `crop_scale` enlarges the
   // picture if it is below 1.
   void Run(int64_t frame_id, float crop_scale);

@@ -183,20 +183,38 @@ void WarpingNode::WarpFrame(int64_t frame_id,
   const uint32_t* const mode =
       metadata_.video_stabilization_mode.Read(frame_id);
   const float crop_scale = mode == nullptr ? 1 : CropScale(*mode);
+  ReportMissing(frame_id, &camera_need_);
   const uint32_t camera_id = ReadOrZero(metadata_.camera_id, frame_id);
   switch (camera_id) {
     case eis::kSelfieCamera:
+      ReportMissingForSelfie(frame_id);
       stabilization_.Run(frame_id, frame_in_, params, crop_scale,
                          &logged_faces_);
       break;
     case eis::kWideAngleCamera:
       correction_.Run(frame_id, crop_scale);
+      ReportMissingForWideAngle(frame_id);
       break;
     default:
       VLOG(1) << "Returning identity mesh without crop for current camera "
               << camera_id;
       metadata_.realtime_grid_transform[frame_id] =
           MarginGridTransform(ForwardMeshScale(CropScale(0)));
+  }
+}
+
+void WarpingNode::ReportMissingForSelfie(int64_t frame_id) {
+  if (!stabilization_.IsSetUp()) return;
+  for (MetadataNeed* const need :
+       {&view_need_, &focal_need_, &time_need_, &gyro_need_, &face_need_}) {
+    ReportMissing(frame_id, need);
+  }
+}
+
+void WarpingNode::ReportMissingForWideAngle(int64_t frame_id) {
+  if (!correction_.IsSetUp()) ReportMissing(frame_id, &lens_need_);
+  for (MetadataNeed* const need : {&view_need_, &mode_need_, &face_need_}) {
+    ReportMissing(frame_id, need);
   }
 }
 

@@ -8,6 +8,7 @@
 #include "wireless/android/camera/common/vector.h"
 #include "wireless/android/camera/eis/lib_eis/frame_records.h"
 #include "wireless/android/camera/lib_face/face_info.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/metadata_need.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/node.h"
 #include "wireless/android/camera/quillrun/lib_warping_node/correction_step.h"
 #include "wireless/android/camera/quillrun/lib_warping_node/face_stabilizer.h"
@@ -65,6 +66,8 @@ class WarpingNode : public Node {
   float CropScale(uint32_t stabilization_mode) const;
 
   void WarpFrame(int64_t frame_id, const eis::FrameMetadata& params);
+  void ReportMissingForSelfie(int64_t frame_id);
+  void ReportMissingForWideAngle(int64_t frame_id);
   void UpdateCropRegion(int64_t frame_id);
 
   void SwitchLogs(int64_t frame_id);
@@ -76,6 +79,30 @@ class WarpingNode : public Node {
   WarpingMetadata metadata_;
   FrameSeries frame_in_{1};
   WarpingProperties properties_;
+
+  MetadataNeed camera_need_{{"camera_id"}, "It is only cropped."};
+  MetadataNeed view_need_{{"active_sensor_array_size", "sensor_crop_info"},
+                          "It is only cropped."};
+  MetadataNeed focal_need_{{"sensor_width_mm", "focal_length_mm"},
+                           "It is only cropped."};
+  MetadataNeed time_need_{
+      {"soe_aligned_timestamp", "rolling_shutter_skew", "exposure_time"},
+      "They count as 0."};
+  MetadataNeed gyro_need_{
+      {"gyro_azimuth", "gyro_pitch", "gyro_roll", "gyro_timestamp"},
+      "Its gyro samples are not used."};
+  MetadataNeed lens_need_{
+      {"lens_distortion_coefficients", "lens_distortion_optical_center",
+       "lens_distortion_normalization", "lens_distortion_active_rectangle",
+       "lens_distortion_valid_rectangle"},
+      "It is only cropped."};
+  MetadataNeed mode_need_{{"distortion_correction_mode"},
+                          "The lens is not corrected."};
+  MetadataNeed face_need_{
+      {"face_rects", "face_ids", "face_landmarks_xy", "face_landmarks_z",
+       "face_num_landmarks", "face_3d_pose"},
+      "Its faces are not used.",
+      MetadataNeed::kAllOrNone};
 
   const float default_crop_margin_;
   common::Vector2_32i frame_size_;  // 0 until the host tells it.
