@@ -18,6 +18,8 @@
 #include "korvane/host_sw/command/hal/command_queue_setup.h"
 #include "korvane/host_sw/command/hal/simulated_command_processor.h"
 #include "korvane/host_sw/command/queue/command_recorder.h"
+#include "korvane/host_sw/command/transport/mirlox_command_transport.h"
+#include "korvane/host_sw/command/transport/simulated_mirlox_chip.h"
 #include "korvane/host_sw/command/transport/tavik_command_transport.h"
 #include "korvane/host_sw/hal/ipu_hardware_setup.h"
 #include "korvane/simulator/simulated_ipu.h"
@@ -161,6 +163,20 @@ class LinkedMachine : public RemoteMachine {
   SimulatedIpu ipu_{11};
   SimulatedIpuDriver driver_{&ipu_, "/dev/korvane"};
   SimulatedCommandProcessor processor_;
+};
+
+class JobQueueMachine : public RemoteMachine {
+ public:
+  JobQueueMachine() : RemoteMachine("") {
+    Connect(std::make_unique<MirloxCommandTransport>(""));
+  }
+  ~JobQueueMachine() override { Disconnect(); }
+
+  SimulatedIpu& ipu() override { return ipu_; }
+
+ private:
+  SimulatedIpu ipu_{11};
+  SimulatedMirloxChip chip_{&ipu_};
 };
 
 BufferDescription DescribeImage(int buffer) {
@@ -320,6 +336,8 @@ INSTANTIATE_TEST_SUITE_P(
     testing::Values(
         MachineCase{"OlderDriver",
                     [] { return std::make_unique<LocalMachine>(6); }},
+        MachineCase{"JobQueues",
+                    [] { return std::make_unique<JobQueueMachine>(); }},
         MachineCase{"Link", [] { return std::make_unique<LinkedMachine>(); }}),
     [](const auto& info) { return std::string(info.param.name); });
 

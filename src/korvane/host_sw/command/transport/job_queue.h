@@ -1,0 +1,43 @@
+#ifndef KORVANE_HOST_SW_COMMAND_TRANSPORT_JOB_QUEUE_H_
+#define KORVANE_HOST_SW_COMMAND_TRANSPORT_JOB_QUEUE_H_
+
+#include <atomic>
+#include <functional>
+#include <string>
+
+#include "absl/strings/string_view.h"
+#include "absl/time/time.h"
+#include "thread/thread.h"
+
+namespace ipu {
+
+// One job queue of a Mirlox chip. Its own thread reads statuses, which may come
+// in any pieces, and hands them on one by one.
+//
+// A queue that has sent nonsense, or does not take commands, is of no use any
+// more: writing fails from then on.
+class JobQueue : private Thread {
+ public:
+  using StatusFunction = std::function<void(absl::string_view record)>;
+
+  // Takes over the descriptor.
+  JobQueue(int fd, StatusFunction on_status);
+  // Waits for the thread.
+  ~JobQueue() override;
+
+  // All of it, or a negative errno.
+  int Write(absl::string_view records, absl::Duration timeout);
+
+ private:
+  void Run() override;
+  // Hands on whole records and removes them. False if there is nonsense.
+  bool TakeStatuses(std::string* bytes);
+
+  const int fd_;
+  const StatusFunction on_status_;
+  std::atomic<bool> is_broken_ = false;
+};
+
+}  // namespace ipu
+
+#endif  // KORVANE_HOST_SW_COMMAND_TRANSPORT_JOB_QUEUE_H_

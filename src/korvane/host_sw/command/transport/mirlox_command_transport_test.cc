@@ -1,0 +1,185 @@
+#include "korvane/host_sw/command/transport/mirlox_command_transport.h"
+
+#include <cerrno>
+#include <string>
+#include <vector>
+
+#include "absl/synchronization/mutex.h"
+#include "gmock/gmock.h"
+#include "google/protobuf/text_format.h"
+#include "gtest/gtest.h"
+#include "korvane/host_sw/command/transport/simulated_mirlox_chip.h"
+#include "korvane/simulator/simulated_ipu.h"
+#include "platform/simulated_device_node.h"
+
+namespace ipu {
+namespace {
+
+using testing::ElementsAre;
+
+constexpr absl::Duration kSoon = absl::Milliseconds(30);
+constexpr absl::Duration kLong = absl::Seconds(20);
+
+// Holds the transport's statuses, and the payloads that came with them.
+class Inbox : public CommandStatusHandlerInterface {
+ public:
+  struct Received {
+    CommandStatusMessage status;
+    std::string payload;
+  };
+
+  explicit Inbox(CommandTransportInterface* transport)
+      : transport_(transport) {}
+
+  void OnReceive(const CommandStatusMessages& statuses) override {
+    Received received = {statuses.statuses(0), ""};
+    if (transport_->HasPayload()) {
+      received.payload.resize(3);
+      EXPECT_EQ(transport_->ReceivePayload(received.payload.data(), 4),
+                -EINVAL);
+      EXPECT_EQ(transport_->ReceivePayload(received.payload.data(), 3), 0);
+    }
+    absl::MutexLock lock(&mutex_);
+    received_.push_back(received);
+  }
+
+  // All so far, after waiting for so many.
+  std::vector<Received> Wait(size_t count, absl::Duration timeout = kLong) {
+    absl::MutexLock lock(&mutex_);
+    const auto is_full = [&] { return received_.size() >= count; };
+    mutex_.AwaitWithTimeout(absl::Condition(&is_full), timeout);
+    return received_;
+  }
+
+ private:
+  CommandTransportInterface* const transport_;
+  absl::Mutex mutex_;
+  std::vector<Received> received_;
+};
+
+class MirloxCommandTransportTest : public testing::Test {
+ protected:
+  MirloxCommandTransportTest() {
+    transport_.RegisterStatusHandler(&inbox_);
+    EXPECT_EQ(transport_.Start(), 0);
+    EXPECT_TRUE(transport_.RegisterQueue(0));
+  }
+
+  int Send(const std::string& text, const std::string& payload = "") {
+    CommandMessages commands;
+    EXPECT_TRUE(google::protobuf::TextFormat::ParseFromString(text, &commands));
+    return transport_.Send(commands, payload.data(),
+                           static_cast<uint32_t>(payload.size()));
+  }
+
+  korvane::SimulatedIpu ipu_{11};
+  SimulatedMirloxChip chip_{&ipu_};
+  MirloxCommandTransport transport_{"/dev/ipu"};
+  Inbox inbox_{&transport_};
+};
+
+TEST_F(MirloxCommandTransportTest, ChipStatusesReleaseLocalOnes) {
+  EXPECT_EQ(Send("cmds { cmd_id: 1 type: BUFFER_ALLOC buf_alloc { size: 3 } }"),
+            0);
+  EXPECT_EQ(Send("cmds { cmd_id: 2 type: BUFFER_WRITE "
+                 "buf_write { handle: 1 size: 3 } }",
+                 "abc"),
+            0);
+  EXPECT_EQ(Send("cmds { cmd_id: 3 type: BUFFER_READ "
+                 "buf_read { handle: 1 size: 3 } }"),
+            0);
+  EXPECT_EQ(inbox_.Wait(1, kSoon).size(), 0u);
+  EXPECT_EQ(Send("cmds { cmd_id: 4 type: CTRL_FLUSH_STATUSES }"), 0);
+  const auto received = inbox_.Wait(4);
+  ASSERT_EQ(received.size(), 4u);
+  EXPECT_EQ(received[0].status.buf_alloc().handle(), 1);
+  EXPECT_EQ(received[2].payload, "abc");
+  EXPECT_EQ(received[3].status.cmd_id(), 4u);
+}
+
+TEST_F(MirloxCommandTransportTest, FailuresBecomeStatuses) {
+  const char* const commands[] = {
+      "type: BUFFER_FREE buf_free { handle: 7 }",
+      "type: BUFFER_READ buf_read { handle: 7 size: 3 }",
+      "type: BUFFER_WRITE buf_write { handle: 7 size: 3 }",
+      "type: IRQ_RELEASE irq_release { }",
+      "type: STP_WRITE_NRAM",
+      "type: IRQ_WAIT irq_wait { irqs { irq_id: 1 } }",
+      "type: IPU_ACQUIRE_RESOURCES ipu_acquire_resources { lbp_id_mask: "
+      "0xffffffffff }",
+      "type: STP_START stp_start { stp_id: 1 }"};
+  uint64_t id = 0;
+  for (const char* const command : commands) {
+    CommandMessages batch;
+    CommandMessage* const message = batch.add_cmds();
+    google::protobuf::TextFormat::ParseFromString(command, message);
+    message->set_cmd_id(++id);
+    EXPECT_EQ(transport_.Send(batch, nullptr, 0), 0);
+  }
+  for (const auto& received : inbox_.Wait(id)) {
+    EXPECT_NE(received.status.error(), CommandStatusMessage::ERROR_NONE)
+        << received.status.cmd_id();
+  }
+  EXPECT_EQ(inbox_.Wait(id).size(), id);
+}
+
+// The chip knows only half of a command's id, and gets long data in pieces.
+TEST_F(MirloxCommandTransportTest, AnswersEachCommandOnceUnderItsWholeId) {
+  Send(
+      "cmds { cmd_id: 4294967295 type: IPU_ACQUIRE_RESOURCES "
+      "ipu_acquire_resources { stp_id_mask: 4 } }");
+  chip_.SetMaxReadSize(1);
+  Send(
+      "cmds { cmd_id: 4294967296 type: STP_WRITE_SDRAM "
+      "stp_write_ram { stp_id: 2 data: '" +
+      std::string(2000, 'x') +
+      "' } }"
+      "cmds { cmd_id: 4294967297 type: CTRL_FLUSH_STATUSES }");
+  std::vector<uint64_t> ids;
+  for (const auto& received : inbox_.Wait(3)) {
+    ids.push_back(received.status.cmd_id());
+    EXPECT_EQ(received.status.error(), CommandStatusMessage::ERROR_NONE);
+  }
+  EXPECT_THAT(ids, ElementsAre(4294967295, 4294967296, 4294967297));
+  EXPECT_EQ(ipu_.units().processor(2).memories[2][1999], 'x');
+}
+
+TEST_F(MirloxCommandTransportTest, QueuesEndWithNonsense) {
+  uint32_t q_id = 1;
+  for (const uint32_t size : {15, 1024}) {
+    ASSERT_TRUE(transport_.RegisterQueue(q_id));
+    const std::string command = "q_id: " + std::to_string(q_id) +
+                                " cmds { cmd_id: 1 type: CTRL_FLUSH_STATUSES }";
+    chip_.SpoilNextStatus([size](std::string* status) {
+      status->replace(0, 4, reinterpret_cast<const char*>(&size), 4);
+    });
+    EXPECT_EQ(Send(command), 0);
+    absl::SleepFor(kSoon);
+    EXPECT_EQ(Send(command), -EPIPE);
+    EXPECT_TRUE(transport_.UnregisterQueue(q_id++));
+  }
+  EXPECT_EQ(Send("cmds { cmd_id: 1 type: CTRL_FLUSH_STATUSES }"), 0);
+  EXPECT_EQ(inbox_.Wait(1).size(), 1u);
+}
+
+TEST_F(MirloxCommandTransportTest, ReportsFailingWrites) {
+  const char* const command = "cmds { cmd_id: 1 type: CTRL_FLUSH_STATUSES }";
+  chip_.FailWrites(EIO);
+  EXPECT_EQ(Send(command), -EIO);
+  chip_.FailWrites(0);
+  EXPECT_EQ(Send(command), -EPIPE);
+}
+
+TEST_F(MirloxCommandTransportTest, HasOneQueueLessThanTheHost) {
+  EXPECT_TRUE(transport_.RegisterQueue(30));
+  EXPECT_FALSE(transport_.RegisterQueue(31));
+  EXPECT_FALSE(transport_.UnregisterQueue(5));
+}
+
+TEST(MirloxCommandTransportStartTest, NeedsAllDrivers) {
+  EXPECT_LT(MirloxCommandTransport("").Start(), 0);
+  EXPECT_EQ(platform::CountOpenSimulatedFiles(), 0);
+}
+
+}  // namespace
+}  // namespace ipu
