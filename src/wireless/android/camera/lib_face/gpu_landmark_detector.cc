@@ -62,15 +62,16 @@ bool GpuLandmarkDetector::DetectLandmarks(
     return false;
   }
   const common::EglContextScope scope(&egl_context_, /*timed=*/false);
-  const float* positions;
+  const float* positions = nullptr;
   {
     const common::ScopedTimer workload("LandmarksDetectionWorkload");
-    const bool ran = RunNetwork(image, face_region);
-    if (ran) positions = gpu_->reader.Read(gpu_->network->Output());
+    if (RunNetwork(image, face_region)) {
+      positions = gpu_->reader.Read(gpu_->network->Output());
+    }
     // The caller may free the image now, and put another one in its place.
     gpu_->images.Clear();
-    if (!ran) return false;
   }
+  if (positions == nullptr) return false;
 
   const common::ScopedTimer transform("TransformLandmarks");
   const int32_t count = gpu_->network->NumLandmarks();

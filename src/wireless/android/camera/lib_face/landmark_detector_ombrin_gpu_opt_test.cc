@@ -1,6 +1,8 @@
 #include "wireless/android/camera/lib_face/landmark_detector_ombrin_gpu_opt.h"
 
+#include <atomic>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include "base/log_capture.h"
@@ -46,6 +48,32 @@ TEST_F(OmbrinLandmarkDetectorGPUOptimizedTest, FindsLandmarksInATiltedRegion) {
     EXPECT_TRUE(host_.Works());
     ExpectDetection(&detector);
   }
+  EXPECT_TRUE(host_.Works());
+  EXPECT_EQ(ion_.counts().native_buffers, 0);
+  EXPECT_EQ(ion_.counts().blocks, 0);
+}
+
+TEST_F(OmbrinLandmarkDetectorGPUOptimizedTest, ComesAndGoesWhileTheHostDraws) {
+  std::atomic<bool> done{false};
+  std::thread painter([&done] {
+    const platform::EglTestHost canvas;
+    while (!done) ASSERT_TRUE(canvas.Works());
+  });
+  std::vector<std::thread> threads;
+  for (int i = 0; i < 2; ++i) {
+    threads.emplace_back([this] {
+      for (int j = 0; j < 10; ++j) {
+        OmbrinLandmarkDetectorGPUOptimized detector(files_.data(), &store_);
+        DieImage die;
+        std::vector<common::Vector3_32f> landmarks;
+        EXPECT_TRUE(detector.DetectLandmarks(die.plane(), kDie, &landmarks));
+        ExpectSpots(landmarks);
+      }
+    });
+  }
+  for (std::thread& thread : threads) thread.join();
+  done = true;
+  painter.join();
   EXPECT_TRUE(host_.Works());
   EXPECT_EQ(ion_.counts().native_buffers, 0);
   EXPECT_EQ(ion_.counts().blocks, 0);

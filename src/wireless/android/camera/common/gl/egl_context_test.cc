@@ -4,7 +4,9 @@
 
 #include <optional>
 #include <string>
+#include <thread>
 
+#include "absl/synchronization/notification.h"
 #include "base/log_capture.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
@@ -59,6 +61,22 @@ TEST_F(EglContextTest, EndLeavesOtherContextsAlone) {
   first.reset();
   EXPECT_TRUE(host.Works());
   EXPECT_TRUE(second.SetCurrent());
+}
+
+TEST_F(EglContextTest, EndOfTheLastLeavesAHostOnAnotherThreadAlone) {
+  EglContext context;
+  ASSERT_TRUE(context.Initialize());
+  absl::Notification host_draws, context_ended;
+  std::thread host_thread([&] {
+    const platform::EglTestHost host;
+    host_draws.Notify();
+    context_ended.WaitForNotification();
+    EXPECT_TRUE(host.Works());
+  });
+  host_draws.WaitForNotification();
+  context.Release();
+  context_ended.Notify();
+  host_thread.join();
 }
 
 TEST_F(EglContextTest, WithoutInitializationNothingWorks) {

@@ -63,6 +63,12 @@ void TestHost::BindGreyFrame(int64_t frame_id, uint32_t width,
             &grey_frames_.emplace_back(width, height, uint8_t{128}));
 }
 
+common::QuillFrame TestHost::GetFrame(const char* port, int64_t frame_id) {
+  common::QuillFrame frame;
+  QuillNodeGetFrame(node_, port, frame_id, &frame);
+  return frame;
+}
+
 void TestHost::Process(int64_t frame_id) {
   QuillNodeHALCallProcessFrame(node_, frame_id);
 }

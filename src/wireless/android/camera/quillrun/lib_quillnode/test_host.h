@@ -79,6 +79,9 @@ class TestHost {
 
   void Process(int64_t frame_id);
 
+  // The record of a frame; an empty one if the node has none.
+  common::QuillFrame GetFrame(const char* port, int64_t frame_id);
+
   // All that the tag has; nothing if the frame has none.
   template <typename T>
   std::vector<T> Get(std::string_view tag, int64_t frame_id) {
