@@ -93,13 +93,14 @@ std::string NameAt(const char* const (&names)[N], int64_t index) {
 }
 
 int64_t ReadPosition(int64_t index, const ExecutionContext& context) {
-  const int64_t x = context.x == ExecutionContext::kScalar ? 0 : context.x;
-  const int64_t y = context.y == ExecutionContext::kScalar ? 0 : context.y;
+  const int32_t x = context.x == ExecutionContext::kScalar ? 0 : context.x;
+  const int32_t y = context.y == ExecutionContext::kScalar ? 0 : context.y;
+  const Processor& processor = *context.processor;
   switch (index) {
     case kPositionX:
-      return context.processor->GetPosition(0) + x;
+      return processor.GetPosition(0) + processor.LaneOffset(0, x);
     case kPositionY:
-      return context.processor->GetPosition(1) + y;
+      return processor.GetPosition(1) + processor.LaneOffset(1, y);
     case kPositionId:
       return context.processor->LaneIndex(context);
     case kPositionLaneX:
@@ -208,6 +209,9 @@ void SimpleOperand::Write(const ExecutionContext& context, int64_t value) {
     case SIMPLE_OPERAND_PredicateConstant:
     case SIMPLE_OPERAND_ScalarPredicateConstant:
       if (writable_) index_ = value;
+      return;
+    case SIMPLE_OPERAND_ScalarPosition:
+      context.processor->MoveAlong(static_cast<int32_t>(index_), value);
       return;
     case SIMPLE_OPERAND_MemImm:
     case SIMPLE_OPERAND_Zero:

@@ -152,8 +152,8 @@ class SimpleOperand : public Operand {
   SimpleOperandKind kind() const { return kind_; }
 
   int64_t Read(const ExecutionContext& context) const override;
-  // Positions and nulls ignore it, and so do constants unless they are
-  // writable.
+  // Lane positions and nulls ignore it, and so do constants unless they are
+  // writable. A scalar position moves the processor.
   void Write(const ExecutionContext& context, int64_t value) override;
   // Lets an instruction write its result into a constant.
   void SetWritable(bool writable);
