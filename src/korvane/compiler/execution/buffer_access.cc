@@ -1,0 +1,262 @@
+#include "korvane/compiler/execution/buffer_access.h"
+
+#include <algorithm>
+
+#include "korvane/base/integer_math.h"
+#include "korvane/base/wrapping_math.h"
+#include "korvane/compiler/execution/floating_point.h"
+#include "korvane/compiler/execution/memory_access.h"
+#include "korvane/compiler/representation/program.h"
+
+namespace korvane {
+namespace {
+
+const char* NameOf(const Execution& execution) {
+  return OpcodeName(execution.opcode());
+}
+
+// --- Tables
+
+std::optional<int64_t> ReadTable(const Execution& execution,
+                                 DataMemory memory) {
+  const ProgramBuffer* const buffer = FindBuffer(execution);
+  if (buffer == nullptr) return {};
+  const int64_t entry = buffer->LinearIndex(0, 0, execution.Read(1));
+  if (!execution.Require(entry >= 0 && entry < kMaxTableEntries,
+                         "The table has no such entry")) {
+    return {};
+  }
+  return execution.processor().GetDataMemory(memory)->Read(
+      static_cast<int32_t>(buffer->type_index * kMaxTableEntries + entry), 0, 0,
+      NameOf(execution));
+}
+
+// --- Local buffers
+
+// Input 1 is an offset in the buffer. Those that a lane group shares are as
+// many times as large as it has lanes.
+std::optional<int64_t> LocalAddress(const Execution& execution, int64_t lanes) {
+  const ProgramBuffer* const buffer = FindBuffer(execution);
+  if (buffer == nullptr) return {};
+  const int64_t offset = execution.Read(1);
+  if (!execution.Require(offset >= 0 && offset < lanes * kMaxLocalWords,
+                         "The local buffer has no such word")) {
+    return {};
+  }
+  return buffer->type_index * lanes * kMaxLocalWords + offset;
+}
+
+std::optional<int64_t> LoadLocal(const Execution& execution) {
+  Processor& processor = execution.processor();
+  Memory* const memory = processor.GetDataMemory(DATA_MEMORY_LOCAL);
+  const bool is_shared =
+      execution.instruction.HasModifier(INSTRUCTION_MODIFIER_shared);
+  const std::optional<int64_t> address =
+      LocalAddress(execution, is_shared ? processor.LanesPerGroup() : 1);
+  if (!address) return {};
+  if (!is_shared) {
+    return memory->Read(static_cast<int32_t>(*address), execution.context.x,
+                        execution.context.y, NameOf(execution));
+  }
+  const GroupWord word(execution, memory, *address);
+  if (!word.IsInitialized()) return {};
+  return word.Read();
+}
+
+void StoreLocal(const Execution& execution, int64_t value) {
+  const std::optional<int64_t> address = LocalAddress(execution, 1);
+  if (!address) return;
+  execution.processor()
+      .GetDataMemory(DATA_MEMORY_LOCAL)
+      ->Write(static_cast<int32_t>(*address), execution.context.x,
+              execution.context.y, value, NameOf(execution));
+}
+
+// Adds to a word that the lane group shares, and returns the sum, too.
+void AddToShared(const Execution& execution, int64_t increment) {
+  Processor& processor = execution.processor();
+  const std::optional<int64_t> address =
+      LocalAddress(execution, processor.LanesPerGroup());
+  if (!address ||
+      !execution.Require(increment >= 0, "The increment is negative")) {
+    return;
+  }
+  const GroupWord word(execution, processor.GetDataMemory(DATA_MEMORY_LOCAL),
+                       *address);
+  if (!execution.Require(word.IsInitialized(), "Nothing to add to")) return;
+  const int64_t sum = execution.opcode() == OPCODE_daadd
+                          ? base::WrappingAdd(word.Read(), increment)
+                          : AddFloatingPoint(execution, word.Read(), increment);
+  if (!execution.instruction.Outputs().empty() &&
+      execution.instruction.Output(0)->IsData()) {
+    execution.WriteRaw(0, sum);
+  }
+  word.Write(sum);
+}
+
+// --- Images. Ten inputs are a grid address: the buffer, then for x and y a
+// position with scale, offset and divisor, then the component.
+
+constexpr int kGridX = 1;
+constexpr int kGridY = 5;
+constexpr int kGridZ = 9;
+constexpr int kGridInputs = 10;
+
+struct GridAxis {
+  // The operands begin at this input.
+  GridAxis(const Execution& execution, int dimension, int input)
+      : position(execution.processor().GetPosition(dimension)),
+        lane(execution.Read(input) - position),
+        scale(execution.Read(input + 1)),
+        offset(execution.Read(input + 2)),
+        divisor(execution.Read(input + 3)) {}
+
+  // The element, counted from the one at the processor's position.
+  int64_t Element() const {
+    const int64_t remainder =
+        base::remainder_round_minus_inf(position * scale, divisor);
+    return base::FloorOfRatio(lane * scale + offset + remainder, divisor);
+  }
+
+  int64_t position;
+  int64_t lane;
+  int64_t scale;
+  int64_t offset;
+  int64_t divisor;
+};
+
+struct GridAddress {
+  int32_t index;
+  int32_t x;
+  int32_t y;
+  int64_t divisor_x;
+  int64_t divisor_y;
+};
+
+std::optional<GridAddress> ReadGridAddress(const Execution& execution) {
+  const Instruction& instruction = execution.instruction;
+  if (!execution.Require(instruction.GetNumDataInputs() >= kGridInputs &&
+                             instruction.Input(kGridX)->IsPosition() &&
+                             instruction.Input(kGridY)->IsPosition(),
+                         "No grid address")) {
+    return {};
+  }
+  const ProgramBuffer* const buffer = FindBuffer(execution);
+  if (buffer == nullptr) return {};
+  const GridAxis x(execution, 0, kGridX);
+  const GridAxis y(execution, 1, kGridY);
+  const int64_t component = execution.Read(kGridZ) - buffer->min_z;
+  if (!execution.Require(x.divisor > 0 && y.divisor > 0,
+                         "A divisor is not positive") ||
+      !execution.Require(component >= 0 && component < kMaxImageComponents,
+                         "The image has no such component")) {
+    return {};
+  }
+  return GridAddress{static_cast<int32_t>(
+                         buffer->type_index * kMaxImageComponents + component),
+                     static_cast<int32_t>(x.Element()),
+                     static_cast<int32_t>(y.Element()), x.divisor, y.divisor};
+}
+
+// With a divisor, several lanes share an element: the first one acts for all.
+bool IsFirstOfElement(const Execution& execution, const GridAddress& address) {
+  return execution.context.x % address.divisor_x == 0 &&
+         execution.context.y % address.divisor_y == 0;
+}
+
+std::optional<int64_t> ReadInput(const Execution& execution) {
+  const std::optional<GridAddress> address = ReadGridAddress(execution);
+  if (!address) return {};
+  return execution.processor()
+      .GetDataMemory(DATA_MEMORY_INPUT)
+      ->Read(address->index, address->x, address->y, NameOf(execution));
+}
+
+void WriteOutput(const Execution& execution, int64_t value) {
+  const std::optional<GridAddress> address = ReadGridAddress(execution);
+  if (!address || !IsFirstOfElement(execution, *address)) return;
+  execution.processor()
+      .GetDataMemory(DATA_MEMORY_OUTPUT)
+      ->Write(address->index, address->x, address->y, value, NameOf(execution));
+}
+
+// Adds the values of all lanes that share the element.
+void Accumulate(const Execution& execution) {
+  const std::optional<GridAddress> address = ReadGridAddress(execution);
+  if (!address || !IsFirstOfElement(execution, *address)) return;
+  Memory* const memory =
+      execution.processor().GetDataMemory(DATA_MEMORY_ACCUMULATOR);
+  if (!execution.Require(
+          memory->IsReadable(address->index, address->x, address->y),
+          "Nothing to add to")) {
+    return;
+  }
+  int64_t sum =
+      memory->Read(address->index, address->x, address->y, NameOf(execution));
+  const ProcessorConfig& config = execution.processor().config();
+  const int64_t width = std::min<int64_t>(config.lanes_x - execution.context.x,
+                                          address->divisor_x);
+  const int64_t height = std::min<int64_t>(config.lanes_y - execution.context.y,
+                                           address->divisor_y);
+  for (int64_t y = 0; y < height; ++y) {
+    for (int64_t x = 0; x < width; ++x) {
+      const int64_t value = execution.Convert(
+          execution.ReadRawInLane(kGridInputs, execution.context.x + x,
+                                  execution.context.y + y),
+          execution.width());
+      sum = execution.opcode() == OPCODE_aadd
+                ? base::WrappingAdd(sum, value)
+                : AddFloatingPoint(execution, value, sum);
+    }
+  }
+  memory->Write(address->index, address->x, address->y,
+                execution.Convert(sum, execution.width()), NameOf(execution));
+}
+
+}  // namespace
+
+const ProgramBuffer* FindBuffer(const Execution& execution) {
+  const int64_t index = execution.Read(0);
+  const auto& buffers = execution.processor().GetProgram()->buffers();
+  if (!execution.Require(
+          index >= 0 && index < static_cast<int64_t>(buffers.size()),
+          "The program has no such buffer")) {
+    return nullptr;
+  }
+  return &buffers[static_cast<size_t>(index)];
+}
+
+std::optional<int64_t> ReadBuffer(const Execution& execution) {
+  switch (execution.opcode()) {
+    case OPCODE_load:
+      return LoadLocal(execution);
+    case OPCODE_ldc:
+      return ReadTable(execution, DATA_MEMORY_CONSTANT_TABLE);
+    case OPCODE_lut:
+      return ReadTable(execution, DATA_MEMORY_LOOKUP_TABLE);
+    case OPCODE_input:
+      return ReadInput(execution);
+    default:
+      execution.Refuse("Unreachable code");
+      return {};
+  }
+}
+
+void WriteBuffer(const Execution& execution, int64_t value) {
+  switch (execution.opcode()) {
+    case OPCODE_store:
+      return StoreLocal(execution, value);
+    case OPCODE_daadd:
+    case OPCODE_daaddfp:
+      return AddToShared(execution, value);
+    case OPCODE_aadd:
+    case OPCODE_aaddfp:
+      return Accumulate(execution);
+    case OPCODE_output:
+      return WriteOutput(execution, value);
+    default:
+      execution.Refuse("Unreachable code");
+  }
+}
+
+}  // namespace korvane

@@ -1,0 +1,34 @@
+#ifndef KORVANE_COMPILER_EXECUTION_BUFFER_ACCESS_H_
+#define KORVANE_COMPILER_EXECUTION_BUFFER_ACCESS_H_
+
+#include <cstdint>
+#include <optional>
+
+#include "korvane/compiler/execution/execution.h"
+#include "korvane/compiler/representation/program_buffer.h"
+
+// Loads and stores in the buffers that a program declares. Buffers of one type
+// lie behind each other in one memory.
+//
+// Images are addressed relative to where the processor stands: at x = 8 and a
+// scale of 2, lane 0 reads element 0, which is number 16 of the picture.
+namespace korvane {
+
+// The buffer that input 0 names by its place in the program's table. Null if
+// there is none.
+const ProgramBuffer* FindBuffer(const Execution& execution);
+
+// load, ldc, lut and input. Nothing if the buffer has no value there.
+std::optional<int64_t> ReadBuffer(const Execution& execution);
+// store, daadd, aadd and output.
+void WriteBuffer(const Execution& execution, int64_t value);
+
+// How many components an image can have, and entries a local buffer or a table:
+// in the memory, buffer k begins at k times as many.
+inline constexpr int64_t kMaxImageComponents = 1024;
+inline constexpr int64_t kMaxLocalWords = 256;  // In each lane.
+inline constexpr int64_t kMaxTableEntries = 1 << 20;
+
+}  // namespace korvane
+
+#endif  // KORVANE_COMPILER_EXECUTION_BUFFER_ACCESS_H_

@@ -1,0 +1,1 @@
+#include "korvane/compiler/execution/io_model.h"

@@ -1,0 +1,79 @@
+#include "korvane/simulator/sparse_memory.h"
+
+#include <tuple>
+
+#include "absl/strings/str_cat.h"
+#include "korvane/base/integer_math.h"
+
+namespace korvane {
+namespace {
+
+uint32_t RowBit(int32_t y, int32_t rows) {
+  return uint32_t{1} << (static_cast<uint32_t>(y) % rows);
+}
+
+}  // namespace
+
+bool SparseMemory::Place::operator<(const Place& other) const {
+  return std::tie(index, y, x) < std::tie(other.index, other.y, other.x);
+}
+
+size_t SparseMemory::KeyHash::operator()(const Key& key) const {
+  const uint64_t bits =
+      static_cast<uint64_t>(key.first) * 31 + static_cast<uint64_t>(key.second);
+  return static_cast<size_t>(bits * 0x9E3779B97F4A7C15 >> 20);
+}
+
+SparseMemory::Key SparseMemory::KeyOf(int32_t index, int32_t x, int32_t y) {
+  return {int64_t{index} * (int64_t{1} << 32) + x,
+          static_cast<int32_t>(base::FloorOfRatio(y, kRows))};
+}
+
+const SparseMemory::Column* SparseMemory::FindColumn(int32_t index, int32_t x,
+                                                     int32_t y) const {
+  const auto column = columns_.find(KeyOf(index, x, y));
+  return column == columns_.end() ? nullptr : &column->second;
+}
+
+int64_t SparseMemory::Read(int32_t index, int32_t x, int32_t y,
+                           const char* caller) {
+  const Column* const column = FindColumn(index, x, y);
+  if (column != nullptr && (column->is_written & RowBit(y, kRows)) != 0) {
+    return column->values[static_cast<uint32_t>(y) % kRows];
+  }
+  const std::optional<int64_t> value =
+      source_ == nullptr ? std::nullopt : source_({index, x, y});
+  if (!value) {
+    on_fault_(absl::StrCat(caller, " reads ", index, " at (", x, ", ", y,
+                           "), where nothing was written"));
+  }
+  return value.value_or(0);
+}
+
+void SparseMemory::Write(int32_t index, int32_t x, int32_t y, int64_t value,
+                         const char*) {
+  Column& column = columns_[KeyOf(index, x, y)];
+  column.is_written |= RowBit(y, kRows);
+  column.values[static_cast<uint32_t>(y) % kRows] = value;
+}
+
+bool SparseMemory::IsInitialized(int32_t index, int32_t x, int32_t y) const {
+  const Column* const column = FindColumn(index, x, y);
+  return (column != nullptr && (column->is_written & RowBit(y, kRows)) != 0) ||
+         (source_ != nullptr && source_({index, x, y}).has_value());
+}
+
+std::map<SparseMemory::Place, int64_t> SparseMemory::Contents() const {
+  std::map<Place, int64_t> contents;
+  for (const auto& [key, column] : columns_) {
+    const auto x = static_cast<int32_t>(key.first);
+    const auto index = static_cast<int32_t>((key.first - x) >> 32);
+    for (int32_t row = 0; row < kRows; ++row) {
+      if ((column.is_written & RowBit(row, kRows)) == 0) continue;
+      contents[{index, x, key.second * kRows + row}] = column.values[row];
+    }
+  }
+  return contents;
+}
+
+}  // namespace korvane
