@@ -35,6 +35,11 @@ function(quill_face_library name)
     endforeach()
     string(REGEX REPLACE "^face::" "${build}::" unit ${name})
     string(REPLACE "::" "_" target ${unit})
+    # Where compiling takes long, the tests of one build stand for both.
+    if(build STREQUAL pellux_face AND NOT arg_NAMESPACED_ONLY
+        AND (QUILL_SANITIZE OR CMAKE_CROSSCOMPILING))
+      set(arg_TESTS)
+    endif()
     cmake_language(CALL ${add} ${unit}
       SRCS ${arg_SRCS}
       DEPS ${DEPS}

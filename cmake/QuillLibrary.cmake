@@ -55,9 +55,10 @@ function(quill_test_library name)
     target_compile_options(${target}_benchmark PRIVATE ${QUILL_WARNINGS})
     target_link_libraries(${target}_benchmark
       PRIVATE ${name} ${arg_TEST_DEPS} benchmark::benchmark_main)
-    # An emulator's times say nothing.
-    set_target_properties(${target}_benchmark PROPERTIES
-      EXCLUDE_FROM_ALL ${CMAKE_CROSSCOMPILING})
+    # Times say nothing in an emulator or under sanitizers.
+    if(CMAKE_CROSSCOMPILING OR QUILL_SANITIZE)
+      set_target_properties(${target}_benchmark PROPERTIES EXCLUDE_FROM_ALL ON)
+    endif()
   endif()
 endfunction()
 
@@ -67,6 +68,18 @@ if(CMAKE_CROSSCOMPILING)
   target_compile_definitions(quill_emulated_exec PRIVATE QUILL_EMULATOR="${emulator}")
   set_property(TARGET GTest::gmock_main APPEND PROPERTY
     INTERFACE_LINK_LIBRARIES $<TARGET_OBJECTS:quill_emulated_exec>)
+endif()
+
+# Headers are most of what a test compiles. The normal build reads them anew for each,
+# so that it finds a test which forgets one.
+if(QUILL_SANITIZE OR CMAKE_CROSSCOMPILING)
+  file(CONFIGURE OUTPUT test_headers.cc CONTENT "")
+  add_library(quill_test_headers OBJECT ${PROJECT_BINARY_DIR}/test_headers.cc)
+  target_link_libraries(quill_test_headers PRIVATE GTest::gmock_main)
+  target_compile_options(quill_test_headers PRIVATE ${QUILL_WARNINGS} ${QUILL_TEST_OPTIONS})
+  target_precompile_headers(quill_test_headers PRIVATE
+    <algorithm> <cmath> <functional> <memory> <random> <string> <thread> <vector>
+    <gmock/gmock.h> <gtest/gtest.h>)
 endif()
 
 # Every test runs like this: quill_add_test(name program arguments...).
@@ -80,7 +93,10 @@ endfunction()
 # The test program of a unit.
 function(quill_unit_test target sources deps)
   add_executable(${target}_test ${sources})
-  target_compile_options(${target}_test PRIVATE ${QUILL_WARNINGS})
+  target_compile_options(${target}_test PRIVATE ${QUILL_WARNINGS} ${QUILL_TEST_OPTIONS})
+  if(TARGET quill_test_headers)
+    target_precompile_headers(${target}_test REUSE_FROM quill_test_headers)
+  endif()
   target_link_libraries(${target}_test PRIVATE ${target} ${deps} GTest::gmock_main)
   quill_add_test(${target}_test ${target}_test)
   # The folder may list a library below the test that names it.
