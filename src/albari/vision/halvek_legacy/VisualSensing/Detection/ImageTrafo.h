@@ -1,0 +1,31 @@
+#ifndef ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_DETECTION_IMAGETRAFO_H_
+#define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_DETECTION_IMAGETRAFO_H_
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/Image.h"
+
+FACE_NAMESPACE_BEGIN
+
+class egp_SpatialGraph;
+
+// Changes an image, and the landmarks in it along.
+class vde_ImageTrafo : public ebs_Object {
+ public:
+  FACE_CLASS_ID(vde_ImageTrafo)
+
+  // Takes any of them, and nothing from it.
+  ebs_Object& operator=(const ebs_Object& objectA) override;
+
+  // Whether it can make an image of the second class from one of the first.
+  virtual bool accepts(const ebs_ClassId& inClassA,
+                       const ebs_ClassId& outClassA) const;
+  virtual void process(const eim_Image& inImageA,
+                       const egp_SpatialGraph& inGraphA,
+                       eim_Image& outImageA) const;
+  virtual void process(const eim_Image& inImageA,
+                       const egp_SpatialGraph& inGraphA, eim_Image& outImageA,
+                       egp_SpatialGraph& outGraphA) const;
+};
+
+FACE_NAMESPACE_END
+
+#endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_DETECTION_IMAGETRAFO_H_
