@@ -1,0 +1,117 @@
+#include "korvane/compiler/execution/constant_folding.h"
+
+#include <algorithm>
+
+#include "korvane/compiler/execution/execution.h"
+#include "korvane/compiler/representation/creation.h"
+#include "korvane/compiler/representation/program_editing.h"
+
+namespace korvane {
+namespace {
+
+using common::hardware::IsaVersion;
+
+// Catches what one instruction writes, wherever that is.
+class ResultCatcher final : public Processor, public Memory {
+ public:
+  ResultCatcher(const Program& program, IsaVersion isa_version)
+      : Processor(const_cast<Program*>(&program), ConfigFor(isa_version)) {}
+
+  // Nothing if the instruction was refused.
+  std::optional<int64_t> result() const { return result_; }
+
+  Memory* GetMemory(RegisterType) override { return this; }
+  void Refuse(const Instruction&, const std::string&) override {
+    is_refused_ = true;
+    result_.reset();
+  }
+
+  int64_t Read(int32_t, int32_t, int32_t, const char*) override { return 0; }
+  void Write(int32_t, int32_t, int32_t, int64_t value, const char*) override {
+    if (!is_refused_) result_ = value;
+  }
+  bool IsReadable(int32_t, int32_t, int32_t) const override { return true; }
+
+ private:
+  static ProcessorConfig ConfigFor(IsaVersion isa_version) {
+    ProcessorConfig config;
+    config.lanes_x = config.lanes_y = 1;
+    config.isa_version = isa_version;
+    return config;
+  }
+
+  bool is_refused_ = false;
+  std::optional<int64_t> result_;
+};
+
+// Symbols of buffers are places that may still change.
+bool IsKnown(const Program& program, const Operand& operand) {
+  if (!operand.IsSymbol()) return operand.IsConstant();
+  const std::string name = operand.ToString();
+  return !program.HasIOBufferWithName(name) && program.HasSymbol(name) &&
+         !program.IsLateBoundSymbol(name);
+}
+
+bool DependsOnLane(const Program& program, const Instruction& instruction) {
+  const auto read = [&](int index) {
+    return instruction.Input(index)->Read(program.ConstantContext());
+  };
+  switch (instruction.Opcode()) {
+    case OPCODE_makehalo:
+      return read(0) != read(1);
+    case OPCODE_butterfly:  // May change the sign for half of the lanes.
+      return read(3) != 0 && read(0) != 0;
+    default:
+      return false;
+  }
+}
+
+}  // namespace
+
+std::optional<int64_t> EvaluateConstant(const Program& program,
+                                        const Instruction& instruction) {
+  const std::vector<Operand*>& inputs = instruction.Inputs();
+  if (instruction.HasSideEffects() || instruction.IsMemoryAccess() ||
+      !instruction.Children().empty() || instruction.Outputs().size() != 1 ||
+      !instruction.Output(0)->IsRegister() ||
+      !std::all_of(
+          inputs.begin(), inputs.end(),
+          [&](const Operand* input) { return IsKnown(program, *input); }) ||
+      DependsOnLane(program, instruction)) {
+    return {};
+  }
+  const auto result_on = [&](IsaVersion isa_version) {
+    ResultCatcher catcher(program, isa_version);
+    Execute(instruction, {&catcher, 0, 0});
+    return catcher.result();
+  };
+  const std::optional<int64_t> result = result_on(IsaVersion::TAVIK);
+  if (result != result_on(IsaVersion::BORVELL)) return {};
+  return result;
+}
+
+Operand* CreateConstantFor(const Operand& output, int64_t value) {
+  if (!output.IsPredicate()) {
+    return CreateConstantOperand(OPERAND_CONSTANT_Constant, value);
+  }
+  return CreateConstantOperand(output.IsScalar()
+                                   ? OPERAND_CONSTANT_ScalarPredicateConstant
+                                   : OPERAND_CONSTANT_PredicateConstant,
+                               value);
+}
+
+Operand* FoldConstant(Program* program, Operand* value) {
+  Instruction* const producer = value->producer();
+  if (producer == nullptr || producer->IsLinked()) return value;
+  for (size_t i = 0; i < producer->Inputs().size(); ++i) {
+    FoldConstant(program, producer->Inputs()[i]);
+  }
+  const std::optional<int64_t> result = EvaluateConstant(*program, *producer);
+  if (!result) return value;
+  Operand* const constant = CreateConstantFor(*value, *result);
+  ReplaceAllUses(value, constant);
+  delete producer;
+  return constant;
+}
+
+}  // namespace korvane

@@ -1,0 +1,72 @@
+#include "korvane/compiler/representation/instruction_builder.h"
+
+#include <algorithm>
+
+#include "base/check.h"
+#include "korvane/compiler/representation/creation.h"
+
+namespace korvane {
+namespace {
+
+bool HasAttribute(const Instruction* instruction,
+                  InstructionAttribute attribute) {
+  return (instruction->Meta() & attribute) != 0;
+}
+
+Instruction* CreateWithInputs(Opcode opcode,
+                              std::initializer_list<Operand*> inputs,
+                              const InstructionModifiers& modifiers) {
+  Instruction* const instruction =
+      CHECK_NOTNULL(CreateInstruction(nullptr, opcode));
+  instruction->set_modifiers(modifiers);
+  for (Operand* input : inputs) {
+    if (input != nullptr) instruction->AddInput(input);
+  }
+  return instruction;
+}
+
+// What all lanes read alike, they compute alike, unless each has a memory of
+// its own.
+bool HasScalarResult(const Instruction* instruction) {
+  return (!instruction->IsMemoryAccess() ||
+          HasAttribute(instruction, META_SCALAR)) &&
+         std::all_of(instruction->Inputs().begin(), instruction->Inputs().end(),
+                     [](const Operand* input) { return input->IsScalar(); });
+}
+
+RegisterType ResultType(const Instruction* instruction) {
+  const bool is_scalar = HasScalarResult(instruction);
+  if (HasAttribute(instruction, META_PREDICATE)) {
+    return is_scalar ? OPERAND_REGISTER_ScalarPredicate
+                     : OPERAND_REGISTER_Predicate;
+  }
+  if (is_scalar) return OPERAND_REGISTER_ScalarTemp;
+  return instruction->WantsShiftOutput() ? OPERAND_REGISTER_Shift
+                                         : OPERAND_REGISTER_Temp;
+}
+
+Instruction* AddOutputs(Instruction* instruction, RegisterType type) {
+  instruction->AddOutput(CreateOperand(type));
+  if (HasAttribute(instruction, META_WIDE) &&
+      !HasAttribute(instruction, META_PREDICATE)) {
+    instruction->AddOutput(CreateOperand(type));
+  }
+  return instruction;
+}
+
+}  // namespace
+
+Instruction* BuildInstruction(Opcode opcode,
+                              std::initializer_list<Operand*> inputs,
+                              const InstructionModifiers& modifiers) {
+  Instruction* const instruction = CreateWithInputs(opcode, inputs, modifiers);
+  return AddOutputs(instruction, ResultType(instruction));
+}
+
+Instruction* BuildInstructionWithOutput(RegisterType type, Opcode opcode,
+                                        std::initializer_list<Operand*> inputs,
+                                        const InstructionModifiers& modifiers) {
+  return AddOutputs(CreateWithInputs(opcode, inputs, modifiers), type);
+}
+
+}  // namespace korvane
