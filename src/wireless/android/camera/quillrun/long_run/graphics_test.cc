@@ -78,6 +78,8 @@ Holdings Count(const aion::Standin& ion) {
 TEST(GraphicsHostTest, DrawsAndLosesNothingWhileNodesComeAndGo) {
   const aion::Standin ion;
   const platform::EglTestHost host;
+  // As long as there is a node, the library cannot clean up all at once.
+  const TestHost lasting_node(kBareboneNode);
   std::atomic<bool> done{false};
   std::thread painter([&done] {
     const platform::EglTestHost canvas;
