@@ -1,8 +1,12 @@
 #include "korvane/compiler/execution/constant_folding.h"
 
+#include <algorithm>
+#include <memory>
+#include <random>
 #include <string>
 
 #include "gtest/gtest.h"
+#include "korvane/compiler/representation/bounds.h"
 #include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/test_programs.h"
 
@@ -50,6 +54,59 @@ INSTANTIATE_TEST_SUITE_P(
         FoldCase{
             "DifferentProcessors", "madnn.b32.f8 t0 <- 65536, 65536, 0", {}}),
     [](const auto& info) { return std::string(info.param.name); });
+
+// --- Value ranges tell the truth about what instructions compute.
+
+struct RangeCase {
+  Opcode opcode;
+  Bounds (*range)(const Bounds& a, const Bounds& b);
+};
+
+class RangeTest : public testing::TestWithParam<RangeCase> {};
+
+TEST_P(RangeTest, HoldsEveryResult) {
+  const std::unique_ptr<Program> program = ReadCode("nop;\n");
+  std::mt19937 random(1);
+  for (int i = 0; i < 2000; ++i) {
+    const auto draw = [&random] {
+      return std::uniform_int_distribution<int64_t>(-40, 40)(random);
+    };
+    const int64_t a = draw(), b = draw();
+    const int64_t a_end = draw(), b_end = draw();
+    const Bounds a_range(std::min(a, a_end), std::max(a, a_end));
+    const Bounds b_range(std::min(b, b_end), std::max(b, b_end));
+    const std::unique_ptr<Instruction> instruction(BuildInstruction(
+        GetParam().opcode,
+        {program->GetConstantOperand(a), program->GetConstantOperand(b)},
+        {INSTRUCTION_MODIFIER_s, INSTRUCTION_MODIFIER_b64}));
+    const std::optional<int64_t> result =
+        EvaluateConstant(*program, *instruction);
+    if (!result) continue;  // Division by 0.
+    const Bounds range = GetParam().range(a_range, b_range);
+    ASSERT_TRUE(Bounds(*result, *result).IsWithin(range))
+        << *instruction << " = " << *result << " from " << a_range << " and "
+        << b_range << " to " << range;
+  }
+}
+
+using Range = const Bounds&;
+INSTANTIATE_TEST_SUITE_P(
+    Range, RangeTest,
+    testing::Values(
+        RangeCase{OPCODE_add, [](Range a, Range b) { return a + b; }},
+        RangeCase{OPCODE_sub, [](Range a, Range b) { return a - b; }},
+        RangeCase{OPCODE_mul, [](Range a, Range b) { return a * b; }},
+        RangeCase{OPCODE_div,
+                  [](Range a, Range b) { return a.DivideInteger(b); }},
+        RangeCase{OPCODE_rem, [](Range a, Range b) { return a.Remainder(b); }},
+        RangeCase{OPCODE_min, [](Range a, Range b) { return a.Min(b); }},
+        RangeCase{OPCODE_max, [](Range a, Range b) { return a.Max(b); }},
+        RangeCase{OPCODE_shl, [](Range a, Range b) { return a.ShiftLeft(b); }},
+        RangeCase{OPCODE_and, [](Range a, Range b) { return a.And(b); }},
+        RangeCase{OPCODE_or, [](Range a, Range b) { return a.Or(b); }}),
+    [](const auto& info) {
+      return std::string(OpcodeName(info.param.opcode));
+    });
 
 class FoldConstantTest : public testing::Test {
  protected:
