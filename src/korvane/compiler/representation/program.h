@@ -16,6 +16,7 @@
 
 #include "korvane/base/data_type.h"
 #include "korvane/compiler/representation/bounds.h"
+#include "korvane/compiler/representation/inferred_values.h"
 #include "korvane/compiler/representation/instruction.h"
 #include "korvane/compiler/representation/operand.h"
 #include "korvane/compiler/representation/processor.h"
@@ -306,6 +307,10 @@ class Program {
     traversal_method_ = method;
   }
 
+  // Bounds and alignments of values, as far as somebody has found them out.
+  InferredValues& inferred_values() { return inferred_values_; }
+  const InferredValues& inferred_values() const { return inferred_values_; }
+
   // --- Text. isa_parser.h reads it.
 
   std::string ToString(const ProgramTextOptions& options = {}) const;
@@ -369,6 +374,7 @@ class Program {
   ProgramProperties properties_;
   std::vector<CodeOverlay> code_overlays_;
   TraversalMethod traversal_method_;
+  InferredValues inferred_values_;
   std::vector<std::string> comments_;
   int32_t clone_number_ = 0;
   bool has_block_gates_ = false;

@@ -1,4 +1,4 @@
-#include "korvane/compiler/translation/translator_options.h"
+#include "korvane/compiler/translation/util/translator_options.h"
 
 #include <cstdint>
 #include <optional>

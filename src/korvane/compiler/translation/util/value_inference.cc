@@ -1,0 +1,507 @@
+#include "korvane/compiler/translation/util/value_inference.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+#include <cstring>
+#include <limits>
+#include <string>
+#include <unordered_set>
+
+#include "base/check.h"
+#include "base/log.h"
+#include "base/vlog.h"
+#include "korvane/base/integer_math.h"
+#include "korvane/compiler/representation/creation.h"
+#include "korvane/compiler/representation/instruction.h"
+#include "korvane/compiler/representation/pipeline.h"
+
+namespace korvane::translation {
+namespace {
+
+constexpr double kInfinity = std::numeric_limits<double>::infinity();
+constexpr int kLoopCounter = 1;
+constexpr int kLoopLimit = 2;
+constexpr int kLoopStep = 3;
+constexpr int kStoredValue = 10;  // Of output.
+
+bool ReadsFloats(const Instruction& instruction) {
+  const Opcode opcode = instruction.Opcode();
+  return opcode == OPCODE_f2i ||
+         (instruction.IsFloatingPoint() && opcode != OPCODE_i2f);
+}
+
+bool WritesFloats(const Instruction& instruction) {
+  return instruction.IsFloatingPoint() && instruction.Opcode() != OPCODE_f2i;
+}
+
+// Processors know no subnormal halves.
+double DecodeHalf(uint32_t bits) {
+  const double sign = (bits & 0x8000) != 0 ? -1 : 1;
+  const int exponent = bits >> 10 & 31;
+  const int mantissa = bits & 1023;
+  if (exponent == 0) return 0 * sign;
+  if (exponent == 31) {
+    return mantissa == 0 ? sign * kInfinity
+                         : std::numeric_limits<double>::quiet_NaN();
+  }
+  return sign * std::ldexp(1024 + mantissa, exponent - 25);
+}
+
+double DecodeFloat(const Instruction& instruction, int64_t value) {
+  const auto bits = static_cast<uint32_t>(value);
+  if (instruction.width() == 16) return DecodeHalf(bits);
+  CHECK_EQ(instruction.width(), 32) << "Unreachable code: " << instruction;
+  float result;
+  std::memcpy(&result, &bits, sizeof(result));
+  return result;
+}
+
+// What floating-point results can be that are exactly within the bounds:
+// processors round them, and take very small ones for 0.
+Bounds Round(const Bounds& exact, int32_t width) {
+  const double epsilon = std::ldexp(1, width == 16 ? -10 : -23);
+  const double smallest = std::ldexp(1, width == 16 ? -14 : -126);
+  const double largest =
+      width == 16 ? 65504 : std::numeric_limits<float>::max();
+  double min = exact.min - std::abs(exact.min) * epsilon;
+  double max = exact.max + std::abs(exact.max) * epsilon;
+  if (min > 0 && min < 2 * smallest) min = 0;
+  if (max < 0 && max > -2 * smallest) max = 0;
+  return {min < -largest ? -kInfinity : min, max > largest ? kInfinity : max};
+}
+
+// The bounds of what one instruction computes.
+class ResultBounds {
+ public:
+  ResultBounds(Program* program, const Instruction& instruction)
+      : program_(program),
+        values_(&program->inferred_values()),
+        instruction_(instruction),
+        type_(WritesFloats(instruction)
+                  ? Bounds()
+                  : Bounds::ForBitWidth(instruction.width(),
+                                        instruction.is_signed())) {}
+
+  void Infer() {
+    for (const Operand* operand : instruction_.Inputs()) InferOperand(operand);
+    for (const Operand* operand : instruction_.Outputs()) InferOperand(operand);
+    if (instruction_.IsStore()) RememberStore();
+    const bool is_loop = IsLoopBoundary();
+    const int output = is_loop ? kLoopCounter : 0;
+    if (static_cast<int>(instruction_.Outputs().size()) <= output) return;
+    if (values_->HasBounds(instruction_.Output(output))) return;
+
+    Bounds result = is_loop ? Counter() : Result();
+    const char* overflow = "";
+    if (!is_loop && !result.IsWithin(type_)) {
+      overflow = "overflow";
+      result = Saturates() ? result.Intersect(type_) : type_;
+    }
+    VLOG(2) << "Bounds for " << instruction_ << " : " << result
+            << " (storage: " << type_ << " " << overflow << ")";
+    values_->SetBounds(instruction_.Output(output), result);
+    if (is_loop) values_->SetBounds(instruction_.Output(0), Bounds(0));
+  }
+
+ private:
+  bool IsLoopBoundary() const {
+    return (instruction_.Opcode() == OPCODE_loop ||
+            instruction_.Opcode() == OPCODE_endloop) &&
+           instruction_.Inputs().size() > kLoopStep;
+  }
+
+  bool Saturates() const {
+    return instruction_.HasModifier(INSTRUCTION_MODIFIER_sat);
+  }
+
+  void InferOperand(const Operand* operand) {
+    if (operand->IsPosition()) {
+      values_->SetBounds(operand, Bounds::ForBitWidth(16, true));
+    } else if (operand->IsSymbol()) {
+      values_->SetBounds(operand, type_);
+    } else if (operand->IsConstant()) {
+      const int64_t value = operand->Read(program_->ConstantContext());
+      values_->SetBounds(
+          operand, Bounds(ReadsFloats(instruction_) && !operand->IsPredicate()
+                              ? DecodeFloat(instruction_, value)
+                              : static_cast<double>(value)));
+    }
+  }
+
+  // As the register holds it. Bits of a float tell nothing about an integer.
+  Bounds Input(int index) const {
+    const Operand* const operand = instruction_.Input(index);
+    const Instruction* const producer = operand->producer();
+    if (producer != nullptr &&
+        WritesFloats(*producer) != ReadsFloats(instruction_))
+      return {};
+    return values_->GetBounds(operand);
+  }
+
+  // As the instruction computes with it: what its width or sign cannot hold
+  // becomes any value. Sums and products without more need not ask: they wrap
+  // alike.
+  Bounds Held(int index) const {
+    return HeldAs(index, instruction_.is_signed());
+  }
+  Bounds HeldAs(int index, bool is_signed) const {
+    const Bounds value = Input(index);
+    if (ReadsFloats(instruction_)) return value;
+    const Bounds range = Bounds::ForBitWidth(instruction_.width(), is_signed);
+    return value.IsWithin(range) ? value : range;
+  }
+
+  Bounds Term(int index) const {
+    return Saturates() ? Held(index) : Input(index);
+  }
+
+  Bounds Product() const {
+    const int32_t fraction = instruction_.modifiers().fraction_bits();
+    if (fraction == 0) return Term(0) * Term(1);
+    const Bounds sum =
+        Held(0) * Held(1) + Bounds(instruction_.modifiers().rounding_addend());
+    return {std::floor(std::ldexp(sum.min, -fraction)),
+            std::floor(std::ldexp(sum.max, -fraction))};
+  }
+
+  Bounds ShiftRight() const {
+    const Bounds value = Held(0), amount = Held(1);
+    Bounds result = value.ShiftRight(amount);
+    // Bits that don't exist are all like the sign.
+    if (!amount.IsWithin({0, instruction_.width() - 1.0})) {
+      result = result.Union(
+          {value.min < 0 ? -1.0 : 0.0, value.max < 0 ? -1.0 : 0.0});
+    }
+    return result;
+  }
+
+  Bounds ShiftLeft() const {
+    const Bounds amount = Held(1);
+    if (!amount.IsWithin({0, instruction_.width() - 1.0})) return type_;
+    return Term(0).ShiftLeft(amount);
+  }
+
+  // Loops count from the start to below the limit, and go on from the first
+  // number that isn't.
+  Bounds Counter() const {
+    const bool is_end = instruction_.Opcode() == OPCODE_endloop;
+    const Bounds counter = Input(kLoopCounter);
+    const Bounds step = Input(kLoopStep);
+    double last = Input(kLoopLimit).max - 1;
+    if (is_end) last += step.max;
+    if (step.min < 1 || std::isinf(last) || std::isinf(counter.min))
+      return type_;
+    // Without a round the counter keeps its start.
+    const double start = is_end ? counter.max : counter.min;
+    return {counter.min, std::max(start, last)};
+  }
+
+  Bounds Result() const {
+    if (instruction_.Outputs().size() == 1 &&
+        instruction_.Output(0)->IsPredicate()) {
+      return {0, 1};
+    }
+    const int inputs = instruction_.GetNumDataInputs();
+    switch (instruction_.Opcode()) {
+      case OPCODE_input:
+        return ReadBuffer(/*is_padded=*/true);
+      case OPCODE_ldc:
+      case OPCODE_lut:
+        return ReadBuffer(/*is_padded=*/false);
+      case OPCODE_sel:
+        return inputs == 3 ? Term(1).Union(Term(2)) : type_;
+      case OPCODE_mad:
+        return inputs == 3 ? Product() + Term(2) : type_;
+      case OPCODE_broadcast:
+        return Input(0);
+      default:
+        break;
+    }
+    if (inputs == 1) return OfOne();
+    if (inputs == 2) return OfTwo();
+    return type_;
+  }
+
+  Bounds OfOne() const {
+    switch (instruction_.Opcode()) {
+      case OPCODE_abs:
+        return HeldAs(0, true).Abs();
+      case OPCODE_absfp:
+        return Input(0).Abs();
+      case OPCODE_mov:
+      case OPCODE_copy:
+      case OPCODE_mmov:
+      case OPCODE_set:
+        return Term(0);
+      case OPCODE_i2f:
+        return Round(Held(0), instruction_.width());
+      case OPCODE_f2i:
+        return Input(0).Trunc();
+      default:
+        return type_;
+    }
+  }
+
+  Bounds OfTwo() const {
+    const int32_t width = instruction_.width();
+    switch (instruction_.Opcode()) {
+      case OPCODE_add:
+        return Term(0) + Term(1);
+      case OPCODE_sub:
+        return Term(0) - Term(1);
+      case OPCODE_max:
+        return Held(0).Max(Held(1));
+      case OPCODE_min:
+        return Held(0).Min(Held(1));
+      case OPCODE_mul:
+        return Product();
+      case OPCODE_div:
+        return Held(0).DivideInteger(Held(1));
+      case OPCODE_rem:
+        return Held(0).Remainder(Held(1));
+      case OPCODE_shr:
+        return ShiftRight();
+      case OPCODE_shl:
+        return ShiftLeft();
+      case OPCODE_and:
+        return Term(0).And(Term(1));
+      case OPCODE_or:
+        return Term(0).Or(Term(1));
+      case OPCODE_addfp:
+        return Round(Input(0) + Input(1), width);
+      case OPCODE_subfp:
+        return Round(Input(0) - Input(1), width);
+      case OPCODE_maxfp:
+        return Input(0).Max(Input(1));
+      case OPCODE_minfp:
+        return Input(0).Min(Input(1));
+      case OPCODE_mulfp:
+        return Round(Input(0) * Input(1), width);
+      case OPCODE_divfp:
+        return Round(Input(0) / Input(1), width);
+      default:
+        return type_;
+    }
+  }
+
+  std::string BufferName() const { return instruction_.Input(0)->ToString(); }
+
+  Bounds ReadBuffer(bool is_padded) const {
+    using common::hardware::PaddingMethod;
+    const std::string name = BufferName();
+    Bounds result = values_->GetBufferBounds(name);
+    if (is_padded) {
+      const auto padding = GetBufferPadding(*program_, name);
+      if (padding.method == PaddingMethod::CONSTANT) {
+        result = result.Union(Bounds(padding.value_or_period));
+      }
+    }
+    VLOG(2) << "Input buffer bound " << name << ": " << result;
+    return result;
+  }
+
+  void RememberStore() {
+    if (instruction_.Opcode() == OPCODE_output &&
+        instruction_.GetNumDataInputs() > kStoredValue) {
+      values_->AddBufferBounds(BufferName(), Held(kStoredValue));
+      VLOG(2) << "Output buffer bound " << BufferName() << "["
+              << *instruction_.Input(kStoredValue - 1)
+              << "]: " << values_->GetBufferBounds(BufferName());
+    } else if ((instruction_.Meta() & META_ACCUMULATE) != 0) {
+      values_->AddBufferBounds(BufferName(), Bounds());  // Sums have no limit.
+    }
+  }
+
+  Program* const program_;
+  InferredValues* const values_;
+  const Instruction& instruction_;
+  const Bounds type_;  // What its result can hold.
+};
+
+// First the producers of what the value is computed from.
+void InferProducers(Program* program, const Operand* value,
+                    std::unordered_set<const Instruction*>* done) {
+  const Instruction* const producer = value->producer();
+  if (producer == nullptr || program->inferred_values().HasBounds(value) ||
+      !done->insert(producer).second) {
+    return;
+  }
+  for (const Operand* input : producer->Inputs())
+    InferProducers(program, input, done);
+  ResultBounds(program, *producer).Infer();
+}
+
+// --- Alignments
+
+// The factor of a product or a sum that 64 bits cannot hold says nothing.
+class Factor {
+ public:
+  explicit Factor(int64_t value) : value_(value) {}
+
+  Factor operator*(Factor other) const {
+    Factor result(1);
+    result.is_known_ =
+        !__builtin_mul_overflow(value_, other.value_, &result.value_) &&
+        is_known_ && other.is_known_;
+    return result;
+  }
+  Factor operator+(Factor other) const {
+    Factor result(1);
+    result.is_known_ =
+        !__builtin_add_overflow(value_, other.value_, &result.value_) &&
+        is_known_ && other.is_known_;
+    return result;
+  }
+  bool is_known() const {
+    return is_known_ && value_ != std::numeric_limits<int64_t>::min();
+  }
+  int64_t value() const { return value_; }
+
+ private:
+  int64_t value_;
+  bool is_known_ = true;
+};
+
+Alignment Align(std::initializer_list<Factor> factors, Factor offset) {
+  int64_t divisor = 0;
+  for (const Factor& factor : factors) {
+    if (!factor.is_known()) return {};
+    divisor = base::GreatestCommonDivisor(divisor, factor.value());
+  }
+  return offset.is_known() ? Alignment(divisor, offset.value()) : Alignment();
+}
+
+Alignment Sum(const Alignment& a, const Alignment& b) {
+  return Align({Factor(a.factor), Factor(b.factor)},
+               Factor(a.offset) + Factor(b.offset));
+}
+
+Alignment Product(const Alignment& a, const Alignment& b) {
+  const Factor fa(a.factor), fb(b.factor), oa(a.offset), ob(b.offset);
+  return Align({fa * fb, fa * ob, fb * oa}, oa * ob);
+}
+
+Alignment Negate(const Alignment& a) { return Product(a, Alignment(0, -1)); }
+
+// Of a value that is one of the two.
+Alignment Either(const Alignment& a, const Alignment& b) {
+  const int64_t divisor = base::GreatestCommonDivisor(a.factor, b.factor);
+  if (divisor == 0) return a == b ? a : Alignment();
+  const Alignment common(divisor, a.offset);
+  return common == Alignment(divisor, b.offset) ? common : Alignment();
+}
+
+Alignment ResultAlignment(const Instruction& instruction, const Alignment& a,
+                          const Alignment& b) {
+  switch (instruction.Opcode()) {
+    case OPCODE_add:
+      return Sum(a, b);
+    case OPCODE_sub:
+      return Sum(a, Negate(b));
+    case OPCODE_mul:
+      return Product(a, b);
+    case OPCODE_max:
+    case OPCODE_min:
+      if (a.IsConstant() && b.IsConstant()) {
+        return instruction.Opcode() == OPCODE_max
+                   ? Alignment(0, std::max(a.offset, b.offset))
+                   : Alignment(0, std::min(a.offset, b.offset));
+      }
+      return Either(a, b);
+    case OPCODE_shl:
+      if (b.offset < 0 || b.offset > 62) return {};
+      return {int64_t{1} << b.offset, 0};
+    case OPCODE_and:
+      if (!b.IsConstant() || b.offset == 0) return {};
+      return {b.offset & -b.offset, 0};
+    default:
+      return {};
+  }
+}
+
+const Operand* SkipMoves(const Operand* operand) {
+  while (operand->producer() != nullptr && IsMove(operand->producer())) {
+    operand = operand->producer()->Input(0);
+  }
+  return operand;
+}
+
+void InferCounterAlignment(Program* program, const Instruction& loop) {
+  if (loop.Inputs().size() <= kLoopStep || !loop.HasConstantInput(kLoopStep))
+    return;
+  const int64_t step = loop.ReadConstantInput(kLoopStep);
+  const Operand* const start = SkipMoves(loop.Input(kLoopCounter));
+  const Operand* const counter = loop.Output(kLoopCounter);
+  InferredValues& values = program->inferred_values();
+  if (step < 0 || !start->IsConstant() || values.HasAlignment(counter)) return;
+  values.SetAlignment(counter,
+                      Alignment(step, start->Read(program->ConstantContext())));
+}
+
+void InferAlignment(Program* program, const Instruction& instruction) {
+  InferredValues& values = program->inferred_values();
+  for (const Operand* input : instruction.Inputs()) {
+    if (input->IsConstant() && input->IsData()) {
+      values.SetAlignment(
+          input, Alignment(0, input->Read(program->ConstantContext())));
+    }
+  }
+  if (instruction.Opcode() == OPCODE_loop)
+    return InferCounterAlignment(program, instruction);
+  if (instruction.Outputs().empty() || instruction.IsFloatingPoint()) return;
+
+  const auto input = [&](int index) {
+    return values.GetAlignment(instruction.Input(index));
+  };
+  const int inputs = instruction.GetNumDataInputs();
+  Alignment result;
+  if (inputs == 3 && instruction.Opcode() == OPCODE_mad) {
+    result = Sum(Product(input(0), input(1)), input(2));
+  } else if (inputs == 2) {
+    result = ResultAlignment(instruction, input(0), input(1));
+  } else {
+    return;
+  }
+  // Cut off bits and limits leave nothing of a factor.
+  if (instruction.modifiers().fraction_bits() != 0 ||
+      instruction.HasModifier(INSTRUCTION_MODIFIER_sat)) {
+    result = Alignment();
+  }
+  VLOG(2) << "Alignment for " << instruction << " : " << result;
+  values.SetAlignment(instruction.Output(0), result);
+}
+
+}  // namespace
+
+void InferBounds(Program* program) {
+  program->inferred_values().ClearBounds();
+  RefineBounds(program);
+}
+
+void RefineBounds(Program* program) {
+  CHECK(!program->is_cloned());
+  for (const Instruction* instruction : program->instructions()) {
+    ResultBounds(program, *instruction).Infer();
+  }
+}
+
+Bounds InferBoundsOf(Program* program, const Operand* value) {
+  std::unordered_set<const Instruction*> done;
+  InferProducers(program, value, &done);
+  return program->inferred_values().GetBounds(value);
+}
+
+void InferAlignments(Program* program) {
+  program->inferred_values().ClearAlignments();
+  RefineAlignments(program);
+}
+
+void RefineAlignments(Program* program) {
+  CHECK(!program->is_cloned());
+  for (const Instruction* instruction : program->instructions()) {
+    InferAlignment(program, *instruction);
+  }
+}
+
+}  // namespace korvane::translation
