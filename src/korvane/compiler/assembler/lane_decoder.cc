@@ -8,11 +8,6 @@
 namespace korvane::assembler {
 namespace {
 
-const LaneFormat& FormatOf(Lane lane) {
-  if (lane == Lane::kScalar) return kScalarLane;
-  return lane == Lane::kMath ? kMathLane : kMemoryLane;
-}
-
 bool HasFlag(std::string_view operation, std::string_view flag) {
   return operation.find(flag) != std::string_view::npos;
 }

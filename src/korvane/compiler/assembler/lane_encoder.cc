@@ -16,18 +16,6 @@ using common::hardware::IsaVersion;
 // In front of a number that stands in a register's field itself.
 constexpr char kNumberPrefix = '#';
 
-const LaneFormat& FormatOf(Lane lane) {
-  switch (lane) {
-    case Lane::kScalar:
-      return kScalarLane;
-    case Lane::kMath:
-      return kMathLane;
-    case Lane::kMemory:
-      break;
-  }
-  return kMemoryLane;
-}
-
 const char* NameOf(Lane lane) {
   constexpr const char* kNames[] = {"Scalar", "Math", "Memory"};
   return kNames[static_cast<int>(lane)];
@@ -55,21 +43,6 @@ bool IsWide(Opcode opcode) {
 bool HasSign(std::string_view operation) {
   return IsOneOf(operation, {"add", "avg", "max", "min", "shr", "sle", "slt",
                              "sub", "satu"});
-}
-
-int32_t CountOutputs(std::string_view operation) {
-  if (IsOneOf(operation,
-              {"nop", "stp", "stu", "stw", "stdm", "stia", "stpm", "stall",
-               "stalli", "voteand", "startioi", "interrupt"})) {
-    return 0;
-  }
-  return operation == "ldw" || HasWideResult(operation) ? 2 : 1;
-}
-
-// Inputs in front of those that have a field.
-int32_t CountSkippedInputs(std::string_view operation) {
-  if (IsOneOf(operation, {"sel", "satu", "startioi"})) return 1;
-  return IsOneOf(operation, {"lddm", "ldpm"}) ? 2 : 0;
 }
 
 bool IsBypass(const Operand& operand) {
@@ -252,45 +225,15 @@ void LaneEncoder::AddOperation(std::string_view mnemonic,
   operations_.push_back({std::move(name)});
 }
 
-int32_t LaneEncoder::CountInputs(std::string_view operation) const {
-  if (operation == "nop") return 0;
-  if (lane_ == Lane::kMemory) {
-    if (IsOneOf(operation, {"stdm", "stpm"})) return 3;
-    return IsOneOf(operation,
-                   {"stp", "rdnx", "rdny", "stia", "rdnxyi", "quadrant"})
-               ? 2
-               : 1;
-  }
-  if (IsOneOf(operation, {"abs", "clz", "ldu", "ldw", "mov", "not", "pnot",
-                          "popc", "satu", "stall", "stalli", "rdstat"})) {
-    return 1;
-  }
-  if (operation == "stw" || IsNarrowMad(operation)) return 3;
-  if (IsOneOf(operation, {"startio", "startioi"}) || IsMad(operation)) return 4;
-  return 2;
-}
-
-int32_t LaneEncoder::CountTrailingNulls(std::string_view operation) const {
-  if (operation == "nop") return lane_ == Lane::kMemory ? 1 : 2;
-  return lane_ != Lane::kMemory &&
-                 IsOneOf(operation,
-                         {"abs", "clz", "mov", "not", "pnot", "popc", "satu"})
-             ? 1
-             : 0;
-}
-
 void LaneEncoder::ReadOutputs(const Operands& operands) {
   int32_t next = 0;
   for (size_t i = 0; i < operations_.size(); ++i) {
-    const std::string_view operation = operations_[i].base();
-    for (int32_t j = 0; j < CountOutputs(operation); ++j) {
+    const OperandCounts counts = CountOperands(lane_, operations_[i].base());
+    for (int32_t j = 0; j < counts.outputs; ++j) {
       registers_written_.push_back(
           ReadRegister(operands, next++, /*is_input=*/false, j));
     }
-    if (operation == "nop") {
-      registers_written_.push_back({"null", -1});
-      ++next;
-    }
+    SkipPlaces(counts.empty_outputs, &next, &registers_written_);
     if (IsLastHalf(i) &&
         (operations_[i].Has(".co") || operations_[i].Has(".ov"))) {
       ReadCarryOut(operands, i, next++);
@@ -303,30 +246,34 @@ void LaneEncoder::ReadInputs(const Operands& operands) {
   std::vector<std::string> predicates;  // Those without a field.
   for (size_t i = 0; i < operations_.size(); ++i) {
     const std::string_view operation = operations_[i].base();
+    const OperandCounts counts = CountOperands(lane_, operation);
     if (!is_wide_ || i == 0) {
-      predicates.resize(static_cast<size_t>(CountSkippedInputs(operation)));
+      predicates.resize(static_cast<size_t>(counts.hidden_inputs));
       for (std::string& name : predicates) {
         name = GetOperand(operands, next++).ToString();
       }
     }
     const size_t first = registers_read_.size();
-    for (int32_t j = 0; j < CountInputs(operation); ++j) {
+    for (int32_t j = 0; j < counts.inputs; ++j) {
       registers_read_.push_back(
           ReadRegister(operands, next++, /*is_input=*/true, j));
     }
     if (IsLastHalf(i) && !has_bypass_ && !predicates.empty() &&
-        IsOneOf(operation, {"startioi", "satu", "sel"})) {
+        lane_ != Lane::kMemory) {
       CheckSharedPredicate(operation, predicates.front(),
                            registers_read_[first].name);
     }
-    for (int32_t j = CountTrailingNulls(operation); j > 0; --j) {
-      registers_read_.push_back({"null", -1});
-      ++next;
-    }
+    SkipPlaces(counts.empty_inputs, &next, &registers_read_);
     if (IsLastHalf(i) && operations_[i].Has(".ci")) {
       ReadCarryIn(operands, i, next++);
     }
   }
+}
+
+void LaneEncoder::SkipPlaces(int32_t count, int32_t* next,
+                             std::vector<Register>* registers) {
+  *next += count;
+  for (; count > 0; --count) registers->push_back({"null", -1});
 }
 
 LaneEncoder::Register LaneEncoder::ReadRegister(const Operands& operands,

@@ -80,14 +80,15 @@ class LaneEncoder {
   void ReadOperations(const Instruction& instruction);
   void AddOperation(std::string_view mnemonic,
                     const InstructionModifiers& modifiers);
-  int32_t CountInputs(std::string_view operation) const;
-  int32_t CountTrailingNulls(std::string_view operation) const;
 
   // --- Operands
   void ReadOutputs(const Operands& operands);
   void ReadInputs(const Operands& operands);
   Register ReadRegister(const Operands& operands, int32_t index, bool is_input,
                         int32_t position);
+  // For operands that only fill a place.
+  static void SkipPlaces(int32_t count, int32_t* next,
+                         std::vector<Register>* registers);
   // It must be there.
   const Operand& GetOperand(const Operands& operands, int32_t index) const;
   // An instruction of 32 bits has its carries behind its upper half.

@@ -253,7 +253,8 @@ class WordMaker {
     const std::string name = RandomName(encoding_.scalar);
     const std::string address =
         Below(2) == 0 ? Register() : std::to_string(scalar_address_);
-    const std::string code = std::to_string(Below(16));
+    const int number = Below(16);
+    const std::string code = std::to_string(number);
     const int source = RandomCode();
     // Three registers, and the predicates that share their codes.
     const int codes[] = {RandomCode(), RandomCode(), RandomCode()};
@@ -281,7 +282,7 @@ class WordMaker {
     }
     if (name == "startio") {
       return "startio interlock" + code + " <- " + Predicate() + registers +
-             predicates + ", shg0";
+             predicates + ", shg" + std::to_string(16 * number);
     }
     return "startioi null <- " + Predicate(source) + ", " + Register(source) +
            registers + predicates;
