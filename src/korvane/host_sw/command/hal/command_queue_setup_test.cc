@@ -98,9 +98,11 @@ TEST_P(ConfigurationTest, IsRefused) {
       }
     }
   });
-  CommandQueueSetup setup(issuer_.get(), ShortTimeouts());
-  EXPECT_EQ(setup.ConfigureHardwareFromDevPath(""), -1);
-  EXPECT_EQ(setup.ConfigureHardwareFromDevPath(""), 0);
+  EXPECT_EQ(CommandQueueSetup(issuer_.get(), ShortTimeouts())
+                .ConfigureHardwareFromDevPath(""),
+            -1);
+  EXPECT_EQ(CommandQueueSetup(issuer_.get()).ConfigureHardwareFromDevPath(""),
+            0);
 }
 
 INSTANTIATE_TEST_SUITE_P(

@@ -15,6 +15,7 @@ int FakeCommandTransport::Send(const CommandMessages& commands,
                                const void* payload, uint32_t payload_size) {
   if (send_result < 0) return send_result;
   sent.push_back({commands, {static_cast<const char*>(payload), payload_size}});
+  if (answer != nullptr) Answer(answer(commands));
   return 0;
 }
 

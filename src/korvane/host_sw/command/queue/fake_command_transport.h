@@ -2,6 +2,7 @@
 #define KORVANE_HOST_SW_COMMAND_QUEUE_FAKE_COMMAND_TRANSPORT_H_
 
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -36,6 +37,8 @@ class FakeCommandTransport : public CommandTransportInterface {
   void AnswerLastCommand();
 
   std::vector<Sent> sent;
+  // If set, says at once what the answer to a batch is.
+  std::function<std::string(const CommandMessages&)> answer;
   int start_result = 0;
   int send_result = 0;
 
