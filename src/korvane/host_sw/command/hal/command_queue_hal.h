@@ -103,6 +103,8 @@ class CommandQueueHal : public imx_hal::HalInterface {
   int32_t FreeLineBufferPool(int32_t /*lbp_id*/) override { return 0; }
   int32_t FreeDmaChannel(int32_t /*channel_id*/) override { return 0; }
   int32_t FreeInterrupt(int32_t /*interrupt_id*/) override { return 0; }
+  int32_t FreeMipiInputStream(int32_t /*stream_id*/) override { return 0; }
+  int32_t FreeMipiOutputStream(int32_t /*stream_id*/) override { return 0; }
 
  private:
   CommandQueue* const queue_;

@@ -127,7 +127,7 @@ std::string CommandRecorder::WriteFile(const char* prefix, uint32_t size,
     PLOG(ERROR) << "Failed to open file at " << path;
     return path;
   }
-  {
+  if (size != 0) {
     CodedOutputStream stream(file.get());
     stream.WriteRaw(data, static_cast<int>(size));
   }

@@ -33,6 +33,7 @@ class FakeCommandTransport : public CommandTransportInterface {
 
   // Statuses as text: "q_id: 0 statuses { cmd_id: 1 error: ERROR_NONE }".
   void Answer(const std::string& statuses, const std::string& payload = "");
+  CommandStatusHandlerInterface* handler() const { return handler_; }
   // Says that all is well, and nothing else.
   void AnswerLastCommand();
 
