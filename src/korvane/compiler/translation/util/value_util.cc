@@ -1,0 +1,237 @@
+#include "korvane/compiler/translation/util/value_util.h"
+
+#include <algorithm>
+#include <initializer_list>
+
+#include "base/check.h"
+#include "korvane/base/wrapping_math.h"
+#include "korvane/compiler/representation/block_util.h"
+#include "korvane/compiler/representation/bounds.h"
+#include "korvane/compiler/representation/creation.h"
+#include "korvane/compiler/representation/program.h"
+#include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/util/value_inference.h"
+
+namespace korvane::translation {
+namespace {
+
+constexpr InstructionModifier kSizes[] = {
+    INSTRUCTION_MODIFIER_b8, INSTRUCTION_MODIFIER_b16, INSTRUCTION_MODIFIER_b32,
+    INSTRUCTION_MODIFIER_b64};
+
+void SetWidth(Instruction* instruction, int32_t width) {
+  for (const InstructionModifier size : kSizes)
+    instruction->RemoveModifier(size);
+  for (const InstructionModifier size : kSizes) {
+    if (InstructionModifiers({size}).width() == width)
+      instruction->AddModifier(size);
+  }
+  CHECK_EQ(instruction->width(), width) << *instruction;
+}
+
+// How the producer's value looks, without what the producer did to get it.
+InstructionModifiers ModifiersOfValue(const Instruction& producer) {
+  InstructionModifiers modifiers;
+  for (const InstructionModifier modifier :
+       {INSTRUCTION_MODIFIER_s, INSTRUCTION_MODIFIER_b8,
+        INSTRUCTION_MODIFIER_b16, INSTRUCTION_MODIFIER_b32,
+        INSTRUCTION_MODIFIER_b64, INSTRUCTION_MODIFIER_nh}) {
+    if (producer.HasModifier(modifier)) modifiers.Add(modifier);
+  }
+  return modifiers;
+}
+
+Opcode AddressOpcode(int64_t scale, int64_t offset) {
+  if (scale != 1) return offset != 0 ? OPCODE_mad : OPCODE_mul;
+  return offset != 0 ? OPCODE_add : OPCODE_mov;
+}
+
+// Doubles the width until the largest address fits.
+void Widen(Program* program, Instruction* address, const Operand* base,
+           int64_t scale, int64_t offset) {
+  CHECK_GT(address->width(), 0)
+      << *address << "\naddress calculate instruction has invalid width";
+  const auto limit = [address] {
+    return Bounds::ForBitWidth(address->width(), address->is_signed());
+  };
+  Bounds bounds = InferBoundsOf(program, base);
+  // Nothing is known of a value that a loop carries, but it fits its register.
+  if (bounds == Bounds()) bounds = limit();
+  const Bounds result = bounds * Bounds(static_cast<double>(scale)) +
+                        Bounds(static_cast<double>(offset));
+  while (result.max > limit().max) {
+    SetWidth(address, 2 * address->width());
+    CHECK_LE(address->width(), 32) << *address << " is too large";
+  }
+}
+
+}  // namespace
+
+Operand* CreateAddressCalculation(Instruction* before, Operand* base,
+                                  int64_t scale, int64_t offset,
+                                  const AddressOptions& options) {
+  Program* const program = before->program();
+  const auto constant = [](int64_t value) {
+    return CreateConstantOperand(OPERAND_CONSTANT_Constant, value);
+  };
+  if (base == nullptr) return constant(offset);
+  if (!base->IsSymbol() && base->IsConstant()) {
+    const int64_t value = base->Read(program->ConstantContext());
+    return constant(
+        base::WrappingAdd(base::WrappingMultiply(value, scale), offset));
+  }
+  if (scale == 1 && offset == 0 && !options.forces_copy) return base;
+
+  Instruction* const address =
+      CreateInstruction(before, AddressOpcode(scale, offset));
+  address->AddOutput(CreateTemp(base->IsScalar()));
+  address->AddInput(base);
+  if (base->producer() != nullptr) {
+    address->set_modifiers(ModifiersOfValue(*base->producer()));
+    CHECK(!base->IsPosition() || address->is_signed()) << *address;
+  } else if (base->IsPosition() || base->IsSymbol()) {
+    address->AddModifier(INSTRUCTION_MODIFIER_s);
+  }
+  if (options.width.has_value()) {
+    SetWidth(address, *options.width);
+  } else if (base->IsRegister()) {
+    Widen(program, address, base, scale, offset);
+  }
+  if (scale != 1) address->AddInput(constant(scale));
+  if (offset != 0) address->AddInput(constant(offset));
+
+  CHECK(!program->is_cloned());
+  InferBoundsOf(program, address->Output(0));
+  program->InsertInstruction(before, address);
+  return address->Output(0);
+}
+
+Operand* EmitMove(Instruction* before, Operand* source, Operand* destination,
+                  Opcode opcode) {
+  if (((source->Meta() | destination->Meta()) & OPERAND_SRAM) != 0) {
+    opcode = OPCODE_mmov;
+  } else if (destination->HasHalo()) {
+    opcode = OPCODE_copy;
+  }
+  Instruction* const move = CreateInstruction(before, opcode);
+  move->AddInput(source);
+  move->AddOutput(destination);
+  if (const Instruction* const definition = GetDefiningInstruction(source)) {
+    move->set_modifiers(ModifiersOfValue(*definition));
+  }
+  before->program()->InsertInstruction(before, move);
+  return destination;
+}
+
+Operand* CopyToRegister(Instruction* before, Operand* operand) {
+  if (operand->ConstantType() == OPERAND_CONSTANT_Null) return operand;
+  Operand* const copy = operand->IsRegister()
+                            ? CreateOperand(operand->RegisterType())
+                            : CreateScalarTempOperand();
+  return EmitMove(before, operand, copy, OPCODE_set);
+}
+
+Operand* BroadcastScalarPredicate(Instruction* before,
+                                  Operand* scalar_predicate) {
+  CHECK(scalar_predicate->IsPredicate()) << *scalar_predicate;
+  CHECK(scalar_predicate->IsScalar()) << *scalar_predicate;
+  if (scalar_predicate->IsConstant()) {
+    return CreateConstantOperand(
+        OPERAND_CONSTANT_PredicateConstant,
+        scalar_predicate->Read(before->program()->ConstantContext()));
+  }
+  const auto create = [before](Opcode opcode,
+                               std::initializer_list<Operand*> inputs,
+                               Operand* output) {
+    Instruction* const instruction = CreateInstruction(before, opcode);
+    for (Operand* input : inputs) instruction->AddInput(input);
+    instruction->AddOutput(output);
+    before->program()->InsertInstruction(before, instruction);
+    return output;
+  };
+  const auto constant = [](int64_t value) {
+    return CreateConstantOperand(OPERAND_CONSTANT_Constant, value);
+  };
+  Operand* const number =
+      create(OPCODE_sel, {scalar_predicate, constant(1), constant(0)},
+             CreateTempOperand());
+  return create(OPCODE_sne, {number, constant(0)}, CreatePredicateOperand());
+}
+
+Instruction* GetDefiningInstruction(const Operand* operand) {
+  Instruction* producer = operand->producer();
+  while (producer != nullptr && IsBlockBoundary(producer)) {
+    operand = GetInputForOutput(producer, operand);
+    producer = operand->producer();
+  }
+  return producer;
+}
+
+bool IsSignedValue(const Operand* operand) {
+  if (const Instruction* const definition = GetDefiningInstruction(operand)) {
+    return definition->is_signed();
+  }
+  CHECK(!operand->consumers().empty()) << *operand;
+  return operand->consumers().front()->is_signed();
+}
+
+Operand* SkipMovesBackward(Operand* operand) {
+  while (operand->producer() != nullptr && IsMove(operand->producer())) {
+    operand = operand->producer()->Input(0);
+  }
+  return operand;
+}
+
+Instruction* FindVliwSlotInstruction(const Operand* operand) {
+  const Instruction* const word = operand->producer();
+  CHECK(word != nullptr && word->Opcode() == OPCODE_VLIW) << *operand;
+  for (Instruction* slot : word->Children()) {
+    if (FindOutputIndex(slot, operand) >= 0) return slot;
+  }
+  return nullptr;
+}
+
+Instruction* FindBundleSlotInstruction(const Instruction* bundle,
+                                       const Operand* operand) {
+  CHECK_EQ(bundle->Opcode(), OPCODE_BUNDLED) << *bundle;
+  int index = 0;
+  for (Instruction* part : bundle->Children()) {
+    if (bundle->Output(index++) == operand) return part;
+  }
+  return nullptr;
+}
+
+bool HasConsumerWithOpcode(const Operand* operand, Opcode opcode, int depth) {
+  if (depth == 0) return false;
+  const auto& consumers = operand->consumers();
+  if (std::any_of(consumers.begin(), consumers.end(),
+                  [opcode](const Instruction* consumer) {
+                    return consumer->Opcode() == opcode;
+                  })) {
+    return true;
+  }
+  for (const Instruction* consumer : consumers) {
+    for (const Operand* output : consumer->Outputs()) {
+      if (output->IsData() && HasConsumerWithOpcode(output, opcode, depth - 1))
+        return true;
+    }
+  }
+  return false;
+}
+
+bool HasDataMovementConsumer(const Operand* operand) {
+  return std::any_of(operand->consumers().begin(), operand->consumers().end(),
+                     [](const Instruction* consumer) {
+                       return (consumer->Meta() & META_SHIFT_NETWORK) != 0;
+                     });
+}
+
+Instruction* SkipMovesForward(Instruction* instruction) {
+  while (IsMove(instruction) &&
+         instruction->Output(0)->consumers().size() == 1) {
+    instruction = instruction->Output(0)->consumers().front();
+  }
+  return instruction;
+}
+
+}  // namespace korvane::translation

@@ -1,0 +1,68 @@
+#ifndef KORVANE_COMPILER_TRANSLATION_UTIL_VALUE_UTIL_H_
+#define KORVANE_COMPILER_TRANSLATION_UTIL_VALUE_UTIL_H_
+
+#include <cstdint>
+#include <optional>
+
+#include "korvane/compiler/representation/instruction.h"
+#include "korvane/compiler/representation/isa_enums.h"
+#include "korvane/compiler/representation/operand.h"
+
+// Where values come from, where they go, and the small computations that passes
+// put in front of an instruction.
+namespace korvane::translation {
+
+// --- Computations. They are linked just before the instruction `before`.
+
+// A value for base * scale + offset: a constant, the base itself, or the result
+// of one new instruction. It is as wide and signed as the base's own, or wider
+// if the bounds of the base ask for it. A null base stands for 0.
+struct AddressOptions {
+  std::optional<int32_t> width;  // In bits, if the caller knows it.
+  bool forces_copy = false;      // Never answer with the base itself.
+};
+Operand* CreateAddressCalculation(Instruction* before, Operand* base,
+                                  int64_t scale, int64_t offset,
+                                  const AddressOptions& options = {});
+
+// Copies a value and returns the destination. The opcode is a wish: memory and
+// shift registers have moves of their own.
+Operand* EmitMove(Instruction* before, Operand* source, Operand* destination,
+                  Opcode opcode = OPCODE_mov);
+// Into a new register: of the same type, or a scalar one for what is no
+// register.
+Operand* CopyToRegister(Instruction* before, Operand* operand);
+
+// The same predicate in all lanes.
+Operand* BroadcastScalarPredicate(Instruction* before,
+                                  Operand* scalar_predicate);
+
+// --- Origins
+
+// The instruction that really computes a value: blocks only let it through.
+// Null if there is none.
+Instruction* GetDefiningInstruction(const Operand* operand);
+// Whether that one is signed. Without one, its first consumer decides.
+bool IsSignedValue(const Operand* operand);
+// What was moved to get here.
+Operand* SkipMovesBackward(Operand* operand);
+
+// The part of an instruction word that writes the operand, and the part of a
+// bundle. Null if none does.
+Instruction* FindVliwSlotInstruction(const Operand* operand);
+Instruction* FindBundleSlotInstruction(const Instruction* bundle,
+                                       const Operand* operand);
+
+// --- Uses
+
+// Whether such an instruction reads the value, or what was computed from it in
+// fewer steps than `depth`.
+bool HasConsumerWithOpcode(const Operand* operand, Opcode opcode, int depth);
+// Whether an instruction of the shift network reads it.
+bool HasDataMovementConsumer(const Operand* operand);
+// The instruction behind moves whose results have one reader each.
+Instruction* SkipMovesForward(Instruction* instruction);
+
+}  // namespace korvane::translation
+
+#endif  // KORVANE_COMPILER_TRANSLATION_UTIL_VALUE_UTIL_H_

@@ -1,0 +1,107 @@
+#include "korvane/compiler/translation/util/value_util.h"
+
+#include <memory>
+#include <string>
+
+#include "gtest/gtest.h"
+#include "korvane/compiler/representation/creation.h"
+#include "korvane/compiler/representation/test_programs.h"
+
+namespace korvane::translation {
+namespace {
+
+// The value that the first instruction writes.
+Operand* FirstValue(const Program& program) {
+  return program.FirstInstruction()->Output(0);
+}
+
+struct AddressCase {
+  const char* name;
+  int64_t largest_base;
+  int64_t scale;
+  int64_t offset;
+  const char* address;
+};
+
+TEST(CreateAddressCalculationTest, TakesOneInstructionOfTheRightWidth) {
+  const AddressCase kCases[] = {
+      {"fits", 100, 2, 0, "mul.s.b16"},
+      {"needs 32 bits", 1000, 64, 0, "mul.s.b32"},
+      {"scaled and moved", 100, 2, 5, "mad.s.b16"},
+      {"moved", 100, 1, 5, "add.s.b16"},
+      {"moved too far", 100, 1, 40000, "add.s.b32"},
+  };
+  for (const AddressCase& c : kCases) {
+    const auto program = ReadCode("add.s.sat t0 <- x, 1; terminate;");
+    Operand* const base = FirstValue(*program);
+    program->inferred_values().SetBounds(
+        base, {0, static_cast<double>(c.largest_base)});
+    const Operand* const address = CreateAddressCalculation(
+        program->LastInstruction(), base, c.scale, c.offset);
+    const Instruction& calculation = *address->producer();
+    EXPECT_EQ(calculation.Mnemonic() +
+                  ModifiersToString(calculation.modifiers().mask()),
+              c.address)
+        << c.name;
+    EXPECT_EQ(program->NextInstruction(&calculation),
+              program->LastInstruction());
+  }
+}
+
+TEST(CreateAddressCalculationTest, AvoidsInstructions) {
+  const auto program = ReadCode("add.s t0 <- x, 1; terminate;");
+  Instruction* const last = program->LastInstruction();
+  Operand* const base = FirstValue(*program);
+  EXPECT_EQ(CreateAddressCalculation(last, nullptr, 4, 12)->ToString(), "12");
+  EXPECT_EQ(
+      CreateAddressCalculation(last, program->GetConstantOperand(5), 3, -2)
+          ->ToString(),
+      "13");
+  EXPECT_EQ(CreateAddressCalculation(last, base, 1, 0), base);
+  EXPECT_EQ(program->instructions().size(), 2u);
+  AddressOptions options;
+  options.forces_copy = true;
+  EXPECT_EQ(
+      CreateAddressCalculation(last, base, 1, 0, options)->producer()->Opcode(),
+      OPCODE_mov);
+}
+
+TEST(EmitMoveTest, ChoosesTheMoveForTheRegister) {
+  const auto program = ReadCode("add.s t0 <- x, 1; terminate;");
+  Instruction* const last = program->LastInstruction();
+  Operand* const value = FirstValue(*program);
+  EXPECT_EQ(EmitMove(last, value, CreateSpillOperand())->producer()->Opcode(),
+            OPCODE_mmov);
+  EXPECT_EQ(EmitMove(last, value, CreateShiftOperand())->producer()->Opcode(),
+            OPCODE_copy);
+  const Instruction* const move = CopyToRegister(last, value)->producer();
+  EXPECT_EQ(move->Opcode(), OPCODE_set);
+  EXPECT_TRUE(move->is_signed());
+}
+
+TEST(ValueUtilTest, LooksThroughMovesAndBlocks) {
+  const auto program = ReadCode(
+      "add.s t0 <- x, 1; mov t1 <- t0; copy t2 <- t1;"
+      "if handle0, null, t3 <- null, p0, t2; mul t4 <- t3, 2;"
+      "endif null, null, t5 <- handle0, null, t4; mov t6 <- t5; shl t7 <- t6, "
+      "1;");
+  const auto find = [&](const std::string& name) {
+    for (const Instruction* instruction : program->instructions()) {
+      for (Operand* output : instruction->Outputs()) {
+        if (output->ToString() == name) return output;
+      }
+    }
+    return static_cast<Operand*>(nullptr);
+  };
+  EXPECT_EQ(SkipMovesBackward(find("t2")), find("t0"));
+  EXPECT_EQ(GetDefiningInstruction(find("t3"))->Opcode(), OPCODE_copy);
+  EXPECT_EQ(GetDefiningInstruction(find("t5"))->Opcode(), OPCODE_mul);
+  EXPECT_TRUE(IsSignedValue(find("t0")));
+  EXPECT_FALSE(IsSignedValue(find("t5")));
+  EXPECT_EQ(SkipMovesForward(find("t6")->producer())->Opcode(), OPCODE_shl);
+  EXPECT_TRUE(HasConsumerWithOpcode(find("t4"), OPCODE_shl, 3));
+  EXPECT_FALSE(HasConsumerWithOpcode(find("t4"), OPCODE_shl, 2));
+}
+
+}  // namespace
+}  // namespace korvane::translation
