@@ -9,6 +9,7 @@
 #include "gmock/gmock.h"
 #include "google/protobuf/util/delimited_message_util.h"
 #include "gtest/gtest.h"
+#include "korvane/base/temp_folder.h"
 #include "korvane/host_sw/command/queue/fake_command_transport.h"
 #include "korvane/host_sw/profile/ipu_clock_offset.h"
 
@@ -45,7 +46,8 @@ class ProfilerTest : public testing::Test {
   }
   ~ProfilerTest() override { profiler_.Close(); }
 
-  const std::string path_ = testing::TempDir() + "profile";
+  const base::TempFolder folder_;
+  const std::string path_ = folder_.PathOf("profile");
   Profiler& profiler_ = Profiler::GetInstance();
   ipu::CommandRecorder recorder_{""};
   ipu::FakeCommandTransport* transport_;

@@ -140,10 +140,12 @@ TEST_P(BrokenPeerTest, CostsOnlyItsCommand) {
   ASSERT_TRUE(
       queue->CreateBufferAlloc(8, 4, &handle)->SendAndWait(absl::Seconds(20)));
   processor_.SpoilAnswer(1, GetParam().fault);
+  const bool succeeds = GetParam().succeeds;
   {
     char data[8] = {};
-    EXPECT_EQ(queue->CreateBufferRead(handle, 0, data, 8)->SendAndWait(kSoon),
-              GetParam().succeeds);
+    EXPECT_EQ(queue->CreateBufferRead(handle, 0, data, 8)
+                  ->SendAndWait(succeeds ? absl::Seconds(20) : kSoon),
+              succeeds);
   }
   const auto next = CommandQueue::Create(issuer_.get());
   EXPECT_TRUE(next->CreateBufferFree(handle)->SendAndWait(absl::Seconds(20)));

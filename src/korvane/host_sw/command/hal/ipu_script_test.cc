@@ -14,6 +14,7 @@
 #include "base/check.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
+#include "korvane/base/temp_folder.h"
 #include "korvane/host_sw/command/hal/command_queue_hal.h"
 #include "korvane/host_sw/command/hal/command_queue_setup.h"
 #include "korvane/host_sw/command/hal/simulated_command_processor.h"
@@ -348,7 +349,8 @@ std::string ReadFile(const std::string& path) {
 }
 
 TEST(CommandRecordTest, LeavesTheSameBehindWhenReplayed) {
-  const std::string path = testing::TempDir() + "script.rec";
+  const base::TempFolder folder;
+  const std::string path = folder.PathOf("script.rec");
   Outcome recorded;
   {
     LinkedMachine machine(path);

@@ -7,6 +7,7 @@
 #include "base/log_capture.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
+#include "korvane/base/temp_folder.h"
 
 namespace ipu {
 namespace {
@@ -21,7 +22,8 @@ std::string ReadFile(const std::string& path) {
 }
 
 TEST(CommandRecorderTest, WritesOneFileAndThoseOfBuffers) {
-  const std::string path = testing::TempDir() + "run.rec";
+  const base::TempFolder folder;
+  const std::string path = folder.PathOf("run.rec");
   {
     CommandRecorder recorder(path);
     ASSERT_TRUE(recorder.IsEnabled());

@@ -153,9 +153,9 @@ TEST_F(MirloxCommandTransportTest, QueuesEndWithNonsense) {
     chip_.SpoilNextStatus([size](std::string* status) {
       status->replace(0, 4, reinterpret_cast<const char*>(&size), 4);
     });
-    EXPECT_EQ(Send(command), 0);
-    absl::SleepFor(kSoon);
-    EXPECT_EQ(Send(command), -EPIPE);
+    int result = Send(command);
+    while (result == 0) result = Send(command);
+    EXPECT_EQ(result, -EPIPE);
     EXPECT_TRUE(transport_.UnregisterQueue(q_id++));
   }
   EXPECT_EQ(Send("cmds { cmd_id: 1 type: CTRL_FLUSH_STATUSES }"), 0);

@@ -1,0 +1,23 @@
+#include "korvane/base/temp_folder.h"
+
+#include <stdlib.h>
+
+#include <filesystem>
+#include <system_error>
+
+#include "base/check.h"
+
+namespace base {
+
+TempFolder::TempFolder()
+    : path_(std::filesystem::temp_directory_path() / "test_XXXXXX") {
+  CHECK(mkdtemp(path_.data()) != nullptr) << path_;
+  path_ += '/';
+}
+
+TempFolder::~TempFolder() {
+  std::error_code error;
+  std::filesystem::remove_all(path_, error);
+}
+
+}  // namespace base
