@@ -140,13 +140,8 @@ bool MirloxCommandTransport::Perform(const CommandMessage& command,
       status->set_error(adapter_.BindInterrupt(command));
       return status->error() != Status::ERROR_NONE;
     }
-    case CommandMessage::IPU_CLEANUP: {
-      absl::MutexLock lock(&mutex_);
-      adapter_.ClearInterrupts();
-    }
-      if (platform::DeviceNodeIoctl(ipu_fd_, mirlox::kFreeCores) < 0) {
-        PLOG(WARNING) << "Nothing to clean up.";
-      }
+    case CommandMessage::IPU_CLEANUP:
+      result = FreeCores();
       break;
     case CommandMessage::IPU_GET_HW_CONFIG:
       HardwareConfigToProto(setup_.hw_config(),
@@ -211,6 +206,17 @@ int MirloxCommandTransport::AllocateCores(
   return platform::DeviceNodeIoctl(ipu_fd_, mirlox::kAllocateCores, &record) < 0
              ? -errno
              : 0;
+}
+
+int MirloxCommandTransport::FreeCores() {
+  {
+    absl::MutexLock lock(&mutex_);
+    adapter_.ClearInterrupts();
+  }
+  if (platform::DeviceNodeIoctl(ipu_fd_, mirlox::kFreeCores) < 0) {
+    PLOG(WARNING) << "No cores were freed.";  // There may be none.
+  }
+  return 0;
 }
 
 void MirloxCommandTransport::OnStatus(uint32_t q_id, absl::string_view record) {
