@@ -141,7 +141,7 @@ bool MirloxCommandTransport::Perform(const CommandMessage& command,
       return status->error() != Status::ERROR_NONE;
     }
     case CommandMessage::IPU_CLEANUP:
-      result = FreeCores();
+      FreeCores();
       break;
     case CommandMessage::IPU_GET_HW_CONFIG:
       HardwareConfigToProto(setup_.hw_config(),
@@ -208,7 +208,7 @@ int MirloxCommandTransport::AllocateCores(
              : 0;
 }
 
-int MirloxCommandTransport::FreeCores() {
+void MirloxCommandTransport::FreeCores() {
   {
     absl::MutexLock lock(&mutex_);
     adapter_.ClearInterrupts();
@@ -216,7 +216,6 @@ int MirloxCommandTransport::FreeCores() {
   if (platform::DeviceNodeIoctl(ipu_fd_, mirlox::kFreeCores) < 0) {
     PLOG(WARNING) << "No cores were freed.";  // There may be none.
   }
-  return 0;
 }
 
 void MirloxCommandTransport::OnStatus(uint32_t q_id, absl::string_view record) {

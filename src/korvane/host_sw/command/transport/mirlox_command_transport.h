@@ -72,7 +72,7 @@ class MirloxCommandTransport : public CommandTransportInterface {
   int PerformBufferCommand(const CommandMessage& command,
                            absl::string_view payload, LocalStatus* local);
   int AllocateCores(const CommandMessage::IpuAcquireResources& wanted);
-  int FreeCores();
+  void FreeCores();
 
   void OnStatus(uint32_t q_id, absl::string_view record);
   // Whether the command is answered, and not just a piece of it.
