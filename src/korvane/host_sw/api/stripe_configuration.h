@@ -1,0 +1,59 @@
+#ifndef KORVANE_HOST_SW_API_STRIPE_CONFIGURATION_H_
+#define KORVANE_HOST_SW_API_STRIPE_CONFIGURATION_H_
+
+#include <cstdint>
+#include <map>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "korvane/base/image_region.h"
+#include "korvane/base/range.h"
+#include "korvane/compiler/mapping/data_blob.h"
+#include "korvane/interfaces/hardware/dma_channel_config.h"
+#include "korvane/interfaces/hardware/line_buffer_address.h"
+#include "korvane/interfaces/hardware/line_buffer_config.h"
+
+namespace korvane {
+
+// What one DMA channel moves of an image.
+struct DmaChannelInfo {
+  using Pixels = common::hardware::DmaChannelConfig::Pixels;
+
+  int32_t channel_id = 0;
+  common::hardware::LineBufferAddress line_buffer_address;
+  Pixels line_buffer_offset;
+  Pixels image_offset;
+  base::ImageRegion image_region;
+  base::Range component_range;
+  Pixels sheet_size;
+  int32_t stripe_height = 0;
+  int32_t noc_outstanding = 0;
+  int32_t retry_interval = 0;
+  bool gather_mode = false;
+};
+
+// Graphs process large images in stripes, from left to right. This is what
+// differs from one to the next.
+struct StripeConfig {
+  // A value that goes into data of the graph before the stripe runs.
+  struct LateBoundSymbol {
+    int64_t value;
+    mapping::DataBlob* blob;  // Of the graph's application.
+    int32_t location;
+  };
+  using LineBufferId = std::pair<int32_t, int32_t>;  // Pool and line buffer.
+
+  int32_t stripe_id = 0;
+  // By stencil processor: what its program asks, first by name, then with the
+  // place.
+  std::map<int32_t, std::map<std::string, int64_t>> stp_configurations;
+  std::map<int32_t, std::vector<LateBoundSymbol>> late_bound_symbols;
+  std::map<LineBufferId, common::hardware::LineBufferConfig>
+      linebuffer_configurations;
+  std::map<int32_t, DmaChannelInfo> dma_channel_configurations;  // By channel.
+};
+
+}  // namespace korvane
+
+#endif  // KORVANE_HOST_SW_API_STRIPE_CONFIGURATION_H_

@@ -1,0 +1,183 @@
+#include "korvane/host_sw/api/stripe_configuration_generator.h"
+
+#include <vector>
+
+#include "base/check.h"
+#include "gmock/gmock.h"
+#include "gtest/gtest.h"
+#include "korvane/compiler/pipeline_ir/pipeline_shape_splitter.h"
+#include "korvane/compiler/pipeline_ir/test_pipelines.h"
+
+namespace korvane {
+namespace {
+
+using base::ImageRegion;
+using common::hardware::IpuDescription;
+using pipeline_ir::PipelineIr;
+using pipeline_ir::PipelineShape;
+
+constexpr int32_t kIn = 0, kOut = 1, kProgram = 4;  // Stages.
+constexpr int32_t kStp = 1;
+
+void SetRange(int32_t first, int32_t last, pipeline_ir::Range* range) {
+  range->set_start(first);
+  range->set_end(last);
+}
+
+void SetSize(int32_t width, int32_t height, pipeline_ir::ImageShape* shape) {
+  SetRange(0, width - 1, shape->mutable_dimension(0));
+  SetRange(0, height - 1, shape->mutable_dimension(1));
+}
+
+// Its program reads one pixel around each of its positions. Compiled for 640
+// columns.
+PipelineIr BlurringPipeline() {
+  PipelineIr ir = pipeline_ir::HalvingPipeline();
+  for (auto& dimension : *ir.mutable_reshape_info()
+                              ->mutable_edge(2)
+                              ->mutable_coordinate_parameters()
+                              ->mutable_dimension()) {
+    dimension.set_scale(1);
+    SetRange(-1, 1, dimension.mutable_offset());
+  }
+  for (auto* const alignments :
+       {ir.mutable_reshape_info()->mutable_stage_pre_alignments(),
+        ir.mutable_reshape_info()->mutable_stage_post_alignments()}) {
+    for (auto& [node, alignment] : *alignments) {
+      for (auto& dimension : *alignment.mutable_dimension())
+        dimension.set_stride(4);
+    }
+  }
+  for (const int32_t stage : {kIn, kOut, kProgram}) {
+    SetSize(640, 480,
+            &(*ir.mutable_pipeline_shape()->mutable_stage_shapes())[stage]);
+  }
+  for (const int32_t buffer : {0, 1}) {
+    SetSize(640, 480,
+            &(*ir.mutable_pipeline_shape()->mutable_buffer_shapes())[buffer]);
+  }
+  auto& shapes = *ir.mutable_pipeline_shape()->mutable_buffer_shapes();
+  SetRange(-4, 640, shapes[0].mutable_dimension(0));
+  SetRange(-4, 480, shapes[0].mutable_dimension(1));
+  auto& size = (*ir.mutable_pipeline_configurations()
+                     ->mutable_line_buffer_size_parameters())[0];
+  size.mutable_fb_size()->set_fb_rows(8);
+  return ir;
+}
+
+// What hosts say: the sizes of what they send and get.
+PipelineShape ImageShapeFor(const PipelineIr& ir, int32_t width,
+                            int32_t height) {
+  PipelineShape shape;
+  for (const int32_t stage : {kIn, kOut}) {
+    auto& image = (*shape.mutable_stage_shapes())[stage];
+    image = ir.pipeline_shape().stage_shapes().at(stage);
+    SetSize(width, height, &image);
+  }
+  return shape;
+}
+
+TEST(StripeConfigurationGeneratorTest, CutsWideImagesIntoStripes) {
+  const PipelineIr ir = BlurringPipeline();
+  const IpuDescription ipu;
+  const PipelineShape image = ImageShapeFor(ir, 1280, 480);
+  const auto stripes = pipeline_ir::SplitPipelineShape(
+      ir.reshape_info(), ir.pipeline_shape(), image);
+  ASSERT_TRUE(stripes.ok()) << stripes.status();
+  ASSERT_EQ(stripes->size(), 2u);
+
+  const struct {
+    ImageRegion channel_region;
+    int32_t image_offset;
+    int32_t start, end;
+    int32_t buffer_left;
+  } kExpected[] = {{{0, 643, 0, 479}, 0, 0, 640, -4},
+                   {{636, 1279, 0, 479}, 636, 640, 1280, 636}};
+  for (int32_t i = 0; i < 2; ++i) {
+    SCOPED_TRACE(testing::Message() << "stripe " << i);
+    const auto config =
+        StripeConfigurationGenerator(ir, ipu, image, (*stripes)[i]).Generate(i);
+    ASSERT_TRUE(config.ok()) << config.status();
+    EXPECT_EQ(config->stripe_id, i);
+
+    const DmaChannelInfo& input = config->dma_channel_configurations.at(0);
+    EXPECT_EQ(input.image_region, kExpected[i].channel_region);
+    EXPECT_EQ(input.image_offset.x, kExpected[i].image_offset);
+    EXPECT_EQ(input.line_buffer_offset.x, 0);
+    const auto& symbols = config->stp_configurations.at(kStp);
+    EXPECT_EQ(symbols.at("__halve.start.0"), kExpected[i].start);
+    EXPECT_EQ(symbols.at("__halve.end.0"), kExpected[i].end);
+
+    const auto& line_buffer = config->linebuffer_configurations.at({0, 0});
+    EXPECT_EQ(line_buffer.image_width, 645);
+    EXPECT_EQ(line_buffer.image_height, 485);
+    EXPECT_EQ(line_buffer.image_offset.x, -kExpected[i].buffer_left);
+    EXPECT_EQ(line_buffer.padding.padding_region,
+              (ImageRegion{0, 1279, 0, 479}));
+  }
+}
+
+struct SlidingCase {
+  int32_t window_rows;
+  int32_t reader_offset;  // The first row that a position reads.
+  int32_t fb_offset;      // Positive if it cannot slide.
+};
+
+// The host's rows come in bands of 16.
+TEST(StripeConfigurationGeneratorTest, KeepsWholeRowsBehindSlidingWindows) {
+  for (const SlidingCase& c :
+       {SlidingCase{12, -1, -4}, SlidingCase{16, 0, 0},
+        SlidingCase{16, -1, -16}, SlidingCase{40, 0, 24}}) {
+    SCOPED_TRACE(testing::Message()
+                 << c.window_rows << " rows, from " << c.reader_offset);
+    PipelineIr ir = BlurringPipeline();
+    auto& configurations = *ir.mutable_pipeline_configurations();
+    auto& size = *(*configurations.mutable_line_buffer_size_parameters())[0]
+                      .mutable_sb_size();
+    size.set_fb_rows(8);
+    size.set_sb_rows(c.window_rows);
+    size.set_sb_cols(36);
+    (*configurations.mutable_stage_traversal_strides())[kIn].set_y(16);
+    auto& buffer = (*ir.mutable_pipeline_shape()->mutable_buffer_shapes())[0];
+    buffer.mutable_dimension(1)->set_start(0);
+    ir.mutable_reshape_info()
+        ->mutable_edge(2)
+        ->mutable_coordinate_parameters()
+        ->mutable_dimension(1)
+        ->mutable_offset()
+        ->set_start(c.reader_offset);
+    const IpuDescription ipu;
+    const auto config = StripeConfigurationGenerator(
+                            ir, ipu, ir.pipeline_shape(), ir.pipeline_shape())
+                            .Generate(0);
+    ASSERT_EQ(config.ok(), c.fb_offset <= 0) << config.status();
+    if (!config.ok()) continue;
+    const auto& line_buffer = config->linebuffer_configurations.at({0, 0});
+    EXPECT_EQ(line_buffer.fb_offset, c.fb_offset);
+    EXPECT_EQ(line_buffer.sb_base_address, 20544);
+  }
+}
+
+TEST(StripeConfigurationGeneratorTest, RefusesImagesThatDoNotFit) {
+  PipelineIr ir = BlurringPipeline();
+  const auto generate = [&ir](const PipelineShape& image,
+                              const PipelineShape& stripe) {
+    const IpuDescription ipu;
+    return StripeConfigurationGenerator(ir, ipu, image, stripe)
+        .Generate(0)
+        .status();
+  };
+  const PipelineShape shape = ir.pipeline_shape();
+  EXPECT_TRUE(generate(shape, shape).ok()) << generate(shape, shape);
+  EXPECT_FALSE(generate(PipelineShape(), shape).ok());
+  EXPECT_FALSE(generate(shape, PipelineShape()).ok());
+  (*ir.mutable_pipeline_mapping()->mutable_buffer_mappings())[0]
+      .mutable_location(0)
+      ->mutable_line_buffer_location()
+      ->set_allocation_size(10367);
+  EXPECT_THAT(generate(shape, shape).message(),
+              testing::HasSubstr("10367 vs 10368"));
+}
+
+}  // namespace
+}  // namespace korvane
