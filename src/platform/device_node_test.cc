@@ -68,7 +68,8 @@ TEST(DeviceNodeTest, PassesEverythingToTheSystem) {
   EXPECT_EQ(ReadDeviceNode(fd, bytes, 3), 3);
   EXPECT_EQ(bytes[2], '\0');
   EXPECT_EQ(DeviceNodeIoctl(fd, kSetNumber, 5), -1);
-  EXPECT_EQ(errno, ENOTTY);
+  // Emulators refuse requests that they don't know before any driver sees them.
+  EXPECT_TRUE(errno == ENOTTY || errno == ENOSYS) << errno;
   EXPECT_EQ(CloseDeviceNode(fd), 0);
   EXPECT_EQ(CloseDeviceNode(fd), -1);
 }

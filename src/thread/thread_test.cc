@@ -4,6 +4,7 @@
 #include <sys/resource.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <functional>
 #include <memory>
@@ -115,7 +116,7 @@ TEST(ThreadTest, NiceLevelBelongsToTheThread) {
   options.nice_delta = 2;
   int inside = 0;
   RunInThread(options, [&] { inside = getpriority(PRIO_PROCESS, 0); });
-  EXPECT_EQ(inside, before + 2);
+  EXPECT_EQ(inside, std::min(before + 2, 19));  // Nothing is nicer.
   EXPECT_EQ(getpriority(PRIO_PROCESS, 0), before);
 }
 

@@ -341,9 +341,11 @@ Instruction* RegisterVector::MakeLoad(const Instruction* reference,
 Instruction* RegisterVector::MakeLoadOrZero(
     const Instruction* reference, const InstructionModifiers& modifiers,
     Operand* address) const {
-  return MakeLoad(reference, modifiers,
-                  CreateConstantOperand(OPERAND_CONSTANT_Zero), kAllLanes,
-                  address);
+  Operand* const zero = CreateConstantOperand(OPERAND_CONSTANT_Zero);
+  Instruction* const load =
+      MakeLoad(reference, modifiers, zero, kAllLanes, address);
+  zero->DeleteIfUnused();  // Moves of a known element need no other value.
+  return load;
 }
 
 Instruction* RegisterVector::MakeStore(const Instruction* reference,

@@ -63,8 +63,7 @@ Operand* MaterializeOffsetOperand(const OffsetOperand& form,
                                   const InstructionModifiers& modifiers,
                                   Instruction* before) {
   if (form.base != nullptr && form.offset == 0) return form.base;
-  Operand* const offset =
-      CreateConstantOperand(OPERAND_CONSTANT_Constant, form.offset);
+  Operand* const offset = before->program()->GetConstantOperand(form.offset);
   if (form.base == nullptr) return offset;
   return EmitBinary(before, OPCODE_add, form.base, offset, modifiers);
 }

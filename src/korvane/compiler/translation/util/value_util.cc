@@ -71,8 +71,8 @@ Operand* CreateAddressCalculation(Instruction* before, Operand* base,
                                   int64_t scale, int64_t offset,
                                   const AddressOptions& options) {
   Program* const program = before->program();
-  const auto constant = [](int64_t value) {
-    return CreateConstantOperand(OPERAND_CONSTANT_Constant, value);
+  const auto constant = [program](int64_t value) {
+    return program->GetConstantOperand(value);
   };
   if (base == nullptr) return constant(offset);
   if (!base->IsSymbol() && base->IsConstant()) {

@@ -256,9 +256,10 @@ const ebs_FloatArr& enn_MlpLayer::recall(const ebs_FloatArr& inArrA) const {
         ") const:size inArrA '%i' differs from inNodesE '%i'",
         inArrA.size(), inNodesE);
   }
+  const std::vector<enn_MlpNode>& neurons = nodes();  // Refuses giants.
   outArrE.size(outNodesE, false);
   float* out = outArrE.data;
-  for (const enn_MlpNode& node : nodes()) *out++ = node.recall(inArrA);
+  for (const enn_MlpNode& node : neurons) *out++ = node.recall(inArrA);
   return outArrE;
 }
 
