@@ -31,6 +31,22 @@ void AddPlaceholderImport(Instruction* boundary, Operand* operand) {
   AddBlockImportExport(boundary, operand, placeholder);
 }
 
+// Operands with data come first, also where a dependency was imported earlier.
+void MoveDependenciesToEnd(Instruction* boundary) {
+  const std::vector<Operand*>& inputs = boundary->Inputs();
+  const auto is_dependency = [](const Operand* input) {
+    return !input->IsData();
+  };
+  const int first = static_cast<int>(
+      std::find_if(inputs.begin(), inputs.end(), is_dependency) -
+      inputs.begin());
+  for (int count = static_cast<int>(inputs.size()) - 1 - first; count > 0;
+       --count) {
+    boundary->AddInput(boundary->RemoveInputAt(first));
+    boundary->AddOutput(boundary->RemoveOutputAt(first));
+  }
+}
+
 void RemoveImportAt(Instruction* boundary, int index) {
   boundary->RemoveInputAt(index)->DeleteIfUnused();
   boundary->RemoveOutputAt(index)->DeleteIfUnused();
@@ -102,6 +118,7 @@ void AddBlockImportExport(Instruction* boundary, Operand* input,
       << *boundary;
   boundary->AddOutput(output);
   boundary->AddInput(input);
+  if (input->IsData()) MoveDependenciesToEnd(boundary);
 }
 
 void ImportIntoBlock(Instruction* start, Operand* operand) {

@@ -41,6 +41,18 @@ TEST_F(BlockUtilTest, EndsFindEachOther) {
   EXPECT_DEATH(GetBlockImportIndex(abs_), "No block starts or ends at abs");
 }
 
+TEST_F(BlockUtilTest, ValuesComeBeforeDependencies) {
+  Operand* const dependency = CreateDependency(OPERAND_DEPENDENCY_Generic);
+  program_->FirstInstruction()->AddOutput(dependency);
+  ImportIntoBlock(if_, dependency);
+  ImportIntoBlock(if_, t0_);
+  for (const Instruction* end : {if_, endif_}) {
+    EXPECT_EQ(end->Input(2), t0_);
+    EXPECT_EQ(end->Input(3), dependency);
+    EXPECT_EQ(end->GetNumDataOutputs(), 3);
+  }
+}
+
 TEST_F(BlockUtilTest, ValuesAreLetThroughEveryBlockToTheirReader) {
   abs_->AddInput(t0_);
   ImportForConsumer(t0_, abs_);

@@ -130,10 +130,10 @@ class ValueThread {
     const auto place = places_.find(block);
     if (place == places_.end()) {
       // Nothing was there before the block: it may export what it likes.
-      places_[block] = static_cast<int>(block->Inputs().size());
+      const int index = places_[block] = block->GetNumDataInputs();
       AddBlockImportExport(block, CreateNull(), CreateNull());
       AddBlockImportExport(end, value, CreateOperandLike(value));
-      return end->Outputs().back();
+      return end->Output(index);
     }
     if (end->Input(place->second) != value) SetInput(end, place->second, value);
     Operand* const exit = end->Output(place->second);
