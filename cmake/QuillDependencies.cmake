@@ -43,14 +43,22 @@ add_library(quill_gles INTERFACE)
 add_library(GLES::GLES ALIAS quill_gles)
 target_link_libraries(quill_gles INTERFACE ${GLESv2_LIBRARY} ${EGL_LIBRARY})
 
-# TensorFlow Lite has no Debian package; tools/setup puts its C library here.
+# TensorFlow Lite has no Debian package; tools/setup puts its C library here. Without
+# the library, the build still needs the headers.
 set(QUILL_TFLITE_DIR ${PROJECT_SOURCE_DIR}/build/tensorflow_lite CACHE PATH
-  "Folder with TensorFlow Lite's C library and headers")
+  "Folder with TensorFlow Lite's C library and the folder of its headers, include")
 option(QUILL_TFLITE
   "Run models with TensorFlow Lite; otherwise none can be loaded" ON)
-if(NOT EXISTS ${QUILL_TFLITE_DIR}/libtensorflowlite_c.so)
-  message(FATAL_ERROR "TensorFlow Lite is missing. Run tools/setup.")
+set(needed_files include/tensorflow/lite/c/c_api.h)
+if(QUILL_TFLITE)
+  list(APPEND needed_files libtensorflowlite_c.so)
 endif()
+foreach(file IN LISTS needed_files)
+  if(NOT EXISTS ${QUILL_TFLITE_DIR}/${file})
+    message(FATAL_ERROR "TensorFlow Lite's ${file} is missing in ${QUILL_TFLITE_DIR}. "
+      "Run tools/setup, or name another folder with -D QUILL_TFLITE_DIR=...")
+  endif()
+endforeach()
 if(QUILL_TFLITE)
   add_library(quill_tensorflow_lite SHARED IMPORTED GLOBAL)
   set_target_properties(quill_tensorflow_lite PROPERTIES
