@@ -4,6 +4,7 @@
 #include <dlfcn.h>
 
 #include <cstdlib>
+#include <filesystem>
 #include <fstream>
 #include <set>
 #include <string>
@@ -29,7 +30,6 @@ TEST(LibraryInstallTest, NeedsNothingOfTheBuildFolder) {
   const std::string folder = testing::TempDir() + "library_install_test";
   const std::string command =
       QUILL_CMAKE " --install " QUILL_BUILD " --prefix " + folder;
-  ASSERT_EQ(std::system(("rm -rf " + folder).c_str()), 0);
   ASSERT_EQ(std::system(command.c_str()), 0);
   EXPECT_TRUE(std::ifstream(folder + "/include/zenv_quillrun.h").good());
 
@@ -39,6 +39,7 @@ TEST(LibraryInstallTest, NeedsNothingOfTheBuildFolder) {
   EXPECT_THAT(OpenLibrariesIn(folder),
               testing::Contains("lib/libzenv_quillrun.so"));
   EXPECT_THAT(OpenLibrariesIn(QUILL_BUILD), testing::IsEmpty());
+  std::filesystem::remove_all(folder);
 }
 
 }  // namespace

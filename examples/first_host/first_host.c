@@ -1,5 +1,5 @@
-// A whole camera host in a hundred lines. It takes the noise out of one clip
-// and the shake out of another, and tells how much of them is left.
+// A whole camera host. It takes the noise out of one clip and the shake out of
+// another, and tells how much of them is left.
 
 #include <math.h>
 #include <stdio.h>

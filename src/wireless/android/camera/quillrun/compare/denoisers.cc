@@ -127,19 +127,13 @@ Video AddNoise(const Clip& clip, Noise noise) {
 // each took.
 using Denoise = std::function<double(int num_threads, Video* video)>;
 
-// The node expects the clip's noise, and does not sharpen.
-Denoise ByNode(Noise noise, bool follows_motion) {
+// The node expects the clip's noise.
+Denoise ByNode(Noise noise, const std::string& tuning) {
   return [=](int num_threads, Video* video) {
     // Threads that exist already would work on.
     halide_shutdown_thread_pool();
     halide_set_num_threads(num_threads);
-    LlvTestHost host(video->front().width, video->front().height,
-                     absl::StrCat(R"({"denoise": {
-                       "contrast_boost_region": [1],
-                       "contrast_boost_scale": [1],
-                       "min_current_weight": [0.1, 0.1, 0.3, 0.5],
-                       "skip_motion_compensation": )",
-                                  follows_motion ? "false" : "true", "}}"));
+    LlvTestHost host(video->front().width, video->front().height, tuning);
     host.noise_offset = 0.0025 * kNoiseLevels[noise] * kNoiseLevels[noise];
     double total_ms = 0;
     for (size_t t = 0; t < video->size(); ++t) {
@@ -149,6 +143,16 @@ Denoise ByNode(Noise noise, bool follows_motion) {
     }
     return total_ms / video->size();
   };
+}
+
+// Does not sharpen.
+std::string BestTuning(bool follows_motion) {
+  return absl::StrCat(R"({"denoise": {
+                        "contrast_boost_region": [1],
+                        "contrast_boost_scale": [1],
+                        "min_current_weight": [0.1, 0.1, 0.3, 0.5],
+                        "skip_motion_compensation": )",
+                      follows_motion ? "false" : "true", "}}");
 }
 
 // Sends the frames through a filter of the command-line tool, and tells how
@@ -223,10 +227,17 @@ struct Denoiser {
 };
 
 const Denoiser kDenoisers[] = {
-    {"Low-light node", 60, {ByNode(kNoise5, true), ByNode(kNoise10, true)}},
+    {"Low-light node",
+     60,
+     {ByNode(kNoise5, BestTuning(true)), ByNode(kNoise10, BestTuning(true))}},
     {"  without alignment",
      60,
-     {ByNode(kNoise5, false), ByNode(kNoise10, false)}},
+     {ByNode(kNoise5, BestTuning(false)), ByNode(kNoise10, BestTuning(false))}},
+    {"  tuned as the example",
+     60,
+     {ByNode(kNoise5, LlvTestHost::kPlainTuning),
+      ByNode(kNoise10, LlvTestHost::kPlainTuning)}},
+    {"  not tuned", 60, {ByNode(kNoise5, ""), ByNode(kNoise10, "")}},
     {"FFmpeg hqdn3d",
      60,
      {ByFfmpeg("hqdn3d=6:0:30:0"), ByFfmpeg("hqdn3d=16:0:54:0")}},
