@@ -6,8 +6,6 @@ namespace wireless_android_camera {
 namespace orthane {
 namespace {
 
-// The solver reports to the standard output: send that to /dev/null and the
-// results to a file (--benchmark_out).
 void BM_Process(benchmark::State& state) {
   Vec2i size;
   size.set_x(4000);

@@ -51,37 +51,40 @@ PixelBox BoxAt(const Vector2_32i& corner, const Vector2_32i& size) {
   return {corner.x(), corner.y(), corner.x() + size.x(), corner.y() + size.y()};
 }
 
-// Gives every pixel of a line the sum of the `width` pixels around it, as if
-// the line went on with its first and last pixel.
-template <typename Input, typename Output>
-void SumLine(int32_t length, int32_t width, const Input& input,
-             const Output& output) {
-  const auto extended = [&](int32_t i) {
-    return input(std::clamp(i, 0, length - 1));
-  };
-  const int32_t before = width / 2;
-  float sum = 0;
-  for (int32_t i = -before; i < width - before; ++i) sum += extended(i);
-  for (int32_t i = 0; i < length; ++i) {
-    output(i) = sum;
-    sum += extended(i - before + width) - extended(i - before);
-  }
-}
-
-// The sums of the width x width pixels around each one. They are exact for
-// whole numbers.
+// The sums of the width x width pixels around each one, as if the border went
+// on outside. They are exact for whole numbers.
 FloatPlane BoxSum(const FloatPlane& plane, int32_t width) {
+  const int32_t before = width / 2;
+  const int32_t last_x = plane.Width() - 1, last_y = plane.Height() - 1;
   FloatPlane row_sums(plane.Width(), plane.Height());
-  for (int32_t y = 0; y < plane.Height(); ++y) {
-    SumLine(
-        plane.Width(), width, [&](int32_t x) { return plane.At(x, y); },
-        [&](int32_t x) -> float& { return row_sums.At(x, y); });
+  for (int32_t y = 0; y <= last_y; ++y) {
+    const float* const row = plane.Row(y);
+    const auto at = [=](int32_t x) { return row[std::clamp(x, 0, last_x)]; };
+    float sum = 0;
+    for (int32_t x = -before; x < width - before; ++x) sum += at(x);
+    for (int32_t x = 0; x <= last_x; ++x) {
+      row_sums.Row(y)[x] = sum;
+      sum += at(x - before + width) - at(x - before);
+    }
+  }
+
+  // All columns at once, which is much faster than one by one.
+  const auto row_at = [&](int32_t y) {
+    return row_sums.Row(std::clamp(y, 0, last_y));
+  };
+  std::vector<float> column_sums(plane.Width());
+  for (int32_t y = -before; y < width - before; ++y) {
+    for (int32_t x = 0; x <= last_x; ++x) column_sums[x] += row_at(y)[x];
   }
   FloatPlane sums(plane.Width(), plane.Height());
-  for (int32_t x = 0; x < plane.Width(); ++x) {
-    SumLine(
-        plane.Height(), width, [&](int32_t y) { return row_sums.At(x, y); },
-        [&](int32_t y) -> float& { return sums.At(x, y); });
+  for (int32_t y = 0; y <= last_y; ++y) {
+    const float* const entering = row_at(y - before + width);
+    const float* const leaving = row_at(y - before);
+    float* const row = sums.Row(y);
+    for (int32_t x = 0; x <= last_x; ++x) {
+      row[x] = column_sums[x];
+      column_sums[x] += entering[x] - leaving[x];
+    }
   }
   return sums;
 }

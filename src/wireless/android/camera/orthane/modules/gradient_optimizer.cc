@@ -171,7 +171,6 @@ void GradientOptimizer::Solve(const MeshOptimizerInput& input,
   options.line_search_direction_type = ceres::LBFGS;
   options.line_search_interpolation_type = ceres::CUBIC;
   options.max_num_iterations = 500;
-  options.minimizer_progress_to_stdout = true;
   const ceres::GradientProblem problem(
       new MeshGradientProblem(this, input, padded_grid->Size()));
   ceres::Solve(options, problem, padded_grid->Row(0), &summary_);

@@ -2,10 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
-#include <memory>
-#include <utility>
+#include <cstddef>
+#include <optional>
 #include <vector>
 
+#include "absl/strings/str_format.h"
 #include "base/check.h"
 #include "base/log.h"
 
@@ -21,45 +22,6 @@ namespace {
 
 using Vector2_64f = common::Vector<double, 2>;
 
-// residual = weight * (a - b).
-struct PairWiseFunctor {
-  template <typename T>
-  bool operator()(const T* const a, const T* const b, T* residual) const {
-    residual[0] = weight * (a[0] - b[0]);
-    return true;
-  }
-  double weight;
-};
-
-// residual = weight * (a - target).
-struct LocalFunctor {
-  template <typename T>
-  bool operator()(const T* const a, T* residual) const {
-    residual[0] = weight * (a[0] - target);
-    return true;
-  }
-  double weight, target;
-};
-
-// residual = weight * (a - b - (c1 * s1 + c2 * s2)), where (c1, c2) is a point
-// or an edge of a pattern and the similarity (s1, s2) turns and scales it.
-struct SimilarityFunctor {
-  template <typename T>
-  bool operator()(const T* const a, const T* const b, const T* const s1,
-                  const T* const s2, T* residual) const {
-    residual[0] = weight * (a[0] - b[0] - c1 * s1[0] - c2 * s2[0]);
-    return true;
-  }
-  double weight, c1, c2;
-};
-
-// How a face differs from a pattern: it is shifted, and turned and scaled by
-// (a, b) = scale * (cos angle, sin angle).
-struct FaceShape {
-  Vector2_64f translation;
-  Vector2_64f similarity{1, 0};
-};
-
 Vector2_64f Apply(const HomographyTransform& homography, const Vector2_32f& p) {
   const common::Vector3_32f q = homography.TransformPoint({p.x(), p.y(), 1});
   return Vector2_32f{q.x() / q.z(), q.y() / q.z()}.Cast<double>();
@@ -74,115 +36,187 @@ struct Border {
   Axis axis;  // Of the coordinate that is the same all along.
   bool far;   // Right or bottom.
   double limit;
-  // Where each vertex may lie without cost: at the limit or farther out.
-  std::vector<double> slack;
+  std::vector<bool> is_free;  // The vertices that may lie farther out.
+};
+
+// How faces differ from a pattern: each is turned and scaled around a point of
+// the pattern, its pivot, by (a, b) = scale * (cos angle, sin angle), and the
+// pivot put to a place.
+struct FaceShapes {
+  static constexpr int kVariablesPerFace = 4;
+
+  // Lie at `variables`.
+  void Start(double* variables, int count) {
+    shapes = Plane<double, 2>(variables, 2, count);
+    pivots.assign(count, std::nullopt);
+    for (int face = 0; face < count; ++face) Similarity(face) = {1, 0};
+  }
+
+  Vector2_64f& Place(int face) { return shapes.At(0, face); }
+  Vector2_64f& Similarity(int face) { return shapes.At(1, face); }
+
+  // The first point that a face asks for is its pivot.
+  Vector2_64f FromPivot(int face, const Vector2_64f& point) {
+    std::optional<Vector2_64f>& pivot = pivots[face];
+    if (!pivot.has_value()) Place(face) = *(pivot = point);
+    return point - *pivot;
+  }
+
+  Plane<double, 2> shapes;
+  std::vector<std::optional<Vector2_64f>> pivots;
 };
 
 // The variables of a mesh, and the terms of one level at a time. A level varies
 // only vertices that are `step` apart.
 class MeshProblem {
  public:
-  MeshProblem(const MeshOptimizerInput& input, Plane<double, 2>* padded_grid);
+  MeshProblem(const MeshOptimizerInput& input,
+              const Plane<double, 2>& padded_grid);
+  MeshProblem(const MeshProblem&) = delete;
+  MeshProblem& operator=(const MeshProblem&) = delete;
 
-  std::unique_ptr<ceres::Problem> Build(int32_t step);
+  // Gives the solver the terms of a level.
+  void Start(int32_t step, LeastSquares* solver);
+
+  // Vertices on the sides of the image cost nothing farther out, if the options
+  // say so. Whether that changes terms after a step of the solver.
+  bool RelaxBorders();
 
   // Puts vertices half-way between those of a level.
   void Refine(int32_t step);
 
+  const Plane<double, 2>& PaddedGrid() const { return grid_; }
+
   // How much each face was scaled, compared with the target mesh and with its
   // homography.
-  void FillOutput(MeshOptimizerOutput* output) const;
+  void FillOutput(MeshOptimizerOutput* output);
 
  private:
-  // Every variable is a parameter block of its own.
-  template <typename Functor, typename... Doubles>
-  void AddTerm(const Functor& functor, Doubles*... variables) {
-    using CostFunction =
-        ceres::AutoDiffCostFunction<Functor, 1,
-                                    sizeof(Doubles) / sizeof(double)...>;
-    problem_->AddResidualBlock(new CostFunction(new Functor(functor)), nullptr,
-                               variables...);
-  }
-  void AddSimilarityTerms(double weight, Vector2_64f* a, Vector2_64f* b,
-                          Vector2_64f* similarity, const Vector2_64f& point);
+  // The terms are factor * (variable - target), factor * (a - b) and
+  // factor * (a - b - the point, turned and scaled).
+  void AddLocalTerm(double factor, const double& variable, double target);
+  void AddPairTerm(double factor, const double& a, const double& b);
+  void AddSimilarityTerms(double factor, const Vector2_64f& a,
+                          const Vector2_64f& b, const Vector2_64f& similarity,
+                          const Vector2_64f& point);
 
   void AddLineTerms(Axis along, int32_t line);
-  void AddBorderTerms(Border* border);
+  void AddBorderTerms(const Border& border);
   void AddQuadTerms();
   void AddFaceTerms();
+
+  const double& PositionAcross(const Border& border, int32_t i) const;
 
   const MeshOptimizerInput& input_;
   const MeshOptimizerOptions& options_;
   const Vector2_32i size_;  // Of the mesh, without padding.
-  Plane<double, 2>& grid_;
+  const bool has_homographies_;
 
-  // The size and the turn of each cell.
+  // The grid, the size and the turn of each cell, and the faces look into the
+  // variables.
+  std::vector<double> variables_;
+  Plane<double, 2> grid_;
   Plane<double, 2> quads_;
-  std::vector<Border> borders_;
-  std::vector<FaceShape> data_shapes_;
-  std::vector<FaceShape> homography_shapes_;
+  FaceShapes data_shapes_;
+  FaceShapes homography_shapes_;
+  int num_face_variables_;
 
+  std::vector<Border> borders_;
   int32_t step_ = 0;
-  std::unique_ptr<ceres::Problem> problem_;
+  LeastSquares* solver_ = nullptr;
 };
 
 MeshProblem::MeshProblem(const MeshOptimizerInput& input,
-                         Plane<double, 2>* padded_grid)
+                         const Plane<double, 2>& padded_grid)
     : input_(input),
       options_(input.options),
       size_(input.init.GridData().Size()),
-      grid_(*padded_grid),
-      quads_(grid_.Width() - 1, grid_.Height() - 1),
-      data_shapes_(input.face_boxes.size()),
-      homography_shapes_(input.face_boxes.size()) {
+      has_homographies_(options_.homography_weight() > 0 &&
+                        !input.homography_warps.empty()) {
+  const int num_faces = input.face_boxes.size();
+  const int num_homographies = has_homographies_ ? num_faces : 0;
+  const Vector2_32i grid_size = padded_grid.Size();
+  const Vector2_32i num_quads = options_.quad_similarity_weight() > 0
+                                    ? grid_size - Vector2_32i{1, 1}
+                                    : Vector2_32i{0, 0};
+  const size_t quads_start = size_t{2} * grid_size.x() * grid_size.y();
+  const size_t faces_start =
+      quads_start + size_t{2} * num_quads.x() * num_quads.y();
+  num_face_variables_ =
+      FaceShapes::kVariablesPerFace * (num_faces + num_homographies);
+  variables_.resize(faces_start + num_face_variables_);
+
+  double* const variables = variables_.data();
+  grid_ = Plane<double, 2>(variables, grid_size.x(), grid_size.y());
+  quads_ =
+      Plane<double, 2>(variables + quads_start, num_quads.x(), num_quads.y());
+  data_shapes_.Start(variables + faces_start, num_faces);
+  homography_shapes_.Start(
+      variables + faces_start + FaceShapes::kVariablesPerFace * num_faces,
+      num_homographies);
+
+  grid_ = padded_grid;
   for (int32_t y = 0; y < size_.y(); ++y) {
     for (int32_t x = 0; x < size_.x(); ++x) {
       grid_.At(x + input.padding.x(), y + input.padding.y()) =
           input.init.GridData().At(x, y).Cast<double>();
     }
   }
-
   const Vector2_32f& cell_size = input.init.CellSize();
   quads_.Fill({cell_size.x(), 0});
   for (const Axis axis : {kY, kX}) {
-    const int32_t length = size_[Other(axis)];
-    borders_.push_back({axis, false, 0, std::vector<double>(length, 0)});
-    // In whole pixels. The search starts one cell farther out.
+    const std::vector<bool> pinned(size_[Other(axis)], false);
+    borders_.push_back({axis, false, 0, pinned});
+    // In whole pixels.
     borders_.push_back(
-        {axis, true, std::trunc(cell_size[axis] * (size_[axis] - 1)),
-         std::vector<double>(length,
-                             std::trunc(cell_size[axis] * size_[axis]))});
+        {axis, true, std::trunc(cell_size[axis] * (size_[axis] - 1)), pinned});
   }
 }
 
-std::unique_ptr<ceres::Problem> MeshProblem::Build(int32_t step) {
+void MeshProblem::Start(int32_t step, LeastSquares* solver) {
   CHECK((grid_.Width() - 1) % step == 0 && (grid_.Height() - 1) % step == 0)
       << "Invalid mesh boundary.";
   CHECK(input_.padding.x() % step == 0);
   CHECK(input_.padding.y() % step == 0);
   step_ = step;
-  problem_ = std::make_unique<ceres::Problem>();
+  solver_ = solver;
+  solver->Start(&variables_, num_face_variables_);
 
   for (int32_t y = 0; y < grid_.Height(); y += step) AddLineTerms(kX, y);
   for (int32_t x = 0; x < grid_.Width(); x += step) AddLineTerms(kY, x);
   if (options_.boundary_weight() > 0) {
-    for (Border& border : borders_) AddBorderTerms(&border);
+    for (const Border& border : borders_) AddBorderTerms(border);
   }
   if (options_.quad_similarity_weight() > 0) AddQuadTerms();
   AddFaceTerms();
-  return std::move(problem_);
 }
 
-// a = b + the point, turned and scaled.
-void MeshProblem::AddSimilarityTerms(double weight, Vector2_64f* a,
-                                     Vector2_64f* b, Vector2_64f* similarity,
+void MeshProblem::AddLocalTerm(double factor, const double& variable,
+                               double target) {
+  solver_->AddTerm({{factor, &variable}}, factor * target);
+}
+
+void MeshProblem::AddPairTerm(double factor, const double& a, const double& b) {
+  solver_->AddTerm({{factor, &a}, {-factor, &b}}, 0);
+}
+
+void MeshProblem::AddSimilarityTerms(double factor, const Vector2_64f& a,
+                                     const Vector2_64f& b,
+                                     const Vector2_64f& similarity,
                                      const Vector2_64f& point) {
-  double* const s1 = &similarity->x();
-  double* const s2 = &similarity->y();
-  AddTerm(SimilarityFunctor{weight, point.x(), point.y()}, &a->x(), &b->x(), s1,
-          s2);
-  AddTerm(SimilarityFunctor{weight, point.y(), -point.x()}, &a->y(), &b->y(),
-          s1, s2);
+  const Vector2_64f scaled = factor * point;
+  const double* const s1 = &similarity.x();
+  const double* const s2 = &similarity.y();
+  solver_->AddTerm({{factor, &a.x()},
+                    {-factor, &b.x()},
+                    {-scaled.x(), s1},
+                    {-scaled.y(), s2}},
+                   0);
+  solver_->AddTerm({{factor, &a.y()},
+                    {-factor, &b.y()},
+                    {-scaled.y(), s1},
+                    {scaled.x(), s2}},
+                   0);
 }
 
 // Keeps neighbours on a row or a column at the same distance, and the line
@@ -195,47 +229,54 @@ void MeshProblem::AddLineTerms(Axis along, int32_t line) {
   const Axis across = Other(along);
   const int32_t last = grid_.Size()[along] - 1;
   const bool outermost = line == 0 || line == grid_.Size()[across] - 1;
-  const auto vertex = [&](int32_t i) -> Vector2_64f& {
+  const auto vertex = [&](int32_t i) -> const Vector2_64f& {
     return along == kX ? grid_.At(i, line) : grid_.At(line, i);
   };
   for (int32_t i = 0; i < last; i += step_) {
-    Vector2_64f& a = vertex(i);
-    Vector2_64f& b = vertex(i + step_);
+    const Vector2_64f& a = vertex(i);
+    const Vector2_64f& b = vertex(i + step_);
     if (i == 0) {
-      AddTerm(LocalFunctor{smoothness, a[along]}, &b[along]);
+      AddLocalTerm(smoothness, b[along], a[along]);
     } else if (i + step_ == last) {
-      AddTerm(LocalFunctor{smoothness, b[along]}, &a[along]);
+      AddLocalTerm(smoothness, a[along], b[along]);
     } else {
-      AddTerm(PairWiseFunctor{smoothness}, &a[along], &b[along]);
+      AddPairTerm(smoothness, a[along], b[along]);
     }
-    if (!outermost) {
-      AddTerm(PairWiseFunctor{straightness}, &a[across], &b[across]);
-    }
+    if (!outermost) AddPairTerm(straightness, a[across], b[across]);
   }
 }
 
-// Keeps the vertices on a side of the image there, or lets them move outwards.
-void MeshProblem::AddBorderTerms(Border* border) {
-  const double weight = options_.boundary_weight();
-  const Axis axis = border->axis;
+// The coordinate that a border keeps in place, of one of its vertices.
+const double& MeshProblem::PositionAcross(const Border& border,
+                                          int32_t i) const {
+  const Vector2_32i& padding = input_.padding;
   const int32_t line =
-      input_.padding[axis] + (border->far ? size_[axis] - 1 : 0);
-  for (int32_t i = 0; i < size_[Other(axis)]; i += step_) {
-    const int32_t along = input_.padding[Other(axis)] + i;
-    double* const position =
-        axis == kX ? &grid_.At(line, along).x() : &grid_.At(along, line).y();
-    if (!options_.relax_boundary()) {
-      AddTerm(LocalFunctor{weight, border->limit}, position);
-      continue;
-    }
-    double* const slack = &border->slack[i];
-    AddTerm(PairWiseFunctor{weight}, position, slack);
-    if (border->far) {
-      problem_->SetParameterLowerBound(slack, 0, border->limit);
-    } else {
-      problem_->SetParameterUpperBound(slack, 0, border->limit);
+      padding[border.axis] + (border.far ? size_[border.axis] - 1 : 0);
+  return border.axis == kX ? grid_.At(line, padding.y() + i).x()
+                           : grid_.At(padding.x() + i, line).y();
+}
+
+void MeshProblem::AddBorderTerms(const Border& border) {
+  for (size_t i = 0; i < border.is_free.size(); i += step_) {
+    if (border.is_free[i]) continue;
+    AddLocalTerm(options_.boundary_weight(), PositionAcross(border, i),
+                 border.limit);
+  }
+}
+
+bool MeshProblem::RelaxBorders() {
+  if (!options_.relax_boundary()) return false;
+  bool changed = false;
+  for (Border& border : borders_) {
+    for (size_t i = 0; i < border.is_free.size(); i += step_) {
+      const double position = PositionAcross(border, i);
+      const bool is_outside =
+          border.far ? position > border.limit : position < border.limit;
+      changed = changed || is_outside != border.is_free[i];
+      border.is_free[i] = is_outside;
     }
   }
+  return changed;
 }
 
 // Keeps cells square, whatever their size.
@@ -243,11 +284,11 @@ void MeshProblem::AddQuadTerms() {
   const double weight = options_.quad_similarity_weight();
   for (int32_t y = 0; y < grid_.Height() - step_; y += step_) {
     for (int32_t x = 0; x < grid_.Width() - step_; x += step_) {
-      Vector2_64f* const a = &grid_.At(x, y);
-      Vector2_64f* const b = &grid_.At(x + step_, y);
-      Vector2_64f* const c = &grid_.At(x + step_, y + step_);
-      Vector2_64f* const d = &grid_.At(x, y + step_);
-      Vector2_64f* const quad = &quads_.At(x, y);
+      const Vector2_64f& a = grid_.At(x, y);
+      const Vector2_64f& b = grid_.At(x + step_, y);
+      const Vector2_64f& c = grid_.At(x + step_, y + step_);
+      const Vector2_64f& d = grid_.At(x, y + step_);
+      const Vector2_64f& quad = quads_.At(x, y);
       AddSimilarityTerms(weight, a, b, quad, {-1, 0});
       AddSimilarityTerms(weight, b, c, quad, {0, -1});
       AddSimilarityTerms(weight, c, d, quad, {1, 0});
@@ -261,9 +302,13 @@ void MeshProblem::AddQuadTerms() {
 void MeshProblem::AddFaceTerms() {
   const Plane<float, 2>& data = input_.data.GridData();
   CHECK(data.Width() > 2 && data.Height() > 2) << "Grid too small.";
-  const double homography_weight =
-      input_.homography_warps.empty() ? 0 : options_.homography_weight();
   const Vector2_32i& padding = input_.padding;
+  const auto follow = [&](double weight, int face, const Vector2_64f& vertex,
+                          const Vector2_64f& point, FaceShapes* shapes) {
+    const Vector2_64f from_pivot = shapes->FromPivot(face, point);
+    AddSimilarityTerms(weight, vertex, shapes->Place(face),
+                       shapes->Similarity(face), from_pivot);
+  };
   // The outermost vertices of the padded grid belong to no face.
   const Vector2_32i start{std::max(step_ - padding.x(), 0),
                           std::max(step_ - padding.y(), 0)};
@@ -273,21 +318,18 @@ void MeshProblem::AddFaceTerms() {
     for (int32_t x = start.x(); x < end.x(); x += step_) {
       const double weight = input_.weights.At(x, y);
       if (!(weight > 0)) continue;
-      Vector2_64f* const vertex = &grid_.At(x + padding.x(), y + padding.y());
+      const Vector2_64f& vertex = grid_.At(x + padding.x(), y + padding.y());
       for (size_t face = 0; face < input_.face_boxes.size(); ++face) {
         if (!input_.face_boxes[face].Contains(x, y)) continue;
         if (options_.face_weight() > 0) {
-          FaceShape& shape = data_shapes_[face];
-          AddSimilarityTerms(weight * options_.face_weight(), vertex,
-                             &shape.translation, &shape.similarity,
-                             data.At(x, y).Cast<double>());
+          follow(weight * options_.face_weight(), face, vertex,
+                 data.At(x, y).Cast<double>(), &data_shapes_);
         }
-        if (homography_weight > 0) {
-          FaceShape& shape = homography_shapes_[face];
-          AddSimilarityTerms(weight * homography_weight, vertex,
-                             &shape.translation, &shape.similarity,
-                             Apply(input_.homography_warps[face],
-                                   input_.init.GridPosition(x, y)));
+        if (has_homographies_) {
+          follow(weight * options_.homography_weight(), face, vertex,
+                 Apply(input_.homography_warps[face],
+                       input_.init.GridPosition(x, y)),
+                 &homography_shapes_);
         }
       }
     }
@@ -295,9 +337,8 @@ void MeshProblem::AddFaceTerms() {
   for (size_t face = 0; face < input_.face_boxes.size(); ++face) {
     const float native_scale = input_.native_scales[face];
     if (native_scale > 1) {
-      AddTerm(LocalFunctor{options_.scale_weight(),
-                           options_.scale_target() / native_scale},
-              &data_shapes_[face].similarity.x());
+      AddLocalTerm(options_.scale_weight(), data_shapes_.Similarity(face).x(),
+                   options_.scale_target() / native_scale);
     }
   }
 }
@@ -316,81 +357,73 @@ void MeshProblem::Refine(int32_t step) {
   }
 }
 
-void MeshProblem::FillOutput(MeshOptimizerOutput* output) const {
-  const auto scale = [](const FaceShape& shape) {
-    return std::hypot(shape.similarity.x(), shape.similarity.y());
+void MeshProblem::FillOutput(MeshOptimizerOutput* output) {
+  const auto scale = [](const Vector2_64f& similarity) {
+    return std::hypot(similarity.x(), similarity.y());
   };
-  for (const FaceShape& shape : data_shapes_) {
-    output->add_data_face_scale(scale(shape));
-  }
-  for (const FaceShape& shape : homography_shapes_) {
-    output->add_homography_face_scale(scale(shape));
+  for (size_t face = 0; face < input_.face_boxes.size(); ++face) {
+    output->add_data_face_scale(scale(data_shapes_.Similarity(face)));
+    output->add_homography_face_scale(
+        has_homographies_ ? scale(homography_shapes_.Similarity(face)) : 1);
   }
 }
 
 }  // namespace
 
-class SparseOptimizer::MeshHistoryCallback : public ceres::IterationCallback {
- public:
-  MeshHistoryCallback(const SparseOptimizer* optimizer,
-                      const Plane<double, 2>* padded_grid)
-      : optimizer_(*optimizer), padded_grid_(*padded_grid) {}
-
-  ceres::CallbackReturnType operator()(
-      const ceres::IterationSummary&) override {
-    optimizer_.AddToHistory(padded_grid_);
-    return ceres::SOLVER_CONTINUE;
-  }
-
- private:
-  const SparseOptimizer& optimizer_;
-  const Plane<double, 2>& padded_grid_;
-};
-
 void SparseOptimizer::Solve(const MeshOptimizerInput& input,
                             Plane<double, 2>* padded_grid,
                             MeshOptimizerOutput* output) {
-  const int32_t depth = input.options.pyramid_depth();
+  const MeshOptimizerOptions& options = input.options;
+  const int32_t depth = options.pyramid_depth();
   CHECK(depth >= 1 && depth < 31) << "Invalid pyramid depth.";
-  ceres::Solver::Options options;
-  options.minimizer_type = ceres::TRUST_REGION;
-  options.minimizer_progress_to_stdout = true;
-  options.max_num_line_search_step_size_iterations = 1;
-  options.max_num_iterations = input.options.max_num_iterations();
-  options.initial_trust_region_radius =
-      input.options.initial_trust_region_radius();
-  options.function_tolerance = input.options.function_tolerance();
-  MeshHistoryCallback history(this, padded_grid);
-
-  MeshProblem mesh(input, padded_grid);
+  report_.clear();
+  MeshProblem mesh(input, *padded_grid);
   for (int32_t level = depth - 1; level >= 0; --level) {
     const int32_t step = 1 << level;
-    timers_.Start("Orthane_setup_cost_term_time");
-    const std::unique_ptr<ceres::Problem> problem = mesh.Build(step);
-    timers_.Stop("Orthane_setup_cost_term_time");
-    // Coarser levels know only some of the vertices.
-    if (level == 0 && HistoryEnabled()) {
-      options.update_state_every_iteration = true;
-      options.callbacks.push_back(&history);
+    LeastSquares& solver = solvers_[level];
+    const auto set_up = [&] {
+      const common::ScopedTimer timer("Orthane_setup_cost_term_time", &timers_);
+      mesh.Start(step, &solver);
+      return solver.Cost();
+    };
+    double cost = set_up();
+    output->set_initial_cost(cost);
+
+    double radius = options.initial_trust_region_radius();
+    int iterations = 0;
+    while (iterations < options.max_num_iterations()) {
+      {
+        const common::ScopedTimer timer("Orthane_actual_ceres_time", &timers_);
+        if (!solver.Step(radius)) {
+          LOG(ERROR) << "No mesh shows these faces as they should be.";
+          break;
+        }
+      }
+      ++iterations;
+      // Coarser levels know only some of the vertices.
+      if (level == 0) AddToHistory(mesh.PaddedGrid());
+      const double last_cost = cost;
+      cost = solver.Cost();
+      if (mesh.RelaxBorders()) {
+        cost = set_up();
+      } else if (radius >= LeastSquares::kWholeStep ||
+                 last_cost - cost <= options.function_tolerance() * last_cost) {
+        break;
+      }
+      radius *= 3;
     }
-    {
-      const common::ScopedTimer timer("Orthane_actual_ceres_time", &timers_);
-      ceres::Solve(options, problem.get(), &summary_);
-    }
-    LOG(INFO) << summary_.FullReport();
+
+    output->set_final_cost(cost);
     LayerOutput* const layer = output->add_layer_output();
     layer->set_level(level);
-    layer->set_iterations(summary_.iterations.size());
+    layer->set_iterations(iterations);
+    report_ += absl::StrFormat("Level %d: cost %g after %d steps, %g before.\n",
+                               level, cost, iterations, output->initial_cost());
     if (level > 0) mesh.Refine(step);
   }
-  LOG(INFO) << timers_.Report();
+  *padded_grid = mesh.PaddedGrid();
   mesh.FillOutput(output);
-  output->set_initial_cost(summary_.initial_cost);
-  output->set_final_cost(summary_.final_cost);
-}
-
-std::string SparseOptimizer::SolverReport() const {
-  return summary_.FullReport();
+  LOG(INFO) << report_ << timers_.Report();
 }
 
 }  // namespace orthane

@@ -1,11 +1,13 @@
 #ifndef WIRELESS_ANDROID_CAMERA_ORTHANE_MODULES_SPARSE_OPTIMIZER_H_
 #define WIRELESS_ANDROID_CAMERA_ORTHANE_MODULES_SPARSE_OPTIMIZER_H_
 
+#include <cstdint>
+#include <map>
 #include <string>
 
-#include "base/ceres.h"
 #include "wireless/android/camera/common/named_timers.h"
 #include "wireless/android/camera/common/plane.h"
+#include "wireless/android/camera/orthane/modules/least_squares.h"
 #include "wireless/android/camera/orthane/modules/mesh_optimizer.h"
 
 namespace wireless_android_camera {
@@ -19,7 +21,8 @@ namespace orthane {
 // number of cells on each axis.
 class SparseOptimizer : public MeshOptimizer {
  public:
-  std::string SolverReport() const override;
+  // A line for each level.
+  std::string SolverReport() const override { return report_; }
 
  protected:
   void Solve(const MeshOptimizerInput& input,
@@ -27,10 +30,10 @@ class SparseOptimizer : public MeshOptimizer {
              MeshOptimizerOutput* output) override;
 
  private:
-  class MeshHistoryCallback;
-
   common::NamedTimers timers_;
-  ceres::Solver::Summary summary_;  // Of the finest level.
+  // By level, as each has a grid of its own.
+  std::map<int32_t, LeastSquares> solvers_;
+  std::string report_;
 };
 
 }  // namespace orthane
