@@ -186,7 +186,7 @@ Result ShowSteadyVideo(const QuillLibrary& library, Phone::Camera camera,
     const Picture frame = phone.Film(Room(kInFrame), last);
     const WarpMesh& mesh = video.meshes[last];
     const Picture steady_frame =
-        frame.Warp([&](const Vector2d& place) { return mesh.Apply(place); });
+        frame.Warp([&](const Vector2d& place) { return mesh.SourceOf(place); });
     WriteBeforeAndAfter({DrawPath(frame, last, shaky)},
                         {DrawPath(steady_frame, last, steady)}, png_path);
   }
@@ -208,15 +208,17 @@ Result ShowWideAnglePicture(const QuillLibrary& library,
   const WarpMesh mesh = CorrectFace(face, &node);
   const Vector2d size(WideAngleCamera::kWidth, WideAngleCamera::kHeight);
   const FaceBox corrected = BoxAround([&](int degrees) -> Vector2d {
-    return mesh.Apply(outline(degrees).cwiseQuotient(size)).cwiseProduct(size);
+    return mesh.OutputOf(outline(degrees).cwiseQuotient(size))
+        .cwiseProduct(size);
   });
 
   if (!png_path.empty()) {
     const Picture picture = WideAngleCamera::Photograph(room, /*width=*/1600);
-    const Picture natural =
-        picture.Warp([&](const Vector2d& place) { return mesh.Undo(place); });
-    WriteBeforeAndAfter(MeshAndFace(picture, WarpMesh()),
-                        MeshAndFace(natural, mesh), png_path);
+    const Picture natural = picture.Warp(
+        [&](const Vector2d& place) { return mesh.SourceOf(place); });
+    // The warp straightens the mesh.
+    WriteBeforeAndAfter(MeshAndFace(picture, mesh),
+                        MeshAndFace(natural, WarpMesh()), png_path);
   }
   return {PercentTooWide(face), PercentTooWide(corrected),
           node.MillisecondsPerFrame()};

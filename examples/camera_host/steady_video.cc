@@ -106,7 +106,7 @@ SteadyVideo::SteadyVideo(const QuillLibrary& library, const Phone& phone,
 Vector2d SteadyVideo::PixelOf(const Vector3d& direction, int frame) const {
   const Vector2d size(Phone::kFrameWidth, Phone::kFrameHeight);
   const Vector2d source = phone.PixelOf(direction, frame).cwiseQuotient(size);
-  return meshes[frame].Undo(source).cwiseProduct(size);
+  return meshes[frame].OutputOf(source).cwiseProduct(size);
 }
 
 }  // namespace camera_host

@@ -35,9 +35,9 @@ Vector2d WarpMesh::Point(int column, int row) const {
           values_[kColumns * kRows + i] / kHeight + 0.5};
 }
 
-Vector2d WarpMesh::Apply(const Vector2d& place) const {
-  const double x = place.x() * (kColumns - 1);
-  const double y = place.y() * (kRows - 1);
+Vector2d WarpMesh::SourceOf(const Vector2d& output) const {
+  const double x = output.x() * (kColumns - 1);
+  const double y = output.y() * (kRows - 1);
   const int column = std::clamp<int>(x, 0, kColumns - 2);
   const int row = std::clamp<int>(y, 0, kRows - 2);
   const double right = x - column, down = y - row;
@@ -47,10 +47,10 @@ Vector2d WarpMesh::Apply(const Vector2d& place) const {
                  right * Point(column + 1, row + 1));
 }
 
-Vector2d WarpMesh::Undo(const Vector2d& place) const {
-  Vector2d start = place;
-  for (int i = 0; i < 15; ++i) start += place - Apply(start);
-  return start;
+Vector2d WarpMesh::OutputOf(const Vector2d& source) const {
+  Vector2d output = source;
+  for (int i = 0; i < 15; ++i) output += source - SourceOf(output);
+  return output;
 }
 
 void WarpMesh::Draw(const Colour& colour, Picture* picture) const {

@@ -10,9 +10,10 @@
 namespace camera_host {
 
 // How a frame has to be warped: what the nodes for steady videos and wide-angle
-// pictures give back. 33 x 25 points lie evenly over one picture, and for each
-// the mesh has its place in another. Between them, places are interpolated; a
-// phone's graphics processor does that by itself.
+// pictures give back. 33 x 25 points lie evenly over the warped picture, and
+// for each the mesh has the place in the camera's picture that it shows.
+// Between them, places are interpolated; a phone's graphics processor does that
+// by itself.
 //
 // Places are fractions of a picture's width and height.
 class WarpMesh {
@@ -24,10 +25,12 @@ class WarpMesh {
   // Takes the result of a processed frame.
   WarpMesh(QuillNode* node, int64_t frame);
 
-  Vector2d Apply(const Vector2d& place) const;
-  Vector2d Undo(const Vector2d& place) const;
+  // What the warped picture shows at a place of its own, and where it shows a
+  // place of the camera's.
+  Vector2d SourceOf(const Vector2d& output) const;
+  Vector2d OutputOf(const Vector2d& source) const;
 
-  // Draws the points at their new places, and lines between neighbours.
+  // Draws the points on the camera's picture, and lines between neighbours.
   void Draw(const Colour& colour, Picture* picture) const;
 
  private:

@@ -24,8 +24,7 @@ struct FaceBox {
   Vector2d top_left, bottom_right;
 };
 
-// Gives a face its natural shape back. The mesh says where each place of the
-// camera's picture belongs in the corrected one.
+// The mesh that gives a face its natural shape back.
 WarpMesh CorrectFace(const FaceBox& face, QuillNode* node);
 
 }  // namespace camera_host

@@ -108,15 +108,14 @@ Vector2_32f SampleMesh(const WarpMesh& mesh, const Vector2_32f& point) {
          fy * ((1 - fx) * vertices.At(i0, j1) + fx * vertices.At(i1, j1));
 }
 
-WarpMesh Compose(const WarpMesh& a, const WarpMesh& b) {
-  WarpMesh result = a;
-  for (int32_t row = 0; row < a.GridData().Height(); ++row) {
-    for (int32_t column = 0; column < a.GridData().Width(); ++column) {
-      result.GridData().At(column, row) =
-          SampleMesh(a, SampleMesh(b, a.GridPosition(column, row)));
+void ApplyAfter(const WarpMesh& b, WarpMesh* a) {
+  const WarpMesh original = *a;
+  for (int32_t row = 0; row < a->GridData().Height(); ++row) {
+    for (int32_t column = 0; column < a->GridData().Width(); ++column) {
+      a->GridData().At(column, row) =
+          SampleMesh(original, SampleMesh(b, a->GridPosition(column, row)));
     }
   }
-  return result;
 }
 
 WarpMesh InverseMesh(const WarpMesh& mesh) {

@@ -2,6 +2,7 @@
 #define WIRELESS_ANDROID_CAMERA_COMMON_WARP_MESH_H_
 
 #include <cstdint>
+#include <utility>
 #include <vector>
 
 #include "absl/functional/function_ref.h"
@@ -12,12 +13,14 @@
 namespace wireless_android_camera {
 namespace common {
 
-// A warp of an image: a regular grid whose vertices say where the points of the
-// grid go. Between vertices the warp is bilinear.
+// A warp between two pictures: a regular grid over the one, whose vertices hold
+// points of the other. Between vertices the warp is bilinear.
 //
 //   WarpMesh mesh(32, 24, {60, 45});  // 33 x 25 vertices, moves nothing yet.
-//   mesh.GridData() -= Vector2_32f{3, 0};  // Everything 3 pixels to the left.
+//   mesh.GridData() -= Vector2_32f{3, 0};
 //   const WarpMesh back = InverseMesh(mesh);
+//
+// Wherever the direction matters, the mesh is a LookupMesh or a PlacementMesh.
 class WarpMesh {
  public:
   // No vertices, cells of 1 x 1.
@@ -46,6 +49,22 @@ class WarpMesh {
   Vector2_32f inverse_cell_size_;  // So that sampling multiplies.
 };
 
+// Where to look: the grid lies over the warped picture, and each vertex is the
+// point of the original that is shown there. Shaders warp pictures by this.
+class LookupMesh : public WarpMesh {
+ public:
+  using WarpMesh::WarpMesh;
+  explicit LookupMesh(WarpMesh mesh) : WarpMesh(std::move(mesh)) {}
+};
+
+// Where to put: the grid lies over the original, and each vertex is the point
+// of the warped picture that shows it.
+class PlacementMesh : public WarpMesh {
+ public:
+  using WarpMesh::WarpMesh;
+  explicit PlacementMesh(WarpMesh mesh) : WarpMesh(std::move(mesh)) {}
+};
+
 // How far each vertex lies from its grid position.
 WarpMesh Displacement(const WarpMesh& mesh);
 
@@ -53,8 +72,15 @@ WarpMesh Displacement(const WarpMesh& mesh);
 // straight line, after the last one it holds. The mesh must have vertices.
 Vector2_32f SampleMesh(const WarpMesh& mesh, const Vector2_32f& point);
 
-// First `b`, then `a`, on the grid of `a`.
-WarpMesh Compose(const WarpMesh& a, const WarpMesh& b);
+// Makes the vertices of `a` those of `a(b(point))`.
+void ApplyAfter(const WarpMesh& b, WarpMesh* a);
+
+// First `b`, then `a`, on the grid of `a`. Both lead the same way.
+template <typename Mesh>
+Mesh Compose(Mesh a, const Mesh& b) {
+  ApplyAfter(b, &a);
+  return a;
+}
 
 // The warp that leads back. It looks for each grid position up to two cells
 // outside the grid; vertices (0, 0) mark positions that nothing is carried to.

@@ -12,6 +12,8 @@ namespace wireless_android_camera {
 namespace eis {
 namespace {
 
+using common::LookupMesh;
+using common::PlacementMesh;
 using common::Rectangle;
 using common::Vector2_32f;
 using common::WarpMesh;
@@ -75,9 +77,10 @@ void VertexGrid::InitFromRawData(const std::vector<float>& raw_data,
   }
 }
 
-void VertexGrid::ToWarpMesh(const Vector2_32f& scale, WarpMesh* mesh) const {
+void VertexGrid::ToWarpMesh(const Vector2_32f& scale,
+                            PlacementMesh* mesh) const {
   CHECK(mesh != nullptr);
-  WarpMesh result(num_cols_ - 1, num_rows_ - 1, 1);
+  PlacementMesh result(num_cols_ - 1, num_rows_ - 1, 1);
   for (uint32_t row = 0; row < num_rows_; ++row) {
     for (uint32_t col = 0; col < num_cols_; ++col) {
       const Vertex vertex = GetVertex(col, row);
@@ -95,18 +98,18 @@ size_t VertexGrid::Index(uint32_t col, uint32_t row) const {
   return static_cast<size_t>(row) * num_cols_ + col;
 }
 
-WarpMesh ComputeInverseMesh(const VertexGrid& grid, int width, int height) {
+LookupMesh ComputeInverseMesh(const VertexGrid& grid, int width, int height) {
   CHECK(width > 1 && height > 1);
   // Computed in cells of the grid.
   const Vector2_32f extent = {static_cast<float>(grid.num_cols() - 1),
                               static_cast<float>(grid.num_rows() - 1)};
-  WarpMesh forward;
-  grid.ToWarpMesh(extent, &forward);
-  const WarpMesh displacement = Displacement(forward);
+  PlacementMesh placement;
+  grid.ToWarpMesh(extent, &placement);
+  const WarpMesh displacement = Displacement(placement);
 
   const Vector2_32f cells = {static_cast<float>(width - 1),
                              static_cast<float>(height - 1)};
-  WarpMesh inverse(width - 1, height - 1, extent / cells);
+  LookupMesh inverse(width - 1, height - 1, extent / cells);
   // Output near the border may come from a little outside the grid, at least
   // two cells. The warp has a kink at the border, so that must be one of the
   // places where it is sampled.

@@ -18,9 +18,10 @@ struct Vertex {
   float grid_y = 0;
 };
 
-// The warp of one frame, as stabilisation hands it to the nodes. Coordinates
-// run from 0 at the left or top edge of the image to 1 at the right or bottom
-// edge.
+// The warp of one frame, as stabilisation hands it to the nodes: where the
+// steady picture shows each point of the captured one, like a
+// common::PlacementMesh. Coordinates run from 0 at the left or top edge of the
+// image to 1 at the right or bottom edge.
 //
 //   VertexGrid grid(12, 12);
 //   grid.ResetToIdentity();
@@ -60,7 +61,7 @@ class VertexGrid {
 
   // The warped points, multiplied by `scale`, as a mesh of 1 x 1 cells.
   void ToWarpMesh(const common::Vector2_32f& scale,
-                  common::WarpMesh* mesh) const;
+                  common::PlacementMesh* mesh) const;
 
  private:
   size_t Index(uint32_t col, uint32_t row) const;
@@ -72,8 +73,8 @@ class VertexGrid {
 
 // The way back: `width` x `height` vertices spread over the warped image, each
 // the grid point that the warp carries there, or (0, 0) if there is none.
-common::WarpMesh ComputeInverseMesh(const VertexGrid& grid, int width,
-                                    int height);
+common::LookupMesh ComputeInverseMesh(const VertexGrid& grid, int width,
+                                      int height);
 
 }  // namespace eis
 }  // namespace wireless_android_camera

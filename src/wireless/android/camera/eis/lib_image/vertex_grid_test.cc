@@ -73,7 +73,7 @@ TEST(VertexGridTest, RawDataMakesTheSameGrid) {
 TEST(VertexGridTest, WarpMeshHoldsTheScaledWarpedPoints) {
   VertexGrid grid = Identity(3, 2);
   grid.SetVertex({0.5f, 0.25f, 0, 0}, 2, 1);
-  WarpMesh mesh;
+  common::PlacementMesh mesh;
   grid.ToWarpMesh({10, 100}, &mesh);
   EXPECT_EQ(mesh.GridData().Size(), (common::Vector2_32i{3, 2}));
   EXPECT_EQ(mesh.CellSize(), (Vector2_32f{1, 1}));

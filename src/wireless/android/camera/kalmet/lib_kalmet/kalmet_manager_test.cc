@@ -120,8 +120,8 @@ class KalmetManagerTest : public testing::Test {
   }
 
   // In cells of the 12 x 12 vertices.
-  static common::WarpMesh Warp(const KalmetResult& result) {
-    common::WarpMesh mesh;
+  static common::PlacementMesh Warp(const KalmetResult& result) {
+    common::PlacementMesh mesh;
     result.mesh.ToWarpMesh({11, 11}, &mesh);
     return mesh;
   }

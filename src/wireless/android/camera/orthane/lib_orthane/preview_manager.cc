@@ -80,7 +80,15 @@ void OrthanePreviewManager::SetImageTransform(const Vector2_32f& offset,
   warpers_[mode_]->SetImageTransform(offset, scale);
 }
 
-WarpMesh OrthanePreviewManager::GetMesh(bool forward) const {
+common::LookupMesh OrthanePreviewManager::GetLookupMesh() const {
+  return common::LookupMesh(GetMesh(&WarperBase::ToCaptured));
+}
+
+common::PlacementMesh OrthanePreviewManager::GetPlacementMesh() const {
+  return common::PlacementMesh(GetMesh(&WarperBase::ToCorrected));
+}
+
+WarpMesh OrthanePreviewManager::GetMesh(PointWarp warp) const {
   const Vector2_32f image_size =
       Vector2_32i{options_.image_width(), options_.image_height()}
           .Cast<float>();
@@ -93,7 +101,7 @@ WarpMesh OrthanePreviewManager::GetMesh(bool forward) const {
   for (int32_t row = 0; row <= cells.y(); ++row) {
     for (int32_t column = 0; column <= cells.x(); ++column) {
       Vector2_32f& vertex = mesh.GridData().At(column, row);
-      vertex = forward ? warper.Forward(vertex) : warper.Backward(vertex);
+      vertex = (warper.*warp)(vertex);
     }
   }
   if (!AllFinite(mesh)) {

@@ -21,7 +21,7 @@ namespace orthane {
 //   manager->SetMode(OrthanePreviewManager::kFastLensCorrection);
 //   manager->SetImageSize({4000, 3000});
 //   manager->SetImageTransform(offset, 1);
-//   common::WarpMesh mesh = manager->GetMesh(/*forward=*/true);
+//   common::LookupMesh mesh = manager->GetLookupMesh();
 //   NormalizeMesh({4000, 3000}, &mesh);
 //
 // Whatever the host says about its lens and its images, there is a mesh; it
@@ -50,11 +50,16 @@ class OrthanePreviewManager {
   // For the current mode: calibration pixel = image point / scale + offset.
   void SetImageTransform(const common::Vector2_32f& offset, float scale);
 
-  // 33 x 25 vertices, in pixels. `forward` leads from the output to the
-  // captured image.
-  common::WarpMesh GetMesh(bool forward) const;
+  // Both have 33 x 25 vertices, in pixels, and describe the same correction.
+  common::LookupMesh GetLookupMesh() const;
+  common::PlacementMesh GetPlacementMesh() const;
 
  private:
+  using PointWarp =
+      common::Vector2_32f (WarperBase::*)(const common::Vector2_32f&) const;
+
+  common::WarpMesh GetMesh(PointWarp warp) const;
+
   explicit OrthanePreviewManager(const OrthanePreviewProcessorOptions& options);
 
   OrthanePreviewProcessorOptions options_;

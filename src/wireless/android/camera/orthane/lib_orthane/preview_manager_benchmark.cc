@@ -5,7 +5,7 @@ namespace wireless_android_camera {
 namespace orthane {
 namespace {
 
-void BM_GetMesh(benchmark::State& state) {
+void BM_GetLookupMesh(benchmark::State& state) {
   GeometricCalibration calibration;
   calibration.add_radial_distortion(-0.1f);
   calibration.set_focal_length_x(2500);
@@ -19,10 +19,10 @@ void BM_GetMesh(benchmark::State& state) {
   manager->SetMode(OrthanePreviewManager::kFastLensCorrection);
   manager->SetImageSize({4000, 3000});
   for (auto _ : state) {
-    benchmark::DoNotOptimize(manager->GetMesh(/*forward=*/state.range(0)));
+    benchmark::DoNotOptimize(manager->GetLookupMesh());
   }
 }
-BENCHMARK(BM_GetMesh)->ArgName("forward")->Arg(0)->Arg(1);
+BENCHMARK(BM_GetLookupMesh);
 
 }  // namespace
 }  // namespace orthane

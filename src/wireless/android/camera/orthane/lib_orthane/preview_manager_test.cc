@@ -40,7 +40,7 @@ WarpMesh NormalizedMesh(const GeometricCalibration& calibration, int32_t mode) {
   manager->SetMode(mode);
   manager->SetImageSize({4000, 3000});
   manager->SetImageTransform({0, 0}, 1);
-  WarpMesh mesh = manager->GetMesh(/*forward=*/true);
+  WarpMesh mesh = manager->GetLookupMesh();
   NormalizeMesh({4000, 3000}, &mesh);
   return mesh;
 }
@@ -96,12 +96,12 @@ TEST(OrthanePreviewManagerTest, FindsACropOfTheSensor) {
   manager->SetMode(OrthanePreviewManager::kFastLensCorrection);
   manager->SetImageSize({2000, 1500});
   manager->SetImageTransform({1000, 750}, 1);
-  const WarpMesh crop = manager->GetMesh(/*forward=*/true);
+  const WarpMesh crop = manager->GetLookupMesh();
   // The right border of the crop lies 0.4 focal lengths from the centre.
   ExpectPoint(crop.GridData().At(32, 12), 1000 + 1000 * (1 - 0.1f * 0.16f), 750,
               1e-2f);
 
-  const WarpMesh back = manager->GetMesh(/*forward=*/false);
+  const WarpMesh back = manager->GetPlacementMesh();
   EXPECT_GT(back.GridData().At(32, 12).x(), 2000);
 }
 
@@ -116,7 +116,7 @@ TEST(OrthanePreviewManagerTest, KeepsTheModeWhenGivenNone) {
     EXPECT_THAT(log.Errors(),
                 ElementsAre(HasSubstr("No face-correction mode")));
   }
-  const Vector2_32f corner = manager->GetMesh(true).GridData().At(32, 24);
+  const Vector2_32f corner = manager->GetLookupMesh().GridData().At(32, 24);
   ExpectPoint(corner, 1920, 1080, 0);
 }
 
@@ -189,7 +189,7 @@ TEST_P(WarpTypeTest, MakesTheWarp) {
   base::LogCapture log;
   const std::unique_ptr<WarperBase> warper =
       CreateWarper(options, GetParam().type);
-  ExpectPoint(warper->Forward({4000, 1500}), GetParam().border_x, 1500, 1);
+  ExpectPoint(warper->ToCaptured({4000, 1500}), GetParam().border_x, 1500, 1);
   EXPECT_EQ(log.Errors(), GetParam().errors);
 }
 

@@ -49,12 +49,12 @@ util::StatusOr<std::unique_ptr<WarperBase>> LensCorrectionWarp::Create(
       new LensCorrectionWarp(std::move(inner), lens, std::move(undistortion)));
 }
 
-Vector2_32f LensCorrectionWarp::Forward(const Vector2_32f& p) const {
-  return Decorator::Forward(lens_.Distort(p));
+Vector2_32f LensCorrectionWarp::ToCaptured(const Vector2_32f& p) const {
+  return Decorator::ToCaptured(lens_.Distort(p));
 }
 
-Vector2_32f LensCorrectionWarp::Backward(const Vector2_32f& p) const {
-  return undistortion_.Apply(Decorator::Backward(p));
+Vector2_32f LensCorrectionWarp::ToCorrected(const Vector2_32f& p) const {
+  return undistortion_.Apply(Decorator::ToCorrected(p));
 }
 
 void LensCorrectionWarp::SetImageTransform(const Vector2_32f& offset,
@@ -93,12 +93,12 @@ util::StatusOr<std::unique_ptr<WarperBase>> StereographicWarp::Create(
                             std::move(from_perspective)));
 }
 
-Vector2_32f StereographicWarp::Forward(const Vector2_32f& p) const {
-  return Decorator::Forward(to_perspective_.Apply(p));
+Vector2_32f StereographicWarp::ToCaptured(const Vector2_32f& p) const {
+  return Decorator::ToCaptured(to_perspective_.Apply(p));
 }
 
-Vector2_32f StereographicWarp::Backward(const Vector2_32f& p) const {
-  return from_perspective_.Apply(Decorator::Backward(p));
+Vector2_32f StereographicWarp::ToCorrected(const Vector2_32f& p) const {
+  return from_perspective_.Apply(Decorator::ToCorrected(p));
 }
 
 void StereographicWarp::SetImageTransform(const Vector2_32f& offset,

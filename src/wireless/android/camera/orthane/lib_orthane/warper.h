@@ -22,10 +22,12 @@ class WarperBase {
  public:
   virtual ~WarperBase() = default;
 
-  // From the corrected image to the captured one.
-  virtual common::Vector2_32f Forward(const common::Vector2_32f& p) const = 0;
-  // The way back.
-  virtual common::Vector2_32f Backward(const common::Vector2_32f& p) const = 0;
+  // The point that the corrected image shows at `p`.
+  virtual common::Vector2_32f ToCaptured(
+      const common::Vector2_32f& p) const = 0;
+  // Where the corrected image shows the captured `p`.
+  virtual common::Vector2_32f ToCorrected(
+      const common::Vector2_32f& p) const = 0;
 
   // Tells where the caller's image lies in that of the calibration:
   // calibration pixel = image point / scale + offset.
@@ -35,10 +37,10 @@ class WarperBase {
 
 class IdentityWarper : public WarperBase {
  public:
-  common::Vector2_32f Forward(const common::Vector2_32f& p) const override {
+  common::Vector2_32f ToCaptured(const common::Vector2_32f& p) const override {
     return p;
   }
-  common::Vector2_32f Backward(const common::Vector2_32f& p) const override {
+  common::Vector2_32f ToCorrected(const common::Vector2_32f& p) const override {
     return p;
   }
   void SetImageTransform(const common::Vector2_32f&, float) override {}
@@ -50,11 +52,11 @@ class Decorator : public WarperBase {
   explicit Decorator(std::unique_ptr<WarperBase> inner)
       : inner_(std::move(inner)) {}
 
-  common::Vector2_32f Forward(const common::Vector2_32f& p) const override {
-    return inner_->Forward(p);
+  common::Vector2_32f ToCaptured(const common::Vector2_32f& p) const override {
+    return inner_->ToCaptured(p);
   }
-  common::Vector2_32f Backward(const common::Vector2_32f& p) const override {
-    return inner_->Backward(p);
+  common::Vector2_32f ToCorrected(const common::Vector2_32f& p) const override {
+    return inner_->ToCorrected(p);
   }
   void SetImageTransform(const common::Vector2_32f& offset,
                          float scale) override {
@@ -74,8 +76,8 @@ class LensCorrectionWarp : public Decorator {
       std::unique_ptr<WarperBase> inner,
       const GeometricCalibration& calibration);
 
-  common::Vector2_32f Forward(const common::Vector2_32f& p) const override;
-  common::Vector2_32f Backward(const common::Vector2_32f& p) const override;
+  common::Vector2_32f ToCaptured(const common::Vector2_32f& p) const override;
+  common::Vector2_32f ToCorrected(const common::Vector2_32f& p) const override;
   void SetImageTransform(const common::Vector2_32f& offset,
                          float scale) override;
 
@@ -104,8 +106,8 @@ class StereographicWarp : public Decorator {
   static util::StatusOr<std::unique_ptr<WarperBase>> Create(
       std::unique_ptr<WarperBase> inner, const Parameters& parameters);
 
-  common::Vector2_32f Forward(const common::Vector2_32f& p) const override;
-  common::Vector2_32f Backward(const common::Vector2_32f& p) const override;
+  common::Vector2_32f ToCaptured(const common::Vector2_32f& p) const override;
+  common::Vector2_32f ToCorrected(const common::Vector2_32f& p) const override;
   void SetImageTransform(const common::Vector2_32f& offset,
                          float scale) override;
 

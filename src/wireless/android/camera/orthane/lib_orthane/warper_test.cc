@@ -36,7 +36,7 @@ std::unique_ptr<WarperBase> StereographicLensWarper() {
 void ExpectReturns(const WarperBase& warper, const Vector2_32f& size) {
   for (float y = 0; y <= size.y(); y += size.y() / 10) {
     for (float x = 0; x <= size.x(); x += size.x() / 10) {
-      const Vector2_32f back = warper.Backward(warper.Forward({x, y}));
+      const Vector2_32f back = warper.ToCorrected(warper.ToCaptured({x, y}));
       EXPECT_NEAR(back.x(), x, 1) << y;
       EXPECT_NEAR(back.y(), y, 1) << x;
     }
@@ -58,17 +58,17 @@ TEST(WarperTest, LeadsBackInPartsOfTheSensor) {
 TEST(LensCorrectionWarpTest, ShowsTheTargetRegion) {
   // The narrower of both: 3800 of 4000 pixels, here 0.76 focal lengths.
   const float r2 = 0.76f * 0.76f;
-  EXPECT_NEAR(LensWarper()->Forward({4000, 1500}).x(),
+  EXPECT_NEAR(LensWarper()->ToCaptured({4000, 1500}).x(),
               2000 + 1900 * (1 + r2 * (-0.08f + r2 * 0.01f)), 0.01f);
 }
 
 TEST(StereographicWarpTest, KeepsTheCentreAndTheCorners) {
   const std::unique_ptr<WarperBase> warper = *StereographicWarp::Create(
       std::make_unique<IdentityWarper>(), {4000, 3000, 90, 0});
-  EXPECT_EQ(warper->Forward({2000, 1500}), (Vector2_32f{2000, 1500}));
-  EXPECT_NEAR(warper->Forward({4000, 3000}).x(), 4000, 1);
+  EXPECT_EQ(warper->ToCaptured({2000, 1500}), (Vector2_32f{2000, 1500}));
+  EXPECT_NEAR(warper->ToCaptured({4000, 3000}).x(), 4000, 1);
   // Perspective shows at 1861 what the projection puts at 2000.
-  EXPECT_NEAR(warper->Forward({4000, 1500}).x(), 3861.2f, 1);
+  EXPECT_NEAR(warper->ToCaptured({4000, 1500}).x(), 3861.2f, 1);
 }
 
 TEST(StereographicWarpTest, RefusesImpossibleImages) {

@@ -17,10 +17,10 @@
 namespace wireless_android_camera {
 namespace orthane {
 
+using common::LookupMesh;
 using common::PixelBox;
 using common::Vector2_32f;
 using common::Vector2_32i;
-using common::WarpMesh;
 using lib_face::FaceInfo;
 
 namespace {
@@ -152,7 +152,7 @@ void LiveOrthaneProcessor::SetImage(const ImageBufferPtr& image) {
 
 util::Status LiveOrthaneProcessor::Process() {
   output_mesh_ = initial_mesh_;
-  ASSIGN_OR_RETURN(const WarpMesh target_mesh,
+  ASSIGN_OR_RETURN(const LookupMesh target_mesh,
                    mesh_factory_.CreateTargetMesh(frame_request_));
   if (!external_faces_.has_value()) {
     return util::InternalError("External face info not provided.");

@@ -45,7 +45,7 @@ class LiveOrthaneProcessor {
   util::Status Process();
 
   // In pixels of the camera's image; moves nothing before the first Process.
-  const common::WarpMesh& OutputMesh() const { return output_mesh_; }
+  const common::LookupMesh& OutputMesh() const { return output_mesh_; }
 
  private:
   LiveOrthaneProcessor(const CameraInfo& camera_info,
@@ -57,8 +57,8 @@ class LiveOrthaneProcessor {
   std::optional<ImageBufferPtr> image_;
   std::optional<lib_face::FaceInfo> external_faces_;
 
-  common::WarpMesh initial_mesh_;
-  common::WarpMesh output_mesh_;
+  common::LookupMesh initial_mesh_;
+  common::LookupMesh output_mesh_;
 
   MeshFactory mesh_factory_;
   std::unique_ptr<Segmenter> segmenter_;

@@ -4,15 +4,16 @@
 #include <cmath>
 #include <optional>
 
+#include "util/task/status_builder.h"
 #include "wireless/android/camera/orthane/lib_orthane/perspective_correction.h"
 #include "wireless/android/camera/orthane/lib_orthane/warpfield.h"
 
 namespace wireless_android_camera {
 namespace orthane {
 
+using common::LookupMesh;
 using common::Vector2_32f;
 using common::Vector2_32i;
-using common::WarpMesh;
 
 namespace {
 
@@ -48,19 +49,19 @@ Vector2_32f MeshFactory::CellSize() const {
   return ImageSize().Cast<float>() / CellNum().Cast<float>();
 }
 
-util::StatusOr<WarpMesh> MeshFactory::CreateIdentityMesh() const {
+util::StatusOr<LookupMesh> MeshFactory::CreateIdentityMesh() const {
   if (!All(CellNum() > Vector2_32i::Zero())) {
     return util::InvalidArgumentError("Invalid cell number.");
   }
   if (!All(CellSize() > Vector2_32f::Zero())) {
     return util::InvalidArgumentError("Invalid cell size.");
   }
-  return WarpMesh(CellNum().x(), CellNum().y(), CellSize());
+  return LookupMesh(CellNum().x(), CellNum().y(), CellSize());
 }
 
-util::StatusOr<WarpMesh> MeshFactory::CreateTargetMesh(
+util::StatusOr<LookupMesh> MeshFactory::CreateTargetMesh(
     const FrameRequest& frame_request) const {
-  util::StatusOr<WarpMesh> mesh = CreateIdentityMesh();
+  util::StatusOr<LookupMesh> mesh = CreateIdentityMesh();
   if (!mesh.ok()) return mesh;
 
   const Vector2_32f image_size = ImageSize().Cast<float>();
@@ -87,15 +88,16 @@ util::StatusOr<WarpMesh> MeshFactory::CreateTargetMesh(
   if (!radius.has_value()) {
     return util::InvalidArgumentError("Invalid field of view.");
   }
-  RadialMapping projection;
-  projection.centre = centre;
-  projection.table.resize(2 * static_cast<size_t>(*radius));
-  FillForwardTable(mapping, &projection.table);
+  // From where the projection shows a point to where perspective shows it.
+  RadialMapping to_perspective;
+  to_perspective.centre = centre;
+  to_perspective.table.resize(2 * static_cast<size_t>(*radius));
+  RETURN_IF_ERROR(FillInverseTable(mapping, &to_perspective.table));
 
   for (int32_t row = 0; row <= CellNum().y(); ++row) {
     for (int32_t column = 0; column <= CellNum().x(); ++column) {
       Vector2_32f& vertex = mesh->GridData().At(column, row);
-      vertex = projection.Apply(vertex);
+      vertex = to_perspective.Apply(vertex);
     }
   }
   return mesh;

@@ -23,11 +23,11 @@ class MeshFactory {
   common::Vector2_32f CellSize() const;
 
   // Moves nothing.
-  util::StatusOr<common::WarpMesh> CreateIdentityMesh() const;
+  util::StatusOr<common::LookupMesh> CreateIdentityMesh() const;
 
   // Gives what lies near the edges the shape that it has in the centre, at the
   // cost of straight lines.
-  util::StatusOr<common::WarpMesh> CreateTargetMesh(
+  util::StatusOr<common::LookupMesh> CreateTargetMesh(
       const FrameRequest& frame_request) const;
 
  private:

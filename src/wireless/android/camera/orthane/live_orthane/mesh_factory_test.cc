@@ -50,13 +50,13 @@ TEST(MeshFactoryTest, SpansTheImage) {
   ExpectVertex(mesh, 32, 24, 4000, 3000);
 }
 
-TEST(MeshFactoryTest, ProjectsStereographically) {
+TEST(MeshFactoryTest, LooksUpWhatTheStereographicProjectionShows) {
   const LiveOrthaneProcessorOptions options = Options();
   const MeshFactory factory(&options);
   const WarpMesh mesh = *factory.CreateTargetMesh(Crop(4000, 3000));
   // Only what lies 3000 pixels from the centre would stay there.
-  ExpectVertex(mesh, 0, 0, -122.5f, -91.9f);
-  ExpectVertex(mesh, 24, 12, 3233.5f, 1500);
+  ExpectVertex(mesh, 0, 0, 158.2f, 118.6f);
+  ExpectVertex(mesh, 24, 12, 2800.1f, 1500);
   ExpectVertex(mesh, 16, 12, 2000, 1500);
 }
 
@@ -66,10 +66,10 @@ TEST(MeshFactoryTest, ScalesTheLensWithTheImage) {
   const MeshFactory factory(&options);
   // The whole sensor on a quarter of its pixels.
   const WarpMesh whole = *factory.CreateTargetMesh(Crop(4000, 3000));
-  ExpectVertex(whole, 24, 12, 3233.5f / 4, 375);
+  ExpectVertex(whole, 24, 12, 2800.1f / 4, 375);
   // The middle half of the sensor bends less.
   const WarpMesh middle = *factory.CreateTargetMesh(Crop(2000, 1500));
-  EXPECT_LT(middle.GridData().At(24, 12).x(), 3100 / 4.0f);
+  EXPECT_GT(middle.GridData().At(24, 12).x(), 2900 / 4.0f);
 }
 
 struct BadRequestCase {

@@ -5,21 +5,27 @@
 #include "base/check.h"
 #include "wireless/android/camera/common/plane_expression.h"
 #include "wireless/android/camera/common/vector.h"
-#include "wireless/android/camera/common/warp_mesh.h"
 
 namespace wireless_android_camera {
 namespace quillrun {
 
 using common::Vector2_32f;
 
+std::vector<float> LookupMeshToGridTransform(const common::LookupMesh& mesh) {
+  common::Plane<float, 2> points;
+  points =
+      Vector2_32f{kGridTransformWidth, kGridTransformHeight} * mesh.GridData();
+  std::vector<float> transform;
+  common::ToPlanarVector(points, &transform);
+  return transform;
+}
+
 void VertexGridToGridTransform(const eis::VertexGrid& grid,
                                std::vector<float>* transform) {
-  common::WarpMesh mesh =
+  common::LookupMesh mesh =
       eis::ComputeInverseMesh(grid, kGridTransformCols, kGridTransformRows);
-  common::Plane<float, 2>& points = mesh.GridData();
-  points = Vector2_32f{kGridTransformWidth, kGridTransformHeight} *
-           (points - Vector2_32f{0.5f, 0.5f});
-  common::ToPlanarVector(points, transform);
+  mesh.GridData() -= Vector2_32f{0.5f, 0.5f};
+  *transform = LookupMeshToGridTransform(mesh);
 }
 
 std::vector<float> IdentityGridTransform(int32_t num_cols, int32_t num_rows,

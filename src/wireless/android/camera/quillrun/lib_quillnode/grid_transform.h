@@ -4,12 +4,14 @@
 #include <cstdint>
 #include <vector>
 
+#include "wireless/android/camera/common/warp_mesh.h"
 #include "wireless/android/camera/eis/lib_image/vertex_grid.h"
 
-// The form in which the host receives the warp of a frame: a mesh of 33 x 25
-// points spread over the output, each the place in the input that it shows. The
-// vector holds all x row by row, then all y. The centre of the frame is (0, 0),
-// its width 65536 and its height 49152, whatever its size in pixels.
+// The form in which the host receives the warp of a frame, a "grid transform":
+// a mesh of 33 x 25 points spread over the output, each the place in the input
+// that it shows. The vector holds all x row by row, then all y. The centre of
+// the frame is (0, 0), its width 65536 and its height 49152, whatever its size
+// in pixels.
 namespace wireless_android_camera {
 namespace quillrun {
 
@@ -17,6 +19,10 @@ constexpr int kGridTransformCols = 33;
 constexpr int kGridTransformRows = 25;
 constexpr float kGridTransformWidth = 65536;
 constexpr float kGridTransformHeight = 49152;
+
+// The mesh has 33 x 25 vertices, which are fractions of the input's width and
+// height, counted from its centre.
+std::vector<float> LookupMeshToGridTransform(const common::LookupMesh& mesh);
 
 // The grid must have vertices.
 void VertexGridToGridTransform(const eis::VertexGrid& grid,

@@ -20,9 +20,9 @@ namespace wireless_android_camera {
 namespace quillrun {
 namespace {
 
+using common::LookupMesh;
 using common::Vector2_32f;
 using common::Vector2_32i;
-using common::WarpMesh;
 using orthane::GeometricCalibration;
 using orthane::LiveOrthaneProcessor;
 using orthane::OrthanePreviewManager;
@@ -70,7 +70,7 @@ std::unique_ptr<LiveOrthaneProcessor> CreateLiveProcessor(
   orthane::CameraInfo camera;
   camera.set_field_of_view(DiagonalFieldOfView(
       ReadOrZero(metadata.lens_distortion_normalization, frame_id)[0],
-      ReadOrZero(metadata.lens_distortion_valid_rectangle, frame_id)));
+      {crop.size().x(), crop.size().y()}));
   *camera.mutable_sensor_rect() = crop;
   *camera.mutable_unused_3() = crop.size();
   *camera.mutable_unused_4() = crop.size();
@@ -112,13 +112,12 @@ void CorrectionStep::Run(int64_t frame_id, float crop_scale) {
       Vector2_32i{(array[0] - size.x()) / 2, (array[1] - size.y()) / 2}
           .Cast<float>(),
       /*scale=*/1);
-  WarpMesh mesh = preview_manager_->GetMesh(/*forward=*/true);
+  LookupMesh mesh = preview_manager_->GetLookupMesh();
   if (properties_.liverf) mesh = CorrectFaces(frame_id, size, mesh);
 
   orthane::NormalizeMesh(size.Cast<float>(), &mesh);
-  mesh.GridData() *=
-      Vector2_32f{kGridTransformWidth, kGridTransformHeight} / crop_scale;
-  common::ToPlanarVector(mesh.GridData(), &transform);
+  mesh.GridData() *= Vector2_32f{1, 1} / crop_scale;
+  transform = LookupMeshToGridTransform(mesh);
   if (!std::all_of(transform.begin(), transform.end(), IsPlausible)) {
     LOG(WARNING) << "Impossible lens or crop data for frame " << frame_id
                  << ". Returning default mesh.";
@@ -136,9 +135,9 @@ bool CorrectionStep::HasPreviewManager(int64_t frame_id) {
   return preview_manager_ != nullptr;
 }
 
-WarpMesh CorrectionStep::CorrectFaces(int64_t frame_id,
-                                      const Vector2_32i& frame_size,
-                                      const WarpMesh& mesh) {
+LookupMesh CorrectionStep::CorrectFaces(int64_t frame_id,
+                                        const Vector2_32i& frame_size,
+                                        const LookupMesh& straightening) {
   orthane::Rect crop;
   crop.mutable_origin()->set_x(0);
   crop.mutable_origin()->set_y(0);
@@ -146,7 +145,7 @@ WarpMesh CorrectionStep::CorrectFaces(int64_t frame_id,
   crop.mutable_size()->set_y(frame_size.y());
   if (live_processor_ == nullptr) {
     live_processor_ = CreateLiveProcessor(metadata_, frame_id, crop);
-    if (live_processor_ == nullptr) return mesh;
+    if (live_processor_ == nullptr) return straightening;
   }
   orthane::FrameRequest request;
   *request.mutable_crop_rect() = crop;
@@ -161,15 +160,13 @@ WarpMesh CorrectionStep::CorrectFaces(int64_t frame_id,
     if (!status.ok()) LOG(WARNING) << "Faces are not corrected: " << status;
   }
 
-  // In pixels of the frame that the processor was made for.
-  const WarpMesh& face_mesh = live_processor_->OutputMesh();
-  const Vector2_32f scale = face_mesh.CellSize() / mesh.CellSize();
-  WarpMesh scaled = face_mesh;
-  scaled.GridData() = scale * mesh.GridData();
-  WarpMesh corrected = mesh;
-  corrected.GridData() =
-      Vector2_32f{1, 1} / scale * Compose(face_mesh, scaled).GridData();
-  return corrected;
+  // The processor counts in pixels of the frame that it was made for.
+  const LookupMesh& face_mesh = live_processor_->OutputMesh();
+  LookupMesh shape = straightening;
+  shape.GridData() =
+      straightening.CellSize() / face_mesh.CellSize() * face_mesh.GridData();
+  // The lens bends what perspective stretches.
+  return Compose(straightening, shape);
 }
 
 }  // namespace quillrun

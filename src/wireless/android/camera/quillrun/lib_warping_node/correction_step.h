@@ -33,11 +33,11 @@ class CorrectionStep {
   // Makes it as soon as the host told all about the lens.
   bool HasPreviewManager(int64_t frame_id);
 
-  // The mesh in which faces have their shape, on the grid of `mesh`, which only
+  // The mesh in which faces have their shape, given the one that only
   // straightens the frame.
-  common::WarpMesh CorrectFaces(int64_t frame_id,
-                                const common::Vector2_32i& frame_size,
-                                const common::WarpMesh& mesh);
+  common::LookupMesh CorrectFaces(int64_t frame_id,
+                                  const common::Vector2_32i& frame_size,
+                                  const common::LookupMesh& straightening);
 
   const WarpingProperties& properties_;
   WarpingMetadata& metadata_;

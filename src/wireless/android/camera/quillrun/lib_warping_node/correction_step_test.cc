@@ -1,11 +1,17 @@
 #include "wireless/android/camera/quillrun/lib_warping_node/correction_step.h"
 
+#include <algorithm>
+#include <array>
+#include <cmath>
 #include <memory>
+#include <string>
 #include <vector>
 
 #include "base/log_capture.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
+#include "wireless/android/camera/common/vector.h"
+#include "wireless/android/camera/common/warp_mesh.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/test_host.h"
 #include "wireless/android/camera/quillrun/lib_warping_node/warping_node.h"
 
@@ -13,6 +19,7 @@ namespace wireless_android_camera {
 namespace quillrun {
 namespace {
 
+using common::Vector2_32f;
 using testing::Contains;
 using testing::HasSubstr;
 using testing::SizeIs;
@@ -41,10 +48,10 @@ class CorrectionStepTest : public testing::Test {
                         {0, 0, 4000, 3000});
   }
 
-  // Near the right edge.
-  void SendFace(int64_t frame_id) {
-    host_.Send<float>("face_rects", frame_id,
-                      {3010.5f, 1207.5f, 3390.8f, 1693.9f});
+  // Near the right edge, unless told.
+  void SendFace(int64_t frame_id, const std::vector<float>& box = {
+                                      3010.5f, 1207.5f, 3390.8f, 1693.9f}) {
+    host_.Send<float>("face_rects", frame_id, box);
     host_.Send<int64_t>("face_ids", frame_id, {1});
     host_.Send<float>("face_landmarks_xy", frame_id, std::vector<float>(12));
     host_.Send<float>("face_landmarks_z", frame_id, std::vector<float>(6));
@@ -148,15 +155,117 @@ TEST_F(CorrectionStepTest, GivesFacesBackTheirShape) {
   SendMetadata(1, 0);
   SendFace(1);
   host_.Process(1);
-  ExpectPoint(1, 25, 11, 20591.6f, -2055.6f, kPixel);
-  ExpectPoint(1, 16, 11, 1375.8f, -2209.1f, kPixel);
-  ExpectPoint(1, 25, 16, 20383.7f, 8663.1f, kPixel);
+  ExpectPoint(1, 25, 11, 16940.7f, -2067.9f, kPixel);
+  ExpectPoint(1, 16, 11, -604.3f, -1952.8f, kPixel);
+  ExpectPoint(1, 25, 16, 17093.1f, 7550.3f, kPixel);
 
   // Without news of the face, it stays.
   SendMetadata(2, 0);
   host_.Process(2);
-  ExpectPoint(2, 25, 11, 20591.6f, -2055.6f, kPixel);
+  ExpectPoint(2, 25, 11, 16940.7f, -2067.9f, kPixel);
 }
+
+// A lens that sees 93 degrees from left to right, and somebody's round face
+// near the edge.
+struct FaceShapeCase {
+  const char* name;
+  float k1;  // How the lens bends.
+  int64_t correction_mode;
+  int64_t first_zoom;  // Of the first frame. The face is in the second.
+};
+
+class FaceShapeTest : public CorrectionStepTest,
+                      public testing::WithParamInterface<FaceShapeCase> {
+ protected:
+  static constexpr float kFocalLengthPx = 1900;
+
+  // Where the camera captures a direction.
+  Vector2_32f PixelOf(float x, float y, float z) const {
+    const Vector2_32f p{x / z, y / z};
+    const float r2 = p.x() * p.x() + p.y() * p.y();
+    return Vector2_32f{2000, 1500} +
+           kFocalLengthPx * (1 + GetParam().k1 * r2) * p;
+  }
+
+  // Around the face, which lies 36 degrees to the right and looks here.
+  std::vector<Vector2_32f> Outline() const {
+    constexpr float kSize = 0.09f;
+    const float sine = std::sin(0.2f * kPi), cosine = std::cos(0.2f * kPi);
+    std::vector<Vector2_32f> outline;
+    for (float angle = 0; angle < 2 * kPi; angle += 0.02f) {
+      const float right = kSize * std::cos(angle);
+      const float down = kSize * std::sin(angle);
+      outline.push_back(
+          PixelOf(sine + cosine * right, down, cosine - sine * right));
+    }
+    return outline;
+  }
+
+  static constexpr float kPi = 3.14159265f;
+};
+
+// Left, top, right, bottom.
+std::array<float, 4> BoxAround(const std::vector<Vector2_32f>& points) {
+  std::array<float, 4> box = {1e9f, 1e9f, -1e9f, -1e9f};
+  for (const Vector2_32f& point : points) {
+    box = {std::min(box[0], point.x()), std::min(box[1], point.y()),
+           std::max(box[2], point.x()), std::max(box[3], point.y())};
+  }
+  return box;
+}
+
+float WidthOverHeight(const std::vector<Vector2_32f>& outline) {
+  const std::array<float, 4> box = BoxAround(outline);
+  return (box[2] - box[0]) / (box[3] - box[1]);
+}
+
+TEST_P(FaceShapeTest, IsNaturalInTheWarpedPicture) {
+  const FaceShapeCase& c = GetParam();
+  host_.SetProperty("persist.camera.warping.liverf", uint8_t{1});
+  for (const int64_t id : {0, 1}) {
+    SendMetadata(id, c.correction_mode);
+    SendLens(id, {c.k1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0});
+    host_.Send<float>("lens_distortion_normalization", id,
+                      {kFocalLengthPx, kFocalLengthPx});
+    if (id == 0) {
+      host_.Send<int64_t>("sensor_crop_info", id,
+                          {0, 0, 4000 / c.first_zoom, 3000 / c.first_zoom});
+    } else {
+      const std::array<float, 4> box = BoxAround(Outline());
+      SendFace(id, {box.begin(), box.end()});
+    }
+    host_.Process(id);
+  }
+
+  // For each place in the warped picture, a shader looks up what it shows.
+  const std::vector<float> transform =
+      host_.Get<float>("realtime_grid_transform", 1);
+  common::LookupMesh mesh(32, 24, 125);
+  for (int i = 0; i < kNumPoints; ++i) {
+    mesh.GridData().At(i % 33, i / 33) = {
+        (transform[i] / 65536 + 0.5f) * 4000,
+        (transform[i + kNumPoints] / 49152 + 0.5f) * 3000};
+  }
+  const auto warped = [&](const Vector2_32f& captured) {
+    Vector2_32f place = captured;
+    for (int i = 0; i < 20; ++i) place += captured - SampleMesh(mesh, place);
+    return place;
+  };
+
+  std::vector<Vector2_32f> outline = Outline();
+  EXPECT_GT(WidthOverHeight(outline), 1.12f);
+  for (Vector2_32f& point : outline) point = warped(point);
+  EXPECT_NEAR(WidthOverHeight(outline), 1, 0.07f);
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    CorrectionStep, FaceShapeTest,
+    testing::Values(FaceShapeCase{"StraightLens", 0, 0, 1},
+                    FaceShapeCase{"StraightLensInCorrectionMode", 0, 1, 1},
+                    FaceShapeCase{"BendingLens", -0.08f, 1, 1},
+                    FaceShapeCase{"AfterZoom", 0, 0, 2},
+                    FaceShapeCase{"BendingLensAfterZoom", -0.08f, 1, 4}),
+    [](const auto& info) { return std::string(info.param.name); });
 
 TEST_F(CorrectionStepTest, CorrectsFacesInZoomedFrames) {
   host_.SetProperty("persist.camera.warping.liverf", uint8_t{1});

@@ -5,11 +5,10 @@
 namespace wireless_android_camera {
 namespace quillrun {
 
-float DiagonalFieldOfView(float focal_length, const uint32_t (&region)[4]) {
+float DiagonalFieldOfView(float focal_length, const common::Vector2_32i& size) {
   constexpr float kDegreesPerHalfRadian = 114.59155f;
-  const float width = region[2] - region[0];
-  const float height = region[3] - region[1];
-  const float diagonal = std::sqrt(width * width + height * height);
+  const float diagonal =
+      std::hypot(static_cast<float>(size.x()), static_cast<float>(size.y()));
   return std::atan(0.5f * diagonal / focal_length) * kDegreesPerHalfRadian;
 }
 

@@ -6,9 +6,9 @@ namespace wireless_android_camera {
 namespace quillrun {
 namespace {
 
-TEST(DiagonalFieldOfViewTest, OpensWithTheRegion) {
-  EXPECT_FLOAT_EQ(DiagonalFieldOfView(2500, {0, 0, 4000, 3000}), 90);
-  EXPECT_FLOAT_EQ(DiagonalFieldOfView(2500, {10, 20, 10, 20}), 0);
+TEST(DiagonalFieldOfViewTest, OpensWithTheSize) {
+  EXPECT_FLOAT_EQ(DiagonalFieldOfView(2500, {4000, 3000}), 90);
+  EXPECT_FLOAT_EQ(DiagonalFieldOfView(2500, {0, 0}), 0);
 }
 
 }  // namespace
