@@ -86,24 +86,64 @@ GyroQueue::GyroQueue(int capacity)
 
 bool GyroQueue::ProcessAndEnqueGyro(const GyroSample& sample,
                                     int64_t lookahead_ns) {
-  GyroSample integrated = sample;
-  integrated.rotation = Quaternion();
   const bool first = gyro_buffer_.Size() == 0;
   // No clock runs below 0, where also differences could overflow.
   const int64_t last_ns = first ? -1 : gyro_buffer_.Back().timestamp;
-  if (sample.timestamp <= last_ns) {
-    LOG(ERROR) << "GyroQueue::ProcessAndEnqueGyro(): gyro sample timestamp "
-               << sample.timestamp << " is less than or equal to last one "
-               << last_ns << " in queue";
-    return false;
-  }
-  if (first) {
-    gyro_buffer_.Push(integrated);
-    if (lookahead_ns == 0) decomposed_buffer_.Push(integrated);
-    first_timestamp_ns_ = sample.timestamp;
-    clock_.Advance(sample.timestamp);
+  if (first && sample.timestamp > last_ns) {
+    Begin(sample, lookahead_ns);
     return true;
   }
+  const auto verdict = sample.timestamp < 0
+                           ? JumpGuard<GyroSample>::kRefused
+                           : jump_guard_.Judge(last_ns, sample);
+  switch (verdict) {
+    case JumpGuard<GyroSample>::kFollows:
+      return Append(sample, lookahead_ns);
+    case JumpGuard<GyroSample>::kBeginsAnew:
+      LOG(WARNING) << "The gyro's clock jumped from " << last_ns << " to "
+                   << sample.timestamp;
+      Begin(jump_guard_.first(), lookahead_ns);
+      return Append(sample, lookahead_ns);
+    case JumpGuard<GyroSample>::kRefused:
+      break;
+  }
+  LOG(ERROR) << "GyroQueue::ProcessAndEnqueGyro(): gyro sample timestamp "
+             << sample.timestamp
+             << (sample.timestamp > last_ns ? " is much later than last one "
+                                            : " is less than or equal to last "
+                                              "one ")
+             << last_ns << " in queue";
+  return false;
+}
+
+void GyroQueue::Begin(const GyroSample& first, int64_t lookahead_ns) {
+  if (gyro_buffer_.Size() > 0) {
+    first_rotation_ = gyro_buffer_.Back().rotation;
+  }
+  if (decomposed_buffer_.Size() > 0) {
+    first_decomposed_rotation_ = decomposed_buffer_.Back().rotation;
+  }
+  gyro_buffer_.Clear();
+  decomposed_buffer_.Clear();
+  average_sum_ = {};
+  average_count_ = 0;
+  average_start_ns_ = -1;
+  lookahead_timestamp_ns_ = -1;
+
+  GyroSample start = first;
+  start.rotation = first_rotation_;
+  gyro_buffer_.Push(start);
+  if (lookahead_ns == 0) {
+    start.rotation = first_decomposed_rotation_;
+    decomposed_buffer_.Push(start);
+    decomposed_clock_.Advance(first.timestamp);
+  }
+  first_timestamp_ns_ = first.timestamp;
+  clock_.Advance(first.timestamp);
+}
+
+bool GyroQueue::Append(const GyroSample& sample, int64_t lookahead_ns) {
+  GyroSample integrated = sample;
   integrated.rotation =
       Integrate(gyro_buffer_.Back(), AngularVelocity(sample), sample.timestamp);
 
@@ -113,7 +153,7 @@ bool GyroQueue::ProcessAndEnqueGyro(const GyroSample& sample,
   } else if (lookahead_timestamp_ns_ == -1) {
     lookahead_timestamp_ns_ = sample.timestamp;
     GyroSample start = sample;
-    start.rotation = Quaternion();
+    start.rotation = first_decomposed_rotation_;
     decomposed_buffer_.Push(start);
   } else if (!DecomposeUpTo(sample.timestamp, lookahead_ns, mean_axis)) {
     return false;
@@ -176,12 +216,21 @@ void GyroQueue::Decompose(const GyroSample& sample,
   decomposed_buffer_.Push(
       {part.x(), part.y(), part.z(), sample.timestamp,
        Integrate(decomposed_buffer_.Back(), part, sample.timestamp)});
+  decomposed_clock_.Advance(sample.timestamp);
 }
 
 bool GyroQueue::BlockTillTimeWithTimeout(int64_t timestamp_ns,
                                          int64_t timeout_ms) {
   if (clock_.WaitUntil(timestamp_ns, timeout_ms)) return true;
   LOG(INFO) << "GyroQueue::BlockTillTimeWithTimeout(): timeout in "
+            << timeout_ms << " milliseconds";
+  return false;
+}
+
+bool GyroQueue::BlockTillDecomposedWithTimeout(int64_t timestamp_ns,
+                                               int64_t timeout_ms) {
+  if (decomposed_clock_.WaitUntil(timestamp_ns, timeout_ms)) return true;
+  LOG(INFO) << "GyroQueue::BlockTillDecomposedWithTimeout(): timeout in "
             << timeout_ms << " milliseconds";
   return false;
 }

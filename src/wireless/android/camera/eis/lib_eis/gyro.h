@@ -49,13 +49,16 @@ class GyroQueue {
 
   explicit GyroQueue(int capacity = kDefaultCapacity);
 
-  // Refuses samples that are not newer than the last. With a look-ahead, which
-  // must be the same in all calls, a sample is decomposed once the newest is
-  // that much later, about the mean axis known then.
+  // Refuses samples that are not newer than the last, or much newer: those wait
+  // for the next one to confirm that the clock has jumped. With a look-ahead,
+  // which must be the same in all calls, a sample is decomposed once the newest
+  // is that much later, about the mean axis known then.
   bool ProcessAndEnqueGyro(const GyroSample& sample, int64_t lookahead_ns);
 
   // Waits for a sample at or after the timestamp.
   bool BlockTillTimeWithTimeout(int64_t timestamp_ns, int64_t timeout_ms);
+  // Waits until such a sample is decomposed.
+  bool BlockTillDecomposedWithTimeout(int64_t timestamp_ns, int64_t timeout_ms);
 
   // Whether a first sample came, at or before the timestamp. It may be
   // forgotten by now.
@@ -86,6 +89,9 @@ class GyroQueue {
  private:
   using Buffer = common::RingBuffer<GyroSample>;
 
+  void Begin(const GyroSample& first, int64_t lookahead_ns);
+  bool Append(const GyroSample& sample, int64_t lookahead_ns);
+
   // Adds the newest sample to the mean of the last second; gives the mean's
   // axis, or zero without one.
   common::Vector3_32f UpdateMeanAxis();
@@ -97,6 +103,12 @@ class GyroQueue {
   Buffer gyro_buffer_;
   Buffer decomposed_buffer_;
   SampleClock clock_;
+  SampleClock decomposed_clock_;
+  JumpGuard<GyroSample> jump_guard_;
+
+  // Where the streams begin. A clock that jumps turns no camera.
+  Quaternion first_rotation_;
+  Quaternion first_decomposed_rotation_;
 
   // Of the samples since `average_start_ns_`. In single precision the sum would
   // drift over the hours.

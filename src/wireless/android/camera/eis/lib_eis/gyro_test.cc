@@ -3,7 +3,9 @@
 #include <chrono>
 #include <cmath>
 #include <limits>
+#include <string>
 #include <thread>
+#include <vector>
 
 #include "base/log_capture.h"
 #include "gmock/gmock.h"
@@ -84,6 +86,56 @@ TEST(GyroQueueTest, RefusesSamplesThatAreNotNewer) {
   EXPECT_EQ(log.Errors()[1],
             "GyroQueue::ProcessAndEnqueGyro(): gyro sample timestamp 5000000 "
             "is less than or equal to last one 5000000 in queue");
+}
+
+struct ClockCase {
+  const char* name;
+  std::vector<int64_t> sent_ms, kept_ms;
+};
+
+class GyroClockTest : public testing::TestWithParam<ClockCase> {};
+
+constexpr int64_t kFarFutureMs = int64_t{1} << 42;
+
+TEST_P(GyroClockTest, OneImpossibleTimeCostsOneSample) {
+  for (const int64_t lookahead_ns : {int64_t{0}, 2 * kStepNs}) {
+    GyroQueue queue;
+    for (const int64_t time_ms : GetParam().sent_ms) {
+      queue.ProcessAndEnqueGyro(Sample(0, 0, 1, time_ms * 1000000),
+                                lookahead_ns);
+    }
+    std::vector<int64_t> kept_ms;
+    for (const GyroSample& sample :
+         queue.GetSamplesInRange(0, std::numeric_limits<int64_t>::max())) {
+      kept_ms.push_back(sample.timestamp / 1000000);
+    }
+    EXPECT_EQ(kept_ms, GetParam().kept_ms);
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    GyroQueue, GyroClockTest,
+    testing::Values(
+        ClockCase{"FarAhead", {5, 10, kFarFutureMs, 15, 20}, {5, 10, 15, 20}},
+        ClockCase{"FirstOfAll", {kFarFutureMs, 5, 10, 15}, {5, 10, 15}},
+        ClockCase{"TwoInARow",
+                  {5, 10, kFarFutureMs, kFarFutureMs + 5, 15, 20, 25},
+                  {15, 20, 25}},
+        ClockCase{"SentTwice", {5, 10, 15, 5, 10, 15, 20}, {5, 10, 15, 20}},
+        ClockCase{"AfterAPause", {5, 10, 5000, 5005, 5010}, {5000, 5005, 5010}},
+        ClockCase{"ClockSetBack", {90000, 90005, 5, 10, 15}, {5, 10, 15}}),
+    [](const auto& info) { return std::string(info.param.name); });
+
+TEST(GyroQueueTest, AClockThatJumpsTurnsNoCamera) {
+  GyroQueue queue;
+  Turn(10, 0, 0, 2, 0, &queue);
+  Quaternion before, after;
+  ASSERT_TRUE(queue.GetQuaternion(9 * kStepNs, &before, nullptr));
+  for (const int64_t time_ns : {int64_t{1} << 60, (int64_t{1} << 60) + 1000}) {
+    queue.ProcessAndEnqueGyro(Sample(0, 0, 2, time_ns), 0);
+  }
+  ASSERT_TRUE(queue.GetQuaternion(int64_t{1} << 60, &after, nullptr));
+  EXPECT_EQ(after.z, before.z);
 }
 
 TEST(GyroQueueTest, OnlyInstantsAfterTheBeginningAreErrors) {

@@ -26,7 +26,24 @@ void LensOffsetQueue::Enqueue(const LensOffsetSample& raw,
   sample.timestamp =
       static_cast<int64_t>(static_cast<uint64_t>(raw.timestamp) -
                            static_cast<uint64_t>(conversion.timestamp));
-  if (!lens_offset_buffer_.PushIfNewer(sample)) return;
+  if (lens_offset_buffer_.Size() > 0) {
+    const int64_t newest_ns = lens_offset_buffer_.Back().timestamp;
+    switch (jump_guard_.Judge(newest_ns, sample)) {
+      case JumpGuard<LensOffsetSample>::kFollows:
+        break;
+      case JumpGuard<LensOffsetSample>::kRefused:
+        VLOG(1) << "no lens offset at " << sample.timestamp
+                << " ns can follow the one at " << newest_ns << " ns";
+        return;
+      case JumpGuard<LensOffsetSample>::kBeginsAnew:
+        LOG(WARNING) << "The lens's clock jumped from " << newest_ns << " to "
+                     << sample.timestamp;
+        lens_offset_buffer_.Clear();
+        lens_offset_buffer_.Push(jump_guard_.first());
+        break;
+    }
+  }
+  lens_offset_buffer_.Push(sample);
   clock_.Advance(sample.timestamp);
   logged_missing_ = false;
 }

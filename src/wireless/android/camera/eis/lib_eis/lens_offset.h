@@ -34,7 +34,8 @@ class LensOffsetQueue {
 
   // Stores raw.x * conversion.x, raw.y * conversion.y and the raw timestamp
   // less that of the conversion. Drops samples that are not newer than the
-  // last.
+  // last, and holds back those that are much newer until the next one confirms
+  // that the clock has jumped.
   void Enqueue(const LensOffsetSample& raw, const LensOffsetSample& conversion);
 
   // Waits for a sample at or after the timestamp.
@@ -50,6 +51,7 @@ class LensOffsetQueue {
  private:
   common::RingBuffer<LensOffsetSample> lens_offset_buffer_;
   SampleClock clock_;
+  JumpGuard<LensOffsetSample> jump_guard_;
   mutable std::atomic<bool> logged_missing_ = false;
 };
 

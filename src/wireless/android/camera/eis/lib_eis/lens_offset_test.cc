@@ -80,6 +80,23 @@ TEST(LensOffsetQueueTest, ConvertsUnitsAndClockAndDropsOldSamples) {
   EXPECT_EQ(offset.y(), 2);
 }
 
+TEST(LensOffsetQueueTest, OneImpossibleTimeCostsOneSample) {
+  constexpr int64_t kFarFutureNs = int64_t{1} << 61;
+  LensOffsetQueue queue;
+  for (const int64_t time_ns : {int64_t{100}, kFarFutureNs, int64_t{200}}) {
+    queue.Enqueue({static_cast<float>(time_ns), 0, time_ns}, kUnchanged);
+  }
+  Vector2_32f offset;
+  EXPECT_TRUE(queue.GetLensOffset(150, &offset));
+  EXPECT_EQ(offset.x(), 150);
+  EXPECT_FALSE(queue.IsTimestampValid(201));
+  // Two in a row are a new clock.
+  queue.Enqueue({5, 0, kFarFutureNs}, kUnchanged);
+  queue.Enqueue({7, 0, kFarFutureNs + 100}, kUnchanged);
+  EXPECT_TRUE(queue.GetLensOffset(kFarFutureNs, &offset));
+  EXPECT_EQ(offset.x(), 5);
+}
+
 TEST(LensOffsetQueueTest, WaitsForACoveringSample) {
   LensOffsetQueue queue;
   queue.Enqueue({0, 0, 100}, kUnchanged);
