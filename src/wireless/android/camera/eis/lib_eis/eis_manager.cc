@@ -1,5 +1,6 @@
 #include "wireless/android/camera/eis/lib_eis/eis_manager.h"
 
+#include <algorithm>
 #include <chrono>
 #include <cmath>
 
@@ -123,12 +124,27 @@ void EisManager::WaitForSamples(const FrameMetadata& metadata,
                .count();
   };
   if (timeout_ms < 1 || remaining_ms() < 1) return;
-  const int64_t delay_ns = metadata.readout_duration_ns + lookahead_ns_;
-  gyro_queue_.BlockTillTimeWithTimeout(metadata.gyro_timestamp_ns + delay_ns,
-                                       remaining_ms());
+  const int64_t readout_ns = metadata.readout_duration_ns;
+  const int64_t exposure_ns = metadata.exposure_time_ns;
+  // The filter reads the middle of each row's exposure. Of the frames ahead, it
+  // also reads how far the middle row is blurred.
+  int64_t end_ns = readout_ns;
+  if (lookahead_ns_ > 0) {
+    end_ns =
+        lookahead_ns_ + std::max(readout_ns, (readout_ns + exposure_ns) / 2);
+  }
+  if (gyro_queue_.BlockTillTimeWithTimeout(metadata.gyro_timestamp_ns + end_ns,
+                                           remaining_ms()) &&
+      lookahead_ns_ > 0) {
+    gyro_queue_.BlockTillDecomposedWithTimeout(
+        metadata.gyro_timestamp_ns + readout_ns / 2, remaining_ms());
+  }
   if (!motion_filter_.params().use_ois_lens_offset) return;
+  // The lens counts for as long as the last row is exposed.
   lens_offset_queue_.BlockTillTimeWithTimeout(
-      metadata.lens_offset_timestamp_ns + delay_ns, remaining_ms());
+      metadata.lens_offset_timestamp_ns +
+          std::max(end_ns, readout_ns + exposure_ns / 2),
+      remaining_ms());
 }
 
 bool EisManager::AddGyroSample(const GyroSample& sample) {

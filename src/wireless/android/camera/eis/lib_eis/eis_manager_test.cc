@@ -1,5 +1,6 @@
 #include "wireless/android/camera/eis/lib_eis/eis_manager.h"
 
+#include <atomic>
 #include <chrono>
 #include <cmath>
 #include <functional>
@@ -199,6 +200,43 @@ TEST_F(EisManagerTest, WaitsForSamplesOnBothClocks) {
   EXPECT_THAT(log.Infos(),
               ElementsAre(HasSubstr("GyroQueue"),
                           Not(HasSubstr("timeout in 50 milliseconds"))));
+}
+
+// The next sample comes when somebody waits for it.
+TEST_F(EisManagerTest, WaitsForAllThatItReads) {
+  for (const Device device : {kVideoDevice, k4kVideoDevice}) {
+    for (const int64_t readout_ms : {0, 1, 4, 7, 12}) {
+      SCOPED_TRACE(testing::Message() << device << ", " << readout_ms << " ms");
+      Recorder prompt, just_in_time;
+      EisManager expected(CameraInfo(), kWidth, kHeight, {},
+                          GetMotionFilteringParams(device), &prompt);
+      EisManager manager(CameraInfo(), kWidth, kHeight, {},
+                         GetMotionFilteringParams(device), &just_in_time);
+      Feed(&expected, 0, 200);
+      std::atomic<bool> done = false;
+      base::LogCapture log;
+      std::thread host([&] {
+        for (int i = 0; !done; ++i) {
+          Feed(&manager, i, i + 1);
+          std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+      });
+      for (int frame = 0; frame < 15; ++frame) {
+        FrameMetadata metadata = Metadata(frame);
+        metadata.readout_duration_ns = readout_ms * 1000000;
+        Process(&expected, metadata);
+        Process(&manager, metadata, 10000);
+        EXPECT_THAT(
+            just_in_time.results.back().compensation,
+            Pointwise(FloatNear(1e-3f), prompt.results.back().compensation))
+            << frame;
+      }
+      done = true;
+      host.join();
+      EXPECT_THAT(log.Errors(), IsEmpty());
+      EXPECT_THAT(log.Infos(), IsEmpty());
+    }
+  }
 }
 
 TEST_F(EisManagerTest, StabilisesByTheImages) {
