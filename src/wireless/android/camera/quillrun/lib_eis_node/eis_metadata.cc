@@ -1,6 +1,7 @@
 #include "wireless/android/camera/quillrun/lib_eis_node/eis_metadata.h"
 
 #include <cmath>
+#include <cstring>
 
 #include "base/log.h"
 #include "wireless/android/camera/eis/lib_eis/device.h"
@@ -19,7 +20,35 @@ bool IsTime(int64_t time_ns, int64_t max_ns) {
   return time_ns >= 0 && time_ns <= max_ns;
 }
 
+template <typename T>
+void Repeat(int64_t frame_id, common::DataSeries<T>* series) {
+  if (series->Read(frame_id) != nullptr) return;
+  // A stray id must not take the series away from the others.
+  if (frame_id > LastId(*series) + EisMetadata::kNumFrames) return;
+  const T* const latest = FindLatest(*series, frame_id);
+  if (latest == nullptr) return;
+  // The ring may need its place.
+  T value;
+  std::memcpy(&value, latest, sizeof(T));
+  T* const element = series->Write(frame_id);
+  if (element != nullptr) std::memcpy(element, &value, sizeof(T));
+}
+
 }  // namespace
+
+void EisMetadata::CarryOver(int64_t frame_id) {
+  Repeat(frame_id, &soe_hal_timestamp);
+  Repeat(frame_id, &rolling_shutter_skew);
+  Repeat(frame_id, &exposure_time);
+  Repeat(frame_id, &sensor_width_mm);
+  Repeat(frame_id, &focal_length_mm);
+  Repeat(frame_id, &sensor_crop_info);
+  Repeat(frame_id, &active_sensor_array_size);
+  Repeat(frame_id, &sensor_binning_factor);
+  Repeat(frame_id, &lens_vcm_position);
+  Repeat(frame_id, &video_stream_on);
+  Repeat(frame_id, &time_budget_in_ms);
+}
 
 std::optional<eis::FrameMetadata> GetFrameMetadata(const EisMetadata& metadata,
                                                    int64_t frame_id,
@@ -40,7 +69,7 @@ std::optional<eis::FrameMetadata> GetFrameMetadata(const EisMetadata& metadata,
   const float sensor_width_mm = ReadLatest(metadata.sensor_width_mm, frame_id);
   const float focal_length_mm = ReadLatest(metadata.focal_length_mm, frame_id);
   const auto* const binning_factors =
-      metadata.sensor_binning_factor.Read(frame_id);
+      FindLatest(metadata.sensor_binning_factor, frame_id);
   const double binning = binning_factors == nullptr ? 1 : (*binning_factors)[0];
 
   // The crop counts binned pixels.

@@ -92,6 +92,24 @@ TEST_F(EisMetadataTest, TakesWhatTheHostSaidLast) {
   EXPECT_FALSE(GetFrameMetadata(metadata_, kId - 1, 0).has_value());
 }
 
+TEST_F(EisMetadataTest, KeepsWhatTheHostSaidOnce) {
+  constexpr int kLast = kId + 300;
+  for (int id = kId + 1; id <= kLast; ++id) {
+    metadata_.soe_aligned_timestamp[id] = kStartNs;
+    metadata_.CarryOver(id);
+  }
+  // Sent ahead for a frame to come, it does not count yet.
+  metadata_.focal_length_mm[kLast + 3] = 1;
+  const auto frame = GetFrameMetadata(metadata_, kLast, 0);
+  ASSERT_TRUE(frame.has_value());
+  EXPECT_EQ(frame->readout_duration_ns, 22500000);
+  EXPECT_FLOAT_EQ(frame->lock_focal_ratio, 6.17f / 4.38f);
+
+  // A stray frame does not make the series forget the others.
+  metadata_.CarryOver(kLast + 1000000);
+  EXPECT_TRUE(GetFrameMetadata(metadata_, kLast, 0).has_value());
+}
+
 struct FaultCase {
   const char* name;
   std::function<void(EisMetadata*)> spoil;

@@ -103,6 +103,10 @@ void EisNode::HALCallProcessFrame(int64_t frame_id) {
   metadata_.eis_compensation_transform[frame_id].assign(
       identity.Values().begin(), identity.Values().end());
 
+  {
+    absl::MutexLock lock(&intake_mutex_);
+    metadata_.CarryOver(frame_id);
+  }
   const uint32_t* const camera_id = metadata_.camera_id.Read(frame_id);
   const uint32_t* const mode =
       metadata_.video_stabilization_mode.Read(frame_id);
