@@ -27,25 +27,35 @@ int64_t Interval(const Exposure& from, const Exposure& to) {
          (static_cast<uint64_t>(from.start_ns) + from.duration_ns / 2);
 }
 
+// Of an even number, the higher one of the middle.
+int64_t Median(std::array<int64_t, kFrameRateWindow> rates) {
+  const auto middle = rates.begin() + rates.size() / 2;
+  std::nth_element(rates.begin(), middle, rates.end());
+  return *middle;
+}
+
 }  // namespace
 
 bool IsFrameRateIrregular(
     const std::array<Exposure, kFrameRateWindow + 1>& exposures) {
+  std::array<int64_t, kFrameRateWindow> rates;
+  for (int i = 0; i < kFrameRateWindow; ++i) {
+    const int64_t interval_ns = Interval(exposures[i], exposures[i + 1]);
+    if (exposures[i + 1].duration_ns == 0 || interval_ns == 0) return false;
+    rates[i] = kSecondNs / interval_ns;
+  }
+  const int64_t usual_rate = std::min(Median(rates), kMaxRate);
+
   int low_rates = 0;
   int jumps = 0;
-  int64_t previous_rate = -1;
-  for (int i = 1; i <= kFrameRateWindow; ++i) {
-    const Exposure& exposure = exposures[i];
-    const int64_t interval_ns = Interval(exposures[i - 1], exposure);
-    if (exposure.duration_ns == 0 || interval_ns == 0) return false;
-    const int64_t rate = kSecondNs / interval_ns;
+  for (int i = 0; i < kFrameRateWindow; ++i) {
     const int64_t expected_rate =
-        std::min(kSecondNs / exposure.duration_ns, kMaxRate);
-    if (rate <= expected_rate - kLowRateSlack) ++low_rates;
-    if (previous_rate >= 1 && std::abs(previous_rate - rate) > kMaxRateChange) {
+        std::min(kSecondNs / exposures[i + 1].duration_ns, usual_rate);
+    if (rates[i] <= expected_rate - kLowRateSlack) ++low_rates;
+    if (i > 0 && rates[i - 1] >= 1 &&
+        std::abs(rates[i - 1] - rates[i]) > kMaxRateChange) {
       ++jumps;
     }
-    previous_rate = rate;
   }
   if (low_rates > kMaxLowRates) {
     LOG(ERROR) << "Too many unexpected low fps ( " << low_rates << " out of "

@@ -37,7 +37,7 @@ struct RateCase {
 
 class FrameRateTest : public testing::TestWithParam<RateCase> {};
 
-TEST_P(FrameRateTest, IsComparedWithWhatTheExposureAllows) {
+TEST_P(FrameRateTest, MayBeLowButNotUneven) {
   const RateCase& c = GetParam();
   const base::LogCapture log;
   EXPECT_EQ(IsFrameRateIrregular(
@@ -58,11 +58,14 @@ INSTANTIATE_TEST_SUITE_P(
                  10,
                  {"Too many unexpected low fps ( 5 out of 10 )."}},
         RateCase{"SlowAtLongExposure", 21, 21, 40, {}},
-        RateCase{"TooSlowAtLongExposure",
-                 20,
-                 20,
-                 40,
-                 {"Too many unexpected low fps ( 10 out of 10 )."}},
+        RateCase{"Film", 24, 24, 10, {}},
+        RateCase{"SlowMotion", 60, 60, 10, {}},
+        RateCase{"VerySlow", 10, 10, 10, {}},
+        RateCase{"FilmWithDroppedFrames",
+                 24,
+                 12,
+                 10,
+                 {"Too many unexpected low fps ( 5 out of 10 )."}},
         RateCase{"NoExposure", 10, 10, 0, {}}),
     [](const auto& info) { return std::string(info.param.name); });
 
