@@ -29,26 +29,30 @@ constexpr double kCropWidth = 4032;
 constexpr double kCropTop = 376;
 constexpr double kCropHeight = 2272;
 
-constexpr double kFirstRowSeconds =
-    SyntheticCamera::kExposureNs * 0.5e-9 +
-    SyntheticCamera::kRollingShutterSkewNs * 1e-9 * kCropTop / kArrayHeight;
-constexpr double kReadoutSeconds =
-    SyntheticCamera::kRollingShutterSkewNs * 1e-9 * kCropHeight / kArrayHeight;
+// From the start of the exposure to the middle of the first row's, and from
+// that row to the last.
+double FirstRowSeconds(const FilmSpeed& speed) {
+  return SyntheticCamera::kExposureNs * 0.5e-9 +
+         speed.rolling_shutter_skew_ns * 1e-9 * kCropTop / kArrayHeight;
+}
+double ReadoutSeconds(const FilmSpeed& speed) {
+  return speed.rolling_shutter_skew_ns * 1e-9 * kCropHeight / kArrayHeight;
+}
 
 double Seconds(int64_t timestamp_ns) {
   return static_cast<double>(timestamp_ns - SyntheticCamera::SampleTimeNs(0)) *
          1e-9;
 }
 
-double RowSeconds(double y, int frame) {
-  return Seconds(SyntheticCamera::FrameStartNs(frame)) + kFirstRowSeconds +
-         kReadoutSeconds * y / SyntheticCamera::kHeight;
-}
-
 }  // namespace
 
-int64_t SyntheticCamera::FrameStartNs(int frame) {
-  return kFirstFrameNs + frame * int64_t{1000000000} / 30;
+int64_t SyntheticCamera::FrameStartNs(int frame, const FilmSpeed& speed) {
+  return kFirstFrameNs + frame * int64_t{1000000000} / speed.frames_per_second;
+}
+
+double SyntheticCamera::RowSeconds(double y, int frame) const {
+  return Seconds(FrameStartNs(frame, speed_)) + FirstRowSeconds(speed_) +
+         ReadoutSeconds(speed_) * y / kHeight;
 }
 
 int64_t SyntheticCamera::SampleTimeNs(int index) {
@@ -105,9 +109,9 @@ FrameMetadata SyntheticCamera::Metadata(int frame) {
   metadata.exposure_time_ns = kExposureNs;
   metadata.frame_index = frame;
   metadata.gyro_timestamp_ns =
-      FrameStartNs(frame) + static_cast<int64_t>(kFirstRowSeconds * 1e9);
+      FrameStartNs(frame) + static_cast<int64_t>(FirstRowSeconds({}) * 1e9);
   metadata.lens_offset_timestamp_ns = metadata.gyro_timestamp_ns;
-  metadata.readout_duration_ns = static_cast<int64_t>(kReadoutSeconds * 1e9);
+  metadata.readout_duration_ns = static_cast<int64_t>(ReadoutSeconds({}) * 1e9);
   return metadata;
 }
 

@@ -12,34 +12,38 @@
 namespace wireless_android_camera {
 namespace eis {
 
+// How a camera films. The rolling shutter's skew is that of its whole sensor.
+struct FilmSpeed {
+  int frames_per_second = 30;
+  int64_t rolling_shutter_skew_ns = 30000000;
+};
+
 // A camera in a shaking hand, whose every movement is known: 1920 x 1080 frames
-// at 30 per second with a rolling shutter, a stabilised lens, and a gyro that
-// reports every 5 ms. Tests compare what stabilisation makes of it with the
-// truth.
+// with a rolling shutter, a stabilised lens, and a gyro that reports every 5
+// ms. Tests compare what stabilisation makes of it with the truth.
 class SyntheticCamera {
  public:
   static constexpr int kWidth = 1920;
   static constexpr int kHeight = 1080;
   static constexpr int64_t kGyroStepNs = 5000000;
-  // Exposure and readout as the sensor reports them, for its whole array.
   static constexpr int64_t kExposureNs = 10000000;
-  static constexpr int64_t kRollingShutterSkewNs = 30000000;
 
   // Degrees of yaw beside the shake, at a time in seconds since the first
   // sample.
   using Yaw = std::function<double(double seconds)>;
 
-  explicit SyntheticCamera(Yaw pan = nullptr) : pan_(std::move(pan)) {}
+  explicit SyntheticCamera(Yaw pan = nullptr, const FilmSpeed& speed = {})
+      : pan_(std::move(pan)), speed_(speed) {}
 
   // When a frame's exposure begins, on the gyro's clock.
-  static int64_t FrameStartNs(int frame);
+  static int64_t FrameStartNs(int frame, const FilmSpeed& speed = {});
 
   // Samples are numbered from 0; sample i comes at FirstSampleNs() + i * step.
   static int64_t SampleTimeNs(int index);
   GyroSample Gyro(int index) const;
   LensOffsetSample LensOffset(int index) const;
 
-  // As the stabilisation library wants it.
+  // As the stabilisation library wants it, for the usual speed.
   static FrameMetadata Metadata(int frame);
 
   // Between directions in the world and pixels of a frame.
@@ -50,7 +54,10 @@ class SyntheticCamera {
   Eigen::Matrix3d Orientation(double seconds) const;
   Eigen::Vector2d Centre(double seconds) const;
 
-  Yaw pan_;
+  double RowSeconds(double y, int frame) const;
+
+  const Yaw pan_;
+  const FilmSpeed speed_;
 };
 
 // Where a warp carries a pixel of a frame.

@@ -6,8 +6,10 @@
 #include <cmath>
 #include <cstdint>
 #include <functional>
+#include <string>
 #include <string_view>
 #include <thread>
+#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -28,9 +30,6 @@ using ::testing::ElementsAre;
 
 constexpr int kWidth = SyntheticCamera::kWidth;
 constexpr int kHeight = SyntheticCamera::kHeight;
-
-// The host asks for a frame's result when it has sent so many more.
-constexpr int kFramesAhead = 8;
 
 // The lens has a clock of its own.
 constexpr int64_t kLensClockOffsetNs = -2000000000;
@@ -76,7 +75,12 @@ Vector2d OutputOf(const Grid& grid, const Vector2d& source) {
 struct Settings {
   bool is_4k_video = false;
   int32_t lens_position = 0;
-  int64_t rolling_shutter_skew_ns = SyntheticCamera::kRollingShutterSkewNs;
+  eis::FilmSpeed speed;
+
+  // What the host does badly.
+  bool tells_sensor_once = false;
+  int frame_with_impossible_gyro_time = -1;
+  int frame_with_impossible_lens_time = -1;
 };
 
 class Host {
@@ -111,7 +115,8 @@ class Host {
 
   // All that belongs to a frame, with the samples that come before the next.
   void SendFrame(int frame, int64_t time_budget_ms = 0) {
-    const int64_t start_ns = SyntheticCamera::FrameStartNs(frame);
+    const int64_t start_ns =
+        SyntheticCamera::FrameStartNs(frame, settings_.speed);
     Send<uint32_t>("camera_id", frame, {0});
     Send<uint32_t>("video_stabilization_mode", frame, {1});
     Send<uint8_t>("video_stream_on", frame, {1});
@@ -119,14 +124,9 @@ class Host {
     Send<int64_t>("soe_aligned_timestamp", frame, {start_ns});
     Send<int64_t>("soe_hal_timestamp", frame, {start_ns + kLensClockOffsetNs});
     Send<int64_t>("rolling_shutter_skew", frame,
-                  {settings_.rolling_shutter_skew_ns});
+                  {settings_.speed.rolling_shutter_skew_ns});
     Send<uint32_t>("exposure_time", frame, {SyntheticCamera::kExposureNs});
-    Send<int32_t>("sensor_crop_info", frame, {0, 376, 4032, 2272});
-    Send<int32_t>("active_sensor_array_size", frame, {4032, 3024});
-    Send<uint32_t>("sensor_binning_factor", frame, {1, 1});
-    Send<float>("sensor_width_mm", frame, {6.17f});
-    Send<float>("focal_length_mm", frame, {4.38f});
-    Send<int32_t>("lens_vcm_position", frame, {settings_.lens_position});
+    if (frame == 0 || !settings_.tells_sensor_once) SendSensor(frame);
     SendSamples(frame);
   }
 
@@ -139,13 +139,15 @@ class Host {
     ASSERT_EQ(compensation.size(), 9u);
   }
 
-  // The grids of all frames.
+  // The grids of all frames. The host asks for one when it has sent the next
+  // quarter of a second.
   std::vector<Grid> Run(int num_frames) {
+    const int frames_ahead = settings_.speed.frames_per_second / 4 + 1;
     std::vector<Grid> grids;
-    for (int frame = 0; frame < num_frames + kFramesAhead; ++frame) {
+    for (int frame = 0; frame < num_frames + frames_ahead; ++frame) {
       SendFrame(frame);
-      if (frame < kFramesAhead) continue;
-      Process(frame - kFramesAhead);
+      if (frame < frames_ahead) continue;
+      Process(frame - frames_ahead);
       grids.push_back(grid);
     }
     return grids;
@@ -155,10 +157,20 @@ class Host {
   std::vector<float> compensation;
 
  private:
+  void SendSensor(int frame) {
+    Send<int32_t>("sensor_crop_info", frame, {0, 376, 4032, 2272});
+    Send<int32_t>("active_sensor_array_size", frame, {4032, 3024});
+    Send<uint32_t>("sensor_binning_factor", frame, {1, 1});
+    Send<float>("sensor_width_mm", frame, {6.17f});
+    Send<float>("focal_length_mm", frame, {4.38f});
+    Send<int32_t>("lens_vcm_position", frame, {settings_.lens_position});
+  }
+
   void SendSamples(int frame) {
     std::vector<int64_t> times, lens_times;
     std::vector<float> azimuth, pitch, roll, lens_x, lens_y;
-    const int64_t end_ns = SyntheticCamera::FrameStartNs(frame + 1);
+    const int64_t end_ns =
+        SyntheticCamera::FrameStartNs(frame + 1, settings_.speed);
     for (; SyntheticCamera::SampleTimeNs(next_sample_) < end_ns;
          ++next_sample_) {
       const int64_t time_ns = SyntheticCamera::SampleTimeNs(next_sample_);
@@ -173,6 +185,13 @@ class Host {
       lens_y.push_back(offset.y());
     }
     ASSERT_LE(times.size(), 20u);
+    constexpr int64_t kFarFutureNs = int64_t{1} << 61;
+    if (frame == settings_.frame_with_impossible_gyro_time) {
+      times.back() = kFarFutureNs;
+    }
+    if (frame == settings_.frame_with_impossible_lens_time) {
+      lens_times.back() = kFarFutureNs;
+    }
     Send("gyro_arrival_timestamp", frame, times);
     Send("gyro_azimuth", frame, azimuth);
     Send("gyro_pitch", frame, pitch);
@@ -222,6 +241,48 @@ TEST_P(EisHostTest, SeesAlmostNoShake) {
   const std::vector<Grid> grids = Host(VideoSettings(), camera).Run(240);
   EXPECT_LE(ShakeLeft(camera, grids, 90, 239), 0.02);
 }
+
+struct CarelessHostCase {
+  const char* name;
+  std::function<void(Settings*)> make_careless;
+};
+
+// The mode and the frame rate of the video.
+class CarelessHostTest
+    : public testing::TestWithParam<std::tuple<CarelessHostCase, bool, int>> {};
+
+TEST_P(CarelessHostTest, SeesAlmostNoShake) {
+  const auto& [host_case, is_4k_video, frames_per_second] = GetParam();
+  Settings settings;
+  settings.is_4k_video = is_4k_video;
+  settings.speed.frames_per_second = frames_per_second;
+  host_case.make_careless(&settings);
+  const SyntheticCamera camera(nullptr, settings.speed);
+  const int num_frames = 8 * frames_per_second;
+  const std::vector<Grid> grids = Host(settings, camera).Run(num_frames);
+  EXPECT_LE(ShakeLeft(camera, grids, 3 * frames_per_second, num_frames - 1),
+            0.02);
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Video, CarelessHostTest,
+    testing::Combine(
+        testing::Values(
+            CarelessHostCase{"Careful", [](Settings*) {}},
+            CarelessHostCase{"TellsSensorOnce",
+                             [](Settings* s) { s->tells_sensor_once = true; }},
+            CarelessHostCase{
+                "ImpossibleGyroTime",
+                [](Settings* s) { s->frame_with_impossible_gyro_time = 40; }},
+            CarelessHostCase{
+                "ImpossibleLensTime",
+                [](Settings* s) { s->frame_with_impossible_lens_time = 40; }}),
+        testing::Bool(), testing::Values(24, 30, 60)),
+    [](const auto& info) {
+      return std::get<0>(info.param).name +
+             std::string(std::get<1>(info.param) ? "Uhd" : "FullHd") +
+             std::to_string(std::get<2>(info.param));
+    });
 
 TEST_P(EisHostTest, SeesASmoothPan) {
   const SyntheticCamera camera(
@@ -312,7 +373,7 @@ TEST(EisHostFrameTest, UndoesTheRollingShutter) {
 
 TEST(EisHostFrameTest, GetsOneTransformForAllRowsReadAtOnce) {
   Settings settings;
-  settings.rolling_shutter_skew_ns = 0;
+  settings.speed.rolling_shutter_skew_ns = 0;
   const SyntheticCamera camera;
   Host host(settings, camera);
   host.Run(60);
