@@ -38,6 +38,10 @@ class ege_Cluster3D : public ege_TmplCluster<ege_Cluster3D, ege_Object3D> {
   ets_Float3DAlt alt(const ege_Cluster3D& clusterA, ets_AltType altTypeA) const;
 };
 
+// The sum of a * transpose of b over the points of two clusters of the same
+// size.
+ets_Float3DMat ege_productSum(const ege_Cluster3D& aA, const ege_Cluster3D& bA);
+
 // The turn in space with a scale and a translation whose x and y take points in
 // space closest to those seen in the plane.
 ets_Float3DAlt ege_rigidAlt(const ege_Cluster3D& srcA,

@@ -17,21 +17,6 @@ ege_Cluster3D centered(ege_Cluster3D clusterA) {
   return clusterA;
 }
 
-// The sum of a * transpose of b over the points of two clusters.
-ets_Float3DMat productSum(const ege_Cluster3D& aA, const ege_Cluster3D& bA) {
-  ets_Float3DMat sum;
-  for (int32 i = 0; i < aA.size(); ++i) {
-    const float a[] = {aA[i].x, aA[i].y, aA[i].z};
-    const float b[] = {bA[i].x, bA[i].y, bA[i].z};
-    for (int32 row = 0; row < 3; ++row) {
-      for (int32 column = 0; column < 3; ++column) {
-        sum.m[row][column] += a[row] * b[column];
-      }
-    }
-  }
-  return sum;
-}
-
 ets_FloatMat toFloatMat(const ets_Float3DMat& matA) {
   ets_FloatMat mat(3, 3);
   for (int32 row = 0; row < 3; ++row) {
@@ -63,8 +48,8 @@ float trace(const ets_Float3DMat& matA) {
 // For two clusters about their centres.
 ets_Float3DMat fittedMat(const ege_Cluster3D& srcA, const ege_Cluster3D& dstA,
                          ets_AltType altTypeA) {
-  const ets_Float3DMat src = productSum(srcA, srcA);
-  const ets_Float3DMat dst = productSum(dstA, dstA);
+  const ets_Float3DMat src = ege_productSum(srcA, srcA);
+  const ets_Float3DMat dst = ege_productSum(dstA, dstA);
   const float scale = ege_fitScale(trace(src), trace(dst));
   switch (altTypeA) {
     case ets_TRANS:
@@ -72,11 +57,11 @@ ets_Float3DMat fittedMat(const ege_Cluster3D& srcA, const ege_Cluster3D& dstA,
     case ets_TRANS_SCALE:
       return identity() * scale;
     case ets_RIGID:
-      return orthogonalPart(productSum(dstA, srcA)) * scale;
+      return orthogonalPart(ege_productSum(dstA, srcA)) * scale;
     case ets_LINEAR: {
       bool success = false;
       const ets_FloatMat inverse = toFloatMat(src).inverse(&success);
-      if (success) return productSum(dstA, srcA) * toFloat3DMat(inverse);
+      if (success) return ege_productSum(dstA, srcA) * toFloat3DMat(inverse);
       ert_warn("ege_Cluster3D::alt(): points of one plane allow no ets_LINEAR");
       return identity() * scale;
     }
@@ -115,6 +100,21 @@ void orthogonalize(ets_Float3DVec& aA, ets_Float3DVec& bA) {
 
 }  // namespace
 
+ets_Float3DMat ege_productSum(const ege_Cluster3D& aA,
+                              const ege_Cluster3D& bA) {
+  ets_Float3DMat sum;
+  for (int32 i = 0; i < aA.size(); ++i) {
+    const float a[] = {aA[i].x, aA[i].y, aA[i].z};
+    const float b[] = {bA[i].x, bA[i].y, bA[i].z};
+    for (int32 row = 0; row < 3; ++row) {
+      for (int32 column = 0; column < 3; ++column) {
+        sum.m[row][column] += a[row] * b[column];
+      }
+    }
+  }
+  return sum;
+}
+
 ets_Float3DAlt ege_Cluster3D::alt(const ege_Cluster3D& clusterA,
                                   ets_AltType altTypeA) const {
   if (clusterA.size() != size()) {
@@ -140,7 +140,7 @@ ets_Float3DAlt ege_rigidAlt(const ege_Cluster3D& srcA,
   ege_Cluster3D dst;
   dst = dstA;
   const ege_Cluster3D src = centered(srcA);
-  ets_Float3DMat products = productSum(src, src);
+  ets_Float3DMat products = ege_productSum(src, src);
   auto& m = products.m;
   const bool isFlat = m[2][2] * 1e8 < m[0][0] + m[1][1];
   if (isFlat) {
@@ -148,7 +148,7 @@ ets_Float3DAlt ege_rigidAlt(const ege_Cluster3D& srcA,
     m[2][2] = 1;
   }
   const ets_Float3DMat linear =
-      productSum(centered(dst), src) * products.inverted();
+      ege_productSum(centered(dst), src) * products.inverted();
   ets_Float3DVec a = linear.row(0);
   ets_Float3DVec b = linear.row(1);
   orthogonalize(a, b);
