@@ -1,0 +1,42 @@
+#include "korvane/compiler/translation/util/constant_folding_pass.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <optional>
+
+#include "base/check.h"
+#include "korvane/compiler/execution/constant_folding.h"
+#include "korvane/compiler/representation/block_util.h"
+#include "korvane/compiler/representation/program_editing.h"
+
+namespace korvane::translation {
+namespace {
+
+bool CanBeConstant(const Instruction& instruction, const Operand& output) {
+  const bool has_block_gates = instruction.program()->has_block_gates();
+  return std::all_of(output.consumers().begin(), output.consumers().end(),
+                     [&](const Instruction* consumer) {
+                       if (IsBlockBoundary(consumer) &&
+                           !ImportsOnlyAsPlaceholder(consumer, &output)) {
+                         return false;
+                       }
+                       return has_block_gates || consumer->block_head() ==
+                                                     instruction.block_head();
+                     });
+}
+
+}  // namespace
+
+void FoldConstants(Program* program) {
+  CHECK(!program->is_cloned());
+  Instruction* next;
+  for (Instruction* i = program->FirstInstruction(); i != nullptr; i = next) {
+    next = program->NextInstruction(i);
+    const std::optional<int64_t> value = EvaluateConstant(*program, *i);
+    if (!value || !CanBeConstant(*i, *i->Output(0))) continue;
+    ReplaceAllUses(i->Output(0), CreateConstantFor(*i->Output(0), *value));
+    RemoveInstruction(i);
+  }
+}
+
+}  // namespace korvane::translation

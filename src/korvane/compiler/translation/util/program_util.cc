@@ -1,0 +1,109 @@
+#include "korvane/compiler/translation/util/program_util.h"
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "absl/strings/match.h"
+#include "absl/strings/str_cat.h"
+#include "base/check.h"
+#include "korvane/compiler/representation/creation.h"
+#include "korvane/compiler/representation/program_pass.h"
+
+namespace korvane::translation {
+namespace {
+
+constexpr char kOptionPrefix[] = "__translator_option_";
+constexpr char kShiftedSuffix[] = ".shifted";
+constexpr size_t kIndexInput = 9;
+
+constexpr const char* kOptionNames[] = {
+#define KORVANE_NAME(name, value) #name,
+    KORVANE_TRANSLATOR_OPTIONS(KORVANE_NAME, KORVANE_NAME, KORVANE_NAME)
+#undef KORVANE_NAME
+};
+
+void ResolveInputs(Instruction* instruction) {
+  for (int i = 0; i < static_cast<int>(instruction->Inputs().size()); ++i) {
+    const Operand* const symbol = instruction->Input(i);
+    if (!symbol->IsSymbol()) continue;
+    CHECK(symbol->IsConstant()) << "Unresolved symbol " << *symbol;
+    const int64_t value =
+        symbol->Read(instruction->program()->ConstantContext());
+    instruction->ReplaceInputAt(
+        i, CreateConstantOperand(OPERAND_CONSTANT_Constant, value));
+  }
+}
+
+[[maybe_unused]] const bool is_registered = [] {
+  RegisterProgramPass(ProgramPass::kResolveSymbols, ResolveSymbols);
+  return true;
+}();
+
+}  // namespace
+
+void ApplyOptionProperties(const Program& program, TranslatorOptions* options) {
+  const ProgramProperties& properties = program.properties();
+  for (const auto& [name, value] : properties.integers()) {
+    if (absl::StartsWith(name, kOptionPrefix)) {
+      options->SetOption(
+          std::string_view(name).substr(sizeof(kOptionPrefix) - 1),
+          absl::StrCat(value));
+    }
+  }
+  for (const char* option : kOptionNames) {
+    const std::string name = absl::StrCat(kOptionPrefix, option);
+    if (!properties.HasStringProperty(name)) continue;
+    const std::vector<std::string>& values = properties.GetStringProperty(name);
+    options->SetOption(option, values.empty() ? "" : values.front());
+  }
+}
+
+void AddShiftedBlockConstantBuffers(Program* program) {
+  std::vector<ProgramBuffer> copies;
+  for (const ProgramBuffer& buffer : program->buffers()) {
+    if (buffer.type != IO_BLOCK_CONSTANTS) continue;
+    CHECK(!absl::EndsWith(buffer.name, kShiftedSuffix)) << buffer.name;
+    copies.push_back(buffer);
+    copies.back().type = IO_LOCAL;
+    copies.back().name += kShiftedSuffix;
+  }
+  for (const ProgramBuffer& copy : copies) program->AddBuffer(copy);
+}
+
+void ResolveSymbols(Program* program) {
+  for (const Instruction* word : program->instructions()) {
+    CHECK_EQ(word->Opcode(), OPCODE_VLIW) << *word;
+    for (Instruction* instruction : word->Children()) {
+      ResolveInputs(instruction);
+    }
+  }
+}
+
+std::set<int64_t> CollectAccessIndices(const Program& program,
+                                       std::string_view buffer_name,
+                                       AccessKind kind) {
+  std::set<int64_t> indices;
+  for (const Instruction* instruction : program.instructions()) {
+    const bool is_asked_for = kind == AccessKind::kLoad
+                                  ? instruction->IsLoad()
+                                  : instruction->IsStore();
+    if (is_asked_for && instruction->Inputs().size() > kIndexInput &&
+        instruction->Input(0)->ToString() == buffer_name) {
+      indices.insert(instruction->ReadConstantInput(kIndexInput));
+    }
+  }
+  return indices;
+}
+
+bool IsSoleConnection(const PipelineStage& producer,
+                      const PipelineStage& consumer) {
+  const std::vector<PipelineStage*> producers = consumer.ProducerStages();
+  return std::none_of(producers.begin(), producers.end(),
+                      [&producer](const PipelineStage* other) {
+                        return other != &producer &&
+                               other->DependsOn(&producer);
+                      });
+}
+
+}  // namespace korvane::translation
