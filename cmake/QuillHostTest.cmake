@@ -14,7 +14,7 @@ function(quill_host_test name)
   endif()
   add_executable(${name} ${arg_SRCS})
   set_target_properties(${name} PROPERTIES ENABLE_EXPORTS ON)
-  target_compile_options(${name} PRIVATE ${QUILL_WARNINGS})
+  target_compile_options(${name} PRIVATE ${QUILL_WARNINGS} ${QUILL_TEST_OPTIONS})
   target_compile_definitions(${name} PRIVATE
     QUILL_LIBRARY="$<TARGET_FILE:zenv_quillrun>")
   target_link_libraries(${name} PRIVATE ${arg_DEPS} ${CMAKE_DL_LIBS})
