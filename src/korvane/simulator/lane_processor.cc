@@ -56,6 +56,10 @@ util::Status LaneProcessor::Run(Program* program, int64_t max_steps) {
       absl::StrCat(fault_, " at ", current_pc()));
 }
 
+void LaneProcessor::ClearRegisters() {
+  for (const auto& memory : registers_) memory->Clear();
+}
+
 void LaneProcessor::Refuse(const Instruction& instruction,
                            const std::string& why) {
   AddFault(absl::StrCat(why, " in ", instruction.ToString()));

@@ -34,6 +34,8 @@ class LaneProcessor final : public StencilProcessor {
   // Until the program terminates. Fails if it reads what nothing wrote, asks
   // for the impossible, fails an assertion or takes more steps.
   util::Status Run(Program* program, int64_t max_steps = 1'000'000);
+  // As if nothing had written them. Data memories stay.
+  void ClearRegisters();
   // How many steps the last run took.
   int64_t steps() const { return steps_; }
 

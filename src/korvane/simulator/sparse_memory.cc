@@ -29,38 +29,40 @@ SparseMemory::Key SparseMemory::KeyOf(int32_t index, int32_t x, int32_t y) {
           static_cast<int32_t>(base::FloorOfRatio(y, kRows))};
 }
 
-const SparseMemory::Column* SparseMemory::FindColumn(int32_t index, int32_t x,
-                                                     int32_t y) const {
-  const auto column = columns_.find(KeyOf(index, x, y));
-  return column == columns_.end() ? nullptr : &column->second;
+SparseMemory::Place SparseMemory::Translate(const Place& place) const {
+  return translation_ == nullptr ? place : translation_(place);
+}
+
+std::optional<int64_t> SparseMemory::Find(const Place& place) const {
+  const auto column = columns_.find(KeyOf(place.index, place.x, place.y));
+  if (column != columns_.end() &&
+      (column->second.is_written & RowBit(place.y, kRows)) != 0) {
+    return column->second.values[static_cast<uint32_t>(place.y) % kRows];
+  }
+  return source_ == nullptr ? std::nullopt : source_(place);
 }
 
 int64_t SparseMemory::Read(int32_t index, int32_t x, int32_t y,
                            const char* caller) {
-  const Column* const column = FindColumn(index, x, y);
-  if (column != nullptr && (column->is_written & RowBit(y, kRows)) != 0) {
-    return column->values[static_cast<uint32_t>(y) % kRows];
-  }
-  const std::optional<int64_t> value =
-      source_ == nullptr ? std::nullopt : source_({index, x, y});
+  const Place place = Translate({index, x, y});
+  const std::optional<int64_t> value = Find(place);
   if (!value) {
-    on_fault_(absl::StrCat(caller, " reads ", index, " at (", x, ", ", y,
-                           "), where nothing was written"));
+    on_fault_(absl::StrCat(caller, " reads ", place.index, " at (", place.x,
+                           ", ", place.y, "), where nothing was written"));
   }
   return value.value_or(0);
 }
 
 void SparseMemory::Write(int32_t index, int32_t x, int32_t y, int64_t value,
                          const char*) {
-  Column& column = columns_[KeyOf(index, x, y)];
-  column.is_written |= RowBit(y, kRows);
-  column.values[static_cast<uint32_t>(y) % kRows] = value;
+  const Place place = Translate({index, x, y});
+  Column& column = columns_[KeyOf(place.index, place.x, place.y)];
+  column.is_written |= RowBit(place.y, kRows);
+  column.values[static_cast<uint32_t>(place.y) % kRows] = value;
 }
 
 bool SparseMemory::IsInitialized(int32_t index, int32_t x, int32_t y) const {
-  const Column* const column = FindColumn(index, x, y);
-  return (column != nullptr && (column->is_written & RowBit(y, kRows)) != 0) ||
-         (source_ != nullptr && source_({index, x, y}).has_value());
+  return Find(Translate({index, x, y})).has_value();
 }
 
 std::map<SparseMemory::Place, int64_t> SparseMemory::Contents() const {

@@ -35,6 +35,11 @@ class SparseMemory final : public Memory {
   explicit SparseMemory(Fault on_fault) : on_fault_(std::move(on_fault)) {}
 
   void set_source(Source source) { source_ = std::move(source); }
+  // Moves every access to another place.
+  using Translation = std::function<Place(const Place& place)>;
+  void set_translation(Translation translation) {
+    translation_ = std::move(translation);
+  }
 
   int64_t Read(int32_t index, int32_t x, int32_t y,
                const char* caller) override;
@@ -60,11 +65,13 @@ class SparseMemory final : public Memory {
   };
 
   static Key KeyOf(int32_t index, int32_t x, int32_t y);
-  // Null if nothing was written near it.
-  const Column* FindColumn(int32_t index, int32_t x, int32_t y) const;
+  Place Translate(const Place& place) const;
+  // Nothing where nothing was written.
+  std::optional<int64_t> Find(const Place& place) const;
 
   std::unordered_map<Key, Column, KeyHash> columns_;
   Source source_;
+  Translation translation_;
   const Fault on_fault_;
 };
 

@@ -12,6 +12,11 @@ std::unique_ptr<Program> ReadCode(const std::string& code) {
   auto parsed = ParseProgramFromString("[test]\n!visa\n" + code);
   CHECK(parsed.ok()) << parsed.status() << "\n" << code;
   std::unique_ptr<Program> program = *std::move(parsed);
+  MarkBlocks(program.get());
+  return program;
+}
+
+void MarkBlocks(Program* program) {
   program->RenumberInstructions();
   Instruction* block = nullptr;
   for (Instruction* instruction : program->instructions()) {
@@ -19,7 +24,6 @@ std::unique_ptr<Program> ReadCode(const std::string& code) {
     if (instruction->IsBlockStart()) block = instruction;
     if (instruction->IsBlockEnd()) block = block->block_head();
   }
-  return program;
 }
 
 std::string CodeOf(const Program& program) {

@@ -13,6 +13,10 @@ namespace korvane {
 // instructions are numbered and know their blocks.
 std::unique_ptr<Program> ReadCode(const std::string& code);
 
+// Numbers the instructions of a program that was just read, and tells them
+// their blocks.
+void MarkBlocks(Program* program);
+
 // What a program says behind its header, without the size ".b16". A pass is
 // tested by the code before and after it.
 std::string CodeOf(const Program& program);

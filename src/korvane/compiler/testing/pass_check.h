@@ -1,0 +1,54 @@
+#ifndef KORVANE_COMPILER_TESTING_PASS_CHECK_H_
+#define KORVANE_COMPILER_TESTING_PASS_CHECK_H_
+
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <string>
+
+#include "gmock/gmock.h"
+#include "korvane/compiler/representation/program.h"
+
+// How passes of the compiler are tested: a program must write the same pictures
+// before and after them.
+//
+//   PassCase sum;
+//   sum.program = "[sum]\n!visa\n.buffer __in ...";
+//   sum.pictures["__in"] = [](int64_t x, int64_t y, int64_t) {
+//     return 10 * y + x;
+//   };
+//   sum.pass = [](Program* program) { DeadCodeElimination(program); };
+//   sum.code = Not(HasSubstr("mul"));
+//   CheckPass(sum);
+namespace korvane {
+
+struct PassCase {
+  using Pass = std::function<void(Program*)>;
+  // The value of each element. For tables, z counts their entries.
+  using Picture = std::function<int64_t(int64_t x, int64_t y, int64_t z)>;
+
+  // With its declarations.
+  std::string program;
+  // What its inputs and tables hold, by their names.
+  std::map<std::string, Picture> pictures;
+  // Parameters that the host would tell.
+  std::map<std::string, int64_t> symbols;
+  // Passes that have to come before.
+  Pass prepare;
+  Pass pass;
+  // A pass that does nothing also keeps all results: this says what it has
+  // done. It sees the code as CodeOf() gives it.
+  testing::Matcher<std::string> code = testing::_;
+  // What the program must write, by buffer: pictures to look at with the eyes
+  // of its author. Others are only compared.
+  std::map<std::string, Picture> results;
+};
+
+// Runs the program with and without the pass on a picture of 48 x 32 positions,
+// sheet by sheet unless it moves by itself. Fails the test unless both write
+// the same elements and texts.
+void CheckPass(const PassCase& pass_case);
+
+}  // namespace korvane
+
+#endif  // KORVANE_COMPILER_TESTING_PASS_CHECK_H_

@@ -1,0 +1,88 @@
+#include "korvane/compiler/testing/pass_check.h"
+
+#include "gmock/gmock.h"
+#include "gtest/gtest-spi.h"
+#include "gtest/gtest.h"
+#include "korvane/compiler/representation/program_editing.h"
+
+namespace korvane {
+namespace {
+
+int64_t Gradient(int64_t x, int64_t y, int64_t) { return 10 * y + x; }
+
+PassCase PassCaseFor(const std::string& code) {
+  PassCase pass_case;
+  pass_case.program = R"([test]
+!visa
+.buffer __in IN[0].b16 3/2:1/1 [0..0][0..0][0..0][0..-1][0..-1] 0 1 16
+.buffer __lut LUT[0].b16 [0..255]/1,1 0 256 16
+.buffer __out OUT[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
+.buffer __cells ACCUM[0].b32 1/12:1/8 [0..0][0..0][0..0][0..-1][0..-1] 0 1 32
+)" + code + "terminate;\n";
+  pass_case.pictures = {
+      {"__in", Gradient},
+      {"__lut", [](int64_t, int64_t, int64_t z) { return z * z; }}};
+  pass_case.pass = [](Program*) {};
+  return pass_case;
+}
+
+TEST(PassCheckTest, SheetsMakeOnePicture) {
+  PassCase pass_case = PassCaseFor(R"(
+input.s t0 <- __in, x, 3, 0, 2, y, 1, 0, 1, 0;
+and t1 <- t0, 15;
+lut t2 <- __lut, t1;
+output __out[x][y][0] <- t2;
+)");
+  pass_case.results["__out"] = [](int64_t x, int64_t y, int64_t) {
+    const int64_t entry = Gradient(x * 3 / 2, y, 0) % 16;
+    return entry * entry;
+  };
+  CheckPass(pass_case);
+}
+
+TEST(PassCheckTest, ProgramsMayMoveByThemselves) {
+  PassCase pass_case = PassCaseFor(R"(
+loop handle0, sy, null, null <- null, 0, 32, 16;
+  loop handle1, sx, null, null <- null, 0, 48, 16;
+    add t0 <- x, y;
+    output __out[x][y][0] <- t0;
+  endloop null, sx, null, null <- handle1, sx, 48, 16;
+endloop null, sy, null, null <- handle0, sy, 32, 16;
+)");
+  pass_case.results["__out"] = [](int64_t x, int64_t y, int64_t) {
+    return x + y;
+  };
+  CheckPass(pass_case);
+}
+
+// The first reader of the sum gets its first addend.
+void BreakSum(Program* program) {
+  for (Instruction* instruction : program->instructions()) {
+    if (instruction->Opcode() != OPCODE_add) continue;
+    ReplaceAllUses(instruction->Output(0), instruction->Input(0));
+    return;
+  }
+}
+
+TEST(PassCheckTest, FindsTheFirstWrongElement) {
+  static PassCase pass_case;
+  pass_case = PassCaseFor(R"(
+set t0 <- 5;
+add t1 <- t0, x;
+output __out[x][y][0] <- t1;
+)");
+  pass_case.pass = BreakSum;
+  EXPECT_NONFATAL_FAILURE(
+      CheckPass(pass_case),
+      "__out has 5 at (1, 0, 0) in place of 6 at (1, 0, 0)");
+}
+
+TEST(PassCheckTest, APassMustDoSomething) {
+  static PassCase pass_case;
+  pass_case = PassCaseFor("output __out[x][y][0] <- 5;\n");
+  pass_case.code = testing::Not(testing::HasSubstr("output"));
+  EXPECT_NONFATAL_FAILURE(CheckPass(pass_case), "\"output\"");
+}
+
+}  // namespace
+}  // namespace korvane

@@ -1,0 +1,30 @@
+#ifndef KORVANE_COMPILER_TRANSLATION_BASE_TRANSLATION_H_
+#define KORVANE_COMPILER_TRANSLATION_BASE_TRANSLATION_H_
+
+#include "korvane/compiler/representation/program.h"
+
+namespace korvane::translation {
+
+// A pass of the compiler: it analyses or rewrites the program of one stage.
+//
+//   DeadCodeElimination(program).Translate();
+//
+// Its results live in the program; the pass itself is used once. A program that
+// a pass cannot handle ends the process. Clones are for looking at only: no
+// pass takes one.
+class BaseTranslation {
+ public:
+  explicit BaseTranslation(Program* program);
+  BaseTranslation(const BaseTranslation&) = delete;
+  BaseTranslation& operator=(const BaseTranslation&) = delete;
+  virtual ~BaseTranslation() = default;
+
+  virtual void Translate() = 0;
+
+ protected:
+  Program* const program_;
+};
+
+}  // namespace korvane::translation
+
+#endif  // KORVANE_COMPILER_TRANSLATION_BASE_TRANSLATION_H_

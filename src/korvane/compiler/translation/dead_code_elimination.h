@@ -1,0 +1,18 @@
+#ifndef KORVANE_COMPILER_TRANSLATION_DEAD_CODE_ELIMINATION_H_
+#define KORVANE_COMPILER_TRANSLATION_DEAD_CODE_ELIMINATION_H_
+
+#include "korvane/compiler/translation/base_translation.h"
+
+namespace korvane::translation {
+
+// Removes instructions whose results nobody reads, and loops that never run. A
+// choice that is known becomes a move.
+class DeadCodeElimination final : public BaseTranslation {
+ public:
+  using BaseTranslation::BaseTranslation;
+  void Translate() override;
+};
+
+}  // namespace korvane::translation
+
+#endif  // KORVANE_COMPILER_TRANSLATION_DEAD_CODE_ELIMINATION_H_
