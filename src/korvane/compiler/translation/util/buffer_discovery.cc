@@ -1,0 +1,267 @@
+#include "korvane/compiler/translation/util/buffer_discovery.h"
+
+#include <array>
+#include <cstdint>
+#include <map>
+#include <set>
+#include <string>
+
+#include "base/check.h"
+#include "korvane/base/data_type.h"
+#include "korvane/base/integer_math.h"
+#include "korvane/compiler/representation/bounds.h"
+#include "korvane/compiler/representation/io_instruction.h"
+#include "korvane/compiler/representation/program_buffer.h"
+#include "korvane/compiler/translation/util/preload_selection.h"
+
+namespace korvane::translation {
+namespace {
+
+using common::hardware::StencilProcessorDescription;
+using common::software::DataType;
+
+// The inputs of input, output, aadd and aaddfp. Each axis has four.
+constexpr int kGridX = 1;
+constexpr int kGridY = 5;
+constexpr int kGridZ = 9;
+constexpr int kScale = 1;
+constexpr int kOffset = 2;
+constexpr int kDivisor = 3;
+
+constexpr int kElement = 1;  // Where all others have the element's index.
+
+// What one instruction says about its buffer.
+struct Access {
+  ProgramBuffer buffer;
+  Bounds x = Bounds(0);
+  Bounds y = Bounds(0);
+  Bounds z = Bounds(0);
+};
+
+bool IsGroupAccumulation(const Instruction& instruction) {
+  return instruction.Opcode() == OPCODE_daadd ||
+         instruction.Opcode() == OPCODE_daaddfp;
+}
+
+bool Accumulates(const Instruction& instruction) {
+  return (instruction.Meta() & META_ACCUMULATE) != 0;
+}
+
+std::string BufferName(const Instruction& instruction) {
+  return instruction.Input(0)->ToString();
+}
+
+InstructionModifiers ElementOf(const Instruction& instruction) {
+  InstructionModifiers element = instruction.modifiers();
+  element.ApplyDefaultSize();
+  if (instruction.IsFloatingPoint() && !element.Has(INSTRUCTION_MODIFIER_fp)) {
+    element.Add(INSTRUCTION_MODIFIER_fp);
+  }
+  return element;
+}
+
+DataType DataTypeOf(const InstructionModifiers& element) {
+  const bool is_signed = element.is_signed();
+  const bool is_float = element.Has(INSTRUCTION_MODIFIER_fp);
+  switch (element.width()) {
+    case 8:
+      if (is_float) break;
+      return is_signed ? DataType::DATA_TYPE_INT8 : DataType::DATA_TYPE_UINT8;
+    case 16:
+      if (is_float) return DataType::DATA_TYPE_FLOAT16;
+      return is_signed ? DataType::DATA_TYPE_INT16 : DataType::DATA_TYPE_UINT16;
+    case 32:
+      if (is_float) return DataType::DATA_TYPE_FLOAT32;
+      return is_signed ? DataType::DATA_TYPE_INT32 : DataType::DATA_TYPE_UINT32;
+    default:
+      break;
+  }
+  return DataType::DATA_TYPE_UNKNOWN;
+}
+
+// Offsets of unknown size would make a buffer of any size.
+void CheckTight(const Bounds& bounds, const char* what,
+                const Instruction& instruction) {
+  constexpr double kMaxRange = 1 << 24;
+  CHECK(bounds.Range() < kMaxRange)
+      << "Unable to determine tight bounds for " << what << " in "
+      << instruction << " (" << bounds << ")";
+}
+
+class BufferFinder {
+ public:
+  BufferFinder(Program* program, const StencilProcessorDescription& processor)
+      : program_(program), lane_group_size_(processor.lane_group_size()) {
+    for (const Instruction* instruction : program->instructions()) {
+      if (instruction->Opcode() == OPCODE_store ||
+          IsGroupAccumulation(*instruction)) {
+        stored_.insert(BufferName(*instruction));
+      }
+    }
+  }
+
+  void Run() {
+    for (const Instruction* instruction : program_->instructions()) {
+      Access access;
+      if (!Describe(*instruction, &access)) continue;
+      CheckTight(access.x, "x offset", *instruction);
+      CheckTight(access.y, "y offset", *instruction);
+      CheckTight(access.z, "z", *instruction);
+      Add(*instruction, &access);
+    }
+    for (const auto& [name, buffer] : buffers_) program_->AddBuffer(buffer);
+  }
+
+ private:
+  // False for what accesses no buffer.
+  bool Describe(const Instruction& instruction, Access* access) const {
+    ProgramBuffer& buffer = access->buffer;
+    switch (instruction.Opcode()) {
+      case OPCODE_input:
+      case OPCODE_output:
+      case OPCODE_aadd:
+      case OPCODE_aaddfp:
+        DescribeGrid(instruction, access);
+        return true;
+      case OPCODE_commit:
+        buffer.type = IO_OUTPUT;
+        buffer.size = 1;
+        return true;
+      case OPCODE_lut:
+        buffer.type = IO_LUT;
+        break;
+      case OPCODE_ldc:
+        buffer.type = IO_CONSTANTS;
+        break;
+      case OPCODE_load:
+        buffer.type = stored_.count(BufferName(instruction)) != 0
+                          ? IO_LOCAL
+                          : IO_BLOCK_CONSTANTS;
+        break;
+      case OPCODE_store:
+        buffer.type = IO_LOCAL;
+        break;
+      case OPCODE_daadd:
+      case OPCODE_daaddfp:
+        buffer.type = IO_GROUP_LOCAL;
+        break;
+      default:
+        return false;
+    }
+    const Operand* const index = instruction.Input(kElement);
+    access->z = BoundsOf(index);
+    buffer.is_indexed_dynamically =
+        buffer.type != IO_CONSTANTS && !index->IsConstant();
+    buffer.size = CountEntries(*access);
+    return true;
+  }
+
+  void DescribeGrid(const Instruction& instruction, Access* access) const {
+    ProgramBuffer& buffer = access->buffer;
+    if (Accumulates(instruction)) {
+      buffer.type = IO_ACCUMULATOR;
+    } else {
+      buffer.type = instruction.Opcode() == OPCODE_input ? IO_INPUT : IO_OUTPUT;
+    }
+    buffer.size = 1;
+    DescribeAxis(instruction, kGridX, &buffer.x);
+    DescribeAxis(instruction, kGridY, &buffer.y);
+    access->x = BoundsOf(instruction.Input(kGridX + kOffset));
+    access->y = BoundsOf(instruction.Input(kGridY + kOffset));
+    access->z = BoundsOf(instruction.Input(kGridZ));
+    buffer.is_indexed_dynamically = !instruction.Input(kGridZ)->IsConstant();
+  }
+
+  // A scale that is only known at run time counts as one element for each
+  // position.
+  void DescribeAxis(const Instruction& instruction, int coordinate,
+                    BufferAxis* axis) const {
+    CHECK(instruction.Input(coordinate + kScale)->IsScalar()) << instruction;
+    CHECK(instruction.Input(coordinate + kDivisor)->IsConstant())
+        << instruction;
+    axis->divisor = instruction.ReadConstantInput(coordinate + kDivisor);
+    axis->scale =
+        instruction.ReadConstantInputOr(coordinate + kScale, axis->divisor);
+  }
+
+  Bounds BoundsOf(const Operand* operand) const {
+    return operand->IsConstant()
+               ? Bounds(static_cast<double>(
+                     operand->Read(program_->ConstantContext())))
+               : program_->inferred_values().GetBounds(operand);
+  }
+
+  // Of a memory; what only is read counts as one.
+  int64_t CountEntries(const Access& access) const {
+    const ProgramBufferType type = access.buffer.type;
+    // Endless ranges are refused later.
+    if (type == IO_LUT || type == IO_CONSTANTS || access.z.Range() > 1e9) {
+      return 1;
+    }
+    const int64_t entries = static_cast<int64_t>(access.z.Range()) + 1;
+    return type == IO_GROUP_LOCAL ? base::CeilOfRatio(entries, lane_group_size_)
+                                  : entries;
+  }
+
+  void Add(const Instruction& instruction, Access* access) {
+    const std::string name = BufferName(instruction);
+    CHECK(!name.empty()) << instruction;
+    ProgramBuffer& found = access->buffer;
+    found.name = name;
+    found.element = ElementOf(instruction);
+    found.x.min_offset = static_cast<int64_t>(access->x.min);
+    found.x.max_offset = static_cast<int64_t>(access->x.max);
+    found.y.min_offset = static_cast<int64_t>(access->y.min);
+    found.y.max_offset = static_cast<int64_t>(access->y.max);
+    found.min_z = static_cast<int64_t>(access->z.min);
+    found.max_z = static_cast<int64_t>(access->z.max);
+
+    const auto place = buffers_.find(name);
+    if (place == buffers_.end()) {
+      found.type_index = NextTypeIndex(found.type);
+      found.Init();
+    } else if (instruction.Opcode() != OPCODE_commit) {
+      place->second.Merge(found);
+    }
+    ProgramBuffer& buffer = buffers_.emplace(name, found).first->second;
+    const PartitionRecord partition =
+        program_->symbol_table().GetPartition(name);
+    buffer.partition_parameters = partition.parameters;
+    buffer.partition_minimum_size = partition.minimum_size;
+    buffer.is_indexed_dynamically |= found.is_indexed_dynamically;
+    if (instruction.Opcode() == OPCODE_output || Accumulates(instruction)) {
+      buffer.x.AddWriteOffsets(found.x.min_offset, found.x.max_offset);
+      buffer.y.AddWriteOffsets(found.y.min_offset, found.y.max_offset);
+    }
+  }
+
+  int64_t NextTypeIndex(ProgramBufferType type) {
+    return type_counts_[type == IO_GROUP_LOCAL ? IO_LOCAL : type]++;
+  }
+
+  Program* const program_;
+  const int32_t lane_group_size_;
+  std::set<std::string> stored_;  // Names of memories that are written.
+  std::map<std::string, ProgramBuffer> buffers_;
+  std::array<int64_t, kProgramBufferTypes> type_counts_ = {};
+};
+
+}  // namespace
+
+void FindIoBuffers(Program* program,
+                   const StencilProcessorDescription& processor,
+                   const TranslatorOptions& options) {
+  program->ClearBuffers();
+  BufferFinder(program, processor).Run();
+  SelectPreloadBuffers(program, options);
+  ProgramSymbolTable& symbols = program->symbol_table();
+  for (const ProgramBuffer& buffer : program->buffers()) {
+    const DataType type = DataTypeOf(buffer.element);
+    if (type != DataType::DATA_TYPE_UNKNOWN &&
+        symbols.GetExternalType(buffer.name) == DataType::DATA_TYPE_UNKNOWN) {
+      symbols.SetExternalType(buffer.name, type);
+    }
+  }
+}
+
+}  // namespace korvane::translation
