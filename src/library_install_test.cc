@@ -2,6 +2,7 @@
 // saw the build folder.
 
 #include <dlfcn.h>
+#include <unistd.h>
 
 #include <cstdlib>
 #include <filesystem>
@@ -27,7 +28,8 @@ std::set<std::string> OpenLibrariesIn(const std::string& folder) {
 }
 
 TEST(LibraryInstallTest, NeedsNothingOfTheBuildFolder) {
-  const std::string folder = testing::TempDir() + "library_install_test";
+  const std::string folder =
+      testing::TempDir() + "library_install_test." + std::to_string(getpid());
   const std::string command =
       QUILL_CMAKE " --install " QUILL_BUILD " --prefix " + folder;
   ASSERT_EQ(std::system(command.c_str()), 0);

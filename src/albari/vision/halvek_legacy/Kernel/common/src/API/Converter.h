@@ -2,6 +2,7 @@
 #define ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_API_CONVERTER_H_
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/Module.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectFRef.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Record.h"
 
 // The base of modules that change what a carrier holds. They are records whose
@@ -17,6 +18,24 @@ class epi_TmplConverter : public ebs_TmplRecord<Self, epi_Module> {
     if (!outA.isText()) return outA;
     return outA << "#### END OF " << Self::staticClassId().name << " ####\n";
   }
+};
+
+// Reads the fields of converters that name other files, which old versions do
+// in another way.
+struct epi_FileFieldReader : ebs_FieldReader {
+  template <typename T>
+  void operator()(const char* labelA, T& fieldA, int32 sinceA = 0) const {
+    if constexpr (std::is_same_v<T, ebs_ObjectFRef>) {
+      if (version <= lastOldVersion) {
+        expectLabel(labelA);
+        ebs_readDataOrFile(in, fieldA.frPtr);
+        return;
+      }
+    }
+    ebs_FieldReader::operator()(labelA, fieldA, sinceA);
+  }
+
+  int32 lastOldVersion;
 };
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_API_CONVERTER_H_

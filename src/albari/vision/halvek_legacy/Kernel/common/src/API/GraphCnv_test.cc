@@ -1,0 +1,357 @@
+// Modules that work on the graph of a face.
+
+#include <fstream>
+#include <string>
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/API/AltCnv.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/API/CrpRszCnv.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/API/DetectorTest.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/API/MotionCor.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/API/PosCorCnv.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/API/PoseEst.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/API/PutImage.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/API/SpcGrpCnv.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/API/test_util.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/ImageInfo.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/RGBByteImage.h"
+
+namespace {
+
+constexpr ebs_BitField kAllGroups(0xFFFFFFFF);
+
+template <typename Module>
+void expectStored(const Module& moduleA) {
+  for (const esm_IOType ioType : {esm_IO_TEXT, esm_IO_BINARY}) {
+    Module other;
+    readFrom(written(moduleA, ioType), other, ioType);
+    EXPECT_EQ(written(other), written(moduleA));
+  }
+}
+
+void addNode(egp_SpatialGraph& graphA, int32 idA,
+             const ets_Float3DVec& positionA) {
+  egp_SpatialNode& node = graphA.addNode();
+  node.id = idA;
+  node.position = positionA;
+}
+
+// Eyes, nose, mouth and chin, with depth.
+egp_SpatialGraph head() {
+  egp_SpatialGraph graph;
+  int32 id = 0;
+  for (const ets_Float3DVec& position :
+       {ets_Float3DVec(-3, -2, 0), ets_Float3DVec(3, -2, 0),
+        ets_Float3DVec(0, 1, 3), ets_Float3DVec(0, 3, 1),
+        ets_Float3DVec(0, 6, 0)}) {
+    addNode(graph, id++, position);
+  }
+  return graph;
+}
+
+epi_CommonDCR carrierWith(const egp_SpatialGraph& graphA,
+                          const ets_FloatRect& boxA = {}) {
+  epi_CommonDCR carrier;
+  epi_putImage(eim_ByteImage(640, 480), carrier);
+  carrier.object<eim_ByteImage>(epi_MAIN_BYTE_IMAGE).fill(100);
+  carrier.set<eim_ImageInfo>(epi_MAIN_IMAGE_INFO).boundingBox = boxA;
+  carrier.set(epi_MAIN_SPATIAL_GRAPH).set(graphA);
+  return carrier;
+}
+
+const egp_SpatialGraph& graphOf(const epi_CommonDCR& carrierA) {
+  return carrierA.object<egp_SpatialGraph>(epi_MAIN_SPATIAL_GRAPH);
+}
+
+TEST(CrpRszCnvTest, CutsTheFaceOut) {
+  epi_CrpRszCnv converter;
+  const epi_CommonDCR carrier = carrierWith(head(), {100, 100, 200, 200});
+  const ebs_ObjectPtr photo = carrier.entries().objectPtr(epi_MAIN_BYTE_IMAGE);
+  converter.in(carrier);
+  const ets_FloatRect& section =
+      carrier.object<ets_FloatRectObj>(epi_MAIN_ROI).rect;
+  EXPECT_TRUE(section == ets_FloatRect(79, 79, 221, 221));
+  const auto& box =
+      carrier.object<eim_ImageInfo>(epi_MAIN_IMAGE_INFO).boundingBox;
+  EXPECT_NEAR(box.vecMin.x, 18.93f, 0.01f);
+  EXPECT_NEAR(box.vecMax.y, 109.07f, 0.01f);
+  EXPECT_EQ(carrier.object<eim_ByteImage>(epi_MAIN_BYTE_IMAGE).width(), 128);
+  // Whoever gave the photo still has it.
+  EXPECT_EQ(ebs_cast<eim_ByteImage>(*photo)->width(), 640);
+}
+
+TEST(CrpRszCnvTest, LooksElsewhereOnlyIfItMay) {
+  epi_CrpRszCnv converter;
+  converter.imageSectionType = epi_GRAPH_BOUNDING_BOX;
+  epi_CommonDCR carrier = carrierWith(head());
+  carrier.remove(epi_MAIN_SPATIAL_GRAPH);
+  converter.in(carrier);
+  EXPECT_EQ(carrier.object<ets_FloatRectObj>(epi_MAIN_ROI).rect.width(), 640);
+
+  converter.actionType = epi_ENFORCE;
+  carrier = carrierWith(head());
+  converter.imageSectionType = epi_BOUNDING_BOX;
+  EXPECT_THAT(errorOf([&] { converter.in(carrier); }),
+              testing::EndsWith("bounding box of image info is zero"));
+  converter.imageSectionType = epi_BOUNDING_POLYGON;
+  EXPECT_THAT(errorOf([&] { converter.in(carrier); }),
+              testing::EndsWith("section type 'epi_BOUNDING_POLYGON'"));
+  converter.objectSizeRatio = 0;
+  EXPECT_THAT(errorOf([&] { converter.in(carrier); }),
+              testing::HasSubstr("object size ratio 0 is"));
+}
+
+TEST(CrpRszCnvTest, FadesWhatLiesBeyondTheImage) {
+  epi_CrpRszCnv converter;
+  converter.cropOnly = true;
+  converter.width = converter.height = 64;
+  const epi_CommonDCR carrier = carrierWith(head(), {5.7f, 5.2f, 15.7f, 15.2f});
+  converter.in(carrier);
+  EXPECT_TRUE(carrier.object<ets_FloatRectObj>(epi_MAIN_ROI).rect ==
+              ets_FloatRect(-21, -21, 43, 43));
+  expectStored(converter);
+}
+
+// A tracker that moves the face by 10 pixels, and tells where it found it.
+class MovingModule : public esa_TestModule {
+ public:
+  ebs_ObjectPtr clone() const override {
+    ebs_ObjectPtr clone;
+    clone.adopt(new MovingModule(*this));
+    return clone;
+  }
+
+ private:
+  void inProcess() override {
+    auto& graph = commonDCR().object<egp_SpatialGraph>(epi_MAIN_SPATIAL_GRAPH);
+    commonDCR().set<ebs_FloatObj>(epi_USER1).value = graph.position(0).x;
+    for (int32 i = 0; i < graph.nodeCount(); ++i) {
+      graph.position(i).x = commonDCR().object<ebs_FloatObj>(epi_USER2).value;
+    }
+  }
+};
+
+// Where the tracker begins in the third of three frames.
+float thirdStart(const float (&timesA)[3], bool useTimeStampsA,
+                 bool isCollectiveA) {
+  epi_MotionCor module;
+  module.processModule = MovingModule();
+  module.useTimeStamps = useTimeStampsA;
+  module.estimateCollectiveMotion = isCollectiveA;
+  egp_SpatialGraph graph;
+  addNode(graph, 1, {0, 0, 0});
+  addNode(graph, 2, {0, 5, 0});
+  epi_CommonDCR carrier = carrierWith(graph);
+  float start = 0;
+  for (int32 i = 0; i < 3; ++i) {
+    carrier.object<eim_ImageInfo>(epi_MAIN_IMAGE_INFO).acquisitionTime =
+        ebs_Time(timesA[i]);
+    carrier.set<ebs_FloatObj>(epi_USER2).value = static_cast<float>(10 * i);
+    carrier.setTopFlag(true);
+    module.in(carrier);
+    start = carrier.object<ebs_FloatObj>(epi_USER1).value;
+  }
+  return start;
+}
+
+TEST(MotionCorTest, MovesTheFaceOnAsItMovedBefore) {
+  EXPECT_FLOAT_EQ(thirdStart({0, 1, 2}, false, false), 10 + 9);
+  EXPECT_FLOAT_EQ(thirdStart({0, 1, 3}, true, false), 10 + 18);
+  // The nodes are on one line, which tells nothing about a turn.
+  EXPECT_FLOAT_EQ(thirdStart({0, 1, 2}, false, true), 10 + 9);
+}
+
+TEST(MotionCorTest, NeedsATracker) {
+  epi_MotionCor module;
+  EXPECT_THAT(errorOf([&] { module.in(carrierWith(head())); }),
+              testing::HasSubstr("no tracking module accessible"));
+  module.processModule = esa_TestModule();
+  expectStored(module);
+}
+
+epi_PoseEst poseEstimator() {
+  epi_PoseEst module;
+  module.referenceGraph = head();
+  module.triangles.append({0, 1, 2});
+  module.triangles.append({0, 4, 2});
+  return module;
+}
+
+TEST(PoseEstTest, FindsTheTurnOfAHead) {
+  ets_Float3DMat turn;
+  turn.rotation({0.2f, -0.3f, 0.1f});
+  turn *= 2;
+  egp_SpatialGraph seen = head();
+  seen.map(turn, kAllGroups);
+  for (int32 i = 0; i < seen.nodeCount(); ++i) seen.position(i).z = 0;
+  seen.principalMat = ets_Float3DMat();
+
+  epi_PoseEst module = poseEstimator();
+  for (const float maxDeviation : {0.0f, 0.5f}) {
+    module.maxDeviation = maxDeviation;
+    for (const int32 triangles : {2, 1}) {
+      module.triangles.size(triangles, true);
+      const epi_CommonDCR carrier = carrierWith(seen);
+      module.in(carrier);
+      const ets_Float3DMat& found = graphOf(carrier).principalMat;
+      for (int32 i = 0; i < 9; ++i) {
+        EXPECT_NEAR(found.m[i / 3][i % 3], turn.m[i / 3][i % 3], 1e-3);
+      }
+    }
+    module = poseEstimator();
+  }
+}
+
+TEST(PoseEstTest, RefusesWhatItCannotUse) {
+  epi_PoseEst module = poseEstimator();
+  const epi_CommonDCR carrier = carrierWith(head());
+  expectStored(module);
+  module.triangles.append({0, 1, 5});
+  EXPECT_THAT(errorOf([&] { module.in(carrier); }),
+              testing::EndsWith("node 5 of a graph with 5 nodes"));
+  module.triangles[2] = {0, 1, 1};
+  EXPECT_NE(errorOf([&] { module.in(carrier); }), "");
+  module.triangles[2] = {0, 0, 1};
+  // As often as it is asked.
+  for (int32 i = 0; i < 2; ++i) {
+    EXPECT_THAT(errorOf([&] { module.in(carrier); }),
+                testing::HasSubstr("vectors are colinear"));
+  }
+  module.triangles.free();
+  EXPECT_THAT(errorOf([&] { module.in(carrier); }),
+              testing::HasSubstr("triangle array is empty"));
+}
+
+TEST(AltCnvTest, BringsABoxIntoPlace) {
+  epi_AltCnv module;
+  module.srcRefObjId = epi_MAIN_IMAGE_INFO;
+  module.dstRefObjRef = ets_FloatRect(0, 0, 128, 128);
+  module.altType = ets_TRANS_SCALE;
+  module.transfers.pairs = {{epi_MAIN_BYTE_IMAGE, epi_TEMP_IMAGE},
+                            {epi_MAIN_SPATIAL_GRAPH, epi_MAIN_SPATIAL_GRAPH},
+                            {epi_MAIN_IMAGE_INFO, epi_TEMP_IMAGE_INFO}};
+  epi_CommonDCR carrier = carrierWith(head(), {100, 100, 164, 164});
+  module.in(carrier);
+  const auto& map = carrier.object<ets_Float3DAlt>(epi_TEMP_ALT);
+  EXPECT_FLOAT_EQ(map.mat.m[0][0], 2);
+  EXPECT_FLOAT_EQ(map.vec.x, -200);
+  EXPECT_EQ(carrier.object<eim_ByteImage>(epi_TEMP_IMAGE).width(), 128);
+  EXPECT_FLOAT_EQ(graphOf(carrier).position(1).x, -194);
+  EXPECT_FLOAT_EQ(
+      carrier.object<eim_ImageInfo>(epi_TEMP_IMAGE_INFO).boundingBox.vecMax.x,
+      -194);
+  expectStored(module);
+
+  module.transfers.pairs = {{epi_IMAGE_TAG, epi_IMAGE_TAG}};
+  EXPECT_THAT(errorOf([&] { module.in(carrier); }),
+              testing::EndsWith("'ebs_StringObj' and cannot be converted"));
+}
+
+TEST(AltCnvTest, AppliesTheFirstMapFirst) {
+  epi_AltCnv module;
+  ets_Float3DAlt shift, scale;
+  shift.setIdentity();
+  shift.vec.x = 1;
+  scale.setScale(2, {});
+  module.preAltRef.set(shift);
+  module.postAltRef.set(scale);
+  epi_CommonDCR carrier;
+  module.in(carrier);
+  EXPECT_EQ(carrier.object<ets_Float3DAlt>(epi_TEMP_ALT).vec.x, 2);
+}
+
+TEST(PosCorCnvTest, TurnsTheFaceUpright) {
+  epi_PosCorCnv module;
+  egp_SpatialGraph graph = head();
+  graph.map(ets_Float3DMat().rotationZ(0.5f), kAllGroups);
+  graph.translate(ets_Float3DVec(100, 80, 0), kAllGroups);
+  const epi_CommonDCR carrier = carrierWith(graph);
+  module.in(carrier);
+  const egp_SpatialGraph& upright = graphOf(carrier);
+  EXPECT_NEAR(upright.position(0).y, upright.position(1).y, 1e-3);
+  EXPECT_NEAR(upright.roll(), 0, 1e-4);
+  expectStored(module);
+}
+
+TEST(SpcGrpCnvTest, ReplacesTheLandmarks) {
+  epi_SpcGrpCnv module;
+  const epi_CommonDCR carrier = carrierWith(head());
+  EXPECT_THAT(errorOf([&] { module.in(carrier); }),
+              testing::HasSubstr("cannot access output graph"));
+  egp_SpatialGraph other;
+  addNode(other, 70, {0, 0, 0});
+  module.outGraph = other;
+  module.inReferenceGraph = head();
+  egp_SpatialGraph moved = head();
+  moved.translate(ets_Float3DVec(10, 20, 0), kAllGroups);
+  const epi_CommonDCR face = carrierWith(moved);
+  module.in(face);
+  ASSERT_EQ(graphOf(face).nodeCount(), 1);
+  EXPECT_NEAR(graphOf(face).position(0).x, 10, 1e-3);
+  EXPECT_NEAR(graphOf(face).position(0).y, 20, 1e-3);
+  expectStored(module);
+}
+
+// Finds the faces at these places, one after the other.
+class FindingModule : public esa_TestModule {
+ public:
+  ebs_ObjectPtr clone() const override {
+    ebs_ObjectPtr clone;
+    clone.adopt(new FindingModule(*this));
+    return clone;
+  }
+  const void* execute(const ebs_String&, const void*) override {
+    return nullptr;
+  }
+
+ private:
+  void inProcess() override { next = 0; }
+  void outProcess() override {
+    commonDCR().setTopFlag(next < 3);
+    if (next >= 3) return;
+    egp_SpatialGraph graph = head();
+    graph.translate(ets_Float3DVec(next++ == 2 ? 900.0f : 100.0f, 0, 0),
+                    kAllGroups);
+    commonDCR().set(epi_MAIN_SPATIAL_GRAPH).set(graph);
+  }
+
+  int32 next = 0;
+};
+
+TEST(DetectorTestTest, CountsWhatIsMissedAndMadeUp) {
+  const std::string file = testing::TempDir() + "detector_test.ppm";
+  std::ofstream(file) << "P6 1000 1000 255\n" << std::string(3000000, 'x');
+  ebs_ObjectSet image;
+  image.set(0, ebs_makeObj<ebs_StringObj>(ebs_String(file)));
+  ebs_ObjectList faces;
+  for (const float x : {100.0f, 500.0f}) {
+    egp_SpatialGraph graph = head();
+    graph.translate(ets_Float3DVec(x, 0, 0), kAllGroups);
+    ebs_ObjectSet face;
+    face.set(2, graph);
+    faces.append(face);
+  }
+  image.set(9, faces);
+  ebs_ObjectList images;
+  images.append(image);
+
+  epi_DetectorTest test;
+  test.out = nullptr;
+  EXPECT_THAT(errorOf([&] { test.run(); }),
+              testing::EndsWith("no module defined"));
+  test.module.set(FindingModule());
+  test.groundTruth.set(images);
+  test.graphSimThreshold = 0.9f;
+  test.maxFpr = 0.5f;
+  test.maxFnr = 0.4f;
+  EXPECT_THAT(errorOf([&] { test.run(); }),
+              testing::EndsWith("FPR (1) exceeds expected maximum (0.5)"));
+  test.maxFpr = 1;
+  EXPECT_THAT(errorOf([&] { test.run(); }),
+              testing::EndsWith("FNR (0.5) exceeds expected maximum (0.4)"));
+  test.maxFnr = 0.5f;
+  test.run();
+}
+
+}  // namespace
