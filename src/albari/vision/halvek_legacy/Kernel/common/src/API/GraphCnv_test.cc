@@ -30,13 +30,6 @@ void expectStored(const Module& moduleA) {
   }
 }
 
-void addNode(egp_SpatialGraph& graphA, int32 idA,
-             const ets_Float3DVec& positionA) {
-  egp_SpatialNode& node = graphA.addNode();
-  node.id = idA;
-  node.position = positionA;
-}
-
 // Eyes, nose, mouth and chin, with depth.
 egp_SpatialGraph head() {
   egp_SpatialGraph graph;
@@ -45,7 +38,7 @@ egp_SpatialGraph head() {
        {ets_Float3DVec(-3, -2, 0), ets_Float3DVec(3, -2, 0),
         ets_Float3DVec(0, 1, 3), ets_Float3DVec(0, 3, 1),
         ets_Float3DVec(0, 6, 0)}) {
-    addNode(graph, id++, position);
+    graph.addNode(id++, position);
   }
   return graph;
 }
@@ -140,8 +133,8 @@ float thirdStart(const float (&timesA)[3], bool useTimeStampsA,
   module.useTimeStamps = useTimeStampsA;
   module.estimateCollectiveMotion = isCollectiveA;
   egp_SpatialGraph graph;
-  addNode(graph, 1, {0, 0, 0});
-  addNode(graph, 2, {0, 5, 0});
+  graph.addNode(1, {0, 0, 0});
+  graph.addNode(2, {0, 5, 0});
   epi_CommonDCR carrier = carrierWith(graph);
   float start = 0;
   for (int32 i = 0; i < 3; ++i) {
@@ -280,7 +273,7 @@ TEST(SpcGrpCnvTest, ReplacesTheLandmarks) {
   EXPECT_THAT(errorOf([&] { module.in(carrier); }),
               testing::HasSubstr("cannot access output graph"));
   egp_SpatialGraph other;
-  addNode(other, 70, {0, 0, 0});
+  other.addNode(70, {0, 0, 0});
   module.outGraph = other;
   module.inReferenceGraph = head();
   egp_SpatialGraph moved = head();

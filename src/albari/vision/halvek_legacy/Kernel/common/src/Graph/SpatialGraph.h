@@ -54,6 +54,12 @@ class egp_SpatialGraph : public egp_RawGraph {
     return static_cast<egp_SpatialNode&>(egp_RawGraph::insertNode(indexA));
   }
   egp_SpatialNode& addNode() { return insertNode(nodeCount()); }
+  egp_SpatialNode& addNode(int32 idA, const ets_Float3DVec& positionA) {
+    egp_SpatialNode& node = addNode();
+    node.id = idA;
+    node.position = positionA;
+    return node;
+  }
   void subGraph(const egp_SpatialGraph& graphA, const ebs_IntArr& refArrA,
                 egp_NodeRefType nodeRefA, ebs_IntArr* indicesA = nullptr);
 

@@ -1,0 +1,168 @@
+#include "albari/vision/face/sdk/internal/kernel_face_library.h"
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/API/CommonDCR.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/API/Module.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/FStream.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/MemStream.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Path.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/UVByteImage.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/Library.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
+
+namespace albari_vision_face_sdk {
+namespace {
+
+class KernelCarrier : public DataCarrier {
+ public:
+  float GetConfidence() const override {
+    const bool is_known = carrier.contains(epi_CONFIDENCE) ||
+                          carrier.contains(epi_MAIN_IMAGE_INFO);
+    return is_known ? carrier.confidence() : 0;
+  }
+
+  std::optional<Vector3> GetLandmark(int32_t id) const override {
+    const auto* const graph = carrier.find<egp_SpatialGraph>(epi_TOOLKIT_GRAPH);
+    const int32_t index = graph != nullptr ? graph->nodeIndex(id) : -1;
+    if (index < 0) return std::nullopt;
+    const ets_Float3DVec& position = graph->position(index);
+    return Vector3{position.x, position.y, position.z};
+  }
+
+  void SetLandmark(int32_t id, const Vector3& position, bool clear) override {
+    if (clear) carrier.clearDetections();
+    egp_SpatialGraph graph;
+    if (const auto* const old =
+            carrier.find<egp_SpatialGraph>(epi_MAIN_SPATIAL_GRAPH)) {
+      graph = *old;
+    }
+    const ets_Float3DVec point(position[0], position[1], position[2]);
+    const int32_t index = graph.nodeIndex(id);
+    if (index < 0) {
+      graph.addNode(id, point);
+    } else {
+      graph.position(index) = point;
+    }
+    carrier.set(epi_MAIN_SPATIAL_GRAPH).set(graph);
+    carrier.set(epi_TOOLKIT_GRAPH).set(graph);
+  }
+
+  std::optional<Vector3> GetPose() const override {
+    if (carrier.contains(epi_POSE_INFO)) {
+      const auto* const pose = carrier.find<ebs_FloatArr>(epi_POSE_INFO);
+      if (pose == nullptr || pose->size() < 3) return std::nullopt;
+      return Vector3{(*pose)[0], (*pose)[1], (*pose)[2]};
+    }
+    const auto* const graph =
+        carrier.find<egp_SpatialGraph>(epi_MAIN_SPATIAL_GRAPH);
+    if (graph == nullptr) return std::nullopt;
+    const ets_Float3DVec pose = vde_poseVec(graph->principalMat, vde_EULER_ZXY);
+    return Vector3{pose.x, pose.y, pose.z};
+  }
+
+  int32_t GetTrackId() const override { return carrier.trackIdOrMinusOne(); }
+
+  epi_CommonDCR carrier;
+
+ private:
+  // New images, because modules may still hold the old ones.
+  Pixels NewImage(const Size& size, bool has_chroma) override {
+    Pixels pixels = {};
+    eim_ByteImagePtr luma;
+    luma.create();
+    luma->size(size.width, size.height);
+    pixels.luma = luma->begin();
+    carrier.set(epi_MAIN_BYTE_IMAGE).ptr = luma.objectPtr;
+    carrier.remove(epi_MAIN_UV_IMAGE);
+    if (has_chroma) {
+      ert_TmplPtr<eim_UVByteImage> chroma;
+      chroma.create();
+      chroma->size(size.width, size.height);
+      pixels.chroma = reinterpret_cast<uint8_t*>(chroma->begin());
+      carrier.set(epi_MAIN_UV_IMAGE).ptr = chroma.objectPtr;
+    }
+    carrier.clearDetections();
+    carrier.setTopFlag(true);
+    carrier.confidence(1);
+    return pixels;
+  }
+
+  std::optional<Size> FindImageSize() const override {
+    const auto* const image = carrier.find<eim_ByteImage>(epi_MAIN_BYTE_IMAGE);
+    if (image == nullptr) return std::nullopt;
+    return Size{image->width(), image->height()};
+  }
+
+  std::optional<Box> FindBoundingBox() const override {
+    const auto* const box =
+        carrier.find<ets_FloatRect>(epi_TOOLKIT_BOUNDING_BOX);
+    if (box == nullptr) return std::nullopt;
+    return Box{box->vecMin.x, box->vecMax.x, box->vecMin.y, box->vecMax.y};
+  }
+};
+
+class KernelModule : public LibraryModule {
+ public:
+  explicit KernelModule(esm_InStream& in) {
+    ebs_ObjectRef object;
+    in >> object;
+    if (!object.ptr || ebs_cast<epi_Module>(*object.ptr) == nullptr) {
+      throw ert_Error("Incorrect object loaded: %s",
+                      object.ptr ? object.ptr->classId().name : "NULL");
+    }
+    module_ = object.ptr;
+  }
+
+  void In(const DataCarrier& carrier) override {
+    module_->in(static_cast<const KernelCarrier&>(carrier).carrier);
+  }
+  bool Out(DataCarrier* carrier) override {
+    epi_CommonDCR& result = static_cast<KernelCarrier*>(carrier)->carrier;
+    result = module_->out();
+    return result.topFlag();
+  }
+  bool CanExecute(const std::string& command) const override {
+    return module_->executes(command);
+  }
+  void Execute(const std::string& command, const void* argument) override {
+    module_->execute(command, argument);
+  }
+
+ private:
+  epi_ModulePtr module_;
+};
+
+class KernelFaceLibrary : public FaceLibrary {
+ public:
+  KernelFaceLibrary() { RegisterFaceLibrary(this); }
+
+  void Initialize() override { vde_initLib(); }
+
+  std::unique_ptr<DataCarrier> NewCarrier() const override {
+    return std::make_unique<KernelCarrier>();
+  }
+
+  std::unique_ptr<LibraryModule> ReadModule(const void* data,
+                                            size_t size) const override {
+    esm_InMemStream in(data, static_cast<int64>(size), esm_IO_DETECT);
+    return std::make_unique<KernelModule>(in);
+  }
+
+  std::unique_ptr<LibraryModule> ReadModuleFile(
+      const std::string& path) const override {
+    const std::string found = esm_findDataFile(path, nullptr);
+    if (!esm_isAccessible(found, /*modeA=*/4)) return nullptr;
+    return std::make_unique<KernelModule>(
+        *esm_openInStream(found, esm_IO_DETECT));
+  }
+};
+
+// Never destroyed: other threads may use it until the end.
+FaceLibrary* const kernel_library = new KernelFaceLibrary;
+
+}  // namespace
+
+FaceLibrary* GetKernelFaceLibrary() { return kernel_library; }
+
+}  // namespace albari_vision_face_sdk

@@ -1,0 +1,14 @@
+#ifndef ALBARI_VISION_FACE_SDK_INTERNAL_KERNEL_FACE_LIBRARY_H_
+#define ALBARI_VISION_FACE_SDK_INTERNAL_KERNEL_FACE_LIBRARY_H_
+
+#include "albari/vision/face/sdk/internal/face_library.h"
+
+namespace albari_vision_face_sdk {
+
+// The face library of this project, in its build for recognition. It registers
+// itself when the program starts.
+FaceLibrary* GetKernelFaceLibrary();
+
+}  // namespace albari_vision_face_sdk
+
+#endif  // ALBARI_VISION_FACE_SDK_INTERNAL_KERNEL_FACE_LIBRARY_H_

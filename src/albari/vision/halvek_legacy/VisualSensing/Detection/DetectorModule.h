@@ -1,0 +1,83 @@
+#ifndef ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_DETECTION_DETECTORMODULE_H_
+#define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_DETECTION_DETECTORMODULE_H_
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/API/Module.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/Detector.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/Frame.h"
+
+FACE_NAMESPACE_BEGIN
+
+// Finds the faces in an image. Each out() hands one of them out, the most
+// certain first, with its box, pose and graph:
+//
+//   module.in(carrier);
+//   for (epi_CommonDCR face = module.out(); face.topFlag();
+//        face = module.out()) {
+//     use(face);
+//   }
+//
+// If none is certain, the best guess is handed out without a top flag.
+class vde_DetectorModule
+    : public ebs_TmplRecord<vde_DetectorModule, epi_Module> {
+ public:
+  FACE_CLASS_ID(vde_DetectorModule)
+  static constexpr ebs_RecordTraits kRecord{102};
+  template <typename Self, typename Visitor>
+  static void forFields(Self& selfA, const Visitor& visitA) {
+    visitA("detector =                 ", selfA.detector);
+    visitA("shared data =              ", selfA.sharedData, 102);
+    visitA("scan region =              ", selfA.scanRegion);
+    visitA("pass color image =         ", selfA.passColorImage);
+    visitA("allow roll change =        ", selfA.allowRollChange);
+    visitA("allow pan change =         ", selfA.allowPanChange);
+    visitA("allow tilt change =        ", selfA.allowTiltChange);
+    visitA("allow sensitivity change = ", selfA.allowSensitivityChange);
+    visitA("allow max objects change = ", selfA.allowMaxObjectsChange, 101);
+  }
+
+  vde_DetectorModule() = default;
+  vde_DetectorModule(const vde_DetectorModule& moduleA) : vde_DetectorModule() {
+    *this = moduleA;
+  }
+
+  vde_DetectorModule& operator=(const vde_DetectorModule& moduleA);
+  using ebs_TmplRecord::operator=;
+  // Text may do without shared data and region.
+  esm_InStream& read(esm_InStream& inA) override;
+  void collectivate() override;
+  void releaseTemporaries() override;
+
+  bool executes(const ebs_String& commandA) const override;
+  const void* execute(const ebs_String& commandA,
+                      const void* argumentA) override;
+  using epi_Module::execute;
+
+  // The detector. Raises if there is none.
+  vde_Detector& worker() { return detector.object<vde_Detector>(); }
+
+  ebs_ObjectRef detector;    // A vde_Detector.
+  ebs_ObjectRef sharedData;  // Handed to the detector.
+  ets_IntRect scanRegion;    // Empty for the whole image.
+  bool passColorImage = false;
+  bool allowRollChange = false;
+  bool allowPanChange = false;
+  bool allowTiltChange = false;
+  bool allowSensitivityChange = false;
+  bool allowMaxObjectsChange = false;
+
+ protected:
+  void inProcess() override;
+  void outProcess() override;
+
+ private:
+  void shareData();
+
+  vde_Frame frameE;
+  vde_DetInfoArr foundE;
+  ebs_IntArr orderE;  // Places in foundE.
+  int32 nextE = 0;    // In orderE.
+};
+
+FACE_NAMESPACE_END
+
+#endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_DETECTION_DETECTORMODULE_H_

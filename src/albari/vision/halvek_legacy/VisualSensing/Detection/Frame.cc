@@ -1,0 +1,61 @@
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/Frame.h"
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/FloatArr.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/ImageInfo.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/SegmLCByteImage.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
+
+FACE_NAMESPACE_BEGIN
+
+void vde_Frame::take(const epi_CommonDCR& carrierA) {
+  carrierE = carrierA;
+  carrierE.unshareEntries();
+  carrierE.clearDetections();
+}
+
+eim_ImagePtr vde_Frame::image(bool inColorA) const {
+  return vde_imageOf(carrierE, inColorA);
+}
+
+epi_CommonDCR vde_Frame::result(const egp_SpatialGraph& graphA,
+                                const ets_FloatRect& boxA,
+                                const ets_Float3DVec& poseA, float confidenceA,
+                                bool topFlagA) const {
+  epi_CommonDCR carrier = carrierE;
+  carrier.unshareEntries();
+  vde_setOwnConfidence(carrier, confidenceA);
+  carrier.set(epi_TOOLKIT_BOUNDING_BOX).set(boxA);
+  carrier.set(epi_POSE_INFO).set(ebs_FloatArr(vde_poseFloatVec(poseA)));
+  carrier.set(epi_MAIN_SPATIAL_GRAPH).set(graphA);
+  carrier.set(epi_TOOLKIT_GRAPH).set(graphA);
+  carrier.setTopFlag(topFlagA);
+  return carrier;
+}
+
+eim_ImagePtr vde_imageOf(const epi_CommonDCR& carrierA, bool inColorA) {
+  epi_CommonDCR carrier = carrierA;
+  eim_ImagePtr image;
+  if (!inColorA || !carrier.contains(epi_MAIN_UV_IMAGE)) {
+    image = &carrier.object<eim_Image>(epi_MAIN_BYTE_IMAGE);
+    return image;
+  }
+  ert_TmplPtr<eim_SegmLCByteImage> colorImage;
+  colorImage.create();
+  colorImage->imagePtr(carrier.set(epi_MAIN_BYTE_IMAGE).ptr,
+                       carrier.set(epi_MAIN_UV_IMAGE).ptr);
+  image = colorImage.objectPtr;
+  return image;
+}
+
+void vde_setOwnConfidence(epi_CommonDCR& carrierA, float confidenceA) {
+  eim_ImageInfo info;
+  if (const auto* const old =
+          carrierA.find<eim_ImageInfo>(epi_MAIN_IMAGE_INFO)) {
+    info = *old;
+  }
+  carrierA.set(epi_MAIN_IMAGE_INFO).set(info);
+  carrierA.set(epi_CONFIDENCE).ptr.release();
+  carrierA.confidence(confidenceA);
+}
+
+FACE_NAMESPACE_END

@@ -1,0 +1,188 @@
+// Detector, landmarker and tracker modules.
+
+#include <string>
+#include <vector>
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectKeySet.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/DetectorModule.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/LandmarkerModule.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/TrackerModule.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/test_util.h"
+
+FACE_NAMESPACE_BEGIN
+
+namespace {
+
+#ifdef FACE_NAMESPACE
+constexpr bool kIsForTracking = true;
+#else
+constexpr bool kIsForTracking = false;
+#endif
+
+constexpr char kDetectorFile[] = R"(vde_DetectorModule 1.02
+detector = vap_TestDetector
+pass color image = false
+allow roll change = true
+allow pan change = false
+allow tilt change = false
+allow sensitivity change = false
+allow max objects change = true
+)";
+
+// Where the face of a carrier is.
+float faceX(const epi_CommonDCR& carrierA,
+            epi_DCRID graphIdA = epi_MAIN_SPATIAL_GRAPH) {
+  return carrierA.object<egp_SpatialGraph>(graphIdA).position(0).x;
+}
+
+TEST(DetectorModuleTest, HandsOutFacesThatKeepTheirValues) {
+  vde_DetectorModule module;
+  readFrom(kDetectorFile, module);
+  const epi_CommonDCR input = frame();
+  module.in(input);
+  std::vector<epi_CommonDCR> faces;
+  for (int32 i = 0; i < 3; ++i) faces.push_back(module.out());
+  EXPECT_FALSE(module.out().topFlag());
+
+  const float confidences[] = {0.95f, 0.55f, 0.3f};
+  const float lefts[] = {100, 0, 200};
+  for (int32 i = 0; i < 3; ++i) {
+    EXPECT_FLOAT_EQ(faces[i].confidence(), confidences[i]);
+    EXPECT_EQ(faces[i].topFlag(), i < 2);
+    EXPECT_EQ(faceX(faces[i]), lefts[i]);
+    const auto& box = faces[i].object<ets_FloatRect>(epi_TOOLKIT_BOUNDING_BOX);
+    EXPECT_EQ(box.vecMin.x, lefts[i]);
+    EXPECT_EQ(box.width(), 20);
+    EXPECT_EQ(box.height(), 40);
+    EXPECT_EQ(&faces[i].object(epi_MAIN_BYTE_IMAGE),
+              &input.object(epi_MAIN_BYTE_IMAGE));
+  }
+  EXPECT_EQ(input.confidence(), 0.25f);
+  EXPECT_FALSE(input.contains(epi_MAIN_SPATIAL_GRAPH));
+}
+
+TEST(DetectorModuleTest, ForgetsOldFacesWhenItsDetectorFails) {
+  vde_DetectorModule module;
+  readFrom(kDetectorFile, module);
+  module.in(frame());
+  module.detector.object<vap_TestDetector>().fails = true;
+  EXPECT_THAT(errorOf([&] { module.in(frame()); }),
+              testing::HasSubstr("the detector failed"));
+  EXPECT_FALSE(module.out().topFlag());
+}
+
+TEST(DetectorModuleTest, HandsOnSettingsThatItsFileAllows) {
+  vde_DetectorModule module;
+  const float range[] = {80, 40};
+  EXPECT_THAT(errorOf([&] { module.execute("set range", range); }),
+              testing::HasSubstr("no object is referenced"));
+  readFrom(kDetectorFile, module);
+  const std::string& settings =
+      module.detector.object<vap_TestDetector>().settings;
+  module.execute("set range", range);
+  EXPECT_EQ(settings, "range 80 80");
+  const float roll = 30;
+  module.execute("set roll", &roll);
+  EXPECT_EQ(settings, "roll -30 60");
+  module.execute("set max objects", &roll);
+  EXPECT_EQ(settings, "max objects 30 0");
+  EXPECT_FALSE(module.executes("set pan range"));
+  EXPECT_THAT(errorOf([&] { module.execute("set pan range", range); }),
+              testing::EndsWith("no function matches command 'set pan range'"));
+  EXPECT_EQ(module.executes("set conf thresh"), kIsForTracking);
+  EXPECT_EQ(module.executes("set ensemble detector"), kIsForTracking);
+
+  const int32 point[] = {10, 10, 10, 10};
+  module.execute("set region", point);
+  const int32 turned[] = {20, 0, 10, 5};
+  EXPECT_THAT(errorOf([&] { module.execute("set region", turned); }),
+              testing::EndsWith("Invalid scan region: xMin = 20, yMin = 0, "
+                                "xMax = 10, yMax = 5"));
+  EXPECT_EQ(module.scanRegion.vecMax.x, 10);
+}
+
+TEST(DetectorModuleTest, SharesDataWithItsDetector) {
+  vde_DetectorModule module;
+  readFrom(kDetectorFile, module);
+  module.sharedData.set(ebs_makeObj<ebs_IntObj>(5));
+  const ebs_ObjectPtr copy = module.clone();
+  auto& copied = *ebs_cast<vde_DetectorModule>(*copy);
+  EXPECT_EQ(copied.detector.object<vap_TestDetector>().sharedData,
+            copied.sharedData.object());
+  EXPECT_NE(copied.sharedData.object(), module.sharedData.object());
+
+  for (const esm_IOType ioType : {esm_IO_TEXT, esm_IO_BINARY}) {
+    vde_DetectorModule other;
+    readFrom(written(module, ioType), other, ioType);
+    EXPECT_EQ(written(other), written(module));
+  }
+}
+
+TEST(LandmarkerModuleTest, RefinesTheFaceInTheCarrier) {
+  vde_DetectorModule detector;
+  readFrom(kDetectorFile, detector);
+  const epi_CommonDCR face = detector.process(frame());
+  vde_LandmarkerModule landmarker;
+  EXPECT_THAT(errorOf([&] { landmarker.in(face); }),
+              testing::EndsWith("detector is missing"));
+  readFrom(
+      "vde_LandmarkerModule 1.03 { box param = vde_BoxParam 1.00 aspect ratio "
+      "= 1 scale = 1 offset = ( 0, 0 ) local detector = vap_TestLocalDetector "
+      "}",
+      landmarker);
+  landmarker.moduleId = 17;
+  landmarker.in(face);
+  EXPECT_EQ(faceX(face), 101);
+  EXPECT_EQ(faceX(face, epi_TOOLKIT_GRAPH), 101);
+  EXPECT_EQ(face.confidence(), -0.3f);
+  EXPECT_EQ(face.object<ebs_IntObj>(epi_LM_ID).value, 17);
+  EXPECT_EQ(face.object<ets_FloatRect>(epi_TOOLKIT_BOUNDING_BOX).vecMin.x, 101);
+  EXPECT_EQ(ebs_cast<ebs_FloatObj>(
+                face.object<ebs_ObjectSSet>(epi_ATTRIBUTES).object("lm-conf"))
+                ->value,
+            -0.3f);
+  EXPECT_TRUE(landmarker.out().topFlag());
+}
+
+TEST(TrackerModuleTest, FollowsFacesOverFrames) {
+  vde_TrackerModule module;
+  module.tracker.create(vap_TestTracker::staticClassId());
+  std::vector<epi_CommonDCR> faces;
+  for (int32 i = 0; i < 3; ++i) {
+    module.in(frame());
+    faces.push_back(module.out());
+  }
+  for (int32 i = 0; i < 3; ++i) {
+    EXPECT_EQ(faceX(faces[i]), i);
+    EXPECT_EQ(faces[i].trackIdOrMinusOne(), 11);
+    EXPECT_FLOAT_EQ(faces[i].confidence(), kIsForTracking ? 0.5f : 0.75f);
+  }
+  EXPECT_EQ(module.tracker.object<vap_TestTracker>().lastTime, -1);
+  EXPECT_FALSE(module.out().topFlag());  // Not sure of the second one.
+  const epi_CommonDCR last = module.out();
+  EXPECT_FALSE(last.topFlag());
+  EXPECT_EQ(last.confidence(), 0);
+  EXPECT_GT(faces[2].confidence(), 0);
+}
+
+TEST(TrackerModuleTest, HandsOnSettingsThatItsFileAllows) {
+  vde_TrackerModule module;
+  EXPECT_EQ(module.executes("set max objects"), !kIsForTracking);
+  EXPECT_EQ(module.executes("set hw result"), kIsForTracking);
+  EXPECT_FALSE(module.executes("set region"));
+  module.allowRollChange = true;
+  module.tracker.create(vap_TestTracker::staticClassId());
+  const float range[] = {-10, 20};
+  module.execute("set roll range", range);
+  EXPECT_EQ(module.tracker.object<vap_TestTracker>().settings, "roll -10 30");
+  for (const esm_IOType ioType : {esm_IO_TEXT, esm_IO_BINARY}) {
+    vde_TrackerModule other;
+    readFrom(written(module, ioType), other, ioType);
+    EXPECT_EQ(written(other), written(module));
+  }
+}
+
+}  // namespace
+
+FACE_NAMESPACE_END

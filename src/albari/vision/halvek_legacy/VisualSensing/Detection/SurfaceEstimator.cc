@@ -1,0 +1,40 @@
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/SurfaceEstimator.h"
+
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/Forwarding.h"
+
+FACE_NAMESPACE_BEGIN
+
+ebs_Object& vde_SurfaceEstimator::operator=(const ebs_Object& objectA) {
+  ebs_convert<vde_SurfaceEstimator>(objectA);
+  return *this;
+}
+
+egp_SpatialGraph vde_SurfaceEstimator::surface(
+    const egp_SpatialGraph& graphA) const {
+  egp_SpatialGraph surface;
+  process(graphA, surface);
+  return surface;
+}
+
+egp_SpatialGraph vde_SurfaceEstimator::surface(
+    const eim_Image& imageA, const egp_SpatialGraph& graphA) const {
+  egp_SpatialGraph surface;
+  process(imageA, graphA, surface);
+  return surface;
+}
+
+void vde_SurfaceEstimator::process(const egp_SpatialGraph&,
+                                   egp_SpatialGraph&) const {
+  vde_raiseNotImplemented(
+      "void vde_SurfaceEstimator::process( const egp_SpatialGraph& graphA, "
+      "egp_SpatialGraph& surfaceA ) const",
+      *this);
+}
+
+void vde_SurfaceEstimator::process(const eim_Image&,
+                                   const egp_SpatialGraph& graphA,
+                                   egp_SpatialGraph& surfaceA) const {
+  process(graphA, surfaceA);
+}
+
+FACE_NAMESPACE_END

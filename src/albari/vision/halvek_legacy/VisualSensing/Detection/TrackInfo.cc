@@ -1,0 +1,5 @@
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/TrackInfo.h"
+
+FACE_NAMESPACE_BEGIN
+
+FACE_NAMESPACE_END

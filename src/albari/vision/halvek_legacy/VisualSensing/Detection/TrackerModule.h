@@ -1,0 +1,79 @@
+#ifndef ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_DETECTION_TRACKERMODULE_H_
+#define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_DETECTION_TRACKERMODULE_H_
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/API/Module.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/Frame.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/Tracker.h"
+
+FACE_NAMESPACE_BEGIN
+
+// Follows faces from frame to frame. Each out() hands one of them out, as a
+// vde_DetectorModule does, and with the id of its track.
+class vde_TrackerModule : public ebs_TmplRecord<vde_TrackerModule, epi_Module> {
+ public:
+  FACE_CLASS_ID(vde_TrackerModule)
+  static constexpr ebs_RecordTraits kRecord{102};
+  template <typename Self, typename Visitor>
+  static void forFields(Self& selfA, const Visitor& visitA) {
+    visitA("tracker =                  ", selfA.tracker);
+    visitA("shared data =              ", selfA.sharedData, 102);
+    visitA("pass color image =         ", selfA.passColorImage);
+    visitA("allow region change =      ", selfA.allowRegionChange);
+    visitA("allow roll change =        ", selfA.allowRollChange);
+    visitA("allow pan change =         ", selfA.allowPanChange);
+    visitA("allow tilt change =        ", selfA.allowTiltChange);
+    visitA("allow sensitivity change = ", selfA.allowSensitivityChange);
+    visitA("allow smoothness change =  ", selfA.allowSmoothnessChange);
+    visitA("allow quality change =     ", selfA.allowQualityChange);
+    visitA("box param =                ", selfA.boxParam);
+  }
+
+  vde_TrackerModule() = default;
+  vde_TrackerModule(const vde_TrackerModule& moduleA) : vde_TrackerModule() {
+    *this = moduleA;
+  }
+
+  // Does not take allowMaxObjectsChange.
+  vde_TrackerModule& operator=(const vde_TrackerModule& moduleA);
+  using ebs_TmplRecord::operator=;
+  // Text may do without shared data.
+  esm_InStream& read(esm_InStream& inA) override;
+  void collectivate() override;
+  void releaseTemporaries() override;
+
+  bool executes(const ebs_String& commandA) const override;
+  const void* execute(const ebs_String& commandA,
+                      const void* argumentA) override;
+  using epi_Module::execute;
+
+  // The tracker. Raises if there is none.
+  vde_Tracker& worker() { return tracker.object<vde_Tracker>(); }
+
+  ebs_ObjectRef tracker;     // A vde_Tracker.
+  ebs_ObjectRef sharedData;  // Handed to the tracker.
+  bool passColorImage = false;
+  bool allowRegionChange = false;
+  bool allowRollChange = false;
+  bool allowPanChange = false;
+  bool allowTiltChange = false;
+  bool allowSensitivityChange = false;
+  bool allowSmoothnessChange = false;
+  bool allowQualityChange = false;
+  bool allowMaxObjectsChange = true;  // Files do not hold it.
+  vde_BoxParam boxParam;
+
+ protected:
+  void inProcess() override;
+  void outProcess() override;
+
+ private:
+  void shareData();
+
+  vde_Frame frameE;
+  vde_TrackInfoArr tracksE;
+  int32 nextE = 0;
+};
+
+FACE_NAMESPACE_END
+
+#endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_DETECTION_TRACKERMODULE_H_
