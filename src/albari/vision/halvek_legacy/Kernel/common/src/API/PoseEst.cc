@@ -60,7 +60,9 @@ ets_Float3DMat mirrored(ets_Float3DMat matA) {
 struct Pose {
   explicit Pose(const ets_Float3DMat& matA)
       : scale(static_cast<float>(matA.column(0).norm())) {
-    const auto m = ets_Float3DMat(matA).normalizeColumns().m;
+    ets_Float3DMat turn = matA;
+    turn.normalizeColumns();
+    const auto& m = turn.m;
     if (std::abs(m[2][1]) < kTiny && std::abs(m[2][2]) < kTiny) {
       pitch = static_cast<float>(M_PI / 2);
       roll = std::atan2(m[0][1], m[1][1]);
