@@ -11,6 +11,7 @@
 #include "base/check.h"
 #include "base/log.h"
 #include "base/vlog.h"
+#include "korvane/base/half_arithmetic.h"
 #include "korvane/base/integer_math.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/instruction.h"
@@ -35,23 +36,12 @@ bool WritesFloats(const Instruction& instruction) {
   return instruction.IsFloatingPoint() && instruction.Opcode() != OPCODE_f2i;
 }
 
-// Processors know no subnormal halves.
-double DecodeHalf(uint32_t bits) {
-  const double sign = (bits & 0x8000) != 0 ? -1 : 1;
-  const int exponent = bits >> 10 & 31;
-  const int mantissa = bits & 1023;
-  if (exponent == 0) return 0 * sign;
-  if (exponent == 31) {
-    return mantissa == 0 ? sign * kInfinity
-                         : std::numeric_limits<double>::quiet_NaN();
-  }
-  return sign * std::ldexp(1024 + mantissa, exponent - 25);
-}
-
 double DecodeFloat(const Instruction& instruction, int64_t value) {
-  const auto bits = static_cast<uint32_t>(value);
-  if (instruction.width() == 16) return DecodeHalf(bits);
+  if (instruction.width() == 16) {
+    return base::HalfToFloat(static_cast<uint16_t>(value));
+  }
   CHECK_EQ(instruction.width(), 32) << "Unreachable code: " << instruction;
+  const auto bits = static_cast<uint32_t>(value);
   float result;
   std::memcpy(&result, &bits, sizeof(result));
   return result;
