@@ -4,7 +4,7 @@
 #include <tuple>
 
 #include "base/check.h"
-#include "korvane/compiler/representation/creation.h"
+#include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/util/value_util.h"
 
@@ -31,13 +31,10 @@ std::pair<int32_t, std::string> KeyOf(const Operand* base) {
 
 Operand* EmitBinary(Instruction* before, Opcode opcode, Operand* a, Operand* b,
                     const InstructionModifiers& modifiers) {
-  Instruction* const instruction = CreateInstruction(before, opcode);
-  instruction->set_modifiers(modifiers);
-  instruction->AddInput(a);
-  instruction->AddInput(b);
-  instruction->AddOutput(CreateTempOperand());
-  before->program()->InsertInstruction(before, instruction);
-  return instruction->Output(0);
+  return InsertTree(before,
+                    BuildInstructionWithOutput(OPERAND_REGISTER_Temp, opcode,
+                                               {a, b}, modifiers))
+      ->Output(0);
 }
 
 }  // namespace

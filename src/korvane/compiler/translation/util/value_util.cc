@@ -1,13 +1,13 @@
 #include "korvane/compiler/translation/util/value_util.h"
 
 #include <algorithm>
-#include <initializer_list>
 
 #include "base/check.h"
 #include "korvane/base/wrapping_math.h"
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/bounds.h"
 #include "korvane/compiler/representation/creation.h"
+#include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/program.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/util/value_inference.h"
@@ -140,22 +140,16 @@ Operand* BroadcastScalarPredicate(Instruction* before,
         OPERAND_CONSTANT_PredicateConstant,
         scalar_predicate->Read(before->program()->ConstantContext()));
   }
-  const auto create = [before](Opcode opcode,
-                               std::initializer_list<Operand*> inputs,
-                               Operand* output) {
-    Instruction* const instruction = CreateInstruction(before, opcode);
-    for (Operand* input : inputs) instruction->AddInput(input);
-    instruction->AddOutput(output);
-    before->program()->InsertInstruction(before, instruction);
-    return output;
-  };
   const auto constant = [](int64_t value) {
     return CreateConstantOperand(OPERAND_CONSTANT_Constant, value);
   };
-  Operand* const number =
-      create(OPCODE_sel, {scalar_predicate, constant(1), constant(0)},
-             CreateTempOperand());
-  return create(OPCODE_sne, {number, constant(0)}, CreatePredicateOperand());
+  const Instruction* const number =
+      BuildInstructionWithOutput(OPERAND_REGISTER_Temp, OPCODE_sel,
+                                 {scalar_predicate, constant(1), constant(0)});
+  return InsertTree(before, BuildInstructionWithOutput(
+                                OPERAND_REGISTER_Predicate, OPCODE_sne,
+                                {number->Output(0), constant(0)}))
+      ->Output(0);
 }
 
 Instruction* GetDefiningInstruction(const Operand* operand) {

@@ -79,6 +79,25 @@ TEST(EmitMoveTest, ChoosesTheMoveForTheRegister) {
   EXPECT_TRUE(move->is_signed());
 }
 
+TEST(BroadcastScalarPredicateTest, TakesItToAllLanes) {
+  const auto program = ReadCode("slt sp0 <- sx, 5; terminate;");
+  Instruction* const last = program->LastInstruction();
+  const Operand* const result =
+      BroadcastScalarPredicate(last, FirstValue(*program));
+  EXPECT_EQ(result->RegisterType(), OPERAND_REGISTER_Predicate);
+  const Instruction* const compare = program->PreviousInstruction(last);
+  EXPECT_EQ(result->producer(), compare);
+  EXPECT_EQ(compare->Opcode(), OPCODE_sne);
+  const Instruction* const choice = program->PreviousInstruction(compare);
+  EXPECT_EQ(compare->Input(0), choice->Output(0));
+  EXPECT_EQ(choice->Opcode(), OPCODE_sel);
+  EXPECT_EQ(choice->Input(0), FirstValue(*program));
+  EXPECT_EQ(BroadcastScalarPredicate(
+                last, program->GetScalarPredicateConstantOperand(1))
+                ->ToString(),
+            "pt");
+}
+
 TEST(ValueUtilTest, LooksThroughMovesAndBlocks) {
   const auto program = ReadCode(
       "add.s t0 <- x, 1; mov t1 <- t0; copy t2 <- t1;"
