@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "base/check.h"
 #include "korvane/compiler/representation/block_util.h"
@@ -83,6 +84,69 @@ class Hoisting {
   const bool with_producers_;
   std::unordered_map<const Instruction*, bool> answers_;
 };
+
+// `others` are known to be no functions of the base. Without them, sums that
+// meet again would be walked through anew, each time.
+bool MatchAffine(const Program& program, const Operand* operand,
+                 AffineExpression* expression,
+                 std::unordered_set<const Operand*>* others) {
+  const Operand* const base = expression->base;
+  if (operand == base) return true;
+  if (operand->IsSymbol() && base->IsSymbol())
+    return operand->ToString() == base->ToString();
+  const Instruction* const producer = operand->producer();
+  if (producer == nullptr) return false;
+
+  const auto matches = [&](int input) {
+    const Operand* const value = producer->Input(input);
+    if (others->count(value) != 0) return false;
+    if (MatchAffine(program, value, expression, others)) return true;
+    others->insert(value);
+    return false;
+  };
+  const auto bounds = [&](int input) {
+    return program.inferred_values().GetBounds(producer->Input(input));
+  };
+  const auto scale = [&](int64_t factor) {
+    expression->scale = static_cast<int32_t>(expression->scale * factor);
+    expression->offset =
+        expression->offset * Bounds(static_cast<double>(factor));
+    return true;
+  };
+  const auto shift = [&](const Bounds& offset) {
+    expression->offset = expression->offset + offset;
+    return true;
+  };
+  const bool has_constant =
+      producer->Inputs().size() > 1 && producer->HasConstantInput(1);
+  switch (producer->Opcode()) {
+    case OPCODE_mov:
+    case OPCODE_copy:
+      return matches(0);
+    case OPCODE_mul:
+      return has_constant && matches(0) &&
+             scale(producer->ReadConstantInput(1));
+    case OPCODE_shl: {
+      if (!has_constant) return false;
+      const int64_t bits = producer->ReadConstantInput(1);
+      return bits >= 0 && bits < 31 && matches(0) && scale(int64_t{1} << bits);
+    }
+    case OPCODE_add:
+      return matches(0) ? shift(bounds(1)) : matches(1) && shift(bounds(0));
+    case OPCODE_sub:
+      return matches(0) && shift(Bounds(0) - bounds(1));
+    case OPCODE_mad:
+    case OPCODE_madnn: {
+      if (!has_constant) return false;
+      const int64_t factor = producer->ReadConstantInput(1);
+      if (matches(0)) return scale(factor) && shift(bounds(2));
+      return matches(2) &&
+             shift(bounds(0) * Bounds(static_cast<double>(factor)));
+    }
+    default:
+      return false;
+  }
+}
 
 }  // namespace
 
@@ -265,58 +329,8 @@ bool IsHoistable(const Instruction* instruction, bool with_producers) {
 
 bool MatchAffineExpression(const Program& program, const Operand* operand,
                            AffineExpression* expression) {
-  const Operand* const base = expression->base;
-  if (operand == base) return true;
-  if (operand->IsSymbol() && base->IsSymbol())
-    return operand->ToString() == base->ToString();
-  const Instruction* const producer = operand->producer();
-  if (producer == nullptr) return false;
-
-  const auto matches = [&](int input) {
-    return MatchAffineExpression(program, producer->Input(input), expression);
-  };
-  const auto bounds = [&](int input) {
-    return program.inferred_values().GetBounds(producer->Input(input));
-  };
-  const auto scale = [&](int64_t factor) {
-    expression->scale = static_cast<int32_t>(expression->scale * factor);
-    expression->offset =
-        expression->offset * Bounds(static_cast<double>(factor));
-    return true;
-  };
-  const auto shift = [&](const Bounds& offset) {
-    expression->offset = expression->offset + offset;
-    return true;
-  };
-  const bool has_constant =
-      producer->Inputs().size() > 1 && producer->HasConstantInput(1);
-  switch (producer->Opcode()) {
-    case OPCODE_mov:
-    case OPCODE_copy:
-      return matches(0);
-    case OPCODE_mul:
-      return has_constant && matches(0) &&
-             scale(producer->ReadConstantInput(1));
-    case OPCODE_shl: {
-      if (!has_constant) return false;
-      const int64_t bits = producer->ReadConstantInput(1);
-      return bits >= 0 && bits < 31 && matches(0) && scale(int64_t{1} << bits);
-    }
-    case OPCODE_add:
-      return matches(0) ? shift(bounds(1)) : matches(1) && shift(bounds(0));
-    case OPCODE_sub:
-      return matches(0) && shift(Bounds(0) - bounds(1));
-    case OPCODE_mad:
-    case OPCODE_madnn: {
-      if (!has_constant) return false;
-      const int64_t factor = producer->ReadConstantInput(1);
-      if (matches(0)) return scale(factor) && shift(bounds(2));
-      return matches(2) &&
-             shift(bounds(0) * Bounds(static_cast<double>(factor)));
-    }
-    default:
-      return false;
-  }
+  std::unordered_set<const Operand*> others;
+  return MatchAffine(program, operand, expression, &others);
 }
 
 }  // namespace korvane::translation

@@ -104,6 +104,9 @@ TEST(LoopUtilTest, AnswersForChainsAtOnce) {
   const Operand* const last = FindValue(*program, "t60");
   EXPECT_FALSE(IsLoopDependent(program->FirstInstruction(), last));
   EXPECT_TRUE(IsHoistable(last->producer(), true));
+  AffineExpression expression;
+  expression.base = FindValue(*program, "st1");
+  EXPECT_FALSE(MatchAffineExpression(*program, last, &expression));
 }
 
 struct AffineCase {
