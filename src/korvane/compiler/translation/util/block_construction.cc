@@ -188,13 +188,10 @@ Instruction* CreateIfBlock(Instruction* before, Operand* condition) {
   Instruction* const start = CreateInstruction(before, OPCODE_if);
   Instruction* const end = CreateInstruction(start, OPCODE_endif);
   end->set_block_head(start);
-  AddBlockImportExport(start, CreateNull(), CreateHandleOperand());
-  AddBlockImportExport(end, start->Output(0), CreateNull());
-  AddBlockImportExport(start, condition, CreateNull());
-  AddBlockImportExport(end, condition, CreateNull());
+  start->AddInput(condition);
+  LinkIf(start, end);
   before->program()->InsertInstruction(before, start);
   before->program()->InsertInstruction(before, end);
-  end->set_block_head(start);
   return start;
 }
 
