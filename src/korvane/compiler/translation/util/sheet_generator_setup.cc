@@ -23,14 +23,8 @@ constexpr int32_t kStoredSize = 16;
 constexpr int32_t kLoadToLanes = 1;
 constexpr int32_t kLoadToScalar = 3;
 
-bool IsLoadOpcode(const Instruction& transfer) {
-  return transfer.Opcode() == OPCODE_ldvec ||
-         transfer.Opcode() == OPCODE_ldsheet ||
-         transfer.Opcode() == OPCODE_consume;
-}
-
 bool LoadsScalar(const Instruction& transfer) {
-  return IsLoadOpcode(transfer) && transfer.Outputs().size() >= 2 &&
+  return transfer.IsLoad() && transfer.Outputs().size() >= 2 &&
          transfer.Output(1)->IsData() && transfer.Output(1)->IsScalar();
 }
 
@@ -139,7 +133,7 @@ SheetGeneratorRegisters GetSheetGeneratorRegisters(
 
   const bool is_scalar = LoadsScalar(transfer);
   const bool is_plain = is_scalar || has(INSTRUCTION_MODIFIER_raw) != 0;
-  if (!IsLoadOpcode(transfer)) {
+  if (!transfer.IsLoad()) {
     registers.dst = 1;
   } else {
     registers.mode = is_scalar ? kLoadToScalar : kLoadToLanes;
@@ -157,7 +151,7 @@ SheetGeneratorRegisters GetSheetGeneratorRegisters(
     case OPCODE_ldsheet:
     case OPCODE_stsheet:
       SetSheet(transfer,
-               /*rounds_up=*/IsLoadOpcode(transfer) && !is_plain &&
+               /*rounds_up=*/transfer.IsLoad() && !is_plain &&
                    processor.isa_version == IsaVersion::TAVIK,
                buffer, &registers);
       break;
