@@ -1,17 +1,17 @@
-// What the sanitizers' runtime asks each program of a build with AddressSanitizer, so
-// that its tests behave alike however they are started.
+// What the sanitizers' runtime asks each program of a build with
+// AddressSanitizer, so that its tests behave alike however they are started.
 
 extern "C" {
 
 const char* __lsan_default_options() {
-  // GCC 12 mistakes some thread-local blocks of opened libraries for ones of an old
-  // glibc, and the leak checker then crashes, in one of 64 layouts of memory. It finds
-  // these blocks without that, too.
+  // GCC 12 mistakes some thread-local blocks of opened libraries for ones of an
+  // old glibc, and the leak checker then crashes, in one of 64 layouts of
+  // memory. It finds these blocks without that, too.
   return "intercept_tls_get_addr=0:print_suppressions=0";
 }
 
-// Memory that third-party code keeps for the life of the process. Drivers and plug-ins
-// that a test has closed again leave no other names.
+// Memory that third-party code keeps for the life of the process. Drivers and
+// plug-ins that a test has closed again leave no other names.
 const char* __lsan_default_suppressions() {
   return "leak:libEGL\n"
          "leak:libGLX\n"

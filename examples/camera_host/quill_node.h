@@ -46,7 +46,7 @@ struct QuillLibrary {
   decltype(&QuillNodeGetFrame) GetFrame;
 };
 
-// One node, for one thread at a time. Frames are numbered from 0.
+// One node, for one thread at a time. Frame numbers go up.
 class QuillNode {
  public:
   QuillNode(const QuillLibrary& library, QuillNodeType type);

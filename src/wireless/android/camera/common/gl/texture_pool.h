@@ -15,11 +15,12 @@ namespace wireless_android_camera {
 namespace common {
 namespace gl {
 
-// The textures of frame buffers while they are in use. Mapping one takes long, so
-// each is mapped once per layout and stays so until the pool is cleared. That
-// must happen before the buffers are freed: a pool knows them by their address,
-// and would show the old picture for a new one. Several threads may share a pool. Every call,
-// and the end, happens with the same EGL context current.
+// The textures of frame buffers while they are in use. Mapping one takes long,
+// so each is mapped once per layout and stays so until the pool is cleared.
+// That must happen before the buffers are freed: a pool knows them by their
+// address, and would show the old picture for a new one. Several threads may
+// share a pool. Every call, and the end, happens with the same EGL context
+// current.
 class SharedAionTexturePool {
  public:
   // The pool's texture, or null if the buffer cannot be mapped. `extra` tells
