@@ -4,6 +4,7 @@
 
 #include "korvane/base/integer_math.h"
 #include "korvane/compiler/pipeline_ir/pipeline_graph_util.h"
+#include "korvane/compiler/pipeline_ir/pipeline_ir_util.h"
 #include "korvane/compiler/pipeline_ir/pipeline_reshape_info_util.h"
 #include "korvane/interfaces/software/symbol_name.h"
 #include "util/task/status_builder.h"
@@ -14,6 +15,7 @@ namespace {
 using base::FloorOfRatio;
 using common::software::LoopBound;
 using pipeline_ir::Buffer;
+using pipeline_ir::FindOrNull;
 using pipeline_ir::ImageShape;
 using pipeline_ir::PaddingParameter;
 using pipeline_ir::PipelineIr;
@@ -54,13 +56,11 @@ class SymbolCollector {
         program_(stage_.program().name()) {}
 
   util::StatusOr<ShapeSymbols> Collect() {
-    const auto found = shape_.stage_shapes().find(stage_id_);
-    if (found == shape_.stage_shapes().end() ||
-        found->second.dimension_size() <= kRows) {
+    stage_shape_ = FindOrNull(shape_.stage_shapes(), stage_id_);
+    if (stage_shape_ == nullptr || stage_shape_->dimension_size() <= kRows) {
       return util::MakeInvalidArgumentStatus()
              << "No region for stage " << stage_id_;
     }
-    stage_shape_ = &found->second;
     for (const int dimension : {kColumns, kRows}) {
       if (dimension == kRows && is_later_stripe_) break;
       const Range& range = stage_shape_->dimension(dimension);
@@ -81,9 +81,9 @@ class SymbolCollector {
 
  private:
   util::Status AddBuffer(int32_t buffer_id, const Buffer& buffer) {
-    const auto found = shape_.buffer_shapes().find(buffer_id);
-    if (found == shape_.buffer_shapes().end() ||
-        found->second.dimension_size() <= kRows) {
+    const ImageShape* const shape =
+        FindOrNull(shape_.buffer_shapes(), buffer_id);
+    if (shape == nullptr || shape->dimension_size() <= kRows) {
       return util::MakeInvalidArgumentStatus()
              << "No region for buffer " << buffer_id;
     }
@@ -98,12 +98,12 @@ class SymbolCollector {
       if (IsPaddedByProgram(buffer)) {
         RETURN_IF_ERROR(AddPadding(buffer, dimension,
                                    transform.dimension(dimension),
-                                   found->second.dimension(dimension)));
+                                   shape->dimension(dimension)));
       }
     }
     if (is_later_stripe_) return util::OkStatus();
     return AddUpdateBound(buffer_id, buffer, transform.dimension(kRows),
-                          found->second.dimension(kRows));
+                          shape->dimension(kRows));
   }
 
   // Where the image begins and ends, in the program's positions.
@@ -148,20 +148,17 @@ class SymbolCollector {
   util::Status AddUpdateBound(int32_t buffer_id, const Buffer& buffer,
                               const DimensionParameters& transform,
                               const Range& rows) {
-    const auto& sizes =
-        ir_.pipeline_configurations().line_buffer_size_parameters();
-    const auto size = sizes.find(buffer_id);
-    if (size == sizes.end() || size->second.has_cb_size())
-      return util::OkStatus();
-    int64_t kept_rows = size->second.fb_size().reuse_rows();
-    if (size->second.has_sb_size()) {
+    const auto* const size = FindOrNull(
+        ir_.pipeline_configurations().line_buffer_size_parameters(), buffer_id);
+    if (size == nullptr || size->has_cb_size()) return util::OkStatus();
+    int64_t kept_rows = size->fb_size().reuse_rows();
+    if (size->has_sb_size()) {
       const auto fb_offset = fb_offsets_.find(buffer_id);
       if (fb_offset == fb_offsets_.end()) {
         return util::MakeInvalidArgumentStatus()
                << "No offset for sliding buffer " << buffer_id;
       }
-      kept_rows =
-          int64_t{size->second.sb_size().reuse_rows()} + fb_offset->second;
+      kept_rows = int64_t{size->sb_size().reuse_rows()} + fb_offset->second;
     }
     return Add(common::software::MakeUpdateBoundSymbolName(
                    program_, buffer.name(), "top"),

@@ -2,13 +2,13 @@
 
 #include <algorithm>
 #include <limits>
-#include <map>
 
 #include "base/vlog.h"
 #include "korvane/base/integer_math.h"
 #include "korvane/compiler/common/line_buffer_util.h"
 #include "korvane/compiler/pipeline_ir/message_converter.h"
 #include "korvane/compiler/pipeline_ir/pipeline_graph_util.h"
+#include "korvane/compiler/pipeline_ir/pipeline_ir_util.h"
 #include "korvane/compiler/pipeline_ir/pipeline_reshape_info_util.h"
 #include "korvane/host_sw/api/pipeline_shape_symbols.h"
 #include "util/task/status_builder.h"
@@ -21,8 +21,10 @@ using base::FloorOfRatio;
 using base::ImageRegion;
 using base::RoundDownToCongruent;
 using base::RoundUpToCongruent;
+using pipeline_ir::FindOrNull;
 using pipeline_ir::ImageShape;
 using pipeline_ir::PipelineShape;
+using pipeline_ir::SortedMapEntries;
 using pipeline_ir::TransferDescription;
 using DimensionParameters =
     pipeline_ir::StreamingCoordinateTransformParameters::DimensionParameters;
@@ -32,23 +34,15 @@ constexpr int kRows = 1;
 constexpr int kImageDimensions = 3;
 constexpr int32_t kDmaColumns = 4;  // Channels move whole groups of columns.
 
-// In the order of their ids, which a map of protobuf doesn't have.
-template <typename Map>
-std::map<int32_t, const typename Map::mapped_type*> SortById(const Map& map) {
-  std::map<int32_t, const typename Map::mapped_type*> sorted;
-  for (const auto& [id, value] : map) sorted.emplace(id, &value);
-  return sorted;
-}
-
-template <typename Map>
-util::StatusOr<const ImageShape*> FindShape(const Map& shapes, int32_t id,
-                                            int dimensions, const char* kind) {
-  const auto found = shapes.find(id);
-  if (found == shapes.end() || found->second.dimension_size() < dimensions) {
+util::StatusOr<const ImageShape*> FindShape(
+    const google::protobuf::Map<int32_t, ImageShape>& shapes, int32_t id,
+    int dimensions, const char* kind) {
+  const ImageShape* const shape = FindOrNull(shapes, id);
+  if (shape == nullptr || shape->dimension_size() < dimensions) {
     return util::MakeInvalidArgumentStatus()
            << "No region for " << kind << " " << id;
   }
-  return &found->second;
+  return shape;
 }
 
 util::StatusOr<const ImageShape*> StageShape(const PipelineShape& shape,
@@ -102,17 +96,20 @@ util::StatusOr<StripeConfig> StripeConfigurationGenerator::Generate(
   VLOG(2) << "Generating stripe configurations: " << stripe_id;
   StripeConfig config;
   config.stripe_id = stripe_id;
-  for (const auto& [id, size] :
-       SortById(ir_.pipeline_configurations().line_buffer_size_parameters())) {
-    if (!size->has_sb_size()) continue;
+  for (const auto* entry : SortedMapEntries(
+           ir_.pipeline_configurations().line_buffer_size_parameters())) {
+    const auto& [id, size] = *entry;
+    if (!size.has_sb_size()) continue;
     ASSIGN_OR_RETURN(fb_offsets_[id], ComputeFbOffset(id));
   }
-  for (const auto& [id, stage] : SortById(ir_.pipeline_graph().stage_map())) {
-    if (stage->has_program()) RETURN_IF_ERROR(AddProgram(id, &config));
-    if (stage->has_transfer()) RETURN_IF_ERROR(AddTransfer(id, &config));
+  for (const auto* entry : SortedMapEntries(ir_.pipeline_graph().stage_map())) {
+    const auto& [id, stage] = *entry;
+    if (stage.has_program()) RETURN_IF_ERROR(AddProgram(id, &config));
+    if (stage.has_transfer()) RETURN_IF_ERROR(AddTransfer(id, &config));
   }
-  for (const auto& [id, buffer] : SortById(ir_.pipeline_graph().buffer_map())) {
-    RETURN_IF_ERROR(AddLineBuffer(id, &config));
+  for (const auto* entry :
+       SortedMapEntries(ir_.pipeline_graph().buffer_map())) {
+    RETURN_IF_ERROR(AddLineBuffer(entry->first, &config));
   }
   return config;
 }
@@ -281,9 +278,9 @@ util::Status StripeConfigurationGenerator::AlignRegions(
 
 util::Status StripeConfigurationGenerator::AddTransfer(
     int32_t stage_id, StripeConfig* config) const {
-  const auto& mappings = ir_.pipeline_mapping().stage_mappings();
-  const auto mapping = mappings.find(stage_id);
-  if (mapping == mappings.end()) return util::OkStatus();
+  const auto* const mapping =
+      FindOrNull(ir_.pipeline_mapping().stage_mappings(), stage_id);
+  if (mapping == nullptr) return util::OkStatus();
   const TransferDescription& transfer =
       ir_.pipeline_graph().stage_map().at(stage_id).transfer();
   const bool is_input =
@@ -308,7 +305,7 @@ util::Status StripeConfigurationGenerator::AddTransfer(
         shape->dimension(shape->dimension_size() - 1);
 
     DmaChannelInfo channel;
-    channel.channel_id = mapping->second.dma_channel_id_map().at(buffer_id);
+    channel.channel_id = mapping->dma_channel_id_map().at(buffer_id);
     auto& address = channel.line_buffer_address;
     address.pool_id = location.node_id().id();
     address.lb_id = location.line_buffer_location().line_buffer_id();
@@ -346,13 +343,13 @@ util::Status StripeConfigurationGenerator::AddTransfer(
 
 util::Status StripeConfigurationGenerator::AddLineBuffer(
     int32_t buffer_id, StripeConfig* config) const {
-  const auto& mappings = ir_.pipeline_mapping().buffer_mappings();
-  const auto mapping = mappings.find(buffer_id);
-  if (mapping == mappings.end() || mapping->second.location_size() == 0 ||
-      !mapping->second.location(0).has_line_buffer_location()) {
+  const auto* const mapping =
+      FindOrNull(ir_.pipeline_mapping().buffer_mappings(), buffer_id);
+  if (mapping == nullptr || mapping->location_size() == 0 ||
+      !mapping->location(0).has_line_buffer_location()) {
     return util::OkStatus();
   }
-  const auto& location = mapping->second.location(0);
+  const auto& location = mapping->location(0);
   const auto& buffer = ir_.pipeline_graph().buffer_map().at(buffer_id);
   const auto& writer =
       ir_.pipeline_graph().stage_map().at(buffer.writer_stage_id());
