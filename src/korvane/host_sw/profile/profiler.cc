@@ -8,7 +8,7 @@
 
 #include "base/check.h"
 #include "base/log.h"
-#include "google/protobuf/io/coded_stream.h"
+#include "google/protobuf/util/delimited_message_util.h"
 #include "korvane/host_sw/profile/ipu_clock_offset.h"
 
 namespace korvane {
@@ -118,9 +118,8 @@ void Profiler::RecordPerformanceMonitors(
 void Profiler::Write(const ProfilerTimeslice& event) {
   absl::MutexLock lock(&output_mutex_);
   if (output_ == nullptr) return;
-  google::protobuf::io::CodedOutputStream stream(output_.get());
-  stream.WriteVarint32(static_cast<uint32_t>(event.ByteSizeLong()));
-  event.SerializeWithCachedSizes(&stream);
+  google::protobuf::util::SerializeDelimitedToZeroCopyStream(event,
+                                                             output_.get());
 }
 
 void Profiler::StartIpuProfiling(ipu::CommandQueue* queue,
