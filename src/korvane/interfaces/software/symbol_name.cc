@@ -1,15 +1,17 @@
 #include "korvane/interfaces/software/symbol_name.h"
 
+#include <initializer_list>
+
 namespace common::software {
 namespace {
 
 // "__program.buffer.role.key"
-std::string MakeBufferSymbolName(std::string_view program,
-                                 std::string_view buffer, std::string_view role,
-                                 std::string_view key) {
-  std::string name = "__";
-  name.append(program).append(".").append(buffer).append(".");
-  return name.append(role).append(".").append(key);
+std::string JoinSymbolName(std::initializer_list<std::string_view> parts) {
+  std::string name;
+  for (const std::string_view part : parts) {
+    name.append(name.empty() ? "__" : ".").append(part);
+  }
+  return name;
 }
 
 }  // namespace
@@ -17,40 +19,37 @@ std::string MakeBufferSymbolName(std::string_view program,
 std::string MakeLoopBoundSymbolName(std::string_view program, LoopBound bound,
                                     int32_t dimension) {
   constexpr const char* kBounds[] = {"start", "end", "step"};
-  std::string name = "__";
-  name.append(program).append(".").append(kBounds[static_cast<int>(bound)]);
-  return name.append(".").append(std::to_string(dimension));
+  return JoinSymbolName(
+      {program, kBounds[static_cast<int>(bound)], std::to_string(dimension)});
 }
 
 std::string MakeInputSymbolName(std::string_view program,
                                 std::string_view buffer, std::string_view key) {
-  return MakeBufferSymbolName(program, buffer, "input", key);
+  return JoinSymbolName({program, buffer, "input", key});
 }
 
 std::string MakeOutputSymbolName(std::string_view program,
                                  std::string_view buffer,
                                  std::string_view key) {
-  return MakeBufferSymbolName(program, buffer, "output", key);
+  return JoinSymbolName({program, buffer, "output", key});
 }
 
 std::string MakePaddingSymbolName(std::string_view program,
                                   std::string_view buffer,
                                   std::string_view key) {
-  return MakeBufferSymbolName(program, buffer, "padding", key);
+  return JoinSymbolName({program, buffer, "padding", key});
 }
 
 std::string MakeLineBufferSymbolName(std::string_view program,
                                      std::string_view buffer,
                                      std::string_view key) {
-  std::string name = "__";
-  name.append(program).append(".").append(buffer);
-  return name.append(".").append(key);
+  return JoinSymbolName({program, buffer, key});
 }
 
 std::string MakeUpdateBoundSymbolName(std::string_view program,
                                       std::string_view buffer,
                                       std::string_view key) {
-  return MakeBufferSymbolName(program, buffer, "update_bound", key);
+  return JoinSymbolName({program, buffer, "update_bound", key});
 }
 
 }  // namespace common::software
