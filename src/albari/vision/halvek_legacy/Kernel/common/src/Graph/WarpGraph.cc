@@ -14,16 +14,9 @@ struct Pair {
   ets_Float2DVec to;
 };
 
-struct Mat {
-  ets_Double2DVec operator*(const ets_Double2DVec& vecA) const {
-    return {xx * vecA.x + xy * vecA.y, yx * vecA.x + yy * vecA.y};
-  }
-  double xx, xy, yx, yy;
-};
-
 // The least squares map: for two pairs a turn with a scale, for more any linear
 // map.
-Mat fittedMat(const std::vector<Pair>& pairsA) {
+ets_Double2DMat fittedMat(const std::vector<Pair>& pairsA) {
   // Sums of products; the second letter of the last four is of the new place.
   double xx = 0, yy = 0, xy = 0, xX = 0, yX = 0, xY = 0, yY = 0;
   for (const Pair& pair : pairsA) {
@@ -74,7 +67,7 @@ egp_SpatialGraph& egp_SpatialGraph::warpSimilarXY(
   for (int32 i = 0; i < from.size(); ++i) {
     pairs.push_back({from[i] - fromCenter, to[i] - toCenter});
   }
-  const Mat mat = fittedMat(pairs);
+  const ets_Double2DMat mat = fittedMat(pairs);
   // What the map misses at each place is added around it, less with distance.
   for (int32 i = 0; i < nodeCount(); ++i) {
     const ets_Float2DVec place = ets_Float2DVec(position(i)) - fromCenter;
