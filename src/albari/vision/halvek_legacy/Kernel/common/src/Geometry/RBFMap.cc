@@ -21,10 +21,14 @@ constexpr auto& axes(const ets_Float3DVec*) { return kAxes3D; }
 template <typename Vec>
 constexpr auto& kAxes = axes(static_cast<const Vec*>(nullptr));
 
+// At the point itself 0, whatever the width.
+double distanceInWidths(double squaredDistanceA, double squaredWidthA) {
+  return squaredDistanceA == 0 ? 0
+                               : std::sqrt(squaredDistanceA / squaredWidthA);
+}
+
 // How strong a point pulls at a squared distance.
 double pull(ege_RBFType typeA, double squaredDistanceA, double squaredWidthA) {
-  const double t =
-      squaredDistanceA == 0 ? 0 : std::sqrt(squaredDistanceA / squaredWidthA);
   switch (typeA) {
     case ege_RBF_IDENTITY:
       return 0;
@@ -35,13 +39,19 @@ double pull(ege_RBFType typeA, double squaredDistanceA, double squaredWidthA) {
       return squaredDistanceA * 0.5 * std::log(squaredDistanceA);
     case ege_RBF_GAUSSIAN:
     case ege_RBF_GAUSSIAN_AUTO:
-    case ege_RBF_GAUSSIAN_AUTO_LOCAL:
+    case ege_RBF_GAUSSIAN_AUTO_LOCAL: {
+      const double t = distanceInWidths(squaredDistanceA, squaredWidthA);
       return std::exp(-t * t);
-    case ege_RBF_TRANS_FUNC:
+    }
+    case ege_RBF_TRANS_FUNC: {
+      const double t = distanceInWidths(squaredDistanceA, squaredWidthA);
       return t <= 1 ? 1 - t * t * (3 - 2 * t) : 0;
-    case ege_RBF_ONE_SIDE_CUBIC_SPLINE:
+    }
+    case ege_RBF_ONE_SIDE_CUBIC_SPLINE: {
+      const double t = distanceInWidths(squaredDistanceA, squaredWidthA);
       if (t <= 0.5) return 6 * (t - 1) * t * t + 1;
       return t <= 1 ? 2 * (1 - t) * (1 - t) * (1 - t) : 0;
+    }
     case ege_RBF_HAIRY:
     case ege_RBF_HAIRY_AUTO:
     case ege_RBF_HAIRY_AUTO_LOCAL:
