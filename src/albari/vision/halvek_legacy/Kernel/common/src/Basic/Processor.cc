@@ -14,15 +14,6 @@ void ebs_Job::createPartialJob(int64, int64, ebs_Job&) const {
       classId().name);
 }
 
-ebs_Object& ebs_Processor::operator=(const ebs_Object& objectA) {
-  ebs_convert<ebs_Processor>(objectA);
-  return *this;
-}
-
-bool ebs_Processor::operator==(const ebs_Object& objectA) const {
-  return ebs_cast<ebs_Processor>(objectA) != nullptr;
-}
-
 bool ebs_Processor::process(const ebs_Job& jobA, ebs_JobResult& resultA) const {
   jobA.run(resultA);
   return true;

@@ -1,6 +1,7 @@
 #ifndef ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_BASIC_PROCESSOR_H_
 #define ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_BASIC_PROCESSOR_H_
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Interface.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Record.h"
 
 FACE_NAMESPACE_BEGIN
@@ -44,12 +45,9 @@ class ebs_Job : public ebs_Object {
 };
 
 // Does jobs, here and now. Processors are all equal.
-class ebs_Processor : public ebs_Object {
+class ebs_Processor : public ebs_TmplInterface<ebs_Processor> {
  public:
   FACE_CLASS_ID(ebs_Processor)
-
-  ebs_Object& operator=(const ebs_Object& objectA) override;
-  bool operator==(const ebs_Object& objectA) const override;
 
   // Whether it was done.
   virtual bool process(const ebs_Job& jobA, ebs_JobResult& resultA) const;

@@ -1,6 +1,7 @@
 #ifndef ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_TENSOR_SCALARMAP_H_
 #define ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_TENSOR_SCALARMAP_H_
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Interface.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/FloatVec.h"
 
 FACE_NAMESPACE_BEGIN
@@ -12,12 +13,9 @@ FACE_NAMESPACE_BEGIN
 // The interfaces hold no data; copy() assigns through them. Two objects of one
 // kind count as equal unless their class compares more.
 
-class ets_ScalarMap : public ebs_Object {
+class ets_ScalarMap : public ebs_TmplInterface<ets_ScalarMap> {
  public:
   FACE_CLASS_ID(ets_ScalarMap)
-
-  ebs_Object& operator=(const ebs_Object& objectA) override;
-  bool operator==(const ebs_Object& objectA) const override;
 
   virtual float map(const ets_FloatVec& vecA) const = 0;
 
@@ -27,12 +25,9 @@ class ets_ScalarMap : public ebs_Object {
   ets_ScalarMap& operator=(const ets_ScalarMap&) = default;
 };
 
-class ets_ScalarOperator : public ebs_Object {
+class ets_ScalarOperator : public ebs_TmplInterface<ets_ScalarOperator> {
  public:
   FACE_CLASS_ID(ets_ScalarOperator)
-
-  ebs_Object& operator=(const ebs_Object& objectA) override;
-  bool operator==(const ebs_Object& objectA) const override;
 
   virtual float map(float valueA) const = 0;
 
@@ -42,12 +37,9 @@ class ets_ScalarOperator : public ebs_Object {
   ets_ScalarOperator& operator=(const ets_ScalarOperator&) = default;
 };
 
-class ets_FlagOperator : public ebs_Object {
+class ets_FlagOperator : public ebs_TmplInterface<ets_FlagOperator> {
  public:
   FACE_CLASS_ID(ets_FlagOperator)
-
-  ebs_Object& operator=(const ebs_Object& objectA) override;
-  bool operator==(const ebs_Object& objectA) const override;
 
   virtual bool map(float valueA) const = 0;
 
@@ -58,12 +50,9 @@ class ets_FlagOperator : public ebs_Object {
 };
 
 // How alike two vectors are.
-class ets_ScalarRelation : public ebs_Object {
+class ets_ScalarRelation : public ebs_TmplInterface<ets_ScalarRelation> {
  public:
   FACE_CLASS_ID(ets_ScalarRelation)
-
-  ebs_Object& operator=(const ebs_Object& objectA) override;
-  bool operator==(const ebs_Object& objectA) const override;
 
   // Whether it is the dot product, which maps can use faster.
   virtual bool isIdentity() const { return false; }
