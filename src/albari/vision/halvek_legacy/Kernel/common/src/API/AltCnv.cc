@@ -15,8 +15,6 @@ egp_SpatialGraph partOf(const egp_SpatialGraph& graphA, ebs_BitField groupsA) {
   return part;
 }
 
-constexpr ebs_BitField kAllGroups(0xFFFFFFFF);
-
 ets_FloatRect boxOf(const ebs_Object& objectA) {
   if (const auto* const info = ebs_cast<eim_ImageInfo>(objectA)) {
     return info->boundingBox;
@@ -162,7 +160,7 @@ void epi_AltCnv::inProcess() {
     } else {
       result = source.clone();
       if (auto* const graph = ebs_cast<egp_SpatialGraph>(*result)) {
-        graph->map(map, kAllGroups);
+        graph->map(map);
         lastGraph = graph;
       } else if (auto* const cluster = ebs_cast<ege_Cluster2D>(*result)) {
         cluster->map(planeMap);
@@ -179,7 +177,7 @@ void epi_AltCnv::inProcess() {
     carrier.set(to).ptr = result;
   }
   if (lastInfo != nullptr && lastGraph != nullptr) {
-    lastInfo->boundingBox = lastGraph->boundingBox(kAllGroups);
+    lastInfo->boundingBox = lastGraph->boundingBox();
     lastInfo->boundingPolygon = lastGraph->convexHull();
   }
 }

@@ -10,7 +10,6 @@
 
 namespace {
 
-constexpr ebs_BitField kAllGroups(0xFFFFFFFF);
 // Of the section that takes the place of an empty one.
 constexpr float kLeastSize = 10;
 
@@ -105,7 +104,7 @@ ets_FloatRect epi_CrpRszCnv::regionBy(epi_ImageSectionType typeA,
       }
       const auto& graph = carrier.object<egp_SpatialGraph>(inGraphId);
       rect = partOf(graph.boundingBox(groupIdMask),
-                    ets_Float2DVec(graph.center(kAllGroups)), imageA);
+                    ets_Float2DVec(graph.center()), imageA);
       if (!rect.isEmpty()) return rect;
       throw NoRegion("bounding box of selected graph is zero");
     }

@@ -19,8 +19,6 @@
 
 namespace {
 
-constexpr ebs_BitField kAllGroups(0xFFFFFFFF);
-
 template <typename Module>
 void expectStored(const Module& moduleA) {
   for (const esm_IOType ioType : {esm_IO_TEXT, esm_IO_BINARY}) {
@@ -176,7 +174,7 @@ TEST(PoseEstTest, FindsTheTurnOfAHead) {
   turn.rotation({0.2f, -0.3f, 0.1f});
   turn *= 2;
   egp_SpatialGraph seen = head();
-  seen.map(turn, kAllGroups);
+  seen.map(turn);
   for (int32 i = 0; i < seen.nodeCount(); ++i) seen.position(i).z = 0;
   seen.principalMat = ets_Float3DMat();
 
@@ -257,8 +255,8 @@ TEST(AltCnvTest, AppliesTheFirstMapFirst) {
 TEST(PosCorCnvTest, TurnsTheFaceUpright) {
   epi_PosCorCnv module;
   egp_SpatialGraph graph = head();
-  graph.map(ets_Float3DMat().rotationZ(0.5f), kAllGroups);
-  graph.translate(ets_Float3DVec(100, 80, 0), kAllGroups);
+  graph.map(ets_Float3DMat().rotationZ(0.5f));
+  graph.translate(ets_Float3DVec(100, 80, 0));
   const epi_CommonDCR carrier = carrierWith(graph);
   module.in(carrier);
   const egp_SpatialGraph& upright = graphOf(carrier);
@@ -277,7 +275,7 @@ TEST(SpcGrpCnvTest, ReplacesTheLandmarks) {
   module.outGraph = other;
   module.inReferenceGraph = head();
   egp_SpatialGraph moved = head();
-  moved.translate(ets_Float3DVec(10, 20, 0), kAllGroups);
+  moved.translate(ets_Float3DVec(10, 20, 0));
   const epi_CommonDCR face = carrierWith(moved);
   module.in(face);
   ASSERT_EQ(graphOf(face).nodeCount(), 1);
@@ -304,8 +302,7 @@ class FindingModule : public esa_TestModule {
     commonDCR().setTopFlag(next < 3);
     if (next >= 3) return;
     egp_SpatialGraph graph = head();
-    graph.translate(ets_Float3DVec(next++ == 2 ? 900.0f : 100.0f, 0, 0),
-                    kAllGroups);
+    graph.translate(ets_Float3DVec(next++ == 2 ? 900.0f : 100.0f, 0, 0));
     commonDCR().set(epi_MAIN_SPATIAL_GRAPH).set(graph);
   }
 
@@ -320,7 +317,7 @@ TEST(DetectorTestTest, CountsWhatIsMissedAndMadeUp) {
   ebs_ObjectList faces;
   for (const float x : {100.0f, 500.0f}) {
     egp_SpatialGraph graph = head();
-    graph.translate(ets_Float3DVec(x, 0, 0), kAllGroups);
+    graph.translate(ets_Float3DVec(x, 0, 0));
     ebs_ObjectSet face;
     face.set(2, graph);
     faces.append(face);

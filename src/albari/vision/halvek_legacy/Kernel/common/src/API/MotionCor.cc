@@ -6,14 +6,12 @@
 
 namespace {
 
-constexpr ebs_BitField kAllGroups(0xFFFFFFFF);
-
 // Puts the linear motion that comes closest in place of each node's own.
 void makeCollective(const egp_SpatialGraph& graphA,
                     ets_Float3DVecArr& momentaA) {
   const int32 count = momentaA.size();
   if (count == 0) return;
-  const ets_Float3DVec center = graphA.center(kAllGroups);
+  const ets_Float3DVec center = graphA.center();
   ets_Float3DVec mean;
   for (const ets_Float3DVec& momentum : momentaA) mean += momentum;
   mean *= 1 / static_cast<float>(count);
@@ -90,7 +88,7 @@ void epi_MotionCor::inProcess() {
   updateMomenta(graph);
   if (outImageInfoId != epi_UNUSED) {
     auto& info = commonDCR().set<eim_ImageInfo>(outImageInfoId);
-    info.boundingBox = graph.boundingBox(kAllGroups);
+    info.boundingBox = graph.boundingBox();
     info.boundingPolygon = graph.convexHull();
   }
 }

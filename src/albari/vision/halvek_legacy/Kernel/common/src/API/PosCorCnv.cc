@@ -6,12 +6,6 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ImageInfo.h"
 
-namespace {
-
-constexpr ebs_BitField kAllGroups(0xFFFFFFFF);
-
-}  // namespace
-
 void epi_PosCorCnv::inProcess() {
   epi_CommonDCR& carrier = commonDCR();
   for (const epi_DCRID id : {inImageId, inImageInfoId, inGraphId}) {
@@ -26,7 +20,7 @@ void epi_PosCorCnv::inProcess() {
   eim_ImageInfo info = carrier.object<eim_ImageInfo>(inImageInfoId);
   egp_SpatialGraph graph = carrier.object<egp_SpatialGraph>(inGraphId);
 
-  ets_Float3DVec center = graph.center(kAllGroups);
+  ets_Float3DVec center = graph.center();
   ets_Int2DVec pixel;
   pixel.import(ets_Float2DVec(center), ebs_ROUND);
   center.x = static_cast<float>(pixel.x);
@@ -37,11 +31,11 @@ void epi_PosCorCnv::inProcess() {
   upright.create();
   if (std::abs(angle) >= 1e-20f && image->rect().contains(pixel)) {
     upright->rotate(*image, angle, pixel);
-    graph.rotate(-angle, center, egp_SpatialGraph(graph), kAllGroups);
+    graph.rotate(-angle, center, graph);
   } else {
     *upright = *image;
   }
-  info.boundingBox = graph.boundingBox(kAllGroups);
+  info.boundingBox = graph.boundingBox();
   info.boundingPolygon = graph.convexHull();
   info.principalMatrix = graph.principalMat;
   carrier.set(outImageId).ptr = upright.objectPtr;

@@ -6,7 +6,6 @@
 namespace {
 
 constexpr char kFunction[] = "void epi_SpcGrpCnv::inProcess() const";
-constexpr ebs_BitField kAllGroups(0xFFFFFFFF);
 
 const egp_SpatialGraph& load(const ebs_ObjectFRef& refA, const char* nameA) {
   const ebs_Object* const object =
@@ -57,11 +56,11 @@ void epi_SpcGrpCnv::inProcess() {
       load(inReferenceGraph, "input reference graph");
   const auto& face = carrier.object<egp_SpatialGraph>(inGraphId);
   egp_SpatialGraph graph;
-  graph.warpSimilarXY(output, reference, face, kAllGroups);
+  graph.warpSimilarXY(output, reference, face);
   graph.principalMat = face.principalMat;
   carrier.set(outGraphId).set(graph);
   if (auto* const info = carrier.find<eim_ImageInfo>(outImageInfoId)) {
-    info->boundingBox = graph.boundingBox(kAllGroups);
+    info->boundingBox = graph.boundingBox();
     info->boundingPolygon = graph.convexHull();
   }
 }
