@@ -1,5 +1,6 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/CrpRszCnv.h"
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/API/Input.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/SubRect.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Geometry/Cluster2D.h"
@@ -180,14 +181,8 @@ ets_FloatRect epi_CrpRszCnv::sectionFor(const Region& regionA) const {
 void epi_CrpRszCnv::inProcess() {
   constexpr char kFunction[] = "void epi_CrpRszCnv::inProcess() const";
   epi_CommonDCR& carrier = commonDCR();
-  if (!carrier.contains(inImageId)) {
-    throw ert_Error("%s: input image '%s' not found in data carrier", kFunction,
-                    epi_name(inImageId));
-  }
-  if (!carrier.contains(inImageInfoId)) {
-    throw ert_Error("%s: input image info '%s' not found in data carrier",
-                    kFunction, epi_name(inImageInfoId));
-  }
+  epi_requireInput(carrier, inImageId, "image", kFunction);
+  epi_requireInput(carrier, inImageInfoId, "image info", kFunction);
   checkSettings();
   const auto image = carrier.share<eim_Image>(inImageId);
   eim_ImageInfo info = carrier.object<eim_ImageInfo>(inImageInfoId);

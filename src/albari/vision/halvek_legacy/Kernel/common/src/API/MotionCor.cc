@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/API/Input.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ImageInfo.h"
 
 namespace {
@@ -74,10 +75,9 @@ void epi_MotionCor::reset() {
 
 void epi_MotionCor::inProcess() {
   applyMomenta(prepare());
+  ebs_Object* const object = epi_accessibleObject(processModule);
   auto* const tracker =
-      processModule.frPtr.isAccessible(4) && processModule.object() != nullptr
-          ? ebs_cast<epi_Module>(*processModule.object())
-          : nullptr;
+      object != nullptr ? ebs_cast<epi_Module>(*object) : nullptr;
   if (tracker == nullptr) {
     throw ert_Error(
         "void epi_MotionCor::inProcess() const: cannot do motion correction, "
@@ -96,27 +96,17 @@ void epi_MotionCor::inProcess() {
 egp_SpatialGraph& epi_MotionCor::prepare() {
   constexpr char kFunction[] = "void epi_MotionCor::initDCR() const";
   epi_CommonDCR& carrier = commonDCR();
-  if (!carrier.contains(inImageInfoId)) {
-    throw ert_Error("%s: input image info '%s' not found in data carrier",
-                    kFunction, epi_name(inImageInfoId));
-  }
+  epi_requireInput(carrier, inImageInfoId, "image info", kFunction);
   if (outImageInfoId != epi_UNUSED && outImageInfoId != inImageInfoId) {
     const eim_ImageInfo info = carrier.object<eim_ImageInfo>(inImageInfoId);
     carrier.set<eim_ImageInfo>(outImageInfoId) = info;
   }
-  if (!carrier.contains(inGraphId)) {
-    throw ert_Error("%s: input graph '%s' not found in data carrier", kFunction,
-                    epi_name(inGraphId));
-  }
-  if (carrier.find<egp_SpatialGraph>(inGraphId) == nullptr) {
-    throw ert_Error("%s: cannot determine node positions from input RAW graph",
-                    kFunction);
-  }
+  egp_SpatialGraph& graph = epi_inputGraph(carrier, inGraphId, kFunction);
   if (outGraphId != inGraphId) {
     throw ert_Error("%s: cannot write result to graph object of type '%s'",
                     kFunction, epi_name(outGraphId));
   }
-  return carrier.object<egp_SpatialGraph>(inGraphId);
+  return graph;
 }
 
 void epi_MotionCor::applyMomenta(egp_SpatialGraph& graphA) {

@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/API/Input.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Field.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
@@ -226,8 +227,7 @@ void epi_PoseEst::free() {
 }
 
 const egp_SpatialGraph& epi_PoseEst::reference() const {
-  const ebs_Object* const object =
-      referenceGraph.frPtr.isAccessible(4) ? referenceGraph.object() : nullptr;
+  const ebs_Object* const object = epi_accessibleObject(referenceGraph);
   if (object == nullptr) {
     throw ert_Error(
         "%s: no reference graph specified, or file '%s' not accessible",
@@ -244,14 +244,7 @@ const egp_SpatialGraph& epi_PoseEst::reference() const {
 
 void epi_PoseEst::inProcess() {
   epi_CommonDCR& carrier = commonDCR();
-  if (!carrier.contains(inGraphId)) {
-    throw ert_Error("%s: input graph '%s' not found in data carrier", kFunction,
-                    epi_name(inGraphId));
-  }
-  if (carrier.find<egp_SpatialGraph>(inGraphId) == nullptr) {
-    throw ert_Error("%s: cannot determine node positions from input RAW graph",
-                    kFunction);
-  }
+  const egp_SpatialGraph& input = epi_inputGraph(carrier, inGraphId, kFunction);
   if (outGraphId != inGraphId && outGraphId != epi_MAIN_SPATIAL_GRAPH) {
     throw ert_Error("%s: cannot write result to graph object of type '%s'",
                     kFunction, epi_name(outGraphId));
@@ -266,8 +259,7 @@ void epi_PoseEst::inProcess() {
         "void epi_PoseEst::linearRansacInit() const: cannot apply RANSAC "
         "algorithm because triangle array is empty");
   }
-  const auto input = carrier.share<egp_SpatialGraph>(inGraphId);
-  const Landmarks landmarks = landmarksOf(*this, model, *input);
+  const Landmarks landmarks = landmarksOf(*this, model, input);
 
   std::optional<ets_Float3DMat> best;
   float least = std::numeric_limits<float>::max();
@@ -292,7 +284,7 @@ void epi_PoseEst::inProcess() {
     best = mean.mat();
   }
 
-  if (outGraphId != inGraphId) carrier.set(outGraphId).set(*input);
+  if (outGraphId != inGraphId) carrier.set(outGraphId).set(input);
   auto& result = carrier.object<egp_SpatialGraph>(outGraphId);
   result.principalMat = best ? *best : fittedMat(landmarks);
   if (graphics()) result.paint(*graphics(), 0, 0);

@@ -1,5 +1,6 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/SpcGrpCnv.h"
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/API/Input.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ImageInfo.h"
 
@@ -8,8 +9,7 @@ namespace {
 constexpr char kFunction[] = "void epi_SpcGrpCnv::inProcess() const";
 
 const egp_SpatialGraph& load(const ebs_ObjectFRef& refA, const char* nameA) {
-  const ebs_Object* const object =
-      refA.frPtr.isAccessible(4) ? refA.object() : nullptr;
+  const ebs_Object* const object = epi_accessibleObject(refA);
   if (object == nullptr) {
     throw ert_Error("%s: cannot access %s", kFunction, nameA);
   }
@@ -47,10 +47,7 @@ void epi_SpcGrpCnv::collectivate() {
 
 void epi_SpcGrpCnv::inProcess() {
   epi_CommonDCR& carrier = commonDCR();
-  if (!carrier.contains(inGraphId)) {
-    throw ert_Error("%s: input graph '%s' not found in data carrier", kFunction,
-                    epi_name(inGraphId));
-  }
+  epi_requireInput(carrier, inGraphId, "graph", kFunction);
   const egp_SpatialGraph& output = load(outGraph, "output graph");
   const egp_SpatialGraph& reference =
       load(inReferenceGraph, "input reference graph");
