@@ -30,11 +30,7 @@ TEST(CopyCnvTest, CopiesSharesAndRemovesInOrder) {
               testing::HasSubstr("copy      epi_USER1\tto epi_USER2\n"
                                  "reference epi_USER1\tto epi_USER3\n"
                                  "remove    epi_TRACK_ID\n"));
-  for (const esm_IOType ioType : {esm_IO_TEXT, esm_IO_BINARY}) {
-    epi_CopyCnv other;
-    readFrom(written(converter, ioType), other, ioType);
-    EXPECT_EQ(written(other), written(converter));
-  }
+  expectStored(converter);
 }
 
 TEST(CopyCnvTest, CopiesAnEntryOntoItself) {

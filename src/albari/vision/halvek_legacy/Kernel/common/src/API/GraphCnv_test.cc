@@ -19,15 +19,6 @@
 
 namespace {
 
-template <typename Module>
-void expectStored(const Module& moduleA) {
-  for (const esm_IOType ioType : {esm_IO_TEXT, esm_IO_BINARY}) {
-    Module other;
-    readFrom(written(moduleA, ioType), other, ioType);
-    EXPECT_EQ(written(other), written(moduleA));
-  }
-}
-
 // Eyes, nose, mouth and chin, with depth.
 egp_SpatialGraph head() {
   egp_SpatialGraph graph;

@@ -76,15 +76,6 @@ TEST(HstEquCnvTest, SpreadsTheBrightness) {
               testing::HasSubstr("'epi_MAIN_BYTE_IMAGE' not found"));
 }
 
-template <typename Converter>
-void expectStored(const Converter& converterA) {
-  for (const esm_IOType ioType : {esm_IO_TEXT, esm_IO_BINARY}) {
-    Converter other;
-    readFrom(written(converterA, ioType), other, ioType);
-    EXPECT_EQ(written(other), written(converterA));
-  }
-}
-
 TEST(ImageCnvTest, IsStoredWithItsSettings) {
   epi_BckSupCnv suppression;
   suppression.outImageId = epi_TEMP_IMAGE;
