@@ -5,10 +5,10 @@
 #include <limits>
 #include <utility>
 
+#include "base/callback.h"
 #include "base/check.h"
 #include "base/log.h"
 #include "base/vlog.h"
-#include "thread/thread.h"
 
 namespace tavik {
 namespace {
@@ -42,26 +42,9 @@ bool Message::ToProto(google::protobuf::MessageLite* proto) const {
          proto->ParseFromArray(body().data(), static_cast<int>(body().size()));
 }
 
-class Comm::ReceivingThread : public Thread {
- public:
-  explicit ReceivingThread(Comm* comm)
-      : Thread(Joinable(), "TavikComm"), comm_(comm) {}
-
- private:
-  void Run() override {
-    receiving_for = comm_;
-    comm_->ReceiveMessages();
-  }
-
-  Comm* const comm_;
-};
-
 Comm::Comm(LinkDevice::Side side) : device_(side) {}
 
-Comm::~Comm() {
-  Close();
-  JoinReceiving();
-}
+Comm::~Comm() { Close(); }
 
 void Comm::Close() {
   device_.Close();
@@ -72,7 +55,8 @@ int Comm::StartReceiving() {
   JoinReceiving();  // One whose link was closed.
   if (!IsConnected()) return -ECONNREFUSED;
   if (receiving_thread_ != nullptr) return 0;  // This one, which goes on.
-  receiving_thread_ = std::make_unique<ReceivingThread>(this);
+  receiving_thread_ = std::make_unique<ClosureThread>(
+      Joinable(), "TavikComm", NewCallback(this, &Comm::ReceiveMessages));
   receiving_thread_->Start();
   return 0;
 }
@@ -158,6 +142,7 @@ int Comm::SendMessage(uint32_t channel, Message::Kind kind, ByteArray message,
 }
 
 void Comm::ReceiveMessages() {
+  receiving_for = this;
   while (true) {
     LinkDevice::Received received;
     const int error = device_.Receive(&received);

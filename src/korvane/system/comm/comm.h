@@ -11,6 +11,7 @@
 #include "absl/types/span.h"
 #include "google/protobuf/message_lite.h"
 #include "korvane/system/comm/link_device.h"
+#include "thread/thread.h"
 
 namespace tavik {
 
@@ -108,8 +109,6 @@ class Comm {
   void RegisterHandler(uint32_t channel, MessageHandler* handler);
 
  private:
-  class ReceivingThread;
-
   // Room for the header, and for a body behind it.
   static ByteArray AllocateMessage(size_t body_size);
   int SendMessage(uint32_t channel, Message::Kind kind, ByteArray message,
@@ -122,7 +121,7 @@ class Comm {
   absl::Mutex handlers_mutex_;
   std::map<uint32_t, MessageHandler*> handlers_
       ABSL_GUARDED_BY(handlers_mutex_);
-  std::unique_ptr<ReceivingThread> receiving_thread_;
+  std::unique_ptr<ClosureThread> receiving_thread_;
 };
 
 }  // namespace tavik
