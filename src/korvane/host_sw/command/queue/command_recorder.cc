@@ -36,6 +36,16 @@ std::unique_ptr<FileOutputStream> CreateRecordFile(const std::string& path) {
   return file;
 }
 
+CommandRecord::BufferAccess MakeAccess(int32_t handle, int32_t offset,
+                                       uint32_t size, const std::string& file) {
+  CommandRecord::BufferAccess access;
+  access.set_handle(handle);
+  access.set_offset(offset);
+  access.set_size(size);
+  access.set_file(file);
+  return access;
+}
+
 }  // namespace
 
 CommandRecorder::CommandRecorder(const std::string& path)
@@ -43,68 +53,61 @@ CommandRecorder::CommandRecorder(const std::string& path)
       file_(CreateRecordFile(path)),
       is_enabled_(file_ != nullptr) {}
 
-template <typename Fill>
-void CommandRecorder::Write(const Fill& fill) {
-  CommandRecordFile record;
-  fill(record.add_record());
-  absl::MutexLock lock(&mutex_);
-  if (!record.SerializeToZeroCopyStream(file_.get())) {
-    LOG(ERROR) << "Failed to record to " << path_;
-  }
-}
-
 void CommandRecorder::RecordCommands(const CommandMessages& commands) {
   if (!IsEnabled()) return;
-  Write([&](CommandRecord* record) { *record->mutable_commands() = commands; });
+  CommandRecordFile file;
+  *file.add_record()->mutable_commands() = commands;
+  Write(file);
 }
 
 void CommandRecorder::RecordStatuses(const CommandStatusMessages& statuses) {
   if (!IsEnabled()) return;
-  Write([&](CommandRecord* record) { *record->mutable_statuses() = statuses; });
+  CommandRecordFile file;
+  *file.add_record()->mutable_statuses() = statuses;
+  Write(file);
 }
 
 void CommandRecorder::RecordBufferAlloc(uint32_t size, uint32_t align,
                                         int32_t handle) {
   if (!IsEnabled()) return;
-  Write([=](CommandRecord* record) {
-    auto* const alloc = record->mutable_buffer_alloc();
-    alloc->set_size(size);
-    alloc->set_align(align);
-    alloc->set_handle(handle);
-  });
+  CommandRecordFile file;
+  auto* const alloc = file.add_record()->mutable_buffer_alloc();
+  alloc->set_size(size);
+  alloc->set_align(align);
+  alloc->set_handle(handle);
+  Write(file);
 }
 
 void CommandRecorder::RecordBufferFree(int32_t handle) {
   if (!IsEnabled()) return;
-  Write([=](CommandRecord* record) {
-    record->mutable_buffer_free()->set_handle(handle);
-  });
+  CommandRecordFile file;
+  file.add_record()->mutable_buffer_free()->set_handle(handle);
+  Write(file);
 }
 
 void CommandRecorder::RecordBufferRead(int32_t handle, int32_t offset,
                                        uint32_t size, const void* data) {
   if (!IsEnabled()) return;
-  const std::string file = WriteFile("read_", size, data);
-  Write([&](CommandRecord* record) {
-    auto* const access = record->mutable_buffer_read();
-    access->set_handle(handle);
-    access->set_offset(offset);
-    access->set_size(size);
-    access->set_file(file);
-  });
+  CommandRecordFile file;
+  *file.add_record()->mutable_buffer_read() =
+      MakeAccess(handle, offset, size, WriteFile("read_", size, data));
+  Write(file);
 }
 
 void CommandRecorder::RecordBufferWrite(int32_t handle, int32_t offset,
                                         uint32_t size, const void* data) {
   if (!IsEnabled()) return;
-  const std::string file = WriteFile("write_", size, data);
-  Write([&](CommandRecord* record) {
-    auto* const access = record->mutable_buffer_write();
-    access->set_handle(handle);
-    access->set_offset(offset);
-    access->set_size(size);
-    access->set_file(file);
-  });
+  CommandRecordFile file;
+  *file.add_record()->mutable_buffer_write() =
+      MakeAccess(handle, offset, size, WriteFile("write_", size, data));
+  Write(file);
+}
+
+void CommandRecorder::Write(const CommandRecordFile& file) {
+  absl::MutexLock lock(&mutex_);
+  if (!file.SerializeToZeroCopyStream(file_.get())) {
+    LOG(ERROR) << "Failed to record to " << path_;
+  }
 }
 
 std::string CommandRecorder::WriteFile(const char* prefix, uint32_t size,

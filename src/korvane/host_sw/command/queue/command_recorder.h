@@ -44,9 +44,8 @@ class CommandRecorder {
                          const void* data);
 
  private:
-  // The last argument fills in what is particular to the record.
-  template <typename Fill>
-  void Write(const Fill& fill);
+  // Appends it to the records so far.
+  void Write(const CommandRecordFile& file);
   // Returns the path of the new file.
   std::string WriteFile(const char* prefix, uint32_t size, const void* data);
 
