@@ -11,7 +11,6 @@ struct CommandTimeouts {
   absl::Duration open_link = absl::Milliseconds(100);
   absl::Duration payload = absl::Seconds(60);    // To be taken, or to come.
   absl::Duration operation = absl::Seconds(60);  // To be performed.
-  absl::Duration clock_sample = absl::Seconds(1);
 };
 
 }  // namespace ipu
