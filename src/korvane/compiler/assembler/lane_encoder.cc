@@ -368,22 +368,12 @@ std::string LaneEncoder::NameOf(const Operand& operand, bool is_input,
 
 std::string LaneEncoder::NameOfConstant(const Operand& operand, bool is_input,
                                         int32_t position) {
-  const Opcode opcode = instruction_->Opcode();
   switch (operand.ConstantType()) {
     case OPERAND_CONSTANT_SourceEncoded:
       return kNumberPrefix + std::to_string(operand.Index());
     case OPERAND_CONSTANT_PredicateConstant:
     case OPERAND_CONSTANT_ScalarPredicateConstant:
       return operand.ToString();
-    default:
-      break;
-  }
-  if (is_input &&
-      ((position == 0 && IsAnyOf(opcode, {OPCODE_stpm, OPCODE_stdm})) ||
-       (position == 1 && IsAnyOf(opcode, {OPCODE_ldpm, OPCODE_lddm})))) {
-    return "zero";  // The address has a place of its own.
-  }
-  switch (operand.ConstantType()) {
     case OPERAND_CONSTANT_Null:
     case OPERAND_CONSTANT_Zero:
       return "zero";
@@ -391,7 +381,8 @@ std::string LaneEncoder::NameOfConstant(const Operand& operand, bool is_input,
       return "pf";
     case OPERAND_CONSTANT_MemImm:
       SetMemoryImmediate(ReadConstant(operand),
-                         IsAnyOf(opcode, {OPCODE_rdnx, OPCODE_rdny}));
+                         IsAnyOf(instruction_->Opcode(),
+                                 {OPCODE_rdnx, OPCODE_rdny}));
       return "memimm";
     default:
       return PlaceNumber(ReadConstant(operand), is_input, position);
@@ -408,8 +399,7 @@ std::string LaneEncoder::PlaceNumber(int64_t value, bool is_input,
                 {OPCODE_ldu, OPCODE_stu, OPCODE_ldw, OPCODE_stw, OPCODE_ldp,
                  OPCODE_ldd, OPCODE_stp, OPCODE_stpm, OPCODE_stdm, OPCODE_stia,
                  OPCODE_mmov, OPCODE_quadrant})) ||
-       (position == 1 && IsAnyOf(opcode, {OPCODE_branch, OPCODE_ldpm,
-                                          OPCODE_lddm, OPCODE_rdnxyi})));
+       (position == 1 && IsAnyOf(opcode, {OPCODE_branch, OPCODE_rdnxyi})));
   if (is_address) {
     SetMemoryImmediate(value, /*allow_signed=*/false);
     return "memimm";
