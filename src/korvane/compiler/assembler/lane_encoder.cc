@@ -605,16 +605,11 @@ uint32_t LaneEncoder::ModeBits() const {
 }
 
 uint32_t LaneEncoder::ShiftCode() const {
-  for (const InstructionModifier modifier :
-       {INSTRUCTION_MODIFIER_f1, INSTRUCTION_MODIFIER_f2,
-        INSTRUCTION_MODIFIER_f4, INSTRUCTION_MODIFIER_f16}) {
-    CHECK(!instruction_->HasModifier(modifier))
-        << "Unsupported shift modifier" << Context();
-  }
-  std::string name = "f0";
-  if (instruction_->HasModifier(INSTRUCTION_MODIFIER_f12)) name = "f12";
-  if (instruction_->HasModifier(INSTRUCTION_MODIFIER_f8)) name = "f8";
-  if (instruction_->HasModifier(INSTRUCTION_MODIFIER_rtn)) name += ".rtn";
+  const InstructionModifiers& modifiers = instruction_->modifiers();
+  std::string name = "f" + std::to_string(modifiers.fraction_bits());
+  if (modifiers.Has(INSTRUCTION_MODIFIER_rtn)) name += ".rtn";
+  CHECK(encoding_.mad_shift.Has(name))
+      << "Unsupported shift modifier" << Context();
   return encoding_.mad_shift.CodeOf(name);
 }
 
