@@ -1,8 +1,8 @@
 #include "korvane/compiler/execution/dump.h"
 
-#include <cstring>
 #include <string>
 
+#include "absl/base/casts.h"
 #include "absl/functional/function_ref.h"
 #include "absl/strings/strip.h"
 #include "korvane/base/integer_math.h"
@@ -168,13 +168,10 @@ void ExecuteDumpswfp(const Execution& execution) {
     const RegisterGrid grid = ReadGrid(
         execution, ExtentOfPair(execution, exponent, mantissa),
         [&](const ExecutionContext& lane) -> int64_t {
-          const float value =
+          return absl::bit_cast<uint32_t>(
               base::SoftwareFloat(static_cast<uint16_t>(exponent.Read(lane)),
                                   static_cast<int16_t>(mantissa.Read(lane)))
-                  .ToFloat();
-          uint32_t bits;
-          std::memcpy(&bits, &value, sizeof(bits));
-          return bits;
+                  .ToFloat());
         });
     execution.processor().Print(RegisterToText(modifiers, grid));
   }

@@ -1,8 +1,8 @@
 #include "korvane/compiler/execution/floating_point.h"
 
 #include <cmath>
-#include <cstring>
 
+#include "absl/base/casts.h"
 #include "base/half_float.h"
 #include "korvane/base/half_arithmetic.h"
 #include "korvane/base/integer_math.h"
@@ -13,17 +13,10 @@ namespace {
 constexpr char kNoSuchNumbers[] = "No floating-point numbers of this width";
 
 float ToFloat(int64_t value) {
-  const auto bits = static_cast<uint32_t>(value);
-  float result;
-  std::memcpy(&result, &bits, sizeof(result));
-  return result;
+  return absl::bit_cast<float>(static_cast<uint32_t>(value));
 }
 
-int64_t FromFloat(float value) {
-  uint32_t bits;
-  std::memcpy(&bits, &value, sizeof(bits));
-  return bits;
-}
+int64_t FromFloat(float value) { return absl::bit_cast<uint32_t>(value); }
 
 int64_t ComputeSingle(const Execution& execution, float a, float b, float c) {
   switch (execution.opcode()) {

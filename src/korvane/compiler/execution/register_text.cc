@@ -2,8 +2,8 @@
 
 #include <cinttypes>
 #include <cstdio>
-#include <cstring>
 
+#include "absl/base/casts.h"
 #include "base/check.h"
 #include "korvane/base/half_arithmetic.h"
 #include "korvane/base/wrapping_math.h"
@@ -15,10 +15,7 @@ float ToFloat(int64_t value, int32_t width) {
   CHECK(width == 16 || width == 32)
       << "Unreachable code: no floating-point numbers of " << width << " bits";
   if (width == 16) return base::HalfToFloat(static_cast<uint16_t>(value));
-  const auto bits = static_cast<uint32_t>(value);
-  float result;
-  std::memcpy(&result, &bits, sizeof(result));
-  return result;
+  return absl::bit_cast<float>(static_cast<uint32_t>(value));
 }
 
 std::string ValueToText(const InstructionModifiers& modifiers, int64_t value) {
