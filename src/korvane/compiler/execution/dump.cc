@@ -86,7 +86,7 @@ InstructionModifiers WithSize(InstructionModifiers modifiers,
   for (const InstructionModifier old_size :
        {INSTRUCTION_MODIFIER_b8, INSTRUCTION_MODIFIER_b16,
         INSTRUCTION_MODIFIER_b32, INSTRUCTION_MODIFIER_b64}) {
-    if (modifiers.Has(old_size)) modifiers.Remove(old_size);
+    modifiers.Remove(old_size);
   }
   modifiers.Add(size);
   return modifiers;
@@ -149,9 +149,7 @@ void ExecuteDumpswfp(const Execution& execution) {
   const std::vector<Operand*>& inputs = execution.instruction.Inputs();
   InstructionModifiers modifiers =
       WithSize(execution.instruction.modifiers(), INSTRUCTION_MODIFIER_b32);
-  if (!modifiers.Has(INSTRUCTION_MODIFIER_fp)) {
-    modifiers.Add(INSTRUCTION_MODIFIER_fp);
-  }
+  modifiers.Add(INSTRUCTION_MODIFIER_fp);
   for (size_t i = 0; i < inputs.size(); ++i) {
     const Operand& exponent = *inputs[i];
     if (PrintsAsText(exponent)) {
