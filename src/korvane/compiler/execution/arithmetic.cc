@@ -68,11 +68,6 @@ int64_t ReadCarry(const Execution& execution) {
   return (carry->Read(execution.context) & 1) ^ InvertsCarry(execution);
 }
 
-bool HasLimits(const Execution& execution, int32_t width) {
-  return execution.Require(width == 8 || width == 16 || width == 32,
-                           "Unsupported instruction width");
-}
-
 void WriteFlag(const Execution& execution, int64_t result, int32_t width) {
   const Instruction& instruction = execution.instruction;
   Operand* const flag = LastDataOperand(instruction.Outputs());
@@ -80,7 +75,7 @@ void WriteFlag(const Execution& execution, int64_t result, int32_t width) {
   if (!instruction.HasModifier(INSTRUCTION_MODIFIER_ov)) {
     const int64_t carry = width < 64 ? ShiftRight(result, width) & 1 : 0;
     flag->Write(execution.context, carry ^ InvertsCarry(execution));
-  } else if (HasLimits(execution, width)) {
+  } else if (execution.HasLimits(width)) {
     flag->Write(execution.context, Extend(execution, result, width) != result);
   }
 }
@@ -199,7 +194,7 @@ int64_t Absolute(const Arguments& args) {
 // which shows in its wrapped sign.
 int64_t SaturateIf(const Execution& execution, const Arguments& args) {
   if (args.a == 0) return args.b;
-  if (!HasLimits(execution, args.width)) return 0;
+  if (!execution.HasLimits(args.width)) return 0;
   const bool is_signed = execution.instruction.is_signed();
   const bool has_wrapped_up = (args.b >> (args.width - 1) & 1) != 0;
   return Saturate(is_signed && !has_wrapped_up ? INT64_MIN : INT64_MAX,

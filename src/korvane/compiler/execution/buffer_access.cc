@@ -11,10 +11,6 @@
 namespace korvane {
 namespace {
 
-const char* NameOf(const Execution& execution) {
-  return OpcodeName(execution.opcode());
-}
-
 // --- Tables
 
 std::optional<int64_t> ReadTable(const Execution& execution,
@@ -28,7 +24,7 @@ std::optional<int64_t> ReadTable(const Execution& execution,
   }
   return execution.processor().GetDataMemory(memory)->Read(
       static_cast<int32_t>(buffer->type_index * kMaxTableEntries + entry), 0, 0,
-      NameOf(execution));
+      execution.mnemonic());
 }
 
 // --- Local buffers
@@ -56,7 +52,7 @@ std::optional<int64_t> LoadLocal(const Execution& execution) {
   if (!address) return {};
   if (!is_shared) {
     return memory->Read(static_cast<int32_t>(*address), execution.context.x,
-                        execution.context.y, NameOf(execution));
+                        execution.context.y, execution.mnemonic());
   }
   const GroupWord word(execution, memory, *address);
   if (!word.IsInitialized()) return {};
@@ -69,7 +65,7 @@ void StoreLocal(const Execution& execution, int64_t value) {
   execution.processor()
       .GetDataMemory(DATA_MEMORY_LOCAL)
       ->Write(static_cast<int32_t>(*address), execution.context.x,
-              execution.context.y, value, NameOf(execution));
+              execution.context.y, value, execution.mnemonic());
 }
 
 // Adds to a word that the lane group shares, and returns the sum, too.
@@ -169,7 +165,7 @@ std::optional<int64_t> ReadInput(const Execution& execution) {
   if (!address) return {};
   return execution.processor()
       .GetDataMemory(DATA_MEMORY_INPUT)
-      ->Read(address->index, address->x, address->y, NameOf(execution));
+      ->Read(address->index, address->x, address->y, execution.mnemonic());
 }
 
 void WriteOutput(const Execution& execution, int64_t value) {
@@ -177,7 +173,8 @@ void WriteOutput(const Execution& execution, int64_t value) {
   if (!address || !IsFirstOfElement(execution, *address)) return;
   execution.processor()
       .GetDataMemory(DATA_MEMORY_OUTPUT)
-      ->Write(address->index, address->x, address->y, value, NameOf(execution));
+      ->Write(address->index, address->x, address->y, value,
+              execution.mnemonic());
 }
 
 // Adds the values of all lanes that share the element.
@@ -191,8 +188,8 @@ void Accumulate(const Execution& execution) {
           "Nothing to add to")) {
     return;
   }
-  int64_t sum =
-      memory->Read(address->index, address->x, address->y, NameOf(execution));
+  int64_t sum = memory->Read(address->index, address->x, address->y,
+                             execution.mnemonic());
   const ProcessorConfig& config = execution.processor().config();
   const int64_t width = std::min<int64_t>(config.lanes_x - execution.context.x,
                                           address->divisor_x);
@@ -210,7 +207,8 @@ void Accumulate(const Execution& execution) {
     }
   }
   memory->Write(address->index, address->x, address->y,
-                execution.Convert(sum, execution.width()), NameOf(execution));
+                execution.Convert(sum, execution.width()),
+                execution.mnemonic());
 }
 
 }  // namespace

@@ -220,11 +220,7 @@ int64_t Execution::Convert(int64_t value, int32_t width) const {
   if (!instruction.HasModifier(INSTRUCTION_MODIFIER_sat)) {
     return base::ExtendBits(value, width, instruction.is_signed());
   }
-  if (!Require(width == 8 || width == 16 || width == 32,
-               "Unsupported instruction width")) {
-    return 0;
-  }
-  return Saturate(value, width, instruction.is_signed());
+  return HasLimits(width) ? Saturate(value, width, instruction.is_signed()) : 0;
 }
 
 int64_t Saturate(int64_t value, int32_t width, bool is_signed) {

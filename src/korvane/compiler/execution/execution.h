@@ -29,6 +29,7 @@ class Execution {
 
   Processor& processor() const { return *context.processor; }
   korvane::Opcode opcode() const { return instruction.Opcode(); }
+  const char* mnemonic() const { return OpcodeName(opcode()); }
   int32_t width() const { return instruction.width(); }
 
   // As the register holds it, and as the instruction takes it.
@@ -65,6 +66,11 @@ class Execution {
   bool Require(bool condition, const char* what) const {
     if (!condition) Refuse(what);
     return condition;
+  }
+  // Whether numbers of this width have limits to saturate to. Refuses others.
+  bool HasLimits(int32_t width) const {
+    return Require(width == 8 || width == 16 || width == 32,
+                   "Unsupported instruction width");
   }
 
   const Instruction& instruction;

@@ -11,7 +11,7 @@ int64_t ReadScalarStatus(const Execution& execution, int64_t selector) {
   switch (selector) {
     case 0:
       return processor.GetMemory(OPERAND_REGISTER_Vote)
-          ->Read(0, 0, 0, OpcodeName(execution.opcode()));
+          ->Read(0, 0, 0, execution.mnemonic());
     case 1: {
       int64_t status = 0;
       for (int channel = 0; channel < kChannels; ++channel) {
@@ -126,7 +126,7 @@ void ExecuteVote(const Execution& execution) {
   } else {
     execution.processor()
         .GetMemory(OPERAND_REGISTER_Vote)
-        ->Write(0, 0, 0, result, OpcodeName(execution.opcode()));
+        ->Write(0, 0, 0, result, execution.mnemonic());
   }
 }
 

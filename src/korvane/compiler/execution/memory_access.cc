@@ -12,10 +12,6 @@ namespace {
 constexpr int64_t kNoElement = 0xDEADBEEF;
 constexpr int64_t kAllLanes = -1;
 
-const char* NameOf(const Execution& execution) {
-  return OpcodeName(execution.opcode());
-}
-
 bool IsEnabled(const Execution& execution, int64_t mask) {
   return execution.processor().IsLaneEnabled(execution.context, mask);
 }
@@ -71,7 +67,7 @@ std::optional<int64_t> ReadLaneMemory(const Execution& execution,
   const auto index = static_cast<int32_t>(address);
   const ExecutionContext& lane = execution.context;
   if (!memory->IsInitialized(index, lane.x, lane.y)) return {};
-  return memory->Read(index, lane.x, lane.y, NameOf(execution));
+  return memory->Read(index, lane.x, lane.y, execution.mnemonic());
 }
 
 void WriteLaneMemory(const Execution& execution, int64_t address,
@@ -79,7 +75,7 @@ void WriteLaneMemory(const Execution& execution, int64_t address,
   execution.processor()
       .GetDataMemory(DATA_MEMORY_VECTOR)
       ->Write(static_cast<int32_t>(address), execution.context.x,
-              execution.context.y, value, NameOf(execution));
+              execution.context.y, value, execution.mnemonic());
 }
 
 // --- Vectors: registers that an instruction lists behind its other inputs
@@ -167,7 +163,7 @@ std::optional<int64_t> ReadMemory(const Execution& execution) {
 int64_t ReadScalarMemory(const Execution& execution, int64_t address) {
   return execution.processor()
       .GetDataMemory(DATA_MEMORY_SCALAR)
-      ->Read(static_cast<int32_t>(address), 0, 0, NameOf(execution));
+      ->Read(static_cast<int32_t>(address), 0, 0, execution.mnemonic());
 }
 
 // A store to where nothing can be written is lost.
@@ -177,7 +173,7 @@ void WriteScalarMemory(const Execution& execution, int64_t address,
       execution.processor().GetDataMemory(DATA_MEMORY_SCALAR);
   const auto index = static_cast<int32_t>(address);
   if (memory->IsWritable(index, 0, 0)) {
-    memory->Write(index, 0, 0, value, NameOf(execution));
+    memory->Write(index, 0, 0, value, execution.mnemonic());
   }
 }
 
@@ -196,7 +192,7 @@ void WriteGroupWord(const Execution& execution, int64_t address,
 
 GroupWord::GroupWord(const Execution& execution, Memory* memory,
                      int64_t address)
-    : memory_(memory), user_(NameOf(execution)) {
+    : memory_(memory), user_(execution.mnemonic()) {
   Processor& processor = execution.processor();
   const int64_t lanes = processor.LanesPerGroup();
   const int64_t first_lane =
