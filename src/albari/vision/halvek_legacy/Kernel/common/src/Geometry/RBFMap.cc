@@ -90,24 +90,6 @@ void ege_TmplRBFMap<Self, Cluster, Alt, VectorMap>::free() {
 }
 
 template <typename Self, typename Cluster, typename Alt, typename VectorMap>
-void ege_TmplRBFMap<Self, Cluster, Alt, VectorMap>::setSrcCluster(
-    const Cluster& clusterA, bool forceA) {
-  if (forceA || !(srcClusterE == clusterA)) {
-    srcClusterE = clusterA;
-    isFittedE = false;
-  }
-}
-
-template <typename Self, typename Cluster, typename Alt, typename VectorMap>
-void ege_TmplRBFMap<Self, Cluster, Alt, VectorMap>::setDstCluster(
-    const Cluster& clusterA, bool forceA) {
-  if (forceA || !(dstClusterE == clusterA)) {
-    dstClusterE = clusterA;
-    isFittedE = false;
-  }
-}
-
-template <typename Self, typename Cluster, typename Alt, typename VectorMap>
 void ege_TmplRBFMap<Self, Cluster, Alt, VectorMap>::init() const {
   isFittedE = false;
   if (srcClusterE.size() != dstClusterE.size()) {

@@ -42,8 +42,12 @@ class ege_TmplRBFMap : public ebs_TmplRecord<Self, VectorMap> {
 
   // A cluster that equals the present one is left out unless forced: equal
   // points may still differ a little.
-  void setSrcCluster(const Cluster& clusterA, bool forceA = false);
-  void setDstCluster(const Cluster& clusterA, bool forceA = false);
+  void setSrcCluster(const Cluster& clusterA, bool forceA = false) {
+    set(srcClusterE, clusterA, forceA);
+  }
+  void setDstCluster(const Cluster& clusterA, bool forceA = false) {
+    set(dstClusterE, clusterA, forceA);
+  }
   void setType(ege_RBFType typeA) { set(typeE, typeA); }
   // Of the affine map.
   void setAltType(ets_AltType altTypeA) { set(altTypeE, altTypeA); }
@@ -67,8 +71,8 @@ class ege_TmplRBFMap : public ebs_TmplRecord<Self, VectorMap> {
 
  private:
   template <typename T>
-  void set(T& fieldA, const T& valueA) {
-    if (fieldA == valueA) return;
+  void set(T& fieldA, const T& valueA, bool forceA = false) {
+    if (!forceA && fieldA == valueA) return;
     fieldA = valueA;
     isFittedE = false;
   }
