@@ -5,8 +5,10 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/FStream.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/MemStream.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Path.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/ImageInfo.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/UVByteImage.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
@@ -17,8 +19,9 @@ namespace {
 class KernelCarrier : public DataCarrier {
  public:
   float GetConfidence() const override {
-    const bool is_known = carrier.contains(epi_CONFIDENCE) ||
-                          carrier.contains(epi_MAIN_IMAGE_INFO);
+    const bool is_known =
+        carrier.find<ebs_FloatObj>(epi_CONFIDENCE) != nullptr ||
+        carrier.find<eim_ImageInfo>(epi_MAIN_IMAGE_INFO) != nullptr;
     return is_known ? carrier.confidence() : 0;
   }
 

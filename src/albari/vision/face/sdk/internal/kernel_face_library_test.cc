@@ -37,6 +37,22 @@ TEST_F(KernelFaceLibraryTest, RunsModulesOnImages) {
   EXPECT_EQ(carrier->GetTrackId(), -1);
 }
 
+TEST_F(KernelFaceLibraryTest, HasNoConfidenceInOtherObjects) {
+  const std::string text =
+      "epi_CopyCnv epi_CopyCnv version = 2.00\n"
+      "copy epi_MAIN_BYTE_IMAGE epi_CONFIDENCE\n"
+      "remove epi_MAIN_IMAGE_INFO\n"
+      "end_of_list";
+  Module module;
+  ASSERT_TRUE(module.Load(text.data(), text.size()));
+  const auto carrier = GetFaceLibrary()->NewCarrier();
+  const std::vector<uint8_t> pixels(6 * 4, 100);
+  carrier->PutImage(pixels.data(), 6, 4, /*channels=*/1, /*stride=*/6);
+  ASSERT_TRUE(module.Process(*carrier));
+  module.NextResult(carrier.get());
+  EXPECT_EQ(carrier->GetConfidence(), 0);
+}
+
 TEST_F(KernelFaceLibraryTest, TakesAndFindsLandmarks) {
   const auto carrier = GetFaceLibrary()->NewCarrier();
   EXPECT_FALSE(carrier->GetPose().has_value());
