@@ -7,9 +7,10 @@
 #include <cstring>
 #include <memory>
 
+#include "korvane/simulator/driver_record.h"
+
 namespace korvane {
 
-// Decodes records by offsets of its own, so that wrong ones are noticed.
 class SimulatedIon::File : public platform::SimulatedFile {
  public:
   explicit File(SimulatedIon* ion) : ion_(ion) {}
@@ -19,22 +20,12 @@ class SimulatedIon::File : public platform::SimulatedFile {
     const auto error = ion_->errors_.find(request);
     if (error != ion_->errors_.end() && error->second != 0)
       return Fail(error->second);
-    auto* const record = reinterpret_cast<char*>(argument);
+    const Record record(argument);
     return ion_->is_legacy_ ? HandleLegacy(request, record)
                             : HandleNewer(request, record);
   }
 
  private:
-  template <typename T>
-  static T Get(const char* record, int offset) {
-    T value;
-    std::memcpy(&value, record + offset, sizeof(T));
-    return value;
-  }
-  static void Set(char* record, int offset, int32_t value) {
-    std::memcpy(record + offset, &value, sizeof(value));
-  }
-
   int Allocate(uint64_t length) ABSL_EXCLUSIVE_LOCKS_REQUIRED(ion_->mutex_) {
     if (length > ion_->limit_) return Fail(ENOMEM);
     const int fd = memfd_create("simulated_ion", MFD_CLOEXEC);
@@ -45,22 +36,22 @@ class SimulatedIon::File : public platform::SimulatedFile {
     return fd;
   }
 
-  int HandleNewer(uint32_t request, char* record)
+  int HandleNewer(uint32_t request, const Record& record)
       ABSL_EXCLUSIVE_LOCKS_REQUIRED(ion_->mutex_) {
     switch (request) {
       case 0xC0184900: {
-        const int fd = Allocate(Get<uint64_t>(record, 0));
+        const int fd = Allocate(record.Get<uint64_t>(0));
         if (fd < 0) return fd;
-        Set(record, 16, fd);
+        record.Set(16, fd);
         return 0;
       }
       case 0xC0184908: {
-        const auto heaps = Get<uint64_t>(record, 8);
+        const auto heaps = record.Get<uint64_t>(8);
         if (heaps != 0) {
           std::strcpy(reinterpret_cast<char*>(static_cast<uintptr_t>(heaps)),
                       "system");
         }
-        Set(record, 0, 1);
+        record.Set(0, 1);
         return 0;
       }
       default:
@@ -68,34 +59,32 @@ class SimulatedIon::File : public platform::SimulatedFile {
     }
   }
 
-  int AddHandle(char* record, int offset, int fd)
+  int AddHandle(const Record& record, size_t offset, int fd)
       ABSL_EXCLUSIVE_LOCKS_REQUIRED(ion_->mutex_) {
     if (fd < 0) return fd;
-    Set(record, offset, ion_->next_handle_);
+    record.Set(offset, ion_->next_handle_);
     ion_->handles_[ion_->next_handle_++] = fd;
     return 0;
   }
 
-  int HandleLegacy(uint32_t request, char* record)
+  int HandleLegacy(uint32_t request, const Record& record)
       ABSL_EXCLUSIVE_LOCKS_REQUIRED(ion_->mutex_) {
     if (request == 0xC0144900) {
-      return AddHandle(record, 16, Allocate(Get<uint32_t>(record, 0)));
+      return AddHandle(record, 16, Allocate(record.Get<uint32_t>(0)));
     }
-    if (request == 0xC0084905)
-      return AddHandle(record, 0, dup(Get<int32_t>(record, 4)));
+    if (request == 0xC0084905) return AddHandle(record, 0, dup(record.Int(4)));
     if (request == 0xC0084906) {
-      if (Get<uint32_t>(record, 0) != 0x40084505) return Fail(EINVAL);
-      const auto handle = Get<int32_t>(
-          reinterpret_cast<const char*>(Get<uintptr_t>(record, sizeof(void*))),
-          0);
+      if (record.Get<uint32_t>(0) != 0x40084505) return Fail(EINVAL);
+      const int32_t handle =
+          Record(record.Get<uintptr_t>(sizeof(void*))).Int(0);
       if (ion_->handles_.count(handle) == 0) return Fail(EINVAL);
       ++ion_->flushes_;
       return 0;
     }
-    const auto found = ion_->handles_.find(Get<int32_t>(record, 0));
+    const auto found = ion_->handles_.find(record.Int(0));
     if (found == ion_->handles_.end()) return Fail(EINVAL);
     if (request == 0xC0084904) {
-      Set(record, 4, dup(found->second));
+      record.Set(4, dup(found->second));
       return 0;
     }
     if (request != 0xC0044901) return Fail(ENOTTY);

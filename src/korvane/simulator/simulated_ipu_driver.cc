@@ -10,6 +10,7 @@
 #include "absl/numeric/bits.h"
 #include "base/check.h"
 #include "korvane/interfaces/software/buffer_description.h"
+#include "korvane/simulator/driver_record.h"
 
 namespace korvane {
 namespace {
@@ -103,38 +104,10 @@ constexpr InterruptSource kInterruptSources[] = {
     {0x40087036, 0x40047037, SimulatedIpu::kMipiInputStream},
     {0x40087038, 0x40047039, SimulatedIpu::kMipiOutputStream}};
 
-// A record in the caller's memory, read and written at offsets.
-class Record {
- public:
-  explicit Record(uintptr_t address)
-      : bytes_(reinterpret_cast<uint8_t*>(address)) {}
-
-  Record operator+(size_t offset) const {
-    return Record(reinterpret_cast<uintptr_t>(bytes_ + offset));
-  }
-  template <typename T>
-  T Get(size_t offset) const {
-    T value;
-    std::memcpy(&value, bytes_ + offset, sizeof(value));
-    return value;
-  }
-  int32_t Int(size_t offset) const { return Get<int32_t>(offset); }
-  uint8_t Byte(size_t offset) const { return Get<uint8_t>(offset); }
-  template <typename T>
-  void Set(size_t offset, T value) const {
-    std::memcpy(bytes_ + offset, &value, sizeof(value));
-  }
-
- private:
-  uint8_t* bytes_;
-};
-
 // An offset on phones, whose addresses have 4 bytes, and on this machine.
 constexpr size_t Offset(size_t with_32_bits, size_t with_64_bits) {
   return sizeof(void*) == 4 ? with_32_bits : with_64_bits;
 }
-// How much later fields come behind an address at a record's start.
-constexpr size_t kLater = sizeof(void*) - 4;
 
 void* GetPointer(const Record& record, size_t offset) {
   return reinterpret_cast<void*>(record.Get<uintptr_t>(offset));

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "absl/time/time.h"
+#include "korvane/simulator/driver_record.h"
 
 namespace korvane {
 namespace {
@@ -24,30 +25,14 @@ enum Request : uint32_t {
   kReceiveDmaPart = 0x4028ea0d,
 };
 
-template <typename T>
-T Get(uintptr_t record, size_t offset) {
-  T value;
-  std::memcpy(&value, reinterpret_cast<const void*>(record + offset),
-              sizeof(value));
-  return value;
-}
-
-template <typename T>
-void Set(uintptr_t record, size_t offset, T value) {
-  std::memcpy(reinterpret_cast<void*>(record + offset), &value, sizeof(value));
-}
-
-// How much later fields come behind the address in a buffer's record.
-constexpr size_t kLater = sizeof(void*) - 4;
-
 struct Buffer {
-  explicit Buffer(uintptr_t record)
-      : message_id(Get<uint64_t>(record, 0)),
-        address(Get<uint8_t*>(record, 8)),
-        ion_fd(Get<int32_t>(record, 12 + kLater)),
-        size(Get<uint32_t>(record, 20 + kLater)),
-        timeout_ms(Get<int32_t>(record, 24 + kLater)),
-        ion_offset(Get<uint32_t>(record, 28 + kLater)) {}
+  explicit Buffer(const Record& record)
+      : message_id(record.Get<uint64_t>(0)),
+        address(record.Get<uint8_t*>(8)),
+        ion_fd(record.Int(12 + kLater)),
+        size(record.Get<uint32_t>(20 + kLater)),
+        timeout_ms(record.Int(24 + kLater)),
+        ion_offset(record.Get<uint32_t>(28 + kLater)) {}
 
   absl::Duration timeout() const {
     return timeout_ms < 0 ? absl::InfiniteDuration()
@@ -107,12 +92,13 @@ class SimulatedLink::File : public platform::SimulatedFile {
   }
 
  private:
-  int Handle(uint32_t request, uintptr_t record)
+  int Handle(uint32_t request, uintptr_t argument)
       ABSL_EXCLUSIVE_LOCKS_REQUIRED(link_->mutex) {
-    if (request == kRegister) return Register(static_cast<uint32_t>(record));
+    if (request == kRegister) return Register(static_cast<uint32_t>(argument));
     if (request == kShutDown) return ShutDown();
     if (connection_ == nullptr) return EINVAL;
     if (connection_->is_down) return ESHUTDOWN;
+    const Record record(argument);
     switch (request) {
       case kSendMessage:
         return SendMessage(record);
@@ -155,13 +141,13 @@ class SimulatedLink::File : public platform::SimulatedFile {
     return 0;
   }
 
-  int SendMessage(uintptr_t record)
+  int SendMessage(const Record& record)
       ABSL_EXCLUSIVE_LOCKS_REQUIRED(link_->mutex) {
     auto message = std::make_shared<Message>();
     message->id = ++link_->last_id;
-    message->size = Get<uint32_t>(record, 16);
-    message->dma_size = Get<uint32_t>(record, 20);
-    Set(record, 0, message->id);
+    message->size = record.Get<uint32_t>(16);
+    message->dma_size = record.Get<uint32_t>(20);
+    record.Set(0, message->id);
     messages(!is_server_).push_back(std::move(message));
     return 0;
   }
@@ -175,7 +161,7 @@ class SimulatedLink::File : public platform::SimulatedFile {
     return 0;
   }
 
-  int WaitForMessage(uintptr_t record)
+  int WaitForMessage(const Record& record)
       ABSL_EXCLUSIVE_LOCKS_REQUIRED(link_->mutex) {
     std::shared_ptr<Message> next;
     const int error = Wait(absl::InfiniteDuration(), [&] {
@@ -188,9 +174,9 @@ class SimulatedLink::File : public platform::SimulatedFile {
     });
     if (error != 0) return error;
     next->is_announced = true;
-    Set(record, 0, next->id);
-    Set(record, 16, next->size);
-    Set(record, 20, next->dma_size);
+    record.Set(0, next->id);
+    record.Set(16, next->size);
+    record.Set(20, next->dma_size);
     if (next->size == 0) Forget(*next);
     return 0;
   }

@@ -1,0 +1,1 @@
+#include "korvane/simulator/driver_record.h"
