@@ -32,8 +32,7 @@ LaneExtent ExtentOf(const Execution& execution, const Operand& operand) {
 }
 
 LaneExtent LaneArray(const Execution& execution) {
-  const ProcessorConfig& config = execution.processor().config();
-  return {config.lanes_x, config.lanes_y};
+  return LanesOf(execution.processor(), /*with_halo=*/false);
 }
 
 std::string Unquoted(const std::string& text) {

@@ -202,12 +202,7 @@ void Execute(const Instruction& instruction, const ExecutionContext& context) {
 
 void ExecuteInLanes(const Instruction& instruction, Processor* processor) {
   if (instruction.IsScalar()) return Execute(instruction, {processor});
-  const ProcessorConfig& config = processor->config();
-  LaneExtent lanes = {config.lanes_x, config.lanes_y};
-  if (RunsInHalo(instruction)) {
-    lanes.width += config.halo_x;
-    lanes.height += config.halo_y;
-  }
+  const LaneExtent lanes = LanesOf(*processor, RunsInHalo(instruction));
   if (ExchangesLanes(instruction.Opcode())) {
     return ExchangeInLanes(instruction, processor, lanes);
   }
@@ -228,11 +223,14 @@ int64_t Saturate(int64_t value, int32_t width, bool is_signed) {
   return std::clamp(value, is_signed ? -max - 1 : 0, max);
 }
 
-LaneExtent LanesOf(const Operand& operand, const Processor& processor) {
+LaneExtent LanesOf(const Processor& processor, bool with_halo) {
   const ProcessorConfig& config = processor.config();
-  return operand.HasHalo() ? LaneExtent{config.lanes_x + config.halo_x,
-                                        config.lanes_y + config.halo_y}
-                           : LaneExtent{config.lanes_x, config.lanes_y};
+  return {config.lanes_x + (with_halo ? config.halo_x : 0),
+          config.lanes_y + (with_halo ? config.halo_y : 0)};
+}
+
+LaneExtent LanesOf(const Operand& operand, const Processor& processor) {
+  return LanesOf(processor, operand.HasHalo());
 }
 
 }  // namespace korvane

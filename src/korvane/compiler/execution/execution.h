@@ -80,11 +80,12 @@ class Execution {
 // The nearest number that fits into this many bits, fewer than 64.
 int64_t Saturate(int64_t value, int32_t width, bool is_signed);
 
-// Lanes of an operand, the halo included if it has one.
 struct LaneExtent {
   int32_t width;
   int32_t height;
 };
+LaneExtent LanesOf(const Processor& processor, bool with_halo);
+// Those of an operand, the halo included if it has one.
 LaneExtent LanesOf(const Operand& operand, const Processor& processor);
 
 }  // namespace korvane

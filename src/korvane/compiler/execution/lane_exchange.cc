@@ -11,13 +11,11 @@ namespace {
 // Outside of the lanes that an operand has, its neighbours see 0.
 int64_t ReadNeighbour(const Execution& execution, int input, bool in_halo,
                       int64_t dx, int64_t dy) {
-  const ProcessorConfig& config = execution.processor().config();
-  const int32_t width = config.lanes_x + (in_halo ? config.halo_x : 0);
-  const int32_t height = config.lanes_y + (in_halo ? config.halo_y : 0);
+  const LaneExtent ring = LanesOf(execution.processor(), in_halo);
   const int64_t x =
-      base::remainder_round_minus_inf(execution.context.x + dx, width);
+      base::remainder_round_minus_inf(execution.context.x + dx, ring.width);
   const int64_t y =
-      base::remainder_round_minus_inf(execution.context.y + dy, height);
+      base::remainder_round_minus_inf(execution.context.y + dy, ring.height);
   const LaneExtent lanes =
       LanesOf(*execution.instruction.Input(input), execution.processor());
   return x < lanes.width && y < lanes.height
