@@ -196,6 +196,16 @@ bool IsStuFamily(const Instruction* instruction) {
   return IsOneOf(instruction, OPCODE_stu, OPCODE_stw);
 }
 
+bool IsHighLevelLineBufferAccess(const Instruction* instruction) {
+  return (instruction->Meta() & META_ACCUMULATE) != 0 ||
+         IsOneOf(instruction, OPCODE_input, OPCODE_output);
+}
+
+bool IsLocalMemoryAccess(const Instruction* instruction) {
+  return IsOneOf(instruction, OPCODE_load, OPCODE_store, OPCODE_ldc,
+                 OPCODE_lut);
+}
+
 bool ReadsNeighbourY(const Instruction* instruction) {
   return instruction->Opcode() == OPCODE_rdny ||
          (instruction->Opcode() == OPCODE_rdnxyi &&

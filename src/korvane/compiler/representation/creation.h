@@ -66,6 +66,10 @@ bool IsLdpFamily(const Instruction* instruction);      // ldp, ldpm, ldd, lddm
 bool IsLduFamily(const Instruction* instruction);      // ldu, ldw
 bool IsStpFamily(const Instruction* instruction);      // stp, stpm, stdm, stia
 bool IsStuFamily(const Instruction* instruction);      // stu, stw
+// aadd and its kin, input, output.
+bool IsHighLevelLineBufferAccess(const Instruction* instruction);
+// load, store, ldc, lut.
+bool IsLocalMemoryAccess(const Instruction* instruction);
 // Whether the neighbour is above or below.
 bool ReadsNeighbourY(const Instruction* instruction);
 // A transfer whose end no stall waits for.

@@ -62,24 +62,6 @@ Instruction* CreateLike(const Instruction* reference, Opcode opcode) {
 
 }  // namespace
 
-bool IsHighLevelLineBufferAccess(const Instruction* instruction) {
-  return (instruction->Meta() & META_ACCUMULATE) != 0 ||
-         instruction->Opcode() == OPCODE_input ||
-         instruction->Opcode() == OPCODE_output;
-}
-
-bool IsLocalMemoryAccess(const Instruction* instruction) {
-  switch (instruction->Opcode()) {
-    case OPCODE_load:
-    case OPCODE_store:
-    case OPCODE_ldc:
-    case OPCODE_lut:
-      return true;
-    default:
-      return false;
-  }
-}
-
 bool IsSheetIo(const Instruction* instruction) {
   switch (instruction->Opcode()) {
     case OPCODE_ldvec:

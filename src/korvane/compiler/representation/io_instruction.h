@@ -14,7 +14,8 @@
 // waits for its interlock:
 //
 //   ldsheet interlock5, s2 <- __in, x, y, 0, spt, spf, spf, spf, 0, 0, 20, 20,
-//   2, 2; stall s2 <- interlock5, s2;
+//       2, 2;
+//   stall s2 <- interlock5, s2;
 namespace korvane {
 
 // The inputs of ldvec, stvec, ldsheet and stsheet. consume and commit end with
@@ -35,12 +36,6 @@ enum IoInput : int32_t {
   IO_INPUT_EXTRA = 14,  // What is stored.
 };
 
-// --- What an instruction accesses
-
-// aadd and its kin, input, output.
-bool IsHighLevelLineBufferAccess(const Instruction* instruction);
-// load, store, ldc, lut.
-bool IsLocalMemoryAccess(const Instruction* instruction);
 // ldvec, stvec, ldsheet, stsheet, consume, commit.
 bool IsSheetIo(const Instruction* instruction);
 

@@ -6,6 +6,7 @@
 #include "absl/strings/match.h"
 #include "base/check.h"
 #include "korvane/compiler/representation/block_util.h"
+#include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/sheet_generator_registers.h"
 #include "korvane/interfaces/software/symbol_name.h"
 
@@ -18,20 +19,6 @@ Instruction* BlockBehind(const Instruction* reference) {
   if (!reference->IsBlockEnd()) return reference->block_head();
   const Instruction* const start = reference->block_head();
   return start == nullptr ? nullptr : start->block_head();
-}
-
-bool AccessesBuffer(const Instruction* instruction) {
-  switch (instruction->Opcode()) {
-    case OPCODE_load:
-    case OPCODE_store:
-    case OPCODE_ldc:
-    case OPCODE_lut:
-    case OPCODE_input:
-    case OPCODE_output:
-      return true;
-    default:
-      return (instruction->Meta() & META_ACCUMULATE) != 0;
-  }
 }
 
 // The type of the buffer that an instruction accesses. Nobody stores into block
@@ -414,7 +401,10 @@ std::vector<std::set<std::string>> Program::GetBufferNamesByType() const {
     }
   }
   for (const Instruction* instruction : instructions_) {
-    if (!AccessesBuffer(instruction)) continue;
+    if (!IsHighLevelLineBufferAccess(instruction) &&
+        !IsLocalMemoryAccess(instruction)) {
+      continue;
+    }
     const std::string name = instruction->Input(0)->ToString();
     names[BufferTypeOf(instruction, stored.count(name) > 0)].insert(name);
   }
