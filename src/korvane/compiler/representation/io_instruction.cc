@@ -218,7 +218,6 @@ StalledIo MakeIoInstruction(Instruction* reference, Opcode opcode,
                             const InstructionModifiers& modifiers,
                             const IoInstructionOperands& operands) {
   Instruction* const io = CreateLike(reference, opcode);
-  Instruction* const stall = CreateLike(reference, OPCODE_stall);
   const auto add_flag = [io](Operand* operand, int64_t fallback) {
     io->AddInput(operand != nullptr
                      ? operand
@@ -243,9 +242,7 @@ StalledIo MakeIoInstruction(Instruction* reference, Opcode opcode,
     add(operands.shift_y);
   }
 
-  Operand* const interlock = CreateInterlockOperand();
-  io->AddOutput(interlock);
-  stall->AddInput(interlock);
+  Instruction* const stall = AddInterlockStall(io);
   for (Operand* input : operands.extra_inputs) {
     io->AddInput(input);
     stall->AddInput(input);
