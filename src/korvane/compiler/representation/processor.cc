@@ -7,6 +7,22 @@
 #include "korvane/compiler/representation/instruction.h"
 
 namespace korvane {
+namespace {
+
+int64_t LaneGroupsPerRow(const ProcessorConfig& config) {
+  return base::CeilOfRatio(config.lanes_x + config.halo_x,
+                           config.lane_group_width);
+}
+
+int64_t PlaceInLaneGroup(const ProcessorConfig& config,
+                         const ExecutionContext& lane) {
+  const int64_t width = config.lane_group_width;
+  return base::remainder_round_minus_inf(lane.y, config.lane_group_height) *
+             width +
+         base::remainder_round_minus_inf(lane.x, width);
+}
+
+}  // namespace
 
 Memory* Processor::GetMemory(RegisterType) { return GetInaccessibleMemory(); }
 
@@ -45,23 +61,18 @@ bool Processor::IsFirst(int32_t dimension) const {
 }
 
 int64_t Processor::LaneIndex(const ExecutionContext& context) const {
-  const int64_t width = config_.lane_group_width;
-  const int64_t height = config_.lane_group_height;
-  const int64_t groups_per_row =
-      base::CeilOfRatio(config_.lanes_x + config_.halo_x, width);
-  const int64_t group = base::FloorOfRatio(context.x, width) +
-                        base::FloorOfRatio(context.y, height) * groups_per_row;
-  return group * width * height +
-         base::remainder_round_minus_inf(context.y, height) * width +
-         base::remainder_round_minus_inf(context.x, width);
+  const int64_t group =
+      base::FloorOfRatio(context.x, config_.lane_group_width) +
+      base::FloorOfRatio(context.y, config_.lane_group_height) *
+          LaneGroupsPerRow(config_);
+  return group * LanesPerGroup() + PlaceInLaneGroup(config_, context);
 }
 
 ExecutionContext Processor::LaneContext(int64_t index) {
   CHECK_GE(index, 0);
   const int64_t width = config_.lane_group_width;
   const int64_t height = config_.lane_group_height;
-  const int64_t groups_per_row =
-      base::CeilOfRatio(config_.lanes_x + config_.halo_x, width);
+  const int64_t groups_per_row = LaneGroupsPerRow(config_);
   const int64_t group = index / LanesPerGroup();
   const int64_t place = index % LanesPerGroup();
   return {
@@ -76,8 +87,7 @@ int64_t Processor::LanesPerGroup() const {
 
 bool Processor::IsLaneEnabled(const ExecutionContext& context,
                               int64_t mask) const {
-  const int64_t bit =
-      base::remainder_round_minus_inf(LaneIndex(context), LanesPerGroup());
+  const int64_t bit = PlaceInLaneGroup(config_, context);
   return ((static_cast<uint64_t>(mask) >> bit) & 1) != 0;
 }
 
