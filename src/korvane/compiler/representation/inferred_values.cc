@@ -1,6 +1,7 @@
 #include "korvane/compiler/representation/inferred_values.h"
 
 #include "base/check.h"
+#include "korvane/base/integer_math.h"
 
 namespace korvane {
 namespace {
@@ -17,8 +18,7 @@ Alignment::Alignment(int64_t factor, int64_t offset)
     : factor(factor), offset(offset) {
   CHECK_GE(factor, 0) << *this;
   if (factor == 0) return;
-  this->offset %= factor;
-  if (this->offset < 0) this->offset += factor;
+  this->offset = base::remainder_round_minus_inf(offset, factor);
 }
 
 bool Alignment::IsMultipleOf(int64_t divisor) const {

@@ -4,16 +4,17 @@
 #include <cinttypes>
 #include <cstdio>
 
+#include "korvane/base/wrapping_math.h"
+
 namespace korvane {
 namespace {
 
 std::string ValueToText(int64_t value, int32_t bits) {
   const int32_t digits = (bits + 3) / 4;
   if (value == kUnknownValue) return std::string(digits, 'x');
-  const uint64_t mask = bits < 64 ? (uint64_t{1} << bits) - 1 : UINT64_MAX;
   char text[32];
   std::snprintf(text, sizeof(text), "%0*" PRIx64, digits,
-                static_cast<uint64_t>(value) & mask);
+                static_cast<uint64_t>(base::LowBits(value, bits)));
   return text;
 }
 
