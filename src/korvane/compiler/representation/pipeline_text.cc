@@ -12,15 +12,22 @@ namespace {
 
 using common::hardware::LineBufferSize;
 
+// What the stage's program says about a buffer. Null for transfers, and for
+// buffers that the program doesn't declare.
+const ProgramBuffer* FindProgramBuffer(const PipelineStage& stage,
+                                       const PipelineBuffer& buffer) {
+  return stage.IsDmaStage()
+             ? nullptr
+             : stage.program()->FindBuffer(buffer.program_buffer_name());
+}
+
 void PrintBuffers(const std::vector<PipelineBuffer*>& buffers,
                   const PipelineStage& stage, std::ostream& text) {
   for (const PipelineBuffer* buffer : buffers) {
     if (buffer->kind() == PipelineBuffer::LOCAL) continue;
     text << "      " << *buffer;
     const ProgramBuffer* const program_buffer =
-        stage.IsDmaStage()
-            ? nullptr
-            : stage.program()->FindBuffer(buffer->program_buffer_name());
+        FindProgramBuffer(stage, *buffer);
     if (program_buffer != nullptr) {
       text << ", params: " << program_buffer->DebugString();
       if (buffer->image_region().IsValid()) {
@@ -139,9 +146,7 @@ class DotWriter {
 
   void WriteScale(const PipelineStage& stage, const PipelineBuffer& buffer) {
     const ProgramBuffer* const program_buffer =
-        stage.IsDmaStage()
-            ? nullptr
-            : stage.program()->FindBuffer(buffer.program_buffer_name());
+        FindProgramBuffer(stage, buffer);
     if (program_buffer != nullptr) {
       const BufferAxis& x = program_buffer->x;
       const BufferAxis& y = program_buffer->y;
