@@ -7,15 +7,15 @@
 
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
+#include "korvane/base/temp_folder.h"
 
 namespace base {
 namespace {
 
 class DirectoryTest : public testing::Test {
  protected:
-  void TearDown() override { std::filesystem::remove_all(root_); }
-
-  const std::string root_ = testing::TempDir() + "korvane_directory_test";
+  const TempFolder folder_;
+  const std::string root_ = folder_.PathOf("root");
 };
 
 TEST_F(DirectoryTest, MakesParentsOnce) {

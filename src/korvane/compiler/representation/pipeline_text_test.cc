@@ -7,6 +7,7 @@
 
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
+#include "korvane/base/temp_folder.h"
 #include "korvane/compiler/representation/test_pipelines.h"
 
 namespace korvane {
@@ -52,7 +53,8 @@ TEST(PipelineTextTest, DrawsThePipeline) {
   Pool pool;
   PipelineBuffer* const mid = pipeline->buffers()[0];
   mid->SetMappedIpuNode(&pool);
-  const std::string name = testing::TempDir() + "/pipeline_text_test.dot";
+  const base::TempFolder folder;
+  const std::string name = folder.PathOf("pipeline.dot");
   ASSERT_TRUE(WritePipelineDot(*pipeline, /*is_simple=*/false, name));
   std::string dot = ReadFile(name);
   EXPECT_THAT(dot, HasSubstr("  stage0 [label=\"0:halve\\n(0,-1:0,-1)\" "
@@ -75,7 +77,8 @@ TEST(PipelineTextTest, DrawsThePipeline) {
 TEST(PipelineTextTest, WritesAllPrograms) {
   const TestPipeline pipeline = MakeTestPipeline();
   pipeline->comments().push_back("Made by hand");
-  const std::string name = testing::TempDir() + "/pipeline_text_test";
+  const base::TempFolder folder;
+  const std::string name = folder.PathOf("pipeline");
   ASSERT_TRUE(WritePrograms(*pipeline, name));
   const std::string text = ReadFile(name + ".visa");
   EXPECT_EQ(text.rfind("// Made by hand\n[halve]\n!visa\n", 0), 0u);
