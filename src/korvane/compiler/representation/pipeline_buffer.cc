@@ -63,6 +63,16 @@ bool IsLeftOut(const PipelineBuffer& local, const PipelineStage& stage) {
          buffer->max_z >= buffer->min_z;
 }
 
+// " __in : 2:4" has three fields.
+std::vector<std::string> SplitOptionEntry(const std::string& entry) {
+  std::vector<std::string> fields;
+  for (const absl::string_view field :
+       absl::StrSplit(entry, ':', absl::SkipWhitespace())) {
+    fields.emplace_back(absl::StripAsciiWhitespace(field));
+  }
+  return fields;
+}
+
 }  // namespace
 
 PipelineBuffer::PipelineBuffer(int32_t buffer_id,
@@ -204,11 +214,7 @@ std::vector<std::string> PipelineBuffer::FindOption(
       }
       for (const std::string& entry :
            stage->program()->properties().GetStringProperty(option)) {
-        std::vector<std::string> fields;
-        for (absl::string_view field : absl::StrSplit(entry, ':')) {
-          field = absl::StripAsciiWhitespace(field);
-          if (!field.empty()) fields.emplace_back(field);
-        }
+        std::vector<std::string> fields = SplitOptionEntry(entry);
         if (!fields.empty() &&
             absl::StartsWith(program_buffer_name_, fields.front())) {
           return fields;
