@@ -99,6 +99,15 @@ TEST(StdSurfaceEstimatorTest, TurnsTheSurfaceWithTheHead) {
   EXPECT_TRUE(surface.principalMat == seen.principalMat);
 }
 
+TEST(InterfaceTest, EqualsItsWholeFamily) {
+  const vde_PoseEstimator any;
+  EXPECT_TRUE(any == vde_LinearPoseEstimator());
+  EXPECT_TRUE(vde_LinearPoseEstimator() == any);
+  EXPECT_FALSE(any == vde_StdSurfaceEstimator());
+  EXPECT_TRUE(vde_SurfaceEstimator() == vde_StdSurfaceEstimator());
+  EXPECT_FALSE(vde_StdSurfaceEstimator() == vde_SurfaceEstimator());
+}
+
 TEST(StdGraphMergerTest, BlendsByNode) {
   egp_SpatialGraph first, second, merged;
   first.addNode(1, {0, 0, 0});

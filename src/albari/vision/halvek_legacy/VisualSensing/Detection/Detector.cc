@@ -4,11 +4,6 @@
 
 FACE_NAMESPACE_BEGIN
 
-ebs_Object& vde_Detector::operator=(const ebs_Object& objectA) {
-  ebs_convert<vde_Detector>(objectA);
-  return *this;
-}
-
 const egp_SpatialGraph& vde_Detector::refGraph() const {
   vde_raiseNotImplemented(
       "const egp_SpatialGraph& vde_Detector::refGraph() const", *this);

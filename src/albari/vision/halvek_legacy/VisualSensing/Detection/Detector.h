@@ -2,6 +2,7 @@
 #define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_DETECTION_DETECTOR_H_
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/IntArr.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Interface.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/DetInfo.h"
 
@@ -19,12 +20,9 @@ class egp_SpatialGraph;
 //
 // Settings that a detector does not have give false and change nothing. Ranges
 // of angles are a start and an extent, in degrees.
-class vde_Detector : public ebs_Object {
+class vde_Detector : public ebs_TmplInterface<vde_Detector> {
  public:
   FACE_CLASS_ID(vde_Detector)
-
-  // Takes any detector, and nothing from it.
-  ebs_Object& operator=(const ebs_Object& objectA) override;
 
   // The size of its pattern: what a detection of scale 1 covers, in pixels.
   virtual int32 width() const = 0;

@@ -4,11 +4,6 @@
 
 FACE_NAMESPACE_BEGIN
 
-ebs_Object& vde_ImageTrafo::operator=(const ebs_Object& objectA) {
-  ebs_convert<vde_ImageTrafo>(objectA);
-  return *this;
-}
-
 bool vde_ImageTrafo::accepts(const ebs_ClassId&, const ebs_ClassId&) const {
   return false;
 }

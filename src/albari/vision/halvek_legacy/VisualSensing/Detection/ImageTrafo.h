@@ -1,6 +1,7 @@
 #ifndef ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_DETECTION_IMAGETRAFO_H_
 #define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_DETECTION_IMAGETRAFO_H_
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Interface.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/Image.h"
 
 FACE_NAMESPACE_BEGIN
@@ -8,12 +9,9 @@ FACE_NAMESPACE_BEGIN
 class egp_SpatialGraph;
 
 // Changes an image, and the landmarks in it along.
-class vde_ImageTrafo : public ebs_Object {
+class vde_ImageTrafo : public ebs_TmplInterface<vde_ImageTrafo> {
  public:
   FACE_CLASS_ID(vde_ImageTrafo)
-
-  // Takes any of them, and nothing from it.
-  ebs_Object& operator=(const ebs_Object& objectA) override;
 
   // Whether it can make an image of the second class from one of the first.
   virtual bool accepts(const ebs_ClassId& inClassA,

@@ -4,11 +4,6 @@
 
 FACE_NAMESPACE_BEGIN
 
-ebs_Object& vde_LocalDetector::operator=(const ebs_Object& objectA) {
-  ebs_convert<vde_LocalDetector>(objectA);
-  return *this;
-}
-
 ets_Float2DVec vde_LocalDetector::pose() const { return {}; }
 
 float vde_LocalDetector::process(const eim_Image& imageA,

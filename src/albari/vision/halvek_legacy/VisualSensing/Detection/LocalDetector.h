@@ -1,6 +1,7 @@
 #ifndef ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_DETECTION_LOCALDETECTOR_H_
 #define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_DETECTION_LOCALDETECTOR_H_
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Interface.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
 
 FACE_NAMESPACE_BEGIN
@@ -10,12 +11,9 @@ class egp_SpatialGraph;
 // Places the landmarks of a face more exactly:
 //
 //   const float confidence = detector.process(image, graph, graph);
-class vde_LocalDetector : public ebs_Object {
+class vde_LocalDetector : public ebs_TmplInterface<vde_LocalDetector> {
  public:
   FACE_CLASS_ID(vde_LocalDetector)
-
-  // Takes any local detector, and nothing from it.
-  ebs_Object& operator=(const ebs_Object& objectA) override;
 
   // The tilt and pan of the heads that it was made for, in degrees.
   virtual ets_Float2DVec pose() const;

@@ -4,11 +4,6 @@
 
 FACE_NAMESPACE_BEGIN
 
-ebs_Object& vde_PoseEstimator::operator=(const ebs_Object& objectA) {
-  ebs_convert<vde_PoseEstimator>(objectA);
-  return *this;
-}
-
 void vde_PoseEstimator::process(const egp_SpatialGraph&,
                                 ets_Float3DMat&) const {
   vde_raiseNotImplemented(

@@ -1,6 +1,7 @@
 #ifndef ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_DETECTION_POSEESTIMATOR_H_
 #define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_DETECTION_POSEESTIMATOR_H_
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Interface.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/Mat3D.h"
 
@@ -10,12 +11,9 @@ class egp_SpatialGraph;
 
 // Tells from its landmarks how a head is turned, as the matrix that face graphs
 // carry.
-class vde_PoseEstimator : public ebs_Object {
+class vde_PoseEstimator : public ebs_TmplInterface<vde_PoseEstimator> {
  public:
   FACE_CLASS_ID(vde_PoseEstimator)
-
-  // Takes any pose estimator, and nothing from it.
-  ebs_Object& operator=(const ebs_Object& objectA) override;
 
   // Each does without the image if only the first one is overridden. Call the
   // last one.

@@ -18,6 +18,10 @@ class vde_StdSurfaceEstimator
     visitA("graph = ", selfA.graph);
   }
 
+  // Unlike other estimators, equals only those of its own class.
+  bool operator==(const ebs_Object& objectA) const override {
+    return ebs_Object::operator==(objectA);
+  }
   void process(const egp_SpatialGraph& graphA,
                egp_SpatialGraph& surfaceA) const override;
   using vde_SurfaceEstimator::process;

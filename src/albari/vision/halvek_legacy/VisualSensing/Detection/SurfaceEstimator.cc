@@ -4,11 +4,6 @@
 
 FACE_NAMESPACE_BEGIN
 
-ebs_Object& vde_SurfaceEstimator::operator=(const ebs_Object& objectA) {
-  ebs_convert<vde_SurfaceEstimator>(objectA);
-  return *this;
-}
-
 egp_SpatialGraph vde_SurfaceEstimator::surface(
     const egp_SpatialGraph& graphA) const {
   egp_SpatialGraph surface;

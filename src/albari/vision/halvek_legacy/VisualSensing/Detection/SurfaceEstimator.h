@@ -1,18 +1,16 @@
 #ifndef ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_DETECTION_SURFACEESTIMATOR_H_
 #define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_DETECTION_SURFACEESTIMATOR_H_
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Interface.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/Image.h"
 
 FACE_NAMESPACE_BEGIN
 
 // Derives a denser graph from the landmarks of a face.
-class vde_SurfaceEstimator : public ebs_Object {
+class vde_SurfaceEstimator : public ebs_TmplInterface<vde_SurfaceEstimator> {
  public:
   FACE_CLASS_ID(vde_SurfaceEstimator)
-
-  // Takes any of them, and nothing from it.
-  ebs_Object& operator=(const ebs_Object& objectA) override;
 
   egp_SpatialGraph surface(const egp_SpatialGraph& graphA) const;
   egp_SpatialGraph surface(const eim_Image& imageA,

@@ -2,11 +2,6 @@
 
 FACE_NAMESPACE_BEGIN
 
-ebs_Object& vde_Tracker::operator=(const ebs_Object& objectA) {
-  ebs_convert<vde_Tracker>(objectA);
-  return *this;
-}
-
 bool vde_Tracker::setRegion(const ets_IntRect&) { return false; }
 
 bool vde_Tracker::setRange(float, float) { return false; }

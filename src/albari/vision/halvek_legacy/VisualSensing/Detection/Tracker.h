@@ -1,6 +1,7 @@
 #ifndef ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_DETECTION_TRACKER_H_
 #define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_DETECTION_TRACKER_H_
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Interface.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/Image.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/BoxParam.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/TrackInfo.h"
@@ -11,12 +12,9 @@ FACE_NAMESPACE_BEGIN
 //
 // Settings that a tracker does not have give false and change nothing. They
 // mean what they mean for a vde_Detector.
-class vde_Tracker : public ebs_Object {
+class vde_Tracker : public ebs_TmplInterface<vde_Tracker> {
  public:
   FACE_CLASS_ID(vde_Tracker)
-
-  // Takes any tracker, and nothing from it.
-  ebs_Object& operator=(const ebs_Object& objectA) override;
 
   // Forgets all faces.
   virtual void reset() = 0;
