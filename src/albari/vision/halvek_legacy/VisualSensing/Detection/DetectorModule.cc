@@ -1,7 +1,5 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/DetectorModule.h"
 
-#include "albari/vision/halvek_legacy/VisualSensing/Detection/Command.h"
-
 FACE_NAMESPACE_BEGIN
 
 namespace {
@@ -39,76 +37,22 @@ constexpr vde_Command<Module> kTrackingCommands[] = {
     {"set conf thresh", nullptr, &vde_setConfThresh},
 };
 
-const vde_Command<Module>* findCommand(const Module& moduleA,
-                                       const ebs_String& nameA) {
-  const auto* const command = vde_findCommand(kCommands, moduleA, nameA);
-  if (command != nullptr || !vde_isForTracking) return command;
-  return vde_findCommand(kTrackingCommands, moduleA, nameA);
-}
-
 }  // namespace
 
 vde_DetectorModule& vde_DetectorModule::operator=(
     const vde_DetectorModule& moduleA) {
   if (this == &moduleA) return *this;
-  epi_Module::operator=(moduleA);
-  detector = moduleA.detector;
-  sharedData = moduleA.sharedData;
+  vde_TmplWorkerModule::operator=(moduleA);
   scanRegion = moduleA.scanRegion;
-  passColorImage = moduleA.passColorImage;
-  allowRollChange = moduleA.allowRollChange;
-  allowPanChange = moduleA.allowPanChange;
-  allowTiltChange = moduleA.allowTiltChange;
-  allowSensitivityChange = moduleA.allowSensitivityChange;
   allowMaxObjectsChange = moduleA.allowMaxObjectsChange;
-  shareData();
   return *this;
 }
 
-esm_InStream& vde_DetectorModule::read(esm_InStream& inA) {
-  epi_Module::read(inA);
-  const int32 version = ebs_version(inA, staticClassId(), kRecord);
-  const ebs_FieldReader reader{inA, version};
-  forFields(*this, [&](const char* labelA, auto& fieldA, int32 sinceA = 0) {
-    const void* const field = &fieldA;
-    const bool isOptional = field == &sharedData || field == &scanRegion;
-    if (!inA.isText() || !isOptional) {
-      reader(labelA, fieldA, sinceA);
-    } else if (inA.lookAhead(field == &sharedData ? "shared data"
-                                                  : "scan region")) {
-      reader(labelA, fieldA);
-    }
-  });
-  shareData();
-  return inA;
-}
-
-void vde_DetectorModule::shareData() {
-  if (detector.ptr && sharedData.ptr) {
-    if (auto* const object = ebs_cast<vde_Detector>(*detector.ptr)) {
-      object->setSharedData(sharedData.object());
-    }
-  }
-}
-
-void vde_DetectorModule::collectivate() {
-  if (detector.ptr) detector.ptr->collectivate();
-}
-
-void vde_DetectorModule::releaseTemporaries() {
-  if (detector.ptr) detector.ptr->releaseTemporaries();
-}
-
-bool vde_DetectorModule::executes(const ebs_String& commandA) const {
-  return findCommand(*this, commandA) != nullptr;
-}
-
-const void* vde_DetectorModule::execute(const ebs_String& commandA,
-                                        const void* argumentA) {
-  const auto* const command = findCommand(*this, commandA);
-  if (command == nullptr) return epi_Module::execute(commandA, argumentA);
-  command->run(*this, argumentA);
-  return nullptr;
+const vde_Command<vde_DetectorModule>* vde_DetectorModule::findCommand(
+    const ebs_String& nameA) const {
+  const auto* const command = vde_findCommand(kCommands, *this, nameA);
+  if (command != nullptr || !vde_isForTracking) return command;
+  return vde_findCommand(kTrackingCommands, *this, nameA);
 }
 
 void vde_DetectorModule::inProcess() {

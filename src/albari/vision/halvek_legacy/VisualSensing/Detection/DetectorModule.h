@@ -1,9 +1,9 @@
 #ifndef ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_DETECTION_DETECTORMODULE_H_
 #define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_DETECTION_DETECTORMODULE_H_
 
-#include "albari/vision/halvek_legacy/Kernel/common/src/API/Module.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Detector.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Frame.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/WorkerModule.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -18,7 +18,7 @@ FACE_NAMESPACE_BEGIN
 //
 // If none is certain, the best guess is handed out without a top flag.
 class vde_DetectorModule
-    : public ebs_TmplRecord<vde_DetectorModule, epi_Module> {
+    : public vde_TmplWorkerModule<vde_DetectorModule, vde_Detector> {
  public:
   FACE_CLASS_ID(vde_DetectorModule)
   static constexpr ebs_RecordTraits kRecord{102};
@@ -42,27 +42,13 @@ class vde_DetectorModule
 
   vde_DetectorModule& operator=(const vde_DetectorModule& moduleA);
   using ebs_TmplRecord::operator=;
-  // Text may do without shared data and region.
-  esm_InStream& read(esm_InStream& inA) override;
-  void collectivate() override;
-  void releaseTemporaries() override;
 
-  bool executes(const ebs_String& commandA) const override;
-  const void* execute(const ebs_String& commandA,
-                      const void* argumentA) override;
-  using epi_Module::execute;
+  const vde_Command<vde_DetectorModule>* findCommand(
+      const ebs_String& nameA) const;
 
-  // The detector. Raises if there is none.
-  vde_Detector& worker() { return detector.object<vde_Detector>(); }
-
-  ebs_ObjectRef detector;    // A vde_Detector.
-  ebs_ObjectRef sharedData;  // Handed to the detector.
-  ets_IntRect scanRegion;    // Empty for the whole image.
-  bool passColorImage = false;
-  bool allowRollChange = false;
-  bool allowPanChange = false;
-  bool allowTiltChange = false;
-  bool allowSensitivityChange = false;
+  ebs_ObjectRef detector;  // A vde_Detector.
+  static constexpr auto kWorker = &vde_DetectorModule::detector;
+  ets_IntRect scanRegion;  // Empty for the whole image.
   bool allowMaxObjectsChange = false;
 
  protected:
@@ -70,8 +56,6 @@ class vde_DetectorModule
   void outProcess() override;
 
  private:
-  void shareData();
-
   vde_Frame frameE;
   vde_DetInfoArr foundE;
   ebs_IntArr orderE;  // Places in foundE.

@@ -1,7 +1,6 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/TrackerModule.h"
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
-#include "albari/vision/halvek_legacy/VisualSensing/Detection/Command.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
 
 FACE_NAMESPACE_BEGIN
@@ -59,78 +58,26 @@ constexpr vde_Command<Module> kRecognitionCommands[] = {
     {"set max objects", &Module::allowMaxObjectsChange, &vde_setMaxObjects},
 };
 
-const vde_Command<Module>* findCommand(const Module& moduleA,
-                                       const ebs_String& nameA) {
-  const auto* const command = vde_findCommand(kCommands, moduleA, nameA);
-  if (command != nullptr) return command;
-  return vde_isForTracking
-             ? vde_findCommand(kTrackingCommands, moduleA, nameA)
-             : vde_findCommand(kRecognitionCommands, moduleA, nameA);
-}
-
 }  // namespace
 
 vde_TrackerModule& vde_TrackerModule::operator=(
     const vde_TrackerModule& moduleA) {
   if (this == &moduleA) return *this;
-  epi_Module::operator=(moduleA);
-  tracker = moduleA.tracker;
-  sharedData = moduleA.sharedData;
-  passColorImage = moduleA.passColorImage;
+  vde_TmplWorkerModule::operator=(moduleA);
   allowRegionChange = moduleA.allowRegionChange;
-  allowRollChange = moduleA.allowRollChange;
-  allowPanChange = moduleA.allowPanChange;
-  allowTiltChange = moduleA.allowTiltChange;
-  allowSensitivityChange = moduleA.allowSensitivityChange;
   allowSmoothnessChange = moduleA.allowSmoothnessChange;
   allowQualityChange = moduleA.allowQualityChange;
   boxParam = moduleA.boxParam;
-  shareData();
   return *this;
 }
 
-esm_InStream& vde_TrackerModule::read(esm_InStream& inA) {
-  epi_Module::read(inA);
-  const int32 version = ebs_version(inA, staticClassId(), kRecord);
-  const ebs_FieldReader reader{inA, version};
-  forFields(*this, [&](const char* labelA, auto& fieldA, int32 sinceA = 0) {
-    const void* const field = &fieldA;
-    if (!inA.isText() || field != &sharedData) {
-      reader(labelA, fieldA, sinceA);
-    } else if (inA.lookAhead("shared data")) {
-      reader(labelA, fieldA);
-    }
-  });
-  shareData();
-  return inA;
-}
-
-void vde_TrackerModule::shareData() {
-  if (tracker.ptr && sharedData.ptr) {
-    if (auto* const object = ebs_cast<vde_Tracker>(*tracker.ptr)) {
-      object->setSharedData(sharedData.object());
-    }
-  }
-}
-
-void vde_TrackerModule::collectivate() {
-  if (tracker.ptr) tracker.ptr->collectivate();
-}
-
-void vde_TrackerModule::releaseTemporaries() {
-  if (tracker.ptr) tracker.ptr->releaseTemporaries();
-}
-
-bool vde_TrackerModule::executes(const ebs_String& commandA) const {
-  return findCommand(*this, commandA) != nullptr;
-}
-
-const void* vde_TrackerModule::execute(const ebs_String& commandA,
-                                       const void* argumentA) {
-  const auto* const command = findCommand(*this, commandA);
-  if (command == nullptr) return epi_Module::execute(commandA, argumentA);
-  command->run(*this, argumentA);
-  return nullptr;
+const vde_Command<vde_TrackerModule>* vde_TrackerModule::findCommand(
+    const ebs_String& nameA) const {
+  const auto* const command = vde_findCommand(kCommands, *this, nameA);
+  if (command != nullptr) return command;
+  return vde_isForTracking
+             ? vde_findCommand(kTrackingCommands, *this, nameA)
+             : vde_findCommand(kRecognitionCommands, *this, nameA);
 }
 
 void vde_TrackerModule::inProcess() {

@@ -1,15 +1,16 @@
 #ifndef ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_DETECTION_TRACKERMODULE_H_
 #define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_DETECTION_TRACKERMODULE_H_
 
-#include "albari/vision/halvek_legacy/Kernel/common/src/API/Module.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Frame.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Tracker.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/WorkerModule.h"
 
 FACE_NAMESPACE_BEGIN
 
 // Follows faces from frame to frame. Each out() hands one of them out, as a
 // vde_DetectorModule does, and with the id of its track.
-class vde_TrackerModule : public ebs_TmplRecord<vde_TrackerModule, epi_Module> {
+class vde_TrackerModule
+    : public vde_TmplWorkerModule<vde_TrackerModule, vde_Tracker> {
  public:
   FACE_CLASS_ID(vde_TrackerModule)
   static constexpr ebs_RecordTraits kRecord{102};
@@ -36,27 +37,13 @@ class vde_TrackerModule : public ebs_TmplRecord<vde_TrackerModule, epi_Module> {
   // Does not take allowMaxObjectsChange.
   vde_TrackerModule& operator=(const vde_TrackerModule& moduleA);
   using ebs_TmplRecord::operator=;
-  // Text may do without shared data.
-  esm_InStream& read(esm_InStream& inA) override;
-  void collectivate() override;
-  void releaseTemporaries() override;
 
-  bool executes(const ebs_String& commandA) const override;
-  const void* execute(const ebs_String& commandA,
-                      const void* argumentA) override;
-  using epi_Module::execute;
+  const vde_Command<vde_TrackerModule>* findCommand(
+      const ebs_String& nameA) const;
 
-  // The tracker. Raises if there is none.
-  vde_Tracker& worker() { return tracker.object<vde_Tracker>(); }
-
-  ebs_ObjectRef tracker;     // A vde_Tracker.
-  ebs_ObjectRef sharedData;  // Handed to the tracker.
-  bool passColorImage = false;
+  ebs_ObjectRef tracker;  // A vde_Tracker.
+  static constexpr auto kWorker = &vde_TrackerModule::tracker;
   bool allowRegionChange = false;
-  bool allowRollChange = false;
-  bool allowPanChange = false;
-  bool allowTiltChange = false;
-  bool allowSensitivityChange = false;
   bool allowSmoothnessChange = false;
   bool allowQualityChange = false;
   bool allowMaxObjectsChange = true;  // Files do not hold it.
@@ -67,8 +54,6 @@ class vde_TrackerModule : public ebs_TmplRecord<vde_TrackerModule, epi_Module> {
   void outProcess() override;
 
  private:
-  void shareData();
-
   vde_Frame frameE;
   vde_TrackInfoArr tracksE;
   int32 nextE = 0;
