@@ -19,7 +19,7 @@ esm_InStream& vde_BoxParam::read(esm_InStream& inA) {
 
 ets_FloatRect vde_BoxParam::box(const egp_SpatialGraph& graphA) const {
   if (graphA.nodeCount() == 0) return {};
-  ets_Float3DVec center = graphA.center(ebs_BitField(0xFFFFFFFF));
+  ets_Float3DVec center = graphA.center();
   float sum = 0;
   for (int32 i = 0; i < graphA.nodeCount(); ++i) {
     sum = static_cast<float>(sum + (graphA.position(i) - center).norm2());

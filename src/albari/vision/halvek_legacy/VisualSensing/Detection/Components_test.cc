@@ -16,8 +16,6 @@ FACE_NAMESPACE_BEGIN
 
 namespace {
 
-constexpr ebs_BitField kAllGroups(0xFFFFFFFF);
-
 // Eyes, nose, mouth and chin, with depth.
 egp_SpatialGraph head() {
   egp_SpatialGraph graph;
@@ -82,7 +80,7 @@ TEST(LinearPoseEstimatorTest, FindsTheTurnOfAHead) {
   estimator.refGraph.set(head());
   const ets_Float3DMat turn = vde_poseMat({10, 20, 30}, vde_EULER_ZXY);
   egp_SpatialGraph seen = head();
-  seen.map(turn * 4, kAllGroups);
+  seen.map(turn * 4);
   estimator.process(seen, pose);
   for (int32 i = 0; i < 9; ++i) {
     EXPECT_NEAR(pose.m[i / 3][i % 3], turn.m[i / 3][i % 3], 1e-3);

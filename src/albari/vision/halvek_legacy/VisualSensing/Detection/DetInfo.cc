@@ -9,6 +9,7 @@ FACE_NAMESPACE_BEGIN
 
 namespace {
 
+// No ets_FloatRect: that is an object, which makes merging a fifth slower.
 struct Box {
   float area() const { return (right - left) * (bottom - top); }
   bool overlaps(const Box& otherA, float overlapA) const {

@@ -40,7 +40,6 @@ class vap_TestDetector : public vde_Detector {
 };
 
 // Moves all nodes by 1 to the right.
-
 class vap_TestLocalDetector : public vde_LocalDetector {
  public:
   static const ebs_ClassId& staticClassId();
