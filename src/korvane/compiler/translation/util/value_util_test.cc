@@ -92,10 +92,10 @@ TEST(BroadcastScalarPredicateTest, TakesItToAllLanes) {
   EXPECT_EQ(compare->Input(0), choice->Output(0));
   EXPECT_EQ(choice->Opcode(), OPCODE_sel);
   EXPECT_EQ(choice->Input(0), FirstValue(*program));
-  EXPECT_EQ(BroadcastScalarPredicate(
-                last, program->GetScalarPredicateConstantOperand(1))
-                ->ToString(),
-            "pt");
+  // No instruction takes this one, so it stays ours.
+  const std::unique_ptr<Operand> constant(BroadcastScalarPredicate(
+      last, program->GetScalarPredicateConstantOperand(1)));
+  EXPECT_EQ(constant->ToString(), "pt");
 }
 
 TEST(ValueUtilTest, LooksThroughMovesAndBlocks) {
