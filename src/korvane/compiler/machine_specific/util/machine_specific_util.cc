@@ -1,4 +1,4 @@
-#include "korvane/compiler/machine_specific/machine_specific_util.h"
+#include "korvane/compiler/machine_specific/util/machine_specific_util.h"
 
 #include <cstdlib>
 
