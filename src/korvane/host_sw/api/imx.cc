@@ -1,0 +1,1 @@
+#include "korvane/host_sw/api/imx.h"

@@ -1,0 +1,93 @@
+#include "korvane/host_sw/api/job_queue.h"
+
+#include <pthread.h>
+#include <sched.h>
+
+#include "base/log.h"
+#include "korvane/host_sw/profile/profiler.h"
+
+namespace imx_internal {
+namespace {
+
+// The image processor must not wait for other threads of the host.
+void UseRealTimePriority() {
+  sched_param parameters = {};
+  parameters.sched_priority = sched_get_priority_max(SCHED_RR);
+  if (pthread_setschedparam(pthread_self(), SCHED_RR, &parameters) != 0) {
+    LOG(ERROR) << "Failed to set Thread scheduling : ";
+  }
+}
+
+}  // namespace
+
+JobQueue::~JobQueue() {
+  {
+    absl::MutexLock lock(&mutex_);
+    stops_ = true;
+  }
+  if (thread_.joinable()) thread_.join();
+}
+
+void JobQueue::Enqueue(Item item) {
+  absl::MutexLock lock(&mutex_);
+  items_.push_back(std::move(item));
+  if (is_running_) return;
+  if (thread_.joinable()) thread_.join();  // It has ended.
+  thread_ = std::thread(&JobQueue::Run, this);
+  is_running_ = true;
+}
+
+ImxError JobQueue::WaitForQueueEmpty() {
+  const korvane::ScopedProfileRecord record(
+      profiler::KorvaneTimeslice::ASYNC_TASK, "JobQueue");
+  absl::MutexLock lock(&mutex_);
+  const int64_t end = num_finished_ + static_cast<int64_t>(items_.size());
+  while (num_finished_ < end) {
+    const auto has_another_finished = [this, before = num_finished_] {
+      mutex_.AssertReaderHeld();
+      return num_finished_ > before;
+    };
+    if (!mutex_.AwaitWithTimeout(absl::Condition(&has_another_finished),
+                                 timeout_)) {
+      LOG(ERROR) << "Timeout in thread wait for a completed job!";
+      return IMX_TIMEOUT;
+    }
+  }
+  if (first_error_ != IMX_SUCCESS) {
+    LOG(ERROR) << "JobQueue::WaitForQueueEmpty: A previous job was not "
+                  " successful! Imx error code: "
+               << first_error_;
+    return first_error_;
+  }
+  if (!items_.empty()) {
+    LOG(ERROR) << "IMX Validation failed: (IsQueueEmpty()) A JobQueueItem was "
+                  "enqueued while waiting for JobQueueEmpty! Please ensure "
+                  "Enqueue is not called during this wait";
+    return IMX_FAILURE;
+  }
+  return IMX_SUCCESS;
+}
+
+void JobQueue::Run() {
+  UseRealTimePriority();
+  const auto has_news = [this] {
+    mutex_.AssertReaderHeld();
+    return !items_.empty() || stops_;
+  };
+  absl::MutexLock lock(&mutex_);
+  while (mutex_.AwaitWithTimeout(absl::Condition(&has_news), timeout_) &&
+         !items_.empty()) {
+    const Item item = std::move(items_.front());
+    if (!item.is_job || (first_error_ == IMX_SUCCESS && !stops_)) {
+      mutex_.Unlock();
+      const ImxError error = item.work();
+      mutex_.Lock();
+      if (first_error_ == IMX_SUCCESS) first_error_ = error;
+    }
+    items_.pop_front();
+    ++num_finished_;
+  }
+  is_running_ = false;
+}
+
+}  // namespace imx_internal

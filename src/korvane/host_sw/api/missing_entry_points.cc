@@ -1,0 +1,193 @@
+#include "base/log.h"
+#include "korvane/host_sw/api/imx.h"
+
+// What this version cannot do yet.
+namespace {
+
+ImxError Refuse(const char* function) {
+  LOG(ERROR) << function << " is not available";
+  return IMX_FAILURE;
+}
+
+}  // namespace
+
+ImxError ImxGetDeviceWithOptions(const ImxDeviceDescription*, int32_t,
+                                 const char* const*, ImxDevice**) {
+  return Refuse(__func__);
+}
+
+ImxError ImxGetDeviceWithOptionsBlocking(const ImxDeviceDescription*, int32_t,
+                                         const char* const*, uint64_t,
+                                         ImxDevice**) {
+  return Refuse(__func__);
+}
+
+ImxError ImxGetDeviceDescription(ImxDevice*, ImxDeviceDescription*) {
+  return Refuse(__func__);
+}
+
+ImxError ImxGetDeviceIdentifier(ImxDevice*, ImxDeviceIdentifier*) {
+  return Refuse(__func__);
+}
+
+ImxError ImxResetDevice(ImxDevice*) { return Refuse(__func__); }
+
+ImxError ImxReleaseDevice(ImxDevice*) { return Refuse(__func__); }
+
+ImxError ImxWaitForQueueEmpty(ImxDevice*) { return Refuse(__func__); }
+
+ImxError ImxCreateDeviceBuffer(uint64_t, uint32_t, ImxDeviceBuffer**) {
+  return Refuse(__func__);
+}
+
+ImxError ImxDeleteDeviceBuffer(ImxDeviceBuffer*) { return Refuse(__func__); }
+
+ImxError ImxDeleteDeviceBufferAsync(ImxDeviceBuffer*, ImxDevice*) {
+  return Refuse(__func__);
+}
+
+ImxError ImxLockDeviceBuffer(ImxDeviceBuffer*, void**) {
+  return Refuse(__func__);
+}
+
+ImxError ImxUnlockDeviceBuffer(ImxDeviceBuffer*) { return Refuse(__func__); }
+
+ImxError ImxDefaultCopyDeviceBufferInfo(ImxCopyDeviceBufferInfo*) {
+  return Refuse(__func__);
+}
+
+ImxError ImxCopyDeviceBufferToHostVaddr(ImxDevice*,
+                                        const ImxCopyDeviceBufferInfo*,
+                                        ImxDeviceBuffer*, void*) {
+  return Refuse(__func__);
+}
+
+ImxError ImxCopyDeviceBufferFromHostVaddrDeferred(
+    ImxDevice*, const ImxCopyDeviceBufferInfo*, const void*, ImxDeviceBuffer*) {
+  return Refuse(__func__);
+}
+
+ImxError ImxDefaultCreateTransferNodeInfo(ImxCreateTransferNodeInfo*) {
+  return Refuse(__func__);
+}
+
+ImxError ImxCreateTransferNode(const ImxCreateTransferNodeInfo*, ImxNode**) {
+  return Refuse(__func__);
+}
+
+ImxError ImxCreateInternalNode(const ImxCreateInternalNodeInfo*, ImxNode**) {
+  return Refuse(__func__);
+}
+
+ImxError ImxDeleteNode(ImxNode*) { return Refuse(__func__); }
+
+ImxError ImxCreateGraphFromPipelineIr(const char*, const void*, size_t,
+                                      ImxNode* const*, const char* const*,
+                                      int32_t, ImxGraph**) {
+  return Refuse(__func__);
+}
+
+ImxError ImxCompileGraph(ImxGraph*, const ImxCompileGraphInfo*,
+                         ImxCompiledGraph**) {
+  return Refuse(__func__);
+}
+
+ImxError ImxStaticCreateGraphFromPipelineIr(const char*, const void*, size_t,
+                                            ImxNode* const*, const char* const*,
+                                            int32_t, ImxGraph**) {
+  return Refuse(__func__);
+}
+
+ImxError ImxStaticCompileGraph(ImxGraph*, const ImxCompileGraphInfo*,
+                               ImxCompiledGraph**) {
+  return Refuse(__func__);
+}
+
+ImxError ImxDeleteGraph(ImxGraph*) { return Refuse(__func__); }
+
+ImxError ImxDeleteCompiledGraph(ImxCompiledGraph*) { return Refuse(__func__); }
+
+ImxError ImxCompareCompiledGraphs(ImxCompiledGraph*, ImxCompiledGraph*) {
+  return Refuse(__func__);
+}
+
+ImxError ImxHasStaticallyCompiledGraphs(bool*) { return Refuse(__func__); }
+
+ImxError ImxPreloadCompiledGraphsFromPipelineIrs(ImxDevice*,
+                                                 ImxPrecompiledGraphs**) {
+  return Refuse(__func__);
+}
+
+ImxError ImxStaticCreateCompiledGraph(ImxPrecompiledGraphs*, const char*,
+                                      ImxNode* const*, const char* const*,
+                                      int32_t, const ImxCompileGraphInfo*,
+                                      ImxCompiledGraph**) {
+  return Refuse(__func__);
+}
+
+ImxError ImxSaveCompiledGraph(const char*, const char*, const char*,
+                              ImxCompiledGraph*) {
+  return Refuse(__func__);
+}
+
+ImxError ImxFindMatchingPrecompiledGraph(const char*, const char*, const char*,
+                                         ImxNode* const*, const char* const*,
+                                         int32_t, const ImxCompileGraphInfo*,
+                                         ImxFindPcgResult*) {
+  return Refuse(__func__);
+}
+
+ImxError ImxLoadMatchingPrecompiledGraph(const char*, const char*, const char*,
+                                         ImxNode* const*, const char* const*,
+                                         int32_t, const ImxCompileGraphInfo*,
+                                         ImxCompiledGraph**) {
+  return Refuse(__func__);
+}
+
+ImxError ImxPreloadPrecompiledGraphs(const char*, const char*, const char*,
+                                     ImxPrecompiledGraphs**) {
+  return Refuse(__func__);
+}
+
+ImxError ImxCreateCompiledGraph(ImxPrecompiledGraphs*, const char*,
+                                ImxNode* const*, const char* const*, int32_t,
+                                const ImxCompileGraphInfo*,
+                                ImxCompiledGraph**) {
+  return Refuse(__func__);
+}
+
+ImxError ImxCreateJob(ImxCompiledGraph*, ImxJob**) { return Refuse(__func__); }
+
+ImxError ImxDeleteJob(ImxJob*) { return Refuse(__func__); }
+
+ImxError ImxSetJobBuffers(ImxJob*, const ImxTransferNodeBinding*, int32_t) {
+  return Refuse(__func__);
+}
+
+ImxError ImxSetLateParameters(ImxJob*, const ImxParameterSetting*, int32_t) {
+  return Refuse(__func__);
+}
+
+ImxError ImxUpdateImageDimensionsIfNecessary(ImxJob*) {
+  return Refuse(__func__);
+}
+
+ImxError ImxStaticUpdateImageDimensionsIfNecessary(ImxJob*) {
+  return Refuse(__func__);
+}
+
+ImxError ImxExecuteJob(ImxJob*) { return Refuse(__func__); }
+
+ImxError ImxExecuteJobWithTimeout(ImxJob*, int64_t) { return Refuse(__func__); }
+
+ImxError ImxExecuteJobAsync(ImxJob*) { return Refuse(__func__); }
+
+ImxError ImxExecuteJobAsyncWithTimeout(ImxJob*, int64_t) {
+  return Refuse(__func__);
+}
+
+ImxError ImxProfilerSetPhaseName(const char*) { return Refuse(__func__); }
+
+void RegisterEmbeddedPrecompiledGraph(const void*, size_t) {
+  Refuse(__func__);
+}

@@ -1,0 +1,81 @@
+#include "korvane/host_sw/api/session.h"
+
+#include <cstdlib>
+#include <functional>
+#include <string>
+
+#include "gtest/gtest.h"
+#include "korvane/host_sw/api/imx_flags.h"
+#include "korvane/host_sw/command/transport/simulated_mirlox_chip.h"
+#include "korvane/simulator/simulated_ipu.h"
+#include "korvane/simulator/simulated_ipu_driver.h"
+
+namespace imx_internal {
+namespace {
+
+using korvane::SimulatedIpu;
+using korvane::SimulatedIpuDriver;
+
+void SetCommandQueues(const char* value) {
+  const std::string option = std::string("--use_command_queues=") + value;
+  const char* const options[] = {"", option.c_str()};
+  EXPECT_EQ(ImxSetCommandLineOptions(options, 2), IMX_SUCCESS);
+}
+
+// There is one session per process, so each test has a process of its own.
+void ExpectAllWell(const std::function<void()>& test) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  const auto run = [&test] {
+    test();
+    std::_Exit(testing::Test::HasFailure() ? 1 : 0);
+  };
+  EXPECT_EXIT(run(), testing::ExitedWithCode(0), "");
+}
+
+TEST(SessionTest, FailsWithoutAnImageProcessorAndCanBeTriedAgain) {
+  ExpectAllWell([] {
+    EXPECT_EQ(ImxOpenSession(""), IMX_FAILURE);
+    EXPECT_EQ(ImxOpenSession(""), IMX_FAILURE);
+    SimulatedIpu ipu(6);
+    const SimulatedIpuDriver driver(&ipu, "/dev/korvane");
+    EXPECT_EQ(ImxOpenSession(nullptr), IMX_SUCCESS);
+    EXPECT_FALSE(Session::GetInstance().UsesCommandQueues());
+  });
+}
+
+TEST(SessionTest, ConnectsToTheChipOnceItAnswers) {
+  ExpectAllWell([] {
+    SetCommandQueues("true");
+    SimulatedIpu ipu(11);
+    {
+      const SimulatedIpuDriver driver(&ipu, "/dev/korvane");
+      EXPECT_EQ(ImxOpenSession(""), IMX_FAILURE);
+    }
+    const ipu::SimulatedMirloxChip chip(&ipu);
+    EXPECT_EQ(ImxOpenSession(""), IMX_SUCCESS);
+    EXPECT_TRUE(Session::GetInstance().UsesCommandQueues());
+  });
+}
+
+TEST(SessionTest, HardwareUsesQueuesUnlessToldOtherwise) {
+  ExpectAllWell([] {
+    SimulatedIpu ipu(11);
+    SimulatedIpuDriver driver(&ipu, "/dev/korvane");
+    driver.SetPlatform(/*is_emulator=*/false, /*is_fpga=*/false);
+    EXPECT_EQ(ImxOpenSession(""), IMX_FAILURE);  // Nobody takes commands.
+    SetCommandQueues("false");
+    EXPECT_EQ(ImxOpenSession(""), IMX_SUCCESS);
+    EXPECT_FALSE(Session::GetInstance().UsesCommandQueues());
+  });
+}
+
+TEST(SessionTest, IsNeverMadeTwice) {
+  const auto open_late = [] {
+    Session::GetInstance();
+    ImxOpenSession("");
+  };
+  EXPECT_DEATH(open_late(), "Session instance has already been created");
+}
+
+}  // namespace
+}  // namespace imx_internal
