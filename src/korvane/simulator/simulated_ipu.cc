@@ -91,31 +91,28 @@ int SimulatedIpu::CheckUser(User user, Unit unit, int32_t id) {
   return Check(user, unit, id);
 }
 
-bool SimulatedIpu::TryAllocate(User user, const Masks& masks) {
-  std::vector<UnitId> units;
-  for (const auto& [unit, mask] : masks) {
-    for (int32_t id = 0; id < 64; ++id) {
-      if (!Has(mask, id)) continue;
-      if (users_.count({unit, id}) != 0) return false;
-      units.push_back({unit, id});
-    }
-  }
-  for (const UnitId& unit : units) users_[unit] = user;
-  return true;
-}
-
 int SimulatedIpu::Allocate(User user, const Masks& masks,
                            absl::Duration timeout) {
   for (const auto& [unit, mask] : masks) {
     if ((mask & ~MaskOf(unit)) != 0) return EINVAL;
   }
   absl::MutexLock lock(&mutex_);
-  const auto try_allocate = [&]() ABSL_NO_THREAD_SAFETY_ANALYSIS {
-    return TryAllocate(user, masks);
+  std::vector<UnitId> units;
+  for (const auto& [unit, mask] : masks) {
+    for (int32_t id = 0; id < 64; ++id) {
+      if (Has(mask, id)) units.push_back({unit, id});
+    }
+  }
+  const auto are_free = [&]() ABSL_NO_THREAD_SAFETY_ANALYSIS {
+    return std::none_of(units.begin(), units.end(), [this](const UnitId& unit) {
+      return users_.count(unit) != 0;
+    });
   };
-  return mutex_.AwaitWithTimeout(absl::Condition(&try_allocate), timeout)
-             ? 0
-             : ETIMEDOUT;
+  if (!mutex_.AwaitWithTimeout(absl::Condition(&are_free), timeout)) {
+    return ETIMEDOUT;
+  }
+  for (const UnitId& unit : units) users_[unit] = user;
+  return 0;
 }
 
 int SimulatedIpu::Allocate(User user, Unit unit, int32_t id) {

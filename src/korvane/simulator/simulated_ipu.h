@@ -159,8 +159,6 @@ class SimulatedIpu {
       ABSL_SHARED_LOCKS_REQUIRED(mutex_);
   int CheckCore(User user, int32_t block, int32_t core_id) const
       ABSL_SHARED_LOCKS_REQUIRED(mutex_);
-  bool TryAllocate(User user, const Masks& masks)
-      ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
   void Reset(const UnitId& unit) ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
   int Start(DmaChannel* channel) ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
 
