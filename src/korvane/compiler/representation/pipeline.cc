@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "base/check.h"
-#include "korvane/base/graph.h"
 #include "korvane/compiler/representation/pipeline_util.h"
 #include "korvane/compiler/representation/program_clone.h"
 #include "korvane/compiler/representation/program_pass.h"
@@ -237,13 +236,18 @@ void Pipeline::AssignBufferIndices() {
   }
 }
 
-util::Status Pipeline::ComputeTopologicalOrder() {
+base::Graph<PipelineStage*> Pipeline::BuildStageGraph() const {
   base::Graph<PipelineStage*> graph(stages_);
   for (PipelineStage* stage : stages_) {
     for (PipelineStage* consumer : stage->ConsumerStages()) {
       graph.AddEdge(stage, consumer);
     }
   }
+  return graph;
+}
+
+util::Status Pipeline::ComputeTopologicalOrder() {
+  const base::Graph<PipelineStage*> graph = BuildStageGraph();
   if (!graph.HasCycle()) {
     topological_order_ = graph.TopologicalOrder();
     return util::OkStatus();

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "korvane/base/buffer_padding.h"
+#include "korvane/base/graph.h"
 #include "korvane/compiler/representation/dma_operation.h"
 #include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
@@ -105,6 +106,8 @@ class Pipeline {
     return topological_order_;
   }
   util::Status ComputeTopologicalOrder();
+  // An edge leads from each stage to those that read what it writes.
+  base::Graph<PipelineStage*> BuildStageGraph() const;
 
   // Whether the programs name the processors to run on.
   bool IsMapped() const;

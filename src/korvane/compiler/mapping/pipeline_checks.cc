@@ -1,0 +1,234 @@
+#include "korvane/compiler/mapping/pipeline_checks.h"
+
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "absl/strings/match.h"
+#include "absl/strings/str_split.h"
+#include "base/check.h"
+#include "korvane/compiler/mapping/stage_queries.h"
+#include "korvane/compiler/representation/pipeline_buffer.h"
+#include "korvane/compiler/representation/pipeline_stage.h"
+#include "korvane/compiler/representation/pipeline_util.h"
+
+namespace korvane::mapping {
+namespace {
+
+using common::hardware::BufferPadding;
+using common::hardware::PaddingMethod;
+
+void VerifyStage(const PipelineStage& stage) {
+  const bool has_output = !stage.output_buffers().empty();
+  if (stage.IsComputeStage()) {
+    CHECK(has_output) << "Compute stage: " << stage
+                      << " is missing output buffers\n"
+                      << stage.program()->ToString();
+  } else if (stage.input_buffers().empty()) {
+    CHECK(has_output) << "DMA input stage: " << stage
+                      << " is missing output line buffers";
+  } else {
+    CHECK(!has_output) << "DMA output stage: " << stage
+                       << " shouldn't have an output line buffer. It writes "
+                          "output to DRAM.";
+  }
+}
+
+// The stage's program or transfer must know the buffer, and a program as this.
+void CheckProgramBufferType(const PipelineStage& stage, const std::string& name,
+                            ProgramBufferType type) {
+  if (stage.IsDmaStage()) {
+    const DmaOperation& operation = *stage.dma_operation();
+    CHECK_EQ(name, stage.IsInputDmaStage() ? operation.output_name
+                                           : operation.input_name)
+        << stage;
+    return;
+  }
+  const ProgramBuffer* const buffer = stage.program()->FindBuffer(name);
+  CHECK(buffer != nullptr) << name << " of " << stage;
+  CHECK_EQ(buffer->type, type) << "Buffer type mismatch for " << name;
+}
+
+void CheckReaderTypes(const PipelineBuffer& buffer, ProgramBufferType type) {
+  for (const PipelineStage* reader : buffer.readers()) {
+    CheckProgramBufferType(*reader, buffer.program_buffer_name(), type);
+  }
+}
+
+// Somebody loads it before the pipeline runs, or nobody.
+void VerifyLoadedBuffer(const PipelineBuffer& buffer, ProgramBufferType type) {
+  if (!buffer.writers().empty()) {
+    CHECK(buffer.GetUniqueWriter()->IsDmaStage()) << buffer;
+  }
+  CheckReaderTypes(buffer, type);
+}
+
+void VerifyPrivateBuffer(const PipelineBuffer& buffer, ProgramBufferType type) {
+  const PipelineStage* const writer = buffer.GetUniqueWriter();
+  CHECK_EQ(writer, buffer.GetUniqueReader()) << buffer;
+  CHECK(writer->IsComputeStage()) << buffer;
+  CheckProgramBufferType(*writer, buffer.program_buffer_name(), type);
+}
+
+void VerifyBuffer(const PipelineBuffer& buffer) {
+  const std::string& name = buffer.program_buffer_name();
+  switch (buffer.kind()) {
+    case PipelineBuffer::INPUT_OUTPUT:
+      if (!buffer.writers().empty()) {
+        CheckProgramBufferType(*buffer.GetUniqueWriter(), name, IO_OUTPUT);
+      }
+      CheckReaderTypes(buffer, IO_INPUT);
+      return;
+    case PipelineBuffer::ACCUMULATOR: {
+      const PipelineStage* const writer = buffer.GetUniqueWriter();
+      CheckProgramBufferType(*writer, name, IO_ACCUMULATOR);
+      for (const PipelineStage* reader : buffer.readers()) {
+        if (reader != writer) CheckProgramBufferType(*reader, name, IO_INPUT);
+      }
+      return;
+    }
+    case PipelineBuffer::LUT:
+      return VerifyLoadedBuffer(buffer, IO_LUT);
+    case PipelineBuffer::CONSTANTS:
+      return VerifyLoadedBuffer(buffer, IO_CONSTANTS);
+    case PipelineBuffer::BLOCK_CONSTANTS:
+      return VerifyLoadedBuffer(buffer, IO_BLOCK_CONSTANTS);
+    case PipelineBuffer::LOCAL:
+      return VerifyPrivateBuffer(buffer, IO_LOCAL);
+    case PipelineBuffer::GROUP_LOCAL:
+      return VerifyPrivateBuffer(buffer, IO_GROUP_LOCAL);
+    case PipelineBuffer::INSTRUCTION:
+      return;
+  }
+}
+
+// The nodes of one pipeline that need a place, with those of the same id.
+template <typename Node, typename Find, typename NeedsPlace>
+std::vector<std::pair<const Node*, const Node*>> PairUp(
+    const std::vector<Node*>& nodes, Find find, NeedsPlace needs_place) {
+  std::vector<std::pair<const Node*, const Node*>> pairs;
+  for (const Node* node : nodes) {
+    if (!needs_place(*node)) continue;
+    const Node* const other = find(*node);
+    CHECK(other != nullptr) << *node;
+    CHECK(needs_place(*other)) << *node;
+    pairs.emplace_back(node, other);
+  }
+  return pairs;
+}
+
+bool HaveSameAlignment(const Program& one, const Program& two) {
+  if (one.HasStartAddressAlignment() != two.HasStartAddressAlignment()) {
+    return false;
+  }
+  if (!one.HasStartAddressAlignment()) return true;
+  const StartAddressAlignment a = one.GetStartAddressAlignment();
+  const StartAddressAlignment b = two.GetStartAddressAlignment();
+  return a.x == b.x && a.y == b.y && a.x_offset == b.x_offset &&
+         a.y_offset == b.y_offset;
+}
+
+void CheckProgramBuffersMatch(const PipelineBuffer& buffer,
+                              const ProgramBuffer& one,
+                              const ProgramBuffer& two) {
+  CHECK(one.SameRatio(two)) << buffer;
+  CHECK_EQ(one.x.write_offsets, two.x.write_offsets) << buffer;
+  CHECK_EQ(one.y.write_offsets, two.y.write_offsets) << buffer;
+}
+
+BufferPadding ParsePadding(std::string_view method,
+                           const base::ImageRegion& image) {
+  if (method == "none") return {};
+  if (method == "zero") return {PaddingMethod::CONSTANT, 0, {}};
+  if (method == "repeat") return {PaddingMethod::PERIODIC, 1, {}};
+  if (method == "repeat_image") return {PaddingMethod::PERIODIC, 0, {}};
+  if (method == "mirror_image") return {PaddingMethod::MIRROR_IMAGE, 0, image};
+  if (method == "mirror_interior") {
+    return {PaddingMethod::MIRROR_INTERIOR, 0, image};
+  }
+  LOG(FATAL) << "Invalid padding method option: " << method;
+  return {};
+}
+
+}  // namespace
+
+void VerifyPipelineBuffers(const Pipeline& pipeline) {
+  for (const PipelineStage* stage : pipeline.stages()) VerifyStage(*stage);
+  for (const PipelineBuffer* buffer : pipeline.buffers()) {
+    VerifyBuffer(*buffer);
+  }
+}
+
+void CheckPipelinesMatch(const Pipeline& one, const Pipeline& two) {
+  const auto stages = PairUp(
+      one.stages(),
+      [&two](const PipelineStage& stage) {
+        return two.FindStageById(stage.stage_id());
+      },
+      DoesRequireMapping);
+  const auto buffers = PairUp(
+      one.buffers(),
+      [&two](const PipelineBuffer& buffer) {
+        return two.FindBufferById(buffer.buffer_id());
+      },
+      [](const PipelineBuffer& buffer) { return buffer.RequiresLineBuffer(); });
+
+  for (const auto& [a, b] : stages) {
+    CHECK_EQ(a->IsDmaStage(), b->IsDmaStage()) << *a;
+    CHECK_EQ(a->program_or_operation_name(), b->program_or_operation_name())
+        << *a;
+    if (a->IsComputeStage()) {
+      CHECK(HaveSameAlignment(*a->program(), *b->program())) << *a;
+    }
+  }
+  for (const auto& [a, b] : buffers) {
+    CHECK_EQ(a->kind(), b->kind()) << *a;
+    CHECK_EQ(a->program_buffer_name(), b->program_buffer_name()) << *a;
+    CHECK(a->padding().method == b->padding().method) << *a;
+  }
+  for (const auto& [a, b] : stages) {
+    if (a->IsDmaStage()) continue;
+    for (const auto& [buffer_a, buffer_b] : buffers) {
+      if (a->HasInputBuffer(buffer_a)) {
+        CheckProgramBuffersMatch(*buffer_a, buffer_a->GetProgramBuffer(a),
+                                 buffer_b->GetProgramBuffer(b));
+      }
+      if (a->HasOutputBuffer(buffer_a)) {
+        CheckProgramBuffersMatch(*buffer_a, buffer_a->GetWriterProgramBuffer(a),
+                                 buffer_b->GetWriterProgramBuffer(b));
+      }
+    }
+  }
+}
+
+void ApplyEnforcedPaddingMethods(Pipeline* pipeline) {
+  constexpr char kOption[] = "__translator_option_enforce_padding_method";
+  for (const PipelineStage* stage : pipeline->compute_stages()) {
+    const ProgramProperties& properties = stage->program()->properties();
+    if (!properties.HasStringProperty(kOption)) continue;
+    for (const std::string& entry : properties.GetStringProperty(kOption)) {
+      const std::vector<std::string> parts =
+          absl::StrSplit(entry, ':', absl::SkipEmpty());
+      CHECK_EQ(parts.size(), 2u) << entry;
+      for (PipelineBuffer* input : stage->input_buffers()) {
+        if (!absl::StartsWith(input->program_buffer_name(), parts[0])) continue;
+        input->set_padding(ParsePadding(parts[1], input->image_region()));
+      }
+    }
+  }
+}
+
+DmaTransferDescription MakeDmaTransferDescription(const DmaOperation& operation,
+                                                  int32_t id) {
+  CHECK_NE(operation.input_name.empty(), operation.output_name.empty())
+      << operation.name;
+  CHECK(operation.buffer.has_value()) << operation.name;
+  return {
+      operation.name,
+      operation.input_name.empty(),
+      {operation.origin.x, operation.origin.x + operation.buffer->width - 1,
+       operation.origin.y, operation.origin.y + operation.buffer->height - 1},
+      id};
+}
+
+}  // namespace korvane::mapping

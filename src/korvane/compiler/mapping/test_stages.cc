@@ -1,0 +1,53 @@
+#include "korvane/compiler/mapping/test_stages.h"
+
+#include <sstream>
+
+namespace korvane::mapping {
+
+std::string SumStage(const std::string& name,
+                     const std::vector<TestInput>& inputs,
+                     const std::string& output) {
+  std::ostringstream declarations, code;
+  int32_t type_index = 0;
+  int32_t sum = 0;  // The register.
+  code << "set t0 <- 0;\n";
+  for (const TestInput& input : inputs) {
+    declarations << ".buffer " << input.buffer << " IN[" << type_index++
+                 << "].b16 1/1:1/1 [0..0][" << input.first_row << ".."
+                 << input.last_row << "][0..0][0..-1][0..-1] 0 1 16\n";
+    for (int32_t row = input.first_row; row <= input.last_row; ++row) {
+      code << "input t" << sum + 1 << " <- " << input.buffer << "[x][y";
+      if (row != 0) code << "+" << row;
+      code << "][0];\nadd t" << sum + 2 << " <- t" << sum << ", t" << sum + 1
+           << ";\n";
+      sum += 2;
+    }
+  }
+  declarations << ".buffer " << output
+               << " OUT[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16\n";
+  code << "output " << output << "[x][y][0] <- t" << sum << ";\n";
+  return "[" + name + "]\n!visa\n" + declarations.str() + code.str();
+}
+
+TestPipeline MakeImagePipeline(const std::string& text, int32_t width,
+                               int32_t height) {
+  TestPipeline pipeline = ReadPipeline(text);
+  for (const char* name : {"__in", "__in2"}) {
+    if (text.find(std::string(name) + " IN") == std::string::npos) continue;
+    pipeline->AddDmaStage(MakeInputOperation(name));
+  }
+  pipeline->AddDmaStage(MakeOutputOperation("__out"));
+  FinalizeTestPipeline(pipeline.get());
+  const base::ImageRegion image = {0, width - 1, 0, height - 1};
+  for (PipelineStage* stage : pipeline->stages()) {
+    stage->set_image_region(image);
+    if (stage->IsDmaStage()) stage->dma_operation()->stride = {16, 16};
+  }
+  for (PipelineBuffer* buffer : pipeline->buffers()) {
+    buffer->set_image_region(image);
+    buffer->set_component_range({0, 0});
+  }
+  return pipeline;
+}
+
+}  // namespace korvane::mapping

@@ -1,0 +1,33 @@
+#ifndef KORVANE_COMPILER_MAPPING_TEST_STAGES_H_
+#define KORVANE_COMPILER_MAPPING_TEST_STAGES_H_
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "korvane/compiler/representation/test_pipelines.h"
+
+// Small pipelines for tests of mapping.
+namespace korvane::mapping {
+
+// An image that a stage reads, from some rows above its own place to some
+// below.
+struct TestInput {
+  std::string buffer;
+  int32_t first_row = 0;
+  int32_t last_row = 0;
+};
+
+// The text of a stage that adds up the pixels of its inputs.
+std::string SumStage(const std::string& name,
+                     const std::vector<TestInput>& inputs,
+                     const std::string& output);
+
+// Connects the stages, reads "__in" and "__in2" from memory and writes "__out"
+// there, for images of this size. Everything goes in steps of 16 x 16.
+TestPipeline MakeImagePipeline(const std::string& text, int32_t width,
+                               int32_t height);
+
+}  // namespace korvane::mapping
+
+#endif  // KORVANE_COMPILER_MAPPING_TEST_STAGES_H_
