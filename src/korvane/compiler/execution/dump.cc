@@ -45,6 +45,7 @@ void DumpInputs(const Execution& execution, size_t first,
   const Instruction& instruction = execution.instruction;
   for (size_t i = first; i < instruction.Inputs().size(); ++i) {
     const Operand& input = *instruction.Inputs()[i];
+    if (input.Type() == OPERAND_TYPE_DEPENDENCY) continue;
     if (!input.IsData()) {
       execution.processor().Print(Unquoted(input.ToString()));
       continue;
