@@ -118,10 +118,6 @@ std::unique_ptr<GyroSmoother> MakePastSmoother(
 std::unique_ptr<GyroSmoother> MakeLookaheadSmoother(
     const MotionFilteringParams& params);
 
-// Half of a Gaussian window, from its middle outwards; the whole sums to 1. The
-// window's size must be odd, sigma above 0.
-std::vector<float> GaussianHalfKernel(int window_size, float sigma);
-
 }  // namespace eis
 }  // namespace wireless_android_camera
 

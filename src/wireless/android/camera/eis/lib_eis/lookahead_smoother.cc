@@ -6,6 +6,7 @@
 #include "base/log.h"
 #include "wireless/android/camera/eis/lib_eis/gyro_smoother.h"
 #include "wireless/android/camera/eis/lib_eis/motion_detectors.h"
+#include "wireless/android/camera/eis/lib_eis/smoothing_steps.h"
 
 namespace wireless_android_camera {
 namespace eis {
@@ -52,15 +53,6 @@ std::optional<Quaternion> DecomposedAt(const GyroQueue& gyro_queue,
       OrientationAt(gyro_queue, time_ns);
   if (!orientation) return std::nullopt;
   return orientation->decomposed;
-}
-
-// The rotations one after the other, the first one first.
-Quaternion Product(const std::vector<Quaternion>& rotations) {
-  Quaternion product;
-  for (const Quaternion& rotation : rotations) {
-    product = QuaternionMultiply(rotation, product);
-  }
-  return product;
 }
 
 Vector3_32f MeanAxis(const Quaternion& product, size_t count) {
@@ -170,14 +162,9 @@ Quaternion LookaheadSmoother::Smooth(const SmootherFrame& frame,
                                               outlook.weights.end(), 0.0f) /
                                   static_cast<float>(outlook.weights.size());
 
-  // Far from the border a pan is trusted slowly.
-  float panning = camera->panning_probability;
-  const std::optional<float> before = camera->previous_panning_probability;
-  if (urgency < params_.lookahead_slerp_threshold_for_slow_panning && before &&
-      panning > *before) {
-    const float keep = params_.lookahead_panning_prob_iir_coef_for_slow_panning;
-    panning = (1 - keep) * panning + keep * *before;
-  }
+  const float panning =
+      TrustPanning(camera->panning_probability,
+                   camera->previous_panning_probability, urgency, params_);
 
   Quaternion rotation = SlerpFrom(camera->rotation, targets.wide, urgency);
   rotation = SlerpFrom(rotation, targets.narrow, blur_weight);
@@ -214,9 +201,7 @@ Quaternion LookaheadSmoother::MeanRotation(const SmootherFrame& frame) const {
     return Quaternion();
   }
   AddComingTurns(frame, &turns);
-  return SlerpFrom(
-      Quaternion(), Product(turns.selected),
-      1 / (static_cast<float>(turns.selected.size()) * frame.frame_rate));
+  return MeanTurn(turns.selected, frame.frame_rate);
 }
 
 LookaheadSmoother::Turns LookaheadSmoother::PastTurns(
@@ -321,21 +306,14 @@ float LookaheadSmoother::UpdateBlurWeight(const SmootherFrame& frame,
 float LookaheadSmoother::LimitVirtualBlur(const SmootherFrame& frame,
                                           const VirtualCamera& camera,
                                           float real_blur, float weight) const {
-  const float limit = params_.motion_blur_virtual_max_ratio * real_blur;
-  const auto blurs_too_much = [&](float part) {
-    return Size(ComputeVirtualBlur(
-               frame.size.x(), camera.rotation,
-               SlerpFrom(camera.rotation, frame.rotation, part),
-               frame.virtual_intrinsics)) > limit;
+  const auto virtual_blur = [&](float part) {
+    return Size(
+        ComputeVirtualBlur(frame.size.x(), camera.rotation,
+                           SlerpFrom(camera.rotation, frame.rotation, part),
+                           frame.virtual_intrinsics));
   };
-  if (!blurs_too_much(weight)) return weight;
-  float low = 0;
-  float high = weight;
-  while (low + 1e-6f < high) {
-    const float middle = (low + high) * 0.5f;
-    (blurs_too_much(middle) ? high : low) = middle;
-  }
-  return low;
+  return LimitBlur(weight, params_.motion_blur_virtual_max_ratio * real_blur,
+                   virtual_blur);
 }
 
 float LookaheadSmoother::UpdateStrength(const SmootherFrame& frame,
@@ -456,25 +434,6 @@ float LookaheadSmoother::DampDecrease(float weight) {
 }
 
 }  // namespace
-
-std::vector<float> GaussianHalfKernel(int window_size, float sigma) {
-  if (window_size < 1 || window_size % 2 == 0) {
-    LOG(FATAL) << "The window size of Gaussian kernel must be a positive odd "
-                  "number.";
-  }
-  if (!(sigma > 0)) {
-    LOG(FATAL) << "The standard deviation of Gaussian kernel must be positive.";
-  }
-  std::vector<float> kernel((window_size - 1) / 2 + 1);
-  float sum = 0;
-  for (size_t k = 0; k < kernel.size(); ++k) {
-    const float distance = static_cast<float>(k);
-    kernel[k] = std::exp(-distance * distance / (2 * sigma * sigma));
-    sum += k == 0 ? kernel[k] : 2 * kernel[k];
-  }
-  for (float& weight : kernel) weight /= sum;
-  return kernel;
-}
 
 std::unique_ptr<GyroSmoother> MakeLookaheadSmoother(
     const MotionFilteringParams& params) {
