@@ -119,6 +119,21 @@ class KalmetManagerTest : public testing::Test {
            65536;
   }
 
+  // Whether what remains when the node cuts 0.075 off each side lies in the
+  // frame.
+  static bool StaysInside(const KalmetResult& result) {
+    const common::WarpMesh source =
+        eis::ComputeInverseMesh(result.mesh, 41, 41);
+    for (int row = 3; row <= 37; ++row) {
+      for (int col = 3; col <= 37; ++col) {
+        for (const float v : source.GridData().At(col, row).values) {
+          if (!(v >= -0.01f && v <= 1.01f)) return false;
+        }
+      }
+    }
+    return true;
+  }
+
   // In cells of the 12 x 12 vertices.
   static common::PlacementMesh Warp(const KalmetResult& result) {
     common::PlacementMesh mesh;
@@ -199,18 +214,29 @@ TEST_F(KalmetManagerTest, NeverShowsWhatLiesBeyondTheFrame) {
     while (gyro_ns_ < frame.gyro_timestamp_ns + kReadoutNs) {
       Turn({rate(random), rate(random), rate(random)}, gyro_ns_ + kGyroStepNs);
     }
-    const KalmetResult result = Process(frame);
-    // What remains when the node cuts 0.075 off each side.
-    const common::WarpMesh source =
-        eis::ComputeInverseMesh(result.mesh, 41, 41);
-    for (int row = 3; row <= 37; ++row) {
-      for (int col = 3; col <= 37; ++col) {
-        for (const float v : source.GridData().At(col, row).values) {
-          ASSERT_GE(v, -0.01f) << i;
-          ASSERT_LE(v, 1.01f) << i;
-        }
-      }
-    }
+    ASSERT_TRUE(StaysInside(Process(frame))) << i;
+  }
+}
+
+// The virtual camera's search, which only prefers to stay inside, is told
+// nothing about the border here.
+class BorderLimitTest : public KalmetManagerTest {
+ protected:
+  BorderLimitTest() : KalmetManagerTest(CarelessSettings()) {}
+
+  static KalmetSettings CarelessSettings() {
+    KalmetSettings settings = Settings();
+    settings.optimization.set_pose_protrusion_weight(0);
+    return settings;
+  }
+};
+
+TEST_F(BorderLimitTest, HoldsTheVirtualCameraBackWhenThePhoneSwings) {
+  for (int i = 0; i < 30; ++i) {
+    const eis::FrameMetadata frame = Frame(i);
+    const float rate = i >= 10 && i < 20 ? 2.0f : 0.0f;
+    Turn({0, rate, 0}, frame.gyro_timestamp_ns + kReadoutNs);
+    ASSERT_TRUE(StaysInside(Process(frame))) << i;
   }
 }
 

@@ -78,10 +78,11 @@ TEST_F(ExternalFacesTest, AreFractionsOfTheCrop) {
     EXPECT_EQ(faces.landmarks[0][i].z(), i);
   }
 
-  faces = Get({0.25f, 0, 0.5f, 1});
+  // A quarter of the width and a ninth of the height are cut off before it.
+  faces = Get({0.25f, 1 / 9.0f, 0.5f, 2 / 3.0f});
   EXPECT_THAT(faces.face_boxes[0].values,
-              ElementsAre(0, 0.5f, FloatNear(0.222222f, 1e-6f),
-                          FloatNear(0.555556f, 1e-6f)));
+              ElementsAre(0, 0.5f, FloatNear(0.166667f, 1e-6f),
+                          FloatNear(0.666667f, 1e-6f)));
 }
 
 TEST_F(ExternalFacesTest, MayBeNone) {

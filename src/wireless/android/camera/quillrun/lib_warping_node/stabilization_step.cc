@@ -20,8 +20,8 @@ using kalmet::FilterMode;
 using lib_face::FaceInfo;
 using std::chrono::steady_clock;
 
-// Earlier frames never give up faces.
-constexpr int64_t kFirstFallbackFrame = 7201;
+// Four minutes of video, in which faces are never given up.
+constexpr int64_t kFramesWithFaces = 7201;
 
 // A view of the host's pixels.
 Plane<uint8_t, 1> Luma(const QuillFrame* frame) {
@@ -99,7 +99,8 @@ void StabilizationStep::Run(int64_t frame_id, const FrameSeries& frames,
   result.mesh.ScaleAroundCenter(crop_scale);
   VertexGridToGridTransform(result.mesh,
                             &metadata_.realtime_grid_transform[frame_id]);
-  CheckRuntime(frame_id);
+  CheckRuntime();
+  ++num_meshes_;
   CheckFrameRate(frame_id);
 }
 
@@ -112,7 +113,7 @@ bool StabilizationStep::CanStabilize(int64_t frame_id,
          std::isfinite(params.focal_ratio);
 }
 
-void StabilizationStep::CheckRuntime(int64_t frame_id) {
+void StabilizationStep::CheckRuntime() {
   if (!start_time_) return;
   const auto runtime = steady_clock::now() - *start_time_;
   start_time_.reset();
@@ -125,7 +126,7 @@ void StabilizationStep::CheckRuntime(int64_t frame_id) {
     LOG(ERROR) << "Average runtime over budget: "
                << static_cast<float>(budget_.average_us()) * 0.001f << "ms.";
   }
-  if (properties_.fusemode == kGiveUpFaces && frame_id >= kFirstFallbackFrame) {
+  if (properties_.fusemode == kGiveUpFaces && num_meshes_ >= kFramesWithFaces) {
     LOG(INFO) << "Fall back to gyro based filtering.";
     stabilizer_->SetGyroOnly(true);
   }

@@ -55,7 +55,7 @@ class StabilizationStep {
 
  private:
   bool CanStabilize(int64_t frame_id, const eis::FrameMetadata& params) const;
-  void CheckRuntime(int64_t frame_id);
+  void CheckRuntime();
   void CheckFrameRate(int64_t frame_id);
 
   const WarpingProperties& properties_;
@@ -68,6 +68,7 @@ class StabilizationStep {
 
   // Of the call that looked for faces; the call that filters ends the interval.
   std::optional<std::chrono::steady_clock::time_point> start_time_;
+  int64_t num_meshes_ = 0;
   RuntimeBudget budget_;
   bool irregular_frame_rate_ = false;
 };

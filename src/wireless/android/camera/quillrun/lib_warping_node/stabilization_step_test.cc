@@ -19,10 +19,10 @@ using common::Vector2_32i;
 using kalmet::FilterMode;
 using testing::ElementsAre;
 using testing::IsEmpty;
-using testing::IsSupersetOf;
 using testing::SizeIs;
 
 constexpr int kNumPoints = 33 * 25;
+constexpr char kFallback[] = "Fall back to gyro based filtering.";
 
 // What the node asked of its engines.
 struct Record {
@@ -282,23 +282,41 @@ TEST_F(StabilizationStepTest, GivesUpWhenFramesComeIrregularly) {
   EXPECT_NEAR(Mesh(11)[16], 0, 0.01f);
 }
 
-TEST_F(StabilizationStepTest, GivesUpFacesWhenItTakesTooLong) {
+struct SlowVideoCase {
+  const char* name;
+  int frames_before;  // The first slow one.
+  bool gives_up_faces;
+};
+
+class SlowVideoTest : public StabilizationStepTest,
+                      public testing::WithParamInterface<SlowVideoCase> {};
+
+TEST_P(SlowVideoTest, GivesUpFacesOnlyLateInAVideo) {
+  constexpr int64_t kFirstId = 500000;
+  const int slow_frame = GetParam().frames_before;
   host_.SetFrameSize(640, 360);
   host_.SetProperty("persist.camera.warping.fusemode", 2u);
-  record_.next_runtime = absl::Milliseconds(60 * 26);
   const base::LogCapture log;
-  for (int id = 7201; id < 7201 + 60; ++id) {
+  for (int frame = 0; frame < slow_frame + 60; ++frame) {
     EXPECT_FALSE(record_.gyro_only);
-    SendMetadata(id, id * int64_t{33333333});
+    if (frame == slow_frame) record_.next_runtime = absl::Milliseconds(60 * 26);
+    const int64_t id = kFirstId + frame;
+    SendMetadata(id, id * 33333333);
     host_.Process(id);
   }
-  EXPECT_TRUE(record_.gyro_only);
+  EXPECT_EQ(record_.gyro_only, GetParam().gives_up_faces);
   EXPECT_THAT(
       log.Errors(),
       ElementsAre(testing::StartsWith("Average runtime over budget: ")));
-  EXPECT_THAT(log.Infos(),
-              IsSupersetOf({"Fall back to gyro based filtering."}));
+  EXPECT_THAT(log.Infos(), testing::Contains(kFallback).Times(
+                               GetParam().gives_up_faces ? 1 : 0));
 }
+
+INSTANTIATE_TEST_SUITE_P(
+    StabilizationStep, SlowVideoTest,
+    testing::Values(SlowVideoCase{"FromTheStart", 0, false},
+                    SlowVideoCase{"Late", 7200, true}),
+    [](const auto& info) { return std::string(info.param.name); });
 
 }  // namespace
 }  // namespace quillrun
