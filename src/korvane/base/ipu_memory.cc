@@ -40,10 +40,14 @@ bool operator==(const IpuMemoryLocation& a, const IpuMemoryLocation& b) {
   return a.memory_identifier == b.memory_identifier && a.offset == b.offset;
 }
 
+std::ostream& operator<<(std::ostream& stream, const IpuNodeIdentifier& node) {
+  return stream << NameOf(kNodeNames, node.type) << node.id;
+}
+
 std::ostream& operator<<(std::ostream& stream,
                          const IpuMemoryIdentifier& memory) {
-  return stream << NameOf(kNodeNames, memory.node.type) << memory.node.id << "["
-                << NameOf(kMemoryNames, memory.type) << "]";
+  return stream << memory.node << "[" << NameOf(kMemoryNames, memory.type)
+                << "]";
 }
 
 }  // namespace common::hardware

@@ -53,7 +53,8 @@ inline bool operator!=(const IpuMemoryLocation& a, const IpuMemoryLocation& b) {
   return !(a == b);
 }
 
-// The vector memory of stencil processor 3 is "stp3[stp_vector_memory]".
+// Stencil processor 3 is "stp3", its vector memory "stp3[stp_vector_memory]".
+std::ostream& operator<<(std::ostream& stream, const IpuNodeIdentifier& node);
 std::ostream& operator<<(std::ostream& stream,
                          const IpuMemoryIdentifier& memory);
 

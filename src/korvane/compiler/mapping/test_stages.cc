@@ -25,7 +25,7 @@ std::string SumStage(const std::string& name,
   }
   declarations << ".buffer " << output
                << " OUT[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16\n";
-  code << "output " << output << "[x][y][0] <- t" << sum << ";\n";
+  code << "output " << output << "[x][y][0] <- t" << sum << ";\nterminate;\n";
   return "[" + name + "]\n!visa\n" + declarations.str() + code.str();
 }
 

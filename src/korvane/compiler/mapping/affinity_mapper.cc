@@ -1,0 +1,268 @@
+#include "korvane/compiler/mapping/affinity_mapper.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "base/check.h"
+#include "base/log.h"
+#include "base/vlog.h"
+#include "korvane/compiler/mapping/deadlock_check.h"
+#include "korvane/compiler/representation/pipeline_buffer.h"
+#include "korvane/compiler/representation/pipeline_stage.h"
+
+namespace korvane::mapping {
+namespace {
+
+using Stages = std::vector<PipelineStage*>;
+using Table = StagePlacementSearch::Table;
+using Placement = StagePlacementSearch::Placement;
+
+constexpr int32_t kNoProcessor = -1;
+constexpr int32_t kMaxFailures = 30;
+constexpr int64_t kBytesPerUnit = 512;
+
+int32_t ForcedProcessor(const PipelineStage& stage) {
+  constexpr char kForceStpMapping[] = "__translator_option_force_stp_mapping";
+  const ProgramProperties& properties = stage.program()->properties();
+  return properties.HasIntegerProperty(kForceStpMapping)
+             ? properties.GetIntegerProperty(kForceStpMapping)
+             : kNoProcessor;
+}
+
+// How much of the DMA unit's data reaches each stage: half of what reaches the
+// stage before it.
+using Traffic = std::map<const PipelineStage*, int64_t>;
+
+void SpreadTraffic(const PipelineStage& stage, int64_t bytes,
+                   Stages (PipelineStage::*next)() const, Traffic* traffic) {
+  for (const PipelineStage* neighbour : (stage.*next)()) {
+    if (neighbour->IsDmaStage()) continue;
+    (*traffic)[neighbour] += bytes;
+    if (bytes > 1) SpreadTraffic(*neighbour, bytes / 2, next, traffic);
+  }
+}
+
+Traffic FindTraffic(const Stages& dma_stages) {
+  Traffic traffic;
+  for (const PipelineStage* stage : dma_stages) {
+    const auto& image = stage->dma_operation()->buffer;
+    if (!image.has_value()) continue;
+    SpreadTraffic(*stage, image->ComputeSize(),
+                  stage->IsInputDmaStage() ? &PipelineStage::ConsumerStages
+                                           : &PipelineStage::ProducerStages,
+                  &traffic);
+  }
+  return traffic;
+}
+
+int64_t SharedUnits(const PipelineStage& writer, const PipelineStage& reader) {
+  int64_t units = 0;
+  for (const PipelineBuffer* buffer : writer.OutputBuffersReadBy(&reader)) {
+    if (buffer->GetUniqueWriter() != &writer) continue;
+    units += (buffer->SizeInBytes() + kBytesPerUnit - 1) / kBytesPerUnit;
+  }
+  return units;
+}
+
+Table FindAffinities(const Stages& stages) {
+  Table affinities(stages.size(), std::vector<int64_t>(stages.size()));
+  for (size_t a = 0; a < stages.size(); ++a) {
+    for (size_t b = 0; b < a; ++b) {
+      affinities[a][b] = affinities[b][a] =
+          SharedUnits(*stages[a], *stages[b]) +
+          SharedUnits(*stages[b], *stages[a]);
+    }
+  }
+  return affinities;
+}
+
+}  // namespace
+
+void AffinityPipelineMapper::Map() {
+  CHECK(!pipeline().IsMapped())
+      << "Mapped pipelines should go through the manual mapper";
+  ClearMapping();
+  Prepare();
+  MapDmaStages();
+  MapForcedStages();
+  const Stages stages = FindTargetStages();
+  const std::vector<ComputeNode*> nodes = SortComputeNodes();
+  for (const auto& [cost, placement] : SearchPlacements(stages, nodes)) {
+    VLOG(1) << "Try stage mapping: cost " << cost;
+    ClearMapping();
+    MapForcedStages();
+    for (size_t i = 0; i < stages.size(); ++i) {
+      MapStage(stages[i], nodes[placement[i]]);
+    }
+    if (MapAllBuffers()) {
+      VLOG(1) << "Affinity mapper succeeded: found a valid mapping.";
+      Finish();
+      VLOG(2) << MappingResultToString();
+      return;
+    }
+  }
+  ReportFailure();
+  LOG(FATAL) << "Affinity mapper failed: couldn't find a valid mapping. ";
+}
+
+void AffinityPipelineMapper::MapForcedStages() {
+  for (PipelineStage* stage : pipeline().compute_stages()) {
+    const int32_t stp_id = ForcedProcessor(*stage);
+    if (stp_id < 0) continue;
+    ComputeNode* const node = target().FindComputeNode(stp_id);
+    CHECK(node != nullptr)
+        << "An invalid stp id was given when manually mapping kernels. This "
+           "probably means a hardware config with too few STPs is being used";
+    CHECK(node->mapped_stages().empty())
+        << "Multiple kernels were mapped to the same stp. " << *stage;
+    MapStage(stage, node);
+  }
+}
+
+Stages AffinityPipelineMapper::FindTargetStages() const {
+  Stages stages;
+  for (PipelineStage* stage : pipeline().compute_stages()) {
+    if (!stage->HasMappedIpuNode()) stages.push_back(stage);
+  }
+  Traffic traffic = FindTraffic(pipeline().dma_stages());
+  std::stable_sort(stages.begin(), stages.end(),
+                   [&traffic](const PipelineStage* a, const PipelineStage* b) {
+                     return traffic[a] > traffic[b];
+                   });
+  return stages;
+}
+
+std::vector<ComputeNode*> AffinityPipelineMapper::SortComputeNodes() const {
+  std::vector<ComputeNode*> nodes;
+  for (const auto& node : target().compute_nodes()) nodes.push_back(node.get());
+  const auto distance = [this](const ComputeNode* node) {
+    return target().Distance(*node, *target().dma_node());
+  };
+  std::stable_sort(nodes.begin(), nodes.end(),
+                   [&](const ComputeNode* a, const ComputeNode* b) {
+                     return distance(a) < distance(b);
+                   });
+  return nodes;
+}
+
+std::multimap<int64_t, Placement> AffinityPipelineMapper::SearchPlacements(
+    const Stages& stages, const std::vector<ComputeNode*>& nodes) const {
+  std::vector<bool> taken;
+  Table distances(nodes.size(), std::vector<int64_t>(nodes.size()));
+  Placement seeds;
+  for (size_t a = 0; a < nodes.size(); ++a) {
+    taken.push_back(!nodes[a]->mapped_stages().empty());
+    seeds.push_back(a);
+    for (size_t b = 0; b < nodes.size(); ++b) {
+      distances[a][b] = target().Distance(*nodes[a], *nodes[b]);
+    }
+  }
+  const auto num_free = std::count(taken.begin(), taken.end(), false);
+  CHECK_LE(stages.size(), static_cast<size_t>(num_free))
+      << "Cannot map: there are more stages than available STP cores! num "
+         "stages "
+      << stages.size() << ", num STPs " << num_free;
+
+  const auto nodes_to_try =
+      static_cast<size_t>(std::max(0, options().affinity_mapper_nodes_to_try));
+  StagePlacementSearch search(FindAffinities(stages), std::move(distances),
+                              std::move(taken), nodes_to_try);
+  search.Run(seeds);
+  // A limited search may find better ones near the best so far.
+  if (nodes_to_try > 0 && nodes_to_try < nodes.size()) {
+    for (int i = 1; i < options().affinity_mapper_max_iterations; ++i) {
+      const auto [cost, best] = *search.placements().begin();
+      search.Run(best);
+      if (search.placements().begin()->first >= cost) break;
+    }
+  }
+  return search.placements();
+}
+
+bool AffinityPipelineMapper::MapAllBuffers() {
+  buffers_.clear();
+  for (PipelineBuffer* buffer : pipeline().buffers()) {
+    if (buffer->RequiresLineBuffer()) buffers_.push_back(buffer);
+  }
+  const auto traffic = [](const PipelineBuffer* buffer) {
+    return static_cast<int64_t>(buffer->readers().size()) *
+           buffer->SizeInBytes();
+  };
+  std::stable_sort(buffers_.begin(), buffers_.end(),
+                   [&](const PipelineBuffer* a, const PipelineBuffer* b) {
+                     return traffic(a) > traffic(b);
+                   });
+  num_failures_ = 0;
+  return MapBuffersFrom(0);
+}
+
+std::list<AffinityPipelineMapper::PoolChoice> AffinityPipelineMapper::FindPools(
+    const PipelineBuffer& buffer) const {
+  const PipelineStage& writer = *buffer.GetUniqueWriter();
+  const StorageNode* const paired = target().GetPairedStorageNode(writer);
+  std::list<PoolChoice> choices;
+  for (const auto& node : target().storage_nodes()) {
+    int64_t cost = target().Distance(*writer.GetMappedIpuNode(), *node);
+    for (const PipelineStage* reader : buffer.readers()) {
+      cost += target().Distance(*reader->GetMappedIpuNode(), *node);
+    }
+    choices.push_back({node.get(), cost});
+  }
+  choices.sort([paired](const PoolChoice& a, const PoolChoice& b) {
+    if (a.cost != b.cost) return a.cost < b.cost;
+    const size_t num_a = a.node->mapped_slices().size();
+    const size_t num_b = b.node->mapped_slices().size();
+    if (num_a != num_b) return num_a < num_b;
+    return a.node == paired && b.node != paired;
+  });
+  return choices;
+}
+
+bool AffinityPipelineMapper::MapBuffersFrom(size_t index) {
+  if (index == buffers_.size()) {
+    if (!IsMappingDeadlockPossible(pipeline(), target().description())) {
+      return true;
+    }
+    is_deadlock_possible_ = true;
+    VLOG(2) << "CHOSEN MAPPING HAS POTENTIAL FOR NOC DEADLOCK";
+    return false;
+  }
+  PipelineBuffer* const buffer = buffers_[index];
+  const std::list<PoolChoice> choices = FindPools(*buffer);
+  int64_t last_cost = choices.empty() ? 0 : choices.front().cost;
+  for (const PoolChoice& choice : choices) {
+    // Farther pools are not worth a long search.
+    if (choice.cost > last_cost && num_failures_ > kMaxFailures) return false;
+    last_cost = choice.cost;
+    const int32_t lbp_id = choice.node->id();
+    if (!CanMapBufferToStorageNode(*buffer, lbp_id)) continue;
+    VLOG(3) << std::string(2 * index, ' ') << "Mapping " << buffer->name()
+            << " to " << *choice.node;
+    MapBufferToStorageNode(buffer, lbp_id);
+    if (MapBuffersFrom(index + 1)) return true;
+    UnmapBuffer(buffer);
+  }
+  ++num_failures_;
+  return false;
+}
+
+void AffinityPipelineMapper::ReportFailure() const {
+  if (is_deadlock_possible_) {
+    LOG(ERROR) << "Potential NoC deadlock detected.";
+  }
+  const int64_t pool_size =
+      int64_t{target().description().lbp_desc.size_kbytes} * 1024;
+  LOG(ERROR) << "## Buffers requiring too much space: lbp size " << pool_size
+             << " bytes";
+  for (const PipelineBuffer* buffer : buffers_) {
+    for (int32_t slice = 0; slice < buffer->num_slices(); ++slice) {
+      const int64_t size = buffer->SliceSizeInBytes(slice);
+      if (size <= pool_size) continue;
+      LOG(ERROR) << "  " << buffer->name() << "("
+                 << buffer->program_buffer_name() << "): slice id " << slice
+                 << " requires " << size << " bytes";
+    }
+  }
+}
+
+}  // namespace korvane::mapping

@@ -1,0 +1,200 @@
+#include "korvane/compiler/mapping/pipeline_mapper.h"
+
+#include <memory>
+#include <string>
+
+#include "base/flags.h"
+#include "gmock/gmock.h"
+#include "gtest/gtest.h"
+#include "korvane/compiler/hardware_setup/ipu_description_builder.h"
+#include "korvane/compiler/hardware_setup/known_ipus.h"
+#include "korvane/compiler/mapping/annealing_mapper.h"
+#include "korvane/compiler/mapping/mapper_selection.h"
+#include "korvane/compiler/mapping/test_stages.h"
+
+DECLARE_FLAG(bool, force_simulated_annealing);
+
+namespace korvane::mapping {
+namespace {
+
+using common::hardware::IpuDescription;
+using testing::HasSubstr;
+
+IpuDescription DescribeIpu(int32_t hardware_id) {
+  const auto config = HardwareConfigForHardwareId(hardware_id);
+  const auto ipu = BuildIpuDescription(*config);
+  CHECK(ipu.ok()) << ipu.status();
+  return *ipu;
+}
+
+std::unique_ptr<IpuTarget> MakeTarget(const IpuDescription& ipu) {
+  IpuResources resources;
+  for (int i = 0; i < ipu.num_stencil_processors; ++i) {
+    resources.stencil_processors.push_back(i + 1);
+  }
+  for (int i = 0; i < ipu.num_line_buffer_pools; ++i) {
+    resources.line_buffer_pools.push_back(i);
+  }
+  for (int i = 0; i < ipu.dma_desc.num_channels; ++i) {
+    resources.dma_channels.push_back(i);
+  }
+  return IpuTarget::Create(ipu, resources);
+}
+
+// Stages in a row. Every buffer holds so many rows of 512 pixels, of 1 KiB
+// each.
+TestPipeline MakeChain(int num_stages, int32_t rows) {
+  std::string text, input = "__in";
+  for (int i = 0; i < num_stages; ++i) {
+    const std::string output =
+        i + 1 < num_stages ? "__b" + std::to_string(i) : "__out";
+    text += SumStage("s" + std::to_string(i), {{input, -1, 1}}, output);
+    input = output;
+  }
+  TestPipeline pipeline = MakeImagePipeline(text, 512, 64);
+  for (PipelineBuffer* buffer : pipeline->buffers()) {
+    buffer->set_preferred_size(
+        {common::hardware::MAPPING_FULLWIDTH, rows, /*reuse_rows=*/0});
+  }
+  return pipeline;
+}
+
+struct MapperCase {
+  const char* name;
+  bool use_affinity;
+  bool use_annealing;
+};
+
+class MapperTest : public testing::TestWithParam<MapperCase> {
+ protected:
+  MapperTest() {
+    options_.use_affinity_mapper = GetParam().use_affinity;
+    options_.use_simulated_annealing_mapper = GetParam().use_annealing;
+  }
+
+  std::string MapChain() {
+    target_->ClearMapping();
+    const TestPipeline pipeline = MakeChain(3, 33);
+    const auto mapper =
+        CreatePipelineMapper(pipeline.get(), target_.get(), options_);
+    mapper->Map();
+    target_->dma_node()->AllocateChannels();
+    target_->dma_node()->VerifyAllocation();
+    for (const auto& pool : target_->storage_nodes()) pool->VerifyAllocation();
+    for (const PipelineStage* stage : pipeline->compute_stages()) {
+      EXPECT_EQ(stage->program()->properties().GetIntegerProperty(kMappedStpId),
+                stage->GetMappedIpuNode()->id());
+      const PipelineBuffer& output = *stage->output_buffers().front();
+      const auto& address =
+          output.GetWriterProgramBuffer(stage).line_buffer.address;
+      EXPECT_EQ(address.pool_id, output.GetMappedIpuNode()->id());
+      EXPECT_EQ(address.x_abstract_max, 511);
+    }
+    std::string listing = mapper->MappingResultToString() + target_->ToString();
+    target_->ClearMapping();
+    return listing;
+  }
+
+  const std::unique_ptr<IpuTarget> target_ = MakeTarget(DescribeIpu(6));
+  translation::TranslatorOptions options_;
+};
+
+TEST_P(MapperTest, FindsAPlaceForEverythingAndTheSameOneAgain) {
+  const std::string listing = MapChain();
+  for (const char* node : {"stage0: stp", "stage1: stp", "stage2: stp",
+                           "stage3: dma0", "stage4: dma0", "[output] buffer"}) {
+    EXPECT_THAT(listing, HasSubstr(node));
+  }
+  EXPECT_EQ(MapChain(), listing);
+}
+
+INSTANTIATE_TEST_SUITE_P(PipelineMapper, MapperTest,
+                         testing::Values(MapperCase{"Affinity", true, true},
+                                         MapperCase{"Annealing", false, true},
+                                         MapperCase{"Simple", false, false}),
+                         [](const auto& info) {
+                           return std::string(info.param.name);
+                         });
+
+// The ways between four processors and five pools, in units of 512 bytes.
+TEST(SimulatedAnnealingPipelineMapperTest, FindsTheBestOfAllPlacements) {
+  IpuDescription ipu = DescribeIpu(6);
+  ipu.num_stencil_processors = 4;
+  ipu.num_line_buffer_pools = 5;
+  ipu.noc_desc = std::make_unique<common::hardware::BidirRingNocDescription>(5);
+  const std::unique_ptr<IpuTarget> target = MakeTarget(ipu);
+  const TestPipeline pipeline = MakeChain(3, 20);
+  SimulatedAnnealingPipelineMapper(pipeline.get(), target.get(), {}).Map();
+  int64_t cost = 0;
+  for (const PipelineBuffer* buffer : pipeline->buffers()) {
+    const IpuNode& pool = *buffer->GetMappedIpuNode();
+    cost +=
+        2 * 40 *
+        target->Distance(*buffer->GetUniqueWriter()->GetMappedIpuNode(), pool);
+    cost += 40 * target->Distance(
+                     *buffer->GetUniqueReader()->GetMappedIpuNode(), pool);
+  }
+  EXPECT_EQ(cost, 680);
+}
+
+TEST(AffinityPipelineMapperTest, PutsAChainBesideTheDmaUnit) {
+  const std::unique_ptr<IpuTarget> target = MakeTarget(DescribeIpu(6));
+  const TestPipeline pipeline = MakeChain(3, 5);
+  CreatePipelineMapper(pipeline.get(), target.get(), {})->Map();
+  std::vector<int32_t> ids;
+  for (const PipelineStage* stage : pipeline->compute_stages()) {
+    ids.push_back(stage->GetMappedIpuNode()->id());
+  }
+  EXPECT_THAT(ids, testing::ElementsAre(1, 3, 5));
+}
+
+TEST(ManualPipelineMapperTest, FollowsTheAuthor) {
+  testing::FLAGS_gtest_death_test_style = "threadsafe";
+  const std::unique_ptr<IpuTarget> target = MakeTarget(DescribeIpu(6));
+  const TestPipeline pipeline = MakeChain(2, 33);
+  ProgramProperties* const properties[] = {
+      &pipeline->compute_stages()[0]->program()->properties(),
+      &pipeline->compute_stages()[1]->program()->properties()};
+  properties[0]->SetIntegerProperty(kMappedStpId, 7);
+  properties[1]->SetIntegerProperty(kMappedStpId, 2);
+  for (PipelineBuffer* buffer : pipeline->buffers()) {
+    LineBufferMapping mapping = buffer->preferred_mapping();
+    mapping.address.pool_id = 4 + buffer->buffer_id();
+    buffer->set_preferred_mapping(mapping);
+  }
+  const auto map = [&] {
+    CreatePipelineMapper(pipeline.get(), target.get(), {})->Map();
+  };
+  map();
+  EXPECT_EQ(pipeline->compute_stages()[0]->GetMappedIpuNode()->id(), 7);
+  EXPECT_EQ(pipeline->buffers()[1]->GetMappedIpuNode()->id(), 5);
+
+  target->ClearMapping();
+  properties[1]->SetIntegerProperty(kMappedStpId, 7);
+  EXPECT_DEATH(map(), "Multiple kernels were mapped to the same stp.");
+  properties[1]->SetIntegerProperty(kMappedStpId, 9);
+  EXPECT_DEATH(map(), "An invalid stp id was given");
+  properties[1]->SetIntegerProperty(kMappedStpId, 2);
+  LineBufferMapping mapping = pipeline->buffers()[0]->preferred_mapping();
+  mapping.address.pool_id = 30;
+  pipeline->buffers()[0]->set_preferred_mapping(mapping);
+  EXPECT_DEATH(map(), "No line buffer pool for slice 0 of buffer0");
+}
+
+// Neighbouring pools of the wide mesh lie in two rows.
+TEST(SimplePipelineMapperTest, SpreadsABufferOverNeighbouringPools) {
+  const std::unique_ptr<IpuTarget> target = MakeTarget(DescribeIpu(11));
+  const TestPipeline pipeline = MakeChain(6, 33);
+  PipelineBuffer* const output =
+      pipeline->FindBufferByProgramBufferName("__out");
+  output->SetSlices(/*id_width=*/1, /*id_lsb=*/5);
+  translation::TranslatorOptions options;
+  options.use_affinity_mapper = options.use_simulated_annealing_mapper = false;
+  CreatePipelineMapper(pipeline.get(), target.get(), options)->Map();
+  EXPECT_EQ(output->GetUniqueWriter()->GetMappedIpuNode()->id(), 6);
+  EXPECT_EQ(output->GetMappedIpuNode(0)->id(), 5);
+  EXPECT_EQ(output->GetMappedIpuNode(1)->id(), 6);
+}
+
+}  // namespace
+}  // namespace korvane::mapping

@@ -1,0 +1,48 @@
+#include "korvane/compiler/mapping/simple_mapper.h"
+
+#include "base/check.h"
+#include "korvane/compiler/representation/pipeline_buffer.h"
+#include "korvane/compiler/representation/pipeline_stage.h"
+
+namespace korvane::mapping {
+
+void SimplePipelineMapper::Map() {
+  CHECK(!pipeline().IsMapped())
+      << "Mapped pipelines should go through the manual mapper";
+  Prepare();
+  MapDmaStages();
+  MapComputeStages();
+  for (PipelineBuffer* buffer : pipeline().buffers()) {
+    if (!buffer->RequiresLineBuffer()) continue;
+    MapBufferToStorageNode(buffer, ChooseStorageNode(*buffer));
+  }
+  Finish();
+}
+
+void SimplePipelineMapper::MapComputeStages() {
+  auto node = target().compute_nodes().begin();
+  for (PipelineStage* stage : pipeline().topological_order()) {
+    if (stage->IsDmaStage()) continue;
+    CHECK(node != target().compute_nodes().end())
+        << "Number of pipeline compute stages is greater than the number of "
+           "compute nodes in ipu_target list";
+    MapStage(stage, node->get());
+    ++node;
+  }
+}
+
+int32_t SimplePipelineMapper::ChooseStorageNode(
+    const PipelineBuffer& buffer) const {
+  const PipelineStage& writer = *buffer.GetUniqueWriter();
+  const StorageNode* node = target().GetPairedStorageNode(writer);
+  if (node == nullptr && writer.IsDmaStage() &&
+      !target().compute_nodes().empty()) {
+    node = target().GetPairedStorageNode(*target().compute_nodes().front());
+  }
+  CHECK(node != nullptr) << "No pool beside the writer of " << buffer;
+  return target().description().noc_desc->GetBasePoolId(
+      node->id(), buffer.num_slices(),
+      static_cast<int32_t>(target().storage_nodes().size()));
+}
+
+}  // namespace korvane::mapping
