@@ -19,6 +19,11 @@ std::string JoinPath(absl::string_view a, absl::string_view b) {
   return absl::StrCat(a, slash_ends_a || slash_begins_b ? "" : "/", b);
 }
 
+std::string ResolvePath(absl::string_view directory, absl::string_view path) {
+  if (absl::StartsWith(path, "/")) return std::string(path);
+  return absl::StrCat(directory, "/", path);
+}
+
 std::pair<absl::string_view, absl::string_view> SplitFilePath(
     absl::string_view path) {
   const size_t slash = path.rfind('/');

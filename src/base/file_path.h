@@ -16,6 +16,9 @@ namespace base {
 // Puts one slash between two parts. An empty part leaves the other as it is.
 std::string JoinPath(absl::string_view a, absl::string_view b);
 
+// Where a path leads from a directory: absolute ones leave it.
+std::string ResolvePath(absl::string_view directory, absl::string_view path);
+
 // "a/b/c" is "a/b" and "c", "/f" is "/" and "f", "f" is "" and "f".
 std::pair<absl::string_view, absl::string_view> SplitFilePath(
     absl::string_view path);

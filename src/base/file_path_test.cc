@@ -23,6 +23,12 @@ TEST(FilePathTest, JoiningLeavesOneSlash) {
   EXPECT_EQ(base::JoinPath("dir/", ""), "dir/");
 }
 
+TEST(FilePathTest, ResolvesFromADirectory) {
+  EXPECT_EQ(base::ResolvePath("dumps", "graph3"), "dumps/graph3");
+  EXPECT_EQ(base::ResolvePath("dumps", "/tmp/x"), "/tmp/x");
+  EXPECT_EQ(base::ResolvePath("", "x"), "/x");
+}
+
 TEST(FilePathTest, SplitsAtLastSlash) {
   EXPECT_THAT(base::SplitFilePath("a/b/c"), Pair("a/b", "c"));
   EXPECT_THAT(base::SplitFilePath("/f"), Pair("/", "f"));
