@@ -3,13 +3,47 @@
 #include <sys/mman.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <cstring>
+#include <iterator>
 #include <memory>
 
 #include "korvane/simulator/driver_record.h"
 
 namespace korvane {
+namespace {
+
+struct Heap {
+  const char* name;
+  uint32_t type;
+  uint32_t id;
+};
+constexpr Heap kHeaps[] = {
+    {"system", 0, 0}, {"contiguous", 1, 3}, {"carveout", 2, 5}};
+constexpr size_t kHeapRecordBytes = 52;
+
+bool HasHeap(uint32_t ids) {
+  return std::any_of(std::begin(kHeaps), std::end(kHeaps),
+                     [ids](const Heap& heap) { return ids >> heap.id & 1; });
+}
+
+int QueryHeaps(const Record& record) {
+  const auto heaps = record.Get<uint64_t>(8);
+  for (size_t i = 0;
+       heaps != 0 && i < std::size(kHeaps) && i < record.Get<uint32_t>(0);
+       ++i) {
+    const auto address = static_cast<uintptr_t>(heaps) + i * kHeapRecordBytes;
+    std::strcpy(reinterpret_cast<char*>(address), kHeaps[i].name);
+    const Record heap(address);
+    heap.Set(32, kHeaps[i].type);
+    heap.Set(36, kHeaps[i].id);
+  }
+  record.Set(0, static_cast<uint32_t>(std::size(kHeaps)));
+  return 0;
+}
+
+}  // namespace
 
 class SimulatedIon::File : public platform::SimulatedFile {
  public:
@@ -21,12 +55,15 @@ class SimulatedIon::File : public platform::SimulatedFile {
     if (error != ion_->errors_.end() && error->second != 0)
       return Fail(error->second);
     const Record record(argument);
+    if (request == 0xC0184908) return QueryHeaps(record);
     return ion_->is_legacy_ ? HandleLegacy(request, record)
                             : HandleNewer(request, record);
   }
 
  private:
-  int Allocate(uint64_t length) ABSL_EXCLUSIVE_LOCKS_REQUIRED(ion_->mutex_) {
+  int Allocate(uint64_t length, uint32_t heaps)
+      ABSL_EXCLUSIVE_LOCKS_REQUIRED(ion_->mutex_) {
+    if (!HasHeap(heaps)) return Fail(ENODEV);
     if (length > ion_->limit_) return Fail(ENOMEM);
     const int fd = memfd_create("simulated_ion", MFD_CLOEXEC);
     if (fd >= 0 && ftruncate(fd, static_cast<off_t>(length)) != 0) {
@@ -38,25 +75,11 @@ class SimulatedIon::File : public platform::SimulatedFile {
 
   int HandleNewer(uint32_t request, const Record& record)
       ABSL_EXCLUSIVE_LOCKS_REQUIRED(ion_->mutex_) {
-    switch (request) {
-      case 0xC0184900: {
-        const int fd = Allocate(record.Get<uint64_t>(0));
-        if (fd < 0) return fd;
-        record.Set(16, fd);
-        return 0;
-      }
-      case 0xC0184908: {
-        const auto heaps = record.Get<uint64_t>(8);
-        if (heaps != 0) {
-          std::strcpy(reinterpret_cast<char*>(static_cast<uintptr_t>(heaps)),
-                      "system");
-        }
-        record.Set(0, 1);
-        return 0;
-      }
-      default:
-        return Fail(ENOTTY);
-    }
+    if (request != 0xC0184900) return Fail(ENOTTY);
+    const int fd = Allocate(record.Get<uint64_t>(0), record.Get<uint32_t>(8));
+    if (fd < 0) return fd;
+    record.Set(16, fd);
+    return 0;
   }
 
   int AddHandle(const Record& record, size_t offset, int fd)
@@ -70,7 +93,9 @@ class SimulatedIon::File : public platform::SimulatedFile {
   int HandleLegacy(uint32_t request, const Record& record)
       ABSL_EXCLUSIVE_LOCKS_REQUIRED(ion_->mutex_) {
     if (request == 0xC0144900) {
-      return AddHandle(record, 16, Allocate(record.Get<uint32_t>(0)));
+      return AddHandle(
+          record, 16,
+          Allocate(record.Get<uint32_t>(0), record.Get<uint32_t>(8)));
     }
     if (request == 0xC0084905) return AddHandle(record, 0, dup(record.Int(4)));
     if (request == 0xC0084906) {

@@ -78,10 +78,12 @@ void UseNewerKernel() {
   ExpectSharedMemory(buffer_fd, 5000);
   int count = 0;
   EXPECT_GE(ion_query_heap_cnt(fd, &count), 0);
-  EXPECT_EQ(count, 1);
-  ion_heap_data heap;
-  EXPECT_GE(ion_query_get_heaps(fd, count, &heap), 0);
-  EXPECT_STREQ(heap.name, "system");
+  ASSERT_EQ(count, 3);
+  ion_heap_data heaps[3];
+  EXPECT_GE(ion_query_get_heaps(fd, count, heaps), 0);
+  EXPECT_STREQ(heaps[1].name, "contiguous");
+  EXPECT_EQ(heaps[1].type, 1u);
+  EXPECT_EQ(heaps[1].heap_id, 3u);
 
   ion_user_handle_t handle = 0;
   EXPECT_EQ(ion_alloc(fd, 5000, 0, kHeaps, 0, &handle), -EINVAL);
