@@ -1,0 +1,148 @@
+#include "korvane/host_sw/api/device_buffer.h"
+
+#include <fcntl.h>
+
+#include <cstring>
+#include <numeric>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "gtest/gtest.h"
+#include "korvane/host_sw/command/hal/simulated_command_processor.h"
+#include "korvane/host_sw/command/transport/tavik_command_transport.h"
+#include "korvane/host_sw/hal/ipu_hardware_hal.h"
+#include "korvane/simulator/simulated_ion.h"
+#include "korvane/simulator/simulated_ipu.h"
+#include "korvane/simulator/simulated_ipu_driver.h"
+#include "platform/device_node.h"
+
+namespace imx_internal {
+namespace {
+
+constexpr size_t kSize = 5000;
+constexpr absl::Duration kLong = absl::Seconds(20);
+
+enum class Kind { kHeap, kKernel, kOtherChip };
+
+// Memory of each kind, and a device that sees it.
+class DeviceBufferTest : public testing::TestWithParam<Kind> {
+ protected:
+  DeviceBufferTest() {
+    switch (GetParam()) {
+      case Kind::kHeap:
+        allocator_ = MemoryAllocator::CreateForHeap();
+        break;
+      case Kind::kKernel:
+        allocator_ = MemoryAllocator::CreateForKernel();
+        break;
+      case Kind::kOtherChip:
+        processor_.emplace().Listen();
+        issuer_ = ipu::CommandIssuer::Start(
+            std::make_unique<ipu::TavikCommandTransport>(), &recorder_);
+        allocator_ = MemoryAllocator::CreateForOtherChip(issuer_.get());
+        break;
+    }
+    data_.resize(kSize);
+    std::iota(data_.begin(), data_.end(), 1);
+  }
+
+  korvane::SimulatedIon ion_{/*is_legacy=*/false};
+  korvane::SimulatedIpu ipu_{11};
+  korvane::SimulatedIpuDriver driver_{&ipu_, "/dev/korvane"};
+  imx_hal::IpuHardwareHal hal_{platform::OpenDeviceNode("/dev/korvane", O_RDWR),
+                               &ipu_.description()};
+  std::optional<ipu::SimulatedCommandProcessor> processor_;
+  ipu::CommandRecorder recorder_{""};
+  std::unique_ptr<ipu::CommandIssuer> issuer_;
+  std::unique_ptr<MemoryAllocator> allocator_;
+  std::vector<uint8_t> data_;
+};
+
+INSTANTIATE_TEST_SUITE_P(
+    Memory, DeviceBufferTest,
+    testing::Values(Kind::kHeap, Kind::kKernel, Kind::kOtherChip),
+    [](const auto& info) {
+      return info.param == Kind::kHeap     ? "Heap"
+             : info.param == Kind::kKernel ? "Kernel"
+                                           : "OtherChip";
+    });
+
+TEST_P(DeviceBufferTest, CarriesDataBothWays) {
+  const DeviceBufferPtr buffer = CreateDeviceBuffer(*allocator_, kSize, {});
+  ASSERT_NE(buffer, nullptr);
+  EXPECT_EQ(buffer->share_handle() >= 0, GetParam() != Kind::kHeap);
+  EXPECT_FALSE(buffer->IsOnDevice());
+
+  ASSERT_EQ(buffer->DeferCopyFromHost(data_.data(), &hal_), IMX_SUCCESS);
+  EXPECT_TRUE(buffer->HasDeferredCopy(&hal_));
+  ASSERT_EQ(buffer->StartDeferredCopy(&hal_), IMX_SUCCESS);
+  EXPECT_FALSE(buffer->HasDeferredCopy(&hal_));
+  ASSERT_EQ(buffer->WaitForCopy(&hal_, kLong), IMX_SUCCESS);
+  EXPECT_TRUE(buffer->IsOnDevice());
+
+  std::vector<uint8_t> result(kSize);
+  ASSERT_EQ(buffer->CopyToHost(result.data(), &hal_), IMX_SUCCESS);
+  EXPECT_EQ(result, data_);
+  ASSERT_EQ(buffer->CopyToHost(nullptr, &hal_), IMX_SUCCESS);
+  EXPECT_EQ(std::memcmp(buffer->Map(), data_.data(), kSize), 0);
+}
+
+TEST_P(DeviceBufferTest, KeepsItsAddress) {
+  const DeviceBufferPtr buffer = CreateDeviceBuffer(*allocator_, kSize, {});
+  ASSERT_NE(buffer, nullptr);
+  void *first = nullptr, *second = nullptr;
+  ASSERT_EQ(buffer->Lock(&first), IMX_SUCCESS);
+  std::memcpy(first, data_.data(), kSize);
+  EXPECT_TRUE(buffer->IsLocked());
+  ASSERT_EQ(buffer->Unlock(), IMX_SUCCESS);
+  EXPECT_FALSE(buffer->IsLocked());
+  ASSERT_EQ(buffer->Lock(&second), IMX_SUCCESS);
+  EXPECT_EQ(first, second);
+
+  ASSERT_EQ(buffer->CopyFromHost(nullptr, &hal_), IMX_SUCCESS);
+  std::vector<uint8_t> result(kSize);
+  ASSERT_EQ(buffer->CopyToHost(result.data(), &hal_), IMX_SUCCESS);
+  EXPECT_EQ(result, data_);
+}
+
+TEST_P(DeviceBufferTest, RefusesSizesThatDriversCannotCount) {
+  EXPECT_EQ(CreateDeviceBuffer(*allocator_, uint64_t{1} << 32, {}), nullptr);
+  EXPECT_EQ(CreateDeviceBuffer(*allocator_, (uint64_t{1} << 32) + 64, {}),
+            nullptr);
+}
+
+TEST(DeviceBufferAllocatorTest, FailsWithoutMemory) {
+  EXPECT_EQ(MemoryAllocator::CreateForKernel(), nullptr);
+  korvane::SimulatedIon ion(/*is_legacy=*/false);
+  const auto allocator = MemoryAllocator::CreateForKernel();
+  ASSERT_NE(allocator, nullptr);
+  ion.SetLimit(kSize - 1);
+  EXPECT_EQ(CreateDeviceBuffer(*allocator, kSize, {}), nullptr);
+  ion.SetLimit(kSize);
+  EXPECT_NE(CreateDeviceBuffer(*allocator, kSize, {}), nullptr);
+}
+
+// Older kernels leave some caches to their users. In a process of its own, as
+// each keeps to the kind of kernel that it met first.
+TEST(DeviceBufferAllocatorTest, FlushesOlderKernelsCaches) {
+  const auto use_older_kernel = [] {
+    korvane::SimulatedIon ion(/*is_legacy=*/true);
+    const auto allocator = MemoryAllocator::CreateForKernel();
+    void* address = nullptr;
+    for (const uint32_t flags : {0, 2}) {
+      const DeviceBufferPtr buffer =
+          CreateDeviceBuffer(*allocator, kSize, {/*heap_types=*/2, flags});
+      EXPECT_EQ(buffer->Lock(&address), IMX_SUCCESS);
+      EXPECT_EQ(buffer->Unlock(), IMX_SUCCESS);
+    }
+    EXPECT_EQ(ion.CountFlushes(), 1);
+    EXPECT_EQ(ion.CountHandles(), 0);
+    std::_Exit(testing::Test::HasFailure() ? 1 : 0);
+  };
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  EXPECT_EXIT(use_older_kernel(), testing::ExitedWithCode(0), "");
+}
+
+}  // namespace
+}  // namespace imx_internal
