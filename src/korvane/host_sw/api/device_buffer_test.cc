@@ -59,14 +59,14 @@ class DeviceBufferTest : public testing::TestWithParam<Kind> {
   std::vector<uint8_t> data_;
 };
 
-INSTANTIATE_TEST_SUITE_P(
-    Memory, DeviceBufferTest,
-    testing::Values(Kind::kHeap, Kind::kKernel, Kind::kOtherChip),
-    [](const auto& info) {
-      return info.param == Kind::kHeap     ? "Heap"
-             : info.param == Kind::kKernel ? "Kernel"
-                                           : "OtherChip";
-    });
+INSTANTIATE_TEST_SUITE_P(Memory, DeviceBufferTest,
+                         testing::Values(Kind::kHeap, Kind::kKernel,
+                                         Kind::kOtherChip),
+                         [](const auto& info) {
+                           return info.param == Kind::kHeap     ? "Heap"
+                                  : info.param == Kind::kKernel ? "Kernel"
+                                                                : "OtherChip";
+                         });
 
 TEST_P(DeviceBufferTest, CarriesDataBothWays) {
   const DeviceBufferPtr buffer = CreateDeviceBuffer(*allocator_, kSize, {});
