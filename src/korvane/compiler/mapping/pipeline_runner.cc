@@ -37,7 +37,7 @@ PipelineRunner::PipelineRunner(
     runners_.emplace(stage, std::move(runner));
   }
   for (const auto& [buffer, runner] : buffers_) {
-    CHECK_EQ(runner->HasWriter(), runner->HasReaders()) << *runner;
+    CHECK(runner->HasWriter() || !runner->HasReaders()) << *runner;
   }
 }
 

@@ -1,0 +1,105 @@
+#include "korvane/compiler/mapping/buffer_size_calculator.h"
+
+#include <string>
+
+#include "gmock/gmock.h"
+#include "gtest/gtest.h"
+#include "korvane/compiler/mapping/test_stages.h"
+
+namespace korvane::mapping {
+namespace {
+
+using common::hardware::LineBufferSize;
+using common::hardware::MAPPING_FULLWIDTH;
+using common::hardware::MAPPING_SLIDING;
+
+class BufferSizeCalculatorTest : public testing::Test {
+ protected:
+  BufferSizeCalculatorTest() {
+    testing::FLAGS_gtest_death_test_style = "threadsafe";
+  }
+
+  // Of a pipeline whose stage b reads __x.
+  LineBufferSize SizeOfX(const TestInput& x) {
+    const TestPipeline pipeline = MakeImagePipeline(
+        SumStage("a", {{"__in"}}, "__x") + SumStage("b", {x}, "__out"), 640,
+        480);
+    if (!extra_rows_.empty()) {
+      pipeline->FindStageById(1)->program()->properties().SetStringProperty(
+          "__translator_option_fb_extra_rows", {extra_rows_});
+    }
+    BufferSizeCalculator({}, options_, pipeline.get()).Calculate();
+    return pipeline->FindBufferByProgramBufferName("__x")->preferred_size();
+  }
+
+  translation::TranslatorOptions options_;
+  std::string extra_rows_;
+};
+
+TEST_F(BufferSizeCalculatorTest, KeepsTheRowsThatStagesNeed) {
+  const LineBufferSize size = SizeOfX({"__x", -1, 1});
+  EXPECT_EQ(size.type, MAPPING_FULLWIDTH);
+  EXPECT_EQ(size.fb_rows, 36);
+  options_.align_linebuffer_params = false;
+  EXPECT_EQ(SizeOfX({"__x", -1, 1}).fb_rows, 33);
+}
+
+TEST_F(BufferSizeCalculatorTest, SlidesWhereReaderAndWriterAreInStep) {
+  const LineBufferSize size = SizeOfX({"__x"});
+  EXPECT_EQ(size.type, MAPPING_SLIDING);
+  EXPECT_EQ(size.fb_rows, 0);
+  EXPECT_EQ(size.sb_rows, 16);
+  EXPECT_EQ(size.sb_cols, 32);
+  EXPECT_EQ(size.fb_offset, 0);
+  options_.enable_sliding_buffer = false;
+  EXPECT_EQ(SizeOfX({"__x"}).type, MAPPING_FULLWIDTH);
+}
+
+TEST_F(BufferSizeCalculatorTest, AddsRowsThatAProgramAsksFor) {
+  extra_rows_ = "__x:3";
+  options_.align_linebuffer_params = false;
+  const LineBufferSize size = SizeOfX({"__x"});
+  EXPECT_EQ(size.type, MAPPING_FULLWIDTH);
+  EXPECT_EQ(size.fb_rows, 19);
+  extra_rows_ = "__x:3:4";
+  EXPECT_DEATH(SizeOfX({"__x"}), "__x");
+}
+
+TEST_F(BufferSizeCalculatorTest, WhatNobodyReadsTakesTheLeast) {
+  const auto calculate = [this] {
+    const TestPipeline pipeline = MakeImagePipeline(
+        SumStage("a", {{"__in"}}, "__x") + SumStage("b", {{"__in"}}, "__out"),
+        640, 480);
+    BufferSizeCalculator({}, options_, pipeline.get()).Calculate();
+    return pipeline->FindBufferByProgramBufferName("__x")->preferred_size();
+  };
+  options_.prune_pipeline = false;
+  EXPECT_EQ(calculate().fb_rows, 4);
+  options_.prune_pipeline = true;
+  EXPECT_DEATH(calculate(), "prune_pipeline");
+}
+
+struct ConstantsCase {
+  PipelineBuffer::Kind kind;
+  int32_t num_components;
+  int32_t num_entries;
+};
+
+TEST_F(BufferSizeCalculatorTest, ConstantsTakeAnEntryForEachUse) {
+  const ConstantsCase kCases[] = {{PipelineBuffer::CONSTANTS, 30, 32},
+                                  {PipelineBuffer::LOCAL, 2, 512},
+                                  {PipelineBuffer::GROUP_LOCAL, 40, 512}};
+  for (const ConstantsCase& c : kCases) {
+    const TestPipeline pipeline =
+        MakeImagePipeline(SumStage("a", {{"__in"}}, "__out"), 48, 64);
+    PipelineBuffer* const buffer = pipeline->AddBuffer("__k", c.kind);
+    buffer->set_image_region({0, 0, 0, 0});
+    buffer->set_component_range({0, c.num_components - 1});
+    buffer->AddReader(pipeline->FindStageById(0));
+    BufferSizeCalculator({}, options_, pipeline.get()).Calculate();
+    EXPECT_EQ(buffer->preferred_size().cb_num_entries, c.num_entries) << c.kind;
+  }
+}
+
+}  // namespace
+}  // namespace korvane::mapping
