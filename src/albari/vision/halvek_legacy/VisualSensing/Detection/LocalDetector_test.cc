@@ -8,6 +8,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/LocalDetectorPrlArr.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/LocalDetectorSequence.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/LocalPoseDetector.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/MirrorIds.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/test_util.h"
 
@@ -106,7 +107,7 @@ TEST(LocalPoseDetectorTest, ExchangesLeftAndRight) {
               "ebs_IntArr size = 2 ( 3, 4 )");
     egp_SpatialGraph graph = face({3, 4, 5});
     graph.principalMat = vde_poseMat({0, 20, 0}, vde_EULER_ZYX);
-    other.mirrorNodeIds(graph);
+    vde_mirrorFace(graph, other.nodeIdMap);
     EXPECT_EQ(graph.node(0).id, 4);
     EXPECT_EQ(graph.node(1).id, 3);
     EXPECT_EQ(graph.node(2).id, 5);
@@ -116,7 +117,7 @@ TEST(LocalPoseDetectorTest, ExchangesLeftAndRight) {
   odd.append(3);
   detector.nodeIdMap.set(odd);
   egp_SpatialGraph graph = face({3});
-  EXPECT_THAT(errorOf([&] { detector.mirrorNodeIds(graph); }),
+  EXPECT_THAT(errorOf([&] { vde_mirrorFace(graph, detector.nodeIdMap); }),
               testing::EndsWith("invalid node id map"));
 }
 

@@ -34,12 +34,6 @@ class vde_LocalPoseDetector
                 egp_SpatialGraph& outGraphA) const override;
   using vde_LocalDetector::process;
 
-  // Pairs of those whose names differ in "Left" and "Right".
-  ebs_IntArr idMap(const ebs_IntAssoc& assocA) const;
-  // Exchanges the ids of left and right nodes, which stay where they are, and
-  // mirrors the pose.
-  void mirrorNodeIds(egp_SpatialGraph& graphA) const;
-
   ebs_ObjectRef detector;   // A vde_LocalDetector.
   ebs_ObjectRef nodeIdMap;  // An ebs_IntArr: left, right, left, right, ...
   bool enforcePanSymmetry = false;
