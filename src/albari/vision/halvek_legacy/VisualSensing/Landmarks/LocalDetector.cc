@@ -1,0 +1,328 @@
+#include "albari/vision/halvek_legacy/VisualSensing/Landmarks/LocalDetector.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectList.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Geometry/RBFMap.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialMap.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/FilterWarp.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
+
+FACE_NAMESPACE_BEGIN
+
+namespace {
+
+constexpr char kProcess[] =
+    "float vlf_LocalDetector::process( const eim_ByteImage& imageA, const "
+    "egp_SpatialGraph& inGraphA, egp_SpatialGraph& outGraphA ) const";
+
+}  // namespace
+
+template <typename Self, typename Visitor>
+void vlf_LocalDetector::forFirstFields(Self& selfA, const Visitor& visitA) {
+  visitA("patch size =           ", selfA.patchSize);
+  visitA("scan width =           ", selfA.scanWidth);
+  visitA("scan height =          ", selfA.scanHeight);
+  visitA("stride =               ", selfA.stride, 101);
+  visitA("dense conf thr =       ", selfA.denseConfThr, 101);
+  visitA("interpolated warping = ", selfA.interpolatedWarping);
+  visitA("warp scale threshold = ", selfA.warpScaleThreshold);
+  visitA("ref graph =         ", selfA.refGraph);
+}
+
+template <typename Self, typename Visitor>
+void vlf_LocalDetector::forLastFields(Self& selfA, const Visitor& visitA) {
+  visitA("reset undetected positions = ", selfA.resetUndetectedPositions);
+  visitA("keep input nodes =           ", selfA.keepInputNodes);
+  visitA("specs =     ", selfA.specsRef);
+  visitA("shape map = ", selfA.shapeMap);
+}
+
+esm_OutStream& vlf_LocalDetector::write(esm_OutStream& outA) const {
+  vde_LocalDetector::write(outA);
+  ebs_writeVersion(outA, staticClassId(), kRecord);
+  const ebs_FieldWriter writer{outA};
+  forFirstFields(*this, writer);
+  if (outA.isText()) {
+    outA << "scan nodes:\n";
+    for (int32 i = 0; i < scanNodes.size(); ++i) {
+      outA << tags[i] << " " << scanNodes[i] << "\n";
+    }
+    outA << "end_of_nodes\n";
+  } else {
+    outA << scanNodes;
+  }
+  writer("feature arr =       ", featureArr);
+  writer("stage base = ", stageBase);
+  writer("outlier distance =  ", outlierDistance);
+  if (!outA.isText()) tags.writeBlock(outA);
+  forLastFields(*this, writer);
+  return outA;
+}
+
+esm_InStream& vlf_LocalDetector::read(esm_InStream& inA) {
+  vde_LocalDetector::read(inA);
+  const int32 version = ebs_version(inA, staticClassId(), kRecord);
+  const ebs_FieldReader reader{inA, version};
+  forFirstFields(*this, reader);
+  if (!inA.isText()) {
+    inA >> scanNodes >> featureArr;
+  } else if (inA.accept("scan nodes:")) {
+    readNodes(inA);
+    reader("feature arr =", featureArr);
+  } else if (inA.accept("scan data:")) {
+    readNodesWithFeatures(inA);
+  }
+  reader("stage base =", stageBase);
+  reader("outlier distance =", outlierDistance);
+  if (!inA.isText()) tags.readBlock(inA);
+  forLastFields(*this, reader);
+  if (tags.size() != scanNodes.size()) {
+    const int32 sizes[] = {scanNodes.size(), tags.size()};
+    scanNodes.clear();
+    tags.clear();
+    inA.raiseParseError("%i scan nodes, but %i tags", sizes[0], sizes[1]);
+  }
+  return inA;
+}
+
+void vlf_LocalDetector::readNodes(esm_InStream& inA) {
+  scanNodes.clear();
+  tags.clear();
+  while (!inA.accept("end_of_nodes")) {
+    ets_Float2DVec position;
+    inA >> tags.append() >> position;
+    scanNodes.add(position);
+  }
+}
+
+// A feature may be that of another detector's landmark.
+void vlf_LocalDetector::readNodesWithFeatures(esm_InStream& inA) {
+  scanNodes.clear();
+  tags.clear();
+  ebs_ObjectList features;
+  while (!inA.accept("end_of_data")) {
+    ets_Float2DVec position;
+    inA >> tags.append() >> position;
+    scanNodes.add(position);
+    ebs_ObjectRef& feature = features.append();
+    if (!inA.accept("feature =")) continue;
+    inA >> feature;
+    if (!feature.ptr) continue;
+    if (const auto* const other = ebs_cast<vlf_LocalDetector>(*feature.ptr)) {
+      feature = ebs_ObjectRef(other->feature(tags[tags.size() - 1]));
+    }
+  }
+  featureArr.set(features);
+}
+
+const vlf_Feature* vlf_LocalDetector::featureOf(int32 indexA) const {
+  if (!featureArr.ptr) return nullptr;
+  const auto& features = featureArr.object<ebs_ObjectCollection>();
+  if (indexA >= features.size() || !features.element(indexA)) return nullptr;
+  return &features.elementAs<vlf_Feature>(indexA);
+}
+
+const vlf_Feature& vlf_LocalDetector::feature(const ebs_String& tagA) const {
+  constexpr char kFunction[] =
+      "const vlf_Feature& vlf_LocalDetector::feature( const ebs_String& tagA ) "
+      "const";
+  const int32 index = tags.find(tagA);
+  if (index >= tags.size()) {
+    throw ert_Error("%s:\ncould not find tag '%s'", kFunction, tagA.c_str());
+  }
+  const vlf_Feature* const feature = featureOf(index);
+  if (feature == nullptr) {
+    throw ert_Error("%s:\nno feature for tag '%s' available", kFunction,
+                    tagA.c_str());
+  }
+  return *feature;
+}
+
+const vlf_Specs& vlf_LocalDetector::specs() const {
+  if (specsRef.ptr) return specsRef.object<vlf_Specs>();
+  for (int32 i = 0; i < scanNodes.size(); ++i) {
+    if (const vlf_Feature* const feature = featureOf(i)) {
+      return feature->specs();
+    }
+  }
+  throw ert_Error(
+      "const vlf_Specs& vlf_LocalDetector::specs() const:\ndetector has no "
+      "features");
+}
+
+ets_Float2DVec vlf_LocalDetector::pose() const {
+  return {specs().tilt, specs().pan};
+}
+
+float vlf_LocalDetector::process(const eim_ByteImage& imageA,
+                                 const egp_SpatialGraph& inGraphA,
+                                 egp_SpatialGraph& outGraphA) const {
+  ebs_FloatArr confidences;
+  return process(imageA, inGraphA, outGraphA, confidences);
+}
+
+float vlf_LocalDetector::process(const eim_ByteImage& imageA,
+                                 const egp_SpatialGraph& inGraphA,
+                                 egp_SpatialGraph& outGraphA,
+                                 ebs_FloatArr& confidencesA) const {
+  const auto& reference = refGraph.object<egp_SpatialGraph>();
+  const ets_Float3DVec pose(specs().tilt, specs().pan, 0);
+  if (stride < 1) throw ert_Error("%s:\nstride is below 1", kProcess);
+
+  // The face upright, and the reference as it would look there.
+  ets_Float2DAlt upright = egp_alt(inGraphA, reference, ets_RIGID_MIRROR);
+  egp_SpatialGraph shape = inGraphA;
+  shape.mapXY(upright);
+  const ege_RBFMap2D bend =
+      egp_rbfMap(reference, shape, ets_RIGID_MIRROR, ege_RBF_LINEAR);
+  ege_Cluster2D starts = scanNodes;
+  starts.map(bend);
+  shape = reference;
+  shape.mapXY(bend);
+
+  // Only what the features will look at.
+  ets_FloatRect rect = starts.boundingBox();
+  const ets_Float2DVec margin((patchSize.width + scanWidth) * 0.5f + 1,
+                              (patchSize.height + scanHeight) * 0.5f + 1);
+  rect.vecMin -= margin;
+  rect.vecMax += margin;
+  starts.translate(-rect.vecMin);
+  shape.translate(-rect.vecMin);
+  upright.vec -= rect.vecMin;
+  eim_ByteImage face;
+  eim_filterWarp(face, imageA, upright, ebs_toInt32(rect.width()),
+                 ebs_toInt32(rect.height()), warpScaleThreshold,
+                 interpolatedWarping, false);
+
+  std::vector<Landmark> landmarks(starts.size());
+  for (int32 i = 0; i < starts.size(); ++i) landmarks[i].start = starts[i];
+  search(face, landmarks);
+  confidencesA.size(starts.size(), false);
+  std::transform(landmarks.begin(), landmarks.end(), confidencesA.begin(),
+                 [](const Landmark& markA) { return markA.confidence; });
+  dropOutliers(landmarks);
+  float sum = 0;
+  for (const Landmark& landmark : landmarks) {
+    if (landmark.isDetected) sum += landmark.confidence;
+  }
+  const float count = static_cast<float>(std::max(starts.size(), 1));
+  keepReliable(landmarks);
+
+  ege_RBFMap2D move;
+  ege_Cluster2D from, to;
+  for (const Landmark& landmark : landmarks) {
+    from.add(landmark.start);
+    to.add(landmark.found);
+  }
+  move.setAltType(ets_RIGID_MIRROR);
+  move.setSrcCluster(from, true);
+  move.setDstCluster(to, true);
+  shape.mapXY(move);
+  shape.mapXY(upright.inverse());
+  if (keepInputNodes) {
+    for (int32 i = 0; i < inGraphA.nodeCount(); ++i) {
+      const egp_SpatialNode& node = inGraphA.node(i);
+      if (shape.nodeIndex(node.id) < 0) shape.addNode() = node;
+    }
+  }
+  if (shapeMap.ptr) {
+    egp_SpatialGraph mapped;
+    shapeMap.object<egp_SpatialMap>().map(shape, mapped);
+    shape = mapped;
+  }
+  shape.principalMat = vde_poseMat(pose, vde_EULER_ZYX);
+  outGraphA = shape;
+  return std::tanh(0.001f * sum / count);
+}
+
+void vlf_LocalDetector::search(const eim_ByteImage& imageA,
+                               std::vector<Landmark>& landmarksA) const {
+  vlf_IntegralImages sums;
+  sums.build(imageA);
+  vlf_Patch patch(patchSize.width, patchSize.height);
+  const bool fits = patch.setImage(imageA, sums);
+  for (size_t i = 0; i < landmarksA.size(); ++i) {
+    landmarksA[i].found = landmarksA[i].start;
+    const vlf_Feature* const feature = featureOf(static_cast<int32>(i));
+    if (fits && feature != nullptr) look(*feature, patch, landmarksA[i]);
+  }
+}
+
+// The landmark is at the mean of all windows, by their weight.
+void vlf_LocalDetector::look(const vlf_Feature& featureA, vlf_Patch& patchA,
+                             Landmark& landmarkA) const {
+  constexpr float kMinConfidence = 1e-10f;
+  ets_Float2DVec sum;
+  vlf_Opinion opinion;
+  const auto weigh = [&](int32 xA, int32 yA) {
+    if (!patchA.moveTo(xA, yA)) return;
+    const float weight = vlf_weigh(featureA, patchA, stageBase, opinion);
+    landmarkA.isDetected |= opinion.status != vbs_REJECTED;
+    landmarkA.confidence += weight;
+    sum += ets_Float2DVec(ets_Int2DVec(xA, yA)) * weight;
+  };
+  const int32 around = stride / 2;
+  const int32 left = ebs_roundToInt32(landmarkA.start.x -
+                                      (scanWidth + patchSize.width) * 0.5f);
+  const int32 top = ebs_roundToInt32(landmarkA.start.y -
+                                     (scanHeight + patchSize.height) * 0.5f);
+  const int32 maxX =
+      std::min(left + scanWidth, patchA.imgWidth - patchA.width - around);
+  const int32 maxY =
+      std::min(top + scanHeight, patchA.imgHeight - patchA.height - around);
+  for (int32 y = std::max(top, 0) + around; y <= maxY; y += stride) {
+    for (int32 x = std::max(left, 0) + around; x <= maxX; x += stride) {
+      weigh(x, y);
+      if (stride == 1 || opinion.value() <= denseConfThr) continue;
+      for (int32 dy = -around; dy <= around; ++dy) {
+        for (int32 dx = -around; dx <= around; ++dx) {
+          if (dx != 0 || dy != 0) weigh(x + dx, y + dy);
+        }
+      }
+    }
+  }
+  if (landmarkA.confidence > kMinConfidence) {
+    landmarkA.found = sum * (1 / landmarkA.confidence) +
+                      ets_Float2DVec(patchA.width * 0.5f, patchA.height * 0.5f);
+  }
+}
+
+void vlf_LocalDetector::dropOutliers(std::vector<Landmark>& landmarksA) const {
+  if (outlierDistance <= 0) return;
+  ege_Cluster2D from, to;
+  for (const Landmark& landmark : landmarksA) {
+    from.add(landmark.start);
+    to.add(landmark.found);
+  }
+  const ets_Float2DAlt move = from.alt(to, ets_RIGID_MIRROR);
+  for (Landmark& landmark : landmarksA) {
+    const double distance =
+        (landmark.found - move.mapVec(landmark.start)).norm();
+    if (distance > outlierDistance) landmark.isDetected = false;
+  }
+}
+
+// The more confident half always counts, and those that follow until one was
+// not detected.
+void vlf_LocalDetector::keepReliable(std::vector<Landmark>& landmarksA) const {
+  if (resetUndetectedPositions) {
+    for (Landmark& landmark : landmarksA) {
+      if (!landmark.isDetected) landmark.found = landmark.start;
+    }
+    return;
+  }
+  std::stable_sort(landmarksA.begin(), landmarksA.end(),
+                   [](const Landmark& aA, const Landmark& bA) {
+                     return aA.confidence > bA.confidence;
+                   });
+  landmarksA.erase(
+      std::find_if(landmarksA.begin() + landmarksA.size() / 2, landmarksA.end(),
+                   [](const Landmark& markA) { return !markA.isDetected; }),
+      landmarksA.end());
+}
+
+FACE_NAMESPACE_END

@@ -1,0 +1,316 @@
+// What places landmarks, and what helps it.
+
+#include "albari/vision/halvek_legacy/VisualSensing/Landmarks/LocalDetector.h"
+
+#include <gmock/gmock.h>
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectList.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/FloatImage.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/ScalarMap.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Landmarks/PatchImageTrafo.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Landmarks/SelectiveGraphMerger.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Landmarks/SingleLocalDetector.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Landmarks/TwoPointPoseEstimator.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Landmarks/test_util.h"
+
+FACE_NAMESPACE_BEGIN
+
+namespace {
+
+using testing::EndsWith;
+using testing::HasSubstr;
+
+egp_SpatialGraph graphOf(std::initializer_list<ets_Float3DVec> positionsA) {
+  egp_SpatialGraph graph;
+  int32 id = 0;
+  for (const ets_Float3DVec& position : positionsA) {
+    graph.addNode(id++, position);
+  }
+  return graph;
+}
+
+void expectNodes(const egp_SpatialGraph& graphA,
+                 std::initializer_list<ets_Float2DVec> positionsA,
+                 float toleranceA = 0.01f) {
+  ASSERT_EQ(graphA.nodeCount(), static_cast<int32>(positionsA.size()));
+  int32 i = 0;
+  for (const ets_Float2DVec& position : positionsA) {
+    EXPECT_NEAR(graphA.position(i).x, position.x, toleranceA) << i;
+    EXPECT_NEAR(graphA.position(i).y, position.y, toleranceA) << i;
+    ++i;
+  }
+}
+
+constexpr int32 kSize = 160;
+
+// Marks by their centres.
+eim_ByteImage marksAt(std::initializer_list<ets_Int2DVec> centersA) {
+  eim_ByteImage image = ground(kSize, kSize);
+  for (const ets_Int2DVec& center : centersA) {
+    drawMark(image, center.x - 8, center.y - 8);
+  }
+  return image;
+}
+
+eim_ByteImage threeMarks() { return marksAt({{72, 61}, {109, 63}, {90, 98}}); }
+
+egp_SpatialGraph threeNodes() {
+  return graphOf({{20, 20, 0}, {60, 20, 0}, {40, 60, 0}});
+}
+
+egp_SpatialGraph startNodes() {
+  egp_SpatialGraph graph = threeNodes();
+  return graph.translate(ets_Float2DVec(50, 40));
+}
+
+vlf_LocalDetector markDetector() {
+  vlf_LocalDetector detector;
+  detector.patchSize = {16, 16};
+  detector.scanWidth = detector.scanHeight = 12;
+  detector.refGraph.set(threeNodes());
+  ebs_ObjectList features;
+  for (const char* const tag : {"left", "right", "chin"}) {
+    detector.scanNodes.add(
+        ets_Float2DVec(threeNodes().position(detector.tags.size())));
+    detector.tags.append(ebs_String(tag));
+    features.append(markFeature());
+  }
+  detector.featureArr.set(features);
+  return detector;
+}
+
+TEST(LocalDetectorTest, PutsTheNodesOnTheMarks) {
+  const vlf_LocalDetector detector = markDetector();
+  egp_SpatialGraph graph = startNodes();
+  EXPECT_NEAR(detector.process(threeMarks(), graph, graph), 0.0639, 1e-4);
+  expectNodes(graph, {{72, 61}, {109, 63}, {90, 98}});
+}
+
+TEST(LocalDetectorTest, LeavesNodesWithoutFeatureWhereTheOthersSay) {
+  vlf_LocalDetector detector = markDetector();
+  detector.featureArr.object<ebs_ObjectList>()[2] = ebs_ObjectRef();
+  // Both seen nodes have moved by (3, 2).
+  const eim_ByteImage image = marksAt({{73, 62}, {113, 62}});
+  egp_SpatialGraph graph;
+  ebs_FloatArr confidences;
+  EXPECT_NEAR(detector.process(image, startNodes(), graph, confidences),
+              std::tanh(0.064 * 2 / 3), 1e-4);
+  EXPECT_EQ(written(confidences), "ebs_FloatArr size = 3 ( 64, 64, 0 )");
+  expectNodes(graph, {{73, 62}, {113, 62}, {93, 102}});
+  detector.resetUndetectedPositions = true;
+  detector.process(image, startNodes(), graph);
+  EXPECT_NEAR(graph.position(2).y, 100, 0.01);
+}
+
+TEST(LocalDetectorTest, LooksMoreCloselyAboutPromisingPlaces) {
+  vlf_LocalDetector detector = markDetector();
+  detector.stride = 3;
+  egp_SpatialGraph graph;
+  detector.process(threeMarks(), startNodes(), graph);
+  expectNodes(graph, {{72, 61}, {109, 63}, {90, 98}});
+  detector.stride = 0;
+  EXPECT_THAT(
+      errorOf([&] { detector.process(threeMarks(), startNodes(), graph); }),
+      EndsWith("stride is below 1"));
+}
+
+TEST(LocalDetectorTest, KeepsNodesThatItDoesNotKnow) {
+  vlf_LocalDetector detector = markDetector();
+  detector.keepInputNodes = true;
+  egp_SpatialGraph graph = startNodes();
+  graph.addNode(9, {1, 2, 0});
+  detector.process(threeMarks(), graph, graph);
+  expectNodes(graph, {{72, 61}, {109, 63}, {90, 98}, {1, 2}});
+}
+
+TEST(LocalDetectorTest, ReadsBothFormsOfItsNodes) {
+  const vlf_LocalDetector detector = markDetector();
+  for (const esm_IOType ioType : {esm_IO_TEXT, esm_IO_BINARY}) {
+    const auto copy =
+        readFrom<vlf_LocalDetector>(written(detector, ioType), ioType);
+    EXPECT_EQ(written(copy), written(detector));
+  }
+  std::string text = written(detector);
+  const size_t start = text.find("scan nodes:");
+  text.replace(start, text.find("stage base") - start,
+               "scan data: \"chin\" ( 40, 60 ) feature = " +
+                   written(ebs_ObjectRef(detector)) +
+                   " \"nose\" ( 1, 2 ) end_of_data ");
+  const auto other = readFrom<vlf_LocalDetector>(text);
+  EXPECT_EQ(other.feature("chin").patchWidth(), 16);
+  EXPECT_THAT(errorOf([&] { other.feature("nose"); }),
+              HasSubstr("no feature for tag 'nose'"));
+  EXPECT_THAT(errorOf([&] { other.feature("ear"); }),
+              HasSubstr("could not find tag 'ear'"));
+}
+
+// Two eyes and a mouth, 20 pixels between the eyes.
+egp_SpatialGraph meanFace() {
+  return graphOf({{-10, 0, 0}, {10, 0, 0}, {0, 20, 5}, {0, 8, 15}});
+}
+
+vlf_PatchImageTrafo patchTrafo() {
+  vlf_PatchImageTrafo trafo;
+  trafo.refGraph.set(meanFace());
+  trafo.refDistance = {0, 1, 20};
+  trafo.width = trafo.height = 60;
+  return trafo;
+}
+
+// The centre of the reference is at (0, 7) between its nodes.
+constexpr float kEyes = 30 - 7;
+
+struct TrafoCase {
+  const char* name;
+  bool depthFit, fullWarp;
+  float size;  // Of the face in the image, against that in the patch.
+};
+
+class PatchImageTrafoTest : public testing::TestWithParam<TrafoCase> {};
+
+TEST_P(PatchImageTrafoTest, PutsTheFaceOnItsReference) {
+  const TrafoCase& c = GetParam();
+  vlf_PatchImageTrafo trafo = patchTrafo();
+  trafo.depthFit = c.depthFit;
+  trafo.fullWarp = c.fullWarp;
+  // The face lies on its side in the image.
+  egp_SpatialGraph face = meanFace();
+  face.rotate(M_PI / 2, ets_Float3DVec(), egp_SpatialGraph(face));
+  face.scale(c.size, ets_Float3DVec());
+  face.translate(ets_Float2DVec(80, 80));
+  eim_ByteImage image = ground(kSize, kSize);
+  const ets_Int2DVec eye(ets_Float2DVec(face.position(0)));
+  for (int32 y = -6; y < 6; ++y) {
+    for (int32 x = -6; x < 6; ++x) image.pixel(eye.x + x, eye.y + y) = 10;
+  }
+  eim_ByteImage patch;
+  egp_SpatialGraph graph;
+  trafo.process(image, face, patch, graph);
+  ASSERT_EQ(patch.width(), 60);
+  expectNodes(graph,
+              {{20, kEyes}, {40, kEyes}, {30, kEyes + 20}, {30, kEyes + 8}},
+              0.1f);
+  EXPECT_LT(patch.pixel(20, 23), 60);
+  EXPECT_GT(patch.pixel(40, 23), 140);
+  EXPECT_NEAR(graph.roll(), 0, 0.01);
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    PatchImageTrafo, PatchImageTrafoTest,
+    testing::Values(TrafoCase{"Flat", false, false, 1.5f},
+                    TrafoCase{"InDepth", true, false, 1.5f},
+                    TrafoCase{"Bent", false, true, 1.5f},
+                    TrafoCase{"LargeAndBent", false, true, 2.5f}),
+    [](const auto& info) { return std::string(info.param.name); });
+
+TEST(PatchImageTrafoTest, ReadsOldData) {
+  const vlf_PatchImageTrafo trafo = patchTrafo();
+  for (const esm_IOType ioType : {esm_IO_TEXT, esm_IO_BINARY}) {
+    const auto copy =
+        readFrom<vlf_PatchImageTrafo>(written(trafo, ioType), ioType);
+    EXPECT_EQ(written(copy), written(trafo));
+  }
+  const auto old = readFrom<vlf_PatchImageTrafo>(
+      "vlf_PatchImageTrafo 1.00 ref graph = " +
+      written(ebs_ObjectRef(meanFace())) +
+      " full warp = false ref distance = 7.5 offset = ( 1, 2 )");
+  EXPECT_EQ(old.refDistance.value, 7.5f);
+  EXPECT_EQ(old.width, -1);
+}
+
+TEST(PatchImageTrafoTest, RefusesWhatItCannotDo) {
+  vlf_PatchImageTrafo trafo = patchTrafo();
+  eim_ByteImage patch;
+  eim_FloatImage floats;
+  EXPECT_THAT(errorOf([&] { trafo.process(ground(9, 9), meanFace(), floats); }),
+              EndsWith("is not yet supported"));
+  trafo.refDistance.id2 = 7;
+  EXPECT_THAT(errorOf([&] { trafo.process(ground(9, 9), meanFace(), patch); }),
+              EndsWith("no reference distance"));
+}
+
+TEST(SelectiveGraphMergerTest, TakesChosenNodes) {
+  vlf_SelectiveGraphMerger merger;
+  for (const int32 id : {0, 1}) merger.idArr1.append(id);
+  for (const int32 id : {1, 2}) merger.idArr2.append(id);
+  egp_SpatialGraph graph = graphOf({{0, 0, 0}, {10, 0, 0}, {20, 0, 0}});
+  merger.merge(graph, graphOf({{5, 5, 0}, {5, 5, 0}, {6, 6, 0}}), graph);
+  expectNodes(graph, {{0, 0}, {7.5f, 2.5f}, {6, 6}});
+  EXPECT_EQ(written(readFrom<vlf_SelectiveGraphMerger>(written(merger))),
+            written(merger));
+  EXPECT_EQ(readFrom<vlf_SelectiveGraphMerger>(
+                "vlf_SelectiveGraphMerger 1.00 node balance = 1")
+                .nodeBalance,
+            1);
+}
+
+TEST(TwoPointPoseEstimatorTest, LooksAlongItsLine) {
+  const egp_SpatialGraph head =
+      graphOf({{-3, -2, 0}, {3, -2, 0}, {0, 1, 3}, {0, 6, 0}, {0, 1, -5}});
+  vlf_TwoPointPoseEstimator estimator;
+  estimator.graph1.set(head);
+  estimator.graph2.set(head);
+  estimator.id1 = 4;
+  estimator.id2 = 2;
+  for (const bool correction : {false, true}) {
+    estimator.sphericZCorrection = correction;
+    for (const ets_Float3DVec& pose :
+         {ets_Float3DVec(0, 0, 0), ets_Float3DVec(10, 20, 0)}) {
+      const ets_Float3DMat turn = vde_poseMat(pose, vde_EULER_ZXY);
+      egp_SpatialGraph seen = head;
+      seen.transform(turn * 2, ets_Float3DVec());
+      ets_Float3DMat estimate;
+      estimator.process(seen, estimate);
+      const ets_Float3DVec line = turn.mapVec({0, 0, 1});
+      EXPECT_NEAR(estimate.m[2][0], line.x, 0.01);
+      EXPECT_NEAR(estimate.m[2][1], line.y, 0.01);
+      EXPECT_NEAR(estimate.m[0][0], line.z, 0.01);
+    }
+  }
+  estimator.id2 = 9;
+  ets_Float3DMat estimate;
+  EXPECT_THAT(errorOf([&] { estimator.process(head, estimate); }),
+              EndsWith("missing or incorrect graph 2"));
+}
+
+// One mark, which the upright face has at (20, 30).
+TEST(SingleLocalDetectorTest, PutsItsGraphOnThePart) {
+  vlf_SingleLocalDetector detector;
+  vlf_PatchImageTrafo trafo = patchTrafo();
+  trafo.depthFit = false;
+  detector.imageTrafo.set(trafo);
+  detector.feature.set(markFeature());
+  detector.refGraph.set(graphOf({{8, 8, 0}}));
+  detector.minScale = 1;
+  detector.maxScale = 1.1f;
+  detector.scaleStep = 1.2f;
+  detector.stride = 1;
+  egp_SpatialGraph face = meanFace();
+  face.translate(ets_Float2DVec(80, 80 - 7));
+  egp_SpatialGraph graph = face;
+  const float confidence = detector.process(marksAt({{70, 80}}), graph, graph);
+  expectNodes(graph, {{70, 80}}, 0.05f);
+  EXPECT_NEAR(confidence, 64.0 / (44 * 44), 1e-4);
+
+  vlf_SelectiveGraphMerger merger;
+  merger.idArr1.append(1);
+  merger.idArr2.append(0);
+  detector.graphMerger.set(merger);
+  detector.stride = 2;
+  detector.denseStageDrop = 1;
+  graph = face;
+  detector.process(marksAt({{70, 80}}), graph, graph);
+  expectNodes(graph, {{90, 73}, {70, 80}}, 0.05f);
+
+  EXPECT_EQ(written(readFrom<vlf_SingleLocalDetector>(written(detector))),
+            written(detector));
+  detector.scaleStep = 1;
+  EXPECT_THAT(errorOf([&] { detector.process(ground(9, 9), face, graph); }),
+              EndsWith("lead nowhere"));
+}
+
+}  // namespace
+
+FACE_NAMESPACE_END

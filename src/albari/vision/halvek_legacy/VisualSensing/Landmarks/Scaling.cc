@@ -1,0 +1,89 @@
+#include "albari/vision/halvek_legacy/VisualSensing/Landmarks/Scaling.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/Halving.h"
+
+FACE_NAMESPACE_BEGIN
+
+namespace {
+
+// Where a place lies between two pixels.
+struct Place {
+  Place(int64 positionA, int32 sizeA)
+      : first(static_cast<int32>(
+            std::min<int64>(positionA / vlf_SCALE_ONE, sizeA - 1))),
+        second(std::min(first + 1, sizeA - 1)),
+        fraction(static_cast<uint32>(positionA % vlf_SCALE_ONE)) {}
+
+  uint32 mix(uint32 firstA, uint32 secondA) const {
+    return (65536 - fraction) * firstA + fraction * secondA;
+  }
+
+  int32 first, second;
+  uint32 fraction;
+};
+
+}  // namespace
+
+void vlf_sizeToScale(const eim_ByteImage& sourceA, int64 stepA,
+                     eim_ByteImage& imageA) {
+  imageA.size(static_cast<int32>(sourceA.width() * vlf_SCALE_ONE / stepA),
+              static_cast<int32>(sourceA.height() * vlf_SCALE_ONE / stepA));
+}
+
+void vlf_scale(const eim_ByteImage& sourceA, int64 stepA,
+               eim_ByteImage& imageA) {
+  vlf_sizeToScale(sourceA, stepA, imageA);
+  vlf_scale(sourceA, stepA, imageA.rect(), imageA);
+}
+
+void vlf_scale(const eim_ByteImage& sourceA, int64 stepA,
+               const ets_IntRect& partA, eim_ByteImage& imageA) {
+  const ets_IntRect part = partA.intersect(imageA.rect());
+  if (part.isEmpty() || sourceA.pixelCount() == 0) return;
+  const int32 begin = Place(part.vecMin.x * stepA, sourceA.width()).first;
+  const int32 end = Place((part.vecMax.x - 1) * stepA, sourceA.width()).second;
+  std::vector<uint16> mixed(sourceA.width());  // Of two rows, times 64.
+  for (int32 y = part.vecMin.y; y < part.vecMax.y; ++y) {
+    const Place row(y * stepA, sourceA.height());
+    const uint8* const upper = sourceA.row(row.first);
+    const uint8* const lower = sourceA.row(row.second);
+    for (int32 x = begin; x <= end; ++x) {
+      mixed[x] = static_cast<uint16>(row.mix(upper[x], lower[x]) >> 10);
+    }
+    uint8* const pixels = imageA.row(y);
+    for (int32 x = part.vecMin.x; x < part.vecMax.x; ++x) {
+      const Place column(x * stepA, sourceA.width());
+      pixels[x] = static_cast<uint8>(
+          column.mix(mixed[column.first], mixed[column.second]) >> 22);
+    }
+  }
+}
+
+void vlf_halve(eim_ByteImage& imageA) {
+  const int32 width = imageA.width() / 2;
+  const int32 height = imageA.height() / 2;
+  for (int32 y = 0; y < height; ++y) {
+    eim_halveRows(imageA.row(2 * y), imageA.row(2 * y + 1), width,
+                  imageA.data + int64{y} * width);
+  }
+  imageA.size(width, height);  // Keeps the pixels, since it needs less memory.
+}
+
+void vlf_ImagePyramid::scale(float scaleA, eim_ByteImage& imageA) {
+  for (; std::ldexp(1.0, halvingsE + 1) < scaleA; ++halvingsE) vlf_halve(baseE);
+  const int64 step = std::max<int64>(
+      static_cast<int64>(std::ldexp(scaleA, -halvingsE) * vlf_SCALE_ONE), 1);
+  // The last pixel needs a neighbour.
+  const auto sizeOf = [step](int32 sizeA) {
+    return static_cast<int32>(std::max<int64>(sizeA * vlf_SCALE_ONE - 1, 0) /
+                              step);
+  };
+  imageA.size(sizeOf(baseE.width()), sizeOf(baseE.height()));
+  vlf_scale(baseE, step, imageA.rect(), imageA);
+}
+
+FACE_NAMESPACE_END

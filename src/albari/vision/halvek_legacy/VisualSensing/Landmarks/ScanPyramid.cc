@@ -1,0 +1,172 @@
+#include "albari/vision/halvek_legacy/VisualSensing/Landmarks/ScanPyramid.h"
+
+#include <algorithm>
+#include <utility>
+
+FACE_NAMESPACE_BEGIN
+
+namespace {
+
+constexpr uint8 kGrey = 128;
+
+// The largest scale at which the window fits.
+float limit(int32 sizeA, int32 windowA, int32 borderA, bool useBorderA) {
+  const int32 needed = useBorderA
+                           ? std::max(windowA - 2 * borderA + 1, windowA / 2)
+                           : windowA + 1;
+  return static_cast<float>(sizeA) / static_cast<float>(std::max(needed, 1));
+}
+
+// A line of the border: the one next to it, smoothed and closer to grey.
+class Fading {
+ public:
+  explicit Fading(float softeningA)
+      : partE(static_cast<uint32>(softeningA * 65536)),
+        greyE(static_cast<uint32>((1.0 - softeningA) * kGrey * 65536)) {}
+
+  void operator()(const uint8* fromA, uint8* toA, int64 stepA,
+                  int32 countA) const {
+    for (int32 i = 0; i < countA; ++i) {
+      const uint8 before = fromA[stepA * std::max(i - 1, 0)];
+      const uint8 after = fromA[stepA * std::min(i + 1, countA - 1)];
+      const bool isEnd = i == 0 || i == countA - 1;
+      const uint32 sum = isEnd ? 2u * fromA[stepA * i] : before + after;
+      toA[stepA * i] = static_cast<uint8>((sum * partE + 2 * greyE) >> 17);
+    }
+  }
+
+ private:
+  const uint32 partE, greyE;
+};
+
+}  // namespace
+
+vlf_ScanPyramid::vlf_ScanPyramid(const vlf_ScanSettings& settingsA,
+                                 eim_ByteImage imageA, float minScaleA,
+                                 float maxScaleA)
+    : settingsE(settingsA), baseE(std::move(imageA)), scaleE(minScaleA) {
+  const auto require = [](bool isFineA, const char* whatA) {
+    if (!isFineA) throw ert_Error("vlf_ScanPyramid:\n%s", whatA);
+  };
+  const vlf_PatchSize window = settingsE.patchSize;
+  require(window.width > 0 && window.height > 0, "patch size is empty");
+  require(settingsE.scaleStep > 1, "scale step must be above 1");
+  require(minScaleA > 0, "smallest scale must be above 0");
+  require(settingsE.borderWidth >= 0 && settingsE.borderWidth < 32 &&
+              settingsE.borderHeight >= 0 && settingsE.borderHeight < 32,
+          "borderHeightE >= 32");
+  require(settingsE.borderSoftening >= 0 && settingsE.borderSoftening <= 1,
+          "border softening must be from 0 to 1");
+  maxScaleE =
+      std::min(limit(baseE.width(), window.width, settingsE.borderWidth,
+                     settingsE.useBorderInEffMaxScale),
+               limit(baseE.height(), window.height, settingsE.borderHeight,
+                     settingsE.useBorderInEffMaxScale));
+  if (maxScaleA >= 0) maxScaleE = std::min(maxScaleE, maxScaleA);
+  makeImage();
+}
+
+bool vlf_ScanPyramid::nextScale() {
+  const float next = scaleE * settingsE.scaleStep;
+  if (next >= maxScaleE) return false;
+  scaleE = next;
+  makeImage();
+  return true;
+}
+
+void vlf_ScanPyramid::makeImage() {
+  eim_ByteImage scaled;
+  baseE.scale(scaleE, scaled);
+  const int32 width = settingsE.borderWidth;
+  const int32 height = settingsE.borderHeight;
+  imageE.size(scaled.width() + 2 * width, scaled.height() + 2 * height);
+  imageE.fill(kGrey);
+  if (scaled.pixelCount() > 0) imageE.copy(width, height, scaled);
+  if (settingsE.borderSoftening > 0 && scaled.width() > 1 &&
+      scaled.height() > 1) {
+    softenBorder(scaled.width(), scaled.height());
+  }
+
+  const int32 rows = settingsE.sectionHeight == 0
+                         ? imageE.height()
+                         : std::min(settingsE.sectionHeight, imageE.height());
+  const int64 sumCount = (int64{imageE.width()} + 1) * (int64{rows} + 1);
+  sumsE.sums.size(static_cast<int32>(sumCount), false);
+  sumsE.sqSums.size(static_cast<int32>(sumCount), false);
+  std::fill_n(sumsE.sums.begin(), imageE.width() + 1, 0);
+  std::fill_n(sumsE.sqSums.begin(), imageE.width() + 1, 0);
+  firstRowE = 0;
+  sumRows(0, rows);
+}
+
+// Rows above and below the image first, then whole columns.
+void vlf_ScanPyramid::softenBorder(int32 widthA, int32 heightA) {
+  const Fading fade(settingsE.borderSoftening);
+  const int32 left = settingsE.borderWidth;
+  const int32 top = settingsE.borderHeight;
+  const int32 right = left + widthA;
+  const int32 bottom = top + heightA;
+  const auto pixel = [this](int32 xA, int32 yA) {
+    return &imageE.pixel(xA, yA);
+  };
+  for (int32 i = 0; i < top; ++i) {
+    fade(pixel(left, top - i), pixel(left, top - i - 1), 1, widthA);
+    fade(pixel(left, bottom + i - 1), pixel(left, bottom + i), 1, widthA);
+  }
+  const int64 step = imageE.width();
+  const int32 count = imageE.height();
+  for (int32 i = 0; i < left; ++i) {
+    fade(pixel(left - i, 0), pixel(left - i - 1, 0), step, count);
+    fade(pixel(right + i - 1, 0), pixel(right + i, 0), step, count);
+  }
+}
+
+void vlf_ScanPyramid::provideRows(int32 firstA, int32 countA) {
+  const int32 end = std::min(firstA + countA, imageE.height());
+  const int32 section = settingsE.sectionHeight;
+  if (end > endRowE && section < countA) {
+    throw ert_Error(
+        "vlf_ScanPyramid::provideRows:\nsectionHeightE (%i) too low", section);
+  }
+  while (end > endRowE) {
+    // Keeps the sums of the rows that are still needed.
+    const int32 first = std::min(firstA, endRowE);
+    const int64 width = imageE.width() + 1;
+    for (ert_TmplArr<uint32>* const sums : {&sumsE.sums, &sumsE.sqSums}) {
+      std::copy(sums->begin() + (first - firstRowE) * width,
+                sums->begin() + (endRowE - firstRowE + 1) * width,
+                sums->begin());
+    }
+    firstRowE = first;
+    sumRows(endRowE, std::min(first + section, imageE.height()));
+  }
+}
+
+void vlf_ScanPyramid::sumRows(int32 firstA, int32 endA) {
+  const int64 row = int64{firstA - firstRowE} * (imageE.width() + 1);
+  vlf_addIntegralRows(imageE.row(firstA), imageE.width(), endA - firstA,
+                      sumsE.sums.data + row, sumsE.sqSums.data + row);
+  endRowE = endA;
+}
+
+vlf_Patch vlf_ScanPyramid::patch(int32 xA, int32 yA) const {
+  vlf_Patch patch(settingsE.patchSize.width, settingsE.patchSize.height);
+  patch.imgWidth = imageE.width();
+  patch.imgHeight = imageE.height();
+  patch.intWidth = imageE.width() + 1;
+  patch.x = xA;
+  patch.y = yA;
+  const int64 place = int64{yA - firstRowE} * patch.intWidth + xA;
+  patch.pixels = &imageE.pixel(xA, yA);
+  patch.sums = sumsE.sums.data + place;
+  patch.sqSums = sumsE.sqSums.data + place;
+  return patch;
+}
+
+ets_Float2DVec vlf_ScanPyramid::corner(const vlf_Patch& patchA) const {
+  return ets_Float2DVec(static_cast<float>(patchA.x - settingsE.borderWidth),
+                        static_cast<float>(patchA.y - settingsE.borderHeight)) *
+         scaleE;
+}
+
+FACE_NAMESPACE_END

@@ -1,0 +1,130 @@
+#include "albari/vision/halvek_legacy/VisualSensing/Landmarks/SingleLocalDetector.h"
+
+#include <cmath>
+#include <string_view>
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/OptionalField.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphMerger.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/ScalarMap.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/ImageTrafo.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Landmarks/Feature.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Landmarks/Scaling.h"
+
+FACE_NAMESPACE_BEGIN
+
+namespace {
+
+constexpr char kProcess[] =
+    "float vlf_SingleLocalDetector::process( const eim_Image& imageA, const "
+    "egp_SpatialGraph& inGraphA, egp_SpatialGraph& outGraphA ) const )";
+
+// The object as a T, or an error that says what is missing.
+template <typename T>
+const T& require(const ebs_ObjectRef& refA, const char* whatA) {
+  const T* const object = refA.ptr ? ebs_cast<T>(*refA.ptr) : nullptr;
+  if (object == nullptr) throw ert_Error("%s:\n%s", kProcess, whatA);
+  return *object;
+}
+
+}  // namespace
+
+// Of all windows, by their weight.
+struct vlf_SingleLocalDetector::Sums {
+  ets_Double2DVec centers;
+  double logScales = 0;
+  double weight = 0;
+  int64 count = 0;
+};
+
+esm_InStream& vlf_SingleLocalDetector::read(esm_InStream& inA) {
+  vde_LocalDetector::read(inA);
+  const ebs_FieldReader reader{inA, ebs_version(inA, staticClassId(), kRecord)};
+  forFields(*this, [&](const char* labelA, auto& fieldA) {
+    const std::string_view label = labelA;
+    const bool isOptional =
+        label == "dense stage drop = " || label == "graph merger = ";
+    if (isOptional && !ebs_hasField(inA, labelA)) return;
+    reader(labelA, fieldA);
+  });
+  return inA;
+}
+
+float vlf_SingleLocalDetector::process(const eim_Image& imageA,
+                                       const egp_SpatialGraph& inGraphA,
+                                       egp_SpatialGraph& outGraphA) const {
+  const auto& trafo =
+      require<vde_ImageTrafo>(imageTrafo, "missing or invalid image trafo");
+  const auto& window =
+      require<vlf_Feature>(feature, "missing or invalid feature");
+  const auto* const map = confMap.ptr ? &require<ets_ScalarOperator>(
+                                            confMap, "invalid confidence map")
+                                      : nullptr;
+  if (!(minScale > 0) || !(scaleStep > 1) || stride < 1) {
+    throw ert_Error("%s:\nscales or stride lead nowhere", kProcess);
+  }
+  eim_ByteImage face;
+  egp_SpatialGraph faceGraph;
+  trafo.process(imageA, inGraphA, face, faceGraph);
+  const ets_Float2DAlt toImage = egp_alt(faceGraph, inGraphA, ets_RIGID);
+
+  Sums sums;
+  vlf_ImagePyramid pyramid(face);
+  eim_ByteImage scaled;
+  for (float scale = minScale; scale < maxScale; scale *= scaleStep) {
+    pyramid.scale(scale, scaled);
+    scan(scaled, window, scale, sums);
+  }
+  const double share = sums.weight > 0 ? 1 / sums.weight : 1;
+  const auto scale = static_cast<float>(std::exp(sums.logScales * share));
+  const ets_Float2DVec center(sums.centers * share);
+  const ets_Float2DVec middle(window.patchWidth() * 0.5f,
+                              window.patchHeight() * 0.5f);
+  egp_SpatialGraph part = refGraph.object<egp_SpatialGraph>();
+  part.scale(scale, ets_Float3DVec());
+  part.translate(center - middle * scale);
+  part.map(ets_Float3DAlt(toImage));
+  outGraphA = graphMerger.ptr
+                  ? graphMerger.object<egp_GraphMerger>().merge(inGraphA, part)
+                  : part;
+  const auto confidence = static_cast<float>(
+      sums.weight / static_cast<double>(std::max<int64>(sums.count, 1)));
+  return map != nullptr ? map->map(confidence) : confidence;
+}
+
+void vlf_SingleLocalDetector::scan(const eim_ByteImage& imageA,
+                                   const vlf_Feature& featureA, float scaleA,
+                                   Sums& sumsA) const {
+  vlf_IntegralImages integral;
+  integral.build(imageA);
+  vlf_Patch patch(featureA.patchWidth(), featureA.patchHeight());
+  if (!patch.setImage(imageA, integral)) return;
+  const int32 stages = featureA.activeStages();
+  vlf_Opinion opinion;
+  const auto weigh = [&](int32 xA, int32 yA) {
+    if (!patch.moveTo(xA, yA)) return;
+    const double weight = vlf_weigh(featureA, patch, stageBase, opinion);
+    const ets_Double2DVec center(xA + patch.width * 0.5,
+                                 yA + patch.height * 0.5);
+    sumsA.centers += center * (weight * scaleA);
+    sumsA.logScales += weight * std::log(scaleA);
+    sumsA.weight += weight;
+    ++sumsA.count;
+  };
+  const int32 first = stride / 2;
+  for (int32 y = first; y <= imageA.height() - patch.height - first;
+       y += stride) {
+    for (int32 x = first; x <= imageA.width() - patch.width - first;
+         x += stride) {
+      weigh(x, y);
+      const int32 missed = stages - static_cast<int32>(opinion.stage);
+      if (stride == 1 || missed > denseStageDrop) continue;
+      for (int32 i = 0; i < 9; ++i) {
+        if (i != 4) weigh(x + i % 3 - 1, y + i / 3 - 1);
+      }
+    }
+  }
+}
+
+FACE_NAMESPACE_END

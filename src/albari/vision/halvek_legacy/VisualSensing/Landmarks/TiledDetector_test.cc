@@ -1,0 +1,206 @@
+#include "albari/vision/halvek_legacy/VisualSensing/Landmarks/TiledDetector.h"
+
+#include <gmock/gmock.h>
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/ScalarMap.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Landmarks/test_library.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Landmarks/test_spots.h"
+
+FACE_NAMESPACE_BEGIN
+
+namespace {
+
+using testing::HasSubstr;
+
+const auto* const spotLibrary = startBeforeTests(&vpe_initLib);
+
+// For spots of 56 x 56 pixels.
+vlf_TiledDetector spotDetector() {
+  vlf_TiledDetector detector;
+  detector.scanTracer.set(vpe_SpotTracer());
+  detector.localTracer.set(vpe_SpotTracer());
+  detector.tileSize = {10, 10};
+  detector.localLogger.collectDistance = 10;
+  detector.globalLogger.collectDistance = 10;
+  detector.setScaleRange(40, 40);
+  detector.setEnsembleMode(false);
+  return detector;
+}
+
+eim_ByteImage spotAt(int32 xA, int32 yA) {
+  eim_ByteImage image(320, 240);
+  image.fill(0);
+  for (int32 y = yA; y < yA + 56; ++y) {
+    std::fill_n(&image.pixel(xA, y), 56, uint8{255});
+  }
+  return image;
+}
+
+std::string found(const vlf_TiledDetector& detectorA, const eim_Image& imageA,
+                  const ets_IntRect& regionA = {}) {
+  vde_DetInfoArr infos;
+  detectorA.process(imageA, regionA, infos);
+  std::string text;
+  for (const vde_DetInfo& info : infos) {
+    text += ebs_format("(%.4g %.4g %.4g) %.3g  ", info.uls.x, info.uls.y,
+                       info.uls.z, info.act);
+  }
+  return text;
+}
+
+TEST(TiledDetectorTest, FindsTheSpot) {
+  vlf_TiledDetector detector = spotDetector();
+  const eim_ByteImage image = spotAt(140, 96);
+  EXPECT_EQ(found(detector, image), "(112 68 4) 0.5  ");
+  detector.tiledMethod = 2;
+  EXPECT_EQ(found(detector, image), "(112 68 4) 0.75  ");
+  detector.tiledMethod = 3;
+  EXPECT_THAT(found(detector, image), HasSubstr(") -1  "));
+}
+
+TEST(TiledDetectorTest, LooksOnlyWhereItIsToldInEnsembleMode) {
+  vlf_TiledDetector detector = spotDetector();
+  detector.setEnsembleMode(true);
+  const eim_ByteImage image = spotAt(140, 96);
+  EXPECT_EQ(found(detector, image), "(146 106 1) -1  ");
+  ert_TmplArr<ets_IntRect> rects;
+  rects.append({140, 96, 196, 152});
+  ebs_IntArr rolls;
+  rolls.append(0);
+  detector.setProposals(rects, rolls, 320, 240);
+  EXPECT_EQ(found(detector, image), "(112 68 4) 0.5  ");
+  // Proposals are places in the image, not in the region.
+  EXPECT_EQ(found(detector, image, {80, 40, 320, 240}), "(112 68 4) 0.5  ");
+  rects[0] = {0, 0, 40, 40};
+  detector.setProposals(rects, rolls, 320, 240);
+  EXPECT_THAT(found(detector, image), HasSubstr(") -1  "));
+  rolls.append(0);
+  EXPECT_NE(errorOf([&] { detector.setProposals(rects, rolls, 320, 240); }),
+            "");
+}
+
+struct RegionCase {
+  ets_IntRect region;
+  const char* found;
+};
+
+TEST(TiledDetectorTest, ScansARegion) {
+  const vlf_TiledDetector detector = spotDetector();
+  const eim_ByteImage image = spotAt(140, 96);
+  for (const auto& [region, expected] :
+       {RegionCase{{100, 60, 500, 500}, "(112 68 4) 0.75  "},
+        RegionCase{{50, 50, 50, 90}, "(112 68 4) 0.5  "},
+        RegionCase{{0, 0, 130, 240}, ""}}) {
+    const std::string result = found(detector, image, region);
+    if (*expected != 0) {
+      EXPECT_EQ(result, expected);
+    } else {
+      EXPECT_THAT(result, HasSubstr(") -1  "));
+    }
+  }
+}
+
+TEST(TiledDetectorTest, LeavesRegionsOut) {
+  vlf_TiledDetector detector = spotDetector();
+  const eim_ByteImage image = spotAt(140, 96);
+  detector.addRegion({100, 60, 240, 180});
+  EXPECT_THAT(found(detector, image), HasSubstr(") -1  "));
+  EXPECT_EQ(found(vlf_TiledDetector(detector), image), "(112 68 4) 0.5  ");
+  detector.clearRegions();
+  EXPECT_EQ(found(detector, image), "(112 68 4) 0.5  ");
+}
+
+// The spot looks the same from all sides, so that each quadrant finds it, with
+// a roll of its own.
+TEST(TiledDetectorTest, ReportsTheRollOfTheQuadrant) {
+  const eim_ByteImage image = spotAt(140, 96);
+  for (const auto& [start, roll] :
+       {std::pair(-30, 0.0f), std::pair(60, 90.0f), std::pair(-120, -90.0f),
+        std::pair(150, 180.0f)}) {
+    vlf_TiledDetector detector = spotDetector();
+    detector.setRollRange(static_cast<float>(start), 60);
+    vde_DetInfoArr infos;
+    ASSERT_EQ(detector.process(image, infos), 1) << start;
+    EXPECT_NEAR(std::remainder(infos[0].roll - roll, 360), 0, 0.01) << start;
+    EXPECT_NEAR(infos[0].uls.x, 112, 0.01) << start;
+    EXPECT_NEAR(infos[0].uls.y, 68, 0.01) << start;
+    EXPECT_EQ(infos[0].extent.x, 112);
+  }
+}
+
+TEST(TiledDetectorTest, PutsTheTracersGraphOnADetection) {
+  const vlf_TiledDetector detector = spotDetector();
+  egp_SpatialGraph graph;
+  ASSERT_TRUE(
+      detector.createGraph(vde_DetInfo({112, 68, 4}, 1, 0, 0, 90), graph));
+  ASSERT_EQ(graph.nodeCount(), 3);
+  EXPECT_NEAR(graph.position(1).x, 168, 1e-3);
+  EXPECT_NEAR(std::abs(graph.position(1).y - 124), 20, 1e-3);
+}
+
+TEST(TiledDetectorTest, RefusesSettingsThatLeadNowhere) {
+  for (void (*const spoil)(vlf_TiledDetector&) :
+       std::initializer_list<void (*)(vlf_TiledDetector&)>{
+           [](vlf_TiledDetector& detectorA) {
+             detectorA.tileSize = {10, 0};
+           },
+           [](vlf_TiledDetector& detectorA) { detectorA.scalesPerOctave = 0; },
+           [](vlf_TiledDetector& detectorA) { detectorA.stageBase = 1; },
+           [](vlf_TiledDetector& detectorA) {
+             detectorA.localTracer.set(vlf_Specs());
+           }}) {
+    vlf_TiledDetector detector = spotDetector();
+    spoil(detector);
+    EXPECT_NE(errorOf([&] { found(detector, spotAt(0, 0)); }), "");
+  }
+}
+
+TEST(TiledDetectorTest, KeepsItsModesInACopy) {
+  vlf_TiledDetector detector = spotDetector();
+  detector.sharedData.set(ebs_makeObj<ebs_IntObj>(7));
+  const vlf_TiledDetector copy = detector;
+  EXPECT_EQ(copy.ensembleMode, false);
+  EXPECT_EQ(copy.scanTracer.object<vpe_SpotTracer>().sharedData,
+            copy.sharedData.object());
+}
+
+TEST(TiledDetectorTest, ReadsOldAndUnorderedData) {
+  const vlf_TiledDetector detector = spotDetector();
+  for (const esm_IOType ioType : {esm_IO_TEXT, esm_IO_BINARY}) {
+    const auto copy =
+        readFrom<vlf_TiledDetector>(written(detector, ioType), ioType);
+    EXPECT_EQ(written(copy), written(detector));
+  }
+  const auto read = readFrom<vlf_TiledDetector>(
+      "vlf_TiledDetector 1.03 { tiled method = 2 tile size = ( 3, 4 ) "
+      "min distance = 5 }");
+  EXPECT_EQ(read.tiledMethod, 2);
+  EXPECT_EQ(read.tileSize.height, 4);
+  EXPECT_EQ(read.minDistance, 5);
+  EXPECT_EQ(read.patchWidth, 28);
+}
+
+class HalfOp : public ets_ScalarOperator {
+ public:
+  float map(float valueA) const override { return valueA / 2; }
+  ebs_ObjectPtr clone() const override {
+    ebs_ObjectPtr ptr;
+    ptr.adopt(new HalfOp);
+    return ptr;
+  }
+};
+
+TEST(TiledDetectorTest, TakesActivitiesToAnotherSensitivity) {
+  vlf_TiledDetector detector;
+  EXPECT_EQ(detector.mapActivity(0.5f, 3, 1), 0.5f);
+  detector.sensSclOp.set(HalfOp());
+  EXPECT_EQ(detector.mapActivity(0.5f, 1, 1), 0.5f);
+  EXPECT_NEAR(detector.mapActivity(0.5f, 3, 1), 2.0 / 3, 1e-6);
+  EXPECT_NEAR(detector.mapActivity(-0.5f, 1, 3), -1.5, 1e-6);
+}
+
+}  // namespace
+
+FACE_NAMESPACE_END
