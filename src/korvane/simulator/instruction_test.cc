@@ -249,6 +249,7 @@ ldsheet.raw interlock0, s0, s1 <- __in, -2, 3, 1, spt, spt, spf, spf, 1, 0, 20, 
 ldsheet interlock0, s0 <- __in, 0, 0, 0, spf, spf, spf, spf, 0, 0, 20, 20, 0, 0;
 ldvec interlock0, st0, st1 <- __in, 32, 1, 0, spt;
 commit interlock0 <- __in, 4, 5, 0, spt, spf, spt, spf)");
+  processor.set_io_model(nullptr);
   ASSERT_EQ(processor.Run(program.get()), util::OkStatus()) << "No model";
 
   IoRecorder recorder;

@@ -19,7 +19,8 @@ LaneProcessor::LaneProcessor(const ProcessorConfig& config)
     registers_.push_back(create());
   }
   for (int i = 0; i < DATA_MEMORY_COUNT; ++i) memories_.push_back(create());
-  // Interlocks are open until a transfer begins.
+  set_io_model(&transfers_);
+  // Interlocks are always open: transfers take no time.
   GetMemory(OPERAND_REGISTER_Interlock)->set_source(Zero);
   GetDataMemory(DATA_MEMORY_ACCUMULATOR)->set_source(Zero);
 }

@@ -9,6 +9,7 @@
 #include "korvane/compiler/execution/io_model.h"
 #include "korvane/compiler/execution/stencil_processor.h"
 #include "korvane/compiler/representation/processor.h"
+#include "korvane/simulator/sheet_transfers.h"
 #include "korvane/simulator/sparse_memory.h"
 #include "util/task/status.h"
 
@@ -22,7 +23,8 @@ namespace korvane {
 //   const util::Status status = processor.Run(program.get());
 //   processor.GetDataMemory(DATA_MEMORY_OUTPUT)->Contents();
 //
-// In images, (0, 0) is the element at the processor's position.
+// In images, (0, 0) is the element at the processor's position. Sheets are
+// moved unless there is another I/O model.
 class LaneProcessor final : public StencilProcessor {
  public:
   explicit LaneProcessor(const ProcessorConfig& config);
@@ -43,6 +45,9 @@ class LaneProcessor final : public StencilProcessor {
   const std::string& printed() const { return printed_; }
 
   void Refuse(const Instruction& instruction, const std::string& why) override;
+  void OnInterlockRelease(int32_t interlock) override {
+    transfers_.Finish(interlock);
+  }
   void Print(const std::string& text) override { printed_ += text; }
 
  private:
@@ -50,6 +55,7 @@ class LaneProcessor final : public StencilProcessor {
 
   std::vector<std::unique_ptr<SparseMemory>> registers_;  // By RegisterType.
   std::vector<std::unique_ptr<SparseMemory>> memories_;   // By DataMemory.
+  SheetTransfers transfers_;
   int64_t steps_ = 0;
   std::string fault_;  // The first one.
   std::string printed_;

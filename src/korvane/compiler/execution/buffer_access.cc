@@ -1,6 +1,7 @@
 #include "korvane/compiler/execution/buffer_access.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "korvane/base/integer_math.h"
 #include "korvane/base/wrapping_math.h"
@@ -11,20 +12,44 @@
 namespace korvane {
 namespace {
 
+constexpr int64_t kMaxImageComponents = 1024;
+constexpr int64_t kMaxTableEntries = 1 << 20;
+constexpr int64_t kMaxLocalWords = 256;  // In each lane.
+
+struct MemoryOfType {
+  DataMemory memory;
+  int64_t size;  // For each buffer.
+};
+constexpr MemoryOfType kMemories[] = {
+    {DATA_MEMORY_INPUT, kMaxImageComponents},
+    {DATA_MEMORY_OUTPUT, kMaxImageComponents},
+    {DATA_MEMORY_LOOKUP_TABLE, kMaxTableEntries},
+    {DATA_MEMORY_CONSTANT_TABLE, kMaxTableEntries},
+    {DATA_MEMORY_ACCUMULATOR, kMaxImageComponents},
+    {DATA_MEMORY_LOCAL, kMaxLocalWords},
+    {DATA_MEMORY_LOCAL, kMaxLocalWords},
+    {DATA_MEMORY_LOCAL, kMaxLocalWords}};
+static_assert(std::size(kMemories) == kProgramBufferTypes);
+
+BufferPlace PlaceOf(const Execution& execution, const ProgramBuffer& buffer) {
+  return korvane::PlaceOf(*execution.processor().GetProgram(), buffer);
+}
+
 // --- Tables
 
-std::optional<int64_t> ReadTable(const Execution& execution,
-                                 DataMemory memory) {
+std::optional<int64_t> ReadTable(const Execution& execution) {
   const ProgramBuffer* const buffer = FindBuffer(execution);
   if (buffer == nullptr) return {};
+  const BufferPlace place = PlaceOf(execution, *buffer);
   const int64_t entry = buffer->LinearIndex(0, 0, execution.Read(1));
-  if (!execution.Require(entry >= 0 && entry < kMaxTableEntries,
+  if (!execution.Require(entry >= 0 && entry < place.size,
                          "The table has no such entry")) {
     return {};
   }
-  return execution.processor().GetDataMemory(memory)->Read(
-      static_cast<int32_t>(buffer->type_index * kMaxTableEntries + entry), 0, 0,
-      execution.mnemonic());
+  return execution.processor()
+      .GetDataMemory(place.memory)
+      ->Read(static_cast<int32_t>(place.first + entry), 0, 0,
+             execution.mnemonic());
 }
 
 // --- Local buffers
@@ -34,12 +59,13 @@ std::optional<int64_t> ReadTable(const Execution& execution,
 std::optional<int64_t> LocalAddress(const Execution& execution, int64_t lanes) {
   const ProgramBuffer* const buffer = FindBuffer(execution);
   if (buffer == nullptr) return {};
+  const BufferPlace place = PlaceOf(execution, *buffer);
   const int64_t offset = execution.Read(1);
-  if (!execution.Require(offset >= 0 && offset < lanes * kMaxLocalWords,
+  if (!execution.Require(offset >= 0 && offset < lanes * place.size,
                          "The local buffer has no such word")) {
     return {};
   }
-  return buffer->type_index * lanes * kMaxLocalWords + offset;
+  return lanes * place.first + offset;
 }
 
 std::optional<int64_t> LoadLocal(const Execution& execution) {
@@ -122,6 +148,7 @@ struct GridAxis {
 };
 
 struct GridAddress {
+  Memory* memory;
   int32_t index;
   int32_t x;
   int32_t y;
@@ -139,19 +166,22 @@ std::optional<GridAddress> ReadGridAddress(const Execution& execution) {
   }
   const ProgramBuffer* const buffer = FindBuffer(execution);
   if (buffer == nullptr) return {};
+  const BufferPlace place = PlaceOf(execution, *buffer);
   const GridAxis x(execution, 0, kGridX);
   const GridAxis y(execution, 1, kGridY);
   const int64_t component = execution.Read(kGridZ) - buffer->min_z;
   if (!execution.Require(x.divisor > 0 && y.divisor > 0,
                          "A divisor is not positive") ||
-      !execution.Require(component >= 0 && component < kMaxImageComponents,
+      !execution.Require(component >= 0 && component < place.size,
                          "The image has no such component")) {
     return {};
   }
-  return GridAddress{static_cast<int32_t>(
-                         buffer->type_index * kMaxImageComponents + component),
+  return GridAddress{execution.processor().GetDataMemory(place.memory),
+                     static_cast<int32_t>(place.first + component),
                      static_cast<int32_t>(x.Element()),
-                     static_cast<int32_t>(y.Element()), x.divisor, y.divisor};
+                     static_cast<int32_t>(y.Element()),
+                     x.divisor,
+                     y.divisor};
 }
 
 // With a divisor, several lanes share an element: the first one acts for all.
@@ -163,26 +193,24 @@ bool IsFirstOfElement(const Execution& execution, const GridAddress& address) {
 std::optional<int64_t> ReadInput(const Execution& execution) {
   const std::optional<GridAddress> address = ReadGridAddress(execution);
   if (!address) return {};
-  return execution.processor()
-      .GetDataMemory(DATA_MEMORY_INPUT)
-      ->Read(address->index, address->x, address->y, execution.mnemonic());
+  return address->memory->Read(address->index, address->x, address->y,
+                               execution.mnemonic());
 }
 
 void WriteOutput(const Execution& execution, int64_t value) {
   const std::optional<GridAddress> address = ReadGridAddress(execution);
   if (!address || !IsFirstOfElement(execution, *address)) return;
-  execution.processor()
-      .GetDataMemory(DATA_MEMORY_OUTPUT)
-      ->Write(address->index, address->x, address->y, value,
-              execution.mnemonic());
+  address->memory->Write(address->index, address->x, address->y, value,
+                         execution.mnemonic());
 }
 
-// Adds the values of all lanes that share the element.
+// Adds the values of all lanes that share the element. Where lanes choose the
+// component, each adds its own.
 void Accumulate(const Execution& execution) {
   const std::optional<GridAddress> address = ReadGridAddress(execution);
-  if (!address || !IsFirstOfElement(execution, *address)) return;
-  Memory* const memory =
-      execution.processor().GetDataMemory(DATA_MEMORY_ACCUMULATOR);
+  const bool is_shared = execution.instruction.Input(kGridZ)->IsScalar();
+  if (!address || (is_shared && !IsFirstOfElement(execution, *address))) return;
+  Memory* const memory = address->memory;
   if (!execution.Require(
           memory->IsReadable(address->index, address->x, address->y),
           "Nothing to add to")) {
@@ -191,10 +219,13 @@ void Accumulate(const Execution& execution) {
   int64_t sum = memory->Read(address->index, address->x, address->y,
                              execution.mnemonic());
   const ProcessorConfig& config = execution.processor().config();
-  const int64_t width = std::min<int64_t>(config.lanes_x - execution.context.x,
-                                          address->divisor_x);
-  const int64_t height = std::min<int64_t>(config.lanes_y - execution.context.y,
-                                           address->divisor_y);
+  const auto lanes = [is_shared](int64_t all, int64_t place, int64_t divisor) {
+    return is_shared ? std::min(all - place, divisor) : 1;
+  };
+  const int64_t width =
+      lanes(config.lanes_x, execution.context.x, address->divisor_x);
+  const int64_t height =
+      lanes(config.lanes_y, execution.context.y, address->divisor_y);
   for (int64_t y = 0; y < height; ++y) {
     for (int64_t x = 0; x < width; ++x) {
       const int64_t value = execution.Convert(
@@ -224,14 +255,18 @@ const ProgramBuffer* FindBuffer(const Execution& execution) {
   return &buffers[static_cast<size_t>(index)];
 }
 
+BufferPlace PlaceOf(const Program& program, const ProgramBuffer& buffer) {
+  const auto [memory, size] = kMemories[buffer.type];
+  return {memory, program.BufferIndex(&buffer) * size, size};
+}
+
 std::optional<int64_t> ReadBuffer(const Execution& execution) {
   switch (execution.opcode()) {
     case OPCODE_load:
       return LoadLocal(execution);
     case OPCODE_ldc:
-      return ReadTable(execution, DATA_MEMORY_CONSTANT_TABLE);
     case OPCODE_lut:
-      return ReadTable(execution, DATA_MEMORY_LOOKUP_TABLE);
+      return ReadTable(execution);
     case OPCODE_input:
       return ReadInput(execution);
     default:

@@ -7,8 +7,8 @@
 #include "korvane/compiler/execution/execution.h"
 #include "korvane/compiler/representation/program_buffer.h"
 
-// Loads and stores in the buffers that a program declares. Buffers of one type
-// lie behind each other in one memory.
+// Loads and stores in the buffers that a program declares. Each has a place of
+// its own in the memory for its type.
 //
 // Images are addressed relative to where the processor stands: at x = 8 and a
 // scale of 2, lane 0 reads element 0, which is number 16 of the picture.
@@ -23,11 +23,13 @@ std::optional<int64_t> ReadBuffer(const Execution& execution);
 // store, daadd, aadd and output.
 void WriteBuffer(const Execution& execution, int64_t value);
 
-// How many components an image can have, and entries a local buffer or a table:
-// in the memory, buffer k begins at k times as many.
-inline constexpr int64_t kMaxImageComponents = 1024;
-inline constexpr int64_t kMaxLocalWords = 256;  // In each lane.
-inline constexpr int64_t kMaxTableEntries = 1 << 20;
+// Where a program's buffer lies: from its first component, entry or word on.
+struct BufferPlace {
+  DataMemory memory;
+  int64_t first;
+  int64_t size;  // Space for as many, whatever the buffer declares.
+};
+BufferPlace PlaceOf(const Program& program, const ProgramBuffer& buffer);
 
 }  // namespace korvane
 

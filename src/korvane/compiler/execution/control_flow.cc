@@ -153,8 +153,8 @@ void ExecuteStall(const Execution& execution) {
     return processor.Halt();
   }
   if (IsStallBusy(instruction, &processor)) return processor.Stall();
-  CopyValues(execution, instruction.Inputs(), 1, instruction.Outputs(), 0);
   processor.OnInterlockRelease(index);
+  CopyValues(execution, instruction.Inputs(), 1, instruction.Outputs(), 0);
 }
 
 void ExecuteInterrupt(const Execution& execution) {

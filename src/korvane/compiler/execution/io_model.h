@@ -20,8 +20,8 @@ struct IoRequest {
   Processor* processor;
   // Open again when the transfer is done. Null if nobody waits for it.
   Operand* interlock = nullptr;
-  // They receive the data or supply it. Lane (0, 0) is that far from the
-  // rectangle's corner.
+  // They receive the data or supply it. The rectangle's corner is that far from
+  // lane (0, 0), in the ring that lanes and halo form.
   std::vector<Operand*> registers;
   int32_t shift_x = 0;
   int32_t shift_y = 0;

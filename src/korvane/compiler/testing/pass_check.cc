@@ -1,17 +1,16 @@
 #include "korvane/compiler/testing/pass_check.h"
 
 #include <algorithm>
+#include <iterator>
 #include <memory>
-#include <optional>
-#include <tuple>
 #include <utility>
 
 #include "base/check.h"
 #include "gtest/gtest.h"
-#include "korvane/base/integer_math.h"
-#include "korvane/compiler/execution/buffer_access.h"
 #include "korvane/compiler/representation/isa_parser.h"
 #include "korvane/compiler/representation/test_programs.h"
+#include "korvane/compiler/testing/program_pictures.h"
+#include "korvane/compiler/translation/util/loop_util.h"
 #include "korvane/compiler/translation/util/program_verification.h"
 #include "korvane/simulator/lane_processor.h"
 
@@ -31,125 +30,29 @@ ProcessorConfig Config() {
   return config;
 }
 
-using Element = std::tuple<int64_t, int64_t, int64_t>;  // z, y, x
-using Elements = std::map<Element, int64_t>;
-
 // What a program leaves behind.
 struct Outcome {
   std::map<std::string, Elements> pictures;
   std::string printed;
 };
 
-// --- Buffers as the processor's memories see them
-
-struct BufferMemory {
-  DataMemory memory;
-  ProgramBufferType type;
-  int64_t elements;  // How many each buffer has.
-};
-
-constexpr BufferMemory kImages[] = {
-    {DATA_MEMORY_INPUT, IO_INPUT, kMaxImageComponents},
-    {DATA_MEMORY_OUTPUT, IO_OUTPUT, kMaxImageComponents},
-    {DATA_MEMORY_ACCUMULATOR, IO_ACCUMULATOR, kMaxImageComponents}};
-constexpr BufferMemory kTables[] = {
-    {DATA_MEMORY_LOOKUP_TABLE, IO_LUT, kMaxTableEntries},
-    {DATA_MEMORY_CONSTANT_TABLE, IO_CONSTANTS, kMaxTableEntries},
-    {DATA_MEMORY_CONSTANT_TABLE, IO_BLOCK_CONSTANTS, kMaxTableEntries}};
-
-const ProgramBuffer* FindBuffer(const Program& program,
-                                const BufferMemory& memory, int32_t index) {
-  for (const ProgramBuffer& buffer : program.buffers()) {
-    if (buffer.type == memory.type &&
-        buffer.type_index == index / memory.elements) {
-      return &buffer;
-    }
-  }
-  return nullptr;
-}
-
-// The first element of a sheet in the picture.
-int32_t OriginOf(const BufferAxis& axis, int64_t position) {
-  return static_cast<int32_t>(
-      base::FloorOfRatio(position * axis.scale, axis.divisor));
-}
-
-std::optional<int64_t> ReadPicture(const PassCase& pass_case,
-                                   const Program& program,
-                                   const BufferMemory& memory,
-                                   const SparseMemory::Place& place) {
-  const ProgramBuffer* const buffer = FindBuffer(program, memory, place.index);
-  if (buffer == nullptr) return {};
-  const auto picture = pass_case.pictures.find(buffer->name);
-  if (picture == pass_case.pictures.end()) {
-    return memory.type == IO_ACCUMULATOR ? std::optional<int64_t>(0)
-                                         : std::nullopt;
-  }
-  return picture->second(place.x, place.y,
-                         place.index % memory.elements + buffer->min_z);
-}
-
-void ConnectPictures(const PassCase& pass_case, const Program& program,
-                     LaneProcessor* processor) {
-  for (const BufferMemory& image : kImages) {
-    SparseMemory* const memory = processor->GetDataMemory(image.memory);
-    memory->set_translation([&program, &image,
-                             processor](const SparseMemory::Place& place) {
-      const ProgramBuffer* const buffer =
-          FindBuffer(program, image, place.index);
-      if (buffer == nullptr) return place;
-      return SparseMemory::Place{
-          place.index, place.x + OriginOf(buffer->x, processor->GetPosition(0)),
-          place.y + OriginOf(buffer->y, processor->GetPosition(1))};
-    });
-    if (image.type == IO_OUTPUT) continue;
-    memory->set_source([&](const SparseMemory::Place& place) {
-      return ReadPicture(pass_case, program, image, place);
-    });
-  }
-  for (const DataMemory table :
-       {DATA_MEMORY_LOOKUP_TABLE, DATA_MEMORY_CONSTANT_TABLE}) {
-    processor->GetDataMemory(table)->set_source(
-        [&pass_case, &program, table](const SparseMemory::Place& place) {
-          std::optional<int64_t> value;
-          for (const BufferMemory& memory : kTables) {
-            if (memory.memory == table && !value) {
-              value = ReadPicture(pass_case, program, memory, place);
-            }
-          }
-          return value;
-        });
-  }
-}
-
-void AddPictures(const Program& program, LaneProcessor* processor,
-                 Outcome* outcome) {
-  for (const BufferMemory& image : kImages) {
-    for (const auto& [place, value] :
-         processor->GetDataMemory(image.memory)->Contents()) {
-      const ProgramBuffer* const buffer =
-          CHECK_NOTNULL(FindBuffer(program, image, place.index));
-      const int64_t z = place.index % image.elements + buffer->min_z;
-      outcome->pictures[buffer->name][{z, place.y, place.x}] = value;
-    }
-  }
-}
-
 // --- Programs
 
-// Once values cross blocks through gates, one name can stand for several.
-void SeparateRegisters(Program* program) {
-  const auto number = [](Operand* operand) {
-    switch (operand->RegisterType()) {
-      case OPERAND_REGISTER_Temp:
-      case OPERAND_REGISTER_Shift:
-      case OPERAND_REGISTER_Predicate:
-      case OPERAND_REGISTER_ScalarTemp:
-      case OPERAND_REGISTER_ScalarPredicate:
-        operand->SetIndex(operand->id());
-        break;
-      default:
-        break;
+// Once values cross blocks through gates, one name can stand for several. What
+// the pass has allocated keeps its name.
+void SeparateRegisters(const std::set<RegisterType>& allocated,
+                       Program* program) {
+  static constexpr RegisterType kTypes[] = {
+      OPERAND_REGISTER_Temp,        OPERAND_REGISTER_Shift,
+      OPERAND_REGISTER_Predicate,   OPERAND_REGISTER_ScalarTemp,
+      OPERAND_REGISTER_Spill,       OPERAND_REGISTER_ScalarPredicate,
+      OPERAND_REGISTER_ScalarSpill, OPERAND_REGISTER_Sheet};
+  const auto number = [&allocated](Operand* operand) {
+    const RegisterType type = operand->RegisterType();
+    if (std::find(std::begin(kTypes), std::end(kTypes), type) !=
+            std::end(kTypes) &&
+        allocated.count(type) == 0) {
+      operand->SetIndex(operand->id());
     }
   };
   for (Instruction* instruction : program->instructions()) {
@@ -161,11 +64,8 @@ void SeparateRegisters(Program* program) {
 }
 
 bool MovesByItself(const Program& program) {
-  return std::any_of(program.instructions().begin(),
-                     program.instructions().end(), [](const Instruction* i) {
-                       return i->Opcode() == OPCODE_loop &&
-                              i->Output(1)->IsPosition();
-                     });
+  return translation::FindTraversalLoop(program, 0) != nullptr ||
+         translation::FindTraversalLoop(program, 1) != nullptr;
 }
 
 std::unique_ptr<Program> ReadProgram(const PassCase& pass_case) {
@@ -180,12 +80,13 @@ std::unique_ptr<Program> ReadProgram(const PassCase& pass_case) {
   return program;
 }
 
-Outcome Run(const PassCase& pass_case, Program* program) {
+Outcome Run(const PassCase& pass_case, const std::set<RegisterType>& allocated,
+            Program* program) {
   if (program->has_block_gates() && program->Type() == PROGRAM_VISA) {
-    SeparateRegisters(program);
+    SeparateRegisters(allocated, program);
   }
   LaneProcessor processor(Config());
-  ConnectPictures(pass_case, *program, &processor);
+  ProgramPictures pictures(pass_case.pictures, *program, &processor);
   const bool moves = MovesByItself(*program);
   Outcome outcome;
   for (int32_t y = 0; y < kPictureHeight; y += kLanes) {
@@ -197,9 +98,10 @@ Outcome Run(const PassCase& pass_case, Program* program) {
       const util::Status status = processor.Run(program);
       EXPECT_TRUE(status.ok()) << status << "\n" << program->ToString();
       if (!status.ok()) return outcome;
+      pictures.CollectPrivateOutputs();
     }
   }
-  AddPictures(*program, &processor, &outcome);
+  outcome.pictures = pictures.Written();
   outcome.printed = processor.printed();
   return outcome;
 }
@@ -252,9 +154,9 @@ void CheckPass(const PassCase& pass_case) {
   translation::VerifyProgram(*after);
   EXPECT_THAT(CodeOf(*after), pass_case.code);
 
-  const Outcome expected = Run(pass_case, before.get());
+  const Outcome expected = Run(pass_case, {}, before.get());
   ExpectResults(pass_case, expected, *before);
-  const Outcome actual = Run(pass_case, after.get());
+  const Outcome actual = Run(pass_case, pass_case.allocated, after.get());
   EXPECT_EQ(actual.printed, expected.printed);
   EXPECT_FALSE(expected.pictures.empty() && expected.printed.empty())
       << "A program without results tells nothing";

@@ -4,10 +4,13 @@
 #include <cstdint>
 #include <functional>
 #include <map>
+#include <set>
 #include <string>
 
 #include "gmock/gmock.h"
+#include "korvane/compiler/representation/isa_enums.h"
 #include "korvane/compiler/representation/program.h"
+#include "korvane/compiler/testing/program_pictures.h"
 
 // How passes of the compiler are tested: a program must write the same pictures
 // before and after them.
@@ -24,9 +27,6 @@ namespace korvane {
 
 struct PassCase {
   using Pass = std::function<void(Program*)>;
-  // The value of each element. For tables, z counts their entries.
-  using Picture = std::function<int64_t(int64_t x, int64_t y, int64_t z)>;
-
   // With its declarations.
   std::string program;
   // What its inputs and tables hold, by their names.
@@ -36,6 +36,9 @@ struct PassCase {
   // Passes that have to come before.
   Pass prepare;
   Pass pass;
+  // Types of registers whose numbers the pass chooses. Others can have one
+  // number and different values, as long as the program knows them apart.
+  std::set<RegisterType> allocated;
   // A pass that does nothing also keeps all results: this says what it has
   // done. It sees the code as CodeOf() gives it.
   testing::Matcher<std::string> code = testing::_;

@@ -14,10 +14,10 @@ PassCase PassCaseFor(const std::string& code) {
   PassCase pass_case;
   pass_case.program = R"([test]
 !visa
-.buffer __in IN[0].b16 3/2:1/1 [0..0][0..0][0..0][0..-1][0..-1] 0 1 16
-.buffer __lut LUT[0].b16 [0..255]/1,1 0 256 16
-.buffer __out OUT[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
-.buffer __cells ACCUM[0].b32 1/12:1/8 [0..0][0..0][0..0][0..-1][0..-1] 0 1 32
+.buffer __in IN[0].b16 3/2:1/1 [0..0][0..0][0..0][0..-1][0..-1] -1 -1 16
+.buffer __lut LUT[0].b16 [0..255]/1,1 -1 -1 16
+.buffer __out OUT[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] -1 -1 16
+.buffer __cells ACCUM[0].b32 1/12:1/8 [0..0][0..0][0..0][0..-1][0..-1] -1 -1 32
 )" + code + "terminate;\n";
   pass_case.pictures = {
       {"__in", Gradient},
@@ -51,6 +51,61 @@ endloop null, sy, null, null <- handle0, sy, 32, 16;
 )");
   pass_case.results["__out"] = [](int64_t x, int64_t y, int64_t) {
     return x + y;
+  };
+  CheckPass(pass_case);
+}
+
+TEST(PassCheckTest, SheetsMoveWhenTheProgramWaits) {
+  PassCase pass_case;
+  pass_case.program = R"([test]
+!visa
+.buffer __in IN[0].b16 2/1:1/1 [-1..1][0..0][0..0][0..-1][0..-1] -1 -1 16
+.buffer __out OUT[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] -1 -1 16
+ldsheet interlock0, sheet0, sheet1 <- __in, sx, sy, 0, spt, spf, spf, spf, 0, 0, 20, 20, 0, 0;
+stall sheet0, sheet1 <- interlock0, sheet0, sheet1;
+mmov s0 <- sheet1;
+shift s1 <- s0, 2, 0;
+shift s2 <- s1, 0, 1;
+mmov spill0 <- s2;
+stsheet interlock1 <- __out, sx, sy, 0, spt, spf, spf, spf, 0, 0, 16, 16, 0, 0, spill0;
+stall <- interlock1, spill0;
+terminate;
+)";
+  pass_case.pictures["__in"] = [](int64_t x, int64_t y, int64_t) {
+    return 100 + 10 * y + x;
+  };
+  pass_case.pass = [](Program*) {};
+  pass_case.results["__out"] = [](int64_t x, int64_t y, int64_t) {
+    return 100 + 10 * (y + 1) + 2 * (x + 2);
+  };
+  CheckPass(pass_case);
+}
+
+// Each row of lane groups has the entries with its own remainder by 4.
+TEST(PassCheckTest, BuffersLieAtTheirAddresses) {
+  PassCase pass_case;
+  pass_case.program = R"([test]
+!visa
+.buffer __constants CONST[0].b16 1/1:1/1 [0..0][0..0][0..3][0..-1][0..-1] 100 4 16
+.buffer __in IN[0].b16 1/1:1/1 [-1..1][0..0][0..1][0..-1][0..-1] 20 2 16
+.buffer __lut LUT[0].b16 [0..255]/4,1 64 8 16
+.buffer __out OUT[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 90 1 16
+ldu st0 <- 102;
+ldp s0 <- 21;
+add t0 <- s0, st0;
+lddm t1 <- 0, 255, 517;
+add t2 <- t0, t1;
+stpm 255, 90 <- t2;
+terminate;
+)";
+  pass_case.pictures = {
+      {"__constants", [](int64_t, int64_t, int64_t z) { return 1000 * z; }},
+      {"__in",
+       [](int64_t x, int64_t y, int64_t z) { return 100 * z + 10 * y + x; }},
+      {"__lut", [](int64_t, int64_t, int64_t z) { return z; }}};
+  pass_case.pass = [](Program*) {};
+  pass_case.results["__out"] = [](int64_t x, int64_t y, int64_t) {
+    return 2000 + 100 + 10 * y + x - 1 + (517 - 8 * 64) * 4 + y / 2 % 4;
   };
   CheckPass(pass_case);
 }
