@@ -35,12 +35,6 @@ ImageRegion Join(const ImageRegion& a, const ImageRegion& b) {
   return b.IsValid() ? a.Union(b) : a;
 }
 
-ImageRegion TransferRegion(const DmaOperation& operation) {
-  const Pixels& origin = operation.origin;
-  return {FloorToBlock(origin.x), origin.x + operation.buffer->width - 1,
-          FloorToBlock(origin.y), origin.y + operation.buffer->height - 1};
-}
-
 // A gather transfer covers what its buffer does.
 ImageRegion GatherRegion(const PipelineStage& stage) {
   const std::vector<PipelineBuffer*>& buffers = IsGatherCoordinateStage(stage)
@@ -82,6 +76,12 @@ int64_t SkipNegative(int64_t first, int32_t skipped,
 }
 
 }  // namespace
+
+ImageRegion TransferRegion(const DmaOperation& operation) {
+  const Pixels& origin = operation.origin;
+  return {FloorToBlock(origin.x), origin.x + operation.buffer->width - 1,
+          FloorToBlock(origin.y), origin.y + operation.buffer->height - 1};
+}
 
 ImageRegion MoveInto(const ImageRegion& target, const ImageRegion& region) {
   if (region.Intersect(target).IsValid()) return region.Intersect(target);

@@ -61,6 +61,10 @@ class ImageRegionCalculator {
   std::map<const PipelineBuffer*, base::ImageRegion> visited_;
 };
 
+// The part of the image that a transfer with an image moves, from whole blocks
+// on.
+base::ImageRegion TransferRegion(const DmaOperation& operation);
+
 // Moves a region into another one if it lies beside it; else the part that both
 // share.
 base::ImageRegion MoveInto(const base::ImageRegion& target,

@@ -31,13 +31,12 @@ void BufferDependencies::RenameInput(std::string_view old_name,
   }
 }
 
-void BufferDependencies::BypassBuffer(std::string_view name) {
+void BufferDependencies::RemoveInput(std::string_view name) {
   Names sources;
-  const auto bypassed = inputs_.find(name);
-  if (bypassed != inputs_.end()) {
-    sources = std::move(bypassed->second);
+  const auto own = inputs_.find(name);
+  if (own != inputs_.end()) {
+    sources = own->second;
     Remove(name, &sources);
-    inputs_.erase(bypassed);
   }
   for (auto& [output, inputs] : inputs_) {
     if (!Remove(name, &inputs)) continue;
@@ -45,6 +44,12 @@ void BufferDependencies::BypassBuffer(std::string_view name) {
       if (!Contains(inputs, source)) inputs.push_back(source);
     }
   }
+}
+
+void BufferDependencies::BypassBuffer(std::string_view name) {
+  RemoveInput(name);
+  const auto own = inputs_.find(name);
+  if (own != inputs_.end()) inputs_.erase(own);
 }
 
 }  // namespace korvane

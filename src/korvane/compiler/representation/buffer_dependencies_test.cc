@@ -18,6 +18,13 @@ TEST(BufferDependenciesTest, BypassedBuffersHandOnTheirInputs) {
   EXPECT_THAT(dependencies.map(), ElementsAre(Pair("c", ElementsAre("y"))));
 }
 
+TEST(BufferDependenciesTest, OutputsMayOutliveTheirReadersInTheStage) {
+  BufferDependencies dependencies({{"b", {"x"}}, {"c", {"b"}}});
+  dependencies.RemoveInput("b");
+  EXPECT_THAT(dependencies.map(), ElementsAre(Pair("b", ElementsAre("x")),
+                                              Pair("c", ElementsAre("x"))));
+}
+
 TEST(BufferDependenciesTest, InputsChangeTheirNames) {
   BufferDependencies dependencies({{"a", {"x", "y"}}, {"b", {"y"}}});
   dependencies.RenameInput("x", "z");

@@ -1,0 +1,32 @@
+#include "korvane/compiler/mapping/pipeline_pruner.h"
+
+#include "gmock/gmock.h"
+#include "gtest/gtest.h"
+#include "korvane/compiler/mapping/test_stages.h"
+
+namespace korvane::mapping {
+namespace {
+
+TEST(PrunePipelineTest, RemovesWhatProgramsNoLongerTouch) {
+  const TestPipeline pipeline = MakeImagePipeline(
+      SumStage("a", {{"__in"}}, "__x") + SumStage("b", {{"__x"}}, "__out"), 48,
+      64);
+  PipelineStage* const a = pipeline->FindStageById(0);
+  PipelineStage* const b = pipeline->FindStageById(1);
+  PipelineBuffer* const x = pipeline->FindBufferByProgramBufferName("__x");
+  PipelineBuffer* const in = pipeline->FindBufferByProgramBufferName("__in");
+  in->ConnectReader(b);
+  PipelineBuffer* const unused =
+      pipeline->AddBuffer("__unused", PipelineBuffer::INPUT_OUTPUT);
+  unused->ConnectWriter(a);
+  unused->ConnectReader(b);
+
+  PrunePipeline(pipeline.get());
+  EXPECT_EQ(pipeline->FindBufferByProgramBufferName("__unused"), nullptr);
+  EXPECT_FALSE(in->HasReader(b));
+  EXPECT_TRUE(in->HasReader(a));
+  EXPECT_TRUE(x->HasReader(b));
+}
+
+}  // namespace
+}  // namespace korvane::mapping

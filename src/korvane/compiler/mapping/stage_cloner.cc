@@ -1,0 +1,110 @@
+#include "korvane/compiler/mapping/stage_cloner.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "base/check.h"
+#include "korvane/compiler/representation/pipeline_buffer.h"
+#include "korvane/compiler/representation/pipeline_stage.h"
+
+namespace korvane::mapping {
+namespace {
+
+using common::hardware::PaddingMethod;
+
+// Its padding shows the whole image.
+bool RepeatsWholeImage(const PipelineBuffer& buffer) {
+  return buffer.padding().method == PaddingMethod::PERIODIC &&
+         buffer.padding().value_or_period == 0;
+}
+
+}  // namespace
+
+PipelineStageCloner::PipelineStageCloner(int32_t num_copies,
+                                         std::vector<PipelineStage*> stages,
+                                         bool clone_dma_inputs,
+                                         Pipeline* pipeline)
+    : num_copies_(num_copies),
+      stages_(std::move(stages)),
+      clone_dma_inputs_(clone_dma_inputs),
+      pipeline_(*pipeline) {}
+
+void PipelineStageCloner::Transform() {
+  CloneStages();
+  for (const PipelineStage* stage : stages_) CloneOutputs(*stage);
+  for (const PipelineStage* stage : stages_) CloneInputs(*stage);
+  for (int32_t copy = 0; copy < num_copies_; ++copy) {
+    for (const PipelineStage* stage : stages_) {
+      PipelineStage* const clone = stage_copies_.at(stage)[copy];
+      for (PipelineBuffer* input : stage->input_buffers()) {
+        CopyOf(input, copy)->ConnectReader(clone);
+      }
+      for (PipelineBuffer* output : stage->output_buffers()) {
+        CopyOf(output, copy)->ConnectWriter(clone);
+      }
+    }
+  }
+  const util::Status status = pipeline_.ComputeTopologicalOrder();
+  CHECK(status.ok()) << status;
+}
+
+void PipelineStageCloner::CloneStages() {
+  for (PipelineStage* stage : stages_) {
+    for (int32_t copy = 1; copy <= num_copies_; ++copy) {
+      stage_copies_[stage].push_back(pipeline_.CloneComputeStage(stage, copy));
+    }
+  }
+}
+
+// Those for other copied stages, and those that leave the pipeline.
+void PipelineStageCloner::CloneOutputs(const PipelineStage& stage) {
+  for (PipelineBuffer* output : stage.output_buffers()) {
+    PipelineStage* transfer = nullptr;
+    bool is_read_inside = false;
+    for (PipelineStage* reader : output->readers()) {
+      is_read_inside = is_read_inside || IsCloned(reader);
+      if (!reader->IsDmaStage()) continue;
+      CHECK(transfer == nullptr) << "Two transfers of " << *output;
+      transfer = reader;
+    }
+    if (!is_read_inside) {
+      if (!output->IsImage()) continue;
+      CHECK(output->kind() != PipelineBuffer::ACCUMULATOR) << *output;
+      CHECK(output->HasUniqueReader() && transfer != nullptr) << *output;
+    }
+    for (PipelineBuffer* copy : CloneBuffer(output)) {
+      if (transfer != nullptr) copy->ConnectReader(transfer);
+    }
+  }
+}
+
+void PipelineStageCloner::CloneInputs(const PipelineStage& stage) {
+  for (PipelineBuffer* input : stage.input_buffers()) {
+    if (!input->IsImage() || buffer_copies_.count(input) > 0) continue;
+    CHECK(input->kind() != PipelineBuffer::ACCUMULATOR) << *input;
+    if (!clone_dma_inputs_ || RepeatsWholeImage(*input)) continue;
+    PipelineStage* const transfer = input->GetUniqueWriter();
+    CHECK(transfer->IsDmaStage())
+        << "SplitInputBuffers should only occur for DMA Inputs. " << *input;
+    for (PipelineBuffer* copy : CloneBuffer(input)) {
+      copy->ConnectWriter(transfer);
+    }
+  }
+}
+
+const std::vector<PipelineBuffer*>& PipelineStageCloner::CloneBuffer(
+    PipelineBuffer* buffer) {
+  std::vector<PipelineBuffer*>& copies = buffer_copies_[buffer];
+  for (int32_t copy = 0; copy < num_copies_; ++copy) {
+    copies.push_back(pipeline_.CloneBuffer(buffer));
+  }
+  return copies;
+}
+
+PipelineBuffer* PipelineStageCloner::CopyOf(PipelineBuffer* buffer,
+                                            int32_t copy) const {
+  const auto found = buffer_copies_.find(buffer);
+  return found == buffer_copies_.end() ? buffer : found->second[copy];
+}
+
+}  // namespace korvane::mapping
