@@ -8,6 +8,7 @@
 #include "korvane/base/integer_math.h"
 #include "korvane/base/software_float.h"
 #include "korvane/compiler/execution/register_text.h"
+#include "korvane/compiler/representation/instruction_builder.h"
 
 namespace korvane {
 namespace {
@@ -81,30 +82,13 @@ bool PrintsAsText(const Operand& operand) {
   return operand.Type() == OPERAND_TYPE_OTHER;
 }
 
-InstructionModifiers WithSize(InstructionModifiers modifiers,
-                              InstructionModifier size) {
-  for (const InstructionModifier old_size :
-       {INSTRUCTION_MODIFIER_b8, INSTRUCTION_MODIFIER_b16,
-        INSTRUCTION_MODIFIER_b32, INSTRUCTION_MODIFIER_b64}) {
-    modifiers.Remove(old_size);
-  }
-  modifiers.Add(size);
-  return modifiers;
-}
-
 InstructionModifiers WithDoubleSize(const Execution& execution) {
   const InstructionModifiers& modifiers = execution.instruction.modifiers();
-  switch (execution.width()) {
-    case 8:
-      return WithSize(modifiers, INSTRUCTION_MODIFIER_b16);
-    case 16:
-      return WithSize(modifiers, INSTRUCTION_MODIFIER_b32);
-    case 32:
-      return WithSize(modifiers, INSTRUCTION_MODIFIER_b64);
-    default:
-      execution.Refuse("Unimplemented code: no registers of twice this width");
-      return modifiers;
+  if (execution.width() > 32) {
+    execution.Refuse("Unimplemented code: no registers of twice this width");
+    return modifiers;
   }
+  return WithWidth(modifiers, 2 * execution.width());
 }
 
 }  // namespace
@@ -148,7 +132,7 @@ void ExecuteDump32(const Execution& execution) {
 void ExecuteDumpswfp(const Execution& execution) {
   const std::vector<Operand*>& inputs = execution.instruction.Inputs();
   InstructionModifiers modifiers =
-      WithSize(execution.instruction.modifiers(), INSTRUCTION_MODIFIER_b32);
+      WithWidth(execution.instruction.modifiers(), 32);
   modifiers.Add(INSTRUCTION_MODIFIER_fp);
   for (size_t i = 0; i < inputs.size(); ++i) {
     const Operand& exponent = *inputs[i];

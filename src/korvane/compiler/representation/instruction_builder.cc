@@ -14,7 +14,7 @@ bool HasAttribute(const Instruction* instruction,
 }
 
 Instruction* CreateWithInputs(Opcode opcode,
-                              std::initializer_list<Operand*> inputs,
+                              absl::Span<Operand* const> inputs,
                               const InstructionModifiers& modifiers) {
   Instruction* const instruction =
       CHECK_NOTNULL(CreateInstruction(nullptr, opcode));
@@ -57,16 +57,39 @@ Instruction* AddOutputs(Instruction* instruction, RegisterType type) {
 }  // namespace
 
 Instruction* BuildInstruction(Opcode opcode,
-                              std::initializer_list<Operand*> inputs,
+                              absl::Span<Operand* const> inputs,
                               const InstructionModifiers& modifiers) {
   Instruction* const instruction = CreateWithInputs(opcode, inputs, modifiers);
   return AddOutputs(instruction, ResultType(instruction));
 }
 
 Instruction* BuildInstructionWithOutput(RegisterType type, Opcode opcode,
-                                        std::initializer_list<Operand*> inputs,
+                                        absl::Span<Operand* const> inputs,
                                         const InstructionModifiers& modifiers) {
   return AddOutputs(CreateWithInputs(opcode, inputs, modifiers), type);
+}
+
+InstructionModifiers WithWidth(InstructionModifiers modifiers, int32_t width) {
+  constexpr InstructionModifier kSizes[] = {
+      INSTRUCTION_MODIFIER_b8, INSTRUCTION_MODIFIER_b16,
+      INSTRUCTION_MODIFIER_b32, INSTRUCTION_MODIFIER_b64};
+  for (const InstructionModifier size : kSizes) modifiers.Remove(size);
+  for (const InstructionModifier size : kSizes) {
+    if (InstructionModifiers({size}).width() == width) modifiers.Add(size);
+  }
+  CHECK_EQ(modifiers.width(), width);
+  return modifiers;
+}
+
+void SetWidth(Instruction* instruction, int32_t width) {
+  instruction->set_modifiers(WithWidth(instruction->modifiers(), width));
+}
+
+bool IsPlain(const Instruction& instruction) {
+  InstructionModifiers modifiers = instruction.modifiers();
+  modifiers.Remove(INSTRUCTION_MODIFIER_s);
+  modifiers.Remove(INSTRUCTION_MODIFIER_nh);
+  return modifiers.empty() || modifiers == WithWidth({}, modifiers.width());
 }
 
 }  // namespace korvane

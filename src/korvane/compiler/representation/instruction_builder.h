@@ -1,8 +1,9 @@
 #ifndef KORVANE_COMPILER_REPRESENTATION_INSTRUCTION_BUILDER_H_
 #define KORVANE_COMPILER_REPRESENTATION_INSTRUCTION_BUILDER_H_
 
-#include <initializer_list>
+#include <cstdint>
 
+#include "absl/types/span.h"
 #include "korvane/compiler/representation/instruction.h"
 #include "korvane/compiler/representation/isa_enums.h"
 #include "korvane/compiler/representation/operand.h"
@@ -20,13 +21,20 @@ namespace korvane {
 // number, for all lanes or only one, with halo or without. A wide instruction
 // has two, the low and the high half.
 Instruction* BuildInstruction(Opcode opcode,
-                              std::initializer_list<Operand*> inputs,
+                              absl::Span<Operand* const> inputs,
                               const InstructionModifiers& modifiers = {});
 
 // Writes registers of this type, whatever the inputs are.
 Instruction* BuildInstructionWithOutput(
-    RegisterType type, Opcode opcode, std::initializer_list<Operand*> inputs,
+    RegisterType type, Opcode opcode, absl::Span<Operand* const> inputs,
     const InstructionModifiers& modifiers = {});
+
+// The same with another size, in bits.
+InstructionModifiers WithWidth(InstructionModifiers modifiers, int32_t width);
+void SetWidth(Instruction* instruction, int32_t width);
+
+// Whether it has no modifiers besides its size, its sign and where it runs.
+bool IsPlain(const Instruction& instruction);
 
 }  // namespace korvane
 

@@ -63,5 +63,13 @@ TEST(InstructionBuilderTest, TheCallerMayChooseTheOutput) {
               testing::MatchesRegex("mov.s.b32 t[0-9]+ <- zero"));
 }
 
+TEST(ModifiersTest, ChangeTheirWidthAlone) {
+  const InstructionModifiers modifiers = {INSTRUCTION_MODIFIER_s,
+                                          INSTRUCTION_MODIFIER_f8};
+  EXPECT_EQ(ModifiersToString(WithWidth(modifiers, 32).mask()), ".s.b32.f8");
+  EXPECT_EQ(WithWidth(WithWidth(modifiers, 32), 8).width(), 8);
+  EXPECT_DEATH(WithWidth(modifiers, 12), "");
+}
+
 }  // namespace
 }  // namespace korvane

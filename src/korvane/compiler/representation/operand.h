@@ -178,6 +178,7 @@ class SymbolOperand final : public Operand {
   int64_t Read(const ExecutionContext& context) const override;
   void Write(const ExecutionContext& context, int64_t value) override;
   std::string ToString() const override { return name_; }
+  bool IsScalar() const override { return true; }
   bool IsSymbol() const override { return true; }
   // Needs a consumer: its program knows the symbol.
   bool IsConstant() const override;

@@ -154,6 +154,7 @@ TEST(OperandTest, SymbolIsConstantOnceItsProgramHasAValue) {
   Program program;
   Operand* const symbol = program.GetSymbolOperand("__limit");
   EXPECT_EQ(program.GetSymbolOperand("__limit"), symbol);
+  EXPECT_TRUE(symbol->IsScalar());
   auto* const set = new setInstruction;
   set->AddInput(symbol);
   program.AppendInstruction(set);

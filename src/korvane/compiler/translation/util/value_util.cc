@@ -15,20 +15,6 @@
 namespace korvane::translation {
 namespace {
 
-constexpr InstructionModifier kSizes[] = {
-    INSTRUCTION_MODIFIER_b8, INSTRUCTION_MODIFIER_b16, INSTRUCTION_MODIFIER_b32,
-    INSTRUCTION_MODIFIER_b64};
-
-void SetWidth(Instruction* instruction, int32_t width) {
-  for (const InstructionModifier size : kSizes)
-    instruction->RemoveModifier(size);
-  for (const InstructionModifier size : kSizes) {
-    if (InstructionModifiers({size}).width() == width)
-      instruction->AddModifier(size);
-  }
-  CHECK_EQ(instruction->width(), width) << *instruction;
-}
-
 // How the producer's value looks, without what the producer did to get it.
 InstructionModifiers ModifiersOfValue(const Instruction& producer) {
   InstructionModifiers modifiers;
