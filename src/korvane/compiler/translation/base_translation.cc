@@ -8,4 +8,14 @@ BaseTranslation::BaseTranslation(Program* program) : program_(program) {
   CHECK(!program->is_cloned()) << program->name();
 }
 
+void BaseTranslation::VisitInstructions(
+    absl::FunctionRef<void(Instruction*)> visitor) {
+  Instruction* next = nullptr;
+  for (Instruction* instruction = program_->FirstInstruction();
+       instruction != nullptr; instruction = next) {
+    next = program_->NextInstruction(instruction);
+    visitor(instruction);
+  }
+}
+
 }  // namespace korvane::translation

@@ -1,6 +1,7 @@
 #ifndef KORVANE_COMPILER_TRANSLATION_BASE_TRANSLATION_H_
 #define KORVANE_COMPILER_TRANSLATION_BASE_TRANSLATION_H_
 
+#include "absl/functional/function_ref.h"
 #include "korvane/compiler/representation/program.h"
 
 namespace korvane::translation {
@@ -22,6 +23,10 @@ class BaseTranslation {
   virtual void Translate() = 0;
 
  protected:
+  // Visits the instructions that the program has now. The visitor may remove
+  // the one it sees, and isn't shown what it puts next to it.
+  void VisitInstructions(absl::FunctionRef<void(Instruction*)> visitor);
+
   Program* const program_;
 };
 

@@ -1,0 +1,75 @@
+#include "korvane/compiler/translation/util/emitter.h"
+
+#include <vector>
+
+#include "korvane/compiler/representation/instruction_builder.h"
+#include "korvane/compiler/representation/program.h"
+#include "korvane/compiler/representation/program_editing.h"
+
+namespace korvane::translation {
+
+Instruction* Emitter::Emit(Opcode opcode, Inputs inputs) const {
+  std::vector<Operand*> operands;
+  for (const Input& input : inputs) operands.push_back(input.operand());
+  Instruction* const instruction =
+      BuildInstruction(opcode, operands, modifiers_);
+  // Each half of a comparison has a result, but the first one tells all.
+  constexpr uint32_t kWideComparison = META_WIDE | META_PREDICATE;
+  if ((instruction->Meta() & kWideComparison) == kWideComparison) {
+    instruction->AddOutput(
+        CreateConstantOperand(OPERAND_CONSTANT_PredicateNull));
+  }
+  return Link(instruction);
+}
+
+Instruction* Emitter::EmitInto(Operand* output, Opcode opcode,
+                               Inputs inputs) const {
+  Instruction* const instruction = CreateInstruction(nullptr, opcode);
+  instruction->set_modifiers(modifiers_);
+  for (const Input& input : inputs) {
+    if (input.operand() != nullptr) instruction->AddInput(input.operand());
+  }
+  if (output != nullptr) instruction->AddOutput(output);
+  return Link(instruction);
+}
+
+Instruction* Emitter::Link(Instruction* instruction) const {
+  instruction->set_source_line(before_->source_line());
+  before_->program()->InsertInstruction(before_, instruction);
+  return instruction;
+}
+
+Instruction* FirstPlaceToRead(const Operand* value, Instruction* reader) {
+  const Instruction* const producer = value->producer();
+  return producer == nullptr ? reader
+                             : producer->program()->NextInstruction(producer);
+}
+
+void CopyInputToRegister(Instruction* instruction, int input) {
+  Operand* const value = instruction->Input(input);
+  const bool is_signed =
+      instruction->is_signed() ||
+      (value->IsConstant() && !value->IsSymbol() && value->Index() < 0);
+  const Emitter emit(instruction, is_signed
+                                      ? InstructionModifiers::Signed16()
+                                      : InstructionModifiers::Unsigned16());
+  Operand* const copy = value->IsPredicate()
+                            ? CreatePredicate(instruction->IsScalar())
+                            : CreateTemp(instruction->IsScalar());
+  SetInput(instruction, input,
+           emit.EmitInto(copy, OPCODE_mov, {value})->Output(0));
+}
+
+void ReplaceByResults(Instruction* old_instruction,
+                      std::initializer_list<Operand*> results) {
+  Instruction* producer = nullptr;
+  for (Operand* const result : results) {
+    producer = result->producer();
+    MoveOutput(old_instruction, 0, producer, FindOutputIndex(producer, result));
+  }
+  MoveDependencyInputs(old_instruction, producer);
+  MoveDependencyOutputs(old_instruction, producer);
+  RemoveInstruction(old_instruction, /*recursive=*/true);
+}
+
+}  // namespace korvane::translation

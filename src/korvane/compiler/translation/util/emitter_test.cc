@@ -1,0 +1,39 @@
+#include "korvane/compiler/translation/util/emitter.h"
+
+#include "gmock/gmock.h"
+#include "gtest/gtest.h"
+#include "korvane/compiler/representation/test_programs.h"
+
+namespace korvane::translation {
+namespace {
+
+TEST(EmitterTest, ComputesInFrontOfAnInstruction) {
+  const auto program = ReadCode("mul t1 <- t0, 6; mov t2 <- t1;");
+  Instruction* const mul = program->FirstInstruction();
+  const Emitter emit(mul, InstructionModifiers::Signed16());
+  Operand* const twice =
+      emit.EmitInto(CreateTempOperand(7), OPCODE_shl, {mul->Input(0), 1})
+          ->Output(0);
+  ReplaceByResult(mul, emit(OPCODE_mad, {twice, 2, twice}));
+  EXPECT_EQ(CodeOf(*program),
+            "shl.s t7 <- t0, 1;\nmad.s t1 <- t7, 2, t7;\nmov t2 <- t1;\n");
+}
+
+TEST(EmitterTest, GivesEveryHalfOfAComparisonAResult) {
+  const auto program = ReadCode("terminate;");
+  const Emitter emit(program->FirstInstruction(), {});
+  EXPECT_EQ(emit.Emit(OPCODE_sltw, {1, 2, 3, 4})->Outputs().size(), 2u);
+  EXPECT_EQ(emit.Emit(OPCODE_slt, {1, 2, nullptr})->Outputs().size(), 1u);
+}
+
+TEST(EmitterTest, CopiesInputsToRegistersOfTheirKind) {
+  const auto program = ReadCode("add t0 <- t1, -5; add st0 <- st1, 5;");
+  CopyInputToRegister(program->FirstInstruction(), 1);
+  CopyInputToRegister(program->LastInstruction(), 1);
+  EXPECT_THAT(CodeOf(*program),
+              testing::ContainsRegex("mov.s t[0-9]+ <- -5;\n.*\n"
+                                     "mov st[0-9]+ <- 5;\n"));
+}
+
+}  // namespace
+}  // namespace korvane::translation
