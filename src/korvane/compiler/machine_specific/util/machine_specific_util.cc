@@ -94,6 +94,14 @@ bool HasNamedPredicateOutput(const Instruction* instruction, bool relaxed) {
   return true;
 }
 
+void ReplaceInputInParts(Instruction* instruction, Operand* old_operand,
+                         Operand* new_operand) {
+  ReplaceInput(instruction, old_operand, new_operand);
+  for (Instruction* const part : instruction->Children()) {
+    ReplaceInputInParts(part, old_operand, new_operand);
+  }
+}
+
 int GetSlotResources(const Instruction* instruction) {
   constexpr int kMath = kScalarLane | kMathLane;
   constexpr int kWide = kMath | kSecondMathLane | kWideOperands;
@@ -147,6 +155,21 @@ int32_t PackXYExtent(int32_t x0, int32_t y0, int32_t x1, int32_t y1) {
 std::pair<int32_t, int32_t> UnpackXYExtent(int32_t extent) {
   constexpr int32_t kMask = (1 << kExtentBits) - 1;
   return {extent & kMask, extent >> kExtentBits & kMask};
+}
+
+int32_t RingLength(
+    const common::hardware::StencilProcessorDescription& processor,
+    int32_t axis, bool has_halo) {
+  const int32_t lanes =
+      axis == 0 ? processor.simd_width : processor.simd_height;
+  const int32_t halo = axis == 0 ? processor.halo_width : processor.halo_height;
+  return lanes + (has_halo ? halo : 0);
+}
+
+int32_t ShorterWay(int32_t distance, int32_t ring_length) {
+  distance %= ring_length;
+  if (distance > ring_length / 2) return distance - ring_length;
+  return distance < -ring_length / 2 ? distance + ring_length : distance;
 }
 
 std::vector<Instruction*> CreateNeighborReads(

@@ -33,6 +33,10 @@ bool FusedHasNamedPredicateInput(const Instruction* fused);
 bool HasNamedPredicateOutput(const Instruction* instruction,
                              bool relaxed = false);
 
+// Exchanges an input, also in the parts of a pair, which have their own lists.
+void ReplaceInputInParts(Instruction* instruction, Operand* old_operand,
+                         Operand* new_operand);
+
 // --- Lanes of a word
 
 // One bit for each. Two instructions that share one cannot be in the same word.
@@ -44,6 +48,14 @@ int GetSlotResources(const Instruction* instruction);
 int32_t PackXYExtent(int32_t x0, int32_t y0, int32_t x1, int32_t y1);
 std::pair<int32_t, int32_t> UnpackXYExtent(int32_t extent);
 void SetBitField(uint16_t* word, int32_t offset, int32_t length, int64_t value);
+
+// Lanes see each other in a ring along each axis. The halo, if the value has
+// one, belongs to it.
+int32_t RingLength(
+    const common::hardware::StencilProcessorDescription& processor,
+    int32_t axis, bool has_halo);
+// To the same lane, maybe the other way round.
+int32_t ShorterWay(int32_t distance, int32_t ring_length);
 
 struct NeighbourRead {
   int32_t axis;      // 0 for x, 1 for y.

@@ -1,0 +1,62 @@
+#include "korvane/compiler/machine_specific/util/carried_halves.h"
+
+#include <algorithm>
+
+#include "korvane/compiler/representation/block_util.h"
+#include "korvane/compiler/representation/creation.h"
+#include "korvane/compiler/translation/util/emitter.h"
+
+namespace korvane::translation {
+namespace {
+
+// In place of a value and its name behind the boundary.
+void CarryHalves(Instruction* boundary, Operand* input, Operand* output,
+                 const InstructionModifiers& modifiers) {
+  const auto null = [] { return CreateConstantOperand(OPERAND_CONSTANT_Null); };
+  Operand* inputs[] = {null(), null()};
+  if (input->IsRegister()) {
+    Instruction* const unpack =
+        Emitter(boundary, modifiers)
+            .EmitInto(CreateOperandLike(input), OPCODE_unpack, {input});
+    unpack->AddOutput(CreateOperandLike(input));
+    std::copy_n(unpack->Outputs().begin(), 2, inputs);
+  }
+  Operand* outputs[] = {null(), null()};
+  if (output->IsRegister()) {
+    for (Operand*& half : outputs) half = CreateOperandLike(output);
+    Instruction* const behind = boundary->program()->NextInstruction(boundary);
+    Emitter(behind, modifiers)
+        .EmitInto(output, OPCODE_pack, {outputs[0], outputs[1]});
+  }
+  for (int i = 0; i < 2; ++i) {
+    AddBlockImportExport(boundary, inputs[i], outputs[i]);
+  }
+}
+
+}  // namespace
+
+void CarryHalvesThroughBlocks(
+    Program* program, const InstructionModifiers& modifiers,
+    absl::FunctionRef<bool(const Operand* value)> has_halves) {
+  for (Instruction* start : program->instructions()) {
+    if (!start->IsBlockStart()) continue;
+    Instruction* const end = GetBlockHandleTarget(start);
+    for (int i = GetBlockImportIndex(start); i < start->GetNumDataInputs();) {
+      if (!has_halves(start->Input(i)) && !has_halves(end->Input(i))) {
+        ++i;
+        continue;
+      }
+      const bool is_renamed =
+          !IsBlockExportUnused(start, i) || !IsBlockExportUnused(end, i);
+      for (Instruction* boundary : {start, end}) {
+        Operand* const input = boundary->RemoveInputAt(i);
+        Operand* const output = boundary->RemoveOutputAt(i);
+        if (is_renamed) CarryHalves(boundary, input, output, modifiers);
+        input->DeleteIfUnused();
+        output->DeleteIfUnused();
+      }
+    }
+  }
+}
+
+}  // namespace korvane::translation
