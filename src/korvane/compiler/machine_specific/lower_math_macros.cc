@@ -1,0 +1,121 @@
+#include "korvane/compiler/machine_specific/lower_math_macros.h"
+
+#include "base/check.h"
+#include "korvane/compiler/representation/bounds.h"
+#include "korvane/compiler/translation/util/emitter.h"
+#include "korvane/compiler/translation/util/value_inference.h"
+
+namespace korvane::translation {
+namespace {
+
+InstructionModifiers WithSign(InstructionModifiers modifiers, bool is_signed) {
+  modifiers.Remove(INSTRUCTION_MODIFIER_s);
+  if (is_signed) modifiers.Add(INSTRUCTION_MODIFIER_s);
+  return modifiers;
+}
+
+Operand* AbsoluteDifference(Instruction* absd, bool has_absadd) {
+  Operand* const a = absd->Input(0);
+  Operand* const b = absd->Input(1);
+  const Emitter emit(absd, absd->modifiers());
+  // Whether the difference always fits, with its sign.
+  const InferredValues& values = absd->program()->inferred_values();
+  const Bounds limits = Bounds::ForBitWidth(absd->width() - 1, true);
+  if (values.GetBounds(a).IsWithin(limits) &&
+      values.GetBounds(b).IsWithin(limits)) {
+    const Emitter signed_emit(absd, WithSign(absd->modifiers(), true));
+    Operand* const difference = signed_emit(OPCODE_sub, {a, b});
+    return has_absadd ? emit(OPCODE_absadd, {difference, 0})
+                      : emit(OPCODE_abs, {difference});
+  }
+  return emit(OPCODE_sub, {emit(OPCODE_max, {a, b}), emit(OPCODE_min, {a, b})});
+}
+
+// The unsigned average, with another highest bit if the signs differ.
+Operand* SignedAverage(Instruction* avg) {
+  Operand* const a = avg->Input(0);
+  Operand* const b = avg->Input(1);
+  const Emitter emit(avg, WithSign(avg->modifiers(), false));
+  const int64_t highest_bit = int64_t{1} << (avg->width() - 1);
+  Operand* const sign_difference =
+      emit(OPCODE_and, {emit(OPCODE_xor, {a, b}), highest_bit});
+  return Emitter(avg, avg->modifiers())(
+      OPCODE_xor, {emit(OPCODE_avg, {a, b}), sign_difference});
+}
+
+// By a flag that the instruction sets.
+Operand* SaturateByFlag(Instruction* instruction,
+                        InstructionModifiers modifiers) {
+  const Emitter emit(instruction, modifiers);
+  modifiers.Add(modifiers.is_signed() ? INSTRUCTION_MODIFIER_ov
+                                      : INSTRUCTION_MODIFIER_co);
+  Instruction* const raw =
+      Emitter(instruction, modifiers)
+          .Emit(instruction->Opcode(),
+                {instruction->Input(0), instruction->Input(1)});
+  Operand* const result = raw->Output(0);
+  Operand* const flag = CreatePredicate(result->IsScalar());
+  raw->AddOutput(flag);
+  // Differences set the flag unless they borrow.
+  return instruction->Opcode() == OPCODE_sub && !modifiers.is_signed()
+             ? emit(OPCODE_sel, {flag, result, 0})
+             : emit(OPCODE_satu, {flag, result});
+}
+
+Operand* SaturateByComparison(Instruction* instruction,
+                              const InstructionModifiers& modifiers) {
+  const bool subtracts = instruction->Opcode() == OPCODE_sub;
+  Operand* const a = instruction->Input(0);
+  Operand* const b = instruction->Input(1);
+  const Emitter emit(instruction, modifiers);
+  Operand* const result = emit(instruction->Opcode(), {a, b});
+  if (!modifiers.is_signed()) {
+    return subtracts ? emit(OPCODE_sel, {emit(OPCODE_slt, {a, b}), 0, result})
+                     : emit(OPCODE_sel, {emit(OPCODE_slt, {result, a}),
+                                         emit(OPCODE_not, {0}), result});
+  }
+  // A sum that overflows has a sign that neither a nor b has; a difference one
+  // that a hasn't, but b has.
+  const int last_bit = instruction->width() - 1;
+  Operand* const has_other_sign =
+      emit(OPCODE_and, {emit(OPCODE_xor, {a, result}),
+                        emit(OPCODE_xor, {subtracts ? a : result, b})});
+  // The largest number, or for a negative a its complement.
+  Operand* const limit = emit(OPCODE_xor, {emit(OPCODE_shr, {a, last_bit}),
+                                           (int64_t{1} << last_bit) - 1});
+  return emit(OPCODE_sel,
+              {emit(OPCODE_slt, {has_other_sign, 0}), limit, result});
+}
+
+}  // namespace
+
+void LowerMathMacros::Translate() {
+  InferBounds(program_);
+  VisitInstructions([this](Instruction* i) {
+    if (i->Opcode() == OPCODE_absd) {
+      ReplaceByResult(i, AbsoluteDifference(i, options_.has_absadd));
+    } else if (i->Opcode() == OPCODE_avg && i->is_signed() &&
+               !options_.has_extended_isa) {
+      ReplaceByResult(i, SignedAverage(i));
+    } else if (i->Opcode() == OPCODE_abs && options_.has_absadd) {
+      ReplaceByResult(
+          i, Emitter(i, i->modifiers())(OPCODE_absadd, {i->Input(0), 0}));
+    } else if (i->HasModifier(INSTRUCTION_MODIFIER_sat)) {
+      LowerSaturation(i);
+    }
+  });
+}
+
+void LowerMathMacros::LowerSaturation(Instruction* instruction) const {
+  CHECK(instruction->Opcode() == OPCODE_add ||
+        instruction->Opcode() == OPCODE_sub)
+      << "Saturation is not supported for " << *instruction;
+  InstructionModifiers modifiers = instruction->modifiers();
+  modifiers.Remove(INSTRUCTION_MODIFIER_sat);
+  const bool has_flag = options_.has_extended_isa && instruction->width() == 16;
+  ReplaceByResult(instruction,
+                  has_flag ? SaturateByFlag(instruction, modifiers)
+                           : SaturateByComparison(instruction, modifiers));
+}
+
+}  // namespace korvane::translation
