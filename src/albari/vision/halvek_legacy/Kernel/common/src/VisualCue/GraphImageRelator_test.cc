@@ -1,0 +1,176 @@
+#include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/GraphImageRelator.h"
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Geometry/Cluster3D.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/Integrator.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/test_util.h"
+
+FACE_NAMESPACE_BEGIN
+
+namespace {
+
+using testing::HasSubstr;
+
+// Two nodes that look for high features.
+evc_CueGraphPtr makeGraph() {
+  evc_CueGraphPtr graph;
+  graph.create();
+  evc_CueArr cues;
+  ege_Cluster3D cluster;
+  for (int32 i = 0; i < 2; ++i) {
+    cues.cues.append().set(makeFloatCue({1}));
+    cluster.add({10, static_cast<float>(20 + i), 5});
+  }
+  graph->clusterRef.set(cluster);
+  graph->cueCollectionRef.set(cues);
+  return graph;
+}
+
+evc_CueImagePtr makeImage(const ets_Float2DVec& peakA) {
+  evc_CueImagePtr image;
+  image.adopt(new TestCueImage(peakA));
+  return image;
+}
+
+TEST(GraphImageRelatorTest, TakesTheMeanOfAllNodes) {
+  evc_GraphImageRelator relator;
+  EXPECT_THAT(errorOf([&] { relator.sim(ege_Cluster2D()); }),
+              HasSubstr("no image was assigned"));
+  const evc_CueGraphPtr graph = makeGraph();
+  const evc_CueImagePtr image = makeImage({10, 20});
+  relator.assign(graph);
+  relator.assign(image);
+  const float sim0 = relator.sim(0, {10, 20});
+  const float sim1 = relator.sim(1, {10, 21});
+  EXPECT_GT(sim0, sim1);
+  EXPECT_FLOAT_EQ(relator.sim(*graph, *image), (sim0 + sim1) / 2);
+  ege_Cluster2D three;
+  three.size(3);
+  EXPECT_THAT(errorOf([&] { relator.sim(three); }),
+              HasSubstr("2 cues for 3 places"));
+  graph->cueCollectionRef.ptr.release();
+  EXPECT_THAT(errorOf([&] { relator.sim(0, {}); }),
+              HasSubstr("evc_CueCollection"));
+}
+
+TEST(GraphImageRelatorTest, LetsTheGraphPutSimilaritiesTogether) {
+  class First : public evc_Integrator {
+    float integrate(const ebs_FloatArr& simArrA) const override {
+      return simArrA[0];
+    }
+  };
+  const evc_CueGraphPtr graph = makeGraph();
+  graph->integratorRef.ptr.adopt(new First);
+  evc_GraphImageRelator relator;
+  relator.assign(graph);
+  relator.assign(makeImage({10, 20}));
+  EXPECT_EQ(relator.sim(graph->positions()), relator.sim(0, {10, 20}));
+}
+
+TEST(ScanRelatorTest, FindsTheBestPlaceOfASquare) {
+  const struct {
+    float width, step;
+    ets_Float2DVec found;
+  } kCases[] = {{0, 0, {0, 0}},
+                {3, 1, {0.5f, 0.5f}},
+                {8, 1, {2, 1}},
+                {8, 0.5f, {2, 1}},
+                {2, 1e-3f, {0.999f, 0.999f}}};
+  const evc_CueGraphPtr graph = makeGraph();
+  for (const auto& c : kCases) {
+    evc_ScanDispGraphImageRelator relator;
+    relator.scanWidth = c.width;
+    relator.scanStep = c.step;
+    relator.assign(graph);
+    relator.assign(makeImage({12, 21}));
+    ets_Float2DVec vec;
+    const float sim = relator.disp(0, {10, 20}, vec);
+    EXPECT_NEAR(vec.x, c.found.x, 5e-3) << c.width;
+    EXPECT_NEAR(vec.y, c.found.y, 5e-3) << c.width;
+    EXPECT_FLOAT_EQ(sim, relator.sim(0, ets_Float2DVec(10, 20) + vec));
+  }
+}
+
+TEST(ScanRelatorTest, RefusesStepsThatNeverEnd) {
+  evc_ScanDispGraphImageRelator relator;
+  relator.scanWidth = 3;
+  relator.assign(makeGraph());
+  relator.assign(makeImage({12, 21}));
+  ets_Float2DVec vec;
+  for (const float step : {0.0f, -1.0f, 1e-9f, std::nanf("")}) {
+    relator.scanStep = step;
+    EXPECT_THAT(errorOf([&] {
+                  relator.disp(0, {10, 20}, vec);
+                }),
+                HasSubstr("cannot scan a width of 3"));
+  }
+}
+
+TEST(ScanRelatorTest, ComparesNothingTwice) {
+  const evc_CueGraphPtr graph = makeGraph();
+  const evc_CueImagePtr image = makeImage({12, 21});
+  int32& calls = static_cast<TestCueImage&>(*image).calls;
+  evc_ScanDispGraphImageRelator plain, cached;
+  for (auto* const relator : {&plain, &cached}) {
+    relator->scanWidth = 4;
+    relator->scanStep = 1;
+    relator->useCache = relator == &cached;
+    relator->assign(graph);
+    relator->assign(image);
+  }
+  ege_Cluster2D positions;
+  positions.add({10, 20});
+  const struct {
+    ets_Float2DVec move;
+    int32 calls;
+  } kCases[] = {{{0, 0}, 17}, {{0, 0}, 0},   {{1, 0}, 5},
+                {{0, -2}, 9}, {{30, 0}, 17}, {{-29, 2}, 17}};
+  for (const auto& c : kCases) {
+    positions[0] += c.move;
+    ets_Float2DVecArr vecs, cachedVecs;
+    ebs_FloatArr sims, cachedSims;
+    plain.disp(positions, vecs, sims);
+    calls = 0;
+    cached.disp(positions, cachedVecs, cachedSims);
+    EXPECT_EQ(calls, c.calls);
+    EXPECT_EQ(cachedVecs, vecs);
+    EXPECT_EQ(cachedSims, sims);
+  }
+}
+
+TEST(CueImageTest, HandsOutCuesAtPoints) {
+  const TestCueImage image({1, 2});
+  ege_Cluster2D points;
+  points.add({1, 2});
+  points.add({3, 2});
+  evc_CueArr cues;
+  image.extractCues(points, cues);
+  ASSERT_EQ(cues.size(), 2);
+  ebs_FloatArr sims;
+  image.simArr(points, cues, sims);
+  EXPECT_EQ(sims[1], cues.cue(1).sim(makeFloatCue({4})));
+  EXPECT_THAT(
+      errorOf([] { evc_CueImagePtr().create(evc_CueArr::staticClassId()); }),
+      HasSubstr("'evc_CueArr' is not a cue image"));
+}
+
+TEST(CueGraphTest, ReadsOldFiles) {
+  const evc_CueGraphPtr graph = makeGraph();
+  graph->spatialTag = "new";
+  std::string text = written(*graph);
+  const auto erase = [&](const char* lineA) {
+    const size_t begin = text.find(lineA);
+    text.erase(begin, text.find('\n', begin) + 1 - begin);
+  };
+  text.replace(text.find("1.02"), 4, "1.00");
+  erase("spatial tag");
+  erase("integrator ref");
+  evc_CueGraph old;
+  old.spatialTag = "old";
+  readFrom(text, old);
+  EXPECT_TRUE(old == *graph);
+  EXPECT_EQ(old.spatialTag, "old");
+}
+
+}  // namespace
+
+FACE_NAMESPACE_END
