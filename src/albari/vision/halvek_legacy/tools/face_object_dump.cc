@@ -9,15 +9,13 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/FStream.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectRef.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/StreamRef.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Graph/Library.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/Library.h"
 
 namespace {
 
 // Every library whose objects a file may hold.
 void initLibraries() {
-  epi_initLib();  // With Image, NeuralNet and what these need.
-  egp_initLib();  // With Geometry.
+  epi_initLib();  // With all that modules need.
   est_initLib();
 }
 

@@ -1,7 +1,9 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/CommonDCR.h"
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ImageInfo.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/WrappedCue.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -71,6 +73,11 @@ esm_InStream& epi_CommonDCR::read(esm_InStream& inA) {
       carrier.imageID(carrier.imageID());
       carrier.imageTag(carrier.imageTag());
     }
+    if (const auto* const graph =
+            carrier.find<egp_SpatialGraph>(epi_MAIN_SPATIAL_GRAPH)) {
+      carrier.set(epi_TOOLKIT_GRAPH).set(*graph);
+      carrier.set(epi_TOOLKIT_BOUNDING_BOX).set(graph->boundingBox());
+    }
   }
   *this = carrier;
   return inA;
@@ -139,6 +146,9 @@ int32 epi_CommonDCR::imageID() const {
 void epi_CommonDCR::imageID(int32 imageIdA) {
   set<eim_ImageInfo>(epi_MAIN_IMAGE_INFO).id = imageIdA;
   set<ebs_IntObj>(epi_IMAGE_ID).value = imageIdA;
+  if (auto* const cue = find<evc_IdCue>(epi_MAIN_VISUAL_CUE)) {
+    cue->id = imageIdA;
+  }
 }
 
 int32 epi_CommonDCR::imageNr() const {

@@ -88,7 +88,8 @@ class epi_CommonDCR : public ebs_DataCarrier {
   void clearDetections();
 
   // These stand in entries of their own, in the image's information, or in
-  // both; setting them keeps both in step. They raise if there is neither.
+  // both; setting them keeps both in step, and the id of an evc_IdCue. They
+  // raise if there is neither.
   int32 imageID() const;
   void imageID(int32 imageIdA);
   int32 imageNr() const;  // Only in the information.

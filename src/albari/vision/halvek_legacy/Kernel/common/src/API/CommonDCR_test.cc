@@ -4,6 +4,8 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/test_util.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ImageInfo.h"
 
 FACE_NAMESPACE_BEGIN
@@ -127,6 +129,7 @@ TEST(CommonDCRTest, ReadsOldIds) {
   EXPECT_EQ(carrier.object<ebs_IntObj>(epi_IMAGE_ID).value, 5);
   EXPECT_EQ(carrier.object<ebs_StringObj>(epi_IMAGE_TAG).value, "old");
 
+  EXPECT_FALSE(carrier.contains(epi_TOOLKIT_GRAPH));
   EXPECT_THAT(errorOf([&] {
                 readFrom(oldCarrier([](ebs_ObjectSet& entriesA) {
                            entriesA.set(6671, ebs_IntObj());
@@ -135,6 +138,24 @@ TEST(CommonDCRTest, ReadsOldIds) {
               }),
               testing::HasSubstr("cannot convert old dcr id value '6671'"));
   EXPECT_EQ(carrier.imageID(), 5);
+}
+
+TEST(CommonDCRTest, GivesOldFacesWhatToolkitsRead) {
+  epi_CommonDCR carrier;
+  readFrom(oldCarrier([](ebs_ObjectSet& entriesA) {
+             egp_SpatialGraph graph;
+             graph.addNode(1, {2, 3, 4});
+             graph.addNode(2, {8, 6, 4});
+             entriesA.set(257, eim_ByteImage());
+             entriesA.set(1024, graph);
+           }),
+           carrier, esm_IO_BINARY);
+  EXPECT_TRUE(carrier.contains(epi_MAIN_BYTE_IMAGE));
+  EXPECT_TRUE(carrier.object(epi_TOOLKIT_GRAPH) ==
+              carrier.object(epi_MAIN_SPATIAL_GRAPH));
+  const auto& box = carrier.object<ets_FloatRect>(epi_TOOLKIT_BOUNDING_BOX);
+  EXPECT_EQ(box.vecMin, ets_Float2DVec(2, 3));
+  EXPECT_EQ(box.vecMax, ets_Float2DVec(8, 6));
 }
 
 }  // namespace

@@ -12,6 +12,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/PoseEst.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/SpcGrpCnv.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/StatusCnv.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/API/VisualCueCnv.h"
 
 // One class a line.
 ebs_Object* epi_create(uint32 classIdA) {
@@ -32,5 +33,6 @@ ebs_Object* epi_create(uint32 classIdA) {
       epi_SharedItem,         //
       epi_SharedItemManager,  //
       epi_SpcGrpCnv,          //
-      epi_StatusCnv>("epi_create", classIdA);
+      epi_StatusCnv,          //
+      epi_VisualCueCnv>("epi_create", classIdA);
 }
