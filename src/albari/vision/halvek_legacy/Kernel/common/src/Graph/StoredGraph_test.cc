@@ -2,6 +2,7 @@
 #include <string>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectRef.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_damage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/ObjGraph.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/test_util.h"
 
@@ -79,28 +80,11 @@ void tryToRead(const std::string& dataA, esm_IOType ioTypeA) {
   }
 }
 
-template <typename Graph>
-void tryBrokenDataOf(const Graph& graphA) {
-  const std::string text = written(graphA);
-  for (size_t size = 0; size < text.size(); ++size) {
-    tryToRead<Graph>(text.substr(0, size), esm_IO_TEXT);
-  }
-  const std::string binary = written(graphA, esm_IO_BINARY);
-  for (size_t i = 0; i < binary.size(); ++i) {
-    tryToRead<Graph>(binary.substr(0, i), esm_IO_BINARY);
-    for (const char* const number :
-         {"\xFF\xFF\xFF\xFF", "\0\0\0\0", "\xFF\xFF\xFF\x7F"}) {
-      tryToRead<Graph>(std::string(binary).replace(i, 4, number, 4),
-                       esm_IO_BINARY);
-    }
-  }
-}
-
 TEST(StoredGraphTest, SurvivesBrokenData) {
-  tryBrokenDataOf(makeFace());
+  forDamagedData(makeFace(), &tryToRead<egp_SpatialGraph>);
   egp_ObjGraph objGraph;
   static_cast<ebs_Object&>(objGraph) = makeFace();
-  tryBrokenDataOf(objGraph);
+  forDamagedData(objGraph, &tryToRead<egp_ObjGraph>);
 }
 
 TEST(GraphPtrTest, HoldsAnyGraphOrNone) {
