@@ -125,6 +125,11 @@ SimulatedIon::SimulatedIon(bool is_legacy)
     : is_legacy_(is_legacy),
       node_("/dev/ion", [this](int) { return std::make_shared<File>(this); }) {}
 
+SimulatedIon& SimulatedIon::GetInstance() {
+  static auto* const ion = new SimulatedIon(/*is_legacy=*/false);
+  return *ion;
+}
+
 void SimulatedIon::Fail(uint32_t request, int error) {
   absl::MutexLock lock(&mutex_);
   errors_[request] = error;

@@ -18,6 +18,9 @@ namespace korvane {
 class SimulatedIon {
  public:
   explicit SimulatedIon(bool is_legacy);
+  // One of the newer kind for the rest of the process. The host API never closes
+  // what it has opened.
+  static SimulatedIon& GetInstance();
 
   // Makes a request fail until told otherwise; 0 lets it work again.
   void Fail(uint32_t request, int error);

@@ -20,12 +20,16 @@ void UseRealTimePriority() {
 
 }  // namespace
 
-JobQueue::~JobQueue() {
+void JobQueue::Stop() {
+  std::thread thread;
   {
     absl::MutexLock lock(&mutex_);
     stops_ = true;
+    thread.swap(thread_);
   }
-  if (thread_.joinable()) thread_.join();
+  if (thread.joinable()) thread.join();
+  absl::MutexLock lock(&mutex_);
+  stops_ = false;
 }
 
 void JobQueue::Enqueue(Item item) {

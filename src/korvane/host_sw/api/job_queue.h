@@ -31,8 +31,7 @@ class JobQueue {
 
   // How long to wait for a job, or for something to do.
   explicit JobQueue(absl::Duration timeout) : timeout_(timeout) {}
-  // Waits for the job that runs, leaves out the others, and cleans up.
-  ~JobQueue();
+  ~JobQueue() { Stop(); }
   JobQueue(const JobQueue&) = delete;
   JobQueue& operator=(const JobQueue&) = delete;
 
@@ -45,6 +44,9 @@ class JobQueue {
   // Returns the first failure since the queue was made. It is one, too, if
   // somebody enqueues meanwhile.
   ImxError WaitForQueueEmpty();
+
+  // Waits for the job that runs, leaves out the others, and cleans up.
+  void Stop();
 
  private:
   struct Item {

@@ -11,31 +11,6 @@ ImxError Refuse(const char* function) {
 
 }  // namespace
 
-ImxError ImxGetDeviceWithOptions(const ImxDeviceDescription*, int32_t,
-                                 const char* const*, ImxDevice**) {
-  return Refuse(__func__);
-}
-
-ImxError ImxGetDeviceWithOptionsBlocking(const ImxDeviceDescription*, int32_t,
-                                         const char* const*, uint64_t,
-                                         ImxDevice**) {
-  return Refuse(__func__);
-}
-
-ImxError ImxGetDeviceDescription(ImxDevice*, ImxDeviceDescription*) {
-  return Refuse(__func__);
-}
-
-ImxError ImxGetDeviceIdentifier(ImxDevice*, ImxDeviceIdentifier*) {
-  return Refuse(__func__);
-}
-
-ImxError ImxResetDevice(ImxDevice*) { return Refuse(__func__); }
-
-ImxError ImxReleaseDevice(ImxDevice*) { return Refuse(__func__); }
-
-ImxError ImxWaitForQueueEmpty(ImxDevice*) { return Refuse(__func__); }
-
 ImxError ImxCreateDeviceBuffer(uint64_t, uint32_t, ImxDeviceBuffer**) {
   return Refuse(__func__);
 }
@@ -67,20 +42,6 @@ ImxError ImxCopyDeviceBufferFromHostVaddrDeferred(
   return Refuse(__func__);
 }
 
-ImxError ImxDefaultCreateTransferNodeInfo(ImxCreateTransferNodeInfo*) {
-  return Refuse(__func__);
-}
-
-ImxError ImxCreateTransferNode(const ImxCreateTransferNodeInfo*, ImxNode**) {
-  return Refuse(__func__);
-}
-
-ImxError ImxCreateInternalNode(const ImxCreateInternalNodeInfo*, ImxNode**) {
-  return Refuse(__func__);
-}
-
-ImxError ImxDeleteNode(ImxNode*) { return Refuse(__func__); }
-
 ImxError ImxCreateGraphFromPipelineIr(const char*, const void*, size_t,
                                       ImxNode* const*, const char* const*,
                                       int32_t, ImxGraph**) {
@@ -92,36 +53,7 @@ ImxError ImxCompileGraph(ImxGraph*, const ImxCompileGraphInfo*,
   return Refuse(__func__);
 }
 
-ImxError ImxStaticCreateGraphFromPipelineIr(const char*, const void*, size_t,
-                                            ImxNode* const*, const char* const*,
-                                            int32_t, ImxGraph**) {
-  return Refuse(__func__);
-}
-
-ImxError ImxStaticCompileGraph(ImxGraph*, const ImxCompileGraphInfo*,
-                               ImxCompiledGraph**) {
-  return Refuse(__func__);
-}
-
-ImxError ImxDeleteGraph(ImxGraph*) { return Refuse(__func__); }
-
-ImxError ImxDeleteCompiledGraph(ImxCompiledGraph*) { return Refuse(__func__); }
-
 ImxError ImxCompareCompiledGraphs(ImxCompiledGraph*, ImxCompiledGraph*) {
-  return Refuse(__func__);
-}
-
-ImxError ImxHasStaticallyCompiledGraphs(bool*) { return Refuse(__func__); }
-
-ImxError ImxPreloadCompiledGraphsFromPipelineIrs(ImxDevice*,
-                                                 ImxPrecompiledGraphs**) {
-  return Refuse(__func__);
-}
-
-ImxError ImxStaticCreateCompiledGraph(ImxPrecompiledGraphs*, const char*,
-                                      ImxNode* const*, const char* const*,
-                                      int32_t, const ImxCompileGraphInfo*,
-                                      ImxCompiledGraph**) {
   return Refuse(__func__);
 }
 
@@ -187,7 +119,3 @@ ImxError ImxExecuteJobAsyncWithTimeout(ImxJob*, int64_t) {
 }
 
 ImxError ImxProfilerSetPhaseName(const char*) { return Refuse(__func__); }
-
-void RegisterEmbeddedPrecompiledGraph(const void*, size_t) {
-  Refuse(__func__);
-}

@@ -1,6 +1,6 @@
 #include "korvane/host_sw/api/pending_commands.h"
 
-#include "korvane/host_sw/command/hal/command_queue_hal.h"
+#include <algorithm>
 
 namespace imx_internal {
 
@@ -8,6 +8,19 @@ bool CompletePendingCommands(imx_hal::HalInterface* hal,
                              absl::Duration timeout) {
   auto* const remote_hal = dynamic_cast<ipu::CommandQueueHal*>(hal);
   return remote_hal == nullptr || remote_hal->WaitForPendingCommands(timeout);
+}
+
+ImxError WaitForCommands(const ipu::CommandQueueHal::Commands& commands,
+                         absl::Duration timeout) {
+  if (!commands.empty() && !commands.back()->Wait(timeout)) {
+    for (const auto& command : commands) command->Cancel();
+    return IMX_TIMEOUT;
+  }
+  const bool have_succeeded =
+      std::all_of(commands.begin(), commands.end(), [](const auto& command) {
+        return command->GetResult() == ipu::CommandResult::kSuccess;
+      });
+  return have_succeeded ? IMX_SUCCESS : IMX_FAILURE;
 }
 
 }  // namespace imx_internal

@@ -2,6 +2,8 @@
 #define KORVANE_HOST_SW_API_PENDING_COMMANDS_H_
 
 #include "absl/time/time.h"
+#include "korvane/host_sw/api/imx.h"
+#include "korvane/host_sw/command/hal/command_queue_hal.h"
 #include "korvane/host_sw/hal/hal_interface.h"
 
 namespace imx_internal {
@@ -17,6 +19,10 @@ constexpr absl::Duration kCommandTimeout = absl::Seconds(60);
 //       !CompletePendingCommands(hal)) return IMX_FAILURE;
 bool CompletePendingCommands(imx_hal::HalInterface* hal,
                              absl::Duration timeout = kCommandTimeout);
+
+// For commands that were taken from their HAL and flushed.
+ImxError WaitForCommands(const ipu::CommandQueueHal::Commands& commands,
+                         absl::Duration timeout);
 
 }  // namespace imx_internal
 
