@@ -17,6 +17,16 @@ std::ostream& operator<<(std::ostream& stream, const ParameterInfo& info) {
                 << info.scalar << ":size " << info.size << "]";
 }
 
+std::unique_ptr<CompiledApplication> CompiledApplication::Clone() const {
+  auto clone = std::make_unique<CompiledApplication>(program_type_);
+  clone->emulate_32bit_io_ = emulate_32bit_io_;
+  clone->parameter_infos_ = parameter_infos_;
+  for (const auto& blob : data_blobs_) {
+    clone->AddDataBlob(std::make_unique<DataBlob>(*blob));
+  }
+  return clone;
+}
+
 DataBlob* CompiledApplication::AddDataBlob(std::unique_ptr<DataBlob> blob) {
   blob->set_id(static_cast<int32_t>(data_blobs_.size()));
   index_is_valid_ = false;

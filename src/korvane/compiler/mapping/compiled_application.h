@@ -34,6 +34,9 @@ class CompiledApplication {
   explicit CompiledApplication(ProgramType program_type)
       : program_type_(program_type) {}
 
+  // With copies of all blobs, for somebody who fills them differently.
+  std::unique_ptr<CompiledApplication> Clone() const;
+
   ProgramType program_type() const { return program_type_; }
 
   // Whether programs get every 32-bit value as two of 16 bits.

@@ -343,11 +343,57 @@ pipeline_symbol_tables {
 }
 )";
 
+void SetRange(int32_t first, int32_t last, Range* range) {
+  range->set_start(first);
+  range->set_end(last);
+}
+
 }  // namespace
+
+void SetImageSize(int32_t width, int32_t height, ImageShape* shape) {
+  SetRange(0, width - 1, shape->mutable_dimension(0));
+  SetRange(0, height - 1, shape->mutable_dimension(1));
+}
 
 PipelineIr HalvingPipeline() {
   PipelineIr ir;
   CHECK(google::protobuf::TextFormat::ParseFromString(kText, &ir));
+  return ir;
+}
+
+PipelineIr BlurringPipeline() {
+  PipelineIr ir = HalvingPipeline();
+  for (auto& dimension : *ir.mutable_reshape_info()
+                              ->mutable_edge(2)
+                              ->mutable_coordinate_parameters()
+                              ->mutable_dimension()) {
+    dimension.set_scale(1);
+    SetRange(-1, 1, dimension.mutable_offset());
+  }
+  for (auto* const alignments :
+       {ir.mutable_reshape_info()->mutable_stage_pre_alignments(),
+        ir.mutable_reshape_info()->mutable_stage_post_alignments()}) {
+    for (auto& [node, alignment] : *alignments) {
+      for (auto& dimension : *alignment.mutable_dimension())
+        dimension.set_stride(4);
+    }
+  }
+  for (const int32_t stage : {0, 1, 4}) {
+    SetImageSize(
+        640, 480,
+        &(*ir.mutable_pipeline_shape()->mutable_stage_shapes())[stage]);
+  }
+  for (const int32_t buffer : {0, 1}) {
+    SetImageSize(
+        640, 480,
+        &(*ir.mutable_pipeline_shape()->mutable_buffer_shapes())[buffer]);
+  }
+  auto& shapes = *ir.mutable_pipeline_shape()->mutable_buffer_shapes();
+  SetRange(-4, 640, shapes[0].mutable_dimension(0));
+  SetRange(-4, 480, shapes[0].mutable_dimension(1));
+  auto& size = (*ir.mutable_pipeline_configurations()
+                     ->mutable_line_buffer_size_parameters())[0];
+  size.mutable_fb_size()->set_fb_rows(8);
   return ir;
 }
 

@@ -9,7 +9,6 @@
 
 #include "korvane/base/image_region.h"
 #include "korvane/base/range.h"
-#include "korvane/compiler/mapping/data_blob.h"
 #include "korvane/interfaces/hardware/dma_channel_config.h"
 #include "korvane/interfaces/hardware/line_buffer_address.h"
 #include "korvane/interfaces/hardware/line_buffer_config.h"
@@ -36,19 +35,19 @@ struct DmaChannelInfo {
 // Graphs process large images in stripes, from left to right. This is what
 // differs from one to the next.
 struct StripeConfig {
-  // A value that goes into data of the graph before the stripe runs.
+  // A value that goes into a job's data before the stripe runs.
   struct LateBoundSymbol {
     int64_t value;
-    mapping::DataBlob* blob;  // Of the graph's application.
-    int32_t location;
+    int32_t blob_id;  // In its application.
+    int32_t entry;
   };
   using LineBufferId = std::pair<int32_t, int32_t>;  // Pool and line buffer.
 
   int32_t stripe_id = 0;
-  // By stencil processor: what its program asks, first by name, then with the
-  // place.
+  // What the programs of stencil processors ask, by name, and where these
+  // values go. Not every program has a place for all of them.
   std::map<int32_t, std::map<std::string, int64_t>> stp_configurations;
-  std::map<int32_t, std::vector<LateBoundSymbol>> late_bound_symbols;
+  std::vector<LateBoundSymbol> late_bound_symbols;
   std::map<LineBufferId, common::hardware::LineBufferConfig>
       linebuffer_configurations;
   std::map<int32_t, DmaChannelInfo> dma_channel_configurations;  // By channel.

@@ -16,54 +16,8 @@ using common::hardware::IpuDescription;
 using pipeline_ir::PipelineIr;
 using pipeline_ir::PipelineShape;
 
-constexpr int32_t kIn = 0, kOut = 1, kProgram = 4;  // Stages.
+constexpr int32_t kIn = 0, kOut = 1;  // Stages.
 constexpr int32_t kStp = 1;
-
-void SetRange(int32_t first, int32_t last, pipeline_ir::Range* range) {
-  range->set_start(first);
-  range->set_end(last);
-}
-
-void SetSize(int32_t width, int32_t height, pipeline_ir::ImageShape* shape) {
-  SetRange(0, width - 1, shape->mutable_dimension(0));
-  SetRange(0, height - 1, shape->mutable_dimension(1));
-}
-
-// Its program reads one pixel around each of its positions. Compiled for 640
-// columns.
-PipelineIr BlurringPipeline() {
-  PipelineIr ir = pipeline_ir::HalvingPipeline();
-  for (auto& dimension : *ir.mutable_reshape_info()
-                              ->mutable_edge(2)
-                              ->mutable_coordinate_parameters()
-                              ->mutable_dimension()) {
-    dimension.set_scale(1);
-    SetRange(-1, 1, dimension.mutable_offset());
-  }
-  for (auto* const alignments :
-       {ir.mutable_reshape_info()->mutable_stage_pre_alignments(),
-        ir.mutable_reshape_info()->mutable_stage_post_alignments()}) {
-    for (auto& [node, alignment] : *alignments) {
-      for (auto& dimension : *alignment.mutable_dimension())
-        dimension.set_stride(4);
-    }
-  }
-  for (const int32_t stage : {kIn, kOut, kProgram}) {
-    SetSize(640, 480,
-            &(*ir.mutable_pipeline_shape()->mutable_stage_shapes())[stage]);
-  }
-  for (const int32_t buffer : {0, 1}) {
-    SetSize(640, 480,
-            &(*ir.mutable_pipeline_shape()->mutable_buffer_shapes())[buffer]);
-  }
-  auto& shapes = *ir.mutable_pipeline_shape()->mutable_buffer_shapes();
-  SetRange(-4, 640, shapes[0].mutable_dimension(0));
-  SetRange(-4, 480, shapes[0].mutable_dimension(1));
-  auto& size = (*ir.mutable_pipeline_configurations()
-                     ->mutable_line_buffer_size_parameters())[0];
-  size.mutable_fb_size()->set_fb_rows(8);
-  return ir;
-}
 
 // What hosts say: the sizes of what they send and get.
 PipelineShape ImageShapeFor(const PipelineIr& ir, int32_t width,
@@ -72,13 +26,13 @@ PipelineShape ImageShapeFor(const PipelineIr& ir, int32_t width,
   for (const int32_t stage : {kIn, kOut}) {
     auto& image = (*shape.mutable_stage_shapes())[stage];
     image = ir.pipeline_shape().stage_shapes().at(stage);
-    SetSize(width, height, &image);
+    pipeline_ir::SetImageSize(width, height, &image);
   }
   return shape;
 }
 
 TEST(StripeConfigurationGeneratorTest, CutsWideImagesIntoStripes) {
-  const PipelineIr ir = BlurringPipeline();
+  const PipelineIr ir = pipeline_ir::BlurringPipeline();
   const IpuDescription ipu;
   const PipelineShape image = ImageShapeFor(ir, 1280, 480);
   const auto stripes = pipeline_ir::SplitPipelineShape(
@@ -130,7 +84,7 @@ TEST(StripeConfigurationGeneratorTest, KeepsWholeRowsBehindSlidingWindows) {
         SlidingCase{16, -1, -16}, SlidingCase{40, 0, 24}}) {
     SCOPED_TRACE(testing::Message()
                  << c.window_rows << " rows, from " << c.reader_offset);
-    PipelineIr ir = BlurringPipeline();
+    PipelineIr ir = pipeline_ir::BlurringPipeline();
     auto& configurations = *ir.mutable_pipeline_configurations();
     auto& size = *(*configurations.mutable_line_buffer_size_parameters())[0]
                       .mutable_sb_size();
@@ -159,7 +113,7 @@ TEST(StripeConfigurationGeneratorTest, KeepsWholeRowsBehindSlidingWindows) {
 }
 
 TEST(StripeConfigurationGeneratorTest, RefusesImagesThatDoNotFit) {
-  PipelineIr ir = BlurringPipeline();
+  PipelineIr ir = pipeline_ir::BlurringPipeline();
   const auto generate = [&ir](const PipelineShape& image,
                               const PipelineShape& stripe) {
     const IpuDescription ipu;

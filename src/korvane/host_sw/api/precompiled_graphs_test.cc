@@ -1,0 +1,121 @@
+#include "korvane/host_sw/api/precompiled_graphs.h"
+
+#include <string>
+
+#include "base/log_capture.h"
+#include "gmock/gmock.h"
+#include "gtest/gtest.h"
+#include "korvane/compiler/pipeline_ir/test_pipelines.h"
+#include "korvane/host_sw/api/imx.h"
+#include "korvane/simulator/simulated_ion.h"
+#include "korvane/simulator/simulated_ipu.h"
+#include "korvane/simulator/simulated_ipu_driver.h"
+
+namespace {
+
+using testing::Contains;
+using testing::MatchesRegex;
+
+class Machine {
+ public:
+  explicit Machine(int32_t hardware_id) : ipu_(hardware_id) {
+    ImxDeviceDescription description;
+    description.core_resource_description_mode = IMX_ALL_RESOURCES_DESCRIPTION;
+    EXPECT_EQ(ImxGetDeviceWithOptions(&description, 0, nullptr, &device_),
+              IMX_SUCCESS);
+  }
+  ~Machine() { EXPECT_EQ(ImxReleaseDevice(device_), IMX_SUCCESS); }
+
+  ImxDevice* device() const { return device_; }
+
+ private:
+  korvane::SimulatedIpu ipu_;
+  korvane::SimulatedIpuDriver driver_{&ipu_, "/dev/korvane"};
+  ImxDevice* device_ = nullptr;
+};
+
+ImxNode* MakeNode(ImxTransferNodeType type, int32_t width) {
+  ImxCreateTransferNodeInfo info;
+  ImxDefaultCreateTransferNodeInfo(&info);
+  info.type = type;
+  info.parameter_type.shape.dimensions = 2;
+  info.parameter_type.shape.dimension[0].extent = width;
+  info.parameter_type.shape.dimension[1].extent = 480;
+  ImxNode* node = nullptr;
+  EXPECT_EQ(ImxCreateTransferNode(&info, &node), IMX_SUCCESS);
+  return node;
+}
+
+// The list of pipelines belongs to the process, so this is one story.
+TEST(PrecompiledGraphsTest, AreLentToOneUserAfterTheOther) {
+  korvane::SimulatedIon::GetInstance();
+  ImxPrecompiledGraphs* graphs = nullptr;
+  bool has_graphs = true;
+  EXPECT_EQ(ImxHasStaticallyCompiledGraphs(&has_graphs), IMX_SUCCESS);
+  EXPECT_FALSE(has_graphs);
+  {
+    const Machine machine(6);
+    EXPECT_EQ(
+        ImxPreloadCompiledGraphsFromPipelineIrs(machine.device(), &graphs),
+        IMX_FAILURE);
+    EXPECT_NE(graphs, nullptr);
+  }
+
+  const std::string pipeline =
+      pipeline_ir::BlurringPipeline().SerializeAsString();
+  RegisterEmbeddedPrecompiledGraph(pipeline.data(), pipeline.size());
+  EXPECT_EQ(ImxHasStaticallyCompiledGraphs(&has_graphs), IMX_SUCCESS);
+  EXPECT_TRUE(has_graphs);
+  {
+    const Machine other_machine(11);
+    const base::LogCapture log;
+    EXPECT_EQ(ImxPreloadCompiledGraphsFromPipelineIrs(other_machine.device(),
+                                                      &graphs),
+              IMX_SUCCESS);
+    EXPECT_THAT(log.Infos(),
+                Contains(MatchesRegex("Preloaded 0 built-in graphs in .* "
+                                      "\\(1 graphs for all target devices "
+                                      "found\\)")));
+  }
+
+  const Machine machine(6);
+  ASSERT_EQ(ImxPreloadCompiledGraphsFromPipelineIrs(machine.device(), &graphs),
+            IMX_SUCCESS);
+  ImxNode* const nodes[] = {MakeNode(IMX_DMA_INPUT_NODE, 1280),
+                            MakeNode(IMX_DMA_OUTPUT_NODE, 1280)};
+  const char* const names[] = {"__in", "__out"};
+  ImxCompileGraphInfo info;
+  info.device = machine.device();
+  ImxCompiledGraph* graph = nullptr;
+  const auto borrow = [&](const char* name, int32_t num_nodes) {
+    return ImxStaticCreateCompiledGraph(graphs, name, nodes, names, num_nodes,
+                                        &info, &graph);
+  };
+  EXPECT_EQ(borrow("sharpening", 2), IMX_NOT_FOUND);
+  EXPECT_EQ(borrow("halving_cluster0", 1), IMX_FAILURE);  // And free again.
+  ASSERT_EQ(borrow("halving_cluster0", 2), IMX_SUCCESS);
+  ImxCompiledGraph* const lent = graph;
+  EXPECT_EQ(lent->stripes->size(), 2u);
+  EXPECT_EQ(borrow("halving_cluster0", 2), IMX_PRECOMPILED_GRAPH_IN_USE);
+  EXPECT_EQ(graph, nullptr);
+
+  // What somebody uses stays as it is.
+  EXPECT_EQ(ImxPreloadCompiledGraphsFromPipelineIrs(machine.device(), &graphs),
+            IMX_SUCCESS);
+  EXPECT_EQ(lent->stripes->size(), 2u);
+  EXPECT_EQ(ImxDeleteCompiledGraph(lent), IMX_SUCCESS);
+  EXPECT_EQ(borrow("halving_cluster0", 2), IMX_SUCCESS);
+  EXPECT_EQ(graph, lent);
+  EXPECT_EQ(ImxDeleteCompiledGraph(graph), IMX_SUCCESS);
+
+  // One that is broken ends the preload, after those before it.
+  RegisterEmbeddedPrecompiledGraph("\xff", 1);
+  EXPECT_EQ(ImxPreloadCompiledGraphsFromPipelineIrs(machine.device(), &graphs),
+            IMX_FAILURE);
+  EXPECT_EQ(borrow("halving_cluster0", 2), IMX_SUCCESS);
+  EXPECT_EQ(ImxDeleteCompiledGraph(graph), IMX_SUCCESS);
+  for (ImxNode* node : nodes) ImxDeleteNode(node);
+  delete graphs;
+}
+
+}  // namespace

@@ -1,0 +1,223 @@
+#include "korvane/host_sw/api/static_graph.h"
+
+#include <atomic>
+#include <fstream>
+
+#include "absl/strings/str_cat.h"
+#include "base/file_path.h"
+#include "base/log.h"
+#include "base/vlog.h"
+#include "korvane/base/directory.h"
+#include "korvane/compiler/mapping/compiled_application_builder.h"
+#include "korvane/compiler/pipeline_ir/pipeline_graph_util.h"
+#include "korvane/compiler/pipeline_ir/pipeline_ir_util.h"
+#include "korvane/compiler/pipeline_ir/pipeline_shape_util.h"
+#include "korvane/compiler/pipeline_ir/stream_operators.h"
+#include "korvane/compiler/pipeline_ir/validate_pipeline_ir.h"
+#include "korvane/host_sw/api/device.h"
+#include "korvane/host_sw/api/image_description.h"
+#include "korvane/host_sw/api/image_resizer.h"
+#include "korvane/host_sw/api/imx_flags.h"
+#include "korvane/host_sw/api/memory_allocator.h"
+#include "korvane/host_sw/api/node.h"
+#include "korvane/host_sw/api/session.h"
+#include "korvane/host_sw/profile/profiler.h"
+#include "util/task/status_builder.h"
+
+using imx_internal::NodeKind;
+using korvane::ScopedProfileRecord;
+using pipeline_ir::PipelineIr;
+using profiler::KorvaneTimeslice;
+
+namespace {
+
+std::string MakeGraphName(const char* cluster_name) {
+  static std::atomic<uint32_t> num_graphs = 0;
+  std::string name = absl::StrCat("graph", num_graphs++);
+  if (cluster_name != nullptr) absl::StrAppend(&name, "_", cluster_name);
+  return name;
+}
+
+// For developers. The graph works without it, too.
+void DumpPipeline(const ImxGraph& graph, const std::string& dump_path) {
+  const std::string folder = base::JoinPath(dump_path, graph.name);
+  std::ofstream file;
+  if (base::MakeDirectories(folder)) file.open(folder + "/pipeline.pirl");
+  file << graph.pipeline;
+  if (!file.flush()) LOG(ERROR) << "Cannot write pipeline.pirl to " << folder;
+}
+
+}  // namespace
+
+ImxGraph::ImxGraph(const char* cluster_name)
+    : name(MakeGraphName(cluster_name)) {
+  VLOG(1) << "Creating ImxGraph: " << name;
+}
+
+namespace imx_internal {
+namespace {
+
+ImxError InstallProgram(const pipeline_ir::KernelProgram& program,
+                        const ImxDevice& device,
+                        ImxCompiledGraph::Program* installed) {
+  installed->name = program.name();
+  const std::string& words = program.pisa_binary();
+  if (!UseDmaForUpload()) {
+    installed->words = words;
+    return IMX_SUCCESS;
+  }
+  const MemoryAllocator* const allocator = MemoryAllocator::GetInstance();
+  if (allocator != nullptr) {
+    installed->ram = RamImage::CreateForProgram(
+        *allocator,
+        {reinterpret_cast<const uint8_t*>(words.data()), words.size()});
+  }
+  if (installed->ram == nullptr) return IMX_OUT_OF_MEMORY;
+  // Otherwise the first job does that.
+  return Session::GetInstance().UsesCommandQueues() &&
+                 FlagValue(FLAGS_pretransfer_pcgs)
+             ? installed->ram->buffer()->CopyFromHost(nullptr, device.hal())
+             : IMX_SUCCESS;
+}
+
+util::Status InstallData(const ImxDevice& device, ImxCompiledGraph* graph) {
+  RETURN_IF_ERROR(pipeline_ir::ValidatePipelineIr(graph->pipeline));
+  ASSIGN_OR_RETURN(graph->application,
+                   korvane::mapping::BuildCompiledApplicationFromPipelineIr(
+                       graph->pipeline, device.ipu_description()));
+  RETURN_IF_ERROR(AllocateDataBlobs(graph->application.get()));
+  return MakeStripes(graph->pipeline.pipeline_shape(), device.ipu_description(),
+                     graph);
+}
+
+util::Status TryToBindNodes(
+    const std::vector<std::pair<std::string, const ImxNode*>>& nodes,
+    const ImxDevice& device, ImxCompiledGraph* graph) {
+  for (const auto& [name, node] : nodes) {
+    switch (node->kind) {
+      case NodeKind::kDmaTransfer:
+        graph->transfer_nodes.push_back({node, name});
+        break;
+      case NodeKind::kInternal:
+        graph->internal_nodes[name] = node;
+        break;
+      case NodeKind::kMipiTransfer:
+        return util::MakeInvalidArgumentStatus()
+               << "Graphs of this library have no camera links: " << name;
+    }
+  }
+  ASSIGN_OR_RETURN(const pipeline_ir::PipelineShape image_shape,
+                   ComputeImageShape(*graph));
+  if (!pipeline_ir::PipelineShapesEqual(image_shape, graph->image_shape)) {
+    RETURN_IF_ERROR(MakeStripes(image_shape, device.ipu_description(), graph));
+  }
+  return ConnectTransferNodes(graph);
+}
+
+}  // namespace
+
+ImxError ParsePipeline(const void* data, size_t size, PipelineIr* pipeline) {
+  if (data == nullptr) {
+    LOG(ERROR) << "Invalid Pipeline IR pointer.";
+    return IMX_INVALID_ARGUMENT;
+  }
+  if (size > INT32_MAX ||
+      !pipeline->ParseFromArray(data, static_cast<int>(size))) {
+    LOG(ERROR) << "Unable to parse the blob at " << data
+               << " as PipelineIr proto";
+    return IMX_INVALID_ARGUMENT;
+  }
+  return IMX_SUCCESS;
+}
+
+ImxError InstallPipeline(PipelineIr pipeline, ImxDevice* device,
+                         ImxCompiledGraph* graph) {
+  graph->pipeline = std::move(pipeline);
+  const util::Status status = InstallData(*device, graph);
+  if (!status.ok()) {
+    LOG(ERROR) << "Graph " << graph->name << " cannot be used: " << status;
+    return IMX_FAILURE;
+  }
+  const PipelineIr& ir = graph->pipeline;
+  for (const auto* entry :
+       pipeline_ir::SortedMapEntries(ir.pipeline_graph().stage_map())) {
+    const auto& [stage_id, stage] = *entry;
+    if (!stage.has_program()) continue;
+    const int32_t stp_id =
+        ir.pipeline_mapping().stage_mappings().at(stage_id).node_id().id();
+    const ImxError error =
+        InstallProgram(stage.program(), *device, &graph->programs[stp_id]);
+    if (error != IMX_SUCCESS) return error;
+  }
+  pipeline_ir::ClearPisaBinaries(&graph->pipeline);
+  return IMX_SUCCESS;
+}
+
+ImxError BindNodes(
+    const std::vector<std::pair<std::string, const ImxNode*>>& nodes,
+    ImxDevice* device, ImxCompiledGraph* graph) {
+  const util::Status status = TryToBindNodes(nodes, *device, graph);
+  if (status.ok()) {
+    graph->device = device;
+    return IMX_SUCCESS;
+  }
+  LOG(ERROR) << "Graph " << graph->name
+             << " cannot have these images: " << status;
+  graph->transfer_nodes.clear();
+  graph->internal_nodes.clear();
+  return IMX_FAILURE;
+}
+
+}  // namespace imx_internal
+
+ImxError ImxStaticCreateGraphFromPipelineIr(
+    const char* cluster_name, const void* pipeline_ir, size_t pipeline_ir_size,
+    ImxNode* const* nodes, const char* const* node_names, int32_t node_count,
+    ImxGraph** graph) {
+  auto new_graph = std::make_unique<ImxGraph>(cluster_name);
+  const ScopedProfileRecord record(KorvaneTimeslice::GRAPH_CREATE,
+                                   "Create graph " + new_graph->name);
+  const ImxError error = imx_internal::ParsePipeline(
+      pipeline_ir, pipeline_ir_size, &new_graph->pipeline);
+  if (error != IMX_SUCCESS) return error;
+  for (int32_t i = 0; i < node_count; ++i) {
+    if (nodes[i]->IsTransfer() &&
+        pipeline_ir::FindTransferStageByName(
+            node_names[i], new_graph->pipeline.pipeline_graph())
+                .second == nullptr) {
+      LOG(ERROR) << "Cannot find transfer stage with name: " << node_names[i];
+      return IMX_INVALID_ARGUMENT;
+    }
+    new_graph->nodes.emplace_back(node_names[i], nodes[i]);
+  }
+  *graph = new_graph.release();
+  return IMX_SUCCESS;
+}
+
+ImxError ImxStaticCompileGraph(ImxGraph* graph, const ImxCompileGraphInfo* info,
+                               ImxCompiledGraph** compiled_graph) {
+  if (info->device == nullptr || !graph->pipeline.has_pipeline_graph()) {
+    LOG(ERROR) << "IMX Validation failed: no device, or graph " << graph->name
+               << " is compiled already";
+    return IMX_INVALID_ARGUMENT;
+  }
+  const ScopedProfileRecord record(KorvaneTimeslice::GRAPH_COMPILE,
+                                   "Compile graph " + graph->name);
+  const std::string dump_path = FlagValue(FLAGS_dump_path);
+  if (!dump_path.empty()) DumpPipeline(*graph, dump_path);
+
+  auto new_graph = std::make_unique<ImxCompiledGraph>(graph->name);
+  ImxError error = imx_internal::InstallPipeline(graph->pipeline, info->device,
+                                                 new_graph.get());
+  if (error != IMX_SUCCESS) return error;
+  error = imx_internal::BindNodes(graph->nodes, info->device, new_graph.get());
+  if (error != IMX_SUCCESS) return error;
+  graph->pipeline.Clear();
+  *compiled_graph = new_graph.release();
+  return IMX_SUCCESS;
+}
+
+ImxError ImxDeleteGraph(ImxGraph* graph) {
+  delete graph;
+  return IMX_SUCCESS;
+}

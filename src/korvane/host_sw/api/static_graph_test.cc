@@ -1,0 +1,148 @@
+#include "korvane/host_sw/api/static_graph.h"
+
+#include <fstream>
+#include <functional>
+#include <initializer_list>
+#include <iterator>
+#include <string>
+
+#include "gmock/gmock.h"
+#include "gtest/gtest.h"
+#include "korvane/base/temp_folder.h"
+#include "korvane/compiler/pipeline_ir/test_pipelines.h"
+#include "korvane/host_sw/api/imx.h"
+#include "korvane/simulator/simulated_ion.h"
+#include "korvane/simulator/simulated_ipu.h"
+#include "korvane/simulator/simulated_ipu_driver.h"
+
+namespace {
+
+using pipeline_ir::PipelineIr;
+
+class StaticGraphTest : public testing::Test {
+ protected:
+  StaticGraphTest() {
+    ImxDeviceDescription description;
+    description.core_resource_description_mode = IMX_ALL_RESOURCES_DESCRIPTION;
+    EXPECT_EQ(ImxGetDeviceWithOptions(&description, 0, nullptr, &device_),
+              IMX_SUCCESS);
+    info_.device = device_;
+    nodes_[0] = MakeNode(IMX_DMA_INPUT_NODE, {640, 480});
+    nodes_[1] = MakeNode(IMX_DMA_OUTPUT_NODE, {640, 480});
+  }
+  ~StaticGraphTest() override {
+    for (ImxNode* node : nodes_) ImxDeleteNode(node);
+    EXPECT_EQ(ImxReleaseDevice(device_), IMX_SUCCESS);
+  }
+
+  static ImxNode* MakeNode(ImxTransferNodeType type,
+                           std::initializer_list<int64_t> extents) {
+    ImxCreateTransferNodeInfo info;
+    ImxDefaultCreateTransferNodeInfo(&info);
+    info.type = type;
+    ImxShape& shape = info.parameter_type.shape;
+    shape.dimensions = 0;
+    for (const int64_t extent : extents) {
+      shape.dimension[shape.dimensions++].extent = extent;
+    }
+    ImxNode* node = nullptr;
+    EXPECT_EQ(ImxCreateTransferNode(&info, &node), IMX_SUCCESS);
+    return node;
+  }
+
+  // Deletes the graph again. Says what went wrong, wherever that was.
+  ImxError Build(const PipelineIr& pipeline) {
+    const std::string bytes = pipeline.SerializeAsString();
+    const char* const names[] = {"__in", "__out"};
+    ImxGraph* graph = nullptr;
+    ImxError error = ImxStaticCreateGraphFromPipelineIr(
+        nullptr, bytes.data(), bytes.size(), nodes_, names, 2, &graph);
+    if (error != IMX_SUCCESS) return error;
+    name_ = graph->name;
+    ImxCompiledGraph* compiled_graph = nullptr;
+    error = ImxStaticCompileGraph(graph, &info_, &compiled_graph);
+    EXPECT_EQ(compiled_graph != nullptr, error == IMX_SUCCESS);
+    ImxDeleteGraph(graph);
+    ImxDeleteCompiledGraph(compiled_graph);
+    return error;
+  }
+
+  korvane::SimulatedIon& ion_ = korvane::SimulatedIon::GetInstance();
+  korvane::SimulatedIpu ipu_{6};
+  const korvane::SimulatedIpuDriver driver_{&ipu_, "/dev/korvane"};
+  ImxDevice* device_ = nullptr;
+  ImxCompileGraphInfo info_;
+  ImxNode* nodes_[2];
+  std::string name_;
+};
+
+TEST_F(StaticGraphTest, ShowsDevelopersItsPipeline) {
+  const base::TempFolder folder;
+  const std::string option = "--dump_path=" + folder.PathOf("dumps");
+  for (const char* const text : {option.c_str(), "--dump_path="}) {
+    const char* const options[] = {"", text};
+    ASSERT_EQ(ImxSetCommandLineOptions(options, 2), IMX_SUCCESS);
+    ASSERT_EQ(Build(pipeline_ir::BlurringPipeline()), IMX_SUCCESS);
+    std::ifstream file(folder.PathOf("dumps/" + name_ + "/pipeline.pirl"));
+    const std::string listing(std::istreambuf_iterator<char>(file), {});
+    EXPECT_EQ(listing.find("halve") != std::string::npos,
+              text == option.c_str());
+  }
+}
+
+TEST(ImxGraphTest, HasANameOfItsOwn) {
+  const ImxGraph a("blur"), b("blur"), c(nullptr);
+  EXPECT_NE(a.name, b.name);
+  EXPECT_THAT(a.name, testing::MatchesRegex("graph[0-9]+_blur"));
+  EXPECT_THAT(c.name, testing::MatchesRegex("graph[0-9]+"));
+}
+
+struct FaultCase {
+  const char* name;
+  std::function<void(PipelineIr*)> spoil;
+  ImxError error;
+};
+
+class FaultyPipelineTest : public StaticGraphTest,
+                           public testing::WithParamInterface<FaultCase> {};
+
+TEST_P(FaultyPipelineTest, GivesAnError) {
+  PipelineIr pipeline = pipeline_ir::BlurringPipeline();
+  GetParam().spoil(&pipeline);
+  EXPECT_EQ(Build(pipeline), GetParam().error);
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    StaticGraph, FaultyPipelineTest,
+    testing::Values(
+        FaultCase{"None", [](auto*) {}, IMX_SUCCESS},
+        FaultCase{"Empty", [](auto* ir) { ir->Clear(); }, IMX_INVALID_ARGUMENT},
+        FaultCase{"NoMapping", [](auto* ir) { ir->clear_pipeline_mapping(); },
+                  IMX_FAILURE},
+        FaultCase{"NoProgram",
+                  [](auto* ir) {
+                    (*ir->mutable_pipeline_graph()->mutable_stage_map())[4]
+                        .mutable_program()
+                        ->clear_pisa_binary();
+                  },
+                  IMX_FAILURE},
+        FaultCase{
+            "ProcessorOfALargerDevice",
+            [](auto* ir) {
+              (*ir->mutable_pipeline_mapping()->mutable_stage_mappings())[4]
+                  .mutable_node_id()
+                  ->set_id(9);
+            },
+            IMX_FAILURE}),
+    [](const auto& info) { return std::string(info.param.name); });
+
+TEST_F(StaticGraphTest, RefusesImagesThatItsPipelineCannotHave) {
+  ImxDeleteNode(nodes_[0]);
+  nodes_[0] = MakeNode(IMX_DMA_INPUT_NODE, {640});
+  EXPECT_EQ(Build(pipeline_ir::BlurringPipeline()), IMX_FAILURE);
+  ImxDeleteNode(nodes_[0]);
+  nodes_[0] = MakeNode(IMX_DMA_INPUT_NODE, {int64_t{1} << 40, 480});
+  EXPECT_EQ(Build(pipeline_ir::BlurringPipeline()), IMX_FAILURE);
+}
+
+}  // namespace
