@@ -1,0 +1,134 @@
+#include "korvane/host_sw/api/processor_upload.h"
+
+#include <cstring>
+#include <memory>
+#include <utility>
+#include <vector>
+
+#include "gmock/gmock.h"
+#include "gtest/gtest.h"
+#include "korvane/host_sw/api/image_description.h"
+#include "korvane/simulator/simulated_ion.h"
+#include "korvane/simulator/simulated_ipu.h"
+#include "korvane/simulator/simulated_ipu_driver.h"
+
+namespace imx_internal {
+namespace {
+
+using common::hardware::IpuMemoryType;
+using korvane::mapping::CompiledApplication;
+using korvane::mapping::DataBlob;
+
+class ProcessorUploadTest : public testing::Test {
+ protected:
+  static constexpr int32_t kStp = 3;
+
+  ProcessorUploadTest() {
+    ImxDeviceDescription description;
+    description.core_resource_description_mode = IMX_ALL_RESOURCES_DESCRIPTION;
+    EXPECT_EQ(ImxGetDeviceWithOptions(&description, 0, nullptr, &device_),
+              IMX_SUCCESS);
+  }
+  ~ProcessorUploadTest() override {
+    EXPECT_EQ(ImxReleaseDevice(device_), IMX_SUCCESS);
+  }
+
+  DataBlob* AddBlob(std::vector<int32_t> extents, IpuMemoryType memory,
+                    int32_t offset, std::vector<int16_t> values) {
+    auto blob = std::make_unique<DataBlob>("data", "buffer");
+    blob->set_data_type(common::software::DATA_TYPE_INT16);
+    EXPECT_TRUE(blob->SetExtents(std::move(extents)).ok());
+    EXPECT_TRUE(blob->AddIpuLocation(
+                        {{{common::hardware::STP_NODE, kStp}, memory}, offset})
+                    .ok());
+    const auto* const bytes = reinterpret_cast<const uint8_t*>(values.data());
+    blob->SetHostBuffer({bytes, bytes + 2 * values.size()});
+    return application_.AddDataBlob(std::move(blob));
+  }
+
+  ImxError Upload() {
+    DeviceConfigurationTimers timers;
+    return UploadParameters(/*with_vector_data=*/true, &application_, device_,
+                            &timers);
+  }
+
+  int16_t ReadScalar(IpuMemoryType memory, size_t offset) {
+    int16_t value;
+    std::memcpy(&value, &ipu_.units().processor(kStp).memories[memory][offset],
+                sizeof(value));
+    return value;
+  }
+
+  korvane::SimulatedIon& ion_ = korvane::SimulatedIon::GetInstance();
+  korvane::SimulatedIpu ipu_{6};
+  korvane::SimulatedIpuDriver driver_{&ipu_, "/dev/korvane"};
+  ImxDevice* device_ = nullptr;
+  CompiledApplication application_{korvane::PROGRAM_PISA};
+};
+
+// Neighbours by their offsets may be in different memories.
+TEST_F(ProcessorUploadTest, PutsScalarsIntoTheirMemories) {
+  constexpr auto kData = common::hardware::STP_SCALAR_DATA_MEMORY;
+  constexpr auto kConstants = common::hardware::STP_SCALAR_CONSTANT_MEMORY;
+  AddBlob({1}, kData, 0, {11});
+  AddBlob({1}, kConstants, 2, {22});
+  AddBlob({2}, kConstants, 4, {33, 44});
+  ASSERT_EQ(Upload(), IMX_SUCCESS);
+  EXPECT_EQ(ReadScalar(kData, 0), 11);
+  EXPECT_EQ(ReadScalar(kData, 2), 0);
+  EXPECT_EQ(ReadScalar(kConstants, 2), 22);
+  EXPECT_EQ(ReadScalar(kConstants, 6), 44);
+  AddBlob({1}, kData, 1 << 20, {1});
+  EXPECT_EQ(Upload(), IMX_FAILURE);
+}
+
+// Groups of 4 x 2 lanes share a table: with four partitions, rows of groups
+// have every fourth value each, in turn.
+TEST_F(ProcessorUploadTest, DealsTablesOutAmongTheLanes) {
+  std::vector<int16_t> values(40);
+  for (size_t i = 0; i < values.size(); ++i) values[i] = 100 + i;
+  DataBlob* const table =
+      AddBlob({40}, common::hardware::STP_VECTOR_BROADCAST_MEMORY, 512, values);
+  const auto& lanes = ipu_.units().processor(kStp).lane_memory;
+  const auto at = [&lanes](int32_t x, int32_t y, int32_t entry) {
+    return const_cast<korvane::SimulatedImage&>(lanes).At(x, y, entry);
+  };
+  ASSERT_EQ(Upload(), IMX_SUCCESS);
+  EXPECT_EQ(at(0, 0, 1), 100);
+  EXPECT_EQ(at(3, 1, 1), 107);
+  EXPECT_EQ(at(15, 15, 1), 107);
+  EXPECT_EQ(at(4, 2, 5), 132);
+
+  table->SetPartitioning({4, 1}, /*minimum_size=*/32);
+  ASSERT_EQ(Upload(), IMX_SUCCESS);
+  EXPECT_EQ(at(0, 0, 1), 100);
+  EXPECT_EQ(at(1, 0, 1), 104);
+  EXPECT_EQ(at(0, 2, 1), 101);
+  EXPECT_EQ(at(15, 15, 1), 131);
+  EXPECT_EQ(at(0, 8, 2), 132);
+  EXPECT_EQ(at(3, 0, 2), 0);  // Behind the end.
+  table->SetPartitioning({4, 1}, /*minimum_size=*/64);
+  ASSERT_EQ(Upload(), IMX_SUCCESS);
+  EXPECT_EQ(at(1, 0, 1), 101);
+}
+
+TEST_F(ProcessorUploadTest, GivesEachLaneItsOwnValues) {
+  std::vector<int16_t> values(2 * 256);
+  for (size_t i = 0; i < values.size(); ++i) values[i] = i;
+  AddBlob({16, 16, 2}, common::hardware::STP_VECTOR_MEMORY, 0, values);
+  ASSERT_EQ(Upload(), IMX_SUCCESS);
+  korvane::SimulatedImage& lanes = ipu_.units().processor(kStp).lane_memory;
+  EXPECT_EQ(lanes.At(5, 1, 0), 21);
+  EXPECT_EQ(lanes.At(5, 1, 1), 256 + 21);
+}
+
+// Otherwise the pool would be empty after a while.
+TEST_F(ProcessorUploadTest, GivesItsImagesBackAfterFailures) {
+  AddBlob({16, 16, 1}, common::hardware::STP_VECTOR_MEMORY, 64 << 10,
+          std::vector<int16_t>(256));
+  for (int i = 0; i < 40; ++i) EXPECT_EQ(Upload(), IMX_FAILURE);
+  EXPECT_NE(device_->vector_ram()->Acquire(absl::ZeroDuration()), nullptr);
+}
+
+}  // namespace
+}  // namespace imx_internal

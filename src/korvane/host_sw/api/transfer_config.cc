@@ -1,0 +1,165 @@
+#include "korvane/host_sw/api/transfer_config.h"
+
+#include <algorithm>
+#include <cstdint>
+
+#include "korvane/base/integer_math.h"
+#include "util/task/status_builder.h"
+
+namespace imx_internal {
+namespace {
+
+using common::hardware::DMA_CHANNEL_TERMINAL_DRAM;
+using common::hardware::DMA_CHANNEL_TERMINAL_LBP;
+using common::hardware::DMA_CHANNEL_TERMINAL_MIPI;
+using common::hardware::DmaChannelConfig;
+using common::software::BufferDescription;
+using korvane::DmaChannelInfo;
+
+// The part of the image that the channel's region covers. Strides stay.
+util::Status CutOut(const DmaChannelInfo& channel, BufferDescription* image) {
+  const auto& [left, right, top, bottom] = channel.image_region;
+  image->width =
+      std::min(right + 1 - left, image->width - channel.image_offset.x);
+  image->height =
+      std::min(bottom + 1 - top, image->height - channel.image_offset.y);
+  if (image->width > 0 && image->height > 0) return util::OkStatus();
+  return util::MakeInvalidArgumentStatus()
+         << "Nothing at " << channel.image_region << " of " << *image;
+}
+
+// Camera links pack pixels themselves.
+util::Status Unpack(BufferDescription* image) {
+  if (image->encoding != common::software::BUFFER_ENCODING_RAW10 &&
+      image->encoding != common::software::BUFFER_ENCODING_RAW12) {
+    return util::MakeInvalidArgumentStatus()
+           << "Camera links do not carry " << *image;
+  }
+  image->encoding = common::software::BUFFER_ENCODING_FLAT;
+  image->ComputeStrides();
+  return util::OkStatus();
+}
+
+// Single rows are moved as if they were four, which is faster.
+util::Status FoldTable(BufferDescription* table) {
+  if (table->bits_per_component != 8 && table->bits_per_component != 16 &&
+      table->bits_per_component != 32) {
+    return util::MakeInvalidArgumentStatus()
+           << "Invalid bits_pre_component in table buffer config!";
+  }
+  if (table->bits_per_component == 32) {
+    table->width *= 2;
+    table->bits_per_component = 16;
+  }
+  table->width =
+      base::RoundUpToCongruent(base::CeilOfRatio(table->width, 4), 4, 0);
+  table->height = 4;
+  table->ComputeStrides();
+  return util::OkStatus();
+}
+
+// Line buffers have 16 bits for each value.
+util::Status SplitWideValues(BufferDescription* image) {
+  if (image->bits_per_component != 32) return util::OkStatus();
+  if (image->layout != common::software::BUFFER_LAYOUT_LINEAR) {
+    return util::MakeInvalidArgumentStatus()
+           << "Non linear buffer layout. Buffer decription: " << *image;
+  }
+  image->width *= 2;
+  image->bits_per_component = 16;
+  image->pixelgroup_stride_in_bits /= 2;
+  return util::OkStatus();
+}
+
+util::Status SelectComponents(const DmaChannelInfo& channel,
+                              BufferDescription* image) {
+  const base::Range& wanted = channel.component_range;
+  if (wanted.GetLength() >= image->GetTotalComponents()) {
+    return util::OkStatus();
+  }
+  if (image->components_per_plane != 1 || wanted.start != 0 ||
+      wanted.GetLength() < 1) {
+    return util::MakeInvalidArgumentStatus()
+           << "Non zero based subset in dma component range config: "
+           << wanted.start;
+  }
+  image->planes = wanted.GetLength();
+  return util::OkStatus();
+}
+
+// Lets the image begin where the transfer does.
+util::Status MoveOffsetIntoAddress(DmaChannelConfig* config) {
+  BufferDescription& image = config->buffer_description;
+  const int32_t x = std::max(config->image_offset.x, 0);
+  const int32_t y = std::max(config->image_offset.y, 0);
+  if (x % image.pixelgroup_size_in_pixels != 0) {
+    return util::MakeInvalidArgumentStatus()
+           << "Column " << x << " shares bytes with others in " << image;
+  }
+  const int64_t distance = image.GetBitOffset(x, y, 0) / 8;
+  image.base_address += distance;
+  image.share_offset_bytes += distance;
+  config->image_offset.x -= x;
+  config->image_offset.y -= y;
+  return util::OkStatus();
+}
+
+}  // namespace
+
+util::StatusOr<DmaChannelConfig> MakeTransferConfig(
+    const ImxCompiledGraph::TransferNode& node, const DmaChannelInfo& channel,
+    const BufferDescription& image, bool emulate_32bit_io) {
+  if (channel.channel_id < 0 || !channel.image_region.IsValid()) {
+    return util::MakeInvalidArgumentStatus()
+           << "Invalid image region in DMA channel configuration";
+  }
+  DmaChannelConfig config;
+  config.src_terminal = node.source;
+  config.dst_terminal = node.destination;
+  if (node.is_gather && channel.channel_id % 2 == 0) {
+    // The first channel of the two takes out the places from which to read.
+    config.src_terminal = DMA_CHANNEL_TERMINAL_LBP;
+    config.dst_terminal = DMA_CHANNEL_TERMINAL_DRAM;
+  }
+  config.line_buffer_address = channel.line_buffer_address;
+  config.line_buffer_offset = channel.line_buffer_offset;
+  config.image_offset = channel.image_offset;
+  config.sheet_size = channel.sheet_size;
+  config.stripe_height = channel.stripe_height;
+  config.gather_mode = channel.gather_mode;
+  config.noc_outstanding = channel.noc_outstanding;
+  config.retry_interval = channel.retry_interval;
+
+  BufferDescription& part = config.buffer_description;
+  part = image;
+  if (node.is_gather) {
+    if (channel.image_offset.x != 0 || channel.image_offset.y != 0) {
+      return util::MakeInvalidArgumentStatus()
+             << "Dma Gather channels require START_X/Y == 0";
+    }
+    part.width = channel.image_region.GetWidth();
+    part.height = channel.image_region.GetHeight();
+    part.planes = 1;
+    if (config.src_terminal == DMA_CHANNEL_TERMINAL_LBP) {
+      part.components_per_plane = 1;
+      part.layout = common::software::BUFFER_LAYOUT_LINEAR;
+      part.ComputeStrides();
+    }
+  } else {
+    RETURN_IF_ERROR(CutOut(channel, &part));
+  }
+  if (config.src_terminal == DMA_CHANNEL_TERMINAL_MIPI ||
+      config.dst_terminal == DMA_CHANNEL_TERMINAL_MIPI) {
+    RETURN_IF_ERROR(Unpack(&part));
+  }
+  RETURN_IF_ERROR(MoveOffsetIntoAddress(&config));
+  if (part.height == 1 && config.src_terminal == DMA_CHANNEL_TERMINAL_DRAM) {
+    RETURN_IF_ERROR(FoldTable(&part));
+  }
+  if (emulate_32bit_io) RETURN_IF_ERROR(SplitWideValues(&part));
+  RETURN_IF_ERROR(SelectComponents(channel, &part));
+  config.length_in_bytes = part.ComputeSize();
+  return config;
+}
+
+}  // namespace imx_internal
