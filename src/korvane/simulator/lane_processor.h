@@ -25,7 +25,7 @@ namespace korvane {
 //
 // In images, (0, 0) is the element at the processor's position. Sheets are
 // moved unless there is another I/O model.
-class LaneProcessor final : public StencilProcessor {
+class LaneProcessor : public StencilProcessor {
  public:
   explicit LaneProcessor(const ProcessorConfig& config);
   static ProcessorConfig ConfigForLanes(int32_t lanes_x, int32_t lanes_y);
@@ -38,6 +38,8 @@ class LaneProcessor final : public StencilProcessor {
   util::Status Run(Program* program, int64_t max_steps = 1'000'000);
   // As if nothing had written them. Data memories stay.
   void ClearRegisters();
+  // What the program did wrong first. Then the processor has halted.
+  const std::string& fault() const { return fault_; }
   // How many steps the last run took.
   int64_t steps() const { return steps_; }
 

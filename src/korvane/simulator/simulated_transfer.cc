@@ -94,6 +94,15 @@ void ForEachCommonValue(const DmaChannelConfig& config,
   }
 }
 
+// Words of programs are stored backwards.
+void ReverseWords(std::vector<uint8_t>* program) {
+  constexpr size_t kWordBytes = 16;
+  for (size_t end = kWordBytes; end <= program->size(); end += kWordBytes) {
+    const auto last = program->begin() + static_cast<std::ptrdiff_t>(end);
+    std::reverse(last - kWordBytes, last);
+  }
+}
+
 }  // namespace
 
 class SimulatedTransfer::Memory {
@@ -210,10 +219,17 @@ void SimulatedTransfer::FillProcessor(SimulatedProcessor* processor) {
     return FillLanes(memory == common::hardware::STP_SHEET_MEMORY, offset,
                      processor);
   }
+  const auto size = static_cast<size_t>(SizeUpToLastPixel(image_));
+  if (memory == common::hardware::STP_INSTRUCTION_MEMORY) {
+    std::vector<uint8_t> program(memory_->bytes(), memory_->bytes() + size);
+    ReverseWords(&program);
+    processor->SetProgram(program.data(), program.size());
+    return;
+  }
   std::vector<uint8_t>& bytes = processor->memories[memory];
   if (offset >= bytes.size()) return;
   std::memcpy(&bytes[offset], memory_->bytes(),
-              std::min(memory_->size(), bytes.size() - offset));
+              std::min(size, bytes.size() - offset));
 }
 
 // Lanes come entry by entry, in tiles.

@@ -92,6 +92,7 @@ SimulatedProcessor::SimulatedProcessor(const StencilProcessorDescription& stp)
 
 int SimulatedProcessor::Start() {
   if (enabled) return EBUSY;
+  ++num_starts;
   enabled = true;
   stalled = false;
   program_counter = 0;

@@ -74,6 +74,7 @@ struct SimulatedProcessor {
   SimulatedImage lane_memory;
   SimulatedImage lane_registers;  // The shift registers, then the others.
 
+  int32_t num_starts = 0;
   bool enabled = false;  // Started, and not yet at its end.
   bool stalled = false;  // Waits to be resumed.
   int32_t program_counter = 0;

@@ -1,0 +1,220 @@
+#include "korvane/simulator/lane_program.h"
+
+#include <optional>
+#include <tuple>
+#include <utility>
+
+#include "base/log.h"
+
+namespace korvane {
+namespace {
+
+constexpr char kUser[] = "simulated image processor";
+// More than any program takes for a picture.
+constexpr int64_t kMaxSteps = 100'000'000;
+constexpr int32_t kRegistersPerChannel = 16;
+
+ProcessorConfig MakeConfig(
+    int32_t stp_id, const common::hardware::StencilProcessorDescription& stp) {
+  ProcessorConfig config;
+  config.id = stp_id;
+  config.lanes_x = stp.simd_width;
+  config.lanes_y = stp.simd_height;
+  config.halo_x = stp.halo_width;
+  config.halo_y = stp.halo_height;
+  config.max_offset_x = stp.max_shift_x;
+  config.max_offset_y = stp.max_shift_y;
+  config.lane_group_width = stp.lane_group_width;
+  config.lane_group_height = stp.lane_group_height;
+  config.isa_version = stp.isa_version;
+  return config;
+}
+
+// Scalar programs see the data, and behind them the constants.
+uint8_t* FindScalar(SimulatedProcessor* stp, int32_t address) {
+  auto offset = static_cast<size_t>(address) * 2;
+  for (const auto memory : {common::hardware::STP_SCALAR_DATA_MEMORY,
+                            common::hardware::STP_SCALAR_CONSTANT_MEMORY}) {
+    std::vector<uint8_t>& bytes = stp->memories[memory];
+    if (offset + 1 < bytes.size()) return &bytes[offset];
+    offset -= bytes.size();
+  }
+  return nullptr;
+}
+
+}  // namespace
+
+bool LaneProgram::LineBufferId::operator<(const LineBufferId& other) const {
+  return std::tie(pool_id, line_buffer_id, read_pointer) <
+         std::tie(other.pool_id, other.line_buffer_id, other.read_pointer);
+}
+
+void LaneProgram::Lanes::StartIo(int32_t channel, const int64_t (&place)[3],
+                                 const IoFlags&) {
+  const SheetGeneratorTransfer transfer =
+      owner_.ReadSheetGenerator(channel, {place[0], place[1], place[2]});
+  const util::Status status = transfer.Check();
+  if (!status.ok()) return owner_.Fail(status.ToString());
+  owner_.transfers_.insert_or_assign(channel, transfer);
+}
+
+LaneProgram::LaneProgram(int32_t stp_id, SimulatedProcessor* stp,
+                         std::unique_ptr<Program> program)
+    : stp_(*stp),
+      program_(std::move(program)),
+      lanes_(MakeConfig(stp_id, stp->description), this) {
+  for (Instruction* const instruction : program_->instructions()) {
+    instruction->FinalizeOperands();
+  }
+  ShowMemories();
+  lanes_.GetMemory(OPERAND_REGISTER_Interlock)
+      ->set_source([this](const SparseMemory::Place& interlock) {
+        return FinishTransfer(interlock.index) ? 0 : 1;
+      });
+  lanes_.set_interrupt_callback([this](int32_t value) {
+    stp_.interrupt_payload = static_cast<uint16_t>(value);
+    is_interrupted_ = true;
+  });
+  lanes_.LoadProgram(program_.get());
+}
+
+void LaneProgram::ShowMemories() {
+  lanes_.GetDataMemory(DATA_MEMORY_SCALAR)
+      ->set_source(
+          [this](const SparseMemory::Place& place) -> std::optional<int64_t> {
+            const uint8_t* const bytes = FindScalar(&stp_, place.index);
+            if (bytes == nullptr) return std::nullopt;
+            return bytes[0] | bytes[1] << 8;
+          });
+  lanes_.GetDataMemory(DATA_MEMORY_VECTOR)
+      ->set_source(
+          [this](const SparseMemory::Place& place) -> std::optional<int64_t> {
+            SimulatedImage& memory = stp_.lane_memory;
+            if (!memory.Contains(place.x, place.y, place.index)) {
+              return std::nullopt;
+            }
+            return memory.At(place.x, place.y, place.index);
+          });
+}
+
+void LaneProgram::StoreMemories() {
+  for (const auto& [place, value] :
+       lanes_.GetDataMemory(DATA_MEMORY_SCALAR)->Contents()) {
+    uint8_t* const bytes = FindScalar(&stp_, place.index);
+    if (bytes == nullptr) continue;  // A register of a sheet generator.
+    bytes[0] = static_cast<uint8_t>(value);
+    bytes[1] = static_cast<uint8_t>(value >> 8);
+  }
+  for (const auto& [place, value] :
+       lanes_.GetDataMemory(DATA_MEMORY_VECTOR)->Contents()) {
+    SimulatedImage& memory = stp_.lane_memory;
+    if (memory.Contains(place.x, place.y, place.index)) {
+      memory.At(place.x, place.y, place.index) = static_cast<uint16_t>(value);
+    }
+  }
+}
+
+bool LaneProgram::IsAtEnd() const {
+  return lanes_.is_halted() ||
+         lanes_.pc() >= static_cast<int64_t>(program_->instructions().size());
+}
+
+SimulatedProgramState LaneProgram::Work(SimulatedUnits* units) {
+  units_ = units;
+  for (int64_t steps = 0; failure_.empty() && !IsAtEnd(); ++steps) {
+    if (steps == kMaxSteps) Fail("It does not end");
+    lanes_.Step();
+    if (lanes_.is_stalled()) return SimulatedProgramState::kWaits;
+    if (std::exchange(is_interrupted_, false)) {
+      return SimulatedProgramState::kStalls;
+    }
+  }
+  if (!lanes_.fault().empty()) Fail(lanes_.fault());
+  if (!failure_.empty() || !FinishAllTransfers()) {
+    return SimulatedProgramState::kWaits;
+  }
+  ReleaseLineBuffers();
+  StoreMemories();
+  return SimulatedProgramState::kEnds;
+}
+
+// Programs write the registers of sheet generators as registers or, once they
+// are assembled, as scalar memory.
+SheetGeneratorTransfer LaneProgram::ReadSheetGenerator(
+    int32_t channel, const SheetGeneratorTransfer::Place& place) {
+  const auto& stp = stp_.description;
+  SheetGeneratorRegisters registers(
+      {stp.lbp_spanning_supported, stp.padding_supported});
+  SparseMemory& as_registers =
+      *lanes_.GetMemory(OPERAND_REGISTER_SheetGenerator);
+  SparseMemory& as_memory = *lanes_.GetDataMemory(DATA_MEMORY_SCALAR);
+  for (int32_t word = 0; word < registers.NumWords(); ++word) {
+    const int32_t index = kRegistersPerChannel * channel + word;
+    const int64_t value =
+        as_registers.IsInitialized(index, 0, 0)
+            ? as_registers.Read(index, 0, 0, kUser)
+            : as_memory.Read(stp.transaction_register_base + index, 0, 0,
+                             kUser);
+    registers.DecodeWord(word, static_cast<uint16_t>(value), false);
+  }
+  return {stp, registers, place};
+}
+
+bool LaneProgram::FinishTransfer(int32_t channel) {
+  const auto found = transfers_.find(channel);
+  if (found == transfers_.end()) return true;
+  SimulatedLineBuffer* const line_buffer = FindReady(found->second);
+  if (line_buffer == nullptr) return false;
+  const SheetGeneratorTransfer transfer = found->second;
+  transfers_.erase(found);
+  transfer.Run(line_buffer, &lanes_);
+  return true;
+}
+
+bool LaneProgram::FinishAllTransfers() {
+  while (!transfers_.empty()) {
+    if (!FinishTransfer(transfers_.begin()->first)) return false;
+  }
+  return true;
+}
+
+SimulatedLineBuffer* LaneProgram::FindReady(
+    const SheetGeneratorTransfer& transfer) {
+  const LineBufferId written = {transfer.pool_id(), transfer.line_buffer_id(),
+                                -1};
+  LineBufferId id = written;
+  if (transfer.is_load()) id.read_pointer = transfer.read_pointer();
+  if (used_.count(id) != 0) return used_[id];
+
+  SimulatedLineBuffer* const line_buffer =
+      units_->FindLineBuffer(id.pool_id, id.line_buffer_id);
+  if (line_buffer == nullptr) return nullptr;
+  // It may read what it writes itself.
+  const bool is_ready =
+      transfer.is_load()
+          ? line_buffer->CanBeRead(id.read_pointer) || used_.count(written) != 0
+          : line_buffer->CanBeFilled();
+  if (!is_ready) return nullptr;
+  used_[id] = line_buffer;
+  return line_buffer;
+}
+
+void LaneProgram::ReleaseLineBuffers() {
+  for (const auto& [id, line_buffer] : used_) {
+    // Those that it writes come first.
+    if (id.read_pointer < 0) {
+      line_buffer->SetFilled();
+    } else {
+      line_buffer->SetRead(id.read_pointer);
+    }
+  }
+}
+
+void LaneProgram::Fail(const std::string& why) {
+  if (!failure_.empty()) return;
+  failure_ = why;
+  LOG(ERROR) << "Program " << program_->name() << " on processor "
+             << lanes_.config().id << " fails: " << why;
+}
+
+}  // namespace korvane

@@ -1,0 +1,141 @@
+#include "korvane/simulator/sheet_generator_transfer.h"
+
+#include <algorithm>
+
+#include "korvane/base/integer_math.h"
+#include "korvane/interfaces/hardware/line_buffer_address.h"
+
+namespace korvane {
+namespace {
+
+using common::hardware::Axis;
+using common::hardware::LineBufferAddress;
+using common::hardware::PaddingMethod;
+
+constexpr char kUser[] = "sheet generator";
+
+// By SheetGeneratorRegisters::padding_mode.
+constexpr PaddingMethod kPaddingMethods[] = {
+    PaddingMethod::DO_NOT_PAD,      PaddingMethod::MIRROR_IMAGE,
+    PaddingMethod::PERIODIC,        PaddingMethod::CONSTANT,
+    PaddingMethod::MIRROR_INTERIOR, PaddingMethod::REPEAT_IMAGE};
+
+// How the columns of a piece, or its rows, spread over registers and lanes.
+struct Sampling {
+  int64_t first;
+  int32_t scale;
+  bool is_upsampled;
+  int32_t upsample_offset;
+
+  int32_t num_registers() const { return is_upsampled ? 1 : scale; }
+  int64_t ElementAt(int32_t lane, int32_t number) const {
+    return is_upsampled ? first + (lane + upsample_offset) / scale
+                        : first + int64_t{lane} * scale + number;
+  }
+};
+
+// The element that an image shows at a coordinate. Nothing if there is none.
+bool FollowPadding(const LineBufferAddress& address, Axis axis, int64_t min,
+                   int64_t max, int64_t* coordinate) {
+  if (*coordinate >= min && *coordinate <= max) return true;
+  if (address.padding.method == PaddingMethod::DO_NOT_PAD ||
+      address.padding.method == PaddingMethod::CONSTANT) {
+    return false;
+  }
+  *coordinate = common::hardware::MapBufferCoordinate(address, axis,
+                                                      *coordinate, false, 1)
+                    .coordinate;
+  return true;
+}
+
+}  // namespace
+
+util::Status SheetGeneratorTransfer::Check() const {
+  const bool is_plain =
+      (registers_.IsLoad() || registers_.IsStore()) && registers_.mode <= 1 &&
+      !registers_.x_flip && !registers_.y_flip && !registers_.use_x_for_y &&
+      !registers_.physical_addressing && registers_.slice_id_width == 0 &&
+      registers_.padding_mode < 6;
+  return is_plain ? util::OkStatus()
+                  : util::UnimplementedError(
+                        "Simulated sheet generators only move plain sheets");
+}
+
+void SheetGeneratorTransfer::Run(SimulatedLineBuffer* line_buffer,
+                                 Processor* lanes) const {
+  const Sampling columns = {place_.x, std::max(1, registers_.x_scale_whole),
+                            registers_.x_upsample != 0,
+                            registers_.x_upsample_offset};
+  const Sampling rows = {place_.y, std::max(1, registers_.y_scale_whole),
+                         registers_.y_upsample != 0,
+                         registers_.y_upsample_offset};
+  const int32_t ring_width = stp_->simd_width + stp_->halo_width;
+  const int32_t ring_height = stp_->simd_height + stp_->halo_height;
+  int32_t number = 0;
+  for (int32_t row = 0; row < rows.num_registers(); ++row) {
+    for (int32_t column = 0; column < columns.num_registers(); ++column) {
+      const Storage storage = GetStorage(number++, lanes);
+      for (int32_t y = 0; y < registers_.y_size; ++y) {
+        for (int32_t x = 0; x < registers_.x_size; ++x) {
+          MoveElement(columns.ElementAt(x, column), rows.ElementAt(y, row),
+                      storage,
+                      base::remainder_round_minus_inf(registers_.array_x + x,
+                                                      ring_width),
+                      base::remainder_round_minus_inf(registers_.array_y + y,
+                                                      ring_height),
+                      line_buffer);
+        }
+      }
+    }
+  }
+}
+
+SheetGeneratorTransfer::Storage SheetGeneratorTransfer::GetStorage(
+    int32_t number, Processor* lanes) const {
+  const int32_t address = registers_.ram_rf_address + number;
+  if (registers_.target != 0) {
+    return {lanes->GetDataMemory(DATA_MEMORY_VECTOR), address};
+  }
+  const int32_t num_shift = stp_->number_of_register[OPERAND_REGISTER_Shift];
+  return address < num_shift
+             ? Storage{lanes->GetMemory(OPERAND_REGISTER_Shift), address}
+             : Storage{lanes->GetMemory(OPERAND_REGISTER_Temp),
+                       address - num_shift};
+}
+
+void SheetGeneratorTransfer::MoveElement(
+    int64_t x, int64_t y, const Storage& storage, int32_t lane_x,
+    int32_t lane_y, SimulatedLineBuffer* line_buffer) const {
+  const auto& config = line_buffer->config;
+  SimulatedImage& image = line_buffer->image;
+  LineBufferAddress address;
+  address.x_abstract_min = -int64_t{config.image_offset.x};
+  address.y_abstract_min = -int64_t{config.image_offset.y};
+  address.x_abstract_max = address.x_abstract_min + image.width() - 1;
+  address.y_abstract_max = address.y_abstract_min + image.height() - 1;
+  if (registers_.IsLoad()) {
+    address.padding = {kPaddingMethods[registers_.padding_mode],
+                       registers_.padding_value};
+  }
+  const bool is_inside =
+      FollowPadding(address, Axis::kX, address.x_abstract_min,
+                    address.x_abstract_max, &x) &&
+      FollowPadding(address, Axis::kY, address.y_abstract_min,
+                    address.y_abstract_max, &y) &&
+      image.Contains(x - address.x_abstract_min, y - address.y_abstract_min,
+                     place_.component);
+  uint16_t* const element =
+      is_inside ? &image.At(x - address.x_abstract_min,
+                            y - address.y_abstract_min, place_.component)
+                : nullptr;
+  if (registers_.IsLoad()) {
+    const int64_t value =
+        element != nullptr ? *element : address.padding.value_or_period;
+    storage.memory->Write(storage.index, lane_x, lane_y, value, kUser);
+  } else if (element != nullptr) {
+    *element = static_cast<uint16_t>(
+        storage.memory->Read(storage.index, lane_x, lane_y, kUser));
+  }
+}
+
+}  // namespace korvane

@@ -1,0 +1,60 @@
+#ifndef KORVANE_SIMULATOR_SHEET_GENERATOR_TRANSFER_H_
+#define KORVANE_SIMULATOR_SHEET_GENERATOR_TRANSFER_H_
+
+#include <cstdint>
+
+#include "korvane/compiler/representation/processor.h"
+#include "korvane/compiler/representation/sheet_generator_registers.h"
+#include "korvane/interfaces/hardware/ipu_description.h"
+#include "korvane/simulator/simulated_units.h"
+#include "util/task/status.h"
+
+namespace korvane {
+
+// A piece of an image on its way between a line buffer and the lanes of a
+// processor, as a sheet generator moves it.
+//
+// Column c of the piece belongs to lane array_x + c of the ring that the lanes
+// form with their halo. A scale of 2 fills two registers in turn with the even
+// and the odd columns; upsampling by 2 gives each column to two lanes.
+class SheetGeneratorTransfer {
+ public:
+  // In the image, before the sheet generator's own offsets.
+  struct Place {
+    int64_t x, y, component;
+  };
+
+  SheetGeneratorTransfer(
+      const common::hardware::StencilProcessorDescription& stp,
+      const SheetGeneratorRegisters& registers, const Place& place)
+      : stp_(&stp), registers_(registers), place_(place) {}
+
+  // Fails where only real sheet generators can help.
+  util::Status Check() const;
+
+  bool is_load() const { return registers_.IsLoad(); }
+  int32_t pool_id() const { return registers_.lbp_id; }
+  int32_t line_buffer_id() const { return registers_.lb_id; }
+  int32_t read_pointer() const { return registers_.rdptr_id; }
+
+  // Outside the image, loads follow the padding and stores do nothing.
+  void Run(SimulatedLineBuffer* line_buffer, Processor* lanes) const;
+
+ private:
+  // A register of all lanes, or an entry of their memories.
+  struct Storage {
+    Memory* memory;
+    int32_t index;
+  };
+  Storage GetStorage(int32_t number, Processor* lanes) const;
+  void MoveElement(int64_t x, int64_t y, const Storage& storage, int32_t lane_x,
+                   int32_t lane_y, SimulatedLineBuffer* line_buffer) const;
+
+  const common::hardware::StencilProcessorDescription* stp_;
+  SheetGeneratorRegisters registers_;
+  Place place_;
+};
+
+}  // namespace korvane
+
+#endif  // KORVANE_SIMULATOR_SHEET_GENERATOR_TRANSFER_H_
