@@ -11,37 +11,6 @@ ImxError Refuse(const char* function) {
 
 }  // namespace
 
-ImxError ImxCreateDeviceBuffer(uint64_t, uint32_t, ImxDeviceBuffer**) {
-  return Refuse(__func__);
-}
-
-ImxError ImxDeleteDeviceBuffer(ImxDeviceBuffer*) { return Refuse(__func__); }
-
-ImxError ImxDeleteDeviceBufferAsync(ImxDeviceBuffer*, ImxDevice*) {
-  return Refuse(__func__);
-}
-
-ImxError ImxLockDeviceBuffer(ImxDeviceBuffer*, void**) {
-  return Refuse(__func__);
-}
-
-ImxError ImxUnlockDeviceBuffer(ImxDeviceBuffer*) { return Refuse(__func__); }
-
-ImxError ImxDefaultCopyDeviceBufferInfo(ImxCopyDeviceBufferInfo*) {
-  return Refuse(__func__);
-}
-
-ImxError ImxCopyDeviceBufferToHostVaddr(ImxDevice*,
-                                        const ImxCopyDeviceBufferInfo*,
-                                        ImxDeviceBuffer*, void*) {
-  return Refuse(__func__);
-}
-
-ImxError ImxCopyDeviceBufferFromHostVaddrDeferred(
-    ImxDevice*, const ImxCopyDeviceBufferInfo*, const void*, ImxDeviceBuffer*) {
-  return Refuse(__func__);
-}
-
 ImxError ImxCreateGraphFromPipelineIr(const char*, const void*, size_t,
                                       ImxNode* const*, const char* const*,
                                       int32_t, ImxGraph**) {
