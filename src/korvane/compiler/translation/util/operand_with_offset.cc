@@ -73,6 +73,13 @@ bool IsOffsetOperandAligned(const Program& program, const OffsetOperand& form,
       .IsMultipleOf(divisor);
 }
 
+bool operator<(const ScaledOffsetOperand& a, const ScaledOffsetOperand& b) {
+  const auto key = [](const ScaledOffsetOperand& form) {
+    return std::make_tuple(KeyOf(form.base), form.scale, form.offset);
+  };
+  return key(a) < key(b);
+}
+
 ScaledOffsetOperand DecomposeScaledOffsetOperand(Operand* operand) {
   if (operand == nullptr) return {};
   if (IsNumber(operand)) return {nullptr, 0, ValueOf(operand)};

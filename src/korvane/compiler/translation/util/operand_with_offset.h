@@ -36,6 +36,8 @@ struct ScaledOffsetOperand {
   int64_t scale = 0;
   int64_t offset = 0;
 };
+// Any order. Bases that only look alike differ.
+bool operator<(const ScaledOffsetOperand& a, const ScaledOffsetOperand& b);
 // What cannot be told this way is a base of its own, times 1.
 ScaledOffsetOperand DecomposeScaledOffsetOperand(Operand* operand);
 
