@@ -8,9 +8,9 @@
 #include "absl/types/span.h"
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/bounds.h"
+#include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/util/debug_output.h"
-#include "korvane/compiler/translation/util/value_util.h"
 
 namespace korvane::translation {
 namespace {

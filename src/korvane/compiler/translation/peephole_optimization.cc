@@ -18,18 +18,6 @@ using pattern::Pattern;
 
 // --- Numbers as instructions see them
 
-// Whether an instruction computes numbers of one size, and nothing besides.
-bool IsPlain(const Instruction& instruction) {
-  InstructionModifiers modifiers = instruction.modifiers();
-  for (const InstructionModifier modifier :
-       {INSTRUCTION_MODIFIER_s, INSTRUCTION_MODIFIER_b8,
-        INSTRUCTION_MODIFIER_b16, INSTRUCTION_MODIFIER_b32,
-        INSTRUCTION_MODIFIER_b64}) {
-    modifiers.Remove(modifier);
-  }
-  return modifiers.empty() && !instruction.IsFloatingPoint();
-}
-
 int64_t Convert(const Instruction& instruction, int64_t value) {
   return base::ExtendBits(value, instruction.width(), instruction.is_signed());
 }
