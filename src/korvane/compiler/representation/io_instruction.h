@@ -36,6 +36,22 @@ enum IoInput : int32_t {
   IO_INPUT_EXTRA = 14,  // What is stored.
 };
 
+// The inputs of input, output, aadd and aaddfp. At position p, they use the
+// element (scale * p + offset) / divisor of each axis.
+enum GridInput : int32_t {
+  GRID_INPUT_BUFFER = 0,
+  GRID_INPUT_X = 1,  // Four: see GridCoordinate.
+  GRID_INPUT_Y = 5,  // The same.
+  GRID_INPUT_Z = 9,
+  GRID_INPUT_VALUE = 10,  // What is stored.
+};
+enum GridCoordinate : int32_t {
+  GRID_POSITION = 0,
+  GRID_SCALE = 1,
+  GRID_OFFSET = 2,
+  GRID_DIVISOR = 3,
+};
+
 // ldvec, stvec, ldsheet, stsheet, consume, commit.
 bool IsSheetIo(const Instruction* instruction);
 

@@ -20,14 +20,6 @@ namespace {
 using common::hardware::StencilProcessorDescription;
 using common::software::DataType;
 
-// The inputs of input, output, aadd and aaddfp. Each axis has four.
-constexpr int kGridX = 1;
-constexpr int kGridY = 5;
-constexpr int kGridZ = 9;
-constexpr int kScale = 1;
-constexpr int kOffset = 2;
-constexpr int kDivisor = 3;
-
 constexpr int kElement = 1;  // Where all others have the element's index.
 
 // What one instruction says about its buffer.
@@ -164,24 +156,26 @@ class BufferFinder {
       buffer.type = instruction.Opcode() == OPCODE_input ? IO_INPUT : IO_OUTPUT;
     }
     buffer.size = 1;
-    DescribeAxis(instruction, kGridX, &buffer.x);
-    DescribeAxis(instruction, kGridY, &buffer.y);
-    access->x = BoundsOf(instruction.Input(kGridX + kOffset));
-    access->y = BoundsOf(instruction.Input(kGridY + kOffset));
-    access->z = BoundsOf(instruction.Input(kGridZ));
-    buffer.is_indexed_dynamically = !instruction.Input(kGridZ)->IsConstant();
+    DescribeAxis(instruction, GRID_INPUT_X, &buffer.x);
+    DescribeAxis(instruction, GRID_INPUT_Y, &buffer.y);
+    access->x = BoundsOf(instruction.Input(GRID_INPUT_X + GRID_OFFSET));
+    access->y = BoundsOf(instruction.Input(GRID_INPUT_Y + GRID_OFFSET));
+    access->z = BoundsOf(instruction.Input(GRID_INPUT_Z));
+    buffer.is_indexed_dynamically =
+        !instruction.Input(GRID_INPUT_Z)->IsConstant();
   }
 
   // A scale that is only known at run time counts as one element for each
   // position.
   void DescribeAxis(const Instruction& instruction, int coordinate,
                     BufferAxis* axis) const {
-    CHECK(instruction.Input(coordinate + kScale)->IsScalar()) << instruction;
-    CHECK(instruction.Input(coordinate + kDivisor)->IsConstant())
+    CHECK(instruction.Input(coordinate + GRID_SCALE)->IsScalar())
         << instruction;
-    axis->divisor = instruction.ReadConstantInput(coordinate + kDivisor);
+    CHECK(instruction.Input(coordinate + GRID_DIVISOR)->IsConstant())
+        << instruction;
+    axis->divisor = instruction.ReadConstantInput(coordinate + GRID_DIVISOR);
     axis->scale =
-        instruction.ReadConstantInputOr(coordinate + kScale, axis->divisor);
+        instruction.ReadConstantInputOr(coordinate + GRID_SCALE, axis->divisor);
   }
 
   Bounds BoundsOf(const Operand* operand) const {
