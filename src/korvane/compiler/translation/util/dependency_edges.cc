@@ -11,6 +11,7 @@
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/io_instruction.h"
+#include "korvane/compiler/representation/pipeline.h"
 #include "korvane/compiler/representation/program.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/util/debug_output.h"
@@ -149,8 +150,8 @@ bool AreRowsApart(const Instruction* a, const Instruction* b) {
 }
 
 // Whether what happens to a row of the buffer leaves all others as they are.
-bool KeepsRowsApart(const ProgramBuffer& buffer) {
-  const PaddingMethod padding = buffer.line_buffer.address.padding.method;
+bool KeepsRowsApart(const Program& program, const ProgramBuffer& buffer) {
+  const PaddingMethod padding = GetBufferPadding(program, buffer.name).method;
   return (padding == PaddingMethod::DO_NOT_PAD ||
           padding == PaddingMethod::CONSTANT) &&
          buffer.y.scale == 1 && buffer.y.divisor == 1;
@@ -170,7 +171,8 @@ bool MayConflict(const Instruction* earlier, const Instruction* later) {
     if (std::find(buffers.begin(), buffers.end(), index) == buffers.end()) {
       continue;
     }
-    if (!KeepsRowsApart(earlier->program()->GetBuffer(index)) ||
+    Program* const program = earlier->program();
+    if (!KeepsRowsApart(*program, program->GetBuffer(index)) ||
         !AreRowsApart(earlier, later)) {
       return true;
     }

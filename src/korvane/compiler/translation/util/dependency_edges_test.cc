@@ -10,6 +10,7 @@
 #include "korvane/base/buffer_padding.h"
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
+#include "korvane/compiler/representation/pipeline.h"
 #include "korvane/compiler/representation/test_programs.h"
 
 namespace korvane::translation {
@@ -179,7 +180,12 @@ TEST_P(RebuildIoDependenciesTest, KeepsOnlyRealConflicts) {
 set st0 <- 1; set st1 <- 2; add st2 <- st1, 1; add st5 <- st1, 5; set s0 <- 0;
 )") + c.earlier +
       c.later);
-  program->FindBuffer("__a")->line_buffer.address.padding.method = c.padding;
+  Pipeline pipeline;
+  pipeline.AddBuffer("__b", PipelineBuffer::INPUT_OUTPUT);
+  common::hardware::BufferPadding padding;
+  padding.method = c.padding;
+  pipeline.AddBuffer("__a", PipelineBuffer::ACCUMULATOR)->set_padding(padding);
+  program->set_pipeline(&pipeline);
   Instruction* const later = program->LastInstruction();
   Instruction* const earlier = program->PreviousInstruction(later);
   AddGenericDependency(earlier, later);

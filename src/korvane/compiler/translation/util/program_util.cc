@@ -7,7 +7,9 @@
 #include "absl/strings/match.h"
 #include "absl/strings/str_cat.h"
 #include "base/check.h"
+#include "korvane/base/buffer_padding.h"
 #include "korvane/compiler/representation/creation.h"
+#include "korvane/compiler/representation/pipeline.h"
 #include "korvane/compiler/representation/program_pass.h"
 
 namespace korvane::translation {
@@ -57,6 +59,13 @@ void ApplyOptionProperties(const Program& program, TranslatorOptions* options) {
     const std::vector<std::string>& values = properties.GetStringProperty(name);
     options->SetOption(option, values.empty() ? "" : values.front());
   }
+}
+
+bool RepeatsWholeImage(const Program& program, const ProgramBuffer& buffer) {
+  const common::hardware::BufferPadding padding =
+      GetBufferPadding(program, buffer.name);
+  return padding.method == common::hardware::PaddingMethod::PERIODIC &&
+         padding.value_or_period == 0;
 }
 
 void AddShiftedBlockConstantBuffers(Program* program) {

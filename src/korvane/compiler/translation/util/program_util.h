@@ -16,6 +16,10 @@ namespace korvane::translation {
 // "__translator_option_unroll_loops". Those with numbers must exist.
 void ApplyOptionProperties(const Program& program, TranslatorOptions* options);
 
+// Whether a buffer's image repeats itself, so that programs may ask for all of
+// it from everywhere.
+bool RepeatsWholeImage(const Program& program, const ProgramBuffer& buffer);
+
 // Adds the local copies that Program::FindShiftedBuffer() finds.
 void AddShiftedBlockConstantBuffers(Program* program);
 
