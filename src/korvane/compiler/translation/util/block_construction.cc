@@ -9,6 +9,7 @@
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/util/value_util.h"
 
 namespace korvane::translation {
 namespace {
@@ -106,11 +107,12 @@ class ValueThread {
     for (Instruction* block : entered) {
       Operand* const outside = value;
       if (event.is_definition) {
-        value = ImportLiveIntoBlock(block, outside);
+        value = ImportVariableIntoBlock(block, outside);
+        places_[block] = FindOutputIndex(block, value);
       } else {
         ImportIntoBlock(block, outside);
+        places_[block] = FindInputIndex(block, outside);
       }
-      places_[block] = FindInputIndex(block, outside);
     }
     if (event.is_definition) {
       definition_ = event.instruction;
@@ -220,15 +222,13 @@ Operand* ImportLiveIntoBlock(Instruction* start, Operand* operand) {
   Operand* name;
   const int index = FindInputIndex(start, operand);
   if (index < 0) {
-    start->AddInput(operand);
-    start->AddOutput(operand);
-    name = start->Outputs().back();
-    end->AddInput(name);
-    end->AddOutput(name);
-  } else if (!IsNull(start->Output(index))) {
-    name = start->Output(index);
+    name = operand->Clone(start->program());
+    AddBlockImportExport(start, operand, name);
+    AddBlockImportExport(end, name, name->Clone(start->program()));
   } else if (index < GetBlockImportIndex(start)) {
     return operand;
+  } else if (!IsNull(start->Output(index))) {
+    name = start->Output(index);
   } else {
     name = ReplaceByClone(start, index, operand);
     ReplaceByClone(end, index, name);
@@ -236,6 +236,15 @@ Operand* ImportLiveIntoBlock(Instruction* start, Operand* operand) {
   ReplaceOperandBetween(operand, name, start,
                         start->program()->PreviousInstruction(end));
   return name;
+}
+
+Operand* ImportVariableIntoBlock(Instruction* start, Operand* operand) {
+  const int index = FindInputIndex(start, operand);
+  if (index >= 0 && index < GetBlockImportIndex(start)) {
+    operand =
+        EmitMove(start, operand, operand->Clone(start->program()), OPCODE_set);
+  }
+  return ImportLiveIntoBlock(start, operand);
 }
 
 void ThreadValueThroughBlocks(const std::vector<Operand*>& versions) {

@@ -37,6 +37,9 @@ Instruction* GetOrCreateIfOnSymbol(Program* program, Instruction* before,
 // Gives a value a name of its own inside a block, and uses it there. Returns
 // that name; fixed operands of the block's start keep theirs.
 Operand* ImportLiveIntoBlock(Instruction* start, Operand* operand);
+// The same for a value that the block changes. What a fixed operand of its
+// start holds is copied first: a condition or a limit stays what it was.
+Operand* ImportVariableIntoBlock(Instruction* start, Operand* operand);
 
 // Makes one variable of several definitions of a register. All readers get the
 // latest definition that reaches them, whatever blocks lie between.

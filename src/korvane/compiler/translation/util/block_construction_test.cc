@@ -97,6 +97,10 @@ TEST(ThreadValueThroughBlocksTest, ReadersGetTheLatestDefinition) {
        "mov t0 <- 5; sne sp1 <- 0, 0; if <- sp1; mov t0 <- 6; endif;", 5},
       {"branch taken",
        "mov t0 <- 5; seq sp1 <- 0, 0; if <- sp1; mov t0 <- 6; endif;", 6},
+      {"changes where its loop starts",
+       "mov st0 <- 0; mov t0 <- 1; loop st1 <- st0, 3, 1; add t0 <- t0, st0; "
+       "add st0 <- st0, 1; endloop; add t0 <- t0, st0;",
+       7},
       {"only read inside",
        "mov t0 <- 5; loop st1 <- 0, 4, 1; mov t2 <- t0; endloop;", 5},
   };
@@ -115,7 +119,7 @@ TEST(ThreadValueThroughBlocksTest, ReadersGetTheLatestDefinition) {
       }
       open.pop_back();
     }
-    for (const char* name : {"t0", "t1"})
+    for (const char* name : {"t0", "t1", "st0"})
       ThreadValueThroughBlocks(VersionsOf(*program, name));
 
     LaneProcessor processor(LaneProcessor::ConfigForLanes(1, 1));
