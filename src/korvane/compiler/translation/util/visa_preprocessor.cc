@@ -1,0 +1,102 @@
+#include "korvane/compiler/translation/util/visa_preprocessor.h"
+
+#include "base/check.h"
+#include "korvane/compiler/representation/creation.h"
+#include "korvane/compiler/representation/program_pass.h"
+#include "korvane/compiler/translation/util/block_construction.h"
+#include "korvane/compiler/translation/util/buffer_discovery.h"
+#include "korvane/compiler/translation/util/constant_folding_pass.h"
+#include "korvane/compiler/translation/util/debug_output.h"
+#include "korvane/compiler/translation/util/translator_options.h"
+#include "korvane/compiler/translation/util/value_inference.h"
+#include "korvane/compiler/translation/util/value_util.h"
+#include "korvane/interfaces/hardware/ipu_description.h"
+
+namespace korvane::translation {
+namespace {
+
+[[maybe_unused]] const bool kIsRegistered = [] {
+  RegisterProgramPass(ProgramPass::kPreprocess, PreprocessProgram);
+  return true;
+}();
+
+Opcode EndOpcodeOf(const Instruction& start) {
+  switch (start.Opcode()) {
+    case OPCODE_loop:
+      return OPCODE_endloop;
+    case OPCODE_if:
+      return OPCODE_endif;
+    default:
+      return OPCODE_block_end;
+  }
+}
+
+void CompleteBlock(Instruction* start, Instruction* end) {
+  CHECK_EQ(end->Opcode(), EndOpcodeOf(*start))
+      << *end << " does not end the block that begins with " << *start;
+  if (!end->Inputs().empty()) return;
+  if (end->Opcode() == OPCODE_endloop) LinkLoop(start, end);
+  if (end->Opcode() == OPCODE_endif) LinkIf(start, end);
+}
+
+// The instruction that says how the input of a conversion is to be read. A
+// value that nobody computes is the conversion's own.
+const Instruction& SourceOf(const Instruction& conversion) {
+  const Operand* const value = conversion.Input(0);
+  if (const Instruction* const definition = GetDefiningInstruction(value)) {
+    return *definition;
+  }
+  return value->producer() != nullptr ? *value->producer() : conversion;
+}
+
+}  // namespace
+
+void PreprocessProgram(Program* program) {
+  common::hardware::StencilProcessorDescription processor;
+  processor.lane_group_width = processor.lane_group_height = 1;
+  SetDebugOutput(false);
+  ProcessLoops(program);
+  AddConversionWidths(program);
+  FoldConstants(program);
+  InferBounds(program);
+  InferAlignments(program);
+  FindIoBuffers(program, processor, TranslatorOptions());
+  program->RenumberInstructions();
+}
+
+void ProcessLoops(Program* program) {
+  program->RenumberInstructions();
+  Instruction* block = nullptr;
+  for (Instruction* instruction : program->instructions()) {
+    instruction->set_block_head(block);
+    if (instruction->IsBlockEnd()) {
+      CHECK(block != nullptr) << "Nothing ends at " << *instruction;
+      CompleteBlock(block, instruction);
+      block = block->block_head();
+    } else if (instruction->IsBlockStart()) {
+      block = instruction;
+    }
+  }
+  CHECK(block == nullptr) << "Nothing ends " << *block;
+}
+
+void AddConversionWidths(Program* program) {
+  for (Instruction* instruction : program->instructions()) {
+    const bool to_float = instruction->Opcode() == OPCODE_i2f;
+    if ((!to_float && instruction->Opcode() != OPCODE_f2i) ||
+        instruction->Inputs().size() != 1) {
+      continue;
+    }
+    const Instruction& source = SourceOf(*instruction);
+    instruction->AddInput(
+        CreateConstantOperand(OPERAND_CONSTANT_Constant, source.width()));
+    if (!to_float || source.is_signed() == instruction->is_signed()) continue;
+    if (source.is_signed()) {
+      instruction->AddModifier(INSTRUCTION_MODIFIER_s);
+    } else {
+      instruction->RemoveModifier(INSTRUCTION_MODIFIER_s);
+    }
+  }
+}
+
+}  // namespace korvane::translation
