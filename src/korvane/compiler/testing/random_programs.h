@@ -1,0 +1,17 @@
+#ifndef KORVANE_COMPILER_TESTING_RANDOM_PROGRAMS_H_
+#define KORVANE_COMPILER_TESTING_RANDOM_PROGRAMS_H_
+
+#include <random>
+#include <string>
+
+namespace korvane {
+
+// The code of a program that computes with positions and constants, in loops
+// and branches inside each other, and writes the image "__out". It reads no
+// register before it was written, and all of its loops end. It does not
+// terminate.
+std::string MakeRandomProgram(std::mt19937* random);
+
+}  // namespace korvane
+
+#endif  // KORVANE_COMPILER_TESTING_RANDOM_PROGRAMS_H_

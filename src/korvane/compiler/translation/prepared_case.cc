@@ -1,0 +1,29 @@
+#include "korvane/compiler/translation/prepared_case.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "korvane/compiler/translation/program_preparation.h"
+
+namespace korvane::translation {
+
+PassCase MakePreparedCase(const std::string& code, PassCase::Pass pass) {
+  PassCase pass_case;
+  pass_case.program = "[test]\n!visa\n" + code + "\nterminate;\n";
+  pass_case.pictures["__in"] = [](int64_t x, int64_t y, int64_t) {
+    return 10 * y + x;
+  };
+  pass_case.prepare = [](Program* program) {
+    PrepareVisaProgram(program, {}, {});
+  };
+  pass_case.pass = std::move(pass);
+  return pass_case;
+}
+
+int CountInstructions(const Program& program, Opcode opcode) {
+  return static_cast<int>(std::count_if(
+      program.instructions().begin(), program.instructions().end(),
+      [opcode](const Instruction* i) { return i->Opcode() == opcode; }));
+}
+
+}  // namespace korvane::translation
