@@ -1,0 +1,95 @@
+#include "korvane/compiler/translation/mega_operations.h"
+
+#include <algorithm>
+#include <optional>
+#include <vector>
+
+#include "base/check.h"
+#include "korvane/compiler/execution/constant_folding.h"
+#include "korvane/compiler/representation/creation.h"
+#include "korvane/compiler/representation/program_editing.h"
+
+namespace korvane::translation {
+namespace {
+
+// Where two inputs are the rule, a third one that is no predicate makes the
+// difference. Wide instructions have four.
+bool IsMegaOperation(const Instruction& instruction) {
+  constexpr uint32_t kReorderable = META_COMMUTATIVE | META_ASSOCIATIVE;
+  const std::vector<Operand*>& inputs = instruction.Inputs();
+  return (instruction.Meta() & kReorderable) == kReorderable &&
+         (instruction.Meta() & META_WIDE) == 0 &&
+         std::count_if(inputs.begin(), inputs.end(), [](const Operand* input) {
+           return input->IsData() && !input->IsPredicate();
+         }) > 2;
+}
+
+Instruction* CreateStep(const Instruction& operation, Operand* a, Operand* b,
+                        Operand* result) {
+  Instruction* const step = CreateInstruction(&operation, operation.Opcode());
+  step->set_modifiers(operation.modifiers());
+  step->AddInput(a);
+  step->AddInput(b);
+  step->AddOutput(result);
+  return step;
+}
+
+Operand* JoinConstants(const Instruction& operation, Operand* a, Operand* b) {
+  Operand* const result = CreateTempOperand();
+  Instruction* const step = CreateStep(operation, a, b, result);
+  const std::optional<int64_t> value =
+      EvaluateConstant(*operation.program(), *step);
+  CHECK(value.has_value()) << *step;
+  delete step;
+  return CreateConstantOperand(OPERAND_CONSTANT_Constant, *value);
+}
+
+void Crack(Instruction* operation) {
+  std::vector<Operand*> values, constants;
+  for (Operand* input : operation->Inputs()) {
+    if (input->IsData()) {
+      (input->IsConstant() ? constants : values).push_back(input);
+    }
+  }
+  while (constants.size() > 1) {
+    Operand* const last = constants.back();
+    constants.pop_back();
+    constants.back() = JoinConstants(*operation, constants.back(), last);
+  }
+  values.insert(values.end(), constants.begin(), constants.end());
+
+  Program* const program = operation->program();
+  Operand* sum = values.front();
+  for (size_t i = 1; i + 1 < values.size(); ++i) {
+    Instruction* const step =
+        CreateStep(*operation, sum, values[i],
+                   CreateOperand(operation->Output(0)->RegisterType()));
+    program->InsertInstruction(operation, step);
+    sum = step->Output(0);
+  }
+  Instruction* last;
+  if (values.size() == 1) {
+    last = CreateInstruction(operation, OPCODE_mov);
+    last->set_modifiers(operation->modifiers());
+    last->AddInput(sum);
+  } else {
+    last = CreateInstruction(operation, operation->Opcode());
+    last->set_modifiers(operation->modifiers());
+    last->AddInput(sum);
+    last->AddInput(values.back());
+  }
+  ReplaceInstruction(operation, last, /*move_outputs=*/true);
+}
+
+}  // namespace
+
+void CrackMegaOps(Program* program) {
+  Instruction* next;
+  for (Instruction* operation = program->FirstInstruction();
+       operation != nullptr; operation = next) {
+    next = program->NextInstruction(operation);
+    if (IsMegaOperation(*operation)) Crack(operation);
+  }
+}
+
+}  // namespace korvane::translation
