@@ -1,0 +1,231 @@
+#include "ipu_runtime/ipu_hardware.h"
+
+#include <cstdlib>
+#include <string_view>
+#include <utility>
+
+#include "absl/strings/str_cat.h"
+#include "ipu_runtime/precompiled_graph_path.h"
+#include "ipu_runtime/report.h"
+
+namespace ipu_runtime {
+namespace {
+
+// Each holds device memory.
+constexpr size_t kMaxKept = 32;
+
+}  // namespace
+
+IpuHardware& IpuHardware::GetInstance() {
+  // Buffers may be freed until the very end.
+  static IpuHardware* const hardware = new IpuHardware;
+  return *hardware;
+}
+
+void IpuHardware::AddOption(const std::string& key, const std::string& value) {
+  absl::MutexLock lock(&mutex_);
+  // The first text of a command line is the program's name.
+  if (options_.empty()) options_.push_back("dummy_binary");
+  options_.push_back(absl::StrCat("--", key, "=", value));
+  has_new_options_ = true;
+}
+
+bool IpuHardware::HasNewOptions() const {
+  absl::MutexLock lock(&mutex_);
+  return has_new_options_;
+}
+
+std::vector<const char*> IpuHardware::GetOptions() const {
+  std::vector<const char*> options;
+  for (const std::string& option : options_) options.push_back(option.c_str());
+  return options;
+}
+
+void IpuHardware::SetAsync(bool is_async) {
+  absl::MutexLock lock(&mutex_);
+  is_async_ = is_async;
+}
+
+bool IpuHardware::IsAsync() const {
+  absl::MutexLock lock(&mutex_);
+  return is_async_;
+}
+
+int IpuHardware::OpenSession() {
+  absl::MutexLock lock(&mutex_);
+  return OpenSessionLocked();
+}
+
+int IpuHardware::OpenSessionLocked() {
+  if (is_session_open_) return 0;
+  const std::vector<const char*> options = GetOptions();
+  if (!Succeeds(ImxSetCommandLineOptions(options.data(),
+                                         static_cast<int32_t>(options.size())),
+                "ImxSetCommandLineOptions(simulator_options->get_argv(), "
+                "simulator_options->get_argc())") ||
+      !Succeeds(ImxOpenSession(""), "ImxOpenSession( \"\")")) {
+    return kFailure;
+  }
+  is_session_open_ = true;
+  return 0;
+}
+
+int IpuHardware::Acquire() {
+  absl::MutexLock lock(&mutex_);
+  return AcquireLocked();
+}
+
+int IpuHardware::AcquireCounted() {
+  absl::MutexLock lock(&mutex_);
+  const int error = AcquireLocked();
+  if (error == 0) ++num_counted_users_;
+  return error;
+}
+
+int IpuHardware::AcquireLocked() {
+  if (device_ != nullptr) return 0;
+  if (OpenSessionLocked() != 0) {
+    return ReportUnmet("open_ipu_session( false) == halide_error_code_success");
+  }
+  if (CreateDevice() != 0) return Report("create_ipu_hardware call failed");
+  has_new_options_ = false;
+  return 0;
+}
+
+int IpuHardware::CreateDevice() {
+  ImxDeviceDescription description;
+  description.core_resource_description_mode = IMX_ALL_RESOURCES_DESCRIPTION;
+  const std::vector<const char*> options = GetOptions();
+  ImxDevice* device = nullptr;
+  if (!Succeeds(
+          ImxGetDeviceWithOptions(&description,
+                                  static_cast<int32_t>(options.size()),
+                                  options.data(), &device),
+          "ImxGetDeviceWithOptions(&device_description, num_simulator_options, "
+          "simulator_options, hw_handle)")) {
+    return kFailure;
+  }
+  if (device == nullptr) return ReportUnmet("s->hw_handle != NULL");
+  ImxResetDevice(device);
+  ImxDeviceIdentifier identifier;
+  if (!Succeeds(ImxGetDeviceIdentifier(device, &identifier),
+                "ImxGetDeviceIdentifier(s->hw_handle, &s->hw_identifier)")) {
+    ImxReleaseDevice(device);
+    return kFailure;
+  }
+  device_ = device;
+  device_hash_ = identifier.device_hash;
+  return 0;
+}
+
+int IpuHardware::ReleaseCounted() {
+  absl::MutexLock lock(&mutex_);
+  return ReleaseLocked();
+}
+
+int IpuHardware::ReleaseLocked() {
+  if (num_counted_users_ <= 0) {
+    return Report(
+        "release_ipu_hardware called when an IPU hardware resource hasn't been "
+        "acquired previously.");
+  }
+  if (--num_counted_users_ > 0) return 0;
+  WaitForJobsLocked();
+  ImxReleaseDevice(device_);
+  device_ = nullptr;
+  device_hash_ = -1;
+  return 0;
+}
+
+ImxDevice* IpuHardware::device() const {
+  absl::MutexLock lock(&mutex_);
+  return device_;
+}
+
+ImxDevice* IpuHardware::GetOrAcquireDevice() {
+  absl::MutexLock lock(&mutex_);
+  if (AcquireLocked() != 0) Report("acquire_ipu_hardware(false) failed");
+  return device_;
+}
+
+int32_t IpuHardware::device_hash() const {
+  absl::MutexLock lock(&mutex_);
+  return device_hash_;
+}
+
+void IpuHardware::KeepForJobs(std::shared_ptr<void> object) {
+  absl::MutexLock lock(&mutex_);
+  // What went wrong is known to the next wait, too.
+  if (kept_.size() >= kMaxKept) WaitForJobsLocked();
+  kept_.push_back(std::move(object));
+}
+
+int IpuHardware::WaitForJobs() {
+  absl::MutexLock lock(&mutex_);
+  return WaitForJobsLocked();
+}
+
+int IpuHardware::WaitForJobsLocked() {
+  // Some may still run after the switch was turned off.
+  if (device_ == nullptr || (!is_async_ && kept_.empty())) return 0;
+  const bool has_succeeded = Succeeds(ImxWaitForQueueEmpty(device_),
+                                      "ImxWaitForQueueEmpty(hw_handle)");
+  // Newer jobs may use what belongs to older ones.
+  while (!kept_.empty()) kept_.pop_back();
+  return has_succeeded ? 0 : kFailure;
+}
+
+ImxPrecompiledGraphs* IpuHardware::precompiled_graphs() const {
+  absl::MutexLock lock(&mutex_);
+  return precompiled_graphs_;
+}
+
+int IpuHardware::PreloadGraphs() {
+  absl::MutexLock lock(&mutex_);
+  if (OpenSessionLocked() != 0) return Report("open_ipu_session(false) failed");
+  if (PreloadStoredGraphs() != 0) return kFailure;
+  bool has_graphs = false;
+  if (!Succeeds(
+          ImxHasStaticallyCompiledGraphs(&has_graphs),
+          "ImxHasStaticallyCompiledGraphs(&has_statically_compiled_graph)")) {
+    return kFailure;
+  }
+  if (!has_graphs) return 0;
+  if (AcquireLocked() != 0) return kFailure;
+  ++num_counted_users_;
+  const bool has_succeeded = Succeeds(
+      ImxPreloadCompiledGraphsFromPipelineIrs(device_, &precompiled_graphs_),
+      "ImxPreloadCompiledGraphsFromPipelineIrs( get_ipu_hardware_handle(), "
+      "get_precompiled_graphs_handle())");
+  const int error = ReleaseLocked();
+  return has_succeeded ? error : kFailure;
+}
+
+int IpuHardware::PreloadStoredGraphs() {
+  const std::string root = GetPrecompiledGraphRoot();
+  if (GetPrecompiledGraphMode() != "load" || root.empty()) return 0;
+  const std::string programs = GetProgramBinaryFolder(root);
+  return Succeeds(ImxPreloadPrecompiledGraphs(root.c_str(), IMX_kPcgFileName,
+                                              programs.c_str(),
+                                              &precompiled_graphs_),
+                  "ImxPreloadPrecompiledGraphs( root_dir, IMX_kPcgFileName, "
+                  "bpisa_dir, get_precompiled_graphs_handle())")
+             ? 0
+             : kFailure;
+}
+
+}  // namespace ipu_runtime
+
+using ipu_runtime::IpuHardware;
+
+void add_simulator_option(const char* key, const char* value) {
+  IpuHardware::GetInstance().AddOption(key, value);
+}
+
+void set_use_async_ipu_runtime(bool is_async) {
+  IpuHardware::GetInstance().SetAsync(is_async);
+}
+
+int preload_precompiled_graphs() {
+  return IpuHardware::GetInstance().PreloadGraphs();
+}

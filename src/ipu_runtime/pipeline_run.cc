@@ -1,0 +1,100 @@
+#include "ipu_runtime/pipeline_run.h"
+
+#include <algorithm>
+#include <memory>
+#include <utility>
+
+#include "absl/strings/str_cat.h"
+#include "ipu_runtime/ipu_hardware.h"
+#include "ipu_runtime/pipeline_graph.h"
+#include "ipu_runtime/report.h"
+
+namespace ipu_runtime {
+namespace {
+
+constexpr int32_t kBlockSize = 4;  // Of line buffers, both ways.
+
+bool IsAligned(const InternalBuffer& buffer) {
+  if (buffer.left % kBlockSize != 0) {
+    ReportUnmet(
+        "left % kIpuNocBlockWidth == 0 && \"Clamping bound is not aligned.\"");
+    return false;
+  }
+  if (buffer.top % kBlockSize != 0) {
+    ReportUnmet(
+        "top % kIpuNocBlockHeight == 0 && \"Clamping bound is not aligned.\"");
+    return false;
+  }
+  return true;
+}
+
+// Null after a report.
+const PipelineIr* ChooseIr(const PipelineRun& run, int32_t device_hash) {
+  if (run.compilation_mode == CompilationMode::kDynamic) {
+    if (run.pipeline_irs.size() == 1) return &run.pipeline_irs[0];
+    ReportUnmet("context->num_pipeline_ir_objects == 1");
+    return nullptr;
+  }
+  const auto found =
+      std::find_if(run.pipeline_irs.begin(), run.pipeline_irs.end(),
+                   [device_hash](const PipelineIr& ir) {
+                     return ir.device_hash == device_hash;
+                   });
+  if (found != run.pipeline_irs.end()) return &*found;
+  ReportUnmet("pir_ptr != NULLPIR does not exist for the target device.");
+  return nullptr;
+}
+
+int RunJob(const std::shared_ptr<PipelineGraph>& graph) {
+  IpuHardware& hardware = IpuHardware::GetInstance();
+  if (!hardware.IsAsync()) {
+    return Succeeds(ImxExecuteJob(graph->job()),
+                    "ImxExecuteJob(context->imx_job)")
+               ? 0
+               : kFailure;
+  }
+  if (!Succeeds(ImxExecuteJobAsync(graph->job()),
+                "ImxExecuteJobAsync(context->imx_job)")) {
+    return kFailure;
+  }
+  hardware.KeepForJobs(graph);
+  return 0;
+}
+
+}  // namespace
+
+int Execute(void* user_context, PipelineRun run) {
+  IpuHardware& hardware = IpuHardware::GetInstance();
+  ImxDevice* const device = hardware.GetOrAcquireDevice();
+  if (device == nullptr)
+    return ReportUnmet("get_ipu_hardware_handle() != NULL");
+  if (hardware.HasNewOptions()) {
+    return ReportUnmet(
+        "simulator_options_dirty == falseSimulator options are changed after "
+        "the IPU hardware resource was created. The IPU hardware resource "
+        "needs to be recreated.");
+  }
+  const std::string phase =
+      absl::StrCat("-", run.name, "-", run.function_names);
+  if (!Succeeds(ImxProfilerSetPhaseName(phase.c_str()),
+                "ImxProfilerSetPhaseName(profiling_task_name)") ||
+      !std::all_of(run.internal_buffers.begin(), run.internal_buffers.end(),
+                   IsAligned)) {
+    return kFailure;
+  }
+  const PipelineIr* const chosen = ChooseIr(run, hardware.device_hash());
+  if (chosen == nullptr) return kFailure;
+  const PipelineIr ir = *chosen;
+  if (ir.size <= 0) return ReportUnmet("pir_size > 0");
+
+  const auto graph = std::make_shared<PipelineGraph>(std::move(run));
+  if (graph->CreateNodes() != 0 ||
+      graph->Compile(user_context, ir, device) != 0 ||
+      graph->CreateJob() != 0 || graph->BindParameters() != 0 ||
+      graph->FitToImages() != 0) {
+    return kFailure;
+  }
+  return RunJob(graph);
+}
+
+}  // namespace ipu_runtime
