@@ -57,34 +57,6 @@ ImxError ImxCreateCompiledGraph(ImxPrecompiledGraphs*, const char*,
   return Refuse(__func__);
 }
 
-ImxError ImxCreateJob(ImxCompiledGraph*, ImxJob**) { return Refuse(__func__); }
-
-ImxError ImxDeleteJob(ImxJob*) { return Refuse(__func__); }
-
-ImxError ImxSetJobBuffers(ImxJob*, const ImxTransferNodeBinding*, int32_t) {
-  return Refuse(__func__);
-}
-
-ImxError ImxSetLateParameters(ImxJob*, const ImxParameterSetting*, int32_t) {
-  return Refuse(__func__);
-}
-
 ImxError ImxUpdateImageDimensionsIfNecessary(ImxJob*) {
   return Refuse(__func__);
 }
-
-ImxError ImxStaticUpdateImageDimensionsIfNecessary(ImxJob*) {
-  return Refuse(__func__);
-}
-
-ImxError ImxExecuteJob(ImxJob*) { return Refuse(__func__); }
-
-ImxError ImxExecuteJobWithTimeout(ImxJob*, int64_t) { return Refuse(__func__); }
-
-ImxError ImxExecuteJobAsync(ImxJob*) { return Refuse(__func__); }
-
-ImxError ImxExecuteJobAsyncWithTimeout(ImxJob*, int64_t) {
-  return Refuse(__func__);
-}
-
-ImxError ImxProfilerSetPhaseName(const char*) { return Refuse(__func__); }

@@ -1,13 +1,16 @@
 #include "korvane/host_sw/api/processor_upload.h"
 
 #include <cstring>
+#include <map>
 #include <memory>
+#include <string>
 #include <utility>
 #include <vector>
 
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "korvane/host_sw/api/image_description.h"
+#include "korvane/host_sw/api/memory_allocator.h"
 #include "korvane/simulator/simulated_ion.h"
 #include "korvane/simulator/simulated_ipu.h"
 #include "korvane/simulator/simulated_ipu_driver.h"
@@ -128,6 +131,24 @@ TEST_F(ProcessorUploadTest, GivesItsImagesBackAfterFailures) {
           std::vector<int16_t>(256));
   for (int i = 0; i < 40; ++i) EXPECT_EQ(Upload(), IMX_FAILURE);
   EXPECT_NE(device_->vector_ram()->Acquire(absl::ZeroDuration()), nullptr);
+}
+
+TEST_F(ProcessorUploadTest, TurnsTheWordsOfPrograms) {
+  std::string words(40, '\0');
+  for (size_t i = 0; i < words.size(); ++i) words[i] = static_cast<char>(i);
+  std::map<int32_t, ImxCompiledGraph::Program> programs;
+  programs[kStp].name = "count";
+  programs[kStp].ram = RamImage::CreateForProgram(
+      *MemoryAllocator::GetInstance(),
+      {reinterpret_cast<const uint8_t*>(words.data()), words.size()});
+  DeviceConfigurationTimers timers;
+  ASSERT_EQ(UploadPrograms(programs, device_, &timers), IMX_SUCCESS);
+  const auto& memory = ipu_.units()
+                           .processor(kStp)
+                           .memories[common::hardware::STP_INSTRUCTION_MEMORY];
+  EXPECT_EQ(timers.program.count(kStp), 1u);
+  EXPECT_EQ(memory[0], 0);
+  EXPECT_EQ(memory[17], 17);
 }
 
 }  // namespace

@@ -1,0 +1,249 @@
+#include "korvane/host_sw/api/job.h"
+
+#include <algorithm>
+#include <string>
+#include <utility>
+
+#include "absl/time/clock.h"
+#include "base/file_path.h"
+#include "base/log.h"
+#include "base/vlog.h"
+#include "korvane/host_sw/api/device_buffer.h"
+#include "korvane/host_sw/api/execution_platform.h"
+#include "korvane/host_sw/api/image_description.h"
+#include "korvane/host_sw/api/image_resizer.h"
+#include "korvane/host_sw/api/imx_flags.h"
+#include "korvane/host_sw/api/late_parameters.h"
+#include "korvane/host_sw/api/node.h"
+#include "korvane/host_sw/api/pending_commands.h"
+#include "korvane/host_sw/api/tmp_image.h"
+#include "korvane/host_sw/command/hal/command_queue_hal.h"
+#include "korvane/host_sw/profile/profiler.h"
+#include "util/task/status_builder.h"
+
+using common::software::BufferDescription;
+using imx_internal::GetJobTimeout;
+
+namespace {
+
+// For developers.
+void DumpParameter(const ImxParameterSetting& setting,
+                   const std::string& graph_name) {
+  const std::string dump_path = FlagValue(FLAGS_dump_path);
+  if (dump_path.empty() || setting.type.shape.dimensions == 0) return;
+  const auto values = imx_internal::DescribeHostParameter(setting);
+  if (!values.ok()) return;
+  imx_internal::WriteTmpImage(*values, base::JoinPath(dump_path, graph_name) +
+                                           "/" + setting.name + ".tmp");
+}
+
+}  // namespace
+
+ImxJob::ImxJob(ImxCompiledGraph* graph)
+    : graph_(*graph),
+      device_(*graph->device),
+      hal_(device_.hal()),
+      application_(graph->application->Clone()),
+      stripes_(graph->stripes) {
+  for (const auto& node : graph->transfer_nodes) transfers_.push_back({&node});
+}
+
+util::StatusOr<BufferDescription> ImxJob::DescribeImage(
+    const Transfer& transfer) const {
+  const ImxBufferConfig& binding = transfer.binding;
+  ASSIGN_OR_RETURN(BufferDescription image, imx_internal::DescribeTransferImage(
+                                                *transfer.node->node, binding));
+  if (transfer.node->mipi.has_value()) return image;
+  ImxDeviceBuffer* const buffer = binding.device_buffer;
+  uint8_t* const bytes = buffer == nullptr ? nullptr : buffer->Map();
+  const int64_t offset = binding.offset_in_bytes;
+  if (binding.buffer_type != IMX_DEVICE_BUFFER || bytes == nullptr) {
+    return util::MakeInvalidArgumentStatus()
+           << "No device buffer for " << transfer.node->name;
+  }
+  const auto size = static_cast<int64_t>(buffer->size());
+  if (offset < 0 || offset > size ||
+      imx_internal::GetUsedSize(image) > size - offset) {
+    return util::MakeInvalidArgumentStatus()
+           << "The buffer for " << transfer.node->name << " has " << size
+           << " bytes, too few for " << image << " at " << offset;
+  }
+  image.memory_space = common::software::BUFFER_MEMORY_SPACE_HOST;
+  image.base_address =
+      static_cast<int64_t>(reinterpret_cast<uintptr_t>(bytes + offset));
+  image.shareable = buffer->share_handle() >= 0;
+  image.share_fd = buffer->share_handle();
+  image.share_offset_bytes = offset;
+  return image;
+}
+
+ImxError ImxJob::SetBuffers(const ImxTransferNodeBinding* bindings,
+                            int32_t count) {
+  for (int32_t i = 0; i < count; ++i) {
+    const auto& [node, binding] = bindings[i];
+    const auto transfer = std::find_if(
+        transfers_.begin(), transfers_.end(),
+        [node = node](const Transfer& t) { return t.node->node == node; });
+    if (transfer == transfers_.end()) {
+      LOG(ERROR) << "IMX Validation failed: (our_entry != "
+                    "job->transfer_nodes_.end()) Unable to find transfer node "
+                 << node;
+      return IMX_FAILURE;
+    }
+    transfer->binding = binding;
+    transfer->is_bound = true;
+  }
+  for (const Transfer& transfer : transfers_) {
+    if (!transfer.is_bound) {
+      LOG(ERROR) << "No buffer for " << transfer.node->name;
+      return IMX_FAILURE;
+    }
+    const auto image = DescribeImage(transfer);
+    if (!image.ok()) {
+      LOG(ERROR) << image.status();
+      return IMX_INVALID_ARGUMENT;
+    }
+    ImxDeviceBuffer* const buffer = GetBuffer(transfer);
+    if (buffer != nullptr && buffer->HasDeferredCopy(hal_) &&
+        buffer->StartDeferredCopy(hal_) != IMX_SUCCESS) {
+      return IMX_FAILURE;
+    }
+  }
+  return IMX_SUCCESS;
+}
+
+ImxError ImxJob::SetLateParameters(const ImxParameterSetting* settings,
+                                   int32_t count) {
+  for (int32_t i = 0; i < count; ++i) {
+    const ImxError error = imx_internal::SetLateParameter(
+        settings[i], device_.ipu_description().dma_desc, application_.get());
+    if (error != IMX_SUCCESS) return error;
+    DumpParameter(settings[i], graph_.name);
+  }
+  return IMX_SUCCESS;
+}
+
+ImxError ImxJob::UpdateImageDimensions() {
+  const korvane::ScopedProfileRecord record(
+      profiler::KorvaneTimeslice::IMAGE_RESIZER, "Image resizer");
+  const absl::Time start = absl::Now();
+  const util::StatusOr<bool> is_new = imx_internal::UpdateStripes(
+      *application_, device_.ipu_description(), &graph_);
+  if (!is_new.ok()) {
+    LOG(ERROR) << "Graph " << graph_.name
+               << " cannot have these images: " << is_new.status();
+    return IMX_FAILURE;
+  }
+  stripes_ = graph_.stripes;
+  if (*is_new) {
+    LOG(INFO) << "Updated image dimension for graph " << graph_.name
+              << ", Elapsed time(us): "
+              << absl::ToInt64Microseconds(absl::Now() - start);
+  }
+  return IMX_SUCCESS;
+}
+
+ImxError ImxJob::Execute(absl::Duration timeout) {
+  const ImxError error = Run(timeout);
+  const bool is_complete = imx_internal::CompletePendingCommands(hal_, timeout);
+  if (error != IMX_SUCCESS) return error;
+  if (!is_complete) return IMX_TIMEOUT;
+  MarkOutputs();
+  return IMX_SUCCESS;
+}
+
+ImxError ImxJob::Enqueue(absl::Duration timeout) {
+  auto* const remote_hal = dynamic_cast<ipu::CommandQueueHal*>(hal_);
+  if (remote_hal == nullptr) {
+    device_.job_queue().Enqueue([=] { return Execute(timeout); });
+    return IMX_SUCCESS;
+  }
+  // The other chip has a queue of its own. Ours only waits for it.
+  const ImxError error = Run(timeout);
+  if (error != IMX_SUCCESS) return error;
+  const auto commands = std::make_shared<ipu::CommandQueueHal::Commands>(
+      remote_hal->TakePendingCommands());
+  if (!remote_hal->queue()->Flush()) return IMX_FAILURE;
+  device_.job_queue().Enqueue([=] {
+    const ImxError result = imx_internal::WaitForCommands(*commands, timeout);
+    if (result == IMX_SUCCESS) MarkOutputs();
+    return result;
+  });
+  return IMX_SUCCESS;
+}
+
+void ImxJob::MarkOutputs() {
+  for (const Transfer& transfer : transfers_) {
+    ImxDeviceBuffer* const buffer = GetBuffer(transfer);
+    if (buffer != nullptr && !transfer.node->node->is_input) {
+      buffer->MarkOnDevice();
+    }
+  }
+}
+
+ImxError ImxCreateJob(ImxCompiledGraph* compiled_graph, ImxJob** job) {
+  if (compiled_graph == nullptr || compiled_graph->device == nullptr) {
+    LOG(ERROR) << "IMX Validation failed: (compiled_graph != nullptr)";
+    return IMX_FAILURE;
+  }
+  *job = new ImxJob(compiled_graph);
+  return IMX_SUCCESS;
+}
+
+ImxError ImxDeleteJob(ImxJob* job) {
+  delete job;
+  return IMX_SUCCESS;
+}
+
+ImxError ImxSetJobBuffers(ImxJob* job, const ImxTransferNodeBinding* bindings,
+                          int32_t count) {
+  return job->SetBuffers(bindings, count);
+}
+
+ImxError ImxSetLateParameters(ImxJob* job, const ImxParameterSetting* settings,
+                              int32_t count) {
+  return job->SetLateParameters(settings, count);
+}
+
+ImxError ImxStaticUpdateImageDimensionsIfNecessary(ImxJob* job) {
+  return job->UpdateImageDimensions();
+}
+
+ImxError ImxExecuteJob(ImxJob* job) {
+  return ImxExecuteJobWithTimeout(job,
+                                  absl::ToInt64Nanoseconds(GetJobTimeout()));
+}
+
+ImxError ImxExecuteJobWithTimeout(ImxJob* job, int64_t timeout_ns) {
+  const int32_t num_launches = FlagValue(FLAGS_job_execute_loop_count);
+  VLOG(1) << "Running with " << num_launches << " launches of the same job";
+  if (num_launches == 0) job->PretendToExecute();
+  for (int32_t i = 0; i < num_launches; ++i) {
+    const ImxError error = job->Execute(absl::Nanoseconds(timeout_ns));
+    if (error != IMX_SUCCESS) return error;
+  }
+  return IMX_SUCCESS;
+}
+
+ImxError ImxExecuteJobAsync(ImxJob* job) {
+  return ImxExecuteJobAsyncWithTimeout(
+      job, absl::ToInt64Nanoseconds(GetJobTimeout()));
+}
+
+ImxError ImxExecuteJobAsyncWithTimeout(ImxJob* job, int64_t timeout_ns) {
+  const int32_t num_launches = FlagValue(FLAGS_job_execute_loop_count);
+  if (num_launches == 0) {
+    job->PretendToExecute();
+    return IMX_SUCCESS;
+  }
+  if (num_launches != 1) {
+    LOG(ERROR) << "Queued jobs run once, not " << num_launches << " times";
+    return IMX_INVALID_ARGUMENT;
+  }
+  return job->Enqueue(absl::Nanoseconds(timeout_ns));
+}
+
+ImxError ImxProfilerSetPhaseName(const char* name) {
+  korvane::Profiler::GetInstance().SetPhaseName(name);
+  return IMX_SUCCESS;
+}

@@ -1,0 +1,147 @@
+#include "korvane/host_sw/api/job.h"
+
+#include <cstdio>
+#include <utility>
+#include <vector>
+
+#include "gmock/gmock.h"
+#include "gtest/gtest.h"
+#include "korvane/host_sw/api/adding_graph.h"
+#include "korvane/host_sw/api/imx.h"
+#include "korvane/simulator/simulated_ipu.h"
+
+namespace imx_internal {
+namespace {
+
+using testing::Each;
+
+TEST(JobTest, RunsWideImagesInStripesDirectlyAndQueued) {
+  AddingGraph adding;
+  EXPECT_EQ(adding.graph()->stripes->size(), 2u);
+  adding.FillInput();
+  ImxJob* const job = adding.MakeJob();
+  EXPECT_EQ(ImxExecuteJob(job), IMX_SUCCESS);
+  EXPECT_THAT(adding.TakeDifference(), Each(0));
+  ASSERT_EQ(AddingGraph::Set("amount", 1, job), IMX_SUCCESS);
+  EXPECT_EQ(ImxExecuteJob(job), IMX_SUCCESS);
+  EXPECT_THAT(adding.TakeDifference(), Each(1));
+  EXPECT_EQ(ImxExecuteJobAsync(job), IMX_SUCCESS);
+  EXPECT_EQ(ImxWaitForQueueEmpty(adding.device()), IMX_SUCCESS);
+  EXPECT_THAT(adding.TakeDifference(), Each(1));
+  EXPECT_EQ(ImxDeleteJob(job), IMX_SUCCESS);
+}
+
+TEST(JobTest, KeepsItsParametersWhileOthersRun) {
+  AddingGraph adding;
+  adding.FillInput();
+  ImxJob* const jobs[] = {adding.MakeJob(), adding.MakeJob()};
+  ASSERT_EQ(AddingGraph::Set("amount", 1, jobs[0]), IMX_SUCCESS);
+  ASSERT_EQ(AddingGraph::Set("amount", 2, jobs[1]), IMX_SUCCESS);
+  for (const int i : {0, 1, 0}) {
+    EXPECT_EQ(ImxExecuteJob(jobs[i]), IMX_SUCCESS);
+    EXPECT_THAT(adding.TakeDifference(), Each(i + 1));
+  }
+  for (ImxJob* job : jobs) ImxDeleteJob(job);
+}
+
+TEST(JobTest, NeedsALargeEnoughBufferForEachImage) {
+  AddingGraph adding;
+  ImxJob* job = nullptr;
+  ASSERT_EQ(ImxCreateJob(adding.graph(), &job), IMX_SUCCESS);
+  EXPECT_EQ(ImxExecuteJob(job), IMX_FAILURE);
+  EXPECT_EQ(ImxSetJobBuffers(job, nullptr, 0), IMX_FAILURE);
+  auto bindings = adding.MakeBindings();
+  EXPECT_EQ(ImxSetJobBuffers(job, bindings.data(), 1), IMX_FAILURE);
+  bindings[1].buffer_config.offset_in_bytes = 2;
+  EXPECT_EQ(ImxSetJobBuffers(job, bindings.data(), 2), IMX_INVALID_ARGUMENT);
+  bindings[1].buffer_config.offset_in_bytes = 0;
+  bindings[1].buffer_config.host_strides_in_bytes[1] =
+      2 * AddingGraph::kWidth + 2;
+  EXPECT_EQ(ImxSetJobBuffers(job, bindings.data(), 2), IMX_INVALID_ARGUMENT);
+  bindings[1].buffer_config.host_strides_in_bytes[1] = 2 * AddingGraph::kWidth;
+  EXPECT_EQ(ImxSetJobBuffers(job, bindings.data(), 2), IMX_SUCCESS);
+  EXPECT_EQ(ImxSetJobBuffers(job, nullptr, 0), IMX_SUCCESS);
+  bindings[0].node = nullptr;
+  EXPECT_EQ(ImxSetJobBuffers(job, bindings.data(), 1), IMX_FAILURE);
+  ImxDeleteJob(job);
+}
+
+TEST(JobTest, RefusesImpossibleScalesAndGoesOnWithTheOldOnes) {
+  AddingGraph adding;
+  adding.FillInput();
+  ImxJob* const job = adding.MakeJob();
+  ASSERT_EQ(AddingGraph::Set("amount", 3, job), IMX_SUCCESS);
+  EXPECT_EQ(ImxStaticUpdateImageDimensionsIfNecessary(job), IMX_FAILURE);
+  EXPECT_EQ(ImxExecuteJob(job), IMX_SUCCESS);
+  EXPECT_THAT(adding.TakeDifference(), Each(3));
+  ASSERT_EQ(AddingGraph::Set("scale_x", 1, job), IMX_SUCCESS);
+  EXPECT_EQ(ImxStaticUpdateImageDimensionsIfNecessary(job), IMX_SUCCESS);
+  EXPECT_EQ(ImxExecuteJob(job), IMX_SUCCESS);
+  EXPECT_THAT(adding.TakeDifference(), Each(3));
+  ImxDeleteJob(job);
+}
+
+TEST(JobTest, EndsInTimeIfAProgramHangs) {
+  AddingGraph adding;
+  adding.ipu().SetProgramRunner([](int32_t, korvane::SimulatedUnits*) {
+    return korvane::SimulatedProgramState::kWaits;
+  });
+  ImxJob* const job = adding.MakeJob();
+  EXPECT_EQ(ImxExecuteJobWithTimeout(job, 1000000), IMX_TIMEOUT);
+  EXPECT_FALSE(adding.output()->IsOnDevice());
+  // The queue ends with it, but buffers can still be deleted there.
+  EXPECT_EQ(ImxExecuteJobAsyncWithTimeout(job, 1000000), IMX_SUCCESS);
+  EXPECT_EQ(ImxWaitForQueueEmpty(adding.device()), IMX_TIMEOUT);
+  ImxDeviceBuffer* buffer = nullptr;
+  ASSERT_EQ(ImxCreateDeviceBuffer(5000, 0, &buffer), IMX_SUCCESS);
+  EXPECT_EQ(ImxDeleteDeviceBufferAsync(buffer, adding.device()), IMX_SUCCESS);
+  EXPECT_EQ(ImxWaitForQueueEmpty(adding.device()), IMX_TIMEOUT);
+  ImxDeleteJob(job);
+}
+
+// A program stalls to say something, and then goes on.
+TEST(JobTest, LetsProgramsPrint) {
+  AddingGraph adding;
+  adding.graph()->debug_statements[{1, 5}] = {16, {"\"here I am\\n\""}};
+  bool has_printed = false;
+  const auto add = AddingGraph::MakeProgramRunner();
+  adding.ipu().SetProgramRunner(
+      [&](int32_t stp_id, korvane::SimulatedUnits* units) {
+        if (!std::exchange(has_printed, true)) {
+          units->processor(stp_id).interrupt_payload = 5;
+          return korvane::SimulatedProgramState::kStalls;
+        }
+        return add(stp_id, units);
+      });
+  adding.FillInput();
+  ImxJob* const job = adding.MakeJob();
+  testing::internal::CaptureStdout();
+  EXPECT_EQ(ImxExecuteJob(job), IMX_SUCCESS);
+  std::fflush(stdout);
+  EXPECT_EQ(testing::internal::GetCapturedStdout(), "here I am\n");
+  EXPECT_THAT(adding.TakeDifference(), Each(0));
+  ImxDeleteJob(job);
+}
+
+// Fetches what the host has elsewhere when the job begins.
+TEST(JobTest, FinishesDeferredCopies) {
+  AddingGraph adding;
+  adding.FillInput();
+  const std::vector<uint16_t> pixels(AddingGraph::kWidth * AddingGraph::kHeight,
+                                     41);
+  ImxCopyDeviceBufferInfo copy_info;
+  ASSERT_EQ(ImxCopyDeviceBufferFromHostVaddrDeferred(
+                adding.device(), &copy_info, pixels.data(), adding.input()),
+            IMX_SUCCESS);
+  ImxJob* const job = adding.MakeJob();
+  EXPECT_EQ(ImxExecuteJob(job), IMX_SUCCESS);
+  std::vector<uint16_t> result(pixels.size());
+  EXPECT_EQ(ImxCopyDeviceBufferToHostVaddr(adding.device(), &copy_info,
+                                           adding.output(), result.data()),
+            IMX_SUCCESS);
+  EXPECT_EQ(result, pixels);
+  ImxDeleteJob(job);
+}
+
+}  // namespace
+}  // namespace imx_internal
