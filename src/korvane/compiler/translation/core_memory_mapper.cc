@@ -1,0 +1,157 @@
+#include "korvane/compiler/translation/core_memory_mapper.h"
+
+#include <algorithm>
+#include <iostream>
+
+#include "base/check.h"
+#include "base/log.h"
+#include "base/vlog.h"
+#include "korvane/base/integer_math.h"
+#include "korvane/compiler/representation/pipeline.h"
+#include "korvane/compiler/representation/pipeline_buffer.h"
+#include "korvane/compiler/translation/util/debug_output.h"
+#include "korvane/compiler/translation/util/sheet_entries.h"
+
+namespace korvane::translation {
+namespace {
+
+// Registers need that many slots to be spilled to.
+constexpr int32_t kSpillEntries = 16;
+
+}  // namespace
+
+void CoreMemoryMapper::Translate() {
+  for (ProgramBuffer& buffer : program_->buffers()) {
+    buffer.size = CountEntries(buffer);
+    usage_[buffer.type] += static_cast<int32_t>(buffer.size);
+    VLOG(2) << "Buffer " << buffer.name << " requires " << buffer.size << ": "
+            << buffer;
+  }
+  PlaceTypes();
+  ReserveSheetsForSpills();
+  PlaceBuffers();
+}
+
+int64_t CoreMemoryMapper::CountEntries(const ProgramBuffer& buffer) const {
+  const int32_t word_lanes = processor_.lane_group_size();
+  switch (buffer.type) {
+    case IO_LUT: {
+      CHECK(buffer.is_preloaded) << buffer;
+      const int64_t components = buffer.max_z - buffer.min_z + 1;
+      const int32_t partitions = components < buffer.partition_minimum_size
+                                     ? 1
+                                     : buffer.partition_parameters.partitions();
+      return base::CeilOfRatio(
+          base::CeilOfRatio(CountLoadedElements(buffer), partitions),
+          word_lanes);
+    }
+    case IO_LOCAL: {
+      const int64_t elements = CountLoadedElements(buffer);
+      return elements > options_.local_buffer_threshold ? 0 : elements;
+    }
+    case IO_GROUP_LOCAL:
+      CHECK(buffer.is_preloaded) << buffer;
+      return base::CeilOfRatio(buffer.max_z + 1, word_lanes);
+    default:
+      return buffer.is_preloaded ? CountLoadedElements(buffer) : 0;
+  }
+}
+
+// Of tables as many as somebody writes there.
+int64_t CoreMemoryMapper::CountLoadedElements(
+    const ProgramBuffer& buffer) const {
+  const bool is_table = buffer.type == IO_LUT || buffer.type == IO_CONSTANTS ||
+                        buffer.type == IO_BLOCK_CONSTANTS;
+  if (is_table && program_->pipeline() != nullptr) {
+    const PipelineBuffer* const source =
+        program_->pipeline()->FindBufferByProgramBufferName(buffer.name);
+    if (source != nullptr && !source->writers().empty() &&
+        !source->component_range().IsEmpty()) {
+      return source->component_range().GetLength();
+    }
+  }
+  const int64_t components = buffer.max_z - buffer.min_z + 1;
+  CHECK_GE(components, 0) << buffer;
+  return components * buffer.x.scale * buffer.y.scale;
+}
+
+int32_t CoreMemoryMapper::ScalarEntries() const {
+  return processor_.scalar_memory_entries + processor_.const_memory_entries;
+}
+
+// Every memory is filled from its end.
+void CoreMemoryMapper::PlaceTypes() {
+  const auto reserved = [this](const char* property) {
+    return GetReservedEntries(*program_, property);
+  };
+  vector_top_ =
+      processor_.private_memory_entries - reserved(kReserveSpillEntries);
+  sheet_total_ = GetAvailableSheetEntries(processor_, *program_, options_);
+  sheet_top_ = sheet_total_ - reserved(kReserveSheetEntries);
+  int32_t scalar_top = ScalarEntries() - reserved(kReserveScalarEntries);
+  for (int32_t type = 0; type < kProgramBufferTypes; ++type) {
+    int32_t* const top = type == IO_INPUT       ? &sheet_top_
+                         : type == IO_CONSTANTS ? &scalar_top
+                                                : &vector_top_;
+    if (top != &vector_top_) {
+      CHECK_GE(*top, usage_[type])
+          << "No memory for " << static_cast<ProgramBufferType>(type)
+          << " buffers of " << program_->name();
+    }
+    bases_[type] = *top - usage_[type];
+    if (top == &vector_top_) vector_top_ = bases_[type];
+    if (ShowsDebugOutput()) {
+      std::cout << "Type " << type << ": " << bases_[type] << "\n";
+    }
+  }
+}
+
+// Where tables leave too little room, spilled registers take that of sheets.
+void CoreMemoryMapper::ReserveSheetsForSpills() {
+  const int32_t free_entries = vector_top_ - sheet_total_;
+  int32_t reservation = 0;
+  if (free_entries < kSpillEntries) {
+    const int32_t total_free = sheet_top_ + free_entries;
+    CHECK_GE(total_free, 0)
+        << "More vector memory was reserved than available.";
+    if (processor_.private_memory_entries > 4 * total_free) {
+      LOG(INFO) << "more than 3/4 of STP memory is reserver for for local "
+                   "buffers; This may lead to register allocation failure!";
+    }
+    reservation =
+        std::max(std::min(total_free / 2, kSpillEntries) - free_entries, 0);
+  }
+  sheet_total_ -= reservation;
+  sheet_top_ -= reservation;
+  bases_[IO_INPUT] -= reservation;
+  program_->SetOption(
+      kReserveSheetAsSpill,
+      GetReservedEntries(*program_, kReserveSheetAsSpill) + reservation);
+}
+
+void CoreMemoryMapper::PlaceBuffers() {
+  std::array<int32_t, kProgramBufferTypes> next = bases_;
+  for (ProgramBuffer& buffer : program_->buffers()) {
+    buffer.address = next[buffer.type];
+    next[buffer.type] += static_cast<int32_t>(buffer.size);
+    if (ShowsDebugOutput()) {
+      std::cout << "Allocated " << buffer.name << " @ " << buffer.address;
+    }
+  }
+}
+
+int32_t CoreMemoryMapper::CountSheetSlots() const { return bases_[IO_INPUT]; }
+
+int32_t CoreMemoryMapper::CountSpillSlots() const {
+  return vector_top_ - sheet_total_;
+}
+
+int32_t CoreMemoryMapper::CountScalarSpillSlots() const {
+  int64_t count = ScalarEntries();
+  for (const ProgramBuffer& buffer : program_->buffers()) {
+    if (buffer.type == IO_CONSTANTS) count = std::min(count, buffer.address);
+  }
+  return static_cast<int32_t>(count);
+}
+
+}  // namespace korvane::translation

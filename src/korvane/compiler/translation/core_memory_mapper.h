@@ -1,0 +1,56 @@
+#ifndef KORVANE_COMPILER_TRANSLATION_CORE_MEMORY_MAPPER_H_
+#define KORVANE_COMPILER_TRANSLATION_CORE_MEMORY_MAPPER_H_
+
+#include <array>
+#include <cstdint>
+
+#include "korvane/compiler/translation/base_translation.h"
+#include "korvane/compiler/translation/util/translator_options.h"
+#include "korvane/interfaces/hardware/ipu_description.h"
+
+namespace korvane::translation {
+
+// Gives buffers their addresses in a stencil processor. Registers that live in
+// memory get what is left:
+//
+//   each lane   | sheets | images | spilled registers | tables, local buffers |
+//                                 ^ sheet total       ^ vector top
+//   scalar unit | spilled registers                             | constants   |
+//
+// Buffers that stay in line buffers have size 0 then.
+class CoreMemoryMapper final : public BaseTranslation {
+ public:
+  CoreMemoryMapper(
+      Program* program,
+      const common::hardware::StencilProcessorDescription& processor,
+      const TranslatorOptions& options)
+      : BaseTranslation(program), processor_(processor), options_(options) {}
+  void Translate() override;
+
+  // How many registers of a type fit into memory. Constants that the program
+  // has got since then count, too.
+  int32_t CountSheetSlots() const;
+  int32_t CountSpillSlots() const;
+  int32_t CountScalarSpillSlots() const;
+
+ private:
+  int64_t CountEntries(const ProgramBuffer& buffer) const;
+  int64_t CountLoadedElements(const ProgramBuffer& buffer) const;
+  int32_t ScalarEntries() const;
+  void PlaceTypes();
+  void ReserveSheetsForSpills();
+  void PlaceBuffers();
+
+  const common::hardware::StencilProcessorDescription processor_;
+  const TranslatorOptions options_;
+  // By ProgramBufferType.
+  std::array<int32_t, kProgramBufferTypes> usage_ = {};
+  std::array<int32_t, kProgramBufferTypes> bases_ = {};
+  int32_t vector_top_ = 0;
+  int32_t sheet_top_ = 0;
+  int32_t sheet_total_ = 0;
+};
+
+}  // namespace korvane::translation
+
+#endif  // KORVANE_COMPILER_TRANSLATION_CORE_MEMORY_MAPPER_H_
