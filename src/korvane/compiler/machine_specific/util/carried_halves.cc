@@ -4,6 +4,7 @@
 
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
+#include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/translation/util/emitter.h"
 
 namespace korvane::translation {
@@ -16,7 +17,7 @@ void CarryHalves(Instruction* boundary, Operand* input, Operand* output,
   Operand* inputs[] = {null(), null()};
   if (input->IsRegister()) {
     Instruction* const unpack =
-        Emitter(boundary, modifiers)
+        Emitter(boundary, WithWidth(modifiers, 16))
             .EmitInto(CreateOperandLike(input), OPCODE_unpack, {input});
     unpack->AddOutput(CreateOperandLike(input));
     std::copy_n(unpack->Outputs().begin(), 2, inputs);
@@ -41,7 +42,9 @@ void CarryHalvesThroughBlocks(
   for (Instruction* start : program->instructions()) {
     if (!start->IsBlockStart()) continue;
     Instruction* const end = GetBlockHandleTarget(start);
-    for (int i = GetBlockImportIndex(start); i < start->GetNumDataInputs();) {
+    // The halves follow behind the last of these.
+    int remaining = start->GetNumDataInputs() - GetBlockImportIndex(start);
+    for (int i = GetBlockImportIndex(start); remaining > 0; --remaining) {
       if (!has_halves(start->Input(i)) && !has_halves(end->Input(i))) {
         ++i;
         continue;

@@ -18,8 +18,9 @@ namespace korvane::translation {
 //   endif null, null, t6, t7 <- handle0, null, t4, t5;
 //   pack t3 <- t6, t7;
 //
-// The new instructions get the modifiers. Values that keep their name inside a
-// block are not imported any more: import their halves instead.
+// The pack gets the modifiers, and so does the unpack, with 16 bits. Values
+// that keep their name inside a block are not imported any more: import their
+// halves instead.
 void CarryHalvesThroughBlocks(
     Program* program, const InstructionModifiers& modifiers,
     absl::FunctionRef<bool(const Operand* value)> has_halves);

@@ -1,0 +1,282 @@
+#include "korvane/compiler/machine_specific/wide_arithmetic.h"
+
+#include "base/check.h"
+#include "korvane/compiler/representation/creation.h"
+#include "korvane/compiler/translation/util/emitter.h"
+
+namespace korvane::translation {
+namespace {
+
+constexpr int kHalf = 16;  // In bits.
+
+Operand* Constant(int64_t value) {
+  return CreateConstantOperand(OPERAND_CONSTANT_Constant, value);
+}
+
+// The opcode that does the same with two halves for each operand, or NONE.
+Opcode WideCounterpart(Opcode opcode) {
+  switch (opcode) {
+    case OPCODE_add:
+      return OPCODE_addw;
+    case OPCODE_sub:
+      return OPCODE_subw;
+    case OPCODE_avg:
+      return OPCODE_avgw;
+    case OPCODE_div:
+      return OPCODE_divw;
+    case OPCODE_slt:
+      return OPCODE_sltw;
+    case OPCODE_sle:
+      return OPCODE_slew;
+    case OPCODE_seq:
+      return OPCODE_seqw;
+    case OPCODE_sne:
+      return OPCODE_snew;
+    case OPCODE_max:
+      return OPCODE_maxw;
+    case OPCODE_min:
+      return OPCODE_minw;
+    case OPCODE_abs:
+      return OPCODE_absw;
+    case OPCODE_absadd:
+      return OPCODE_absaddw;
+    default:
+      return OPCODE_NONE;
+  }
+}
+
+InstructionModifiers ModifiersFor(bool is_signed) {
+  return is_signed ? InstructionModifiers::Signed16()
+                   : InstructionModifiers::Unsigned16();
+}
+
+// The sequences for one instruction.
+class Emulation {
+ public:
+  explicit Emulation(Instruction* instruction)
+      : instruction_(*instruction),
+        is_signed_(instruction->is_signed()),
+        emit_(instruction, ModifiersFor(is_signed_)),
+        u16_(instruction, InstructionModifiers::Unsigned16()),
+        s16_(instruction, InstructionModifiers::Signed16()) {}
+
+  // For opcodes that have a wide counterpart.
+  OperandPair Wide(Opcode opcode, const OperandPair& a,
+                   const OperandPair& b) const {
+    return ResultOf(
+        emit_.Emit(opcode, {a.lo, OrNull(b.lo), OrNull(a.hi), OrNull(b.hi)}));
+  }
+
+  OperandPair ShiftLeft(const OperandPair& a, const OperandPair& b,
+                        bool has_wide_shifts) const;
+  OperandPair ShiftRight(const OperandPair& a, const OperandPair& b,
+                         bool has_wide_shifts) const;
+  OperandPair MultiplyAdd(const WideOperands& operands, bool subtracts) const;
+  OperandPair Remainder(const OperandPair& a, const OperandPair& b) const;
+  OperandPair CountLeadingZeros(const OperandPair& a) const;
+  OperandPair CountOnes(const OperandPair& a) const;
+
+ private:
+  static Operand* OrNull(Operand* half) {
+    return half != nullptr ? half
+                           : CreateConstantOperand(OPERAND_CONSTANT_Null);
+  }
+  // Comparisons have only one.
+  static OperandPair ResultOf(const Instruction* wide) {
+    OperandPair result;
+    result.lo = wide->Output(0);
+    if (!result.lo->IsPredicate()) result.hi = wide->Output(1);
+    return result;
+  }
+  static OperandPair Small(Operand* lo) {
+    OperandPair result;
+    result.lo = lo;
+    result.hi = CreateConstantOperand(OPERAND_CONSTANT_Zero);
+    result.extends_signed = result.extends_unsigned = true;
+    return result;
+  }
+  static OperandPair Pair(Operand* lo, Operand* hi) {
+    OperandPair result;
+    result.lo = lo;
+    result.hi = hi;
+    return result;
+  }
+
+  // a * b + c or a * b - c, without fraction.
+  OperandPair Product(Opcode opcode, const WideOperands& operands) const;
+
+  const Instruction& instruction_;
+  const bool is_signed_;
+  const Emitter emit_;  // Signed if the instruction is.
+  const Emitter u16_;
+  const Emitter s16_;
+};
+
+OperandPair Emulation::ShiftLeft(const OperandPair& a, const OperandPair& b,
+                                 bool has_wide_shifts) const {
+  if (b.constant.has_value()) {
+    const auto bits = static_cast<uint32_t>(*b.constant);
+    if (bits == 0) return a;
+    if (bits >= 2 * kHalf) return OperandPair::Constant(0);
+    if (bits >= kHalf) {
+      return Pair(Constant(0), emit_(OPCODE_shl, {a.lo, bits - kHalf}));
+    }
+    if (!has_wide_shifts && a.FitsLow(is_signed_) && bits < kHalf - 1) {
+      return ResultOf(emit_.Emit(OPCODE_madnw, {a.lo, 1 << bits, 0}));
+    }
+  }
+  Operand* const bits = b.lo;
+  if (has_wide_shifts) {
+    return ResultOf(emit_.Emit(OPCODE_shlw, {a.lo, bits, a.hi, bits}));
+  }
+  Operand* const lo = emit_(OPCODE_shl, {a.lo, bits});
+  // What the low half shifts out, unless it crosses the whole high one.
+  Operand* const carried =
+      u16_(OPCODE_shr, {a.lo, s16_(OPCODE_sub, {kHalf, bits})});
+  Operand* const near =
+      emit_(OPCODE_or, {emit_(OPCODE_shl, {a.hi, bits}), carried});
+  if (b.constant.has_value()) return Pair(lo, near);
+  Operand* const far =
+      emit_(OPCODE_shl, {a.lo, s16_(OPCODE_sub, {bits, kHalf})});
+  return Pair(lo,
+              emit_(OPCODE_sel, {s16_(OPCODE_sle, {kHalf, bits}), far, near}));
+}
+
+OperandPair Emulation::ShiftRight(const OperandPair& a, const OperandPair& b,
+                                  bool has_wide_shifts) const {
+  if (b.constant.has_value()) {
+    auto bits = static_cast<uint32_t>(*b.constant);
+    if (bits == 0) return a;
+    if (bits >= 2 * kHalf) {
+      if (!is_signed_) return OperandPair::Constant(0);
+      bits = 2 * kHalf - 1;
+    }
+    if (bits >= kHalf) {
+      return Pair(
+          emit_(OPCODE_shr, {a.hi, bits - kHalf}),
+          is_signed_ ? emit_(OPCODE_shr, {a.hi, kHalf - 1}) : Constant(0));
+    }
+  }
+  Operand* const bits = b.lo;
+  if (has_wide_shifts) {
+    return ResultOf(emit_.Emit(OPCODE_shrw, {a.lo, bits, a.hi, bits}));
+  }
+  Operand* const hi = emit_(OPCODE_shr, {a.hi, bits});
+  Operand* const carried =
+      emit_(OPCODE_shl, {a.hi, s16_(OPCODE_sub, {kHalf, bits})});
+  Operand* const near =
+      emit_(OPCODE_or, {u16_(OPCODE_shr, {a.lo, bits}), carried});
+  if (b.constant.has_value()) return Pair(near, hi);
+  Operand* const far =
+      emit_(OPCODE_shr, {a.hi, s16_(OPCODE_sub, {bits, kHalf})});
+  return Pair(emit_(OPCODE_sel, {s16_(OPCODE_sle, {kHalf, bits}), far, near}),
+              hi);
+}
+
+OperandPair Emulation::Product(Opcode opcode,
+                               const WideOperands& operands) const {
+  const auto& [a, b, c] = operands;
+  if (a.FitsLow(is_signed_) && b.FitsLow(is_signed_)) {
+    return ResultOf(emit_.Emit(opcode, {a.lo, b.lo, c.lo, c.hi}));
+  }
+  // The product of the high halves lies above the result.
+  const OperandPair low = ResultOf(u16_.Emit(opcode, {a.lo, b.lo, c.lo, c.hi}));
+  Operand* const middle = u16_(OPCODE_madnw, {a.hi, b.lo, low.hi});
+  return Pair(low.lo, u16_(OPCODE_madnw, {a.lo, b.hi, middle}));
+}
+
+OperandPair Emulation::MultiplyAdd(const WideOperands& operands,
+                                   bool subtracts) const {
+  const auto& [a, b, c] = operands;
+  const Opcode opcode = subtracts ? OPCODE_msubww : OPCODE_madww;
+  const InstructionModifiers& modifiers = instruction_.modifiers();
+  const int32_t fraction = modifiers.fraction_bits();
+  if (fraction == 0) return Product(opcode, operands);
+
+  OperandPair product;
+  if (fraction == kHalf && modifiers.rounding_addend() == 0 &&
+      a.FitsLow(is_signed_) && b.FitsLow(is_signed_)) {
+    product.lo = Product(OPCODE_madww, {a, b, OperandPair::Constant(0)}).hi;
+    product.hi =
+        is_signed_ ? emit_(OPCODE_shr, {product.lo, kHalf - 1}) : Constant(0);
+    product.extends_signed = is_signed_;
+    product.extends_unsigned = !is_signed_;
+  } else {
+    product = ShiftRight(
+        Product(OPCODE_madww,
+                {a, b, OperandPair::Constant(modifiers.rounding_addend())}),
+        OperandPair::Constant(fraction), /*has_wide_shifts=*/false);
+  }
+  if (c.constant == 0) return product;
+  return Wide(subtracts ? OPCODE_subw : OPCODE_addw, product, c);
+}
+
+OperandPair Emulation::Remainder(const OperandPair& a,
+                                 const OperandPair& b) const {
+  const OperandPair quotient = Wide(OPCODE_divw, a, b);
+  const OperandPair product =
+      Product(OPCODE_madww, {quotient, b, OperandPair::Constant(0)});
+  return Wide(OPCODE_subw, a, product);
+}
+
+OperandPair Emulation::CountLeadingZeros(const OperandPair& a) const {
+  return Small(emit_(OPCODE_clzw, {a.lo, 0, a.hi, 0}));
+}
+
+OperandPair Emulation::CountOnes(const OperandPair& a) const {
+  return Small(emit_(OPCODE_add,
+                     {emit_(OPCODE_popc, {a.lo}), emit_(OPCODE_popc, {a.hi})}));
+}
+
+}  // namespace
+
+OperandPair OperandPair::Constant(int64_t value) {
+  const auto bits = static_cast<int32_t>(value);
+  OperandPair pair;
+  pair.extends_signed = bits == static_cast<int16_t>(bits);
+  pair.extends_unsigned = bits == static_cast<uint16_t>(bits);
+  pair.lo =
+      translation::Constant(pair.extends_signed ? static_cast<int16_t>(bits)
+                                                : static_cast<uint16_t>(bits));
+  pair.hi = translation::Constant(bits >> kHalf);
+  pair.constant = value;
+  return pair;
+}
+
+OperandPair EmulateWideArithmetic(Instruction* instruction,
+                                  const WideOperands& operands,
+                                  const WideArithmeticOptions& options) {
+  for (const InstructionModifier lost :
+       {INSTRUCTION_MODIFIER_sat, INSTRUCTION_MODIFIER_ci,
+        INSTRUCTION_MODIFIER_co, INSTRUCTION_MODIFIER_ov}) {
+    CHECK(!instruction->HasModifier(lost))
+        << "Don't know how to emulate " << *instruction;
+  }
+  const Emulation emulation(instruction);
+  const auto& [a, b, c] = operands;
+  const Opcode wide = WideCounterpart(instruction->Opcode());
+  if (wide != OPCODE_NONE) return emulation.Wide(wide, a, b);
+  switch (instruction->Opcode()) {
+    case OPCODE_shl:
+      return emulation.ShiftLeft(a, b, options.has_wide_shifts);
+    case OPCODE_shr:
+      return emulation.ShiftRight(a, b, options.has_wide_shifts);
+    case OPCODE_mul:
+      return emulation.MultiplyAdd({a, b, OperandPair::Constant(0)}, false);
+    case OPCODE_mad:
+      return emulation.MultiplyAdd(operands, false);
+    case OPCODE_msub:
+      return emulation.MultiplyAdd(operands, true);
+    case OPCODE_rem:
+      return emulation.Remainder(a, b);
+    case OPCODE_clz:
+      return emulation.CountLeadingZeros(a);
+    case OPCODE_popc:
+      return emulation.CountOnes(a);
+    default:
+      LOG(FATAL) << "Don't know how to emulate " << *instruction;
+      return {};
+  }
+}
+
+}  // namespace korvane::translation
