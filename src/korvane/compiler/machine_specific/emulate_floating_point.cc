@@ -1,0 +1,283 @@
+#include "korvane/compiler/machine_specific/emulate_floating_point.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+
+#include "absl/base/casts.h"
+#include "base/check.h"
+#include "korvane/base/software_float.h"
+#include "korvane/compiler/machine_specific/util/carried_halves.h"
+#include "korvane/compiler/representation/block_util.h"
+#include "korvane/compiler/representation/creation.h"
+#include "korvane/compiler/representation/instruction_builder.h"
+#include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/util/debug_output.h"
+#include "korvane/compiler/translation/util/emitter.h"
+#include "korvane/compiler/translation/util/value_util.h"
+
+namespace korvane::translation {
+namespace {
+
+// The exponent of a mantissa that is the number itself.
+constexpr int kIntegerExponent = 141;
+
+bool IsFloat(const Operand* value) {
+  if (!value->IsData() || value->IsPredicate()) return false;
+  const Instruction* const definition = GetDefiningInstruction(value);
+  return definition != nullptr && definition->IsFloatingPoint();
+}
+
+bool HasWidth32(const Operand* value) {
+  const Instruction* const definition = GetDefiningInstruction(value);
+  return definition != nullptr && definition->width() == 32;
+}
+
+FloatPair ConstantPair(int64_t bits) {
+  float value = absl::bit_cast<float>(static_cast<uint32_t>(bits));
+  // One whose mantissa shows it in 14 bits, too.
+  if (std::isnan(value)) value = absl::bit_cast<float>(0x7FFFFFFF);
+  const base::SoftwareFloat number(value);
+  return {CreateConstantOperand(OPERAND_CONSTANT_Constant, number.exponent),
+          CreateConstantOperand(OPERAND_CONSTANT_Constant, number.mantissa)};
+}
+
+// Computes in front of an instruction, with 16 bits where nothing else is said.
+class FloatEmitter {
+ public:
+  explicit FloatEmitter(Instruction* before)
+      : u16_(before, InstructionModifiers::Unsigned16()),
+        s16_(before, InstructionModifiers::Signed16()),
+        s32_(before, InstructionModifiers::Signed32()) {}
+
+  FloatPair Add(const FloatPair& a, const FloatPair& b,
+                Opcode opcode = OPCODE_add) const {
+    // One place more than the larger one has, for the carry.
+    Operand* const exponent =
+        u16_(OPCODE_add, {u16_(OPCODE_max, {a.exponent, b.exponent}), 1});
+    const auto align = [&](const FloatPair& pair) {
+      return s16_(OPCODE_shr,
+                  {pair.mantissa, u16_(OPCODE_sub, {exponent, pair.exponent})});
+    };
+    return Normalise({exponent, s16_(opcode, {align(a), align(b)})});
+  }
+
+  FloatPair Multiply(const FloatPair& a, const FloatPair& b) const {
+    // 16 bits of the product are cut off.
+    Operand* const exponent = s16_(
+        OPCODE_sub,
+        {u16_(OPCODE_add, {a.exponent, b.exponent}), kIntegerExponent - 16});
+    return Normalise(
+        {exponent,
+         s16_.Emit(OPCODE_madnw, {a.mantissa, b.mantissa, 0})->Output(1)});
+  }
+
+  FloatPair Divide(const FloatPair& a, const FloatPair& b) const {
+    Operand* const exponent =
+        s16_(OPCODE_add, {s16_(OPCODE_sub, {a.exponent, b.exponent}), 127});
+    Operand* const dividend = s16_(OPCODE_abs, {a.mantissa});
+    Operand* const divisor = s16_(OPCODE_abs, {b.mantissa});
+    // 14 bits behind the point. The quotient fits into the low half.
+    Instruction* const division =
+        u16_.Emit(OPCODE_divw, {u16_(OPCODE_shl, {dividend, 14}), divisor,
+                                u16_(OPCODE_shr, {dividend, 2}), 0});
+    division->RemoveOutputAt(1)->DeleteIfUnused();
+    Operand* const sign =
+        s16_(OPCODE_shr, {s16_(OPCODE_xor, {a.mantissa, b.mantissa}), 15});
+    return Normalise(
+        {exponent,
+         s16_(OPCODE_sub,
+              {s16_(OPCODE_xor, {division->Output(0), sign}), sign})});
+  }
+
+  FloatPair Absolute(const FloatPair& a) const {
+    return {a.exponent, s16_(OPCODE_abs, {a.mantissa})};
+  }
+
+  FloatPair Select(Operand* condition, const FloatPair& a,
+                   const FloatPair& b) const {
+    return {u16_(OPCODE_sel, {condition, a.exponent, b.exponent}),
+            s16_(OPCODE_sel, {condition, a.mantissa, b.mantissa})};
+  }
+
+  // Compares as one number of 32 bits. Among negative ones, the larger exponent
+  // is less.
+  Operand* IsLess(const FloatPair& a, const FloatPair& b) const {
+    const auto order = [this](const FloatPair& pair) {
+      return s16_(OPCODE_xor,
+                  {pair.exponent, s16_(OPCODE_shr, {pair.mantissa, 15})});
+    };
+    return s16_(OPCODE_sltw, {a.mantissa, b.mantissa, order(a), order(b)});
+  }
+
+  FloatPair FromInteger(Operand* value, bool has_32_bits) const {
+    if (!has_32_bits) {
+      return Normalise({Constant(kIntegerExponent), value});
+    }
+    Operand* const limited = s32_(OPCODE_max, {value, -INT32_MAX});
+    Operand* const free_bits =
+        u16_(OPCODE_sub, {s32_(OPCODE_clz, {s32_(OPCODE_abs, {limited})}), 1});
+    Operand* const high =
+        s32_(OPCODE_shr, {s32_(OPCODE_shl, {limited, free_bits}), 16});
+    return Normalise(
+        {s16_(OPCODE_sub, {kIntegerExponent + 16, free_bits}), high});
+  }
+
+  // Rounds down.
+  Operand* ToInteger(const FloatPair& a, bool has_32_bits) const {
+    const Emitter& emit = has_32_bits ? s32_ : s16_;
+    Operand* const bits = s16_(OPCODE_sub, {kIntegerExponent, a.exponent});
+    Operand* const is_large = s16_(OPCODE_slt, {bits, 0});
+    Operand* const large =
+        emit(OPCODE_shl, {a.mantissa, s16_(OPCODE_abs, {bits})});
+    return emit(OPCODE_sel,
+                {is_large, large, s16_(OPCODE_shr, {a.mantissa, bits})});
+  }
+
+ private:
+  static Operand* Constant(int64_t value) {
+    return CreateConstantOperand(OPERAND_CONSTANT_Constant, value);
+  }
+
+  // Moves the first one of the mantissa to bit 14. What is too small becomes 0.
+  FloatPair Normalise(const FloatPair& a) const {
+    Operand* const mantissa = s16_(OPCODE_max, {a.mantissa, -INT16_MAX});
+    Operand* const free_bits =
+        u16_(OPCODE_sub, {u16_(OPCODE_clz, {s16_(OPCODE_abs, {mantissa})}), 1});
+    Operand* const exponent = s16_(OPCODE_sub, {a.exponent, free_bits});
+    Operand* const is_number = s16_(
+        OPCODE_pand,
+        {s16_(OPCODE_sne, {mantissa, 0}), s16_(OPCODE_slt, {0, exponent})});
+    return Select(is_number,
+                  {exponent, s16_(OPCODE_shl, {mantissa, free_bits})},
+                  {Constant(0), Constant(0)});
+  }
+
+  const Emitter u16_;
+  const Emitter s16_;
+  const Emitter s32_;
+};
+
+}  // namespace
+
+bool EmulateFloatingPoint::NeedsEmulation() const {
+  return std::any_of(program_->instructions().begin(),
+                     program_->instructions().end(), [](const Instruction* i) {
+                       return i->IsFloatingPoint() || i->Opcode() == OPCODE_f2i;
+                     });
+}
+
+void EmulateFloatingPoint::Translate() {
+  CarryHalvesThroughBlocks(program_, {INSTRUCTION_MODIFIER_fp}, IsFloat);
+  VisitInstructions([this](Instruction* i) { Rewrite(i); });
+  for (const auto& [id, pair] : pairs_) {
+    ImportForAllConsumers(pair.exponent);
+    ImportForAllConsumers(pair.mantissa);
+  }
+}
+
+void EmulateFloatingPoint::Rewrite(Instruction* instruction) {
+  const FloatEmitter emit(instruction);
+  if (instruction->Opcode() == OPCODE_f2i) {
+    CHECK(instruction->is_signed()) << "Unsigned f2i not supported yet\n";
+    ReplaceByResult(instruction,
+                    emit.ToInteger(GetPair(instruction->Input(0), instruction),
+                                   instruction->width() == 32));
+  } else if (!instruction->IsFloatingPoint()) {
+    return;
+  } else if (instruction->Opcode() == OPCODE_i2f) {
+    CHECK(instruction->is_signed()) << "Unsigned i2f not supported yet\n";
+    Operand* const value = instruction->Input(0);
+    SetPair(instruction,
+            emit.FromInteger(
+                value, instruction->IsConstantInt(1, 32) || HasWidth32(value)));
+  } else if (instruction->Opcode() == OPCODE_pack) {
+    SetPair(instruction, {instruction->Input(0), instruction->Input(1)});
+  } else if (instruction->Opcode() == OPCODE_unpack) {
+    RewriteUnpack(instruction);
+  } else if (instruction->Opcode() == OPCODE_dump) {
+    RewriteDump(instruction);
+  } else {
+    RewriteArithmetic(instruction);
+  }
+}
+
+void EmulateFloatingPoint::RewriteUnpack(Instruction* unpack) {
+  const FloatPair pair = GetPair(unpack->Input(0), unpack);
+  for (Operand* const part : {pair.exponent, pair.mantissa}) {
+    EmitMove(unpack, part, unpack->RemoveOutputAt(0));
+  }
+  RemoveInstruction(unpack);
+}
+
+void EmulateFloatingPoint::RewriteDump(Instruction* dump) {
+  Instruction* const dumpswfp = CreateInstruction(dump, OPCODE_dumpswfp);
+  dumpswfp->set_modifiers(InstructionModifiers::Unsigned16());
+  for (Operand* const input : dump->Inputs()) {
+    if (input->IsData()) {
+      const FloatPair pair = GetPair(input, dump);
+      dumpswfp->AddInput(pair.exponent);
+      dumpswfp->AddInput(pair.mantissa);
+    } else {
+      dumpswfp->AddInput(input);
+    }
+  }
+  ReplaceInstruction(dump, dumpswfp, /*move_outputs=*/false);
+}
+
+void EmulateFloatingPoint::RewriteArithmetic(Instruction* instruction) {
+  FloatPair operands[3];
+  int count = 0;
+  for (Operand* const input : instruction->Inputs()) {
+    if (!input->IsData() || input->IsPredicate()) continue;
+    CHECK_LT(count, 3) << *instruction;
+    operands[count++] = GetPair(input, instruction);
+  }
+  if (ShowsDebugOutput()) {
+    std::printf("Emulated %s\n", instruction->ToString().c_str());
+  }
+  const auto& [a, b, c] = operands;
+  const FloatEmitter emit(instruction);
+  switch (instruction->Opcode()) {
+    case OPCODE_absfp:
+      return SetPair(instruction, emit.Absolute(a));
+    case OPCODE_addfp:
+      return SetPair(instruction, emit.Add(a, b));
+    case OPCODE_subfp:
+      return SetPair(instruction, emit.Add(a, b, OPCODE_sub));
+    case OPCODE_mulfp:
+      return SetPair(instruction, emit.Multiply(a, b));
+    case OPCODE_madfp:
+      return SetPair(instruction, emit.Add(emit.Multiply(a, b), c));
+    case OPCODE_divfp:
+      return SetPair(instruction, emit.Divide(a, b));
+    case OPCODE_sel:
+      return SetPair(instruction, emit.Select(instruction->Input(0), a, b));
+    case OPCODE_mov:
+    case OPCODE_set:
+      return SetPair(instruction, a);
+    case OPCODE_sltfp:
+      return ReplaceByResult(instruction, emit.IsLess(a, b));
+    default:
+      LOG(FATAL) << "Don't know how to emulate " << *instruction;
+  }
+}
+
+FloatPair EmulateFloatingPoint::GetPair(const Operand* value,
+                                        const Instruction* reader) const {
+  if (value->IsConstant()) {
+    return ConstantPair(value->Read(program_->ConstantContext()));
+  }
+  const auto pair = pairs_.find(value->id());
+  CHECK(pair != pairs_.end()) << *reader << ": " << *value;
+  return pair->second;
+}
+
+void EmulateFloatingPoint::SetPair(Instruction* instruction,
+                                   const FloatPair& pair) {
+  CHECK_EQ(instruction->GetNumDataOutputs(), 1) << *instruction;
+  pairs_[instruction->Output(0)->id()] = pair;
+  RemoveInstruction(instruction);
+}
+
+}  // namespace korvane::translation

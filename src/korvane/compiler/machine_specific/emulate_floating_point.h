@@ -1,0 +1,45 @@
+#ifndef KORVANE_COMPILER_MACHINE_SPECIFIC_EMULATE_FLOATING_POINT_H_
+#define KORVANE_COMPILER_MACHINE_SPECIFIC_EMULATE_FLOATING_POINT_H_
+
+#include <cstdint>
+#include <map>
+
+#include "korvane/compiler/representation/program.h"
+#include "korvane/compiler/translation/base_translation.h"
+
+namespace korvane::translation {
+
+// A number with a point in two registers: mantissa * 2^(exponent - 141). The
+// mantissa has 14 bits behind its first one, and the sign. Zero is (0, 0); see
+// base::SoftwareFloat.
+struct FloatPair {
+  Operand* exponent = nullptr;
+  Operand* mantissa = nullptr;
+};
+
+// Computes with floats on processors that only have integers. Floats come from
+// constants and i2f, and go to f2i, comparisons and dumps. There is no
+// infinity: results that are too large are wrong.
+class EmulateFloatingPoint final : public BaseTranslation {
+ public:
+  using BaseTranslation::BaseTranslation;
+
+  // Whether there is anything to do.
+  bool NeedsEmulation() const;
+  void Translate() override;
+
+ private:
+  void Rewrite(Instruction* instruction);
+  void RewriteUnpack(Instruction* unpack);
+  void RewriteDump(Instruction* dump);
+  void RewriteArithmetic(Instruction* instruction);
+
+  FloatPair GetPair(const Operand* value, const Instruction* reader) const;
+  void SetPair(Instruction* instruction, const FloatPair& pair);
+
+  std::map<int32_t, FloatPair> pairs_;  // By the ids of floats.
+};
+
+}  // namespace korvane::translation
+
+#endif  // KORVANE_COMPILER_MACHINE_SPECIFIC_EMULATE_FLOATING_POINT_H_
