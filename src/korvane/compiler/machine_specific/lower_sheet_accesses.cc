@@ -1,0 +1,410 @@
+#include "korvane/compiler/machine_specific/lower_sheet_accesses.h"
+
+#include <map>
+#include <vector>
+
+#include "base/check.h"
+#include "korvane/base/integer_math.h"
+#include "korvane/compiler/machine_specific/lower_division.h"
+#include "korvane/compiler/representation/block_util.h"
+#include "korvane/compiler/representation/creation.h"
+#include "korvane/compiler/representation/io_instruction.h"
+#include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/representation/program_properties.h"
+#include "korvane/compiler/representation/sheet_generator_registers.h"
+#include "korvane/compiler/translation/util/dependency_edges.h"
+#include "korvane/compiler/translation/util/emitter.h"
+#include "korvane/compiler/translation/util/sheet_generator_setup.h"
+#include "korvane/compiler/translation/util/value_util.h"
+#include "korvane/interfaces/software/symbol_name.h"
+
+namespace korvane::translation {
+namespace {
+
+using common::hardware::IsaVersion;
+using common::hardware::StencilProcessorDescription;
+
+constexpr int64_t kRegistersPerGenerator = 16;
+// Words that are completed when the program runs or later.
+constexpr int kLineBufferWord = 0;
+constexpr int kPhaseWord = 2;
+constexpr int kModeWord = 3;
+constexpr int kLanesWord = 4;
+constexpr int kTargetWord = 5;
+constexpr int kSizeWord = 6;
+constexpr int kSpanWord = 10;
+
+// What a startio reads before the words.
+constexpr int kFirstWordInput = 7;
+
+bool MovesPointersOnly(const Instruction& transfer) {
+  return transfer.Opcode() == OPCODE_consume ||
+         transfer.Opcode() == OPCODE_commit;
+}
+
+bool IsVector(const Instruction& transfer) {
+  return transfer.Opcode() == OPCODE_ldvec || transfer.Opcode() == OPCODE_stvec;
+}
+
+// --- The registers of one transfer
+
+class GeneratorWords {
+ public:
+  GeneratorWords(const SheetGeneratorRegisters& registers,
+                 Instruction* transfer)
+      : emit_(transfer, InstructionModifiers::Signed16()) {
+    for (int32_t i = 0; i < registers.NumWords(); ++i) {
+      words_.push_back(Constant(registers.EncodeWord(i)));
+    }
+  }
+
+  // The bits of the value must be free.
+  void Add(int word, Operand* value, int shift = 0) {
+    if (shift != 0) value = emit_(OPCODE_shl, {value, shift});
+    Operand*& sum = words_.at(word);
+    sum = IsZero(sum) ? value : emit_(OPCODE_add, {sum, value});
+  }
+  void MakePatchable(int word) {
+    words_.at(word) = new PatchOperand(words_.at(word)->Index());
+  }
+  // Returns the registers.
+  std::vector<Operand*> Write(int64_t generator) const {
+    std::vector<Operand*> registers;
+    for (Operand* const word : words_) {
+      Operand* const place =
+          CreateSheetGeneratorOperand(kRegistersPerGenerator * generator +
+                                      static_cast<int64_t>(registers.size()));
+      emit_.EmitInto(place, OPCODE_mov, {word});
+      registers.push_back(place);
+    }
+    return registers;
+  }
+
+ private:
+  static Operand* Constant(int64_t value) {
+    return CreateConstantOperand(OPERAND_CONSTANT_Constant, value);
+  }
+  static bool IsZero(const Operand* word) {
+    return word->ConstantType() == OPERAND_CONSTANT_Constant &&
+           word->Index() == 0;
+  }
+
+  const Emitter emit_;
+  std::vector<Operand*> words_;
+};
+
+// --- The line buffer
+
+// The symbol for a part of the buffer's address; if a sel chooses the buffer at
+// run time, it chooses the symbol, too.
+Operand* FindBufferSymbol(Instruction* transfer, Operand* buffer,
+                          const char* key) {
+  Program* const program = transfer->program();
+  if (buffer->IsConstant()) {
+    return program->GetSymbolOperand(common::software::MakeLineBufferSymbolName(
+        program->name(),
+        program->GetBuffer(buffer->Read(program->ConstantContext())).name,
+        key));
+  }
+  const Instruction* const choice = CHECK_NOTNULL(buffer->producer());
+  CHECK_EQ(choice->Opcode(), OPCODE_sel) << *choice;
+  const Emitter emit(transfer, InstructionModifiers::Signed16());
+  Operand* const symbol = emit.Into(
+      OPERAND_REGISTER_ScalarTemp, OPCODE_sel,
+      {choice->Input(0), FindBufferSymbol(transfer, choice->Input(1), key),
+       FindBufferSymbol(transfer, choice->Input(2), key)});
+  ImportForConsumer(choice->Input(0), symbol->producer());
+  return symbol;
+}
+
+void AddBufferSymbols(Instruction* transfer,
+                      const SheetGeneratorFeatures& features,
+                      GeneratorWords* words) {
+  const auto add = [&](int word, const char* key) {
+    words->Add(word, FindBufferSymbol(transfer, transfer->Input(0), key));
+  };
+  add(kLineBufferWord, "lb_addr");
+  if (!features.lbp_spanning && !features.padding) return;
+  add(kSpanWord, "lb_span");
+  add(kSpanWord + 1, "lb_x_abstract_min");
+  add(kSpanWord + 2, "lb_x_abstract_max");
+  if (!features.padding) return;
+  add(kSpanWord + 3, "lb_y_abstract_min");
+  add(kSpanWord + 4, "lb_y_abstract_max");
+}
+
+// --- The place in the image
+
+struct Coordinate {
+  Operand* element;
+  // How far behind the element's first position, where several positions share
+  // one element. Null if none do.
+  Operand* phase = nullptr;
+};
+
+Coordinate ComputeCoordinate(Instruction* transfer, int axis,
+                             int64_t whole_scale) {
+  const ProgramBuffer& buffer = GetIoBufferConfiguration(transfer);
+  const BufferAxis& geometry = axis == 0 ? buffer.x : buffer.y;
+  Operand* const position = transfer->Input(IO_INPUT_X + axis);
+  // Handshakes have no rectangle.
+  const int64_t skipped =
+      MovesPointersOnly(*transfer)
+          ? 0
+          : transfer->ReadConstantInput(IO_INPUT_SKIP_X + axis);
+  if (geometry.divisor < 2) {
+    return {CreateAddressCalculation(
+        transfer, position, whole_scale,
+        geometry.min_offset + whole_scale * skipped, {16})};
+  }
+
+  const Emitter s16(transfer, InstructionModifiers::Signed16());
+  Coordinate result;
+  if (geometry.scale != 1) {
+    constexpr int64_t kFractionOne = 4096;
+    CHECK_EQ(geometry.divisor, kFractionOne) << *transfer;
+    CHECK(!geometry.run_time_scale.is_late_bound()) << *transfer;
+    InstructionModifiers modifiers = InstructionModifiers::Signed16();
+    modifiers.Add(INSTRUCTION_MODIFIER_f12);
+    result.element = Emitter(transfer, modifiers)(
+        OPCODE_madnn, {position, geometry.scale,
+                       base::ExactRatio(geometry.min_offset, kFractionOne)});
+  } else {
+    Operand* const place = s16(OPCODE_add, {position, geometry.min_offset});
+    result.element = EmitQuotient(transfer, place, geometry.divisor);
+    result.phase =
+        base::is_power_of_two(geometry.divisor)
+            ? s16(OPCODE_and, {place, geometry.divisor - 1})
+            : s16(OPCODE_sub,
+                  {place, s16(OPCODE_mul, {result.element, geometry.divisor})});
+  }
+  if (skipped != 0) {
+    result.element = s16(OPCODE_add, {result.element, skipped});
+  }
+  return result;
+}
+
+// Vectors lie in blocks of 4 x 4 elements, as columns of their own.
+Coordinate ComputeVectorCoordinate(Instruction* transfer, int axis) {
+  Operand* const position = transfer->Input(IO_INPUT_X + axis);
+  if (axis == 1) {
+    return {CreateAddressCalculation(transfer, position, 4, 0, {16})};
+  }
+  if (transfer->HasConstantInput(IO_INPUT_X)) {
+    return {CreateConstantOperand(OPERAND_CONSTANT_Constant,
+                                  transfer->ReadConstantInput(IO_INPUT_X) / 4)};
+  }
+  return {Emitter(transfer, InstructionModifiers::Signed16())(OPCODE_shr,
+                                                              {position, 2})};
+}
+
+// Lanes that begin in the middle of an element.
+void AddPhases(const StencilProcessorDescription& processor,
+               Instruction* transfer, const Coordinate (&coordinates)[2],
+               GeneratorWords* words) {
+  const ProgramBuffer& buffer = GetIoBufferConfiguration(transfer);
+  const Emitter s16(transfer, InstructionModifiers::Signed16());
+  for (int axis = 0; axis < 2; ++axis) {
+    Operand* const phase = coordinates[axis].phase;
+    if (phase == nullptr) continue;
+    words->Add(kPhaseWord, phase, 8 * axis);
+    if (processor.isa_version != IsaVersion::TAVIK) continue;
+    // The first processors have to be told of one more element.
+    const int64_t divisor = axis == 0 ? buffer.x.divisor : buffer.y.divisor;
+    words->Add(kSizeWord,
+               s16(OPCODE_sel, {s16(OPCODE_sne, {phase, 0}), divisor, 0}),
+               8 * axis);
+  }
+}
+
+// The registers hold what is constant.
+void AddRunTimeRectangle(Instruction* transfer, GeneratorWords* words) {
+  const Emitter s16(transfer, InstructionModifiers::Signed16());
+  for (int axis = 0; axis < 2; ++axis) {
+    const int shift = IO_INPUT_SHIFT_X + axis;
+    if (!transfer->HasConstantInput(shift)) {
+      words->Add(kLanesWord, s16(OPCODE_sub, {0, transfer->Input(shift)}),
+                 8 * axis);
+    }
+    const int size = IO_INPUT_WIDTH + axis;
+    if (!transfer->HasConstantInput(size)) {
+      words->Add(kSizeWord, transfer->Input(size), 8 * axis);
+    }
+  }
+}
+
+Operand* ComputeComponent(Instruction* transfer) {
+  const ProgramBuffer& buffer = GetIoBufferConfiguration(transfer);
+  if (transfer->HasConstantInput(IO_INPUT_Z)) {
+    return CreateConstantOperand(
+        OPERAND_CONSTANT_Constant,
+        transfer->ReadConstantInput(IO_INPUT_Z) - buffer.min_z);
+  }
+  const Emitter s16(transfer, InstructionModifiers::Signed16());
+  Operand* const component =
+      s16(OPCODE_sub, {transfer->Input(IO_INPUT_Z), buffer.min_z});
+  return s16(OPCODE_max,
+             {s16(OPCODE_min, {component, buffer.max_z - buffer.min_z}), 0});
+}
+
+}  // namespace
+
+void LowerSheetAccesses::Translate() {
+  VisitInstructions([this](Instruction* instruction) {
+    if (IsSheetIo(instruction)) Lower(instruction);
+  });
+  program_->RenumberInstructions();
+  program_->SetOption(kOptionUseShgIo);
+  WaitBeforeWrites();
+}
+
+void LowerSheetAccesses::Lower(Instruction* transfer) const {
+  const SheetGeneratorRegisters registers =
+      GetSheetGeneratorRegisters(processor_, *transfer);
+  CHECK_EQ(registers.x_scale_fractional, 0) << *transfer;
+  CHECK_EQ(registers.y_scale_fractional, 0) << *transfer;
+  GeneratorWords words(registers, transfer);
+  if (!GetIoBufferConfiguration(transfer).line_buffer.IsAllocated()) {
+    AddBufferSymbols(transfer, registers.features, &words);
+  }
+
+  const bool is_vector = IsVector(*transfer);
+  const bool has_rectangle = !is_vector && !MovesPointersOnly(*transfer);
+  const Coordinate coordinates[] = {
+      is_vector ? ComputeVectorCoordinate(transfer, 0)
+                : ComputeCoordinate(transfer, 0, registers.x_scale_whole),
+      is_vector ? ComputeVectorCoordinate(transfer, 1)
+                : ComputeCoordinate(transfer, 1, registers.y_scale_whole)};
+  if (transfer->Opcode() == OPCODE_ldsheet &&
+      (registers.x_upsample != 0 || registers.y_upsample != 0)) {
+    AddPhases(processor_, transfer, coordinates, &words);
+  }
+  if (has_rectangle) AddRunTimeRectangle(transfer, &words);
+  if (!MovesPointersOnly(*transfer)) words.MakePatchable(kTargetWord);
+
+  Instruction* const startio = CreateInstruction(transfer, OPCODE_startio);
+  startio->set_modifiers(InstructionModifiers::Signed16());
+  startio->AddInput(transfer->Input(IO_INPUT_ENABLE));
+  startio->AddInput(ComputeComponent(transfer));
+  startio->AddInput(coordinates[1].element);
+  startio->AddInput(coordinates[0].element);
+  for (int flag = 2; flag >= 0; --flag) {
+    const int input = IO_INPUT_FLAGS + flag;
+    startio->AddInput(transfer->HasConstantInput(input)
+                          ? CreateConstantOperand(OPERAND_CONSTANT_Null)
+                          : transfer->Input(input));
+  }
+  const Operand* const interlock = transfer->Output(0);
+  CHECK_EQ(interlock->RegisterType(), OPERAND_REGISTER_Interlock) << *transfer;
+  for (Operand* const word : words.Write(interlock->Index())) {
+    startio->AddInput(word);
+  }
+  if (has_rectangle) {
+    for (int i = IO_INPUT_EXTRA; i < transfer->GetNumDataInputs(); ++i) {
+      startio->AddInput(transfer->Input(i));
+    }
+  }
+  ReplaceInstruction(transfer, startio, /*move_outputs=*/true);
+}
+
+void LowerSheetAccesses::WaitBeforeWrites() const {
+  std::map<int64_t, Instruction*> stalls;  // The latest, by generator.
+  for (Instruction* const instruction : program_->instructions()) {
+    if (instruction->Opcode() == OPCODE_stall) {
+      stalls[instruction->Input(0)->Index()] = instruction;
+    } else if (instruction->Opcode() == OPCODE_mov &&
+               instruction->Output(0)->RegisterType() ==
+                   OPERAND_REGISTER_SheetGenerator) {
+      const auto stall =
+          stalls.find(instruction->Output(0)->Index() / kRegistersPerGenerator);
+      if (stall != stalls.end() &&
+          IsSurroundingOrSameBlock(stall->second->block_head(), instruction)) {
+        AddResourceDependency(stall->second, instruction);
+      }
+    }
+  }
+}
+
+// --- Targets
+
+void PatchStartioTargets::Translate() {
+  VisitInstructions([this](Instruction* instruction) {
+    if (instruction->Opcode() == OPCODE_startio) Patch(instruction);
+  });
+}
+
+namespace {
+
+struct Target {
+  int32_t is_memory;
+  int64_t index;
+};
+
+Target FindTarget(const StencilProcessorDescription& processor,
+                  int32_t sheet_entries, const Operand& operand) {
+  if (operand.ConstantType() == OPERAND_CONSTANT_Null) return {1, 0};
+  switch (operand.RegisterType()) {
+    case OPERAND_REGISTER_Shift:
+      return {0, operand.Index()};
+    case OPERAND_REGISTER_Temp:
+      return {0, operand.Index() +
+                     processor.number_of_register[OPERAND_REGISTER_Shift]};
+    case OPERAND_REGISTER_Sheet:
+      return {1, operand.Index()};
+    case OPERAND_REGISTER_Spill:
+      return {1, sheet_entries + operand.Index()};
+    case OPERAND_REGISTER_ScalarSpill:
+      return {1, base::ExactRatio(operand.Index(), 16)};
+    default:
+      LOG(FATAL) << "Unexpected type " << operand.RegisterType();
+      return {};
+  }
+}
+
+}  // namespace
+
+void PatchStartioTargets::Patch(Instruction* startio) const {
+  SheetGeneratorFeatures features;
+  features.lbp_spanning = processor_.lbp_spanning_supported;
+  features.padding = processor_.padding_supported;
+  SheetGeneratorRegisters registers(features);
+  const auto word_of = [startio](int word) {
+    const Instruction* const mov =
+        startio->Input(kFirstWordInput + word)->producer();
+    CHECK_EQ(mov->Opcode(), OPCODE_mov) << *mov;
+    return mov;
+  };
+  for (const int word : {kModeWord, kSizeWord}) {
+    // A size that is only known at run time is some size.
+    registers.DecodeWord(
+        word,
+        static_cast<uint16_t>(word_of(word)->ReadConstantInputOr(0, 0xFFFF)),
+        /*check_all_fields=*/false);
+  }
+  if (registers.IsEmptyLoad() || registers.IsEmptyStore()) return;
+  CHECK(registers.IsLoad() || registers.IsStore())
+      << "Unimplemented code " << *startio;
+
+  Operand* const patch = word_of(kTargetWord)->Input(0);
+  CHECK_EQ(patch->Type(), OPERAND_TYPE_PLACEHOLDER) << *startio << *patch;
+  registers.DecodeWord(kTargetWord, static_cast<uint16_t>(patch->Index()),
+                       /*check_all_fields=*/false);
+  const bool is_load = registers.IsLoad();
+  const std::vector<Operand*>& operands =
+      is_load ? startio->Outputs() : startio->Inputs();
+  const size_t first = is_load ? 1 : kFirstWordInput + registers.NumWords();
+  const Operand& base = *operands.at(first);
+  for (size_t i = first; i < operands.size() && operands[i]->IsData(); ++i) {
+    CHECK_EQ(operands[i]->Index(),
+             base.Index() + static_cast<int64_t>(i - first))
+        << "Operands are not contiguous " << *startio;
+  }
+  const Target target = FindTarget(processor_, sheet_entries_, base);
+  registers.target = target.is_memory;
+  registers.ram_rf_address = static_cast<int32_t>(target.index);
+  ReplaceAllUses(patch,
+                 CreateConstantOperand(OPERAND_CONSTANT_Constant,
+                                       registers.EncodeWord(kTargetWord)));
+}
+
+}  // namespace korvane::translation
