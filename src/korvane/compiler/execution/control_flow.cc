@@ -65,6 +65,11 @@ const Instruction* StartOf(const Execution& execution) {
   return CHECK_NOTNULL(GetBlockHandleSource(&execution.instruction));
 }
 
+// The end of a block itself, where it stands in an instruction word.
+const Instruction& PartOf(const Instruction& end) {
+  return end.IsBlockEnd() ? end : *end.Children().front();
+}
+
 constexpr int kLoopCounter = 1;
 constexpr int kLoopLimit = 2;
 constexpr int kLoopStep = 3;
@@ -101,12 +106,13 @@ void ExecuteBlockEnd(const Execution& execution) {
 // endloop that has jumped back.
 void ExecuteLoop(const Execution& execution) {
   const Instruction& start = execution.instruction;
-  const Instruction& end = *EndOf(execution);
+  const Instruction* const end_word = EndOf(execution);
+  const Instruction& end = PartOf(*end_word);
   const auto read = [&execution](const Instruction& boundary, int index) {
     return boundary.Input(index)->Read(execution.context);
   };
   const bool is_first_round =
-      execution.processor().previous_pc() != end.address();
+      execution.processor().previous_pc() != end_word->address();
   const Instruction& source = is_first_round ? start : end;
   const int64_t counter =
       is_first_round
@@ -116,7 +122,7 @@ void ExecuteLoop(const Execution& execution) {
   const Instruction& receiver = is_done ? end : start;
   CopyThroughBlock(execution, source, receiver);
   receiver.Output(kLoopCounter)->Write(execution.context, counter);
-  if (is_done) JumpBehind(execution, &end);
+  if (is_done) JumpBehind(execution, end_word);
 }
 
 void ExecuteEndloop(const Execution& execution) {
@@ -125,10 +131,10 @@ void ExecuteEndloop(const Execution& execution) {
 
 void ExecuteIf(const Execution& execution) {
   const bool is_true = execution.ReadRaw(1) != 0;
-  const Instruction& end = *EndOf(execution);
+  const Instruction* const end = EndOf(execution);
   CopyThroughBlock(execution, execution.instruction,
-                   is_true ? execution.instruction : end);
-  if (!is_true) JumpBehind(execution, &end);
+                   is_true ? execution.instruction : PartOf(*end));
+  if (!is_true) JumpBehind(execution, end);
 }
 
 void ExecuteEndif(const Execution& execution) {
