@@ -1,0 +1,467 @@
+#include "korvane/compiler/memory_translation/io_translation.h"
+
+#include <algorithm>
+#include <tuple>
+#include <utility>
+
+#include "base/check.h"
+#include "korvane/base/integer_math.h"
+#include "korvane/compiler/representation/block_util.h"
+#include "korvane/compiler/representation/creation.h"
+#include "korvane/compiler/representation/instruction_builder.h"
+#include "korvane/compiler/representation/io_instruction.h"
+#include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/util/block_construction.h"
+#include "korvane/compiler/translation/util/dependency_edges.h"
+#include "korvane/compiler/translation/util/value_util.h"
+#include "korvane/interfaces/software/symbol_name.h"
+
+namespace korvane::translation {
+namespace {
+
+// The repository does not serve more.
+constexpr int64_t kMaxRepositoryPhases = 15;
+
+int64_t ReadOffset(const Instruction& access, int coordinate) {
+  const int input = coordinate + GRID_OFFSET;
+  CHECK(access.HasConstantInput(input)) << access;
+  return access.ReadConstantInput(input);
+}
+
+int64_t CountPhases(const ProgramBuffer& buffer) {
+  return buffer.x.scale * buffer.y.scale;
+}
+
+Operand* Constant(int64_t value) {
+  return CreateConstantOperand(OPERAND_CONSTANT_Constant, value);
+}
+
+Instruction* InsertMemoryMove(Instruction* before, Operand* value,
+                              Operand* destination) {
+  Instruction* const move = CreateInstruction(before, OPCODE_mmov);
+  move->AddInput(value);
+  move->AddOutput(destination);
+  move->set_modifiers(before->modifiers());
+  before->program()->InsertInstruction(before, move);
+  return move;
+}
+
+// A value that stays where its readers expect it.
+bool NeedsOwnRegister(const Operand& output) {
+  return std::any_of(output.consumers().begin(), output.consumers().end(),
+                     [](const Instruction* consumer) {
+                       return IsBlockBoundary(consumer) ||
+                              (consumer->Meta() & META_SHIFT_NETWORK) != 0;
+                     });
+}
+
+bool HasDependency(const std::vector<Operand*>& operands) {
+  return std::any_of(operands.begin(), operands.end(),
+                     [](const Operand* operand) { return !operand->IsData(); });
+}
+
+Instruction* CreateMemoryDependency(Instruction* reference) {
+  Instruction* const memdep = CreateInstruction(reference, OPCODE_memdep);
+  reference->program()->InsertInstruction(reference, memdep);
+  return memdep;
+}
+
+// The first position of a cell along an axis, when the program stands on its
+// last one.
+Operand* StartOfCell(Instruction* output, int32_t axis, int32_t lanes,
+                     Operand* position) {
+  using common::software::LoopBound;
+  Program* const program = output->program();
+  const auto bound = [&](LoopBound which) {
+    return program->GetSymbolOperand(common::software::MakeLoopBoundSymbolName(
+        program->name(), which, axis));
+  };
+  const int divisor = (axis == 0 ? GRID_INPUT_X : GRID_INPUT_Y) + GRID_DIVISOR;
+  const InstructionModifiers is_signed = InstructionModifiers::Signed16();
+  Instruction* const size =
+      BuildInstruction(OPCODE_min,
+                       {Constant(lanes * output->ReadConstantInput(divisor)),
+                        bound(LoopBound::kEnd)},
+                       InstructionModifiers::Unsigned16());
+  Instruction* const distance = BuildInstruction(
+      OPCODE_sub, {size->Output(0), bound(LoopBound::kStep)}, is_signed);
+  return InsertTree(output,
+                    BuildInstruction(
+                        OPCODE_sub, {position, distance->Output(0)}, is_signed))
+      ->Output(0);
+}
+
+}  // namespace
+
+bool InputOutputTranslation::SheetOrder::operator()(const SheetId& a,
+                                                    const SheetId& b) const {
+  const auto key = [](const SheetId& id) {
+    return std::make_tuple(id.buffer->name, id.has_lane_channel, id.phase, id.x,
+                           id.y, id.block == nullptr ? -1 : id.block->id(),
+                           id.channel);
+  };
+  return key(a) < key(b);
+}
+
+void InputOutputTranslation::Translate() {
+  if (options_.UseSheetRepository()) {
+    repository_ = std::make_unique<SheetRepository>(program_, processor_);
+  }
+  if (options_.use_line_buffer_io) program_->SetOption(kOptionUseLineBufferIo);
+  std::vector<Instruction*> accesses;
+  for (Instruction* instruction : program_->instructions()) {
+    if (instruction->Opcode() == OPCODE_input ||
+        instruction->Opcode() == OPCODE_output) {
+      accesses.push_back(instruction);
+    }
+  }
+  for (Instruction* access : accesses) {
+    if (access->Opcode() == OPCODE_input) {
+      TranslateInput(access);
+    } else {
+      TranslateOutput(access);
+    }
+  }
+  for (Instruction* access : accesses) RemoveInstruction(access);
+  program_->RenumberInstructions();
+}
+
+// --- Which sheet
+
+InputOutputTranslation::SheetId InputOutputTranslation::IdOf(
+    Instruction* access) const {
+  const ProgramBuffer& buffer = GetIoBufferRecord(access);
+  Operand* const channel = access->Input(GRID_INPUT_Z);
+  SheetId id = {&buffer,
+                DecomposeScaledOffsetOperand(channel),
+                !channel->IsScalar() && !channel->IsConstant(),
+                /*phase=*/0,
+                /*x=*/0,
+                /*y=*/0,
+                access->block_head()};
+  const int64_t dx = ReadOffset(*access, GRID_INPUT_X) - buffer.x.min_offset;
+  const int64_t dy = ReadOffset(*access, GRID_INPUT_Y) - buffer.y.min_offset;
+  id.phase =
+      base::remainder_round_minus_inf(dy, buffer.y.scale) * buffer.x.scale +
+      base::remainder_round_minus_inf(dx, buffer.x.scale);
+  if (options_.use_halo_emulation) SetDistance(*access, &id);
+  return id;
+}
+
+// Sheets whose offsets exceed the halo are loaded at several places.
+void InputOutputTranslation::SetDistance(const Instruction& access,
+                                         SheetId* id) const {
+  const ProgramBuffer& buffer = *id->buffer;
+  const auto span = [](const BufferAxis& axis) {
+    return base::FloorOfRatio(axis.max_offset - axis.min_offset, axis.scale);
+  };
+  if (span(buffer.x) <= processor_.halo_width &&
+      span(buffer.y) <= processor_.halo_height) {
+    return;
+  }
+  const Operand* const data = access.Opcode() == OPCODE_input
+                                  ? access.Output(0)
+                                  : access.Input(GRID_INPUT_VALUE);
+  const auto distance = [&](int coordinate, const BufferAxis& axis,
+                            int32_t halo) {
+    const int64_t offset = ReadOffset(access, coordinate) - axis.min_offset;
+    const int64_t index = base::FloorOfRatio(offset, axis.scale);
+    if (data->HasHalo()) return static_cast<int32_t>(index);
+    int64_t rounded = base::RoundDownToCongruent(index, halo, 0);
+    // The sheet before it has the pixel in its halo.
+    if (index == rounded && axis.divisor == 1 &&
+        offset > (axis.max_offset + 1 - axis.min_offset) / 2) {
+      rounded -= halo;
+    }
+    return static_cast<int32_t>(rounded);
+  };
+  id->x = distance(GRID_INPUT_X, buffer.x, processor_.halo_width);
+  id->y = distance(GRID_INPUT_Y, buffer.y, processor_.halo_height);
+}
+
+// In the lanes' memory. Without addresses there it counts from the buffer's
+// first component.
+Operand* InputOutputTranslation::LaneAddress(Instruction* access,
+                                             const SheetId& id) const {
+  const ProgramBuffer& buffer = *id.buffer;
+  const int64_t phases = CountPhases(buffer);
+  const int64_t start = options_.use_line_buffer_io ? 0 : buffer.address;
+  Operand* const component = CreateAddressCalculation(
+      access, id.channel.base, id.channel.scale, id.channel.offset);
+  return CreateAddressCalculation(access, component, phases,
+                                  start + id.phase - buffer.min_z * phases);
+}
+
+Operand* InputOutputTranslation::PositionAt(const Instruction* access,
+                                            int32_t axis) const {
+  Operand* const position =
+      FindScalarPositionDefinition(*program_, axis, access);
+  return position == nullptr ? program_->GetScalarPositionOperand(axis)
+                             : position;
+}
+
+ShiftLimits InputOutputTranslation::GetShiftLimits() const {
+  return {processor_.max_shift_x, processor_.max_shift_y};
+}
+
+// --- Inputs
+
+void InputOutputTranslation::TranslateInput(Instruction* input) {
+  CHECK_EQ(1, input->GetNumDataOutputs()) << *input;
+  const SheetId id = IdOf(input);
+  const ProgramBuffer::ElementPlace place = id.buffer->ElementAddress(
+      ReadOffset(*input, GRID_INPUT_X), ReadOffset(*input, GRID_INPUT_Y), 0);
+  Operand* value;
+  if (id.has_lane_channel) {
+    value = LoadSheetStack(input, id, place.block_x, place.block_y)
+                .ShiftTo(place.block_x, place.block_y, input);
+  } else {
+    value = GetSheet(input, id).ShiftTo(place.block_x, place.block_y, input);
+  }
+  Operand* const output = input->Output(0);
+  if (NeedsOwnRegister(*output)) {
+    program_->Keep(input->RemoveOutputAt(0));
+    EmitMove(input, value, output);
+  } else {
+    ReplaceAllUses(output, value);
+  }
+}
+
+// Each lane reads a component of its own. The address must be where the pixel
+// comes from.
+ShiftedSheets InputOutputTranslation::LoadSheetStack(Instruction* input,
+                                                     const SheetId& id,
+                                                     int64_t x, int64_t y) {
+  const ProgramBuffer& buffer = *id.buffer;
+  CHECK_EQ(CountPhases(buffer), 1) << buffer;
+  CHECK(!options_.use_halo_emulation ||
+        (buffer.x.max_offset - buffer.x.min_offset <= processor_.halo_width &&
+         buffer.y.max_offset - buffer.y.min_offset <= processor_.halo_height))
+      << buffer;
+  Operand* const own_address =
+      InsertMemoryMove(input, LaneAddress(input, id), CreateShiftOperand())
+          ->Output(0);
+  Operand* const address =
+      ShiftedSheets(GetShiftLimits(), 0, 0, own_address).ShiftTo(-x, -y, input);
+  Instruction* load;
+  const int32_t lanes = processor_.lane_group_size();
+  if (options_.use_line_buffer_io) {
+    SheetId stack = id;
+    stack.channel = {};
+    stack.x = stack.y = 0;
+    const auto [entry, is_new] = loaded_.emplace(stack, LoadedSheet());
+    LoadedSheet& sheets = entry->second;
+    for (int64_t z = buffer.min_z; is_new && z <= buffer.max_z; ++z) {
+      SheetId component = stack;
+      component.channel.offset = z;
+      const LoadedSheet sheet = LoadSheet(input, component);
+      sheets.phases.push_back(sheet.phases.front());
+      sheets.stalls.push_back(sheet.stalls.front());
+    }
+    std::vector<Operand*> vector = {
+        CreateConstantOperand(OPERAND_CONSTANT_InternalConstant, 1)};
+    vector.insert(vector.end(), sheets.phases.begin(), sheets.phases.end());
+    load = MakeLaneMaskedChain(lanes, input, OPCODE_vldpm, address, vector);
+    if (!options_.reuse_sheets) WaitForStalls(input, sheets.stalls);
+  } else {
+    load = MakeLaneMaskedChain(lanes, input, OPCODE_ldpm, address, {});
+  }
+  load->AddOutput(CreateShiftOperand());
+  program_->InsertInstruction(input, load);
+  return {GetShiftLimits(), 0, 0, load->Output(0)};
+}
+
+ShiftedSheets& InputOutputTranslation::GetSheet(Instruction* input,
+                                                const SheetId& id) {
+  auto sheet = sheets_.find(id);
+  if (!options_.use_line_buffer_io) {
+    if (sheet != sheets_.end()) return sheet->second;
+    Operand* const address = LaneAddress(input, id);
+    Instruction* const load = CreateInstruction(input, OPCODE_ldp);
+    load->AddInput(address);
+    load->AddOutput(CreateShiftOperand());
+    load->set_modifiers(input->modifiers());
+    program_->InsertInstruction(input, load);
+    MoveDependencyInputs(input, load);
+    MoveDependencyOutputs(input, load);
+    return sheets_
+        .emplace(id,
+                 ShiftedSheets(GetShiftLimits(), id.x, id.y, load->Output(0)))
+        .first->second;
+  }
+
+  const LoadedSheet& loaded = LoadFromLineBuffer(input, id);
+  if (sheet == sheets_.end()) {
+    Operand* value = loaded.phases.at(static_cast<size_t>(id.phase));
+    if (input->Output(0)->RegisterType() != OPERAND_REGISTER_Sheet &&
+        value->RegisterType() != OPERAND_REGISTER_Shift) {
+      value = InsertMemoryMove(input, value, CreateShiftOperand())->Output(0);
+    }
+    sheet =
+        sheets_.emplace(id, ShiftedSheets(GetShiftLimits(), id.x, id.y, value))
+            .first;
+  }
+  WaitForStalls(input, loaded.stalls);
+  return sheet->second;
+}
+
+const InputOutputTranslation::LoadedSheet&
+InputOutputTranslation::LoadFromLineBuffer(Instruction* input,
+                                           const SheetId& id) {
+  SheetId all_phases = id;
+  all_phases.phase = 0;
+  const auto [entry, is_new] = loaded_.emplace(all_phases, LoadedSheet());
+  if (!is_new) return entry->second;
+  if (repository_ == nullptr || id.buffer->is_indexed_dynamically ||
+      CountPhases(*id.buffer) > kMaxRepositoryPhases) {
+    return entry->second = LoadSheet(input, id);
+  }
+  const SheetKey key = {program_->BufferIndex(id.buffer),
+                        {PositionAt(input, 0), id.x},
+                        {PositionAt(input, 1), id.y},
+                        id.channel,
+                        id.block};
+  const Sheet& sheet = repository_->GetSheet(input, key);
+  return entry->second = {sheet, CollectSheetStalls(sheet)};
+}
+
+InputOutputTranslation::LoadedSheet InputOutputTranslation::LoadSheet(
+    Instruction* input, const SheetId& id) {
+  const ProgramBuffer& buffer = *id.buffer;
+  const TraversalMethod& traversal = program_->traversal_method();
+  const auto size = [](const BufferAxis& axis, int32_t lanes, int32_t step,
+                       int32_t halo) {
+    const bool reads_halo = axis.max_offset - axis.min_offset >= axis.scale;
+    return Constant(std::min(lanes, step) + (reads_halo ? halo : 0));
+  };
+  IoInstructionOperands operands;
+  operands.buffer = input->Input(GRID_INPUT_BUFFER);
+  operands.x = CreateAddressCalculation(input, PositionAt(input, 0), 1, id.x);
+  operands.y = CreateAddressCalculation(input, PositionAt(input, 1), 1, id.y);
+  operands.z = CreateAddressCalculation(input, id.channel.base,
+                                        id.channel.scale, id.channel.offset);
+  operands.width = size(buffer.x, processor_.simd_width, traversal.block_width,
+                        processor_.halo_width);
+  operands.height = size(buffer.y, processor_.simd_height,
+                         traversal.block_height, processor_.halo_height);
+  operands.output_type = OPERAND_REGISTER_Sheet;
+  operands.output_count = static_cast<int32_t>(CountPhases(buffer));
+  const StalledIo load =
+      MakeIoInstruction(input, OPCODE_ldsheet, input->modifiers(), operands);
+  return {load.stall->Outputs(), {load.stall}};
+}
+
+// What the access waits for, its loads do now, and who waits for it waits for
+// them.
+void InputOutputTranslation::WaitForStalls(
+    Instruction* access, const std::vector<Instruction*>& stalls) {
+  if (stalls.size() == 1) {
+    MoveDependencyInputs(access, ProducerOfFirstInput(stalls.front()));
+    MoveDependencyOutputs(access, stalls.front());
+  } else if (!stalls.empty()) {
+    if (HasDependency(access->Inputs())) {
+      Instruction* const before =
+          CreateMemoryDependency(ProducerOfFirstInput(stalls.front()));
+      MoveDependencyInputs(access, before);
+      for (Instruction* stall : stalls) {
+        AddGenericDependency(before, ProducerOfFirstInput(stall));
+      }
+    }
+    if (HasDependency(access->Outputs())) {
+      Instruction* const after = CreateMemoryDependency(access);
+      MoveDependencyOutputs(access, after);
+      for (Instruction* stall : stalls) AddGenericDependency(stall, after);
+    }
+  }
+  for (Instruction* stall : stalls) {
+    RebuildIoDependencies(ProducerOfFirstInput(stall));
+  }
+}
+
+// --- Outputs
+
+void InputOutputTranslation::TranslateOutput(Instruction* output) {
+  const SheetId id = IdOf(output);
+  if (options_.use_line_buffer_io) {
+    StoreToLineBuffer(output, id);
+  } else {
+    StoreInLane(output, id);
+  }
+}
+
+void InputOutputTranslation::StoreInLane(Instruction* output,
+                                         const SheetId& id) {
+  Operand* const address = LaneAddress(output, id);
+  Instruction* const store = CreateInstruction(output, OPCODE_stpm);
+  const int32_t lanes = processor_.lane_group_size();
+  store->AddInput(Constant(lanes >= 32 ? -1 : (int64_t{1} << lanes) - 1));
+  store->AddInput(address);
+  store->AddInput(output->Input(GRID_INPUT_VALUE));
+  store->set_modifiers(output->modifiers());
+  program_->InsertInstruction(output, store);
+  MoveDependencyInputs(output, store);
+  MoveDependencyOutputs(output, store);
+}
+
+void InputOutputTranslation::StoreToLineBuffer(Instruction* output,
+                                               const SheetId& id) {
+  Operand* value = output->Input(GRID_INPUT_VALUE);
+  Instruction* first = nullptr;
+  if (value->RegisterType() != OPERAND_REGISTER_Sheet &&
+      value->RegisterType() != OPERAND_REGISTER_Spill) {
+    first = InsertMemoryMove(output, value, CreateSpillOperand());
+    value = first->Output(0);
+  }
+  SheetId all_phases = id;
+  all_phases.phase = all_phases.x = all_phases.y = 0;
+  const auto [entry, is_new] = stored_.emplace(all_phases, StoredSheet());
+  StoredSheet& store = entry->second;
+  if (is_new) {
+    store = CreateStore(output, *id.buffer);
+  } else {
+    // It needs all phases.
+    program_->MoveInstructionBefore(output, store.transfer);
+    program_->MoveInstructionBefore(output, store.stall);
+  }
+  const int phase = static_cast<int>(id.phase);
+  SetInput(store.transfer, IO_INPUT_EXTRA + phase, value);
+  SetInput(store.stall, 1 + phase, value);
+  if (options_.forward_sheets) repository_->AddStoredSheet(store.transfer);
+  MoveDependencyInputs(output, first != nullptr ? first : store.transfer);
+  MoveDependencyOutputs(output, store.stall);
+}
+
+InputOutputTranslation::StoredSheet InputOutputTranslation::CreateStore(
+    Instruction* output, const ProgramBuffer& buffer) {
+  const TraversalMethod& traversal = program_->traversal_method();
+  const auto position = [&](int32_t axis, const BufferAxis& elements,
+                            int32_t lanes) {
+    const base::Range& writes = elements.write_offsets;
+    Operand* const start = CreateAddressCalculation(
+        output, PositionAt(output, axis), 1,
+        writes.IsEmpty() ? 0
+                         : base::ExactRatio(writes.start - elements.min_offset,
+                                            elements.scale));
+    return output->HasModifier(INSTRUCTION_MODIFIER_raw)
+               ? StartOfCell(output, axis, lanes, start)
+               : start;
+  };
+  IoInstructionOperands operands;
+  operands.buffer = output->Input(GRID_INPUT_BUFFER);
+  operands.x = position(0, buffer.x, processor_.simd_width);
+  operands.y = position(1, buffer.y, processor_.simd_height);
+  operands.z = output->Input(GRID_INPUT_Z);
+  operands.width = Constant(traversal.block_width);
+  operands.height = Constant(traversal.block_height);
+  for (int64_t i = 0; i < CountPhases(buffer); ++i) {
+    operands.extra_inputs.push_back(Constant(0));
+  }
+  for (const Operand* operand : {operands.x, operands.y, operands.z}) {
+    CHECK(operand->IsScalar() || operand->IsConstant()) << *output;
+  }
+  const auto [io, stall] =
+      MakeIoInstruction(output, OPCODE_stsheet, output->modifiers(), operands);
+  return {io, stall};
+}
+
+}  // namespace korvane::translation
