@@ -17,12 +17,15 @@ struct Window {
         first(dimension == 0 ? request.skip_x : request.skip_y),
         end(dimension == 0 ? request.width : request.height),
         is_raw(request.flags.raw),
+        is_flipped(dimension == 0 ? request.flags.flip_x
+                                  : request.flags.flip_y),
         origin(base::FloorOfRatio(
             request.processor->GetPosition(dimension) * axis.scale,
             axis.divisor)) {}
 
   // As the processor's memories count: from its position.
   int32_t ElementAt(int32_t column, int64_t phase) const {
+    if (is_flipped) column = first + end - 1 - column;
     const int64_t element = is_raw ? axis.FirstElementAt(start) + column
                                    : axis.FirstElementAt(start + column);
     return static_cast<int32_t>(element + phase - origin);
@@ -42,6 +45,7 @@ struct Window {
   int32_t first;
   int32_t end;
   bool is_raw;
+  bool is_flipped;
   int64_t origin;
 };
 

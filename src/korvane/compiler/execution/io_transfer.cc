@@ -90,6 +90,23 @@ void AddSheetPlace(const Execution& execution, IoRequest* request) {
       execution.instruction.HasModifier(INSTRUCTION_MODIFIER_flip_y);
 }
 
+// A load may bring only a part of a sheet. The inputs behind its rectangle are
+// what the rest holds.
+void KeepOldValues(const Execution& execution) {
+  const Instruction& load = execution.instruction;
+  const int count = load.GetNumDataInputs() - IO_INPUT_EXTRA;
+  for (int i = 0; i < count; ++i) {
+    const Operand& old_sheet = *load.Input(IO_INPUT_EXTRA + i);
+    const LaneExtent lanes = LanesOf(old_sheet, execution.processor());
+    for (int32_t y = 0; y < lanes.height; ++y) {
+      for (int32_t x = 0; x < lanes.width; ++x) {
+        const ExecutionContext lane = execution.LaneAt(x, y);
+        load.Output(1 + i)->Write(lane, old_sheet.Read(lane));
+      }
+    }
+  }
+}
+
 IoFlags ReadChannelFlags(const Execution& execution, int first_input) {
   IoFlags flags;
   // The last one comes first.
@@ -114,6 +131,7 @@ void StartChannel(const Execution& execution, int32_t channel,
 void ExecuteTransfer(const Execution& execution) {
   const Instruction& instruction = execution.instruction;
   IoModel* const model = execution.processor().io_model();
+  if (instruction.Opcode() == OPCODE_ldsheet) KeepOldValues(execution);
   if (model == nullptr || execution.ReadRaw(IO_INPUT_ENABLE) == 0) return;
 
   const ProgramBuffer* const buffer = FindBuffer(execution);

@@ -243,16 +243,15 @@ StalledIo MakeIoInstruction(Instruction* reference, Opcode opcode,
   }
 
   Instruction* const stall = AddInterlockStall(io);
-  for (Operand* input : operands.extra_inputs) {
-    io->AddInput(input);
-    stall->AddInput(input);
-  }
+  for (Operand* input : operands.extra_inputs) io->AddInput(input);
   for (int32_t i = 0; i < operands.output_count; ++i) {
     Operand* const data = CreateOperand(operands.output_type);
     io->AddOutput(data);
     stall->AddInput(data);
     stall->AddOutput(CreateOperand(operands.output_type, data->Index()));
   }
+  // Behind the data, as the stall passes on its first inputs.
+  for (Operand* input : operands.extra_inputs) stall->AddInput(input);
   reference->program()->InsertInstructionListBefore(reference, {io, stall});
   io->set_modifiers(modifiers);
   stall->set_modifiers(modifiers);

@@ -75,12 +75,15 @@ TEST_F(IoInstructionTest, NewTransfersComeWithTheirStall) {
   operands.width = operands.height = program_->GetConstantOperand(20);
   operands.output_type = OPERAND_REGISTER_Shift;
   operands.output_count = 1;
+  operands.extra_inputs = {program_->GetConstantOperand(7)};
   const StalledIo io = MakeIoInstruction(At(0), OPCODE_ldsheet, {}, operands);
   EXPECT_EQ(At(0), io.io);
   EXPECT_EQ(At(1), io.stall);
   EXPECT_THAT(io.io->ToString(),
               MatchesRegex("ldsheet interlock[0-9]+, s[0-9]+ <- __a, 4, 4, 0, "
-                           "spt, spf, spf, spf, 0, 0, 20, 20, 0, 0"));
+                           "spt, spf, spf, spf, 0, 0, 20, 20, 0, 0, 7"));
+  EXPECT_THAT(io.stall->ToString(),
+              MatchesRegex("stall s[0-9]+ <- interlock[0-9]+, s[0-9]+, 7"));
   EXPECT_EQ(io.stall->Output(0)->Index(), io.io->Output(1)->Index());
   EXPECT_EQ(GetStallOfIoInstruction(io.io), io.stall);
 }

@@ -4,9 +4,11 @@
 #include <iterator>
 #include <memory>
 #include <utility>
+#include <vector>
 
 #include "base/check.h"
 #include "gtest/gtest.h"
+#include "korvane/base/integer_math.h"
 #include "korvane/compiler/representation/isa_parser.h"
 #include "korvane/compiler/representation/test_programs.h"
 #include "korvane/compiler/testing/program_pictures.h"
@@ -21,12 +23,12 @@ constexpr int32_t kLanes = 16;
 constexpr int32_t kPictureWidth = 48;
 constexpr int32_t kPictureHeight = 32;
 
-ProcessorConfig Config() {
+ProcessorConfig ConfigFor(const PassCase& pass_case) {
   ProcessorConfig config = LaneProcessor::ConfigForLanes(kLanes, kLanes);
   config.halo_x = config.halo_y = 4;
   config.lane_group_width = 4;
   config.lane_group_height = 2;
-  config.isa_version = common::hardware::IsaVersion::PELMAR;
+  config.isa_version = pass_case.isa_version;
   return config;
 }
 
@@ -85,7 +87,7 @@ Outcome Run(const PassCase& pass_case, const std::set<RegisterType>& allocated,
   if (program->has_block_gates() && program->Type() == PROGRAM_VISA) {
     SeparateRegisters(allocated, program);
   }
-  LaneProcessor processor(Config());
+  LaneProcessor processor(ConfigFor(pass_case));
   ProgramPictures pictures(pass_case.pictures, *program, &processor);
   const bool moves = MovesByItself(*program);
   Outcome outcome;
@@ -103,6 +105,62 @@ Outcome Run(const PassCase& pass_case, const std::set<RegisterType>& allocated,
   }
   outcome.pictures = pictures.Written();
   outcome.printed = processor.printed();
+  return outcome;
+}
+
+// --- Buffers whose elements the pass has split
+
+constexpr int32_t kHalfWidth = 16;
+
+std::vector<const ProgramBuffer*> FindSplitBuffers(const Program& before,
+                                                   const Program& after) {
+  std::vector<const ProgramBuffer*> split;
+  for (const ProgramBuffer& buffer : before.buffers()) {
+    const ProgramBuffer* const other = after.FindBuffer(buffer.name);
+    if (other != nullptr && buffer.element_width == 2 * kHalfWidth &&
+        other->element_width == kHalfWidth) {
+      split.push_back(&buffer);
+    }
+  }
+  return split;
+}
+
+Picture InHalves(const Picture& picture) {
+  return [picture](int64_t x, int64_t y, int64_t z) {
+    return picture(x, y, z >> 1) >> (z & 1) * kHalfWidth & 0xFFFF;
+  };
+}
+
+Elements JoinHalves(const Elements& halves, bool is_signed) {
+  Elements elements;
+  for (const auto& [element, value] : halves) {
+    const auto [z, y, x] = element;
+    elements[{z >> 1, y, x}] |= (value & 0xFFFF) << (z & 1) * kHalfWidth;
+  }
+  for (auto& [element, value] : elements) {
+    value = base::ExtendBits(value, 2 * kHalfWidth, is_signed);
+  }
+  return elements;
+}
+
+Outcome RunAfterPass(const PassCase& pass_case, const Program& before,
+                     Program* after) {
+  PassCase split_case = pass_case;
+  const auto split_buffers = FindSplitBuffers(before, *after);
+  for (const ProgramBuffer* const buffer : split_buffers) {
+    const auto picture = split_case.pictures.find(buffer->name);
+    if (picture != split_case.pictures.end()) {
+      picture->second = InHalves(picture->second);
+    }
+  }
+  Outcome outcome = Run(split_case, pass_case.allocated, after);
+  for (const ProgramBuffer* const buffer : split_buffers) {
+    const auto written = outcome.pictures.find(buffer->name);
+    if (written != outcome.pictures.end()) {
+      written->second =
+          JoinHalves(written->second, buffer->element.is_signed());
+    }
+  }
   return outcome;
 }
 
@@ -156,7 +214,7 @@ void CheckPass(const PassCase& pass_case) {
 
   const Outcome expected = Run(pass_case, {}, before.get());
   ExpectResults(pass_case, expected, *before);
-  const Outcome actual = Run(pass_case, pass_case.allocated, after.get());
+  const Outcome actual = RunAfterPass(pass_case, *before, after.get());
   EXPECT_EQ(actual.printed, expected.printed);
   EXPECT_FALSE(expected.pictures.empty() && expected.printed.empty())
       << "A program without results tells nothing";

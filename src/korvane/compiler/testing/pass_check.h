@@ -11,6 +11,7 @@
 #include "korvane/compiler/representation/isa_enums.h"
 #include "korvane/compiler/representation/program.h"
 #include "korvane/compiler/testing/program_pictures.h"
+#include "korvane/interfaces/hardware/hw_config.h"
 
 // How passes of the compiler are tested: a program must write the same pictures
 // before and after them.
@@ -39,6 +40,9 @@ struct PassCase {
   // Types of registers whose numbers the pass chooses. Others can have one
   // number and different values, as long as the program knows them apart.
   std::set<RegisterType> allocated;
+  // Of the processor.
+  common::hardware::IsaVersion isa_version =
+      common::hardware::IsaVersion::PELMAR;
   // A pass that does nothing also keeps all results: this says what it has
   // done. It sees the code as CodeOf() gives it.
   testing::Matcher<std::string> code = testing::_;
@@ -49,7 +53,8 @@ struct PassCase {
 
 // Runs the program with and without the pass on a picture of 48 x 32 positions,
 // sheet by sheet unless it moves by itself. Fails the test unless both write
-// the same elements and texts.
+// the same elements and texts. The pass may make two elements of each in a
+// buffer: the low half, then the high one.
 void CheckPass(const PassCase& pass_case);
 
 }  // namespace korvane

@@ -1,0 +1,224 @@
+#include "korvane/compiler/machine_specific/emulate_image_padding.h"
+
+#include <algorithm>
+#include <iterator>
+#include <string>
+#include <vector>
+
+#include "absl/functional/function_ref.h"
+#include "base/check.h"
+#include "korvane/base/buffer_padding.h"
+#include "korvane/compiler/representation/creation.h"
+#include "korvane/compiler/representation/io_instruction.h"
+#include "korvane/compiler/representation/pipeline.h"
+#include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/util/emitter.h"
+
+namespace korvane::translation {
+namespace {
+
+using common::hardware::BufferPadding;
+using common::hardware::PaddingMethod;
+
+Operand* Flag(bool value) {
+  return CreateConstantOperand(OPERAND_CONSTANT_ScalarPredicateConstant, value);
+}
+
+// Where a sheet lies along one axis, and the image. Both begin with their first
+// element and end behind their last one.
+struct Axis {
+  Operand* begin;
+  Operand* length;
+  Operand* image_begin;
+  Operand* image_end;
+};
+
+// A part of the sheet.
+struct Part {
+  Operand* exists;
+  Operand* begin;  // In the image.
+  Operand* length;
+  Operand* shift;  // How far left of it the sheet begins.
+  bool is_mirrored = false;
+};
+struct Parts {
+  Part beyond;
+  Part inside;
+};
+
+Parts Mirror(const Emitter& emit, const Axis& axis, bool repeats_edge) {
+  Operand* const end = emit(OPCODE_add, {axis.begin, axis.length});
+  Operand* const is_before = emit(OPCODE_slt, {axis.begin, axis.image_begin});
+  Operand* const inside_begin =
+      emit(OPCODE_max, {axis.image_begin, axis.begin});
+  Operand* const inside_length =
+      emit(OPCODE_sub, {emit(OPCODE_min, {end, axis.image_end}), inside_begin});
+  Operand* const inside_lanes = emit(OPCODE_max, {inside_length, 0});
+  Operand* const beyond_length = emit(OPCODE_sub, {axis.length, inside_lanes});
+
+  // The last element beyond the edge comes first.
+  Operand* const edge =
+      emit(OPCODE_sel, {is_before, axis.image_begin, axis.image_end});
+  Operand* const beyond_end = emit(
+      OPCODE_sel, {is_before, emit(OPCODE_min, {end, axis.image_begin}), end});
+  Operand* beyond_begin =
+      emit(OPCODE_sub, {emit(OPCODE_shl, {edge, 1}), beyond_end});
+  if (!repeats_edge) {
+    beyond_begin =
+        emit(OPCODE_add, {beyond_begin, emit(OPCODE_sel, {is_before, 1, -1})});
+  }
+  Parts parts;
+  parts.beyond = {
+      emit(OPCODE_slt, {inside_length, axis.length}), beyond_begin,
+      beyond_length,
+      emit(OPCODE_sel, {is_before, 0, emit(OPCODE_sub, {0, inside_lanes})}),
+      /*is_mirrored=*/true};
+  parts.inside = {
+      emit(OPCODE_slt, {0, inside_length}), inside_begin, inside_length,
+      emit(OPCODE_sel, {is_before, emit(OPCODE_sub, {0, beyond_length}), 0})};
+  return parts;
+}
+
+Parts Repeat(const Emitter& emit, const Axis& axis) {
+  Operand* const size = emit(OPCODE_sub, {axis.image_end, axis.image_begin});
+  // Remainders are never negative.
+  Operand* const offset = emit(
+      OPCODE_rem, {emit(OPCODE_sub, {axis.begin, axis.image_begin}), size});
+  Operand* const begin = emit(OPCODE_add, {axis.image_begin, offset});
+  Operand* const inside_length = emit(
+      OPCODE_min, {axis.length, emit(OPCODE_sub, {axis.image_end, begin})});
+  Operand* const beyond_length = emit(OPCODE_sub, {axis.length, inside_length});
+  Parts parts;
+  parts.beyond = {emit(OPCODE_slt, {0, beyond_length}), axis.image_begin,
+                  beyond_length, emit(OPCODE_sub, {0, inside_length})};
+  parts.inside = {Flag(true), begin, inside_length,
+                  CreateConstantOperand(OPERAND_CONSTANT_Constant, 0)};
+  return parts;
+}
+
+BufferPadding PaddingOf(const Instruction* instruction) {
+  if (instruction->Opcode() != OPCODE_ldsheet) return {};
+  const ProgramBuffer& buffer = GetIoBufferConfiguration(instruction);
+  if (buffer.type != IO_INPUT && buffer.type != IO_ACCUMULATOR) return {};
+  return GetBufferPadding(*instruction->program(), buffer.name);
+}
+
+Axis AxisOf(const Instruction* load, int axis) {
+  Program* const program = load->program();
+  const std::string& buffer = GetIoBufferConfiguration(load).name;
+  const auto symbol = [&](const char* edge) {
+    return program->GetIoSymbolOperand(buffer, edge, /*is_input=*/true);
+  };
+  const Axis result = {load->Input(IO_INPUT_X + axis),
+                       load->Input(IO_INPUT_WIDTH + axis),
+                       symbol(axis == 0 ? "left" : "top"),
+                       symbol(axis == 0 ? "right" : "bottom")};
+  CHECK(result.begin->IsScalar() && result.length->IsScalar()) << *load;
+  return result;
+}
+
+// One part along each axis. Returns the load and the stall that waits for it.
+StalledIo LoadPart(Instruction* load, const Part& x, const Part& y,
+                   const std::vector<Operand*>& loaded, bool is_last) {
+  const Emitter emit(load, InstructionModifiers::Signed16());
+  Operand* exists = emit(OPCODE_pand, {x.exists, y.exists});
+  if (!load->IsConstantInt(IO_INPUT_ENABLE, 1)) {
+    exists = emit(OPCODE_pand, {load->Input(IO_INPUT_ENABLE), exists});
+  }
+  IoInstructionOperands operands;
+  operands.buffer = load->Input(IO_INPUT_BUFFER);
+  operands.x = x.begin;
+  operands.y = y.begin;
+  operands.z = load->Input(IO_INPUT_Z);
+  operands.enable = exists;
+  // The program moves on in the buffer once.
+  for (int i = 0; i < 3 && is_last; ++i) {
+    operands.flags[i] = load->Input(IO_INPUT_FLAGS + i);
+  }
+  operands.width = x.length;
+  operands.height = y.length;
+  operands.shift_x = x.shift;
+  operands.shift_y = y.shift;
+  operands.output_type = load->Output(1)->RegisterType();
+  operands.output_count = load->GetNumDataOutputs() - 1;
+  operands.extra_inputs = loaded;
+
+  InstructionModifiers modifiers = load->modifiers();
+  if (x.is_mirrored) modifiers.Add(INSTRUCTION_MODIFIER_flip_x);
+  if (y.is_mirrored) modifiers.Add(INSTRUCTION_MODIFIER_flip_y);
+  const StalledIo part =
+      MakeIoInstruction(load, OPCODE_ldsheet, modifiers, operands);
+  CopyDependencyInputs(load, part.io, /*filter=*/false);
+  return part;
+}
+
+void ReplaceLoad(Instruction* load, const Parts& x, const Parts& y) {
+  Instruction* const stall = FirstConsumer(load);
+  CHECK_EQ(stall->Opcode(), OPCODE_stall) << *load;
+  for (const int input :
+       {IO_INPUT_SKIP_X, IO_INPUT_SKIP_Y, IO_INPUT_SHIFT_X, IO_INPUT_SHIFT_Y}) {
+    CHECK(load->IsConstantInt(input, 0)) << input << " of " << *load;
+  }
+  std::vector<Operand*> loaded;
+  for (int i = 0; i < stall->GetNumDataOutputs(); ++i) {
+    loaded.push_back(
+        Emitter(load, InstructionModifiers::Unsigned16())
+            .Into(load->Output(1)->RegisterType(), OPCODE_def, {}));
+  }
+  StalledIo last;
+  for (const Part* const part_x : {&x.beyond, &x.inside}) {
+    for (const Part* const part_y : {&y.beyond, &y.inside}) {
+      const bool is_last = part_x == &x.inside && part_y == &y.inside;
+      last = LoadPart(load, *part_x, *part_y, loaded, is_last);
+      loaded = last.stall->Outputs();
+    }
+  }
+  for (int i = 0; i < last.stall->GetNumDataOutputs(); ++i) {
+    MoveOutput(stall, 0, last.stall, i);
+  }
+  MoveDependencyOutputs(stall, last.stall);
+  MoveDependencyOutputs(load, last.stall);
+  RemoveInstruction(stall);
+  RemoveInstruction(load);
+}
+
+// Those from images that this method continues.
+std::vector<Instruction*> FindLoads(
+    const Program& program,
+    absl::FunctionRef<bool(const BufferPadding&)> has_method) {
+  std::vector<Instruction*> loads;
+  std::copy_if(program.instructions().begin(), program.instructions().end(),
+               std::back_inserter(loads),
+               [&](const Instruction* i) { return has_method(PaddingOf(i)); });
+  return loads;
+}
+
+}  // namespace
+
+void EmulateMirrorPadding::Translate() {
+  for (Instruction* const load :
+       FindLoads(*program_, [](const BufferPadding& padding) {
+         return padding.method == PaddingMethod::MIRROR_IMAGE ||
+                padding.method == PaddingMethod::MIRROR_INTERIOR;
+       })) {
+    const bool repeats_edge =
+        PaddingOf(load).method == PaddingMethod::MIRROR_IMAGE;
+    const Emitter emit(load, InstructionModifiers::Signed16());
+    ReplaceLoad(load, Mirror(emit, AxisOf(load, 0), repeats_edge),
+                Mirror(emit, AxisOf(load, 1), repeats_edge));
+  }
+}
+
+void EmulateRepeatImagePadding::Translate() {
+  for (Instruction* const load :
+       FindLoads(*program_, [](const BufferPadding& padding) {
+         return padding.method == PaddingMethod::PERIODIC &&
+                padding.value_or_period == 0;
+       })) {
+    const Emitter emit(load, InstructionModifiers::Signed16());
+    ReplaceLoad(load, Repeat(emit, AxisOf(load, 0)),
+                Repeat(emit, AxisOf(load, 1)));
+  }
+}
+
+}  // namespace korvane::translation

@@ -1,0 +1,115 @@
+#include "korvane/compiler/machine_specific/emulate_up_and_downsample.h"
+
+#include <algorithm>
+
+#include "base/check.h"
+#include "korvane/base/integer_math.h"
+#include "korvane/compiler/representation/creation.h"
+#include "korvane/compiler/representation/io_instruction.h"
+#include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/util/emitter.h"
+
+namespace korvane::translation {
+namespace {
+
+// From positions to elements.
+void DivideSize(Instruction* transfer, const ProgramBuffer& buffer) {
+  const auto divide = [transfer](int input, int64_t scale) {
+    SetInput(transfer, input,
+             CreateConstantOperand(
+                 OPERAND_CONSTANT_Constant,
+                 base::CeilOfRatio(transfer->ReadConstantInput(input), scale)));
+  };
+  divide(IO_INPUT_WIDTH, buffer.x.scale);
+  divide(IO_INPUT_HEIGHT, buffer.y.scale);
+}
+
+// Registers in which lanes see each other's values of a sheet.
+RegisterType TypeForLanes(const Operand* sheet) {
+  return sheet->HasHalo() ? OPERAND_REGISTER_Shift : OPERAND_REGISTER_Temp;
+}
+
+}  // namespace
+
+void EmulateUpAndDownsample::Translate() {
+  VisitInstructions([this](Instruction* i) {
+    const bool is_store = i->Opcode() == OPCODE_stsheet;
+    if ((!is_store && i->Opcode() != OPCODE_ldsheet) ||
+        i->HasModifier(INSTRUCTION_MODIFIER_raw)) {
+      return;
+    }
+    const ProgramBuffer& buffer = GetIoBufferConfiguration(i);
+    if (buffer.x.scale == 1 && buffer.y.scale == 1) return;
+    if (is_store) {
+      PackStored(i, buffer);
+    } else if (emulates_upsample_) {
+      SpreadLoaded(i, buffer);
+    }
+  });
+}
+
+EmulateUpAndDownsample::Factors EmulateUpAndDownsample::GetFactors(
+    const ProgramBuffer& buffer) const {
+  const auto factor = [](int64_t lanes, int64_t scale, int64_t stride) {
+    const int64_t smaller = std::min(lanes, scale);
+    return smaller == stride ? lanes : smaller;
+  };
+  return {factor(simd_width_, buffer.x.scale, stride_x_),
+          factor(simd_height_, buffer.y.scale, stride_y_)};
+}
+
+void EmulateUpAndDownsample::PackStored(Instruction* stsheet,
+                                        const ProgramBuffer& buffer) const {
+  const auto [x, y] = GetFactors(buffer);
+  CHECK(x > 0 && base::is_power_of_two(x)) << x << " in " << *stsheet;
+  CHECK(y > 0 && base::is_power_of_two(y)) << y << " in " << *stsheet;
+  Instruction* const stall = FirstConsumer(stsheet);
+  const Emitter emit(stsheet, stsheet->modifiers());
+  for (int i = IO_INPUT_EXTRA; i < stsheet->GetNumDataInputs(); ++i) {
+    Operand* const value = stsheet->Input(i);
+    if (value->ConstantType() == OPERAND_CONSTANT_Null) continue;
+    Operand* const lanes =
+        emit.Into(OPERAND_REGISTER_Temp, OPCODE_mmov, {value});
+    Operand* const packed =
+        emit.Into(OPERAND_REGISTER_Temp, OPCODE_compact, {lanes, x, y});
+    Operand* const sheet =
+        emit.Into(value->RegisterType(), OPCODE_mmov, {packed});
+    SetInput(stsheet, i, sheet);
+    ReplaceInput(stall, value, sheet);
+  }
+  DivideSize(stsheet, buffer);
+  stsheet->AddModifier(INSTRUCTION_MODIFIER_raw);
+}
+
+void EmulateUpAndDownsample::SpreadLoaded(Instruction* ldsheet,
+                                          const ProgramBuffer& buffer) const {
+  const auto [x, y] = GetFactors(buffer);
+  if (x <= 0 || !base::is_power_of_two(x) || y <= 0 ||
+      !base::is_power_of_two(y)) {
+    return;
+  }
+  Instruction* const stall = GetStallOfIoInstruction(ldsheet);
+  if (stall->Input(1)->IsScalar()) return;
+  const Emitter emit(program_->NextInstruction(stall), ldsheet->modifiers());
+  for (int i = 0; i < stall->GetNumDataOutputs(); ++i) {
+    Operand* const sheet = stall->Output(i);
+    const RegisterType type = TypeForLanes(sheet);
+    Operand* const loaded = CreateOperand(sheet->RegisterType());
+    stall->ReplaceOutputAt(i, loaded);
+    Operand* const lanes = emit.Into(type, OPCODE_mmov, {loaded});
+    Operand* const spread = emit.Into(type, OPCODE_expand, {lanes, x, y});
+    Operand* const shifted =
+        emit.Into(type, OPCODE_shift,
+                  {spread, ldsheet->Input(IO_INPUT_SHIFT_X),
+                   ldsheet->Input(IO_INPUT_SHIFT_Y)});
+    emit.EmitInto(sheet, OPCODE_mmov, {shifted});
+  }
+  DivideSize(ldsheet, buffer);
+  for (const int shift : {IO_INPUT_SHIFT_X, IO_INPUT_SHIFT_Y}) {
+    SetInput(ldsheet, shift,
+             CreateConstantOperand(OPERAND_CONSTANT_Constant, 0));
+  }
+  ldsheet->AddModifier(INSTRUCTION_MODIFIER_raw);
+}
+
+}  // namespace korvane::translation

@@ -1,0 +1,75 @@
+#include "korvane/compiler/machine_specific/emulate_up_and_downsample.h"
+
+#include <string>
+
+#include "gmock/gmock.h"
+#include "gtest/gtest.h"
+#include "korvane/compiler/representation/test_programs.h"
+
+namespace korvane::translation {
+namespace {
+
+using testing::AllOf;
+using testing::ContainsRegex;
+using testing::HasSubstr;
+using testing::Not;
+
+// The text has a buffer for each scale.
+std::string Emulate(const std::string& code,
+                    const TranslatorOptions& options = {}) {
+  const auto program = ReadCode(R"(
+.buffer __one IN[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
+.buffer __two IN[1].b16 2/1:32/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
+.buffer __three IN[2].b16 3/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
+set s0 <- 5;
+)" + code + " terminate;");
+  EmulateUpAndDownsample(program.get(), {}, options).Translate();
+  return CodeOf(*program);
+}
+
+std::string Load(const std::string& buffer) {
+  return "ldsheet interlock0, s1 <- " + buffer +
+         ", 0, 0, 0, spt, spf, spf, spf, 0, 0, 17, 16, 2, 1; "
+         "stall s2 <- interlock0, s1; copy s3 <- s2;";
+}
+
+std::string Store(const std::string& buffer) {
+  return "stsheet interlock0 <- " + buffer +
+         ", 0, 0, 0, spt, spf, spf, spf, 0, 0, 17, 16, 0, 0, s0, null; "
+         "stall <- interlock0, s0, null;";
+}
+
+TEST(EmulateUpAndDownsampleTest, SpreadsWhatWasLoaded) {
+  EXPECT_THAT(Emulate(Load("__two")),
+              AllOf(ContainsRegex("ldsheet.raw .*, 0, 0, 9, 1, 0, 0;"),
+                    ContainsRegex("expand s[0-9]+ <- s[0-9]+, 2, 16;\n"
+                                  "shift s[0-9]+ <- s[0-9]+, 2, 1;\n"
+                                  "mmov s2 <- ")));
+}
+
+TEST(EmulateUpAndDownsampleTest, PacksWhatIsStored) {
+  EXPECT_THAT(Emulate(Store("__two")),
+              AllOf(ContainsRegex("compact t[0-9]+ <- t[0-9]+, 2, 16;"),
+                    ContainsRegex("stsheet.raw .*, 9, 1, 0, 0, s[0-9]+, null"),
+                    HasSubstr("stall <- interlock0, s")));
+  EXPECT_DEATH(Emulate(Store("__three")), "3 in stsheet");
+}
+
+TEST(EmulateUpAndDownsampleTest, LeavesOthersAlone) {
+  TranslatorOptions options;
+  options.emulate_upsample = false;
+  EXPECT_THAT(Emulate(Load("__two"), options), Not(HasSubstr("raw")));
+  for (const std::string& code :
+       {Load("__one"), Store("__one"), Load("__three")}) {
+    EXPECT_THAT(Emulate(code), Not(HasSubstr("raw"))) << code;
+  }
+}
+
+TEST(EmulateUpAndDownsampleTest, TakesTheWholeArrayForACustomStride) {
+  TranslatorOptions options;
+  options.custom_stride_x = 2;
+  EXPECT_THAT(Emulate(Store("__two"), options), HasSubstr(", 16, 16;"));
+}
+
+}  // namespace
+}  // namespace korvane::translation
