@@ -53,7 +53,7 @@ IoFlags ReadModifiers(const InstructionModifiers& modifiers) {
 }
 
 void AddVectorPlace(const Execution& execution, IoRequest* request) {
-  const int64_t element = execution.ReadRaw(1) - request->buffer->min_z;
+  const int64_t element = execution.ReadRaw(1);
   if (!execution.Require(element % kBlockElements == 0,
                          "The vector begins within a block")) {
     return;

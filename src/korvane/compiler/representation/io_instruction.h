@@ -140,7 +140,10 @@ Instruction* MakeLaneMaskedChain(int32_t lanes, Instruction* reference,
 // known at run time.
 class RegisterVector {
  public:
-  explicit RegisterVector(int32_t stride = 1) : stride_(stride) {}
+  // Without a type, the first element decides.
+  explicit RegisterVector(
+      int32_t stride = 1, korvane::RegisterType type = OPERAND_REGISTER_NONE)
+      : register_type_(type), stride_(stride) {}
 
   const std::vector<Operand*>& operands() const { return operands_; }
   korvane::RegisterType RegisterType() const { return register_type_; }
@@ -171,7 +174,7 @@ class RegisterVector {
 
  private:
   std::vector<Operand*> operands_;
-  korvane::RegisterType register_type_ = OPERAND_REGISTER_NONE;
+  korvane::RegisterType register_type_;
   int32_t stride_;
 };
 

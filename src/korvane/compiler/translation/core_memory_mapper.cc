@@ -20,6 +20,12 @@ constexpr int32_t kSpillEntries = 16;
 
 }  // namespace
 
+int32_t CountTablePartitions(const ProgramBuffer& table) {
+  return table.max_z - table.min_z + 1 < table.partition_minimum_size
+             ? 1
+             : table.partition_parameters.partitions();
+}
+
 void CoreMemoryMapper::Translate() {
   for (ProgramBuffer& buffer : program_->buffers()) {
     buffer.size = CountEntries(buffer);
@@ -35,16 +41,11 @@ void CoreMemoryMapper::Translate() {
 int64_t CoreMemoryMapper::CountEntries(const ProgramBuffer& buffer) const {
   const int32_t word_lanes = processor_.lane_group_size();
   switch (buffer.type) {
-    case IO_LUT: {
+    case IO_LUT:
       CHECK(buffer.is_preloaded) << buffer;
-      const int64_t components = buffer.max_z - buffer.min_z + 1;
-      const int32_t partitions = components < buffer.partition_minimum_size
-                                     ? 1
-                                     : buffer.partition_parameters.partitions();
-      return base::CeilOfRatio(
-          base::CeilOfRatio(CountLoadedElements(buffer), partitions),
-          word_lanes);
-    }
+      return base::CeilOfRatio(base::CeilOfRatio(CountLoadedElements(buffer),
+                                                 CountTablePartitions(buffer)),
+                               word_lanes);
     case IO_LOCAL: {
       const int64_t elements = CountLoadedElements(buffer);
       return elements > options_.local_buffer_threshold ? 0 : elements;

@@ -10,6 +10,10 @@
 
 namespace korvane::translation {
 
+// Over how many rows of lane groups a look-up table is dealt out. Small ones
+// are not.
+int32_t CountTablePartitions(const ProgramBuffer& table);
+
 // Gives buffers their addresses in a stencil processor. Registers that live in
 // memory get what is left:
 //

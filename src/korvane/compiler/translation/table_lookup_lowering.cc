@@ -1,0 +1,535 @@
+#include "korvane/compiler/translation/table_lookup_lowering.h"
+
+#include <utility>
+#include <vector>
+
+#include "base/check.h"
+#include "korvane/base/integer_math.h"
+#include "korvane/compiler/representation/block_util.h"
+#include "korvane/compiler/representation/creation.h"
+#include "korvane/compiler/representation/instruction_builder.h"
+#include "korvane/compiler/representation/io_instruction.h"
+#include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/core_memory_mapper.h"
+#include "korvane/compiler/translation/util/dependency_edges.h"
+#include "korvane/compiler/translation/util/loop_util.h"
+#include "korvane/compiler/translation/util/value_inference.h"
+#include "korvane/compiler/translation/util/value_util.h"
+#include "korvane/interfaces/software/symbol_name.h"
+
+namespace korvane::translation {
+namespace {
+
+using common::hardware::StencilProcessorDescription;
+
+constexpr int kIndex = 1;
+constexpr int kStoredValue = 2;
+
+// What a line buffer hands out at once.
+constexpr int32_t kMinPageSize = 16;
+
+constexpr int32_t kLaneY = 1;      // For rdstat: the lane's row,
+constexpr int32_t kLanePlace = 2;  // or its column * 256 + row.
+
+Operand* Number(int64_t value) {
+  return CreateConstantOperand(OPERAND_CONSTANT_Constant, value);
+}
+
+Operand* Mask(int64_t value) {
+  return CreateConstantOperand(OPERAND_CONSTANT_MemImm, value);
+}
+
+// Links the expression before the instruction. Returns its value.
+Operand* Insert(Instruction* before, Instruction* expression) {
+  return InsertTree(before, expression)->Output(0);
+}
+
+Operand* Build(Opcode opcode, std::initializer_list<Operand*> inputs) {
+  return BuildInstruction(opcode, {inputs.begin(), inputs.size()},
+                          InstructionModifiers::Unsigned16())
+      ->Output(0);
+}
+
+Operand* ReadLaneStatus(int32_t selector) {
+  Operand* const source =
+      CreateConstantOperand(OPERAND_CONSTANT_SourceEncoded, selector);
+  return BuildInstructionWithOutput(OPERAND_REGISTER_Temp, OPCODE_rdstat,
+                                    std::vector<Operand*>{source},
+                                    InstructionModifiers::Unsigned16())
+      ->Output(0);
+}
+
+// What can be seen around the instruction also is where it reads it.
+Operand* AddressOf(Instruction* access, Operand* base, int64_t scale,
+                   int64_t offset) {
+  Operand* const address =
+      CreateAddressCalculation(access, base, scale, offset);
+  if (base != nullptr && access->program()->has_block_gates()) {
+    ImportForAllConsumers(base);
+  }
+  return address;
+}
+
+// The element's word, counting `scale` words for each entry of the buffer.
+Operand* ElementAddress(Instruction* access, const ProgramBuffer& buffer,
+                        int64_t scale = 1) {
+  return AddressOf(access, access->Input(kIndex), 1,
+                   buffer.address * scale - buffer.min_z);
+}
+
+// A transfer between a line buffer and the lanes: one word for each.
+StalledIo MoveWord(Instruction* access, Instruction* before, Opcode opcode,
+                   const StencilProcessorDescription& processor,
+                   ProgramBuffer* buffer, Operand* stored_value) {
+  // Addresses count four elements.
+  constexpr int32_t kElementsPerAddress = 4;
+  CHECK(access->Input(kIndex)->IsScalar() ||
+        access->Input(kIndex)->IsConstant())
+      << "Divergent input not supported for buffers in LBP " << *access;
+  IoInstructionOperands operands;
+  operands.buffer = access->Input(0);
+  operands.x = AddressOf(
+      access, access->Input(kIndex),
+      processor.simd_width * processor.simd_height / kElementsPerAddress, 0);
+  operands.y = Number(0);
+  operands.width = Number(processor.simd_width);
+  operands.height = Number(processor.simd_height);
+  if (stored_value == nullptr) {
+    operands.output_type = OPERAND_REGISTER_Spill;
+    operands.output_count = 1;
+  } else {
+    operands.extra_inputs = {stored_value};
+  }
+  const StalledIo transfer =
+      MakeIoInstruction(before, opcode, access->modifiers(), operands);
+  transfer.io->AddModifier(INSTRUCTION_MODIFIER_phys);
+  buffer->element.Add(INSTRUCTION_MODIFIER_phys);
+  MoveDependencyInputs(access, transfer.io);
+  MoveDependencyOutputs(access, transfer.stall);
+  return transfer;
+}
+
+int CountResults(const Instruction& lut) {
+  int count = 0;
+  for (const Operand* output : lut.Outputs()) count += output->IsRegister();
+  return count;
+}
+
+}  // namespace
+
+TableLookupLowering::TableLookupLowering(
+    Program* program, const StencilProcessorDescription& processor,
+    const TranslatorOptions& options)
+    : BaseTranslation(program),
+      processor_(processor),
+      page_size_(static_cast<int32_t>(options.constant_table_page_size)),
+      shifts_block_constants_(options.shift_block_constants) {
+  CHECK(base::is_power_of_two(page_size_)) << page_size_;
+  CHECK_GE(page_size_, kMinPageSize);
+}
+
+void TableLookupLowering::Translate() {
+  if (shifts_block_constants_) ShiftBlockConstants();
+  MergeLookups();
+  Instruction* next;
+  for (Instruction* i = program_->FirstInstruction(); i != nullptr; i = next) {
+    next = program_->NextInstruction(i);
+    Lower(i);
+  }
+}
+
+void TableLookupLowering::Lower(Instruction* access) {
+  const auto replace = [access](Instruction* replacement) {
+    ReplaceInstruction(access, replacement, /*move_outputs=*/true);
+  };
+  switch (access->Opcode()) {
+    case OPCODE_ldc:
+      return replace(LowerConstantLoad(access, GetIoBufferRecord(access)));
+    case OPCODE_load:
+      return replace(LowerLoad(access, &GetIoBufferRecord(access)));
+    case OPCODE_store:
+      return replace(LowerStore(access, &GetIoBufferRecord(access)));
+    case OPCODE_lut:
+      return LowerLookup(access, GetIoBufferRecord(access));
+    case OPCODE_daadd:
+    case OPCODE_daaddfp:
+      return LowerGroupAddition(access, GetIoBufferRecord(access));
+    default:
+      return;
+  }
+}
+
+// --- Block constants
+
+// Each position of a block has one. Where the image does not begin with a
+// block, lanes need those of others: the program gets a copy with the constants
+// in their place.
+void TableLookupLowering::ShiftBlockConstants() {
+  const auto shifted = [this](const ProgramBuffer& buffer) {
+    const ProgramBuffer* const copy = program_->FindShiftedBuffer(buffer);
+    CHECK(copy != nullptr) << buffer;
+    return program_->GetSymbolOperand(copy->name);
+  };
+  for (Instruction* load : program_->instructions()) {
+    if (load->Opcode() != OPCODE_load) continue;
+    const ProgramBuffer& buffer = GetIoBufferRecord(load);
+    if (buffer.type == IO_BLOCK_CONSTANTS) SetInput(load, 0, shifted(buffer));
+  }
+  const Instruction* const rows = FindTraversalLoop(*program_, 1);
+  Instruction* const start =
+      rows == nullptr ? nullptr : rows->Input(kLoopCounter)->producer();
+  const auto distance = [this](int32_t axis, int32_t lanes) {
+    using common::software::LoopBound;
+    Operand* const first =
+        program_->GetSymbolOperand(common::software::MakeLoopBoundSymbolName(
+            program_->name(), LoopBound::kStart, axis));
+    return BuildInstruction(OPCODE_and,
+                            std::vector<Operand*>{first, Number(lanes - 1)},
+                            InstructionModifiers::Signed16())
+        ->Output(0);
+  };
+  Instruction* const first = program_->FirstInstruction();
+  for (const ProgramBuffer& buffer : program_->buffers()) {
+    if (buffer.type != IO_BLOCK_CONSTANTS) continue;
+    Operand* const x = distance(0, processor_.simd_width);
+    Operand* const y = distance(1, processor_.simd_height);
+    for (int64_t z = buffer.min_z; z <= buffer.max_z; ++z) {
+      Operand* const constant = Build(
+          OPCODE_load, {program_->GetSymbolOperand(buffer.name), Number(z)});
+      Instruction* const store = CreateInstruction(nullptr, OPCODE_store);
+      store->AddInput(shifted(buffer));
+      store->AddInput(Number(z));
+      store->AddInput(Build(OPCODE_shift, {constant, x, y}));
+      store->set_modifiers(InstructionModifiers::Unsigned16());
+      InsertTree(first, store);
+      AddGenericDependency(store, start);
+    }
+  }
+}
+
+// --- Constants
+
+Instruction* TableLookupLowering::LowerConstantLoad(
+    Instruction* ldc, const ProgramBuffer& buffer) {
+  if (buffer.size == 0) return LoadFromPage(ldc, buffer);
+  Instruction* const load = CreateInstruction(ldc, OPCODE_ldu);
+  load->AddInput(ElementAddress(ldc, buffer));
+  load->set_modifiers(ldc->modifiers());
+  return load;
+}
+
+// A page is loaded once in a block, and its entries are read in pairs.
+Instruction* TableLookupLowering::LoadFromPage(Instruction* ldc,
+                                               const ProgramBuffer& buffer) {
+  ScaledOffsetOperand index = DecomposeScaledOffsetOperand(ldc->Input(kIndex));
+  const int64_t entry = index.offset - buffer.min_z;
+  index.offset = base::RoundDownToCongruent(entry, page_size_, 0);
+  const int pair = static_cast<int>(entry - index.offset) & ~1;
+  const int word = static_cast<int>(entry - index.offset) - pair;
+
+  const Instruction* const block = ldc->block_head();
+  Instruction*& page =
+      pages_[{block == nullptr ? -1 : block->id(), &buffer, index}];
+  if (page == nullptr) {
+    IoInstructionOperands operands;
+    operands.buffer = ldc->Input(0);
+    operands.x = AddressOf(ldc, index.base, index.scale, index.offset);
+    operands.y = Number(0);
+    operands.width = Number(page_size_);
+    operands.height = Number(1);
+    operands.output_type = OPERAND_REGISTER_ScalarSpill;
+    operands.output_count = page_size_;
+    CHECK(operands.x->IsScalar() || operands.x->IsConstant()) << *ldc;
+    page =
+        MakeIoInstruction(ldc, OPCODE_ldvec, ldc->modifiers(), operands).stall;
+  }
+  Instruction* reader = page->Output(pair)->consumers().empty()
+                            ? nullptr
+                            : page->Output(pair)->consumers().front();
+  if (reader == nullptr) {
+    reader = CreateInstruction(ldc, OPCODE_vldu);
+    reader->AddInput(Number(0));
+    reader->AddInput(
+        CreateConstantOperand(OPERAND_CONSTANT_InternalConstant, 1));
+    for (int i = 0; i < 2; ++i) {
+      reader->AddInput(page->Output(pair + i));
+      reader->AddOutput(CreateScalarTempOperand());
+    }
+    reader->set_modifiers(ldc->modifiers());
+    program_->InsertInstruction(ldc, reader);
+  }
+  CHECK_EQ(reader->Opcode(), OPCODE_vldu) << *reader;
+  Instruction* const move = CreateInstruction(ldc, OPCODE_mov);
+  move->AddInput(reader->Output(word));
+  move->set_modifiers(ldc->modifiers());
+  return move;
+}
+
+// --- Local buffers
+
+Instruction* TableLookupLowering::LowerLoad(Instruction* load,
+                                            ProgramBuffer* buffer) {
+  if (buffer->size == 0) {
+    const StalledIo transfer = MoveWord(load, load, OPCODE_ldsheet, processor_,
+                                        buffer, /*stored_value=*/nullptr);
+    Instruction* const move = CreateInstruction(load, OPCODE_mmov);
+    move->AddInput(transfer.stall->Output(0));
+    move->set_modifiers(load->modifiers());
+    return move;
+  }
+  const int32_t lanes = processor_.lane_group_size();
+  const bool is_shared = load->HasModifier(INSTRUCTION_MODIFIER_shared);
+  Operand* const address = ElementAddress(load, *buffer, is_shared ? lanes : 1);
+  const Opcode masked_opcode = is_shared ? OPCODE_lddm : OPCODE_ldpm;
+  Instruction* result;
+  if (!address->IsScalar() && !address->IsConstant()) {
+    // The lanes of a group take turns.
+    Operand* previous = CreateConstantOperand(OPERAND_CONSTANT_Zero);
+    for (int32_t lane = 0;; ++lane) {
+      result = CreateInstruction(load, masked_opcode);
+      result->AddInput(previous);
+      result->AddInput(Number(int64_t{1} << lane));
+      result->AddInput(address);
+      result->set_modifiers(load->modifiers());
+      if (lane == 0) MoveDependencyInputs(load, result);
+      if (lane + 1 == lanes) break;
+      previous = CreateOperandLike(load->Output(0));
+      result->AddOutput(previous);
+      program_->InsertInstruction(load, result);
+    }
+  } else {
+    result = CreateInstruction(load, is_shared ? OPCODE_lddm : OPCODE_ldp);
+    if (is_shared) {
+      result->AddInput(CreateConstantOperand(OPERAND_CONSTANT_Zero));
+      result->AddInput(Mask((int64_t{1} << lanes) - 1));
+    }
+    result->AddInput(address);
+    result->set_modifiers(load->modifiers());
+  }
+  return result;
+}
+
+Instruction* TableLookupLowering::LowerStore(Instruction* store,
+                                             ProgramBuffer* buffer) {
+  Operand* const value = store->Input(kStoredValue);
+  if (buffer->size == 0) {
+    Instruction* const move = CreateInstruction(store, OPCODE_mmov);
+    move->AddInput(value);
+    move->AddOutput(CreateSpillOperand());
+    move->set_modifiers(store->modifiers());
+    MoveWord(store, program_->NextInstruction(store), OPCODE_stsheet,
+             processor_, buffer, move->Output(0));
+    return move;
+  }
+  Operand* const address = ElementAddress(store, *buffer);
+  const int32_t lanes = processor_.lane_group_size();
+  const bool takes_turns = !address->IsScalar() && !address->IsConstant();
+  const auto create = [&](int64_t mask) {
+    Instruction* const result = CreateInstruction(store, OPCODE_stpm);
+    result->AddInput(Number(mask));
+    result->AddInput(address);
+    result->AddInput(value);
+    result->set_modifiers(store->modifiers());
+    return result;
+  };
+  if (!takes_turns) return create((int64_t{1} << lanes) - 1);
+  for (int32_t lane = 0; lane + 1 < lanes; ++lane) {
+    Instruction* const part = create(int64_t{1} << lane);
+    if (lane == 0) MoveDependencyInputs(store, part);
+    program_->InsertInstruction(store, part);
+  }
+  return create(int64_t{1} << (lanes - 1));
+}
+
+// Lanes of a group may add to the same word, so they take turns.
+void TableLookupLowering::LowerGroupAddition(Instruction* addition,
+                                             const ProgramBuffer& buffer) {
+  const int32_t lanes = processor_.lane_group_size();
+  Operand* const address = ElementAddress(addition, buffer, lanes);
+  Operand* const value = addition->Input(kStoredValue);
+  const Opcode opcode =
+      addition->Opcode() == OPCODE_daadd ? OPCODE_add : OPCODE_addfp;
+  const auto create = [addition](Opcode opcode,
+                                 std::initializer_list<Operand*> inputs) {
+    Instruction* const result = CreateInstruction(addition, opcode);
+    for (Operand* input : inputs) result->AddInput(input);
+    result->set_modifiers(addition->modifiers());
+    return result;
+  };
+  Operand* loaded = Number(0);
+  Instruction* store = nullptr;
+  for (int32_t lane = 0; lane < lanes; ++lane) {
+    Operand* const mask = Mask(int64_t{1} << lane);
+    Instruction* const load = create(OPCODE_lddm, {loaded, mask, address});
+    // All go through one register.
+    load->AddOutput(
+        CreateTempOperand(lane == 0 ? kNextNumber : loaded->Index()));
+    loaded = load->Output(0);
+    Instruction* const sum = create(opcode, {loaded, value});
+    if (lane + 1 == lanes && addition->GetNumDataOutputs() > 0) {
+      MoveOutput(addition, 0, sum);
+    } else {
+      sum->AddOutput(CreateTempOperand());
+    }
+    if (lane == 0) MoveDependencyInputs(addition, load);
+    program_->InsertInstruction(addition, load);
+    program_->InsertInstruction(addition, sum);
+    if (store != nullptr) {
+      AddDependency(OPERAND_DEPENDENCY_LocalMemory, store, load);
+    }
+    store = create(OPCODE_stdm, {mask, address, sum->Output(0)});
+    program_->InsertInstruction(addition, store);
+  }
+  MoveDependencyOutputs(addition, store);
+  RemoveInstruction(addition);
+}
+
+// --- Look-up tables
+
+// One look-up can bring neighbouring entries from all partitions. Those behind
+// it then have nothing left to do.
+void TableLookupLowering::MergeLookups() {
+  InferAlignments(program_);
+  Instruction* first = nullptr;
+  OffsetOperand first_index;
+  Instruction* next;
+  for (Instruction* lut = program_->FirstInstruction(); lut != nullptr;
+       lut = next) {
+    next = program_->NextInstruction(lut);
+    if (lut->Opcode() != OPCODE_lut) continue;
+    const int32_t partitions = CountTablePartitions(GetIoBufferRecord(lut));
+    if (partitions == 1) continue;
+    const OffsetOperand index = DecomposeOffsetOperand(lut->Input(kIndex));
+    const int64_t distance = index.offset - first_index.offset;
+    if (first != nullptr && first->block_head() == lut->block_head() &&
+        first->modifiers() == lut->modifiers() &&
+        AreOperandsEqual(program_, first->Input(0), lut->Input(0)) &&
+        first_index.base == index.base && distance >= 1 &&
+        distance < partitions) {
+      SwapOutputs(first, static_cast<int>(distance), lut, 0);
+      RemoveInstruction(lut, /*recursive=*/true);
+    } else if (IsOffsetOperandAligned(*program_, index, partitions)) {
+      for (int32_t i = 1; i < partitions; ++i) {
+        lut->AddOutput(CreateConstantOperand(OPERAND_CONSTANT_Null));
+      }
+      first = lut;
+      first_index = index;
+    }
+  }
+}
+
+void TableLookupLowering::LowerLookup(Instruction* lut,
+                                      const ProgramBuffer& buffer) {
+  if (CountResults(*lut) > 1) return LowerMergedLookup(lut, buffer);
+  const int32_t lanes = processor_.lane_group_size();
+  const int32_t bits = base::Log2Floor(CountTablePartitions(buffer));
+  Operand* const index = AddressOf(lut, lut->Input(kIndex), 1, -buffer.min_z);
+  Operand* value;
+  if (bits == 0) {
+    value = LoadWord(lut, AddressOf(lut, index, 1, buffer.address * lanes));
+  } else {
+    // How many rows of lane groups the entry is below the lane's own, in the
+    // upper bits.
+    Operand* const row =
+        Build(OPCODE_shl,
+              {Build(OPCODE_and, {ReadLaneStatus(kLanePlace), Number(14)}),
+               Number(15 - bits)});
+    Operand* const distance =
+        Build(OPCODE_sub, {Build(OPCODE_shl, {index, Number(16 - bits)}), row});
+    Operand* const word =
+        Insert(lut, Build(OPCODE_shr, {index, Number(bits)})->producer());
+    Insert(lut, distance->producer());
+    value = Gather(lut, bits, distance,
+                   AddressOf(lut, word, 1, buffer.address * lanes));
+  }
+  ReplaceAllUses(lut->Output(0), value);
+  RemoveInstruction(lut);
+}
+
+// Each lane's word of its group's memory.
+Operand* TableLookupLowering::LoadWord(Instruction* lut,
+                                       Operand* address) const {
+  const int32_t lanes = processor_.lane_group_size();
+  Instruction* load;
+  if (address->IsScalar() || address->IsConstant()) {
+    load = CreateInstruction(lut, OPCODE_lddm);
+    load->AddInput(Number(0));
+    load->AddInput(Number((int64_t{1} << lanes) - 1));
+    load->AddInput(address);
+    load->set_modifiers(lut->modifiers());
+  } else {
+    load = MakeLaneMaskedChain(lanes, lut, OPCODE_lddm, address, {});
+  }
+  load->AddOutput(CreateTempOperand());
+  program_->InsertInstruction(lut, load);
+  return load->Output(0);
+}
+
+// The word at an address of a row further down. Its number is in that many
+// upper bits of the distance.
+Operand* TableLookupLowering::Gather(Instruction* lut, int32_t bits,
+                                     Operand* distance,
+                                     Operand* address) const {
+  if (bits == 0) return LoadWord(lut, address);
+  constexpr int64_t kUpperBit = 1 << 15;
+  const int64_t rows = int64_t{processor_.lane_group_height} << (bits - 1);
+  const auto shift = [&](Operand* value, int64_t dy) {
+    return Insert(
+        lut, Build(OPCODE_shift, {value, Number(0), Number(dy)})->producer());
+  };
+  Operand* const rest =
+      Insert(lut, Build(OPCODE_shl, {distance, Number(1)})->producer());
+  Operand* const here = Gather(lut, bits - 1, rest, address);
+  Operand* const below = shift(
+      Gather(lut, bits - 1, shift(rest, -rows), shift(address, -rows)), rows);
+  Instruction* const choice = BuildInstruction(
+      OPCODE_sel,
+      std::vector<Operand*>{Build(OPCODE_slt, {distance, Number(kUpperBit)}),
+                            here, below},
+      lut->modifiers());
+  return Insert(lut, choice);
+}
+
+// Reads the words of all partitions and sorts them by their place in the table.
+void TableLookupLowering::LowerMergedLookup(Instruction* lut,
+                                            const ProgramBuffer& buffer) {
+  const int32_t partitions = CountTablePartitions(buffer);
+  const int32_t rows = processor_.lane_group_height;
+  const auto insert = [lut](Operand* value) {
+    return Insert(lut, value->producer());
+  };
+  const auto shift = [&](Operand* value, int64_t dy) {
+    return insert(Build(OPCODE_shift, {value, Number(0), Number(dy)}));
+  };
+  Operand* const index = AddressOf(lut, lut->Input(kIndex), 1, -buffer.min_z);
+  Operand* const word =
+      insert(Build(OPCODE_shr, {index, Number(base::Log2Floor(partitions))}));
+  Operand* const address =
+      AddressOf(lut, word, 1, buffer.address * processor_.lane_group_size());
+  Operand* const row = insert(Build(
+      OPCODE_shr, {ReadLaneStatus(kLaneY), Number(base::Log2Floor(rows))}));
+  RegisterVector entries(1, OPERAND_REGISTER_Spill);
+  for (int32_t i = 0; i < partitions; ++i) {
+    entries.Add(CreateConstantOperand(OPERAND_CONSTANT_Null));
+  }
+  for (int32_t i = 0; i < partitions; ++i) {
+    Operand* const entry =
+        shift(LoadWord(lut, shift(address, -i * rows)), i * rows);
+    Operand* const place =
+        insert(Build(OPCODE_and, {Build(OPCODE_add, {row, Number(i)}),
+                                  Number(partitions - 1)}));
+    program_->InsertInstruction(
+        lut, entries.MakeStoreInPlace(lut, lut->modifiers(), place, entry));
+  }
+  for (size_t i = 0; i < lut->Outputs().size(); ++i) {
+    Operand* const output = lut->Outputs()[i];
+    if (!output->IsRegister() || output->consumers().empty()) continue;
+    Operand* const value = CreateOperandLike(output);
+    EmitMove(lut, entries.operands()[i], value);
+    value->producer()->set_modifiers(lut->modifiers());
+    ReplaceAllUses(output, value);
+  }
+  RemoveInstruction(lut);
+}
+
+}  // namespace korvane::translation
