@@ -1,14 +1,17 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Topology/Library.h"
 
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Library.h"
-#include "albari/vision/halvek_legacy/VisualSensing/Topology/Detection.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Topology/LocalTopologyDetector.h"
 
 FACE_NAMESPACE_BEGIN
 
 // One class a line.
 ebs_Object* vtp_create(uint32 classIdA) {
-  return ebs_createOneOf<  //
-      vtp_Detection>("vtp_create", classIdA);
+  return ebs_createOneOf<         //
+      vtp_Detection,              //
+      vtp_LocalTopologyDetector,  //
+      vtp_Topology,               //
+      vtp_TopologyFit>("vtp_create", classIdA);
 }
 
 void vtp_initLib() {

@@ -1,0 +1,92 @@
+#include "albari/vision/halvek_legacy/VisualSensing/Topology/TopologyFit.h"
+
+#include "albari/vision/halvek_legacy/VisualSensing/Topology/test_util.h"
+
+FACE_NAMESPACE_BEGIN
+
+namespace {
+
+using testing::HasSubstr;
+
+vtp_Detection seen(const vtp_Topology& topologyA,
+                   const egp_SpatialGraph& graphA) {
+  vtp_Detection detection;
+  detection.set(topologyA.idArr, graphA, 1);
+  return detection;
+}
+
+float scaleOf(const ets_Float3DMat& matA) {
+  return std::cbrt(static_cast<float>(matA.det()));
+}
+
+TEST(TopologyFitTest, FindsHowAFaceIsTurned) {
+  const vtp_Topology topology = makeFaceShape();
+  const vtp_Detection detection = seen(topology, makeTurnedFace());
+  ets_Float3DMat mat;
+  EXPECT_LT(vtp_TopologyFit::fitRigid(topology, detection, 1, mat), vtp_NO_FIT);
+  EXPECT_NEAR(scaleOf(mat), 1.9997, 1e-3);
+  expectPose(mat, {9.973f, 20.129f, 14.993f}, 2e-3f);
+  EXPECT_NEAR(vtp_TopologyFit::fitRigid(topology, detection, 10, mat), 0, 0.1);
+  EXPECT_NEAR(scaleOf(mat), 2, 1e-3);
+  expectPose(mat, {10, 20, 15}, 2e-3f);
+  EXPECT_EQ(vtp_TopologyFit::fitRigid(topology, detection, 0, mat), 0);
+  expectPose(mat, {}, 0);
+}
+
+TEST(TopologyFitTest, FindsTheShapeFromWhatIsSeen) {
+  const vtp_Topology topology = makeFaceShape();
+  const egp_SpatialGraph truth = makeTurnedFace();
+  for (const bool isotropic : {false, true}) {
+    SCOPED_TRACE(isotropic);
+    vtp_TopologyFit fit;
+    fit.topology.set(topology);
+    fit.isotropicFit = isotropic;
+    vtp_Detection detection = seen(topology, truth);
+    detection.remove(3);  // The others say where it is.
+    ets_Float3DMat pose;
+    egp_SpatialGraph face;
+    // The isotropic one makes faces flatter.
+    EXPECT_LT(fit.process(detection, pose, face), isotropic ? 1000 : 0.1);
+    expectPose(pose, {10, 20, 15}, 0.05f);
+    EXPECT_LT(distanceInImage(face, truth), 0.1);
+  }
+}
+
+TEST(TopologyFitTest, LeavesFacesAloneThatNothingDetermines) {
+  vtp_TopologyFit fit;
+  vtp_Topology loose = makeFaceShape();
+  loose.precVec.fill(0);
+  fit.topology.set(loose);
+  vtp_Detection detection(loose.idArr);
+  detection.add(0, 5, 5, 1, 0, 1);
+  ets_Float3DMat pose;
+  egp_SpatialGraph face = makeTurnedFace();
+  const std::string before = written(face);
+  EXPECT_GE(fit.process(detection, pose, face), vtp_NO_FIT);
+  EXPECT_EQ(written(face), before);
+}
+
+TEST(TopologyFitTest, EstimatesPosesOfGraphs) {
+  vtp_TopologyFit fit;
+  fit.topology.set(makeFaceShape());
+  ets_Float3DMat pose;
+  fit.process(makeTurnedFace(), pose);
+  EXPECT_NEAR(pose.det(), 1, 1e-3);
+  expectPose(pose, {10, 20, 15}, 0.01f);
+}
+
+TEST(TopologyFitTest, NeedsTheSameLandmarks) {
+  const vtp_Topology topology = makeFaceShape();
+  ets_FloatVec shape;
+  EXPECT_THAT(
+      errorOf([&] { vtp_TopologyFit::fit(topology, vtp_Detection(), shape); }),
+      HasSubstr("id arrays do not match"));
+  EXPECT_THAT(errorOf([&] {
+                vtp_TopologyFit::fit(vtp_Topology(), vtp_Detection(), shape);
+              }),
+              HasSubstr("id array is empty"));
+}
+
+}  // namespace
+
+FACE_NAMESPACE_END
