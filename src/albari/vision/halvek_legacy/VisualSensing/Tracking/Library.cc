@@ -1,17 +1,15 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/Library.h"
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/GaborCue/Library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Library.h"
 
 FACE_NAMESPACE_BEGIN
-
-ebs_Object* vtr_create(uint32 classIdA) {
-  ebs_raiseNotCreated("vtr_create", classIdA);
-}
 
 void vtr_initLib() {
   static ebs_Once once;
   once.run([] {
     vde_initLib();
+    egc_initLib();
     ebs_registerCatalogued(1065, &vtr_create);
   });
 }

@@ -1,0 +1,246 @@
+#include "albari/vision/halvek_legacy/VisualSensing/Tracking/FastTracker.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/RefDistance.h"
+
+namespace {
+
+// Between the eyes, the nodes 0 and 1. -1 if one is missing.
+float sizeOf(const vtr_Track& trackA) {
+  return vde_RefDistance().distance(trackA.graph());
+}
+
+bool isActive(const ert_TmplPtr<vtr_Track>& trackA) {
+  return trackA->confidence() > 0;
+}
+
+// Nothing, if the first one says that none is a face.
+void dropRejected(vde_DetInfoArr& infoArrA) {
+  if (infoArrA.size() > 0 && infoArrA[0].act < 0) infoArrA.size(0, false);
+}
+
+}  // namespace
+
+esm_InStream& vtr_FastTracker::read(esm_InStream& inA) {
+  vtr_TrackerBase::read(inA);
+  const int32 version = ebs_version(inA, staticClassId(), kRecord);
+  forFields(*this, vtr_TrackerFieldReader{{inA, version}});
+  setSmoothness(smoothness);
+  setQuality(quality);
+  return inA;
+}
+
+void vtr_FastTracker::reset() {
+  vtr_TracksBase::reset();
+  stateE.reset();
+}
+
+bool vtr_FastTracker::setMaxObjects(float countA) {
+  maxTracks = ebs_roundToInt32(countA);
+  return true;
+}
+
+int32 vtr_FastTracker::process(const eim_Image& imageA, double timeStampA,
+                               vde_TrackInfoArr& infoArrA,
+                               const vde_BoxParam&) {
+  vde_Detector* const found = findDetector();
+  if (found == nullptr) return 0;
+  const double time = advance(timeStampA, 1 / frameRate);
+  std::vector<bool> isLostNow;
+  for (const TrackPtr& followed : tracks()) {
+    isLostNow.push_back(isActive(followed) &&
+                        followed->process(imageA, time) <= 0);
+  }
+  const Search search = chooseSearch(time);
+  if (search != NONE) {
+    std::fill(stateE.lastTimes, stateE.lastTimes + search + 1, time);
+    prepareDetector(*found, 0);
+    vde_DetInfoArr infos;
+    if (search == DORMANT) {
+      searchDormant(imageA, *found, infos);
+    } else {
+      searchAll(search, imageA, *found, infos);
+    }
+    takeFaces(facesOf(infos, imageA, *found), imageA, *found, time, isLostNow);
+  }
+  removeTracks([&](const TrackPtr& trackA) {
+    return !isActive(trackA) &&
+           time - trackA->timestamp() >= maxDormantLifetime;
+  });
+  mergeTracks();
+
+  vde_TrackInfoArr infos;
+  for (const TrackPtr& followed : tracks()) {
+    if (isActive(followed)) infos.append(followed->trackInfo());
+  }
+  infoArrA = infos;
+  return infoArrA.size();
+}
+
+vtr_FastTracker::Search vtr_FastTracker::chooseSearch(double timeA) const {
+  const struct {
+    Search search;
+    const vtr_Range& interval;
+  } kSearches[] = {
+      {FULL, intervalFull}, {FIXED, intervalFixed}, {ADAPT, intervalAdapt}};
+  for (const auto& [search, range] : kSearches) {
+    const float interval = range.at(quality);
+    if (interval >= 0 && timeA - stateE.lastTimes[search] > interval) {
+      return search;
+    }
+  }
+  if (tracks().empty()) {
+    return timeA - stateE.lastTimes[IDLE] > minIdleInterval ? IDLE : NONE;
+  }
+  const auto active = std::count_if(tracks().begin(), tracks().end(), isActive);
+  const auto dormant = static_cast<int32>(tracks().size()) - active;
+  if (dormant == 0) return NONE;
+  return dormant > maxDormantRegions ? ADAPT : DORMANT;
+}
+
+float vtr_FastTracker::minScale(Search searchA, const eim_Image& imageA) const {
+  if (searchA == FULL) return scaleRange.min;
+  const auto side =
+      static_cast<float>(std::max(imageA.width(), imageA.height()));
+  const bool isLarge = maxImageSide > 0 && side > maxImageSide;
+  const float fixed = scaleRange.min * (isLarge ? side / maxImageSide : 1);
+  if (tracks().empty()) return fixed;
+  float smallest = sizeOf(*tracks()[0]);
+  for (const TrackPtr& followed : tracks()) {
+    smallest = std::min(smallest, sizeOf(*followed));
+  }
+  const float adapted = std::max(scaleRange.min, smallest * adaptRangeRatio);
+  return searchA == FIXED ? std::min(adapted, fixed) : adapted;
+}
+
+void vtr_FastTracker::searchAll(Search searchA, const eim_Image& imageA,
+                                vde_Detector& detectorA,
+                                vde_DetInfoArr& infoArrA) const {
+  const float offset =
+      searchA == IDLE ? std::max(idleSensitivityOffset, 0.0f) : 0;
+  detectorA.setScaleRange(minScale(searchA, imageA), scaleRange.max);
+  detectorA.setSensitivity(sensitivity + offset);
+  const bool isBlind = excludeTracks(detectorA);
+  detectorA.process(imageA, region, infoArrA);
+  if (isBlind) detectorA.clearRegions();
+  dropRejected(infoArrA);
+  if (offset == 0) return;
+  for (vde_DetInfo& info : infoArrA) {
+    info.act =
+        detectorA.mapActivity(info.act, sensitivity + offset, sensitivity);
+  }
+}
+
+void vtr_FastTracker::searchDormant(const eim_Image& imageA,
+                                    vde_Detector& detectorA,
+                                    vde_DetInfoArr& infoArrA) const {
+  std::vector<ets_IntRect> boxes;  // Of active faces.
+  if (blindRegion.object() != nullptr && detectorA.clearRegions()) {
+    const auto& boxParam = blindRegion.object<vde_BoxParam>();
+    for (const TrackPtr& followed : tracks()) {
+      if (!isActive(followed)) continue;
+      boxes.emplace_back(boxParam.box(followed->graph()));
+    }
+  }
+  detectorA.setSensitivity(sensitivity + dormantSensitivityOffset);
+  for (const TrackPtr& dormant : tracks()) {
+    const float size = sizeOf(*dormant);
+    const int32 side = ebs_roundToInt32(size * dormantRegionScale);
+    const int32 largestSide = 2 * std::max(imageA.width(), imageA.height());
+    if (isActive(dormant) || size <= 0 || side < 1 || side > largestSide) {
+      continue;
+    }
+    const ets_Float3DVec center = dormant->graph().center();
+    const ets_Int2DVec corner(ebs_roundToInt32(center.x - side * 0.5),
+                              ebs_roundToInt32(center.y - side * 0.5));
+    ets_IntRect section(0, 0, side, side);
+    section += corner;
+    eim_ByteImage patch;
+    patch.copy(imageA, section);
+    for (const ets_IntRect& box : boxes) {
+      const bool touches =
+          box.vecMin.x < section.vecMax.x && section.vecMin.x < box.vecMax.x &&
+          box.vecMin.y < section.vecMax.y && section.vecMin.y < box.vecMax.y;
+      if (touches) {
+        detectorA.addRegion({box.vecMin - corner, box.vecMax - corner});
+      }
+    }
+    detectorA.setScaleRange(std::max(size * adaptRangeRatio, scaleRange.min),
+                            scaleRange.max);
+    vde_DetInfoArr infos;
+    detectorA.process(patch, ets_IntRect(), infos);
+    detectorA.clearRegions();
+    dropRejected(infos);
+    for (vde_DetInfo& info : infos) {
+      info.uls.x += static_cast<float>(corner.x);
+      info.uls.y += static_cast<float>(corner.y);
+      infoArrA.append(info);
+    }
+  }
+}
+
+std::vector<vtr_FastTracker::Face> vtr_FastTracker::facesOf(
+    const vde_DetInfoArr& infoArrA, const eim_Image& imageA,
+    const vde_Detector& detectorA) const {
+  std::vector<Face> faces;
+  for (const int32 i : infoArrA.sortIndexes(1)) {
+    if (maxTracks > 0 && faces.size() >= static_cast<size_t>(maxTracks)) break;
+    faces.push_back(faceOf(detectorA, infoArrA[i], imageA));
+  }
+  return faces;
+}
+
+void vtr_FastTracker::takeFaces(std::vector<Face> facesA,
+                                const eim_Image& imageA,
+                                vde_Detector& detectorA, double timeA,
+                                const std::vector<bool>& isLostNowA) {
+  // What comes behind the first unsure face begins dormant.
+  const auto firstUnsure =
+      std::find_if(facesA.begin(), facesA.end(),
+                   [](const Face& face) { return !(face.confidence > 0); });
+  std::vector<Face> sure(facesA.begin(), firstUnsure);
+  match(sure, [&](int32) { return matchGraphSimThr; });
+  std::vector<bool> isMatched(tracks().size());
+  for (const Face& face : sure) {
+    if (face.track < 0) continue;
+    const auto index = static_cast<size_t>(face.track);
+    tracks()[index]->inject(imageA, face.graph, face.confidence, timeA);
+    isMatched[index] = true;
+  }
+  for (size_t i = 0; i < isMatched.size(); ++i) {
+    if (isLostNowA[i] && !isMatched[i]) tracks()[i]->setTimestamp(timeA);
+  }
+  for (const Face& face : sure) {
+    if (face.track >= 0) continue;
+    int32 id;
+    addTrack(&id).init(&detectorA, imageA, face.graph, face.confidence, timeA,
+                       id);
+  }
+  for (auto face = firstUnsure; face != facesA.end(); ++face) {
+    int32 id;
+    addTrack(&id).initDormant(&detectorA, imageA, face->graph, face->confidence,
+                              timeA, id);
+  }
+}
+
+void vtr_FastTracker::mergeTracks() {
+  std::stable_sort(tracks().begin(), tracks().end(),
+                   [](const TrackPtr& aA, const TrackPtr& bA) {
+                     return aA->confidence() > bA->confidence();
+                   });
+  for (const TrackPtr& kept : tracks()) {
+    if (isActive(kept)) continue;
+    for (const TrackPtr& other : tracks()) {
+      if (!isActive(other) && isSameFace(*kept, *other)) {
+        kept->setTimestamp(std::max(kept->timestamp(), other->timestamp()));
+      }
+    }
+  }
+  removeDuplicates();
+  if (maxTracks > 0 && tracks().size() > static_cast<size_t>(maxTracks)) {
+    tracks().resize(static_cast<size_t>(maxTracks));
+  }
+}

@@ -1,0 +1,120 @@
+#include "albari/vision/halvek_legacy/VisualSensing/Tracking/FastTracker.h"
+
+#include "albari/vision/halvek_legacy/VisualSensing/Tracking/StdTrack.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Tracking/test_util.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+class FastTrackerTest : public testing::Test {
+ protected:
+  FastTrackerTest() {
+    vtr_StdTrack track;
+    track.revisor.set(ScriptedRevisor(script));
+    track.flow.set(ScriptedFlow(script));
+    track.graphSimThr = {0.8f, 0.8f};
+    track.revisionInterval = {100, 100};
+    tracker.track.set(track);
+    tracker.detector.set(ScriptedDetector(script));
+    tracker.intervalFull = tracker.intervalFixed =
+        tracker.intervalAdapt = {-1, -1};
+    tracker.scaleRange = {10, 200};
+    tracker.adaptRangeRatio = 0.5f;
+    tracker.maxImageSide = 160;
+    tracker.maxDormantLifetime = 5;
+    tracker.matchGraphSimThr = 0.5f;
+    tracker.identityGraphSimThr = 0.6f;
+    tracker.idleSensitivityOffset = 0.1f;
+    tracker.dormantSensitivityOffset = 0.2f;
+  }
+
+  std::vector<int32> process(double timeA) {
+    tracker.process(eim_ByteImage(320, 240), timeA, infos, vde_BoxParam());
+    std::vector<int32> ids;
+    for (const vde_TrackInfo& info : infos) ids.push_back(info.id);
+    return ids;
+  }
+  void setFaces(const std::vector<float>& placesA, float activityA = 0.9f) {
+    script.faces.size(0, false);
+    for (const float x : placesA) {
+      script.faces.append(vde_DetInfo({x, 80, 1}, activityA));
+    }
+  }
+
+  Script script;
+  vtr_FastTracker tracker;
+  vde_TrackInfoArr infos;
+};
+
+TEST_F(FastTrackerTest, GivesFacesTheirIdsBack) {
+  setFaces({100, 250});
+  EXPECT_THAT(process(1), ElementsAre(0, 1));
+  EXPECT_EQ(script.takeEvents(), "detect start start");
+  EXPECT_THAT(process(2), ElementsAre(0, 1));
+  EXPECT_EQ(script.takeEvents(), "flow flow");
+
+  script.flowConfidence = 0;
+  script.revisorConfidence = -1;
+  setFaces({});
+  EXPECT_THAT(process(3), ElementsAre());
+  // Each is looked for in a square about its last place: there the first one is
+  // in the middle again.
+  setFaces({80});
+  script.faces[0].uls.y = 73;
+  script.flowConfidence = 0.5f;
+  tracker.maxDormantRegions = 4;
+  EXPECT_THAT(process(4), ElementsAre(0, 1));
+  EXPECT_FLOAT_EQ(script.sensitivity, 0.2f);
+  EXPECT_FLOAT_EQ(script.minScale, 10);
+
+  script.flowConfidence = 0;
+  setFaces({});
+  for (int32 time = 5; time < 12; ++time)
+    EXPECT_THAT(process(time), ElementsAre());
+  setFaces({100});
+  EXPECT_THAT(process(12), ElementsAre(2));  // Too late.
+}
+
+TEST_F(FastTrackerTest, ChoosesSizesForEachSearch) {
+  const struct {
+    vtr_Range full, fixed, adapt;
+    float minScale, sensitivity;
+  } kCases[] = {{{0, 0}, {0, 0}, {0, 0}, 10, 0},
+                {{-1, -1}, {0, 0}, {0, 0}, 20, 0},
+                {{-1, -1}, {-1, -1}, {-1, -1}, 20, 0.1f}};
+  for (const auto& c : kCases) {
+    tracker.reset();
+    tracker.intervalFull = c.full;
+    tracker.intervalFixed = c.fixed;
+    tracker.intervalAdapt = c.adapt;
+    process(1);
+    EXPECT_FLOAT_EQ(script.minScale, c.minScale);
+    EXPECT_FLOAT_EQ(script.sensitivity, c.sensitivity);
+  }
+}
+
+TEST_F(FastTrackerTest, KeepsToItsNumberOfTracks) {
+  tracker.setMaxObjects(2);
+  setFaces({50, 150, 250});
+  script.faces[0].act = 0.5f;
+  EXPECT_EQ(process(1).size(), 2u);
+  EXPECT_EQ(infos[0].conf, 0.9f);
+  EXPECT_EQ(infos[1].conf, 0.9f);
+}
+
+TEST_F(FastTrackerTest, IsStoredWithAllSettings) {
+  vtr_FastTracker plain;
+  plain.track.set(vtr_StdTrack());
+  plain.setQuality(0.25f);  // The track gets it, too.
+  plain.setSmoothness(0.5f);
+  plain.maxTracks = 3;
+  plain.dormantRegionScale = 6;
+  for (const esm_IOType ioType : {esm_IO_TEXT, esm_IO_BINARY}) {
+    const auto copy = readFrom<vtr_FastTracker>(written(plain, ioType), ioType);
+    EXPECT_EQ(written(copy), written(plain));
+    EXPECT_EQ(copy.maxTracks, 3);
+  }
+}
+
+}  // namespace

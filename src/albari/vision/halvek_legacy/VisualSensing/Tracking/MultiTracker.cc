@@ -1,0 +1,41 @@
+#include "albari/vision/halvek_legacy/VisualSensing/Tracking/MultiTracker.h"
+
+FACE_NAMESPACE_BEGIN
+
+esm_InStream& vtr_MultiTracker::read(esm_InStream& inA) {
+  vtr_TrackerBase::read(inA);
+  const int32 version = ebs_version(inA, staticClassId(), kRecord);
+  forFields(*this, vtr_TrackerFieldReader{{inA, version}});
+  setQuality(quality);
+  setSmoothness(smoothness);
+  return inA;
+}
+
+void vtr_MultiTracker::reset() {
+  vtr_TracksBase::reset();
+  stateE.detectionTime = State().detectionTime;
+}
+
+int32 vtr_MultiTracker::process(const eim_Image& imageA, double timeStampA,
+                                vde_TrackInfoArr& infoArrA,
+                                const vde_BoxParam& boxParamA) {
+  vde_Detector* const found = findDetector();
+  if (found == nullptr) return 0;
+  vde_DetInfoArr infos;
+  follow(imageA, *found, advance(timeStampA, frameTime()), boxParamA, infos);
+  removeDuplicates();
+  if (!tracks().empty()) {
+    report(infoArrA);
+    return infoArrA.size();
+  }
+  infoArrA.size(infos.size(), false);
+  for (int32 i = 0; i < infos.size(); ++i) {
+    const Face face = faceOf(*found, infos[i], imageA);
+    infoArrA[i].graph = face.graph;
+    infoArrA[i].id = -1;
+    infoArrA[i].conf = face.confidence;
+  }
+  return infoArrA.size();
+}
+
+FACE_NAMESPACE_END

@@ -1,0 +1,121 @@
+#include "albari/vision/halvek_legacy/VisualSensing/Tracking/MultiTracker.h"
+
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/Command.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Tracking/StdTrack.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Tracking/test_util.h"
+
+FACE_NAMESPACE_BEGIN
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+class MultiTrackerTest : public testing::Test {
+ protected:
+  MultiTrackerTest() {
+    vtr_StdTrack track;
+    track.revisor.set(ScriptedRevisor(script));
+    track.flow.set(ScriptedFlow(script));
+    track.graphSimThr = {0.8f, 0.8f};
+    track.revisionInterval = {100, 100};
+    tracker.track.set(track);
+    tracker.detector.set(ScriptedDetector(script));
+    tracker.detectionInterval = {100, 100};
+    tracker.matchGraphSimThr = 0.5f;
+    tracker.identityGraphSimThr = 0.6f;
+    vde_BoxParam box;
+    box.scale = 4;
+    tracker.blindRegion.set(box);
+  }
+
+  // The ids of what the tracker reports when the detector would find faces at
+  // these places, and hardware has seen them, too.
+  std::vector<int32> process(const std::vector<float>& placesA) {
+    script.faces.size(0, false);
+    std::vector<float> hwResult = {0,
+                                   8.0f * static_cast<float>(placesA.size())};
+    for (const float x : placesA) {
+      script.faces.append(vde_DetInfo({x, 50, 1}, 0.9f));
+      hwResult.insert(hwResult.end(), {x - 15, 42, x + 15, 72, 0, 0, 0, 0});
+    }
+    EXPECT_EQ(tracker.setHwResult(hwResult.data()), vde_isForTracking);
+    const int32 count =
+        tracker.process(eim_ByteImage(320, 240), -1, infos, vde_BoxParam());
+    EXPECT_EQ(count, infos.size());
+    std::vector<int32> ids;
+    for (const vde_TrackInfo& info : infos) ids.push_back(info.id);
+    return ids;
+  }
+
+  Script script;
+  vtr_MultiTracker tracker;
+  vde_TrackInfoArr infos;
+};
+
+TEST_F(MultiTrackerTest, KeepsTheIdsOfFaces) {
+  EXPECT_THAT(process({50, 150}), ElementsAre(0, 1));
+  EXPECT_EQ(script.takeEvents(), "detect start start");
+  script.flowStep = {1, 0, 0};
+  for (int32 frame = 1; frame < 12; ++frame) {
+    const auto step = static_cast<float>(frame);
+    EXPECT_THAT(process({50 + step, 150 + step}), ElementsAre(0, 1)) << frame;
+    EXPECT_NEAR(infos[1].graph.center().x, 150 + step, 1e-3);
+  }
+  EXPECT_THAT(script.takeEvents(), testing::Not(HasSubstr("detect")));
+
+  // Both are lost, and one is found again.
+  script.flowConfidence = 0;
+  script.revisorConfidence = -1;
+  EXPECT_THAT(process({162}), ElementsAre(1));
+  EXPECT_GT(infos[0].conf, 0);
+  EXPECT_THAT(process({}), ElementsAre());
+  script.flowConfidence = 0.5f;
+  script.revisorConfidence = 0.8f;
+  EXPECT_THAT(process({100}), ElementsAre(2));
+  tracker.reset();
+  EXPECT_THAT(process({100}), ElementsAre(0));
+}
+
+TEST_F(MultiTrackerTest, LooksOnlyWhereNoFaceIsFollowed) {
+  process({50});
+  script.flowConfidence = 0.01f;
+  tracker.detectionInterval = {-1, -1};
+  for (int32 frame = 0; frame < 8; ++frame) process({50, 250});
+  ASSERT_FALSE(script.exclusions.empty());
+  EXPECT_TRUE(script.exclusions[0].contains(ets_Int2DVec(50, 57)));
+  EXPECT_FALSE(script.exclusions[0].contains(ets_Int2DVec(250, 57)));
+}
+
+TEST_F(MultiTrackerTest, KeepsOneTrackForEachFace) {
+  script.flowStep = {1, 0, 0};
+  EXPECT_THAT(process({50, 52}), ElementsAre(0));
+  tracker.reset();
+  // Graphs of other sizes are other things.
+  script.hasChin = true;
+  EXPECT_THAT(process({50, 52}), ElementsAre(0, 1));
+}
+
+TEST_F(MultiTrackerTest, ReportsWhatItDoesNotFollow) {
+  script.faces.append(vde_DetInfo({50, 50, 1}, -0.5f));
+  tracker.process(eim_ByteImage(320, 240), -1, infos, vde_BoxParam());
+  if (vde_isForTracking) {
+    EXPECT_EQ(infos.size(),
+              0);  // Hardware has seen nothing, so it did not look.
+    return;
+  }
+  ASSERT_EQ(infos.size(), 1);
+  EXPECT_EQ(infos[0].id, -1);
+  EXPECT_EQ(infos[0].conf, -0.5f);
+}
+
+TEST_F(MultiTrackerTest, NamesTheSettingThatIsOutOfRange) {
+  EXPECT_THAT(errorOf([&] { tracker.setQuality(2); }),
+              HasSubstr("vtr_MultiTracker::setQuality( float qualityA )"));
+  EXPECT_TRUE(tracker.setQuality(0.75f));
+  EXPECT_EQ(tracker.track.object<vtr_StdTrack>().quality, 0.75f);
+}
+
+}  // namespace
+
+FACE_NAMESPACE_END

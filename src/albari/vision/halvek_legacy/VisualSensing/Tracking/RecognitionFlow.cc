@@ -1,0 +1,12 @@
+#include "albari/vision/halvek_legacy/VisualSensing/Tracking/GaborFlow.h"
+
+void vtr_GaborFlow::start() {
+  stateE.anchors.init(initCluster, stateE.cueImage);
+}
+
+float vtr_GaborFlow::follow(ets_Float2DAlt& faceMapA) {
+  const float similarity =
+      follow(stateE.anchors, initCluster, stateE.cueImage, stateE.map);
+  faceMapA = stateE.map;
+  return similarity;
+}

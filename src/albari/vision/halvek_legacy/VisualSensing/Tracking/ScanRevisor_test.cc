@@ -1,0 +1,52 @@
+#include "albari/vision/halvek_legacy/VisualSensing/Tracking/ScanRevisor.h"
+
+#include "albari/vision/halvek_legacy/VisualSensing/Tracking/GraphSim.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Tracking/test_util.h"
+
+FACE_NAMESPACE_BEGIN
+
+namespace {
+
+using testing::HasSubstr;
+
+TEST(ScanRevisorTest, LooksForFacesAsLargeAsTheLast) {
+  Script script;
+  ScriptedDetector detector(script);
+  vtr_ScanRevisor revisor;
+  revisor.sizeRatio = 4;
+  egp_SpatialGraph found;
+  const auto process = [&] {
+    return revisor.process(eim_ByteImage(), faceAt(50, 50), found);
+  };
+  EXPECT_THAT(errorOf(process), HasSubstr("no detector specified"));
+  revisor.setDetector(&detector);
+  script.ensembleMode = true;
+  EXPECT_EQ(process(), 0);
+  EXPECT_FLOAT_EQ(script.minScale, 10);
+  EXPECT_FLOAT_EQ(script.maxScale, 40);
+  EXPECT_FALSE(script.ensembleMode);
+
+  script.faces.append(vde_DetInfo({40, 50, 1}, 0.2f));
+  script.faces.append(vde_DetInfo({52, 50, 1}, 0.6f));
+  EXPECT_FLOAT_EQ(process(), 0.6f);
+  EXPECT_EQ(distance(found, faceAt(52, 50)), 0);
+  script.faces[0].act = -0.1f;  // It was closest to these, but found none.
+  EXPECT_EQ(process(), -1);
+}
+
+TEST(GraphSimTest, ComparesWhereNodesLie) {
+  egp_SpatialGraph graph;
+  graph.addNode(0, {0, 0, 0});
+  graph.addNode(1, {2, 0, 0});
+  egp_SpatialGraph moved = graph;
+  EXPECT_EQ(vtr_plainSim(graph, moved), 1);
+  moved.translate({1, 0, 0});
+  EXPECT_FLOAT_EQ(vtr_plainSim(graph, moved), 0.5f);
+  moved.addNode(2, {0, 0, 0});
+  EXPECT_THAT(errorOf([&] { vtr_plainSim(graph, moved); }),
+              HasSubstr("graphs differ in size"));
+}
+
+}  // namespace
+
+FACE_NAMESPACE_END

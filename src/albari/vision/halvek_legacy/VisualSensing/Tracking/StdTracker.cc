@@ -1,0 +1,126 @@
+#include "albari/vision/halvek_legacy/VisualSensing/Tracking/StdTracker.h"
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Tracking/Filter.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Tracking/Flow.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Tracking/ScanRevisor.h"
+
+FACE_NAMESPACE_BEGIN
+
+esm_InStream& vtr_StdTracker::read(esm_InStream& inA) {
+  vtr_TrackerBase::read(inA);
+  const int32 version = ebs_version(inA, staticClassId(), kRecord);
+  forFields(*this, vtr_TrackerFieldReader{{inA, version}});
+  setSmoothness(smoothness);
+  return inA;
+}
+
+void vtr_StdTracker::reset() {
+  static_cast<State&>(stateE) = State();
+  restartClock();
+  resetFilter();
+}
+
+bool vtr_StdTracker::setSmoothness(float smoothnessA) {
+  vtr_TrackerBase::setSmoothness(smoothnessA);
+  if (filter.object() != nullptr) {
+    filter.object<vtr_Filter>().setSmoothness(smoothnessA);
+  }
+  return true;
+}
+
+int32 vtr_StdTracker::process(const eim_Image& imageA, double timeStampA,
+                              vde_TrackInfoArr& infoArrA, const vde_BoxParam&) {
+  vde_Detector* const found = findDetector();
+  if (found == nullptr) return 0;
+  const double time = advance(timeStampA, 1 / frameRate);
+  State& s = stateE;
+  const bool detects = s.confidence <= 0 ||
+                       time - s.detectionTime > detectionInterval.at(quality);
+  const bool hasFlow = flow.object() != nullptr;
+  bool revises = time - s.revisionTime > revisionInterval.at(quality);
+  if (s.confidence > 0) {
+    if (hasFlow) {
+      s.confidence = flow.object<vtr_Flow>().process(imageA, s.graph);
+    }
+    revises = revises || !hasFlow || s.confidence <= 0;
+  }
+  if (revises) {
+    revise(imageA, *found);
+    s.revisionTime = time;
+  }
+  if (detects || s.confidence <= 0) {
+    resetFilter();
+    const bool wasLost = s.confidence <= 0;
+    const egp_SpatialGraph before = s.graph;
+    detect(imageA, *found);
+    if (s.confidence > 0 && !wasLost && !isElsewhere(before)) {
+      s.graph = before;
+    } else {
+      s.revisionTime = time;
+    }
+    s.detectionTime = time;
+    revises = true;
+  }
+  if (revises && hasFlow && s.confidence > 0) {
+    flow.object<vtr_Flow>().init(imageA, s.graph);
+  }
+
+  if (s.confidence <= 0) {
+    resetFilter();
+    s.confidence = 0;
+    infoArrA.size(0, false);
+    return 0;
+  }
+  smooth(time);
+  infoArrA.size(1, false);
+  infoArrA[0].graph = s.graph;
+  infoArrA[0].id = 0;
+  infoArrA[0].conf = s.confidence;
+  return 1;
+}
+
+bool vtr_StdTracker::isElsewhere(const egp_SpatialGraph& graphA) const {
+  return egp_sim(graphA, stateE.graph) < graphSimThr.at(smoothness);
+}
+
+void vtr_StdTracker::revise(const eim_Image& imageA, vde_Detector& detectorA) {
+  State& s = stateE;
+  s.confidence = -1;
+  if (revisor.object() == nullptr || s.graph.nodeCount() == 0) return;
+  auto& looker = revisor.object<vtr_Revisor>();
+  if (looker.needsDetector()) looker.setDetector(&detectorA);
+  egp_SpatialGraph found;
+  s.confidence = looker.process(imageA, s.graph, found);
+  if (s.confidence > 0 && isElsewhere(found)) s.graph = found;
+}
+
+void vtr_StdTracker::detect(const eim_Image& imageA, vde_Detector& detectorA) {
+  prepareDetector(detectorA, sensitivityOffset);
+  // What limits a detector to proposals would find nothing here.
+  detectorA.setEnsembleMode(false);
+  vde_DetInfoArr infos;
+  detectorA.process(imageA, region, infos);
+  stateE.confidence = 0;
+  const vde_DetInfo* const strongest = vtr_strongest(infos);
+  if (strongest == nullptr) return;
+  detectorA.createGraph(*strongest, imageA, stateE.graph, &stateE.confidence);
+}
+
+void vtr_StdTracker::smooth(double timeA) {
+  if (filter.object() == nullptr) return;
+  egp_SpatialGraph smoothed;
+  filter.object<vtr_Filter>().process(stateE.confidence, timeA, stateE.graph,
+                                      smoothed);
+  if (egp_sim(smoothed, stateE.graph) > graphSimThr.at(smoothness)) {
+    stateE.graph = smoothed;
+  } else {
+    resetFilter();
+  }
+}
+
+void vtr_StdTracker::resetFilter() {
+  if (filter.object() != nullptr) filter.object<vtr_Filter>().reset();
+}
+
+FACE_NAMESPACE_END

@@ -1,0 +1,163 @@
+#ifndef ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_TRACKING_TEST_PARTS_H_
+#define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_TRACKING_TEST_PARTS_H_
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "albari/vision/halvek_legacy/VisualSensing/Tracking/Flow.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Tracking/Revisor.h"
+
+FACE_NAMESPACE_BEGIN
+
+// Two eyes, as far apart as the face is large, and the mouth.
+inline egp_SpatialGraph faceAt(float xA, float yA, float sizeA = 20) {
+  egp_SpatialGraph face;
+  face.addNode(0, {xA - sizeA / 2, yA, 0});
+  face.addNode(1, {xA + sizeA / 2, yA, 0});
+  face.addNode(2, {xA, yA + sizeA, 0});
+  return face;
+}
+
+// What the parts of a tracker say in a test, and what they are told.
+struct Script {
+  // What the parts did since the last call: "detect", "revise", "start" for a
+  // flow that begins anew, and "flow" for one that follows.
+  std::string takeEvents() {
+    std::string taken;
+    std::swap(taken, events);
+    return taken;
+  }
+  void add(const char* eventA) {
+    events += (events.empty() ? "" : " ") + std::string(eventA);
+  }
+
+  vde_DetInfoArr faces;  // What the detector finds, each at its corner.
+  float flowConfidence = 0.5f;
+  float revisorConfidence = 0.8f;
+  ets_Float3DVec flowStep;      // How far a flow moves the face,
+  ets_Float3DVec revisionStep;  // and a revisor.
+
+  std::string events;
+  std::vector<ets_IntRect> exclusions;  // Where the detector need not look.
+  float minScale = 0;                   // What it was told last.
+  float maxScale = 0;
+  float sensitivity = 0;
+  bool ensembleMode = false;
+  int32 proposals = 0;
+  bool hasChin = false;  // Whether every other graph has one more node.
+};
+
+// Parts that follow a script. All copies follow the same.
+template <typename Part, typename Base>
+class ScriptedPart : public Base {
+ public:
+  explicit ScriptedPart(Script& scriptA) : script(scriptA) {}
+
+  ebs_ObjectPtr clone() const override {
+    ebs_ObjectPtr copy;
+    copy.adopt(new Part(static_cast<const Part&>(*this)));
+    return copy;
+  }
+
+ protected:
+  void move(egp_SpatialGraph& graphA, const ets_Float3DVec& stepA) const {
+    graphA.translate(stepA);
+  }
+
+  Script& script;
+};
+
+class ScriptedDetector : public ScriptedPart<ScriptedDetector, vde_Detector> {
+ public:
+  using ScriptedPart::ScriptedPart;
+
+  int32 width() const override { return 10; }
+  int32 height() const override { return 10; }
+  int32 process(const eim_Image&, const ets_IntRect&,
+                vde_DetInfoArr& infoArrA) const override {
+    script.add("detect");
+    script.exclusions = regions;
+    infoArrA = script.faces;
+    return infoArrA.size();
+  }
+  using vde_Detector::process;
+  bool createGraph(const vde_DetInfo& infoA,
+                   egp_SpatialGraph& graphA) const override {
+    graphA = faceAt(infoA.uls.x, infoA.uls.y, 20 * infoA.uls.z);
+    if (script.hasChin && ++graphs % 2 == 0) {
+      graphA.addNode(3, {infoA.uls.x, infoA.uls.y + 30 * infoA.uls.z, 0});
+    }
+    return true;
+  }
+  using vde_Detector::createGraph;
+
+  bool setScaleRange(float minDistA, float maxDistA) override {
+    script.minScale = minDistA;
+    script.maxScale = maxDistA;
+    return true;
+  }
+  bool setSensitivity(float sensitivityA) override {
+    script.sensitivity = sensitivityA;
+    return true;
+  }
+  bool setEnsembleMode(bool onA) override {
+    script.ensembleMode = onA;
+    return true;
+  }
+  bool setProposals(const ert_TmplArr<ets_IntRect>& rectsA, const ebs_IntArr&,
+                    int32, int32) override {
+    script.proposals = std::max(script.proposals, rectsA.size());
+    return true;
+  }
+  bool addRegion(const ets_IntRect& regionA) override {
+    regions.push_back(regionA);
+    return true;
+  }
+  bool clearRegions() override {
+    regions.clear();
+    return true;
+  }
+
+ private:
+  std::vector<ets_IntRect> regions;
+  mutable int32 graphs = 0;
+};
+
+class ScriptedFlow : public ScriptedPart<ScriptedFlow, vtr_Flow> {
+ public:
+  using ScriptedPart::ScriptedPart;
+
+  void init(const eim_Image&, const egp_SpatialGraph& graphA) override {
+    script.add("start");
+    graph = graphA;
+  }
+  float process(const eim_Image&, egp_SpatialGraph& graphA) override {
+    script.add("flow");
+    move(graph, script.flowStep);
+    graphA = graph;
+    return script.flowConfidence;
+  }
+
+ private:
+  egp_SpatialGraph graph;
+};
+
+class ScriptedRevisor : public ScriptedPart<ScriptedRevisor, vtr_Revisor> {
+ public:
+  using ScriptedPart::ScriptedPart;
+
+  float process(const eim_Image&, const egp_SpatialGraph& inGraphA,
+                egp_SpatialGraph& outGraphA) const override {
+    script.add("revise");
+    if (script.revisorConfidence > 0) {
+      outGraphA = inGraphA;
+      move(outGraphA, script.revisionStep);
+    }
+    return script.revisorConfidence;
+  }
+};
+
+FACE_NAMESPACE_END
+
+#endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_TRACKING_TEST_PARTS_H_

@@ -1,0 +1,15 @@
+#ifndef ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_TRACKING_TEST_UTIL_H_
+#define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_TRACKING_TEST_UTIL_H_
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Graph/test_util.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Tracking/Library.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Tracking/test_parts.h"
+
+FACE_NAMESPACE_BEGIN
+
+inline testing::Environment* const trackingLibrary =
+    startBeforeTests(&vtr_initLib);
+
+FACE_NAMESPACE_END
+
+#endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_TRACKING_TEST_UTIL_H_
