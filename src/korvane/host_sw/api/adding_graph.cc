@@ -56,13 +56,13 @@ std::string MakePipeline() {
   return ir.SerializeAsString();
 }
 
-ImxNode* MakeNode(ImxTransferNodeType type) {
+ImxNode* MakeNode(ImxTransferNodeType type, int32_t height) {
   ImxCreateTransferNodeInfo info;
   ImxDefaultCreateTransferNodeInfo(&info);
   info.type = type;
   info.parameter_type.shape.dimensions = 2;
   info.parameter_type.shape.dimension[0].extent = AddingGraph::kWidth;
-  info.parameter_type.shape.dimension[1].extent = AddingGraph::kHeight;
+  info.parameter_type.shape.dimension[1].extent = height;
   ImxNode* node;
   CHECK_EQ(ImxCreateTransferNode(&info, &node), IMX_SUCCESS);
   return node;
@@ -77,8 +77,19 @@ uint16_t* GetPixels(ImxDeviceBuffer* buffer) {
 
 }  // namespace
 
-AddingGraph::AddingGraph()
-    : nodes_{MakeNode(IMX_DMA_INPUT_NODE), MakeNode(IMX_DMA_OUTPUT_NODE)} {
+AddingGraph::AddingGraph(Place place, int32_t height)
+    : ipu_(place == Place::kHere ? 6 : 11),
+      num_pixels_(kWidth * height),
+      nodes_{MakeNode(IMX_DMA_INPUT_NODE, height),
+             MakeNode(IMX_DMA_OUTPUT_NODE, height)} {
+  if (place == Place::kHere) {
+    driver_.emplace(&ipu_, "/dev/korvane");
+  } else {
+    chip_.emplace(&ipu_);
+    const char* const options[] = {"", "--use_command_queues=true"};
+    CHECK_EQ(ImxSetCommandLineOptions(options, 2), IMX_SUCCESS);
+    CHECK_EQ(ImxOpenSession(""), IMX_SUCCESS);
+  }
   ipu_.SetProgramRunner(MakeProgramRunner());
   ImxDeviceDescription description;
   description.core_resource_description_mode = IMX_ALL_RESOURCES_DESCRIPTION;
@@ -96,9 +107,8 @@ AddingGraph::AddingGraph()
   CHECK_EQ(ImxStaticCompileGraph(graph, &info, &graph_), IMX_SUCCESS);
   ImxDeleteGraph(graph);
   for (ImxDeviceBuffer*& buffer : buffers_) {
-    CHECK_EQ(
-        ImxCreateDeviceBuffer(kWidth * kHeight * sizeof(uint16_t), 0, &buffer),
-        IMX_SUCCESS);
+    CHECK_EQ(ImxCreateDeviceBuffer(num_pixels_ * sizeof(uint16_t), 0, &buffer),
+             IMX_SUCCESS);
   }
 }
 
@@ -139,16 +149,24 @@ ImxError AddingGraph::Set(const char* name, int16_t value, ImxJob* job) {
 
 void AddingGraph::FillInput() {
   uint16_t* const pixels = GetPixels(input());
-  for (int32_t i = 0; i < kWidth * kHeight; ++i) {
+  for (int32_t i = 0; i < num_pixels_; ++i) {
     pixels[i] = static_cast<uint16_t>(7 * i);
   }
+  const ImxCopyDeviceBufferInfo copy_info;
+  CHECK_EQ(ImxCopyDeviceBufferFromHostVaddrDeferred(device_, &copy_info,
+                                                    nullptr, input()),
+           IMX_SUCCESS);
 }
 
 std::vector<uint16_t> AddingGraph::TakeDifference() {
+  const ImxCopyDeviceBufferInfo copy_info;
+  CHECK_EQ(
+      ImxCopyDeviceBufferToHostVaddr(device_, &copy_info, output(), nullptr),
+      IMX_SUCCESS);
   const uint16_t* const from = GetPixels(input());
   uint16_t* const to = GetPixels(output());
   std::vector<uint16_t> difference;
-  for (int32_t i = 0; i < kWidth * kHeight; ++i) {
+  for (int32_t i = 0; i < num_pixels_; ++i) {
     difference.push_back(to[i] - from[i]);
     to[i] = 0;
   }

@@ -2,9 +2,11 @@
 #define KORVANE_HOST_SW_API_ADDING_GRAPH_H_
 
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 #include "korvane/host_sw/api/imx.h"
+#include "korvane/host_sw/command/transport/simulated_mirlox_chip.h"
 #include "korvane/simulator/simulated_ion.h"
 #include "korvane/simulator/simulated_ipu.h"
 #include "korvane/simulator/simulated_ipu_driver.h"
@@ -26,9 +28,12 @@ namespace imx_internal {
 class AddingGraph {
  public:
   static constexpr int32_t kWidth = 1280;
-  static constexpr int32_t kHeight = 480;
 
-  AddingGraph();
+  // With its driver, or on another chip that takes commands. The latter decides
+  // how the whole process works, so it must be the first thing there.
+  enum class Place { kHere, kOtherChip };
+
+  explicit AddingGraph(Place place = Place::kHere, int32_t height = 32);
   ~AddingGraph();
   AddingGraph(const AddingGraph&) = delete;
   AddingGraph& operator=(const AddingGraph&) = delete;
@@ -54,8 +59,10 @@ class AddingGraph {
 
  private:
   korvane::SimulatedIon& ion_ = korvane::SimulatedIon::GetInstance();
-  korvane::SimulatedIpu ipu_{6};
-  const korvane::SimulatedIpuDriver driver_{&ipu_, "/dev/korvane"};
+  korvane::SimulatedIpu ipu_;
+  std::optional<korvane::SimulatedIpuDriver> driver_;
+  std::optional<ipu::SimulatedMirloxChip> chip_;
+  const int32_t num_pixels_;
   ImxNode* nodes_[2];
   ImxDevice* device_ = nullptr;
   ImxCompiledGraph* graph_ = nullptr;

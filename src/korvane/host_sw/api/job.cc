@@ -23,6 +23,8 @@
 
 using common::software::BufferDescription;
 using imx_internal::GetJobTimeout;
+using imx_internal::SendPendingCommands;
+using imx_internal::WaitForCommands;
 
 namespace {
 
@@ -144,12 +146,13 @@ ImxError ImxJob::UpdateImageDimensions() {
 }
 
 ImxError ImxJob::Execute(absl::Duration timeout) {
-  const ImxError error = Run(timeout);
-  const bool is_complete = imx_internal::CompletePendingCommands(hal_, timeout);
-  if (error != IMX_SUCCESS) return error;
-  if (!is_complete) return IMX_TIMEOUT;
-  MarkOutputs();
-  return IMX_SUCCESS;
+  ImxError error = Run(timeout);
+  if (auto* const remote_hal = dynamic_cast<ipu::CommandQueueHal*>(hal_)) {
+    error = std::max(error,
+                     WaitForCommands(SendPendingCommands(remote_hal), timeout));
+  }
+  if (error == IMX_SUCCESS) MarkOutputs();
+  return error;
 }
 
 ImxError ImxJob::Enqueue(absl::Duration timeout) {
@@ -160,12 +163,11 @@ ImxError ImxJob::Enqueue(absl::Duration timeout) {
   }
   // The other chip has a queue of its own. Ours only waits for it.
   const ImxError error = Run(timeout);
-  if (error != IMX_SUCCESS) return error;
   const auto commands = std::make_shared<ipu::CommandQueueHal::Commands>(
-      remote_hal->TakePendingCommands());
-  if (!remote_hal->queue()->Flush()) return IMX_FAILURE;
+      SendPendingCommands(remote_hal));
+  if (error != IMX_SUCCESS) return error;
   device_.job_queue().Enqueue([=] {
-    const ImxError result = imx_internal::WaitForCommands(*commands, timeout);
+    const ImxError result = WaitForCommands(*commands, timeout);
     if (result == IMX_SUCCESS) MarkOutputs();
     return result;
   });

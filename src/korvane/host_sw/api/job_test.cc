@@ -1,6 +1,7 @@
 #include "korvane/host_sw/api/job.h"
 
 #include <cstdio>
+#include <cstdlib>
 #include <utility>
 #include <vector>
 
@@ -16,7 +17,7 @@ namespace {
 using testing::Each;
 
 TEST(JobTest, RunsWideImagesInStripesDirectlyAndQueued) {
-  AddingGraph adding;
+  AddingGraph adding(AddingGraph::Place::kHere, /*height=*/480);
   EXPECT_EQ(adding.graph()->stripes->size(), 2u);
   adding.FillInput();
   ImxJob* const job = adding.MakeJob();
@@ -29,6 +30,26 @@ TEST(JobTest, RunsWideImagesInStripesDirectlyAndQueued) {
   EXPECT_EQ(ImxWaitForQueueEmpty(adding.device()), IMX_SUCCESS);
   EXPECT_THAT(adding.TakeDifference(), Each(1));
   EXPECT_EQ(ImxDeleteJob(job), IMX_SUCCESS);
+}
+
+TEST(JobTest, RunsOnAnotherChip) {
+  const auto run = [] {
+    {
+      AddingGraph adding(AddingGraph::Place::kOtherChip);
+      adding.FillInput();
+      ImxJob* const job = adding.MakeJob();
+      EXPECT_EQ(AddingGraph::Set("amount", 1, job), IMX_SUCCESS);
+      EXPECT_EQ(ImxExecuteJob(job), IMX_SUCCESS);
+      EXPECT_THAT(adding.TakeDifference(), Each(1));
+      EXPECT_EQ(ImxExecuteJobAsync(job), IMX_SUCCESS);
+      EXPECT_EQ(ImxWaitForQueueEmpty(adding.device()), IMX_SUCCESS);
+      EXPECT_THAT(adding.TakeDifference(), Each(1));
+      ImxDeleteJob(job);
+    }
+    std::_Exit(testing::Test::HasFailure() ? 1 : 0);
+  };
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  EXPECT_EXIT(run(), testing::ExitedWithCode(0), "");
 }
 
 TEST(JobTest, KeepsItsParametersWhileOthersRun) {
@@ -127,8 +148,7 @@ TEST(JobTest, LetsProgramsPrint) {
 TEST(JobTest, FinishesDeferredCopies) {
   AddingGraph adding;
   adding.FillInput();
-  const std::vector<uint16_t> pixels(AddingGraph::kWidth * AddingGraph::kHeight,
-                                     41);
+  const std::vector<uint16_t> pixels(adding.TakeDifference().size(), 41);
   ImxCopyDeviceBufferInfo copy_info;
   ASSERT_EQ(ImxCopyDeviceBufferFromHostVaddrDeferred(
                 adding.device(), &copy_info, pixels.data(), adding.input()),

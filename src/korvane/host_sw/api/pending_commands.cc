@@ -10,9 +10,17 @@ bool CompletePendingCommands(imx_hal::HalInterface* hal,
   return remote_hal == nullptr || remote_hal->WaitForPendingCommands(timeout);
 }
 
+ipu::CommandQueueHal::Commands SendPendingCommands(ipu::CommandQueueHal* hal) {
+  // Its status speaks for all before it.
+  hal->Send(hal->queue()->CreateCtrlFlushStatuses());
+  auto commands = hal->TakePendingCommands();
+  hal->queue()->Flush();  // What cannot be sent has failed.
+  return commands;
+}
+
 ImxError WaitForCommands(const ipu::CommandQueueHal::Commands& commands,
                          absl::Duration timeout) {
-  if (!commands.empty() && !commands.back()->Wait(timeout)) {
+  if (!commands.back()->Wait(timeout)) {
     for (const auto& command : commands) command->Cancel();
     return IMX_TIMEOUT;
   }

@@ -20,7 +20,12 @@ constexpr absl::Duration kCommandTimeout = absl::Seconds(60);
 bool CompletePendingCommands(imx_hal::HalInterface* hal,
                              absl::Duration timeout = kCommandTimeout);
 
-// For commands that were taken from their HAL and flushed.
+// The same in two steps, so that another thread can wait:
+//
+//   auto commands = SendPendingCommands(hal);
+//   ...
+//   if (WaitForCommands(commands, timeout) != IMX_SUCCESS) ...
+ipu::CommandQueueHal::Commands SendPendingCommands(ipu::CommandQueueHal* hal);
 ImxError WaitForCommands(const ipu::CommandQueueHal::Commands& commands,
                          absl::Duration timeout);
 

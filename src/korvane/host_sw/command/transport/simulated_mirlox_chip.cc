@@ -149,6 +149,7 @@ class SimulatedMirloxChip::IpuFile : public platform::SimulatedFile {
     record[5] = ipu.controller_num_interrupts;
     record[6] = ipu.num_line_buffer_pools;
     record[7] = ipu.dma_desc.num_channels;
+    record[8] = 1;  // An emulator: hosts must have patience.
     return 0;
   }
 
@@ -270,6 +271,12 @@ int SimulatedMirloxChip::Perform(uint32_t type, const Record& command,
       });
     case 709:
       return use_processor([](auto* stp) { return stp->Reset(); });
+    case 710:
+      for (int32_t stp_id = 1; stp_id <= ipu.num_stencil_processors; ++stp_id) {
+        ipu_->UseProcessor(this, stp_id,
+                           [](auto* stp) { return stp->Reset(); });
+      }
+      return 0;
     case 603:
     case 604:
     case 717:
