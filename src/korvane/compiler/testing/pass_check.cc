@@ -212,8 +212,11 @@ void CheckPass(const PassCase& pass_case) {
   translation::VerifyProgram(*after);
   EXPECT_THAT(CodeOf(*after), pass_case.code);
 
-  const Outcome expected = Run(pass_case, {}, before.get());
+  Outcome expected = Run(pass_case, {}, before.get());
   ExpectResults(pass_case, expected, *before);
+  for (const std::string& name : pass_case.removed_buffers) {
+    expected.pictures.erase(name);
+  }
   const Outcome actual = RunAfterPass(pass_case, *before, after.get());
   EXPECT_EQ(actual.printed, expected.printed);
   EXPECT_FALSE(expected.pictures.empty() && expected.printed.empty())

@@ -46,6 +46,8 @@ struct PassCase {
   // A pass that does nothing also keeps all results: this says what it has
   // done. It sees the code as CodeOf() gives it.
   testing::Matcher<std::string> code = testing::_;
+  // Buffers that only the program itself needed, and that it no longer has.
+  std::set<std::string> removed_buffers;
   // What the program must write, by buffer: pictures to look at with the eyes
   // of its author. Others are only compared.
   std::map<std::string, Picture> results;

@@ -1,0 +1,211 @@
+#include "korvane/compiler/translation/kernel_fusion.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <limits>
+#include <list>
+#include <string>
+#include <vector>
+
+#include "base/check.h"
+#include "base/vlog.h"
+#include "korvane/base/integer_math.h"
+#include "korvane/compiler/representation/creation.h"
+#include "korvane/compiler/representation/io_instruction.h"
+#include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/util/program_verification.h"
+#include "korvane/compiler/translation/util/value_util.h"
+#include "korvane/compiler/translation/util/visa_preprocessor.h"
+#include "korvane/interfaces/hardware/noc_description.h"
+
+namespace korvane::translation {
+namespace {
+
+using base::ImageRegion;
+using common::hardware::kNocDataBlockWidth;
+using common::hardware::StencilProcessorDescription;
+
+bool HasUnitRatio(const ProgramBuffer& buffer) {
+  return buffer.x.scale == 1 && buffer.x.divisor == 1 && buffer.y.scale == 1 &&
+         buffer.y.divisor == 1;
+}
+
+// Whether a position uses elements of its neighbours, too.
+bool HasHalo(const ProgramBuffer& buffer) {
+  return buffer.x.max_offset - buffer.x.min_offset >= buffer.x.scale ||
+         buffer.y.max_offset - buffer.y.min_offset >= buffer.y.scale;
+}
+
+ImageRegion WidenToBlocks(const ImageRegion& region) {
+  ImageRegion wide = region;
+  wide.left = base::RoundDownToCongruent(region.left, kNocDataBlockWidth, 0);
+  wide.right = wide.left - 1 +
+               base::RoundUpToCongruent(region.right - wide.left + 1,
+                                        kNocDataBlockWidth, 0);
+  return wide;
+}
+
+int32_t RoundUp(int64_t length, int32_t modulo) {
+  return static_cast<int32_t>(base::RoundUpToCongruent(length, modulo, 0));
+}
+
+// How many positions the reader uses the buffer beyond what was written.
+Pixels FindShift(const StencilProcessorDescription& processor,
+                 const ProgramBuffer& written, const ProgramBuffer& read,
+                 bool is_shifted) {
+  CHECK(HasUnitRatio(written) ? HasUnitRatio(read) : written.SameRatio(read))
+      << written << " and " << read;
+  const ImageRegion lanes = {0, processor.simd_width - 1, 0,
+                             processor.simd_height - 1};
+  const bool has_halo = HasHalo(read);
+  ImageRegion needed = read.AccessedRegion(lanes);
+  if (has_halo) needed = WidenToBlocks(needed);
+  const ImageRegion there = written.WrittenRegion(lanes);
+  BufferSize missing = {static_cast<int32_t>(needed.right - there.right),
+                        static_cast<int32_t>(needed.bottom - there.bottom)};
+  if (has_halo || is_shifted) {
+    missing = {RoundUp(missing.width, kNocDataBlockWidth),
+               RoundUp(missing.height, kNocDataBlockWidth)};
+  }
+  const BufferSize positions = written.IterationSizeOfOutput(missing);
+  return {positions.width, positions.height};
+}
+
+// Also names the buffers between the two.
+Pixels FindFusionShift(const StencilProcessorDescription& processor,
+                       const Program& upstream, const Program& downstream,
+                       std::vector<std::string>* fused_buffers) {
+  Pixels shift;
+  for (const ProgramBuffer& read : downstream.buffers()) {
+    if (read.type != IO_INPUT && read.type != IO_ACCUMULATOR) continue;
+    const ProgramBuffer* const written = upstream.FindBuffer(read.name);
+    if (written == nullptr || !written->IsOutputType()) continue;
+    const Pixels needed =
+        FindShift(processor, *written, read, shift.x != 0 || shift.y != 0);
+    shift.x = std::max(shift.x, needed.x);
+    shift.y = std::max(shift.y, needed.y);
+    fused_buffers->push_back(read.name);
+  }
+  VLOG(2) << "Fusing " << upstream.name() << " & " << downstream.name()
+          << ": shift " << shift.x << ", " << shift.y;
+  return shift;
+}
+
+// Symbols belong to a program; everything else belongs to those that use it.
+void AdoptSymbols(Instruction* instruction, Program* program) {
+  for (int i = 0; i < static_cast<int>(instruction->Inputs().size()); ++i) {
+    const Operand* const input = instruction->Input(i);
+    if (!input->IsSymbol()) continue;
+    instruction->ReplaceInputAt(i,
+                                program->GetSymbolOperand(input->ToString()));
+  }
+}
+
+// One program cannot begin at two alignments.
+void MergeAlignments(const Program& upstream, Program* downstream) {
+  if (!upstream.HasStartAddressAlignment() ||
+      !downstream->HasStartAddressAlignment()) {
+    return;
+  }
+  const StartAddressAlignment a = upstream.GetStartAddressAlignment();
+  const StartAddressAlignment b = downstream->GetStartAddressAlignment();
+  CHECK(a.x == b.x && a.y == b.y && a.x_offset == b.x_offset &&
+        a.y_offset == b.y_offset)
+      << upstream.name() << " and " << downstream->name();
+  for (const char* property :
+       {kStartAddressAlignmentX, kStartAddressAlignmentY,
+        kStartAddressAlignmentXOffset, kStartAddressAlignmentYOffset}) {
+    downstream->properties().RemoveIntegerProperty(property);
+  }
+}
+
+void MergePrograms(const std::vector<std::string>& fused_buffers,
+                   Program* upstream, Program* downstream) {
+  RemoveTerminate(upstream);
+  if (!fused_buffers.empty()) {
+    // Nothing is read before all of it was written.
+    Instruction* const barrier = CreateInstruction(nullptr, OPCODE_membar);
+    for (const std::string& name : fused_buffers) {
+      barrier->AddInput(upstream->GetSymbolOperand(name));
+    }
+    upstream->AppendInstruction(barrier);
+  }
+  while (Instruction* const instruction = downstream->FirstInstruction()) {
+    downstream->RemoveInstruction(instruction);
+    instruction->set_program(upstream);
+    AdoptSymbols(instruction, upstream);
+    upstream->AppendInstruction(instruction);
+  }
+  upstream->symbol_table().Merge(downstream->symbol_table());
+  MergeAlignments(*upstream, downstream);
+  upstream->set_traversal_method(downstream->traversal_method());
+  upstream->properties().Merge(downstream->properties());
+  PreprocessProgram(upstream);
+}
+
+}  // namespace
+
+void FuseKernels(const StencilProcessorDescription& processor,
+                 Program* upstream, Program* downstream) {
+  std::vector<std::string> fused_buffers;
+  const Pixels shift =
+      FindFusionShift(processor, *upstream, *downstream, &fused_buffers);
+  if (upstream->HasStartAddressAlignment()) {
+    const StartAddressAlignment alignment =
+        downstream->HasStartAddressAlignment()
+            ? downstream->GetStartAddressAlignment()
+            : StartAddressAlignment();
+    ShiftProgram(
+        {-RoundUp(shift.x, alignment.x), -RoundUp(shift.y, alignment.y)},
+        downstream);
+  } else {
+    ShiftProgram(shift, upstream);
+  }
+  MergePrograms(fused_buffers, upstream, downstream);
+  VerifyProgram(*upstream);
+}
+
+void ShiftProgram(const Pixels& shift, Program* program) {
+  if (shift.x == 0 && shift.y == 0) return;
+  VLOG(1) << "Shifting program " << program->name() << " by (" << shift.x << "x"
+          << shift.y << ")";
+  const auto move = [](int coordinate, int32_t positions,
+                       Instruction* instruction) {
+    const int64_t scale =
+        instruction->ReadConstantInput(coordinate + GRID_SCALE);
+    const int offset = coordinate + GRID_OFFSET;
+    SetInput(instruction, offset,
+             CreateAddressCalculation(instruction, instruction->Input(offset),
+                                      1, scale * positions));
+  };
+  const std::list<Instruction*> instructions = program->instructions();
+  for (Instruction* instruction : instructions) {
+    if (!IsHighLevelLineBufferAccess(instruction)) continue;
+    move(GRID_INPUT_X, shift.x, instruction);
+    move(GRID_INPUT_Y, shift.y, instruction);
+  }
+}
+
+void KernelOutputNormalization::Translate() {
+  constexpr int64_t kNone = std::numeric_limits<int64_t>::max();
+  const auto find_shift = [this](int coordinate) -> int32_t {
+    int64_t first = kNone;
+    int64_t alignment = 1;
+    for (const Instruction* instruction : program_->instructions()) {
+      if (instruction->Opcode() != OPCODE_output) continue;
+      alignment = base::LeastCommonMultiple(
+          alignment, instruction->ReadConstantInput(coordinate + GRID_DIVISOR));
+      if (!instruction->HasConstantInput(coordinate + GRID_OFFSET)) continue;
+      first = std::min(
+          first, base::FloorOfRatio(
+                     instruction->ReadConstantInput(coordinate + GRID_OFFSET),
+                     instruction->ReadConstantInput(coordinate + GRID_SCALE)));
+    }
+    if (first == kNone) return 0;
+    return static_cast<int32_t>(
+        -base::RoundDownToCongruent(first, static_cast<int32_t>(alignment), 0));
+  };
+  ShiftProgram({find_shift(GRID_INPUT_X), find_shift(GRID_INPUT_Y)}, program_);
+}
+
+}  // namespace korvane::translation

@@ -1,0 +1,182 @@
+#include "korvane/compiler/translation/local_buffer_promotion.h"
+
+#include <cstdint>
+#include <list>
+#include <map>
+#include <tuple>
+#include <utility>
+#include <vector>
+
+#include "base/check.h"
+#include "base/vlog.h"
+#include "korvane/base/range.h"
+#include "korvane/compiler/representation/block_util.h"
+#include "korvane/compiler/representation/creation.h"
+#include "korvane/compiler/representation/io_instruction.h"
+#include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/util/value_util.h"
+#include "korvane/compiler/translation/util/visa_preprocessor.h"
+
+namespace korvane::translation {
+namespace {
+
+using base::Range;
+using Accesses = std::vector<Instruction*>;
+using Offset = std::pair<int64_t, int64_t>;
+
+Accesses FindAccesses(const Program& program, const std::string& buffer_name) {
+  Accesses accesses;
+  for (Instruction* instruction : program.instructions()) {
+    if (instruction->Opcode() != OPCODE_input &&
+        instruction->Opcode() != OPCODE_output) {
+      continue;
+    }
+    if (GetIoBufferRecord(instruction).name == buffer_name) {
+      accesses.push_back(instruction);
+    }
+  }
+  return accesses;
+}
+
+bool IsWrite(const Instruction* access) {
+  return access->Opcode() == OPCODE_output;
+}
+
+bool HasHalo(const BufferAxis& axis) {
+  return axis.max_offset - axis.min_offset >= axis.scale;
+}
+
+// Whether everything that is read along an axis was written at the same place.
+bool IsReadWhereItIsWritten(const Accesses& accesses, int coordinate) {
+  Range written, read;
+  bool has_divisor = false;
+  int64_t scale = 1;
+  for (const Instruction* access : accesses) {
+    if (!access->HasConstantInput(coordinate + GRID_OFFSET)) return false;
+    const auto offset = static_cast<int32_t>(
+        access->ReadConstantInput(coordinate + GRID_OFFSET));
+    (IsWrite(access) ? written : read).Union({offset, offset});
+    has_divisor =
+        has_divisor || !access->IsConstantInt(coordinate + GRID_DIVISOR, 1);
+    scale = access->ReadConstantInput(coordinate + GRID_SCALE);
+  }
+  if (has_divisor && (written.GetLength() > 1 || read.GetLength() > 1)) {
+    return false;
+  }
+  if (written.IsEmpty()) return false;
+  CHECK_EQ(written.GetLength(), scale);
+  return written.Contains(read);
+}
+
+Offset OffsetOf(const Instruction* access) {
+  return {access->ReadConstantInput(GRID_INPUT_X + GRID_OFFSET),
+          access->ReadConstantInput(GRID_INPUT_Y + GRID_OFFSET)};
+}
+
+void ReplaceByValues(const Accesses& accesses) {
+  std::map<std::pair<Offset, int64_t>, Operand*> values;
+  for (Instruction* access : accesses) {
+    const auto place = std::make_pair(OffsetOf(access),
+                                      access->ReadConstantInput(GRID_INPUT_Z));
+    if (IsWrite(access)) {
+      values[place] = access->Input(GRID_INPUT_VALUE);
+      continue;
+    }
+    const auto value = values.find(place);
+    CHECK(value != values.end()) << "Read before it is written: " << *access;
+    Operand* const loaded = access->Output(0);
+    Operand* const copy =
+        EmitMove(access, value->second, CreateOperandLike(loaded), OPCODE_copy);
+    ImportForConsumer(value->second, copy->producer());
+    ReplaceAllUses(loaded, copy);
+  }
+}
+
+void ReplaceByLocalArrays(const std::string& buffer_name,
+                          const Accesses& accesses, Program* program) {
+  VLOG(2) << "Promote global to local buffer access: " << program->name();
+  std::map<Offset, std::string> arrays;
+  for (Instruction* access : accesses) {
+    const Offset offset = OffsetOf(access);
+    auto array = arrays.find(offset);
+    if (array == arrays.end()) {
+      CHECK(IsWrite(access)) << "Read before it is written: " << *access;
+      const std::string name =
+          buffer_name + ".localized." + std::to_string(arrays.size());
+      array = arrays.emplace(offset, name).first;
+    }
+    Instruction* const replacement =
+        CreateInstruction(access, IsWrite(access) ? OPCODE_store : OPCODE_load);
+    replacement->AddInput(program->GetSymbolOperand(array->second));
+    replacement->AddInput(access->Input(GRID_INPUT_Z));
+    replacement->set_modifiers(access->modifiers());
+    if (IsWrite(access)) {
+      replacement->AddInput(access->Input(GRID_INPUT_VALUE));
+    } else {
+      MoveOutput(access, 0, replacement);
+    }
+    program->InsertInstruction(access, replacement);
+  }
+}
+
+// Nobody has to wait for the buffer any more.
+void RemoveFromBarriers(const std::string& buffer_name, Program* program) {
+  const std::list<Instruction*> instructions = program->instructions();
+  for (Instruction* instruction : instructions) {
+    if (instruction->Opcode() != OPCODE_membar) continue;
+    const std::vector<Operand*> inputs = instruction->Inputs();
+    for (Operand* input : inputs) {
+      if (input->IsSymbol() && input->ToString() == buffer_name) {
+        RemoveInput(instruction, input);
+      }
+    }
+    if (instruction->Inputs().empty() && instruction->Outputs().empty()) {
+      RemoveInstruction(instruction);
+    }
+  }
+}
+
+}  // namespace
+
+GlobalToLocalPromotion::GlobalToLocalPromotion(Program* program,
+                                               std::string buffer_name,
+                                               const Options& options)
+    : BaseTranslation(program),
+      buffer_name_(std::move(buffer_name)),
+      options_(options) {}
+
+void GlobalToLocalPromotion::Translate() {
+  const ProgramBuffer* const buffer = program_->FindBuffer(buffer_name_);
+  CHECK(buffer != nullptr) << buffer_name_;
+  const Accesses accesses = FindAccesses(*program_, buffer_name_);
+  const bool is_dynamic = buffer->is_indexed_dynamically;
+  const char* reason = nullptr;
+  if (HasHalo(buffer->x) || HasHalo(buffer->y)) {
+    reason = "halo";
+  } else if (is_dynamic &&
+             (!options_.allow_dynamic_indexing || options_.keep_stores)) {
+    reason = "dynamic indexing";
+  } else if (!IsReadWhereItIsWritten(accesses, GRID_INPUT_X) ||
+             !IsReadWhereItIsWritten(accesses, GRID_INPUT_Y)) {
+    reason = "x/y coordinate mismatch";
+  }
+  if (reason != nullptr) {
+    VLOG(2) << "Cannot promote buffer due to " << reason << ": "
+            << buffer_name_;
+    return;
+  }
+
+  if (is_dynamic) {
+    ReplaceByLocalArrays(buffer_name_, accesses, program_);
+  } else {
+    ReplaceByValues(accesses);
+  }
+  for (Instruction* access : accesses) {
+    if (!IsWrite(access) || !options_.keep_stores) RemoveInstruction(access);
+  }
+  if (!options_.keep_stores) RemoveFromBarriers(buffer_name_, program_);
+  program_->RemoveSymbol(buffer_name_);
+  PreprocessProgram(program_);
+}
+
+}  // namespace korvane::translation
