@@ -1,0 +1,428 @@
+#include "korvane/compiler/mapping/pipeline_stage_merger.h"
+
+#include <algorithm>
+#include <memory>
+#include <ostream>
+
+#include "absl/strings/ascii.h"
+#include "absl/strings/match.h"
+#include "absl/strings/str_cat.h"
+#include "absl/strings/str_join.h"
+#include "absl/strings/str_split.h"
+#include "base/check.h"
+#include "base/vlog.h"
+#include "korvane/base/integer_math.h"
+#include "korvane/compiler/representation/creation.h"
+#include "korvane/compiler/representation/io_instruction.h"
+#include "korvane/compiler/representation/pipeline_buffer.h"
+#include "korvane/compiler/representation/pipeline_stage.h"
+#include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/kernel_fusion.h"
+#include "korvane/compiler/translation/local_buffer_promotion.h"
+#include "korvane/compiler/translation/util/program_util.h"
+#include "util/task/status_builder.h"
+
+namespace korvane::mapping {
+namespace {
+
+constexpr char kMergeGroup[] = "__hint_stage_merge_group";
+
+// A merged stage still answers to the names of its parts.
+std::vector<std::string> MergeNames(const PipelineStage& stage) {
+  std::vector<std::string> names =
+      absl::StrSplit(stage.program()->name(), '.', absl::SkipWhitespace());
+  for (std::string& name : names) absl::StripAsciiWhitespace(&name);
+  return names;
+}
+
+PipelineStage* FindStageByMergeName(const Pipeline& pipeline,
+                                    const std::string& name) {
+  for (PipelineStage* stage : pipeline.compute_stages()) {
+    const std::vector<std::string> names = MergeNames(*stage);
+    if (std::find(names.begin(), names.end(), name) != names.end()) {
+      return stage;
+    }
+  }
+  return nullptr;
+}
+
+// --- Alignments
+
+bool CanShareAlignment(const Program& one, const Program& two) {
+  if (!one.HasStartAddressAlignment() || !two.HasStartAddressAlignment()) {
+    return true;
+  }
+  const auto has_offset = [](const StartAddressAlignment& alignment) {
+    return alignment.x_offset != 0 || alignment.y_offset != 0;
+  };
+  return !has_offset(one.GetStartAddressAlignment()) &&
+         !has_offset(two.GetStartAddressAlignment());
+}
+
+void ShareAlignment(Program* one, Program* two) {
+  if (!one->HasStartAddressAlignment() || !two->HasStartAddressAlignment()) {
+    return;
+  }
+  const StartAddressAlignment a = one->GetStartAddressAlignment();
+  const StartAddressAlignment b = two->GetStartAddressAlignment();
+  const StartAddressAlignment both = {
+      static_cast<int32_t>(base::LeastCommonMultiple(a.x, b.x)),
+      static_cast<int32_t>(base::LeastCommonMultiple(a.y, b.y)), 0, 0};
+  one->SetStartAddressAlignment(both);
+  two->SetStartAddressAlignment(both);
+}
+
+// --- Buffers
+
+bool HaveCommonBuffer(const std::vector<PipelineBuffer*>& some,
+                      const std::vector<PipelineBuffer*>& others) {
+  return std::find_first_of(some.begin(), some.end(), others.begin(),
+                            others.end()) != some.end();
+}
+
+void MoveBuffers(PipelineStage* from, PipelineStage* to) {
+  const std::vector<PipelineBuffer*> inputs = from->input_buffers();
+  for (PipelineBuffer* buffer : inputs) {
+    buffer->DisconnectReader(from);
+    if (!to->HasInputBuffer(buffer)) buffer->ConnectReader(to);
+  }
+  const std::vector<PipelineBuffer*> outputs = from->output_buffers();
+  for (PipelineBuffer* buffer : outputs) {
+    buffer->DisconnectWriter(from);
+    buffer->ConnectWriter(to);
+  }
+}
+
+bool IsAccessTo(const std::string& buffer_name, Opcode opcode,
+                const Instruction* instruction) {
+  return instruction->Opcode() == opcode &&
+         GetIoBufferRecord(instruction).name == buffer_name;
+}
+
+// Whether a program reads single pixels of the buffer for all lanes.
+bool IsReadAsScalar(const PipelineBuffer& buffer) {
+  const auto is_scalar_broadcast = [](const Instruction* consumer) {
+    return consumer->Opcode() == OPCODE_broadcast &&
+           consumer->Output(0)->IsScalar();
+  };
+  for (const PipelineStage* reader : buffer.readers()) {
+    if (reader->IsDmaStage()) continue;
+    for (const Instruction* input : reader->program()->instructions()) {
+      if (!IsAccessTo(buffer.program_buffer_name(), OPCODE_input, input)) {
+        continue;
+      }
+      for (const Operand* value : input->Outputs()) {
+        if (value->IsData() &&
+            std::any_of(value->consumers().begin(), value->consumers().end(),
+                        is_scalar_broadcast)) {
+          return true;
+        }
+      }
+    }
+  }
+  return false;
+}
+
+// Where positions share an element, all must see the value that it gets.
+void BroadcastSharedElements(const std::string& buffer_name, Program* program) {
+  for (Instruction* output : program->instructions()) {
+    if (!IsAccessTo(buffer_name, OPCODE_output, output)) continue;
+    const ProgramBuffer& buffer = GetIoBufferRecord(output);
+    if (buffer.x.divisor == 1 && buffer.y.divisor == 1) continue;
+    Operand* const value = output->Input(GRID_INPUT_VALUE);
+    Instruction* const broadcast = CreateInstruction(output, OPCODE_broadcast);
+    broadcast->set_modifiers(output->modifiers());
+    broadcast->AddInput(value);
+    for (int64_t number :
+         {int64_t{0}, int64_t{0}, buffer.x.divisor, buffer.y.divisor}) {
+      broadcast->AddInput(
+          CreateConstantOperand(OPERAND_CONSTANT_Constant, number));
+    }
+    broadcast->AddOutput(CreateOperandLike(value));
+    program->InsertInstruction(output, broadcast);
+    SetInput(output, GRID_INPUT_VALUE, broadcast->Output(0));
+  }
+}
+
+// Arrays in the processor's memory that have taken the place of a buffer.
+void AddLocalArrays(const std::string& buffer_name, PipelineStage* stage,
+                    Pipeline* pipeline) {
+  for (const ProgramBuffer& array : stage->program()->buffers()) {
+    if (array.type != IO_LOCAL && array.type != IO_GROUP_LOCAL) continue;
+    if (!absl::StartsWith(array.name, buffer_name + ".localized.")) continue;
+    PipelineBuffer* const buffer =
+        pipeline->AddBuffer(array.name, PipelineBuffer::LOCAL);
+    buffer->ConnectWriter(stage);
+    buffer->ConnectReader(stage);
+  }
+}
+
+// Lets the pipeline know what has become of a buffer that the stage wrote and
+// read.
+void UpdateConnections(PipelineStage* stage, PipelineBuffer* buffer,
+                       Pipeline* pipeline) {
+  const std::string& name = buffer->program_buffer_name();
+  const ProgramBuffer* const left = stage->program()->FindBuffer(name);
+  if (left != nullptr && left->type == IO_ACCUMULATOR) return;
+  buffer->DisconnectReader(stage);
+  if (left != nullptr) {
+    CHECK(left->type == IO_OUTPUT)
+        << "Invalid buffer type after register promotion: " << left->type;
+    stage->buffer_dependencies().RemoveInput(name);
+    return;
+  }
+  buffer->DisconnectWriter(stage);
+  stage->buffer_dependencies().BypassBuffer(name);
+  pipeline->RemoveNode(buffer);
+}
+
+// --- Why stages stay apart
+
+bool Refuse(const PipelineStage& one, const PipelineStage& two,
+            const char* reason) {
+  VLOG(2) << "Cannot merge " << one.program_or_operation_name() << " & "
+          << two.program_or_operation_name() << " due to " << reason;
+  return false;
+}
+
+}  // namespace
+
+PipelineStageMerger::PipelineStageMerger(
+    const common::hardware::StencilProcessorDescription& processor,
+    const translation::TranslatorOptions& options, MergeStrategy strategy,
+    Pipeline* pipeline)
+    : processor_(processor),
+      options_(options),
+      strategy_(strategy),
+      pipeline_(*pipeline) {}
+
+util::Status PipelineStageMerger::Transform() {
+  RETURN_IF_ERROR(ReadHints());
+  do {
+    MergeHorizontally();
+  } while (MergeVertically());
+  RETURN_IF_ERROR(CheckHints());
+  return pipeline_.ComputeTopologicalOrder();
+}
+
+// --- Hints
+
+util::Status PipelineStageMerger::ReadHints() {
+  for (const PipelineStage* stage : pipeline_.compute_stages()) {
+    const ProgramProperties& properties = stage->program()->properties();
+    if (!properties.HasStringProperty(kMergeGroup)) continue;
+    const std::vector<std::string>& group =
+        properties.GetStringProperty(kMergeGroup);
+    if (group.size() == 1) continue;
+    if (std::set<std::string>(group.begin(), group.end()).size() <
+        group.size()) {
+      return util::InvalidArgumentError(absl::StrCat(
+          "Duplicate entry in merge group: ", absl::StrJoin(group, ", ")));
+    }
+    for (const std::string& name : group) {
+      if (absl::StrContains(name, '.')) {
+        return util::InvalidArgumentError(absl::StrCat(
+            "merge_stage_group cannot specify stage names containing '.': ",
+            name));
+      }
+      for (const std::string& other : group) {
+        if (other == name) continue;
+        VLOG(2) << "Merge hint: " << name << " & " << other;
+        hints_[name].insert(other);
+      }
+    }
+  }
+  return util::OkStatus();
+}
+
+util::Status PipelineStageMerger::CheckHints() const {
+  for (const auto& [name, others] : hints_) {
+    const PipelineStage* const stage = FindStageByMergeName(pipeline_, name);
+    if (stage == nullptr) {
+      return util::InvalidArgumentError(
+          absl::StrCat("No stage to merge is called ", name));
+    }
+    for (const std::string& other : others) {
+      if (FindStageByMergeName(pipeline_, other) != stage) {
+        return util::InvalidArgumentError(
+            absl::StrCat("Stages failed to merge: ", name, " & ", other));
+      }
+    }
+  }
+  return util::OkStatus();
+}
+
+bool PipelineStageMerger::IsHinted(const Pair& pair) const {
+  for (const std::string& name : MergeNames(*pair.first)) {
+    const auto hint = hints_.find(name);
+    if (hint == hints_.end()) continue;
+    for (const std::string& other : MergeNames(*pair.second)) {
+      if (hint->second.count(other) > 0) return true;
+    }
+  }
+  return false;
+}
+
+// --- Pairs
+
+bool PipelineStageMerger::MergeHorizontally() {
+  bool has_merged = false;
+  while (true) {
+    std::vector<Pair> pairs;
+    const std::vector<PipelineStage*>& stages = pipeline_.compute_stages();
+    for (auto one = stages.begin(); one != stages.end(); ++one) {
+      for (auto two = one + 1; two != stages.end(); ++two) {
+        const Pair pair = {*one, *two};
+        if (CanMergeSiblings(pair)) pairs.push_back(pair);
+      }
+    }
+    if (pairs.empty()) return has_merged;
+    MergePairs(pairs, &PipelineStageMerger::CanMergeSiblings,
+               &PipelineStageMerger::MergeSiblings);
+    has_merged = true;
+  }
+}
+
+bool PipelineStageMerger::MergeVertically() {
+  bool has_merged = false;
+  while (true) {
+    std::vector<Pair> pairs;
+    for (PipelineStage* producer : pipeline_.compute_stages()) {
+      for (PipelineStage* consumer : producer->ConsumerStages()) {
+        const Pair pair = {producer, consumer};
+        if (CanMergeWithConsumer(pair)) pairs.push_back(pair);
+      }
+    }
+    if (pairs.empty()) return has_merged;
+    MergePairs(pairs, &PipelineStageMerger::CanMergeWithConsumer,
+               &PipelineStageMerger::MergeWithConsumer);
+    has_merged = true;
+  }
+}
+
+// Each stage takes part once. The others wait for the next search, and so do
+// pairs that another merge has made impossible.
+void PipelineStageMerger::MergePairs(const std::vector<Pair>& pairs,
+                                     Test can_merge, Merge merge) {
+  std::set<const PipelineStage*> merged;
+  for (const Pair& pair : pairs) {
+    if (merged.count(pair.first) > 0 || merged.count(pair.second) > 0) continue;
+    if (!(this->*can_merge)(pair)) continue;
+    merged.insert({pair.first, pair.second});
+    (this->*merge)(pair);
+  }
+}
+
+bool PipelineStageMerger::CanMergeSiblings(const Pair& pair) const {
+  const PipelineStage& one = *pair.first;
+  const PipelineStage& two = *pair.second;
+  const bool is_hinted = IsHinted(pair);
+  if (!is_hinted &&
+      (strategy_ == NO_MERGE ||
+       !HaveCommonBuffer(one.input_buffers(), two.input_buffers()))) {
+    return false;
+  }
+  if (one.DependsOn(&two) || one.FeedsInto(&two)) {
+    return Refuse(one, two, "producer/consumer relation.");
+  }
+  if (HaveCommonBuffer(one.output_buffers(), two.output_buffers())) {
+    return Refuse(one, two, "multiple writers");
+  }
+  if (!CanShareAlignment(*one.program(), *two.program())) {
+    return Refuse(one, two, "different alignment");
+  }
+  for (const PipelineBuffer* buffer : one.input_buffers()) {
+    if (two.HasInputBuffer(buffer) && !buffer->GetProgramBuffer(&one).SameRatio(
+                                          buffer->GetProgramBuffer(&two))) {
+      return Refuse(one, two, "different sizing factors.");
+    }
+  }
+  return true;
+}
+
+bool PipelineStageMerger::CanMergeWithConsumer(const Pair& pair) const {
+  const PipelineStage& producer = *pair.first;
+  const PipelineStage& consumer = *pair.second;
+  if (consumer.IsDmaStage()) return false;
+  if (!CanShareAlignment(*producer.program(), *consumer.program())) {
+    return Refuse(producer, consumer, "different alignment");
+  }
+  if (!translation::IsSoleConnection(producer, consumer)) {
+    return Refuse(producer, consumer, "multiple paths in DAG");
+  }
+  if (HaveCommonBuffer(producer.output_buffers(), consumer.output_buffers())) {
+    return Refuse(producer, consumer, "multiple writers");
+  }
+  bool has_same_access = true;
+  for (const PipelineBuffer* buffer : producer.OutputBuffersReadBy(&consumer)) {
+    if (buffer->writers().size() != 1) {
+      return Refuse(producer, consumer, "multiple writers");
+    }
+    const ProgramBuffer& written = buffer->GetWriterProgramBuffer(&producer);
+    const ProgramBuffer& read = buffer->GetProgramBuffer(&consumer);
+    if (!written.SameRatio(read)) {
+      return Refuse(producer, consumer, "different sizing factors");
+    }
+    has_same_access = has_same_access && written.SameGeometry(read);
+  }
+  if (IsHinted(pair) || strategy_ == ALWAYS_MERGE) return true;
+  if (strategy_ == NO_MERGE) {
+    return Refuse(producer, consumer, "no merge strategy");
+  }
+  return has_same_access ||
+         Refuse(producer, consumer, "different access pattern");
+}
+
+// --- Merging
+
+void PipelineStageMerger::MergeSiblings(const Pair& pair) {
+  VLOG(2) << "Horizontally merging " << *pair.first << " & " << *pair.second;
+  Fuse(pair);
+}
+
+void PipelineStageMerger::MergeWithConsumer(const Pair& pair) {
+  VLOG(2) << "Vertically merging " << *pair.first << " & " << *pair.second;
+  const std::vector<PipelineBuffer*> between =
+      pair.first->OutputBuffersReadBy(pair.second);
+  Fuse(pair);
+  for (PipelineBuffer* buffer : between) PromoteBuffer(pair.first, buffer);
+}
+
+void PipelineStageMerger::Fuse(const Pair& pair) {
+  const auto& [stage, other] = pair;
+  // The pipeline knows programs, but its user owns them.
+  const std::unique_ptr<Program> added(other->program());
+  Program* const program = stage->program();
+  ShareAlignment(program, added.get());
+  translation::FuseKernels(processor_, program, added.get());
+  program->set_name(absl::StrCat(program->name(), ".", added->name()));
+  stage->set_is_merged(true);
+  stage->buffer_dependencies().AddDependencies(other->buffer_dependencies());
+  MoveBuffers(other, stage);
+  pipeline_.RemoveNode(other);
+}
+
+void PipelineStageMerger::PromoteBuffer(PipelineStage* stage,
+                                        PipelineBuffer* buffer) {
+  const std::string name = buffer->program_buffer_name();
+  const char* obstacle = nullptr;
+  if (buffer->padding().method != common::hardware::PaddingMethod::DO_NOT_PAD) {
+    obstacle = "it has a padding method";
+  } else if (IsReadAsScalar(*buffer)) {
+    obstacle = "scalarization";
+  }
+  if (obstacle != nullptr) {
+    VLOG(2) << "Cannot promote buffer: " << *buffer << " due to " << obstacle;
+    return;
+  }
+  BroadcastSharedElements(name, stage->program());
+  const bool has_other_readers = buffer->readers().size() > 1;
+  translation::GlobalToLocalPromotion(
+      stage->program(), name,
+      {has_other_readers, options_.local_buffer_promotion})
+      .Translate();
+  UpdateConnections(stage, buffer, &pipeline_);
+  AddLocalArrays(name, stage, &pipeline_);
+}
+
+}  // namespace korvane::mapping
