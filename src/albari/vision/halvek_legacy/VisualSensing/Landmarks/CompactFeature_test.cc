@@ -5,6 +5,7 @@
 #include <functional>
 #include <memory>
 
+#include "albari/vision/halvek_legacy/VisualSensing/Landmarks/test_library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/test_util.h"
 
 FACE_NAMESPACE_BEGIN
@@ -15,43 +16,6 @@ using testing::HasSubstr;
 
 constexpr int32 kWidth = 22;
 constexpr int32 kHeight = 18;
-
-constexpr char kThresholds[] =
-    " thr arr = (10,20,30,40,50,60,70,80,90,100,110,120,130,140,150)";
-constexpr char kActivations[] =
-    " act arr = (-8,-7,-6,-5,-4,-3,-2,-1,1,2,3,4,5,6,7,8) act shift = 16 ";
-
-vlf_CompactQuadFeature quadFeature(int32 signatureA) {
-  return readFrom<vlf_CompactQuadFeature>(
-      "vlf_CompactQuadFeature 1.00 patch width = 22 patch height = 18 "
-      "min variance = 1" +
-      oneStage("",
-               "x = 1 y = 2 w = 5 h = 3 sig = " + std::to_string(signatureA) +
-                   " arg weight = 200 arg offset = 0.4" + kThresholds +
-                   kActivations));
-}
-
-vlf_CompactRectFeature rectFeature(int32 typeA) {
-  return readFrom<vlf_CompactRectFeature>(
-      "vlf_CompactRectFeature 1.01 patch width = 22 patch height = 18 "
-      "inv area = 0.0025252525 ground variance = 2 min variance = 1" +
-      oneStage("", "x = 1 y = 2 w = 5 h = 3 type = " + std::to_string(typeA) +
-                       " arg offset = 130000000 arg weight = 120" +
-                       kActivations));
-}
-
-vlf_CompactWaveFeature waveFeature(int32 columnsA, int32 gaussStepA) {
-  return readFrom<vlf_CompactWaveFeature>(
-      "vlf_CompactWaveFeature 1.00 patch width = 22 patch height = 18 "
-      "min variance = 1 cols = " +
-      std::to_string(columnsA) +
-      oneStage("acc thr arr = ebs_FloatArr size = 0 ( ) ",
-               "x = 1 y = 2 w = 4 h = 3 kx = 40 ky = -23 gauss start = 64 "
-               "gauss step = " +
-                   std::to_string(gaussStepA) +
-                   " arg weight = 800 arg offset = 0" + kThresholds +
-                   kActivations));
-}
 
 eim_ByteImage texture() {
   eim_ByteImage image(kWidth, kHeight);
@@ -254,7 +218,7 @@ TEST(CompactFeatureTest, CutsValuesIntoBins) {
         oneStage("",
                  "x = 0 y = 0 w = 4 h = 4 sig = 52275 arg weight = 1 "
                  "arg offset = " +
-                     std::to_string(argument - 1) + kThresholds +
+                     std::to_string(argument - 1) + kTestThresholds +
                      " act arr = (0,1,2,3,4,5,6,7,8,9,10,11,12,13,14,15) "
                      "act shift = 16"));
     EXPECT_EQ(activity(feature, image), bin) << argument;
@@ -283,7 +247,7 @@ std::string threeStages(const std::string& thresholdsA) {
     data +=
         "x = 0 y = 0 w = 2 h = 2 kx = 1 ky = 1 gauss start = 0 gauss step "
         "= 0 arg weight = 1 arg offset = 0" +
-        std::string(kThresholds) +
+        std::string(kTestThresholds) +
         " act arr = (4,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0) act shift = 16 ";
   }
   return data;

@@ -8,11 +8,13 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/FloatImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/ScalarMap.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/LandmarkerModule.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/PatchImageTrafo.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/SelectiveGraphMerger.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/SingleLocalDetector.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/TwoPointPoseEstimator.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Landmarks/test_library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/test_util.h"
 
 FACE_NAMESPACE_BEGIN
@@ -82,10 +84,16 @@ vlf_LocalDetector markDetector() {
 }
 
 TEST(LocalDetectorTest, PutsTheNodesOnTheMarks) {
-  const vlf_LocalDetector detector = markDetector();
-  egp_SpatialGraph graph = startNodes();
-  EXPECT_NEAR(detector.process(threeMarks(), graph, graph), 0.0639, 1e-4);
-  expectNodes(graph, {{72, 61}, {109, 63}, {90, 98}});
+  vde_LandmarkerModule module;
+  module.localDetector.set(markDetector());
+  epi_CommonDCR carrier;
+  carrier.set(epi_MAIN_BYTE_IMAGE).set(threeMarks());
+  carrier.set(epi_MAIN_SPATIAL_GRAPH).set(startNodes());
+  carrier.setTopFlag(true);
+  const epi_CommonDCR face = module.process(carrier);
+  EXPECT_NEAR(face.confidence(), 0.0639, 1e-4);
+  expectNodes(face.object<egp_SpatialGraph>(epi_MAIN_SPATIAL_GRAPH),
+              {{72, 61}, {109, 63}, {90, 98}});
 }
 
 TEST(LocalDetectorTest, LeavesNodesWithoutFeatureWhereTheOthersSay) {

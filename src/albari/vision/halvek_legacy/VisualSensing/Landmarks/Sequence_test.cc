@@ -6,6 +6,7 @@
 
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/Configure.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/Tree.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Landmarks/test_library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/test_util.h"
 
 FACE_NAMESPACE_BEGIN

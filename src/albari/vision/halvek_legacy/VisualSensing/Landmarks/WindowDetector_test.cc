@@ -11,6 +11,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/AdvancedDetector.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/AngleMap.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/ChannelDetector.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Landmarks/test_library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/test_util.h"
 
 FACE_NAMESPACE_BEGIN

@@ -3,6 +3,7 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/FloatImage.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/ImageTrafo.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Landmarks/test_library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/test_util.h"
 
 FACE_NAMESPACE_BEGIN

@@ -3,8 +3,8 @@
 
 #include <string>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_util.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/CompactFeature.h"
-#include "albari/vision/halvek_legacy/VisualSensing/Landmarks/test_library.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -45,6 +45,44 @@ inline vlf_CompactQuadFeature markFeature() {
           "arg offset = 0 thr arr = (6,12,18,24,30,36,42,48,54,60,66,72,78,"
           "84,90) act arr = (-64,-64,-64,-64,-64,-64,-64,-64,-64,-64,-64,"
           "-64,-64,-64,-64,64) act shift = 16"));
+}
+
+// Features of one element for windows of 22 x 18 pixels.
+constexpr char kTestThresholds[] =
+    " thr arr = (10,20,30,40,50,60,70,80,90,100,110,120,130,140,150)";
+constexpr char kTestActivations[] =
+    " act arr = (-8,-7,-6,-5,-4,-3,-2,-1,1,2,3,4,5,6,7,8) act shift = 16 ";
+
+inline vlf_CompactQuadFeature quadFeature(int32 signatureA) {
+  return readFrom<vlf_CompactQuadFeature>(
+      "vlf_CompactQuadFeature 1.00 patch width = 22 patch height = 18 "
+      "min variance = 1" +
+      oneStage("",
+               "x = 1 y = 2 w = 5 h = 3 sig = " + std::to_string(signatureA) +
+                   " arg weight = 200 arg offset = 0.4" + kTestThresholds +
+                   kTestActivations));
+}
+
+inline vlf_CompactRectFeature rectFeature(int32 typeA) {
+  return readFrom<vlf_CompactRectFeature>(
+      "vlf_CompactRectFeature 1.01 patch width = 22 patch height = 18 "
+      "inv area = 0.0025252525 ground variance = 2 min variance = 1" +
+      oneStage("", "x = 1 y = 2 w = 5 h = 3 type = " + std::to_string(typeA) +
+                       " arg offset = 130000000 arg weight = 120" +
+                       kTestActivations));
+}
+
+inline vlf_CompactWaveFeature waveFeature(int32 columnsA, int32 gaussStepA) {
+  return readFrom<vlf_CompactWaveFeature>(
+      "vlf_CompactWaveFeature 1.00 patch width = 22 patch height = 18 "
+      "min variance = 1 cols = " +
+      std::to_string(columnsA) +
+      oneStage("acc thr arr = ebs_FloatArr size = 0 ( ) ",
+               "x = 1 y = 2 w = 4 h = 3 kx = 40 ky = -23 gauss start = 64 "
+               "gauss step = " +
+                   std::to_string(gaussStepA) +
+                   " arg weight = 800 arg offset = 0" + kTestThresholds +
+                   kTestActivations));
 }
 
 FACE_NAMESPACE_END

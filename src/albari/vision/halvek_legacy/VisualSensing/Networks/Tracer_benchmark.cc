@@ -4,6 +4,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Networks/SampleTracer.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Networks/TileTracer.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Networks/TracerSequence.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Networks/WeightedLayer.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Networks/test_nets.h"
 
 FACE_NAMESPACE_BEGIN
