@@ -1,0 +1,229 @@
+#include "korvane/compiler/translation/dynamic_input_emulation.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+#include <vector>
+
+#include "base/check.h"
+#include "korvane/base/integer_math.h"
+#include "korvane/compiler/representation/block_util.h"
+#include "korvane/compiler/representation/bounds.h"
+#include "korvane/compiler/representation/creation.h"
+#include "korvane/compiler/representation/instruction_builder.h"
+#include "korvane/compiler/representation/io_instruction.h"
+#include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/util/dependency_edges.h"
+#include "korvane/compiler/translation/util/loop_util.h"
+#include "korvane/compiler/translation/util/value_inference.h"
+#include "korvane/compiler/translation/util/value_util.h"
+
+namespace korvane::translation {
+namespace {
+
+constexpr int kOffsetX = GRID_INPUT_X + GRID_OFFSET;
+constexpr int kOffsetY = GRID_INPUT_Y + GRID_OFFSET;
+constexpr int kScaleX = GRID_INPUT_X + GRID_SCALE;
+constexpr int kScaleY = GRID_INPUT_Y + GRID_SCALE;
+
+// How many pixels are read to select one.
+constexpr double kMaxCandidates = 16;
+
+bool IsUniform(const Operand* operand) {
+  return operand->IsScalar() || operand->IsConstant();
+}
+
+bool NeedsEmulation(const Instruction& instruction) {
+  return instruction.Opcode() == OPCODE_input &&
+         instruction.HasConstantInput(kScaleX) &&
+         instruction.HasConstantInput(kScaleY) &&
+         (!instruction.HasConstantInput(kOffsetX) ||
+          !instruction.HasConstantInput(kOffsetY) ||
+          HasDynamicBufferId(&instruction));
+}
+
+bool CanLoadSheet(const Instruction& input) {
+  return input.IsConstantInt(kScaleX, 1) && input.IsConstantInt(kScaleY, 1) &&
+         IsUniform(input.Input(kOffsetX)) && IsUniform(input.Input(kOffsetY));
+}
+
+// Out of blocks that change nothing about the pixel. Loops over the image do.
+void Hoist(Instruction* input) {
+  while (IsHoistable(input, /*with_producers=*/false)) {
+    const Instruction* const block = input->block_head();
+    if (block->Opcode() == OPCODE_loop &&
+        block->Output(kLoopCounter)->IsPosition()) {
+      return;
+    }
+    HoistOutOfBlock(input);
+  }
+}
+
+Operand* Build(Opcode opcode, const std::vector<Operand*>& inputs) {
+  return BuildInstruction(opcode, inputs, InstructionModifiers::Signed16())
+      ->Output(0);
+}
+
+}  // namespace
+
+void DynamicInputEmulation::Translate() {
+  InferAlignments(program_);
+  InferBounds(program_);
+  std::vector<Instruction*> inputs;
+  for (Instruction* instruction : program_->instructions()) {
+    if (NeedsEmulation(*instruction)) inputs.push_back(instruction);
+  }
+  for (Instruction* input : inputs) Emulate(input);
+}
+
+void DynamicInputEmulation::Emulate(Instruction* input) {
+  if (HasDynamicBufferId(input)) return LoadSheet(input);
+  const Offsets x = FindOffsets(input->Input(kOffsetX));
+  const Offsets y = FindOffsets(input->Input(kOffsetY));
+  if (x.count * y.count <= kMaxCandidates) return SelectPixel(input, x, y);
+  CHECK(CanLoadSheet(*input))
+      << "Non-scalar dynamic offset region " << x.count << "x" << y.count
+      << " exceeds maximum size of " << kMaxCandidates << " in " << *input;
+  LoadSheet(input);
+}
+
+DynamicInputEmulation::Offsets DynamicInputEmulation::FindOffsets(
+    const Operand* offset) const {
+  if (offset->IsConstant()) {
+    return {offset->Read(program_->ConstantContext()), 1, 1};
+  }
+  const Bounds bounds = program_->inferred_values().GetBounds(offset);
+  if (!std::isfinite(bounds.Range())) return {0, 1, bounds.Range()};
+  const Alignment alignment = program_->inferred_values().GetAlignment(offset);
+  const int64_t step = std::max<int64_t>(1, alignment.factor);
+  const int64_t first = base::RoundUpToCongruent(
+      static_cast<int64_t>(std::ceil(bounds.min)), static_cast<int32_t>(step),
+      static_cast<int32_t>(
+          base::remainder_round_minus_inf(alignment.offset, step)));
+  const double count = std::floor((bounds.max - static_cast<double>(first)) /
+                                  static_cast<double>(step)) +
+                       1;
+  return {first, step, count};
+}
+
+// --- Few offsets
+
+void DynamicInputEmulation::SelectPixel(Instruction* input, const Offsets& x,
+                                        const Offsets& y) {
+  const auto constant = [this](int64_t value) {
+    return program_->GetConstantOperand(value);
+  };
+  Instruction* before = nullptr;
+  if (input->GetNumDataInputs() < static_cast<int>(input->Inputs().size())) {
+    before = CreateInstruction(input, OPCODE_memdep);
+    program_->InsertInstruction(input, before);
+    MoveDependencyInputs(input, before);
+  }
+  std::vector<Operand*> pixels;
+  for (int64_t row = 0; row < static_cast<int64_t>(y.count); ++row) {
+    for (int64_t column = 0; column < static_cast<int64_t>(x.count); ++column) {
+      Instruction* const candidate = CreateInstruction(input, OPCODE_input);
+      for (int i = 0; i < input->GetNumDataInputs(); ++i) {
+        candidate->AddInput(i == kOffsetX ? constant(x.first + column * x.step)
+                            : i == kOffsetY ? constant(y.first + row * y.step)
+                                            : input->Input(i));
+      }
+      candidate->AddOutput(CreateOperand(input->Output(0)->HasHalo()
+                                             ? OPERAND_REGISTER_Sheet
+                                             : OPERAND_REGISTER_Spill));
+      candidate->set_modifiers(input->modifiers());
+      program_->InsertInstruction(input, candidate);
+      if (before != nullptr) AddGenericDependency(before, candidate);
+      Hoist(candidate);
+      pixels.push_back(candidate->Output(0));
+    }
+  }
+
+  const auto place = [&](Operand* offset, const Offsets& offsets) {
+    if (offset->IsConstant()) return constant(0);
+    Operand* const distance =
+        offsets.first == 0
+            ? offset
+            : Build(OPCODE_sub, {offset, constant(offsets.first)});
+    return offsets.step == 1
+               ? distance
+               : Build(OPCODE_div, {distance, constant(offsets.step)});
+  };
+  Operand* const index =
+      Build(OPCODE_mad, {place(input->Input(kOffsetY), y),
+                         constant(static_cast<int64_t>(x.count)),
+                         place(input->Input(kOffsetX), x)});
+  InsertTree(input, index->producer());
+
+  std::vector<Operand*> vector = {
+      CreateConstantOperand(OPERAND_CONSTANT_InternalConstant, 1)};
+  vector.insert(vector.end(), pixels.begin(), pixels.end());
+  const int32_t lanes = processor_.lane_group_size();
+  Instruction* select;
+  if (index->IsScalar()) {
+    select = CreateInstruction(input, OPCODE_vldpm);
+    select->AddInput(constant(0));
+    select->AddInput(constant((int64_t{1} << lanes) - 1));
+    select->AddInput(index);
+    for (Operand* element : vector) select->AddInput(element);
+    select->set_modifiers(input->modifiers());
+  } else {
+    select = MakeLaneMaskedChain(lanes, input, OPCODE_vldpm, index, vector);
+  }
+  MoveOutput(input, 0, select);
+  MoveDependencyOutputs(input, select);
+  program_->InsertInstruction(input, select);
+  if (program_->has_block_gates()) {
+    for (Operand* pixel : pixels) ImportForAllConsumers(pixel);
+  }
+  RemoveInstruction(input, /*recursive=*/true);
+}
+
+// --- Many offsets
+
+void DynamicInputEmulation::LoadSheet(Instruction* input) {
+  constexpr int64_t kMaxExtent = 1 << 14;
+  CHECK(CanLoadSheet(*input)) << *input;
+  CHECK(input->HasConstantInput(GRID_INPUT_X + GRID_DIVISOR)) << *input;
+  CHECK(input->HasConstantInput(GRID_INPUT_Y + GRID_DIVISOR)) << *input;
+  const ProgramBuffer& buffer = GetIoBufferConfiguration(input);
+  const bool has_halo = input->Output(0)->HasHalo();
+
+  const auto position = [&](int32_t axis, int offset, const BufferAxis& range) {
+    CHECK_LE(range.max_offset - range.min_offset + 1, kMaxExtent)
+        << "Offset in access to " << buffer.name
+        << " is unconstrained or too large " << buffer;
+    Operand* const distance =
+        Build(OPCODE_add, {input->Input(offset),
+                           program_->GetConstantOperand(-range.min_offset)});
+    Operand* const place =
+        Build(OPCODE_add, {program_->GetScalarPositionOperand(axis), distance});
+    InsertTree(input, place->producer());
+    return place;
+  };
+  const auto size = [&](int32_t lanes, int32_t halo) {
+    return program_->GetConstantOperand(lanes + (has_halo ? halo : 0));
+  };
+  IoInstructionOperands operands;
+  operands.buffer = input->Input(GRID_INPUT_BUFFER);
+  operands.x = position(0, kOffsetX, buffer.x);
+  operands.y = position(1, kOffsetY, buffer.y);
+  operands.z = input->Input(GRID_INPUT_Z);
+  operands.width = size(processor_.simd_width, processor_.halo_width);
+  operands.height = size(processor_.simd_height, processor_.halo_height);
+  operands.output_type =
+      has_halo ? OPERAND_REGISTER_Sheet : OPERAND_REGISTER_Spill;
+  operands.output_count = 1;
+  CHECK(IsUniform(operands.buffer) && IsUniform(operands.z)) << *input;
+
+  const StalledIo load =
+      MakeIoInstruction(input, OPCODE_ldsheet, input->modifiers(), operands);
+  Operand* const output = input->RemoveOutputAt(0);
+  program_->Keep(output);
+  EmitMove(input, load.stall->Output(0), output, OPCODE_set);
+  MoveDependencyInputs(input, load.io);
+  MoveDependencyOutputs(input, load.stall);
+  RemoveInstruction(input, /*recursive=*/true);
+}
+
+}  // namespace korvane::translation

@@ -1,0 +1,42 @@
+#ifndef KORVANE_COMPILER_TRANSLATION_DYNAMIC_INPUT_EMULATION_H_
+#define KORVANE_COMPILER_TRANSLATION_DYNAMIC_INPUT_EMULATION_H_
+
+#include "korvane/compiler/translation/base_translation.h"
+#include "korvane/interfaces/hardware/ipu_description.h"
+
+namespace korvane::translation {
+
+// Replaces inputs whose offset, or buffer, is only known at run time:
+//
+//   input t0 <- __in[x+st0][y][0];
+//
+// Where few offsets are possible, the program reads all these pixels and
+// selects one. Otherwise it loads a sheet from the place that it has computed,
+// which must be the same for all lanes.
+class DynamicInputEmulation final : public BaseTranslation {
+ public:
+  DynamicInputEmulation(
+      Program* program,
+      const common::hardware::StencilProcessorDescription& processor)
+      : BaseTranslation(program), processor_(processor) {}
+  void Translate() override;
+
+ private:
+  // The offsets that are possible along an axis.
+  struct Offsets {
+    int64_t first;
+    int64_t step;
+    double count;
+  };
+
+  void Emulate(Instruction* input);
+  Offsets FindOffsets(const Operand* offset) const;
+  void SelectPixel(Instruction* input, const Offsets& x, const Offsets& y);
+  void LoadSheet(Instruction* input);
+
+  const common::hardware::StencilProcessorDescription processor_;
+};
+
+}  // namespace korvane::translation
+
+#endif  // KORVANE_COMPILER_TRANSLATION_DYNAMIC_INPUT_EMULATION_H_
