@@ -1,0 +1,309 @@
+#include "korvane/compiler/translation/fractional_input_emulation.h"
+
+#include <algorithm>
+#include <initializer_list>
+#include <utility>
+
+#include "base/check.h"
+#include "korvane/base/integer_math.h"
+#include "korvane/compiler/representation/creation.h"
+#include "korvane/compiler/representation/instruction_builder.h"
+#include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/util/value_util.h"
+
+namespace korvane::translation {
+namespace {
+
+// The divisor of scales that processors multiply with in one step.
+constexpr int64_t kFixedPointOne = 4096;
+
+// Codes for rdnxyi: how far the neighbour is, for lanes of the halo only.
+constexpr int64_t kHaloLanesOnly = 1 << 9;
+constexpr int64_t kAlongY = 1 << 8;
+constexpr int64_t kNextFour = 4;
+constexpr int64_t kPreviousFour = 12;  // -4 in four bits.
+
+// The lanes of a group that have one column, or one row.
+constexpr std::initializer_list<int64_t> kColumnMasks = {17, 34, 68, 136};
+constexpr std::initializer_list<int64_t> kRowMasks = {15, 240};
+// Where all lanes select the same.
+constexpr std::initializer_list<int64_t> kNoMask = {0};
+
+constexpr int GridCoordinate(int32_t axis) {
+  return axis == 0 ? GRID_INPUT_X : GRID_INPUT_Y;
+}
+
+Operand* Number(int64_t value) {
+  return CreateConstantOperand(OPERAND_CONSTANT_Constant, value);
+}
+
+Operand* Insert(Instruction* before, RegisterType type, Opcode opcode,
+                const std::vector<Operand*>& inputs) {
+  return InsertTree(before, BuildInstructionWithOutput(type, opcode, inputs,
+                                                       before->modifiers()))
+      ->Output(0);
+}
+
+Operand* ShiftBy(Instruction* before, Operand* sheet, int32_t axis,
+                 int64_t distance) {
+  return Insert(before, OPERAND_REGISTER_Shift, OPCODE_shift,
+                {sheet, Number(axis == 0 ? distance : 0),
+                 Number(axis == 0 ? 0 : distance)});
+}
+
+Operand* Select(Instruction* before, const RegisterVector& sheets,
+                std::initializer_list<int64_t> masks, Operand* index) {
+  Operand* value = CreateConstantOperand(OPERAND_CONSTANT_Zero);
+  if (index->IsConstant()) masks = kNoMask;
+  for (const int64_t mask : masks) {
+    Instruction* const load =
+        sheets.MakeLoad(before, before->modifiers(), value, mask, index);
+    before->program()->InsertInstruction(before, load);
+    value = load->Output(0);
+  }
+  return value;
+}
+
+void UpdateScale(const Instruction& input, int32_t axis, BufferAxis* elements) {
+  const int scale = GridCoordinate(axis) + GRID_SCALE;
+  if (input.HasConstantInput(scale)) return;
+  elements->run_time_scale.BindProducer(input.Input(scale)->producer());
+  elements->scale = elements->run_time_scale.GetMax();
+}
+
+}  // namespace
+
+void FractionalInputEmulation::Translate() {
+  Instruction* next;
+  for (Instruction* i = program_->FirstInstruction(); i != nullptr; i = next) {
+    next = program_->NextInstruction(i);
+    if (i->Opcode() == OPCODE_input &&
+        GetIoBufferConfiguration(i).IsFractional()) {
+      Emulate(i);
+    }
+  }
+}
+
+void FractionalInputEmulation::Emulate(Instruction* input) {
+  ProgramBuffer& buffer = GetIoBufferRecord(input);
+  UpdateScale(*input, 0, &buffer.x);
+  UpdateScale(*input, 1, &buffer.y);
+  LoadedImage& image = GetImage(input, buffer);
+  const ShiftedSheets& columns = SelectColumns(input, buffer, &image);
+  const Distances rows =
+      GetDistances(buffer.y, processor_.simd_height, processor_.halo_height);
+  Operand* const value = Select(input, columns, kRowMasks,
+                                FindDistance(input, 1, buffer.y, rows.first));
+  Operand* const output = input->RemoveOutputAt(0);
+  program_->Keep(output);
+  EmitMove(input, value, output, OPCODE_set);
+  Instruction* const stall = image.stalled_sheet.front()->producer();
+  MoveDependencyInputs(input, ProducerOfFirstInput(stall));
+  MoveDependencyOutputs(input, stall);
+  RemoveInstruction(input, /*recursive=*/true);
+}
+
+// --- Sheets
+
+// A lane's pixel is at lane * scale + offset, rounded down, from the first one.
+// The phase of the position can add one to that.
+FractionalInputEmulation::Distances FractionalInputEmulation::GetDistances(
+    const BufferAxis& axis, int32_t lanes, int32_t halo) const {
+  const int64_t last_lane = lanes - 1;
+  const int64_t offsets =
+      base::ExactRatio(axis.max_offset - axis.min_offset, axis.divisor);
+  const int64_t least =
+      base::FloorOfRatio(axis.run_time_scale.min() * last_lane, axis.divisor);
+  const int64_t most =
+      base::CeilOfRatio(axis.run_time_scale.GetMax() * last_lane, axis.divisor);
+  Distances distances;
+  distances.first =
+      static_cast<int32_t>(std::min<int64_t>(least - last_lane, 0));
+  distances.count = static_cast<int32_t>(
+      std::max<int64_t>(most - last_lane, 0) + offsets - distances.first + 1);
+  distances.sheets =
+      static_cast<int32_t>(base::CeilOfRatio(most + offsets + 1, lanes + halo));
+  return distances;
+}
+
+FractionalInputEmulation::LoadedImage& FractionalInputEmulation::GetImage(
+    Instruction* input, const ProgramBuffer& buffer) {
+  const Instruction* const block = input->block_head();
+  const auto [entry, is_new] = images_.emplace(
+      ImageKey{&buffer, block == nullptr ? -1 : block->id(),
+               DecomposeScaledOffsetOperand(input->Input(GRID_INPUT_Z))},
+      LoadedImage());
+  if (is_new) entry->second = LoadImage(input, buffer);
+  return entry->second;
+}
+
+FractionalInputEmulation::LoadedImage FractionalInputEmulation::LoadImage(
+    Instruction* input, const ProgramBuffer& buffer) {
+  const int32_t width = processor_.simd_width + processor_.halo_width;
+  const int32_t height = processor_.simd_height + processor_.halo_height;
+  const Distances x =
+      GetDistances(buffer.x, processor_.simd_width, processor_.halo_width);
+  const Distances y =
+      GetDistances(buffer.y, processor_.simd_height, processor_.halo_height);
+  InstructionModifiers modifiers = input->modifiers();
+  modifiers.Add(INSTRUCTION_MODIFIER_raw);
+  LoadedImage image;
+  for (int32_t row = 0; row < y.sheets; ++row) {
+    std::vector<Operand*> sheets;
+    for (int32_t column = 0; column < x.sheets; ++column) {
+      IoInstructionOperands operands;
+      operands.buffer = input->Input(GRID_INPUT_BUFFER);
+      operands.x = program_->GetScalarPositionOperand(0);
+      operands.y = program_->GetScalarPositionOperand(1);
+      operands.z = input->Input(GRID_INPUT_Z);
+      CHECK(operands.z->IsScalar() || operands.z->IsConstant()) << *input;
+      operands.skip_x = Number(column * width);
+      operands.skip_y = Number(row * height);
+      operands.width = Number((column + 1) * width);
+      operands.height = Number((row + 1) * height);
+      operands.output_type = OPERAND_REGISTER_Sheet;
+      operands.output_count = 1;
+      const StalledIo load =
+          MakeIoInstruction(input, OPCODE_ldsheet, modifiers, operands);
+      sheets.push_back(load.stall->Output(0));
+    }
+    if (row == 0) image.stalled_sheet = {sheets.front()};
+    image.rows.push_back(
+        Shift(input, 0, x, std::move(sheets), OPERAND_REGISTER_Sheet));
+  }
+  return image;
+}
+
+// Four lanes of the halo are refilled from the next sheet whenever the shift
+// has used them up.
+FractionalInputEmulation::ShiftedSheets FractionalInputEmulation::Shift(
+    Instruction* before, int32_t axis, const Distances& distances,
+    std::vector<Operand*> sheets, RegisterType type) const {
+  constexpr int32_t kRefill = 4;
+  const int32_t limit =
+      axis == 0 ? processor_.max_shift_x : processor_.max_shift_y;
+  const int32_t ring = axis == 0
+                           ? processor_.simd_width + processor_.halo_width
+                           : processor_.simd_height + processor_.halo_height;
+  for (Operand*& sheet : sheets) {
+    if (sheet->RegisterType() != OPERAND_REGISTER_Shift) {
+      sheet = Insert(before, OPERAND_REGISTER_Shift, OPCODE_mmov, {sheet});
+    }
+  }
+  ShiftedSheets result(1, type);
+  for (int32_t left = distances.first; left < 0; left += limit) {
+    sheets[0] = ShiftBy(before, sheets[0], axis, std::max(left, -limit));
+  }
+  for (int32_t i = 0; i < distances.count; ++i) {
+    const int32_t distance = distances.first + i;
+    if (i > 0) sheets[0] = ShiftBy(before, sheets[0], axis, 1);
+    const auto next = static_cast<size_t>((distance - kRefill) / ring + 1);
+    if (i > 0 && distance >= kRefill && distance % kRefill == 0 &&
+        next < sheets.size()) {
+      const int64_t code =
+          kHaloLanesOnly | (axis == 0 ? 0 : kAlongY) | kNextFour;
+      sheets[0] = Insert(
+          before, OPERAND_REGISTER_Shift, OPCODE_rdnxyi,
+          {sheets[next], CreateConstantOperand(OPERAND_CONSTANT_MemImm, code),
+           sheets[0]});
+      sheets[next] = ShiftBy(before, sheets[next], axis, kRefill);
+    }
+    result.Add(Insert(before, type, OPCODE_mmov, {sheets[0]}));
+  }
+  return result;
+}
+
+// --- Selection
+
+const FractionalInputEmulation::ShiftedSheets&
+FractionalInputEmulation::SelectColumns(Instruction* input,
+                                        const ProgramBuffer& buffer,
+                                        LoadedImage* image) {
+  const int x = GRID_INPUT_X;
+  const auto [entry, is_new] = image->columns.emplace(
+      std::make_pair(input->Input(x + GRID_SCALE)->id(),
+                     input->Input(x + GRID_OFFSET)->id()),
+      ShiftedSheets());
+  if (!is_new) return entry->second;
+  const Distances columns =
+      GetDistances(buffer.x, processor_.simd_width, processor_.halo_width);
+  Operand* const index =
+      ExtendToHaloRows(input, FindDistance(input, 0, buffer.x, columns.first));
+  std::vector<Operand*> rows;
+  for (const ShiftedSheets& sheets : image->rows) {
+    rows.push_back(Select(input, sheets, kColumnMasks, index));
+  }
+  const Distances distances =
+      GetDistances(buffer.y, processor_.simd_height, processor_.halo_height);
+  return entry->second = Shift(input, 1, distances, std::move(rows),
+                               OPERAND_REGISTER_Spill);
+}
+
+// How far each lane is from its pixel, from the first distance on: a number if
+// all are equally far.
+Operand* FractionalInputEmulation::FindDistance(Instruction* input,
+                                                int32_t axis,
+                                                const BufferAxis& elements,
+                                                int32_t first) const {
+  const int coordinate = GridCoordinate(axis);
+  const int64_t divisor = elements.divisor;
+  Operand* const scale = input->Input(coordinate + GRID_SCALE);
+  const int64_t offset =
+      input->ReadConstantInput(coordinate + GRID_OFFSET) - elements.min_offset;
+  if (scale->IsConstant() &&
+      input->ReadConstantInput(coordinate + GRID_SCALE) == divisor) {
+    return Number(base::FloorOfRatio(offset, divisor) - first);
+  }
+
+  InstructionModifiers modifiers = InstructionModifiers::Signed16();
+  const auto pixel_at = [&](Operand* position, int64_t distance) {
+    if (divisor == kFixedPointOne && distance % divisor == 0) {
+      InstructionModifiers fixed_point = modifiers;
+      fixed_point.Add(INSTRUCTION_MODIFIER_f12);
+      return BuildInstruction(OPCODE_madnn,
+                              std::vector<Operand*>{position, scale,
+                                                    Number(distance / divisor)},
+                              fixed_point)
+          ->Output(0);
+    }
+    const InstructionModifiers wide = InstructionModifiers::Signed32();
+    Instruction* const product = BuildInstruction(
+        OPCODE_mad, std::vector<Operand*>{position, scale, Number(distance)},
+        wide);
+    return BuildInstruction(
+               OPCODE_div,
+               std::vector<Operand*>{product->Output(0), Number(divisor)}, wide)
+        ->Output(0);
+  };
+  const auto subtract = [&](Operand* a, Operand* b) {
+    return BuildInstruction(OPCODE_sub, std::vector<Operand*>{a, b}, modifiers)
+        ->Output(0);
+  };
+  Operand* const lane =
+      BuildInstructionWithOutput(OPERAND_REGISTER_Temp, OPCODE_rdstat,
+                                 std::vector<Operand*>{CreateConstantOperand(
+                                     OPERAND_CONSTANT_SourceEncoded, axis)},
+                                 modifiers)
+          ->Output(0);
+  Operand* const pixel =
+      pixel_at(program_->GetPositionOperand(axis), offset - first * divisor);
+  Operand* const start = pixel_at(program_->GetScalarPositionOperand(axis), 0);
+  return InsertTree(input, subtract(subtract(pixel, start), lane)->producer())
+      ->Output(0);
+}
+
+// Rows of the halo have the columns of those in the array.
+Operand* FractionalInputEmulation::ExtendToHaloRows(Instruction* before,
+                                                    Operand* index) const {
+  if (index->IsConstant()) return index;
+  Operand* const copy =
+      Insert(before, OPERAND_REGISTER_Shift, OPCODE_copy, {index});
+  return Insert(
+      before, OPERAND_REGISTER_Shift, OPCODE_rdnxyi,
+      {copy,
+       CreateConstantOperand(OPERAND_CONSTANT_MemImm,
+                             kHaloLanesOnly | kAlongY | kPreviousFour),
+       copy});
+}
+
+}  // namespace korvane::translation
