@@ -201,6 +201,8 @@ void Execute(const Instruction& instruction, const ExecutionContext& context) {
 }
 
 void ExecuteInLanes(const Instruction& instruction, Processor* processor) {
+  // These only tell the compiler that a value is needed.
+  if (instruction.Opcode() == OPCODE_undef) return;
   if (instruction.IsScalar()) return Execute(instruction, {processor});
   const LaneExtent lanes = LanesOf(*processor, RunsInHalo(instruction));
   if (ExchangesLanes(instruction.Opcode())) {

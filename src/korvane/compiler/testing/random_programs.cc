@@ -1,30 +1,37 @@
 #include "korvane/compiler/testing/random_programs.h"
 
+#include <algorithm>
+
 #include "absl/strings/str_cat.h"
 
 namespace korvane {
 namespace {
 
-constexpr int kVectors = 6;  // t0 to t5
-constexpr int kScalars = 3;  // st0 to st2
 constexpr int kMaxDepth = 3;
 
 class ProgramWriter {
  public:
-  explicit ProgramWriter(std::mt19937* random) : random_(*random) {}
+  ProgramWriter(std::mt19937* random, const RandomProgramOptions& options)
+      : random_(*random), options_(options) {}
 
   std::string Write() {
-    for (int i = 0; i < kVectors; ++i) {
+    for (int i = 0; i < options_.vectors; ++i) {
       absl::StrAppend(&code_, "add t", i, " <- ", Pick({"x", "y", "3"}), ", ",
                       Number(20), ";\n");
     }
-    for (int i = 0; i < kScalars; ++i) {
+    for (int i = 0; i < options_.scalars; ++i) {
       absl::StrAppend(&code_, "mov st", i, " <- ", Number(5), ";\n");
     }
-    WriteBlock(0);
-    absl::StrAppend(&code_, "add t0 <- t0, t1;\nadd t0 <- t0, st0;\n",
-                    "output __out[x][y][0] <- t0;\n");
-    return code_;
+    do {
+      WriteBlock(0);
+    } while (std::count(code_.begin(), code_.end(), '\n') < options_.size);
+    for (int i = 1; i < options_.vectors; ++i) {
+      absl::StrAppend(&code_, "mad t0 <- t0, 3, t", i, ";\n");
+    }
+    for (int i = 0; i < options_.scalars; ++i) {
+      absl::StrAppend(&code_, "mad t0 <- t0, 3, st", i, ";\n");
+    }
+    return code_ + "output __out[x][y][0] <- t0;\n";
   }
 
  private:
@@ -34,8 +41,8 @@ class ProgramWriter {
   std::string Pick(std::initializer_list<const char*> words) {
     return words.begin()[Number(static_cast<int>(words.size()))];
   }
-  std::string Scalar() { return absl::StrCat("st", Number(kScalars)); }
-  std::string Vector() { return absl::StrCat("t", Number(kVectors)); }
+  std::string Scalar() { return absl::StrCat("st", Number(options_.scalars)); }
+  std::string Vector() { return absl::StrCat("t", Number(options_.vectors)); }
   std::string Value() {
     switch (Number(4)) {
       case 0:
@@ -61,10 +68,10 @@ class ProgramWriter {
 
   // Counters are registers of their own, so that nothing else changes them.
   void WriteLoop(int depth) {
-    absl::StrAppend(&code_, "loop st", 10 + depth, " <- ", Number(3), ", ",
+    absl::StrAppend(&code_, "loop st", 100 + depth, " <- ", Number(3), ", ",
                     Number(5), ", ", 1 + Number(2), ";\n");
     absl::StrAppend(&code_, "add ", Vector(), " <- ", Value(), ", st",
-                    10 + depth, ";\n");
+                    100 + depth, ";\n");
     WriteBlock(depth + 1);
     absl::StrAppend(&code_, "endloop;\n");
   }
@@ -77,7 +84,8 @@ class ProgramWriter {
   }
 
   void WriteInstruction() {
-    const std::string modifiers = Pick({"", ".s", "", ".b8", ".s.b32"});
+    const std::string modifiers =
+        options_.mixes_types ? Pick({"", ".s", "", ".b8", ".s.b32"}) : "";
     if (Number(5) == 0) {
       absl::StrAppend(&code_, Pick({"add", "sub", "mul", "max", "min"}),
                       modifiers, " ", Scalar(), " <- ", Scalar(), ", ",
@@ -94,13 +102,15 @@ class ProgramWriter {
   }
 
   std::mt19937& random_;
+  const RandomProgramOptions options_;
   std::string code_;
 };
 
 }  // namespace
 
-std::string MakeRandomProgram(std::mt19937* random) {
-  return ProgramWriter(random).Write();
+std::string MakeRandomProgram(std::mt19937* random,
+                              const RandomProgramOptions& options) {
+  return ProgramWriter(random, options).Write();
 }
 
 }  // namespace korvane
