@@ -5,6 +5,7 @@
 #include <unordered_set>
 
 #include "base/check.h"
+#include "korvane/base/integer_math.h"
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/program_editing.h"
@@ -262,6 +263,12 @@ LoopBounds GetConstantLoopBounds(const Instruction* loop) {
   return {static_cast<int32_t>(start),
           static_cast<int32_t>(loop->ReadConstantInput(kLoopLimit)),
           static_cast<int32_t>(loop->ReadConstantInput(kLoopStep))};
+}
+
+int64_t CountRounds(const LoopBounds& bounds) {
+  CHECK_GT(bounds.step, 0);
+  const int64_t length = int64_t{bounds.limit} - bounds.start;
+  return length > 0 ? base::CeilOfRatio(length, bounds.step) : 0;
 }
 
 bool HasExactLoopBounds(const Instruction* instruction) {

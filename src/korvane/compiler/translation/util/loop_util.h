@@ -68,6 +68,8 @@ struct LoopBounds {
 // False for what is no loop.
 bool HasConstantLoopBounds(const Instruction* instruction);
 LoopBounds GetConstantLoopBounds(const Instruction* loop);
+// How often the body runs.
+int64_t CountRounds(const LoopBounds& bounds);
 // Whether start and limit are inferred to have one value each.
 bool HasExactLoopBounds(const Instruction* instruction);
 
