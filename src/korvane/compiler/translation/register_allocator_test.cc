@@ -1,0 +1,162 @@
+#include "korvane/compiler/translation/register_allocator.h"
+
+#include <cstdint>
+#include <random>
+#include <set>
+#include <string>
+#include <utility>
+
+#include "gmock/gmock.h"
+#include "gtest/gtest.h"
+#include "korvane/compiler/testing/random_programs.h"
+#include "korvane/compiler/translation/lower_loops.h"
+#include "korvane/compiler/translation/prepared_case.h"
+#include "korvane/compiler/translation/random_order.h"
+
+namespace korvane::translation {
+namespace {
+
+using testing::HasSubstr;
+using testing::Not;
+
+common::hardware::StencilProcessorDescription ProcessorWith(int32_t registers) {
+  common::hardware::StencilProcessorDescription processor;
+  for (const RegisterType type : {OPERAND_REGISTER_Temp, OPERAND_REGISTER_Shift,
+                                  OPERAND_REGISTER_ScalarTemp}) {
+    processor.number_of_register[type] = registers;
+  }
+  return processor;
+}
+
+// Data registers, and the slots that they need.
+void Allocate(const common::hardware::StencilProcessorDescription& processor,
+              Program* program) {
+  RegisterAllocator::Options options;
+  options.optimizes_spills = true;
+  RegisterAllocator(processor, program, DataRegisters(processor), options)
+      .Translate();
+  RegisterAllocator(processor, program, MemorySlots(64, 64, 128)).Translate();
+}
+
+const std::set<RegisterType> kAllocated = {
+    OPERAND_REGISTER_Temp,  OPERAND_REGISTER_Shift,
+    OPERAND_REGISTER_Sheet, OPERAND_REGISTER_ScalarTemp,
+    OPERAND_REGISTER_Spill, OPERAND_REGISTER_ScalarSpill};
+
+PassCase MakeCase(const std::string& code, PassCase::Pass pass) {
+  PassCase pass_case = MakePreparedCase(code, std::move(pass));
+  pass_case.allocated = kAllocated;
+  return pass_case;
+}
+
+struct RandomCase {
+  const char* name;
+  int32_t instructions;
+  int32_t registers;
+  // Then blocks leave their values where they are.
+  bool lowers_loops;
+};
+
+class RandomProgramTest : public testing::TestWithParam<RandomCase> {};
+
+TEST_P(RandomProgramTest, FewRegistersSuffice) {
+  const common::hardware::StencilProcessorDescription processor =
+      ProcessorWith(GetParam().registers);
+  for (uint32_t seed = 0; seed < 30; ++seed) {
+    SCOPED_TRACE("Seed " + std::to_string(seed));
+    std::mt19937 random(seed);
+    const std::string code = MakeRandomProgram(
+        &random, {/*vectors=*/12, /*scalars=*/8, GetParam().instructions,
+                  /*mixes_types=*/false});
+    CheckPass(MakeCase(code, [&](Program* program) {
+      if (GetParam().lowers_loops) LowerLoops(program).Translate();
+      Allocate(processor, program);
+      // Later passes may still move instructions.
+      if (seed % 2 == 0) ShuffleInstructions(program, seed);
+    }));
+    if (HasFailure()) return;
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Programs, RandomProgramTest,
+    testing::Values(RandomCase{"Small", 20, 6, false},
+                    RandomCase{"SmallLowered", 20, 6, true},
+                    RandomCase{"Medium", 60, 8, true},
+                    RandomCase{"Large", 200, 12, true},
+                    RandomCase{"LargeWithFew", 200, 6, true}),
+    [](const auto& info) { return std::string(info.param.name); });
+
+// 25 values and their weighted sum, all alive at once.
+std::string MakeFilter() {
+  std::string code;
+  for (int i = 0; i < 25; ++i) {
+    code += "input t" + std::to_string(i) + " <- __in, x, 1, " +
+            std::to_string(i % 5 - 2) + ", 1, y, 1, " +
+            std::to_string(i / 5 - 2) + ", 1, 0;\n";
+  }
+  for (int i = 0; i < 5; ++i) {
+    code += "mul t" + std::to_string(25 + i) + " <- t" + std::to_string(i) +
+            ", " + std::to_string(i + 2) + ";\n";
+  }
+  code += "mov t40 <- 0;\n";
+  for (int i = 0; i < 30; ++i) {
+    code += "mad t40 <- t" + std::to_string(i) + ", " + std::to_string(i + 1) +
+            ", t40;\n";
+  }
+  return code + "output __out[x][y][0] <- t40;";
+}
+
+TEST(RegisterAllocatorTest, AFilterFitsIntoTheHardware) {
+  PassCase pass_case =
+      MakeCase(MakeFilter(), [](Program* program) { Allocate({}, program); });
+  pass_case.code = AllOf(HasSubstr("mmov"), Not(HasSubstr("t6 ")));
+  CheckPass(pass_case);
+}
+
+TEST(RegisterAllocatorTest, PredicatesBelongToDataRegisters) {
+  const std::string code = R"(
+mov t0 <- x;
+mov t1 <- y;
+slt p0 <- x, 5;
+slt p1 <- y, 5;
+sel t2 <- p0, t0, t1;
+sel t3 <- p1, t1, t2;
+output __out[x][y][0] <- t3;
+)";
+  PassCase pass_case = MakeCase(code, [](Program* program) {
+    const common::hardware::StencilProcessorDescription processor;
+    Allocate(processor, program);
+    RegisterAllocator(processor, program, PredicateRegisters(processor))
+        .Translate();
+    for (const Instruction* i : program->instructions()) {
+      if (i->Opcode() != OPCODE_sel) continue;
+      EXPECT_EQ(i->Input(0)->Index(), i->Input(1)->Index() + 4) << *i;
+    }
+  });
+  pass_case.allocated.insert(OPERAND_REGISTER_Predicate);
+  CheckPass(pass_case);
+}
+
+// A masked load keeps the other lanes of its register.
+TEST(RegisterAllocatorTest, TiedOperandsShareARegister) {
+  const std::string code = R"(
+mov t0 <- x;
+mov t1 <- y;
+rdnxyi t2 <- t0, 257, t1;
+add t3 <- t2, t1;
+output __out[x][y][0] <- t3;
+)";
+  PassCase pass_case = MakeCase(code, [](Program* program) {
+    Allocate({}, program);
+    for (const Instruction* i : program->instructions()) {
+      if (i->Opcode() != OPCODE_rdnxyi) continue;
+      EXPECT_EQ(i->Output(0)->Index(), i->Input(2)->Index()) << *i;
+    }
+  });
+  pass_case.code = HasSubstr("copy");
+  CheckPass(pass_case);
+}
+
+}  // namespace
+}  // namespace korvane::translation
