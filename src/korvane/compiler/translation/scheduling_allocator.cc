@@ -1,0 +1,54 @@
+#include "korvane/compiler/translation/scheduling_allocator.h"
+
+#include <iterator>
+#include <memory>
+#include <vector>
+
+#include "korvane/compiler/translation/instruction_scheduler.h"
+#include "korvane/compiler/translation/register_allocator.h"
+
+namespace korvane::translation {
+namespace {
+
+// Takes the last instruction whose registers are free.
+class AllocatingBlockScheduler final : public StableScheduler {
+ public:
+  explicit AllocatingBlockScheduler(RegisterAllocator* allocator)
+      : allocator_(allocator) {}
+
+  std::unique_ptr<BlockScheduler> Clone() const override {
+    return std::make_unique<AllocatingBlockScheduler>(allocator_);
+  }
+
+  Instruction* Select() override {
+    auto& ready = ordered_ready();
+    for (auto it = ready.rbegin(); it != ready.rend(); ++it) {
+      Instruction* const instruction = it->second;
+      if (allocator_->AllocateInstruction(instruction)) {
+        ready.erase(std::prev(it.base()));
+        return instruction;
+      }
+    }
+    return parent()->FailUnscheduled();
+  }
+
+ private:
+  RegisterAllocator* const allocator_;
+};
+
+}  // namespace
+
+void SchedulingAllocator::Translate() {
+  const std::vector<RegisterClass> interlocks = {
+      {OPERAND_REGISTER_Interlock,
+       processor_.number_of_register[OPERAND_REGISTER_Interlock],
+       /*recycle_to_back=*/true, ConflictPolicy::kRefuse}};
+  RegisterAllocator allocator(processor_, program_, interlocks);
+  allocator.Prepare();
+  InstructionScheduler(processor_, /*options=*/{}, program_,
+                       InstructionScheduler::Direction::kBackward,
+                       std::make_unique<AllocatingBlockScheduler>(&allocator))
+      .Schedule();
+}
+
+}  // namespace korvane::translation

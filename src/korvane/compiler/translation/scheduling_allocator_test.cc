@@ -1,0 +1,57 @@
+#include "korvane/compiler/translation/scheduling_allocator.h"
+
+#include <memory>
+#include <set>
+#include <string>
+
+#include "gtest/gtest.h"
+#include "korvane/compiler/representation/test_programs.h"
+#include "korvane/compiler/translation/util/program_verification.h"
+
+namespace korvane::translation {
+namespace {
+
+// Four transfers begin before the first stall.
+constexpr char kEagerCode[] = R"(
+.buffer __in IN[0].b16 1/1:1/1 [0..0][0..0][0..3][0..-1][0..-1] 0 4 16
+ldsheet interlock10, s10 <- __in, sx, sy, 0, spt, spf, spf, spf, 0, 0, 20, 20, 0, 0;
+ldsheet interlock11, s11 <- __in, sx, sy, 1, spt, spf, spf, spf, 0, 0, 20, 20, 0, 0;
+ldsheet interlock12, s12 <- __in, sx, sy, 2, spt, spf, spf, spf, 0, 0, 20, 20, 0, 0;
+ldsheet interlock13, s13 <- __in, sx, sy, 3, spt, spf, spf, spf, 0, 0, 20, 20, 0, 0;
+stall s0 <- interlock10, s10;
+stall s1 <- interlock11, s11;
+stall s2 <- interlock12, s12;
+stall s3 <- interlock13, s13;
+add t0 <- s0, s1;
+add t1 <- s2, s3;
+add t2 <- t0, t1;
+memdep <- t2;
+)";
+
+class InterlockTest : public testing::TestWithParam<int32_t> {};
+
+TEST_P(InterlockTest, TransfersWaitUntilOneIsFree) {
+  const std::unique_ptr<Program> program = ReadCode(kEagerCode);
+  program->set_has_block_gates(true);
+  common::hardware::StencilProcessorDescription processor;
+  processor.number_of_register[OPERAND_REGISTER_Interlock] = GetParam();
+  SchedulingAllocator(processor, program.get()).Translate();
+  VerifyProgram(*program);
+
+  std::set<int64_t> busy;
+  for (const Instruction* instruction : program->instructions()) {
+    if (instruction->Opcode() == OPCODE_ldsheet) {
+      const int64_t interlock = instruction->Output(0)->Index();
+      EXPECT_LT(interlock, GetParam());
+      EXPECT_TRUE(busy.insert(interlock).second) << program->ToString();
+    } else if (instruction->Opcode() == OPCODE_stall) {
+      EXPECT_EQ(busy.erase(instruction->Input(0)->Index()), 1u);
+    }
+  }
+  EXPECT_TRUE(busy.empty());
+}
+
+INSTANTIATE_TEST_SUITE_P(Registers, InterlockTest, testing::Values(1, 2, 8));
+
+}  // namespace
+}  // namespace korvane::translation
