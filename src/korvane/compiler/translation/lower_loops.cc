@@ -1,0 +1,134 @@
+#include "korvane/compiler/translation/lower_loops.h"
+
+#include <initializer_list>
+#include <vector>
+
+#include "korvane/compiler/representation/block_util.h"
+#include "korvane/compiler/representation/creation.h"
+#include "korvane/compiler/representation/instruction_builder.h"
+#include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/util/loop_util.h"
+#include "korvane/compiler/translation/util/value_util.h"
+
+namespace korvane::translation {
+namespace {
+
+Operand* CreateNull() { return CreateConstantOperand(OPERAND_CONSTANT_Null); }
+
+Operand* CreateFalse() {
+  return CreateConstantOperand(OPERAND_CONSTANT_ScalarPredicateConstant, 0);
+}
+
+// The result of a new instruction in front of the boundary.
+Operand* Compute(Instruction* boundary, Opcode opcode,
+                 std::initializer_list<Operand*> inputs) {
+  Instruction* const instruction =
+      BuildInstruction(opcode, inputs, boundary->modifiers());
+  return InsertTree(boundary, instruction)->Output(0);
+}
+
+// Tells the boundary behind it where to go on.
+Operand* Branch(Instruction* boundary, Operand* condition) {
+  Instruction* const branch = CreateInstruction(boundary, OPCODE_vbranch);
+  branch->set_modifiers(boundary->modifiers());
+  branch->AddInput(condition);
+  branch->AddOutput(CreateScalarPredicateOperand());
+  boundary->program()->InsertInstruction(boundary, branch);
+  return branch->Output(0);
+}
+
+// Takes the place of a boundary. Behind the first two places, all is the same.
+Instruction* Lower(Instruction* boundary, Opcode opcode, Operand* first,
+                   Operand* condition) {
+  Instruction* const lowered = CreateInstruction(boundary, opcode);
+  lowered->set_modifiers(boundary->modifiers());
+  lowered->AddInput(first);
+  lowered->AddInput(condition);
+  MoveOutput(boundary, 0, lowered);
+  lowered->AddOutput(CreateNull());
+  while (!boundary->Outputs().empty()) MoveOutput(boundary, 0, lowered);
+  for (size_t i = 1; i < boundary->Inputs().size(); ++i) {
+    lowered->AddInput(boundary->Inputs()[i]);
+  }
+  boundary->program()->InsertInstruction(boundary, lowered);
+  RemoveInstruction(boundary, /*recursive=*/true);
+  return lowered;
+}
+
+Bounds GetBounds(const Program& program, Operand* operand) {
+  operand = SkipMovesBackward(operand);
+  return operand->IsConstant() ? Bounds(static_cast<double>(
+                                     operand->Read(program.ConstantContext())))
+                               : program.inferred_values().GetBounds(operand);
+}
+
+void LowerStart(Instruction* start, Operand* skip) {
+  const Instruction* const end = GetBlockHandleTarget(start);
+  const Program* const program = start->program();
+  std::vector<Instruction*> inside;
+  for (Instruction* i = program->NextInstruction(start); i != end;
+       i = program->NextInstruction(i)) {
+    if (i->block_head() == start) inside.push_back(i);
+  }
+  inside.push_back(GetBlockHandleTarget(start));
+  Instruction* const lowered =
+      Lower(start, OPCODE_block_start, CreateNull(), skip);
+  for (Instruction* instruction : inside) instruction->set_block_head(lowered);
+}
+
+void LowerLoop(Instruction* loop) {
+  Operand* start = loop->Input(kLoopCounter);
+  if (!start->IsRegister()) {
+    // The counter needs a register, like everything that a block carries.
+    start = EmitMove(loop, start, CreateScalarTempOperand());
+    SetInput(loop, kLoopCounter, start);
+  }
+  Operand* const limit = loop->Input(kLoopLimit);
+  const Program& program = *loop->program();
+  const bool runs_at_least_once =
+      GetBounds(program, start).max < GetBounds(program, limit).min;
+  LowerStart(loop, runs_at_least_once ? CreateFalse()
+                                      : Branch(loop, Compute(loop, OPCODE_sle,
+                                                             {limit, start})));
+}
+
+void LowerEndloop(Instruction* endloop) {
+  Operand* const next =
+      Compute(endloop, OPCODE_add,
+              {endloop->Input(kLoopCounter), endloop->Input(kLoopStep)});
+  SetInput(endloop, kLoopCounter, next);
+  Operand* const repeats =
+      Compute(endloop, OPCODE_slt, {next, endloop->Input(kLoopLimit)});
+  Lower(endloop, OPCODE_block_end, endloop->Input(0), Branch(endloop, repeats));
+}
+
+}  // namespace
+
+void LowerLoops::Translate() {
+  Instruction* next = nullptr;
+  for (Instruction* instruction = program_->FirstInstruction();
+       instruction != nullptr; instruction = next) {
+    next = program_->NextInstruction(instruction);
+    switch (instruction->Opcode()) {
+      case OPCODE_loop:
+        LowerLoop(instruction);
+        break;
+      case OPCODE_endloop:
+        LowerEndloop(instruction);
+        break;
+      case OPCODE_if:
+        LowerStart(instruction,
+                   Branch(instruction, Compute(instruction, OPCODE_pnot,
+                                               {instruction->Input(1)})));
+        break;
+      case OPCODE_endif:
+        Lower(instruction, OPCODE_block_end, instruction->Input(0),
+              Branch(instruction, CreateFalse()));
+        break;
+      default:
+        break;
+    }
+  }
+}
+
+}  // namespace korvane::translation
