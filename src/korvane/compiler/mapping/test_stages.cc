@@ -2,6 +2,8 @@
 
 #include <sstream>
 
+#include "korvane/compiler/representation/program_pass.h"
+
 namespace korvane::mapping {
 
 std::string SumStage(const std::string& name,
@@ -32,8 +34,12 @@ std::string SumStage(const std::string& name,
 TestPipeline MakeImagePipeline(const std::string& text, int32_t width,
                                int32_t height) {
   TestPipeline pipeline = ReadPipeline(text);
+  for (const PipelineStage* stage : pipeline->compute_stages()) {
+    if (!stage->program()->buffers().empty()) continue;
+    RunProgramPass(ProgramPass::kPreprocess, stage->program());
+  }
   for (const char* name : {"__in", "__in2"}) {
-    if (text.find(std::string(name) + " IN") == std::string::npos) continue;
+    if (text.find(std::string(name) + "[") == std::string::npos) continue;
     pipeline->AddDmaStage(MakeInputOperation(name));
   }
   pipeline->AddDmaStage(MakeOutputOperation("__out"));

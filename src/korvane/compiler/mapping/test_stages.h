@@ -24,7 +24,8 @@ std::string SumStage(const std::string& name,
                      const std::string& output);
 
 // Connects the stages, reads "__in" and "__in2" from memory and writes "__out"
-// there, for images of this size. Everything goes in steps of 16 x 16.
+// there, for images of this size. Everything goes in steps of 16 x 16. Programs
+// that declare no buffers need the compiler's preprocessor in the test.
 TestPipeline MakeImagePipeline(const std::string& text, int32_t width,
                                int32_t height);
 

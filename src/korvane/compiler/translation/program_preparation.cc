@@ -36,6 +36,13 @@ void PrepareVisaProgram(
   PrintProgress("constant folding", *program);
   DeadCodeElimination(program).Translate();
   PrintProgress("dead code removal", *program);
+  ReanalyzeProgram(program, processor, options);
+}
+
+void ReanalyzeProgram(
+    Program* program,
+    const common::hardware::StencilProcessorDescription& processor,
+    const TranslatorOptions& options) {
   InferBounds(program);
   FindIoBuffers(program, processor, options);
 }

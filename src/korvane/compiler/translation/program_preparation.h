@@ -16,6 +16,13 @@ void PrepareVisaProgram(
     const common::hardware::StencilProcessorDescription& processor,
     const TranslatorOptions& options);
 
+// After a transformation of the pipeline has changed the program: finds its
+// values' bounds and its buffers anew.
+void ReanalyzeProgram(
+    Program* program,
+    const common::hardware::StencilProcessorDescription& processor,
+    const TranslatorOptions& options);
+
 // Words of instructions stay as they are. Only buffers to preload are chosen.
 void PreparePisaProgram(Program* program, const TranslatorOptions& options);
 

@@ -1,0 +1,129 @@
+#include "korvane/compiler/mapping/communication_optimizer.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <list>
+#include <string>
+#include <vector>
+
+#include "base/vlog.h"
+#include "korvane/base/integer_math.h"
+#include "korvane/compiler/mapping/stage_queries.h"
+#include "korvane/compiler/representation/creation.h"
+#include "korvane/compiler/representation/io_instruction.h"
+#include "korvane/compiler/representation/pipeline_buffer.h"
+#include "korvane/compiler/representation/pipeline_stage.h"
+#include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/program_preparation.h"
+#include "korvane/compiler/translation/util/value_util.h"
+
+namespace korvane::mapping {
+namespace {
+
+std::vector<Instruction*> FindAccesses(const std::string& buffer_name,
+                                       const Program& program) {
+  std::vector<Instruction*> accesses;
+  for (Instruction* instruction : program.instructions()) {
+    if (IsHighLevelLineBufferAccess(instruction) &&
+        GetIoBufferRecord(instruction).name == buffer_name) {
+      accesses.push_back(instruction);
+    }
+  }
+  return accesses;
+}
+
+void RemoveUnreadBuffer(PipelineBuffer* buffer, Pipeline* pipeline) {
+  const std::string& name = buffer->program_buffer_name();
+  const std::vector<PipelineStage*> writers = buffer->writers();
+  for (PipelineStage* writer : writers) {
+    for (Instruction* access : FindAccesses(name, *writer->program())) {
+      RemoveInstruction(access, /*recursive=*/true);
+    }
+    writer->program()->RemoveBuffer(name);
+    buffer->DisconnectWriter(writer);
+    writer->buffer_dependencies().BypassBuffer(name);
+  }
+  pipeline->RemoveNode(buffer);
+}
+
+bool HasConstantPlaces(const PipelineStage* stage, const std::string& name) {
+  const std::vector<Instruction*> accesses =
+      FindAccesses(name, *stage->program());
+  return std::all_of(
+      accesses.begin(), accesses.end(), [](const Instruction* access) {
+        return access->HasConstantInput(GRID_INPUT_X + GRID_OFFSET) &&
+               access->HasConstantInput(GRID_INPUT_Y + GRID_OFFSET);
+      });
+}
+
+// Whether all stages have the same pixels at each position.
+bool CanBePacked(const PipelineBuffer& buffer) {
+  if (buffer.HasDmaReader()) return false;
+  const PipelineStage* const writer = buffer.GetUniqueWriter();
+  const ProgramBuffer& written = buffer.GetWriterProgramBuffer(writer);
+  return (written.x.scale != 1 || written.y.scale != 1) &&
+         written.x.divisor == 1 && written.y.divisor == 1 &&
+         HasConstantPlaces(writer, written.name) &&
+         std::all_of(
+             buffer.readers().begin(), buffer.readers().end(),
+             [&](const PipelineStage* reader) {
+               return buffer.GetProgramBuffer(reader).SameRatio(written) &&
+                      HasConstantPlaces(reader, written.name);
+             });
+}
+
+// The pixel's place among those of its position becomes a part of its
+// component.
+void PackAccess(int64_t scale_x, int64_t scale_y, Instruction* access) {
+  Program* const program = access->program();
+  const auto take_offset = [&](int coordinate, int64_t scale) {
+    const int64_t offset = access->ReadConstantInput(coordinate + GRID_OFFSET);
+    const int64_t position = base::FloorOfRatio(offset, scale);
+    SetInput(access, coordinate + GRID_SCALE, program->GetConstantOperand(1));
+    SetInput(access, coordinate + GRID_OFFSET,
+             program->GetConstantOperand(position));
+    return offset - position * scale;
+  };
+  const int64_t x = take_offset(GRID_INPUT_X, scale_x);
+  const int64_t y = take_offset(GRID_INPUT_Y, scale_y);
+  SetInput(access, GRID_INPUT_Z,
+           translation::CreateAddressCalculation(
+               access, access->Input(GRID_INPUT_Z), scale_x * scale_y,
+               y * scale_x + x));
+}
+
+}  // namespace
+
+void OptimizeCommunication(
+    const common::hardware::StencilProcessorDescription& processor,
+    const translation::TranslatorOptions& options, Pipeline* pipeline) {
+  const std::vector<PipelineBuffer*> buffers = pipeline->buffers();
+  for (PipelineBuffer* buffer : buffers) {
+    if (!buffer->IsImage() || buffer->writers().empty() ||
+        buffer->HasDmaWriter()) {
+      continue;
+    }
+    if (buffer->readers().empty()) {
+      RemoveUnreadBuffer(buffer, pipeline);
+      continue;
+    }
+    if (!CanBePacked(*buffer)) continue;
+
+    const std::string& name = buffer->program_buffer_name();
+    PipelineStage* const writer = buffer->GetUniqueWriter();
+    const ProgramBuffer& written = buffer->GetWriterProgramBuffer(writer);
+    const int64_t scale_x = written.x.scale;
+    const int64_t scale_y = written.y.scale;
+    VLOG(1) << "Transforming " << name;
+    std::vector<PipelineStage*> stages = buffer->readers();
+    if (!buffer->HasReader(writer)) stages.push_back(writer);
+    for (PipelineStage* stage : stages) {
+      for (Instruction* access : FindAccesses(name, *stage->program())) {
+        PackAccess(scale_x, scale_y, access);
+      }
+      translation::ReanalyzeProgram(stage->program(), processor, options);
+    }
+  }
+}
+
+}  // namespace korvane::mapping
