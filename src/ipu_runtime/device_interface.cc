@@ -79,22 +79,25 @@ int DeleteDeviceBuffer(ImxDeviceBuffer* buffer) {
 }
 
 // Where the host sees the first element. Null if it cannot.
-uint8_t* GetHostAddress(const DeviceHandle& handle) {
-  void* address = nullptr;
-  if (!Succeeds(ImxLockDeviceBuffer(handle.buffer, &address),
-                "ImxLockDeviceBuffer(imx_handle, &vaddr)")) {
-    return nullptr;
+uint8_t* GetHostAddress(DeviceHandle* handle) {
+  if (handle->host_address == nullptr) {
+    void* address = nullptr;
+    if (!Succeeds(ImxLockDeviceBuffer(handle->buffer, &address),
+                  "ImxLockDeviceBuffer(imx_handle, &vaddr)")) {
+      return nullptr;
+    }
+    // It stays there.
+    Succeeds(ImxUnlockDeviceBuffer(handle->buffer),
+             "ImxUnlockDeviceBuffer(imx_handle)");
+    handle->host_address = static_cast<uint8_t*>(address);
   }
-  // It stays there.
-  Succeeds(ImxUnlockDeviceBuffer(handle.buffer),
-           "ImxUnlockDeviceBuffer(imx_handle)");
-  return static_cast<uint8_t*>(address) + handle.offset_in_bytes;
+  return handle->host_address + handle->offset_in_bytes;
 }
 
 bool IsZeroCopy(const halide_buffer_t& buffer) {
-  const DeviceHandle* const handle = FindDeviceHandle(buffer);
+  DeviceHandle* const handle = FindDeviceHandle(buffer);
   return handle != nullptr && buffer.host != nullptr &&
-         buffer.host == GetHostAddress(*handle);
+         buffer.host == GetHostAddress(handle);
 }
 
 // --- Handles
@@ -106,9 +109,9 @@ void SetHandle(const DeviceHandle& handle, halide_buffer_t* buffer) {
 
 int WrapNative(void*, halide_buffer_t* buffer, uint64_t native) {
   if (buffer->device != 0) return ReportUnmet("buf->device == 0");
-  SetHandle({reinterpret_cast<ImxDeviceBuffer*>(static_cast<uintptr_t>(native)),
-             0, 0},
-            buffer);
+  SetHandle(
+      {reinterpret_cast<ImxDeviceBuffer*>(static_cast<uintptr_t>(native))},
+      buffer);
   return 0;
 }
 
@@ -129,35 +132,44 @@ int CropHandle(const halide_buffer_t& source, int64_t offset_in_bytes,
   if (handle == nullptr || handle->buffer == nullptr) {
     return ReportUnmet("src_handle != NULL");
   }
-  SetHandle({handle->buffer, handle->offset_in_bytes + offset_in_bytes,
-             handle->packed_type},
-            part);
+  DeviceHandle part_handle = *handle;
+  part_handle.offset_in_bytes += offset_in_bytes;
+  SetHandle(part_handle, part);
   return 0;
 }
 
 // --- Operations
 
+// From the first element to behind the last one.
+int64_t GetSize(const halide_buffer_t& buffer) {
+  int64_t elements = 1;
+  for (int i = 0; i < buffer.dimensions; ++i) {
+    elements += (int64_t{buffer.dim[i].extent} - 1) * buffer.dim[i].stride;
+  }
+  return elements * BytesPerElement(buffer);
+}
+
 int Malloc(void*, halide_buffer_t* buffer) {
   if (buffer->device != 0) return 0;
-  int64_t elements = 1;
   for (int i = 0; i < buffer->dimensions; ++i) {
-    const halide_dimension_t& dimension = buffer->dim[i];
-    if (dimension.stride < 0) return ReportUnmet("buf->dim[i].stride >= 0");
-    elements += (int64_t{dimension.extent} - 1) * dimension.stride;
+    if (buffer->dim[i].stride < 0) {
+      return ReportUnmet("buf->dim[i].stride >= 0");
+    }
   }
-  const int64_t size = elements * BytesPerElement(*buffer);
+  const int64_t size = GetSize(*buffer);
   if (size <= 0) return ReportUnmet("size > 0");
   ImxDeviceBuffer* const memory =
       CreateDeviceBuffer(static_cast<uint64_t>(size));
   if (memory == nullptr) return kFailure;
+  DeviceHandle handle = {memory};
   if (buffer->host == nullptr) {
-    buffer->host = GetHostAddress({memory, 0, 0});
+    buffer->host = GetHostAddress(&handle);
     if (buffer->host == nullptr) {
       DeleteDeviceBuffer(memory);
       return kFailure;
     }
   }
-  SetHandle({memory, 0, 0}, buffer);
+  SetHandle(handle, buffer);
   return 0;
 }
 
@@ -205,20 +217,18 @@ void CopyElements(const halide_buffer_t& buffer, int dimension,
 int CopyPackedRows(const halide_buffer_t& buffer, uint8_t* to) {
   if (buffer.dimensions != 2) return ReportUnmet("buf->dimensions == 2");
   if (buffer.dim[0].stride != 1) return ReportUnmet("buf->dim[0].stride == 1");
-  const int64_t size = int64_t{buffer.dim[1].extent} * buffer.dim[1].stride *
-                       BytesPerElement(buffer);
-  if (size > 0) std::memcpy(to, buffer.host, static_cast<size_t>(size));
+  std::memcpy(to, buffer.host, static_cast<size_t>(GetSize(buffer)));
   return 0;
 }
 
 // To the memory that it shares with the image processor.
 int FillSharedMemory(void* user_context, const halide_buffer_t& buffer) {
-  const DeviceHandle& handle = *FindDeviceHandle(buffer);
+  DeviceHandle* const handle = FindDeviceHandle(buffer);
   uint8_t* const shared = GetHostAddress(handle);
   if (shared == nullptr) return kFailure;
   if (shared == buffer.host) return 0;
-  if (handle.packed_type == kPackedRows) return CopyPackedRows(buffer, shared);
-  if (handle.packed_type != 0) {
+  if (handle->packed_type == kPackedRows) return CopyPackedRows(buffer, shared);
+  if (handle->packed_type != 0) {
     return Report(
         "Copying to device a packed type buffer is not implemented.\n",
         user_context);
@@ -253,7 +263,7 @@ int CopyToDevice(void* user_context, halide_buffer_t* buffer) {
 }
 
 int CopyToHost(void* user_context, halide_buffer_t* buffer) {
-  const DeviceHandle* const handle = FindDeviceHandle(*buffer);
+  DeviceHandle* const handle = FindDeviceHandle(*buffer);
   if (buffer->host == nullptr || handle == nullptr) {
     return ReportUnmet("buf->host && buf->device");
   }
@@ -269,7 +279,7 @@ int CopyToHost(void* user_context, halide_buffer_t* buffer) {
                 "imx_buffer, host_vaddr_to_transfer)")) {
     return kFailure;
   }
-  const uint8_t* const shared = GetHostAddress(*handle);
+  const uint8_t* const shared = GetHostAddress(handle);
   if (shared == nullptr) return kFailure;
   if (shared == buffer->host) return 0;
   if (handle->packed_type != 0) {
@@ -291,10 +301,11 @@ int MallocWithHost(void* user_context, halide_buffer_t* buffer) {
 }
 
 int FreeWithHost(void* user_context, halide_buffer_t* buffer) {
-  if (!IsZeroCopy(*buffer)) {
-    return ReportUnmet("is_zero_copy_buffer(user_context, buf)");
-  }
-  return Free(user_context, buffer);
+  const bool is_zero_copy = IsZeroCopy(*buffer);
+  // In any case: Halide ends the process if it remains.
+  const int error = Free(user_context, buffer);
+  return is_zero_copy ? error
+                      : ReportUnmet("is_zero_copy_buffer(user_context, buf)");
 }
 
 int RefuseBufferCopy(void*, halide_buffer_t*, const halide_device_interface_t*,

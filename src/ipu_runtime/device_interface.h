@@ -40,9 +40,11 @@ namespace ipu_runtime {
 
 // What a buffer's `device` points to. Crops share their source's memory.
 struct DeviceHandle {
-  ImxDeviceBuffer* buffer;
-  int64_t offset_in_bytes;  // Of the first element.
-  int32_t packed_type;
+  ImxDeviceBuffer* buffer = nullptr;
+  int64_t offset_in_bytes = 0;  // Of the first element.
+  int32_t packed_type = 0;
+  // Where the host sees all of the memory, once that was needed.
+  uint8_t* host_address = nullptr;
 };
 
 // Null if the buffer has no memory of the image processor's.

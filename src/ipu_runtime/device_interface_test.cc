@@ -76,6 +76,23 @@ TEST_F(DeviceInterfaceTest, CopiesMemoryOfTheHostsOwn) {
   EXPECT_EQ(image->host, bytes.data());
 }
 
+TEST_F(DeviceInterfaceTest, CopiesWholeRowsOfPackedPixels) {
+  std::vector<uint8_t> bytes(9 * 64 + 20, 7);  // Not a byte behind the last.
+  TestBuffer image(8, {{0, 20, 1}, {0, 10, 64}});
+  image->host = bytes.data();
+  ASSERT_EQ(Malloc(&image), 0);
+  ASSERT_EQ(halide_ipu_set_packed_type(nullptr, &image.buffer, 4), 0);
+  image->set_host_dirty();
+  EXPECT_EQ(halide_copy_to_device(nullptr, &image.buffer,
+                                  halide_ipu_device_interface()),
+            0);
+  // The host's memory is not for it to free.
+  const base::LogCapture log;
+  EXPECT_NE(halide_device_and_host_free(nullptr, &image.buffer), 0);
+  EXPECT_EQ(image->device, 0u);
+  EXPECT_EQ(image->host, bytes.data());
+}
+
 TEST_F(DeviceInterfaceTest, RefusesWhatHasNoSize) {
   TestBuffer negative(8, {{0, 20, 1}, {0, 10, -64}});
   TestBuffer empty(8, {{0, 0, 1}, {0, 1, 64}});
