@@ -13,6 +13,7 @@ TEST(LandmarksLibraryTest, CreatesItsClasses) {
   EXPECT_EQ(createdClasses(&vlf_create, 0x425000, 0x425023),
 #ifdef FACE_NAMESPACE
             "vlf_Specs vlf_Hit vlf_HitLogger vlf_WayPoint vlf_TiledDetector "
+            "vlf_TracerRevisor "
 #else
             "vlf_Patch vlf_Opinion vlf_Sequence vlf_PatchSize "
             "vlf_CompactRectFeature vlf_CompactQuadFeature "
@@ -21,8 +22,9 @@ TEST(LandmarksLibraryTest, CreatesItsClasses) {
             "vlf_BinClassifier vlf_BinSymClassifier vlf_MclRegSclMap "
             "vlf_PatchImageTrafo vlf_MultiClassifier vlf_SingleLocalDetector "
             "vlf_Branch vlf_Tree vlf_SelectiveGraphMerger "
-            "vlf_TwoPointPoseEstimator vlf_Hit vlf_HitLogger vlf_WayPoint "
-            "vlf_TiledDetector "
+            "vlf_TwoPointPoseEstimator vlf_LocalTopologyLayer "
+            "vlf_LocalTopologyLayerDetector vlf_Hit vlf_HitLogger vlf_WayPoint "
+            "vlf_TiledDetector vlf_TracerRevisor "
 #endif
   );
 }

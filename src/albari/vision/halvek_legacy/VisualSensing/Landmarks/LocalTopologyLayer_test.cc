@@ -1,0 +1,110 @@
+#include "albari/vision/halvek_legacy/VisualSensing/Landmarks/LocalTopologyLayer.h"
+
+#include <gmock/gmock.h>
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/IntAssoc.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Landmarks/test_library.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Landmarks/test_util.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Topology/Detection.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Topology/TopologyFit.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Topology/test_topology.h"
+
+FACE_NAMESPACE_BEGIN
+
+namespace {
+
+using testing::HasSubstr;
+
+// Four landmarks, each of which is a mark in the image.
+vtp_Topology face() {
+  return makeTopology({{-20, -20, 0}, {20, -20, 0}, {0, 20, 0}, {0, 0, 15}});
+}
+
+vlf_LocalTopologyLayerDetector markDetector() {
+  vlf_LocalTopologyLayer layer;
+  layer.topologyFit.set(vtp_TopologyFit());
+  layer.refDistance = {0, 1, 40};
+  layer.inputActivity = 0.01f;
+  for (const int32 id : face().idArr) {
+    layer.featureSet.set(id).set(markFeature());
+  }
+  vlf_LocalTopologyLayerDetector detector;
+  detector.topology.set(face());
+  detector.idAssoc.set(ebs_IntAssoc());
+  detector.layerArr.append().set(layer);
+  return detector;
+}
+
+TEST(LocalTopologyLayerTest, PutsTheShapeOnTheMarks) {
+  eim_ByteImage image = ground(160, 160);
+  for (const ets_Int2DVec& place :
+       {ets_Int2DVec(60, 62), {100, 62}, {80, 102}, {80, 82}}) {
+    drawMark(image, place.x - 8, place.y - 8);
+  }
+  egp_SpatialGraph start = face().graph();
+  start.translate(ets_Float2DVec(77, 80));
+  for (const esm_IOType type : {esm_IO_TEXT, esm_IO_BINARY}) {
+    const auto detector = readFrom<vlf_LocalTopologyLayerDetector>(
+        written(markDetector(), type), type);
+    egp_SpatialGraph found;
+    EXPECT_GT(detector.process(image, start, found), 0);
+    ASSERT_EQ(found.nodeCount(), 4);
+    EXPECT_NEAR(found.position(0).x, 60, 0.5);
+    EXPECT_NEAR(found.position(0).y, 62, 0.5);
+    EXPECT_NEAR(found.position(2).y, 102, 0.5);
+  }
+}
+
+TEST(LocalTopologyLayerTest, ExpectsNodesWhereTheShapeHasThem) {
+  vlf_LocalTopologyLayer layer;
+  layer.topologyFit.set(vtp_TopologyFit());
+  layer.refDistance = {0, 1, 40};
+  layer.featureSet.set(2).set(markFeature());
+  egp_SpatialGraph graph = face().graph();
+  graph.translate(ets_Float2DVec(80, 80));
+  vtp_Detection detection;
+  layer.process(ground(160, 160), face(), layer.features(nullptr), graph,
+                detection);
+  ASSERT_EQ(detection.detections, 1);
+  const ets_FloatVec& seen = detection.detArr[2];
+  EXPECT_NEAR(seen[0], 80, 0.01);
+  EXPECT_NEAR(seen[1], 100, 0.01);
+  EXPECT_NEAR(seen[2], 0.04, 0.0001);
+  EXPECT_NEAR(seen[3], 0, 0.0001);
+  EXPECT_NEAR(seen[4], 0.04, 0.0001);
+}
+
+TEST(LocalTopologyLayerTest, LetsFeaturesServeTheOtherSide) {
+  ebs_IntAssoc names;
+  names.add("Left Eye", 0);
+  names.add("Right Eye", 1);
+  vlf_CompactQuadFeature turned = markFeature();
+  vlf_Specs specs;
+  specs.pan = 30;
+  turned.specs(specs);
+  vlf_LocalTopologyLayer layer;
+  layer.featureSet.set(0).set(turned);
+  layer.featureSet.set(1).set(markFeature());
+  EXPECT_EQ(layer.features(nullptr).at(1).size(), 1u);
+  const vlf_NodeFeatures features = layer.features(&names);
+  EXPECT_EQ(features.at(0).size(), 1u);
+  ASSERT_EQ(features.at(1).size(), 2u);
+  EXPECT_EQ(features.at(1)[0]->specs().pan, -30);
+}
+
+TEST(LocalTopologyLayerTest, RefusesWhatLeadsNowhere) {
+  vlf_LocalTopologyLayerDetector detector = markDetector();
+  detector.layerArr[0].object<vlf_LocalTopologyLayer>().scanHeight = 1;
+  detector.initFeatures();
+  egp_SpatialGraph graph = face().graph();
+  EXPECT_THAT(errorOf([&] { detector.process(ground(9, 9), graph, graph); }),
+              HasSubstr("leads nowhere"));
+  detector.idAssoc = ebs_ObjectRef();
+  EXPECT_THAT(errorOf([&] { detector.initFeatures(); }),
+              HasSubstr("missing or incorrect idAssocE"));
+}
+
+}  // namespace
+
+FACE_NAMESPACE_END
