@@ -133,6 +133,13 @@ struct GridAxis {
         offset(execution.Read(input + 2)),
         divisor(execution.Read(input + 3)) {}
 
+  // A raw output writes a whole sheet for each cell, when the processor stands
+  // on the cell's last position.
+  int64_t ElementOfCell(int32_t lanes) const {
+    return base::FloorOfRatio(position, lanes * divisor) * lanes + lane -
+           base::FloorOfRatio(position * scale, divisor);
+  }
+
   // The element, counted from the one at the processor's position.
   int64_t Element() const {
     const int64_t remainder =
@@ -175,6 +182,15 @@ std::optional<GridAddress> ReadGridAddress(const Execution& execution) {
       !execution.Require(component >= 0 && component < place.size,
                          "The image has no such component")) {
     return {};
+  }
+  if (instruction.HasModifier(INSTRUCTION_MODIFIER_raw)) {
+    const ProcessorConfig& config = execution.processor().config();
+    return GridAddress{execution.processor().GetDataMemory(place.memory),
+                       static_cast<int32_t>(place.first + component),
+                       static_cast<int32_t>(x.ElementOfCell(config.lanes_x)),
+                       static_cast<int32_t>(y.ElementOfCell(config.lanes_y)),
+                       /*divisor_x=*/1,
+                       /*divisor_y=*/1};
   }
   return GridAddress{execution.processor().GetDataMemory(place.memory),
                      static_cast<int32_t>(place.first + component),

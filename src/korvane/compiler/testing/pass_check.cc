@@ -12,6 +12,7 @@
 #include "korvane/compiler/representation/isa_parser.h"
 #include "korvane/compiler/representation/test_programs.h"
 #include "korvane/compiler/testing/program_pictures.h"
+#include "korvane/compiler/translation/util/block_construction.h"
 #include "korvane/compiler/translation/util/loop_util.h"
 #include "korvane/compiler/translation/util/program_verification.h"
 #include "korvane/simulator/lane_processor.h"
@@ -22,6 +23,9 @@ namespace {
 constexpr int32_t kLanes = 16;
 constexpr int32_t kPictureWidth = 48;
 constexpr int32_t kPictureHeight = 32;
+
+// Blocks on this condition run once, before all sheets.
+constexpr char kPreamble[] = "__preamble";
 
 ProcessorConfig ConfigFor(const PassCase& pass_case) {
   ProcessorConfig config = LaneProcessor::ConfigForLanes(kLanes, kLanes);
@@ -97,6 +101,9 @@ Outcome Run(const PassCase& pass_case, const std::set<RegisterType>& allocated,
       processor.SetPosition(x, y);
       processor.SetIsFirst(x == 0, y == 0);
       processor.ClearRegisters();
+      if (translation::FindIfOnSymbol(*program, kPreamble) != nullptr) {
+        program->DefineSymbol(kPreamble, x == 0 && y == 0);
+      }
       const util::Status status = processor.Run(program);
       EXPECT_TRUE(status.ok()) << status << "\n" << program->ToString();
       if (!status.ok()) return outcome;
@@ -166,6 +173,19 @@ Outcome RunAfterPass(const PassCase& pass_case, const Program& before,
 
 // --- Comparisons
 
+// Sums begin with 0. Some programs write those to which nobody has added.
+void RemoveZeros(const Program& program, Outcome* outcome) {
+  for (const Instruction* instruction : program.instructions()) {
+    if ((instruction->Meta() & META_ACCUMULATE) == 0) continue;
+    const auto sums = outcome->pictures.find(instruction->Input(0)->ToString());
+    if (sums == outcome->pictures.end()) continue;
+    for (auto element = sums->second.begin(); element != sums->second.end();) {
+      element = element->second == 0 ? sums->second.erase(element)
+                                     : std::next(element);
+    }
+  }
+}
+
 // The first element that differs is enough to look for the reason.
 void ExpectSameElements(const std::string& name, const Elements& expected,
                         const Elements& actual, const Program& program) {
@@ -217,7 +237,9 @@ void CheckPass(const PassCase& pass_case) {
   for (const std::string& name : pass_case.removed_buffers) {
     expected.pictures.erase(name);
   }
-  const Outcome actual = RunAfterPass(pass_case, *before, after.get());
+  Outcome actual = RunAfterPass(pass_case, *before, after.get());
+  RemoveZeros(*before, &expected);
+  RemoveZeros(*before, &actual);
   EXPECT_EQ(actual.printed, expected.printed);
   EXPECT_FALSE(expected.pictures.empty() && expected.printed.empty())
       << "A program without results tells nothing";
