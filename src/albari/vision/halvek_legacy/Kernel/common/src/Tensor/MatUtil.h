@@ -1,7 +1,9 @@
 #ifndef ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_TENSOR_MATUTIL_H_
 #define ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_TENSOR_MATUTIL_H_
 
+#include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <utility>
 #include <vector>
 
@@ -47,21 +49,23 @@ bool ets_eliminate(Mat& matA, Mat& otherA) {
     auto* const to = mat[toA].data;
     for (int32 c = 0; c < mat[fromA].size(); ++c) to[c] -= factorA * from[c];
   };
-  std::vector<bool> done(size);
+  std::vector<int32> open(static_cast<size_t>(size));  // Rows, and columns.
+  std::iota(open.begin(), open.end(), 0);
   for (int32 step = 0; step < size; ++step) {
     auto largest = 0 * matA[0][0];
     int32 pivotRow = -1;
     int32 pivot = -1;
-    for (int32 r = 0; r < size; ++r) {
-      for (int32 c = 0; !done[r] && c < size; ++c) {
-        if (done[c] || !(std::abs(matA[r][c]) > largest)) continue;
-        largest = std::abs(matA[r][c]);
+    for (const int32 r : open) {
+      const auto* const row = matA[r].data;
+      for (const int32 c : open) {
+        if (!(std::abs(row[c]) > largest)) continue;
+        largest = std::abs(row[c]);
         pivotRow = r;
         pivot = c;
       }
     }
     if (pivot < 0) return false;
-    done[pivot] = true;
+    open.erase(std::find(open.begin(), open.end(), pivot));
     if (pivotRow != pivot) {
       std::swap(matA[pivotRow], matA[pivot]);
       std::swap(otherA[pivotRow], otherA[pivot]);
