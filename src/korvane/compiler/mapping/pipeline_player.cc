@@ -23,17 +23,23 @@ using base::Range;
 
 constexpr int32_t kNever = std::numeric_limits<int32_t>::max();
 
-// The image that a program knows by its type and number.
-const ProgramBuffer& ImageOf(const Program& program, ProgramBufferType type,
-                             int32_t index) {
+// The image that the processor finds at this place of its memory, and the
+// component.
+struct Image {
+  const ProgramBuffer& buffer;
+  int64_t component;
+};
+
+Image ImageAt(const Program& program, DataMemory memory, int64_t index) {
   for (const ProgramBuffer& buffer : program.buffers()) {
-    if (buffer.type == type &&
-        buffer.type_index == index / kMaxImageComponents) {
-      return buffer;
+    const BufferPlace place = PlaceOf(program, buffer);
+    if (place.memory == memory && index >= place.first &&
+        index < place.first + place.size) {
+      return {buffer, index - place.first + buffer.min_z};
     }
   }
   LOG(FATAL) << program.name() << " has no image " << index;
-  return program.buffers().front();
+  return {program.buffers().front(), 0};
 }
 
 int32_t OriginOf(const BufferAxis& axis, int64_t position) {
@@ -207,25 +213,26 @@ void PipelinePlayer::RunProgram(const Player& player) {
   MarkBlocks(program);
   const Pixels stride = stage.Stride();
   LaneProcessor processor(LaneProcessor::ConfigForLanes(stride.x, stride.y));
-  const auto connect = [&](ProgramBufferType type, DataMemory memory) {
+  const auto connect = [&](DataMemory memory) {
     processor.GetDataMemory(memory)->set_translation(
-        [program, type, &processor](const SparseMemory::Place& place) {
-          const ProgramBuffer& image = ImageOf(*program, type, place.index);
+        [program, memory, &processor](const SparseMemory::Place& place) {
+          const ProgramBuffer& image =
+              ImageAt(*program, memory, place.index).buffer;
           return SparseMemory::Place{
               place.index,
               place.x + OriginOf(image.x, processor.GetPosition(0)),
               place.y + OriginOf(image.y, processor.GetPosition(1))};
         });
   };
-  connect(IO_INPUT, DATA_MEMORY_INPUT);
-  connect(IO_OUTPUT, DATA_MEMORY_OUTPUT);
+  connect(DATA_MEMORY_INPUT);
+  connect(DATA_MEMORY_OUTPUT);
   processor.GetDataMemory(DATA_MEMORY_INPUT)
       ->set_source([&](const SparseMemory::Place& place) {
-        const ProgramBuffer& image = ImageOf(*program, IO_INPUT, place.index);
+        const Image image = ImageAt(*program, DATA_MEMORY_INPUT, place.index);
         const PipelineBuffer* const buffer =
-            stage.FindInputBufferByName(image.name);
-        return std::optional<int64_t>(buffers_.at(buffer)->Read(
-            place.x, place.y, place.index % kMaxImageComponents + image.min_z));
+            stage.FindInputBufferByName(image.buffer.name);
+        return std::optional<int64_t>(
+            buffers_.at(buffer)->Read(place.x, place.y, image.component));
       });
 
   const int64_t y = player.cursors.begin()->second.stage_range().start;
@@ -238,10 +245,9 @@ void PipelinePlayer::RunProgram(const Player& player) {
   }
   for (const auto& [place, value] :
        processor.GetDataMemory(DATA_MEMORY_OUTPUT)->Contents()) {
-    const ProgramBuffer& image = ImageOf(*program, IO_OUTPUT, place.index);
-    buffers_.at(stage.FindOutputBufferByName(image.name))
-        ->Write(place.x, place.y,
-                place.index % kMaxImageComponents + image.min_z, value);
+    const Image image = ImageAt(*program, DATA_MEMORY_OUTPUT, place.index);
+    buffers_.at(stage.FindOutputBufferByName(image.buffer.name))
+        ->Write(place.x, place.y, image.component, value);
   }
 }
 
