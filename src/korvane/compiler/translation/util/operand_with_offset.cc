@@ -31,9 +31,7 @@ std::pair<int32_t, std::string> KeyOf(const Operand* base) {
 
 Operand* EmitBinary(Instruction* before, Opcode opcode, Operand* a, Operand* b,
                     const InstructionModifiers& modifiers) {
-  return InsertTree(before,
-                    BuildInstructionWithOutput(OPERAND_REGISTER_Temp, opcode,
-                                               {a, b}, modifiers))
+  return InsertTree(before, BuildInstruction(opcode, {a, b}, modifiers))
       ->Output(0);
 }
 
