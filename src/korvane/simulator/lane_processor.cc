@@ -29,6 +29,15 @@ LaneProcessor::LaneProcessor(const ProcessorConfig& config)
   }
   for (int i = 0; i < DATA_MEMORY_COUNT; ++i) memories_.push_back(create());
   set_io_model(&transfers_);
+  // Lanes around the array compute with whatever is there. It must not matter.
+  constexpr int64_t kAnything = 0x2BAD;
+  for (const auto& memory : registers_) {
+    memory->set_source(
+        [config](const SparseMemory::Place& lane) -> std::optional<int64_t> {
+          if (lane.x < config.lanes_x && lane.y < config.lanes_y) return {};
+          return kAnything;
+        });
+  }
   // Interlocks are always open: transfers take no time.
   GetMemory(OPERAND_REGISTER_Interlock)->set_source(Zero);
   GetDataMemory(DATA_MEMORY_ACCUMULATOR)->set_source(Zero);

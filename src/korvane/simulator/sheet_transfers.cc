@@ -104,6 +104,27 @@ void MoveLocalWord(const IoRequest& request, const BufferPlace& place) {
   }
 }
 
+// Blocks of 4 x 4 elements, which lie side by side in the image.
+void LoadBlocks(const IoRequest& request, const BufferPlace& place) {
+  constexpr int32_t kSize = 4;
+  Memory* const memory = request.processor->GetDataMemory(place.memory);
+  const Window x(request, 0);
+  const Window y(request, 1);
+  const auto index =
+      static_cast<int32_t>(place.first + request.z - request.buffer->min_z);
+  int32_t element = 0;
+  for (Operand* value : request.registers) {
+    const int32_t block = element / (kSize * kSize);
+    const int32_t column = block * kSize + element % kSize;
+    const int32_t row = element / kSize % kSize;
+    ++element;
+    if (column >= x.end || row >= y.end) continue;
+    value->Write({request.processor},
+                 memory->Read(index, x.ElementAt(column, 0),
+                              y.ElementAt(row, 0), "load"));
+  }
+}
+
 // Vectors begin in blocks of 4 x 4 elements, which lie side by side.
 void LoadVector(const IoRequest& request, const BufferPlace& place) {
   Memory* const memory = request.processor->GetDataMemory(place.memory);
@@ -129,7 +150,8 @@ void SheetTransfers::Finish(int32_t interlock) {
   if (request.is_physical) {
     MoveLocalWord(request, place);
   } else if (request.registers.front()->IsScalar()) {
-    LoadVector(request, place);
+    request.buffer->IsStreamed() ? LoadBlocks(request, place)
+                                 : LoadVector(request, place);
   } else {
     MoveSheets(request, place);
   }

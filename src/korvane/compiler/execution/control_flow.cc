@@ -12,7 +12,8 @@ namespace {
 using Operands = std::vector<Operand*>;
 
 // Pairs them from these indices on, as far as there are some of both. All are
-// read before any is written: the two lists may share registers.
+// read before any is written: the two lists may share registers. What has no
+// value yet takes none along.
 void CopyValues(const Execution& execution, const Operands& sources,
                 size_t first_source, const Operands& destinations,
                 size_t first_destination) {
@@ -28,15 +29,19 @@ void CopyValues(const Execution& execution, const Operands& sources,
     Operand* const destination = destinations[j];
     if (!destination->IsRegister()) continue;
     if (source.IsScalar()) {
-      values.push_back(
-          {destination, execution.context, source.Read(execution.context)});
+      if (HasValue(source, execution.context)) {
+        values.push_back(
+            {destination, execution.context, source.Read(execution.context)});
+      }
       continue;
     }
     const LaneExtent lanes = LanesOf(source, execution.processor());
     for (int32_t y = 0; y < lanes.height; ++y) {
       for (int32_t x = 0; x < lanes.width; ++x) {
         const ExecutionContext lane = execution.LaneAt(x, y);
-        values.push_back({destination, lane, source.Read(lane)});
+        if (HasValue(source, lane)) {
+          values.push_back({destination, lane, source.Read(lane)});
+        }
       }
     }
   }

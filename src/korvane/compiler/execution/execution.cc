@@ -235,4 +235,12 @@ LaneExtent LanesOf(const Operand& operand, const Processor& processor) {
   return LanesOf(processor, operand.HasHalo());
 }
 
+bool HasValue(const Operand& operand, const ExecutionContext& lane) {
+  if (!operand.IsRegister()) return true;
+  const bool is_scalar = operand.IsScalar();
+  return lane.processor->GetMemory(operand.RegisterType())
+      ->IsInitialized(static_cast<int32_t>(operand.Index()),
+                      is_scalar ? 0 : lane.x, is_scalar ? 0 : lane.y);
+}
+
 }  // namespace korvane

@@ -88,6 +88,9 @@ LaneExtent LanesOf(const Processor& processor, bool with_halo);
 // Those of an operand, the halo included if it has one.
 LaneExtent LanesOf(const Operand& operand, const Processor& processor);
 
+// False where nothing was written, as in lanes that a transfer did not reach.
+bool HasValue(const Operand& operand, const ExecutionContext& lane);
+
 }  // namespace korvane
 
 #endif  // KORVANE_COMPILER_EXECUTION_EXECUTION_H_

@@ -260,8 +260,11 @@ void ExecuteVstpm(const Execution& execution) {
       ElementIndex(execution, execution.ReadRaw(1), execution.ReadRaw(3));
   const int count = execution.instruction.GetNumDataInputs() - kFirstElement;
   for (int i = 0; i < count; ++i) {
-    execution.WriteRaw(i,
-                       execution.ReadRaw(i == index ? 2 : kFirstElement + i));
+    const int source = i == index ? 2 : kFirstElement + i;
+    // Elements without a value stay so.
+    if (HasValue(*execution.instruction.Input(source), execution.context)) {
+      execution.WriteRaw(i, execution.ReadRaw(source));
+    }
   }
 }
 
