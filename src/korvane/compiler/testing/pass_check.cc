@@ -21,8 +21,6 @@ namespace korvane {
 namespace {
 
 constexpr int32_t kLanes = 16;
-constexpr int32_t kPictureWidth = 48;
-constexpr int32_t kPictureHeight = 32;
 
 // Blocks on this condition run once, before all sheets.
 constexpr char kPreamble[] = "__preamble";
@@ -86,8 +84,8 @@ std::unique_ptr<Program> ReadProgram(const PassCase& pass_case) {
   return program;
 }
 
-Outcome Run(const PassCase& pass_case, const std::set<RegisterType>& allocated,
-            Program* program) {
+Outcome Run(const PassCase& pass_case, const PassCase::Region& region,
+            const std::set<RegisterType>& allocated, Program* program) {
   if (program->has_block_gates() && program->Type() == PROGRAM_VISA) {
     SeparateRegisters(allocated, program);
   }
@@ -95,8 +93,8 @@ Outcome Run(const PassCase& pass_case, const std::set<RegisterType>& allocated,
   ProgramPictures pictures(pass_case.pictures, *program, &processor);
   const bool moves = MovesByItself(*program);
   Outcome outcome;
-  for (int32_t y = 0; y < kPictureHeight; y += kLanes) {
-    for (int32_t x = 0; x < kPictureWidth; x += kLanes) {
+  for (int32_t y = 0; y < region.height; y += kLanes) {
+    for (int32_t x = 0; x < region.width; x += kLanes) {
       if (moves && (x > 0 || y > 0)) continue;
       processor.SetPosition(x, y);
       processor.SetIsFirst(x == 0, y == 0);
@@ -160,7 +158,8 @@ Outcome RunAfterPass(const PassCase& pass_case, const Program& before,
       picture->second = InHalves(picture->second);
     }
   }
-  Outcome outcome = Run(split_case, pass_case.allocated, after);
+  Outcome outcome =
+      Run(split_case, pass_case.region_after, pass_case.allocated, after);
   for (const ProgramBuffer* const buffer : split_buffers) {
     const auto written = outcome.pictures.find(buffer->name);
     if (written != outcome.pictures.end()) {
@@ -232,7 +231,7 @@ void CheckPass(const PassCase& pass_case) {
   translation::VerifyProgram(*after);
   EXPECT_THAT(CodeOf(*after), pass_case.code);
 
-  Outcome expected = Run(pass_case, {}, before.get());
+  Outcome expected = Run(pass_case, pass_case.region, {}, before.get());
   ExpectResults(pass_case, expected, *before);
   for (const std::string& name : pass_case.removed_buffers) {
     expected.pictures.erase(name);

@@ -37,6 +37,14 @@ struct PassCase {
   // Passes that have to come before.
   Pass prepare;
   Pass pass;
+  // The positions for which the program runs, before and after a pass that
+  // changes what they stand for.
+  struct Region {
+    int32_t width = 48;
+    int32_t height = 32;
+  };
+  Region region;
+  Region region_after;
   // Types of registers whose numbers the pass chooses. Others can have one
   // number and different values, as long as the program knows them apart.
   std::set<RegisterType> allocated;
@@ -54,9 +62,9 @@ struct PassCase {
 };
 
 // Runs the program with and without the pass on a picture of 48 x 32 positions,
-// sheet by sheet unless it moves by itself. Fails the test unless both write
-// the same elements and texts. The pass may make two elements of each in a
-// buffer: the low half, then the high one.
+// or what the case says, sheet by sheet unless it moves by itself. Fails the
+// test unless both write the same elements and texts. The pass may make two
+// elements of each in a buffer: the low half, then the high one.
 void CheckPass(const PassCase& pass_case);
 
 }  // namespace korvane

@@ -4,6 +4,8 @@
 #include <utility>
 
 #include "korvane/compiler/translation/program_preparation.h"
+#include "korvane/compiler/translation/util/buffer_discovery.h"
+#include "korvane/compiler/translation/util/value_inference.h"
 
 namespace korvane::translation {
 
@@ -18,6 +20,11 @@ PassCase MakePreparedCase(const std::string& code, PassCase::Pass pass) {
   };
   pass_case.pass = std::move(pass);
   return pass_case;
+}
+
+void DeclareBuffersAgain(Program* program) {
+  InferBounds(program);
+  FindIoBuffers(program, {}, {});
 }
 
 int CountInstructions(const Program& program, Opcode opcode) {

@@ -25,6 +25,9 @@ PassCase MakePreparedCaseFor(const std::string& code) {
                           [](Program* program) { Pass(program).Translate(); });
 }
 
+// For passes that change how a program accesses its buffers.
+void DeclareBuffersAgain(Program* program);
+
 int CountInstructions(const Program& program, Opcode opcode);
 
 }  // namespace korvane::translation
