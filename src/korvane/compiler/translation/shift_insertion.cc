@@ -1,0 +1,144 @@
+#include "korvane/compiler/translation/shift_insertion.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <map>
+#include <utility>
+#include <vector>
+
+#include "korvane/base/integer_math.h"
+#include "korvane/compiler/representation/block_util.h"
+#include "korvane/compiler/representation/creation.h"
+#include "korvane/compiler/representation/io_instruction.h"
+#include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/sheet_repository.h"
+#include "korvane/compiler/translation/util/operand_with_offset.h"
+#include "korvane/compiler/translation/util/value_util.h"
+
+namespace korvane::translation {
+namespace {
+
+using common::hardware::StencilProcessorDescription;
+
+// An input, and how many lanes away it reads from the first of its group.
+struct Neighbour {
+  Instruction* input;
+  int64_t x;
+  int64_t y;
+};
+
+// Inputs of one type that read around this place.
+using GroupKey = std::pair<SheetKey, uint32_t>;
+using Groups = std::map<GroupKey, std::vector<Neighbour>>;
+
+bool IsAtPositionOfLane(const Instruction& input, int coordinate) {
+  const Operand* const position = input.Input(coordinate);
+  return position->IsPosition() && !position->IsScalar() &&
+         position->Index() == (coordinate == GRID_INPUT_X ? 0 : 1) &&
+         input.HasConstantInput(coordinate + GRID_SCALE);
+}
+
+bool IsSameForAllLanes(const Operand* base) {
+  return base == nullptr || base->IsScalar();
+}
+
+bool CanShare(const Instruction& input) {
+  if (input.Opcode() != OPCODE_input ||
+      !IsAtPositionOfLane(input, GRID_INPUT_X) ||
+      !IsAtPositionOfLane(input, GRID_INPUT_Y) ||
+      (input.HasConstantInput(GRID_INPUT_X + GRID_OFFSET) &&
+       input.HasConstantInput(GRID_INPUT_Y + GRID_OFFSET))) {
+    return false;
+  }
+  const SheetKey key = SheetKeyOfInput(&input);
+  return IsSameForAllLanes(key.x.base) && IsSameForAllLanes(key.y.base) &&
+         IsSameForAllLanes(key.index.base) &&
+         input.GetNumDataInputs() == static_cast<int>(input.Inputs().size()) &&
+         input.GetNumDataOutputs() == static_cast<int>(input.Outputs().size());
+}
+
+// Moves the offset back to where its group begins. Returns by how many lanes.
+int64_t TakeDistance(const BufferAxis& axis, int32_t halo, int64_t* offset) {
+  const int64_t lane = base::FloorOfRatio(*offset, axis.scale);
+  const int64_t distance = base::remainder_round_minus_inf(lane, halo);
+  *offset -= distance * axis.scale;
+  return distance;
+}
+
+Groups FindGroups(const Program& program,
+                  const StencilProcessorDescription& processor) {
+  Groups groups;
+  for (Instruction* input : program.instructions()) {
+    if (!CanShare(*input)) continue;
+    const ProgramBuffer& buffer = GetIoBufferRecord(input);
+    SheetKey key = SheetKeyOfInput(input);
+    const int64_t x =
+        TakeDistance(buffer.x, processor.halo_width, &key.x.offset);
+    const int64_t y =
+        TakeDistance(buffer.y, processor.halo_height, &key.y.offset);
+    groups[{key, input->modifiers().mask()}].push_back({input, x, y});
+  }
+  return groups;
+}
+
+// The input for a whole group, before the first of them.
+Operand* ReadForGroup(const SheetKey& key, Instruction* first) {
+  const ProgramBuffer& buffer = GetIoBufferRecord(first);
+  OffsetOperand x = key.x, y = key.y;
+  x.offset += buffer.x.min_offset;
+  y.offset += buffer.y.min_offset;
+  const InstructionModifiers address = InstructionModifiers::Signed16();
+  Operand* const x_offset = MaterializeOffsetOperand(x, address, first);
+  Operand* const y_offset = MaterializeOffsetOperand(y, address, first);
+
+  Instruction* const input = CreateInstruction(first, OPCODE_input);
+  input->set_modifiers(first->modifiers());
+  for (int i = 0; i < static_cast<int>(first->Inputs().size()); ++i) {
+    input->AddInput(i == GRID_INPUT_X + GRID_OFFSET   ? x_offset
+                    : i == GRID_INPUT_Y + GRID_OFFSET ? y_offset
+                                                      : first->Input(i));
+  }
+  input->AddOutput(CreateShiftOperand());
+  first->program()->InsertInstruction(first, input);
+  return input->Output(0);
+}
+
+Operand* Shift(Instruction* before, Operand* value, int64_t x, int64_t y) {
+  if (x == 0 && y == 0) return value;
+  Instruction* const shift = CreateInstruction(before, OPCODE_shift);
+  shift->set_modifiers(before->modifiers());
+  shift->AddInput(value);
+  for (const int64_t amount : {x, y}) {
+    shift->AddInput(CreateConstantOperand(OPERAND_CONSTANT_Constant, amount));
+  }
+  shift->AddOutput(CreateShiftOperand());
+  before->program()->InsertInstruction(before, shift);
+  return shift->Output(0);
+}
+
+void ReplaceInput(const Neighbour& neighbour, Operand* value) {
+  Instruction* const input = neighbour.input;
+  value = Shift(input, value, 0, neighbour.y);
+  value = Shift(input, value, neighbour.x, 0);
+  // Blocks want a register of the type that they know.
+  if (HasLiveStartImport(input->Output(0)) ||
+      HasLiveEndImport(input->Output(0))) {
+    value = EmitMove(input, value, CreateOperandLike(input->Output(0)));
+  }
+  ReplaceAllUses(input->Output(0), value);
+  RemoveInstruction(input);
+}
+
+}  // namespace
+
+void ShiftInsertion::Translate() {
+  for (const auto& [key, neighbours] : FindGroups(*program_, processor_)) {
+    if (neighbours.size() < 2) continue;
+    Operand* const value = ReadForGroup(key.first, neighbours.front().input);
+    for (const Neighbour& neighbour : neighbours) {
+      ReplaceInput(neighbour, value);
+    }
+  }
+}
+
+}  // namespace korvane::translation
