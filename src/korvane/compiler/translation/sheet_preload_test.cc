@@ -1,0 +1,78 @@
+#include "korvane/compiler/translation/sheet_preload.h"
+
+#include <string>
+
+#include "gtest/gtest.h"
+#include "korvane/compiler/testing/pass_check.h"
+#include "korvane/compiler/translation/block_gate_insertion.h"
+#include "korvane/compiler/translation/util/value_inference.h"
+#include "korvane/compiler/translation/util/visa_preprocessor.h"
+
+namespace korvane::translation {
+namespace {
+
+struct PreloadCase {
+  const char* name;
+  const char* y;     // Of the load in round st1.
+  const char* read;  // What reads the sheet sheet2 into t1.
+  int max_registers;
+  bool preloads;
+};
+
+class SheetPreloadTest : public testing::TestWithParam<PreloadCase> {};
+
+TEST_P(SheetPreloadTest, LoopsChooseAmongSheets) {
+  const PreloadCase& c = GetParam();
+  PassCase pass_case;
+  pass_case.program = std::string(R"([test]
+!visa
+.buffer __in IN[0].b16 1/1:1/1 [0..0][0..3][0..3][0..-1][0..-1] 0 4 16
+.buffer __out OUT[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
+mov t0 <- 0;
+loop st1 <- 0, 3, 1;
+add.s st2 <- st1, 1;
+add.s st3 <- sy, st1;
+ldsheet interlock5, sheet1 <- __in, sx, )") +
+                      c.y + R"(, st2, spt, spf, spf, spf, 0, 0, 16, 16, 0, 0;
+stall sheet2 <- interlock5, sheet1;
+)" + c.read + R"(
+shl t0 <- t0, 1;
+add t0 <- t0, t1;
+endloop;
+output __out[x][y][0] <- t0;
+terminate;
+)";
+  pass_case.pictures["__in"] = [](int64_t x, int64_t y, int64_t z) {
+    return 10 * y + x + 1000 * z;
+  };
+  pass_case.prepare = [](Program* program) {
+    ProcessLoops(program);
+    BlockGateInsertion(program).Translate();
+    InferBounds(program);
+  };
+  pass_case.pass = [&c](Program* program) {
+    SheetPreload(program, c.max_registers).Translate();
+    int loads_in_loop = 0;
+    for (const Instruction* instruction : program->instructions()) {
+      loads_in_loop += instruction->Opcode() == OPCODE_ldsheet &&
+                               instruction->block_head() != nullptr
+                           ? 1
+                           : 0;
+    }
+    EXPECT_EQ(loads_in_loop, c.preloads ? 0 : 1);
+  };
+  CheckPass(pass_case);
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Loads, SheetPreloadTest,
+    testing::Values(
+        PreloadCase{"Components", "sy", "mmov t1 <- sheet2;", 2, true},
+        PreloadCase{"TooMany", "sy", "mmov t1 <- sheet2;", 1, false},
+        PreloadCase{"OtherRowsEachRound", "st3", "mmov t1 <- sheet2;", 2,
+                    false},
+        PreloadCase{"SheetIsNeeded", "sy", "add t1 <- sheet2, 0;", 2, false}),
+    [](const auto& info) { return std::string(info.param.name); });
+
+}  // namespace
+}  // namespace korvane::translation
