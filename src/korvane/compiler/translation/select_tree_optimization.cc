@@ -1,0 +1,193 @@
+#include "korvane/compiler/translation/select_tree_optimization.h"
+
+#include <algorithm>
+#include <list>
+#include <set>
+#include <vector>
+
+#include "base/vlog.h"
+#include "korvane/compiler/representation/creation.h"
+#include "korvane/compiler/representation/io_instruction.h"
+#include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/scalarize.h"
+#include "korvane/compiler/translation/util/instruction_cluster.h"
+
+namespace korvane::translation {
+namespace {
+
+constexpr int kPredicate = 0;
+
+// The inputs of reads that a tree can choose.
+constexpr int kChoices[] = {GRID_INPUT_BUFFER, GRID_INPUT_X + GRID_OFFSET,
+                            GRID_INPUT_Y + GRID_OFFSET};
+
+bool IsChoice(int input) {
+  return std::find(std::begin(kChoices), std::end(kChoices), input) !=
+         std::end(kChoices);
+}
+
+// A choice, and those among whose results it chooses, as long as nobody else
+// reads them.
+class SelectTree : public InstructionCluster {
+ public:
+  explicit SelectTree(Instruction* root)
+      : InstructionCluster(root->block_head()), root_(root) {
+    AddChoice(root);
+    SortByProgramOrder();
+  }
+
+  Instruction* root() const { return root_; }
+
+  // What the tree chooses from.
+  std::vector<Use> Leaves() const {
+    std::vector<Use> leaves;
+    for (const Use& use : LiveIns()) {
+      if (use.reader->Input(kPredicate) != use.value) leaves.push_back(use);
+    }
+    return leaves;
+  }
+
+  // Why the tree has to stay. Null if it need not.
+  const char* FindObstacle() const;
+
+ private:
+  void AddChoice(Instruction* select) {
+    Add(select);
+    for (const int input : {1, 2}) {
+      Instruction* const producer = select->Input(input)->producer();
+      if (producer != nullptr && producer->Opcode() == OPCODE_sel &&
+          producer->block_head() == block()) {
+        AddChoice(producer);
+      }
+    }
+  }
+
+  Instruction* const root_;
+};
+
+const char* FindObstacleOfRead(const Operand& value) {
+  const Instruction* const read = value.producer();
+  if (read == nullptr) return "live-in has no producer";
+  if (read->Opcode() != OPCODE_input) return "has non 'input' instruction";
+  if (read->GetNumDataOutputs() != 1) {
+    return "'input' instruction has multiple outputs";
+  }
+  if (value.consumers().size() != 1) {
+    return "'input' instruction has multiple consumers";
+  }
+  for (const int choice : kChoices) {
+    if (!read->Input(choice)->IsScalar()) return "lanes read different places";
+  }
+  return nullptr;
+}
+
+const char* FindDifference(const Instruction& read, const Instruction& other) {
+  if (read.GetNumDataInputs() != other.GetNumDataInputs()) {
+    return "'input' instructions have different operands";
+  }
+  for (int i = 0; i < read.GetNumDataInputs(); ++i) {
+    if (!IsChoice(i) &&
+        !AreOperandsEqual(read.program(), read.Input(i), other.Input(i))) {
+      return "'input' instructions have different operands";
+    }
+  }
+  if (read.modifiers() != other.modifiers()) {
+    return "'input' instructions have different modifiers";
+  }
+  const ProgramBuffer& buffer = GetIoBufferRecord(&read);
+  return buffer.HasSameConfigurations(GetIoBufferRecord(&other))
+             ? nullptr
+             : "buffers have different access pattern";
+}
+
+const char* SelectTree::FindObstacle() const {
+  for (const Instruction* member : members()) {
+    if (!member->Input(kPredicate)->IsScalar()) {
+      return "predicate is not scalar";
+    }
+  }
+  const std::vector<Use> leaves = Leaves();
+  if (leaves.empty()) return "nothing is read";
+  for (const Use& leaf : leaves) {
+    const char* obstacle = FindObstacleOfRead(*leaf.value);
+    if (obstacle == nullptr) {
+      obstacle = FindDifference(*leaf.value->producer(),
+                                *leaves.front().value->producer());
+    }
+    if (obstacle != nullptr) return obstacle;
+  }
+  if (LiveOuts().size() != 1) return "multiple live-outs for the tree";
+  return root_->Output(0)->IsScalar() ? "live-out is scalar" : nullptr;
+}
+
+// Lets the tree choose among what its reads have in this place.
+Operand* ChooseInput(const SelectTree& tree, const std::vector<Operand*>& reads,
+                     int input) {
+  Operand* const choice = CreateScalarTempOperand();
+  OperandMap operands = {{tree.root()->Output(0), choice}};
+  for (const Operand* read : reads) {
+    operands[read] = read->producer()->Input(input);
+  }
+  const std::list<Instruction*> copies = tree.Clone(tree.root(), &operands);
+  for (Instruction* copy : copies) {
+    copy->set_modifiers(InstructionModifiers::Signed16());
+  }
+  tree.root()->program()->InsertInstructionListBefore(tree.root(), copies);
+  return choice;
+}
+
+void ReplaceByOneRead(const SelectTree& tree) {
+  std::vector<Operand*> reads;
+  for (const SelectTree::Use& leaf : tree.Leaves()) {
+    reads.push_back(leaf.value);
+  }
+  const Instruction* const first = reads.front()->producer();
+  Instruction* const root = tree.root();
+  Instruction* const read = CreateInstruction(root, OPCODE_input);
+  read->set_modifiers(first->modifiers());
+  for (int i = 0; i < first->GetNumDataInputs(); ++i) {
+    const bool is_same =
+        std::all_of(reads.begin(), reads.end(), [&](const Operand* other) {
+          return AreOperandsEqual(root->program(), first->Input(i),
+                                  other->producer()->Input(i));
+        });
+    read->AddInput(is_same ? first->Input(i) : ChooseInput(tree, reads, i));
+  }
+  for (const Operand* other : reads) {
+    MoveDependencyInputs(other->producer(), read);
+    MoveDependencyOutputs(other->producer(), read);
+  }
+  read->AddOutput(CreateOperandLike(root->Output(0)));
+  root->program()->InsertInstruction(root, read);
+  ReplaceAllUses(root->Output(0), read->Output(0));
+  RemoveInstruction(root, /*recursive=*/true);
+}
+
+}  // namespace
+
+void SelectTreeOptimization::Translate() {
+  std::list<SelectTree> trees;
+  std::set<const Instruction*> members;
+  for (Instruction* select = program_->LastInstruction(); select != nullptr;
+       select = program_->PreviousInstruction(select)) {
+    if (select->Opcode() != OPCODE_sel || members.count(select) != 0 ||
+        select->Output(0)->consumers().size() != 1) {
+      continue;
+    }
+    trees.emplace_back(select);
+    members.insert(trees.back().members().begin(),
+                   trees.back().members().end());
+  }
+  for (const SelectTree& tree : trees) {
+    const char* const obstacle = tree.FindObstacle();
+    VLOG(2) << (obstacle == nullptr ? "Optimizing" : "Not optimizing")
+            << " select tree of " << *tree.root()
+            << (obstacle == nullptr ? "" : ": ")
+            << (obstacle == nullptr ? "" : obstacle);
+    if (obstacle == nullptr) ReplaceByOneRead(tree);
+  }
+  Scalarize(program_).Translate();
+  program_->RenumberInstructions();
+}
+
+}  // namespace korvane::translation
