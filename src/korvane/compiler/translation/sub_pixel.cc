@@ -1,0 +1,81 @@
+#include "korvane/compiler/translation/sub_pixel.h"
+
+#include "base/check.h"
+#include "korvane/base/integer_math.h"
+#include "korvane/compiler/representation/creation.h"
+#include "korvane/compiler/representation/instruction_builder.h"
+#include "korvane/compiler/representation/io_instruction.h"
+#include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/representation/program_properties.h"
+#include "korvane/compiler/translation/position_rewriting.h"
+#include "korvane/compiler/translation/util/program_verification.h"
+
+namespace korvane::translation {
+namespace {
+
+constexpr char kSubsampleRate[] = "__translator_option_subsample_rate";
+
+Operand* CreateNumber(int64_t value) {
+  return CreateConstantOperand(OPERAND_CONSTANT_Constant, value);
+}
+
+Operand* Compute(Instruction* before, Opcode opcode, Operand* value,
+                 int64_t number) {
+  return InsertTree(before,
+                    BuildInstruction(opcode, {value, CreateNumber(number)},
+                                     InstructionModifiers::Signed16()))
+      ->Output(0);
+}
+
+void MultiplyOffset(Instruction* access, int coordinate, int64_t factor) {
+  const int input = coordinate + GRID_OFFSET;
+  SetInput(access, input,
+           access->HasConstantInput(input)
+               ? CreateNumber(access->ReadConstantInput(input) * factor)
+               : Compute(access, OPCODE_mul, access->Input(input), factor));
+}
+
+// (scale * p + offset) / divisor stays the same while p grows by the factor.
+void AdjustCoordinate(Instruction* access, int coordinate, int64_t factor) {
+  const int64_t scale = access->ReadConstantInput(coordinate + GRID_SCALE);
+  const int64_t divisor = access->ReadConstantInput(coordinate + GRID_DIVISOR);
+  if (scale % factor == 0) {
+    SetInput(access, coordinate + GRID_SCALE, CreateNumber(scale / factor));
+    return;
+  }
+  CHECK_LT(scale, factor) << *access;
+  const int64_t common = factor % scale == 0 ? scale : 1;
+  MultiplyOffset(access, coordinate, factor / common);
+  SetInput(access, coordinate + GRID_SCALE, CreateNumber(scale / common));
+  SetInput(access, coordinate + GRID_DIVISOR,
+           CreateNumber(divisor * (factor / common)));
+}
+
+}  // namespace
+
+void SubPixel::Translate() {
+  CHECK(!program_->IsOptionSet(kOptionTraversalLoops)) << program_->name();
+  CHECK(factor_.x >= 1 && factor_.y >= 1 && factor_.x * factor_.y > 1);
+  Instruction* const first = program_->FirstInstruction();
+  RewritePositions(program_, first, [&](Operand* position, int32_t axis) {
+    return Compute(first, OPCODE_div, position,
+                   axis == 0 ? factor_.x : factor_.y);
+  });
+  for (Instruction* instruction : program_->instructions()) {
+    if (!IsHighLevelLineBufferAccess(instruction)) continue;
+    AdjustCoordinate(instruction, GRID_INPUT_X, factor_.x);
+    AdjustCoordinate(instruction, GRID_INPUT_Y, factor_.y);
+  }
+  program_->RenumberInstructions();
+  VerifyProgram(*program_);
+}
+
+int32_t GetSubsampleRate(const Program& program) {
+  return GetRateProperty(program, kSubsampleRate);
+}
+
+void EraseSubsampleRate(Program* program) {
+  program->properties().RemoveIntegerProperty(kSubsampleRate);
+}
+
+}  // namespace korvane::translation

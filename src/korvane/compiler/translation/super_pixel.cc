@@ -1,0 +1,271 @@
+#include "korvane/compiler/translation/super_pixel.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "base/check.h"
+#include "korvane/compiler/representation/block_util.h"
+#include "korvane/compiler/representation/creation.h"
+#include "korvane/compiler/representation/instruction_builder.h"
+#include "korvane/compiler/representation/io_instruction.h"
+#include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/representation/program_properties.h"
+#include "korvane/compiler/translation/position_rewriting.h"
+#include "korvane/compiler/translation/util/loop_util.h"
+#include "korvane/compiler/translation/util/program_verification.h"
+
+namespace korvane::translation {
+namespace {
+
+constexpr char kSupersampleRate[] = "__translator_option_supersample_rate";
+
+Operand* CreateNumber(int64_t value) {
+  return CreateConstantOperand(OPERAND_CONSTANT_Constant, value);
+}
+
+Operand* Compute(Instruction* before, Opcode opcode, Operand* a, Operand* b) {
+  return InsertTree(before, BuildInstruction(opcode, {a, b},
+                                             InstructionModifiers::Signed16()))
+      ->Output(0);
+}
+
+// Whether an access needs nothing that the program computes to find its
+// element.
+bool HasConstantPlace(const Instruction& access) {
+  return access.HasConstantInput(GRID_INPUT_X + GRID_OFFSET) &&
+         access.HasConstantInput(GRID_INPUT_Y + GRID_OFFSET) &&
+         access.HasConstantInput(GRID_INPUT_Z);
+}
+
+bool DividesPositions(const Instruction& access) {
+  bool divides = false;
+  for (const int coordinate : {GRID_INPUT_X, GRID_INPUT_Y}) {
+    if (access.IsConstantInt(coordinate + GRID_DIVISOR, 1)) continue;
+    CHECK(access.IsConstantInt(coordinate + GRID_SCALE, 1) &&
+          access.IsConstantInt(coordinate + GRID_OFFSET, 0))
+        << access << " is no plain fraction of its position";
+    divides = true;
+  }
+  return divides;
+}
+
+// --- Without loops
+
+void ScaleCoordinate(Instruction* access, int coordinate, int64_t factor) {
+  int64_t scale = access->ReadConstantInput(coordinate + GRID_SCALE) * factor;
+  int64_t divisor = access->ReadConstantInput(coordinate + GRID_DIVISOR);
+  if (access->IsConstantInt(coordinate + GRID_OFFSET, 0)) {
+    if (scale % divisor == 0) {
+      scale /= divisor;
+      divisor = 1;
+    } else if (divisor % scale == 0) {
+      divisor /= scale;
+      scale = 1;
+    }
+  }
+  SetInput(access, coordinate + GRID_SCALE, CreateNumber(scale));
+  SetInput(access, coordinate + GRID_DIVISOR, CreateNumber(divisor));
+}
+
+// --- With a loop over the pixels of a block
+
+class PixelLoops {
+ public:
+  PixelLoops(Program* program, const PixelFactor& factor)
+      : program_(program), factor_(factor) {
+    std::vector<Instruction*> body(program->instructions().begin(),
+                                   program->instructions().end());
+    if (body.back()->Opcode() == OPCODE_terminate) body.pop_back();
+    CHECK(!body.empty()) << program->name();
+    const auto create = [](Instruction* before, int32_t count) {
+      return CreateLoop(before, CreateNumber(0), CreateNumber(count),
+                        CreateNumber(1), InstructionModifiers::Signed16());
+    };
+    y_loop_ = create(body.front(), factor.y);
+    x_loop_ = create(GetBlockHandleTarget(y_loop_), factor.x);
+    Instruction* const end = GetBlockHandleTarget(x_loop_);
+    for (Instruction* instruction : body) {
+      program->MoveInstructionBefore(end, instruction);
+      if (instruction->block_head() == nullptr) {
+        instruction->set_block_head(x_loop_);
+      }
+    }
+    last_output_ = GetBlockHandleTarget(y_loop_);
+  }
+
+  void Run() {
+    Instruction* const first = program_->NextInstruction(x_loop_);
+    RewritePositions(program_, first, [&](Operand* position, int32_t axis) {
+      const int32_t factor = axis == 0 ? factor_.x : factor_.y;
+      if (factor == 1) return position;
+      return Compute(first, OPCODE_add,
+                     Compute(first, OPCODE_mul, position, CreateNumber(factor)),
+                     Counter(axis, first));
+    });
+    // The place of the pixel in its block.
+    Operand* const row =
+        Compute(first, OPCODE_mul, Counter(1, first), CreateNumber(factor_.x));
+    pixel_ = Compute(first, OPCODE_add, row, Counter(0, first));
+
+    Instruction* next;
+    for (Instruction* access = first; access != GetBlockHandleTarget(x_loop_);
+         access = next) {
+      next = program_->NextInstruction(access);
+      if (!IsHighLevelLineBufferAccess(access)) continue;
+      if (access->Opcode() == OPCODE_output &&
+          access->block_head() == x_loop_ && HasConstantPlace(*access)) {
+        WriteBehindLoops(access);
+      } else if (access->Opcode() == OPCODE_input && ReadsOneElement(*access) &&
+                 HasConstantPlace(*access)) {
+        ReadBeforeLoops(access);
+      } else {
+        AddCounter(access, GRID_INPUT_X, 0);
+        AddCounter(access, GRID_INPUT_Y, 1);
+      }
+    }
+  }
+
+ private:
+  Operand* Counter(int32_t axis, const Instruction* reader) const {
+    Operand* const counter =
+        (axis == 0 ? x_loop_ : y_loop_)->Output(kLoopCounter);
+    ImportForConsumer(counter, reader);
+    return counter;
+  }
+
+  int32_t PixelCount() const { return factor_.x * factor_.y; }
+
+  // No pixel of the block is read for others, too.
+  static bool ReadsOneElement(const Instruction& input) {
+    const ProgramBuffer& buffer = GetIoBufferRecord(&input);
+    return buffer.x.max_offset - buffer.x.min_offset < buffer.x.scale &&
+           buffer.y.max_offset - buffer.y.min_offset < buffer.y.scale;
+  }
+
+  // The access of one pixel, outside the loops. It still needs its value.
+  Instruction* CreateAccess(const Instruction& access, int32_t pixel) const {
+    Instruction* const copy = CreateInstruction(y_loop_, access.Opcode());
+    copy->set_modifiers(access.modifiers());
+    const auto scale = [&access](int coordinate) {
+      return access.ReadConstantInput(coordinate + GRID_SCALE);
+    };
+    const auto offset = [&](int coordinate, int64_t pixels) {
+      return CreateNumber(access.ReadConstantInput(coordinate + GRID_OFFSET) +
+                          pixels * scale(coordinate));
+    };
+    for (int i = 0; i <= GRID_INPUT_Z; ++i) {
+      Operand* input = access.Input(i);
+      if (i == GRID_INPUT_X + GRID_SCALE) {
+        input = CreateNumber(scale(GRID_INPUT_X) * factor_.x);
+      } else if (i == GRID_INPUT_X + GRID_OFFSET) {
+        input = offset(GRID_INPUT_X, pixel % factor_.x);
+      } else if (i == GRID_INPUT_Y + GRID_SCALE) {
+        input = CreateNumber(scale(GRID_INPUT_Y) * factor_.y);
+      } else if (i == GRID_INPUT_Y + GRID_OFFSET) {
+        input = offset(GRID_INPUT_Y, pixel / factor_.x);
+      }
+      copy->AddInput(input);
+    }
+    return copy;
+  }
+
+  void ReadBeforeLoops(Instruction* input) {
+    Instruction* const before =
+        program_->PreviousInstruction(y_loop_);  // The counter's first value.
+    RegisterVector block;
+    for (int32_t pixel = 0; pixel < PixelCount(); ++pixel) {
+      Instruction* const read = CreateAccess(*input, pixel);
+      read->AddOutput(CreateSpillOperand());
+      program_->InsertInstruction(before, read);
+      block.Add(read->Output(0));
+    }
+    Instruction* const choice =
+        block.MakeLoadOrZero(input, input->modifiers(), pixel_);
+    program_->InsertInstruction(input, choice);
+    for (Operand* value : choice->Inputs()) ImportForConsumer(value, choice);
+    SetOutput(choice, 0, input->RemoveOutputAt(0));
+    RemoveInstruction(input);
+  }
+
+  void WriteBehindLoops(Instruction* output) {
+    RegisterVector block, changed;
+    Instruction* const def = CreateInstruction(y_loop_, OPCODE_def);
+    def->set_modifiers(output->modifiers());
+    program_->InsertInstruction(program_->PreviousInstruction(y_loop_), def);
+    for (int32_t pixel = 0; pixel < PixelCount(); ++pixel) {
+      Operand* const value = CreateSpillOperand();
+      def->AddOutput(value);
+      // Through both loops.
+      const LoopCarriedValue of_row = AddLoopCarriedValue(y_loop_, value);
+      const LoopCarriedValue of_pixel =
+          AddLoopCarriedValue(x_loop_, of_row.top, of_row.bottom);
+      block.Add(of_pixel.top);
+      changed.Add(of_pixel.bottom);
+
+      Instruction* const write = CreateAccess(*output, pixel);
+      write->AddInput(GetLoopExitValue(y_loop_, value));
+      program_->AttachInstruction(last_output_, write);
+      last_output_ = write;
+    }
+    Instruction* const store =
+        block.MakeStore(output, output->modifiers(), changed, pixel_,
+                        output->Input(GRID_INPUT_VALUE));
+    program_->InsertInstruction(output, store);
+    RemoveInstruction(output);
+  }
+
+  void AddCounter(Instruction* access, int coordinate, int32_t axis) {
+    const int32_t factor = axis == 0 ? factor_.x : factor_.y;
+    if (factor == 1) return;
+    const int64_t scale = access->ReadConstantInput(coordinate + GRID_SCALE);
+    Operand* const step =
+        Compute(access, OPCODE_mul, Counter(axis, access), CreateNumber(scale));
+    SetInput(access, coordinate + GRID_OFFSET,
+             Compute(access, OPCODE_add, step,
+                     access->Input(coordinate + GRID_OFFSET)));
+    SetInput(access, coordinate + GRID_SCALE, CreateNumber(scale * factor));
+  }
+
+  Program* const program_;
+  const PixelFactor factor_;
+  Instruction* y_loop_;
+  Instruction* x_loop_;
+  Operand* pixel_ = nullptr;
+  Instruction* last_output_;
+};
+
+}  // namespace
+
+void SuperPixel::Translate() {
+  CHECK(!program_->IsOptionSet(kOptionTraversalLoops)) << program_->name();
+  CHECK(factor_.x >= 1 && factor_.y >= 1 && factor_.x * factor_.y > 1);
+  const auto& instructions = program_->instructions();
+  const bool divides_positions = std::any_of(
+      instructions.begin(), instructions.end(), [](const Instruction* access) {
+        return (access->Opcode() == OPCODE_input ||
+                access->Opcode() == OPCODE_output) &&
+               DividesPositions(*access);
+      });
+  if (!divides_positions) {
+    PixelLoops(program_, factor_).Run();
+  } else {
+    Instruction* const first = program_->FirstInstruction();
+    RewritePositions(program_, first, [&](Operand* position, int32_t axis) {
+      const int32_t factor = axis == 0 ? factor_.x : factor_.y;
+      return Compute(first, OPCODE_mul, position, CreateNumber(factor));
+    });
+    for (Instruction* access : instructions) {
+      if (!IsHighLevelLineBufferAccess(access)) continue;
+      ScaleCoordinate(access, GRID_INPUT_X, factor_.x);
+      ScaleCoordinate(access, GRID_INPUT_Y, factor_.y);
+    }
+  }
+  program_->RenumberInstructions();
+  VerifyProgram(*program_);
+}
+
+int32_t GetSupersampleRate(const Program& program) {
+  return GetRateProperty(program, kSupersampleRate);
+}
+
+}  // namespace korvane::translation

@@ -1,0 +1,64 @@
+#include "korvane/compiler/translation/super_pixel.h"
+
+#include "gtest/gtest.h"
+#include "korvane/compiler/translation/prepared_case.h"
+
+namespace korvane::translation {
+namespace {
+
+struct SuperPixelCase {
+  const char* name;
+  const char* code;
+  int inputs;  // Outside of loops, where a block is loaded at first.
+};
+
+class SuperPixelTest : public testing::TestWithParam<SuperPixelCase> {};
+
+TEST_P(SuperPixelTest, LanesWriteWholeBlocks) {
+  const SuperPixelCase& c = GetParam();
+  PassCase pass_case = MakePreparedCase(c.code, [&c](Program* program) {
+    SuperPixel(program, {2, 2}).Translate();
+    DeclareBuffersAgain(program);
+    int inputs = 0;
+    for (const Instruction* instruction : program->instructions()) {
+      inputs += instruction->Opcode() == OPCODE_input &&
+                        instruction->block_head() == nullptr
+                    ? 1
+                    : 0;
+    }
+    EXPECT_EQ(inputs, c.inputs);
+  });
+  pass_case.region = {32, 32};
+  pass_case.region_after = {16, 16};
+  CheckPass(pass_case);
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Programs, SuperPixelTest,
+    testing::Values(
+        SuperPixelCase{"Positions",
+                       "shl t0 <- y, 6; add t0 <- t0, x; output "
+                       "__out[x][y][0] <- t0;",
+                       0},
+        SuperPixelCase{"PixelWithOffset",
+                       "input t0 <- __in[x+3][y][0]; output __out[x][y][0] <- "
+                       "t0;",
+                       4},
+        SuperPixelCase{"WideSteps",
+                       "input t0 <- __in[x*2][y][0]; output __out[x][y][0] <- "
+                       "t0;",
+                       4},
+        SuperPixelCase{"Neighbours",
+                       "input t0 <- __in[x+-1][y][0]; input t1 <- __in[x][y+1]"
+                       "[0]; shl t1 <- t1, 1; add t0 <- t0, t1; output "
+                       "__out[x][y][0] <- t0;",
+                       0},
+        SuperPixelCase{"OwnLoop",
+                       "mov t0 <- 0; loop st1 <- 0, 3, 1; add t0 <- t0, x; "
+                       "add t0 <- t0, st1; endloop; output __out[x][y][0] <- "
+                       "t0;",
+                       0}),
+    [](const auto& info) { return std::string(info.param.name); });
+
+}  // namespace
+}  // namespace korvane::translation
