@@ -1,0 +1,68 @@
+#ifndef KORVANE_COMPILER_DRIVER_TRANSLATION_STAGES_H_
+#define KORVANE_COMPILER_DRIVER_TRANSLATION_STAGES_H_
+
+#include <cstdint>
+#include <functional>
+#include <vector>
+
+#include "korvane/compiler/representation/program.h"
+#include "korvane/compiler/translation/util/translator_options.h"
+#include "korvane/interfaces/hardware/ipu_description.h"
+
+// The passes that turn the program of a stage into words for the processor, in
+// their order. The table in translation_stages.cc names them all.
+//
+// To enter a pass, look for its name there: it stands in a comment behind a
+// `kMissing`. Put a function in place of both that runs the pass, such as
+//
+//   Run<Scalarize>,
+//
+// for a pass that needs the program alone, or a lambda that gets the whole
+// Translation:
+//
+//   [](Translation& t) { LoopUnrolling(t.program, t.options).Translate(); },
+//
+// and name its unit in DEPS of korvane::translation_stages.
+namespace korvane::translation {
+
+// One program on its way through the stages.
+struct Translation {
+  Program* program;
+  const common::hardware::StencilProcessorDescription& processor;
+  const TranslatorOptions& options;
+
+  // --- What stages leave for later ones.
+
+  // Whether no input repeats its image mirrored: only then may sheets be loaded
+  // at other places, or in other rounds, than the program says.
+  bool is_mirror_free = true;
+  // How many places for spilled registers the memory has left.
+  struct SlotCounts {
+    int32_t sheet = 0;
+    int32_t spill = 0;
+    int32_t scalar = 0;
+  };
+  SlotCounts slots = {};
+  // Set by a pass that found nothing to do, so that no dump is written.
+  bool is_unchanged = false;
+};
+
+struct TranslationStage {
+  using Pass = std::function<void(Translation&)>;
+  using Condition = std::function<bool(const Translation&)>;
+
+  // Names the stage in dumps. Null for what happens between two stages.
+  const char* name;
+  // One without a function is still to be written, and is left out.
+  std::vector<Pass> passes;
+  // Always runs without one.
+  Condition condition = nullptr;
+  // For developers who follow the translation: "After <progress> (<count>):".
+  const char* progress = nullptr;
+};
+
+const std::vector<TranslationStage>& GetTranslationStages();
+
+}  // namespace korvane::translation
+
+#endif  // KORVANE_COMPILER_DRIVER_TRANSLATION_STAGES_H_

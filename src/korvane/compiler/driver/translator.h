@@ -1,0 +1,20 @@
+#ifndef KORVANE_COMPILER_DRIVER_TRANSLATOR_H_
+#define KORVANE_COMPILER_DRIVER_TRANSLATOR_H_
+
+#include "korvane/compiler/representation/program.h"
+#include "korvane/compiler/translation/util/translator_options.h"
+#include "korvane/interfaces/hardware/ipu_description.h"
+
+namespace korvane::translation {
+
+// Makes words of instructions for a processor from the program of a stage, by
+// all of GetTranslationStages(). The program must be prepared; see
+// program_preparation.h. One thread at a time: some switches are the process's.
+void TranslateProgram(
+    Program* program,
+    const common::hardware::StencilProcessorDescription& processor,
+    const TranslatorOptions& options);
+
+}  // namespace korvane::translation
+
+#endif  // KORVANE_COMPILER_DRIVER_TRANSLATOR_H_
