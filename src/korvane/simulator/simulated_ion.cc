@@ -65,8 +65,11 @@ class SimulatedIon::File : public platform::SimulatedFile {
       ABSL_EXCLUSIVE_LOCKS_REQUIRED(ion_->mutex_) {
     if (!HasHeap(heaps)) return Fail(ENODEV);
     if (length > ion_->limit_) return Fail(ENOMEM);
+    constexpr uint64_t kPageSize = 4096;
+    const uint64_t whole_pages =
+        (length + kPageSize - 1) / kPageSize * kPageSize;
     const int fd = memfd_create("simulated_ion", MFD_CLOEXEC);
-    if (fd >= 0 && ftruncate(fd, static_cast<off_t>(length)) != 0) {
+    if (fd >= 0 && ftruncate(fd, static_cast<off_t>(whole_pages)) != 0) {
       close(fd);
       return -1;
     }

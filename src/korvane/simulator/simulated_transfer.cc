@@ -151,6 +151,10 @@ SimulatedTransfer::SimulatedTransfer(const DmaChannelConfig& config)
     : config_(config), image_(config.buffer_description) {}
 
 int SimulatedTransfer::Start() {
+  if (config_.src_terminal != DMA_CHANNEL_TERMINAL_DRAM &&
+      config_.dst_terminal != DMA_CHANNEL_TERMINAL_DRAM) {
+    return 0;  // From or to a camera link.
+  }
   const BufferDescription& user_image = config_.buffer_description;
   const auto needed = static_cast<size_t>(SizeUpToLastPixel(user_image));
   memory_ = user_image.shareable

@@ -1,6 +1,5 @@
 #include "korvane/host_sw/api/device_memory.h"
 
-#include <algorithm>
 #include <cerrno>
 #include <cstdlib>
 
@@ -57,9 +56,11 @@ MemoryRecord::~MemoryRecord() {
 }
 
 std::unique_ptr<HeapMemory> HeapMemory::Create(size_t size) {
+  // DMA channels read tables in whole blocks, also at their ends.
+  const size_t whole_blocks =
+      (size / kDeviceMemoryAlignment + 1) * kDeviceMemoryAlignment;
   void* data = nullptr;
-  if (posix_memalign(&data, kDeviceMemoryAlignment,
-                     std::max<size_t>(size, 1)) != 0) {
+  if (posix_memalign(&data, kDeviceMemoryAlignment, whole_blocks) != 0) {
     return nullptr;
   }
   return absl::WrapUnique(new HeapMemory(size, static_cast<uint8_t*>(data)));

@@ -28,15 +28,13 @@ using imx_internal::WaitForCommands;
 
 namespace {
 
-// For developers.
-void DumpParameter(const ImxParameterSetting& setting,
-                   const std::string& graph_name) {
+// For developers, if they want it.
+void DumpImage(const util::StatusOr<BufferDescription>& image,
+               const std::string& graph_name, const std::string& name) {
   const std::string dump_path = FlagValue(FLAGS_dump_path);
-  if (dump_path.empty() || setting.type.shape.dimensions == 0) return;
-  const auto values = imx_internal::DescribeHostParameter(setting);
-  if (!values.ok()) return;
-  imx_internal::WriteTmpImage(*values, base::JoinPath(dump_path, graph_name) +
-                                           "/" + setting.name + ".tmp");
+  if (dump_path.empty() || !image.ok()) return;
+  imx_internal::WriteTmpImage(
+      *image, base::JoinPath(dump_path, graph_name) + "/" + name + ".tmp");
 }
 
 }  // namespace
@@ -120,7 +118,10 @@ ImxError ImxJob::SetLateParameters(const ImxParameterSetting* settings,
     const ImxError error = imx_internal::SetLateParameter(
         settings[i], device_.ipu_description().dma_desc, application_.get());
     if (error != IMX_SUCCESS) return error;
-    DumpParameter(settings[i], graph_.name);
+    if (settings[i].type.shape.dimensions != 0) {
+      DumpImage(imx_internal::DescribeHostParameter(settings[i]), graph_.name,
+                settings[i].name);
+    }
   }
   return IMX_SUCCESS;
 }
@@ -179,6 +180,14 @@ void ImxJob::MarkOutputs() {
     ImxDeviceBuffer* const buffer = GetBuffer(transfer);
     if (buffer != nullptr && !transfer.node->node->is_input) {
       buffer->MarkOnDevice();
+    }
+  }
+}
+
+void ImxJob::DumpInputs() const {
+  for (const Transfer& transfer : transfers_) {
+    if (transfer.node->node->is_input && GetBuffer(transfer) != nullptr) {
+      DumpImage(DescribeImage(transfer), graph_.name, transfer.node->name);
     }
   }
 }

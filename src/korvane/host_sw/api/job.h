@@ -90,6 +90,7 @@ class ImxJob {
   util::StatusOr<common::software::BufferDescription> DescribeImage(
       const Transfer& transfer) const;
   void MarkOutputs();
+  void DumpInputs() const;  // For developers.
 
   ImxCompiledGraph& graph_;
   ImxDevice& device_;

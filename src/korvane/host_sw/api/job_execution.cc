@@ -66,6 +66,7 @@ bool IsRemote(imx_hal::HalInterface* hal) {
 ImxError ImxJob::Run(absl::Duration timeout) {
   ImxError error = WaitForCopies();
   if (error != IMX_SUCCESS) return error;
+  DumpInputs();
   error = BindProcessorInterrupts();
   if (error == IMX_SUCCESS) error = RunStripes(timeout);
   UnbindProcessorInterrupts();
@@ -384,6 +385,9 @@ ImxError ImxJob::WaitForInterrupts(absl::Duration timeout) {
   }
   if (error != IMX_SUCCESS) {
     LOG(ERROR) << "Job of graph " << graph_.name << " ended with " << error;
+  }
+  if (FlagValue(FLAGS_runtime_timing_info_log_level) >= 2) {
+    fired.LogTriggeredInterrupts();
   }
   return error;
 }

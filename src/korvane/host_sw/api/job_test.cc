@@ -2,13 +2,18 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <fstream>
+#include <iterator>
+#include <string>
 #include <utility>
 #include <vector>
 
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
+#include "korvane/base/temp_folder.h"
 #include "korvane/host_sw/api/adding_graph.h"
 #include "korvane/host_sw/api/imx.h"
+#include "korvane/host_sw/api/node.h"
 #include "korvane/simulator/simulated_ipu.h"
 
 namespace imx_internal {
@@ -160,6 +165,53 @@ TEST(JobTest, FinishesDeferredCopies) {
                                            adding.output(), result.data()),
             IMX_SUCCESS);
   EXPECT_EQ(result, pixels);
+  ImxDeleteJob(job);
+}
+
+TEST(JobTest, ShowsDevelopersItsInput) {
+  const base::TempFolder folder;
+  AddingGraph adding;
+  adding.FillInput();
+  ImxJob* const job = adding.MakeJob();
+  const std::string option = "--dump_path=" + folder.PathOf("");
+  for (const char* const text : {option.c_str(), "--dump_path="}) {
+    const char* const options[] = {"", text};
+    ASSERT_EQ(ImxSetCommandLineOptions(options, 2), IMX_SUCCESS);
+    EXPECT_EQ(ImxExecuteJob(job), IMX_SUCCESS);
+  }
+  std::ifstream file(folder.PathOf(adding.graph()->name + "/__in.tmp"));
+  const std::string bytes(std::istreambuf_iterator<char>(file), {});
+  EXPECT_EQ(bytes.size(), 20 + 2 * adding.TakeDifference().size());
+  ImxDeleteJob(job);
+}
+
+// No camera is there, so nothing ever comes.
+TEST(JobTest, WaitsForCameras) {
+  AddingGraph adding;
+  ImxCompiledGraph::TransferNode& input = adding.graph()->transfer_nodes[0];
+  ImxNode link = *input.node;
+  link.storage = {IMX_UINT10, IMX_LAYOUT_PACKED_UINT10};
+  link.conversion = IMX_CONVERT_LOWBITS;
+  input.node = &link;
+  input.source = common::hardware::DMA_CHANNEL_TERMINAL_MIPI;
+  input.mipi = ImxCompiledGraph::MipiStream{/*id=*/5, {}};
+  input.mipi->config.stripe_height = 4;
+  ImxJob* job = nullptr;
+  ASSERT_EQ(ImxCreateJob(adding.graph(), &job), IMX_SUCCESS);
+  auto bindings = adding.MakeBindings();
+  bindings[0].node = &link;
+  bindings[0].buffer_config = {IMX_MIPI_BUFFER};
+  ASSERT_EQ(ImxSetJobBuffers(job, bindings.data(), 2), IMX_SUCCESS);
+  EXPECT_EQ(ImxExecuteJob(job), IMX_FAILURE);  // The device has no streams.
+
+  imx_hal::HalInterface* const hal = adding.device()->hal();
+  ASSERT_EQ(hal->AllocateMipiInputStream(5), 0);
+  ASSERT_EQ(hal->AllocateInterrupt(
+                adding.device()
+                    ->ipu_description()
+                    .interrupt_desc.GetInterruptForMipiInputStream(5)),
+            0);
+  EXPECT_EQ(ImxExecuteJobWithTimeout(job, 1000000), IMX_TIMEOUT);
   ImxDeleteJob(job);
 }
 
