@@ -37,7 +37,11 @@ constexpr struct {
 // The buffers of a pipeline by the names that programs use.
 class BufferFinder {
  public:
-  explicit BufferFinder(Pipeline* pipeline) : pipeline_(*pipeline) {}
+  explicit BufferFinder(Pipeline* pipeline) : pipeline_(*pipeline) {
+    for (PipelineBuffer* buffer : pipeline->buffers()) {
+      buffers_.emplace(buffer->program_buffer_name(), buffer);
+    }
+  }
 
   // The buffer may have another kind only if nobody has said more than that it
   // is an image.
@@ -52,6 +56,13 @@ class BufferFinder {
   Pipeline& pipeline_;
   std::map<std::string, PipelineBuffer*> buffers_;
 };
+
+void Disconnect(PipelineStage* stage) {
+  const std::vector<PipelineBuffer*> inputs = stage->input_buffers();
+  for (PipelineBuffer* buffer : inputs) buffer->DisconnectReader(stage);
+  const std::vector<PipelineBuffer*> outputs = stage->output_buffers();
+  for (PipelineBuffer* buffer : outputs) buffer->DisconnectWriter(stage);
+}
 
 void ConnectComputeStage(PipelineStage* stage, BufferFinder* buffers) {
   const std::vector<std::set<std::string>> names =
@@ -191,23 +202,30 @@ void SetPreloadBufferLists(Pipeline* pipeline) {
 }
 
 util::Status FinalizePipeline(Pipeline* pipeline) {
+  RETURN_IF_ERROR(ReconnectStages(pipeline->stages(), pipeline));
+  for (const PipelineStage* stage : pipeline->dma_stages()) {
+    RETURN_IF_ERROR(CheckDmaStage(*stage));
+  }
+  return util::OkStatus();
+}
+
+util::Status ReconnectStages(const std::vector<PipelineStage*>& stages,
+                             Pipeline* pipeline) {
   BufferFinder buffers(pipeline);
-  for (PipelineStage* stage : pipeline->compute_stages()) {
+  for (PipelineStage* stage : stages) Disconnect(stage);
+  for (PipelineStage* stage : stages) {
+    if (stage->IsDmaStage()) continue;
     stage->program()->set_pipeline(pipeline);
     ConnectComputeStage(stage, &buffers);
   }
-  for (PipelineStage* stage : pipeline->dma_stages()) {
+  for (PipelineStage* stage : stages) {
+    if (!stage->IsDmaStage()) continue;
     RETURN_IF_ERROR(ConnectDmaStage(stage, &buffers));
   }
-  for (PipelineStage* stage : pipeline->stages()) {
-    stage->InitializeBufferDependencies();
-  }
+  for (PipelineStage* stage : stages) stage->InitializeBufferDependencies();
   for (PipelineBuffer* buffer : pipeline->buffers()) {
     RETURN_IF_ERROR(ImportPreferredMapping(buffer));
     RETURN_IF_ERROR(ApplyLineBufferSpanningOption(buffer));
-  }
-  for (const PipelineStage* stage : pipeline->dma_stages()) {
-    RETURN_IF_ERROR(CheckDmaStage(*stage));
   }
   return pipeline->ComputeTopologicalOrder();
 }

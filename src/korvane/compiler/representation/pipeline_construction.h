@@ -1,6 +1,8 @@
 #ifndef KORVANE_COMPILER_REPRESENTATION_PIPELINE_CONSTRUCTION_H_
 #define KORVANE_COMPILER_REPRESENTATION_PIPELINE_CONSTRUCTION_H_
 
+#include <vector>
+
 #include "korvane/compiler/representation/pipeline.h"
 #include "util/task/status.h"
 
@@ -17,6 +19,11 @@ void SetPreloadBufferLists(Pipeline* pipeline);
 // and puts them in order. Once, when all are there. An error says what doesn't
 // fit together; such a pipeline is of no use.
 util::Status FinalizePipeline(Pipeline* pipeline);
+
+// Does the same for new stages of a finished pipeline, and again for those
+// whose programs use other buffers now.
+util::Status ReconnectStages(const std::vector<PipelineStage*>& stages,
+                             Pipeline* pipeline);
 
 }  // namespace korvane
 

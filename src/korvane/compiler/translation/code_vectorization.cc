@@ -1,0 +1,138 @@
+#include "korvane/compiler/translation/code_vectorization.h"
+
+#include <algorithm>
+#include <cstdint>
+
+#include "base/vlog.h"
+#include "korvane/compiler/representation/creation.h"
+#include "korvane/compiler/representation/instruction_builder.h"
+#include "korvane/compiler/representation/io_instruction.h"
+#include "korvane/compiler/representation/program.h"
+#include "korvane/compiler/representation/program_editing.h"
+#include "util/task/status_builder.h"
+
+namespace korvane::translation {
+namespace {
+
+using common::hardware::StencilProcessorDescription;
+
+RegisterType VectorTypeOf(RegisterType scalar) {
+  switch (scalar) {
+    case OPERAND_REGISTER_ScalarTemp:
+      return OPERAND_REGISTER_Temp;
+    case OPERAND_REGISTER_ScalarPredicate:
+      return OPERAND_REGISTER_Predicate;
+    case OPERAND_REGISTER_ScalarSpill:
+      return OPERAND_REGISTER_Spill;
+    default:
+      return OPERAND_REGISTER_NONE;
+  }
+}
+
+// A value of the first lane for all others is what each lane has anyway.
+util::Status BypassBroadcast(const StencilProcessorDescription& processor,
+                             Instruction* broadcast) {
+  if (broadcast->Input(0)->IsScalar() || !broadcast->IsConstantInt(1, 0) ||
+      !broadcast->IsConstantInt(2, 0) ||
+      !broadcast->IsConstantInt(3, processor.simd_width) ||
+      !broadcast->IsConstantInt(4, processor.simd_height)) {
+    return util::MakeInvalidArgumentStatus()
+           << "Broadcast is only vectorizable if it is like 'broadcast st0 <- "
+              "t0, 0, 0, 16, 16;': "
+           << *broadcast;
+  }
+  ReplaceAllUses(broadcast->Output(0), broadcast->Input(0));
+  return util::OkStatus();
+}
+
+// An element for each sheet becomes one for each lane.
+util::Status VectorizeInput(const StencilProcessorDescription& processor,
+                            Instruction* input) {
+  const auto vectorize_axis = [input](int coordinate, int32_t lanes) {
+    const int64_t divisor = input->ReadConstantInput(coordinate + GRID_DIVISOR);
+    if (!input->IsConstantInt(coordinate + GRID_SCALE, 1) ||
+        !input->HasConstantInput(coordinate + GRID_OFFSET) ||
+        !input->IsConstantInt(coordinate + GRID_OFFSET, 0) || divisor <= 0 ||
+        divisor % lanes != 0) {
+      return false;
+    }
+    SetInput(input, coordinate + GRID_DIVISOR,
+             input->program()->GetConstantOperand(divisor / lanes));
+    return true;
+  };
+  const Operand& component = *input->Input(GRID_INPUT_Z);
+  if ((component.IsScalar() || component.IsConstant()) &&
+      vectorize_axis(GRID_INPUT_X, processor.simd_width) &&
+      vectorize_axis(GRID_INPUT_Y, processor.simd_height)) {
+    return util::OkStatus();
+  }
+  return util::MakeInvalidArgumentStatus()
+         << "Vectorizable input instruction can only have scale = 1, offset = "
+            "0, div % simd size == 0: "
+         << *input;
+}
+
+util::Status VectorizeArithmetic(const StencilProcessorDescription& processor,
+                                 Instruction* instruction) {
+  bool is_vector = false;
+  for (int i = 0; i < static_cast<int>(instruction->Inputs().size()); ++i) {
+    Operand* const input = instruction->Input(i);
+    is_vector = is_vector || (!input->IsScalar() && !input->IsConstant()) ||
+                input->IsPosition();
+    if (!input->IsPosition()) continue;
+    if (input->Index() > 1) {
+      return util::MakeInvalidArgumentStatus()
+             << "Lanes have no vector position for " << *instruction;
+    }
+    // The place of the lane's sheet.
+    const int32_t lanes =
+        input->Index() == 0 ? processor.simd_width : processor.simd_height;
+    Operand* const lane = instruction->program()->GetOperand(
+        SIMPLE_OPERAND_Position, input->Index());
+    Instruction* const product = BuildInstruction(
+        OPCODE_mul,
+        {lane, CreateConstantOperand(OPERAND_CONSTANT_Constant, lanes)},
+        instruction->modifiers());
+    SetInput(instruction, i, InsertTree(instruction, product)->Output(0));
+  }
+  if (!is_vector) return util::OkStatus();
+  for (int i = 0; i < static_cast<int>(instruction->Outputs().size()); ++i) {
+    Operand* const scalar = instruction->Output(i);
+    if (!scalar->IsScalar() || !scalar->IsRegister()) continue;
+    const RegisterType type = VectorTypeOf(scalar->RegisterType());
+    if (type == OPERAND_REGISTER_NONE) {
+      return util::MakeInvalidArgumentStatus()
+             << "Lanes have no register like " << *scalar;
+    }
+    Operand* const vector = CreateOperand(type);
+    VLOG(3) << "replace " << *scalar << " w/ " << *vector;
+    ReplaceAllUses(scalar, vector);
+    SetOutput(instruction, i, vector);
+  }
+  return util::OkStatus();
+}
+
+}  // namespace
+
+util::Status VectorizeScalarCode(
+    const StencilProcessorDescription& processor,
+    const std::vector<Instruction*>& instructions) {
+  std::vector<Instruction*> bypassed;
+  for (Instruction* instruction : instructions) {
+    if (instruction->Opcode() == OPCODE_broadcast) {
+      RETURN_IF_ERROR(BypassBroadcast(processor, instruction));
+      bypassed.push_back(instruction);
+    } else if (instruction->Opcode() == OPCODE_input) {
+      RETURN_IF_ERROR(VectorizeInput(processor, instruction));
+    } else if (instruction->IsArithmetic()) {
+      RETURN_IF_ERROR(VectorizeArithmetic(processor, instruction));
+    } else if (instruction->Opcode() != OPCODE_terminate) {
+      return util::MakeInvalidArgumentStatus()
+             << "Unsupported instruction for vectorize pass: " << *instruction;
+    }
+  }
+  for (Instruction* broadcast : bypassed) RemoveInstruction(broadcast);
+  return util::OkStatus();
+}
+
+}  // namespace korvane::translation
