@@ -11,6 +11,11 @@ namespace {
 
 using Operands = std::vector<Operand*>;
 
+// What stays in its register may still be on its way there.
+bool AreSameRegister(const Operand& a, const Operand& b) {
+  return a.RegisterType() == b.RegisterType() && a.Index() == b.Index();
+}
+
 // Pairs them from these indices on, as far as there are some of both. All are
 // read before any is written: the two lists may share registers. What has no
 // value yet takes none along.
@@ -27,7 +32,9 @@ void CopyValues(const Execution& execution, const Operands& sources,
        i < sources.size() && j < destinations.size(); ++i, ++j) {
     const Operand& source = *sources[i];
     Operand* const destination = destinations[j];
-    if (!destination->IsRegister()) continue;
+    if (!destination->IsRegister() || AreSameRegister(source, *destination)) {
+      continue;
+    }
     if (source.IsScalar()) {
       if (HasValue(source, execution.context)) {
         values.push_back(
