@@ -135,16 +135,19 @@ void SimulatedIpu::FreeAll(User user) {
   ResetAll(user);
   absl::MutexLock lock(&mutex_);
   for (auto it = users_.begin(); it != users_.end();) {
-    it = it->second == user ? users_.erase(it) : std::next(it);
+    if (it->second == user) {
+      bound_interrupts_.erase(it->first);
+      it = users_.erase(it);
+    } else {
+      ++it;
+    }
   }
 }
 
 void SimulatedIpu::ResetAll(User user) {
   absl::MutexLock lock(&mutex_);
   for (const auto& [unit, unit_user] : users_) {
-    if (unit_user != user) continue;
-    Reset(unit);
-    bound_interrupts_.erase(unit);
+    if (unit_user == user) Reset(unit);
   }
 }
 

@@ -87,6 +87,7 @@ class SimulatedIpu {
   int Allocate(User user, Unit unit, int32_t id);
   int Free(User user, Unit unit, int32_t id);
   void FreeAll(User user);
+  // Interrupts remain bound.
   void ResetAll(User user);
   // 0 if the unit exists and is the user's.
   int CheckUser(User user, Unit unit, int32_t id);
