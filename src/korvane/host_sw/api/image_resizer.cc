@@ -233,7 +233,8 @@ util::StatusOr<PipelineShape> ComputeImageShape(const ImxCompiledGraph& graph) {
     for (const int32_t buffer_id :
          pipeline_ir::FindBuffersWithNamePrefix(name, pipeline_graph)) {
       if (pipeline_graph.buffer_map().at(buffer_id).has_padding_parameter()) {
-        shape.mutable_buffer_shapes()->insert({buffer_id, region});
+        // Longer names come later and are more exact.
+        (*shape.mutable_buffer_shapes())[buffer_id] = region;
       }
     }
   }
