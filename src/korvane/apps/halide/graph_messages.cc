@@ -92,6 +92,10 @@ class MessageBuilder {
     return &(*graph()->mutable_stage_map())[id];
   }
   ImageBuffer& image(const std::string& name) { return images_.at(name); }
+  // Each output of a pyramid is half as large as the one before.
+  size_t HalvingsOf(size_t output) const {
+    return graph_.outputs.size() > 2 ? output : 0;
+  }
   static int32_t NodeOf(const ImageBuffer& buffer) { return 1000 + buffer.id; }
 
   // --- Stages
@@ -184,8 +188,10 @@ class MessageBuilder {
   ImageBuffer& AddImage(const GraphImage& image, int32_t writer) {
     const int32_t id = next_buffer_++;
     Buffer& buffer = (*graph()->mutable_buffer_map())[id];
-    buffer.set_name(image.name);
+    buffer.set_name("__" + image.name);
     buffer.set_kind(Buffer::INPUT_OUTPUT);
+    buffer.mutable_padding_parameter()->set_method(
+        pipeline_ir::PaddingParameter::MIRROR_IMAGE);
     buffer.set_writer_stage_id(writer);
     stage(writer)->add_output_buffer_id(id);
     (*ir_.mutable_reshape_info()->mutable_buffer_node_map())[id] = 1000 + id;
@@ -229,7 +235,7 @@ class MessageBuilder {
     stage(reader)->add_input_buffer_id(id);
 
     Buffer& buffer = (*graph()->mutable_buffer_map())[id];
-    buffer.set_name(name);
+    buffer.set_name("__" + name);
     buffer.set_kind(Buffer::CONSTANTS);
     buffer.set_writer_stage_id(writer);
     buffer.add_reader_stage_id(reader);
@@ -318,12 +324,15 @@ class MessageBuilder {
   }
 
   void AddEdges() {
-    for (const int32_t stage_id : output_stages_) {
+    for (size_t i = 0; i < output_stages_.size(); ++i) {
       auto* const seed = ir_.mutable_reshape_info()->add_seed_stage();
-      seed->set_stage_id(stage_id);
+      seed->set_stage_id(output_stages_[i]);
       seed->set_group_id(0);
-      seed->set_split_alignment(kBlockSize);
-      AddReaderEdges(stage_id);
+      // All are cut at the same places.
+      seed->set_split_alignment(kBlockSize
+                                << (HalvingsOf(output_stages_.size() - 1) -
+                                    HalvingsOf(i)));
+      AddReaderEdges(output_stages_[i]);
     }
     for (auto it = program_stages_.rbegin(); it != program_stages_.rend();
          ++it) {
@@ -339,12 +348,9 @@ class MessageBuilder {
 
   void AddShapes() {
     std::map<int32_t, Shape> shapes;  // By node.
-    // Each output of a pyramid is half as large as the one before.
     for (size_t i = 0; i < output_stages_.size(); ++i) {
-      const bool is_pyramid = graph_.outputs.size() > 2;
-      const int shift = is_pyramid ? static_cast<int>(i) : 0;
-      shapes[output_stages_[i]] = {{0, (graph_.width >> shift) - 1},
-                                   {0, (graph_.height >> shift) - 1}};
+      shapes[output_stages_[i]] = {{0, (graph_.width >> HalvingsOf(i)) - 1},
+                                   {0, (graph_.height >> HalvingsOf(i)) - 1}};
     }
     for (const DataEdge& edge : ir_.reshape_info().edge()) {
       const auto& parameters = edge.coordinate_parameters().dimension(0);

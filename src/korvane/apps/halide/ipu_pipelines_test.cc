@@ -13,9 +13,9 @@
 #include "base/log_capture.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
-#include "ipu_runtime/device_interface.h"
 #include "ipu_runtime/fake_hardware.h"
 #include "ipu_runtime/ipu_hardware.h"
+#include "korvane/apps/halide/pipeline_calls.h"
 #include "korvane/apps/halide/stand_in_pipelines.h"
 
 namespace korvane::halide {
@@ -30,242 +30,18 @@ using testing::Lt;
 using testing::Not;
 using testing::Pair;
 
-const halide_type_t kUint8(halide_type_uint, 8);
-const halide_type_t kUint16(halide_type_uint, 16);
-const halide_type_t kInt16(halide_type_int, 16);
-
-// --- Images
-
-struct ImageSpec {
-  halide_type_t type = kUint8;
-  int32_t first = 0, last = 63;  // Columns and rows.
-  int32_t value = 0;  // Of all elements; for outputs, what has to come out.
-  int32_t num_components = 0;
-  bool is_interleaved = false;
-};
-
-class TestImage {
- public:
-  explicit TestImage(const ImageSpec& spec) {
-    const int32_t size = spec.last - spec.first + 1;
-    const int32_t step = spec.is_interleaved ? spec.num_components : 1;
-    dim_[0] = {spec.first, size, step};
-    dim_[1] = {spec.first, size, step * size};
-    dim_[2] = {0, spec.num_components, spec.is_interleaved ? 1 : size * size};
-    buffer_.type = spec.type;
-    buffer_.dimensions = spec.num_components > 0 ? 3 : 2;
-    buffer_.dim = dim_;
-  }
-  TestImage(const TestImage&) = delete;
-  ~TestImage() { halide_device_free(nullptr, &buffer_); }
-
-  void Allocate() {
-    ASSERT_EQ(halide_device_and_host_malloc(nullptr, &buffer_,
-                                            halide_ipu_device_interface()),
-              0);
-    buffer_.set_host_dirty();
-  }
-
-  halide_buffer_t* get() { return &buffer_; }
-  int32_t first() const { return dim_[0].min; }
-  int32_t last() const { return dim_[0].min + dim_[0].extent - 1; }
-
-  int32_t Get(int32_t x, int32_t y) const {
-    const uint8_t* const element = Find(x, y, 0);
-    return buffer_.type == kUint8 ? element[0]
-                                  : *reinterpret_cast<const int16_t*>(element);
-  }
-  void Set(int32_t x, int32_t y, int32_t component, int32_t value) {
-    uint8_t* const element = Find(x, y, component);
-    if (buffer_.type == kUint8) {
-      *element = static_cast<uint8_t>(value);
-    } else {
-      *reinterpret_cast<int16_t*>(element) = static_cast<int16_t>(value);
-    }
-  }
-  void Fill(int32_t value) {
-    for (int32_t y = first(); y <= last(); ++y) {
-      for (int32_t x = first(); x <= last(); ++x) {
-        for (int32_t c = 0; c == 0 || c < dim_[2].extent; ++c) {
-          Set(x, y, c, value);
-        }
-      }
-    }
-  }
-
- private:
-  uint8_t* Find(int32_t x, int32_t y, int32_t component) const {
-    const int32_t index = (x - dim_[0].min) * dim_[0].stride +
-                          (y - dim_[1].min) * dim_[1].stride +
-                          component * dim_[2].stride;
-    return buffer_.host + index * buffer_.type.bytes();
-  }
-
-  halide_dimension_t dim_[3];
-  halide_buffer_t buffer_ = {};
-};
-
-using Images = std::vector<halide_buffer_t*>;
-
-// --- All pipelines, their images in the order of the arguments
-
-struct Tuning {
-  float noise_factor = 0.5f;
-  float contrast_boost = 1;
-  float min_current_weight = 0.5f;
-};
-
-struct Pipeline {
-  std::string name;
-  std::vector<ImageSpec> inputs;
-  std::vector<ImageSpec> outputs;
-  std::function<int(const Images& images, const Tuning& tuning)> run;
-};
-
-Pipeline GetGaussianPyramid() {
-  return {"GaussianPyramid",
-          {{kUint8, 0, 63, 90}},
-          {{kUint8, 0, 31, 90},
-           {kUint8, 0, 15, 90},
-           {kUint8, 0, 7, 90},
-           {kUint8, 0, 3, 90}},
-          [](const Images& i, const Tuning&) {
-            return ipu_PyramidGaussianAllLayersCombinedLaunch(
-                nullptr, i[0], i[1], i[2], i[3], i[4]);
-          }};
-}
-
-Pipeline GetLaplaceLayer() {
-  return {"LaplaceLayer",
-          {{kUint8, 0, 63, 90}, {kUint8, 0, 31, 100}},
-          {{kInt16, 0, 63, -10}},
-          [](const Images& i, const Tuning&) {
-            return ipu_PyramidLaplaceLayer(nullptr, i[0], i[1], i[2]);
-          }};
-}
-
-Pipeline GetSearch(const char* name, decltype(&ipu_search_patch_halide) run) {
-  return {name,
-          {{kUint8, 0, 63}, {kUint8, 0, 63}, {kInt16, 0, 3, -5, 3}},
-          {{kInt16, 0, 3, -5, 3}},
-          [run](const Images& i, const Tuning&) {
-            return run(nullptr, i[0], i[1], i[2], i[3]);
-          }};
-}
-
-const ImageSpec kAlignmentMap = {kInt16, 0, 63, 0, 3, true};
-const ImageSpec kNoiseProfile = {kUint16};
-
-Pipeline GetDenoiser(int level,
-                     decltype(&ipu_FxpLaplaceDenoiseDownL0Halide) run) {
-  return {absl::StrCat("LaplaceDenoiser", level),
-          {{kUint8, 0, 63, 60},
-           {kUint8, 0, 31, 40},
-           {kUint8, 0, 31, 50},
-           {kInt16, 0, 63, 40},
-           kAlignmentMap,
-           kNoiseProfile},
-          {{kInt16, 0, 63, 30}, {kUint8, 0, 63, 80}},
-          [run](const Images& i, const Tuning& t) {
-            return run(nullptr, i[0], i[1], i[2], i[3], i[4], i[5],
-                       t.noise_factor, t.contrast_boost, t.min_current_weight,
-                       i[6], i[7]);
-          }};
-}
-
-Pipeline GetFilter(const std::string& name, int32_t num_components,
-                   decltype(&ipu_FxpProfiledUVWienerFilterHalide) run) {
-  const bool is_interleaved = num_components > 0;
-  return {name,
-          {{kUint8, 0, 63, 200, num_components, is_interleaved},
-           {kUint8, 0, 63, 100, num_components, is_interleaved},
-           kAlignmentMap,
-           kNoiseProfile},
-          {{kUint8, 0, 63, 150, num_components, is_interleaved}},
-          [run](const Images& i, const Tuning& t) {
-            return run(nullptr, i[0], i[1], i[2], i[3], t.noise_factor,
-                       t.min_current_weight, i[4]);
-          }};
-}
-
-Pipeline GetChromaFilter() {
-  return GetFilter("ChromaFilter", 2, &ipu_FxpProfiledUVWienerFilterHalide);
-}
-
-std::vector<Pipeline> GetAllPipelines() {
-  return {GetGaussianPyramid(),
-          GetLaplaceLayer(),
-          GetSearch("Search", &ipu_search_patch_halide),
-          GetSearch("SecondSearch", &ipu_search_patch_duplicated_halide),
-          GetSearch("SearchOfSmallTiles", &ipu_search_patch_stride12_halide),
-          GetDenoiser(0, &ipu_FxpLaplaceDenoiseDownL0Halide),
-          GetDenoiser(1, &ipu_FxpLaplaceDenoiseDownL1Halide),
-          GetDenoiser(2, &ipu_FxpLaplaceDenoiseDownL2Halide),
-          GetDenoiser(3, &ipu_FxpLaplaceDenoiseDownL3Halide),
-          GetFilter("Filter0", 0, &ipu_FxpProfiledGaussWienerFilterL0Halide),
-          GetFilter("Filter1", 0, &ipu_FxpProfiledGaussWienerFilterL1Halide),
-          GetFilter("Filter2", 0, &ipu_FxpProfiledGaussWienerFilterL2Halide),
-          GetFilter("Filter3", 0, &ipu_FxpProfiledGaussWienerFilterL3Halide),
-          GetFilter("Filter4", 0, &ipu_FxpProfiledGaussWienerFilterL4Halide),
-          GetChromaFilter()};
-}
-
-// A pipeline with an image for each argument.
-class Call {
- public:
-  explicit Call(const Pipeline& pipeline) : pipeline_(pipeline) {
-    for (const auto* const specs : {&pipeline.inputs, &pipeline.outputs}) {
-      for (const ImageSpec& spec : *specs) {
-        arguments_.push_back(images_.emplace_back(spec).get());
-      }
-    }
-  }
-
-  void Allocate() {
-    for (TestImage& image : images_) image.Allocate();
-    auto image = images_.begin();
-    for (const ImageSpec& spec : pipeline_.inputs) (image++)->Fill(spec.value);
-  }
-  int Run(const Tuning& tuning = {}) {
-    return pipeline_.run(arguments_, tuning);
-  }
-  void ExpectOutputs() {
-    auto image = std::next(images_.begin(),
-                           static_cast<ptrdiff_t>(pipeline_.inputs.size()));
-    for (const ImageSpec& spec : pipeline_.outputs) {
-      EXPECT_EQ(halide_copy_to_host(nullptr, image->get()), 0);
-      for (const int32_t y : {spec.first, spec.last}) {
-        for (int32_t x = spec.first; x <= spec.last; ++x) {
-          ASSERT_EQ(image->Get(x, y), spec.value) << x << ", " << y;
-        }
-      }
-      ++image;
-    }
-  }
-
-  TestImage& image(size_t i) {
-    return *std::next(images_.begin(), static_cast<ptrdiff_t>(i));
-  }
-  Images& arguments() { return arguments_; }
-
- private:
-  const Pipeline pipeline_;
-  std::list<TestImage> images_;
-  Images arguments_;
-};
-
 class IpuPipelinesTest : public ipu_runtime::FakeHardwareTest {
  protected:
   IpuPipelinesTest() { AddStandInPipelines(&fake_); }
 
   // What the pipeline's programs are told.
-  std::map<std::string, int64_t> GetValues(const Pipeline& pipeline,
+  std::map<std::string, int64_t> GetValues(const PipelineEntry& pipeline,
                                            const Tuning& tuning = {}) {
     std::map<std::string, int64_t> values;
     for (auto& [name, function] : fake_.graphs) {
       function = [&values](FakeRun* run) { values = run->values; };
     }
-    Call call(pipeline);
+    PipelineCall call(pipeline);
     call.Allocate();
     EXPECT_EQ(call.Run(tuning), 0);
     AddStandInPipelines(&fake_);
@@ -276,9 +52,9 @@ class IpuPipelinesTest : public ipu_runtime::FakeHardwareTest {
 TEST_F(IpuPipelinesTest, AllWriteTheirResults) {
   for (const bool is_async : {false, true}) {
     set_use_async_ipu_runtime(is_async);
-    for (const Pipeline& pipeline : GetAllPipelines()) {
+    for (const PipelineEntry& pipeline : AllPipelineEntries()) {
       SCOPED_TRACE(absl::StrCat(pipeline.name, is_async ? ", later" : ""));
-      Call call(pipeline);
+      PipelineCall call(pipeline);
       call.Allocate();
       ASSERT_EQ(call.Run(), 0);
       call.ExpectOutputs();
@@ -289,7 +65,7 @@ TEST_F(IpuPipelinesTest, AllWriteTheirResults) {
 // --- What they read
 
 struct AccessCase {
-  Pipeline pipeline;
+  PipelineEntry pipeline;
   // Of all images.
   std::vector<std::pair<int32_t, int32_t>> given;
   // By input.
@@ -300,11 +76,11 @@ struct AccessCase {
 TEST_F(IpuPipelinesTest, TellHowMuchTheyRead) {
   constexpr std::pair<int32_t, int32_t> kLarge = {-64, 511};
   for (AccessCase& c : std::vector<AccessCase>{
-           {GetGaussianPyramid(),
+           {GaussianPyramidEntry(),
             {{0, 999}, {200, 299}, {60, 69}, {30, 34}, {20, 22}},
             {{0, {233, 599}}},
             {}},
-           {GetDenoiser(2, &ipu_FxpLaplaceDenoiseDownL2Halide),
+           {DenoiserEntry(2),
             {{0, 480},
              kLarge,
              kLarge,
@@ -315,11 +91,11 @@ TEST_F(IpuPipelinesTest, TellHowMuchTheyRead) {
              {100, 250}},
             {{1, {50, 125}}, {3, {48, 303}}, {4, {24, 63}}, {5, {25, 62}}},
             {}},
-           {GetChromaFilter(),
+           {ChromaFilterEntry(),
             {kLarge, kLarge, kLarge, kLarge, {37, 150}},
             {{1, {-16, 207}}, {2, {4, 19}}, {3, {4, 18}}},
             {{"t400", 8}, {"t401", 32}}},
-           {GetSearch("Search", &ipu_search_patch_stride12_halide),
+           {SmallTileSearchEntry(),
             {{0, 479}, {0, 479}, {3, 12}, {3, 12}},
             {{0, {2, 177}}},
             {{"t5055", 34}, {"t5031", 110}}}}) {
@@ -330,7 +106,7 @@ TEST_F(IpuPipelinesTest, TellHowMuchTheyRead) {
         std::tie(spec.first, spec.last) = c.given[i++];
       }
     }
-    Call query(c.pipeline);
+    PipelineCall query(c.pipeline);
     ASSERT_EQ(query.Run(), 0);
     for (const auto& [input, region] : c.needed) {
       EXPECT_EQ(query.image(input).first(), region.first) << input;
@@ -345,7 +121,7 @@ TEST_F(IpuPipelinesTest, PassTuningOnWith14BitsBehindThePoint) {
     Tuning tuning;
     int64_t noise_factor, max_previous_weight, min_current_weight;
   };
-  const Pipeline denoiser = GetDenoiser(0, &ipu_FxpLaplaceDenoiseDownL0Halide);
+  const PipelineEntry denoiser = DenoiserEntry(0);
   for (const Case& c :
        {Case{{2.5f / 16384, 1.57f, 0.41f}, 2, 15177, 10546},
         Case{{2, 1, 1.5f}, 32767, 0, 24576}, Case{{-1, 3, 0}, 0, 32767, 0}}) {
@@ -359,7 +135,7 @@ TEST_F(IpuPipelinesTest, PassTuningOnWith14BitsBehindThePoint) {
 // --- Pyramids
 
 TEST_F(IpuPipelinesTest, GaussianPyramidSpreadsAPixel) {
-  Call call(GetGaussianPyramid());
+  PipelineCall call(GaussianPyramidEntry());
   call.Allocate();
   call.image(0).Fill(0);
   call.image(0).Set(4, 4, 0, 255);
@@ -369,7 +145,7 @@ TEST_F(IpuPipelinesTest, GaussianPyramidSpreadsAPixel) {
 }
 
 TEST_F(IpuPipelinesTest, LaplaceLayerIsWhatTheCoarseImageLacks) {
-  Call call(GetLaplaceLayer());
+  PipelineCall call(LaplaceLayerEntry());
   call.Allocate();
   call.image(0).Fill(50);
   call.image(1).Fill(100);
@@ -391,7 +167,7 @@ TEST_F(IpuPipelinesTest, PyramidsDescribeTheirArguments) {
                                  "gauss_layer_copy_0", "gauss_layer_copy_1",
                                  "gauss_layer_copy_2", "downsampling$3"));
 
-  Call call(GetLaplaceLayer());
+  PipelineCall call(LaplaceLayerEntry());
   call.Allocate();
   void* context = nullptr;
   void* arguments[] = {&context, call.arguments()[0], call.arguments()[1],
@@ -405,14 +181,14 @@ TEST_F(IpuPipelinesTest, PyramidsDescribeTheirArguments) {
 TEST_F(IpuPipelinesTest, GoOnAfterManyQueriesAndRefusedCalls) {
   set_use_async_ipu_runtime(true);
   const base::LogCapture log;
-  Call query(GetLaplaceLayer());
-  Call refused(GetLaplaceLayer());
+  PipelineCall query(LaplaceLayerEntry());
+  PipelineCall refused(LaplaceLayerEntry());
   refused.arguments()[1] = nullptr;
   for (int i = 0; i < 1000; ++i) {
     ASSERT_EQ(query.Run(), 0);
     ASSERT_EQ(refused.Run(), halide_error_code_buffer_argument_is_null);
   }
-  Call call(GetLaplaceLayer());
+  PipelineCall call(LaplaceLayerEntry());
   call.Allocate();
   EXPECT_EQ(call.Run(), 0);
   call.ExpectOutputs();
@@ -424,7 +200,7 @@ TEST_F(IpuPipelinesTest, RefuseImagesThatDoNotFit) {
     int error;
   };
   for (const Case& c :
-       {Case{[](auto* b) { b->type = kInt16; }, halide_error_code_bad_type},
+       {Case{[](auto* b) { b->type.bits = 16; }, halide_error_code_bad_type},
         Case{[](auto* b) { b->dimensions = 1; },
              halide_error_code_bad_dimensions},
         Case{[](auto* b) { b->dim[0].min = 4; },
@@ -434,7 +210,7 @@ TEST_F(IpuPipelinesTest, RefuseImagesThatDoNotFit) {
         Case{[](auto* b) { b->dim[1].stride = 1 << 28; },
              halide_error_code_buffer_allocation_too_large}}) {
     const base::LogCapture log;
-    Call call(GetLaplaceLayer());
+    PipelineCall call(LaplaceLayerEntry());
     call.Allocate();
     halide_buffer_t changed = *call.arguments()[1];
     halide_dimension_t dimensions[] = {changed.dim[0], changed.dim[1]};
@@ -447,7 +223,7 @@ TEST_F(IpuPipelinesTest, RefuseImagesThatDoNotFit) {
 }
 
 TEST_F(IpuPipelinesTest, SurviveEveryFailureOfTheHostApi) {
-  Call call(GetDenoiser(0, &ipu_FxpLaplaceDenoiseDownL0Halide));
+  PipelineCall call(DenoiserEntry(0));
   call.Allocate();
   ASSERT_EQ(call.Run(), 0);  // Later calls have a device.
   fake_.calls.clear();
@@ -479,8 +255,8 @@ TEST_F(IpuPipelinesTest, FailWithoutAnImageProcessor) {
   fake_.FailAlways("ImxGetDeviceWithOptions", IMX_FAILURE);
   EXPECT_EQ(preload_precompiled_graphs(), -1);
   std::vector<uint8_t> memory(64 * 64 * 2);
-  for (const Pipeline& pipeline : GetAllPipelines()) {
-    Call call(pipeline);
+  for (const PipelineEntry& pipeline : AllPipelineEntries()) {
+    PipelineCall call(pipeline);
     for (halide_buffer_t* const image : call.arguments()) {
       image->host = memory.data();
       image->set_host_dirty();

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "absl/strings/str_cat.h"
+#include "korvane/apps/halide/stand_in_pixels.h"
 
 namespace korvane::halide {
 namespace {
@@ -58,8 +59,6 @@ void Fill(FakeImage* image, const Function& compute) {
   }
 }
 
-int32_t ToPixel(int32_t value) { return std::clamp(value, 0, 255); }
-
 void ComputeGaussianPyramid(FakeRun* run) {
   const FakeImage& input = run->images.at("gaussian_l0_in");
   Level fine(input, 0);
@@ -68,31 +67,11 @@ void ComputeGaussianPyramid(FakeRun* run) {
   for (const char* const name : {"gauss_layer_copy_0", "gauss_layer_copy_1",
                                  "gauss_layer_copy_2", "downsampling$3"}) {
     Level coarse(input, ++level);
-    coarse.Fill([&](int64_t x, int64_t y) {
-      int32_t sum = 0;
-      for (int dy = -1; dy <= 1; ++dy) {
-        for (int dx = -1; dx <= 1; ++dx) {
-          sum +=
-              (2 - dx * dx) * (2 - dy * dy) * fine.Get(2 * x + dx, 2 * y + dy);
-        }
-      }
-      return (sum + 8) >> 4;
-    });
+    coarse.Fill([&](int64_t x, int64_t y) { return Downsample(fine, x, y); });
     Fill(&run->images.at(name),
          [&](int64_t x, int64_t y, int64_t) { return coarse.Get(x, y); });
     fine = coarse;
   }
-}
-
-// What an image of half the size has at a pixel.
-int32_t Upsample(const FakeImage& coarse, int64_t x, int64_t y) {
-  int32_t sum = 0;
-  for (const int64_t coarse_y : {y >> 1, (y + 1) >> 1}) {
-    for (const int64_t coarse_x : {x >> 1, (x + 1) >> 1}) {
-      sum += coarse.Get(coarse_x, coarse_y);
-    }
-  }
-  return sum >> 2;
 }
 
 void ComputeLaplaceLayer(FakeRun* run) {
@@ -103,20 +82,10 @@ void ComputeLaplaceLayer(FakeRun* run) {
   });
 }
 
-class Blend {
- public:
-  explicit Blend(const FakeRun& run)
-      : current_weight_(run.values.at("min_curr_weight_s_14")),
-        previous_weight_(run.values.at("max_prev_weight_s_14")) {}
-
-  int32_t operator()(int32_t current, int32_t previous) const {
-    return static_cast<int32_t>(
-        (current * current_weight_ + previous * previous_weight_) >> 14);
-  }
-
- private:
-  int64_t current_weight_, previous_weight_;
-};
+Blend ReadWeights(const FakeRun& run) {
+  return {run.values.at("max_prev_weight_s_14"),
+          run.values.at("min_curr_weight_s_14")};
+}
 
 ipu_runtime::FakeImx::GraphFunction MakeFilter(const std::string& current_name,
                                                const std::string& previous_name,
@@ -124,7 +93,7 @@ ipu_runtime::FakeImx::GraphFunction MakeFilter(const std::string& current_name,
   return [=](FakeRun* run) {
     const FakeImage& current = run->images.at(current_name);
     const FakeImage& previous = run->images.at(previous_name);
-    const Blend blend(*run);
+    const Blend blend = ReadWeights(*run);
     Fill(&run->images.at(output_name), [&](int64_t x, int64_t y, int64_t c) {
       return ToPixel(blend(current.Get(x, y, c), previous.Get(x, y, c)));
     });
@@ -140,7 +109,7 @@ ipu_runtime::FakeImx::GraphFunction MakeLaplaceDenoiser(int level) {
     const FakeImage& coarse = image("curr_gauss_l1");
     const FakeImage& previous = image("prev_laplace");
     const FakeImage& denoised_coarse = image("curr_denoised_gauss_l1");
-    const Blend blend(*run);
+    const Blend blend = ReadWeights(*run);
     const auto denoise = [&](int64_t x, int64_t y) {
       return blend(fine.Get(x, y) - Upsample(coarse, x, y), previous.Get(x, y));
     };

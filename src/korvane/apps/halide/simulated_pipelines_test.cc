@@ -1,0 +1,93 @@
+#include <cstdint>
+#include <vector>
+
+#include "absl/strings/str_cat.h"
+#include "base/log_capture.h"
+#include "gmock/gmock.h"
+#include "gtest/gtest.h"
+#include "ipu_runtime/ipu_hardware.h"
+#include "korvane/apps/halide/pipeline_calls.h"
+#include "korvane/apps/halide/stand_in_kernels.h"
+#include "korvane/simulator/simulated_ion.h"
+#include "korvane/simulator/simulated_ipu.h"
+#include "korvane/simulator/simulated_ipu_driver.h"
+
+namespace korvane::halide {
+namespace {
+
+using testing::Contains;
+using testing::HasSubstr;
+
+// The pipelines with the whole host API, down to the image processor's driver.
+class SimulatedPipelinesTest : public testing::Test {
+ protected:
+  SimulatedPipelinesTest() {
+    ipu_.SetProgramRunner(MakeProgramRunner(GetStandInKernels()));
+  }
+  ~SimulatedPipelinesTest() override {
+    auto& hardware = ipu_runtime::IpuHardware::GetInstance();
+    EXPECT_EQ(hardware.AcquireCounted(), 0);
+    EXPECT_EQ(hardware.ReleaseCounted(), 0);
+  }
+
+  SimulatedIon& ion_ = SimulatedIon::GetInstance();
+  SimulatedIpu ipu_{6};
+  SimulatedIpuDriver driver_{&ipu_, "/dev/korvane"};
+};
+
+TEST_F(SimulatedPipelinesTest, AllWriteTheirResults) {
+  {
+    const base::LogCapture log;
+    EXPECT_EQ(preload_precompiled_graphs(), 0);
+    EXPECT_THAT(log.Infos(),
+                Contains(AllOf(HasSubstr("Preloaded 20 built-in graphs"),
+                               HasSubstr("(120 graphs for all"))));
+  }
+  for (const bool is_async : {false, true}) {
+    set_use_async_ipu_runtime(is_async);
+    for (const PipelineEntry& entry : AllPipelineEntries()) {
+      SCOPED_TRACE(absl::StrCat(entry.name, is_async ? ", later" : ""));
+      PipelineCall call(entry);
+      call.Allocate();
+      EXPECT_EQ(call.Run(), 0);
+      call.ExpectOutputs();
+    }
+  }
+}
+
+// The graph was compiled for 480 columns.
+TEST_F(SimulatedPipelinesTest, WideImagesPassInStripes) {
+  PipelineEntry entry = DenoiserEntry(1);
+  for (auto* const specs : {&entry.inputs, &entry.outputs}) {
+    for (ImageSpec& spec : *specs) spec.last = spec.last == 63 ? 511 : 255;
+  }
+  PipelineCall call(entry);
+  call.Allocate();
+  TestImage& current = call.image(0);
+  for (int32_t y = 0; y < 512; ++y) {
+    for (int32_t x = 0; x < 512; ++x) current.Set(x, y, 0, (3 * x + y) % 256);
+  }
+  ASSERT_EQ(call.Run(), 0);
+  ASSERT_EQ(halide_copy_to_host(nullptr, call.arguments()[6]), 0);
+  // The current image lacks what the one before adds, and both count half.
+  for (const int32_t y : {0, 255, 511}) {
+    for (int32_t x = 0; x < 512; ++x) {
+      ASSERT_EQ(call.image(6).Get(x, y), current.Get(x, y) >> 1)
+          << x << ", " << y;
+    }
+  }
+}
+
+TEST(NoImageProcessorTest, EndsCallsAndNotTheProcess) {
+  EXPECT_EQ(preload_precompiled_graphs(), -1);
+  std::vector<uint8_t> memory(64 * 64 * 2);
+  PipelineCall call(LaplaceLayerEntry());
+  for (halide_buffer_t* const image : call.arguments()) {
+    image->host = memory.data();
+    image->set_host_dirty();
+  }
+  EXPECT_LT(call.Run(), 0);
+}
+
+}  // namespace
+}  // namespace korvane::halide
