@@ -56,9 +56,13 @@ bool HasConstantPlaces(const PipelineStage* stage, const std::string& name) {
       });
 }
 
-// Whether all stages have the same pixels at each position.
+// Whether all stages have the same pixels at each position. Padding counts
+// pixels, so it would repeat others.
 bool CanBePacked(const PipelineBuffer& buffer) {
-  if (buffer.HasDmaReader()) return false;
+  if (buffer.HasDmaReader() ||
+      buffer.padding().method != common::hardware::PaddingMethod::DO_NOT_PAD) {
+    return false;
+  }
   const PipelineStage* const writer = buffer.GetUniqueWriter();
   const ProgramBuffer& written = buffer.GetWriterProgramBuffer(writer);
   return (written.x.scale != 1 || written.y.scale != 1) &&

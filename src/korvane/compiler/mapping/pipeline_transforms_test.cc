@@ -1,0 +1,181 @@
+#include <algorithm>
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <random>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "gtest/gtest.h"
+#include "korvane/compiler/mapping/buffer_splitter.h"
+#include "korvane/compiler/mapping/communication_optimizer.h"
+#include "korvane/compiler/mapping/image_region_calculator.h"
+#include "korvane/compiler/mapping/pipeline_linearizer.h"
+#include "korvane/compiler/mapping/pipeline_player.h"
+#include "korvane/compiler/mapping/pipeline_pruner.h"
+#include "korvane/compiler/mapping/pipeline_stage_merger.h"
+#include "korvane/compiler/mapping/stage_queries.h"
+#include "korvane/compiler/mapping/test_stages.h"
+
+// Whatever happens to a pipeline, its pictures stay the same.
+namespace korvane::mapping {
+namespace {
+
+constexpr int32_t kWidth = 48;
+constexpr int32_t kHeight = 48;
+
+// Writes 3 * __in + 2. Both other stages read one component of the first.
+constexpr char kPipeline[] = R"([a]
+!visa
+input t0 <- __in[x][y][0];
+add t1 <- t0, 1;
+output __a[x][y][0] <- t0;
+output __a[x][y][1] <- t1;
+terminate;
+[b]
+!visa
+input t0 <- __a[x][y][1];
+shl t1 <- t0, 1;
+output __b[x][y][0] <- t1;
+terminate;
+[c]
+!visa
+input t0 <- __a[x][y][0];
+input t1 <- __b[x][y][0];
+add t2 <- t0, t1;
+output __out[x][y][0] <- t2;
+terminate;
+)";
+
+int64_t Gradient(int64_t x, int64_t y, int64_t) { return 10 * y + x; }
+
+struct Transform {
+  const char* name;
+  std::function<void(Pipeline* pipeline)> run;
+};
+
+Transform MergeWith(MergeStrategy strategy, const char* name) {
+  return {name, [strategy](Pipeline* pipeline) {
+            const util::Status status =
+                PipelineStageMerger({}, {}, strategy, pipeline).Transform();
+            EXPECT_TRUE(status.ok()) << status;
+          }};
+}
+
+const std::vector<Transform>& Transforms() {
+  static const std::vector<Transform> transforms = {
+      {"split",
+       [](Pipeline* pipeline) {
+         const util::Status status = SplitBuffers({}, {}, pipeline);
+         EXPECT_TRUE(status.ok()) << status;
+       }},
+      MergeWith(NO_MERGE, "merge hinted"),
+      MergeWith(SAME_ACCESS_MERGE, "merge"),
+      {"linearize",
+       [](Pipeline* pipeline) { LinearizePipeline({}, {}, pipeline); }},
+      {"optimize",
+       [](Pipeline* pipeline) { OptimizeCommunication({}, {}, pipeline); }},
+      {"prune", PrunePipeline},
+  };
+  return transforms;
+}
+
+TestPipeline MakePipeline(const std::string& text) {
+  TestPipeline pipeline = MakeImagePipeline(text, kWidth, kHeight);
+  for (PipelineStage* stage : pipeline->dma_stages()) {
+    stage->dma_operation()->buffer.emplace(kWidth, kHeight, 1, 16);
+  }
+  return pipeline;
+}
+
+PipelinePlayer::Elements Play(const TestPipeline& pipeline) {
+  EXPECT_TRUE(pipeline->ComputeTopologicalOrder().ok());
+  ImageRegionCalculator({}, pipeline.get()).Calculate();
+  UpdateComponentRanges(/*emulate_32bit_io=*/false, pipeline.get());
+  for (PipelineBuffer* buffer : pipeline->buffers()) {
+    buffer->set_preferred_size({common::hardware::MAPPING_FULLWIDTH, 1000, 0});
+  }
+  PipelinePlayer player(*pipeline, Gradient);
+  EXPECT_TRUE(player.Play());
+  return player.results().at("__out");
+}
+
+std::string StagesOf(const Pipeline& pipeline) {
+  std::string names;
+  for (const PipelineStage* stage : pipeline.compute_stages()) {
+    names += stage->program()->name() + " ";
+  }
+  return names;
+}
+
+TEST(PipelineTransformsTest, EachKeepsThePicture) {
+  std::vector<Transform> transforms = Transforms();
+  transforms.push_back(MergeWith(ALWAYS_MERGE, "merge all"));
+  const std::map<std::string, std::string> stages = {{"merge", "a.b c "},
+                                                     {"merge all", "a.b.c "}};
+  for (const Transform& transform : transforms) {
+    const TestPipeline pipeline = MakePipeline(kPipeline);
+    transform.run(pipeline.get());
+    const auto expected = stages.find(transform.name);
+    EXPECT_EQ(StagesOf(*pipeline),
+              expected == stages.end() ? "a b c " : expected->second)
+        << transform.name;
+    const PipelinePlayer::Elements picture = Play(pipeline);
+    ASSERT_EQ(picture.size(), size_t{kWidth * kHeight});
+    for (const auto& [element, value] : picture) {
+      const auto [z, y, x] = element;
+      ASSERT_EQ(value, 3 * Gradient(x, y, z) + 2) << transform.name;
+    }
+  }
+}
+
+// Each stage reads one or two images of earlier stages, and the last one all
+// that nobody has read yet.
+std::string MakeRandomStages(std::mt19937* random) {
+  const auto pick = [random](size_t count) { return (*random)() % count; };
+  std::string text;
+  std::vector<std::string> images = {"__in"};
+  std::vector<std::string> unread;
+  const size_t num_stages = 2 + pick(7);
+  for (size_t i = 0; i < num_stages; ++i) {
+    const bool is_last = i + 1 == num_stages;
+    std::set<std::string> sources;
+    if (is_last) sources.insert(unread.begin(), unread.end());
+    const size_t num_sources = 1 + pick(2);
+    while (sources.size() < std::min(num_sources, images.size())) {
+      sources.insert(images[pick(images.size())]);
+    }
+    std::vector<TestInput> inputs;
+    for (const std::string& source : sources) {
+      const auto reach = static_cast<int32_t>(pick(2));
+      inputs.push_back({source, -reach, reach});
+      unread.erase(std::remove(unread.begin(), unread.end(), source),
+                   unread.end());
+    }
+    const std::string output = is_last ? "__out" : "__b" + std::to_string(i);
+    text += SumStage("s" + std::to_string(i), inputs, output);
+    images.push_back(output);
+    unread.push_back(output);
+  }
+  return text;
+}
+
+TEST(PipelineTransformsTest, AllTogetherKeepThePicturesOfRandomPipelines) {
+  std::mt19937 random(23);
+  for (int i = 0; i < 40; ++i) {
+    const std::string text = MakeRandomStages(&random);
+    const PipelinePlayer::Elements expected = Play(MakePipeline(text));
+    const TestPipeline pipeline = MakePipeline(text);
+    std::string applied;
+    for (const Transform& transform : Transforms()) {
+      if (random() % 2 == 0) continue;
+      applied += std::string(transform.name) + ", ";
+      transform.run(pipeline.get());
+    }
+    ASSERT_EQ(Play(pipeline), expected) << applied << "\n" << text;
+  }
+}
+
+}  // namespace
+}  // namespace korvane::mapping
