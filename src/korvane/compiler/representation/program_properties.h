@@ -18,6 +18,8 @@ inline constexpr char kPhaseParameterBufferAllocation[] =
     "__phase_parameter_buffer_allocation";
 inline constexpr char kImplicitUpdateInputBufferList[] =
     "__implicit_update_input_buffer_list";
+inline constexpr char kImplicitUpdateOutputBufferList[] =
+    "__implicit_update_output_buffer_list";
 inline constexpr char kMappedStpId[] = "__mapped_stp_id";
 inline constexpr char kPreloadBufferList[] = "__preload_buffer_list";
 inline constexpr char kCustomStrideX[] = "__translator_option_custom_stride_x";
