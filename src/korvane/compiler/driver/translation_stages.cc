@@ -7,19 +7,73 @@
 #include "korvane/base/integer_math.h"
 #include "korvane/compiler/analysis/buffer_access_order.h"
 #include "korvane/compiler/analysis/traversal_info.h"
+#include "korvane/compiler/machine_specific/create_broadcast_lane.h"
+#include "korvane/compiler/machine_specific/emulate_32bit_arithmetic.h"
+#include "korvane/compiler/machine_specific/emulate_32bit_io.h"
+#include "korvane/compiler/machine_specific/emulate_8bit_arithmetic.h"
+#include "korvane/compiler/machine_specific/emulate_floating_point.h"
+#include "korvane/compiler/machine_specific/emulate_image_padding.h"
+#include "korvane/compiler/machine_specific/emulate_popcount.h"
+#include "korvane/compiler/machine_specific/emulate_up_and_downsample.h"
+#include "korvane/compiler/machine_specific/homogenize_operand_types.h"
+#include "korvane/compiler/machine_specific/lower_array_transforms.h"
+#include "korvane/compiler/machine_specific/lower_assemble.h"
+#include "korvane/compiler/machine_specific/lower_branch.h"
+#include "korvane/compiler/machine_specific/lower_division.h"
+#include "korvane/compiler/machine_specific/lower_dump.h"
+#include "korvane/compiler/machine_specific/lower_immediates.h"
+#include "korvane/compiler/machine_specific/lower_math_macros.h"
+#include "korvane/compiler/machine_specific/lower_memory_copy.h"
+#include "korvane/compiler/machine_specific/lower_memory_move.h"
+#include "korvane/compiler/machine_specific/lower_multiply.h"
+#include "korvane/compiler/machine_specific/lower_position.h"
+#include "korvane/compiler/machine_specific/lower_predicates.h"
+#include "korvane/compiler/machine_specific/lower_select.h"
+#include "korvane/compiler/machine_specific/lower_share_group.h"
+#include "korvane/compiler/machine_specific/lower_sheet_accesses.h"
+#include "korvane/compiler/machine_specific/lower_shift.h"
+#include "korvane/compiler/machine_specific/lower_synonyms.h"
+#include "korvane/compiler/machine_specific/lower_vote.h"
+#include "korvane/compiler/machine_specific/make_patchable.h"
+#include "korvane/compiler/machine_specific/sanitize_input_operands.h"
+#include "korvane/compiler/machine_specific/vliw_scheduler.h"
+#include "korvane/compiler/memory_translation/io_translation.h"
 #include "korvane/compiler/representation/instruction.h"
 #include "korvane/compiler/representation/pipeline.h"
 #include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/accumulate_subsample.h"
+#include "korvane/compiler/translation/address_optimization.h"
 #include "korvane/compiler/translation/atomic_translation.h"
+#include "korvane/compiler/translation/bit_width_optimization.h"
+#include "korvane/compiler/translation/common_code_elimination.h"
+#include "korvane/compiler/translation/core_memory_mapper.h"
 #include "korvane/compiler/translation/dead_code_elimination.h"
+#include "korvane/compiler/translation/dump_dependency_insertion.h"
+#include "korvane/compiler/translation/dynamic_input_emulation.h"
+#include "korvane/compiler/translation/fractional_input_emulation.h"
+#include "korvane/compiler/translation/idempotent_write_optimization.h"
+#include "korvane/compiler/translation/instruction_bundling.h"
 #include "korvane/compiler/translation/instruction_scheduler.h"
+#include "korvane/compiler/translation/io_dependency_insertion.h"
 #include "korvane/compiler/translation/io_reordering.h"
 #include "korvane/compiler/translation/kernel_epilogue.h"
 #include "korvane/compiler/translation/known_value_rewrites.h"
+#include "korvane/compiler/translation/load_vectorization.h"
 #include "korvane/compiler/translation/local_memory.h"
+#include "korvane/compiler/translation/loop_invariant_hoisting.h"
+#include "korvane/compiler/translation/loop_merging.h"
+#include "korvane/compiler/translation/loop_unrolling.h"
+#include "korvane/compiler/translation/lower_loops.h"
 #include "korvane/compiler/translation/mega_operations.h"
+#include "korvane/compiler/translation/memory_dependency_insertion.h"
+#include "korvane/compiler/translation/memory_footprint_reduction.h"
 #include "korvane/compiler/translation/move_elimination.h"
+#include "korvane/compiler/translation/parameter_buffer_allocation.h"
+#include "korvane/compiler/translation/peephole_optimization.h"
+#include "korvane/compiler/translation/register_allocator.h"
+#include "korvane/compiler/translation/register_file.h"
 #include "korvane/compiler/translation/scalarize.h"
+#include "korvane/compiler/translation/scheduling_allocator.h"
 #include "korvane/compiler/translation/select_hoisting.h"
 #include "korvane/compiler/translation/select_tree_optimization.h"
 #include "korvane/compiler/translation/sheet_preload.h"
@@ -28,6 +82,7 @@
 #include "korvane/compiler/translation/shift_optimization.h"
 #include "korvane/compiler/translation/software_pipelining.h"
 #include "korvane/compiler/translation/specialize_broadcast.h"
+#include "korvane/compiler/translation/table_lookup_lowering.h"
 #include "korvane/compiler/translation/traversal_code_insertion.h"
 #include "korvane/compiler/translation/util/block_construction.h"
 #include "korvane/compiler/translation/util/buffer_discovery.h"
@@ -35,6 +90,7 @@
 #include "korvane/compiler/translation/util/loop_util.h"
 #include "korvane/compiler/translation/util/program_util.h"
 #include "korvane/compiler/translation/util/program_verification.h"
+#include "korvane/compiler/translation/util/sheet_entries.h"
 #include "korvane/compiler/translation/util/value_inference.h"
 #include "korvane/compiler/translation/working_set_scheduler.h"
 
@@ -64,6 +120,17 @@ void RunWithProcessor(Translation& translation) {
   Pass(translation.program, translation.processor).Translate();
 }
 
+template <typename Pass>
+void RunWithOptions(Translation& translation) {
+  Pass(translation.program, translation.processor, translation.options)
+      .Translate();
+}
+
+template <std::vector<AddressOptimization::Target> (*addresses)()>
+void OptimizeAddresses(Translation& t) {
+  AddressOptimization(t.program, addresses()).Translate();
+}
+
 TranslationStage::Pass RemoveMoves(const MoveElimination::Settings& settings) {
   return [settings](Translation& t) {
     MoveElimination(t.program, settings).Translate();
@@ -76,6 +143,20 @@ void Schedule(Translation& t) {
 
 void ReduceLiveness(Translation& t) {
   MinimizeLiveness(t.processor, t.options, t.program);
+}
+
+// Cleans up behind an emulation, which leaves many instructions.
+template <typename Emulation>
+void EmulateIfNeeded(Emulation emulation, void (*schedule)(Translation&),
+                     Translation* t) {
+  t->is_unchanged = !emulation.NeedsEmulation();
+  if (t->is_unchanged) return;
+  emulation.Translate();
+  FoldConstants(t->program);
+  DeadCodeElimination(t->program).Translate();
+  MoveElimination(t->program, {false, false, true, true}).Translate();
+  VerifyProgram(*t->program);
+  schedule(*t);
 }
 
 void PipelineInnerLoops(Translation& t) {
@@ -120,6 +201,72 @@ void StoreBufferAccesses(Translation& translation) {
       FindBufferAccesses(translation.program));
 }
 
+// --- Registers
+
+int32_t CountOf(const Translation& t, RegisterType type) {
+  return t.processor.number_of_register.at(type);
+}
+
+int32_t SheetEntries(const Translation& t) {
+  return GetAvailableSheetEntries(t.processor, *t.program, t.options);
+}
+
+void Allocate(const Translation& t, const std::vector<RegisterClass>& classes,
+              const RegisterAllocator::Options& options = {}) {
+  RegisterAllocator(t.processor, t.program, classes, options).Translate();
+}
+
+void RenameRegisters(Translation& t) {
+  const auto registers = [&t](RegisterType kind, RegisterType spill_kind,
+                              RegisterType retype_kind) {
+    return RegisterClass{kind,
+                         CountOf(t, kind),
+                         /*recycle_to_back=*/true,
+                         ConflictPolicy::kMoveOrSpill,
+                         spill_kind,
+                         retype_kind};
+  };
+  Allocate(t,
+           {registers(OPERAND_REGISTER_Temp, OPERAND_REGISTER_Spill,
+                      OPERAND_REGISTER_Shift),
+            registers(OPERAND_REGISTER_Shift, OPERAND_REGISTER_Sheet,
+                      OPERAND_REGISTER_Temp),
+            registers(OPERAND_REGISTER_ScalarTemp, OPERAND_REGISTER_ScalarSpill,
+                      OPERAND_REGISTER_NONE)},
+           {t.options.register_retyping, t.options.optimize_spills});
+}
+
+void RenamePredicates(Translation& t) {
+  const auto predicates = [&t](RegisterType kind, RegisterType spill_kind) {
+    return RegisterClass{kind, CountOf(t, kind), /*recycle_to_back=*/true,
+                         ConflictPolicy::kMove, spill_kind};
+  };
+  Allocate(t, {predicates(OPERAND_REGISTER_Predicate, OPERAND_REGISTER_Spill),
+               predicates(OPERAND_REGISTER_ScalarPredicate,
+                          OPERAND_REGISTER_ScalarSpill)});
+}
+
+void RenameSpillSlots(Translation& t) {
+  const auto slots = [&t](RegisterType kind, int32_t count,
+                          RegisterType retype_kind) {
+    CHECK_GE(count, 0) << t.program->name() << " needs too much memory";
+    return RegisterClass{kind,
+                         count,
+                         /*recycle_to_back=*/false,
+                         ConflictPolicy::kFail,
+                         /*spill_kind=*/OPERAND_REGISTER_NONE,
+                         retype_kind};
+  };
+  Allocate(t,
+           {slots(OPERAND_REGISTER_Sheet, t.memory->CountSheetSlots(),
+                  OPERAND_REGISTER_NONE),
+            slots(OPERAND_REGISTER_Spill, t.memory->CountSpillSlots(),
+                  OPERAND_REGISTER_Sheet),
+            slots(OPERAND_REGISTER_ScalarSpill,
+                  t.memory->CountScalarSpillSlots(), OPERAND_REGISTER_NONE)},
+           {t.options.register_retyping, /*optimizes_spills=*/false});
+}
+
 void DropDependencies(Translation& translation) {
   for (Instruction* instruction : translation.program->instructions()) {
     instruction->FinalizeOperands();
@@ -152,7 +299,7 @@ std::vector<TranslationStage> MakeStages() {
       {"fold_constants", {Call<FoldConstants>}, {}, "constant folding"},
       {"dead_code_elimination_1", {Run<DeadCodeElimination>}},
       {"accumulate_subsample",
-       {kMissing /* AccumulateSubsample */},
+       {RunWithProcessor<AccumulateSubsample>},
        {},
        "AccumulateSubsample"},
       {"find_io_buffers",
@@ -162,41 +309,45 @@ std::vector<TranslationStage> MakeStages() {
           AlignIoBufferStarts(t.program, t.processor, t.options);
         }}},
       {"loop_unrolling",
-       {kMissing /* LoopUnrolling(max_unrolled_visa_size) */},
+       {[](Translation& t) {
+         LoopUnrolling(t.program, t.options.max_unrolled_visa_size).Translate();
+       }},
        If(&Options::unroll_loops)},
       {"local_memory",
        {[](Translation& t) { PrepareLocalMemory(t.program, t.options); }},
        {},
        "local memory preparation"},
       {"inner_loop_merging",
-       {kMissing /* LoopMerging */},
+       {Run<LoopMerging>},
        If(&Options::pipeline_inner_loops)},
       {"memory_dependencies",
-       {kMissing /* IODependencyInsertion */},
+       {Run<IODependencyInsertion>},
        {},
        "memory dependency insertion"},
       {"block_merging",
-       {kMissing /* LoopMerging */},
+       {Run<LoopMerging>},
        If(&Options::merge_blocks)},
       {"optimize_bitwidths",
-       {kMissing /* BitWidthOptimization */},
+       {Run<BitWidthOptimization>},
        {},
        "bitwidth optimization"},
       {"peephole",
-       {kMissing /* PeepHoleOptimization(options) */},
+       {[](Translation& t) {
+         PeepHoleOptimization(t.program, t.options).Translate();
+       }},
        {},
        "peep hole"},
       {"eliminate_common_code",
-       {kMissing /* CommonCodeElimination(32) */},
+       {Run<CommonCodeElimination>},
        {},
        "common code elimination"},
-      {"dump_dependency", {kMissing /* DumpDependencyInsertion */}},
+      {"dump_dependency", {Run<DumpDependencyInsertion>}},
       {"hoist_selects",
        {Call<HoistSelects>, Schedule},
        {},
        "select hosting"},
       {"second_peephole",
-       {kMissing /* PeepHoleOptimization */},
+       {Run<PeepHoleOptimization>},
        {},
        "instruction second peep hole"},
       {"eliminate_moves",
@@ -213,33 +364,33 @@ std::vector<TranslationStage> MakeStages() {
        {},
        "shift lowering"},
       {"hoist_inputs",
-       {kMissing /* LoopInvariantHoisting */},
+       {Run<LoopInvariantHoisting>},
        If(&Options::early_loop_hoisting)},
       {"constant_folding", {Call<FoldConstants>}},
       {"select_tree_optimization",
        {Run<SelectTreeOptimization>},
        If(&Options::optimize_select_tree)},
       {"translate_broadcast",
-       {kMissing /* IODependencyInsertion */,
+       {Run<IODependencyInsertion>,
         RunWithProcessor<SpecializeBroadcast>}},
       {"sanitize_input_operands",
-       {kMissing /* SanitizeInputOperands(options) */}},
+       {Run<SanitizeInputOperands>}},
       {"32bit_io_emulation",
-       {kMissing /* Emulate32bitIO */, kMissing /* IODependencyInsertion */},
+       {Run<Emulate32bitIO>, Run<IODependencyInsertion>},
        If(&Options::emulate_32bit)},
       {"8bit_io_emulation",
-       {kMissing /* Emulate8bitIO */},
+       {Run<Emulate8bitIO>},
        If(&Options::emulate_8bit)},
       {"dynamic_input_emulation",
-       {kMissing /* DynamicInputEmulation(processor, options, 16) */},
+       {RunWithProcessor<DynamicInputEmulation>},
        {},
        "dynamic input emulation"},
       {"fractional_input_emulation",
-       {kMissing /* FractionalInputEmulation(processor, true) */},
+       {RunWithProcessor<FractionalInputEmulation>},
        {},
        "fractional input emulation"},
       {"address_optimization",
-       {Verify, kMissing /* AddressOptimization({vldpm: (2, 1)}) */}},
+       {Verify, OptimizeAddresses<AddressOptimization::SelectionAddresses>}},
       {"reorder_io", {[](Translation& t) {
          ReorderIo(t.program, t.processor);
        }}, {}, "reordering I/O"},
@@ -250,44 +401,48 @@ std::vector<TranslationStage> MakeStages() {
             AddShiftedBlockConstantBuffers(t.program);
           }
         },
-        // It leaves t.slots.
-        kMissing /* CoreMemoryMapper(processor, options) */}},
+        [](Translation& t) {
+          t.memory = std::make_shared<CoreMemoryMapper>(t.program, t.processor,
+                                                        t.options);
+          t.memory->Translate();
+        }}},
       {"translate_io",
-       {kMissing /* IODependencyInsertion */,
-        kMissing /* TranslateInputOutputInstructions(processor, options) */,
-        kMissing /* IODependencyInsertion */},
+       {Run<IODependencyInsertion>,
+        RunWithOptions<InputOutputTranslation>,
+        Run<IODependencyInsertion>},
        {},
        "I/O translation"},
       {"translate_atomics", {[](Translation& t) {
          TranslateAtomics(t.program, t.processor);
        }}},
-      {"lower_share_group", {kMissing /* LowerShareGroup(processor) */}},
+      {"lower_share_group", {RunWithProcessor<LowerShareGroup>}},
       {"dead_code_elimination_2", {Run<DeadCodeElimination>}},
       {"second_eliminate_common_code",
-       {Verify, kMissing /* CommonCodeElimination(32, true) */},
+       {Verify, [](Translation& t) {
+         CommonCodeOptions options;
+         options.skips_memory_outputs = true;
+         CommonCodeElimination(t.program, options).Translate();
+       }},
        {},
        "common code elimination"},
-      {"lower_position_operands", {kMissing /* LowerPosition */}},
+      {"lower_position_operands", {Run<LowerPosition>}},
       {"insert_traversal_code",
        {Run<TraversalCodeInsertion>, Verify},
        If(&Options::insert_traversal_code),
        "inserting traversal code"},
       {"table_lookups",
-       {kMissing /* LowerTableLookup(constant_table_page_size, processor,
-                    shift_block_constants) */
-        ,
+       {RunWithOptions<TableLookupLowering>,
         Run<DeadCodeElimination>},
        {},
        "table lookups"},
-      {"vectorize_constant_loads", {kMissing /* LoadVectorization(2) */}},
+      {"vectorize_constant_loads", {Run<LoadVectorization>}},
       {"preload_sheets",
        {[](Translation& t) {
          SheetPreload(t.program, t.options.preload_max_loop_iterations)
              .Translate();
        }}},
       {"physical_address_optimization",
-       {kMissing /* AddressOptimization({vldpm: (2, 0), ldp: (0, 0),
-                    stpm: (1, 0), ldvec: (1, 0)}) */}},
+       {OptimizeAddresses<AddressOptimization::MemoryAddresses>}},
       {"mega_ops_pre_sched",
        {Verify, RenumberInstructions},
        {},
@@ -297,12 +452,12 @@ std::vector<TranslationStage> MakeStages() {
        {},
        "creating mega ops"},
       {"crack_mega_ops", {Call<CrackMegaOps>}},
-      {"hoist_sheet_loads", {kMissing /* LoopInvariantHoisting */}},
+      {"hoist_sheet_loads", {Run<LoopInvariantHoisting>}},
       {"lower_assemble",
-       {kMissing /* LowerAssemble(processor) */},
+       {RunWithProcessor<LowerAssemble>},
        If(&Options::lower_assemble)},
       {"emulate_repeat_image_padding",
-       {kMissing /* EmulateRepeatImagePadding(processor) */}},
+       {Run<EmulateRepeatImagePadding>}},
       {nullptr, {LookForMirroredInputs}},
       {"optimize_shifts",
        {RunWithProcessor<ShiftOptimization>},
@@ -352,11 +507,11 @@ std::vector<TranslationStage> MakeStages() {
        "loop pipelining"},
       {nullptr, {Call<UpdateBufferRegions>}},
       {"memory_footprint_reduction",
-       {kMissing /* MemoryFootprintReduction */, Call<UpdateBufferRegions>},
+       {Run<MemoryFootprintReduction>, Call<UpdateBufferRegions>},
        If(&Options::memory_footprint_reduction),
        "memory footprint reduction"},
       {"memory_dependency",
-       {kMissing /* MemoryDependencyInsertion */},
+       {Run<MemoryDependencyInsertion>},
        {},
        "memory dependency insertion"},
       {"minimize_liveness",
@@ -367,28 +522,35 @@ std::vector<TranslationStage> MakeStages() {
        {Schedule},
        Unless(&Options::minimize_liveness)},
       {"lower_multiply",
-       {kMissing /* LowerMultiply */},
+       {Run<LowerMultiply>},
        If(&Options::use_specialized_multiplies)},
       {"emulate_floating_point",
-       // Sets is_unchanged if nothing needs it.
-       {kMissing /* EmulateFloatingPoint, then clean up and MinimizeLiveness */},
+       {[](Translation& t) {
+         EmulateIfNeeded(EmulateFloatingPoint(t.program), ReduceLiveness, &t);
+       }},
        If(&Options::emulate_floating_point),
        "floating point emulation"},
       {"complex_math",
-       {kMissing /* LowerMathMacros(support_absadd, pelmar_extended_isa) */},
+       {[](Translation& t) {
+         LowerMathMacros(t.program, {t.options.support_absadd,
+                                     t.options.pelmar_extended_isa})
+             .Translate();
+       }},
        {},
        "complex math emulation"},
       {"emulate_32bit",
-       // Sets is_unchanged if nothing needs it.
-       {kMissing /* Emulate32bitArithmetic(pelmar_extended_isa), then clean up
-                    and ScheduleInstructions */},
+       {[](Translation& t) {
+         WideArithmeticOptions wide;
+         wide.has_wide_shifts = t.options.pelmar_extended_isa;
+         EmulateIfNeeded(Emulate32bitArithmetic(t.program, wide), Schedule, &t);
+       }},
        If(&Options::emulate_32bit),
        "32bit emulation"},
       {"emulate_8bit",
-       {kMissing /* Emulate8bitArithmetic */},
+       {Run<Emulate8bitArithmetic>},
        If(&Options::emulate_8bit)},
       {"emulate_popcount",
-       {kMissing /* EmulatePopcount */},
+       {Run<EmulatePopcount>},
        [](const Translation& t) {
          return t.processor.isa_version <= common::hardware::IsaVersion::PELMAR;
        }},
@@ -396,7 +558,9 @@ std::vector<TranslationStage> MakeStages() {
        {kMissing /* CheckSizeModifiers */},
        If(&Options::generate_final_pisa)},
       {"lower_divison",
-       {kMissing /* LowerDivision(false, true, support_absadd) */},
+       {[](Translation& t) {
+         LowerDivision(t.program, t.options.support_absadd).Translate();
+       }},
        Unless(&Options::use_llvm_backend)},
       {"pointer_update_insertion",
        {kMissing /* PointerUpdateInsertion(processor, options, true) */},
@@ -420,71 +584,68 @@ std::vector<TranslationStage> MakeStages() {
        {RemoveMoves({false, false, false, true})},
        {},
        "typed move elimination"},
-      {"lower_vote", {kMissing /* LowerVote(processor) */}},
+      {"lower_vote", {RunWithProcessor<LowerVote>}},
       {"lower_dump",
-       {kMissing /* LowerDump */},
+       {Run<LowerDump>},
        If(&Options::lower_dump),
        "LowerDump"},
       {"emulate_mirror_padding",
-       {StoreBufferAccesses, kMissing /* EmulateMirrorPadding(processor) */}},
+       {StoreBufferAccesses, Run<EmulateMirrorPadding>}},
       {"parameter_buffer_allocation",
-       {kMissing /* ParameterBufferAllocation(processor) */},
+       {RunWithProcessor<ParameterBufferAllocation>},
        {},
        "parameter buffer allocation"},
       {"homogenize_operand_types",
-       {kMissing /* HomogenizeOperandTypes */},
+       {Run<HomogenizeOperandTypes>},
        {},
        "homogenize operand types"},
       {"fuse_instructions",
-       {kMissing /* InstructionFusion */},
+       {Run<InstructionFusion>},
        [](const Translation& t) {
          return t.options.fuse_instructions && !t.options.use_llvm_backend;
        },
        "instruction fusion"},
       {"schedule_interlocks",
-       {Verify, kMissing /* SchedulingAllocator(processor, {Interlock, count of
-                            them, 1, 3, 0, 0}) */},
+       {Verify, [](Translation& t) {
+          SchedulingAllocator(t.processor, t.program).Translate();
+        }},
        {},
        "interlock scheduling"},
       {"emulate_upsample",
-       {kMissing /* EmulateUpAndDownsample(processor, options,
-                    emulate_upsample) */}},
+       {RunWithOptions<EmulateUpAndDownsample>}},
       {"lower_array_transforms",
-       {kMissing /* LowerArrayTransforms(processor) */}},
-      {"lower_shift", {kMissing /* LowerShift(true, processor) */}},
+       {RunWithProcessor<LowerArrayTransforms>}},
+      {"lower_shift", {RunWithProcessor<LowerShift>}},
       {nullptr,
        {[](Translation& t) {
          CHECK(!t.options.use_llvm_backend) << "LLVM backend not supported.";
        }}},
       {"lower_memory_copy",
-       {kMissing /* LowerMemoryCopy(false) */, Verify},
+       {Run<LowerMemoryCopy>, Verify},
        If(&Options::generate_final_pisa)},
       {"lower_sheet_accesses",
-       {kMissing /* LowerSheetAccesses(processor, options) */, Verify,
-        kMissing /* its finishing step */},
+       {RunWithProcessor<LowerSheetAccesses>, Verify},
        If(&Options::generate_final_pisa)},
       {"optimize_shg_writes",
-       {kMissing /* IdempotentWriteOptimization(14) */, Verify},
+       {Run<IdempotentWriteOptimization>, Verify},
        If(&Options::generate_final_pisa)},
       {"make_patchable",
-       {kMissing /* LowerMemoryMove, its patchable addresses */},
+       {Run<MakePatchable>},
        If(&Options::generate_final_pisa)},
       {"lower_immediates",
-       {kMissing /* LowerImmediates(mask of a lane group's lanes) */},
+       {[](Translation& t) {
+         LowerImmediates(t.program, t.processor.lane_group_size()).Translate();
+       }},
        If(&Options::generate_final_pisa)},
       {"lower_loops",
-       {kMissing /* LowerLoops */},
+       {Run<LowerLoops>},
        If(&Options::generate_final_pisa)},
-      {"lower_select", {kMissing /* LowerSelect */}},
-      {"lower_predicates", {kMissing /* LowerPredicates */}},
+      {"lower_select", {Run<LowerSelect>}},
+      {"lower_predicates", {Run<LowerPredicates>}},
 
       // --- Registers and words
       {"rename_registers",
-       {Verify, kMissing /* RegisterAllocator(processor, register_retyping,
-                            optimize_spills,
-                            {Temp, count, 1, 0, Spill, 2},
-                            {Shift, count, 1, 0, Sheet, 1},
-                            {ScalarTemp, count, 1, 0, ScalarSpill, 0}) */},
+       {Verify, RenameRegisters},
        {},
        "register renaming"},
       {"rename_predicates",
@@ -494,37 +655,42 @@ std::vector<TranslationStage> MakeStages() {
                        counts[OPERAND_REGISTER_Shift],
                    counts[OPERAND_REGISTER_Predicate]);
         },
-        kMissing /* RegisterAllocator(processor,
-                    {Predicate, count, 1, 2, Spill, 0},
-                    {ScalarPredicate, count, 1, 2, ScalarSpill, 0}) */},
+        RenamePredicates},
        {},
        "predicate renaming"},
       {"eliminate_identical_moves",
        {RemoveMoves({true, true, true, false})}},
-      {"lower_synonyms", {kMissing /* LowerSynonyms */}},
+      {"lower_synonyms", {Run<LowerSynonyms>}},
       {"renamed_spill_slots",
-       // None of t.slots may be negative.
-       {kMissing /* RegisterAllocator(processor, register_retyping,
-                    {Sheet, slots.sheet, 0, 1, 0, 0},
-                    {Spill, slots.spill, 0, 1, 0, Sheet},
-                    {ScalarSpill, slots.scalar, 0, 1, 0, 0}) */},
+       {RenameSpillSlots},
        {},
        "spill slot renaming"},
       {"patch_startio_targets",
-       {kMissing /* LowerSheetAccesses, its targets */},
+       {[](Translation& t) {
+         PatchStartioTargets(t.program, t.processor, SheetEntries(t))
+             .Translate();
+       }},
        If(&Options::generate_final_pisa)},
       {"instruction_bundling",
-       {kMissing /* InstructionBundling(!generate_final_pisa) */}},
+       {[](Translation& t) {
+         InstructionBundling(t.program, !t.options.generate_final_pisa)
+             .Translate();
+       }}},
       {"vliwify",
        {kMissing /* CountMnemonics */,
-        kMissing /* VliwScheduler; the program becomes a PROGRAM_PISA */},
+        [](Translation& t) {
+          ScheduleWords(t.processor, t.options, t.program);
+          t.program->set_type(PROGRAM_PISA);
+        }},
        {},
        "VLIWify"},
       {"lower_memory_move",
-       {kMissing /* LowerMemoryMove */},
+       {[](Translation& t) {
+         LowerMemoryMove(t.program, t.processor, SheetEntries(t)).Translate();
+       }},
        If(&Options::generate_final_pisa)},
       {"lower_branches",
-       {kMissing /* LowerBranch */},
+       {Run<LowerBranch>},
        If(&Options::generate_final_pisa)},
       {nullptr, {[](Translation& t) {
          AppendKernelEpilogue(t.program, t.processor, t.options);
@@ -533,7 +699,8 @@ std::vector<TranslationStage> MakeStages() {
        {kMissing /* ReportResources */},
        If(&Options::print_profile)},
       {"create_broadcast_lane",
-       {kMissing /* CreateBroadcastLane; the program gets kOptionFinalPisa */},
+       {Run<CreateBroadcastLane>,
+        [](Translation& t) { t.program->SetOption(kOptionFinalPisa); }},
        If(&Options::generate_final_pisa)},
       {nullptr,
        {kMissing /* ReportStalls */},
@@ -553,6 +720,15 @@ const std::vector<TranslationStage>& GetTranslationStages() {
   static const auto* const stages =
       new std::vector<TranslationStage>(MakeStages());
   return *stages;
+}
+
+bool RunStage(const TranslationStage& stage, Translation* translation) {
+  if (stage.condition && !stage.condition(*translation)) return false;
+  translation->is_unchanged = false;
+  for (const TranslationStage::Pass& pass : stage.passes) {
+    if (pass) pass(*translation);
+  }
+  return !translation->is_unchanged;
 }
 
 }  // namespace korvane::translation

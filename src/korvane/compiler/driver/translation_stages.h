@@ -3,9 +3,11 @@
 
 #include <cstdint>
 #include <functional>
+#include <memory>
 #include <vector>
 
 #include "korvane/compiler/representation/program.h"
+#include "korvane/compiler/translation/core_memory_mapper.h"
 #include "korvane/compiler/translation/util/translator_options.h"
 #include "korvane/interfaces/hardware/ipu_description.h"
 
@@ -36,13 +38,8 @@ struct Translation {
   // Whether no input repeats its image mirrored: only then may sheets be loaded
   // at other places, or in other rounds, than the program says.
   bool is_mirror_free = true;
-  // How many places for spilled registers the memory has left.
-  struct SlotCounts {
-    int32_t sheet = 0;
-    int32_t spill = 0;
-    int32_t scalar = 0;
-  };
-  SlotCounts slots = {};
+  // Where buffers lie, and what is left for registers.
+  std::shared_ptr<CoreMemoryMapper> memory = nullptr;
   // Set by a pass that found nothing to do, so that no dump is written.
   bool is_unchanged = false;
 };
@@ -62,6 +59,9 @@ struct TranslationStage {
 };
 
 const std::vector<TranslationStage>& GetTranslationStages();
+
+// False if its condition does not hold, or nothing was to do.
+bool RunStage(const TranslationStage& stage, Translation* translation);
 
 }  // namespace korvane::translation
 

@@ -12,19 +12,10 @@
 namespace korvane::translation {
 namespace {
 
-void RunStage(const TranslationStage& stage, Translation* translation,
-              StageDumper* dumper) {
-  if (stage.condition && !stage.condition(*translation)) return;
-  translation->is_unchanged = false;
-  for (const TranslationStage::Pass& pass : stage.passes) {
-    if (pass) pass(*translation);
-  }
-  if (stage.name == nullptr || translation->is_unchanged) return;
-  if (stage.progress != nullptr && ShowsDebugOutput()) {
-    std::printf("After %s (%zu):\n", stage.progress,
-                translation->program->instructions().size());
-  }
-  dumper->Dump(stage.name);
+void PrintProgress(const TranslationStage& stage, const Program& program) {
+  if (stage.progress == nullptr || !ShowsDebugOutput()) return;
+  std::printf("After %s (%zu):\n", stage.progress,
+              program.instructions().size());
 }
 
 }  // namespace
@@ -44,7 +35,9 @@ void TranslateProgram(
   StageDumper dumper(*program, options);
   Translation translation = {program, processor, options};
   for (const TranslationStage& stage : GetTranslationStages()) {
-    RunStage(stage, &translation, &dumper);
+    if (!RunStage(stage, &translation) || stage.name == nullptr) continue;
+    PrintProgress(stage, *program);
+    dumper.Dump(stage.name);
   }
   if (shows_frame) {
     std::printf(

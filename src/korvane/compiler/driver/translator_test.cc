@@ -5,25 +5,31 @@
 #include <string>
 
 #include "gtest/gtest.h"
+#include "korvane/compiler/driver/translation_stages.h"
 #include "korvane/compiler/representation/test_programs.h"
+#include "korvane/compiler/representation/very_large_instruction_word.h"
+#include "korvane/compiler/translation/prepared_case.h"
 #include "korvane/compiler/translation/program_preparation.h"
 
 namespace korvane::translation {
 namespace {
 
 namespace fs = std::filesystem;
+using common::hardware::StencilProcessorDescription;
+using common::hardware::TranslatorConfig;
 
-TEST(TranslatorTest, DumpsEveryStageWithoutGaps) {
-  const std::string folder = testing::TempDir() + "translator_test";
-  fs::create_directories(folder);
-  const auto program = ReadCode(R"(
+constexpr char kBlend[] = R"(
 input t0 <- __in[x][y][0];
 input t1 <- __in[x+1][y][0];
 mul.b32 t2 <- t0, t1;
 shr.b32 t3 <- t2, 4;
 output __out[x][y][0] <- t3;
-terminate;
-)");
+)";
+
+TEST(TranslatorTest, DumpsEveryStageWithoutGaps) {
+  const std::string folder = testing::TempDir() + "translator_test";
+  fs::create_directories(folder);
+  const auto program = ReadCode(std::string(kBlend) + "terminate;");
   TranslatorOptions options;
   options.dump_path = folder;
   PrepareVisaProgram(program.get(), {}, options);
@@ -39,6 +45,77 @@ terminate;
   const std::string last = std::to_string(10000 + files.size() - 1).substr(1);
   EXPECT_EQ(*files.rbegin(), "test_" + last + "_final.tmp.visa");
 }
+
+// --- The program after each stage
+
+struct StageCase {
+  const char* name;
+  const char* code;
+  TranslatorConfig config = TranslatorConfig::DEFAULT;
+};
+
+// Stages leave the end of the program to the last ones.
+void Terminate(Program* program) {
+  const Instruction* const last = program->LastInstruction();
+  if (last->Opcode() == OPCODE_terminate ||
+      (last->Opcode() == OPCODE_VLIW &&
+       last->Children().front()->Opcode() == OPCODE_terminate)) {
+    return;
+  }
+  Instruction* end = new terminateInstruction;
+  if (program->Type() == PROGRAM_PISA) {
+    auto* const word = new VeryLargeInstructionWord;
+    word->AddSlot(end);
+    end = word;
+  }
+  program->AppendInstruction(end);
+}
+
+class TranslationTest : public testing::TestWithParam<StageCase> {};
+
+// Names the first stage that changes what the program does.
+TEST_P(TranslationTest, EveryStageKeepsThePicture) {
+  const auto& stages = GetTranslationStages();
+  const StencilProcessorDescription processor;
+  TranslatorOptions options;
+  SetTranslatorOptionsForConfig(&options, GetParam().config);
+  options.dump_path.clear();
+  options.generate_final_pisa = false;  // Real kernels never end.
+  std::set<RegisterType> allocated;
+  for (size_t count = 1; count <= stages.size() && !HasFailure(); ++count) {
+    const TranslationStage& stage = stages[count - 1];
+    const std::string name = stage.name == nullptr ? "(between)" : stage.name;
+    SCOPED_TRACE(name);
+    PassCase pass_case =
+        MakePreparedCase(GetParam().code, [&](Program* program) {
+          Translation translation = {program, processor, options};
+          for (size_t i = 0; i < count; ++i) RunStage(stages[i], &translation);
+          Terminate(program);
+        });
+    pass_case.symbols = {{"__test.start.0", 0},
+                         {"__test.end.0", 48},
+                         {"__test.start.1", 0},
+                         {"__test.end.1", 32}};
+    if (name == "rename_registers") {
+      allocated = {OPERAND_REGISTER_Temp, OPERAND_REGISTER_Shift,
+                   OPERAND_REGISTER_ScalarTemp};
+    }
+    pass_case.allocated = allocated;
+    CheckPass(pass_case);
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Programs, TranslationTest,
+    testing::Values(StageCase{"Blend", kBlend},
+                    StageCase{
+                        "Rows",
+                        "mov t0 <- 0; loop st1 <- 0, 3, 1; input t1 <- "
+                        "__in[x][y+st1][0]; add t0 <- t0, t1; endloop; output "
+                        "__out[x][y][0] <- t0;"},
+                    StageCase{"Tavik", kBlend, TranslatorConfig::TAVIK},
+                    StageCase{"Pelmar", kBlend, TranslatorConfig::PELMAR}),
+    [](const auto& info) { return std::string(info.param.name); });
 
 }  // namespace
 }  // namespace korvane::translation
