@@ -10,14 +10,13 @@
 namespace korvane::translation {
 namespace {
 
-Instruction* Replace(Instruction* instruction, Opcode opcode,
-                     std::initializer_list<Operand*> inputs,
-                     const InstructionModifiers& modifiers) {
+void Replace(Instruction* instruction, Opcode opcode,
+             std::initializer_list<Operand*> inputs,
+             const InstructionModifiers& modifiers) {
   Instruction* const replacement = CreateInstruction(instruction, opcode);
   replacement->set_modifiers(modifiers);
   for (Operand* input : inputs) replacement->AddInput(input);
   ReplaceInstruction(instruction, replacement, /*move_outputs=*/true);
-  return replacement;
 }
 
 bool IsInMemory(const Operand* operand) {
@@ -71,10 +70,15 @@ void LowerProduct(Instruction* product) {
     Operand* const addend = is_mul
                                 ? CreateConstantOperand(OPERAND_CONSTANT_Zero)
                                 : product->Input(2);
-    Replace(product,
-            product->Opcode() == OPCODE_msub ? OPCODE_msubnn : OPCODE_madnn,
-            {a, product->Input(1), addend}, modifiers)
-        ->AddOutput(CreateConstantOperand(OPERAND_CONSTANT_Null));
+    Instruction* const sum = CreateInstruction(
+        product,
+        product->Opcode() == OPCODE_msub ? OPCODE_msubnn : OPCODE_madnn);
+    sum->set_modifiers(modifiers);
+    for (Operand* input : {a, product->Input(1), addend}) sum->AddInput(input);
+    // Before what others wait for.
+    MoveOutput(product, 0, sum);
+    sum->AddOutput(CreateConstantOperand(OPERAND_CONSTANT_Null));
+    ReplaceInstruction(product, sum, /*move_outputs=*/true);
   }
 }
 
