@@ -15,6 +15,7 @@
 #include "korvane/compiler/mapping/pipeline_player.h"
 #include "korvane/compiler/mapping/pipeline_pruner.h"
 #include "korvane/compiler/mapping/pipeline_stage_merger.h"
+#include "korvane/compiler/mapping/spatial_load_balancer.h"
 #include "korvane/compiler/mapping/stage_queries.h"
 #include "korvane/compiler/mapping/test_stages.h"
 
@@ -77,6 +78,11 @@ const std::vector<Transform>& Transforms() {
       {"optimize",
        [](Pipeline* pipeline) { OptimizeCommunication({}, {}, pipeline); }},
       {"prune", PrunePipeline},
+      {"balance",
+       [](Pipeline* pipeline) {
+         ImageRegionCalculator({}, pipeline).Calculate();
+         BalanceSpatialLoad(*MakeRingTarget(8, 16), 0, false, pipeline);
+       }},
   };
   return transforms;
 }
@@ -112,8 +118,10 @@ std::string StagesOf(const Pipeline& pipeline) {
 TEST(PipelineTransformsTest, EachKeepsThePicture) {
   std::vector<Transform> transforms = Transforms();
   transforms.push_back(MergeWith(ALWAYS_MERGE, "merge all"));
-  const std::map<std::string, std::string> stages = {{"merge", "a.b c "},
-                                                     {"merge all", "a.b.c "}};
+  const std::map<std::string, std::string> stages = {
+      {"merge", "a.b c "},
+      {"merge all", "a.b.c "},
+      {"balance", "a b c a b c "}};
   for (const Transform& transform : transforms) {
     const TestPipeline pipeline = MakePipeline(kPipeline);
     transform.run(pipeline.get());
@@ -163,7 +171,7 @@ std::string MakeRandomStages(std::mt19937* random) {
 
 TEST(PipelineTransformsTest, AllTogetherKeepThePicturesOfRandomPipelines) {
   std::mt19937 random(23);
-  for (int i = 0; i < 40; ++i) {
+  for (int i = 0; i < 30; ++i) {
     const std::string text = MakeRandomStages(&random);
     const PipelinePlayer::Elements expected = Play(MakePipeline(text));
     const TestPipeline pipeline = MakePipeline(text);

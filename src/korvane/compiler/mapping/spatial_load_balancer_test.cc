@@ -1,7 +1,5 @@
 #include "korvane/compiler/mapping/spatial_load_balancer.h"
 
-#include <numeric>
-
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "korvane/compiler/mapping/image_region_calculator.h"
@@ -11,19 +9,6 @@ namespace korvane::mapping {
 namespace {
 
 using base::ImageRegion;
-
-std::unique_ptr<IpuTarget> MakeTarget(int num_processors, int num_channels) {
-  common::hardware::IpuDescription ipu;
-  ipu.noc_desc = std::make_unique<common::hardware::BidirRingNocDescription>(
-      num_processors + 1);
-  IpuResources resources;
-  resources.stencil_processors.resize(num_processors);
-  std::iota(resources.stencil_processors.begin(),
-            resources.stencil_processors.end(), 1);
-  resources.dma_channels.resize(num_channels);
-  std::iota(resources.dma_channels.begin(), resources.dma_channels.end(), 0);
-  return IpuTarget::Create(ipu, resources);
-}
 
 // Three stages, whose result is that wide.
 TestPipeline MakePipeline(int32_t width) {
@@ -49,10 +34,11 @@ TEST(FindMaxCloneFactorTest, DependsOnWhatCopiesShare) {
       {12, 16, 10, false, 3},  // Stripes of whole blocks.
   };
   for (const FactorCase& c : kCases) {
-    EXPECT_EQ(FindMaxCloneFactor(*MakePipeline(c.width),
-                                 *MakeTarget(c.num_processors, c.num_channels),
-                                 c.clone_dma_inputs),
-              c.factor)
+    EXPECT_EQ(
+        FindMaxCloneFactor(*MakePipeline(c.width),
+                           *MakeRingTarget(c.num_processors, c.num_channels),
+                           c.clone_dma_inputs),
+        c.factor)
         << c.num_processors << " processors, width " << c.width;
   }
 }
@@ -62,7 +48,7 @@ TEST(BalanceSpatialLoadTest, EveryCopyGetsItsColumns) {
   for (PipelineStage* stage : pipeline->dma_stages()) {
     stage->dma_operation()->buffer.emplace(48, 64, 1, 16);
   }
-  BalanceSpatialLoad(*MakeTarget(8, 16), 0, false, pipeline.get());
+  BalanceSpatialLoad(*MakeRingTarget(8, 16), 0, false, pipeline.get());
   ASSERT_EQ(pipeline->compute_stages().size(), 6u);
   ImageRegionCalculator({}, pipeline.get()).Calculate();
   const PipelineStage& first = *pipeline->FindStageById(2);
@@ -78,7 +64,7 @@ TEST(BalanceSpatialLoadTest, EveryCopyGetsItsColumns) {
 
 TEST(BalanceSpatialLoadTest, CopiesInputsIfAskedTo) {
   const TestPipeline pipeline = MakePipeline(48);
-  BalanceSpatialLoad(*MakeTarget(16, 16), 2, true, pipeline.get());
+  BalanceSpatialLoad(*MakeRingTarget(16, 16), 2, true, pipeline.get());
   EXPECT_EQ(pipeline->compute_stages().size(), 6u);
   PipelineBuffer& input = *pipeline->FindBufferByProgramBufferName("__in");
   EXPECT_EQ(input.readers().size(), 1u);

@@ -1,5 +1,6 @@
 #include "korvane/compiler/mapping/test_stages.h"
 
+#include <numeric>
 #include <sstream>
 
 #include "korvane/compiler/representation/program_pass.h"
@@ -54,6 +55,20 @@ TestPipeline MakeImagePipeline(const std::string& text, int32_t width,
     buffer->set_component_range({0, 0});
   }
   return pipeline;
+}
+
+std::unique_ptr<IpuTarget> MakeRingTarget(int num_processors,
+                                          int num_channels) {
+  common::hardware::IpuDescription ipu;
+  ipu.noc_desc = std::make_unique<common::hardware::BidirRingNocDescription>(
+      num_processors + 1);
+  IpuResources resources;
+  resources.stencil_processors.resize(num_processors);
+  std::iota(resources.stencil_processors.begin(),
+            resources.stencil_processors.end(), 1);
+  resources.dma_channels.resize(num_channels);
+  std::iota(resources.dma_channels.begin(), resources.dma_channels.end(), 0);
+  return IpuTarget::Create(ipu, resources);
 }
 
 }  // namespace korvane::mapping

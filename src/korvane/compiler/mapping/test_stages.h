@@ -2,9 +2,11 @@
 #define KORVANE_COMPILER_MAPPING_TEST_STAGES_H_
 
 #include <cstdint>
+#include <memory>
 #include <string>
 #include <vector>
 
+#include "korvane/compiler/mapping/ipu_target.h"
 #include "korvane/compiler/representation/test_pipelines.h"
 
 // Small pipelines for tests of mapping.
@@ -28,6 +30,9 @@ std::string SumStage(const std::string& name,
 // that declare no buffers need the compiler's preprocessor in the test.
 TestPipeline MakeImagePipeline(const std::string& text, int32_t width,
                                int32_t height);
+
+// An image processor with a ring of these.
+std::unique_ptr<IpuTarget> MakeRingTarget(int num_processors, int num_channels);
 
 }  // namespace korvane::mapping
 

@@ -4,7 +4,11 @@
 #include <cstdint>
 #include <limits>
 #include <list>
+#include <map>
+#include <memory>
+#include <set>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "base/check.h"
@@ -101,6 +105,27 @@ void AdoptSymbols(Instruction* instruction, Program* program) {
   }
 }
 
+// Registers of one number may hold different values in two programs. Gives all
+// of this one numbers that no other program has.
+void RenumberRegisters(Program* program) {
+  std::map<std::pair<RegisterType, int64_t>, int64_t> numbers;
+  std::set<Operand*> renumbered;
+  const auto renumber = [&](Operand* operand) {
+    if (!operand->IsRegister() || !renumbered.insert(operand).second) return;
+    const RegisterType type = operand->RegisterType();
+    const auto [number, is_new] =
+        numbers.try_emplace({type, operand->Index()}, 0);
+    if (is_new) {
+      number->second = std::unique_ptr<Operand>(CreateOperand(type))->Index();
+    }
+    operand->SetIndex(number->second);
+  };
+  for (const Instruction* instruction : program->instructions()) {
+    for (Operand* input : instruction->Inputs()) renumber(input);
+    for (Operand* output : instruction->Outputs()) renumber(output);
+  }
+}
+
 // One program cannot begin at two alignments.
 void MergeAlignments(const Program& upstream, Program* downstream) {
   if (!upstream.HasStartAddressAlignment() ||
@@ -125,11 +150,13 @@ void MergePrograms(const std::vector<std::string>& fused_buffers,
   if (!fused_buffers.empty()) {
     // Nothing is read before all of it was written.
     Instruction* const barrier = CreateInstruction(nullptr, OPCODE_membar);
+    barrier->ApplyDefaultSize();
     for (const std::string& name : fused_buffers) {
       barrier->AddInput(upstream->GetSymbolOperand(name));
     }
     upstream->AppendInstruction(barrier);
   }
+  RenumberRegisters(downstream);
   while (Instruction* const instruction = downstream->FirstInstruction()) {
     downstream->RemoveInstruction(instruction);
     instruction->set_program(upstream);
