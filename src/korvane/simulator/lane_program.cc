@@ -71,6 +71,10 @@ LaneProgram::LaneProgram(int32_t stp_id, SimulatedProcessor* stp,
       ->set_source([this](const SparseMemory::Place& interlock) {
         return FinishTransfer(interlock.index) ? 0 : 1;
       });
+  // Machine words name some for the flags of every transfer, also where these
+  // are of no interest and nobody has written them.
+  lanes_.GetMemory(OPERAND_REGISTER_ScalarPredicate)
+      ->set_source([](const SparseMemory::Place&) { return 0; });
   lanes_.set_interrupt_callback([this](int32_t value) {
     stp_.interrupt_payload = static_cast<uint16_t>(value);
     is_interrupted_ = true;

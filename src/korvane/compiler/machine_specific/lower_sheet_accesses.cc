@@ -52,7 +52,7 @@ class GeneratorWords {
  public:
   GeneratorWords(const SheetGeneratorRegisters& registers,
                  Instruction* transfer)
-      : emit_(transfer, InstructionModifiers::Signed16()) {
+      : transfer_(transfer) {
     for (int32_t i = 0; i < registers.NumWords(); ++i) {
       words_.push_back(Constant(registers.EncodeWord(i)));
     }
@@ -60,21 +60,23 @@ class GeneratorWords {
 
   // The bits of the value must be free.
   void Add(int word, Operand* value, int shift = 0) {
-    if (shift != 0) value = emit_(OPCODE_shl, {value, shift});
+    const Emitter s16(transfer_, InstructionModifiers::Signed16());
+    if (shift != 0) value = s16(OPCODE_shl, {value, shift});
     Operand*& sum = words_.at(word);
-    sum = IsZero(sum) ? value : emit_(OPCODE_add, {sum, value});
+    sum = IsZero(sum) ? value : s16(OPCODE_add, {sum, value});
   }
   void MakePatchable(int word) {
     words_.at(word) = new PatchOperand(words_.at(word)->Index());
   }
   // Returns the registers.
   std::vector<Operand*> Write(int64_t generator) const {
+    const Emitter u16(transfer_, InstructionModifiers::Unsigned16());
     std::vector<Operand*> registers;
     for (Operand* const word : words_) {
       Operand* const place =
           CreateSheetGeneratorOperand(kRegistersPerGenerator * generator +
                                       static_cast<int64_t>(registers.size()));
-      emit_.EmitInto(place, OPCODE_mov, {word});
+      u16.EmitInto(place, OPCODE_mov, {word});
       registers.push_back(place);
     }
     return registers;
@@ -89,7 +91,7 @@ class GeneratorWords {
            word->Index() == 0;
   }
 
-  const Emitter emit_;
+  Instruction* const transfer_;
   std::vector<Operand*> words_;
 };
 

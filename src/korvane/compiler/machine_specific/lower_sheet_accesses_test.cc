@@ -37,8 +37,8 @@ std::string Load(const std::string& buffer, const std::string& place) {
 
 TEST(LowerSheetAccessesTest, WritesTheRegistersOfTheGenerator) {
   const std::string code = Lower(Load("__in", "st0, st1"));
-  EXPECT_THAT(code, AllOf(ContainsRegex("mov.s shg32 <- __test.__in.lb_addr"),
-                          ContainsRegex("mov.s shg37 <- patch[0-9]+"),
+  EXPECT_THAT(code, AllOf(ContainsRegex("mov shg32 <- __test.__in.lb_addr"),
+                          ContainsRegex("mov shg37 <- patch[0-9]+"),
                           ContainsRegex("startio.s interlock2, s0 <- spt, 0, "
                                         "st1, st[0-9]+, null, null, null, "
                                         "shg32, shg33")));

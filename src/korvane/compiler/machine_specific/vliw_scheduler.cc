@@ -73,6 +73,7 @@ void ScheduleWords(
                                  std::make_unique<VliwBlockScheduler>(options));
   scheduler.set_instructions_per_cycle(1);
   scheduler.Schedule();
+  program->set_type(PROGRAM_PISA);
 }
 
 VliwBlockScheduler::VliwBlockScheduler(const TranslatorOptions& options)

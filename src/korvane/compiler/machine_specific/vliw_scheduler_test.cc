@@ -109,7 +109,6 @@ TEST(VliwSchedulerTest, KeepsWhatProgramsCompute) {
         options.ignore_immediate_constraints = true;
         words.pass = [&options](Program* program) {
           ScheduleWords({}, options, program);
-          program->set_type(PROGRAM_PISA);
         };
         words.code = HasSubstr("|");
         CheckPass(words);

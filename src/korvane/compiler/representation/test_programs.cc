@@ -28,7 +28,7 @@ void MarkBlocks(Program* program) {
 
 std::string CodeOf(const Program& program) {
   const std::string text = program.ToString();
-  const std::string header = "!visa\n";
+  const std::string header = "isa\n";  // "!visa" or "!pisa".
   return absl::StrReplaceAll(text.substr(text.find(header) + header.size()),
                              {{".b16", ""}});
 }
