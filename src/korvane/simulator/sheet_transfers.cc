@@ -73,6 +73,24 @@ void Move(const IoRequest& request, Memory* memory, int64_t index,
   }
 }
 
+// Lanes that a load leaves out can hold anything. No pixel may depend on it.
+void FillUnknownLanes(const IoRequest& request, const Operand& sheet) {
+  constexpr int64_t kUnknown = 0x5A5A;
+  const LaneExtent lanes = LanesOf(*request.processor, /*with_halo=*/false);
+  if (request.width - request.skip_x >= lanes.width &&
+      request.height - request.skip_y >= lanes.height) {
+    return;
+  }
+  Memory* const registers = request.processor->GetMemory(sheet.RegisterType());
+  const auto index = static_cast<int32_t>(sheet.Index());
+  for (int32_t y = 0; y < lanes.height; ++y) {
+    for (int32_t x = 0; x < lanes.width; ++x) {
+      if (registers->IsInitialized(index, x, y)) continue;
+      registers->Write(index, x, y, kUnknown, "load");
+    }
+  }
+}
+
 void MoveSheets(const IoRequest& request, const BufferPlace& place) {
   Memory* const memory = request.processor->GetDataMemory(place.memory);
   const Window x(request, 0);
@@ -81,6 +99,7 @@ void MoveSheets(const IoRequest& request, const BufferPlace& place) {
   int64_t phase = 0;
   for (Operand* sheet : request.registers) {
     Move(request, memory, index, x, y, phase++, sheet);
+    if (request.type == IoRequest::kLoad) FillUnknownLanes(request, *sheet);
   }
 }
 

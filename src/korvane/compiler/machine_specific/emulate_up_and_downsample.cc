@@ -14,14 +14,15 @@ namespace {
 
 // From positions to elements.
 void DivideSize(Instruction* transfer, const ProgramBuffer& buffer) {
-  const auto divide = [transfer](int input, int64_t scale) {
-    SetInput(transfer, input,
-             CreateConstantOperand(
-                 OPERAND_CONSTANT_Constant,
-                 base::CeilOfRatio(transfer->ReadConstantInput(input), scale)));
+  const auto divide = [transfer](int input, int64_t divisor) {
+    SetInput(
+        transfer, input,
+        CreateConstantOperand(
+            OPERAND_CONSTANT_Constant,
+            base::CeilOfRatio(transfer->ReadConstantInput(input), divisor)));
   };
-  divide(IO_INPUT_WIDTH, buffer.x.scale);
-  divide(IO_INPUT_HEIGHT, buffer.y.scale);
+  divide(IO_INPUT_WIDTH, buffer.x.divisor);
+  divide(IO_INPUT_HEIGHT, buffer.y.divisor);
 }
 
 // Registers in which lanes see each other's values of a sheet.
@@ -39,7 +40,10 @@ void EmulateUpAndDownsample::Translate() {
       return;
     }
     const ProgramBuffer& buffer = GetIoBufferConfiguration(i);
-    if (buffer.x.scale == 1 && buffer.y.scale == 1) return;
+    if (buffer.x.scale != 1 || buffer.y.scale != 1 ||
+        (buffer.x.divisor == 1 && buffer.y.divisor == 1)) {
+      return;
+    }
     if (is_store) {
       PackStored(i, buffer);
     } else if (emulates_upsample_) {
@@ -50,12 +54,12 @@ void EmulateUpAndDownsample::Translate() {
 
 EmulateUpAndDownsample::Factors EmulateUpAndDownsample::GetFactors(
     const ProgramBuffer& buffer) const {
-  const auto factor = [](int64_t lanes, int64_t scale, int64_t stride) {
-    const int64_t smaller = std::min(lanes, scale);
+  const auto factor = [](int64_t lanes, int64_t divisor, int64_t stride) {
+    const int64_t smaller = std::min(lanes, divisor);
     return smaller == stride ? lanes : smaller;
   };
-  return {factor(simd_width_, buffer.x.scale, stride_x_),
-          factor(simd_height_, buffer.y.scale, stride_y_)};
+  return {factor(simd_width_, buffer.x.divisor, stride_x_),
+          factor(simd_height_, buffer.y.divisor, stride_y_)};
 }
 
 void EmulateUpAndDownsample::PackStored(Instruction* stsheet,

@@ -10,8 +10,8 @@
 namespace korvane::translation {
 
 // Sheets are transferred element by element, so that neighbouring lanes hold
-// neighbouring elements. Where a buffer has fewer elements than the program has
-// positions, or more, this pass packs the values together before they are
+// neighbouring elements. Where several positions of the program share an
+// element of a buffer, this pass packs the values together before they are
 // stored, and spreads them after they were loaded.
 class EmulateUpAndDownsample final : public BaseTranslation {
  public:

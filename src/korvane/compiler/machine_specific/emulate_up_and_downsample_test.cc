@@ -5,6 +5,7 @@
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "korvane/compiler/representation/test_programs.h"
+#include "korvane/compiler/testing/pass_check.h"
 
 namespace korvane::translation {
 namespace {
@@ -14,13 +15,13 @@ using testing::ContainsRegex;
 using testing::HasSubstr;
 using testing::Not;
 
-// The text has a buffer for each scale.
+// The text has a buffer for each divisor.
 std::string Emulate(const std::string& code,
                     const TranslatorOptions& options = {}) {
   const auto program = ReadCode(R"(
 .buffer __one IN[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
-.buffer __two IN[1].b16 2/1:32/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
-.buffer __three IN[2].b16 3/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
+.buffer __two IN[1].b16 1/2:1/32 [0..0][0..0][0..0][0..0][0..0] 0 1 16
+.buffer __three IN[2].b16 1/3:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
 set s0 <- 5;
 )" + code + " terminate;");
   EmulateUpAndDownsample(program.get(), {}, options).Translate();
@@ -37,6 +38,32 @@ std::string Store(const std::string& buffer) {
   return "stsheet interlock0 <- " + buffer +
          ", 0, 0, 0, spt, spf, spf, spf, 0, 0, 17, 16, 0, 0, s0, null; "
          "stall <- interlock0, s0, null;";
+}
+
+TEST(EmulateUpAndDownsampleTest, KeepsPictures) {
+  PassCase halves;
+  halves.program = R"([halves]
+!visa
+.buffer __in IN[0].b16 1/2:1/4 [0..0][0..0][0..0][0..0][0..0] 0 1 16
+.buffer __out OUT[0].b16 1/4:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
+ldsheet interlock0, s0 <- __in, sx, sy, 0, spt, spf, spf, spf, 0, 0, 16, 16, 0, 0;
+stall s1 <- interlock0, s0;
+mad t0 <- s1, 3, 1;
+stsheet interlock1 <- __out, sx, sy, 0, spt, spf, spf, spf, 0, 0, 16, 16, 0, 0, t0;
+stall <- interlock1, t0;
+terminate;
+)";
+  halves.pictures["__in"] = [](int64_t x, int64_t y, int64_t) {
+    return 10 * y + x;
+  };
+  halves.results["__out"] = [](int64_t x, int64_t y, int64_t) {
+    return 3 * (10 * (y / 4) + x * 2) + 1;
+  };
+  halves.pass = [](Program* program) {
+    EmulateUpAndDownsample(program, {}, {}).Translate();
+  };
+  halves.code = AllOf(HasSubstr("expand"), HasSubstr("compact"));
+  CheckPass(halves);
 }
 
 TEST(EmulateUpAndDownsampleTest, SpreadsWhatWasLoaded) {

@@ -6,6 +6,7 @@
 #include "base/check.h"
 #include "korvane/base/integer_math.h"
 #include "korvane/compiler/execution/buffer_access.h"
+#include "korvane/compiler/representation/io_instruction.h"
 
 namespace korvane {
 namespace {
@@ -131,14 +132,21 @@ bool ProgramPictures::IsAccumulated(const ProgramBuffer& buffer) const {
                      });
 }
 
-// Whether the program writes a sheet of components for each element.
+// Whether the program writes a sheet of components for each element. Smaller
+// ones hold elements that were packed together.
 bool ProgramPictures::IsRaw(const ProgramBuffer& buffer) const {
+  const ProcessorConfig& config = processor_->config();
   return std::any_of(
       program_.instructions().begin(), program_.instructions().end(),
-      [&buffer](const Instruction* instruction) {
-        return instruction->IsStore() &&
-               instruction->HasModifier(INSTRUCTION_MODIFIER_raw) &&
-               instruction->Input(0)->ToString() == buffer.name;
+      [&buffer, &config](const Instruction* instruction) {
+        if (!instruction->IsStore() ||
+            !instruction->HasModifier(INSTRUCTION_MODIFIER_raw) ||
+            instruction->Input(0)->ToString() != buffer.name) {
+          return false;
+        }
+        return instruction->Opcode() != OPCODE_stsheet ||
+               (instruction->IsConstantInt(IO_INPUT_WIDTH, config.lanes_x) &&
+                instruction->IsConstantInt(IO_INPUT_HEIGHT, config.lanes_y));
       });
 }
 

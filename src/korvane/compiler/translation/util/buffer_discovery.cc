@@ -203,6 +203,7 @@ class BufferFinder {
     ProgramBuffer& found = access->buffer;
     found.name = name;
     found.element = ElementOf(instruction);
+    found.element_width = found.element.width();
     found.x.min_offset = static_cast<int64_t>(access->x.min);
     found.x.max_offset = static_cast<int64_t>(access->x.max);
     found.y.min_offset = static_cast<int64_t>(access->y.min);
