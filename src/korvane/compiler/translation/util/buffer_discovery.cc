@@ -1,5 +1,6 @@
 #include "korvane/compiler/translation/util/buffer_discovery.h"
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <map>
@@ -203,7 +204,8 @@ class BufferFinder {
     ProgramBuffer& found = access->buffer;
     found.name = name;
     found.element = ElementOf(instruction);
-    found.element_width = found.element.width();
+    // Narrow elements share words of 16 bits.
+    found.element_width = std::max(found.element_width, found.element.width());
     found.x.min_offset = static_cast<int64_t>(access->x.min);
     found.x.max_offset = static_cast<int64_t>(access->x.max);
     found.y.min_offset = static_cast<int64_t>(access->y.min);

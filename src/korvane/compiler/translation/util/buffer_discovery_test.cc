@@ -65,6 +65,9 @@ INSTANTIATE_TEST_SUITE_P(
         BufferCase{
             "Table", "and t0 <- x, 255; lut.b8 t1 <- __a, t0;",
             "__a LUT[0].b8 1/1:1/1 [0..0][0..0][0..255][0..-1][0..-1] -1 1 16"},
+        BufferCase{"WideElements", "output.b32 __a[x][y][0] <- x;",
+                   "__a OUT[0].b32 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] "
+                   "-1 1 32"},
         BufferCase{"Constants", "ldc st0 <- __a, 4;",
                    "__a CONST[0].b16 1/1:1/1 [0..0][0..0][0..4][0..-1][0..-1] "
                    "-1 1 16"},
