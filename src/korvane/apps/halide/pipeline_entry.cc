@@ -39,8 +39,8 @@ class ArgumentCheck {
   int CheckPresence() const {
     for (size_t i = buffers_.size(); i-- > 0;) {
       if (buffers_[i] == nullptr) {
-        return halide_error_buffer_argument_is_null(user_context_,
-                                                    pipeline_.images[i].name);
+        return halide_error_buffer_argument_is_null(
+            user_context_, pipeline_.images[i].name.c_str());
       }
       if (buffers_[i]->dim == nullptr) {
         return halide_error_bad_dimensions(
@@ -131,7 +131,7 @@ class ArgumentCheck {
   }
 
   int CheckSize(size_t i, const Region&) const {
-    const char* const name = pipeline_.images[i].name;
+    const char* const name = pipeline_.images[i].name.c_str();
     int64_t elements = 1;
     for (int d = 0; d < buffers_[i]->dimensions; ++d) {
       const halide_dimension_t& dimension = buffers_[i]->dim[d];

@@ -45,7 +45,7 @@ Region ForBothAxes(const Function& get_range) {
 // --- Pipelines
 
 struct Image {
-  const char* name;
+  std::string name;
   bool is_output;
   halide_type_t type;
   // Above 0, it has a third dimension for them.

@@ -149,7 +149,7 @@ halide_filter_argument_t DescribeContext() {
 
 halide_filter_argument_t DescribeImage(const Image& image) {
   halide_filter_argument_t argument = {};
-  argument.name = image.name;
+  argument.name = image.name.c_str();
   argument.kind = image.is_output ? halide_argument_kind_output_buffer
                                   : halide_argument_kind_input_buffer;
   argument.dimensions = 2;
@@ -160,15 +160,14 @@ halide_filter_argument_t DescribeImage(const Image& image) {
 // Lasts as long as the process. The order is that of the arguments.
 const halide_filter_metadata_t* Describe(const Pipeline& pipeline,
                                          const std::vector<size_t>& order) {
-  auto* const arguments =
-      new std::vector<halide_filter_argument_t>{DescribeContext()};
-  for (const size_t i : order) {
-    arguments->push_back(DescribeImage(pipeline.images[i]));
+  auto* const arguments = new halide_filter_argument_t[1 + order.size()];
+  arguments[0] = DescribeContext();
+  for (size_t i = 0; i < order.size(); ++i) {
+    arguments[1 + i] = DescribeImage(pipeline.images[order[i]]);
   }
-  return new halide_filter_metadata_t{halide_filter_metadata_t::VERSION,
-                                      static_cast<int32_t>(arguments->size()),
-                                      arguments->data(), kTarget,
-                                      pipeline.name.c_str()};
+  return new halide_filter_metadata_t{
+      halide_filter_metadata_t::VERSION, static_cast<int32_t>(1 + order.size()),
+      arguments, kTarget, pipeline.name.c_str()};
 }
 
 halide_buffer_t* BufferOf(void* argument) {

@@ -150,11 +150,6 @@ Accesses GetChromaFilterAccesses(const std::vector<Region>& images, int level) {
   return accesses;
 }
 
-// Names have to last as long as their pipeline: for ever.
-const char* Keep(const std::string& name) {
-  return (new std::string(name))->c_str();
-}
-
 Pipeline MakeGaussFilter(int level) {
   const std::string output = WithLevel("output_gaussian", level);
   return {absl::StrCat("ipu_FxpProfiledGaussWienerFilterL", level, "Halide"),
@@ -162,7 +157,7 @@ Pipeline MakeGaussFilter(int level) {
           {{"alignment_map_", false, kInt16, 3, true},
            {"current_pyramid", false, kUint8},
            {"noise_profile", false, kUint16},
-           {Keep(output), true, kUint8, 0, false, 480},
+           {output, true, kUint8, 0, false, 480},
            {"previous_pyramid", false, kUint8}},
           &GetGaussFilterAccesses,
           level};
@@ -276,8 +271,8 @@ Pipeline MakeDenoiser(int level) {
            {"curr_denoised_gauss_l1", false, kUint8},
            {"curr_gauss_l0", false, kUint8},
            {"curr_gauss_l1", false, kUint8},
-           {Keep(gauss), true, kUint8, 0, false, 480},
-           {Keep(laplace_copy), true, kInt16, 0, false, 480},
+           {gauss, true, kUint8, 0, false, 480},
+           {laplace_copy, true, kInt16, 0, false, 480},
            {"noise_profile", false, kUint16},
            {"prev_laplace", false, kInt16}},
           &GetDenoiserAccesses,
