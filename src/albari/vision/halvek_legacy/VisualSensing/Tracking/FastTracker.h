@@ -1,6 +1,9 @@
 #ifndef ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_TRACKING_FASTTRACKER_H_
 #define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_TRACKING_FASTTRACKER_H_
 
+#include <algorithm>
+#include <limits>
+
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/TracksBase.h"
 
 // Follows many faces with little work for the detector. Faces that are lost
@@ -73,7 +76,10 @@ class vtr_FastTracker : public ebs_TmplRecord<vtr_FastTracker, vtr_TracksBase> {
   enum Search { IDLE, DORMANT, ADAPT, FIXED, FULL, NONE };
   struct State {
     State() { reset(); }
-    void reset() { std::fill(lastTimes, lastTimes + NONE, -3.4e+38); }
+    void reset() {
+      std::fill(lastTimes, lastTimes + NONE,
+                std::numeric_limits<float>::lowest());
+    }
 
     double lastTimes[NONE];
   };

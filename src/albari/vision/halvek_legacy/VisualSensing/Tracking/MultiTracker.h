@@ -1,6 +1,8 @@
 #ifndef ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_TRACKING_MULTITRACKER_H_
 #define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_TRACKING_MULTITRACKER_H_
 
+#include <limits>
+
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/TracksBase.h"
 
 FACE_NAMESPACE_BEGIN
@@ -70,7 +72,7 @@ class vtr_MultiTracker
     bool isFollowed = false;
   };
   struct State {
-    double detectionTime = -3.4028234663852886e+38;
+    double detectionTime = std::numeric_limits<float>::lowest();
 
     // Only for the face tracker, which counts frames.
     int32 frame = -1;

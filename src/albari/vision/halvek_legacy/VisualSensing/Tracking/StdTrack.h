@@ -1,6 +1,8 @@
 #ifndef ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_TRACKING_STDTRACK_H_
 #define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_TRACKING_STDTRACK_H_
 
+#include <limits>
+
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectRef.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Record.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/Filter.h"
@@ -69,7 +71,7 @@ class vtr_StdTrack : public ebs_TmplRecord<vtr_StdTrack, vtr_Track> {
  private:
   struct State {
     bool hasDetector = false;
-    double startTime = -3.4028234663852886e+38;
+    double startTime = std::numeric_limits<float>::lowest();
     egp_SpatialGraph graph;
     // When it last looked, or was told.
     float baseConfidence = 0;

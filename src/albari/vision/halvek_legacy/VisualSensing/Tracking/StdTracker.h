@@ -1,6 +1,8 @@
 #ifndef ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_TRACKING_STDTRACKER_H_
 #define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_TRACKING_STDTRACKER_H_
 
+#include <limits>
+
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/DetInfo.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/TrackerBase.h"
 
@@ -51,7 +53,7 @@ class vtr_StdTracker : public ebs_TmplRecord<vtr_StdTracker, vtr_TrackerBase> {
   float sensitivityOffset = 0;
 
  private:
-  static constexpr double kNever = -3.4028234663852886e+38;
+  static constexpr double kNever = std::numeric_limits<float>::lowest();
   struct State {
     egp_SpatialGraph graph;
     float confidence = -1;
