@@ -161,11 +161,20 @@ void AccumulateSubsample::Translate() {
       AccumulateInGroup(i);
     }
   }
+  if (lane_sums_.empty() && shared_sums_.empty()) return;
+  // The translator adds the terminate later.
+  Instruction* end = program_->LastInstruction();
+  const bool has_terminate = end->Opcode() == OPCODE_terminate;
+  if (!has_terminate) {
+    end = CreateInstruction(nullptr, OPCODE_nop);
+    program_->AppendInstruction(end);
+  }
   for (const auto& [name, cells] : lane_sums_) {
-    WriteCells(cells);
+    WriteCells(cells, end);
     AlignStart(cells);
   }
-  for (const auto& [name, sums] : shared_sums_) FlushSharedSums(sums);
+  for (const auto& [name, sums] : shared_sums_) FlushSharedSums(sums, end);
+  if (!has_terminate) RemoveInstruction(end);
   if (program_->has_block_gates()) ImportValues();
 }
 
@@ -226,8 +235,7 @@ void AccumulateSubsample::AccumulateInLane(Instruction* accumulation) {
   RemoveInstruction(accumulation);
 }
 
-void AccumulateSubsample::WriteCells(const Cells& cells) {
-  Instruction* before = program_->LastInstruction();
+void AccumulateSubsample::WriteCells(const Cells& cells, Instruction* before) {
   if (!IsCellInSheet(cells)) {
     before = GetBlockHandleTarget(
         CreateIfBlock(before, FindEdges(cells, before).is_last_in_cell));
@@ -322,8 +330,8 @@ void AccumulateSubsample::AccumulateInGroup(Instruction* accumulation) {
   RemoveInstruction(accumulation);
 }
 
-void AccumulateSubsample::FlushSharedSums(const SharedSums& sums) {
-  Instruction* const end = program_->LastInstruction();
+void AccumulateSubsample::FlushSharedSums(const SharedSums& sums,
+                                          Instruction* end) {
   const EdgePredicates edges = FindEdges(sums.cells, end);
   Operand* must_flush = edges.is_last_in_cell;
   if (sums.cells.opcode == OPCODE_add) {

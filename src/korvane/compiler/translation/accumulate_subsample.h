@@ -61,9 +61,9 @@ class AccumulateSubsample final : public BaseTranslation {
   void AccumulateInLane(Instruction* accumulation);
   void AccumulateInGroup(Instruction* accumulation);
 
-  void WriteCells(const Cells& cells);
+  void WriteCells(const Cells& cells, Instruction* before);
   void AlignStart(const Cells& cells);
-  void FlushSharedSums(const SharedSums& sums);
+  void FlushSharedSums(const SharedSums& sums, Instruction* end);
   void WriteSharedSums(const SharedSums& sums, const EdgePredicates& edges,
                        Instruction* before);
   void GatherComponents(const SharedSums& sums, Operand* round,
