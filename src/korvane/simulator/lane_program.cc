@@ -119,8 +119,10 @@ void LaneProgram::StoreMemories() {
 }
 
 bool LaneProgram::IsAtEnd() const {
-  return lanes_.is_halted() ||
-         lanes_.pc() >= static_cast<int64_t>(program_->instructions().size());
+  const auto end = static_cast<int64_t>(program_->instructions().size());
+  // Kernels begin again when they are done.
+  const bool begins_again = lanes_.pc() == 0 && lanes_.current_pc() == end - 1;
+  return lanes_.is_halted() || begins_again || lanes_.pc() >= end;
 }
 
 SimulatedProgramState LaneProgram::Work(SimulatedUnits* units) {

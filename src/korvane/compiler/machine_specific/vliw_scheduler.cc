@@ -73,6 +73,11 @@ void ScheduleWords(
                                  std::make_unique<VliwBlockScheduler>(options));
   scheduler.set_instructions_per_cycle(1);
   scheduler.Schedule();
+  // What only told the compiler something has no place in words.
+  const std::list<Instruction*> words = program->instructions();
+  for (Instruction* const word : words) {
+    if (HasAttribute(word, META_DECLARATION)) RemoveInstruction(word);
+  }
   program->set_type(PROGRAM_PISA);
 }
 

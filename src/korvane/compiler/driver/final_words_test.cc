@@ -1,0 +1,147 @@
+#include <cstdint>
+#include <cstdlib>
+#include <string>
+#include <tuple>
+#include <vector>
+
+#include "absl/strings/str_cat.h"
+#include "gtest/gtest.h"
+#include "korvane/compiler/assembler/assembler.h"
+#include "korvane/compiler/assembler/disassembler.h"
+#include "korvane/compiler/driver/translator.h"
+#include "korvane/compiler/hardware_setup/ipu_description_builder.h"
+#include "korvane/compiler/hardware_setup/known_ipus.h"
+#include "korvane/compiler/representation/test_programs.h"
+#include "korvane/compiler/translation/program_preparation.h"
+#include "korvane/simulator/lane_program.h"
+#include "korvane/simulator/simulated_units.h"
+
+namespace korvane::translation {
+namespace {
+
+using common::hardware::IpuDescription;
+using common::hardware::TranslatorConfig;
+
+constexpr int32_t kWidth = 48;
+constexpr int32_t kHeight = 32;
+constexpr int32_t kInput = 0;
+constexpr int32_t kOutput = 1;
+
+struct WordCase {
+  const char* name;
+  const char* code;
+  // What it makes of its input, where the value at (x, y) is 10 * y + x.
+  int64_t (*result)(int64_t x, int64_t y);
+};
+
+struct Target {
+  const char* name;
+  int32_t hardware_id;
+  TranslatorConfig config;
+};
+
+// Programs go all the way to machine words, which then run on a simulated image
+// processor.
+class FinalWordsTest
+    : public testing::TestWithParam<std::tuple<WordCase, Target>> {};
+
+std::vector<uint8_t> Compile(const std::string& code, const Target& target,
+                             const IpuDescription& ipu) {
+  const auto program = ReadCode(code + "terminate;");
+  TranslatorOptions options;
+  SetTranslatorOptionsForConfig(&options, target.config);
+  options.dump_path.clear();
+  PrepareVisaProgram(program.get(), ipu.stp_desc, options);
+  TranslateProgram(program.get(), ipu.stp_desc, options);
+  const auto define = [&program](const std::string& name, int64_t value) {
+    program->DefineSymbol(absl::StrCat("__test.", name), value);
+  };
+  define("start.0", 0);
+  define("end.0", kWidth);
+  define("step.0", ipu.stp_desc.simd_width);
+  define("start.1", 0);
+  define("end.1", kHeight);
+  define("step.1", ipu.stp_desc.simd_height);
+  // Line buffers have the bits from 5 on.
+  define("__in.lb_addr", kInput << 5);
+  define("__out.lb_addr", kOutput << 5);
+  assembler::AssemblerOptions words;
+  words.isa_version = ipu.isa_version;
+  words.allow_undefined_symbols = true;
+  return assembler::Assembler(words).Assemble(program.get()).binary;
+}
+
+TEST_P(FinalWordsTest, GiveThePicture) {
+  const auto& [word_case, target] = GetParam();
+  const IpuDescription ipu =
+      BuildIpuDescription(*HardwareConfigForHardwareId(target.hardware_id))
+          .value();
+  assembler::AssembledProgram assembled;
+  assembled.binary = Compile(word_case.code, target, ipu);
+  assembler::AssemblerOptions options;
+  options.isa_version = ipu.isa_version;
+
+  SimulatedUnits units(ipu);
+  common::hardware::LineBufferConfig config;
+  // Programs look a little further than they write.
+  config.image_width = kWidth + 8;
+  config.image_height = kHeight + 8;
+  config.num_components = config.num_consumers = 1;
+  for (const int32_t id : {kInput, kOutput}) {
+    ASSERT_EQ(units.pools[0].SetUpLineBuffer(id, config), 0);
+  }
+  SimulatedLineBuffer& input = *units.FindLineBuffer(0, kInput);
+  for (int32_t y = 0; y < config.image_height; ++y) {
+    for (int32_t x = 0; x < config.image_width; ++x) {
+      input.image.At(x, y, 0) = static_cast<uint16_t>(10 * y + x);
+    }
+  }
+  input.SetFilled();
+  LaneProgram program(/*stp_id=*/1, &units.processor(1),
+                      assembler::Disassembler(options).Disassemble(assembled));
+  ASSERT_EQ(program.Work(&units), SimulatedProgramState::kEnds);
+  SimulatedImage& output = units.FindLineBuffer(0, kOutput)->image;
+  for (int32_t y = 0; y < kHeight; ++y) {
+    for (int32_t x = 0; x < kWidth; ++x) {
+      ASSERT_EQ(output.At(x, y, 0), word_case.result(x, y))
+          << "at " << x << ", " << y;
+    }
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Programs, FinalWordsTest,
+    testing::Combine(
+        testing::Values(WordCase{"Blend", R"(
+input t0 <- __in[x][y][0];
+input t1 <- __in[x+1][y][0];
+mul.b32 t2 <- t0, t1;
+shr.b32 t3 <- t2, 4;
+output __out[x][y][0] <- t3;
+)",
+                                 [](int64_t x, int64_t y) {
+                                   const int64_t value = 10 * y + x;
+                                   return value * (value + 1) >> 4;
+                                 }},
+                        WordCase{"Cells", R"(
+input t0 <- __in[x+1][y+2][0];
+absd.s t1 <- t0, 100;
+div t2 <- t1, 7;
+rem t3 <- t1, 7;
+mul t4 <- t2, t3;
+output __out[x][y][0] <- t4;
+)",
+                                 [](int64_t x, int64_t y) {
+                                   const int64_t value =
+                                       std::abs(10 * (y + 2) + x + 1 - 100);
+                                   return value / 7 * (value % 7);
+                                 }}),
+        testing::Values(Target{"Tavik", 6, TranslatorConfig::TAVIK},
+                        Target{"Pelmar", 8, TranslatorConfig::PELMAR})),
+    [](const auto& info) {
+      return absl::StrCat(std::get<0>(info.param).name, "On",
+                          std::get<1>(info.param).name);
+    });
+
+}  // namespace
+}  // namespace korvane::translation
