@@ -48,6 +48,7 @@
 #include "korvane/compiler/translation/common_code_elimination.h"
 #include "korvane/compiler/translation/core_memory_mapper.h"
 #include "korvane/compiler/translation/dead_code_elimination.h"
+#include "korvane/compiler/translation/dead_store_elimination.h"
 #include "korvane/compiler/translation/dump_dependency_insertion.h"
 #include "korvane/compiler/translation/dynamic_input_emulation.h"
 #include "korvane/compiler/translation/fractional_input_emulation.h"
@@ -475,7 +476,7 @@ std::vector<TranslationStage> MakeStages() {
          return t.options.reuse_sheets && t.options.insert_traversal_code;
        },
        "creating sheet reuse"},
-      {"eliminate_dead_stores", {kMissing /* DeadStoreElimination */}},
+      {"eliminate_dead_stores", {Run<DeadStoreElimination>}},
       {"component_store_pipelining",
        {kMissing /* LoopPipelining of each of CollectSheetAccessLoops(), with a
                     StaticLatencyEstimator, all interlocks but 2, and the flags
