@@ -48,7 +48,8 @@ int64_t BytesPerElement(const halide_buffer_t& buffer) {
 
 ImxDeviceBuffer* CreateDeviceBuffer(uint64_t size) {
   IpuHardware& hardware = IpuHardware::GetInstance();
-  hardware.OpenSession();
+  // A buffer without a session would keep later ones from opening.
+  if (hardware.OpenSession() != 0) return nullptr;
   ImxDeviceBuffer* buffer = nullptr;
   ImxError error = ImxCreateDeviceBuffer(size, 0, &buffer);
   if (error == IMX_OUT_OF_MEMORY) {
