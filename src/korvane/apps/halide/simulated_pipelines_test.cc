@@ -1,4 +1,5 @@
 #include <cstdint>
+#include <string>
 #include <vector>
 
 #include "absl/strings/str_cat.h"
@@ -18,8 +19,21 @@ namespace {
 using testing::Contains;
 using testing::HasSubstr;
 
-// The pipelines with the whole host API, down to the image processor's driver.
-class SimulatedPipelinesTest : public testing::Test {
+// The first one: the others find an image processor later.
+TEST(NoImageProcessorTest, EndsCallsAndNotTheProcess) {
+  EXPECT_EQ(preload_precompiled_graphs(), -1);
+  std::vector<uint8_t> memory(64 * 64 * 2);
+  PipelineCall call(LaplaceLayerEntry());
+  for (halide_buffer_t* const image : call.arguments()) {
+    image->host = memory.data();
+    image->set_host_dirty();
+  }
+  EXPECT_LT(call.Run(), 0);
+}
+
+// The pipelines with the whole host API, down to the image processor's driver:
+// an older (6) and a newer (11) one.
+class SimulatedPipelinesTest : public testing::TestWithParam<int32_t> {
  protected:
   SimulatedPipelinesTest() {
     ipu_.SetProgramRunner(MakeProgramRunner(GetStandInKernels()));
@@ -31,11 +45,16 @@ class SimulatedPipelinesTest : public testing::Test {
   }
 
   SimulatedIon& ion_ = SimulatedIon::GetInstance();
-  SimulatedIpu ipu_{6};
+  SimulatedIpu ipu_{GetParam()};
   SimulatedIpuDriver driver_{&ipu_, "/dev/korvane"};
 };
 
-TEST_F(SimulatedPipelinesTest, AllWriteTheirResults) {
+INSTANTIATE_TEST_SUITE_P(HardwareId, SimulatedPipelinesTest,
+                         testing::Values(6, 11), [](const auto& info) {
+                           return std::to_string(info.param);
+                         });
+
+TEST_P(SimulatedPipelinesTest, AllWriteTheirResults) {
   {
     const base::LogCapture log;
     EXPECT_EQ(preload_precompiled_graphs(), 0);
@@ -56,7 +75,7 @@ TEST_F(SimulatedPipelinesTest, AllWriteTheirResults) {
 }
 
 // The graph was compiled for 480 columns.
-TEST_F(SimulatedPipelinesTest, WideImagesPassInStripes) {
+TEST_P(SimulatedPipelinesTest, WideImagesPassInStripes) {
   PipelineEntry entry = DenoiserEntry(1);
   for (auto* const specs : {&entry.inputs, &entry.outputs}) {
     for (ImageSpec& spec : *specs) spec.last = spec.last == 63 ? 511 : 255;
@@ -76,17 +95,6 @@ TEST_F(SimulatedPipelinesTest, WideImagesPassInStripes) {
           << x << ", " << y;
     }
   }
-}
-
-TEST(NoImageProcessorTest, EndsCallsAndNotTheProcess) {
-  EXPECT_EQ(preload_precompiled_graphs(), -1);
-  std::vector<uint8_t> memory(64 * 64 * 2);
-  PipelineCall call(LaplaceLayerEntry());
-  for (halide_buffer_t* const image : call.arguments()) {
-    image->host = memory.data();
-    image->set_host_dirty();
-  }
-  EXPECT_LT(call.Run(), 0);
 }
 
 }  // namespace
