@@ -135,6 +135,16 @@ TEST(OperandTest, DependenciesCarryNoData) {
   EXPECT_DEATH(dependency.Read({}), "Cannot read a non-data operand.");
 }
 
+TEST(OperandTest, PatchesAreFilledInLater) {
+  PatchOperand patch(7);
+  EXPECT_EQ(patch.ToString(), "patch7");
+  EXPECT_EQ(patch.Read({}), 7);
+  EXPECT_TRUE(patch.IsData());
+  EXPECT_TRUE(patch.IsScalar());
+  EXPECT_FALSE(patch.IsConstant());
+  EXPECT_DEATH(patch.Write({}, 1), "Cannot write a patch operand.");
+}
+
 TEST(OperandTest, TeeWritesToBothAndHoldsThem) {
   TestProcessor processor(nullptr);
   Operand* const temp = CreateScalarTempOperand(1);

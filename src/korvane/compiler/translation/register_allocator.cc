@@ -365,13 +365,36 @@ bool RegisterAllocator::AllocateInputs() {
       Operand* const input = current_->Input(i);
       const RegisterFile* const file = FileOf(input);
       if (file == nullptr || file->IsLive(input)) continue;
-      const std::optional<int32_t> settled = constraints_.Find(input).number;
+      std::optional<int32_t> settled = constraints_.Find(input).number;
+      if (settled.has_value() && IsTakenForGood(*settled, input, *file)) {
+        LeaveRegisterOfDefinition(input);
+        settled.reset();
+      }
       if (!settled.has_value() && !may_choose) continue;
       const int32_t number = settled.has_value() ? *settled : ChooseNumber(i);
       if (number < 0 || !AllocateInput(i, number)) return false;
     }
   }
   return true;
+}
+
+// Whether another input must have the register that this one has been given
+// only where it is defined.
+bool RegisterAllocator::IsTakenForGood(int32_t number, const Operand* input,
+                                       const RegisterFile& file) const {
+  const Operand* const holder = file.HolderOf(number);
+  return holder != nullptr && CanMove(file) && current_->HasInput(holder) &&
+         constraints_.IsConstrainedAt(current_, holder) &&
+         settled_.count(input->id()) == 0 &&
+         constraints_.IsConstrainedAt(input->producer(), input);
+}
+
+void RegisterAllocator::LeaveRegisterOfDefinition(Operand* value) {
+  Operand* const moved = CreateOperand(value->RegisterType());
+  ReplaceAllUses(value, moved);
+  EmitMove(program_->NextInstruction(value->producer()), value, moved,
+           OPCODE_copy);
+  program_->RenumberInstructions();
 }
 
 bool RegisterAllocator::AllocateInput(int index, int32_t number) {

@@ -20,12 +20,12 @@ namespace korvane::translation {
 // the last instruction to the first. Where registers run out, values wait in
 // memory, in slots that a later run numbers:
 //
-//   RegisterAllocator(processor, program,
-//   DataRegisters(processor)).Translate(); RegisterAllocator(processor,
-//   program, PredicateRegisters(processor))
-//       .Translate();
-//   RegisterAllocator(processor, program, MemorySlots(sheets, spills, scalars))
-//       .Translate();
+//   const auto allocate = [&](const std::vector<RegisterClass>& classes) {
+//     RegisterAllocator(processor, program, classes).Translate();
+//   };
+//   allocate(DataRegisters(processor));
+//   allocate(PredicateRegisters(processor));
+//   allocate(MemorySlots(sheets, spills, scalar_spills));
 //
 // The program must have block gates, and every sel a predicate of its own.
 // Later schedulers may move its instructions: dependencies keep the readers of
@@ -82,6 +82,9 @@ class RegisterAllocator : public BaseTranslation {
   std::optional<int32_t> FindSettledNumber(const Operand* operand) const;
   void EnterBlock(const Instruction* end);
   bool AllocateInputs();
+  bool IsTakenForGood(int32_t number, const Operand* input,
+                      const RegisterFile& file) const;
+  void LeaveRegisterOfDefinition(Operand* value);
   bool AllocateInput(int index, int32_t number);
   // One that is free, or whose value can go elsewhere; -1 if there is none.
   int32_t ChooseNumber(int index);
