@@ -1,0 +1,101 @@
+// What only the face tracker's build does.
+
+#include "albari/vision/halvek_legacy/VisualSensing/Tracking/MultiTracker.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Tracking/StdTrack.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Tracking/test_util.h"
+
+FACE_NAMESPACE_BEGIN
+
+namespace {
+
+class TrackerBuildTest : public testing::Test {
+ protected:
+  TrackerBuildTest() {
+    track.revisor.set(ScriptedRevisor(script));
+    track.flow.set(ScriptedFlow(script));
+    track.graphSimThr = {0.8f, 0.8f};
+    tracker.track.set(track);
+    tracker.detector.set(ScriptedDetector(script));
+    tracker.identityGraphSimThr = 0.6f;
+  }
+
+  // Tells the tracker that hardware has seen faces, 60 pixels wide.
+  void setHwFaces(const std::vector<float>& placesA) {
+    std::vector<float> result = {0, 8 * static_cast<float>(placesA.size())};
+    for (const float x : placesA) {
+      result.insert(result.end(), {x - 30, 27, x + 30, 87, 0, 0, 0, 0});
+    }
+    tracker.setHwResult(result.data());
+  }
+  int32 process() {
+    return tracker.process(eim_ByteImage(320, 240), -1, infos, vde_BoxParam());
+  }
+
+  Script script;
+  vtr_StdTrack track;
+  vtr_MultiTracker tracker;
+  vde_TrackInfoArr infos;
+};
+
+TEST_F(TrackerBuildTest, LooksWhereHardwareHasSeenAFace) {
+  process();
+  EXPECT_EQ(script.takeEvents(), "");
+  setHwFaces({50, 200});
+  setHwFaces({50});  // One that is missing once may still be there.
+  for (int32 frame = 1; frame <= 4; ++frame) process();
+  EXPECT_THAT(script.takeEvents(), testing::StartsWith("detect"));
+  EXPECT_EQ(script.proposals, 2);
+  EXPECT_EQ(script.minScale, 20);
+  EXPECT_EQ(script.maxScale, 30);
+  EXPECT_TRUE(script.ensembleMode);
+  setHwFaces({});
+  setHwFaces({});
+  for (int32 frame = 0; frame < 8; ++frame) process();
+  EXPECT_EQ(script.takeEvents(), "");
+}
+
+TEST_F(TrackerBuildTest, HasUnsureFacesLookedAtAgain) {
+  tracker.setEnsembleSsdDetector(true);
+  script.faces.append(vde_DetInfo({50, 50, 1}, 0.4f));
+  script.faces[0].extent = {100, 100};
+  setHwFaces({50});
+  script.revisorConfidence = 0.4f;
+  EXPECT_EQ(process(), 0);
+  EXPECT_EQ(script.takeEvents(), "detect revise");
+  script.revisorConfidence = 0.6f;
+  tracker.reset();
+  EXPECT_EQ(process(), 1);
+  EXPECT_EQ(script.takeEvents(), "detect revise start");
+  script.faces[0].act = 0.6f;
+  tracker.reset();
+  EXPECT_EQ(process(), 1);
+  EXPECT_EQ(script.takeEvents(), "detect start");
+}
+
+TEST_F(TrackerBuildTest, LooksAgainWhenAFaceHasChanged) {
+  const struct {
+    const char* why;
+    double time;
+    float flowConfidence, step;
+    const char* events;
+  } kFrames[] = {{"it is new", 1, 0.5f, 0, "flow revise"},
+                 {"it is not", 3, 0.5f, 0, "flow"},
+                 {"the flow is unsure", 4, 0.1f, 0, "flow revise"},
+                 {"it has moved", 5, 0.5f, 10, "flow revise"},
+                 {"it is not where it was", 6, 0.5f, 0, "flow revise"}};
+  const eim_ByteImage image;
+  ScriptedDetector detector(script);
+  track.init(&detector, image, faceAt(50, 50), 0.8f, 0, 0);
+  script.takeEvents();
+  for (const auto& frame : kFrames) {
+    SCOPED_TRACE(frame.why);
+    script.flowConfidence = frame.flowConfidence;
+    script.flowStep.x = frame.step;
+    track.process(image, frame.time, 2, vde_BoxParam());
+    EXPECT_EQ(script.takeEvents(), frame.events);
+  }
+}
+
+}  // namespace
+
+FACE_NAMESPACE_END
