@@ -6,8 +6,6 @@
 #include "base/flags.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
-#include "korvane/compiler/hardware_setup/ipu_description_builder.h"
-#include "korvane/compiler/hardware_setup/known_ipus.h"
 #include "korvane/compiler/mapping/annealing_mapper.h"
 #include "korvane/compiler/mapping/mapper_selection.h"
 #include "korvane/compiler/mapping/test_stages.h"
@@ -19,27 +17,6 @@ namespace {
 
 using common::hardware::IpuDescription;
 using testing::HasSubstr;
-
-IpuDescription DescribeIpu(int32_t hardware_id) {
-  const auto config = HardwareConfigForHardwareId(hardware_id);
-  const auto ipu = BuildIpuDescription(*config);
-  CHECK(ipu.ok()) << ipu.status();
-  return *ipu;
-}
-
-std::unique_ptr<IpuTarget> MakeTarget(const IpuDescription& ipu) {
-  IpuResources resources;
-  for (int i = 0; i < ipu.num_stencil_processors; ++i) {
-    resources.stencil_processors.push_back(i + 1);
-  }
-  for (int i = 0; i < ipu.num_line_buffer_pools; ++i) {
-    resources.line_buffer_pools.push_back(i);
-  }
-  for (int i = 0; i < ipu.dma_desc.num_channels; ++i) {
-    resources.dma_channels.push_back(i);
-  }
-  return IpuTarget::Create(ipu, resources);
-}
 
 // Stages in a row. Every buffer holds so many rows of 512 pixels, of 1 KiB
 // each.
@@ -95,7 +72,7 @@ class MapperTest : public testing::TestWithParam<MapperCase> {
     return listing;
   }
 
-  const std::unique_ptr<IpuTarget> target_ = MakeTarget(DescribeIpu(6));
+  const std::unique_ptr<IpuTarget> target_ = MakeWholeTarget(DescribeIpu(6));
   translation::TranslatorOptions options_;
 };
 
@@ -122,7 +99,7 @@ TEST(SimulatedAnnealingPipelineMapperTest, FindsTheBestOfAllPlacements) {
   ipu.num_stencil_processors = 4;
   ipu.num_line_buffer_pools = 5;
   ipu.noc_desc = std::make_unique<common::hardware::BidirRingNocDescription>(5);
-  const std::unique_ptr<IpuTarget> target = MakeTarget(ipu);
+  const std::unique_ptr<IpuTarget> target = MakeWholeTarget(ipu);
   const TestPipeline pipeline = MakeChain(3, 20);
   SimulatedAnnealingPipelineMapper(pipeline.get(), target.get(), {}).Map();
   int64_t cost = 0;
@@ -138,7 +115,7 @@ TEST(SimulatedAnnealingPipelineMapperTest, FindsTheBestOfAllPlacements) {
 }
 
 TEST(AffinityPipelineMapperTest, PutsAChainBesideTheDmaUnit) {
-  const std::unique_ptr<IpuTarget> target = MakeTarget(DescribeIpu(6));
+  const std::unique_ptr<IpuTarget> target = MakeWholeTarget(DescribeIpu(6));
   const TestPipeline pipeline = MakeChain(3, 5);
   CreatePipelineMapper(pipeline.get(), target.get(), {})->Map();
   std::vector<int32_t> ids;
@@ -150,7 +127,7 @@ TEST(AffinityPipelineMapperTest, PutsAChainBesideTheDmaUnit) {
 
 TEST(ManualPipelineMapperTest, FollowsTheAuthor) {
   testing::FLAGS_gtest_death_test_style = "threadsafe";
-  const std::unique_ptr<IpuTarget> target = MakeTarget(DescribeIpu(6));
+  const std::unique_ptr<IpuTarget> target = MakeWholeTarget(DescribeIpu(6));
   const TestPipeline pipeline = MakeChain(2, 33);
   ProgramProperties* const properties[] = {
       &pipeline->compute_stages()[0]->program()->properties(),
@@ -183,7 +160,7 @@ TEST(ManualPipelineMapperTest, FollowsTheAuthor) {
 
 // Neighbouring pools of the wide mesh lie in two rows.
 TEST(SimplePipelineMapperTest, SpreadsABufferOverNeighbouringPools) {
-  const std::unique_ptr<IpuTarget> target = MakeTarget(DescribeIpu(11));
+  const std::unique_ptr<IpuTarget> target = MakeWholeTarget(DescribeIpu(11));
   const TestPipeline pipeline = MakeChain(6, 33);
   PipelineBuffer* const output =
       pipeline->FindBufferByProgramBufferName("__out");

@@ -3,6 +3,9 @@
 #include <numeric>
 #include <sstream>
 
+#include "base/check.h"
+#include "korvane/compiler/hardware_setup/ipu_description_builder.h"
+#include "korvane/compiler/hardware_setup/known_ipus.h"
 #include "korvane/compiler/representation/program_pass.h"
 
 namespace korvane::mapping {
@@ -55,6 +58,28 @@ TestPipeline MakeImagePipeline(const std::string& text, int32_t width,
     buffer->set_component_range({0, 0});
   }
   return pipeline;
+}
+
+common::hardware::IpuDescription DescribeIpu(int32_t hardware_id) {
+  const auto config = HardwareConfigForHardwareId(hardware_id);
+  const auto ipu = BuildIpuDescription(*config);
+  CHECK(ipu.ok()) << ipu.status();
+  return *ipu;
+}
+
+std::unique_ptr<IpuTarget> MakeWholeTarget(
+    const common::hardware::IpuDescription& ipu) {
+  IpuResources resources;
+  for (int i = 0; i < ipu.num_stencil_processors; ++i) {
+    resources.stencil_processors.push_back(i + 1);
+  }
+  for (int i = 0; i < ipu.num_line_buffer_pools; ++i) {
+    resources.line_buffer_pools.push_back(i);
+  }
+  for (int i = 0; i < ipu.dma_desc.num_channels; ++i) {
+    resources.dma_channels.push_back(i);
+  }
+  return IpuTarget::Create(ipu, resources);
 }
 
 std::unique_ptr<IpuTarget> MakeRingTarget(int num_processors,

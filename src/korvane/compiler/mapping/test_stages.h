@@ -8,6 +8,7 @@
 
 #include "korvane/compiler/mapping/ipu_target.h"
 #include "korvane/compiler/representation/test_pipelines.h"
+#include "korvane/interfaces/hardware/ipu_description.h"
 
 // Small pipelines for tests of mapping.
 namespace korvane::mapping {
@@ -31,7 +32,12 @@ std::string SumStage(const std::string& name,
 TestPipeline MakeImagePipeline(const std::string& text, int32_t width,
                                int32_t height);
 
-// An image processor with a ring of these.
+// One that exists.
+common::hardware::IpuDescription DescribeIpu(int32_t hardware_id);
+// All of an image processor.
+std::unique_ptr<IpuTarget> MakeWholeTarget(
+    const common::hardware::IpuDescription& ipu);
+// An image processor with a ring of these, and no line buffers.
 std::unique_ptr<IpuTarget> MakeRingTarget(int num_processors, int num_channels);
 
 }  // namespace korvane::mapping

@@ -6,6 +6,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "korvane/base/buffer_padding.h"
@@ -47,6 +48,10 @@ class Pipeline {
   Pipeline() = default;
   Pipeline(const Pipeline&) = delete;
   Pipeline& operator=(const Pipeline&) = delete;
+
+  // For files and logs; empty if it has none.
+  const std::string& name() const { return name_; }
+  void set_name(std::string name) { name_ = std::move(name); }
 
   // In the order in which they were added.
   const std::vector<PipelineStage*>& stages() const { return stages_; }
@@ -132,6 +137,7 @@ class Pipeline {
   void DeleteNode(const PipelineNode* node);
   int32_t TakeStageId(int32_t stage_id);
 
+  std::string name_;
   std::vector<std::unique_ptr<PipelineNode>> nodes_;
   std::vector<PipelineStage*> stages_;
   std::vector<PipelineStage*> compute_stages_;

@@ -1,0 +1,130 @@
+#include "korvane/compiler/driver/compile_driver.h"
+
+#include <fstream>
+#include <string>
+
+#include "absl/strings/str_cat.h"
+#include "base/check.h"
+#include "base/log.h"
+#include "base/vlog.h"
+#include "korvane/compiler/driver/assembler_check.h"
+#include "korvane/compiler/driver/pipeline_dumps.h"
+#include "korvane/compiler/driver/pipeline_transforms.h"
+#include "korvane/compiler/driver/translator.h"
+#include "korvane/compiler/mapping/gather_stage_extractor.h"
+#include "korvane/compiler/mapping/mapper_selection.h"
+#include "korvane/compiler/mapping/pipeline_pruner.h"
+#include "korvane/compiler/representation/inferred_values.h"
+#include "korvane/compiler/representation/pipeline_stage.h"
+#include "korvane/compiler/translation/program_preparation.h"
+#include "korvane/compiler/translation/util/program_util.h"
+#include "korvane/compiler/translation/util/visa_preprocessor.h"
+#include "korvane/interfaces/software/symbol_name.h"
+#include "util/task/status_builder.h"
+
+namespace korvane::translation {
+namespace {
+
+using common::hardware::IpuDescription;
+using common::software::LoopBound;
+
+// The host asks for these by name.
+void DefineSteps(Program* program) {
+  const TraversalMethod& traversal = program->traversal_method();
+  CHECK_EQ(traversal.type, TraversalMethod::FIXED_RASTER_SCAN);
+  const int32_t steps[] = {traversal.block_width, traversal.block_height};
+  for (int32_t dimension = 0; dimension < 2; ++dimension) {
+    program->DefineSymbol(common::software::MakeLoopBoundSymbolName(
+                              program->name(), LoopBound::kStep, dimension),
+                          steps[dimension]);
+  }
+}
+
+}  // namespace
+
+void ApplyTranslatorOptions(const Pipeline& pipeline,
+                            TranslatorOptions* options) {
+  for (const PipelineStage* stage : pipeline.compute_stages()) {
+    ApplyOptionProperties(*stage->program(), options);
+  }
+}
+
+util::Status PreparePipeline(const IpuDescription& ipu,
+                             const TranslatorOptions& options, bool compiles,
+                             Pipeline* pipeline) {
+  DumpPipeline(*pipeline, options, "init");
+  DumpOptions(GetDumpName(*pipeline), options);
+  if (options.enable_dma_gather) {
+    RETURN_IF_ERROR(mapping::ExtractGatherStages(ipu.stp_desc, pipeline));
+  }
+  for (const PipelineStage* stage : pipeline->compute_stages()) {
+    Program* const program = stage->program();
+    if (!compiles) {
+      PreprocessProgram(program);
+    } else if (program->Type() == PROGRAM_PISA) {
+      PreparePisaProgram(program, options);
+    } else if (program->Type() == PROGRAM_VISA) {
+      PrepareVisaProgram(program, ipu.stp_desc, options);
+    }
+  }
+  return util::OkStatus();
+}
+
+util::Status TransformPipeline(const IpuDescription& ipu,
+                               const TranslatorOptions& options,
+                               Pipeline* pipeline) {
+  return RunPipelineTransforms(ipu, options, pipeline);
+}
+
+util::Status TranslatePipeline(const IpuDescription& ipu,
+                               const TranslatorOptions& options,
+                               bool sets_pipeline, Pipeline* pipeline) {
+  for (const PipelineStage* stage : pipeline->compute_stages()) {
+    DefineSteps(stage->program());
+  }
+  InferredValues values;  // Of the stage before.
+  bool validates = false;
+  for (const PipelineStage* stage : pipeline->topological_order()) {
+    if (stage->IsDmaStage()) continue;
+    Program* const program = stage->program();
+    TranslatorOptions stage_options = options;
+    ApplyOptionProperties(*program, &stage_options);
+    validates = validates || stage_options.validate_pisa;
+    if (program->Type() != PROGRAM_VISA) continue;
+    if (options.propagate_bounds) program->inferred_values() = values;
+    DumpOptions(absl::StrCat(stage->name(), ".", program->name()),
+                stage_options);
+    if (sets_pipeline) program->set_pipeline(pipeline);
+    TranslateProgram(program, ipu.stp_desc, stage_options);
+    values = program->inferred_values();
+  }
+  if (!validates) return util::OkStatus();
+  VLOG(1) << "Running assembler/disassembler test";
+  RETURN_IF_ERROR(RunAssemblerRoundTrip(ipu, options, *pipeline));
+  VLOG(1) << "Done";
+  return util::OkStatus();
+}
+
+util::Status PostProcessPipeline(const IpuDescription& ipu,
+                                 const TranslatorOptions& options,
+                                 mapping::IpuTarget* target,
+                                 Pipeline* pipeline) {
+  LOG(INFO) << "Post-processing pipeline";
+  return PostProcessAndMapPipeline(ipu, options, target, pipeline);
+}
+
+util::Status BalanceAndPrunePipeline(const TranslatorOptions& options,
+                                     const mapping::IpuTarget& target,
+                                     Pipeline* pipeline) {
+  BalanceLoad(target, options, pipeline);
+  if (options.prune_pipeline) mapping::PrunePipeline(pipeline);
+  return ConnectParameterBuffers(options, pipeline);
+}
+
+void MapPipeline(const TranslatorOptions& options, mapping::IpuTarget* target,
+                 Pipeline* pipeline) {
+  VLOG(1) << "Mapping pipeline onto the IPU";
+  mapping::CreatePipelineMapper(pipeline, target, options)->Map();
+}
+
+}  // namespace korvane::translation

@@ -1,0 +1,131 @@
+#include "korvane/compiler/driver/compile_driver.h"
+
+#include <filesystem>
+#include <regex>
+#include <set>
+#include <string>
+
+#include "gmock/gmock.h"
+#include "gtest/gtest.h"
+#include "korvane/compiler/driver/pipeline_dumps.h"
+#include "korvane/compiler/mapping/test_stages.h"
+
+namespace korvane::translation {
+namespace {
+
+namespace fs = std::filesystem;
+using common::hardware::IpuDescription;
+using common::hardware::TranslatorConfig;
+using testing::HasSubstr;
+using testing::IsSupersetOf;
+
+constexpr int32_t kWidth = 48;
+constexpr int32_t kHeight = 64;
+
+std::string TwoStages() {
+  return mapping::SumStage("a", {{"__in", -1, 1}}, "__x") +
+         mapping::SumStage("b", {{"__x", -1, 1}}, "__out");
+}
+
+TestPipeline MakePipeline(const std::string& text) {
+  TestPipeline pipeline = mapping::MakeImagePipeline(text, kWidth, kHeight);
+  for (PipelineStage* stage : pipeline->dma_stages()) {
+    stage->dma_operation()->buffer.emplace(kWidth, kHeight, 1, 16);
+  }
+  return pipeline;
+}
+
+TranslatorOptions TavikOptions() {
+  TranslatorOptions options;
+  SetTranslatorOptionsForConfig(&options, TranslatorConfig::TAVIK);
+  options.generate_final_pisa = false;
+  return options;
+}
+
+util::Status Compile(const IpuDescription& ipu, TranslatorOptions options,
+                     mapping::IpuTarget* target, Pipeline* pipeline) {
+  ApplyTranslatorOptions(*pipeline, &options);
+  util::Status status = PreparePipeline(ipu, options, true, pipeline);
+  if (status.ok()) status = TransformPipeline(ipu, options, pipeline);
+  if (status.ok()) status = TranslatePipeline(ipu, options, true, pipeline);
+  if (status.ok()) {
+    status = PostProcessPipeline(ipu, options, target, pipeline);
+  }
+  return status;
+}
+
+// Without the numbers of loops, which are unique in the process.
+std::string CodeOf(const PipelineStage& stage) {
+  return std::regex_replace(stage.program()->ToString(),
+                            std::regex("handle[0-9]+"), "handle");
+}
+
+TEST(CompileDriverTest, MakesWordsForEveryProcessor) {
+  const IpuDescription ipu = mapping::DescribeIpu(6);
+  const auto target = mapping::MakeWholeTarget(ipu);
+  const TestPipeline pipeline = MakePipeline(TwoStages());
+  const util::Status status =
+      Compile(ipu, TavikOptions(), target.get(), pipeline.get());
+  ASSERT_TRUE(status.ok()) << status;
+  EXPECT_EQ(pipeline->GetProgramType(), PROGRAM_PISA);
+  std::set<const IpuNode*> processors;
+  for (const PipelineStage* stage : pipeline->compute_stages()) {
+    processors.insert(stage->GetMappedIpuNode());
+    EXPECT_EQ(stage->program()->SymbolValue("__" + stage->program()->name() +
+                                            ".step.0"),
+              16);
+  }
+  EXPECT_EQ(processors.size(), pipeline->compute_stages().size());
+  EXPECT_EQ(processors.count(nullptr), 0u);
+  for (const PipelineBuffer* buffer : pipeline->buffers()) {
+    EXPECT_EQ(buffer->IsAllocated(), buffer->RequiresLineBuffer()) << *buffer;
+  }
+}
+
+TEST(CompileDriverTest, DumpsChangeNothing) {
+  const IpuDescription ipu = mapping::DescribeIpu(6);
+  const auto target = mapping::MakeWholeTarget(ipu);
+  TranslatorOptions options = TavikOptions();
+  const TestPipeline expected = MakePipeline(TwoStages());
+  ASSERT_TRUE(Compile(ipu, options, target.get(), expected.get()).ok());
+
+  target->ClearMapping();
+  options.dump_path = testing::TempDir() + "compile_driver_test";
+  fs::create_directories(options.dump_path);
+  const TestPipeline pipeline = MakePipeline(TwoStages());
+  pipeline->set_name("../camera");
+  ASSERT_TRUE(Compile(ipu, options, target.get(), pipeline.get()).ok());
+  DumpPipeline(*pipeline, options, "final");
+  DumpPipelineGraphs(*pipeline, options);
+  DumpLoweredPipeline(*pipeline, options, "lowered");
+  std::set<std::string> files;
+  for (const auto& file : fs::directory_iterator(options.dump_path)) {
+    files.insert(file.path().filename());
+  }
+  fs::remove_all(options.dump_path);
+  EXPECT_THAT(files,
+              IsSupersetOf({".._camera.init.visa", ".._camera.final.pisa",
+                            ".._camera.lowered.pisa", ".._camera.dot",
+                            ".._camera.translator_options.txt",
+                            "stage0.a.translator_options.txt"}));
+  ASSERT_EQ(pipeline->compute_stages().size(),
+            expected->compute_stages().size());
+  for (size_t i = 0; i < expected->compute_stages().size(); ++i) {
+    EXPECT_EQ(CodeOf(*pipeline->compute_stages()[i]),
+              CodeOf(*expected->compute_stages()[i]));
+  }
+}
+
+TEST(CompileDriverTest, TellsAuthorsWhatIsWrong) {
+  const IpuDescription ipu = mapping::DescribeIpu(6);
+  const auto target = mapping::MakeWholeTarget(ipu);
+  const TestPipeline pipeline = MakePipeline(TwoStages());
+  pipeline->FindStageById(0)->program()->properties().SetStringProperty(
+      "__hint_stage_merge_group", {"a", "blur"});
+  const util::Status status =
+      Compile(ipu, TavikOptions(), target.get(), pipeline.get());
+  EXPECT_THAT(std::string(status.message()), HasSubstr("blur"));
+}
+
+}  // namespace
+}  // namespace korvane::translation
