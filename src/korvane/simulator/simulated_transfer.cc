@@ -25,17 +25,6 @@ using common::software::BUFFER_LAYOUT_TILED;
 using common::software::BUFFER_MEMORY_SPACE_HOST;
 using common::software::BufferDescription;
 
-// The bytes from the first pixel to the end of the last, which may be fewer
-// than whole rows.
-int64_t SizeUpToLastPixel(const BufferDescription& image) {
-  if (image.layout != BUFFER_LAYOUT_LINEAR) return image.ComputeSize();
-  return (image.planes - 1) * image.plane_stride_in_bytes +
-         (image.height - 1) * image.row_stride_in_bytes +
-         base::CeilOfRatio(image.width / image.pixelgroup_size_in_pixels *
-                               image.pixelgroup_stride_in_bits,
-                           8);
-}
-
 // Pixels of 10 bits are signed in line buffers.
 uint16_t Widen(int64_t value, int64_t bits) {
   return static_cast<uint16_t>(bits == 10 ? base::ExtendBits(value, 10, true)
@@ -156,7 +145,7 @@ int SimulatedTransfer::Start() {
     return 0;  // From or to a camera link.
   }
   const BufferDescription& user_image = config_.buffer_description;
-  const auto needed = static_cast<size_t>(SizeUpToLastPixel(user_image));
+  const auto needed = static_cast<size_t>(user_image.ComputeUsedSize());
   memory_ = user_image.shareable
                 ? std::make_shared<Memory>(
                       user_image.share_fd,
@@ -223,7 +212,7 @@ void SimulatedTransfer::FillProcessor(SimulatedProcessor* processor) {
     return FillLanes(memory == common::hardware::STP_SHEET_MEMORY, offset,
                      processor);
   }
-  const auto size = static_cast<size_t>(SizeUpToLastPixel(image_));
+  const auto size = static_cast<size_t>(image_.ComputeUsedSize());
   if (memory == common::hardware::STP_INSTRUCTION_MEMORY) {
     std::vector<uint8_t> program(memory_->bytes(), memory_->bytes() + size);
     ReverseWords(&program);

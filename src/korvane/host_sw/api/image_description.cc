@@ -156,17 +156,6 @@ util::StatusOr<BufferDescription> DescribeTransferImage(
   return image;
 }
 
-int64_t GetUsedSize(const BufferDescription& image) {
-  if (image.layout != common::software::BUFFER_LAYOUT_LINEAR) {
-    return image.ComputeSize();
-  }
-  return (image.planes - 1) * image.plane_stride_in_bytes +
-         (image.height - 1) * image.row_stride_in_bytes +
-         base::CeilOfRatio(image.width / image.pixelgroup_size_in_pixels *
-                               image.pixelgroup_stride_in_bits,
-                           8);
-}
-
 util::StatusOr<BufferDescription> DescribeHostParameter(
     const ImxParameterSetting& parameter) {
   const auto& [shape, element_type] = parameter.type;

@@ -1,8 +1,6 @@
 #ifndef KORVANE_HOST_SW_API_IMAGE_DESCRIPTION_H_
 #define KORVANE_HOST_SW_API_IMAGE_DESCRIPTION_H_
 
-#include <cstdint>
-
 #include "korvane/compiler/mapping/compiled_application.h"
 #include "korvane/compiler/mapping/data_blob.h"
 #include "korvane/host_sw/api/imx.h"
@@ -18,9 +16,6 @@ namespace imx_internal {
 // nothing itself. A transfer must fit into 31 bits in each direction.
 util::StatusOr<common::software::BufferDescription> DescribeTransferImage(
     const ImxNode& node, const ImxBufferConfig& binding);
-
-// How many bytes it takes to the end of its last pixel.
-int64_t GetUsedSize(const common::software::BufferDescription& image);
 
 // A parameter where the host has it. Its shape starts at 0.
 util::StatusOr<common::software::BufferDescription> DescribeHostParameter(

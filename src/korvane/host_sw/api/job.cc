@@ -63,7 +63,7 @@ util::StatusOr<BufferDescription> ImxJob::DescribeImage(
   }
   const auto size = static_cast<int64_t>(buffer->size());
   if (offset < 0 || offset > size ||
-      imx_internal::GetUsedSize(image) > size - offset) {
+      image.ComputeUsedSize() > size - offset) {
     return util::MakeInvalidArgumentStatus()
            << "The buffer for " << transfer.node->name << " has " << size
            << " bytes, too few for " << image << " at " << offset;

@@ -260,6 +260,14 @@ int64_t BufferDescription::ComputeSize() const {
   return planes * plane_stride_in_bytes;
 }
 
+int64_t BufferDescription::ComputeUsedSize() const {
+  if (layout != BUFFER_LAYOUT_LINEAR) return ComputeSize();
+  return (planes - 1) * plane_stride_in_bytes +
+         (height - 1) * row_stride_in_bytes +
+         base::CeilOfRatio(
+             width / pixelgroup_size_in_pixels * pixelgroup_stride_in_bits, 8);
+}
+
 bool BufferDescription::AreCoordinatesInBounds(int64_t x, int64_t y,
                                                int64_t component) const {
   return 0 <= x && x < width && 0 <= y && y < height && 0 <= component &&

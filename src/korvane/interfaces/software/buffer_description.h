@@ -83,6 +83,8 @@ struct BufferDescription {
 
   void ComputeStrides();
   int64_t ComputeSize() const;  // In bytes.
+  // To the end of the last pixel, which may come before that of its row.
+  int64_t ComputeUsedSize() const;
   int64_t GetTotalComponents() const { return planes * components_per_plane; }
   bool AreCoordinatesInBounds(int64_t x, int64_t y, int64_t component) const;
 

@@ -162,6 +162,13 @@ TEST(BufferDescriptionTest, ReachesOtherMemoriesThroughFunctions) {
   EXPECT_EQ(image.ReadComponent(1, 0, 0, read), 0x1234);
 }
 
+TEST(BufferDescriptionTest, UsesItsLastRowUpToTheLastPixel) {
+  BufferDescription image(5, 3, 2, 16);
+  image.row_stride_in_bytes = 64;
+  image.plane_stride_in_bytes = 200;
+  EXPECT_EQ(image.ComputeUsedSize(), 200 + 2 * 64 + 10);
+}
+
 TEST(BufferDescriptionTest, AllocatesAgainAfterFreeing) {
   BufferDescription image(16, 16, 3, 8);
   for (int i = 0; i < 2; ++i) {
