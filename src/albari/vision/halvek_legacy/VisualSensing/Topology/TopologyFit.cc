@@ -1,5 +1,6 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Topology/TopologyFit.h"
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 
@@ -278,7 +279,9 @@ float vtp_TopologyFit::fitRigid(const vtp_Topology& topologyA,
     }
   }
   if (iterationsA <= 0) return 0;
-  for (int32 i = 0; i < iterationsA; ++i) {
+  // Files may ask for any number, but soon nothing changes.
+  const int32 iterations = std::min(iterationsA, 1000);
+  for (int32 i = 0; i < iterations; ++i) {
     if (!step.solve()) return kFailed;
     rigidA = step.turn * rigidA;
     step.advance();
