@@ -5,6 +5,7 @@
 #include <functional>
 #include <memory>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_damage.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/test_library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/test_util.h"
 
@@ -325,6 +326,21 @@ TEST(CompactFeatureTest, LimitsItsActiveStages) {
   EXPECT_EQ(activity(feature, image), 0);
   feature.activeStages(-1);  // All of them.
   EXPECT_NE(activity(feature, image), 0);
+}
+
+template <typename Feature>
+void runDamaged(const Feature& featureA) {
+  const eim_ByteImage image = texture();
+  forDamagedData(featureA, [&](const std::string& dataA, esm_IOType typeA) {
+    errorOf([&] { activity(readFrom<Feature>(dataA, typeA), image); });
+  });
+}
+
+// Whatever module files hold, it ends in an error or a result.
+TEST(CompactFeatureTest, SurvivesDamagedData) {
+  runDamaged(quadFeature(52275));
+  runDamaged(rectFeature(12));
+  runDamaged(waveFeature(4, 30));
 }
 
 }  // namespace

@@ -172,6 +172,11 @@ float vlf_LocalDetector::process(const eim_ByteImage& imageA,
   const auto& reference = refGraph.object<egp_SpatialGraph>();
   const ets_Float3DVec pose(specs().tilt, specs().pan, 0);
   if (stride < 1) throw ert_Error("%s:\nstride is below 1", kProcess);
+  constexpr int32 kMaxScan = 1 << 15;
+  if (scanWidth < 0 || scanWidth > kMaxScan || scanHeight < 0 ||
+      scanHeight > kMaxScan || stride > kMaxScan) {
+    throw ert_Error("%s:\nno image has so many pixels to scan", kProcess);
+  }
 
   // The face upright, and the reference as it would look there.
   ets_Float2DAlt upright = egp_alt(inGraphA, reference, ets_RIGID_MIRROR);

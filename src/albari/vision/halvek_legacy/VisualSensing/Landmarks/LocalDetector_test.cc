@@ -6,6 +6,7 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectList.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_damage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/FloatImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/ScalarMap.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/LandmarkerModule.h"
@@ -317,6 +318,31 @@ TEST(SingleLocalDetectorTest, PutsItsGraphOnThePart) {
   detector.scaleStep = 1;
   EXPECT_THAT(errorOf([&] { detector.process(ground(9, 9), face, graph); }),
               EndsWith("lead nowhere"));
+}
+
+template <typename Detector>
+void runDamaged(const Detector& detectorA) {
+  const eim_ByteImage image = threeMarks();
+  forDamagedData(detectorA, [&](const std::string& dataA, esm_IOType typeA) {
+    errorOf([&] {
+      egp_SpatialGraph graph = startNodes();
+      readFrom<Detector>(dataA, typeA).process(image, graph, graph);
+    });
+  });
+}
+
+// Whatever module files hold, it ends in an error or a result.
+TEST(LocalDetectorTest, SurvivesDamagedData) {
+  runDamaged(markDetector());
+  vlf_SingleLocalDetector detector;
+  detector.imageTrafo.set(patchTrafo());
+  detector.feature.set(markFeature());
+  detector.refGraph.set(graphOf({{8, 8, 0}}));
+  detector.minScale = 1;
+  detector.maxScale = 1.1f;
+  detector.scaleStep = 1.2f;
+  detector.stride = 4;
+  runDamaged(detector);
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/IntAssoc.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_damage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/test_library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/test_util.h"
@@ -103,6 +104,21 @@ TEST(LocalTopologyLayerTest, RefusesWhatLeadsNowhere) {
   detector.idAssoc = ebs_ObjectRef();
   EXPECT_THAT(errorOf([&] { detector.initFeatures(); }),
               HasSubstr("missing or incorrect idAssocE"));
+}
+
+// Whatever module files hold, it ends in an error or a result.
+TEST(LocalTopologyLayerTest, SurvivesDamagedData) {
+  const eim_ByteImage image = ground(80, 80);
+  egp_SpatialGraph start = face().graph();
+  start.translate(ets_Float2DVec(40, 40));
+  forDamagedData(markDetector(),
+                 [&](const std::string& dataA, esm_IOType typeA) {
+                   errorOf([&] {
+                     egp_SpatialGraph graph = start;
+                     readFrom<vlf_LocalTopologyLayerDetector>(dataA, typeA)
+                         .process(image, graph, graph);
+                   });
+                 });
 }
 
 }  // namespace

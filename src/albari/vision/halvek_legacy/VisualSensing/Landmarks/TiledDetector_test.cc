@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_damage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/ScalarMap.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/test_library.h"
@@ -199,6 +200,16 @@ TEST(TiledDetectorTest, TakesActivitiesToAnotherSensitivity) {
   EXPECT_EQ(detector.mapActivity(0.5f, 1, 1), 0.5f);
   EXPECT_NEAR(detector.mapActivity(0.5f, 3, 1), 2.0 / 3, 1e-6);
   EXPECT_NEAR(detector.mapActivity(-0.5f, 1, 3), -1.5, 1e-6);
+}
+
+// Whatever module files hold, it ends in an error or a result.
+TEST(TiledDetectorTest, SurvivesDamagedData) {
+  eim_ByteImage image(64, 48);
+  image.fill(0);
+  forDamagedData(spotDetector(), [&](const std::string& dataA,
+                                     esm_IOType typeA) {
+    errorOf([&] { found(readFrom<vlf_TiledDetector>(dataA, typeA), image); });
+  });
 }
 
 }  // namespace

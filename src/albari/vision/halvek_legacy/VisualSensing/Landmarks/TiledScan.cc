@@ -147,7 +147,8 @@ void Scan::checkSettings() const {
   require(refDistanceE > 0, "the reference distance of the scan tracer");
   require(settingsE.tileSize.width > 0 && settingsE.tileSize.height > 0,
           "the tile size");
-  require(settingsE.scalesPerOctave > 0, "scales per octave");
+  require(settingsE.scalesPerOctave > 0 && settingsE.scalesPerOctave <= 1000,
+          "a number of scales per octave");
   require(settingsE.stageBase > 1, "a stage base above 1");
 }
 

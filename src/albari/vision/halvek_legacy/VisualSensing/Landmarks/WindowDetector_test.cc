@@ -7,6 +7,7 @@
 #include <numeric>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_damage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/AdvancedDetector.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/AngleMap.h"
@@ -387,6 +388,20 @@ TEST(ChannelArrTest, MakesTheFeaturesForARangeOfRolls) {
     EXPECT_THAT(errorOf([&] { arr.channels(0, 0, 20, 16); }),
                 EndsWith("patch size mismatch"));
   }
+}
+
+template <typename Detector>
+void runDamaged(const Detector& detectorA) {
+  const eim_ByteImage image = markAt(24, 24);
+  forDamagedData(detectorA, [&](const std::string& dataA, esm_IOType typeA) {
+    errorOf([&] { found(readFrom<Detector>(dataA, typeA), image); });
+  });
+}
+
+// Whatever module files hold, it ends in an error or a result.
+TEST(WindowDetectorTest, SurvivesDamagedData) {
+  runDamaged(channelDetector(feature(), "\"reference;\""));
+  runDamaged(advancedDetector());
 }
 
 }  // namespace

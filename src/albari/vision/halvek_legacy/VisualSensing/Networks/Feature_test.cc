@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_damage.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Networks/test_library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Networks/test_nets.h"
 
@@ -80,6 +81,21 @@ TEST(NetFeatureTest, RefusesOtherWindows) {
                         "(2x1)."));
   feature.net = ebs_ObjectRef();
   EXPECT_EQ(feature.test(Pixel(1).patch), vbs_PASSED);
+}
+
+template <typename Feature>
+void runDamaged() {
+  const Pixel pixel(200);
+  forDamagedData(doublingFeature<Feature>(), [&](const std::string& dataA,
+                                                 esm_IOType typeA) {
+    errorOf([&] { readFrom<Feature>(dataA, typeA).activity(pixel.patch); });
+  });
+}
+
+// Whatever module files hold, it ends in an error or a result.
+TEST(NetFeatureTest, SurvivesDamagedData) {
+  runDamaged<vin_Feature>();
+  runDamaged<vin_Int8Feature>();
 }
 
 }  // namespace

@@ -42,7 +42,7 @@ class vin_Int8Image : public ebs_Object, public eim_TmplImage<int8> {
   using Sum = int32;
 
   vin_Int8Image() = default;
-  vin_Int8Image(const vin_ImageSize& sizeA, int8 valueA, int32 expA) {
+  vin_Int8Image(const vin_ImageSize& sizeA, int8 valueA, int32 expA = 0) {
     init(sizeA, valueA, expA);
   }
   vin_Int8Image(const vin_Int8Image&) = default;

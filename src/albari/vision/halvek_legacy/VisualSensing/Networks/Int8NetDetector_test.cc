@@ -4,6 +4,7 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectKeySet.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_damage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Networks/WeightedLayer.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Networks/test_library.h"
@@ -106,6 +107,22 @@ TEST(Int8NetDetectorTest, TakesSettings) {
   settings.set("allow mirroring", ebs_makeObj<ebs_BoolObj>(true));
   static_cast<ebs_Object&>(detector) = settings;
   EXPECT_TRUE(detector.allowMirroring());
+}
+
+// Whatever module files hold, it ends in an error or a result.
+TEST(Int8NetDetectorTest, SurvivesDamagedData) {
+  egp_SpatialGraph graph;
+  graph.addNode(0, {20, 30, 0});
+  graph.addNode(1, {40, 30, 0});
+  const eim_ByteImage image(60, 60);
+  forDamagedData(spotDetector(),
+                 [&](const std::string& dataA, esm_IOType typeA) {
+                   errorOf([&] {
+                     vtp_Detection detection(ids(7));
+                     readFrom<vin_Int8NetDetector>(dataA, typeA)
+                         .process(image, graph, detection);
+                   });
+                 });
 }
 
 }  // namespace

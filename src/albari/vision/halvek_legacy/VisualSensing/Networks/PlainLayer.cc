@@ -23,10 +23,12 @@ void normalize(const float* fromA, int32 countA, float groundA, int32,
 // Trained networks expect the factor as an integer, in 1 / 65536.
 void normalize(const int8* fromA, int32 countA, float groundA, int32 expA,
                int8* toA) {
+  // Beyond, no number changes, nor does the sum below overflow.
+  const int32 exp = std::clamp(expA, -1000, 1000);
   const float square = static_cast<float>(ebs_dotProduct(fromA, fromA, countA));
-  const float length = std::sqrt(groundA + std::ldexp(1.0f, 2 * expA) * square);
+  const float length = std::sqrt(groundA + std::ldexp(1.0f, 2 * exp) * square);
   const int64 factor =
-      ebs_roundToInt32(double{std::ldexp(1.0f, 23 + expA) / length});
+      ebs_roundToInt32(double{std::ldexp(1.0f, 23 + exp) / length});
   std::transform(fromA, fromA + countA, toA, [factor](int8 valueA) {
     return vin_saturate((valueA * factor + 32768) >> 16);
   });

@@ -5,6 +5,7 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectKeySet.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_damage.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Networks/SampleTracer.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Networks/TileTracer.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Networks/TracerSequence.h"
@@ -370,24 +371,15 @@ TEST(TracerSequenceTest, SurvivesDamagedData) {
   tiles.actIndex = 0;
   sequence.append(tiles);
 
-  const std::string data = written(sequence, esm_IO_BINARY);
   const eim_ByteImage image = brightImage();
-  const auto tryWith = [&](const std::string& dataA) {
+  const auto run = [&](const std::string& dataA, esm_IOType typeA) {
     return errorOf([&] {
       vlf_WayPoint wayPoint = at(5, 5);
-      readFrom<vin_TracerSequence>(dataA, esm_IO_BINARY)
-          .evaluate(image, wayPoint);
+      readFrom<vin_TracerSequence>(dataA, typeA).evaluate(image, wayPoint);
     });
   };
-  ASSERT_EQ(tryWith(data), "");
-  for (size_t i = 0; i < data.size(); ++i) {
-    tryWith(data.substr(0, i));
-    for (const int change : {1, 0x80, 0xff}) {
-      std::string damaged = data;
-      damaged[i] = static_cast<char>(damaged[i] ^ change);
-      tryWith(damaged);
-    }
-  }
+  ASSERT_EQ(run(written(sequence), esm_IO_TEXT), "");
+  forDamagedData(sequence, run);
 }
 
 }  // namespace
