@@ -34,7 +34,8 @@ std::unique_ptr<Program> MakeFilter(int64_t instructions) {
     } else if (i % 50 == 1) {
       code += "lut.s " + result + " <- __lut, " + last + ";\n";
     } else if (i % 3 == 0) {
-      code += "mul.s " + result + " <- " + last + ", " + number(i % 13 + 2) + ";\n";
+      code +=
+          "mul.s " + result + " <- " + last + ", " + number(i % 13 + 2) + ";\n";
     } else {
       code += "add.s " + result + " <- " + last + ", t" + number(i % kInputs) +
               ";\n";
