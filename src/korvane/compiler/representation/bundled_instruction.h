@@ -23,8 +23,8 @@ bool CanBeFused(const Instruction* a, const Instruction* b);
 //
 // The pair takes both and lists the operands of the first, then those of the
 // second. If the two have none yet, it deals out what it gets from then on. The
-// children keep operands of their own to run with: who replaces one of the
-// pair's later does so in the child, too.
+// children run with operands of their own, in which those of the pair are
+// replaced, too.
 class BundledInstruction : public Instruction {
  public:
   BundledInstruction(Instruction* a, Instruction* b);

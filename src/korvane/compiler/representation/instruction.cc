@@ -52,6 +52,12 @@ void PrintOperands(const std::vector<Operand*>& operands, const char* prefix,
   }
 }
 
+// Whose children run with operands of their own.
+bool IsPair(const Instruction& instruction) {
+  return instruction.Opcode() == OPCODE_BUNDLED ||
+         instruction.Opcode() == OPCODE_FUSED;
+}
+
 }  // namespace
 
 Instruction::Instruction(korvane::Opcode opcode, const Instruction* reference)
@@ -123,6 +129,12 @@ Operand* Instruction::ReplaceInputAt(int index, Operand* operand) {
   UnlinkInput(old_operand);
   inputs_[index] = operand;
   LinkInput(operand);
+  if (IsPair(*this)) {
+    for (Instruction* child : Children()) {
+      std::replace(child->inputs_.begin(), child->inputs_.end(), old_operand,
+                   operand);
+    }
+  }
   return old_operand;
 }
 
@@ -138,6 +150,12 @@ Operand* Instruction::ReplaceOutputAt(int index, Operand* operand) {
   UnlinkOutput(old_operand);
   outputs_[index] = operand;
   LinkOutput(operand);
+  if (IsPair(*this)) {
+    for (Instruction* child : Children()) {
+      std::replace(child->outputs_.begin(), child->outputs_.end(), old_operand,
+                   operand);
+    }
+  }
   return old_operand;
 }
 
