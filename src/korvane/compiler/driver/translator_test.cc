@@ -1,6 +1,7 @@
 #include "korvane/compiler/driver/translator.h"
 
 #include <filesystem>
+#include <random>
 #include <set>
 #include <string>
 
@@ -8,6 +9,7 @@
 #include "korvane/compiler/driver/translation_stages.h"
 #include "korvane/compiler/representation/test_programs.h"
 #include "korvane/compiler/representation/very_large_instruction_word.h"
+#include "korvane/compiler/testing/random_programs.h"
 #include "korvane/compiler/translation/prepared_case.h"
 #include "korvane/compiler/translation/program_preparation.h"
 
@@ -71,37 +73,62 @@ void Terminate(Program* program) {
   program->AppendInstruction(end);
 }
 
+std::string NameOf(const TranslationStage& stage) {
+  return stage.name == nullptr ? "(between)" : stage.name;
+}
+
+// The program must do the same after so many stages.
+void CheckStages(const std::string& code, const TranslatorOptions& options,
+                 size_t count) {
+  const auto& stages = GetTranslationStages();
+  const StencilProcessorDescription processor;
+  PassCase pass_case = MakePreparedCase(code, [&](Program* program) {
+    Translation translation = {program, processor, options};
+    for (size_t i = 0; i < count; ++i) {
+      RunStage(stages[i], &translation);
+      if (NameOf(stages[i]) == "rename_registers") {
+        pass_case.allocated = {OPERAND_REGISTER_Temp, OPERAND_REGISTER_Shift,
+                               OPERAND_REGISTER_ScalarTemp};
+      }
+    }
+    Terminate(program);
+  });
+  pass_case.symbols = {{"__test.start.0", 0},
+                       {"__test.end.0", 48},
+                       {"__test.start.1", 0},
+                       {"__test.end.1", 32}};
+  CheckPass(pass_case);
+}
+
+TranslatorOptions OptionsFor(TranslatorConfig config) {
+  TranslatorOptions options;
+  SetTranslatorOptionsForConfig(&options, config);
+  options.dump_path.clear();
+  options.generate_final_pisa = false;  // Real kernels never end.
+  return options;
+}
+
 class TranslationTest : public testing::TestWithParam<StageCase> {};
 
 // Names the first stage that changes what the program does.
 TEST_P(TranslationTest, EveryStageKeepsThePicture) {
+  const TranslatorOptions options = OptionsFor(GetParam().config);
   const auto& stages = GetTranslationStages();
-  const StencilProcessorDescription processor;
-  TranslatorOptions options;
-  SetTranslatorOptionsForConfig(&options, GetParam().config);
-  options.dump_path.clear();
-  options.generate_final_pisa = false;  // Real kernels never end.
-  std::set<RegisterType> allocated;
   for (size_t count = 1; count <= stages.size() && !HasFailure(); ++count) {
-    const TranslationStage& stage = stages[count - 1];
-    const std::string name = stage.name == nullptr ? "(between)" : stage.name;
-    SCOPED_TRACE(name);
-    PassCase pass_case =
-        MakePreparedCase(GetParam().code, [&](Program* program) {
-          Translation translation = {program, processor, options};
-          for (size_t i = 0; i < count; ++i) RunStage(stages[i], &translation);
-          Terminate(program);
-        });
-    pass_case.symbols = {{"__test.start.0", 0},
-                         {"__test.end.0", 48},
-                         {"__test.start.1", 0},
-                         {"__test.end.1", 32}};
-    if (name == "rename_registers") {
-      allocated = {OPERAND_REGISTER_Temp, OPERAND_REGISTER_Shift,
-                   OPERAND_REGISTER_ScalarTemp};
-    }
-    pass_case.allocated = allocated;
-    CheckPass(pass_case);
+    SCOPED_TRACE(NameOf(stages[count - 1]));
+    CheckStages(GetParam().code, options, count);
+  }
+}
+
+TEST(RandomTranslationTest, ProgramsKeepTheirPictures) {
+  std::mt19937 random(4);
+  RandomProgramOptions program_options;
+  program_options.mixes_types = false;
+  for (int i = 0; i < 20 && !HasFailure(); ++i) {
+    const std::string code = MakeRandomProgram(&random, program_options);
+    SCOPED_TRACE(code);
+    CheckStages(code, OptionsFor(TranslatorConfig::DEFAULT),
+                GetTranslationStages().size());
   }
 }
 
