@@ -27,11 +27,82 @@ constexpr int32_t kHeight = 32;
 constexpr int32_t kInput = 0;
 constexpr int32_t kOutput = 1;
 
+int64_t In(int64_t x, int64_t y) { return 10 * y + x; }
+
 struct WordCase {
   const char* name;
   const char* code;
-  // What it makes of its input, where the value at (x, y) is 10 * y + x.
+  // What it makes of its input.
   int64_t (*result)(int64_t x, int64_t y);
+};
+
+const WordCase kCases[] = {
+    {"Blend", R"(
+input t0 <- __in[x][y][0];
+input t1 <- __in[x+1][y][0];
+mul.b32 t2 <- t0, t1;
+shr.b32 t3 <- t2, 4;
+output __out[x][y][0] <- t3;
+)",
+     [](int64_t x, int64_t y) { return In(x, y) * In(x + 1, y) >> 4; }},
+
+    {"Cells", R"(
+input t0 <- __in[x+1][y+2][0];
+absd.s t1 <- t0, 100;
+div t2 <- t1, 7;
+rem t3 <- t1, 7;
+mul t4 <- t2, t3;
+output __out[x][y][0] <- t4;
+)",
+     [](int64_t x, int64_t y) {
+       const int64_t distance = std::abs(In(x + 1, y + 2) - 100);
+       return distance / 7 * (distance % 7);
+     }},
+
+    {"Blocks", R"(
+input t0 <- __in[x][y][0];
+slt p0 <- t0, 100;
+voteor sp0 <- p0;
+mov t1 <- 3;
+if <- sp0;
+  add t1 <- t0, 1;
+endif;
+output __out[x][y][0] <- t1;
+)",
+     // The first lane of a sheet has its smallest value.
+     [](int64_t x, int64_t y) {
+       return In(x / 16 * 16, y / 16 * 16) < 100 ? In(x, y) + 1 : 3;
+     }},
+
+    {"DistantLanes", R"(
+input t0 <- __in[x+7][y][0];
+input t1 <- __in[x][y+6][0];
+sub t2 <- t1, t0;
+output __out[x][y][0] <- t2;
+)",
+     [](int64_t x, int64_t y) { return In(x, y + 6) - In(x + 7, y); }},
+
+    {"SharedElements", R"(
+input t0 <- __in[x/2][y][0];
+input t1 <- __in[(x+4)/2][y][0];
+add t2 <- t0, t1;
+output __out[x][y][0] <- t2;
+)",
+     [](int64_t x, int64_t y) { return In(x / 2, y) + In(x / 2 + 2, y); }},
+
+    {"WideDivision", R"(
+input t0 <- __in[x][y][0];
+add.b32 t1 <- t0, 100000;
+div.b32 t2 <- t1, 77;
+add t3 <- t0, 1;
+rem.b32 t4 <- t1, t3;
+add.b32 t5 <- t2, t4;
+output __out[x][y][0] <- t5;
+)",
+     [](int64_t x, int64_t y) {
+       const int64_t wide = In(x, y) + 100000;
+       return wide / 77 + wide % (In(x, y) + 1);
+     }},
 };
 
 struct Target {
@@ -93,7 +164,7 @@ TEST_P(FinalWordsTest, GiveThePicture) {
   SimulatedLineBuffer& input = *units.FindLineBuffer(0, kInput);
   for (int32_t y = 0; y < config.image_height; ++y) {
     for (int32_t x = 0; x < config.image_width; ++x) {
-      input.image.At(x, y, 0) = static_cast<uint16_t>(10 * y + x);
+      input.image.At(x, y, 0) = static_cast<uint16_t>(In(x, y));
     }
   }
   input.SetFilled();
@@ -112,30 +183,7 @@ TEST_P(FinalWordsTest, GiveThePicture) {
 INSTANTIATE_TEST_SUITE_P(
     Programs, FinalWordsTest,
     testing::Combine(
-        testing::Values(WordCase{"Blend", R"(
-input t0 <- __in[x][y][0];
-input t1 <- __in[x+1][y][0];
-mul.b32 t2 <- t0, t1;
-shr.b32 t3 <- t2, 4;
-output __out[x][y][0] <- t3;
-)",
-                                 [](int64_t x, int64_t y) {
-                                   const int64_t value = 10 * y + x;
-                                   return value * (value + 1) >> 4;
-                                 }},
-                        WordCase{"Cells", R"(
-input t0 <- __in[x+1][y+2][0];
-absd.s t1 <- t0, 100;
-div t2 <- t1, 7;
-rem t3 <- t1, 7;
-mul t4 <- t2, t3;
-output __out[x][y][0] <- t4;
-)",
-                                 [](int64_t x, int64_t y) {
-                                   const int64_t value =
-                                       std::abs(10 * (y + 2) + x + 1 - 100);
-                                   return value / 7 * (value % 7);
-                                 }}),
+        testing::ValuesIn(kCases),
         testing::Values(Target{"Tavik", 6, TranslatorConfig::TAVIK},
                         Target{"Pelmar", 8, TranslatorConfig::PELMAR})),
     [](const auto& info) {

@@ -375,7 +375,11 @@ std::vector<TranslationStage> MakeStages() {
        {Run<IODependencyInsertion>,
         RunWithProcessor<SpecializeBroadcast>}},
       {"sanitize_input_operands",
-       {Run<SanitizeInputOperands>}},
+       {[](Translation& t) {
+         if (t.options.emulate_32bit) {
+           SanitizeInputOperands(t.program).Translate();
+         }
+       }}},
       {"32bit_io_emulation",
        {Run<Emulate32bitIO>, Run<IODependencyInsertion>},
        If(&Options::emulate_32bit)},

@@ -1,6 +1,6 @@
 #include "korvane/compiler/machine_specific/create_broadcast_lane.h"
 
-#include <vector>
+#include <list>
 
 #include "base/check.h"
 #include "korvane/compiler/machine_specific/util/machine_specific_util.h"
@@ -27,27 +27,27 @@ void ReadBroadcast(const Program* program, Instruction* slot, Operand* source,
 
 void AddBroadcastSlot(VeryLargeInstructionWord* word) {
   Operand* const broadcast = CreateOperand(OPERAND_REGISTER_Broadcast, 0);
-  Operand* source = nullptr;
-  int32_t source_line = word->source_line();
-  for (Instruction* const slot : word->Slots()) {
-    if (slot == word->Slots().front()) continue;
-    Operand* const needed = GetBroadcastOperand(slot);
-    if (needed == nullptr) continue;
-    if (source == nullptr) {
-      source = needed;
-      source_line = slot->source_line();
-    }
-    CHECK(AreEqual(word->program(), source, needed))
-        << *source << " and " << *needed << " in " << *word;
-    ReadBroadcast(word->program(), slot, needed, broadcast);
-  }
-  if (source == nullptr) source = CreateConstantOperand(OPERAND_CONSTANT_Zero);
-
   Instruction* const set = CreateInstruction(word, OPCODE_set);
   set->set_modifiers(InstructionModifiers::Unsigned16());
-  set->set_source_line(source_line);
-  set->AddInput(source);
+  set->set_source_line(word->source_line());
   set->AddOutput(broadcast);
+  const std::list<Instruction*> slots = word->Slots();
+  for (Instruction* const slot : slots) {
+    if (slot == slots.front()) continue;
+    Operand* const needed = GetBroadcastOperand(slot);
+    if (needed == nullptr) continue;
+    // An operand lives as long as somebody reads it.
+    if (set->Inputs().empty()) {
+      set->AddInput(needed);
+      set->set_source_line(slot->source_line());
+    }
+    CHECK(AreEqual(word->program(), set->Input(0), needed))
+        << *set << " and " << *needed << " in " << *word;
+    ReadBroadcast(word->program(), slot, set->Input(0), broadcast);
+  }
+  if (set->Inputs().empty()) {
+    set->AddInput(CreateConstantOperand(OPERAND_CONSTANT_Zero));
+  }
   word->AddSlotFront(set);
 }
 

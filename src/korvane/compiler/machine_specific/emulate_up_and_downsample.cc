@@ -98,7 +98,11 @@ void EmulateUpAndDownsample::SpreadLoaded(Instruction* ldsheet,
   for (int i = 0; i < stall->GetNumDataOutputs(); ++i) {
     Operand* const sheet = stall->Output(i);
     const RegisterType type = TypeForLanes(sheet);
+    // The load and its stall name the same register, others a new one.
     Operand* const loaded = CreateOperand(sheet->RegisterType());
+    const int64_t number = loaded->Index();
+    loaded->SetIndex(sheet->Index());
+    sheet->SetIndex(number);
     stall->ReplaceOutputAt(i, loaded);
     Operand* const lanes = emit.Into(type, OPCODE_mmov, {loaded});
     Operand* const spread = emit.Into(type, OPCODE_expand, {lanes, x, y});

@@ -71,7 +71,7 @@ TEST(EmulateUpAndDownsampleTest, SpreadsWhatWasLoaded) {
               AllOf(ContainsRegex("ldsheet.raw .*, 0, 0, 9, 1, 0, 0;"),
                     ContainsRegex("expand s[0-9]+ <- s[0-9]+, 2, 16;\n"
                                   "shift s[0-9]+ <- s[0-9]+, 2, 1;\n"
-                                  "mmov s2 <- ")));
+                                  "mmov s[0-9]+ <- s[0-9]+;\ncopy")));
 }
 
 TEST(EmulateUpAndDownsampleTest, PacksWhatIsStored) {

@@ -697,6 +697,17 @@ Operand* RegisterAllocator::Spill(Instruction* current, Operand* value,
   return slot;
 }
 
+namespace {
+
+// Loops keep what they pass on in one place, where the old value may still be
+// needed.
+bool CrossesBlocks(const Operand* operand) {
+  return std::any_of(operand->consumers().begin(), operand->consumers().end(),
+                     IsBlockBoundary);
+}
+
+}  // namespace
+
 // A value that was loaded from one slot and goes into another one can stay.
 void RegisterAllocator::RemoveRedundantSpills() {
   const std::vector<Instruction*> instructions(program_->instructions().begin(),
@@ -713,7 +724,7 @@ void RegisterAllocator::RemoveRedundantSpills() {
     Operand* const slot = load->Input(0);
     if (!IsMemoryMove(slot->producer()) ||
         slot->RegisterType() != new_slot->RegisterType() ||
-        constraints_.IsConstrained(new_slot)) {
+        constraints_.IsConstrained(new_slot) || CrossesBlocks(new_slot)) {
       continue;
     }
     ReplaceAllUses(new_slot, slot);

@@ -21,13 +21,29 @@ enum Resource : int {
   kMemoryLane = 1 << 4,
 };
 
+// The step from one register of a vector to the next has no place in a word.
+int GetStrideInput(Opcode opcode) {
+  switch (opcode) {
+    case OPCODE_vldu:
+      return 1;
+    case OPCODE_vlddm:
+    case OPCODE_vldpm:
+    case OPCODE_vstpm:
+      return 3;
+    default:
+      return -1;
+  }
+}
+
 // The last of the inputs for which there is only one place. They must be equal.
 template <typename Predicate>
 Operand* FindOnlyInput(const Instruction* instruction, const char* kind,
                        Predicate predicate) {
   Operand* found = nullptr;
-  for (Operand* input : instruction->Inputs()) {
-    if (!predicate(input)) continue;
+  const int stride = GetStrideInput(instruction->Opcode());
+  for (int i = 0; i < instruction->GetNumDataInputs(); ++i) {
+    Operand* const input = instruction->Input(i);
+    if (i == stride || !predicate(input)) continue;
     CHECK(found == nullptr ||
           AreOperandsEqual(instruction->program(), found, input) ||
           AreConstantsEqual(instruction->program(), found, input))

@@ -27,6 +27,7 @@ TEST(MachineSpecificUtilTest, FindsTheOperandsWithOnePlace) {
       {"add t0 <- 3, 3;", "3", "3"},
       {"add t0 <- t1, st2;", "st2", "none"},
       {"add st0 <- st1, 3;", "none", "3"},
+      {"vldpm t0 <- t1, memimm(255), 2, 1, spill0, spill1;", "2", "2"},
   };
   for (const OperandCase& c : kCases) {
     const auto program = ReadCode(c.code);
