@@ -10,8 +10,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ImageInfo.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/UVByteImage.h"
-#include "albari/vision/halvek_legacy/VisualSensing/Detection/Library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Networks/Library.h"
 
 namespace albari_vision_face_sdk {
 namespace {
@@ -140,7 +140,7 @@ class KernelFaceLibrary : public FaceLibrary {
  public:
   KernelFaceLibrary() { RegisterFaceLibrary(this); }
 
-  void Initialize() override { vde_initLib(); }
+  void Initialize() override { vin_initLib(); }
 
   std::unique_ptr<DataCarrier> NewCarrier() const override {
     return std::make_unique<KernelCarrier>();

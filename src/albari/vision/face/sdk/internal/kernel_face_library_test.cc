@@ -1,10 +1,17 @@
 #include "albari/vision/face/sdk/internal/kernel_face_library.h"
 
+#include <algorithm>
 #include <string>
 #include <vector>
 
 #include "albari/vision/face/sdk/internal/module.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/test_module.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_util.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/DetectorModule.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Landmarks/TiledDetector.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Networks/TileTracer.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Networks/test_nets.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 
@@ -35,6 +42,53 @@ TEST_F(KernelFaceLibraryTest, RunsModulesOnImages) {
   EXPECT_TRUE(module.NextResult(carrier.get()));
   EXPECT_EQ(carrier->GetConfidence(), 1);
   EXPECT_EQ(carrier->GetTrackId(), -1);
+}
+
+// The file of a detector that sees squares in place of faces.
+std::string SquareDetectorFile() {
+  vin_TileMergeScanTracer scan_tracer = squareTracer();
+  egp_SpatialGraph model;
+  model.addNode(0, {-12, 0, 0});
+  model.addNode(1, {12, 0, 0});
+  scan_tracer.refGraphRef.set(model);
+  vlf_Specs specs;
+  specs.refDistance = {0, 1, 24};
+  scan_tracer.specsRef.set(specs);
+  vin_TileMergeScanInt8Tracer local_tracer;
+  local_tracer.tileNet.set(
+      *scan_tracer.tileNet.object<vin_Net>().convertToInt8().object());
+  local_tracer.mergeNet.set(
+      *scan_tracer.mergeNet.object<vin_Net>().convertToInt8().object());
+  local_tracer.actIndex = 0;
+  local_tracer.optimizedTiling = false;
+
+  vlf_TiledDetector detector;
+  detector.scanTracer.set(scan_tracer);
+  detector.localTracer.set(local_tracer);
+  detector.tileSize = {24, 24};
+  detector.patchWidth = detector.patchHeight = 48;
+  detector.setScaleRange(24, 24);
+  vde_DetectorModule module;
+  module.detector.set(detector);
+  return written(module);
+}
+
+TEST_F(KernelFaceLibraryTest, DetectsWhatTheNetworksOfAFileSee) {
+  const std::string file = SquareDetectorFile();
+  Module module;
+  ASSERT_TRUE(module.Load(file.data(), file.size()));
+  std::vector<uint8_t> pixels(240 * 192, 28);
+  for (int y = 60; y < 84; ++y) {
+    std::fill_n(&pixels[240 * y + 84], 24, uint8_t{228});
+  }
+  const auto carrier = GetFaceLibrary()->NewCarrier();
+  carrier->PutImage(pixels.data(), 240, 192, /*channels=*/1, /*stride=*/240);
+  ASSERT_TRUE(module.Process(*carrier));
+  ASSERT_TRUE(module.NextResult(carrier.get()));
+  const auto graph = carrier->GetLandmark(1);
+  ASSERT_TRUE(graph.has_value());
+  EXPECT_THAT(*graph, testing::ElementsAre(testing::FloatNear(108, 0.01f),
+                                           testing::FloatNear(72, 0.01f), 0));
 }
 
 TEST_F(KernelFaceLibraryTest, HasNoConfidenceInOtherObjects) {

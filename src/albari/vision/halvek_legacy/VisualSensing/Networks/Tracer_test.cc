@@ -145,35 +145,6 @@ TEST(HmsTracerTest, TakesValuesFromThePlacesOfLargeNumbers) {
               HasSubstr("do not fit"));
 }
 
-// Sees squares of 24 x 24 pixels, with a quarter of the template in each tile.
-vin_TileMergeScanTracer squareTracer() {
-  vin_FullLayer tileNet;
-  tileNet.fAreaE = {24, 24};
-  tileNet.rAreaE = {4, 1};
-  vin_FullLayer mergeNet;
-  mergeNet.fAreaE = {8, 2};
-  mergeNet.rAreaE = {1, 1};
-  mergeNet.weightImageArr.append(vin_Image({8, 2}, 0));
-  for (int32 quarter = 0; quarter < 4; ++quarter) {
-    const int32 right = quarter % 2;
-    const int32 below = quarter / 2;
-    vin_Image weights({24, 24}, 0);
-    for (int32 i = 0; i < 24 * 24; ++i) {
-      const bool isInside =
-          (i % 24 < 12) == (right == 1) && (i / 24 < 12) == (below == 1);
-      weights.pixel(i % 24, i / 24) = isInside ? 1.0f / 576 : -1.0f / 1728;
-    }
-    tileNet.weightImageArr.append(weights);
-    mergeNet.weightImageArr[0].pixel(4 * right + quarter, below) = 1;
-  }
-  vin_TileMergeScanTracer tracer;
-  tracer.tileNet.set(tileNet);
-  tracer.mergeNet.set(mergeNet);
-  tracer.actIndex = 0;
-  tracer.rejThr = 1;
-  return tracer;
-}
-
 eim_ByteImage squareAt(int32 xA, int32 yA) {
   eim_ByteImage image = flat(240, 192, 28);
   for (int32 y = yA - 12; y < yA + 12; ++y) {

@@ -166,4 +166,32 @@ vin_NetStack factorNet(std::initializer_list<float> factorsA) {
   return stack;
 }
 
+vin_TileMergeScanTracer squareTracer() {
+  vin_FullLayer tileNet;
+  tileNet.fAreaE = {24, 24};
+  tileNet.rAreaE = {4, 1};
+  vin_FullLayer mergeNet;
+  mergeNet.fAreaE = {8, 2};
+  mergeNet.rAreaE = {1, 1};
+  mergeNet.weightImageArr.append(vin_Image({8, 2}, 0));
+  for (int32 quarter = 0; quarter < 4; ++quarter) {
+    const int32 right = quarter % 2;
+    const int32 below = quarter / 2;
+    vin_Image weights({24, 24}, 0);
+    for (int32 i = 0; i < 24 * 24; ++i) {
+      const bool isInside =
+          (i % 24 < 12) == (right == 1) && (i / 24 < 12) == (below == 1);
+      weights.pixel(i % 24, i / 24) = isInside ? 1.0f / 576 : -1.0f / 1728;
+    }
+    tileNet.weightImageArr.append(weights);
+    mergeNet.weightImageArr[0].pixel(4 * right + quarter, below) = 1;
+  }
+  vin_TileMergeScanTracer tracer;
+  tracer.tileNet.set(tileNet);
+  tracer.mergeNet.set(mergeNet);
+  tracer.actIndex = 0;
+  tracer.rejThr = 1;
+  return tracer;
+}
+
 FACE_NAMESPACE_END

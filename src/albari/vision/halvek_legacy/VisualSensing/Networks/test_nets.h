@@ -3,6 +3,7 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Networks/NetStack.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Networks/TileTracer.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -14,6 +15,10 @@ eim_ByteImage hashedImage(int32 widthA, int32 heightA);
 
 // A network that multiplies the number of a single pixel by each of these.
 vin_NetStack factorNet(std::initializer_list<float> factorsA);
+
+// Sees bright squares of 24 x 24 pixels on a dark ground, with a quarter of the
+// template in each tile.
+vin_TileMergeScanTracer squareTracer();
 
 FACE_NAMESPACE_END
 
