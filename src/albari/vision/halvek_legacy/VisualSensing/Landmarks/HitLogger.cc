@@ -100,8 +100,7 @@ vlf_Hit vlf_HitLogger::avgHit(int32 clusterIndexA) const {
       clusterIndexA >= static_cast<int32>(clustersE.size())) {
     throw ert_RangeError(
         "vlf_Hit vlf_HitLogger::avgHit( int32 clusterIndexA ) const:\nindex "
-        "out "
-        "of range");
+        "out of range");
   }
   const std::vector<int32>& members = clustersE[clusterIndexA];
   const vlf_Hit& strongest = hitsE[members[0]];

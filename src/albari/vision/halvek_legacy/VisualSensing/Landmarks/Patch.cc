@@ -7,8 +7,7 @@ void vlf_IntegralImages::build(const eim_ByteImage& imageA) {
   if (size > 0x7fffffff) {
     throw ert_RangeError(
         "void vlf_IntegralImages::build( const eim_ByteImage& imageA ): no "
-        "room "
-        "for %i x %i pixels",
+        "room for %i x %i pixels",
         imageA.width(), imageA.height());
   }
   sums.size(static_cast<int32>(size), false);

@@ -6,8 +6,7 @@ void vlf_WayPoint::reset(const ets_Float2DVec& posA) {
   if (objectStack.size() > 0) {
     throw ert_Error(
         "void vlf_WayPoint::reset( const ets_Float2DVec& posA ):\nattempting "
-        "to "
-        "reset while objects are on stack");
+        "to reset while objects are on stack");
   }
   pos = posA;
   activity = 0;

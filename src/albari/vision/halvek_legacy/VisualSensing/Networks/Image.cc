@@ -149,8 +149,7 @@ void vin_Int8Image::import(const eim_FloatImage& imageA) {
     if (!std::isfinite(value)) {
       throw ert_Error(
           "void vin_Int8Image::import( const eim_FloatImage& imageA "
-          "):\nnumbers "
-          "are not finite");
+          "):\nnumbers are not finite");
     }
   }
   int32 exponent = 0;

@@ -28,8 +28,7 @@ const ets_VectorMap& vin_Net::map(const ets_FloatVec& inVecA,
 ebs_ObjectRef vin_Net::convertToInt8() const {
   throw ert_Error(
       "ebs_ObjectRef vin_Net::convertToInt8() const:\nfunction is not "
-      "available "
-      "in %s",
+      "available in %s",
       classId().name);
 }
 
@@ -53,8 +52,7 @@ void vin_requireInside(const Image& imageA, const vin_Offset& offsetA,
   }
   throw ert_RangeError(
       "void vin_requireInside( ... ):\noffset (%i,%i) and area (%lli,%lli) "
-      "does "
-      "not fit into image (%i,%i)",
+      "does not fit into image (%i,%i)",
       offsetA.x, offsetA.y, widthA, heightA, imageA.width(), imageA.height());
 }
 
