@@ -1,0 +1,95 @@
+#include "korvane/compiler/driver/pipeline_transforms.h"
+
+#include <string>
+#include <tuple>
+
+#include "gtest/gtest.h"
+#include "korvane/compiler/mapping/buffer_size_calculator.h"
+#include "korvane/compiler/mapping/image_region_calculator.h"
+#include "korvane/compiler/mapping/pipeline_player.h"
+#include "korvane/compiler/mapping/stage_queries.h"
+#include "korvane/compiler/mapping/test_stages.h"
+
+namespace korvane::translation {
+namespace {
+
+constexpr int32_t kWidth = 48;
+constexpr int32_t kHeight = 64;
+
+// Writes 3 * __in + 2. Both other stages read one component of the first.
+constexpr char kPipeline[] = R"([a]
+!visa
+input t0 <- __in[x][y][0];
+add t1 <- t0, 1;
+output __a[x][y][0] <- t0;
+output __a[x][y][1] <- t1;
+terminate;
+[b]
+!visa
+input t0 <- __a[x][y][1];
+shl t1 <- t0, 1;
+output __b[x][y][0] <- t1;
+terminate;
+[c]
+!visa
+input t0 <- __a[x][y][0];
+input t1 <- __b[x][y][0];
+add t2 <- t0, t1;
+output __out[x][y][0] <- t2;
+terminate;
+)";
+
+int64_t Gradient(int64_t x, int64_t y, int64_t) { return 10 * y + x; }
+
+struct TransformCase {
+  const char* name;
+  int merge_strategy;
+  bool linearizes;
+  size_t num_stages;
+};
+
+class RunPipelineTransformsTest : public testing::TestWithParam<TransformCase> {
+};
+
+// With line buffers of the sizes that it needs.
+TEST_P(RunPipelineTransformsTest, KeepsThePicture) {
+  const TestPipeline pipeline =
+      mapping::MakeImagePipeline(kPipeline, kWidth, kHeight);
+  for (PipelineStage* stage : pipeline->dma_stages()) {
+    stage->dma_operation()->buffer.emplace(kWidth, kHeight, 1, 16);
+  }
+  TranslatorOptions options;
+  options.stage_merge_strategy = GetParam().merge_strategy;
+  options.linearize_pipeline = GetParam().linearizes;
+  options.optimize_communication = true;
+  options.enable_sliding_buffer = false;  // The player keeps whole rows.
+  const common::hardware::IpuDescription ipu;
+  const util::Status status =
+      RunPipelineTransforms(ipu, options, pipeline.get());
+  ASSERT_TRUE(status.ok()) << status;
+  EXPECT_EQ(pipeline->compute_stages().size(), GetParam().num_stages);
+
+  mapping::ImageRegionCalculator(options, pipeline.get()).Calculate();
+  mapping::UpdateComponentRanges(/*emulate_32bit_io=*/false, pipeline.get());
+  mapping::BufferSizeCalculator(ipu.stp_desc, options, pipeline.get())
+      .Calculate();
+  mapping::PipelinePlayer player(*pipeline, Gradient);
+  ASSERT_TRUE(player.Play());
+  const auto& picture = player.results().at("__out");
+  ASSERT_EQ(picture.size(), size_t{kWidth * kHeight});
+  for (const auto& [element, value] : picture) {
+    const auto [z, y, x] = element;
+    ASSERT_EQ(value, 3 * Gradient(x, y, z) + 2);
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Options, RunPipelineTransformsTest,
+    testing::Values(TransformCase{"NoMerge", 0, false, 3},
+                    TransformCase{"Linear", 0, true, 3},
+                    TransformCase{"MergeSameAccess", 1, false, 1},
+                    TransformCase{"MergeAll", 2, true, 1}),
+    [](const auto& info) { return std::string(info.param.name); });
+
+}  // namespace
+}  // namespace korvane::translation
