@@ -169,10 +169,11 @@ void Program::SetInstructions(std::list<Instruction*>* instructions) {
   RenumberInstructions();
 }
 
-void Program::RenumberInstructions() {
+void Program::RenumberInstructions(int32_t step) {
   int32_t number = 0;
   for (Instruction* instruction : instructions_) {
-    instruction->set_sequence_number(number++);
+    instruction->set_sequence_number(number);
+    number += step;
   }
 }
 

@@ -144,8 +144,9 @@ class Program {
   // The list gets the old instructions.
   void SetInstructions(std::list<Instruction*>* instructions);
 
-  // Sets every sequence_number().
-  void RenumberInstructions();
+  // Sets every sequence_number(). A larger step leaves numbers for instructions
+  // that come in between.
+  void RenumberInstructions(int32_t step = 1);
 
   // --- Operands. There is one for each kind and number until an instruction
   // defines the same register again: then there is a new one for those that

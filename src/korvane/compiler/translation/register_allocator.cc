@@ -21,6 +21,9 @@ namespace {
 
 using common::hardware::StencilProcessorDescription;
 
+// Between the instructions, for the moves that come in.
+constexpr int32_t kNumberStep = 64;
+
 bool ComesBefore(const Instruction* a, const Instruction* b) {
   return a->sequence_number() < b->sequence_number();
 }
@@ -117,7 +120,7 @@ void RegisterAllocator::Translate() {
 
 void RegisterAllocator::Prepare() {
   const auto for_each_instruction = [this](auto function) {
-    program_->RenumberInstructions();
+    program_->RenumberInstructions(kNumberStep);
     const std::vector<Instruction*> instructions(
         program_->instructions().begin(), program_->instructions().end());
     for (Instruction* instruction : instructions) function(instruction);
@@ -195,9 +198,8 @@ void RegisterAllocator::InsertCopy(Instruction* instruction, int output,
   const RegisterType type = instruction->Output(output)->RegisterType();
   Operand* const source = instruction->Input(input);
   SetInput(instruction, input,
-           EmitMove(instruction, source, CreateOperand(type),
-                    source->RegisterType() == type ? OPCODE_copy : OPCODE_mov));
-  program_->RenumberInstructions();
+           Move(instruction, source, CreateOperand(type),
+                source->RegisterType() == type ? OPCODE_copy : OPCODE_mov));
 }
 
 // All imports need registers at both ends of a block. Two more are for those
@@ -241,9 +243,8 @@ void RegisterAllocator::SpillPureImport(Instruction* start, Operand* value,
   }
   Operand* const slot = Spill(start, value, file);
   Instruction* const reader = FirstConsumer(inside);
-  EmitMove(reader, slot, inside);
+  Move(reader, slot, inside);
   ImportForConsumer(slot, inside->producer());
-  program_->RenumberInstructions();
 }
 
 // A value that goes from round to round does so in memory.
@@ -259,17 +260,15 @@ void RegisterAllocator::SpillCarriedValue(Instruction* start, int index,
     Operand* const outer = boundary->Input(index);
     Instruction* const last_use = FindLastUseBefore(outer, boundary);
     Operand* const slot =
-        EmitMove(program_->NextInstruction(last_use), outer, create_slot());
+        Move(program_->NextInstruction(last_use), outer, create_slot());
     boundary->ReplaceInputAt(index, slot);
     if (!boundary->Output(index)->IsRegister()) return;
     Operand* const inner = boundary->ReplaceOutputAt(index, create_slot());
-    program_->RenumberInstructions();
     if (inner->consumers().empty()) {
       program_->Keep(inner);
     } else {
-      EmitMove(FirstConsumer(inner), boundary->Output(index), inner);
+      Move(FirstConsumer(inner), boundary->Output(index), inner);
     }
-    program_->RenumberInstructions();
   };
   spill_at(start);
   spill_at(end);
@@ -392,9 +391,7 @@ bool RegisterAllocator::IsTakenForGood(int32_t number, const Operand* input,
 void RegisterAllocator::LeaveRegisterOfDefinition(Operand* value) {
   Operand* const moved = CreateOperand(value->RegisterType());
   ReplaceAllUses(value, moved);
-  EmitMove(program_->NextInstruction(value->producer()), value, moved,
-           OPCODE_copy);
-  program_->RenumberInstructions();
+  Move(program_->NextInstruction(value->producer()), value, moved, OPCODE_copy);
 }
 
 bool RegisterAllocator::AllocateInput(int index, int32_t number) {
@@ -562,6 +559,22 @@ void RegisterAllocator::KeepReadersBeforeWriters() {
 
 // --- Values that are in the way
 
+Operand* RegisterAllocator::Move(Instruction* before, Operand* value,
+                                 Operand* result, Opcode opcode) {
+  EmitMove(before, value, result, opcode);
+  Instruction* const move = result->producer();
+  const Instruction* const last = program_->PreviousInstruction(move);
+  const int32_t next_number = before->sequence_number();
+  const int32_t last_number =
+      last == nullptr ? next_number - kNumberStep : last->sequence_number();
+  if (next_number - last_number < 2) {
+    program_->RenumberInstructions(kNumberStep);
+  } else {
+    move->set_sequence_number(last_number + (next_number - last_number) / 2);
+  }
+  return result;
+}
+
 bool RegisterAllocator::Evict(Operand* holder, RegisterFile* file) {
   switch (file->registers().conflict_policy) {
     case ConflictPolicy::kRefuse:
@@ -649,19 +662,18 @@ bool RegisterAllocator::MoveAway(Operand* holder, RegisterFile* file) {
   }
   Operand* away = holder;
   if (settled_.count(holder->id()) > 0 || constraints_.IsConstrained(holder)) {
-    away = EmitMove(program_->NextInstruction(gap.after), holder,
-                    CreateOperand(holder->RegisterType()), OPCODE_copy);
+    away = Move(program_->NextInstruction(gap.after), holder,
+                CreateOperand(holder->RegisterType()), OPCODE_copy);
     ReplaceInput(current_, holder, away);
   }
   if (later != nullptr) {
-    EmitMove(gap.before, away, later, OPCODE_copy);
+    Move(gap.before, away, later, OPCODE_copy);
     file->Free(later);
     AddDependencyAtCommonLevel(OPERAND_DEPENDENCY_Resource, later->producer(),
                                file->NextWriter(number));
   }
   file->Allocate(away, number);
   settled_.insert(away->id());
-  program_->RenumberInstructions();
   return true;
 }
 
@@ -682,18 +694,17 @@ Operand* RegisterAllocator::Spill(Instruction* current, Operand* value,
   if (is_in_memory) {
     slot = producer->Input(0);
   } else {
-    slot = EmitMove(program_->NextInstruction(gap.after), value,
-                    CreateOperand(file->registers().spill_kind));
+    slot = Move(program_->NextInstruction(gap.after), value,
+                CreateOperand(file->registers().spill_kind));
   }
   if (later != nullptr) {
-    EmitMove(gap.before, slot, later);
+    Move(gap.before, slot, later);
     if (file->IsLive(later)) file->Free(later);
   }
   if (is_in_memory) {
     if (conflicts_ != nullptr) conflicts_->RemoveNode(OutputReference(value));
     RemoveInstruction(producer);
   }
-  program_->RenumberInstructions();
   return slot;
 }
 

@@ -99,6 +99,9 @@ class RegisterAllocator : public BaseTranslation {
   void KeepReadersBeforeWriters();
 
   // --- Values that are in the way
+  // Like EmitMove, and keeps the instructions numbered.
+  Operand* Move(Instruction* before, Operand* value, Operand* result,
+                Opcode opcode = OPCODE_mov);
   bool Evict(Operand* holder, RegisterFile* file);
   bool MoveAway(Operand* holder, RegisterFile* file);
   // Returns the slot.
