@@ -1,19 +1,15 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/StdGraphMerger.h"
 
-#include <cstring>
-#include <string>
-
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/OptionalField.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 
 FACE_NAMESPACE_BEGIN
 
 esm_InStream& vde_StdGraphMerger::read(esm_InStream& inA) {
   egp_GraphMerger::read(inA);
-  ebs_version(inA, staticClassId(), kRecord);
-  forFields(*this, [&inA](const char* labelA, auto& fieldA) {
-    // The label without the blanks that follow its "=".
-    const std::string label(labelA, std::strchr(labelA, '=') + 1);
-    if (!inA.isText() || inA.accept(label.c_str())) inA >> fieldA;
+  const ebs_FieldReader reader{inA, ebs_version(inA, staticClassId(), kRecord)};
+  forFields(*this, [&](const char* labelA, auto& fieldA) {
+    if (ebs_hasField(inA, labelA)) reader(labelA, fieldA);
   });
   return inA;
 }
