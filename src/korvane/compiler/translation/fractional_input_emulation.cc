@@ -53,8 +53,10 @@ Operand* ShiftBy(Instruction* before, Operand* sheet, int32_t axis,
 
 Operand* Select(Instruction* before, const RegisterVector& sheets,
                 std::initializer_list<int64_t> masks, Operand* index) {
-  Operand* value = CreateConstantOperand(OPERAND_CONSTANT_Zero);
   if (index->IsConstant()) masks = kNoMask;
+  Operand* value = index->IsConstant()
+                       ? nullptr
+                       : CreateConstantOperand(OPERAND_CONSTANT_Zero);
   for (const int64_t mask : masks) {
     Instruction* const load =
         sheets.MakeLoad(before, before->modifiers(), value, mask, index);
@@ -252,7 +254,8 @@ Operand* FractionalInputEmulation::FindDistance(Instruction* input,
       input->ReadConstantInput(coordinate + GRID_OFFSET) - elements.min_offset;
   if (scale->IsConstant() &&
       input->ReadConstantInput(coordinate + GRID_SCALE) == divisor) {
-    return Number(base::FloorOfRatio(offset, divisor) - first);
+    return program_->GetConstantOperand(base::FloorOfRatio(offset, divisor) -
+                                        first);
   }
 
   InstructionModifiers modifiers = InstructionModifiers::Signed16();

@@ -182,13 +182,17 @@ bool CanReplaceOutput(const Instruction& instruction, const Operand* value) {
          Represents(instruction, value);
 }
 
+// May delete a constant that nobody reads.
 void ReplaceByValue(Instruction* instruction, Operand* value) {
   if (value->IsConstant() && !value->IsSymbol() && !value->IsPredicate()) {
-    value = CreateConstantFor(
+    Operand* const number = CreateConstantFor(
         *instruction->Output(0),
         Convert(*instruction,
                 value->Read(instruction->program()->ConstantContext())));
+    value->DeleteIfUnused();
+    value = number;
   }
+  const bool is_constant = value->Type() == OPERAND_TYPE_CONSTANT;
   if (CanReplaceOutput(*instruction, value)) {
     ReplaceAllUses(instruction->Output(0), value);
     RemoveInstruction(instruction);
@@ -198,6 +202,7 @@ void ReplaceByValue(Instruction* instruction, Operand* value) {
     move->set_modifiers(instruction->modifiers());
     ReplaceInstruction(instruction, move, /*move_outputs=*/true);
   }
+  if (is_constant) value->DeleteIfUnused();
 }
 
 // An instruction that does the same in less time, without an output; null if
