@@ -1,10 +1,12 @@
 #include "korvane/compiler/driver/translator.h"
 
 #include <filesystem>
+#include <functional>
 #include <random>
 #include <set>
 #include <string>
 
+#include "absl/strings/str_cat.h"
 #include "gtest/gtest.h"
 #include "korvane/compiler/driver/translation_stages.h"
 #include "korvane/compiler/representation/test_programs.h"
@@ -48,6 +50,19 @@ TEST(TranslatorTest, DumpsEveryStageWithoutGaps) {
   EXPECT_EQ(*files.rbegin(), "test_" + last + "_final.tmp.visa");
 }
 
+// A filter that reads 5 x 5 pixels.
+std::string MakeFilter() {
+  std::string code = "mov t0 <- 0;\n";
+  for (int y = -2; y <= 2; ++y) {
+    for (int x = -2; x <= 2; ++x) {
+      absl::StrAppend(&code, "input t1 <- __in, x, 1, ", x, ", 1, y, 1, ", y,
+                      ", 1, 0;\nmul t1 <- t1, ", 3 * x + 5 * y + 20,
+                      ";\nadd t0 <- t0, t1;\n");
+    }
+  }
+  return code + "output __out[x][y][0] <- t0;\n";
+}
+
 // --- The program after each stage
 
 struct StageCase {
@@ -78,8 +93,9 @@ std::string NameOf(const TranslationStage& stage) {
 }
 
 // The program must do the same after so many stages.
-void CheckStages(const std::string& code, const TranslatorOptions& options,
-                 size_t count) {
+void CheckStages(
+    const std::string& code, const TranslatorOptions& options, size_t count,
+    const std::function<void(const Program&)>& look = [](const Program&) {}) {
   const auto& stages = GetTranslationStages();
   const StencilProcessorDescription processor;
   PassCase pass_case = MakePreparedCase(code, [&](Program* program) {
@@ -91,6 +107,7 @@ void CheckStages(const std::string& code, const TranslatorOptions& options,
                                OPERAND_REGISTER_ScalarTemp};
       }
     }
+    look(*program);
     Terminate(program);
   });
   pass_case.symbols = {{"__test.start.0", 0},
@@ -118,6 +135,30 @@ TEST_P(TranslationTest, EveryStageKeepsThePicture) {
     SCOPED_TRACE(NameOf(stages[count - 1]));
     CheckStages(GetParam().code, options, count);
   }
+}
+
+// The finished program's sheet loads at each step along a row.
+int CountLoadsInRow(const std::string& code, const TranslatorOptions& options) {
+  int loads = 0;
+  CheckStages(code, options, GetTranslationStages().size(),
+              [&](const Program& program) {
+                int depth = 0;
+                for (const Instruction* word : program.instructions()) {
+                  for (const Instruction* part : word->Children()) {
+                    if (part->Opcode() == OPCODE_loop) ++depth;
+                    if (part->Opcode() == OPCODE_endloop) --depth;
+                    if (part->Opcode() == OPCODE_ldsheet && depth == 2) ++loads;
+                  }
+                }
+              });
+  return loads;
+}
+
+TEST(FilterTranslationTest, ReusesSheetsAlongARow) {
+  TranslatorOptions options = OptionsFor(TranslatorConfig::TAVIK);
+  EXPECT_EQ(CountLoadsInRow(MakeFilter(), options), 1);
+  options.reuse_sheets = false;
+  EXPECT_EQ(CountLoadsInRow(MakeFilter(), options), 2);
 }
 
 TEST(RandomTranslationTest, ProgramsKeepTheirPictures) {
