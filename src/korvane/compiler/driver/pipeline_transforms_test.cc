@@ -16,29 +16,6 @@ namespace {
 constexpr int32_t kWidth = 48;
 constexpr int32_t kHeight = 64;
 
-// Writes 3 * __in + 2. Both other stages read one component of the first.
-constexpr char kPipeline[] = R"([a]
-!visa
-input t0 <- __in[x][y][0];
-add t1 <- t0, 1;
-output __a[x][y][0] <- t0;
-output __a[x][y][1] <- t1;
-terminate;
-[b]
-!visa
-input t0 <- __a[x][y][1];
-shl t1 <- t0, 1;
-output __b[x][y][0] <- t1;
-terminate;
-[c]
-!visa
-input t0 <- __a[x][y][0];
-input t1 <- __b[x][y][0];
-add t2 <- t0, t1;
-output __out[x][y][0] <- t2;
-terminate;
-)";
-
 int64_t Gradient(int64_t x, int64_t y, int64_t) { return 10 * y + x; }
 
 struct TransformCase {
@@ -54,7 +31,7 @@ class RunPipelineTransformsTest : public testing::TestWithParam<TransformCase> {
 // With line buffers of the sizes that it needs.
 TEST_P(RunPipelineTransformsTest, KeepsThePicture) {
   const TestPipeline pipeline =
-      mapping::MakeImagePipeline(kPipeline, kWidth, kHeight);
+      mapping::MakeImagePipeline(kThreeStages, kWidth, kHeight);
   for (PipelineStage* stage : pipeline->dma_stages()) {
     stage->dma_operation()->buffer.emplace(kWidth, kHeight, 1, 16);
   }

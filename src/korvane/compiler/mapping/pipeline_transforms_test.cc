@@ -26,29 +26,6 @@ namespace {
 constexpr int32_t kWidth = 48;
 constexpr int32_t kHeight = 48;
 
-// Writes 3 * __in + 2. Both other stages read one component of the first.
-constexpr char kPipeline[] = R"([a]
-!visa
-input t0 <- __in[x][y][0];
-add t1 <- t0, 1;
-output __a[x][y][0] <- t0;
-output __a[x][y][1] <- t1;
-terminate;
-[b]
-!visa
-input t0 <- __a[x][y][1];
-shl t1 <- t0, 1;
-output __b[x][y][0] <- t1;
-terminate;
-[c]
-!visa
-input t0 <- __a[x][y][0];
-input t1 <- __b[x][y][0];
-add t2 <- t0, t1;
-output __out[x][y][0] <- t2;
-terminate;
-)";
-
 int64_t Gradient(int64_t x, int64_t y, int64_t) { return 10 * y + x; }
 
 struct Transform {
@@ -123,7 +100,7 @@ TEST(PipelineTransformsTest, EachKeepsThePicture) {
       {"merge all", "a.b.c "},
       {"balance", "a b c a b c "}};
   for (const Transform& transform : transforms) {
-    const TestPipeline pipeline = MakePipeline(kPipeline);
+    const TestPipeline pipeline = MakePipeline(kThreeStages);
     transform.run(pipeline.get());
     const auto expected = stages.find(transform.name);
     EXPECT_EQ(StagesOf(*pipeline),

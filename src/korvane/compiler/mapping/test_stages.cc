@@ -10,6 +10,28 @@
 
 namespace korvane::mapping {
 
+const char kThreeStages[] = R"([a]
+!visa
+input t0 <- __in[x][y][0];
+add t1 <- t0, 1;
+output __a[x][y][0] <- t0;
+output __a[x][y][1] <- t1;
+terminate;
+[b]
+!visa
+input t0 <- __a[x][y][1];
+shl t1 <- t0, 1;
+output __b[x][y][0] <- t1;
+terminate;
+[c]
+!visa
+input t0 <- __a[x][y][0];
+input t1 <- __b[x][y][0];
+add t2 <- t0, t1;
+output __out[x][y][0] <- t2;
+terminate;
+)";
+
 std::string SumStage(const std::string& name,
                      const std::vector<TestInput>& inputs,
                      const std::string& output) {

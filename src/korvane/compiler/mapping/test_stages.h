@@ -26,6 +26,10 @@ std::string SumStage(const std::string& name,
                      const std::vector<TestInput>& inputs,
                      const std::string& output);
 
+// Writes 3 * __in + 2. The second and the third stage read one component each
+// of what the first has written.
+extern const char kThreeStages[];
+
 // Connects the stages, reads "__in" and "__in2" from memory and writes "__out"
 // there, for images of this size. Everything goes in steps of 16 x 16. Programs
 // that declare no buffers need the compiler's preprocessor in the test.
