@@ -104,6 +104,9 @@ Operand* EmitMove(Instruction* before, Operand* source, Operand* destination,
   move->AddOutput(destination);
   if (const Instruction* const definition = GetDefiningInstruction(source)) {
     move->set_modifiers(ModifiersOfValue(*definition));
+  } else if (source->ConstantType() == OPERAND_CONSTANT_Constant &&
+             source->Index() < 0) {
+    move->set_modifiers(InstructionModifiers::Signed16());
   }
   before->program()->InsertInstruction(before, move);
   return destination;

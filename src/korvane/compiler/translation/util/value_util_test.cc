@@ -77,6 +77,9 @@ TEST(EmitMoveTest, ChoosesTheMoveForTheRegister) {
   const Instruction* const move = CopyToRegister(last, value)->producer();
   EXPECT_EQ(move->Opcode(), OPCODE_set);
   EXPECT_TRUE(move->is_signed());
+  EXPECT_TRUE(CopyToRegister(last, program->GetConstantOperand(-2))
+                  ->producer()
+                  ->is_signed());
 }
 
 TEST(BroadcastScalarPredicateTest, TakesItToAllLanes) {
