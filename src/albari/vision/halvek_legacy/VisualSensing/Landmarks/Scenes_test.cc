@@ -1,6 +1,7 @@
 // Whole files of trackers and detectors on pictures of spots and squares.
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectArr.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_damage.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/TrackerModule.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/TiledDetector.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/TracerRevisor.h"
@@ -81,6 +82,18 @@ TEST(ScenesTest, FollowsASquareOverFrames) {
   EXPECT_FALSE(process(empty, 0, 0, 0).topFlag());
 }
 
+vtp_LocalTopologyDetector makeSpotFitter() {
+  vtp_LocalTopologyDetector detector;
+  detector.topology.set(makeFaceShape());
+  detector.cropDistance.set(vde_RefDistance(0, 1, 200));
+  detector.cropWidth = detector.cropHeight = 400;
+  ebs_ObjectArr steps;
+  steps.append().set(vpe_SpotDetector());
+  steps.append().set(vtp_TopologyFit());
+  detector.sequence.set(steps);
+  return detector;
+}
+
 egp_SpatialGraph movedFace(float xA, float yA) {
   egp_SpatialGraph face = makeTurnedFace();
   face.translate({xA, yA, 0});
@@ -97,16 +110,8 @@ TEST(ScenesTest, FitsAFaceToSpots) {
       image.pixel(spot.x + j % 5 - 2, spot.y + j / 5 - 2) = 250;
     }
   }
-  vtp_LocalTopologyDetector detector;
-  detector.topology.set(makeFaceShape());
-  detector.cropDistance.set(vde_RefDistance(0, 1, 200));
-  detector.cropWidth = detector.cropHeight = 400;
-  ebs_ObjectArr steps;
-  steps.append().set(vpe_SpotDetector());
-  steps.append().set(vtp_TopologyFit());
-  detector.sequence.set(steps);
-
-  const auto read = readFrom<vtp_LocalTopologyDetector>(written(detector));
+  const auto read =
+      readFrom<vtp_LocalTopologyDetector>(written(makeSpotFitter()));
   egp_SpatialGraph face;
   EXPECT_EQ(read.process(image, movedFace(308, 220), face), 1);
   ASSERT_EQ(face.nodeCount(), 6);
@@ -115,6 +120,17 @@ TEST(ScenesTest, FitsAFaceToSpots) {
     EXPECT_NEAR(face.position(i).y, truth.position(i).y, 1.5) << i;
   }
   expectPose(face.principalMat, {10, 20, 15}, 1);
+}
+
+// Reads a file that may be broken. It raises, or gives an object.
+template <typename T>
+void tryToRead(const std::string& dataA, esm_IOType ioTypeA) {
+  errorOf([&] { written(readFrom<T>(dataA, ioTypeA)); });
+}
+
+TEST(ScenesTest, SurvivesDamagedFiles) {
+  forDamagedData(makeSquareTracker(), &tryToRead<vtr_MultiTracker>);
+  forDamagedData(makeSpotFitter(), &tryToRead<vtp_LocalTopologyDetector>);
 }
 
 }  // namespace
