@@ -31,20 +31,22 @@ void CheckGroupAddress(const Execution& execution, int address, int64_t mask) {
       base::CeilOfRatio(config.lanes_x, config.lane_group_width) *
       base::CeilOfRatio(config.lanes_y, config.lane_group_height);
   const int64_t lanes = groups * processor.LanesPerGroup();
-  std::optional<int64_t> expected;
+  int64_t expected = 0;
+  bool is_first = true;  // In its group.
   for (int64_t i = 0; i < lanes; ++i) {
-    if (i % processor.LanesPerGroup() == 0) expected.reset();
+    if (i % processor.LanesPerGroup() == 0) is_first = true;
     const ExecutionContext lane = processor.LaneContext(i);
     if (lane.x >= config.lanes_x || lane.y >= config.lanes_y ||
         !processor.IsLaneEnabled(lane, mask)) {
       continue;
     }
     const int64_t actual = operand.Read(lane);
-    if (!execution.Require(actual == expected.value_or(actual),
+    if (!execution.Require(is_first || actual == expected,
                            "The lanes of a group have different addresses")) {
       return;
     }
     expected = actual;
+    is_first = false;
   }
 }
 
