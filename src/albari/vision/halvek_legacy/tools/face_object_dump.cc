@@ -4,19 +4,19 @@
 
 #include <cstdio>
 
-#include "albari/vision/halvek_legacy/Kernel/common/src/API/Library.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Error.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/FStream.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectRef.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/StreamRef.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/Library.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Networks/Library.h"
 
 namespace {
 
 // Every library whose objects a file may hold.
 void initLibraries() {
-  epi_initLib();  // With all that modules need.
   est_initLib();
+  vin_initLib();  // With all that finds faces.
 }
 
 void dump(const char* fileNameA) {
