@@ -31,7 +31,7 @@ class RunPipelineTransformsTest : public testing::TestWithParam<TransformCase> {
 // With line buffers of the sizes that it needs.
 TEST_P(RunPipelineTransformsTest, KeepsThePicture) {
   const TestPipeline pipeline =
-      mapping::MakeImagePipeline(kThreeStages, kWidth, kHeight);
+      mapping::MakeImagePipeline(mapping::kThreeStages, kWidth, kHeight);
   for (PipelineStage* stage : pipeline->dma_stages()) {
     stage->dma_operation()->buffer.emplace(kWidth, kHeight, 1, 16);
   }
