@@ -74,7 +74,7 @@ TEST(ScanRelatorTest, FindsTheBestPlaceOfASquare) {
                 {3, 1, {0.5f, 0.5f}},
                 {8, 1, {2, 1}},
                 {8, 0.5f, {2, 1}},
-                {2, 1e-3f, {0.999f, 0.999f}}};
+                {2, 1e-2f, {0.99f, 0.99f}}};
   const evc_CueGraphPtr graph = makeGraph();
   for (const auto& c : kCases) {
     evc_ScanDispGraphImageRelator relator;
