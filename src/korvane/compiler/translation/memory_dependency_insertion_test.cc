@@ -55,7 +55,7 @@ INSTANTIATE_TEST_SUITE_P(
 
 // The second sheet belongs to the next round.
 TEST(MemoryDependencyTest, SheetsKeepTheOrderOfTheirRounds) {
-  EXPECT_EQ(FindEarlier(R"(
+  EXPECT_NE(FindEarlier(R"(
 .buffer __in IN[0].b16 1/1:1/1 [0..0][0..0][0..0][0..-1][0..-1] 0 1 16
 loop handle0, sy, null, null <- null, 0, 32, 16;
 loop handle1, sx, null, null <- null, 0, 48, 16;
@@ -63,8 +63,8 @@ ldsheet interlock0, sheet0 <- __in, sx, sy, 0, spt, spf, spf, spf, 0, 0, 16, 16,
 add st0 <- sx, 16;
 ldsheet interlock1, sheet2 <- __in, st0, sy, 0, spt, spf, spf, spf, 0, 0, 16, 16, 0, 0;
 )")
-                    .find('2') != std::string::npos,
-            true);
+                .find('2'),
+            std::string::npos);
 }
 
 }  // namespace

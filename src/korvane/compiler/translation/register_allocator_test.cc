@@ -9,7 +9,10 @@
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "korvane/compiler/testing/random_programs.h"
+#include "korvane/compiler/translation/io_dependency_insertion.h"
 #include "korvane/compiler/translation/lower_loops.h"
+#include "korvane/compiler/translation/memory_dependency_insertion.h"
+#include "korvane/compiler/translation/pointer_update_insertion.h"
 #include "korvane/compiler/translation/prepared_case.h"
 #include "korvane/compiler/translation/random_order.h"
 
@@ -115,6 +118,64 @@ TEST(RegisterAllocatorTest, AFilterFitsIntoTheHardware) {
       MakeCase(MakeFilter(), [](Program* program) { Allocate({}, program); });
   pass_case.code = AllOf(HasSubstr("mmov"), Not(HasSubstr("t6 ")));
   CheckPass(pass_case);
+}
+
+// Whatever a scheduler does with a program of sheets.
+TEST(RegisterAllocatorTest, AnyOrderComputesTheSame) {
+  PassCase pass_case;
+  pass_case.program = R"([test]
+!visa
+.buffer __in IN[0].b16 1/1:1/1 [0..16][0..0][0..0][0..-1][0..-1] 0 1 16
+.buffer __out OUT[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
+.buffer __local LOCAL[0].b16 1/1:1/1 [0..0][0..0][0..3][0..-1][0..-1] -1 -1 16
+.property __option_traversal_loops=1
+loop.s handle0, sy, null, null <- null, 0, 32, 16;
+  loop.s handle1, sx, null, null <- null, 0, 48, 16;
+    ldsheet interlock0, sheet0 <- __in, sx, sy, 0, spt, spf, spf, spf, 0, 0, 20, 20, 0, 0;
+    stall sheet1 <- interlock0, sheet0;
+    add st0 <- sx, 16;
+    ldsheet interlock1, sheet2 <- __in, st0, sy, 0, spt, spf, spf, spf, 0, 0, 20, 20, 0, 0;
+    stall sheet3 <- interlock1, sheet2;
+    mmov t0 <- sheet1;
+    store __local, 0 <- t0;
+    stu 1 <- sx;
+    load t1 <- __local, 0;
+    ldu st1 <- 1;
+    mmov t2 <- sheet3;
+    store __local, 0 <- t2;
+    stu 1 <- sy;
+    load t3 <- __local, 0;
+    ldu st2 <- 1;
+    mad t4 <- t1, 3, t3;
+    add t5 <- t4, st1;
+    mad t6 <- t5, 5, st2;
+    mmov sheet4 <- t6;
+    stsheet interlock2 <- __out, sx, sy, 0, spt, spf, spf, spf, 0, 0, 16, 16, 0, 0, sheet4;
+    stall <- interlock2, sheet4;
+  endloop.s null, sx, null, null <- handle1, sx, 48, 16;
+endloop.s null, sy, null, null <- handle0, sy, 32, 16;
+terminate;
+)";
+  pass_case.pictures["__in"] = [](int64_t x, int64_t y, int64_t) {
+    return 10 * y + x;
+  };
+  pass_case.symbols["__test.__in.update_bound.top"] = 0;
+  pass_case.allocated = kAllocated;
+  pass_case.prepare = [](Program* program) {
+    program->set_has_block_gates(true);
+  };
+  for (uint32_t seed = 0; seed < 100 && !HasFailure(); ++seed) {
+    SCOPED_TRACE("Seed " + std::to_string(seed));
+    pass_case.pass = [seed](Program* program) {
+      const auto processor = ProcessorWith(4);
+      IODependencyInsertion(program).Translate();
+      MemoryDependencyInsertion(program).Translate();
+      PointerUpdateInsertion(program, processor).Translate();
+      Allocate(processor, program);
+      ShuffleInstructions(program, seed);
+    };
+    CheckPass(pass_case);
+  }
 }
 
 TEST(RegisterAllocatorTest, PredicatesBelongToDataRegisters) {
