@@ -54,7 +54,7 @@ class GeneratorWords {
                  Instruction* transfer)
       : transfer_(transfer) {
     for (int32_t i = 0; i < registers.NumWords(); ++i) {
-      words_.push_back(Constant(registers.EncodeWord(i)));
+      words_.push_back({registers.EncodeWord(i)});
     }
   }
 
@@ -62,37 +62,44 @@ class GeneratorWords {
   void Add(int word, Operand* value, int shift = 0) {
     const Emitter s16(transfer_, InstructionModifiers::Signed16());
     if (shift != 0) value = s16(OPCODE_shl, {value, shift});
-    Operand*& sum = words_.at(word);
-    sum = IsZero(sum) ? value : s16(OPCODE_add, {sum, value});
+    Operand*& added = words_.at(word).added;
+    added = added == nullptr ? value : s16(OPCODE_add, {added, value});
   }
-  void MakePatchable(int word) {
-    words_.at(word) = new PatchOperand(words_.at(word)->Index());
-  }
+  void MakePatchable(int word) { words_.at(word).is_patchable = true; }
+
   // Returns the registers.
   std::vector<Operand*> Write(int64_t generator) const {
     const Emitter u16(transfer_, InstructionModifiers::Unsigned16());
     std::vector<Operand*> registers;
-    for (Operand* const word : words_) {
+    for (const Word& word : words_) {
       Operand* const place =
           CreateSheetGeneratorOperand(kRegistersPerGenerator * generator +
                                       static_cast<int64_t>(registers.size()));
-      u16.EmitInto(place, OPCODE_mov, {word});
+      u16.EmitInto(place, OPCODE_mov, {ValueOf(word)});
       registers.push_back(place);
     }
     return registers;
   }
 
  private:
-  static Operand* Constant(int64_t value) {
-    return CreateConstantOperand(OPERAND_CONSTANT_Constant, value);
-  }
-  static bool IsZero(const Operand* word) {
-    return word->ConstantType() == OPERAND_CONSTANT_Constant &&
-           word->Index() == 0;
+  struct Word {
+    int64_t bits;
+    Operand* added = nullptr;
+    bool is_patchable = false;
+  };
+
+  Operand* ValueOf(const Word& word) const {
+    if (word.is_patchable) return new PatchOperand(word.bits);
+    if (word.added == nullptr) {
+      return CreateConstantOperand(OPERAND_CONSTANT_Constant, word.bits);
+    }
+    if (word.bits == 0) return word.added;
+    return Emitter(transfer_, InstructionModifiers::Signed16())(
+        OPCODE_add, {word.bits, word.added});
   }
 
   Instruction* const transfer_;
-  std::vector<Operand*> words_;
+  std::vector<Word> words_;
 };
 
 // --- The line buffer
