@@ -2,6 +2,7 @@
 #define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_CASCADE_FEATURE_H_
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Interface.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Ptr.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Cascade/Status.h"
 
 FACE_NAMESPACE_BEGIN
@@ -98,6 +99,13 @@ class vbs_TmplFeature : public ebs_TmplInterface<Self> {
                      "function is not available in ", this->classId().name);
   }
 };
+
+// A copy that can be changed. Feature is the interface of a family.
+template <typename Feature>
+ert_TmplPtr<Feature> vbs_clone(const Feature& featureA) {
+  const ebs_ObjectPtr clone = featureA.clone();
+  return ert_TmplPtr<Feature>(static_cast<Feature*>(clone.objectPtr));
+}
 
 FACE_NAMESPACE_END
 

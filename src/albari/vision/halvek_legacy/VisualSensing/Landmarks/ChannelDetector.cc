@@ -144,7 +144,7 @@ bool vlf_ChannelDetector::setRollRange(float startA, float extentA) {
 
 bool vlf_ChannelDetector::setSensitivity(float sensitivityA) {
   const int32 sensitivity = ebs_roundToInt32(sensitivityA);
-  hitLimitE = vlf_hitLimit(sensitivity);
+  hitLimitE = vbs_hitLimit(sensitivity);
   clippedStagesE = std::max(sensitivity, 0);
   return true;
 }
@@ -176,7 +176,7 @@ vlf_ScanPlan vlf_ChannelDetector::plan() const {
   for (size_t i = 0; i < plan.gates.size(); ++i) {
     plan.opened.push_back({static_cast<int32>(i)});
   }
-  vlf_clipStages(plan.channels,
+  vbs_clipStages(plan.channels,
                  orDefault(clippedStagesE, defaultClippedStages));
   return plan;
 }
@@ -197,13 +197,13 @@ void vlf_ChannelDetector::addVariants(
     const vlf_Feature& featureA, const ebs_StringList& wordsA,
     std::vector<vlf_FeaturePtr>& channelsA) const {
   constexpr float kMinOverlap = -0.01f;  // A single roll counts, too.
-  vlf_FeaturePtr variant = vlf_clone(featureA);
+  vlf_FeaturePtr variant = vbs_clone(featureA);
   variant->resetActiveStages();
   for (int32 i = 1; i < wordsA.size(); ++i) {
     ebs_String word = wordsA[i];
     if (word.replace(" ", "") != "reference;") vlf_configure(*variant, word);
     if (variant->specs().rollOverlap(rollStartE, rollExtentE) > kMinOverlap) {
-      channelsA.push_back(vlf_clone(*variant));
+      channelsA.push_back(vbs_clone(*variant));
     }
   }
 }

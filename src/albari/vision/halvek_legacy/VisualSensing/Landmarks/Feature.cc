@@ -4,11 +4,6 @@
 
 FACE_NAMESPACE_BEGIN
 
-vlf_FeaturePtr vlf_clone(const vlf_Feature& featureA) {
-  const ebs_ObjectPtr clone = featureA.clone();
-  return vlf_FeaturePtr(static_cast<vlf_Feature*>(clone.objectPtr));
-}
-
 float vlf_weigh(const vlf_Feature& featureA, const vlf_Patch& patchA,
                 float stageBaseA, vlf_Opinion& opinionA) {
   opinionA = vlf_Opinion();

@@ -18,9 +18,6 @@ class vlf_Feature
 
 using vlf_FeaturePtr = ert_TmplPtr<vlf_Feature>;
 
-// A copy that can be changed.
-vlf_FeaturePtr vlf_clone(const vlf_Feature& featureA);
-
 // How much a window counts: its confidence, times the stage base for each stage
 // that a rejected one missed. Begins the opinion anew.
 float vlf_weigh(const vlf_Feature& featureA, const vlf_Patch& patchA,

@@ -35,7 +35,7 @@ void addFeature(const ebs_ObjectPtr& objectA, int32 idA,
   }
   featuresA[idA].emplace_back(static_cast<vlf_Feature*>(objectA.objectPtr));
   if (partnersA == nullptr || feature->specs().pan == 0) return;
-  const vlf_FeaturePtr mirrored = vlf_clone(*feature);
+  const vlf_FeaturePtr mirrored = vbs_clone(*feature);
   mirrored->mirror(0);
   featuresA[vde_mirrorId(*partnersA, idA)].push_back(mirrored);
 }

@@ -1,26 +1,18 @@
 #ifndef ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_LANDMARKS_WINDOWDETECTOR_H_
 #define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_LANDMARKS_WINDOWDETECTOR_H_
 
-#include <vector>
-
+#include "albari/vision/halvek_legacy/VisualSensing/Cascade/HitMerger.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Cascade/Scan.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Detector.h"
-#include "albari/vision/halvek_legacy/VisualSensing/Landmarks/HitMerger.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Landmarks/Feature.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/ScanPyramid.h"
 
 FACE_NAMESPACE_BEGIN
 
-// What a window detector looks for in an image.
-struct vlf_ScanPlan {
-  // The features that see faces. Those that see one by one take time, so others
-  // may look first, at the middle of a few windows: each opens some channels
-  // for all of these.
-  std::vector<vlf_FeaturePtr> channels;
-  std::vector<vlf_FeaturePtr> gates;
-  std::vector<std::vector<int32>> opened;  // By each gate.
+struct vlf_ScanPlan : vbs_TmplScanPlan<vlf_Feature> {
   float minScale = 1;
   float maxScale = -1;  // Negative for as large as the image allows.
   int32 hitLimit = 1;   // How many windows a face has to be seen in.
-  std::vector<ets_IntRect> exclusions;
 };
 
 // The base of detectors that move a window over an image in many sizes. They
@@ -28,7 +20,7 @@ struct vlf_ScanPlan {
 // the strongest window, with an activity of -1.
 class vlf_WindowDetector : public vde_Detector,
                            public vlf_ScanSettings,
-                           public vlf_MergeSettings {
+                           public vbs_MergeSettings {
  public:
   int32 width() const override { return patchSize.width; }
   int32 height() const override { return patchSize.height; }
@@ -45,6 +37,7 @@ class vlf_WindowDetector : public vde_Detector,
   ebs_ObjectRef graph;    // An egp_SpatialGraph: the landmarks in the window.
   int32 refId1 = 0;       // Two of them, by which faces are measured.
   int32 refId2 = 0;
+  bool rollRefinement = true;  // Turns the window until it shows most.
 
  protected:
   virtual vlf_ScanPlan plan() const = 0;

@@ -1,0 +1,171 @@
+#ifndef ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_CASCADE_SCAN_H_
+#define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_CASCADE_SCAN_H_
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <vector>
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Ptr.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/Rect.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Cascade/Element.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Cascade/Status.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/DetInfo.h"
+
+FACE_NAMESPACE_BEGIN
+
+// What a window detector looks for in an image. Feature is the interface of its
+// family.
+template <typename Feature>
+struct vbs_TmplScanPlan {
+  // Each gate opens the channels for similar poses.
+  void openSimilar();
+
+  // The features that see faces. Those that see one by one take time, so others
+  // may look first, at the middle of a few windows: each opens some channels
+  // for all of these.
+  std::vector<ert_TmplPtr<Feature>> channels;
+  std::vector<ert_TmplPtr<Feature>> gates;
+  std::vector<std::vector<int32>> opened;  // By each gate.
+  float minVariance = 0;  // Gates stay closed where the contrast is lower.
+  std::vector<ets_IntRect> exclusions;
+};
+
+// The search for faces in an image, one size after the other. A view is the
+// image in one size:
+//
+//   int32 maxX() const;  // The last place for the window. Negative if none.
+//   int32 maxY() const;
+//   void provideRows(int32 firstA, int32 countA);  // Before they are used.
+//   Patch patch(int32 xA, int32 yA) const;
+//   ets_Float2DVec corner(const Patch& patchA) const;  // In the image.
+//   float scale() const;
+template <typename Feature>
+class vbs_TmplScan {
+ public:
+  explicit vbs_TmplScan(const vbs_TmplScanPlan<Feature>& planA)
+      : planE(planA), openE(planA.channels.size(), planA.gates.empty()) {
+    strongest.act = std::numeric_limits<float>::lowest();
+  }
+
+  template <typename View>
+  void search(View& viewA);
+
+  vde_DetInfoArr hits;    // The windows in which a channel saw a face.
+  vde_DetInfo strongest;  // Of all that were looked at.
+
+ private:
+  using Patch = typename Feature::Patch;
+
+  template <typename View>
+  bool isExcluded(const View& viewA, const Patch& patchA) const;
+  bool openChannels(const Patch& patchA);
+  template <typename View>
+  void look(const View& viewA, const Patch& patchA);
+
+  const vbs_TmplScanPlan<Feature>& planE;
+  std::vector<bool> openE;  // By channel.
+};
+
+template <typename Feature>
+void vbs_TmplScanPlan<Feature>::openSimilar() {
+  constexpr float kTolerance = 0.1f;
+  for (const ert_TmplPtr<Feature>& gate : gates) {
+    std::vector<int32>& similar = opened.emplace_back();
+    for (size_t i = 0; i < channels.size(); ++i) {
+      if (gate->specs().matches(channels[i]->specs(), kTolerance)) {
+        similar.push_back(static_cast<int32>(i));
+      }
+    }
+  }
+}
+
+// What passes a gate is looked at in all places up to the next ones.
+template <typename Feature>
+template <typename View>
+void vbs_TmplScan<Feature>::search(View& viewA) {
+  if (viewA.maxX() <= 0 || viewA.maxY() <= 0) return;
+  const bool hasGates = !planE.gates.empty();
+  const Feature& first = *(hasGates ? planE.gates : planE.channels)[0];
+  const int32 step = std::max(first.transRange(), 1);
+  const int32 around = step / 2;
+  for (int32 y = around; y <= viewA.maxY() - around; y += step) {
+    viewA.provideRows(y - around, first.patchHeight() + 2 * around);
+    for (int32 x = around; x <= viewA.maxX() - around; x += step) {
+      const Patch patch = viewA.patch(x, y);
+      if (isExcluded(viewA, patch)) continue;
+      if (!hasGates) {
+        look(viewA, patch);
+        continue;
+      }
+      if (!openChannels(patch)) continue;
+      for (int32 nearY = y - around; nearY <= y + around; ++nearY) {
+        for (int32 nearX = x - around; nearX <= x + around; ++nearX) {
+          look(viewA, viewA.patch(nearX, nearY));
+        }
+      }
+    }
+  }
+}
+
+template <typename Feature>
+template <typename View>
+bool vbs_TmplScan<Feature>::isExcluded(const View& viewA,
+                                       const Patch& patchA) const {
+  if (planE.exclusions.empty()) return false;
+  const ets_Float2DVec corner = viewA.corner(patchA);
+  const float width = patchA.width * viewA.scale();
+  const float height = patchA.height * viewA.scale();
+  return std::any_of(planE.exclusions.begin(), planE.exclusions.end(),
+                     [&](const ets_IntRect& rectA) {
+                       return corner.x < rectA.vecMax.x &&
+                              corner.x + width > rectA.vecMin.x &&
+                              corner.y < rectA.vecMax.y &&
+                              corner.y + height > rectA.vecMin.y;
+                     });
+}
+
+template <typename Feature>
+bool vbs_TmplScan<Feature>::openChannels(const Patch& patchA) {
+  const vbs_Window window = patchA.window();
+  const float count = static_cast<float>(patchA.width * patchA.height);
+  const float mean = window.sum(0, 0, patchA.width, patchA.height) / count;
+  const float variance =
+      window.sqSum(0, 0, patchA.width, patchA.height) / count - mean * mean;
+  if (!(variance > planE.minVariance)) return false;
+  const float invDev = 1 / std::sqrt(variance);
+  std::fill(openE.begin(), openE.end(), false);
+  bool opened = false;
+  for (size_t gate = 0; gate < planE.gates.size(); ++gate) {
+    if (planE.gates[gate]->test(patchA, invDev) == vbs_REJECTED) continue;
+    for (const int32 channel : planE.opened[gate]) {
+      openE[channel] = opened = true;
+    }
+  }
+  return opened;
+}
+
+template <typename Feature>
+template <typename View>
+void vbs_TmplScan<Feature>::look(const View& viewA, const Patch& patchA) {
+  for (size_t channel = 0; channel < openE.size(); ++channel) {
+    if (!openE[channel]) continue;
+    const Feature& feature = *planE.channels[channel];
+    typename Feature::Opinion opinion;
+    opinion.status = vbs_REJECTED;
+    const int32 status = feature.evaluate(patchA, opinion);
+    const bool isStrongest = opinion.confidence > strongest.act;
+    if (status == vbs_REJECTED && !isStrongest) continue;
+    const ets_Float2DVec corner = viewA.corner(patchA);
+    const auto& specs = feature.specs();
+    const vde_DetInfo hit({corner.x, corner.y, viewA.scale()},
+                          opinion.confidence, specs.tilt, specs.pan, specs.roll,
+                          static_cast<int32>(channel));
+    if (status != vbs_REJECTED) hits.append(hit);
+    if (isStrongest) strongest = hit;
+  }
+}
+
+FACE_NAMESPACE_END
+
+#endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_CASCADE_SCAN_H_
