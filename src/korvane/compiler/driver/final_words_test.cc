@@ -1,5 +1,7 @@
 #include <cstdint>
 #include <cstdlib>
+#include <map>
+#include <random>
 #include <string>
 #include <tuple>
 #include <vector>
@@ -12,7 +14,10 @@
 #include "korvane/compiler/hardware_setup/ipu_description_builder.h"
 #include "korvane/compiler/hardware_setup/known_ipus.h"
 #include "korvane/compiler/representation/test_programs.h"
+#include "korvane/compiler/testing/program_pictures.h"
+#include "korvane/compiler/testing/random_programs.h"
 #include "korvane/compiler/translation/program_preparation.h"
+#include "korvane/simulator/lane_processor.h"
 #include "korvane/simulator/lane_program.h"
 #include "korvane/simulator/simulated_units.h"
 
@@ -111,10 +116,8 @@ struct Target {
   TranslatorConfig config;
 };
 
-// Programs go all the way to machine words, which then run on a simulated image
-// processor.
-class FinalWordsTest
-    : public testing::TestWithParam<std::tuple<WordCase, Target>> {};
+const Target kTargets[] = {{"Tavik", 6, TranslatorConfig::TAVIK},
+                           {"Pelmar", 8, TranslatorConfig::PELMAR}};
 
 std::vector<uint8_t> Compile(const std::string& code, const Target& target,
                              const IpuDescription& ipu) {
@@ -142,13 +145,14 @@ std::vector<uint8_t> Compile(const std::string& code, const Target& target,
   return assembler::Assembler(words).Assemble(program.get()).binary;
 }
 
-TEST_P(FinalWordsTest, GiveThePicture) {
-  const auto& [word_case, target] = GetParam();
+// The program goes all the way to machine words, which then run on a simulated
+// image processor.
+SimulatedUnits RunWords(const std::string& code, const Target& target) {
   const IpuDescription ipu =
       BuildIpuDescription(*HardwareConfigForHardwareId(target.hardware_id))
           .value();
   assembler::AssembledProgram assembled;
-  assembled.binary = Compile(word_case.code, target, ipu);
+  assembled.binary = Compile(code, target, ipu);
   assembler::AssemblerOptions options;
   options.isa_version = ipu.isa_version;
 
@@ -159,7 +163,7 @@ TEST_P(FinalWordsTest, GiveThePicture) {
   config.image_height = kHeight + 8;
   config.num_components = config.num_consumers = 1;
   for (const int32_t id : {kInput, kOutput}) {
-    ASSERT_EQ(units.pools[0].SetUpLineBuffer(id, config), 0);
+    EXPECT_EQ(units.pools[0].SetUpLineBuffer(id, config), 0);
   }
   SimulatedLineBuffer& input = *units.FindLineBuffer(0, kInput);
   for (int32_t y = 0; y < config.image_height; ++y) {
@@ -170,7 +174,16 @@ TEST_P(FinalWordsTest, GiveThePicture) {
   input.SetFilled();
   LaneProgram program(/*stp_id=*/1, &units.processor(1),
                       assembler::Disassembler(options).Disassemble(assembled));
-  ASSERT_EQ(program.Work(&units), SimulatedProgramState::kEnds);
+  EXPECT_EQ(program.Work(&units), SimulatedProgramState::kEnds);
+  return units;
+}
+
+class FinalWordsTest
+    : public testing::TestWithParam<std::tuple<WordCase, Target>> {};
+
+TEST_P(FinalWordsTest, GiveThePicture) {
+  const auto& [word_case, target] = GetParam();
+  SimulatedUnits units = RunWords(word_case.code, target);
   SimulatedImage& output = units.FindLineBuffer(0, kOutput)->image;
   for (int32_t y = 0; y < kHeight; ++y) {
     for (int32_t x = 0; x < kWidth; ++x) {
@@ -180,16 +193,56 @@ TEST_P(FinalWordsTest, GiveThePicture) {
   }
 }
 
-INSTANTIATE_TEST_SUITE_P(
-    Programs, FinalWordsTest,
-    testing::Combine(
-        testing::ValuesIn(kCases),
-        testing::Values(Target{"Tavik", 6, TranslatorConfig::TAVIK},
-                        Target{"Pelmar", 8, TranslatorConfig::PELMAR})),
-    [](const auto& info) {
-      return absl::StrCat(std::get<0>(info.param).name, "On",
-                          std::get<1>(info.param).name);
-    });
+INSTANTIATE_TEST_SUITE_P(Programs, FinalWordsTest,
+                         testing::Combine(testing::ValuesIn(kCases),
+                                          testing::ValuesIn(kTargets)),
+                         [](const auto& info) {
+                           return absl::StrCat(std::get<0>(info.param).name,
+                                               "On",
+                                               std::get<1>(info.param).name);
+                         });
+
+// What the program writes without being compiled.
+Elements Interpret(const std::string& code) {
+  const auto program = ReadCode(code + "terminate;");
+  PrepareVisaProgram(program.get(), {}, {});
+  constexpr int32_t kLanes = 16;
+  LaneProcessor processor(LaneProcessor::ConfigForLanes(kLanes, kLanes));
+  const std::map<std::string, Picture> no_inputs;
+  const ProgramPictures pictures(no_inputs, *program, &processor);
+  for (int32_t y = 0; y < kHeight; y += kLanes) {
+    for (int32_t x = 0; x < kWidth; x += kLanes) {
+      processor.SetPosition(x, y);
+      processor.ClearRegisters();
+      const util::Status status = processor.Run(program.get());
+      EXPECT_TRUE(status.ok()) << status;
+    }
+  }
+  return pictures.Written()["__out"];
+}
+
+class RandomWordsTest : public testing::TestWithParam<Target> {};
+
+TEST_P(RandomWordsTest, GiveThePicture) {
+  std::mt19937 random(1);
+  RandomProgramOptions options;
+  options.mixes_types = false;
+  for (int i = 0; i < 10 && !HasFailure(); ++i) {
+    const std::string code = MakeRandomProgram(&random, options);
+    SCOPED_TRACE(code);
+    SimulatedUnits units = RunWords(code, GetParam());
+    SimulatedImage& output = units.FindLineBuffer(0, kOutput)->image;
+    for (const auto& [element, value] : Interpret(code)) {
+      const auto [z, y, x] = element;
+      ASSERT_EQ(output.At(x, y, z), value) << "at " << x << ", " << y;
+    }
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(Targets, RandomWordsTest, testing::ValuesIn(kTargets),
+                         [](const auto& info) {
+                           return std::string(info.param.name);
+                         });
 
 }  // namespace
 }  // namespace korvane::translation

@@ -58,12 +58,22 @@ void UseMemoryField(Instruction* access, int input) {
                                  access->ReadConstantInput(input)));
 }
 
-void UseZeros(Instruction* instruction) {
+// Zeros, and numbers without a sign where the instruction knows none.
+void SimplifyNumbers(Instruction* instruction) {
+  constexpr int64_t kMask = 0xFFFF;
   for (int i = 0; i < static_cast<int>(instruction->Inputs().size()); ++i) {
     const Operand* const input = instruction->Input(i);
-    if (input->IsData() && IsImmediateOperand(input) && input->IsConstant() &&
-        instruction->ReadConstantInput(i) == 0) {
+    if (!input->IsData() || !IsImmediateOperand(input) ||
+        !input->IsConstant()) {
+      continue;
+    }
+    const int64_t value = instruction->ReadConstantInput(i);
+    if (value == 0) {
       SetInput(instruction, i, CreateConstantOperand(OPERAND_CONSTANT_Zero));
+    } else if (value < 0 && !instruction->is_signed() &&
+               !IsBlockBoundary(instruction)) {
+      SetInput(instruction, i,
+               CreateConstantOperand(OPERAND_CONSTANT_Constant, value & kMask));
     }
   }
 }
@@ -95,7 +105,7 @@ void LowerImmediates::Translate() {
       ReadHaloFromRegister(instruction);
     }
     instruction = LowerMemoryAccess(instruction);
-    UseZeros(instruction);
+    SimplifyNumbers(instruction);
     if (!IsBlockBoundary(instruction) &&
         (instruction->Meta() & META_HIGH_LEVEL) == 0) {
       KeepOneBroadcast(instruction);

@@ -20,7 +20,8 @@ Operand* AbsoluteDifference(Instruction* absd, bool has_absadd) {
   const Emitter emit(absd, absd->modifiers());
   // Whether the difference always fits, with its sign.
   const InferredValues& values = absd->program()->inferred_values();
-  const Bounds limits = Bounds::ForBitWidth(absd->width() - 1, true);
+  const Bounds limits =
+      Bounds::ForBitWidth(absd->width() - 1, absd->is_signed());
   if (values.GetBounds(a).IsWithin(limits) &&
       values.GetBounds(b).IsWithin(limits)) {
     const Emitter signed_emit(absd, WithSign(absd->modifiers(), true));

@@ -56,8 +56,11 @@ TEST(LowerMathMacrosTest, SubtractsOnceWhereTheDifferenceFits) {
       "and t0 <- x, 255; and t1 <- y, 255; absd t2 <- t0, t1;";
   EXPECT_THAT(Lower(code, {}), AllOf(HasSubstr("sub.s"), HasSubstr("abs t2")));
   EXPECT_THAT(Lower(code, {/*has_absadd=*/true}), HasSubstr("absadd t2"));
-  EXPECT_THAT(Lower("absd t2 <- x, 20000;", {}),
-              AllOf(HasSubstr("max"), HasSubstr("min")));
+  // The second number is 65529.
+  for (const char* const wide :
+       {"absd t2 <- x, 20000;", "and t0 <- x, 255; absd t2 <- t0, -7;"}) {
+    EXPECT_THAT(Lower(wide, {}), AllOf(HasSubstr("max"), HasSubstr("min")));
+  }
 }
 
 TEST(LowerMathMacrosTest, SaturatesByAFlagWhereThereIsOne) {
