@@ -37,6 +37,10 @@ function(quill_protobuf name schema)
   target_include_directories(${target} PUBLIC ${PROJECT_BINARY_DIR}/src)
   # The full runtime contains the lite one. Both in one process would be two copies.
   target_link_libraries(${target} PUBLIC protobuf::libprotobuf ${arg_DEPS})
+  if(QUILL_SANITIZE_THREAD AND arg_REFLECTION)
+    # Else maps would have members that they lack in the installed runtime.
+    target_compile_options(${target} PUBLIC -U__SANITIZE_THREAD__)
+  endif()
   set_property(GLOBAL APPEND PROPERTY QUILL_LIBRARIES ${target})
   if(arg_TESTS)
     quill_unit_test(${target} "${arg_TESTS}" "${arg_TEST_DEPS}")

@@ -62,8 +62,7 @@ util::StatusOr<BufferDescription> ImxJob::DescribeImage(
            << "No device buffer for " << transfer.node->name;
   }
   const auto size = static_cast<int64_t>(buffer->size());
-  if (offset < 0 || offset > size ||
-      image.ComputeUsedSize() > size - offset) {
+  if (offset < 0 || offset > size || image.ComputeUsedSize() > size - offset) {
     return util::MakeInvalidArgumentStatus()
            << "The buffer for " << transfer.node->name << " has " << size
            << " bytes, too few for " << image << " at " << offset;
