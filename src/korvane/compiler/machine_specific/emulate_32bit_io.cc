@@ -82,7 +82,7 @@ void Emulate32bitIO::Translate() {
   program_->SetOption(kOption);
   VisitInstructions([this](Instruction* i) {
     if (i->Opcode() == OPCODE_stall && halves_.count(i->Input(0)->id()) != 0) {
-      SplitStall(i);
+      return SplitStall(i);
     }
     if (i->width() != 2 * kHalfWidth || i->IsFloatingPoint()) return;
     switch (i->Opcode()) {

@@ -235,6 +235,12 @@ bool HasBlockBoundaryConsumer(const Operand* operand) {
   return HasConsumer(operand, IsBlockBoundary);
 }
 
+bool AreImportedTogether(const Operand* a, const Operand* b) {
+  return HasConsumer(a, [b](const Instruction* i) {
+    return IsBlockBoundary(i) && i->HasInput(b);
+  });
+}
+
 bool ImportsOnlyAsPlaceholder(const Instruction* boundary,
                               const Operand* operand) {
   for (size_t i = 0; i < boundary->Inputs().size(); ++i) {

@@ -76,6 +76,9 @@ void HoistOutOfBlock(Instruction* instruction);
 bool HasBlockStartConsumer(const Operand* operand);
 bool HasBlockEndConsumer(const Operand* operand);
 bool HasBlockBoundaryConsumer(const Operand* operand);
+// Whether a block takes in both. One cannot replace the other then: its loop
+// may change only one of them.
+bool AreImportedTogether(const Operand* a, const Operand* b);
 // Whether the block gives the value no name of its own.
 bool ImportsOnlyAsPlaceholder(const Instruction* boundary,
                               const Operand* operand);

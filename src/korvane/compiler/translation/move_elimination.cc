@@ -49,15 +49,6 @@ bool CanHandOver(const Instruction& move, const Instruction* producer,
          !(waits && IsBlockBoundary(&reader));
 }
 
-// Whether a block takes in both. It cannot take in one value twice.
-bool AreImportedTogether(const Operand& a, const Operand& b) {
-  return std::any_of(a.consumers().begin(), a.consumers().end(),
-                     [&b](const Instruction* consumer) {
-                       return IsBlockBoundary(consumer) &&
-                              consumer->HasInput(&b);
-                     });
-}
-
 }  // namespace
 
 bool MoveElimination::AreTypesCompatible(const Operand& result,
@@ -106,7 +97,7 @@ bool MoveElimination::CanRemove(const Instruction& move) const {
     return false;
   }
   if (!has_same_type && !HasNoNameInBlocks(result)) return false;
-  if (AreImportedTogether(result, source)) return false;
+  if (AreImportedTogether(&result, &source)) return false;
 
   const bool is_guarded =
       (!source.IsRegister() && HasBlockBoundaryConsumer(&result)) ||

@@ -56,6 +56,10 @@ INSTANTIATE_TEST_SUITE_P(
                  "add t0 <- x, 1; copy t1 <- t0; add t9 <- t1, y;", false},
         MoveCase{"SameNumber", kIdentical,
                  "add t0 <- x, 1; copy t0 <- t0; add t9 <- t0, y;", true},
+        MoveCase{"SourceChangesInLoop", kEarly,
+                 "add t0 <- x, 1; copy t1 <- t0; loop st1 <- 0, 3, 1; add t0 "
+                 "<- t0, t1; endloop; add t9 <- t0, t1;",
+                 false},
         MoveCase{"CarriedByLoop", kEarly,
                  "add t0 <- x, 1; copy t1 <- t0; loop st1 <- 0, 3, 1; add t1 "
                  "<- t1, 1; endloop; add t9 <- t1, t0;",

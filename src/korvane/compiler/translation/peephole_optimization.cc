@@ -179,7 +179,7 @@ bool CanReplaceOutput(const Instruction& instruction, const Operand* value) {
   const Operand& output = *instruction.Output(0);
   return (value->IsRegister() || !HasBlockBoundaryConsumer(&output)) &&
          (value->IsScalar() || !output.HasHalo() || value->HasHalo()) &&
-         Represents(instruction, value);
+         !AreImportedTogether(&output, value) && Represents(instruction, value);
 }
 
 // May delete a constant that nobody reads.
