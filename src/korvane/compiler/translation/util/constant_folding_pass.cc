@@ -34,7 +34,9 @@ void FoldConstants(Program* program) {
     next = program->NextInstruction(i);
     const std::optional<int64_t> value = EvaluateConstant(*program, *i);
     if (!value || !CanBeConstant(*i, *i->Output(0))) continue;
-    ReplaceAllUses(i->Output(0), CreateConstantFor(*i->Output(0), *value));
+    Operand* const constant = CreateConstantFor(*i->Output(0), *value);
+    ReplaceAllUses(i->Output(0), constant);
+    constant->DeleteIfUnused();
     RemoveInstruction(i);
   }
 }
