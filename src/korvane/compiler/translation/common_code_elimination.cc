@@ -80,8 +80,12 @@ Instruction* CommonCodeElimination::FindEquivalent(
   for (Instruction* candidate : candidates->second) {
     const int32_t distance =
         instruction->sequence_number() - candidate->sequence_number();
-    if (instruction->Output(0)->IsPredicate() &&
-        distance > options_.predicate_window) {
+    const Operand* const output = instruction->Output(0);
+    const Operand* const earlier = candidate->Output(0);
+    if (output->IsPredicate() && distance > options_.predicate_window) continue;
+    // The scalar unit cannot read lanes.
+    if ((output->IsScalar() && !earlier->IsScalar()) ||
+        AreImportedTogether(output, earlier)) {
       continue;
     }
     if (candidate->block_head() == instruction->block_head() &&

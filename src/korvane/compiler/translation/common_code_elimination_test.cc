@@ -63,6 +63,10 @@ INSTANTIATE_TEST_SUITE_P(
                        "add t2 <- t0, 1; shl t3 <- t2, 2; add t4 <- t0, 1; "
                        "shl t5 <- t4, 2; mul t9 <- t3, t5;",
                        HasSubstr("mul t9 <- t3, t3")},
+        CommonCodeCase{"ScalarBehindLanes",
+                       "add t2 <- 6, 4; add st2 <- 6, 4; mad t9 <- t0, t2, "
+                       "st2;",
+                       HasSubstr("mad t9 <- t0, t2, st2")},
         CommonCodeCase{"OtherSign",
                        "shr t2 <- t0, 1; shr.s t3 <- t0, 1; add t9 <- t2, t3;",
                        HasSubstr("add t9 <- t2, t3")},
