@@ -12,6 +12,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/UVByteImage.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Networks/Library.h"
+#include "albari/vision/halvek_legacy/VisualSensing/PrecisionDetector/Library.h"
 
 namespace albari_vision_face_sdk {
 namespace {
@@ -140,7 +141,10 @@ class KernelFaceLibrary : public FaceLibrary {
  public:
   KernelFaceLibrary() { RegisterFaceLibrary(this); }
 
-  void Initialize() override { vin_initLib(); }
+  void Initialize() override {
+    vcf_initLib();
+    vin_initLib();
+  }
 
   std::unique_ptr<DataCarrier> NewCarrier() const override {
     return std::make_unique<KernelCarrier>();

@@ -4,6 +4,7 @@
 
 #include <gmock/gmock.h>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/Halving.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/Scaling.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/test_library.h"
 
@@ -97,7 +98,7 @@ TEST(ScalingTest, FillsOnlyThePart) {
 
 TEST(ScalingTest, Halves) {
   eim_ByteImage image = numberedImage(5, 3);  // 1 11 21 31 41, 51 61 ...
-  vlf_halve(image);
+  eim_halve(image);
   EXPECT_EQ(image.width(), 2);
   EXPECT_THAT(pixels(image), testing::ElementsAre(31, 51));
 }

@@ -63,18 +63,8 @@ void vlf_scale(const eim_ByteImage& sourceA, int64 stepA,
   }
 }
 
-void vlf_halve(eim_ByteImage& imageA) {
-  const int32 width = imageA.width() / 2;
-  const int32 height = imageA.height() / 2;
-  for (int32 y = 0; y < height; ++y) {
-    eim_halveRows(imageA.row(2 * y), imageA.row(2 * y + 1), width,
-                  imageA.data + int64{y} * width);
-  }
-  imageA.size(width, height);  // Keeps the pixels, since it needs less memory.
-}
-
 void vlf_ImagePyramid::scale(float scaleA, eim_ByteImage& imageA) {
-  for (; std::ldexp(1.0, halvingsE + 1) < scaleA; ++halvingsE) vlf_halve(baseE);
+  for (; std::ldexp(1.0, halvingsE + 1) < scaleA; ++halvingsE) eim_halve(baseE);
   const int64 step = std::max<int64>(
       static_cast<int64>(std::ldexp(scaleA, -halvingsE) * vlf_SCALE_ONE), 1);
   // The last pixel needs a neighbour.

@@ -21,9 +21,6 @@ void vlf_sizeToScale(const eim_ByteImage& sourceA, int64 stepA,
 void vlf_scale(const eim_ByteImage& sourceA, int64 stepA,
                const ets_IntRect& partA, eim_ByteImage& imageA);
 
-// In place. Of an odd number of columns or rows, the last one is lost.
-void vlf_halve(eim_ByteImage& imageA);
-
 // Scales an image again and again. What becomes much smaller is halved first,
 // so that no pixel is skipped.
 class vlf_ImagePyramid {

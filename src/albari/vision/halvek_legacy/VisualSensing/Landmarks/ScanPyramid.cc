@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "albari/vision/halvek_legacy/VisualSensing/Cascade/Border.h"
+
 FACE_NAMESPACE_BEGIN
 
 namespace {
@@ -17,28 +19,6 @@ float limit(int32 sizeA, int32 windowA, int32 borderA, bool useBorderA) {
                            : windowA + 1;
   return static_cast<float>(sizeA) / static_cast<float>(std::max(needed, 1));
 }
-
-// A line of the border: the one next to it, smoothed and closer to grey.
-class Fading {
- public:
-  explicit Fading(float softeningA)
-      : partE(static_cast<uint32>(softeningA * 65536)),
-        greyE(static_cast<uint32>((1.0 - softeningA) * kGrey * 65536)) {}
-
-  void operator()(const uint8* fromA, uint8* toA, int64 stepA,
-                  int32 countA) const {
-    for (int32 i = 0; i < countA; ++i) {
-      const uint8 before = fromA[stepA * std::max(i - 1, 0)];
-      const uint8 after = fromA[stepA * std::min(i + 1, countA - 1)];
-      const bool isEnd = i == 0 || i == countA - 1;
-      const uint32 sum = isEnd ? 2u * fromA[stepA * i] : before + after;
-      toA[stepA * i] = static_cast<uint8>((sum * partE + 2 * greyE) >> 17);
-    }
-  }
-
- private:
-  const uint32 partE, greyE;
-};
 
 }  // namespace
 
@@ -89,7 +69,10 @@ void vlf_ScanPyramid::makeImage() {
   if (scaled.pixelCount() > 0) imageE.copy(width, height, scaled);
   if (settingsE.borderSoftening > 0 && scaled.width() > 1 &&
       scaled.height() > 1) {
-    softenBorder(scaled.width(), scaled.height());
+    vbs_softenBorder(
+        {imageE.data, 1, imageE.width(), imageE.width(), imageE.height()},
+        {width, height, width + scaled.width(), height + scaled.height()},
+        settingsE.borderSoftening);
   }
 
   const int32 rows = settingsE.sectionHeight == 0
@@ -102,28 +85,6 @@ void vlf_ScanPyramid::makeImage() {
   std::fill_n(sumsE.sqSums.begin(), imageE.width() + 1, 0);
   firstRowE = 0;
   sumRows(0, rows);
-}
-
-// Rows above and below the image first, then whole columns.
-void vlf_ScanPyramid::softenBorder(int32 widthA, int32 heightA) {
-  const Fading fade(settingsE.borderSoftening);
-  const int32 left = settingsE.borderWidth;
-  const int32 top = settingsE.borderHeight;
-  const int32 right = left + widthA;
-  const int32 bottom = top + heightA;
-  const auto pixel = [this](int32 xA, int32 yA) {
-    return &imageE.pixel(xA, yA);
-  };
-  for (int32 i = 0; i < top; ++i) {
-    fade(pixel(left, top - i), pixel(left, top - i - 1), 1, widthA);
-    fade(pixel(left, bottom + i - 1), pixel(left, bottom + i), 1, widthA);
-  }
-  const int64 step = imageE.width();
-  const int32 count = imageE.height();
-  for (int32 i = 0; i < left; ++i) {
-    fade(pixel(left - i, 0), pixel(left - i - 1, 0), step, count);
-    fade(pixel(right + i - 1, 0), pixel(right + i, 0), step, count);
-  }
 }
 
 void vlf_ScanPyramid::provideRows(int32 firstA, int32 countA) {

@@ -49,7 +49,6 @@ class vlf_ScanPyramid {
 
  private:
   void makeImage();
-  void softenBorder(int32 widthA, int32 heightA);
   void sumRows(int32 firstA, int32 endA);
 
   const vlf_ScanSettings& settingsE;

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/Halving.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/ScalarMap.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Cascade/Status.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
@@ -189,7 +190,7 @@ void Scan::run() {
       if (!scans(quadrant, phase)) continue;
       vlf_turnImage(baseE, quadrant, imageE);
       for (int32 level = first; level <= maxLevel; level += octave) {
-        if (level > first) vlf_halve(imageE);
+        if (level > first) eim_halve(imageE);
         scan({quadrant, level, scaleOf(level)});
       }
     }
@@ -232,7 +233,7 @@ void Scan::makeBase(int32 levelA) {
       vlf_scale(regionE, step, ets_IntRect(part), baseE);
     }
   }
-  for (; halvings > 0; --halvings) vlf_halve(baseE);
+  for (; halvings > 0; --halvings) eim_halve(baseE);
 }
 
 ets_IntRect Scan::toLevel(const ets_IntRect& rectA, const Level& levelA) const {

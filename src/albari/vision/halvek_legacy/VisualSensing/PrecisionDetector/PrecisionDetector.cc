@@ -1,0 +1,221 @@
+#include "albari/vision/halvek_legacy/VisualSensing/PrecisionDetector/PrecisionDetector.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/Halving.h"
+#include "albari/vision/halvek_legacy/VisualSensing/PrecisionDetector/Image3C.h"
+
+FACE_NAMESPACE_BEGIN
+
+namespace {
+
+constexpr char kProcess[] =
+    "int32 vcf_PrecisionDetector::process( const eim_Image& imageA, const "
+    "ets_IntRect& regionA, vde_DetInfoArr& infoArrA ) const";
+
+int32 roundUp(float valueA) { return ebs_roundToInt32(std::ceil(valueA)); }
+
+// A part of the image in one size, over which the window moves.
+class Tile {
+ public:
+  explicit Tile(const vcf_PatchSize& patchSizeA) : patchSizeE(patchSizeA) {}
+
+  void show(const vcf_Source& sourceA, const ets_IntRect& regionA, float scaleA,
+            float softeningA) {
+    placeE = imageE.create(sourceA, regionA, scaleA, softeningA);
+    imageE.integrate(sumsE);
+  }
+
+  int32 maxX() const { return imageE.width - patchSizeE.width; }
+  int32 maxY() const { return imageE.height - patchSizeE.height; }
+  void provideRows(int32, int32) const {}
+  vcf_Patch patch(int32 xA, int32 yA) const {
+    return {patchSizeE, xA, yA, imageE.width, imageE.height, sumsE};
+  }
+  ets_Float2DVec corner(const vcf_Patch& patchA) const {
+    return {placeE.x + patchA.x * placeE.z, placeE.y + patchA.y * placeE.z};
+  }
+  float scale() const { return placeE.z; }
+
+ private:
+  const vcf_PatchSize patchSizeE;
+  vcf_Image3C imageE;
+  vcf_PatchBuf sumsE;
+  ets_Float3DVec placeE;
+};
+
+// A region of the image, halved again and again as the windows grow.
+class Pyramid {
+ public:
+  Pyramid(const eim_SegmLCByteImage& imageA, const ets_IntRect& regionA)
+      : regionE(regionA), sourceE{&imageA} {}
+
+  const vcf_Source& source(float scaleA, int32 downscaleExpA) {
+    while (std::ldexp(1.0, sourceE.halvings + downscaleExpA) < scaleA &&
+           std::min(regionE.width(), regionE.height()) >> sourceE.halvings >
+               1) {
+      halve();
+    }
+    return sourceE;
+  }
+
+ private:
+  void halve() {
+    if (sourceE.halvings == 0) halvedE.copy(*sourceE.image, regionE);
+    eim_halve(halvedE.yImage());
+    eim_halve(halvedE.uvImage());
+    sourceE = {&halvedE, sourceE.halvings + 1, regionE.vecMin};
+  }
+
+  const ets_IntRect regionE;
+  eim_SegmLCByteImage halvedE;
+  vcf_Source sourceE;
+};
+
+// One of several parts of a range, which overlap by twice the margin.
+struct Part {
+  Part(int32 beginA, int32 endA, int32 indexA, int32 countA, int32 marginA) {
+    const int32 size = (endA - beginA) / countA;
+    const int32 larger = (endA - beginA) % countA;  // Parts, by 1.
+    const auto border = [&](int32 iA) {
+      return beginA + size * iA + std::min(larger, iA);
+    };
+    begin = border(indexA) - (indexA > 0 ? marginA : 0);
+    end = border(indexA + 1) + (indexA < countA - 1 ? marginA : 0);
+  }
+
+  int32 begin, end;
+};
+
+}  // namespace
+
+const egp_SpatialGraph& vcf_PrecisionDetector::refGraph() const {
+  return graph.object<egp_SpatialGraph>();
+}
+
+bool vcf_PrecisionDetector::createGraph(const vde_DetInfo& infoA,
+                                        egp_SpatialGraph& graphA) const {
+  vbs_placeGraph(refGraph(), width(), height(), infoA, graphA);
+  return true;
+}
+
+bool vcf_PrecisionDetector::setMaxObjects(float countA) {
+  maxObjects = countA;
+  return true;
+}
+
+void vcf_PrecisionDetector::requireSound() const {
+  const auto require = [](bool isSoundA, const char* whatA) {
+    if (!isSoundA) throw ert_Error("%s:\n%s", kProcess, whatA);
+  };
+  constexpr int32 kMaxBorder = 1024;
+  constexpr int32 kMaxExp = 6;
+  require(width() > 0 && height() > 0, "patch size is empty");
+  require(scaleStep > 1, "scale step must be above 1");
+  require(refDistance > 0, "ref distance must be above 0");
+  require(borderWidth >= 0 && borderWidth <= kMaxBorder && borderHeight >= 0 &&
+              borderHeight <= kMaxBorder,
+          "border must be from 0 to 1024");
+  require(borderSoftening >= 0 && borderSoftening <= 1,
+          "border softening must be from 0 to 1");
+  require(splitSize > 0, "split size must be above 0");
+  require(std::abs(int64{downscaleExp}) <= kMaxExp,
+          "downscale exp must be from -6 to 6");
+}
+
+vbs_TmplScanPlan<vcf_Feature> vcf_PrecisionDetector::plan() const {
+  vbs_TmplScanPlan<vcf_Feature> plan;
+  planChannels(preChannels, mainChannels, plan);
+  if (plan.channels.empty()) {
+    throw ert_Error("%s:\nno active channels", kProcess);
+  }
+  if (plan.channels[0]->specs().colorFormat.number != vcf_ColorFormat::YUV0) {
+    throw ert_Error("%s:\nunhandled color format", kProcess);
+  }
+  if ((plan.gates.empty() ? plan.channels : plan.gates)[0]->transRange() < 1) {
+    throw ert_Error("%s:\ntrans dev must be at least 0.5", kProcess);
+  }
+  for (const auto& channel : plan.channels) channel->resetActiveStages();
+  vbs_clipStages(plan.channels, sensitivity());
+  plan.minVariance = minVariance;
+  if (!plan.gates.empty()) plan.exclusions = regionsE;
+  return plan;
+}
+
+int32 vcf_PrecisionDetector::process(const eim_Image& imageA,
+                                     const ets_IntRect& regionA,
+                                     vde_DetInfoArr& infoArrA) const {
+  const auto* const image = ebs_cast<eim_SegmLCByteImage>(imageA);
+  if (image == nullptr) {
+    throw ert_Error(
+        "%s:\nColor image required.\nInput image (%s) must be "
+        "eim_SegmLCByteImage",
+        kProcess, imageA.classId().name);
+  }
+  requireSound();
+  const vbs_TmplScanPlan<vcf_Feature> plan = this->plan();
+  ets_IntRect region = image->rect().intersect(regionA);
+  if (region.isEmpty()) region = image->rect();
+
+  vbs_TmplScan<vcf_Feature> scan(plan);
+  search(*image, region, scan);
+  infoArrA = vbs_HitMerger(*this, width(), height())
+                 .merge<vcf_AngleMap>(scan.hits, vbs_hitLimit(sensitivity()));
+  if (maxObjects >= 0) {
+    infoArrA.size(std::min(infoArrA.size(), ebs_roundToInt32(maxObjects)),
+                  true);
+  }
+  if (infoArrA.size() == 0) {
+    scan.strongest.act = -1;
+    infoArrA.append(scan.strongest);
+  }
+  return infoArrA.size();
+}
+
+void vcf_PrecisionDetector::search(const eim_SegmLCByteImage& imageA,
+                                   const ets_IntRect& regionA,
+                                   vbs_TmplScan<vcf_Feature>& scanA) const {
+  const auto limit = [](int32 sizeA, int32 windowA, int32 borderA) {
+    const int32 needed = std::max(windowA - 2 * borderA + 1, windowA / 2);
+    return static_cast<float>(sizeA) / static_cast<float>(std::max(needed, 1));
+  };
+  const float maxScale =
+      std::min({limit(regionA.width(), width(), borderWidth),
+                limit(regionA.height(), height(), borderHeight),
+                scaleOf(maxDistance, refDistance)});
+  const auto isDone = [&] {
+    return maxObjects >= 0 &&
+           scanA.hits.size() >=
+               ebs_roundToInt32(maxObjects * detectionsPerObject);
+  };
+  Pyramid pyramid(imageA, regionA);
+  Tile tile(patchSize);
+  for (float scale = scaleOf(std::min(minDistance, maxDistance), refDistance);
+       scale < maxScale; scale *= scaleStep) {
+    const vcf_Source& source = pyramid.source(scale, downscaleExp);
+    const int32 besides = ebs_roundToInt32(scale * borderWidth);
+    const int32 above = ebs_roundToInt32(scale * borderHeight);
+    const ets_IntRect area(regionA.vecMin.x - besides, regionA.vecMin.y - above,
+                           regionA.vecMax.x + besides,
+                           regionA.vecMax.y + above);
+    const ets_Int2DVec margin(roundUp(width() * scale * 0.5f),
+                              roundUp(height() * scale * 0.5f));
+    const int32 columns = roundUp(area.width() / (scale * splitSize));
+    const int32 rows = roundUp(area.height() / (scale * splitSize));
+    for (int32 row = 0; row < rows; ++row) {
+      const Part y(area.vecMin.y, area.vecMax.y, row, rows, margin.y);
+      for (int32 column = 0; column < columns; ++column) {
+        if (isDone()) return;
+        const Part x(area.vecMin.x, area.vecMax.x, column, columns, margin.x);
+        tile.show(source, {x.begin, y.begin, x.end, y.end}, scale,
+                  borderSoftening);
+        scanA.search(tile);
+      }
+    }
+  }
+}
+
+FACE_NAMESPACE_END
