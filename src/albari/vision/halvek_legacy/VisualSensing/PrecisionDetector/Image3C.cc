@@ -257,18 +257,19 @@ void vcf_Image3C::integrate(vcf_PatchBuf& sumsA) const {
   auto* sqSums = reinterpret_cast<uint32*>(sumsA.sqr.begin());
   const uint8* pixel = data.begin();
   for (int32 y = 0; y < height; ++y) {
-    uint32 rowSums[4] = {}, rowSqSums[4] = {};
-    for (int32 x = 0; x <= width; ++x, sums += 4, sqSums += 4) {
-      for (int32 i = 0; i < 4; ++i) {
-        sums[rowSize + i] = sums[i] + rowSums[i];
-        sqSums[rowSize + i] = sqSums[i] + rowSqSums[i];
-      }
-      if (x == width) continue;
-      for (int32 i = 0; i < 3; ++i) {
-        const uint32 value = *pixel++;
-        rowSums[i] += value;
-        rowSqSums[i] += value * value;
-      }
+    uint32 row[4] = {}, sqRow[4] = {};
+    const auto write = [&] {
+      for (int32 i = 0; i < 4; ++i) sums[rowSize + i] = sums[i] + row[i];
+      for (int32 i = 0; i < 4; ++i) sqSums[rowSize + i] = sqSums[i] + sqRow[i];
+      sums += 4;
+      sqSums += 4;
+    };
+    write();
+    for (int32 x = 0; x < width; ++x, pixel += 3) {
+      const uint32 values[4] = {pixel[0], pixel[1], pixel[2], 0};
+      for (int32 i = 0; i < 4; ++i) row[i] += values[i];
+      for (int32 i = 0; i < 4; ++i) sqRow[i] += values[i] * values[i];
+      write();
     }
   }
 }

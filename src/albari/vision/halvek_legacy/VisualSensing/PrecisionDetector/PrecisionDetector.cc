@@ -6,7 +6,6 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/Halving.h"
-#include "albari/vision/halvek_legacy/VisualSensing/PrecisionDetector/Image3C.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -21,7 +20,9 @@ int32 roundUp(float valueA) { return ebs_roundToInt32(std::ceil(valueA)); }
 // A part of the image in one size, over which the window moves.
 class Tile {
  public:
-  explicit Tile(const vcf_PatchSize& patchSizeA) : patchSizeE(patchSizeA) {}
+  Tile(const vcf_PatchSize& patchSizeA, vcf_Image3C& imageA,
+       vcf_PatchBuf& sumsA)
+      : patchSizeE(patchSizeA), imageE(imageA), sumsE(sumsA) {}
 
   void show(const vcf_Source& sourceA, const ets_IntRect& regionA, float scaleA,
             float softeningA) {
@@ -42,16 +43,17 @@ class Tile {
 
  private:
   const vcf_PatchSize patchSizeE;
-  vcf_Image3C imageE;
-  vcf_PatchBuf sumsE;
+  vcf_Image3C& imageE;
+  vcf_PatchBuf& sumsE;
   ets_Float3DVec placeE;
 };
 
 // A region of the image, halved again and again as the windows grow.
 class Pyramid {
  public:
-  Pyramid(const eim_SegmLCByteImage& imageA, const ets_IntRect& regionA)
-      : regionE(regionA), sourceE{&imageA} {}
+  Pyramid(const eim_SegmLCByteImage& imageA, const ets_IntRect& regionA,
+          eim_SegmLCByteImage& halvedA)
+      : regionE(regionA), halvedE(halvedA), sourceE{&imageA} {}
 
   const vcf_Source& source(float scaleA, int32 downscaleExpA) {
     while (std::ldexp(1.0, sourceE.halvings + downscaleExpA) < scaleA &&
@@ -71,7 +73,7 @@ class Pyramid {
   }
 
   const ets_IntRect regionE;
-  eim_SegmLCByteImage halvedE;
+  eim_SegmLCByteImage& halvedE;
   vcf_Source sourceE;
 };
 
@@ -191,8 +193,8 @@ void vcf_PrecisionDetector::search(const eim_SegmLCByteImage& imageA,
            scanA.hits.size() >=
                ebs_roundToInt32(maxObjects * detectionsPerObject);
   };
-  Pyramid pyramid(imageA, regionA);
-  Tile tile(patchSize);
+  Pyramid pyramid(imageA, regionA, memoryE.halved);
+  Tile tile(patchSize, memoryE.tile, memoryE.sums);
   for (float scale = scaleOf(std::min(minDistance, maxDistance), refDistance);
        scale < maxScale; scale *= scaleStep) {
     const vcf_Source& source = pyramid.source(scale, downscaleExp);

@@ -6,10 +6,9 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Cascade/FaceDetector.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Cascade/HitMerger.h"
 #include "albari/vision/halvek_legacy/VisualSensing/PrecisionDetector/Feature.h"
+#include "albari/vision/halvek_legacy/VisualSensing/PrecisionDetector/Image3C.h"
 
 FACE_NAMESPACE_BEGIN
-
-class eim_SegmLCByteImage;
 
 class vcf_AngleMap : public vbs_TmplAngleMap<vcf_AngleMap> {
  public:
@@ -27,6 +26,7 @@ class vcf_ChannelArr : public vbs_TmplChannelArr<vcf_ChannelArr, vcf_Feature> {
 // face, those for similar poses look closely.
 //
 // One that finds no face reports the strongest window, with an activity of -1.
+// It serves one thread at a time.
 class vcf_PrecisionDetector
     : public ebs_TmplRecord<vcf_PrecisionDetector,
                             vbs_TmplFaceDetector<vde_Detector>>,
@@ -101,6 +101,14 @@ class vcf_PrecisionDetector
   void requireSound() const;
   void search(const eim_SegmLCByteImage& imageA, const ets_IntRect& regionA,
               vbs_TmplScan<vcf_Feature>& scanA) const;
+
+  // Frames come one after the other, and new memory takes longer than they do.
+  struct Memory {
+    eim_SegmLCByteImage halved;
+    vcf_Image3C tile;
+    vcf_PatchBuf sums;
+  };
+  mutable ebs_Temporary<Memory> memoryE;
 };
 
 FACE_NAMESPACE_END
