@@ -202,22 +202,13 @@ void Emulate8bitArithmetic::Rewrite(Instruction* instruction) {
   }
 }
 
-// Values of several instructions meet here.
+// Another value can come here, too, that is no byte.
 void Emulate8bitArithmetic::RewriteBlockBoundary(Instruction* boundary) {
-  const Instruction* const start =
-      boundary->IsBlockStart() ? boundary : GetBlockHandleSource(boundary);
-  const Instruction* const end = GetBlockHandleTarget(start);
-  const auto is_byte = [this](const Operand* value) {
-    const Instruction* const definition = GetDefiningInstruction(value);
-    return bytes_.count(value->id()) != 0 ||
-           (definition != nullptr && definition->width() == kByte);
-  };
   for (int i = GetBlockImportIndex(boundary); i < boundary->GetNumDataInputs();
        ++i) {
-    const Operand* const output = boundary->Output(i);
-    if (output->IsRegister() && !output->IsPredicate() &&
-        (is_byte(start->Input(i)) || is_byte(end->Input(i)))) {
-      bytes_[output->id()] = {};
+    Operand* const input = boundary->Input(i);
+    if (boundary->Output(i)->IsRegister() && bytes_.count(input->id()) != 0) {
+      SetInput(boundary, i, Extend(input, IsSignedValue(input), boundary));
     }
   }
   SetWidth(boundary, 2 * kByte);
