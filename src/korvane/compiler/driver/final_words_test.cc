@@ -136,6 +136,7 @@ std::vector<uint8_t> Compile(const std::string& code, const Target& target,
   define("start.1", 0);
   define("end.1", kHeight);
   define("step.1", ipu.stp_desc.simd_height);
+  define("__in.update_bound.top", 0);
   // Line buffers have the bits from 5 on.
   define("__in.lb_addr", kInput << 5);
   define("__out.lb_addr", kOutput << 5);

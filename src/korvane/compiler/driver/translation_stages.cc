@@ -59,11 +59,14 @@
 #include "korvane/compiler/translation/io_reordering.h"
 #include "korvane/compiler/translation/kernel_epilogue.h"
 #include "korvane/compiler/translation/known_value_rewrites.h"
+#include "korvane/compiler/translation/latency_estimator.h"
 #include "korvane/compiler/translation/load_vectorization.h"
 #include "korvane/compiler/translation/local_memory.h"
 #include "korvane/compiler/translation/loop_invariant_hoisting.h"
 #include "korvane/compiler/translation/loop_merging.h"
+#include "korvane/compiler/translation/loop_pipelining.h"
 #include "korvane/compiler/translation/loop_unrolling.h"
+#include "korvane/compiler/translation/looped_input_emulation.h"
 #include "korvane/compiler/translation/lower_loops.h"
 #include "korvane/compiler/translation/mega_operations.h"
 #include "korvane/compiler/translation/memory_dependency_insertion.h"
@@ -71,6 +74,7 @@
 #include "korvane/compiler/translation/move_elimination.h"
 #include "korvane/compiler/translation/parameter_buffer_allocation.h"
 #include "korvane/compiler/translation/peephole_optimization.h"
+#include "korvane/compiler/translation/pointer_update_insertion.h"
 #include "korvane/compiler/translation/register_allocator.h"
 #include "korvane/compiler/translation/register_file.h"
 #include "korvane/compiler/translation/scalarize.h"
@@ -170,6 +174,20 @@ void PipelineInnerLoops(Translation& t) {
   }
 }
 
+int32_t CountOf(const Translation& t, RegisterType type) {
+  return t.processor.number_of_register.at(type);
+}
+
+// Leaves two interlocks for the other transfers.
+void PipelineTransfers(const Translation& t, Instruction* loop,
+                       bool pipelines_loads) {
+  StaticLatencyEstimator estimator(t.processor);
+  LoopPipelining::Options options;
+  options.max_pipelined = CountOf(t, OPERAND_REGISTER_Interlock) - 2;
+  options.pipelines_loads = pipelines_loads;
+  LoopPipelining(t.program, &estimator, loop, options).Translate();
+}
+
 void Verify(Translation& translation) { VerifyProgram(*translation.program); }
 
 void DeclareBuffers(Translation& translation) {
@@ -203,10 +221,6 @@ void StoreBufferAccesses(Translation& translation) {
 }
 
 // --- Registers
-
-int32_t CountOf(const Translation& t, RegisterType type) {
-  return t.processor.number_of_register.at(type);
-}
 
 int32_t SheetEntries(const Translation& t) {
   return GetAvailableSheetEntries(t.processor, *t.program, t.options);
@@ -360,8 +374,11 @@ std::vector<TranslationStage> MakeStages() {
        {},
        "shift insertion"},
       {"lower_looped_shifts",
-       {kMissing /* LoopedInputEmulation(processor, max_range, true,
-                    register_map_local_memory) */},
+       {[](Translation& t) {
+         LoopedInputEmulation(t.program, t.processor,
+                              {t.options.register_map_local_memory})
+             .Translate();
+       }},
        {},
        "shift lowering"},
       {"hoist_inputs",
@@ -482,9 +499,11 @@ std::vector<TranslationStage> MakeStages() {
        "creating sheet reuse"},
       {"eliminate_dead_stores", {Run<DeadStoreElimination>}},
       {"component_store_pipelining",
-       {kMissing /* LoopPipelining of each of CollectSheetAccessLoops(), with a
-                    StaticLatencyEstimator, all interlocks but 2, and the flags
-                    (no, yes, yes) */},
+       {[](Translation& t) {
+         for (Instruction* loop : CollectSheetAccessLoops(*t.program)) {
+           PipelineTransfers(t, loop, /*pipelines_loads=*/false);
+         }
+       }},
        [](const Translation& t) {
          return PipelinesLoops(t) &&
                 !CollectSheetAccessLoops(*t.program).empty();
@@ -501,12 +520,12 @@ std::vector<TranslationStage> MakeStages() {
       {"loop_pipelining",
        {RenumberInstructions, Schedule,
         [](Translation& t) {
-          if (!t.options.use_new_pipeliner) return;
-          SoftwarePipelining(t.program, t.processor).Translate();
+          if (t.options.use_new_pipeliner) {
+            SoftwarePipelining(t.program, t.processor).Translate();
+          } else {
+            PipelineTransfers(t, /*loop=*/nullptr, /*pipelines_loads=*/true);
+          }
         },
-        kMissing /* LoopPipelining unless use_new_pipeliner, with all interlocks
-                    but 2, and the flags (yes, yes, yes) */
-        ,
         Call<FoldConstants>},
        PipelinesLoops,
        "loop pipelining"},
@@ -568,7 +587,7 @@ std::vector<TranslationStage> MakeStages() {
        }},
        Unless(&Options::use_llvm_backend)},
       {"pointer_update_insertion",
-       {kMissing /* PointerUpdateInsertion(processor, options, true) */},
+       {RunWithProcessor<PointerUpdateInsertion>},
        If(&Options::insert_pointer_updates),
        "inserting pointer updates"},
       {nullptr,

@@ -102,9 +102,14 @@ void CheckStages(
     Translation translation = {program, processor, options};
     for (size_t i = 0; i < count; ++i) {
       RunStage(stages[i], &translation);
+      // Where data arrive is settled when a transfer begins.
+      if (NameOf(stages[i]) == "loop_pipelining") {
+        pass_case.allocated = {OPERAND_REGISTER_Sheet, OPERAND_REGISTER_Spill};
+      }
       if (NameOf(stages[i]) == "rename_registers") {
-        pass_case.allocated = {OPERAND_REGISTER_Temp, OPERAND_REGISTER_Shift,
-                               OPERAND_REGISTER_ScalarTemp};
+        pass_case.allocated.insert({OPERAND_REGISTER_Temp,
+                                    OPERAND_REGISTER_Shift,
+                                    OPERAND_REGISTER_ScalarTemp});
       }
     }
     look(*program);
@@ -113,7 +118,8 @@ void CheckStages(
   pass_case.symbols = {{"__test.start.0", 0},
                        {"__test.end.0", 48},
                        {"__test.start.1", 0},
-                       {"__test.end.1", 32}};
+                       {"__test.end.1", 32},
+                       {"__test.__in.update_bound.top", 0}};
   CheckPass(pass_case);
 }
 
