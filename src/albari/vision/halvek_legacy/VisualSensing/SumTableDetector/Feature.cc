@@ -1,0 +1,54 @@
+#include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/Feature.h"
+
+#include <cmath>
+
+FACE_NAMESPACE_BEGIN
+
+const egp_SpatialGraph& vpf_Feature::graph() const {
+  raiseNotImplemented("const egp_SpatialGraph& vpf_Feature::graph() const");
+}
+
+float vpf_Feature::activity(const vbs_Window&, float) const {
+  raiseNotImplemented(
+      "float vpf_Feature::activity( const vbs_Window& windowA, float invDevA ) "
+      "const");
+}
+
+float vpf_Feature::activity(const vpf_Pixels& pixelsA) const {
+  int64 sum = 0, sqSum = 0;
+  for (int32 y = 0; y < patchHeight(); ++y) {
+    const uint8* const row = pixelsA.row(y);
+    for (int32 x = 0; x < patchWidth(); ++x) {
+      sum += row[x];
+      sqSum += row[x] * row[x];
+    }
+  }
+  const double count = static_cast<double>(patchWidth()) * patchHeight();
+  const double mean = count > 0 ? sum / count : 0;
+  const double variance = count > 0 ? sqSum / count - mean * mean : 0;
+  return activity(
+      pixelsA, static_cast<float>(mean),
+      variance > 0 ? static_cast<float>(1 / std::sqrt(variance)) : 0);
+}
+
+float vpf_Feature::activity(const vpf_Sample& sampleA) const {
+  if (sampleA.data.size() < int64{patchWidth()} * patchHeight()) {
+    throw ert_RangeError(
+        "float vpf_Feature::activity( const vpf_Sample& sampleA ) const:\n%i "
+        "pixels are too few for %i x %i",
+        sampleA.data.size(), patchWidth(), patchHeight());
+  }
+  return activity({sampleA.data.data, patchWidth()}, sampleA.mean,
+                  sampleA.invDev);
+}
+
+void vpf_Feature::turn(vbs_Turn) {
+  raiseNotImplemented("void vpf_Feature::turn( vbs_Turn turnA )");
+}
+
+void vpf_Feature::raiseNotImplemented(const char* functionA) const {
+  throw ert_Error("%s:\nfunction is not implemented in %s", functionA,
+                  classId().name);
+}
+
+FACE_NAMESPACE_END

@@ -1,0 +1,26 @@
+#include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/Library.h"
+
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/Library.h"
+#include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/CompactRectFeature.h"
+#include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/Sequence.h"
+
+FACE_NAMESPACE_BEGIN
+
+void vpf_initLib() {
+  static ebs_Once once;
+  once.run([] {
+    vde_initLib();
+    ebs_registerCatalogued(1052, &vpf_create);
+  });
+}
+
+// One class a line.
+ebs_Object* vpf_create(uint32 classIdA) {
+  return ebs_createOneOf<      //
+      vpf_CompactRectFeature,  //
+      vpf_RectFeature,         //
+      vpf_Sample,              //
+      vpf_Sequence>("vpf_create", classIdA);
+}
+
+FACE_NAMESPACE_END

@@ -1,0 +1,139 @@
+#include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/RectFeature.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
+
+FACE_NAMESPACE_BEGIN
+
+esm_InStream& vpf_RectFeature::read(esm_InStream& inA) {
+  rectsE.clear();
+  try {
+    ebs_TmplRecord::read(inA);
+    if (!isConsistent() || !findRects()) {
+      inA.raiseParseError("%i classifiers contradict each other",
+                          classifiers());
+    }
+  } catch (...) {
+    countArrE.clear();
+    throw;
+  }
+  return inA;
+}
+
+// Longer arrays are fine.
+bool vpf_RectFeature::isConsistent() const {
+  int64 rects = 0;
+  for (const int16 count : countArrE) {
+    if (count < 0) return false;
+    rects += count;
+  }
+  const int64 size = countArrE.size();
+  return size == 0 ||
+         (patchWidthE > 0 && patchWidthE < 256 && patchHeightE > 0 &&
+          patchHeightE < 256 && tableSizeE > 0 &&
+          thresholdArrE.size() >= size &&
+          activityArrE.size() / tableSizeE >= size &&
+          (rejectionArrE.size() == 0 || rejectionArrE.size() >= size) &&
+          weightArrE.size() >= rects && cornerArrE.size() / 4 >= rects);
+}
+
+bool vpf_RectFeature::findRects() {
+  int32 count = 0;
+  for (const int16 rects : countArrE) count += rects;
+  const int32 rowSize = patchWidthE + 1;
+  for (int32 i = 0; i < count; ++i) {
+    const int16* const corners = cornerArrE.data + int64{4} * i;
+    const int32 x = corners[0] % rowSize;
+    const int32 y = corners[0] / rowSize;
+    const int32 width = corners[1] - corners[0];
+    const int32 height = (corners[2] - corners[0]) / rowSize;
+    const bool isInside = corners[0] >= 0 && width >= 0 && height >= 0 &&
+                          x + width <= patchWidthE &&
+                          y + height <= patchHeightE;
+    if (!isInside || corners[2] != corners[0] + height * rowSize ||
+        corners[3] != corners[2] + width) {
+      return false;
+    }
+    vpf_Rect rect;
+    rect.x = static_cast<uint8>(x);
+    rect.y = static_cast<uint8>(y);
+    rect.w = static_cast<uint8>(width);
+    rect.h = static_cast<uint8>(height);
+    rect.weight = weightArrE[i];
+    rectsE.push_back(rect);
+  }
+  return true;
+}
+
+float vpf_RectFeature::look(int32 classifierA, const vpf_Rect*& rectA,
+                            const vbs_Window& windowA, float invDevA) const {
+  float sum = 0;
+  for (int32 i = 0; i < countArrE[classifierA]; ++i, ++rectA) {
+    sum += rectA->weight * static_cast<float>(windowA.sum(rectA->x, rectA->y,
+                                                          rectA->w, rectA->h));
+  }
+  const int32 bin =
+      ebs_roundToInt32(sum * invDevA - thresholdArrE[classifierA]);
+  return activities(classifierA)[std::clamp(bin, 0, tableSizeE - 1)];
+}
+
+float vpf_RectFeature::activity(const vbs_Window& windowA,
+                                float invDevA) const {
+  const vpf_Rect* rect = rectsE.data();
+  float sum = 0, margins = 0;
+  int32 stages = 0;
+  for (int32 i = 0; i < classifiers(); ++i) {
+    sum += look(i, rect, windowA, invDevA);
+    if (!endsStage(i)) continue;
+    ++stages;
+    if (sum < rejectionArrE[i]) return -1.0f / stages;
+    margins += sum - rejectionArrE[i];
+  }
+  return stages > 0 ? margins / stages : sum;
+}
+
+float vpf_RectFeature::activity(const vpf_Pixels& pixelsA, float,
+                                float invDevA) const {
+  const int32 size = classifiers();
+  if (size == 0) return 0;
+  const int32 rowSize = patchWidthE + 1;
+  std::vector<uint32> sums(rowSize * (patchHeightE + 1));
+  for (int32 y = 0; y < patchHeightE; ++y) {
+    uint32* const above = &sums[y * rowSize];
+    uint32 rowSum = 0;
+    for (int32 x = 0; x < patchWidthE; ++x) {
+      rowSum += pixelsA.row(y)[x];
+      above[rowSize + x + 1] = above[x + 1] + rowSum;
+    }
+  }
+  const vbs_Window window = {sums.data(), nullptr, 1, rowSize};
+  const vpf_Rect* rect = rectsE.data();
+  float sum = 0;
+  for (int32 i = 0; i < size; ++i) {
+    sum += look(i, rect, window, invDevA);
+    if (endsStage(i) && sum < rejectionArrE[i]) return -1.0f / (i + 1);
+  }
+  return endsStage(size - 1) ? (sum - rejectionArrE[size - 1]) / size : sum;
+}
+
+void vpf_RectFeature::turn(vbs_Turn turnA) {
+  for (vpf_Rect& rect : rectsE) {
+    rect.turn(turnA, 1, 1, patchWidthE, patchHeightE);
+  }
+  if (turnA == vbs_TURN_RIGHT || turnA == vbs_TURN_LEFT) {
+    std::swap(patchWidthE, patchHeightE);
+  }
+  const int32 rowSize = patchWidthE + 1;
+  int16* corner = cornerArrE.data;
+  for (const vpf_Rect& rect : rectsE) {
+    for (const int32 y : {int32{rect.y}, rect.y + rect.h}) {
+      for (const int32 x : {int32{rect.x}, rect.x + rect.w}) {
+        *corner++ = static_cast<int16>(y * rowSize + x);
+      }
+    }
+  }
+}
+
+FACE_NAMESPACE_END
