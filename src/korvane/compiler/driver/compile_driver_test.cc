@@ -38,6 +38,7 @@ TestPipeline MakePipeline(const std::string& text) {
 TranslatorOptions TavikOptions() {
   TranslatorOptions options;
   SetTranslatorOptionsForConfig(&options, TranslatorConfig::TAVIK);
+  options.dump_path.clear();
   options.generate_final_pisa = false;
   return options;
 }
