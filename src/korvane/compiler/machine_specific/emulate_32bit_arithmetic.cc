@@ -279,6 +279,15 @@ Operand* Emulate32bitArithmetic::LowHalf(Operand* value) const {
 
 OperandPair Emulate32bitArithmetic::GetHalves(Operand* value,
                                               Instruction* reader) {
+  const OperandPair halves = FindHalves(value, reader);
+  // Maybe only one of them is read.
+  program_->Keep(halves.lo);
+  program_->Keep(halves.hi);
+  return halves;
+}
+
+OperandPair Emulate32bitArithmetic::FindHalves(Operand* value,
+                                               Instruction* reader) {
   const auto found = halves_.find(value->id());
   if (found != halves_.end()) return found->second;
   if (value->IsSymbol() && split_parameters_.count(value->ToString()) != 0) {

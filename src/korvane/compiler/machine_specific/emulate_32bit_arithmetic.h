@@ -48,6 +48,7 @@ class Emulate32bitArithmetic final : public BaseTranslation {
   Operand* LowHalf(Operand* value) const;
   // Of what the instruction reads.
   OperandPair GetHalves(Operand* value, Instruction* reader);
+  OperandPair FindHalves(Operand* value, Instruction* reader);
   // From then on, they stand for the instruction's result.
   void SetHalves(Instruction* instruction, OperandPair halves);
 

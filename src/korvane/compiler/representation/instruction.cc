@@ -131,8 +131,12 @@ Operand* Instruction::ReplaceInputAt(int index, Operand* operand) {
   LinkInput(operand);
   if (IsPair(*this)) {
     for (Instruction* child : Children()) {
-      std::replace(child->inputs_.begin(), child->inputs_.end(), old_operand,
-                   operand);
+      for (Operand*& input : child->inputs_) {
+        if (input != old_operand) continue;
+        child->UnlinkInput(old_operand);
+        input = operand;
+        child->LinkInput(operand);
+      }
     }
   }
   return old_operand;
@@ -152,8 +156,12 @@ Operand* Instruction::ReplaceOutputAt(int index, Operand* operand) {
   LinkOutput(operand);
   if (IsPair(*this)) {
     for (Instruction* child : Children()) {
-      std::replace(child->outputs_.begin(), child->outputs_.end(), old_operand,
-                   operand);
+      for (Operand*& output : child->outputs_) {
+        if (output != old_operand) continue;
+        child->UnlinkOutput(old_operand);
+        output = operand;
+        child->LinkOutput(operand);
+      }
     }
   }
   return old_operand;
