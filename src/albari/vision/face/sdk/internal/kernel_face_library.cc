@@ -13,6 +13,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Networks/Library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/PrecisionDetector/Library.h"
+#include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/Library.h"
 
 namespace albari_vision_face_sdk {
 namespace {
@@ -144,6 +145,7 @@ class KernelFaceLibrary : public FaceLibrary {
   void Initialize() override {
     vcf_initLib();
     vin_initLib();
+    vpf_initLib();
   }
 
   std::unique_ptr<DataCarrier> NewCarrier() const override {

@@ -2,6 +2,8 @@
 
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/CompactRectFeature.h"
+#include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/SatDetector.h"
+#include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/SatFeature.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/Sequence.h"
 
 FACE_NAMESPACE_BEGIN
@@ -19,7 +21,11 @@ ebs_Object* vpf_create(uint32 classIdA) {
   return ebs_createOneOf<      //
       vpf_CompactRectFeature,  //
       vpf_RectFeature,         //
+      vpf_RollEstimator,       //
       vpf_Sample,              //
+      vpf_SatDetector,         //
+      vpf_SatFeature,          //
+      vpf_SatScanner,          //
       vpf_Sequence>("vpf_create", classIdA);
 }
 

@@ -67,6 +67,13 @@ bool vpf_RectFeature::findRects() {
   return true;
 }
 
+bool vpf_RectFeature::hasStages() const {
+  for (int32 i = 0; i < classifiers(); ++i) {
+    if (endsStage(i)) return true;
+  }
+  return false;
+}
+
 float vpf_RectFeature::look(int32 classifierA, const vpf_Rect*& rectA,
                             const vbs_Window& windowA, float invDevA) const {
   float sum = 0;

@@ -67,6 +67,7 @@ class vpf_RectFeature : public ebs_TmplRecord<vpf_RectFeature, vpf_Feature> {
   // Of all classifiers, one after the other.
   const std::vector<vpf_Rect>& rects() const { return rectsE; }
   int32 rects(int32 classifierA) const { return countArrE[classifierA]; }
+  bool hasStages() const;
   bool endsStage(int32 classifierA) const {
     return rejectionArrE.size() > 0 && rejectionArrE[classifierA] > -1e20f;
   }

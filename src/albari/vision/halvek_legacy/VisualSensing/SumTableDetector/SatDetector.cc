@@ -1,0 +1,194 @@
+#include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/SatDetector.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <vector>
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectArr.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/RefDistance.h"
+#include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/SatFeature.h"
+
+FACE_NAMESPACE_BEGIN
+
+namespace {
+
+std::vector<ert_TmplPtr<vpf_Feature>> featuresIn(const ebs_ObjectRef& refA) {
+  std::vector<ert_TmplPtr<vpf_Feature>> features;
+  if (!refA.ptr) return features;
+  const auto* const collection = ebs_cast<ebs_ObjectCollection>(*refA.ptr);
+  if (collection == nullptr) return {vpf_featureOf(refA.ptr)};
+  for (int32 i = 0; i < collection->size(); ++i) {
+    features.push_back(vpf_featureOf(collection->element(i)));
+  }
+  return features;
+}
+
+}  // namespace
+
+esm_InStream& vpf_SatDetector::read(esm_InStream& inA) {
+  vde_Detector::read(inA);
+  const int32 version = ebs_version(inA, staticClassId(), kRecord);
+  const ebs_FieldReader reader{inA, version};
+  minScaleE = maxScaleE = -1;
+  if (version == kRecord.version) {
+    forFields(*this, reader);
+  } else {
+    forFirstFields(*this, reader);
+    readOldFields(inA, version);
+  }
+  return inA;
+}
+
+void vpf_SatDetector::readOldFields(esm_InStream& inA, int32 versionA) {
+  const ebs_FieldReader reader{inA, versionA};
+  const auto refuse = [](bool isUsedA, const char* whatA) {
+    if (!isUsedA) return;
+    throw ert_Error(
+        "esm_InStream& vpf_SatDetector::read( esm_InStream& inA ):\n%s", whatA);
+  };
+  bool preFilter = false;
+  reader("pre filter =", preFilter);
+  refuse(preFilter, "pre filter: deprecated functionality");
+  int32 stride;
+  float activity;
+  ebs_ObjectRef unused;
+  if (versionA < 102) {
+    reader("pre scan stride =", stride);
+    reader("pre scan activity =", activity);
+  }
+  reader("hit limit =", hitLimit, 101);
+  if (versionA < 102) {
+    reader("pre feature =", unused);
+    refuse(static_cast<bool>(unused.ptr),
+           "pre-feature definition was moved to class vpf_SatFeature");
+  }
+  reader("feature =", feature);
+  if (versionA == 103) reader("feature r45 =", unused);
+  reader("compact features =", compactFeatures, 105);
+  reader("min contrast =", minContrast, 105);
+}
+
+int32 vpf_SatDetector::width() const {
+  if (patchWidth != -1) return patchWidth;
+  const auto features = featuresIn(feature);
+  return features.empty() ? 0 : features[0]->patchWidth();
+}
+
+int32 vpf_SatDetector::height() const {
+  if (patchHeight != -1) return patchHeight;
+  const auto features = featuresIn(feature);
+  return features.empty() ? 0 : features[0]->patchHeight();
+}
+
+const egp_SpatialGraph& vpf_SatDetector::refGraph() const {
+  return graph.object<egp_SpatialGraph>();
+}
+
+const egp_SpatialGraph& vpf_SatDetector::refGraph(int32 indexA) const {
+  const auto raise = [](const char* whatA) {
+    throw ert_Error(
+        "egp_SpatialGraph& vpf_SatDetector::refGraph( int32 indexA ) "
+        "const:\n%s",
+        whatA);
+  };
+  const auto features = featuresIn(feature);
+  if (indexA < 0 || indexA >= static_cast<int32>(features.size())) {
+    raise("indexA is out of range");
+  }
+  // The feature lives on in the reference.
+  if (features[indexA]->hasGraph()) return features[indexA]->graph();
+  if (indexA > 0) raise("indexed feature has no graph");
+  return refGraph();
+}
+
+void vpf_SatDetector::setRange(float minDistA, float maxDistA) {
+  const float distance =
+      graph.ptr ? vde_RefDistance(refId1, refId2, 0).distance(refGraph()) : -1;
+  if (!(distance > 0)) {
+    throw ert_Error(
+        "void vpf_SatDetector::setRange( float minDistA, float maxDistA "
+        "):\nCould not determine reference distance in reference graph");
+  }
+  maxScaleE = maxDistA / distance;
+  minScaleE = std::max(std::min(minDistA, maxDistA) / distance, 1.0f);
+}
+
+bool vpf_SatDetector::setRollRange(float startA, float extentA) {
+  const auto features = featuresIn(feature);
+  const bool hasRolls = !features.empty() && features[0]->hasRollFeatures();
+  rollStartE = hasRolls ? startA : 0;
+  rollExtentE = hasRolls ? extentA : 0;
+  return hasRolls;
+}
+
+int32 vpf_SatDetector::process(const eim_ByteImage& imageA,
+                               const ets_IntRect& regionA,
+                               vde_DetInfoArr& infoArrA) const {
+  const auto require = [](bool isFineA, const char* whatA) {
+    if (isFineA) return;
+    throw ert_Error(
+        "int32 vpf_SatDetector::process( const eim_ByteImage& imageA, "
+        "vde_DetInfoArr& infoArrA ) const:\n%s",
+        whatA);
+  };
+  const auto features = featuresIn(feature);
+  require(!features.empty(), "feature missing");
+  require(!compactFeatures || minContrast >= 1,
+          "Use of compact features but minContrastE < 1.0When using compact "
+          "features keep the contrast limit at or above 1.0 to avoid overflow");
+  std::vector<std::vector<vpf_RollVariant>> variants;
+  for (const auto& feature : features) {
+    const auto* const satFeature = ebs_cast<vpf_SatFeature>(*feature);
+    variants.push_back(
+        satFeature
+            ? satFeature->variants(rollStartE, rollExtentE, compactFeatures)
+            : std::vector<vpf_RollVariant>());
+  }
+
+  ets_IntRect region = imageA.rect();
+  if (!regionA.isEmpty()) region = region.intersect(regionA);
+  infoArrA.free();
+  vde_DetInfo strongest({}, std::numeric_limits<float>::lowest());
+  vpf_SatScanner scanner;
+  scanner.patchWidth = width();
+  scanner.patchHeight = height();
+  scanner.minScale = minScaleE == -1 ? minDefScale : minScaleE;
+  scanner.maxScale = maxScaleE == -1 ? maxDefScale : maxScaleE;
+  scanner.scaleStep = scaleStep;
+  scanner.borderWidth = borderWidth;
+  scanner.borderHeight = borderHeight;
+  scanner.assign(imageA, region);
+  do {
+    if (scanner.columns() == 0 || scanner.rows() == 0) break;
+    for (size_t i = 0; i < features.size(); ++i) {
+      vde_DetInfoArr found;
+      if (const auto* const feature = ebs_cast<vpf_SatFeature>(*features[i])) {
+        feature->scan(scanner, variants[i], overlapThr, minContrast, found,
+                      strongest);
+      } else {
+        scanner.requireFits(*features[i]);
+        vpf_scan(scanner, *features[i], minContrast, 0, found, strongest);
+      }
+      for (vde_DetInfo& info : found) {
+        info.gdx = static_cast<int32>(i);
+        infoArrA.append(info);
+      }
+    }
+  } while (scanner.nextScale());
+
+  infoArrA.mergeOverlaps(overlapThr, width(), height());
+  infoArrA.filterHits(hitLimit);
+  if (infoArrA.size() == 0) {
+    if (strongest.act >= 0) strongest.act = -1;
+    infoArrA.append(strongest);
+  }
+  for (vde_DetInfo& info : infoArrA) {
+    info.act = static_cast<float>(std::tanh(0.5 * 0.01 * info.act));
+    info.uls += ets_Float3DVec(ets_Float2DVec(region.vecMin));
+  }
+  return infoArrA.size();
+}
+
+FACE_NAMESPACE_END

@@ -1,0 +1,180 @@
+#include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/SatDetector.h"
+
+#include <gmock/gmock.h>
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectArr.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_create.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_damage.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Cascade/test_face.h"
+#include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/SatFeature.h"
+#include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/test_library.h"
+#include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/test_util.h"
+
+FACE_NAMESPACE_BEGIN
+
+namespace {
+
+using testing::EndsWith;
+using testing::HasSubstr;
+
+constexpr char kBoth[] = "(8 8 1) roll 0 0.905148  (32 16 2) roll 0 0.905148  ";
+constexpr char kLarge[] = "(32 16 2) roll 0 0.905148  ";
+constexpr char kNone[] = "-0.005000  ";
+
+vpf_SatDetector detectorWith(const ebs_Object& featureA) {
+  vpf_SatDetector detector;
+  detector.scaleStep = 2;
+  detector.feature.set(featureA);
+  return detector;
+}
+
+// Knows upright faces, from which those at other rolls are made.
+vpf_SatFeature rollFeature(float rejectionA = -1e20f) {
+  ebs_ObjectArr features;
+  features.append().set(faceFeature(rejectionA));
+  vpf_SatFeature feature;
+  feature.mainFeatureRef.set(features);
+  return feature;
+}
+
+TEST(SatDetectorTest, FindsFacesOfBothSizes) {
+  const eim_ByteImage image = twoTestFaces();
+  vpf_SatDetector detector = detectorWith(faceFeature());
+  EXPECT_EQ(foundBy(detector, image), kBoth);
+  EXPECT_EQ(foundBy(detector, image, {30, 14, 64, 99}), kLarge);
+  EXPECT_THAT(foundBy(detector, image, {0, 30, 64, 48}), EndsWith(kNone));
+  detector.hitLimit = 2;
+  EXPECT_THAT(foundBy(detector, image), EndsWith(kNone));
+}
+
+TEST(SatDetectorTest, FindsTurnedFacesWhenAsked) {
+  const eim_ByteImage image = turnedRight(twoTestFaces());
+  EXPECT_FALSE(detectorWith(faceFeature()).setRollRange(-180, 360));
+  vpf_SatDetector detector = detectorWith(rollFeature());
+  EXPECT_THAT(foundBy(detector, image), EndsWith(kNone));
+  EXPECT_TRUE(detector.setRollRange(-180, 360));
+  EXPECT_EQ(foundBy(detector, image),
+            "(32 8 1) roll 90 0.905148  (16 32 2) roll 90 0.905148  ");
+}
+
+TEST(SatDetectorTest, SeesTheSameWithCompactFeatures) {
+  vpf_SatDetector detector = detectorWith(rollFeature(0));
+  detector.compactFeatures = true;
+  EXPECT_THAT(errorOf([&] { foundBy(detector, twoTestFaces()); }),
+              HasSubstr("minContrastE < 1.0"));
+  detector.minContrast = 1;
+  EXPECT_EQ(foundBy(detector, twoTestFaces()), kBoth);
+  // Without stages there is no compact form.
+  detector.feature.set(rollFeature());
+  EXPECT_EQ(foundBy(detector, twoTestFaces()), kBoth);
+}
+
+TEST(SatFeatureTest, LetsOtherFeaturesLookFirst) {
+  vpf_SatFeature feature = rollFeature();
+  feature.preScanStride = 3;
+  // Sees every window that has contrast.
+  feature.preFeatureRef.set(rectFeature(8, 8, {{{{0, 0, 8, 8, 1}}, 0, {1}}}));
+  EXPECT_EQ(foundBy(detectorWith(feature), twoTestFaces()), kBoth);
+  feature.preScanActivity = 1;
+  EXPECT_THAT(foundBy(detectorWith(feature), twoTestFaces()),
+              EndsWith("-1.000000  "));
+  feature.preFeatureRef = ebs_ObjectRef();
+  const std::string text = written(feature);
+  EXPECT_THAT(errorOf([&] { readFrom<vpf_SatFeature>(text); }),
+              EndsWith("no pre feature attached"));
+}
+
+TEST(SatFeatureTest, MakesVariantsForARange) {
+  ebs_ObjectArr features;
+  for (int32 i = 0; i < 4; ++i) features.append().set(faceFeature());
+  vpf_SatFeature feature;
+  feature.mainFeatureRef.set(features);
+  const auto variants = feature.variants(-10, 20, false);
+  ASSERT_EQ(variants.size(), 1u);
+  EXPECT_EQ(variants[0].roll, 0);
+  EXPECT_EQ(feature.variants(-180, 360, false).size(), 16u);
+  feature.mainFeatureRef.set(faceFeature());
+  EXPECT_THAT(errorOf([&] { feature.variants(0, 20, false); }),
+              EndsWith("not configured for roll handling"));
+}
+
+TEST(SatFeatureTest, TakesFeaturesOutOfOldDetectors) {
+  vpf_SatFeature old;
+  old.mainFeatureRef.set(detectorWith(faceFeature()));
+  const auto feature = readFrom<vpf_SatFeature>(written(old));
+  EXPECT_EQ(feature.patchWidth(), 8);
+  EXPECT_FALSE(feature.hasRollFeatures());
+}
+
+TEST(RollEstimatorTest, TellsTheRollOfAFace) {
+  vpf_RollEstimator estimator;
+  estimator.featureArr.append().set(faceFeature());
+  vpf_SatScanner scanner;
+  scanner.patchWidth = scanner.patchHeight = 8;
+  scanner.assign(turnedRight(twoTestFaces()), {});
+  EXPECT_EQ(scanner.roll(estimator, 32, 8, 0, 360), 90);
+  EXPECT_EQ(scanner.roll(estimator, 32, 8, 180, 90), -180);
+  EXPECT_EQ(scanner.roll(estimator, 32, 8, 45, 90), 0);
+}
+
+TEST(SatDetectorTest, MeasuresFacesByTwoLandmarks) {
+  vpf_SatDetector detector = detectorWith(faceFeature());
+  EXPECT_THAT(errorOf([&] { detector.setRange(10, 20); }),
+              HasSubstr("Could not determine reference distance"));
+  egp_SpatialGraph graph;
+  graph.addNode(0, {1, 3, 0});
+  graph.addNode(1, {7, 3, 0});
+  detector.graph.set(graph);
+  detector.setRange(12, 20);
+  EXPECT_EQ(foundBy(detector, twoTestFaces()), kLarge);
+  EXPECT_EQ(&detector.refGraph(0), &detector.refGraph());
+  EXPECT_THAT(errorOf([&] { detector.refGraph(1); }), EndsWith("out of range"));
+}
+
+TEST(SatDetectorTest, ReadsAllVersions) {
+  const vpf_SatDetector detector = detectorWith(faceFeature());
+  const std::string text = written(detector);
+  EXPECT_EQ(written(readFrom<vpf_SatDetector>(text)), text);
+  const std::string start = text.substr(0, text.find("hit limit"));
+  const std::string feature =
+      text.substr(text.find("feature ="),
+                  text.find("compact features") - text.find("feature ="));
+  const auto read = [&](const std::string& versionA, const std::string& restA) {
+    std::string old = start + restA;
+    old.replace(old.find("1.06"), 4, versionA);
+    return foundBy(readFrom<vpf_SatDetector>(old), twoTestFaces());
+  };
+  const std::string first =
+      "pre filter = false pre scan stride = 1 pre scan activity = 0 ";
+  const std::string none = written(ebs_ObjectRef());
+  EXPECT_EQ(read("1.00", first + "pre feature = " + none + feature), kBoth);
+  EXPECT_THAT(
+      read("1.01", first + "hit limit = 2 pre feature = " + none + feature),
+      EndsWith(kNone));
+  EXPECT_EQ(read("1.03", "pre filter = false hit limit = 1 " + feature +
+                             "feature r45 = " + none),
+            kBoth);
+  EXPECT_THAT(errorOf([&] { read("1.02", "pre filter = true"); }),
+              HasSubstr("deprecated functionality"));
+}
+
+TEST(SumTableLibraryTest, CreatesItsClasses) {
+  EXPECT_EQ(createdClasses(&vpf_create, 0x41C000, 0x41C016),
+            "vpf_Sequence vpf_Sample vpf_RectFeature vpf_SatScanner "
+            "vpf_SatDetector vpf_SatFeature vpf_RollEstimator "
+            "vpf_CompactRectFeature ");
+}
+
+// Whatever module files hold, it ends in an error or a result.
+TEST(SatDetectorTest, SurvivesDamagedData) {
+  const eim_ByteImage image = twoTestFaces();
+  forDamagedData(detectorWith(rollFeature(0)), [&](const std::string& dataA,
+                                                   esm_IOType typeA) {
+    errorOf([&] { foundBy(readFrom<vpf_SatDetector>(dataA, typeA), image); });
+  });
+}
+
+}  // namespace
+
+FACE_NAMESPACE_END

@@ -1,0 +1,117 @@
+#include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/SatScanner.h"
+
+#include <cmath>
+#include <limits>
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Cascade/Feature.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Cascade/PoseRange.h"
+
+FACE_NAMESPACE_BEGIN
+
+namespace {
+
+// Of the pixels, times the square of their number.
+float varianceOf(const vbs_Window& windowA, int32 widthA, int32 heightA) {
+  const auto sum = static_cast<double>(windowA.sum(0, 0, widthA, heightA));
+  const auto sqSum = static_cast<double>(windowA.sqSum(0, 0, widthA, heightA));
+  return static_cast<float>(1.0 * widthA * heightA * sqSum - sum * sum);
+}
+
+}  // namespace
+
+float vpf_RollEstimator::estimate(const vbs_Window& windowA, float invDevA,
+                                  float middleA, float rangeA) const {
+  const int32 size = featureArr.size();
+  float best = std::numeric_limits<float>::lowest();
+  float bestRoll = 0;
+  for (int32 i = 0; i < 4 * size; ++i) {
+    const float angle = 90.0f / size * i;
+    const float roll = angle >= 180 ? angle - 360 : angle;
+    if (std::abs(vbs_wrapRoll(roll - middleA)) >= rangeA / 2) continue;
+    const float activity =
+        vpf_turned(vpf_featureOf(featureArr.element(i % size)), i / size)
+            ->activity(windowA, invDevA);
+    if (activity <= best) continue;
+    best = activity;
+    bestRoll = roll;
+  }
+  return bestRoll;
+}
+
+void vpf_SatScanner::assign(const eim_ByteImage& imageA,
+                            const ets_IntRect& regionA) {
+  if (!(minScale >= 1)) {
+    throw ert_Error(
+        "void vpf_SatScanner::assign( const eim_ByteImage& imageA, const "
+        "ets_IntRect& regionA ) const:\nminScaleE == %f < 1.0 is not allowed",
+        minScale);
+  }
+  vlf_ScanSettings settings;
+  settings.patchSize = {patchWidth, patchHeight};
+  settings.scaleStep = scaleStep;
+  settings.borderWidth = borderWidth;
+  settings.borderHeight = borderHeight;
+  eim_ByteImage part;
+  part.copy(imageA, regionA.isEmpty() ? imageA.rect() : regionA);
+  stateE.reset(new State(settings, part, minScale, maxScale));
+}
+
+ets_Float3DVec vpf_SatScanner::position(int32 xA, int32 yA) const {
+  const float scale = stateE->pyramid.scale();
+  return {(xA - borderWidth) * scale, (yA - borderHeight) * scale, scale};
+}
+
+ets_Int2DVec vpf_SatScanner::placeOf(const ets_Float3DVec& positionA) const {
+  const float scale = stateE->pyramid.scale();
+  return {ebs_roundToInt32(positionA.x / scale) + borderWidth,
+          ebs_roundToInt32(positionA.y / scale) + borderHeight};
+}
+
+void vpf_SatScanner::requireFits(const vpf_Feature& featureA) const {
+  if (featureA.patchWidth() <= patchWidth &&
+      featureA.patchHeight() <= patchHeight) {
+    return;
+  }
+  throw ert_Error("vpf_SatScanner:\n%s needs a window of %i x %i pixels",
+                  featureA.classId().name, featureA.patchWidth(),
+                  featureA.patchHeight());
+}
+
+float vpf_SatScanner::activity(const vpf_Feature& featureA, int32 xA, int32 yA,
+                               float minContrastA) const {
+  const vbs_Window window = stateE->pyramid.patch(xA, yA).window();
+  const float count = static_cast<float>(patchWidth * patchHeight);
+  const float variance = varianceOf(window, patchWidth, patchHeight);
+  const float least = minContrastA * count;
+  if (!(variance > least * least)) return -1;
+  return featureA.activity(window, count / std::sqrt(variance));
+}
+
+float vpf_SatScanner::roll(const vpf_RollEstimator& estimatorA, int32 xA,
+                           int32 yA, float middleA, float rangeA) const {
+  for (const ebs_ObjectRef& ref : estimatorA.featureArr) {
+    requireFits(ref.object<vpf_Feature>());
+  }
+  const vbs_Window window = stateE->pyramid.patch(xA, yA).window();
+  const float variance = varianceOf(window, patchWidth, patchHeight);
+  const float count = static_cast<float>(patchWidth * patchHeight);
+  return estimatorA.estimate(
+      window, variance > 0 ? count / std::sqrt(variance) : 0, middleA, rangeA);
+}
+
+ert_TmplPtr<vpf_Feature> vpf_turned(const ert_TmplPtr<vpf_Feature>& featureA,
+                                    int32 turnsA) {
+  if (turnsA == 0) return featureA;
+  const ert_TmplPtr<vpf_Feature> turned = vbs_clone(*featureA);
+  for (; turnsA > 0; --turnsA) turned->turn(vbs_TURN_RIGHT);
+  return turned;
+}
+
+ert_TmplPtr<vpf_Feature> vpf_featureOf(const ebs_ObjectPtr& ptrA) {
+  if (!ptrA) throw ert_Error("vpf_featureOf:\nfeature missing");
+  ebs_convert<vpf_Feature>(*ptrA);
+  return ert_TmplPtr<vpf_Feature>(static_cast<vpf_Feature*>(ptrA.objectPtr));
+}
+
+FACE_NAMESPACE_END

@@ -1,0 +1,107 @@
+#ifndef ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_SUMTABLEDETECTOR_SATSCANNER_H_
+#define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_SUMTABLEDETECTOR_SATSCANNER_H_
+
+#include <memory>
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectArr.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Landmarks/ScanPyramid.h"
+#include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/Feature.h"
+
+FACE_NAMESPACE_BEGIN
+
+// Tells the roll of a face by features that were trained for different rolls,
+// in equal steps from 0 up to 90 degrees. Turned, they see all others.
+class vpf_RollEstimator : public ebs_TmplRecord<vpf_RollEstimator> {
+ public:
+  FACE_CLASS_ID(vpf_RollEstimator)
+  template <typename Self, typename Visitor>
+  static void forFields(Self& selfA, const Visitor& visitA) {
+    visitA("feature arr = ", selfA.featureArr);
+  }
+
+  // In degrees, less than half the range from the middle. 0 if there is no
+  // feature for that.
+  float estimate(const vbs_Window& windowA, float invDevA, float middleA,
+                 float rangeA) const;
+
+  ebs_ObjectArr featureArr;  // Of vpf_Feature.
+};
+
+// Moves a window over an image in rising scales, and asks features about it:
+//
+//   scanner.assign(image, region);
+//   do {
+//     for (int32 y = 0; y < scanner.rows(); ++y) {
+//       for (int32 x = 0; x < scanner.columns(); ++x) {
+//         if (scanner.activity(feature, x, y, 10) >= 0) found(x, y);
+//       }
+//     }
+//   } while (scanner.nextScale());
+class vpf_SatScanner : public ebs_TmplRecord<vpf_SatScanner> {
+ public:
+  FACE_CLASS_ID(vpf_SatScanner)
+  template <typename Self, typename Visitor>
+  static void forFields(Self& selfA, const Visitor& visitA) {
+    visitA("patch width =   ", selfA.patchWidth);
+    visitA("patch height =  ", selfA.patchHeight);
+    visitA("min scale =     ", selfA.minScale);
+    visitA("max scale =     ", selfA.maxScale);
+    visitA("scale step =    ", selfA.scaleStep);
+    visitA("border width =  ", selfA.borderWidth);
+    visitA("border height = ", selfA.borderHeight);
+  }
+
+  // An empty region is the whole image. Raises for settings that lead nowhere.
+  void assign(const eim_ByteImage& imageA, const ets_IntRect& regionA);
+  // False if there is none.
+  bool nextScale() { return stateE->pyramid.nextScale(); }
+
+  // The places of the window. The last ones in the image do not count.
+  int32 columns() const { return std::max(stateE->pyramid.maxX(), 0); }
+  int32 rows() const { return std::max(stateE->pyramid.maxY(), 0); }
+  // The upper left corner in the region, and the scale.
+  ets_Float3DVec position(int32 xA, int32 yA) const;
+  // The place that is closest to a position.
+  ets_Int2DVec placeOf(const ets_Float3DVec& positionA) const;
+
+  // Raises if the feature needs a larger window.
+  void requireFits(const vpf_Feature& featureA) const;
+  // -1 where the standard deviation is not above the least contrast.
+  float activity(const vpf_Feature& featureA, int32 xA, int32 yA,
+                 float minContrastA) const;
+  float roll(const vpf_RollEstimator& estimatorA, int32 xA, int32 yA,
+             float middleA, float rangeA) const;
+
+  int32 patchWidth = 24;
+  int32 patchHeight = 24;
+  float minScale = 1;  // At least.
+  float maxScale = 6;  // Negative for as large as the image allows.
+  float scaleStep = 1.1f;
+  int32 borderWidth = 0;  // Of grey, below 32.
+  int32 borderHeight = 0;
+
+ private:
+  struct State {
+    State(const vlf_ScanSettings& settingsA, const eim_ByteImage& imageA,
+          float minScaleA, float maxScaleA)
+        : settings(settingsA),
+          pyramid(settings, imageA, minScaleA, maxScaleA) {}
+
+    const vlf_ScanSettings settings;
+    vlf_ScanPyramid pyramid;
+  };
+
+  ebs_Temporary<std::unique_ptr<State>> stateE;
+};
+
+// A feature turned to the right by so many times 90 degrees. Without any, it is
+// the feature itself.
+ert_TmplPtr<vpf_Feature> vpf_turned(const ert_TmplPtr<vpf_Feature>& featureA,
+                                    int32 turnsA);
+// What a reference or an element of a collection holds. Raises if that is no
+// feature.
+ert_TmplPtr<vpf_Feature> vpf_featureOf(const ebs_ObjectPtr& ptrA);
+
+FACE_NAMESPACE_END
+
+#endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_SUMTABLEDETECTOR_SATSCANNER_H_
