@@ -256,8 +256,11 @@ ImxError ImxSetCommandLineOptions(const char* const*, int32_t) {
   return Note(__func__);
 }
 
-ImxError ImxGetDeviceWithOptions(const ImxDeviceDescription*, int32_t,
-                                 const char* const*, ImxDevice** device) {
+ImxError ImxGetDeviceWithOptions(const ImxDeviceDescription*,
+                                 int32_t num_options,
+                                 const char* const* options,
+                                 ImxDevice** device) {
+  FakeImx::Get().device_options.assign(options, options + num_options);
   *device = nullptr;
   return Create(__func__, device);
 }

@@ -75,6 +75,9 @@ class FakeImx {
   // Nodes, graphs, jobs, devices and buffers that nobody has deleted.
   int CountObjects() const;
 
+  // What the newest device was given.
+  std::vector<std::string> device_options;
+
   // The kind of image processor.
   int32_t device_hash = 6;
   bool has_embedded_graphs = true;
