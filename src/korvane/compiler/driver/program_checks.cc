@@ -1,0 +1,57 @@
+#include "korvane/compiler/driver/program_checks.h"
+
+#include "base/check.h"
+#include "base/log.h"
+
+namespace korvane::translation {
+namespace {
+
+void CheckIsBasic(const Instruction& instruction) {
+  const Opcode opcode = instruction.Opcode();
+  CHECK(opcode != OPCODE_satu && opcode != OPCODE_shrw &&
+        opcode != OPCODE_shlw &&
+        (opcode != OPCODE_avg || !instruction.is_signed()))
+      << instruction.ToString() << " requires the Pelmar extended ISA";
+  for (const Instruction* child : instruction.Children()) CheckIsBasic(*child);
+}
+
+}  // namespace
+
+void CheckExtendedIsa(const Program& program,
+                      const TranslatorOptions& options) {
+  if (options.pelmar_extended_isa) return;
+  for (const Instruction* instruction : program.instructions()) {
+    CheckIsBasic(*instruction);
+  }
+}
+
+void CheckSizeModifiers(const Program& program) {
+  for (const Instruction* instruction : program.instructions()) {
+    for (const InstructionModifier size :
+         {INSTRUCTION_MODIFIER_b8, INSTRUCTION_MODIFIER_b32,
+          INSTRUCTION_MODIFIER_b64}) {
+      CHECK(!instruction->HasModifier(size)) << instruction->ToString();
+    }
+  }
+}
+
+bool CheckSymbolsDefined(const Program& program) {
+  for (const Instruction* instruction : program.instructions()) {
+    for (const Operand* input : instruction->Inputs()) {
+      if (!input->IsSymbol() || program.HasSymbol(input->ToString())) continue;
+      LOG(ERROR) << "Undefined symbol " << input->ToString() << " in program "
+                 << program.name();
+      return false;
+    }
+  }
+  return true;
+}
+
+void CheckSymbolsAndDropDependencies(Program* program) {
+  CHECK(CheckSymbolsDefined(*program)) << "Missing symbols.";
+  for (Instruction* instruction : program->instructions()) {
+    instruction->FinalizeOperands();
+  }
+}
+
+}  // namespace korvane::translation

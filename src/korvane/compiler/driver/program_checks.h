@@ -1,0 +1,24 @@
+#ifndef KORVANE_COMPILER_DRIVER_PROGRAM_CHECKS_H_
+#define KORVANE_COMPILER_DRIVER_PROGRAM_CHECKS_H_
+
+#include "korvane/compiler/representation/program.h"
+#include "korvane/compiler/translation/util/translator_options.h"
+
+// What no translated program may contain. A fault of a pass ends the process,
+// with the text of the first instruction that shows it.
+namespace korvane::translation {
+
+// Only some processors have all instructions. Also looks into words.
+void CheckExtendedIsa(const Program& program, const TranslatorOptions& options);
+
+// Processors compute in 16 bits: other widths must be emulated by now.
+void CheckSizeModifiers(const Program& program);
+
+// Logs the first symbol that the program uses and does not define.
+bool CheckSymbolsDefined(const Program& program);
+// For a program that is assembled: nobody orders its instructions any more.
+void CheckSymbolsAndDropDependencies(Program* program);
+
+}  // namespace korvane::translation
+
+#endif  // KORVANE_COMPILER_DRIVER_PROGRAM_CHECKS_H_

@@ -1,0 +1,36 @@
+#include "korvane/compiler/driver/program_checks.h"
+
+#include "gtest/gtest.h"
+#include "korvane/compiler/representation/test_programs.h"
+
+namespace korvane::translation {
+namespace {
+
+TEST(ProgramChecksTest, ExtendedInstructionsNeedTheirProcessor) {
+  TranslatorOptions options;
+  const auto extended = ReadCode("avg.s t0 <- t1, t2;");
+  EXPECT_DEATH(CheckExtendedIsa(*extended, options), "extended ISA");
+  options.pelmar_extended_isa = true;
+  CheckExtendedIsa(*extended, options);
+  options.pelmar_extended_isa = false;
+  CheckExtendedIsa(*ReadCode("avg t0 <- t1, t2;"), options);
+}
+
+TEST(ProgramChecksTest, OnlySixteenBitsAreLeft) {
+  CheckSizeModifiers(*ReadCode("add.b16 t0 <- t1, t2;"));
+  EXPECT_DEATH(CheckSizeModifiers(*ReadCode("add.b32 t0 <- t1, t2;")),
+               "add.b32");
+}
+
+TEST(ProgramChecksTest, SymbolsAreDefined) {
+  const auto program = ReadCode("add t0 <- t1, __width;");
+  EXPECT_FALSE(CheckSymbolsDefined(*program));
+  EXPECT_DEATH(CheckSymbolsAndDropDependencies(program.get()),
+               "Missing symbols");
+  program->DefineSymbol("__width", 3);
+  EXPECT_TRUE(CheckSymbolsDefined(*program));
+  CheckSymbolsAndDropDependencies(program.get());
+}
+
+}  // namespace
+}  // namespace korvane::translation
