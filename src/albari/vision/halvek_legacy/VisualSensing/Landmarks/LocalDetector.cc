@@ -5,10 +5,6 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectList.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Geometry/RBFMap.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialMap.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Image/FilterWarp.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
 
 FACE_NAMESPACE_BEGIN
@@ -169,7 +165,6 @@ float vlf_LocalDetector::process(const eim_ByteImage& imageA,
                                  const egp_SpatialGraph& inGraphA,
                                  egp_SpatialGraph& outGraphA,
                                  ebs_FloatArr& confidencesA) const {
-  const auto& reference = refGraph.object<egp_SpatialGraph>();
   const ets_Float3DVec pose(specs().tilt, specs().pan, 0);
   if (stride < 1) throw ert_Error("%s:\nstride is below 1", kProcess);
   constexpr int32 kMaxScan = 1 << 15;
@@ -178,74 +173,27 @@ float vlf_LocalDetector::process(const eim_ByteImage& imageA,
     throw ert_Error("%s:\nno image has so many pixels to scan", kProcess);
   }
 
-  // The face upright, and the reference as it would look there.
-  ets_Float2DAlt upright = egp_alt(inGraphA, reference, ets_RIGID_MIRROR);
-  egp_SpatialGraph shape = inGraphA;
-  shape.mapXY(upright);
-  const ege_RBFMap2D bend =
-      egp_rbfMap(reference, shape, ets_RIGID_MIRROR, ege_RBF_LINEAR);
-  ege_Cluster2D starts = scanNodes;
-  starts.map(bend);
-  shape = reference;
-  shape.mapXY(bend);
-
-  // Only what the features will look at.
-  ets_FloatRect rect = starts.boundingBox();
-  const ets_Float2DVec margin((patchSize.width + scanWidth) * 0.5f + 1,
-                              (patchSize.height + scanHeight) * 0.5f + 1);
-  rect.vecMin -= margin;
-  rect.vecMax += margin;
-  starts.translate(-rect.vecMin);
-  shape.translate(-rect.vecMin);
-  upright.vec -= rect.vecMin;
-  eim_ByteImage face;
-  eim_filterWarp(face, imageA, upright, ebs_toInt32(rect.width()),
-                 ebs_toInt32(rect.height()), warpScaleThreshold,
-                 interpolatedWarping, false);
-
-  std::vector<Landmark> landmarks(starts.size());
-  for (int32 i = 0; i < starts.size(); ++i) landmarks[i].start = starts[i];
-  search(face, landmarks);
-  confidencesA.size(starts.size(), false);
-  std::transform(landmarks.begin(), landmarks.end(), confidencesA.begin(),
-                 [](const Landmark& markA) { return markA.confidence; });
-  dropOutliers(landmarks);
+  const std::vector<vbs_Landmark> landmarks = place(
+      imageA, inGraphA, patchSize.width + scanWidth,
+      patchSize.height + scanHeight,
+      [this](const eim_ByteImage& faceA,
+             std::vector<vbs_Landmark>& landmarksA) {
+        search(faceA, landmarksA);
+      },
+      outGraphA);
+  outGraphA.principalMat = vde_poseMat(pose, vde_EULER_ZYX);
+  confidencesA.clear();
   float sum = 0;
-  for (const Landmark& landmark : landmarks) {
+  for (const vbs_Landmark& landmark : landmarks) {
+    confidencesA.append(landmark.confidence);
     if (landmark.isDetected) sum += landmark.confidence;
   }
-  const float count = static_cast<float>(std::max(starts.size(), 1));
-  keepReliable(landmarks);
-
-  ege_RBFMap2D move;
-  ege_Cluster2D from, to;
-  for (const Landmark& landmark : landmarks) {
-    from.add(landmark.start);
-    to.add(landmark.found);
-  }
-  move.setAltType(ets_RIGID_MIRROR);
-  move.setSrcCluster(from, true);
-  move.setDstCluster(to, true);
-  shape.mapXY(move);
-  shape.mapXY(upright.inverse());
-  if (keepInputNodes) {
-    for (int32 i = 0; i < inGraphA.nodeCount(); ++i) {
-      const egp_SpatialNode& node = inGraphA.node(i);
-      if (shape.nodeIndex(node.id) < 0) shape.addNode() = node;
-    }
-  }
-  if (shapeMap.ptr) {
-    egp_SpatialGraph mapped;
-    shapeMap.object<egp_SpatialMap>().map(shape, mapped);
-    shape = mapped;
-  }
-  shape.principalMat = vde_poseMat(pose, vde_EULER_ZYX);
-  outGraphA = shape;
+  const float count = static_cast<float>(std::max(scanNodes.size(), 1));
   return std::tanh(0.001f * sum / count);
 }
 
 void vlf_LocalDetector::search(const eim_ByteImage& imageA,
-                               std::vector<Landmark>& landmarksA) const {
+                               std::vector<vbs_Landmark>& landmarksA) const {
   vlf_IntegralImages sums;
   sums.build(imageA);
   vlf_Patch patch(patchSize.width, patchSize.height);
@@ -259,7 +207,7 @@ void vlf_LocalDetector::search(const eim_ByteImage& imageA,
 
 // The landmark is at the mean of all windows, by their weight.
 void vlf_LocalDetector::look(const vlf_Feature& featureA, vlf_Patch& patchA,
-                             Landmark& landmarkA) const {
+                             vbs_Landmark& landmarkA) const {
   constexpr float kMinConfidence = 1e-10f;
   ets_Float2DVec sum;
   vlf_Opinion opinion;
@@ -294,40 +242,6 @@ void vlf_LocalDetector::look(const vlf_Feature& featureA, vlf_Patch& patchA,
     landmarkA.found = sum * (1 / landmarkA.confidence) +
                       ets_Float2DVec(patchA.width * 0.5f, patchA.height * 0.5f);
   }
-}
-
-void vlf_LocalDetector::dropOutliers(std::vector<Landmark>& landmarksA) const {
-  if (outlierDistance <= 0) return;
-  ege_Cluster2D from, to;
-  for (const Landmark& landmark : landmarksA) {
-    from.add(landmark.start);
-    to.add(landmark.found);
-  }
-  const ets_Float2DAlt move = from.alt(to, ets_RIGID_MIRROR);
-  for (Landmark& landmark : landmarksA) {
-    const double distance =
-        (landmark.found - move.mapVec(landmark.start)).norm();
-    if (distance > outlierDistance) landmark.isDetected = false;
-  }
-}
-
-// The more confident half always counts, and those that follow until one was
-// not detected.
-void vlf_LocalDetector::keepReliable(std::vector<Landmark>& landmarksA) const {
-  if (resetUndetectedPositions) {
-    for (Landmark& landmark : landmarksA) {
-      if (!landmark.isDetected) landmark.found = landmark.start;
-    }
-    return;
-  }
-  std::stable_sort(landmarksA.begin(), landmarksA.end(),
-                   [](const Landmark& aA, const Landmark& bA) {
-                     return aA.confidence > bA.confidence;
-                   });
-  landmarksA.erase(
-      std::find_if(landmarksA.begin() + landmarksA.size() / 2, landmarksA.end(),
-                   [](const Landmark& markA) { return !markA.isDetected; }),
-      landmarksA.end());
 }
 
 FACE_NAMESPACE_END

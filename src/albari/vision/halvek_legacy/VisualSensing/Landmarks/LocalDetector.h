@@ -5,8 +5,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectCollection.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectRef.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/StringList.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Geometry/Cluster2D.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Cascade/LandmarkSearch.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/LocalDetector.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/Feature.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/PatchSize.h"
@@ -17,7 +16,8 @@ FACE_NAMESPACE_BEGIN
 // where each should be with a feature of its own, and bends the reference graph
 // to what was found. Landmarks that were hard to see go with the others.
 class vlf_LocalDetector
-    : public ebs_TmplRecord<vlf_LocalDetector, vde_LocalDetector> {
+    : public ebs_TmplRecord<vlf_LocalDetector, vde_LocalDetector>,
+      public vbs_LandmarkSearch {
  public:
   FACE_CLASS_ID(vlf_LocalDetector)
   static constexpr ebs_RecordTraits kRecord{101};
@@ -45,30 +45,13 @@ class vlf_LocalDetector
   int32 stride = 1;
   // From which value on all places about one are looked at. See vlf_Opinion.
   float denseConfThr = 0;
-  bool interpolatedWarping = true;  // See eim_filterWarp, as for the next one.
-  float warpScaleThreshold = 2;
-  ebs_ObjectRef refGraph;  // An egp_SpatialGraph: the upright face.
-  // Of each landmark to look for: where it is in the upright face, its name,
-  // and its feature, which may be missing.
-  ege_Cluster2D scanNodes;
+  // The names of the scan nodes, and their features, which may be missing.
   ebs_StringList tags;
   ebs_ObjectRef featureArr;  // An ebs_ObjectCollection of vlf_Feature.
   float stageBase = 0.5f;    // See vlf_weigh.
-  // How far a landmark may lie from where the others say. Negative for any.
-  float outlierDistance = -1;
-  bool resetUndetectedPositions = false;  // Or else leave them out.
-  bool keepInputNodes = false;  // Also those that the reference graph lacks.
-  ebs_ObjectRef specsRef;       // A vlf_Specs, or none.
-  ebs_ObjectRef shapeMap;       // An egp_SpatialMap for the result, or none.
+  ebs_ObjectRef specsRef;    // A vlf_Specs, or none.
 
  private:
-  struct Landmark {
-    ets_Float2DVec start;  // Where it should be, and where it is.
-    ets_Float2DVec found;
-    float confidence = 0;
-    bool isDetected = false;
-  };
-
   template <typename Self, typename Visitor>
   static void forFirstFields(Self& selfA, const Visitor& visitA);
   template <typename Self, typename Visitor>
@@ -78,11 +61,9 @@ class vlf_LocalDetector
 
   const vlf_Feature* featureOf(int32 indexA) const;
   void search(const eim_ByteImage& imageA,
-              std::vector<Landmark>& landmarksA) const;
+              std::vector<vbs_Landmark>& landmarksA) const;
   void look(const vlf_Feature& featureA, vlf_Patch& patchA,
-            Landmark& landmarkA) const;
-  void dropOutliers(std::vector<Landmark>& landmarksA) const;
-  void keepReliable(std::vector<Landmark>& landmarksA) const;
+            vbs_Landmark& landmarkA) const;
 };
 
 FACE_NAMESPACE_END

@@ -1,0 +1,59 @@
+#ifndef ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_CASCADE_LANDMARKSEARCH_H_
+#define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_CASCADE_LANDMARKSEARCH_H_
+
+#include <functional>
+#include <vector>
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectRef.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Geometry/Cluster2D.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
+
+FACE_NAMESPACE_BEGIN
+
+struct vbs_Landmark {
+  ets_Float2DVec start;  // Where it should be, and where it is.
+  ets_Float2DVec found;
+  float confidence = 0;
+  bool isDetected = false;
+};
+
+// Places landmarks one by one: turns the face upright, looks around the place
+// where each should be, and bends the reference graph to what was found.
+// Landmarks that were hard to see go with the others.
+struct vbs_LandmarkSearch {
+  // Looks for all of them in the upright face.
+  using Look = std::function<void(const eim_ByteImage& faceA,
+                                  std::vector<vbs_Landmark>& landmarksA)>;
+
+  // Returns them in the order of the scan nodes. Around each, the function sees
+  // so many pixels in all. Both graphs may be the same.
+  std::vector<vbs_Landmark> place(const eim_ByteImage& imageA,
+                                  const egp_SpatialGraph& inGraphA,
+                                  int32 widthA, int32 heightA,
+                                  const Look& lookA,
+                                  egp_SpatialGraph& outGraphA) const;
+
+  bool interpolatedWarping = true;  // See eim_filterWarp, as for the next one.
+  float warpScaleThreshold = 2;
+  ebs_ObjectRef refGraph;  // An egp_SpatialGraph: the upright face.
+  // Where each landmark to look for is in the upright face.
+  ege_Cluster2D scanNodes;
+  // How far a landmark may lie from where the others say. Negative for any.
+  float outlierDistance = -1;
+  bool resetUndetectedPositions = false;  // Or else leave them out.
+  bool keepInputNodes = false;  // Also those that the reference graph lacks.
+  ebs_ObjectRef shapeMap;       // An egp_SpatialMap for the result, or none.
+
+ protected:
+  // Whether outliers come last, or where their confidence puts them.
+  bool doubtsOutliersE = false;
+
+ private:
+  void dropOutliers(std::vector<vbs_Landmark>& landmarksA) const;
+  void keepReliable(std::vector<vbs_Landmark>& landmarksA) const;
+};
+
+FACE_NAMESPACE_END
+
+#endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_CASCADE_LANDMARKSEARCH_H_
