@@ -31,6 +31,8 @@ vlf_ScanPyramid::vlf_ScanPyramid(const vlf_ScanSettings& settingsA,
   };
   const vlf_PatchSize window = settingsE.patchSize;
   require(window.width > 0 && window.height > 0, "patch size is empty");
+  require(std::max(window.width, window.height) <= 1 << 15,
+          "no image has room for the patch");
   require(settingsE.scaleStep > 1, "scale step must be above 1");
   require(minScaleA > 0, "smallest scale must be above 0");
   require(double{minScaleA} * minScaleA * kMaxPixels >=

@@ -203,4 +203,13 @@ void vpf_CompactRectFeature::turn(vbs_Turn turnA) {
   }
 }
 
+ert_TmplPtr<vpf_Feature> vpf_compacted(
+    const ert_TmplPtr<vpf_Feature>& featureA) {
+  const auto* const feature = ebs_cast<vpf_RectFeature>(*featureA);
+  if (feature == nullptr || !feature->hasStages()) return featureA;
+  ert_TmplPtr<vpf_Feature> compact;
+  compact.adopt(new vpf_CompactRectFeature(*feature));
+  return compact;
+}
+
 FACE_NAMESPACE_END

@@ -1,6 +1,7 @@
 #ifndef ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_SUMTABLEDETECTOR_COMPACTRECTFEATURE_H_
 #define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_SUMTABLEDETECTOR_COMPACTRECTFEATURE_H_
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Ptr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ShortArr.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/RectFeature.h"
 
@@ -53,6 +54,11 @@ class vpf_CompactRectFeature
   ebs_ShortArr dataE;
   float activityUnitE = 0;
 };
+
+// The compact form of a feature, or the feature itself if it has none: only
+// vpf_RectFeature with stages does.
+ert_TmplPtr<vpf_Feature> vpf_compacted(
+    const ert_TmplPtr<vpf_Feature>& featureA);
 
 FACE_NAMESPACE_END
 

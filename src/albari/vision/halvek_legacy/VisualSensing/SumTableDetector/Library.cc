@@ -2,6 +2,8 @@
 
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/CompactRectFeature.h"
+#include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/EigenShapeMap.h"
+#include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/LocalDetector.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/SatDetector.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/SatFeature.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/Sequence.h"
@@ -20,6 +22,8 @@ void vpf_initLib() {
 ebs_Object* vpf_create(uint32 classIdA) {
   return ebs_createOneOf<      //
       vpf_CompactRectFeature,  //
+      vpf_EigenShapeMap,       //
+      vpf_LocalDetector,       //
       vpf_RectFeature,         //
       vpf_RollEstimator,       //
       vpf_Sample,              //

@@ -163,7 +163,7 @@ TEST(SumTableLibraryTest, CreatesItsClasses) {
   EXPECT_EQ(createdClasses(&vpf_create, 0x41C000, 0x41C016),
             "vpf_Sequence vpf_Sample vpf_RectFeature vpf_SatScanner "
             "vpf_SatDetector vpf_SatFeature vpf_RollEstimator "
-            "vpf_CompactRectFeature ");
+            "vpf_LocalDetector vpf_CompactRectFeature vpf_EigenShapeMap ");
 }
 
 // Whatever module files hold, it ends in an error or a result.

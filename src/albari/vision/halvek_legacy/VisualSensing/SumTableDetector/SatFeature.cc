@@ -38,15 +38,6 @@ ert_TmplPtr<vpf_Feature> featureAt(const ebs_ObjectRef& refA, int32 stepA) {
   return vpf_featureOf(collection ? collection->element(stepA) : refA.ptr);
 }
 
-// Features without stages have no compact form.
-ert_TmplPtr<vpf_Feature> compacted(const ert_TmplPtr<vpf_Feature>& featureA) {
-  const auto* const feature = ebs_cast<vpf_RectFeature>(*featureA);
-  if (feature == nullptr || !feature->hasStages()) return featureA;
-  ert_TmplPtr<vpf_Feature> compact;
-  compact.adopt(new vpf_CompactRectFeature(*feature));
-  return compact;
-}
-
 // Adds what a feature sees at one place.
 void look(const vpf_SatScanner& scannerA, const vpf_Feature& featureA, int32 xA,
           int32 yA, float minContrastA, float rollA, vde_DetInfoArr& infoArrA,
@@ -106,7 +97,7 @@ std::vector<vpf_RollVariant> vpf_SatFeature::variants(float rollStartA,
   const auto append = [&](float rollA, int32 stepA, int32 turnsA) {
     const auto variantOf = [&](const ebs_ObjectRef& refA) {
       const ert_TmplPtr<vpf_Feature> feature = featureAt(refA, stepA);
-      return vpf_turned(compactA ? compacted(feature) : feature, turnsA);
+      return vpf_turned(compactA ? vpf_compacted(feature) : feature, turnsA);
     };
     vpf_RollVariant variant = {rollA, variantOf(mainFeatureRef), {}};
     if (preScanStride > 1) variant.pre = variantOf(preFeatureRef);

@@ -80,12 +80,8 @@ void vpf_SatScanner::requireFits(const vpf_Feature& featureA) const {
 
 float vpf_SatScanner::activity(const vpf_Feature& featureA, int32 xA, int32 yA,
                                float minContrastA) const {
-  const vbs_Window window = stateE->pyramid.patch(xA, yA).window();
-  const float count = static_cast<float>(patchWidth * patchHeight);
-  const float variance = varianceOf(window, patchWidth, patchHeight);
-  const float least = minContrastA * count;
-  if (!(variance > least * least)) return -1;
-  return featureA.activity(window, count / std::sqrt(variance));
+  return vpf_activity(featureA, stateE->pyramid.patch(xA, yA).window(),
+                      patchWidth, patchHeight, minContrastA);
 }
 
 float vpf_SatScanner::roll(const vpf_RollEstimator& estimatorA, int32 xA,
@@ -98,6 +94,15 @@ float vpf_SatScanner::roll(const vpf_RollEstimator& estimatorA, int32 xA,
   const float count = static_cast<float>(patchWidth * patchHeight);
   return estimatorA.estimate(
       window, variance > 0 ? count / std::sqrt(variance) : 0, middleA, rangeA);
+}
+
+float vpf_activity(const vpf_Feature& featureA, const vbs_Window& windowA,
+                   int32 widthA, int32 heightA, float minContrastA) {
+  const float count = static_cast<float>(widthA * heightA);
+  const float variance = varianceOf(windowA, widthA, heightA);
+  const float least = minContrastA * count;
+  if (!(variance > least * least)) return -1;
+  return featureA.activity(windowA, count / std::sqrt(variance));
 }
 
 ert_TmplPtr<vpf_Feature> vpf_turned(const ert_TmplPtr<vpf_Feature>& featureA,

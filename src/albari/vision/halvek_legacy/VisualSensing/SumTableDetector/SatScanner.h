@@ -66,7 +66,7 @@ class vpf_SatScanner : public ebs_TmplRecord<vpf_SatScanner> {
 
   // Raises if the feature needs a larger window.
   void requireFits(const vpf_Feature& featureA) const;
-  // -1 where the standard deviation is not above the least contrast.
+  // See vpf_activity().
   float activity(const vpf_Feature& featureA, int32 xA, int32 yA,
                  float minContrastA) const;
   float roll(const vpf_RollEstimator& estimatorA, int32 xA, int32 yA,
@@ -94,6 +94,10 @@ class vpf_SatScanner : public ebs_TmplRecord<vpf_SatScanner> {
   ebs_Temporary<std::unique_ptr<State>> stateE;
 };
 
+// What a feature says of a window of that size. -1 where the standard deviation
+// is not above the least contrast.
+float vpf_activity(const vpf_Feature& featureA, const vbs_Window& windowA,
+                   int32 widthA, int32 heightA, float minContrastA);
 // A feature turned to the right by so many times 90 degrees. Without any, it is
 // the feature itself.
 ert_TmplPtr<vpf_Feature> vpf_turned(const ert_TmplPtr<vpf_Feature>& featureA,

@@ -1,0 +1,159 @@
+#include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/LocalDetector.h"
+
+#include <gmock/gmock.h>
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectArr.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_damage.h"
+#include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/EigenShapeMap.h"
+#include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/test_library.h"
+#include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/test_util.h"
+
+FACE_NAMESPACE_BEGIN
+
+namespace {
+
+using testing::EndsWith;
+using testing::HasSubstr;
+
+constexpr int32 kDots[][2] = {{20, 20}, {44, 20}, {32, 38}};
+
+egp_SpatialGraph dotGraph() {
+  egp_SpatialGraph graph;
+  for (int32 i = 0; i < 3; ++i) {
+    graph.addNode(i, {static_cast<float>(kDots[i][0]),
+                      static_cast<float>(kDots[i][1]), 0});
+  }
+  return graph;
+}
+
+eim_ByteImage dotImage() {
+  eim_ByteImage image(64, 48);
+  image.fill(140);
+  for (const auto& [x, y] : kDots) {
+    for (int32 i = 0; i < 16; ++i)
+      image.pixel(x - 2 + i % 4, y - 2 + i / 4) = 80;
+  }
+  return image;
+}
+
+vpf_LocalDetector dotDetector() {
+  vpf_LocalDetector detector;
+  detector.patchWidth = detector.patchHeight = 8;
+  detector.scanWidth = detector.scanHeight = 8;
+  detector.refGraph.set(dotGraph());
+  ebs_ObjectArr features;
+  for (const auto& [x, y] : kDots) {
+    detector.scanNodes.add(ets_Float2DVec(x, y));
+    for (ebs_StringList* const list :
+         {&detector.names, &detector.tags, &detector.notes}) {
+      list->append(ebs_String("dot"));
+    }
+    features.append().set(
+        rectFeature(8, 8,
+                    {{{{0, 0, 8, 8, 0.25f}, {2, 2, 4, 4, -1}},
+                      20,
+                      {-1, -1, -1, -1, -1, -1, -1, -1, 300}}}));
+  }
+  detector.featureArr.set(features);
+  return detector;
+}
+
+// Places nodes that start beside the dots.
+std::string placedBy(const vpf_LocalDetector& detectorA,
+                     const eim_ByteImage& imageA) {
+  egp_SpatialGraph graph = dotGraph();
+  graph.translate(ets_Float2DVec(2, 1));
+  const float confidence = detectorA.process(imageA, graph, graph);
+  std::string text = ebs_format("%.6f", confidence).c_str();
+  for (int32 i = 0; i < graph.nodeCount(); ++i) {
+    text += ebs_format(" (%.3f %.3f)", graph.position(i).x, graph.position(i).y)
+                .c_str();
+  }
+  return text;
+}
+
+constexpr char kPlaced[] =
+    "0.968383 (20.000 20.000) (44.000 20.000) (32.000 38.000)";
+
+TEST(LocalDetectorTest, BringsNodesBackOntoTheirDots) {
+  vpf_LocalDetector detector = dotDetector();
+  EXPECT_EQ(placedBy(detector, dotImage()), kPlaced);
+  detector.weightedPosition = true;
+  EXPECT_EQ(placedBy(detector, dotImage()), kPlaced);
+  detector.minContrast = 50;  // Sees nothing any more.
+  EXPECT_EQ(placedBy(detector, dotImage()).substr(0, 8), "0.000000");
+  detector.compactFeatures = true;
+  detector.minContrast = 0.5f;
+  EXPECT_THAT(errorOf([&] { placedBy(detector, dotImage()); }),
+              HasSubstr("minContrastE < 1.0"));
+}
+
+TEST(LocalDetectorTest, IsReadAsItWasWritten) {
+  const vpf_LocalDetector detector = dotDetector();
+  for (const esm_IOType type : {esm_IO_TEXT, esm_IO_BINARY}) {
+    const auto copy =
+        readFrom<vpf_LocalDetector>(written(detector, type), type);
+    EXPECT_EQ(written(copy), written(detector));
+  }
+  vpf_LocalDetector unnamed = dotDetector();
+  unnamed.names[1] = ebs_String("-");
+  const auto read = readFrom<vpf_LocalDetector>(written(unnamed));
+  EXPECT_EQ(read.scanNodes.size(), 2);
+  EXPECT_EQ(read.featureArr.object<ebs_ObjectCollection>().size(), 2);
+}
+
+TEST(LocalDetectorTest, MergesWhatLooksInTheSameWay) {
+  vpf_LocalDetector detector = dotDetector();
+  detector.merge(dotDetector());
+  EXPECT_EQ(detector.scanNodes.size(), 6);
+  EXPECT_EQ(detector.names.size(), 6);
+  detector.scanHeight = 9;
+  EXPECT_THAT(errorOf([&] { detector.merge(dotDetector()); }),
+              EndsWith("scanHeightE differs"));
+  detector.featureArr.set(faceFeature());
+  EXPECT_THAT(errorOf([&] { placedBy(detector, dotImage()); }),
+              EndsWith("wrong object (vpf_RectFeature)"));
+}
+
+TEST(EigenShapeMapTest, KeepsLikelyShapesOnly) {
+  vpf_EigenShapeMap map;
+  map.refGraph = dotGraph();
+  for (const auto& [x, y] : kDots) {
+    map.mean.append(static_cast<float>(x));
+    map.mean.append(static_cast<float>(y));
+  }
+  egp_SpatialGraph shifted = dotGraph();
+  shifted.translate(ets_Float2DVec(5, 3));
+  egp_SpatialGraph mapped;
+  map.map(shifted, mapped);
+  for (int32 i = 0; i < 3; ++i) {
+    EXPECT_NEAR(mapped.position(i).x, shifted.position(i).x, 1e-3);
+    EXPECT_NEAR(mapped.position(i).y, shifted.position(i).y, 1e-3);
+  }
+  // With all variations, each shape is likely.
+  egp_SpatialGraph bent = dotGraph();
+  bent.position(2).y += 6;
+  map.map(bent, mapped);
+  EXPECT_GT(std::abs(mapped.position(2).y - bent.position(2).y), 1);
+  map.variations.setIdentity(6);
+  map.map(bent, mapped);
+  EXPECT_NEAR(mapped.position(2).y, bent.position(2).y, 1e-3);
+  map.mean.append(0);
+  EXPECT_THAT(errorOf([&] { map.map(bent, mapped); }),
+              EndsWith("7 values for 3 nodes"));
+}
+
+// Whatever module files hold, it ends in an error or a result.
+TEST(LocalDetectorTest, SurvivesDamagedData) {
+  const eim_ByteImage image = dotImage();
+  forDamagedData(dotDetector(),
+                 [&](const std::string& dataA, esm_IOType typeA) {
+                   errorOf([&] {
+                     placedBy(readFrom<vpf_LocalDetector>(dataA, typeA), image);
+                   });
+                 });
+}
+
+}  // namespace
+
+FACE_NAMESPACE_END
