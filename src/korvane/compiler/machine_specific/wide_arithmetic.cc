@@ -2,6 +2,7 @@
 
 #include "base/check.h"
 #include "korvane/compiler/representation/creation.h"
+#include "korvane/compiler/representation/program.h"
 #include "korvane/compiler/translation/util/emitter.h"
 
 namespace korvane::translation {
@@ -60,6 +61,13 @@ class Emulation {
         u16_(instruction, InstructionModifiers::Unsigned16()),
         s16_(instruction, InstructionModifiers::Signed16()) {}
 
+  // Maybe only one half is read.
+  OperandPair Number(int64_t value) const {
+    const OperandPair number = OperandPair::Constant(value);
+    instruction_.program()->Keep(number.lo);
+    instruction_.program()->Keep(number.hi);
+    return number;
+  }
   // For opcodes that have a wide counterpart.
   OperandPair Wide(Opcode opcode, const OperandPair& a,
                    const OperandPair& b) const {
@@ -117,7 +125,7 @@ OperandPair Emulation::ShiftLeft(const OperandPair& a, const OperandPair& b,
   if (b.constant.has_value()) {
     const auto bits = static_cast<uint32_t>(*b.constant);
     if (bits == 0) return a;
-    if (bits >= 2 * kHalf) return OperandPair::Constant(0);
+    if (bits >= 2 * kHalf) return Number(0);
     if (bits >= kHalf) {
       return Pair(Constant(0), emit_(OPCODE_shl, {a.lo, bits - kHalf}));
     }
@@ -148,7 +156,7 @@ OperandPair Emulation::ShiftRight(const OperandPair& a, const OperandPair& b,
     auto bits = static_cast<uint32_t>(*b.constant);
     if (bits == 0) return a;
     if (bits >= 2 * kHalf) {
-      if (!is_signed_) return OperandPair::Constant(0);
+      if (!is_signed_) return Number(0);
       bits = 2 * kHalf - 1;
     }
     if (bits >= kHalf) {
@@ -196,16 +204,15 @@ OperandPair Emulation::MultiplyAdd(const WideOperands& operands,
   OperandPair product;
   if (fraction == kHalf && modifiers.rounding_addend() == 0 &&
       a.FitsLow(is_signed_) && b.FitsLow(is_signed_)) {
-    product.lo = Product(OPCODE_madww, {a, b, OperandPair::Constant(0)}).hi;
+    product.lo = Product(OPCODE_madww, {a, b, Number(0)}).hi;
     product.hi =
         is_signed_ ? emit_(OPCODE_shr, {product.lo, kHalf - 1}) : Constant(0);
     product.extends_signed = is_signed_;
     product.extends_unsigned = !is_signed_;
   } else {
     product = ShiftRight(
-        Product(OPCODE_madww,
-                {a, b, OperandPair::Constant(modifiers.rounding_addend())}),
-        OperandPair::Constant(fraction), /*has_wide_shifts=*/false);
+        Product(OPCODE_madww, {a, b, Number(modifiers.rounding_addend())}),
+        Number(fraction), /*has_wide_shifts=*/false);
   }
   if (c.constant == 0) return product;
   return Wide(subtracts ? OPCODE_subw : OPCODE_addw, product, c);
@@ -214,8 +221,7 @@ OperandPair Emulation::MultiplyAdd(const WideOperands& operands,
 OperandPair Emulation::Remainder(const OperandPair& a,
                                  const OperandPair& b) const {
   const OperandPair quotient = Wide(OPCODE_divw, a, b);
-  const OperandPair product =
-      Product(OPCODE_madww, {quotient, b, OperandPair::Constant(0)});
+  const OperandPair product = Product(OPCODE_madww, {quotient, b, Number(0)});
   return Wide(OPCODE_subw, a, product);
 }
 
@@ -262,7 +268,7 @@ OperandPair EmulateWideArithmetic(Instruction* instruction,
     case OPCODE_shr:
       return emulation.ShiftRight(a, b, options.has_wide_shifts);
     case OPCODE_mul:
-      return emulation.MultiplyAdd({a, b, OperandPair::Constant(0)}, false);
+      return emulation.MultiplyAdd({a, b, emulation.Number(0)}, false);
     case OPCODE_mad:
       return emulation.MultiplyAdd(operands, false);
     case OPCODE_msub:

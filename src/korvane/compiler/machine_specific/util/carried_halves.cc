@@ -14,16 +14,20 @@ namespace {
 void CarryHalves(Instruction* boundary, Operand* input, Operand* output,
                  const InstructionModifiers& modifiers) {
   const auto null = [] { return CreateConstantOperand(OPERAND_CONSTANT_Null); };
-  Operand* inputs[] = {null(), null()};
+  Operand* inputs[2];
   if (input->IsRegister()) {
     Instruction* const unpack =
         Emitter(boundary, WithWidth(modifiers, 16))
             .EmitInto(CreateOperandLike(input), OPCODE_unpack, {input});
     unpack->AddOutput(CreateOperandLike(input));
     std::copy_n(unpack->Outputs().begin(), 2, inputs);
+  } else {
+    for (Operand*& half : inputs) half = null();
   }
-  Operand* outputs[] = {null(), null()};
-  if (output->IsRegister()) {
+  Operand* outputs[2];
+  if (!output->IsRegister()) {
+    for (Operand*& half : outputs) half = null();
+  } else {
     for (Operand*& half : outputs) half = CreateOperandLike(output);
     Instruction* const behind = boundary->program()->NextInstruction(boundary);
     Emitter(behind, modifiers)
