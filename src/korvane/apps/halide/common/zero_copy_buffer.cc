@@ -4,6 +4,7 @@
 #include <limits>
 #include <vector>
 
+#include "base/check.h"
 #include "ipu_runtime/device_interface.h"
 
 namespace korvane::halide {
@@ -55,6 +56,7 @@ bool MakeZeroCopyIpuBuffer(const ZeroCopyShape& shape,
                                        static_cast<int>(dimensions.size()),
                                        dimensions.data());
   if (buffer->device_and_host_malloc(halide_ipu_device_interface()) == 0) {
+    CHECK(halide_ipu_is_zero_copy(nullptr, buffer->raw_buffer()));
     return true;
   }
   *buffer = {};

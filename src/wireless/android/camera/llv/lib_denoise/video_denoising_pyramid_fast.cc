@@ -16,6 +16,7 @@
 #include "llv_pipelines/wiener_filters.h"
 #include "wireless/android/camera/common/named_timers.h"
 #include "wireless/android/camera/common/plane_buffer.h"
+#include "wireless/android/camera/llv/lib_align/pyramid_size.h"
 #include "wireless/android/camera/llv/lib_gllv/llv_gpu.h"
 
 namespace wireless_android_camera {
@@ -30,15 +31,6 @@ constexpr int32_t kTileSize = 16;
 constexpr int32_t kUvTileSize = kTileSize / 2;
 
 constexpr int32_t kBadParameter = -1;  // Beside Halide's error codes.
-
-int32_t RoundUpToTiles(int32_t size) {
-  return (size + kTileSize - 1) / kTileSize * kTileSize;
-}
-
-// Of a pyramid's planes along one axis, padding included.
-int32_t LevelSize(int32_t frame_size, int32_t level) {
-  return RoundUpToTiles((frame_size + (1 << level) - 1) >> level);
-}
 
 // Chroma planes are padded, too, but nothing is known of the padding.
 common::Plane<uint8_t, 2> VisiblePart(const common::Plane<uint8_t, 2>& padded,
@@ -191,8 +183,8 @@ bool VideoDenoisingPyramidFast::Allocate(const Job& job) {
   denoised_laplace_.resize(levels);
   denoised_gauss_.resize(levels + 1);
   for (int32_t level = 0; level <= levels; ++level) {
-    const int32_t width = LevelSize(aligned_width_, level);
-    const int32_t height = LevelSize(aligned_height_, level);
+    const int32_t width = PyramidLevelSize(aligned_width_, level);
+    const int32_t height = PyramidLevelSize(aligned_height_, level);
     if (level < levels &&
         !(laplace_memory_.Allocate(width, height, &previous_laplace_[level]) &&
           laplace_memory_.Allocate(width, height, &denoised_laplace_[level]))) {
@@ -428,8 +420,8 @@ VideoDenoisingPyramidFast::LevelParam VideoDenoisingPyramidFast::ParamOf(
   return {EntryOrLast(param_.noise_factor, level),
           EntryOrLast(param_.contrast_boost, level),
           EntryOrLast(param_.speedup_factor, level),
-          LevelSize(aligned_width_, level) / tile_size,
-          LevelSize(aligned_height_, level) / tile_size,
+          PyramidLevelSize(aligned_width_, level) / tile_size,
+          PyramidLevelSize(aligned_height_, level) / tile_size,
           EntryOrLast(param_.min_current_weight, level)};
 }
 
