@@ -4,6 +4,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/CompactRectFeature.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/EigenShapeMap.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/LocalDetector.h"
+#include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/PixelFeature.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/SatDetector.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/SatFeature.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/Sequence.h"
@@ -23,7 +24,12 @@ ebs_Object* vpf_create(uint32 classIdA) {
   return ebs_createOneOf<      //
       vpf_CompactRectFeature,  //
       vpf_EigenShapeMap,       //
+      vpf_FourierFeature,      //
+      vpf_GlpFeature,          //
       vpf_LocalDetector,       //
+      vpf_LogisticFeature,     //
+      vpf_NdpFeature,          //
+      vpf_PixelFeature,        //
       vpf_RectFeature,         //
       vpf_RollEstimator,       //
       vpf_Sample,              //
