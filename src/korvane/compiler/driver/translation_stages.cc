@@ -7,6 +7,7 @@
 #include "korvane/base/integer_math.h"
 #include "korvane/compiler/analysis/buffer_access_order.h"
 #include "korvane/compiler/analysis/traversal_info.h"
+#include "korvane/compiler/driver/program_checks.h"
 #include "korvane/compiler/machine_specific/create_broadcast_lane.h"
 #include "korvane/compiler/machine_specific/emulate_32bit_arithmetic.h"
 #include "korvane/compiler/machine_specific/emulate_32bit_io.h"
@@ -579,7 +580,7 @@ std::vector<TranslationStage> MakeStages() {
          return t.processor.isa_version <= common::hardware::IsaVersion::PELMAR;
        }},
       {nullptr,
-       {kMissing /* CheckSizeModifiers */},
+       {[](Translation& t) { CheckSizeModifiers(*t.program); }},
        If(&Options::generate_final_pisa)},
       {"lower_divison",
        {[](Translation& t) {
@@ -731,7 +732,8 @@ std::vector<TranslationStage> MakeStages() {
        [](const Translation& t) { return !t.options.dump_path.empty(); }},
       {nullptr, {DropDependencies, Verify}},
       {"final", {Call<LowerScalarPseudoOps>}},
-      {nullptr, {kMissing /* CheckExtendedIsa */}},
+      {nullptr,
+       {[](Translation& t) { CheckExtendedIsa(*t.program, t.options); }}},
       {nullptr,
        {kMissing /* WriteAnnotatedPisa */},
        [](const Translation& t) { return !t.options.dump_path.empty(); }},
