@@ -1,0 +1,21 @@
+#include "albari/vision/halvek_legacy/VisualSensing/Topology/Library.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Topology/LightEstimator.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Topology/LocalTopologyDetector.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Topology/Mesh.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Topology/Topology.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Topology/TopologyFit.h"
+
+FACE_NAMESPACE_BEGIN
+
+// The library without a namespace creates more classes.
+ebs_Object* vtp_create(uint32 classIdA) {
+  return ebs_createOneOf<         //
+      vtp_Detection,              //
+      vtp_LightEstimator,         //
+      vtp_LocalTopologyDetector,  //
+      vtp_Mesh,                   //
+      vtp_Topology,               //
+      vtp_TopologyFit>("vtp_create", classIdA);
+}
+
+FACE_NAMESPACE_END
