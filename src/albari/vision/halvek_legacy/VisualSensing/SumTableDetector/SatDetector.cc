@@ -147,8 +147,8 @@ int32 vpf_SatDetector::process(const eim_ByteImage& imageA,
             : std::vector<vpf_RollVariant>());
   }
 
-  ets_IntRect region = imageA.rect();
-  if (!regionA.isEmpty()) region = region.intersect(regionA);
+  ets_IntRect region = imageA.rect().intersect(regionA);
+  if (region.isEmpty()) region = imageA.rect();
   infoArrA.free();
   vde_DetInfo strongest({}, std::numeric_limits<float>::lowest());
   vpf_SatScanner scanner;

@@ -43,6 +43,7 @@ TEST(SatDetectorTest, FindsFacesOfBothSizes) {
   vpf_SatDetector detector = detectorWith(faceFeature());
   EXPECT_EQ(foundBy(detector, image), kBoth);
   EXPECT_EQ(foundBy(detector, image, {30, 14, 64, 99}), kLarge);
+  EXPECT_EQ(foundBy(detector, image, {90, 90, 99, 99}), kBoth);
   EXPECT_THAT(foundBy(detector, image, {0, 30, 64, 48}), EndsWith(kNone));
   detector.hitLimit = 2;
   EXPECT_THAT(foundBy(detector, image), EndsWith(kNone));
