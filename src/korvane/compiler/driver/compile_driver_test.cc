@@ -39,7 +39,7 @@ TranslatorOptions TavikOptions() {
   TranslatorOptions options;
   SetTranslatorOptionsForConfig(&options, TranslatorConfig::TAVIK);
   options.dump_path.clear();
-  options.generate_final_pisa = false;
+  options.validate_pisa = true;
   return options;
 }
 

@@ -1,0 +1,91 @@
+#include "korvane/host_sw/api/stored_pipeline_graph.h"
+
+#include <random>
+#include <string>
+
+#include "gtest/gtest.h"
+#include "korvane/compiler/mapping/test_stages.h"
+
+namespace imx_internal {
+namespace {
+
+namespace mapping = korvane::mapping;
+namespace proto = precompiled_graph_proto;
+
+proto::PipelineGraph StorePipeline() {
+  const korvane::TestPipeline pipeline = mapping::MakeImagePipeline(
+      mapping::SumStage("a", {{"__in", -1, 1}}, "__x") +
+          mapping::SumStage("b", {{"__x"}, {"__in"}}, "__out"),
+      48, 64);
+  pipeline->FindStageById(0)->program()->SetStartAddressAlignment({4, 2, 1, 0});
+  return PipelineToProto(*pipeline);
+}
+
+TEST(StoredPipelineGraphTest, ComesBack) {
+  const proto::PipelineGraph stored = StorePipeline();
+  EXPECT_EQ(stored.stage_size(), 4);
+  EXPECT_EQ(stored.buffer_size(), 3);
+  const auto bundle = ProtoToPipeline(stored);
+  ASSERT_TRUE(bundle.ok()) << bundle.status();
+  const korvane::Pipeline& pipeline = (*bundle)->pipeline;
+  EXPECT_EQ(pipeline.topological_order().size(), 4u);
+  const korvane::Program& program = *pipeline.FindStageById(0)->program();
+  EXPECT_EQ(program.FindBuffer("__in")->y.min_offset, -1);
+  EXPECT_EQ(program.GetStartAddressAlignment().x_offset, 1);
+  EXPECT_EQ(PipelineToProto(pipeline).DebugString(), stored.DebugString());
+}
+
+struct Damage {
+  const char* name;
+  void (*harm)(proto::PipelineGraph* stored);
+};
+
+class DamagedPipelineGraphTest : public testing::TestWithParam<Damage> {};
+
+TEST_P(DamagedPipelineGraphTest, IsRefused) {
+  proto::PipelineGraph stored = StorePipeline();
+  GetParam().harm(&stored);
+  EXPECT_FALSE(ProtoToPipeline(stored).ok());
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Graphs, DamagedPipelineGraphTest,
+    testing::Values(
+        Damage{"SameStageTwice",
+               [](auto* stored) { *stored->add_stage() = stored->stage(0); }},
+        Damage{"UnknownBuffer",
+               [](auto* stored) {
+                 stored->mutable_stage(0)->set_input_buffer_id(0, 77);
+               }},
+        Damage{"UnknownWriter",
+               [](auto* stored) {
+                 stored->mutable_buffer(0)->set_writer_stage_id(0, 77);
+               }},
+        Damage{"MissingAccess",
+               [](auto* stored) { stored->mutable_edge()->RemoveLast(); }},
+        Damage{"NoSteps",
+               [](auto* stored) {
+                 for (auto& edge : *stored->mutable_edge()) {
+                   edge.mutable_divisor()->set_x(0);
+                 }
+               }},
+        Damage{"TooManySlices",
+               [](auto* stored) {
+                 stored->mutable_buffer(0)->set_slice_id_width(31);
+               }}),
+    [](const auto& info) { return std::string(info.param.name); });
+
+// What can still be read may be wrong, but harms nobody.
+TEST(StoredPipelineGraphTest, SurvivesDamagedFiles) {
+  const std::string whole = StorePipeline().SerializeAsString();
+  std::mt19937 random(19);
+  for (int i = 0; i < 2000; ++i) {
+    std::string damaged = whole;
+    damaged[random() % damaged.size()] = static_cast<char>(random());
+    proto::PipelineGraph stored;
+    if (stored.ParseFromString(damaged)) (void)ProtoToPipeline(stored).ok();
+  }
+}
+
+}  // namespace
+}  // namespace imx_internal
