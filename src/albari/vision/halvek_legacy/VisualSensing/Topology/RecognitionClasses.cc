@@ -3,6 +3,8 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Topology/LocalTopologyDetector.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Topology/Mesh.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Topology/Model.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Topology/RenderImageTrafo.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Topology/Renderer.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Topology/Topology.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Topology/TopologyFit.h"
 
@@ -16,6 +18,8 @@ ebs_Object* vtp_create(uint32 classIdA) {
       vtp_LocalTopologyDetector,  //
       vtp_Mesh,                   //
       vtp_Model,                  //
+      vtp_RenderImageTrafo,       //
+      vtp_Renderer,               //
       vtp_Topology,               //
       vtp_TopologyFit>("vtp_create", classIdA);
 }

@@ -10,16 +10,6 @@ FACE_NAMESPACE_BEGIN
 
 namespace {
 
-ets_Float3DVec toVec(uint8 pixelA) {
-  const float gray = pixelA;
-  return {gray, gray, gray};
-}
-
-ets_Float3DVec toVec(const ebs_RGBByte& pixelA) {
-  return {static_cast<float>(pixelA.r), static_cast<float>(pixelA.g),
-          static_cast<float>(pixelA.b)};
-}
-
 template <typename Image>
 ets_Float3DVec sample(const Image& imageA, const ets_Float2DVec& posA) {
   const int32 width = imageA.width();
@@ -35,8 +25,8 @@ ets_Float3DVec sample(const Image& imageA, const ets_Float2DVec& posA) {
   const float right = x - static_cast<float>(i) + 0.5f;
   const float lower = y - static_cast<float>(j) + 0.5f;
   const auto row = [&](int32 yA) {
-    return toVec(imageA.pixel(i, yA)) * right +
-           toVec(imageA.pixel(i - 1, yA)) * (1 - right);
+    return vtp_rgbVec(imageA.pixel(i, yA)) * right +
+           vtp_rgbVec(imageA.pixel(i - 1, yA)) * (1 - right);
   };
   return row(j) * lower + row(j - 1) * (1 - lower);
 }
