@@ -1,0 +1,308 @@
+#include "albari/vision/halvek_legacy/VisualSensing/BitDetector/ScanDetector.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectArr.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
+#include "albari/vision/halvek_legacy/VisualSensing/BitDetector/Cascade.h"
+
+FACE_NAMESPACE_BEGIN
+
+namespace {
+
+constexpr char kInit[] = "void vbf_ScanDetector::init() const";
+
+}  // namespace
+
+// One search through an image, scale by scale.
+class vbf_ScanDetector::Search {
+ public:
+  Search(const vbf_ScanDetector& detectorA, const std::vector<Step>& stepsA,
+         ets_Float3DVecArr& ulsArrA, ebs_FloatArr& actArrA)
+      : detectorE(detectorA),
+        stepsE(stepsA),
+        scannerE(detectorA.scannerE),
+        ulsArrE(ulsArrA),
+        actArrE(actArrA) {
+    ulsArrE.size(0, false);
+    actArrE.size(0, false);
+  }
+
+  // Looks at all windows of the scale.
+  void scan() {
+    begin();
+    scannerE.bitParam(stepsE[0].bitParam);
+    if (detectorE.preScanStride >= 2) {
+      scanCoarsely();
+    } else {
+      forWindows(1, [&] { return activityOf(0); });
+    }
+    confirm(1);
+    end();
+  }
+  // Looks at these windows of the scale.
+  void verify(const std::vector<int32>& indexesA) {
+    begin();
+    for (const int32 index : indexesA) add(index, 0);
+    confirm(0);
+    end();
+  }
+  // Returns how many windows were reported.
+  int32 finish() {
+    if (actArrE.size() == 0) {
+      ulsArrE.append(closestE);
+      actArrE.append(missE);
+    }
+    return actArrE.size();
+  }
+
+ private:
+  struct Window {
+    int32 index = 0;
+    float activity = std::numeric_limits<float>::lowest();
+  };
+
+  void begin() {
+    indexesE.size(0, false);
+    activitiesE.size(0, false);
+    bestE = {};
+    lastStepE = 0;
+  }
+  void add(int32 indexA, float activityA) {
+    indexesE.append(indexA);
+    activitiesE.append(activityA);
+  }
+  float activityOf(size_t stepA) const {
+    return stepsE[stepA].feature->activity(scannerE.columnWords());
+  }
+
+  // Keeps the windows that pass, and knows the best one.
+  template <typename Activity>
+  void forWindows(int32 strideA, const Activity& activityA) {
+    do {
+      const float activity = activityA();
+      if (activity > 0) add(scannerE.index(), activity);
+      if (activity > bestE.activity) bestE = {scannerE.index(), activity};
+    } while (scannerE.next(strideA));
+  }
+  void scanCoarsely() {
+    const auto* const stages =
+        dynamic_cast<const vbf_Stages*>(stepsE[0].feature);
+    if (stages == nullptr) {
+      throw ert_Error("%s:\npre scan needs a feature with stages", kInit);
+    }
+    forWindows(detectorE.preScanStride, [&] {
+      return stages->activity(scannerE.columnWords(), detectorE.preScanLevel);
+    });
+    const int32 size = detectorE.preScanStride | 1;
+    for (int32 i = 0; i < indexesE.size(); ++i) {
+      scannerE.window(indexesE[i], size, size);
+      Window best;
+      do {
+        const float activity = activityOf(0);
+        if (activity > best.activity) best = {scannerE.index(), activity};
+      } while (scannerE.next(1));
+      indexesE[i] = best.index;
+      activitiesE[i] = best.activity;
+    }
+    scannerE.wholeRegion();
+  }
+
+  // Drops the windows that one of the steps from this one on rejects.
+  void confirm(size_t firstStepA) {
+    for (size_t step = firstStepA; step < stepsE.size(); ++step) {
+      if (indexesE.size() == 0) return;
+      scannerE.bitParam(stepsE[step].bitParam);
+      lastStepE = step;
+      bestE = {};
+      int32 kept = 0;
+      for (int32 i = 0; i < indexesE.size(); ++i) {
+        const int32 index = indexesE[i];
+        if (!scannerE.goTo(index)) continue;
+        const float activity = activityOf(step);
+        if (activity > bestE.activity) bestE = {index, activity};
+        if (!(activity > 0)) continue;
+        indexesE[kept] = index;
+        activitiesE[kept++] =
+            step == 0 ? activity : (activitiesE[i] + activity) / 2;
+      }
+      indexesE.size(kept, true);
+      activitiesE.size(kept, true);
+    }
+  }
+
+  void end() {
+    if (indexesE.size() == 0) {
+      rememberMiss();
+      return;
+    }
+    scannerE.removeOverlaps(detectorE.overlapThr, indexesE, activitiesE);
+    for (int32 i = 0; i < indexesE.size(); ++i) {
+      ulsArrE.append(scannerE.position(indexesE[i]));
+      actArrE.append(activitiesE[i]);
+    }
+    vde_mergeOverlaps(detectorE.overlapThr, scannerE.patchWidth,
+                      scannerE.patchHeight, ulsArrE, actArrE);
+  }
+  // The more steps a window passed, the closer it came.
+  void rememberMiss() {
+    const auto steps = static_cast<float>(stepsE.size());
+    const auto passed = static_cast<float>(lastStepE);
+    const float miss = (bestE.activity + passed + 1 - steps) / steps;
+    if (!(miss > missE)) return;
+    missE = miss;
+    closestE = scannerE.position(bestE.index);
+  }
+
+  const vbf_ScanDetector& detectorE;
+  const std::vector<Step>& stepsE;
+  vbf_Scanner& scannerE;
+  ets_Float3DVecArr& ulsArrE;
+  ebs_FloatArr& actArrE;
+  // Of this scale: what is left, and the best that the last step saw.
+  ebs_IntArr indexesE;
+  ebs_FloatArr activitiesE;
+  Window bestE;
+  size_t lastStepE = 0;
+  // Of all scales.
+  float missE = -1;
+  ets_Float3DVec closestE;
+};
+
+esm_InStream& vbf_ScanDetector::read(esm_InStream& inA) {
+  minScaleE = maxScaleE = -1;
+  return ebs_TmplRecord::read(inA);
+}
+
+const vbf_Feature* vbf_ScanDetector::firstFeature() const {
+  const ebs_Object* object = feature.object();
+  const auto* const arr =
+      object == nullptr ? nullptr : ebs_cast<ebs_ObjectArr>(*object);
+  if (arr != nullptr) object = arr->size() == 0 ? nullptr : (*arr)[0].object();
+  return object == nullptr ? nullptr : ebs_cast<vbf_Feature>(*object);
+}
+
+int32 vbf_ScanDetector::width() const {
+  if (patchWidth != -1) return patchWidth;
+  const vbf_Feature* const first = firstFeature();
+  return first == nullptr ? 0 : first->patchWidth();
+}
+
+int32 vbf_ScanDetector::height() const {
+  if (patchHeight != -1) return patchHeight;
+  const vbf_Feature* const first = firstFeature();
+  return first == nullptr ? 0 : first->patchHeight();
+}
+
+const egp_SpatialGraph& vbf_ScanDetector::refGraph() const {
+  return graph.object<egp_SpatialGraph>();
+}
+
+void vbf_ScanDetector::setRange(float minDistA, float maxDistA) {
+  const egp_SpatialGraph& graph = refGraph();
+  const int32 node1 = graph.nodeIndex(refId1);
+  const int32 node2 = graph.nodeIndex(refId2);
+  float distance = 0;
+  if (node1 >= 0 && node2 >= 0) {
+    const ets_Float3DVec difference =
+        graph.position(node1) - graph.position(node2);
+    distance = std::hypot(difference.x, difference.y);
+  }
+  if (!(distance > 0)) {
+    throw ert_Error(
+        "void vbf_ScanDetector::setRange( float minDistA, float maxDistA ):\n"
+        "Could not determine reference distance in reference graph");
+  }
+  maxScaleE = maxDistA / distance;
+  minScaleE = std::max(1.0f, std::min(minDistA, maxDistA) / distance);
+}
+
+std::vector<vbf_ScanDetector::Step> vbf_ScanDetector::steps() const {
+  std::vector<Step> steps;
+  const auto add = [&](const ebs_ObjectRef& featureA,
+                       const ebs_ObjectRef& bitParamA) {
+    steps.push_back(
+        {&featureA.object<vbf_Feature>(), bitParamA.object<vbf_BitParam>()});
+    if (steps.back().feature->patchWidth() > width()) {
+      throw ert_Error("%s:\nfeature needs a larger patch", kInit);
+    }
+  };
+  const ebs_Object* const object = feature.object();
+  const auto* const features =
+      object == nullptr ? nullptr : ebs_cast<ebs_ObjectArr>(*object);
+  if (features == nullptr) {
+    add(feature, bitParam);
+    return steps;
+  }
+  const auto& bitParams = bitParam.object<ebs_ObjectArr>();
+  if (features->size() == 0 || bitParams.size() < features->size()) {
+    throw ert_Error("%s:\n%i features with %i bit params", kInit,
+                    features->size(), bitParams.size());
+  }
+  for (int32 i = 0; i < features->size(); ++i) {
+    add((*features)[i], bitParams[i]);
+  }
+  return steps;
+}
+
+void vbf_ScanDetector::prepareScanner() const {
+  scannerE.patchWidth = width();
+  scannerE.patchHeight = height();
+  scannerE.minScale = minScaleE < 0 ? minDefScale : minScaleE;
+  scannerE.maxScale = maxScaleE < 0 ? maxDefScale : maxScaleE;
+  scannerE.scaleStep = scaleStep;
+  scannerE.borderWidth = borderWidth;
+  scannerE.borderHeight = borderHeight;
+  scannerE.preFilter = preFilter;
+}
+
+int32 vbf_ScanDetector::process(const eim_ByteImage& imageA,
+                                ets_Float3DVecArr& ulsArrA,
+                                ebs_FloatArr& actArrA) const {
+  const std::vector<Step> steps = this->steps();
+  prepareScanner();
+  Search search(*this, steps, ulsArrA, actArrA);
+  scannerE.assign(imageA, steps[0].bitParam);
+  while (scannerE.positions() > 0) {
+    search.scan();
+    if (!scannerE.nextScale()) break;
+  }
+  return search.finish();
+}
+
+int32 vbf_ScanDetector::process(const eim_ByteImage& imageA,
+                                const ets_Float3DVecArr& inUlsArrA,
+                                ets_Float3DVecArr& outUlsArrA,
+                                ebs_FloatArr& outActArrA) const {
+  const std::vector<Step> steps = this->steps();
+  const ets_Float3DVecArr windows = inUlsArrA;  // May be the output, too.
+  Search search(*this, steps, outUlsArrA, outActArrA);
+  if (windows.size() == 0) return 0;
+  prepareScanner();
+  scannerE.minScale = windows[0].z;
+  scannerE.assign(imageA, steps[0].bitParam);
+  for (int32 i = 0; i < windows.size();) {
+    const float scale = windows[i].z;
+    if (!(scale >= scannerE.scale())) {
+      throw ert_Error(
+          "int32 vbf_ScanDetector::process( const eim_ByteImage& imageA, const "
+          "ets_Float3DVecArr& inUlsArrA, ets_Float3DVecArr& outUlsArrA, "
+          "ebs_FloatArr& actArrA ) const:\nScales in inUlsArrA are not sorted "
+          "in ascending order");
+    }
+    if (!scannerE.goToScale(scale)) {
+      ++i;
+      continue;
+    }
+    std::vector<int32> indexes;
+    for (; i < windows.size() && windows[i].z == scale; ++i) {
+      indexes.push_back(scannerE.index(windows[i]));
+    }
+    search.verify(indexes);
+  }
+  return search.finish();
+}
+
+FACE_NAMESPACE_END
