@@ -10,6 +10,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ImageInfo.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/UVByteImage.h"
+#include "albari/vision/halvek_legacy/VisualSensing/BitDetector/Library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Networks/Library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/PrecisionDetector/Library.h"
@@ -143,6 +144,7 @@ class KernelFaceLibrary : public FaceLibrary {
   KernelFaceLibrary() { RegisterFaceLibrary(this); }
 
   void Initialize() override {
+    vbf_initLib();
     vcf_initLib();
     vin_initLib();
     vpf_initLib();
