@@ -12,21 +12,6 @@
 
 FACE_NAMESPACE_BEGIN
 
-namespace {
-
-std::vector<ert_TmplPtr<vpf_Feature>> featuresIn(const ebs_ObjectRef& refA) {
-  std::vector<ert_TmplPtr<vpf_Feature>> features;
-  if (!refA.ptr) return features;
-  const auto* const collection = ebs_cast<ebs_ObjectCollection>(*refA.ptr);
-  if (collection == nullptr) return {vpf_featureOf(refA.ptr)};
-  for (int32 i = 0; i < collection->size(); ++i) {
-    features.push_back(vpf_featureOf(collection->element(i)));
-  }
-  return features;
-}
-
-}  // namespace
-
 esm_InStream& vpf_SatDetector::read(esm_InStream& inA) {
   vde_Detector::read(inA);
   const int32 version = ebs_version(inA, staticClassId(), kRecord);
@@ -72,13 +57,13 @@ void vpf_SatDetector::readOldFields(esm_InStream& inA, int32 versionA) {
 
 int32 vpf_SatDetector::width() const {
   if (patchWidth != -1) return patchWidth;
-  const auto features = featuresIn(feature);
+  const auto features = vpf_featuresIn(feature);
   return features.empty() ? 0 : features[0]->patchWidth();
 }
 
 int32 vpf_SatDetector::height() const {
   if (patchHeight != -1) return patchHeight;
-  const auto features = featuresIn(feature);
+  const auto features = vpf_featuresIn(feature);
   return features.empty() ? 0 : features[0]->patchHeight();
 }
 
@@ -93,7 +78,7 @@ const egp_SpatialGraph& vpf_SatDetector::refGraph(int32 indexA) const {
         "const:\n%s",
         whatA);
   };
-  const auto features = featuresIn(feature);
+  const auto features = vpf_featuresIn(feature);
   if (indexA < 0 || indexA >= static_cast<int32>(features.size())) {
     raise("indexA is out of range");
   }
@@ -116,7 +101,7 @@ void vpf_SatDetector::setRange(float minDistA, float maxDistA) {
 }
 
 bool vpf_SatDetector::setRollRange(float startA, float extentA) {
-  const auto features = featuresIn(feature);
+  const auto features = vpf_featuresIn(feature);
   const bool hasRolls = !features.empty() && features[0]->hasRollFeatures();
   rollStartE = hasRolls ? startA : 0;
   rollExtentE = hasRolls ? extentA : 0;
@@ -133,7 +118,7 @@ int32 vpf_SatDetector::process(const eim_ByteImage& imageA,
         "vde_DetInfoArr& infoArrA ) const:\n%s",
         whatA);
   };
-  const auto features = featuresIn(feature);
+  const auto features = vpf_featuresIn(feature);
   require(!features.empty(), "feature missing");
   require(!compactFeatures || minContrast >= 1,
           "Use of compact features but minContrastE < 1.0When using compact "

@@ -23,21 +23,6 @@ void unwrap(ebs_ObjectRef& refA, ebs_ObjectRef vpf_SatDetector::*fieldA) {
   }
 }
 
-void unwrapFeatures(ebs_ObjectRef& refA) {
-  unwrap(refA, &vpf_SatDetector::feature);
-  const ebs_ObjectCollection* const collection = collectionIn(refA);
-  if (collection == nullptr) return;
-  ebs_ObjectArr features(*collection, ebs_SHARE);
-  for (ebs_ObjectRef& ref : features) unwrap(ref, &vpf_SatDetector::feature);
-  refA.set(features);
-}
-
-// The one for a step from 0 degrees on.
-ert_TmplPtr<vpf_Feature> featureAt(const ebs_ObjectRef& refA, int32 stepA) {
-  const ebs_ObjectCollection* const collection = collectionIn(refA);
-  return vpf_featureOf(collection ? collection->element(stepA) : refA.ptr);
-}
-
 // Adds what a feature sees at one place.
 void look(const vpf_SatScanner& scannerA, const vpf_Feature& featureA, int32 xA,
           int32 yA, float minContrastA, float rollA, vde_DetInfoArr& infoArrA,
@@ -54,8 +39,8 @@ void look(const vpf_SatScanner& scannerA, const vpf_Feature& featureA, int32 xA,
 esm_InStream& vpf_SatFeature::read(esm_InStream& inA) {
   ebs_TmplRecord::read(inA);
   unwrap(graphRef, &vpf_SatDetector::graph);
-  unwrapFeatures(preFeatureRef);
-  unwrapFeatures(mainFeatureRef);
+  vpf_unwrapFeatures(preFeatureRef);
+  vpf_unwrapFeatures(mainFeatureRef);
   if (preScanStride > 1 && !preFeatureRef.ptr) {
     throw ert_Error(
         "esm_InStream& vpf_SatFeature::read( esm_InStream& inA "
@@ -65,11 +50,11 @@ esm_InStream& vpf_SatFeature::read(esm_InStream& inA) {
 }
 
 int32 vpf_SatFeature::patchWidth() const {
-  return featureAt(mainFeatureRef, 0)->patchWidth();
+  return vpf_featureAt(mainFeatureRef, 0)->patchWidth();
 }
 
 int32 vpf_SatFeature::patchHeight() const {
-  return featureAt(mainFeatureRef, 0)->patchHeight();
+  return vpf_featureAt(mainFeatureRef, 0)->patchHeight();
 }
 
 const egp_SpatialGraph& vpf_SatFeature::graph() const {
@@ -96,7 +81,7 @@ std::vector<vpf_RollVariant> vpf_SatFeature::variants(float rollStartA,
   std::vector<vpf_RollVariant> variants;
   const auto append = [&](float rollA, int32 stepA, int32 turnsA) {
     const auto variantOf = [&](const ebs_ObjectRef& refA) {
-      const ert_TmplPtr<vpf_Feature> feature = featureAt(refA, stepA);
+      const ert_TmplPtr<vpf_Feature> feature = vpf_featureAt(refA, stepA);
       return vpf_turned(compactA ? vpf_compacted(feature) : feature, turnsA);
     };
     vpf_RollVariant variant = {rollA, variantOf(mainFeatureRef), {}};
@@ -113,14 +98,9 @@ std::vector<vpf_RollVariant> vpf_SatFeature::variants(float rollStartA,
     append(0, 0, 0);
     return variants;
   }
-  const float step = 90.0f / steps;
-  for (int32 i = -2 * steps; i < 2 * steps; ++i) {
-    const float roll = step * i;
-    if (roll <= rollStartA - step / 2 ||
-        roll >= rollStartA + rollExtentA + step / 2) {
-      continue;
-    }
-    append(roll, (i + 2 * steps) % steps, (i + 4 * steps) / steps % 4);
+  for (const vpf_RollStep& step :
+       vpf_rollSteps(steps, rollStartA, rollExtentA)) {
+    append(step.roll, step.index, step.turns);
   }
   return variants;
 }
@@ -130,40 +110,69 @@ void vpf_SatFeature::scan(const vpf_SatScanner& scannerA,
                           float overlapThrA, float minContrastA,
                           vde_DetInfoArr& infoArrA,
                           vde_DetInfo& strongestA) const {
-  for (const auto& [roll, main, pre] : variantsA) {
-    scannerA.requireFits(*main);
-    if (!pre) {
-      vpf_scan(scannerA, *main, minContrastA, roll, infoArrA, strongestA);
-      continue;
-    }
-    scannerA.requireFits(*pre);
-    // Each place stands for the square about it.
-    const int32 half = preScanStride / 2;
-    for (int32 y = half; y < scannerA.rows(); y += preScanStride) {
-      for (int32 x = half; x < scannerA.columns(); x += preScanStride) {
-        if (scannerA.activity(*pre, x, y, minContrastA) <= preScanActivity) {
-          continue;
-        }
-        const int32 endX =
-            std::min(x - half + preScanStride, scannerA.columns());
-        const int32 endY = std::min(y - half + preScanStride, scannerA.rows());
-        for (int32 nearY = y - half; nearY < endY; ++nearY) {
-          for (int32 nearX = x - half; nearX < endX; ++nearX) {
-            look(scannerA, *main, nearX, nearY, minContrastA, roll, infoArrA,
-                 strongestA);
-          }
-        }
-      }
-    }
+  for (const vpf_RollVariant& variant : variantsA) {
+    scannerA.requireFits(*variant.main);
+    vpf_forPlaces(scannerA, variant.pre.objectPtr, preScanStride,
+                  preScanActivity, minContrastA, [&](int32 xA, int32 yA) {
+                    look(scannerA, *variant.main, xA, yA, minContrastA,
+                         variant.roll, infoArrA, strongestA);
+                  });
   }
   infoArrA.mergeOverlaps(overlapThrA, scannerA.patchWidth,
                          scannerA.patchHeight);
-  if (!hasRollFeatures() || !rollEstimatorRef.ptr) return;
+  vpf_refineRolls(scannerA, rollEstimatorRef, rollFeatures(), infoArrA);
+}
+
+std::vector<vpf_RollStep> vpf_rollSteps(int32 countA, float rollStartA,
+                                        float rollExtentA) {
+  std::vector<vpf_RollStep> steps;
+  const float step = 90.0f / std::max(countA, 1);
+  for (int32 i = -2 * countA; i < 2 * countA; ++i) {
+    const float roll = step * i;
+    if (roll <= rollStartA - step / 2 ||
+        roll >= rollStartA + rollExtentA + step / 2) {
+      continue;
+    }
+    steps.push_back(
+        {roll, (i + 2 * countA) % countA, (i + 4 * countA) / countA % 4});
+  }
+  return steps;
+}
+
+void vpf_refineRolls(const vpf_SatScanner& scannerA,
+                     const ebs_ObjectRef& estimatorA, int32 countA,
+                     vde_DetInfoArr& infoArrA) {
+  if (countA == 0 || !estimatorA.ptr) return;
   for (vde_DetInfo& info : infoArrA) {
     const ets_Int2DVec place = scannerA.placeOf(info.uls);
-    info.roll =
-        scannerA.roll(rollEstimatorRef.object<vpf_RollEstimator>(), place.x,
-                      place.y, info.roll, 90.0f / rollFeatures());
+    info.roll = scannerA.roll(estimatorA.object<vpf_RollEstimator>(), place.x,
+                              place.y, info.roll, 90.0f / countA);
+  }
+}
+
+// Each place stands for the square about it.
+void vpf_forPlaces(const vpf_SatScanner& scannerA, const vpf_Feature* preA,
+                   int32 strideA, float preActivityA, float minContrastA,
+                   const std::function<void(int32 xA, int32 yA)>& functionA) {
+  const auto callFor = [&](int32 leftA, int32 topA, int32 rightA,
+                           int32 bottomA) {
+    for (int32 y = topA; y < std::min(bottomA, scannerA.rows()); ++y) {
+      for (int32 x = leftA; x < std::min(rightA, scannerA.columns()); ++x) {
+        functionA(x, y);
+      }
+    }
+  };
+  if (preA == nullptr) {
+    return callFor(0, 0, scannerA.columns(), scannerA.rows());
+  }
+  scannerA.requireFits(*preA);
+  const int32 half = strideA / 2;
+  for (int32 y = half; y < scannerA.rows(); y += strideA) {
+    for (int32 x = half; x < scannerA.columns(); x += strideA) {
+      if (scannerA.activity(*preA, x, y, minContrastA) <= preActivityA)
+        continue;
+      callFor(x - half, y - half, x - half + strideA, y - half + strideA);
+    }
   }
 }
 
@@ -175,6 +184,33 @@ void vpf_scan(const vpf_SatScanner& scannerA, const vpf_Feature& featureA,
       look(scannerA, featureA, x, y, minContrastA, rollA, infoArrA, strongestA);
     }
   }
+}
+
+std::vector<ert_TmplPtr<vpf_Feature>> vpf_featuresIn(
+    const ebs_ObjectRef& refA) {
+  std::vector<ert_TmplPtr<vpf_Feature>> features;
+  if (!refA.ptr) return features;
+  const ebs_ObjectCollection* const collection = collectionIn(refA);
+  if (collection == nullptr) return {vpf_featureOf(refA.ptr)};
+  for (int32 i = 0; i < collection->size(); ++i) {
+    features.push_back(vpf_featureOf(collection->element(i)));
+  }
+  return features;
+}
+
+ert_TmplPtr<vpf_Feature> vpf_featureAt(const ebs_ObjectRef& refA,
+                                       int32 indexA) {
+  const ebs_ObjectCollection* const collection = collectionIn(refA);
+  return vpf_featureOf(collection ? collection->element(indexA) : refA.ptr);
+}
+
+void vpf_unwrapFeatures(ebs_ObjectRef& refA) {
+  unwrap(refA, &vpf_SatDetector::feature);
+  const ebs_ObjectCollection* const collection = collectionIn(refA);
+  if (collection == nullptr) return;
+  ebs_ObjectArr features(*collection, ebs_SHARE);
+  for (ebs_ObjectRef& ref : features) unwrap(ref, &vpf_SatDetector::feature);
+  refA.set(features);
 }
 
 FACE_NAMESPACE_END

@@ -1,6 +1,7 @@
 #ifndef ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_SUMTABLEDETECTOR_SATFEATURE_H_
 #define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_SUMTABLEDETECTOR_SATFEATURE_H_
 
+#include <functional>
 #include <vector>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectRef.h"
@@ -70,10 +71,35 @@ class vpf_SatFeature : public ebs_TmplRecord<vpf_SatFeature, vpf_Feature> {
   int32 rollFeatures() const;
 };
 
+// Which of several features, made for equal steps from 0 up to 90 degrees, sees
+// a roll, and how often it has to be turned to the right.
+struct vpf_RollStep {
+  float roll;
+  int32 index;
+  int32 turns;
+};
+std::vector<vpf_RollStep> vpf_rollSteps(int32 countA, float rollStartA,
+                                        float rollExtentA);
+// With an estimator, or none, for so many features.
+void vpf_refineRolls(const vpf_SatScanner& scannerA,
+                     const ebs_ObjectRef& estimatorA, int32 countA,
+                     vde_DetInfoArr& infoArrA);
+
+// Calls the function with all places of one scale, or only those about which a
+// feature sees more than that. It looks at every so many places.
+void vpf_forPlaces(const vpf_SatScanner& scannerA, const vpf_Feature* preA,
+                   int32 strideA, float preActivityA, float minContrastA,
+                   const std::function<void(int32 xA, int32 yA)>& functionA);
 // Looks at all places of one scale.
 void vpf_scan(const vpf_SatScanner& scannerA, const vpf_Feature& featureA,
               float minContrastA, float rollA, vde_DetInfoArr& infoArrA,
               vde_DetInfo& strongestA);
+
+// Features that a reference holds: one, or those of a collection.
+std::vector<ert_TmplPtr<vpf_Feature>> vpf_featuresIn(const ebs_ObjectRef& refA);
+ert_TmplPtr<vpf_Feature> vpf_featureAt(const ebs_ObjectRef& refA, int32 indexA);
+// Old files have detectors in place of their features.
+void vpf_unwrapFeatures(ebs_ObjectRef& refA);
 
 FACE_NAMESPACE_END
 

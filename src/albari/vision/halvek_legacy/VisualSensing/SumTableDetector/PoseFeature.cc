@@ -1,0 +1,223 @@
+#include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/PoseFeature.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectArr.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Cascade/Feature.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Cascade/PoseRange.h"
+#include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/CompactRectFeature.h"
+#include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/SatFeature.h"
+
+FACE_NAMESPACE_BEGIN
+
+namespace {
+
+// As a window of that width shows it in a mirror.
+void mirror(egp_SpatialGraph& graphA, int32 widthA) {
+  for (int32 i = 0; i < graphA.nodeCount(); ++i) {
+    egp_SpatialNode& node = graphA.node(i);
+    node.position.x = widthA - node.position.x;
+    for (const auto& [left, right] : {std::pair(0, 1), std::pair(240, 241)}) {
+      if (node.id == left || node.id == right) {
+        node.id = left + right - node.id;
+        break;
+      }
+    }
+  }
+}
+
+// To the other side, and back to the roll that it was made for.
+ert_TmplPtr<vpf_Feature> mirrored(const vpf_Feature& featureA, float rollA) {
+  const ert_TmplPtr<vpf_Feature> copy = vbs_clone(featureA);
+  copy->turn(vbs_MIRROR_X);
+  const auto turns = static_cast<int32>(2 * vbs_wrapRoll(rollA) / 90);
+  return vpf_turned(copy, (turns + 4) % 4);
+}
+
+}  // namespace
+
+esm_InStream& vpf_PyramidSatFeature::read(esm_InStream& inA) {
+  ebs_TmplRecord::read(inA);
+  vpf_unwrapFeatures(preFeatureRef);
+  vpf_unwrapFeatures(mainFeatureRef);
+  if (preScanStride > 1 && !preFeatureRef.ptr) {
+    throw ert_Error(
+        "esm_InStream& vpf_PyramidSatFeature::read( esm_InStream& inA "
+        "):\npreScanStrideE > 1 but no pre feature attached");
+  }
+  if (mainFeatureRef.ptr) complete();
+  return inA;
+}
+
+void vpf_PyramidSatFeature::complete() {
+  const auto count = static_cast<int32>(mainFeatures().size());
+  if (poses.size() != count || graphs.size() != count) {
+    mainFeatureRef = ebs_ObjectRef();
+    throw ert_Error(
+        "void vpf_PyramidSatFeature::init() const:\n mismatch in main feature "
+        "size with pose and/or graph \n");
+  }
+  for (int32 i = 0; i < count; ++i) graphs.elementAs<egp_SpatialGraph>(i);
+  if (weights.size() == count) return;
+  weights.size(count, false);
+  weights.fill(1);
+}
+
+std::vector<ert_TmplPtr<vpf_Feature>> vpf_PyramidSatFeature::mainFeatures()
+    const {
+  return vpf_featuresIn(mainFeatureRef);
+}
+
+int32 vpf_PyramidSatFeature::patchWidth() const {
+  return vpf_featureAt(mainFeatureRef, 0)->patchWidth();
+}
+
+int32 vpf_PyramidSatFeature::patchHeight() const {
+  return vpf_featureAt(mainFeatureRef, 0)->patchHeight();
+}
+
+bool vpf_PyramidSatFeature::hasRollFeatures() const {
+  return mainFeatureRef.ptr &&
+         ebs_cast<ebs_ObjectCollection>(*mainFeatureRef.ptr) != nullptr;
+}
+
+float vpf_PyramidSatFeature::activity(const vpf_Pixels&, float, float) const {
+  raiseNotImplemented(
+      "float vpf_PyramidSatFeature::activity( const vpf_Pixels& pixelsA, float "
+      "meanA, float invDevA ) const");
+}
+
+void vpf_PyramidSatFeature::turn(vbs_Turn turnA) {
+  if (turnA != vbs_MIRROR_X) return vpf_Feature::turn(turnA);
+  const int32 width = patchWidth();
+  if (preFeatureRef.ptr) {
+    preFeatureRef.set(*mirrored(*vpf_featureAt(preFeatureRef, 0), poses[0].z));
+  }
+  ebs_ObjectArr features;
+  ebs_ObjectList mirroredGraphs;
+  for (const auto& feature : mainFeatures()) {
+    const int32 i = features.size();
+    features.append().set(*mirrored(*feature, poses[i].z));
+    poses[i].y = -poses[i].y;
+    egp_SpatialGraph graph = graphs.elementAs<egp_SpatialGraph>(i);
+    mirror(graph, width);
+    mirroredGraphs.append(graph);
+  }
+  mainFeatureRef.set(features);
+  graphs = mirroredGraphs;
+}
+
+vpf_PyramidSatFeature vpf_PyramidSatFeature::turned(int32 turnsA,
+                                                    bool compactA) const {
+  vpf_PyramidSatFeature result;
+  result.preScanStride = preScanStride;
+  result.preScanActivity = preScanActivity;
+  result.poses = poses;
+  result.weights = weights;
+  result.firstGraph = firstGraph;
+  const auto change = [&](const ert_TmplPtr<vpf_Feature>& featureA) {
+    return vpf_turned(compactA ? vpf_compacted(featureA) : featureA, turnsA);
+  };
+  if (preFeatureRef.ptr) {
+    result.preFeatureRef.set(*change(vpf_featureAt(preFeatureRef, 0)));
+  }
+  ebs_ObjectArr features;
+  for (const auto& feature : mainFeatures()) {
+    features.append().set(*change(feature));
+  }
+  result.mainFeatureRef.set(features);
+  return result;
+}
+
+void vpf_PyramidSatFeature::scan(const vpf_SatScanner& scannerA, float rollA,
+                                 float minContrastA, vde_DetInfoArr& infoArrA,
+                                 vde_DetInfo& strongestA) const {
+  const auto features = mainFeatures();
+  for (const auto& feature : features) scannerA.requireFits(*feature);
+  const ert_TmplPtr<vpf_Feature> pre = preScanStride > 1
+                                           ? vpf_featureAt(preFeatureRef, 0)
+                                           : ert_TmplPtr<vpf_Feature>();
+  vpf_forPlaces(scannerA, pre.objectPtr, preScanStride, preScanActivity,
+                minContrastA, [&](int32 xA, int32 yA) {
+                  for (int32 i = 0; i < poses.size(); ++i) {
+                    const float activity =
+                        scannerA.activity(*features[i], xA, yA, minContrastA);
+                    if (activity < 0 && activity <= strongestA.act) continue;
+                    const vde_DetInfo info(scannerA.position(xA, yA),
+                                           weights[i] * activity, poses[i].x,
+                                           poses[i].y, rollA, firstGraph + i);
+                    if (activity >= 0) infoArrA.append(info);
+                    if (activity > strongestA.act) strongestA = info;
+                  }
+                });
+}
+
+const vpf_PyramidSatFeature& vpf_PoseFeature::feature(int32 indexA) const {
+  if (features.size() > 0) {
+    return features.elementAs<vpf_PyramidSatFeature>(indexA);
+  }
+  throw ert_Error("vpf_PoseFeature\n:empty pyramidFeatureList\n");
+}
+
+float vpf_PoseFeature::activity(const vpf_Pixels&, float, float) const {
+  raiseNotImplemented(
+      "float vpf_PoseFeature::activity( const vpf_Pixels& pixelsA, float "
+      "meanA, "
+      "float invDevA ) const");
+}
+
+void vpf_PoseFeature::turn(vbs_Turn turnA) {
+  if (turnA != vbs_MIRROR_X) return vpf_Feature::turn(turnA);
+  mirror(refGraph, patchWidth());
+  ebs_ObjectList mirroredFeatures;
+  for (int32 i = 0; i < features.size(); ++i) {
+    vpf_PyramidSatFeature copy = feature(i);
+    copy.turn(turnA);
+    mirroredFeatures.append(copy);
+  }
+  features = mirroredFeatures;
+  // One eye and the landmark 45, which both sides share.
+  if (refId2 == 45 && (refId1 == 0 || refId1 == 1)) refId1 = 1 - refId1;
+  needsMirror = false;
+}
+
+std::vector<vpf_PoseFeature::Variant> vpf_PoseFeature::variants(
+    float rollStartA, float rollExtentA, bool compactA) const {
+  std::vector<Variant> variants;
+  for (const vpf_RollStep& step :
+       vpf_rollSteps(features.size(), rollStartA, rollExtentA)) {
+    variants.push_back(
+        {step.roll, feature(step.index).turned(step.turns, compactA)});
+  }
+  return variants;
+}
+
+void vpf_PoseFeature::scan(const vpf_SatScanner& scannerA,
+                           const std::vector<Variant>& variantsA,
+                           float overlapThrA, float minContrastA,
+                           vde_DetInfoArr& infoArrA,
+                           vde_DetInfo& strongestA) const {
+  for (const Variant& variant : variantsA) {
+    variant.feature.scan(scannerA, variant.roll, minContrastA, infoArrA,
+                         strongestA);
+  }
+  infoArrA.mergeOverlapsSamePose(overlapThrA, scannerA.patchWidth,
+                                 scannerA.patchHeight);
+  vpf_refineRolls(scannerA, rollEstimatorRef, features.size(), infoArrA);
+}
+
+void vpf_PoseFeature::listGraphs(ebs_ObjectList& graphsA) {
+  ebs_ObjectList listed;
+  for (int32 i = 0; i < features.size(); ++i) {
+    vpf_PyramidSatFeature copy = feature(i);
+    copy.firstGraph = graphsA.size();
+    for (int32 k = 0; k < copy.graphs.size(); ++k) {
+      graphsA.append(copy.graphs.elementAs<egp_SpatialGraph>(k));
+    }
+    listed.append(copy);
+  }
+  features = listed;
+}
+
+FACE_NAMESPACE_END
