@@ -5,7 +5,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/EigenShapeMap.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/LocalDetector.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/PixelFeature.h"
-#include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/SatDetector.h"
+#include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/PyramidSatDetector.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/SatFeature.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/Sequence.h"
 
@@ -30,6 +30,9 @@ ebs_Object* vpf_create(uint32 classIdA) {
       vpf_LogisticFeature,     //
       vpf_NdpFeature,          //
       vpf_PixelFeature,        //
+      vpf_PoseFeature,         //
+      vpf_PyramidSatDetector,  //
+      vpf_PyramidSatFeature,   //
       vpf_RectFeature,         //
       vpf_RollEstimator,       //
       vpf_Sample,              //

@@ -14,16 +14,19 @@ FACE_NAMESPACE_BEGIN
 
 esm_InStream& vpf_SatDetector::read(esm_InStream& inA) {
   vde_Detector::read(inA);
-  const int32 version = ebs_version(inA, staticClassId(), kRecord);
-  const ebs_FieldReader reader{inA, version};
+  readFields(inA, ebs_version(inA, staticClassId(), kRecord));
+  return inA;
+}
+
+void vpf_SatDetector::readFields(esm_InStream& inA, int32 versionA) {
+  const ebs_FieldReader reader{inA, versionA};
   minScaleE = maxScaleE = -1;
-  if (version == kRecord.version) {
+  if (versionA == kRecord.version) {
     forFields(*this, reader);
   } else {
     forFirstFields(*this, reader);
-    readOldFields(inA, version);
+    readOldFields(inA, versionA);
   }
-  return inA;
 }
 
 void vpf_SatDetector::readOldFields(esm_InStream& inA, int32 versionA) {
@@ -111,6 +114,40 @@ bool vpf_SatDetector::setRollRange(float startA, float extentA) {
 int32 vpf_SatDetector::process(const eim_ByteImage& imageA,
                                const ets_IntRect& regionA,
                                vde_DetInfoArr& infoArrA) const {
+  const auto features = vpf_featuresIn(feature);
+  std::vector<std::vector<vpf_RollVariant>> variants(features.size());
+  for (size_t i = 0; i < features.size(); ++i) {
+    if (const auto* const feature = ebs_cast<vpf_SatFeature>(*features[i])) {
+      variants[i] = feature->variants(rollStartE, rollExtentE, compactFeatures);
+    }
+  }
+  return search(
+      imageA, regionA, false,
+      [&](const vpf_SatScanner& scannerA, vde_DetInfo& strongestA) {
+        for (size_t i = 0; i < features.size(); ++i) {
+          vde_DetInfoArr found;
+          if (const auto* const feature =
+                  ebs_cast<vpf_SatFeature>(*features[i])) {
+            feature->scan(scannerA, variants[i], overlapThr, minContrast, found,
+                          strongestA);
+          } else {
+            scannerA.requireFits(*features[i]);
+            vpf_scan(scannerA, *features[i], minContrast, 0, found, strongestA);
+          }
+          for (vde_DetInfo& info : found) {
+            info.gdx = static_cast<int32>(i);
+            infoArrA.append(info);
+          }
+        }
+      },
+      infoArrA);
+}
+
+int32 vpf_SatDetector::search(
+    const eim_ByteImage& imageA, const ets_IntRect& regionA, bool samePoseA,
+    const std::function<void(const vpf_SatScanner& scannerA,
+                             vde_DetInfo& strongestA)>& scanA,
+    vde_DetInfoArr& infoArrA) const {
   const auto require = [](bool isFineA, const char* whatA) {
     if (isFineA) return;
     throw ert_Error(
@@ -118,20 +155,10 @@ int32 vpf_SatDetector::process(const eim_ByteImage& imageA,
         "vde_DetInfoArr& infoArrA ) const:\n%s",
         whatA);
   };
-  const auto features = vpf_featuresIn(feature);
-  require(!features.empty(), "feature missing");
+  require(static_cast<bool>(feature.ptr), "feature missing");
   require(!compactFeatures || minContrast >= 1,
           "Use of compact features but minContrastE < 1.0When using compact "
           "features keep the contrast limit at or above 1.0 to avoid overflow");
-  std::vector<std::vector<vpf_RollVariant>> variants;
-  for (const auto& feature : features) {
-    const auto* const satFeature = ebs_cast<vpf_SatFeature>(*feature);
-    variants.push_back(
-        satFeature
-            ? satFeature->variants(rollStartE, rollExtentE, compactFeatures)
-            : std::vector<vpf_RollVariant>());
-  }
-
   ets_IntRect region = imageA.rect().intersect(regionA);
   if (region.isEmpty()) region = imageA.rect();
   infoArrA.free();
@@ -147,23 +174,14 @@ int32 vpf_SatDetector::process(const eim_ByteImage& imageA,
   scanner.assign(imageA, region);
   do {
     if (scanner.columns() == 0 || scanner.rows() == 0) break;
-    for (size_t i = 0; i < features.size(); ++i) {
-      vde_DetInfoArr found;
-      if (const auto* const feature = ebs_cast<vpf_SatFeature>(*features[i])) {
-        feature->scan(scanner, variants[i], overlapThr, minContrast, found,
-                      strongest);
-      } else {
-        scanner.requireFits(*features[i]);
-        vpf_scan(scanner, *features[i], minContrast, 0, found, strongest);
-      }
-      for (vde_DetInfo& info : found) {
-        info.gdx = static_cast<int32>(i);
-        infoArrA.append(info);
-      }
-    }
+    scanA(scanner, strongest);
   } while (scanner.nextScale());
 
-  infoArrA.mergeOverlaps(overlapThr, width(), height());
+  if (samePoseA) {
+    infoArrA.mergeOverlapsSamePose(overlapThr, width(), height());
+  } else {
+    infoArrA.mergeOverlaps(overlapThr, width(), height());
+  }
   infoArrA.filterHits(hitLimit);
   if (infoArrA.size() == 0) {
     if (strongest.act >= 0) strongest.act = -1;

@@ -1,11 +1,15 @@
 #ifndef ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_SUMTABLEDETECTOR_SATDETECTOR_H_
 #define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_SUMTABLEDETECTOR_SATDETECTOR_H_
 
+#include <functional>
+
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectRef.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Record.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Detector.h"
 
 FACE_NAMESPACE_BEGIN
+
+class vpf_SatScanner;
 
 // Looks for faces in a grey image with one or several features, in all places
 // and rising scales. One that finds no face reports the strongest window, with
@@ -67,8 +71,19 @@ class vpf_SatDetector : public ebs_TmplRecord<vpf_SatDetector, vde_Detector> {
     visitA("ref id 1 =  ", selfA.refId1);
     visitA("ref id 2 =  ", selfA.refId2);
   }
+  friend class vpf_PyramidSatDetector;
+
+  void readFields(esm_InStream& inA, int32 versionA);
   // What later versions have no more raises if it was used.
   void readOldFields(esm_InStream& inA, int32 versionA);
+
+  // Calls the function with each scale, so that it adds what it finds to the
+  // array, and merges that: with samePoseA, only faces in the same pose.
+  int32 search(const eim_ByteImage& imageA, const ets_IntRect& regionA,
+               bool samePoseA,
+               const std::function<void(const vpf_SatScanner& scannerA,
+                                        vde_DetInfo& strongestA)>& scanA,
+               vde_DetInfoArr& infoArrA) const;
 
   float minScaleE = -1;  // These two -1 for the defaults.
   float maxScaleE = -1;

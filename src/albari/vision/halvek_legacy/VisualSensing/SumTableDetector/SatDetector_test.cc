@@ -165,7 +165,8 @@ TEST(SumTableLibraryTest, CreatesItsClasses) {
             "vpf_Sequence vpf_LogisticFeature vpf_Sample vpf_PixelFeature "
             "vpf_NdpFeature vpf_RectFeature vpf_FourierFeature vpf_GlpFeature "
             "vpf_SatScanner vpf_SatDetector vpf_SatFeature vpf_RollEstimator "
-            "vpf_LocalDetector vpf_CompactRectFeature vpf_EigenShapeMap ");
+            "vpf_LocalDetector vpf_CompactRectFeature vpf_PyramidSatFeature "
+            "vpf_PoseFeature vpf_PyramidSatDetector vpf_EigenShapeMap ");
 }
 
 // Whatever module files hold, it ends in an error or a result.

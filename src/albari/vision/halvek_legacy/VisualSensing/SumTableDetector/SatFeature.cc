@@ -5,7 +5,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectCollection.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/CompactRectFeature.h"
-#include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/SatDetector.h"
+#include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/PyramidSatDetector.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -18,9 +18,11 @@ const ebs_ObjectCollection* collectionIn(const ebs_ObjectRef& refA) {
 // Old files have detectors in place of what these hold.
 void unwrap(ebs_ObjectRef& refA, ebs_ObjectRef vpf_SatDetector::*fieldA) {
   if (!refA.ptr) return;
-  if (const auto* const detector = ebs_cast<vpf_SatDetector>(*refA.ptr)) {
-    refA = ebs_ObjectRef(detector->*fieldA);
+  const auto* detector = ebs_cast<vpf_SatDetector>(*refA.ptr);
+  if (const auto* const other = ebs_cast<vpf_PyramidSatDetector>(*refA.ptr)) {
+    detector = &other->detector();
   }
+  if (detector != nullptr) refA = ebs_ObjectRef(detector->*fieldA);
 }
 
 // Adds what a feature sees at one place.

@@ -1,0 +1,105 @@
+#include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/PyramidSatDetector.h"
+
+#include <gmock/gmock.h>
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectArr.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_damage.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Cascade/test_face.h"
+#include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/test_library.h"
+#include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/test_util.h"
+
+FACE_NAMESPACE_BEGIN
+
+namespace {
+
+using testing::HasSubstr;
+
+// Sees heads that look to the side, by the test face.
+vpf_PoseFeature sideFeature() {
+  vpf_PyramidSatFeature upright;
+  upright.mainFeatureRef.set(faceFeature());
+  upright.poses.append(ets_Float3DVec(5, 30, 0));
+  upright.weights.append(1);
+  vpf_PoseFeature feature;
+  feature.refGraph.addNode(0, {1, 3, 0});
+  feature.refGraph.addNode(1, {7, 3, 0});
+  upright.graphs.append(feature.refGraph);
+  feature.features.append(upright);
+  feature.hitLimit = 1;
+  feature.needsMirror = true;
+  return feature;
+}
+
+vpf_PyramidSatDetector sideDetector() {
+  vpf_SatDetector detector;
+  detector.scaleStep = 2;
+  detector.feature.set(sideFeature());
+  return vpf_PyramidSatDetector(detector);
+}
+
+std::string foundIn(const vpf_PyramidSatDetector& detectorA, int32 channelA,
+                    const eim_ByteImage& imageA) {
+  vde_DetInfoArr infos;
+  detectorA.process(channelA, imageA, {}, infos);
+  std::string text;
+  for (const vde_DetInfo& info : infos) {
+    text += ebs_format("(%g %g %g) pan %g roll %g graph %i  ", info.uls.x,
+                       info.uls.y, info.uls.z, info.pan, info.roll, info.gdx)
+                .c_str();
+  }
+  return text;
+}
+
+TEST(PyramidSatDetectorTest, LooksWithOneChannelAtATime) {
+  vpf_PyramidSatDetector detector = sideDetector();
+  ASSERT_EQ(detector.channels(), 2);
+  EXPECT_EQ(foundIn(detector, 0, twoTestFaces()),
+            "(8 8 1) pan 30 roll 0 graph 0  (32 16 2) pan 30 roll 0 graph 0  ");
+  ebs_ObjectList graphs;
+  for (const int32 channel : {0, 1}) detector.listGraphs(channel, graphs);
+  EXPECT_EQ(graphs.size(), 2);
+  detector.setRange(1, 12, 20);
+  EXPECT_EQ(foundIn(detector, 1, twoTestFaces()),
+            "(32 16 2) pan -30 roll 0 graph 1  ");
+  EXPECT_TRUE(detector.setRollRange(-180, 360));
+  EXPECT_EQ(foundIn(detector, 1, turnedRight(twoTestFaces())),
+            "(16 32 2) pan -30 roll 90 graph 1  ");
+  EXPECT_THAT(errorOf([&] { foundIn(detector, 2, twoTestFaces()); }),
+              HasSubstr("channel 2 is no vpf_PoseFeature"));
+}
+
+TEST(PyramidSatFeatureTest, NeedsAPoseForEachFeature) {
+  vpf_PyramidSatFeature feature;
+  feature.mainFeatureRef.set(faceFeature());
+  const std::string text = written(feature);
+  EXPECT_THAT(errorOf([&] { readFrom<vpf_PyramidSatFeature>(text); }),
+              HasSubstr("mismatch in main feature size"));
+}
+
+TEST(PoseFeatureTest, ExchangesSidesInAMirror) {
+  vpf_PoseFeature feature = sideFeature();
+  feature.turn(vbs_MIRROR_X);
+  EXPECT_FALSE(feature.needsMirror);
+  EXPECT_EQ(feature.refGraph.node(0).id, 1);
+  EXPECT_EQ(feature.refGraph.position(0).x, 7);
+  feature.turn(vbs_MIRROR_X);
+  feature.needsMirror = true;
+  EXPECT_EQ(feature.refGraph.node(0).id, 0);
+  EXPECT_EQ(feature.features.elementAs<vpf_PyramidSatFeature>(0).poses[0].y,
+            30);
+}
+
+// Whatever module files hold, it ends in an error or a result.
+TEST(PyramidSatDetectorTest, SurvivesDamagedData) {
+  const eim_ByteImage image = twoTestFaces();
+  forDamagedData(
+      sideDetector(), [&](const std::string& dataA, esm_IOType typeA) {
+        errorOf([&] {
+          foundIn(readFrom<vpf_PyramidSatDetector>(dataA, typeA), 0, image);
+        });
+      });
+}
+
+}  // namespace
+
+FACE_NAMESPACE_END
