@@ -170,17 +170,30 @@ int64_t FakeImage::num_components() const {
       1, dimension(info_.storage.layout == IMX_LAYOUT_PLANAR ? 2 : 3).extent);
 }
 
+int64_t FakeImage::GetColumn(int64_t x) const {
+  return std::clamp<int64_t>(x - first_x(), 0, width() - 1);
+}
+
+int FakeImage::GetShift(int64_t x) const {
+  return static_cast<int>(GetColumn(x) * 10 % 8);
+}
+
 uint8_t* FakeImage::Find(int64_t x, int64_t y, int64_t component) const {
   const int component_dimension =
       info_.storage.layout == IMX_LAYOUT_PLANAR ? 2 : 3;
-  const int64_t column = std::clamp<int64_t>(x - first_x(), 0, width() - 1);
+  const int64_t column = GetColumn(x);
   const int64_t row = std::clamp<int64_t>(y - first_y(), 0, height() - 1);
-  return bytes_ + column * strides_[0] + row * strides_[1] +
-         component * strides_[component_dimension];
+  return bytes_ + (IsPacked() ? column * 10 / 8 : column * strides_[0]) +
+         row * strides_[1] + component * strides_[component_dimension];
 }
 
 int32_t FakeImage::Get(int64_t x, int64_t y, int64_t component) const {
   const uint8_t* const bytes = Find(x, y, component);
+  if (IsPacked()) {
+    const int32_t value = (bytes[0] | bytes[1] << 8) >> GetShift(x) & 0x3ff;
+    const bool is_signed = info_.parameter_type.element_type == IMX_INT16;
+    return is_signed && value >= 0x200 ? value - 0x400 : value;
+  }
   switch (info_.parameter_type.element_type) {
     case IMX_UINT8:
       return bytes[0];
@@ -193,6 +206,10 @@ int32_t FakeImage::Get(int64_t x, int64_t y, int64_t component) const {
 
 void FakeImage::Set(int64_t x, int64_t y, int64_t component, int32_t value) {
   uint8_t* const bytes = Find(x, y, component);
+  if (IsPacked()) {
+    const int32_t others = (bytes[0] | bytes[1] << 8) & ~(0x3ff << GetShift(x));
+    value = others | (value & 0x3ff) << GetShift(x);
+  }
   bytes[0] = static_cast<uint8_t>(value);
   if (info_.parameter_type.element_type != IMX_UINT8) {
     bytes[1] = static_cast<uint8_t>(value >> 8);

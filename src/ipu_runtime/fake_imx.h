@@ -33,7 +33,11 @@ class FakeImage {
   const ImxDimension& dimension(int i) const {
     return info_.parameter_type.shape.dimension[i];
   }
+  int64_t GetColumn(int64_t x) const;
   uint8_t* Find(int64_t x, int64_t y, int64_t component) const;
+  // Pixels of 10 bits lie without gaps. Each has a part of two bytes.
+  bool IsPacked() const { return info_.storage.element_type == IMX_UINT10; }
+  int GetShift(int64_t x) const;
 
   ImxCreateTransferNodeInfo info_;
   int64_t strides_[IMX_DIM_MAX];
