@@ -48,24 +48,30 @@ vtp_Mesh makeHead() {
   return head;
 }
 
-// That head in a photo, looking to one side, with a dark spot on its right eye.
+// That head in a photo, with a dark spot on its right eye.
 class RenderImageTrafoTest : public testing::Test {
  protected:
-  explicit RenderImageTrafoTest(float panA = 20) {
-    vtp_Mesh turned = makeHead();
-    turned.transform(vde_poseMat({0, panA, 0}, vde_EULER_ZXY) * 2, {});
-    turned.translate({100, 110, 0});
-    vtp_Renderer().render(turned, photo, 200, 220);
-    graph = turned.graph(false);
-    const ets_Int2DVec eye(ets_Float2DVec(graph.position(kRightEye)));
-    for (int32 y = -4; y <= 4; ++y) {
-      std::fill_n(&photo.pixel(eye.x - 4, eye.y + y), 9, 0);
-    }
+  RenderImageTrafoTest() {
+    takePhoto(20, {1, 1, 3});
     trafo.refMesh.set(makeHead());
     trafo.renderer.set(vtp_Renderer());
     trafo.targetDistance = vde_RefDistance(kLeftEye, kRightEye, 40);
     trafo.width = 128;
     trafo.height = 128;
+  }
+
+  void takePhoto(float panA, const ets_Float3DVec& lightA) {
+    vtp_Mesh turned = makeHead();
+    turned.transform(vde_poseMat({0, panA, 0}, vde_EULER_ZXY) * 2, {});
+    turned.translate({100, 110, 0});
+    vtp_Renderer renderer;
+    renderer.lightVec = lightA;
+    renderer.render(turned, photo, 200, 220);
+    graph = turned.graph(false);
+    const ets_Int2DVec eye(ets_Float2DVec(graph.position(kRightEye)));
+    for (int32 y = -4; y <= 4; ++y) {
+      std::fill_n(&photo.pixel(eye.x - 4, eye.y + y), 9, 0);
+    }
   }
 
   int32 pixelAt(int32 landmarkA) const {
@@ -124,19 +130,26 @@ TEST_F(RenderImageTrafoTest, ShowsAnotherShape) {
               HasSubstr("targetMeshE has other nodes"));
 }
 
-class FaceToTheOtherSideTest : public RenderImageTrafoTest {
- protected:
-  FaceToTheOtherSideTest() : RenderImageTrafoTest(-20) {}
-};
-
-TEST_F(FaceToTheOtherSideTest, TakesTheSkinThatIsSeen) {
-  trafo.mirrorPanLimit = 30;
-  trafo.process(photo, graph, out, outGraph);
-  EXPECT_LT(pixelAt(kRightEye), 20);
-  trafo.mirrorPanLimit = 10;
-  trafo.process(photo, graph, out, outGraph);
-  EXPECT_LT(pixelAt(kLeftEye), 20);
-  EXPECT_GT(pixelAt(kRightEye), 100);
+TEST_F(RenderImageTrafoTest, TakesTheSkinOfTheBetterSide) {
+  const struct {
+    float pan;
+    float lightX;
+    float panLimit;
+    float lightLimit;
+    bool mirrors;
+  } kCases[] = {
+      {-20, 0, -1, -1, false}, {-20, 0, 30, -1, false}, {-20, 0, 10, -1, true},
+      {20, 0, 10, -1, false},  {0, -2, -1, -1, false},  {0, -2, -1, 20, true},
+      {0, 2, -1, 20, false},
+  };
+  for (const auto& c : kCases) {
+    takePhoto(c.pan, {c.lightX, 0, 3});
+    trafo.mirrorPanLimit = c.panLimit;
+    trafo.mirrorLightLimit = c.lightLimit;
+    trafo.process(photo, graph, out, outGraph);
+    const bool mirrors = pixelAt(kLeftEye) < pixelAt(kRightEye);
+    EXPECT_EQ(mirrors, c.mirrors) << c.pan << " " << c.lightX;
+  }
 }
 
 TEST_F(RenderImageTrafoTest, NeedsItsParts) {
