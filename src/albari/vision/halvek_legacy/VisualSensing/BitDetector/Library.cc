@@ -3,6 +3,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/BitDetector/Cascade.h"
 #include "albari/vision/halvek_legacy/VisualSensing/BitDetector/CompactFeature.h"
 #include "albari/vision/halvek_legacy/VisualSensing/BitDetector/DenseFeature.h"
+#include "albari/vision/halvek_legacy/VisualSensing/BitDetector/LocalScanner.h"
 #include "albari/vision/halvek_legacy/VisualSensing/BitDetector/ScanDetector.h"
 #include "albari/vision/halvek_legacy/VisualSensing/BitDetector/TemplateFeature.h"
 #include "albari/vision/halvek_legacy/VisualSensing/BitDetector/TiledFeature.h"
@@ -46,6 +47,7 @@ ebs_Object* vbf_create(uint32 classIdA) {
       vbf_L06Dns3x3Ftr,     //
       vbf_L06Dns4x4Ftr,     //
       vbf_L06DnsNx4x4Ftr,   //
+      vbf_LocalScanner,     //
       vbf_Loose1x8Feature,  //
       vbf_Loose2x4Feature,  //
       vbf_ScanDetector,     //

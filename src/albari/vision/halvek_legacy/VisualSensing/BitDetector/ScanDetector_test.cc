@@ -112,9 +112,8 @@ TEST(ScanDetectorTest, LooksCoarselyFirst) {
   // The first stage passes nearly all windows, the second one the faces only.
   detector.feature.set(stages<vbf_Cascade>({40, 8}));
   detector.preScanLevel = 1;
-  EXPECT_THAT(
-      windowsOf(detector),
-      testing::StartsWith("(8 8 1) 0.5  (32 16 2) 0.5  "));
+  EXPECT_THAT(windowsOf(detector),
+              testing::StartsWith("(8 8 1) 0.5  (32 16 2) 0.5  "));
 }
 
 TEST(ScanDetectorTest, VerifiesWindows) {
@@ -220,7 +219,8 @@ TEST(BitLibraryTest, CreatesItsClasses) {
             "vbf_FullFeature vbf_Sequence vbf_L04Cpt6x6Ftr vbf_L04Cpt4x4Ftr "
             "vbf_L01Cpt4x4Ftr vbf_L01Sum2x2Ftr vbf_L01Raa2x2Ftr "
             "vbf_L01Roo2x2Ftr vbf_L01Rao2x2Ftr vbf_L00Tld1x1Ftr "
-            "vbf_L01Tld1x1Ftr vbf_Loose1x8Feature vbf_Loose2x4Feature "
+            "vbf_L01Tld1x1Ftr vbf_LocalScanner vbf_Loose1x8Feature "
+            "vbf_Loose2x4Feature "
             "vbf_L04Dns2x2Ftr vbf_CoverFeature vbf_I04Dns2x2Ftr "
             "vbf_I04Tld2x4Ftr vbf_I04Dns2x4Ftr vbf_L01Tld2x4Ftr "
             "vbf_L01Dns2x4Ftr vbf_L04Dns2x4Ftr vbf_W16Dns3x3Ftr "

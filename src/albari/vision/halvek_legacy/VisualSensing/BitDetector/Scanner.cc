@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <utility>
+#include <vector>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/Halving.h"
 
@@ -97,11 +98,7 @@ void vbf_Scanner::assign(const eim_ByteImage& imageA,
   constexpr char kFunction[] =
       "void vbf_Scanner::assign( const eim_ByteImage& imageA, const "
       "vbf_BitParam& bitParamA )";
-  if (patchWidth < 1 || patchHeight < 1 || patchWidth > kMaxSide ||
-      patchHeight > kMaxSide) {
-    throw ert_Error("%s:\n no patch of %i x %i pixels", kFunction, patchWidth,
-                    patchHeight);
-  }
+  requirePatch(kFunction);
   if (!(minScale > 0)) throw ert_Error("%s:\n min scale <= 0", kFunction);
   imageE = preFilter ? filtered(imageA) : imageA;
   bitParamE = bitParamA;
@@ -157,17 +154,7 @@ void vbf_Scanner::createBitImage() {
                         "scaled image is too small");
   resample(imageE, columns, rows, scaledE);
   bitsE.create(scaledE, bitParamE, borderWidth, borderHeight);
-  areaE = ets_IntRect(0, 0, bitsE.width(), bitsE.height());
-  columnWordsE.resize(bitsE.width());
-}
-
-void vbf_Scanner::region(const ets_IntRect& regionA) {
-  areaE =
-      ets_IntRect(std::max(regionA.vecMin.x, 0), std::max(regionA.vecMin.y, 0),
-                  std::min(regionA.vecMax.x, bitsE.width()),
-                  std::min(regionA.vecMax.y, bitsE.height()));
-  if (areaE.width() <= 0 || areaE.height() <= 0) areaE = ets_IntRect();
-  reset();
+  useWholeImage();
 }
 
 void vbf_Scanner::window(int32 indexA, int32 widthA, int32 heightA) {
@@ -177,31 +164,6 @@ void vbf_Scanner::window(int32 indexA, int32 widthA, int32 heightA) {
           y + heightA + patchHeight - 1});
 }
 
-int32 vbf_Scanner::positions() const {
-  return std::max(areaE.vecMax.x - areaE.vecMin.x - patchWidth, 0) *
-         std::max(areaE.vecMax.y - areaE.vecMin.y - patchHeight, 0);
-}
-
-void vbf_Scanner::reset() {
-  xE = areaE.vecMin.x;
-  yE = areaE.vecMin.y;
-  if (areaE.isEmpty()) return;
-  bitsE.fetchColumns(yE, xE, areaE.vecMax.x, &columnWordsE[xE]);
-}
-
-bool vbf_Scanner::next(int32 stepA) {
-  if (stepA < 1) {
-    throw ert_Error("bool vbf_Scanner::next( int32 stepA ):\n stepA < 1");
-  }
-  xE += stepA;
-  if (xE < areaE.vecMax.x - patchWidth) return true;
-  if (yE + stepA >= areaE.vecMax.y - patchHeight) return false;
-  xE = areaE.vecMin.x;
-  yE += stepA;
-  bitsE.fetchColumns(yE, xE, areaE.vecMax.x, &columnWordsE[xE]);
-  return true;
-}
-
 bool vbf_Scanner::goTo(int32 xA, int32 yA) {
   if (!(areaE == ets_IntRect(0, 0, bitsE.width(), bitsE.height()))) {
     throw ert_Error(
@@ -209,12 +171,8 @@ bool vbf_Scanner::goTo(int32 xA, int32 yA) {
         "may not be used when a (sub-) scan region was specified");
   }
   if (xA < 0 || xA > bitsE.width() - patchWidth) return false;
-  if (yA != yE) {
-    if (yA < 0 || yA >= bitsE.height() - patchHeight) return false;
-    yE = yA;
-    bitsE.fetchColumns(yE, 0, bitsE.width(), columnWordsE.data());
-  }
-  xE = xA;
+  if (yA != yE && (yA < 0 || yA >= bitsE.height() - patchHeight)) return false;
+  moveTo(xA, yA);
   return true;
 }
 

@@ -1,13 +1,10 @@
 #ifndef ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_BITDETECTOR_SCANNER_H_
 #define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_BITDETECTOR_SCANNER_H_
 
-#include <vector>
-
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/FloatArr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/IntArr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/Mat3D.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/Rect.h"
-#include "albari/vision/halvek_legacy/VisualSensing/BitDetector/BitImage.h"
+#include "albari/vision/halvek_legacy/VisualSensing/BitDetector/BitWindow.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -18,12 +15,9 @@ FACE_NAMESPACE_BEGIN
 //     if (scanner.positions() == 0) break;
 //     do {
 //       const float activity = feature.activity(scanner.columnWords());
-//     } while (scanner.next(1));
+//     } while (scanner.next());
 //   } while (scanner.nextScale());
-//
-// The index of a window is that of its upper left pixel in the whole bit image
-// of the scale.
-class vbf_Scanner : public ebs_TmplRecord<vbf_Scanner> {
+class vbf_Scanner : public ebs_TmplRecord<vbf_Scanner>, public vbf_BitWindow {
  public:
   FACE_CLASS_ID(vbf_Scanner)
   static constexpr ebs_RecordTraits kRecord{103};
@@ -47,15 +41,10 @@ class vbf_Scanner : public ebs_TmplRecord<vbf_Scanner> {
   void bitParam(const vbf_BitParam& bitParamA);
 
   // Where windows begin and end from now on, until the bits change.
-  void region(const ets_IntRect& regionA);
+  void region(const ets_IntRect& regionA) { useArea(regionA); }
   void wholeRegion() { region({0, 0, bitsE.width(), bitsE.height()}); }
   // So many windows around one.
   void window(int32 indexA, int32 widthA, int32 heightA);
-  int32 positions() const;
-  // Back to the first window.
-  void reset();
-  // Leaves out columns and rows if the step is above 1. False at the end.
-  bool next(int32 stepA);
   // Only without a region. False if there is no such window.
   bool goTo(int32 xA, int32 yA);
   bool goTo(int32 indexA);
@@ -65,9 +54,7 @@ class vbf_Scanner : public ebs_TmplRecord<vbf_Scanner> {
   bool goToScale(float scaleA);
   float scale() const { return scaleE; }
 
-  // The window's columns, from its upper row on.
-  const uint32* columnWords() const { return &columnWordsE[xE]; }
-  int32 index() const { return xE + yE * bitsE.width(); }
+  using vbf_BitWindow::index;
   // The upper left corner in the image, and the scale.
   ets_Float3DVec position(int32 indexA) const;
   // Of the window there, or -1 if that is outside.
@@ -78,8 +65,6 @@ class vbf_Scanner : public ebs_TmplRecord<vbf_Scanner> {
   int32 removeOverlaps(float overlapA, ebs_IntArr& indexArrA,
                        ebs_FloatArr& actArrA) const;
 
-  int32 patchWidth = 24;
-  int32 patchHeight = 24;
   float minScale = 1;
   float maxScale = 6;  // Negative for as large as the image allows.
   float scaleStep = 1.1f;
@@ -100,11 +85,6 @@ class vbf_Scanner : public ebs_TmplRecord<vbf_Scanner> {
   float scaleE = 1;
   float scaleLimitE = 0;
   eim_ByteImage scaledE;
-  vbf_BitImage bitsE;
-  ets_IntRect areaE;
-  int32 xE = 0;
-  int32 yE = 0;
-  std::vector<uint32> columnWordsE;  // Of all columns, from the row on.
 };
 
 FACE_NAMESPACE_END

@@ -1,0 +1,67 @@
+#include "albari/vision/halvek_legacy/VisualSensing/BitDetector/BitWindow.h"
+
+#include <algorithm>
+
+FACE_NAMESPACE_BEGIN
+
+void vbf_BitWindow::requirePatch(const char* functionA) const {
+  constexpr int32 kMaxSide = 32767;
+  if (patchWidth > 0 && patchHeight > 0 && patchWidth <= kMaxSide &&
+      patchHeight <= kMaxSide) {
+    return;
+  }
+  throw ert_Error("%s:\n no patch of %i x %i pixels", functionA, patchWidth,
+                  patchHeight);
+}
+
+void vbf_BitWindow::useWholeImage() {
+  areaE = ets_IntRect(0, 0, bitsE.width(), bitsE.height());
+  columnWordsE.resize(bitsE.width());
+}
+
+void vbf_BitWindow::useArea(const ets_IntRect& areaA) {
+  areaE = ets_IntRect(std::max(areaA.vecMin.x, 0), std::max(areaA.vecMin.y, 0),
+                      std::min(areaA.vecMax.x, bitsE.width()),
+                      std::min(areaA.vecMax.y, bitsE.height()));
+  if (areaE.width() <= 0 || areaE.height() <= 0) areaE = ets_IntRect();
+  reset();
+}
+
+int32 vbf_BitWindow::positions() const {
+  return std::max(areaE.width() - patchWidth, 0) *
+         std::max(areaE.height() - patchHeight, 0);
+}
+
+void vbf_BitWindow::reset() {
+  xE = areaE.vecMin.x;
+  yE = areaE.vecMin.y;
+  fetchColumns();
+}
+
+bool vbf_BitWindow::next(int32 stepA) {
+  if (stepA < 1) {
+    throw ert_Error("bool vbf_BitWindow::next( int32 stepA ):\n stepA < 1");
+  }
+  xE += stepA;
+  if (xE < areaE.vecMax.x - patchWidth) return true;
+  if (yE + stepA >= areaE.vecMax.y - patchHeight) return false;
+  xE = areaE.vecMin.x;
+  yE += stepA;
+  fetchColumns();
+  return true;
+}
+
+void vbf_BitWindow::moveTo(int32 xA, int32 yA) {
+  xE = xA;
+  if (yA == yE) return;
+  yE = yA;
+  fetchColumns();
+}
+
+void vbf_BitWindow::fetchColumns() {
+  if (areaE.isEmpty()) return;
+  bitsE.fetchColumns(yE, areaE.vecMin.x, areaE.vecMax.x,
+                     &columnWordsE[areaE.vecMin.x]);
+}
+
+FACE_NAMESPACE_END
