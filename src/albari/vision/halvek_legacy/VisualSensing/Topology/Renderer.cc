@@ -84,15 +84,10 @@ class Canvas {
     const int32 width = imageE.width();
     for (int32 y = 0; y < imageE.height(); ++y) {
       const uint8* const sources = sourceE.row(y);
-      for (int32 first = 0, end = 0; first < width; first = end + 1) {
-        const uint8* const run =
-            std::find(sources + first, sources + width, kReversed);
-        first = static_cast<int32>(run - sources);
-        end = static_cast<int32>(
-            std::find_if(run, sources + width,
-                         [](uint8 source) { return source != kReversed; }) -
-            sources);
-        if (first < end) fade(sources, first, end, imageE.row(y));
+      for (int32 x = 0; x < width; ++x) {
+        const int32 first = x;
+        while (x < width && sources[x] == kReversed) ++x;
+        if (first < x) fade(sources, first, x, imageE.row(y));
       }
     }
   }
