@@ -55,10 +55,11 @@ util::Status Compile(const IpuDescription& ipu, TranslatorOptions options,
   return status;
 }
 
-// Without the numbers of loops, which are unique in the process.
+// Without comments, and without the numbers of loops, which are unique in the
+// process.
 std::string CodeOf(const PipelineStage& stage) {
   return std::regex_replace(stage.program()->ToString(),
-                            std::regex("handle[0-9]+"), "handle");
+                            std::regex("//[^\n]*\n|handle[0-9]+"), "");
 }
 
 TEST(CompileDriverTest, MakesWordsForEveryProcessor) {

@@ -8,6 +8,7 @@
 #include "korvane/compiler/analysis/buffer_access_order.h"
 #include "korvane/compiler/analysis/traversal_info.h"
 #include "korvane/compiler/driver/program_checks.h"
+#include "korvane/compiler/driver/translation_reports.h"
 #include "korvane/compiler/machine_specific/create_broadcast_lane.h"
 #include "korvane/compiler/machine_specific/emulate_32bit_arithmetic.h"
 #include "korvane/compiler/machine_specific/emulate_32bit_io.h"
@@ -104,8 +105,6 @@ namespace korvane::translation {
 namespace {
 
 using common::hardware::PaddingMethod;
-
-const TranslationStage::Pass kMissing = nullptr;
 
 // --- Passes
 
@@ -340,9 +339,7 @@ std::vector<TranslationStage> MakeStages() {
        {Run<IODependencyInsertion>},
        {},
        "memory dependency insertion"},
-      {"block_merging",
-       {Run<LoopMerging>},
-       If(&Options::merge_blocks)},
+      {"block_merging", {Run<LoopMerging>}, If(&Options::merge_blocks)},
       {"optimize_bitwidths",
        {Run<BitWidthOptimization>},
        {},
@@ -358,10 +355,7 @@ std::vector<TranslationStage> MakeStages() {
        {},
        "common code elimination"},
       {"dump_dependency", {Run<DumpDependencyInsertion>}},
-      {"hoist_selects",
-       {Call<HoistSelects>, Schedule},
-       {},
-       "select hosting"},
+      {"hoist_selects", {Call<HoistSelects>, Schedule}, {}, "select hosting"},
       {"second_peephole",
        {Run<PeepHoleOptimization>},
        {},
@@ -390,10 +384,8 @@ std::vector<TranslationStage> MakeStages() {
        {Run<SelectTreeOptimization>},
        If(&Options::optimize_select_tree)},
       {"translate_broadcast",
-       {Run<IODependencyInsertion>,
-        RunWithProcessor<SpecializeBroadcast>}},
-      {"sanitize_input_operands",
-       {[](Translation& t) {
+       {Run<IODependencyInsertion>, RunWithProcessor<SpecializeBroadcast>}},
+      {"sanitize_input_operands", {[](Translation& t) {
          if (t.options.emulate_32bit) {
            SanitizeInputOperands(t.program).Translate();
          }
@@ -401,9 +393,7 @@ std::vector<TranslationStage> MakeStages() {
       {"32bit_io_emulation",
        {Run<Emulate32bitIO>, Run<IODependencyInsertion>},
        If(&Options::emulate_32bit)},
-      {"8bit_io_emulation",
-       {Run<Emulate8bitIO>},
-       If(&Options::emulate_8bit)},
+      {"8bit_io_emulation", {Run<Emulate8bitIO>}, If(&Options::emulate_8bit)},
       {"dynamic_input_emulation",
        {RunWithProcessor<DynamicInputEmulation>},
        {},
@@ -414,9 +404,10 @@ std::vector<TranslationStage> MakeStages() {
        "fractional input emulation"},
       {"address_optimization",
        {Verify, OptimizeAddresses<AddressOptimization::SelectionAddresses>}},
-      {"reorder_io", {[](Translation& t) {
-         ReorderIo(t.program, t.processor);
-       }}, {}, "reordering I/O"},
+      {"reorder_io",
+       {[](Translation& t) { ReorderIo(t.program, t.processor); }},
+       {},
+       "reordering I/O"},
       {"core_memory_mapping",
        {Verify,
         [](Translation& t) {
@@ -430,22 +421,21 @@ std::vector<TranslationStage> MakeStages() {
           t.memory->Translate();
         }}},
       {"translate_io",
-       {Run<IODependencyInsertion>,
-        RunWithOptions<InputOutputTranslation>,
+       {Run<IODependencyInsertion>, RunWithOptions<InputOutputTranslation>,
         Run<IODependencyInsertion>},
        {},
        "I/O translation"},
-      {"translate_atomics", {[](Translation& t) {
-         TranslateAtomics(t.program, t.processor);
-       }}},
+      {"translate_atomics",
+       {[](Translation& t) { TranslateAtomics(t.program, t.processor); }}},
       {"lower_share_group", {RunWithProcessor<LowerShareGroup>}},
       {"dead_code_elimination_2", {Run<DeadCodeElimination>}},
       {"second_eliminate_common_code",
-       {Verify, [](Translation& t) {
-         CommonCodeOptions options;
-         options.skips_memory_outputs = true;
-         CommonCodeElimination(t.program, options).Translate();
-       }},
+       {Verify,
+        [](Translation& t) {
+          CommonCodeOptions options;
+          options.skips_memory_outputs = true;
+          CommonCodeElimination(t.program, options).Translate();
+        }},
        {},
        "common code elimination"},
       {"lower_position_operands", {Run<LowerPosition>}},
@@ -454,13 +444,11 @@ std::vector<TranslationStage> MakeStages() {
        If(&Options::insert_traversal_code),
        "inserting traversal code"},
       {"table_lookups",
-       {RunWithOptions<TableLookupLowering>,
-        Run<DeadCodeElimination>},
+       {RunWithOptions<TableLookupLowering>, Run<DeadCodeElimination>},
        {},
        "table lookups"},
       {"vectorize_constant_loads", {Run<LoadVectorization>}},
-      {"preload_sheets",
-       {[](Translation& t) {
+      {"preload_sheets", {[](Translation& t) {
          SheetPreload(t.program, t.options.preload_max_loop_iterations)
              .Translate();
        }}},
@@ -470,17 +458,13 @@ std::vector<TranslationStage> MakeStages() {
        {Verify, RenumberInstructions},
        {},
        "creating mega ops"},
-      {"mega_ops",
-       {Schedule},
-       {},
-       "creating mega ops"},
+      {"mega_ops", {Schedule}, {}, "creating mega ops"},
       {"crack_mega_ops", {Call<CrackMegaOps>}},
       {"hoist_sheet_loads", {Run<LoopInvariantHoisting>}},
       {"lower_assemble",
        {RunWithProcessor<LowerAssemble>},
        If(&Options::lower_assemble)},
-      {"emulate_repeat_image_padding",
-       {Run<EmulateRepeatImagePadding>}},
+      {"emulate_repeat_image_padding", {Run<EmulateRepeatImagePadding>}},
       {nullptr, {LookForMirroredInputs}},
       {"optimize_shifts",
        {RunWithProcessor<ShiftOptimization>},
@@ -511,8 +495,7 @@ std::vector<TranslationStage> MakeStages() {
        },
        "Z loop pipelining"},
       {"inner_loop_pipelining",
-       {PipelineInnerLoops,
-        Call<FoldConstants>, Verify},
+       {PipelineInnerLoops, Call<FoldConstants>, Verify},
        [](const Translation& t) {
          return PipelinesLoops(t) && t.options.pipeline_inner_loops &&
                 !CollectSheetLoadLoops(*t.program).empty();
@@ -543,9 +526,7 @@ std::vector<TranslationStage> MakeStages() {
        {ReduceLiveness},
        If(&Options::minimize_liveness),
        "liveness minimization"},
-      {nullptr,
-       {Schedule},
-       Unless(&Options::minimize_liveness)},
+      {nullptr, {Schedule}, Unless(&Options::minimize_liveness)},
       {"lower_multiply",
        {Run<LowerMultiply>},
        If(&Options::use_specialized_multiplies)},
@@ -592,7 +573,7 @@ std::vector<TranslationStage> MakeStages() {
        If(&Options::insert_pointer_updates),
        "inserting pointer updates"},
       {nullptr,
-       {kMissing /* AnnotateStalls */},
+       {Call<AnnotateStalls>},
        [](const Translation& t) { return !t.options.dump_path.empty(); }},
       {"replace_position_operands",
        {[](Translation& t) {
@@ -610,10 +591,7 @@ std::vector<TranslationStage> MakeStages() {
        {},
        "typed move elimination"},
       {"lower_vote", {RunWithProcessor<LowerVote>}},
-      {"lower_dump",
-       {Run<LowerDump>},
-       If(&Options::lower_dump),
-       "LowerDump"},
+      {"lower_dump", {Run<LowerDump>}, If(&Options::lower_dump), "LowerDump"},
       {"emulate_mirror_padding",
        {StoreBufferAccesses, Run<EmulateMirrorPadding>}},
       {"parameter_buffer_allocation",
@@ -631,18 +609,16 @@ std::vector<TranslationStage> MakeStages() {
        },
        "instruction fusion"},
       {"schedule_interlocks",
-       {Verify, [](Translation& t) {
+       {Verify,
+        [](Translation& t) {
           SchedulingAllocator(t.processor, t.program).Translate();
         }},
        {},
        "interlock scheduling"},
-      {"emulate_upsample",
-       {RunWithOptions<EmulateUpAndDownsample>}},
-      {"lower_array_transforms",
-       {RunWithProcessor<LowerArrayTransforms>}},
+      {"emulate_upsample", {RunWithOptions<EmulateUpAndDownsample>}},
+      {"lower_array_transforms", {RunWithProcessor<LowerArrayTransforms>}},
       {"lower_shift", {RunWithProcessor<LowerShift>}},
-      {nullptr,
-       {[](Translation& t) {
+      {nullptr, {[](Translation& t) {
          CHECK(!t.options.use_llvm_backend) << "LLVM backend not supported.";
        }}},
       {"lower_memory_copy",
@@ -662,47 +638,37 @@ std::vector<TranslationStage> MakeStages() {
          LowerImmediates(t.program, t.processor.lane_group_size()).Translate();
        }},
        If(&Options::generate_final_pisa)},
-      {"lower_loops",
-       {Run<LowerLoops>},
-       If(&Options::generate_final_pisa)},
+      {"lower_loops", {Run<LowerLoops>}, If(&Options::generate_final_pisa)},
       {"lower_select", {Run<LowerSelect>}},
       {"lower_predicates", {Run<LowerPredicates>}},
 
       // --- Registers and words
-      {"rename_registers",
-       {Verify, RenameRegisters},
-       {},
-       "register renaming"},
+      {"rename_registers", {Verify, RenameRegisters}, {}, "register renaming"},
       {"rename_predicates",
        {[](Translation& t) {
           const auto& counts = t.processor.number_of_register;
-          CHECK_LE(counts[OPERAND_REGISTER_Temp] +
-                       counts[OPERAND_REGISTER_Shift],
-                   counts[OPERAND_REGISTER_Predicate]);
+          CHECK_LE(
+              counts[OPERAND_REGISTER_Temp] + counts[OPERAND_REGISTER_Shift],
+              counts[OPERAND_REGISTER_Predicate]);
         },
         RenamePredicates},
        {},
        "predicate renaming"},
-      {"eliminate_identical_moves",
-       {RemoveMoves({true, true, true, false})}},
+      {"eliminate_identical_moves", {RemoveMoves({true, true, true, false})}},
       {"lower_synonyms", {Run<LowerSynonyms>}},
-      {"renamed_spill_slots",
-       {RenameSpillSlots},
-       {},
-       "spill slot renaming"},
+      {"renamed_spill_slots", {RenameSpillSlots}, {}, "spill slot renaming"},
       {"patch_startio_targets",
        {[](Translation& t) {
          PatchStartioTargets(t.program, t.processor, SheetEntries(t))
              .Translate();
        }},
        If(&Options::generate_final_pisa)},
-      {"instruction_bundling",
-       {[](Translation& t) {
+      {"instruction_bundling", {[](Translation& t) {
          InstructionBundling(t.program, !t.options.generate_final_pisa)
              .Translate();
        }}},
       {"vliwify",
-       {kMissing /* CountMnemonics */,
+       {Call<AddPerfCounts>,
         [](Translation& t) {
           ScheduleWords(t.processor, t.options, t.program);
           t.program->set_type(PROGRAM_PISA);
@@ -714,28 +680,27 @@ std::vector<TranslationStage> MakeStages() {
          LowerMemoryMove(t.program, t.processor, SheetEntries(t)).Translate();
        }},
        If(&Options::generate_final_pisa)},
-      {"lower_branches",
-       {Run<LowerBranch>},
-       If(&Options::generate_final_pisa)},
+      {"lower_branches", {Run<LowerBranch>}, If(&Options::generate_final_pisa)},
       {nullptr, {[](Translation& t) {
          AppendKernelEpilogue(t.program, t.processor, t.options);
        }}},
       {nullptr,
-       {kMissing /* ReportResources */},
+       {[](Translation& t) { WriteResourceReport(t.options, t.program); }},
        If(&Options::print_profile)},
       {"create_broadcast_lane",
        {Run<CreateBroadcastLane>,
         [](Translation& t) { t.program->SetOption(kOptionFinalPisa); }},
        If(&Options::generate_final_pisa)},
       {nullptr,
-       {kMissing /* ReportStalls */},
+       {Call<AddCycleCount>,
+        [](Translation& t) { WriteStallMap(t.options, *t.program); }},
        [](const Translation& t) { return !t.options.dump_path.empty(); }},
       {nullptr, {DropDependencies, Verify}},
       {"final", {Call<LowerScalarPseudoOps>}},
       {nullptr,
        {[](Translation& t) { CheckExtendedIsa(*t.program, t.options); }}},
       {nullptr,
-       {kMissing /* WriteAnnotatedPisa */},
+       {[](Translation& t) { WriteAnnotatedPisa(t.options, *t.program); }},
        [](const Translation& t) { return !t.options.dump_path.empty(); }},
   };
 }
@@ -752,7 +717,7 @@ bool RunStage(const TranslationStage& stage, Translation* translation) {
   if (stage.condition && !stage.condition(*translation)) return false;
   translation->is_unchanged = false;
   for (const TranslationStage::Pass& pass : stage.passes) {
-    if (pass) pass(*translation);
+    pass(*translation);
   }
   return !translation->is_unchanged;
 }

@@ -14,17 +14,13 @@
 // The passes that turn the program of a stage into words for the processor, in
 // their order. The table in translation_stages.cc names them all.
 //
-// To enter a pass, look for its name there: it stands in a comment behind a
-// `kMissing`. Put a function in place of both that runs the pass, such as
+// A pass that needs the program alone stands there as
 //
 //   Run<Scalarize>,
 //
-// for a pass that needs the program alone, or a lambda that gets the whole
-// Translation:
+// others as a lambda that gets the whole Translation:
 //
 //   [](Translation& t) { LoopUnrolling(t.program, t.options).Translate(); },
-//
-// and name its unit in DEPS of korvane::translation_stages.
 namespace korvane::translation {
 
 // One program on its way through the stages.
@@ -50,7 +46,6 @@ struct TranslationStage {
 
   // Names the stage in dumps. Null for what happens between two stages.
   const char* name;
-  // One without a function is still to be written, and is left out.
   std::vector<Pass> passes;
   // Always runs without one.
   Condition condition = nullptr;

@@ -17,21 +17,6 @@ const TranslationStage* FindStage(const std::string& name) {
   return found == stages.end() ? nullptr : &*found;
 }
 
-TEST(TranslationStagesTest, EveryStageHasItsPasses) {
-  std::string unfinished;
-  for (const TranslationStage& stage : GetTranslationStages()) {
-    const auto missing =
-        std::count(stage.passes.begin(), stage.passes.end(), nullptr);
-    if (missing == 0) continue;
-    unfinished +=
-        std::string(stage.name == nullptr ? "(between)" : stage.name) + " " +
-        std::to_string(missing) + "\n";
-  }
-  if (!unfinished.empty()) {
-    GTEST_SKIP() << "Stages without all passes:\n" << unfinished;
-  }
-}
-
 struct ConditionCase {
   const char* stage;
   const char* option;

@@ -41,8 +41,12 @@ TEST(TranslatorTest, DumpsEveryStageWithoutGaps) {
 
   std::set<std::string> files;
   for (const auto& file : fs::directory_iterator(folder)) {
-    files.insert(file.path().filename());
+    if (file.path().extension() == ".visa") {
+      files.insert(file.path().filename());
+    }
   }
+  EXPECT_TRUE(fs::exists(folder + "/test.annotated.pisa"));
+  EXPECT_TRUE(fs::exists(folder + "/test.stall_map.csv"));
   fs::remove_all(folder);
   ASSERT_FALSE(files.empty());
   EXPECT_EQ(*files.begin(), "test_0000_initial.tmp.visa");

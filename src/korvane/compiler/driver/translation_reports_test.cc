@@ -1,0 +1,62 @@
+#include "korvane/compiler/driver/translation_reports.h"
+
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+#include <string>
+
+#include "gmock/gmock.h"
+#include "gtest/gtest.h"
+#include "korvane/compiler/representation/test_programs.h"
+
+namespace korvane::translation {
+namespace {
+
+namespace fs = std::filesystem;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+constexpr char kTransfer[] =
+    "add st1 <- sx, 3; mul st2 <- st1, st1;\n"
+    "ldsheet interlock0, s0 <- __in, st2, sy, 0, spt, spf, spf, spf, 0, 0, 16, "
+    "20, 0, 0;\n"
+    "stall s0 <- interlock0, s0;\nterminate;";
+constexpr char kNote[] = "ldsheet __in ((sx+3)*(sx+3)):sy 16:20";
+
+std::string ReadFile(const fs::path& path) {
+  std::stringstream text;
+  text << std::ifstream(path).rdbuf();
+  return text.str();
+}
+
+TEST(TranslationReportsTest, StallsSayWhatTheyWaitFor) {
+  const auto program = ReadCode(
+      ".buffer __in IN[0].b16 1/1:1/1 [0..0][0..0][0..0][0..-1][0..-1] 0 1 "
+      "16\n" +
+      std::string(kTransfer));
+  AnnotateStalls(program.get());
+  for (Instruction* instruction : program->instructions()) {
+    if (instruction->Opcode() != OPCODE_stall) continue;
+    EXPECT_EQ(instruction->annotations()["lbp"], kNote);
+  }
+
+  TranslatorOptions options;
+  options.dump_path = testing::TempDir() + "translation_reports_test";
+  fs::create_directories(options.dump_path);
+  program->set_name("a/b");
+  WriteAnnotatedPisa(options, *program);
+  EXPECT_THAT(ReadFile(options.dump_path + "/a_b.annotated.pisa"),
+              HasSubstr(std::string("// lbp: ") + kNote));
+  fs::remove_all(options.dump_path);
+}
+
+TEST(TranslationReportsTest, CountsInstructions) {
+  const auto program = ReadCode("mov t0 <- 1; add t1 <- t0, t0; mov t2 <- t1;");
+  AddPerfCounts(program.get());
+  AddCycleCount(program.get());
+  EXPECT_THAT(program->comments(),
+              ElementsAre("PERF: add: 1", "PERF: mov: 2", "PERF: cycles: 3"));
+}
+
+}  // namespace
+}  // namespace korvane::translation
