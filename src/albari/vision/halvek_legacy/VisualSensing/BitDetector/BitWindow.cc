@@ -38,6 +38,15 @@ void vbf_BitWindow::reset() {
   fetchColumns();
 }
 
+void vbf_BitWindow::keepInside() {
+  const int32 x = std::max(std::min(xE, bitsE.width() - patchWidth), 0);
+  const int32 y = std::max(std::min(yE, bitsE.height() - patchHeight), 0);
+  areaE.vecMin = ets_Int2DVec(x, y);
+  areaE.vecMax.x = std::max(areaE.vecMax.x, x + patchWidth);
+  areaE.vecMax.y = std::max(areaE.vecMax.y, y + patchHeight);
+  reset();
+}
+
 bool vbf_BitWindow::next(int32 stepA) {
   if (stepA < 1) {
     throw ert_Error("bool vbf_BitWindow::next( int32 stepA ):\n stepA < 1");

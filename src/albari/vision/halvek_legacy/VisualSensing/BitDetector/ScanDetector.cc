@@ -248,6 +248,10 @@ std::vector<vbf_ScanDetector::Step> vbf_ScanDetector::steps() const {
 }
 
 void vbf_ScanDetector::prepareScanner() const {
+  constexpr int32 kMaxStride = 1024;
+  if (preScanStride > kMaxStride) {
+    throw ert_Error("%s:\npre scan stride is above 1024", kInit);
+  }
   scannerE.patchWidth = width();
   scannerE.patchHeight = height();
   scannerE.minScale = minScaleE < 0 ? minDefScale : minScaleE;

@@ -225,7 +225,8 @@ TEST(BitLibraryTest, CreatesItsClasses) {
             "vbf_I04Tld2x4Ftr vbf_I04Dns2x4Ftr vbf_L01Tld2x4Ftr "
             "vbf_L01Dns2x4Ftr vbf_L04Dns2x4Ftr vbf_W16Dns3x3Ftr "
             "vbf_L04Dns3x3Ftr vbf_L06Dns3x3Ftr vbf_W16Dns4x4Ftr "
-            "vbf_L06Dns4x4Ftr vbf_L06DnsNx4x4Ftr vbf_L04Tld2x4Ftr ");
+            "vbf_L06Dns4x4Ftr vbf_L06DnsNx4x4Ftr vbf_LocalScanDetector "
+            "vbf_L04Tld2x4Ftr ");
 }
 
 }  // namespace
