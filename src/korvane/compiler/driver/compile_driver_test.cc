@@ -16,8 +16,10 @@ namespace {
 namespace fs = std::filesystem;
 using common::hardware::IpuDescription;
 using common::hardware::TranslatorConfig;
+using testing::Contains;
 using testing::HasSubstr;
 using testing::IsSupersetOf;
+using testing::StartsWith;
 
 constexpr int32_t kWidth = 48;
 constexpr int32_t kHeight = 64;
@@ -93,6 +95,7 @@ TEST(CompileDriverTest, DumpsChangeNothing) {
 
   target->ClearMapping();
   options.dump_path = testing::TempDir() + "compile_driver_test";
+  options.print_profile = true;
   fs::create_directories(options.dump_path);
   const TestPipeline pipeline = MakePipeline(TwoStages());
   pipeline->set_name("../camera");
@@ -105,11 +108,14 @@ TEST(CompileDriverTest, DumpsChangeNothing) {
     files.insert(file.path().filename());
   }
   fs::remove_all(options.dump_path);
-  EXPECT_THAT(files,
-              IsSupersetOf({".._camera.init.visa", ".._camera.final.pisa",
-                            ".._camera.lowered.pisa", ".._camera.dot",
-                            ".._camera.translator_options.txt",
-                            "stage0.a.translator_options.txt"}));
+  EXPECT_THAT(
+      files, IsSupersetOf({".._camera.init.visa", ".._camera.final.pisa",
+                           ".._camera.lowered.pisa", ".._camera.dot",
+                           ".._camera.translator_options.txt",
+                           "stage0.a.translator_options.txt", "a_resources.csv",
+                           "a.profile"}));
+  EXPECT_THAT(pipeline->compute_stages().front()->program()->comments(),
+              Contains(StartsWith("Resources: ")));
   ASSERT_EQ(pipeline->compute_stages().size(),
             expected->compute_stages().size());
   for (size_t i = 0; i < expected->compute_stages().size(); ++i) {
