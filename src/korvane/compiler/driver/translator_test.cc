@@ -35,6 +35,7 @@ TEST(TranslatorTest, DumpsEveryStageWithoutGaps) {
   fs::create_directories(folder);
   const auto program = ReadCode(std::string(kBlend) + "terminate;");
   TranslatorOptions options;
+  SetTranslatorOptionsForConfig(&options, TranslatorConfig::TAVIK);
   options.dump_path = folder;
   PrepareVisaProgram(program.get(), {}, options);
   TranslateProgram(program.get(), {}, options);
@@ -48,7 +49,7 @@ TEST(TranslatorTest, DumpsEveryStageWithoutGaps) {
   EXPECT_TRUE(fs::exists(folder + "/test.annotated.pisa"));
   EXPECT_TRUE(fs::exists(folder + "/test.stall_map.csv"));
   fs::remove_all(folder);
-  ASSERT_FALSE(files.empty());
+  EXPECT_EQ(files.size(), 90u);
   EXPECT_EQ(*files.begin(), "test_0000_initial.tmp.visa");
   const std::string last = std::to_string(10000 + files.size() - 1).substr(1);
   EXPECT_EQ(*files.rbegin(), "test_" + last + "_final.tmp.visa");
