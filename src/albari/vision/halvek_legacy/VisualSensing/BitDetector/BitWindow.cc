@@ -38,13 +38,15 @@ void vbf_BitWindow::reset() {
   fetchColumns();
 }
 
-void vbf_BitWindow::keepInside() {
-  const int32 x = std::max(std::min(xE, bitsE.width() - patchWidth), 0);
-  const int32 y = std::max(std::min(yE, bitsE.height() - patchHeight), 0);
-  areaE.vecMin = ets_Int2DVec(x, y);
-  areaE.vecMax.x = std::max(areaE.vecMax.x, x + patchWidth);
-  areaE.vecMax.y = std::max(areaE.vecMax.y, y + patchHeight);
+bool vbf_BitWindow::keepInside() {
+  const int32 lastX = bitsE.width() - patchWidth;
+  const int32 lastY = bitsE.height() - patchHeight;
+  if (lastX < 0 || lastY < 0) return false;
+  areaE.vecMin = ets_Int2DVec(std::min(xE, lastX), std::min(yE, lastY));
+  areaE.vecMax.x = std::max(areaE.vecMax.x, areaE.vecMin.x + patchWidth);
+  areaE.vecMax.y = std::max(areaE.vecMax.y, areaE.vecMin.y + patchHeight);
   reset();
+  return true;
 }
 
 bool vbf_BitWindow::next(int32 stepA) {

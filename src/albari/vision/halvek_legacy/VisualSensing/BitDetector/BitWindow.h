@@ -17,8 +17,9 @@ class vbf_BitWindow {
   void reset();
   // Leaves out columns and rows if the step is above 1. False at the end.
   bool next(int32 stepA = 1);
-  // Moves the window to the closest place where it has all of its columns.
-  void keepInside();
+  // Moves the first window to the closest place inside of the image. False if
+  // there is none.
+  bool keepInside();
   int32 index() const { return xE + yE * bitsE.width(); }
   // The window's columns, from its upper row on.
   const uint32* columnWords() const { return &columnWordsE[xE]; }

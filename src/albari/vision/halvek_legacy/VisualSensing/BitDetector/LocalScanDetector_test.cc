@@ -6,6 +6,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectSet.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_damage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/FloatMat.h"
+#include "albari/vision/halvek_legacy/VisualSensing/BitDetector/AdvancedLocalScanDetector.h"
 #include "albari/vision/halvek_legacy/VisualSensing/BitDetector/test_library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/BitDetector/test_util.h"
 
@@ -34,8 +35,9 @@ eim_ByteImage placeImage() {
   return image;
 }
 
-vbf_LocalScanDetector placeDetector() {
-  vbf_LocalScanDetector detector;
+template <typename Detector = vbf_LocalScanDetector>
+Detector placeDetector() {
+  Detector detector;
   detector.patchWidth = detector.patchHeight = 8;
   detector.scanWidth = detector.scanHeight = 8;
   detector.refGraph.set(placeGraph());
@@ -53,7 +55,7 @@ vbf_LocalScanDetector placeDetector() {
 }
 
 // Places nodes that start beside the faces.
-std::string placedBy(const vbf_LocalScanDetector& detectorA) {
+std::string placedBy(const vbf_LocalDetector& detectorA) {
   egp_SpatialGraph graph = placeGraph();
   graph.translate(ets_Float2DVec(2, 1));
   const float confidence = detectorA.process(placeImage(), graph, graph);
@@ -124,6 +126,73 @@ TEST(LocalScanDetectorTest, SurvivesDamagedData) {
                                      esm_IOType typeA) {
     errorOf([&] { placedBy(readFrom<vbf_LocalScanDetector>(dataA, typeA)); });
   });
+}
+
+using Advanced = vbf_AdvancedLocalScanDetector;
+
+constexpr char kPlaced[] = "1.000 (20.00 20.00) (44.00 20.00) (32.00 38.00)";
+
+TEST(AdvancedLocalScanDetectorTest, LetsFeaturesAgreeInSequence) {
+  auto detector = placeDetector<Advanced>();
+  EXPECT_EQ(placedBy(detector), kPlaced);
+  // On the second level, no window passes for the last node.
+  const ebs_ObjectArr seeing = detector.featureArr.object<ebs_ObjectArr>();
+  ebs_ObjectArr partlyBlind = seeing;
+  partlyBlind[2].set(faceFeature(-1));
+  ebs_ObjectArr levels, params;
+  for (const ebs_ObjectArr& level : {seeing, partlyBlind}) {
+    levels.append().set(level);
+    params.append().set(vbf_BitParam());
+  }
+  detector.featureArr.set(levels);
+  detector.bitParam.set(params);
+  EXPECT_EQ(placedBy(detector), kPlaced);  // The best level decides.
+  detector.sequentialFilter = true;
+  EXPECT_EQ(placedBy(detector).substr(0, 5), "0.667");
+  EXPECT_THAT(detector.actArr(), testing::ElementsAre(1, 1, -0.5f));
+  detector.weightedPosition = true;
+  EXPECT_EQ(placedBy(detector).substr(0, 5), "0.667");
+  detector.scaleExp = 1;
+  EXPECT_THAT(errorOf([&] { placedBy(detector); }),
+              EndsWith("scannerE.scaleExp() != 0"));
+}
+
+TEST(AdvancedLocalScanDetectorTest, LeavesOutUnnamedNodes) {
+  auto detector = placeDetector<Advanced>();
+  for (const esm_IOType type : {esm_IO_TEXT, esm_IO_BINARY}) {
+    EXPECT_EQ(written(readFrom<Advanced>(written(detector, type), type)),
+              written(detector));
+  }
+  detector.names[1] = ebs_String("-");
+  const auto read = readFrom<Advanced>(written(detector));
+  EXPECT_EQ(read.scanNodes.size(), 2);
+  EXPECT_EQ(read.featureArr.object<ebs_ObjectArr>().size(), 2);
+}
+
+TEST(AdvancedLocalScanDetectorTest, SurvivesDamagedData) {
+  auto detector = placeDetector<Advanced>();
+  detector.sequentialFilter = true;
+  forDamagedData(detector, [](const std::string& dataA, esm_IOType typeA) {
+    errorOf([&] { placedBy(readFrom<Advanced>(dataA, typeA)); });
+  });
+}
+
+TEST(LocalScanInfoTest, ScoresByTheLastLevel) {
+  vbf_LocalScanInfo info;
+  info.reset();
+  info.add(3, 0.5f);
+  info.add(4, 0.5f);
+  info.add(5, -1);
+  info.finish(0);
+  EXPECT_EQ(info.score(), 0.5f);
+  EXPECT_EQ(info.jointActivity(), 0.75f);
+  info.update(1, 0, -0.25f);
+  info.update(1, 1, -0.5f);
+  info.finish(1);
+  info.finish(2);
+  EXPECT_EQ(info.bestIndex, 3);
+  EXPECT_EQ(info.indexes.size(), 0);
+  EXPECT_FLOAT_EQ(info.score(), (-0.25f + 1 + 1) / 3 - 1);
 }
 
 }  // namespace

@@ -43,6 +43,10 @@ class vbf_LocalScanner : public ebs_TmplRecord<vbf_LocalScanner>,
   void goTo(int32 indexA) {
     goTo(indexA % bitsE.width(), indexA / bitsE.width());
   }
+  // To a window that was there since the region was set.
+  void returnTo(int32 indexA) {
+    moveTo(indexA % bitsE.width(), indexA / bitsE.width());
+  }
   // The upper left corner in the image.
   ets_Float2DVec position(int32 indexA) const;
 

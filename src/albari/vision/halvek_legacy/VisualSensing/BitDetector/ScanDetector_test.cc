@@ -219,14 +219,15 @@ TEST(BitLibraryTest, CreatesItsClasses) {
             "vbf_FullFeature vbf_Sequence vbf_L04Cpt6x6Ftr vbf_L04Cpt4x4Ftr "
             "vbf_L01Cpt4x4Ftr vbf_L01Sum2x2Ftr vbf_L01Raa2x2Ftr "
             "vbf_L01Roo2x2Ftr vbf_L01Rao2x2Ftr vbf_L00Tld1x1Ftr "
-            "vbf_L01Tld1x1Ftr vbf_LocalScanner vbf_Loose1x8Feature "
+            "vbf_L01Tld1x1Ftr vbf_AdvancedLocalScanDetector vbf_LocalScanner "
+            "vbf_Loose1x8Feature "
             "vbf_Loose2x4Feature "
             "vbf_L04Dns2x2Ftr vbf_CoverFeature vbf_I04Dns2x2Ftr "
             "vbf_I04Tld2x4Ftr vbf_I04Dns2x4Ftr vbf_L01Tld2x4Ftr "
             "vbf_L01Dns2x4Ftr vbf_L04Dns2x4Ftr vbf_W16Dns3x3Ftr "
             "vbf_L04Dns3x3Ftr vbf_L06Dns3x3Ftr vbf_W16Dns4x4Ftr "
             "vbf_L06Dns4x4Ftr vbf_L06DnsNx4x4Ftr vbf_LocalScanDetector "
-            "vbf_L04Tld2x4Ftr ");
+            "vbf_LocalScanInfo vbf_L04Tld2x4Ftr ");
 }
 
 }  // namespace

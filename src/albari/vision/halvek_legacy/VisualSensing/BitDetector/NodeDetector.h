@@ -1,0 +1,65 @@
+#ifndef ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_BITDETECTOR_NODEDETECTOR_H_
+#define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_BITDETECTOR_NODEDETECTOR_H_
+
+#include <vector>
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectArr.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/StringList.h"
+#include "albari/vision/halvek_legacy/VisualSensing/BitDetector/Feature.h"
+#include "albari/vision/halvek_legacy/VisualSensing/BitDetector/LocalDetector.h"
+#include "albari/vision/halvek_legacy/VisualSensing/BitDetector/LocalScanner.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Cascade/LandmarkSearch.h"
+
+FACE_NAMESPACE_BEGIN
+
+// What detectors have in common that look for each landmark by features of its
+// own. See vbs_LandmarkSearch. They serve one thread at a time.
+class vbf_NodeDetector : public vbf_LocalDetector, public vbs_LandmarkSearch {
+ public:
+  const ebs_FloatArr& actArr() const override { return activitiesE; }
+
+  int32 patchWidth = 0;  // Of the features' windows.
+  int32 patchHeight = 0;
+  // How far to look around each landmark, in pixels of the upright face.
+  int32 scanWidth = 0;
+  int32 scanHeight = 0;
+  ebs_ObjectRef featureArr;
+  ebs_ObjectRef bitParam;
+  // The mean graph of all faces (2), how they vary (515) and their mean shape
+  // (516) in an ebs_ObjectSet, to make the result likely; or none.
+  ebs_ObjectRef shapes;
+  int32 variationCount = 0;  // How many of the variations are used.
+  // Of each scan node: its name, and another string, which is only stored.
+  ebs_StringList names;
+  ebs_StringList tags;
+
+ protected:
+  using Features = std::vector<const vbf_Feature*>;
+
+  void writeNodes(esm_OutStream& outA) const;
+  // Raises unless there are names for all.
+  void readNodes(esm_InStream& inA);
+  // Raises unless there is one for each node that fits the window.
+  Features features(const ebs_ObjectArr& arrA) const;
+
+  // Searches in an image that is halved so many times. The function gets the
+  // upright face. Returns the confidence.
+  float placeNodes(const eim_ByteImage& imageA,
+                   const egp_SpatialGraph& inGraphA, int32 scaleExpA,
+                   const Look& lookA, egp_SpatialGraph& outGraphA) const;
+  // Goes to the first window around the landmark. False if there is no room.
+  bool goNear(const vbs_Landmark& landmarkA) const;
+  // Where the landmark is that the scanner's window with that index shows.
+  ets_Float2DVec centerOf(int32 indexA) const;
+  // Takes the best window around the landmark, if it is better than before.
+  void look(const vbf_Feature& featureA, vbs_Landmark& landmarkA) const;
+
+  mutable ebs_Temporary<vbf_LocalScanner> scannerE;
+
+ private:
+  mutable ebs_FloatArr activitiesE;
+};
+
+FACE_NAMESPACE_END
+
+#endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_BITDETECTOR_NODEDETECTOR_H_
