@@ -28,10 +28,12 @@ egp_SpatialGraph placeGraph() {
   return graph;
 }
 
-eim_ByteImage placeImage() {
+eim_ByteImage placeImage(int32 cellSizeA = 2) {
   eim_ByteImage image(64, 56);
   image.fill(140);
-  for (const auto& [x, y] : kPlaces) drawTestFace(image, x - 4, y - 4, 2);
+  for (const auto& [x, y] : kPlaces) {
+    drawTestFace(image, x - 2 * cellSizeA, y - 2 * cellSizeA, cellSizeA);
+  }
   return image;
 }
 
@@ -55,10 +57,11 @@ Detector placeDetector() {
 }
 
 // Places nodes that start beside the faces.
-std::string placedBy(const vbf_LocalDetector& detectorA) {
+std::string placedBy(const vbf_LocalDetector& detectorA,
+                     const eim_ByteImage& imageA = placeImage()) {
   egp_SpatialGraph graph = placeGraph();
   graph.translate(ets_Float2DVec(2, 1));
-  const float confidence = detectorA.process(placeImage(), graph, graph);
+  const float confidence = detectorA.process(imageA, graph, graph);
   std::string text = ebs_format("%.3f", confidence);
   for (int32 i = 0; i < graph.nodeCount(); ++i) {
     text +=
@@ -155,6 +158,16 @@ TEST(AdvancedLocalScanDetectorTest, LetsFeaturesAgreeInSequence) {
   detector.scaleExp = 1;
   EXPECT_THAT(errorOf([&] { placedBy(detector); }),
               EndsWith("scannerE.scaleExp() != 0"));
+}
+
+// Faces of twice the size, in an image of half the size.
+TEST(AdvancedLocalScanDetectorTest, FindsEveryPixelInHalvedImages) {
+  auto detector = placeDetector<Advanced>();
+  ebs_ObjectArr features;
+  for (int32 i = 0; i < 3; ++i) features.append().set(faceFeature(0));
+  detector.featureArr.set(features);
+  detector.scaleExp = 1;
+  EXPECT_EQ(placedBy(detector, placeImage(4)), kPlaced);
 }
 
 TEST(AdvancedLocalScanDetectorTest, LeavesOutUnnamedNodes) {
