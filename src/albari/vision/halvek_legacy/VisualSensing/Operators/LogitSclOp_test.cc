@@ -25,7 +25,8 @@ TEST(LogitSclOpTest, MayLackFieldsInText) {
 }
 
 TEST(OperatorsLibraryTest, CreatesItsClasses) {
-  EXPECT_EQ(createdClasses(&vop_create, 0x42C000, 0x42C016), "vop_LogitSclOp ");
+  EXPECT_EQ(createdClasses(&vop_create, 0x42C000, 0x42C016),
+            "vop_LogitSclOp vop_ScriptSclOp ");
 }
 
 }  // namespace

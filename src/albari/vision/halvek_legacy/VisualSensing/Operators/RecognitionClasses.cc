@@ -1,10 +1,12 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Operators/Library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Operators/LogitSclOp.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Operators/ScriptSclOp.h"
 
 FACE_NAMESPACE_BEGIN
 
 ebs_Object* vop_create(uint32 classIdA) {
-  return ebs_createOneOf<vop_LogitSclOp>("vop_create", classIdA);
+  return ebs_createOneOf<vop_LogitSclOp, vop_ScriptSclOp>("vop_create",
+                                                          classIdA);
 }
 
 FACE_NAMESPACE_END

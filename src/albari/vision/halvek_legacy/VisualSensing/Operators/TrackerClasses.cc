@@ -1,9 +1,10 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Operators/Library.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Operators/ScriptSclOp.h"
 
 FACE_NAMESPACE_BEGIN
 
 ebs_Object* vop_create(uint32 classIdA) {
-  ebs_raiseNotCreated("vop_create", classIdA);
+  return ebs_createOneOf<vop_ScriptSclOp>("vop_create", classIdA);
 }
 
 FACE_NAMESPACE_END
