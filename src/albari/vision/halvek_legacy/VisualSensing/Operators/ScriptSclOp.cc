@@ -189,6 +189,7 @@ esm_InStream& vop_ScriptSclOp::read(esm_InStream& inA) {
   formula.clear();
   while (!inA.accept("}")) {
     inA.skipBlanksAndComments();
+    if (inA.eof()) inA.expect("}");  // Raises.
     formula += static_cast<char>(inA.get());
   }
   return inA;

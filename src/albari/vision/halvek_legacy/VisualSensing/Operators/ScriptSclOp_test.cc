@@ -79,6 +79,9 @@ TEST(ScriptSclOpTest, ReadsBareFormulas) {
   const std::string text = written(op);
   EXPECT_THAT(text, HasSubstr("string = \"1/(1+exp(-x))\"\n"));
   EXPECT_EQ(readFrom<vop_ScriptSclOp>(text).formula, op.formula);
+  EXPECT_THAT(
+      errorOf([] { readFrom<vop_ScriptSclOp>("vop_ScriptSclOp 1.00\n{ x+1"); }),
+      HasSubstr("}"));
 }
 
 TEST(ScriptSclOpTest, TakesStrings) {
