@@ -1,0 +1,39 @@
+#include "korvane/host_sw/api/pipeline_names.h"
+
+#include <string>
+#include <utility>
+
+#include "gmock/gmock.h"
+#include "gtest/gtest.h"
+#include "korvane/compiler/representation/test_pipelines.h"
+
+namespace imx_internal {
+namespace {
+
+TEST(PipelineNamesTest, SymbolsTellWhoseTheyAre) {
+  const std::pair<const char*, const char*> kBases[] = {
+      {"__blur.input.left.lo", "__blur.input.left"},
+      {"gain.hi", "gain"},
+      {".lo", ""},
+      {"lo", "lo"}};
+  for (const auto& [name, base] : kBases) {
+    EXPECT_EQ(BaseSymbolName(name), base);
+    EXPECT_EQ(IsSplitSymbolName(name), std::string(name) != base);
+  }
+  EXPECT_TRUE(IsGeneratedSymbolName("__blur.start.0"));
+  EXPECT_TRUE(IsGeneratedSymbolName("blur.ipu_params"));
+  EXPECT_FALSE(IsGeneratedSymbolName("gain.hi"));
+}
+
+TEST(PipelineNamesTest, FindsTransfersInTheOrderOfNodes) {
+  const korvane::TestPipeline pipeline = korvane::MakeTestPipeline();
+  const auto stages =
+      FindDmaStagesForTransferNodes({"stage3", "stage2"}, *pipeline);
+  ASSERT_TRUE(stages.ok()) << stages.status();
+  EXPECT_THAT(*stages, testing::ElementsAre(pipeline->FindStageById(3),
+                                            pipeline->FindStageById(2)));
+  EXPECT_FALSE(FindDmaStagesForTransferNodes({"stage0"}, *pipeline).ok());
+}
+
+}  // namespace
+}  // namespace imx_internal
