@@ -36,7 +36,7 @@ struct SliceField {
         width(axis == Axis::kX ? address.slice_id_width : 0) {}
 
   int64_t StartOfSegment(int64_t coordinate) const {
-    return coordinate >> lsb << lsb;
+    return (coordinate >> lsb) * SegmentLength();
   }
   int64_t SegmentLength() const { return int64_t{1} << lsb; }
 
@@ -175,7 +175,8 @@ int64_t Slice1DCoordinate(const LineBufferAddress& address, Axis axis,
   const SliceField slice(address, axis);
   const int64_t nearest = std::clamp(coordinate, image.min, image.max);
   const int64_t in_segment = nearest & (slice.SegmentLength() - 1);
-  const int64_t segments = nearest >> (slice.lsb + slice.width) << slice.lsb;
+  const int64_t segments =
+      (nearest >> (slice.lsb + slice.width)) * slice.SegmentLength();
   return (segments | in_segment) + (coordinate - nearest);
 }
 
