@@ -16,13 +16,11 @@ using Placement = StagePlacementSearch::Placement;
 using testing::ElementsAre;
 
 // Processors in a row.
-Table RowDistances(size_t count) {
+Table RowDistances(int64_t count) {
   Table distances(count, std::vector<int64_t>(count));
-  for (size_t a = 0; a < count; ++a) {
-    for (size_t b = 0; b < count; ++b) {
-      if (a != b) {
-        distances[a][b] = std::abs(static_cast<int64_t>(a - b)) + 1;
-      }
+  for (int64_t a = 0; a < count; ++a) {
+    for (int64_t b = 0; b < count; ++b) {
+      if (a != b) distances[a][b] = std::abs(a - b) + 1;
     }
   }
   return distances;
