@@ -101,7 +101,8 @@ class BufferSplitter {
   util::Status Visit(PipelineBuffer* buffer) {
     if (!CanBeSplit(*buffer)) return util::OkStatus();
     const PipelineStage& writer = *buffer->GetUniqueWriter();
-    const PipelineStage* const last_reader = FindLastReader(*buffer);
+    const PipelineStage* const last_reader =
+        FindDistantReader(*buffer, stage_graph_);
     if (last_reader == nullptr) return util::OkStatus();
     const Components written =
         ComponentsOf(writer, *buffer, AccessKind::kStore);
@@ -124,20 +125,6 @@ class BufferSplitter {
                         late.end(), std::inserter(early, early.end()));
     if (!early.empty()) Split(early, late, buffer);
     return util::OkStatus();
-  }
-
-  // Null if all readers follow the writer directly.
-  const PipelineStage* FindLastReader(const PipelineBuffer& buffer) const {
-    const PipelineStage* last_reader = nullptr;
-    int32_t greatest = 1;
-    for (PipelineStage* reader : buffer.readers()) {
-      const int32_t distance =
-          stage_graph_.Distance(buffer.GetUniqueWriter(), reader);
-      if (distance <= greatest) continue;
-      greatest = distance;
-      last_reader = reader;
-    }
-    return last_reader;
   }
 
   void Split(const Components& early, const Components& late,

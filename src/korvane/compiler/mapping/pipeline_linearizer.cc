@@ -98,27 +98,13 @@ class PipelineLinearizer {
         if (!buffer->IsImage() || IsIndexedDynamically(*buffer)) continue;
         const ProgramBuffer& written = buffer->GetWriterProgramBuffer(stage);
         if (written.x.divisor != 1 || written.y.divisor != 1) continue;
-        PipelineStage* const reader = FindLastReader(*buffer);
-        if (reader != nullptr && reader->IsComputeStage() &&
-            stage_graph_.Distance(buffer->GetUniqueWriter(), reader) > 1) {
+        PipelineStage* const reader = FindDistantReader(*buffer, stage_graph_);
+        if (reader != nullptr && reader->IsComputeStage()) {
           connections.push_back({buffer, reader});
         }
       }
     }
     return connections;
-  }
-
-  PipelineStage* FindLastReader(const PipelineBuffer& buffer) const {
-    PipelineStage* last_reader = nullptr;
-    int32_t greatest = 0;
-    for (PipelineStage* reader : buffer.readers()) {
-      const int32_t distance =
-          stage_graph_.Distance(buffer.GetUniqueWriter(), reader);
-      if (distance <= greatest) continue;
-      greatest = distance;
-      last_reader = reader;
-    }
-    return last_reader;
   }
 
   void Linearize(const LongConnection& connection) {

@@ -136,6 +136,19 @@ bool IsIndexedDynamically(const PipelineBuffer& buffer) {
                      is_indexed);
 }
 
+PipelineStage* FindDistantReader(const PipelineBuffer& buffer,
+                                 const base::Graph<PipelineStage*>& stages) {
+  PipelineStage* distant_reader = nullptr;
+  int32_t greatest = 1;
+  for (PipelineStage* reader : buffer.readers()) {
+    const int32_t distance = stages.Distance(buffer.GetUniqueWriter(), reader);
+    if (distance <= greatest) continue;
+    greatest = distance;
+    distant_reader = reader;
+  }
+  return distant_reader;
+}
+
 std::map<const PipelineStage*, StartAddressAlignment> CollectStageAlignments(
     const Pipeline& pipeline) {
   std::map<const PipelineStage*, StartAddressAlignment> alignments;

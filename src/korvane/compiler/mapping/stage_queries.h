@@ -5,6 +5,7 @@
 #include <string>
 #include <string_view>
 
+#include "korvane/base/graph.h"
 #include "korvane/base/range.h"
 #include "korvane/compiler/representation/pipeline.h"
 #include "korvane/compiler/representation/program.h"
@@ -41,6 +42,11 @@ bool IsIndexedDynamically(const PipelineBuffer& buffer);
 // Of the compute stages that ask for one.
 std::map<const PipelineStage*, StartAddressAlignment> CollectStageAlignments(
     const Pipeline& pipeline);
+
+// The reader that is furthest down the pipeline, of those that don't follow the
+// writer directly. Null if all do. Needs the distances of the stage graph.
+PipelineStage* FindDistantReader(const PipelineBuffer& buffer,
+                                 const base::Graph<PipelineStage*>& stages);
 
 // For the nodes of a graph that its user has not named.
 std::string MakeInternalNodeName(std::string_view name, bool is_input);

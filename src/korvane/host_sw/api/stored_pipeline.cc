@@ -4,8 +4,7 @@
 #include <sstream>
 #include <string>
 
-#include "korvane/base/image_region.h"
-#include "korvane/base/range.h"
+#include "korvane/host_sw/api/stored_region.h"
 #include "korvane/interfaces/hardware/line_buffer_size.h"
 #include "util/task/status_builder.h"
 
@@ -19,17 +18,6 @@ using korvane::mapping::PipelineShape;
 using korvane::translation::TranslatorOptions;
 
 // --- Values of both kinds
-
-void Store(const base::ImageRegion& region, proto::ImageRegion* stored) {
-  stored->set_left(static_cast<int32_t>(region.left));
-  stored->set_right(static_cast<int32_t>(region.right));
-  stored->set_top(static_cast<int32_t>(region.top));
-  stored->set_bottom(static_cast<int32_t>(region.bottom));
-}
-
-base::ImageRegion Load(const proto::ImageRegion& stored) {
-  return {stored.left(), stored.right(), stored.top(), stored.bottom()};
-}
 
 void Store(const LineBufferSize& size, proto::LineBufferSize* stored) {
   stored->set_type(static_cast<proto::LineBufferSize::Type>(size.type));
@@ -181,12 +169,12 @@ proto::PipelineShape PipelineShapeToProto(const PipelineShape& shape) {
   for (const auto& [stage_id, region] : shape.stages()) {
     proto::StageShape* const stage = stored.add_stage_shape();
     stage->set_stage_id(stage_id);
-    Store(region, stage->mutable_image_region());
+    StoreRegion(region, stage->mutable_image_region());
   }
   for (const auto& [buffer_id, buffer_shape] : shape.buffers()) {
     proto::BufferShape* const buffer = stored.add_buffer_shape();
     buffer->set_buffer_id(buffer_id);
-    Store(buffer_shape.region, buffer->mutable_image_region());
+    StoreRegion(buffer_shape.region, buffer->mutable_image_region());
     buffer->mutable_components()->set_start(buffer_shape.component_range.start);
     buffer->mutable_components()->set_end(buffer_shape.component_range.end);
     Store(buffer_shape.size, buffer->mutable_line_buffer_size());
@@ -199,14 +187,14 @@ util::StatusOr<PipelineShape> ProtoToPipelineShape(
   PipelineShape shape;
   for (const proto::StageShape& stage : stored.stage_shape()) {
     if (!shape.stages()
-             .emplace(stage.stage_id(), Load(stage.image_region()))
+             .emplace(stage.stage_id(), LoadRegion(stage.image_region()))
              .second) {
       return TwiceError("stage", stage.stage_id());
     }
   }
   for (const proto::BufferShape& buffer : stored.buffer_shape()) {
     const PipelineShape::BufferShape buffer_shape = {
-        Load(buffer.image_region()),
+        LoadRegion(buffer.image_region()),
         {buffer.components().start(), buffer.components().end()},
         Load(buffer.line_buffer_size())};
     if (!shape.buffers().emplace(buffer.buffer_id(), buffer_shape).second) {

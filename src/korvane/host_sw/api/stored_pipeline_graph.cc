@@ -12,13 +12,13 @@
 #include "korvane/compiler/mapping/stage_queries.h"
 #include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
+#include "korvane/host_sw/api/stored_region.h"
 #include "util/task/status_builder.h"
 
 namespace imx_internal {
 namespace {
 
 namespace proto = precompiled_graph_proto;
-using base::ImageRegion;
 using base::Range;
 using korvane::BufferAxis;
 using korvane::DmaOperation;
@@ -36,17 +36,6 @@ void Store(int64_t x, int64_t y, proto::CoordinatePair* stored) {
 void Store(int64_t start, int64_t end, proto::Range* stored) {
   stored->set_start(static_cast<int32_t>(start));
   stored->set_end(static_cast<int32_t>(end));
-}
-
-void Store(const ImageRegion& region, proto::ImageRegion* stored) {
-  stored->set_left(static_cast<int32_t>(region.left));
-  stored->set_right(static_cast<int32_t>(region.right));
-  stored->set_top(static_cast<int32_t>(region.top));
-  stored->set_bottom(static_cast<int32_t>(region.bottom));
-}
-
-ImageRegion Load(const proto::ImageRegion& stored) {
-  return {stored.left(), stored.right(), stored.top(), stored.bottom()};
 }
 
 // --- Writing
@@ -131,7 +120,7 @@ void StoreAccess(const PipelineStage& stage, const PipelineBuffer& buffer,
   store_offsets(access.y, edge->mutable_offset_y());
   const ProgramBuffer::PipelineAccess& region =
       is_read ? access.input_access : access.output_access;
-  Store(region.region, edge->mutable_access_region());
+  StoreRegion(region.region, edge->mutable_access_region());
   edge->set_min_iteration(region.min_iteration);
   if (access.x.run_time_scale.is_late_bound()) {
     edge->set_scale_buffer_name_x(access.x.run_time_scale.buffer_name());
@@ -152,8 +141,8 @@ void StoreBuffer(const PipelineBuffer& buffer, proto::PipelineGraph* graph) {
   stored->mutable_padding()->set_method(
       static_cast<proto::PaddingParameter::PaddingMethod>(padding.method));
   stored->mutable_padding()->set_value_or_period(padding.value_or_period);
-  Store(padding.padding_region,
-        stored->mutable_padding()->mutable_padding_region());
+  StoreRegion(padding.padding_region,
+              stored->mutable_padding()->mutable_padding_region());
   const auto& address = buffer.preferred_mapping().address;
   stored->set_slice_id_lsb(address.slice_id_lsb);
   stored->set_slice_id_width(address.slice_id_width);
@@ -241,8 +230,7 @@ class PipelineLoader {
     padding.method =
         static_cast<common::hardware::PaddingMethod>(stored.padding().method());
     padding.value_or_period = stored.padding().value_or_period();
-    padding.padding_region =
-        ::imx_internal::Load(stored.padding().padding_region());
+    padding.padding_region = LoadRegion(stored.padding().padding_region());
     buffer->set_padding(padding);
     buffer->SetSlices(stored.slice_id_width(), stored.slice_id_lsb());
     return Register(stored.name(), stored.buffer_id(), buffer, &buffers_,
@@ -436,7 +424,7 @@ class PipelineLoader {
     set_offsets(edge.offset_y(), &record->y);
     ProgramBuffer::PipelineAccess& region =
         is_read ? record->input_access : record->output_access;
-    region.region = ::imx_internal::Load(edge.access_region());
+    region.region = LoadRegion(edge.access_region());
     region.min_iteration = edge.min_iteration();
     if (edge.has_scale_buffer_name_x()) {
       record->x.run_time_scale.BindBuffer(edge.scale_buffer_name_x());
