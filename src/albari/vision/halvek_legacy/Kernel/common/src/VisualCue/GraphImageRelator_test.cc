@@ -33,11 +33,11 @@ evc_CueImagePtr makeImage(const ets_Float2DVec& peakA) {
 
 TEST(GraphImageRelatorTest, TakesTheMeanOfAllNodes) {
   evc_GraphImageRelator relator;
-  EXPECT_THAT(errorOf([&] { relator.sim(ege_Cluster2D()); }),
-              HasSubstr("no image was assigned"));
   const evc_CueGraphPtr graph = makeGraph();
   const evc_CueImagePtr image = makeImage({10, 20});
   relator.assign(graph);
+  EXPECT_THAT(errorOf([&] { relator.sim(ege_Cluster2D()); }),
+              HasSubstr("no image was assigned"));
   relator.assign(image);
   const float sim0 = relator.sim(0, {10, 20});
   const float sim1 = relator.sim(1, {10, 21});
