@@ -1,0 +1,24 @@
+#ifndef ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FACEREC_TEST_SIMS_H_
+#define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FACEREC_TEST_SIMS_H_
+
+#include <vector>
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectArr.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/test_util.h"
+
+FACE_NAMESPACE_BEGIN
+
+struct TestSim {
+  int32 index1, index2;
+  float sim;  // Between 0 and 1.
+};
+
+// Cues that are as similar as told; all other pairs have nothing in common.
+// Files can hold them.
+ebs_ObjectArr makeCues(int32 countA, const std::vector<TestSim>& simsA);
+
+ebs_IntArr intArr(std::initializer_list<int32> elementsA);
+
+FACE_NAMESPACE_END
+
+#endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FACEREC_TEST_SIMS_H_
