@@ -48,12 +48,7 @@ eim_ImagePtr vde_imageOf(const epi_CommonDCR& carrierA, bool inColorA) {
 }
 
 void vde_setOwnConfidence(epi_CommonDCR& carrierA, float confidenceA) {
-  eim_ImageInfo info;
-  if (const auto* const old =
-          carrierA.find<eim_ImageInfo>(epi_MAIN_IMAGE_INFO)) {
-    info = *old;
-  }
-  carrierA.set(epi_MAIN_IMAGE_INFO).set(info);
+  vde_ownEntry<eim_ImageInfo>(carrierA, epi_MAIN_IMAGE_INFO);
   carrierA.set(epi_CONFIDENCE).ptr.release();
   carrierA.confidence(confidenceA);
 }

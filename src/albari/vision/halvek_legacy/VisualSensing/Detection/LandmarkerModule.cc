@@ -76,12 +76,8 @@ void vde_LandmarkerModule::inProcess() {
     confidence = confMap.object<ets_ScalarOperator>().map(confidence);
   }
   vde_setOwnConfidence(carrier, confidence);
-  ebs_ObjectSSet attributes;
-  if (const auto* const old = carrier.find<ebs_ObjectSSet>(epi_ATTRIBUTES)) {
-    attributes = *old;
-  }
-  attributes.set("lm-conf", ebs_makeObj<ebs_FloatObj>(confidence));
-  carrier.set(epi_ATTRIBUTES).set(attributes);
+  vde_ownEntry<ebs_ObjectSSet>(carrier, epi_ATTRIBUTES)
+      .set("lm-conf", ebs_makeObj<ebs_FloatObj>(confidence));
   carrier.set(epi_LM_ID).set(
       ebs_makeObj<ebs_IntObj>(static_cast<int32>(moduleId)));
   carrier.setTopFlag(true);

@@ -1,0 +1,54 @@
+#include "albari/vision/halvek_legacy/VisualSensing/Classifier/ScorerModule.h"
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/ScalarMap.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Classifier/Attributes.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/Frame.h"
+
+FACE_NAMESPACE_BEGIN
+
+namespace {
+
+constexpr char kInProcess[] = "void vcl_ScorerModule::inProcess() const";
+
+template <typename T>
+const T& part(const ebs_ObjectRef& refA, const char* nameA) {
+  const T* const object = refA.ptr ? ebs_cast<T>(*refA.ptr) : nullptr;
+  if (object == nullptr) {
+    throw ert_Error("%s:\nmissing or invalid %s", kInProcess, nameA);
+  }
+  return *object;
+}
+
+// Old classifiers filed scores on another scale, under these tags.
+void refuseOldTags(const ebs_ObjectSSet& attributesA) {
+  for (const char* const tag : {"<joy>", "<surprise>", "<sorrow>"}) {
+    if (!attributesA.contains(tag)) continue;
+    throw ert_Error(
+        "%s:\nDetected an old tag from module BCLjoy_100.emd, "
+        "BCLanger_100.emd, BCLsurprise_100.emd or BCLsorrow_100.emd. These "
+        "files have been updated to pass information correctly to "
+        "CLquality_100 and its successors. Please obtain the most recent copy. "
+        "Thanks!\n",
+        kInProcess);
+  }
+}
+
+}  // namespace
+
+void vcl_ScorerModule::inProcess() {
+  const auto& selection =
+      part<ebs_ObjectCollection>(attrSelection, "attrSelectionE");
+  const auto& map = part<ets_ScalarMap>(scalarMap, "scalarMapE");
+  epi_CommonDCR& carrier = commonDCR();
+  ebs_ObjectSSet attributes;
+  vcl_getAllAttributes(carrier, attributes, vde_EULER_ZYX);
+  refuseOldTags(attributes);
+  const float score = map.map(vcl_attrVec(attributes, selection));
+  vde_setOwnConfidence(carrier, score);
+  if (scoreTag.length() > 0) {
+    vcl_setAttribute(vde_ownEntry<ebs_ObjectSSet>(carrier, epi_ATTRIBUTES),
+                     scoreTag, score);
+  }
+}
+
+FACE_NAMESPACE_END
