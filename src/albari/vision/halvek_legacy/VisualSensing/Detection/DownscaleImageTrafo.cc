@@ -1,12 +1,9 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/DownscaleImageTrafo.h"
 
-#include <algorithm>
-#include <vector>
-
-#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/RGBByteImage.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/Shrinking.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -19,41 +16,14 @@ constexpr char kFunction[] =
 
 // Rounds as the two loops did with which detectors were trained: half up for
 // blocks of four, to even for larger ones.
-uint8 meanOf(int32 sumA, int32 factorA, float weightA) {
-  if (factorA == 1) return static_cast<uint8>(sumA);
-  if (factorA == 2) return static_cast<uint8>((sumA + 2) >> 2);
-  return static_cast<uint8>(
-      ebs_roundToInt32(static_cast<float>(sumA) * weightA));
-}
-
-// Pixels are runs of so many bytes.
 template <int32 Channels, typename Image>
 void shrink(const Image& inA, const ets_IntRect& rectA, int32 factorA,
-            Image& outA) {
-  Image result;
-  result.size(rectA.width() / factorA, rectA.height() / factorA);
-  const float weight =
-      static_cast<float>(1.0 / (double{1} * factorA * factorA));
-  std::vector<int32> sums(size_t{Channels} * result.width());
-  const auto* const in = reinterpret_cast<const uint8*>(inA.begin());
-  auto* out = reinterpret_cast<uint8*>(result.begin());
-  for (int32 y = 0; y < result.height(); ++y) {
-    std::fill(sums.begin(), sums.end(), 0);
-    for (int32 row = 0; row < factorA; ++row) {
-      const int64 first =
-          int64{rectA.vecMin.y + y * factorA + row} * inA.width() +
-          rectA.vecMin.x;
-      const uint8* pixel = in + first * Channels;
-      for (int32 x = 0; x < result.width(); ++x) {
-        int32* const sum = &sums[size_t{Channels} * x];
-        for (int32 column = 0; column < factorA; ++column) {
-          for (int32 c = 0; c < Channels; ++c) sum[c] += *pixel++;
-        }
-      }
-    }
-    for (const int32 sum : sums) *out++ = meanOf(sum, factorA, weight);
-  }
-  outA = result;
+            eim_Image& outA) {
+  const eim_RoundedMean mean(factorA);
+  const auto meanOf = [&](int64 sumA) {
+    return factorA == 2 ? static_cast<uint8>((sumA + 2) >> 2) : mean(sumA);
+  };
+  eim_shrink<Channels>(inA, rectA, factorA, meanOf, *ebs_cast<Image>(outA));
 }
 
 }  // namespace
@@ -92,10 +62,9 @@ void vde_DownscaleImageTrafo::process(const eim_Image& inImageA,
                     inImageA.classId().name, outImageA.classId().name);
   }
   if (const auto* const grey = ebs_cast<eim_ByteImage>(inImageA)) {
-    shrink<1>(*grey, rect, factor, *ebs_cast<eim_ByteImage>(outImageA));
+    shrink<1>(*grey, rect, factor, outImageA);
   } else {
-    shrink<3>(*ebs_cast<eim_RGBByteImage>(inImageA), rect, factor,
-              *ebs_cast<eim_RGBByteImage>(outImageA));
+    shrink<3>(*ebs_cast<eim_RGBByteImage>(inImageA), rect, factor, outImageA);
   }
   egp_SpatialGraph graph = inGraphA;
   graph.translate(ets_Float2DVec(static_cast<float>(-rect.vecMin.x),

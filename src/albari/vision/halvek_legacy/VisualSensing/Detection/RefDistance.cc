@@ -17,4 +17,16 @@ float vde_RefDistance::distance(const egp_SpatialGraph& graphA) const {
       (graphA.position(first) - graphA.position(second)).norm());
 }
 
+float vde_RefDistance::factor(const egp_SpatialGraph& graphA,
+                              const char* functionA) const {
+  const float found = distance(graphA);
+  if (found < 0) {
+    throw ert_Error("%s:\nreference graph has no eye nodes", functionA);
+  }
+  if (!(found > 0 && value > 0)) {
+    throw ert_Error("%s:\nreference distance is not above 0", functionA);
+  }
+  return value / found;
+}
+
 FACE_NAMESPACE_END

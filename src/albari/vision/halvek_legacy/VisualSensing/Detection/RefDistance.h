@@ -24,6 +24,9 @@ class vde_RefDistance : public ebs_TmplRecord<vde_RefDistance> {
 
   // In this graph. -1 if it lacks one of the nodes.
   float distance(const egp_SpatialGraph& graphA) const;
+  // What to scale a reference graph by for that distance. Raises in the name of
+  // a function if it lacks one of the nodes, or there is no distance.
+  float factor(const egp_SpatialGraph& graphA, const char* functionA) const;
 
   int32 id1 = 0;
   int32 id2 = 1;
