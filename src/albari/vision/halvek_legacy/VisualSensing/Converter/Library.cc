@@ -1,0 +1,22 @@
+#include "albari/vision/halvek_legacy/VisualSensing/Converter/Library.h"
+
+#include "albari/vision/halvek_legacy/VisualSensing/Converter/FeatureVectorCreator.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/Library.h"
+
+FACE_NAMESPACE_BEGIN
+
+void vcv_initLib() {
+  static ebs_Once once;
+  once.run([] {
+    vde_initLib();
+    ebs_registerCatalogued(1070, &vcv_create);
+  });
+}
+
+// One class a line.
+ebs_Object* vcv_create(uint32 classIdA) {
+  return ebs_createOneOf<  //
+      vcv_FvcCatArr>("vcv_create", classIdA);
+}
+
+FACE_NAMESPACE_END
