@@ -1,0 +1,26 @@
+#include "albari/vision/halvek_legacy/VisualSensing/FaceRec/Library.h"
+
+#include "albari/vision/halvek_legacy/VisualSensing/BitDetector/Library.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Converter/Library.h"
+#include "albari/vision/halvek_legacy/VisualSensing/FaceRec/SivCue.h"
+#include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/Library.h"
+
+FACE_NAMESPACE_BEGIN
+
+void vfr_initLib() {
+  static ebs_Once once;
+  once.run([] {
+    vbf_initLib();
+    vpf_initLib();
+    vcv_initLib();
+    ebs_registerCatalogued(1025, &vfr_create);
+  });
+}
+
+// One class a line.
+ebs_Object* vfr_create(uint32 classIdA) {
+  return ebs_createOneOf<  //
+      vfr_SivCue>("vfr_create", classIdA);
+}
+
+FACE_NAMESPACE_END
