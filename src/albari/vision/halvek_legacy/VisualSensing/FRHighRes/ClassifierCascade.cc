@@ -1,0 +1,35 @@
+#include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/ClassifierCascade.h"
+
+#include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/Band.h"
+
+namespace {
+
+float classify(const ebs_ObjectRef& classifierA, const ets_FloatVec& vecA) {
+  const auto* const weights =
+      classifierA.ptr ? ebs_cast<ets_FloatVec>(*classifierA.ptr) : nullptr;
+  return weights != nullptr ? weights->dotPrd(vecA)
+                            : classifierA.object<ets_ScalarMap>().map(vecA);
+}
+
+}  // namespace
+
+float vfh_ClassifierCascade::map(const ets_FloatVec& vecA) const {
+  const int32 count = classifiers.size();
+  if (upperThresholds.size() < count || lowerThresholds.size() < count) {
+    throw ert_Error(
+        "float vfh_ClassifierCascade::map( const ets_FloatVec& vecA ) "
+        "const:\n%i classifiers, but %i and %i thresholds",
+        count, lowerThresholds.size(), upperThresholds.size());
+  }
+  if (count == 0) return 0;
+  float sum = 0;
+  for (int32 i = 0; i < count; ++i) {
+    const float result = classify(classifiers[i], vecA);
+    const float lower = lowerThresholds[i];
+    const float upper = upperThresholds[i];
+    if (result < lower) return -0.5f + (result - lower) * 0.25f;
+    if (result > upper) return 0.5f + (result - upper) * 0.25f;
+    sum += vfh_position(result, lower, upper);
+  }
+  return sum / static_cast<float>(count) - 0.5f;
+}

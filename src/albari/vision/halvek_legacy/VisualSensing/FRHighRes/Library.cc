@@ -1,0 +1,32 @@
+#include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/Library.h"
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/API/Library.h"
+#include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/BitCue.h"
+#include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/BitImgRelator.h"
+#include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/ClassifierCascade.h"
+#include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/TwinConverter.h"
+#include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/TwinCue.h"
+#include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/TwinRelator.h"
+
+void vfh_initLib() {
+  static ebs_Once once;
+  once.run([] {
+    epi_initLib();
+    ebs_registerCatalogued(1045, &vfh_create);
+  });
+}
+
+// One class a line.
+ebs_Object* vfh_create(uint32 classIdA) {
+  return ebs_createOneOf<        //
+      vfh_BitCue,                //
+      vfh_BitImgCue,             //
+      vfh_BitImgRelator,         //
+      vfh_BitImgRigid32Relator,  //
+      vfh_ClassifierCascade,     //
+      vfh_TwinConverter,         //
+      vfh_TwinCue,               //
+      vfh_TwinCue1Relator,       //
+      vfh_TwinCue2Relator,       //
+      vfh_TwinRelator>("vfh_create", classIdA);
+}

@@ -1,0 +1,29 @@
+#ifndef ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FRHIGHRES_TWINCONVERTER_H_
+#define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FRHIGHRES_TWINCONVERTER_H_
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/API/Module.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Record.h"
+
+// Has two converters make a cue each, and stores both as a vfh_TwinCue. The
+// second one works on what the first one leaves; without a cue from the first
+// one there is none at all.
+class vfh_TwinConverter : public ebs_TmplRecord<vfh_TwinConverter, epi_Module> {
+ public:
+  FACE_CLASS_ID(vfh_TwinConverter)
+  template <typename Self, typename Visitor>
+  static void forFields(Self& selfA, const Visitor& visitA) {
+    visitA("cnv 1 ref = ", selfA.converter1Ref);
+    visitA("cnv 2 ref = ", selfA.converter2Ref);
+  }
+
+  ebs_ObjectRef converter1Ref;  // An epi_Module, like the other one.
+  ebs_ObjectRef converter2Ref;
+
+ protected:
+  void inProcess() override;
+
+ private:
+  ebs_ObjectRef convert(ebs_ObjectRef& converterRefA);
+};
+
+#endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FRHIGHRES_TWINCONVERTER_H_

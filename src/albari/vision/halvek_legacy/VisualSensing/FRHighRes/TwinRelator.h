@@ -1,0 +1,62 @@
+#ifndef ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FRHIGHRES_TWINRELATOR_H_
+#define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FRHIGHRES_TWINRELATOR_H_
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/Relator.h"
+#include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/Band.h"
+
+// Compares the first cues of twins, and where that leaves doubts, the second
+// ones, too.
+class vfh_TwinRelator : public ebs_TmplRecord<vfh_TwinRelator, evc_Relator> {
+ public:
+  FACE_CLASS_ID(vfh_TwinRelator)
+  template <typename Self, typename Visitor>
+  static void forFields(Self& selfA, const Visitor& visitA) {
+    visitA("rel 1 ref =  ", selfA.relator1Ref);
+    visitA("rel 2 ref =  ", selfA.relator2Ref);
+    vfh_TwinBand::forFields(selfA.band, visitA);
+  }
+
+  float sim(const evc_Cue& cue1A, const evc_Cue& cue2A) const override;
+  // Here, both relators have to be there.
+  float sim(const uint32* arr1A, int32 arr1SizeA, const uint32* arr2A,
+            int32 arr2SizeA) const override;
+
+  // An evc_Relator each. Without one, the cues decide.
+  ebs_ObjectRef relator1Ref;
+  ebs_ObjectRef relator2Ref;
+  vfh_TwinBand band;
+};
+
+// Compares only the first cues of twins.
+class vfh_TwinCue1Relator
+    : public ebs_TmplRecord<vfh_TwinCue1Relator, evc_Relator> {
+ public:
+  FACE_CLASS_ID(vfh_TwinCue1Relator)
+  template <typename Self, typename Visitor>
+  static void forFields(Self& selfA, const Visitor& visitA) {
+    visitA("relator = ", selfA.relatorRef);
+  }
+
+  float sim(const evc_Cue& cue1A, const evc_Cue& cue2A) const override;
+  using evc_Relator::sim;
+
+  ebs_ObjectRef relatorRef;  // As above.
+};
+
+// Compares only the second cues of twins. -1 if one is missing.
+class vfh_TwinCue2Relator
+    : public ebs_TmplRecord<vfh_TwinCue2Relator, evc_Relator> {
+ public:
+  FACE_CLASS_ID(vfh_TwinCue2Relator)
+  template <typename Self, typename Visitor>
+  static void forFields(Self& selfA, const Visitor& visitA) {
+    visitA("relator = ", selfA.relatorRef);
+  }
+
+  float sim(const evc_Cue& cue1A, const evc_Cue& cue2A) const override;
+  using evc_Relator::sim;
+
+  ebs_ObjectRef relatorRef;  // As above.
+};
+
+#endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FRHIGHRES_TWINRELATOR_H_
