@@ -8,14 +8,14 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/FStream.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectRef.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/StreamRef.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/Library.h"
+#include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/Library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Networks/Library.h"
 
 namespace {
 
 // Every library whose objects a file may hold.
 void initLibraries() {
-  est_initLib();
+  vfs_initLib();  // With all statistics.
   vin_initLib();  // With all that finds faces.
 }
 

@@ -1,0 +1,51 @@
+#include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/Alignment.h"
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
+
+namespace {
+
+void check(const egp_SpatialGraph& graphA, const egp_SpatialGraph& referenceA,
+           int32 widthA, int32 heightA, const char* functionA) {
+  if (widthA == 0 || heightA == 0) {
+    throw ert_Error("%s: array is empty", functionA);
+  }
+  const int32 common = egp_CommonNodes(graphA, referenceA).indices1.size();
+  if (common < 2) {
+    throw ert_Error("%s: only %i nodes of the reference graph are in the face",
+                    functionA, common);
+  }
+}
+
+ege_RBFMap2D bending(const egp_SpatialGraph& fromA,
+                     const egp_SpatialGraph& toA) {
+  return egp_rbfMap(fromA, toA, ets_RIGID_MIRROR, ege_RBF_LINEAR);
+}
+
+}  // namespace
+
+ets_Float2DAlt vfs_alignFace(const eim_ByteImage& imageA,
+                             const egp_SpatialGraph& graphA,
+                             const egp_SpatialGraph& referenceA, int32 widthA,
+                             int32 heightA, eim_ByteImage& faceA) {
+  check(graphA, referenceA, widthA, heightA, "vfs_alignFace");
+  const ets_Float2DAlt toFace = egp_alt(graphA, referenceA, ets_RIGID_MIRROR);
+  faceA.warp(imageA, toFace, widthA, heightA);
+  return toFace;
+}
+
+void vfs_alignFaceAndReference(const eim_ByteImage& imageA,
+                               const egp_SpatialGraph& graphA, int32 widthA,
+                               int32 heightA, eim_ByteImage& faceA,
+                               egp_SpatialGraph& referenceA) {
+  egp_SpatialGraph graph = graphA;
+  graph.mapXY(
+      vfs_alignFace(imageA, graphA, referenceA, widthA, heightA, faceA));
+  referenceA.mapXY(bending(referenceA, graph));
+}
+
+void vfs_bendFace(const eim_ByteImage& imageA, const egp_SpatialGraph& graphA,
+                  const egp_SpatialGraph& referenceA, int32 widthA,
+                  int32 heightA, eim_ByteImage& faceA) {
+  check(graphA, referenceA, widthA, heightA, "vfs_bendFace");
+  faceA.warpInverse(imageA, bending(referenceA, graphA), widthA, heightA);
+}

@@ -1,0 +1,30 @@
+#ifndef ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FRSTATISTICS_ALIGNMENT_H_
+#define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FRSTATISTICS_ALIGNMENT_H_
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
+
+// Bring a face, which a graph locates in an image, together with a reference
+// graph, so that faces can be compared place by place. Both graphs need two
+// nodes with the same ids, and the face needs pixels; else all of them raise.
+
+// Becomes the face turned, scaled, moved and maybe mirrored, so that its nodes
+// come closest to those of the reference. Returns the map from the image there.
+ets_Float2DAlt vfs_alignFace(const eim_ByteImage& imageA,
+                             const egp_SpatialGraph& graphA,
+                             const egp_SpatialGraph& referenceA, int32 widthA,
+                             int32 heightA, eim_ByteImage& faceA);
+
+// The same, and moves the nodes of the reference to where the face has them.
+// Nodes that the face lacks go with the others.
+void vfs_alignFaceAndReference(const eim_ByteImage& imageA,
+                               const egp_SpatialGraph& graphA, int32 widthA,
+                               int32 heightA, eim_ByteImage& faceA,
+                               egp_SpatialGraph& referenceA);
+
+// Becomes the face bent, so that all nodes lie where the reference has them.
+void vfs_bendFace(const eim_ByteImage& imageA, const egp_SpatialGraph& graphA,
+                  const egp_SpatialGraph& referenceA, int32 widthA,
+                  int32 heightA, eim_ByteImage& faceA);
+
+#endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FRSTATISTICS_ALIGNMENT_H_

@@ -1,0 +1,13 @@
+#ifndef ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FRSTATISTICS_LIBRARY_H_
+#define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FRSTATISTICS_LIBRARY_H_
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Object.h"
+
+// Makes the classes of this folder known, and those that it builds on.
+void vfs_initLib();
+
+// A new object of the class with that number. Raises for classes that files
+// cannot hold.
+ebs_Object* vfs_create(uint32 classIdA);
+
+#endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FRSTATISTICS_LIBRARY_H_
