@@ -1,0 +1,187 @@
+#include "albari/vision/halvek_legacy/VisualSensing/Clusterer/DistributedClustererJob.h"
+
+#include <memory>
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_damage.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Clusterer/DistributedClusterer.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Clusterer/test_util.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+using Job = vcr_DistributedClustererJob;
+using Result = vcr_DistributedClustererJobResult;
+
+class DistributedClustererJobTest : public testing::Test {
+ protected:
+  DistributedClustererJobTest()
+      : cues(std::make_unique<ebs_ObjectArr>(makeCues(8, {{0, 1, .9f},
+                                                          {1, 2, .8f},
+                                                          {2, 3, .75f},
+                                                          {3, 4, .9f},
+                                                          {4, 5, .45f},
+                                                          {6, 7, .6f}}))),
+        infos(*cues, intArr({-1, -1, -1, -1, -1, -1, -1, -1})),
+        base(relator) {
+    base.create(infos, vcr_ALL_CUES);
+  }
+
+  std::unique_ptr<ebs_ObjectArr> cues;
+  const evc_Relator relator;
+  evc_CueInfoArr infos;
+  vcr_CueInfoBase base;
+};
+
+// A host that sends parts away as data, and puts together what comes back.
+TEST_F(DistributedClustererJobTest, IsDoneInPartsElsewhere) {
+  struct Host : ebs_Processor {
+    bool process(const ebs_Job& jobA, ebs_JobResult& resultA) const override {
+      for (int64 part = 0; part < 4; ++part) {
+        Job partialJob;
+        jobA.createPartialJob(part, 4, partialJob);
+        const auto sent = readFrom<Job>(written(partialJob, form), form);
+        Result result;
+        sent.run(result);
+        EXPECT_FALSE(result.isComplete());
+        readFrom<Result>(written(result, form), form).mergeToAndClear(resultA);
+      }
+      return isWorking;
+    }
+    esm_IOType form = esm_IO_TEXT;
+    bool isWorking = true;
+  };
+  Host host;
+  vcr_DistributedClusterer clusterer;
+  clusterer.setProcessor(&host);
+  for (const esm_IOType form : {esm_IO_TEXT, esm_IO_BINARY}) {
+    host.form = form;
+    EXPECT_EQ(clusterer.createClusters(relator, 0.5f, infos), 3);
+    std::vector<int64> clusters;
+    for (const evc_CueInfo& info : infos) clusters.push_back(info.outClusterId);
+    EXPECT_THAT(clusters, ElementsAre(1, 1, 1, 2, 2, 0, 3, 3));
+  }
+  host.isWorking = false;
+  EXPECT_EQ(clusterer.createClusters(relator, 0.5f, infos), -1);
+  EXPECT_EQ(infos[0].outClusterId, 0);
+}
+
+TEST_F(DistributedClustererJobTest, LeavesOutWhatIsNotAsked) {
+  base[0].id = base[1].id = 0;
+  base[2].id = 1;
+  const auto pairs = [&](const char* functionA) {
+    Result result;
+    Job(0.5f, base, functionA, 0).run(result);
+    result.cache.symmetrize();
+    return result.cache.cachedValues / 2;
+  };
+  EXPECT_EQ(pairs("createClusters"), 5);
+  EXPECT_EQ(pairs("assignClusters"), 3);
+  EXPECT_EQ(pairs("mergeClusters"), 3);
+  EXPECT_THAT(errorOf([&] { pairs("createcluster"); }),
+              HasSubstr("invalid cluster function (createcluster)"));
+}
+
+TEST_F(DistributedClustererJobTest, IsKnownByWhatItDoes) {
+  const Job job(0.5f, base, "createClusters", 0);
+  EXPECT_EQ(Job(0.5f, base, "createClusters", 3).jobId(), job.jobId());
+  EXPECT_NE(Job(0.6f, base, "createClusters", 0).jobId(), job.jobId());
+  EXPECT_NE(Job(0.5f, base, "mergeClusters", 0).jobId(), job.jobId());
+  base[0].attractId = 1;
+  EXPECT_NE(Job(0.5f, base, "createClusters", 0).jobId(), job.jobId());
+}
+
+TEST_F(DistributedClustererJobTest, CanBeSplitAgain) {
+  Job half, third;
+  Job(0.5f, base, "createClusters", 0).createPartialJob(1, 2, half);
+  half.createPartialJob(1, 3, third);
+  EXPECT_EQ(third.cost(), 64 / 6.);
+  EXPECT_THAT(written(third), HasSubstr("job part =  4\n\tjob parts = 6\n"));
+  EXPECT_EQ(Job().cost(), -1);
+}
+
+TEST_F(DistributedClustererJobTest, OwnsWhatItWasGivenAsACopy) {
+  Result expected, result;
+  Job copy;
+  {
+    const Job job(0.5f, base, "createClusters", 0);
+    job.run(expected);
+    job.createPartialJob(0, 1, copy);
+  }
+  cues.reset();
+  base = vcr_CueInfoBase();
+  copy.run(result);
+  EXPECT_EQ(written(result), written(expected));
+}
+
+TEST_F(DistributedClustererJobTest, MergesOnlyItsOwnResults) {
+  Result first, second, merged;
+  const Job job(0.5f, base, "createClusters", 0);
+  job.run(0, 2, first);
+  job.run(1, 2, second);
+  first.mergeTo(merged);
+  EXPECT_EQ(merged.jobId(), job.jobId());
+  EXPECT_FALSE(merged.isComplete());
+  EXPECT_EQ(first.jobId(), job.jobId());
+
+  Result other;
+  Job(0.6f, base, "createClusters", 0).run(1, 2, other);
+  EXPECT_THAT(errorOf([&] { other.mergeTo(merged); }),
+              HasSubstr("job ids differ"));
+  other.id = job.jobId();
+  other.functionName = "mergeClusters";
+  EXPECT_THAT(
+      errorOf([&] { other.mergeTo(merged); }),
+      HasSubstr("function names differ (mergeClusters vs. createClusters)"));
+
+  second.mergeToAndClear(merged);
+  EXPECT_TRUE(merged.isComplete());
+  EXPECT_EQ(second.jobId(), 0);
+}
+
+TEST_F(DistributedClustererJobTest, SaysWhatIsWrong) {
+  const Job job(0.5f, base, "createClusters", 0);
+  Result result;
+  EXPECT_THAT(errorOf([&] { job.run(0, 0, result); }),
+              HasSubstr("partsA '0' <= 0"));
+  EXPECT_THAT(errorOf([&] { job.run(1, 1, result); }),
+              HasSubstr("partA '1' out of range [0, 0]"));
+  EXPECT_THAT(errorOf([&] { Job().run(result); }),
+              HasSubstr("cueInfoBaseRefE not defined"));
+  EXPECT_EQ(result.jobId(), 0);
+
+  // What does nothing, or something else, has not done the job.
+  struct Idle : ebs_Processor {
+    bool process(const ebs_Job& jobA, ebs_JobResult& resultA) const override {
+      if (doHalf) jobA.run(0, 2, resultA);
+      return true;
+    }
+    bool doHalf = false;
+  };
+  Idle idle;
+  vcr_DistributedClusterer clusterer;
+  clusterer.setProcessor(&idle);
+  const auto create = [&] { clusterer.createClusters(relator, 0.5f, infos); };
+  EXPECT_THAT(errorOf(create), HasSubstr("job ids differ (0 vs. "));
+  idle.doHalf = true;
+  EXPECT_THAT(errorOf(create), HasSubstr("cache is incomplete"));
+}
+
+TEST_F(DistributedClustererJobTest, SurvivesDamagedData) {
+  const ebs_ObjectArr few = makeCues(2, {{0, 1, 0.9f}});
+  const evc_CueInfoArr fewInfos(few, intArr({-1, -1}));
+  base.create(fewInfos, vcr_ALL_CUES);
+  Job job;
+  Job(0.5f, base, "createClusters", 0).createPartialJob(0, 1, job);
+  int32 refused = 0;
+  forDamagedData(job, [&](const std::string& dataA, esm_IOType ioTypeA) {
+    refused += !errorOf([&] {
+                  Result result;
+                  readFrom<Job>(dataA, ioTypeA).run(result);
+                }).empty();
+  });
+  EXPECT_GT(refused, 500);
+}
+
+}  // namespace
