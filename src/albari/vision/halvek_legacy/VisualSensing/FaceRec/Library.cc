@@ -2,6 +2,9 @@
 
 #include "albari/vision/halvek_legacy/VisualSensing/BitDetector/Library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Converter/Library.h"
+#include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/Library.h"
+#include "albari/vision/halvek_legacy/VisualSensing/FaceRec/DirectFeatureVectorCreator.h"
+#include "albari/vision/halvek_legacy/VisualSensing/FaceRec/FeatureVectorCreatorArr.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/SivCue.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/Library.h"
 
@@ -10,6 +13,7 @@ FACE_NAMESPACE_BEGIN
 void vfr_initLib() {
   static ebs_Once once;
   once.run([] {
+    vfs_initLib();
     vbf_initLib();
     vpf_initLib();
     vcv_initLib();
@@ -19,7 +23,9 @@ void vfr_initLib() {
 
 // One class a line.
 ebs_Object* vfr_create(uint32 classIdA) {
-  return ebs_createOneOf<  //
+  return ebs_createOneOf<              //
+      vfr_DirectFeatureVectorCreator,  //
+      vfr_FeatureVectorCreatorArr,     //
       vfr_SivCue>("vfr_create", classIdA);
 }
 

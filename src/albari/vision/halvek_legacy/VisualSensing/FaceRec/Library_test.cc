@@ -10,7 +10,9 @@ namespace {
 using testing::HasSubstr;
 
 TEST(FaceRecLibraryTest, CreatesObjectsThatAreClonedAndStored) {
-  EXPECT_EQ(createdClasses(&vfr_create, 0x401000, 0x401039), "vfr_SivCue ");
+  EXPECT_EQ(
+      createdClasses(&vfr_create, 0x401000, 0x401039),
+      "vfr_SivCue vfr_DirectFeatureVectorCreator vfr_FeatureVectorCreatorArr ");
   EXPECT_THAT(errorOf([] { vfr_create(0x401009); }),
               HasSubstr("creation of class 'vfr_Identifier' is disabled or not "
                         "implemented"));
