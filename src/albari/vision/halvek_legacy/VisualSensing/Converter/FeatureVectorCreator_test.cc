@@ -39,7 +39,8 @@ TEST(FvcCatArrTest, JoinsVectorsAndAveragesTheirWeights) {
 
 TEST(FvcCatArrTest, ReadsOnlyCreatorsAndAMap) {
   vcv_FvcCatArr arr;
-  readFrom("vcv_FvcCatArr 1.00 arr = ebs_ObjectArr { vfx_TestFvc }", arr);
+  readFrom("vcv_FvcCatArr 1.00 arr = ebs_ObjectArr { vfx_TestFvc 1.00 { } }",
+           arr);
   EXPECT_EQ(arr.creators.size(), 1);
   EXPECT_EQ(arr.vectorMap.object(), nullptr);
 
@@ -49,7 +50,7 @@ TEST(FvcCatArrTest, ReadsOnlyCreatorsAndAMap) {
                arr);
     });
   };
-  EXPECT_THAT(readError("{ vfx_TestFvc ets_FloatVec ( 1 ) }"),
+  EXPECT_THAT(readError("{ vfx_TestFvc 1.00 { } ets_FloatVec ( 1 ) }"),
               HasSubstr("invalid fvc object 'ets_FloatVec' in arrE[ 1 ]"));
   EXPECT_THAT(readError("{ NULL }"), HasSubstr("'NULL' in arrE[ 0 ]"));
   EXPECT_THAT(readError("{ } vec map = ets_FloatVec ( 1 )"),

@@ -1,5 +1,6 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Converter/Library.h"
 
+#include "albari/vision/halvek_legacy/VisualSensing/Converter/ConverterModule.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Converter/FeatureVectorCreator.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Library.h"
 
@@ -15,7 +16,8 @@ void vcv_initLib() {
 
 // One class a line.
 ebs_Object* vcv_create(uint32 classIdA) {
-  return ebs_createOneOf<  //
+  return ebs_createOneOf<   //
+      vcv_ConverterModule,  //
       vcv_FvcCatArr>("vcv_create", classIdA);
 }
 
