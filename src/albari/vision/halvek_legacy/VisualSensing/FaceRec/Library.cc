@@ -5,7 +5,10 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/Library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/DirectFeatureVectorCreator.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/FeatureVectorCreatorArr.h"
+#include "albari/vision/halvek_legacy/VisualSensing/FaceRec/ScalarMapRelator.h"
+#include "albari/vision/halvek_legacy/VisualSensing/FaceRec/SdkRelator.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/SivCue.h"
+#include "albari/vision/halvek_legacy/VisualSensing/FaceRec/SowGrowRelator.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/Library.h"
 
 FACE_NAMESPACE_BEGIN
@@ -24,9 +27,17 @@ void vfr_initLib() {
 // One class a line.
 ebs_Object* vfr_create(uint32 classIdA) {
   return ebs_createOneOf<              //
+      vfr_AdvancedSowGrowRelator,      //
       vfr_DirectFeatureVectorCreator,  //
       vfr_FeatureVectorCreatorArr,     //
-      vfr_SivCue>("vfr_create", classIdA);
+      vfr_ScalarMapRelator,            //
+      vfr_SdkRelator,                  //
+      vfr_SimMapClusterRelator,        //
+      vfr_SivCue,                      //
+      vfr_SowGrowClusterRelator,       //
+      vfr_SowGrowClusterer,            //
+      vfr_SowGrowStampClusterer,       //
+      vfr_StdClusterRelator>("vfr_create", classIdA);
 }
 
 FACE_NAMESPACE_END
