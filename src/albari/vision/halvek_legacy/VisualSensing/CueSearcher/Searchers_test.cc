@@ -1,0 +1,111 @@
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_create.h"
+#include "albari/vision/halvek_legacy/VisualSensing/CueSearcher/Exhaustive.h"
+#include "albari/vision/halvek_legacy/VisualSensing/CueSearcher/Library.h"
+#include "albari/vision/halvek_legacy/VisualSensing/CueSearcher/RandomFlatCluster.h"
+#include "albari/vision/halvek_legacy/VisualSensing/FaceRec/test_sims.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+testing::Environment* const searcherLibrary = startBeforeTests(&vcs_initLib);
+
+// The last one is the probe.
+class SearcherTest : public testing::Test {
+ protected:
+  std::vector<int32> found(const evc_Searcher& searcherA, int32 sizeA) const {
+    ebs_IntArr indexes = intArr({7, 8, 9});
+    ebs_FloatArr sims;
+    const int32 count =
+        searcherA.search(cues.elementAs<evc_Cue>(6), sizeA, indexes, sims);
+    EXPECT_EQ(count, indexes.size());
+    EXPECT_EQ(count, sims.size());
+    for (int32 i = 0; i < count; ++i) {
+      EXPECT_EQ(sims[i], relator.sim(cues.elementAs<evc_Cue>(indexes[i]),
+                                     cues.elementAs<evc_Cue>(6)));
+    }
+    return {indexes.begin(), indexes.end()};
+  }
+
+  const ebs_ObjectArr cues = makeCues(
+      7, {{0, 6, .3f}, {1, 6, .5f}, {2, 6, .9f}, {3, 6, .5f}, {4, 6, .8f}});
+  const evc_Relator relator;
+};
+
+TEST_F(SearcherTest, ExhaustiveFindsTheBest) {
+  vcs_Exhaustive searcher;
+  EXPECT_THAT(errorOf([&] { found(searcher, 3); }),
+              HasSubstr("Relator missing. Call function 'assign' first."));
+  ebs_ObjectArr stored;
+  stored.select(cues, intArr({0, 1, 2, 3, 4, 5}), ebs_SHARE);
+  searcher.assign(stored, relator);
+  EXPECT_THAT(found(searcher, 0), ElementsAre());
+  EXPECT_THAT(found(searcher, 3), ElementsAre(2, 4, 1));
+  EXPECT_THAT(found(searcher, 9), ElementsAre(2, 4, 1, 3, 0, 5));
+  const vcs_Exhaustive copy = searcher;
+  EXPECT_THAT(errorOf([&] { found(copy, 3); }), HasSubstr("Relator missing"));
+}
+
+TEST_F(SearcherTest, ClustersAreLookedIntoByTheirCentres) {
+  // Cues 1 and 4 are the centres, of 0 and 3, and of 2 and 5.
+  struct Clustered : vcs_RandomFlatCluster {
+    Clustered(const ebs_ObjectArr& cuesA, const evc_Relator& relatorA) {
+      for (int32 i = 0; i < 6; ++i) {
+        preparedE.cues.push_back(&cuesA.elementAs<evc_Cue>(i));
+      }
+      preparedE.relator.set(relatorA);
+      preparedE.memberIndices = intArr({1, 4, 0, 3, 2, 5});
+      preparedE.clusterStarts = intArr({2, 4, 6});
+      preparedE.centreCount = clusters = 2;
+    }
+    using vcs_RandomFlatCluster::preparedE;
+  };
+  Clustered searcher(cues, relator);
+  EXPECT_THAT(found(searcher, 5), ElementsAre(2, 4, 1, 5));
+  EXPECT_THAT(found(searcher, 2), ElementsAre(2, 4));
+  searcher.searchDensity = 1;
+  EXPECT_THAT(found(searcher, 9), ElementsAre(2, 4, 1, 3, 0, 5));
+
+  searcher.preparedE.cues.pop_back();
+  EXPECT_THAT(errorOf([&] { found(searcher, 3); }),
+              HasSubstr("Index array mismatch"));
+  searcher.preparedE.isReady = false;
+  EXPECT_THAT(errorOf([&] { found(searcher, 3); }),
+              HasSubstr("Search engine is not ready"));
+}
+
+TEST_F(SearcherTest, ClustersCannotBeMadeHere) {
+  auto searcher = readFrom<vcs_RandomFlatCluster>(
+      "vcs_RandomFlatCluster 1.00\nrandom seed = 3 clusters = 40 "
+      "search density = 0.25");
+  EXPECT_EQ(written(searcher),
+            "vcs_RandomFlatCluster 1.00\n"
+            "random seed =    3\n"
+            "clusters =       40\n"
+            "search density = 0.25\n");
+  const std::string threads = "This function uses the Threads library.";
+  EXPECT_THAT(errorOf([&] { searcher.assign(cues, relator); }),
+              HasSubstr(threads));
+  EXPECT_THAT(errorOf([&] { searcher.clusterStep(nullptr); }),
+              HasSubstr(threads));
+  EXPECT_THAT(errorOf([&] {
+                esm_OutMemStream out(esm_IO_TEXT);
+                searcher.saveClusterData(out);
+              }),
+              HasSubstr(threads));
+  EXPECT_THAT(errorOf([&] {
+                esm_InMemStream in("", 0, esm_IO_TEXT);
+                searcher.loadClusterData(in);
+              }),
+              HasSubstr(threads));
+  EXPECT_THAT(errorOf([&] { found(searcher, 3); }),
+              HasSubstr("relator missing ('assign' was not called)"));
+}
+
+TEST(SearcherLibraryTest, CreatesItsClasses) {
+  EXPECT_EQ(createdClasses(&vcs_create, 0x426000, 0x426002),
+            "vcs_Exhaustive vcs_RandomFlatCluster ");
+}
+
+}  // namespace
