@@ -1,5 +1,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/test_sims.h"
 
+#include <random>
+
 #include "albari/vision/halvek_legacy/Kernel/common/src/NeuralNet/Fermi.h"
 
 FACE_NAMESPACE_BEGIN
@@ -7,6 +9,7 @@ FACE_NAMESPACE_BEGIN
 namespace {
 
 constexpr float kNothingInCommon = -10;
+constexpr int32 kFeatures = 128;
 
 // Where the logistic function has that value.
 float inverseFermi(float simA) {
@@ -36,6 +39,31 @@ ebs_ObjectArr makeCues(int32 countA, const std::vector<TestSim>& simsA) {
   }
   ebs_ObjectArr arr;
   for (const evc_FloatCue& element : cues) arr.append().set(element);
+  return arr;
+}
+
+ebs_ObjectArr makePersons(int32 personsA) {
+  evc_initLib();  // Benchmarks don't start it.
+  std::mt19937 random(1);
+  const auto randomVec = [&] {
+    ets_FloatVec vec;
+    vec.size(kFeatures, false);
+    for (float& feature : vec) {
+      feature = static_cast<float>(random() >> 8) / (1 << 23) - 1;
+    }
+    return vec.normalize();
+  };
+  ebs_ObjectArr arr;
+  for (int32 person = 0; person < personsA; ++person) {
+    const ets_FloatVec face = randomVec();
+    for (int32 picture = 0; picture < 4; ++picture) {
+      evc_FloatCue cue;
+      cue.fermiCenter = 0.65f;
+      cue.features = face + randomVec() * 0.3f;
+      cue.features.normalize();
+      arr.append().set(cue);
+    }
+  }
   return arr;
 }
 

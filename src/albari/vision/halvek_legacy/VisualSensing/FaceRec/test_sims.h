@@ -17,6 +17,10 @@ struct TestSim {
 // Files can hold them.
 ebs_ObjectArr makeCues(int32 countA, const std::vector<TestSim>& simsA);
 
+// Four pictures of each person, one behind the other. The similarities are
+// above 0.7 if it is the same person, and below if not.
+ebs_ObjectArr makePersons(int32 personsA);
+
 ebs_IntArr intArr(std::initializer_list<int32> elementsA);
 
 FACE_NAMESPACE_END

@@ -1,0 +1,20 @@
+#include <benchmark/benchmark.h>
+
+#include "albari/vision/halvek_legacy/VisualSensing/CueSearcher/Exhaustive.h"
+#include "albari/vision/halvek_legacy/VisualSensing/FaceRec/test_sims.h"
+
+namespace {
+
+void BM_SearchIn100000(benchmark::State& state) {
+  const ebs_ObjectArr cues = makePersons(25000);
+  vcs_Exhaustive searcher;
+  searcher.assign(cues, evc_Relator());
+  ebs_IntArr indexes;
+  ebs_FloatArr sims;
+  for (auto _ : state) {
+    searcher.search(cues.elementAs<evc_Cue>(4000), 10, indexes, sims);
+  }
+}
+BENCHMARK(BM_SearchIn100000)->Unit(benchmark::kMillisecond);
+
+}  // namespace
