@@ -2,6 +2,9 @@
 
 #include "albari/vision/halvek_legacy/VisualSensing/Converter/ConverterModule.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Converter/FeatureVectorCreator.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Converter/PluginModule.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Converter/PluginRelator.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Converter/SdkCue.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Library.h"
 
 FACE_NAMESPACE_BEGIN
@@ -16,9 +19,13 @@ void vcv_initLib() {
 
 // One class a line.
 ebs_Object* vcv_create(uint32 classIdA) {
-  return ebs_createOneOf<   //
-      vcv_ConverterModule,  //
-      vcv_FvcCatArr>("vcv_create", classIdA);
+  return ebs_createOneOf<         //
+      vcv_ConverterModule,        //
+      vcv_ConverterPluginModule,  //
+      vcv_FvcCatArr,              //
+      vcv_RelatorPluginRelator,   //
+      vcv_SdkCue,                 //
+      vcv_SdkCueRelator>("vcv_create", classIdA);
 }
 
 FACE_NAMESPACE_END

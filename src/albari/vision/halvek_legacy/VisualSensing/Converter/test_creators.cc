@@ -16,11 +16,13 @@ ebs_ClassId classIds[] = {
     {0x414001, "vfx_TestFvc", "vcv_FeatureVectorCreator"},
     {0x414002, "vfx_TestCueCreator", "vcv_CueCreator"},
     {0x414003, "vfx_TestPreCue", "evc_PreCue"},
-    {0x414004, "vfx_TestPreCueCreator", "evc_PreCueCreator"}};
+    {0x414004, "vfx_TestPreCueCreator", "evc_PreCueCreator"},
+    {0x414005, "vfx_TestImageTrafo", "vde_ImageTrafo"}};
 
 ebs_Object* create(uint32 classIdA) {
   return ebs_createOneOf<vfx_TestFvc, vfx_TestCueCreator, vfx_TestPreCue,
-                         vfx_TestPreCueCreator>("vfx_create", classIdA);
+                         vfx_TestPreCueCreator, vfx_TestImageTrafo>(
+      "vfx_create", classIdA);
 }
 
 const eim_SegmLCByteImage* colorImage(const ebs_Object& imageA) {
@@ -91,11 +93,30 @@ void vfx_TestPreCueCreator::createPreCue(const eim_Image& imageA,
   preCue.templateId = idA;
 }
 
+const ebs_ClassId& vfx_TestImageTrafo::staticClassId() { return classIds[5]; }
+
+void vfx_TestImageTrafo::process(const eim_Image& inImageA,
+                                 const egp_SpatialGraph&,
+                                 eim_Image& outImageA) const {
+  outImageA.size(2 * inImageA.width(), 2 * inImageA.height());
+}
+
+void vfx_TestImageTrafo::process(const eim_Image& inImageA,
+                                 const egp_SpatialGraph& inGraphA,
+                                 eim_Image& outImageA,
+                                 egp_SpatialGraph& outGraphA) const {
+  process(inImageA, inGraphA, outImageA);
+  outGraphA = inGraphA;
+  for (int32 i = 0; i < outGraphA.nodeCount(); ++i) {
+    outGraphA.position(i) *= 2;
+  }
+}
+
 void vfx_initLib() {
   static ebs_Once once;
   once.run([] {
     vcv_initLib();
-    vbs_registerLib(kLibrary, classIds, 5, &create);
+    vbs_registerLib(kLibrary, classIds, 6, &create);
   });
 }
 

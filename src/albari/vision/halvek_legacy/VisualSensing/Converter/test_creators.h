@@ -6,6 +6,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/PreCue.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Converter/CueCreator.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Converter/FeatureVectorCreator.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/ImageTrafo.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -85,6 +86,20 @@ class vfx_TestPreCueCreator
   const ebs_ClassId& preCueClassId() const override;
   void createPreCue(const eim_Image& imageA, const egp_SpatialGraph& graphA,
                     int32 idA, evc_PreCue& preCueA) const override;
+};
+
+// Makes room for pictures of twice the size, and moves landmarks there.
+class vfx_TestImageTrafo
+    : public ebs_TmplRecord<vfx_TestImageTrafo, vde_ImageTrafo> {
+ public:
+  static const ebs_ClassId& staticClassId();
+  const ebs_ClassId& classId() const override { return staticClassId(); }
+
+  void process(const eim_Image& inImageA, const egp_SpatialGraph& inGraphA,
+               eim_Image& outImageA) const override;
+  void process(const eim_Image& inImageA, const egp_SpatialGraph& inGraphA,
+               eim_Image& outImageA,
+               egp_SpatialGraph& outGraphA) const override;
 };
 
 // Makes them known, and all that vcv_initLib() does.

@@ -8,12 +8,6 @@ namespace {
 
 constexpr uint32 kLeastBytes = 512;
 constexpr uint32 kMostBytes = 131075;
-constexpr uint32 kNoTemplateBytes = 262144;
-
-bool addsUp(const uint32* templateA) {
-  return templateA != nullptr && templateA[0] < kNoTemplateBytes &&
-         evc_wordSum(templateA, evc_wordCount(templateA)) == 0xffffffff;
-}
 
 void report(ebs_String* reportA, const char* textA) {
   if (reportA != nullptr) *reportA = textA;
@@ -60,11 +54,11 @@ uint32 evc_Relator::imageStamp(const uint32*, int32) const { return 0; }
 int32 evc_Relator::repair(uint32* templateA, int32 sizeInBytesA) const {
   const bool fits = templateA != nullptr && sizeInBytesA >= 4 &&
                     templateA[0] <= static_cast<uint32>(sizeInBytesA);
-  return fits && addsUp(templateA) ? 0 : 10;
+  return fits && evc_addsUp(templateA) ? 0 : 10;
 }
 
 int32 evc_Relator::repair(uint32* templateA) const {
-  const bool hasSize = templateA != nullptr && templateA[0] < kNoTemplateBytes;
+  const bool hasSize = templateA != nullptr && templateA[0] < evc_TOO_MANY_BYTES;
   return repair(templateA, hasSize ? static_cast<int32>(templateA[0]) : 0);
 }
 
@@ -80,7 +74,7 @@ bool evc_Relator::isConsistent(const uint32* templateA,
            "value.\n");
     return false;
   }
-  if (addsUp(templateA)) return true;
+  if (evc_addsUp(templateA)) return true;
   report(reportA, "Suspect corruption: Checksum test failed\n");
   return false;
 }

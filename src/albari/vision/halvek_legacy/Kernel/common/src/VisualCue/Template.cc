@@ -64,6 +64,11 @@ uint32 evc_wordSum(const uint32* arrA, int32 sizeA) {
   return std::accumulate(arrA, arrA + sizeA, uint32{0});
 }
 
+bool evc_addsUp(const uint32* arrA) {
+  return arrA != nullptr && arrA[0] < evc_TOO_MANY_BYTES &&
+         evc_wordSum(arrA, evc_wordCount(arrA)) == 0xffffffff;
+}
+
 void evc_forTemplates(const uint32* arrA, int32 arrSizeA,
                       const char* signatureA,
                       const evc_TemplateFunction& functionA) {

@@ -24,6 +24,7 @@ FACE_NAMESPACE_BEGIN
 // there is no size beside it.
 
 constexpr int32 evc_ARR_HEADER_WORDS = 4;
+constexpr uint32 evc_TOO_MANY_BYTES = 262144;
 
 // Of compact cues, and of arrays of them, whose best one counts.
 float evc_sim(const uint32* arr1A, int32 arr1SizeA, const uint32* arr2A,
@@ -36,6 +37,8 @@ inline int32 evc_wordCount(const uint32* arrA) {
 }
 // Modulo 2^32. Most templates have a word that brings it to 0xFFFFFFFF.
 uint32 evc_wordSum(const uint32* arrA, int32 sizeA);
+// Whether it does. Null and arrays with too many bytes do not.
+bool evc_addsUp(const uint32* arrA);
 
 // Hands each template in that of an array to the function, with the number of
 // words that are left there. It returns how many of them the template takes.
