@@ -1,6 +1,5 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/ClassifierCascade.h"
 
-#include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/Library.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/SVM.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/test_util.h"
 
@@ -47,7 +46,6 @@ INSTANTIATE_TEST_SUITE_P(
     [](const auto& info) { return std::string(info.param.name); });
 
 TEST(ClassifierCascadeTest, AsksClassifiersOfAnyClass) {
-  est_initLib();
   est_SVM always;
   always.thr = -1.4f;
   vfh_ClassifierCascade cascade = makeCascade(2);

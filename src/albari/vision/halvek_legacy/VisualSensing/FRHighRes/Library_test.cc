@@ -6,11 +6,13 @@
 namespace {
 
 TEST(BitImageLibraryTest, CreatesItsClasses) {
-  EXPECT_EQ(
-      createdClasses(&vfh_create, 0x415000, 0x41501E),
-      "vfh_BitCue vfh_ClassifierCascade vfh_TwinRelator vfh_TwinCue "
-      "vfh_TwinConverter vfh_BitImgCue vfh_BitImgRelator "
-      "vfh_BitImgRigid32Relator vfh_TwinCue1Relator vfh_TwinCue2Relator ");
+  EXPECT_EQ(createdClasses(&vfh_create, 0x415000, 0x41501E),
+            "vfh_Converter vfh_BitCue vfh_ClassifierCascade "
+            "vfh_AdvancedConverter vfh_TwinRelator vfh_TwinCue "
+            "vfh_TwinConverter vfh_BitImgCue vfh_BitImgConverter "
+            "vfh_BitImgRelator vfh_BitImgRigid32Relator vfh_TwinArrRelator "
+            "vfh_TwinCue1Relator vfh_TwinCue2Relator vfh_BitVecArrCue "
+            "vfh_BitVecArrCueRelator ");
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/Template.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/TwinCue.h"
+#include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/SimNormer.h"
 
 namespace {
 
@@ -38,6 +39,16 @@ float compare(const ebs_ObjectRef& relatorRefA, const Words& words1A,
               const Words& words2A) {
   return relatorRefA.object<evc_Relator>().sim(words1A.data, words1A.size,
                                                words2A.data, words2A.size);
+}
+
+template <typename T>
+const T* find(const ebs_ObjectRef& refA) {
+  return refA.ptr ? ebs_cast<T>(*refA.ptr) : nullptr;
+}
+
+void normalize(const ebs_ObjectRef& normerRefA, ebs_FloatArr& simArrA) {
+  if (!normerRefA.ptr) return;
+  normerRefA.object<vfs_SimNormer>().normalize(simArrA);
 }
 
 }  // namespace
@@ -81,6 +92,41 @@ float vfh_TwinRelator::sim(const uint32* arr1A, int32 arr1SizeA,
                     if (second1.data[0] == 0 || second2.data[0] == 0) return {};
                     return compare(relator2Ref, second1, second2);
                   });
+}
+
+void vfh_TwinArrRelator::sim(const evc_Cue& cueA,
+                             const ebs_ObjectCollection& cueArrA,
+                             ebs_FloatArr& simArrA) const {
+  constexpr const char* kSignature =
+      "void vfh_TwinArrRelator::sim( const evc_Cue& cueA, const "
+      "ebs_ObjectCollection& cueArrA, ebs_FloatArr& simArrA ) const";
+  const auto simWith = [&](const evc_Relator& relatorA, int32 indexA) {
+    return relatorA.sim(cueA, cueArrA.elementAs<evc_Cue>(indexA));
+  };
+  simArrA.size(cueArrA.size(), false);
+  if (const auto* const relator = find<evc_Relator>(relator1Ref)) {
+    for (int32 i = 0; i < simArrA.size(); ++i)
+      simArrA[i] = simWith(*relator, i);
+  } else if (const auto* const arrRelator = find<evc_ArrRelator>(relator1Ref)) {
+    arrRelator->sim(cueA, cueArrA, simArrA);
+  } else {
+    throw ert_Error(
+        "%s:\n: rel1RefE must either be evc_Relator or evc_ArrRelator",
+        kSignature);
+  }
+  normalize(normer1Ref, simArrA);
+  const auto* const relator2 = find<evc_Relator>(relator2Ref);
+  if (relator2 == nullptr) {
+    throw ert_Error("%s:\n: rel2RefE must be evc_Relator", kSignature);
+  }
+  for (int32 i = 0; i < simArrA.size(); ++i) {
+    simArrA[i] = band.map(simArrA[i], [&]() -> std::optional<float> {
+      const float sim2 = simWith(*relator2, i);
+      if (sim2 >= 0) return sim2;
+      return {};
+    });
+  }
+  normalize(normer2Ref, simArrA);
 }
 
 float vfh_TwinCue1Relator::sim(const evc_Cue& cue1A,

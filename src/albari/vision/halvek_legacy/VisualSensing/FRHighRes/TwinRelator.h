@@ -27,6 +27,33 @@ class vfh_TwinRelator : public ebs_TmplRecord<vfh_TwinRelator, evc_Relator> {
   vfh_TwinBand band;
 };
 
+// Compares a cue with many others in two ways. The second one has a say where
+// the first leaves doubts, unless it says less than 0.
+class vfh_TwinArrRelator
+    : public ebs_TmplRecord<vfh_TwinArrRelator, evc_ArrRelator> {
+ public:
+  FACE_CLASS_ID(vfh_TwinArrRelator)
+  template <typename Self, typename Visitor>
+  static void forFields(Self& selfA, const Visitor& visitA) {
+    visitA("rel 1 ref =        ", selfA.relator1Ref);
+    visitA("sim normer 1 ref = ", selfA.normer1Ref);
+    visitA("rel 2 ref =        ", selfA.relator2Ref);
+    visitA("sim normer 2 ref = ", selfA.normer2Ref);
+    vfh_TwinBand::forFields(selfA.band, visitA);
+  }
+
+  void sim(const evc_Cue& cueA, const ebs_ObjectCollection& cueArrA,
+           ebs_FloatArr& simArrA) const override;
+
+  ebs_ObjectRef relator1Ref;  // An evc_Relator or an evc_ArrRelator.
+  ebs_ObjectRef relator2Ref;  // An evc_Relator.
+  // Each a vfs_SimNormer, if any: of what the first one says, and of the
+  // result.
+  ebs_ObjectRef normer1Ref;
+  ebs_ObjectRef normer2Ref;
+  vfh_TwinBand band;
+};
+
 // Compares only the first cues of twins.
 class vfh_TwinCue1Relator
     : public ebs_TmplRecord<vfh_TwinCue1Relator, evc_Relator> {

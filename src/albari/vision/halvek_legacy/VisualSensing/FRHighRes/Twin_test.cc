@@ -4,6 +4,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/TwinCue.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/TwinRelator.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/test_util.h"
+#include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/SimNormer.h"
 
 namespace {
 
@@ -166,6 +167,47 @@ TEST(TwinRelatorTest, ComparesOnePart) {
               HasSubstr("cue1 of either vfh_TwinCue is empty"));
   EXPECT_THAT(errorOf([&] { vfh_TwinCue1Relator().sim(twins, part); }),
               HasSubstr("cue2A (evc_CompactCue) must be vfh_TwinCue"));
+}
+
+TEST(TwinArrRelatorTest, ComparesACueWithManyInTwoWays) {
+  ebs_ObjectArr cues;
+  for (const float x : {-9, 0, 9}) cues.append().set(makeFloatCue({x, 1}));
+  const evc_FloatCue cue = makeFloatCue({1, 0});
+  vfh_TwinArrRelator relator;
+  relator.band = makeBand();
+  ebs_FloatArr sims;
+  const auto error = [&] {
+    return errorOf([&] { relator.sim(cue, cues, sims); });
+  };
+  EXPECT_THAT(error(), HasSubstr("rel1RefE must either be evc_Relator or "
+                                 "evc_ArrRelator"));
+  relator.relator1Ref.set(evc_ArrRelator());
+  EXPECT_THAT(error(), HasSubstr("rel2RefE must be evc_Relator"));
+  relator.relator2Ref.set(evc_Relator());
+  EXPECT_EQ(error(), "");
+  EXPECT_LT(sims[0], 0.01f);
+  EXPECT_NEAR(sims[1], 0.5f, 1e-4);
+  EXPECT_GT(sims[2], 0.99f);
+  const ebs_FloatArr before = sims;
+  relator.relator1Ref.set(evc_Relator());
+  EXPECT_EQ(error(), "");
+  EXPECT_EQ(sims, before);
+
+  // One that never says anything, since the cues have only one part.
+  relator.relator2Ref.set(vfh_TwinCue2Relator());
+  cues.createAll(vfh_TwinCue::staticClassId());
+  for (ebs_ObjectRef& twins : cues) {
+    twins.object<vfh_TwinCue>().cue1Ref.set(cue);
+  }
+  relator.relator1Ref.set(vfh_TwinCue1Relator());
+  relator.band.upperThreshold = 0.8f;
+  relator.sim(cues[0].object<vfh_TwinCue>(), cues, sims);
+  const float sim1 = cue.sim(cue);
+  EXPECT_FLOAT_EQ(sims[0], 0.3f + (sim1 - 0.4f));
+
+  relator.normer2Ref.set(vfs_AvgSimNormer());
+  relator.sim(cues[0].object<vfh_TwinCue>(), cues, sims);
+  EXPECT_FLOAT_EQ(sims[0], 0.5f);
 }
 
 // Makes its cue by taking one from elsewhere on the carrier.

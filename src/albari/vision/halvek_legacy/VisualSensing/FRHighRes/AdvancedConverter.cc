@@ -1,0 +1,27 @@
+#include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/AdvancedConverter.h"
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/FloatCue.h"
+#include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/ConverterSteps.h"
+#include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/Patches.h"
+#include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/NormVec.h"
+
+void vfh_AdvancedConverter::inProcess() {
+  epi_CommonDCR& carrier = commonDCR();
+  vfh_findLandmarks(landmarkerRef, carrier);
+  const vfh_Patches patches(
+      carrier, {refGraph, eyeDistance, patchWidth, patchBit, warpImage},
+      "void vfh_AdvancedConverter::inProcess() const");
+  evc_FloatCue cue;
+  cue.fermiFactor = 4;
+  eim_ByteImage patch;
+  for (int32 i = 0; i < patches.size(); ++i) {
+    patches.copyTo(i, patch);
+    ets_FloatVec vec = vfs_normVec(patch);
+    vfh_map(localMap, vec);
+    vfh_subtractMean(vec);
+    cue.features.append(vec.normalize());
+  }
+  vfh_map(globalMap, cue.features);
+  cue.features.normalize();
+  vfh_storeCue(cue, carrier);
+}
