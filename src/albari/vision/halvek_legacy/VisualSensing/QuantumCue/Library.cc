@@ -3,7 +3,9 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/Library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Operators/Library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/PreCue/Library.h"
+#include "albari/vision/halvek_legacy/VisualSensing/QuantumCue/Converter.h"
 #include "albari/vision/halvek_legacy/VisualSensing/QuantumCue/Cue.h"
+#include "albari/vision/halvek_legacy/VisualSensing/QuantumCue/CueCreator.h"
 #include "albari/vision/halvek_legacy/VisualSensing/QuantumCue/Quantizer.h"
 #include "albari/vision/halvek_legacy/VisualSensing/QuantumCue/Relator.h"
 #include "albari/vision/halvek_legacy/VisualSensing/QuantumCue/VecMaps.h"
@@ -22,6 +24,7 @@ void vqc_initLib() {
 
 ebs_Object* vqc_create(uint32 classIdA) {
   return ebs_createOneOf<      //
+      vqc_Converter,           //
       vqc_Cue,                 //
       vqc_Relator,             //
       vqc_Quantizer,           //
@@ -35,6 +38,7 @@ ebs_Object* vqc_create(uint32 classIdA) {
       vqc_ScaleVecMap,         //
       vqc_IdentityVecMap,      //
       vqc_Fd2AbsVecMap,        //
+      vqc_CueCreator,          //
       vqc_AdvancedCue,         //
       vqc_AdvancedRelator>("vqc_create", classIdA);
 }

@@ -13,12 +13,13 @@ using testing::HasSubstr;
 
 TEST(LibraryTest, CreatesItsClasses) {
   // Relators without weights cannot be read again.
-  EXPECT_EQ(createdClasses(&vqc_create, 0x423000, 0x423002), "vqc_Cue ");
+  EXPECT_EQ(createdClasses(&vqc_create, 0x423000, 0x423002),
+            "vqc_Converter vqc_Cue ");
   EXPECT_EQ(createdClasses(&vqc_create, 0x423004, 0x423010),
             "vqc_Quantizer vqc_VecMapArrChnVecMap vqc_VecMapPrlArrVecMap "
             "vqc_SubVecMap vqc_PrjVecMap vqc_L2NormVecMap vqc_PairAvgVecMap "
             "vqc_AddVecMap vqc_ScaleVecMap vqc_IdentityVecMap "
-            "vqc_Fd2AbsVecMap vqc_AdvancedCue ");
+            "vqc_Fd2AbsVecMap vqc_CueCreator vqc_AdvancedCue ");
 }
 
 // Their mappings are tested with the operators.
