@@ -96,31 +96,38 @@ void vcr_Clustering::findBestNeighbours() {
   }
 }
 
-// Plants the densest record that is left, again and again, and puts the seeds
-// in front.
+// Plants seeds, and puts them in front.
 void vcr_Clustering::sow(Order& orderA) {
   Order left = orderA;
   for (int32 cluster = 0;; ++cluster) {
-    int32 densest = -1;
-    for (size_t i = 0; i < left.size();) {
-      const int32 index = left[i];
-      if (baseE[index].density == 0) {
-        left[i] = left.back();
-        left.pop_back();
-        continue;
-      }
-      if (densest == -1 || baseE[index].density > baseE[densest].density) {
-        densest = index;
-      }
-      ++i;
-    }
-    if (densest == -1 || !(baseE[densest].density > kMinDensity)) break;
+    const int32 densest = findDensest(left);
+    if (densest == -1) break;
     plant(densest, cluster);
   }
   auto next = orderA.begin();
   for (int32& index : orderA) {
     if (baseE[index].isPlaced()) std::swap(index, *next++);
   }
+}
+
+// -1 if none is dense enough for a seed. Drops those that never will be.
+int32 vcr_Clustering::findDensest(Order& leftA) const {
+  int32 densest = -1;
+  float density = kMinDensity;
+  for (size_t i = 0; i < leftA.size();) {
+    const int32 index = leftA[i];
+    if (baseE[index].density == 0) {
+      leftA[i] = leftA.back();
+      leftA.pop_back();
+      continue;
+    }
+    if (baseE[index].density > density) {
+      densest = index;
+      density = baseE[index].density;
+    }
+    ++i;
+  }
+  return densest;
 }
 
 // What is next to a seed becomes none, and adds to no density any more.

@@ -46,6 +46,7 @@ class vcr_Clustering {
 
   void findBestNeighbours();
   void sow(Order& orderA);
+  int32 findDensest(Order& leftA) const;
   void plant(int32 indexA, int32 clusterA);
   void grow(Order& orderA);
   void growApart(Order& orderA);
