@@ -8,6 +8,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Version.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/Template.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Converter/SdkCue.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -54,6 +55,19 @@ int32 indexOf(int64 idA, const std::vector<int64>& idsA) {
              : -1;
 }
 
+// A copy that shares no data with others, as an Ext does.
+template <typename Ext, typename Sdk>
+ebs_ObjectRef selfContained(const ebs_Object* objectA) {
+  ebs_ObjectRef ref;
+  if (objectA == nullptr) return ref;
+  if (ebs_cast<Ext>(*objectA) != nullptr) {
+    ref.ptr.adopt(new Sdk(*objectA));
+  } else {
+    ref.set(*objectA);
+  }
+  return ref;
+}
+
 }  // namespace
 
 float vcr_CueInfo::sim(const evc_Relator& relatorA,
@@ -77,7 +91,7 @@ void vcr_CueInfo::resetState() {
 }
 
 ebs_ObjectRef vcr_CueInfo::cueRef() const {
-  return cue != nullptr ? ebs_ObjectRef(*cue) : ebs_ObjectRef();
+  return selfContained<evc_ExtCue, vcv_SdkCue>(cue);
 }
 
 uint32 vcr_CueInfo::infoHash() const {
@@ -290,7 +304,7 @@ bool vcr_CueInfoBase::isRepelled(int32 clusterIdA, int32 indexA) const {
 }
 
 ebs_ObjectRef vcr_CueInfoBase::relatorRef() const {
-  return relator != nullptr ? ebs_ObjectRef(*relator) : ebs_ObjectRef();
+  return selfContained<evc_ExtRelator, vcv_SdkCueRelator>(relator);
 }
 
 uint32 vcr_CueInfoBase::hash() const {

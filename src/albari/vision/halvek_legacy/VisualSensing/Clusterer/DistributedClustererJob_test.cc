@@ -14,6 +14,30 @@ using testing::HasSubstr;
 using Job = vcr_DistributedClustererJob;
 using Result = vcr_DistributedClustererJobResult;
 
+// Sends parts away as data, and puts together what comes back.
+struct Host : ebs_Processor {
+  bool process(const ebs_Job& jobA, ebs_JobResult& resultA) const override {
+    for (int64 part = 0; part < 4; ++part) {
+      Job partialJob;
+      jobA.createPartialJob(part, 4, partialJob);
+      const auto sent = readFrom<Job>(written(partialJob, form), form);
+      Result result;
+      sent.run(result);
+      EXPECT_FALSE(result.isComplete());
+      readFrom<Result>(written(result, form), form).mergeToAndClear(resultA);
+    }
+    return isWorking;
+  }
+  esm_IOType form = esm_IO_TEXT;
+  bool isWorking = true;
+};
+
+std::vector<int64> clusters(const evc_CueInfoArr& infosA) {
+  std::vector<int64> clusters;
+  for (const evc_CueInfo& info : infosA) clusters.push_back(info.outClusterId);
+  return clusters;
+}
+
 class DistributedClustererJobTest : public testing::Test {
  protected:
   DistributedClustererJobTest()
@@ -34,37 +58,40 @@ class DistributedClustererJobTest : public testing::Test {
   vcr_CueInfoBase base;
 };
 
-// A host that sends parts away as data, and puts together what comes back.
 TEST_F(DistributedClustererJobTest, IsDoneInPartsElsewhere) {
-  struct Host : ebs_Processor {
-    bool process(const ebs_Job& jobA, ebs_JobResult& resultA) const override {
-      for (int64 part = 0; part < 4; ++part) {
-        Job partialJob;
-        jobA.createPartialJob(part, 4, partialJob);
-        const auto sent = readFrom<Job>(written(partialJob, form), form);
-        Result result;
-        sent.run(result);
-        EXPECT_FALSE(result.isComplete());
-        readFrom<Result>(written(result, form), form).mergeToAndClear(resultA);
-      }
-      return isWorking;
-    }
-    esm_IOType form = esm_IO_TEXT;
-    bool isWorking = true;
-  };
   Host host;
   vcr_DistributedClusterer clusterer;
   clusterer.setProcessor(&host);
   for (const esm_IOType form : {esm_IO_TEXT, esm_IO_BINARY}) {
     host.form = form;
     EXPECT_EQ(clusterer.createClusters(relator, 0.5f, infos), 3);
-    std::vector<int64> clusters;
-    for (const evc_CueInfo& info : infos) clusters.push_back(info.outClusterId);
-    EXPECT_THAT(clusters, ElementsAre(1, 1, 1, 2, 2, 0, 3, 3));
+    EXPECT_THAT(clusters(infos), ElementsAre(1, 1, 1, 2, 2, 0, 3, 3));
   }
   host.isWorking = false;
   EXPECT_EQ(clusterer.createClusters(relator, 0.5f, infos), -1);
   EXPECT_EQ(infos[0].outClusterId, 0);
+}
+
+// What other systems store goes along.
+TEST(DistributedClustererJobTemplateTest, IsDoneInPartsElsewhere) {
+  const ebs_ObjectArr persons = makePersons(2);
+  std::vector<std::vector<uint32>> templates;
+  ebs_ObjectArr cues;
+  for (int32 i = 0; i < persons.size(); ++i) {
+    evc_CompactCue compact;
+    compact.create(persons.elementAs<evc_FloatCue>(i), 16);
+    templates.push_back(exported(compact));
+    cues.append().ptr.adopt(new evc_ExtCue(templates.back().data()));
+  }
+  evc_CueInfoArr infos(cues, intArr({-1, -1, -1, -1, -1, -1, -1, -1}));
+  const evc_CompactCueRelator templateRelator;
+  evc_ExtRelator relator;
+  relator.relator = &templateRelator;
+  Host host;
+  vcr_DistributedClusterer clusterer;
+  clusterer.setProcessor(&host);
+  EXPECT_EQ(clusterer.createClusters(relator, 0.7f, infos), 2);
+  EXPECT_THAT(clusters(infos), ElementsAre(1, 1, 1, 1, 2, 2, 2, 2));
 }
 
 TEST_F(DistributedClustererJobTest, LeavesOutWhatIsNotAsked) {

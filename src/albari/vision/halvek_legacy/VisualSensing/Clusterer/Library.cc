@@ -1,17 +1,17 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Clusterer/Library.h"
 
-#include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/Library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Clusterer/Clusterer.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Clusterer/DistributedClusterer.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Clusterer/DistributedClustererJob.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Clusterer/Thread.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Converter/Library.h"
 
 FACE_NAMESPACE_BEGIN
 
 void vcr_initLib() {
   static ebs_Once once;
   once.run([] {
-    evc_initLib();
+    vcv_initLib();
     ebs_registerCatalogued(1073, &vcr_create);
   });
 }
