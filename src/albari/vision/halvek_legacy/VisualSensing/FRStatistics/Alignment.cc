@@ -4,9 +4,10 @@
 
 namespace {
 
-void check(const egp_SpatialGraph& graphA, const egp_SpatialGraph& referenceA,
-           int32 widthA, int32 heightA, const char* functionA) {
-  if (widthA == 0 || heightA == 0) {
+void check(const eim_ByteImage& imageA, const egp_SpatialGraph& graphA,
+           const egp_SpatialGraph& referenceA, int32 widthA, int32 heightA,
+           const char* functionA) {
+  if (imageA.pixelCount() == 0 || widthA == 0 || heightA == 0) {
     throw ert_Error("%s: array is empty", functionA);
   }
   const int32 common = egp_CommonNodes(graphA, referenceA).indices1.size();
@@ -27,7 +28,7 @@ ets_Float2DAlt vfs_alignFace(const eim_ByteImage& imageA,
                              const egp_SpatialGraph& graphA,
                              const egp_SpatialGraph& referenceA, int32 widthA,
                              int32 heightA, eim_ByteImage& faceA) {
-  check(graphA, referenceA, widthA, heightA, "vfs_alignFace");
+  check(imageA, graphA, referenceA, widthA, heightA, "vfs_alignFace");
   const ets_Float2DAlt toFace = egp_alt(graphA, referenceA, ets_RIGID_MIRROR);
   faceA.warp(imageA, toFace, widthA, heightA);
   return toFace;
@@ -46,6 +47,6 @@ void vfs_alignFaceAndReference(const eim_ByteImage& imageA,
 void vfs_bendFace(const eim_ByteImage& imageA, const egp_SpatialGraph& graphA,
                   const egp_SpatialGraph& referenceA, int32 widthA,
                   int32 heightA, eim_ByteImage& faceA) {
-  check(graphA, referenceA, widthA, heightA, "vfs_bendFace");
+  check(imageA, graphA, referenceA, widthA, heightA, "vfs_bendFace");
   faceA.warpInverse(imageA, bending(referenceA, graphA), widthA, heightA);
 }

@@ -6,7 +6,7 @@
 
 // Bring a face, which a graph locates in an image, together with a reference
 // graph, so that faces can be compared place by place. Both graphs need two
-// nodes with the same ids, and the face needs pixels; else all of them raise.
+// nodes with the same ids, and both images need pixels; else all of them raise.
 
 // Becomes the face turned, scaled, moved and maybe mirrored, so that its nodes
 // come closest to those of the reference. Returns the map from the image there.

@@ -15,9 +15,6 @@ class vfr_FeatureVectorCreator : public vcv_FeatureVectorCreator {
   virtual int32 kernelCount() const { return -1; }
 };
 
-// In the image, whatever their depth. -1 if an eye is missing.
-float vfr_eyeDistance(const egp_SpatialGraph& graphA);
-
 // What creators have in common. Errors begin with the signature.
 
 // The reference graph with its eyes so many pixels apart.

@@ -14,16 +14,6 @@ namespace {
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-TEST(EyeDistanceTest, MeasuresInTheImage) {
-  egp_SpatialGraph graph;
-  graph.addNode(0, {100, 100, 0});
-  EXPECT_EQ(vfr_eyeDistance(graph), -1);
-  graph.addNode(0, {0, 0, 9});  // The last one before the other eye.
-  graph.addNode(1, {3, 4, 0});
-  graph.addNode(1, {50, 50, 0});
-  EXPECT_EQ(vfr_eyeDistance(graph), 5);
-}
-
 TEST(CenteredReferenceTest, ScalesAboutTheCentre) {
   egp_SpatialGraph graph;
   graph.addNode(0, {0, 0, 0});

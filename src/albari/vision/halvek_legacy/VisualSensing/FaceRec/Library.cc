@@ -5,6 +5,9 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/Library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/DirectFeatureVectorCreator.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/FeatureVectorCreatorArr.h"
+#include "albari/vision/halvek_legacy/VisualSensing/FaceRec/GaborFeatureVectorCreator.h"
+#include "albari/vision/halvek_legacy/VisualSensing/FaceRec/GradPhaseFeatureVectorCreator.h"
+#include "albari/vision/halvek_legacy/VisualSensing/FaceRec/HighResFeatureVectorCreator.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/ScalarMapRelator.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/SdkRelator.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/SivCue.h"
@@ -26,17 +29,20 @@ void vfr_initLib() {
 
 // One class a line.
 ebs_Object* vfr_create(uint32 classIdA) {
-  return ebs_createOneOf<              //
-      vfr_AdvancedSowGrowRelator,      //
-      vfr_DirectFeatureVectorCreator,  //
-      vfr_FeatureVectorCreatorArr,     //
-      vfr_ScalarMapRelator,            //
-      vfr_SdkRelator,                  //
-      vfr_SimMapClusterRelator,        //
-      vfr_SivCue,                      //
-      vfr_SowGrowClusterRelator,       //
-      vfr_SowGrowClusterer,            //
-      vfr_SowGrowStampClusterer,       //
+  return ebs_createOneOf<                 //
+      vfr_AdvancedSowGrowRelator,         //
+      vfr_DirectFeatureVectorCreator,     //
+      vfr_FeatureVectorCreatorArr,        //
+      vfr_GaborFeatureVectorCreator,      //
+      vfr_GradPhaseFeatureVectorCreator,  //
+      vfr_HighResFeatureVectorCreator,    //
+      vfr_ScalarMapRelator,               //
+      vfr_SdkRelator,                     //
+      vfr_SimMapClusterRelator,           //
+      vfr_SivCue,                         //
+      vfr_SowGrowClusterRelator,          //
+      vfr_SowGrowClusterer,               //
+      vfr_SowGrowStampClusterer,          //
       vfr_StdClusterRelator>("vfr_create", classIdA);
 }
 

@@ -14,12 +14,15 @@ TEST(FaceRecLibraryTest, CreatesObjectsThatAreClonedAndStored) {
   EXPECT_EQ(createdClasses(&vfr_create, 0x401000, 0x401030) +
                 createdClasses(&vfr_create, 0x401033, 0x401038),
             "vfr_SivCue "
+            "vfr_GaborFeatureVectorCreator "
             "vfr_DirectFeatureVectorCreator "
             "vfr_FeatureVectorCreatorArr "
+            "vfr_HighResFeatureVectorCreator "
             "vfr_ScalarMapRelator "
             "vfr_SowGrowClusterer "
             "vfr_StdClusterRelator "
             "vfr_SdkRelator "
+            "vfr_GradPhaseFeatureVectorCreator "
             "vfr_SowGrowStampClusterer ");
   EXPECT_THAT(errorOf([] { vfr_create(0x401009); }),
               HasSubstr("creation of class 'vfr_Identifier' is disabled or not "
