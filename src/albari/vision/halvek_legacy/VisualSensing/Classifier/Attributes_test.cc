@@ -124,7 +124,7 @@ TEST(AttributesTest, AreSelectedAndMapped) {
   EXPECT_THAT(errorOf([] {
     chosen(R"("type" = "pan" "map" = 3)"); }),
               HasSubstr("Selection '0' (pan): 'map' contains invalid operator "
-                        "(ebs_IntObj)"));
+                        "(ebs_DoubleObj)"));
 }
 
 TEST(AttributesTest, NeedASelectionOfSets) {

@@ -1,5 +1,6 @@
 #include <limits>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_create.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Classifier/BinClassifierModule.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Classifier/BinSwitch.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Classifier/MultiBinClassifier.h"
@@ -124,9 +125,9 @@ TEST(MultiBinClassifierTest, TakesClassifiersOutOfModules) {
 }
 
 TEST(ClassifierLibraryTest, CreatesWhatFilesMayHold) {
-  EXPECT_THAT(errorOf([] { vcl_create(0x42A005); }),
-              EndsWith("creation of class 'vcl_Switch' is disabled or not "
-                       "implemented"));
+  EXPECT_EQ(createdClasses(&vcl_create, 0x42A000, 0x42A008),
+            "vcl_BinClassifierModule vcl_MultiClassifierModule vcl_BinSwitch "
+            "vcl_ScorerModule vcl_MultiBinClassifier ");
   EXPECT_THAT(errorOf([] { vcl_create(0x42A009); }),
               EndsWith("type number '4366345' class is not registred"));
 }

@@ -4,6 +4,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Converter/FeatureVectorCreator.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Converter/PluginModule.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Converter/PluginRelator.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Converter/ScoredCue.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Converter/SdkCue.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Library.h"
 
@@ -24,6 +25,7 @@ ebs_Object* vcv_create(uint32 classIdA) {
       vcv_ConverterPluginModule,  //
       vcv_FvcCatArr,              //
       vcv_RelatorPluginRelator,   //
+      vcv_ScoredCue,              //
       vcv_SdkCue,                 //
       vcv_SdkCueRelator>("vcv_create", classIdA);
 }

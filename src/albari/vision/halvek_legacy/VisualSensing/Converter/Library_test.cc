@@ -9,8 +9,9 @@ namespace {
 
 TEST(ConverterLibraryTest, CreatesObjectsThatAreClonedAndStored) {
   EXPECT_EQ(createdClasses(&vcv_create, 0x42E000, 0x42E00B),
-            "vcv_ConverterModule vcv_FvcCatArr vcv_SdkCue vcv_SdkCueRelator "
-            "vcv_ConverterPluginModule vcv_RelatorPluginRelator ");
+            "vcv_ConverterModule vcv_FvcCatArr vcv_ScoredCue vcv_SdkCue "
+            "vcv_SdkCueRelator vcv_ConverterPluginModule "
+            "vcv_RelatorPluginRelator ");
 }
 
 }  // namespace

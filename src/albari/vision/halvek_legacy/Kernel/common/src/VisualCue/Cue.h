@@ -39,8 +39,8 @@ class evc_Cue : public ebs_Object {
   virtual int32 importArr(const uint32* arrA, int32 arrSizeA);
 
   virtual float sim(const evc_Cue& cueA) const;
-  // In the way of a relator.
-  float sim(const evc_Cue& cueA, const evc_Relator& relatorA) const;
+  // In the way of a relator. Cues that only wrap another one hand it that.
+  virtual float sim(const evc_Cue& cueA, const evc_Relator& relatorA) const;
   // Also estimates where the other cue lies from here, in pixels.
   virtual float disp(const evc_Cue& cueA, ets_Float2DVec& vecA) const;
   // What the single features have in common.
