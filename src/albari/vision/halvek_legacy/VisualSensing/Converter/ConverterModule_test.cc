@@ -2,8 +2,6 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectKeySet.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Image/UVByteImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/FloatCue.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Converter/test_util.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/LandmarkerModule.h"
@@ -33,32 +31,19 @@ vde_LandmarkerModule landmarker() {
   return module;
 }
 
-// Of 32 x 24 pixels, with a landmark at x = 5.
-epi_CommonDCR face(bool inColorA) {
-  epi_CommonDCR carrier;
-  carrier.set<eim_ByteImage>(epi_MAIN_BYTE_IMAGE).size(32, 24);
-  carrier.object<eim_ByteImage>(epi_MAIN_BYTE_IMAGE).fill(100);
-  if (inColorA) {
-    carrier.set<eim_UVByteImage>(epi_MAIN_UV_IMAGE).size(32, 24);
-  }
-  carrier.set<egp_SpatialGraph>(epi_MAIN_SPATIAL_GRAPH).addNode(0, {5, 6, 0});
-  carrier.setTopFlag(true);
-  return carrier;
-}
-
 const ets_FloatVec& features(const epi_CommonDCR& carrierA) {
   return carrierA.object<evc_FloatCue>(epi_MAIN_VISUAL_CUE).features;
 }
 
 TEST(ConverterModuleTest, MakesTemplatesOfPictures) {
   vcv_ConverterModule module = converter();
-  const epi_CommonDCR gray = module.process(face(true));
+  const epi_CommonDCR gray = module.process(faceCarrier(true));
   EXPECT_THAT(features(gray), ElementsAre(32, 0, 5, 0.7f));
   EXPECT_EQ(gray.confidence(), 0.7f);
   module.cueCreator.object<vfx_TestCueCreator>().wantsColor = true;
-  EXPECT_THAT(features(module.process(face(true))),
+  EXPECT_THAT(features(module.process(faceCarrier(true))),
               ElementsAre(32, 1, 5, 0.7f));
-  EXPECT_THAT(features(module.process(face(false))),
+  EXPECT_THAT(features(module.process(faceCarrier(false))),
               ElementsAre(32, 0, 5, 0.7f));
 }
 
@@ -66,7 +51,7 @@ TEST(ConverterModuleTest, PacksFacesAndGoesOnFromThere) {
   vcv_ConverterModule module = converter();
   module.landmarker.set(landmarker());
   EXPECT_EQ(module.execute("set pretemplate mode", "OUT"), nullptr);
-  const epi_CommonDCR packed = module.process(face(true));
+  const epi_CommonDCR packed = module.process(faceCarrier(true));
   EXPECT_FALSE(packed.contains(epi_MAIN_VISUAL_CUE));
   const auto& preCue = packed.object<vfx_TestPreCue>(epi_PRE_CUE);
   EXPECT_EQ(preCue.id(), 7);
@@ -90,7 +75,7 @@ TEST(ConverterModuleTest, PacksFacesAndGoesOnFromThere) {
 TEST(ConverterModuleTest, RestoresPictures) {
   vcv_ConverterModule module = converter();
   module.execute("set pretemplate mode", "out");
-  const epi_CommonDCR carrier = module.process(face(true));
+  const epi_CommonDCR carrier = module.process(faceCarrier(true));
   module.execute("set pretemplate mode", "Restore it");
   epi_CommonDCR alone;
   alone.set(epi_PRE_CUE).set(carrier.object(epi_PRE_CUE));
@@ -108,17 +93,17 @@ TEST(ConverterModuleTest, TakesTheScoreFromTheBestSource) {
   const auto score = [&](const epi_CommonDCR& carrierA) {
     return module.process(carrierA).confidence();
   };
-  epi_CommonDCR rated = face(false);
+  epi_CommonDCR rated = faceCarrier(false);
   rated.set<ebs_ObjectSSet>(epi_ATTRIBUTES)
       .set("quality", ebs_makeObj<ebs_IntObj>(1));
   module.scoreTag = "quality";
   EXPECT_EQ(score(rated), 1);
-  EXPECT_EQ(score(face(false)), 0.7f);
+  EXPECT_EQ(score(faceCarrier(false)), 0.7f);
   module.scoreTag = "other";
   EXPECT_EQ(score(rated), 0.7f);
   module.scoreTag = "";
   module.landmarker.set(landmarker());
-  EXPECT_EQ(score(face(false)), 0.25f);
+  EXPECT_EQ(score(faceCarrier(false)), 0.25f);
   module.scorer.set(landmarker());
   module.scorer.object<vde_LandmarkerModule>()
       .localDetector.object<vap_TestLocalDetector>()
@@ -131,17 +116,17 @@ TEST(ConverterModuleTest, SaysWhatIsMissing) {
   const auto error = [&](const epi_CommonDCR& carrierA) {
     return errorOf([&] { module.in(carrierA); });
   };
-  EXPECT_THAT(error(face(false)), HasSubstr("cue creator missing"));
+  EXPECT_THAT(error(faceCarrier(false)), HasSubstr("cue creator missing"));
   module.processMode = vcv_PRE_CUE_OUT;
-  EXPECT_THAT(error(face(false)), HasSubstr("pre cue creator missing"));
+  EXPECT_THAT(error(faceCarrier(false)), HasSubstr("pre cue creator missing"));
   module.processMode = vcv_PRE_CUE_IN;
-  EXPECT_THAT(error(face(false)), HasSubstr("pretemplate expected"));
+  EXPECT_THAT(error(faceCarrier(false)), HasSubstr("pretemplate expected"));
   module = converter();
-  epi_CommonDCR blank = face(false);
+  epi_CommonDCR blank = faceCarrier(false);
   blank.remove(epi_MAIN_BYTE_IMAGE);
   EXPECT_THAT(error(blank), HasSubstr("no useful information"));
   module.cueCreator.set(vfx_TestFvc());
-  EXPECT_THAT(error(face(false)),
+  EXPECT_THAT(error(faceCarrier(false)),
               HasSubstr("incorrect cue creator 'vfx_TestFvc'"));
 }
 

@@ -1,6 +1,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/TwinConverter.h"
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/WrappedCue.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Converter/Convert.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/TwinCue.h"
 
 void vfh_TwinConverter::inProcess() {
@@ -8,20 +9,11 @@ void vfh_TwinConverter::inProcess() {
   idCue.id = commonDCR().imageID();
   auto& twins = static_cast<vfh_TwinCue&>(
       idCue.cueRef.create(vfh_TwinCue::staticClassId()));
-  twins.cue1Ref = convert(converter1Ref);
+  twins.cue1Ref = vcv_convert(converter1Ref.object<epi_Module>(), commonDCR());
   if (!twins.cue1Ref.ptr) {
     commonDCR().remove(epi_MAIN_VISUAL_CUE);
     return;
   }
-  twins.cue2Ref = convert(converter2Ref);
+  twins.cue2Ref = vcv_convert(converter2Ref.object<epi_Module>(), commonDCR());
   commonDCR().set(epi_MAIN_VISUAL_CUE).set(idCue);
-}
-
-// A copy of the cue that the converter leaves on the carrier, if there is one.
-ebs_ObjectRef vfh_TwinConverter::convert(ebs_ObjectRef& converterRefA) {
-  epi_CommonDCR& carrier = commonDCR();
-  carrier = converterRefA.object<epi_Module>().process(carrier);
-  if (!carrier.contains(epi_MAIN_VISUAL_CUE)) return {};
-  const auto* const idCue = carrier.find<evc_IdCue>(epi_MAIN_VISUAL_CUE);
-  return idCue != nullptr ? idCue->cueRef : carrier.set(epi_MAIN_VISUAL_CUE);
 }

@@ -21,9 +21,6 @@ class vfh_TwinConverter : public ebs_TmplRecord<vfh_TwinConverter, epi_Module> {
 
  protected:
   void inProcess() override;
-
- private:
-  ebs_ObjectRef convert(ebs_ObjectRef& converterRefA);
 };
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FRHIGHRES_TWINCONVERTER_H_

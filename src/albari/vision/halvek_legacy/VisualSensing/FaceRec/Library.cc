@@ -5,8 +5,11 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/Library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/DirectFeatureVectorCreator.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/FeatureVectorCreatorArr.h"
+#include "albari/vision/halvek_legacy/VisualSensing/FaceRec/FusedConverter.h"
+#include "albari/vision/halvek_legacy/VisualSensing/FaceRec/FusedCue.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/GaborFeatureVectorCreator.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/GradPhaseFeatureVectorCreator.h"
+#include "albari/vision/halvek_legacy/VisualSensing/FaceRec/GroupCue.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/HighResFeatureVectorCreator.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/ScalarMapRelator.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/SdkRelator.h"
@@ -33,15 +36,20 @@ ebs_Object* vfr_create(uint32 classIdA) {
       vfr_AdvancedSowGrowRelator,         //
       vfr_DirectFeatureVectorCreator,     //
       vfr_FeatureVectorCreatorArr,        //
+      vfr_FusedConverter,                 //
+      vfr_FusedCue,                       //
+      vfr_FusedRelator,                   //
       vfr_GaborFeatureVectorCreator,      //
       vfr_GradPhaseFeatureVectorCreator,  //
+      vfr_GroupCue,                       //
+      vfr_GroupRelator,                   //
       vfr_HighResFeatureVectorCreator,    //
       vfr_ScalarMapRelator,               //
       vfr_SdkRelator,                     //
       vfr_SimMapClusterRelator,           //
       vfr_SivCue,                         //
-      vfr_SowGrowClusterRelator,          //
       vfr_SowGrowClusterer,               //
+      vfr_SowGrowClusterRelator,          //
       vfr_SowGrowStampClusterer,          //
       vfr_StdClusterRelator>("vfr_create", classIdA);
 }

@@ -14,6 +14,11 @@ TEST(FaceRecLibraryTest, CreatesObjectsThatAreClonedAndStored) {
   EXPECT_EQ(createdClasses(&vfr_create, 0x401000, 0x401030) +
                 createdClasses(&vfr_create, 0x401033, 0x401038),
             "vfr_SivCue "
+            "vfr_GroupCue "
+            "vfr_GroupRelator "
+            "vfr_FusedConverter "
+            "vfr_FusedCue "
+            "vfr_FusedRelator "
             "vfr_GaborFeatureVectorCreator "
             "vfr_DirectFeatureVectorCreator "
             "vfr_FeatureVectorCreatorArr "

@@ -1,0 +1,14 @@
+#include "albari/vision/halvek_legacy/VisualSensing/Converter/Convert.h"
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/WrappedCue.h"
+
+FACE_NAMESPACE_BEGIN
+
+ebs_ObjectRef vcv_convert(epi_Module& converterA, epi_CommonDCR& carrierA) {
+  carrierA = converterA.process(carrierA);
+  if (!carrierA.contains(epi_MAIN_VISUAL_CUE)) return {};
+  const auto* const idCue = carrierA.find<evc_IdCue>(epi_MAIN_VISUAL_CUE);
+  return idCue != nullptr ? idCue->cueRef : carrierA.set(epi_MAIN_VISUAL_CUE);
+}
+
+FACE_NAMESPACE_END

@@ -1,0 +1,14 @@
+#ifndef ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_CONVERTER_CONVERT_H_
+#define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_CONVERTER_CONVERT_H_
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/API/Module.h"
+
+FACE_NAMESPACE_BEGIN
+
+// Has a converter work on a carrier, and returns a copy of the cue that is
+// there then, without the number of the image. Empty if there is none.
+ebs_ObjectRef vcv_convert(epi_Module& converterA, epi_CommonDCR& carrierA);
+
+FACE_NAMESPACE_END
+
+#endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_CONVERTER_CONVERT_H_
