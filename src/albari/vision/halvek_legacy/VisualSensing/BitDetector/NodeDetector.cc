@@ -6,7 +6,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectArr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectSet.h"
-#include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/EigenShapeMap.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Operators/EigenShapeMap.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -20,8 +20,8 @@ void require(bool isFineA, const char* whatA) {
   if (!isFineA) throw ert_Error("%s:\n%s", kProcess, whatA);
 }
 
-vpf_EigenShapeMap shapeMapOf(const ebs_ObjectSet& setA, int32 countA) {
-  vpf_EigenShapeMap map;
+vop_EigenShapeMap shapeMapOf(const ebs_ObjectSet& setA, int32 countA) {
+  vop_EigenShapeMap map;
   map.refGraph = ebs_convert<egp_SpatialGraph>(setA.object(2));
   map.mean = ebs_convert<ets_FloatVec>(setA.object(516));
   const auto& variations = ebs_convert<ets_FloatVecArr>(setA.object(515));

@@ -19,10 +19,12 @@ constexpr char kInit[] = "void vbf_ScanDetector::init() const";
 // One search through an image, scale by scale.
 class vbf_ScanDetector::Search {
  public:
+  // The look is null for detectors of this family.
   Search(const vbf_ScanDetector& detectorA, const std::vector<Step>& stepsA,
-         ets_Float3DVecArr& ulsArrA, ebs_FloatArr& actArrA)
+         const Look* lookA, ets_Float3DVecArr& ulsArrA, ebs_FloatArr& actArrA)
       : detectorE(detectorA),
         stepsE(stepsA),
+        lookE(lookA),
         scannerE(detectorA.scannerE),
         ulsArrE(ulsArrA),
         actArrE(actArrA) {
@@ -40,6 +42,10 @@ class vbf_ScanDetector::Search {
       forWindows(1, [&] { return activityOf(0); });
     }
     confirm(1);
+    if (lookE != nullptr && *lookE && indexesE.size() > 0) {
+      keepWindows(false,
+                  [&](int32 indexA) { return (*lookE)(scannerE, indexA); });
+    }
     end();
   }
   // Looks at these windows of the scale.
@@ -116,21 +122,26 @@ class vbf_ScanDetector::Search {
       if (indexesE.size() == 0) return;
       scannerE.bitParam(stepsE[step].bitParam);
       lastStepE = step;
-      bestE = {};
-      int32 kept = 0;
-      for (int32 i = 0; i < indexesE.size(); ++i) {
-        const int32 index = indexesE[i];
-        if (!scannerE.goTo(index)) continue;
-        const float activity = activityOf(step);
-        if (activity > bestE.activity) bestE = {index, activity};
-        if (!(activity > 0)) continue;
-        indexesE[kept] = index;
-        activitiesE[kept++] =
-            step == 0 ? activity : (activitiesE[i] + activity) / 2;
-      }
-      indexesE.size(kept, true);
-      activitiesE.size(kept, true);
+      keepWindows(step == 0, [&](int32 indexA) {
+        return scannerE.goTo(indexA) ? activityOf(step) : Window().activity;
+      });
     }
+  }
+  template <typename Activity>
+  void keepWindows(bool isFirstA, const Activity& activityA) {
+    bestE = {};
+    int32 kept = 0;
+    for (int32 i = 0; i < indexesE.size(); ++i) {
+      const int32 index = indexesE[i];
+      const float activity = activityA(index);
+      if (activity > bestE.activity) bestE = {index, activity};
+      if (!(activity > 0)) continue;
+      indexesE[kept] = index;
+      activitiesE[kept++] =
+          isFirstA ? activity : (activitiesE[i] + activity) / 2;
+    }
+    indexesE.size(kept, true);
+    activitiesE.size(kept, true);
   }
 
   void end() {
@@ -150,7 +161,9 @@ class vbf_ScanDetector::Search {
   void rememberMiss() {
     const auto steps = static_cast<float>(stepsE.size());
     const auto passed = static_cast<float>(lastStepE);
-    const float miss = (bestE.activity + passed + 1 - steps) / steps;
+    const float miss = lookE != nullptr
+                           ? bestE.activity
+                           : (bestE.activity + passed + 1 - steps) / steps;
     if (!(miss > missE)) return;
     missE = miss;
     closestE = scannerE.position(bestE.index);
@@ -158,6 +171,7 @@ class vbf_ScanDetector::Search {
 
   const vbf_ScanDetector& detectorE;
   const std::vector<Step>& stepsE;
+  const Look* const lookE;
   vbf_Scanner& scannerE;
   ets_Float3DVecArr& ulsArrE;
   ebs_FloatArr& actArrE;
@@ -172,7 +186,7 @@ class vbf_ScanDetector::Search {
 };
 
 esm_InStream& vbf_ScanDetector::read(esm_InStream& inA) {
-  minScaleE = maxScaleE = -1;
+  forgetRange();
   return ebs_TmplRecord::read(inA);
 }
 
@@ -200,16 +214,18 @@ const egp_SpatialGraph& vbf_ScanDetector::refGraph() const {
   return graph.object<egp_SpatialGraph>();
 }
 
-void vbf_ScanDetector::setRange(float minDistA, float maxDistA) {
+float vbf_ScanDetector::refDistance() const {
   const egp_SpatialGraph& graph = refGraph();
   const int32 node1 = graph.nodeIndex(refId1);
   const int32 node2 = graph.nodeIndex(refId2);
-  float distance = 0;
-  if (node1 >= 0 && node2 >= 0) {
-    const ets_Float3DVec difference =
-        graph.position(node1) - graph.position(node2);
-    distance = std::hypot(difference.x, difference.y);
-  }
+  if (node1 < 0 || node2 < 0) return 0;
+  const ets_Float3DVec difference =
+      graph.position(node1) - graph.position(node2);
+  return std::hypot(difference.x, difference.y);
+}
+
+void vbf_ScanDetector::setRange(float minDistA, float maxDistA) {
+  const float distance = refDistance();
   if (!(distance > 0)) {
     throw ert_Error(
         "void vbf_ScanDetector::setRange( float minDistA, float maxDistA ):\n"
@@ -265,9 +281,21 @@ void vbf_ScanDetector::prepareScanner() const {
 int32 vbf_ScanDetector::process(const eim_ByteImage& imageA,
                                 ets_Float3DVecArr& ulsArrA,
                                 ebs_FloatArr& actArrA) const {
+  return scan(imageA, nullptr, ulsArrA, actArrA);
+}
+
+int32 vbf_ScanDetector::process(const eim_ByteImage& imageA, const Look& lookA,
+                                ets_Float3DVecArr& ulsArrA,
+                                ebs_FloatArr& actArrA) const {
+  return scan(imageA, &lookA, ulsArrA, actArrA);
+}
+
+int32 vbf_ScanDetector::scan(const eim_ByteImage& imageA, const Look* lookA,
+                             ets_Float3DVecArr& ulsArrA,
+                             ebs_FloatArr& actArrA) const {
   const std::vector<Step> steps = this->steps();
   prepareScanner();
-  Search search(*this, steps, ulsArrA, actArrA);
+  Search search(*this, steps, lookA, ulsArrA, actArrA);
   scannerE.assign(imageA, steps[0].bitParam);
   while (scannerE.positions() > 0) {
     search.scan();
@@ -282,7 +310,7 @@ int32 vbf_ScanDetector::process(const eim_ByteImage& imageA,
                                 ebs_FloatArr& outActArrA) const {
   const std::vector<Step> steps = this->steps();
   const ets_Float3DVecArr windows = inUlsArrA;  // May be the output, too.
-  Search search(*this, steps, outUlsArrA, outActArrA);
+  Search search(*this, steps, nullptr, outUlsArrA, outActArrA);
   if (windows.size() == 0) return 0;
   prepareScanner();
   scannerE.minScale = windows[0].z;

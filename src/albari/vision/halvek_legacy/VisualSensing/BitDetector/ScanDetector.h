@@ -1,6 +1,7 @@
 #ifndef ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_BITDETECTOR_SCANDETECTOR_H_
 #define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_BITDETECTOR_SCANDETECTOR_H_
 
+#include <functional>
 #include <vector>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectRef.h"
@@ -50,12 +51,23 @@ class vbf_ScanDetector : public ebs_TmplRecord<vbf_ScanDetector, vbf_Detector> {
   const egp_SpatialGraph& refGraph() const override;
   using vde_Detector::refGraph;
   void setRange(float minDistA, float maxDistA) override;
+  void forgetRange() { minScaleE = maxScaleE = -1; }
   int32 process(const eim_ByteImage& imageA, ets_Float3DVecArr& ulsArrA,
                 ebs_FloatArr& actArrA) const override;
   int32 process(const eim_ByteImage& imageA, const ets_Float3DVecArr& inUlsArrA,
                 ets_Float3DVecArr& outUlsArrA,
                 ebs_FloatArr& outActArrA) const override;
   using vbf_Detector::process;
+
+  // For detectors that look once more at the windows that all features confirm.
+  // Of those that fail, only what the last step saw counts. Without a look it
+  // does nothing else.
+  using Look = std::function<float(const vbf_Scanner& scannerA, int32 indexA)>;
+  int32 process(const eim_ByteImage& imageA, const Look& lookA,
+                ets_Float3DVecArr& ulsArrA, ebs_FloatArr& actArrA) const;
+
+  // Between the two landmarks, or 0.
+  float refDistance() const;
 
   int32 patchWidth = -1;
   int32 patchHeight = -1;
@@ -86,6 +98,8 @@ class vbf_ScanDetector : public ebs_TmplRecord<vbf_ScanDetector, vbf_Detector> {
   // Raises unless all can look at the detector's windows.
   std::vector<Step> steps() const;
   void prepareScanner() const;
+  int32 scan(const eim_ByteImage& imageA, const Look* lookA,
+             ets_Float3DVecArr& ulsArrA, ebs_FloatArr& actArrA) const;
 
   float minScaleE = -1;  // Negative without a range.
   float maxScaleE = -1;

@@ -218,6 +218,16 @@ int32 vbf_Scanner::index(const ets_Float3DVec& positionA) const {
   return static_cast<int32>(x) + static_cast<int32>(y) * bitsE.width();
 }
 
+eim_ByteImage vbf_Scanner::workImage() const {
+  eim_ByteImage image(bitsE.width(), bitsE.height());
+  image.fill(0);
+  for (int32 y = 0; y < scaledE.height(); ++y) {
+    std::copy_n(scaledE.row(y), scaledE.width(),
+                image.row(borderHeight + y) + borderWidth);
+  }
+  return image;
+}
+
 int32 vbf_Scanner::removeOverlaps(float overlapA, ebs_IntArr& indexArrA,
                                   ebs_FloatArr& actArrA) const {
   int32 count = indexArrA.size();

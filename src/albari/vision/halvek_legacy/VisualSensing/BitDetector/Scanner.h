@@ -60,6 +60,9 @@ class vbf_Scanner : public ebs_TmplRecord<vbf_Scanner>, public vbf_BitWindow {
   // Of the window there, or -1 if that is outside.
   int32 index(const ets_Float3DVec& positionA) const;
 
+  // The pixels of the scale, with the border: a pixel for each index.
+  eim_ByteImage workImage() const;
+
   // Keeps the strongest of the windows that share more than this part of their
   // area, and puts it first. Returns how many are left.
   int32 removeOverlaps(float overlapA, ebs_IntArr& indexArrA,

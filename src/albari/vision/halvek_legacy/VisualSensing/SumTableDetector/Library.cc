@@ -1,12 +1,13 @@
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/Library.h"
 
-#include "albari/vision/halvek_legacy/VisualSensing/Detection/Library.h"
+#include "albari/vision/halvek_legacy/VisualSensing/BitDetector/Library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/CompactRectFeature.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/EigenShapeMap.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/LocalDetector.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/PixelFeature.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/PyramidSatDetector.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/SatFeature.h"
+#include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/ScanDetector.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/Sequence.h"
 
 FACE_NAMESPACE_BEGIN
@@ -14,7 +15,7 @@ FACE_NAMESPACE_BEGIN
 void vpf_initLib() {
   static ebs_Once once;
   once.run([] {
-    vde_initLib();
+    vbf_initLib();
     ebs_registerCatalogued(1052, &vpf_create);
   });
 }
@@ -39,6 +40,8 @@ ebs_Object* vpf_create(uint32 classIdA) {
       vpf_SatDetector,         //
       vpf_SatFeature,          //
       vpf_SatScanner,          //
+      vpf_ScanDetector,        //
+      vpf_Scanner,             //
       vpf_Sequence>("vpf_create", classIdA);
 }
 

@@ -162,7 +162,8 @@ TEST(SatDetectorTest, ReadsAllVersions) {
 
 TEST(SumTableLibraryTest, CreatesItsClasses) {
   EXPECT_EQ(createdClasses(&vpf_create, 0x41C000, 0x41C016),
-            "vpf_Sequence vpf_LogisticFeature vpf_Sample vpf_PixelFeature "
+            "vpf_Sequence vpf_LogisticFeature vpf_Sample vpf_Scanner "
+            "vpf_ScanDetector vpf_PixelFeature "
             "vpf_NdpFeature vpf_RectFeature vpf_FourierFeature vpf_GlpFeature "
             "vpf_SatScanner vpf_SatDetector vpf_SatFeature vpf_RollEstimator "
             "vpf_LocalDetector vpf_CompactRectFeature vpf_PyramidSatFeature "
