@@ -1,8 +1,10 @@
 #include <algorithm>
+#include <type_traits>
 
 #include "albari/vision/halvek_legacy/VisualSensing/Converter/ConverterModule.h"
 #include "albari/vision/halvek_legacy/VisualSensing/PreCue/JpvPreCue.h"
 #include "albari/vision/halvek_legacy/VisualSensing/PreCue/SclPreCue.h"
+#include "albari/vision/halvek_legacy/VisualSensing/QuantumCue/MasterGraph.h"
 #include "albari/vision/halvek_legacy/VisualSensing/QuantumCue/test_model_set.h"
 #include "albari/vision/halvek_legacy/VisualSensing/QuantumCue/test_util.h"
 
@@ -30,6 +32,49 @@ TEST(ModelSetTest, TellsPersonsApart) {
   }
   EXPECT_GT(leastSame, 0.67) << mostOther;
   EXPECT_LT(mostOther, 0.67) << leastSame;
+}
+
+// For crops of 200 x 240 pixels.
+template <typename Creator>
+ebs_ObjectRef makePreCueCreator() {
+  Creator creator;
+  creator.refGraph.set(vqc_masterGraph());
+  creator.refCenter = {0, -24, 12};
+  creator.refWidth = 200;
+  creator.refHeight = 240;
+  if constexpr (std::is_same_v<Creator, vpt_SclPreCueCreator>) {
+    creator.refDistance = 60;
+    creator.sclThr = 1.2f;
+  }
+  return ebs_ObjectRef(creator);
+}
+
+TEST(ModelSetTest, KnowsFacesThatWereKeptForLater) {
+  const TestModelSet models;
+  const vqc_AdvancedRelator relator = models.relator();
+  vcv_ConverterModule module;
+  module.readFile(models.path("converter.emd"));
+  for (const ebs_ObjectRef& creator :
+       {makePreCueCreator<vpt_SclPreCueCreator>(),
+        makePreCueCreator<vpt_JpvPreCueCreator>()}) {
+    module.preCueCreator = creator;
+    for (int32 person = 0; person < 12; ++person) {
+      const auto process = [&](const char* modeA, epi_CommonDCR& carrierA) {
+        module.execute("set pretemplate mode", modeA);
+        carrierA = module.process(carrierA);
+        carrierA.setTopFlag(true);
+      };
+      epi_CommonDCR direct = carrierOf(drawStranger(person, 0));
+      process("off", direct);
+      epi_CommonDCR later = carrierOf(drawStranger(person, 0));
+      process("out", later);
+      process("in", later);
+      EXPECT_GT(relator.sim(direct.object<evc_Cue>(epi_MAIN_VISUAL_CUE),
+                            later.object<evc_Cue>(epi_MAIN_VISUAL_CUE)),
+                0.9)
+          << creator.object()->classId().name << person;
+    }
+  }
 }
 
 }  // namespace
