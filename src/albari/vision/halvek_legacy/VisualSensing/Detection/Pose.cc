@@ -128,6 +128,13 @@ ets_FloatVec vde_rigidVec(const ets_Float3DMat& rigidMatA,
   return rigidVec;
 }
 
+void vde_uprightPose(ets_Float3DMat& poseMatA,
+                     vde_EulerConvention conventionA) {
+  ets_Float3DVec pose = vde_poseVec(poseMatA, conventionA);
+  pose.z = 0;
+  poseMatA = vde_poseMat(pose, conventionA);
+}
+
 void vde_mirrorPose(ets_Float3DMat& poseMatA, vde_EulerConvention conventionA) {
   ets_Float3DVec pose = vde_poseVec(poseMatA, conventionA);
   pose.y = -pose.y;

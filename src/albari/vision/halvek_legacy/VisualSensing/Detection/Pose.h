@@ -31,6 +31,8 @@ ets_Float3DMat vde_rigidMat(const ets_FloatVec& rigidVecA,
 ets_FloatVec vde_rigidVec(const ets_Float3DMat& rigidMatA,
                           vde_EulerConvention conventionA);
 
+// Takes the roll away, and the scale.
+void vde_uprightPose(ets_Float3DMat& poseMatA, vde_EulerConvention conventionA);
 // Turns the head as far to the other side.
 void vde_mirrorPose(ets_Float3DMat& poseMatA, vde_EulerConvention conventionA);
 

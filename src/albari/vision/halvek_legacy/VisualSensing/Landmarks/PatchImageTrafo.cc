@@ -34,12 +34,10 @@ struct View {
       scale = std::sqrt(std::max(det, 0.0f));
       return;
     }
-    ets_Float3DMat turn = egp_rigidAlt(referenceA, graphA).mat;
-    scale = static_cast<float>(turn.row(0).norm());
-    if (scale > 0) turn *= 1 / scale;
-    ets_Float3DVec pose = vde_poseVec(turn, vde_EULER_ZXY);
-    pose.z = 0;
-    attitude = vde_poseMat(pose, vde_EULER_ZXY);
+    attitude = egp_rigidAlt(referenceA, graphA).mat;
+    scale = static_cast<float>(attitude.row(0).norm());
+    if (scale > 0) attitude *= 1 / scale;
+    vde_uprightPose(attitude, vde_EULER_ZXY);
   }
 
   ets_Float3DMat attitude = ets_Float3DMat().setIdentity();

@@ -1,0 +1,14 @@
+#ifndef ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FEATUREVECTORCREATOR_TEST_LIBRARY_H_
+#define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FEATUREVECTORCREATOR_TEST_LIBRARY_H_
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_library.h"
+#include "albari/vision/halvek_legacy/VisualSensing/FeatureVectorCreator/Library.h"
+
+FACE_NAMESPACE_BEGIN
+
+inline testing::Environment* const featureVectorCreatorLibrary =
+    startBeforeTests(&vfv_initLib);
+
+FACE_NAMESPACE_END
+
+#endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FEATUREVECTORCREATOR_TEST_LIBRARY_H_
