@@ -3,6 +3,8 @@
 #include "albari/vision/halvek_legacy/VisualSensing/BitDetector/Library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Converter/Library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/Library.h"
+#include "albari/vision/halvek_legacy/VisualSensing/FaceRec/AdvancedConverter.h"
+#include "albari/vision/halvek_legacy/VisualSensing/FaceRec/Converter.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/DirectFeatureVectorCreator.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/FeatureVectorCreatorArr.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/FusedConverter.h"
@@ -33,7 +35,9 @@ void vfr_initLib() {
 // One class a line.
 ebs_Object* vfr_create(uint32 classIdA) {
   return ebs_createOneOf<                 //
+      vfr_AdvancedConverter,              //
       vfr_AdvancedSowGrowRelator,         //
+      vfr_Converter,                      //
       vfr_DirectFeatureVectorCreator,     //
       vfr_FeatureVectorCreatorArr,        //
       vfr_FusedConverter,                 //

@@ -14,6 +14,7 @@ TEST(FaceRecLibraryTest, CreatesObjectsThatAreClonedAndStored) {
   EXPECT_EQ(createdClasses(&vfr_create, 0x401000, 0x401030) +
                 createdClasses(&vfr_create, 0x401033, 0x401038),
             "vfr_SivCue "
+            "vfr_Converter "
             "vfr_GroupCue "
             "vfr_GroupRelator "
             "vfr_FusedConverter "
@@ -23,6 +24,7 @@ TEST(FaceRecLibraryTest, CreatesObjectsThatAreClonedAndStored) {
             "vfr_DirectFeatureVectorCreator "
             "vfr_FeatureVectorCreatorArr "
             "vfr_HighResFeatureVectorCreator "
+            "vfr_AdvancedConverter "
             "vfr_ScalarMapRelator "
             "vfr_SowGrowClusterer "
             "vfr_StdClusterRelator "

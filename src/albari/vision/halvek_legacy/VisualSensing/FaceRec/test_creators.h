@@ -106,16 +106,20 @@ inline egp_SpatialGraph testCreatorReference() {
   return graph;
 }
 
-// Holds a vcv_FeatureVectorCreator.
-inline ebs_ObjectRef readTestCreator(const TestCreator& creatorA) {
+// The text of a file with that graph in place of REFERENCE.
+inline std::string withTestReference(std::string fileA) {
   constexpr std::string_view kReference = "REFERENCE";
   const std::string reference = written(testCreatorReference());
-  std::string file = creatorA.file;
-  for (size_t at = 0; (at = file.find(kReference, at)) != std::string::npos;) {
-    file.replace(at, kReference.size(), reference);
+  for (size_t at = 0; (at = fileA.find(kReference, at)) != std::string::npos;) {
+    fileA.replace(at, kReference.size(), reference);
   }
+  return fileA;
+}
+
+// Holds a vcv_FeatureVectorCreator.
+inline ebs_ObjectRef readTestCreator(const TestCreator& creatorA) {
   ebs_ObjectRef creator;
-  readFrom(file, creator);
+  readFrom(withTestReference(creatorA.file), creator);
   return creator;
 }
 
