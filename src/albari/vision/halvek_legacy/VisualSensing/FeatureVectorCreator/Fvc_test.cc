@@ -265,6 +265,32 @@ TEST(CompactFvcTest, HasNothingLeftByDefault) {
   EXPECT_NEAR(vec.norm(), std::sqrt(20), 1e-4);
 }
 
+// Patches have length 1, so that only the weights are left.
+TEST(PatchFvcTest, TrustsTheSideThatFacesTheCamera) {
+  egp_SpatialGraph head = testPersonLandmarks();
+  head.position(2).z = -20;
+  vfv_CueInfo cue = makeModel(true, {}).cue(0);
+  cue.surface = {0.6f, 0, -0.8f};
+  vfv_CueInfoList model;
+  model.list.append(cue);
+  vfv_PatchFvc creator;
+  creator.refGraph.set(head);
+  creator.border = 40;
+  creator.setCueModel(model);
+
+  const auto pan = static_cast<float>(M_PI / 6);
+  head.transform(ets_Float3DMat().rotation(ets_Float3DVec(0, pan, 0)), {});
+  head.translate(ets_Float2DVec(80, 80));
+  for (const float weightExp : {0.f, 1.f, 3.f}) {
+    creator.weightExp = weightExp;
+    ets_FloatVec vec;
+    creator.process(drawTestPerson(1, 0).image, head, vec);
+    const int32 half = vec.size() / 2;
+    EXPECT_NEAR(vec.part(half, 0).norm() / vec.part(half, half).norm(),
+                std::exp(2 * 0.6 * std::sin(pan) * weightExp), 0.01);
+  }
+}
+
 TEST(PatchFvcTest, NeedsEqualPatches) {
   vfv_CueInfoList model = makeModel(true, {});
   vfv_CueInfo cue = model.cue(0);

@@ -106,7 +106,7 @@ std::complex<float> vfv_Gabor::response(const eim_ByteImage& imageA,
   const int32 fading = rounded(32768 * std::sqrt(decay / 2.0));
   const std::vector<Line> columns = across.lines(fading);
   const std::vector<Line> rows = down.lines(fading);
-  const int64 reach2 = rounded(radius2 * 4096);
+  const int64 reach2 = ebs_toInt64(std::nearbyint(radius2 * 4096));
 
   // Phases wrap around.
   const auto phaseOf = [](float radians) {

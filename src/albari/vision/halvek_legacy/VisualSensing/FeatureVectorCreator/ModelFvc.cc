@@ -96,16 +96,16 @@ ets_FloatVec vfv_PairFvc::features(
   const vfv_SeenFace face(image, refGraphA, landmarks, histEqualization);
 
   ets_FloatVec vec;
+  const auto append = [&](const vfv_CueInfo& cueA, float weightA) {
+    const vfv_CueView view = face.view(cueA, maxDepthAngle);
+    vec.append(featuresOf(cueA, view, face.image) * weightA);
+  };
   for (size_t i = 0; i < cuesA.size(); i += 2) {
-    const float weights[] = {
-        std::exp(face.frontality(cuesA[i]) * weightExp),
-        std::exp(face.frontality(cuesA[i + 1]) * weightExp)};
-    for (const size_t side : {0, 1}) {
-      const vfv_CueInfo& cue = cuesA[i + side];
-      const vfv_CueView view = face.view(cue, maxDepthAngle);
-      vec.append(featuresOf(cue, view, face.image) *
-                 (weights[side] / (weights[0] + weights[1])));
-    }
+    const float lead =
+        face.frontality(cuesA[i]) - face.frontality(cuesA[i + 1]);
+    const float weight = 1 / (1 + std::exp(-lead * weightExp));
+    append(cuesA[i], weight);
+    append(cuesA[i + 1], 1 - weight);
   }
   return vec;
 }
