@@ -133,8 +133,7 @@ esm_InStream& vcr_DistributedClustererJob::Cues::read(esm_InStream& inA) {
 }
 
 esm_OutStream& vcr_DistributedClustererJob::write(esm_OutStream& outA) const {
-  const bool isLent = baseE != nullptr && baseE != &cuesE.base;
-  if (isLent) return vcr_DistributedClustererJob(*this).write(outA);
+  if (isBorrowing()) return vcr_DistributedClustererJob(*this).write(outA);
   return ebs_TmplRecord::write(outA);
 }
 
@@ -191,7 +190,7 @@ void vcr_DistributedClustererJob::run(int64 partA, int64 partsA,
   }
   const vcr_CueInfoBase& base = cueInfoBase();
   base.checkConsistency();
-  if (base.relator->isDisconnected()) {
+  if (!isBorrowing() && base.relator->isDisconnected()) {
     throw ert_Error(
         "%s:\nThis job needs re-registration of a plugin to compute the "
         "result. Use function 'setPlugin'.",

@@ -94,6 +94,8 @@ class vcr_DistributedClustererJob
     ebs_ObjectArr cues;
   };
 
+  // Whether a clusterer has lent it the cues.
+  bool isBorrowing() const { return baseE != nullptr && baseE != &cuesE.base; }
   void connect();
 
   int64 idE = 0;

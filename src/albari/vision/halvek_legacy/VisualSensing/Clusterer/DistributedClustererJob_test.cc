@@ -5,6 +5,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_damage.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Clusterer/DistributedClusterer.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Clusterer/test_util.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Converter/PluginModule.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Converter/PluginRelator.h"
 
 namespace {
 
@@ -140,6 +142,37 @@ TEST_F(DistributedClustererJobTest, OwnsWhatItWasGivenAsACopy) {
   base = vcr_CueInfoBase();
   copy.run(result);
   EXPECT_EQ(written(result), written(expected));
+}
+
+// Files hold no engine, so those who do the job bring theirs.
+TEST(DistributedClustererJobPluginTest, GetsItsEngineBack) {
+  ebs_ObjectArr cues;
+  for (const uint8 name : {1, 2, 1}) {
+    ebs_ByteArr body;
+    body.append(name);
+    cues.append().set(vcv_ConverterPluginModule().createCue(7, body));
+  }
+  vcv_RelatorPluginRelator relator;
+  relator.parent = &cues;
+  relator.compare = [](void*, uint32, const void* body1A, int32,
+                       const void* body2A, int32) {
+    return *static_cast<const uint8*>(body1A) ==
+                   *static_cast<const uint8*>(body2A)
+               ? 0.9f
+               : 0.1f;
+  };
+  const evc_CueInfoArr infos(cues, intArr({-1, -1, -1}));
+  vcr_CueInfoBase base(relator);
+  base.create(infos, vcr_ALL_CUES);
+  const Job job(0.5f, base, "createClusters", 0);
+  auto sent = readFrom<Job>(written(job));
+  Result result;
+  EXPECT_THAT(errorOf([&] { sent.run(result); }),
+              HasSubstr("This job needs re-registration of a plugin"));
+  sent.setPlugin(&relator);
+  sent.run(result);
+  result.cache.symmetrize();
+  EXPECT_EQ(result.cache.cachedValues, 2);
 }
 
 TEST_F(DistributedClustererJobTest, MergesOnlyItsOwnResults) {
