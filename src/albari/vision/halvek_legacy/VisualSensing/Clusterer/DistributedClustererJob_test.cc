@@ -4,7 +4,7 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_damage.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Clusterer/DistributedClusterer.h"
-#include "albari/vision/halvek_legacy/VisualSensing/Clusterer/test_util.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Clusterer/test_processor.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Converter/PluginModule.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Converter/PluginRelator.h"
 
@@ -15,24 +15,6 @@ using testing::HasSubstr;
 
 using Job = vcr_DistributedClustererJob;
 using Result = vcr_DistributedClustererJobResult;
-
-// Sends parts away as data, and puts together what comes back.
-struct Host : ebs_Processor {
-  bool process(const ebs_Job& jobA, ebs_JobResult& resultA) const override {
-    for (int64 part = 0; part < 4; ++part) {
-      Job partialJob;
-      jobA.createPartialJob(part, 4, partialJob);
-      const auto sent = readFrom<Job>(written(partialJob, form), form);
-      Result result;
-      sent.run(result);
-      EXPECT_FALSE(result.isComplete());
-      readFrom<Result>(written(result, form), form).mergeToAndClear(resultA);
-    }
-    return isWorking;
-  }
-  esm_IOType form = esm_IO_TEXT;
-  bool isWorking = true;
-};
 
 std::vector<int64> clusters(const evc_CueInfoArr& infosA) {
   std::vector<int64> clusters;
@@ -61,15 +43,15 @@ class DistributedClustererJobTest : public testing::Test {
 };
 
 TEST_F(DistributedClustererJobTest, IsDoneInPartsElsewhere) {
-  Host host;
+  TestProcessor processor;
   vcr_DistributedClusterer clusterer;
-  clusterer.setProcessor(&host);
+  clusterer.setProcessor(&processor);
   for (const esm_IOType form : {esm_IO_TEXT, esm_IO_BINARY}) {
-    host.form = form;
+    processor.form = form;
     EXPECT_EQ(clusterer.createClusters(relator, 0.5f, infos), 3);
     EXPECT_THAT(clusters(infos), ElementsAre(1, 1, 1, 2, 2, 0, 3, 3));
   }
-  host.isWorking = false;
+  processor.isWorking = false;
   EXPECT_EQ(clusterer.createClusters(relator, 0.5f, infos), -1);
   EXPECT_EQ(infos[0].outClusterId, 0);
 }
@@ -89,9 +71,9 @@ TEST(DistributedClustererJobTemplateTest, IsDoneInPartsElsewhere) {
   const evc_CompactCueRelator templateRelator;
   evc_ExtRelator relator;
   relator.relator = &templateRelator;
-  Host host;
+  TestProcessor processor;
   vcr_DistributedClusterer clusterer;
-  clusterer.setProcessor(&host);
+  clusterer.setProcessor(&processor);
   EXPECT_EQ(clusterer.createClusters(relator, 0.7f, infos), 2);
   EXPECT_THAT(clusters(infos), ElementsAre(1, 1, 1, 1, 2, 2, 2, 2));
 }

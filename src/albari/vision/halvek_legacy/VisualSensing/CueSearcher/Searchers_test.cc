@@ -3,6 +3,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/CueSearcher/Library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/CueSearcher/RandomFlatCluster.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/test_sims.h"
+#include "albari/vision/halvek_legacy/VisualSensing/QuantumCue/test_model_set.h"
 
 namespace {
 
@@ -101,6 +102,19 @@ TEST_F(SearcherTest, ClustersCannotBeMadeHere) {
               HasSubstr(threads));
   EXPECT_THAT(errorOf([&] { found(searcher, 3); }),
               HasSubstr("relator missing ('assign' was not called)"));
+}
+
+TEST(PersonSearchTest, FindsTheOtherPicturesOfAPersonFirst) {
+  const TestModelSet models;
+  const ebs_ObjectArr cues = models.convertPersons(12, 4);
+  vcs_Exhaustive searcher;
+  searcher.assign(cues, models.relator());
+  for (int32 i = 0; i < cues.size(); ++i) {
+    ebs_IntArr indexes;
+    ebs_FloatArr sims;
+    searcher.search(cues.elementAs<evc_Cue>(i), 4, indexes, sims);
+    for (const int32 index : indexes) EXPECT_EQ(index / 4, i / 4);
+  }
 }
 
 TEST(SearcherLibraryTest, CreatesItsClasses) {
