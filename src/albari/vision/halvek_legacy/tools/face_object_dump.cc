@@ -9,14 +9,18 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectRef.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/StreamRef.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/Library.h"
+#include "albari/vision/halvek_legacy/VisualSensing/FeatureVectorCreator/Library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Networks/Library.h"
+#include "albari/vision/halvek_legacy/VisualSensing/PreCue/Library.h"
 
 namespace {
 
 // Every library whose objects a file may hold.
 void initLibraries() {
   vfs_initLib();  // With all statistics.
+  vfv_initLib();  // With all that describes faces.
   vin_initLib();  // With all that finds faces.
+  vpt_initLib();  // With all packed pictures.
 }
 
 void dump(const char* fileNameA) {
