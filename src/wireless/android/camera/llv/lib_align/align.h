@@ -2,12 +2,9 @@
 #define WIRELESS_ANDROID_CAMERA_LLV_LIB_ALIGN_ALIGN_H_
 
 #include <cstdint>
-#include <vector>
 
 #include "wireless/android/camera/common/plane.h"
-#include "wireless/android/camera/llv/lib_align/align_param.h"
 #include "wireless/android/camera/llv/lib_align/alignment_map.h"
-#include "wireless/android/camera/llv/lib_align/alignment_pyramids.h"
 
 namespace wireless_android_camera {
 namespace llv {
@@ -19,15 +16,12 @@ struct DisplacementMapInfo {
   int32_t map_height = 0;
 };
 
-// Finds out how a video moves, frame by frame, and shares the pyramids that
-// this takes with the denoiser:
+// Finds out how a video moves, frame by frame:
 //
-//   std::unique_ptr<Align> align = AlignILK::Create(param, width, height, "");
-//   if (align == nullptr) return false;  // The log says why.
 //   AlignmentMap map = align->CreateAlignmentMap(width, height);
 //   if (align->CalcAlignmentMap(luma, &map)) {
 //     ConvertAlignmentMap(map, &dxdy);
-//     Denoise(luma, dxdy, align->pyramids());
+//     Denoise(luma, dxdy);
 //   }
 //
 // For one thread at a time. What a kind of aligner does not implement does
@@ -36,8 +30,6 @@ class Align {
  public:
   using Luma = common::Plane<uint8_t, 1>;
 
-  Align(const AlignParam& param, int32_t width, int32_t height)
-      : pyramids_(param, width, height) {}
   virtual ~Align() = default;
 
   // A map for frames of this size, without any result yet.
@@ -64,19 +56,9 @@ class Align {
     return QueryDisplacementMapInfoImpl(width, height, info);
   }
 
-  // For steps on the GPU: see AlignmentPyramids.
-  void SetGpuLevelFlags(const std::vector<int32_t>& laplace_flags,
-                        const std::vector<int32_t>& gauss_flags) {
-    pyramids_.SetGpuLevelFlags(laplace_flags, gauss_flags);
-  }
-
-  const AlignmentPyramids& pyramids() const { return pyramids_; }
-
  protected:
   virtual bool QueryDisplacementMapInfoImpl(int32_t width, int32_t height,
                                             DisplacementMapInfo* info) const;
-
-  AlignmentPyramids pyramids_;
 };
 
 }  // namespace llv

@@ -6,13 +6,10 @@
 #include <utility>
 
 #include "absl/strings/str_cat.h"
-#include "base/check.h"
 #include "base/log.h"
-#include "pellux/base/task_system.h"
 #include "wireless/android/camera/common/named_timers.h"
 #include "wireless/android/camera/common/vector.h"
 #include "wireless/android/camera/llv/lib_align/global_motion.h"
-#include "wireless/android/camera/llv/lib_align/tile_search.h"
 
 namespace wireless_android_camera {
 namespace llv {
@@ -24,23 +21,15 @@ using common::Vector2_32i;
 
 constexpr int32_t kTopLevel = kNumPyramidLevel - 1;
 
-// The plane without its padding.
-template <typename T, int C>
-common::Plane<T, C> Unpadded(const common::Plane<T, C>& plane,
-                             const Vector2_32i& size) {
-  common::Plane<T, C> view;
-  CHECK(plane.SubPlane(0, 0, size.x(), size.y(), &view));
-  return view;
-}
-
 }  // namespace
 
 std::unique_ptr<AlignILK> AlignILK::Create(const AlignParam& param,
-                                           int32_t width, int32_t height,
+                                           std::unique_ptr<MotionSearch> search,
                                            const std::string& debug_path) {
-  if (!CheckInputSize(param, width, height)) return nullptr;
+  const Vector2_32i size = search->LevelSize(0);
+  if (!CheckInputSize(param, size.x(), size.y())) return nullptr;
   return std::unique_ptr<AlignILK>(
-      new AlignILK(param, width, height, debug_path));
+      new AlignILK(param, std::move(search), debug_path));
 }
 
 bool AlignILK::CheckInputSize(const AlignParam& param, int32_t width,
@@ -65,11 +54,12 @@ bool AlignILK::CheckInputSize(const AlignParam& param, int32_t width,
   return true;
 }
 
-AlignILK::AlignILK(const AlignParam& param, int32_t width, int32_t height,
+AlignILK::AlignILK(const AlignParam& param,
+                   std::unique_ptr<MotionSearch> search,
                    const std::string& debug_path)
-    : Align(param, width, height), param_(param) {
+    : param_(param), search_(std::move(search)) {
   for (int32_t level = 0; level < kNumPyramidLevel; ++level) {
-    const Vector2_32i size = pyramids_.LevelSize(level);
+    const Vector2_32i size = search_->LevelSize(level);
     flow_.emplace_back(size.x(), size.y(), param_.ilk_tile_stride[level]);
   }
   if (debug_path.empty()) return;
@@ -110,11 +100,11 @@ bool AlignILK::CalcAlignmentMap(const Luma& current, AlignmentMap* map) {
 
 bool AlignILK::CalcAlignmentMap(const Luma& current, const Luma& previous,
                                 AlignmentMap* map) {
-  if (!pyramids_.valid()) {
+  if (!search_->valid()) {
     LOG(ERROR) << "Does not have valid memory for processing";
     return false;
   }
-  const Vector2_32i size = pyramids_.LevelSize(0);
+  const Vector2_32i size = search_->LevelSize(0);
   if (current.Size() != size || (starts_video_ && previous.Size() != size)) {
     LOG(ERROR) << "Cannot align a frame of " << current.width << " x "
                << current.height << " pixels, only of " << size.x() << " x "
@@ -123,7 +113,7 @@ bool AlignILK::CalcAlignmentMap(const Luma& current, const Luma& previous,
   }
 
   const ScopedTimer timer("ILK Total");
-  if (!pyramids_.Update(
+  if (!search_->Update(
           current, std::exchange(starts_video_, false) ? &previous : nullptr)) {
     LOG(ERROR) << "Cannot build the pyramids of a frame";
     starts_video_ = true;
@@ -131,8 +121,9 @@ bool AlignILK::CalcAlignmentMap(const Luma& current, const Luma& previous,
   }
   if (param_.use_single_translation_align) {
     MoveWholeFrame();
-  } else {
-    SearchTiles();
+  } else if (!SearchTiles()) {
+    LOG(ERROR) << "Cannot search the tiles of a frame";
+    return false;
   }
 
   const ScopedTimer map_timer("post-processing 0");
@@ -143,10 +134,10 @@ bool AlignILK::CalcAlignmentMap(const Luma& current, const Luma& previous,
 }
 
 Vector2_32i AlignILK::GlobalMotion(int32_t level, int32_t radius) const {
-  const Vector2_32i size = pyramids_.LevelSize(level);
-  return CalcProjectedMotion(
-      Unpadded(*pyramids_.PreviousGaussianLevel(level), size),
-      Unpadded(*pyramids_.CurrentGaussianLevel(level), size), radius);
+  const Vector2_32i size = search_->LevelSize(level);
+  return CalcProjectedMotion(Unpadded(search_->PreviousLevel(level), size),
+                             Unpadded(search_->CurrentLevel(level), size),
+                             radius);
 }
 
 void AlignILK::MoveWholeFrame() {
@@ -159,7 +150,7 @@ void AlignILK::MoveWholeFrame() {
       {static_cast<float>(motion.x()), static_cast<float>(motion.y()), 1.0f});
 }
 
-void AlignILK::SearchTiles() {
+bool AlignILK::SearchTiles() {
   flow_[kTopLevel].Fill({});
   if (param_.global_motion_search_radius != 0 &&
       param_.last_process_level <= kTopLevel) {
@@ -171,27 +162,11 @@ void AlignILK::SearchTiles() {
   }
   for (int32_t level = kTopLevel; level >= 0; --level) {
     if (level < kTopLevel) flow_[level].Upsample(flow_[level + 1]);
-    if (level >= param_.last_process_level) SearchLevel(level);
+    if (level < param_.last_process_level) continue;
+    const ScopedTimer timer(absl::StrCat("patch search[", level, "]"));
+    if (!search_->Refine(level, &flow_[level])) return false;
   }
-}
-
-void AlignILK::SearchLevel(int32_t level) {
-  const ScopedTimer timer(absl::StrCat("patch search[", level, "]"));
-  const Vector2_32i size = pyramids_.LevelSize(level);
-  const Luma previous = Unpadded(*pyramids_.PreviousGaussianLevel(level), size);
-  const Luma current = Unpadded(*pyramids_.CurrentGaussianLevel(level), size);
-  const AlignmentPyramids::GradientLevel gradient =
-      Unpadded(pyramids_.gradient_pyramid()[level], size);
-  const Luma finer = Unpadded(*pyramids_.CurrentGaussianLevel(level - 1),
-                              pyramids_.LevelSize(level - 1));
-  const TileSearch search(param_, level, previous, current, gradient, finer);
-  TileFlowField& flow = flow_[level];
-  pellux::ParallelFor(flow.rows(), pellux::Context(), [&](int row) {
-    for (int32_t column = 0; column < flow.columns(); ++column) {
-      search.Refine(flow.Centre(column), flow.Centre(row),
-                    &flow.At(column, row));
-    }
-  });
+  return true;
 }
 
 // Much motion makes every match less certain.
@@ -212,7 +187,7 @@ float AlignILK::MotionPenalty() const {
 void AlignILK::FillAlignmentMap(AlignmentMap* map) const {
   const TileFlowField& tiles = flow_[0];
   const int32_t stride = tiles.stride();
-  const Vector2_32i size = pyramids_.LevelSize(0);
+  const Vector2_32i size = search_->LevelSize(0);
   map->width = size.x();
   map->height = size.y();
   map->columns = tiles.columns();

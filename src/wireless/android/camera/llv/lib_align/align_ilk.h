@@ -9,6 +9,8 @@
 
 #include "wireless/android/camera/common/vector.h"
 #include "wireless/android/camera/llv/lib_align/align.h"
+#include "wireless/android/camera/llv/lib_align/align_param.h"
+#include "wireless/android/camera/llv/lib_align/motion_search.h"
 #include "wireless/android/camera/llv/lib_align/tile_flow_field.h"
 
 namespace wireless_android_camera {
@@ -17,12 +19,17 @@ namespace llv {
 // Follows tiles of 16 x 16 pixels by iterative Lucas-Kanade search: from the
 // coarsest level of the pyramids, where it starts with the motion of the whole
 // frame, down to the finest level that the parameters name.
+//
+//   auto search = std::make_unique<CpuMotionSearch>(param, width, height);
+//   const auto align = AlignILK::Create(param, std::move(search), "");
+//   if (align == nullptr) return false;  // The log says why.
 class AlignILK : public Align {
  public:
-  // Null, with the reason in the log, for frames of a size that it cannot
-  // align. A debug path names a file to create for whoever debugs the aligner.
+  // Null, with the reason in the log, for a search in frames of a size that it
+  // cannot align. A debug path names a file to create for whoever debugs the
+  // aligner.
   static std::unique_ptr<AlignILK> Create(const AlignParam& param,
-                                          int32_t width, int32_t height,
+                                          std::unique_ptr<MotionSearch> search,
                                           const std::string& debug_path);
 
   static bool CheckInputSize(const AlignParam& param, int32_t width,
@@ -40,17 +47,17 @@ class AlignILK : public Align {
                                     DisplacementMapInfo* info) const override;
 
  private:
-  AlignILK(const AlignParam& param, int32_t width, int32_t height,
+  AlignILK(const AlignParam& param, std::unique_ptr<MotionSearch> search,
            const std::string& debug_path);
 
   common::Vector2_32i GlobalMotion(int32_t level, int32_t radius) const;
   void MoveWholeFrame();
-  void SearchTiles();
-  void SearchLevel(int32_t level);
+  bool SearchTiles();
   float MotionPenalty() const;
   void FillAlignmentMap(AlignmentMap* map) const;
 
   const AlignParam param_;
+  const std::unique_ptr<MotionSearch> search_;
   std::vector<TileFlowField> flow_;  // For each level.
   bool starts_video_ = true;
   std::ofstream debug_stream_;

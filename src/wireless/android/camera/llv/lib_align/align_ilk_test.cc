@@ -3,11 +3,13 @@
 #include <algorithm>
 #include <cstdio>
 #include <fstream>
+#include <memory>
 #include <string>
 
 #include "base/log_capture.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
+#include "wireless/android/camera/llv/lib_align/cpu_motion_search.h"
 #include "wireless/android/camera/llv/lib_align/test_clip.h"
 
 namespace wireless_android_camera {
@@ -16,6 +18,14 @@ namespace {
 
 using testing::ElementsAre;
 using testing::IsEmpty;
+
+std::unique_ptr<AlignILK> MakeAlign(const AlignParam& param, int32_t width,
+                                    int32_t height,
+                                    const std::string& debug_path = "") {
+  return AlignILK::Create(
+      param, std::make_unique<CpuMotionSearch>(param, width, height),
+      debug_path);
+}
 
 // The share of tiles that lay (dx, dy) away and were recognised.
 double ShareOf(const AlignmentMap& map, float dx, float dy) {
@@ -32,7 +42,7 @@ class AlignClipTest : public testing::TestWithParam<Device> {};
 TEST_P(AlignClipTest, FollowsMotionThroughNoise) {
   constexpr int32_t kWidth = 1920, kHeight = 1080;
   const auto align =
-      AlignILK::Create(*AlignParam::ForDevice(GetParam()), kWidth, kHeight, "");
+      MakeAlign(*AlignParam::ForDevice(GetParam()), kWidth, kHeight);
   ASSERT_NE(align, nullptr);
   AlignmentMap map = align->CreateAlignmentMap(kWidth, kHeight);
 
@@ -62,8 +72,7 @@ INSTANTIATE_TEST_SUITE_P(AlignILK, AlignClipTest,
 
 TEST(AlignILKTest, ComparesTheFirstFrameWithTheGivenOne) {
   const TestClip pan(TestClip::kPan, 640, 512);
-  const auto align =
-      AlignILK::Create(*AlignParam::ForDevice(k845Device), 640, 512, "");
+  const auto align = MakeAlign(*AlignParam::ForDevice(k845Device), 640, 512);
   AlignmentMap map;
   for (int t = 1; t < 8; t += 3) {
     ASSERT_TRUE(align->CalcAlignmentMap(pan.CleanFrame(t),
@@ -79,7 +88,7 @@ TEST(AlignILKTest, LimitsMotion) {
   param.max_motion_radius = 7;
   AlignmentMap map;
   ASSERT_TRUE(
-      AlignILK::Create(param, 640, 512, "")
+      MakeAlign(param, 640, 512)
           ->CalcAlignmentMap(pan.CleanFrame(1), pan.CleanFrame(0), &map));
   EXPECT_EQ(map.At(10, 10).fx, map.At(10, 10).x);
   EXPECT_EQ(map.At(10, 10).weight, 255);
@@ -92,7 +101,7 @@ TEST(AlignILKTest, LargeMotionWeakensEveryTile) {
   param.motion_sigmoid_theta = 8;
   AlignmentMap map;
   ASSERT_TRUE(
-      AlignILK::Create(param, 640, 512, "")
+      MakeAlign(param, 640, 512)
           ->CalcAlignmentMap(pan.CleanFrame(1), pan.CleanFrame(0), &map));
   EXPECT_NEAR(map.At(10, 10).weight, 128, 10);
 }
@@ -110,8 +119,8 @@ TEST(AlignILKTest, CanMoveTheWholeFrameInsteadOfTiles) {
   param.use_single_translation_align = true;
   param.single_translation_align_level = 3;
   AlignmentMap map;
-  ASSERT_TRUE(AlignILK::Create(param, 640, 512, "")
-                  ->CalcAlignmentMap(current, previous, &map));
+  ASSERT_TRUE(
+      MakeAlign(param, 640, 512)->CalcAlignmentMap(current, previous, &map));
   EXPECT_EQ(ShareOf(map, 16, -8), 38.0 * 31 / (40 * 32));
 }
 
@@ -121,18 +130,16 @@ TEST(AlignILKTest, WithoutSearchedLevelsNothingMoves) {
   param.last_process_level = kNumPyramidLevel;
   AlignmentMap map;
   ASSERT_TRUE(
-      AlignILK::Create(param, 640, 512, "")
+      MakeAlign(param, 640, 512)
           ->CalcAlignmentMap(pan.CleanFrame(1), pan.CleanFrame(0), &map));
   EXPECT_EQ(ShareOf(map, 0, 0), 1);
 }
 
 TEST(AlignILKTest, RefusesFramesOfImpossibleSize) {
   base::LogCapture log;
-  EXPECT_EQ(AlignILK::Create(*AlignParam::ForDevice(k845Device), 511, 1080, ""),
+  EXPECT_EQ(MakeAlign(*AlignParam::ForDevice(k845Device), 511, 1080), nullptr);
+  EXPECT_EQ(MakeAlign(*AlignParam::ForDevice(k845Device), 1920, 32768),
             nullptr);
-  EXPECT_EQ(
-      AlignILK::Create(*AlignParam::ForDevice(k845Device), 1920, 32768, ""),
-      nullptr);
   EXPECT_THAT(
       log.Errors(),
       ElementsAre("The input size is too small! minimum dimension is (512, "
@@ -142,8 +149,7 @@ TEST(AlignILKTest, RefusesFramesOfImpossibleSize) {
 }
 
 TEST(AlignILKTest, TellsTheGridOfTiles) {
-  const auto align =
-      AlignILK::Create(*AlignParam::ForDevice(k845Device), 512, 512, "");
+  const auto align = MakeAlign(*AlignParam::ForDevice(k845Device), 512, 512);
   DisplacementMapInfo info;
   EXPECT_TRUE(align->QueryDisplacementMapInfo(1920, 1080, &info));
   EXPECT_EQ(info.tile_size, 16);
@@ -161,8 +167,7 @@ TEST(AlignILKTest, TellsTheGridOfTiles) {
 
 TEST(AlignILKTest, RefusesFramesOfAnotherSizeAndGoesOn) {
   const TestClip pan(TestClip::kPan, 640, 512);
-  const auto align =
-      AlignILK::Create(*AlignParam::ForDevice(k845Device), 640, 512, "");
+  const auto align = MakeAlign(*AlignParam::ForDevice(k845Device), 640, 512);
   AlignmentMap map;
   base::LogCapture log;
   const AlignILK::Luma wide(656, 512);
@@ -177,8 +182,7 @@ TEST(AlignILKTest, RefusesFramesOfAnotherSizeAndGoesOn) {
 
 TEST(AlignILKTest, StartsAnewAfterAFrameThatNoPipelineTakes) {
   const TestClip pan(TestClip::kPan, 640, 512);
-  const auto align =
-      AlignILK::Create(*AlignParam::ForDevice(k845Device), 640, 512, "");
+  const auto align = MakeAlign(*AlignParam::ForDevice(k845Device), 640, 512);
   AlignmentMap map;
   ASSERT_TRUE(align->CalcAlignmentMap(pan.CleanFrame(0), &map));
   AlignILK::Luma frame = pan.CleanFrame(1);
@@ -199,7 +203,7 @@ TEST(AlignILKTest, StartsAnewAfterAFrameThatNoPipelineTakes) {
 TEST(AlignILKTest, DoesNothingWithoutMemory) {
   base::LogCapture log;
   const auto align =
-      AlignILK::Create(*AlignParam::ForDevice(k845Device), 32767, 32767, "");
+      MakeAlign(*AlignParam::ForDevice(k845Device), 32767, 32767);
   ASSERT_NE(align, nullptr);
   AlignmentMap map;
   EXPECT_FALSE(align->CalcAlignmentMap(AlignILK::Luma(640, 512), &map));
@@ -211,13 +215,13 @@ TEST(AlignILKTest, DoesNothingWithoutMemory) {
 TEST(AlignILKTest, CreatesTheDebugFile) {
   const std::string path = testing::TempDir() + "align_ilk_debug";
   base::LogCapture log;
-  AlignILK::Create(*AlignParam::ForDevice(k845Device), 512, 512, path);
+  MakeAlign(*AlignParam::ForDevice(k845Device), 512, 512, path);
   EXPECT_TRUE(std::ifstream(path).good());
   std::remove(path.c_str());
   EXPECT_THAT(log.Errors(), IsEmpty());
-  EXPECT_NE(AlignILK::Create(*AlignParam::ForDevice(k845Device), 512, 512,
-                             path + "/file"),
-            nullptr);
+  EXPECT_NE(
+      MakeAlign(*AlignParam::ForDevice(k845Device), 512, 512, path + "/file"),
+      nullptr);
   EXPECT_THAT(log.Errors(), ElementsAre("Debugging stream open failed"));
 }
 

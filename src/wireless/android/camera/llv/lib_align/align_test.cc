@@ -9,7 +9,7 @@ namespace llv {
 namespace {
 
 TEST(AlignTest, DoesNothingByItself) {
-  Align align(*AlignParam::ForDevice(k845Device), 640, 480);
+  Align align;
   AlignmentMap map = align.CreateAlignmentMap(640, 480);
   EXPECT_EQ(map.width, 0);
   EXPECT_THAT(map.entries, testing::IsEmpty());

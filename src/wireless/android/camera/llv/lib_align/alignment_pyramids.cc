@@ -8,6 +8,7 @@
 #include "llv_pipelines/pyramid.h"
 #include "wireless/android/camera/common/named_timers.h"
 #include "wireless/android/camera/common/plane_buffer.h"
+#include "wireless/android/camera/llv/lib_align/pyramid_size.h"
 
 namespace wireless_android_camera {
 namespace llv {
@@ -16,8 +17,6 @@ namespace {
 using common::PlaneBuffer;
 using common::ScopedTimer;
 using GaussLevel = AlignmentPyramids::GaussLevel;
-
-constexpr int32_t kPadding = 16;
 
 // What makes a Gaussian level out of the one below.
 struct Reduction {
@@ -41,10 +40,6 @@ Reduction ReductionTo(int32_t level, int32_t use_gauss3x3) {
 template <typename T, int C>
 void* Address(const common::Plane<T, C>& plane) {
   return const_cast<T*>(plane.Row(0));
-}
-
-int32_t PaddedSize(int32_t size) {
-  return (size + kPadding - 1) / kPadding * kPadding;
 }
 
 const GaussLevel* LevelOf(const std::vector<GaussLevel>& pyramid,
@@ -91,7 +86,7 @@ bool AlignmentPyramids::Allocate(int32_t first_level, GpuPlaneMemory* memory,
                                  std::vector<Level>* pyramid) const {
   for (size_t level = first_level; level < pyramid->size(); ++level) {
     const common::Vector2_32i size = LevelSize(level);
-    if (!memory->Allocate(PaddedSize(size.x()), PaddedSize(size.y()),
+    if (!memory->Allocate(RoundUpToTiles(size.x()), RoundUpToTiles(size.y()),
                           &(*pyramid)[level])) {
       return false;
     }
@@ -110,8 +105,7 @@ void AlignmentPyramids::SetGpuLevelFlags(
 }
 
 common::Vector2_32i AlignmentPyramids::LevelSize(int32_t level) const {
-  const int32_t last = (1 << level) - 1;
-  return {(width_ + last) >> level, (height_ + last) >> level};
+  return {UnpaddedLevelSize(width_, level), UnpaddedLevelSize(height_, level)};
 }
 
 const GaussLevel* AlignmentPyramids::CurrentGaussianLevel(int32_t level) const {

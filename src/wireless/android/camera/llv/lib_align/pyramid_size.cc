@@ -5,8 +5,12 @@ namespace llv {
 
 int32_t RoundUpToTiles(int32_t size) { return (size + 15) / 16 * 16; }
 
+int32_t UnpaddedLevelSize(int32_t frame_size, int32_t level) {
+  return (frame_size + (1 << level) - 1) >> level;
+}
+
 int32_t PyramidLevelSize(int32_t frame_size, int32_t level) {
-  return RoundUpToTiles((frame_size + (1 << level) - 1) >> level);
+  return RoundUpToTiles(UnpaddedLevelSize(frame_size, level));
 }
 
 }  // namespace llv

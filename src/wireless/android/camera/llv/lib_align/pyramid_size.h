@@ -3,13 +3,17 @@
 
 #include <cstdint>
 
-// How large denoisers make their images: in whole tiles of 16 x 16 pixels.
+// How large the levels of image pyramids are along one axis. Each has half the
+// pixels of the one before, rounded up; level 0 is the frame.
 namespace wireless_android_camera {
 namespace llv {
 
+// Denoisers work in whole tiles of 16 x 16 pixels.
 int32_t RoundUpToTiles(int32_t size);
 
-// Of a pyramid's level along one axis. Level 0 is the frame.
+int32_t UnpaddedLevelSize(int32_t frame_size, int32_t level);
+
+// In whole tiles.
 int32_t PyramidLevelSize(int32_t frame_size, int32_t level);
 
 }  // namespace llv

@@ -4,11 +4,9 @@
 
 #include <optional>
 #include <utility>
-#include <vector>
 
 #include "base/log.h"
 #include "wireless/android/camera/common/json_utils.h"
-#include "wireless/android/camera/common/plane_buffer.h"
 #include "wireless/android/camera/llv/lib_align/align_ilk.h"
 #include "wireless/android/camera/llv/lib_llv/visible_region.h"
 
@@ -19,11 +17,6 @@ namespace {
 // The level that has a pixel per tile.
 constexpr int32_t kTileLevel = 4;
 constexpr int32_t kTileSize = 1 << kTileLevel;
-
-// How the aligner wants to know who reads a level.
-constexpr int32_t kUnread = -1;
-constexpr int32_t kReadByCpu = 0;
-constexpr int32_t kReadByGpu = 1;
 
 void LoadTuning(std::string_view text, Device device, AlignParam* align_param,
                 DenoiseParam* denoise_param) {
@@ -62,29 +55,6 @@ void LoadTuning(std::string_view text, Device device, AlignParam* align_param,
   }
 }
 
-// Steps of the GPU that make the Laplacian levels by themselves spare the
-// aligner the work.
-void ShareLaplaceWork(const DenoiseParam& denoise_param,
-                      AlignParam* align_param) {
-  if (!IsGpuLlvAvailable()) return;
-  align_param->build_laplace_pyramid =
-      !denoise_param.gpu_lap_down_denoise_pyr_down;
-  align_param->laplace_gpu_memory =
-      denoise_param.gpu_lap_down_denoise_pyr_down ||
-      denoise_param.gpu_lap_denoise_pyr_down;
-}
-
-// Tells which processors do the work, and what the tuning asks for in vain.
-void LogRoute(const AlignParam& align_param,
-              const DenoiseParam& denoise_param) {
-  LOG(INFO) << "Use CPU+GPU denoiser.";
-  if (denoise_param.ipu_denoise_flag) {
-    LOG(WARNING) << "ipu_align_flag and ipu_denoise_flag have no effect.";
-  }
-  if (align_param.enable_hvx) LOG(WARNING) << "enable_hvx has no effect.";
-  if (!denoise_param.use_iir) LOG(WARNING) << "use_iir has no effect.";
-}
-
 }  // namespace
 
 std::unique_ptr<LlvEngine> LlvEngine::Create(int32_t width, int32_t height,
@@ -95,65 +65,59 @@ std::unique_ptr<LlvEngine> LlvEngine::Create(int32_t width, int32_t height,
   if (!align_param) return nullptr;
   DenoiseParam denoise_param(device);
   LoadTuning(tuning, device, &*align_param, &denoise_param);
-
-  auto gpu_library = std::make_unique<GpuLibrary>();
-  ShareLaplaceWork(denoise_param, &*align_param);
-  std::unique_ptr<Align> aligner =
-      AlignILK::Create(*align_param, width, height, debug_path);
-  if (aligner == nullptr) {
+  if (!AlignILK::CheckInputSize(*align_param, width, height)) {
     LOG(ERROR) << "Align create failed.";
     return nullptr;
   }
-  std::unique_ptr<LlvEngine> engine(
-      new LlvEngine(std::move(gpu_library), std::move(aligner), *align_param,
-                    denoise_param, width, height, device));
+  if (align_param->enable_hvx) LOG(WARNING) << "enable_hvx has no effect.";
+  if (!denoise_param.use_iir) LOG(WARNING) << "use_iir has no effect.";
+
+  std::unique_ptr<LlvEngine> engine(new LlvEngine(
+      *align_param, denoise_param, {width, height}, device, debug_path));
   if (engine->displacements_.data == nullptr) {
     LOG(ERROR) << "The engine has no memory.";
     return nullptr;
   }
-  LogRoute(*align_param, denoise_param);
   return engine;
 }
 
-LlvEngine::LlvEngine(std::unique_ptr<GpuLibrary> gpu_library,
-                     std::unique_ptr<Align> aligner,
-                     const AlignParam& align_param,
-                     const DenoiseParam& denoise_param, int32_t width,
-                     int32_t height, Device device)
-    : gpu_library_(std::move(gpu_library)),
-      aligner_(std::move(aligner)),
-      use_gauss3x3_(align_param.use_gauss3x3 > 0),
+LlvEngine::LlvEngine(const AlignParam& align_param,
+                     const DenoiseParam& denoise_param,
+                     const common::Vector2_32i& frame_size, Device device,
+                     const std::string& debug_path)
+    : align_param_(align_param),
       denoise_param_(denoise_param),
-      denoiser_(denoise_param),
-      noise_model_(width, height, device),
-      alignment_map_(aligner_->CreateAlignmentMap(width, height)) {
-  if (!aligner_->QueryDisplacementMapInfo(width, height, &map_info_) ||
+      frame_size_(frame_size),
+      noise_model_(frame_size.x(), frame_size.y(), device) {
+  if (denoise_param_.ipu_denoise_flag) {
+    route_ =
+        MakeIpuRoute(align_param_, denoise_param_, frame_size_, debug_path);
+  }
+  is_on_ipu_ = route_ != nullptr;
+  if (is_on_ipu_) {
+    LOG(INFO) << "Use IPU denoiser.";
+  } else {
+    UseCpu(debug_path);
+  }
+  const Align& aligner = route_->aligner();
+  alignment_map_ = aligner.CreateAlignmentMap(frame_size.x(), frame_size.y());
+  if (!aligner.QueryDisplacementMapInfo(frame_size.x(), frame_size.y(),
+                                        &map_info_) ||
       !memory_.Allocate(map_info_.map_width, map_info_.map_height,
                         &displacements_)) {
-    return;
+    return;  // Without displacements the engine is of no use.
   }
-  TellAlignerWhatGpuReads();
 }
 
 LlvEngine::~LlvEngine() {
-  aligner_->ReportTimers();
+  route_->aligner().ReportTimers();
   GpuLlvResetBufferPool();
 }
 
-// The aligner sees to it that each processor gets the levels that it reads.
-void LlvEngine::TellAlignerWhatGpuReads() {
-  const int32_t levels = denoiser_.pyramid_levels();
-  std::vector<int32_t> laplace(kTileLevel, kUnread);
-  std::vector<int32_t> next_gauss(kTileLevel, kUnread);
-  for (int32_t level = 0; level < levels; ++level) {
-    laplace[level] = denoiser_.FiltersOnGpu(level) ? kReadByGpu : kReadByCpu;
-    if (denoise_param_.gpu_lap_down_denoise_pyr_down) {
-      next_gauss[level] = kReadByGpu;
-    }
-  }
-  next_gauss[levels - 1] = kReadByCpu;      // The top.
-  next_gauss[kTileLevel - 1] = kReadByCpu;  // For the noise.
-  aligner_->SetGpuLevelFlags(laplace, next_gauss);
+void LlvEngine::UseCpu(const std::string& debug_path) {
+  is_on_ipu_ = false;
+  route_ = MakeCpuRoute(align_param_, denoise_param_, frame_size_, debug_path);
+  LOG(INFO) << "Use CPU+GPU denoiser.";
 }
 
 void LlvEngine::SetNoiseParam(int32_t camera_id,
@@ -184,19 +148,26 @@ bool LlvEngine::Process(const common::Frame420& input, common::Frame420* output,
                         int16_t* displacement_map) {
   const bool denoised = AlignToPrevious(input) && Denoise(input, output);
   if (displacement_map != nullptr) {
-    Displacements packed(displacement_map, displacements_.width,
-                         displacements_.height);
+    DenoisingRoute::Displacements packed(displacement_map, displacements_.width,
+                                         displacements_.height);
     displacements_.CopyTo(&packed);
   }
-  return denoised || input.CopyTo(output);
+  if (denoised) return true;
+  if (is_on_ipu_ && input.y.Size() == frame_size_ &&
+      output->y.Size() == frame_size_) {
+    LOG(ERROR) << "The image processor failed.";
+    UseCpu(/*debug_path=*/"");
+    restart_pending_ = true;
+  }
+  return input.CopyTo(output);
 }
 
 bool LlvEngine::AlignToPrevious(const common::Frame420& frame) {
   if (std::exchange(restart_pending_, false)) {
-    aligner_->Reset();
-    denoiser_.Reset();
+    route_->aligner().Reset();
+    route_->denoiser().Reset();
   }
-  if (!aligner_->CalcAlignmentMap(frame.y, &alignment_map_)) {
+  if (!route_->aligner().CalcAlignmentMap(frame.y, &alignment_map_)) {
     displacements_.Fill({0, 0, AlignmentMapEntry::kNoMatch});
     return false;
   }
@@ -207,17 +178,11 @@ bool LlvEngine::AlignToPrevious(const common::Frame420& frame) {
 
 bool LlvEngine::Denoise(const common::Frame420& input,
                         common::Frame420* output) {
-  const AlignmentPyramids& pyramids = aligner_->pyramids();
-  noise_model_.UpdateNoiseProfile(*pyramids.CurrentGaussianLevel(kTileLevel),
+  noise_model_.UpdateNoiseProfile(route_->GaussianLevel(kTileLevel),
                                   &denoise_param_);
-  denoiser_.UpdateParameters(denoise_param_);
-  VideoDenoisingReference::DisplacementMap displacement_map =
-      common::PlaneBuffer(displacements_);
-  return denoiser_.ProcessFrame(
-      &input, &displacement_map, noise_model_.noise_profile(),
-      &pyramids.laplace_pyramid(), &pyramids.gauss_pyramid(),
-      pyramids.CurrentGaussianLevel(denoiser_.pyramid_levels()), use_gauss3x3_,
-      output);
+  route_->denoiser().UpdateParameters(denoise_param_);
+  return route_->Denoise(input, displacements_, noise_model_.noise_profile(),
+                         output);
 }
 
 }  // namespace llv

@@ -8,16 +8,15 @@
 #include <string_view>
 
 #include "wireless/android/camera/common/frame_420.h"
-#include "wireless/android/camera/common/plane.h"
-#include "wireless/android/camera/llv/lib_align/align.h"
+#include "wireless/android/camera/common/vector.h"
 #include "wireless/android/camera/llv/lib_align/align_param.h"
 #include "wireless/android/camera/llv/lib_align/alignment_map.h"
 #include "wireless/android/camera/llv/lib_align/device.h"
 #include "wireless/android/camera/llv/lib_denoise/denoise_param.h"
 #include "wireless/android/camera/llv/lib_denoise/noise_model.h"
-#include "wireless/android/camera/llv/lib_denoise/video_denoising_pyramid_fast.h"
 #include "wireless/android/camera/llv/lib_gllv/gpu_plane_memory.h"
 #include "wireless/android/camera/llv/lib_gllv/llv_gpu.h"
+#include "wireless/android/camera/llv/lib_llv/denoising_route.h"
 
 namespace wireless_android_camera {
 namespace llv {
@@ -31,6 +30,9 @@ namespace llv {
 //     engine->SetNoiseParam(camera_id, noise_param);
 //     engine->SetFrameInfo(info);
 //     engine->Process(input, &output, nullptr);
+//
+// Works on the image processor if the tuning wants that, and goes on with the
+// CPU should it fail.
 //
 // For one thread at a time.
 class LlvEngine {
@@ -76,35 +78,33 @@ class LlvEngine {
   const DisplacementMapInfo& displacement_map_info() const { return map_info_; }
 
  private:
-  using Displacements = common::Plane<int16_t, 3>;
-
   // Keeps the GPU's library open.
   struct GpuLibrary {
     GpuLibrary() { LoadGpuLlvLibrary(); }
     ~GpuLibrary() { UnloadGpuLlvLibrary(); }
   };
 
-  LlvEngine(std::unique_ptr<GpuLibrary> gpu_library,
-            std::unique_ptr<Align> aligner, const AlignParam& align_param,
-            const DenoiseParam& denoise_param, int32_t width, int32_t height,
-            Device device);
+  LlvEngine(const AlignParam& align_param, const DenoiseParam& denoise_param,
+            const common::Vector2_32i& frame_size, Device device,
+            const std::string& debug_path);
 
-  void TellAlignerWhatGpuReads();
+  void UseCpu(const std::string& debug_path);
   bool AlignToPrevious(const common::Frame420& frame);
   bool Denoise(const common::Frame420& input, common::Frame420* output);
 
   // First, because the others hold memory of it.
-  const std::unique_ptr<GpuLibrary> gpu_library_;
-  const std::unique_ptr<Align> aligner_;
-  const bool use_gauss3x3_;
+  const GpuLibrary gpu_library_;
+  const AlignParam align_param_;
   DenoiseParam denoise_param_;  // Follows the scene.
-  VideoDenoisingPyramidFast denoiser_;
+  const common::Vector2_32i frame_size_;
   NoiseModel noise_model_;
+  std::unique_ptr<DenoisingRoute> route_;
+  bool is_on_ipu_ = false;
 
   DisplacementMapInfo map_info_;
   AlignmentMap alignment_map_;
   GpuPlaneMemory memory_;
-  Displacements displacements_;
+  DenoisingRoute::Displacements displacements_;
 
   int64_t last_frame_number_ = -1;
   bool restart_pending_ = false;

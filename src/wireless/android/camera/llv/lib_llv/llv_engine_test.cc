@@ -199,8 +199,8 @@ TEST(LlvEngineTest, TellsItsRouteAndWhatHasNoEffect) {
   EXPECT_THAT(log.Infos(), Contains("Use CPU+GPU denoiser.").Times(1));
   EXPECT_THAT(
       log.Warnings(),
-      IsSupersetOf({"ipu_align_flag and ipu_denoise_flag have no "
-                    "effect.",
+      IsSupersetOf({"There is no image processor: ipu_align_flag and "
+                    "ipu_denoise_flag have no effect.",
                     "enable_hvx has no effect.", "use_iir has no effect."}));
 }
 
