@@ -1,11 +1,11 @@
 #include "wireless/android/camera/quillrun/lib_eis_node/eis_metadata.h"
 
 #include <cmath>
-#include <cstring>
 
 #include "base/log.h"
 #include "wireless/android/camera/eis/lib_eis/device.h"
 #include "wireless/android/camera/eis/lib_eis/fov_correction.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/latest_metadata.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/node_utility.h"
 
 namespace wireless_android_camera {
@@ -20,34 +20,20 @@ bool IsTime(int64_t time_ns, int64_t max_ns) {
   return time_ns >= 0 && time_ns <= max_ns;
 }
 
-template <typename T>
-void Repeat(int64_t frame_id, common::DataSeries<T>* series) {
-  if (series->Read(frame_id) != nullptr) return;
-  // A stray id must not take the series away from the others.
-  if (frame_id > LastId(*series) + EisMetadata::kNumFrames) return;
-  const T* const latest = FindLatest(*series, frame_id);
-  if (latest == nullptr) return;
-  // The ring may need its place.
-  T value;
-  std::memcpy(&value, latest, sizeof(T));
-  T* const element = series->Write(frame_id);
-  if (element != nullptr) std::memcpy(element, &value, sizeof(T));
-}
-
 }  // namespace
 
-void EisMetadata::CarryOver(int64_t frame_id) {
-  Repeat(frame_id, &soe_hal_timestamp);
-  Repeat(frame_id, &rolling_shutter_skew);
-  Repeat(frame_id, &exposure_time);
-  Repeat(frame_id, &sensor_width_mm);
-  Repeat(frame_id, &focal_length_mm);
-  Repeat(frame_id, &sensor_crop_info);
-  Repeat(frame_id, &active_sensor_array_size);
-  Repeat(frame_id, &sensor_binning_factor);
-  Repeat(frame_id, &lens_vcm_position);
-  Repeat(frame_id, &video_stream_on);
-  Repeat(frame_id, &time_budget_in_ms);
+void EisMetadata::KeepForFrame(int64_t frame_id) {
+  CarryOver(frame_id, &soe_hal_timestamp);
+  CarryOver(frame_id, &rolling_shutter_skew);
+  CarryOver(frame_id, &exposure_time);
+  CarryOver(frame_id, &sensor_width_mm);
+  CarryOver(frame_id, &focal_length_mm);
+  CarryOver(frame_id, &sensor_crop_info);
+  CarryOver(frame_id, &active_sensor_array_size);
+  CarryOver(frame_id, &sensor_binning_factor);
+  CarryOver(frame_id, &lens_vcm_position);
+  CarryOver(frame_id, &video_stream_on);
+  CarryOver(frame_id, &time_budget_in_ms);
 }
 
 std::optional<eis::FrameMetadata> GetFrameMetadata(const EisMetadata& metadata,

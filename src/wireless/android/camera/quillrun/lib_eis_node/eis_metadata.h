@@ -1,7 +1,6 @@
 #ifndef WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_EIS_NODE_EIS_METADATA_H_
 #define WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_EIS_NODE_EIS_METADATA_H_
 
-#include <algorithm>
 #include <cstdint>
 #include <optional>
 #include <vector>
@@ -47,37 +46,9 @@ struct EisMetadata : GyroMetadata {
   Series<uint32_t> ois_sample_count{kNumFrames};  // Noted by the node.
 
   // Repeats for this frame what the host sent for an earlier one and that still
-  // holds. The series forget old frames, but a host may send the size of the
-  // array only once.
-  void CarryOver(int64_t frame_id);
+  // holds.
+  void KeepForFrame(int64_t frame_id);
 };
-
-// The newest frame that the series has a place for.
-template <typename T>
-int64_t LastId(const common::DataSeries<T>& series) {
-  common::DataInterface* const ring = series.GetDataInterface();
-  return ring->get_base_id(ring) + ring->get_size(ring) - 1;
-}
-
-// What the host sent for a frame or, if it sent nothing, for the last one
-// before it; null if there is none.
-template <typename T>
-const T* FindLatest(const common::DataSeries<T>& series, int64_t frame_id) {
-  const int64_t last_id = LastId(series);
-  const int64_t first_id = last_id + 1 - EisMetadata::kNumFrames;
-  for (int64_t id = std::min(frame_id, last_id); id >= first_id; --id) {
-    if (const T* const value = series.Read(id)) return value;
-  }
-  return nullptr;
-}
-
-// The same, else zero.
-template <typename T>
-const T& ReadLatest(const common::DataSeries<T>& series, int64_t frame_id) {
-  static constexpr T kZero = {};
-  const T* const value = FindLatest(series, frame_id);
-  return value == nullptr ? kZero : *value;
-}
 
 // When the rows of a frame were exposed, in the middle of their exposure, and
 // how wide the camera saw. `lens_delay` says how many frames late the lens

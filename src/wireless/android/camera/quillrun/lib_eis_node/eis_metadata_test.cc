@@ -96,7 +96,7 @@ TEST_F(EisMetadataTest, KeepsWhatTheHostSaidOnce) {
   constexpr int kLast = kId + 300;
   for (int id = kId + 1; id <= kLast; ++id) {
     metadata_.soe_aligned_timestamp[id] = kStartNs;
-    metadata_.CarryOver(id);
+    metadata_.KeepForFrame(id);
   }
   // Sent ahead for a frame to come, it does not count yet.
   metadata_.focal_length_mm[kLast + 3] = 1;
@@ -106,7 +106,7 @@ TEST_F(EisMetadataTest, KeepsWhatTheHostSaidOnce) {
   EXPECT_FLOAT_EQ(frame->lock_focal_ratio, 6.17f / 4.38f);
 
   // A stray frame does not make the series forget the others.
-  metadata_.CarryOver(kLast + 1000000);
+  metadata_.KeepForFrame(kLast + 1000000);
   EXPECT_TRUE(GetFrameMetadata(metadata_, kLast, 0).has_value());
 }
 

@@ -10,6 +10,7 @@
 #include "wireless/android/camera/eis/lib_eis/gyro.h"
 #include "wireless/android/camera/eis/lib_eis/lens_offset.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/grid_transform.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/latest_metadata.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/metadata_tags.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/node_factory.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/node_utility.h"
@@ -105,7 +106,7 @@ void EisNode::HALCallProcessFrame(int64_t frame_id) {
 
   {
     absl::MutexLock lock(&intake_mutex_);
-    metadata_.CarryOver(frame_id);
+    metadata_.KeepForFrame(frame_id);
   }
   const uint32_t* const camera_id = metadata_.camera_id.Read(frame_id);
   const uint32_t* const mode =

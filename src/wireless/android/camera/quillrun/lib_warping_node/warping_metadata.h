@@ -17,50 +17,58 @@ namespace quillrun {
 // Rectangles are (x, y, width, height) unless they say otherwise, in pixels of
 // the sensor's active array. Times are in nanoseconds.
 struct WarpingMetadata : GyroMetadata {
+  static constexpr int kNumFrames = 30;  // That are remembered.
+
   // How many faces the host may send with a frame. There is room for the
   // landmarks of one only.
   static constexpr uint32_t kMaxFaces = 10;
 
-  WarpingMetadata() : GyroMetadata(3) {}
+  WarpingMetadata() : GyroMetadata(kNumFrames) {}
 
   // Results.
   Series<std::vector<float>> realtime_grid_transform{3};
   Series<std::vector<float>> eis_compensation_transform{3};
   // The part of the array that the output shows: first as the host sees it,
   // then as the node leaves it.
-  Series<int32_t[4]> scaler_crop_region{30};
+  Series<int32_t[4]> scaler_crop_region{kNumFrames};
 
-  Series<uint32_t> video_stabilization_mode{30};
-  Series<uint8_t> video_stream_on{30};
-  Series<long long> time_budget_in_ms{30};
+  Series<uint32_t> video_stabilization_mode{kNumFrames};
+  Series<uint8_t> video_stream_on{kNumFrames};
+  Series<long long> time_budget_in_ms{kNumFrames};
 
-  Series<long long> soe_aligned_timestamp{30};  // Start of exposure.
-  Series<long long> rolling_shutter_skew{30};   // Of the whole array.
-  Series<uint32_t> exposure_time{30};
+  Series<long long> soe_aligned_timestamp{kNumFrames};  // Start of exposure.
+  Series<long long> rolling_shutter_skew{kNumFrames};   // Of the whole array.
+  Series<uint32_t> exposure_time{kNumFrames};
 
-  Series<int32_t[2]> active_sensor_array_size{3};
-  Series<int32_t[4]> sensor_crop_info{30};
-  Series<int32_t[4]> sensor_fd_buffer_crop_info{30};
+  Series<int32_t[2]> active_sensor_array_size{kNumFrames};
+  Series<int32_t[4]> sensor_crop_info{kNumFrames};
+  Series<int32_t[4]> sensor_fd_buffer_crop_info{kNumFrames};
 
-  Series<float> sensor_width_mm{3};
-  Series<float> focal_length_mm{3};
-  Series<int32_t> lens_vcm_position{30};
-  Series<float[12]> lens_distortion_coefficients{3};
-  Series<float[2]> lens_distortion_optical_center{3};
-  Series<float[2]> lens_distortion_normalization{3};  // Focal length in pixels.
+  Series<float> sensor_width_mm{kNumFrames};
+  Series<float> focal_length_mm{kNumFrames};
+  Series<int32_t> lens_vcm_position{kNumFrames};
+  Series<float[12]> lens_distortion_coefficients{kNumFrames};
+  Series<float[2]> lens_distortion_optical_center{kNumFrames};
+  Series<float[2]> lens_distortion_normalization{
+      kNumFrames};  // Focal length in pixels.
   // (left, top, right, bottom).
-  Series<uint32_t[4]> lens_distortion_active_rectangle{3};
-  Series<uint32_t[4]> lens_distortion_valid_rectangle{3};
-  Series<uint32_t> distortion_correction_mode{3};
+  Series<uint32_t[4]> lens_distortion_active_rectangle{kNumFrames};
+  Series<uint32_t[4]> lens_distortion_valid_rectangle{kNumFrames};
+  Series<uint32_t> distortion_correction_mode{kNumFrames};
 
-  Series<float[40]> face_rects{30};  // (left, top, right, bottom) of each face.
-  Series<int32_t[10]> face_ids{30};
-  Series<float[20]> face_landmarks_xy{30};
-  Series<float[10]> face_landmarks_z{30};
-  Series<int32_t> face_num_landmarks{30};  // Of each face.
-  Series<float[30]> face_3d_pose{30};
+  Series<float[40]> face_rects{
+      kNumFrames};  // (left, top, right, bottom) of each face.
+  Series<int32_t[10]> face_ids{kNumFrames};
+  Series<float[20]> face_landmarks_xy{kNumFrames};
+  Series<float[10]> face_landmarks_z{kNumFrames};
+  Series<int32_t> face_num_landmarks{kNumFrames};  // Of each face.
+  Series<float[30]> face_3d_pose{kNumFrames};
 
-  Series<uint32_t> face_count{30};  // Noted by the node.
+  Series<uint32_t> face_count{kNumFrames};  // Noted by the node.
+
+  // Repeats for this frame what the host told of the camera with an earlier one
+  // and that still holds.
+  void KeepForFrame(int64_t frame_id);
 };
 
 // What to do about face-aware stabilisation that takes too long.

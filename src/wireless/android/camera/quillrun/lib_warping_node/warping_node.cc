@@ -169,6 +169,10 @@ void WarpingNode::HALCallProcessFrame(int64_t frame_id) {
     SetFrameSize({static_cast<int32_t>(frame->width[0]),
                   static_cast<int32_t>(frame->height[0])});
   }
+  {
+    absl::MutexLock lock(&intake_mutex_);
+    metadata_.KeepForFrame(frame_id);
+  }
   SwitchLogs(frame_id);
   const eis::FrameMetadata params =
       GetFrameParams(metadata_, frame_id, properties_.vcmdelay);

@@ -203,15 +203,28 @@ class SelfieVideoTest : public testing::Test {
   }
 
   std::vector<float> Mesh(int64_t frame_id) {
+    SendExposure(frame_id);
+    SendCamera(frame_id);
+    return Process(frame_id);
+  }
+
+  void SendExposure(int64_t frame_id) {
     host_.Send<int64_t>("video_stabilization_mode", frame_id, {1});
+    host_.Send<int64_t>("soe_aligned_timestamp", frame_id,
+                        {StartMs(frame_id) * kMillisecond});
+  }
+
+  // What may stay the same for the whole video.
+  void SendCamera(int64_t frame_id) {
     host_.Send<int64_t>("active_sensor_array_size", frame_id, {4032, 3024});
     host_.Send<int64_t>("sensor_crop_info", frame_id, {0, 378, 4032, 2268});
     host_.Send<float>("sensor_width_mm", frame_id, {6.17f});
     host_.Send<float>("focal_length_mm", frame_id, {4.38f});
-    host_.Send<int64_t>("soe_aligned_timestamp", frame_id,
-                        {StartMs(frame_id) * kMillisecond});
     host_.Send<int64_t>("exposure_time", frame_id, {10 * kMillisecond});
     host_.Send<int64_t>("rolling_shutter_skew", frame_id, {30 * kMillisecond});
+  }
+
+  std::vector<float> Process(int64_t frame_id) {
     host_.BindGreyFrame(frame_id, 640, 360);
     host_.Process(frame_id);
     return host_.Get<float>("realtime_grid_transform", frame_id);
@@ -240,6 +253,39 @@ TEST_F(SelfieVideoTest, IsNotSlantedWhileThePhoneTurns) {
   EXPECT_NEAR(mesh[kTop], -526, 5);
   EXPECT_NEAR(mesh[kMiddle], 0, 5);
   EXPECT_NEAR(mesh[kBottom], 526, 5);
+}
+
+// The same for a frame late in a video, of which the host tells less often than
+// usual, or earlier.
+TEST_F(SelfieVideoTest, IsNotSlantedIfTheHostDescribesItsCameraOnce) {
+  constexpr int64_t kLast = kFirstFrame + 100;
+  const auto rate = [](int64_t time_ms) { return time_ms > StartMs(kLast); };
+  host_.SetFrameSize(640, 360);
+  for (int id = 0; id < kFirstFrame; ++id) SendGyro(id, 20, rate);
+  SendCamera(kFirstFrame);
+  std::vector<float> mesh;
+  for (int64_t id = kFirstFrame; id <= kLast; ++id) {
+    SendGyro(id, 7, rate);
+    SendExposure(id);
+    mesh = Process(id);
+  }
+  ASSERT_THAT(mesh, SizeIs(2 * kNumPoints));
+  EXPECT_NEAR(mesh[kBottom] - mesh[kTop], 1052, 20);
+}
+
+TEST_F(SelfieVideoTest, IsNotSlantedIfTheHostIsFarAhead) {
+  constexpr int kFramesAhead = 15;
+  const auto turn = [](int64_t) { return 1; };
+  host_.SetFrameSize(640, 360);
+  for (int id = 0; id < kFirstFrame; ++id) SendGyro(id, 20, turn);
+  for (int id = kFirstFrame; id <= kFirstFrame + kFramesAhead; ++id) {
+    SendGyro(id, 7, turn);
+    SendExposure(id);
+    SendCamera(id);
+  }
+  const std::vector<float> mesh = Process(kFirstFrame);
+  ASSERT_THAT(mesh, SizeIs(2 * kNumPoints));
+  EXPECT_NEAR(mesh[kBottom] - mesh[kTop], 1052, 20);
 }
 
 // Where a face moves with the phone, it would wobble.

@@ -1,0 +1,1 @@
+#include "wireless/android/camera/quillrun/lib_quillnode/latest_metadata.h"

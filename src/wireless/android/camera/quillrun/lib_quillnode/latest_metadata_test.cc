@@ -1,0 +1,29 @@
+#include "wireless/android/camera/quillrun/lib_quillnode/latest_metadata.h"
+
+#include "gtest/gtest.h"
+
+namespace wireless_android_camera {
+namespace quillrun {
+namespace {
+
+TEST(LatestMetadataTest, HoldUntilTheHostSendsOthers) {
+  common::DataSeries<int32_t[2]> size(3);
+  EXPECT_EQ(ReadLatest(size, 7)[1], 0);
+  CarryOver(7, &size);
+  EXPECT_EQ(size.Read(7), nullptr);
+
+  size[0][1] = 3024;
+  for (int id = 1; id <= 100; ++id) CarryOver(id, &size);
+  size[101][1] = 1512;
+  CarryOver(101, &size);
+  EXPECT_EQ(ReadLatest(size, 100)[1], 3024);
+  EXPECT_EQ(ReadLatest(size, 103)[1], 1512);
+
+  // A stray frame takes nothing away from the others.
+  CarryOver(1000000, &size);
+  EXPECT_EQ(ReadLatest(size, 101)[1], 1512);
+}
+
+}  // namespace
+}  // namespace quillrun
+}  // namespace wireless_android_camera
