@@ -80,6 +80,21 @@ TEST(FusedRelatorTest, WeighsWhatIsNotNegative) {
   EXPECT_THAT(vec, ElementsAre(0.8f, -0.6f));
 }
 
+TEST(FusedRelatorTest, ScoresTemplatesAsItDoesCues) {
+  vfr_FusedCue cue1 = cueWith(2), cue2 = cueWith(1);
+  evc_CompactCue part;
+  part.create(makeFloatCue({1, 0}), 8);
+  cue2.parts.append().set(part);
+  vfr_FusedRelator relator;
+  relator.relators.append().set(evc_Relator());
+  relator.relators.append().set(evc_CompactCueRelator());
+  for (const float weight : {1.0f, 2.0f}) relator.weights.append(weight);
+  const float sim = relator.sim(cue1, cue2);
+  EXPECT_LT(sim, relator.sim(cue1, cue1));
+  // They hold some numbers less exactly.
+  EXPECT_NEAR(simOfTemplates(relator, cue1, cue2), sim, 1e-4);
+}
+
 TEST(FusedRelatorTest, ComparesTemplatesOnlyWithAllTheirParts) {
   const vfr_FusedRelator relator = relatorWith({0.5f, 0.7f, 0.1f}, {1, 1});
   EXPECT_FLOAT_EQ(relator.sim(cueWith(3), cueWith(3)), 0.6f);
