@@ -11,7 +11,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/Library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FeatureVectorCreator/Library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Networks/Library.h"
-#include "albari/vision/halvek_legacy/VisualSensing/PreCue/Library.h"
+#include "albari/vision/halvek_legacy/VisualSensing/QuantumCue/Library.h"
 
 namespace {
 
@@ -20,7 +20,7 @@ void initLibraries() {
   vfs_initLib();  // With all statistics.
   vfv_initLib();  // With all that describes faces.
   vin_initLib();  // With all that finds faces.
-  vpt_initLib();  // With all packed pictures.
+  vqc_initLib();  // With all packed pictures and the templates they become.
 }
 
 void dump(const char* fileNameA) {

@@ -18,6 +18,10 @@ class vop_Fourier32ImgVecMap
     visitA("f max = ", selfA.fMax);
     visitA("normalize = ", selfA.normalize);
   }
+  eim_ImageVecMap& operator=(const eim_ImageVecMap& mapA) override {
+    copy(mapA);
+    return *this;
+  }
   // The catalogue calls it a map of vectors, so its base would not know it.
   bool operator==(const ebs_Object& objectA) const override {
     return ebs_cast<vop_Fourier32ImgVecMap>(objectA) != nullptr;

@@ -62,6 +62,9 @@ TEST(FourierTest, TakeOnlyTheirBand) {
   const auto read = readFrom<vop_Fourier32ImgVecMap>(
       "vop_Fourier32ImgVecMap 1.00 f min = 0.62831853 f max = 1.0471976");
   EXPECT_EQ(read(wave(false)), inBand);
+  vop_Fourier32ImgVecMap copy;
+  static_cast<eim_ImageVecMap&>(copy) = read;
+  EXPECT_EQ(copy(wave(false)), inBand);
 }
 
 TEST(FourierTest, RefuseOtherPatches) {
