@@ -3,19 +3,11 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/VectorMap.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/Normalization.h"
 
-egp_SpatialGraph vfr_scaledReference(const ebs_ObjectRef& refGraphA,
-                                     float eyeDistanceA,
-                                     const char* signatureA) {
-  egp_SpatialGraph reference = refGraphA.object<egp_SpatialGraph>();
-  vfr_setEyeDistance(reference, eyeDistanceA, signatureA);
-  return reference;
-}
-
 egp_SpatialGraph vfr_centeredReference(const ebs_ObjectRef& refGraphA,
                                        float eyeDistanceA, int32 widthA,
                                        const char* signatureA) {
-  egp_SpatialGraph reference =
-      vfr_scaledReference(refGraphA, eyeDistanceA, signatureA);
+  egp_SpatialGraph reference = refGraphA.object<egp_SpatialGraph>();
+  vfr_setEyeDistance(reference, eyeDistanceA, signatureA);
   const auto middle = static_cast<float>(widthA / 2);
   return reference.translate(ets_Float3DVec(middle, middle, 0) -
                              reference.center());

@@ -17,11 +17,8 @@ class vfr_FeatureVectorCreator : public vcv_FeatureVectorCreator {
 
 // What creators have in common. Errors begin with the signature.
 
-// The reference graph with its eyes so many pixels apart.
-egp_SpatialGraph vfr_scaledReference(const ebs_ObjectRef& refGraphA,
-                                     float eyeDistanceA,
-                                     const char* signatureA);
-// The same in the middle of a square image.
+// The reference graph with its eyes so many pixels apart, in the middle of a
+// square image.
 egp_SpatialGraph vfr_centeredReference(const ebs_ObjectRef& refGraphA,
                                        float eyeDistanceA, int32 widthA,
                                        const char* signatureA);

@@ -102,8 +102,8 @@ int32 vfr_HighResFeatureVectorCreator::bandSize() const {
 vfr_HighResFeatureVectorCreator::Face vfr_HighResFeatureVectorCreator::align(
     const eim_ByteImage& imageA, const egp_SpatialGraph& graphA) const {
   const ebs_BitField group = egp_nodeGroup(patchBit);
-  egp_SpatialGraph reference =
-      vfr_scaledReference(refGraph, eyeDistance, kProcess);
+  egp_SpatialGraph reference = refGraph.object<egp_SpatialGraph>();
+  vfr_setEyeDistance(reference, eyeDistance, kProcess);
   const ets_FloatRect rect = reference.boundingBox(group);
   // Stops at the limits; no image is so large.
   const auto side = [&](float nodesA, double patchesA) {
