@@ -4,7 +4,7 @@
 #include <numeric>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
-#include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/NodeGroup.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Graph/NodeGroup.h"
 
 namespace {
 
@@ -115,7 +115,7 @@ std::vector<ets_Int2DVec> vfh_BitImgRelator::grid(
         std::max(std::min(placeA, sizeA - margin), margin));
   };
   std::vector<ets_Int2DVec> points;
-  for (const ets_Float2DVec& point : graph.cluster2D(vfh_nodeGroup(patchBit))) {
+  for (const ets_Float2DVec& point : graph.cluster2D(egp_nodeGroup(patchBit))) {
     const ets_Int2DVec pixel(point);
     points.emplace_back(inside(pixel.x, cueA.width()),
                         inside(pixel.y, cueA.height()));

@@ -5,11 +5,11 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Sort.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/CompactVec.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Cascade/NormalizePatch.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/BitCue.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/BitVecArrCue.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/ConverterSteps.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/Patches.h"
-#include "albari/vision/halvek_legacy/VisualSensing/FaceRec/Normalization.h"
 
 namespace {
 

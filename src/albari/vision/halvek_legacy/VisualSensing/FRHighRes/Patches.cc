@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Graph/NodeGroup.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/ConverterSteps.h"
-#include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/NodeGroup.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/Alignment.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/Normalization.h"
 
@@ -26,7 +26,7 @@ vfh_Patches::vfh_Patches(const epi_CommonDCR& carrierA,
   eim_ByteImage converted;
   const eim_ByteImage& image = vfh_brightness(carrierA, converted);
   const auto& face = carrierA.object<egp_SpatialGraph>(epi_MAIN_SPATIAL_GRAPH);
-  const ebs_BitField group = vfh_nodeGroup(paramA.nodeBit);
+  const ebs_BitField group = egp_nodeGroup(paramA.nodeBit);
   egp_SpatialGraph reference = paramA.refGraph.object<egp_SpatialGraph>();
   vfr_setEyeDistance(reference, paramA.eyeDistance, signatureA);
 

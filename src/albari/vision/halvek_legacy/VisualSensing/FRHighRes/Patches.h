@@ -10,7 +10,7 @@ struct vfh_PatchParam {
   const ebs_ObjectRef& refGraph;  // An egp_SpatialGraph.
   float eyeDistance;              // In the picture that patches come from.
   int32 width;                    // Of a patch, in pixels.
-  int32 nodeBit;                  // See vfh_nodeGroup().
+  int32 nodeBit;                  // See egp_nodeGroup().
   // Whether the face is bent until its landmarks lie where the reference has
   // them. Else the patches follow the landmarks.
   bool bendsFace;

@@ -8,6 +8,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/GaborCue/FFT2D.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/NodeGroup.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/FloatImage.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Cascade/NormalizePatch.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/Alignment.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/Normalization.h"
 

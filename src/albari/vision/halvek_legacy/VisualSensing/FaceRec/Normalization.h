@@ -2,9 +2,8 @@
 #define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FACEREC_NORMALIZATION_H_
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Image/FloatImage.h"
 
-// What makes faces and pieces of them comparable before anybody looks at them.
+// Brings faces to the same size before anybody compares them.
 
 // How far the eyes, nodes 0 and 1, are from each other in the image. -1 if one
 // is missing.
@@ -14,12 +13,5 @@ float vfr_eyeDistance(const egp_SpatialGraph& graphA);
 // it has no two; the signature is that of the caller.
 void vfr_setEyeDistance(egp_SpatialGraph& graphA, float eyeDistanceA,
                         const char* signatureA);
-
-// Blends a square patch into its mean towards the border, so that its spectrum
-// shows the patch and not the cut.
-void vfr_fadeToMean(eim_FloatImage& patchA);
-
-// To mean 0 and standard deviation 1. A uniform patch becomes 0.
-void vfr_standardize(eim_FloatImage& patchA);
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FACEREC_NORMALIZATION_H_

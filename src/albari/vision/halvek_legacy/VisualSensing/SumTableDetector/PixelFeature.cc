@@ -2,9 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Cascade/NormalizePatch.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -117,8 +117,8 @@ float vpf_FourierFeature::activity(const vpf_Pixels& pixelsA, float,
   for (int32 y = 0; y < patchHeightE; ++y) {
     std::copy_n(pixelsA.row(y), patchWidthE, window.row(y));
   }
-  vfr_softWindow(window);
-  vfr_normalize(window);
+  vfr_fadeToMean(window);
+  vfr_standardize(window);
   fftE.transform(window, spectrum);
   float sum = 0;
   for (int32 i = 0; i < patchWidthE * (patchHeightE / 2); ++i) {
@@ -173,37 +173,6 @@ float vpf_GlpFeature::correlation(const uint8* pictureA,
   const double contrast = std::sqrt(static_cast<double>(count * aa - a * a) *
                                     static_cast<double>(count * bb - b * b));
   return contrast > 0 ? static_cast<float>((count * ab - a * b) / contrast) : 0;
-}
-
-void vfr_softWindow(eim_FloatImage& imageA) {
-  const int32 radius = imageA.width() / 2;
-  const int32 border = imageA.width() / 8;
-  const int32 middle = imageA.height() / 2;
-  const double mean = std::accumulate(imageA.begin(), imageA.end(), 0.0) /
-                      std::max(imageA.pixelCount(), 1);
-  for (int32 y = 0; y < imageA.height(); ++y) {
-    for (int32 x = 0; x < imageA.width(); ++x) {
-      const double distance = std::hypot(radius - x, middle - y);
-      const double part =
-          1 / (1 + std::exp(8.0 / radius * (distance - (radius - border))));
-      float& pixel = imageA.pixel(x, y);
-      pixel = static_cast<float>(part * pixel + (1 - part) * mean);
-    }
-  }
-}
-
-void vfr_normalize(eim_FloatImage& imageA) {
-  const double count = std::max(imageA.pixelCount(), 1);
-  const double mean =
-      std::accumulate(imageA.begin(), imageA.end(), 0.0) / count;
-  double variance = 0;
-  for (const float pixel : imageA) {
-    variance += (pixel - mean) * (pixel - mean) / count;
-  }
-  const double factor = variance > 0 ? 1 / std::sqrt(variance) : 0;
-  for (float& pixel : imageA) {
-    pixel = static_cast<float>((pixel - mean) * factor);
-  }
 }
 
 FACE_NAMESPACE_END

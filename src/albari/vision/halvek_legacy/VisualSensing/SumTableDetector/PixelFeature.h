@@ -175,12 +175,6 @@ class vpf_GlpFeature : public vpf_TmplPixelFeature<vpf_GlpFeature> {
   int32 tableSizeE = 0;
 };
 
-// Lets an image fade into its mean away from the middle, so that its borders do
-// not show in the spectrum.
-void vfr_softWindow(eim_FloatImage& imageA);
-// To a mean of 0 and a standard deviation of 1. Without contrast, all is 0.
-void vfr_normalize(eim_FloatImage& imageA);
-
 FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_SUMTABLEDETECTOR_PIXELFEATURE_H_
