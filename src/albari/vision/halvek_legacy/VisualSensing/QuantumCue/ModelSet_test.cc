@@ -34,6 +34,39 @@ TEST(ModelSetTest, TellsPersonsApart) {
   EXPECT_LT(mostOther, 0.67) << leastSame;
 }
 
+constexpr char kPlainConverter[] = R"(vqc_Converter
+epi_Module version = 2.01
+module id = 1
+process approved only = true
+1.02
+lm ref = NULL
+feature vector creator ref = "./creator.txt"
+qtz ref = "./quantizer.txt"
+cue format id = 3
+norm relator ref = "./plain_relator.txt"
+set confidence = true
+pre cue mode = 0
+pre cue creator = NULL
+)";
+
+TEST(ModelSetTest, RunsTheConverterOfPlainCues) {
+  const TestModelSet models;
+  vqc_Relator relator;
+  relator.data = models.relator().data;
+  relator.simFactor = 1;
+  relator.init();
+  models.write("plain_relator.txt", relator.toString());
+  models.write("plain.emd", kPlainConverter);
+  epi_GeneralModule converter = models.module("plain.emd");
+  const auto cueOf = [&](int32 personA, int32 pictureA) {
+    const epi_CommonDCR result =
+        converter.process(carrierOf(drawStranger(personA, pictureA)));
+    return result.object<vqc_Cue>(epi_MAIN_VISUAL_CUE);
+  };
+  EXPECT_GT(relator.sim(cueOf(0, 0), cueOf(0, 1)), 0.67);
+  EXPECT_LT(relator.sim(cueOf(0, 0), cueOf(1, 0)), 0.67);
+}
+
 // For crops of 200 x 240 pixels.
 template <typename Creator>
 ebs_ObjectRef makePreCueCreator() {
