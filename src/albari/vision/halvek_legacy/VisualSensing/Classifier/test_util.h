@@ -5,6 +5,7 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/CommonDCR.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_library.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_object.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_util.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
@@ -17,18 +18,6 @@ FACE_NAMESPACE_BEGIN
 
 inline testing::Environment* const classifierLibrary =
     startBeforeTests(&vcl_initLib);
-
-// Makes objects of a test's own class go into references. Files cannot hold
-// them.
-template <typename Self, typename Base>
-class TestObject : public Base {
- public:
-  ebs_ObjectPtr clone() const override {
-    ebs_ObjectPtr ptr;
-    ptr.adopt(new Self(static_cast<const Self&>(*this)));
-    return ptr;
-  }
-};
 
 // Gives the brightness of the pixel under the first landmark, from 0 to 1.
 class PixelClassifier : public TestObject<PixelClassifier, vcl_BinClassifier> {

@@ -22,6 +22,15 @@ struct vde_Command {
   void (*run)(Module& moduleA, const void* argumentA);
 };
 
+// How errors of commands begin.
+template <typename Module>
+ebs_String vde_executeSignature() {
+  return ebs_format(
+      "const void* %s::execute( const ebs_String& commandA, const void* "
+      "argPtrA )",
+      Module::staticClassId().name);
+}
+
 // Null if the module does not take the command now.
 template <typename Module, size_t Count>
 const vde_Command<Module>* vde_findCommand(

@@ -76,6 +76,10 @@ int32 vde_mergeOverlaps(float overlapA, int32 widthA, int32 heightA,
                         ets_Float3DVecArr& ulsArrA, ebs_FloatArr& actArrA,
                         ebs_IntArr& idArrA);
 
+// Whether two boxes share more than a part of the smaller one.
+bool vde_overlap(const ets_Float3DVec& uls1A, const ets_Float3DVec& uls2A,
+                 float overlapA, int32 widthA, int32 heightA);
+
 // From the corner of a box to its centre, and back.
 ets_Float3DVec vde_ulsToCenter(const ets_Float3DVec& ulsA, int32 widthA,
                                int32 heightA);

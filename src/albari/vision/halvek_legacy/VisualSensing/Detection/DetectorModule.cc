@@ -11,10 +11,8 @@ void setRange(Module& moduleA, const void* argumentA) {
 }
 
 void setRegion(Module& moduleA, const void* argumentA) {
-  moduleA.scanRegion = vde_regionOf(
-      argumentA,
-      "const void* vde_DetectorModule::execute( const ebs_String& commandA, "
-      "const void* argPtrA )");
+  moduleA.scanRegion =
+      vde_regionOf(argumentA, vde_executeSignature<Module>().c_str());
 }
 
 void setEnsembleDetector(Module& moduleA, const void* argumentA) {

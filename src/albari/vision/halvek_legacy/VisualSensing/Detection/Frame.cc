@@ -8,9 +8,13 @@
 FACE_NAMESPACE_BEGIN
 
 void vde_Frame::take(const epi_CommonDCR& carrierA) {
+  takeAll(carrierA);
+  carrierE.clearDetections();
+}
+
+void vde_Frame::takeAll(const epi_CommonDCR& carrierA) {
   carrierE = carrierA;
   carrierE.unshareEntries();
-  carrierE.clearDetections();
 }
 
 eim_ImagePtr vde_Frame::image(bool inColorA) const {
@@ -18,17 +22,24 @@ eim_ImagePtr vde_Frame::image(bool inColorA) const {
 }
 
 epi_CommonDCR vde_Frame::result(const egp_SpatialGraph& graphA,
-                                const ets_FloatRect& boxA,
-                                const ets_Float3DVec& poseA, float confidenceA,
+                                const ets_FloatRect& boxA, float confidenceA,
                                 bool topFlagA) const {
   epi_CommonDCR carrier = carrierE;
   carrier.unshareEntries();
   vde_setOwnConfidence(carrier, confidenceA);
   carrier.set(epi_TOOLKIT_BOUNDING_BOX).set(boxA);
-  carrier.set(epi_POSE_INFO).set(ebs_FloatArr(vde_poseFloatVec(poseA)));
   carrier.set(epi_MAIN_SPATIAL_GRAPH).set(graphA);
   carrier.set(epi_TOOLKIT_GRAPH).set(graphA);
   carrier.setTopFlag(topFlagA);
+  return carrier;
+}
+
+epi_CommonDCR vde_Frame::result(const egp_SpatialGraph& graphA,
+                                const ets_FloatRect& boxA,
+                                const ets_Float3DVec& poseA, float confidenceA,
+                                bool topFlagA) const {
+  epi_CommonDCR carrier = result(graphA, boxA, confidenceA, topFlagA);
+  carrier.set(epi_POSE_INFO).set(ebs_FloatArr(vde_poseFloatVec(poseA)));
   return carrier;
 }
 

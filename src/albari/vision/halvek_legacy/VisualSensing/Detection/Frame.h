@@ -14,10 +14,15 @@ class vde_Frame {
  public:
   // Without what was found out about faces before.
   void take(const epi_CommonDCR& carrierA);
+  // With all that it holds.
+  void takeAll(const epi_CommonDCR& carrierA);
   // In colour if asked to, and if there is any.
   eim_ImagePtr image(bool inColorA) const;
 
   // A carrier for one face. The top flag tells whether it counts.
+  epi_CommonDCR result(const egp_SpatialGraph& graphA,
+                       const ets_FloatRect& boxA, float confidenceA,
+                       bool topFlagA) const;
   epi_CommonDCR result(const egp_SpatialGraph& graphA,
                        const ets_FloatRect& boxA, const ets_Float3DVec& poseA,
                        float confidenceA, bool topFlagA) const;

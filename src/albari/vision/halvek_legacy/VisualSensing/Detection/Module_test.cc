@@ -82,6 +82,8 @@ TEST(DetectorModuleTest, HandsOnSettingsThatItsFileAllows) {
       module.detector.object<vap_TestDetector>().settings;
   module.execute("set range", range);
   EXPECT_EQ(settings, "range 80 80");
+  EXPECT_THAT(errorOf([&] { module.execute("set roll", nullptr); }),
+              testing::EndsWith("'set roll' needs an argument"));
   const float roll = 30;
   module.execute("set roll", &roll);
   EXPECT_EQ(settings, "roll -30 60");

@@ -3,20 +3,16 @@
 
 #include <string_view>
 
-#include "albari/vision/halvek_legacy/Kernel/common/src/API/Module.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Record.h"
-#include "albari/vision/halvek_legacy/VisualSensing/Detection/Command.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/CommandModule.h"
 
 FACE_NAMESPACE_BEGIN
 
 // What modules have in common that leave their work to a detector or a tracker.
-// Self is the class derived from this one. It has
+// Self is the class derived from this one. Beside its commands, it has
 //
 //   static constexpr auto kWorker = &vde_DetectorModule::detector;
-//   // Null if the module does not take the command now.
-//   const vde_Command<Self>* findCommand(const ebs_String& nameA) const;
 template <typename Self, typename Worker>
-class vde_TmplWorkerModule : public ebs_TmplRecord<Self, epi_Module> {
+class vde_TmplWorkerModule : public vde_TmplCommandModule<Self> {
  public:
   vde_TmplWorkerModule() = default;
   vde_TmplWorkerModule(const vde_TmplWorkerModule&) = delete;
@@ -31,18 +27,6 @@ class vde_TmplWorkerModule : public ebs_TmplRecord<Self, epi_Module> {
   void releaseTemporaries() override {
     if (workerRef().ptr) workerRef().ptr->releaseTemporaries();
   }
-
-  bool executes(const ebs_String& commandA) const override {
-    return self().findCommand(commandA) != nullptr;
-  }
-  const void* execute(const ebs_String& commandA,
-                      const void* argumentA) override {
-    const vde_Command<Self>* const command = self().findCommand(commandA);
-    if (command == nullptr) return epi_Module::execute(commandA, argumentA);
-    command->run(self(), argumentA);
-    return nullptr;
-  }
-  using epi_Module::execute;
 
   // Raises if there is none.
   Worker& worker() { return workerRef().template object<Worker>(); }

@@ -41,7 +41,11 @@ void vfs_alignFaceAndReference(const eim_ByteImage& imageA,
   egp_SpatialGraph graph = graphA;
   graph.mapXY(
       vfs_alignFace(imageA, graphA, referenceA, widthA, heightA, faceA));
-  referenceA.mapXY(bending(referenceA, graph));
+  vfs_bendGraph(graph, referenceA);
+}
+
+void vfs_bendGraph(const egp_SpatialGraph& faceA, egp_SpatialGraph& graphA) {
+  graphA.mapXY(bending(graphA, faceA));
 }
 
 void vfs_bendFace(const eim_ByteImage& imageA, const egp_SpatialGraph& graphA,

@@ -22,6 +22,10 @@ void vfs_alignFaceAndReference(const eim_ByteImage& imageA,
                                int32 heightA, eim_ByteImage& faceA,
                                egp_SpatialGraph& referenceA);
 
+// Moves the nodes of a graph to where the face has them, and the others along.
+// Their depth becomes 0.
+void vfs_bendGraph(const egp_SpatialGraph& faceA, egp_SpatialGraph& graphA);
+
 // Becomes the face bent, so that all nodes lie where the reference has them.
 void vfs_bendFace(const eim_ByteImage& imageA, const egp_SpatialGraph& graphA,
                   const egp_SpatialGraph& referenceA, int32 widthA,

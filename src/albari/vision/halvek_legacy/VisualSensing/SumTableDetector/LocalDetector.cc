@@ -50,6 +50,21 @@ void vpf_LocalDetector::forLastFields(Self& selfA, const Visitor& visitA) {
   visitA("ref pose =                   ", selfA.refPose, 103);
 }
 
+ebs_Object& vpf_LocalDetector::operator=(const ebs_Object& objectA) {
+  const auto* const detectors = ebs_cast<ebs_ObjectCollection>(objectA);
+  if (detectors == nullptr) return ebs_TmplRecord::operator=(objectA);
+  if (detectors->size() == 0) {
+    throw ert_Error(
+        "void vpf_LocalDetector::create( const ebs_ObjectCollection& "
+        "detectorArrE ) const:\narray is empty");
+  }
+  *this = detectors->elementAs<vpf_LocalDetector>(0);
+  for (int32 i = 1; i < detectors->size(); ++i) {
+    merge(detectors->elementAs<vpf_LocalDetector>(i));
+  }
+  return *this;
+}
+
 esm_OutStream& vpf_LocalDetector::write(esm_OutStream& outA) const {
   vde_LocalDetector::write(outA);
   ebs_writeVersion(outA, staticClassId(), kRecord);
@@ -141,11 +156,7 @@ void vpf_LocalDetector::readShapeMap(esm_InStream& inA, int32 versionA) {
 void vpf_LocalDetector::readList(esm_InStream& inA) {
   ebs_ObjectList detectors;
   inA >> detectors;
-  if (detectors.size() == 0) inA.raiseParseError("array is empty");
-  *this = detectors.elementAs<vpf_LocalDetector>(0);
-  for (int32 i = 1; i < detectors.size(); ++i) {
-    merge(detectors.elementAs<vpf_LocalDetector>(i));
-  }
+  copy(detectors);
   const ebs_FieldReader reader{inA};
   reader("weighted position =", weightedPosition);
   reader("reset undetected positions =", resetUndetectedPositions);

@@ -22,6 +22,8 @@ class vpf_LocalDetector
 
   vpf_LocalDetector() { doubtsOutliersE = true; }
 
+  // Makes one of a collection of them, too.
+  ebs_Object& operator=(const ebs_Object& objectA) override;
   esm_OutStream& write(esm_OutStream& outA) const override;
   // Leaves out landmarks with the name "-".
   esm_InStream& read(esm_InStream& inA) override;

@@ -61,6 +61,11 @@ class vpf_SatScanner : public ebs_TmplRecord<vpf_SatScanner> {
   int32 rows() const { return std::max(stateE->pyramid.maxY(), 0); }
   // The upper left corner in the region, and the scale.
   ets_Float3DVec position(int32 xA, int32 yA) const;
+  // Whether the window has a place there.
+  bool hasPlace(int32 xA, int32 yA) const {
+    return xA >= 0 && xA <= stateE->pyramid.maxX() && yA >= 0 &&
+           yA <= stateE->pyramid.maxY();
+  }
   // The place that is closest to a position.
   ets_Int2DVec placeOf(const ets_Float3DVec& positionA) const;
 
