@@ -13,10 +13,18 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/GradPhaseFeatureVectorCreator.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/GroupCue.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/HighResFeatureVectorCreator.h"
+#include "albari/vision/halvek_legacy/VisualSensing/FaceRec/LiveCheckModule.h"
+#include "albari/vision/halvek_legacy/VisualSensing/FaceRec/MultiPoseFaceDetector.h"
+#include "albari/vision/halvek_legacy/VisualSensing/FaceRec/QualityFilter.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/ScalarMapRelator.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/SdkRelator.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/SivCue.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/SowGrowRelator.h"
+#include "albari/vision/halvek_legacy/VisualSensing/FaceRec/ToolkitGraphCreator.h"
+#include "albari/vision/halvek_legacy/VisualSensing/FaceRec/VbfFaceFinder.h"
+#include "albari/vision/halvek_legacy/VisualSensing/FaceRec/VbfLandmarker.h"
+#include "albari/vision/halvek_legacy/VisualSensing/FaceRec/VdeFaceFinder.h"
+#include "albari/vision/halvek_legacy/VisualSensing/FaceRec/VdeLandmarker.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/Library.h"
 
 FACE_NAMESPACE_BEGIN
@@ -48,6 +56,9 @@ ebs_Object* vfr_create(uint32 classIdA) {
       vfr_GroupCue,                       //
       vfr_GroupRelator,                   //
       vfr_HighResFeatureVectorCreator,    //
+      vfr_LiveCheckModule,                //
+      vfr_MultiPoseFaceDetector,          //
+      vfr_QualityFilter,                  //
       vfr_ScalarMapRelator,               //
       vfr_SdkRelator,                     //
       vfr_SimMapClusterRelator,           //
@@ -55,7 +66,12 @@ ebs_Object* vfr_create(uint32 classIdA) {
       vfr_SowGrowClusterer,               //
       vfr_SowGrowClusterRelator,          //
       vfr_SowGrowStampClusterer,          //
-      vfr_StdClusterRelator>("vfr_create", classIdA);
+      vfr_StdClusterRelator,              //
+      vfr_ToolkitGraphCreator,            //
+      vfr_VbfFaceFinder,                  //
+      vfr_VbfLandmarker,                  //
+      vfr_VdeFaceFinder,                  //
+      vfr_VdeLandmarker>("vfr_create", classIdA);
 }
 
 FACE_NAMESPACE_END

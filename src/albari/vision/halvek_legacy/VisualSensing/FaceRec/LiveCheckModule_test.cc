@@ -1,0 +1,76 @@
+#include "albari/vision/halvek_legacy/VisualSensing/FaceRec/LiveCheckModule.h"
+
+#include <cmath>
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectArr.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_object.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/VectorMap.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Converter/test_persons.h"
+#include "albari/vision/halvek_legacy/VisualSensing/FaceRec/test_util.h"
+
+FACE_NAMESPACE_BEGIN
+
+namespace {
+
+using testing::HasSubstr;
+
+class Scale : public TestObject<Scale, ets_VectorMap> {
+ public:
+  explicit Scale(float factorA) : factorE(factorA) {}
+  const ets_VectorMap& map(const ets_FloatVec& inVecA,
+                           ets_FloatVec& outVecA) const override {
+    outVecA = inVecA;
+    outVecA *= factorE;
+    return *this;
+  }
+  using ets_VectorMap::map;
+
+ private:
+  const float factorE;
+};
+
+// Says that faces are alive when they change.
+vfr_LiveCheckModule changeDetector() {
+  vfr_LiveCheckModule module;
+  module.refGraph.set(testPersonLandmarks().translate({64, 64}));
+  module.gaborParam.init(2, 8, M_PI / 4, M_SQRT1_2, 2 * M_PI, 2);
+  module.bufSize = 3;
+  ebs_ObjectArr maps;
+  maps.append().set(Scale(1));
+  maps.append().set(Scale(0));
+  module.analyzer.set(maps);
+  return module;
+}
+
+float scoreOf(vfr_LiveCheckModule& moduleA, uint32 personA) {
+  const TestPicture picture = drawTestPerson(personA, 0);
+  epi_CommonDCR carrier;
+  carrier.set(epi_MAIN_BYTE_IMAGE, picture.image);
+  carrier.set(epi_MAIN_SPATIAL_GRAPH, picture.graph);
+  carrier.setTopFlag(true);
+  return moduleA.process(carrier).confidence();
+}
+
+TEST(LiveCheckModuleTest, ScoresChangesOverTheLastFrames) {
+  vfr_LiveCheckModule module = changeDetector();
+  for (int32 i = 0; i < 2; ++i) {
+    EXPECT_EQ(scoreOf(module, 1), 0);
+    EXPECT_EQ(scoreOf(module, 1), 0);
+    EXPECT_EQ(scoreOf(module, 1), 0.5f);
+    EXPECT_GT(scoreOf(module, 2), 0.9f);
+    module.execute("reset", nullptr);
+  }
+  module.analyzer = ebs_ObjectRef();
+  for (int32 i = 0; i < 4; ++i) EXPECT_EQ(scoreOf(module, 1), 0);
+}
+
+TEST(LiveCheckModuleTest, NeedsTwoFramesAtLeast) {
+  vfr_LiveCheckModule module;
+  module.bufSize = 1;
+  EXPECT_THAT(errorOf([&] { readFrom<vfr_LiveCheckModule>(written(module)); }),
+              HasSubstr("1 frames in place of two or more"));
+}
+
+}  // namespace
+
+FACE_NAMESPACE_END
