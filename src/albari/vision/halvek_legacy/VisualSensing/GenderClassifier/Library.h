@@ -1,0 +1,17 @@
+#ifndef ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_GENDERCLASSIFIER_LIBRARY_H_
+#define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_GENDERCLASSIFIER_LIBRARY_H_
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Object.h"
+
+FACE_NAMESPACE_BEGIN
+
+// Makes the classes of this folder known, and those that it builds on.
+void vgc_initLib();
+
+// A new object of the class with that number. Raises for classes that files
+// cannot hold.
+ebs_Object* vgc_create(uint32 classIdA);
+
+FACE_NAMESPACE_END
+
+#endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_GENDERCLASSIFIER_LIBRARY_H_
