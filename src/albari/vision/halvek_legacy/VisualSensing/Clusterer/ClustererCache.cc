@@ -115,7 +115,7 @@ void vcr_ClustererCache::checkMergeable(
   if (!merging && data.size() != cachedRows) {
     throw ert_Error("%s:\ndata size mismatch\n", kMerge);
   }
-  if (data.size() > 0 && rows != partialCacheA.rows) {
+  if (rows != 0 && rows != partialCacheA.rows) {
     throw ert_Error(
         "%s:\nRows size mismatch (rowsE = %i, partialCacheA.rows() = %i)\n",
         kMerge, rows, partialCacheA.rows);

@@ -60,7 +60,9 @@ class vcr_ClustererCache : public ebs_TmplRecord<vcr_ClustererCache> {
   std::vector<const vcr_IdxSimArr*> rowPtrs() const;
 
   vcr_PairFilter filter;
-  int32 rows = 0;  // Of all records. Only some of them may be here:
+  // Of all records. Parts with other numbers are refused, unless this is 0.
+  int32 rows = 0;
+  // Only some of them may be here.
   int32 cachedOffset = 0;
   int32 cachedRows = 0;
   int64 cachedValues = 0;  // Once the cache is symmetric.

@@ -129,8 +129,8 @@ TEST_F(ClustererCacheTest, SurvivesDamagedParts) {
   forDamagedData(part, [&](const std::string& dataA, esm_IOType ioTypeA) {
     refused += !errorOf([&] {
                   auto damaged = readFrom<vcr_ClustererCache>(dataA, ioTypeA);
-                  if (damaged.rows > 1000) return;  // Takes long to allocate.
                   vcr_ClustererCache cache;
+                  cache.rows = 3;  // Else it has room for what a part says.
                   cache.mergeFrom(damaged);
                   cache.symmetrize();
                 }).empty();

@@ -38,6 +38,7 @@ bool vcr_DistributedClusterer::findNeighbours(
                                         functionName, threadCount);
   ert_TmplPtr<vcr_DistributedClustererJobResult> result;
   result.create();
+  result->cache.rows = cueInfoBaseA.size();
   if (processorE == nullptr) {
     job.run(*result);
   } else if (!processorE->process(job, *result)) {
