@@ -120,8 +120,10 @@ void LaneProgram::StoreMemories() {
 
 bool LaneProgram::IsAtEnd() const {
   const auto end = static_cast<int64_t>(program_->instructions().size());
-  // Kernels begin again when they are done.
-  const bool begins_again = lanes_.pc() == 0 && lanes_.current_pc() == end - 1;
+  // Kernels begin again when they are done. Their last word may have another
+  // one behind it, as they are uploaded in pairs.
+  const int64_t last = lanes_.current_pc();
+  const bool begins_again = lanes_.pc() == 0 && last >= 0 && last >= end - 2;
   return lanes_.is_halted() || begins_again || lanes_.pc() >= end;
 }
 

@@ -128,7 +128,8 @@ std::vector<uint8_t> WordsOf(const std::vector<uint8_t>& instructions) {
 util::StatusOr<std::unique_ptr<Program>> ReadProgram(
     const SimulatedProcessor& stp, absl::string_view text) {
   if (absl::ConsumePrefix(&text, kTextPrefix)) {
-    return ParseProgramFromString({text.data(), text.size()});
+    // Uploads may have filled up the last line.
+    return ParseProgramFromString({text.data(), text.rfind('\n') + 1});
   }
   assembler::AssembledProgram assembled;
   assembled.name = "words";

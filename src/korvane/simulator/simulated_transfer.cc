@@ -51,9 +51,10 @@ struct PixelMap {
   }
 };
 
+// One that starts before the image moves nothing until it gets there.
 PixelMap MapPixels(int32_t image_offset, int32_t line_buffer_offset,
                    int32_t stored_offset) {
-  return {image_offset,
+  return {std::max(image_offset, 0),
           std::max(-stored_offset, line_buffer_offset) + stored_offset};
 }
 
@@ -69,10 +70,8 @@ void ForEachCommonValue(const DmaChannelConfig& config,
                                   config.line_buffer_offset.y, stored_offset.y);
   SimulatedImage& stored = line_buffer->image;
   for (int64_t c = 0; c < image.GetTotalComponents(); ++c) {
-    for (int64_t y = std::max<int64_t>(0, rows.first_pixel); y < image.height;
-         ++y) {
-      for (int64_t x = std::max<int64_t>(0, columns.first_pixel);
-           x < image.width; ++x) {
+    for (int64_t y = rows.first_pixel; y < image.height; ++y) {
+      for (int64_t x = columns.first_pixel; x < image.width; ++x) {
         const int64_t stored_x = columns.ToLineBuffer(x);
         const int64_t stored_y = rows.ToLineBuffer(y);
         if (stored.Contains(stored_x, stored_y, c)) {
@@ -137,21 +136,23 @@ class SimulatedTransfer::Memory {
 };
 
 SimulatedTransfer::SimulatedTransfer(const DmaChannelConfig& config)
-    : config_(config), image_(config.buffer_description) {}
+    : config_(config), image_(config.buffer_description) {
+  // Memory has nothing of what comes before the image.
+  image_.width += std::min(config.image_offset.x, 0);
+  image_.height += std::min(config.image_offset.y, 0);
+}
 
 int SimulatedTransfer::Start() {
   if (config_.src_terminal != DMA_CHANNEL_TERMINAL_DRAM &&
       config_.dst_terminal != DMA_CHANNEL_TERMINAL_DRAM) {
     return 0;  // From or to a camera link.
   }
-  const BufferDescription& user_image = config_.buffer_description;
-  const auto needed = static_cast<size_t>(user_image.ComputeUsedSize());
-  memory_ = user_image.shareable
-                ? std::make_shared<Memory>(
-                      user_image.share_fd,
-                      static_cast<size_t>(user_image.share_offset_bytes))
-                : std::make_shared<Memory>(user_image.GetBaseAddressAsPointer(),
-                                           needed);
+  const auto needed = static_cast<size_t>(image_.ComputeUsedSize());
+  memory_ =
+      image_.shareable
+          ? std::make_shared<Memory>(
+                image_.share_fd, static_cast<size_t>(image_.share_offset_bytes))
+          : std::make_shared<Memory>(image_.GetBaseAddressAsPointer(), needed);
   if (memory_->size() < needed) return EFAULT;
   image_.memory_space = BUFFER_MEMORY_SPACE_HOST;
   image_.base_address =
