@@ -42,22 +42,18 @@ bool IsGatherStageOfType(const PipelineStage& stage,
 }  // namespace
 
 bool DoesRequireMapping(const PipelineStage& stage) {
-  if (stage.IsComputeStage() || stage.IsMipiDmaStage()) return true;
-  if (stage.ProducerStages().empty() && stage.ConsumerStages().empty()) {
-    const std::vector<PipelineBuffer*>& outputs = stage.output_buffers();
-    const bool required =
-        !outputs.empty() && outputs.front()->RequiresLineBuffer();
-    for (const PipelineBuffer* output : outputs) {
-      CHECK_EQ(required, output->RequiresLineBuffer()) << *output;
-    }
-    return required;
+  if (stage.IsComputeStage() || stage.IsMipiDmaStage() ||
+      !stage.combined_stages().empty()) {
+    return true;
   }
-  if (stage.combined_stages().empty()) {
-    for (const PipelineBuffer* input : stage.input_buffers()) {
-      CHECK(input->RequiresLineBuffer()) << *input;
-    }
+  const std::vector<PipelineBuffer*>& buffers =
+      stage.IsInputDmaStage() ? stage.output_buffers() : stage.input_buffers();
+  const bool required =
+      !buffers.empty() && buffers.front()->RequiresLineBuffer();
+  for (const PipelineBuffer* buffer : buffers) {
+    CHECK_EQ(required, buffer->RequiresLineBuffer()) << *buffer;
   }
-  return true;
+  return required;
 }
 
 base::Range ComponentRange(const PipelineBuffer& buffer,

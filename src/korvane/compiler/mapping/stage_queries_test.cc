@@ -82,6 +82,10 @@ TEST_F(StageQueriesTest, StagesMayReadBackWhatTheyPad) {
 TEST_F(StageQueriesTest, TransfersNeedAPlaceIfTheirBuffersDo) {
   EXPECT_TRUE(DoesRequireMapping(Writer("__in")));
   EXPECT_TRUE(DoesRequireMapping(Writer("__x")));
+  // Constants go into the memory of processors before the pipeline runs.
+  Buffer("__in").set_kind(PipelineBuffer::CONSTANTS);
+  Writer("__x").program()->FindBuffer("__in")->type = IO_CONSTANTS;
+  EXPECT_FALSE(DoesRequireMapping(Writer("__in")));
 }
 
 TEST(MakeInternalNodeNameTest, TellsInputsFromOutputs) {
