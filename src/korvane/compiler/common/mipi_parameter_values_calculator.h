@@ -41,7 +41,9 @@ class MipiParameterValuesCalculator {
   static util::StatusOr<MipiParameterValuesCalculator> Create(
       const common::software::BufferDescription& image, bool as_bytes = false);
 
-  // In pixels of the type that is moved.
+  // Of the pixels that are moved.
+  MipiDataType data_type() const { return mipi_data_type_; }
+  // In such pixels.
   int64_t RowLength() const;
   int64_t WordsPerRow() const;
   int64_t SegmentsPerRow(MipiDirection direction) const;

@@ -116,6 +116,8 @@ class PipelineBuffer final : public PipelineNode {
   // False for what a transfer hands on, or processors keep in their memory.
   bool RequiresLineBuffer() const;
 
+  // The part of the image that a slice holds.
+  base::ImageRegion SliceRegion(int32_t slice_id) const;
   int64_t NumElements() const;
   // 0 without an image region or components.
   int64_t SizeInBytes() const;
@@ -124,7 +126,6 @@ class PipelineBuffer final : public PipelineNode {
   int64_t SliceFbSizeInBytes(int32_t slice_id) const;
 
  private:
-  base::ImageRegion SliceRegion(int32_t slice_id) const;
   int64_t RegionSizeInBytes(const base::ImageRegion& region) const;
 
   const int32_t buffer_id_;

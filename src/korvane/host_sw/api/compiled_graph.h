@@ -14,6 +14,8 @@
 #include "korvane/compiler/pipeline_ir/proto/pipeline_ir.pb.h"
 #include "korvane/host_sw/api/imx.h"
 #include "korvane/host_sw/api/imx_debug.h"
+#include "korvane/host_sw/api/node.h"
+#include "korvane/host_sw/api/pipeline_layout.h"
 #include "korvane/host_sw/api/ram_image.h"
 #include "korvane/host_sw/api/stripe_configuration.h"
 #include "korvane/interfaces/hardware/dma_channel_config.h"
@@ -32,7 +34,7 @@ class ImxCompiledGraph {
   // For a DMA channel, or else for the host, which uploads it word by word.
   struct Program {
     std::string name;
-    std::unique_ptr<imx_internal::RamImage> ram;
+    std::shared_ptr<imx_internal::RamImage> ram;
     std::string words;
   };
 
@@ -80,11 +82,23 @@ class ImxCompiledGraph {
   std::vector<TransferNode> transfer_nodes;
   std::map<std::string, const ImxNode*> internal_nodes;  // By name.
 
+  std::shared_ptr<const Stripes> stripes;
+
   // From what stripes are made for images of other sizes, and the sizes that
   // they have now. Without the programs.
   pipeline_ir::PipelineIr pipeline;
   pipeline_ir::PipelineShape image_shape;
-  std::shared_ptr<const Stripes> stripes;
+
+  // The same for a graph that this library has compiled, which has no such
+  // pipeline. Null if its images cannot change.
+  std::shared_ptr<const imx_internal::PipelineLayout> layout;
+  bool needs_stripes = false;  // For the images that it has now.
+  // What the programs were compiled for.
+  std::map<std::string, int64_t> early_parameters;
+  // Images that the compiler has added to the host's.
+  std::vector<std::unique_ptr<ImxNode>> own_nodes;
+
+  int32_t num_test_configurations = 0;  // That developers have got.
 };
 
 #endif  // KORVANE_HOST_SW_API_COMPILED_GRAPH_H_

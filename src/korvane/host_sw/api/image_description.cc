@@ -156,6 +156,30 @@ util::StatusOr<BufferDescription> DescribeTransferImage(
   return image;
 }
 
+util::StatusOr<BufferDescription> DescribeProgramImage(const ImxNode& node) {
+  const ImxNumericType type = node.parameter_type.element_type;
+  ASSIGN_OR_RETURN(BufferDescription image,
+                   DescribeShape(node.parameter_type.shape, GetBits(type)));
+  image.numeric_type = ToBufferType(type);
+  return image;
+}
+
+util::StatusOr<base::ImageRegion> GetImageRegion(const ImxShape& shape) {
+  base::ImageRegion region = {0, 0, 0, 0};
+  int64_t* const bounds[][2] = {{&region.left, &region.right},
+                                {&region.top, &region.bottom}};
+  for (int32_t i = 0; i < std::min(shape.dimensions, 2); ++i) {
+    const auto& [kind, extent, min] = shape.dimension[i];
+    if (extent < 1 || extent > kMaxSize || min < -kMaxSize ||
+        min > kMaxSize - extent) {
+      return util::MakeInvalidArgumentStatus() << "Impossible image: " << shape;
+    }
+    *bounds[i][0] = min;
+    *bounds[i][1] = min + extent - 1;
+  }
+  return region;
+}
+
 util::StatusOr<BufferDescription> DescribeHostParameter(
     const ImxParameterSetting& parameter) {
   const auto& [shape, element_type] = parameter.type;

@@ -1,6 +1,7 @@
 #ifndef KORVANE_HOST_SW_API_IMAGE_DESCRIPTION_H_
 #define KORVANE_HOST_SW_API_IMAGE_DESCRIPTION_H_
 
+#include "korvane/base/image_region.h"
 #include "korvane/compiler/mapping/compiled_application.h"
 #include "korvane/compiler/mapping/data_blob.h"
 #include "korvane/host_sw/api/imx.h"
@@ -16,6 +17,13 @@ namespace imx_internal {
 // nothing itself. A transfer must fit into 31 bits in each direction.
 util::StatusOr<common::software::BufferDescription> DescribeTransferImage(
     const ImxNode& node, const ImxBufferConfig& binding);
+
+// The same image as a program sees it, without memory.
+util::StatusOr<common::software::BufferDescription> DescribeProgramImage(
+    const ImxNode& node);
+
+// The columns and rows of an image, which must lie within 32 bits.
+util::StatusOr<base::ImageRegion> GetImageRegion(const ImxShape& shape);
 
 // A parameter where the host has it. Its shape starts at 0.
 util::StatusOr<common::software::BufferDescription> DescribeHostParameter(

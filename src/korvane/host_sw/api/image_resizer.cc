@@ -175,20 +175,6 @@ util::StatusOr<std::vector<ScaleChange>> FindScaleChanges(
   return changes;
 }
 
-// Finds the places for what programs ask about their stripe.
-void ResolveLateBoundSymbols(const CompiledApplication& application,
-                             StripeConfig* config) {
-  for (const auto& [stp_id, symbols] : config->stp_configurations) {
-    for (const auto& [name, value] : symbols) {
-      const auto* const blob =
-          application.FindDataBlob({common::hardware::STP_NODE, stp_id}, name);
-      if (blob == nullptr) continue;  // The program does not ask.
-      config->late_bound_symbols.push_back(
-          {value, blob->id(), blob->parameters().find(name)->second});
-    }
-  }
-}
-
 util::StatusOr<ImxCompiledGraph::Stripes> CutIntoStripes(
     const PipelineIr& ir, const PipelineShape& image_shape,
     const common::hardware::IpuDescription& ipu,
@@ -202,7 +188,7 @@ util::StatusOr<ImxCompiledGraph::Stripes> CutIntoStripes(
                                                     stripe_shape);
     ASSIGN_OR_RETURN(StripeConfig stripe,
                      generator.Generate(static_cast<int32_t>(stripes.size())));
-    ResolveLateBoundSymbols(application, &stripe);
+    korvane::ResolveLateBoundSymbols(application, &stripe);
     stripes.push_back(std::move(stripe));
   }
   return stripes;

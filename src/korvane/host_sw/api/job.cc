@@ -14,8 +14,10 @@
 #include "korvane/host_sw/api/image_resizer.h"
 #include "korvane/host_sw/api/imx_flags.h"
 #include "korvane/host_sw/api/late_parameters.h"
+#include "korvane/host_sw/api/layout_resizer.h"
 #include "korvane/host_sw/api/node.h"
 #include "korvane/host_sw/api/pending_commands.h"
+#include "korvane/host_sw/api/test_configuration.h"
 #include "korvane/host_sw/api/tmp_image.h"
 #include "korvane/host_sw/command/hal/command_queue_hal.h"
 #include "korvane/host_sw/profile/profiler.h"
@@ -122,15 +124,30 @@ ImxError ImxJob::SetLateParameters(const ImxParameterSetting* settings,
                 settings[i].name);
     }
   }
+  const std::string dump_path = FlagValue(FLAGS_dump_path);
+  if (!dump_path.empty()) {
+    imx_internal::DumpTestConfiguration(
+        *application_, base::JoinPath(dump_path, graph_.name), &graph_);
+  }
   return IMX_SUCCESS;
+}
+
+// Compiled graphs say when they need that.
+util::StatusOr<bool> ImxJob::FitGraphToImages() {
+  if (graph_.pipeline.has_pipeline_graph()) {
+    return imx_internal::UpdateStripes(*application_, device_.ipu_description(),
+                                       &graph_);
+  }
+  if (!graph_.needs_stripes) return false;
+  RETURN_IF_ERROR(imx_internal::ResizeLayout(*application_, &graph_));
+  return true;
 }
 
 ImxError ImxJob::UpdateImageDimensions() {
   const korvane::ScopedProfileRecord record(
       profiler::KorvaneTimeslice::IMAGE_RESIZER, "Image resizer");
   const absl::Time start = absl::Now();
-  const util::StatusOr<bool> is_new = imx_internal::UpdateStripes(
-      *application_, device_.ipu_description(), &graph_);
+  const util::StatusOr<bool> is_new = FitGraphToImages();
   if (!is_new.ok()) {
     LOG(ERROR) << "Graph " << graph_.name
                << " cannot have these images: " << is_new.status();
@@ -213,6 +230,10 @@ ImxError ImxSetJobBuffers(ImxJob* job, const ImxTransferNodeBinding* bindings,
 ImxError ImxSetLateParameters(ImxJob* job, const ImxParameterSetting* settings,
                               int32_t count) {
   return job->SetLateParameters(settings, count);
+}
+
+ImxError ImxUpdateImageDimensionsIfNecessary(ImxJob* job) {
+  return job->UpdateImageDimensions();
 }
 
 ImxError ImxStaticUpdateImageDimensionsIfNecessary(ImxJob* job) {

@@ -54,6 +54,9 @@ class ImxJob {
                                            : transfer.binding.device_buffer;
   }
 
+  // Says whether it had to.
+  util::StatusOr<bool> FitGraphToImages();
+
   // Tells the image processor what to do, and waits for it unless that is on
   // another chip.
   ImxError Run(absl::Duration timeout);

@@ -249,6 +249,8 @@ ImxError ImxJob::Configure(const StripeConfig& stripe, bool is_first) {
 
 ImxError ImxJob::StartTransfers(const StripeConfig& stripe) {
   for (const Transfer& transfer : transfers_) {
+    const auto& mipi = transfer.node->mipi;
+    if (mipi.has_value() && mipi->to_memory) continue;  // The other end does.
     const auto image = DescribeImage(transfer);
     if (!image.ok()) {
       LOG(ERROR) << image.status();

@@ -1,9 +1,7 @@
 #include "korvane/host_sw/api/static_graph.h"
 
-#include <atomic>
 #include <fstream>
 
-#include "absl/strings/str_cat.h"
 #include "base/file_path.h"
 #include "base/log.h"
 #include "base/vlog.h"
@@ -15,12 +13,11 @@
 #include "korvane/compiler/pipeline_ir/stream_operators.h"
 #include "korvane/compiler/pipeline_ir/validate_pipeline_ir.h"
 #include "korvane/host_sw/api/device.h"
+#include "korvane/host_sw/api/graph_programs.h"
 #include "korvane/host_sw/api/image_description.h"
 #include "korvane/host_sw/api/image_resizer.h"
 #include "korvane/host_sw/api/imx_flags.h"
-#include "korvane/host_sw/api/memory_allocator.h"
 #include "korvane/host_sw/api/node.h"
-#include "korvane/host_sw/api/session.h"
 #include "korvane/host_sw/profile/profiler.h"
 #include "util/task/status_builder.h"
 
@@ -30,13 +27,6 @@ using pipeline_ir::PipelineIr;
 using profiler::KorvaneTimeslice;
 
 namespace {
-
-std::string MakeGraphName(const char* cluster_name) {
-  static std::atomic<uint32_t> num_graphs = 0;
-  std::string name = absl::StrCat("graph", num_graphs++);
-  if (cluster_name != nullptr) absl::StrAppend(&name, "_", cluster_name);
-  return name;
-}
 
 // For developers. The graph works without it, too.
 void DumpPipeline(const ImxGraph& graph, const std::string& dump_path) {
@@ -49,36 +39,8 @@ void DumpPipeline(const ImxGraph& graph, const std::string& dump_path) {
 
 }  // namespace
 
-ImxGraph::ImxGraph(const char* cluster_name)
-    : name(MakeGraphName(cluster_name)) {
-  VLOG(1) << "Creating ImxGraph: " << name;
-}
-
 namespace imx_internal {
 namespace {
-
-ImxError InstallProgram(const pipeline_ir::KernelProgram& program,
-                        const ImxDevice& device,
-                        ImxCompiledGraph::Program* installed) {
-  installed->name = program.name();
-  const std::string& words = program.pisa_binary();
-  if (!UseDmaForUpload()) {
-    installed->words = words;
-    return IMX_SUCCESS;
-  }
-  const MemoryAllocator* const allocator = MemoryAllocator::GetInstance();
-  if (allocator != nullptr) {
-    installed->ram = RamImage::CreateForProgram(
-        *allocator,
-        {reinterpret_cast<const uint8_t*>(words.data()), words.size()});
-  }
-  if (installed->ram == nullptr) return IMX_OUT_OF_MEMORY;
-  // Otherwise the first job does that.
-  return Session::GetInstance().UsesCommandQueues() &&
-                 FlagValue(FLAGS_pretransfer_pcgs)
-             ? installed->ram->buffer()->CopyFromHost(nullptr, device.hal())
-             : IMX_SUCCESS;
-}
 
 util::Status InstallData(const ImxDevice& device, ImxCompiledGraph* graph) {
   RETURN_IF_ERROR(pipeline_ir::ValidatePipelineIr(graph->pipeline));
@@ -90,9 +52,8 @@ util::Status InstallData(const ImxDevice& device, ImxCompiledGraph* graph) {
                      graph);
 }
 
-util::Status TryToBindNodes(
-    const std::vector<std::pair<std::string, const ImxNode*>>& nodes,
-    const ImxDevice& device, ImxCompiledGraph* graph) {
+util::Status TryToBindNodes(const NamedNodes& nodes, const ImxDevice& device,
+                            ImxCompiledGraph* graph) {
   for (const auto& [name, node] : nodes) {
     switch (node->kind) {
       case NodeKind::kDmaTransfer:
@@ -145,17 +106,18 @@ ImxError InstallPipeline(PipelineIr pipeline, ImxDevice* device,
     if (!stage.has_program()) continue;
     const int32_t stp_id =
         ir.pipeline_mapping().stage_mappings().at(stage_id).node_id().id();
-    const ImxError error =
-        InstallProgram(stage.program(), *device, &graph->programs[stp_id]);
+    ImxCompiledGraph::Program* const program = &graph->programs[stp_id];
+    ImxError error = MakeProgram(stage.program().name(),
+                                 stage.program().pisa_binary(), program);
+    if (error == IMX_SUCCESS) error = TransferAhead(*device, *program);
     if (error != IMX_SUCCESS) return error;
   }
   pipeline_ir::ClearPisaBinaries(&graph->pipeline);
   return IMX_SUCCESS;
 }
 
-ImxError BindNodes(
-    const std::vector<std::pair<std::string, const ImxNode*>>& nodes,
-    ImxDevice* device, ImxCompiledGraph* graph) {
+ImxError BindNodes(const NamedNodes& nodes, ImxDevice* device,
+                   ImxCompiledGraph* graph) {
   const util::Status status = TryToBindNodes(nodes, *device, graph);
   if (status.ok()) {
     graph->device = device;
@@ -214,10 +176,5 @@ ImxError ImxStaticCompileGraph(ImxGraph* graph, const ImxCompileGraphInfo* info,
   if (error != IMX_SUCCESS) return error;
   graph->pipeline.Clear();
   *compiled_graph = new_graph.release();
-  return IMX_SUCCESS;
-}
-
-ImxError ImxDeleteGraph(ImxGraph* graph) {
-  delete graph;
   return IMX_SUCCESS;
 }

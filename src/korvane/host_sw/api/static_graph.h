@@ -2,26 +2,11 @@
 #define KORVANE_HOST_SW_API_STATIC_GRAPH_H_
 
 #include <cstddef>
-#include <cstdint>
-#include <memory>
-#include <string>
-#include <utility>
-#include <vector>
 
 #include "korvane/compiler/pipeline_ir/proto/pipeline_ir.pb.h"
 #include "korvane/host_sw/api/compiled_graph.h"
 #include "korvane/host_sw/api/imx.h"
-
-// A pipeline between a host's images.
-class ImxGraph {
- public:
-  // Named after it, and unlike all others of the process.
-  explicit ImxGraph(const char* cluster_name);
-
-  const std::string name;
-  pipeline_ir::PipelineIr pipeline;  // Empty once the graph is compiled.
-  std::vector<std::pair<std::string, const ImxNode*>> nodes;  // With names.
-};
+#include "korvane/host_sw/api/imx_graph.h"
 
 namespace imx_internal {
 
@@ -37,9 +22,8 @@ ImxError InstallPipeline(pipeline_ir::PipelineIr pipeline, ImxDevice* device,
                          ImxCompiledGraph* graph);
 
 // Lends the graph to a caller with these images.
-ImxError BindNodes(
-    const std::vector<std::pair<std::string, const ImxNode*>>& nodes,
-    ImxDevice* device, ImxCompiledGraph* graph);
+ImxError BindNodes(const NamedNodes& nodes, ImxDevice* device,
+                   ImxCompiledGraph* graph);
 
 }  // namespace imx_internal
 

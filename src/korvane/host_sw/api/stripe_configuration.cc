@@ -1,1 +1,50 @@
 #include "korvane/host_sw/api/stripe_configuration.h"
+
+#include "util/task/status_builder.h"
+
+namespace korvane {
+
+using common::hardware::LineBufferConfig;
+
+void ResolveLateBoundSymbols(const mapping::CompiledApplication& application,
+                             StripeConfig* config) {
+  for (const auto& [stp_id, symbols] : config->stp_configurations) {
+    for (const auto& [name, value] : symbols) {
+      const auto* const blob =
+          application.FindDataBlob({common::hardware::STP_NODE, stp_id}, name);
+      if (blob == nullptr) continue;  // The program does not ask.
+      config->late_bound_symbols.push_back(
+          {value, blob->id(), blob->parameters().find(name)->second});
+    }
+  }
+}
+
+util::Status ChainLineBuffers(
+    const common::hardware::LineBufferPoolDescription& pool,
+    StripeConfig* config) {
+  if (pool.lbp_version < common::hardware::LbpVersion::MIRLOX) {
+    return util::OkStatus();
+  }
+  const int32_t max_consumers = pool.max_num_line_buffer_consumers;
+  std::map<StripeConfig::LineBufferId, LineBufferConfig> next_ones;
+  for (auto& [id, first] : config->linebuffer_configurations) {
+    if (first.num_consumers <= max_consumers) continue;
+    const StripeConfig::LineBufferId next_id = {id.first, id.second + 1};
+    if (first.num_consumers > 2 * max_consumers || id.second % 2 != 0 ||
+        next_id.second >= pool.max_num_line_buffers ||
+        config->linebuffer_configurations.count(next_id) != 0) {
+      return util::MakeInvalidArgumentStatus()
+             << "Line buffer " << id.first << ":" << id.second
+             << " has nobody to share its " << first.num_consumers
+             << " consumers with";
+    }
+    first.enable_chaining = true;
+    LineBufferConfig& next = next_ones[next_id] = first;
+    next.num_consumers -= max_consumers;
+    first.num_consumers = max_consumers;
+  }
+  config->linebuffer_configurations.merge(next_ones);
+  return util::OkStatus();
+}
+
+}  // namespace korvane

@@ -9,9 +9,12 @@
 
 #include "korvane/base/image_region.h"
 #include "korvane/base/range.h"
+#include "korvane/compiler/mapping/compiled_application.h"
 #include "korvane/interfaces/hardware/dma_channel_config.h"
+#include "korvane/interfaces/hardware/ipu_description.h"
 #include "korvane/interfaces/hardware/line_buffer_address.h"
 #include "korvane/interfaces/hardware/line_buffer_config.h"
+#include "util/task/status.h"
 
 namespace korvane {
 
@@ -52,6 +55,15 @@ struct StripeConfig {
       linebuffer_configurations;
   std::map<int32_t, DmaChannelInfo> dma_channel_configurations;  // By channel.
 };
+
+// Finds the places for what programs ask about their stripe.
+void ResolveLateBoundSymbols(const mapping::CompiledApplication& application,
+                             StripeConfig* config);
+
+// Newer pools serve more readers than a line buffer has with the next one, too.
+util::Status ChainLineBuffers(
+    const common::hardware::LineBufferPoolDescription& pool,
+    StripeConfig* config);
 
 }  // namespace korvane
 

@@ -1,0 +1,70 @@
+#include "korvane/host_sw/api/compile_options.h"
+
+#include <optional>
+
+#include "base/log.h"
+#include "korvane/host_sw/api/parameter_type.h"
+
+namespace imx_internal {
+
+ImxError ReadCompileOptions(const ImxCompileGraphInfo& info,
+                            CompileOptions* options) {
+  for (int32_t i = 0; i < info.num_options; ++i) {
+    const auto& [key, value] = info.options[i];
+    const bool is_text =
+        key == IMX_OPTION_DUMP_PATH || key == IMX_OPTION_RESERVED_TEXT;
+    bool is_good = value.type == (is_text ? IMX_OPTION_VALUE_TYPE_POINTER
+                                          : IMX_OPTION_VALUE_TYPE_INT64);
+    const bool flag = !is_text && value.int64_value != 0;
+    switch (key) {
+      case IMX_OPTION_DUMP_PATH:
+        is_good = is_good && value.pointer_value != nullptr;
+        if (is_good) {
+          options->dump_path = static_cast<const char*>(value.pointer_value);
+        }
+        break;
+      case IMX_OPTION_RESERVED_TEXT:
+        break;
+      case IMX_OPTION_GENERATE_PISA:
+        options->generates_pisa = flag;
+        break;
+      case IMX_OPTION_USE_ASSEMBLER:
+        options->uses_assembler = flag;
+        break;
+      case IMX_OPTION_RUNTIME_STRIPING:
+        options->has_stripes = flag;
+        break;
+      default:
+        is_good = false;
+    }
+    if (!is_good) {
+      LOG(ERROR) << "Bad option for a graph: " << key;
+      return IMX_INVALID_ARGUMENT;
+    }
+  }
+  return IMX_SUCCESS;
+}
+
+ImxError DefineEarlyParameters(const ImxCompileGraphInfo& info,
+                               korvane::Pipeline* pipeline,
+                               std::map<std::string, int64_t>* parameters) {
+  for (int32_t i = 0; i < info.num_parameter_settings; ++i) {
+    const ImxParameterSetting& setting = info.parameter_settings[i];
+    const bool is_good = setting.node == nullptr && setting.name != nullptr &&
+                         setting.value != nullptr &&
+                         setting.type.shape.dimensions == 0;
+    const std::optional<int64_t> value =
+        is_good ? ReadScalarAsInt64(setting.type.element_type, setting.value)
+                : std::nullopt;
+    if (!value.has_value()) {
+      LOG(ERROR) << "No program can be compiled for parameter " << i << ", "
+                 << setting.type;
+      return IMX_INVALID_ARGUMENT;
+    }
+    pipeline->DefineSymbolInAllPrograms(setting.name, *value);
+    (*parameters)[setting.name] = *value;
+  }
+  return IMX_SUCCESS;
+}
+
+}  // namespace imx_internal

@@ -1,0 +1,155 @@
+#include <cstdlib>
+#include <filesystem>
+#include <functional>
+#include <string>
+
+#include "base/log_capture.h"
+#include "gmock/gmock.h"
+#include "gtest/gtest.h"
+#include "korvane/base/temp_folder.h"
+#include "korvane/host_sw/api/compiled_graph.h"
+#include "korvane/host_sw/api/summing_graph.h"
+
+namespace imx_internal {
+namespace {
+
+using Images = SummingGraph::Images;
+
+ImxOption Number(int32_t key, int64_t number) {
+  return {key, {IMX_OPTION_VALUE_TYPE_INT64, {number}}};
+}
+
+ImxOption Text(int32_t key, const char* text) {
+  ImxOption option;
+  option.key = key;
+  option.value.type = IMX_OPTION_VALUE_TYPE_POINTER;
+  option.value.pointer_value = text;
+  return option;
+}
+
+struct Device {
+  const char* name;
+  int32_t hardware_id;
+};
+
+class CompiledImagesTest : public testing::TestWithParam<Device> {};
+
+TEST_P(CompiledImagesTest, AreThoseOfAPlainLoop) {
+  const SummingGraph summing(GetParam().hardware_id);
+  for (const int64_t assembles : {0, 1}) {
+    for (const int32_t stripe_width : {0, 64}) {
+      const Images images(200, 48, stripe_width);
+      const CompiledGraphPtr graph = summing.Compile(
+          images, {Number(IMX_OPTION_USE_ASSEMBLER, assembles),
+                   Number(IMX_OPTION_RUNTIME_STRIPING, stripe_width)});
+      ASSERT_NE(graph, nullptr);
+      EXPECT_EQ(graph->stripes->size(), stripe_width == 0 ? 1u : 4u);
+      EXPECT_EQ(summing.Run(graph.get(), images), images.ExpectedOutput())
+          << assembles << ", " << stripe_width;
+    }
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(GraphCompilation, CompiledImagesTest,
+                         testing::Values(Device{"Tavik", 6},
+                                         Device{"Pelmar", 8}),
+                         [](const auto& info) {
+                           return std::string(info.param.name);
+                         });
+
+class GraphCompilationTest : public testing::Test {
+ protected:
+  ImxError Compile(const std::function<void(ImxCompileGraphInfo*)>& change,
+                   const Images& images = Images(64, 48)) {
+    const GraphPtr graph = SummingGraph::Create(images);
+    ImxCompileGraphInfo info = summing_.info();
+    change(&info);
+    ImxCompiledGraph* compiled = nullptr;
+    const ImxError error = ImxCompileGraph(graph.get(), &info, &compiled);
+    EXPECT_EQ(compiled != nullptr, error == IMX_SUCCESS);
+    ImxDeleteCompiledGraph(compiled);
+    return error;
+  }
+  ImxError CompileWith(const ImxOption& option) {
+    return Compile([&option](ImxCompileGraphInfo* info) {
+      info->options = &option;
+      info->num_options = 1;
+    });
+  }
+
+  const SummingGraph summing_;
+};
+
+TEST_F(GraphCompilationTest, RefusesUnknownOptions) {
+  EXPECT_EQ(CompileWith(Text(IMX_OPTION_RESERVED_TEXT, "x")), IMX_SUCCESS);
+  for (const int32_t key : {-1, 4, 5, 7}) {
+    EXPECT_EQ(CompileWith(Number(key, 1)), IMX_INVALID_ARGUMENT) << key;
+  }
+  EXPECT_EQ(CompileWith(Number(IMX_OPTION_DUMP_PATH, 1)), IMX_INVALID_ARGUMENT);
+  EXPECT_EQ(CompileWith(Number(IMX_OPTION_GENERATE_PISA, 0)),
+            IMX_INVALID_ARGUMENT);
+}
+
+TEST_F(GraphCompilationTest, RefusesParametersThatAreNoNumbers) {
+  const int32_t value = 7;
+  ImxParameterSetting setting;
+  setting.name = "gain";
+  setting.value = &value;
+  const auto compile = [&] {
+    return Compile([&setting](ImxCompileGraphInfo* info) {
+      info->parameter_settings = &setting;
+      info->num_parameter_settings = 1;
+    });
+  };
+  EXPECT_EQ(compile(), IMX_SUCCESS);
+  setting.type.shape.dimensions = 1;
+  EXPECT_EQ(compile(), IMX_INVALID_ARGUMENT);
+  setting.type.shape.dimensions = 0;
+  setting.type.element_type = IMX_FLOAT16;
+  EXPECT_EQ(compile(), IMX_INVALID_ARGUMENT);
+}
+
+TEST_F(GraphCompilationTest, NeedsADeviceAndPrograms) {
+  const auto forget_device = [](auto* info) { info->device = nullptr; };
+  EXPECT_EQ(Compile(forget_device), IMX_INVALID_ARGUMENT);
+  const Images images(64, 48);
+  const GraphPtr graph = SummingGraph::Create(images);
+  ImxCompiledGraph* compiled = nullptr;
+  ASSERT_EQ(ImxCompileGraph(graph.get(), &summing_.info(), &compiled),
+            IMX_SUCCESS);
+  const CompiledGraphPtr owner(compiled);
+  EXPECT_EQ(ImxCompileGraph(graph.get(), &summing_.info(), &compiled),
+            IMX_INVALID_ARGUMENT);
+}
+
+TEST_F(GraphCompilationTest, OnlyCutsImagesWithStripes) {
+  EXPECT_EQ(Compile([](auto*) {}, Images(200, 48, 64)), IMX_FAILURE);
+}
+
+TEST_F(GraphCompilationTest, DumpsWhereTheEnvironmentSays) {
+  const base::TempFolder folder;
+  const auto count_files = [&folder](const char* name) {
+    const std::filesystem::path path(folder.PathOf(name));
+    return exists(path)
+               ? std::distance(
+                     std::filesystem::recursive_directory_iterator(path),
+                     std::filesystem::recursive_directory_iterator())
+               : 0;
+  };
+  const std::string option = folder.PathOf("option");
+  EXPECT_EQ(CompileWith(Text(IMX_OPTION_DUMP_PATH, option.c_str())),
+            IMX_SUCCESS);
+  EXPECT_GT(count_files("option"), 5);
+  std::filesystem::remove_all(option);
+  setenv("HL_IPU_DUMP_PATH", folder.PathOf("variable").c_str(), 1);
+  EXPECT_EQ(CompileWith(Text(IMX_OPTION_DUMP_PATH, option.c_str())),
+            IMX_SUCCESS);
+  unsetenv("HL_IPU_DUMP_PATH");
+  EXPECT_GT(count_files("variable"), 5);
+  EXPECT_EQ(count_files("option"), 0);
+  // Where nothing can be written, the graph is as good.
+  EXPECT_EQ(CompileWith(Text(IMX_OPTION_DUMP_PATH, "/dev/null")), IMX_SUCCESS);
+}
+
+}  // namespace
+}  // namespace imx_internal

@@ -1,0 +1,190 @@
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <string>
+
+#include "base/log_capture.h"
+#include "gmock/gmock.h"
+#include "gtest/gtest.h"
+#include "korvane/base/temp_folder.h"
+#include "korvane/host_sw/api/compiled_graph.h"
+#include "korvane/host_sw/api/precompiled_graphs.h"
+#include "korvane/host_sw/api/summing_graph.h"
+
+namespace imx_internal {
+namespace {
+
+using testing::Contains;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::StartsWith;
+using Images = SummingGraph::Images;
+
+const std::vector<ImxOption> kStripes = {
+    {IMX_OPTION_RUNTIME_STRIPING, {IMX_OPTION_VALUE_TYPE_INT64, {1}}}};
+
+class GraphLoadingTest : public testing::Test {
+ protected:
+  ImxError Save(ImxCompiledGraph* graph, const std::string& folder) const {
+    return ImxSaveCompiledGraph(folder_.PathOf(folder).c_str(),
+                                IMX_kPcgFileName, programs_.c_str(), graph);
+  }
+  ImxFindPcgResult Find(const Images& images, const std::string& folder) const {
+    ImxFindPcgResult result = IMX_PCG_GENERIC_FAILURE;
+    const ImxError error = ImxFindMatchingPrecompiledGraph(
+        folder_.PathOf(folder).c_str(), IMX_kPcgFileName, programs_.c_str(),
+        images.nodes(), Images::names(), 2, &summing_.info(), &result);
+    EXPECT_EQ(error == IMX_SUCCESS, IsMatch(result));
+    return result;
+  }
+  CompiledGraphPtr Load(const Images& images, const std::string& folder) const {
+    ImxCompiledGraph* graph = nullptr;
+    ImxLoadMatchingPrecompiledGraph(
+        folder_.PathOf(folder).c_str(), IMX_kPcgFileName, programs_.c_str(),
+        images.nodes(), Images::names(), 2, &summing_.info(), &graph);
+    return CompiledGraphPtr(graph);
+  }
+
+  const base::TempFolder folder_;
+  const std::string programs_ = folder_.PathOf("imx_bpisa_dir");
+  const SummingGraph summing_;
+};
+
+TEST_F(GraphLoadingTest, WorksWithWhatAnotherProcessHasSaved) {
+  const Images images(64, 48);
+  EXPECT_EXIT(std::exit(Save(summing_.Compile(images).get(), "sum")),
+              testing::ExitedWithCode(IMX_SUCCESS), "");
+  EXPECT_EQ(Find(images, "sum"), IMX_PCG_EQUAL_DIMENSIONS);
+  const CompiledGraphPtr graph = Load(images, "sum");
+  ASSERT_NE(graph, nullptr);
+  EXPECT_EQ(summing_.Run(graph.get(), images), images.ExpectedOutput());
+}
+
+TEST_F(GraphLoadingTest, GivesTheGraphThatWasCompiled) {
+  for (const auto& options : {std::vector<ImxOption>(), kStripes}) {
+    const Images images(100, 48, options.empty() ? 0 : 32);
+    const CompiledGraphPtr compiled = summing_.Compile(images, options);
+    ASSERT_NE(compiled, nullptr);
+    ASSERT_EQ(Save(compiled.get(), "sum"), IMX_SUCCESS);
+    const CompiledGraphPtr loaded = Load(images, "sum");
+    ASSERT_NE(loaded, nullptr);
+    const base::LogCapture log;
+    EXPECT_EQ(ImxCompareCompiledGraphs(compiled.get(), loaded.get()),
+              IMX_SUCCESS);
+    EXPECT_THAT(log.Errors(), IsEmpty());
+  }
+}
+
+TEST_F(GraphLoadingTest, CutsOtherImagesIntoStripes) {
+  const Images images(200, 64, 64);
+  ASSERT_EQ(Save(summing_.Compile(images, kStripes).get(), "sum"), IMX_SUCCESS);
+  for (const int32_t width : {200, 130, 48}) {
+    const Images smaller(width, 48, 64);
+    EXPECT_EQ(Find(smaller, "sum"), IMX_PCG_SMALLER_THAN_MAXIMUM);
+    const CompiledGraphPtr graph = Load(smaller, "sum");
+    ASSERT_NE(graph, nullptr);
+    EXPECT_EQ(summing_.Run(graph.get(), smaller), smaller.ExpectedOutput())
+        << width;
+  }
+}
+
+TEST_F(GraphLoadingTest, NeedsImagesThatAreNotLarger) {
+  const Images images(1024, 768, 256);
+  ASSERT_EQ(Save(summing_.Compile(images, kStripes).get(), "sum"), IMX_SUCCESS);
+  const auto stored = StoredGraph::Load(
+      folder_.PathOf(std::string("sum/") + IMX_kPcgFileName), programs_);
+  ASSERT_TRUE(stored.ok()) << stored.status();
+  const struct {
+    int32_t width, height;
+    ImxFindPcgResult comparison, result;
+  } kCases[] = {
+      {1024, 768, IMX_PCG_EQUAL_DIMENSIONS, IMX_PCG_EQUAL_DIMENSIONS},
+      {640, 480, IMX_PCG_SMALLER_THAN_MAXIMUM, IMX_PCG_SMALLER_THAN_MAXIMUM},
+      {2048, 768, IMX_PCG_BIGGER_THAN_MAXIMUM, IMX_PCG_NOT_FOUND},
+      {2048, 480, IMX_PCG_UNEQUAL_DIMENSIONS, IMX_PCG_NOT_FOUND}};
+  for (const auto& [width, height, comparison, result] : kCases) {
+    const Images others(width, height, 256);
+    const NamedNodes nodes = {{"__in", others.nodes()[0]},
+                              {"__out", others.nodes()[1]}};
+    EXPECT_EQ((*stored)->Compare(nodes, summing_.info()), comparison) << width;
+    EXPECT_EQ(Find(others, ""), result) << width;
+  }
+}
+
+TEST_F(GraphLoadingTest, WithoutStripesNeedsTheSameImages) {
+  ASSERT_EQ(Save(summing_.Compile(Images(64, 48)).get(), "sum"), IMX_SUCCESS);
+  EXPECT_EQ(Find(Images(64, 48), "sum"), IMX_PCG_EQUAL_DIMENSIONS);
+  EXPECT_EQ(Find(Images(48, 48), "sum"), IMX_PCG_NOT_FOUND);
+}
+
+TEST_F(GraphLoadingTest, PreloadsGoodFilesBesideDamagedOnes) {
+  const Images images(64, 48);
+  const CompiledGraphPtr compiled = summing_.Compile(images);
+  for (const char* folder : {"a", "b/7", "cut", "lost"}) {
+    ASSERT_EQ(Save(compiled.get(), folder), IMX_SUCCESS);
+  }
+  std::filesystem::resize_file(
+      folder_.PathOf(std::string("cut/") + IMX_kPcgFileName), 1000);
+  std::ofstream(folder_.PathOf(std::string("lost/") + IMX_kPcgFileName))
+      << "no graph";
+  std::filesystem::create_directory(folder_.PathOf("empty"));
+
+  ImxPrecompiledGraphs* graphs = nullptr;
+  ASSERT_EQ(
+      ImxPreloadPrecompiledGraphs(folder_.PathOf("").c_str(), IMX_kPcgFileName,
+                                  programs_.c_str(), &graphs),
+      IMX_SUCCESS);
+  const std::unique_ptr<ImxPrecompiledGraphs> owner(graphs);
+  EXPECT_EQ(graphs->stored_graphs.size(), 2u);
+  const auto create = [&](const char* name, CompiledGraphPtr* graph) {
+    ImxCompiledGraph* new_graph = nullptr;
+    const ImxError error =
+        ImxCreateCompiledGraph(graphs, name, images.nodes(), Images::names(), 2,
+                               &summing_.info(), &new_graph);
+    graph->reset(new_graph);
+    return error;
+  };
+  CompiledGraphPtr first, second, none;
+  ASSERT_EQ(create("a", &first), IMX_SUCCESS);
+  ASSERT_EQ(create("a", &second), IMX_SUCCESS);
+  EXPECT_EQ(create("b", &none), IMX_SUCCESS);
+  EXPECT_EQ(create("cut", &none), IMX_NOT_FOUND);
+  first.reset();
+  EXPECT_EQ(summing_.Run(second.get(), images), images.ExpectedOutput());
+}
+
+TEST_F(GraphLoadingTest, ChecksWhatProgramsWereCompiledFor) {
+  const Images images(64, 48);
+  ImxCompileGraphInfo info = summing_.info();
+  ImxParameterSetting setting;
+  int16_t value = -1;
+  setting.name = "gain";
+  setting.type.element_type = IMX_INT16;
+  setting.value = &value;
+  info.parameter_settings = &setting;
+  info.num_parameter_settings = 1;
+  ImxCompiledGraph* compiled = nullptr;
+  ASSERT_EQ(
+      ImxCompileGraph(SummingGraph::Create(images).get(), &info, &compiled),
+      IMX_SUCCESS);
+  EXPECT_EQ(compiled->early_parameters.at("gain"), -1);
+  EXPECT_EQ(Save(CompiledGraphPtr(compiled).get(), ""), IMX_SUCCESS);
+  const auto find = [&] {
+    ImxFindPcgResult result;
+    ImxFindMatchingPrecompiledGraph(
+        folder_.PathOf("").c_str(), IMX_kPcgFileName, programs_.c_str(),
+        images.nodes(), Images::names(), 2, &info, &result);
+    return result;
+  };
+  EXPECT_EQ(find(), IMX_PCG_EQUAL_DIMENSIONS);
+  const base::LogCapture log;
+  value = 2;
+  EXPECT_EQ(find(), IMX_PCG_NOT_FOUND);
+  EXPECT_THAT(log.Errors(), Contains(StartsWith("Mismatched external symbol")));
+  info.num_parameter_settings = 0;
+  EXPECT_EQ(find(), IMX_PCG_NOT_FOUND);
+  EXPECT_THAT(log.Errors(), Contains(HasSubstr("has 1 symbols")));
+}
+
+}  // namespace
+}  // namespace imx_internal

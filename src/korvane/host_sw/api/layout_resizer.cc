@@ -1,0 +1,141 @@
+#include "korvane/host_sw/api/layout_resizer.h"
+
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "base/vlog.h"
+#include "korvane/compiler/representation/pipeline_buffer.h"
+#include "korvane/compiler/representation/pipeline_stage.h"
+#include "korvane/host_sw/api/buffer_paddings.h"
+#include "korvane/host_sw/api/image_description.h"
+#include "korvane/host_sw/api/pipeline_configurator.h"
+#include "korvane/host_sw/api/stored_pipeline_graph.h"
+#include "korvane/host_sw/api/striping.h"
+#include "util/task/status_builder.h"
+
+namespace imx_internal {
+namespace {
+
+using common::hardware::LineBufferAddressMode;
+using common::hardware::LineBufferSize;
+using korvane::BufferAxis;
+using korvane::Pipeline;
+using korvane::PipelineStage;
+using korvane::mapping::CompiledApplication;
+using korvane::mapping::DmaTransferDescription;
+
+NamedNodes GetNodes(const ImxCompiledGraph& graph) {
+  NamedNodes nodes(graph.internal_nodes.begin(), graph.internal_nodes.end());
+  for (const auto& node : graph.transfer_nodes) {
+    nodes.emplace_back(node.name, node.node);
+  }
+  return nodes;
+}
+
+// Lets the transfers move the nodes' images.
+util::StatusOr<std::vector<DmaTransferDescription>> SetImages(
+    const ImxCompiledGraph& graph, const Pipeline& pipeline) {
+  std::vector<DmaTransferDescription> transfers;
+  for (const auto& node : graph.transfer_nodes) {
+    const PipelineStage* const stage = FindTransfer(node, pipeline);
+    if (stage == nullptr) {
+      return util::MakeInvalidArgumentStatus()
+             << "Cannot find DMA stage with name " << node.name;
+    }
+    ASSIGN_OR_RETURN(const base::ImageRegion image,
+                     GetImageRegion(node.node->parameter_type.shape));
+    korvane::DmaOperation* const transfer = stage->dma_operation();
+    SetTransferRegion(image, transfer);
+    transfer->stripe_height = node.node->dma_stripe_height;
+    transfers.push_back(
+        {transfer->name, node.node->is_input, image, node.node->stripe_tag});
+  }
+  return transfers;
+}
+
+util::Status SetScale(const CompiledApplication& application, int32_t stp_id,
+                      BufferAxis* axis) {
+  if (!axis->run_time_scale.is_late_bound()) return util::OkStatus();
+  const std::string name = axis->run_time_scale.buffer_name();
+  const auto* const blob =
+      application.FindDataBlob({common::hardware::STP_NODE, stp_id}, name);
+  if (blob == nullptr) {
+    return util::MakeInvalidArgumentStatus()
+           << "Cannot find data blob for " << name;
+  }
+  ASSIGN_OR_RETURN(const int16_t scale, blob->ReadParameter(name));
+  if (scale < 1) {
+    return util::MakeInvalidArgumentStatus() << "Bad scale " << name;
+  }
+  VLOG(1) << "Updating late-bound scale factor: buffer " << name << ", factor "
+          << scale;
+  axis->scale = scale;
+  axis->run_time_scale.Set(scale);
+  return util::OkStatus();
+}
+
+util::Status SetScales(const CompiledApplication& application,
+                       const PipelineLayout& layout, const Pipeline& pipeline) {
+  for (const PipelineStage* stage : pipeline.compute_stages()) {
+    const int32_t stp_id =
+        layout.mapping.stencil_processors().at(stage->stage_id());
+    for (const auto& buffer : stage->program()->buffers()) {
+      auto* const access = stage->program()->FindBuffer(buffer.name);
+      RETURN_IF_ERROR(SetScale(application, stp_id, &access->x));
+      RETURN_IF_ERROR(SetScale(application, stp_id, &access->y));
+    }
+  }
+  return util::OkStatus();
+}
+
+// Only the code of the programs tells how they address line buffers.
+void KeepAddressModes(const korvane::StripeConfig& old,
+                      korvane::StripeConfig* stripe) {
+  for (auto& [id, config] : stripe->linebuffer_configurations) {
+    const auto found = old.linebuffer_configurations.find(id);
+    if (found != old.linebuffer_configurations.end()) {
+      config.address_mode = found->second.address_mode;
+    }
+  }
+}
+
+}  // namespace
+
+util::Status ResizeLayout(const CompiledApplication& job_application,
+                          ImxCompiledGraph* graph) {
+  const PipelineLayout& layout = *graph->layout;
+  ASSIGN_OR_RETURN(const std::unique_ptr<PipelineBundle> bundle,
+                   ProtoToPipeline(layout.pipeline));
+  Pipeline* const pipeline = &bundle->pipeline;
+  RETURN_IF_ERROR(SetBufferPaddings(GetNodes(*graph), pipeline));
+  ASSIGN_OR_RETURN(const std::vector<DmaTransferDescription> transfers,
+                   SetImages(*graph, *pipeline));
+  RETURN_IF_ERROR(SetScales(job_application, layout, *pipeline));
+  std::map<int32_t, LineBufferSize> sizes;
+  for (const auto& [id, shape] : layout.shape.buffers()) {
+    sizes[id] = shape.size;
+  }
+  ASSIGN_OR_RETURN(const std::vector<Stripe> stripes,
+                   PlanStripes(
+                       transfers, layout.options, layout.shape,
+                       [&sizes](Pipeline* p) {
+                         korvane::mapping::ApplyBufferSizes(sizes, p);
+                       },
+                       pipeline));
+  ASSIGN_OR_RETURN(ImxCompiledGraph::Stripes configs,
+                   ConfigureStripes(stripes, layout.mapping, layout.options,
+                                    *graph, pipeline));
+  for (korvane::StripeConfig& config : configs) {
+    KeepAddressModes(graph->stripes->front(), &config);
+  }
+  graph->stripes =
+      std::make_shared<const ImxCompiledGraph::Stripes>(std::move(configs));
+  graph->needs_stripes = false;
+  return util::OkStatus();
+}
+
+}  // namespace imx_internal

@@ -1,0 +1,321 @@
+#include "korvane/host_sw/api/pipeline_configurator.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <string>
+#include <vector>
+
+#include "korvane/compiler/common/line_buffer_util.h"
+#include "korvane/compiler/common/mipi_parameter_values_calculator.h"
+#include "korvane/compiler/mapping/stage_symbols.h"
+#include "korvane/compiler/representation/line_buffer_mapping.h"
+#include "korvane/compiler/representation/pipeline_buffer.h"
+#include "korvane/compiler/representation/pipeline_stage.h"
+#include "korvane/host_sw/api/device.h"
+#include "korvane/host_sw/api/imx_flags.h"
+#include "korvane/host_sw/api/mipi_streams.h"
+#include "korvane/host_sw/api/node.h"
+#include "korvane/host_sw/api/transfer_regions.h"
+#include "util/task/status_builder.h"
+
+namespace imx_internal {
+namespace {
+
+using common::hardware::LineBufferAddress;
+using common::hardware::LineBufferAddressMode;
+using common::hardware::LineBufferConfig;
+using korvane::DmaChannelInfo;
+using korvane::PipelineBuffer;
+using korvane::PipelineStage;
+using korvane::StripeConfig;
+
+bool IsCamera(const ImxCompiledGraph::TransferNode& node) {
+  return node.node->kind == NodeKind::kMipiTransfer && node.node->is_input;
+}
+
+// Of a transfer that goes past all line buffers.
+LineBufferAddress NoLineBuffer() {
+  return korvane::LineBufferMapping().address;
+}
+
+}  // namespace
+
+PipelineConfigurator::PipelineConfigurator(
+    const korvane::Pipeline& pipeline,
+    const korvane::mapping::PipelineMapping& mapping,
+    const korvane::translation::TranslatorOptions& options,
+    const ImxCompiledGraph& graph)
+    : pipeline_(pipeline),
+      mapping_(mapping),
+      options_(options),
+      graph_(graph),
+      ipu_(graph.device->ipu_description()),
+      has_camera_(std::any_of(graph.transfer_nodes.begin(),
+                              graph.transfer_nodes.end(), IsCamera)) {}
+
+util::StatusOr<StripeConfig> PipelineConfigurator::Configure(
+    int32_t stripe_id) const {
+  StripeConfig config;
+  config.stripe_id = stripe_id;
+  if (options_.use_late_bound_pipeline_symbols) {
+    for (const PipelineStage* stage : pipeline_.compute_stages()) {
+      AddProgram(*stage, &config);
+    }
+    korvane::ResolveLateBoundSymbols(*graph_.application, &config);
+  }
+  for (const auto& node : graph_.transfer_nodes) {
+    RETURN_IF_ERROR(AddTransfer(node, &config)) << "of " << node.name;
+  }
+  for (const PipelineBuffer* buffer : pipeline_.buffers()) {
+    // As many as the mapping knows.
+    for (auto slice = mapping_.slices().lower_bound({buffer->buffer_id(), 0});
+         slice != mapping_.slices().end() &&
+         slice->first.first == buffer->buffer_id();
+         ++slice) {
+      RETURN_IF_ERROR(AddLineBuffer(*buffer, slice->first.second, &config));
+    }
+  }
+  RETURN_IF_ERROR(korvane::ChainLineBuffers(ipu_.lbp_desc, &config));
+  for (const auto& node : graph_.transfer_nodes) {
+    RETURN_IF_ERROR(ApplyOverrides(node, &config)) << "of " << node.name;
+  }
+  return config;
+}
+
+// Keeps only what the program has a place for.
+void PipelineConfigurator::AddProgram(const PipelineStage& stage,
+                                      StripeConfig* config) const {
+  const auto stp = mapping_.stencil_processors().find(stage.stage_id());
+  if (stp == mapping_.stencil_processors().end()) return;
+  const int32_t stp_id = stp->second;
+  auto& symbols = config->stp_configurations[stp_id];
+  for (const auto& [name, value] :
+       korvane::mapping::CollectStageMetadataSymbols(
+           stage, /*collect_name_only=*/false,
+           /*x_only=*/config->stripe_id != 0)) {
+    if (graph_.application->FindDataBlob({common::hardware::STP_NODE, stp_id},
+                                         name) != nullptr) {
+      symbols.emplace(name, value);
+    }
+  }
+}
+
+void PipelineConfigurator::SetPace(const ImxNode& node,
+                                   DmaChannelInfo* channel) const {
+  const auto& dma = ipu_.dma_desc;
+  const int32_t retry_interval = FlagValue(FLAGS_dma_retry_interval_override);
+  const bool is_mipi = node.kind == NodeKind::kMipiTransfer;
+  channel->retry_interval =
+      retry_interval != 0 ? retry_interval : dma.default_retry_interval;
+  if (is_mipi || (has_camera_ && !node.is_input)) {
+    channel->retry_interval = dma.mipi_dma_retry_interval;
+  }
+  channel->noc_outstanding = dma.max_noc_outstanding;
+  if (node.is_input && is_mipi) {
+    channel->noc_outstanding = dma.mipi_input_noc_outstanding;
+  } else if (node.is_input && has_camera_) {
+    channel->noc_outstanding = 1;
+  }
+}
+
+util::Status PipelineConfigurator::AddTransfer(
+    const ImxCompiledGraph::TransferNode& node, StripeConfig* config) const {
+  if (node.node->overrides.skip_configure_dma != 0) return util::OkStatus();
+  const PipelineStage* const stage = FindTransfer(node, pipeline_);
+  const auto channels = stage == nullptr
+                            ? mapping_.dma_channels().end()
+                            : mapping_.dma_channels().find(stage->stage_id());
+  if (channels == mapping_.dma_channels().end()) {
+    return util::MakeInvalidArgumentStatus() << "No transfer";
+  }
+  const std::vector<int32_t>& channel_ids = channels->second;
+  if (IsDirectMipiTransfer(*stage)) {
+    ASSIGN_OR_RETURN(DmaChannelInfo channel, DescribeDirectTransfer(*stage));
+    channel.channel_id = channel_ids.front();
+    config->dma_channel_configurations.emplace(channel.channel_id, channel);
+    return util::OkStatus();
+  }
+  const std::vector<PipelineBuffer*>& buffers = GetTransferredBuffers(*stage);
+  if (channel_ids.size() != buffers.size()) {
+    return util::MakeInvalidArgumentStatus()
+           << channel_ids.size() << " channels for " << buffers.size()
+           << " buffers";
+  }
+  ASSIGN_OR_RETURN(const std::vector<base::ImageRegion> regions,
+                   GetChannelRegions(*stage));
+  ASSIGN_OR_RETURN(const TransferSteps steps,
+                   GetTransferSteps(*stage, options_));
+  for (size_t i = 0; i < buffers.size(); ++i) {
+    const PipelineBuffer& buffer = *buffers[i];
+    const auto slice = mapping_.slices().find({buffer.buffer_id(), 0});
+    if (slice == mapping_.slices().end() || buffer.num_slices() != 1) {
+      return util::MakeInvalidArgumentStatus()
+             << "LBP spanning not supported for DMA: " << buffer;
+    }
+    DmaChannelInfo channel;
+    channel.channel_id = channel_ids[i];
+    LineBufferAddress address = NoLineBuffer();
+    address.pool_id = slice->second.lbp_id;
+    address.lb_id = slice->second.lb_id;
+    address.ptr_id = stage->IsInputDmaStage() ? 0 : buffer.ReaderIndex(stage);
+    ASSIGN_OR_RETURN(channel.line_buffer_address,
+                     korvane::SplitLineBufferAddress(ipu_.lbp_desc, address));
+    const TransferOffsets offsets =
+        GetTransferOffsets(regions[i], node.node->parameter_type.shape);
+    channel.line_buffer_offset = offsets.line_buffer;
+    channel.image_offset = offsets.image;
+    channel.image_region = regions[i];
+    channel.component_range = buffer.component_range();
+    channel.sheet_size = steps.sheet_size;
+    channel.stripe_height = steps.stripe_height;
+    channel.gather_mode = stage->dma_operation()->gather_mode;
+    SetPace(*node.node, &channel);
+    config->dma_channel_configurations.emplace(channel.channel_id, channel);
+  }
+  return util::OkStatus();
+}
+
+// Both ends say the same.
+util::StatusOr<DmaChannelInfo> PipelineConfigurator::DescribeDirectTransfer(
+    const PipelineStage& transfer) const {
+  const PipelineStage& camera = transfer.IsInputDmaStage()
+                                    ? transfer
+                                    : *transfer.ProducerStages().front();
+  ASSIGN_OR_RETURN(const auto calculator,
+                   korvane::MipiParameterValuesCalculator::Create(
+                       *camera.dma_operation()->transfer_description,
+                       /*as_bytes=*/true));
+  const auto& dma = ipu_.dma_desc;
+  DmaChannelInfo channel;
+  channel.line_buffer_address = NoLineBuffer();
+  channel.image_region = camera.image_region();
+  channel.sheet_size = {
+      calculator.MaxSheetWidth(korvane::MipiDirection::kInput),
+      dma.mipi_dma_sheet_height};
+  channel.stripe_height = kDirectMipiStripeHeight;
+  channel.noc_outstanding = dma.mipi_input_noc_outstanding;
+  channel.retry_interval = dma.mipi_dma_retry_interval;
+  return channel;
+}
+
+util::Status PipelineConfigurator::AddLineBuffer(const PipelineBuffer& buffer,
+                                                 int32_t slice_id,
+                                                 StripeConfig* config) const {
+  const auto& place = mapping_.slices().at({buffer.buffer_id(), slice_id});
+  if (buffer.SliceSizeInBytes(slice_id) > place.size_in_bytes) {
+    return util::MakeInvalidArgumentStatus()
+           << "Allocated size is smaller than required size: "
+           << place.size_in_bytes << " vs " << buffer.SliceSizeInBytes(slice_id)
+           << ", " << buffer;
+  }
+  korvane::PlacedLineBuffer placed;
+  placed.size = buffer.preferred_size();
+  placed.region = buffer.SliceRegion(slice_id);
+  placed.components = buffer.component_range();
+  placed.num_consumers = static_cast<int32_t>(buffer.readers().size());
+  placed.padding = buffer.padding();
+  if (buffer.UsesPhysicalAddressing()) {
+    placed.address_mode = LineBufferAddressMode::PHYSICAL;
+  }
+  placed.fb_base_address = place.fb_base_address;
+  // A window goes right behind the rows that the stripe keeps.
+  ASSIGN_OR_RETURN(const LineBufferConfig line_buffer,
+                   korvane::MakeLineBufferConfig(placed));
+  config->linebuffer_configurations.emplace(
+      StripeConfig::LineBufferId(place.lbp_id, place.lb_id), line_buffer);
+  return util::OkStatus();
+}
+
+// Several graphs may share a line buffer.
+util::Status PipelineConfigurator::ApplyOverrides(
+    const ImxCompiledGraph::TransferNode& node, StripeConfig* config) const {
+  const ImxTransferNodeOverrides& overrides = node.node->overrides;
+  if (overrides.skip_configure_dma != 0 && !node.node->is_input &&
+      overrides.linebuffer_num_consumers <= 0) {
+    return util::MakeInvalidArgumentStatus()
+           << "Number of consumers needs to be specified if the DMA is not the "
+              "final consumer of a buffer because the job does not know how "
+              "many consumers of the buffer the next job will have.";
+  }
+  if (overrides.skip_configure_linebuffer == 0 &&
+      overrides.has_linebuffer_num_consumers == 0) {
+    return util::OkStatus();
+  }
+  const PipelineBuffer* const buffer =
+      pipeline_.FindBufferByProgramBufferName(node.name);
+  const auto slice = buffer == nullptr
+                         ? mapping_.slices().end()
+                         : mapping_.slices().find({buffer->buffer_id(), 0});
+  if (slice == mapping_.slices().end()) {
+    return util::MakeInvalidArgumentStatus()
+           << "Attempted to override linebuffer configurations for a "
+              "TransferNode that did not have a corresponding Linebuffer (such "
+              "as a MIPI related TransferNode).";
+  }
+  const StripeConfig::LineBufferId id = {slice->second.lbp_id,
+                                         slice->second.lb_id};
+  if (overrides.skip_configure_linebuffer != 0) {
+    config->linebuffer_configurations.erase(id);
+  } else {
+    config->linebuffer_configurations.at(id).num_consumers =
+        overrides.linebuffer_num_consumers;
+  }
+  return util::OkStatus();
+}
+
+util::StatusOr<ImxCompiledGraph::Stripes> ConfigureStripes(
+    const std::vector<Stripe>& stripes,
+    const korvane::mapping::PipelineMapping& mapping,
+    const korvane::translation::TranslatorOptions& options,
+    const ImxCompiledGraph& graph, korvane::Pipeline* pipeline) {
+  const PipelineConfigurator configurator(*pipeline, mapping, options, graph);
+  ImxCompiledGraph::Stripes configs;
+  for (const Stripe& stripe : stripes) {
+    ApplyStripe(stripe, pipeline);
+    ASSIGN_OR_RETURN(
+        StripeConfig config,
+        configurator.Configure(static_cast<int32_t>(configs.size())));
+    configs.push_back(std::move(config));
+  }
+  return configs;
+}
+
+util::Status ConnectNodes(const korvane::Pipeline& pipeline,
+                          const korvane::mapping::PipelineMapping& mapping,
+                          const StripeConfig& stripe, ImxCompiledGraph* graph) {
+  MipiStreamConfigurator streams(graph->device->ipu_description());
+  for (auto& node : graph->transfer_nodes) {
+    if (node.node->overrides.skip_configure_dma != 0) continue;
+    const PipelineStage& transfer = *FindTransfer(node, pipeline);
+    const bool is_direct = IsDirectMipiTransfer(transfer);
+    const auto outside = node.node->kind == NodeKind::kMipiTransfer
+                             ? common::hardware::DMA_CHANNEL_TERMINAL_MIPI
+                             : common::hardware::DMA_CHANNEL_TERMINAL_DRAM;
+    node.source = node.node->is_input
+                      ? outside
+                      : common::hardware::DMA_CHANNEL_TERMINAL_LBP;
+    node.destination = node.node->is_input
+                           ? common::hardware::DMA_CHANNEL_TERMINAL_LBP
+                           : outside;
+    const std::vector<int32_t>& channel_ids =
+        mapping.dma_channels().at(transfer.stage_id());
+    if (transfer.IsMipiDmaStage()) {
+      ASSIGN_OR_RETURN(node.mipi, streams.Configure(*node.node, transfer,
+                                                    channel_ids.front()));
+    } else if (is_direct) {
+      node.source = common::hardware::DMA_CHANNEL_TERMINAL_MIPI;
+    }
+    for (const int32_t id : channel_ids) {
+      node.channels.push_back(stripe.dma_channel_configurations.at(id));
+    }
+  }
+  return util::OkStatus();
+}
+
+const PipelineStage* FindTransfer(const ImxCompiledGraph::TransferNode& node,
+                                  const korvane::Pipeline& pipeline) {
+  return node.node->is_input ? pipeline.FindInputDmaStage(node.name)
+                             : pipeline.FindOutputDmaStage(node.name);
+}
+
+}  // namespace imx_internal

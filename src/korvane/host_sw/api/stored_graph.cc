@@ -1,0 +1,369 @@
+#include "korvane/host_sw/api/stored_graph.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <fstream>
+#include <set>
+#include <string_view>
+#include <utility>
+
+#include "base/log.h"
+#include "base/vlog.h"
+#include "korvane/compiler/pipeline_ir/pipeline_graph_util.h"
+#include "korvane/compiler/pipeline_ir/validate_pipeline_ir.h"
+#include "korvane/host_sw/api/device.h"
+#include "korvane/host_sw/api/graph_programs.h"
+#include "korvane/host_sw/api/image_description.h"
+#include "korvane/host_sw/api/node.h"
+#include "korvane/host_sw/api/parameter_type.h"
+#include "korvane/host_sw/api/static_graph.h"
+#include "util/task/status_builder.h"
+
+namespace imx_internal {
+namespace {
+
+using korvane::StripeConfig;
+
+util::StatusBuilder Refuse(const char* why) {
+  util::StatusBuilder status = util::MakeInvalidArgumentStatus();
+  status << "Stored graph: " << why;
+  return status;
+}
+
+bool Contains(const std::vector<int32_t>& ids, int32_t id, const char* unit) {
+  if (std::find(ids.begin(), ids.end(), id) != ids.end()) return true;
+  LOG(INFO) << "Device does not have " << unit << ": " << id
+            << " required by precompiled_graph";
+  return false;
+}
+
+// Developers may switch that off.
+bool VerifiesParameters() {
+  static const bool verifies = [] {
+    const char* const value = std::getenv("HL_IPU_VERIFY_PRECOMPILED_GRAPH");
+    return value == nullptr || std::string_view(value) == "symbols" ||
+           std::string_view(value) == "all";
+  }();
+  return verifies;
+}
+
+bool IsSameKind(const ImxParameterType& a, const ImxParameterType& b) {
+  if (a.element_type != b.element_type ||
+      a.shape.dimensions != b.shape.dimensions) {
+    return false;
+  }
+  for (int32_t i = 0; i < a.shape.dimensions; ++i) {
+    if (a.shape.dimension[i].kind != b.shape.dimension[i].kind ||
+        a.shape.dimension[i].kind == IMX_UNKNOWN_SIZE) {
+      return false;
+    }
+  }
+  return true;
+}
+
+}  // namespace
+
+util::StatusOr<std::unique_ptr<StoredGraph>> StoredGraph::Load(
+    const std::string& path, const std::string& program_folder) {
+  std::ifstream file(path, std::ios::binary);
+  VLOG(1) << "Loading PCG file: " << path;
+  Message message;
+  if (!message.ParseFromIstream(&file)) return Refuse("damaged");
+  auto graph = std::make_unique<StoredGraph>();
+  graph->name_ = message.name();
+  RETURN_IF_ERROR(graph->LoadPrograms(message, program_folder));
+  RETURN_IF_ERROR(graph->LoadNodes(message));
+  if (message.has_pipeline_ir()) {
+    RETURN_IF_ERROR(graph->LoadPipeline(&message));
+    return graph;
+  }
+  ASSIGN_OR_RETURN(graph->application_,
+                   ProtoToApplication(message.application()));
+  RETURN_IF_ERROR(AllocateDataBlobs(graph->application_.get()));
+  RETURN_IF_ERROR(graph->LoadStripes(message));
+  RETURN_IF_ERROR(graph->LoadLayout(message));
+  return graph;
+}
+
+util::Status StoredGraph::LoadPrograms(const Message& message,
+                                       const std::string& folder) {
+  for (const auto& blob : message.program_blobs().blob()) {
+    ASSIGN_OR_RETURN(ImxCompiledGraph::Program program,
+                     LoadProgram(blob, folder));
+    if (blob.stp_id() <= 0 ||
+        !programs_.emplace(blob.stp_id(), std::move(program)).second) {
+      return Refuse("program for processor ") << blob.stp_id();
+    }
+  }
+  return util::OkStatus();
+}
+
+util::Status StoredGraph::LoadNodes(const Message& message) {
+  std::set<std::pair<std::string, bool>> names;
+  for (const auto& stored : message.transfer_nodes().transfer_node()) {
+    ASSIGN_OR_RETURN(StoredNode node, ProtoToTransferNode(stored));
+    if (!names.emplace(node.transfer.name, node.is_input).second) {
+      return Refuse("two images ") << node.transfer.name;
+    }
+    nodes_.push_back(std::move(node));
+  }
+  if (message.has_external_symbols()) {
+    early_parameters_.emplace();
+    for (const auto& symbol : message.external_symbols().symbol()) {
+      (*early_parameters_)[symbol.name()] = symbol.value();
+    }
+  }
+  return util::OkStatus();
+}
+
+// Files have its programs apart from it.
+util::Status StoredGraph::LoadPipeline(Message* message) {
+  pipeline_.Swap(message->mutable_pipeline_ir());
+  const auto& mappings = pipeline_.pipeline_mapping().stage_mappings();
+  for (auto& [id, stage] :
+       *pipeline_.mutable_pipeline_graph()->mutable_stage_map()) {
+    const auto mapping = mappings.find(id);
+    if (!stage.has_program() || mapping == mappings.end()) continue;
+    const auto program = programs_.find(mapping->second.node_id().id());
+    if (program == programs_.end()) return Refuse("no program for ") << id;
+    ASSIGN_OR_RETURN(*stage.mutable_program()->mutable_pisa_binary(),
+                     GetWords(program->second));
+  }
+  return pipeline_ir::ValidatePipelineIr(pipeline_);
+}
+
+// A graph without them has the same configuration for the whole image.
+util::Status StoredGraph::LoadStripes(const Message& message) {
+  ImxCompiledGraph::Stripes stripes;
+  for (const auto& stored : message.stripe_configuration()) {
+    ASSIGN_OR_RETURN(
+        StripeConfig stripe,
+        ProtoToStripe(stored, message.application(), *application_));
+    stripes.push_back(std::move(stripe));
+  }
+  can_resize_ = !stripes.empty();
+  if (stripes.empty()) {
+    StripeConfig& whole = stripes.emplace_back();
+    ASSIGN_OR_RETURN(whole.linebuffer_configurations,
+                     ProtoToLineBuffers(message.linebuffer_configurations()));
+    for (const StoredNode& node : nodes_) {
+      for (const auto& channel : node.transfer.channels) {
+        whole.dma_channel_configurations.emplace(channel.channel_id, channel);
+      }
+    }
+  }
+  stripes_ =
+      std::make_shared<const ImxCompiledGraph::Stripes>(std::move(stripes));
+  return util::OkStatus();
+}
+
+util::Status StoredGraph::LoadLayout(const Message& message) {
+  if (message.has_pipeline_graph()) {
+    ASSIGN_OR_RETURN(layout_, LoadPipelineLayout(message));
+    return util::OkStatus();
+  }
+  if (can_resize_ || message.has_pipeline_mapping() ||
+      message.has_pipeline_shape() || message.has_translator_options()) {
+    return Refuse("stripes without a pipeline");
+  }
+  return util::OkStatus();
+}
+
+const StoredNode* StoredGraph::FindNode(const std::string& name,
+                                        const ImxNode& node) const {
+  const bool is_camera = node.kind == NodeKind::kMipiTransfer;
+  const auto found =
+      std::find_if(nodes_.begin(), nodes_.end(), [&](const StoredNode& stored) {
+        return stored.transfer.name == name &&
+               stored.is_input == node.is_input &&
+               stored.transfer.mipi.has_value() == is_camera;
+      });
+  return found == nodes_.end() ? nullptr : &*found;
+}
+
+bool StoredGraph::HasResources(ImxDevice* device) const {
+  const IpuResources& resources = device->resources();
+  for (const auto& [stp_id, program] : programs_) {
+    if (!Contains(resources.stencil_processors, stp_id, "STP")) return false;
+  }
+  if (stripes_ != nullptr) {
+    for (const StripeConfig& stripe : *stripes_) {
+      for (const auto& [id, config] : stripe.linebuffer_configurations) {
+        if (!Contains(resources.line_buffer_pools, id.first, "LBP")) {
+          return false;
+        }
+      }
+    }
+  }
+  for (const StoredNode& node : nodes_) {
+    // Streams have channels of their own.
+    if (node.transfer.source == common::hardware::DMA_CHANNEL_TERMINAL_MIPI ||
+        node.transfer.mipi.has_value()) {
+      continue;
+    }
+    for (const auto& channel : node.transfer.channels) {
+      if (!Contains(resources.dma_channels, channel.channel_id,
+                    "DMA channel")) {
+        return false;
+      }
+    }
+  }
+  return true;
+}
+
+bool StoredGraph::HasSameParameters(const ImxCompileGraphInfo& info) const {
+  if (!early_parameters_.has_value() || !VerifiesParameters()) return true;
+  const int32_t count = info.num_parameter_settings;
+  if (static_cast<int64_t>(early_parameters_->size()) != count) {
+    LOG(ERROR) << "Symbol size mismatch: proto has "
+               << early_parameters_->size()
+               << " symbols, but compiled graph has " << count
+               << " parameters.";
+    return false;
+  }
+  for (const auto& [name, value] : *early_parameters_) {
+    const auto* const end = info.parameter_settings + count;
+    const auto* const setting = std::find_if(
+        info.parameter_settings, end, [&name = name](const auto& candidate) {
+          return candidate.name == name && candidate.value != nullptr &&
+                 candidate.type.shape.dimensions == 0;
+        });
+    if (setting == end) {
+      LOG(ERROR) << "Could not find parameter: " << name
+                 << " in ImxCompileGraphInfo";
+      return false;
+    }
+    const auto given =
+        ReadScalarAsInt64(setting->type.element_type, setting->value);
+    if (given != value) {
+      LOG(ERROR) << "Mismatched external symbol values; proto: " << value
+                 << ", compile graph info: " << given.value_or(0) << ", name "
+                 << name;
+      return false;
+    }
+  }
+  return true;
+}
+
+ImxFindPcgResult StoredGraph::Compare(const NamedNodes& nodes,
+                                      const ImxCompileGraphInfo& info) const {
+  if (!HasResources(info.device)) {
+    LOG(ERROR) << "Device: " << info.device
+               << " does not contain all resources required by precompiled "
+                  "graph";
+    return IMX_PCG_UNKNOWN_DIMENSIONS;
+  }
+  if (!HasSameParameters(info)) {
+    LOG(ERROR) << "Verifying external symbols failed";
+    return IMX_PCG_INCOMPATIBLE;
+  }
+  const ImxFindPcgResult result = CompareImages(nodes);
+  if (IsMatch(result) && !can_resize_ && !pipeline_.has_pipeline_graph() &&
+      !HasSameImages(nodes)) {
+    LOG(ERROR) << "Graph " << name_ << " has no stripes for other images";
+    return IMX_PCG_UNEQUAL_DIMENSIONS;
+  }
+  return result;
+}
+
+ImxFindPcgResult StoredGraph::CompareImages(const NamedNodes& nodes) const {
+  size_t num_transfers = 0;
+  bool is_smaller = false, is_larger = false;
+  for (const auto& [name, node] : nodes) {
+    if (!node->IsTransfer()) continue;
+    ++num_transfers;
+    const StoredNode* const stored = FindNode(name, *node);
+    if (stored == nullptr) {
+      LOG(ERROR) << "Could not find GraphTransferNode: " << name
+                 << " in precompiled graph proto";
+      return IMX_PCG_INCOMPATIBLE;
+    }
+    VLOG(1) << "For transfer node: " << name
+            << " Requested (i.e. actual) parameter: " << node->parameter_type
+            << " Max (i.e. PCG) parameter: " << stored->type;
+    if (!IsSameKind(node->parameter_type, stored->type)) {
+      LOG(ERROR) << "Input transfer_nodes incompatible with pcg transfer_nodes";
+      return IMX_PCG_INCOMPATIBLE;
+    }
+    for (int32_t i = 0; i < stored->type.shape.dimensions; ++i) {
+      const int64_t actual = node->parameter_type.shape.dimension[i].extent;
+      const int64_t maximum = stored->type.shape.dimension[i].extent;
+      is_smaller |= actual < maximum;
+      is_larger |= actual > maximum;
+    }
+  }
+  if (num_transfers != nodes_.size()) {
+    LOG(ERROR) << "Graph " << name_ << " has " << nodes_.size()
+               << " images, not " << num_transfers;
+    return IMX_PCG_INCOMPATIBLE;
+  }
+  if (is_smaller && is_larger) {
+    LOG(ERROR) << "Input transfer_nodes is unequal (some nodes are larger, and "
+                  "some are smaller) compared to pcg transfer_nodes";
+    return IMX_PCG_UNEQUAL_DIMENSIONS;
+  }
+  if (is_larger) {
+    LOG(ERROR) << "Actual dimensions in transfer_nodes bigger than maximum "
+                  "dimension in corresponding pcg transfer_nodes";
+    return IMX_PCG_BIGGER_THAN_MAXIMUM;
+  }
+  return is_smaller ? IMX_PCG_SMALLER_THAN_MAXIMUM : IMX_PCG_EQUAL_DIMENSIONS;
+}
+
+// Also their places.
+bool StoredGraph::HasSameImages(const NamedNodes& nodes) const {
+  return std::all_of(nodes.begin(), nodes.end(), [this](const auto& named) {
+    const auto& [name, node] = named;
+    if (!node->IsTransfer()) return true;
+    const ImxShape& actual = node->parameter_type.shape;
+    const ImxShape& stored = FindNode(name, *node)->type.shape;
+    return std::equal(actual.dimension, actual.dimension + actual.dimensions,
+                      stored.dimension,
+                      [](const ImxDimension& a, const ImxDimension& b) {
+                        return a.extent == b.extent && a.min == b.min;
+                      });
+  });
+}
+
+util::StatusOr<std::unique_ptr<ImxCompiledGraph>> StoredGraph::CreateGraph(
+    const NamedNodes& nodes, ImxDevice* device) const {
+  auto graph = std::make_unique<ImxCompiledGraph>(name_);
+  if (early_parameters_.has_value()) {
+    graph->early_parameters = *early_parameters_;
+  }
+  if (pipeline_.has_pipeline_graph()) {
+    if (InstallPipeline(pipeline_, device, graph.get()) != IMX_SUCCESS ||
+        BindNodes(nodes, device, graph.get()) != IMX_SUCCESS) {
+      return Refuse("no use for its pipeline");
+    }
+    return graph;
+  }
+  graph->device = device;
+  graph->programs = programs_;
+  for (const auto& [stp_id, program] : programs_) {
+    if (TransferAhead(*device, program) != IMX_SUCCESS) {
+      return Refuse("not copied to the device");
+    }
+  }
+  graph->application = application_->Clone();
+  graph->stripes = stripes_;
+  graph->layout = layout_;
+  graph->needs_stripes = can_resize_ && !HasSameImages(nodes);
+  for (const auto& [name, node] : nodes) {
+    if (!node->IsTransfer()) {
+      graph->internal_nodes[name] = node;
+      continue;
+    }
+    auto& transfer =
+        graph->transfer_nodes.emplace_back(FindNode(name, *node)->transfer);
+    transfer.node = node;
+    if (transfer.mipi.has_value()) {
+      transfer.mipi->config.virtual_channel =
+          node->mipi.mipi_virtual_channel_id;
+      transfer.mipi->config.mipi_data_type = node->mipi.mipi_data_type;
+    }
+  }
+  return graph;
+}
+
+}  // namespace imx_internal

@@ -1,0 +1,58 @@
+#ifndef KORVANE_HOST_SW_API_STRIPING_H_
+#define KORVANE_HOST_SW_API_STRIPING_H_
+
+#include <map>
+#include <string>
+#include <vector>
+
+#include "absl/functional/function_ref.h"
+#include "korvane/base/image_region.h"
+#include "korvane/compiler/mapping/pipeline_checks.h"
+#include "korvane/compiler/mapping/pipeline_shape.h"
+#include "korvane/compiler/representation/dma_operation.h"
+#include "korvane/compiler/representation/pipeline.h"
+#include "korvane/compiler/translation/util/translator_options.h"
+#include "util/task/status.h"
+#include "util/task/statusor.h"
+
+// Cuts the images of a compiled pipeline into stripes, which run one after the
+// other with the same programs. Widths come from the host, so what doesn't fit
+// together gives an error.
+namespace imx_internal {
+
+// What one stripe gives, by the names of transfers.
+using StripeOutputs = std::map<std::string, base::ImageRegion>;
+
+// From left to right. The ids of transfers are the widths that the host wants
+// for their stripes. Without any, there is one stripe, of which nothing is
+// said.
+util::StatusOr<std::vector<StripeOutputs>> SplitOutputs(
+    const std::vector<korvane::mapping::DmaTransferDescription>& transfers,
+    const korvane::translation::TranslatorOptions& options);
+
+struct Stripe {
+  StripeOutputs outputs;
+  korvane::mapping::PipelineShape shape;
+};
+
+// Finds the shape of each stripe, whose steps are on the grid of the original
+// one. The function gives line buffers their sizes.
+util::StatusOr<std::vector<Stripe>> PlanStripes(
+    const std::vector<korvane::mapping::DmaTransferDescription>& transfers,
+    const korvane::translation::TranslatorOptions& options,
+    const korvane::mapping::PipelineShape& original,
+    absl::FunctionRef<void(korvane::Pipeline*)> size_line_buffers,
+    korvane::Pipeline* pipeline);
+
+// Large enough for all of them.
+korvane::mapping::PipelineShape JoinShapes(const std::vector<Stripe>& stripes);
+
+// Lets a transfer move this part of the image.
+void SetTransferRegion(const base::ImageRegion& region,
+                       korvane::DmaOperation* operation);
+
+void ApplyStripe(const Stripe& stripe, korvane::Pipeline* pipeline);
+
+}  // namespace imx_internal
+
+#endif  // KORVANE_HOST_SW_API_STRIPING_H_

@@ -1,0 +1,81 @@
+#include "korvane/host_sw/api/striping.h"
+
+#include "gmock/gmock.h"
+#include "gtest/gtest.h"
+
+namespace imx_internal {
+namespace {
+
+using base::ImageRegion;
+using korvane::mapping::DmaTransferDescription;
+using korvane::translation::TranslatorOptions;
+using testing::ElementsAre;
+
+DmaTransferDescription Output(const char* name, int64_t width,
+                              int32_t stripe_width) {
+  return {name, /*is_input=*/false, {0, width - 1, 0, 47}, stripe_width};
+}
+
+std::vector<ImageRegion> RegionsOf(const std::string& name,
+                                   const std::vector<StripeOutputs>& stripes) {
+  std::vector<ImageRegion> regions;
+  for (const StripeOutputs& stripe : stripes)
+    regions.push_back(stripe.at(name));
+  return regions;
+}
+
+TEST(SplitOutputsTest, MakesWholeBlocksOfColumns) {
+  const auto stripes = SplitOutputs({Output("out", 100, 30)}, {});
+  ASSERT_TRUE(stripes.ok()) << stripes.status();
+  EXPECT_THAT(
+      RegionsOf("out", *stripes),
+      ElementsAre(ImageRegion{0, 31, 0, 47}, ImageRegion{32, 63, 0, 47},
+                  ImageRegion{64, 95, 0, 47}, ImageRegion{96, 99, 0, 47}));
+}
+
+TEST(SplitOutputsTest, WidensTheLastStripeToTheLeft) {
+  const auto stripes = SplitOutputs({Output("out", 132, 64)}, {});
+  ASSERT_TRUE(stripes.ok()) << stripes.status();
+  EXPECT_EQ(RegionsOf("out", *stripes).back(), (ImageRegion{100, 131, 0, 47}));
+}
+
+TEST(SplitOutputsTest, RepeatsTheEndOfANarrowerImage) {
+  const auto stripes =
+      SplitOutputs({Output("wide", 128, 32), Output("narrow", 96, 32)}, {});
+  ASSERT_TRUE(stripes.ok()) << stripes.status();
+  EXPECT_EQ(stripes->size(), 4u);
+  EXPECT_EQ(RegionsOf("narrow", *stripes).back(), (ImageRegion{92, 95, 0, 47}));
+}
+
+TEST(SplitOutputsTest, LeavesImagesWholeWithoutWidths) {
+  const auto stripes = SplitOutputs({Output("out", 5000, 0)}, {});
+  ASSERT_TRUE(stripes.ok()) << stripes.status();
+  EXPECT_THAT(*stripes, ElementsAre(StripeOutputs()));
+}
+
+struct BadCase {
+  const char* name;
+  std::vector<DmaTransferDescription> transfers;
+  bool gathers = false;
+};
+
+class BadStripesTest : public testing::TestWithParam<BadCase> {};
+
+TEST_P(BadStripesTest, GiveAnError) {
+  TranslatorOptions options;
+  options.enable_dma_gather = GetParam().gathers;
+  EXPECT_FALSE(SplitOutputs(GetParam().transfers, options).ok());
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Striping, BadStripesTest,
+    testing::Values(
+        BadCase{"TooDifferent", {Output("a", 160, 32), Output("b", 96, 32)}},
+        BadCase{"NotForAll", {Output("a", 96, 32), Output("b", 96, 0)}},
+        BadCase{"Negative", {Output("a", 96, -32)}},
+        BadCase{"TooMany", {Output("a", int64_t{1} << 31, 1)}},
+        BadCase{"OutOfOrder", {Output("a", 96, 32)}, true}),
+    [](const auto& info) { return std::string(info.param.name); });
+
+}  // namespace
+}  // namespace imx_internal

@@ -1,0 +1,161 @@
+#include "korvane/host_sw/api/summing_graph.h"
+
+#include <cstring>
+#include <string>
+
+#include "base/check.h"
+#include "korvane/compiler/mapping/test_stages.h"
+#include "korvane/compiler/pipeline_ir/proto/pipeline_ir.pb.h"
+#include "korvane/simulator/simulated_program.h"
+
+namespace imx_internal {
+namespace {
+
+std::string MakePipeline() {
+  pipeline_ir::PipelineIr ir;
+  (*ir.mutable_pipeline_graph()->mutable_stage_map())[0]
+      .mutable_program()
+      ->set_visa_text(
+          korvane::mapping::SumStage("sum", {{"__in", -1, 1}}, "__out"));
+  return ir.SerializeAsString();
+}
+
+ImxNode* MakeNode(ImxTransferNodeType type, int32_t width, int32_t height,
+                  int32_t stripe_width) {
+  ImxCreateTransferNodeInfo info;
+  ImxDefaultCreateTransferNodeInfo(&info);
+  info.type = type;
+  info.parameter_type.shape.dimensions = 2;
+  info.parameter_type.shape.dimension[0].extent = width;
+  info.parameter_type.shape.dimension[1].extent = height;
+  info.stripe_tag = stripe_width;
+  ImxNode* node;
+  CHECK_EQ(ImxCreateTransferNode(&info, &node), IMX_SUCCESS);
+  return node;
+}
+
+// Memory that both sides see.
+class Pixels {
+ public:
+  explicit Pixels(size_t size) : size_(size * sizeof(uint16_t)) {
+    CHECK_EQ(ImxCreateDeviceBuffer(size_, 0, &buffer_), IMX_SUCCESS);
+  }
+  ~Pixels() { ImxDeleteDeviceBuffer(buffer_); }
+
+  ImxDeviceBuffer* buffer() const { return buffer_; }
+  void Write(const std::vector<uint16_t>& pixels) {
+    std::memcpy(Lock(), pixels.data(), size_);
+    ImxUnlockDeviceBuffer(buffer_);
+  }
+  std::vector<uint16_t> Read() {
+    std::vector<uint16_t> pixels(size_ / sizeof(uint16_t));
+    std::memcpy(pixels.data(), Lock(), size_);
+    ImxUnlockDeviceBuffer(buffer_);
+    return pixels;
+  }
+
+ private:
+  void* Lock() {
+    void* address;
+    CHECK_EQ(ImxLockDeviceBuffer(buffer_, &address), IMX_SUCCESS);
+    return address;
+  }
+
+  const size_t size_;  // In bytes.
+  ImxDeviceBuffer* buffer_;
+};
+
+}  // namespace
+
+SummingGraph::Images::Images(int32_t width, int32_t height,
+                             int32_t stripe_width)
+    : width_(width),
+      height_(height),
+      nodes_{MakeNode(IMX_DMA_INPUT_NODE, width, height, stripe_width),
+             MakeNode(IMX_DMA_OUTPUT_NODE, width, height, stripe_width)} {}
+
+SummingGraph::Images::~Images() {
+  for (ImxNode* node : nodes_) ImxDeleteNode(node);
+}
+
+const char* const* SummingGraph::Images::names() {
+  static constexpr const char* kNames[] = {"__in", "__out"};
+  return kNames;
+}
+
+std::vector<uint16_t> SummingGraph::Images::Input() const {
+  std::vector<uint16_t> pixels;
+  for (int32_t i = 0; i < width_ * height_; ++i) {
+    pixels.push_back(static_cast<uint16_t>(7 * i % 1009));
+  }
+  return pixels;
+}
+
+std::vector<uint16_t> SummingGraph::Images::ExpectedOutput() const {
+  const std::vector<uint16_t> input = Input();
+  std::vector<uint16_t> output(input.size());
+  for (int32_t y = 0; y < height_; ++y) {
+    for (int32_t row = y - 1; row <= y + 1; ++row) {
+      if (row < 0 || row >= height_) continue;
+      for (int32_t x = 0; x < width_; ++x) {
+        output[y * width_ + x] += input[row * width_ + x];
+      }
+    }
+  }
+  return output;
+}
+
+SummingGraph::SummingGraph(int32_t hardware_id)
+    : ipu_(hardware_id), driver_(&ipu_, "/dev/korvane") {
+  ipu_.SetProgramRunner(korvane::MakeProgramRunner({}));
+  ImxDeviceDescription description;
+  description.core_resource_description_mode = IMX_ALL_RESOURCES_DESCRIPTION;
+  CHECK_EQ(ImxGetDeviceWithOptions(&description, 0, nullptr, &device_),
+           IMX_SUCCESS);
+  info_.device = device_;
+}
+
+SummingGraph::~SummingGraph() {
+  CHECK_EQ(ImxReleaseDevice(device_), IMX_SUCCESS);
+}
+
+GraphPtr SummingGraph::Create(const Images& images) {
+  const std::string pipeline = MakePipeline();
+  ImxGraph* graph = nullptr;
+  ImxCreateGraphFromPipelineIr("sum", pipeline.data(), pipeline.size(),
+                               images.nodes(), Images::names(), 2, &graph);
+  return GraphPtr(graph);
+}
+
+CompiledGraphPtr SummingGraph::Compile(
+    const Images& images, const std::vector<ImxOption>& options) const {
+  const GraphPtr graph = Create(images);
+  ImxCompiledGraph* compiled_graph = nullptr;
+  ImxCompileGraphInfo info = info_;
+  info.options = options.data();
+  info.num_options = static_cast<int32_t>(options.size());
+  if (graph != nullptr) ImxCompileGraph(graph.get(), &info, &compiled_graph);
+  return CompiledGraphPtr(compiled_graph);
+}
+
+std::vector<uint16_t> SummingGraph::Run(ImxCompiledGraph* graph,
+                                        const Images& images) const {
+  const std::vector<uint16_t> input = images.Input();
+  Pixels buffers[] = {Pixels(input.size()), Pixels(input.size())};
+  buffers[0].Write(input);
+  ImxTransferNodeBinding bindings[2];
+  for (int i = 0; i < 2; ++i) {
+    bindings[i].node = images.nodes()[i];
+    bindings[i].buffer_config.device_buffer = buffers[i].buffer();
+  }
+  ImxJob* job;
+  if (ImxCreateJob(graph, &job) != IMX_SUCCESS) return {};
+  const bool has_run =
+      ImxSetJobBuffers(job, bindings, 2) == IMX_SUCCESS &&
+      ImxUpdateImageDimensionsIfNecessary(job) == IMX_SUCCESS &&
+      ImxExecuteJob(job) == IMX_SUCCESS;
+  ImxDeleteJob(job);
+  return has_run ? buffers[1].Read() : std::vector<uint16_t>();
+}
+
+}  // namespace imx_internal

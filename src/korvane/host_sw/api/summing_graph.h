@@ -1,0 +1,84 @@
+#ifndef KORVANE_HOST_SW_API_SUMMING_GRAPH_H_
+#define KORVANE_HOST_SW_API_SUMMING_GRAPH_H_
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "korvane/host_sw/api/imx.h"
+#include "korvane/simulator/simulated_ion.h"
+#include "korvane/simulator/simulated_ipu.h"
+#include "korvane/simulator/simulated_ipu_driver.h"
+
+namespace imx_internal {
+
+struct GraphDeleter {
+  void operator()(ImxGraph* graph) const { ImxDeleteGraph(graph); }
+  void operator()(ImxCompiledGraph* graph) const {
+    ImxDeleteCompiledGraph(graph);
+  }
+};
+using GraphPtr = std::unique_ptr<ImxGraph, GraphDeleter>;
+using CompiledGraphPtr = std::unique_ptr<ImxCompiledGraph, GraphDeleter>;
+
+// A simulated image processor for tests that compile their graphs. Each pixel
+// of the output is the sum of three pixels that are one above the other; there
+// is nothing but 0 around the input.
+//
+//   SummingGraph summing;
+//   const SummingGraph::Images images(64, 48);
+//   const CompiledGraphPtr graph = summing.Compile(images);
+//   EXPECT_EQ(summing.Run(graph.get(), images), images.ExpectedOutput());
+class SummingGraph {
+ public:
+  // The input and the output.
+  class Images {
+   public:
+    // Stripes of this width, if there is one.
+    Images(int32_t width, int32_t height, int32_t stripe_width = 0);
+    ~Images();
+    Images(const Images&) = delete;
+    Images& operator=(const Images&) = delete;
+
+    ImxNode* const* nodes() const { return nodes_; }
+    static const char* const* names();
+
+    std::vector<uint16_t> Input() const;
+    std::vector<uint16_t> ExpectedOutput() const;
+
+   private:
+    friend class SummingGraph;
+
+    const int32_t width_;
+    const int32_t height_;
+    ImxNode* nodes_[2];
+  };
+
+  explicit SummingGraph(int32_t hardware_id = 6);
+  ~SummingGraph();
+  SummingGraph(const SummingGraph&) = delete;
+  SummingGraph& operator=(const SummingGraph&) = delete;
+
+  ImxDevice* device() const { return device_; }
+  // With the device only.
+  const ImxCompileGraphInfo& info() const { return info_; }
+
+  static GraphPtr Create(const Images& images);
+  // Null after a failure.
+  CompiledGraphPtr Compile(const Images& images,
+                           const std::vector<ImxOption>& options = {}) const;
+  // The output, or nothing after a failure.
+  std::vector<uint16_t> Run(ImxCompiledGraph* graph,
+                            const Images& images) const;
+
+ private:
+  korvane::SimulatedIon& ion_ = korvane::SimulatedIon::GetInstance();
+  korvane::SimulatedIpu ipu_;
+  const korvane::SimulatedIpuDriver driver_;
+  ImxDevice* device_ = nullptr;
+  ImxCompileGraphInfo info_;
+};
+
+}  // namespace imx_internal
+
+#endif  // KORVANE_HOST_SW_API_SUMMING_GRAPH_H_
