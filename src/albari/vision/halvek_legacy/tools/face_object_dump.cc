@@ -8,20 +8,9 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/FStream.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectRef.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/StreamRef.h"
-#include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/Library.h"
-#include "albari/vision/halvek_legacy/VisualSensing/FeatureVectorCreator/Library.h"
-#include "albari/vision/halvek_legacy/VisualSensing/Networks/Library.h"
-#include "albari/vision/halvek_legacy/VisualSensing/QuantumCue/Library.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Libraries.h"
 
 namespace {
-
-// Every library whose objects a file may hold.
-void initLibraries() {
-  vfs_initLib();  // With all statistics.
-  vfv_initLib();  // With all that describes faces.
-  vin_initLib();  // With all that finds faces.
-  vqc_initLib();  // With all packed pictures and the templates they become.
-}
 
 void dump(const char* fileNameA) {
   ebs_ObjectRef ref;
@@ -42,7 +31,7 @@ int main(int argc, char** argv) {
     return 2;
   }
   try {
-    initLibraries();
+    vbs_initAllLibs();
     dump(argv[1]);
   } catch (const ert_Error& error) {
     std::fprintf(stderr, "%s\n", error.text());

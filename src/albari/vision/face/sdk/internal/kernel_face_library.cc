@@ -10,11 +10,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ImageInfo.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/UVByteImage.h"
-#include "albari/vision/halvek_legacy/VisualSensing/BitDetector/Library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
-#include "albari/vision/halvek_legacy/VisualSensing/Networks/Library.h"
-#include "albari/vision/halvek_legacy/VisualSensing/PrecisionDetector/Library.h"
-#include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/Library.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Libraries.h"
 
 namespace albari_vision_face_sdk {
 namespace {
@@ -143,12 +140,7 @@ class KernelFaceLibrary : public FaceLibrary {
  public:
   KernelFaceLibrary() { RegisterFaceLibrary(this); }
 
-  void Initialize() override {
-    vbf_initLib();
-    vcf_initLib();
-    vin_initLib();
-    vpf_initLib();
-  }
+  void Initialize() override { vbs_initAllLibs(); }
 
   std::unique_ptr<DataCarrier> NewCarrier() const override {
     return std::make_unique<KernelCarrier>();
