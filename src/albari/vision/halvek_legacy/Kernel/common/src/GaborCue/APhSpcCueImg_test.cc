@@ -36,6 +36,13 @@ TEST(APhSpcCueImgTest, FindsWaves) {
   }
 }
 
+// No wavelet is larger than the image.
+TEST(APhSpcCueImgTest, TakesAnyPrecision) {
+  egc_APhSpcCueImg image;
+  image.init(makeTexture({}), makeGaborParam(1e30));
+  EXPECT_EQ(image.cue(20, 30).size(), 16);
+}
+
 TEST(APhSpcCueImgTest, FollowsATexture) {
   egc_APhSpcCueImg before, after;
   before.init(makeTexture({}), makeGaborParam(6));

@@ -109,7 +109,7 @@ void egc_SpcKernel::sample(const ets_Float2DVec& shrunkKA) {
   const double sigma2 = sigmaE * sigmaE;
   const double reach = std::sqrt(2 * sigma2 / k2) * (precisionE * 0.77);
   const int32 imageSize = imageWidthE >> shrinkE;
-  const int32 half = std::min(std::max(ebs_toInt32(reach) + 1, 1),
+  const int32 half = std::min(std::max(ebs_toInt32(reach + 1), 1),
                               std::max(imageSize - 1, 1)) /
                      2;
   sizeE = 2 * half + 1;
