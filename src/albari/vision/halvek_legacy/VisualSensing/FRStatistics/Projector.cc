@@ -74,10 +74,11 @@ const ets_VectorMap& vfs_LdpMap::map(const ets_FloatVec& inVecA,
     throw ert_Error("%s:\n%i weights for %i vectors", kSignature,
                     weights.size(), basis.size());
   }
-  // What happens to a part of weight w: only w of it stays, or 1 - w, or in the
-  // whole vector 1 becomes w.
-  const float sign = complementary ? -1 : 1;
-  const float present = bijective && !complementary ? 1 : 0;
+  // How much to add of a part; the whole vector has each part once already.
+  const auto share = [this](float weightA) {
+    if (complementary) return -weightA;
+    return bijective ? weightA - 1 : weightA;
+  };
   const bool startsWhole = complementary || bijective;
   ets_FloatVec sum = startsWhole ? inVecA : zeros(inVecA.size());
   ets_FloatVec expanded;
@@ -85,7 +86,7 @@ const ets_VectorMap& vfs_LdpMap::map(const ets_FloatVec& inVecA,
     const ets_FloatVec* const vec = basisVec(basis.element(i), expanded);
     if (vec == nullptr) continue;
     const float weight = weights.size() == 0 ? 1 : weights[i];
-    sum += *vec * (vec->dotPrd(inVecA) * (sign * weight - present));
+    sum += *vec * (vec->dotPrd(inVecA) * share(weight));
   }
   outVecA = sum + translation;
   return *this;
