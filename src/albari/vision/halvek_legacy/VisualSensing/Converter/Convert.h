@@ -5,6 +5,14 @@
 
 FACE_NAMESPACE_BEGIN
 
+// What converters of faces have in common.
+
+// Has a landmarker work on a carrier, if there is one.
+void vcv_placeLandmarks(ebs_ObjectRef& landmarkerA, epi_CommonDCR& carrierA);
+
+// Puts a copy of a cue on the carrier, with the number of the image.
+void vcv_storeCue(const ebs_Object& cueA, epi_CommonDCR& carrierA);
+
 // Has a converter work on a carrier, and returns a copy of the cue that is
 // there then, without the number of the image. Empty if there is none.
 ebs_ObjectRef vcv_convert(epi_Module& converterA, epi_CommonDCR& carrierA);

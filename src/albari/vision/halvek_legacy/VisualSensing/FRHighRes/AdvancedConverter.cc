@@ -1,13 +1,15 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/AdvancedConverter.h"
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/FloatCue.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Converter/Convert.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/ConverterSteps.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/Patches.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/NormVec.h"
+#include "albari/vision/halvek_legacy/VisualSensing/FaceRec/FeatureVectorCreator.h"
 
 void vfh_AdvancedConverter::inProcess() {
   epi_CommonDCR& carrier = commonDCR();
-  vfh_findLandmarks(landmarkerRef, carrier);
+  vcv_placeLandmarks(landmarkerRef, carrier);
   const vfh_Patches patches(
       carrier, {refGraph, eyeDistance, patchWidth, patchBit, warpImage},
       "void vfh_AdvancedConverter::inProcess() const");
@@ -17,11 +19,11 @@ void vfh_AdvancedConverter::inProcess() {
   for (int32 i = 0; i < patches.size(); ++i) {
     patches.copyTo(i, patch);
     ets_FloatVec vec = vfs_normVec(patch);
-    vfh_map(localMap, vec);
+    vfr_mapVector(localMap, vec);
     vfh_subtractMean(vec);
     cue.features.append(vec.normalize());
   }
-  vfh_map(globalMap, cue.features);
+  vfr_mapVector(globalMap, cue.features);
   cue.features.normalize();
-  vfh_storeCue(cue, carrier);
+  vcv_storeCue(cue, carrier);
 }

@@ -1,6 +1,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/BitImgConverter.h"
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Converter/Convert.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/BitImgCue.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/ConverterSteps.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/Alignment.h"
@@ -29,7 +30,7 @@ ets_Float2DVec moveToCorner(egp_SpatialGraph& graphA, int32 upperLeftIdA,
 
 void vfh_BitImgConverter::inProcess() {
   epi_CommonDCR& carrier = commonDCR();
-  vfh_findLandmarks(landmarkerRef, carrier);
+  vcv_placeLandmarks(landmarkerRef, carrier);
   if (!vfh_passesGate(carrier, minConfidence, minEyeDistance)) return;
 
   eim_ByteImage converted;
@@ -51,5 +52,5 @@ void vfh_BitImgConverter::inProcess() {
   vfh_BitImgCue cue;
   cue.binarize(section, filterRadius);
   if (storeGraph) cue.refGraph.set(reference);
-  vfh_storeCue(cue, carrier);
+  vcv_storeCue(cue, carrier);
 }

@@ -6,10 +6,12 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/CompactVec.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Cascade/NormalizePatch.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Converter/Convert.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/BitCue.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/BitVecArrCue.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/ConverterSteps.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/Patches.h"
+#include "albari/vision/halvek_legacy/VisualSensing/FaceRec/FeatureVectorCreator.h"
 
 namespace {
 
@@ -62,7 +64,7 @@ void setPart(ebs_ObjectRef& partA, const ets_FloatVec& vecA, int32 bitsA) {
 
 void vfh_Converter::inProcess() {
   epi_CommonDCR& carrier = commonDCR();
-  vfh_findLandmarks(landmarkerRef, carrier);
+  vcv_placeLandmarks(landmarkerRef, carrier);
   if (!vfh_passesGate(carrier, minConfidence, minEyeDistance)) return;
   const vfh_Patches patches(
       carrier, {refGraph, eyeDistance, patchWidth, patchBit, warpImage},
@@ -89,9 +91,9 @@ void vfh_Converter::inProcess() {
   }
   if (sum > 0) cue.weights *= 1 / static_cast<float>(sum);
   if (createBitVecArrCue) {
-    vfh_storeCue(vfh_BitVecArrCue(cue), carrier);
+    vcv_storeCue(vfh_BitVecArrCue(cue), carrier);
   } else {
-    vfh_storeCue(cue, carrier);
+    vcv_storeCue(cue, carrier);
   }
 }
 
@@ -120,7 +122,7 @@ ets_FloatVec vfh_Converter::describe(const vfh_Patches& patchesA, int32 nodeA) {
   ets_FloatVec vec = band(spectrum, nodeA);
   if (zeroAvg) vfh_subtractMean(vec);
   if (normalize) vec.normalize();
-  vfh_map(commonMap, vec);
+  vfr_mapVector(commonMap, vec);
   if (maps.ptr) {
     vec =
         maps.object<ebs_ObjectCollection>().elementAs<ets_VectorMap>(nodeA).map(

@@ -2,16 +2,8 @@
 
 #include <numeric>
 
-#include "albari/vision/halvek_legacy/Kernel/common/src/API/Module.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/VectorMap.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/WrappedCue.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/Normalization.h"
-
-void vfh_findLandmarks(ebs_ObjectRef& landmarkerRefA, epi_CommonDCR& carrierA) {
-  if (!landmarkerRefA.ptr) return;
-  carrierA = landmarkerRefA.object<epi_Module>().process(carrierA);
-}
 
 bool vfh_passesGate(epi_CommonDCR& carrierA, float minConfidenceA,
                     float minEyeDistanceA) {
@@ -41,20 +33,9 @@ void vfh_takeShape(const egp_SpatialGraph& faceA, const ets_Float2DAlt& mapA,
                               ege_RBF_THIN_PLATE_SPLINE));
 }
 
-void vfh_map(const ebs_ObjectRef& mapRefA, ets_FloatVec& vecA) {
-  if (mapRefA.ptr) vecA = mapRefA.object<ets_VectorMap>().map(vecA);
-}
-
 void vfh_subtractMean(ets_FloatVec& vecA) {
   if (vecA.size() == 0) return;
   const double sum = std::accumulate(vecA.begin(), vecA.end(), 0.0);
   const auto mean = static_cast<float>(sum / vecA.size());
   for (float& element : vecA) element -= mean;
-}
-
-void vfh_storeCue(const evc_Cue& cueA, epi_CommonDCR& carrierA) {
-  evc_IdCue cue;
-  cue.id = carrierA.imageID();
-  cue.cueRef.set(cueA);
-  carrierA.set(epi_MAIN_VISUAL_CUE).set(cue);
 }

@@ -4,13 +4,9 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/CommonDCR.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/Cue.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/FloatVec.h"
 
-// What the converters of this folder have in common. They take a face from a
-// carrier, and leave a cue there.
-
-// Has a module find the landmarks first, if there is one.
-void vfh_findLandmarks(ebs_ObjectRef& landmarkerRefA, epi_CommonDCR& carrierA);
+// What the converters of this folder have in common.
 
 // Whether the face is found well enough and large enough. If not, the carrier
 // loses its cue. -1 takes every face.
@@ -25,11 +21,6 @@ const eim_ByteImage& vfh_brightness(const epi_CommonDCR& carrierA,
 void vfh_takeShape(const egp_SpatialGraph& faceA, const ets_Float2DAlt& mapA,
                    egp_SpatialGraph& referenceA);
 
-// Maps a vector by an ets_VectorMap, if there is one.
-void vfh_map(const ebs_ObjectRef& mapRefA, ets_FloatVec& vecA);
 void vfh_subtractMean(ets_FloatVec& vecA);
-
-// Puts a copy of the cue on the carrier, with the number of the image.
-void vfh_storeCue(const evc_Cue& cueA, epi_CommonDCR& carrierA);
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FRHIGHRES_CONVERTERSTEPS_H_

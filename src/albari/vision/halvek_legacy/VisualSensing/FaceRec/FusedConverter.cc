@@ -1,6 +1,5 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/FusedConverter.h"
 
-#include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/WrappedCue.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Converter/Convert.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/FusedCue.h"
 
@@ -8,8 +7,6 @@ FACE_NAMESPACE_BEGIN
 
 void vfr_FusedConverter::inProcess() {
   epi_CommonDCR& carrier = commonDCR();
-  evc_IdCue idCue;
-  idCue.id = carrier.imageID();
   vfr_FusedCue fusedCue;
   for (ebs_ObjectRef& converter : converters) {
     auto& module = converter.object<epi_Module>();
@@ -21,8 +18,7 @@ void vfr_FusedConverter::inProcess() {
         "cue",
         module.classId().name);
   }
-  idCue.cueRef.set(fusedCue);
-  carrier.set(epi_MAIN_VISUAL_CUE).set(idCue);
+  vcv_storeCue(fusedCue, carrier);
 }
 
 FACE_NAMESPACE_END

@@ -6,7 +6,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/VectorMap.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/CompactCue.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/WrappedCue.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Converter/Convert.h"
 
 namespace {
 
@@ -37,8 +37,7 @@ const void* vfr_VectorConverter::execute(const ebs_String& commandA,
 }
 
 void vfr_VectorConverter::placeLandmarks() {
-  if (!landmarker.ptr) return;
-  commonDCR() = landmarker.object<epi_Module>().process(commonDCR());
+  vcv_placeLandmarks(landmarker, commonDCR());
 }
 
 const ebs_ObjectSet* vfr_VectorConverter::mapper(const char* signatureA) const {
@@ -75,9 +74,5 @@ void vfr_VectorConverter::storeFloatCue(const evc_FloatCue& cueA) {
 }
 
 void vfr_VectorConverter::storeCue(const ebs_Object& cueA) {
-  epi_CommonDCR& carrier = commonDCR();
-  evc_IdCue idCue;
-  idCue.id = carrier.imageID();
-  idCue.cueRef.set(cueA);
-  carrier.set(epi_MAIN_VISUAL_CUE).set(idCue);
+  vcv_storeCue(cueA, commonDCR());
 }
