@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectArr.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_object.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Classifier/Switch.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/test_classifier.h"
@@ -36,16 +37,11 @@ TEST(BinClassifierTest, AveragesOverShiftedWindows) {
   EXPECT_EQ(classifier.process(markImage(1), face), 3);
 }
 
-class SecondSwitch : public vcl_Switch {
+class SecondSwitch : public TestObject<SecondSwitch, vcl_Switch> {
  public:
   explicit SecondSwitch(int32 caseA) : caseE(caseA) {}
   int32 process(const egp_SpatialGraph&) const override { return caseE; }
   using vcl_Switch::process;
-  ebs_ObjectPtr clone() const override {
-    ebs_ObjectPtr ptr;
-    ptr.adopt(new SecondSwitch(*this));
-    return ptr;
-  }
 
  private:
   const int32 caseE;

@@ -4,6 +4,7 @@
 
 #include <gmock/gmock.h>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_object.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/Configure.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/Tree.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/test_library.h"
@@ -18,7 +19,7 @@ using testing::HasSubstr;
 
 // Looks at no pixel: each of its stages adds 1, and the last one in use
 // decides. Its class is one that files know.
-class StagedFeature : public vlf_CompactQuadFeature {
+class StagedFeature : public TestObject<StagedFeature, vlf_CompactQuadFeature> {
  public:
   explicit StagedFeature(int32 stagesA, int32 statusA = vbs_PASSED)
       : statusE(statusA) {
@@ -26,11 +27,6 @@ class StagedFeature : public vlf_CompactQuadFeature {
     activeStagesE = stagesA;
   }
   StagedFeature(const StagedFeature&) = default;
-  ebs_ObjectPtr clone() const override {
-    ebs_ObjectPtr ptr;
-    ptr.adopt(new StagedFeature(*this));
-    return ptr;
-  }
 
   float activity(const vlf_Patch&) const override {
     return static_cast<float>(activeStagesE);

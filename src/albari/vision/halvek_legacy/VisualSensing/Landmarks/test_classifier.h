@@ -1,6 +1,7 @@
 #ifndef ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_LANDMARKS_TEST_CLASSIFIER_H_
 #define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_LANDMARKS_TEST_CLASSIFIER_H_
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_object.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/FloatImage.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/ImageTrafo.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/test_library.h"
@@ -9,7 +10,7 @@
 FACE_NAMESPACE_BEGIN
 
 // Takes the upper left corner of the image for the face.
-class CutTrafo : public vde_ImageTrafo {
+class CutTrafo : public TestObject<CutTrafo, vde_ImageTrafo> {
  public:
   void process(const eim_Image& inImageA, const egp_SpatialGraph&,
                eim_Image& outImageA) const override {
@@ -17,11 +18,6 @@ class CutTrafo : public vde_ImageTrafo {
     outImageA.copy(inImageA, rect);
   }
   using vde_ImageTrafo::process;
-  ebs_ObjectPtr clone() const override {
-    ebs_ObjectPtr ptr;
-    ptr.adopt(new CutTrafo(*this));
-    return ptr;
-  }
 };
 
 // With the mark so far from the corner.

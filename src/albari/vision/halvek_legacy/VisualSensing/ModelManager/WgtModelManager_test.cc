@@ -1,6 +1,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/ModelManager/WgtModelManager.h"
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_object.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Converter/ScoredCue.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/test_sims.h"
 #include "albari/vision/halvek_legacy/VisualSensing/ModelManager/WgtModel.h"
@@ -68,15 +69,10 @@ TEST(WgtModelManagerTest, ComparesMostlyWithTheMostSimilarCues) {
 }
 
 // Says that everything is the opposite of everything.
-class OppositeRelator : public evc_Relator {
+class OppositeRelator : public TestObject<OppositeRelator, evc_Relator> {
  public:
   float sim(const evc_Cue&, const evc_Cue&) const override { return -0.9f; }
   using evc_Relator::sim;
-  ebs_ObjectPtr clone() const override {
-    ebs_ObjectPtr ptr;
-    ptr.adopt(new OppositeRelator);
-    return ptr;
-  }
 };
 
 TEST(WgtModelManagerTest, DoesNotTakeOppositeCuesForAlikeOnes) {
