@@ -56,11 +56,12 @@ bool TestHost::BindFrame(const char* port, int64_t frame_id, HostFrame* frame) {
   return QuillNodeBindFrame(node_, port, frame_id, &frame->record);
 }
 
-void TestHost::BindGreyFrame(int64_t frame_id, uint32_t width,
-                             uint32_t height) {
+HostFrame& TestHost::BindGreyFrame(int64_t frame_id, uint32_t width,
+                                   uint32_t height) {
   if (grey_frames_.size() == 2) grey_frames_.pop_front();
-  BindFrame("frame_in", frame_id,
-            &grey_frames_.emplace_back(width, height, uint8_t{128}));
+  HostFrame& frame = grey_frames_.emplace_back(width, height, uint8_t{128});
+  BindFrame("frame_in", frame_id, &frame);
+  return frame;
 }
 
 common::QuillFrame TestHost::GetFrame(const char* port, int64_t frame_id) {

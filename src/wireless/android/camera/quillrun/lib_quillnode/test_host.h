@@ -74,8 +74,9 @@ class TestHost {
 
   // The host keeps its frame until the node has processed the next one.
   bool BindFrame(const char* port, int64_t frame_id, HostFrame* frame);
-  // A grey picture at "frame_in", which this object keeps.
-  void BindGreyFrame(int64_t frame_id, uint32_t width, uint32_t height);
+  // A grey picture at "frame_in", which this object keeps. Tests may draw on
+  // it.
+  HostFrame& BindGreyFrame(int64_t frame_id, uint32_t width, uint32_t height);
 
   void Process(int64_t frame_id);
 

@@ -3,11 +3,8 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
-#include <filesystem>
-#include <fstream>
 #include <functional>
 #include <iterator>
-#include <map>
 #include <memory>
 #include <random>
 #include <string>
@@ -17,7 +14,6 @@
 #include "base/log_capture.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
-#include "platform/camera_data_dir.h"
 #include "wireless/android/camera/common/embedded_file.h"
 #include "wireless/android/camera/common/lib_aion/aion_standin.h"
 #include "wireless/android/camera/lib_face/embedded_files.h"
@@ -25,6 +21,8 @@
 #include "wireless/android/camera/quillrun/lib_quillnode/node_export.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/node_factory.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/test_host.h"
+#include "wireless/android/camera/quillrun/lib_warping_node/recordings.h"
+#include "wireless/android/camera/quillrun/lib_warping_node/selfie_video.h"
 
 namespace wireless_android_camera {
 namespace quillrun {
@@ -160,82 +158,13 @@ TEST(WarpingNodeTest, SaysWhatPartOfTheSensorIsLeft) {
   EXPECT_THAT(host.Get<int64_t>("scaler_crop_region", 2), IsEmpty());
 }
 
-// A video of the camera that films its user, with the real engine. The phone
-// only turns about the axis that moves the picture sideways.
-class SelfieVideoTest : public testing::Test {
+// With the real engine.
+class SelfieVideoTest : public testing::Test, protected SelfieVideo {
  protected:
-  static constexpr int64_t kMillisecond = 1000000;
-  static constexpr int kFirstFrame = 8;
-  static constexpr int kTop = 16, kMiddle = 412, kBottom = 808;  // Points.
-
-  SelfieVideoTest() {
-    host_.SetProperty("persist.camera.warping.timeout", 0);
+  SelfieVideoTest() : SelfieVideo(std::make_unique<WarpingNode>()) {
     // There are no models to track faces.
     host_.SetProperty("persist.camera.warping.ftmethod", 2u);
   }
-
-  // Angular velocity by time.
-  void SendGyro(int64_t frame_id, int num_samples,
-                const std::function<float(int64_t time_ms)>& rate) {
-    std::vector<float> azimuth;
-    std::vector<int64_t> times;
-    for (int i = 0; i < num_samples; ++i) {
-      gyro_time_ms_ += 5;
-      azimuth.push_back(rate(gyro_time_ms_));
-      times.push_back(gyro_time_ms_ * kMillisecond);
-    }
-    host_.Send<int64_t>("camera_id", frame_id, {1});
-    host_.Send<float>("gyro_azimuth", frame_id, azimuth);
-    host_.Send<float>("gyro_pitch", frame_id, std::vector<float>(num_samples));
-    host_.Send<float>("gyro_roll", frame_id, std::vector<float>(num_samples));
-    host_.Send<int64_t>("gyro_timestamp", frame_id, times);
-  }
-
-  // Frames start 0.7 s after the first sample, 33 ms apart.
-  std::vector<float> Mesh(int64_t frame_id,
-                          const std::function<float(int64_t time_ms)>& rate) {
-    if (frame_id == kFirstFrame) {
-      host_.SetFrameSize(640, 360);
-      for (int id = 0; id < kFirstFrame; ++id) SendGyro(id, 20, rate);
-    }
-    SendGyro(frame_id, 7, rate);
-    return Mesh(frame_id);
-  }
-
-  std::vector<float> Mesh(int64_t frame_id) {
-    SendExposure(frame_id);
-    SendCamera(frame_id);
-    return Process(frame_id);
-  }
-
-  void SendExposure(int64_t frame_id) {
-    host_.Send<int64_t>("video_stabilization_mode", frame_id, {1});
-    host_.Send<int64_t>("soe_aligned_timestamp", frame_id,
-                        {StartMs(frame_id) * kMillisecond});
-  }
-
-  // What may stay the same for the whole video.
-  void SendCamera(int64_t frame_id) {
-    host_.Send<int64_t>("active_sensor_array_size", frame_id, {4032, 3024});
-    host_.Send<int64_t>("sensor_crop_info", frame_id, {0, 378, 4032, 2268});
-    host_.Send<float>("sensor_width_mm", frame_id, {6.17f});
-    host_.Send<float>("focal_length_mm", frame_id, {4.38f});
-    host_.Send<int64_t>("exposure_time", frame_id, {10 * kMillisecond});
-    host_.Send<int64_t>("rolling_shutter_skew", frame_id, {30 * kMillisecond});
-  }
-
-  std::vector<float> Process(int64_t frame_id) {
-    host_.BindGreyFrame(frame_id, 640, 360);
-    host_.Process(frame_id);
-    return host_.Get<float>("realtime_grid_transform", frame_id);
-  }
-
-  static int64_t StartMs(int64_t frame_id) {
-    return 700 + 33 * (frame_id - kFirstFrame);
-  }
-
-  TestHost host_{std::make_unique<WarpingNode>()};
-  int64_t gyro_time_ms_ = 0;
 };
 
 TEST_F(SelfieVideoTest, StaysAsItIsWhileThePhoneStandsStill) {
@@ -402,37 +331,8 @@ TEST(WarpingNodeTest, AnswersWhateverTheHostSends) {
   }
 }
 
-// Records two videos in a folder of their own.
-class RecordingTest : public testing::Test {
- protected:
-  RecordingTest() {
-    std::filesystem::create_directories(dir_ + "/warping");
-    platform::SetCameraDataDir(dir_);
-  }
-  ~RecordingTest() override {
-    platform::SetCameraDataDir("");
-    std::filesystem::remove_all(dir_);
-  }
-
-  // The contents of all logs with this name, oldest first.
-  std::vector<std::string> Read(const std::string& name) const {
-    std::map<std::string, std::string> logs;
-    for (const auto& file :
-         std::filesystem::directory_iterator(dir_ + "/warping")) {
-      const std::string file_name = file.path().filename();
-      if (file_name.rfind(name, 0) != 0) continue;
-      std::ifstream stream(file.path());
-      logs[file_name] = {std::istreambuf_iterator<char>(stream), {}};
-    }
-    std::vector<std::string> contents;
-    for (const auto& [file_name, content] : logs) contents.push_back(content);
-    return contents;
-  }
-
-  const std::string dir_ = testing::TempDir() + "warping_node_test";
-};
-
-TEST_F(RecordingTest, NotesSamplesFacesAndTimingOfEachFrame) {
+TEST(RecordingTest, NotesSamplesFacesAndTimingOfEachFrame) {
+  const Recordings recordings;
   TestHost host{std::make_unique<WarpingNode>()};
   host.SetProperty("persist.camera.warping.debug", uint8_t{1});
   host.Send<int64_t>("video_stream_on", 42, {1});
@@ -456,21 +356,22 @@ TEST_F(RecordingTest, NotesSamplesFacesAndTimingOfEachFrame) {
   host.Process(43);
   host.Send<int64_t>("video_stream_on", 44, {0});
   host.Process(44);
-  EXPECT_THAT(Read("gyro_log_"),
+  EXPECT_THAT(recordings.Read("gyro_log_"),
               ElementsAre("123456789 0.500000 0.000000 0.000000 123456790 42\n"
                           "123461789 1.000000 0.000000 -1.000000 123461790 "
                           "42\n"));
-  EXPECT_THAT(Read("faceinfo_log_"), ElementsAre("0 \n"));
+  EXPECT_THAT(recordings.Read("faceinfo_log_"), ElementsAre("0 \n"));
   EXPECT_THAT(
-      Read("frame_timestamps_"),
+      recordings.Read("frame_timestamps_"),
       ElementsAre("1013750000 10000000 350 22500000 5000000 1.0000 42\n"));
 
   host.Send<int64_t>("video_stream_on", 45, {1});
   host.Process(45);
-  EXPECT_THAT(Read("gyro_log_"), SizeIs(2));
+  EXPECT_THAT(recordings.Read("gyro_log_"), SizeIs(2));
 }
 
-TEST_F(RecordingTest, NotesFacesEvenIfTheyHaveNoSay) {
+TEST(RecordingTest, NotesFacesEvenIfTheyHaveNoSay) {
+  const Recordings recordings;
   TestHost host{std::make_unique<WarpingNode>()};
   host.SetFrameSize(4000, 2250);
   host.SetProperty("persist.camera.warping.debug", uint8_t{1});
@@ -490,7 +391,7 @@ TEST_F(RecordingTest, NotesFacesEvenIfTheyHaveNoSay) {
   EXPECT_NEAR(host.Get<float>("realtime_grid_transform", 0)[8], -19275.3, 0.1);
   host.Send<int64_t>("video_stream_on", 1, {0});
   host.Process(1);
-  EXPECT_THAT(Read("faceinfo_log_"),
+  EXPECT_THAT(recordings.Read("faceinfo_log_"),
               ElementsAre("1 10.000000 20.000000 30.000000 1.000000 0.250000 "
                           "0.500000 0.222222 0.555556  0 1.000000 7 \n"));
 }
