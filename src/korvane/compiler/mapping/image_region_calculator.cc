@@ -88,8 +88,7 @@ ImageRegion MoveInto(const ImageRegion& target, const ImageRegion& region) {
   ImageRegion moved = target;
   if (region.IsLeftOf(target)) {
     moved.right = std::min(target.left + region.GetWidth() - 1, target.right);
-  } else {
-    CHECK(region.IsRightOf(target)) << region << " beside " << target;
+  } else if (region.IsRightOf(target)) {
     moved.left = std::max(target.right - region.GetWidth() + 1, target.left);
   }
   return moved;

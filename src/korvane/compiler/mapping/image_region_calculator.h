@@ -66,7 +66,7 @@ class ImageRegionCalculator {
 base::ImageRegion TransferRegion(const DmaOperation& operation);
 
 // Moves a region into another one if it lies beside it; else the part that both
-// share.
+// share, or all of the other one if there is none.
 base::ImageRegion MoveInto(const base::ImageRegion& target,
                            const base::ImageRegion& region);
 

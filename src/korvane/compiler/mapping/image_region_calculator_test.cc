@@ -119,6 +119,7 @@ TEST(MoveIntoTest, KeepsTheSizeAsFarAsItCan) {
   EXPECT_EQ(MoveInto({20, 99, 0, 9}, region), (ImageRegion{20, 29, 0, 9}));
   EXPECT_EQ(MoveInto({-50, -10, 0, 9}, region), (ImageRegion{-19, -10, 0, 9}));
   EXPECT_EQ(MoveInto({5, 99, 5, 9}, region), (ImageRegion{5, 9, 5, 9}));
+  EXPECT_EQ(MoveInto({5, 99, 20, 29}, region), (ImageRegion{5, 99, 20, 29}));
 }
 
 }  // namespace
