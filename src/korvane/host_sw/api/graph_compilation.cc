@@ -19,6 +19,7 @@
 #include "korvane/compiler/mapping/pipeline_application_builder.h"
 #include "korvane/compiler/mapping/pipeline_checks.h"
 #include "korvane/compiler/mapping/shape_calculation.h"
+#include "korvane/compiler/mapping/stage_queries.h"
 #include "korvane/compiler/mapping/stage_symbols.h"
 #include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
@@ -26,6 +27,7 @@
 #include "korvane/host_sw/api/buffer_paddings.h"
 #include "korvane/host_sw/api/compile_options.h"
 #include "korvane/host_sw/api/compiled_graph.h"
+#include "korvane/host_sw/api/debug_statements.h"
 #include "korvane/host_sw/api/device.h"
 #include "korvane/host_sw/api/graph_programs.h"
 #include "korvane/host_sw/api/image_description.h"
@@ -101,6 +103,7 @@ class GraphCompiler {
   util::Status Compile() {
     RETURN_IF_ERROR(Translate());
     AddNodes();
+    AddGatherNodes();
     RETURN_IF_ERROR(options_.use_late_bound_pipeline_symbols ? MapWithStripes()
                                                              : Map());
     target_.dma_node()->AllocateChannels();
@@ -144,6 +147,36 @@ class GraphCompiler {
     }
   }
 
+  // Programs that read an image out of order first give the places that they
+  // want. Nobody but the image processor needs these.
+  void AddGatherNodes() {
+    for (const PipelineStage* stage : pipeline_.dma_stages()) {
+      if (!korvane::mapping::IsGatherCoordinateStage(*stage)) continue;
+      auto node = std::make_unique<ImxNode>();
+      node->kind = imx_internal::NodeKind::kDmaTransfer;
+      node->parameter_type.element_type = IMX_INT16;
+      node->storage = {IMX_INT16, IMX_LAYOUT_LINEAR_PLANAR};
+      graph_.transfer_nodes.push_back(
+          {node.get(), stage->dma_operation()->input_name});
+      graph_.own_nodes.push_back(std::move(node));
+    }
+  }
+
+  void FitGatherNodes() {
+    const auto first = graph_.transfer_nodes.end() -
+                       static_cast<std::ptrdiff_t>(graph_.own_nodes.size());
+    for (size_t i = 0; i < graph_.own_nodes.size(); ++i) {
+      const PipelineStage* const stage =
+          imx_internal::FindTransfer(first[i], pipeline_);
+      const base::ImageRegion& places =
+          stage->input_buffers().front()->image_region();
+      ImxShape& shape = graph_.own_nodes[i]->parameter_type.shape;
+      shape.dimensions = 2;
+      shape.dimension[0].extent = places.GetWidth();
+      shape.dimension[1].extent = places.GetHeight();
+    }
+  }
+
   util::Status Map() {
     for (const auto& node : graph_.transfer_nodes) {
       if (node.node->stripe_tag > 0) {
@@ -153,6 +186,7 @@ class GraphCompiler {
     }
     RETURN_IF_ERROR(korvane::translation::PostProcessPipeline(
         ipu_, options_, &target_, &pipeline_));
+    FitGatherNodes();
     shape_ = PipelineShape(pipeline_);
     korvane::mapping::DefineStageMetadataSymbols(
         &pipeline_, /*include_buffer_symbols=*/true);
@@ -169,6 +203,7 @@ class GraphCompiler {
       return util::MakeInvalidArgumentStatus() << "Pipeline contains a cycle.";
     }
     korvane::mapping::CalculateShape(options_, &pipeline_);
+    FitGatherNodes();
     const PipelineShape image_shape(pipeline_);
     korvane::mapping::DefineStageMetadataSymbols(
         &pipeline_, /*include_buffer_symbols=*/false);
@@ -235,6 +270,10 @@ class GraphCompiler {
       korvane::translation::CheckSymbolsAndDropDependencies(program);
       const int32_t stp_id = stage->GetMappedIpuNode()->id();
       VLOG(1) << "Assemble program for processor " << stp_id;
+      for (auto& [number, statement] :
+           imx_internal::FindDebugStatements(*program)) {
+        graph_.debug_statements[{stp_id, number}] = std::move(statement);
+      }
       const korvane::assembler::AssembledProgram words =
           assembler->Assemble(program);
       if (imx_internal::MakeProgram(words.name,

@@ -7,6 +7,7 @@
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "korvane/base/temp_folder.h"
+#include "korvane/compiler/mapping/test_stages.h"
 #include "korvane/host_sw/api/compiled_graph.h"
 #include "korvane/host_sw/api/summing_graph.h"
 
@@ -149,6 +150,54 @@ TEST_F(GraphCompilationTest, DumpsWhereTheEnvironmentSays) {
   EXPECT_EQ(count_files("option"), 0);
   // Where nothing can be written, the graph is as good.
   EXPECT_EQ(CompileWith(Text(IMX_OPTION_DUMP_PATH, "/dev/null")), IMX_SUCCESS);
+}
+
+// Each row of the output begins somewhere else in the input.
+std::string MakeGatheringProgram() {
+  const korvane::TestPipeline pipeline = korvane::mapping::MakeImagePipeline(
+      "[gather]\n!visa\ninput t0 <- __in2[x/16][y/16][0];\n"
+      "broadcast st0 <- t0, 0, 0, 16, 16; and st1 <- st0, 255;\n"
+      "input t1 <- __in[x+st1][y][0]; output __out[x][y][0] <- t1;\n"
+      "terminate;\n",
+      64, 48);
+  korvane::Program* const program =
+      pipeline->compute_stages().front()->program();
+  program->SetStartAddressAlignment({16, 16, 0, 0});
+  program->properties().SetIntegerProperty(
+      "__translator_option_enable_dma_gather", 1);
+  return program->ToString();
+}
+
+TEST_F(GraphCompilationTest, KeepsPlacesInAnImageOfItsOwn) {
+  const Images images(64, 48), others(64, 48);
+  const GraphPtr graph =
+      CreateGraph(MakeGatheringProgram(), {"__in", "__in2", "__out"},
+                  {images.nodes()[0], others.nodes()[0], images.nodes()[1]});
+  ASSERT_NE(graph, nullptr);
+  ImxCompiledGraph* compiled = nullptr;
+  ASSERT_EQ(ImxCompileGraph(graph.get(), &summing_.info(), &compiled),
+            IMX_SUCCESS);
+  const CompiledGraphPtr owner(compiled);
+  ASSERT_EQ(compiled->own_nodes.size(), 1u);
+  const auto& places = compiled->transfer_nodes.back();
+  EXPECT_EQ(places.node, compiled->own_nodes.front().get());
+  EXPECT_GT(places.node->parameter_type.shape.dimension[0].extent, 0);
+  // Such transfers have an even channel and the next.
+  const int32_t channel = places.channels.front().channel_id;
+  EXPECT_EQ(channel % 2, 0);
+  EXPECT_EQ(compiled->FindTransferNode("__in")->channels.front().channel_id,
+            channel + 1);
+}
+
+TEST_F(GraphCompilationTest, TellsWhatIsWrongWithPrograms) {
+  const Images images(64, 48);
+  const auto create = [&images](const std::string& program) {
+    return CreateGraph(program, {"__in", "__out"},
+                       {images.nodes()[0], images.nodes()[1]});
+  };
+  EXPECT_EQ(create("[sum]\n!visa\nad t0;\n"), nullptr);
+  EXPECT_EQ(create(korvane::mapping::SumStage("sum", {{"__in2"}}, "__out")),
+            nullptr);
 }
 
 }  // namespace

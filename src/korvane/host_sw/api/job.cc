@@ -15,6 +15,7 @@
 #include "korvane/host_sw/api/imx_flags.h"
 #include "korvane/host_sw/api/late_parameters.h"
 #include "korvane/host_sw/api/layout_resizer.h"
+#include "korvane/host_sw/api/memory_allocator.h"
 #include "korvane/host_sw/api/node.h"
 #include "korvane/host_sw/api/pending_commands.h"
 #include "korvane/host_sw/api/test_configuration.h"
@@ -25,6 +26,7 @@
 
 using common::software::BufferDescription;
 using imx_internal::GetJobTimeout;
+using imx_internal::MemoryAllocator;
 using imx_internal::SendPendingCommands;
 using imx_internal::WaitForCommands;
 
@@ -78,6 +80,25 @@ util::StatusOr<BufferDescription> ImxJob::DescribeImage(
   return image;
 }
 
+ImxError ImxJob::CreateOwnBuffers() {
+  const MemoryAllocator* const allocator = MemoryAllocator::GetInstance();
+  for (const auto& node : graph_.own_nodes) {
+    const auto transfer = std::find_if(
+        transfers_.begin(), transfers_.end(),
+        [&node](const Transfer& t) { return t.node->node == node.get(); });
+    if (transfer->is_bound) continue;
+    const auto image = imx_internal::DescribeTransferImage(*node, {});
+    if (!image.ok() || allocator == nullptr) return IMX_FAILURE;
+    auto buffer = imx_internal::CreateDeviceBuffer(
+        *allocator, static_cast<uint64_t>(image->ComputeSize()), {});
+    if (buffer == nullptr) return IMX_OUT_OF_MEMORY;
+    transfer->binding.device_buffer = buffer.get();
+    transfer->is_bound = true;
+    own_buffers_.push_back(std::move(buffer));
+  }
+  return IMX_SUCCESS;
+}
+
 ImxError ImxJob::SetBuffers(const ImxTransferNodeBinding* bindings,
                             int32_t count) {
   for (int32_t i = 0; i < count; ++i) {
@@ -94,6 +115,8 @@ ImxError ImxJob::SetBuffers(const ImxTransferNodeBinding* bindings,
     transfer->binding = binding;
     transfer->is_bound = true;
   }
+  const ImxError error = CreateOwnBuffers();
+  if (error != IMX_SUCCESS) return error;
   for (const Transfer& transfer : transfers_) {
     if (!transfer.is_bound) {
       LOG(ERROR) << "No buffer for " << transfer.node->name;

@@ -10,6 +10,7 @@
 #include "korvane/compiler/mapping/compiled_application.h"
 #include "korvane/host_sw/api/compiled_graph.h"
 #include "korvane/host_sw/api/device.h"
+#include "korvane/host_sw/api/device_buffer.h"
 #include "korvane/host_sw/api/imx.h"
 #include "korvane/host_sw/api/stripe_configuration.h"
 #include "korvane/interfaces/software/buffer_description.h"
@@ -90,6 +91,8 @@ class ImxJob {
   ImxError ServeProcessor(int32_t stp_id, int32_t statement_id,
                           absl::Time deadline);
 
+  // For the graph's own images.
+  ImxError CreateOwnBuffers();
   util::StatusOr<common::software::BufferDescription> DescribeImage(
       const Transfer& transfer) const;
   void MarkOutputs();
@@ -99,6 +102,7 @@ class ImxJob {
   ImxDevice& device_;
   imx_hal::HalInterface* const hal_;
   std::vector<Transfer> transfers_;  // As the graph's nodes.
+  std::vector<imx_internal::DeviceBufferPtr> own_buffers_;
   std::unique_ptr<korvane::mapping::CompiledApplication> application_;
   std::shared_ptr<const ImxCompiledGraph::Stripes> stripes_;
 };

@@ -160,8 +160,8 @@ util::Status PipelineConfigurator::AddTransfer(
     address.ptr_id = stage->IsInputDmaStage() ? 0 : buffer.ReaderIndex(stage);
     ASSIGN_OR_RETURN(channel.line_buffer_address,
                      korvane::SplitLineBufferAddress(ipu_.lbp_desc, address));
-    const TransferOffsets offsets =
-        GetTransferOffsets(regions[i], node.node->parameter_type.shape);
+    const TransferOffsets offsets = GetTransferOffsets(
+        *stage->dma_operation(), regions[i], node.node->parameter_type.shape);
     channel.line_buffer_offset = offsets.line_buffer;
     channel.image_offset = offsets.image;
     channel.image_region = regions[i];
@@ -287,6 +287,7 @@ util::Status ConnectNodes(const korvane::Pipeline& pipeline,
   for (auto& node : graph->transfer_nodes) {
     if (node.node->overrides.skip_configure_dma != 0) continue;
     const PipelineStage& transfer = *FindTransfer(node, pipeline);
+    node.is_gather = transfer.dma_operation()->gather_mode;
     const bool is_direct = IsDirectMipiTransfer(transfer);
     const auto outside = node.node->kind == NodeKind::kMipiTransfer
                              ? common::hardware::DMA_CHANNEL_TERMINAL_MIPI

@@ -11,15 +11,6 @@
 namespace imx_internal {
 namespace {
 
-std::string MakePipeline() {
-  pipeline_ir::PipelineIr ir;
-  (*ir.mutable_pipeline_graph()->mutable_stage_map())[0]
-      .mutable_program()
-      ->set_visa_text(
-          korvane::mapping::SumStage("sum", {{"__in", -1, 1}}, "__out"));
-  return ir.SerializeAsString();
-}
-
 ImxNode* MakeNode(ImxTransferNodeType type, int32_t width, int32_t height,
                   int32_t stripe_width) {
   ImxCreateTransferNodeInfo info;
@@ -66,6 +57,21 @@ class Pixels {
 };
 
 }  // namespace
+
+GraphPtr CreateGraph(const std::string& program,
+                     const std::vector<const char*>& names,
+                     const std::vector<ImxNode*>& nodes) {
+  pipeline_ir::PipelineIr ir;
+  (*ir.mutable_pipeline_graph()->mutable_stage_map())[0]
+      .mutable_program()
+      ->set_visa_text(program);
+  const std::string pipeline = ir.SerializeAsString();
+  ImxGraph* graph = nullptr;
+  ImxCreateGraphFromPipelineIr("test", pipeline.data(), pipeline.size(),
+                               nodes.data(), names.data(),
+                               static_cast<int32_t>(nodes.size()), &graph);
+  return GraphPtr(graph);
+}
 
 SummingGraph::Images::Images(int32_t width, int32_t height,
                              int32_t stripe_width)
@@ -120,11 +126,10 @@ SummingGraph::~SummingGraph() {
 }
 
 GraphPtr SummingGraph::Create(const Images& images) {
-  const std::string pipeline = MakePipeline();
-  ImxGraph* graph = nullptr;
-  ImxCreateGraphFromPipelineIr("sum", pipeline.data(), pipeline.size(),
-                               images.nodes(), Images::names(), 2, &graph);
-  return GraphPtr(graph);
+  return CreateGraph(
+      korvane::mapping::SumStage("sum", {{"__in", -1, 1}}, "__out"),
+      {images.names()[0], images.names()[1]},
+      {images.nodes()[0], images.nodes()[1]});
 }
 
 CompiledGraphPtr SummingGraph::Compile(

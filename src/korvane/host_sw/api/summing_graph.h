@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <string>
 #include <vector>
 
 #include "korvane/host_sw/api/imx.h"
@@ -20,6 +21,11 @@ struct GraphDeleter {
 };
 using GraphPtr = std::unique_ptr<ImxGraph, GraphDeleter>;
 using CompiledGraphPtr = std::unique_ptr<ImxCompiledGraph, GraphDeleter>;
+
+// From a program that declares its images. Null after a failure.
+GraphPtr CreateGraph(const std::string& program,
+                     const std::vector<const char*>& names,
+                     const std::vector<ImxNode*>& nodes);
 
 // A simulated image processor for tests that compile their graphs. Each pixel
 // of the output is the sum of three pixels that are one above the other; there

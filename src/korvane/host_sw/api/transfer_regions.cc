@@ -91,6 +91,7 @@ util::StatusOr<std::vector<ImageRegion>> GetChannelRegions(
   const DmaOperation& operation = *transfer.dma_operation();
   const ImageRegion image = korvane::mapping::TransferRegion(operation);
   const std::vector<PipelineBuffer*>& buffers = GetTransferredBuffers(transfer);
+  if (operation.gather_mode) return {{buffers.front()->image_region()}};
   std::vector<ImageRegion> regions;
   if (transfer.IsOutputDmaStage()) {
     regions = SplitImage(image, operation, buffers.size());
@@ -132,8 +133,14 @@ util::StatusOr<TransferSteps> GetTransferSteps(
   return TransferSteps{sheet_size, height};
 }
 
-TransferOffsets GetTransferOffsets(const ImageRegion& region,
+TransferOffsets GetTransferOffsets(const DmaOperation& operation,
+                                   const ImageRegion& region,
                                    const ImxShape& image) {
+  if (operation.gather_mode) {
+    return {
+        {static_cast<int32_t>(region.left), static_cast<int32_t>(region.top)},
+        {}};
+  }
   const auto min = [&image](int32_t dimension) {
     return dimension < image.dimensions ? image.dimension[dimension].min : 0;
   };

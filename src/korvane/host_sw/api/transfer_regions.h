@@ -34,12 +34,14 @@ util::StatusOr<TransferSteps> GetTransferSteps(
     const korvane::translation::TranslatorOptions& options);
 
 // Where a region begins in its line buffer, and in the host's image, which may
-// itself begin elsewhere than at 0.
+// itself begin elsewhere than at 0. What is read out of order has no place
+// there.
 struct TransferOffsets {
   korvane::Pixels line_buffer;
   korvane::Pixels image;
 };
-TransferOffsets GetTransferOffsets(const base::ImageRegion& region,
+TransferOffsets GetTransferOffsets(const korvane::DmaOperation& operation,
+                                   const base::ImageRegion& region,
                                    const ImxShape& image);
 
 }  // namespace imx_internal

@@ -65,7 +65,8 @@ TEST(TransferOffsetsTest, MoveTheImagesPlaceIntoTheLineBuffer) {
   image.dimensions = 2;
   image.dimension[0].min = 16;
   image.dimension[1].min = -4;
-  const TransferOffsets offsets = GetTransferOffsets({24, 63, 0, 47}, image);
+  const TransferOffsets offsets =
+      GetTransferOffsets({}, {24, 63, 0, 47}, image);
   EXPECT_EQ(offsets.line_buffer.x, 16);
   EXPECT_EQ(offsets.line_buffer.y, -4);
   EXPECT_EQ(offsets.image.x, 8);

@@ -1,0 +1,26 @@
+#include "korvane/host_sw/api/debug_statements.h"
+
+#include "gmock/gmock.h"
+#include "gtest/gtest.h"
+#include "korvane/compiler/machine_specific/lower_dump.h"
+#include "korvane/compiler/representation/test_programs.h"
+
+namespace imx_internal {
+namespace {
+
+using testing::ElementsAre;
+
+TEST(DebugStatementsTest, AreKnownByTheirInterrupts) {
+  const auto program =
+      korvane::ReadCode("dump <- t0, 10; dump32 <- t2, t3; terminate;");
+  korvane::translation::LowerDump(program.get()).Translate();
+  const auto statements = FindDebugStatements(*program);
+  ASSERT_EQ(statements.size(), 2u);
+  EXPECT_EQ(statements.at(1).width, 16);
+  EXPECT_THAT(statements.at(1).tokens, ElementsAre("t0", "\"000a\\n\""));
+  EXPECT_EQ(statements.at(2).width, 32);
+  EXPECT_THAT(statements.at(2).tokens, ElementsAre("t2", "t3"));
+}
+
+}  // namespace
+}  // namespace imx_internal
