@@ -74,6 +74,7 @@ util::Status SetScale(const CompiledApplication& application, int32_t stp_id,
   VLOG(1) << "Updating late-bound scale factor: buffer " << name << ", factor "
           << scale;
   axis->scale = scale;
+  axis->run_time_scale = {};
   axis->run_time_scale.Set(scale);
   return util::OkStatus();
 }

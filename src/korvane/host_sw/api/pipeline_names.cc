@@ -3,9 +3,6 @@
 #include <algorithm>
 #include <iterator>
 
-#include "korvane/compiler/representation/pipeline_stage.h"
-#include "util/task/status_builder.h"
-
 namespace imx_internal {
 namespace {
 
@@ -32,25 +29,6 @@ bool IsSplitSymbolName(std::string_view name) {
 std::string BaseSymbolName(std::string_view name) {
   if (IsSplitSymbolName(name)) name.remove_suffix(kEndingLength);
   return std::string(name);
-}
-
-util::StatusOr<std::vector<korvane::PipelineStage*>>
-FindDmaStagesForTransferNodes(const std::vector<std::string>& names,
-                              const korvane::Pipeline& pipeline) {
-  std::vector<korvane::PipelineStage*> stages;
-  for (const std::string& name : names) {
-    const auto stage =
-        std::find_if(pipeline.dma_stages().begin(), pipeline.dma_stages().end(),
-                     [&name](const korvane::PipelineStage* candidate) {
-                       return candidate->name() == name;
-                     });
-    if (stage == pipeline.dma_stages().end()) {
-      return util::MakeInvalidArgumentStatus()
-             << "No DMA stage with name: " << name;
-    }
-    stages.push_back(*stage);
-  }
-  return stages;
 }
 
 }  // namespace imx_internal

@@ -3,9 +3,7 @@
 #include <string>
 #include <utility>
 
-#include "gmock/gmock.h"
 #include "gtest/gtest.h"
-#include "korvane/compiler/representation/test_pipelines.h"
 
 namespace imx_internal {
 namespace {
@@ -23,16 +21,6 @@ TEST(PipelineNamesTest, SymbolsTellWhoseTheyAre) {
   EXPECT_TRUE(IsGeneratedSymbolName("__blur.start.0"));
   EXPECT_TRUE(IsGeneratedSymbolName("blur.ipu_params"));
   EXPECT_FALSE(IsGeneratedSymbolName("gain.hi"));
-}
-
-TEST(PipelineNamesTest, FindsTransfersInTheOrderOfNodes) {
-  const korvane::TestPipeline pipeline = korvane::MakeTestPipeline();
-  const auto stages =
-      FindDmaStagesForTransferNodes({"stage3", "stage2"}, *pipeline);
-  ASSERT_TRUE(stages.ok()) << stages.status();
-  EXPECT_THAT(*stages, testing::ElementsAre(pipeline->FindStageById(3),
-                                            pipeline->FindStageById(2)));
-  EXPECT_FALSE(FindDmaStagesForTransferNodes({"stage0"}, *pipeline).ok());
 }
 
 }  // namespace

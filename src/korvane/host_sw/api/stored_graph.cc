@@ -69,6 +69,10 @@ util::StatusOr<std::unique_ptr<StoredGraph>> StoredGraph::Load(
   VLOG(1) << "Loading PCG file: " << path;
   Message message;
   if (!message.ParseFromIstream(&file)) return Refuse("damaged");
+  if (message.program_blobs().blob().empty() ||
+      message.transfer_nodes().transfer_node().empty()) {
+    return Refuse("no graph");
+  }
   auto graph = std::make_unique<StoredGraph>();
   graph->name_ = message.name();
   RETURN_IF_ERROR(graph->LoadPrograms(message, program_folder));

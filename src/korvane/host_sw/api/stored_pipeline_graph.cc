@@ -6,6 +6,7 @@
 #include <map>
 #include <set>
 #include <string>
+#include <tuple>
 #include <utility>
 
 #include "absl/strings/str_cat.h"
@@ -244,6 +245,17 @@ class PipelineLoader {
     if (stored.input_buffer_id().empty() && stored.output_buffer_id().empty()) {
       return Refuse(stored.name(), " has no buffers");
     }
+    const auto is_step = [](const proto::CoordinatePair& step) {
+      return step.x() >= 1 && step.y() >= 1;
+    };
+    const auto& [base, offset] =
+        std::tie(stored.alignment_base(), stored.alignment_offset());
+    if (!is_step(stored.stride()) ||
+        (stored.has_alignment_base() &&
+         (!is_step(base) || offset.x() < 0 || offset.x() >= base.x() ||
+          offset.y() < 0 || offset.y() >= base.y()))) {
+      return Refuse("the steps of ", stored.name());
+    }
     PipelineStage* const stage =
         stored.has_dma_buffer_name() ? AddTransfer(stored) : AddProgram(stored);
     if (stage == nullptr) {
@@ -354,6 +366,16 @@ class PipelineLoader {
                   : stage->second->HasOutputBuffer(buffer->second)) ||
         !accesses_.emplace(edge.source(), edge.dest()).second) {
       return Refuse("no way from ", edge.source(), " to ", edge.dest());
+    }
+    for (const proto::Range* range :
+         {&edge.offset_x(), &edge.offset_y(), &edge.offset_z()}) {
+      if (range->start() > range->end()) {
+        return Refuse("a range from ", range->start(), " to ", range->end());
+      }
+    }
+    // Others go into the memory of processors.
+    if (stage->second->IsDmaStage() && is_read && !buffer->second->IsImage()) {
+      return Refuse("no image: ", edge.source());
     }
     buffer->second->set_component_range(
         {edge.offset_z().start(), edge.offset_z().end()});
