@@ -28,8 +28,7 @@ void vcl_getAllAttributes(const epi_CommonDCR& dcrA, ebs_ObjectSSet& outSetA,
 //
 //   "type" = "pan"         the name of the attribute
 //   "map" = "abs(x)"       a formula or an ets_ScalarOperator for its value
-//   "default" = 0          what to take, unmapped, if there is no such
-//   attribute
+//   "default" = 0          what to take, unmapped, without such an attribute
 //
 // Raises if there is neither the attribute nor a default.
 ets_FloatVec vcl_attrVec(const ebs_ObjectSSet& attrSetA,

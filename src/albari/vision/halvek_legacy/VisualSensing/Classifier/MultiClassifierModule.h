@@ -52,9 +52,8 @@ class vcl_MultiClassifierModule
                       const void* argumentA) override;
   using epi_Module::execute;
 
-  ebs_ObjectRef classifier;  // A vcl_MultiClassifier.
-  ebs_ObjectRef
-      classTypeAssoc;  // An ebs_IntAssoc from tags to numbers, or none.
+  ebs_ObjectRef classifier;      // A vcl_MultiClassifier.
+  ebs_ObjectRef classTypeAssoc;  // An ebs_IntAssoc of tags, or none.
   bool passColorImage = false;
   vcl_DcrId classValueDcrId;  // Where else the winner's score goes.
 

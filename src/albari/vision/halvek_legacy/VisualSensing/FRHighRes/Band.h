@@ -15,9 +15,8 @@ inline float vfh_position(float valueA, float lowerA, float upperA) {
 // How twin relators make one similarity of two. The first one decides alone
 // where it is clear, below or above a band. Inside, the second one has a say:
 //
-//   first:   lower bound ..... lower threshold ..... upper threshold .....
-//   upper bound result:  minSim .......... lthSim .............. uthSim
-//   .............. maxSim
+//   first   lower bound   lower threshold   upper threshold   upper bound
+//   result  minSim        lthSim            uthSim            maxSim
 struct vfh_TwinBand {
   // Labels and fields, in the order of the files.
   template <typename Self, typename Visitor>

@@ -42,8 +42,8 @@ class vfs_KernelMap : public ebs_TmplRecord<vfs_KernelMap, ets_VectorMap> {
   ebs_ObjectRef weightPreMap;
   ebs_ObjectRef fixedMap;  // One more map, which always counts the same.
   float fixedWeight = 1;
-  float bypassWeight =
-      0;  // Of the vector as it is; from 0 down it is left out.
+  // Of the vector as it is; from 0 down it is left out.
+  float bypassWeight = 0;
 
  private:
   ets_FloatVec localWeights(const ets_FloatVec& vecA) const;

@@ -49,8 +49,8 @@ class vfv_CompactFvc : public ebs_TmplRecord<vfv_CompactFvc, vfv_RefGraphFvc> {
     return cueModel().jetSize(cueIndexA) * (symmetric ? 2 : 1);
   }
 
-  float scaleMargin =
-      0;  // How much larger faces may be before they are shrunk.
+  // How much larger faces may be before they are shrunk.
+  float scaleMargin = 0;
   bool symmetric = false;  // Whether to take the mirror image of each cue, too.
   // Cues count less the further they are turned away, and nothing from that
   // angle on. So with 0, and an influence of 1, there is nothing left.

@@ -77,8 +77,7 @@ class vlf_HitLogger : public ebs_TmplRecord<vlf_HitLogger> {
   vlf_Hit avgHit(int32 clusterIndexA) const;
 
   float collectDistance = 0;
-  float pruneDistance =
-      -1;  // From the strongest of a cluster; negative for any.
+  float pruneDistance = -1;  // From a cluster's strongest; negative for any.
   float minWeight = std::numeric_limits<float>::lowest();
   int32 preAlloc = 16;  // How many hits to expect.
   // Gives the square of the distance. Without one the vectors do.

@@ -61,8 +61,7 @@ struct vlf_TiledSettings {
   int32 tiledMethod = 1;     // 2 if the scan tracer tells size and roll, too.
 
   // Files do not hold these.
-  float confThresh =
-      0;  // What activities have to exceed, for the face tracker.
+  float confThresh = 0;  // Activities exceed it, for the face tracker.
   bool ensembleMode = vde_isForTracking;
   bool ensembleSsdMode = false;  // Without effect.
 };

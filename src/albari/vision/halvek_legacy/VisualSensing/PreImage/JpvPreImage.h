@@ -7,8 +7,8 @@ FACE_NAMESPACE_BEGIN
 
 // A whole picture, packed to a small part of its size:
 //
-//   const ebs_ObjectRef packed =
-//   vpi_JpvPreImageCreator().createPreImage(photo);
+//   const vpi_JpvPreImageCreator creator;
+//   const ebs_ObjectRef packed = creator.createPreImage(photo);
 //   packed.object<eim_PreImage>().getImage(seenAgain);
 class vpi_JpvPreImage
     : public vpi_TmplJpvPicture<vpi_JpvPreImage, eim_PreImage, vpi_JpvParam> {

@@ -114,8 +114,8 @@ class vpf_PoseFeature : public ebs_TmplRecord<vpf_PoseFeature, vpf_Feature> {
   int32 refId2 = 1;
   egp_SpatialGraph refGraph;
   int32 hitLimit = 3;  // How many windows a face has to be seen in.
-  bool needsMirror =
-      false;  // Whether the detector adds one for the other side.
+  // Whether the detector adds one for the other side.
+  bool needsMirror = false;
   float distanceFactor = 1;  // Of the smallest faces.
 
  private:
