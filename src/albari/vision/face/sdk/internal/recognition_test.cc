@@ -1,4 +1,4 @@
-// From a picture with several persons to the template of each, by module files.
+// From pictures with several persons to their names, by module files.
 
 #include <cstdint>
 #include <string>
@@ -13,6 +13,8 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/ToolkitGraphCreator.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/VdeFaceFinder.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/VdeLandmarker.h"
+#include "albari/vision/halvek_legacy/VisualSensing/ModelManager/WgtModel.h"
+#include "albari/vision/halvek_legacy/VisualSensing/ModelManager/WgtModelManager.h"
 #include "albari/vision/halvek_legacy/VisualSensing/QuantumCue/test_model_set.h"
 #include "gtest/gtest.h"
 
@@ -22,7 +24,9 @@ namespace {
 constexpr int32 kPersons = 3;
 constexpr int32 kSide = 160;
 
-// Stand-ins for what was trained. They know where the persons are.
+// Stand-ins for what was trained. They know where the persons are in the
+// picture that is shown.
+int32 shown_picture = 0;
 
 extern ebs_ClassId class_ids[];
 
@@ -56,7 +60,7 @@ class vap_PlaceLocalDetector : public vde_LocalDetector {
   float process(const eim_ByteImage&, const egp_SpatialGraph& in_graph,
                 egp_SpatialGraph& out_graph) const override {
     const int32 person = static_cast<int32>(in_graph.center().x) / kSide;
-    out_graph = drawStranger(person, 0).graph;
+    out_graph = drawStranger(person, shown_picture).graph;
     out_graph.translate({static_cast<float>(kSide * person), 0});
     return 1;
   }
@@ -106,7 +110,6 @@ class RecognitionTest : public testing::Test {
   }
 
   RecognitionTest() {
-    vap_TemplateKeeper::templates.clear();
     finder_.detector.create(vap_PlaceDetector::staticClassId());
     vfr_VdeLandmarker landmarker;
     landmarker.detector.create(vap_PlaceLocalDetector::staticClassId());
@@ -117,10 +120,16 @@ class RecognitionTest : public testing::Test {
     describer_.append(creator);
     describer_.append(*files_.module().module());
     describer_.append(vap_TemplateKeeper());
+    Show(0);
+  }
 
+  // Each person, in one of his pictures.
+  void Show(int32 picture) {
+    shown_picture = picture;
+    vap_TemplateKeeper::templates.clear();
     std::vector<uint8_t> pixels(kPersons * kSide * kSide);
     for (int32 person = 0; person < kPersons; ++person) {
-      const eim_ByteImage image = drawStranger(person, 0).image;
+      const eim_ByteImage image = drawStranger(person, picture).image;
       for (int32 y = 0; y < kSide; ++y) {
         std::copy_n(image.row(y), kSide,
                     &pixels[(y * kPersons + person) * kSide]);
@@ -177,6 +186,44 @@ TEST_F(RecognitionTest, DescribesOneFaceAfterTheOther) {
     ExpectPerson(person, *carrier_);
   }
   EXPECT_FALSE(finder.NextResult(carrier_.get()));
+}
+
+TEST_F(RecognitionTest, KnowsWhomItHasEnrolled) {
+  Module finder = Load(finder_);
+  Module describer = Load(describer_);
+  const auto describe = [&](int32 picture) {
+    Show(picture);
+    finder.Process(*carrier_);
+    while (finder.NextResult(carrier_.get())) describer.Process(*carrier_);
+    return vap_TemplateKeeper::templates;
+  };
+  files_.write("manager.txt",
+               "vmm_WgtModelManager 1.00 { relator = \"./relator.txt\" }");
+  vmm_WgtModelManager manager;
+  manager.readFile(files_.path("manager.txt"));
+
+  vmm_WgtModel models[kPersons];
+  for (int32 picture = 0; picture < 3; ++picture) {
+    const std::vector<ebs_ObjectRef> templates = describe(picture);
+    ASSERT_EQ(templates.size(), kPersons);
+    for (int32 person = 0; person < kPersons; ++person) {
+      EXPECT_NE(
+          manager.accept(templates[person].object<evc_Cue>(), models[person]),
+          "");
+    }
+  }
+  const std::vector<ebs_ObjectRef> seen = describe(3);
+  ASSERT_EQ(seen.size(), kPersons);
+  for (int32 person = 0; person < kPersons; ++person) {
+    const auto stored = readFrom<vmm_WgtModel>(
+        written(models[person], esm_IO_BINARY), esm_IO_BINARY);
+    for (int32 other = 0; other < kPersons; ++other) {
+      const float score =
+          manager.compare(seen[other].object<evc_Cue>(), stored);
+      EXPECT_EQ(score > 0.67f, other == person)
+          << other << " is " << score << " like " << person;
+    }
+  }
 }
 
 // A list hands out one result for each image.
