@@ -51,6 +51,25 @@ TEST_P(CompiledImagesTest, AreThoseOfAPlainLoop) {
   }
 }
 
+TEST_P(CompiledImagesTest, GoFromProcessorToProcessor) {
+  using korvane::mapping::SumStage;
+  const SummingGraph summing(GetParam().hardware_id);
+  const Images images(200, 48, 64);
+  const GraphPtr graph =
+      CreateGraph({SumStage("copy", {{"__in"}}, "__copy"),
+                   SumStage("sum", {{"__copy", -1, 1}}, "__out")},
+                  {"__in", "__out"}, {images.nodes()[0], images.nodes()[1]});
+  const ImxOption option = Number(IMX_OPTION_RUNTIME_STRIPING, 1);
+  ImxCompileGraphInfo info = summing.info();
+  info.options = &option;
+  info.num_options = 1;
+  ImxCompiledGraph* compiled = nullptr;
+  ASSERT_EQ(ImxCompileGraph(graph.get(), &info, &compiled), IMX_SUCCESS);
+  const CompiledGraphPtr owner(compiled);
+  EXPECT_EQ(compiled->programs.size(), 2u);
+  EXPECT_EQ(summing.Run(compiled, images), images.ExpectedOutput());
+}
+
 INSTANTIATE_TEST_SUITE_P(GraphCompilation, CompiledImagesTest,
                          testing::Values(Device{"Tavik", 6},
                                          Device{"Pelmar", 8}),
@@ -171,7 +190,7 @@ std::string MakeGatheringProgram() {
 TEST_F(GraphCompilationTest, KeepsPlacesInAnImageOfItsOwn) {
   const Images images(64, 48), others(64, 48);
   const GraphPtr graph =
-      CreateGraph(MakeGatheringProgram(), {"__in", "__in2", "__out"},
+      CreateGraph({MakeGatheringProgram()}, {"__in", "__in2", "__out"},
                   {images.nodes()[0], others.nodes()[0], images.nodes()[1]});
   ASSERT_NE(graph, nullptr);
   ImxCompiledGraph* compiled = nullptr;
@@ -189,10 +208,49 @@ TEST_F(GraphCompilationTest, KeepsPlacesInAnImageOfItsOwn) {
             channel + 1);
 }
 
+TEST(CameraTest, LinksAreToldWhatComes) {
+  int32_t one[] = {1};
+  ImxDeviceDescription units;
+  units.core_resource_description_mode = IMX_NUMBER_OF_RESOURCES_DESCRIPTION;
+  units.core_counts = {1, 1, 2};
+  units.io_resource_description_mode = IMX_NUMBER_OF_RESOURCES_DESCRIPTION;
+  units.mipi_inputs = {one, 1};
+  const SummingGraph summing(6, units);
+  const Images images(200, 48);
+  ImxCreateTransferNodeInfo camera;
+  ImxDefaultCreateTransferNodeInfo(&camera);
+  camera.type = IMX_MIPI_INPUT_NODE;
+  camera.parameter_type.shape.dimensions = 2;
+  camera.parameter_type.shape.dimension[0].extent = 200;
+  camera.parameter_type.shape.dimension[1].extent = 48;
+  camera.mipi = {0, 3, 43};
+  ImxNode* node = nullptr;
+  ASSERT_EQ(ImxCreateTransferNode(&camera, &node), IMX_SUCCESS);
+  const GraphPtr graph =
+      CreateGraph({korvane::mapping::SumStage("sum", {{"__in"}}, "__out")},
+                  {"__in", "__out"}, {node, images.nodes()[1]});
+  ImxCompiledGraph* compiled = nullptr;
+  ASSERT_EQ(ImxCompileGraph(graph.get(), &summing.info(), &compiled),
+            IMX_SUCCESS);
+  const CompiledGraphPtr owner(compiled);
+  const auto* const input = compiled->FindTransferNode("__in");
+  ASSERT_TRUE(input->mipi.has_value());
+  const auto& stream = input->mipi->config;
+  EXPECT_EQ(input->source, common::hardware::DMA_CHANNEL_TERMINAL_MIPI);
+  EXPECT_EQ(stream.virtual_channel, 3);
+  EXPECT_EQ(stream.mipi_data_type, 43);
+  EXPECT_EQ(stream.image_width, 200);
+  EXPECT_EQ(stream.stripe_height % 16, 0);
+  // 16 bytes each.
+  EXPECT_EQ(stream.segment_words_per_row, 200 * 2 / 16);
+  EXPECT_FALSE(compiled->FindTransferNode("__out")->mipi.has_value());
+  ImxDeleteNode(node);
+}
+
 TEST_F(GraphCompilationTest, TellsWhatIsWrongWithPrograms) {
   const Images images(64, 48);
   const auto create = [&images](const std::string& program) {
-    return CreateGraph(program, {"__in", "__out"},
+    return CreateGraph({program}, {"__in", "__out"},
                        {images.nodes()[0], images.nodes()[1]});
   };
   EXPECT_EQ(create("[sum]\n!visa\nad t0;\n"), nullptr);

@@ -25,6 +25,12 @@ ImxNode* MakeNode(ImxTransferNodeType type, int32_t width, int32_t height,
   return node;
 }
 
+ImxDeviceDescription DescribeAllUnits() {
+  ImxDeviceDescription units;
+  units.core_resource_description_mode = IMX_ALL_RESOURCES_DESCRIPTION;
+  return units;
+}
+
 // Memory that both sides see.
 class Pixels {
  public:
@@ -58,13 +64,15 @@ class Pixels {
 
 }  // namespace
 
-GraphPtr CreateGraph(const std::string& program,
+GraphPtr CreateGraph(const std::vector<std::string>& programs,
                      const std::vector<const char*>& names,
                      const std::vector<ImxNode*>& nodes) {
   pipeline_ir::PipelineIr ir;
-  (*ir.mutable_pipeline_graph()->mutable_stage_map())[0]
-      .mutable_program()
-      ->set_visa_text(program);
+  auto& stages = *ir.mutable_pipeline_graph()->mutable_stage_map();
+  for (const std::string& program : programs) {
+    const auto id = static_cast<int32_t>(stages.size());
+    stages[id].mutable_program()->set_visa_text(program);
+  }
   const std::string pipeline = ir.SerializeAsString();
   ImxGraph* graph = nullptr;
   ImxCreateGraphFromPipelineIr("test", pipeline.data(), pipeline.size(),
@@ -112,12 +120,13 @@ std::vector<uint16_t> SummingGraph::Images::ExpectedOutput() const {
 }
 
 SummingGraph::SummingGraph(int32_t hardware_id)
+    : SummingGraph(hardware_id, DescribeAllUnits()) {}
+
+SummingGraph::SummingGraph(int32_t hardware_id,
+                           const ImxDeviceDescription& units)
     : ipu_(hardware_id), driver_(&ipu_, "/dev/korvane") {
   ipu_.SetProgramRunner(korvane::MakeProgramRunner({}));
-  ImxDeviceDescription description;
-  description.core_resource_description_mode = IMX_ALL_RESOURCES_DESCRIPTION;
-  CHECK_EQ(ImxGetDeviceWithOptions(&description, 0, nullptr, &device_),
-           IMX_SUCCESS);
+  CHECK_EQ(ImxGetDeviceWithOptions(&units, 0, nullptr, &device_), IMX_SUCCESS);
   info_.device = device_;
 }
 
@@ -127,7 +136,7 @@ SummingGraph::~SummingGraph() {
 
 GraphPtr SummingGraph::Create(const Images& images) {
   return CreateGraph(
-      korvane::mapping::SumStage("sum", {{"__in", -1, 1}}, "__out"),
+      {korvane::mapping::SumStage("sum", {{"__in", -1, 1}}, "__out")},
       {images.names()[0], images.names()[1]},
       {images.nodes()[0], images.nodes()[1]});
 }

@@ -22,8 +22,8 @@ struct GraphDeleter {
 using GraphPtr = std::unique_ptr<ImxGraph, GraphDeleter>;
 using CompiledGraphPtr = std::unique_ptr<ImxCompiledGraph, GraphDeleter>;
 
-// From a program that declares its images. Null after a failure.
-GraphPtr CreateGraph(const std::string& program,
+// From programs that declare their images. Null after a failure.
+GraphPtr CreateGraph(const std::vector<std::string>& programs,
                      const std::vector<const char*>& names,
                      const std::vector<ImxNode*>& nodes);
 
@@ -61,6 +61,8 @@ class SummingGraph {
   };
 
   explicit SummingGraph(int32_t hardware_id = 6);
+  // With these units of the image processor only.
+  SummingGraph(int32_t hardware_id, const ImxDeviceDescription& units);
   ~SummingGraph();
   SummingGraph(const SummingGraph&) = delete;
   SummingGraph& operator=(const SummingGraph&) = delete;

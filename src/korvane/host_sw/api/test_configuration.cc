@@ -12,6 +12,7 @@
 #include "korvane/host_sw/api/node.h"
 #include "korvane/host_sw/api/pipeline_names.h"
 #include "korvane/simulator/proto/frontend_config.pb.h"
+#include "util/task/status_builder.h"
 
 namespace imx_internal {
 namespace {
@@ -83,13 +84,22 @@ void DescribeData(const DataBlob& blob, proto::ImageParameter* parameter) {
   parameter->set_preload(true);
 }
 
-// Of a parameter that users set, with the value that it has now.
+util::StatusOr<int32_t> ReadValue(const DataBlob& blob,
+                                  const std::string& name) {
+  if (IsSplitSymbolName(name)) {
+    return blob.ReadParameterInt32(BaseSymbolName(name));
+  }
+  ASSIGN_OR_RETURN(const int16_t value, blob.ReadParameter(name));
+  return value;
+}
+
+// Of the parameters that users set, with the values that they have now.
 void AddSymbols(const DataBlob& blob,
                 std::map<std::string, proto::Symbol>* symbols) {
   for (const auto& [name, entry] : blob.parameters()) {
     if (IsGeneratedSymbolName(name)) continue;
     const std::string base_name = BaseSymbolName(name);
-    const auto value = blob.ReadParameterInt32(base_name);
+    const util::StatusOr<int32_t> value = ReadValue(blob, name);
     if (!value.ok()) continue;
     proto::Symbol& symbol = (*symbols)[base_name];
     symbol.set_name(base_name);
