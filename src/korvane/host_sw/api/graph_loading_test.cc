@@ -7,6 +7,7 @@
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "korvane/base/temp_folder.h"
+#include "korvane/host_sw/api/adding_graph.h"
 #include "korvane/host_sw/api/compiled_graph.h"
 #include "korvane/host_sw/api/precompiled_graphs.h"
 #include "korvane/host_sw/api/summing_graph.h"
@@ -15,6 +16,7 @@ namespace imx_internal {
 namespace {
 
 using testing::Contains;
+using testing::Each;
 using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::StartsWith;
@@ -151,6 +153,33 @@ TEST_F(GraphLoadingTest, PreloadsGoodFilesBesideDamagedOnes) {
   EXPECT_EQ(create("cut", &none), IMX_NOT_FOUND);
   first.reset();
   EXPECT_EQ(summing_.Run(second.get(), images), images.ExpectedOutput());
+}
+
+TEST(StoredPipelineTest, GivesTheGraphBack) {
+  const base::TempFolder folder;
+  const std::string path = folder.PathOf("");
+  AddingGraph adding;
+  ASSERT_EQ(ImxSaveCompiledGraph(path.c_str(), IMX_kPcgFileName, path.c_str(),
+                                 adding.graph()),
+            IMX_SUCCESS);
+  const auto bindings = adding.MakeBindings();
+  ImxNode* const nodes[] = {bindings[0].node, bindings[1].node};
+  ImxCompileGraphInfo info;
+  info.device = adding.device();
+  ImxCompiledGraph* graph = nullptr;
+  ASSERT_EQ(ImxLoadMatchingPrecompiledGraph(path.c_str(), IMX_kPcgFileName,
+                                            path.c_str(), nodes,
+                                            Images::names(), 2, &info, &graph),
+            IMX_SUCCESS);
+  const CompiledGraphPtr owner(graph);
+  ImxJob* job;
+  ASSERT_EQ(ImxCreateJob(graph, &job), IMX_SUCCESS);
+  EXPECT_EQ(ImxSetJobBuffers(job, bindings.data(), 2), IMX_SUCCESS);
+  EXPECT_EQ(AddingGraph::Set("amount", 3, job), IMX_SUCCESS);
+  adding.FillInput();
+  EXPECT_EQ(ImxExecuteJob(job), IMX_SUCCESS);
+  EXPECT_THAT(adding.TakeDifference(), Each(3));
+  ImxDeleteJob(job);
 }
 
 TEST_F(GraphLoadingTest, ChecksWhatProgramsWereCompiledFor) {
