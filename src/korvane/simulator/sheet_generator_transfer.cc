@@ -116,6 +116,10 @@ void SheetGeneratorTransfer::MoveElement(
   if (registers_.IsLoad()) {
     address.padding = {kPaddingMethods[registers_.padding_mode],
                        registers_.padding_value};
+    // Older chips leave this to their line buffers.
+    if (address.padding.method == PaddingMethod::DO_NOT_PAD) {
+      address.padding = {config.padding.method, config.padding.value_or_period};
+    }
   }
   const bool is_inside =
       FollowPadding(address, Axis::kX, address.x_abstract_min,

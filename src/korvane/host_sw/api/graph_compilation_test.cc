@@ -39,7 +39,7 @@ TEST_P(CompiledImagesTest, AreThoseOfAPlainLoop) {
   const SummingGraph summing(GetParam().hardware_id);
   for (const int64_t assembles : {0, 1}) {
     for (const int32_t stripe_width : {0, 64}) {
-      const Images images(200, 48, stripe_width);
+      const Images images(200, 48, stripe_width, /*border=*/7);
       const CompiledGraphPtr graph = summing.Compile(
           images, {Number(IMX_OPTION_USE_ASSEMBLER, assembles),
                    Number(IMX_OPTION_RUNTIME_STRIPING, stripe_width)});

@@ -12,7 +12,7 @@ namespace imx_internal {
 namespace {
 
 ImxNode* MakeNode(ImxTransferNodeType type, int32_t width, int32_t height,
-                  int32_t stripe_width) {
+                  int32_t stripe_width, int32_t border) {
   ImxCreateTransferNodeInfo info;
   ImxDefaultCreateTransferNodeInfo(&info);
   info.type = type;
@@ -20,6 +20,7 @@ ImxNode* MakeNode(ImxTransferNodeType type, int32_t width, int32_t height,
   info.parameter_type.shape.dimension[0].extent = width;
   info.parameter_type.shape.dimension[1].extent = height;
   info.stripe_tag = stripe_width;
+  info.border = {IMX_BORDER_CONSTANT, border};
   ImxNode* node;
   CHECK_EQ(ImxCreateTransferNode(&info, &node), IMX_SUCCESS);
   return node;
@@ -82,11 +83,12 @@ GraphPtr CreateGraph(const std::vector<std::string>& programs,
 }
 
 SummingGraph::Images::Images(int32_t width, int32_t height,
-                             int32_t stripe_width)
+                             int32_t stripe_width, int32_t border)
     : width_(width),
       height_(height),
-      nodes_{MakeNode(IMX_DMA_INPUT_NODE, width, height, stripe_width),
-             MakeNode(IMX_DMA_OUTPUT_NODE, width, height, stripe_width)} {}
+      border_(border),
+      nodes_{MakeNode(IMX_DMA_INPUT_NODE, width, height, stripe_width, border),
+             MakeNode(IMX_DMA_OUTPUT_NODE, width, height, stripe_width, 0)} {}
 
 SummingGraph::Images::~Images() {
   for (ImxNode* node : nodes_) ImxDeleteNode(node);
@@ -110,9 +112,10 @@ std::vector<uint16_t> SummingGraph::Images::ExpectedOutput() const {
   std::vector<uint16_t> output(input.size());
   for (int32_t y = 0; y < height_; ++y) {
     for (int32_t row = y - 1; row <= y + 1; ++row) {
-      if (row < 0 || row >= height_) continue;
+      const bool is_outside = row < 0 || row >= height_;
       for (int32_t x = 0; x < width_; ++x) {
-        output[y * width_ + x] += input[row * width_ + x];
+        output[y * width_ + x] +=
+            is_outside ? border_ : input[row * width_ + x];
       }
     }
   }

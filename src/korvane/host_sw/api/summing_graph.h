@@ -28,8 +28,8 @@ GraphPtr CreateGraph(const std::vector<std::string>& programs,
                      const std::vector<ImxNode*>& nodes);
 
 // A simulated image processor for tests that compile their graphs. Each pixel
-// of the output is the sum of three pixels that are one above the other; there
-// is nothing but 0 around the input.
+// of the output is the sum of three pixels that are one above the other. All
+// pixels around the input have the same value.
 //
 //   SummingGraph summing;
 //   const SummingGraph::Images images(64, 48);
@@ -41,7 +41,8 @@ class SummingGraph {
   class Images {
    public:
     // Stripes of this width, if there is one.
-    Images(int32_t width, int32_t height, int32_t stripe_width = 0);
+    Images(int32_t width, int32_t height, int32_t stripe_width = 0,
+           int32_t border = 0);
     ~Images();
     Images(const Images&) = delete;
     Images& operator=(const Images&) = delete;
@@ -57,6 +58,7 @@ class SummingGraph {
 
     const int32_t width_;
     const int32_t height_;
+    const int32_t border_;
     ImxNode* nodes_[2];
   };
 
