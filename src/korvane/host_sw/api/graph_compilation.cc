@@ -267,6 +267,10 @@ class GraphCompiler {
     }
     for (const PipelineStage* stage : pipeline_.compute_stages()) {
       Program* const program = stage->program();
+      if (!korvane::translation::CheckSymbolsDefined(*program)) {
+        return util::MakeInvalidArgumentStatus()
+               << "Missing symbols in " << program->name();
+      }
       korvane::translation::CheckSymbolsAndDropDependencies(program);
       const int32_t stp_id = stage->GetMappedIpuNode()->id();
       VLOG(1) << "Assemble program for processor " << stp_id;

@@ -3,7 +3,7 @@
 #include <functional>
 #include <string>
 
-#include "base/log_capture.h"
+#include "absl/strings/str_replace.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "korvane/base/temp_folder.h"
@@ -127,6 +127,30 @@ TEST_F(GraphCompilationTest, RefusesParametersThatAreNoNumbers) {
   setting.type.shape.dimensions = 0;
   setting.type.element_type = IMX_FLOAT16;
   EXPECT_EQ(compile(), IMX_INVALID_ARGUMENT);
+}
+
+TEST_F(GraphCompilationTest, NeedsTheParametersOfPrograms) {
+  const Images images(64, 48);
+  const std::string program = absl::StrReplaceAll(
+      korvane::mapping::SumStage("sum", {{"__in"}}, "__out"),
+      {{"set t0 <- 0", "set t0 <- __gain"}});
+  const int32_t gain = 7;
+  ImxParameterSetting setting;
+  setting.name = "__gain";
+  setting.value = &gain;
+  ImxCompileGraphInfo info = summing_.info();
+  info.parameter_settings = &setting;
+  for (const int32_t count : {0, 1}) {
+    const GraphPtr graph = CreateGraph({program}, {"__in", "__out"},
+                                       {images.nodes()[0], images.nodes()[1]});
+    info.num_parameter_settings = count;
+    ImxCompiledGraph* compiled = nullptr;
+    EXPECT_EQ(ImxCompileGraph(graph.get(), &info, &compiled) == IMX_SUCCESS,
+              count == 1);
+    if (count == 0) continue;
+    const CompiledGraphPtr owner(compiled);
+    EXPECT_EQ(summing_.Run(compiled, images)[9], images.Input()[9] + gain);
+  }
 }
 
 TEST_F(GraphCompilationTest, NeedsADeviceAndPrograms) {
