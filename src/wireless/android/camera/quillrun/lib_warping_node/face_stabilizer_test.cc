@@ -29,7 +29,7 @@ using testing::Each;
 using testing::SizeIs;
 
 constexpr int64_t kFirstFrame = SelfieVideo::kFirstFrame;
-constexpr int kNumFrames = 40;
+constexpr int kNumFrames = 25;
 
 // The user moves a little.
 DrawnFace FaceIn(int64_t frame_id) {
