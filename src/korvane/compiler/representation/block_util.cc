@@ -47,6 +47,18 @@ void MoveDependenciesToEnd(Instruction* boundary) {
   }
 }
 
+// Whether somebody in the block reads an import under its old name, and doesn't
+// only let it through.
+bool IsReadInBlock(const Instruction* start, int index) {
+  const Operand* const import = start->Input(index);
+  Instruction* const end = GetBlockHandleTarget(start);
+  const size_t lets_through = end->Input(index) == import ? 1 : 0;
+  return import->consumers().count(end) > lets_through ||
+         HasConsumer(import, [=](const Instruction* consumer) {
+           return consumer != end && IsSurroundingBlock(start, consumer);
+         });
+}
+
 void RemoveImportAt(Instruction* boundary, int index) {
   boundary->RemoveInputAt(index)->DeleteIfUnused();
   boundary->RemoveOutputAt(index)->DeleteIfUnused();
@@ -159,19 +171,23 @@ void RemoveBlockImport(Instruction* start, const Operand* operand) {
   RemoveImportAt(end, index);
 }
 
-void PruneUnusedBlockImports(Instruction* start) {
+bool PruneUnusedBlockImports(Instruction* start) {
   Instruction* const end = GetBlockHandleTarget(start);
-  const auto is_unread = [](const Operand* output) {
-    return !IsPlaceholder(output) && output->consumers().empty();
-  };
+  const size_t old_count = start->Inputs().size();
   for (int i = static_cast<int>(start->Outputs().size()) - 1;
        i >= GetBlockExportIndex(start); --i) {
-    if (start->Input(i)->IsData() && is_unread(start->Output(i)) &&
-        is_unread(end->Output(i))) {
+    const Operand* const inside = start->Output(i);
+    const Operand* const behind = end->Output(i);
+    const bool is_read =
+        (IsPlaceholder(inside) ? IsReadInBlock(start, i)
+                               : !inside->consumers().empty()) ||
+        (!IsPlaceholder(behind) && !behind->consumers().empty());
+    if (start->Input(i)->IsData() && !is_read) {
       RemoveImportAt(start, i);
       RemoveImportAt(end, i);
     }
   }
+  return start->Inputs().size() < old_count;
 }
 
 bool IsSurroundingBlock(const Instruction* outer, const Instruction* inner) {

@@ -50,8 +50,8 @@ void ImportForAllConsumers(Operand* operand);
 
 // Removes a value's first import and its export from both ends of the block.
 void RemoveBlockImport(Instruction* start, const Operand* operand);
-// Removes what nobody reads in the block nor behind it.
-void PruneUnusedBlockImports(Instruction* start);
+// Removes what nobody reads in the block nor behind it. False if there is none.
+bool PruneUnusedBlockImports(Instruction* start);
 
 // --- Places
 

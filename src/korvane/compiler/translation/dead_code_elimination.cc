@@ -59,7 +59,10 @@ void DeadCodeElimination::Translate() {
   for (Instruction* instruction = program_->LastInstruction();
        instruction != nullptr; instruction = previous) {
     previous = program_->PreviousInstruction(instruction);
-    if (!IsNeeded(instruction)) {
+    if (instruction->IsBlockStart() && PruneUnusedBlockImports(instruction)) {
+      // What the block computed for them is dead now.
+      previous = GetBlockHandleTarget(instruction);
+    } else if (!IsNeeded(instruction)) {
       RemoveInstruction(instruction);
     } else if (instruction->Opcode() == OPCODE_sel &&
                instruction->HasConstantInput(0)) {

@@ -62,6 +62,16 @@ loop handle0, st0, null, null, t1 <- null, 0, 1, 1, t0;
   add t2 <- t1, 1;
 endloop null, st1, null, null, t9 <- handle0, st0, 1, 1, t2;)",
                      HasSubstr("endloop")},
+        // Only the loop itself reads t2, to compute t4.
+        DeadCodeCase{"UnreadCarriedValue", R"(
+set t1 <- 5;
+loop handle0, st0, null, null, t2, t3 <- null, 0, 3, 1, t0, t1;
+  add t4 <- t2, 1;
+  mul t5 <- t3, 5;
+  sub t6 <- t5, 2;
+  mul t7 <- t2, 3;
+endloop null, st1, null, null, t9, t8 <- handle0, st0, 3, 1, t4, t7;)",
+                     AllOf(HasSubstr("add"), Not(HasSubstr("mul")))},
         DeadCodeCase{"SkippedBlock", R"(
 mov t9 <- t0;
 block_start handle0, null <- null, spt;
