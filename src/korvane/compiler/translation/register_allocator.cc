@@ -83,6 +83,18 @@ bool IsInMemory(const Operand* operand) {
   return (operand->Meta() & OPERAND_SRAM) != 0;
 }
 
+// What has to come before the writer of a register so that the reader does.
+// Nothing may stand between a branch and its block: that is both of them or, if
+// the writer lies in the block, nothing more.
+Instruction* FindReaderToWaitFor(Instruction* reader,
+                                 const Instruction* writer) {
+  if (reader->Opcode() != OPCODE_vbranch) return reader;
+  Instruction* const block = reader->Output(0)->consumers().front();
+  if (!block->IsBlockStart()) return reader;
+  return IsSurroundingBlock(block, writer) ? nullptr
+                                           : GetBlockHandleTarget(block);
+}
+
 }  // namespace
 
 RegisterAllocator::RegisterAllocator(
@@ -247,31 +259,36 @@ void RegisterAllocator::SpillPureImport(Instruction* start, Operand* value,
   ImportForConsumer(slot, inside->producer());
 }
 
-// A value that goes from round to round does so in memory.
+// A value that goes from round to round does so in memory. Both ends share one
+// slot: the next value must not get there before the old one was read.
 void RegisterAllocator::SpillCarriedValue(Instruction* start, int index,
                                           const RegisterFile& file) {
   Instruction* const end = GetBlockHandleTarget(start);
   const auto create_slot = [&file] {
     return CreateOperand(file.registers().spill_kind);
   };
-  // Takes the value through memory on its way into one end of the block, and
-  // behind it.
-  const auto spill_at = [&](Instruction* boundary) {
+  // Takes the value through memory on its way into one end of the block, behind
+  // the earlier load, and behind that end. Returns what loads it there.
+  const auto spill_at = [&](Instruction* boundary,
+                            Instruction* earlier_load) -> Instruction* {
     Operand* const outer = boundary->Input(index);
-    Instruction* const last_use = FindLastUseBefore(outer, boundary);
+    Instruction* last_use = FindLastUseBefore(outer, boundary);
+    if (earlier_load != nullptr && ComesBefore(last_use, earlier_load)) {
+      last_use = earlier_load;
+    }
     Operand* const slot =
         Move(program_->NextInstruction(last_use), outer, create_slot());
     boundary->ReplaceInputAt(index, slot);
-    if (!boundary->Output(index)->IsRegister()) return;
+    if (!boundary->Output(index)->IsRegister()) return nullptr;
     Operand* const inner = boundary->ReplaceOutputAt(index, create_slot());
     if (inner->consumers().empty()) {
       program_->Keep(inner);
-    } else {
-      Move(FirstConsumer(inner), boundary->Output(index), inner);
+      return nullptr;
     }
+    return Move(FirstConsumer(inner), boundary->Output(index), inner)
+        ->producer();
   };
-  spill_at(start);
-  spill_at(end);
+  spill_at(end, spill_at(start, nullptr));
 }
 
 // A value needs a register even if nobody reads it.
@@ -553,7 +570,9 @@ void RegisterAllocator::KeepReadersBeforeWriters() {
     if (writer != nullptr && writer != current_) writers.push_back(writer);
   }
   for (Instruction* writer : writers) {
-    AddDependencyAtCommonLevel(OPERAND_DEPENDENCY_Resource, current_, writer);
+    if (Instruction* const reader = FindReaderToWaitFor(current_, writer)) {
+      AddDependencyAtCommonLevel(OPERAND_DEPENDENCY_Resource, reader, writer);
+    }
   }
 }
 

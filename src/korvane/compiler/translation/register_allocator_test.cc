@@ -178,6 +178,39 @@ terminate;
   }
 }
 
+// The block computes the next t4 while it still needs the old one.
+TEST(RegisterAllocatorTest, MemoryKeepsAValueUntilItWasRead) {
+  PassCase pass_case;
+  pass_case.program = R"([test]
+!visa
+.buffer __out OUT[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
+add t0 <- x, 19;
+add t1 <- x, 18;
+add t2 <- y, 10;
+add t3 <- x, 15;
+slt sp0 <- sx, 20;
+if handle0, null, t4, t5, t6, t7 <- null, sp0, t0, t1, t2, t3;
+  mul t8 <- t7, t7;
+  add t9 <- t5, 3;
+  add t10 <- t6, 5;
+endif null, null, t11, t12, t13, t14 <- handle0, sp0, t8, t9, t10, t4;
+mad t15 <- t11, 3, t12;
+mad t16 <- t15, 3, t13;
+mad t17 <- t16, 3, t14;
+output __out[x][y][0] <- t17;
+terminate;
+)";
+  pass_case.prepare = [](Program* program) {
+    program->set_has_block_gates(true);
+  };
+  pass_case.pass = [](Program* program) {
+    Allocate(ProcessorWith(4), program);
+  };
+  pass_case.code = HasSubstr("mmov");
+  pass_case.allocated = kAllocated;
+  CheckPass(pass_case);
+}
+
 TEST(RegisterAllocatorTest, PredicatesBelongToDataRegisters) {
   const std::string code = R"(
 mov t0 <- x;
