@@ -1,7 +1,10 @@
 #include "korvane/compiler/machine_specific/emulate_32bit_arithmetic.h"
 
 #include <algorithm>
+#include <cstdint>
 #include <cstdio>
+#include <iterator>
+#include <unordered_set>
 #include <vector>
 
 #include "base/check.h"
@@ -45,11 +48,31 @@ bool HasWholeDefinition(const Operand* value) {
   return definition != nullptr && definition->width() == kWholeWidth;
 }
 
-// Numbers with a point stay whole.
+// Whether 16 bits and a sign don't tell the value: behind blocks, it can be
+// wide or not, signed or not. Numbers with a point stay whole.
 bool HasHalves(const Operand* value) {
-  return value->IsData() && !value->IsPredicate() &&
-         HasWholeDefinition(value) &&
-         !GetDefiningInstruction(value)->IsFloatingPoint();
+  if (!value->IsRegister() || !value->IsData() || value->IsPredicate()) {
+    return false;
+  }
+  bool can_be_signed = false;
+  bool can_be_unsigned = false;
+  for (const Operand* origin : GetOrigins(value)) {
+    const Instruction* const definition = origin->producer();
+    if (definition == nullptr || definition->IsFloatingPoint()) continue;
+    if (definition->width() == kWholeWidth) return true;
+    (definition->is_signed() ? can_be_signed : can_be_unsigned) = true;
+  }
+  return can_be_signed && can_be_unsigned;
+}
+
+std::unordered_set<const Operand*> FindValuesWithHalves(
+    const Program& program) {
+  std::unordered_set<const Operand*> values;
+  for (const Instruction* instruction : program.instructions()) {
+    std::copy_if(instruction->Outputs().begin(), instruction->Outputs().end(),
+                 std::inserter(values, values.end()), HasHalves);
+  }
+  return values;
 }
 
 // Bit i stands for input i: which of them such an instruction passes on, half
@@ -121,7 +144,11 @@ bool Emulate32bitArithmetic::NeedsEmulation() const {
 
 void Emulate32bitArithmetic::Translate() {
   SplitParameters();
-  CarryHalvesThroughBlocks(program_, {INSTRUCTION_MODIFIER_b32}, HasHalves);
+  CarryHalvesThroughBlocks(
+      program_, {INSTRUCTION_MODIFIER_b32},
+      [values = FindValuesWithHalves(*program_)](const Operand* value) {
+        return values.count(value) > 0;
+      });
   VisitInstructions([this](Instruction* i) { Rewrite(i); });
   for (const auto& [id, halves] : halves_) {
     ImportForAllConsumers(halves.lo);

@@ -208,5 +208,40 @@ terminate;
   CheckPass(sums);
 }
 
+// Behind the branch, each value can be of two kinds.
+TEST(Emulate32bitArithmeticTest, ExtendsEachValueWhereItComesFrom) {
+  PassCase sums;
+  sums.program = R"([sums]
+!visa
+.buffer __out OUT[0].b16 1/1:1/1 [0..0][0..0][0..1][0..0][0..0] 0 2 16
+sub.s t0 <- x, 50;
+add t1 <- y, 60000;
+mul.b32 t2 <- x, 70000;
+slt sp0 <- sx, 16;
+if handle0, null, null, null, null <- null, sp0, t0, t1, t2;
+endif null, null, t3, t4, t5 <- handle0, sp0, t1, t2, t0;
+if handle1, null, null <- null, sp0, t3;
+  add.b32 t6 <- t3, 1;
+endif null, null, t7 <- handle1, sp0, t6;
+add.b32 t8 <- t4, t5;
+add.b32 t9 <- t7, t8;
+unpack t10, t11 <- t9;
+output __out[x][y][0] <- t10;
+output __out[x][y][1] <- t11;
+terminate;
+)";
+  sums.prepare = [](Program* program) { program->set_has_block_gates(true); };
+  sums.pass = [](Program* program) {
+    Emulate32bitArithmetic(program).Translate();
+  };
+  sums.code = Not(HasSubstr("b32"));
+  sums.results["__out"] = [](int64_t x, int64_t y, int64_t z) {
+    const int64_t sum = x < 16 ? y + 60001 + 70000 * x + x - 50
+                               : x - 50 + y + 60000 + 70000 * x;
+    return z == 0 ? sum & 0xFFFF : sum >> 16;
+  };
+  CheckPass(sums);
+}
+
 }  // namespace
 }  // namespace korvane::translation

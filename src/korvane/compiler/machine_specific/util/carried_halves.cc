@@ -49,7 +49,8 @@ void CarryHalvesThroughBlocks(
     // The halves follow behind the last of these.
     int remaining = start->GetNumDataInputs() - GetBlockImportIndex(start);
     for (int i = GetBlockImportIndex(start); remaining > 0; --remaining) {
-      if (!has_halves(start->Input(i)) && !has_halves(end->Input(i))) {
+      if (!has_halves(start->Input(i)) && !has_halves(end->Input(i)) &&
+          !has_halves(start->Output(i)) && !has_halves(end->Output(i))) {
         ++i;
         continue;
       }

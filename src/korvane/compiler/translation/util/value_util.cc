@@ -1,6 +1,8 @@
 #include "korvane/compiler/translation/util/value_util.h"
 
 #include <algorithm>
+#include <unordered_set>
+#include <vector>
 
 #include "base/check.h"
 #include "korvane/base/wrapping_math.h"
@@ -25,6 +27,22 @@ InstructionModifiers ModifiersOfValue(const Instruction& producer) {
     if (producer.HasModifier(modifier)) modifiers.Add(modifier);
   }
   return modifiers;
+}
+
+// How a move has to look that must not cut the value off.
+InstructionModifiers ModifiersOfValue(const Operand& value) {
+  if (value.ConstantType() == OPERAND_CONSTANT_Constant && value.Index() < 0) {
+    return InstructionModifiers::Signed16();
+  }
+  const auto width_of = [](const Instruction* definition) {
+    return definition == nullptr ? 16 : definition->width();
+  };
+  const Instruction* widest = GetDefiningInstruction(&value);
+  for (const Operand* origin : GetOrigins(&value)) {
+    const Instruction* const definition = origin->producer();
+    if (width_of(definition) > width_of(widest)) widest = definition;
+  }
+  return widest == nullptr ? InstructionModifiers() : ModifiersOfValue(*widest);
 }
 
 Opcode AddressOpcode(int64_t scale, int64_t offset) {
@@ -102,12 +120,7 @@ Operand* EmitMove(Instruction* before, Operand* source, Operand* destination,
   Instruction* const move = CreateInstruction(before, opcode);
   move->AddInput(source);
   move->AddOutput(destination);
-  if (const Instruction* const definition = GetDefiningInstruction(source)) {
-    move->set_modifiers(ModifiersOfValue(*definition));
-  } else if (source->ConstantType() == OPERAND_CONSTANT_Constant &&
-             source->Index() < 0) {
-    move->set_modifiers(InstructionModifiers::Signed16());
-  }
+  move->set_modifiers(ModifiersOfValue(*source));
   before->program()->InsertInstruction(before, move);
   return destination;
 }
@@ -148,6 +161,29 @@ Instruction* GetDefiningInstruction(const Operand* operand) {
     producer = operand->producer();
   }
   return producer;
+}
+
+std::vector<const Operand*> GetOrigins(const Operand* value) {
+  std::vector<const Operand*> origins;
+  std::vector<const Operand*> to_visit = {value};
+  std::unordered_set<const Operand*> known = {value};
+  while (!to_visit.empty()) {
+    const Operand* const next = to_visit.back();
+    to_visit.pop_back();
+    Instruction* const producer = next->producer();
+    if (producer == nullptr || !IsBlockBoundary(producer)) {
+      origins.push_back(next);
+      continue;
+    }
+    const int index = FindOutputIndex(producer, next);
+    Instruction* const start =
+        producer->IsBlockStart() ? producer : GetBlockHandleSource(producer);
+    for (const Instruction* boundary : {start, GetBlockHandleTarget(start)}) {
+      const Operand* const input = boundary->Input(index);
+      if (known.insert(input).second) to_visit.push_back(input);
+    }
+  }
+  return origins;
 }
 
 bool IsSignedValue(const Operand* operand) {

@@ -42,7 +42,11 @@ Operand* BroadcastScalarPredicate(Instruction* before,
 // The instruction that really computes a value: blocks only let it through.
 // Null if there is none.
 Instruction* GetDefiningInstruction(const Operand* operand);
-// Whether that one is signed. Without one, its first consumer decides.
+// All values that this one can be: blocks let one through that was there
+// before, or that they have computed.
+std::vector<const Operand*> GetOrigins(const Operand* value);
+// Whether the defining instruction is signed. Without one, its first consumer
+// decides.
 bool IsSignedValue(const Operand* operand);
 // What was moved to get here.
 Operand* SkipMovesBackward(Operand* operand);

@@ -82,6 +82,18 @@ TEST(EmitMoveTest, ChoosesTheMoveForTheRegister) {
                   ->is_signed());
 }
 
+TEST(EmitMoveTest, KeepsWhateverABlockLetsThrough) {
+  const auto program = ReadCode(
+      "add.s t0 <- x, 1; if handle0, null, null <- null, p0, t0; "
+      "add.b8 t1 <- x, 2; endif null, null, t2 <- handle0, null, t1; "
+      "add t3 <- t2, 1;");
+  Instruction* const last = program->LastInstruction();
+  const Instruction* const move =
+      CopyToRegister(last, last->Input(0))->producer();
+  EXPECT_EQ(move->width(), 16);
+  EXPECT_TRUE(move->is_signed());
+}
+
 TEST(BroadcastScalarPredicateTest, TakesItToAllLanes) {
   const auto program = ReadCode("slt sp0 <- sx, 5; terminate;");
   Instruction* const last = program->LastInstruction();
