@@ -1,8 +1,10 @@
 #include "korvane/compiler/machine_specific/lower_immediates.h"
 
+#include <cstdint>
 #include <initializer_list>
 #include <vector>
 
+#include "korvane/base/integer_math.h"
 #include "korvane/compiler/machine_specific/util/machine_specific_util.h"
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
@@ -58,9 +60,16 @@ void UseMemoryField(Instruction* access, int input) {
                                  access->ReadConstantInput(input)));
 }
 
-// Zeros, and numbers without a sign where the instruction knows none.
+// The number that the instruction finds in 16 bits.
+int64_t ReadAs16Bits(const Instruction& instruction, int64_t value) {
+  const int64_t number = instruction.ConvertInput(value, 16);
+  return number < 0 && !instruction.is_signed()
+             ? base::ExtendBits(number, 16, /*is_signed=*/false)
+             : number;
+}
+
+// Zeros, and numbers as the instruction reads them.
 void SimplifyNumbers(Instruction* instruction) {
-  constexpr int64_t kMask = 0xFFFF;
   for (int i = 0; i < static_cast<int>(instruction->Inputs().size()); ++i) {
     const Operand* const input = instruction->Input(i);
     if (!input->IsData() || !IsImmediateOperand(input) ||
@@ -70,10 +79,11 @@ void SimplifyNumbers(Instruction* instruction) {
     const int64_t value = instruction->ReadConstantInput(i);
     if (value == 0) {
       SetInput(instruction, i, CreateConstantOperand(OPERAND_CONSTANT_Zero));
-    } else if (value < 0 && !instruction->is_signed() &&
-               !IsBlockBoundary(instruction)) {
+    } else if (!IsBlockBoundary(instruction) &&
+               ReadAs16Bits(*instruction, value) != value) {
       SetInput(instruction, i,
-               CreateConstantOperand(OPERAND_CONSTANT_Constant, value & kMask));
+               CreateConstantOperand(OPERAND_CONSTANT_Constant,
+                                     ReadAs16Bits(*instruction, value)));
     }
   }
 }
