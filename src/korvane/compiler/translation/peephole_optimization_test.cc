@@ -99,7 +99,14 @@ INSTANTIATE_TEST_SUITE_P(
                      HasSubstr("sub.s t9 <- 0, t2")},
         PeepHoleCase{"NeighbourOfAScalar",
                      "mov st0 <- 7; shift t8 <- st0, 1, 0; add t9 <- t8, t0;",
-                     Not(HasSubstr("shift"))}),
+                     Not(HasSubstr("shift"))},
+        // Both ends of a block need a vector.
+        PeepHoleCase{"ScalarAtTheEndOfABlock", R"(
+add st0 <- sx, 7;
+loop handle0, st1, null, null, t7, null <- null, 0, 2, 1, t0, st0;
+  or t8 <- st0, st0;
+endloop null, st2, null, null, t9, null <- handle0, st1, 2, 1, t8, st0;)",
+                     HasSubstr("t8 <- st0")}),
     [](const auto& info) { return std::string(info.param.name); });
 
 INSTANTIATE_TEST_SUITE_P(
