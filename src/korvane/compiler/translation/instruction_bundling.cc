@@ -70,6 +70,15 @@ class BundlingBlockScheduler final : public StableScheduler {
   Instruction* deferred_ = nullptr;
 };
 
+// Lanes get a predicate of the scalar unit by computing it again, which later
+// passes can only do with the comparison alone.
+bool IsReadByLanes(const Operand* predicate) {
+  return predicate->RegisterType() == OPERAND_REGISTER_ScalarPredicate &&
+         std::any_of(predicate->consumers().begin(),
+                     predicate->consumers().end(),
+                     [](const Instruction* i) { return !i->IsScalar(); });
+}
+
 // The only reader of what an instruction writes, if both can be one.
 Instruction* FindFusionPartner(const Instruction* instruction) {
   if (!IsBundleable(instruction) || instruction->Outputs().size() != 1 ||
@@ -78,7 +87,8 @@ Instruction* FindFusionPartner(const Instruction* instruction) {
   }
   Instruction* const consumer = instruction->Output(0)->consumers().front();
   return consumer->block_head() == instruction->block_head() &&
-                 CanBeFused(instruction, consumer)
+                 CanBeFused(instruction, consumer) &&
+                 !IsReadByLanes(consumer->Output(0))
              ? consumer
              : nullptr;
 }

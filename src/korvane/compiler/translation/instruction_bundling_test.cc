@@ -56,6 +56,9 @@ INSTANTIATE_TEST_SUITE_P(
                  HasSubstr("slt&sel")},
         PairCase{"Larger", "slt p0 <- x, y; sel t9 <- p0, y, x;",
                  Not(HasSubstr("&"))},
+        PairCase{"PredicateForLanes",
+                 "add st2 <- sx, sy; slt sp0 <- st2, 9; sel t9 <- sp0, x, y;",
+                 Not(HasSubstr("&"))},
         PairCase{"ScalarAndVector", "add st2 <- sx, sy; add t9 <- x, st2;",
                  Not(HasSubstr("&"))}),
     [](const auto& info) { return std::string(info.param.name); });
