@@ -226,10 +226,8 @@ class RandomWordsTest : public testing::TestWithParam<Target> {};
 
 TEST_P(RandomWordsTest, GiveThePicture) {
   std::mt19937 random(1);
-  RandomProgramOptions options;
-  options.mixes_types = false;
   for (int i = 0; i < 10 && !HasFailure(); ++i) {
-    const std::string code = MakeRandomProgram(&random, options);
+    const std::string code = MakeRandomProgram(&random);
     SCOPED_TRACE(code);
     SimulatedUnits units = RunWords(code, GetParam());
     SimulatedImage& output = units.FindLineBuffer(0, kOutput)->image;

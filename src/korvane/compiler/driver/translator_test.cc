@@ -174,10 +174,8 @@ TEST(FilterTranslationTest, ReusesSheetsAlongARow) {
 
 TEST(RandomTranslationTest, ProgramsKeepTheirPictures) {
   std::mt19937 random(4);
-  RandomProgramOptions program_options;
-  program_options.mixes_types = false;
   for (int i = 0; i < 20 && !HasFailure(); ++i) {
-    const std::string code = MakeRandomProgram(&random, program_options);
+    const std::string code = MakeRandomProgram(&random);
     SCOPED_TRACE(code);
     CheckStages(code, OptionsFor(TranslatorConfig::DEFAULT),
                 GetTranslationStages().size());
