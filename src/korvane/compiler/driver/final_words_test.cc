@@ -108,6 +108,31 @@ output __out[x][y][0] <- t5;
        const int64_t wide = In(x, y) + 100000;
        return wide / 77 + wide % (In(x, y) + 1);
      }},
+
+    // The loop must leave t5 in the register that t1 has around it.
+    {"LoopInABranch", R"(
+add t0 <- 3, 2;
+add t1 <- x, 10;
+add t2 <- y, 4;
+add t4 <- x, 15;
+add t6 <- y, 1;
+add t7 <- x, 19;
+slt sp0 <- 7, 4;
+if <- sp0;
+slt p0 <- 7, 7;
+sel t5 <- p0, 7, 32;
+loop st101 <- 0, 3, 1;
+add t5 <- 7, 7;
+and t0 <- t1, 7;
+add t6 <- 7, 7;
+sub t2 <- 7, 7;
+endloop;
+slt p0 <- t4, t7;
+sel t1 <- p0, t4, t5;
+endif;
+output __out[x][y][0] <- t0;
+)",
+     [](int64_t, int64_t) -> int64_t { return 5; }},
 };
 
 struct Target {

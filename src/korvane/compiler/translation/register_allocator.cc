@@ -374,10 +374,12 @@ void RegisterAllocator::EnterBlock(const Instruction* end) {
   }
 }
 
-// First those that have no choice.
+// First those that have no choice, and least of all if the instruction itself
+// leaves them none.
 bool RegisterAllocator::AllocateInputs() {
+  const std::vector<int> inputs = constraints_.OrderInputs(current_);
   for (const bool may_choose : {false, true}) {
-    for (int i = 0; i < static_cast<int>(current_->Inputs().size()); ++i) {
+    for (const int i : inputs) {
       Operand* const input = current_->Input(i);
       const RegisterFile* const file = FileOf(input);
       if (file == nullptr || file->IsLive(input)) continue;

@@ -1,6 +1,7 @@
 #include "korvane/compiler/translation/register_constraints.h"
 
 #include <algorithm>
+#include <numeric>
 #include <unordered_set>
 
 #include "base/check.h"
@@ -233,6 +234,32 @@ RegisterConstraints::Answer RegisterConstraints::Find(Operand* operand) const {
         });
   }
   return answer;
+}
+
+std::vector<int> RegisterConstraints::OrderInputs(
+    const Instruction* instruction) const {
+  std::vector<int> order(instruction->Inputs().size());
+  std::iota(order.begin(), order.end(), 0);
+  const auto found = by_instruction_.find(instruction);
+  if (found == by_instruction_.end()) return order;
+  std::unordered_set<int> bound;
+  for (const Constraint* constraint : found->second) {
+    if (std::none_of(constraint->begin(), constraint->end(),
+                     [instruction](const Place& place) {
+                       return place.instruction == instruction &&
+                              place.is_output;
+                     })) {
+      continue;
+    }
+    for (const Place& place : *constraint) {
+      if (place.instruction == instruction && !place.is_output) {
+        bound.insert(place.index);
+      }
+    }
+  }
+  std::stable_partition(order.begin(), order.end(),
+                        [&bound](int input) { return bound.count(input) > 0; });
+  return order;
 }
 
 bool RegisterConstraints::IsConstrained(const Operand* operand) const {

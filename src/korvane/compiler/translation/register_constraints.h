@@ -56,6 +56,8 @@ class RegisterConstraints {
     std::vector<std::pair<Operand*, int32_t>> members;
   };
   Answer Find(Operand* operand) const;
+  // The inputs of an instruction, first those that an output is bound to.
+  std::vector<int> OrderInputs(const Instruction* instruction) const;
   bool IsConstrained(const Operand* operand) const;
   bool IsConstrainedAt(const Instruction* instruction,
                        const Operand* operand) const;
