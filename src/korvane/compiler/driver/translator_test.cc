@@ -172,6 +172,13 @@ TEST(FilterTranslationTest, ReusesSheetsAlongARow) {
   EXPECT_EQ(CountLoadsInRow(MakeFilter(), options), 2);
 }
 
+// One sheet then has to hold all that the filter reads.
+TEST(FilterTranslationTest, WorksWithoutHaloEmulation) {
+  TranslatorOptions options = OptionsFor(TranslatorConfig::TAVIK);
+  options.use_halo_emulation = false;
+  EXPECT_EQ(CountLoadsInRow(MakeFilter(), options), 1);
+}
+
 TEST(RandomTranslationTest, ProgramsKeepTheirPictures) {
   std::mt19937 random(4);
   for (int i = 0; i < 20 && !HasFailure(); ++i) {

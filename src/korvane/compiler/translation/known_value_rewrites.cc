@@ -97,11 +97,12 @@ void AlignIoBufferStarts(
     const TranslatorOptions& options) {
   const bool is_forced = options.force_input_alignment;
   const bool uses_repository = options.UseSheetRepository();
+  // Else one sheet has to hold all offsets: it has no room for others.
+  const bool is_reused = options.reuse_sheets && options.use_halo_emulation;
   for (ProgramBuffer& buffer : program->buffers()) {
     if (buffer.type != IO_INPUT && buffer.type != IO_ACCUMULATOR) continue;
     AlignStart(buffer,
-               {options.support_alignment_x, processor.max_shift_x,
-                options.reuse_sheets},
+               {options.support_alignment_x, processor.max_shift_x, is_reused},
                is_forced, uses_repository, &buffer.x);
     AlignStart(buffer,
                {options.support_alignment_y, processor.max_shift_y,
