@@ -33,11 +33,26 @@ SparseMemory::Place SparseMemory::Translate(const Place& place) const {
   return translation_ == nullptr ? place : translation_(place);
 }
 
+void SparseMemory::Clear() {
+  columns_.clear();
+  recent_columns_.fill({});
+}
+
+SparseMemory::Column* SparseMemory::FindColumn(const Key& key) const {
+  RecentColumn& recent =
+      recent_columns_[KeyHash()(key) % recent_columns_.size()];
+  if (recent.column == nullptr || recent.key != key) {
+    const auto found = columns_.find(key);
+    if (found == columns_.end()) return nullptr;
+    recent = {key, const_cast<Column*>(&found->second)};
+  }
+  return recent.column;
+}
+
 std::optional<int64_t> SparseMemory::Find(const Place& place) const {
-  const auto column = columns_.find(KeyOf(place.index, place.x, place.y));
-  if (column != columns_.end() &&
-      (column->second.is_written & RowBit(place.y, kRows)) != 0) {
-    return column->second.values[static_cast<uint32_t>(place.y) % kRows];
+  const Column* const column = FindColumn(KeyOf(place.index, place.x, place.y));
+  if (column != nullptr && (column->is_written & RowBit(place.y, kRows)) != 0) {
+    return column->values[static_cast<uint32_t>(place.y) % kRows];
   }
   return source_ == nullptr ? std::nullopt : source_(place);
 }
@@ -56,9 +71,11 @@ int64_t SparseMemory::Read(int32_t index, int32_t x, int32_t y,
 void SparseMemory::Write(int32_t index, int32_t x, int32_t y, int64_t value,
                          const char*) {
   const Place place = Translate({index, x, y});
-  Column& column = columns_[KeyOf(place.index, place.x, place.y)];
-  column.is_written |= RowBit(place.y, kRows);
-  column.values[static_cast<uint32_t>(place.y) % kRows] = value;
+  const Key key = KeyOf(place.index, place.x, place.y);
+  Column* column = FindColumn(key);
+  if (column == nullptr) column = &columns_[key];
+  column->is_written |= RowBit(place.y, kRows);
+  column->values[static_cast<uint32_t>(place.y) % kRows] = value;
 }
 
 bool SparseMemory::IsInitialized(int32_t index, int32_t x, int32_t y) const {

@@ -1,6 +1,7 @@
 #ifndef KORVANE_SIMULATOR_SPARSE_MEMORY_H_
 #define KORVANE_SIMULATOR_SPARSE_MEMORY_H_
 
+#include <array>
 #include <cstdint>
 #include <functional>
 #include <map>
@@ -33,6 +34,8 @@ class SparseMemory final : public Memory {
 
   // Learns of reads from where nothing is. These give 0.
   explicit SparseMemory(Fault on_fault) : on_fault_(std::move(on_fault)) {}
+  SparseMemory(const SparseMemory&) = delete;
+  SparseMemory& operator=(const SparseMemory&) = delete;
 
   void set_source(Source source) { source_ = std::move(source); }
   // Moves every access to another place.
@@ -50,7 +53,7 @@ class SparseMemory final : public Memory {
 
   // All that was written.
   std::map<Place, int64_t> Contents() const;
-  void Clear() { columns_.clear(); }
+  void Clear();
 
  private:
   // Lanes run from top to bottom, so these lie together.
@@ -64,12 +67,21 @@ class SparseMemory final : public Memory {
     size_t operator()(const Key& key) const;
   };
 
+  // Lanes read the same few registers in turn.
+  struct RecentColumn {
+    Key key;
+    Column* column = nullptr;
+  };
+
   static Key KeyOf(int32_t index, int32_t x, int32_t y);
   Place Translate(const Place& place) const;
+  // Null if nothing was written there.
+  Column* FindColumn(const Key& key) const;
   // Nothing where nothing was written.
   std::optional<int64_t> Find(const Place& place) const;
 
   std::unordered_map<Key, Column, KeyHash> columns_;
+  mutable std::array<RecentColumn, 64> recent_columns_;
   Source source_;
   Translation translation_;
   const Fault on_fault_;

@@ -71,14 +71,16 @@ TEST_P(RandomProgramTest, FewRegistersSuffice) {
     SCOPED_TRACE("Seed " + std::to_string(seed));
     std::mt19937 random(seed);
     const std::string code = MakeRandomProgram(
-        &random, {/*vectors=*/12, /*scalars=*/8, GetParam().instructions,
-                  /*mixes_types=*/false});
-    CheckPass(MakeCase(code, [&](Program* program) {
+        &random, {/*vectors=*/12, /*scalars=*/8, GetParam().instructions});
+    PassCase pass_case = MakeCase(code, [&](Program* program) {
       if (GetParam().lowers_loops) LowerLoops(program).Translate();
       Allocate(processor, program);
       // Later passes may still move instructions.
       if (seed % 2 == 0) ShuffleInstructions(program, seed);
-    }));
+    });
+    // Such a program goes the same way at each position.
+    pass_case.region = pass_case.region_after = {16, 16};
+    CheckPass(pass_case);
     if (HasFailure()) return;
   }
 }
