@@ -118,6 +118,12 @@ TEST(AssemblerTest, ComparisonsNeedNoResult) {
               ElementsAre(testing::_));
 }
 
+TEST(AssemblerTest, PairsOfBothSignsTakeBothRanges) {
+  const std::string kPair = "nop | mov.s&mov st1, st2 <- st3, null, ";
+  EXPECT_EQ(Assemble(kPair + "65532 | nop | nop;\n", {}),
+            Assemble(kPair + "-4 | nop | nop;\n", {}));
+}
+
 TEST(AssemblerTest, BytesMayBeReversed) {
   AssemblerOptions options;
   options.reverse_byte_order = true;

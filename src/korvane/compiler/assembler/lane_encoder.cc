@@ -78,7 +78,8 @@ LaneEncoder::LaneEncoder(Lane lane, const IsaEncoding* encoding,
 void LaneEncoder::BeginWord(const Instruction* word) {
   word_ = word;
   instruction_ = nullptr;
-  is_signed_ = is_wide_ = is_mad_ = is_control_ = has_bypass_ = false;
+  is_signed_ = mixes_signs_ = is_wide_ = is_mad_ = is_control_ = has_bypass_ =
+      false;
   operations_.clear();
   registers_read_.clear();
   registers_written_.clear();
@@ -196,6 +197,7 @@ void LaneEncoder::ReadOperations(const Instruction& instruction) {
   } else {
     for (const Instruction* child : instruction.Children()) {
       AddOperation(child->Mnemonic(), child->modifiers());
+      mixes_signs_ |= child->is_signed() != instruction.is_signed();
       is_signed_ |= child->HasModifier(INSTRUCTION_MODIFIER_s);
     }
   }
@@ -380,9 +382,9 @@ std::string LaneEncoder::NameOfConstant(const Operand& operand, bool is_input,
     case OPERAND_CONSTANT_PredicateNull:
       return "pf";
     case OPERAND_CONSTANT_MemImm:
-      SetMemoryImmediate(ReadConstant(operand),
-                         IsAnyOf(instruction_->Opcode(),
-                                 {OPCODE_rdnx, OPCODE_rdny}));
+      SetMemoryImmediate(
+          ReadConstant(operand),
+          IsAnyOf(instruction_->Opcode(), {OPCODE_rdnx, OPCODE_rdny}));
       return "memimm";
     default:
       return PlaceNumber(ReadConstant(operand), is_input, position);
@@ -545,8 +547,11 @@ void LaneEncoder::CheckRange(int64_t value, int32_t width,
       (is_signed_ || IsAnyOf(instruction_->Opcode(),
                              {OPCODE_abs, OPCODE_absw, OPCODE_absadd,
                               OPCODE_absaddw, OPCODE_absd, OPCODE_dabs}));
-  const int64_t end = int64_t{1} << (is_signed ? width - 1 : width);
-  const int64_t min = is_signed ? -end : 0;
+  // Two operations may read the same bits in both ways.
+  const bool is_unsigned = !is_signed || mixes_signs_;
+  const int64_t half = int64_t{1} << (width - 1);
+  const int64_t end = is_unsigned ? 2 * half : half;
+  const int64_t min = is_signed ? -half : 0;
   CHECK(min <= value && value < end)
       << "Found immediate " << value << " outside " << width << "-bit range ["
       << min << ", " << end - 1 << "]" << Context();

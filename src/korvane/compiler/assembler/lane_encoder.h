@@ -143,6 +143,7 @@ class LaneEncoder {
   const Instruction* word_ = nullptr;
   const Instruction* instruction_ = nullptr;
   bool is_signed_ = false;
+  bool mixes_signs_ = false;  // The operations of a pair.
   bool is_wide_ = false;
   bool is_mad_ = false;
   bool is_control_ = false;
