@@ -20,23 +20,12 @@
 namespace korvane::mapping {
 namespace {
 
-std::vector<Instruction*> FindAccesses(const std::string& buffer_name,
-                                       const Program& program) {
-  std::vector<Instruction*> accesses;
-  for (Instruction* instruction : program.instructions()) {
-    if (IsHighLevelLineBufferAccess(instruction) &&
-        GetIoBufferRecord(instruction).name == buffer_name) {
-      accesses.push_back(instruction);
-    }
-  }
-  return accesses;
-}
-
 void RemoveUnreadBuffer(PipelineBuffer* buffer, Pipeline* pipeline) {
   const std::string& name = buffer->program_buffer_name();
   const std::vector<PipelineStage*> writers = buffer->writers();
   for (PipelineStage* writer : writers) {
-    for (Instruction* access : FindAccesses(name, *writer->program())) {
+    for (Instruction* access :
+         FindHighLevelAccesses(*writer->program(), name)) {
       RemoveInstruction(access, /*recursive=*/true);
     }
     writer->program()->RemoveBuffer(name);
@@ -48,7 +37,7 @@ void RemoveUnreadBuffer(PipelineBuffer* buffer, Pipeline* pipeline) {
 
 bool HasConstantPlaces(const PipelineStage* stage, const std::string& name) {
   const std::vector<Instruction*> accesses =
-      FindAccesses(name, *stage->program());
+      FindHighLevelAccesses(*stage->program(), name);
   return std::all_of(
       accesses.begin(), accesses.end(), [](const Instruction* access) {
         return access->HasConstantInput(GRID_INPUT_X + GRID_OFFSET) &&
@@ -122,7 +111,8 @@ void OptimizeCommunication(
     std::vector<PipelineStage*> stages = buffer->readers();
     if (!buffer->HasReader(writer)) stages.push_back(writer);
     for (PipelineStage* stage : stages) {
-      for (Instruction* access : FindAccesses(name, *stage->program())) {
+      for (Instruction* access :
+           FindHighLevelAccesses(*stage->program(), name)) {
         PackAccess(scale_x, scale_y, access);
       }
       translation::ReanalyzeProgram(stage->program(), processor, options);

@@ -88,6 +88,18 @@ ProgramBuffer& GetIoBufferRecord(const Instruction* instruction) {
   return instruction->program()->GetBuffer(GetIoBufferIndex(instruction));
 }
 
+std::vector<Instruction*> FindHighLevelAccesses(const Program& program,
+                                                std::string_view buffer_name) {
+  std::vector<Instruction*> accesses;
+  for (Instruction* instruction : program.instructions()) {
+    if (IsHighLevelLineBufferAccess(instruction) &&
+        GetIoBufferRecord(instruction).name == buffer_name) {
+      accesses.push_back(instruction);
+    }
+  }
+  return accesses;
+}
+
 bool HasDynamicBufferId(const Instruction* instruction) {
   if (!IsHighLevelLineBufferAccess(instruction) &&
       !instruction->IsLineBufferAccess()) {

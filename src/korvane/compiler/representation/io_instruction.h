@@ -2,6 +2,7 @@
 #define KORVANE_COMPILER_REPRESENTATION_IO_INSTRUCTION_H_
 
 #include <cstdint>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -60,6 +61,9 @@ bool IsSheetIo(const Instruction* instruction);
 // The place in the program's table.
 int64_t GetIoBufferIndex(const Instruction* instruction);
 ProgramBuffer& GetIoBufferRecord(const Instruction* instruction);
+// All that read, write or add to a buffer, before they become transfers.
+std::vector<Instruction*> FindHighLevelAccesses(const Program& program,
+                                                std::string_view buffer_name);
 // Whether a sel chooses the buffer at run time.
 bool HasDynamicBufferId(const Instruction* instruction);
 // All between which it chooses, or the one.
@@ -141,8 +145,8 @@ Instruction* MakeLaneMaskedChain(int32_t lanes, Instruction* reference,
 class RegisterVector {
  public:
   // Without a type, the first element decides.
-  explicit RegisterVector(
-      int32_t stride = 1, korvane::RegisterType type = OPERAND_REGISTER_NONE)
+  explicit RegisterVector(int32_t stride = 1,
+                          korvane::RegisterType type = OPERAND_REGISTER_NONE)
       : register_type_(type), stride_(stride) {}
 
   const std::vector<Operand*>& operands() const { return operands_; }

@@ -1,5 +1,6 @@
 #include "korvane/compiler/translation/local_buffer_promotion.h"
 
+#include <algorithm>
 #include <cstdint>
 #include <list>
 #include <map>
@@ -24,22 +25,12 @@ using base::Range;
 using Accesses = std::vector<Instruction*>;
 using Offset = std::pair<int64_t, int64_t>;
 
-Accesses FindAccesses(const Program& program, const std::string& buffer_name) {
-  Accesses accesses;
-  for (Instruction* instruction : program.instructions()) {
-    if (instruction->Opcode() != OPCODE_input &&
-        instruction->Opcode() != OPCODE_output) {
-      continue;
-    }
-    if (GetIoBufferRecord(instruction).name == buffer_name) {
-      accesses.push_back(instruction);
-    }
-  }
-  return accesses;
-}
-
 bool IsWrite(const Instruction* access) {
   return access->Opcode() == OPCODE_output;
+}
+
+bool AddsToBuffer(const Instruction* access) {
+  return (access->Meta() & META_ACCUMULATE) != 0;
 }
 
 bool HasHalo(const BufferAxis& axis) {
@@ -148,7 +139,7 @@ GlobalToLocalPromotion::GlobalToLocalPromotion(Program* program,
 void GlobalToLocalPromotion::Translate() {
   const ProgramBuffer* const buffer = program_->FindBuffer(buffer_name_);
   CHECK(buffer != nullptr) << buffer_name_;
-  const Accesses accesses = FindAccesses(*program_, buffer_name_);
+  const Accesses accesses = FindHighLevelAccesses(*program_, buffer_name_);
   const bool is_dynamic = buffer->is_indexed_dynamically;
   const char* reason = nullptr;
   if (HasHalo(buffer->x) || HasHalo(buffer->y)) {
@@ -156,6 +147,8 @@ void GlobalToLocalPromotion::Translate() {
   } else if (is_dynamic &&
              (!options_.allow_dynamic_indexing || options_.keep_stores)) {
     reason = "dynamic indexing";
+  } else if (std::any_of(accesses.begin(), accesses.end(), AddsToBuffer)) {
+    reason = "accumulation";
   } else if (!IsReadWhereItIsWritten(accesses, GRID_INPUT_X) ||
              !IsReadWhereItIsWritten(accesses, GRID_INPUT_Y)) {
     reason = "x/y coordinate mismatch";

@@ -74,15 +74,19 @@ INSTANTIATE_TEST_SUITE_P(
                       AllOf(kIsGone, HasSubstr("load"))}),
     [](const auto& info) { return std::string(info.param.name); });
 
-TEST(LocalBufferPromotionTest, NeighboursNeedTheBuffer) {
-  auto program = ParseProgramFromString(
-      "[test]\n!visa\noutput __mid[x][y][0] <- x; input t0 <- __mid[x+1][y][0];"
-      "output __out[x][y][0] <- t0; terminate;");
-  ASSERT_TRUE(program.ok()) << program.status();
-  PrepareVisaProgram(program->get(), {}, {});
-  const std::string before = (*program)->ToString();
-  GlobalToLocalPromotion(program->get(), "__mid", {}).Translate();
-  EXPECT_EQ((*program)->ToString(), before);
+TEST(LocalBufferPromotionTest, NeighboursAndSumsNeedTheBuffer) {
+  for (const char* const use :
+       {"input t0 <- __mid[x+1][y][0];",
+        "aadd __mid[x][y][0] <- 1; input t0 <- __mid[x][y][0];"}) {
+    auto program = ParseProgramFromString(
+        std::string("[test]\n!visa\noutput __mid[x][y][0] <- x;") + use +
+        "output __out[x][y][0] <- t0; terminate;");
+    ASSERT_TRUE(program.ok()) << program.status();
+    PrepareVisaProgram(program->get(), {}, {});
+    const std::string before = (*program)->ToString();
+    GlobalToLocalPromotion(program->get(), "__mid", {}).Translate();
+    EXPECT_EQ((*program)->ToString(), before);
+  }
 }
 
 }  // namespace
