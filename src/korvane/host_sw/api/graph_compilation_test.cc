@@ -153,6 +153,39 @@ TEST_F(GraphCompilationTest, NeedsTheParametersOfPrograms) {
   }
 }
 
+TEST_F(GraphCompilationTest, LooksUpWhatJobsGive) {
+  constexpr char kProgram[] = R"([look_up]
+!visa
+.buffer __in IN[0].b16 1/1:1/1 [0..0][0..0][0..0][0..-1][0..-1] 0 1 16
+.buffer __squares LUT[0].b16 [0..255]/1,1 -1 -1 16
+.buffer __out OUT[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
+.external_type __squares UINT 16
+input t0 <- __in[x][y][0];
+and t1 <- t0, 255;
+lut t2 <- __squares, t1;
+output __out[x][y][0] <- t2;
+terminate;
+)";
+  const Images images(64, 48);
+  const GraphPtr graph = CreateGraph({kProgram}, {"__in", "__out"},
+                                     {images.nodes()[0], images.nodes()[1]});
+  ImxCompiledGraph* compiled = nullptr;
+  ASSERT_EQ(ImxCompileGraph(graph.get(), &summing_.info(), &compiled),
+            IMX_SUCCESS);
+  const CompiledGraphPtr owner(compiled);
+  uint16_t squares[256];
+  for (uint16_t i = 0; i < 256; ++i) squares[i] = i * i;
+  ImxParameterSetting setting;
+  setting.name = "__squares";
+  setting.type.element_type = IMX_UINT16;
+  setting.type.shape.dimensions = 1;
+  setting.type.shape.dimension[0].extent = 256;
+  setting.value = squares;
+  std::vector<uint16_t> expected = images.Input();
+  for (uint16_t& pixel : expected) pixel = squares[pixel % 256];
+  EXPECT_EQ(summing_.Run(compiled, images, {setting}), expected);
+}
+
 TEST_F(GraphCompilationTest, NeedsADeviceAndPrograms) {
   const auto forget_device = [](auto* info) { info->device = nullptr; };
   EXPECT_EQ(Compile(forget_device), IMX_INVALID_ARGUMENT);

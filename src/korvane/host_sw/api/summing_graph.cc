@@ -155,8 +155,9 @@ CompiledGraphPtr SummingGraph::Compile(
   return CompiledGraphPtr(compiled_graph);
 }
 
-std::vector<uint16_t> SummingGraph::Run(ImxCompiledGraph* graph,
-                                        const Images& images) const {
+std::vector<uint16_t> SummingGraph::Run(
+    ImxCompiledGraph* graph, const Images& images,
+    const std::vector<ImxParameterSetting>& late_parameters) const {
   const std::vector<uint16_t> input = images.Input();
   Pixels buffers[] = {Pixels(input.size()), Pixels(input.size())};
   buffers[0].Write(input);
@@ -170,6 +171,9 @@ std::vector<uint16_t> SummingGraph::Run(ImxCompiledGraph* graph,
   const bool has_run =
       ImxSetJobBuffers(job, bindings, 2) == IMX_SUCCESS &&
       ImxUpdateImageDimensionsIfNecessary(job) == IMX_SUCCESS &&
+      ImxSetLateParameters(job, late_parameters.data(),
+                           static_cast<int32_t>(late_parameters.size())) ==
+          IMX_SUCCESS &&
       ImxExecuteJob(job) == IMX_SUCCESS;
   ImxDeleteJob(job);
   return has_run ? buffers[1].Read() : std::vector<uint16_t>();

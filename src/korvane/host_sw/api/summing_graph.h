@@ -78,8 +78,9 @@ class SummingGraph {
   CompiledGraphPtr Compile(const Images& images,
                            const std::vector<ImxOption>& options = {}) const;
   // The output, or nothing after a failure.
-  std::vector<uint16_t> Run(ImxCompiledGraph* graph,
-                            const Images& images) const;
+  std::vector<uint16_t> Run(
+      ImxCompiledGraph* graph, const Images& images,
+      const std::vector<ImxParameterSetting>& late_parameters = {}) const;
 
  private:
   korvane::SimulatedIon& ion_ = korvane::SimulatedIon::GetInstance();
