@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 struct Moments {
@@ -50,3 +52,5 @@ void vfr_standardize(eim_FloatImage& patchA) {
     pixel = static_cast<float>((pixel - moments.mean) * factor);
   }
 }
+
+FACE_NAMESPACE_END

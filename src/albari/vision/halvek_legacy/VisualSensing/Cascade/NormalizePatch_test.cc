@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 eim_FloatImage patchOf(float leftA, float rightA) {
@@ -34,3 +36,5 @@ TEST(NormalizePatchTest, StandardizesPatches) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

@@ -4,6 +4,8 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Clusterer/SimCache.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Clusterer/test_util.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 using testing::ElementsAre;
@@ -154,3 +156,5 @@ TEST_F(ClustererCacheTest, HasTheFormOfStoredFiles) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

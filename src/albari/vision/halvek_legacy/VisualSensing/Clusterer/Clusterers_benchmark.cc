@@ -5,6 +5,8 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/SowGrowClusterer.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/test_sims.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 // 2000 pictures of 500 persons.
@@ -29,3 +31,5 @@ BENCHMARK_TEMPLATE(BM_CreateClusters, vfr_SowGrowClusterer)
     ->Unit(benchmark::kMillisecond);
 
 }  // namespace
+
+FACE_NAMESPACE_END

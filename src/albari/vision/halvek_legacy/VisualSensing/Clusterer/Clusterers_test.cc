@@ -6,6 +6,8 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Clusterer/DistributedClusterer.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Clusterer/test_util.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 using testing::ElementsAre;
@@ -269,3 +271,5 @@ TEST(ClustererLibraryTest, HasTheFormOfStoredFiles) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

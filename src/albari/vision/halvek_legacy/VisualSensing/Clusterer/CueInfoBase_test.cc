@@ -2,6 +2,8 @@
 
 #include "albari/vision/halvek_legacy/VisualSensing/Clusterer/test_util.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 using testing::ElementsAre;
@@ -142,3 +144,5 @@ TEST_F(CueInfoBaseTest, IsStored) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

@@ -8,6 +8,8 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Converter/PluginModule.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Converter/PluginRelator.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 using testing::ElementsAre;
@@ -227,3 +229,5 @@ TEST_F(DistributedClustererJobTest, SurvivesDamagedData) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

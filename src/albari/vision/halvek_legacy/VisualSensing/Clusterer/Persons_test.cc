@@ -4,6 +4,8 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/SowGrowClusterer.h"
 #include "albari/vision/halvek_legacy/VisualSensing/QuantumCue/test_model_set.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 TEST(PersonsTest, AreToldApartByAllClusterers) {
@@ -32,3 +34,5 @@ TEST(PersonsTest, AreToldApartByAllClusterers) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

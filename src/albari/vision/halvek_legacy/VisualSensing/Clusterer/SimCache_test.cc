@@ -2,6 +2,8 @@
 
 #include "albari/vision/halvek_legacy/VisualSensing/Clusterer/test_util.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 using testing::ElementsAre;
@@ -113,3 +115,5 @@ TEST(IdxSimArrTest, KeepsTheBest) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

@@ -3,6 +3,8 @@
 #include "albari/vision/halvek_legacy/VisualSensing/CueSearcher/Exhaustive.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/test_sims.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 void BM_SearchIn100000(benchmark::State& state) {
@@ -18,3 +20,5 @@ void BM_SearchIn100000(benchmark::State& state) {
 BENCHMARK(BM_SearchIn100000)->Unit(benchmark::kMillisecond);
 
 }  // namespace
+
+FACE_NAMESPACE_END

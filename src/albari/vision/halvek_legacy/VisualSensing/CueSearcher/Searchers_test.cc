@@ -5,6 +5,8 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/test_sims.h"
 #include "albari/vision/halvek_legacy/VisualSensing/QuantumCue/test_model_set.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 using testing::ElementsAre;
@@ -123,3 +125,5 @@ TEST(SearcherLibraryTest, CreatesItsClasses) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

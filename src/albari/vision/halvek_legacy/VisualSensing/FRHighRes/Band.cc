@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 // A value at that position between two others.
@@ -36,3 +38,5 @@ float vfh_TwinBand::map(
   const float sim = std::max(std::min(fuse(sim1A, *sim2), upper), lower);
   return between(lthSim, uthSim, vfh_position(sim, lower, upper));
 }
+
+FACE_NAMESPACE_END

@@ -6,6 +6,8 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Namespace.h"
 
+FACE_NAMESPACE_BEGIN
+
 // Where a value lies between two limits: 0 at the lower one, 1 at the upper
 // one. Between equal limits it is in the middle.
 inline float vfh_position(float valueA, float lowerA, float upperA) {
@@ -52,5 +54,7 @@ struct vfh_TwinBand {
   float weight1 = 0;
   float weight2 = 0;
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FRHIGHRES_BAND_H_

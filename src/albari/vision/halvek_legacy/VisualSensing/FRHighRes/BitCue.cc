@@ -5,6 +5,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/FloatArr.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/BitDistance.h"
 
+FACE_NAMESPACE_BEGIN
+
 ebs_Object& vfh_BitCue::operator=(const ebs_Object& objectA) {
   const auto* const numbers = ebs_cast<ebs_FloatArr>(objectA);
   if (numbers == nullptr) return ebs_TmplRecord::operator=(objectA);
@@ -38,3 +40,5 @@ float vfh_BitCue::sim(const evc_Cue& cueA) const {
       cueA, "float vfh_BitCue::sim( const evc_Cue& cueA ) const");
   return vfh_bitSim(words(), cue.words(), std::min(sizeE, cue.sizeE));
 }
+
+FACE_NAMESPACE_END

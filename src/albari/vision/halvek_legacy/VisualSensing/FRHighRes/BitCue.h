@@ -5,6 +5,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Record.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/Cue.h"
 
+FACE_NAMESPACE_BEGIN
+
 // A row of bits, such as the signs of features. Two of them are as similar as
 // the part of their bits that is equal:
 //
@@ -44,5 +46,7 @@ class vfh_BitCue : public ebs_TmplRecord<vfh_BitCue, evc_Cue> {
   int32 sizeE = 0;
   ebs_IntArr bitsE;
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FRHIGHRES_BITCUE_H_

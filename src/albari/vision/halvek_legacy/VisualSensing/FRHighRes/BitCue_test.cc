@@ -4,6 +4,8 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/BitDistance.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/test_util.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 using testing::HasSubstr;
@@ -63,3 +65,5 @@ TEST(BitCueTest, RefusesDataWithMissingBits) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

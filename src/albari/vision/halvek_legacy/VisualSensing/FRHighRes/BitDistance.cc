@@ -1,5 +1,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/BitDistance.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 // Adds up neighbouring bits, then pairs, then groups of four. Unlike a
@@ -31,3 +33,5 @@ float vfh_bitSim(const uint32* aA, const uint32* bA, int32 bitsA) {
   const uint32 distance = vfh_hammingDist(aA, bA, vfh_wordsOf(bitsA));
   return (bits - static_cast<float>(distance)) / bits;
 }
+
+FACE_NAMESPACE_END

@@ -6,6 +6,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/BoxSums.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/BitDistance.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 constexpr const char* kGetPatch32 =
@@ -195,3 +197,5 @@ uint32 vfh_BitImgCue::search16(int32 xA, int32 yA, int32 wA, int32 hA,
   return Patch<16>::search(imageE, xA, yA, wA, hA, patchA, bestXA, bestYA,
                            kGetPatch16);
 }
+
+FACE_NAMESPACE_END

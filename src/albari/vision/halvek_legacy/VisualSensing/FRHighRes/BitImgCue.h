@@ -7,6 +7,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/IntImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/Cue.h"
 
+FACE_NAMESPACE_BEGIN
+
 // Where a patch was found, and how many of its pixels differ there.
 struct vfh_BitMatch {
   uint32 error = 0xFFFFFFFF;  // Of a search that had no place to look at.
@@ -71,5 +73,7 @@ class vfh_BitImgCue : public ebs_TmplRecord<vfh_BitImgCue, evc_Cue> {
   int32 widthE = 0;
   eim_IntImage imageE;  // 32 pixels in each of its own.
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FRHIGHRES_BITIMGCUE_H_

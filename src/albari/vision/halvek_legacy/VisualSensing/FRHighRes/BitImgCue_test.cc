@@ -3,6 +3,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_damage.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/test_util.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 using testing::ElementsAreArray;
@@ -152,3 +154,5 @@ TEST(BitImgCueTest, SurvivesDamagedData) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

@@ -6,6 +6,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/NodeGroup.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 constexpr int32 kBlock = 32;
@@ -186,3 +188,5 @@ float vfh_BitImgRigid32Relator::oneWaySim(const vfh_BitImgCue& cue1A,
   }
   return consistency(displacements, cols, maxDev);
 }
+
+FACE_NAMESPACE_END

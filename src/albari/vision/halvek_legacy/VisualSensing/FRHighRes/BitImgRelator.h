@@ -5,6 +5,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/Relator.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/BitImgCue.h"
 
+FACE_NAMESPACE_BEGIN
+
 // Two ways to compare bit images. Both search for the patches of a grid on the
 // first face in the second one. The same face moves as a whole, whereas patches
 // of another one end up anywhere: the similarity is the part of the grid that
@@ -75,5 +77,7 @@ class vfh_BitImgRigid32Relator
  private:
   float oneWaySim(const vfh_BitImgCue& cue1A, const vfh_BitImgCue& cue2A) const;
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FRHIGHRES_BITIMGRELATOR_H_

@@ -4,6 +4,8 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/BitImgRelator.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/Library.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 void BM_HammingDistanceOf1024Bits(benchmark::State& state) {
@@ -32,3 +34,5 @@ void BM_BlockSearch(benchmark::State& state) {
 BENCHMARK(BM_BlockSearch);
 
 }  // namespace
+
+FACE_NAMESPACE_END

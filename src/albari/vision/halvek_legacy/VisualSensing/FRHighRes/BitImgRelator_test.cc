@@ -2,6 +2,8 @@
 
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/test_util.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 using testing::HasSubstr;
@@ -127,3 +129,5 @@ TEST(BitImgRigid32RelatorTest, RefusesGridsBeyondTheImage) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

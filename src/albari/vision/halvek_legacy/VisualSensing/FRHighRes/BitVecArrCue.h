@@ -4,6 +4,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/Relator.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/SivCue.h"
 
+FACE_NAMESPACE_BEGIN
+
 // A row of bits for each of several places of a face, all of the same length.
 // The similarity is the logistic function of the weighted sum of theirs. It is
 // made of a vfr_SivCue whose parts are vfh_BitCues:
@@ -65,5 +67,7 @@ class vfh_BitVecArrCueRelator
             int32 arr2SizeA) const override;
   using evc_Relator::sim;
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FRHIGHRES_BITVECARRCUE_H_

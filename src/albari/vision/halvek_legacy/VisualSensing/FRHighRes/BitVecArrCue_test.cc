@@ -5,6 +5,8 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/BitCue.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/test_util.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 using testing::ElementsAre;
@@ -158,3 +160,5 @@ TEST(BitVecArrCueTest, SurvivesDamagedData) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

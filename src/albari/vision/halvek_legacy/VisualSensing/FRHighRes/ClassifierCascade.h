@@ -5,6 +5,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Record.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/ScalarMap.h"
 
+FACE_NAMESPACE_BEGIN
+
 // Classifiers that are asked one after the other until one is sure: below its
 // lower threshold it rejects, above the upper one it accepts. The result is
 // below -0.5 for what was rejected, above 0.5 for what was accepted, and
@@ -33,5 +35,7 @@ class vfh_ClassifierCascade
   ebs_FloatArr upperThresholds;
   ebs_FloatArr lowerThresholds;
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FRHIGHRES_CLASSIFIERCASCADE_H_

@@ -3,6 +3,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/SVM.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/test_util.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 using testing::HasSubstr;
@@ -70,3 +72,5 @@ TEST(ClassifierCascadeTest, RefusesMissingParts) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

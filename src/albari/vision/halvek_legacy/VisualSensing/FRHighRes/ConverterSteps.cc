@@ -5,6 +5,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/Normalization.h"
 
+FACE_NAMESPACE_BEGIN
+
 bool vfh_passesGate(epi_CommonDCR& carrierA, float minConfidenceA,
                     float minEyeDistanceA) {
   const auto eyeDistance = [&] {
@@ -39,3 +41,5 @@ void vfh_subtractMean(ets_FloatVec& vecA) {
   const auto mean = static_cast<float>(sum / vecA.size());
   for (float& element : vecA) element -= mean;
 }
+
+FACE_NAMESPACE_END

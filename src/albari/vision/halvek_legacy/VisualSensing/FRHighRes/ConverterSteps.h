@@ -6,6 +6,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/FloatVec.h"
 
+FACE_NAMESPACE_BEGIN
+
 // What the converters of this folder have in common.
 
 // Whether the face is found well enough and large enough. If not, the carrier
@@ -22,5 +24,7 @@ void vfh_takeShape(const egp_SpatialGraph& faceA, const ets_Float2DAlt& mapA,
                    egp_SpatialGraph& referenceA);
 
 void vfh_subtractMean(ets_FloatVec& vecA);
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FRHIGHRES_CONVERTERSTEPS_H_

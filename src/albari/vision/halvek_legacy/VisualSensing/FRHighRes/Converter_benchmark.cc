@@ -7,6 +7,8 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/Converter.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/Library.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 // A face in an image of 640 x 480 pixels.
@@ -57,3 +59,5 @@ void BM_BitImage(benchmark::State& state) {
 BENCHMARK(BM_BitImage)->Arg(0)->Arg(1);
 
 }  // namespace
+
+FACE_NAMESPACE_END

@@ -10,6 +10,8 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/BitVecArrCue.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/test_util.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 using testing::HasSubstr;
@@ -340,3 +342,5 @@ TEST(ConverterTest, ReadsOldFiles) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

@@ -13,6 +13,8 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/Library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/Library.h"
 
+FACE_NAMESPACE_BEGIN
+
 void vfh_initLib() {
   static ebs_Once once;
   once.run([] {
@@ -42,3 +44,5 @@ ebs_Object* vfh_create(uint32 classIdA) {
       vfh_TwinCue2Relator,       //
       vfh_TwinRelator>("vfh_create", classIdA);
 }
+
+FACE_NAMESPACE_END

@@ -3,6 +3,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_create.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/test_util.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 TEST(BitImageLibraryTest, CreatesItsClasses) {
@@ -16,3 +18,5 @@ TEST(BitImageLibraryTest, CreatesItsClasses) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

@@ -8,6 +8,8 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/Alignment.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/Normalization.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 constexpr int32 kLargestPatch = 4096;
@@ -58,3 +60,5 @@ void vfh_Patches::copyTo(int32 indexA, eim_Image& patchA) const {
   patchA.copy(faceE,
               {x - halfWidthE, y - halfWidthE, x + halfWidthE, y + halfWidthE});
 }
+
+FACE_NAMESPACE_END

@@ -5,6 +5,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Geometry/Cluster2D.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
 
+FACE_NAMESPACE_BEGIN
+
 // How to cut square patches out of a face.
 struct vfh_PatchParam {
   const ebs_ObjectRef& refGraph;  // An egp_SpatialGraph.
@@ -35,5 +37,7 @@ class vfh_Patches {
   eim_ByteImage faceE;
   ege_Cluster2D centersE;
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FRHIGHRES_PATCHES_H_

@@ -5,6 +5,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Record.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/Cue.h"
 
+FACE_NAMESPACE_BEGIN
+
 // Two cues of the same face, made in different ways. The second one may be
 // missing. As a template it has both templates one after the other, or a 0 for
 // one that is missing.
@@ -32,5 +34,7 @@ class vfh_TwinCue : public ebs_TmplRecord<vfh_TwinCue, evc_Cue> {
   ebs_ObjectRef cue1Ref;
   ebs_ObjectRef cue2Ref;
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FRHIGHRES_TWINCUE_H_

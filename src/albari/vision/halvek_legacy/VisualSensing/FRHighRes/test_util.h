@@ -5,6 +5,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/test_util.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/Library.h"
 
+FACE_NAMESPACE_BEGIN
+
 inline testing::Environment* const bitImageLibrary =
     startBeforeTests(&vfh_initLib);
 
@@ -28,5 +30,7 @@ inline eim_ByteImage noise(int32 widthA, int32 heightA, int32 dxA = 0,
   drawNoise(image, image.rect(), dxA, dyA);
   return image;
 }
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FRHIGHRES_TEST_UTIL_H_

@@ -2,6 +2,8 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 void check(const eim_ByteImage& imageA, const egp_SpatialGraph& graphA,
@@ -54,3 +56,5 @@ void vfs_bendFace(const eim_ByteImage& imageA, const egp_SpatialGraph& graphA,
   check(imageA, graphA, referenceA, widthA, heightA, "vfs_bendFace");
   faceA.warpInverse(imageA, bending(referenceA, graphA), widthA, heightA);
 }
+
+FACE_NAMESPACE_END

@@ -4,6 +4,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
 
+FACE_NAMESPACE_BEGIN
+
 // Bring a face, which a graph locates in an image, together with a reference
 // graph, so that faces can be compared place by place. Both graphs need two
 // nodes with the same ids, and both images need pixels; else all of them raise.
@@ -30,5 +32,7 @@ void vfs_bendGraph(const egp_SpatialGraph& faceA, egp_SpatialGraph& graphA);
 void vfs_bendFace(const eim_ByteImage& imageA, const egp_SpatialGraph& graphA,
                   const egp_SpatialGraph& referenceA, int32 widthA,
                   int32 heightA, eim_ByteImage& faceA);
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FRSTATISTICS_ALIGNMENT_H_

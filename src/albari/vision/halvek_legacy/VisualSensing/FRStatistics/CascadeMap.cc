@@ -4,6 +4,8 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
 
+FACE_NAMESPACE_BEGIN
+
 float vfs_CascadeMap::map(const ets_FloatVec& inVecA) const {
   const int32 count = mapArr.size();
   if (thrArr.size() < count) {
@@ -39,3 +41,5 @@ float vfs_Hist2DScalarMap::map(const ets_FloatVec& inVecA) const {
   const int32 y = index(vy.dotPrd(inVecA), ty, confImage.height());
   return static_cast<float>(confImage.pixel(x, y)) / 256;
 }
+
+FACE_NAMESPACE_END

@@ -6,6 +6,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/ScalarMap.h"
 
+FACE_NAMESPACE_BEGIN
+
 // Asks one scalar map after the other, until one gives less than its threshold.
 // Vectors that pass all of them get half of what they were above the thresholds
 // on average, or 1 if there are none. The others get less than 0, and the less
@@ -49,5 +51,7 @@ class vfs_Hist2DScalarMap
   float ty = 0;
   eim_ByteImage confImage;
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FRSTATISTICS_CASCADEMAP_H_

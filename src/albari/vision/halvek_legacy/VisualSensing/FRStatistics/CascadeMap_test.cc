@@ -3,6 +3,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/test_util.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/test_library.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 using testing::HasSubstr;
@@ -54,3 +56,5 @@ TEST(Hist2DScalarMapTest, LooksUpWhereTheProductsPoint) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

@@ -4,6 +4,8 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/Alignment.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/NormVec.h"
 
+FACE_NAMESPACE_BEGIN
+
 esm_InStream& vfs_ImageProjector::read(esm_InStream& inA) {
   ebs_Object::read(inA);
   const int32 version = ebs_version(inA, staticClassId(), kRecord);
@@ -28,3 +30,5 @@ void vfs_ImageProjector::project(const eim_ByteImage& imageA,
   }
   vectorMap.object<ets_VectorMap>().map(vfs_normVec(face), outVecA);
 }
+
+FACE_NAMESPACE_END

@@ -6,6 +6,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
 
+FACE_NAMESPACE_BEGIN
+
 // Cuts a face out of an image, so that its landmarks lie where a reference face
 // has them, and maps its pixels:
 //
@@ -35,5 +37,7 @@ class vfs_ImageProjector : public ebs_TmplRecord<vfs_ImageProjector> {
   // Whether the landmarks lie exactly there, or the face only comes close.
   bool normalizeLandmarks = true;
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FRSTATISTICS_IMAGEPROJECTOR_H_

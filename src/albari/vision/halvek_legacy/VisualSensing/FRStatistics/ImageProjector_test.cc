@@ -9,6 +9,8 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/SplitMap.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/test_library.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 using testing::HasSubstr;
@@ -149,3 +151,5 @@ TEST_F(ImageProjectorTest, ReadsOldFiles) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

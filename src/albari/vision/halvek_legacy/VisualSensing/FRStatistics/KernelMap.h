@@ -6,6 +6,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/FloatVecArr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/ScalarMap.h"
 
+FACE_NAMESPACE_BEGIN
+
 // Blend several maps, each of which is right for some kind of faces. Their
 // weights depend on the vector itself. Before both, other maps may prepare it,
 // one for the weights and one for the maps that are blended.
@@ -92,5 +94,7 @@ class vfs_BiMap : public ebs_TmplRecord<vfs_BiMap, ets_VectorMap> {
   ebs_ObjectRef weightPreMap;
   ebs_ObjectRef mainPreMap;
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FRSTATISTICS_KERNELMAP_H_

@@ -5,6 +5,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/test_util.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/test_library.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 using testing::HasSubstr;
@@ -109,3 +111,5 @@ TEST(BiMapTest, BlendsTwoMaps) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

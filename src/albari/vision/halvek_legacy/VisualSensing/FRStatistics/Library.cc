@@ -11,6 +11,8 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/SimNormer.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/SplitMap.h"
 
+FACE_NAMESPACE_BEGIN
+
 ebs_Object* vfs_create(uint32 classIdA) {
   return ebs_createOneOf<              //
       vfs_AvgSimNormer,                //
@@ -47,3 +49,5 @@ void vfs_initLib() {
     ebs_registerCatalogued(1043, &vfs_create);
   });
 }
+
+FACE_NAMESPACE_END

@@ -3,6 +3,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_create.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/test_library.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 TEST(FRStatisticsLibraryTest, CreatesItsClasses) {
@@ -19,3 +21,5 @@ TEST(FRStatisticsLibraryTest, CreatesItsClasses) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 // From the last dimension to the first, each angle lies between one coordinate
@@ -42,3 +44,5 @@ const ets_VectorMap& vfs_PolarMap::map(const ets_FloatVec& inVecA,
   }
   return *this;
 }
+
+FACE_NAMESPACE_END

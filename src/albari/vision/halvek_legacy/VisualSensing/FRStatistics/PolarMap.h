@@ -5,6 +5,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/FloatVec.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/VectorMap.h"
 
+FACE_NAMESPACE_BEGIN
+
 // Tells the direction of a vector from its length, or puts them together again.
 // Polar vectors hold an angle between -pi/2 and pi/2 for each dimension but the
 // last two, one between -pi and pi, and the length: (3, -4) is (2.498, 5).
@@ -22,5 +24,7 @@ class vfs_PolarMap : public ebs_TmplRecord<vfs_PolarMap, ets_VectorMap> {
 
   bool toPolar = true;
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FRSTATISTICS_POLARMAP_H_

@@ -2,6 +2,8 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/CompactVec.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 ets_FloatVec zeros(int32 sizeA) {
@@ -91,3 +93,5 @@ const ets_VectorMap& vfs_LdpMap::map(const ets_FloatVec& inVecA,
   outVecA = sum + translation;
   return *this;
 }
+
+FACE_NAMESPACE_END

@@ -5,6 +5,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Record.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/FloatMat.h"
 
+FACE_NAMESPACE_BEGIN
+
 // Keep of a vector what lies in the space that other vectors span: the sum of
 // (vec * basis[i]) * basis[i]. For a projection, the basis has to be
 // orthonormal. Its vectors are as long as those to map; others raise.
@@ -54,5 +56,7 @@ class vfs_LdpMap : public ebs_TmplRecord<vfs_LdpMap, ets_VectorMap> {
   bool bijective = false;      // Replaces them in the vector.
   ets_FloatVec translation;    // Added to the result.
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FRSTATISTICS_PROJECTOR_H_

@@ -3,6 +3,8 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/Relator.h"
 
+FACE_NAMESPACE_BEGIN
+
 // Two cues are as similar as a scalar map finds what their features have in
 // common: -1 to 1 become 0 to 1. Without a map, it is the sum of that.
 class vfs_ScalarMapRelator
@@ -38,5 +40,7 @@ class vfs_RelatorSimNormerArrRelator
   ebs_ObjectRef relator;
   ebs_ObjectRef simNormer;
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FRSTATISTICS_RELATOR_H_

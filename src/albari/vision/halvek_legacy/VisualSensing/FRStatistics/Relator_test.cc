@@ -4,6 +4,8 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/SimNormer.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/test_library.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 TEST(ScalarMapRelatorTest, MapsWhatCuesHaveInCommon) {
@@ -39,3 +41,5 @@ TEST(RelatorSimNormerArrRelatorTest, NormalizesAllSimilarities) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

@@ -6,6 +6,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectArr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Record.h"
 
+FACE_NAMESPACE_BEGIN
+
 // Makes comparable what different relators say, or the same one about different
 // faces. Takes the similarities of one face to many others:
 //
@@ -123,5 +125,7 @@ class vfs_WindowSimNormer
   float maxSim = 1;
   ebs_ObjectRef simNormer;  // Without one, nothing changes.
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FRSTATISTICS_SIMNORMER_H_

@@ -7,6 +7,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/test_util.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/test_library.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 using testing::ElementsAre;
@@ -117,3 +119,5 @@ TEST(SimNormerTest, AreAssignedOnlyFromTheirOwnClass) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

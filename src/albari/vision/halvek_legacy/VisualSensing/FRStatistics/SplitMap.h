@@ -7,6 +7,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/FloatVec.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/VectorMap.h"
 
+FACE_NAMESPACE_BEGIN
+
 // The features of a face are often many short vectors in one. These maps take
 // them apart, so that each part can have its own map. Slices that reach out of
 // a vector raise.
@@ -100,5 +102,7 @@ class vfs_LocalMapArr : public ebs_TmplRecord<vfs_LocalMapArr, ets_VectorMap> {
   ebs_IntArr sizeArr;
   ebs_ObjectArr mapArr;
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FRSTATISTICS_SPLITMAP_H_

@@ -6,6 +6,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/test_util.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/test_library.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 using testing::HasSubstr;
@@ -112,3 +114,5 @@ TEST(SplitMapTest, KeepsItsFieldsInFiles) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

@@ -3,6 +3,8 @@
 
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/VectorConverter.h"
 
+FACE_NAMESPACE_BEGIN
+
 // Describes a face by what a vfr_FeatureVectorCreator says.
 class vfr_AdvancedConverter
     : public ebs_TmplRecord<vfr_AdvancedConverter, vfr_VectorConverter> {
@@ -48,5 +50,7 @@ class vfr_AdvancedConverter
  private:
   void storeObjectCue(const ets_FloatVec& featuresA, float lengthA);
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FACEREC_ADVANCEDCONVERTER_H_

@@ -3,6 +3,8 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/test_sims.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/test_util.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 using testing::HasSubstr;
@@ -122,3 +124,5 @@ TEST_F(ClusterRelatorTest, HasTheFormOfStoredFiles) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

@@ -6,6 +6,8 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_util.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 vfr_ClusterSizeMap sizeMap() {
@@ -68,3 +70,5 @@ TEST(ClusterSizeMapTest, SaysWhatIsInconsistent) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

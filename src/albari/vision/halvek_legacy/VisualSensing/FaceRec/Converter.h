@@ -6,6 +6,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/VectorConverter.h"
 
+FACE_NAMESPACE_BEGIN
+
 // Describes a face by jets at the nodes of a reference graph, and maybe by its
 // pixels, too.
 //
@@ -70,5 +72,7 @@ class vfr_Converter
                        const ets_FloatVec& pixelsA);
   void storeComplexValues(const egc_APhHomCueArr& jetsA);
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FACEREC_CONVERTER_H_

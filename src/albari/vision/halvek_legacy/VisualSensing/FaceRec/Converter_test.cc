@@ -15,6 +15,8 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/test_creators.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/test_util.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 using testing::HasSubstr;
@@ -262,3 +264,5 @@ TEST(VectorConverterTest, TellsItsTemplateId) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

@@ -3,6 +3,8 @@
 
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/FeatureVectorCreator.h"
 
+FACE_NAMESPACE_BEGIN
+
 // Describes a face by its pixels, without their mean.
 class vfr_DirectFeatureVectorCreator
     : public ebs_TmplRecord<vfr_DirectFeatureVectorCreator,
@@ -35,5 +37,7 @@ class vfr_DirectFeatureVectorCreator
   bool normalizeVector = true;  // To length 1.
   ebs_ObjectRef vectorMap;      // An ets_VectorMap, or none.
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FACEREC_DIRECTFEATUREVECTORCREATOR_H_

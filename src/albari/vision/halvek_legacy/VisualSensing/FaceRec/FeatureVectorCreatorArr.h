@@ -3,6 +3,8 @@
 
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/FeatureVectorCreator.h"
 
+FACE_NAMESPACE_BEGIN
+
 // Joins the vectors of several creators into one. It counts as much as their
 // numbers do on average, so that long vectors decide more than short ones.
 class vfr_FeatureVectorCreatorArr
@@ -27,5 +29,7 @@ class vfr_FeatureVectorCreatorArr
   bool normalizeVector = true;      // To length 1.
   ebs_ObjectRef vectorMap;          // An ets_VectorMap, or none.
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FACEREC_FEATUREVECTORCREATORARR_H_

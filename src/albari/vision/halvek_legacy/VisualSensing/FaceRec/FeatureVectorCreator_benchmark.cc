@@ -3,6 +3,8 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/Library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/test_creators.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 // A face in the middle of a frame of 640 x 480 pixels.
@@ -26,3 +28,5 @@ void BM_Process(benchmark::State& state) {
 BENCHMARK(BM_Process)->DenseRange(0, std::size(kTestCreators) - 1);
 
 }  // namespace
+
+FACE_NAMESPACE_END

@@ -9,6 +9,8 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/FeatureVectorCreatorArr.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/test_util.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 using testing::ElementsAre;
@@ -146,3 +148,5 @@ TEST(FeatureVectorCreatorArrTest, ReadsFilesWithoutWeights) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

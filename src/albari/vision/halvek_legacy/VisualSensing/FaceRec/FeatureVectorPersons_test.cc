@@ -4,6 +4,8 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/test_creators.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/test_util.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 class FeatureVectorPersonsTest : public testing::TestWithParam<TestCreator> {};
@@ -39,3 +41,5 @@ INSTANTIATE_TEST_SUITE_P(FaceRec, FeatureVectorPersonsTest,
                          });
 
 }  // namespace
+
+FACE_NAMESPACE_END

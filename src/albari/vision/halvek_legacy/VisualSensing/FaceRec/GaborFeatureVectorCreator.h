@@ -4,6 +4,8 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/JetCreator.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/Settings.h"
 
+FACE_NAMESPACE_BEGIN
+
 // Describes a face by the jets at its nodes, one after the other: a magnitude
 // and a phase in radians for each wavelet, or only one of both.
 class vfr_GaborFeatureVectorCreator
@@ -32,5 +34,7 @@ class vfr_GaborFeatureVectorCreator
   vfr_CmplVecDataType dataType = vfr_ABS_ONLY;
   bool normalizeVector = true;  // To length 1.
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FACEREC_GABORFEATUREVECTORCREATOR_H_

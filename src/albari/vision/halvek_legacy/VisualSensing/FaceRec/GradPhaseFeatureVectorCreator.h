@@ -3,6 +3,8 @@
 
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/JetCreator.h"
 
+FACE_NAMESPACE_BEGIN
+
 // Describes a face by how phases change around its nodes. From a node to each
 // point of a ring, the phase of a wavelet turns by as much as its wave does on
 // that way, and by a rest, which tells of the face. The vector has these rests
@@ -41,5 +43,7 @@ class vfr_GradPhaseFeatureVectorCreator
   void addRests(const Level& levelA, const ets_Float2DVec& nodeA,
                 bool isMirroredA, ets_FloatVec& vecA) const;
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FACEREC_GRADPHASEFEATUREVECTORCREATOR_H_

@@ -3,6 +3,8 @@
 
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/FeatureVectorCreator.h"
 
+FACE_NAMESPACE_BEGIN
+
 // Describes the fine texture of a face by the spectra of patches around some of
 // its nodes: the magnitudes of a band of frequencies, each times its frequency.
 // How much that counts depends on how the texture fades towards high
@@ -58,5 +60,7 @@ class vfr_HighResFeatureVectorCreator
   void forFrequencies(const Visitor& visitA) const;
   bool isInBand(float distanceA) const;
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FACEREC_HIGHRESFEATUREVECTORCREATOR_H_

@@ -6,6 +6,8 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Converter/test_persons.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/test_util.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 using testing::HasSubstr;
@@ -80,3 +82,5 @@ TEST_F(HighResFeatureVectorCreatorTest, ReadsOldFiles) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

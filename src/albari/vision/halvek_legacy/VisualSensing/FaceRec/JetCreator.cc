@@ -7,6 +7,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ToneDownBckSpp.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/Alignment.h"
 
+FACE_NAMESPACE_BEGIN
+
 vfr_JetCreator::Face vfr_JetCreator::align(const eim_Image& imageA,
                                            const egp_SpatialGraph& graphA,
                                            const char* signatureA) const {
@@ -36,3 +38,5 @@ vfr_JetCreator::Face vfr_JetCreator::align(const eim_Image& imageA,
 float vfr_JetCreator::radians(ebs_Phase phaseA) {
   return static_cast<float>(phaseA.steps * (M_PI / 32768));
 }
+
+FACE_NAMESPACE_END

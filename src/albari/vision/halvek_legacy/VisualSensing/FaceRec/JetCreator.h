@@ -7,6 +7,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/GaborCue/GaborParam.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/FeatureVectorCreator.h"
 
+FACE_NAMESPACE_BEGIN
+
 // What creators have in common that describe faces by wavelets. Their reference
 // graph has many nodes. Those that are landmarks go where the face has them,
 // and the others along. The nodes of one half of the face may count as
@@ -38,5 +40,7 @@ class vfr_JetCreator : public vfr_FeatureVectorCreator {
 
   static float radians(ebs_Phase phaseA);
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FACEREC_JETCREATOR_H_

@@ -7,6 +7,8 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/GradPhaseFeatureVectorCreator.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/test_util.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 using testing::ElementsAre;
@@ -196,3 +198,5 @@ TEST(JetCreatorTest, ReadsOldFiles) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

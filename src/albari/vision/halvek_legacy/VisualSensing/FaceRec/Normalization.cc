@@ -3,6 +3,8 @@
 #include <cmath>
 #include <optional>
 
+FACE_NAMESPACE_BEGIN
+
 float vfr_eyeDistance(const egp_SpatialGraph& graphA) {
   std::optional<ets_Float2DVec> eyes[2];
   for (int32 i = 0; i < graphA.nodeCount(); ++i) {
@@ -25,3 +27,5 @@ void vfr_setEyeDistance(egp_SpatialGraph& graphA, float eyeDistanceA,
   }
   graphA.scale(eyeDistanceA / distance, graphA.center());
 }
+
+FACE_NAMESPACE_END

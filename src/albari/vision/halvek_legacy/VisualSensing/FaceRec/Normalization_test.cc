@@ -2,6 +2,8 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/test_util.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 using testing::HasSubstr;
@@ -36,3 +38,5 @@ TEST(NormalizationTest, ScalesGraphsAboutTheirCentre) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

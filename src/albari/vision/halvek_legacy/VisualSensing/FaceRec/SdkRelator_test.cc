@@ -6,6 +6,8 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/test_sims.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/test_util.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 using testing::HasSubstr;
@@ -110,3 +112,5 @@ TEST(SdkRelatorTest, LeavesAllElseToItsRelator) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

@@ -2,6 +2,8 @@
 
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/test_sims.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 using testing::ElementsAre;
@@ -100,3 +102,5 @@ TEST(SowGrowClustererTest, HasTheFormOfStoredFiles) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

@@ -3,6 +3,8 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/test_sims.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/test_util.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 using testing::ElementsAre;
@@ -96,3 +98,5 @@ TEST_F(SowGrowRelatorGroupTest, StillCompareClusters) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

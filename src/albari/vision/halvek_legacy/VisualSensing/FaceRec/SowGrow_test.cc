@@ -4,6 +4,8 @@
 
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/test_sims.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 using testing::ElementsAre;
@@ -136,3 +138,5 @@ TEST(SowGrowStepTest, DealsLargeClustersOut) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

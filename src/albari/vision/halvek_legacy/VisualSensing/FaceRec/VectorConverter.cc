@@ -8,6 +8,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/CompactCue.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Converter/Convert.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 constexpr const char* kGetTemplateId = "get template id";
@@ -76,3 +78,5 @@ void vfr_VectorConverter::storeFloatCue(const evc_FloatCue& cueA) {
 void vfr_VectorConverter::storeCue(const ebs_Object& cueA) {
   vcv_storeCue(cueA, commonDCR());
 }
+
+FACE_NAMESPACE_END

@@ -5,6 +5,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Record.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/FloatCue.h"
 
+FACE_NAMESPACE_BEGIN
+
 // What converters have in common that describe a face by a vector, and store
 // it as a cue with the number of the image. Command:
 //
@@ -47,5 +49,7 @@ class vfr_VectorConverter : public epi_Module {
 
   ebs_Temporary<TemplateId> templateIdE;  // What the command returned last.
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FACEREC_VECTORCONVERTER_H_

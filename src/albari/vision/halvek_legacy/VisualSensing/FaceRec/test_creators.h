@@ -7,6 +7,8 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Converter/test_persons.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/FeatureVectorCreator.h"
 
+FACE_NAMESPACE_BEGIN
+
 // The files of creators that tell the drawn persons apart, one of each kind.
 // REFERENCE stands for the reference graph.
 struct TestCreator {
@@ -122,5 +124,7 @@ inline ebs_ObjectRef readTestCreator(const TestCreator& creatorA) {
   readFrom(withTestReference(creatorA.file), creator);
   return creator;
 }
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FACEREC_TEST_CREATORS_H_

@@ -4,6 +4,8 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Operators/Fourier32ImgVecMap.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Operators/Library.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 void BM_Fourier32(benchmark::State& state) {
@@ -19,3 +21,5 @@ void BM_Fourier32(benchmark::State& state) {
 BENCHMARK(BM_Fourier32);
 
 }  // namespace
+
+FACE_NAMESPACE_END

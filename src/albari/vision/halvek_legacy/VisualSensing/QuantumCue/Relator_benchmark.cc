@@ -5,6 +5,8 @@
 #include "albari/vision/halvek_legacy/VisualSensing/QuantumCue/Library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/QuantumCue/Relator.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 // Faces of 1024 values in 4 bits, with and without a weight for each value. The
@@ -34,3 +36,5 @@ void BM_CompareFaces(benchmark::State& state) {
 BENCHMARK(BM_CompareFaces)->Arg(0)->Arg(1)->Arg(2);
 
 }  // namespace
+
+FACE_NAMESPACE_END

@@ -6,6 +6,8 @@
 
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/TracksBase.h"
 
+FACE_NAMESPACE_BEGIN
+
 // Follows many faces with little work for the detector. Faces that are lost
 // stay dormant for a while: they are not reported, but looked for near their
 // last place, and get their id back.
@@ -100,5 +102,7 @@ class vtr_FastTracker : public ebs_TmplRecord<vtr_FastTracker, vtr_TracksBase> {
 
   ebs_Temporary<State> stateE;
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_TRACKING_FASTTRACKER_H_

@@ -8,6 +8,8 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/StdTrack.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/StdTracker.h"
 
+FACE_NAMESPACE_BEGIN
+
 // One class a line.
 ebs_Object* vtr_create(uint32 classIdA) {
   return ebs_createOneOf<      //
@@ -22,3 +24,5 @@ ebs_Object* vtr_create(uint32 classIdA) {
       vtr_StdTrack,            //
       vtr_StdTracker>("vtr_create", classIdA);
 }
+
+FACE_NAMESPACE_END

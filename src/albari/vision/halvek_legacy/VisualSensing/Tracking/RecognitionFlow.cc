@@ -1,5 +1,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/GaborFlow.h"
 
+FACE_NAMESPACE_BEGIN
+
 void vtr_GaborFlow::start() {
   stateE.anchors.init(initCluster, stateE.cueImage);
 }
@@ -10,3 +12,5 @@ float vtr_GaborFlow::follow(ets_Float2DAlt& faceMapA) {
   faceMapA = stateE.map;
   return similarity;
 }
+
+FACE_NAMESPACE_END

@@ -1,5 +1,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/MultiTracker.h"
 
+FACE_NAMESPACE_BEGIN
+
 bool vtr_MultiTracker::setConfThresh(float) { return false; }
 bool vtr_MultiTracker::setEnsembleSsdDetector(bool) { return false; }
 bool vtr_MultiTracker::setHwResult(const void*) { return false; }
@@ -30,3 +32,5 @@ void vtr_MultiTracker::follow(const eim_Image& imageA, vde_Detector& detectorA,
   match(faces, [&](int32) { return matchGraphSimThr; });
   updateTracks(faces, imageA, detectorA, timeA, isBlind);
 }
+
+FACE_NAMESPACE_END

@@ -1,5 +1,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/StdTrack.h"
 
+FACE_NAMESPACE_BEGIN
+
 float vtr_StdTrack::confidence() const { return stateE.confidence; }
 
 void vtr_StdTrack::follow(const eim_Image& imageA, double timeA, int32,
@@ -25,3 +27,5 @@ void vtr_StdTrack::follow(const eim_Image& imageA, double timeA, int32,
     startFlow(imageA);
   }
 }
+
+FACE_NAMESPACE_END

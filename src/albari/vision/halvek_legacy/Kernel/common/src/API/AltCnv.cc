@@ -7,6 +7,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/Image.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ImageInfo.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 egp_SpatialGraph partOf(const egp_SpatialGraph& graphA, ebs_BitField groupsA) {
@@ -181,3 +183,5 @@ void epi_AltCnv::inProcess() {
     lastInfo->boundingPolygon = lastGraph->convexHull();
   }
 }
+
+FACE_NAMESPACE_END

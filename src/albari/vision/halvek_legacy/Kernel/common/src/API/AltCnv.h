@@ -7,6 +7,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/Alt3D.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/AltType.h"
 
+FACE_NAMESPACE_BEGIN
+
 // Which entries of a carrier go where.
 struct epi_TransferList {
   struct Pair {
@@ -66,5 +68,7 @@ class epi_AltCnv : public epi_TmplConverter<epi_AltCnv> {
   ets_Float2DAlt mapBetween(const ebs_Object& srcA,
                             const ebs_Object& dstA) const;
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_API_ALTCNV_H_

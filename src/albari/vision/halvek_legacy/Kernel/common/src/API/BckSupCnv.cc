@@ -4,6 +4,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ImageInfo.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 ets_IntPolygon section(const epi_BckSupCnv& converterA, const eim_Image& imageA,
@@ -46,3 +48,5 @@ void epi_BckSupCnv::inProcess() {
     carrier.set<eim_ImageInfo>(outImageInfoId) = info;
   }
 }
+
+FACE_NAMESPACE_END

@@ -5,6 +5,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ToneDownBckSpp.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/Rect.h"
 
+FACE_NAMESPACE_BEGIN
+
 // Fades what is behind a face, and notes that in the image's information. Such
 // an image is left alone the next time, unless the action is epi_ENFORCE.
 class epi_BckSupCnv : public epi_TmplConverter<epi_BckSupCnv> {
@@ -36,5 +38,7 @@ class epi_BckSupCnv : public epi_TmplConverter<epi_BckSupCnv> {
  protected:
   void inProcess() override;
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_API_BCKSUPCNV_H_

@@ -5,6 +5,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectFRef.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Record.h"
 
+FACE_NAMESPACE_BEGIN
+
 // The base of modules that change what a carrier holds. They are records whose
 // fields are their settings, and whose text ends with a comment. Unless their
 // constructor says otherwise, they take every carrier.
@@ -37,5 +39,7 @@ struct epi_FileFieldReader : ebs_FieldReader {
 
   int32 lastOldVersion;
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_API_CONVERTER_H_

@@ -3,6 +3,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/IntArr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Version.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 constexpr int32 kVersion = 200;
@@ -104,3 +106,5 @@ void epi_CopyCnv::inProcess() {
     }
   }
 }
+
+FACE_NAMESPACE_END

@@ -5,6 +5,8 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/Module.h"
 
+FACE_NAMESPACE_BEGIN
+
 // Copies, shares and removes the entries of a carrier, one after the other. A
 // file lists the steps:
 //
@@ -37,5 +39,7 @@ class epi_CopyCnv : public epi_Module {
  protected:
   void inProcess() override;
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_API_COPYCNV_H_

@@ -4,6 +4,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/test_util.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 TEST(CopyCnvTest, CopiesSharesAndRemovesInOrder) {
@@ -64,3 +66,5 @@ TEST(StatusCnvTest, DecidesWhetherLaterModulesWork) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

@@ -9,6 +9,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ImageInfo.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ToneDownBckSpp.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 // Of the section that takes the place of an empty one.
@@ -223,3 +225,5 @@ void epi_CrpRszCnv::inProcess() {
     carrier.set(outPoiClusterId).set(cluster);
   }
 }
+
+FACE_NAMESPACE_END

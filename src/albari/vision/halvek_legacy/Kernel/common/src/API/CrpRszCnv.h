@@ -4,6 +4,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/Converter.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/Rect.h"
 
+FACE_NAMESPACE_BEGIN
+
 class eim_Image;
 class eim_ImageInfo;
 
@@ -83,5 +85,7 @@ class epi_CrpRszCnv : public epi_TmplConverter<epi_CrpRszCnv> {
                        const eim_Image& imageA) const;
   ets_FloatRect sectionFor(const Region& regionA) const;
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_API_CRPRSZCNV_H_

@@ -2,6 +2,8 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Field.h"
 
+FACE_NAMESPACE_BEGIN
+
 epi_DataChannel& epi_DataChannel::operator=(const epi_DataChannel& channelA) {
   if (this == &channelA) return *this;
   epi_Module::operator=(channelA);
@@ -93,3 +95,5 @@ void epi_DataChannel::outProcess() {
   outCarrierE.setTopFlag(true);
   queueE.pop_front();
 }
+
+FACE_NAMESPACE_END

@@ -5,6 +5,8 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/Module.h"
 
+FACE_NAMESPACE_BEGIN
+
 // Holds carriers between two steps: in() queues one, out() hands out the oldest
 // as approved. A full channel, as every new one is, drops what comes in.
 class epi_DataChannel : public epi_Module {
@@ -49,5 +51,7 @@ class epi_DataChannel : public epi_Module {
   std::deque<epi_CommonDCR> queueE;
   epi_CommonDCR outCarrierE;
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_API_DATACHANNEL_H_

@@ -3,6 +3,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/test_util.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 epi_CommonDCR carrier(int32 imageIdA) {
@@ -70,3 +72,5 @@ TEST(DataChannelTest, IsStoredAndCopiedWithItsQueue) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

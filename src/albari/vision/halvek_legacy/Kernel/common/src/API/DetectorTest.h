@@ -5,6 +5,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Record.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Test.h"
 
+FACE_NAMESPACE_BEGIN
+
 class egp_SpatialGraph;
 
 // Runs a detector over images whose faces are known, tells how many it misses
@@ -42,5 +44,7 @@ class epi_DetectorTest : public ebs_TmplRecord<epi_DetectorTest, ebs_Test> {
   float maxFpr = 0;             // Wrong faces for a million pixels.
   float maxFnr = 0;             // The part of the faces that are missed.
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_API_DETECTORTEST_H_

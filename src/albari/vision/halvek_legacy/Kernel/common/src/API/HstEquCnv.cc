@@ -3,6 +3,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ImageInfo.h"
 
+FACE_NAMESPACE_BEGIN
+
 void epi_HstEquCnv::inProcess() {
   epi_CommonDCR& carrier = commonDCR();
   if (!carrier.contains(inImageId)) {
@@ -46,3 +48,5 @@ void epi_HstEquCnv::equalize(const eim_Image& imageA,
                       epi_name(imageSectionType));
   }
 }
+
+FACE_NAMESPACE_END

@@ -4,6 +4,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/Converter.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/HistEqualization.h"
 
+FACE_NAMESPACE_BEGIN
+
 class eim_ImageInfo;
 
 // Spreads the brightness of a face over the whole range, and notes that in the
@@ -40,5 +42,7 @@ class epi_HstEquCnv : public epi_TmplConverter<epi_HstEquCnv> {
   void equalize(const eim_Image& imageA, const eim_ImageInfo& infoA,
                 eim_Image& outImageA) const;
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_API_HSTEQUCNV_H_

@@ -11,6 +11,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/RGBByteImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/SegmLCByteImage.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 // A gradient from dark to half bright.
@@ -127,3 +129,5 @@ TEST(PutImageTest, SplitsColoursAndRefusesWhatHasNone) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

@@ -5,6 +5,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectFRef.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 
+FACE_NAMESPACE_BEGIN
+
 // What modules need before they can work. Errors begin with functionA, the
 // signature of the function that asks.
 
@@ -18,5 +20,7 @@ egp_SpatialGraph& epi_inputGraph(epi_CommonDCR& carrierA, epi_DCRID dcrIdA,
 
 // Null if there is none, or its file cannot be read.
 ebs_Object* epi_accessibleObject(const ebs_ObjectFRef& refA);
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_API_INPUT_H_

@@ -9,6 +9,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectFList.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Version.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 constexpr int32 kVersion = 201;
@@ -371,3 +373,5 @@ epi_CommonDCR epi_ModuleList::resultOfBest(const epi_CommonDCR& carrierA) {
   }
   return processByCopy(*best, carrierA);
 }
+
+FACE_NAMESPACE_END

@@ -6,6 +6,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/Module.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/SharedItem.h"
 
+FACE_NAMESPACE_BEGIN
+
 // Modules as one: each works on what the one before it hands out, or they
 // compete and the best result counts.
 //
@@ -88,5 +90,7 @@ class epi_ModuleList : public epi_Module {
 
   Modules modulesE;  // Their parent is this list.
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_API_MODULELIST_H_

@@ -6,6 +6,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/PutImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 // Ten modules that only pass a frame on. None may copy its image.
@@ -23,3 +25,5 @@ void BM_PassThroughTenModules(benchmark::State& state) {
 BENCHMARK(BM_PassThroughTenModules);
 
 }  // namespace
+
+FACE_NAMESPACE_END

@@ -9,6 +9,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectFList.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 constexpr char kModuleFile[] = R"(epi_ModuleList
@@ -229,3 +231,5 @@ TEST(ModuleListTest, TakesTheModulesOfOtherLists) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

@@ -5,6 +5,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/Input.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ImageInfo.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 // Puts the linear motion that comes closest in place of each node's own.
@@ -153,3 +155,5 @@ void epi_MotionCor::updateMomenta(const egp_SpatialGraph& graphA) {
   state.timeQ = state.time;
   state.seqCount = std::min(state.seqCount + 1, 3);
 }
+
+FACE_NAMESPACE_END

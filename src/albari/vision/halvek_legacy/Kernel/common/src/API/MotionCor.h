@@ -5,6 +5,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/VecArr.h"
 
+FACE_NAMESPACE_BEGIN
+
 // What an epi_MotionCor knows of the frames before. All of them are equal.
 class epi_MotionCorState : public ebs_TmplRecord<epi_MotionCorState> {
  public:
@@ -79,5 +81,7 @@ class epi_MotionCor : public epi_TmplConverter<epi_MotionCor> {
 
   ebs_Temporary<epi_MotionCorState> stateE;
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_API_MOTIONCOR_H_

@@ -6,6 +6,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ImageInfo.h"
 
+FACE_NAMESPACE_BEGIN
+
 void epi_PosCorCnv::inProcess() {
   epi_CommonDCR& carrier = commonDCR();
   for (const epi_DCRID id : {inImageId, inImageInfoId, inGraphId}) {
@@ -42,3 +44,5 @@ void epi_PosCorCnv::inProcess() {
   carrier.set<eim_ImageInfo>(outImageInfoId) = info;
   carrier.set(outGraphId).set(graph);
 }
+
+FACE_NAMESPACE_END

@@ -3,6 +3,8 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/Converter.h"
 
+FACE_NAMESPACE_BEGIN
+
 // Turns an image until the face in it stands upright, and its graph along.
 class epi_PosCorCnv : public epi_TmplConverter<epi_PosCorCnv> {
  public:
@@ -28,5 +30,7 @@ class epi_PosCorCnv : public epi_TmplConverter<epi_PosCorCnv> {
  protected:
   void inProcess() override;
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_API_POSCORCNV_H_

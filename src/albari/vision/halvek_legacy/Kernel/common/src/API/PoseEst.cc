@@ -11,6 +11,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 constexpr char kFunction[] = "void epi_PoseEst::inProcess() const";
@@ -289,3 +291,5 @@ void epi_PoseEst::inProcess() {
   result.principalMat = best ? *best : fittedMat(landmarks);
   if (graphics()) result.paint(*graphics(), 0, 0);
 }
+
+FACE_NAMESPACE_END

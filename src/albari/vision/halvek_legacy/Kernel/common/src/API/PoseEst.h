@@ -4,6 +4,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/Converter.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/VecArr.h"
 
+FACE_NAMESPACE_BEGIN
+
 class egp_SpatialGraph;
 
 // Tells from the landmarks of a face how the head is turned: the principal
@@ -52,5 +54,7 @@ class epi_PoseEst : public epi_TmplConverter<epi_PoseEst> {
  private:
   const egp_SpatialGraph& reference() const;
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_API_POSEEST_H_

@@ -4,6 +4,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/RGBByteImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/SegmLCByteImage.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 void putPlanes(eim_SegmLCByteImage& imageA, epi_CommonDCR& carrierA) {
@@ -40,3 +42,5 @@ void epi_putImage(const eim_Image& imageA, epi_CommonDCR& carrierA) {
   copy = imageA.clone();
   epi_putImage(copy, carrierA);
 }
+
+FACE_NAMESPACE_END

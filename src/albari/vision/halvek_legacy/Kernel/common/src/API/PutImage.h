@@ -4,6 +4,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/CommonDCR.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ImagePtr.h"
 
+FACE_NAMESPACE_BEGIN
+
 // Gives a carrier an image to work on, and approves it:
 //
 //   epi_putImage(photo, carrier);
@@ -14,5 +16,7 @@
 // before.
 void epi_putImage(const eim_ImagePtr& imagePtrA, epi_CommonDCR& carrierA);
 void epi_putImage(const eim_Image& imageA, epi_CommonDCR& carrierA);
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_API_PUTIMAGE_H_

@@ -14,6 +14,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/StatusCnv.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/VisualCueCnv.h"
 
+FACE_NAMESPACE_BEGIN
+
 // One class a line.
 ebs_Object* epi_create(uint32 classIdA) {
   return ebs_createOneOf<     //
@@ -36,3 +38,5 @@ ebs_Object* epi_create(uint32 classIdA) {
       epi_StatusCnv,          //
       epi_VisualCueCnv>("epi_create", classIdA);
 }
+
+FACE_NAMESPACE_END

@@ -5,6 +5,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Record.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/String.h"
 
+FACE_NAMESPACE_BEGIN
+
 // An object that the modules of a list find by its name. All items are equal.
 class epi_SharedItem : public ebs_TmplRecord<epi_SharedItem> {
  public:
@@ -42,5 +44,7 @@ class epi_SharedItemManager : public ebs_TmplRecord<epi_SharedItemManager> {
 
   ebs_ObjectList items;
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_API_SHAREDITEM_H_

@@ -4,6 +4,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ImageInfo.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 constexpr char kFunction[] = "void epi_SpcGrpCnv::inProcess() const";
@@ -61,3 +63,5 @@ void epi_SpcGrpCnv::inProcess() {
     info->boundingPolygon = graph.convexHull();
   }
 }
+
+FACE_NAMESPACE_END

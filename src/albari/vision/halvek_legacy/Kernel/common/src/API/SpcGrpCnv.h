@@ -3,6 +3,8 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/Converter.h"
 
+FACE_NAMESPACE_BEGIN
+
 class egp_SpatialGraph;
 
 // Replaces the landmarks of a face by others: a graph with the new ones bends
@@ -33,5 +35,7 @@ class epi_SpcGrpCnv : public epi_TmplConverter<epi_SpcGrpCnv> {
  protected:
   void inProcess() override;
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_API_SPCGRPCNV_H_

@@ -3,6 +3,8 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/Converter.h"
 
+FACE_NAMESPACE_BEGIN
+
 // Keeps the bits of the status that one mask has, then flips those of the
 // other. Bit 31 is the top flag, which decides whether later modules work.
 class epi_StatusCnv : public epi_TmplConverter<epi_StatusCnv> {
@@ -21,5 +23,7 @@ class epi_StatusCnv : public epi_TmplConverter<epi_StatusCnv> {
  protected:
   void inProcess() override { commonDCR().changeStatus(andMask, xorMask); }
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_API_STATUSCNV_H_

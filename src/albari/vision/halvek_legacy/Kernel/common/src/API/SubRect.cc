@@ -2,6 +2,8 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
 
+FACE_NAMESPACE_BEGIN
+
 ets_FloatRect epi_subRect(const ets_FloatRect& rectA,
                           const ets_FloatRect& partA) {
   const float width = rectA.width();
@@ -20,3 +22,5 @@ ets_IntRect epi_subRect(const ets_IntRect& rectA, const ets_FloatRect& partA) {
           rectA.vecMax.x + ebs_toInt32((partA.vecMax.x - 1.0) * width),
           rectA.vecMax.y + ebs_toInt32((partA.vecMax.y - 1.0) * height)};
 }
+
+FACE_NAMESPACE_END

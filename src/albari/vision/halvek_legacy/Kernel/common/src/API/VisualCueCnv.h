@@ -5,6 +5,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Record.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/CueImage.h"
 
+FACE_NAMESPACE_BEGIN
+
 // Turns a face into its cue: transforms the image, and takes the cues at all
 // nodes of the graph. With the image's id they become an evc_IdCue.
 class epi_VisualCueCnv : public ebs_TmplRecord<epi_VisualCueCnv, epi_Module> {
@@ -30,5 +32,7 @@ class epi_VisualCueCnv : public ebs_TmplRecord<epi_VisualCueCnv, epi_Module> {
  private:
   ebs_Temporary<evc_CueImagePtr> cueImageE;
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_API_VISUALCUECNV_H_

@@ -7,6 +7,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/WrappedCue.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 using testing::HasSubstr;
@@ -73,3 +75,5 @@ TEST(VisualCueCnvTest, ReadsOldFiles) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

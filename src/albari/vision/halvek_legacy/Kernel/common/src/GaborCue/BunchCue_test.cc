@@ -4,6 +4,8 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/GaborCue/test_util.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 using testing::HasSubstr;
@@ -79,3 +81,5 @@ TEST(BunchCueTest, IsStoredForEachNode) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

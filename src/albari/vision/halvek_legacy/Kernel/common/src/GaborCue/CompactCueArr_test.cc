@@ -6,6 +6,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/GaborCue/DispRelator.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/GaborCue/test_util.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 using testing::HasSubstr;
@@ -175,3 +177,5 @@ TEST(CompactCueArrTest, RefusesSpoiledTemplates) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

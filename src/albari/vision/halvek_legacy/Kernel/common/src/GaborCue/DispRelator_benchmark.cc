@@ -7,6 +7,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/GaborCue/Graph.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/GaborCue/Library.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 // A graph of 30 nodes with 70 jets each on an image of 128 x 128 pixels.
@@ -45,3 +47,5 @@ void BM_MatchBunchGraph(benchmark::State& state) {
 BENCHMARK(BM_MatchBunchGraph)->Arg(100)->Arg(20);
 
 }  // namespace
+
+FACE_NAMESPACE_END

@@ -6,6 +6,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/GaborCue/test_util.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Geometry/Cluster2D.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 using testing::HasSubstr;
@@ -144,3 +146,5 @@ TEST(DispCueArrThrRelatorTest, CountsOnlyGoodNodes) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

@@ -7,6 +7,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/FloatImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/IntImage.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 using testing::HasSubstr;
@@ -70,3 +72,5 @@ TEST(FFT2DTest, RefusesOtherImages) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

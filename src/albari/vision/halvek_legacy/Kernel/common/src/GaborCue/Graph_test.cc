@@ -5,6 +5,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/GaborCue/TrainParam.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/GaborCue/test_util.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 using testing::HasSubstr;
@@ -79,3 +81,5 @@ TEST(TrainParamTest, IsStoredByName) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

@@ -5,6 +5,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectRef.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/GaborCue/test_util.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 using testing::HasSubstr;
@@ -34,3 +36,5 @@ TEST(GaborCueLibraryTest, CreatesObjectsThatAreClonedAndStored) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

@@ -5,6 +5,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/GaborCue/TrainParam.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/GaborCue/Transforms.h"
 
+FACE_NAMESPACE_BEGIN
+
 // One class a line.
 ebs_Object* egc_create(uint32 classIdA) {
   return ebs_createOneOf<           //
@@ -43,3 +45,5 @@ ebs_Object* egc_create(uint32 classIdA) {
       egc_SpcTrafo,                 //
       egc_TrainDataParam>("egc_create", classIdA);
 }
+
+FACE_NAMESPACE_END

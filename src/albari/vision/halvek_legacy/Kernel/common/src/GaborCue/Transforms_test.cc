@@ -5,6 +5,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/GaborCue/CreateTrafo.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/GaborCue/test_util.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 using testing::HasSubstr;
@@ -152,3 +154,5 @@ TEST(FrqKernelTest, StaysWithinTheSpectrum) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

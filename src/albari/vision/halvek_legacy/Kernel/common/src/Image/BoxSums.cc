@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+FACE_NAMESPACE_BEGIN
+
 eim_BoxSums::eim_BoxSums(const eim_ByteImage& imageA, int32 radiusA)
     : imageE(imageA),
       radiusE(radiusA),
@@ -27,3 +29,5 @@ void eim_BoxSums::addRow(int32 yA, int32 factorA) {
   const uint8* const row = imageE.row(yA);
   for (size_t x = 0; x < columnsE.size(); ++x) columnsE[x] += factorA * row[x];
 }
+
+FACE_NAMESPACE_END

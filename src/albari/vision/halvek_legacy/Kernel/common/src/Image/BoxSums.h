@@ -5,6 +5,8 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
 
+FACE_NAMESPACE_BEGIN
+
 // The sums of the pixels in the square boxes around those of a row, for one row
 // after the other. Beside the image there is nothing to add:
 //
@@ -36,5 +38,7 @@ class eim_BoxSums {
   std::vector<uint32> columnsE;
   std::vector<uint32> sumsE;  // Of all columns to the left, from -radius on.
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_IMAGE_BOXSUMS_H_

@@ -5,6 +5,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Record.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/FloatMat.h"
 
+FACE_NAMESPACE_BEGIN
+
 // What analyses of training data leave in files, and how they were set. Nothing
 // here analyses.
 
@@ -68,5 +70,7 @@ class est_ICA : public ebs_TmplRecord<est_ICA> {
   };
   ebs_Temporary<Work> work;
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_STATISTICS_COMPONENTANALYSIS_H_

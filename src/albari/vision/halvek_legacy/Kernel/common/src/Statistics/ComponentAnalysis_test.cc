@@ -4,6 +4,8 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/test_util.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 TEST(LDATest, IsStoredAsItIs) {
@@ -60,3 +62,5 @@ TEST(ICATest, CopiesOnlyItsSettings) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

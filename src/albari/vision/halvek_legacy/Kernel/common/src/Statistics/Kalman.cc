@@ -8,6 +8,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Version.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/MatUtil.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 constexpr int32 kVersion = 100;
@@ -254,3 +256,5 @@ ets_FloatMat est_leadingBlock(const ets_FloatMat& matA, int32 widthA,
   for (int32 i = 0; i < heightA; ++i) block[i] = matA[i].part(widthA, 0);
   return block;
 }
+
+FACE_NAMESPACE_END

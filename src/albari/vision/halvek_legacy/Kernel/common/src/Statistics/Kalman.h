@@ -3,6 +3,8 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/FloatMat.h"
 
+FACE_NAMESPACE_BEGIN
+
 // What a Kalman filter knows of its system, and all that files hold of it. For
 // a state x, a control input u and a time step dt:
 //
@@ -117,5 +119,7 @@ class est_Kalman : public ebs_Object, public est_KalmanModel {
 // The upper left part.
 ets_FloatMat est_leadingBlock(const ets_FloatMat& matA, int32 widthA,
                               int32 heightA);
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_STATISTICS_KALMAN_H_

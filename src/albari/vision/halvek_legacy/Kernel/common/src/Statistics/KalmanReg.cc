@@ -1,5 +1,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/KalmanReg.h"
 
+FACE_NAMESPACE_BEGIN
+
 ebs_Object& est_KalmanReg::operator=(const ebs_Object& objectA) {
   return *this = ebs_convert<est_KalmanReg>(
              objectA,
@@ -24,3 +26,5 @@ void est_KalmanReg::mexsUpdate() {
   stateCov = stateCov - gain * (jacobian * stateCov);
   mexCount = 0;
 }
+
+FACE_NAMESPACE_END

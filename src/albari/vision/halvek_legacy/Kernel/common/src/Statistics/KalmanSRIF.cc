@@ -5,6 +5,8 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/TriangularMat.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 // The inverse of the lower triangular root of a covariance.
@@ -147,3 +149,5 @@ void est_KalmanSRIF::mexsUpdate() {
   mexCount = 0;
   lastWasTimeUpdateE = false;
 }
+
+FACE_NAMESPACE_END

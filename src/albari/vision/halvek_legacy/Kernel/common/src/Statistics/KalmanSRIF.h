@@ -3,6 +3,8 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/Kalman.h"
 
+FACE_NAMESPACE_BEGIN
+
 // The square-root information filter, which keeps its precision where the other
 // two lose it. Instead of stateCov it has a matrix R with
 //
@@ -35,5 +37,7 @@ class est_KalmanSRIF : public est_Kalman {
 
   bool lastWasTimeUpdateE = false;
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_STATISTICS_KALMANSRIF_H_

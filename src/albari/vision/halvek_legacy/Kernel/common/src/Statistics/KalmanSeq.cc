@@ -1,5 +1,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/KalmanSeq.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 void subtractProduct(ets_FloatMat& matA, const ets_FloatVec& colA,
@@ -47,3 +49,5 @@ void est_KalmanSeq::setR(int32 rowA, int32 colA, float valueA) {
   }
   est_Kalman::setR(rowA, colA, valueA);
 }
+
+FACE_NAMESPACE_END

@@ -3,6 +3,8 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/Kalman.h"
 
+FACE_NAMESPACE_BEGIN
+
 // Takes one measurement after the other, which needs no inverse of a matrix.
 // Their noise has to be independent: only the diagonal of mexNoiseCov counts.
 class est_KalmanSeq : public est_Kalman {
@@ -14,5 +16,7 @@ class est_KalmanSeq : public est_Kalman {
   void mexsUpdate() override;
   void setR(int32 rowA, int32 colA, float valueA) override;
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_STATISTICS_KALMANSEQ_H_

@@ -8,6 +8,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/KalmanSeq.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/test_util.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 // What is said while a function runs.
@@ -264,3 +266,5 @@ TEST(KalmanSRIFTest, NeedsPositiveCovariances) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 // exp( -i / 8 ), to the digits that models were trained with.
@@ -63,3 +65,5 @@ float est_FermiKernel::relation(const ets_FloatVec& xA,
   const float exponential = std::exp(-((xA.dotPrd(yA) - threshold) * factor));
   return static_cast<float>(1 / (1.0 + exponential));
 }
+
+FACE_NAMESPACE_END

@@ -4,6 +4,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Record.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/ScalarMap.h"
 
+FACE_NAMESPACE_BEGIN
+
 // Kernels of support-vector machines and the like: how alike two vectors of
 // equal length are. As ebs_Objects, any two kernels are equal.
 
@@ -54,5 +56,7 @@ class est_FermiKernel
   float threshold = 0;
   float factor = 1;
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_STATISTICS_KERNEL_H_

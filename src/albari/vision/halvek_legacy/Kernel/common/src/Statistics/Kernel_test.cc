@@ -6,6 +6,8 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/test_util.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 struct GaussianCase {
@@ -87,3 +89,5 @@ TEST(KernelTest, IsAssignedOnlyFromItsOwnClass) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

@@ -9,6 +9,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/SVM.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/Library.h"
 
+FACE_NAMESPACE_BEGIN
+
 void est_initLib() {
   static ebs_Once once;
   once.run([] {
@@ -34,3 +36,5 @@ ebs_Object* est_create(uint32 classIdA) {
       est_SVMTrainData,       //
       est_SVMTrainParam>("est_create", classIdA);
 }
+
+FACE_NAMESPACE_END

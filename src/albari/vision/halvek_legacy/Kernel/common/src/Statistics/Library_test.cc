@@ -5,6 +5,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectRef.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/test_util.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 TEST(StatisticsLibraryTest, CreatesObjectsThatAreClonedAndStored) {
@@ -43,3 +45,5 @@ TEST(StatisticsLibraryTest, SaysWhatItCannotCreate) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

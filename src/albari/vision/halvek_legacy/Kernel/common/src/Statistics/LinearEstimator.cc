@@ -1,5 +1,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/LinearEstimator.h"
 
+FACE_NAMESPACE_BEGIN
+
 ebs_Object& est_FloatLinEstResult::operator=(const ebs_Object& objectA) {
   const auto* const result = ebs_cast<est_FloatLinEstResult>(objectA);
   if (result == nullptr) {
@@ -25,3 +27,5 @@ ebs_Object& est_LinearEstimator::operator=(const ebs_Object& objectA) {
       ")");
   return *this;
 }
+
+FACE_NAMESPACE_END

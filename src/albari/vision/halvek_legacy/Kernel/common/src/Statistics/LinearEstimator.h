@@ -4,6 +4,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Record.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/FloatMat.h"
 
+FACE_NAMESPACE_BEGIN
+
 // How vectors of one space follow from those of another, and the estimator that
 // found it out. Files hold both; nothing here estimates.
 
@@ -37,5 +39,7 @@ class est_LinearEstimator : public ebs_TmplRecord<est_LinearEstimator> {
 
   ebs_Object& operator=(const ebs_Object& objectA) override;
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_STATISTICS_LINEARESTIMATOR_H_

@@ -4,6 +4,8 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/test_util.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 est_FloatLinEstResult result() {
@@ -55,3 +57,5 @@ TEST(LinearEstimatorTest, HoldsNothing) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

@@ -10,6 +10,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/FloatVecArr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/ScalarMap.h"
 
+FACE_NAMESPACE_BEGIN
+
 // Support-vector machines and what their training left in files. As
 // ebs_Objects, all of one class are equal.
 
@@ -95,5 +97,7 @@ class est_SVMTrainData : public ebs_TmplRecord<est_SVMTrainData> {
   ets_FloatVecArr kernelMatrix;
   float thr = 0;
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_STATISTICS_SVM_H_

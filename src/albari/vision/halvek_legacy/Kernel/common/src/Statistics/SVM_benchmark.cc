@@ -3,6 +3,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/SVM.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/test_util.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 // A big classifier: 1000 support vectors of 256 features.
@@ -19,3 +21,5 @@ BENCHMARK_CAPTURE(BM_Map, NoKernel, nullptr);
 BENCHMARK_CAPTURE(BM_Map, GaussianKernel, "est_GaussianKernel");
 
 }  // namespace
+
+FACE_NAMESPACE_END

@@ -5,6 +5,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/Kernel.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/test_util.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 // One support vector, (1, 0).
@@ -99,3 +101,5 @@ TEST(SVMTrainParamTest, HasNoLimitsAtFirst) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

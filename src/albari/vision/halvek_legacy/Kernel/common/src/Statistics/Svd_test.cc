@@ -2,6 +2,8 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/test_util.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 TEST(SvdTest, DecomposesMatrices) {
@@ -15,3 +17,5 @@ TEST(SvdTest, DecomposesMatrices) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

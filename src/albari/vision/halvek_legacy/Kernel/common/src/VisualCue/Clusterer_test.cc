@@ -3,6 +3,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectArr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/test_util.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 using testing::HasSubstr;
@@ -61,3 +63,5 @@ TEST(ClustererTest, SaysWhatItDoesNotSupport) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END
