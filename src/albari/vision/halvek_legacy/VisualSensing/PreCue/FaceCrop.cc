@@ -18,9 +18,9 @@ const eim_ByteImage& vpt_requireGray(const eim_Image& imageA,
       functionA, imageA.classId().name);
 }
 
-vpt_FaceFit::vpt_FaceFit(const egp_SpatialGraph& modelA,
+vpt_FaceFit::vpt_FaceFit(const egp_SpatialGraph& refGraphA,
                          const egp_SpatialGraph& graphA, const char* functionA)
-    : alt(egp_rigidAlt(modelA, graphA)), scale(std::cbrt(alt.mat.det())) {
+    : alt(egp_rigidAlt(refGraphA, graphA)), scale(std::cbrt(alt.mat.det())) {
   if (scale > 0) return;
   throw ert_Error("%s:\nreference graph does not fit to graphA", functionA);
 }

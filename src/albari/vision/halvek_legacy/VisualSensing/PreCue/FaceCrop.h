@@ -11,18 +11,18 @@ FACE_NAMESPACE_BEGIN
 const eim_ByteImage& vpt_requireGray(const eim_Image& imageA,
                                      const char* functionA);
 
-// How a model of faces lies in a picture.
+// How a reference graph lies on the face in a picture.
 struct vpt_FaceFit {
   // Raises in the name of a function if the graphs have too few common nodes.
-  vpt_FaceFit(const egp_SpatialGraph& modelA, const egp_SpatialGraph& graphA,
+  vpt_FaceFit(const egp_SpatialGraph& refGraphA, const egp_SpatialGraph& graphA,
               const char* functionA);
 
-  // The size of a rectangle of the model when it is cut out along the borders
-  // of the picture: a face that lies on its side needs more width and less
-  // height.
+  // The size of a rectangle of the reference when it is cut out along the
+  // borders of the picture: a face that lies on its side needs more width and
+  // less height.
   ets_Float2DVec cropSize(float widthA, float heightA) const;
 
-  ets_Float3DAlt alt;  // From the model to the picture.
+  ets_Float3DAlt alt;  // From the reference to the picture.
   double scale;
 };
 

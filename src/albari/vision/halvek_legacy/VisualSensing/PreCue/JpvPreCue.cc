@@ -14,7 +14,7 @@ constexpr char kCreatePreCue[] =
     "void vpt_JpvPreCueCreator::createPreCue( const eim_Image& imageA, const "
     "egp_SpatialGraph& graphA, int32 idA, evc_PreCue& preCueA ) const";
 
-// From picture to crop, with the model's origin in the middle.
+// From picture to crop, with the reference's origin in the middle.
 struct Crop {
   ets_Float3DAlt alt;
   ets_Float2DVec size;
@@ -79,11 +79,11 @@ esm_InStream& vpt_JpvPreCueCreator::read(esm_InStream& inA) {
   return inA;
 }
 
-egp_SpatialGraph vpt_JpvPreCueCreator::scaledModel(
+egp_SpatialGraph vpt_JpvPreCueCreator::scaledReference(
     const char* functionA) const {
-  egp_SpatialGraph model = refGraph.object<egp_SpatialGraph>();
-  model.scale(refDistance.factor(model, functionA), {});
-  return model.translate(-refCenter - model.center());
+  egp_SpatialGraph reference = refGraph.object<egp_SpatialGraph>();
+  reference.scale(refDistance.factor(reference, functionA), {});
+  return reference.translate(-refCenter - reference.center());
 }
 
 void vpt_JpvPreCueCreator::createPreCue(const eim_Image& imageA,
@@ -97,7 +97,7 @@ void vpt_JpvPreCueCreator::createPreCue(const eim_Image& imageA,
   const eim_ByteImage& gray = vpt_requireGray(imageA, kCreatePreCue);
   const eim_UVByteImage* const color =
       vpi_colorOf(imageA, allowColor, kCreatePreCue);
-  const vpt_FaceFit fit(scaledModel(kCreatePreCue), graphA, kCreatePreCue);
+  const vpt_FaceFit fit(scaledReference(kCreatePreCue), graphA, kCreatePreCue);
   const ets_Float2DVec size(refWidth, refHeight);
   const Crop crop =
       upright ? turnedUpright(fit, size) : alongPicture(fit, size);

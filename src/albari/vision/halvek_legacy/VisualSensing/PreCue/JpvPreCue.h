@@ -54,7 +54,7 @@ class vpt_JpvPreCue
   ebs_ByteArr graphDataE;
 };
 
-// Cuts faces out in the size of a model, whose units become pixels.
+// Cuts faces out in the size of a reference graph, whose units become pixels.
 class vpt_JpvPreCueCreator
     : public ebs_TmplRecord<vpt_JpvPreCueCreator, evc_PreCueCreator>,
       public vpi_JpvSettings<vpt_JpvParam> {
@@ -86,9 +86,9 @@ class vpt_JpvPreCueCreator
                     int32 idA, evc_PreCue& preCueA) const override;
   using evc_PreCueCreator::createPreCue;
 
-  ebs_ObjectRef refGraph;  // The model.
+  ebs_ObjectRef refGraph;  // An egp_SpatialGraph.
   vde_RefDistance refDistance{0, 1, 60};
-  // Of the crop, from the centre of the model.
+  // Of the crop, from the centre of that graph.
   ets_Float3DVec refCenter{0, -24, 12};
   float refWidth = 200;
   float refHeight = 240;
@@ -98,7 +98,7 @@ class vpt_JpvPreCueCreator
   bool allowColor = true;
 
  private:
-  egp_SpatialGraph scaledModel(const char* functionA) const;
+  egp_SpatialGraph scaledReference(const char* functionA) const;
 };
 
 FACE_NAMESPACE_END

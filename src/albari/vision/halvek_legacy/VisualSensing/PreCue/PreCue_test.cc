@@ -116,7 +116,7 @@ struct JpvCase {
 
 class JpvPreCueTest : public testing::TestWithParam<JpvCase> {};
 
-TEST_P(JpvPreCueTest, HoldsTheFaceInTheSizeOfTheModel) {
+TEST_P(JpvPreCueTest, HoldsTheFaceInTheSizeOfTheReference) {
   const JpvCase& c = GetParam();
   const TestPicture picture = drawRuler(c.scale, c.degrees);
   auto creator = makeCreator<vpt_JpvPreCueCreator>();
@@ -198,23 +198,23 @@ TYPED_TEST_SUITE(CreatorTest, Creators);
 
 TYPED_TEST(CreatorTest, SaysWhatItCannotUse) {
   const TestPicture picture = drawRuler(1, 0);
-  const auto errorWith = [&](const egp_SpatialGraph& model,
+  const auto errorWith = [&](const egp_SpatialGraph& reference,
                              const eim_Image& image,
                              const egp_SpatialGraph& graph) {
     auto creator = makeCreator<TypeParam>();
     if constexpr (std::is_same_v<TypeParam, vpt_SclPreCueCreator>) {
       creator.refDistance = 60;
     }
-    creator.refGraph.set(model);
+    creator.refGraph.set(reference);
     return errorOf([&] { creator.createPreCue(image, graph, 0); });
   };
-  const egp_SpatialGraph model = testPersonLandmarks();
-  EXPECT_EQ(errorWith(model, picture.image, picture.graph), "");
-  EXPECT_THAT(errorWith(model, eim_FloatImage(), picture.graph),
+  const egp_SpatialGraph reference = testPersonLandmarks();
+  EXPECT_EQ(errorWith(reference, picture.image, picture.graph), "");
+  EXPECT_THAT(errorWith(reference, eim_FloatImage(), picture.graph),
               HasSubstr("unsupported imageA (eim_FloatImage)"));
   EXPECT_THAT(errorWith({}, picture.image, picture.graph),
               EndsWith("reference graph has no eye nodes"));
-  EXPECT_THAT(errorWith(model, picture.image, {}),
+  EXPECT_THAT(errorWith(reference, picture.image, {}),
               EndsWith("reference graph does not fit to graphA"));
   EXPECT_NE(errorOf([&] {
               TypeParam().createPreCue(picture.image, picture.graph, 0);

@@ -50,12 +50,12 @@ void vpt_SclPreCueCreator::createPreCue(const eim_Image& imageA,
                     kCreatePreCue, preCueA.classId().name);
   }
   const eim_ByteImage& gray = vpt_requireGray(imageA, kCreatePreCue);
-  const auto& model = refGraph.object<egp_SpatialGraph>();
+  const auto& reference = refGraph.object<egp_SpatialGraph>();
   const float unit =
-      1 / vde_RefDistance(0, 1, refDistance).factor(model, kCreatePreCue);
-  const vpt_FaceFit fit(model, graphA, kCreatePreCue);
+      1 / vde_RefDistance(0, 1, refDistance).factor(reference, kCreatePreCue);
+  const vpt_FaceFit fit(reference, graphA, kCreatePreCue);
   const ets_Float3DVec center =
-      fit.alt.mapVec(model.center() + refCenter * unit);
+      fit.alt.mapVec(reference.center() + refCenter * unit);
   const auto scale = static_cast<float>(fit.scale * unit);  // Pixels to a unit.
   const ets_Float2DVec size = fit.cropSize(refWidth, refHeight);
 

@@ -69,10 +69,10 @@ class vpt_SclPreCueCreator
                     int32 idA, evc_PreCue& preCueA) const override;
   using evc_PreCueCreator::createPreCue;
 
-  ebs_ObjectRef refGraph;  // A model of faces.
+  ebs_ObjectRef refGraph;  // An egp_SpatialGraph.
   // What its eyes are apart, in the unit of all that follows.
   float refDistance = 0;
-  ets_Float3DVec refCenter;  // Of the crop, from the centre of the model.
+  ets_Float3DVec refCenter;  // Of the crop, from the centre of that graph.
   float refWidth = 0;
   float refHeight = 0;
   // Faces with fewer pixels to a unit stay as they are. Others get one pixel to
