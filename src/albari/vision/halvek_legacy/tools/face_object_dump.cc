@@ -15,7 +15,7 @@ namespace {
 void dump(const char* fileNameA) {
   ebs_ObjectRef ref;
   *esm_openInStream(fileNameA, esm_IO_DETECT) >> ref;
-  if (ref.object() != nullptr) {
+  if (ref.ptr) {
     esm_out << *ref.object();
   } else {
     esm_out << "NULL";

@@ -1,14 +1,12 @@
 #include "albari/vision/halvek_legacy/VisualSensing/BitDetector/AdvancedLocalScanDetector.h"
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/CastPtr.h"
+
 FACE_NAMESPACE_BEGIN
 
 namespace {
 
 constexpr char kInit[] = "void vbf_AdvancedLocalScanDetector::init() const";
-
-const ebs_ObjectArr* arrayIn(const ebs_ObjectRef& refA) {
-  return refA.ptr ? ebs_cast<ebs_ObjectArr>(*refA.ptr) : nullptr;
-}
 
 }  // namespace
 
@@ -87,9 +85,9 @@ void vbf_AdvancedLocalScanDetector::dropUnnamed() {
     }
     return selected;
   };
-  if (const ebs_ObjectArr* const arr = arrayIn(featureArr)) {
+  if (const auto* const arr = ebs_cast<ebs_ObjectArr>(featureArr.ptr)) {
     ebs_ObjectArr selected;
-    if (arr->size() > 0 && arrayIn((*arr)[0]) != nullptr) {
+    if (arr->size() > 0 && ebs_cast<ebs_ObjectArr>((*arr)[0].ptr)) {
       for (const ebs_ObjectRef& level : *arr) {
         selected.append().set(select(level.object<ebs_ObjectArr>()));
       }
@@ -106,18 +104,19 @@ void vbf_AdvancedLocalScanDetector::dropUnnamed() {
 std::vector<vbf_AdvancedLocalScanDetector::Level>
 vbf_AdvancedLocalScanDetector::levels() const {
   std::vector<Level> levels;
-  if (const ebs_ObjectArr* const params = arrayIn(bitParam)) {
+  if (const auto* const params = ebs_cast<ebs_ObjectArr>(bitParam.ptr)) {
     for (const ebs_ObjectRef& param : *params) {
       levels.push_back({param.object<vbf_BitParam>(), {}});
     }
-  } else if (bitParam.ptr && ebs_cast<vbf_BitParam>(*bitParam.ptr)) {
+  } else if (ebs_cast<vbf_BitParam>(bitParam.ptr)) {
     levels.push_back({bitParam.object<vbf_BitParam>(), {}});
   }
   if (levels.empty()) {
     throw ert_Error("%s:\nIncorrect bit parameter attached", kInit);
   }
   const auto& arr = featureArr.object<ebs_ObjectArr>();
-  const bool isNested = arr.size() > 0 && arrayIn(arr[0]) != nullptr;
+  const bool isNested =
+      arr.size() > 0 && ebs_cast<ebs_ObjectArr>(arr[0].ptr) != nullptr;
   const size_t count = isNested ? arr.size() : 1;
   if (count < levels.size()) {
     throw ert_Error("%s:\nfeatures are missing on some levels", kInit);

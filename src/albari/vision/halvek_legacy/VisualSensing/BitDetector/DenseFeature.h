@@ -128,31 +128,14 @@ class vbf_L06DnsNx4x4Ftr
   int32 layersE = 0;
 };
 
-// Adds what the four rows of each part of the window are worth together.
 class vbf_I04Dns2x4Ftr
-    : public vbf_TmplGroupFeature<vbf_I04Dns2x4Ftr, vbf_DenseGroups<2, 12>> {
+    : public vbf_TmplTableFeature<vbf_I04Dns2x4Ftr, vbf_DenseGroups<2, 12>> {
  public:
   FACE_CLASS_ID(vbf_I04Dns2x4Ftr)
-  template <typename Self, typename Visitor>
-  static void forFields(Self& selfA, const Visitor& visitA) {
-    visitA("patch width =     ", selfA.patchWidthE);
-    visitA("patch height =    ", selfA.patchHeightE);
-    visitA("data arr =        ", selfA.dataArrE);
-    visitA("table =           ", selfA.tableE);
-    visitA("activity factor = ", selfA.activityFactorE);
+  int32 parts() const { return patchHeightE / 4; }
+  uint32 matches(const uint32* columnsA, const uint32* dataA) const {
+    return vbf_Cells2x4::matches(columnsA, patchHeightE, dataA, dataA + 8);
   }
-  bool isComplete() const {
-    return vbf_TmplGroupFeature::isComplete() &&
-           vbf_MatchTable::fits(tableE, groups(), patchHeightE / 4);
-  }
-  int32 rate(const uint32* columnsA, const uint32* dataA, int32 groupA) const {
-    return vbf_MatchTable::rate(
-        tableE, groupA, patchHeightE / 4,
-        vbf_Cells2x4::matches(columnsA, patchHeightE, dataA, dataA + 8));
-  }
-
- private:
-  ebs_ShortArr tableE;
 };
 
 // The cells of 2 x 2 pixels of which each differs from its pattern.
@@ -185,7 +168,7 @@ class vbf_L04Dns2x2Ftr
 };
 
 class vbf_I04Dns2x2Ftr
-    : public vbf_TmplGroupFeature<vbf_I04Dns2x2Ftr, vbf_DenseGroups<2, 4>> {
+    : public vbf_TmplTableFeature<vbf_I04Dns2x2Ftr, vbf_DenseGroups<2, 4>> {
  public:
   FACE_CLASS_ID(vbf_I04Dns2x2Ftr)
   template <typename Self, typename Visitor>
@@ -196,17 +179,11 @@ class vbf_I04Dns2x2Ftr
     visitA("table =           ", selfA.tableE);
     visitA("activity factor = ", selfA.activityFactorE);
   }
-  bool isComplete() const {
-    return vbf_TmplGroupFeature::isComplete() &&
-           vbf_MatchTable::fits(tableE, groups(), patchHeightE / 4);
-  }
-  int32 rate(const uint32* columnsA, const uint32* dataA, int32 groupA) const {
-    return vbf_MatchTable::rate(tableE, groupA, patchHeightE / 4,
-                                vbf_match2x2(columnsA, patchHeightE, dataA));
-  }
 
- private:
-  ebs_ShortArr tableE;
+  int32 parts() const { return patchHeightE / 4; }
+  uint32 matches(const uint32* columnsA, const uint32* patternsA) const {
+    return vbf_match2x2(columnsA, patchHeightE, patternsA);
+  }
 };
 
 // Adds a weight for each cell that does not match.

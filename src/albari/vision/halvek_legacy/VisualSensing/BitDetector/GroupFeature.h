@@ -59,24 +59,47 @@ class vbf_TmplGroupFeature : public vbf_TmplFeature<Self> {
   float activityFactorE = 0;
 };
 
-// What four rows of a group are worth together, by the 16 ways in which they
-// can match.
-class vbf_MatchTable {
- public:
-  static constexpr int32 kSize = 16;  // For four rows.
+// Such a feature whose table tells what four rows of a group are worth
+// together, by the 16 ways in which they can match. Self tells how many fours
+// there are, and has a bit for each row:
+//
+//   int32 parts() const;
+//   uint32 matches(const uint32* columnsA, const uint32* dataA) const;
+template <typename Self, typename GroupsType>
+class vbf_TmplTableFeature : public vbf_TmplGroupFeature<Self, GroupsType> {
+  using Feature = vbf_TmplGroupFeature<Self, GroupsType>;
 
-  static bool fits(const ebs_ShortArr& tableA, int32 groupsA, int32 partsA) {
-    return int64{groupsA} * partsA * kSize <= tableA.size();
+ public:
+  template <typename Other, typename Visitor>
+  static void forFields(Other& selfA, const Visitor& visitA) {
+    visitA("patch width =     ", selfA.patchWidthE);
+    visitA("patch height =    ", selfA.patchHeightE);
+    visitA("data arr =        ", selfA.dataArrE);
+    visitA("table =           ", selfA.tableE);
+    visitA("activity factor = ", selfA.activityFactorE);
   }
-  static int32 rate(const ebs_ShortArr& tableA, int32 groupA, int32 partsA,
-                    uint32 matchesA) {
-    const int16* values = tableA.data + size_t(groupA) * partsA * kSize;
+  bool isComplete() const {
+    return Feature::isComplete() &&
+           int64{this->groups()} * self().parts() * kWays <= tableE.size();
+  }
+  int32 rate(const uint32* columnsA, const uint32* dataA, int32 groupA) const {
+    const int32 parts = self().parts();
+    const uint32 matches = self().matches(columnsA, dataA);
+    const int16* values = tableE.data + size_t(groupA) * parts * kWays;
     int32 sum = 0;
-    for (int32 i = 0; i < partsA; ++i, values += kSize) {
-      sum += values[matchesA >> 4 * i & 15];
+    for (int32 i = 0; i < parts; ++i, values += kWays) {
+      sum += values[matches >> 4 * i & 15];
     }
     return sum;
   }
+
+ protected:
+  ebs_ShortArr tableE;
+
+ private:
+  static constexpr int32 kWays = 16;
+
+  const Self& self() const { return static_cast<const Self&>(*this); }
 };
 
 FACE_NAMESPACE_END

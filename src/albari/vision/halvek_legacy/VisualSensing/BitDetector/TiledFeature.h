@@ -124,33 +124,17 @@ class vbf_L04Tld2x4Ftr
 };
 
 class vbf_I04Tld2x4Ftr
-    : public vbf_TmplGroupFeature<vbf_I04Tld2x4Ftr, vbf_Groups<8, 8, 12>> {
+    : public vbf_TmplTableFeature<vbf_I04Tld2x4Ftr, vbf_Groups<8, 8, 12>> {
  public:
   FACE_CLASS_ID(vbf_I04Tld2x4Ftr)
   static constexpr ebs_RecordTraits kRecord{101};
-  template <typename Self, typename Visitor>
-  static void forFields(Self& selfA, const Visitor& visitA) {
-    visitA("patch width =     ", selfA.patchWidthE);
-    visitA("patch height =    ", selfA.patchHeightE);
-    visitA("data arr =        ", selfA.dataArrE);
-    visitA("table =           ", selfA.tableE);
-    visitA("activity factor = ", selfA.activityFactorE);
-  }
   // The first version had patterns and thresholds apart.
   void readContent(esm_InStream& inA);
-  bool isComplete() const {
-    return vbf_TmplGroupFeature::isComplete() &&
-           vbf_MatchTable::fits(tableE, groups(), kParts);
-  }
-  int32 rate(const uint32* columnsA, const uint32* dataA, int32 groupA) const {
-    return vbf_MatchTable::rate(tableE, groupA, kParts,
-                                vbf_matchTiles(columnsA, dataA));
-  }
 
- private:
-  static constexpr int32 kParts = 8;
-
-  ebs_ShortArr tableE;
+  int32 parts() const { return 8; }
+  uint32 matches(const uint32* columnsA, const uint32* dataA) const {
+    return vbf_matchTiles(columnsA, dataA);
+  }
 };
 
 FACE_NAMESPACE_END

@@ -1,5 +1,6 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Classifier/Attributes.h"
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/CastPtr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/SegmLCByteImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/PreCue.h"
@@ -61,7 +62,7 @@ struct Choice {
 Choice::Choice(const ebs_ObjectCollection& selectionA, int32 positionA)
     : position(positionA) {
   const ebs_ObjectPtr& ptr = selectionA.element(positionA);
-  row = ptr ? ebs_cast<ebs_ObjectSSet>(*ptr) : nullptr;
+  row = ebs_cast<ebs_ObjectSSet>(ptr);
   if (row == nullptr) {
     throw ert_Error("%s:\nselection '%i' must be ebs_ObjectSSet", kAttrVec,
                     positionA);

@@ -1,5 +1,6 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Classifier/ScorerModule.h"
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/CastPtr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/ScalarMap.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Classifier/Attributes.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Frame.h"
@@ -9,15 +10,6 @@ FACE_NAMESPACE_BEGIN
 namespace {
 
 constexpr char kInProcess[] = "void vcl_ScorerModule::inProcess() const";
-
-template <typename T>
-const T& part(const ebs_ObjectRef& refA, const char* nameA) {
-  const T* const object = refA.ptr ? ebs_cast<T>(*refA.ptr) : nullptr;
-  if (object == nullptr) {
-    throw ert_Error("%s:\nmissing or invalid %s", kInProcess, nameA);
-  }
-  return *object;
-}
 
 // Old classifiers filed scores on another scale, under these tags.
 void refuseOldTags(const ebs_ObjectSSet& attributesA) {
@@ -36,9 +28,10 @@ void refuseOldTags(const ebs_ObjectSSet& attributesA) {
 }  // namespace
 
 void vcl_ScorerModule::inProcess() {
-  const auto& selection =
-      part<ebs_ObjectCollection>(attrSelection, "attrSelectionE");
-  const auto& map = part<ets_ScalarMap>(scalarMap, "scalarMapE");
+  const auto& selection = ebs_require<ebs_ObjectCollection>(
+      attrSelection.ptr, kInProcess, "missing or invalid attrSelectionE");
+  const auto& map = ebs_require<ets_ScalarMap>(scalarMap.ptr, kInProcess,
+                                               "missing or invalid scalarMapE");
   epi_CommonDCR& carrier = commonDCR();
   ebs_ObjectSSet attributes;
   vcl_getAllAttributes(carrier, attributes, vde_EULER_ZYX);

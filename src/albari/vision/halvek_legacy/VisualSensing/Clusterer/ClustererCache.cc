@@ -142,7 +142,7 @@ void vcr_ClustererCache::makeRoomForAll(int32 rowsA) {
 bool vcr_ClustererCache::isComplete() const {
   return cachedOffset == 0 && cachedRows == rows && data.size() == rows &&
          std::all_of(data.begin(), data.end(), [](const ebs_ObjectRef& rowA) {
-           return rowA.object() != nullptr &&
+           return rowA.ptr &&
                   ebs_cast<vcr_IdxSimArr>(*rowA.object()) != nullptr;
          });
 }

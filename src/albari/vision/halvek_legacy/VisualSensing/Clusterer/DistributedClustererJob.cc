@@ -113,8 +113,7 @@ void vcr_DistributedClustererJob::connect() {
   for (int32 i = 0; i < cuesE.base.size(); ++i) {
     cuesE.base[i].cue = &cuesE.cues.elementAs<evc_Cue>(i);
   }
-  cuesE.base.relator =
-      relatorE.object() != nullptr ? &relatorE.object<evc_Relator>() : nullptr;
+  cuesE.base.relator = relatorE.ptr ? &relatorE.object<evc_Relator>() : nullptr;
   baseE = &cuesE.base;
 }
 
@@ -205,7 +204,7 @@ void vcr_DistributedClustererJob::run(int64 partA, int64 partsA,
 }
 
 void vcr_DistributedClustererJob::setPlugin(const ebs_Object* pluginPtrA) {
-  if (relatorE.object() == nullptr) return;
+  if (!relatorE.ptr) return;
   auto& relator = relatorE.object<evc_Relator>();
   if (relator.isDisconnected()) relator.setParent(pluginPtrA);
 }

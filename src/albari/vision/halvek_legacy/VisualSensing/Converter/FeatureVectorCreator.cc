@@ -1,6 +1,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Converter/FeatureVectorCreator.h"
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/OptionalField.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/MapVector.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/VectorMap.h"
 
 FACE_NAMESPACE_BEGIN
@@ -27,11 +28,8 @@ float vcv_FvcCatArr::process(const eim_Image& imageA,
         imageA, graphA, part);
     joined.append(part);
   }
-  if (vectorMap.object() != nullptr) {
-    vecA = vectorMap.object<ets_VectorMap>().map(joined);
-  } else {
-    vecA = joined;
-  }
+  ets_mapVector(vectorMap, joined);
+  vecA = joined;
   return creators.size() > 0 ? weights / static_cast<float>(creators.size())
                              : 0;
 }

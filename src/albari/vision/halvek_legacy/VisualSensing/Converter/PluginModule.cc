@@ -81,7 +81,7 @@ void vcv_ConverterPluginModule::inProcess() {
 epi_CommonDCR vcv_ConverterPluginModule::prepared() {
   epi_CommonDCR carrier = workingCarrier();
   carrier.unshareEntries();
-  const ebs_Object* const object = imageTrafoRef.object();
+  const ebs_Object* const object = imageTrafo.object();
   if (object == nullptr) return carrier;
   const auto* const trafo = ebs_cast<vde_ImageTrafo>(*object);
   if (trafo == nullptr) {

@@ -24,7 +24,7 @@ class vcv_ConverterPluginModule
   static constexpr ebs_RecordTraits kRecord{100, ebs_REC_BRACES};
   template <typename Self, typename Visitor>
   static void forFields(Self& selfA, const Visitor& visitA) {
-    visitA("image trafo ref = ", selfA.imageTrafoRef);
+    visitA("image trafo ref = ", selfA.imageTrafo);
     visitA("compact header = ", selfA.compactHeader);
   }
 
@@ -35,7 +35,7 @@ class vcv_ConverterPluginModule
   // With a header as its class says. Raises if a compact one would not fit.
   vcv_SdkCue createCue(int32 idA, const ebs_ByteArr& dataA) const;
 
-  ebs_ObjectRef imageTrafoRef;  // A vde_ImageTrafo, or none.
+  ebs_ObjectRef imageTrafo;  // A vde_ImageTrafo, or none.
   bool compactHeader = false;
 
   // The engine, and what it does.

@@ -127,7 +127,7 @@ float vcv_RelatorPluginRelator::sim(const uint32* arr1A, int32 arr1SizeA,
   }
   const float sim = compare(parent, body1.templateId, body1.data, body1.size,
                             body2.data, body2.size);
-  return simMapRef.ptr ? simMapRef.object<ets_ScalarOperator>().map(sim) : sim;
+  return simMap.ptr ? simMap.object<ets_ScalarOperator>().map(sim) : sim;
 }
 
 FACE_NAMESPACE_END

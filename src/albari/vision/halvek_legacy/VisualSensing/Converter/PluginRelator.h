@@ -19,7 +19,7 @@ class vcv_RelatorPluginRelator
   static void forFields(Self& selfA, const Visitor& visitA) {
     visitA("clusterer ref =       ", selfA.clustererRef);
     visitA("cluster relator ref = ", selfA.clusterRelatorRef);
-    visitA("sim map ref =         ", selfA.simMapRef);
+    visitA("sim map ref =         ", selfA.simMap);
     visitA("compact header =      ", selfA.compactHeader);
     visitA("id mask =             ", selfA.idMask);
   }
@@ -39,7 +39,7 @@ class vcv_RelatorPluginRelator
 
   ebs_ObjectRef clustererRef;
   ebs_ObjectRef clusterRelatorRef;
-  ebs_ObjectRef simMapRef;  // An ets_ScalarOperator, or none.
+  ebs_ObjectRef simMap;  // An ets_ScalarOperator, or none.
   bool compactHeader = false;
   uint32 idMask = 0xFFFFFFFF;  // The bits that ids must have in common.
 

@@ -114,7 +114,7 @@ TEST_F(PluginTest, ComparesTemplatesOfOneKind) {
               HasSubstr("Cue IDs differ (5 vs. 6)"));
   relator.idMask = ~3u;
   EXPECT_EQ(relator.sim(cueOf("Ada"), cueOf("Ada", 6)), 3);
-  relator.simMapRef.set(vop_LogitSclOp(0, 0, 0, 1));
+  relator.simMap.set(vop_LogitSclOp(0, 0, 0, 1));
   EXPECT_EQ(relator.sim(cueOf("Ada"), cueOf("Ada")), 0.5f);
 }
 
@@ -165,7 +165,7 @@ TEST_F(PluginTest, GetsItsEngineFromACopyOrAParent) {
 }
 
 TEST_F(PluginTest, HandsOverPreparedPictures) {
-  module.imageTrafoRef.set(vfx_TestImageTrafo());
+  module.imageTrafo.set(vfx_TestImageTrafo());
   epi_CommonDCR carrier = approved(0);
   EXPECT_THAT(errorOf([&] { module.in(carrier); }), HasSubstr("has no graph"));
   carrier.set<egp_SpatialGraph>(epi_MAIN_SPATIAL_GRAPH).addNode(0, {5, 6, 0});

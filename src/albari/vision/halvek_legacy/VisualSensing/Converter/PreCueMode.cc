@@ -65,7 +65,7 @@ epi_CommonDCR vcv_unpack(const evc_PreCue& preCueA) {
 void vcv_pack(const epi_CommonDCR& faceA, const ebs_ObjectRef& creatorA,
               int32 templateIdA, epi_CommonDCR& carrierA,
               const char* signatureA) {
-  if (creatorA.object() == nullptr) {
+  if (!creatorA.ptr) {
     throw ert_Error("%s:\npre cue creator missing", signatureA);
   }
   carrierA.remove(epi_MAIN_VISUAL_CUE);

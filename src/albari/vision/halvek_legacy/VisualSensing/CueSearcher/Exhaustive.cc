@@ -16,7 +16,7 @@ void vcs_Exhaustive::assign(const ebs_ObjectCollection& cueArrA,
 
 int32 vcs_Exhaustive::search(const evc_Cue& probeA, int32 sizeA,
                              ebs_IntArr& idxArrA, ebs_FloatArr& simArrA) const {
-  if (assignedE.relator.object() == nullptr) {
+  if (!assignedE.relator.ptr) {
     throw ert_Error(
         "int32 vcs_Exhaustive::search( .... ):\nRelator missing. Call function "
         "'assign' first.");

@@ -47,7 +47,7 @@ int32 vcs_RandomFlatCluster::search(const evc_Cue& probeA, int32 sizeA,
       "sizeA, ebs_IntArr& idxArrA, ebs_FloatArr& simArrA ) const";
   const auto& [relatorRef, cues, members, starts, centreCount, isReady] =
       static_cast<const Prepared&>(preparedE);
-  if (relatorRef.object() == nullptr) {
+  if (!relatorRef.ptr) {
     throw ert_Error("%s:\nrelator missing ('assign' was not called)",
                     kSignature);
   }

@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Graph/test_head.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/RGBByteImage.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/DownscaleImageTrafo.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Library.h"
@@ -15,19 +16,6 @@
 FACE_NAMESPACE_BEGIN
 
 namespace {
-
-// Eyes, nose, mouth and chin, with depth.
-egp_SpatialGraph head() {
-  egp_SpatialGraph graph;
-  int32 id = 0;
-  for (const ets_Float3DVec& position :
-       {ets_Float3DVec(-3, -2, 0), ets_Float3DVec(3, -2, 0),
-        ets_Float3DVec(0, 1, 3), ets_Float3DVec(0, 3, 1),
-        ets_Float3DVec(0, 6, 0)}) {
-    graph.addNode(id++, position);
-  }
-  return graph;
-}
 
 struct ShrinkCase {
   int32 factor;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/CastPtr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/LocalDetectorSequence.h"
 
@@ -34,8 +35,7 @@ std::vector<Result> resultsOf(const ebs_ObjectRef& arrA,
   std::vector<Result> results(detectors->size());
   for (int32 i = 0; i < detectors->size(); ++i) {
     const ebs_ObjectPtr& ptr = detectors->element(i);
-    const auto* const detector =
-        ptr ? ebs_cast<vde_LocalDetector>(*ptr) : nullptr;
+    const auto* const detector = ebs_cast<vde_LocalDetector>(ptr);
     if (detector == nullptr) {
       throw ert_Error("%s:\narray contains wrong detector object (%s)",
                       kFunction, ptr ? ptr->classId().name : "NULL");
@@ -99,8 +99,7 @@ Result fused(const std::vector<Result>& resultsA) {
 }  // namespace
 
 ets_Float2DVec vde_LocalDetectorPrlArr::pose() const {
-  const auto* const detectors =
-      arr.ptr ? ebs_cast<ebs_ObjectCollection>(*arr.ptr) : nullptr;
+  const auto* const detectors = ebs_cast<ebs_ObjectCollection>(arr.ptr);
   return detectors != nullptr ? vde_meanPose(*detectors) : ets_Float2DVec();
 }
 

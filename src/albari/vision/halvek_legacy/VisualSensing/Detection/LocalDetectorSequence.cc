@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/CastPtr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 
 FACE_NAMESPACE_BEGIN
@@ -26,8 +27,7 @@ float vde_LocalDetectorSequence::process(const eim_Image& imageA,
   float sum = 0;
   for (int32 i = 0; i < sequence.size(); ++i) {
     const ebs_ObjectPtr& ptr = sequence.element(i);
-    const auto* const detector =
-        ptr ? ebs_cast<vde_LocalDetector>(*ptr) : nullptr;
+    const auto* const detector = ebs_cast<vde_LocalDetector>(ptr);
     if (detector == nullptr) {
       throw ert_Error(
           "float vde_LocalDetectorSequence::process( .... ):\nsequenceE[%i] is "

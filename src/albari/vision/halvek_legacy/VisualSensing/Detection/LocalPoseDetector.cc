@@ -3,6 +3,7 @@
 #include <cmath>
 #include <limits>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/CastPtr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/MirrorIds.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
@@ -24,8 +25,7 @@ ets_Float2DVec vde_LocalPoseDetector::pose() const {
 float vde_LocalPoseDetector::process(const eim_Image& imageA,
                                      const egp_SpatialGraph& inGraphA,
                                      egp_SpatialGraph& outGraphA) const {
-  const auto* const local =
-      detector.ptr ? ebs_cast<vde_LocalDetector>(*detector.ptr) : nullptr;
+  const auto* const local = ebs_cast<vde_LocalDetector>(detector.ptr);
   if (local == nullptr) {
     throw ert_Error(
         "float vde_LocalPoseDetector::process( .... ):\nMissing or incorrect "

@@ -4,6 +4,7 @@
 #include <string>
 #include <string_view>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/CastPtr.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
 
 FACE_NAMESPACE_BEGIN
@@ -58,7 +59,7 @@ void vde_pairNames(ebs_ObjectRef& idsA) {
 }
 
 void vde_mirrorFace(egp_SpatialGraph& graphA, const ebs_ObjectRef& idsA) {
-  const auto* const ids = idsA.ptr ? ebs_cast<ebs_IntArr>(*idsA.ptr) : nullptr;
+  const auto* const ids = ebs_cast<ebs_IntArr>(idsA.ptr);
   if (ids == nullptr || ids->size() % 2 != 0) {
     throw ert_Error(
         "void vde_mirrorFace( egp_SpatialGraph& graphA, const ebs_ObjectRef& "

@@ -1,5 +1,6 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/AdvancedConverter.h"
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/MapVector.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/FloatCue.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Converter/Convert.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/ConverterSteps.h"
@@ -7,9 +8,11 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/NormVec.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/FeatureVectorCreator.h"
 
+FACE_NAMESPACE_BEGIN
+
 void vfh_AdvancedConverter::inProcess() {
   epi_CommonDCR& carrier = commonDCR();
-  vcv_placeLandmarks(landmarkerRef, carrier);
+  vcv_placeLandmarks(landmarker, carrier);
   const vfh_Patches patches(
       carrier, {refGraph, eyeDistance, patchWidth, patchBit, warpImage},
       "void vfh_AdvancedConverter::inProcess() const");
@@ -19,11 +22,13 @@ void vfh_AdvancedConverter::inProcess() {
   for (int32 i = 0; i < patches.size(); ++i) {
     patches.copyTo(i, patch);
     ets_FloatVec vec = vfs_normVec(patch);
-    vfr_mapVector(localMap, vec);
+    ets_mapVector(localMap, vec);
     vfh_subtractMean(vec);
     cue.features.append(vec.normalize());
   }
-  vfr_mapVector(globalMap, cue.features);
+  ets_mapVector(globalMap, cue.features);
   cue.features.normalize();
   vcv_storeCue(cue, carrier);
 }
+
+FACE_NAMESPACE_END

@@ -4,6 +4,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/Module.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Record.h"
 
+FACE_NAMESPACE_BEGIN
+
 // Turns a face into an evc_FloatCue of the pixels around its landmarks.
 class vfh_AdvancedConverter
     : public ebs_TmplRecord<vfh_AdvancedConverter, epi_Module> {
@@ -11,7 +13,7 @@ class vfh_AdvancedConverter
   FACE_CLASS_ID(vfh_AdvancedConverter)
   template <typename Self, typename Visitor>
   static void forFields(Self& selfA, const Visitor& visitA) {
-    visitA("lm ref =       ", selfA.landmarkerRef);
+    visitA("lm ref =       ", selfA.landmarker);
     visitA("ref graph =    ", selfA.refGraph);
     visitA("eye distance = ", selfA.eyeDistance);
     visitA("patch width =  ", selfA.patchWidth);
@@ -21,7 +23,7 @@ class vfh_AdvancedConverter
     visitA("global vec map = ", selfA.globalMap);
   }
 
-  ebs_ObjectRef landmarkerRef;  // An epi_Module that runs first, if any.
+  ebs_ObjectRef landmarker;  // An epi_Module that runs first, if any.
   // See vfh_PatchParam.
   ebs_ObjectRef refGraph;
   float eyeDistance = 0;
@@ -35,5 +37,7 @@ class vfh_AdvancedConverter
  protected:
   void inProcess() override;
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FRHIGHRES_ADVANCEDCONVERTER_H_

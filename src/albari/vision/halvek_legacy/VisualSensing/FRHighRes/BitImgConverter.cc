@@ -7,6 +7,8 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/Alignment.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/Normalization.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 constexpr const char* kSignature =
@@ -30,7 +32,7 @@ ets_Float2DVec moveToCorner(egp_SpatialGraph& graphA, int32 upperLeftIdA,
 
 void vfh_BitImgConverter::inProcess() {
   epi_CommonDCR& carrier = commonDCR();
-  vcv_placeLandmarks(landmarkerRef, carrier);
+  vcv_placeLandmarks(landmarker, carrier);
   if (!vfh_passesGate(carrier, minConfidence, minEyeDistance)) return;
 
   eim_ByteImage converted;
@@ -54,3 +56,5 @@ void vfh_BitImgConverter::inProcess() {
   if (storeGraph) cue.refGraph.set(reference);
   vcv_storeCue(cue, carrier);
 }
+
+FACE_NAMESPACE_END

@@ -4,6 +4,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/Module.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Record.h"
 
+FACE_NAMESPACE_BEGIN
+
 // Turns a face into a vfh_BitImgCue: cuts the rectangle between two nodes of a
 // reference graph out of it, and tells bright from dark pixels there.
 class vfh_BitImgConverter
@@ -13,7 +15,7 @@ class vfh_BitImgConverter
   static constexpr ebs_RecordTraits kRecord{102};
   template <typename Self, typename Visitor>
   static void forFields(Self& selfA, const Visitor& visitA) {
-    visitA("lm ref =        ", selfA.landmarkerRef);
+    visitA("lm ref =        ", selfA.landmarker);
     visitA("ref graph =     ", selfA.refGraph);
     visitA("eye distance =  ", selfA.eyeDistance);
     visitA("warp image =    ", selfA.warpImage);
@@ -26,9 +28,9 @@ class vfh_BitImgConverter
     visitA("min confidence = ", selfA.minConfidence, 102);
   }
 
-  ebs_ObjectRef landmarkerRef;  // An epi_Module that runs first, if any.
-  ebs_ObjectRef refGraph;       // An egp_SpatialGraph with both corners.
-  float eyeDistance = 0;        // In the picture of the cue, in pixels.
+  ebs_ObjectRef landmarker;  // An epi_Module that runs first, if any.
+  ebs_ObjectRef refGraph;    // An egp_SpatialGraph with both corners.
+  float eyeDistance = 0;     // In the picture of the cue, in pixels.
   // Bends the face until its landmarks lie where the reference has them.
   bool warpImage = false;
   // Otherwise, bends the reference first, so that the rectangle fits the face.
@@ -44,5 +46,7 @@ class vfh_BitImgConverter
  protected:
   void inProcess() override;
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FRHIGHRES_BITIMGCONVERTER_H_

@@ -2,11 +2,14 @@
 
 #include <algorithm>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/CastPtr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/NeuralNet/Fermi.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/Template.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/BitCue.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/BitDistance.h"
+
+FACE_NAMESPACE_BEGIN
 
 namespace {
 
@@ -81,7 +84,7 @@ void vfh_BitVecArrCue::assign(const vfr_SivCue& cueA) {
   require(cueA.weights.size() == size, "inconsistent weight array");
   std::vector<const vfh_BitCue*> parts;
   for (const ebs_ObjectRef& ref : cueA.parts) {
-    parts.push_back(ref.ptr ? ebs_cast<vfh_BitCue>(*ref.ptr) : nullptr);
+    parts.push_back(ebs_cast<vfh_BitCue>(ref.ptr));
     require(parts.back() != nullptr,
             "contains unhandled cues (vfh_BitCue expected)");
   }
@@ -125,11 +128,8 @@ int32 vfh_BitVecArrCue::exportSize() const {
 
 int32 vfh_BitVecArrCue::exportArr(uint32* arrA, int32 arrSizeA) const {
   const int32 size = exportSize();
-  if (size > arrSizeA) {
-    throw ert_Error("%s:\narrSizeA < exportArrSize()",
-                    "int32 vfh_BitVecArrCue::exportArr( uint32* arrA, int32 "
-                    "arrSizeA ) const");
-  }
+  evc_requireRoom(size, arrSizeA, staticClassId(),
+                  "arrSizeA < exportArrSize()");
   arrA[kLength] = static_cast<uint32>(size) * 4;
   arrA[kClass] = staticClassId().number;
   arrA[kFormat] = 0;
@@ -211,3 +211,5 @@ float vfh_BitVecArrCueRelator::sim(const uint32* arr1A, int32 arr1SizeA,
   const float factor = static_cast<float>(arr1A[kFactor]) / kOne;
   return ert_fermi((sum / kWeightOne - center) * factor);
 }
+
+FACE_NAMESPACE_END

@@ -1,12 +1,14 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/ClassifierCascade.h"
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/CastPtr.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/Band.h"
+
+FACE_NAMESPACE_BEGIN
 
 namespace {
 
 float classify(const ebs_ObjectRef& classifierA, const ets_FloatVec& vecA) {
-  const auto* const weights =
-      classifierA.ptr ? ebs_cast<ets_FloatVec>(*classifierA.ptr) : nullptr;
+  const auto* const weights = ebs_cast<ets_FloatVec>(classifierA.ptr);
   return weights != nullptr ? weights->dotPrd(vecA)
                             : classifierA.object<ets_ScalarMap>().map(vecA);
 }
@@ -33,3 +35,5 @@ float vfh_ClassifierCascade::map(const ets_FloatVec& vecA) const {
   }
   return sum / static_cast<float>(count) - 0.5f;
 }
+
+FACE_NAMESPACE_END

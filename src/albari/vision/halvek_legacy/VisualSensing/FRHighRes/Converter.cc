@@ -5,6 +5,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Sort.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/CompactVec.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/MapVector.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Cascade/NormalizePatch.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Converter/Convert.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/BitCue.h"
@@ -12,6 +13,8 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/ConverterSteps.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/Patches.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/FeatureVectorCreator.h"
+
+FACE_NAMESPACE_BEGIN
 
 namespace {
 
@@ -64,7 +67,7 @@ void setPart(ebs_ObjectRef& partA, const ets_FloatVec& vecA, int32 bitsA) {
 
 void vfh_Converter::inProcess() {
   epi_CommonDCR& carrier = commonDCR();
-  vcv_placeLandmarks(landmarkerRef, carrier);
+  vcv_placeLandmarks(landmarker, carrier);
   if (!vfh_passesGate(carrier, minConfidence, minEyeDistance)) return;
   const vfh_Patches patches(
       carrier, {refGraph, eyeDistance, patchWidth, patchBit, warpImage},
@@ -122,7 +125,7 @@ ets_FloatVec vfh_Converter::describe(const vfh_Patches& patchesA, int32 nodeA) {
   ets_FloatVec vec = band(spectrum, nodeA);
   if (zeroAvg) vfh_subtractMean(vec);
   if (normalize) vec.normalize();
-  vfr_mapVector(commonMap, vec);
+  ets_mapVector(commonMap, vec);
   if (maps.ptr) {
     vec =
         maps.object<ebs_ObjectCollection>().elementAs<ets_VectorMap>(nodeA).map(
@@ -153,3 +156,5 @@ ets_FloatVec vfh_Converter::band(const eim_FloatImage& spectrumA,
   }
   return vec;
 }
+
+FACE_NAMESPACE_END

@@ -7,6 +7,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/FloatImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/FloatVec.h"
 
+FACE_NAMESPACE_BEGIN
+
 class vfh_Patches;
 
 // Turns a face into the frequencies around its landmarks: a vfr_SivCue with a
@@ -21,7 +23,7 @@ class vfh_Converter : public ebs_TmplRecord<vfh_Converter, epi_Module> {
   static constexpr ebs_RecordTraits kRecord{108};
   template <typename Self, typename Visitor>
   static void forFields(Self& selfA, const Visitor& visitA) {
-    visitA("lm ref =          ", selfA.landmarkerRef);
+    visitA("lm ref =          ", selfA.landmarker);
     visitA("ref graph =       ", selfA.refGraph);
     visitA("eye distance =    ", selfA.eyeDistance);
     visitA("patch width =     ", selfA.patchWidth);
@@ -47,7 +49,7 @@ class vfh_Converter : public ebs_TmplRecord<vfh_Converter, epi_Module> {
     visitA("create bit vec arr cue = ", selfA.createBitVecArrCue, 108);
   }
 
-  ebs_ObjectRef landmarkerRef;  // An epi_Module that runs first, if any.
+  ebs_ObjectRef landmarker;  // An epi_Module that runs first, if any.
   // See vfh_PatchParam. The width has to be a power of two, at least 8.
   ebs_ObjectRef refGraph;
   float eyeDistance = 0;
@@ -89,5 +91,7 @@ class vfh_Converter : public ebs_TmplRecord<vfh_Converter, epi_Module> {
 
   ebs_Temporary<egc_FFT2D> fftE;
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FRHIGHRES_CONVERTER_H_

@@ -2,6 +2,8 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/Template.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 constexpr int32 kHeaderWords = 2;
@@ -24,11 +26,8 @@ int32 vfh_TwinCue::exportSize() const {
 
 int32 vfh_TwinCue::exportArr(uint32* arrA, int32 arrSizeA) const {
   const int32 size = exportSize();
-  if (size > arrSizeA) {
-    throw ert_Error("%s:\narrSizeA < exportArrSize()",
-                    "int32 vfh_TwinCue::exportArr( uint32* arrA, int32 "
-                    "arrSizeA ) const");
-  }
+  evc_requireRoom(size, arrSizeA, staticClassId(),
+                  "arrSizeA < exportArrSize()");
   arrA[0] = static_cast<uint32>(size) * 4;
   arrA[1] = staticClassId().number;
   int32 next = kHeaderWords;
@@ -62,3 +61,5 @@ const evc_Cue& vfh_TwinCue::cue1(const char* signatureA) const {
 const evc_Cue* vfh_TwinCue::cue2() const {
   return cue2Ref.ptr ? &cue2Ref.object<evc_Cue>() : nullptr;
 }
+
+FACE_NAMESPACE_END

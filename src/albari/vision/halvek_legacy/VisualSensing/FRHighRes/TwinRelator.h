@@ -4,6 +4,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/Relator.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/Band.h"
 
+FACE_NAMESPACE_BEGIN
+
 // Compares the first cues of twins, and where that leaves doubts, the second
 // ones, too.
 class vfh_TwinRelator : public ebs_TmplRecord<vfh_TwinRelator, evc_Relator> {
@@ -11,8 +13,8 @@ class vfh_TwinRelator : public ebs_TmplRecord<vfh_TwinRelator, evc_Relator> {
   FACE_CLASS_ID(vfh_TwinRelator)
   template <typename Self, typename Visitor>
   static void forFields(Self& selfA, const Visitor& visitA) {
-    visitA("rel 1 ref =  ", selfA.relator1Ref);
-    visitA("rel 2 ref =  ", selfA.relator2Ref);
+    visitA("rel 1 ref =  ", selfA.relator1);
+    visitA("rel 2 ref =  ", selfA.relator2);
     vfh_TwinBand::forFields(selfA.band, visitA);
   }
 
@@ -22,8 +24,8 @@ class vfh_TwinRelator : public ebs_TmplRecord<vfh_TwinRelator, evc_Relator> {
             int32 arr2SizeA) const override;
 
   // An evc_Relator each. Without one, the cues decide.
-  ebs_ObjectRef relator1Ref;
-  ebs_ObjectRef relator2Ref;
+  ebs_ObjectRef relator1;
+  ebs_ObjectRef relator2;
   vfh_TwinBand band;
 };
 
@@ -35,22 +37,22 @@ class vfh_TwinArrRelator
   FACE_CLASS_ID(vfh_TwinArrRelator)
   template <typename Self, typename Visitor>
   static void forFields(Self& selfA, const Visitor& visitA) {
-    visitA("rel 1 ref =        ", selfA.relator1Ref);
-    visitA("sim normer 1 ref = ", selfA.normer1Ref);
-    visitA("rel 2 ref =        ", selfA.relator2Ref);
-    visitA("sim normer 2 ref = ", selfA.normer2Ref);
+    visitA("rel 1 ref =        ", selfA.relator1);
+    visitA("sim normer 1 ref = ", selfA.normer1);
+    visitA("rel 2 ref =        ", selfA.relator2);
+    visitA("sim normer 2 ref = ", selfA.normer2);
     vfh_TwinBand::forFields(selfA.band, visitA);
   }
 
   void sim(const evc_Cue& cueA, const ebs_ObjectCollection& cueArrA,
            ebs_FloatArr& simArrA) const override;
 
-  ebs_ObjectRef relator1Ref;  // An evc_Relator or an evc_ArrRelator.
-  ebs_ObjectRef relator2Ref;  // An evc_Relator.
+  ebs_ObjectRef relator1;  // An evc_Relator or an evc_ArrRelator.
+  ebs_ObjectRef relator2;  // An evc_Relator.
   // Each a vfs_SimNormer, if any: of what the first one says, and of the
   // result.
-  ebs_ObjectRef normer1Ref;
-  ebs_ObjectRef normer2Ref;
+  ebs_ObjectRef normer1;
+  ebs_ObjectRef normer2;
   vfh_TwinBand band;
 };
 
@@ -61,13 +63,13 @@ class vfh_TwinCue1Relator
   FACE_CLASS_ID(vfh_TwinCue1Relator)
   template <typename Self, typename Visitor>
   static void forFields(Self& selfA, const Visitor& visitA) {
-    visitA("relator = ", selfA.relatorRef);
+    visitA("relator = ", selfA.relator);
   }
 
   float sim(const evc_Cue& cue1A, const evc_Cue& cue2A) const override;
   using evc_Relator::sim;
 
-  ebs_ObjectRef relatorRef;  // As above.
+  ebs_ObjectRef relator;  // As above.
 };
 
 // Compares only the second cues of twins. -1 if one is missing.
@@ -77,13 +79,15 @@ class vfh_TwinCue2Relator
   FACE_CLASS_ID(vfh_TwinCue2Relator)
   template <typename Self, typename Visitor>
   static void forFields(Self& selfA, const Visitor& visitA) {
-    visitA("relator = ", selfA.relatorRef);
+    visitA("relator = ", selfA.relator);
   }
 
   float sim(const evc_Cue& cue1A, const evc_Cue& cue2A) const override;
   using evc_Relator::sim;
 
-  ebs_ObjectRef relatorRef;  // As above.
+  ebs_ObjectRef relator;  // As above.
 };
+
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FRHIGHRES_TWINRELATOR_H_

@@ -6,6 +6,8 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/test_util.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/SimNormer.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 using testing::ElementsAre;
@@ -102,8 +104,8 @@ TEST(TwinCueTest, IsAsSimilarAsBothOnAverage) {
 
 TEST(TwinRelatorTest, ScoresTemplatesLikeCues) {
   vfh_TwinRelator relator;
-  relator.relator1Ref.set(evc_Relator());
-  relator.relator2Ref.set(evc_Relator());
+  relator.relator1.set(evc_Relator());
+  relator.relator2.set(evc_Relator());
   relator.band = makeBand();
   const vfh_TwinCue twins = makeTwins(makePart(1, 0), makePart(1, 0));
   const std::vector<uint32> words = exported(twins);
@@ -136,9 +138,9 @@ TEST(TwinRelatorTest, RefusesSpoiledTemplates) {
     return errorOf([&] { compare(words.data(), twins.exportSize()); });
   };
   EXPECT_THAT(error(), HasSubstr("no relator 1 assigned"));
-  relator.relator1Ref.set(evc_Relator());
+  relator.relator1.set(evc_Relator());
   EXPECT_THAT(error(), HasSubstr("no relator 2 assigned"));
-  relator.relator2Ref.set(evc_Relator());
+  relator.relator2.set(evc_Relator());
   EXPECT_EQ(error(), "");
   EXPECT_GT(raisedForSpoiled(words, compare), 0);
 
@@ -157,7 +159,7 @@ TEST(TwinRelatorTest, ComparesOnePart) {
   EXPECT_EQ(vfh_TwinCue1Relator().sim(twins, other), part.sim(part));
   EXPECT_EQ(vfh_TwinCue2Relator().sim(twins, other), part.sim(makePart(0, 1)));
   vfh_TwinCue2Relator raw;
-  raw.relatorRef.set(readFrom<evc_CompactCueRelator>(
+  raw.relator.set(readFrom<evc_CompactCueRelator>(
       "evc_CompactCueRelator 1.00 sim map = evc_SM_RAW_SIM\n"));
   EXPECT_NEAR(raw.sim(twins, other), 0.5f, 1e-4);
   other.cue2Ref.ptr.release();
@@ -181,31 +183,31 @@ TEST(TwinArrRelatorTest, ComparesACueWithManyInTwoWays) {
   };
   EXPECT_THAT(error(), HasSubstr("rel1RefE must either be evc_Relator or "
                                  "evc_ArrRelator"));
-  relator.relator1Ref.set(evc_ArrRelator());
+  relator.relator1.set(evc_ArrRelator());
   EXPECT_THAT(error(), HasSubstr("rel2RefE must be evc_Relator"));
-  relator.relator2Ref.set(evc_Relator());
+  relator.relator2.set(evc_Relator());
   EXPECT_EQ(error(), "");
   EXPECT_LT(sims[0], 0.01f);
   EXPECT_NEAR(sims[1], 0.5f, 1e-4);
   EXPECT_GT(sims[2], 0.99f);
   const ebs_FloatArr before = sims;
-  relator.relator1Ref.set(evc_Relator());
+  relator.relator1.set(evc_Relator());
   EXPECT_EQ(error(), "");
   EXPECT_EQ(sims, before);
 
   // One that never says anything, since the cues have only one part.
-  relator.relator2Ref.set(vfh_TwinCue2Relator());
+  relator.relator2.set(vfh_TwinCue2Relator());
   cues.createAll(vfh_TwinCue::staticClassId());
   for (ebs_ObjectRef& twins : cues) {
     twins.object<vfh_TwinCue>().cue1Ref.set(cue);
   }
-  relator.relator1Ref.set(vfh_TwinCue1Relator());
+  relator.relator1.set(vfh_TwinCue1Relator());
   relator.band.upperThreshold = 0.8f;
   relator.sim(cues[0].object<vfh_TwinCue>(), cues, sims);
   const float sim1 = cue.sim(cue);
   EXPECT_FLOAT_EQ(sims[0], 0.3f + (sim1 - 0.4f));
 
-  relator.normer2Ref.set(vfs_AvgSimNormer());
+  relator.normer2.set(vfs_AvgSimNormer());
   relator.sim(cues[0].object<vfh_TwinCue>(), cues, sims);
   EXPECT_FLOAT_EQ(sims[0], 0.5f);
 }
@@ -226,8 +228,8 @@ TEST(TwinConverterTest, PacksWhatTwoConvertersMake) {
   wrapped.cueRef.set(makePart(0, 1));
   carrier.set(epi_USER2).set(wrapped);
   vfh_TwinConverter converter;
-  converter.converter1Ref.set(makeConverter(epi_USER1));
-  converter.converter2Ref.set(makeConverter(epi_USER2));
+  converter.converter1.set(makeConverter(epi_USER1));
+  converter.converter2.set(makeConverter(epi_USER2));
   const epi_CommonDCR result = converter.process(carrier);
   const auto& cue = result.object<evc_IdCue>(epi_MAIN_VISUAL_CUE);
   EXPECT_EQ(cue.id, 7);
@@ -240,9 +242,11 @@ TEST(TwinConverterTest, MakesNothingWithoutAFirstCue) {
   carrier.setTopFlag(true);
   carrier.imageID(7);
   vfh_TwinConverter converter;
-  converter.converter1Ref.set(epi_CopyCnv());
+  converter.converter1.set(epi_CopyCnv());
   // The second one is not asked.
   EXPECT_FALSE(converter.process(carrier).contains(epi_MAIN_VISUAL_CUE));
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

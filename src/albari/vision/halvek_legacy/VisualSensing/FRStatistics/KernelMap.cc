@@ -2,23 +2,16 @@
 
 #include <algorithm>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/CastPtr.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/MapVector.h"
+
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
-ets_FloatVec prepared(const ebs_ObjectRef& preMapA, const ets_FloatVec& vecA) {
-  if (preMapA.object() == nullptr) return vecA;
-  return preMapA.object<ets_VectorMap>().map(vecA);
-}
-
-template <typename Map>
-const Map& requireMap(const ebs_ObjectRef& refA, const char* roleA) {
-  const ebs_Object* const object = refA.object();
-  const Map* const map = object != nullptr ? ebs_cast<Map>(*object) : nullptr;
-  if (map != nullptr) return *map;
-  throw ert_Error(
-      "%s:\nMissing or incorrect %s",
-      "const ets_VectorMap& vfs_BiMap::map( const ets_FloatVec& inVecA, "
-      "ets_FloatVec& outVecA ) const",
-      roleA);
+ets_FloatVec prepared(const ebs_ObjectRef& preMapA, ets_FloatVec vecA) {
+  ets_mapVector(preMapA, vecA);
+  return vecA;
 }
 
 }  // namespace
@@ -92,11 +85,19 @@ void vfs_BiMap::free() {
 
 const ets_VectorMap& vfs_BiMap::map(const ets_FloatVec& inVecA,
                                     ets_FloatVec& outVecA) const {
-  const auto& weigh = requireMap<ets_ScalarMap>(scalarMap, "scalar map");
-  const auto& q = requireMap<ets_VectorMap>(mapQ, "vector map 1");
-  const auto& r = requireMap<ets_VectorMap>(mapR, "vector map 2");
+  constexpr char kSignature[] =
+      "const ets_VectorMap& vfs_BiMap::map( const ets_FloatVec& inVecA, "
+      "ets_FloatVec& outVecA ) const";
+  const auto& weigh = ebs_require<ets_ScalarMap>(
+      scalarMap.ptr, kSignature, "Missing or incorrect scalar map");
+  const auto& q = ebs_require<ets_VectorMap>(
+      mapQ.ptr, kSignature, "Missing or incorrect vector map 1");
+  const auto& r = ebs_require<ets_VectorMap>(
+      mapR.ptr, kSignature, "Missing or incorrect vector map 2");
   const float weight = weigh.map(prepared(weightPreMap, inVecA));
   const ets_FloatVec vec = prepared(mainPreMap, inVecA);
   outVecA = weight * q.map(vec) + (1 - weight) * r.map(vec);
   return *this;
 }
+
+FACE_NAMESPACE_END

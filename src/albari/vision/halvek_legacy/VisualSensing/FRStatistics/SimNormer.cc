@@ -5,6 +5,8 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/IntArr.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 void moveToHalf(float levelA, ebs_FloatArr& simArrA) {
@@ -63,7 +65,7 @@ void vfs_SimNormerArr::normalize(ebs_FloatArr& simArrA) const {
 }
 
 void vfs_WindowSimNormer::normalize(ebs_FloatArr& simArrA) const {
-  if (simNormer.object() == nullptr) return;
+  if (!simNormer.ptr) return;
   const float width = maxSim - minSim;
   ebs_FloatArr inside;
   ebs_IntArr places;
@@ -78,3 +80,5 @@ void vfs_WindowSimNormer::normalize(ebs_FloatArr& simArrA) const {
     simArrA[places[i]] = minSim + width * inside[i];
   }
 }
+
+FACE_NAMESPACE_END

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <numeric>
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 bool hasSlice(const ets_FloatVec& vecA, int32 offsetA, int32 sizeA) {
@@ -46,7 +48,7 @@ const ets_VectorMap& vfs_SplitMap::map(const ets_FloatVec& inVecA,
   }
   ets_FloatVec joined;
   const auto add = [&](const ebs_ObjectRef& mapA, int32 offsetA, int32 sizeA) {
-    if (mapA.object() == nullptr) return;
+    if (!mapA.ptr) return;
     joined.append(
         mapA.object<ets_VectorMap>().map(inVecA.part(sizeA, offsetA)));
   };
@@ -82,3 +84,5 @@ const ets_VectorMap& vfs_LocalMapArr::map(const ets_FloatVec& inVecA,
   outVecA = joined;
   return *this;
 }
+
+FACE_NAMESPACE_END

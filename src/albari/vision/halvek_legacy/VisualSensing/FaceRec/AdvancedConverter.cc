@@ -1,10 +1,13 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/AdvancedConverter.h"
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/CastPtr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectSet.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/CompactVec.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/WrappedCue.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/FeatureVectorCreator.h"
+
+FACE_NAMESPACE_BEGIN
 
 namespace {
 
@@ -16,17 +19,13 @@ constexpr const char* kInProcess =
 void vfr_AdvancedConverter::inProcess() {
   placeLandmarks();
   epi_CommonDCR& carrier = commonDCR();
-  const auto* const featureCreator =
-      creator.ptr ? ebs_cast<vfr_FeatureVectorCreator>(*creator.object())
-                  : nullptr;
-  if (featureCreator == nullptr) {
-    throw ert_Error("%s:\nwrong or missing feature vector creator", kInProcess);
-  }
+  const auto& featureCreator = ebs_require<vfr_FeatureVectorCreator>(
+      creator.ptr, kInProcess, "wrong or missing feature vector creator");
 
   evc_FloatCue cue;
   cue.format = cueFormatId;
   cue.fermiFactor = 4;
-  const float weight = featureCreator->process(
+  const float weight = featureCreator.process(
       carrier.object<eim_ByteImage>(epi_MAIN_BYTE_IMAGE),
       carrier.object<egp_SpatialGraph>(epi_MAIN_SPATIAL_GRAPH), cue.features);
   if (const ebs_ObjectSet* const set = mapper(kInProcess)) map(*set, cue);
@@ -60,3 +59,5 @@ void vfr_AdvancedConverter::storeObjectCue(const ets_FloatVec& featuresA,
   cue.objectRef.set(set);
   storeCue(cue);
 }
+
+FACE_NAMESPACE_END

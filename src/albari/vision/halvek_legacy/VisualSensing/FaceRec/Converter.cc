@@ -1,11 +1,14 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/Converter.h"
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/CastPtr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectSet.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/GaborCue/APhSpcCueImg.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/HistEqualization.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/Alignment.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/ImageProjector.h"
+
+FACE_NAMESPACE_BEGIN
 
 namespace {
 
@@ -53,8 +56,7 @@ void vfr_Converter::inProcess() {
 
 uint32 vfr_Converter::templateId() const {
   const auto overlay = static_cast<uint32>(cueFormatIdOverlay);
-  const auto* const set =
-      cueMapper.ptr ? ebs_cast<ebs_ObjectSet>(*cueMapper.object()) : nullptr;
+  const auto* const set = ebs_cast<ebs_ObjectSet>(cueMapper.ptr);
   if (set == nullptr || !set->contains(kTemplateBits)) return overlay;
   return overlay |
          static_cast<uint32>(
@@ -133,3 +135,5 @@ void vfr_Converter::storeComplexValues(const egc_APhHomCueArr& jetsA) {
   cue.features.normalize();
   storeCue(cue);
 }
+
+FACE_NAMESPACE_END

@@ -2,7 +2,10 @@
 
 #include <algorithm>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/MapVector.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/Alignment.h"
+
+FACE_NAMESPACE_BEGIN
 
 namespace {
 
@@ -50,6 +53,8 @@ float vfr_DirectFeatureVectorCreator::process(const eim_Image& imageA,
   const float mean = vecA.mean();
   for (float& value : vecA) value -= mean;
   if (normalizeVector) vecA.normalize();
-  vfr_mapVector(vectorMap, vecA);
+  ets_mapVector(vectorMap, vecA);
   return 1;
 }
+
+FACE_NAMESPACE_END

@@ -1,7 +1,8 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/FeatureVectorCreator.h"
 
-#include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/VectorMap.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/Normalization.h"
+
+FACE_NAMESPACE_BEGIN
 
 egp_SpatialGraph vfr_centeredReference(const ebs_ObjectRef& refGraphA,
                                        float eyeDistanceA, int32 widthA,
@@ -19,7 +20,4 @@ const eim_ByteImage& vfr_requireByteImage(const eim_Image& imageA,
   throw ert_Error("%s:\nimageA must be eim_ByteImage", signatureA);
 }
 
-void vfr_mapVector(const ebs_ObjectRef& vectorMapA, ets_FloatVec& vecA) {
-  if (vectorMapA.object() == nullptr) return;
-  vecA = vectorMapA.object<ets_VectorMap>().map(vecA);
-}
+FACE_NAMESPACE_END

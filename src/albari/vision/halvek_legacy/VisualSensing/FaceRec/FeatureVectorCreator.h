@@ -5,6 +5,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Converter/FeatureVectorCreator.h"
 
+FACE_NAMESPACE_BEGIN
+
 // The creators of this folder bring a face to where a reference graph has it,
 // and describe what they see there. The eyes of a graph are its nodes 0 and 1.
 class vfr_FeatureVectorCreator : public vcv_FeatureVectorCreator {
@@ -27,7 +29,6 @@ egp_SpatialGraph vfr_centeredReference(const ebs_ObjectRef& refGraphA,
 const eim_ByteImage& vfr_requireByteImage(const eim_Image& imageA,
                                           const char* signatureA);
 
-// Sends a vector through an ets_VectorMap, if there is one.
-void vfr_mapVector(const ebs_ObjectRef& vectorMapA, ets_FloatVec& vecA);
+FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FACEREC_FEATUREVECTORCREATOR_H_

@@ -1,5 +1,9 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/FeatureVectorCreatorArr.h"
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/MapVector.h"
+
+FACE_NAMESPACE_BEGIN
+
 float vfr_FeatureVectorCreatorArr::process(const eim_Image& imageA,
                                            const egp_SpatialGraph& graphA,
                                            ets_FloatVec& vecA) const {
@@ -16,6 +20,8 @@ float vfr_FeatureVectorCreatorArr::process(const eim_Image& imageA,
   }
   vecA = joined;
   if (normalizeVector) vecA.normalize();
-  vfr_mapVector(vectorMap, vecA);
+  ets_mapVector(vectorMap, vecA);
   return joined.size() > 0 ? weights / static_cast<float>(joined.size()) : 0;
 }
+
+FACE_NAMESPACE_END

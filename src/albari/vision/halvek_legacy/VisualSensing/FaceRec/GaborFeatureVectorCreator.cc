@@ -4,6 +4,9 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/GaborCue/APhSpcCueImg.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/GaborCue/HomCueArr.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/MapVector.h"
+
+FACE_NAMESPACE_BEGIN
 
 namespace {
 
@@ -72,6 +75,8 @@ float vfr_GaborFeatureVectorCreator::process(const eim_Image& imageA,
       vfr_name(dataType);  // Raises.
   }
   if (normalizeVector) vecA.normalize();
-  vfr_mapVector(vectorMap, vecA);
+  ets_mapVector(vectorMap, vecA);
   return 1;
 }
+
+FACE_NAMESPACE_END

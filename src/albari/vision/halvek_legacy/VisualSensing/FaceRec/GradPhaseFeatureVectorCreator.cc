@@ -4,6 +4,9 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/GaborCue/APhSpcCueImg.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/GaborCue/HomCueArr.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/MapVector.h"
+
+FACE_NAMESPACE_BEGIN
 
 namespace {
 
@@ -53,7 +56,7 @@ float vfr_GradPhaseFeatureVectorCreator::process(const eim_Image& imageA,
       addRests(level, face.nodes[i], face.isMirrored[i], vecA);
     }
   }
-  vfr_mapVector(vectorMap, vecA);
+  ets_mapVector(vectorMap, vecA);
   return 1;
 }
 
@@ -92,3 +95,5 @@ void vfr_GradPhaseFeatureVectorCreator::addRests(const Level& levelA,
     if (triangles) addBetween(i == 1 ? displacements : i - 1, i);
   }
 }
+
+FACE_NAMESPACE_END

@@ -8,9 +8,12 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/GaborCue/FFT2D.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/NodeGroup.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/FloatImage.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/MapVector.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Cascade/NormalizePatch.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/Alignment.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/Normalization.h"
+
+FACE_NAMESPACE_BEGIN
 
 namespace {
 
@@ -87,7 +90,7 @@ float vfr_HighResFeatureVectorCreator::process(const eim_Image& imageA,
     vecA.append(band.normalize());
   }
   if (normalizeVector) vecA.normalize();
-  vfr_mapVector(vectorMap, vecA);
+  ets_mapVector(vectorMap, vecA);
   if (frqProfile.size() == 0) return 1;
   return 1 / (1 + std::exp(-profile.similarity(frqProfile) * confFermiFactor));
 }
@@ -149,3 +152,5 @@ bool vfr_HighResFeatureVectorCreator::isInBand(float distanceA) const {
   };
   return distanceA >= distance(fMin) && distanceA < distance(fMax);
 }
+
+FACE_NAMESPACE_END

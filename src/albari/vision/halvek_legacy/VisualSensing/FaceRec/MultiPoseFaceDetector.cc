@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/CastPtr.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/FinderCommands.h"
 
 FACE_NAMESPACE_BEGIN
@@ -31,7 +32,7 @@ constexpr vde_Command<Finder> kCommands[] = {
 esm_InStream& vfr_MultiPoseFaceDetector::read(esm_InStream& inA) {
   vde_TmplCommandModule::read(inA);
   reset();
-  if (detector.ptr && ebs_cast<vpf_PyramidSatDetector>(*detector.ptr)) {
+  if (ebs_cast<vpf_PyramidSatDetector>(detector.ptr)) {
     listGraphs();
   }
   return inA;

@@ -7,11 +7,10 @@ FACE_NAMESPACE_BEGIN
 float vfr_ScalarMapRelator::sim(const evc_Cue& cue1A,
                                 const evc_Cue& cue2A) const {
   const evc_Relator cuesThemselves;
-  const evc_Relator& inner = relator.object() != nullptr
-                                 ? relator.object<evc_Relator>()
-                                 : cuesThemselves;
+  const evc_Relator& inner =
+      relator.ptr ? relator.object<evc_Relator>() : cuesThemselves;
   const auto innerSim = [&] {
-    if (scalarMap.object() == nullptr) return inner.sim(cue1A, cue2A);
+    if (!scalarMap.ptr) return inner.sim(cue1A, cue2A);
     ets_FloatVec vec;
     inner.vec(cue1A, cue2A, vec);
     return scalarMap.object<ets_ScalarMap>().map(vec);

@@ -3,15 +3,12 @@
 FACE_NAMESPACE_BEGIN
 
 const evc_Clusterer* vfr_SdkRelator::clusterer() const {
-  return clustererRef.object() != nullptr
-             ? &clustererRef.object<evc_Clusterer>()
-             : nullptr;
+  return clustererRef.ptr ? &clustererRef.object<evc_Clusterer>() : nullptr;
 }
 
 const evc_ClusterRelator* vfr_SdkRelator::clusterRelator() const {
-  return clusterRelatorRef.object() != nullptr
-             ? &clusterRelatorRef.object<evc_ClusterRelator>()
-             : nullptr;
+  return clusterRelatorRef.ptr ? &clusterRelatorRef.object<evc_ClusterRelator>()
+                               : nullptr;
 }
 
 void vfr_SdkRelator::setParent(const ebs_Object* objectPtrA) {

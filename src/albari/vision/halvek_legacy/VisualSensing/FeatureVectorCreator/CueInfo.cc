@@ -18,7 +18,7 @@ void writeVec(esm_OutStream& outA, const char* formatA,
 
 void writeObject(esm_OutStream& outA, const char* labelA,
                  const ebs_ObjectRef& refA) {
-  if (refA.object() == nullptr) return;
+  if (!refA.ptr) return;
   std::string text = refA.object()->toString();
   std::replace(text.begin(), text.end(), '\n', ' ');
   outA << labelA << text.c_str();

@@ -2,23 +2,15 @@
 
 #include <cmath>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/CastPtr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ImageVecMap.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/MapVector.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/ScalarMap.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/ImageTrafo.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/NormVec.h"
 
 FACE_NAMESPACE_BEGIN
-
-namespace {
-
-// The object as a T, or null.
-template <typename T>
-const T* objectAs(const ebs_ObjectRef& refA) {
-  return refA.object() != nullptr ? ebs_cast<T>(*refA.object()) : nullptr;
-}
-
-}  // namespace
 
 float vfv_ImageTrafoCueModelFvc::process(const eim_Image& imageA,
                                          const egp_SpatialGraph& graphA,
@@ -26,14 +18,14 @@ float vfv_ImageTrafoCueModelFvc::process(const eim_Image& imageA,
   constexpr char kFunction[] =
       "float vfv_ImageTrafoCueModelFvc::process( const eim_Image& imageA, "
       "const egp_SpatialGraph& graphA, ets_FloatVec& vecA ) const";
-  const auto* const creator = objectAs<vcv_FeatureVectorCreator>(fvc);
+  const auto* const creator = ebs_cast<vcv_FeatureVectorCreator>(fvc.ptr);
   if (creator == nullptr) {
     throw ert_Error("%s\ninvalid or missing fvcE", kFunction);
   }
-  if (imageTrafo.object() == nullptr) {
+  if (!imageTrafo.ptr) {
     return creator->process(imageA, graphA, vecA);
   }
-  const auto* const trafo = objectAs<vde_ImageTrafo>(imageTrafo);
+  const auto* const trafo = ebs_cast<vde_ImageTrafo>(imageTrafo.ptr);
   if (trafo == nullptr) {
     throw ert_Error("%s\ninvalid imageTrafoE (%s)", kFunction,
                     imageTrafo.object()->classId().name);
@@ -45,7 +37,7 @@ float vfv_ImageTrafoCueModelFvc::process(const eim_Image& imageA,
 }
 
 const vfv_CueModel& vfv_ImageTrafoCueModelFvc::cueModel() const {
-  const auto* const creator = objectAs<vfv_CueModelFvc>(fvc);
+  const auto* const creator = ebs_cast<vfv_CueModelFvc>(fvc.ptr);
   if (creator != nullptr) return creator->cueModel();
   throw ert_Error(
       "const vfv_CueModelFvc& vfv_ImageTrafoCueModelFvc::cueModelFvc() const:\n"
@@ -64,8 +56,8 @@ float vfv_ImageTrafoFvc::process(const eim_Image& imageA,
   const char* const function = signature.c_str();
   eim_ByteImage image;
   egp_SpatialGraph graph = graphA;
-  const auto* const trafo = objectAs<vde_ImageTrafo>(imageTrafo);
-  if (imageTrafo.object() == nullptr) {
+  const auto* const trafo = ebs_cast<vde_ImageTrafo>(imageTrafo.ptr);
+  if (!imageTrafo.ptr) {
     image = imageA;
   } else if (trafo == nullptr) {
     throw ert_Error("%s:\nInvalid image trafo (%s). vde_ImageTrafo expected",
@@ -92,13 +84,12 @@ float vfv_ImageTrafoFvc::process(const eim_Image& imageA,
       }
       local.append(featuresOf(cues[i], image));
     }
-    vfr_mapVector(localVectorMap, local);
+    ets_mapVector(localVectorMap, local);
     vec.append(local);
   }
-  const float confidence = confMap.object() != nullptr
-                               ? confMap.object<ets_ScalarMap>().map(vec)
-                               : 1;
-  vfr_mapVector(globalVectorMap, vec);
+  const float confidence =
+      confMap.ptr ? confMap.object<ets_ScalarMap>().map(vec) : 1;
+  ets_mapVector(globalVectorMap, vec);
   vecA = vec;
   return confidence;
 }
@@ -138,23 +129,21 @@ ets_FloatVec vfv_ImageTrafoFvc::patchOf(const vfv_CueInfo& cueA,
                             static_cast<float>(cueA.ang * M_PI / 180));
   const eim_ByteImage patch = vfv_patch(cueA, view, imageA, function.c_str());
 
-  const ebs_ObjectRef& imageMap =
-      cueA.ivmap.object() != nullptr ? cueA.ivmap : localImgVecMap;
-  if (cueA.ivmap.object() != nullptr && localImgVecMap.object() != nullptr) {
+  const ebs_ObjectRef& imageMap = cueA.ivmap.ptr ? cueA.ivmap : localImgVecMap;
+  if (cueA.ivmap.ptr && localImgVecMap.ptr) {
     throw ert_Error(
         "%s:\nlocalImgVecMapE and ivmap in cue info cannot both be specified "
         "at the same time",
         function.c_str());
   }
-  ets_FloatVec vec = imageMap.object() != nullptr
+  ets_FloatVec vec = imageMap.ptr
                          ? imageMap.object<eim_ImageVecMap>().map(patch)
                          : vfs_normVec(patch);
-  if (cueA.map.object() != nullptr &&
-      objectAs<ets_VectorMap>(cueA.map) == nullptr) {
+  if (cueA.map.ptr && ebs_cast<ets_VectorMap>(cueA.map.ptr) == nullptr) {
     throw ert_Error("%s:\ninvalid vector map %s", function.c_str(),
                     cueA.map.object()->classId().name);
   }
-  vfr_mapVector(cueA.map, vec);
+  ets_mapVector(cueA.map, vec);
   return vec;
 }
 

@@ -6,6 +6,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/FilterWarp.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/HistEqualization.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/MapVector.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/RefDistance.h"
 
@@ -34,7 +35,7 @@ std::string vfv_ModelFvc::processSignature() const {
 std::vector<vfv_CueInfo> vfv_ModelFvc::cues(const char* functionA,
                                             bool inPairsA,
                                             float xCenterA) const {
-  if (model.object() == nullptr) {
+  if (!model.ptr) {
     throw ert_Error("%s:\ncue model missing", functionA);
   }
   const auto* const cueModel = ebs_cast<vfv_CueModel>(*model.object());
@@ -71,7 +72,7 @@ float vfv_RefGraphFvc::process(const eim_Image& imageA,
   ets_FloatVec vec;
   if (!cues.empty()) {
     vec = features(image, graphA, reference, cues);
-    vfr_mapVector(vectorMap, vec);
+    ets_mapVector(vectorMap, vec);
   }
   vecA = vec;
   return 1;

@@ -1,5 +1,6 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FeatureVectorCreator/PatchFvc.h"
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/MapVector.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/NormVec.h"
 
 FACE_NAMESPACE_BEGIN
@@ -19,7 +20,7 @@ ets_FloatVec vfv_PatchFvc::featuresOf(const vfv_CueInfo& cueA,
                                       const eim_ByteImage& imageA) const {
   constexpr char kFunction[] = "void vfv_PatchFvc::getData(....)";
   ets_FloatVec vec = vfs_normVec(vfv_patch(cueA, viewA, imageA, kFunction));
-  vfr_mapVector(cueA.map, vec);
+  ets_mapVector(cueA.map, vec);
   return vec;
 }
 

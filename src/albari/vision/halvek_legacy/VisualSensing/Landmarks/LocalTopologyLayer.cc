@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/CastPtr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/IntAssoc.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
@@ -70,8 +71,7 @@ vlf_NodeFeatures vlf_LocalTopologyLayer::features(
   vlf_NodeFeatures features;
   for (const auto& [key, ref] : featureSet) {
     const int32 id = static_cast<int32>(key);
-    const auto* const several =
-        ref.ptr ? ebs_cast<ebs_ObjectCollection>(*ref.ptr) : nullptr;
+    const auto* const several = ebs_cast<ebs_ObjectCollection>(ref.ptr);
     if (several == nullptr) {
       addFeature(ref.ptr, id, partnersA, features);
       continue;
@@ -221,8 +221,7 @@ esm_InStream& vlf_LocalTopologyLayerDetector::read(esm_InStream& inA) {
 void vlf_LocalTopologyLayerDetector::initFeatures() {
   featuresE.clear();
   if (layerArr.size() == 0) return;
-  const auto* const names =
-      idAssoc.ptr ? ebs_cast<ebs_IntAssoc>(*idAssoc.ptr) : nullptr;
+  const auto* const names = ebs_cast<ebs_IntAssoc>(idAssoc.ptr);
   if (names == nullptr) {
     throw ert_Error(
         "void vlf_LocalTopologyLayerDetector::initFeatures():\nmissing or "
@@ -239,8 +238,7 @@ void vlf_LocalTopologyLayerDetector::initFeatures() {
 float vlf_LocalTopologyLayerDetector::process(
     const eim_ByteImage& imageA, const egp_SpatialGraph& inGraphA,
     egp_SpatialGraph& outGraphA) const {
-  const auto* const shape =
-      topology.ptr ? ebs_cast<vtp_Topology>(*topology.ptr) : nullptr;
+  const auto* const shape = ebs_cast<vtp_Topology>(topology.ptr);
   if (shape == nullptr) {
     throw ert_Error(
         "float vlf_LocalTopologyLayerDetector::process( const eim_ByteImage& "

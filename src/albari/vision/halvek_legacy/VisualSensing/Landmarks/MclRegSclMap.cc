@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
-#include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/VectorMap.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/MapVector.h"
 
 FACE_NAMESPACE_BEGIN
 
 float vlf_MclRegSclMap::map(const ets_FloatVec& inA) const {
   ets_FloatVec scores = inA;
-  if (preMap.ptr) preMap.object<ets_VectorMap>().map(inA, scores);
+  ets_mapVector(preMap, scores);
   if (order < 0 || vec.size() != int64{order} * scores.size()) {
     throw ert_Error(
         "float vlf_MclRegSclMap::fPrd( const ets_FloatVec& inVecA, const "

@@ -4,8 +4,8 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectCollection.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/MapVector.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/ScalarMap.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/VectorMap.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/ShiftedWindows.h"
 
 FACE_NAMESPACE_BEGIN
@@ -36,10 +36,7 @@ float vlf_MultiClassifier::process(const eim_Image& imageA,
   for (int32 i = 0; i < features.size(); ++i) {
     scores.append(windows.mean(features.elementAs<vlf_Feature>(i), stageBase));
   }
-  if (vectorMap.ptr) {
-    const ets_FloatVec raw = scores;
-    vectorMap.object<ets_VectorMap>().map(raw, scores);
-  }
+  ets_mapVector(vectorMap, scores);
   if (scores.size() == 0 || scores.size() != tagList.size()) {
     throw ert_Error("%s:\nnumber of tags mismatch", kFunction);
   }

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <string_view>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/CastPtr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/OptionalField.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphMerger.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
@@ -19,14 +20,6 @@ namespace {
 constexpr char kProcess[] =
     "float vlf_SingleLocalDetector::process( const eim_Image& imageA, const "
     "egp_SpatialGraph& inGraphA, egp_SpatialGraph& outGraphA ) const )";
-
-// The object as a T, or an error that says what is missing.
-template <typename T>
-const T& require(const ebs_ObjectRef& refA, const char* whatA) {
-  const T* const object = refA.ptr ? ebs_cast<T>(*refA.ptr) : nullptr;
-  if (object == nullptr) throw ert_Error("%s:\n%s", kProcess, whatA);
-  return *object;
-}
 
 }  // namespace
 
@@ -54,13 +47,14 @@ esm_InStream& vlf_SingleLocalDetector::read(esm_InStream& inA) {
 float vlf_SingleLocalDetector::process(const eim_Image& imageA,
                                        const egp_SpatialGraph& inGraphA,
                                        egp_SpatialGraph& outGraphA) const {
-  const auto& trafo =
-      require<vde_ImageTrafo>(imageTrafo, "missing or invalid image trafo");
-  const auto& window =
-      require<vlf_Feature>(feature, "missing or invalid feature");
-  const auto* const map = confMap.ptr ? &require<ets_ScalarOperator>(
-                                            confMap, "invalid confidence map")
-                                      : nullptr;
+  const auto& trafo = ebs_require<vde_ImageTrafo>(
+      imageTrafo.ptr, kProcess, "missing or invalid image trafo");
+  const auto& window = ebs_require<vlf_Feature>(feature.ptr, kProcess,
+                                                "missing or invalid feature");
+  const auto* const map =
+      confMap.ptr ? &ebs_require<ets_ScalarOperator>(confMap.ptr, kProcess,
+                                                     "invalid confidence map")
+                  : nullptr;
   if (!(minScale > 0) || !(scaleStep > 1) || stride < 1) {
     throw ert_Error("%s:\nscales or stride lead nowhere", kProcess);
   }

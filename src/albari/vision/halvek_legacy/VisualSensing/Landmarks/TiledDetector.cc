@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/CastPtr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/Alt3D.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/ScalarMap.h"
@@ -20,7 +21,7 @@ template <typename Function>
 void forTracers(vlf_TiledSettings& settingsA, const Function& functionA) {
   for (ebs_ObjectRef* const ref :
        {&settingsA.scanTracer, &settingsA.localTracer}) {
-    auto* const tracer = ref->ptr ? ebs_cast<vlf_Tracer>(*ref->ptr) : nullptr;
+    auto* const tracer = ebs_cast<vlf_Tracer>(ref->ptr);
     if (tracer != nullptr) functionA(*tracer);
   }
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/CastPtr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 
@@ -13,8 +14,7 @@ namespace {
 struct Point {
   Point(const ebs_ObjectRef& modelA, int32 idA, int32 numberA,
         const egp_SpatialGraph& graphA) {
-    const auto* const model =
-        modelA.ptr ? ebs_cast<egp_SpatialGraph>(*modelA.ptr) : nullptr;
+    const auto* const model = ebs_cast<egp_SpatialGraph>(modelA.ptr);
     const int32 index = model == nullptr ? -1 : model->nodeIndex(idA);
     if (index < 0) {
       throw ert_Error(

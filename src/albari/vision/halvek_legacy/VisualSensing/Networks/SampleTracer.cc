@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/MapVector.h"
+
 FACE_NAMESPACE_BEGIN
 
 template <typename Self>
@@ -54,7 +56,7 @@ int32 vin_NetTracer::evaluate(const eim_ByteImage& imageA,
   const vin_Borrowed<ets_FloatVec> values(wayPointA.objectStack);
   look(imageA, wayPointA, {{}, {}, warpInput},
        [&](const auto& resultA) { resultA.copyToVec(*values); });
-  if (vecMap.ptr) *values = vecMap.object<ets_VectorMap>().map(*values);
+  ets_mapVector(vecMap, *values);
   update(*values, wayPointA);
   return wayPointA.status;
 }

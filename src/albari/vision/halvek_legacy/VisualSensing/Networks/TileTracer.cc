@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/MapVector.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Command.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/Scaling.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Networks/CompiledStages.h"
@@ -218,9 +219,7 @@ void vin_TmplActivityTileTracer<Self, Net>::judge(
     const Image& resultA, vlf_WayPoint& wayPointA) const {
   const vin_Borrowed<ets_FloatVec> values(wayPointA.objectStack);
   resultA.copyToVec(*values);
-  if (vecMap.ptr) {
-    *values = vecMap.template object<ets_VectorMap>().map(*values);
-  }
+  ets_mapVector(vecMap, *values);
   if (actIndex < -1 || actIndex >= values->size()) {
     throw ert_RangeError("%s: the network does not tell number %i",
                          Self::staticClassId().name, actIndex);

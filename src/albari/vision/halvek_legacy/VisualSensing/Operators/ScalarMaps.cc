@@ -14,7 +14,7 @@ float vop_LinSclMap::map(const ets_FloatVec& vecA) const {
 
 float vop_SclMapSclOpChnSclMap::map(const ets_FloatVec& vecA) const {
   const float score = sclMap.object<ets_ScalarMap>().map(vecA);
-  if (sclOp.object() == nullptr) return score;
+  if (!sclOp.ptr) return score;
   return sclOp.object<ets_ScalarOperator>().map(score);
 }
 

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/CastPtr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/PreImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/RGBByteImage.h"
 
@@ -57,8 +58,7 @@ double deviation(const eim_RGBByteImage& aA, const eim_RGBByteImage& bA) {
 }  // namespace
 
 void vpi_PreImageTest::run() {
-  const auto* const creatorPtr =
-      creator.ptr ? ebs_cast<eim_PreImageCreator>(*creator.ptr) : nullptr;
+  const auto* const creatorPtr = ebs_cast<eim_PreImageCreator>(creator.ptr);
   if (creatorPtr == nullptr) raise("missing or incorrect pre image creator");
   eim_RGBByteImage picture = makePicture();
   if (deviation(picture, packAndUnpack(*creatorPtr, picture)) > kMaxDeviation) {

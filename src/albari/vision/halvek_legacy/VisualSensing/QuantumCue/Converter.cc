@@ -1,6 +1,8 @@
 #include "albari/vision/halvek_legacy/VisualSensing/QuantumCue/Converter.h"
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/CastPtr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Converter/Convert.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Converter/FeatureVectorCreator.h"
 #include "albari/vision/halvek_legacy/VisualSensing/PreCue/SclPreCue.h"
 #include "albari/vision/halvek_legacy/VisualSensing/QuantumCue/CueCreator.h"
@@ -44,7 +46,7 @@ const void* vqc_Converter::execute(const ebs_String& commandA,
       vcv_preCueMode(commandA, argumentA, "\"in\"|\"out\"|\"off\"",
                      "const void* vqc_Converter::execute( const ebs_String& "
                      "commandA, const void* argPtrA )");
-  if (preCueMode == vcv_PRE_CUE_OUT && preCueCreator.object() == nullptr) {
+  if (preCueMode == vcv_PRE_CUE_OUT && !preCueCreator.ptr) {
     preCueCreator.set(defaultPreCueCreator());
   }
   return nullptr;
@@ -60,9 +62,7 @@ void vqc_Converter::inProcess() {
   // Landmarks that were packed for such templates have been placed already.
   const bool hasFinalLandmarks =
       preCue != nullptr && preCue->id() == cueFormatId;
-  if (landmarker.object() != nullptr && !hasFinalLandmarks) {
-    face = landmarker.object<epi_Module>().process(face);
-  }
+  if (!hasFinalLandmarks) vcv_placeLandmarks(landmarker, face);
 
   if (preCueMode == vcv_PRE_CUE_OUT) {
     vcv_pack(face, preCueCreator, cueFormatId, commonDCR(), kInProcess);
@@ -74,19 +74,20 @@ void vqc_Converter::inProcess() {
 }
 
 void vqc_Converter::createCue(const epi_CommonDCR& faceA) {
-  const auto& creator = vqc_require<vcv_FeatureVectorCreator>(
-      featureVectorCreator, kInProcess,
+  const auto& creator = ebs_require<vcv_FeatureVectorCreator>(
+      featureVectorCreator.ptr, kInProcess,
       "wrong or missing feature vector creator");
-  const auto& vecQuantizer = vqc_require<vqc_Quantizer>(
-      quantizer, kInProcess, "wrong or missing vector quantizer");
+  const auto& vecQuantizer = ebs_require<vqc_Quantizer>(
+      quantizer.ptr, kInProcess, "wrong or missing vector quantizer");
   float weight = 0;
   vqc_Cue cue = vqc_quantize(
       creator, vecQuantizer, faceA.object<eim_ByteImage>(epi_MAIN_BYTE_IMAGE),
       faceA.object<egp_SpatialGraph>(epi_MAIN_SPATIAL_GRAPH), &weight);
   cue.format = cueFormatId;
-  if (normRelator.object() != nullptr) {
-    const auto& relator = vqc_require<vqc_Relator>(
-        normRelator, kInProcess, "normRelatorRefE must be NULL or vqc_Relator");
+  if (normRelator.ptr) {
+    const auto& relator =
+        ebs_require<vqc_Relator>(normRelator.ptr, kInProcess,
+                                 "normRelatorRefE must be NULL or vqc_Relator");
     cue.invNorm = vqc_invNorm(relator.rawSim(cue, cue));
   }
   epi_CommonDCR& carrier = commonDCR();

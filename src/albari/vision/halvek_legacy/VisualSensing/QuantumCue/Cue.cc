@@ -93,7 +93,7 @@ int32 vqc_Cue::exportArr(uint32* arrA, int32 arrSizeA) const {
   arrA[vqc_CUE_SIZE] = static_cast<uint32>(sizeE);
   arrA[vqc_CUE_BITS] = static_cast<uint32>(bitsE);
   arrA[vqc_CUE_PACK_SIZE] = static_cast<uint32>(packSizeE);
-  arrA[vqc_CUE_INV_NORM] = vqc_toWord(invNorm);
+  arrA[vqc_CUE_INV_NORM] = evc_toWord(invNorm);
   arrA[vqc_CUE_IMAGE_STAMP] = stamp;
   arrA[vqc_CUE_DATA_WORDS] = static_cast<uint32>(dataE.size());
   arrA[vqc_CUE_CHECK] = 0;
@@ -112,7 +112,7 @@ int32 vqc_Cue::importArr(const uint32* arrA, int32 arrSizeA) {
   cue.dataE.size(static_cast<int32>(arrA[vqc_CUE_DATA_WORDS]), false);
   std::copy_n(arrA + vqc_HEADER_WORDS, cue.dataE.size(), cue.dataE.begin());
   cue.format = static_cast<int32>(arrA[vqc_CUE_FORMAT_ID]);
-  cue.invNorm = vqc_toFloat(arrA[vqc_CUE_INV_NORM]);
+  cue.invNorm = evc_toFloat(arrA[vqc_CUE_INV_NORM]);
   cue.stamp = arrA[vqc_CUE_IMAGE_STAMP];
   if (!cue.isConsistent()) throw ert_Error("%s:\nCorrupt data", kImport);
   *this = cue;
@@ -130,7 +130,7 @@ ebs_Object& vqc_AdvancedCue::operator=(const ebs_Object& objectA) {
   }
   alloc(cue->size());
   dataE[vqc_ADV_FORMAT_ID] = cue->formatId();
-  dataE[vqc_ADV_INV_NORM] = static_cast<int32>(vqc_toWord(cue->invNorm));
+  dataE[vqc_ADV_INV_NORM] = static_cast<int32>(evc_toWord(cue->invNorm));
   std::copy(cue->data().begin(), cue->data().end(),
             dataE.begin() + vqc_HEADER_WORDS);
   setupProtection();
@@ -212,7 +212,7 @@ void vqc_AdvancedCue::score(float scoreA) {
 }
 
 void vqc_AdvancedCue::invNorm(float invNormA) {
-  setWord(vqc_ADV_INV_NORM, vqc_toWord(invNormA));
+  setWord(vqc_ADV_INV_NORM, evc_toWord(invNormA));
 }
 
 int32 vqc_AdvancedCue::exportArr(uint32* arrA, int32 arrSizeA) const {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/CastPtr.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Converter/FeatureVectorCreator.h"
 #include "albari/vision/halvek_legacy/VisualSensing/QuantumCue/Quantizer.h"
 #include "albari/vision/halvek_legacy/VisualSensing/QuantumCue/Relator.h"
@@ -36,26 +37,26 @@ float vqc_CueCreator::process(const eim_Image& imageA,
     throw ert_Error("%s:\ncueA (%s) must be %s", kProcess, cueA.classId().name,
                     cueClass.name);
   }
-  const auto& creator = vqc_require<vcv_FeatureVectorCreator>(
-      featureVectorCreator, kProcess, "missing or incorrect fvcE");
-  const auto& vecQuantizer = vqc_require<vqc_Quantizer>(
-      quantizer, kProcess, "missing or incorrect qtzE");
+  const auto& creator = ebs_require<vcv_FeatureVectorCreator>(
+      featureVectorCreator.ptr, kProcess, "missing or incorrect fvcE");
+  const auto& vecQuantizer = ebs_require<vqc_Quantizer>(
+      quantizer.ptr, kProcess, "missing or incorrect qtzE");
   vqc_Cue quantized = vqc_quantize(creator, vecQuantizer, imageA, graphA);
   quantized.format = cueFormatId;
   const bool hasRelator = relator.object() != nullptr;
   if (auto* const cue = ebs_cast<vqc_Cue>(cueA)) {
     *cue = quantized;
     if (hasRelator) {
-      const auto& cueRelator = vqc_require<vqc_Relator>(
-          relator, kProcess, "relE must be NULL or vqc_Relator");
+      const auto& cueRelator = ebs_require<vqc_Relator>(
+          relator.ptr, kProcess, "relE must be NULL or vqc_Relator");
       cue->invNorm = vqc_invNorm(cueRelator.rawSim(*cue, *cue));
     }
   } else if (auto* const cue = ebs_cast<vqc_AdvancedCue>(cueA)) {
     cue->copy(quantized);
     cue->score(scoreA);
     if (hasRelator) {
-      const auto& cueRelator = vqc_require<vqc_AdvancedRelator>(
-          relator, kProcess, "relE must be NULL or vqc_AdvancedRelator");
+      const auto& cueRelator = ebs_require<vqc_AdvancedRelator>(
+          relator.ptr, kProcess, "relE must be NULL or vqc_AdvancedRelator");
       cue->invNorm(vqc_invNorm(cueRelator.rawSim(*cue, *cue)));
     }
   } else {

@@ -60,16 +60,6 @@ uint32 vqc_imageStamp(const eim_ByteImage& imageA, int32 samplesA = 32000);
 // What brings the similarity of a cue with itself, which was this much, to 1.
 float vqc_invNorm(float rawSimA);
 
-// What a file put in as a T. Raises, in the name of the caller, if it is none.
-template <typename T>
-const T& vqc_require(const ebs_ObjectRef& refA, const char* signatureA,
-                     const char* errorA) {
-  const T* const object =
-      refA.object() != nullptr ? ebs_cast<T>(*refA.object()) : nullptr;
-  if (object == nullptr) throw ert_Error("%s:\n%s", signatureA, errorA);
-  return *object;
-}
-
 FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_QUANTUMCUE_CUECREATOR_H_

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/VectorMap.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/MapVector.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -10,9 +10,8 @@ void vqc_Quantizer::map(const ets_FloatVec& fVecA, vqc_Cue& cueA) const {
   constexpr char kSignature[] =
       "void vqc_Quantizer::map( const ets_FloatVec& fVecA, vqc_Cue& cueA ) "
       "const";
-  const ets_FloatVec vec = vecMap.object() != nullptr
-                               ? vecMap.object<ets_VectorMap>().map(fVecA)
-                               : fVecA;
+  ets_FloatVec vec = fVecA;
+  ets_mapVector(vecMap, vec);
   cueA.init(indices.size(), bits);
   if (vec.size() == 0) return;
   const int64 levels = (int64{1} << bits) - 1;

@@ -7,6 +7,7 @@
 #include <limits>
 #include <utility>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/CastPtr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectSet.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
@@ -70,9 +71,7 @@ void vqc_BaseRelator::init() {
     if (isMetA) return;
     throw ert_Error("%s:\n%s", kind().initSignature, reasonA);
   };
-  const auto* const set = data.object() == nullptr
-                              ? nullptr
-                              : ebs_cast<ebs_ObjectSet>(*data.object());
+  const auto* const set = ebs_cast<ebs_ObjectSet>(data.ptr);
   require(set != nullptr, "dataE must be ebs_ObjectSet");
   require(set->contains(vqc_WEIGHTS), "weight array missing");
   require(set->contains(vqc_BITS), "quantum exponent missing");
@@ -247,7 +246,7 @@ float vqc_BaseRelator::simOfTemplates(const uint32* arr1A,
   const int32 normWord = kind().invNormWord, stampWord = kind().stampWord;
   const float sim =
       mapSim(rawSim(arr1A + vqc_HEADER_WORDS, arr2A + vqc_HEADER_WORDS),
-             vqc_toFloat(arr1A[normWord]), vqc_toFloat(arr2A[normWord]));
+             evc_toFloat(arr1A[normWord]), evc_toFloat(arr2A[normWord]));
   if (!logisticMap) return sim;
   const bool isSameImage =
       stampWord >= 0 && arr1A[stampWord] == arr2A[stampWord];

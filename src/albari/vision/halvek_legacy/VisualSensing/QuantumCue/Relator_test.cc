@@ -247,7 +247,7 @@ TEST(AdvancedRelatorTest, TellsWhatIsWrongWithATemplate) {
   EXPECT_THAT(reportOf(words),
               HasSubstr("contains incorrect size value (100).\n"));
   words = good;
-  words[8] = vqc_toWord(0.5f * vqc_toFloat(words[8]));
+  words[8] = evc_toWord(0.5f * evc_toFloat(words[8]));
   EXPECT_EQ(reportOf(words), "Checksum test failed\n");
   vqc_checksumSetup(words.data(), static_cast<int32>(words.size()), 2);
   EXPECT_EQ(reportOf(words),

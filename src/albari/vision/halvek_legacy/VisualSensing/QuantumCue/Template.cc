@@ -1,7 +1,5 @@
 #include "albari/vision/halvek_legacy/VisualSensing/QuantumCue/Template.h"
 
-#include <cstring>
-
 FACE_NAMESPACE_BEGIN
 
 namespace {
@@ -62,18 +60,6 @@ Finding examine(const uint32* dataA, int32 sizeA, int32 posIdxA,
 }
 
 }  // namespace
-
-uint32 vqc_toWord(float valueA) {
-  uint32 word;
-  std::memcpy(&word, &valueA, sizeof(word));
-  return word;
-}
-
-float vqc_toFloat(uint32 wordA) {
-  float value;
-  std::memcpy(&value, &wordA, sizeof(value));
-  return value;
-}
 
 void vqc_checksumSetup(uint32* dataA, int32 sizeA, int32 idxA) {
   requireIndex(

@@ -37,10 +37,6 @@ enum vqc_AdvancedCueWord : int32 {
 // Of both; the values follow.
 constexpr int32 vqc_HEADER_WORDS = 11;
 
-// Floats stand in templates as they are.
-uint32 vqc_toWord(float valueA);
-float vqc_toFloat(uint32 wordA);
-
 // Changes one word so that all add up.
 void vqc_checksumSetup(uint32* dataA, int32 sizeA, int32 idxA);
 

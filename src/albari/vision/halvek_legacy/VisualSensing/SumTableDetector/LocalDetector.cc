@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/CastPtr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectArr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectList.h"
@@ -219,9 +220,7 @@ void vpf_LocalDetector::merge(const vpf_LocalDetector& detectorA) {
 }
 
 vpf_LocalDetector::Features vpf_LocalDetector::features() const {
-  const auto* const collection =
-      featureArr.ptr ? ebs_cast<ebs_ObjectCollection>(*featureArr.ptr)
-                     : nullptr;
+  const auto* const collection = ebs_cast<ebs_ObjectCollection>(featureArr.ptr);
   if (collection == nullptr) {
     throw ert_Error(
         "void vpf_LocalDetector::init() const:\nfeatureArrE contains wrong "

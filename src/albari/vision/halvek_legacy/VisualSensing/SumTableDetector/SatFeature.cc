@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/CastPtr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectCollection.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/CompactRectFeature.h"
@@ -10,10 +11,6 @@
 FACE_NAMESPACE_BEGIN
 
 namespace {
-
-const ebs_ObjectCollection* collectionIn(const ebs_ObjectRef& refA) {
-  return refA.ptr ? ebs_cast<ebs_ObjectCollection>(*refA.ptr) : nullptr;
-}
 
 // Old files have detectors in place of what these hold.
 void unwrap(ebs_ObjectRef& refA, ebs_ObjectRef vpf_SatDetector::*fieldA) {
@@ -73,7 +70,8 @@ float vpf_SatFeature::activity(const vpf_Pixels&, float, float) const {
 }
 
 int32 vpf_SatFeature::rollFeatures() const {
-  const ebs_ObjectCollection* const collection = collectionIn(mainFeatureRef);
+  const auto* const collection =
+      ebs_cast<ebs_ObjectCollection>(mainFeatureRef.ptr);
   return collection != nullptr ? collection->size() : 0;
 }
 
@@ -192,7 +190,7 @@ std::vector<ert_TmplPtr<vpf_Feature>> vpf_featuresIn(
     const ebs_ObjectRef& refA) {
   std::vector<ert_TmplPtr<vpf_Feature>> features;
   if (!refA.ptr) return features;
-  const ebs_ObjectCollection* const collection = collectionIn(refA);
+  const auto* const collection = ebs_cast<ebs_ObjectCollection>(refA.ptr);
   if (collection == nullptr) return {vpf_featureOf(refA.ptr)};
   for (int32 i = 0; i < collection->size(); ++i) {
     features.push_back(vpf_featureOf(collection->element(i)));
@@ -202,13 +200,13 @@ std::vector<ert_TmplPtr<vpf_Feature>> vpf_featuresIn(
 
 ert_TmplPtr<vpf_Feature> vpf_featureAt(const ebs_ObjectRef& refA,
                                        int32 indexA) {
-  const ebs_ObjectCollection* const collection = collectionIn(refA);
+  const auto* const collection = ebs_cast<ebs_ObjectCollection>(refA.ptr);
   return vpf_featureOf(collection ? collection->element(indexA) : refA.ptr);
 }
 
 void vpf_unwrapFeatures(ebs_ObjectRef& refA) {
   unwrap(refA, &vpf_SatDetector::feature);
-  const ebs_ObjectCollection* const collection = collectionIn(refA);
+  const auto* const collection = ebs_cast<ebs_ObjectCollection>(refA.ptr);
   if (collection == nullptr) return;
   ebs_ObjectArr features(*collection, ebs_SHARE);
   for (ebs_ObjectRef& ref : features) unwrap(ref, &vpf_SatDetector::feature);

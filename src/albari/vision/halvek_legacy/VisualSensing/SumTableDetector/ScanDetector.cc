@@ -46,7 +46,7 @@ int32 vpf_ScanDetector::process(const eim_ByteImage& imageA,
                                 ebs_FloatArr& actArrA) const {
   requirePatch(width(), "width");
   requirePatch(height(), "height");
-  if (patchFeature.object() == nullptr) {
+  if (!patchFeature.ptr) {
     return bits.process(imageA, vbf_ScanDetector::Look(), ulsArrA, actArrA);
   }
   const auto& feature = patchFeature.object<vpf_Feature>();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/CastPtr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectArr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
@@ -135,8 +136,7 @@ esm_InStream& vtp_LocalTopologyDetector::read(esm_InStream& inA) {
   const auto& steps = sequence.object<ebs_ObjectCollection>();
   ebs_ObjectArr prepared(steps, ebs_CLONE);
   for (ebs_ObjectRef& step : prepared) {
-    const auto* const pair =
-        step.ptr ? ebs_cast<ebs_ObjectCollection>(*step.ptr) : nullptr;
+    const auto* const pair = ebs_cast<ebs_ObjectCollection>(step.ptr);
     if (pair != nullptr && pair->size() == 2 && pair->element(0) &&
         pair->element(1) && ebs_cast<vtp_Detector>(*pair->element(0)) &&
         ebs_cast<ebs_ObjectSSet>(*pair->element(1))) {

@@ -6,6 +6,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/RefDistance.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 // Between the eyes, the nodes 0 and 1. -1 if one is missing.
@@ -138,7 +140,7 @@ void vtr_FastTracker::searchDormant(const eim_Image& imageA,
                                     vde_Detector& detectorA,
                                     vde_DetInfoArr& infoArrA) const {
   std::vector<ets_IntRect> boxes;  // Of active faces.
-  if (blindRegion.object() != nullptr && detectorA.clearRegions()) {
+  if (blindRegion.ptr && detectorA.clearRegions()) {
     const auto& boxParam = blindRegion.object<vde_BoxParam>();
     for (const TrackPtr& followed : tracks()) {
       if (!isActive(followed)) continue;
@@ -244,3 +246,5 @@ void vtr_FastTracker::mergeTracks() {
     tracks().resize(static_cast<size_t>(maxTracks));
   }
 }
+
+FACE_NAMESPACE_END

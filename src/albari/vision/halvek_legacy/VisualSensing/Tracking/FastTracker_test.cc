@@ -3,6 +3,8 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/StdTrack.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/test_util.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 using testing::ElementsAre;
@@ -10,12 +12,7 @@ using testing::ElementsAre;
 class FastTrackerTest : public testing::Test {
  protected:
   FastTrackerTest() {
-    vtr_StdTrack track;
-    track.revisor.set(ScriptedRevisor(script));
-    track.flow.set(ScriptedFlow(script));
-    track.graphSimThr = {0.8f, 0.8f};
-    track.revisionInterval = {100, 100};
-    tracker.track.set(track);
+    tracker.track.set(scriptedTrack(script));
     tracker.detector.set(ScriptedDetector(script));
     tracker.intervalFull = tracker.intervalFixed =
         tracker.intervalAdapt = {-1, -1};
@@ -118,3 +115,5 @@ TEST_F(FastTrackerTest, IsStoredWithAllSettings) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

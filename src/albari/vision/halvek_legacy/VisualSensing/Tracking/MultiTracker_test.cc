@@ -14,12 +14,7 @@ using testing::HasSubstr;
 class MultiTrackerTest : public testing::Test {
  protected:
   MultiTrackerTest() {
-    vtr_StdTrack track;
-    track.revisor.set(ScriptedRevisor(script));
-    track.flow.set(ScriptedFlow(script));
-    track.graphSimThr = {0.8f, 0.8f};
-    track.revisionInterval = {100, 100};
-    tracker.track.set(track);
+    tracker.track.set(scriptedTrack(script));
     tracker.detector.set(ScriptedDetector(script));
     tracker.detectionInterval = {100, 100};
     tracker.matchGraphSimThr = 0.5f;

@@ -12,7 +12,7 @@ FACE_NAMESPACE_BEGIN
 template <typename Self, int32 kNumbers>
 egp_SpatialGraph vtr_TmplPoseFilter<Self, kNumbers>::centeredRefGraph(
     const char* signatureA) const {
-  if (refGraph.object() == nullptr) {
+  if (!refGraph.ptr) {
     throw ert_Error("float %s::%s:\nreference graph missing",
                     Self::staticClassId().name, signatureA);
   }
@@ -31,7 +31,7 @@ float vtr_TmplPoseFilter<Self, kNumbers>::process(
   Pose pose = poseOf(graph, inGraphA);
   const float weight = confidenceA > 0 ? smoothness / confidenceA : smoothness;
   for (int32 i = 0; i < kNumbers; ++i) {
-    if (filtersE[i].object() == nullptr) continue;
+    if (!filtersE[i].ptr) continue;
     auto& filter = filtersE[i].template object<vtr_ScalarFilter>();
     if (!stateE.isSet) filter.reset();
     pose.numbers[i] = filter.process(timeStampA, pose.numbers[i], weight);
@@ -52,7 +52,7 @@ float vtr_TmplPoseFilter<Self, kNumbers>::predict(
   if (!stateE.isSet) return 0;
   Pose pose = stateE.pose;
   for (int32 i = 0; i < kNumbers; ++i) {
-    if (filtersE[i].object() == nullptr) continue;
+    if (!filtersE[i].ptr) continue;
     pose.numbers[i] =
         filtersE[i].template object<vtr_ScalarFilter>().predict(timeA);
   }

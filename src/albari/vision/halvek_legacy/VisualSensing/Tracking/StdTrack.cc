@@ -21,7 +21,7 @@ vde_TrackInfo vtr_StdTrack::trackInfo() const {
 
 void vtr_StdTrack::setSmoothness(float smoothnessA) {
   smoothness = smoothnessA;
-  if (filter.object() == nullptr) return;
+  if (!filter.ptr) return;
   filter.object<vtr_Filter>().setSmoothness(smoothnessA);
 }
 
@@ -35,7 +35,7 @@ void vtr_StdTrack::init(vde_Detector* detectorPtrA, const eim_Image& imageA,
 void vtr_StdTrack::initDormant(vde_Detector* detectorPtrA, const eim_Image&,
                                const egp_SpatialGraph& graphA,
                                float confidenceA, double timeA, int32 idA) {
-  if (revisor.object() == nullptr) {
+  if (!revisor.ptr) {
     throw ert_Error(
         "%s:\nno revisor\n",
         "void vtr_StdTrack::init( vde_Detector* detectorPtrA, const eim_Image& "
@@ -66,7 +66,7 @@ void vtr_StdTrack::inject(const eim_Image& imageA,
   if (stateE.confidence > 0 && !isElsewhere(graphA)) return;
   restart(graphA, confidenceA, timeA);
   startFlow(imageA);
-  if (filter.object() != nullptr) filter.object<vtr_Filter>().reset();
+  if (filter.ptr) filter.object<vtr_Filter>().reset();
 }
 
 bool vtr_StdTrack::isElsewhere(const egp_SpatialGraph& graphA) const {
@@ -88,7 +88,7 @@ void vtr_StdTrack::startFlow(const eim_Image& imageA) {
 }
 
 void vtr_StdTrack::smooth(double timeA) {
-  if (filter.object() == nullptr) return;
+  if (!filter.ptr) return;
   auto& smoother = filter.object<vtr_Filter>();
   if (stateE.confidence > 0) {
     egp_SpatialGraph smoothed;
@@ -102,17 +102,17 @@ void vtr_StdTrack::smooth(double timeA) {
 }
 
 void vtr_StdTrack::setSharedData(ebs_Object* dataA) {
-  if (revisor.object() != nullptr) {
+  if (revisor.ptr) {
     revisor.object<vtr_Revisor>().setSharedData(dataA);
   }
-  if (flow.object() != nullptr) flow.object<vtr_Flow>().setSharedData(dataA);
+  if (flow.ptr) flow.object<vtr_Flow>().setSharedData(dataA);
 }
 
 void vtr_StdTrack::releaseSharedData(ebs_Object* dataA) {
-  if (revisor.object() != nullptr) {
+  if (revisor.ptr) {
     revisor.object<vtr_Revisor>().releaseSharedData(dataA);
   }
-  if (flow.object() != nullptr) {
+  if (flow.ptr) {
     flow.object<vtr_Flow>().releaseSharedData(dataA);
   }
 }

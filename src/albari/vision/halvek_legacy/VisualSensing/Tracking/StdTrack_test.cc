@@ -11,13 +11,7 @@ using testing::HasSubstr;
 
 class StdTrackTest : public testing::Test {
  protected:
-  StdTrackTest() {
-    track.revisor.set(ScriptedRevisor(script));
-    track.flow.set(ScriptedFlow(script));
-    track.graphSimThr = {0.8f, 0.8f};
-    track.revisionInterval = {100, 100};
-    track.init(&detector, image, faceAt(50, 50), 0.8f, 0, 7);
-  }
+  StdTrackTest() { track.init(&detector, image, faceAt(50, 50), 0.8f, 0, 7); }
 
   float process(double timeA) {
     return track.process(image, timeA, 0, vde_BoxParam());
@@ -26,7 +20,7 @@ class StdTrackTest : public testing::Test {
   Script script;
   ScriptedDetector detector{script};
   eim_ByteImage image;
-  vtr_StdTrack track;
+  vtr_StdTrack track = scriptedTrack(script);
 };
 
 TEST_F(StdTrackTest, HasTheRevisorLookWhenTheFlowFails) {

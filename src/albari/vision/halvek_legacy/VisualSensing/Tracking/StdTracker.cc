@@ -23,7 +23,7 @@ void vtr_StdTracker::reset() {
 
 bool vtr_StdTracker::setSmoothness(float smoothnessA) {
   vtr_TrackerBase::setSmoothness(smoothnessA);
-  if (filter.object() != nullptr) {
+  if (filter.ptr) {
     filter.object<vtr_Filter>().setSmoothness(smoothnessA);
   }
   return true;
@@ -87,7 +87,7 @@ bool vtr_StdTracker::isElsewhere(const egp_SpatialGraph& graphA) const {
 void vtr_StdTracker::revise(const eim_Image& imageA, vde_Detector& detectorA) {
   State& s = stateE;
   s.confidence = -1;
-  if (revisor.object() == nullptr || s.graph.nodeCount() == 0) return;
+  if (!revisor.ptr || s.graph.nodeCount() == 0) return;
   auto& looker = revisor.object<vtr_Revisor>();
   if (looker.needsDetector()) looker.setDetector(&detectorA);
   egp_SpatialGraph found;
@@ -108,7 +108,7 @@ void vtr_StdTracker::detect(const eim_Image& imageA, vde_Detector& detectorA) {
 }
 
 void vtr_StdTracker::smooth(double timeA) {
-  if (filter.object() == nullptr) return;
+  if (!filter.ptr) return;
   egp_SpatialGraph smoothed;
   filter.object<vtr_Filter>().process(stateE.confidence, timeA, stateE.graph,
                                       smoothed);
@@ -120,7 +120,7 @@ void vtr_StdTracker::smooth(double timeA) {
 }
 
 void vtr_StdTracker::resetFilter() {
-  if (filter.object() != nullptr) filter.object<vtr_Filter>().reset();
+  if (filter.ptr) filter.object<vtr_Filter>().reset();
 }
 
 FACE_NAMESPACE_END

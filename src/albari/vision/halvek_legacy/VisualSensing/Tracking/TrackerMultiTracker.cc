@@ -183,7 +183,7 @@ void vtr_MultiTracker::follow(const eim_Image& imageA, vde_Detector& detectorA,
 }
 
 void vtr_MultiTracker::findFollowed() {
-  if (blindRegion.object() == nullptr) return;
+  if (!blindRegion.ptr) return;
   const auto& boxParam = blindRegion.object<vde_BoxParam>();
   for (const TrackPtr& followed : tracks()) {
     if (followed->confidence() <= 0) continue;
@@ -289,7 +289,7 @@ void vtr_MultiTracker::propose(const eim_Image& imageA, vde_Detector& detectorA,
     detectorA.setScaleRange(static_cast<float>(std::max(20, smallest / 3)),
                             static_cast<float>(largest / 2));
   }
-  if (followed > 0 && blindRegion.object() != nullptr) {
+  if (followed > 0 && blindRegion.ptr) {
     forFreeCells(imageA.rect(), newRects,
                  [&](const ets_IntRect& cellA) { detectorA.addRegion(cellA); });
   }
@@ -304,8 +304,7 @@ bool vtr_MultiTracker::isConfirmed(const eim_Image& imageA,
   const bool isSmall = infoA.extent.x * infoA.extent.y < kSmall;
   if (faceA.confidence >= (isSmall ? 0.7f : 0.5f)) return true;
   const auto* const standard = ebs_cast<vtr_StdTrack>(prototype());
-  if (standard == nullptr || standard->revisor.object() == nullptr)
-    return false;
+  if (standard == nullptr || !standard->revisor.ptr) return false;
   ebs_ObjectRef copy = standard->revisor;
   auto& revisor = copy.object<vtr_Revisor>();
   if (revisor.needsDetector()) revisor.setDetector(&detectorA);

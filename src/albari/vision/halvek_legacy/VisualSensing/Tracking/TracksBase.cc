@@ -70,7 +70,7 @@ void vtr_TracksBase::match(
 }
 
 bool vtr_TracksBase::excludeTracks(vde_Detector& detectorA) const {
-  if (blindRegion.object() == nullptr || !detectorA.clearRegions()) {
+  if (!blindRegion.ptr || !detectorA.clearRegions()) {
     return false;
   }
   const auto& boxParam = blindRegion.object<vde_BoxParam>();

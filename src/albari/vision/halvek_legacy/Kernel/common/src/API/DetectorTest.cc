@@ -7,6 +7,7 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/Module.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/PutImage.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/CastPtr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectList.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectSet.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Path.h"
@@ -14,6 +15,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/RGBByteImage.h"
+
+FACE_NAMESPACE_BEGIN
 
 namespace {
 
@@ -30,8 +33,7 @@ std::vector<const egp_SpatialGraph*> facesIn(const ebs_ObjectSet& imageA) {
   if (!imageA.contains(kFaces)) return graphs;
   const auto& faces = imageA.objectRef(kFaces).object<ebs_ObjectList>();
   for (const ebs_ObjectRef& ref : faces) {
-    const auto* const face =
-        ref.ptr ? ebs_cast<ebs_ObjectSet>(*ref.ptr) : nullptr;
+    const auto* const face = ebs_cast<ebs_ObjectSet>(ref.ptr);
     const bool hasGraph =
         face != nullptr && face->contains(kGraph) && face->objectPtr(kGraph);
     graphs.push_back(hasGraph ? ebs_cast<egp_SpatialGraph>(face->object(kGraph))
@@ -129,3 +131,5 @@ void epi_DetectorTest::run() {
                     fnr, maxFnr);
   }
 }
+
+FACE_NAMESPACE_END

@@ -13,24 +13,14 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/SpcGrpCnv.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/test_util.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Graph/test_head.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ImageInfo.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/RGBByteImage.h"
 
-namespace {
+FACE_NAMESPACE_BEGIN
 
-// Eyes, nose, mouth and chin, with depth.
-egp_SpatialGraph head() {
-  egp_SpatialGraph graph;
-  int32 id = 0;
-  for (const ets_Float3DVec& position :
-       {ets_Float3DVec(-3, -2, 0), ets_Float3DVec(3, -2, 0),
-        ets_Float3DVec(0, 1, 3), ets_Float3DVec(0, 3, 1),
-        ets_Float3DVec(0, 6, 0)}) {
-    graph.addNode(id++, position);
-  }
-  return graph;
-}
+namespace {
 
 epi_CommonDCR carrierWith(const egp_SpatialGraph& graphA,
                           const ets_FloatRect& boxA = {}) {
@@ -336,3 +326,5 @@ TEST(DetectorTestTest, CountsWhatIsMissedAndMadeUp) {
 }
 
 }  // namespace
+
+FACE_NAMESPACE_END

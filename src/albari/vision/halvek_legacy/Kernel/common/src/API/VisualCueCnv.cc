@@ -5,6 +5,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/Trafo.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/WrappedCue.h"
 
+FACE_NAMESPACE_BEGIN
+
 namespace {
 
 void require(const epi_CommonDCR& carrierA, epi_DCRID dcrIdA,
@@ -48,7 +50,7 @@ void epi_VisualCueCnv::inProcess() {
       cues.object<evc_CueCollection>());
   evc_IdCue cue;
   cue.id = carrier.imageID();
-  if (outCueRef.object() != nullptr) {
+  if (outCueRef.ptr) {
     cue.cueRef = outCueRef;
     cue.cueRef.object()->copy(*cues.object());
   } else {
@@ -56,3 +58,5 @@ void epi_VisualCueCnv::inProcess() {
   }
   carrier.set(epi_MAIN_VISUAL_CUE).set(cue);
 }
+
+FACE_NAMESPACE_END

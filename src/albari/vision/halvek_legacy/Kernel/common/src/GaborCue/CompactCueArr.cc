@@ -1,7 +1,5 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/GaborCue/CompactCueArr.h"
 
-#include <cstring>
-
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/Template.h"
 
@@ -15,18 +13,6 @@ constexpr int32 kPhsBits = 16;
 // Words before the data. The last one counts its numbers.
 constexpr int32 kCompactHeader = 12;
 constexpr int32 kReducedHeader = 11;
-
-uint32 toWord(float valueA) {
-  uint32 word;
-  std::memcpy(&word, &valueA, sizeof(word));
-  return word;
-}
-
-float toFloat(uint32 wordA) {
-  float value;
-  std::memcpy(&value, &wordA, sizeof(value));
-  return value;
-}
 
 int16 lowHalf(uint32 wordA) { return static_cast<int16>(wordA); }
 int16 highHalf(uint32 wordA) { return static_cast<int16>(wordA >> 16); }
@@ -158,11 +144,7 @@ int32 egc_APhCompactCueArr::exportSize() const {
 
 int32 egc_APhCompactCueArr::exportArr(uint32* arrA, int32 arrSizeA) const {
   const int32 words = exportSize();
-  if (words > arrSizeA) {
-    throw ert_Error(
-        "int32 egc_APhCompactCueArr::exportArr( uint32* arrA, int32 arrSizeA ) "
-        "const:\nbuffer too small");
-  }
+  evc_requireRoom(words, arrSizeA, staticClassId());
   const uint32 header[kCompactHeader] = {
       static_cast<uint32>(words),
       staticClassId().number,
@@ -171,10 +153,10 @@ int32 egc_APhCompactCueArr::exportArr(uint32* arrA, int32 arrSizeA) const {
       static_cast<uint32>(cuesE),
       static_cast<uint32>(ladderE.levels),
       static_cast<uint32>(ladderE.directions),
-      toWord(ladderE.maximum),
-      toWord(ladderE.factor),
-      toWord(ladderE.sigma),
-      toWord(ladderE.precision),
+      evc_toWord(ladderE.maximum),
+      evc_toWord(ladderE.factor),
+      evc_toWord(ladderE.sigma),
+      evc_toWord(ladderE.precision),
       static_cast<uint32>(dataE.size())};
   uint32* word = std::copy_n(header, kCompactHeader, arrA);
   for (int32 i = 0; i < dataE.size(); i += 2) {
@@ -200,10 +182,10 @@ int32 egc_APhCompactCueArr::importArr(const uint32* arrA, int32 arrSizeA) {
   egc_Ladder ladder;
   ladder.levels = static_cast<int32>(arrA[5]);
   ladder.directions = static_cast<int32>(arrA[6]);
-  ladder.maximum = toFloat(arrA[7]);
-  ladder.factor = toFloat(arrA[8]);
-  ladder.sigma = toFloat(arrA[9]);
-  ladder.precision = toFloat(arrA[kCompactHeader - 2]);
+  ladder.maximum = evc_toFloat(arrA[7]);
+  ladder.factor = evc_toFloat(arrA[8]);
+  ladder.sigma = evc_toFloat(arrA[9]);
+  ladder.precision = evc_toFloat(arrA[kCompactHeader - 2]);
   const int64 blockSize = static_cast<int32>(arrA[3]);
   const int64 cues = static_cast<int32>(arrA[4]);
   const uint32 words = arrA[0] - kCompactHeader;
@@ -350,20 +332,16 @@ int32 egc_APhReducedCueArr::exportSize() const {
 
 int32 egc_APhReducedCueArr::exportArr(uint32* arrA, int32 arrSizeA) const {
   const int32 words = exportSize();
-  if (words > arrSizeA) {
-    throw ert_Error(
-        "int32 egc_APhReducedCueArr::exportArr( uint32* arrA, int32 arrSizeA ) "
-        "const:\nbuffer too small");
-  }
+  evc_requireRoom(words, arrSizeA, staticClassId());
   const uint32 header[kReducedHeader] = {static_cast<uint32>(words),
                                          staticClassId().number,
                                          kVersion,
                                          halves(absBits, phsBits),
                                          halves(levelsE, directionsE),
-                                         toWord(maximumE),
-                                         toWord(factorE),
-                                         toWord(sigmaE),
-                                         toWord(precisionE),
+                                         evc_toWord(maximumE),
+                                         evc_toWord(factorE),
+                                         evc_toWord(sigmaE),
+                                         evc_toWord(precisionE),
                                          static_cast<uint32>(cuesE),
                                          static_cast<uint32>(dataE.size())};
   std::copy(dataE.begin(), dataE.end(),
@@ -386,10 +364,10 @@ int32 egc_APhReducedCueArr::importArr(const uint32* arrA, int32 arrSizeA) {
   arr.phsBits = highHalf(arrA[3]);
   arr.levelsE = lowHalf(arrA[4]);
   arr.directionsE = highHalf(arrA[4]);
-  arr.maximumE = toFloat(arrA[5]);
-  arr.factorE = toFloat(arrA[6]);
-  arr.sigmaE = toFloat(arrA[7]);
-  arr.precisionE = toFloat(arrA[8]);
+  arr.maximumE = evc_toFloat(arrA[5]);
+  arr.factorE = evc_toFloat(arrA[6]);
+  arr.sigmaE = evc_toFloat(arrA[7]);
+  arr.precisionE = evc_toFloat(arrA[8]);
   arr.cuesE = static_cast<int32>(arrA[9]);
   arr.dataE.size(static_cast<int32>(arrA[kReducedHeader - 1]), false);
   std::copy_n(arrA + kReducedHeader, arrA[kReducedHeader - 1],

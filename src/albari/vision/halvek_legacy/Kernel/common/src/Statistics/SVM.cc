@@ -1,5 +1,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/SVM.h"
 
+FACE_NAMESPACE_BEGIN
+
 esm_InStream& est_SVM::read(esm_InStream& inA) {
   est_SVM svm;
   svm.ebs_TmplRecord::read(inA);
@@ -20,7 +22,7 @@ void est_SVM::free() {
 
 float est_SVM::map(const ets_FloatVec& vecA) const {
   float sum = 0;
-  if (kernelRef.object() != nullptr) {
+  if (kernelRef.ptr) {
     const auto& kernel = kernelRef.object<ets_ScalarRelation>();
     for (int32 i = 0; i < vecArr.size(); ++i)
       sum += cffArr[i] * kernel.relation(vecA, vecArr[i]);
@@ -55,3 +57,5 @@ void est_SVMTrainData::free() {
   kernelMatrix.free();
   thr = 0;
 }
+
+FACE_NAMESPACE_END

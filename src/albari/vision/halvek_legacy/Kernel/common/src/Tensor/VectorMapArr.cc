@@ -9,7 +9,7 @@ namespace {
 
 template <typename Map, typename Vec>
 void applyMaps(const ebs_ObjectRef& mapArrA, Vec& vecA) {
-  if (mapArrA.object() == nullptr) return;
+  if (!mapArrA.ptr) return;
   const auto& maps = mapArrA.object<ebs_ObjectCollection>();
   for (int32 i = 0; i < maps.size(); ++i) {
     vecA = maps.elementAs<Map>(i).map(vecA);
@@ -27,7 +27,7 @@ ebs_Object& ets_VectorMapArr::operator=(const ebs_Object& objectA) {
 }
 
 void ets_VectorMapArr::collectivate() {
-  if (mapArrE.object() != nullptr) mapArrE.object()->collectivate();
+  if (mapArrE.ptr) mapArrE.ptr->collectivate();
 }
 
 const ets_VectorMap& ets_VectorMapArr::map(const ets_FloatVec& inVecA,
@@ -46,7 +46,7 @@ ebs_Object& ets_VectorMap2DArr::operator=(const ebs_Object& objectA) {
 }
 
 void ets_VectorMap2DArr::collectivate() {
-  if (mapArrE.object() != nullptr) mapArrE.object()->collectivate();
+  if (mapArrE.ptr) mapArrE.ptr->collectivate();
 }
 
 const ets_VectorMap2D& ets_VectorMap2DArr::map(const ets_Float2DVec& inA,

@@ -146,11 +146,7 @@ int32 evc_CompactCue::exportSize() const {
 
 int32 evc_CompactCue::exportArr(uint32* arrA, int32 arrSizeA) const {
   const int32 words = exportSize();
-  if (words > arrSizeA) {
-    throw ert_Error(
-        "int32 evc_CompactCue::exportArr( uint32* arrA, int32 arrSizeA ) "
-        "const:\nbuffer too small");
-  }
+  evc_requireRoom(words, arrSizeA, staticClassId());
   std::fill(arrA, arrA + words, 0);
   arrA[kLength] = static_cast<uint32>(words) * 4;
   arrA[kClass] = staticClassId().number;

@@ -77,11 +77,7 @@ int32 evc_CueArr::exportSize() const {
 
 int32 evc_CueArr::exportArr(uint32* arrA, int32 arrSizeA) const {
   const int32 words = exportSize();
-  if (words > arrSizeA) {
-    throw ert_Error(
-        "int32 evc_CueArr::exportArr( uint32* arrA, int32 arrSizeA ) "
-        "const:\nbuffer too small");
-  }
+  evc_requireRoom(words, arrSizeA, staticClassId());
   arrA[0] = static_cast<uint32>(words) * 4;
   arrA[1] = staticClassId().number;
   arrA[2] = static_cast<uint32>(size());

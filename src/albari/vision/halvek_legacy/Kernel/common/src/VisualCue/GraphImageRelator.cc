@@ -63,7 +63,7 @@ float evc_GraphImageRelator::sim(const evc_CueGraph& graphA,
                                  const evc_CueImage& imageA) const {
   ebs_FloatArr simArr;
   imageA.simArr(graphA.cues(), clusterA, simArr);
-  if (graphA.integratorRef.object() == nullptr) return mean(simArr);
+  if (!graphA.integratorRef.ptr) return mean(simArr);
   return graphA.integratorRef.object<evc_Integrator>().integrate(simArr);
 }
 

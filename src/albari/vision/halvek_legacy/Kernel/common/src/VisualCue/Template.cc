@@ -1,6 +1,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/Template.h"
 
 #include <algorithm>
+#include <cstring>
 #include <numeric>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectFRef.h"
@@ -67,6 +68,26 @@ uint32 evc_wordSum(const uint32* arrA, int32 sizeA) {
 bool evc_addsUp(const uint32* arrA) {
   return arrA != nullptr && arrA[0] < evc_TOO_MANY_BYTES &&
          evc_wordSum(arrA, evc_wordCount(arrA)) == 0xffffffff;
+}
+
+uint32 evc_toWord(float valueA) {
+  uint32 word;
+  std::memcpy(&word, &valueA, sizeof(word));
+  return word;
+}
+
+float evc_toFloat(uint32 wordA) {
+  float value;
+  std::memcpy(&value, &wordA, sizeof(value));
+  return value;
+}
+
+void evc_requireRoom(int32 wordsA, int32 arrSizeA, const ebs_ClassId& classA,
+                     const char* faultA) {
+  if (wordsA <= arrSizeA) return;
+  throw ert_Error(
+      "int32 %s::exportArr( uint32* arrA, int32 arrSizeA ) const:\n%s",
+      classA.name, faultA);
 }
 
 void evc_forTemplates(const uint32* arrA, int32 arrSizeA,

@@ -3,6 +3,7 @@
 
 #include <functional>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ClassId.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Error.h"
 
 FACE_NAMESPACE_BEGIN
@@ -39,6 +40,14 @@ inline int32 evc_wordCount(const uint32* arrA) {
 uint32 evc_wordSum(const uint32* arrA, int32 sizeA);
 // Whether it does. Null and arrays with too many bytes do not.
 bool evc_addsUp(const uint32* arrA);
+
+// Floats stand in templates as they are.
+uint32 evc_toWord(float valueA);
+float evc_toFloat(uint32 wordA);
+
+// Raises, in the name of the exportArr() of a class, if its words do not fit.
+void evc_requireRoom(int32 wordsA, int32 arrSizeA, const ebs_ClassId& classA,
+                     const char* faultA = "buffer too small");
 
 // Hands each template in that of an array to the function, with the number of
 // words that are left there. It returns how many of them the template takes.
