@@ -2,13 +2,12 @@
 
 #include <cctype>
 #include <filesystem>
-#include <fstream>
 #include <sstream>
 
 #include "absl/strings/match.h"
 #include "absl/strings/str_cat.h"
-#include "absl/strings/str_replace.h"
 #include "base/vlog.h"
+#include "korvane/compiler/driver/dump_file.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
 #include "korvane/compiler/representation/pipeline_text.h"
 
@@ -17,30 +16,18 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// Names come from stored pipelines: they must not lead to other folders.
-std::string PathOf(const std::string& name, const TranslatorOptions& options) {
-  return options.dump_path + "/" + absl::StrReplaceAll(name, {{"/", "_"}});
-}
-
-void WriteText(const std::string& path, const std::string& text) {
-  std::ofstream file(path);
-  file << text;
-  if (!file.flush()) VLOG(1) << "Cannot write " << path;
-}
-
 // The first graph of an application can also be found next to its folder.
 void WriteProgramText(const Pipeline& pipeline,
                       const TranslatorOptions& options, std::string_view suffix,
                       const std::string& text) {
   const bool is_visa = pipeline.GetProgramType() == PROGRAM_VISA;
-  const fs::path path =
-      PathOf(absl::StrCat(GetDumpName(pipeline), ".", std::string(suffix),
-                          is_visa ? ".visa" : ".pisa"),
-             options);
-  WriteText(path, text);
+  const fs::path path = GetDumpPath(
+      options, absl::StrCat(GetDumpName(pipeline), ".", std::string(suffix),
+                            is_visa ? ".visa" : ".pisa"));
+  WriteDump(path, text);
   if (pipeline.GetProgramType() == PROGRAM_PISA &&
       absl::EndsWith(options.dump_path, "/graph0")) {
-    WriteText(path.parent_path().parent_path() / path.filename(), text);
+    WriteDump(path.parent_path().parent_path() / path.filename(), text);
   }
 }
 
@@ -100,7 +87,7 @@ void DumpLoweredPipeline(const Pipeline& pipeline,
 void DumpPipelineGraphs(const Pipeline& pipeline,
                         const TranslatorOptions& options) {
   if (options.dump_path.empty()) return;
-  const std::string path = PathOf(GetDumpName(pipeline), options);
+  const std::string path = GetDumpPath(options, GetDumpName(pipeline));
   const bool is_written =
       WritePipelineDot(pipeline, /*is_simple=*/false, path + ".dot") &&
       WritePipelineDot(pipeline, /*is_simple=*/true, path + ".simple.dot");
@@ -111,7 +98,7 @@ void DumpOptions(const std::string& name, const TranslatorOptions& options) {
   if (options.dump_path.empty()) return;
   std::ostringstream text;
   options.Print(text);
-  WriteText(PathOf(name + ".translator_options.txt", options), text.str());
+  WriteDump(GetDumpPath(options, name + ".translator_options.txt"), text.str());
 }
 
 std::string GetDumpName(const Pipeline& pipeline) {

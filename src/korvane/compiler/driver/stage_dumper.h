@@ -16,6 +16,7 @@ namespace korvane::translation {
 // left out.
 class StageDumper {
  public:
+  // Both must live longer.
   StageDumper(const Program& program, const TranslatorOptions& options);
 
   void Dump(std::string_view stage);
@@ -25,8 +26,7 @@ class StageDumper {
              const std::string& text) const;
 
   const Program& program_;
-  const std::string folder_;
-  const bool writes_pages_;
+  const TranslatorOptions& options_;
   int number_ = 0;
   absl::Time last_dump_;
 };

@@ -1,17 +1,14 @@
 #include "korvane/compiler/driver/translation_reports.h"
 
 #include <cstdint>
-#include <fstream>
 #include <map>
-#include <sstream>
 #include <string_view>
 #include <vector>
 
 #include "absl/strings/str_cat.h"
-#include "absl/strings/str_replace.h"
-#include "base/vlog.h"
 #include "korvane/compiler/analysis/resource_analysis.h"
 #include "korvane/compiler/analysis/resource_report.h"
+#include "korvane/compiler/driver/dump_file.h"
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/translation/util/loop_util.h"
 
@@ -26,13 +23,7 @@ constexpr int kMinInputsWithSize = 12;
 void WriteReport(const TranslatorOptions& options, const Program& program,
                  std::string_view suffix, const std::string& text) {
   if (options.dump_path.empty()) return;
-  // Names come from stored pipelines: they must not lead to other folders.
-  const std::string path = absl::StrCat(
-      options.dump_path, "/", absl::StrReplaceAll(program.name(), {{"/", "_"}}),
-      std::string(suffix));
-  std::ofstream file(path);
-  file << text;
-  if (!file.flush()) VLOG(1) << "Cannot write " << path;
+  WriteDump(GetDumpPath(options, program.name() + std::string(suffix)), text);
 }
 
 const char* OperatorOf(Opcode opcode) {
@@ -182,9 +173,7 @@ std::string ExpressionText(const Program& program, const Operand* operand,
     return absl::StrCat(producer->Mnemonic(), "(", inputs, ")");
   }
   const std::string name = operand->ToString();
-  if (resolves && operand->IsSymbol() &&
-      program.symbol_table().HasSymbol(name) &&
-      !program.symbol_table().IsLateBoundSymbol(name)) {
+  if (resolves && operand->IsSymbol() && operand->IsConstant()) {
     return std::to_string(program.symbol_table().GetSymbolValue(name));
   }
   return name;
