@@ -4,11 +4,24 @@
 
 #include "base/check.h"
 #include "korvane/base/integer_math.h"
+#include "korvane/compiler/pipeline_ir/pipeline_ir_util.h"
+#include "util/task/status_builder.h"
 
 namespace pipeline_ir {
 namespace {
 
 using ImageShapes = google::protobuf::Map<int32_t, ImageShape>;
+
+util::StatusOr<const ImageShape*> GetShape(const ImageShapes& shapes,
+                                           int32_t id, int dimensions,
+                                           const char* kind) {
+  const ImageShape* const shape = FindOrNull(shapes, id);
+  if (shape == nullptr || shape->dimension_size() < dimensions) {
+    return util::MakeInvalidArgumentStatus()
+           << "No region for " << kind << " " << id;
+  }
+  return shape;
+}
 
 bool ImageShapesEqual(const ImageShape& a, const ImageShape& b) {
   return std::equal(a.dimension().begin(), a.dimension().end(),
@@ -27,6 +40,18 @@ bool AllImageShapesEqual(const ImageShapes& a, const ImageShapes& b) {
 }
 
 }  // namespace
+
+util::StatusOr<const ImageShape*> GetStageShape(const PipelineShape& shape,
+                                                int32_t stage_id,
+                                                int dimensions) {
+  return GetShape(shape.stage_shapes(), stage_id, dimensions, "stage");
+}
+
+util::StatusOr<const ImageShape*> GetBufferShape(const PipelineShape& shape,
+                                                 int32_t buffer_id,
+                                                 int dimensions) {
+  return GetShape(shape.buffer_shapes(), buffer_id, dimensions, "buffer");
+}
 
 std::vector<base::Range> SplitRangeEvenly(const base::Range& range,
                                           int32_t num_splits,

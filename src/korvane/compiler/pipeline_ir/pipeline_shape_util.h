@@ -6,8 +6,18 @@
 
 #include "korvane/base/range.h"
 #include "korvane/compiler/pipeline_ir/proto/pipeline_shape.pb.h"
+#include "util/task/statusor.h"
 
 namespace pipeline_ir {
+
+// The region of a stage or a buffer. An error if it has none with that many
+// dimensions.
+util::StatusOr<const ImageShape*> GetStageShape(const PipelineShape& shape,
+                                                int32_t stage_id,
+                                                int dimensions = 1);
+util::StatusOr<const ImageShape*> GetBufferShape(const PipelineShape& shape,
+                                                 int32_t buffer_id,
+                                                 int dimensions = 1);
 
 // Cuts a range, which begins at a multiple of the alignment, at such multiples:
 //

@@ -6,6 +6,7 @@
 #include "korvane/compiler/pipeline_ir/pipeline_graph_util.h"
 #include "korvane/compiler/pipeline_ir/pipeline_ir_util.h"
 #include "korvane/compiler/pipeline_ir/pipeline_reshape_info_util.h"
+#include "korvane/compiler/pipeline_ir/pipeline_shape_util.h"
 #include "korvane/interfaces/software/symbol_name.h"
 #include "util/task/status_builder.h"
 
@@ -56,11 +57,8 @@ class SymbolCollector {
         program_(stage_.program().name()) {}
 
   util::StatusOr<ShapeSymbols> Collect() {
-    stage_shape_ = FindOrNull(shape_.stage_shapes(), stage_id_);
-    if (stage_shape_ == nullptr || stage_shape_->dimension_size() <= kRows) {
-      return util::MakeInvalidArgumentStatus()
-             << "No region for stage " << stage_id_;
-    }
+    ASSIGN_OR_RETURN(stage_shape_,
+                     pipeline_ir::GetStageShape(shape_, stage_id_, kRows + 1));
     for (const int dimension : {kColumns, kRows}) {
       if (dimension == kRows && is_later_stripe_) break;
       const Range& range = stage_shape_->dimension(dimension);
@@ -81,12 +79,8 @@ class SymbolCollector {
 
  private:
   util::Status AddBuffer(int32_t buffer_id, const Buffer& buffer) {
-    const ImageShape* const shape =
-        FindOrNull(shape_.buffer_shapes(), buffer_id);
-    if (shape == nullptr || shape->dimension_size() <= kRows) {
-      return util::MakeInvalidArgumentStatus()
-             << "No region for buffer " << buffer_id;
-    }
+    ASSIGN_OR_RETURN(const ImageShape* const shape,
+                     pipeline_ir::GetBufferShape(shape_, buffer_id, kRows + 1));
     const auto& transform = pipeline_ir::GetInputEdgeCoordinateParameters(
         buffer_id, stage_id_, ir_.reshape_info());
     for (const int dimension : {kColumns, kRows}) {

@@ -10,6 +10,7 @@
 #include "korvane/compiler/pipeline_ir/pipeline_graph_util.h"
 #include "korvane/compiler/pipeline_ir/pipeline_ir_util.h"
 #include "korvane/compiler/pipeline_ir/pipeline_reshape_info_util.h"
+#include "korvane/compiler/pipeline_ir/pipeline_shape_util.h"
 #include "korvane/host_sw/api/pipeline_shape_symbols.h"
 #include "util/task/status_builder.h"
 
@@ -22,6 +23,8 @@ using base::ImageRegion;
 using base::RoundDownToCongruent;
 using base::RoundUpToCongruent;
 using pipeline_ir::FindOrNull;
+using pipeline_ir::GetBufferShape;
+using pipeline_ir::GetStageShape;
 using pipeline_ir::ImageShape;
 using pipeline_ir::PipelineShape;
 using pipeline_ir::SortedMapEntries;
@@ -33,27 +36,6 @@ constexpr int kColumns = 0;
 constexpr int kRows = 1;
 constexpr int kImageDimensions = 3;
 constexpr int32_t kDmaColumns = 4;  // Channels move whole groups of columns.
-
-util::StatusOr<const ImageShape*> FindShape(
-    const google::protobuf::Map<int32_t, ImageShape>& shapes, int32_t id,
-    int dimensions, const char* kind) {
-  const ImageShape* const shape = FindOrNull(shapes, id);
-  if (shape == nullptr || shape->dimension_size() < dimensions) {
-    return util::MakeInvalidArgumentStatus()
-           << "No region for " << kind << " " << id;
-  }
-  return shape;
-}
-
-util::StatusOr<const ImageShape*> StageShape(const PipelineShape& shape,
-                                             int32_t id, int dimensions = 1) {
-  return FindShape(shape.stage_shapes(), id, dimensions, "stage");
-}
-
-util::StatusOr<const ImageShape*> BufferShape(const PipelineShape& shape,
-                                              int32_t id, int dimensions = 1) {
-  return FindShape(shape.buffer_shapes(), id, dimensions, "buffer");
-}
 
 ImageRegion RegionOf(const ImageShape& shape) {
   ImageRegion region = {shape.dimension(kColumns).start(),
@@ -126,9 +108,9 @@ const PipelineShape& StripeConfigurationGenerator::ShapeFor(
 // of the transfer that fills it.
 ImageRegion StripeConfigurationGenerator::GetImage(int32_t buffer_id,
                                                    int32_t writer_id) const {
-  const auto buffer = BufferShape(image_shape_, buffer_id);
+  const auto buffer = GetBufferShape(image_shape_, buffer_id);
   if (buffer.ok()) return RegionOf(**buffer);
-  const auto writer = StageShape(image_shape_, writer_id);
+  const auto writer = GetStageShape(image_shape_, writer_id);
   return writer.ok() ? RegionOf(**writer) : ImageRegion();
 }
 
@@ -153,11 +135,11 @@ util::StatusOr<int32_t> StripeConfigurationGenerator::ComputeFbOffset(
            << "Bad scale for buffer " << buffer_id;
   }
   ASSIGN_OR_RETURN(const ImageShape* const buffer_shape,
-                   BufferShape(stripe_shape_, buffer_id, kRows + 1));
+                   GetBufferShape(stripe_shape_, buffer_id, kRows + 1));
   ASSIGN_OR_RETURN(const ImageShape* const writer_shape,
-                   StageShape(stripe_shape_, writer, kRows + 1));
+                   GetStageShape(stripe_shape_, writer, kRows + 1));
   ASSIGN_OR_RETURN(const ImageShape* const reader_shape,
-                   StageShape(stripe_shape_, reader, kRows + 1));
+                   GetStageShape(stripe_shape_, reader, kRows + 1));
 
   const int64_t top = StartOf(*buffer_shape, kRows);
   const int64_t writer_top = FirstAccessedRow(
@@ -202,13 +184,13 @@ StripeConfigurationGenerator::GetInputRegions(int32_t stage_id) const {
   ImageRegion image;
   if (!is_gather) {
     ASSIGN_OR_RETURN(const ImageShape* const shape,
-                     StageShape(image_shape_, stage_id));
+                     GetStageShape(image_shape_, stage_id));
     image = RegionOf(*shape);
   }
   std::vector<ChannelRegion> regions;
   for (const int32_t buffer_id : stage.output_buffer_id()) {
     ASSIGN_OR_RETURN(const ImageShape* const shape,
-                     BufferShape(ShapeFor(buffer_id), buffer_id));
+                     GetBufferShape(ShapeFor(buffer_id), buffer_id));
     ImageRegion region = RegionOf(*shape);
     if (region.GetWidth() > 0) {
       region.right = region.left +
@@ -225,12 +207,12 @@ util::StatusOr<std::vector<StripeConfigurationGenerator::ChannelRegion>>
 StripeConfigurationGenerator::GetOutputRegions(int32_t stage_id) const {
   const auto& stage = ir_.pipeline_graph().stage_map().at(stage_id);
   ASSIGN_OR_RETURN(const ImageShape* const stage_shape,
-                   StageShape(stripe_shape_, stage_id));
+                   GetStageShape(stripe_shape_, stage_id));
   const ImageRegion stripe = RegionOf(*stage_shape);
   std::vector<ChannelRegion> regions;
   for (const int32_t buffer_id : stage.input_buffer_id()) {
     ASSIGN_OR_RETURN(const ImageShape* const shape,
-                     BufferShape(stripe_shape_, buffer_id));
+                     GetBufferShape(stripe_shape_, buffer_id));
     const ImageRegion region = RegionOf(*shape).Intersect(stripe);
     if (!region.IsValid()) return MakeBadRegionStatus(buffer_id, region);
     regions.emplace_back(buffer_id, region);
@@ -300,7 +282,7 @@ util::Status StripeConfigurationGenerator::AddTransfer(
     const auto& location =
         ir_.pipeline_mapping().buffer_mappings().at(buffer_id).location(0);
     ASSIGN_OR_RETURN(const ImageShape* const shape,
-                     BufferShape(stripe_shape_, buffer_id));
+                     GetBufferShape(stripe_shape_, buffer_id));
     const pipeline_ir::Range& components =
         shape->dimension(shape->dimension_size() - 1);
 
@@ -322,7 +304,7 @@ util::Status StripeConfigurationGenerator::AddTransfer(
       channel.line_buffer_offset = corner;
     } else {
       ASSIGN_OR_RETURN(const ImageShape* const image,
-                       StageShape(image_shape_, stage_id));
+                       GetStageShape(image_shape_, stage_id));
       channel.line_buffer_offset = {StartOf(*image, kColumns),
                                     StartOf(*image, kRows)};
       channel.image_offset = {corner.x - channel.line_buffer_offset.x,
@@ -367,7 +349,7 @@ util::Status StripeConfigurationGenerator::AddLineBuffer(
   if (placed.size.type != common::hardware::MAPPING_CONSTANT) {
     ASSIGN_OR_RETURN(
         const ImageShape* const shape,
-        BufferShape(ShapeFor(buffer_id), buffer_id, kImageDimensions));
+        GetBufferShape(ShapeFor(buffer_id), buffer_id, kImageDimensions));
     const pipeline_ir::Range& components =
         shape->dimension(kImageDimensions - 1);
     placed.region = RegionOf(*shape);
@@ -375,7 +357,7 @@ util::Status StripeConfigurationGenerator::AddLineBuffer(
   } else {
     placed.region = {0, 0, 0, 0};  // The number of entries decides.
     ASSIGN_OR_RETURN(const ImageShape* const table,
-                     StageShape(image_shape_, buffer.writer_stage_id()));
+                     GetStageShape(image_shape_, buffer.writer_stage_id()));
     const pipeline_ir::Range& entries = table->dimension(0);
     if (entries.start() != 0 || entries.end() >= placed.size.cb_num_entries) {
       return util::MakeInvalidArgumentStatus()
