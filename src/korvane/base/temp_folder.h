@@ -20,6 +20,9 @@ class TempFolder {
   std::string path_;  // Ends with a slash.
 };
 
+// All of a file, or nothing if it cannot be read.
+std::string ReadFile(const std::string& path);
+
 }  // namespace base
 
 #endif  // KORVANE_BASE_TEMP_FOLDER_H_

@@ -1,18 +1,15 @@
 #include "korvane/compiler/driver/translation_reports.h"
 
-#include <filesystem>
-#include <fstream>
-#include <sstream>
 #include <string>
 
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
+#include "korvane/base/temp_folder.h"
 #include "korvane/compiler/representation/test_programs.h"
 
 namespace korvane::translation {
 namespace {
 
-namespace fs = std::filesystem;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
@@ -22,12 +19,6 @@ constexpr char kTransfer[] =
     "20, 0, 0;\n"
     "stall s0 <- interlock0, s0;\nterminate;";
 constexpr char kNote[] = "ldsheet __in ((sx+3)*(sx+3)):sy 16:20";
-
-std::string ReadFile(const fs::path& path) {
-  std::stringstream text;
-  text << std::ifstream(path).rdbuf();
-  return text.str();
-}
 
 TEST(TranslationReportsTest, StallsSayWhatTheyWaitFor) {
   const auto program = ReadCode(
@@ -41,13 +32,12 @@ TEST(TranslationReportsTest, StallsSayWhatTheyWaitFor) {
   }
 
   TranslatorOptions options;
-  options.dump_path = testing::TempDir() + "translation_reports_test";
-  fs::create_directories(options.dump_path);
+  const base::TempFolder folder;
+  options.dump_path = folder.PathOf("");
   program->set_name("a/b");
   WriteAnnotatedPisa(options, *program);
-  EXPECT_THAT(ReadFile(options.dump_path + "/a_b.annotated.pisa"),
+  EXPECT_THAT(base::ReadFile(folder.PathOf("a_b.annotated.pisa")),
               HasSubstr(std::string("// lbp: ") + kNote));
-  fs::remove_all(options.dump_path);
 }
 
 TEST(TranslationReportsTest, CountsInstructions) {

@@ -1,8 +1,5 @@
 #include "korvane/compiler/representation/pipeline_text.h"
 
-#include <fstream>
-#include <iterator>
-#include <sstream>
 #include <string>
 
 #include "gmock/gmock.h"
@@ -15,11 +12,6 @@ namespace {
 
 using ::testing::HasSubstr;
 using ::testing::Not;
-
-std::string ReadFile(const std::string& name) {
-  std::ifstream file(name);
-  return {std::istreambuf_iterator<char>(file), {}};
-}
 
 class Pool : public IpuNode {
  public:
@@ -56,7 +48,7 @@ TEST(PipelineTextTest, DrawsThePipeline) {
   const base::TempFolder folder;
   const std::string name = folder.PathOf("pipeline.dot");
   ASSERT_TRUE(WritePipelineDot(*pipeline, /*is_simple=*/false, name));
-  std::string dot = ReadFile(name);
+  std::string dot = base::ReadFile(name);
   EXPECT_THAT(dot, HasSubstr("  stage0 [label=\"0:halve\\n(0,-1:0,-1)\" "
                              "shape=ellipse, color=black];\n"));
   EXPECT_THAT(dot, HasSubstr("  buffer0 [label=\"0:__mid(3:1) "
@@ -68,7 +60,7 @@ TEST(PipelineTextTest, DrawsThePipeline) {
 
   mid->SetSlices(2, 1);
   ASSERT_TRUE(WritePipelineDot(*pipeline, /*is_simple=*/true, name));
-  dot = ReadFile(name);
+  dot = base::ReadFile(name);
   EXPECT_THAT(dot, HasSubstr("__mid(3:1:2:1) "));
   EXPECT_THAT(dot, Not(HasSubstr("__k")));
   EXPECT_FALSE(WritePipelineDot(*pipeline, true, "/no/such/folder/file"));
@@ -80,7 +72,7 @@ TEST(PipelineTextTest, WritesAllPrograms) {
   const base::TempFolder folder;
   const std::string name = folder.PathOf("pipeline");
   ASSERT_TRUE(WritePrograms(*pipeline, name));
-  const std::string text = ReadFile(name + ".visa");
+  const std::string text = base::ReadFile(name + ".visa");
   EXPECT_EQ(text.rfind("// Made by hand\n[halve]\n!visa\n", 0), 0u);
   EXPECT_THAT(text, HasSubstr("\n[add]\n!visa\n"));
   EXPECT_EQ(ReadPipeline(text)->stages().size(), 2u);

@@ -2,7 +2,6 @@
 
 #include <cstdlib>
 #include <fstream>
-#include <iterator>
 #include <numeric>
 
 #include "gtest/gtest.h"
@@ -16,11 +15,6 @@ std::string MakeWords() {
   std::string words(16, '\0');
   std::iota(words.begin(), words.end(), 1);
   return words;
-}
-
-std::string ReadFile(const std::string& path) {
-  std::ifstream file(path, std::ios::binary);
-  return {std::istreambuf_iterator<char>(file), {}};
 }
 
 class GraphProgramsTest : public testing::Test {
@@ -43,7 +37,7 @@ TEST_F(GraphProgramsTest, ComeBackFromFilesNamedAfterTheirBytes) {
   EXPECT_EQ(stored->size_bytes(), 32);
   const std::string word = MakeWords();
   const std::string backwards(word.rbegin(), word.rend());
-  EXPECT_EQ(ReadFile(folder_.PathOf(stored->filename())),
+  EXPECT_EQ(base::ReadFile(folder_.PathOf(stored->filename())),
             backwards + backwards);
 
   const auto loaded = LoadProgram(*stored, FolderPath());
@@ -64,7 +58,7 @@ TEST(GraphProgramsDeathTest, AreStoredAsTheyAreForUploadsWordByWord) {
         MakeProgram("blur", MakeWords(), &program);
         const auto stored = SaveProgram(program, 3, path).value();
         EXPECT_EQ(stored.filename(), "3002573403.bpisa");
-        EXPECT_EQ(ReadFile(path + stored.filename()), MakeWords());
+        EXPECT_EQ(base::ReadFile(path + stored.filename()), MakeWords());
         EXPECT_EQ(LoadProgram(stored, path)->words, MakeWords());
         std::exit(testing::Test::HasFailure() ? 1 : 0);
       },
@@ -76,7 +70,7 @@ TEST_F(GraphProgramsTest, ShareFilesOnlyWithTheSameProgram) {
   std::ofstream(path) << "half a prog";
   const auto stored = SaveProgram(program_, 3, FolderPath());
   ASSERT_TRUE(stored.ok()) << stored.status();
-  EXPECT_EQ(ReadFile(path), "half a prog");
+  EXPECT_EQ(base::ReadFile(path), "half a prog");
   EXPECT_TRUE(LoadProgram(*stored, FolderPath()).ok());
   EXPECT_EQ(SaveProgram(program_, 4, FolderPath())->filename(),
             stored->filename());

@@ -2,8 +2,6 @@
 
 #include <cstdio>
 #include <cstdlib>
-#include <fstream>
-#include <iterator>
 #include <string>
 #include <utility>
 #include <vector>
@@ -179,8 +177,8 @@ TEST(JobTest, ShowsDevelopersItsInput) {
     ASSERT_EQ(ImxSetCommandLineOptions(options, 2), IMX_SUCCESS);
     EXPECT_EQ(ImxExecuteJob(job), IMX_SUCCESS);
   }
-  std::ifstream file(folder.PathOf(adding.graph()->name + "/__in.tmp"));
-  const std::string bytes(std::istreambuf_iterator<char>(file), {});
+  const std::string bytes =
+      base::ReadFile(folder.PathOf(adding.graph()->name + "/__in.tmp"));
   EXPECT_EQ(bytes.size(), 20 + 2 * adding.TakeDifference().size());
   ImxDeleteJob(job);
 }

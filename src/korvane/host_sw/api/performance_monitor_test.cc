@@ -1,7 +1,6 @@
 #include "korvane/host_sw/api/performance_monitor.h"
 
 #include <fstream>
-#include <iterator>
 #include <memory>
 #include <string>
 
@@ -45,10 +44,9 @@ class PerformanceMonitorTest : public testing::Test {
   proto::PerformanceMonitorConfigs Write() {
     const std::string path = folder_.PathOf("results");
     EXPECT_EQ(monitor_->WriteResults(path), IMX_SUCCESS);
-    std::ifstream file(path);
-    const std::string text(std::istreambuf_iterator<char>(file), {});
     proto::PerformanceMonitorConfigs results;
-    EXPECT_TRUE(google::protobuf::TextFormat::ParseFromString(text, &results));
+    EXPECT_TRUE(google::protobuf::TextFormat::ParseFromString(
+        base::ReadFile(path), &results));
     return results;
   }
 

@@ -1,9 +1,7 @@
 #include "korvane/host_sw/api/static_graph.h"
 
-#include <fstream>
 #include <functional>
 #include <initializer_list>
-#include <iterator>
 #include <string>
 
 #include "gmock/gmock.h"
@@ -83,8 +81,8 @@ TEST_F(StaticGraphTest, ShowsDevelopersItsPipeline) {
     const char* const options[] = {"", text};
     ASSERT_EQ(ImxSetCommandLineOptions(options, 2), IMX_SUCCESS);
     ASSERT_EQ(Build(pipeline_ir::BlurringPipeline()), IMX_SUCCESS);
-    std::ifstream file(folder.PathOf("dumps/" + name_ + "/pipeline.pirl"));
-    const std::string listing(std::istreambuf_iterator<char>(file), {});
+    const std::string listing =
+        base::ReadFile(folder.PathOf("dumps/" + name_ + "/pipeline.pirl"));
     EXPECT_EQ(listing.find("halve") != std::string::npos,
               text == option.c_str());
   }

@@ -2,7 +2,6 @@
 
 #include <fstream>
 #include <functional>
-#include <iterator>
 
 #include "gtest/gtest.h"
 #include "korvane/base/temp_folder.h"
@@ -25,8 +24,7 @@ class StoredGraphTest : public testing::Test {
     EXPECT_EQ(ImxSaveCompiledGraph(folder_.PathOf("").c_str(), "graph",
                                    folder_.PathOf("").c_str(), graph.get()),
               IMX_SUCCESS);
-    std::ifstream file(folder_.PathOf("graph"), std::ios::binary);
-    bytes_.assign(std::istreambuf_iterator<char>(file), {});
+    bytes_ = base::ReadFile(folder_.PathOf("graph"));
   }
 
   util::StatusOr<std::unique_ptr<StoredGraph>> Load(const std::string& bytes) {

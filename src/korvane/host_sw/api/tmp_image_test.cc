@@ -1,8 +1,5 @@
 #include "korvane/host_sw/api/tmp_image.h"
 
-#include <fstream>
-#include <iterator>
-
 #include "gtest/gtest.h"
 #include "korvane/base/temp_folder.h"
 
@@ -24,8 +21,7 @@ TEST(TmpImageTest, HasAHeaderAndOneChannelAfterTheOther) {
   const std::string path = folder.PathOf("new/image.tmp");
   const auto write = [&path](const BufferDescription& image) {
     EXPECT_TRUE(WriteTmpImage(image, path));
-    std::ifstream file(path, std::ios::binary);
-    return std::string(std::istreambuf_iterator<char>(file), {});
+    return base::ReadFile(path);
   };
   EXPECT_EQ(
       write(MakeImage(1, 8, "abcdef")),

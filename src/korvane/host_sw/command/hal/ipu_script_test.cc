@@ -3,8 +3,6 @@
 #include <unistd.h>
 
 #include <cstring>
-#include <fstream>
-#include <iterator>
 #include <memory>
 #include <numeric>
 #include <string>
@@ -342,12 +340,6 @@ INSTANTIATE_TEST_SUITE_P(
         MachineCase{"Link", [] { return std::make_unique<LinkedMachine>(); }}),
     [](const auto& info) { return std::string(info.param.name); });
 
-std::string ReadFile(const std::string& path) {
-  std::ifstream file(path, std::ios::binary);
-  EXPECT_TRUE(file.is_open()) << path;
-  return {std::istreambuf_iterator<char>(file), {}};
-}
-
 TEST(CommandRecordTest, LeavesTheSameBehindWhenReplayed) {
   const base::TempFolder folder;
   const std::string path = folder.PathOf("script.rec");
@@ -357,7 +349,7 @@ TEST(CommandRecordTest, LeavesTheSameBehindWhenReplayed) {
     recorded = RunScript(&machine);
   }
   CommandRecordFile file;
-  ASSERT_TRUE(file.ParseFromString(ReadFile(path)));
+  ASSERT_TRUE(file.ParseFromString(base::ReadFile(path)));
 
   SimulatedIpu ipu(11);
   SimulatedIpuDriver driver(&ipu, "/dev/korvane");
@@ -365,7 +357,7 @@ TEST(CommandRecordTest, LeavesTheSameBehindWhenReplayed) {
   std::string payload;
   for (const CommandRecord& record : file.record()) {
     if (record.has_buffer_write()) {
-      payload = ReadFile(record.buffer_write().file());
+      payload = base::ReadFile(record.buffer_write().file());
     }
   }
   for (const CommandRecord& record : file.record()) {

@@ -1,7 +1,5 @@
 #include "korvane/host_sw/command/queue/command_recorder.h"
 
-#include <fstream>
-#include <iterator>
 #include <string>
 
 #include "base/log_capture.h"
@@ -14,12 +12,6 @@ namespace {
 
 using testing::ElementsAre;
 using testing::HasSubstr;
-
-std::string ReadFile(const std::string& path) {
-  std::ifstream file(path, std::ios::binary);
-  EXPECT_TRUE(file.is_open()) << path;
-  return {std::istreambuf_iterator<char>(file), {}};
-}
 
 TEST(CommandRecorderTest, WritesOneFileAndThoseOfBuffers) {
   const base::TempFolder folder;
@@ -36,14 +28,14 @@ TEST(CommandRecorderTest, WritesOneFileAndThoseOfBuffers) {
     recorder.RecordBufferFree(9);
   }
   CommandRecordFile file;
-  ASSERT_TRUE(file.ParseFromString(ReadFile(path)));
+  ASSERT_TRUE(file.ParseFromString(base::ReadFile(path)));
   ASSERT_EQ(file.record_size(), 5);
   EXPECT_EQ(file.record(0).commands().q_id(), 3u);
   EXPECT_EQ(file.record(1).buffer_alloc().align(), 64u);
   EXPECT_EQ(file.record(2).buffer_read().file(), path + "_files/read_0");
-  EXPECT_EQ(ReadFile(path + "_files/read_0"), "read");
+  EXPECT_EQ(base::ReadFile(path + "_files/read_0"), "read");
   EXPECT_EQ(file.record(3).buffer_write().file(), path + "_files/write_1");
-  EXPECT_EQ(ReadFile(path + "_files/write_1"), "");
+  EXPECT_EQ(base::ReadFile(path + "_files/write_1"), "");
   EXPECT_EQ(file.record(4).buffer_free().handle(), 9);
 }
 
