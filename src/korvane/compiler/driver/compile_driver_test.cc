@@ -30,11 +30,7 @@ std::string TwoStages() {
 }
 
 TestPipeline MakePipeline(const std::string& text) {
-  TestPipeline pipeline = mapping::MakeImagePipeline(text, kWidth, kHeight);
-  for (PipelineStage* stage : pipeline->dma_stages()) {
-    stage->dma_operation()->buffer.emplace(kWidth, kHeight, 1, 16);
-  }
-  return pipeline;
+  return mapping::MakeImagePipeline(text, kWidth, kHeight);
 }
 
 TranslatorOptions TavikOptions() {

@@ -16,8 +16,6 @@ namespace {
 constexpr int32_t kWidth = 48;
 constexpr int32_t kHeight = 64;
 
-int64_t Gradient(int64_t x, int64_t y, int64_t) { return 10 * y + x; }
-
 struct TransformCase {
   const char* name;
   int merge_strategy;
@@ -32,9 +30,6 @@ class RunPipelineTransformsTest : public testing::TestWithParam<TransformCase> {
 TEST_P(RunPipelineTransformsTest, KeepsThePicture) {
   const TestPipeline pipeline =
       mapping::MakeImagePipeline(mapping::kThreeStages, kWidth, kHeight);
-  for (PipelineStage* stage : pipeline->dma_stages()) {
-    stage->dma_operation()->buffer.emplace(kWidth, kHeight, 1, 16);
-  }
   TranslatorOptions options;
   options.stage_merge_strategy = GetParam().merge_strategy;
   options.linearize_pipeline = GetParam().linearizes;
@@ -50,13 +45,13 @@ TEST_P(RunPipelineTransformsTest, KeepsThePicture) {
   mapping::UpdateComponentRanges(/*emulate_32bit_io=*/false, pipeline.get());
   mapping::BufferSizeCalculator(ipu.stp_desc, options, pipeline.get())
       .Calculate();
-  mapping::PipelinePlayer player(*pipeline, Gradient);
+  mapping::PipelinePlayer player(*pipeline, mapping::Gradient);
   ASSERT_TRUE(player.Play());
   const auto& picture = player.results().at("__out");
   ASSERT_EQ(picture.size(), size_t{kWidth * kHeight});
   for (const auto& [element, value] : picture) {
     const auto [z, y, x] = element;
-    ASSERT_EQ(value, 3 * Gradient(x, y, z) + 2);
+    ASSERT_EQ(value, 3 * mapping::Gradient(x, y, z) + 2);
   }
 }
 

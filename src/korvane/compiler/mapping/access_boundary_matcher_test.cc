@@ -27,10 +27,7 @@ class AccessBoundaryMatcherTest : public testing::Test {
         .min_required_lines;
   }
 
-  const TestPipeline pipeline_ =
-      MakeImagePipeline(SumStage("a", {{"__in"}}, "__x") +
-                            SumStage("b", {{"__x", -1, 1}}, "__out"),
-                        48, 128);
+  const TestPipeline pipeline_ = MakeImagePipeline(TwoStages(-1, 1), 48, 128);
 };
 
 TEST_F(AccessBoundaryMatcherTest, LetsReadersEndWithTheirWriters) {

@@ -20,10 +20,9 @@ class BufferSizeCalculatorTest : public testing::Test {
   }
 
   // Of a pipeline whose stage b reads __x.
-  LineBufferSize SizeOfX(const TestInput& x) {
-    const TestPipeline pipeline = MakeImagePipeline(
-        SumStage("a", {{"__in"}}, "__x") + SumStage("b", {x}, "__out"), 640,
-        480);
+  LineBufferSize SizeOfX(int32_t first_row = 0, int32_t last_row = 0) {
+    const TestPipeline pipeline =
+        MakeImagePipeline(TwoStages(first_row, last_row), 640, 480);
     if (!extra_rows_.empty()) {
       pipeline->FindStageById(1)->program()->properties().SetStringProperty(
           "__translator_option_fb_extra_rows", {extra_rows_});
@@ -37,32 +36,32 @@ class BufferSizeCalculatorTest : public testing::Test {
 };
 
 TEST_F(BufferSizeCalculatorTest, KeepsTheRowsThatStagesNeed) {
-  const LineBufferSize size = SizeOfX({"__x", -1, 1});
+  const LineBufferSize size = SizeOfX(-1, 1);
   EXPECT_EQ(size.type, MAPPING_FULLWIDTH);
   EXPECT_EQ(size.fb_rows, 36);
   options_.align_linebuffer_params = false;
-  EXPECT_EQ(SizeOfX({"__x", -1, 1}).fb_rows, 33);
+  EXPECT_EQ(SizeOfX(-1, 1).fb_rows, 33);
 }
 
 TEST_F(BufferSizeCalculatorTest, SlidesWhereReaderAndWriterAreInStep) {
-  const LineBufferSize size = SizeOfX({"__x"});
+  const LineBufferSize size = SizeOfX();
   EXPECT_EQ(size.type, MAPPING_SLIDING);
   EXPECT_EQ(size.fb_rows, 0);
   EXPECT_EQ(size.sb_rows, 16);
   EXPECT_EQ(size.sb_cols, 32);
   EXPECT_EQ(size.fb_offset, 0);
   options_.enable_sliding_buffer = false;
-  EXPECT_EQ(SizeOfX({"__x"}).type, MAPPING_FULLWIDTH);
+  EXPECT_EQ(SizeOfX().type, MAPPING_FULLWIDTH);
 }
 
 TEST_F(BufferSizeCalculatorTest, AddsRowsThatAProgramAsksFor) {
   extra_rows_ = "__x:3";
   options_.align_linebuffer_params = false;
-  const LineBufferSize size = SizeOfX({"__x"});
+  const LineBufferSize size = SizeOfX();
   EXPECT_EQ(size.type, MAPPING_FULLWIDTH);
   EXPECT_EQ(size.fb_rows, 19);
   extra_rows_ = "__x:3:4";
-  EXPECT_DEATH(SizeOfX({"__x"}), "__x");
+  EXPECT_DEATH(SizeOfX(), "__x");
 }
 
 TEST_F(BufferSizeCalculatorTest, WhatNobodyReadsTakesTheLeast) {

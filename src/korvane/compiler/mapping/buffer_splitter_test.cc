@@ -56,9 +56,7 @@ TEST(SplitBuffersTest, NobodyReadsWhatIsNotWritten) {
 }
 
 TEST(SplitBuffersTest, NeighboursShareTheirBuffer) {
-  const TestPipeline pipeline = MakeImagePipeline(
-      SumStage("a", {{"__in"}}, "__x") + SumStage("b", {{"__x"}}, "__out"), 48,
-      64);
+  const TestPipeline pipeline = MakeImagePipeline(TwoStages(), 48, 64);
   const size_t num_buffers = pipeline->buffers().size();
   ASSERT_TRUE(SplitBuffers({}, {}, pipeline.get()).ok());
   EXPECT_EQ(pipeline->buffers().size(), num_buffers);

@@ -36,9 +36,7 @@ class DeadlockCheckTest : public testing::Test {
   }
 
   // transfer, a, b, transfer, with three buffers.
-  const TestPipeline pipeline_ = MakeImagePipeline(
-      SumStage("a", {{"__in"}}, "__x") + SumStage("b", {{"__x"}}, "__out"), 48,
-      48);
+  const TestPipeline pipeline_ = MakeImagePipeline(TwoStages(), 48, 48);
   common::hardware::IpuDescription ipu_;
   std::vector<int32_t> ring_;
 };

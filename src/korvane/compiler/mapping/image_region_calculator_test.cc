@@ -12,16 +12,6 @@ namespace {
 using base::ImageRegion;
 using common::hardware::PaddingMethod;
 
-// The transfers move images of this size.
-TestPipeline MakePipeline(const std::string& text, int32_t width,
-                          int32_t height) {
-  TestPipeline pipeline = MakeImagePipeline(text, width, height);
-  for (PipelineStage* stage : pipeline->dma_stages()) {
-    stage->dma_operation()->buffer.emplace(width, height, 1, 16);
-  }
-  return pipeline;
-}
-
 const ImageRegion& RegionOf(const TestPipeline& pipeline,
                             const std::string& buffer) {
   return pipeline->FindBufferByProgramBufferName(buffer)->image_region();
@@ -29,9 +19,9 @@ const ImageRegion& RegionOf(const TestPipeline& pipeline,
 
 TEST(ImageRegionCalculatorTest, StagesCoverWhatTheNextOnesRead) {
   const TestPipeline pipeline =
-      MakePipeline(SumStage("a", {{"__in", -1, 1}}, "__x") +
-                       SumStage("b", {{"__x", -2, 2}}, "__out"),
-                   100, 50);
+      MakeImagePipeline(SumStage("a", {{"__in", -1, 1}}, "__x") +
+                            SumStage("b", {{"__x", -2, 2}}, "__out"),
+                        100, 50);
   ImageRegionCalculator({}, pipeline.get()).Calculate();
   EXPECT_EQ(RegionOf(pipeline, "__out"), (ImageRegion{0, 99, 0, 49}));
   EXPECT_EQ(RegionOf(pipeline, "__x"), (ImageRegion{0, 99, -4, 51}));
@@ -42,7 +32,7 @@ TEST(ImageRegionCalculatorTest, StagesCoverWhatTheNextOnesRead) {
 
 TEST(ImageRegionCalculatorTest, TransfersBeginAtWholeBlocks) {
   const TestPipeline pipeline =
-      MakePipeline(SumStage("a", {{"__in"}}, "__out"), 100, 50);
+      MakeImagePipeline(SumStage("a", {{"__in"}}, "__out"), 100, 50);
   for (PipelineStage* stage : pipeline->dma_stages()) {
     stage->dma_operation()->origin = {6, 3};
   }
@@ -54,9 +44,9 @@ TEST(ImageRegionCalculatorTest, TransfersBeginAtWholeBlocks) {
 // Two outputs that the stage reads back lead to each other.
 TEST(ImageRegionCalculatorTest, EndsWhereAStageReadsItsOwnOutputs) {
   const TestPipeline pipeline =
-      MakePipeline(SumStage("a", {{"__in"}}, "__x") +
-                       SumStage("b", {{"__x"}, {"__in"}}, "__out"),
-                   48, 64);
+      MakeImagePipeline(SumStage("a", {{"__in"}}, "__x") +
+                            SumStage("b", {{"__x"}, {"__in"}}, "__out"),
+                        48, 64);
   PipelineStage* const stage = pipeline->FindStageById(1);
   ProgramBuffer extra = *stage->program()->FindBuffer("__out");
   extra.name = "__extra";
@@ -72,10 +62,7 @@ TEST(ImageRegionCalculatorTest, EndsWhereAStageReadsItsOwnOutputs) {
 }
 
 TEST(ImageRegionCalculatorTest, PaddedImagesEndAtTheirEdge) {
-  const TestPipeline pipeline =
-      MakePipeline(SumStage("a", {{"__in"}}, "__x") +
-                       SumStage("b", {{"__x", -2, 2}}, "__out"),
-                   48, 64);
+  const TestPipeline pipeline = MakeImagePipeline(TwoStages(-2, 2), 48, 64);
   pipeline->FindBufferByProgramBufferName("__x")->set_padding(
       {PaddingMethod::MIRROR_IMAGE, 0, {0, 47, 0, 63}});
   ImageRegionCalculator({}, pipeline.get()).Calculate();
@@ -84,7 +71,7 @@ TEST(ImageRegionCalculatorTest, PaddedImagesEndAtTheirEdge) {
 
 TEST(ImageRegionCalculatorTest, CopiesShareTheTransfer) {
   const TestPipeline pipeline =
-      MakePipeline(SumStage("a", {{"__in"}}, "__out"), 640, 64);
+      MakeImagePipeline(SumStage("a", {{"__in"}}, "__out"), 640, 64);
   PipelineStage* const stage = pipeline->FindStageById(0);
   PipelineBuffer* const output =
       pipeline->FindBufferByProgramBufferName("__out");
@@ -102,7 +89,7 @@ TEST(ImageRegionCalculatorTest, CopiesShareTheTransfer) {
 TEST(StageRegionForOutputTest, LeavesOutSkippedPixels) {
   testing::FLAGS_gtest_death_test_style = "threadsafe";
   const TestPipeline pipeline =
-      MakePipeline(SumStage("a", {{"__in"}}, "__out"), 48, 64);
+      MakeImagePipeline(SumStage("a", {{"__in"}}, "__out"), 48, 64);
   const PipelineStage& stage = *pipeline->FindStageById(0);
   stage.program()->properties().SetStringProperty(
       "__translator_option_skip_output_pixels", {"__out:8:2"});

@@ -15,9 +15,7 @@ class ManualImageRegionsTest : public testing::Test {
     testing::FLAGS_gtest_death_test_style = "threadsafe";
   }
 
-  const TestPipeline pipeline_ = MakeImagePipeline(
-      SumStage("a", {{"__in"}}, "__x") + SumStage("b", {{"__x"}}, "__out"), 48,
-      64);
+  const TestPipeline pipeline_ = MakeImagePipeline(TwoStages(), 64, 48);
   Program* const a_ = pipeline_->FindStageById(0)->program();
   Program* const b_ = pipeline_->FindStageById(1)->program();
 };

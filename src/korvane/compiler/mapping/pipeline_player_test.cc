@@ -11,8 +11,6 @@
 namespace korvane::mapping {
 namespace {
 
-int64_t Gradient(int64_t x, int64_t y, int64_t) { return 10 * y + x; }
-
 void SetRows(int32_t rows, PipelineBuffer* buffer) {
   buffer->set_preferred_size(
       {common::hardware::MAPPING_FULLWIDTH, rows, /*reuse_rows=*/0});

@@ -8,9 +8,7 @@ namespace korvane::mapping {
 namespace {
 
 TEST(PrunePipelineTest, RemovesWhatProgramsNoLongerTouch) {
-  const TestPipeline pipeline = MakeImagePipeline(
-      SumStage("a", {{"__in"}}, "__x") + SumStage("b", {{"__x"}}, "__out"), 48,
-      64);
+  const TestPipeline pipeline = MakeImagePipeline(TwoStages(), 48, 64);
   PipelineStage* const a = pipeline->FindStageById(0);
   PipelineStage* const b = pipeline->FindStageById(1);
   PipelineBuffer* const x = pipeline->FindBufferByProgramBufferName("__x");

@@ -26,8 +26,6 @@ namespace {
 constexpr int32_t kWidth = 48;
 constexpr int32_t kHeight = 48;
 
-int64_t Gradient(int64_t x, int64_t y, int64_t) { return 10 * y + x; }
-
 struct Transform {
   const char* name;
   std::function<void(Pipeline* pipeline)> run;
@@ -65,11 +63,7 @@ const std::vector<Transform>& Transforms() {
 }
 
 TestPipeline MakePipeline(const std::string& text) {
-  TestPipeline pipeline = MakeImagePipeline(text, kWidth, kHeight);
-  for (PipelineStage* stage : pipeline->dma_stages()) {
-    stage->dma_operation()->buffer.emplace(kWidth, kHeight, 1, 16);
-  }
-  return pipeline;
+  return MakeImagePipeline(text, kWidth, kHeight);
 }
 
 PipelinePlayer::Elements Play(const TestPipeline& pipeline) {

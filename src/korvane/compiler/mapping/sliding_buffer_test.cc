@@ -13,10 +13,7 @@ using common::hardware::PaddingMethod;
 
 // a writes __x for b.
 TestPipeline MakePipeline(int32_t first_row, int32_t last_row) {
-  return MakeImagePipeline(
-      SumStage("a", {{"__in"}}, "__x") +
-          SumStage("b", {{"__x", first_row, last_row}}, "__out"),
-      48, 64);
+  return MakeImagePipeline(TwoStages(first_row, last_row), 48, 64);
 }
 
 PipelineBuffer& X(const TestPipeline& pipeline) {

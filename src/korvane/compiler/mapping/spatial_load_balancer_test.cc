@@ -45,9 +45,6 @@ TEST(FindMaxCloneFactorTest, DependsOnWhatCopiesShare) {
 
 TEST(BalanceSpatialLoadTest, EveryCopyGetsItsColumns) {
   const TestPipeline pipeline = MakePipeline(48);
-  for (PipelineStage* stage : pipeline->dma_stages()) {
-    stage->dma_operation()->buffer.emplace(48, 64, 1, 16);
-  }
   BalanceSpatialLoad(*MakeRingTarget(8, 16), 0, false, pipeline.get());
   ASSERT_EQ(pipeline->compute_stages().size(), 6u);
   ImageRegionCalculator({}, pipeline.get()).Calculate();

@@ -23,9 +23,7 @@ class StageQueriesTest : public testing::Test {
   }
 
   // a reads __in and writes __x, which b reads.
-  const TestPipeline pipeline_ = MakeImagePipeline(
-      SumStage("a", {{"__in"}}, "__x") + SumStage("b", {{"__x"}}, "__out"), 48,
-      64);
+  const TestPipeline pipeline_ = MakeImagePipeline(TwoStages(), 48, 64);
 };
 
 TEST_F(StageQueriesTest, ComponentsAreThoseOfTheWriter) {

@@ -57,6 +57,11 @@ std::string SumStage(const std::string& name,
   return "[" + name + "]\n!visa\n" + declarations.str() + code.str();
 }
 
+std::string TwoStages(int32_t first_row, int32_t last_row) {
+  return SumStage("a", {{"__in"}}, "__x") +
+         SumStage("b", {{"__x", first_row, last_row}}, "__out");
+}
+
 TestPipeline MakeImagePipeline(const std::string& text, int32_t width,
                                int32_t height) {
   TestPipeline pipeline = ReadPipeline(text);
@@ -73,7 +78,9 @@ TestPipeline MakeImagePipeline(const std::string& text, int32_t width,
   const base::ImageRegion image = {0, width - 1, 0, height - 1};
   for (PipelineStage* stage : pipeline->stages()) {
     stage->set_image_region(image);
-    if (stage->IsDmaStage()) stage->dma_operation()->stride = {16, 16};
+    if (!stage->IsDmaStage()) continue;
+    stage->dma_operation()->stride = {16, 16};
+    stage->dma_operation()->buffer.emplace(width, height, 1, 16);
   }
   for (PipelineBuffer* buffer : pipeline->buffers()) {
     buffer->set_image_region(image);
@@ -81,6 +88,8 @@ TestPipeline MakeImagePipeline(const std::string& text, int32_t width,
   }
   return pipeline;
 }
+
+int64_t Gradient(int64_t x, int64_t y, int64_t /*z*/) { return 10 * y + x; }
 
 common::hardware::IpuDescription DescribeIpu(int32_t hardware_id) {
   const auto config = HardwareConfigForHardwareId(hardware_id);

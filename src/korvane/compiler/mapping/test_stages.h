@@ -26,6 +26,9 @@ std::string SumStage(const std::string& name,
                      const std::vector<TestInput>& inputs,
                      const std::string& output);
 
+// Stage a writes __x. Stage b reads it, from one row to another, for __out.
+std::string TwoStages(int32_t first_row = 0, int32_t last_row = 0);
+
 // Writes 3 * __in + 2. The second and the third stage read one component each
 // of what the first has written.
 extern const char kThreeStages[];
@@ -35,6 +38,9 @@ extern const char kThreeStages[];
 // that declare no buffers need the compiler's preprocessor in the test.
 TestPipeline MakeImagePipeline(const std::string& text, int32_t width,
                                int32_t height);
+
+// A picture for them: 10 * y + x.
+int64_t Gradient(int64_t x, int64_t y, int64_t z);
 
 // One that exists.
 common::hardware::IpuDescription DescribeIpu(int32_t hardware_id);
