@@ -26,7 +26,6 @@ namespace {
 using common::PlaneBuffer;
 using common::ScopedTimer;
 
-constexpr int32_t kMaxPyramidLevels = 4;
 constexpr int32_t kTileSize = 16;
 constexpr int32_t kUvTileSize = kTileSize / 2;
 
@@ -77,15 +76,7 @@ VideoDenoisingPyramidFast::VideoDenoisingPyramidFast(const DenoiseParam& param)
                                    param.gpu_lap_down_denoise_pyr_down)),
       laplace_memory_(gpu_combines_steps_ ? GpuPlaneMemory::kMostlyGpu
                                           : GpuPlaneMemory::kShared) {
-  if (param.pyramid_levels > kMaxPyramidLevels) {
-    LOG(WARNING) << "Maximum number of Laplacian pyramid levels allowed is: "
-                 << kMaxPyramidLevels;
-    LOG(WARNING) << "Number of Laplacian pyramid levels set to max.";
-  } else if (param.pyramid_levels < 1) {
-    LOG(WARNING) << "Number of Laplacian pyramid levels set to 1.";
-  }
-  param_.pyramid_levels =
-      std::clamp(param.pyramid_levels, 1, kMaxPyramidLevels);
+  LimitPyramidLevels();
 }
 
 std::string VideoDenoisingPyramidFast::GetName() const {

@@ -1,5 +1,9 @@
 #include "wireless/android/camera/llv/lib_denoise/video_denoising_reference.h"
 
+#include <algorithm>
+
+#include "base/log.h"
+
 namespace wireless_android_camera {
 namespace llv {
 
@@ -33,6 +37,19 @@ bool VideoDenoisingReference::ProcessFrame(
 void VideoDenoisingReference::UpdateParameters(const DenoiseParam& param) {
   param_.contrast_boost = param.contrast_boost;
   param_.noise_factor = param.noise_factor;
+}
+
+void VideoDenoisingReference::LimitPyramidLevels() {
+  constexpr int32_t kMaxPyramidLevels = 4;
+  if (param_.pyramid_levels > kMaxPyramidLevels) {
+    LOG(WARNING) << "Maximum number of Laplacian pyramid levels allowed is: "
+                 << kMaxPyramidLevels;
+    LOG(WARNING) << "Number of Laplacian pyramid levels set to max.";
+  } else if (param_.pyramid_levels < 1) {
+    LOG(WARNING) << "Number of Laplacian pyramid levels set to 1.";
+  }
+  param_.pyramid_levels =
+      std::clamp(param_.pyramid_levels, 1, kMaxPyramidLevels);
 }
 
 }  // namespace llv

@@ -70,6 +70,9 @@ class VideoDenoisingReference {
  protected:
   explicit VideoDenoisingReference(const DenoiseParam& param) : param_(param) {}
 
+  // For denoisers with a pyramid: leaves it one to four Laplacian levels.
+  void LimitPyramidLevels();
+
   // Of the first frame, in whole tiles. Set by the denoiser.
   int32_t aligned_width_ = 0;
   int32_t aligned_height_ = 0;

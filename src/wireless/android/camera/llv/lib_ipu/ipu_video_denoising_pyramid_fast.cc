@@ -25,7 +25,6 @@ using common::PlaneBuffer;
 using common::ScopedTimer;
 using korvane::halide::MakeZeroCopyIpuBuffer;
 
-constexpr int32_t kMaxPyramidLevels = 4;
 
 // What the image processor wrote to `to` before is of no more use.
 void CopyOnHost(const Halide::Runtime::Buffer<uint8_t>& from,
@@ -45,15 +44,7 @@ uint16_t ToNoiseValue(float noise) {
 IpuVideoDenoisingPyramidFast::IpuVideoDenoisingPyramidFast(
     const DenoiseParam& param)
     : VideoDenoisingReference(param) {
-  if (param.pyramid_levels > kMaxPyramidLevels) {
-    LOG(WARNING) << "Maximum number of Laplacian pyramid levels allowed is: "
-                 << kMaxPyramidLevels;
-    LOG(WARNING) << "Number of Laplacian pyramid levels set to max.";
-  } else if (param.pyramid_levels < 1) {
-    LOG(WARNING) << "Number of Laplacian pyramid levels set to 1.";
-  }
-  param_.pyramid_levels =
-      std::clamp(param.pyramid_levels, 1, kMaxPyramidLevels);
+  LimitPyramidLevels();
 }
 
 bool IpuVideoDenoisingPyramidFast::ProcessFrame(
