@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <cstdint>
 
+#include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/instruction.h"
 
 namespace korvane::translation {
 namespace {
 
-constexpr int kLoopCounter = 1;
 constexpr double kUnknownRange = 32767;  // So many rounds were never counted.
 
 // How often the words of a loop run, in one that runs as often as `around`

@@ -92,7 +92,7 @@ std::optional<int64_t> EvaluateConstant(const Program& program,
 
 Operand* CreateConstantFor(const Operand& output, int64_t value) {
   if (!output.IsPredicate()) {
-    return CreateConstantOperand(OPERAND_CONSTANT_Constant, value);
+    return CreateNumber(value);
   }
   return CreateConstantOperand(output.IsScalar()
                                    ? OPERAND_CONSTANT_ScalarPredicateConstant

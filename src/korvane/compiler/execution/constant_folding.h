@@ -16,9 +16,6 @@ namespace korvane {
 // refuse, as in a division by 0: such an instruction stays for who runs it.
 std::optional<int64_t> EvaluateConstant(const Program& program,
                                         const Instruction& instruction);
-inline bool CanFold(const Program& program, const Instruction& instruction) {
-  return EvaluateConstant(program, instruction).has_value();
-}
 
 // A constant that can stand for an instruction's output: for a predicate, a
 // predicate of the same kind.

@@ -82,10 +82,6 @@ const Instruction& PartOf(const Instruction& end) {
   return end.IsBlockEnd() ? end : *end.Children().front();
 }
 
-constexpr int kLoopCounter = 1;
-constexpr int kLoopLimit = 2;
-constexpr int kLoopStep = 3;
-
 int64_t InterlockOf(const Instruction& instruction,
                     const ExecutionContext& context) {
   return instruction.Opcode() == OPCODE_stalli

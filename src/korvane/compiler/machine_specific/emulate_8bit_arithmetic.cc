@@ -23,11 +23,9 @@ constexpr int kByte = 8;  // In bits.
 // A register with this byte and the upper half that belongs to it.
 Operand* EmitExtension(Operand* value, bool is_signed, Instruction* before) {
   if (value->ConstantType() == OPERAND_CONSTANT_Constant) {
-    return CreateConstantOperand(
-        OPERAND_CONSTANT_Constant,
-        base::ExtendBits(value->Index(), kByte, is_signed));
+    return CreateNumber(base::ExtendBits(value->Index(), kByte, is_signed));
   }
-  if ((value->Meta() & OPERAND_SRAM) != 0) {
+  if (IsInMemory(value)) {
     value = EmitMove(before, value, CreateRegisterForMemoryOperand(value));
   }
   if (!is_signed) {

@@ -38,8 +38,7 @@ FloatPair ConstantPair(int64_t bits) {
   // One whose mantissa shows it in 14 bits, too.
   if (std::isnan(value)) value = absl::bit_cast<float>(0x7FFFFFFF);
   const base::SoftwareFloat number(value);
-  return {CreateConstantOperand(OPERAND_CONSTANT_Constant, number.exponent),
-          CreateConstantOperand(OPERAND_CONSTANT_Constant, number.mantissa)};
+  return {CreateNumber(number.exponent), CreateNumber(number.mantissa)};
 }
 
 // Computes in front of an instruction, with 16 bits where nothing else is said.
@@ -112,7 +111,7 @@ class FloatEmitter {
 
   FloatPair FromInteger(Operand* value, bool has_32_bits) const {
     if (!has_32_bits) {
-      return Normalise({Constant(kIntegerExponent), value});
+      return Normalise({CreateNumber(kIntegerExponent), value});
     }
     Operand* const limited = s32_(OPCODE_max, {value, -INT32_MAX});
     Operand* const free_bits =
@@ -135,10 +134,6 @@ class FloatEmitter {
   }
 
  private:
-  static Operand* Constant(int64_t value) {
-    return CreateConstantOperand(OPERAND_CONSTANT_Constant, value);
-  }
-
   // Moves the first one of the mantissa to bit 14. What is too small becomes 0.
   FloatPair Normalise(const FloatPair& a) const {
     Operand* const mantissa = s16_(OPCODE_max, {a.mantissa, -INT16_MAX});
@@ -150,7 +145,7 @@ class FloatEmitter {
         {s16_(OPCODE_sne, {mantissa, 0}), s16_(OPCODE_slt, {0, exponent})});
     return Select(is_number,
                   {exponent, s16_(OPCODE_shl, {mantissa, free_bits})},
-                  {Constant(0), Constant(0)});
+                  {CreateNumber(0), CreateNumber(0)});
   }
 
   const Emitter u16_;

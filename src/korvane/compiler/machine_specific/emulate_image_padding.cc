@@ -91,8 +91,7 @@ Parts Repeat(const Emitter& emit, const Axis& axis) {
   Parts parts;
   parts.beyond = {emit(OPCODE_slt, {0, beyond_length}), axis.image_begin,
                   beyond_length, emit(OPCODE_sub, {0, inside_length})};
-  parts.inside = {Flag(true), begin, inside_length,
-                  CreateConstantOperand(OPERAND_CONSTANT_Constant, 0)};
+  parts.inside = {Flag(true), begin, inside_length, CreateNumber(0)};
   return parts;
 }
 

@@ -15,11 +15,9 @@ namespace {
 // From positions to elements.
 void DivideSize(Instruction* transfer, const ProgramBuffer& buffer) {
   const auto divide = [transfer](int input, int64_t divisor) {
-    SetInput(
-        transfer, input,
-        CreateConstantOperand(
-            OPERAND_CONSTANT_Constant,
-            base::CeilOfRatio(transfer->ReadConstantInput(input), divisor)));
+    SetInput(transfer, input,
+             CreateNumber(base::CeilOfRatio(transfer->ReadConstantInput(input),
+                                            divisor)));
   };
   divide(IO_INPUT_WIDTH, buffer.x.divisor);
   divide(IO_INPUT_HEIGHT, buffer.y.divisor);
@@ -71,7 +69,7 @@ void EmulateUpAndDownsample::PackStored(Instruction* stsheet,
   const Emitter emit(stsheet, stsheet->modifiers());
   for (int i = IO_INPUT_EXTRA; i < stsheet->GetNumDataInputs(); ++i) {
     Operand* const value = stsheet->Input(i);
-    if (value->ConstantType() == OPERAND_CONSTANT_Null) continue;
+    if (IsNull(value)) continue;
     Operand* const lanes =
         emit.Into(OPERAND_REGISTER_Temp, OPCODE_mmov, {value});
     Operand* const packed =
@@ -114,8 +112,7 @@ void EmulateUpAndDownsample::SpreadLoaded(Instruction* ldsheet,
   }
   DivideSize(ldsheet, buffer);
   for (const int shift : {IO_INPUT_SHIFT_X, IO_INPUT_SHIFT_Y}) {
-    SetInput(ldsheet, shift,
-             CreateConstantOperand(OPERAND_CONSTANT_Constant, 0));
+    SetInput(ldsheet, shift, CreateNumber(0));
   }
   ldsheet->AddModifier(INSTRUCTION_MODIFIER_raw);
 }

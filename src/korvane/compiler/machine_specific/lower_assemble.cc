@@ -11,10 +11,6 @@ namespace {
 
 constexpr int kFirstSheet = 4;
 
-bool IsNull(const Operand* operand) {
-  return operand->ConstantType() == OPERAND_CONSTANT_Null;
-}
-
 }  // namespace
 
 void LowerAssemble::Translate() {

@@ -30,10 +30,9 @@ Instruction* Lower(const Instruction* vbranch) {
       << *vbranch;
   Instruction* const branch = CreateInstruction(vbranch, OPCODE_branch);
   branch->ApplyDefaultSize();
-  branch->AddOutput(CreateConstantOperand(OPERAND_CONSTANT_Null));
+  branch->AddOutput(CreateNull());
   branch->AddInput(vbranch->Input(0));
-  branch->AddInput(
-      CreateConstantOperand(OPERAND_CONSTANT_Constant, FindTarget(*word)));
+  branch->AddInput(CreateNumber(FindTarget(*word)));
 
   // The block doesn't branch any more.
   Instruction* const boundary = word->Children().front();

@@ -16,15 +16,10 @@ struct Halves {
   Operand* hi;
 };
 
-Operand* Constant(int64_t value) {
-  return CreateConstantOperand(OPERAND_CONSTANT_Constant, value);
-}
-
 // A quotient or remainder that nobody asks for.
 void Drop(Operand* result) {
   Instruction* const producer = result->producer();
-  SetOutput(producer, FindOutputIndex(producer, result),
-            CreateConstantOperand(OPERAND_CONSTANT_Null));
+  SetOutput(producer, FindOutputIndex(producer, result), CreateNull());
 }
 
 // Computes in front of one instruction.
@@ -53,7 +48,7 @@ class DivisionEmitter {
   }
 
   Operand* UnsignedRemainder(Operand* a, Operand* b) const {
-    const Division division = Divide({a, Constant(0)}, b);
+    const Division division = Divide({a, CreateNumber(0)}, b);
     Drop(division.quotient);
     return division.remainder;
   }
@@ -66,7 +61,8 @@ class DivisionEmitter {
   // From the magnitudes. A remainder of a negative number counts from the next
   // multiple below it.
   Operand* SignedQuotient(Operand* a, Operand* b) const {
-    const Division division = Divide({Absolute(a), Constant(0)}, Absolute(b));
+    const Division division =
+        Divide({Absolute(a), CreateNumber(0)}, Absolute(b));
     Operand* const next =
         s16_(OPCODE_sub, {division.quotient, s16_(OPCODE_shr, {a, 15})});
     Operand* const is_multiple = s16_(OPCODE_seq, {division.remainder, 0});
@@ -75,7 +71,7 @@ class DivisionEmitter {
   }
   Operand* SignedRemainder(Operand* a, Operand* b) const {
     Operand* const divisor = Absolute(b);
-    const Division division = Divide({Absolute(a), Constant(0)}, divisor);
+    const Division division = Divide({Absolute(a), CreateNumber(0)}, divisor);
     Drop(division.quotient);
     Operand* const from_below =
         s16_(OPCODE_and, {s16_(OPCODE_shr, {a, 15}), division.remainder});
@@ -103,7 +99,7 @@ class DivisionEmitter {
   // --- 32 bits
 
   Halves DivideBySmall(const Halves& a, Operand* b) const {
-    const Division high = Divide({a.hi, Constant(0)}, b);
+    const Division high = Divide({a.hi, CreateNumber(0)}, b);
     return {Quotient({a.lo, high.remainder}, b), high.quotient};
   }
   Halves DivideWide(const Halves& a, const Halves& b) const;
@@ -142,9 +138,9 @@ class DivisionEmitter {
   }
   Halves Absolute(const Halves& value) const {
     if (has_absadd_) {
-      return Wide(OPCODE_absaddw, value, {Constant(0), Constant(0)});
+      return Wide(OPCODE_absaddw, value, {CreateNumber(0), CreateNumber(0)});
     }
-    Operand* const null = CreateConstantOperand(OPERAND_CONSTANT_Null);
+    Operand* const null = CreateNull();
     return ResultOf(u16_.Emit(OPCODE_absw, {value.lo, null, value.hi, null}));
   }
 
@@ -199,7 +195,7 @@ Halves DivisionEmitter::DivideWide(const Halves& a, const Halves& b) const {
       u16_(OPCODE_slew, {b.lo, remainder.lo, b.hi, remainder.hi});
   Operand* const excess =
       u16_(OPCODE_sel, {u16_(OPCODE_por, {is_below, is_far}), 1, 0});
-  return Wide(OPCODE_subw, estimate, {excess, Constant(0)});
+  return Wide(OPCODE_subw, estimate, {excess, CreateNumber(0)});
 }
 
 Halves DivisionEmitter::SignedDivideWide(const Halves& a, const Halves& b,
@@ -279,7 +275,7 @@ Operand* Lower(const DivisionEmitter& emit, const Instruction& division) {
                         : emit.SignedQuotient(a, b);
   }
   return is_remainder ? emit.UnsignedRemainder(a, b)
-                      : emit.Quotient({a, Constant(0)}, b);
+                      : emit.Quotient({a, CreateNumber(0)}, b);
 }
 
 void LowerDivw(const DivisionEmitter& emit, Instruction* division) {

@@ -7,10 +7,6 @@
 namespace korvane::translation {
 namespace {
 
-bool IsInMemory(const Operand* operand) {
-  return (operand->Meta() & OPERAND_SRAM) != 0;
-}
-
 void StageInput(Instruction* instruction) {
   Operand* const value = instruction->Input(0);
   if (!IsInMemory(value)) return;

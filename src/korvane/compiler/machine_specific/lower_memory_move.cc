@@ -13,10 +13,6 @@
 namespace korvane::translation {
 namespace {
 
-bool IsInMemory(const Operand* operand) {
-  return (operand->Meta() & OPERAND_SRAM) != 0;
-}
-
 bool IsPatch(const Operand* operand) {
   return operand->Type() == OPERAND_TYPE_PLACEHOLDER;
 }
@@ -47,7 +43,7 @@ void CheckIsVector(const Instruction& instruction,
   const Operand& base = *operands.at(first);
   for (size_t i = first; i < operands.size() && operands[i]->IsData(); ++i) {
     const Operand& element = *operands[i];
-    if (element.ConstantType() == OPERAND_CONSTANT_Null) continue;
+    if (IsNull(&element)) continue;
     CHECK_EQ(element.RegisterType(), base.RegisterType()) << instruction;
     CHECK_EQ(element.Index(),
              base.Index() + static_cast<int64_t>(i - first) * stride)
@@ -147,10 +143,8 @@ Instruction* LowerMemoryMove::LowerMove(Instruction* move) const {
   if (move->Opcode() == OPCODE_mov) return nullptr;
   if (IsInMemory(target)) {
     if (move->IsScalar()) {
-      return CreateSlot(
-          move, OPCODE_stu,
-          {CreateConstantOperand(OPERAND_CONSTANT_Constant, AddressOf(target)),
-           value});
+      return CreateSlot(move, OPCODE_stu,
+                        {CreateNumber(AddressOf(target)), value});
     }
     // A scalar comes by the broadcast register.
     const bool is_vector = !value->IsScalar() || move->IsConstantInt(0, 0);
@@ -235,8 +229,7 @@ void LowerMemoryMove::PatchAddress(Instruction* access, int input,
     if (IsPatch(operand)) {
       patched_[part.id()] = address;
       ReplaceInputInParts(computation.slot, operand,
-                          CreateConstantOperand(OPERAND_CONSTANT_Constant,
-                                                operand->Index() + address));
+                          CreateNumber(operand->Index() + address));
       return;
     }
     computation = FindComputation(operand);

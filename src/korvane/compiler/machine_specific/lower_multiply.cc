@@ -88,8 +88,7 @@ Operand* EmitScaled(Instruction* root, const ScaledProduct& product,
     // The sum of the upper halves.
     Instruction* const wide =
         Emitter(root, modifiers)
-            .EmitInto(CreateConstantOperand(OPERAND_CONSTANT_Null),
-                      subtracts ? OPCODE_msubww : OPCODE_madww,
+            .EmitInto(CreateNull(), subtracts ? OPCODE_msubww : OPCODE_madww,
                       {a, b, 0, addend});
     wide->AddOutput(CreateOperandLike(root->Output(0)));
     return wide->Output(1);

@@ -19,10 +19,6 @@ void Replace(Instruction* instruction, Opcode opcode,
   ReplaceInstruction(instruction, replacement, /*move_outputs=*/true);
 }
 
-bool IsInMemory(const Operand* operand) {
-  return (operand->Meta() & OPERAND_SRAM) != 0;
-}
-
 void LowerMove(Instruction* move) {
   Operand* const value = move->Input(0);
   const Operand* const target = move->Output(0);
@@ -62,9 +58,7 @@ void LowerProduct(Instruction* product) {
   } else if (factor == 2) {
     Replace(product, OPCODE_add, {a, a}, modifiers);
   } else if (factor > 0 && base::is_power_of_two(factor)) {
-    Replace(product, OPCODE_shl,
-            {a, CreateConstantOperand(OPERAND_CONSTANT_Constant,
-                                      base::Log2Floor(factor))},
+    Replace(product, OPCODE_shl, {a, CreateNumber(base::Log2Floor(factor))},
             modifiers);
   } else {
     Operand* const addend = is_mul
@@ -77,7 +71,7 @@ void LowerProduct(Instruction* product) {
     for (Operand* input : {a, product->Input(1), addend}) sum->AddInput(input);
     // Before what others wait for.
     MoveOutput(product, 0, sum);
-    sum->AddOutput(CreateConstantOperand(OPERAND_CONSTANT_Null));
+    sum->AddOutput(CreateNull());
     ReplaceInstruction(product, sum, /*move_outputs=*/true);
   }
 }

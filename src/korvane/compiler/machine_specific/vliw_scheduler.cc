@@ -15,11 +15,6 @@ namespace {
 
 enum Slot : int { kScalar = 0, kMath = 1, kMemory = 2, kSecondMemory = 3 };
 
-bool HasAttribute(const Instruction* instruction,
-                  InstructionAttribute attribute) {
-  return (instruction->Meta() & attribute) != 0;
-}
-
 bool ReadsMemory(const Instruction* instruction) {
   return instruction->IsLoad() && !instruction->IsLineBufferAccess();
 }
@@ -44,7 +39,7 @@ bool HasReader(const Instruction* instruction) {
   const auto is_read = [](const Operand* output) {
     return std::any_of(output->consumers().begin(), output->consumers().end(),
                        [](const Instruction* reader) {
-                         return !HasAttribute(reader, META_DECLARATION);
+                         return (reader->Meta() & META_DECLARATION) == 0;
                        });
   };
   return std::any_of(instruction->Outputs().begin(),
@@ -76,7 +71,7 @@ void ScheduleWords(
   // What only told the compiler something has no place in words.
   const std::list<Instruction*> words = program->instructions();
   for (Instruction* const word : words) {
-    if (HasAttribute(word, META_DECLARATION)) RemoveInstruction(word);
+    if ((word->Meta() & META_DECLARATION) != 0) RemoveInstruction(word);
   }
   program->set_type(PROGRAM_PISA);
 }
@@ -101,7 +96,7 @@ std::unique_ptr<BlockScheduler> VliwBlockScheduler::Clone() const {
 
 bool VliwBlockScheduler::AddReady(Instruction* instruction) {
   if (!BlockScheduler::AddReady(instruction)) return false;
-  if (HasAttribute(instruction, META_DECLARATION)) {
+  if ((instruction->Meta() & META_DECLARATION) != 0) {
     declarations_.push_back(instruction);
   } else if (GoesFirst(instruction)) {
     slots_[SlotOf(instruction)].push_front(instruction);
@@ -175,7 +170,7 @@ bool VliwBlockScheduler::FitsIntoWord(const Instruction* instruction) const {
     return false;
   }
   if (!shares_operands_ || IsBlockBoundary(instruction) ||
-      HasAttribute(instruction, META_HIGH_LEVEL)) {
+      (instruction->Meta() & META_HIGH_LEVEL) != 0) {
     return true;
   }
   const Program* const program = parent()->program();
@@ -198,7 +193,7 @@ bool VliwBlockScheduler::HasFreePort(const Instruction* instruction) const {
 BlockScheduler::IssueResult VliwBlockScheduler::Issue(
     Instruction* instruction) {
   has_closed_word_ = false;
-  if (HasAttribute(instruction, META_DECLARATION)) {
+  if ((instruction->Meta() & META_DECLARATION) != 0) {
     declarations_.pop_front();
     return BlockScheduler::Issue(instruction);
   }

@@ -10,10 +10,6 @@ namespace {
 
 constexpr int kHalf = 16;  // In bits.
 
-Operand* Constant(int64_t value) {
-  return CreateConstantOperand(OPERAND_CONSTANT_Constant, value);
-}
-
 // The opcode that does the same with two halves for each operand, or NONE.
 Opcode WideCounterpart(Opcode opcode) {
   switch (opcode) {
@@ -86,8 +82,7 @@ class Emulation {
 
  private:
   static Operand* OrNull(Operand* half) {
-    return half != nullptr ? half
-                           : CreateConstantOperand(OPERAND_CONSTANT_Null);
+    return half != nullptr ? half : CreateNull();
   }
   // Comparisons have only one.
   static OperandPair ResultOf(const Instruction* wide) {
@@ -127,7 +122,7 @@ OperandPair Emulation::ShiftLeft(const OperandPair& a, const OperandPair& b,
     if (bits == 0) return a;
     if (bits >= 2 * kHalf) return Number(0);
     if (bits >= kHalf) {
-      return Pair(Constant(0), emit_(OPCODE_shl, {a.lo, bits - kHalf}));
+      return Pair(CreateNumber(0), emit_(OPCODE_shl, {a.lo, bits - kHalf}));
     }
     if (!has_wide_shifts && a.FitsLow(is_signed_) && bits < kHalf - 1) {
       return ResultOf(emit_.Emit(OPCODE_madnw, {a.lo, 1 << bits, 0}));
@@ -162,7 +157,7 @@ OperandPair Emulation::ShiftRight(const OperandPair& a, const OperandPair& b,
     if (bits >= kHalf) {
       return Pair(
           emit_(OPCODE_shr, {a.hi, bits - kHalf}),
-          is_signed_ ? emit_(OPCODE_shr, {a.hi, kHalf - 1}) : Constant(0));
+          is_signed_ ? emit_(OPCODE_shr, {a.hi, kHalf - 1}) : CreateNumber(0));
     }
   }
   Operand* const bits = b.lo;
@@ -205,8 +200,8 @@ OperandPair Emulation::MultiplyAdd(const WideOperands& operands,
   if (fraction == kHalf && modifiers.rounding_addend() == 0 &&
       a.FitsLow(is_signed_) && b.FitsLow(is_signed_)) {
     product.lo = Product(OPCODE_madww, {a, b, Number(0)}).hi;
-    product.hi =
-        is_signed_ ? emit_(OPCODE_shr, {product.lo, kHalf - 1}) : Constant(0);
+    product.hi = is_signed_ ? emit_(OPCODE_shr, {product.lo, kHalf - 1})
+                            : CreateNumber(0);
     product.extends_signed = is_signed_;
     product.extends_unsigned = !is_signed_;
   } else {
@@ -241,10 +236,9 @@ OperandPair OperandPair::Constant(int64_t value) {
   OperandPair pair;
   pair.extends_signed = bits == static_cast<int16_t>(bits);
   pair.extends_unsigned = bits == static_cast<uint16_t>(bits);
-  pair.lo =
-      translation::Constant(pair.extends_signed ? static_cast<int16_t>(bits)
-                                                : static_cast<uint16_t>(bits));
-  pair.hi = translation::Constant(bits >> kHalf);
+  pair.lo = CreateNumber(pair.extends_signed ? static_cast<int16_t>(bits)
+                                             : static_cast<uint16_t>(bits));
+  pair.hi = CreateNumber(bits >> kHalf);
   pair.constant = value;
   return pair;
 }

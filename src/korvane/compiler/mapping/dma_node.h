@@ -24,9 +24,6 @@ class DmaNode final : public TargetNode {
           std::vector<int32_t> mipi_channels);
 
   const common::hardware::DmaDescription& description() const { return dma_; }
-  const common::hardware::MipiDescription& mipi_description() const {
-    return mipi_;
-  }
 
   // In ascending order.
   const std::vector<int32_t>& general_channels() const {

@@ -135,8 +135,7 @@ void BroadcastSharedElements(const std::string& buffer_name, Program* program) {
     broadcast->AddInput(value);
     for (int64_t number :
          {int64_t{0}, int64_t{0}, buffer.x.divisor, buffer.y.divisor}) {
-      broadcast->AddInput(
-          CreateConstantOperand(OPERAND_CONSTANT_Constant, number));
+      broadcast->AddInput(CreateNumber(number));
     }
     broadcast->AddOutput(CreateOperandLike(value));
     program->InsertInstruction(output, broadcast);

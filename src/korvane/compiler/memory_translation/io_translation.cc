@@ -32,10 +32,6 @@ int64_t CountPhases(const ProgramBuffer& buffer) {
   return buffer.x.scale * buffer.y.scale;
 }
 
-Operand* Constant(int64_t value) {
-  return CreateConstantOperand(OPERAND_CONSTANT_Constant, value);
-}
-
 Instruction* InsertMemoryMove(Instruction* before, Operand* value,
                               Operand* destination) {
   Instruction* const move = CreateInstruction(before, OPCODE_mmov);
@@ -78,11 +74,11 @@ Operand* StartOfCell(Instruction* output, int32_t axis, int32_t lanes,
   };
   const int divisor = (axis == 0 ? GRID_INPUT_X : GRID_INPUT_Y) + GRID_DIVISOR;
   const InstructionModifiers is_signed = InstructionModifiers::Signed16();
-  Instruction* const size =
-      BuildInstruction(OPCODE_min,
-                       {Constant(lanes * output->ReadConstantInput(divisor)),
-                        bound(LoopBound::kEnd)},
-                       InstructionModifiers::Unsigned16());
+  Instruction* const size = BuildInstruction(
+      OPCODE_min,
+      {CreateNumber(lanes * output->ReadConstantInput(divisor)),
+       bound(LoopBound::kEnd)},
+      InstructionModifiers::Unsigned16());
   Instruction* const distance = BuildInstruction(
       OPCODE_sub, {size->Output(0), bound(LoopBound::kStep)}, is_signed);
   return InsertTree(output,
@@ -332,7 +328,7 @@ InputOutputTranslation::LoadedSheet InputOutputTranslation::LoadSheet(
   const auto size = [](const BufferAxis& axis, int32_t lanes, int32_t step,
                        int32_t halo) {
     const bool reads_halo = axis.max_offset - axis.min_offset >= axis.scale;
-    return Constant(std::min(lanes, step) + (reads_halo ? halo : 0));
+    return CreateNumber(std::min(lanes, step) + (reads_halo ? halo : 0));
   };
   IoInstructionOperands operands;
   operands.buffer = input->Input(GRID_INPUT_BUFFER);
@@ -394,7 +390,7 @@ void InputOutputTranslation::StoreInLane(Instruction* output,
   Operand* const address = LaneAddress(output, id);
   Instruction* const store = CreateInstruction(output, OPCODE_stpm);
   const int32_t lanes = processor_.lane_group_size();
-  store->AddInput(Constant(lanes >= 32 ? -1 : (int64_t{1} << lanes) - 1));
+  store->AddInput(CreateNumber(lanes >= 32 ? -1 : (int64_t{1} << lanes) - 1));
   store->AddInput(address);
   store->AddInput(output->Input(GRID_INPUT_VALUE));
   store->set_modifiers(output->modifiers());
@@ -451,10 +447,10 @@ InputOutputTranslation::StoredSheet InputOutputTranslation::CreateStore(
   operands.x = position(0, buffer.x, processor_.simd_width);
   operands.y = position(1, buffer.y, processor_.simd_height);
   operands.z = output->Input(GRID_INPUT_Z);
-  operands.width = Constant(traversal.block_width);
-  operands.height = Constant(traversal.block_height);
+  operands.width = CreateNumber(traversal.block_width);
+  operands.height = CreateNumber(traversal.block_height);
   for (int64_t i = 0; i < CountPhases(buffer); ++i) {
-    operands.extra_inputs.push_back(Constant(0));
+    operands.extra_inputs.push_back(CreateNumber(0));
   }
   for (const Operand* operand : {operands.x, operands.y, operands.z}) {
     CHECK(operand->IsScalar() || operand->IsConstant()) << *output;

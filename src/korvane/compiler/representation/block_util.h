@@ -18,7 +18,22 @@
 //
 // Where a block only lets a value through, a placeholder stands for the export:
 // a null or a null dependency. The value keeps its name then.
+//
+// A loop is a block between a loop and an endloop:
+//
+//   place  loop input     loop output   endloop input   endloop output
+//   0      null           handle        handle          null
+//   1      start          counter       counter         counter behind the loop
+//   2      limit          null          limit           null
+//   3      step           null          step            null
+//   4...   initial value  top value     bottom value    exit value
+//
+// A round sees the top value, and leaves the bottom value for the next one.
 namespace korvane {
+
+inline constexpr int kLoopCounter = 1;
+inline constexpr int kLoopLimit = 2;
+inline constexpr int kLoopStep = 3;
 
 bool IsBlockBoundary(const Instruction* instruction);
 // The end of the block that this instruction starts, and the other way round.

@@ -9,13 +9,6 @@
 namespace korvane {
 namespace {
 
-bool HasAttribute(const Instruction* instruction,
-                  InstructionAttribute attribute) {
-  return (instruction->Meta() & attribute) != 0;
-}
-
-Operand* CreateNull() { return CreateConstantOperand(OPERAND_CONSTANT_Null); }
-
 void AddIfNew(Operand* operand, std::vector<Operand*>* operands) {
   if (std::find(operands->begin(), operands->end(), operand) ==
       operands->end()) {
@@ -43,7 +36,7 @@ bool IsBundleable(const Instruction* instruction) {
   return instruction != nullptr && !instruction->Outputs().empty() &&
          instruction->GetNumDataOutputs() == 1 &&
          !instruction->HasSideEffects() && !instruction->RunsInShiftNetwork() &&
-         HasAttribute(instruction, META_BUNDLEABLE) &&
+         (instruction->Meta() & META_BUNDLEABLE) != 0 &&
          (instruction->Output(0)->Meta() & OPERAND_SPECIAL) == 0 &&
          std::none_of(instruction->Inputs().begin(),
                       instruction->Inputs().end(), [](const Operand* input) {
@@ -58,7 +51,7 @@ bool CanBeBundled(const Instruction* a, const Instruction* b) {
 bool CanBeFused(const Instruction* a, const Instruction* b) {
   if (!CanBeBundled(a, b) || a->width() != b->width()) return false;
   if (b->Opcode() == OPCODE_sel &&
-      !(HasAttribute(a, META_PREDICATE) && a->Input(0) == b->Input(1))) {
+      !((a->Meta() & META_PREDICATE) != 0 && a->Input(0) == b->Input(1))) {
     return false;
   }
   const auto& consumers = a->Output(0)->consumers();
@@ -66,7 +59,7 @@ bool CanBeFused(const Instruction* a, const Instruction* b) {
       consumers.front() != b) {
     return false;
   }
-  return HasAttribute(b, META_COMMUTATIVE) || b->Input(0)->producer() == a;
+  return (b->Meta() & META_COMMUTATIVE) != 0 || b->Input(0)->producer() == a;
 }
 
 BundledInstruction::BundledInstruction(korvane::Opcode opcode, Instruction* a,
@@ -128,7 +121,7 @@ void BundledInstruction::AddInput(Operand* operand) {
     const int index = FindOutputToBypass(operand);
     CHECK_GE(index, 0) << "No output to bypass in " << *this;
     Operand* const output = first()->Output(index);
-    const bool is_unused = output->ConstantType() == OPERAND_CONSTANT_Null;
+    const bool is_unused = IsNull(output);
     first()->ReplaceOutputAt(
         index, is_unused ? operand : new TeeOperand(operand, output));
   }

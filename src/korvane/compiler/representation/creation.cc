@@ -104,6 +104,12 @@ Operand* CreateConstantOperand(ConstantType type, int64_t value) {
       value);
 }
 
+Operand* CreateNumber(int64_t value) {
+  return CreateConstantOperand(OPERAND_CONSTANT_Constant, value);
+}
+
+Operand* CreateNull() { return CreateConstantOperand(OPERAND_CONSTANT_Null); }
+
 Operand* CreateDependency(DependencyType type) {
   CHECK(type > OPERAND_DEPENDENCY_NONE && type <= OPERAND_DEPENDENCY_Resource)
       << "Unreachable code " << static_cast<int32_t>(type);
@@ -111,13 +117,12 @@ Operand* CreateDependency(DependencyType type) {
 }
 
 Operand* CreateOperandLike(const Operand* operand) {
-  return (operand->Meta() & OPERAND_SRAM) != 0
-             ? CreateRegisterForMemoryOperand(operand)
-             : CreateOperand(operand->RegisterType());
+  return IsInMemory(operand) ? CreateRegisterForMemoryOperand(operand)
+                             : CreateOperand(operand->RegisterType());
 }
 
 Operand* CreateRegisterForMemoryOperand(const Operand* operand) {
-  CHECK(operand->Meta() & OPERAND_SRAM) << *operand;
+  CHECK(IsInMemory(operand)) << *operand;
   switch (operand->RegisterType()) {
     case OPERAND_REGISTER_Spill:
       return CreateTempOperand();
@@ -154,6 +159,14 @@ Instruction* CloneInstruction(const Instruction* instruction) {
     }
   }
   return clone;
+}
+
+bool IsNull(const Operand* operand) {
+  return operand->ConstantType() == OPERAND_CONSTANT_Null;
+}
+
+bool IsInMemory(const Operand* operand) {
+  return (operand->Meta() & OPERAND_SRAM) != 0;
 }
 
 Opcode NonAccumulatingOpcode(Opcode opcode) {

@@ -42,6 +42,8 @@ Operand* CreatePredicate(bool scalar);
 // All types but symbols, which the program has: see
 // Program::GetSymbolOperand().
 Operand* CreateConstantOperand(ConstantType type, int64_t value = 0);
+Operand* CreateNumber(int64_t value);  // Of the type Constant.
+Operand* CreateNull();                 // Fills a place that is not used.
 Operand* CreateDependency(DependencyType type);
 
 // A register that can hold the operand's value. What lives in memory is
@@ -56,6 +58,12 @@ Instruction* CloneInstruction(const Instruction* instruction);
 
 // aadd without the buffer is add. NONE for what accumulates nothing.
 Opcode NonAccumulatingOpcode(Opcode opcode);
+
+// --- Kinds of operands
+
+bool IsNull(const Operand* operand);
+// Whether it lives in memory, not in a register file.
+bool IsInMemory(const Operand* operand);
 
 // --- Families of opcodes
 

@@ -8,13 +8,7 @@
 namespace korvane {
 namespace {
 
-bool HasAttribute(const Instruction* instruction,
-                  InstructionAttribute attribute) {
-  return (instruction->Meta() & attribute) != 0;
-}
-
-Instruction* CreateWithInputs(Opcode opcode,
-                              absl::Span<Operand* const> inputs,
+Instruction* CreateWithInputs(Opcode opcode, absl::Span<Operand* const> inputs,
                               const InstructionModifiers& modifiers) {
   Instruction* const instruction =
       CHECK_NOTNULL(CreateInstruction(nullptr, opcode));
@@ -29,14 +23,14 @@ Instruction* CreateWithInputs(Opcode opcode,
 // its own.
 bool HasScalarResult(const Instruction* instruction) {
   return (!instruction->IsMemoryAccess() ||
-          HasAttribute(instruction, META_SCALAR)) &&
+          (instruction->Meta() & META_SCALAR) != 0) &&
          std::all_of(instruction->Inputs().begin(), instruction->Inputs().end(),
                      [](const Operand* input) { return input->IsScalar(); });
 }
 
 RegisterType ResultType(const Instruction* instruction) {
   const bool is_scalar = HasScalarResult(instruction);
-  if (HasAttribute(instruction, META_PREDICATE)) {
+  if ((instruction->Meta() & META_PREDICATE) != 0) {
     return is_scalar ? OPERAND_REGISTER_ScalarPredicate
                      : OPERAND_REGISTER_Predicate;
   }
@@ -47,8 +41,8 @@ RegisterType ResultType(const Instruction* instruction) {
 
 Instruction* AddOutputs(Instruction* instruction, RegisterType type) {
   instruction->AddOutput(CreateOperand(type));
-  if (HasAttribute(instruction, META_WIDE) &&
-      !HasAttribute(instruction, META_PREDICATE)) {
+  if ((instruction->Meta() & META_WIDE) != 0 &&
+      (instruction->Meta() & META_PREDICATE) == 0) {
     instruction->AddOutput(CreateOperand(type));
   }
   return instruction;
@@ -56,8 +50,7 @@ Instruction* AddOutputs(Instruction* instruction, RegisterType type) {
 
 }  // namespace
 
-Instruction* BuildInstruction(Opcode opcode,
-                              absl::Span<Operand* const> inputs,
+Instruction* BuildInstruction(Opcode opcode, absl::Span<Operand* const> inputs,
                               const InstructionModifiers& modifiers) {
   Instruction* const instruction = CreateWithInputs(opcode, inputs, modifiers);
   return AddOutputs(instruction, ResultType(instruction));

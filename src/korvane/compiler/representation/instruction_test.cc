@@ -14,14 +14,10 @@ namespace {
 using ::testing::ElementsAre;
 using ::testing::IsEmpty;
 
-Operand* Constant(int64_t value) {
-  return CreateConstantOperand(OPERAND_CONSTANT_Constant, value);
-}
-
 TEST(InstructionTest, OperandsKnowWhoWritesAndReadsThem) {
   Operand* const t = CreateTempOperand(0);
   setInstruction set;
-  set.AddInput(Constant(1));
+  set.AddInput(CreateNumber(1));
   set.AddOutput(t);
   {
     addInstruction add;
@@ -58,7 +54,7 @@ TEST(InstructionTest, RefusesItsOwnResultAndRepeatedDependencies) {
 
 TEST(InstructionTest, ComparesConstantsInItsWidth) {
   addInstruction add;
-  add.AddInput(Constant(65535));
+  add.AddInput(CreateNumber(65535));
   add.AddInput(CreateTempOperand(0));
   EXPECT_TRUE(add.IsConstantInt(0, -1));
   EXPECT_FALSE(add.IsConstantInt(1, 0));
@@ -72,7 +68,7 @@ TEST(InstructionTest, FinalizingDropsDependenciesAndAddsTheSize) {
   stallInstruction first;
   first.AddOutput(dependency);
   addInstruction add;
-  add.AddInput(Constant(1));
+  add.AddInput(CreateNumber(1));
   add.AddInput(dependency);
   add.AddOutput(CreateTempOperand(0));
   add.FinalizeOperands();
@@ -131,7 +127,7 @@ TEST(InstructionTest, EqualMeansSameText) {
   const auto make = [](int64_t value, InstructionModifiers modifiers) {
     auto add = std::make_unique<addInstruction>();
     add->set_modifiers(modifiers);
-    add->AddInput(Constant(value));
+    add->AddInput(CreateNumber(value));
     return add;
   };
   const InstructionModifiers plain;

@@ -13,10 +13,6 @@ namespace {
 
 constexpr int64_t kAllLanes = 255;
 
-Operand* CreateInt(int64_t value) {
-  return CreateConstantOperand(OPERAND_CONSTANT_Constant, value);
-}
-
 int64_t ReadConstant(const Instruction* instruction, const Operand* operand) {
   return operand->Read(instruction->program()->ConstantContext());
 }
@@ -237,7 +233,7 @@ StalledIo MakeIoInstruction(Instruction* reference, Opcode opcode,
                            OPERAND_CONSTANT_ScalarPredicateConstant, fallback));
   };
   const auto add = [io](Operand* operand) {
-    io->AddInput(operand != nullptr ? operand : CreateInt(0));
+    io->AddInput(operand != nullptr ? operand : CreateNumber(0));
   };
   io->AddInput(CHECK_NOTNULL(operands.buffer));
   io->AddInput(CHECK_NOTNULL(operands.x));
@@ -275,12 +271,13 @@ Instruction* MakeLaneMaskedChain(int32_t lanes, Instruction* reference,
                                  const std::vector<Operand*>& extra_inputs) {
   constexpr int32_t kMaskBits = 32;
   if (lanes <= 0) return nullptr;
-  Operand* result = CreateInt(0);
+  Operand* result = CreateNumber(0);
   for (int32_t lane = 0;; ++lane) {
     Instruction* const instruction = CreateLike(reference, opcode);
     instruction->set_modifiers(reference->modifiers());
     instruction->AddInput(result);
-    instruction->AddInput(CreateInt(lane < kMaskBits ? int64_t{1} << lane : 0));
+    instruction->AddInput(
+        CreateNumber(lane < kMaskBits ? int64_t{1} << lane : 0));
     instruction->AddInput(value);
     for (Operand* input : extra_inputs) instruction->AddInput(input);
     if (lane + 1 == lanes) return instruction;
@@ -294,7 +291,7 @@ void RegisterVector::Add(Operand* operand) {
   if (register_type_ == OPERAND_REGISTER_NONE) {
     register_type_ = operand->RegisterType();
   }
-  if (operand->ConstantType() != OPERAND_CONSTANT_Null) {
+  if (!IsNull(operand)) {
     CHECK_EQ(register_type_, operand->RegisterType()) << *operand;
   }
   operands_.push_back(operand);

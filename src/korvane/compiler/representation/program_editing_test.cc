@@ -199,7 +199,7 @@ TEST(ProgramEditingTest, EqualConstantsHaveOneTypeAndValue) {
       ".set __a=4\nadd t0 <- 4, __a, t0;\nadd t1 <- memimm(4), 5, t0;\n");
   const Instruction* const first = At(*program, 0);
   const Instruction* const second = At(*program, 1);
-  Operand* const four = CreateConstantOperand(OPERAND_CONSTANT_Constant, 4);
+  Operand* const four = CreateNumber(4);
   program->Keep(four);
   EXPECT_TRUE(AreOperandsEqual(program.get(), first->Input(0), four));
   EXPECT_FALSE(

@@ -13,6 +13,7 @@
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/util/block_construction.h"
 #include "korvane/compiler/translation/util/dependency_edges.h"
+#include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/loop_util.h"
 #include "korvane/compiler/translation/util/value_inference.h"
 #include "korvane/compiler/translation/util/value_util.h"
@@ -40,24 +41,14 @@ std::string SharedSumsOf(const std::string& buffer) {
   return buffer + ".diverged";
 }
 
-Operand* Number(int64_t value) {
-  return CreateConstantOperand(OPERAND_CONSTANT_Constant, value);
-}
-
-Operand* Emit(Instruction* before, Opcode opcode,
-              const std::vector<Operand*>& inputs,
+Operand* Emit(Instruction* before, Opcode opcode, Emitter::Inputs inputs,
               const InstructionModifiers& modifiers) {
-  return InsertTree(before, BuildInstruction(opcode, inputs, modifiers))
-      ->Output(0);
+  return Emitter(before, modifiers)(opcode, inputs);
 }
 
-Operand* EmitInLanes(Instruction* before, Opcode opcode,
-                     const std::vector<Operand*>& inputs,
+Operand* EmitInLanes(Instruction* before, Opcode opcode, Emitter::Inputs inputs,
                      const InstructionModifiers& modifiers) {
-  return InsertTree(before,
-                    BuildInstructionWithOutput(OPERAND_REGISTER_Temp, opcode,
-                                               inputs, modifiers))
-      ->Output(0);
+  return Emitter(before, modifiers).Into(OPERAND_REGISTER_Temp, opcode, inputs);
 }
 
 Instruction* EmitStore(Instruction* before, const std::string& buffer,
@@ -85,11 +76,9 @@ Operand* SumOfLanes(Instruction* before, Operand* value, Opcode opcode,
                     const InstructionModifiers& modifiers, int32_t axis,
                     int64_t first, int64_t end) {
   for (int64_t distance = first; distance < end; distance *= 2) {
-    Operand* const neighbour =
-        EmitInLanes(before, OPCODE_shift,
-                    {value, Number(axis == 0 ? distance : 0),
-                     Number(axis == 0 ? 0 : distance)},
-                    modifiers);
+    Operand* const neighbour = EmitInLanes(
+        before, OPCODE_shift,
+        {value, axis == 0 ? distance : 0, axis == 0 ? 0 : distance}, modifiers);
     value = EmitInLanes(before, opcode, {value, neighbour}, modifiers);
   }
   return value;
@@ -110,11 +99,11 @@ void EmitOutput(Instruction* before, const std::string& buffer,
   output->AddInput(program->GetSymbolOperand(buffer));
   output->AddInput(program->GetPositionOperand(0));
   for (const int64_t number : {int64_t{1}, scale.offset_x, scale.divisor_x}) {
-    output->AddInput(Number(number));
+    output->AddInput(CreateNumber(number));
   }
   output->AddInput(program->GetPositionOperand(1));
   for (const int64_t number : {int64_t{1}, scale.offset_y, scale.divisor_y}) {
-    output->AddInput(Number(number));
+    output->AddInput(CreateNumber(number));
   }
   output->AddInput(component);
   output->AddInput(value);
@@ -246,7 +235,7 @@ void AccumulateSubsample::WriteCells(const Cells& cells, Instruction* before) {
     Operand* const index =
         CreateAddressCalculation(before, offset, 1, z - cells.min_z);
     Operand* value = EmitLoad(before, sums, index, cells.modifiers);
-    EmitStore(before, sums, index, Number(0), cells.modifiers);
+    EmitStore(before, sums, index, CreateNumber(0), cells.modifiers);
     value =
         SumOfLanes(before, value, cells.opcode, cells.modifiers, 0, 1,
                    std::min<int64_t>(cells.divisor_x, processor_.simd_width));
@@ -256,7 +245,7 @@ void AccumulateSubsample::WriteCells(const Cells& cells, Instruction* before) {
     EmitOutput(
         before, cells.buffer,
         {cells.offset_x, cells.divisor_x, cells.offset_y, cells.divisor_y},
-        Number(z), value, cells.modifiers);
+        CreateNumber(z), value, cells.modifiers);
   }
 }
 
@@ -310,9 +299,8 @@ void AccumulateSubsample::AccumulateInGroup(Instruction* accumulation) {
   }
   Operand* index =
       Emit(accumulation, OPCODE_max,
-           {accumulation->Input(GRID_INPUT_Z), Number(cells.min_z)}, Signed());
-  index =
-      Emit(accumulation, OPCODE_min, {index, Number(cells.max_z)}, Signed());
+           {accumulation->Input(GRID_INPUT_Z), cells.min_z}, Signed());
+  index = Emit(accumulation, OPCODE_min, {index, cells.max_z}, Signed());
   index = CreateAddressCalculation(accumulation, index, 1, -cells.min_z);
 
   Instruction* const addition = CreateInstruction(
@@ -341,9 +329,8 @@ void AccumulateSubsample::FlushSharedSums(const SharedSums& sums,
     CHECK_GT(limit, 0) << "Increments of " << sums.cells.buffer
                        << " are too large for sums of 16 bits";
     for (Operand* result : sums.results) {
-      Operand* const is_full =
-          Emit(end, OPCODE_sle, {Number(static_cast<int64_t>(limit)), result},
-               Unsigned());
+      Operand* const is_full = Emit(
+          end, OPCODE_sle, {static_cast<int64_t>(limit), result}, Unsigned());
       Operand* const is_any_full =
           InsertTree(end, BuildInstructionWithOutput(
                               OPERAND_REGISTER_ScalarPredicate, OPCODE_voteor,
@@ -374,18 +361,18 @@ void AccumulateSubsample::WriteSharedSums(const SharedSums& sums,
       {CreateConstantOperand(OPERAND_CONSTANT_SourceEncoded, kLanePlace)},
       Unsigned());
   Operand* const group_bits =
-      Emit(before, OPCODE_and, {place, Number(kGroupBits)}, Unsigned());
+      Emit(before, OPCODE_and, {place, kGroupBits}, Unsigned());
   Operand* const is_first_group =
-      Emit(before, OPCODE_seq, {group_bits, Number(0)}, Unsigned());
+      Emit(before, OPCODE_seq, {group_bits, 0}, Unsigned());
   Operand* const first_group =
-      EmitInLanes(before, OPCODE_sel,
-                  {is_first_group, Number(0xFFFF), Number(0)}, Unsigned());
+      EmitInLanes(before, OPCODE_sel, {is_first_group, 0xFFFF, 0}, Unsigned());
 
   const int64_t components = cells.CountComponents();
   const int64_t lanes = processor_.simd_width * processor_.simd_height;
-  Instruction* const rounds = CreateLoop(
-      before, Number(0), Number(base::CeilOfRatio(components, lanes)),
-      Number(1), Unsigned());
+  Instruction* const rounds =
+      CreateLoop(before, CreateNumber(0),
+                 CreateNumber(base::CeilOfRatio(components, lanes)),
+                 CreateNumber(1), Unsigned());
   Instruction* const rounds_end = GetBlockHandleTarget(rounds);
   Operand* const round = rounds->Output(kLoopCounter);
   const LoopCarriedValue group = AddLoopCarriedValue(rounds, first_group);
@@ -393,15 +380,14 @@ void AccumulateSubsample::WriteSharedSums(const SharedSums& sums,
   const int64_t slots =
       base::CeilOfRatio(components, processor_.lane_group_size());
   Operand* const done =
-      Emit(rounds_end, OPCODE_mul, {round, Number(lane_groups_)}, Unsigned());
-  Operand* const left =
-      Emit(rounds_end, OPCODE_sub, {Number(slots), done}, Unsigned());
+      Emit(rounds_end, OPCODE_mul, {round, lane_groups_}, Unsigned());
+  Operand* const left = Emit(rounds_end, OPCODE_sub, {slots, done}, Unsigned());
   Operand* const count =
-      Emit(rounds_end, OPCODE_min, {left, Number(lane_groups_)}, Unsigned());
+      Emit(rounds_end, OPCODE_min, {left, lane_groups_}, Unsigned());
   Operand* const none =
-      EmitInLanes(rounds_end, OPCODE_mov, {Number(0)}, cells.modifiers);
-  Instruction* const groups =
-      CreateLoop(rounds_end, Number(0), count, Number(1), Unsigned());
+      EmitInLanes(rounds_end, OPCODE_mov, {0}, cells.modifiers);
+  Instruction* const groups = CreateLoop(rounds_end, CreateNumber(0), count,
+                                         CreateNumber(1), Unsigned());
   AddLoopCarriedValue(groups, group.top, group.bottom);
   AddLoopCarriedValue(groups, none);
   GatherComponents(sums, done, groups);
@@ -420,19 +406,19 @@ void AccumulateSubsample::WriteSharedSums(const SharedSums& sums,
              {0, base::ExactRatio(cells.divisor_x, processor_.simd_width), 0,
               base::ExactRatio(cells.divisor_y, processor_.simd_height)},
              round, sum, raw);
-  EmitStore(write_end, lane_sums, round, Number(0), cells.modifiers);
+  EmitStore(write_end, lane_sums, round, CreateNumber(0), cells.modifiers);
 
   const auto next_cell = [&](int32_t axis, int64_t divisor, int32_t step) {
-    Operand* const next = Emit(
-        before, OPCODE_add,
-        {program_->GetScalarPositionOperand(axis), Number(step)}, Unsigned());
-    return Emit(before, OPCODE_div, {next, Number(divisor / step)}, Unsigned());
+    Operand* const next =
+        Emit(before, OPCODE_add,
+             {program_->GetScalarPositionOperand(axis), step}, Unsigned());
+    return Emit(before, OPCODE_div, {next, divisor / step}, Unsigned());
   };
   IoInstructionOperands operands;
   operands.buffer = program_->GetSymbolOperand(cells.buffer);
   operands.x = next_cell(0, cells.divisor_x, processor_.simd_width);
   operands.y = next_cell(1, cells.divisor_y, processor_.simd_height);
-  operands.z = CreateConstantOperand(OPERAND_CONSTANT_Null);
+  operands.z = CreateNull();
   operands.enable = operands.flags[0] = edges.is_last_in_cell;
   operands.flags[1] = edges.is_last_row;
   AddGenericDependency(
@@ -455,7 +441,7 @@ void AccumulateSubsample::GatherComponents(const SharedSums& sums,
 
   Operand* const slot = Emit(end, OPCODE_add, {first_slot, turn}, Unsigned());
   Operand* value = EmitLoad(end, shared_sums, slot, sums.modifiers);
-  EmitStore(end, shared_sums, slot, Number(0), sums.modifiers);
+  EmitStore(end, shared_sums, slot, CreateNumber(0), sums.modifiers);
   value = SumOfLanes(end, value, cells.opcode, cells.modifiers, 0, kGroupWidth,
                      processor_.simd_width);
   value = SumOfLanes(end, value, cells.opcode, cells.modifiers, 1, kGroupHeight,
@@ -472,18 +458,15 @@ void AccumulateSubsample::GatherComponents(const SharedSums& sums,
   // Line buffers are stored in blocks of two groups: down, then up to the
   // right, and at the end of a row to the next one.
   const auto is_bit = [&](int64_t bits, int64_t value) {
-    Operand* const masked =
-        Emit(end, OPCODE_and, {turn, Number(bits)}, Unsigned());
-    return Emit(end, OPCODE_seq, {masked, Number(value)}, Unsigned());
+    Operand* const masked = Emit(end, OPCODE_and, {turn, bits}, Unsigned());
+    return Emit(end, OPCODE_seq, {masked, value}, Unsigned());
   };
-  Operand* const is_odd = Emit(end, OPCODE_and, {turn, Number(1)}, Unsigned());
-  Operand* const dx =
-      Emit(end, OPCODE_mul, {is_odd, Number(-kGroupWidth)}, Signed());
+  Operand* const is_odd = Emit(end, OPCODE_and, {turn, 1}, Unsigned());
+  Operand* const dx = Emit(end, OPCODE_mul, {is_odd, -kGroupWidth}, Signed());
   Operand* const goes_down =
       Emit(end, OPCODE_por, {is_bit(7, 7), is_bit(1, 0)}, Unsigned());
   Operand* const dy =
-      Emit(end, OPCODE_sel,
-           {goes_down, Number(-kGroupHeight), Number(kGroupHeight)}, Signed());
+      Emit(end, OPCODE_sel, {goes_down, -kGroupHeight, kGroupHeight}, Signed());
   EmitMove(end, EmitInLanes(end, OPCODE_shift, {mask, dx, dy}, Unsigned()),
            end->Input(mask_place));
 }
@@ -526,12 +509,10 @@ Operand* AccumulateSubsample::RowOffset(const Cells& cells,
                                  {program_->GetScalarPositionOperand(0),
                                   LoopBoundOf(program_, LoopBound::kStart, 0)},
                                  Unsigned());
-  Operand* const place =
-      Emit(before, OPCODE_div, {distance, Number(step)}, Unsigned());
-  Operand* const offset = Emit(
-      before, OPCODE_mul, {place, Number(cells.CountComponents())}, Unsigned());
-  return Emit(before, OPCODE_min, {offset, Number(RowLength(cells) - 1)},
-              Unsigned());
+  Operand* const place = Emit(before, OPCODE_div, {distance, step}, Unsigned());
+  Operand* const offset =
+      Emit(before, OPCODE_mul, {place, cells.CountComponents()}, Unsigned());
+  return Emit(before, OPCODE_min, {offset, RowLength(cells) - 1}, Unsigned());
 }
 
 // Whether the next step leads to another cell, or out of the image.
@@ -543,7 +524,7 @@ AccumulateSubsample::EdgePredicates AccumulateSubsample::FindEdges(
         before, OPCODE_add,
         {position, LoopBoundOf(program_, LoopBound::kStep, axis)}, Signed());
     const auto cell_at = [&](Operand* place) {
-      return Emit(before, OPCODE_div, {place, Number(divisor)}, Signed());
+      return Emit(before, OPCODE_div, {place, divisor}, Signed());
     };
     Operand* const is_other_cell =
         Emit(before, OPCODE_sne, {cell_at(position), cell_at(next)}, Signed());
@@ -564,10 +545,10 @@ void AccumulateSubsample::CreateSums(const std::string& name, int64_t length,
   Instruction* const preamble =
       GetOrCreateIfOnSymbol(program_, program_->FirstInstruction(), kPreamble);
   Instruction* const loop =
-      CreateLoop(GetBlockHandleTarget(preamble), Number(0), Number(length),
-                 Number(1), Unsigned());
+      CreateLoop(GetBlockHandleTarget(preamble), CreateNumber(0),
+                 CreateNumber(length), CreateNumber(1), Unsigned());
   EmitStore(GetBlockHandleTarget(loop), name, loop->Output(kLoopCounter),
-            Number(0), modifiers);
+            CreateNumber(0), modifiers);
 }
 
 // The new blocks use values from around them.

@@ -66,11 +66,10 @@ class Accumulation {
 void Translate(Instruction* atomic, int32_t lanes) {
   Operand* const component = atomic->Input(GRID_INPUT_Z);
   const Instruction* const address = InsertTree(
-      atomic, BuildInstructionWithOutput(
-                  OPERAND_REGISTER_Temp, OPCODE_add,
-                  {component,
-                   CreateConstantOperand(OPERAND_CONSTANT_Constant,
-                                         GetIoBufferRecord(atomic).address)}));
+      atomic,
+      BuildInstructionWithOutput(
+          OPERAND_REGISTER_Temp, OPCODE_add,
+          {component, CreateNumber(GetIoBufferRecord(atomic).address)}));
   Accumulation accumulation(atomic, address->Output(0));
   if (component->IsScalar()) {
     accumulation.Append((int64_t{1} << lanes) - 1);

@@ -8,6 +8,7 @@
 #include "absl/types/span.h"
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/bounds.h"
+#include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/util/debug_output.h"
@@ -47,8 +48,7 @@ bool IsCandidate(const Instruction& instruction) {
 bool Fits(const Program& program, const Operand* operand,
           const Bounds& limits) {
   if (!operand->IsData() ||
-      operand->RegisterType() == OPERAND_REGISTER_Handle ||
-      operand->ConstantType() == OPERAND_CONSTANT_Null) {
+      operand->RegisterType() == OPERAND_REGISTER_Handle || IsNull(operand)) {
     return true;
   }
   const Bounds bounds = operand->IsConstant()

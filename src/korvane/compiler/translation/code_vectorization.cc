@@ -90,9 +90,7 @@ util::Status VectorizeArithmetic(const StencilProcessorDescription& processor,
     Operand* const lane = instruction->program()->GetOperand(
         SIMPLE_OPERAND_Position, input->Index());
     Instruction* const product = BuildInstruction(
-        OPCODE_mul,
-        {lane, CreateConstantOperand(OPERAND_CONSTANT_Constant, lanes)},
-        instruction->modifiers());
+        OPCODE_mul, {lane, CreateNumber(lanes)}, instruction->modifiers());
     SetInput(instruction, i, InsertTree(instruction, product)->Output(0));
   }
   if (!is_vector) return util::OkStatus();

@@ -61,8 +61,7 @@ void CommonCodeElimination::Translate() {
 bool CommonCodeElimination::IsCandidate(const Instruction& instruction) const {
   return IsRepeatable(instruction) && instruction.Outputs().size() == 1 &&
          !HasLiveStartImport(instruction.Output(0)) &&
-         !(options_.skips_memory_outputs &&
-           (instruction.Output(0)->Meta() & OPERAND_SRAM) != 0);
+         !(options_.skips_memory_outputs && IsInMemory(instruction.Output(0)));
 }
 
 void CommonCodeElimination::Add(Instruction* instruction) {

@@ -42,10 +42,6 @@ int32_t NextKernelId() {
   return next_id++;
 }
 
-Operand* Constant(int64_t value) {
-  return CreateConstantOperand(OPERAND_CONSTANT_Constant, value);
-}
-
 // --- Finding the instruction
 
 util::StatusOr<Instruction*> FindGather(const Program& program) {
@@ -120,11 +116,11 @@ Operand* ComputePlace(Instruction* before, Operand* position, int64_t scale,
                       const GatherAxis& axis) {
   const InstructionModifiers is_signed = {INSTRUCTION_MODIFIER_s};
   const Instruction* const product =
-      BuildInstruction(OPCODE_mul, {position, Constant(scale)}, is_signed);
+      BuildInstruction(OPCODE_mul, {position, CreateNumber(scale)}, is_signed);
   const Instruction* const sum = BuildInstruction(
       OPCODE_add, {product->Output(0), axis.offset}, is_signed);
   Instruction* const place = BuildInstruction(
-      OPCODE_div, {sum->Output(0), Constant(axis.divisor)}, is_signed);
+      OPCODE_div, {sum->Output(0), CreateNumber(axis.divisor)}, is_signed);
   return InsertTree(before, place)->Output(0);
 }
 
@@ -144,11 +140,11 @@ void StorePlace(Instruction* before, const std::string& buffer_name,
   int32_t axis = 0;
   for (const Target& target : {x, y}) {
     output->AddInput(program->GetOperand(SIMPLE_OPERAND_Position, axis++));
-    output->AddInput(Constant(target.scale));
-    output->AddInput(Constant(target.offset));
-    output->AddInput(Constant(target.divisor));
+    output->AddInput(CreateNumber(target.scale));
+    output->AddInput(CreateNumber(target.offset));
+    output->AddInput(CreateNumber(target.divisor));
   }
-  output->AddInput(Constant(0));
+  output->AddInput(CreateNumber(0));
   output->AddInput(value);
   program->InsertInstruction(before, output);
 }
@@ -173,7 +169,7 @@ util::Status StorePlaceInEachLane(const StencilProcessorDescription& processor,
   };
   Operand* const values[] = {compute(0, GRID_INPUT_X, processor.simd_width),
                              compute(1, GRID_INPUT_Y, processor.simd_height),
-                             gather->Input(GRID_INPUT_Z), Constant(1)};
+                             gather->Input(GRID_INPUT_Z), CreateNumber(1)};
   int64_t row = 0;
   for (Operand* value : values) {
     StorePlace(gather, buffer_name, {1, 0, 1}, {4, row++, 1}, value);
@@ -197,10 +193,10 @@ void StorePlaceOnce(const StencilProcessorDescription& processor,
   Operand* const row = program->GetOperand(SIMPLE_OPERAND_Position, 1);
   const auto has_bit = [&](int32_t bit) {
     const Instruction* const masked =
-        BuildInstruction(OPCODE_and, {row, Constant(bit)});
+        BuildInstruction(OPCODE_and, {row, CreateNumber(bit)});
     return InsertTree(gather, BuildInstructionWithOutput(
                                   OPERAND_REGISTER_Predicate, OPCODE_sne,
-                                  {masked->Output(0), Constant(0)}))
+                                  {masked->Output(0), CreateNumber(0)}))
         ->Output(0);
   };
   const auto select = [gather](Operand* condition, Operand* yes, Operand* no) {
@@ -212,10 +208,10 @@ void StorePlaceOnce(const StencilProcessorDescription& processor,
   const int32_t height = processor.simd_height;
   Operand* const is_odd_quarter = has_bit(height / 4);
   Operand* const is_lower_half = has_bit(height / 2);
-  Operand* const value =
-      select(is_lower_half,
-             select(is_odd_quarter, Constant(1), gather->Input(GRID_INPUT_Z)),
-             select(is_odd_quarter, y, x));
+  Operand* const value = select(
+      is_lower_half,
+      select(is_odd_quarter, CreateNumber(1), gather->Input(GRID_INPUT_Z)),
+      select(is_odd_quarter, y, x));
   StorePlace(gather, buffer_name, {1, 0, processor.simd_width},
              {1, 0, height / 4}, value);
 }

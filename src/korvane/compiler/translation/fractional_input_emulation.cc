@@ -33,10 +33,6 @@ constexpr int GridCoordinate(int32_t axis) {
   return axis == 0 ? GRID_INPUT_X : GRID_INPUT_Y;
 }
 
-Operand* Number(int64_t value) {
-  return CreateConstantOperand(OPERAND_CONSTANT_Constant, value);
-}
-
 Operand* Insert(Instruction* before, RegisterType type, Opcode opcode,
                 const std::vector<Operand*>& inputs) {
   return InsertTree(before, BuildInstructionWithOutput(type, opcode, inputs,
@@ -47,8 +43,8 @@ Operand* Insert(Instruction* before, RegisterType type, Opcode opcode,
 Operand* ShiftBy(Instruction* before, Operand* sheet, int32_t axis,
                  int64_t distance) {
   return Insert(before, OPERAND_REGISTER_Shift, OPCODE_shift,
-                {sheet, Number(axis == 0 ? distance : 0),
-                 Number(axis == 0 ? 0 : distance)});
+                {sheet, CreateNumber(axis == 0 ? distance : 0),
+                 CreateNumber(axis == 0 ? 0 : distance)});
 }
 
 Operand* Select(Instruction* before, const RegisterVector& sheets,
@@ -159,10 +155,10 @@ FractionalInputEmulation::LoadedImage FractionalInputEmulation::LoadImage(
       operands.y = program_->GetScalarPositionOperand(1);
       operands.z = input->Input(GRID_INPUT_Z);
       CHECK(operands.z->IsScalar() || operands.z->IsConstant()) << *input;
-      operands.skip_x = Number(column * width);
-      operands.skip_y = Number(row * height);
-      operands.width = Number((column + 1) * width);
-      operands.height = Number((row + 1) * height);
+      operands.skip_x = CreateNumber(column * width);
+      operands.skip_y = CreateNumber(row * height);
+      operands.width = CreateNumber((column + 1) * width);
+      operands.height = CreateNumber((row + 1) * height);
       operands.output_type = OPERAND_REGISTER_Sheet;
       operands.output_count = 1;
       const StalledIo load =
@@ -263,19 +259,21 @@ Operand* FractionalInputEmulation::FindDistance(Instruction* input,
     if (divisor == kFixedPointOne && distance % divisor == 0) {
       InstructionModifiers fixed_point = modifiers;
       fixed_point.Add(INSTRUCTION_MODIFIER_f12);
-      return BuildInstruction(OPCODE_madnn,
-                              std::vector<Operand*>{position, scale,
-                                                    Number(distance / divisor)},
-                              fixed_point)
+      return BuildInstruction(
+                 OPCODE_madnn,
+                 std::vector<Operand*>{position, scale,
+                                       CreateNumber(distance / divisor)},
+                 fixed_point)
           ->Output(0);
     }
     const InstructionModifiers wide = InstructionModifiers::Signed32();
     Instruction* const product = BuildInstruction(
-        OPCODE_mad, std::vector<Operand*>{position, scale, Number(distance)},
-        wide);
+        OPCODE_mad,
+        std::vector<Operand*>{position, scale, CreateNumber(distance)}, wide);
     return BuildInstruction(
                OPCODE_div,
-               std::vector<Operand*>{product->Output(0), Number(divisor)}, wide)
+               std::vector<Operand*>{product->Output(0), CreateNumber(divisor)},
+               wide)
         ->Output(0);
   };
   const auto subtract = [&](Operand* a, Operand* b) {

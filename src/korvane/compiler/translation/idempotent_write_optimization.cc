@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "korvane/compiler/representation/block_util.h"
+#include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/util/loop_util.h"
 
@@ -15,7 +16,7 @@ namespace {
 constexpr int kFirstEnable = 4;         // Of startio: three inputs.
 constexpr int kRegisterOfStartio = 16;  // It also writes this one.
 
-bool IsMove(const Instruction* instruction) {
+bool IsPlainMove(const Instruction* instruction) {
   return instruction != nullptr && instruction->Opcode() == OPCODE_mov;
 }
 
@@ -34,9 +35,8 @@ const Operand* GetWrittenRegister(const Instruction* instruction,
              instruction->Inputs().size() > kRegisterOfStartio) {
     const auto enables = instruction->Inputs().begin() + kFirstEnable;
     const bool is_enabled =
-        std::any_of(enables, enables + 3, [](const Operand* enable) {
-          return enable->ConstantType() != OPERAND_CONSTANT_Null;
-        });
+        std::any_of(enables, enables + 3,
+                    [](const Operand* enable) { return !IsNull(enable); });
     if (is_enabled) written = instruction->Input(kRegisterOfStartio);
   }
   return written != nullptr && written->RegisterType() == type ? written
@@ -52,7 +52,7 @@ struct Write {
 
 bool RemoveIfRepeated(const Write& write) {
   const Instruction* const previous = write.previous;
-  if (!IsMove(previous) || !LiesInBlockOf(write.current, previous)) {
+  if (!IsPlainMove(previous) || !LiesInBlockOf(write.current, previous)) {
     return false;
   }
   // A write deeper in the program may come before this one in the next round.
@@ -82,7 +82,7 @@ bool HoistIfAlone(const Write& write) {
   }
   // What the block reads before this write would be gone.
   const bool reads_previous =
-      IsMove(write.previous) && block->HasInput(write.previous->Output(0));
+      IsPlainMove(write.previous) && block->HasInput(write.previous->Output(0));
   if (reads_previous || write.current->Input(0)->producer() != nullptr ||
       !IsHoistable(write.current, /*with_producers=*/false)) {
     return false;
@@ -97,7 +97,7 @@ void OptimizeWrites(std::vector<Instruction*> writes) {
   for (size_t i = 0; i < writes.size();) {
     const Write write = {i > 0 ? writes[i - 1] : nullptr, writes[i],
                          i + 1 < writes.size() ? writes[i + 1] : nullptr};
-    const bool is_move = IsMove(write.current);
+    const bool is_move = IsPlainMove(write.current);
     if (is_move && RemoveIfRepeated(write)) {
       writes.erase(writes.begin() + static_cast<ptrdiff_t>(i));
     } else if (!is_move || !HoistIfAlone(write)) {

@@ -149,8 +149,6 @@ class InstructionScheduler {
   bool is_backward() const { return is_backward_; }
   // How many instructions were issued.
   int32_t cycle() const { return cycle_; }
-  // The start of the block that is being scheduled.
-  Instruction* current_block() const { return current_block_; }
 
   // Ends the process, with the reasons why the rest cannot be scheduled: a
   // circle of dependencies, or one on an instruction outside the program.

@@ -38,7 +38,7 @@ void AppendKernelEpilogue(
   branch->AddInput(
       CreateConstantOperand(OPERAND_CONSTANT_ScalarPredicateConstant, -1));
   branch->AddInput(CreateConstantOperand(OPERAND_CONSTANT_Zero));
-  branch->AddOutput(CreateConstantOperand(OPERAND_CONSTANT_Null));
+  branch->AddOutput(CreateNull());
   AppendWord(program, slots, branch);
   // A branch acts one word later.
   AppendWord(program, slots, new nopInstruction);

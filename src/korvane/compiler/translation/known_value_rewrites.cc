@@ -66,9 +66,7 @@ void EliminateAlignmentChecks(Program* program) {
         (!alignment.IsConstant() && !base::is_power_of_two(divisor))) {
       continue;
     }
-    SetInput(instruction, 0,
-             CreateConstantOperand(OPERAND_CONSTANT_Constant,
-                                   alignment.offset % divisor));
+    SetInput(instruction, 0, CreateNumber(alignment.offset % divisor));
   }
 }
 

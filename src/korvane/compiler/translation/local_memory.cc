@@ -98,9 +98,8 @@ void PrepareLocalMemory(Program* program, const TranslatorOptions& options) {
     }
     if (values.empty()) {
       // Blocks can only change what was there before them.
-      Instruction* const first = CreateMove(
-          *access, CreateConstantOperand(OPERAND_CONSTANT_Constant, kNothing),
-          CreateTempOperand());
+      Instruction* const first =
+          CreateMove(*access, CreateNumber(kNothing), CreateTempOperand());
       first->set_block_head(nullptr);
       program->InsertInstruction(program->FirstInstruction(), first);
       values.push_back(first->Output(0));

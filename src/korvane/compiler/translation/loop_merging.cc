@@ -99,8 +99,7 @@ class BlockMerger {
     });
     if (!second_end_->Output(index)->IsRegister()) return;
     Operand* const result = second_end_->Input(index);
-    Operand* const exit = second_end_->ReplaceOutputAt(
-        index, CreateConstantOperand(OPERAND_CONSTANT_Null));
+    Operand* const exit = second_end_->ReplaceOutputAt(index, CreateNull());
     if (result != inside) SetInput(first_end_, place, result);
     first_end_->ReplaceOutputAt(place, exit);
   }
@@ -115,8 +114,7 @@ class BlockMerger {
   }
 
   static Operand* Detach(Instruction* boundary, int index) {
-    return boundary->ReplaceOutputAt(
-        index, CreateConstantOperand(OPERAND_CONSTANT_Null));
+    return boundary->ReplaceOutputAt(index, CreateNull());
   }
 
   void MoveBody() {

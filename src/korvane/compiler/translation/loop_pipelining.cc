@@ -156,7 +156,7 @@ void LoopPipelining::PipelineStore(Instruction* store, Instruction* stall) {
     } else if (i >= IO_INPUT_X && i <= IO_INPUT_Z) {
       input = CreateConstantOperand(OPERAND_CONSTANT_Zero);
     } else if (i >= IO_INPUT_EXTRA) {
-      input = CreateConstantOperand(OPERAND_CONSTANT_Null);
+      input = CreateNull();
     }
     first->AddInput(input);
   }

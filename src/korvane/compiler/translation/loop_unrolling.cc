@@ -74,7 +74,7 @@ Operand* Map(const OperandMap& operands, Operand* operand) {
 void SetExitValue(Instruction* endloop, int index, Operand* value) {
   Operand* const exit = endloop->Output(index);
   if (!exit->IsRegister()) return;
-  endloop->ReplaceOutputAt(index, CreateConstantOperand(OPERAND_CONSTANT_Null));
+  endloop->ReplaceOutputAt(index, CreateNull());
   if (exit->consumers().empty()) {
     exit->DeleteIfUnused();
   } else if (value->RegisterType() == exit->RegisterType()) {

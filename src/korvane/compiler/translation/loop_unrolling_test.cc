@@ -6,6 +6,7 @@
 
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
+#include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/io_dependency_insertion.h"
 #include "korvane/compiler/translation/prepared_case.h"

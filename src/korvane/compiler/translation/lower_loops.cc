@@ -1,30 +1,24 @@
 #include "korvane/compiler/translation/lower_loops.h"
 
-#include <initializer_list>
 #include <vector>
 
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
-#include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/loop_util.h"
 #include "korvane/compiler/translation/util/value_util.h"
 
 namespace korvane::translation {
 namespace {
 
-Operand* CreateNull() { return CreateConstantOperand(OPERAND_CONSTANT_Null); }
-
 Operand* CreateFalse() {
   return CreateConstantOperand(OPERAND_CONSTANT_ScalarPredicateConstant, 0);
 }
 
 // The result of a new instruction in front of the boundary.
-Operand* Compute(Instruction* boundary, Opcode opcode,
-                 std::initializer_list<Operand*> inputs) {
-  Instruction* const instruction =
-      BuildInstruction(opcode, inputs, boundary->modifiers());
-  return InsertTree(boundary, instruction)->Output(0);
+Operand* Compute(Instruction* boundary, Opcode opcode, Emitter::Inputs inputs) {
+  return Emitter(boundary, boundary->modifiers())(opcode, inputs);
 }
 
 // Tells the boundary behind it where to go on.

@@ -41,7 +41,7 @@ Operand* JoinConstants(const Instruction& operation, Operand* a, Operand* b) {
       EvaluateConstant(*operation.program(), *step);
   CHECK(value.has_value()) << *step;
   delete step;
-  return CreateConstantOperand(OPERAND_CONSTANT_Constant, *value);
+  return CreateNumber(*value);
 }
 
 void Crack(Instruction* operation) {

@@ -9,18 +9,14 @@
 namespace korvane::translation {
 namespace {
 
-bool IsInMemory(const Operand& operand) {
-  return (operand.Meta() & OPERAND_SRAM) != 0;
-}
-
 bool IsCandidate(const Instruction& instruction) {
   switch (instruction.Opcode()) {
     case OPCODE_mov:
     case OPCODE_copy:
       return true;
     case OPCODE_mmov:
-      return !IsInMemory(*instruction.Input(0)) &&
-             !IsInMemory(*instruction.Output(0));
+      return !IsInMemory(instruction.Input(0)) &&
+             !IsInMemory(instruction.Output(0));
     default:
       return false;
   }

@@ -340,7 +340,7 @@ class PointerUpdater {
     operands.buffer = program_->GetSymbolOperand(buffer.name);
     operands.x = place.x;
     operands.y = place.y;
-    operands.z = CreateConstantOperand(OPERAND_CONSTANT_Null);
+    operands.z = CreateNull();
     operands.enable = enable;
     for (int axis = 0; axis < 3; ++axis) {
       operands.flags[axis] = CreateFlag(moves[axis]);

@@ -28,10 +28,6 @@ bool ComesBefore(const Instruction* a, const Instruction* b) {
   return a->sequence_number() < b->sequence_number();
 }
 
-bool IsNull(const Operand* operand) {
-  return operand->ConstantType() == OPERAND_CONSTANT_Null;
-}
-
 Instruction* FirstConsumer(const Operand* value) {
   return *std::min_element(value->consumers().begin(), value->consumers().end(),
                            ComesBefore);
@@ -77,10 +73,6 @@ bool CanMove(const RegisterFile& file) {
 // what a loop counts, but not the condition of an if.
 int FirstCarriedIndex(const Instruction* start) {
   return start->Opcode() == OPCODE_loop ? 1 : GetBlockImportIndex(start);
-}
-
-bool IsInMemory(const Operand* operand) {
-  return (operand->Meta() & OPERAND_SRAM) != 0;
 }
 
 // What has to come before the writer of a register so that the reader does.

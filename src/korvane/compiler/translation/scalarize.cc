@@ -67,10 +67,6 @@ bool CanBecomeScalar(const Instruction& instruction) {
          });
 }
 
-Operand* CreateNumber(int64_t value) {
-  return CreateConstantOperand(OPERAND_CONSTANT_Constant, value);
-}
-
 // Whether sheets begin at multiples of the program's steps.
 bool IsBlockAligned(const Program& program) {
   if (!program.HasStartAddressAlignment()) return false;

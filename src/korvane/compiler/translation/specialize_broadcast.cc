@@ -7,8 +7,8 @@
 #include "korvane/base/integer_math.h"
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
-#include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/instruction_cluster.h"
 #include "korvane/compiler/translation/util/loop_util.h"
 #include "korvane/compiler/translation/util/value_inference.h"
@@ -30,14 +30,8 @@ constexpr int kLaneY = 2;
 constexpr int kExtentX = 3;
 constexpr int kExtentY = 4;
 
-Operand* CreateNumber(int64_t value) {
-  return CreateConstantOperand(OPERAND_CONSTANT_Constant, value);
-}
-
-Operand* Compute(Instruction* before, Opcode opcode, Operand* a, Operand* b) {
-  return InsertTree(before, BuildInstruction(opcode, {a, b},
-                                             InstructionModifiers::Signed16()))
-      ->Output(0);
+Operand* Compute(Instruction* before, Opcode opcode, Emitter::Inputs inputs) {
+  return Emitter(before, InstructionModifiers::Signed16())(opcode, inputs);
 }
 
 // A scalar is the same for all lanes.
@@ -69,10 +63,10 @@ Operand* ElementAt(Instruction* before, const Instruction& input,
                    int coordinate) {
   Operand* const position = before->program()->GetScalarPositionOperand(
       coordinate == GRID_INPUT_X ? 0 : 1);
-  Operand* const element = Compute(before, OPCODE_add, position,
-                                   input.Input(coordinate + GRID_OFFSET));
-  return Compute(before, OPCODE_div, element,
-                 input.Input(coordinate + GRID_DIVISOR));
+  Operand* const element = Compute(
+      before, OPCODE_add, {position, input.Input(coordinate + GRID_OFFSET)});
+  return Compute(before, OPCODE_div,
+                 {element, input.Input(coordinate + GRID_DIVISOR)});
 }
 
 // Where the lane that a broadcast reads has its pixel, counted from the first
@@ -80,7 +74,7 @@ Operand* ElementAt(Instruction* before, const Instruction& input,
 OffsetOperand PlaceOfLane(Instruction* broadcast, int lane, Operand* offset) {
   if (!broadcast->HasConstantInput(lane)) {
     return DecomposeOffsetOperand(
-        Compute(broadcast, OPCODE_add, offset, broadcast->Input(lane)));
+        Compute(broadcast, OPCODE_add, {offset, broadcast->Input(lane)}));
   }
   OffsetOperand place = DecomposeOffsetOperand(offset);
   place.offset += broadcast->ReadConstantInput(lane);
@@ -156,9 +150,8 @@ void HoistBlocks(const StalledIo& block) {
   const auto& consumers = block.stall->Output(0)->consumers();
   const std::vector<Instruction*> reads(consumers.begin(), consumers.end());
   for (Instruction* read : reads) {
-    Operand* const first =
-        Compute(read, OPCODE_mul, counter, CreateNumber(kBlockElements));
-    Operand* const index = Compute(read, OPCODE_add, first, read->Input(0));
+    Operand* const first = Compute(read, OPCODE_mul, {counter, kBlockElements});
+    Operand* const index = Compute(read, OPCODE_add, {first, read->Input(0)});
     ReplaceAllUses(read->Output(0), ReadElement(read, index, *row.stall));
     RemoveInstruction(read);
   }
@@ -236,15 +229,15 @@ void SpecializeBroadcast::ReadFromBlock(Instruction* broadcast) {
     index = CreateNumber(y * kBlockSize + x);
   } else {
     CHECK(x == 0 && y == 0) << *broadcast;
-    Operand* const column = Compute(broadcast, OPCODE_and,
-                                    ElementAt(broadcast, input, GRID_INPUT_X),
-                                    CreateNumber(kBlockSize - 1));
-    Operand* const row = Compute(broadcast, OPCODE_and,
-                                 ElementAt(broadcast, input, GRID_INPUT_Y),
-                                 CreateNumber(kBlockSize - 1));
-    index = Compute(
-        broadcast, OPCODE_add,
-        Compute(broadcast, OPCODE_mul, row, CreateNumber(kBlockSize)), column);
+    Operand* const column =
+        Compute(broadcast, OPCODE_and,
+                {ElementAt(broadcast, input, GRID_INPUT_X), kBlockSize - 1});
+    Operand* const row =
+        Compute(broadcast, OPCODE_and,
+                {ElementAt(broadcast, input, GRID_INPUT_Y), kBlockSize - 1});
+    index =
+        Compute(broadcast, OPCODE_add,
+                {Compute(broadcast, OPCODE_mul, {row, kBlockSize}), column});
   }
   const StalledIo& block =
       GetBlock(key, broadcast, has_unit_steps ? kBlockSize : 1);
@@ -261,9 +254,9 @@ const StalledIo& SpecializeBroadcast::GetBlock(const SheetKey& key,
   const auto address = [&](int32_t axis, const OffsetOperand& place,
                            int64_t first) {
     return Compute(broadcast, OPCODE_add,
-                   program_->GetScalarPositionOperand(axis),
-                   CreateAddressCalculation(broadcast, place.base, 1,
-                                            place.offset - first));
+                   {program_->GetScalarPositionOperand(axis),
+                    CreateAddressCalculation(broadcast, place.base, 1,
+                                             place.offset - first)});
   };
   IoInstructionOperands operands;
   operands.buffer = input.Input(GRID_INPUT_BUFFER);

@@ -3,11 +3,11 @@
 #include "base/check.h"
 #include "korvane/base/integer_math.h"
 #include "korvane/compiler/representation/creation.h"
-#include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/representation/program_properties.h"
 #include "korvane/compiler/translation/position_rewriting.h"
+#include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/program_verification.h"
 
 namespace korvane::translation {
@@ -15,24 +15,17 @@ namespace {
 
 constexpr char kSubsampleRate[] = "__translator_option_subsample_rate";
 
-Operand* CreateNumber(int64_t value) {
-  return CreateConstantOperand(OPERAND_CONSTANT_Constant, value);
-}
-
-Operand* Compute(Instruction* before, Opcode opcode, Operand* value,
-                 int64_t number) {
-  return InsertTree(before,
-                    BuildInstruction(opcode, {value, CreateNumber(number)},
-                                     InstructionModifiers::Signed16()))
-      ->Output(0);
+Emitter EmitBefore(Instruction* instruction) {
+  return {instruction, InstructionModifiers::Signed16()};
 }
 
 void MultiplyOffset(Instruction* access, int coordinate, int64_t factor) {
   const int input = coordinate + GRID_OFFSET;
-  SetInput(access, input,
-           access->HasConstantInput(input)
-               ? CreateNumber(access->ReadConstantInput(input) * factor)
-               : Compute(access, OPCODE_mul, access->Input(input), factor));
+  SetInput(
+      access, input,
+      access->HasConstantInput(input)
+          ? CreateNumber(access->ReadConstantInput(input) * factor)
+          : EmitBefore(access)(OPCODE_mul, {access->Input(input), factor}));
 }
 
 // (scale * p + offset) / divisor stays the same while p grows by the factor.
@@ -58,8 +51,8 @@ void SubPixel::Translate() {
   CHECK(factor_.x >= 1 && factor_.y >= 1 && factor_.x * factor_.y > 1);
   Instruction* const first = program_->FirstInstruction();
   RewritePositions(program_, first, [&](Operand* position, int32_t axis) {
-    return Compute(first, OPCODE_div, position,
-                   axis == 0 ? factor_.x : factor_.y);
+    return EmitBefore(first)(OPCODE_div,
+                             {position, axis == 0 ? factor_.x : factor_.y});
   });
   for (Instruction* instruction : program_->instructions()) {
     if (!IsHighLevelLineBufferAccess(instruction)) continue;

@@ -6,11 +6,11 @@
 #include "base/check.h"
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
-#include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/representation/program_properties.h"
 #include "korvane/compiler/translation/position_rewriting.h"
+#include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/loop_util.h"
 #include "korvane/compiler/translation/util/program_verification.h"
 
@@ -19,14 +19,8 @@ namespace {
 
 constexpr char kSupersampleRate[] = "__translator_option_supersample_rate";
 
-Operand* CreateNumber(int64_t value) {
-  return CreateConstantOperand(OPERAND_CONSTANT_Constant, value);
-}
-
-Operand* Compute(Instruction* before, Opcode opcode, Operand* a, Operand* b) {
-  return InsertTree(before, BuildInstruction(opcode, {a, b},
-                                             InstructionModifiers::Signed16()))
-      ->Output(0);
+Emitter EmitBefore(Instruction* instruction) {
+  return {instruction, InstructionModifiers::Signed16()};
 }
 
 // Whether an access needs nothing that the program computes to find its
@@ -95,17 +89,16 @@ class PixelLoops {
 
   void Run() {
     Instruction* const first = program_->NextInstruction(x_loop_);
+    const Emitter emit = EmitBefore(first);
     RewritePositions(program_, first, [&](Operand* position, int32_t axis) {
       const int32_t factor = axis == 0 ? factor_.x : factor_.y;
       if (factor == 1) return position;
-      return Compute(first, OPCODE_add,
-                     Compute(first, OPCODE_mul, position, CreateNumber(factor)),
-                     Counter(axis, first));
+      return emit(OPCODE_add,
+                  {emit(OPCODE_mul, {position, factor}), Counter(axis, first)});
     });
     // The place of the pixel in its block.
-    Operand* const row =
-        Compute(first, OPCODE_mul, Counter(1, first), CreateNumber(factor_.x));
-    pixel_ = Compute(first, OPCODE_add, row, Counter(0, first));
+    Operand* const row = emit(OPCODE_mul, {Counter(1, first), factor_.x});
+    pixel_ = emit(OPCODE_add, {row, Counter(0, first)});
 
     Instruction* next;
     for (Instruction* access = first; access != GetBlockHandleTarget(x_loop_);
@@ -218,11 +211,10 @@ class PixelLoops {
     const int32_t factor = axis == 0 ? factor_.x : factor_.y;
     if (factor == 1) return;
     const int64_t scale = access->ReadConstantInput(coordinate + GRID_SCALE);
-    Operand* const step =
-        Compute(access, OPCODE_mul, Counter(axis, access), CreateNumber(scale));
+    const Emitter emit = EmitBefore(access);
+    Operand* const step = emit(OPCODE_mul, {Counter(axis, access), scale});
     SetInput(access, coordinate + GRID_OFFSET,
-             Compute(access, OPCODE_add, step,
-                     access->Input(coordinate + GRID_OFFSET)));
+             emit(OPCODE_add, {step, access->Input(coordinate + GRID_OFFSET)}));
     SetInput(access, coordinate + GRID_SCALE, CreateNumber(scale * factor));
   }
 
@@ -252,7 +244,7 @@ void SuperPixel::Translate() {
     Instruction* const first = program_->FirstInstruction();
     RewritePositions(program_, first, [&](Operand* position, int32_t axis) {
       const int32_t factor = axis == 0 ? factor_.x : factor_.y;
-      return Compute(first, OPCODE_mul, position, CreateNumber(factor));
+      return EmitBefore(first)(OPCODE_mul, {position, factor});
     });
     for (Instruction* access : instructions) {
       if (!IsHighLevelLineBufferAccess(access)) continue;

@@ -31,10 +31,6 @@ constexpr int32_t kMinPageSize = 16;
 constexpr int32_t kLaneY = 1;      // For rdstat: the lane's row,
 constexpr int32_t kLanePlace = 2;  // or its column * 256 + row.
 
-Operand* Number(int64_t value) {
-  return CreateConstantOperand(OPERAND_CONSTANT_Constant, value);
-}
-
 Operand* Mask(int64_t value) {
   return CreateConstantOperand(OPERAND_CONSTANT_MemImm, value);
 }
@@ -91,9 +87,9 @@ StalledIo MoveWord(Instruction* access, Instruction* before, Opcode opcode,
   operands.x = AddressOf(
       access, access->Input(kIndex),
       processor.simd_width * processor.simd_height / kElementsPerAddress, 0);
-  operands.y = Number(0);
-  operands.width = Number(processor.simd_width);
-  operands.height = Number(processor.simd_height);
+  operands.y = CreateNumber(0);
+  operands.width = CreateNumber(processor.simd_width);
+  operands.height = CreateNumber(processor.simd_height);
   if (stored_value == nullptr) {
     operands.output_type = OPERAND_REGISTER_Spill;
     operands.output_count = 1;
@@ -183,9 +179,10 @@ void TableLookupLowering::ShiftBlockConstants() {
     Operand* const first =
         program_->GetSymbolOperand(common::software::MakeLoopBoundSymbolName(
             program_->name(), LoopBound::kStart, axis));
-    return BuildInstruction(OPCODE_and,
-                            std::vector<Operand*>{first, Number(lanes - 1)},
-                            InstructionModifiers::Signed16())
+    return BuildInstruction(
+               OPCODE_and,
+               std::vector<Operand*>{first, CreateNumber(lanes - 1)},
+               InstructionModifiers::Signed16())
         ->Output(0);
   };
   Instruction* const first = program_->FirstInstruction();
@@ -194,11 +191,12 @@ void TableLookupLowering::ShiftBlockConstants() {
     Operand* const x = distance(0, processor_.simd_width);
     Operand* const y = distance(1, processor_.simd_height);
     for (int64_t z = buffer.min_z; z <= buffer.max_z; ++z) {
-      Operand* const constant = Build(
-          OPCODE_load, {program_->GetSymbolOperand(buffer.name), Number(z)});
+      Operand* const constant =
+          Build(OPCODE_load,
+                {program_->GetSymbolOperand(buffer.name), CreateNumber(z)});
       Instruction* const store = CreateInstruction(nullptr, OPCODE_store);
       store->AddInput(shifted(buffer));
-      store->AddInput(Number(z));
+      store->AddInput(CreateNumber(z));
       store->AddInput(Build(OPCODE_shift, {constant, x, y}));
       store->set_modifiers(InstructionModifiers::Unsigned16());
       InsertTree(first, store);
@@ -234,9 +232,9 @@ Instruction* TableLookupLowering::LoadFromPage(Instruction* ldc,
     IoInstructionOperands operands;
     operands.buffer = ldc->Input(0);
     operands.x = AddressOf(ldc, index.base, index.scale, index.offset);
-    operands.y = Number(0);
-    operands.width = Number(page_size_);
-    operands.height = Number(1);
+    operands.y = CreateNumber(0);
+    operands.width = CreateNumber(page_size_);
+    operands.height = CreateNumber(1);
     operands.output_type = OPERAND_REGISTER_ScalarSpill;
     operands.output_count = page_size_;
     CHECK(operands.x->IsScalar() || operands.x->IsConstant()) << *ldc;
@@ -248,7 +246,7 @@ Instruction* TableLookupLowering::LoadFromPage(Instruction* ldc,
                             : page->Output(pair)->consumers().front();
   if (reader == nullptr) {
     reader = CreateInstruction(ldc, OPCODE_vldu);
-    reader->AddInput(Number(0));
+    reader->AddInput(CreateNumber(0));
     reader->AddInput(
         CreateConstantOperand(OPERAND_CONSTANT_InternalConstant, 1));
     for (int i = 0; i < 2; ++i) {
@@ -288,7 +286,7 @@ Instruction* TableLookupLowering::LowerLoad(Instruction* load,
     for (int32_t lane = 0;; ++lane) {
       result = CreateInstruction(load, masked_opcode);
       result->AddInput(previous);
-      result->AddInput(Number(int64_t{1} << lane));
+      result->AddInput(CreateNumber(int64_t{1} << lane));
       result->AddInput(address);
       result->set_modifiers(load->modifiers());
       if (lane == 0) MoveDependencyInputs(load, result);
@@ -326,7 +324,7 @@ Instruction* TableLookupLowering::LowerStore(Instruction* store,
   const bool takes_turns = !address->IsScalar() && !address->IsConstant();
   const auto create = [&](int64_t mask) {
     Instruction* const result = CreateInstruction(store, OPCODE_stpm);
-    result->AddInput(Number(mask));
+    result->AddInput(CreateNumber(mask));
     result->AddInput(address);
     result->AddInput(value);
     result->set_modifiers(store->modifiers());
@@ -356,7 +354,7 @@ void TableLookupLowering::LowerGroupAddition(Instruction* addition,
     result->set_modifiers(addition->modifiers());
     return result;
   };
-  Operand* loaded = Number(0);
+  Operand* loaded = CreateNumber(0);
   Instruction* store = nullptr;
   for (int32_t lane = 0; lane < lanes; ++lane) {
     Operand* const mask = Mask(int64_t{1} << lane);
@@ -410,7 +408,7 @@ void TableLookupLowering::MergeLookups() {
       RemoveInstruction(lut, /*recursive=*/true);
     } else if (IsOffsetOperandAligned(*program_, index, partitions)) {
       for (int32_t i = 1; i < partitions; ++i) {
-        lut->AddOutput(CreateConstantOperand(OPERAND_CONSTANT_Null));
+        lut->AddOutput(CreateNull());
       }
       first = lut;
       first_index = index;
@@ -430,14 +428,14 @@ void TableLookupLowering::LowerLookup(Instruction* lut,
   } else {
     // How many rows of lane groups the entry is below the lane's own, in the
     // upper bits.
-    Operand* const row =
-        Build(OPCODE_shl,
-              {Build(OPCODE_and, {ReadLaneStatus(kLanePlace), Number(14)}),
-               Number(15 - bits)});
-    Operand* const distance =
-        Build(OPCODE_sub, {Build(OPCODE_shl, {index, Number(16 - bits)}), row});
+    Operand* const row = Build(
+        OPCODE_shl,
+        {Build(OPCODE_and, {ReadLaneStatus(kLanePlace), CreateNumber(14)}),
+         CreateNumber(15 - bits)});
+    Operand* const distance = Build(
+        OPCODE_sub, {Build(OPCODE_shl, {index, CreateNumber(16 - bits)}), row});
     Operand* const word =
-        Insert(lut, Build(OPCODE_shr, {index, Number(bits)})->producer());
+        Insert(lut, Build(OPCODE_shr, {index, CreateNumber(bits)})->producer());
     Insert(lut, distance->producer());
     value = Gather(lut, bits, distance,
                    AddressOf(lut, word, 1, buffer.address * lanes));
@@ -453,8 +451,8 @@ Operand* TableLookupLowering::LoadWord(Instruction* lut,
   Instruction* load;
   if (address->IsScalar() || address->IsConstant()) {
     load = CreateInstruction(lut, OPCODE_lddm);
-    load->AddInput(Number(0));
-    load->AddInput(Number((int64_t{1} << lanes) - 1));
+    load->AddInput(CreateNumber(0));
+    load->AddInput(CreateNumber((int64_t{1} << lanes) - 1));
     load->AddInput(address);
     load->set_modifiers(lut->modifiers());
   } else {
@@ -475,17 +473,18 @@ Operand* TableLookupLowering::Gather(Instruction* lut, int32_t bits,
   const int64_t rows = int64_t{processor_.lane_group_height} << (bits - 1);
   const auto shift = [&](Operand* value, int64_t dy) {
     return Insert(
-        lut, Build(OPCODE_shift, {value, Number(0), Number(dy)})->producer());
+        lut, Build(OPCODE_shift, {value, CreateNumber(0), CreateNumber(dy)})
+                 ->producer());
   };
   Operand* const rest =
-      Insert(lut, Build(OPCODE_shl, {distance, Number(1)})->producer());
+      Insert(lut, Build(OPCODE_shl, {distance, CreateNumber(1)})->producer());
   Operand* const here = Gather(lut, bits - 1, rest, address);
   Operand* const below = shift(
       Gather(lut, bits - 1, shift(rest, -rows), shift(address, -rows)), rows);
   Instruction* const choice = BuildInstruction(
       OPCODE_sel,
-      std::vector<Operand*>{Build(OPCODE_slt, {distance, Number(kUpperBit)}),
-                            here, below},
+      std::vector<Operand*>{
+          Build(OPCODE_slt, {distance, CreateNumber(kUpperBit)}), here, below},
       lut->modifiers());
   return Insert(lut, choice);
 }
@@ -499,25 +498,27 @@ void TableLookupLowering::LowerMergedLookup(Instruction* lut,
     return Insert(lut, value->producer());
   };
   const auto shift = [&](Operand* value, int64_t dy) {
-    return insert(Build(OPCODE_shift, {value, Number(0), Number(dy)}));
+    return insert(
+        Build(OPCODE_shift, {value, CreateNumber(0), CreateNumber(dy)}));
   };
   Operand* const index = AddressOf(lut, lut->Input(kIndex), 1, -buffer.min_z);
-  Operand* const word =
-      insert(Build(OPCODE_shr, {index, Number(base::Log2Floor(partitions))}));
+  Operand* const word = insert(
+      Build(OPCODE_shr, {index, CreateNumber(base::Log2Floor(partitions))}));
   Operand* const address =
       AddressOf(lut, word, 1, buffer.address * processor_.lane_group_size());
-  Operand* const row = insert(Build(
-      OPCODE_shr, {ReadLaneStatus(kLaneY), Number(base::Log2Floor(rows))}));
+  Operand* const row =
+      insert(Build(OPCODE_shr, {ReadLaneStatus(kLaneY),
+                                CreateNumber(base::Log2Floor(rows))}));
   RegisterVector entries(1, OPERAND_REGISTER_Spill);
   for (int32_t i = 0; i < partitions; ++i) {
-    entries.Add(CreateConstantOperand(OPERAND_CONSTANT_Null));
+    entries.Add(CreateNull());
   }
   for (int32_t i = 0; i < partitions; ++i) {
     Operand* const entry =
         shift(LoadWord(lut, shift(address, -i * rows)), i * rows);
     Operand* const place =
-        insert(Build(OPCODE_and, {Build(OPCODE_add, {row, Number(i)}),
-                                  Number(partitions - 1)}));
+        insert(Build(OPCODE_and, {Build(OPCODE_add, {row, CreateNumber(i)}),
+                                  CreateNumber(partitions - 1)}));
     program_->InsertInstruction(
         lut, entries.MakeStoreInPlace(lut, lut->modifiers(), place, entry));
   }

@@ -17,12 +17,6 @@ namespace {
 constexpr int kCondition = 1;
 constexpr int kAxes = 2;
 
-Operand* CreateNull() { return CreateConstantOperand(OPERAND_CONSTANT_Null); }
-
-bool IsNull(const Operand* operand) {
-  return operand->ConstantType() == OPERAND_CONSTANT_Null;
-}
-
 void AddInputs(Instruction* instruction,
                const std::vector<Operand*>& operands) {
   for (Operand* operand : operands) instruction->AddInput(operand);
@@ -283,7 +277,7 @@ void ReplacePositionOperands(Program* program, bool starts_with_0) {
       Instruction* const first = program->FirstInstruction();
       Instruction* const move = CreateInstruction(first, OPCODE_mov);
       move->set_modifiers(InstructionModifiers::Signed16());
-      move->AddInput(CreateConstantOperand(OPERAND_CONSTANT_Constant, 0));
+      move->AddInput(CreateNumber(0));
       move->AddOutput(CreateScalarTempOperand());
       program->InsertInstruction(first, move);
       scopes.back()[axis] = move->Output(0);

@@ -27,9 +27,7 @@ class Emitter {
     Input(Operand* operand) : operand_(operand) {}
     template <typename Number,
               typename = std::enable_if_t<std::is_integral_v<Number>>>
-    Input(Number value)
-        : operand_(CreateConstantOperand(OPERAND_CONSTANT_Constant,
-                                         static_cast<int64_t>(value))) {}
+    Input(Number value) : operand_(CreateNumber(static_cast<int64_t>(value))) {}
 
     Operand* operand() const { return operand_; }
 

@@ -6,11 +6,11 @@
 #include "base/check.h"
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
-#include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/program.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/util/dependency_edges.h"
+#include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/loop_util.h"
 #include "korvane/compiler/translation/util/operand_with_offset.h"
 
@@ -31,16 +31,9 @@ void EnableOnlyIf(Operand* condition, Instruction* transfer) {
     if (transfer->ReadConstantInput(IO_INPUT_ENABLE) == 0) return;
     SetInput(transfer, IO_INPUT_ENABLE, condition);
   } else {
-    const Instruction* const both = InsertTree(
-        transfer, BuildInstruction(OPCODE_pand, {enable, condition}));
-    SetInput(transfer, IO_INPUT_ENABLE, both->Output(0));
+    SetInput(transfer, IO_INPUT_ENABLE,
+             Emitter(transfer, {})(OPCODE_pand, {enable, condition}));
   }
-}
-
-Operand* Compute(Instruction* before, Opcode opcode, Operand* a, Operand* b,
-                 const InstructionModifiers& modifiers) {
-  return InsertTree(before, BuildInstruction(opcode, {a, b}, modifiers))
-      ->Output(0);
 }
 
 // Loads that choose a register by its number know only this round's.
@@ -217,12 +210,11 @@ void HoistCluster::Move() {
   program->InsertInstructionListBefore(loop(), first_round);
   CarryResults(first_values);
 
-  const InstructionModifiers& modifiers = loop()->modifiers();
-  Operand* const next_counter =
-      Compute(end(), OPCODE_add, loop()->Output(kLoopCounter),
-              loop()->Input(kLoopStep), modifiers);
-  Operand* const has_next = Compute(end(), OPCODE_slt, next_counter,
-                                    loop()->Input(kLoopLimit), modifiers);
+  const Emitter emit(end(), loop()->modifiers());
+  Operand* const next_counter = emit(
+      OPCODE_add, {loop()->Output(kLoopCounter), loop()->Input(kLoopStep)});
+  Operand* const has_next =
+      emit(OPCODE_slt, {next_counter, loop()->Input(kLoopLimit)});
   ReadNextValues(next_counter);
   for (Instruction* member : members()) {
     program->MoveInstructionBefore(end(), member);
@@ -312,9 +304,8 @@ void SinkCluster::Move() {
   AppendLastRound(behind, &last_values);
   RemoveInstruction(behind);
 
-  Operand* const has_previous =
-      Compute(first, OPCODE_slt, loop()->Input(kLoopCounter),
-              loop()->Output(kLoopCounter), loop()->modifiers());
+  Operand* const has_previous = Emitter(first, loop()->modifiers())(
+      OPCODE_slt, {loop()->Input(kLoopCounter), loop()->Output(kLoopCounter)});
   for (Instruction* member : members()) {
     program->MoveInstructionBefore(first, member);
     EnableOnlyIf(has_previous, member);
@@ -399,9 +390,8 @@ void SinkCluster::AppendLastRound(Instruction* behind,
     AddGenericDependency(previous, consumer);
   }
 
-  Operand* const has_rounds =
-      Compute(last_round.front(), OPCODE_slt, loop()->Input(kLoopCounter),
-              loop()->Input(kLoopLimit), loop()->modifiers());
+  Operand* const has_rounds = Emitter(last_round.front(), loop()->modifiers())(
+      OPCODE_slt, {loop()->Input(kLoopCounter), loop()->Input(kLoopLimit)});
   for (Instruction* copy : last_round) EnableOnlyIf(has_rounds, copy);
 }
 

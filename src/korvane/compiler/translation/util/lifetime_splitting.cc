@@ -13,10 +13,6 @@
 namespace korvane::translation {
 namespace {
 
-bool IsNull(const Operand* operand) {
-  return operand->ConstantType() == OPERAND_CONSTANT_Null;
-}
-
 bool HasOtherConsumer(const Operand* operand, const Instruction* than) {
   return std::any_of(operand->consumers().begin(), operand->consumers().end(),
                      [than](const Instruction* i) { return i != than; });
@@ -80,7 +76,7 @@ class LifetimeSplitter {
       Operand* const name = side->Output(index);
       if (IsNull(name)) continue;
       ReplaceUses(name, outside);
-      SetOutput(side, index, CreateConstantOperand(OPERAND_CONSTANT_Null));
+      SetOutput(side, index, CreateNull());
     }
     end->ReplaceInputAt(index, outside)->DeleteIfUnused();
     return true;

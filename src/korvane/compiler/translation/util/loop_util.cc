@@ -15,8 +15,6 @@
 namespace korvane::translation {
 namespace {
 
-Operand* CreateNull() { return CreateConstantOperand(OPERAND_CONSTANT_Null); }
-
 Operand* FindOutput(const Instruction* instruction, int index) {
   CHECK_GE(index, 0) << "No such value of " << *instruction;
   return instruction->Output(index);

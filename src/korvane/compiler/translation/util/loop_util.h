@@ -11,22 +11,9 @@
 #include "korvane/compiler/representation/operand.h"
 #include "korvane/compiler/representation/program.h"
 
-// A loop is a block between a loop and an endloop. The first four places of
-// both are fixed, the values that a loop carries from round to round follow:
-//
-//   place  loop input     loop output   endloop input   endloop output
-//   0      null           handle        handle          null
-//   1      start          counter       counter         counter behind the loop
-//   2      limit          null          limit           null
-//   3      step           null          step            null
-//   4...   initial value  top value     bottom value    exit value
-//
-// A round sees the top value, and leaves the bottom value for the next one.
+// Loops, and the values that they carry from round to round. block_util.h tells
+// where loop and endloop have them.
 namespace korvane::translation {
-
-inline constexpr int kLoopCounter = 1;
-inline constexpr int kLoopLimit = 2;
-inline constexpr int kLoopStep = 3;
 
 // --- Carried values
 

@@ -4,8 +4,8 @@
 #include <tuple>
 
 #include "base/check.h"
-#include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/value_util.h"
 
 namespace korvane::translation {
@@ -27,12 +27,6 @@ std::pair<int32_t, std::string> KeyOf(const Operand* base) {
   if (base == nullptr) return {-1, ""};
   if (base->producer() != nullptr) return {base->id(), ""};
   return {0, base->ToString()};
-}
-
-Operand* EmitBinary(Instruction* before, Opcode opcode, Operand* a, Operand* b,
-                    const InstructionModifiers& modifiers) {
-  return InsertTree(before, BuildInstruction(opcode, {a, b}, modifiers))
-      ->Output(0);
 }
 
 }  // namespace
@@ -60,7 +54,7 @@ Operand* MaterializeOffsetOperand(const OffsetOperand& form,
   if (form.base != nullptr && form.offset == 0) return form.base;
   Operand* const offset = before->program()->GetConstantOperand(form.offset);
   if (form.base == nullptr) return offset;
-  return EmitBinary(before, OPCODE_add, form.base, offset, modifiers);
+  return Emitter(before, modifiers)(OPCODE_add, {form.base, offset});
 }
 
 bool IsOffsetOperandAligned(const Program& program, const OffsetOperand& form,
@@ -210,13 +204,13 @@ OperandWithOffset& OperandWithOffset::operator-=(Operand* operand) {
 }
 
 Operand* OperandWithOffset::Materialize(Instruction* before) const {
-  const InstructionModifiers modifiers = InstructionModifiers::Signed16();
+  const Emitter emit(before, InstructionModifiers::Signed16());
   Operand* value = CreateAddressCalculation(before, base_, 1, offset_);
   for (const auto& [name, symbol] : added_) {
-    value = EmitBinary(before, OPCODE_add, value, symbol, modifiers);
+    value = emit(OPCODE_add, {value, symbol});
   }
   for (const auto& [name, symbol] : subtracted_) {
-    value = EmitBinary(before, OPCODE_sub, value, symbol, modifiers);
+    value = emit(OPCODE_sub, {value, symbol});
   }
   return value;
 }

@@ -32,8 +32,7 @@ void ResolveInputs(Instruction* instruction) {
     CHECK(symbol->IsConstant()) << "Unresolved symbol " << *symbol;
     const int64_t value =
         symbol->Read(instruction->program()->ConstantContext());
-    instruction->ReplaceInputAt(
-        i, CreateConstantOperand(OPERAND_CONSTANT_Constant, value));
+    instruction->ReplaceInputAt(i, CreateNumber(value));
   }
 }
 

@@ -8,6 +8,7 @@
 #include "base/check.h"
 #include "base/log.h"
 #include "korvane/compiler/representation/block_util.h"
+#include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/instruction.h"
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/isa_enums.h"
@@ -19,10 +20,6 @@ namespace {
 bool IsBypass(const Operand& operand) {
   return operand.RegisterType() == OPERAND_REGISTER_Bypass ||
          operand.RegisterType() == OPERAND_REGISTER_PredicateBypass;
-}
-
-bool IsNull(const Operand& operand) {
-  return operand.ConstantType() == OPERAND_CONSTANT_Null;
 }
 
 bool HoldsInstructions(const Instruction& instruction) {
@@ -127,14 +124,14 @@ void VerifyBlock(const Instruction& start) {
   // Dependencies, which come behind these, have no register types.
   const int first_import = GetBlockImportIndex(&start);
   for (int i = first_import; i < start.GetNumDataInputs(); ++i) {
-    if (!IsNull(*start.Output(i))) {
+    if (!IsNull(start.Output(i))) {
       CHECK_EQ(start.Input(i)->RegisterType(), start.Output(i)->RegisterType())
           << "Index " << i << " " << start;
       CHECK_EQ(end.Input(i)->RegisterType(), end.Output(i)->RegisterType())
           << "Index " << i << " " << *end.Input(i) << " " << end;
     }
     // Values that begin in the block come out of it only.
-    if (IsNull(*start.Input(i))) continue;
+    if (IsNull(start.Input(i))) continue;
     CHECK_EQ(start.Input(i)->RegisterType(), end.Input(i)->RegisterType())
         << "\nIndex i  : " << i << "\ninst     : " << start
         << "\nblock_end: " << end << "\n";
@@ -203,11 +200,11 @@ Operand* FindSpillSource(const Operand* operand) {
   const Instruction* const load = operand->producer();
   if (load == nullptr || load->Opcode() != OPCODE_mmov) return nullptr;
   const Operand* const slot = load->Input(0);
-  if ((slot->Meta() & OPERAND_SRAM) == 0) return nullptr;
+  if (!IsInMemory(slot)) return nullptr;
   const Instruction* const store = slot->producer();
   if (store == nullptr || store->Opcode() != OPCODE_mmov) return nullptr;
   Operand* const source = store->Input(0);
-  return (source->Meta() & OPERAND_SRAM) == 0 ? source : nullptr;
+  return !IsInMemory(source) ? source : nullptr;
 }
 
 }  // namespace korvane::translation

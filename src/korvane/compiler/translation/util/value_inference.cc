@@ -13,6 +13,7 @@
 #include "base/vlog.h"
 #include "korvane/base/half_arithmetic.h"
 #include "korvane/base/integer_math.h"
+#include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/instruction.h"
 #include "korvane/compiler/representation/pipeline.h"
@@ -21,9 +22,6 @@ namespace korvane::translation {
 namespace {
 
 constexpr double kInfinity = std::numeric_limits<double>::infinity();
-constexpr int kLoopCounter = 1;
-constexpr int kLoopLimit = 2;
-constexpr int kLoopStep = 3;
 constexpr int kStoredValue = 10;  // Of output.
 
 bool ReadsFloats(const Instruction& instruction) {

@@ -88,8 +88,7 @@ void AddConversionWidths(Program* program) {
       continue;
     }
     const Instruction& source = SourceOf(*instruction);
-    instruction->AddInput(
-        CreateConstantOperand(OPERAND_CONSTANT_Constant, source.width()));
+    instruction->AddInput(CreateNumber(source.width()));
     if (!to_float || source.is_signed() == instruction->is_signed()) continue;
     if (source.is_signed()) {
       instruction->AddModifier(INSTRUCTION_MODIFIER_s);
