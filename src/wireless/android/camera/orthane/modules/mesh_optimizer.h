@@ -69,7 +69,6 @@ class MeshOptimizer {
                      common::Plane<double, 2>* padded_grid,
                      MeshOptimizerOutput* output) = 0;
 
-  bool HistoryEnabled() const { return history_ != nullptr; }
   void AddToHistory(const common::Plane<double, 2>& padded_grid) const;
 
  private:
