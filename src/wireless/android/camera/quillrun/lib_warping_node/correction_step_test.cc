@@ -286,6 +286,7 @@ TEST_F(CorrectionStepTest, StraightensFramesWhoseFacesItCannotCorrect) {
   SendLens(0, {-0.1f, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0});
   host_.Process(0);
   // How much this lens sees is no longer known.
+  host_.Send<float>("lens_distortion_normalization", 1, {0, 0});
   host_.SetProperty("persist.camera.warping.liverf", uint8_t{1});
   SendMetadata(1, 1);
   SendFace(1);
