@@ -1,15 +1,18 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <random>
 #include <string>
 
 #include "base/log_capture.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
+#include "korvane/base/message_damage.h"
 #include "korvane/base/temp_folder.h"
 #include "korvane/host_sw/api/adding_graph.h"
 #include "korvane/host_sw/api/compiled_graph.h"
 #include "korvane/host_sw/api/precompiled_graphs.h"
+#include "korvane/host_sw/api/proto/precompiled_graph.pb.h"
 #include "korvane/host_sw/api/summing_graph.h"
 
 namespace imx_internal {
@@ -49,7 +52,7 @@ class GraphLoadingTest : public testing::Test {
 
   const base::TempFolder folder_;
   const std::string programs_ = folder_.PathOf("imx_bpisa_dir");
-  const SummingGraph summing_;
+  SummingGraph summing_;
 };
 
 TEST_F(GraphLoadingTest, WorksWithWhatAnotherProcessHasSaved) {
@@ -180,6 +183,33 @@ TEST(StoredPipelineTest, GivesTheGraphBack) {
   EXPECT_EQ(ImxExecuteJob(job), IMX_SUCCESS);
   EXPECT_THAT(adding.TakeDifference(), Each(3));
   ImxDeleteJob(job);
+}
+
+// Whatever is still taken may compute something else, but harms nobody.
+TEST_F(GraphLoadingTest, SurvivesWrongContent) {
+  std::mt19937 random = base::DamageSeed();
+  // Programs with wrong data would take long.
+  summing_.ipu().SetProgramRunner([](int32_t, korvane::SimulatedUnits*) {
+    return korvane::SimulatedProgramState::kEnds;
+  });
+  for (const auto& options : {std::vector<ImxOption>(), kStripes}) {
+    const int32_t stripe_width = options.empty() ? 0 : 32;
+    const Images images(64, 48, stripe_width);
+    const Images others(options.empty() ? 64 : 56, 48, stripe_width);
+    ASSERT_EQ(Save(summing_.Compile(images, options).get(), "sum"),
+              IMX_SUCCESS);
+    const std::string path = folder_.PathOf("sum/") + IMX_kPcgFileName;
+    precompiled_graph_proto::PrecompiledGraph stored;
+    std::ifstream file(path, std::ios::binary);
+    ASSERT_TRUE(stored.ParseFromIstream(&file));
+    for (int i = 0; i < 100; ++i) {
+      auto damaged = stored;
+      base::DamageMessage(&random, &damaged);
+      std::ofstream(path, std::ios::binary) << damaged.SerializeAsString();
+      const CompiledGraphPtr graph = Load(others, "sum");
+      if (graph != nullptr) summing_.Run(graph.get(), others);
+    }
+  }
 }
 
 TEST_F(GraphLoadingTest, ChecksWhatProgramsWereCompiledFor) {

@@ -2,10 +2,12 @@
 
 #include <functional>
 #include <initializer_list>
+#include <random>
 #include <string>
 
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
+#include "korvane/base/message_damage.h"
 #include "korvane/base/temp_folder.h"
 #include "korvane/compiler/pipeline_ir/test_pipelines.h"
 #include "korvane/host_sw/api/imx.h"
@@ -85,6 +87,15 @@ TEST_F(StaticGraphTest, ShowsDevelopersItsPipeline) {
         base::ReadFile(folder.PathOf("dumps/" + name_ + "/pipeline.pirl"));
     EXPECT_EQ(listing.find("halve") != std::string::npos,
               text == option.c_str());
+  }
+}
+
+TEST_F(StaticGraphTest, SurvivesWrongContent) {
+  std::mt19937 random = base::DamageSeed();
+  for (int i = 0; i < 300; ++i) {
+    PipelineIr damaged = pipeline_ir::BlurringPipeline();
+    base::DamageMessage(&random, &damaged);
+    Build(damaged);
   }
 }
 

@@ -111,10 +111,29 @@ util::Status StoredGraph::LoadNodes(const Message& message) {
     }
     nodes_.push_back(std::move(node));
   }
+  RETURN_IF_ERROR(CheckChannels());
   if (message.has_external_symbols()) {
     early_parameters_.emplace();
     for (const auto& symbol : message.external_symbols().symbol()) {
       (*early_parameters_)[symbol.name()] = symbol.value();
+    }
+  }
+  return util::OkStatus();
+}
+
+// Jobs wait for each of them.
+util::Status StoredGraph::CheckChannels() const {
+  std::set<int32_t> channels;
+  std::set<std::pair<int32_t, bool>> streams;
+  for (const StoredNode& node : nodes_) {
+    if (node.transfer.mipi.has_value()) {
+      const int32_t id = node.transfer.mipi->id;
+      if (streams.emplace(id, node.is_input).second) continue;
+      return Refuse("two images in stream ") << id;
+    }
+    for (const auto& channel : node.transfer.channels) {
+      if (channels.insert(channel.channel_id).second) continue;
+      return Refuse("two images in channel ") << channel.channel_id;
     }
   }
   return util::OkStatus();
@@ -199,15 +218,27 @@ bool StoredGraph::HasResources(ImxDevice* device) const {
       }
     }
   }
+  // Streams have channels of their own.
+  std::vector<int32_t> camera_channels = resources.dma_channels;
+  for (const auto* streams :
+       {&resources.mipi_inputs, &resources.mipi_outputs}) {
+    camera_channels.insert(camera_channels.end(), streams->dma_channels.begin(),
+                           streams->dma_channels.end());
+  }
   for (const StoredNode& node : nodes_) {
-    // Streams have channels of their own.
-    if (node.transfer.source == common::hardware::DMA_CHANNEL_TERMINAL_MIPI ||
-        node.transfer.mipi.has_value()) {
-      continue;
+    const auto& mipi = node.transfer.mipi;
+    if (mipi.has_value() &&
+        !Contains(node.is_input ? resources.mipi_inputs.streams
+                                : resources.mipi_outputs.streams,
+                  mipi->id, "MIPI stream")) {
+      return false;
     }
+    const bool has_camera =
+        mipi.has_value() ||
+        node.transfer.source == common::hardware::DMA_CHANNEL_TERMINAL_MIPI;
     for (const auto& channel : node.transfer.channels) {
-      if (!Contains(resources.dma_channels, channel.channel_id,
-                    "DMA channel")) {
+      if (!Contains(has_camera ? camera_channels : resources.dma_channels,
+                    channel.channel_id, "DMA channel")) {
         return false;
       }
     }

@@ -47,6 +47,7 @@ class StoredGraph {
 
   util::Status LoadPrograms(const Message& message, const std::string& folder);
   util::Status LoadNodes(const Message& message);
+  util::Status CheckChannels() const;
   util::Status LoadPipeline(Message* message);
   util::Status LoadLayout(const Message& message);
   util::Status LoadStripes(const Message& message);

@@ -193,9 +193,10 @@ util::StatusOr<PipelineShape> ProtoToPipelineShape(
     }
   }
   for (const proto::BufferShape& buffer : stored.buffer_shape()) {
+    ASSIGN_OR_RETURN(const base::Range components,
+                     LoadRange(buffer.components()));
     const PipelineShape::BufferShape buffer_shape = {
-        LoadRegion(buffer.image_region()),
-        {buffer.components().start(), buffer.components().end()},
+        LoadRegion(buffer.image_region()), components,
         Load(buffer.line_buffer_size())};
     if (!shape.buffers().emplace(buffer.buffer_id(), buffer_shape).second) {
       return TwiceError("buffer", buffer.buffer_id());

@@ -149,7 +149,7 @@ void Store(const DmaChannelInfo& channel, proto::DmaChannelInfo* stored) {
   stored->set_retry_interval(channel.retry_interval);
 }
 
-DmaChannelInfo Load(const proto::DmaChannelInfo& stored) {
+util::StatusOr<DmaChannelInfo> Load(const proto::DmaChannelInfo& stored) {
   DmaChannelInfo channel;
   channel.channel_id = stored.channel_id();
   auto& address = channel.line_buffer_address;
@@ -160,8 +160,8 @@ DmaChannelInfo Load(const proto::DmaChannelInfo& stored) {
   channel.line_buffer_offset = Load(stored.linebuffer_offset());
   channel.image_offset = Load(stored.image_offset());
   channel.image_region = LoadRegion(stored.image_region());
-  channel.component_range = {stored.component_range().start(),
-                             stored.component_range().end()};
+  ASSIGN_OR_RETURN(channel.component_range,
+                   LoadRange(stored.component_range()));
   channel.sheet_size = Load(stored.sheet_size());
   channel.stripe_height = stored.stripe_height();
   channel.noc_outstanding = stored.noc_outstanding();
@@ -420,9 +420,9 @@ util::StatusOr<StripeConfig> ProtoToStripe(
   }
   ASSIGN_OR_RETURN(stripe.linebuffer_configurations,
                    LoadLineBuffers(stored.linebuffer_configuration()));
-  for (const auto& channel : stored.dma_channel_configuration()) {
-    stripe.dma_channel_configurations.emplace(channel.channel_id(),
-                                              Load(channel));
+  for (const auto& stored_channel : stored.dma_channel_configuration()) {
+    ASSIGN_OR_RETURN(const DmaChannelInfo channel, Load(stored_channel));
+    stripe.dma_channel_configurations.emplace(channel.channel_id, channel);
   }
   return stripe;
 }
@@ -479,8 +479,9 @@ util::StatusOr<StoredNode> ProtoToTransferNode(
   };
   node.transfer.source = to_terminal(source);
   node.transfer.destination = to_terminal(destination);
-  for (const proto::DmaChannelInfo& channel : stored.dma_channel()) {
-    node.transfer.channels.push_back(Load(channel));
+  for (const proto::DmaChannelInfo& stored_channel : stored.dma_channel()) {
+    ASSIGN_OR_RETURN(const DmaChannelInfo channel, Load(stored_channel));
+    node.transfer.channels.push_back(channel);
   }
   if (is_camera) {
     node.transfer.mipi = Load(stored.mipi_stream());

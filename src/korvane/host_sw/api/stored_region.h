@@ -4,7 +4,10 @@
 #include <cstdint>
 
 #include "korvane/base/image_region.h"
+#include "korvane/base/range.h"
 #include "korvane/host_sw/api/proto/common.pb.h"
+#include "util/task/status_builder.h"
+#include "util/task/statusor.h"
 
 namespace imx_internal {
 
@@ -20,6 +23,16 @@ inline void StoreRegion(const base::ImageRegion& region,
 inline base::ImageRegion LoadRegion(
     const precompiled_graph_proto::ImageRegion& stored) {
   return {stored.left(), stored.right(), stored.top(), stored.bottom()};
+}
+
+// Refuses ranges of which nobody may ask the length.
+inline util::StatusOr<base::Range> LoadRange(
+    const precompiled_graph_proto::Range& stored) {
+  if (int64_t{stored.end()} - stored.start() < -1) {
+    return util::MakeInvalidArgumentStatus()
+           << "Stored range: " << stored.start() << " to " << stored.end();
+  }
+  return base::Range{stored.start(), stored.end()};
 }
 
 }  // namespace imx_internal

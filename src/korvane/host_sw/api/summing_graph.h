@@ -69,6 +69,7 @@ class SummingGraph {
   SummingGraph(const SummingGraph&) = delete;
   SummingGraph& operator=(const SummingGraph&) = delete;
 
+  korvane::SimulatedIpu& ipu() { return ipu_; }
   ImxDevice* device() const { return device_; }
   // With the device only.
   const ImxCompileGraphInfo& info() const { return info_; }
