@@ -88,8 +88,17 @@ class SimulatedDeviceNodes : public DeviceNodes {
 
   int Ioctl(int fd, uint32_t request, uintptr_t argument) override {
     const std::shared_ptr<SimulatedFile> file = FindFile(fd);
-    return file != nullptr ? file->Ioctl(request, argument)
-                           : DeviceNodes::Ioctl(fd, request, argument);
+    if (file == nullptr) return DeviceNodes::Ioctl(fd, request, argument);
+    const int answer = file->Ioctl(request, argument);
+    const int error = errno;
+    if (const auto spoil = GetSpoil()) spoil(request, argument);
+    errno = error;
+    return answer;
+  }
+
+  void SetSpoil(SpoiledAnswers::SpoilFunction spoil) {
+    std::lock_guard<std::mutex> lock(mutex_);
+    spoil_ = std::move(spoil);
   }
 
   ssize_t Read(int fd, void* data, size_t size) override {
@@ -111,6 +120,11 @@ class SimulatedDeviceNodes : public DeviceNodes {
     return found != nodes_.end() ? found->second : nullptr;
   }
 
+  SpoiledAnswers::SpoilFunction GetSpoil() {
+    std::lock_guard<std::mutex> lock(mutex_);
+    return spoil_;
+  }
+
   std::shared_ptr<SimulatedFile> FindFile(int fd) {
     std::lock_guard<std::mutex> lock(mutex_);
     const auto found = files_.find(IdOf(fd));
@@ -120,6 +134,7 @@ class SimulatedDeviceNodes : public DeviceNodes {
   std::mutex mutex_;
   std::map<std::string, SimulatedDeviceNode::OpenFunction> nodes_;
   std::map<FileId, std::shared_ptr<SimulatedFile>> files_;
+  SpoiledAnswers::SpoilFunction spoil_;
 };
 
 }  // namespace
@@ -131,6 +146,14 @@ SimulatedDeviceNode::SimulatedDeviceNode(std::string path, OpenFunction open)
 
 SimulatedDeviceNode::~SimulatedDeviceNode() {
   SimulatedDeviceNodes::Instance().Remove(path_);
+}
+
+SpoiledAnswers::SpoiledAnswers(SpoilFunction spoil) {
+  SimulatedDeviceNodes::Instance().SetSpoil(std::move(spoil));
+}
+
+SpoiledAnswers::~SpoiledAnswers() {
+  SimulatedDeviceNodes::Instance().SetSpoil(nullptr);
 }
 
 int OpenSimulatedFile(std::shared_ptr<SimulatedFile> file, size_t size) {

@@ -60,6 +60,19 @@ class SimulatedDeviceNode {
   const std::string path_;
 };
 
+// While it lives, a function sees every answer of a simulated driver before its
+// caller does, and may spoil it. There may be one at a time.
+class SpoiledAnswers {
+ public:
+  using SpoilFunction =
+      std::function<void(uint32_t request, uintptr_t argument)>;
+
+  explicit SpoiledAnswers(SpoilFunction spoil);
+  ~SpoiledAnswers();
+  SpoiledAnswers(const SpoiledAnswers&) = delete;
+  SpoiledAnswers& operator=(const SpoiledAnswers&) = delete;
+};
+
 // A new descriptor, for drivers that hand out more. It is a file in memory of
 // this size, which can be mapped, and copied with dup(). Closing the first copy
 // with CloseDeviceNode() closes the simulated file.

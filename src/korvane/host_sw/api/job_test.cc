@@ -2,17 +2,23 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <cstring>
+#include <iterator>
+#include <random>
 #include <string>
 #include <utility>
 #include <vector>
 
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
+#include "korvane/base/message_damage.h"
 #include "korvane/base/temp_folder.h"
 #include "korvane/host_sw/api/adding_graph.h"
 #include "korvane/host_sw/api/imx.h"
 #include "korvane/host_sw/api/node.h"
+#include "korvane/host_sw/hal/driver_interface.h"
 #include "korvane/simulator/simulated_ipu.h"
+#include "platform/simulated_device_node.h"
 
 namespace imx_internal {
 namespace {
@@ -120,6 +126,37 @@ TEST(JobTest, EndsInTimeIfAProgramHangs) {
   ASSERT_EQ(ImxCreateDeviceBuffer(5000, 0, &buffer), IMX_SUCCESS);
   EXPECT_EQ(ImxDeleteDeviceBufferAsync(buffer, adding.device()), IMX_SUCCESS);
   EXPECT_EQ(ImxWaitForQueueEmpty(adding.device()), IMX_TIMEOUT);
+  ImxDeleteJob(job);
+}
+
+// The numbers of one answer in a few are wrong.
+TEST(JobTest, SurvivesWrongAnswersOfTheDriver) {
+  namespace driver = imx_hal::driver;
+  AddingGraph adding;
+  ImxJob* const job = adding.MakeJob();
+  std::mt19937 random = base::DamageSeed();
+  {
+    const platform::SpoiledAnswers spoiled([&](uint32_t request,
+                                               uintptr_t argument) {
+      constexpr uint32_t kAnswers = 0x80000000;  // Those that fill a record.
+      const bool is_of_ipu =
+          (request >> 8 & 0xff) == (driver::kGetCapabilities >> 8 & 0xff);
+      if (!is_of_ipu || (request & kAnswers) == 0 || random() % 4 != 0) return;
+      size_t size = request >> 16 & 0x3fff;
+      if (request == driver::kWaitForInterrupts) {
+        size += 2 * sizeof(driver::InterruptWait::Entry);
+      }
+      constexpr uint32_t kNumbers[] = {0, 1, 2, 100, 0x7fffffff, 0xffffffff};
+      const uint32_t number = kNumbers[random() % std::size(kNumbers)];
+      std::memcpy(
+          reinterpret_cast<uint8_t*>(argument) + random() % (size / 4) * 4,
+          &number, sizeof(number));
+    });
+    for (int i = 0; i < 100; ++i) ImxExecuteJobWithTimeout(job, 1000000);
+  }
+  adding.FillInput();
+  EXPECT_EQ(ImxExecuteJob(job), IMX_SUCCESS);
+  EXPECT_THAT(adding.TakeDifference(), Each(0));
   ImxDeleteJob(job);
 }
 

@@ -784,7 +784,11 @@ int32_t IpuHardwareHal::WaitForInterrupts(const WaitInterrupts& wait,
 
   int error;
   do {
+    // Whatever the driver says, waits only get shorter.
+    const int64_t longest_ns = std::max<int64_t>(record.time_left_ns, 0);
     error = Request(driver::kWaitForInterrupts, &record) < 0 ? errno : 0;
+    record.time_left_ns =
+        std::clamp<int64_t>(record.time_left_ns, 0, longest_ns);
     fired->set_wait_time(absl::Nanoseconds(record.time_left_ns));
     AddFired(wait, record, fired);
   } while (error == EINTR);

@@ -1,6 +1,7 @@
 #include "korvane/host_sw/hal/ipu_hardware_setup.h"
 
 #include <cerrno>
+#include <cstring>
 #include <string>
 
 #include "base/log_capture.h"
@@ -84,6 +85,29 @@ TEST(IpuHardwareSetupTest, RefusesImpossibleProcessors) {
       return std::make_shared<OddDriver>(hardware_id);
     });
     EXPECT_EQ(IpuHardwareSetup().ConfigureHardwareFromDevPath(""), -EINVAL);
+  }
+}
+
+// Any one number may be wrong.
+TEST(IpuHardwareSetupTest, SurvivesWrongCapabilities) {
+  SimulatedIpu ipu(6);
+  const SimulatedIpuDriver driver(&ipu, driver::kKorvaneNode);
+  constexpr uint32_t kNumbers[] = {0,  1,  2,   3,    5,          31,        32,
+                                   33, 64, 100, 1000, 0x7fffffff, 0xffffffff};
+  for (size_t field = 0; field < sizeof(driver::Capabilities) / 4; ++field) {
+    for (const uint32_t number : kNumbers) {
+      const platform::SpoiledAnswers spoiled(
+          [=](uint32_t request, uintptr_t argument) {
+            if (request != driver::kGetCapabilities) return;
+            std::memcpy(reinterpret_cast<uint8_t*>(argument) + 4 * field,
+                        &number, sizeof(number));
+          });
+      const auto setup = CreateHardwareSetup("");
+      if (setup == nullptr) continue;
+      const auto hal = setup->CreateHal();
+      ASSERT_NE(hal, nullptr);
+      EXPECT_EQ(hal->Initialize(), 0) << field << ": " << number;
+    }
   }
 }
 

@@ -17,6 +17,8 @@
 #include "google/protobuf/wrappers.pb.h"
 #include "gtest/gtest.h"
 #include "korvane/simulator/simulated_link.h"
+#include "korvane/system/comm/link_driver_interface.h"
+#include "platform/simulated_device_node.h"
 
 namespace tavik {
 namespace {
@@ -141,6 +143,18 @@ TEST_F(CommTest, DropsMessagesWithoutAHeader) {
   ASSERT_NE(message, nullptr);
   EXPECT_TRUE(message->body().empty());
   EXPECT_THAT(log.Errors(), Contains(HasSubstr("Dropped a message of 15")));
+}
+
+TEST_F(CommTest, StopsReceivingWhenAMessageIsTooLong) {
+  base::LogCapture log;
+  const platform::SpoiledAnswers spoiled(
+      [](uint32_t request, uintptr_t argument) {
+        if (request != driver::kWaitForMessage) return;
+        reinterpret_cast<driver::Message*>(argument)->size = 0xfffffff0;
+      });
+  EXPECT_EQ(client_.Send(0, absl::Span<const uint8_t>(), {}, kLong), 0);
+  server_.JoinReceiving();
+  EXPECT_THAT(log.Errors(), Contains(HasSubstr("ReadData failed")));
 }
 
 TEST_F(CommTest, StopsReceivingWhenNobodyHandlesAChannel) {

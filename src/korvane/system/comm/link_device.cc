@@ -182,8 +182,11 @@ int LinkDevice::Receive(Received* received) {
       LOG(ERROR) << "ReceiveMessage: WaitMessage failed, error " << -error;
       return error;
     }
-    ByteArray message = ByteArray::Allocate(announcement.size);
-    if (message.bytes == nullptr) {
+    const bool fits = announcement.size <= kMaxMessageSize;
+    ByteArray message = ByteArray::Allocate(fits ? announcement.size : 0);
+    if (!fits) {
+      error = -EMSGSIZE;
+    } else if (message.bytes == nullptr) {
       error = -ENOMEM;
     } else if (message.size != 0) {
       Buffer bytes =
