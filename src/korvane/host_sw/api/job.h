@@ -62,6 +62,7 @@ class ImxJob {
   // another chip.
   ImxError Run(absl::Duration timeout);
   ImxError RunStripes(absl::Duration timeout);
+  void ResetTransfers();
   ImxError WaitForCopies();
   ImxError StartStripe(const korvane::StripeConfig& stripe, bool is_first);
   ImxError FinishStripe(absl::Duration timeout);

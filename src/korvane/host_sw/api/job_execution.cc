@@ -69,8 +69,21 @@ ImxError ImxJob::Run(absl::Duration timeout) {
   DumpInputs();
   error = BindProcessorInterrupts();
   if (error == IMX_SUCCESS) error = RunStripes(timeout);
+  if (error != IMX_SUCCESS) ResetTransfers();
   UnbindProcessorInterrupts();
   return error;
+}
+
+// Else those that are still under way come before the next job's.
+void ImxJob::ResetTransfers() {
+  if (IsRemote(hal_)) return;
+  for (const Transfer& transfer : transfers_) {
+    const auto& mipi = transfer.node->mipi;
+    if (mipi.has_value() && mipi->to_memory) continue;
+    for (const DmaChannelInfo& channel : transfer.node->channels) {
+      hal_->ResetDmaChannel(channel.channel_id);
+    }
+  }
 }
 
 // The next stripe gets ready while one runs.

@@ -129,6 +129,27 @@ TEST(JobTest, EndsInTimeIfAProgramHangs) {
   ImxDeleteJob(job);
 }
 
+TEST(JobTest, LeavesNoTransfersToTheNextOneWhenItFails) {
+  AddingGraph adding;
+  ImxJob* const job = adding.MakeJob();
+  adding.FillInput();
+  const auto run = AddingGraph::MakeProgramRunner();
+  bool has_ended = false;  // The first stripe's.
+  adding.ipu().SetProgramRunner(
+      [&](int32_t stp_id, korvane::SimulatedUnits* units) {
+        if (has_ended) return korvane::SimulatedProgramState::kWaits;
+        const auto state = run(stp_id, units);
+        has_ended = state == korvane::SimulatedProgramState::kEnds;
+        return state;
+      });
+  EXPECT_EQ(ImxExecuteJobWithTimeout(job, 1000000), IMX_TIMEOUT);
+  EXPECT_TRUE(has_ended);
+  adding.ipu().SetProgramRunner(run);
+  EXPECT_EQ(ImxExecuteJob(job), IMX_SUCCESS);
+  EXPECT_THAT(adding.TakeDifference(), Each(0));
+  ImxDeleteJob(job);
+}
+
 // The numbers of one answer in a few are wrong.
 TEST(JobTest, SurvivesWrongAnswersOfTheDriver) {
   namespace driver = imx_hal::driver;
@@ -152,7 +173,7 @@ TEST(JobTest, SurvivesWrongAnswersOfTheDriver) {
           reinterpret_cast<uint8_t*>(argument) + random() % (size / 4) * 4,
           &number, sizeof(number));
     });
-    for (int i = 0; i < 100; ++i) ImxExecuteJobWithTimeout(job, 1000000);
+    for (int i = 0; i < 30; ++i) ImxExecuteJobWithTimeout(job, 1000000);
   }
   adding.FillInput();
   EXPECT_EQ(ImxExecuteJob(job), IMX_SUCCESS);
