@@ -52,9 +52,9 @@ struct PixelMap {
 };
 
 // One that starts before the image moves nothing until it gets there.
-PixelMap MapPixels(int32_t image_offset, int32_t line_buffer_offset,
-                   int32_t stored_offset) {
-  return {std::max(image_offset, 0),
+PixelMap MapPixels(int64_t image_offset, int64_t line_buffer_offset,
+                   int64_t stored_offset) {
+  return {std::max<int64_t>(image_offset, 0),
           std::max(-stored_offset, line_buffer_offset) + stored_offset};
 }
 
