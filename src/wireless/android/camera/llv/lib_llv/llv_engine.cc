@@ -74,11 +74,7 @@ std::unique_ptr<LlvEngine> LlvEngine::Create(int32_t width, int32_t height,
 
   std::unique_ptr<LlvEngine> engine(new LlvEngine(
       *align_param, denoise_param, {width, height}, device, debug_path));
-  if (engine->displacements_.data == nullptr) {
-    LOG(ERROR) << "The engine has no memory.";
-    return nullptr;
-  }
-  return engine;
+  return engine->displacements_.data == nullptr ? nullptr : std::move(engine);
 }
 
 LlvEngine::LlvEngine(const AlignParam& align_param,
@@ -105,7 +101,7 @@ LlvEngine::LlvEngine(const AlignParam& align_param,
                                         &map_info_) ||
       !memory_.Allocate(map_info_.map_width, map_info_.map_height,
                         &displacements_)) {
-    return;  // Without displacements the engine is of no use.
+    LOG(ERROR) << "The engine has no memory.";
   }
 }
 
