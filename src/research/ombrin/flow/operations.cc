@@ -30,8 +30,9 @@ int32_t PooledSize(int32_t size, int32_t window, int32_t padding,
   return stride == 0 ? -1 : (size - window + padding) / stride + 1;
 }
 
+// The greatest number if there are more.
 int32_t UnpooledSize(int32_t size, int32_t padding, int32_t stride) {
-  return static_cast<int32_t>(int64_t{stride} * size - padding);
+  return std::min<int64_t>(int64_t{stride} * size - padding, INT32_MAX);
 }
 
 }  // namespace

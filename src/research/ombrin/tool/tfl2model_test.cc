@@ -489,6 +489,16 @@ constexpr RefusedCase kRefusedCases[] = {
            TfLitePool2DOptions{kTfLitePaddingValid, 65536, 65536, 1, 1});
      },
      "Unpooling gives too large a tensor."},
+    {"UnpoolingBeyondAllNumbers",
+     [](TfLiteModelWriter* writer, int input, int output) {
+       const int indices = writer->AddTensor("indices", {1, 4, 4, 2});
+       writer->AddOperator(kTfLiteReLU, {input}, {indices});
+       constexpr int32_t kStride = (1 << 30) + 1;
+       writer->AddCustomOperator(
+           kMaxUnpooling2D, {input, indices}, {output},
+           TfLitePool2DOptions{kTfLitePaddingValid, kStride, kStride, 1, 1});
+     },
+     "Unpooling gives too large a tensor."},
 };
 
 INSTANTIATE_TEST_SUITE_P(Tfl2Model, RefusedModelTest,
