@@ -118,6 +118,7 @@ void FastDetector::DetectExcluding(
   if (features == nullptr) return;
   features->clear();
   const int width = image.Width(), height = image.Height();
+  if (std::min(width, height) <= 2 * kRadius) return;  // No circle fits.
   const bool use_mask = !features_to_exclude.empty();
   if (use_mask) {
     excluded_.Allocate(width, height);

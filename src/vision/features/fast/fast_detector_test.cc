@@ -100,11 +100,14 @@ INSTANTIATE_TEST_SUITE_P(
     [](const auto& info) { return std::string(info.param.name); });
 
 TEST(FastDetectorTest, ImageMustHoldTheCircle) {
-  Image image(6, 7);
-  image::FillWithNoise(1, &image);
-  std::vector<Feature> features(3);
-  FastDetector({0, 0, 0}).Detect(image, &features);
-  EXPECT_THAT(features, IsEmpty());
+  for (const auto& [width, height] :
+       Points{{6, 7}, {7, 6}, {5, 40}, {2, 40}, {0, 0}}) {
+    Image image(width, height);
+    image::FillWithNoise(1, &image);
+    std::vector<Feature> features(3);
+    FastDetector({0, 0, 0}).Detect(image, &features);
+    EXPECT_THAT(features, IsEmpty()) << width << " x " << height;
+  }
 }
 
 // Dark dots on grey; a darker one is a stronger corner.
