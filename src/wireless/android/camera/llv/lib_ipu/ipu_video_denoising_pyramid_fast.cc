@@ -25,13 +25,26 @@ using common::PlaneBuffer;
 using common::ScopedTimer;
 using korvane::halide::MakeZeroCopyIpuBuffer;
 
-
 // What the image processor wrote to `to` before is of no more use.
 void CopyOnHost(const Halide::Runtime::Buffer<uint8_t>& from,
                 Halide::Runtime::Buffer<uint8_t>* to) {
   to->set_device_dirty(false);
   to->copy_from(from);
   to->set_host_dirty();
+}
+
+// Chroma is padded to whole tiles. Where the camera moved, the filter also
+// looks at the padding, so it continues the frame.
+void PadChroma(int32_t width, int32_t height,
+               Halide::Runtime::Buffer<uint8_t>* uv) {
+  for (int32_t y = 0; y < uv->height(); ++y) {
+    for (int32_t x = y < height ? width : 0; x < uv->width(); ++x) {
+      for (int32_t c = 0; c < uv->channels(); ++c) {
+        (*uv)(x, y, c) =
+            (*uv)(std::min(x, width - 1), std::min(y, height - 1), c);
+      }
+    }
+  }
 }
 
 uint16_t ToNoiseValue(float noise) {
@@ -139,6 +152,7 @@ bool IpuVideoDenoisingPyramidFast::StartVideo(const Job& job) {
   if (has_top) CopyOnHost(top, &previous_top_);
   if (param_.chroma_denoise) {
     CopyOnHost(PlaneBuffer(job.input.uv), &previous_uv_);
+    PadChroma(job.input.uv.width, job.input.uv.height, &previous_uv_);
   }
   const bool has_layers =
       IpuBuildLaplacianPyramid(job.gauss_pyramid, &previous_laplace_) == 0;

@@ -140,6 +140,24 @@ TEST_F(IpuVideoDenoisingPyramidFastTest, CopiesChromaUnlessItIsToBeDenoised) {
   EXPECT_EQ(output_.uv.At(0, 0)[0], 200);
 }
 
+// Frames of 100 x 60 chroma pixels lie in 112 x 64.
+TEST_F(IpuVideoDenoisingPyramidFastTest, ContinuesChromaInItsPadding) {
+  std::vector<int32_t> padding;
+  fake_.SetGraph(
+      "ipu_FxpProfiledUVWienerFilterHalide_cluster0", [&padding](FakeRun* run) {
+        const auto& uv = run->images.at("previous_uv");
+        padding = {uv.Get(100, 0, 0), uv.Get(0, 60, 1), uv.Get(111, 63, 1)};
+      });
+  for (const uint8_t value : {100, 30}) {
+    denoiser_->Reset();
+    EXPECT_EQ(Process(value), value);
+    SetInput(value);
+    EXPECT_TRUE(denoiser_->ProcessFrame(&input_, &alignment_map_, nullptr,
+                                        &pyramid_, &output_));
+    EXPECT_THAT(padding, ElementsAre(value, value, value));
+  }
+}
+
 TEST_F(IpuVideoDenoisingPyramidFastTest, RefusedArgumentsChangeNothing) {
   const base::LogCapture log;
   SetInput(100);
