@@ -16,6 +16,7 @@ namespace wireless_android_camera {
 namespace llv {
 namespace {
 
+using korvane::halide::FixedToFloat;
 using Offsets = Halide::Runtime::Buffer<int16_t>;
 
 constexpr int32_t kFirstSearchedLevel = 2;
@@ -24,14 +25,14 @@ constexpr decltype(&ipu_search_patch_halide) kSearches[] = {
     ipu_search_patch_stride12_halide};
 
 // Binary places of what the pipelines take and return.
-constexpr float kOffsetUnit = 1 / 256.0f;
-constexpr float kErrorUnit = 1 / 16.0f;
+constexpr int32_t kOffsetPlaces = 8;
+constexpr int32_t kErrorPlaces = 4;
 
 int16_t ToOffset(float motion) {
   using Limits = std::numeric_limits<int16_t>;
-  return static_cast<int16_t>(std::clamp(std::round(-motion / kOffsetUnit),
-                                         float{Limits::min()},
-                                         float{Limits::max()}));
+  return static_cast<int16_t>(
+      std::clamp(std::round(std::ldexp(-motion, kOffsetPlaces)),
+                 float{Limits::min()}, float{Limits::max()}));
 }
 
 }  // namespace
@@ -113,9 +114,10 @@ bool IpuMotionSearch::Refine(int32_t level, TileFlowField* flow) {
   if (refined.copy_to_host() != 0 || result != 0) return false;
   for (int32_t row = 0; row < flow->rows(); ++row) {
     for (int32_t column = 0; column < flow->columns(); ++column) {
-      flow->At(column, row) = {-kOffsetUnit * refined(column, row, 0),
-                               -kOffsetUnit * refined(column, row, 1),
-                               kErrorUnit * refined(column, row, 2)};
+      flow->At(column, row) = {
+          -FixedToFloat(refined(column, row, 0), kOffsetPlaces),
+          -FixedToFloat(refined(column, row, 1), kOffsetPlaces),
+          FixedToFloat(refined(column, row, 2), kErrorPlaces)};
     }
   }
   return true;
