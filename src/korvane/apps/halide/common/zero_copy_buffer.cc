@@ -1,6 +1,8 @@
 #include "korvane/apps/halide/common/zero_copy_buffer.h"
 
+#include <algorithm>
 #include <cmath>
+#include <cstdint>
 #include <limits>
 #include <vector>
 
