@@ -137,6 +137,8 @@ void GyroQueue::Begin(const GyroSample& first, int64_t lookahead_ns) {
     start.rotation = first_decomposed_rotation_;
     decomposed_buffer_.Push(start);
     decomposed_clock_.Advance(first.timestamp);
+  } else {
+    decomposed_clock_.Restart();
   }
   first_timestamp_ns_ = first.timestamp;
   clock_.Advance(first.timestamp);

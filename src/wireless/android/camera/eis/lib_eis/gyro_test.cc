@@ -181,6 +181,20 @@ TEST(GyroQueueTest, LookAheadDecomposesOnceTheNewestIsLateEnough) {
   EXPECT_NEAR(AngleAbout(decomposed.y, decomposed.w), 38 * 0.005f, 1e-4);
 }
 
+TEST(GyroQueueTest, ADecompositionFromBeforeTheClockWasSetBackDoesNotCount) {
+  constexpr int64_t kLookaheadNs = 20 * kStepNs;
+  constexpr int64_t kLateNs = 100000000000;
+  GyroQueue queue;
+  for (int i = 0; i < 30; ++i) {
+    queue.ProcessAndEnqueGyro(Sample(0, 1, 0, kLateNs + i * kStepNs),
+                              kLookaheadNs);
+  }
+  EXPECT_TRUE(queue.BlockTillDecomposedWithTimeout(kLateNs, 0));
+  queue.ProcessAndEnqueGyro(Sample(0, 1, 0, 0), kLookaheadNs);
+  queue.ProcessAndEnqueGyro(Sample(0, 1, 0, kStepNs), kLookaheadNs);
+  EXPECT_FALSE(queue.BlockTillDecomposedWithTimeout(0, 0));
+}
+
 TEST(GyroQueueTest, AFullQueueForgetsTheOldest) {
   GyroQueue queue(100);
   Turn(150, 0, 0, 1, 0, &queue);
