@@ -143,6 +143,14 @@ bool Node::AdmitFrame(int64_t frame_id) {
   const FrameIds::Verdict verdict = frame_ids_.Admit(frame_id);
   if (verdict == FrameIds::kBegins) {
     for (const auto& [name, port] : frame_ports_) port->BeginAt(frame_id);
+    for (DataSeriesBase* const series : metadata_) {
+      if (series == nullptr) continue;
+      DataInterface* const interface = series->GetDataInterface();
+      // A stray id that came before any frame would keep out all others.
+      if (!frame_ids_.MayFollow(interface->get_base_id(interface))) {
+        series->BeginAt(frame_id);
+      }
+    }
   }
   return verdict != FrameIds::kRefused;
 }

@@ -25,6 +25,7 @@ using testing::IsEmpty;
 using testing::SizeIs;
 
 constexpr uint32_t kCropTag = TagId("sensor_crop_info");
+constexpr uint32_t kLuxTag = TagId("lux_index");
 constexpr uint32_t kTransformTag = TagId("eis_compensation_transform");
 
 class TestNode : public Node {
@@ -197,6 +198,22 @@ TEST(NodeMetadataTest, ListTakesAsMuchAsItsTagAllows) {
   EXPECT_TRUE(
       node.HALSendDataToQuillNode(kTransformTag, kFloatCode, 9, 0, 3, value));
   EXPECT_THAT(*node.transform.Read(3), SizeIs(9));
+}
+
+TEST(NodeMetadataTest, AStrayIdBeforeTheFirstFrameKeepsNoOthersOut) {
+  class RingNode : public TestNode {
+   public:
+    RingNode() { RegisterMetadata(kLuxTag, &lux_); }
+
+   private:
+    DataSeries<float> lux_{3};
+  };
+  constexpr int64_t kStrayId = int64_t{1} << 40;
+  RingNode node;
+  EXPECT_TRUE(
+      node.HALSendDataToQuillNode(kLuxTag, kFloatCode, 1, 0, kStrayId, value));
+  node.ProcessFrame(0);
+  EXPECT_TRUE(node.HALSendDataToQuillNode(kLuxTag, kFloatCode, 1, 0, 1, value));
 }
 
 TEST(NodePropertyTest, ConvertsTypesAndSaysSoEveryTime) {
