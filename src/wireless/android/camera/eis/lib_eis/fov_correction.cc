@@ -35,9 +35,7 @@ float FovCorrectedFocalRatio(int32_t lens_position, float focal_ratio,
                              int32_t camera_id, Device device) {
   for (const FovCalibration& calibration : kCalibrations) {
     if (calibration.device != device) continue;
-    if (calibration.camera_id != camera_id || camera_id == kNoCamera) {
-      return focal_ratio;
-    }
+    if (calibration.camera_id != camera_id) return focal_ratio;
     const float factor = calibration.offset +
                          calibration.slope * static_cast<float>(lens_position);
     return factor * focal_ratio;
