@@ -51,6 +51,11 @@ util::Status FaceSdkTracker::DetectLandmarks(const Image& /*frame*/,
   if (landmark_module_ == nullptr) {
     return util::FailedPreconditionError("Face tracker is not initialized.");
   }
+  // Finding faces may have taken the image away.
+  if (!face_detector_.carrier()->GetImageSize().has_value()) {
+    return util::FailedPreconditionError(
+        "Data carrier contains no image or pretemplate.");
+  }
   const bool processed = options().landmark_ids_size() == 0 ||
                          RunLandmarkModule(face_index, face_info);
   face_info->landmark_confidences[face_index] =
@@ -62,7 +67,7 @@ bool FaceSdkTracker::RunLandmarkModule(int32_t face_index,
                                        FaceInfo* face_info) {
   const common::ScopedTimer timer("Detects Landmarks");
   DataCarrier* const carrier = face_detector_.carrier();
-  const DataCarrier::Size size = carrier->GetImageSize();
+  const DataCarrier::Size size = *carrier->GetImageSize();
   std::vector<common::Vector3_32f>& landmarks =
       face_info->landmarks[face_index];
   for (int32_t i = 0; i < kNumNeededLandmarks; ++i) {

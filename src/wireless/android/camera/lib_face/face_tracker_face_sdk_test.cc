@@ -192,6 +192,28 @@ TEST_F(FaceSdkTrackerTest, GoesOnWithoutTheFrameInWhichTheLibraryFails) {
               ElementsAre("Color image required", "Color image required"));
 }
 
+TEST_F(FaceSdkTrackerTest, LeavesOutWhatHasNoBox) {
+  faces_.objects.resize(2);
+  faces_.objects[0].box = std::nullopt;
+  faces_.objects[1].track_id = 7;
+  ASSERT_TRUE(tracker().SetImage(Luma(8, 8)));
+  const base::LogCapture log;
+  EXPECT_THAT(tracker().DetectFaces()->track_ids, ElementsAre(7));
+  EXPECT_THAT(log.Errors(), ElementsAre("No bounding box information available "
+                                        "in data carrier."));
+}
+
+TEST_F(FaceSdkTrackerTest, MissesTheImageThatAModuleTookAway) {
+  const util::Status missing = util::FailedPreconditionError(
+      "Data carrier contains no image or pretemplate.");
+  faces_.removes_image = true;
+  FaceInfo faces = OneFace();
+  EXPECT_EQ(faces.NumFaces(), 1);
+  EXPECT_EQ(tracker().DetectLandmarks(Luma(), 0, &faces), missing);
+  EXPECT_THAT(faces.landmarks[0], SizeIs(kNumNeededLandmarks));
+  EXPECT_EQ(tracker().DetectFaces().status(), missing);
+}
+
 TEST_F(FaceSdkTrackerTest, LeavesFaceDetectionToOthers) {
   options_.set_use_external_face_detection(true);
   EXPECT_TRUE(tracker().SetImage(Luma(8, 8)));

@@ -21,13 +21,18 @@ namespace {
 using albari_vision_face_sdk::DataCarrier;
 using albari_vision_face_sdk::Module;
 
-void AppendFace(const DataCarrier& carrier, FaceInfo* faces) {
-  const DataCarrier::Size size = carrier.GetImageSize();
+// Of an image of that size.
+void AppendFace(const DataCarrier& carrier, const DataCarrier::Size& size,
+                FaceInfo* faces) {
+  const std::optional<DataCarrier::Box> box = carrier.GetBoundingBox();
+  if (!box.has_value()) {
+    LOG(ERROR) << "No bounding box information available in data carrier.";
+    return;
+  }
   const float x_scale = 1.0f / size.width;
   const float y_scale = 1.0f / size.height;
-  const DataCarrier::Box box = carrier.GetBoundingBox();
-  faces->face_boxes.push_back({box.x_min * x_scale, box.x_max * x_scale,
-                               box.y_min * y_scale, box.y_max * y_scale});
+  faces->face_boxes.push_back({box->x_min * x_scale, box->x_max * x_scale,
+                               box->y_min * y_scale, box->y_max * y_scale});
 
   std::vector<common::Vector3_32f> landmarks;
   for (const NeededLandmark& needed : GetNeededLandmarkIndices()) {
@@ -111,8 +116,12 @@ util::StatusOr<FaceInfo> SdkFaceDetector::DetectFaces() {
   if (carrier_ == nullptr) {
     return util::FailedPreconditionError("Data carrier is null.");
   }
-  const DataCarrier::Size size = carrier_->GetImageSize();
-  const int32_t longer_side = std::max(size.width, size.height);
+  const std::optional<DataCarrier::Size> size = carrier_->GetImageSize();
+  if (!size.has_value()) {
+    return util::FailedPreconditionError(
+        "Data carrier contains no image or pretemplate.");
+  }
+  const int32_t longer_side = std::max(size->width, size->height);
   if (!module_->SetRange(
           std::trunc(options_.min_face_size_ratio() * longer_side),
           std::trunc(options_.max_face_size_ratio() * longer_side))) {
@@ -124,7 +133,7 @@ util::StatusOr<FaceInfo> SdkFaceDetector::DetectFaces() {
   if (!module_->Process(*carrier_)) return faces;
   while (module_->NextResult(carrier_.get())) {
     if (carrier_->GetConfidence() > options_.min_face_confidence()) {
-      AppendFace(*carrier_, &faces);
+      AppendFace(*carrier_, *size, &faces);
     }
   }
   return faces;

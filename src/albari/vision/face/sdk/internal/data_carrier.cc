@@ -50,20 +50,4 @@ void DataCarrier::PutImage(const uint8_t* pixels, int32_t width, int32_t height,
   }
 }
 
-DataCarrier::Size DataCarrier::GetImageSize() const {
-  const std::optional<Size> size = FindImageSize();
-  if (!size.has_value()) {
-    LOG(FATAL) << "Data carrier contains no image or pretemplate.";
-  }
-  return *size;
-}
-
-DataCarrier::Box DataCarrier::GetBoundingBox() const {
-  const std::optional<Box> box = FindBoundingBox();
-  if (!box.has_value()) {
-    LOG(FATAL) << "No bounding box information available in data carrier.";
-  }
-  return *box;
-}
-
 }  // namespace albari_vision_face_sdk

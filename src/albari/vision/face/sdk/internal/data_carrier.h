@@ -12,7 +12,7 @@ namespace albari_vision_face_sdk {
 //   const std::unique_ptr<DataCarrier> carrier = library->NewCarrier();
 //   carrier->PutImage(luma, 240, 180, /*channels=*/1, /*stride=*/256);
 //   detector.Process(*carrier);
-//   while (detector.NextResult(carrier.get())) Use(carrier->GetBoundingBox());
+//   while (detector.NextResult(carrier.get())) Use(carrier->GetLandmark(0));
 //
 // Positions are in pixels. The face library derives its own carrier from this
 // one; none of the functions throws.
@@ -35,10 +35,10 @@ class DataCarrier {
   void PutImage(const uint8_t* pixels, int32_t width, int32_t height,
                 int32_t channels, int64_t stride);
 
-  // Fatal if there is none.
-  Size GetImageSize() const;
-  Box GetBoundingBox() const;
-
+  // The following give nothing if there is none. Modules can take away what was
+  // there. Size of the image, or of the template that stands for it:
+  virtual std::optional<Size> GetImageSize() const = 0;
+  virtual std::optional<Box> GetBoundingBox() const = 0;
   virtual float GetConfidence() const = 0;
   // x, y and z.
   virtual std::optional<Vector3> GetLandmark(int32_t id) const = 0;
@@ -59,9 +59,6 @@ class DataCarrier {
   // Replaces the image and removes all that was found before. The carrier then
   // is valid, with a confidence of 1, and its pixels are written.
   virtual Pixels NewImage(const Size& size, bool has_chroma) = 0;
-  // Of the image, or of the template that stands for it.
-  virtual std::optional<Size> FindImageSize() const = 0;
-  virtual std::optional<Box> FindBoundingBox() const = 0;
 };
 
 }  // namespace albari_vision_face_sdk

@@ -27,8 +27,6 @@ TEST(DataCarrierDeathTest, EndsTheProcessWhereImagesMakeNoSense) {
                "channels == 2 is not supported!");
   EXPECT_DEATH(carrier.PutImage(pixel, 32768, 32768, /*channels=*/3, 0),
                "Image is too large.");
-  EXPECT_DEATH(carrier.GetImageSize(),
-               "Data carrier contains no image or pretemplate.");
 }
 
 }  // namespace

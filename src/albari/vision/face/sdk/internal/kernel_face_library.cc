@@ -9,6 +9,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ImageInfo.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/PreImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/UVByteImage.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Libraries.h"
@@ -18,6 +19,24 @@ namespace {
 
 class KernelCarrier : public DataCarrier {
  public:
+  std::optional<Size> GetImageSize() const override {
+    if (const auto* const image =
+            carrier.find<eim_ByteImage>(epi_MAIN_BYTE_IMAGE)) {
+      return Size{image->width(), image->height()};
+    }
+    if (const auto* const pre_cue = carrier.find<eim_PreImage>(epi_PRE_CUE)) {
+      return Size{pre_cue->width(), pre_cue->height()};
+    }
+    return std::nullopt;
+  }
+
+  std::optional<Box> GetBoundingBox() const override {
+    const auto* const box =
+        carrier.find<ets_FloatRect>(epi_TOOLKIT_BOUNDING_BOX);
+    if (box == nullptr) return std::nullopt;
+    return Box{box->vecMin.x, box->vecMax.x, box->vecMin.y, box->vecMax.y};
+  }
+
   float GetConfidence() const override {
     const bool is_known =
         carrier.find<ebs_FloatObj>(epi_CONFIDENCE) != nullptr ||
@@ -94,19 +113,6 @@ class KernelCarrier : public DataCarrier {
     carrier.setTopFlag(true);
     carrier.confidence(1);
     return pixels;
-  }
-
-  std::optional<Size> FindImageSize() const override {
-    const auto* const image = carrier.find<eim_ByteImage>(epi_MAIN_BYTE_IMAGE);
-    if (image == nullptr) return std::nullopt;
-    return Size{image->width(), image->height()};
-  }
-
-  std::optional<Box> FindBoundingBox() const override {
-    const auto* const box =
-        carrier.find<ets_FloatRect>(epi_TOOLKIT_BOUNDING_BOX);
-    if (box == nullptr) return std::nullopt;
-    return Box{box->vecMin.x, box->vecMax.x, box->vecMin.y, box->vecMax.y};
   }
 };
 

@@ -8,6 +8,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/test_module.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_util.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Converter/ConverterModule.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Converter/test_creators.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/DetectorModule.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/TiledDetector.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Networks/TileTracer.h"
@@ -37,7 +39,7 @@ TEST_F(KernelFaceLibraryTest, RunsModulesOnImages) {
   const auto carrier = GetFaceLibrary()->NewCarrier();
   const std::vector<uint8_t> pixels(6 * 4 * 3, 100);
   carrier->PutImage(pixels.data(), 6, 4, /*channels=*/3, /*stride=*/18);
-  EXPECT_EQ(carrier->GetImageSize().width, 6);
+  EXPECT_EQ(carrier->GetImageSize()->width, 6);
   ASSERT_TRUE(module.Process(*carrier));
   EXPECT_TRUE(module.NextResult(carrier.get()));
   EXPECT_EQ(carrier->GetConfidence(), 1);
@@ -105,6 +107,36 @@ TEST_F(KernelFaceLibraryTest, HasNoConfidenceInOtherObjects) {
   ASSERT_TRUE(module.Process(*carrier));
   module.NextResult(carrier.get());
   EXPECT_EQ(carrier->GetConfidence(), 0);
+}
+
+TEST_F(KernelFaceLibraryTest, MeasuresTheTemplateThatStandsForAnImage) {
+  vfx_initLib();
+  vcv_ConverterModule converter;
+  converter.cueCreator.set(vfx_TestCueCreator());
+  converter.preCueCreator.set(vfx_TestPreCueCreator());
+  const auto carrier = GetFaceLibrary()->NewCarrier();
+  const auto run = [&](const std::string& file, const char* mode) {
+    const auto module = GetFaceLibrary()->ReadModule(file.data(), file.size());
+    if (mode != nullptr) module->Execute("set pretemplate mode", mode);
+    module->In(*carrier);
+    module->Out(carrier.get());
+  };
+  const auto remove = [&](const std::string& entry) {
+    run("epi_CopyCnv epi_CopyCnv version = 2.00\nremove " + entry +
+            "\nend_of_list",
+        nullptr);
+  };
+  const std::vector<uint8_t> pixels(6 * 4, 100);
+  carrier->PutImage(pixels.data(), 6, 4, /*channels=*/1, /*stride=*/6);
+  carrier->SetLandmark(0, {1, 2, 0}, /*clear=*/true);
+  run(written(converter), "OUT");
+  remove("epi_MAIN_BYTE_IMAGE");
+  const auto size = carrier->GetImageSize();
+  ASSERT_TRUE(size.has_value());
+  EXPECT_EQ(size->width, 6);
+  EXPECT_EQ(size->height, 4);
+  remove("epi_PRE_CUE");
+  EXPECT_FALSE(carrier->GetImageSize().has_value());
 }
 
 TEST_F(KernelFaceLibraryTest, TakesAndFindsLandmarks) {

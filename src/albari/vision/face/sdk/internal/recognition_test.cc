@@ -154,9 +154,10 @@ class RecognitionTest : public testing::Test {
     ASSERT_TRUE(eye.has_value());
     EXPECT_FLOAT_EQ((*eye)[0], graph.position(0).x + kSide * person);
     EXPECT_FALSE(carrier.GetLandmark(2).has_value());
-    const DataCarrier::Box box = carrier.GetBoundingBox();
-    EXPECT_LE(box.x_min, (*eye)[0]);
-    EXPECT_GT(box.x_max, (*eye)[0]);
+    const auto box = carrier.GetBoundingBox();
+    ASSERT_TRUE(box.has_value());
+    EXPECT_LE(box->x_min, (*eye)[0]);
+    EXPECT_GT(box->x_max, (*eye)[0]);
 
     ASSERT_FALSE(vap_TemplateKeeper::templates.empty());
     const auto& seen = vap_TemplateKeeper::templates.back().object<evc_Cue>();

@@ -23,7 +23,9 @@ class ScriptedModule : public LibraryModule {
 
   bool Out(DataCarrier* carrier) override {
     if (next_ == script_.objects.size()) return false;
-    static_cast<ScriptedCarrier*>(carrier)->object = script_.objects[next_++];
+    auto* const result = static_cast<ScriptedCarrier*>(carrier);
+    result->object = script_.objects[next_++];
+    if (script_.removes_image) result->size = std::nullopt;
     return true;
   }
 

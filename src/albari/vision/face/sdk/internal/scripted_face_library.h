@@ -17,7 +17,7 @@ namespace albari_vision_face_sdk {
 
 struct ScriptedObject {
   float confidence = 1;
-  DataCarrier::Box box = {};
+  std::optional<DataCarrier::Box> box = DataCarrier::Box{};
   std::map<int32_t, DataCarrier::Vector3> landmarks;
   std::optional<DataCarrier::Vector3> pose;
   int32_t track_id = -1;
@@ -25,6 +25,8 @@ struct ScriptedObject {
 
 class ScriptedCarrier : public DataCarrier {
  public:
+  std::optional<Size> GetImageSize() const override { return size; }
+  std::optional<Box> GetBoundingBox() const override { return object.box; }
   float GetConfidence() const override { return object.confidence; }
   std::optional<Vector3> GetLandmark(int32_t id) const override;
   void SetLandmark(int32_t id, const Vector3& position, bool clear) override;
@@ -38,8 +40,6 @@ class ScriptedCarrier : public DataCarrier {
 
  private:
   Pixels NewImage(const Size& new_size, bool has_chroma) override;
-  std::optional<Size> FindImageSize() const override { return size; }
-  std::optional<Box> FindBoundingBox() const override { return object.box; }
 };
 
 // What a module does, and what it was told.
@@ -47,7 +47,8 @@ struct ModuleScript {
   // A landmarker finds one object, in the carrier that it gets.
   bool is_landmarker = false;
   std::vector<ScriptedObject> objects;
-  bool fails = false;  // Throws instead of finding anything.
+  bool fails = false;          // Throws instead of finding anything.
+  bool removes_image = false;  // From the carriers of what it finds.
   // Numbers for each command that it knows; those of the last call are kept.
   std::map<std::string, std::vector<float>> commands;
   ScriptedCarrier last_input;
