@@ -36,7 +36,8 @@ struct vbs_TmplScanPlan {
 //
 //   int32 maxX() const;  // The last place for the window. Negative if none.
 //   int32 maxY() const;
-//   void provideRows(int32 firstA, int32 countA);  // Before they are used.
+//   // What windows from one place to another look at, before they do.
+//   void provideRows(int32 firstA, int32 lastA);
 //   Patch patch(int32 xA, int32 yA) const;
 //   ets_Float2DVec corner(const Patch& patchA) const;  // In the image.
 //   float scale() const;
@@ -90,7 +91,7 @@ void vbs_TmplScan<Feature>::search(View& viewA) {
   const int32 step = std::max(first.transRange(), 1);
   const int32 around = step / 2;
   for (int32 y = around; y <= viewA.maxY() - around; y += step) {
-    viewA.provideRows(y - around, first.patchHeight() + 2 * around);
+    viewA.provideRows(y - around, y + around);
     for (int32 x = around; x <= viewA.maxX() - around; x += step) {
       const Patch patch = viewA.patch(x, y);
       if (isExcluded(viewA, patch)) continue;

@@ -89,10 +89,11 @@ void vlf_ScanPyramid::makeImage() {
   sumRows(0, rows);
 }
 
-void vlf_ScanPyramid::provideRows(int32 firstA, int32 countA) {
-  const int32 end = std::min(firstA + countA, imageE.height());
+void vlf_ScanPyramid::provideRows(int32 firstA, int32 lastA) {
+  const int32 count = lastA - firstA + settingsE.patchSize.height;
+  const int32 end = std::min(firstA + count, imageE.height());
   const int32 section = settingsE.sectionHeight;
-  if (end > endRowE && section < countA) {
+  if (end > endRowE && section < count) {
     throw ert_Error(
         "vlf_ScanPyramid::provideRows:\nsectionHeightE (%i) too low", section);
   }

@@ -23,7 +23,7 @@ struct vlf_ScanSettings {
 //   vlf_ScanPyramid pyramid(settings, image, 1, -1);
 //   do {
 //     for (int32 y = 0; y <= pyramid.maxY(); ++y) {
-//       pyramid.provideRows(y, windowHeight);
+//       pyramid.provideRows(y, y);
 //       for (int32 x = 0; x <= pyramid.maxX(); ++x) look(pyramid.patch(x, y));
 //     }
 //   } while (pyramid.nextScale());
@@ -41,8 +41,8 @@ class vlf_ScanPyramid {
   int32 maxX() const { return imageE.width() - settingsE.patchSize.width; }
   int32 maxY() const { return imageE.height() - settingsE.patchSize.height; }
 
-  // Rows can only be provided from the top down.
-  void provideRows(int32 firstA, int32 countA);
+  // For windows from one place to another. Only from the top down.
+  void provideRows(int32 firstA, int32 lastA);
   vlf_Patch patch(int32 xA, int32 yA) const;
   // Where the window's corner is in the image.
   ets_Float2DVec corner(const vlf_Patch& patchA) const;

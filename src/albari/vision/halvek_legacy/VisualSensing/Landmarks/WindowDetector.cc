@@ -13,14 +13,12 @@ FACE_NAMESPACE_BEGIN
 
 namespace {
 
-// The roll at which the feature sees most.
+// The roll at which the feature sees most in its window.
 float refinedRoll(const vde_DetInfo& infoA, const vlf_Feature& featureA,
-                  const eim_ByteImage& imageA) {
+                  const vlf_PatchSize& sizeA, const eim_ByteImage& imageA) {
   const float step = featureA.specs().rollDev * 0.4f;
   const float scale = infoA.uls.z;
-  const int32 width = featureA.patchWidth();
-  const int32 height = featureA.patchHeight();
-  const ets_Float2DVec center = vbs_centerOf(infoA, width, height);
+  const ets_Float2DVec center = vbs_centerOf(infoA, sizeA.width, sizeA.height);
   const ets_Float2DAlt toImage(ets_Float2DVec(infoA.uls), {scale, 0, 0, scale});
   float roll = infoA.roll;
   double best = std::numeric_limits<double>::lowest();
@@ -31,7 +29,7 @@ float refinedRoll(const vde_DetInfo& infoA, const vlf_Feature& featureA,
     ets_Float2DAlt turn;
     turn.setRotation(static_cast<float>(i * step * (M_PI / 180)), center);
     eim_filterWarpInterpolation(window, imageA, (turn * toImage).inverse(),
-                                width, height, buffer, 2, false);
+                                sizeA.width, sizeA.height, buffer, 2, false);
     vlf_Patch patch;
     patch.cover(window, sums);
     vlf_Opinion opinion;
@@ -88,7 +86,8 @@ int32 vlf_WindowDetector::process(const eim_ByteImage& imageA,
   for (vde_DetInfo& info : infoArrA) {
     info.uls += ets_Float3DVec(ets_Float2DVec(region.vecMin));
     if (rollRefinement) {
-      info.roll = refinedRoll(info, *plan.channels[info.gdx], imageA);
+      info.roll =
+          refinedRoll(info, *plan.channels[info.gdx], patchSize, imageA);
     }
   }
   if (infoArrA.size() == 0) {

@@ -10,6 +10,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/AdvancedDetector.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/AngleMap.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/ChannelDetector.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Landmarks/Sequence.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/test_library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/test_util.h"
 
@@ -20,6 +21,7 @@ namespace {
 using testing::ElementsAre;
 using testing::EndsWith;
 using testing::HasSubstr;
+using testing::StartsWith;
 
 TEST(AngleMapTest, GoesStraightBetweenAnchors) {
   vlf_AngleMap map;
@@ -95,7 +97,7 @@ std::vector<uint32> windowSums(const vlf_ScanSettings& settingsA) {
   std::vector<uint32> sums;
   do {
     for (int32 y = 0; y <= pyramid.maxY(); y += 3) {
-      pyramid.provideRows(y, settingsA.patchSize.height);
+      pyramid.provideRows(y, y);
       for (int32 x = 0; x <= pyramid.maxX(); x += 5) {
         const vlf_Patch patch = pyramid.patch(x, y);
         sums.push_back(patch.window().sum(0, 0, patch.width, patch.height));
@@ -255,6 +257,39 @@ TEST(ChannelDetectorTest, LetsOtherFeaturesLookFirst) {
                 found(detector, markAt(24, 24));
               }),
               EndsWith("could not find feature of name 'eye'"));
+}
+
+// Features may look at less than the window.
+TEST(ChannelDetectorTest, SumsWholeWindowsInSections) {
+  vlf_ChannelDetector detector =
+      channelDetector(feature() + ", " + feature(), "\"reference;\"");
+  detector.patchSize = {16, 20};
+  detector.sectionHeight = 20;
+  for (int32 y = 20; y < 25; ++y) {
+    EXPECT_EQ(found(detector, markAt(24, y)),
+              ebs_format("(24 %i 1) roll 0 0.0032  ", y));
+  }
+}
+
+TEST(ChannelDetectorTest, RefinesTheRollInWholeWindows) {
+  std::string glance = written(markFeature());  // Sees all that is smaller.
+  const auto replace = [&glance](const std::string& oldA,
+                                 const std::string& newA) {
+    for (size_t at = 0; (at = glance.find(oldA, at)) != std::string::npos;) {
+      glance.replace(at, oldA.size(), newA);
+    }
+  };
+  replace("16", "8");
+  replace("= 4", "= 2");
+  replace("-64", "64");
+  vlf_Sequence sequence;
+  sequence.append(readFrom<vlf_CompactQuadFeature>(glance));
+  sequence.append(markWithRollDev());
+  ASSERT_EQ(sequence.patchWidth(), 8);
+  vlf_ChannelDetector detector =
+      channelDetector(written(ebs_ObjectRef(sequence)), "\"reference;\"");
+  detector.rollRefinement = true;
+  EXPECT_THAT(found(detector, markAt(24, 24)), StartsWith("(24 24 1) "));
 }
 
 TEST(ChannelDetectorTest, TakesRangeAndSensitivity) {
