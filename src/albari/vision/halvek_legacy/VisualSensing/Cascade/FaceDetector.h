@@ -52,7 +52,8 @@ class vbs_TmplFaceDetector : public Base {
     constexpr float kMinScale = 0.2f;
     return std::max(distanceA / refDistanceA, kMinScale);
   }
-  // Some features look first, and then those for similar poses.
+  // Some features look first, outside the regions, and then those for similar
+  // poses, with all their stages. Without the first ones, no region counts.
   template <typename ChannelArr>
   void planChannels(
       const ChannelArr& gatesA, const ChannelArr& channelsA,
@@ -109,7 +110,9 @@ void vbs_TmplFaceDetector<Base>::planChannels(
   };
   planA.gates = inRange(gatesA);
   planA.channels = inRange(channelsA);
+  for (const auto& channel : planA.channels) channel->resetActiveStages();
   planA.openSimilar();
+  if (!planA.gates.empty()) planA.exclusions = regionsE;
 }
 
 FACE_NAMESPACE_END

@@ -39,7 +39,6 @@ vlf_ScanPlan vlf_AdvancedDetector::plan() const {
   plan.minScale = scaleOf(std::min(minDistance, maxDistance), distance);
   plan.maxScale = scaleOf(maxDistance, distance);
   plan.hitLimit = vbs_hitLimit(sensitivity());
-  plan.exclusions = regionsE;
   planChannels(preChannels, mainChannels, plan);
   vbs_clipStages(plan.channels, sensitivity());
   return plan;

@@ -335,10 +335,26 @@ TEST(AdvancedDetectorTest, LeavesRegionsOut) {
   vlf_AdvancedDetector detector = advancedDetector();
   detector.setSensitivity(0);
   detector.addRegion({30, 30, 34, 34});
+  // Only features that look first can leave something out.
+  EXPECT_EQ(found(detector, markAt(24, 24)), kFound);
+  detector.preChannels.featureList.append(markWithRollDev());
   EXPECT_THAT(found(detector, markAt(24, 24)), EndsWith(kNothing));
   EXPECT_EQ(found(vlf_AdvancedDetector(detector), markAt(24, 24)), kFound);
   EXPECT_EQ(found(detector, markAt(40, 24)), "(40 24 1) roll 0 0.0032  ");
   detector.clearRegions();
+  EXPECT_EQ(found(detector, markAt(24, 24)), kFound);
+}
+
+TEST(AdvancedDetectorTest, UsesAllStagesOfItsFeatures) {
+  std::string text = written(markWithRollDev());
+  const size_t stages = text.find_first_of("1", text.find("active stages ="));
+  text.replace(stages, 1, "0");
+  const auto clipped = readFrom<vlf_CompactQuadFeature>(text);
+  ASSERT_EQ(clipped.activeStages(), 0);  // That sees faces everywhere.
+  auto detector = withSettings<vlf_AdvancedDetector>();
+  detector.mainChannels.featureList.append(clipped);
+  detector.setRange(10, 11);
+  detector.setSensitivity(0);
   EXPECT_EQ(found(detector, markAt(24, 24)), kFound);
 }
 

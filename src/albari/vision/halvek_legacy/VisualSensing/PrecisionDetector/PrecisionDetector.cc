@@ -140,10 +140,8 @@ vbs_TmplScanPlan<vcf_Feature> vcf_PrecisionDetector::plan() const {
   if ((plan.gates.empty() ? plan.channels : plan.gates)[0]->transRange() < 1) {
     throw ert_Error("%s:\ntrans dev must be at least 0.5", kProcess);
   }
-  for (const auto& channel : plan.channels) channel->resetActiveStages();
   vbs_clipStages(plan.channels, sensitivity());
   plan.minVariance = minVariance;
-  if (!plan.gates.empty()) plan.exclusions = regionsE;
   return plan;
 }
 
