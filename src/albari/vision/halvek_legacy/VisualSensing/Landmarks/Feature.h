@@ -18,8 +18,13 @@ class vlf_Feature
 
 using vlf_FeaturePtr = ert_TmplPtr<vlf_Feature>;
 
+// How many stages a rejected window missed. None if it was accepted, however
+// early.
+int32 vlf_missedStages(const vlf_Feature& featureA,
+                       const vlf_Opinion& opinionA);
+
 // How much a window counts: its confidence, times the stage base for each stage
-// that a rejected one missed. Begins the opinion anew.
+// that it missed. Begins the opinion anew.
 float vlf_weigh(const vlf_Feature& featureA, const vlf_Patch& patchA,
                 float stageBaseA, vlf_Opinion& opinionA);
 

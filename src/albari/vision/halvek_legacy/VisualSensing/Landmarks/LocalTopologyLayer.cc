@@ -183,14 +183,13 @@ double vlf_LocalTopologyLayer::look(const Frame& frameA,
   const bool hasRoom = patch.setImage(frameA.image, frameA.sums);
   for (int32 dy = -reachY; hasRoom && dy <= reachY; ++dy) {
     // The corners are left out.
-    const int32 reach = reachX - dy * dy * reachX / (reachY * reachY);
+    const int32 reach = reachX - static_cast<int32>(int64{dy} * dy * reachX /
+                                                    (reachY * reachY));
     for (int32 dx = -reach; dx <= reach; ++dx) {
       if (!patch.moveTo(x + dx, y + dy)) continue;
       vlf_Opinion opinion;
       const float weight = vlf_weigh(featureA, patch, stageBase, opinion);
-      const int32 missed =
-          featureA.activeStages() - static_cast<int32>(opinion.stage);
-      if (missed >= maxMissed) continue;
+      if (vlf_missedStages(featureA, opinion) >= maxMissed) continue;
       sums.add(weight, patch.x + middle.x - placeA.x,
                patch.y + middle.y - placeA.y);
     }

@@ -76,6 +76,51 @@ TEST(LocalTopologyLayerTest, ExpectsNodesWhereTheShapeHasThem) {
   EXPECT_NEAR(seen[4], 0.04, 0.0001);
 }
 
+// Is sure of the mark before the first of its many stages ends.
+class HastyFeature : public vlf_Feature {
+ public:
+  ebs_ObjectPtr clone() const override {
+    ebs_ObjectPtr copy;
+    copy.adopt(new HastyFeature(*this));
+    return copy;
+  }
+  int32 activeStages() const override { return 20; }
+  const vlf_Specs& specs() const override { return mark.specs(); }
+  int32 patchWidth() const override { return mark.patchWidth(); }
+  int32 patchHeight() const override { return mark.patchHeight(); }
+  float activity(const vlf_Patch& patchA) const override {
+    return mark.activity(patchA);
+  }
+  int32 evaluate(const vlf_Patch& patchA,
+                 vlf_Opinion& opinionA) const override {
+    mark.evaluate(patchA, opinionA);
+    opinionA.stage = 0;
+    if (opinionA.status == vbs_PASSED) opinionA.status = vbs_ACCEPTED;
+    return opinionA.status;
+  }
+  void roll(float) override {}
+  void mirror(float) override {}
+
+ private:
+  vlf_CompactQuadFeature mark = markFeature();
+};
+
+TEST(LocalTopologyLayerTest, CountsWhatIsAcceptedEarly) {
+  vlf_LocalTopologyLayer layer;
+  layer.topologyFit.set(vtp_TopologyFit());
+  layer.refDistance = {0, 1, 40};
+  layer.featureSet.set(2).set(HastyFeature());
+  egp_SpatialGraph graph = face().graph();
+  graph.translate(ets_Float2DVec(80, 80));
+  eim_ByteImage image = ground(160, 160);
+  drawMark(image, 83 - 8, 98 - 8);
+  vtp_Detection detection;
+  layer.process(image, face(), layer.features(nullptr), graph, detection);
+  ASSERT_EQ(detection.detections, 1);
+  EXPECT_NEAR(detection.detArr[2][0], 83, 0.1);
+  EXPECT_NEAR(detection.detArr[2][1], 98, 0.1);
+}
+
 TEST(LocalTopologyLayerTest, LetsFeaturesServeTheOtherSide) {
   ebs_IntAssoc names;
   names.add("Left Eye", 0);

@@ -94,7 +94,6 @@ void vlf_SingleLocalDetector::scan(const eim_ByteImage& imageA,
   integral.build(imageA);
   vlf_Patch patch(featureA.patchWidth(), featureA.patchHeight());
   if (!patch.setImage(imageA, integral)) return;
-  const int32 stages = featureA.activeStages();
   vlf_Opinion opinion;
   const auto weigh = [&](int32 xA, int32 yA) {
     if (!patch.moveTo(xA, yA)) return;
@@ -112,8 +111,9 @@ void vlf_SingleLocalDetector::scan(const eim_ByteImage& imageA,
     for (int32 x = first; x <= imageA.width() - patch.width - first;
          x += stride) {
       weigh(x, y);
-      const int32 missed = stages - static_cast<int32>(opinion.stage);
-      if (stride == 1 || missed > denseStageDrop) continue;
+      if (stride == 1 || vlf_missedStages(featureA, opinion) > denseStageDrop) {
+        continue;
+      }
       for (int32 i = 0; i < 9; ++i) {
         if (i != 4) weigh(x + i % 3 - 1, y + i / 3 - 1);
       }
