@@ -315,6 +315,9 @@ TEST(SingleLocalDetectorTest, PutsItsGraphOnThePart) {
 
   EXPECT_EQ(written(readFrom<vlf_SingleLocalDetector>(written(detector))),
             written(detector));
+  detector.minScale = 0.001f;
+  EXPECT_THAT(errorOf([&] { detector.process(ground(9, 9), face, graph); }),
+              EndsWith("makes the image too large"));
   detector.scaleStep = 1;
   EXPECT_THAT(errorOf([&] { detector.process(ground(9, 9), face, graph); }),
               EndsWith("lead nowhere"));

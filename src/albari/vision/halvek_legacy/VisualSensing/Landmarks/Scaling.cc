@@ -69,10 +69,19 @@ void vlf_ImagePyramid::scale(float scaleA, eim_ByteImage& imageA) {
       static_cast<int64>(std::ldexp(scaleA, -halvingsE) * vlf_SCALE_ONE), 1);
   // The last pixel needs a neighbour.
   const auto sizeOf = [step](int32 sizeA) {
-    return static_cast<int32>(std::max<int64>(sizeA * vlf_SCALE_ONE - 1, 0) /
-                              step);
+    return std::max<int64>(sizeA * vlf_SCALE_ONE - 1, 0) / step;
   };
-  imageA.size(sizeOf(baseE.width()), sizeOf(baseE.height()));
+  const int64 width = sizeOf(baseE.width());
+  const int64 height = sizeOf(baseE.height());
+  constexpr int64 kMaxPixels = 1 << 26;
+  if (height > 0 && width > kMaxPixels / height) {
+    throw ert_Error(
+        "%s:\nscale %g makes the image too large",
+        "void vlf_ImagePyramid::scale( float scaleA, eim_ByteImage& "
+        "imageA )",
+        scaleA);
+  }
+  imageA.size(static_cast<int32>(width), static_cast<int32>(height));
   vlf_scale(baseE, step, imageA.rect(), imageA);
 }
 

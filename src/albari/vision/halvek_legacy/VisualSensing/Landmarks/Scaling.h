@@ -29,7 +29,8 @@ class vlf_ImagePyramid {
 
   int32 width() const { return baseE.width(); }
   int32 height() const { return baseE.height(); }
-  // Above 0, and never below the one before.
+  // Above 0, and never below the one before. Raises if the result would be
+  // larger than any photo.
   void scale(float scaleA, eim_ByteImage& imageA);
 
  private:

@@ -10,7 +10,6 @@ FACE_NAMESPACE_BEGIN
 namespace {
 
 constexpr uint8 kGrey = 128;
-constexpr double kMaxPixels = 1 << 26;  // Of enlarged images.
 
 // The largest scale at which the window fits.
 float limit(int32 sizeA, int32 windowA, int32 borderA, bool useBorderA) {
@@ -35,9 +34,6 @@ vlf_ScanPyramid::vlf_ScanPyramid(const vlf_ScanSettings& settingsA,
           "no image has room for the patch");
   require(settingsE.scaleStep > 1, "scale step must be above 1");
   require(minScaleA > 0, "smallest scale must be above 0");
-  require(double{minScaleA} * minScaleA * kMaxPixels >=
-              1.0 * baseE.width() * baseE.height(),
-          "smallest scale makes the image too large");
   require(settingsE.sectionHeight >= 0, "section height is negative");
   require(settingsE.borderWidth >= 0 && settingsE.borderWidth < 32 &&
               settingsE.borderHeight >= 0 && settingsE.borderHeight < 32,

@@ -110,10 +110,12 @@ float vtr_GaborFlow::follow(Anchors& anchorsA, const ege_Cluster2D& placesA,
   ege_Cluster2D moved = places;
   ege_Cluster2D from, to;  // Of those that are found.
   std::vector<bool> isFound(static_cast<size_t>(places.size()));
+  // Files may ask for any number, but soon nothing changes.
+  const int32 steps = std::min(dispIterations, 100);
   for (int32 i = 0; i < places.size(); ++i) {
     const egc_APhCue& jet = anchorsA.jets.cue(i);
     float similarity = 0;
-    for (int32 step = 0; step < dispIterations; ++step) {
+    for (int32 step = 0; step < steps; ++step) {
       ets_Float2DVec vec;
       similarity = jet.disp(cueImageA.cue(moved[i].x, moved[i].y), vec);
       moved[i] += vec;

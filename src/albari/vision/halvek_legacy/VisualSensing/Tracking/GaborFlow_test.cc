@@ -25,6 +25,15 @@ TEST(GaborFlowTest, FollowsASquareUntilItIsGone) {
   EXPECT_LE(flow.process(empty, face), 0);
 }
 
+TEST(GaborFlowTest, EndsWhateverFilesAskFor) {
+  vtr_GaborFlow flow = makeSquareFlow();
+  flow.dispIterations = 0x7fffffff;
+  flow.init(squareAt(60, 90), squareFace(60, 90));
+  egp_SpatialGraph face;
+  EXPECT_GT(flow.process(squareAt(62, 90), face), 0.2);
+  EXPECT_LT(distance(face, squareFace(62, 90)), 1.5);
+}
+
 TEST(GaborFlowTest, TellsWhatItCannotUse) {
   vtr_GaborFlow flow = makeSquareFlow();
   EXPECT_THAT(errorOf([&] { flow.init(eim_RGBByteImage(), squareFace(0, 0)); }),
