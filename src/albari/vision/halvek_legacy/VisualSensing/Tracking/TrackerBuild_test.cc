@@ -54,6 +54,14 @@ TEST_F(TrackerBuildTest, LooksWhereHardwareHasSeenAFace) {
   EXPECT_EQ(script.takeEvents(), "");
 }
 
+TEST_F(TrackerBuildTest, TakesFacesThatAreLargerThanAnyImage) {
+  const float result[] = {0, 8, -4e9f, 27, 4e9f, 87, 0, 0, 0, 0};
+  tracker.setHwResult(result);
+  process();
+  EXPECT_EQ(script.takeEvents(), "detect");
+  EXPECT_LT(script.minScale, script.maxScale);
+}
+
 TEST_F(TrackerBuildTest, HasUnsureFacesLookedAtAgain) {
   tracker.setEnsembleSsdDetector(true);
   script.faces.append(vde_DetInfo({50, 50, 1}, 0.4f));

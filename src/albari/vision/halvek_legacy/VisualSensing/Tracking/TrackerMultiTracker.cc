@@ -14,6 +14,12 @@ constexpr size_t kMaxReported = 10;
 constexpr size_t kHistory = 9;  // Frames.
 constexpr int32 kDetectionFrames = 4;
 
+// Of a place that hardware tells. No image reaches further.
+int32 toPixel(float placeA) {
+  constexpr int32 kMaxSide = 1 << 15;
+  return std::clamp(ebs_toInt32(placeA), -kMaxSide, kMaxSide);
+}
+
 ets_IntRect intersection(const ets_IntRect& aA, const ets_IntRect& bA) {
   ets_IntRect both(
       std::max(aA.vecMin.x, bA.vecMin.x), std::max(aA.vecMin.y, bA.vecMin.y),
@@ -99,9 +105,9 @@ bool vtr_MultiTracker::setHwResult(const void* resultA) {
   for (int32 i = 0; i < count; ++i) {
     const float* const n = numbers + 2 + int64{i} * kHwFloats;
     HwFace& face = faces.emplace_back();
-    face.rect = ets_IntRect(ebs_toInt32(n[0]), ebs_toInt32(n[1]),
-                            ebs_toInt32(std::max(n[0], n[2])),
-                            ebs_toInt32(std::max(n[1], n[3])));
+    face.rect =
+        ets_IntRect(toPixel(n[0]), toPixel(n[1]), toPixel(std::max(n[0], n[2])),
+                    toPixel(std::max(n[1], n[3])));
     face.roll = ebs_toInt32(n[4]);
   }
   s.hwFaces = faces;
