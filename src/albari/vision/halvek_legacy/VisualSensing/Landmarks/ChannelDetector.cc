@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string_view>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/CastPtr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/OptionalField.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
@@ -38,13 +39,19 @@ void readFeatureTable(esm_InStream& inA, ebs_ObjectList& listA) {
     readElements(inA, [&] {
       ebs_ObjectRef ref;
       inA >> ref;
-      auto& feature = ref.object<vlf_Feature>();
+      auto* const feature = ebs_cast<vlf_Feature>(ref.ptr);
+      if (feature == nullptr) {
+        throw ert_Error(
+            "esm_InStream& vlf_ChannelDetector::read( esm_InStream& inA "
+            "):\ninvalid feature (%s)",
+            ref.ptr ? ref.ptr->classId().name : "NULL");
+      }
       if (inA.accept("change:")) {
         ebs_String command;
         inA >> command;
-        vlf_configure(feature, command);
+        vlf_configure(*feature, command);
       }
-      entry.append(feature);
+      entry.append(*feature);
     });
     listA.append(entry);
   }

@@ -117,9 +117,15 @@ void vlf_LocalDetector::readNodesWithFeatures(esm_InStream& inA) {
 
 const vlf_Feature* vlf_LocalDetector::featureOf(int32 indexA) const {
   if (!featureArr.ptr) return nullptr;
-  const auto& features = featureArr.object<ebs_ObjectCollection>();
-  if (indexA >= features.size() || !features.element(indexA)) return nullptr;
-  return &features.elementAs<vlf_Feature>(indexA);
+  const auto* const features = ebs_cast<ebs_ObjectCollection>(*featureArr.ptr);
+  if (features == nullptr) {
+    throw ert_Error(
+        "void vlf_LocalDetector::init() const:\nfeatureArrE contains wrong "
+        "object (%s)",
+        featureArr.ptr->classId().name);
+  }
+  if (indexA >= features->size() || !features->element(indexA)) return nullptr;
+  return &features->elementAs<vlf_Feature>(indexA);
 }
 
 const vlf_Feature& vlf_LocalDetector::feature(const ebs_String& tagA) const {
@@ -129,6 +135,9 @@ const vlf_Feature& vlf_LocalDetector::feature(const ebs_String& tagA) const {
   const int32 index = tags.find(tagA);
   if (index >= tags.size()) {
     throw ert_Error("%s:\ncould not find tag '%s'", kFunction, tagA.c_str());
+  }
+  if (!featureArr.ptr) {
+    throw ert_Error("%s:\nno features specified", kFunction);
   }
   const vlf_Feature* const feature = featureOf(index);
   if (feature == nullptr) {

@@ -153,6 +153,13 @@ TEST(LocalDetectorTest, ReadsBothFormsOfItsNodes) {
               HasSubstr("no feature for tag 'nose'"));
   EXPECT_THAT(errorOf([&] { other.feature("ear"); }),
               HasSubstr("could not find tag 'ear'"));
+  auto wrong = detector;
+  wrong.featureArr = ebs_ObjectRef();
+  EXPECT_THAT(errorOf([&] { wrong.feature("chin"); }),
+              EndsWith("no features specified"));
+  wrong.featureArr.set(markFeature());
+  EXPECT_THAT(errorOf([&] { wrong.feature("chin"); }),
+              EndsWith("wrong object (vlf_CompactQuadFeature)"));
 }
 
 // Two eyes and a mouth, 20 pixels between the eyes.

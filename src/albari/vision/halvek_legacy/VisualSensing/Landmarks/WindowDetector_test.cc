@@ -257,6 +257,11 @@ TEST(ChannelDetectorTest, LetsOtherFeaturesLookFirst) {
                 found(detector, markAt(24, 24));
               }),
               EndsWith("could not find feature of name 'eye'"));
+  EXPECT_THAT(errorOf([] {
+                channelDetector(written(ebs_ObjectRef(ebs_StringObj())),
+                                "\"reference;\"");
+              }),
+              EndsWith("invalid feature (ebs_StringObj)"));
 }
 
 // Features may look at less than the window.

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/CastPtr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
 
 FACE_NAMESPACE_BEGIN
@@ -164,14 +165,24 @@ void vtp_TopologyFit::setTopology(const vtp_Topology& topologyA,
 
 ets_Float3DMat vtp_TopologyFit::rigidMat(
     const vtp_Detection& detectionA) const {
+  const auto& shape = ebs_require<vtp_Topology>(
+      topology.ptr,
+      "ets_Float3DMat vtp_TopologyFit::rigidMat( const vtp_Detection& "
+      "detectionA ) const",
+      "invalid topology");
   ets_Float3DMat mat;
-  fitRigid(topology.object<vtp_Topology>(), detectionA, rigidIterations, mat);
+  fitRigid(shape, detectionA, rigidIterations, mat);
   return mat;
 }
 
 ets_Float3DMat vtp_TopologyFit::rigidMat(const egp_SpatialGraph& graphA) const {
+  const auto& shape = ebs_require<vtp_Topology>(
+      topology.ptr,
+      "ets_Float3DMat vtp_TopologyFit::rigidMat( const egp_SpatialGraph& "
+      "graphA ) const",
+      "invalid topology");
   vtp_Detection detection;
-  detection.set(topology.object<vtp_Topology>().idArr, graphA, defaultStdDev);
+  detection.set(shape.idArr, graphA, defaultStdDev);
   return rigidMat(detection);
 }
 

@@ -85,6 +85,8 @@ TEST(TopologyFitTest, NeedsTheSameLandmarks) {
                 vtp_TopologyFit::fit(vtp_Topology(), vtp_Detection(), shape);
               }),
               HasSubstr("id array is empty"));
+  EXPECT_THAT(errorOf([] { vtp_TopologyFit().rigidMat(vtp_Detection()); }),
+              HasSubstr("invalid topology"));
 }
 
 }  // namespace
