@@ -349,11 +349,16 @@ class Validator {
     return util::OkStatus();
   }
 
+  bool HasProgram(int32_t stage_id) const {
+    const Stage* const stage = FindOrNull(graph_.stage_map(), stage_id);
+    return stage != nullptr && stage->has_program();
+  }
+
   util::Status CheckPatches() const {
     for (const auto& patch : info_.parameter_patch_info()) {
       const auto& edges = patch.edge_index();
-      if (!graph_.stage_map().contains(patch.stage_id()) ||
-          patch.dimension() < 0 || patch.dimension() > 1 ||
+      if (!HasProgram(patch.stage_id()) || patch.dimension() < 0 ||
+          patch.dimension() > 1 ||
           !std::all_of(edges.begin(), edges.end(), [this](int32_t index) {
             return index >= 0 && index < info_.edge_size();
           })) {
@@ -361,7 +366,9 @@ class Validator {
       }
     }
     for (const int32_t id : info_.global_reduction_stage_id()) {
-      if (!HasStage(id, info_)) return Invalid() << "No reduction stage " << id;
+      if (!HasProgram(id) || !HasStage(id, info_)) {
+        return Invalid() << "No reduction stage " << id;
+      }
     }
     for (const int32_t id : info_.repeat_image_buffer_id()) {
       if (!info_.buffer_node_map().contains(id)) {
