@@ -79,6 +79,7 @@ util::StatusOr<std::vector<StripeOutputs>> SplitOutputs(
   for (const DmaTransferDescription& transfer : transfers) {
     if (transfer.is_input) continue;
     if (transfer.id == 0) {
+      if (options.enable_dma_gather) continue;  // There is one stripe anyway.
       return util::MakeInvalidArgumentStatus()
              << "Not all DMA output nodes have user specified stripe width: "
              << transfer.name;

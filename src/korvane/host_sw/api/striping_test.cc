@@ -53,6 +53,15 @@ TEST(SplitOutputsTest, LeavesImagesWholeWithoutWidths) {
   EXPECT_THAT(*stripes, ElementsAre(StripeOutputs()));
 }
 
+TEST(SplitOutputsTest, NeedsNoWidthsForOneStripe) {
+  TranslatorOptions options;
+  options.enable_dma_gather = true;
+  const auto stripes =
+      SplitOutputs({Output("a", 96, 96), Output("b", 96, 0)}, options);
+  ASSERT_TRUE(stripes.ok()) << stripes.status();
+  EXPECT_EQ(stripes->size(), 1u);
+}
+
 struct BadCase {
   const char* name;
   std::vector<DmaTransferDescription> transfers;
