@@ -1,5 +1,6 @@
 #include "korvane/host_sw/api/stripe_configuration_generator.h"
 
+#include <utility>
 #include <vector>
 
 #include "base/check.h"
@@ -109,6 +110,59 @@ TEST(StripeConfigurationGeneratorTest, KeepsWholeRowsBehindSlidingWindows) {
     const auto& line_buffer = config->linebuffer_configurations.at({0, 0});
     EXPECT_EQ(line_buffer.fb_offset, c.fb_offset);
     EXPECT_EQ(line_buffer.sb_base_address, 20544);
+  }
+}
+
+struct SharedImageCase {
+  pipeline_ir::Range first, second;  // Columns of the buffers.
+  std::pair<int64_t, int64_t> first_part, second_part;  // That are moved.
+};
+
+pipeline_ir::Range Columns(int32_t start, int32_t end) {
+  pipeline_ir::Range range;
+  range.set_start(start);
+  range.set_end(end);
+  return range;
+}
+
+TEST(StripeConfigurationGeneratorTest, LetsBuffersShareAnOutput) {
+  for (const SharedImageCase& c :
+       {SharedImageCase{Columns(0, 10), Columns(8, 20), {0, 7}, {8, 20}},
+        SharedImageCase{Columns(0, 10), Columns(4, 20), {0, 7}, {8, 20}},
+        SharedImageCase{Columns(0, 20), Columns(8, 15), {0, 20}, {8, 15}},
+        SharedImageCase{Columns(8, 20), Columns(4, 15), {4, 20}, {4, 15}},
+        SharedImageCase{Columns(0, 7), Columns(8, 20), {0, 7}, {8, 20}}}) {
+    SCOPED_TRACE(c.first.ShortDebugString() + c.second.ShortDebugString());
+    constexpr int32_t kFirst = 1, kSecond = 4;  // Buffers.
+    PipelineIr ir = pipeline_ir::BlurringPipeline();
+    auto& buffers = *ir.mutable_pipeline_graph()->mutable_buffer_map();
+    buffers[kSecond] = buffers[kFirst];
+    (*ir.mutable_pipeline_graph()->mutable_stage_map())[kOut]
+        .add_input_buffer_id(kSecond);
+    auto& shapes = *ir.mutable_pipeline_shape()->mutable_buffer_shapes();
+    shapes[kSecond] = shapes[kFirst];
+    *shapes[kFirst].mutable_dimension(0) = c.first;
+    *shapes[kSecond].mutable_dimension(0) = c.second;
+    auto& sizes = *ir.mutable_pipeline_configurations()
+                       ->mutable_line_buffer_size_parameters();
+    sizes[kSecond] = sizes[kFirst];
+    auto& places = *ir.mutable_pipeline_mapping()->mutable_buffer_mappings();
+    places[kSecond] = places[kFirst];
+    (*(*ir.mutable_pipeline_mapping()->mutable_stage_mappings())[kOut]
+          .mutable_dma_channel_id_map())[kSecond] = 2;
+
+    const IpuDescription ipu;
+    const auto config = StripeConfigurationGenerator(
+                            ir, ipu, ir.pipeline_shape(), ir.pipeline_shape())
+                            .Generate(0);
+    ASSERT_TRUE(config.ok()) << config.status();
+    const auto columns = [&](int32_t channel) {
+      const ImageRegion& region =
+          config->dma_channel_configurations.at(channel).image_region;
+      return std::pair(region.left, region.right);
+    };
+    EXPECT_EQ(columns(1), c.first_part);
+    EXPECT_EQ(columns(2), c.second_part);
   }
 }
 
