@@ -4,7 +4,6 @@
 #include <string>
 #include <utility>
 
-#include "absl/time/clock.h"
 #include "base/file_path.h"
 #include "base/log.h"
 #include "base/vlog.h"
@@ -29,6 +28,7 @@ using imx_internal::GetJobTimeout;
 using imx_internal::MemoryAllocator;
 using imx_internal::SendPendingCommands;
 using imx_internal::WaitForCommands;
+using korvane::Profiler;
 
 namespace {
 
@@ -167,9 +167,7 @@ util::StatusOr<bool> ImxJob::FitGraphToImages() {
 }
 
 ImxError ImxJob::UpdateImageDimensions() {
-  const korvane::ScopedProfileRecord record(
-      profiler::KorvaneTimeslice::IMAGE_RESIZER, "Image resizer");
-  const absl::Time start = absl::Now();
+  const int64_t start_us = Profiler::NowUs();
   const util::StatusOr<bool> is_new = FitGraphToImages();
   if (!is_new.ok()) {
     LOG(ERROR) << "Graph " << graph_.name
@@ -177,11 +175,12 @@ ImxError ImxJob::UpdateImageDimensions() {
     return IMX_FAILURE;
   }
   stripes_ = graph_.stripes;
-  if (*is_new) {
-    LOG(INFO) << "Updated image dimension for graph " << graph_.name
-              << ", Elapsed time(us): "
-              << absl::ToInt64Microseconds(absl::Now() - start);
-  }
+  if (!*is_new) return IMX_SUCCESS;
+  const int64_t end_us = Profiler::NowUs();
+  LOG(INFO) << "Updated image dimension for graph " << graph_.name
+            << ", Elapsed time(us): " << end_us - start_us;
+  Profiler::GetInstance().Record({profiler::KorvaneTimeslice::IMAGE_RESIZER,
+                                  "Image resizer", end_us - start_us, end_us});
   return IMX_SUCCESS;
 }
 
@@ -298,6 +297,6 @@ ImxError ImxExecuteJobAsyncWithTimeout(ImxJob* job, int64_t timeout_ns) {
 }
 
 ImxError ImxProfilerSetPhaseName(const char* name) {
-  korvane::Profiler::GetInstance().SetPhaseName(name);
+  Profiler::GetInstance().SetPhaseName(name);
   return IMX_SUCCESS;
 }

@@ -17,6 +17,7 @@
 #include "korvane/host_sw/api/imx.h"
 #include "korvane/host_sw/api/node.h"
 #include "korvane/host_sw/hal/driver_interface.h"
+#include "korvane/host_sw/profile/profiler.h"
 #include "korvane/simulator/simulated_ipu.h"
 #include "platform/simulated_device_node.h"
 
@@ -108,6 +109,23 @@ TEST(JobTest, RefusesImpossibleScalesAndGoesOnWithTheOldOnes) {
   EXPECT_EQ(ImxStaticUpdateImageDimensionsIfNecessary(job), IMX_SUCCESS);
   EXPECT_EQ(ImxExecuteJob(job), IMX_SUCCESS);
   EXPECT_THAT(adding.TakeDifference(), Each(3));
+  ImxDeleteJob(job);
+}
+
+// Callers ask for them with each frame.
+TEST(JobTest, RecordsNewStripesOnly) {
+  const base::TempFolder folder;
+  AddingGraph adding;
+  ImxJob* const job = adding.MakeJob();
+  ASSERT_EQ(AddingGraph::Set("scale_x", 2, job), IMX_SUCCESS);
+  auto& profiler = korvane::Profiler::GetInstance();
+  for (const char* const file : {"new", "the same"}) {
+    ASSERT_TRUE(profiler.SetOutput(folder.PathOf(file)));
+    EXPECT_EQ(ImxStaticUpdateImageDimensionsIfNecessary(job), IMX_SUCCESS);
+    profiler.Close();
+  }
+  EXPECT_NE(base::ReadFile(folder.PathOf("new")), "");
+  EXPECT_EQ(base::ReadFile(folder.PathOf("the same")), "");
   ImxDeleteJob(job);
 }
 
