@@ -198,8 +198,7 @@ void CompareStripes(const StripeConfig& one, const StripeConfig& two,
                  << (a == nullptr ? channel_one : channel_two);
     } else if (!IsSame(*a, *b)) {
       LOG(ERROR) << "Stripe " << one.stripe_id << " DMA config different for "
-                 << id << ": channel " << channel_one << ", " << a->image_region
-                 << " vs channel " << channel_two << ", " << b->image_region;
+                 << id << ": " << *a << " vs " << *b;
     }
   }
   for (const auto& [id, buffer_one, buffer_two] : pairs.line_buffers) {

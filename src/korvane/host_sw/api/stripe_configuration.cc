@@ -1,10 +1,28 @@
 #include "korvane/host_sw/api/stripe_configuration.h"
 
+#include <tuple>
+
 #include "util/task/status_builder.h"
 
 namespace korvane {
 
 using common::hardware::LineBufferConfig;
+
+std::ostream& operator<<(std::ostream& stream, const DmaChannelInfo& channel) {
+  const auto& [lb_offset, image_offset, sheet] = std::tie(
+      channel.line_buffer_offset, channel.image_offset, channel.sheet_size);
+  return stream << "channel " << channel.channel_id << " at "
+                << channel.line_buffer_address << " lb_offset: " << lb_offset.x
+                << ":" << lb_offset.y << " image_offset: " << image_offset.x
+                << ":" << image_offset.y
+                << " image_region: " << channel.image_region
+                << " components: " << channel.component_range
+                << " sheet_size: " << sheet.x << ":" << sheet.y
+                << " stripe_height: " << channel.stripe_height
+                << " noc_outstanding: " << channel.noc_outstanding
+                << " retry_interval: " << channel.retry_interval
+                << " gather: " << channel.gather_mode;
+}
 
 void ResolveLateBoundSymbols(const mapping::CompiledApplication& application,
                              StripeConfig* config) {

@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <map>
+#include <ostream>
 #include <string>
 #include <utility>
 #include <vector>
@@ -34,6 +35,8 @@ struct DmaChannelInfo {
   int32_t retry_interval = 0;
   bool gather_mode = false;
 };
+
+std::ostream& operator<<(std::ostream& stream, const DmaChannelInfo& channel);
 
 // Graphs process large images in stripes, from left to right. This is what
 // differs from one to the next.
