@@ -252,7 +252,8 @@ class PipelineLoader {
         std::tie(stored.alignment_base(), stored.alignment_offset());
     if (!is_step(stored.stride()) ||
         (stored.has_alignment_base() &&
-         (!is_step(base) || offset.x() < 0 || offset.x() >= base.x() ||
+         (stored.has_dma_buffer_name() || !stored.has_alignment_offset() ||
+          !is_step(base) || offset.x() < 0 || offset.x() >= base.x() ||
           offset.y() < 0 || offset.y() >= base.y()))) {
       return Refuse("the steps of ", stored.name());
     }
@@ -412,7 +413,7 @@ class PipelineLoader {
                                        Program* program) {
     if (edge.scale().x() < 1 || edge.scale().y() < 1 ||
         edge.divisor().x() < 1 || edge.divisor().y() < 1 ||
-        !edge.has_access_region() || !edge.has_min_iteration()) {
+        (is_read && (!edge.has_access_region() || !edge.has_min_iteration()))) {
       return Refuse("the access from ", edge.source(), " to ", edge.dest());
     }
     ProgramBuffer access;

@@ -35,6 +35,19 @@ TEST(StoredPipelineGraphTest, ComesBack) {
   EXPECT_EQ(PipelineToProto(pipeline).DebugString(), stored.DebugString());
 }
 
+// Only readers must tell what they use.
+TEST(StoredPipelineGraphTest, WritersNeedNoRegion) {
+  const proto::PipelineGraph stored = StorePipeline();
+  int num_needed = 0;
+  for (int i = 0; i < stored.edge_size(); ++i) {
+    proto::PipelineGraph changed = stored;
+    changed.mutable_edge(i)->clear_access_region();
+    changed.mutable_edge(i)->clear_min_iteration();
+    if (!ProtoToPipeline(changed).ok()) ++num_needed;
+  }
+  EXPECT_EQ(num_needed, 3);
+}
+
 struct Damage {
   const char* name;
   void (*harm)(proto::PipelineGraph* stored);
@@ -67,6 +80,19 @@ INSTANTIATE_TEST_SUITE_P(
                [](auto* stored) {
                  for (auto& edge : *stored->mutable_edge()) {
                    edge.mutable_divisor()->set_x(0);
+                 }
+               }},
+        Damage{"HalfAnAlignment",
+               [](auto* stored) {
+                 stored->mutable_stage(0)->clear_alignment_offset();
+               }},
+        Damage{"AlignedTransfer",
+               [](auto* stored) {
+                 for (auto& stage : *stored->mutable_stage()) {
+                   *stage.mutable_alignment_base() =
+                       stored->stage(0).alignment_base();
+                   *stage.mutable_alignment_offset() =
+                       stored->stage(0).alignment_offset();
                  }
                }},
         Damage{"TooManySlices",
