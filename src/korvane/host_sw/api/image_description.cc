@@ -21,6 +21,9 @@ using korvane::mapping::DataBlob;
 
 constexpr int32_t kMaxSize = std::numeric_limits<int32_t>::max();
 
+// Far more than the memories of all processors hold.
+constexpr int64_t kMaxDataBytes = 1 << 26;
+
 int64_t PointerToAddress(const void* pointer) {
   return static_cast<int64_t>(reinterpret_cast<uintptr_t>(pointer));
 }
@@ -227,11 +230,17 @@ util::StatusOr<BufferDescription> DescribeDataBlob(const DataBlob& blob,
 
 util::Status AllocateDataBlobs(
     korvane::mapping::CompiledApplication* application) {
+  int64_t total_size = 0;
   for (const auto& blob : application->data_blobs()) {
     ASSIGN_OR_RETURN(const BufferDescription values,
                      DescribeDataBlob(*blob, application->emulate_32bit_io()));
-    blob->SetHostBuffer(
-        std::vector<uint8_t>(static_cast<size_t>(values.ComputeSize())));
+    const int64_t size = values.ComputeSize();
+    total_size += size;
+    if (total_size > kMaxDataBytes) {
+      return util::MakeInvalidArgumentStatus()
+             << "No processors have a place for " << total_size << " bytes";
+    }
+    blob->SetHostBuffer(std::vector<uint8_t>(static_cast<size_t>(size)));
   }
   return util::OkStatus();
 }

@@ -120,6 +120,24 @@ INSTANTIATE_TEST_SUITE_P(
                      ->mutable_late_bound_symbol(0)
                      ->set_data_blob_id(77);
                }},
+        Damage{"SymbolForBytes",
+               [](auto* m) {
+                 for (auto& blob :
+                      *m->mutable_application()->mutable_data_blob()) {
+                   blob.set_data_type(
+                       precompiled_graph_proto::DataBlob::DATA_TYPE_INT8);
+                 }
+               }},
+        Damage{"TooMuchData",
+               [](auto* m) {
+                 for (int i = 0; i < 1000; ++i) {
+                   auto* const blob = m->mutable_application()->add_data_blob();
+                   *blob = m->application().data_blob(0);
+                   blob->set_id(1000 + i);
+                   blob->set_dimensions(1);
+                   blob->set_extent_0(1 << 23);
+                 }
+               }},
         Damage{"ProgramOutsideTheFolder",
                [](auto* m) {
                  m->mutable_program_blobs()->mutable_blob(0)->set_filename(

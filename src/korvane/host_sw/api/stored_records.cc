@@ -411,8 +411,10 @@ util::StatusOr<StripeConfig> ProtoToStripe(
       const int32_t entry = symbol.parameter_location();
       const std::string name =
           FindParameter(*application.data_blobs()[index], entry);
-      if (name.empty())
-        return Refuse("nothing at ", entry, " of ", blob->name());
+      if (name.empty() ||
+          !application.data_blobs()[index]->ReadParameter(name).ok()) {
+        return Refuse("nothing to set at ", entry, " of ", blob->name());
+      }
       symbols[name] = symbol.symbol().value();
       stripe.late_bound_symbols.push_back(
           {symbol.symbol().value(), index, entry});
