@@ -22,9 +22,9 @@ bool operator==(const LineBufferSize& a, const LineBufferSize& b) {
     case MAPPING_FULLWIDTH:
       return a.fb_rows == b.fb_rows && a.reuse_rows == b.reuse_rows;
     case MAPPING_SLIDING:
+      // The offset follows from where the image begins.
       return a.fb_rows == b.fb_rows && a.sb_rows == b.sb_rows &&
-             a.sb_cols == b.sb_cols && a.fb_offset == b.fb_offset &&
-             a.reuse_rows == b.reuse_rows;
+             a.sb_cols == b.sb_cols && a.reuse_rows == b.reuse_rows;
     case MAPPING_CONSTANT:
       return a.cb_num_entries == b.cb_num_entries;
     case MAPPING_UNKNOWN:

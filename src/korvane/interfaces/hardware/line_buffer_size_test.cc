@@ -17,6 +17,15 @@ TEST(LineBufferSizeTest, OnlyNumbersOfItsTypeCount) {
   EXPECT_NE(a, b);
   EXPECT_TRUE(a.IsValid());
   EXPECT_FALSE(b.IsValid());
+
+  a.type = MAPPING_SLIDING;
+  b = a;
+  b.fb_offset = a.fb_offset - 4;
+  EXPECT_EQ(a, b);
+  b.sb_cols = a.sb_cols + 4;
+  EXPECT_NE(a, b);
+
+  a.type = MAPPING_FULLWIDTH;
   std::ostringstream text;
   text << a;
   EXPECT_EQ(text.str(),
