@@ -12,7 +12,7 @@ namespace korvane::mapping {
 struct RegionSplit {
   int32_t num_splits = 1;
   int32_t width = 1;     // Of each.
-  int32_t boundary = 4;  // Cuts lie at multiples of it from the left.
+  int32_t boundary = 4;  // Cuts lie at its multiples.
 };
 
 // The multiple at which to cut, at most the given boundary. Small ones suit
