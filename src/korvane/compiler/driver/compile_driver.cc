@@ -121,10 +121,10 @@ util::Status BalanceAndPrunePipeline(const TranslatorOptions& options,
   return ConnectParameterBuffers(options, pipeline);
 }
 
-void MapPipeline(const TranslatorOptions& options, mapping::IpuTarget* target,
-                 Pipeline* pipeline) {
+util::Status MapPipeline(const TranslatorOptions& options,
+                         mapping::IpuTarget* target, Pipeline* pipeline) {
   VLOG(1) << "Mapping pipeline onto the IPU";
-  mapping::CreatePipelineMapper(pipeline, target, options)->Map();
+  return mapping::CreatePipelineMapper(pipeline, target, options)->Map();
 }
 
 }  // namespace korvane::translation

@@ -51,8 +51,8 @@ util::Status PostProcessPipeline(const common::hardware::IpuDescription& ipu,
 util::Status BalanceAndPrunePipeline(const TranslatorOptions& options,
                                      const mapping::IpuTarget& target,
                                      Pipeline* pipeline);
-void MapPipeline(const TranslatorOptions& options, mapping::IpuTarget* target,
-                 Pipeline* pipeline);
+util::Status MapPipeline(const TranslatorOptions& options,
+                         mapping::IpuTarget* target, Pipeline* pipeline);
 
 }  // namespace korvane::translation
 

@@ -194,7 +194,8 @@ util::Status PostProcessAndMapPipeline(const IpuDescription& ipu,
     VerifyProgram(*stage->program());
   }
   VLOG(2) << "Pipeline mapper started";
-  mapping::CreatePipelineMapper(pipeline, target, options)->Map();
+  RETURN_IF_ERROR(
+      mapping::CreatePipelineMapper(pipeline, target, options)->Map());
   VLOG(2) << "Pipeline mapper finished";
   return util::OkStatus();
 }

@@ -9,6 +9,7 @@
 #include "korvane/compiler/mapping/deadlock_check.h"
 #include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
+#include "util/task/status_builder.h"
 
 namespace korvane::mapping {
 namespace {
@@ -78,7 +79,7 @@ Table FindAffinities(const Stages& stages) {
 
 }  // namespace
 
-void AffinityPipelineMapper::Map() {
+util::Status AffinityPipelineMapper::Map() {
   CHECK(!pipeline().IsMapped())
       << "Mapped pipelines should go through the manual mapper";
   ClearMapping();
@@ -87,7 +88,8 @@ void AffinityPipelineMapper::Map() {
   MapForcedStages();
   const Stages stages = FindTargetStages();
   const std::vector<ComputeNode*> nodes = SortComputeNodes();
-  for (const auto& [cost, placement] : SearchPlacements(stages, nodes)) {
+  ASSIGN_OR_RETURN(const auto placements, SearchPlacements(stages, nodes));
+  for (const auto& [cost, placement] : placements) {
     VLOG(1) << "Try stage mapping: cost " << cost;
     ClearMapping();
     MapForcedStages();
@@ -96,13 +98,14 @@ void AffinityPipelineMapper::Map() {
     }
     if (MapAllBuffers()) {
       VLOG(1) << "Affinity mapper succeeded: found a valid mapping.";
-      Finish();
+      RETURN_IF_ERROR(Finish());
       VLOG(2) << MappingResultToString();
-      return;
+      return util::OkStatus();
     }
   }
   ReportFailure();
-  LOG(FATAL) << "Affinity mapper failed: couldn't find a valid mapping. ";
+  return util::InvalidArgumentError(
+      "Affinity mapper failed: couldn't find a valid mapping. ");
 }
 
 void AffinityPipelineMapper::MapForcedStages() {
@@ -145,7 +148,8 @@ std::vector<ComputeNode*> AffinityPipelineMapper::SortComputeNodes() const {
   return nodes;
 }
 
-std::multimap<int64_t, Placement> AffinityPipelineMapper::SearchPlacements(
+util::StatusOr<std::multimap<int64_t, Placement>>
+AffinityPipelineMapper::SearchPlacements(
     const Stages& stages, const std::vector<ComputeNode*>& nodes) const {
   std::vector<bool> taken;
   Table distances(nodes.size(), std::vector<int64_t>(nodes.size()));
@@ -158,10 +162,12 @@ std::multimap<int64_t, Placement> AffinityPipelineMapper::SearchPlacements(
     }
   }
   const auto num_free = std::count(taken.begin(), taken.end(), false);
-  CHECK_LE(stages.size(), static_cast<size_t>(num_free))
-      << "Cannot map: there are more stages than available STP cores! num "
-         "stages "
-      << stages.size() << ", num STPs " << num_free;
+  if (stages.size() > static_cast<size_t>(num_free)) {
+    return util::MakeInvalidArgumentStatus()
+           << "Cannot map: there are more stages than available STP cores! num "
+              "stages "
+           << stages.size() << ", num STPs " << num_free;
+  }
 
   const auto nodes_to_try =
       static_cast<size_t>(std::max(0, options().affinity_mapper_nodes_to_try));

@@ -9,6 +9,7 @@
 
 #include "korvane/compiler/mapping/pipeline_mapper.h"
 #include "korvane/compiler/mapping/stage_placement_search.h"
+#include "util/task/statusor.h"
 
 namespace korvane::mapping {
 
@@ -20,7 +21,7 @@ namespace korvane::mapping {
 class AffinityPipelineMapper final : public PipelineMapper {
  public:
   using PipelineMapper::PipelineMapper;
-  void Map() override;
+  util::Status Map() override;
 
  private:
   struct PoolChoice {
@@ -33,9 +34,10 @@ class AffinityPipelineMapper final : public PipelineMapper {
   std::vector<PipelineStage*> FindTargetStages() const;
   // The nearest to the DMA unit first.
   std::vector<ComputeNode*> SortComputeNodes() const;
-  std::multimap<int64_t, StagePlacementSearch::Placement> SearchPlacements(
-      const std::vector<PipelineStage*>& stages,
-      const std::vector<ComputeNode*>& nodes) const;
+  // By their costs.
+  util::StatusOr<std::multimap<int64_t, StagePlacementSearch::Placement>>
+  SearchPlacements(const std::vector<PipelineStage*>& stages,
+                   const std::vector<ComputeNode*>& nodes) const;
 
   bool MapAllBuffers();
   bool MapBuffersFrom(size_t index);

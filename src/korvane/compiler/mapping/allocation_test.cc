@@ -62,8 +62,8 @@ TEST_F(StorageNodeTest, LaysBuffersSideBySide) {
   PipelineBuffer* const b = AddBuffer();
   node.AddMappedSlice(a, 0);
   node.AddMappedSlice(b, 0);
-  node.AllocateLineBuffers();
-  node.VerifyAllocation();
+  EXPECT_TRUE(node.AllocateLineBuffers().ok());
+  EXPECT_TRUE(node.VerifyAllocation().ok());
   EXPECT_EQ(node.LineBufferOf(*b, 0), 1);
   EXPECT_EQ(node.GetBaseAddress(*b, 0), 8192);
   EXPECT_THAT(
@@ -80,7 +80,7 @@ TEST_F(StorageNodeTest, GivesTwoLineBuffersForManyReaders) {
   for (PipelineBuffer* buffer : {given, first, chained}) {
     node.AddMappedSlice(buffer, 0);
   }
-  node.AllocateLineBuffers();
+  EXPECT_TRUE(node.AllocateLineBuffers().ok());
   EXPECT_EQ(node.LineBufferOf(*given, 0), 0);
   EXPECT_EQ(node.LineBufferOf(*chained, 0), 2);
   EXPECT_EQ(node.LineBufferOf(*first, 0), 1);
@@ -93,11 +93,18 @@ TEST_F(StorageNodeTest, KeepsGivenPlaces) {
     Place(3, buffer->buffer_id(), base, buffer);
     node.AddMappedSlice(buffer, 0);
   }
-  node.AllocateLineBuffers();
+  EXPECT_TRUE(node.AllocateLineBuffers().ok());
   EXPECT_EQ(node.GetBaseAddress(*buffers_[1], 0), 4096);
   EXPECT_EQ(node.GetBaseAddress(*buffers_[2], 0), 16384);
   Place(3, 2, 512, buffers_[2].get());
-  EXPECT_DEATH(node.AllocateLineBuffers(), "organized in the same order");
+  EXPECT_THAT(node.AllocateLineBuffers().message(),
+              HasSubstr("organized in the same order"));
+  Place(3, 2, 127 * 1024, buffers_[2].get());
+  EXPECT_TRUE(node.AllocateLineBuffers().ok());
+  EXPECT_THAT(node.VerifyAllocation().message(), HasSubstr("exceeds"));
+  Place(3, 1, LineBufferMapping::kNone, buffers_[2].get());
+  EXPECT_THAT(node.AllocateLineBuffers().message(),
+              HasSubstr("Line buffer taken: buffer2"));
 }
 
 TEST_F(StorageNodeTest, TakesNoMoreThanItHolds) {
@@ -107,18 +114,22 @@ TEST_F(StorageNodeTest, TakesNoMoreThanItHolds) {
   PipelineBuffer* const large = AddBuffer(1, 2);
   EXPECT_FALSE(node.CanMapSlice(*large, 0));
   node.AddMappedSlice(large, 0);
-  EXPECT_DEATH(
-      node.VerifyAllocation(),
-      "exceeds linebuffer pool size: allocated 16384, LBP3 size 12288");
+  EXPECT_THAT(
+      node.VerifyAllocation().message(),
+      HasSubstr(
+          "exceeds linebuffer pool size: allocated 16384, LBP3 size 12288"));
   node.RemoveMappedSlice(*large, 0);
-  node.VerifyAllocation();
+  EXPECT_TRUE(node.VerifyAllocation().ok());
 }
 
-TEST_F(StorageNodeTest, EndsWhenAllLineBuffersAreTaken) {
+TEST_F(StorageNodeTest, HasOnlySoManyLineBuffers) {
   StorageNode node(3, Pool());
   for (int i = 0; i < 14; ++i) node.AddMappedSlice(AddBuffer(), 0);
   EXPECT_TRUE(node.CanMapSlice(*AddBuffer(), 0));
   EXPECT_FALSE(node.CanMapSlice(*AddBuffer(/*num_readers=*/9), 0));
+  // Two for each number, so that some can be chained.
+  for (int i = 14; i < 31; ++i) node.AddMappedSlice(AddBuffer(), 0);
+  EXPECT_THAT(node.AllocateLineBuffers().message(), HasSubstr("31 in lbp3"));
 }
 
 class DmaNodeTest : public testing::Test {
@@ -158,32 +169,33 @@ TEST_F(DmaNodeTest, GathersTakePairsAgainAndAgain) {
       AddGatherStage(GatherChannelInfo::kGatherCoordinate);
   for (int i = 0; i < 5; ++i) {
     for (const auto& stage : stages_) node.AddMappedStage(stage.get());
-    node.AllocateChannels();
+    ASSERT_TRUE(node.AllocateChannels().ok());
     EXPECT_THAT(node.GetChannelIds(*places), ElementsAre(2));
     EXPECT_THAT(node.GetChannelIds(*data), ElementsAre(3));
     EXPECT_THAT(node.GetChannelIds(*plain), ElementsAre(1));
-    node.VerifyAllocation();
+    EXPECT_TRUE(node.VerifyAllocation().ok());
     node.ClearMapping();
   }
   node.AddMappedStage(data);
-  EXPECT_DEATH(node.AllocateChannels(), "Gather Stages must be paired");
+  EXPECT_DEATH(EXPECT_FALSE(node.AllocateChannels().ok()),
+               "Gather Stages must be paired");
 }
 
 TEST_F(DmaNodeTest, EveryImageTakesAChannelUnlessOneServesAll) {
   PipelineStage* const stage = AddStage(/*num_buffers=*/3);
   DmaNode node({}, {}, {0, 1, 2}, {});
   node.AddMappedStage(stage);
-  node.AllocateChannels();
+  ASSERT_TRUE(node.AllocateChannels().ok());
   EXPECT_THAT(node.GetChannelIds(*stage), ElementsAre(0, 1, 2));
   node.AddMappedStage(AddStage());
-  EXPECT_DEATH(node.AllocateChannels(),
-               "out of allocated general channels. Stage stage1");
+  EXPECT_THAT(node.AllocateChannels().message(),
+              HasSubstr("out of allocated general channels. Stage stage1"));
 
   DmaDescription dma;
   dma.supports_multiple_linebuffers = true;
   DmaNode newer_node(dma, {}, {0, 1, 2}, {});
   newer_node.AddMappedStage(stage);
-  newer_node.AllocateChannels();
+  ASSERT_TRUE(newer_node.AllocateChannels().ok());
   EXPECT_THAT(newer_node.GetChannelIds(*stage), ElementsAre(0));
 }
 
@@ -196,13 +208,16 @@ TEST_F(DmaNodeTest, CamerasUseTheChannelsOfTheirInterface) {
   stages[0]->set_mipi_interface(0);
   stages[1]->set_mipi_interface(1);
   stages[2]->set_mipi_interface(0);
-  node.AllocateChannels();
+  ASSERT_TRUE(node.AllocateChannels().ok());
   EXPECT_THAT(node.GetChannelIds(*stages[0]), ElementsAre(16));
   EXPECT_THAT(node.GetChannelIds(*stages[1]), ElementsAre(19));
   EXPECT_THAT(node.GetChannelIds(*stages[2]), ElementsAre(17));
   EXPECT_EQ(MipiStreamOfChannel(mipi.input_interfaces[1], 19), 3);
-  stages[2]->set_mipi_interface(1);
-  EXPECT_DEATH(node.AllocateChannels(), "No channel left on its interface");
+  for (const int32_t interface : {1, 2, -1}) {
+    stages[2]->set_mipi_interface(interface);
+    EXPECT_THAT(node.AllocateChannels().message(),
+                HasSubstr("No channel left on its interface"));
+  }
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include "base/vlog.h"
 #include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
+#include "util/task/status_builder.h"
 
 DEFINE_FLAG(double, simulated_annealing_minimum, 2e-06, "Minimum cooling rate");
 DEFINE_FLAG(double, simulated_annealing_starting, 0.2, "Starting cooling rate");
@@ -114,7 +115,7 @@ void SimulatedAnnealingPipelineMapper::AddBuffers(AnnealingProblem* reads,
   }
 }
 
-void SimulatedAnnealingPipelineMapper::Map() {
+util::Status SimulatedAnnealingPipelineMapper::Map() {
   CHECK(!pipeline().IsMapped())
       << "Mapped pipelines should go through the manual mapper";
   Prepare();
@@ -130,11 +131,11 @@ void SimulatedAnnealingPipelineMapper::Map() {
     if (other.score < best.score) best = std::move(other);
   }
   VLOG(3) << "score: " << best.score.cost << ", " << best.score.penalty;
-  WriteBack(best);
-  Finish();
+  RETURN_IF_ERROR(WriteBack(best));
+  return Finish();
 }
 
-void SimulatedAnnealingPipelineMapper::WriteBack(
+util::Status SimulatedAnnealingPipelineMapper::WriteBack(
     const Annealing::Solution& solution) {
   const auto& [pools, processors] = solution.assignments;
   for (size_t i = 0; i < slices_.size(); ++i) {
@@ -144,11 +145,18 @@ void SimulatedAnnealingPipelineMapper::WriteBack(
   MapDmaStages();
   for (PipelineStage* stage : pipeline().compute_stages()) {
     const int32_t slot = processors[stage->stage_id()];
-    CHECK_NE(slot, 0) << "assigned compute stage to DMA node: " << *stage;
+    if (slot == 0) {
+      return util::MakeInvalidArgumentStatus()
+             << "assigned compute stage to DMA node: " << *stage;
+    }
     ComputeNode* const node = target().FindComputeNode(slot);
-    CHECK(node != nullptr) << "No such processor for " << *stage;
+    if (node == nullptr) {
+      return util::MakeInvalidArgumentStatus()
+             << "No such processor for " << *stage;
+    }
     MapStage(stage, node);
   }
+  return util::OkStatus();
 }
 
 }  // namespace korvane::mapping

@@ -13,7 +13,7 @@ namespace korvane::mapping {
 class SimulatedAnnealingPipelineMapper final : public PipelineMapper {
  public:
   using PipelineMapper::PipelineMapper;
-  void Map() override;
+  util::Status Map() override;
 
  private:
   // Stages by their ids, which go to processors, and slices of buffers, which
@@ -22,7 +22,7 @@ class SimulatedAnnealingPipelineMapper final : public PipelineMapper {
   AnnealingProblem MakeWriteProblem() const;
   // Adds the slices and what stages do with them.
   void AddBuffers(AnnealingProblem* reads, AnnealingProblem* writes);
-  void WriteBack(const Annealing::Solution& solution);
+  util::Status WriteBack(const Annealing::Solution& solution);
 
   std::vector<BufferSlice> slices_;  // The items of the write problem.
 };

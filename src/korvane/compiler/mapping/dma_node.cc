@@ -6,6 +6,7 @@
 #include "base/check.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
 #include "korvane/compiler/representation/pipeline_util.h"
+#include "util/task/status_builder.h"
 
 namespace korvane::mapping {
 namespace {
@@ -18,13 +19,14 @@ std::vector<int32_t> Sorted(std::vector<int32_t> ids) {
   return ids;
 }
 
-const MipiInterfaceDescription& InterfaceOf(const PipelineStage& stage,
-                                            const MipiDescription& mipi) {
+// Without streams if there is no such interface.
+MipiInterfaceDescription InterfaceOf(const PipelineStage& stage,
+                                     const MipiDescription& mipi) {
   const std::vector<MipiInterfaceDescription>& interfaces =
       stage.IsInputDmaStage() ? mipi.input_interfaces : mipi.output_interfaces;
   const auto index = static_cast<size_t>(stage.mipi_interface());
-  CHECK_LT(index, interfaces.size()) << stage;
-  return interfaces[index];
+  return index < interfaces.size() ? interfaces[index]
+                                   : MipiInterfaceDescription();
 }
 
 // Whether the stage is combined with the only one that it shares a buffer with.
@@ -102,10 +104,12 @@ DmaNode::DmaNode(const common::hardware::DmaDescription& dma,
       general_channels_(Sorted(std::move(general_channels))),
       mipi_channels_(Sorted(std::move(mipi_channels))) {}
 
-void DmaNode::AllocateChannels() {
+util::Status DmaNode::AllocateChannels() {
   channel_ids_.clear();
-  AssignMipiChannels();
-  AssignGeneralChannels(AssignGatherChannels());
+  RETURN_IF_ERROR(AssignMipiChannels());
+  ASSIGN_OR_RETURN(const std::vector<int32_t> free_channels,
+                   AssignGatherChannels());
+  return AssignGeneralChannels(free_channels);
 }
 
 int32_t DmaNode::NumberOfChannelsUsed(const PipelineStage& stage) const {
@@ -114,12 +118,12 @@ int32_t DmaNode::NumberOfChannelsUsed(const PipelineStage& stage) const {
       std::max(stage.input_buffers().size(), stage.output_buffers().size()));
 }
 
-void DmaNode::AssignMipiChannels() {
+util::Status DmaNode::AssignMipiChannels() {
   std::vector<int32_t> used;
   for (const PipelineStage* stage : mapped_stages()) {
     if (!stage->IsMipiDmaStage()) continue;
     CHECK_EQ(NumberOfChannelsUsed(*stage), 1) << *stage;
-    const MipiInterfaceDescription& interface = InterfaceOf(*stage, mipi_);
+    const MipiInterfaceDescription interface = InterfaceOf(*stage, mipi_);
     const int32_t first = interface.first_dma_channel_id;
     const int32_t end = first + interface.num_streams;
     int32_t channel = first;
@@ -127,7 +131,10 @@ void DmaNode::AssignMipiChannels() {
            (!Contains(mipi_channels_, channel) || Contains(used, channel))) {
       ++channel;
     }
-    CHECK_LT(channel, end) << "No channel left on its interface: " << *stage;
+    if (channel == end) {
+      return util::MakeInvalidArgumentStatus()
+             << "No channel left on its interface: " << *stage;
+    }
     used.push_back(channel);
     channel_ids_[stage] = {channel};
 
@@ -139,9 +146,10 @@ void DmaNode::AssignMipiChannels() {
     CHECK(channel_ids_.emplace(consumer, channel_ids_[stage]).second)
         << *consumer;
   }
+  return util::OkStatus();
 }
 
-std::vector<int32_t> DmaNode::AssignGatherChannels() {
+util::StatusOr<std::vector<int32_t>> DmaNode::AssignGatherChannels() {
   std::vector<int32_t> free_channels = general_channels_;
   for (const auto& [fifo, pair] : FindGatherPairs(mapped_stages())) {
     CHECK(NumberOfChannelsUsed(*pair.coordinates) == 1 &&
@@ -150,8 +158,11 @@ std::vector<int32_t> DmaNode::AssignGatherChannels() {
     const auto even = std::adjacent_find(
         free_channels.begin(), free_channels.end(),
         [](int32_t a, int32_t b) { return a % 2 == 0 && b == a + 1; });
-    CHECK(even != free_channels.end())
-        << "Not enough DMA channel pairs (even-odd) for all DMA gather stages!";
+    if (even == free_channels.end()) {
+      return util::MakeInvalidArgumentStatus()
+             << "Not enough DMA channel pairs (even-odd) for all DMA gather "
+                "stages!";
+    }
     channel_ids_[pair.coordinates] = {*even};
     channel_ids_[pair.data] = {*even + 1};
     free_channels.erase(even, even + 2);
@@ -159,7 +170,8 @@ std::vector<int32_t> DmaNode::AssignGatherChannels() {
   return free_channels;
 }
 
-void DmaNode::AssignGeneralChannels(const std::vector<int32_t>& free_channels) {
+util::Status DmaNode::AssignGeneralChannels(
+    const std::vector<int32_t>& free_channels) {
   auto next = free_channels.begin();
   for (const PipelineStage* stage : mapped_stages()) {
     if (stage->IsMipiDmaStage() || stage->dma_operation()->gather_mode ||
@@ -172,13 +184,17 @@ void DmaNode::AssignGeneralChannels(const std::vector<int32_t>& free_channels) {
     }
     const int32_t num_channels = NumberOfChannelsUsed(*stage);
     CHECK_GT(num_channels, 0) << *stage;
-    CHECK_LE(num_channels, free_channels.end() - next)
-        << "DmaNode is out of allocated general channels. Stage " << *stage
-        << " requires " << num_channels
-        << " channels. Total allocated channels size: " << free_channels.size();
+    if (num_channels > free_channels.end() - next) {
+      return util::MakeInvalidArgumentStatus()
+             << "DmaNode is out of allocated general channels. Stage " << *stage
+             << " requires " << num_channels
+             << " channels. Total allocated channels size: "
+             << free_channels.size();
+    }
     channel_ids_[stage].assign(next, next + num_channels);
     next += num_channels;
   }
+  return util::OkStatus();
 }
 
 const std::vector<int32_t>& DmaNode::GetChannelIds(
@@ -188,11 +204,14 @@ const std::vector<int32_t>& DmaNode::GetChannelIds(
   return found->second;
 }
 
-void DmaNode::VerifyAllocation() const {
+util::Status DmaNode::VerifyAllocation() const {
   for (const auto& [stage, channels] : channel_ids_) {
     const int32_t last = channels.back();
-    CHECK(last >= 0 && last < dma_.num_channels) << *stage;
+    if (last >= 0 && last < dma_.num_channels) continue;
+    return util::MakeInvalidArgumentStatus()
+           << "No DMA channel " << last << " for " << *stage;
   }
+  return util::OkStatus();
 }
 
 void DmaNode::ClearMapping() {
@@ -212,6 +231,10 @@ std::string DmaNode::ToString() const {
          << stage->program_or_operation_name() << ") \n";
   }
   return text.str();
+}
+
+std::string DmaNode::AllocationToString() const {
+  return "Dma node " + std::to_string(id()) + ":\n\n";
 }
 
 }  // namespace korvane::mapping

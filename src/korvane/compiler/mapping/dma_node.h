@@ -9,6 +9,7 @@
 
 #include "korvane/compiler/mapping/target_node.h"
 #include "korvane/interfaces/hardware/ipu_description.h"
+#include "util/task/statusor.h"
 
 namespace korvane::mapping {
 
@@ -37,21 +38,22 @@ class DmaNode final : public TargetNode {
 
   // Gives all mapped stages their channels. Cameras decide on theirs; gather
   // transfers, of which two belong together, get an even one and the next.
-  void AllocateChannels();
+  // Fails if the device has too few.
+  util::Status AllocateChannels();
   // The stage must have some.
   const std::vector<int32_t>& GetChannelIds(const PipelineStage& stage) const;
   int32_t NumberOfChannelsUsed(const PipelineStage& stage) const;
-  // Ends the process if the unit has no such channels.
-  void VerifyAllocation() const;
+  util::Status VerifyAllocation() const override;
   void ClearMapping() override;
 
   std::string ToString() const override;
+  std::string AllocationToString() const override;
 
  private:
-  void AssignMipiChannels();
+  util::Status AssignMipiChannels();
   // Returns the general channels that are left.
-  std::vector<int32_t> AssignGatherChannels();
-  void AssignGeneralChannels(const std::vector<int32_t>& free_channels);
+  util::StatusOr<std::vector<int32_t>> AssignGatherChannels();
+  util::Status AssignGeneralChannels(const std::vector<int32_t>& free_channels);
 
   const common::hardware::DmaDescription dma_;
   const common::hardware::MipiDescription mipi_;

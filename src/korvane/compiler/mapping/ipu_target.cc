@@ -4,6 +4,7 @@
 
 #include "base/check.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
+#include "util/task/status_builder.h"
 
 namespace korvane::mapping {
 namespace {
@@ -96,6 +97,21 @@ int32_t IpuTarget::Distance(const IpuNode& a, const IpuNode& b) const {
 
 void IpuTarget::ClearMapping() {
   for (TargetNode* const node : nodes()) node->ClearMapping();
+}
+
+util::Status IpuTarget::VerifyAllocation() const {
+  for (const TargetNode* const node : nodes()) {
+    RETURN_IF_ERROR(node->VerifyAllocation());
+  }
+  return util::OkStatus();
+}
+
+std::string IpuTarget::AllocationToString() const {
+  std::string text;
+  for (const TargetNode* const node : nodes()) {
+    text += node->AllocationToString();
+  }
+  return text;
 }
 
 std::string IpuTarget::ToString() const {

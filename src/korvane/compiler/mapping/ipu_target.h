@@ -10,6 +10,7 @@
 #include "korvane/compiler/mapping/storage_node.h"
 #include "korvane/compiler/mapping/target_node.h"
 #include "korvane/interfaces/hardware/ipu_description.h"
+#include "util/task/status.h"
 
 namespace korvane {
 class PipelineStage;
@@ -68,7 +69,11 @@ class IpuTarget {
   int32_t Distance(const IpuNode& a, const IpuNode& b) const;
 
   void ClearMapping();
+  // Fails if more was given out than the nodes have.
+  util::Status VerifyAllocation() const;
+
   std::string ToString() const;
+  std::string AllocationToString() const;
 
  private:
   explicit IpuTarget(const common::hardware::IpuDescription& ipu) : ipu_(ipu) {}

@@ -2,42 +2,47 @@
 
 #include <sstream>
 
-#include "base/check.h"
 #include "base/vlog.h"
 #include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
+#include "util/task/status_builder.h"
 
 namespace korvane::mapping {
 
-void ManualPipelineMapper::Map() {
-  const util::Status status = pipeline().CheckManualMapping();
-  CHECK(status.ok()) << status;
+util::Status ManualPipelineMapper::Map() {
+  RETURN_IF_ERROR(pipeline().CheckManualMapping());
   Prepare();
   MapDmaStages();
-  MapComputeStages();
+  RETURN_IF_ERROR(MapComputeStages());
   for (PipelineBuffer* buffer : pipeline().buffers()) {
     if (!buffer->RequiresLineBuffer()) continue;
     MapBufferToStorageNode(buffer, buffer->preferred_mapping().address.pool_id);
   }
-  Finish();
+  return Finish();
 }
 
-void ManualPipelineMapper::MapComputeStages() {
+util::Status ManualPipelineMapper::MapComputeStages() {
   std::ostringstream log;
   for (PipelineStage* stage : pipeline().topological_order()) {
     if (stage->IsDmaStage()) continue;
     ComputeNode* const node = target().FindComputeNode(
         stage->program()->properties().GetIntegerProperty(kMappedStpId));
-    CHECK(node != nullptr)
-        << "An invalid stp id was given when manually mapping kernels. This "
-           "probably means a hardware config with too few STPs is being used: "
-        << *stage;
-    CHECK(node->mapped_stages().empty())
-        << "Multiple kernels were mapped to the same stp. " << *stage;
+    if (node == nullptr) {
+      return util::MakeInvalidArgumentStatus()
+             << "An invalid stp id was given when manually mapping kernels. "
+                "This probably means a hardware config with too few STPs is "
+                "being used: "
+             << *stage;
+    }
+    if (!node->mapped_stages().empty()) {
+      return util::MakeInvalidArgumentStatus()
+             << "Multiple kernels were mapped to the same stp. " << *stage;
+    }
     MapStage(stage, node);
     log << *node << " ";
   }
   VLOG(3) << "Manual mapping: " << log.str();
+  return util::OkStatus();
 }
 
 }  // namespace korvane::mapping

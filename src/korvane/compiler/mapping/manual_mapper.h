@@ -10,10 +10,10 @@ namespace korvane::mapping {
 class ManualPipelineMapper final : public PipelineMapper {
  public:
   using PipelineMapper::PipelineMapper;
-  void Map() override;
+  util::Status Map() override;
 
  private:
-  void MapComputeStages();
+  util::Status MapComputeStages();
 };
 
 }  // namespace korvane::mapping

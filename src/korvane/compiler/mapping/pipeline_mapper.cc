@@ -9,14 +9,12 @@
 #include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
 #include "korvane/compiler/representation/pipeline_transfers.h"
+#include "util/task/status_builder.h"
 
 namespace korvane::mapping {
 namespace {
 
 using common::hardware::LineBufferAddress;
-
-// Such a buffer has no slices of its own.
-constexpr int32_t kUnslicedIdWidth = 31;
 
 TargetNode& NodeOf(const PipelineNode& node, int32_t slice_id = 0) {
   IpuNode* const mapped = node.GetMappedIpuNode(slice_id);
@@ -122,27 +120,26 @@ void PipelineMapper::UnmapBuffer(PipelineBuffer* buffer) {
   }
 }
 
-void PipelineMapper::Finish() {
-  VerifyEverythingIsMapped();
-  AllocateLineBuffers();
+util::Status PipelineMapper::Finish() {
+  RETURN_IF_ERROR(VerifyEverythingIsMapped());
+  RETURN_IF_ERROR(AllocateLineBuffers());
   RecordMappedStpIds();
+  return util::OkStatus();
 }
 
-void PipelineMapper::VerifyEverythingIsMapped() const {
+util::Status PipelineMapper::VerifyEverythingIsMapped() const {
   for (const PipelineBuffer* buffer : pipeline_.buffers()) {
-    if (!buffer->RequiresLineBuffer() ||
-        buffer->preferred_mapping().address.slice_id_width ==
-            kUnslicedIdWidth) {
-      continue;
-    }
+    if (!buffer->RequiresLineBuffer()) continue;
     for (int32_t slice = 0; slice < buffer->num_slices(); ++slice) {
-      CHECK(buffer->HasMappedIpuNode(slice))
-          << "No line buffer pool for slice " << slice << " of " << *buffer;
+      if (buffer->HasMappedIpuNode(slice)) continue;
+      return util::MakeInvalidArgumentStatus()
+             << "No line buffer pool for slice " << slice << " of " << *buffer;
     }
   }
+  return util::OkStatus();
 }
 
-void PipelineMapper::AllocateLineBuffers() {
+util::Status PipelineMapper::AllocateLineBuffers() {
   for (PipelineBuffer* buffer : pipeline_.buffers()) {
     if (buffer->IsAllocated()) continue;
     LineBufferMapping mapping = buffer->preferred_mapping();
@@ -155,7 +152,7 @@ void PipelineMapper::AllocateLineBuffers() {
                    [](const StorageNode* a, const StorageNode* b) {
                      return a->id() < b->id();
                    });
-  for (StorageNode* node : nodes) node->AllocateLineBuffers();
+  for (StorageNode* node : nodes) RETURN_IF_ERROR(node->AllocateLineBuffers());
 
   for (const StorageNode* node : nodes) {
     for (const BufferSlice& slice : node->mapped_slices()) {
@@ -173,6 +170,7 @@ void PipelineMapper::AllocateLineBuffers() {
       buffer->set_preferred_mapping(mapping);
     }
   }
+  return util::OkStatus();
 }
 
 void PipelineMapper::RecordMappedStpIds() {

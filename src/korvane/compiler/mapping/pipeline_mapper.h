@@ -7,17 +7,17 @@
 #include "korvane/compiler/mapping/ipu_target.h"
 #include "korvane/compiler/representation/pipeline.h"
 #include "korvane/compiler/translation/util/translator_options.h"
+#include "util/task/status.h"
 
 namespace korvane::mapping {
 
 // Gives every stage of a pipeline a node of the target, and every slice of a
 // buffer a line-buffer pool:
 //
-//   CreatePipelineMapper(&pipeline, target, options)->Map();
+//   RETURN_IF_ERROR(CreatePipelineMapper(&pipeline, target, options)->Map());
 //
 // Both sides then know each other, and the programs know their processors and
-// line buffers. Whoever maps another pipeline clears the target first. What
-// doesn't fit ends the process.
+// line buffers. Whoever maps another pipeline clears the target first.
 class PipelineMapper {
  public:
   PipelineMapper(Pipeline* pipeline, IpuTarget* target,
@@ -27,8 +27,8 @@ class PipelineMapper {
   PipelineMapper& operator=(const PipelineMapper&) = delete;
   virtual ~PipelineMapper() = default;
 
-  // Once.
-  virtual void Map() = 0;
+  // Once. Fails if the target has no place for everything.
+  virtual util::Status Map() = 0;
 
   // For logs.
   std::string MappingResultToString() const;
@@ -54,11 +54,11 @@ class PipelineMapper {
   void UnmapBuffer(PipelineBuffer* buffer);
 
   // The end of every mapping: places in the pools, and what programs must know.
-  void Finish();
+  util::Status Finish();
 
  private:
-  void AllocateLineBuffers();
-  void VerifyEverythingIsMapped() const;
+  util::Status AllocateLineBuffers();
+  util::Status VerifyEverythingIsMapped() const;
   void RecordMappedStpIds();
 
   Pipeline& pipeline_;

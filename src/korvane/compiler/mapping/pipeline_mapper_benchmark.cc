@@ -1,5 +1,6 @@
 #include <string>
 
+#include "base/check.h"
 #include "benchmark/benchmark.h"
 #include "korvane/compiler/mapping/affinity_mapper.h"
 #include "korvane/compiler/mapping/annealing_mapper.h"
@@ -33,8 +34,9 @@ void BM_Map(benchmark::State& state) {
     BufferSizeCalculator(target->description().stp_desc, {}, pipeline.get())
         .Calculate();
     state.ResumeTiming();
-    Mapper(pipeline.get(), target.get(), translation::TranslatorOptions())
-        .Map();
+    CHECK(Mapper(pipeline.get(), target.get(), translation::TranslatorOptions())
+              .Map()
+              .ok());
     state.PauseTiming();
     target->ClearMapping();
     pipeline.reset();

@@ -54,10 +54,9 @@ class MapperTest : public testing::TestWithParam<MapperCase> {
     const TestPipeline pipeline = MakeChain(3, 33);
     const auto mapper =
         CreatePipelineMapper(pipeline.get(), target_.get(), options_);
-    mapper->Map();
-    target_->dma_node()->AllocateChannels();
-    target_->dma_node()->VerifyAllocation();
-    for (const auto& pool : target_->storage_nodes()) pool->VerifyAllocation();
+    EXPECT_TRUE(mapper->Map().ok());
+    EXPECT_TRUE(target_->dma_node()->AllocateChannels().ok());
+    EXPECT_TRUE(target_->VerifyAllocation().ok());
     for (const PipelineStage* stage : pipeline->compute_stages()) {
       EXPECT_EQ(stage->program()->properties().GetIntegerProperty(kMappedStpId),
                 stage->GetMappedIpuNode()->id());
@@ -85,6 +84,16 @@ TEST_P(MapperTest, FindsAPlaceForEverythingAndTheSameOneAgain) {
   EXPECT_EQ(MapChain(), listing);
 }
 
+// 200 KiB for each buffer, but no pool has more than 128 KiB.
+TEST_P(MapperTest, RefusesWhatFitsNowhere) {
+  const TestPipeline pipeline = MakeChain(1, 200);
+  util::Status status =
+      CreatePipelineMapper(pipeline.get(), target_.get(), options_)->Map();
+  if (status.ok()) status = target_->VerifyAllocation();
+  EXPECT_FALSE(status.ok());
+  target_->ClearMapping();
+}
+
 INSTANTIATE_TEST_SUITE_P(PipelineMapper, MapperTest,
                          testing::Values(MapperCase{"Affinity", true, true},
                                          MapperCase{"Annealing", false, true},
@@ -101,7 +110,9 @@ TEST(SimulatedAnnealingPipelineMapperTest, FindsTheBestOfAllPlacements) {
   ipu.noc_desc = std::make_unique<common::hardware::BidirRingNocDescription>(5);
   const std::unique_ptr<IpuTarget> target = MakeWholeTarget(ipu);
   const TestPipeline pipeline = MakeChain(3, 20);
-  SimulatedAnnealingPipelineMapper(pipeline.get(), target.get(), {}).Map();
+  ASSERT_TRUE(SimulatedAnnealingPipelineMapper(pipeline.get(), target.get(), {})
+                  .Map()
+                  .ok());
   int64_t cost = 0;
   for (const PipelineBuffer* buffer : pipeline->buffers()) {
     const IpuNode& pool = *buffer->GetMappedIpuNode();
@@ -117,7 +128,8 @@ TEST(SimulatedAnnealingPipelineMapperTest, FindsTheBestOfAllPlacements) {
 TEST(AffinityPipelineMapperTest, PutsAChainBesideTheDmaUnit) {
   const std::unique_ptr<IpuTarget> target = MakeWholeTarget(DescribeIpu(6));
   const TestPipeline pipeline = MakeChain(3, 5);
-  CreatePipelineMapper(pipeline.get(), target.get(), {})->Map();
+  ASSERT_TRUE(
+      CreatePipelineMapper(pipeline.get(), target.get(), {})->Map().ok());
   std::vector<int32_t> ids;
   for (const PipelineStage* stage : pipeline->compute_stages()) {
     ids.push_back(stage->GetMappedIpuNode()->id());
@@ -126,7 +138,6 @@ TEST(AffinityPipelineMapperTest, PutsAChainBesideTheDmaUnit) {
 }
 
 TEST(ManualPipelineMapperTest, FollowsTheAuthor) {
-  testing::FLAGS_gtest_death_test_style = "threadsafe";
   const std::unique_ptr<IpuTarget> target = MakeWholeTarget(DescribeIpu(6));
   const TestPipeline pipeline = MakeChain(2, 33);
   ProgramProperties* const properties[] = {
@@ -140,22 +151,24 @@ TEST(ManualPipelineMapperTest, FollowsTheAuthor) {
     buffer->set_preferred_mapping(mapping);
   }
   const auto map = [&] {
-    CreatePipelineMapper(pipeline.get(), target.get(), {})->Map();
+    target->ClearMapping();
+    return CreatePipelineMapper(pipeline.get(), target.get(), {})
+        ->Map()
+        .message();
   };
-  map();
+  EXPECT_EQ(map(), "");
   EXPECT_EQ(pipeline->compute_stages()[0]->GetMappedIpuNode()->id(), 7);
   EXPECT_EQ(pipeline->buffers()[1]->GetMappedIpuNode()->id(), 5);
 
-  target->ClearMapping();
   properties[1]->SetIntegerProperty(kMappedStpId, 7);
-  EXPECT_DEATH(map(), "Multiple kernels were mapped to the same stp.");
+  EXPECT_THAT(map(), HasSubstr("Multiple kernels were mapped to the same stp"));
   properties[1]->SetIntegerProperty(kMappedStpId, 9);
-  EXPECT_DEATH(map(), "An invalid stp id was given");
+  EXPECT_THAT(map(), HasSubstr("An invalid stp id was given"));
   properties[1]->SetIntegerProperty(kMappedStpId, 2);
   LineBufferMapping mapping = pipeline->buffers()[0]->preferred_mapping();
   mapping.address.pool_id = 30;
   pipeline->buffers()[0]->set_preferred_mapping(mapping);
-  EXPECT_DEATH(map(), "No line buffer pool for slice 0 of buffer0");
+  EXPECT_THAT(map(), HasSubstr("No line buffer pool for slice 0 of buffer0"));
 }
 
 // Neighbouring pools of the wide mesh lie in two rows.
@@ -167,7 +180,8 @@ TEST(SimplePipelineMapperTest, SpreadsABufferOverNeighbouringPools) {
   output->SetSlices(/*id_width=*/1, /*id_lsb=*/5);
   translation::TranslatorOptions options;
   options.use_affinity_mapper = options.use_simulated_annealing_mapper = false;
-  CreatePipelineMapper(pipeline.get(), target.get(), options)->Map();
+  ASSERT_TRUE(
+      CreatePipelineMapper(pipeline.get(), target.get(), options)->Map().ok());
   EXPECT_EQ(output->GetUniqueWriter()->GetMappedIpuNode()->id(), 6);
   EXPECT_EQ(output->GetMappedIpuNode(0)->id(), 5);
   EXPECT_EQ(output->GetMappedIpuNode(1)->id(), 6);

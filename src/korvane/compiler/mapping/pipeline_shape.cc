@@ -14,9 +14,6 @@ namespace {
 using base::ImageRegion;
 using common::hardware::LineBufferSize;
 
-// Such a buffer has no slices of its own.
-constexpr int32_t kUnslicedIdWidth = 31;
-
 bool HasShape(const PipelineBuffer& buffer) {
   return buffer.IsImage() || buffer.RequiresLineBuffer();
 }
@@ -109,10 +106,6 @@ PipelineMapping::PipelineMapping(const Pipeline& pipeline) {
     }
   }
   for (const PipelineBuffer* buffer : pipeline.buffers()) {
-    if (buffer->preferred_mapping().address.slice_id_width ==
-        kUnslicedIdWidth) {
-      continue;
-    }
     for (int32_t slice = 0; slice < buffer->num_slices(); ++slice) {
       if (!buffer->HasMappedIpuNode(slice)) continue;
       const auto& node =

@@ -76,8 +76,9 @@ TEST_F(PipelineShapeTest, MappingsTellPlacesAndChannels) {
   ipu.noc_desc = std::make_unique<common::hardware::BidirRingNocDescription>(5);
   const auto target =
       IpuTarget::Create(ipu, {{1, 2, 3, 4}, {0, 1, 2, 3, 4}, {0, 1, 2}, {}});
-  CreatePipelineMapper(pipeline_.get(), target.get(), {})->Map();
-  target->dma_node()->AllocateChannels();
+  ASSERT_TRUE(
+      CreatePipelineMapper(pipeline_.get(), target.get(), {})->Map().ok());
+  ASSERT_TRUE(target->dma_node()->AllocateChannels().ok());
   std::ostringstream text;
   text << PipelineMapping(*pipeline_);
   EXPECT_THAT(text.str(), HasSubstr("  stage0 -> stp1\n"

@@ -3,35 +3,40 @@
 #include "base/check.h"
 #include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
+#include "util/task/status_builder.h"
 
 namespace korvane::mapping {
 
-void SimplePipelineMapper::Map() {
+util::Status SimplePipelineMapper::Map() {
   CHECK(!pipeline().IsMapped())
       << "Mapped pipelines should go through the manual mapper";
   Prepare();
   MapDmaStages();
-  MapComputeStages();
+  RETURN_IF_ERROR(MapComputeStages());
   for (PipelineBuffer* buffer : pipeline().buffers()) {
     if (!buffer->RequiresLineBuffer()) continue;
-    MapBufferToStorageNode(buffer, ChooseStorageNode(*buffer));
+    ASSIGN_OR_RETURN(const int32_t lbp_id, ChooseStorageNode(*buffer));
+    MapBufferToStorageNode(buffer, lbp_id);
   }
-  Finish();
+  return Finish();
 }
 
-void SimplePipelineMapper::MapComputeStages() {
+util::Status SimplePipelineMapper::MapComputeStages() {
   auto node = target().compute_nodes().begin();
   for (PipelineStage* stage : pipeline().topological_order()) {
     if (stage->IsDmaStage()) continue;
-    CHECK(node != target().compute_nodes().end())
-        << "Number of pipeline compute stages is greater than the number of "
-           "compute nodes in ipu_target list";
+    if (node == target().compute_nodes().end()) {
+      return util::InvalidArgumentError(
+          "Number of pipeline compute stages is greater than the number of "
+          "compute nodes in ipu_target list");
+    }
     MapStage(stage, node->get());
     ++node;
   }
+  return util::OkStatus();
 }
 
-int32_t SimplePipelineMapper::ChooseStorageNode(
+util::StatusOr<int32_t> SimplePipelineMapper::ChooseStorageNode(
     const PipelineBuffer& buffer) const {
   const PipelineStage& writer = *buffer.GetUniqueWriter();
   const StorageNode* node = target().GetPairedStorageNode(writer);
@@ -39,7 +44,10 @@ int32_t SimplePipelineMapper::ChooseStorageNode(
       !target().compute_nodes().empty()) {
     node = target().GetPairedStorageNode(*target().compute_nodes().front());
   }
-  CHECK(node != nullptr) << "No pool beside the writer of " << buffer;
+  if (node == nullptr) {
+    return util::MakeInvalidArgumentStatus()
+           << "No pool beside the writer of " << buffer;
+  }
   return target().description().noc_desc->GetBasePoolId(
       node->id(), buffer.num_slices(),
       static_cast<int32_t>(target().storage_nodes().size()));

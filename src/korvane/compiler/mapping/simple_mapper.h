@@ -2,6 +2,7 @@
 #define KORVANE_COMPILER_MAPPING_SIMPLE_MAPPER_H_
 
 #include "korvane/compiler/mapping/pipeline_mapper.h"
+#include "util/task/statusor.h"
 
 namespace korvane::mapping {
 
@@ -10,11 +11,11 @@ namespace korvane::mapping {
 class SimplePipelineMapper final : public PipelineMapper {
  public:
   using PipelineMapper::PipelineMapper;
-  void Map() override;
+  util::Status Map() override;
 
  private:
-  void MapComputeStages();
-  int32_t ChooseStorageNode(const PipelineBuffer& buffer) const;
+  util::Status MapComputeStages();
+  util::StatusOr<int32_t> ChooseStorageNode(const PipelineBuffer& buffer) const;
 };
 
 }  // namespace korvane::mapping

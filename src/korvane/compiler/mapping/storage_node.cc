@@ -10,6 +10,7 @@
 #include "base/check.h"
 #include "base/log.h"
 #include "korvane/compiler/representation/pipeline_buffer.h"
+#include "util/task/status_builder.h"
 
 namespace korvane::mapping {
 namespace {
@@ -98,12 +99,15 @@ void StorageNode::ClearMapping() {
   line_buffers_.clear();
 }
 
-void StorageNode::AssignLineBufferIds() {
+util::Status StorageNode::AssignLineBufferIds() {
   std::vector<BufferSlice>& slices = mutable_mapped_slices();
   const int32_t num_ids =
       lbp_.max_num_line_buffers * (SupportsChaining(lbp_) ? 2 : 1);
-  CHECK_LE(slices.size(), static_cast<size_t>(num_ids))
-      << "More slices than the maximum number of line buffers.";
+  if (slices.size() > static_cast<size_t>(num_ids)) {
+    return util::MakeInvalidArgumentStatus()
+           << "More slices than the maximum number of line buffers: "
+           << slices.size() << " in " << *this;
+  }
   std::list<int32_t> free_ids(num_ids);
   std::iota(free_ids.begin(), free_ids.end(), 0);
 
@@ -112,13 +116,15 @@ void StorageNode::AssignLineBufferIds() {
   for (const BufferSlice& slice : slices) {
     const int32_t given_id = PreferredLineBuffer(*slice.buffer);
     if (given_id != kNone) {
-      const auto id = std::find(free_ids.begin(), free_ids.end(), given_id);
-      CHECK(id != free_ids.end()) << "Line buffer taken: " << *slice.buffer;
-      const auto next = free_ids.erase(id);
-      if (NeedsTwoLineBuffers(*slice.buffer)) {
-        CHECK(next != free_ids.end() && *next == given_id + 1)
-            << "Line buffer taken: " << *slice.buffer;
-        free_ids.erase(next);
+      const int32_t num_needed = NeedsTwoLineBuffers(*slice.buffer) ? 2 : 1;
+      for (int32_t i = 0; i < num_needed; ++i) {
+        const auto id =
+            std::find(free_ids.begin(), free_ids.end(), given_id + i);
+        if (id == free_ids.end()) {
+          return util::MakeInvalidArgumentStatus()
+                 << "Line buffer taken: " << *slice.buffer;
+        }
+        free_ids.erase(id);
       }
     } else if (NeedsTwoLineBuffers(*slice.buffer)) {
       pending.push_front(slice.buffer);
@@ -128,7 +134,10 @@ void StorageNode::AssignLineBufferIds() {
   }
   for (PipelineBuffer* buffer : pending) {
     const int32_t id = TakeLineBuffer(NeedsTwoLineBuffers(*buffer), &free_ids);
-    CHECK_NE(id, kNone) << "No line buffer left for " << *buffer;
+    if (id == kNone) {
+      return util::MakeInvalidArgumentStatus()
+             << "No line buffer left for " << *buffer << " in " << *this;
+    }
     SetPreferredLineBuffer(id, buffer);
   }
   std::stable_sort(slices.begin(), slices.end(),
@@ -136,12 +145,13 @@ void StorageNode::AssignLineBufferIds() {
                      return PreferredLineBuffer(*a.buffer) <
                             PreferredLineBuffer(*b.buffer);
                    });
+  return util::OkStatus();
 }
 
-void StorageNode::AllocateLineBuffers() {
+util::Status StorageNode::AllocateLineBuffers() {
   line_buffers_.clear();
-  if (mapped_slices().empty()) return;
-  AssignLineBufferIds();
+  if (mapped_slices().empty()) return util::OkStatus();
+  RETURN_IF_ERROR(AssignLineBufferIds());
   const bool is_given = mapped_slices().front().buffer->IsAllocated();
   int64_t end = 0;
   for (const BufferSlice& slice : mapped_slices()) {
@@ -150,16 +160,20 @@ void StorageNode::AllocateLineBuffers() {
         << "Manual and Affinity Mapping should not be mixed: " << buffer;
     const int32_t wanted = buffer.preferred_mapping().base_address;
     if (is_given && wanted != kNone) {
-      CHECK_GE(wanted, end) << "Linebuffer IDs should be organized in the same "
-                               "order they will be physically ordered in if "
-                               "base_addresses are specified: "
-                            << buffer;
+      if (wanted < end) {
+        return util::MakeInvalidArgumentStatus()
+               << "Linebuffer IDs should be organized in the same order they "
+                  "will be physically ordered in if base_addresses are "
+                  "specified: "
+               << buffer;
+      }
       end = wanted;
     }
     line_buffers_[{slice.buffer, slice.slice_id}] = {
         PreferredLineBuffer(buffer), static_cast<int32_t>(end)};
     end += SizeOf(slice);
   }
+  return util::OkStatus();
 }
 
 int32_t StorageNode::LineBufferOf(const PipelineBuffer& buffer,
@@ -175,24 +189,28 @@ int32_t StorageNode::GetBaseAddress(const PipelineBuffer& buffer,
   return found->second.base_address;
 }
 
-void StorageNode::VerifyAllocation() const {
+util::Status StorageNode::VerifyAllocation() const {
+  int64_t end = 0;
   for (const BufferSlice& slice : mapped_slices()) {
     const PipelineBuffer& buffer = *slice.buffer;
-    if (!buffer.IsImage()) continue;
     const LineBufferSize& size = buffer.preferred_size();
-    CHECK(size.type != common::hardware::MAPPING_UNKNOWN)
-        << "Line buffer type is not set: " << buffer;
-    if (size.type == common::hardware::MAPPING_CONSTANT) continue;
-    CHECK_LE(size.fb_rows, lbp_.max_num_line_buffer_fb_rows) << buffer;
-    CHECK_GE(size.reuse_rows, 0) << buffer;
+    if (buffer.IsImage() && size.type != common::hardware::MAPPING_CONSTANT &&
+        (!size.IsValid() || size.fb_rows > lbp_.max_num_line_buffer_fb_rows ||
+         size.reuse_rows < 0)) {
+      return util::MakeInvalidArgumentStatus()
+             << *this << " has no line buffers like that of " << buffer;
+    }
+    const auto place = line_buffers_.find({slice.buffer, slice.slice_id});
+    if (place != line_buffers_.end()) {
+      end = std::max(end, place->second.base_address + SizeOf(slice));
+    }
   }
-  const int64_t used = UsedBytes();
-  if (used > size_in_bytes()) {
-    LOG(INFO) << AllocationToString();
-    LOG(FATAL) << "Allocated buffer size exceeds linebuffer pool size: "
-                  "allocated "
-               << used << ", LBP" << id() << " size " << size_in_bytes();
-  }
+  const int64_t used = std::max(end, UsedBytes());
+  if (used <= size_in_bytes()) return util::OkStatus();
+  LOG(INFO) << AllocationToString();
+  return util::MakeInvalidArgumentStatus()
+         << "Allocated buffer size exceeds linebuffer pool size: allocated "
+         << used << ", LBP" << id() << " size " << size_in_bytes();
 }
 
 std::string StorageNode::AllocationToString() const {

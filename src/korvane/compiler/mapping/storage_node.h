@@ -38,18 +38,17 @@ class StorageNode final : public TargetNode {
   void ClearMapping() override;
 
   // Gives all mapped slices their line buffers and places, and tells the
-  // buffers. Either all of them have been given a pool by hand or none.
-  void AllocateLineBuffers();
+  // buffers. Either all of them have been given a pool by hand or none. Fails
+  // if there are too few line buffers, or two want the same one.
+  util::Status AllocateLineBuffers();
   int32_t LineBufferOf(const PipelineBuffer& buffer,
                        int32_t slice_id) const override;
   int32_t GetBaseAddress(const PipelineBuffer& buffer, int32_t slice_id) const;
 
-  // Ends the process if the pool cannot hold them.
-  void VerifyAllocation() const;
+  util::Status VerifyAllocation() const override;
 
-  // What is where, for logs.
-  std::string AllocationToString() const;
   std::string ToString() const override;
+  std::string AllocationToString() const override;
 
  private:
   struct LineBuffer {
@@ -59,7 +58,7 @@ class StorageNode final : public TargetNode {
   using SliceKey = std::pair<const PipelineBuffer*, int32_t>;
 
   bool NeedsTwoLineBuffers(const PipelineBuffer& buffer) const;
-  void AssignLineBufferIds();
+  util::Status AssignLineBufferIds();
   int64_t UsedBytes() const;
 
   const common::hardware::LineBufferPoolDescription lbp_;

@@ -43,6 +43,10 @@ std::string TargetNode::ToString() const {
   return text.str();
 }
 
+std::string ComputeNode::AllocationToString() const {
+  return "Compute node " + std::to_string(id()) + ":\n";
+}
+
 std::ostream& operator<<(std::ostream& stream, const TargetNode& node) {
   return stream << common::hardware::IpuNodeIdentifier{node.type(), node.id()};
 }

@@ -8,6 +8,7 @@
 
 #include "korvane/compiler/representation/ipu_node.h"
 #include "korvane/interfaces/hardware/ipu_description.h"
+#include "util/task/status.h"
 
 namespace korvane {
 class PipelineBuffer;
@@ -66,8 +67,12 @@ class TargetNode : public IpuNode {
   // Whether it can work on a buffer that is spread over several pools.
   virtual bool IsLbpSpanningSupported() const { return false; }
 
-  // What is mapped there, for logs.
+  // Fails if more was given out than the node has.
+  virtual util::Status VerifyAllocation() const { return util::OkStatus(); }
+
+  // For logs: what is mapped there, and what it has got.
   virtual std::string ToString() const;
+  virtual std::string AllocationToString() const = 0;
 
  protected:
   std::vector<BufferSlice>& mutable_mapped_slices() { return mapped_slices_; }
@@ -93,6 +98,7 @@ class ComputeNode final : public TargetNode {
   bool IsLbpSpanningSupported() const override {
     return is_lbp_spanning_supported_;
   }
+  std::string AllocationToString() const override;
 
  private:
   const bool is_lbp_spanning_supported_;

@@ -106,8 +106,9 @@ class GraphCompiler {
     AddGatherNodes();
     RETURN_IF_ERROR(options_.use_late_bound_pipeline_symbols ? MapWithStripes()
                                                              : Map());
-    target_.dma_node()->AllocateChannels();
-    target_.dma_node()->VerifyAllocation();
+    RETURN_IF_ERROR(target_.dma_node()->AllocateChannels());
+    RETURN_IF_ERROR(target_.VerifyAllocation());
+    LOG(INFO) << target_.AllocationToString();
     LOG(INFO) << korvane::PipelineToString(pipeline_);
     LOG(INFO) << target_.ToString();
     RETURN_IF_ERROR(Configure());
@@ -225,8 +226,7 @@ class GraphCompiler {
             [&](Pipeline*) { SizeLineBuffers(image_shape); }, &pipeline_));
     shape_ = imx_internal::JoinShapes(stripes_);
     shape_.ApplyTo(/*with_sizes=*/true, &pipeline_);
-    korvane::translation::MapPipeline(options_, &target_, &pipeline_);
-    return util::OkStatus();
+    return korvane::translation::MapPipeline(options_, &target_, &pipeline_);
   }
 
   // Those that the author has chosen stay.

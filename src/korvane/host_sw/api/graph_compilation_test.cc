@@ -186,6 +186,29 @@ terminate;
   EXPECT_EQ(summing_.Run(compiled, images, {setting}), expected);
 }
 
+TEST_F(GraphCompilationTest, RefusesImagesThatFitIntoNoPool) {
+  const Images images(8000, 48);
+  std::string program =
+      korvane::mapping::SumStage("sum", {{"__in", -1, 1}}, "__out");
+  // Each time another mapper has a go.
+  for (const char* option :
+       {"", "use_affinity_mapper=0", "use_simulated_annealing_mapper=0"}) {
+    if (*option != '\0') {
+      program = absl::StrReplaceAll(
+          program,
+          {{"!visa\n", std::string("!visa\n") +
+                           ".property __translator_option_" + option + "\n"}});
+    }
+    const GraphPtr graph = CreateGraph({program}, {"__in", "__out"},
+                                       {images.nodes()[0], images.nodes()[1]});
+    ASSERT_NE(graph, nullptr);
+    ImxCompiledGraph* compiled = nullptr;
+    EXPECT_NE(ImxCompileGraph(graph.get(), &summing_.info(), &compiled),
+              IMX_SUCCESS)
+        << program;
+  }
+}
+
 TEST_F(GraphCompilationTest, NeedsADeviceAndPrograms) {
   const auto forget_device = [](auto* info) { info->device = nullptr; };
   EXPECT_EQ(Compile(forget_device), IMX_INVALID_ARGUMENT);

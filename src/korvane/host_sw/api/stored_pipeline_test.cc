@@ -64,8 +64,10 @@ TEST(StoredPipelineTest, ShapeAndMappingComeBack) {
     stage->dma_operation()->buffer.emplace(48, 64, 1, 16);
   }
   mapping::BufferSizeCalculator(ipu.stp_desc, {}, pipeline.get()).Calculate();
-  mapping::CreatePipelineMapper(pipeline.get(), target.get(), {})->Map();
-  target->dma_node()->AllocateChannels();
+  ASSERT_TRUE(mapping::CreatePipelineMapper(pipeline.get(), target.get(), {})
+                  ->Map()
+                  .ok());
+  ASSERT_TRUE(target->dma_node()->AllocateChannels().ok());
 
   const mapping::PipelineShape shape(*pipeline);
   proto::PipelineShape stored_shape = PipelineShapeToProto(shape);
