@@ -1,5 +1,6 @@
 #include "research/ombrin/flow/opengl31/workgroup_calculator.h"
 
+#include <algorithm>
 #include <unordered_map>
 #include <utility>
 
@@ -73,7 +74,8 @@ class HardcodedWorkgroupCalculator : public WorkgroupCalculator {
   const std::unique_ptr<WorkgroupCalculator> fallback_;
 };
 
-// Follows the shader's own recommendation if the GPU can.
+// Follows the shader's own recommendation if the GPU can, and makes what the
+// inner calculator says small enough for it.
 class ValidWorkgroupCalculator : public WorkgroupCalculator {
  public:
   ValidWorkgroupCalculator(const GpuInfo& gpu_info,
@@ -82,17 +84,25 @@ class ValidWorkgroupCalculator : public WorkgroupCalculator {
         inner_(std::move(inner)) {}
 
   uint3 Calculate(const ShaderCode& shader_code) const override {
-    const uint3& workgroup = shader_code.workgroup;
-    const bool recommended = workgroup != uint3{0, 0, 0};
-    const uint64_t invocations =
-        uint64_t{workgroup.x} * workgroup.y * workgroup.z;
-    return recommended && invocations <= max_invocations_
-               ? workgroup
-               : inner_->Calculate(shader_code);
+    const uint3& recommended = shader_code.workgroup;
+    if (recommended != uint3{0, 0, 0} && Fits(recommended)) return recommended;
+    uint3 workgroup = inner_->Calculate(shader_code);
+    while (max_invocations_ > 0 && !Fits(workgroup)) {
+      uint32_t* const longest = std::max(
+          {&workgroup.x, &workgroup.y, &workgroup.z},
+          [](const uint32_t* a, const uint32_t* b) { return *a < *b; });
+      *longest /= 2;
+    }
+    return workgroup;
   }
 
  private:
-  const uint64_t max_invocations_;
+  bool Fits(const uint3& workgroup) const {
+    const uint64_t layer = uint64_t{workgroup.x} * workgroup.y;
+    return layer <= max_invocations_ && layer * workgroup.z <= max_invocations_;
+  }
+
+  const uint64_t max_invocations_;  // 0 if unknown.
   const std::unique_ptr<WorkgroupCalculator> inner_;
 };
 

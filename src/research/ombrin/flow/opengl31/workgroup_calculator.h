@@ -12,6 +12,7 @@
 //   const uint3 workgroup = calculator->Calculate(shader_code);
 //
 // A size that the shader itself recommends comes first, if the GPU allows it.
+// No size has more invocations than the GPU can take.
 namespace research::ombrin::flow::opengl {
 
 struct WorkgroupTable;

@@ -63,6 +63,18 @@ TEST(WorkgroupCalculatorTest, RecommendationNeedsAGpuThatCan) {
             (uint3{16, 8, 1}));
 }
 
+// Some GPUs take only 128 invocations, the least that OpenGL ES allows.
+TEST(WorkgroupCalculatorTest, NeverAsksForMoreThanTheGpuCan) {
+  const auto on_small_gpu = [](int32_t max_invocations, uint32_t depth) {
+    return MakeDefaultWorkgroupCalculator(
+               Gpu(GpuVendor::kUnknown, max_invocations))
+        ->Calculate(Shader(depth, {16, 16, 4}));
+  };
+  EXPECT_EQ(on_small_gpu(512, 1), (uint3{16, 32, 1}));
+  EXPECT_EQ(on_small_gpu(512, 4), (uint3{8, 16, 4}));
+  EXPECT_EQ(on_small_gpu(128, 64), (uint3{4, 4, 8}));
+}
+
 // Builds a table: for each entry a size and the nodes that have it.
 class WorkgroupTableTest : public testing::Test {
  protected:
@@ -100,6 +112,15 @@ TEST_F(WorkgroupTableTest, FirstSizeOfANodeOnThisGpuCounts) {
   EXPECT_EQ(calculator->Calculate(Shader(1, {}, 6)), (uint3{16, 8, 1}));
   EXPECT_EQ(calculator->Calculate(Shader(1, {}, 8)), (uint3{16, 8, 1}));
   EXPECT_EQ(calculator->Calculate(Shader(1, {4, 4, 4}, 7)), (uint3{4, 4, 4}));
+}
+
+TEST_F(WorkgroupTableTest, HugeSizesShrink) {
+  constexpr uint32_t kHuge = 0x40000000;
+  const WorkgroupTable& table =
+      Finish({BuildGpu("Measured", {{{kHuge, kHuge, kHuge}, {0}}})});
+  EXPECT_EQ(MakeWorkgroupCalculator(table, Gpu(GpuVendor::kMali, 64))
+                ->Calculate(Shader(1)),
+            (uint3{4, 4, 4}));
 }
 
 TEST_F(WorkgroupTableTest, UnknownGpuAndEmptyTableChangeNothing) {
