@@ -22,10 +22,10 @@ std::unique_ptr<WarperBase> OrIdentity(
   return std::make_unique<IdentityWarper>();
 }
 
-std::unique_ptr<WarperBase> CreateLensWarper(
+util::StatusOr<std::unique_ptr<WarperBase>> CreateLensWarper(
     const OrthanePreviewProcessorOptions& options) {
-  return OrIdentity(LensCorrectionWarp::Create(
-      std::make_unique<IdentityWarper>(), options.geometric_calibration()));
+  return LensCorrectionWarp::Create(std::make_unique<IdentityWarper>(),
+                                    options.geometric_calibration());
 }
 
 bool AllFinite(const WarpMesh& mesh) {
@@ -57,8 +57,10 @@ OrthanePreviewManager::OrthanePreviewManager(
     : options_(options) {
   warpers_[kConfigured] = CreateWarper(options_, options_.warp_type());
   warpers_[kIdentity] = std::make_unique<IdentityWarper>();
-  warpers_[kFastLensCorrection] = CreateLensWarper(options_);
-  warpers_[kHighQualityLensCorrection] = CreateLensWarper(options_);
+  warpers_[kFastLensCorrection] = OrIdentity(CreateLensWarper(options_));
+  util::StatusOr<std::unique_ptr<WarperBase>> lens = CreateLensWarper(options_);
+  has_lens_ = lens.ok();
+  warpers_[kHighQualityLensCorrection] = OrIdentity(std::move(lens));
 }
 
 void OrthanePreviewManager::SetMode(int32_t mode) {
@@ -122,10 +124,10 @@ std::unique_ptr<WarperBase> CreateWarper(
     case OrthanePreviewProcessorOptions::IDENTITY:
       return std::make_unique<IdentityWarper>();
     case OrthanePreviewProcessorOptions::LENS_CORRECTION:
-      return CreateLensWarper(options);
+      return OrIdentity(CreateLensWarper(options));
     case OrthanePreviewProcessorOptions::STEREOGRAPHIC:
       return OrIdentity(StereographicWarp::Create(
-          CreateLensWarper(options),
+          OrIdentity(CreateLensWarper(options)),
           {options.image_width(), options.image_height(),
            options.diagonal_fov(), /*strength=*/0}));
     default:

@@ -41,6 +41,9 @@ class OrthanePreviewManager {
   static std::unique_ptr<OrthanePreviewManager> Create(
       const GeometricCalibration& calibration);
 
+  // False if the calibration describes no lens, so that no mode corrects one.
+  bool HasLens() const { return has_lens_; }
+
   // Another number than those above is reported and changes nothing.
   void SetMode(int32_t mode);
 
@@ -64,6 +67,7 @@ class OrthanePreviewManager {
 
   OrthanePreviewProcessorOptions options_;
   int32_t mode_ = kConfigured;
+  bool has_lens_ = false;
   std::array<std::unique_ptr<WarperBase>, kNumberOfModes> warpers_;
 };
 

@@ -39,6 +39,12 @@ util::StatusOr<std::unique_ptr<WarperBase>> LensCorrectionWarp::Create(
   if (!(lens.zoom > 0)) {
     return util::InvalidArgumentError("Invalid calibration or target region.");
   }
+  for (const Vector2_32f& corner : {Vector2_32f{0, 0}, image_size}) {
+    const Vector2_32f distorted = lens.Distort(corner);
+    if (!std::isfinite(distorted.x()) || !std::isfinite(distorted.y())) {
+      return util::InvalidArgumentError("Invalid distortion coefficients.");
+    }
+  }
 
   ASSIGN_OR_RETURN(
       RadialMapping undistortion,

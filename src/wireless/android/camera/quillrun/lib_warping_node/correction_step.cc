@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 #include <vector>
 
 #include "base/log.h"
@@ -127,10 +128,15 @@ void CorrectionStep::Run(int64_t frame_id, float crop_scale) {
 }
 
 bool CorrectionStep::HasPreviewManager(int64_t frame_id) {
+  if (IsSetUp()) return true;
   GeometricCalibration calibration;
-  if (preview_manager_ == nullptr &&
-      GetCalibration(metadata_, frame_id, &calibration)) {
-    preview_manager_ = OrthanePreviewManager::Create(calibration);
+  if (GetCalibration(metadata_, frame_id, &calibration)) {
+    // The same description would be refused again.
+    std::string lens = calibration.SerializeAsString();
+    if (preview_manager_ == nullptr || lens != lens_) {
+      preview_manager_ = OrthanePreviewManager::Create(calibration);
+      lens_ = std::move(lens);
+    }
   }
   return preview_manager_ != nullptr;
 }

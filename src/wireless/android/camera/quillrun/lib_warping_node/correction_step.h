@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <string>
 
 #include "wireless/android/camera/common/vector.h"
 #include "wireless/android/camera/common/warp_mesh.h"
@@ -23,14 +24,17 @@ class CorrectionStep {
       : properties_(*properties), metadata_(*metadata) {}
 
   // Whether the lens is known. It stays the same from then on.
-  bool IsSetUp() const { return preview_manager_ != nullptr; }
+  bool IsSetUp() const {
+    return preview_manager_ != nullptr && preview_manager_->HasLens();
+  }
 
   // Writes the frame's mesh into the metadata. `crop_scale` enlarges the
   // picture if it is below 1.
   void Run(int64_t frame_id, float crop_scale);
 
  private:
-  // Makes it as soon as the host told all about the lens.
+  // Makes it as soon as the host told all about the lens, and anew if that was
+  // none.
   bool HasPreviewManager(int64_t frame_id);
 
   // The mesh in which faces have their shape, given the one that only
@@ -45,6 +49,7 @@ class CorrectionStep {
   // Both keep the lens that they were made for.
   std::unique_ptr<orthane::OrthanePreviewManager> preview_manager_;
   std::unique_ptr<orthane::LiveOrthaneProcessor> live_processor_;
+  std::string lens_;  // How the host described that of the preview.
 };
 
 }  // namespace quillrun

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <limits>
 #include <memory>
 #include <string>
 #include <vector>
@@ -140,6 +141,23 @@ TEST_F(CorrectionStepTest, RecoversFromImpossibleData) {
   SendLens(1, {-0.1f, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0});
   host_.Process(1);
   ExpectPoint(1, 32, 12, 30670.8f, 0);
+}
+
+TEST_F(CorrectionStepTest, WaitsForALensThatCanBe) {
+  constexpr float kNan = std::numeric_limits<float>::quiet_NaN();
+  const base::LogCapture log;
+  for (int64_t id = 0; id < 3; ++id) {
+    SendMetadata(id, 1);
+    SendLens(id, {kNan, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0});
+    host_.Process(id);
+    ExpectPoint(id, 32, 12, 32768, 0);
+  }
+  EXPECT_THAT(log.Errors(), SizeIs(3));  // One for each kind of correction.
+
+  SendMetadata(3, 1);
+  SendLens(3, {-0.1f, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0});
+  host_.Process(3);
+  ExpectPoint(3, 32, 12, 30670.8f, 0);
 }
 
 TEST_F(CorrectionStepTest, GivesFacesBackTheirShape) {
