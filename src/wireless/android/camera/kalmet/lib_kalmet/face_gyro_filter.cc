@@ -149,6 +149,7 @@ bool FaceGyroFilter::FilterGyro(const eis::FrameMetadata& frame,
     ReusePreviousResult(frame);
     return false;
   }
+  real_orientation_ = current_.real_rotation;
   if (options_.use_rotating_prob()) {
     const auto window_ns = static_cast<int64_t>(
         panning_params_.panning_logistic_regression_window_seconds * 1e9);
@@ -389,10 +390,6 @@ bool FaceGyroFilter::ComputeMesh(KalmetResult* result) {
   }
 
   result->faces = current_.followed.face;
-  debug_info_.virtual_angles =
-      AnglesOf(virtual_camera_.pose().value_or(VirtualPose()).rotation);
-  debug_info_.real_angles = AnglesOf(current_.real_rotation);
-  result->debug_info = debug_info_;
   previous_ = std::move(current_);
   current_ = {};
   return true;
@@ -406,6 +403,14 @@ void FaceGyroFilter::MakeCropOnlyResult(KalmetResult* result) const {
   result->mesh = eis::VertexGrid(grid_size_.x(), grid_size_.y());
   eis::MakeZoomVertexGrid(crop_zoom_, &result->mesh);
   result->faces.Clear();
+}
+
+FaceGyroFilterDebugInfo FaceGyroFilter::DebugInfo() const {
+  FaceGyroFilterDebugInfo info = debug_info_;
+  info.virtual_angles =
+      AnglesOf(virtual_camera_.pose().value_or(VirtualPose()).rotation);
+  info.real_angles = AnglesOf(real_orientation_);
+  return info;
 }
 
 }  // namespace kalmet

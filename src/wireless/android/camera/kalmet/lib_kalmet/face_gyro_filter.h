@@ -65,6 +65,9 @@ class FaceGyroFilter {
   // Hides the border that stabilisation needs, and does nothing else.
   void MakeCropOnlyResult(KalmetResult* result) const;
 
+  // Of the last frame, whatever became of it.
+  FaceGyroFilterDebugInfo DebugInfo() const;
+
  private:
   struct State {
     FollowedFace followed;
@@ -119,7 +122,8 @@ class FaceGyroFilter {
   // These outlive a frame.
   float face_jitter_ = 0;
   common::Vector3_32f stabilization_ratio_;
-  FaceGyroFilterDebugInfo debug_info_;
+  eis::Quaternion real_orientation_;
+  FaceGyroFilterDebugInfo debug_info_;  // Without the angles.
 };
 
 }  // namespace kalmet

@@ -110,6 +110,7 @@ void KalmetManager::Process(
   } else {
     Filter(frame, result);
   }
+  result->debug_info = filter_->DebugInfo();
   ++frame_count_;
 }
 

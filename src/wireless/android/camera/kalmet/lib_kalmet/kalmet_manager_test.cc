@@ -374,11 +374,16 @@ class BudgetTest : public KalmetManagerTest {
 
 TEST_F(BudgetTest, RepeatsTheLastResultWhenAFrameTakesTooLong) {
   Turn({0, 1, 0}, Frame(9).gyro_timestamp_ns + kReadoutNs);
-  const float first = SourceX(Process(Frame(0)), 0);
+  const KalmetResult first = Process(Frame(0));
   const base::LogCapture log;
   Process(Frame(1), kExtract);
   std::this_thread::sleep_for(std::chrono::milliseconds(210));
-  EXPECT_NEAR(SourceX(Process(Frame(1), kFilter), 0), first, 0.1f);
+  const KalmetResult late = Process(Frame(1), kFilter);
+  EXPECT_NEAR(SourceX(late, 0), SourceX(first, 0), 0.1f);
+  // It tells all the same how the phone turned.
+  EXPECT_NEAR(
+      late.debug_info.real_angles.y() - first.debug_info.real_angles.y(),
+      1 / 30.0f, 1e-3f);
   EXPECT_THAT(log.Warnings(),
               Contains("Face tracking and landmark detection took too long. "
                        "Returning the previous stabilization result."));
