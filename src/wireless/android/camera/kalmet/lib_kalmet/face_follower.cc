@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <limits>
 
+#include "absl/strings/str_cat.h"
 #include "base/log.h"
 #include "opencv2/imgproc.hpp"
 
@@ -14,6 +15,12 @@ using lib_face::FaceBox;
 using lib_face::FaceInfo;
 
 constexpr int32_t kNoTrackId = -1;
+
+// Whether there is such a way to find faces, be it without its models.
+bool IsMethod(int32_t method) {
+  return method == static_cast<int32_t>(lib_face::Wrapper::kFaceSdk) ||
+         method == static_cast<int32_t>(lib_face::Wrapper::kGpuLandmarks);
+}
 
 }  // namespace
 
@@ -109,6 +116,10 @@ util::StatusOr<FollowedFace> FaceFollower::Find(const Luma& frame,
   FollowedFace followed = Choose(*faces);
   if (followed.face.NumFaces() == 0) return followed;
   if (need_landmarks) {
+    if (!IsMethod(options_.face_tracker_method())) {
+      return util::AbortedError(absl::StrCat("Unknown face tracker method ",
+                                             options_.face_tracker_method()));
+    }
     if (tracker_ == nullptr) {
       return util::FailedPreconditionError(
           "No face tracker to detect landmarks.");
@@ -132,6 +143,9 @@ FaceFollower::Faces FaceFollower::Detect(const Faces& detected) {
     return util::FailedPreconditionError(
         "External face detection info is not provided while setting to use "
         "it.");
+  }
+  if (!IsMethod(options_.face_tracker_method())) {
+    return util::AbortedError("Undefined face tracker method.");
   }
   if (tracker_ == nullptr) {
     return util::FailedPreconditionError("Face tracker is not initialized.");

@@ -195,8 +195,11 @@ TEST_F(FaceFollowerTest, WithoutATrackerTheHostMustTellOfFaces) {
   options_.set_face_tracker_method(2);
   FaceInfo faces;
   AddFace({0.3f, 0.4f}, 1, &faces);
+  const base::LogCapture log;
   EXPECT_EQ(Follow().face.NumFaces(), 0);
   EXPECT_EQ(Follow(faces).face.NumFaces(), 0);  // Nobody finds landmarks.
+  EXPECT_THAT(log.Warnings(), ElementsAre("Undefined face tracker method.",
+                                          "Unknown face tracker method 2"));
   EXPECT_EQ(
       follower_->Follow(luma_, faces, kNone, false, timer_).face.NumFaces(), 1);
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/log.h"
 #include "base/weighted_error.h"
 #include "wireless/android/camera/eis/lib_eis/camera_projection.h"
 #include "wireless/android/camera/kalmet/lib_kalmet/cost_terms.h"
@@ -18,7 +19,10 @@ using common::Vector3_32f;
 Vector2_32f ProjectLandmarkCenter(const std::vector<Vector3_32f>& landmarks,
                                   const VirtualPose& pose,
                                   const FrameCameras& cameras) {
-  if (landmarks.empty()) return {};
+  if (landmarks.empty()) {
+    LOG(INFO) << "No landmark available for head center calculation.";
+    return {};
+  }
   const int num_rows = static_cast<int>(cameras.row_projections.size());
   const Vector2_32f size = cameras.frame_size.Cast<float>();
   const common::HomographyTransform virtual_projection =

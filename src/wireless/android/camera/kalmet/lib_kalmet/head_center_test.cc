@@ -1,5 +1,7 @@
 #include "wireless/android/camera/kalmet/lib_kalmet/head_center.h"
 
+#include "base/log_capture.h"
+#include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "wireless/android/camera/eis/lib_eis/camera_projection.h"
 
@@ -53,7 +55,11 @@ TEST_F(HeadCenterTest, NewFacesStayWhereTheOutputShowsThem) {
   EXPECT_NEAR(Update(0.3f, false, shifted).x(), 0.4f, 1e-4f);
   EXPECT_EQ(center_.Update({}, true, shifted, cameras_), Vector2_32f());
   EXPECT_NEAR(Update(0.7f, true, shifted).x(), 0.8f, 1e-4f);
+  const base::LogCapture log;
   EXPECT_EQ(ProjectLandmarkCenter({}, shifted, cameras_), Vector2_32f());
+  EXPECT_THAT(log.Infos(),
+              testing::ElementsAre(
+                  "No landmark available for head center calculation."));
 }
 
 }  // namespace

@@ -158,7 +158,7 @@ util::Status FillInverseTable(const RadiusFunction& f,
 LagrangianInterpolator::LagrangianInterpolator(std::vector<float> x,
                                                std::vector<float> y)
     : x_(std::move(x)), y_(std::move(y)) {
-  CHECK(x_.size() == y_.size()) << "data size mismatch";
+  CHECK(x_.size() == y_.size()) << "data size mistmatch";
   CHECK(x_.size() >= 4) << "too few points";
 }
 
