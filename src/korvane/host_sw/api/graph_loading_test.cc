@@ -9,6 +9,7 @@
 #include "gtest/gtest.h"
 #include "korvane/base/message_damage.h"
 #include "korvane/base/temp_folder.h"
+#include "korvane/compiler/mapping/test_stages.h"
 #include "korvane/host_sw/api/adding_graph.h"
 #include "korvane/host_sw/api/compiled_graph.h"
 #include "korvane/host_sw/api/precompiled_graphs.h"
@@ -183,6 +184,45 @@ TEST(StoredPipelineTest, GivesTheGraphBack) {
   EXPECT_EQ(ImxExecuteJob(job), IMX_SUCCESS);
   EXPECT_THAT(adding.TakeDifference(), Each(3));
   ImxDeleteJob(job);
+}
+
+// Slices of such a buffer would have billions of pieces.
+TEST_F(GraphLoadingTest, SoonRefusesBuffersThatFitNowhere) {
+  using korvane::mapping::SumStage;
+  const Images images(64, 48, 32), others(56, 48, 32);
+  const GraphPtr graph =
+      CreateGraph({SumStage("copy", {{"__in"}}, "__copy"),
+                   SumStage("sum", {{"__copy", -1, 1}}, "__out")},
+                  {"__in", "__out"}, {images.nodes()[0], images.nodes()[1]});
+  ImxCompileGraphInfo info = summing_.info();
+  info.options = kStripes.data();
+  info.num_options = 1;
+  ImxCompiledGraph* compiled = nullptr;
+  ASSERT_EQ(ImxCompileGraph(graph.get(), &info, &compiled), IMX_SUCCESS);
+  ASSERT_EQ(Save(CompiledGraphPtr(compiled).get(), "sum"), IMX_SUCCESS);
+  const std::string path = folder_.PathOf("sum/") + IMX_kPcgFileName;
+  precompiled_graph_proto::PrecompiledGraph stored;
+  std::ifstream file(path, std::ios::binary);
+  ASSERT_TRUE(stored.ParseFromIstream(&file));
+  auto& pipeline = *stored.mutable_pipeline_graph();
+  for (auto& buffer : *pipeline.mutable_buffer()) {
+    if (buffer.program_buffer_name() != "__copy") continue;
+    buffer.set_slice_id_width(1);
+    for (auto& edge : *pipeline.mutable_edge()) {
+      if (edge.source() == buffer.name()) edge.mutable_scale()->set_x(1 << 30);
+    }
+    auto& places = *stored.mutable_pipeline_mapping()->mutable_buffer_mapping();
+    for (int i = places.size(); i-- > 0;) {
+      if (places[i].buffer_id() != buffer.buffer_id()) continue;
+      auto slice = places[i];
+      slice.set_slice_id(1);
+      *places.Add() = slice;
+    }
+  }
+  std::ofstream(path, std::ios::binary) << stored.SerializeAsString();
+  const CompiledGraphPtr loaded = Load(others, "sum");
+  ASSERT_NE(loaded, nullptr);
+  EXPECT_THAT(summing_.Run(loaded.get(), others), IsEmpty());
 }
 
 // Whatever is still taken may compute something else, but harms nobody.

@@ -29,6 +29,10 @@ using korvane::PipelineBuffer;
 using korvane::PipelineStage;
 using korvane::StripeConfig;
 
+// More than any line buffer holds. Stored scales can ask for anything, which
+// would take forever to cut into slices.
+constexpr int64_t kMaxCoordinate = 1 << 20;
+
 bool IsCamera(const ImxCompiledGraph::TransferNode& node) {
   return node.node->kind == NodeKind::kMipiTransfer && node.node->is_input;
 }
@@ -201,6 +205,11 @@ util::StatusOr<DmaChannelInfo> PipelineConfigurator::DescribeDirectTransfer(
 util::Status PipelineConfigurator::AddLineBuffer(const PipelineBuffer& buffer,
                                                  int32_t slice_id,
                                                  StripeConfig* config) const {
+  const base::ImageRegion& image = buffer.image_region();
+  if (std::max(-image.left, image.right) > kMaxCoordinate ||
+      std::max(-image.top, image.bottom) > kMaxCoordinate) {
+    return util::MakeInvalidArgumentStatus() << "Too large: " << buffer;
+  }
   const auto& place = mapping_.slices().at({buffer.buffer_id(), slice_id});
   if (buffer.SliceSizeInBytes(slice_id) > place.size_in_bytes) {
     return util::MakeInvalidArgumentStatus()

@@ -3,6 +3,7 @@
 #include <cstddef>
 #include <cstdint>
 
+#include "korvane/base/integer_math.h"
 #include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
 #include "korvane/host_sw/api/stored_pipeline.h"
@@ -14,6 +15,22 @@ namespace {
 
 using korvane::PipelineBuffer;
 using korvane::PipelineStage;
+
+// Whether every stripe that begins whole steps away does so where it may.
+bool IsOnGrid(int64_t start, int32_t step, int32_t alignment, int32_t offset) {
+  return base::remainder_round_minus_inf(start, alignment) == offset &&
+         (step % alignment == 0 || alignment % step == 0);
+}
+
+bool SuitsProgram(const PipelineStage& stage, const base::ImageRegion& region) {
+  if (stage.IsDmaStage() || !stage.program()->HasStartAddressAlignment()) {
+    return true;
+  }
+  const auto alignment = stage.program()->GetStartAddressAlignment();
+  const korvane::Pixels step = stage.Stride();
+  return IsOnGrid(region.left, step.x, alignment.x, alignment.x_offset) &&
+         IsOnGrid(region.top, step.y, alignment.y, alignment.y_offset);
+}
 
 // Whether everything has a shape and a place.
 util::Status Check(const PipelineLayout& layout,
@@ -29,7 +46,9 @@ util::Status Check(const PipelineLayout& layout,
                   channels->second.size() == stage->input_buffers().size() +
                                                  stage->output_buffers().size();
     }
-    if (!is_mapped || stages.count(id) == 0) {
+    const auto shape = stages.find(id);
+    if (!is_mapped || shape == stages.end() ||
+        !SuitsProgram(*stage, shape->second)) {
       return util::MakeInvalidArgumentStatus()
              << "The stored pipeline has no place for " << *stage;
     }

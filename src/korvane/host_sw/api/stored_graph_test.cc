@@ -166,6 +166,16 @@ INSTANTIATE_TEST_SUITE_P(
                  m->clear_pipeline_shape();
                  m->clear_translator_options();
                }},
+        Damage{"ProgramOffItsGrid",
+               [](auto* m) {
+                 for (auto& stage :
+                      *m->mutable_pipeline_graph()->mutable_stage()) {
+                   if (stage.has_dma_buffer_name()) continue;
+                   stage.mutable_alignment_base()->set_x(4);
+                   stage.mutable_alignment_base()->set_y(4);
+                   stage.mutable_alignment_offset()->set_x(1);
+                 }
+               }},
         Damage{"StageWithoutPlace",
                [](auto* m) {
                  m->mutable_pipeline_mapping()->clear_compute_stage_mapping();
