@@ -28,6 +28,11 @@ AlignParam ShareLaplaceWork(AlignParam align_param,
   align_param.laplace_gpu_memory =
       denoise_param.gpu_lap_down_denoise_pyr_down ||
       denoise_param.gpu_lap_denoise_pyr_down;
+  LOG(INFO) << "Use "
+            << (denoise_param.gpu_lap_down_denoise_pyr_down ? "3in1"
+                : denoise_param.gpu_lap_denoise_pyr_down    ? "2in1"
+                                                            : "separate")
+            << " kernels for Laplace Processing.";
   return align_param;
 }
 

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "absl/strings/str_cat.h"
 #include "base/log_capture.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
@@ -267,6 +268,7 @@ std::vector<Frame420> DenoisePan(const std::string& tuning,
 struct GpuCase {
   const char* name;
   const char* tuning;
+  const char* kernels;
   std::vector<const char*> steps;
 };
 
@@ -275,7 +277,11 @@ class GpuTest : public testing::TestWithParam<GpuCase> {};
 TEST_P(GpuTest, GivesTheSamePixelsAsTheCpu) {
   const std::vector<Frame420> expected = DenoisePan(GetParam().tuning, nullptr);
   LlvGpuEmulator gpu;
+  const base::LogCapture log;
   const std::vector<Frame420> outputs = DenoisePan(GetParam().tuning, &gpu);
+  EXPECT_THAT(log.Infos(),
+              Contains(absl::StrCat("Use ", GetParam().kernels,
+                                    " kernels for Laplace Processing.")));
   for (size_t t = 0; t < expected.size(); ++t) {
     EXPECT_TRUE(SamePixels(outputs[t], expected[t])) << "frame " << t;
   }
@@ -290,16 +296,19 @@ INSTANTIATE_TEST_SUITE_P(
     testing::Values(
         GpuCase{"ThreeStepsInOne",
                 "",
+                "3in1",
                 {"GLlvGaussUp ", "GLlvLapDownDenoisePyrDown "}},
         GpuCase{"TwoStepsInOne",
                 R"({"denoise": {"gpu_lap_down_denoise_pyr_down": false,
                                 "gpu_lap_denoise_pyr_down": true}})",
+                "2in1",
                 {"GLlvLaplaceDown ", "GLlvLapDenoisePyrDown "}},
         GpuCase{"SingleSteps",
                 R"({"denoise": {"gpu_lap_down_denoise_pyr_down": false,
                                 "chroma_denoise": true,
                                 "gpu_denoise_gauss_flag": true,
                                 "pyramid_levels": 4}})",
+                "separate",
                 {"GLlvProfiledGaussWienerFilter ",
                  "GLlvProfiledLaplaceWienerFilter ", "GLlvPyramidDown ",
                  "GLlvProfiledUVWienerFilter "}},
@@ -310,6 +319,7 @@ INSTANTIATE_TEST_SUITE_P(
                                 "gpu_denoise_gauss_flag": true,
                                 "gpu_denoise_laplace_flag": [0, 1, 0],
                                 "gpu_collapse_flag": [1, 0, 1]}})",
+                "separate",
                 {"GLlvProfiledLaplaceWienerFilter ", "GLlvPyramidDown "}},
         GpuCase{"TheOtherSteps",
                 R"({"align": {"gpu_gauss_up_flag": [1, 0, 1, 0],
@@ -317,10 +327,12 @@ INSTANTIATE_TEST_SUITE_P(
                     "denoise": {"gpu_lap_down_denoise_pyr_down": false,
                                 "gpu_denoise_laplace_flag": [1, 0, 1],
                                 "gpu_collapse_flag": [0, 1, 0]}})",
+                "separate",
                 {"GLlvProfiledLaplaceWienerFilter ", "GLlvPyramidDown "}},
         GpuCase{"PyramidsOfTheCpu",
                 R"({"align": {"gpu_gauss_up_flag": [0, 0, 0, 0],
                               "gpu_laplace_down_flag": [0, 0, 0, 0]}})",
+                "3in1",
                 {"GLlvLapDownDenoisePyrDown "}}),
     [](const auto& info) { return std::string(info.param.name); });
 
