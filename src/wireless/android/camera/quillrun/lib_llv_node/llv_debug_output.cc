@@ -21,18 +21,6 @@ using common::Plane;
 constexpr int32_t kFirstRecordedFrame = 70;
 constexpr int32_t kNumRecordedFrames = 80;
 
-void StartVideo(const std::string& name, const std::string& time,
-                std::ofstream* video) {
-  const std::string path = base::JoinPath(
-      platform::CameraDataDir(), absl::StrCat("llv/", name, "_", time, ".yuv"));
-  video->open(path, std::ios::binary);
-  if (*video) {
-    LOG(INFO) << "Write yuv dump to " << path;
-  } else {
-    PLOG(ERROR) << "Open file " << path << " failed";
-  }
-}
-
 template <int C>
 void WritePlane(const Plane<uint8_t, C>& plane, std::ofstream* video) {
   const std::string padding(C * (plane.stride - plane.width), '\0');
@@ -40,12 +28,6 @@ void WritePlane(const Plane<uint8_t, C>& plane, std::ofstream* video) {
     video->write(reinterpret_cast<const char*>(plane.Row(y)), C * plane.width);
     *video << padding;
   }
-}
-
-void WriteFrame(const Frame420& frame, std::ofstream* video) {
-  WritePlane(frame.y, video);
-  WritePlane(frame.uv, video);
-  video->flush();
 }
 
 // A view.
@@ -74,6 +56,31 @@ void MoveTiles(const Plane<uint8_t, 1>& from,
 
 }  // namespace
 
+void LlvDebugOutput::Video::Open(const std::string& dir,
+                                 const std::string& time) {
+  const std::string path =
+      base::JoinPath(dir, absl::StrCat(prefix_, "_", time, ".yuv"));
+  file_.open(path, std::ios::binary);
+  if (file_) {
+    LOG(INFO) << "Write " << name_ << " yuv dump to " << path;
+  } else {
+    PLOG(ERROR) << "Open file " << path << " failed";
+  }
+}
+
+void LlvDebugOutput::Video::Close() {
+  if (!is_open()) return;
+  LOG(INFO) << "Debug YUV " << name_ << " dump finish.";
+  file_.close();
+}
+
+void LlvDebugOutput::Video::Write(const Frame420& frame) {
+  WritePlane(frame.y, &file_);
+  WritePlane(frame.uv, &file_);
+  file_.flush();
+  LOG(INFO) << frame_name_ << " dumped.";
+}
+
 void LlvDebugOutput::StartFiles(int32_t files) {
   if (files == 0 || started_) return;
   started_ = true;
@@ -86,20 +93,24 @@ void LlvDebugOutput::StartFiles(int32_t files) {
     return;
   }
   const std::string time = DebugLogTime();
-  metadata_.Open("llv/llv_log", time);
-  if (files & kInputVideo) StartVideo("llv_src", time, &input_video_);
-  if (files & kOutputVideo) StartVideo("llv_dst", time, &output_video_);
-  if (files & kAlignedVideo) {
-    StartVideo("llv_aligned_ref", time, &aligned_video_);
+  if (metadata_.Open("llv/llv_log", time)) {
+    LOG(INFO) << "Write debug information to " << dir << "/llv_log_" << time
+              << ".txt";
   }
+  if (files & kInputVideo) input_video_.Open(dir, time);
+  if (files & kOutputVideo) output_video_.Open(dir, time);
+  if (files & kAlignedVideo) aligned_video_.Open(dir, time);
 }
 
 void LlvDebugOutput::CloseFiles() {
   started_ = false;
-  metadata_.Close();
-  input_video_.close();
-  output_video_.close();
-  aligned_video_.close();
+  if (metadata_.is_open()) {
+    LOG(INFO) << "Debug log dump finish.";
+    metadata_.Close();
+  }
+  input_video_.Close();
+  output_video_.Close();
+  aligned_video_.Close();
 }
 
 bool LlvDebugOutput::IsRecording() const {
@@ -117,14 +128,14 @@ void LlvDebugOutput::TakeInput(int32_t view, const LlvMetadata& metadata,
   if (metadata_.is_open()) {
     metadata_.Write(MetadataRecord(metadata, frame_id));
   }
-  if (input_video_.is_open()) WriteFrame(input, &input_video_);
+  if (input_video_.is_open()) input_video_.Write(input);
 }
 
 void LlvDebugOutput::TakeOutput(int32_t view,
                                 const Plane<int16_t, 3>& displacement_map,
                                 int32_t tile_size, Frame420* output) {
   if (IsRecording() && output_video_.is_open()) {
-    WriteFrame(*output, &output_video_);
+    output_video_.Write(*output);
   }
 
   const bool records_aligned = IsRecording() && aligned_video_.is_open();
@@ -136,7 +147,7 @@ void LlvDebugOutput::TakeOutput(int32_t view,
     }
     std::swap(previous_output_, current_output);
   }
-  if (records_aligned) WriteFrame(*output, &aligned_video_);
+  if (records_aligned) aligned_video_.Write(*output);
 
   if (view == kSplitView) {
     Frame420 upper_half = UpperHalf(*output);

@@ -42,6 +42,8 @@ class LlvDebugOutput {
     kAlignedView = 2,  // What kAlignedVideo records.
   };
 
+  ~LlvDebugOutput() { CloseFiles(); }
+
   // Does nothing if files were started before and not closed.
   void StartFiles(int32_t files);
   void CloseFiles();
@@ -54,14 +56,34 @@ class LlvDebugOutput {
                   int32_t tile_size, common::Frame420* output);
 
  private:
+  class Video {
+   public:
+    // What the file's name begins with, and what the log calls the video and
+    // its frames.
+    Video(const char* prefix, const char* name, const char* frame_name)
+        : prefix_(prefix), name_(name), frame_name_(frame_name) {}
+
+    void Open(const std::string& dir, const std::string& time);
+    void Close();
+    bool is_open() const { return file_.is_open(); }
+    void Write(const common::Frame420& frame);
+
+   private:
+    const char* const prefix_;
+    const char* const name_;
+    const char* const frame_name_;
+    std::ofstream file_;
+  };
+
   bool IsRecording() const;
 
   bool started_ = false;
   int32_t num_frames_ = 0;  // Since then.
   DebugLog metadata_{"LLV log"};
-  std::ofstream input_video_;
-  std::ofstream output_video_;
-  std::ofstream aligned_video_;
+  Video input_video_{"llv_src", "input", "frame_in"};
+  Video output_video_{"llv_dst", "output", "frame_output"};
+  Video aligned_video_{"llv_aligned_ref", "aligned output",
+                       "frame_aligned_output"};
 
   common::Frame420 upper_input_;
   common::Plane<uint8_t, 1> previous_output_;

@@ -111,6 +111,25 @@ TEST_F(LlvDebugOutputTest, RecordsEightyFramesOfAVideo) {
   EXPECT_THAT(log, Not(HasSubstr("g_frame_id:  150\n")));
 }
 
+TEST_F(LlvDebugOutputTest, TellsWhatItRecords) {
+  const base::LogCapture log;
+  debug_output_.StartFiles(LlvDebugOutput::kAlignedVideo);
+  for (int t = 0; t < 71; ++t) {
+    TestFrame output(0);
+    Process(LlvDebugOutput::kResult, t, &output);
+  }
+  debug_output_.CloseFiles();
+  debug_output_.CloseFiles();  // Already done.
+  const std::string dir = dir_ + "/llv/";
+  EXPECT_THAT(
+      log.Infos(),
+      ElementsAre(StartsWith("Write debug information to " + dir + "llv_log_"),
+                  StartsWith("Write aligned output yuv dump to " + dir +
+                             "llv_aligned_ref_"),
+                  "frame_aligned_output dumped.", "Debug log dump finish.",
+                  "Debug YUV aligned output dump finish."));
+}
+
 TEST_F(LlvDebugOutputTest, ShowsTheInputAboveTheResult) {
   TestFrame output(9);
   Process(LlvDebugOutput::kSplitView, 1, &output);
