@@ -75,6 +75,8 @@ class LlvEngine {
   bool Process(const common::Frame420& input, common::Frame420* output,
                int16_t* displacement_map);
 
+  // Frames of other sizes are only copied.
+  const common::Vector2_32i& frame_size() const { return frame_size_; }
   const DisplacementMapInfo& displacement_map_info() const { return map_info_; }
 
  private:

@@ -34,6 +34,14 @@ const T* ReadList(const common::DataSeries<T[N]>& series, int64_t frame_id) {
   return list == nullptr ? nullptr : *list;
 }
 
+void LogOtherSize(const char* source, const common::Vector2_32i& engine_size,
+                  const common::Vector2_32i& size) {
+  LOG(ERROR) << source
+             << " dimension is not matched! orig_width = " << engine_size.x()
+             << ", orig_height = " << engine_size.y()
+             << ", new_width = " << size.x() << ", new_height = " << size.y();
+}
+
 // The same, but leaves `value` alone if there is nothing.
 template <typename T, typename Value>
 void ReadInto(const common::DataSeries<T>& series, int64_t frame_id,
@@ -104,10 +112,14 @@ void LlvNode::HALSetupFrameDimension(const FrameDimension* dims,
                << ", output_width = " << output_width
                << ", output_height = " << output_height;
   }
+  const common::Vector2_32i size = {width, height};
+  if (engine_ != nullptr && engine_->frame_size() != size) {
+    LogOtherSize("HALSetFrameDimension", engine_->frame_size(), size);
+  }
   CreateEngine(width, height);
 }
 
-// The engine stays as it is. It hands out frames of other sizes as they are.
+// The engine stays as it is. Frames of other sizes are only copied.
 void LlvNode::CreateEngine(int32_t width, int32_t height) {
   if (tried_engine_ || width < 1 || height < 1) return;
   tried_engine_ = true;
@@ -171,16 +183,26 @@ void LlvNode::Process(int64_t frame_id) {
   CreateEngine(input->y.width, input->y.height);
   debug_output_.StartFiles(debug_[0]);
   if (has_ion_memory_) aion::Invalidate(input->y.data);
-  const bool written = IsWorthDenoising(frame_id)
-                           ? Denoise(frame_id, *input, &*output)
-                           : input->CopyTo(&*output);
+  const bool written =
+      FitsEngine(frame_id, input->y.Size()) && IsWorthDenoising(frame_id)
+          ? Denoise(frame_id, *input, &*output)
+          : input->CopyTo(&*output);
   if (!written) return;
   if (has_ion_memory_) aion::Flush(output->y.data);
   events_.MarkReady(&frame_out_, frame_id);
 }
 
-bool LlvNode::IsWorthDenoising(int64_t frame_id) {
+bool LlvNode::FitsEngine(int64_t frame_id,
+                         const common::Vector2_32i& frame_size) {
   if (engine_ == nullptr) return false;
+  const bool fits = frame_size == engine_->frame_size();
+  if (has_other_size_.Check(frame_id, !fits)) {
+    LogOtherSize("First frame", engine_->frame_size(), frame_size);
+  }
+  return fits;
+}
+
+bool LlvNode::IsWorthDenoising(int64_t frame_id) {
   FrameSelector::Timing timing;
   for (int i = 0; i < 3; ++i) {
     ReadInto(metadata_.sof_hal_timestamp, frame_id - i, &timing.start[i]);

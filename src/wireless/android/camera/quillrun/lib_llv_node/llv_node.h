@@ -8,6 +8,7 @@
 #include "wireless/android/camera/common/data_series.h"
 #include "wireless/android/camera/common/frame_420.h"
 #include "wireless/android/camera/common/plane.h"
+#include "wireless/android/camera/common/vector.h"
 #include "wireless/android/camera/llv/lib_llv/llv_engine.h"
 #include "wireless/android/camera/quillrun/lib_llv_node/frame_selector.h"
 #include "wireless/android/camera/quillrun/lib_llv_node/llv_debug_output.h"
@@ -44,6 +45,7 @@ class LlvNode : public Node {
   std::string ReadTuning() const;
 
   void Process(int64_t frame_id);
+  bool FitsEngine(int64_t frame_id, const common::Vector2_32i& frame_size);
   bool IsWorthDenoising(int64_t frame_id);
   void DescribeFrame(int64_t frame_id);
   bool Denoise(int64_t frame_id, const common::Frame420& input,
@@ -83,6 +85,7 @@ class LlvNode : public Node {
       "All of it counts as visible.",
       MetadataNeed::kAllOrNone};
   OncePerVideo is_odd_;
+  OncePerVideo has_other_size_;
 
   bool first_frame_ = true;
   bool tried_engine_ = false;

@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <memory>
 #include <string>
 
 #include "base/log_capture.h"
@@ -14,6 +15,7 @@
 #include "wireless/android/camera/llv/lib_align/test_clip.h"
 #include "wireless/android/camera/llv/lib_llv/clip_score.h"
 #include "wireless/android/camera/quillrun/lib_llv_node/llv_test_host.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/test_host.h"
 
 namespace wireless_android_camera {
 namespace quillrun {
@@ -23,6 +25,8 @@ using llv::ClipScore;
 using llv::MeanSquaredError;
 using llv::TestClip;
 using testing::Contains;
+using testing::HasSubstr;
+using testing::IsSupersetOf;
 
 constexpr int32_t kWidth = 640;
 constexpr int32_t kHeight = 512;
@@ -195,6 +199,28 @@ TEST_F(LlvNodeTest, HandsFramesOnThatAreTooSmall) {
   EXPECT_TRUE(SamePixels(host.input().uv, host.output().uv));
   EXPECT_THAT(log.Errors(),
               Contains("Cannot initialize Llv. Fallback to bypass mode."));
+}
+
+TEST_F(LlvNodeTest, CopiesFramesOfAnotherSizeAndSaysSoOnce) {
+  constexpr int32_t kOtherSize = 576;
+  const base::LogCapture log;
+  TestHost host(std::make_unique<LlvNode>());
+  host.SetFrameSize(kWidth, kHeight, {"frame_in", "frame_out"});
+  host.SetFrameSize(kOtherSize, kOtherSize, {"frame_in", "frame_out"});
+  HostFrame input(kOtherSize, kOtherSize), output(kOtherSize, kOtherSize);
+  for (int t = 0; t < 3; ++t) {
+    std::fill(input.pixels.begin(), input.pixels.end(), 50 + t);
+    ASSERT_TRUE(host.BindFrame("frame_in", t, &input));
+    ASSERT_TRUE(host.BindFrame("frame_out", t, &output));
+    host.Process(t);
+    EXPECT_EQ(output.pixels, input.pixels);
+  }
+  const std::string sizes =
+      " dimension is not matched! orig_width = 640, orig_height = 512, "
+      "new_width = 576, new_height = 576";
+  EXPECT_THAT(log.Errors(), IsSupersetOf({"HALSetFrameDimension" + sizes,
+                                          "First frame" + sizes}));
+  EXPECT_THAT(log.Errors(), Contains(HasSubstr("576")).Times(2));
 }
 
 }  // namespace
