@@ -78,7 +78,12 @@ void LlvDebugOutput::Video::Write(const Frame420& frame) {
   WritePlane(frame.y, &file_);
   WritePlane(frame.uv, &file_);
   file_.flush();
-  LOG(INFO) << frame_name_ << " dumped.";
+  if (file_) {
+    LOG(INFO) << frame_name_ << " dumped.";
+    return;
+  }
+  PLOG(ERROR) << "The " << name_ << " yuv dump ends early";
+  file_.close();
 }
 
 void LlvDebugOutput::StartFiles(int32_t files) {

@@ -1,5 +1,8 @@
 #include "wireless/android/camera/quillrun/lib_llv_node/llv_debug_output.h"
 
+#include <sys/resource.h>
+
+#include <csignal>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
@@ -17,6 +20,7 @@ namespace quillrun {
 namespace {
 
 using common::Frame420;
+using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::Not;
@@ -128,6 +132,25 @@ TEST_F(LlvDebugOutputTest, TellsWhatItRecords) {
                              "llv_aligned_ref_"),
                   "frame_aligned_output dumped.", "Debug log dump finish.",
                   "Debug YUV aligned output dump finish."));
+}
+
+TEST_F(LlvDebugOutputTest, EndsAVideoForWhichThereIsNoRoom) {
+  rlimit limit;
+  ASSERT_EQ(getrlimit(RLIMIT_FSIZE, &limit), 0);
+  const rlimit one_frame = {kFrameBytes, limit.rlim_max};
+  const auto previous_handler = std::signal(SIGXFSZ, SIG_IGN);
+  ASSERT_EQ(setrlimit(RLIMIT_FSIZE, &one_frame), 0);
+  const base::LogCapture log;
+  debug_output_.StartFiles(LlvDebugOutput::kOutputVideo);
+  for (int t = 0; t < 74; ++t) {
+    TestFrame output(0);
+    Process(LlvDebugOutput::kResult, t, &output);
+  }
+  setrlimit(RLIMIT_FSIZE, &limit);
+  std::signal(SIGXFSZ, previous_handler);
+  EXPECT_THAT(log.Infos(), Contains("frame_output dumped.").Times(1));
+  EXPECT_THAT(log.Errors(),
+              ElementsAre(StartsWith("The output yuv dump ends early")));
 }
 
 TEST_F(LlvDebugOutputTest, ShowsTheInputAboveTheResult) {
