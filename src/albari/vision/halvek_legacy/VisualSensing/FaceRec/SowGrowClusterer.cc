@@ -112,9 +112,10 @@ int32 vfr_SowGrowSettings::assignClusters(const ebs_ObjectCollection& cueArrA,
   ebs_IntArr assigned, free;
   assigned.indexesNotLess(idArrA, 0);
   free.indexesLess(idArrA, 0);
+  if (assigned.size() == 0 || free.size() == 0) return 0;
   const int32 most =
       assignableCues(assignClustersPairsCap, free.size(), assigned.size());
-  if (most == 0 || assigned.size() == 0) return 0;
+  if (most == 0) return 0;
   forBlocks(free, most, [&](const ebs_IntArr& blockA) {
     ebs_IntArr indexes = assigned;
     for (const int32 index : blockA) indexes.append(index);

@@ -45,8 +45,10 @@ TEST(SowGrowClustererTest, AssignsInBlocks) {
     ebs_IntArr ids = intArr({3, -1, -1, 5, -1, -1, -1, -1, -1, -1, -1, 0});
     EXPECT_EQ(clusterer.assignClusters(pairs(), evc_Relator(), ids, -1), 3);
     EXPECT_THAT(ids, ElementsAre(3, 3, 5, 5, -1, -1, -1, -1, -1, -1, 0, 0));
-    ids.fill(-1);
-    EXPECT_EQ(clusterer.assignClusters(pairs(), evc_Relator(), ids, -1), 0);
+    for (const int32 cluster : {-1, 0}) {  // None has one, or all have.
+      ids.fill(cluster);
+      EXPECT_EQ(clusterer.assignClusters(pairs(), evc_Relator(), ids, -1), 0);
+    }
   }
 }
 
