@@ -181,6 +181,14 @@ TEST(FusedCueTest, ComparesAsManyPartsAsBothHave) {
               HasSubstr("cueA (evc_CompactCue) is not vfr_FusedCue"));
 }
 
+TEST(FusedCueTest, GoesWhereAnyCueDoes) {
+  const vfr_FusedCue cue = cueWith(2);
+  EXPECT_EQ(exported(vcv_SdkCue(cue)), exported(cue));
+  evc_IdCue idCue;
+  idCue.cueRef.set(cue);
+  EXPECT_EQ(idCue.sim(cue), cue.sim(cue));
+}
+
 TEST(FusedConverterTest, GathersTheCuesOfAllConverters) {
   vfr_FusedConverter module;
   vcv_ConverterModule converter;

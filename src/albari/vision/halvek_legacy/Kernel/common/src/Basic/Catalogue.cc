@@ -414,7 +414,7 @@ ebs_ClassId vfrClasses[] = {
     {0x40101B, "vfr_ExperimentalCue", "evc_Cue"},
     {0x40101C, "vfr_ExperimentalRelator", "evc_Relator"},
     {0x40101D, "vfr_FusedConverter", "epi_Module"},
-    {0x40101E, "vfr_FusedCue", "epi_Module"},
+    {0x40101E, "vfr_FusedCue", "evc_Cue"},
     {0x40101F, "vfr_FusedRelator", "evc_Relator"},
     {0x401020, "vfr_QualityFilter", "epi_Module"},
     {0x401021, "vfr_FeatureVectorCreator", "vcv_FeatureVectorCreator"},
