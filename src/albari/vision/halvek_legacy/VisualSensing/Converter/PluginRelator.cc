@@ -54,8 +54,8 @@ bool vcv_RelatorPluginRelator::isCue2Class(const ebs_ClassId& classIdA) const {
   return classIdA.isDerivedFrom(vcv_SdkCue::staticClassId());
 }
 
-int32 vcv_RelatorPluginRelator::formatId() const {
-  return format != nullptr ? format(parent) : evc_Relator::formatId();
+int32 vcv_RelatorPluginRelator::relatorFlag() const {
+  return flag != nullptr ? flag(parent) : evc_Relator::relatorFlag();
 }
 
 const evc_Clusterer* vcv_RelatorPluginRelator::clusterer() const {
@@ -81,7 +81,7 @@ void vcv_RelatorPluginRelator::setParent(const ebs_Object* objectPtrA) {
   }
   parent = other->parent;
   compare = other->compare;
-  format = other->format;
+  flag = other->flag;
 }
 
 float vcv_RelatorPluginRelator::sim(const evc_Cue& cue1A,

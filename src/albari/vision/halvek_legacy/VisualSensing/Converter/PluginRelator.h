@@ -26,7 +26,7 @@ class vcv_RelatorPluginRelator
 
   bool isCue1Class(const ebs_ClassId& classIdA) const override;
   bool isCue2Class(const ebs_ClassId& classIdA) const override;
-  int32 formatId() const override;
+  int32 relatorFlag() const override;
   const evc_Clusterer* clusterer() const override;
   const evc_ClusterRelator* clusterRelator() const override;
   bool isDisconnected() const override { return parent == nullptr; }
@@ -47,8 +47,8 @@ class vcv_RelatorPluginRelator
   void* parent = nullptr;
   float (*compare)(void* parentA, uint32 templateIdA, const void* body1A,
                    int32 size1A, const void* body2A, int32 size2A) = nullptr;
-  // The only format of templates that it takes. May be null.
-  int32 (*format)(void* parentA) = nullptr;
+  // What relatorFlag() tells. May be null.
+  int32 (*flag)(void* parentA) = nullptr;
 };
 
 FACE_NAMESPACE_END

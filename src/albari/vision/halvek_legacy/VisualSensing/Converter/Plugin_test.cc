@@ -153,8 +153,11 @@ TEST_F(PluginTest, GetsItsEngineFromACopyOrAParent) {
               HasSubstr("no connection to a parent implementation"));
   EXPECT_THAT(errorOf([&] { other.setParent(&module); }),
               HasSubstr("must be 'vcv_RelatorPluginRelator'"));
+  EXPECT_EQ(other.relatorFlag(), 0);
+  relator.flag = [](void* parentA) { return parentA != nullptr ? 1 : -1; };
   other.setParent(&relator);
   EXPECT_EQ(other.sim(cueOf("Ada"), cueOf("Ada")), 3);
+  EXPECT_EQ(other.relatorFlag(), 1);
   vcv_ConverterPluginModule copy = module;
   copy.in(approved(0));
   EXPECT_TRUE(copy.out().topFlag());

@@ -84,7 +84,7 @@ class vcv_SdkCueRelator
   uint32 imageStamp(const evc_Cue& cueA) const override;
 
   // What the other relator says.
-  int32 formatId() const override { return relator().formatId(); }
+  int32 relatorFlag() const override { return relator().relatorFlag(); }
   const evc_Clusterer* clusterer() const override {
     return relator().clusterer();
   }

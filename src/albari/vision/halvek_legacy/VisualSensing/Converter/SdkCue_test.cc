@@ -99,6 +99,16 @@ TEST(SdkCueRelatorTest, HasAnotherRelatorCompare) {
   EXPECT_NEAR(vcv_SdkCueRelator(extRelator).sim(cue, cue), 1, 1e-3);
 }
 
+TEST(SdkCueRelatorTest, IsOfTheKindOfTheOtherRelator) {
+  class QuantisedRelator : public evc_Relator {
+   public:
+    int32 relatorFlag() const override { return 1; }
+  };
+  vcv_SdkCueRelator relator;
+  relator.relatorRef.ptr.adopt(new QuantisedRelator);
+  EXPECT_EQ(relator.relatorFlag(), 1);
+}
+
 }  // namespace
 
 FACE_NAMESPACE_END
