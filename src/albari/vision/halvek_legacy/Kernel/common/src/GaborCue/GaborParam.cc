@@ -1,5 +1,6 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/GaborCue/GaborParam.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
@@ -103,7 +104,7 @@ void egc_GaborParam::free() {
 void egc_GaborParam::init(int32 levelsA, int32 directionsA, double maximumA,
                           double factorA, double sigmaA, double precisionA) {
   if (levelsA < 0 || directionsA < 0 ||
-      int64{levelsA} * directionsA > kMaxWavelets) {
+      int64{levelsA} * std::max(directionsA, 1) > kMaxWavelets) {
     throw ert_RangeError(
         "void egc_GaborParam::init(): cannot make %i levels of %i directions",
         levelsA, directionsA);

@@ -86,6 +86,9 @@ TEST(GaborParamTest, StoresACompactSetByItsNumbers) {
   huge.replace(huge.find("3\n"), 1, "2000000000");
   EXPECT_THAT(errorOf([&] { readFrom<egc_GaborParam>(huge); }),
               HasSubstr("cannot make 2000000000 levels of 8 directions"));
+  huge.replace(huge.find("8\n"), 1, "0");
+  EXPECT_THAT(errorOf([&] { readFrom<egc_GaborParam>(huge); }),
+              HasSubstr("cannot make 2000000000 levels of 0 directions"));
 }
 
 }  // namespace
