@@ -6,11 +6,18 @@ FACE_NAMESPACE_BEGIN
 
 namespace {
 
+// Of faces, in pixels. Useful files ask for some hundred.
+constexpr int32 kMostSide = 8192;
+
 void check(const eim_ByteImage& imageA, const egp_SpatialGraph& graphA,
            const egp_SpatialGraph& referenceA, int32 widthA, int32 heightA,
            const char* functionA) {
   if (imageA.pixelCount() == 0 || widthA == 0 || heightA == 0) {
     throw ert_Error("%s: array is empty", functionA);
+  }
+  if (widthA > kMostSide || heightA > kMostSide) {
+    throw ert_Error("%s: a face of %i x %i pixels is too large", functionA,
+                    widthA, heightA);
   }
   const int32 common = egp_CommonNodes(graphA, referenceA).indices1.size();
   if (common < 2) {

@@ -83,7 +83,7 @@ TEST_F(AlignmentTest, MovesTheReferenceToTheFace) {
   EXPECT_NEAR(cheek / eyes, std::hypot(4, 16) / 16, 1e-4);
 }
 
-TEST_F(AlignmentTest, RefusesFacesWithoutCommonNodes) {
+TEST_F(AlignmentTest, RefusesWhatCannotBeAligned) {
   egp_SpatialGraph stranger = faceE;
   stranger.node(0).id = 7;
   stranger.node(1).id = 8;
@@ -96,6 +96,11 @@ TEST_F(AlignmentTest, RefusesFacesWithoutCommonNodes) {
                 vfs_alignFace(draw(faceE), faceE, referenceE, 0, 16, face);
               }),
               HasSubstr("array is empty"));
+  EXPECT_THAT(errorOf([&] {
+                vfs_alignFace(draw(faceE), faceE, referenceE, 40000, 40000,
+                              face);
+              }),
+              HasSubstr("a face of 40000 x 40000 pixels is too large"));
 }
 
 vfs_ImageProjector makeProjector() {
