@@ -15,15 +15,15 @@ double toRadians(float degreesA) { return degreesA * kPi / 180; }
 
 ets_Float3DVec toDegrees(float xA, float yA, float zA) {
   const auto convert = [](float angleA) {
-    return static_cast<float>(angleA * 180 / kPi);
+    return static_cast<float>(double{angleA} * 180 / kPi);
   };
   return {convert(xA), convert(yA), convert(zA)};
 }
 
 bool isZero(float squareA) { return std::abs(squareA) <= 1e-10; }
 
-[[noreturn]] void raiseUnhandled(const char* signatureA,
-                                 vde_EulerConvention conventionA) {
+void requireKnown(vde_EulerConvention conventionA, const char* signatureA) {
+  if (conventionA == vde_EULER_ZYX || conventionA == vde_EULER_ZXY) return;
   throw ert_Error("%s:\nunhandled convention '%i'", signatureA, conventionA);
 }
 
@@ -62,6 +62,9 @@ ets_Float3DVec poseVecZXY(const float (&m)[3][3]) {
 
 ets_Float3DMat vde_poseMat(const ets_Float3DVec& poseVecA,
                            vde_EulerConvention conventionA) {
+  requireKnown(conventionA,
+               "ets_Float3DMat vde_poseMat( const ets_Float3DVec& poseVecA, "
+               "vde_EulerConvention conventionA )");
   double x = toRadians(poseVecA.x);
   double y = toRadians(poseVecA.y);
   const double z = toRadians(poseVecA.z);
@@ -79,42 +82,33 @@ ets_Float3DMat vde_poseMat(const ets_Float3DVec& poseVecA,
     return ets_Float3DMat(f(m00A), f(m01A), f(m02A), f(m10A), f(m11A), f(m12A),
                           f(m20A), f(m21A), f(m22A));
   };
-  switch (conventionA) {
-    case vde_EULER_ZYX:
-      return mat(cy * cz, sx * sy * cz - cx * sz, -cx * sy * cz - sx * sz,
-                 cy * sz, sx * sy * sz + cx * cz, sx * cz - cx * sy * sz,  //
-                 sy, -sx * cy, cx * cy);
-    case vde_EULER_ZXY:
-      return mat(cy * cz - sx * sy * sz, -cx * sz, -sx * cy * sz - sy * cz,
-                 sx * sy * cz + cy * sz, cx * cz, sx * cy * cz - sy * sz,
-                 cx * sy, -sx, cx * cy);
+  if (conventionA == vde_EULER_ZYX) {
+    return mat(cy * cz, sx * sy * cz - cx * sz, -cx * sy * cz - sx * sz,
+               cy * sz, sx * sy * sz + cx * cz, sx * cz - cx * sy * sz,  //
+               sy, -sx * cy, cx * cy);
   }
-  raiseUnhandled(
-      "ets_Float3DMat vde_poseMat( const ets_Float3DVec& poseVecA, "
-      "vde_EulerConvention conventionA )",
-      conventionA);
+  return mat(cy * cz - sx * sy * sz, -cx * sz, -sx * cy * sz - sy * cz,
+             sx * sy * cz + cy * sz, cx * cz, sx * cy * cz - sy * sz,  //
+             cx * sy, -sx, cx * cy);
 }
 
 ets_Float3DVec vde_poseVec(const ets_Float3DMat& poseMatA,
                            vde_EulerConvention conventionA) {
-  switch (conventionA) {
-    case vde_EULER_ZYX:
-      return poseVecZYX(poseMatA.m);
-    case vde_EULER_ZXY:
-      return poseVecZXY(poseMatA.m);
-  }
-  raiseUnhandled(
-      "ets_Float3DVec vde_poseVec( const ets_Float3DMat& poseMatA, "
-      "vde_EulerConvention conventionA )",
-      conventionA);
+  requireKnown(conventionA,
+               "ets_Float3DVec vde_poseVec( const ets_Float3DMat& poseMatA, "
+               "vde_EulerConvention conventionA )");
+  return conventionA == vde_EULER_ZYX ? poseVecZYX(poseMatA.m)
+                                      : poseVecZXY(poseMatA.m);
 }
 
 ets_Float3DMat vde_rigidMat(const ets_FloatVec& rigidVecA,
                             vde_EulerConvention conventionA) {
+  constexpr char kFunction[] =
+      "ets_Float3DMat vde_rigidMat( const ets_FloatVec& rigidVecA, "
+      "vde_EulerConvention conventionA )";
+  requireKnown(conventionA, kFunction);
   if (rigidVecA.size() < 4) {
-    throw ert_Error(
-        "ets_Float3DMat vde_rigidMat( const ets_FloatVec& rigidVecA, "
-        "vde_EulerConvention conventionA ):\nrigidVecA.size() < 4");
+    throw ert_Error("%s:\nrigidVecA.size() < 4", kFunction);
   }
   return vde_poseMat({rigidVecA[0], rigidVecA[1], rigidVecA[2]}, conventionA) *
          rigidVecA[3];
@@ -122,6 +116,9 @@ ets_Float3DMat vde_rigidMat(const ets_FloatVec& rigidVecA,
 
 ets_FloatVec vde_rigidVec(const ets_Float3DMat& rigidMatA,
                           vde_EulerConvention conventionA) {
+  requireKnown(conventionA,
+               "ets_FloatVec vde_rigidVec( const ets_Float3DMat& rigidMatA, "
+               "vde_EulerConvention conventionA )");
   ets_FloatVec rigidVec = vde_poseFloatVec(vde_poseVec(rigidMatA, conventionA));
   rigidVec.append(
       static_cast<float>(std::pow(double{rigidMatA.det()}, 1.0 / 3)));

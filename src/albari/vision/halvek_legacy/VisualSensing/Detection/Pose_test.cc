@@ -1,5 +1,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
 
+#include <cmath>
+
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/test_util.h"
 
 FACE_NAMESPACE_BEGIN
@@ -30,6 +32,17 @@ TEST(PoseTest, ComesBackFromTheMatrix) {
           ets_Float3DVec(80, -85, -100)}) {
       expectNear(vde_poseVec(vde_poseMat(pose, convention), convention), pose);
     }
+  }
+}
+
+// Those who compare stored poses rely on the last bit.
+TEST(PoseTest, RoundsOnlyTheDegrees) {
+  for (int32 i = 1; i <= 20; ++i) {
+    const float sine = static_cast<float>(i) / 20;
+    const ets_Float3DMat panned(1, 0, 0, 0, 1, 0, sine, 0, 1);
+    const double radians = std::atan2(sine, 1.0f);
+    EXPECT_EQ(vde_poseVec(panned, vde_EULER_ZXY).y,
+              static_cast<float>(radians * 180 / M_PI));
   }
 }
 
@@ -65,10 +78,17 @@ TEST(PoseTest, IsMirrored) {
 
 TEST(PoseTest, RefusesOtherConventions) {
   const auto other = static_cast<vde_EulerConvention>(2);
-  EXPECT_THAT(errorOf([&] { vde_poseMat({}, other); }),
-              testing::EndsWith("unhandled convention '2'"));
-  EXPECT_THAT(errorOf([&] { vde_poseVec({}, other); }),
-              testing::EndsWith("unhandled convention '2'"));
+  const ets_FloatVec rigid = floatVec({1, 2, 3, 4});
+  for (const auto& [function, error] :
+       {std::pair("vde_poseMat(", errorOf([&] { vde_poseMat({}, other); })),
+        std::pair("vde_poseVec(", errorOf([&] { vde_poseVec({}, other); })),
+        std::pair("vde_rigidMat(",
+                  errorOf([&] { vde_rigidMat(rigid, other); })),
+        std::pair("vde_rigidVec(",
+                  errorOf([&] { vde_rigidVec({}, other); }))}) {
+    EXPECT_THAT(error, testing::HasSubstr(function));
+    EXPECT_THAT(error, testing::EndsWith("unhandled convention '2'"));
+  }
 }
 
 }  // namespace
