@@ -16,7 +16,8 @@ float vbs_AnglePairs::map(float angleA) const {
   const float y1 = next < size ? dstArr[next] : 90;
   // From an anchor at 90 on it goes nowhere.
   const float part = x1 > x0 ? (angle - x0) / (x1 - x0) : 0;
-  return std::copysign(y0 + part * (y1 - y0), angleA);
+  const auto mapped = static_cast<float>(y1 * part + (1.0 - part) * y0);
+  return angleA > 0 ? mapped : 0 - mapped;  // Never -0.
 }
 
 void vbs_AnglePairs::readPairs(esm_InStream& inA) {

@@ -37,6 +37,10 @@ TEST(AngleMapTest, GoesStraightBetweenAnchors) {
   map.srcArr[0] = 90;
   map.dstArr[0] = 85;
   EXPECT_EQ(map.map(90), 85);
+  // What is mapped beyond 0 changes its side.
+  map.dstArr[0] = -9;
+  EXPECT_EQ(map.map(30), -3);
+  EXPECT_EQ(map.map(-30), 3);
   map.srcArr.append(1);
   const std::string unequal = written(map);
   EXPECT_NE(errorOf([&] { readFrom(unequal, map); }), "");
