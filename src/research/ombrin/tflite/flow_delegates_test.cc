@@ -709,21 +709,21 @@ TEST_F(GlContextTest, ContextMayEndBeforeTheInterpreter) {
   EXPECT_TRUE(host.Works());
 }
 
-// A size that no GPU can have shows that somebody read the table.
 TEST_F(GlContextTest, MeasuredWorkgroupsComeFirst) {
-  std::string renderer;
-  {
-    const platform::EglTestHost host;
-    renderer = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
-  }
+  pellux::EglContextOptions context_options;
+  context_options.no_config = true;
+  context_options.make_current = true;
+  const pellux::EglContext context(context_options);
+  const auto* const renderer =
+      reinterpret_cast<const char*>(glGetString(GL_RENDERER));
   namespace gl = flow::opengl;
   flatbuffers::FlatBufferBuilder builder;
   const std::vector<uint32_t> nodes = {0};
   const std::vector<flatbuffers::Offset<gl::MeasuredWorkgroup>> workgroups = {
       gl::CreateMeasuredWorkgroupDirect(
-          builder, gl::CreateWorkgroupSize(builder, 1 << 20, 1, 1), &nodes)};
+          builder, gl::CreateWorkgroupSize(builder, 3, 5, 7), &nodes)};
   const std::vector<flatbuffers::Offset<gl::MeasuredGpu>> gpus = {
-      gl::CreateMeasuredGpuDirect(builder, renderer.c_str(), &workgroups)};
+      gl::CreateMeasuredGpuDirect(builder, renderer, &workgroups)};
   gl::FinishWorkgroupTableBuffer(
       builder, gl::CreateWorkgroupTableDirect(builder, &gpus));
 
@@ -731,9 +731,15 @@ TEST_F(GlContextTest, MeasuredWorkgroupsComeFirst) {
   options.workgroups = builder.GetBufferPointer();
   const DelegatePtr delegate = NewDelegate(options);
   TfLiteTestInterpreter interpreter(model_);
-  const base::LogCapture log;
-  EXPECT_FALSE(interpreter.Apply(delegate.get()));
-  EXPECT_THAT(log.Warnings(), Contains(HasSubstr("local_size_x = 1048576")));
+  ASSERT_TRUE(interpreter.Apply(delegate.get()));
+  // The programs are among the context's first objects.
+  std::vector<std::vector<GLint>> sizes;
+  for (GLuint name = 1; name < 100; ++name) {
+    if (!glIsProgram(name)) continue;
+    sizes.emplace_back(3);
+    glGetProgramiv(name, GL_COMPUTE_WORK_GROUP_SIZE, sizes.back().data());
+  }
+  EXPECT_THAT(sizes, Contains(ElementsAre(3, 5, 7)));
 }
 
 TEST(DeleteFlowDelegateTest, AcceptsNull) { DeleteFlowDelegate(nullptr); }
