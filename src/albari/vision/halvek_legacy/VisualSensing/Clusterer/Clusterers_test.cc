@@ -190,6 +190,29 @@ TYPED_TEST(ClusterersTest, RefuseOtherCaches) {
                         "(evc_Relator)"));
 }
 
+TEST(ClustererTest, TakesTheFirstOfEquals) {
+  Cues pairs(6, {{0, 1, .9f}, {2, 3, .9f}, {4, 5, .9f}});
+  EXPECT_EQ(vcr_Clusterer().createClusters(kRelator, 0.5f, pairs.infos), 3);
+  EXPECT_THAT(pairs.clusters(), ElementsAre(1, 1, 2, 2, 3, 3));
+  for (const int32 seed : {0, 2, 4}) {
+    EXPECT_EQ(pairs.infos[seed].outConfidence, 1);
+    EXPECT_NEAR(pairs.infos[seed + 1].outConfidence, 0.9f, 1e-5);
+  }
+
+  // The last cue is as close to the first cluster as to the second.
+  Cues between(9, {{0, 1, .9f},
+                   {0, 2, .9f},
+                   {0, 3, .8f},
+                   {4, 5, .9f},
+                   {4, 6, .9f},
+                   {4, 7, .8f},
+                   {3, 8, .7f},
+                   {7, 8, .7f}});
+  EXPECT_EQ(vcr_Clusterer().createClusters(kRelator, 0.5f, between.infos), 2);
+  EXPECT_THAT(between.clusters(), ElementsAre(1, 1, 1, 1, 2, 2, 2, 2, 1));
+  EXPECT_NEAR(between.infos[8].outConfidence, 0.56f, 1e-5);
+}
+
 // Forty cues, of which some are similar, some repel each other and some have
 // clusters already.
 Cues manyCues() {

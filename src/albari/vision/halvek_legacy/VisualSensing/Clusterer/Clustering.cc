@@ -98,6 +98,24 @@ void vcr_Clustering::findBestNeighbours() {
 
 // Plants seeds, and puts them in front.
 void vcr_Clustering::sow(Order& orderA) {
+  if (neighboursE.useShortLists) {
+    sowFromList(orderA);
+    return;
+  }
+  const auto isSparser = [&](int32 aA, int32 bA) {
+    return baseE[aA].density < baseE[bA].density;
+  };
+  int32 cluster = 0;
+  for (auto next = orderA.begin(); next != orderA.end(); ++next) {
+    const auto densest = std::max_element(next, orderA.end(), isSparser);
+    if (!(baseE[*densest].density > kMinDensity)) return;
+    std::swap(*densest, *next);
+    plant(*next, cluster++);
+  }
+}
+
+// The same with a list that gets shorter.
+void vcr_Clustering::sowFromList(Order& orderA) {
   Order left = orderA;
   for (int32 cluster = 0;; ++cluster) {
     const int32 densest = findDensest(left);
@@ -154,17 +172,17 @@ void vcr_Clustering::plant(int32 indexA, int32 clusterA) {
 // The first records of the order are placed already. Those that cannot be
 // placed have no cluster then.
 void vcr_Clustering::grow(Order& orderA) {
-  if (baseE.hasRepelIds()) {
-    growApart(orderA);
+  if (neighboursE.useShortLists && !baseE.hasRepelIds()) {
+    growFromList(orderA);
   } else {
-    growFreely(orderA);
+    growInOrder(orderA);
   }
   for (const int32 index : orderA) {
     if (!baseE[index].isPlaced()) baseE[index].id = -1;
   }
 }
 
-void vcr_Clustering::growApart(Order& orderA) {
+void vcr_Clustering::growInOrder(Order& orderA) {
   const auto isPlaced = [&](int32 indexA) { return baseE[indexA].isPlaced(); };
   auto pool = std::find_if_not(orderA.begin(), orderA.end(), isPlaced);
   for (; pool != orderA.end(); ++pool) {
@@ -188,9 +206,8 @@ void vcr_Clustering::growApart(Order& orderA) {
   }
 }
 
-// The same without rivals. A short list of the best candidates spares the look
-// at all others.
-void vcr_Clustering::growFreely(const Order& orderA) {
+// The same without rivals, from a list of the best candidates.
+void vcr_Clustering::growFromList(const Order& orderA) {
   vcr_IdxSimArr best;
   for (;;) {
     if (best.size() == 0) {

@@ -14,6 +14,9 @@ struct vcr_Neighbours {
   float thr = 0;                           // Similarities are above it.
   std::vector<const vcr_IdxSimArr*> rows;  // Of the first records.
   ebs_ObjectPtr owner;                     // Of the rows.
+  // Whether short lists spare the look at all records for the next one, at the
+  // price of another order between equals. Without them, the first one counts.
+  bool useShortLists = false;
 };
 
 // Puts the records of a base into clusters. Seeds are sown where most records
@@ -46,11 +49,12 @@ class vcr_Clustering {
 
   void findBestNeighbours();
   void sow(Order& orderA);
+  void sowFromList(Order& orderA);
   int32 findDensest(Order& leftA) const;
   void plant(int32 indexA, int32 clusterA);
   void grow(Order& orderA);
-  void growApart(Order& orderA);
-  void growFreely(const Order& orderA);
+  void growInOrder(Order& orderA);
+  void growFromList(const Order& orderA);
   bool offer(int32 indexA, int32 placedA, float simA);
   // Calls joinedA( index, sim ) for those that accept.
   template <typename Function>

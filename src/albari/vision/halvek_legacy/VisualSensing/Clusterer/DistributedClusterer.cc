@@ -49,6 +49,7 @@ bool vcr_DistributedClusterer::findNeighbours(
   cacheBytesE.value = result->cache.cachedValues * int64{sizeof(vcr_IdxSim)};
   neighboursA.rows = result->cache.rowPtrs();
   neighboursA.owner = result.objectPtr;
+  neighboursA.useShortLists = true;
   return true;
 }
 
