@@ -105,9 +105,9 @@ bool vlf_TiledDetector::setProposals(const ert_TmplArr<ets_IntRect>& rectsA,
     const ets_Int2DVec size = rectsA[i].vecMax - rectsA[i].vecMin;
     ets_IntRect rect(center - size, center);
     rect.vecMax += size;
-    const int32 roll = rollsA[i] > 179 ? rollsA[i] - 360 : rollsA[i];
-    const int32 start = std::max(roll - 30, -180);
-    const int32 end = std::min(roll + 30, 180);
+    const int64 roll = rollsA[i] > 179 ? rollsA[i] - 360 : rollsA[i];
+    const int64 start = std::max<int64>(roll - 30, -180);
+    const int64 end = std::min<int64>(roll + 30, 180);
     frameE.proposals.push_back(
         {rect.intersect(image),
          vlf_rollQuadrants(static_cast<float>(start),

@@ -2,8 +2,11 @@
 
 #include <gmock/gmock.h>
 
+#include <vector>
+
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_damage.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_object.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/ScalarMap.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/test_library.h"
@@ -82,6 +85,50 @@ TEST(TiledDetectorTest, LooksOnlyWhereItIsToldInEnsembleMode) {
             "");
 }
 
+// Remembers where a detector looks. Copies share it.
+class WatchedTracer : public TestObject<WatchedTracer, vpe_SpotTracer> {
+ public:
+  struct Log {
+    std::vector<ets_IntRect> regions;
+    std::vector<float> firstRow;
+  };
+
+  explicit WatchedTracer(Log* logA) : logE(logA) {}
+  int32 evaluate(const eim_ByteImage& imageA,
+                 vlf_WayPoint& wayPointA) const override {
+    if (wayPointA.pos.y == 0) logE->firstRow.push_back(wayPointA.pos.x);
+    return vpe_SpotTracer::evaluate(imageA, wayPointA);
+  }
+  void initTiling(const eim_ByteImage&, int32, int32, int32, int32, int32,
+                  int32, int32,
+                  const ert_TmplArr<ets_IntRect>* regionsA) override {
+    logE->regions.assign(regionsA->begin(), regionsA->end());
+  }
+
+ private:
+  Log* const logE;
+};
+
+TEST(TiledDetectorTest, TellsTheTracerWhereProposalsAre) {
+  for (const auto& [roll, region] :
+       {std::pair(0, ets_IntRect(20, 10, 40, 30)),
+        std::pair(90, ets_IntRect(10, 39, 30, 59))}) {
+    WatchedTracer::Log log;
+    vlf_TiledDetector detector = spotDetector();
+    detector.scanTracer.set(WatchedTracer(&log));
+    detector.setRollRange(-180, 360);
+    detector.setEnsembleMode(true);
+    ert_TmplArr<ets_IntRect> rects;
+    rects.append({103, 62, 143, 102});
+    ebs_IntArr rolls;
+    rolls.append(roll);
+    detector.setProposals(rects, rolls, 320, 240);
+    found(detector, spotAt(140, 96));
+    ASSERT_EQ(log.regions.size(), 1) << roll;
+    EXPECT_EQ(written(log.regions[0]), written(region)) << roll;
+  }
+}
+
 struct RegionCase {
   ets_IntRect region;
   const char* found;
@@ -111,6 +158,16 @@ TEST(TiledDetectorTest, LeavesRegionsOut) {
   EXPECT_EQ(found(vlf_TiledDetector(detector), image), "(112 68 4) 0.5  ");
   detector.clearRegions();
   EXPECT_EQ(found(detector, image), "(112 68 4) 0.5  ");
+}
+
+TEST(TiledDetectorTest, LeavesRegionsOutOfTurnedImages) {
+  WatchedTracer::Log log;
+  vlf_TiledDetector detector = spotDetector();
+  detector.scanTracer.set(WatchedTracer(&log));
+  detector.setRollRange(-120, 60);
+  detector.addRegion({0, 0, 320, 38});
+  found(detector, eim_ByteImage(320, 241));
+  EXPECT_THAT(log.firstRow, testing::ElementsAre(0, 10, 20, 30, 40, 60));
 }
 
 // The spot looks the same from all sides, so that each quadrant finds it, with

@@ -74,7 +74,7 @@ class Scan {
   void scan(const Level& levelA);
   std::vector<ets_IntRect> exclusions(const Level& levelA) const;
   ert_TmplArr<ets_IntRect> proposals(const Level& levelA) const;
-  ets_IntRect toLevel(const ets_IntRect& rectA, const Level& levelA) const;
+  ets_IntRect inRegion(const ets_IntRect& rectA) const;
   ets_Float2DVec toRegion(const ets_Float2DVec& positionA,
                           const Level& levelA) const;
 
@@ -169,6 +169,7 @@ double maxScale(int32 sizeA, int32 minSizeA, int32 tileSizeA) {
 }
 
 void Scan::run() {
+  if (settingsE.ensembleMode && frameE.proposals.empty()) return;
   constexpr double kMinScale = 0.2;
   const double low = settingsE.minDistance / refDistanceE;
   const double high = settingsE.maxDistance < 0
@@ -182,9 +183,11 @@ void Scan::run() {
                 maxScale(regionE.height(), settingsE.minImageSize.height,
                          settingsE.tileSize.height)}));
   const int32 octave = settingsE.scalesPerOctave;
-  for (int32 first = minLevel; first < minLevel + octave && first <= maxLevel;
-       ++first) {
-    const int32 phase = (first % octave + octave) % octave;
+  for (int32 phase = 0; phase < octave; ++phase) {
+    // The smallest level of the phase.
+    const int32 first =
+        minLevel + ((phase - minLevel) % octave + octave) % octave;
+    if (first > maxLevel) continue;
     makeBase(first);
     for (int32 quadrant = 0; quadrant < vlf_QUADRANTS; ++quadrant) {
       if (!scans(quadrant, phase)) continue;
@@ -211,6 +214,13 @@ bool Scan::scans(int32 quadrantA, int32 phaseA) const {
                      });
 }
 
+ets_FloatRect shrunk(const ets_IntRect& rectA, float scaleA) {
+  ets_FloatRect rect = rectA;
+  rect.vecMin *= 1 / scaleA;
+  rect.vecMax *= 1 / scaleA;
+  return rect;
+}
+
 void Scan::makeBase(int32 levelA) {
   if (levelA == 0) {
     baseE = regionE;
@@ -226,24 +236,18 @@ void Scan::makeBase(int32 levelA) {
     vlf_sizeToScale(regionE, step, baseE);
     baseE.fill(0);
     for (const vlf_TiledFrame::Proposal& proposal : frameE.proposals) {
-      ets_FloatRect part = proposal.rect;
-      part += -ets_Float2DVec(rectE.vecMin);
-      part.vecMin *= static_cast<float>(1 / scale);
-      part.vecMax *= static_cast<float>(1 / scale);
-      vlf_scale(regionE, step, ets_IntRect(part), baseE);
+      const ets_IntRect part(
+          shrunk(inRegion(proposal.rect), static_cast<float>(scale)));
+      vlf_scale(regionE, step, part, baseE);
     }
   }
   for (; halvings > 0; --halvings) eim_halve(baseE);
 }
 
-ets_IntRect Scan::toLevel(const ets_IntRect& rectA, const Level& levelA) const {
+// From places in the image.
+ets_IntRect Scan::inRegion(const ets_IntRect& rectA) const {
   ets_IntRect rect = rectA.intersect(rectE);
-  rect += ets_Int2DVec() - rectE.vecMin;
-  ets_FloatRect scaled =
-      vlf_turnRect(rect, levelA.quadrant, regionE.width(), regionE.height());
-  scaled.vecMin *= 1 / levelA.scale;
-  scaled.vecMax *= 1 / levelA.scale;
-  return ets_IntRect().import(scaled, ebs_ROUND);
+  return rect += ets_Int2DVec() - rectE.vecMin;
 }
 
 ets_Float2DVec Scan::toRegion(const ets_Float2DVec& positionA,
@@ -254,9 +258,14 @@ ets_Float2DVec Scan::toRegion(const ets_Float2DVec& positionA,
 }
 
 std::vector<ets_IntRect> Scan::exclusions(const Level& levelA) const {
+  const auto inLevel = [&levelA](const ets_IntRect& rectA) {
+    return ets_IntRect().import(shrunk(rectA, levelA.scale), ebs_ROUND);
+  };
+  const ets_IntRect level = inLevel(regionE.rect());
   std::vector<ets_IntRect> rects;
   for (const ets_IntRect& rect : frameE.exclusions) {
-    rects.push_back(toLevel(rect, levelA));
+    rects.push_back(vlf_turnRect(inLevel(inRegion(rect)), levelA.quadrant,
+                                 level.width(), level.height()));
   }
   return rects;
 }
@@ -269,7 +278,10 @@ ert_TmplArr<ets_IntRect> Scan::proposals(const Level& levelA) const {
     const ets_IntRect turned =
         vlf_turnRect(proposal.rect, levelA.quadrant, 0, 0);
     const float smallest = std::max(turned.width() / 8, 10) / refDistanceE;
-    const ets_IntRect rect = toLevel(proposal.rect, levelA);
+    const ets_IntRect rect(
+        shrunk(vlf_turnRect(inRegion(proposal.rect), levelA.quadrant,
+                            regionE.width(), regionE.height()),
+               levelA.scale));
     if (levelOf(smallest) <= levelA.number && !rect.isEmpty()) {
       rects.append(rect);
     }
@@ -430,8 +442,8 @@ void Scan::report(vde_DetInfoArr& infoArrA) {
     const float certainty =
         std::log(std::max(hit.weight, 1.0f)) / std::log(settingsE.stageBase) -
         threshold;
-    const float activity = certainty / (certainty + 1);
-    if (certainty < 0) continue;
+    if (!(certainty >= 0)) continue;
+    const auto activity = static_cast<float>(certainty / (certainty + 1.0));
     if (vde_isForTracking && !(activity > settingsE.confThresh)) continue;
     vde_DetInfo info = detection({hit.vec[kX], hit.vec[kY]},
                                  std::exp2(hit.vec[kLog2Scale]), activity);
