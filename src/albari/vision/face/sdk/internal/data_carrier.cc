@@ -32,7 +32,7 @@ void DataCarrier::PutImage(const uint8_t* pixels, int32_t width, int32_t height,
   if (int64_t{width} * height >
       std::numeric_limits<int32_t>::max() / channels) {
     LOG(FATAL) << "DataCarrier::PutImage:\nImage is too large.\nImages bigger "
-                  "than 2 Gigabytes are currently not supported by the SDK.\n";
+                  "than 2 Gigabytes arecurrently not supported by the SDK.\n";
   }
   const bool is_grey = channels == 1;
   const Pixels image = NewImage({width, height}, /*has_chroma=*/!is_grey);
