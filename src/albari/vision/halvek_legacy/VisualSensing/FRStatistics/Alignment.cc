@@ -6,19 +6,13 @@ FACE_NAMESPACE_BEGIN
 
 namespace {
 
-// Of faces, in pixels. Useful files ask for some hundred.
-constexpr int32 kMostSide = 8192;
-
 void check(const eim_ByteImage& imageA, const egp_SpatialGraph& graphA,
            const egp_SpatialGraph& referenceA, int32 widthA, int32 heightA,
            const char* functionA) {
   if (imageA.pixelCount() == 0 || widthA == 0 || heightA == 0) {
     throw ert_Error("%s: array is empty", functionA);
   }
-  if (widthA > kMostSide || heightA > kMostSide) {
-    throw ert_Error("%s: a face of %i x %i pixels is too large", functionA,
-                    widthA, heightA);
-  }
+  vfs_checkFaceSize(widthA, heightA, functionA);
   const int32 common = egp_CommonNodes(graphA, referenceA).indices1.size();
   if (common < 2) {
     throw ert_Error("%s: only %i nodes of the reference graph are in the face",
@@ -32,6 +26,15 @@ ege_RBFMap2D bending(const egp_SpatialGraph& fromA,
 }
 
 }  // namespace
+
+void vfs_checkFaceSize(int64 widthA, int64 heightA, const char* functionA) {
+  // Useful files ask for some hundred pixels.
+  constexpr int64 kMostSide = 8192;
+  if (widthA <= kMostSide && heightA <= kMostSide) return;
+  throw ert_Error("%s: a face of %lli x %lli pixels is too large", functionA,
+                  static_cast<long long>(widthA),
+                  static_cast<long long>(heightA));
+}
 
 ets_Float2DAlt vfs_alignFace(const eim_ByteImage& imageA,
                              const egp_SpatialGraph& graphA,

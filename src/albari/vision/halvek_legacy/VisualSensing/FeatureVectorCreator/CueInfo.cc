@@ -10,6 +10,7 @@ FACE_NAMESPACE_BEGIN
 namespace {
 
 constexpr int32 kMaxJetSize = 1 << 16;
+constexpr float kMaxRadius = 1024;
 
 void writeVec(esm_OutStream& outA, const char* formatA,
               const ets_Float3DVec& vecA) {
@@ -88,6 +89,9 @@ esm_InStream& vfv_CueInfo::read(esm_InStream& inA) {
   }
   if (levels < 0 || std::abs(int64{spin}) * std::max(levels, 1) > kMaxJetSize) {
     inA.raiseParseError("no cue has %i levels and a spin of %i", levels, spin);
+  }
+  if (!(radius <= kMaxRadius)) {
+    inA.raiseParseError("no cue has a radius of %g", double{radius});
   }
   return inA;
 }

@@ -177,9 +177,9 @@ TEST(CueInfoTest, ReadsOldForms) {
 }
 
 TEST(CueInfoTest, RefusesSizesThatCannotBe) {
-  for (const char* const counts :
-       {"levels=-1 spin=4", "levels=100000 spin=-100000"}) {
-    const std::string text = std::string("vfv_CueInfo 1.03 ") + counts;
+  for (const char* const sizes :
+       {"levels=-1 spin=4", "levels=100000 spin=-100000", "radius=16000"}) {
+    const std::string text = std::string("vfv_CueInfo 1.03 ") + sizes;
     EXPECT_THAT(errorOf([&] { readFrom<vfv_CueInfo>(text); }),
                 HasSubstr("no cue has"));
   }

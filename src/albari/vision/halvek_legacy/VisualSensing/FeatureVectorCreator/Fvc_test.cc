@@ -265,6 +265,34 @@ TEST(CompactFvcTest, HasNothingLeftByDefault) {
   EXPECT_NEAR(vec.norm(), std::sqrt(20), 1e-4);
 }
 
+TEST(CompactFvcTest, RefusesWaveletsWithoutEnd) {
+  vfv_CueInfoList model;
+  vfv_CueInfo cue = makeModel(false, {}).cue(0);
+  cue.k = 1e-4f;
+  model.list.append(cue);
+  vfv_CompactFvc creator;
+  creator.refGraph.set(testPersonLandmarks());
+  creator.eyeDistance = 60;
+  creator.setCueModel(model);
+  const TestPicture picture = drawTestPerson(1, 0);
+  ets_FloatVec vec;
+  EXPECT_THAT(
+      errorOf([&] { creator.process(picture.image, picture.graph, vec); }),
+      EndsWith("pixels is too large"));
+}
+
+TEST(PatchFvcTest, RefusesBordersWithoutEnd) {
+  vfv_PatchFvc creator;
+  creator.refGraph.set(testPersonLandmarks());
+  creator.setCueModel(makeModel(true, {}));
+  creator.border = 15000;
+  const TestPicture picture = drawTestPerson(1, 0);
+  ets_FloatVec vec;
+  EXPECT_THAT(
+      errorOf([&] { creator.process(picture.image, picture.graph, vec); }),
+      EndsWith("pixels is too large"));
+}
+
 // Patches have length 1, so that only the weights are left.
 TEST(PatchFvcTest, TrustsTheSideThatFacesTheCamera) {
   egp_SpatialGraph head = testPersonLandmarks();

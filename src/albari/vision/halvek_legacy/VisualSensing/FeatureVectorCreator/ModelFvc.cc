@@ -9,6 +9,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/MapVector.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/RefDistance.h"
+#include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/Alignment.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -85,13 +86,15 @@ ets_FloatVec vfv_PairFvc::features(
   ets_Float3DMat pose = egp_rigidAlt(refGraphA, graphA).mat;
   vde_uprightPose(pose, vde_EULER_ZXY);
   const ets_FloatRect box = boundingBox(cuesA, pose).grow(border);
+  const int32 width = ebs_roundToInt32(box.width());
+  const int32 height = ebs_roundToInt32(box.height());
+  vfs_checkFaceSize(width, height, processSignature().c_str());
   egp_SpatialGraph target = refGraphA;
   target.transform(pose, {}).translate(-box.vecMin);
 
   const ets_Float2DAlt toTarget = egp_alt(graphA, target, ets_RIGID_MIRROR);
   eim_ByteImage image;
-  eim_filterWarp(image, imageA, toTarget, ebs_roundToInt32(box.width()),
-                 ebs_roundToInt32(box.height()), 3, true, false);
+  eim_filterWarp(image, imageA, toTarget, width, height, 3, true, false);
   egp_SpatialGraph landmarks = graphA;
   landmarks.mapXY(toTarget);
   const vfv_SeenFace face(image, refGraphA, landmarks, histEqualization);
