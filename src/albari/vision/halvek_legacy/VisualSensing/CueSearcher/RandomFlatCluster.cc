@@ -75,7 +75,7 @@ int32 vcs_RandomFlatCluster::search(const evc_Cue& probeA, int32 sizeA,
   }
   const float share = static_cast<float>(clusters) * searchDensity;
   const auto wanted = static_cast<int32>(std::lrint(share));
-  const int32 visited = std::min(std::max(wanted, 1), centreCount);
+  const int32 visited = std::min(std::max(wanted, 1), bestCentres.finish());
   for (int32 i = 0; i < visited; ++i) {
     const int32 centre = centres[i];
     for (int32 k = starts[centre]; k < starts[centre + 1]; ++k) {

@@ -70,6 +70,13 @@ TEST_F(SearcherTest, ClustersAreLookedIntoByTheirCentres) {
   searcher.searchDensity = 1;
   EXPECT_THAT(found(searcher, 9), ElementsAre(2, 4, 1, 3, 0, 5));
 
+  // No cluster is better than the others.
+  struct Unsure : evc_Relator {
+    float sim(const evc_Cue&, const evc_Cue&) const override { return NAN; }
+  };
+  searcher.preparedE.relator.ptr.adopt(new Unsure);
+  EXPECT_THAT(found(searcher, 3), ElementsAre());
+
   searcher.preparedE.cues.pop_back();
   EXPECT_THAT(errorOf([&] { found(searcher, 3); }),
               HasSubstr("Index array mismatch"));
