@@ -12,6 +12,9 @@ constexpr char kRun[] =
     "void vcr_DistributedClustererJob::run( int64 partA, int64 partsA, "
     "ebs_JobResult& resultA ) const";
 
+// So that parts of parts can still be counted.
+constexpr int64 kMaxParts = int64{1} << 31;
+
 vcr_ClusterFunction clusterFunction(const ebs_String& nameA) {
   for (const auto function : {vcr_CREATE, vcr_ASSIGN, vcr_MERGE}) {
     if (nameA == vcr_name(function)) return function;
@@ -139,6 +142,11 @@ esm_OutStream& vcr_DistributedClustererJob::write(esm_OutStream& outA) const {
 esm_InStream& vcr_DistributedClustererJob::read(esm_InStream& inA) {
   baseE = nullptr;
   ebs_TmplRecord::read(inA);
+  if (partE < 0 || partE >= partsE || partsE > kMaxParts) {
+    inA.raiseParseError("no job is part %lli of %lli",
+                        static_cast<long long>(partE),
+                        static_cast<long long>(partsE));
+  }
   connect();
   return inA;
 }

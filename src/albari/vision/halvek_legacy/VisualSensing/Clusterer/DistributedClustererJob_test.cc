@@ -114,6 +114,18 @@ TEST_F(DistributedClustererJobTest, CanBeSplitAgain) {
   EXPECT_EQ(Job().cost(), -1);
 }
 
+TEST_F(DistributedClustererJobTest, RefusesPartsThatCannotBe) {
+  const std::string text = written(Job(0.5f, base, "createClusters", 0));
+  const size_t parts = text.find("job part =");
+  for (const char* const damaged :
+       {"job part = 2 job parts = 2 }", "job part = -1 job parts = 2 }",
+        "job part = 0 job parts = 4611686018427387904 }"}) {
+    EXPECT_THAT(
+        errorOf([&] { readFrom<Job>(text.substr(0, parts) + damaged); }),
+        HasSubstr("no job is part"));
+  }
+}
+
 TEST_F(DistributedClustererJobTest, OwnsWhatItWasGivenAsACopy) {
   Result expected, result;
   Job copy;
