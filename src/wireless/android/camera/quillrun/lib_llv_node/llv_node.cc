@@ -34,19 +34,19 @@ const T* ReadList(const common::DataSeries<T[N]>& series, int64_t frame_id) {
   return list == nullptr ? nullptr : *list;
 }
 
+// The same, but leaves `value` alone if there is nothing.
+template <typename T, typename Value>
+void ReadInto(const common::DataSeries<T>& series, int64_t frame_id,
+              Value* value) {
+  if (const T* const sent = series.Read(frame_id)) *value = *sent;
+}
+
 void LogOtherSize(const char* source, const common::Vector2_32i& engine_size,
                   const common::Vector2_32i& size) {
   LOG(ERROR) << source
              << " dimension is not matched! orig_width = " << engine_size.x()
              << ", orig_height = " << engine_size.y()
              << ", new_width = " << size.x() << ", new_height = " << size.y();
-}
-
-// The same, but leaves `value` alone if there is nothing.
-template <typename T, typename Value>
-void ReadInto(const common::DataSeries<T>& series, int64_t frame_id,
-              Value* value) {
-  if (const T* const sent = series.Read(frame_id)) *value = *sent;
 }
 
 }  // namespace
