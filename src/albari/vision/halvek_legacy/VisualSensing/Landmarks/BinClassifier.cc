@@ -2,6 +2,7 @@
 
 #include <string_view>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/CastPtr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectCollection.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/OptionalField.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
@@ -76,14 +77,26 @@ float vlf_BinClassifier::process(const eim_Image& imageA,
 
 const vlf_Feature& vlf_BinClassifier::choose(
     const eim_Image& imageA, const egp_SpatialGraph& graphA) const {
-  if (!featureSwitch.ptr) return feature.object<vlf_Feature>();
-  const auto& features = feature.object<ebs_ObjectCollection>();
-  const int32 index =
-      featureSwitch.object<vcl_Switch>().process(imageA, graphA);
+  constexpr char kInvalid[] = "invalid feature";
+  if (!feature.ptr) throw ert_Error("%s:\nfeature missing", kBinProcess);
+  if (!featureSwitch.ptr) {
+    return ebs_require<vlf_Feature>(feature.ptr, kBinProcess, kInvalid);
+  }
+  const auto* const chooser = ebs_cast<vcl_Switch>(featureSwitch.ptr);
+  if (chooser == nullptr) {
+    throw ert_Error("%s:\ninvalid switch %s", kBinProcess,
+                    featureSwitch.ptr->classId().name);
+  }
+  const auto& features = ebs_require<ebs_ObjectCollection>(
+      feature.ptr, kBinProcess,
+      "invalid feature (ebs_ObjectCollection required when switchE is "
+      "defined)");
+  const int32 index = chooser->process(imageA, graphA);
   if (index < 0 || index >= features.size()) {
     throw ert_RangeError("%s:\nindex %i out of range", kBinProcess, index);
   }
-  return features.elementAs<vlf_Feature>(index);
+  return ebs_require<vlf_Feature>(features.element(index), kBinProcess,
+                                  kInvalid);
 }
 
 esm_InStream& vlf_BinSymClassifier::read(esm_InStream& inA) {
@@ -94,13 +107,17 @@ esm_InStream& vlf_BinSymClassifier::read(esm_InStream& inA) {
 
 float vlf_BinSymClassifier::process(const eim_Image& imageA,
                                     const egp_SpatialGraph& graphA) const {
-  const auto& positive = posFeature.object<vlf_Feature>();
-  const auto& negative = negFeature.object<vlf_Feature>();
+  const vlf_ShiftedWindows windows(imageA, graphA, patchTrafo, patchSize,
+                                   border, kSymProcess);
+  const auto& positive = ebs_require<vlf_Feature>(
+      posFeature.ptr, kSymProcess,
+      posFeature.ptr ? "invalid positive feature" : "positive feature missing");
+  const auto& negative = ebs_require<vlf_Feature>(
+      negFeature.ptr, kSymProcess,
+      negFeature.ptr ? "invalid negative feature" : "negative feature missing");
   if (positive.activeStages() != negative.activeStages()) {
     throw ert_Error("%s:\nactive stages mismatch", kSymProcess);
   }
-  const vlf_ShiftedWindows windows(imageA, graphA, patchTrafo, patchSize,
-                                   border, kSymProcess);
   return score(confOperator, windows.mean(positive, stageBase) -
                                  windows.mean(negative, stageBase));
 }

@@ -72,12 +72,32 @@ TEST(BinClassifierTest, NeedsATransformThatFits) {
   const egp_SpatialGraph face;
   EXPECT_THAT(errorOf([&] { classifier.process(eim_FloatImage(), face); }),
               EndsWith("imageA must be eim_ByteImage"));
-  classifier.border = -1;
-  EXPECT_THAT(errorOf([&] { classifier.process(markImage(0), face); }),
-              EndsWith("invalid patch size"));
+  for (const int32 border : {-1, 1 << 13, 0x7fffffff}) {
+    classifier.border = border;
+    EXPECT_THAT(errorOf([&] { classifier.process(markImage(0), face); }),
+                EndsWith("invalid patch size"))
+        << border;
+  }
   classifier.patchTrafo = ebs_ObjectRef();
   EXPECT_THAT(errorOf([&] { classifier.process(markImage(0), face); }),
               EndsWith("patch trafo missing"));
+}
+
+TEST(BinClassifierTest, TellsWhichPartIsWrong) {
+  vlf_BinClassifier classifier = markClassifier();
+  const auto error = [&classifier] {
+    return errorOf(
+        [&] { classifier.process(markImage(0), egp_SpatialGraph()); });
+  };
+  classifier.featureSwitch.set(CutTrafo());
+  EXPECT_THAT(error(), EndsWith("invalid switch vde_ImageTrafo"));
+  classifier.featureSwitch.set(SecondSwitch(0));
+  EXPECT_THAT(error(), EndsWith("required when switchE is defined)"));
+  classifier.featureSwitch = ebs_ObjectRef();
+  classifier.feature.set(CutTrafo());
+  EXPECT_THAT(error(), EndsWith("invalid feature"));
+  classifier.feature = ebs_ObjectRef();
+  EXPECT_THAT(error(), EndsWith("feature missing"));
 }
 
 TEST(BinSymClassifierTest, TakesOneFeatureFromTheOther) {
@@ -87,6 +107,9 @@ TEST(BinSymClassifierTest, TakesOneFeatureFromTheOther) {
   vlf_CompactQuadFeature turned = markFeature();
   turned.roll(90);
   classifier.posFeature.set(turned);
+  EXPECT_THAT(
+      errorOf([&] { classifier.process(markImage(0), egp_SpatialGraph()); }),
+      EndsWith("negative feature missing"));
   classifier.negFeature.set(markFeature());
   EXPECT_EQ(classifier.process(markImage(0), egp_SpatialGraph()), -64);
   classifier.posFeature.set(markFeature());

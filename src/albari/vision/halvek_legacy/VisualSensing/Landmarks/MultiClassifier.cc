@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/CastPtr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectCollection.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/MapVector.h"
@@ -26,7 +27,9 @@ float vlf_MultiClassifier::process(const eim_Image& imageA,
                                    float* scoreA) const {
   constexpr char kFunction[] =
       "float vlf_MultiClassifier::process( .... ) const";
-  const auto& features = featureArr.object<ebs_ObjectCollection>();
+  const auto& features = ebs_require<ebs_ObjectCollection>(
+      featureArr.ptr, kFunction,
+      featureArr.ptr ? "invalid feature array" : "feature array missing");
   if (features.size() == 0) {
     throw ert_Error("%s:\nno features available", kFunction);
   }
@@ -34,15 +37,18 @@ float vlf_MultiClassifier::process(const eim_Image& imageA,
                                    border, kFunction);
   ets_FloatVec scores;
   for (int32 i = 0; i < features.size(); ++i) {
-    scores.append(windows.mean(features.elementAs<vlf_Feature>(i), stageBase));
+    scores.append(
+        windows.mean(ebs_require<vlf_Feature>(features.element(i), kFunction,
+                                              "invalid feature"),
+                     stageBase));
   }
   ets_mapVector(vectorMap, scores);
   if (scores.size() == 0 || scores.size() != tagList.size()) {
     throw ert_Error("%s:\nnumber of tags mismatch", kFunction);
   }
   for (float& score : scores) {
-    score =
-        static_cast<float>(std::tanh(0.5 * (confFactor * score + confOffset)));
+    score = static_cast<float>(
+        std::tanh(0.5 * (double{confFactor} * score + confOffset)));
   }
   scoresA = scores;
   if (classIdxA != nullptr) *classIdxA = scores.maxIndex();

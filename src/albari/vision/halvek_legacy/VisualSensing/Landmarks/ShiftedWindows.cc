@@ -1,5 +1,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/ShiftedWindows.h"
 
+#include <algorithm>
+
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/ImageTrafo.h"
 
 FACE_NAMESPACE_BEGIN
@@ -18,11 +20,13 @@ vlf_ShiftedWindows::vlf_ShiftedWindows(const eim_Image& imageA,
   require(bool(trafoA.ptr), "patch trafo missing");
   const auto* const trafo = ebs_cast<vde_ImageTrafo>(*trafoA.ptr);
   require(trafo != nullptr, "invalid patch trafo");
-  const int32 width = sizeA.width + 2 * borderA;
-  const int32 height = sizeA.height + 2 * borderA;
-  require(sizeA.width > 0 && sizeA.height > 0 && borderA >= 0,
+  constexpr int64 kMaxSide = 1 << 13;  // No face in a photo is larger.
+  const int64 width = sizeA.width + int64{2} * borderA;
+  const int64 height = sizeA.height + int64{2} * borderA;
+  require(sizeA.width > 0 && sizeA.height > 0 && borderA >= 0 &&
+              std::max(width, height) <= kMaxSide,
           "invalid patch size");
-  imageE.size(width, height);
+  imageE.size(static_cast<int32>(width), static_cast<int32>(height));
   trafo->process(imageA, graphA, imageE);
   require(imageE.width() == width && imageE.height() == height,
           "patch trafo gives another size");
