@@ -136,6 +136,9 @@ TEST(TreeTest, FollowsTheBranchThatItsActivityChooses) {
   EXPECT_EQ(tree.test(vlf_Patch()), vbs_ACCEPTED);
   EXPECT_EQ(tree.activity(vlf_Patch()), 5);
   EXPECT_EQ(tree.activeStages(), -1);
+  tree.root.set(vlf_Branch());
+  EXPECT_EQ(tree.test(vlf_Patch()), vbs_REJECTED);
+  EXPECT_EQ(tree.test(vlf_Patch(), 1), vbs_REJECTED);
 }
 
 TEST(TreeTest, TurnsWithItsFeatures) {

@@ -69,6 +69,12 @@ int32 vlf_Tree::evaluate(const vlf_Patch& patchA, vlf_Opinion& opinionA) const {
   return root.object<vlf_Feature>().evaluate(patchA, opinionA);
 }
 
+int32 vlf_Tree::test(const vlf_Patch& patchA) const {
+  vlf_Opinion opinion;
+  opinion.status = vbs_REJECTED;
+  return evaluate(patchA, opinion);
+}
+
 void vlf_Tree::roll(float angleA) {
   if (!root.ptr) return;
   root.object<vlf_Feature>().roll(angleA);

@@ -56,6 +56,11 @@ class vlf_Tree : public ebs_TmplRecord<vlf_Tree, vlf_Feature> {
 
   float activity(const vlf_Patch& patchA) const override;
   int32 evaluate(const vlf_Patch& patchA, vlf_Opinion& opinionA) const override;
+  // Rejects what no feature looks at, unless there is no root.
+  int32 test(const vlf_Patch& patchA) const override;
+  int32 test(const vlf_Patch& patchA, float) const override {
+    return test(patchA);
+  }
   void roll(float angleA) override;
   void mirror(float angleA) override;
   using vlf_Feature::activeStages;
