@@ -9,8 +9,12 @@ FACE_NAMESPACE_BEGIN
 
 ert_Error vbs_error(const char* signatureA, const ebs_ClassId& cidA,
                     const char* reasonA, const char* detailA) {
+  const std::string name = cidA.name;
   std::string signature = signatureA;
-  signature.replace(signature.find("%s"), 2, cidA.name);
+  for (size_t i = 0; (i = signature.find('%', i)) != std::string::npos;) {
+    const bool isClass = signature[i + 1] == 's';
+    signature.replace(i, 2, isClass ? name : name.substr(0, name.find('_')));
+  }
   return ert_Error("%s:\n%s%s", signature.c_str(), reasonA, detailA);
 }
 

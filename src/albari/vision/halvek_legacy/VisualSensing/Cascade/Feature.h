@@ -7,8 +7,8 @@
 
 FACE_NAMESPACE_BEGIN
 
-// The signature has "%s" in place of the class. The detail may follow the
-// reason.
+// The signature has "%s" in place of the class, and "%f" in place of its
+// family, such as "vlf". The detail may follow the reason.
 ert_Error vbs_error(const char* signatureA, const ebs_ClassId& cidA,
                     const char* reasonA, const char* detailA = "");
 
@@ -42,31 +42,37 @@ class vbs_TmplFeature : public ebs_TmplInterface<Self> {
     throw notAvailable("int32 %s::activeStages() const");
   }
   virtual void activeStages(int32) {
-    throw notAvailable("void %s::activeStages( int32 stagesA )");
+    throw missing("void %s::activeStages( int32 stagesA )",
+                  "Function is not available in ");
   }
   virtual void resetActiveStages() {
-    throw notAvailable("void %s::resetActiveStages()");
+    throw missing("void %s::resetActiveStages()",
+                  "Function is not available in ");
   }
   // How many wrong windows pass so many stages.
   virtual float fpr(int32) const {
     throw notAvailable("float %s::fpr( int32 stagesA ) const");
   }
   virtual const Specs& specs() const {
-    throw notAvailable("specs() const of %s");
+    throw notAvailable("const %f_Specs& %s::specs() const");
   }
   virtual void specs(const Specs&) {
-    throw notAvailable("specs( specsA ) of %s");
+    throw missing("void %s::specs( const %f_Specs& specsA ) const",
+                  "cannot set specs in ");
   }
   // The smallest window that it can look at.
   virtual int32 patchWidth() const {
-    throw notAvailable("int32 %s::patchWidth() const");
+    throw missing("virtual int32 %s::patchWidth() const",
+                  "Function is not available in ");
   }
   virtual int32 patchHeight() const {
-    throw notAvailable("int32 %s::patchHeight() const");
+    throw missing("virtual int32 %s::patchHeight() const",
+                  "Function is not available in ");
   }
   // Raises if its data contradict each other.
   virtual void checkIntegrity() const {
-    throw notAvailable("void %s::checkIntegrity() const");
+    throw missing("void %s::checkIntegrity() const",
+                  "Function is not available in ");
   }
 
   // Of all stages in use, whether or not they reject the window.
@@ -95,8 +101,11 @@ class vbs_TmplFeature : public ebs_TmplInterface<Self> {
 
  private:
   ert_Error notAvailable(const char* signatureA) const {
-    return vbs_error(signatureA, Self::staticClassId(),
-                     "function is not available in ", this->classId().name);
+    return missing(signatureA, "function is not available in ");
+  }
+  ert_Error missing(const char* signatureA, const char* reasonA) const {
+    return vbs_error(signatureA, Self::staticClassId(), reasonA,
+                     this->classId().name);
   }
 };
 

@@ -65,11 +65,11 @@ class vbs_TmplSequence : public ebs_TmplRecord<Self, Feature> {
   }
   // The last feature's. Raise without one.
   const Specs& specs() const override {
-    requireFeatures();
+    requireFeatures("const %f_Specs& %s::specs() const");
     return feature(arrE.size() - 1).specs();
   }
   void specs(const Specs& specsA) override {
-    requireFeatures();
+    requireFeatures("void %s::specs( const %f_Specs& specsA )");
     forAll([&](Feature& featureA) { featureA.specs(specsA); });
   }
   void checkIntegrity() const override {
@@ -140,9 +140,9 @@ class vbs_TmplSequence : public ebs_TmplRecord<Self, Feature> {
     }
     return opinionA.status;
   }
-  void requireFeatures() const {
+  void requireFeatures(const char* signatureA) const {
     if (arrE.size() > 0) return;
-    throw vbs_error("%s::specs", Self::staticClassId(), "sequence is empty");
+    throw vbs_error(signatureA, Self::staticClassId(), "sequence is empty");
   }
 
   ebs_ObjectArr arrE;

@@ -14,10 +14,10 @@ const egp_SpatialGraph& vde_Detector::refGraph(int32) const {
 }
 
 void vde_Detector::createHeatMap(const eim_Image&, eim_Image&) const {
-  vde_raiseNotImplemented(
+  throw ert_NotImplementedError(
       "void vde_Detector::createHeatMap( const eim_Image& inImageA, eim_Image& "
-      "outImageA ) const",
-      *this);
+      "outImageA ) const:\nFunction is not available in %s",
+      classId().name);
 }
 
 int32 vde_Detector::process(const eim_Image& imageA, const ets_IntRect& regionA,

@@ -32,6 +32,9 @@ TEST(DetectorTest, SaysWhatItDoesNotImplement) {
   EXPECT_THAT(
       errorOf([&] { detector.process(eim_FloatImage(), {}, found); }),
       testing::EndsWith("eim_FloatImage is not handled in vde_Detector"));
+  eim_ByteImage heat;
+  EXPECT_THAT(errorOf([&] { detector.createHeatMap(image, heat); }),
+              testing::EndsWith("Function is not available in vde_Detector"));
   detector.setRange(1, 2);
   EXPECT_FALSE(detector.setScaleRange(1, 2));
   EXPECT_FALSE(detector.setMaxObjects(3));

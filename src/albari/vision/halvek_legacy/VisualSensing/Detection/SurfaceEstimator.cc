@@ -1,7 +1,5 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/SurfaceEstimator.h"
 
-#include "albari/vision/halvek_legacy/VisualSensing/Detection/Forwarding.h"
-
 FACE_NAMESPACE_BEGIN
 
 egp_SpatialGraph vde_SurfaceEstimator::surface(
@@ -20,10 +18,10 @@ egp_SpatialGraph vde_SurfaceEstimator::surface(
 
 void vde_SurfaceEstimator::process(const egp_SpatialGraph&,
                                    egp_SpatialGraph&) const {
-  vde_raiseNotImplemented(
+  throw ert_NotImplementedError(
       "void vde_SurfaceEstimator::process( const egp_SpatialGraph& graphA, "
-      "egp_SpatialGraph& surfaceA ) const",
-      *this);
+      "egp_SpatialGraph& surfaceA ) const:\nFunction is not implemented in %s",
+      classId().name);
 }
 
 void vde_SurfaceEstimator::process(const eim_Image&,

@@ -146,6 +146,10 @@ TEST(FeatureTest, SaysWhatItDoesNotImplement) {
         errorOf([&] { feature.checkIntegrity(); })}) {
     EXPECT_THAT(error, testing::EndsWith(" in vlf_Feature"));
   }
+  EXPECT_THAT(
+      errorOf([&] { feature.specs(vlf_Specs()); }),
+      testing::EndsWith(" void vlf_Feature::specs( const vlf_Specs& specsA ) "
+                        "const:\ncannot set specs in vlf_Feature"));
 }
 
 }  // namespace

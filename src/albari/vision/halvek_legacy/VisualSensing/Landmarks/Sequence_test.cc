@@ -90,7 +90,10 @@ TEST(SequenceTest, MayBeEmpty) {
   EXPECT_EQ(empty.test(vlf_Patch()), vbs_REJECTED);
   EXPECT_EQ(empty.transRange(), 1);
   EXPECT_EQ(empty.patchWidth() + empty.stages(), 0);
-  EXPECT_THAT(errorOf([&] { empty.specs(); }), EndsWith("sequence is empty"));
+  EXPECT_THAT(
+      errorOf([&] { empty.specs(); }),
+      EndsWith(
+          " const vlf_Specs& vlf_Sequence::specs() const:\nsequence is empty"));
 }
 
 TEST(SequenceTest, HoldsOnlyFeatures) {
