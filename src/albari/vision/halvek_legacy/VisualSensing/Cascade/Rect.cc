@@ -136,7 +136,7 @@ void vbs_Rect::turn(vbs_Turn turnA, int32 widthA, int32 heightA) {
     for (int32& cellWeight : after.weights) cellWeight = -cellWeight;
     number = find(after);
     std::reverse(activation.table.begin(), activation.table.end());
-    offset = kMaxOffset - offset;
+    offset = static_cast<int32>(kMaxOffset - static_cast<uint32>(offset));
   }
   shape.number = static_cast<uint8>(number);
 }

@@ -40,8 +40,9 @@ constexpr Command kCommands[] = {
      }},
     {"clipstages=",
      [](vlf_Feature& featureA, const char* argumentA) {
-       const int32 stages = featureA.stages() - std::atoi(argumentA);
-       featureA.activeStages(std::max(stages, 1));
+       const int64 left = int64{featureA.stages()} - std::atoi(argumentA);
+       featureA.activeStages(static_cast<int32>(
+           std::clamp<int64>(left, 1, std::max(featureA.stages(), 1))));
      }},
 };
 

@@ -173,7 +173,8 @@ TEST(ConfigureTest, RunsCommandsInOrder) {
         ConfigureCase{"specs roll = 30; roll -90;", 10, -60, 4},
         ConfigureCase{"specs pan=-5; active stages=2;", -5, 20, 2},
         ConfigureCase{"active stages=2; active stages = all;", 10, 20, 4},
-        ConfigureCase{"clip stages = 9;", 10, 20, 1}}) {
+        ConfigureCase{"clip stages = 9;", 10, 20, 1},
+        ConfigureCase{"clip stages = -2147483648;", 10, 20, 4}}) {
     StagedFeature feature(4);
     vlf_Specs specs;
     specs.pan = 10;
