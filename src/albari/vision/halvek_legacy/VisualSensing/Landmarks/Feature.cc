@@ -19,7 +19,8 @@ float vlf_weigh(const vlf_Feature& featureA, const vlf_Patch& patchA,
   featureA.evaluate(patchA, opinionA);
   const int32 missed = vlf_missedStages(featureA, opinionA);
   if (missed == 0) return opinionA.confidence;
-  return opinionA.confidence * std::pow(stageBaseA, static_cast<float>(missed));
+  return static_cast<float>(std::pow(double{stageBaseA}, missed) *
+                            opinionA.confidence);
 }
 
 FACE_NAMESPACE_END
