@@ -169,13 +169,13 @@ int32 vde_mergeOverlaps(float overlapA, int32 widthA, int32 heightA,
   return mergeArrays(overlapA, widthA, heightA, ulsArrA, actArrA, &idArrA);
 }
 
-// Detectors halve their pattern in whole pixels.
 bool vde_overlap(const ets_Float3DVec& uls1A, const ets_Float3DVec& uls2A,
                  float overlapA, int32 widthA, int32 heightA) {
   return boxOf(uls1A, widthA, heightA)
       .overlaps(boxOf(uls2A, widthA, heightA), overlapA);
 }
 
+// Detectors halve their pattern in whole pixels.
 ets_Float3DVec vde_ulsToCenter(const ets_Float3DVec& ulsA, int32 widthA,
                                int32 heightA) {
   return {ulsA.x + ulsA.z * static_cast<float>(widthA >> 1),

@@ -13,8 +13,7 @@ FACE_NAMESPACE_BEGIN
 //   roll 90;                         by degrees
 //   active stages = 5;  active stages = all;
 //   clip stages = 2;                 leaves the last ones out, but never all
-//   specs pan = -20;                 or tilt, or roll: only what it says of
-//   itself
+//   specs pan = -20;                 or tilt, or roll; turns nothing
 //
 // Blanks do not count. What it does not understand raises.
 void vlf_configure(vlf_Feature& featureA, const ebs_String& commandA);
