@@ -60,6 +60,18 @@ TEST(RectGenderFeatureTest, LooksWhereTheFaceIs) {
   }
 }
 
+// At once, not after it has cut them out.
+TEST(RectGenderFeatureTest, RefusesHugeBorders) {
+  vgc_RectGenderFeature feature = rectGenderFeature();
+  feature.useSubimage = true;
+  for (const int32 border : {-1, 32, 1000000}) {
+    feature.borderWidth = feature.borderHeight = border;
+    EXPECT_THAT(
+        errorOf([&] { feature.value(twoTestFaces(), landmarks(8, 8, 1)); }),
+        HasSubstr("no border of"));
+  }
+}
+
 TEST(RectGenderFeatureTest, ReadsOldData) {
   vgc_RectGenderFeature feature = rectGenderFeature();
   std::string text = written(feature);

@@ -39,6 +39,14 @@ float vgc_RectGenderFeature::value(const eim_ByteImage& imageA,
   const ets_Float2DVec corner = toImage.mapVec(patch * 0.5f) - window * 0.5f;
   if (!useSubimage) return valueAt(imageA, {corner.x, corner.y, scale});
 
+  // Before the scanner refuses them, such borders would fill the memory.
+  constexpr int32 kBorderLimit = 32;
+  if (borderWidth < 0 || borderWidth >= kBorderLimit || borderHeight < 0 ||
+      borderHeight >= kBorderLimit) {
+    throw ert_Error(
+        "vgc_RectGenderFeature:\nthere is no border of %i x %i pixels",
+        borderWidth, borderHeight);
+  }
   const int32 marginX = ebs_toInt32(scale * static_cast<float>(borderWidth));
   const int32 marginY = ebs_toInt32(scale * static_cast<float>(borderHeight));
   const int32 left = ebs_toInt32(corner.x) - marginX;
