@@ -160,7 +160,7 @@ void forBlocks(const Plane& planeA, const vpi_JpvQuality& qualityA,
   const int32 width = planeA.width();
   const int32 height = planeA.height();
   const Region region(width, height, qualityA.radius);
-  if (height == 0) return;
+  if (width == 0 || height == 0) return;
   std::vector<int32> means(blocksAlong(width));
   for (int32 row = 0; row < blocksAlong(height); ++row) {
     const int32 y = kSide * row;
