@@ -13,6 +13,7 @@ FACE_NAMESPACE_BEGIN
 
 namespace {
 
+using testing::AllOf;
 using testing::EndsWith;
 using testing::HasSubstr;
 
@@ -164,7 +165,8 @@ TEST(ScorerModuleTest, ScoresByAttributes) {
       .set("<joy>", ebs_makeObj<ebs_FloatObj>(0.5f));
   carrier.setTopFlag(true);
   EXPECT_THAT(errorOf([&] { module.in(carrier); }),
-              HasSubstr("Detected an old tag"));
+              AllOf(HasSubstr("Detected an old tag"),
+                    HasSubstr("ask the support team")));
 }
 
 }  // namespace

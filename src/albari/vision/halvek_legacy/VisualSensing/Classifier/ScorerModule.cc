@@ -20,6 +20,7 @@ void refuseOldTags(const ebs_ObjectSSet& attributesA) {
         "BCLanger_100.emd, BCLsurprise_100.emd or BCLsorrow_100.emd. These "
         "files have been updated to pass information correctly to "
         "CLquality_100 and its successors. Please obtain the most recent copy. "
+        "If you cannot find it, please ask the support team of this library. "
         "Thanks!\n",
         kInProcess);
   }
