@@ -14,7 +14,8 @@ namespace tavik {
 namespace {
 
 // A body that does not fit into a message is announced by a header alone. The
-// other side allocates memory for it.
+// other side allocates memory for it, but not for any number that it is told.
+constexpr uint32_t kMaxBodySize = 64 << 20;
 constexpr absl::Duration kBodyTimeout = absl::Seconds(60);
 
 // Whose messages this thread receives.
@@ -136,6 +137,7 @@ int Comm::SendMessage(uint32_t channel, Message::Kind kind, ByteArray message,
     buffer = HardwareBuffer();
     buffer.address = message.bytes.get() + sizeof(header);
     buffer.size = message.size - sizeof(header);
+    if (buffer.size > kMaxBodySize) return -E2BIG;
   }
   std::memcpy(message.bytes.get(), &header, sizeof(header));
   return device_.Send(sent, buffer, timeout);
@@ -187,7 +189,9 @@ bool Comm::ReadMessage(LinkDevice::Received received, Message* message) {
               sizeof(message->header_));
   if (message->header_.has_body_as_dma == 0) return true;
 
-  message->dma_body_ = ByteArray::Allocate(message->payload_size_);
+  if (message->payload_size_ <= kMaxBodySize) {
+    message->dma_body_ = ByteArray::Allocate(message->payload_size_);
+  }
   HardwareBuffer body;
   body.address = message->dma_body_.bytes.get();
   body.size = message->payload_size_;

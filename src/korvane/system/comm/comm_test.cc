@@ -157,6 +157,24 @@ TEST_F(CommTest, StopsReceivingWhenAMessageIsTooLong) {
   EXPECT_THAT(log.Errors(), Contains(HasSubstr("ReadData failed")));
 }
 
+TEST_F(CommTest, DropsBodiesThatNoMessageHas) {
+  base::LogCapture log;
+  BytesValue body;
+  body.set_value(std::string(13000, 'x'));
+  {
+    const platform::SpoiledAnswers spoiled(
+        [](uint32_t request, uintptr_t argument) {
+          if (request != driver::kWaitForMessage) return;
+          reinterpret_cast<driver::Message*>(argument)->dma_size = 0xfffffff0;
+        });
+    EXPECT_EQ(client_.Send(0, body, {}, kLong), 0);
+  }
+  EXPECT_THAT(log.Errors(), Contains(HasSubstr("Dropped a message with a body "
+                                               "of 4294967280 bytes")));
+  EXPECT_EQ(client_.Send(0, {}, kLong), 0);
+  EXPECT_EQ(inbox_.Take()->payload_size(), 0u);
+}
+
 TEST_F(CommTest, StopsReceivingWhenNobodyHandlesAChannel) {
   EXPECT_EQ(client_.Send(7, absl::Span<const uint8_t>(), {}, kLong), 0);
   server_.JoinReceiving();
