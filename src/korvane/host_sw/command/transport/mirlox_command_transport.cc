@@ -226,6 +226,11 @@ void MirloxCommandTransport::OnStatus(uint32_t q_id, absl::string_view record) {
     LocalStatus answer;
     answer.status = adapter_.TranslateStatus(record);
     const uint64_t id = WidenId(answer.status.cmd_id(), queue.last_id);
+    if (id > queue.last_id) {
+      // It would speak for whatever was sent.
+      LOG(ERROR) << "The chip answers a command that it does not have";
+      return;
+    }
     answer.status.set_cmd_id(id);
     if (!CompletePieces(&queue, &answer.status)) return;
     while (!queue.local_statuses.empty() &&

@@ -144,6 +144,16 @@ TEST_F(MirloxCommandTransportTest, AnswersEachCommandOnceUnderItsWholeId) {
   EXPECT_EQ(ipu_.units().processor(2).memories[2][1999], 'x');
 }
 
+TEST_F(MirloxCommandTransportTest, MadeUpIdsReleaseNothing) {
+  chip_.SpoilNextStatus([](std::string* status) { (*status)[8] = 3; });
+  Send(
+      "cmds { cmd_id: 1 type: IPU_CLEANUP }"
+      "cmds { cmd_id: 2 type: CTRL_FLUSH_STATUSES }");
+  EXPECT_EQ(inbox_.Wait(1, kSoon).size(), 0u);
+  Send("cmds { cmd_id: 3 type: CTRL_FLUSH_STATUSES }");
+  EXPECT_EQ(inbox_.Wait(2).size(), 2u);
+}
+
 TEST_F(MirloxCommandTransportTest, QueuesEndWithNonsense) {
   uint32_t q_id = 1;
   for (const uint32_t size : {15, 1024}) {
