@@ -150,7 +150,10 @@ CommandIssuer::Commands CommandIssuer::MakeBatch(uint32_t q_id,
     commands.push_back(std::move(command));
   }
   batch->set_q_id(q_id);
-  if (!commands.empty()) ++queue.num_busy_batches;
+  if (!commands.empty()) {
+    ++queue.num_busy_batches;
+    is_sending_ = true;
+  }
   return commands;
 }
 
@@ -164,14 +167,19 @@ bool CommandIssuer::SendBatch(const CommandMessages& batch,
     payload_size = command->write_size;
   }
   const int result = transport_->Send(batch, payload, payload_size);
-  if (result >= 0) {
-    recorder_->RecordCommands(batch);
-  } else {
+  if (result < 0) {
     LOG(ERROR) << "Failed to send message to command processor. Error: "
                << result;
   }
 
   absl::MutexLock lock(&mutex_);
+  is_sending_ = false;
+  if (result >= 0) recorder_->RecordCommands(batch);
+  for (const CommandStatusMessages& statuses : early_statuses_) {
+    recorder_->RecordStatuses(statuses);
+  }
+  early_statuses_.clear();
+
   Queue& queue = queues_[batch.q_id()];
   --queue.num_busy_batches;
   for (const auto& command : commands) {
@@ -268,7 +276,17 @@ void CommandIssuer::OnReceive(const CommandStatusMessages& statuses) {
     absl::MutexLock lock(&mutex_);
     --queues_[q_id].num_busy_batches;
   }
-  recorder_->RecordStatuses(statuses);
+  Record(statuses);
+}
+
+void CommandIssuer::Record(const CommandStatusMessages& statuses) {
+  if (!recorder_->IsEnabled()) return;
+  absl::MutexLock lock(&mutex_);
+  if (is_sending_) {
+    early_statuses_.push_back(statuses);
+  } else {
+    recorder_->RecordStatuses(statuses);
+  }
 }
 
 CommandState* CommandIssuer::ApplyStatuses(

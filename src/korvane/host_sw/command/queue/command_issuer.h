@@ -103,6 +103,8 @@ class CommandIssuer : private CommandStatusHandlerInterface {
                    Commands* finished) ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
   void ReceivePayload(CommandState* command) ABSL_LOCKS_EXCLUDED(mutex_);
   void RunCallbacks(const Commands& finished) ABSL_LOCKS_EXCLUDED(mutex_);
+  void Record(const CommandStatusMessages& statuses)
+      ABSL_LOCKS_EXCLUDED(mutex_);
 
   CommandRecorder* const recorder_;
 
@@ -110,6 +112,10 @@ class CommandIssuer : private CommandStatusHandlerInterface {
   absl::Mutex mutex_;       // Never held while the transport works.
   std::array<Queue, kMaxQueues> queues_ ABSL_GUARDED_BY(mutex_);
   uint32_t free_queues_ ABSL_GUARDED_BY(mutex_) = ~uint32_t{0};  // A mask.
+
+  // Statuses may come before their commands are recorded. Then they wait here.
+  bool is_sending_ ABSL_GUARDED_BY(mutex_) = false;
+  std::vector<CommandStatusMessages> early_statuses_ ABSL_GUARDED_BY(mutex_);
 
   const std::unique_ptr<CommandTransportInterface>
       transport_;  // Last: its threads use the rest.

@@ -3,6 +3,7 @@
 #include <atomic>
 #include <cerrno>
 #include <functional>
+#include <optional>
 #include <string>
 #include <thread>
 #include <utility>
@@ -12,6 +13,7 @@
 #include "base/log_capture.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
+#include "korvane/base/temp_folder.h"
 #include "korvane/host_sw/command/queue/fake_command_transport.h"
 
 namespace ipu {
@@ -184,6 +186,25 @@ TEST_F(CommandQueueTest, ReusedQueuesGoOnCounting) {
   EXPECT_THAT(IdsOf(transport_->sent.back().commands), ElementsAre(2));
   transport_->Answer("statuses { cmd_id: 1 error: ERROR_FAILED }");
   EXPECT_FALSE(next->Wait(kSoon));
+}
+
+TEST_F(CommandQueueTest, RecordsCommandsBeforeTheirStatuses) {
+  const base::TempFolder folder;
+  const std::string path = folder.PathOf("run.rec");
+  std::optional<CommandRecorder> recorder(path);
+  auto transport = std::make_unique<FakeCommandTransport>();
+  transport->answer = [](const CommandMessages&) {
+    return "statuses { cmd_id: 1 error: ERROR_NONE }";
+  };
+  auto issuer = CommandIssuer::Start(std::move(transport), &*recorder);
+  CommandQueue::Create(issuer.get())->CreateStpReset(1)->SendAndFlush();
+  issuer.reset();
+  recorder.reset();
+  CommandRecordFile file;
+  ASSERT_TRUE(file.ParseFromString(base::ReadFile(path)));
+  ASSERT_EQ(file.record_size(), 2);
+  EXPECT_TRUE(file.record(0).has_commands());
+  EXPECT_TRUE(file.record(1).has_statuses());
 }
 
 TEST_F(CommandQueueTest, RestartFailsWhatWasUnderWay) {
