@@ -12,6 +12,7 @@
 #include "korvane/host_sw/hal/driver_interface.h"
 #include "korvane/host_sw/hal/hal_interface.h"
 #include "korvane/interfaces/hardware/ipu_description.h"
+#include "platform/device_node.h"
 
 // Whether short or unaligned writes to an image processor's memory put zeros
 // around their data, rather than keep what is there.
@@ -146,9 +147,13 @@ class IpuHardwareHal : public HalInterface {
   static const MipiDirection kMipiInput, kMipiOutput;
 
   // The driver's answer, or -1 and errno.
-  int Request(driver::Request request) const;
+  int Request(driver::Request request) const {
+    return platform::DeviceNodeIoctl(fd_, request);
+  }
   template <typename Argument>
-  int Request(driver::Request request, Argument argument) const;
+  int Request(driver::Request request, Argument argument) const {
+    return platform::DeviceNodeIoctl(fd_, request, argument);
+  }
 
   bool HasFirstRecordForms() const;
   template <typename Terminal>
