@@ -59,10 +59,10 @@ ImxError GetDevice(const ImxDeviceDescription& description, int32_t num_options,
                    ImxDevice** device) {
   *device = nullptr;
   imx_internal::ApplyOptions(options, num_options);
-  const korvane::ScopedProfileRecord record(
-      profiler::KorvaneTimeslice::RUNTIME_TASK, "IPU initialization");
   std::unique_ptr<ImxDevice> new_device;
   const ImxError error = ImxDevice::Create(description, timeout, &new_device);
+  korvane::Profiler::GetInstance().Record(
+      {profiler::KorvaneTimeslice::CONFIG_TASK, "IPU initialization"});
   *device = new_device.release();
   return error;
 }

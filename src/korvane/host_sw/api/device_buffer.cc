@@ -87,8 +87,8 @@ ImxError ImxDeviceBuffer::Unlock() {
 ImxError ImxDeviceBuffer::CopyToHost(void* data, Hal* hal) {
   absl::MutexLock lock(&mutex_);
   const ScopedProfileRecord record(
-      KorvaneTimeslice::IMX_BUFFER_COPY_DEVICE_TO_HOST,
-      absl::StrCat("Imx Buffer Copy Device-to-Host; size: ", size_));
+      {KorvaneTimeslice::IMX_BUFFER_COPY_DEVICE_TO_HOST,
+       absl::StrCat("Imx Buffer Copy Device-to-Host; size: ", size_)});
   if (memory_->CopyToHost(data, hal) != 0) return IMX_FAILURE;
   if (ipu::CommandRecorder* const recorder = GetRecorder(*memory_)) {
     recorder->RecordBufferRead(share_handle_, 0, SizeOf(*memory_),
@@ -106,8 +106,8 @@ ImxError ImxDeviceBuffer::CopyFromHost(const void* data, Hal* hal) {
   absl::MutexLock lock(&mutex_);
   CheckNoActiveCopy();
   const ScopedProfileRecord record(
-      KorvaneTimeslice::IMX_BUFFER_COPY_HOST_TO_DEVICE,
-      absl::StrCat("Imx Buffer Copy Host-to-Device; size: ", size_));
+      {KorvaneTimeslice::IMX_BUFFER_COPY_HOST_TO_DEVICE,
+       absl::StrCat("Imx Buffer Copy Host-to-Device; size: ", size_)});
   if (memory_->StartCopyFromHost(data, hal) != 0 ||
       memory_->WaitForCopyFromHost(kCopyTimeout) != 0) {
     return IMX_FAILURE;

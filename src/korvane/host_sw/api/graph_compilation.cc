@@ -312,8 +312,8 @@ ImxError ImxCompileGraph(ImxGraph* graph, const ImxCompileGraphInfo* info,
     return IMX_INVALID_ARGUMENT;
   }
   const korvane::ScopedProfileRecord record(
-      profiler::KorvaneTimeslice::GRAPH_COMPILE,
-      "Compile graph " + graph->name);
+      {profiler::KorvaneTimeslice::GRAPH_COMPILE, "Compile graph",
+       graph->name});
   for (const auto& [name, node] : graph->nodes) {
     if (node->IsTransfer() && !imx_internal::IsWithinHardwareLimits(
                                   node->parameter_type.shape,

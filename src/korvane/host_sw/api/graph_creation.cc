@@ -90,8 +90,8 @@ ImxError ImxCreateGraphFromPipelineIr(const char* cluster_name,
                                       int32_t node_count, ImxGraph** graph) {
   auto new_graph = std::make_unique<ImxGraph>(cluster_name);
   const korvane::ScopedProfileRecord record(
-      profiler::KorvaneTimeslice::GRAPH_CREATE,
-      "Create graph " + new_graph->name);
+      {profiler::KorvaneTimeslice::GRAPH_CREATE, "Create graph",
+       new_graph->name});
   pipeline_ir::PipelineIr ir;
   const ImxError error =
       imx_internal::ParsePipeline(pipeline_ir, pipeline_ir_size, &ir);

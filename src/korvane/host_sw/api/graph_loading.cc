@@ -181,8 +181,8 @@ ImxError ImxCreateCompiledGraph(ImxPrecompiledGraphs* graphs,
                                 const ImxCompileGraphInfo* info,
                                 ImxCompiledGraph** compiled_graph) {
   const korvane::ScopedProfileRecord record(
-      profiler::KorvaneTimeslice::GRAPH_CREATE,
-      std::string("Create compiled graph ") + base_name);
+      {profiler::KorvaneTimeslice::GRAPH_CREATE, "Create compiled graph",
+       base_name});
   const absl::Time start = absl::Now();
   const auto found = graphs->stored_graphs.find(base_name);
   if (found == graphs->stored_graphs.end()) {

@@ -97,7 +97,7 @@ ImxError TransferAhead(const ImxDevice& device,
                        const ImxCompiledGraph::Program& program) {
   return program.ram != nullptr && FlagValue(FLAGS_pretransfer_pcgs) &&
                  Session::GetInstance().UsesCommandQueues()
-             ? program.ram->buffer()->CopyFromHost(nullptr, device.hal())
+             ? program.ram->CopyToDevice(device.hal())
              : IMX_SUCCESS;
 }
 

@@ -84,8 +84,8 @@ ImxError ImxCopyDeviceBufferToHostVaddr(
     ImxDevice* device, const ImxCopyDeviceBufferInfo* copy_info,
     ImxDeviceBuffer* buffer, void* host_vaddr) {
   if (!AreFlagsKnown(*copy_info)) return IMX_INVALID_ARGUMENT;
-  const korvane::ScopedProfileRecord record(profiler::KorvaneTimeslice::AP_READ,
-                                            "");
+  const korvane::ScopedProfileRecord record(
+      {profiler::KorvaneTimeslice::AP_READ, ""});
   return buffer->CopyToHost(host_vaddr, device->hal());
 }
 

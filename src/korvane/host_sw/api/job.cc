@@ -101,6 +101,8 @@ ImxError ImxJob::CreateOwnBuffers() {
 
 ImxError ImxJob::SetBuffers(const ImxTransferNodeBinding* bindings,
                             int32_t count) {
+  const korvane::ScopedProfileRecord record(
+      {profiler::KorvaneTimeslice::AP_WRITE, ""});
   for (int32_t i = 0; i < count; ++i) {
     const auto& [node, binding] = bindings[i];
     const auto transfer = std::find_if(
@@ -179,8 +181,9 @@ ImxError ImxJob::UpdateImageDimensions() {
   const int64_t end_us = Profiler::NowUs();
   LOG(INFO) << "Updated image dimension for graph " << graph_.name
             << ", Elapsed time(us): " << end_us - start_us;
-  Profiler::GetInstance().Record({profiler::KorvaneTimeslice::IMAGE_RESIZER,
-                                  "Image resizer", end_us - start_us, end_us});
+  Profiler::GetInstance().Record(
+      {profiler::KorvaneTimeslice::IMAGE_RESIZER, "Image resizer", graph_.name,
+       /*skip_parsing=*/false, end_us - start_us, end_us});
   return IMX_SUCCESS;
 }
 

@@ -4,6 +4,7 @@
 #include <string>
 #include <utility>
 
+#include "absl/strings/str_cat.h"
 #include "absl/time/clock.h"
 #include "base/log.h"
 #include "base/vlog.h"
@@ -27,7 +28,9 @@ using imx_internal::DeviceConfigurationTimers;
 using imx_internal::ScopedTimer;
 using imx_internal::ToImxError;
 using korvane::DmaChannelInfo;
+using korvane::ScopedProfileRecord;
 using korvane::StripeConfig;
+using profiler::KorvaneTimeslice;
 
 namespace {
 
@@ -57,9 +60,13 @@ DmaChannelInfo ForStripe(DmaChannelInfo channel, const StripeConfig& stripe) {
   return channel;
 }
 
-bool IsRemote(imx_hal::HalInterface* hal) {
-  return dynamic_cast<ipu::CommandQueueHal*>(hal) != nullptr;
+// Null unless the image processor is on another chip.
+ipu::CommandQueue* GetQueue(imx_hal::HalInterface* hal) {
+  auto* const remote_hal = dynamic_cast<ipu::CommandQueueHal*>(hal);
+  return remote_hal != nullptr ? remote_hal->queue() : nullptr;
 }
+
+bool IsRemote(imx_hal::HalInterface* hal) { return GetQueue(hal) != nullptr; }
 
 }  // namespace
 
@@ -90,7 +97,6 @@ void ImxJob::ResetTransfers() {
 ImxError ImxJob::RunStripes(absl::Duration timeout) {
   bool is_first = true;
   for (const StripeConfig& stripe : *stripes_) {
-    VLOG(1) << "Patching job for stripe " << stripe.stripe_id;
     PatchData(stripe);
     if (!is_first) {
       const ImxError error = FinishStripe(timeout);
@@ -131,6 +137,7 @@ ImxError ImxJob::WaitForCopies() {
 }
 
 ImxError ImxJob::StartStripe(const StripeConfig& stripe, bool is_first) {
+  const ScopedProfileRecord record({KorvaneTimeslice::AP_JOB_SETUP, ""});
   ImxError error = Configure(stripe, is_first);
   if (error != IMX_SUCCESS) return error;
   error = device_.monitor().Start(DescribeForMonitor(graph_, stripe),
@@ -144,8 +151,8 @@ ImxError ImxJob::StartStripe(const StripeConfig& stripe, bool is_first) {
 }
 
 ImxError ImxJob::FinishStripe(absl::Duration timeout) {
-  const korvane::ScopedProfileRecord record(
-      profiler::KorvaneTimeslice::AP_JOB_WAIT, "AP IPU execution");
+  const ScopedProfileRecord record(
+      {KorvaneTimeslice::IPU_TASK, "AP IPU execution"});
   // Of several failures, callers want to know the highest number.
   const ImxError error =
       std::max(WaitForInterrupts(timeout), StopMipiOutputs());
@@ -204,6 +211,10 @@ ImxError ImxJob::StopMipiOutputs() {
 }
 
 void ImxJob::PatchData(const StripeConfig& stripe) {
+  VLOG(1) << "Patching job for stripe " << stripe.stripe_id;
+  const ScopedProfileRecord record(
+      {KorvaneTimeslice::STRIPE_TASK,
+       absl::StrCat("Patch Job for Stripe: ", stripe.stripe_id)});
   for (const auto& [value, blob_id, entry] : stripe.late_bound_symbols) {
     const util::Status status =
         application_->data_blobs()[blob_id]->UpdateInt16Entry(
@@ -213,8 +224,10 @@ void ImxJob::PatchData(const StripeConfig& stripe) {
 }
 
 ImxError ImxJob::Configure(const StripeConfig& stripe, bool is_first) {
-  const korvane::ScopedProfileRecord record(
-      profiler::KorvaneTimeslice::CONFIG_TASK, "AP IPU configuration");
+  const ScopedProfileRecord record(
+      {KorvaneTimeslice::CONFIG_TASK, "AP IPU configuration"});
+  const ScopedProfileRecord ipu_record(
+      {KorvaneTimeslice::TAVIK_CONFIG, "IPU configuration"}, GetQueue(hal_));
   DeviceConfigurationTimers timers;
   {
     const ScopedTimer timer(&timers.device);
@@ -380,7 +393,9 @@ ImxError ImxJob::FindOverflow(const imx_hal::TriggeredInterrupts& fired) const {
 
 ImxError ImxJob::WaitForInterrupts(absl::Duration timeout) {
   imx_hal::WaitInterrupts wait = MakeInterruptWait(timeout);
-  if (IsRemote(hal_)) {
+  if (ipu::CommandQueue* const queue = GetQueue(hal_)) {
+    const ScopedProfileRecord record(
+        {KorvaneTimeslice::TAVIK_EXECUTE, "IPU execution"}, queue);
     hal_->WaitForInterrupts(wait, nullptr);
     hal_->AcknowledgeInterrupts(wait.interrupts_mask());
     return IMX_SUCCESS;

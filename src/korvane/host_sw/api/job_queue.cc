@@ -18,6 +18,14 @@ void UseRealTimePriority() {
   }
 }
 
+// For the profile.
+void RecordWait(const char* log_info, const char* description,
+                int64_t start_us) {
+  korvane::Profiler::GetInstance().Record(
+      {profiler::KorvaneTimeslice::ASYNC_TASK, log_info, description,
+       /*skip_parsing=*/true, korvane::Profiler::NowUs() - start_us});
+}
+
 }  // namespace
 
 void JobQueue::Stop() {
@@ -42,20 +50,21 @@ void JobQueue::Enqueue(Item item) {
 }
 
 ImxError JobQueue::WaitForQueueEmpty() {
-  const korvane::ScopedProfileRecord record(
-      profiler::KorvaneTimeslice::ASYNC_TASK, "JobQueue");
+  const int64_t start_us = korvane::Profiler::NowUs();
   absl::MutexLock lock(&mutex_);
   const int64_t end = num_finished_ + static_cast<int64_t>(items_.size());
-  while (num_finished_ < end) {
-    const auto has_another_finished = [this, before = num_finished_] {
+  for (int64_t item = num_finished_; item < end; ++item) {
+    const int64_t item_start_us = korvane::Profiler::NowUs();
+    const auto has_finished = [this, item] {
       mutex_.AssertReaderHeld();
-      return num_finished_ > before;
+      return num_finished_ > item;
     };
-    if (!mutex_.AwaitWithTimeout(absl::Condition(&has_another_finished),
-                                 timeout_)) {
+    if (!mutex_.AwaitWithTimeout(absl::Condition(&has_finished), timeout_)) {
       LOG(ERROR) << "Timeout in thread wait for a completed job!";
       return IMX_TIMEOUT;
     }
+    RecordWait("One job queue item async wait completed",
+               "JobQueue: ", item_start_us);
   }
   if (first_error_ != IMX_SUCCESS) {
     LOG(ERROR) << "JobQueue::WaitForQueueEmpty: A previous job was not "
@@ -69,6 +78,7 @@ ImxError JobQueue::WaitForQueueEmpty() {
                   "Enqueue is not called during this wait";
     return IMX_FAILURE;
   }
+  RecordWait("Async wait completed", "JobQueue", start_us);
   return IMX_SUCCESS;
 }
 

@@ -5,6 +5,7 @@
 #include <cstring>
 #include <iterator>
 #include <random>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -17,6 +18,7 @@
 #include "korvane/host_sw/api/imx.h"
 #include "korvane/host_sw/api/node.h"
 #include "korvane/host_sw/hal/driver_interface.h"
+#include "korvane/host_sw/profile/profile_reader.h"
 #include "korvane/host_sw/profile/profiler.h"
 #include "korvane/simulator/simulated_ipu.h"
 #include "platform/simulated_device_node.h"
@@ -60,6 +62,62 @@ TEST(JobTest, RunsOnAnotherChip) {
   };
   GTEST_FLAG_SET(death_test_style, "threadsafe");
   EXPECT_EXIT(run(), testing::ExitedWithCode(0), "");
+}
+
+// Each kind of event once, as "type: log info (description)".
+std::set<std::string> DescribeEvents(const std::string& profile) {
+  using profiler::KorvaneTimeslice;
+  std::set<std::string> events;
+  for (const auto& event : korvane::ReadProfile(profile)) {
+    const auto& details = event.GetExtension(KorvaneTimeslice::korvane);
+    events.insert(KorvaneTimeslice::EventType_Name(details.type()) + ": " +
+                  details.log_info() + " (" + event.description() + ")\n");
+  }
+  return events;
+}
+
+TEST(JobTest, TellsTheProfileWhatTakesTime) {
+  const auto run = [] {
+    const base::TempFolder folder;
+    korvane::Profiler& profiler = korvane::Profiler::GetInstance();
+    profiler.SetOutput(folder.PathOf("profile"));
+    profiler.SetPhaseName("phase");
+    {
+      AddingGraph adding(AddingGraph::Place::kOtherChip);
+      ImxJob* const job = adding.MakeJob();
+      ImxExecuteJobAsync(job);
+      ImxWaitForQueueEmpty(adding.device());
+      ImxDeleteJob(job);
+    }
+    profiler.Close();
+    std::string text;
+    for (const auto& event : DescribeEvents(folder.PathOf("profile"))) {
+      text += event;
+    }
+    std::fputs(text.c_str(), stderr);
+    std::_Exit(0);
+  };
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  EXPECT_EXIT(run(), testing::ExitedWithCode(0),
+              testing::EndsWith(R"(AP_JOB_SETUP:  (phase)
+AP_JOB_WAIT:  (phase)
+AP_JOB_WRITE:  (phase)
+AP_WRITE:  (phase)
+ASYNC_TASK: Async wait completed (JobQueue)
+ASYNC_TASK: One job queue item async wait completed (JobQueue: )
+BUFFER_MALLOC: malloc (phase)
+CONFIG_TASK: AP IPU configuration (phase)
+CONFIG_TASK: IPU initialization (phase)
+GRAPH_COMPILE: Compile graph (graph0_adding)
+GRAPH_CREATE: Create graph (graph0_adding)
+IMXB_H2D: Imx Buffer Copy Host-to-Device; size: 32 (phase)
+IMXB_H2D: Imx Buffer Copy Host-to-Device; size: 65536 (phase)
+IPU_TASK: AP IPU execution (phase)
+STRIPE_TASK: Patch Job for Stripe: 0 (phase)
+STRIPE_TASK: Patch Job for Stripe: 1 (phase)
+TAVIK_CONFIG: IPU configuration (phase)
+TAVIK_EXECUTE: IPU execution (phase)
+)"));
 }
 
 TEST(JobTest, KeepsItsParametersWhileOthersRun) {

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "korvane/host_sw/profile/profiler.h"
+
 namespace imx_internal {
 
 bool CompletePendingCommands(imx_hal::HalInterface* hal,
@@ -20,6 +22,8 @@ ipu::CommandQueueHal::Commands SendPendingCommands(ipu::CommandQueueHal* hal) {
 
 ImxError WaitForCommands(const ipu::CommandQueueHal::Commands& commands,
                          absl::Duration timeout) {
+  const korvane::ScopedProfileRecord record(
+      {profiler::KorvaneTimeslice::AP_JOB_WAIT, ""});
   if (!commands.back()->Wait(timeout)) {
     for (const auto& command : commands) command->Cancel();
     return IMX_TIMEOUT;

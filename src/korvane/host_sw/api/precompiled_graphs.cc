@@ -90,8 +90,8 @@ ImxError ImxStaticCreateCompiledGraph(
     const char* const* node_names, int32_t node_count,
     const ImxCompileGraphInfo* info, ImxCompiledGraph** compiled_graph) {
   const korvane::ScopedProfileRecord record(
-      profiler::KorvaneTimeslice::GRAPH_CREATE,
-      std::string("Create compiled graph ") + base_name);
+      {profiler::KorvaneTimeslice::GRAPH_CREATE, "Create compiled graph",
+       base_name});
   const absl::Time start = absl::Now();
   *compiled_graph = nullptr;
   if (graphs == nullptr) {

@@ -99,12 +99,6 @@ ImxError Transfer(const std::vector<RamTransfer>& transfers,
   return error;
 }
 
-ImxError CopyToDevice(const RamImage& image, ImxDevice* device) {
-  ImxDeviceBuffer& buffer = *image.buffer();
-  return buffer.IsOnDevice() ? IMX_SUCCESS
-                             : buffer.CopyFromHost(nullptr, device->hal());
-}
-
 // Puts values into the lanes' own memories, an entry after the other. A table
 // that all lanes use is dealt out among the groups of lanes instead: each entry
 // of the memory takes as much of it as a few neighbouring groups have room for,
@@ -297,7 +291,7 @@ ImxError UploadPrograms(
     device->hal()->SetProgramName(stp_id, program.name);
     ImxError error;
     if (program.ram != nullptr) {
-      error = CopyToDevice(*program.ram, device);
+      error = program.ram->CopyToDevice(device->hal());
       transfers.push_back({program.ram.get(), stp_id,
                            common::hardware::STP_INSTRUCTION_MEMORY});
     } else {

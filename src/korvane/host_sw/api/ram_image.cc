@@ -6,6 +6,7 @@
 
 #include "absl/memory/memory.h"
 #include "base/log.h"
+#include "korvane/host_sw/profile/profiler.h"
 
 namespace imx_internal {
 namespace {
@@ -82,6 +83,13 @@ ImxError RamImage::Lock() {
 void RamImage::Unlock() {
   buffer_->Unlock();
   bytes_ = nullptr;
+}
+
+ImxError RamImage::CopyToDevice(imx_hal::HalInterface* hal) {
+  if (buffer_->IsOnDevice()) return IMX_SUCCESS;
+  const korvane::ScopedProfileRecord record(
+      {profiler::KorvaneTimeslice::AP_JOB_WRITE, ""});
+  return buffer_->CopyFromHost(nullptr, hal);
 }
 
 std::unique_ptr<VectorRamImage> VectorRamImage::Create(

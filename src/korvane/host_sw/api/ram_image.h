@@ -10,6 +10,7 @@
 #include "korvane/host_sw/api/device_buffer.h"
 #include "korvane/host_sw/api/imx.h"
 #include "korvane/host_sw/api/memory_allocator.h"
+#include "korvane/host_sw/hal/hal_interface.h"
 #include "korvane/interfaces/hardware/ipu_description.h"
 #include "korvane/interfaces/software/buffer_description.h"
 
@@ -38,6 +39,8 @@ class RamImage {
   // Between these two, the host may write its bytes.
   ImxError Lock();
   void Unlock();
+  // Unless it is there already.
+  ImxError CopyToDevice(imx_hal::HalInterface* hal);
   bool IsLocked() const { return bytes_ != nullptr; }
   absl::Span<uint8_t> bytes() const { return {bytes_, buffer_->size()}; }
 

@@ -93,6 +93,7 @@ ImxError ParsePipeline(const void* data, size_t size, PipelineIr* pipeline) {
 
 ImxError InstallPipeline(PipelineIr pipeline, ImxDevice* device,
                          ImxCompiledGraph* graph) {
+  const ScopedProfileRecord record({KorvaneTimeslice::AP_WRITE, ""});
   graph->pipeline = std::move(pipeline);
   const util::Status status = InstallData(*device, graph);
   if (!status.ok()) {
@@ -137,8 +138,8 @@ ImxError ImxStaticCreateGraphFromPipelineIr(
     ImxNode* const* nodes, const char* const* node_names, int32_t node_count,
     ImxGraph** graph) {
   auto new_graph = std::make_unique<ImxGraph>(cluster_name);
-  const ScopedProfileRecord record(KorvaneTimeslice::GRAPH_CREATE,
-                                   "Create graph " + new_graph->name);
+  const ScopedProfileRecord record(
+      {KorvaneTimeslice::GRAPH_CREATE, "Create graph", new_graph->name});
   const ImxError error = imx_internal::ParsePipeline(
       pipeline_ir, pipeline_ir_size, &new_graph->pipeline);
   if (error != IMX_SUCCESS) return error;
@@ -163,8 +164,8 @@ ImxError ImxStaticCompileGraph(ImxGraph* graph, const ImxCompileGraphInfo* info,
                << " is compiled already";
     return IMX_INVALID_ARGUMENT;
   }
-  const ScopedProfileRecord record(KorvaneTimeslice::GRAPH_COMPILE,
-                                   "Compile graph " + graph->name);
+  const ScopedProfileRecord record(
+      {KorvaneTimeslice::GRAPH_COMPILE, "Compile graph", graph->name});
   const std::string dump_path = FlagValue(FLAGS_dump_path);
   if (!dump_path.empty()) DumpPipeline(*graph, dump_path);
 

@@ -17,6 +17,7 @@
 #include "korvane/host_sw/api/node.h"
 #include "korvane/host_sw/api/parameter_type.h"
 #include "korvane/host_sw/api/static_graph.h"
+#include "korvane/host_sw/profile/profiler.h"
 #include "util/task/status_builder.h"
 
 namespace imx_internal {
@@ -91,6 +92,8 @@ util::StatusOr<std::unique_ptr<StoredGraph>> StoredGraph::Load(
 
 util::Status StoredGraph::LoadPrograms(const Message& message,
                                        const std::string& folder) {
+  const korvane::ScopedProfileRecord record(
+      {profiler::KorvaneTimeslice::AP_WRITE, ""});
   for (const auto& blob : message.program_blobs().blob()) {
     ASSIGN_OR_RETURN(ImxCompiledGraph::Program program,
                      LoadProgram(blob, folder));

@@ -72,7 +72,7 @@ ImxError VectorRamPool::Commit(VectorRamImage** image,
       return IMX_SUCCESS;
     }
   }
-  if (ram.buffer()->CopyFromHost(nullptr, hal) != IMX_SUCCESS) {
+  if (ram.CopyToDevice(hal) != IMX_SUCCESS) {
     LOG(ERROR) << "Parameters could not be copied to the device";
     return IMX_FAILURE;
   }

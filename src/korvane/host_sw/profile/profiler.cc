@@ -74,7 +74,7 @@ std::string Profiler::GetPhaseName() const {
 void Profiler::Record(const Event& event) {
   if (!IsEnabled()) return;
   ProfilerTimeslice message;
-  message.set_end_time(event.end_us);
+  message.set_end_time(event.end_us.has_value() ? *event.end_us : NowUs());
   message.set_elapsed_time(event.elapsed_us);
   message.set_description(event.description.has_value() ? *event.description
                                                         : GetPhaseName());
@@ -134,10 +134,9 @@ void Profiler::StartIpuProfiling(ipu::CommandQueue* queue,
   }
 }
 
-ScopedProfileRecord::ScopedProfileRecord(Profiler::EventType type,
-                                         const std::string& log_info,
+ScopedProfileRecord::ScopedProfileRecord(Profiler::Event event,
                                          ipu::CommandQueue* queue)
-    : type_(type), log_info_(log_info), queue_(queue) {
+    : event_(std::move(event)), queue_(queue) {
   if (!Profiler::GetInstance().IsEnabled()) return;
   start_us_ = Profiler::NowUs();
   if (queue == nullptr) return;
@@ -150,21 +149,21 @@ ScopedProfileRecord::ScopedProfileRecord(Profiler::EventType type,
 ScopedProfileRecord::~ScopedProfileRecord() {
   if (start_us_ < 0) return;
   if (ipu_times_ == nullptr) {
-    const int64_t end_us = Profiler::NowUs();
-    Profiler::GetInstance().Record(
-        {type_, log_info_, end_us - start_us_, end_us});
+    event_.end_us = Profiler::NowUs();
+    event_.elapsed_us = *event_.end_us - start_us_;
+    Profiler::GetInstance().Record(event_);
     return;
   }
   const auto end = queue_->CreateCtrlGetTimestamp(&ipu_times_->end_ns);
-  end->SetCompletionCallback(
-      [times = ipu_times_, type = type_, log_info = log_info_] {
-        // It may have failed, and clocks of others may run backwards.
-        if (times->start_ns == 0 || times->end_ns < times->start_ns) return;
-        Profiler& profiler = Profiler::GetInstance();
-        const int64_t start_us = profiler.FromIpuTime(times->start_ns);
-        const int64_t end_us = profiler.FromIpuTime(times->end_ns);
-        profiler.Record({type, log_info, end_us - start_us, end_us});
-      });
+  end->SetCompletionCallback([times = ipu_times_,
+                              event = std::move(event_)]() mutable {
+    // It may have failed, and clocks of others may run backwards.
+    if (times->start_ns == 0 || times->end_ns < times->start_ns) return;
+    Profiler& profiler = Profiler::GetInstance();
+    event.end_us = profiler.FromIpuTime(times->end_ns);
+    event.elapsed_us = *event.end_us - profiler.FromIpuTime(times->start_ns);
+    profiler.Record(event);
+  });
   end->Send();
 }
 

@@ -22,7 +22,7 @@ namespace korvane {
 //   Profiler& profiler = Profiler::GetInstance();
 //   if (!profiler.SetOutput(path)) LOG(ERROR) << "Could not enable profiling";
 //   ...
-//   const ScopedProfileRecord record(KorvaneTimeslice::AP_WRITE, "");
+//   const ScopedProfileRecord record({KorvaneTimeslice::AP_WRITE, ""});
 //
 // Until there is an output, recording does nothing. The file is complete when
 // the process has ended, or another output was set. Times are microseconds
@@ -34,11 +34,11 @@ class Profiler {
   struct Event {
     EventType type;
     std::string log_info;
-    int64_t elapsed_us = 0;
-    int64_t end_us = 0;
     // Or else the phase's name.
     std::optional<std::string> description = std::nullopt;
     bool skip_parsing = false;
+    int64_t elapsed_us = 0;
+    std::optional<int64_t> end_us = std::nullopt;  // Or else now.
   };
 
   static Profiler& GetInstance();
@@ -83,14 +83,15 @@ class Profiler {
   std::string phase_name_ ABSL_GUARDED_BY(phase_mutex_);
 };
 
-// Records the time from its construction to its end. With a queue, that is the
-// time which the image processor takes from what was sent before to what is
-// sent by then: the event is written when the queue has come so far, if ever.
+// Records an event with the time from its construction to its end. With a
+// queue, that is the time which the image processor takes from what was sent
+// before to what is sent by then: the event is written when the queue has come
+// so far, if ever.
 class ScopedProfileRecord {
  public:
   // The queue may be null. Otherwise it has to live until the end.
-  ScopedProfileRecord(Profiler::EventType type, const std::string& log_info,
-                      ipu::CommandQueue* queue = nullptr);
+  explicit ScopedProfileRecord(Profiler::Event event,
+                               ipu::CommandQueue* queue = nullptr);
   ~ScopedProfileRecord();
   ScopedProfileRecord(const ScopedProfileRecord&) = delete;
   ScopedProfileRecord& operator=(const ScopedProfileRecord&) = delete;
@@ -101,8 +102,7 @@ class ScopedProfileRecord {
     int64_t end_ns = 0;
   };
 
-  const Profiler::EventType type_;
-  const std::string log_info_;
+  Profiler::Event event_;
   ipu::CommandQueue* const queue_;
   int64_t start_us_ = -1;                // Or nothing is recorded.
   std::shared_ptr<IpuTimes> ipu_times_;  // Outlives the commands for them.

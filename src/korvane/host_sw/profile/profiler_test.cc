@@ -1,36 +1,22 @@
 #include "korvane/host_sw/profile/profiler.h"
 
-#include <fstream>
 #include <string>
 #include <utility>
 #include <vector>
 
 #include "absl/strings/str_cat.h"
 #include "gmock/gmock.h"
-#include "google/protobuf/util/delimited_message_util.h"
 #include "gtest/gtest.h"
 #include "korvane/base/temp_folder.h"
 #include "korvane/host_sw/command/queue/fake_command_transport.h"
 #include "korvane/host_sw/profile/ipu_clock_offset.h"
+#include "korvane/host_sw/profile/profile_reader.h"
 
 namespace korvane {
 namespace {
 
 using profiler::KorvaneTimeslice;
 using profiler::ProfilerTimeslice;
-
-std::vector<ProfilerTimeslice> ReadEvents(const std::string& path) {
-  std::ifstream file(path, std::ios::binary);
-  google::protobuf::io::IstreamInputStream stream(&file);
-  std::vector<ProfilerTimeslice> events;
-  ProfilerTimeslice event;
-  while (google::protobuf::util::ParseDelimitedFromZeroCopyStream(
-      &event, &stream, nullptr)) {
-    events.push_back(event);
-    event.Clear();
-  }
-  return events;
-}
 
 const KorvaneTimeslice& DetailsOf(const ProfilerTimeslice& event) {
   return event.GetExtension(KorvaneTimeslice::korvane);
@@ -56,12 +42,12 @@ class ProfilerTest : public testing::Test {
 };
 
 TEST_F(ProfilerTest, WritesEventsWhileItHasAnOutput) {
-  { const ScopedProfileRecord before(KorvaneTimeslice::AP_READ, ""); }
+  { const ScopedProfileRecord before({KorvaneTimeslice::AP_READ, ""}); }
   EXPECT_FALSE(profiler_.SetOutput("/nowhere/profile"));
   EXPECT_FALSE(profiler_.IsEnabled());
   ASSERT_TRUE(profiler_.SetOutput(path_));
   profiler_.SetPhaseName("preview");
-  { const ScopedProfileRecord timed(KorvaneTimeslice::AP_WRITE, "copy"); }
+  { const ScopedProfileRecord timed({KorvaneTimeslice::AP_WRITE, "copy"}); }
   EXPECT_TRUE(profiler_.SetOutput(path_));
   profiler_.RecordBuffer(KorvaneTimeslice::BUFFER_MALLOC, 5904, -4096,
                          "malloc");
@@ -72,7 +58,7 @@ TEST_F(ProfilerTest, WritesEventsWhileItHasAnOutput) {
   EXPECT_EQ(configs.performance_monitor_config_size(), 1);
   profiler_.Close();
 
-  const auto events = ReadEvents(path_);
+  const auto events = ReadProfile(path_);
   ASSERT_EQ(events.size(), 3u);
   EXPECT_EQ(events[0].description(), "preview");
   EXPECT_GE(events[0].end_time(), events[0].elapsed_time());
@@ -101,7 +87,7 @@ TEST_F(ProfilerTest, TimesWorkByTheIpuClock) {
     SCOPED_TRACE(c.end);
     ASSERT_TRUE(profiler_.SetOutput(path_));
     {
-      const ScopedProfileRecord record(KorvaneTimeslice::TAVIK_EXECUTE, "",
+      const ScopedProfileRecord record({KorvaneTimeslice::TAVIK_EXECUTE, ""},
                                        queue_.get());
       queue_->CreateStpReset(1)->Send();
     }
@@ -115,7 +101,7 @@ TEST_F(ProfilerTest, TimesWorkByTheIpuClock) {
     };
     transport_->Answer(absl::StrCat(answer(0, c.start), answer(2, c.end)));
     profiler_.Close();
-    const auto events = ReadEvents(path_);
+    const auto events = ReadProfile(path_);
     ASSERT_EQ(events.size(), c.num_events);
     for (const ProfilerTimeslice& event : events) {
       EXPECT_EQ(event.elapsed_time(), 3000);
@@ -126,12 +112,12 @@ TEST_F(ProfilerTest, TimesWorkByTheIpuClock) {
 TEST_F(ProfilerTest, ForgetsWorkThatIsCancelled) {
   ASSERT_TRUE(profiler_.SetOutput(path_));
   {
-    const ScopedProfileRecord record(KorvaneTimeslice::TAVIK_EXECUTE, "",
+    const ScopedProfileRecord record({KorvaneTimeslice::TAVIK_EXECUTE, ""},
                                      queue_.get());
   }
   queue_.reset();
   profiler_.Close();
-  EXPECT_EQ(ReadEvents(path_).size(), 0u);
+  EXPECT_EQ(ReadProfile(path_).size(), 0u);
 }
 
 TEST_F(ProfilerTest, TakesTheFourthSmallestClockOffset) {
