@@ -20,6 +20,7 @@ struct vde_Command {
   const char* name;
   bool Module::*allow;  // The flag that it needs. Null for none.
   void (*run)(Module& moduleA, const void* argumentA);
+  bool takesNull = false;  // As argument.
 };
 
 // How errors of commands begin.

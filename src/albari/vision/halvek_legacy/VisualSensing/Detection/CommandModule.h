@@ -13,7 +13,7 @@ FACE_NAMESPACE_BEGIN
 //   // Null if the module does not take the command now.
 //   const vde_Command<Self>* findCommand(const ebs_String& nameA) const;
 //
-// Every command needs an argument, and gives null.
+// Most commands need an argument. All give null.
 template <typename Self>
 class vde_TmplCommandModule : public ebs_TmplRecord<Self, epi_Module> {
  public:
@@ -25,7 +25,7 @@ class vde_TmplCommandModule : public ebs_TmplRecord<Self, epi_Module> {
     Self& self = static_cast<Self&>(*this);
     const vde_Command<Self>* const command = self.findCommand(commandA);
     if (command == nullptr) return epi_Module::execute(commandA, argumentA);
-    if (argumentA == nullptr) {
+    if (argumentA == nullptr && !command->takesNull) {
       throw ert_Error("%s:\n'%s' needs an argument",
                       vde_executeSignature<Self>().c_str(), commandA.c_str());
     }

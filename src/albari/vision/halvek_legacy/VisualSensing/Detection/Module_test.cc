@@ -177,7 +177,15 @@ TEST(TrackerModuleTest, HandsOnSettingsThatItsFileAllows) {
   module.tracker.create(vap_TestTracker::staticClassId());
   const float range[] = {-10, 20};
   module.execute("set roll range", range);
-  EXPECT_EQ(module.tracker.object<vap_TestTracker>().settings, "roll -10 30");
+  const std::string& settings =
+      module.tracker.object<vap_TestTracker>().settings;
+  EXPECT_EQ(settings, "roll -10 30");
+  if (kIsForTracking) {
+    module.execute("set hw result", range);
+    EXPECT_EQ(settings, "hw result");
+    module.execute("set hw result", nullptr);
+    EXPECT_EQ(settings, "no hw result");
+  }
   for (const esm_IOType ioType : {esm_IO_TEXT, esm_IO_BINARY}) {
     vde_TrackerModule other;
     readFrom(written(module, ioType), other, ioType);

@@ -32,7 +32,8 @@ class vde_Tracker : public ebs_TmplInterface<vde_Tracker> {
   virtual bool setTiltRange(float startA, float extentA);
   virtual bool setSensitivity(float sensitivityA);
   virtual bool setConfThresh(float threshA);
-  // What hardware has found already, in a form that the tracker knows.
+  // What hardware has found already, in a form that the tracker knows. Null if
+  // it has not looked.
   virtual bool setHwResult(const void* resultA);
   virtual bool setEnsembleSsdDetector(bool onA);
   virtual bool setSmoothness(float smoothnessA);

@@ -51,7 +51,7 @@ constexpr vde_Command<Module> kCommands[] = {
 };
 constexpr vde_Command<Module> kTrackingCommands[] = {
     {"set conf thresh", nullptr, &vde_setConfThresh},
-    {"set hw result", nullptr, &setHwResult},
+    {"set hw result", nullptr, &setHwResult, true},
     {"set ensemble ssd detector", nullptr, &setEnsembleSsdDetector},
 };
 constexpr vde_Command<Module> kRecognitionCommands[] = {

@@ -112,6 +112,11 @@ bool vap_TestTracker::setRollRange(float startA, float extentA) {
   return true;
 }
 
+bool vap_TestTracker::setHwResult(const void* resultA) {
+  settings = resultA == nullptr ? "no hw result" : "hw result";
+  return true;
+}
+
 void vap_initLib() {
   static ebs_Once once;
   once.run([] {

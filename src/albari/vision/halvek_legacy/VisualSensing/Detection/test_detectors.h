@@ -66,6 +66,7 @@ class vap_TestTracker : public vde_Tracker {
                 vde_TrackInfoArr& infoArrA,
                 const vde_BoxParam& boxParamA) override;
   bool setRollRange(float startA, float extentA) override;
+  bool setHwResult(const void* resultA) override;
 
   std::string settings;
   int32 frames = 0;
