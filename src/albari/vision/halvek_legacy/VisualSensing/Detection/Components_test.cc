@@ -1,5 +1,6 @@
 // The standard implementations of the interfaces, and the library.
 
+#include <limits>
 #include <string>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/test_head.h"
@@ -50,6 +51,10 @@ TEST(DownscaleImageTrafoTest, CutsARegionOut) {
   EXPECT_EQ(out.height(), 3);
   EXPECT_FLOAT_EQ(graph.position(4).x, -1);
   EXPECT_FLOAT_EQ(graph.position(4).y, 1);
+  constexpr int32 kMax = std::numeric_limits<int32>::max();
+  vde_DownscaleImageTrafo({-kMax, 4, kMax, 100}, 2).process(image, head(), out);
+  EXPECT_EQ(out.width(), 5);
+  EXPECT_EQ(out.height(), 3);
   eim_ByteImage grey;
   EXPECT_THAT(errorOf([&] { trafo.process(image, head(), grey); }),
               testing::EndsWith("cannot handle image formats "

@@ -54,9 +54,9 @@ void vde_DownscaleImageTrafo::process(const eim_Image& inImageA,
     throw ert_Error("%s:\nfactorE (%i) must be larger 0", kFunction, factor);
   }
   ets_IntRect rect = inImageA.rect();
-  if (int64{region.width()} * region.height() >= 1) {
-    rect = region.intersect(rect);
-  }
+  const ets_Int2DVec& begin = region.vecMin;
+  const ets_Int2DVec& end = region.vecMax;
+  if (begin.x < end.x && begin.y < end.y) rect = region.intersect(rect);
   if (!accepts(inImageA.classId(), outImageA.classId())) {
     throw ert_Error("%s:\ncannot handle image formats (%s) --> (%s)", kFunction,
                     inImageA.classId().name, outImageA.classId().name);
