@@ -58,11 +58,13 @@ bool touches(const ert_TmplArr<ets_IntRect>& regionsA,
 
 template <typename Self, typename Net>
 typename vin_TmplTileTracer<Self, Net>::Nets
-vin_TmplTileTracer<Self, Net>::nets(const std::string& functionA) const {
+vin_TmplTileTracer<Self, Net>::nets(
+    std::string (*functionA)(const ebs_ClassId&)) const {
   const Net* const tile = tileNet.template net<Net>();
   const Net* const merge = mergeNet.template net<Net>();
   if (tile == nullptr || merge == nullptr) {
-    throw ert_Error("%s: %s missing\n", functionA.c_str(),
+    throw ert_Error("%s: %s missing\n",
+                    functionA(Self::staticClassId()).c_str(),
                     tile == nullptr ? "tile-net" : "merge-net");
   }
   const vin_ImageSize& seen = tile->fArea();
@@ -71,7 +73,8 @@ vin_TmplTileTracer<Self, Net>::nets(const std::string& functionA) const {
   vin_requireSizes({seen.w, seen.h, told.w, told.h, area.w, area.h}, *this);
   if (seen.w == 0 || seen.h == 0 || area.h == 0 ||
       !merge->fArea().is(2 * int64{told.w}, 2 * int64{told.h})) {
-    throw ert_Error("%s: tile-merge area mismatch\n", functionA.c_str());
+    throw ert_Error("%s: tile-merge area mismatch\n",
+                    functionA(Self::staticClassId()).c_str());
   }
   return {*tile, *merge, area};
 }
@@ -83,7 +86,7 @@ void vin_TmplTileTracer<Self, Net>::initTiling(
     const ert_TmplArr<ets_IntRect>* regionsA) {
   if (!optimizedTiling) return;
   const std::string function = initTilingOf(Self::staticClassId());
-  const Nets nets = this->nets(function);
+  const Nets nets = this->nets(&initTilingOf);
   if (nets.area.w != xStepA) {
     throw ert_Error("%s: x-tile mismatch( %i vs. %i)\n", function.c_str(),
                     nets.area.w, xStepA);
@@ -145,8 +148,7 @@ void vin_TmplTileTracer<Self, Net>::initTiling(
 template <typename Self, typename Net>
 int32 vin_TmplTileTracer<Self, Net>::evaluate(const eim_ByteImage& imageA,
                                               vlf_WayPoint& wayPointA) const {
-  const std::string function = evaluateOf(Self::staticClassId());
-  const Nets nets = this->nets(function);
+  const Nets nets = this->nets(&evaluateOf);
   const vin_Borrowed<Image> result(wayPointA.objectStack);
   result->init(nets.merge.rArea(), 0);
   if (!optimizedTiling) {
@@ -154,7 +156,8 @@ int32 vin_TmplTileTracer<Self, Net>::evaluate(const eim_ByteImage& imageA,
   } else {
     const Tiling& tiling = tilingE;
     if (!tiling.isReady) {
-      throw ert_Error("%s:\ntiling has not been initialized", function.c_str());
+      throw ert_Error("%s:\ntiling has not been initialized",
+                      evaluateOf(Self::staticClassId()).c_str());
     }
     const vin_ImageSize& told = nets.tile.rArea();
     nets.merge.fwdMap(

@@ -57,8 +57,8 @@ class vin_TmplTileTracer : public vin_TmplModelTracer<Self> {
     const Net& merge;
     vin_ImageSize area;  // Of a tile in the image.
   };
-  // Raises unless the networks fit each other.
-  Nets nets(const std::string& functionA) const;
+  // Raises unless the networks fit each other, in the name of a function.
+  Nets nets(std::string (*functionA)(const ebs_ClassId&)) const;
   void lookAtFour(const Nets& netsA, const eim_ByteImage& imageA,
                   vlf_WayPoint& wayPointA, Image& resultA) const;
 

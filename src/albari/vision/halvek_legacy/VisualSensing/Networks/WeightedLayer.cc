@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/DotProduct.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/FloatArr.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/IntArr.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -134,25 +136,26 @@ void vin_TmplConvPoolLayer<Self, Net>::fwdMap(const vin_Offset& fOffA,
 
   const vin_Borrowed<Image> patch(stackA);
   patch->size(static_cast<int32>(kernelWidth), kernelSize.h);
-  std::vector<Sum> largest(rBundle);
+  using Sums = std::conditional_t<Layer::kIsInt8, ebs_IntArr, ebs_FloatArr>;
+  const vin_Borrowed<Sums> largest(stackA);
+  largest->size(rBundle, false);
   for (int32 y = 0; y < poolSteps.h; ++y) {
     auto* result = &rImgA.pixel(rOffA.x, rOffA.y + y);
     for (int32 x = 0; x < poolSteps.w; ++x) {
-      std::fill(largest.begin(), largest.end(),
-                std::numeric_limits<Sum>::lowest());
+      largest->fill(std::numeric_limits<Sum>::lowest());
       for (int32 i = 0; i < poolSize.w * poolSize.h; ++i) {
         cut(fImgA, fOffA.x + x * stepX + int64{i % poolSize.w} * convStep.x,
             fOffA.y + y * stepY + i / poolSize.w, kernelSize, {1, 1}, fBundle,
             *patch);
         for (int32 k = 0; k < rBundle; ++k) {
-          largest[k] =
-              std::max(largest[k],
-                       ebs_dotProduct(patch->data, this->weightImageArr[k].data,
-                                      patch->pixelCount()));
+          Sum& sum = (*largest)[k];
+          sum = std::max(
+              sum, ebs_dotProduct(patch->data, this->weightImageArr[k].data,
+                                  patch->pixelCount()));
         }
       }
       for (int32 k = 0; k < rBundle; ++k) {
-        this->store(largest[k], fImgA, this->weightImageArr[k], *result++);
+        this->store((*largest)[k], fImgA, this->weightImageArr[k], *result++);
       }
     }
   }
