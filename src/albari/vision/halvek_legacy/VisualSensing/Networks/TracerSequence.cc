@@ -22,6 +22,7 @@ vin_TracerSequence& vin_TracerSequence::operator=(
 }
 
 esm_InStream& vin_TracerSequence::read(esm_InStream& inA) {
+  unlink();
   try {
     vin_TmplModelTracer::read(inA);
     for (int32 i = 0; i < tracerArrE.size(); ++i) tracer(i);
@@ -46,6 +47,7 @@ void vin_TracerSequence::append(const vlf_Tracer& tracerA) {
 }
 
 void vin_TracerSequence::shareData(const ebs_Object& dataA) {
+  unlink();
   sharedDataE.set(dataA);
   link();
 }
@@ -56,6 +58,10 @@ void vin_TracerSequence::link() {
   } else {
     compile();
   }
+}
+
+void vin_TracerSequence::unlink() {
+  if (sharedDataE.ptr) releaseSharedData(sharedDataE.object());
 }
 
 void vin_TracerSequence::setSharedData(ebs_Object* dataA) {

@@ -58,6 +58,8 @@ class vin_TracerSequence : public vin_TmplModelTracer<vin_TracerSequence> {
   // Again after each change of the tracers.
   void link();
   void compile();
+  // Before the tracers' data goes, as they may keep more than the next has.
+  void unlink();
 
   ebs_ObjectArr tracerArrE;
   ebs_ObjectRef sharedDataE;

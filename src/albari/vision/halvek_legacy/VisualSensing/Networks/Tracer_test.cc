@@ -319,6 +319,9 @@ TEST(TracerSequenceTest, SharesNetworksByName) {
   EXPECT_THAT(error(sequence), HasSubstr("missing network"));
 
   sequence.shareData(set);
+  vin_TracerSequence other = sequence;
+  other.shareData(ebs_ObjectSSet());
+  EXPECT_THAT(error(other), HasSubstr("missing network")) << "any longer";
   for (const esm_IOType type : {esm_IO_TEXT, esm_IO_BINARY}) {
     EXPECT_EQ(error(stored(sequence, type)), "");
   }
