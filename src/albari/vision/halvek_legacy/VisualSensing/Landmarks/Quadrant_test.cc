@@ -80,6 +80,15 @@ TEST(ScalingTest, InterpolatesFromTheCorner) {
   EXPECT_EQ(scaled.pixel(7, 5), image.pixel(3, 2));
 }
 
+TEST(ScalingTest, RefusesToMakeGiants) {
+  const eim_ByteImage image = numberedImage(100, 100);
+  eim_ByteImage scaled;
+  for (const int64 step : {256, 0}) {
+    EXPECT_THAT(errorOf([&] { vlf_scale(image, step, scaled); }),
+                testing::EndsWith("makes the image too large"));
+  }
+}
+
 TEST(ScalingTest, FillsOnlyThePart) {
   const eim_ByteImage image = numberedImage(9, 7);
   constexpr int64 kStep = vlf_SCALE_ONE * 7 / 10;

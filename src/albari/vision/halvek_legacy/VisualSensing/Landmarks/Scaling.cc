@@ -26,12 +26,26 @@ struct Place {
   uint32 fraction;
 };
 
+void setSize(int64 widthA, int64 heightA, const char* functionA, double scaleA,
+             eim_ByteImage& imageA) {
+  constexpr int64 kMaxPixels = 1 << 26;
+  if (heightA > 0 && widthA > kMaxPixels / heightA) {
+    throw ert_Error("%s:\nscale %g makes the image too large", functionA,
+                    scaleA);
+  }
+  imageA.size(static_cast<int32>(widthA), static_cast<int32>(heightA));
+}
+
 }  // namespace
 
 void vlf_sizeToScale(const eim_ByteImage& sourceA, int64 stepA,
                      eim_ByteImage& imageA) {
-  imageA.size(static_cast<int32>(sourceA.width() * vlf_SCALE_ONE / stepA),
-              static_cast<int32>(sourceA.height() * vlf_SCALE_ONE / stepA));
+  const int64 step = std::max<int64>(stepA, 1);
+  setSize(sourceA.width() * vlf_SCALE_ONE / step,
+          sourceA.height() * vlf_SCALE_ONE / step,
+          "void vlf_sizeToScale( const eim_ByteImage& sourceA, int64 stepA, "
+          "eim_ByteImage& imageA )",
+          static_cast<double>(stepA) / vlf_SCALE_ONE, imageA);
 }
 
 void vlf_scale(const eim_ByteImage& sourceA, int64 stepA,
@@ -71,17 +85,9 @@ void vlf_ImagePyramid::scale(float scaleA, eim_ByteImage& imageA) {
   const auto sizeOf = [step](int32 sizeA) {
     return std::max<int64>(sizeA * vlf_SCALE_ONE - 1, 0) / step;
   };
-  const int64 width = sizeOf(baseE.width());
-  const int64 height = sizeOf(baseE.height());
-  constexpr int64 kMaxPixels = 1 << 26;
-  if (height > 0 && width > kMaxPixels / height) {
-    throw ert_Error(
-        "%s:\nscale %g makes the image too large",
-        "void vlf_ImagePyramid::scale( float scaleA, eim_ByteImage& "
-        "imageA )",
-        scaleA);
-  }
-  imageA.size(static_cast<int32>(width), static_cast<int32>(height));
+  setSize(sizeOf(baseE.width()), sizeOf(baseE.height()),
+          "void vlf_ImagePyramid::scale( float scaleA, eim_ByteImage& imageA )",
+          scaleA, imageA);
   vlf_scale(baseE, step, imageA.rect(), imageA);
 }
 

@@ -7,7 +7,8 @@ FACE_NAMESPACE_BEGIN
 
 // Scale an image so that so many of its pixels become one, in each direction.
 // Pixels are interpolated, from the upper left corner on, and beyond the border
-// repeat. This runs on every frame, so it computes in integers.
+// repeat. This runs on every frame, so it computes in integers. What would be
+// larger than any photo raises.
 
 // 1 / 65536 of a pixel, as are the steps below.
 constexpr int64 vlf_SCALE_ONE = 65536;
@@ -29,8 +30,7 @@ class vlf_ImagePyramid {
 
   int32 width() const { return baseE.width(); }
   int32 height() const { return baseE.height(); }
-  // Above 0, and never below the one before. Raises if the result would be
-  // larger than any photo.
+  // Above 0, and never below the one before.
   void scale(float scaleA, eim_ByteImage& imageA);
 
  private:

@@ -16,9 +16,7 @@ bool vin_Image::operator==(const ebs_Object& objectA) const {
          std::equal(begin(), end(), other->begin());
 }
 
-namespace {
-
-void requireSize(const vin_ImageSize& sizeA) {
+void vin_requireMapSize(const vin_ImageSize& sizeA) {
   constexpr int64 kMaxNumbers = 1 << 24;
   if (sizeA.w >= 0 && sizeA.h >= 0 && int64{sizeA.w} * sizeA.h <= kMaxNumbers) {
     return;
@@ -26,10 +24,8 @@ void requireSize(const vin_ImageSize& sizeA) {
   throw ert_RangeError("%i x %i is no size of a map", sizeA.w, sizeA.h);
 }
 
-}  // namespace
-
 void vin_Image::init(const vin_ImageSize& sizeA, float valueA) {
-  requireSize(sizeA);
+  vin_requireMapSize(sizeA);
   size(sizeA.w, sizeA.h);
   fill(valueA);
 }
@@ -127,7 +123,7 @@ esm_InStream& vin_Int8Image::read(esm_InStream& inA) {
 }
 
 void vin_Int8Image::init(const vin_ImageSize& sizeA, int8 valueA, int32 expA) {
-  requireSize(sizeA);
+  vin_requireMapSize(sizeA);
   size(sizeA.w, sizeA.h);
   fill(valueA);
   exp = expA;
@@ -136,9 +132,10 @@ void vin_Int8Image::init(const vin_ImageSize& sizeA, int8 valueA, int32 expA) {
 void vin_Int8Image::import(const eim_FloatImage& imageA, int32 expA) {
   size(imageA.width(), imageA.height());
   exp = expA;
-  const float factor = std::ldexp(1.0f, -expA);
+  // No float: that is infinite for the smallest numbers.
+  const double factor = std::ldexp(1.0, -expA);
   std::transform(imageA.begin(), imageA.end(), begin(), [factor](float valueA) {
-    return vin_saturate(double{valueA * factor});
+    return vin_saturate(valueA * factor);
   });
 }
 

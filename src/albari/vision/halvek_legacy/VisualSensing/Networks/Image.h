@@ -12,6 +12,10 @@ FACE_NAMESPACE_BEGIN
 // that share an exponent. Both give networks the same types and operations, so
 // that most layers are told once.
 
+// Raises for sizes that no map has, such as those of damaged files. So does
+// init() below.
+void vin_requireMapSize(const vin_ImageSize& sizeA);
+
 // A map of floats.
 class vin_Image : public eim_FloatImage {
  public:
@@ -27,7 +31,6 @@ class vin_Image : public eim_FloatImage {
   // By size and numbers.
   bool operator==(const ebs_Object& objectA) const override;
 
-  // Raises for sizes that no map has, such as those of damaged files.
   void init(const vin_ImageSize& sizeA, float valueA);
   // Row by row. Raises unless there are just enough.
   void fromVec(const ets_FloatVec& vecA, const vin_ImageSize& sizeA);

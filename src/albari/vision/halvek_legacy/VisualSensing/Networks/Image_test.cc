@@ -29,10 +29,11 @@ TEST(Int8ImageTest, ChoosesTheExponentThatSuitsTheNumbers) {
     vin_Image from;
     const char* bytes;
   } cases[] = {
-      {row({0.5f, -1}), "-6: 32 -64"}, {row({0, 0}), "0: 0 0"},
-      {row({127, 3}), "0: 127 3"},     {row({127.5f, 3}), "1: 64 2"},
-      {row({-300}), "2: -75"},         {row({0.99f}), "-7: 127"},
-      {row({0.995f}), "-6: 64"},       {row({}), "0:"},
+      {row({0.5f, -1}), "-6: 32 -64"},   {row({0, 0}), "0: 0 0"},
+      {row({127, 3}), "0: 127 3"},       {row({127.5f, 3}), "1: 64 2"},
+      {row({-300}), "2: -75"},           {row({0.99f}), "-7: 127"},
+      {row({0.995f}), "-6: 64"},         {row({}), "0:"},
+      {row({0, 1e-38f}), "-133: 0 109"},
   };
   for (const auto& c : cases) {
     vin_Int8Image image;

@@ -116,7 +116,7 @@ float vin_Int8NetDetector::process(const eim_Image& imageA,
   }
 
   const vin_ImageSize& size = int8Net.fArea();
-  vin_requireSizes({size.w, size.h}, *this);
+  vin_requireMapSize(size);
   eim_ByteImage sample;
   ege_Cluster2D expected;
   const ets_Float2DAlt toSample = createSample(

@@ -148,6 +148,12 @@ TEST(LayerTest, MaxPoolKeepsTheLargest) {
     return largest;
   };
   expectResult(layer, {4 * kBundle, 3}, expected);
+
+  // Places without numbers take no time, however many there are.
+  vin_BundledMaxPoolLayer empty;
+  empty.poolArea = empty.steps = {0xffff, 4};
+  empty.rAreaE = {1, 4};
+  EXPECT_EQ(empty.activity(pattern(4, 7, 1, 1)), 0);
 }
 
 TEST(LayerTest, ActivationsMapEachNumber) {

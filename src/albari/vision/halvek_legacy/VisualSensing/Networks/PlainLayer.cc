@@ -44,7 +44,8 @@ void vin_TmplMaxPoolLayer<Self, Net>::fwdMap(const vin_Offset& fOffA,
   vin_requireSizes(
       {fBundle, poolArea.w, poolArea.h, step.x, step.y, steps.w, steps.h},
       *this);
-  if (steps.w == 0 || steps.h == 0 || poolArea.w == 0 || poolArea.h == 0) {
+  if (fBundle == 0 || steps.w == 0 || steps.h == 0 || poolArea.w == 0 ||
+      poolArea.h == 0) {
     return;
   }
   vin_requireInside(fImgA, fOffA,

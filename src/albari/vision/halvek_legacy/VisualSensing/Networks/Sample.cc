@@ -60,9 +60,15 @@ template <typename Image>
 void vin_cutSample(const eim_ByteImage& imageA, vlf_WayPoint& wayPointA,
                    const vin_SampleView& viewA, Image& sampleA) {
   const vin_ImageSize& size = viewA.size;
+  if (size.w == 0 || size.h == 0) {
+    prepare(size, sampleA);
+    return;
+  }
   const vin_ImageSize area(viewA.area.w == 0 ? size.w : viewA.area.w,
                            viewA.area.h == 0 ? size.h : viewA.area.h);
   vin_requireSizes({size.w, size.h, area.w, area.h}, wayPointA);
+  vin_requireMapSize(size);
+  vin_requireMapSize(area);
   const bool isScaled = !area.is(size.w, size.h);
   const int32 x = corner(wayPointA.pos.x, area.w);
   const int32 y = corner(wayPointA.pos.y, area.h);
@@ -72,7 +78,7 @@ void vin_cutSample(const eim_ByteImage& imageA, vlf_WayPoint& wayPointA,
     return;
   }
   const vin_Borrowed<eim_ByteImage> pixels(wayPointA.objectStack);
-  const double scale = static_cast<double>(size.w) / std::max(area.w, 1);
+  const double scale = static_cast<double>(size.w) / area.w;
   if (viewA.warped || !isScaled) {
     eim_filterWarp(*pixels, imageA, toSample(wayPointA, viewA, scale), size.w,
                    size.h, kScaleThreshold, true, viewA.coordAdjust);

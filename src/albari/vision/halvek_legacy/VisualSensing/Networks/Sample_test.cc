@@ -38,6 +38,14 @@ TEST(SampleTest, HasTheWayPointInTheMiddle) {
       << "twice as large in the image";
 }
 
+TEST(SampleTest, TakesSizesOfDamagedFiles) {
+  EXPECT_EQ(cut({5, 5}, {{0, 2}, {4, 4}}), "");
+  EXPECT_THAT(errorOf([] {
+                cut({5, 5}, {{2, 2}, {40000, 40000}});
+              }),
+              testing::HasSubstr("40000 x 40000 is no size of a map"));
+}
+
 TEST(SampleTest, RepeatsTheBorder) {
   EXPECT_EQ(cut({0, 0}, {{2, 2}}), "0 0 0 0 ");
   EXPECT_EQ(cut({20, 5}, {{2, 2}}), "49 49 59 59 ");

@@ -71,6 +71,9 @@ vin_TmplTileTracer<Self, Net>::nets(
   const vin_ImageSize& told = tile->rArea();
   const vin_ImageSize area = fArea.w == 0 ? seen : fArea;
   vin_requireSizes({seen.w, seen.h, told.w, told.h, area.w, area.h}, *this);
+  // Of the four tiles about a way point.
+  vin_requireMapSize({2 * seen.w, 2 * seen.h});
+  vin_requireMapSize({2 * area.w, 2 * area.h});
   if (seen.w == 0 || seen.h == 0 || area.h == 0 ||
       !merge->fArea().is(2 * int64{told.w}, 2 * int64{told.h})) {
     throw ert_Error("%s: tile-merge area mismatch\n",
