@@ -74,7 +74,7 @@ void shrink(const Source& sourceA, float scaleA, const vbs_BytePlane& targetA) {
     }
     const int32 rest = restOf(last, place);
     for (int32 x = 0; x < targetA.width; ++x) {
-      const int32 part = (row[x] * rest + 128) >> 8;
+      const int32 part = (row[x] * rest + 127) >> 8;  // Ties go down.
       const int64 mean = ((sums[x] + part) * norm + (1 << 23)) >> 24;
       *targetA.at(x, targetY) = static_cast<uint8>(std::min<int64>(mean, 255));
       sums[x] = -part;
@@ -202,14 +202,16 @@ ets_Float3DVec vcf_Image3C::create(const vcf_Source& sourceA,
   const ets_IntRect region(halved(regionA.vecMin), halved(regionA.vecMax));
   ets_IntRect part = region.intersect(image.rect());
   if (part.isEmpty()) part = {region.vecMin, region.vecMin};
-  const auto scaled = [scale](int32 sizeA) {
-    return ebs_roundToInt32(sizeA / scale);
+  // Detectors were trained with the sizes that this gives, not a division.
+  const float factor = 1 / scale;
+  const auto scaled = [factor](int32 sizeA) {
+    return ebs_roundToInt32(sizeA * factor);
   };
   const int32 left = scaled(part.vecMin.x - region.vecMin.x);
   const int32 top = scaled(part.vecMin.y - region.vecMin.y);
   const ets_IntRect inner(left, top,
-                          left + static_cast<int32>(part.width() / scale),
-                          top + static_cast<int32>(part.height() / scale));
+                          left + static_cast<int32>(part.width() * factor),
+                          top + static_cast<int32>(part.height() * factor));
   size(inner.vecMax.x + scaled(region.vecMax.x - part.vecMax.x),
        inner.vecMax.y + scaled(region.vecMax.y - part.vecMax.y));
   colorFormat = 3;

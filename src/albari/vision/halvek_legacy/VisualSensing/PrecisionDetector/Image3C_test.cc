@@ -53,6 +53,13 @@ TEST(Image3CTest, ScalesARegion) {
   EXPECT_THAT(scaled(image, {1, 1, 3, 3}, 1, 0, 1),
               ElementsAre(121, 151, 211, 241));
   EXPECT_THAT(scaled(image, {0, 0, 2, 2}, 2), ElementsAre(60));
+  const eim_SegmLCByteImage noise =
+      picture(3, {64, 230, 129, 128, 128, 203, 30, 122, 158});
+  EXPECT_THAT(scaled(noise, noise.rect(), 1.2f),
+              ElementsAre(97, 189, 100, 146));
+  // By the inverse of the scale, which is a little too small here.
+  const eim_SegmLCByteImage line = picture(33, std::vector<uint8>(66));
+  EXPECT_EQ(scaled(line, line.rect(), 1.1f).size(), 29u);
   // Rows repeat beyond the outer ones.
   const eim_SegmLCByteImage small = picture(2, {0, 100, 200, 100});
   EXPECT_THAT(scaled(small, small.rect(), 0.5f),
