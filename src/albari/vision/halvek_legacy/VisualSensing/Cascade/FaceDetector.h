@@ -45,7 +45,9 @@ class vbs_TmplFaceDetector : public Base {
 
  protected:
   int32 sensitivity() const {
-    return internalSensitivity + externalSensitivity;
+    constexpr int64 kMost = 1 << 30;  // Files and callers may say anything.
+    return static_cast<int32>(std::clamp(
+        int64{internalSensitivity} + externalSensitivity, -kMost, kMost));
   }
   // The scale of the window for faces of that size.
   static float scaleOf(float distanceA, float refDistanceA) {

@@ -4,8 +4,10 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <utility>
 #include <vector>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Ptr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/Rect.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Cascade/Element.h"
@@ -58,8 +60,11 @@ class vbs_TmplScan {
  private:
   using Patch = typename Feature::Patch;
 
+  // From where to where the window is excluded in the row of a patch, one pair
+  // for each region.
   template <typename View>
-  bool isExcluded(const View& viewA, const Patch& patchA) const;
+  std::vector<std::pair<int32, int32>> excludedPlaces(
+      const View& viewA, const Patch& patchA) const;
   bool openChannels(const Patch& patchA);
   template <typename View>
   void look(const View& viewA, const Patch& patchA);
@@ -92,9 +97,14 @@ void vbs_TmplScan<Feature>::search(View& viewA) {
   const int32 around = step / 2;
   for (int32 y = around; y <= viewA.maxY() - around; y += step) {
     viewA.provideRows(y - around, y + around);
+    const auto excluded = excludedPlaces(viewA, viewA.patch(0, y));
     for (int32 x = around; x <= viewA.maxX() - around; x += step) {
+      if (std::any_of(excluded.begin(), excluded.end(), [x](const auto& pairA) {
+            return pairA.first <= x && x < pairA.second;
+          })) {
+        continue;
+      }
       const Patch patch = viewA.patch(x, y);
-      if (isExcluded(viewA, patch)) continue;
       if (!hasGates) {
         look(viewA, patch);
         continue;
@@ -111,19 +121,27 @@ void vbs_TmplScan<Feature>::search(View& viewA) {
 
 template <typename Feature>
 template <typename View>
-bool vbs_TmplScan<Feature>::isExcluded(const View& viewA,
-                                       const Patch& patchA) const {
-  if (planE.exclusions.empty()) return false;
+std::vector<std::pair<int32, int32>> vbs_TmplScan<Feature>::excludedPlaces(
+    const View& viewA, const Patch& patchA) const {
+  std::vector<std::pair<int32, int32>> places;
+  if (planE.exclusions.empty()) return places;
   const ets_Float2DVec corner = viewA.corner(patchA);
-  const float width = patchA.width * viewA.scale();
-  const float height = patchA.height * viewA.scale();
-  return std::any_of(planE.exclusions.begin(), planE.exclusions.end(),
-                     [&](const ets_IntRect& rectA) {
-                       return corner.x < rectA.vecMax.x &&
-                              corner.x + width > rectA.vecMin.x &&
-                              corner.y < rectA.vecMax.y &&
-                              corner.y + height > rectA.vecMin.y;
-                     });
+  const float factor = 1 / viewA.scale();
+  // The place of the window whose corner lies on that side of a region.
+  const auto placeOf = [factor](int32 sideA, float cornerA, int32 placeA) {
+    return ebs_roundToInt32((static_cast<float>(sideA) - cornerA) * factor +
+                            static_cast<float>(placeA));
+  };
+  for (const ets_IntRect& rect : planE.exclusions) {
+    const int32 top =
+        placeOf(rect.vecMin.y, corner.y, patchA.y - patchA.height);
+    const int32 bottom = placeOf(rect.vecMax.y, corner.y, patchA.y);
+    if (top > patchA.y || bottom <= patchA.y) continue;
+    places.emplace_back(
+        placeOf(rect.vecMin.x, corner.x, patchA.x - patchA.width),
+        placeOf(rect.vecMax.x, corner.x, patchA.x));
+  }
+  return places;
 }
 
 template <typename Feature>

@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <limits>
+
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/CommonDCR.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_create.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_damage.h"
@@ -55,6 +57,12 @@ TEST(PrecisionDetectorTest, LetsOtherFeaturesLookFirst) {
   EXPECT_EQ(foundBy(detector, image), kLarge);
   detector.clearRegions();
   EXPECT_EQ(foundBy(detector, image), kBoth);
+  // A window may begin where a region ends, but not end where one begins.
+  detector.addRegion({4, 8, 8, 16});
+  EXPECT_EQ(foundBy(detector, image), kBoth);
+  detector.addRegion({16, 8, 20, 16});
+  EXPECT_EQ(foundBy(detector, image), kLarge);
+  detector.clearRegions();
   detector.minVariance = 1e5f;
   EXPECT_THAT(foundBy(detector, image), EndsWith(kNone));
 }
@@ -64,6 +72,9 @@ TEST(PrecisionDetectorTest, TakesSensitivityAndLimits) {
   vcf_PrecisionDetector detector = faceDetector();
   detector.setSensitivity(5);  // Keeps the only stage.
   EXPECT_EQ(foundBy(detector, image), kBoth);
+  detector.internalSensitivity = std::numeric_limits<int32>::max();
+  EXPECT_EQ(foundBy(detector, image), kBoth);
+  detector.internalSensitivity = 0;
   detector.setSensitivity(-1);  // Asks for two windows.
   EXPECT_THAT(foundBy(detector, image), EndsWith(kNone));
   detector.setSensitivity(0);
