@@ -1,7 +1,9 @@
 #include "albari/vision/halvek_legacy/VisualSensing/PreCue/FaceCrop.h"
 
+#include <algorithm>
 #include <cmath>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
 #include "albari/vision/halvek_legacy/VisualSensing/PreImage/JpvPicture.h"
@@ -16,6 +18,15 @@ const eim_ByteImage& vpt_requireGray(const eim_Image& imageA,
       "%s:\nunsupported imageA (%s); must be eim_ByteImage or "
       "eim_SegmLCByteImage",
       functionA, imageA.classId().name);
+}
+
+ets_Int2DVec vpt_requireCropSize(const ets_Float2DVec& sizeA,
+                                 const char* functionA) {
+  constexpr int32 kLargestCrop = 4096;
+  const ets_Int2DVec size(ebs_roundToInt32(sizeA.x), ebs_roundToInt32(sizeA.y));
+  if (std::max(size.x, size.y) <= kLargestCrop) return size;
+  throw ert_Error("%s:\na crop of %i x %i pixels is too large", functionA,
+                  size.x, size.y);
 }
 
 vpt_FaceFit::vpt_FaceFit(const egp_SpatialGraph& refGraphA,

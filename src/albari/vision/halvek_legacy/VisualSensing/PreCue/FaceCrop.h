@@ -11,6 +11,11 @@ FACE_NAMESPACE_BEGIN
 const eim_ByteImage& vpt_requireGray(const eim_Image& imageA,
                                      const char* functionA);
 
+// The whole pixels of a crop. Raises in the name of a function if it would be
+// larger than any face needs.
+ets_Int2DVec vpt_requireCropSize(const ets_Float2DVec& sizeA,
+                                 const char* functionA);
+
 // How a reference graph lies on the face in a picture.
 struct vpt_FaceFit {
   // Raises in the name of a function if the graphs have too few common nodes.

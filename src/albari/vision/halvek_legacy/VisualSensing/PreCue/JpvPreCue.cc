@@ -1,6 +1,5 @@
 #include "albari/vision/halvek_legacy/VisualSensing/PreCue/JpvPreCue.h"
 
-#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/FilterWarp.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
 #include "albari/vision/halvek_legacy/VisualSensing/PreCue/FaceCrop.h"
@@ -41,9 +40,10 @@ template <typename Image>
 Image cutOut(const Image& imageA, const Crop& cropA, float scaleA) {
   const ets_Float2DAlt alt =
       ets_Float2DAlt().setScale(scaleA, {}) * ets_Float2DAlt(cropA.alt);
+  const ets_Int2DVec size =
+      vpt_requireCropSize(cropA.size * scaleA, kCreatePreCue);
   Image image;
-  eim_filterWarp(image, imageA, alt, ebs_roundToInt32(cropA.size.x * scaleA),
-                 ebs_roundToInt32(cropA.size.y * scaleA), 3, true, false);
+  eim_filterWarp(image, imageA, alt, size.x, size.y, 3, true, false);
   return image;
 }
 

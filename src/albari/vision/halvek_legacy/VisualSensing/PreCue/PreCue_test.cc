@@ -165,7 +165,8 @@ INSTANTIATE_TEST_SUITE_P(
                     SclCase{"Warped", 1.3f, 1.2f, 100, 130},
                     SclCase{"Shrunk", 2.7f, 2.5f, 135, 176},
                     // Also cut off by the border of the picture.
-                    SclCase{"FactorCutOff", 3.9f, 3, 130, 133}),
+                    SclCase{"FactorCutOff", 3.9f, 3, 130, 133},
+                    SclCase{"NoThreshold", 0.5f, NAN, 51, 66}),
     [](const auto& info) { return std::string(info.param.name); });
 
 TEST(PreCueTest, KeepsColorIfItIsWanted) {
@@ -220,6 +221,18 @@ TYPED_TEST(CreatorTest, SaysWhatItCannotUse) {
               TypeParam().createPreCue(picture.image, picture.graph, 0);
             }),
             "");
+}
+
+TYPED_TEST(CreatorTest, RefusesHugeCrops) {
+  const TestPicture picture = drawRuler(1, 0);
+  auto creator = makeCreator<TypeParam>();
+  if constexpr (std::is_same_v<TypeParam, vpt_SclPreCueCreator>) {
+    creator.refDistance = 60;
+  }
+  creator.refWidth = 30000;
+  EXPECT_THAT(
+      errorOf([&] { creator.createPreCue(picture.image, picture.graph, 0); }),
+      EndsWith("a crop of 30000 x 130 pixels is too large"));
 }
 
 TYPED_TEST(CreatorTest, MakesWhatComesBackFromFiles) {

@@ -61,21 +61,23 @@ void vpt_SclPreCueCreator::createPreCue(const eim_Image& imageA,
 
   eim_ByteImage image;
   egp_SpatialGraph graph = graphA;
-  if (sclThr <= scale && sclThr < 2) {
+  const bool isLarge = sclThr <= scale;
+  if (isLarge && sclThr < 2) {
+    const ets_Int2DVec pixels = vpt_requireCropSize(size, kCreatePreCue);
     const ets_Float3DMat mat = ets_Float3DMat().setIdentity() * (1 / scale);
     const ets_Float3DAlt alt(ets_Float3DVec(size * 0.5f) - mat.mapVec(center),
                              mat);
-    eim_filterWarp(image, gray, ets_Float2DAlt(alt), ebs_roundToInt32(size.x),
-                   ebs_roundToInt32(size.y), 3, true, false);
+    eim_filterWarp(image, gray, ets_Float2DAlt(alt), pixels.x, pixels.y, 3,
+                   true, false);
     graph.map(alt);
   } else {
     const ets_IntRect section = pixelsOf(
         {ets_Float2DVec(center), size.x * scale, size.y * scale}, gray);
     graph.translate(-ets_Float2DVec(section.vecMin));
-    if (sclThr > scale) {
+    if (!isLarge) {
       image.copy(gray, section);
     } else {
-      const int32 factor = ebs_toInt32(scale);
+      const int32 factor = ebs_toInt32(scale);  // At least 2.
       eim_shrink(gray, section, factor, image);
       graph.scale(1 / static_cast<float>(factor), {});
     }
