@@ -13,6 +13,7 @@ FACE_NAMESPACE_BEGIN
 namespace {
 
 constexpr int32 kMosaicWorkSize = 128;
+constexpr int32 kLargestWorkSize = 1024;  // Of files; they need about 128.
 
 // The responses of the wavelets, place by place, in a square that shows the
 // face like the reference.
@@ -118,6 +119,8 @@ void vgc_LogLossGaborFeature::requireConsistent() const {
               int64{gaborLocations.size()} * levels * orientations ==
                   featureDimension,
           "parameters dimension do not match\n");
+  require(workSize > 0 && workSize <= kLargestWorkSize,
+          "workSizeE is not supported\n");
   require(featureIndices.size() == featureWeights.size(),
           "featureIndicesE.size() != featureWeightsE.size() \n");
   for (const ets_Int2DVec& term : featureIndices) {

@@ -141,6 +141,9 @@ TEST(LogLossGaborFeatureTest, RefusesNumbersThatDoNotFit) {
   feature = logLossFeature();
   feature.featureWeights.append(1);
   EXPECT_THAT(errorOfRead(feature), HasSubstr("featureWeightsE.size()"));
+  feature = logLossFeature();
+  feature.workSize = 30000;
+  EXPECT_THAT(errorOfRead(feature), HasSubstr("workSizeE is not supported"));
 }
 
 TEST(GaborGenderFeatureTest, PaintsAMosaicOfResponses) {
