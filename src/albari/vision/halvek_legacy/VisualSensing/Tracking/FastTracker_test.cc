@@ -114,6 +114,19 @@ TEST_F(FastTrackerTest, IsStoredWithAllSettings) {
   }
 }
 
+TEST_F(FastTrackerTest, ReadsOldTextWithOrWithoutTheNumberOfTracks) {
+  vtr_FastTracker plain;
+  plain.track.set(vtr_StdTrack());
+  plain.maxTracks = 3;
+  std::string text = written(plain);
+  const std::string name = "vtr_FastTracker 1.0";
+  text.replace(text.find(name) + name.size(), 1, "0");
+  EXPECT_EQ(readFrom<vtr_FastTracker>(text).maxTracks, 3);
+  const size_t field = text.find("max tracks");
+  text.erase(field, text.find('\n', field) - field);
+  EXPECT_EQ(readFrom<vtr_FastTracker>(text).maxTracks, 0);
+}
+
 }  // namespace
 
 FACE_NAMESPACE_END

@@ -1,6 +1,6 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/TrackerBase.h"
 
-#include <cstring>
+#include <string_view>
 
 FACE_NAMESPACE_BEGIN
 
@@ -84,13 +84,10 @@ double vtr_TrackerBase::advance(double timeStampA, double frameTimeA) {
   return clockE.time = timeStampA;
 }
 
-bool vtr_TrackerFieldReader::isLeftOut(const char* labelA) const {
-  for (const char* const optional : {"region", "max tracks"}) {
-    if (std::strncmp(labelA, optional, std::strlen(optional)) == 0) {
-      return in.isText() && !in.lookAhead(optional);
-    }
-  }
-  return false;
+bool vtr_TrackerFieldReader::isOptional(const char* labelA) const {
+  const std::string_view label(labelA);
+  return in.isText() &&
+         (label.find("region =") == 0 || label.find("max tracks =") == 0);
 }
 
 FACE_NAMESPACE_END

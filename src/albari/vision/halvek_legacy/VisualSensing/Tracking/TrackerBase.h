@@ -2,6 +2,7 @@
 #define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_TRACKING_TRACKERBASE_H_
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectRef.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/OptionalField.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Detector.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Tracker.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/Range.h"
@@ -50,13 +51,18 @@ class vtr_TrackerBase : public vde_Tracker {
   ebs_Temporary<Clock> clockE;
 };
 
-// Reads the fields of trackers, of which text may lack some.
+// Reads the fields of trackers. Text has some of them or not, whatever its
+// version.
 struct vtr_TrackerFieldReader : ebs_FieldReader {
   template <typename T>
   void operator()(const char* labelA, T& fieldA, int32 sinceA = 0) const {
-    if (!isLeftOut(labelA)) ebs_FieldReader::operator()(labelA, fieldA, sinceA);
+    if (!isOptional(labelA)) {
+      ebs_FieldReader::operator()(labelA, fieldA, sinceA);
+    } else if (ebs_hasField(in, labelA)) {
+      ebs_FieldReader::operator()(labelA, fieldA);
+    }
   }
-  bool isLeftOut(const char* labelA) const;
+  bool isOptional(const char* labelA) const;
 };
 
 FACE_NAMESPACE_END
