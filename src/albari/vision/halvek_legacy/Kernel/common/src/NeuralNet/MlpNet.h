@@ -98,6 +98,7 @@ class enn_MlpLayer : public enn_Layer {
 
   void paint(const egr_Graphics& graphicsA, int32 xA, int32 yA, int32 widthA,
              int32 heightA) const override;
+  using enn_Layer::paint;
 
   const ebs_FloatArr& recall(const ebs_FloatArr& inArrA) const override;
   // A step against the errors of the last outputs. Returns those of the inputs.

@@ -260,6 +260,12 @@ TEST(MlpNetTest, PaintsABandForEachLayer) {
   EXPECT_NE(bitmap.pixel(50, 60), white);  // none below.
   const uint32 green = egr_compose(egr_LONG_RGB, 0, 255, 0, 255);
   EXPECT_EQ(bitmap.pixel(5, 30), green);
+
+  bitmap.fillRect(0, 0, 100, 100, 0);
+  net.layers()[0].paint(TestGraphics(bitmap), 20, 0);
+  EXPECT_EQ(bitmap.pixel(20, 90), white);
+  EXPECT_EQ(bitmap.pixel(60, 90), white);
+  EXPECT_NE(bitmap.pixel(0, 10), white);
 }
 
 }  // namespace

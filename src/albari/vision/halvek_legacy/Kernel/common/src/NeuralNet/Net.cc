@@ -146,6 +146,10 @@ ebs_Object& enn_Layer::operator=(const ebs_Object& objectA) {
   return *this;
 }
 
+void enn_Layer::paint(const egr_Graphics& graphicsA, int32 xA, int32 yA) const {
+  paint(graphicsA, xA, yA, graphicsA.width() - xA, graphicsA.height() - yA);
+}
+
 const ebs_Object& enn_getElement(const ebs_Object& arrA, int32 indexA) {
   if (const auto* const vecArr = ebs_cast<ets_FloatVecArr>(arrA)) {
     return elementOf(*vecArr, indexA);

@@ -86,6 +86,8 @@ class enn_Layer : public ebs_Object {
 
   virtual int32 inNodes() const = 0;
   virtual int32 outNodes() const = 0;
+  // For inspection. The first one takes what is left of the picture.
+  void paint(const egr_Graphics& graphicsA, int32 xA, int32 yA) const;
   virtual void paint(const egr_Graphics& graphicsA, int32 xA, int32 yA,
                      int32 widthA, int32 heightA) const = 0;
   virtual const ebs_FloatArr& recall(const ebs_FloatArr& inArrA) const = 0;
