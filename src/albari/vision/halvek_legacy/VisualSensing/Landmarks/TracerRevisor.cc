@@ -1,5 +1,6 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/TracerRevisor.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
@@ -58,6 +59,14 @@ float vlf_TracerRevisor::process(const eim_Image& imageA,
   }
   const auto& tracer = mainTracerRef.object<vlf_Tracer>();
   const vlf_PatchSize size = tracer.sampleSize();
+  constexpr int32 kMaxSide = 1 << 13;  // No face in a photo is larger.
+  if (std::min(size.width, size.height) <= 0 ||
+      std::max(size.width, size.height) > kMaxSide) {
+    throw ert_Error(
+        "float vlf_TracerRevisor::process( ... ) const:\nno sample has %i x %i "
+        "pixels",
+        size.width, size.height);
+  }
   const ets_Float2DVec centre(0.5f * size.width, 0.5f * size.height);
   ets_Float2DAlt toSample =
       egp_alt(inGraphA, turnedModel(tracer, inGraphA), ets_RIGID);

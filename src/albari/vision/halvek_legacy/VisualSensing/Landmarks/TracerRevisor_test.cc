@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_object.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/FloatImage.h"
@@ -61,6 +62,28 @@ TEST(TracerRevisorTest, LeavesTheGraphWhereNoFaceIs) {
   EXPECT_THAT(
       errorOf([&] { revisor.process(eim_FloatImage(), faceAt(0, 0), graph); }),
       HasSubstr("(eim_FloatImage) must be eim_ByteImage"));
+}
+
+class SizedTracer : public TestObject<SizedTracer, vpe_SpotTracer> {
+ public:
+  explicit SizedTracer(const vlf_PatchSize& sizeA) : sizeE(sizeA) {}
+  vlf_PatchSize sampleSize() const override { return sizeE; }
+
+ private:
+  const vlf_PatchSize sizeE;
+};
+
+TEST(TracerRevisorTest, RefusesSamplesThatNoPhotoFills) {
+  for (const vlf_PatchSize& size : {vlf_PatchSize(0, 28), vlf_PatchSize(28, -1),
+                                    vlf_PatchSize(1 << 15, 1 << 15)}) {
+    vlf_TracerRevisor revisor;
+    revisor.mainTracerRef.set(SizedTracer(size));
+    egp_SpatialGraph graph;
+    EXPECT_THAT(errorOf([&] {
+                  revisor.process(squareAt(60, 60), faceAt(60, 60), graph);
+                }),
+                HasSubstr("no sample has"));
+  }
 }
 
 }  // namespace
