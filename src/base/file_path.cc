@@ -1,5 +1,6 @@
 #include "base/file_path.h"
 
+#include <fcntl.h>
 #include <sys/stat.h>
 
 #include <cstdio>
@@ -50,13 +51,21 @@ absl::string_view FileExtension(absl::string_view path) {
 }  // namespace base
 
 namespace pellux {
+namespace {
+
+// Bytes. No model or tuning file comes near it, and whatever lies in the place
+// of one must not claim all memory.
+constexpr off_t kMaxFileSize = 1 << 29;
+
+}  // namespace
 
 std::optional<std::vector<uint8_t>> ReadFileToVector(const std::string& path) {
-  const std::unique_ptr<FILE, int (*)(FILE*)> file(fopen(path.c_str(), "rb"),
-                                                   &fclose);
+  // Otherwise opening a pipe would wait for its writer.
+  const int fd = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
+  const std::unique_ptr<FILE, int (*)(FILE*)> file(fdopen(fd, "rb"), &fclose);
   struct stat status;
-  if (file == nullptr || fstat(fileno(file.get()), &status) != 0 ||
-      S_ISDIR(status.st_mode)) {
+  if (file == nullptr || fstat(fd, &status) != 0 || !S_ISREG(status.st_mode) ||
+      status.st_size > kMaxFileSize) {
     return {};
   }
   std::vector<uint8_t> bytes(status.st_size);

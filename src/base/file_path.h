@@ -34,7 +34,8 @@ absl::string_view FileExtension(absl::string_view path);
 
 namespace pellux {
 
-// The whole file, or nothing when it cannot be read completely.
+// The whole file, or nothing when it cannot be read completely, is larger than
+// 512 MB or is no file at all, such as a folder or a pipe.
 std::optional<std::vector<uint8_t>> ReadFileToVector(const std::string& path);
 
 }  // namespace pellux

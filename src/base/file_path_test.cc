@@ -1,5 +1,8 @@
 #include "base/file_path.h"
 
+#include <sys/stat.h>
+#include <unistd.h>
+
 #include <fstream>
 #include <string>
 
@@ -52,6 +55,18 @@ TEST(ReadFileToVectorTest, ReadsWholeFilesOnly) {
   EXPECT_EQ(remove(path.c_str()), 0);
   EXPECT_EQ(pellux::ReadFileToVector(path), std::nullopt);
   EXPECT_EQ(pellux::ReadFileToVector(testing::TempDir()), std::nullopt);
+}
+
+TEST(ReadFileToVectorTest, RefusesWhatWouldHangOrClaimAllMemory) {
+  const std::string path = testing::TempDir() + "/file_path_test.pipe";
+  ASSERT_EQ(mkfifo(path.c_str(), 0600), 0);
+  EXPECT_EQ(pellux::ReadFileToVector(path), std::nullopt);
+  EXPECT_EQ(remove(path.c_str()), 0);
+
+  std::ofstream(path).flush();
+  ASSERT_EQ(truncate(path.c_str(), (off_t{1} << 29) + 1), 0);
+  EXPECT_EQ(pellux::ReadFileToVector(path), std::nullopt);
+  EXPECT_EQ(remove(path.c_str()), 0);
 }
 
 }  // namespace
