@@ -87,9 +87,14 @@ void FailToCreate(int error) {
           "or specification error (memory or address space limits).");
       break;
     case ENOMEM:
-      ABSL_RAW_LOG(FATAL,
-                   "pthread_create failed due to lack of memory. This might be "
-                   "due to thread stack size issue.");
+      ABSL_RAW_LOG(
+          FATAL,
+          "pthread_create failed due to lack of memory. This might be "
+          "due to thread stack size issue, a possible workaround it to "
+          "try running with --default_thread_stack_size set to "
+          "something reasonable, or better yet, fixing it by with a "
+          "call to Thread::SetDefaultStackSize() at the start of the "
+          "program.");
       break;
     default:
       ABSL_RAW_LOG(FATAL, "pthread_create: %s", strerror(error));

@@ -163,9 +163,8 @@ void Kennel::FailExpired(const WatchDog& dog, int64_t now) {
   const std::string last_alive = absl::FormatTime(
       "%H:%M:%S", absl::Now() - absl::Seconds(silent_s), absl::LocalTimeZone());
   const std::string report = absl::StrFormat(
-      "Watchdog: %s (pthread id: %x, tid: %d) expired; Thread id %d last "
-      "called "
-      "Alive() %ds ago (%s) timeout is %d\n",
+      "Watchdog: %s (pthread id: %x, tid: %d) expired; "
+      "Thread id %d last called Alive() %ds ago (%s) timeout is %d\n",
       dog.name_, dog.thread_handle_, dog.thread_id_, dog.thread_id_,
       static_cast<int>(silent_s), last_alive,
       static_cast<int>(dog.timeout_ * timer.seconds_per_cycle + 0.5));
