@@ -35,7 +35,15 @@ const char* BuildTime() {
 
 const char* SourceRevision() { return NullIfEmpty(QUILL_SOURCE_REVISION); }
 const char* TargetLabel() { return "//src:libzenv_quillrun.so"; }
-bool IsSlow() { return false; }
+
+bool IsSlow() {
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+  return true;
+#else
+  return false;
+#endif
+}
+
 bool IsVerifiable() { return false; }
 const char* FdoType() { return "plain"; }
 const char* LtoType() { return "none"; }

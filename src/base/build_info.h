@@ -1,8 +1,8 @@
 #ifndef BASE_BUILD_INFO_H_
 #define BASE_BUILD_INFO_H_
 
-// What the library knows about its own making. Settings of the
-// build give the names in capitals; what nobody gave is null.
+// What the library knows about its own making. Settings of the build give the
+// names in capitals; what nobody gave is null.
 namespace build_info {
 
 const char* Client();          // Who built it, where: QUILL_BUILD_CLIENT.
@@ -12,7 +12,9 @@ const char* Label();           // Null.
 const char* BuildTime();       // "Built on <date> (<seconds since 1970>)"
 const char* SourceRevision();  // QUILL_SOURCE_REVISION.
 const char* TargetLabel();
-bool IsSlow();  // Everything takes longer: time limits must bear it.
+// Whether a sanitizer makes everything take longer, so that time limits must
+// bear it.
+bool IsSlow();
 bool IsVerifiable();
 const char* FdoType();
 const char* LtoType();

@@ -14,6 +14,7 @@
 #include "absl/time/clock.h"
 #include "absl/time/time.h"
 #include "base/allocator_extension.h"
+#include "base/build_info.h"
 #include "base/check.h"
 #include "base/stack_trace.h"
 #include "thread/live_thread.h"
@@ -28,7 +29,6 @@ namespace {
 
 constexpr size_t kServiceStackSize = 28672;
 constexpr absl::Duration kLiveCheckInterval = absl::Seconds(31);
-constexpr absl::Duration kAbortGrace = absl::Seconds(15);
 
 // Service threads have no records and run no user code. Returns an error
 // number.
@@ -56,11 +56,17 @@ absl::Notification& Exiting() {
   return *exiting;
 }
 
-absl::Duration ExitTimeout() { return absl::Seconds(FLAGS_exit_timeout_s); }
+// How long an exit may take, and then the SIGABRT that ends it.
+absl::Duration ExitTimeout() {
+  return absl::Seconds(FLAGS_exit_timeout_s) * (build_info::IsSlow() ? 5 : 1);
+}
+absl::Duration AbortGrace() {
+  return absl::Seconds(build_info::IsSlow() ? 75 : 15);
+}
 
 // Does what WatchExit should have done, in case that hangs as well.
 void* BackUpExitWatcher(void*) {
-  absl::SleepFor(ExitTimeout() + kAbortGrace + absl::Seconds(5));
+  absl::SleepFor(ExitTimeout() + AbortGrace() + absl::Seconds(5));
   _exit(2);
 }
 
@@ -70,7 +76,7 @@ void* WatchExit(void*) {
   absl::SleepFor(ExitTimeout());
   WriteToStderr("exit() hanging: killing process with SIGABRT\n", nullptr);
   kill(getpid(), SIGABRT);
-  absl::SleepFor(kAbortGrace);
+  absl::SleepFor(AbortGrace());
   WriteToStderr("exit() hanging: exiting process with _exit()\n", nullptr);
   _exit(2);
 }

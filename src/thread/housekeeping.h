@@ -6,8 +6,9 @@
 // Threads that look after the process. The first Thread::Start of the process
 // starts those that are switched on then; change no setting later.
 
-// Ends the process when its exit hangs for this long. Coverage and leak checks
-// may need more than that: switch the watcher off for them.
+// Ends the process when its exit hangs for this long, under a sanitizer for
+// five times as long. Should coverage or leak checks need more than that,
+// switch the watcher off for them.
 extern bool FLAGS_watch_exit;
 extern int FLAGS_exit_timeout_s;
 

@@ -10,6 +10,8 @@
 #include <thread>
 
 #include "absl/time/clock.h"
+#include "absl/time/time.h"
+#include "base/build_info.h"
 #include "gtest/gtest.h"
 #include "thread/live_thread.h"
 
@@ -61,8 +63,10 @@ TEST_F(HousekeepingDeathTest, HangingExitIsEnded) {
     StartHousekeeping();
     exit(0);
   };
+  const absl::Time start = absl::Now();
   EXPECT_EXIT(hang_at_exit(), testing::KilledBySignal(SIGABRT),
               "exit\\(\\) hanging: killing process with SIGABRT");
+  EXPECT_GE(absl::Now() - start, absl::Seconds(build_info::IsSlow() ? 5 : 1));
 }
 
 TEST_F(HousekeepingDeathTest, VanishedThreadIsNoticed) {
