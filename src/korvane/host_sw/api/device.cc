@@ -129,8 +129,9 @@ ImxError ImxDevice::CreateVectorRam() {
   const imx_internal::MemoryAllocator* const allocator =
       imx_internal::MemoryAllocator::GetInstance();
   if (allocator == nullptr) return IMX_OUT_OF_MEMORY;
+  constexpr int64_t kMaxSets = 16;  // Each has a few hundred kilobytes.
   const auto num_sets = static_cast<size_t>(
-      std::max<int64_t>(FlagValue(FLAGS_vram_image_sets), 0));
+      std::clamp<int64_t>(FlagValue(FLAGS_vram_image_sets), 0, kMaxSets));
   vector_ram_ = imx_internal::VectorRamPool::Create(
       *allocator, ipu_description().stp_desc,
       resources_.stencil_processors.size() * num_sets);

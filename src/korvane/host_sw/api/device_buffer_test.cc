@@ -3,6 +3,7 @@
 #include <fcntl.h>
 
 #include <cstring>
+#include <limits>
 #include <numeric>
 #include <optional>
 #include <string>
@@ -16,6 +17,7 @@
 #include "korvane/simulator/simulated_ipu.h"
 #include "korvane/simulator/simulated_ipu_driver.h"
 #include "platform/device_node.h"
+#include "platform/simulated_device_node.h"
 
 namespace imx_internal {
 namespace {
@@ -112,6 +114,13 @@ TEST_P(DeviceBufferTest, RefusesSizesThatDriversCannotCount) {
             nullptr);
 }
 
+// On phones, callers can ask for that much.
+TEST(DeviceBufferAllocatorTest, RefusesWhatFillsTheWholeAddressSpace) {
+  EXPECT_EQ(HeapMemory::Create(std::numeric_limits<size_t>::max()), nullptr);
+  EXPECT_EQ(HeapMemory::Create(std::numeric_limits<size_t>::max() - 63),
+            nullptr);
+}
+
 TEST(DeviceBufferAllocatorTest, FailsWithoutMemory) {
   EXPECT_EQ(MemoryAllocator::CreateForKernel(), nullptr);
   korvane::SimulatedIon ion(/*is_legacy=*/false);
@@ -120,6 +129,20 @@ TEST(DeviceBufferAllocatorTest, FailsWithoutMemory) {
   ion.SetLimit(kSize - 1);
   EXPECT_EQ(CreateDeviceBuffer(*allocator, kSize, {}), nullptr);
   ion.SetLimit(kSize);
+  EXPECT_NE(CreateDeviceBuffer(*allocator, kSize, {}), nullptr);
+}
+
+TEST(DeviceBufferAllocatorTest, DoesNotBelieveInCountlessHeaps) {
+  const korvane::SimulatedIon ion(/*is_legacy=*/false);
+  const platform::SpoiledAnswers spoiled([](uint32_t request,
+                                            uintptr_t heap_query) {
+    constexpr uint32_t kQueryHeaps = 0xC0184908;
+    constexpr int32_t kCount = std::numeric_limits<int32_t>::max();
+    if (request != kQueryHeaps) return;
+    std::memcpy(reinterpret_cast<void*>(heap_query), &kCount, sizeof(kCount));
+  });
+  const auto allocator = MemoryAllocator::CreateForKernel();
+  ASSERT_NE(allocator, nullptr);
   EXPECT_NE(CreateDeviceBuffer(*allocator, kSize, {}), nullptr);
 }
 

@@ -2,6 +2,7 @@
 
 #include <cerrno>
 #include <cstdlib>
+#include <limits>
 
 #include "absl/memory/memory.h"
 #include "base/log.h"
@@ -56,6 +57,9 @@ MemoryRecord::~MemoryRecord() {
 }
 
 std::unique_ptr<HeapMemory> HeapMemory::Create(size_t size) {
+  if (size > std::numeric_limits<size_t>::max() - kDeviceMemoryAlignment) {
+    return nullptr;
+  }
   // DMA channels read tables in whole blocks, also at their ends.
   const size_t whole_blocks =
       (size / kDeviceMemoryAlignment + 1) * kDeviceMemoryAlignment;

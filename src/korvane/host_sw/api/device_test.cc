@@ -97,6 +97,18 @@ TEST_F(DeviceTest, HasImagesForTheParametersOfEachProcessor) {
   EXPECT_EQ(ImxReleaseDevice(device), IMX_SUCCESS);
 }
 
+TEST_F(DeviceTest, HasAnEndOfThemWhateverIsAskedFor) {
+  const char* const options[] = {"", "--vram_image_sets=4611686018427387904"};
+  ImxDevice* device = nullptr;
+  ASSERT_EQ(ImxGetDeviceWithOptions(&everything_, std::size(options), options,
+                                    &device),
+            IMX_SUCCESS);
+  EXPECT_NE(device->vector_ram()->Acquire(absl::ZeroDuration()), nullptr);
+  EXPECT_EQ(ImxReleaseDevice(device), IMX_SUCCESS);
+  const char* const default_options[] = {"", "--vram_image_sets=2"};
+  EXPECT_EQ(ImxSetCommandLineOptions(default_options, 2), IMX_SUCCESS);
+}
+
 TEST_F(DeviceTest, GivesEverythingBackIfMemoryIsShort) {
   ion_.SetLimit(0);
   ImxDevice* device = nullptr;

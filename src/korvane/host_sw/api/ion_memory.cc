@@ -13,6 +13,7 @@
 namespace imx_internal {
 namespace {
 
+constexpr int kMaxHeaps = 32;  // Masks have a bit for each.
 constexpr uint32_t kDefaultHeapTypes = 1 << 2;
 constexpr uint32_t kUncachedHeapTypes = 1 << 4;
 constexpr uint32_t kCached = 1 << 0;
@@ -28,6 +29,7 @@ std::unique_ptr<IonHeaps> IonHeaps::Open() {
   int count = 0;
   std::vector<korvane::ion_heap_data> heaps;
   int error = korvane::ion_query_heap_cnt(fd, &count);
+  count = std::min(count, kMaxHeaps);
   if (error >= 0 && count > 0) {
     heaps.resize(static_cast<size_t>(count));
     error = korvane::ion_query_get_heaps(fd, count, heaps.data());
