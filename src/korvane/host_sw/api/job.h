@@ -11,6 +11,7 @@
 #include "korvane/host_sw/api/compiled_graph.h"
 #include "korvane/host_sw/api/device.h"
 #include "korvane/host_sw/api/device_buffer.h"
+#include "korvane/host_sw/api/device_configuration_timers.h"
 #include "korvane/host_sw/api/imx.h"
 #include "korvane/host_sw/api/stripe_configuration.h"
 #include "korvane/interfaces/software/buffer_description.h"
@@ -69,20 +70,22 @@ class ImxJob {
 
   void PatchData(const korvane::StripeConfig& stripe);
   ImxError Configure(const korvane::StripeConfig& stripe, bool is_first);
-  ImxError StartTransfers(const korvane::StripeConfig& stripe);
+  ImxError StartTransfers(const korvane::StripeConfig& stripe,
+                          imx_internal::DeviceConfigurationTimers* timers);
   ImxError ResetProcessors();
   ImxError StartProcessor(int32_t stp_id);
 
   // Camera links. Programs have to run before something comes in, and outputs
   // have to be ready before that.
   std::vector<uint8_t> GetMipiStreams(bool is_input, bool to_memory) const;
-  ImxError SetUpMipiStreams();
+  ImxError SetUpMipiStreams(imx_internal::DeviceConfigurationTimers* timers);
   ImxError StartMipiOutputs();
   ImxError StartMipiInputs();
   ImxError StopMipiOutputs();
 
   // Those of processors come when a program wants to print something.
-  ImxError BindProcessorInterrupts();
+  ImxError BindProcessorInterrupts(
+      imx_internal::DeviceConfigurationTimers* timers);
   void UnbindProcessorInterrupts();
   imx_hal::WaitInterrupts MakeInterruptWait(absl::Duration timeout) const;
   ImxError WaitForInterrupts(absl::Duration timeout);

@@ -74,8 +74,7 @@ ImxError ImxJob::Run(absl::Duration timeout) {
   ImxError error = WaitForCopies();
   if (error != IMX_SUCCESS) return error;
   DumpInputs();
-  error = BindProcessorInterrupts();
-  if (error == IMX_SUCCESS) error = RunStripes(timeout);
+  error = RunStripes(timeout);
   if (error != IMX_SUCCESS) ResetTransfers();
   UnbindProcessorInterrupts();
   return error;
@@ -172,10 +171,17 @@ std::vector<uint8_t> ImxJob::GetMipiStreams(bool is_input,
   return streams;
 }
 
-ImxError ImxJob::SetUpMipiStreams() {
+ImxError ImxJob::SetUpMipiStreams(DeviceConfigurationTimers* timers) {
   for (const Transfer& transfer : transfers_) {
     const auto& mipi = transfer.node->mipi;
     if (!mipi.has_value()) continue;
+    if (transfer.node->channels.size() != 1) {
+      LOG(ERROR) << "The camera link " << transfer.node->name << " has "
+                 << transfer.node->channels.size() << " DMA channels, not one";
+      return IMX_FAILURE;
+    }
+    const ScopedTimer timer(
+        &timers->mipi_channel[transfer.node->channels.front().channel_id]);
     const int32_t error =
         transfer.node->node->is_input
             ? hal_->SetupMipiInputStream(mipi->id, mipi->config)
@@ -265,15 +271,23 @@ ImxError ImxJob::Configure(const StripeConfig& stripe, bool is_first) {
       }
     }
     const ScopedTimer transfers_timer(&timers.transfers);
-    if (is_first && SetUpMipiStreams() != IMX_SUCCESS) return IMX_FAILURE;
-    const ImxError error = StartTransfers(stripe);
+    if (is_first && SetUpMipiStreams(&timers) != IMX_SUCCESS) {
+      return IMX_FAILURE;
+    }
+    const ImxError error = StartTransfers(stripe, &timers);
+    if (error != IMX_SUCCESS) return error;
+  }
+  if (is_first) {
+    const ScopedTimer timer(&timers.interrupts);
+    const ImxError error = BindProcessorInterrupts(&timers);
     if (error != IMX_SUCCESS) return error;
   }
   timers.Report(FlagValue(FLAGS_runtime_timing_info_log_level));
   return IMX_SUCCESS;
 }
 
-ImxError ImxJob::StartTransfers(const StripeConfig& stripe) {
+ImxError ImxJob::StartTransfers(const StripeConfig& stripe,
+                                DeviceConfigurationTimers* timers) {
   for (const Transfer& transfer : transfers_) {
     const auto& mipi = transfer.node->mipi;
     if (mipi.has_value() && mipi->to_memory) continue;  // The other end does.
@@ -282,7 +296,12 @@ ImxError ImxJob::StartTransfers(const StripeConfig& stripe) {
       LOG(ERROR) << image.status();
       return IMX_INVALID_ARGUMENT;
     }
+    if (ImxDeviceBuffer* const buffer = GetBuffer(transfer)) {
+      VLOG(3) << "Source buffer on host: "
+              << imx_internal::DescribeDeviceBuffer(buffer, false);
+    }
     for (const DmaChannelInfo& channel : transfer.node->channels) {
+      const ScopedTimer timer(&timers->dma_channel[channel.channel_id]);
       const auto config = imx_internal::MakeTransferConfig(
           *transfer.node, ForStripe(channel, stripe), *image,
           application_->emulate_32bit_io());
@@ -291,6 +310,8 @@ ImxError ImxJob::StartTransfers(const StripeConfig& stripe) {
                    << config.status();
         return IMX_FAILURE;
       }
+      VLOG(1) << "DMA config of " << channel << ": "
+              << config->buffer_description;
       if (hal_->AttachDmaBuffer(channel.channel_id, *config,
                                 /*auto_start=*/true,
                                 /*notify_on_completion=*/true) != 0) {
@@ -331,10 +352,11 @@ ImxError ImxJob::StartProcessor(int32_t stp_id) {
   return IMX_SUCCESS;
 }
 
-ImxError ImxJob::BindProcessorInterrupts() {
+ImxError ImxJob::BindProcessorInterrupts(DeviceConfigurationTimers* timers) {
   if (IsRemote(hal_)) return IMX_SUCCESS;
   const auto& interrupts = device_.ipu_description().interrupt_desc;
   for (const auto& [stp_id, program] : graph_.programs) {
+    const ScopedTimer timer(&timers->interrupt[stp_id]);
     if (hal_->BindStpInterrupt(stp_id, interrupts.GetInterruptForStp(stp_id)) !=
         0) {
       return IMX_FAILURE;
@@ -400,7 +422,8 @@ ImxError ImxJob::WaitForInterrupts(absl::Duration timeout) {
     hal_->AcknowledgeInterrupts(wait.interrupts_mask());
     return IMX_SUCCESS;
   }
-  const absl::Time deadline = absl::Now() + timeout;
+  const absl::Time start = absl::Now();
+  const absl::Time deadline = start + timeout;
   imx_hal::TriggeredInterrupts fired(device_.ipu_description().interrupt_desc);
   ImxError error = IMX_SUCCESS;
   while (error == IMX_SUCCESS &&
@@ -417,6 +440,7 @@ ImxError ImxJob::WaitForInterrupts(absl::Duration timeout) {
     LOG(ERROR) << "Job of graph " << graph_.name << " ended with " << error;
   }
   if (FlagValue(FLAGS_runtime_timing_info_log_level) >= 2) {
+    LOG(INFO) << "WaitForInterrupts time: " << absl::Now() - start;
     fired.LogTriggeredInterrupts();
   }
   return error;

@@ -10,6 +10,8 @@
 #include <utility>
 #include <vector>
 
+#include "absl/strings/str_join.h"
+#include "base/log_capture.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "korvane/base/message_damage.h"
@@ -184,6 +186,29 @@ TEST(JobTest, RecordsNewStripesOnly) {
   }
   EXPECT_NE(base::ReadFile(folder.PathOf("new")), "");
   EXPECT_EQ(base::ReadFile(folder.PathOf("the same")), "");
+  ImxDeleteJob(job);
+}
+
+TEST(JobTest, ReportsHowLongEachUnitTakes) {
+  AddingGraph adding;
+  ImxJob* const job = adding.MakeJob();
+  std::vector<std::string> lines;
+  for (const char* const level : {"2", "0"}) {
+    const std::string option =
+        std::string("--runtime_timing_info_log_level=") + level;
+    const char* const options[] = {"", option.c_str()};
+    ASSERT_EQ(ImxSetCommandLineOptions(options, 2), IMX_SUCCESS);
+    const base::LogCapture log;
+    EXPECT_EQ(ImxExecuteJob(job), IMX_SUCCESS);
+    lines.push_back(absl::StrJoin(log.Infos(), "\n"));
+  }
+  for (const char* const unit :
+       {"Overall Interrupt Configuration", "\nDma Channel Id: 0 Configuration",
+        "\nStp Id: 1 Interrupt Configuration", "WaitForInterrupts"}) {
+    EXPECT_THAT(lines[0], testing::HasSubstr(std::string(unit) + " time"));
+  }
+  EXPECT_THAT(lines[0], testing::HasSubstr("No mipi streams were configured!"));
+  EXPECT_EQ(lines[1], "");
   ImxDeleteJob(job);
 }
 
