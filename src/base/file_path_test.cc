@@ -59,6 +59,7 @@ TEST(ReadFileToVectorTest, ReadsWholeFilesOnly) {
 
 TEST(ReadFileToVectorTest, RefusesWhatWouldHangOrClaimAllMemory) {
   const std::string path = testing::TempDir() + "/file_path_test.pipe";
+  remove(path.c_str());  // A run that hung has left it.
   ASSERT_EQ(mkfifo(path.c_str(), 0600), 0);
   EXPECT_EQ(pellux::ReadFileToVector(path), std::nullopt);
   EXPECT_EQ(remove(path.c_str()), 0);
