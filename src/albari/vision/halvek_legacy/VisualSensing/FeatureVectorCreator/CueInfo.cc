@@ -9,7 +9,8 @@ FACE_NAMESPACE_BEGIN
 
 namespace {
 
-constexpr int32 kMaxJetSize = 1 << 16;
+// Useful cues have some ten wavelets, and patches of some ten pixels.
+constexpr int32 kMaxJetSize = 1024;
 constexpr float kMaxRadius = 1024;
 
 void writeVec(esm_OutStream& outA, const char* formatA,
@@ -87,7 +88,8 @@ esm_InStream& vfv_CueInfo::read(esm_InStream& inA) {
   } else {
     readText(inA, *this);
   }
-  if (levels < 0 || std::abs(int64{spin}) * std::max(levels, 1) > kMaxJetSize) {
+  if (levels < 0 || levels > kMaxJetSize ||
+      std::abs(int64{spin}) * std::max(levels, 1) > kMaxJetSize) {
     inA.raiseParseError("no cue has %i levels and a spin of %i", levels, spin);
   }
   if (!(radius <= kMaxRadius)) {

@@ -178,7 +178,8 @@ TEST(CueInfoTest, ReadsOldForms) {
 
 TEST(CueInfoTest, RefusesSizesThatCannotBe) {
   for (const char* const sizes :
-       {"levels=-1 spin=4", "levels=100000 spin=-100000", "radius=16000"}) {
+       {"levels=-1 spin=4", "levels=1000000000 spin=0",
+        "levels=100000 spin=-100000", "radius=16000"}) {
     const std::string text = std::string("vfv_CueInfo 1.03 ") + sizes;
     EXPECT_THAT(errorOf([&] { readFrom<vfv_CueInfo>(text); }),
                 HasSubstr("no cue has"));

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_create.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_damage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/FloatImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/ScalarMap.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Converter/test_persons.h"
@@ -85,7 +86,6 @@ class FvcTest : public testing::TestWithParam<FvcCase> {
     return vec.normalize();
   }
 
- private:
   ebs_ObjectRef creatorE;
 };
 
@@ -96,6 +96,26 @@ TEST_P(FvcTest, TellsPersonsApart) {
     const float other = known.dotPrd(features(drawTestPerson(person + 1, 2)));
     EXPECT_GT(same, other + 0.05) << person;
   }
+}
+
+TEST_P(FvcTest, SurvivesDamagedFiles) {
+  const TestPicture picture = drawTestPerson(1, 0);
+  std::mt19937 random(testing::UnitTest::GetInstance()->random_seed());
+  int32 refused = 0;
+  for (const esm_IOType ioType : {esm_IO_TEXT, esm_IO_BINARY}) {
+    const std::string whole = written(creatorE, ioType);
+    for (int32 i = 0; i < 50; ++i) {
+      const std::string data = damaged(whole, ioType, random);
+      refused += !errorOf([&] {
+                    ebs_ObjectRef creator;
+                    readFrom(data, creator, ioType);
+                    ets_FloatVec vec;
+                    creator.object<vfv_CueModelFvc>().process(
+                        picture.image, picture.graph, vec);
+                  }).empty();
+    }
+  }
+  EXPECT_GT(refused, 10);
 }
 
 TestPicture mirrored(TestPicture pictureA) {
@@ -249,6 +269,15 @@ TYPED_TEST(RefGraphFvcTest, SaysWhatItCannotUse) {
   this->creator.refGraph.set(egp_SpatialGraph());
   EXPECT_THAT(this->error(this->picture.image),
               EndsWith("reference graph has no eye nodes"));
+}
+
+TYPED_TEST(RefGraphFvcTest, RefusesFacesThatAreNowhere) {
+  egp_SpatialGraph graph = this->picture.graph;
+  for (int32 i = 0; i < graph.nodeCount(); ++i) graph.position(i).x = NAN;
+  EXPECT_NE(errorOf([&] {
+              this->creator.process(this->picture.image, graph, this->vec);
+            }),
+            "");
 }
 
 TEST(CompactFvcTest, HasNothingLeftByDefault) {

@@ -48,7 +48,8 @@ ets_FloatVec vfv_CompactFvc::features(
   const float area = ets_Float2DAlt(pose).mat.det();
   const float scale = std::sqrt(std::max(area, 0.01f));
   ets_IntRect section = reachOf(cuesA, pose, scale);
-  const int32 factor = ebs_roundToInt32(std::max(scale - scaleMargin, 1.f));
+  // 1 also for faces that are nowhere.
+  const int32 factor = ebs_roundToInt32(std::max(1.f, scale - scaleMargin));
 
   eim_ByteImage image;
   if (factor == 1) {

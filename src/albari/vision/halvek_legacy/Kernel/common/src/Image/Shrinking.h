@@ -34,6 +34,7 @@ class eim_RoundedMean {
 template <int32 Channels, typename Image, typename Mean>
 void eim_shrink(const Image& imageA, const ets_IntRect& sectionA, int32 factorA,
                 const Mean& meanA, Image& shrunkA) {
+  if (factorA < 1) throw ert_Error("eim_shrink: factorA = %i", factorA);
   Image result;
   result.size(sectionA.width() / factorA, sectionA.height() / factorA);
   std::vector<int64> sums(size_t{Channels} * result.width());
