@@ -50,7 +50,10 @@ float vbf_LocalScanDetector::process(const eim_ByteImage& imageA,
   return placeNodes(
       imageA, inGraphA, 0,
       [&](const eim_ByteImage& faceA, std::vector<vbs_Landmark>& landmarksA) {
-        scannerE.assign(faceA, param);
+        // Features know the bits of vbf_Scanner, which has no last pixels.
+        eim_ByteImage face;
+        face.copy(faceA, {0, 0, faceA.width() - 1, faceA.height() - 1});
+        scannerE.assign(face, param);
         for (size_t i = 0; i < landmarksA.size(); ++i) {
           landmarksA[i].found = landmarksA[i].start;
           landmarksA[i].confidence = std::numeric_limits<float>::lowest();

@@ -7,6 +7,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_damage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/FloatMat.h"
 #include "albari/vision/halvek_legacy/VisualSensing/BitDetector/AdvancedLocalScanDetector.h"
+#include "albari/vision/halvek_legacy/VisualSensing/BitDetector/TiledFeature.h"
 #include "albari/vision/halvek_legacy/VisualSensing/BitDetector/test_library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/BitDetector/test_util.h"
 
@@ -78,6 +79,48 @@ TEST(LocalScanDetectorTest, BringsNodesBackOntoTheirFaces) {
   // Looks at one place only, where nothing is.
   detector.scanWidth = detector.scanHeight = 0;
   EXPECT_EQ(placedBy(detector).substr(0, 5), "0.000");
+}
+
+// Features are trained with the bits of vbf_Scanner, also at the border.
+TEST(LocalScanDetectorTest, SeesTheBitsOfAScanner) {
+  // Counts the bright pixels of a window and of the rows below.
+  const auto count = readFrom<vbf_L00Tld1x1Ftr>(
+      "vbf_L00Tld1x1Ftr 1.00 patch width = 8 patch height = 8 data arr = "
+      "ebs_IntArr size = 8 ( 0, 0, 0, 0, 0, 0, 0, 0 ) activity factor = 1");
+  vbf_BitParam param;
+  param.outerRadius = 5;
+  vbf_LocalScanDetector detector = placeDetector();
+  detector.scanWidth = detector.scanHeight = 0;
+  detector.bitParam.set(param);
+  ebs_ObjectArr features;
+  for (int32 i = 0; i < 3; ++i) features.append().set(count);
+  detector.featureArr.set(features);
+  // Not quite on a pixel, so that rounding does not decide.
+  detector.scanNodes.clear();
+  for (const auto& [x, y] : kPlaces) {
+    detector.scanNodes.add(
+        ets_Float2DVec(x + (x - 20) * 0.01f, y + (y - 20) * 0.01f));
+  }
+  eim_ByteImage image(64, 56);
+  for (int32 y = 0; y < 56; ++y) {
+    for (int32 x = 0; x < 64; ++x) {
+      image.pixel(x, y) = x / 4 % 2 == y / 4 % 2 ? 80 : 200;
+    }
+  }
+  egp_SpatialGraph graph = placeGraph();
+  detector.process(image, graph, graph);
+
+  eim_ByteImage face;
+  face.copy(image, ets_IntRect(15, 15, 49, 43));
+  vbf_Scanner scanner;
+  scanner.patchWidth = scanner.patchHeight = 8;
+  scanner.assign(face, param);
+  for (int32 i = 0; i < 3; ++i) {
+    const int32 x = kPlaces[i][0] - 19;
+    const int32 y = kPlaces[i][1] - 19;
+    scanner.region({x, y, x + 8, y + 8});
+    EXPECT_EQ(detector.actArr()[i], count.activity(scanner.columnWords())) << i;
+  }
 }
 
 TEST(LocalScanDetectorTest, MakesShapesLikely) {
