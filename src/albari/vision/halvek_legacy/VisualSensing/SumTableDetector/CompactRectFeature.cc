@@ -70,7 +70,7 @@ vpf_CompactRectFeature::vpf_CompactRectFeature(const vpf_RectFeature& featureA)
   const vpf_Rect* rect = featureA.rects().data();
   int32 i = 0;
   for (const int32 end : stageEnds) {
-    dataE.append(static_cast<int16>(end - i));
+    dataE.append(toShort(static_cast<float>(end - i), "stage size"));
     for (; i < end; ++i) {
       const int32 count = featureA.rects(i);
       dataE.append(static_cast<int16>(count));

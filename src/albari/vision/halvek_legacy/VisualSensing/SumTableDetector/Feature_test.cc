@@ -116,6 +116,15 @@ TEST(CompactRectFeatureTest, NeedsStages) {
               EndsWith("Feature is empty"));
 }
 
+// Stored stages hold their size in 16 bits.
+TEST(CompactRectFeatureTest, RefusesStagesThatAreTooLong) {
+  std::vector<TestClassifier> classifiers((1 << 16) + 1, {{}, 0, {1}});
+  classifiers.back().rejection = 0;
+  const vpf_RectFeature feature = rectFeature(6, 5, classifiers);
+  EXPECT_THAT(errorOf([&] { vpf_CompactRectFeature{feature}; }),
+              EndsWith("stage size (65537.000000) out of range"));
+}
+
 TEST(SequenceTest, DecidesAfterEachFeature) {
   vpf_Sequence sequence = readFrom<vpf_Sequence>(
       "vpf_Sequence 1.00 feature arr = ebs_ObjectArr size = 0 acc thr arr = "
