@@ -126,12 +126,8 @@ float vbf_NodeDetector::placeNodes(const eim_ByteImage& imageA,
 
 bool vbf_NodeDetector::goNear(const vbs_Landmark& landmarkA) const {
   const int32 exp = scannerE.scaleExp;
-  const ets_Float2DVec reach(((patchWidth << exp) + scanWidth) * 0.5f,
-                             ((patchHeight << exp) + scanHeight) * 0.5f);
-  const ets_Float2DVec first = landmarkA.start - reach;
-  const ets_Float2DVec last = landmarkA.start + reach;
-  scannerE.region({ebs_roundToInt32(first.x), ebs_roundToInt32(first.y),
-                   ebs_roundToInt32(last.x), ebs_roundToInt32(last.y)});
+  scannerE.region(landmarkA.around((patchWidth << exp) + scanWidth,
+                                   (patchHeight << exp) + scanHeight));
   return scannerE.keepInside();
 }
 

@@ -10,6 +10,14 @@
 
 FACE_NAMESPACE_BEGIN
 
+ets_IntRect vbs_Landmark::around(int32 widthA, int32 heightA) const {
+  const ets_Float2DVec reach(widthA * 0.5f, heightA * 0.5f);
+  const ets_Float2DVec first = start - reach;
+  const ets_Float2DVec last = start + reach;
+  return {ebs_roundToInt32(first.x), ebs_roundToInt32(first.y),
+          ebs_roundToInt32(last.x), ebs_roundToInt32(last.y)};
+}
+
 std::vector<vbs_Landmark> vbs_LandmarkSearch::place(
     const eim_ByteImage& imageA, const egp_SpatialGraph& inGraphA, int32 widthA,
     int32 heightA, const Look& lookA, egp_SpatialGraph& outGraphA) const {
@@ -28,7 +36,7 @@ std::vector<vbs_Landmark> vbs_LandmarkSearch::place(
 
   // Only what the features will look at.
   ets_FloatRect rect = starts.boundingBox();
-  const ets_Float2DVec margin((widthA)*0.5f + 1, (heightA)*0.5f + 1);
+  const ets_Float2DVec margin(widthA * 0.5f + 1, heightA * 0.5f + 1);
   rect.vecMin -= margin;
   rect.vecMax += margin;
   starts.translate(-rect.vecMin);

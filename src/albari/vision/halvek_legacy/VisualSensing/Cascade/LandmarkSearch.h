@@ -12,6 +12,9 @@
 FACE_NAMESPACE_BEGIN
 
 struct vbs_Landmark {
+  // So many pixels around the place where it should be.
+  ets_IntRect around(int32 widthA, int32 heightA) const;
+
   ets_Float2DVec start;  // Where it should be, and where it is.
   ets_Float2DVec found;
   float confidence = 0;

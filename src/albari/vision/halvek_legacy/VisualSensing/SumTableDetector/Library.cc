@@ -28,6 +28,7 @@ ebs_Object* vpf_create(uint32 classIdA) {
       vpf_FourierFeature,      //
       vpf_GlpFeature,          //
       vpf_LocalDetector,       //
+      vpf_LocalScanner,        //
       vpf_LogisticFeature,     //
       vpf_NdpFeature,          //
       vpf_PixelFeature,        //

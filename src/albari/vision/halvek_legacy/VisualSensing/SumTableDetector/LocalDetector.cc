@@ -242,6 +242,14 @@ vpf_LocalDetector::Features vpf_LocalDetector::features() const {
 float vpf_LocalDetector::process(const eim_ByteImage& imageA,
                                  const egp_SpatialGraph& inGraphA,
                                  egp_SpatialGraph& outGraphA) const {
+  ebs_FloatArr activities;
+  return process(imageA, inGraphA, outGraphA, activities);
+}
+
+float vpf_LocalDetector::process(const eim_ByteImage& imageA,
+                                 const egp_SpatialGraph& inGraphA,
+                                 egp_SpatialGraph& outGraphA,
+                                 ebs_FloatArr& activitiesA) const {
   const auto require = [](bool isFineA, const char* whatA) {
     if (!isFineA) throw ert_Error("%s:\n%s", kProcess, whatA);
   };
@@ -267,19 +275,21 @@ float vpf_LocalDetector::process(const eim_ByteImage& imageA,
   const std::vector<vbs_Landmark> landmarks = place(
       imageA, inGraphA, patchWidth + scanWidth, patchHeight + scanHeight,
       [&](const eim_ByteImage& faceA, std::vector<vbs_Landmark>& landmarksA) {
-        vlf_IntegralImages sums;
-        sums.build(faceA);
-        vlf_Patch patch(patchWidth, patchHeight);
-        require(patch.setImage(faceA, sums), "the face is too small");
+        vpf_LocalScanner scanner;
+        scanner.patchWidth = patchWidth;
+        scanner.patchHeight = patchHeight;
+        scanner.assign(faceA);
         for (size_t i = 0; i < landmarksA.size(); ++i) {
-          look(*features[i], patch, landmarksA[i]);
+          look(*features[i], scanner, landmarksA[i]);
         }
       },
       outGraphA);
   outGraphA.principalMat = vde_poseMat(refPose, vde_EULER_ZYX);
+  activitiesA.clear();
   float sum = 0;
   int32 detected = 0;
   for (const vbs_Landmark& landmark : landmarks) {
+    activitiesA.append(landmark.confidence);
     if (!landmark.isDetected) continue;
     sum += landmark.confidence;
     ++detected;
@@ -289,39 +299,27 @@ float vpf_LocalDetector::process(const eim_ByteImage& imageA,
   return (detected - doubt) / static_cast<float>(landmarks.size());
 }
 
-void vpf_LocalDetector::look(const vpf_Feature& featureA, vlf_Patch& patchA,
+void vpf_LocalDetector::look(const vpf_Feature& featureA,
+                             vpf_LocalScanner& scannerA,
                              vbs_Landmark& landmarkA) const {
-  // The first place counts in any case.
-  const auto firstOf = [](float startA, int32 sizeA, int32 lastA) {
-    return std::clamp(ebs_roundToInt32(startA - sizeA * 0.5f), 0, lastA);
-  };
-  const int32 lastX = patchA.imgWidth - patchWidth;
-  const int32 lastY = patchA.imgHeight - patchHeight;
-  const int32 left = firstOf(landmarkA.start.x, scanWidth + patchWidth, lastX);
-  const int32 top = firstOf(landmarkA.start.y, scanHeight + patchHeight, lastY);
-  const int32 right = std::min(left + std::max(scanWidth - 1, 0), lastX);
-  const int32 bottom = std::min(top + std::max(scanHeight - 1, 0), lastY);
+  scannerA.region(
+      landmarkA.around(patchWidth + scanWidth, patchHeight + scanHeight));
   float total = 0;
   float best = std::numeric_limits<float>::lowest();
   ets_Float2DVec sum, bestPlace;
-  for (int32 y = top; y <= bottom; ++y) {
-    for (int32 x = left; x <= right; ++x) {
-      if (!patchA.moveTo(x, y)) continue;
-      const float activity =
-          std::tanh(0.5f * 0.01f *
-                    vpf_activity(featureA, patchA.window(), patchWidth,
-                                 patchHeight, minContrast));
-      const ets_Float2DVec place(ets_Int2DVec(x, y));
-      if (activity > 0) {
-        total += activity;
-        sum += place * activity;
-      }
-      if (activity > best) {
-        best = activity;
-        bestPlace = place;
-      }
+  do {
+    const float activity =
+        std::tanh(0.5f * 0.01f * scannerA.activity(featureA, minContrast));
+    const ets_Float2DVec place(scannerA.position());
+    if (activity > 0) {
+      total += activity;
+      sum += place * activity;
     }
-  }
+    if (activity > best) {
+      best = activity;
+      bestPlace = place;
+    }
+  } while (scannerA.next());
   const bool isMean = weightedPosition && total > 0;
   landmarkA.found = (isMean ? sum * (1 / total) : bestPlace) +
                     ets_Float2DVec(patchWidth * 0.5f, patchHeight * 0.5f);

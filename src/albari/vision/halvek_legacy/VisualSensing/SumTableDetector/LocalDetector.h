@@ -3,12 +3,12 @@
 
 #include <vector>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/FloatArr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectCollection.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/StringList.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Cascade/LandmarkSearch.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/LocalDetector.h"
-#include "albari/vision/halvek_legacy/VisualSensing/Landmarks/Patch.h"
-#include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/Feature.h"
+#include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/LocalScanner.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -31,6 +31,9 @@ class vpf_LocalDetector
   ets_Float2DVec pose() const override { return {refPose.x, refPose.y}; }
   float process(const eim_ByteImage& imageA, const egp_SpatialGraph& inGraphA,
                 egp_SpatialGraph& outGraphA) const override;
+  // Also tells how sure it is of each landmark.
+  float process(const eim_ByteImage& imageA, const egp_SpatialGraph& inGraphA,
+                egp_SpatialGraph& outGraphA, ebs_FloatArr& activitiesA) const;
   using vde_LocalDetector::process;
 
   // Looks for the landmarks of the other one, too. Raises if that looks at them
@@ -67,7 +70,7 @@ class vpf_LocalDetector
   void dropUnnamed();
   // Raises unless there is one for each node.
   Features features() const;
-  void look(const vpf_Feature& featureA, vlf_Patch& patchA,
+  void look(const vpf_Feature& featureA, vpf_LocalScanner& scannerA,
             vbs_Landmark& landmarkA) const;
 };
 

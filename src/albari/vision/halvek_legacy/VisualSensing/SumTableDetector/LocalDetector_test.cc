@@ -88,6 +88,47 @@ TEST(LocalDetectorTest, BringsNodesBackOntoTheirDots) {
               HasSubstr("minContrastE < 1.0"));
 }
 
+TEST(LocalDetectorTest, TellsHowSureItIsOfEachLandmark) {
+  vpf_LocalDetector detector = dotDetector();
+  eim_ByteImage image = dotImage();
+  for (int32 i = 0; i < 16; ++i) image.pixel(30 + i % 4, 36 + i / 4) = 140;
+  egp_SpatialGraph graph = dotGraph();
+  ebs_FloatArr activities;
+  detector.process(image, graph, graph, activities);
+  ASSERT_EQ(activities.size(), 3);
+  EXPECT_NEAR(activities[0], 0.905148, 1e-5);
+  EXPECT_EQ(activities[1], activities[0]);
+  EXPECT_LT(activities[2], 0);
+}
+
+TEST(LocalScannerTest, VisitsTheWindowsOfARegion) {
+  eim_ByteImage image(20, 12);
+  for (int32 i = 0; i < image.pixelCount(); ++i) image.data[i] = i % 20 * 9;
+  vpf_LocalScanner scanner;
+  EXPECT_THAT(errorOf([&] { scanner.assign(image); }),
+              EndsWith("no room for a window of 24 x 24"));
+  scanner.patchWidth = 8;
+  scanner.patchHeight = 6;
+  scanner.assign(image);
+  const auto places = [&](const ets_IntRect& regionA) {
+    scanner.region(regionA);
+    std::string text;
+    do {
+      text += ebs_format("%i,%i ", scanner.position().x, scanner.position().y);
+    } while (scanner.next());
+    return text;
+  };
+  EXPECT_EQ(places({3, 1, 13, 9}), "3,1 4,1 3,2 4,2 ");
+  EXPECT_EQ(places({-9, -9, 9, 7}), "0,0 ");
+  EXPECT_EQ(places({10, 5, 99, 99}), "10,5 11,5 ");
+  EXPECT_EQ(places({50, 50, 99, 99}), "12,6 ");
+  // The grey values rise by 9 from column to column.
+  const vpf_RectFeature feature =
+      rectFeature(8, 6, {{{{0, 0, 8, 6, 1}}, 0, {1}}});
+  EXPECT_EQ(scanner.activity(feature, 20), 1);
+  EXPECT_EQ(scanner.activity(feature, 21), -1);
+}
+
 TEST(LocalDetectorTest, IsReadAsItWasWritten) {
   const vpf_LocalDetector detector = dotDetector();
   for (const esm_IOType type : {esm_IO_TEXT, esm_IO_BINARY}) {

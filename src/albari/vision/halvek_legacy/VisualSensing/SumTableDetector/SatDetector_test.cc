@@ -166,7 +166,8 @@ TEST(SumTableLibraryTest, CreatesItsClasses) {
             "vpf_ScanDetector vpf_PixelFeature "
             "vpf_NdpFeature vpf_RectFeature vpf_FourierFeature vpf_GlpFeature "
             "vpf_SatScanner vpf_SatDetector vpf_SatFeature vpf_RollEstimator "
-            "vpf_LocalDetector vpf_CompactRectFeature vpf_PyramidSatFeature "
+            "vpf_LocalScanner vpf_LocalDetector vpf_CompactRectFeature "
+            "vpf_PyramidSatFeature "
             "vpf_PoseFeature vpf_PyramidSatDetector vpf_EigenShapeMap ");
 }
 
