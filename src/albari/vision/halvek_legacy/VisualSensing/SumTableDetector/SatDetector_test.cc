@@ -29,6 +29,21 @@ vpf_SatDetector detectorWith(const ebs_Object& featureA) {
   return detector;
 }
 
+eim_ByteImage stripes(int32 widthA, int32 heightA) {
+  eim_ByteImage image(widthA, heightA);
+  for (int32 i = 0; i < image.pixelCount(); ++i) {
+    image.data[i] = i % widthA % 2 * 200;
+  }
+  return image;
+}
+
+// Sees every window that has contrast.
+const vpf_RectFeature& seesAll() {
+  static const vpf_RectFeature feature =
+      rectFeature(8, 8, {{{{0, 0, 8, 8, 1}}, 0, {1}}});
+  return feature;
+}
+
 // Knows upright faces, from which those at other rolls are made.
 vpf_SatFeature rollFeature(float rejectionA = -1e20f) {
   ebs_ObjectArr features;
@@ -74,8 +89,7 @@ TEST(SatDetectorTest, SeesTheSameWithCompactFeatures) {
 TEST(SatFeatureTest, LetsOtherFeaturesLookFirst) {
   vpf_SatFeature feature = rollFeature();
   feature.preScanStride = 3;
-  // Sees every window that has contrast.
-  feature.preFeatureRef.set(rectFeature(8, 8, {{{{0, 0, 8, 8, 1}}, 0, {1}}}));
+  feature.preFeatureRef.set(seesAll());
   EXPECT_EQ(foundBy(detectorWith(feature), twoTestFaces()), kBoth);
   feature.preScanActivity = 1;
   EXPECT_THAT(foundBy(detectorWith(feature), twoTestFaces()),
@@ -84,6 +98,26 @@ TEST(SatFeatureTest, LetsOtherFeaturesLookFirst) {
   const std::string text = written(feature);
   EXPECT_THAT(errorOf([&] { readFrom<vpf_SatFeature>(text); }),
               EndsWith("no pre feature attached"));
+}
+
+// Every few places, as long as there is room for as many beside them.
+TEST(SatFeatureTest, LooksFirstAtAFewPlaces) {
+  struct Case {
+    int32 imageSize, stride, lastColumn, lastRow;
+  };
+  for (const Case& c : {Case{20, 3, 11, 10}, Case{20, 4, 7, 7},
+                        Case{24, 4, 11, 11}, Case{25, 4, 15, 15}}) {
+    const eim_ByteImage image = stripes(c.imageSize, c.imageSize);
+    vpf_SatScanner scanner;
+    scanner.patchWidth = scanner.patchHeight = 8;
+    scanner.assign(image, {});
+    ets_Int2DVec last;
+    vpf_forPlaces(scanner, &seesAll(), c.stride, 0, 1, [&](int32 xA, int32 yA) {
+      last = {xA, yA};
+    });
+    EXPECT_EQ(last.x, c.lastColumn) << c.imageSize << " by " << c.stride;
+    EXPECT_EQ(last.y, c.lastRow) << c.imageSize << " by " << c.stride;
+  }
 }
 
 TEST(SatFeatureTest, MakesVariantsForARange) {

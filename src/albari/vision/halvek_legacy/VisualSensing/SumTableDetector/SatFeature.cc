@@ -157,9 +157,7 @@ void vpf_forPlaces(const vpf_SatScanner& scannerA, const vpf_Feature* preA,
   const auto callFor = [&](int32 leftA, int32 topA, int32 rightA,
                            int32 bottomA) {
     for (int32 y = topA; y < std::min(bottomA, scannerA.rows()); ++y) {
-      for (int32 x = leftA; x < std::min(rightA, scannerA.columns()); ++x) {
-        functionA(x, y);
-      }
+      for (int32 x = leftA; x < rightA; ++x) functionA(x, y);
     }
   };
   if (preA == nullptr) {
@@ -167,10 +165,10 @@ void vpf_forPlaces(const vpf_SatScanner& scannerA, const vpf_Feature* preA,
   }
   scannerA.requireFits(*preA);
   const int32 half = strideA / 2;
-  for (int32 y = half; y < scannerA.rows(); y += strideA) {
-    for (int32 x = half; x < scannerA.columns(); x += strideA) {
-      if (scannerA.activity(*preA, x, y, minContrastA) <= preActivityA)
-        continue;
+  for (int32 y = half; y <= scannerA.rows() - half; y += strideA) {
+    for (int32 x = half; x <= scannerA.columns() - half; x += strideA) {
+      const float activity = scannerA.activity(*preA, x, y, minContrastA);
+      if (!(activity > preActivityA)) continue;
       callFor(x - half, y - half, x - half + strideA, y - half + strideA);
     }
   }
