@@ -142,6 +142,31 @@ TEST(SatFeatureTest, TakesFeaturesOutOfOldDetectors) {
   EXPECT_FALSE(feature.hasRollFeatures());
 }
 
+// Turned, features that are no squares need more room, which the last places do
+// not have.
+TEST(SatDetectorTest, TurnsFeaturesThatAreNoSquares) {
+  ebs_ObjectArr features;
+  features.append().set(rectFeature(
+      8, 5, {{{{0, 0, 8, 5, 1}}, 0, {1}, 0}}));  // Sees every window.
+  vpf_SatFeature feature;
+  feature.mainFeatureRef.set(features);
+  vpf_RollEstimator estimator;
+  // Two of them look to the other side of 0, turned.
+  for (int32 i = 0; i < 4; ++i) estimator.featureArr.append() = features[0];
+  feature.rollEstimatorRef.set(estimator);
+  vpf_SatDetector detector = detectorWith(feature);
+  detector.overlapThr = 1;
+  detector.borderWidth = detector.borderHeight = 0;
+  detector.maxDefScale = 1;
+  const eim_ByteImage image = stripes(32, 24);
+  vde_DetInfoArr upright, all;
+  detector.process(image, {}, upright);
+  detector.setRollRange(0, 90);
+  detector.process(image, {}, all);
+  EXPECT_EQ(upright.size(), 23 * 18);
+  EXPECT_EQ(all.size(), 23 * (18 + 16));
+}
+
 TEST(RollEstimatorTest, TellsTheRollOfAFace) {
   vpf_RollEstimator estimator;
   estimator.featureArr.append().set(faceFeature());

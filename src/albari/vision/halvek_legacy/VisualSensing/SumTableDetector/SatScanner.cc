@@ -18,9 +18,14 @@ float varianceOf(const vbs_Window& windowA, int32 widthA, int32 heightA) {
   return static_cast<float>(1.0 * widthA * heightA * sqSum - sum * sum);
 }
 
+bool fits(const vpf_Feature& featureA, const ets_Int2DVec& roomA) {
+  return featureA.patchWidth() <= roomA.x && featureA.patchHeight() <= roomA.y;
+}
+
 }  // namespace
 
-float vpf_RollEstimator::estimate(const vbs_Window& windowA, float invDevA,
+float vpf_RollEstimator::estimate(const vbs_Window& windowA,
+                                  const ets_Int2DVec& roomA, float invDevA,
                                   float middleA, float rangeA) const {
   const int32 size = featureArr.size();
   float best = std::numeric_limits<float>::lowest();
@@ -29,9 +34,10 @@ float vpf_RollEstimator::estimate(const vbs_Window& windowA, float invDevA,
     const float angle = 90.0f / size * i;
     const float roll = angle >= 180 ? angle - 360 : angle;
     if (std::abs(vbs_wrapRoll(roll - middleA)) >= rangeA / 2) continue;
-    const float activity =
-        vpf_turned(vpf_featureOf(featureArr.element(i % size)), i / size)
-            ->activity(windowA, invDevA);
+    const ert_TmplPtr<vpf_Feature> feature =
+        vpf_turned(vpf_featureOf(featureArr.element(i % size)), i / size);
+    if (!fits(*feature, roomA)) continue;
+    const float activity = feature->activity(windowA, invDevA);
     if (activity <= best) continue;
     best = activity;
     bestRoll = roll;
@@ -69,8 +75,8 @@ ets_Int2DVec vpf_SatScanner::placeOf(const ets_Float3DVec& positionA) const {
 }
 
 void vpf_SatScanner::requireFits(const vpf_Feature& featureA) const {
-  if (featureA.patchWidth() <= patchWidth &&
-      featureA.patchHeight() <= patchHeight) {
+  if (fits(featureA, {patchWidth, patchHeight}) ||
+      fits(featureA, {patchHeight, patchWidth})) {
     return;
   }
   throw ert_Error("vpf_SatScanner:\n%s needs a window of %i x %i pixels",
@@ -80,6 +86,7 @@ void vpf_SatScanner::requireFits(const vpf_Feature& featureA) const {
 
 float vpf_SatScanner::activity(const vpf_Feature& featureA, int32 xA, int32 yA,
                                float minContrastA) const {
+  if (!fits(featureA, roomAt(xA, yA))) return -1;
   return vpf_activity(featureA, stateE->pyramid.patch(xA, yA).window(),
                       patchWidth, patchHeight, minContrastA);
 }
@@ -92,8 +99,9 @@ float vpf_SatScanner::roll(const vpf_RollEstimator& estimatorA, int32 xA,
   const vbs_Window window = stateE->pyramid.patch(xA, yA).window();
   const float variance = varianceOf(window, patchWidth, patchHeight);
   const float count = static_cast<float>(patchWidth * patchHeight);
-  return estimatorA.estimate(
-      window, variance > 0 ? count / std::sqrt(variance) : 0, middleA, rangeA);
+  return estimatorA.estimate(window, roomAt(xA, yA),
+                             variance > 0 ? count / std::sqrt(variance) : 0,
+                             middleA, rangeA);
 }
 
 float vpf_activity(const vpf_Feature& featureA, const vbs_Window& windowA,

@@ -20,9 +20,9 @@ class vpf_RollEstimator : public ebs_TmplRecord<vpf_RollEstimator> {
   }
 
   // In degrees, less than half the range from the middle. 0 if there is no
-  // feature for that.
-  float estimate(const vbs_Window& windowA, float invDevA, float middleA,
-                 float rangeA) const;
+  // feature for that. Those that need more room, once turned, do not count.
+  float estimate(const vbs_Window& windowA, const ets_Int2DVec& roomA,
+                 float invDevA, float middleA, float rangeA) const;
 
   ebs_ObjectArr featureArr;  // Of vpf_Feature.
 };
@@ -69,9 +69,10 @@ class vpf_SatScanner : public ebs_TmplRecord<vpf_SatScanner> {
   // The place that is closest to a position.
   ets_Int2DVec placeOf(const ets_Float3DVec& positionA) const;
 
-  // Raises if the feature needs a larger window.
+  // Raises if the feature needs a larger window, however it is turned.
   void requireFits(const vpf_Feature& featureA) const;
-  // See vpf_activity().
+  // See vpf_activity(). -1 also where the image ends within the feature, which
+  // happens to those that were turned.
   float activity(const vpf_Feature& featureA, int32 xA, int32 yA,
                  float minContrastA) const;
   float roll(const vpf_RollEstimator& estimatorA, int32 xA, int32 yA,
@@ -95,6 +96,11 @@ class vpf_SatScanner : public ebs_TmplRecord<vpf_SatScanner> {
     const vlf_ScanSettings settings;
     vlf_ScanPyramid pyramid;
   };
+  // From a place to the end of the image.
+  ets_Int2DVec roomAt(int32 xA, int32 yA) const {
+    return {stateE->pyramid.maxX() + patchWidth - xA,
+            stateE->pyramid.maxY() + patchHeight - yA};
+  }
 
   ebs_Temporary<std::unique_ptr<State>> stateE;
 };
