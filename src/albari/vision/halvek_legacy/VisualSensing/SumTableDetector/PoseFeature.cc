@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/CastPtr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectArr.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Cascade/Feature.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Cascade/PoseRange.h"
@@ -12,20 +13,6 @@
 FACE_NAMESPACE_BEGIN
 
 namespace {
-
-// As a window of that width shows it in a mirror.
-void mirror(egp_SpatialGraph& graphA, int32 widthA) {
-  for (int32 i = 0; i < graphA.nodeCount(); ++i) {
-    egp_SpatialNode& node = graphA.node(i);
-    node.position.x = widthA - node.position.x;
-    for (const auto& [left, right] : {std::pair(0, 1), std::pair(240, 241)}) {
-      if (node.id == left || node.id == right) {
-        node.id = left + right - node.id;
-        break;
-      }
-    }
-  }
-}
 
 // To the other side, and back to the roll that it was made for.
 ert_TmplPtr<vpf_Feature> mirrored(const vpf_Feature& featureA, float rollA) {
@@ -38,26 +25,33 @@ ert_TmplPtr<vpf_Feature> mirrored(const vpf_Feature& featureA, float rollA) {
 }  // namespace
 
 esm_InStream& vpf_PyramidSatFeature::read(esm_InStream& inA) {
-  ebs_TmplRecord::read(inA);
-  vpf_unwrapFeatures(preFeatureRef);
-  vpf_unwrapFeatures(mainFeatureRef);
-  if (preScanStride > 1 && !preFeatureRef.ptr) {
-    throw ert_Error(
-        "esm_InStream& vpf_PyramidSatFeature::read( esm_InStream& inA "
-        "):\npreScanStrideE > 1 but no pre feature attached");
+  try {
+    ebs_TmplRecord::read(inA);
+    vpf_unwrapFeatures(preFeatureRef, staticClassId());
+    vpf_unwrapFeatures(mainFeatureRef, staticClassId());
+    if (preScanStride > 1 && !preFeatureRef.ptr) {
+      throw ert_Error(
+          "esm_InStream& vpf_PyramidSatFeature::read( esm_InStream& inA "
+          "):\npreScanStrideE > 1 but no pre feature attached");
+    }
+    if (mainFeatureRef.ptr) complete();
+  } catch (...) {
+    mainFeatureRef = ebs_ObjectRef();
+    throw;
   }
-  if (mainFeatureRef.ptr) complete();
   return inA;
 }
 
 void vpf_PyramidSatFeature::complete() {
+  const auto require = [](bool isFineA, const char* whatA) {
+    if (isFineA) return;
+    throw ert_Error("void vpf_PyramidSatFeature::init() const:\n %s \n", whatA);
+  };
+  require(ebs_cast<ebs_ObjectCollection>(preFeatureRef.ptr) == nullptr,
+          "there can only be one pre feature in");
   const auto count = static_cast<int32>(mainFeatures().size());
-  if (poses.size() != count || graphs.size() != count) {
-    mainFeatureRef = ebs_ObjectRef();
-    throw ert_Error(
-        "void vpf_PyramidSatFeature::init() const:\n mismatch in main feature "
-        "size with pose and/or graph \n");
-  }
+  require(poses.size() == count && graphs.size() == count,
+          "mismatch in main feature size with pose and/or graph");
   for (int32 i = 0; i < count; ++i) graphs.elementAs<egp_SpatialGraph>(i);
   if (weights.size() == count) return;
   weights.size(count, false);
@@ -78,8 +72,7 @@ int32 vpf_PyramidSatFeature::patchHeight() const {
 }
 
 bool vpf_PyramidSatFeature::hasRollFeatures() const {
-  return mainFeatureRef.ptr &&
-         ebs_cast<ebs_ObjectCollection>(*mainFeatureRef.ptr) != nullptr;
+  return ebs_cast<ebs_ObjectCollection>(mainFeatureRef.ptr) != nullptr;
 }
 
 float vpf_PyramidSatFeature::activity(const vpf_Pixels&, float, float) const {
@@ -101,7 +94,7 @@ void vpf_PyramidSatFeature::turn(vbs_Turn turnA) {
     features.append().set(*mirrored(*feature, poses[i].z));
     poses[i].y = -poses[i].y;
     egp_SpatialGraph graph = graphs.elementAs<egp_SpatialGraph>(i);
-    mirror(graph, width);
+    vpf_mirror(graph, width);
     mirroredGraphs.append(graph);
   }
   mainFeatureRef.set(features);
@@ -169,7 +162,7 @@ float vpf_PoseFeature::activity(const vpf_Pixels&, float, float) const {
 
 void vpf_PoseFeature::turn(vbs_Turn turnA) {
   if (turnA != vbs_MIRROR_X) return vpf_Feature::turn(turnA);
-  mirror(refGraph, patchWidth());
+  vpf_mirror(refGraph, patchWidth());
   ebs_ObjectList mirroredFeatures;
   for (int32 i = 0; i < features.size(); ++i) {
     vpf_PyramidSatFeature copy = feature(i);

@@ -31,6 +31,7 @@ class vpf_PyramidSatFeature
   }
 
   // Takes features out of whole detectors, which old files have in their place.
+  // Raises also if the data contradict each other. Then there are no features.
   esm_InStream& read(esm_InStream& inA) override;
 
   int32 patchWidth() const override;
@@ -60,7 +61,8 @@ class vpf_PyramidSatFeature
   int32 firstGraph = 0;  // Where the graphs stand in a detector's list.
 
  private:
-  // Raises unless there are a pose and a graph for each main feature.
+  // Raises unless there are a pose and a graph for each main feature, and at
+  // most one that looks first.
   void complete();
   std::vector<ert_TmplPtr<vpf_Feature>> mainFeatures() const;
 };

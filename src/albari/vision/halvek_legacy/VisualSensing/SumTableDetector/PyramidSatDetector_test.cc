@@ -74,6 +74,12 @@ TEST(PyramidSatFeatureTest, NeedsAPoseForEachFeature) {
   const std::string text = written(feature);
   EXPECT_THAT(errorOf([&] { readFrom<vpf_PyramidSatFeature>(text); }),
               HasSubstr("mismatch in main feature size"));
+  ebs_ObjectArr features;
+  features.append().set(faceFeature());
+  feature.preFeatureRef.set(features);
+  EXPECT_THAT(
+      errorOf([&] { readFrom<vpf_PyramidSatFeature>(written(feature)); }),
+      HasSubstr("there can only be one pre feature"));
 }
 
 TEST(PoseFeatureTest, ExchangesSidesInAMirror) {

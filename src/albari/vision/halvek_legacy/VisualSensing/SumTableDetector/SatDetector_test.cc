@@ -120,6 +120,49 @@ TEST(SatFeatureTest, LooksFirstAtAFewPlaces) {
   }
 }
 
+// In a mirror, it sees each roll as it saw the opposite one.
+TEST(SatFeatureTest, SeesTheOppositeRollInAMirror) {
+  eim_ByteImage image(8, 8);
+  for (int32 i = 0; i < 64; ++i) image.data[i] = static_cast<uint8>(i * i * 5);
+  eim_ByteImage mirrored(8, 8);
+  for (int32 i = 0; i < 64; ++i) mirrored.data[i] = image.data[i ^ 7];
+
+  vpf_SatFeature feature;
+  ebs_ObjectArr features;
+  for (int32 i = 0; i < 3; ++i) {
+    std::vector<float> activities;
+    for (int32 k = 0; k < 200; ++k) activities.push_back(k + 1000.0f * i);
+    features.append().set(
+        rectFeature(8, 8, {{{{i, 1, 3, 2, 1}}, 0, activities}}));
+  }
+  feature.mainFeatureRef.set(features);
+  egp_SpatialGraph graph;
+  graph.addNode(0, {1, 3, 0});
+  feature.graphRef.set(graph);
+  vpf_SatFeature opposite = feature;
+  opposite.turn(vbs_MIRROR_X);
+
+  const auto activity = [](const vpf_RollVariant& variantA,
+                           const eim_ByteImage& imageA) {
+    vlf_IntegralImages sums;
+    sums.build(imageA);
+    return variantA.main->activity(
+        vbs_Window{sums.sums.data, sums.sqSums.data, 1, 9}, 0.1f);
+  };
+  const auto variants = feature.variants(-150, 300, false);
+  const auto opposites = opposite.variants(-150, 300, false);
+  ASSERT_EQ(variants.size(), 11u);
+  for (size_t i = 0; i < 11; ++i) {
+    EXPECT_EQ(activity(opposites[10 - i], mirrored),
+              activity(variants[i], image))
+        << variants[i].roll;
+  }
+  EXPECT_EQ(opposite.graph().node(0).id, 1);
+  EXPECT_EQ(opposite.graph().position(0).x, 7);
+  EXPECT_THAT(errorOf([&] { feature.turn(vbs_MIRROR_Y); }),
+              HasSubstr("not implemented"));
+}
+
 TEST(SatFeatureTest, MakesVariantsForARange) {
   ebs_ObjectArr features;
   for (int32 i = 0; i < 4; ++i) features.append().set(faceFeature());
@@ -140,6 +183,9 @@ TEST(SatFeatureTest, TakesFeaturesOutOfOldDetectors) {
   const auto feature = readFrom<vpf_SatFeature>(written(old));
   EXPECT_EQ(feature.patchWidth(), 8);
   EXPECT_FALSE(feature.hasRollFeatures());
+  old.mainFeatureRef.set(vpf_SatScanner());
+  EXPECT_THAT(errorOf([&] { readFrom<vpf_SatFeature>(written(old)); }),
+              EndsWith("reading feature object (vpf_SatScanner)"));
 }
 
 // Turned, features that are no squares need more room, which the last places do

@@ -1,10 +1,12 @@
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/SatFeature.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/CastPtr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectCollection.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Cascade/Feature.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/CompactRectFeature.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/PyramidSatDetector.h"
 
@@ -20,6 +22,19 @@ void unwrap(ebs_ObjectRef& refA, ebs_ObjectRef vpf_SatDetector::*fieldA) {
     detector = &other->detector();
   }
   if (detector != nullptr) refA = ebs_ObjectRef(detector->*fieldA);
+}
+
+template <typename Class>
+bool isNoneOr(const ebs_ObjectRef& refA) {
+  return !refA.ptr || ebs_cast<Class>(*refA.ptr) != nullptr;
+}
+
+[[noreturn]] void refuse(const ebs_ObjectRef& refA,
+                         const ebs_ClassId& containerA, const char* functionA) {
+  throw ert_Error(
+      "void %s_%s( esm_InStream& inA, ebs_ObjectRef& refA ):\nreading feature "
+      "object (%s)",
+      containerA.name, functionA, refA.ptr->classId().name);
 }
 
 // Adds what a feature sees at one place.
@@ -38,8 +53,11 @@ void look(const vpf_SatScanner& scannerA, const vpf_Feature& featureA, int32 xA,
 esm_InStream& vpf_SatFeature::read(esm_InStream& inA) {
   ebs_TmplRecord::read(inA);
   unwrap(graphRef, &vpf_SatDetector::graph);
-  vpf_unwrapFeatures(preFeatureRef);
-  vpf_unwrapFeatures(mainFeatureRef);
+  if (!isNoneOr<egp_SpatialGraph>(graphRef)) {
+    refuse(graphRef, staticClassId(), "readGraph");
+  }
+  vpf_unwrapFeatures(preFeatureRef, staticClassId());
+  vpf_unwrapFeatures(mainFeatureRef, staticClassId());
   if (preScanStride > 1 && !preFeatureRef.ptr) {
     throw ert_Error(
         "esm_InStream& vpf_SatFeature::read( esm_InStream& inA "
@@ -73,6 +91,38 @@ int32 vpf_SatFeature::rollFeatures() const {
   const auto* const collection =
       ebs_cast<ebs_ObjectCollection>(mainFeatureRef.ptr);
   return collection != nullptr ? collection->size() : 0;
+}
+
+void vpf_SatFeature::turn(vbs_Turn turnA) {
+  if (turnA != vbs_MIRROR_X) return vpf_Feature::turn(turnA);
+  const int32 width = patchWidth();
+  const int32 steps = rollFeatures();
+  const auto mirrored = [](const ert_TmplPtr<vpf_Feature>& featureA) {
+    const ert_TmplPtr<vpf_Feature> copy = vbs_clone(*featureA);
+    copy->turn(vbs_MIRROR_X);
+    return copy;
+  };
+  const auto mirror = [&](ebs_ObjectRef& refA) {
+    if (!refA.ptr) return;
+    if (steps == 0) {
+      refA.set(*mirrored(vpf_featureAt(refA, 0)));
+      return;
+    }
+    ebs_ObjectArr features;
+    for (int32 i = 0; i < steps; ++i) {
+      // That for what is left to 90 degrees, turned back by these.
+      const auto opposite =
+          vpf_turned(vpf_featureAt(refA, (steps - i) % steps), i == 0 ? 0 : 3);
+      features.append().set(*mirrored(opposite));
+    }
+    refA.set(features);
+  };
+  mirror(preFeatureRef);
+  mirror(mainFeatureRef);
+  if (!hasGraph()) return;
+  egp_SpatialGraph mirroredGraph = graph();
+  vpf_mirror(mirroredGraph, width);
+  graphRef.set(mirroredGraph);
 }
 
 std::vector<vpf_RollVariant> vpf_SatFeature::variants(float rollStartA,
@@ -202,13 +252,29 @@ ert_TmplPtr<vpf_Feature> vpf_featureAt(const ebs_ObjectRef& refA,
   return vpf_featureOf(collection ? collection->element(indexA) : refA.ptr);
 }
 
-void vpf_unwrapFeatures(ebs_ObjectRef& refA) {
+void vpf_unwrapFeatures(ebs_ObjectRef& refA, const ebs_ClassId& containerA) {
   unwrap(refA, &vpf_SatDetector::feature);
   const auto* const collection = ebs_cast<ebs_ObjectCollection>(refA.ptr);
-  if (collection == nullptr) return;
+  if (collection == nullptr) {
+    if (!isNoneOr<vpf_Feature>(refA)) refuse(refA, containerA, "readFeature");
+    return;
+  }
   ebs_ObjectArr features(*collection, ebs_SHARE);
   for (ebs_ObjectRef& ref : features) unwrap(ref, &vpf_SatDetector::feature);
   refA.set(features);
+}
+
+void vpf_mirror(egp_SpatialGraph& graphA, int32 widthA) {
+  for (int32 i = 0; i < graphA.nodeCount(); ++i) {
+    egp_SpatialNode& node = graphA.node(i);
+    node.position.x = widthA - node.position.x;
+    for (const auto& [left, right] : {std::pair(0, 1), std::pair(240, 241)}) {
+      if (node.id == left || node.id == right) {
+        node.id = left + right - node.id;
+        break;
+      }
+    }
+  }
 }
 
 FACE_NAMESPACE_END

@@ -47,6 +47,8 @@ class vpf_SatFeature : public ebs_TmplRecord<vpf_SatFeature, vpf_Feature> {
   float activity(const vpf_Pixels& pixelsA, float meanA,
                  float invDevA) const override;
   using vpf_Feature::activity;
+  // Only vbs_MIRROR_X: sees each roll as a mirror shows the opposite one.
+  void turn(vbs_Turn turnA) override;
 
   // Those for a range of rolls, in degrees. Compact ones take less time.
   std::vector<vpf_RollVariant> variants(float rollStartA, float rollExtentA,
@@ -99,8 +101,12 @@ void vpf_scan(const vpf_SatScanner& scannerA, const vpf_Feature& featureA,
 // Features that a reference holds: one, or those of a collection.
 std::vector<ert_TmplPtr<vpf_Feature>> vpf_featuresIn(const ebs_ObjectRef& refA);
 ert_TmplPtr<vpf_Feature> vpf_featureAt(const ebs_ObjectRef& refA, int32 indexA);
-// Old files have detectors in place of their features.
-void vpf_unwrapFeatures(ebs_ObjectRef& refA);
+// Old files have detectors in place of their features. Raises in the name of
+// the container's class if there is anything else.
+void vpf_unwrapFeatures(ebs_ObjectRef& refA, const ebs_ClassId& containerA);
+
+// A face in a window of that width, as a mirror shows it.
+void vpf_mirror(egp_SpatialGraph& graphA, int32 widthA);
 
 FACE_NAMESPACE_END
 
