@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/SegmLCByteImage.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/RefDistance.h"
 
 FACE_NAMESPACE_BEGIN
@@ -148,6 +149,8 @@ void vtr_FastTracker::searchDormant(const eim_Image& imageA,
     }
   }
   detectorA.setSensitivity(sensitivity + dormantSensitivityOffset);
+  const auto* const coloured = ebs_cast<eim_SegmLCByteImage>(imageA);
+  const eim_Image& gray = coloured != nullptr ? coloured->yImage() : imageA;
   for (const TrackPtr& dormant : tracks()) {
     const float size = sizeOf(*dormant);
     const int32 side = ebs_roundToInt32(size * dormantRegionScale);
@@ -161,7 +164,7 @@ void vtr_FastTracker::searchDormant(const eim_Image& imageA,
     ets_IntRect section(0, 0, side, side);
     section += corner;
     eim_ByteImage patch;
-    patch.copy(imageA, section);
+    patch.copy(gray, section);
     for (const ets_IntRect& box : boxes) {
       const bool touches =
           box.vecMin.x < section.vecMax.x && section.vecMin.x < box.vecMax.x &&

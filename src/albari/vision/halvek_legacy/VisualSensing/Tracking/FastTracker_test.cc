@@ -1,5 +1,6 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/FastTracker.h"
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/SegmLCByteImage.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/StdTrack.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/test_util.h"
 
@@ -71,6 +72,22 @@ TEST_F(FastTrackerTest, GivesFacesTheirIdsBack) {
     EXPECT_THAT(process(time), ElementsAre());
   setFaces({100});
   EXPECT_THAT(process(12), ElementsAre(2));  // Too late.
+}
+
+TEST_F(FastTrackerTest, LooksForLostFacesInColouredFrames) {
+  eim_SegmLCByteImage frame;
+  frame = eim_ByteImage(320, 240);
+  const auto countFaces = [&](double timeA) {
+    return tracker.process(frame, timeA, infos, vde_BoxParam());
+  };
+  setFaces({100});
+  EXPECT_EQ(countFaces(1), 1);
+  script.flowConfidence = 0;
+  script.revisorConfidence = -1;
+  setFaces({});
+  EXPECT_EQ(countFaces(2), 0);
+  setFaces({80});
+  EXPECT_EQ(countFaces(3), 1);
 }
 
 TEST_F(FastTrackerTest, ChoosesSizesForEachSearch) {
