@@ -236,15 +236,11 @@ void vtr_FastTracker::mergeTracks() {
                    [](const TrackPtr& aA, const TrackPtr& bA) {
                      return aA->confidence() > bA->confidence();
                    });
-  for (const TrackPtr& kept : tracks()) {
-    if (isActive(kept)) continue;
-    for (const TrackPtr& other : tracks()) {
-      if (!isActive(other) && isSameFace(*kept, *other)) {
-        kept->setTimestamp(std::max(kept->timestamp(), other->timestamp()));
-      }
-    }
-  }
-  removeDuplicates();
+  // Dormant ones live on from when the face was seen last.
+  removeDuplicates([](vtr_Track& keptA, const vtr_Track& otherA) {
+    if (keptA.confidence() > 0) return;
+    keptA.setTimestamp(std::max(keptA.timestamp(), otherA.timestamp()));
+  });
   if (maxTracks > 0 && tracks().size() > static_cast<size_t>(maxTracks)) {
     tracks().resize(static_cast<size_t>(maxTracks));
   }

@@ -90,6 +90,19 @@ TEST_F(FastTrackerTest, LooksForLostFacesInColouredFrames) {
   EXPECT_EQ(countFaces(3), 1);
 }
 
+TEST_F(FastTrackerTest, MergesLostFacesInTheirOrder) {
+  tracker.intervalFull = {0, 0};
+  tracker.matchGraphSimThr = 0.9f;
+  setFaces({100, 112}, 0);  // Too far apart to be one.
+  process(1);
+  setFaces({106}, 0);  // The first takes this one over, and lives longer.
+  process(3);
+  setFaces({});
+  process(6);
+  setFaces({100, 112});
+  EXPECT_THAT(process(7), ElementsAre(0, 3));
+}
+
 TEST_F(FastTrackerTest, ChoosesSizesForEachSearch) {
   const struct {
     vtr_Range full, fixed, adapt;

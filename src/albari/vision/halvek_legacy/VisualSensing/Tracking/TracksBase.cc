@@ -128,12 +128,12 @@ bool vtr_TracksBase::isSameFace(const vtr_Track& track1A,
          vtr_plainSim(track1A.graph(), track2A.graph()) > identityGraphSimThr;
 }
 
-void vtr_TracksBase::removeDuplicates() {
+void vtr_TracksBase::removeDuplicates(const Merge& mergeA) {
   for (size_t i = 0; i < tracks().size(); ++i) {
     for (size_t j = tracks().size() - 1; j > i; --j) {
-      if (isSameFace(*tracks()[i], *tracks()[j])) {
-        tracks().erase(tracks().begin() + static_cast<int32>(j));
-      }
+      if (!isSameFace(*tracks()[i], *tracks()[j])) continue;
+      if (mergeA) mergeA(*tracks()[i], *tracks()[j]);
+      tracks().erase(tracks().begin() + static_cast<int32>(j));
     }
   }
 }

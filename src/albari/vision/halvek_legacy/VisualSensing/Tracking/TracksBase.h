@@ -63,8 +63,9 @@ class vtr_TracksBase : public vtr_TrackerBase {
   vtr_Track& addTrack(int32* idA);
   void removeTracks(const std::function<bool(const TrackPtr&)>& isRemovedA);
   bool isSameFace(const vtr_Track& track1A, const vtr_Track& track2A) const;
-  // Of two tracks of one face the first one stays.
-  void removeDuplicates();
+  // Of two tracks of one face the first one stays, and may take something over.
+  using Merge = std::function<void(vtr_Track& keptA, const vtr_Track& otherA)>;
+  void removeDuplicates(const Merge& mergeA = nullptr);
   void report(vde_TrackInfoArr& infoArrA) const;
 
   std::vector<TrackPtr>& tracks() { return tracksE.list; }
