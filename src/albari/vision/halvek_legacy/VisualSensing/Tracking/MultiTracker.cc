@@ -6,8 +6,10 @@ esm_InStream& vtr_MultiTracker::read(esm_InStream& inA) {
   vtr_TrackerBase::read(inA);
   const int32 version = ebs_version(inA, staticClassId(), kRecord);
   forFields(*this, vtr_TrackerFieldReader{{inA, version}});
-  setQuality(quality);
-  setSmoothness(smoothness);
+  // Files may have settings from outside the usual range.
+  auto& prototype = track.object<vtr_Track>();
+  prototype.setQuality(quality);
+  prototype.setSmoothness(smoothness);
   return inA;
 }
 

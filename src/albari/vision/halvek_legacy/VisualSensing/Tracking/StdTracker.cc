@@ -11,7 +11,7 @@ esm_InStream& vtr_StdTracker::read(esm_InStream& inA) {
   vtr_TrackerBase::read(inA);
   const int32 version = ebs_version(inA, staticClassId(), kRecord);
   forFields(*this, vtr_TrackerFieldReader{{inA, version}});
-  setSmoothness(smoothness);
+  tellFilter();
   return inA;
 }
 
@@ -23,17 +23,19 @@ void vtr_StdTracker::reset() {
 
 bool vtr_StdTracker::setSmoothness(float smoothnessA) {
   vtr_TrackerBase::setSmoothness(smoothnessA);
-  if (filter.ptr) {
-    filter.object<vtr_Filter>().setSmoothness(smoothnessA);
-  }
+  tellFilter();
   return true;
+}
+
+void vtr_StdTracker::tellFilter() {
+  if (filter.ptr) filter.object<vtr_Filter>().setSmoothness(smoothness);
 }
 
 int32 vtr_StdTracker::process(const eim_Image& imageA, double timeStampA,
                               vde_TrackInfoArr& infoArrA, const vde_BoxParam&) {
   vde_Detector* const found = findDetector();
   if (found == nullptr) return 0;
-  const double time = advance(timeStampA, 1 / frameRate);
+  const double time = advance(timeStampA, 1.0 / frameRate);
   State& s = stateE;
   const bool detects = s.confidence <= 0 ||
                        time - s.detectionTime > detectionInterval.at(quality);

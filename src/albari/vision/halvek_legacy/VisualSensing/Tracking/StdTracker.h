@@ -65,6 +65,7 @@ class vtr_StdTracker : public ebs_TmplRecord<vtr_StdTracker, vtr_TrackerBase> {
   void revise(const eim_Image& imageA, vde_Detector& detectorA);
   void detect(const eim_Image& imageA, vde_Detector& detectorA);
   void smooth(double timeA);
+  void tellFilter();
   void resetFilter();
 
   ebs_Temporary<State> stateE;

@@ -1,5 +1,6 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/StdTracker.h"
 
+#include "albari/vision/halvek_legacy/VisualSensing/Tracking/MultiTracker.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/test_util.h"
 
 FACE_NAMESPACE_BEGIN
@@ -87,6 +88,29 @@ TEST_F(StdTrackerTest, TakesSettingsInTheirRange) {
   EXPECT_THAT(errorOf([&] { tracker.setSmoothness(-0.1f); }),
               HasSubstr("smoothness out of range"));
   EXPECT_EQ(tracker.quality, 1);
+}
+
+TEST_F(StdTrackerTest, CountsFramesWithoutATime) {
+  tracker.frameRate = 10;
+  tracker.detectionInterval = {1, 1};
+  script.faces.append(vde_DetInfo({50, 50, 1}, 0.9f));
+  process(-1);
+  script.takeEvents();
+  for (int32 frame = 1; frame <= 10; ++frame) process(-1);
+  EXPECT_THAT(script.takeEvents(), testing::Not(HasSubstr("detect")));
+  process(-1);
+  EXPECT_THAT(script.takeEvents(), HasSubstr("detect"));
+}
+
+TEST(StoredTrackersTest, MayHaveSettingsOutsideTheRange) {
+  vtr_StdTracker one;
+  one.smoothness = 1.5f;
+  EXPECT_EQ(readFrom<vtr_StdTracker>(written(one)).smoothness, 1.5f);
+  vtr_MultiTracker many;
+  many.track.set(vtr_StdTrack());
+  many.quality = -0.5f;
+  const auto read = readFrom<vtr_MultiTracker>(written(many));
+  EXPECT_EQ(read.track.object<vtr_StdTrack>().quality, -0.5f);
 }
 
 }  // namespace
