@@ -13,6 +13,9 @@ FACE_NAMESPACE_BEGIN
 
 namespace {
 
+// Useful files ask for some hundred pixels.
+constexpr int32 kMaxWorkWidth = 4096;
+
 // Reads a number where newer data has a whole object.
 struct OldFieldReader : ebs_FieldReader {
   using ebs_FieldReader::operator();
@@ -51,6 +54,11 @@ void vtr_GaborFlow::init(const eim_Image& imageA,
   constexpr const char* kSignature =
       "void vtr_GaborFlow::init( const eim_Image& imageA, const "
       "egp_SpatialGraph& inGraphA ) const";
+  const eim_ByteImage& image = grayOf(imageA, kSignature);
+  if (workWidth > kMaxWorkWidth) {
+    throw ert_Error("%s:\na work image of %i x %i pixels is too large",
+                    kSignature, workWidth, workWidth);
+  }
   egp_SpatialGraph model = refGraph.object<egp_SpatialGraph>();
   ets_Float3DVec angles = vde_poseVec(graphA.principalMat, vde_EULER_ZXY);
   angles.z = 0;  // Upright.
@@ -61,24 +69,22 @@ void vtr_GaborFlow::init(const eim_Image& imageA,
                     refDistance.id1, refDistance.id2);
   }
   model.scale(refDistance.value / distance, model.center());
-  const ets_Float3DVec center(
-      ets_Int2DVec(workWidth / 2, workWidth / 2 + yOffs));
+  const auto middle = static_cast<float>(workWidth / 2);
+  const ets_Float3DVec center(middle, middle + static_cast<float>(yOffs), 0);
   model.translate(center - model.center());
 
   stateE.firstGraph = graphA;
   stateE.firstMap = egp_alt(graphA, model, ets_RIGID_MIRROR);
   stateE.map = stateE.firstMap;
-  setWorkImage(imageA, kSignature);
-  stateE.cueImage.init(stateE.workImage, gaborParam);
+  setWorkImage(image);
   start();
 }
 
 float vtr_GaborFlow::process(const eim_Image& imageA,
                              egp_SpatialGraph& graphA) {
-  setWorkImage(imageA,
-               "float vtr_GaborFlow::process( const eim_Image& imageA, "
-               "egp_SpatialGraph& outGraphA ) const");
-  stateE.cueImage.init(stateE.workImage, gaborParam);
+  setWorkImage(grayOf(imageA,
+                      "float vtr_GaborFlow::process( const eim_Image& imageA, "
+                      "egp_SpatialGraph& outGraphA ) const"));
   ets_Float2DAlt faceMap;
   const float similarity = follow(faceMap);
   const ets_Float2DAlt moved = faceMap.inverse() * stateE.firstMap;
@@ -89,11 +95,10 @@ float vtr_GaborFlow::process(const eim_Image& imageA,
   return similarity + confOffset;
 }
 
-void vtr_GaborFlow::setWorkImage(const eim_Image& imageA,
-                                 const char* signatureA) {
-  eim_filterWarp(stateE.workImage, grayOf(imageA, signatureA), stateE.map,
-                 workWidth, workWidth, stateE.buffer, 2, true,
-                 filterWarpCoordAdjust);
+void vtr_GaborFlow::setWorkImage(const eim_ByteImage& imageA) {
+  eim_filterWarp(stateE.workImage, imageA, stateE.map, workWidth, workWidth,
+                 stateE.buffer, 2, true, filterWarpCoordAdjust);
+  stateE.cueImage.init(stateE.workImage, gaborParam);
 }
 
 void vtr_GaborFlow::Anchors::init(const ege_Cluster2D& placesA,

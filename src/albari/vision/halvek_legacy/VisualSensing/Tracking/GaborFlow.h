@@ -92,7 +92,7 @@ class vtr_GaborFlow : public ebs_TmplRecord<vtr_GaborFlow, vtr_Flow> {
   float follow(ets_Float2DAlt& faceMapA);
 
   // What the frame looks like through the map.
-  void setWorkImage(const eim_Image& imageA, const char* signatureA);
+  void setWorkImage(const eim_ByteImage& imageA);
   // Moves the map so that the places are where they should be, and returns how
   // similar they look there.
   float follow(Anchors& anchorsA, const ege_Cluster2D& placesA,

@@ -38,6 +38,10 @@ TEST(GaborFlowTest, TellsWhatItCannotUse) {
   vtr_GaborFlow flow = makeSquareFlow();
   EXPECT_THAT(errorOf([&] { flow.init(eim_RGBByteImage(), squareFace(0, 0)); }),
               HasSubstr("eim_ByteImage or eim_SegmLCByteImage required"));
+  flow.workWidth = 30000;
+  EXPECT_THAT(errorOf([&] { flow.init(squareAt(0, 0), squareFace(0, 0)); }),
+              HasSubstr("30000 x 30000 pixels is too large"));
+  flow.workWidth = 64;
   flow.refDistance = vde_RefDistance(0, 9, 20);
   EXPECT_THAT(errorOf([&] { flow.init(squareAt(0, 0), squareFace(0, 0)); }),
               HasSubstr("no distance between nodes 0 and 9"));
