@@ -28,6 +28,7 @@ void vtr_StdTrack::setSmoothness(float smoothnessA) {
 void vtr_StdTrack::init(vde_Detector* detectorPtrA, const eim_Image& imageA,
                         const egp_SpatialGraph& graphA, float confidenceA,
                         double timeA, int32 idA) {
+  requireRevisor("init");
   initDormant(detectorPtrA, imageA, graphA, confidenceA, timeA, idA);
   startFlow(imageA);
 }
@@ -35,17 +36,20 @@ void vtr_StdTrack::init(vde_Detector* detectorPtrA, const eim_Image& imageA,
 void vtr_StdTrack::initDormant(vde_Detector* detectorPtrA, const eim_Image&,
                                const egp_SpatialGraph& graphA,
                                float confidenceA, double timeA, int32 idA) {
-  if (!revisor.ptr) {
-    throw ert_Error(
-        "%s:\nno revisor\n",
-        "void vtr_StdTrack::init( vde_Detector* detectorPtrA, const eim_Image& "
-        "imageA, const egp_SpatialGraph& graphA, float confidenceA, double "
-        "timeA, int32 idA )");
-  }
+  requireRevisor("initDormant");
   revisor.object<vtr_Revisor>().setDetector(detectorPtrA);
   stateE.hasDetector = detectorPtrA != nullptr;
   stateE.id = idA;
   restart(graphA, confidenceA, timeA);
+}
+
+void vtr_StdTrack::requireRevisor(const char* functionA) const {
+  if (revisor.ptr) return;
+  throw ert_Error(
+      "void vtr_StdTrack::%s( vde_Detector* detectorPtrA, const eim_Image& "
+      "imageA, const egp_SpatialGraph& graphA, float confidenceA, double "
+      "timeA, int32 idA ):\nno revisor\n",
+      functionA);
 }
 
 float vtr_StdTrack::process(const eim_Image& imageA, double timeA,

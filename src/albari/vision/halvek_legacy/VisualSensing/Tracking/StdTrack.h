@@ -89,6 +89,7 @@ class vtr_StdTrack : public ebs_TmplRecord<vtr_StdTrack, vtr_Track> {
   void follow(const eim_Image& imageA, double timeA, int32 warmUpA,
               const vde_BoxParam& boxParamA);
 
+  void requireRevisor(const char* functionA) const;
   bool isElsewhere(const egp_SpatialGraph& graphA) const;
   void restart(const egp_SpatialGraph& graphA, float confidenceA, double timeA);
   void startFlow(const eim_Image& imageA);

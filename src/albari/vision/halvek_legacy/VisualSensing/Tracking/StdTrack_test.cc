@@ -95,6 +95,10 @@ TEST_F(StdTrackTest, NeedsItsParts) {
   EXPECT_THAT(
       errorOf([&] { empty.init(&detector, image, faceAt(0, 0), 1, 0, 0); }),
       HasSubstr("no revisor"));
+  EXPECT_THAT(errorOf([&] {
+                empty.initDormant(&detector, image, faceAt(0, 0), 0, 0, 0);
+              }),
+              HasSubstr("vtr_StdTrack::initDormant("));
   EXPECT_THAT(errorOf([&] { empty.process(image, 0, 0, vde_BoxParam()); }),
               HasSubstr("no detector pointer set"));
 }
