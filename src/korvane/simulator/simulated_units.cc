@@ -184,7 +184,8 @@ SimulatedLineBufferPool::SimulatedLineBufferPool(
 
 int SimulatedLineBufferPool::SetUpLineBuffer(int32_t lb_id,
                                              const LineBufferConfig& config) {
-  if (lb_id < 0 || static_cast<size_t>(lb_id) >= line_buffers.size()) {
+  if (lb_id < 0 || static_cast<size_t>(lb_id) >= line_buffers.size() ||
+      config.num_consumers > SimulatedLineBuffer::kMaxConsumers) {
     return EINVAL;
   }
   if (int64_t{config.image_width} * config.image_height *

@@ -87,10 +87,14 @@ struct SimulatedProcessor {
 // Holds whole images, however little its configuration asks for: one is written
 // at once, and the next one when all readers have had it.
 struct SimulatedLineBuffer {
+  static constexpr int32_t kMaxConsumers = 63;
+
   bool CanBeFilled() const { return image.planes() > 0 && unread == 0; }
   void SetFilled() { unread = (uint64_t{1} << config.num_consumers) - 1; }
+  // Never by a read pointer that there isn't.
   bool CanBeRead(int32_t read_pointer) const {
-    return (unread >> read_pointer & 1) != 0;
+    return read_pointer >= 0 && read_pointer < config.num_consumers &&
+           (unread >> read_pointer & 1) != 0;
   }
   void SetRead(int32_t read_pointer) {
     unread &= ~(uint64_t{1} << read_pointer);
