@@ -91,12 +91,12 @@ void egc_DispGraphImageRelator::assign(const evc_CueGraphPtr& graphPtrA) {
         graphPtrA->classId().name, staticClassId().name);
   }
   evc_GraphImageRelator::assign(graphPtrA);
-  cacheE.clear();
+  cacheE.nodes.clear();
 }
 
 void egc_DispGraphImageRelator::assign(const evc_CueImagePtr& imagePtrA) {
   evc_GraphImageRelator::assign(imagePtrA);
-  cacheE.clear();
+  cacheE.nodes.clear();
 }
 
 float egc_DispGraphImageRelator::sim(const evc_CueGraph& graphA,
@@ -142,20 +142,26 @@ float egc_DispGraphImageRelator::matchAssigned(int32 nodeA,
                                                ets_Float2DVec& vecA) const {
   if (nodeA < 0)
     throw ert_RangeError("egc_DispGraphImageRelator: node %i", nodeA);
+  if (cachedPositions <= 0) {
+    return match(graph(), nodeA, image(), positionA, vecA);
+  }
+  const auto settings =
+      std::make_tuple(fastDispFraction, ignoreHighLevels, ignoreLowLevels);
+  if (cacheE.settings != settings) cacheE.nodes.clear();
+  cacheE.settings = settings;
   const auto node = static_cast<size_t>(nodeA);
-  const size_t room = static_cast<size_t>(std::max(cachedPositions, 0));
-  if (node < cacheE.size()) {
-    for (const Match& known : cacheE[node]) {
+  if (node < cacheE.nodes.size()) {
+    for (const Match& known : cacheE.nodes[node]) {
       if (known.position != positionA) continue;
       vecA = known.vec;
       return known.sim;
     }
   }
   const float sim = match(graph(), nodeA, image(), positionA, vecA);
-  if (room == 0) return sim;
-  if (node >= cacheE.size()) cacheE.resize(node + 1);
-  std::vector<Match>& matches = cacheE[node];
+  if (node >= cacheE.nodes.size()) cacheE.nodes.resize(node + 1);
+  std::vector<Match>& matches = cacheE.nodes[node];
   // Once it is full, the last one changes.
+  const auto room = static_cast<size_t>(cachedPositions);
   if (matches.size() >= room) matches.resize(room - 1);
   matches.push_back({positionA, vecA, sim});
   return sim;

@@ -1,6 +1,7 @@
 #ifndef ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_GABORCUE_DISPRELATOR_H_
 #define ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_GABORCUE_DISPRELATOR_H_
 
+#include <tuple>
 #include <vector>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Record.h"
@@ -98,8 +99,13 @@ class egc_DispGraphImageRelator
     ets_Float2DVec vec;
     float sim;
   };
+  struct Cache {
+    std::vector<std::vector<Match>> nodes;
+    // With which fraction and levels they were found.
+    std::tuple<float, int32, int32> settings;
+  };
 
-  mutable ebs_Temporary<std::vector<std::vector<Match>>> cacheE;  // By node.
+  mutable ebs_Temporary<Cache> cacheE;
 };
 
 FACE_NAMESPACE_END

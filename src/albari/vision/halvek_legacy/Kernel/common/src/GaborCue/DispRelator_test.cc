@@ -113,6 +113,22 @@ TEST(DispGraphImageRelatorTest, RemembersSomePositions) {
               HasSubstr("cannot assign graph 'evc_CueGraph'"));
 }
 
+TEST(DispGraphImageRelatorTest, ForgetsResultsOfOtherSettings) {
+  egc_DispGraphImageRelator relator, other;
+  other.ignoreHighLevels = 1;
+  for (auto* const each : {&relator, &other}) {
+    each->assign(makeGraph());
+    each->assign(makeImage({3, 1}, 1));
+  }
+  const float sim = relator.sim(0, {20, 20});
+  const float otherSim = other.sim(0, {20, 20});
+  EXPECT_NE(sim, otherSim);
+  relator.copy(other);
+  EXPECT_EQ(relator.sim(0, {20, 20}), otherSim);
+  readFrom(written(egc_DispGraphImageRelator()), relator);
+  EXPECT_EQ(relator.sim(0, {20, 20}), sim);
+}
+
 TEST(DispCueArrThrRelatorTest, CountsOnlyGoodNodes) {
   egc_APhHomCueArr jets1, jets2;
   jets1.init(2, makeGaborParam());

@@ -109,13 +109,14 @@ void evc_ScanDispGraphImageRelator::assign(const evc_CueImagePtr& imagePtrA) {
 }
 
 void evc_ScanDispGraphImageRelator::clearCache() {
-  cacheE.clear();
+  cacheE.nodes.clear();
+  cacheE.scanWidth = scanWidth;
   if (!useCache || !hasBoth() || scanStep != 1 || image().cueImageFlag() != 0) {
     return;
   }
   const int64 nodes = graph().cues().size();
   if (nodes * steps() * steps() <= kMaxCachedSims) {
-    cacheE.resize(static_cast<size_t>(nodes));
+    cacheE.nodes.resize(static_cast<size_t>(nodes));
   }
 }
 
@@ -166,10 +167,11 @@ float evc_ScanDispGraphImageRelator::match(const evc_CueGraph& graphA,
 
 float evc_ScanDispGraphImageRelator::matchAssigned(
     int32 nodeA, const ets_Float2DVec& positionA, ets_Float2DVec& vecA) const {
-  if (static_cast<size_t>(nodeA) >= cacheE.size()) {
+  if (static_cast<size_t>(nodeA) >= cacheE.nodes.size() ||
+      cacheE.scanWidth != scanWidth || scanStep != 1) {
     return match(graph(), nodeA, image(), positionA, vecA);
   }
-  Scan& last = cacheE[static_cast<size_t>(nodeA)];
+  Scan& last = cacheE.nodes[static_cast<size_t>(nodeA)];
   const ets_Int2DVec corner(ebs_roundToInt32(positionA.x - scanWidth / 2),
                             ebs_roundToInt32(positionA.y - scanWidth / 2));
   if (last.sims.size() == 0 || last.corner != corner) {

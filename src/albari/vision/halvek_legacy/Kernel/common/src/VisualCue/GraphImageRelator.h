@@ -135,8 +135,12 @@ class evc_ScanDispGraphImageRelator
              ets_Float2DVec& vecA, const Sim& simA) const;
   void clearCache();
 
-  // For each node, and none without cache.
-  mutable ebs_Temporary<std::vector<Scan>> cacheE;
+  struct Cache {
+    std::vector<Scan> nodes;  // None without cache.
+    float scanWidth = 0;      // That they were made for.
+  };
+
+  mutable ebs_Temporary<Cache> cacheE;
 };
 
 FACE_NAMESPACE_END

@@ -137,6 +137,30 @@ TEST(ScanRelatorTest, ComparesNothingTwice) {
   }
 }
 
+TEST(ScanRelatorTest, ForgetsResultsOfOtherSettings) {
+  evc_ScanDispGraphImageRelator relator;
+  relator.scanWidth = 2;
+  relator.scanStep = 1;
+  relator.useCache = true;
+  relator.assign(makeGraph());
+  relator.assign(makeImage({14, 20}));
+  ets_Float2DVec vec;
+  relator.disp(0, {10, 20}, vec);
+  EXPECT_EQ(vec, ets_Float2DVec(0, 0));
+  for (const float width : {40.0f, 2.0f, 1.5f}) {
+    evc_ScanDispGraphImageRelator wanted;
+    wanted.scanWidth = width;
+    wanted.scanStep = 1;
+    relator.copy(wanted);
+    wanted.assign(makeGraph());
+    wanted.assign(makeImage({14, 20}));
+    ets_Float2DVec expected;
+    const float sim = wanted.disp(0, {10, 20}, expected);
+    EXPECT_EQ(relator.disp(0, {10, 20}, vec), sim) << width;
+    EXPECT_EQ(vec, expected) << width;
+  }
+}
+
 TEST(CueImageTest, HandsOutCuesAtPoints) {
   const TestCueImage image({1, 2});
   ege_Cluster2D points;
