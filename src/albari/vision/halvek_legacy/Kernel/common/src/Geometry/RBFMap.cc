@@ -11,6 +11,10 @@ FACE_NAMESPACE_BEGIN
 
 namespace {
 
+// Faces have some hundred. Files could hold so many that fitting them takes all
+// memory, and hours.
+constexpr int32 kMaxPoints = 2048;
+
 constexpr float ets_Float2DVec::*kAxes2D[] = {&ets_Float2DVec::x,
                                               &ets_Float2DVec::y};
 constexpr float ets_Float3DVec::*kAxes3D[] = {
@@ -102,6 +106,10 @@ void ege_TmplRBFMap<Self, Cluster, Alt, VectorMap>::init() const {
   pullsE.clear();
   const int32 dimensions = std::size(kAxes<Vec>);
   if (typeE != ege_RBF_IDENTITY && srcClusterE.size() > dimensions) {
+    if (srcClusterE.size() > kMaxPoints) {
+      throw ert_RangeError("void %s::init() const: '%i' points are too many",
+                           Self::staticClassId().name, srcClusterE.size());
+    }
     fitWidths();
     fitPulls();
   }

@@ -56,8 +56,8 @@ class ege_TmplRBFMap : public ebs_TmplRecord<Self, VectorMap> {
   void setSigma(float sigmaA) { set(sigmaE, sigmaA); }
   float sigma() const { return sigmaE; }
 
-  // Fits the map. Raises when the clusters differ in size, and when two source
-  // points are the same.
+  // Fits the map. Raises when the clusters differ in size, when two source
+  // points are the same, and when there are thousands of them.
   void init() const;
   // The affine map.
   const Alt& alt() const;

@@ -115,6 +115,11 @@ TEST(RBFMapTest, SaysWhatItCannotFit) {
     EXPECT_THAT(errorOf([&] { map.init(); }), HasSubstr("inversion failed"))
         << type;
   }
+  ege_Cluster2D many;
+  many.grid(0, 0, 300, 300, 1);
+  EXPECT_THAT(
+      errorOf([&] { rbfMap<ege_RBFMap2D>(many, many, ege_RBF_LINEAR).init(); }),
+      HasSubstr("'90000' points are too many"));
 }
 
 }  // namespace
