@@ -115,6 +115,17 @@ TEST(LayerTest, ConvolutionCanKeepOnlyTheLargest) {
     return largest;
   };
   expectResult(layer, {12, 2}, expected);
+
+  // Neighbours without a step between them are one, however many there are.
+  vin_BundledConvPoolFwdLayer column;
+  column.fBundle = column.rBundle = 1;
+  column.kernelSize = column.poolSteps = column.rAreaE = {1, 1};
+  column.convStep = {0, 1};
+  column.poolSize = {0xffff, 40000};
+  column.weightImageArr.append(vin_Image({1, 1}, 1));
+  vin_Image input({1, 40000}, 0);
+  input.pixel(0, 39999) = 5;
+  EXPECT_EQ(column.activity(input), 5);
 }
 
 TEST(LayerTest, FullLayerWeighsItsWholeWindow) {

@@ -139,13 +139,15 @@ void vin_TmplConvPoolLayer<Self, Net>::fwdMap(const vin_Offset& fOffA,
   using Sums = std::conditional_t<Layer::kIsInt8, ebs_IntArr, ebs_FloatArr>;
   const vin_Borrowed<Sums> largest(stackA);
   largest->size(rBundle, false);
+  // Without a step, all neighbours in a row are the same one.
+  const int32 columns = convStep.x == 0 ? 1 : poolSize.w;
   for (int32 y = 0; y < poolSteps.h; ++y) {
     auto* result = &rImgA.pixel(rOffA.x, rOffA.y + y);
     for (int32 x = 0; x < poolSteps.w; ++x) {
       largest->fill(std::numeric_limits<Sum>::lowest());
-      for (int32 i = 0; i < poolSize.w * poolSize.h; ++i) {
-        cut(fImgA, fOffA.x + x * stepX + int64{i % poolSize.w} * convStep.x,
-            fOffA.y + y * stepY + i / poolSize.w, kernelSize, {1, 1}, fBundle,
+      for (int32 i = 0; i < columns * poolSize.h; ++i) {
+        cut(fImgA, fOffA.x + x * stepX + int64{i % columns} * convStep.x,
+            fOffA.y + y * stepY + i / columns, kernelSize, {1, 1}, fBundle,
             *patch);
         for (int32 k = 0; k < rBundle; ++k) {
           Sum& sum = (*largest)[k];
