@@ -16,7 +16,9 @@ ege_Cluster2D& ege_BallCluster2D::operator=(const ege_Cluster2D& clusterA) {
 }
 
 ebs_Object& ege_BallCluster2D::operator=(const ebs_Object& objectA) {
-  return *this = ebs_convert<ege_Cluster2D>(objectA);
+  const auto* const cluster = ebs_cast<ege_Cluster2D>(objectA);
+  if (cluster != nullptr) return *this = *cluster;
+  return *this = ebs_convert<ege_BallCluster2D>(objectA);
 }
 
 esm_OutStream& ege_BallCluster2D::write(esm_OutStream& outA) const {

@@ -53,7 +53,8 @@ TEST(ClusterTest, ConvertsBetweenPlaneAndSpace) {
   spatial.copy(flat);
   EXPECT_EQ(spatial, cluster3D({{1, 2, 0}}));
   EXPECT_THAT(errorOf([&] { balls({1}).copy(spatial); }),
-              HasSubstr("cannot convert class 'ege_Cluster3D&'"));
+              HasSubstr("cannot convert class 'ege_Cluster3D&' into "
+                        "'ege_BallCluster2D&'"));
 }
 
 TEST(ClusterTest, MovesItsPoints) {

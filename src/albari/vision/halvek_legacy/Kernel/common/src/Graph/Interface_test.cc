@@ -87,7 +87,9 @@ TEST(SpatialMapTest, SaysWhatItCannotMap) {
   EXPECT_THAT(errorOf([&] { egp_SpatialMap().map(makeFace(), out); }),
               HasSubstr("Function is not implemented in egp_SpatialMap"));
   EXPECT_THAT(errorOf([&] { egp_SpatialMap().map(egp_RawGraph(), out); }),
-              HasSubstr("Mapping egp_RawGraph -> egp_SpatialGraph"));
+              HasSubstr("map( const egp_Graph& inGraphA, egp_SpatialGraph& "
+                        "outGraphA ) const:\nMapping egp_RawGraph -> "
+                        "egp_SpatialGraph not implemented in egp_SpatialMap"));
 }
 
 class First : public egp_GraphMerger {

@@ -2,26 +2,22 @@
 
 FACE_NAMESPACE_BEGIN
 
-namespace {
-
-constexpr char kFunction[] =
-    "void egp_SpatialMap::map( const egp_SpatialGraph& inGraphA, "
-    "egp_SpatialGraph& outGraphA ) const";
-
-}  // namespace
-
 void egp_SpatialMap::map(const egp_SpatialGraph&, egp_SpatialGraph&) const {
-  throw ert_Error("%s:\nFunction is not implemented in %s", kFunction,
-                  classId().name);
+  throw ert_Error(
+      "void egp_SpatialMap::map( const egp_SpatialGraph& inGraphA, "
+      "egp_SpatialGraph& outGraphA ) const:\nFunction is not implemented in %s",
+      classId().name);
 }
 
 void egp_SpatialMap::map(const egp_Graph& inGraphA,
                          egp_SpatialGraph& outGraphA) const {
   const auto* const graph = ebs_cast<egp_SpatialGraph>(inGraphA);
   if (graph == nullptr) {
-    throw ert_Error("%s:\nMapping %s -> %s not implemented in %s", kFunction,
-                    inGraphA.classId().name, outGraphA.classId().name,
-                    classId().name);
+    throw ert_Error(
+        "void egp_SpatialMap::map( const egp_Graph& inGraphA, "
+        "egp_SpatialGraph& outGraphA ) const:\nMapping %s -> %s not "
+        "implemented in %s",
+        inGraphA.classId().name, outGraphA.classId().name, classId().name);
   }
   map(*graph, outGraphA);
 }
