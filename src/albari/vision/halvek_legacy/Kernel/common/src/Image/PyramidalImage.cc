@@ -108,7 +108,10 @@ eim_PyramidalImage& eim_PyramidalImage::operator=(const eim_Image& imageA) {
 void eim_PyramidalImage::assignBase(const eim_Image& imageA) {
   if (imageA.classId().number != levelClassE.number) {
     levelClassE = imageA.classId();
-    levelsE.fill(eim_ImagePtr());
+    // Also those that a smaller depth has left in memory.
+    const int32 depth = this->depth();
+    levelsE.clear();
+    levelsE.size(depth, false);
   }
   requireDivisible(imageA.width(), imageA.height());
   level(0) = imageA;

@@ -94,6 +94,18 @@ TEST_F(PyramidalImageTest, SizesAllLevelsWhenTheDepthComesBack) {
               EndsWith("of depth 3 from width = 642 and height = 480"));
 }
 
+TEST_F(PyramidalImageTest, ChangesTheClassOfLevelsThatComeBack) {
+  pyramid.depth(3);
+  pyramid = square;
+  pyramid.depth(1);
+  eim_RGBByteImage colors(square);
+  pyramid = colors;
+  pyramid.depth(3);
+  pyramid = colors;
+  EXPECT_THAT(levelOf<eim_RGBByteImage>(pyramid, 2),
+              ElementsAre(ebs_RGBByte(8, 8, 8)));
+}
+
 TEST_F(PyramidalImageTest, RefusesWhatHasNoLevels) {
   EXPECT_THAT(errorOf([&] { pyramid.depth(0); }),
               EndsWith("depthA = 0 must be higher than 0"));
