@@ -281,10 +281,9 @@ esm_InStream& eim_ToneDownBckSpp::read(esm_InStream& inA) {
   ebs_ClassId stored;
   stored.peek(inA);
   if (!stored.isDerivedFrom(staticClassId())) {
-    ert_warn(
+    throw ert_Error(
         "esm_InStream& eim_ToneDownBckSpp::read( esm_InStream& inA ): old "
         "format detected");
-    return inA;
   }
   eim_BackgrSuppr::read(inA);
   ebs_Version version;

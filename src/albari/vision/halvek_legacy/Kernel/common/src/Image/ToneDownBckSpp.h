@@ -14,7 +14,6 @@ class eim_ToneDownBckSpp : public eim_BackgrSuppr {
 
   ebs_Object& operator=(const ebs_Object& objectA) override;
   esm_OutStream& write(esm_OutStream& outA) const override;
-  // Leaves data of another class where it is, and warns.
   esm_InStream& read(esm_InStream& inA) override;
 
   int32 kind() const override { return 1; }

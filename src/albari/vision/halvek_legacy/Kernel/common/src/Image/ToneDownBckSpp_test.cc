@@ -236,12 +236,11 @@ TEST_F(ToneDownBckSppTest, KeepsItsSettingsInBothForms) {
   }
 }
 
-TEST_F(ToneDownBckSppTest, LeavesTheDataOfAnotherClassToItsReader) {
-  const std::string data = "eim_BoundaryExtractor";
-  esm_InMemStream in(data.data(), static_cast<int64>(data.size()), esm_IO_TEXT);
-  EXPECT_THAT(warningsOf([&] { in >> static_cast<ebs_Object&>(suppressor); }),
+TEST_F(ToneDownBckSppTest, RefusesTheDataOfAnotherClass) {
+  EXPECT_THAT(errorOf([&] {
+                readFrom<ebs_Object>("eim_BoundaryExtractor", suppressor);
+              }),
               HasSubstr("old format detected"));
-  EXPECT_EQ(in.remaining(), static_cast<int64>(data.size()));
 }
 
 }  // namespace
