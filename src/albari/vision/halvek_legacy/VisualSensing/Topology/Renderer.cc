@@ -313,13 +313,19 @@ void drawTexture(const vtp_Renderer& rendererA, const vtp_Model& modelA,
 
 void vtp_Renderer::render(const ebs_Object& objectA, ebs_Object& imageA,
                           int32 widthA, int32 heightA) const {
-  constexpr const char* kSignature =
-      "void vtp_Renderer::render( const ebs_Object& objectA, ebs_Object& "
-      "imageA, int32 widthA, int32 heightA ) const";
+  if (ebs_cast<eim_Image>(imageA) == nullptr) {
+    throw ert_Error(
+        "void vtp_Renderer::render( const ebs_Object& objectA, ebs_Object& "
+        "imageA, int32 widthA, int32 heightA ) const:\ncannot render to %s",
+        imageA.classId().name);
+  }
   const auto* const mesh = ebs_cast<vtp_Mesh>(objectA);
   if (mesh == nullptr) {
-    throw ert_Error("%s:\ncannot render object '%s'\n", kSignature,
-                    objectA.classId().name);
+    throw ert_Error(
+        "void vtp_Renderer::renderToImage( const ebs_Object& objectA, "
+        "eim_Image& imageA, int32 widthA, int32 heightA ) const:\ncannot "
+        "render object '%s'\n",
+        objectA.classId().name);
   }
   const auto* const model =
       showTexture ? ebs_cast<vtp_Model>(objectA) : nullptr;
@@ -333,10 +339,16 @@ void vtp_Renderer::render(const ebs_Object& objectA, ebs_Object& imageA,
           drawSurface(*this, *mesh, canvas);
         }
       });
-  if (!isKnown) {
-    throw ert_Error("%s:\ncannot render to %s", kSignature,
-                    imageA.classId().name);
-  }
+  if (isKnown) return;
+  const char* const way = model == nullptr
+                              ? "renderSurface( const vtp_Mesh& meshA"
+                          : textureRenderMethod == vtp_TEXTURE_BLEND
+                              ? "renderSymMorphTexture( const vtp_Model& modelA"
+                              : "renderTexture( const vtp_Model& modelA";
+  throw ert_Error(
+      "void vtp_Renderer::%s, eim_Image& imageA, int32 widthA, int32 heightA ) "
+      "const:\ntype of imageA (%s) not supported",
+      way, imageA.classId().name);
 }
 
 FACE_NAMESPACE_END

@@ -157,7 +157,10 @@ TEST(RendererTest, RefusesOtherObjects) {
   EXPECT_THAT(errorOf([&] { renderer.render(image, image, 9, 9); }),
               HasSubstr("cannot render object 'eim_ByteImage'"));
   EXPECT_THAT(errorOf([&] { renderer.render(mesh, floats, 9, 9); }),
-              HasSubstr("cannot render to eim_FloatImage"));
+              HasSubstr("type of imageA (eim_FloatImage) not supported"));
+  vtp_Mesh noImage;
+  EXPECT_THAT(errorOf([&] { renderer.render(mesh, noImage, 9, 9); }),
+              HasSubstr("cannot render to vtp_Mesh"));
   EXPECT_NE(errorOf([&] { renderer.render(vtp_Model(), image, 9, 9); }), "");
   EXPECT_EQ(image.width(), 3);
 }
