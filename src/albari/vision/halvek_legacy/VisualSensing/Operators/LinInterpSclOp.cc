@@ -1,6 +1,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Operators/LinInterpSclOp.h"
 
 #include <algorithm>
+#include <cmath>
 
 FACE_NAMESPACE_BEGIN
 
@@ -62,6 +63,7 @@ void vop_LinInterpSclOp::checkConsistency() const {
 
 float vop_LinInterpSclOp::map(float valueA) const {
   if (keys.size() == 0) return 0;
+  if (std::isnan(valueA) && keys.size() > 1) return valueA;
   const auto next = std::upper_bound(keys.begin(), keys.end(), valueA);
   if (next == keys.begin()) return values[0];
   const auto i = static_cast<int32>(next - keys.begin()) - 1;

@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <cmath>
+
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_damage.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Operators/test_library.h"
 
@@ -31,6 +33,7 @@ TEST(LinInterpSclOpTest, InterpolatesBetweenKeys) {
   for (const auto& c : kCases) {
     EXPECT_FLOAT_EQ(curve(c.pairs).map(c.x), c.expected) << c.pairs << c.x;
   }
+  EXPECT_TRUE(std::isnan(curve("{ 0 --> 10 1 --> 20 }").map(std::nanf(""))));
 }
 
 TEST(LinInterpSclOpTest, ReadsOnlyCurves) {
