@@ -1,13 +1,14 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Operators/VecMaps.h"
 
-#include <limits>
-
 FACE_NAMESPACE_BEGIN
 
 namespace {
 
+// That is a quarter of a gigabyte.
+constexpr double kMostTerms = 1 << 26;
+
 ets_FloatVec vecOf(double sizeA) {
-  if (sizeA > std::numeric_limits<int32>::max()) {
+  if (sizeA > kMostTerms) {
     throw ert_Error("ets_FloatVec vecOf( double sizeA ):\nno room for %g terms",
                     sizeA);
   }

@@ -156,6 +156,10 @@ TEST(VecMapsTest, RefuseWhatTheyCannotMap) {
                 HasSubstr(c.error))
         << c.map;
   }
+  ets_FloatVec many;
+  many.size(2000, true);
+  EXPECT_THAT(errorOf([&] { vop_CubVecMap().map(many); }),
+              HasSubstr("no room for 1.33"));
   // Blocks that do not fill the vector.
   vop_PairAvgVecMap means;
   means.offs = 2;
