@@ -16,6 +16,9 @@ bool haveSameNodes(const vtp_Mesh& mesh1A, const vtp_Mesh& mesh2A) {
                     mesh2A.ids().begin(), mesh2A.ids().end());
 }
 
+// Useful files ask for some hundred pixels.
+constexpr int32 kMostSide = 8192;
+
 double positiveOr1(double valueA) { return valueA > 0 ? valueA : 1; }
 
 }  // namespace
@@ -40,7 +43,8 @@ void vtp_RenderImageTrafo::process(const eim_Image& inImageA,
   if (!renderer.object() || !ebs_cast<vtp_Renderer>(*renderer.object())) {
     throw ert_Error("missing or invalid rendererE");
   }
-  if (!(targetDistance.value > 0) || width <= 0 || height <= 0) {
+  if (!(targetDistance.value > 0) || std::min(width, height) <= 0 ||
+      std::max(width, height) > kMostSide) {
     throw ert_Error("cannot show a face %f large in %i x %i pixels",
                     targetDistance.value, width, height);
   }

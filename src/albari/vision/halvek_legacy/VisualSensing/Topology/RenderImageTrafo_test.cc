@@ -162,6 +162,7 @@ TEST_F(RenderImageTrafoTest, NeedsItsParts) {
       {"missing or invalid rendererE", [](auto& t) { t.renderer = t.refMesh; }},
       {"cannot show a face", [](auto& t) { t.targetDistance.value = 0; }},
       {"cannot show a face", [](auto& t) { t.width = 0; }},
+      {"cannot show a face", [](auto& t) { t.height = 40000; }},
       {"id2 (77) not in mesh", [](auto& t) { t.targetDistance.id2 = 77; }},
   };
   for (const auto& c : kCases) {
