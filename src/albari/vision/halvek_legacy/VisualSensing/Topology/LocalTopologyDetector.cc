@@ -19,6 +19,9 @@ constexpr const char* kSignature =
     "float vtp_LocalTopologyDetector::process( const eim_Image& imageA, const "
     "egp_SpatialGraph& inGraphA, egp_SpatialGraph& outGraphA ) const";
 
+// Useful files ask for some hundred pixels.
+constexpr int32 kMostSide = 8192;
+
 // To a first row of length 1, so that only the rotation is left.
 void removeScale(ets_Float3DMat& matA) {
   const double length = matA.row(0).norm();
@@ -193,6 +196,10 @@ float vtp_LocalTopologyDetector::process(const eim_Image& imageA,
 
 vtp_LocalTopologyDetector::Crop vtp_LocalTopologyDetector::cut(
     const eim_ByteImage& imageA, const egp_SpatialGraph& graphA) const {
+  if (std::max(cropWidth, cropHeight) > kMostSide) {
+    throw ert_Error("%s:\na face of %i x %i pixels is too large", kSignature,
+                    cropWidth, cropHeight);
+  }
   // The face as large as it should be, and how it gets from there to the image.
   egp_SpatialGraph model = topology.object<vtp_Topology>().graph();
   const auto& reference = cropDistance.object<vde_RefDistance>();

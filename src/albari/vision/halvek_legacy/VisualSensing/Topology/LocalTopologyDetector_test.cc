@@ -92,8 +92,25 @@ TEST_F(LocalTopologyDetectorTest, RefusesWhatIsNoStep) {
               HasSubstr("invalid command 'forget'"));
   EXPECT_THAT(errorWith(ebs_makeObj<ebs_IntObj>(3)),
               HasSubstr("invalid object in sequence 'ebs_IntObj'"));
+  detector.cropWidth = 30000;
+  EXPECT_THAT(errorWith(fit), HasSubstr("30000 x 200 pixels is too large"));
+  detector.cropWidth = 200;
   detector.cropDistance.set(vde_RefDistance(0, 9, 200));
   EXPECT_THAT(errorWith(fit), HasSubstr("no distance between nodes 0 and 9"));
+}
+
+TEST_F(LocalTopologyDetectorTest, PairsLandmarksByTheirNames) {
+  ebs_IntAssoc names;
+  names.add("EyeLeft", 4);
+  names.add("EyeRight", 7);
+  names.add("EarLeft", 5);
+  detector.symmetryMap.set(names);
+  setSteps({&fit});
+  const auto read = readFrom<vtp_LocalTopologyDetector>(written(detector));
+  const auto& partners = read.symmetryMap.object<ebs_ObjectISet>();
+  EXPECT_EQ(partners.size(), 2);
+  EXPECT_EQ(partners.toInt32(4), 7);
+  EXPECT_EQ(partners.toInt32(7), 4);
 }
 
 TEST_F(LocalTopologyDetectorTest, IsStoredWithItsSequence) {
