@@ -6,9 +6,8 @@ float vtp_Detector::process(const eim_Image&, const egp_SpatialGraph&,
                             vtp_Detection&) const {
   throw ert_Error(
       "float vtp_Detector::process( const eim_Image& imageA, const "
-      "egp_SpatialGraph& graphA, vtp_Detection& detectionA ) const:\nFunction "
-      "is "
-      "not available in %s",
+      "egp_SpatialGraph& graphA, vtp_Detection& detectionA ) const:\n"
+      "Function is not available in %s",
       classId().name);
 }
 

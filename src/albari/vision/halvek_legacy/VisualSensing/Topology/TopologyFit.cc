@@ -56,7 +56,7 @@ class RigidStep {
 
   // Solves them. False if they are singular.
   bool solve() {
-    float c, s, unused;
+    float c, s;
     // First about the vertical axis.
     setMatrix({ux.x, uy.x, -ux.z, -uy.z}, uu.m[0][0], -uu.m[0][2], uu.m[2][2]);
     setVector(-uy.y, ux.y, 0, 0);
@@ -80,9 +80,9 @@ class RigidStep {
       toUnit(x[2], -x[3], &cosine, &sine);
       tilt = ets_Float3DMat(1, 0, 0, 0, cosine, -sine, 0, sine, cosine);
     }
-    const float scale =
-        std::hypot(x[2], x[3]) * toUnit(x[0], x[1], &c, &unused);
-    const ets_Float3DMat roll(c, -unused, 0, unused, c, 0, 0, 0, 1);
+    const float length = std::hypot(x[2], x[3]);
+    const float scale = length * toUnit(x[0], x[1], &c, &s);
+    const ets_Float3DMat roll(c, -s, 0, s, c, 0, 0, 0, 1);
     turn = roll * pan * tilt * scale;
     return true;
   }
