@@ -1,7 +1,6 @@
 #include "ipu_runtime/buffer_layout.h"
 
 #include <cstdint>
-#include <string>
 
 #include "absl/strings/str_cat.h"
 #include "ipu_runtime/device_interface.h"
@@ -11,6 +10,14 @@
 namespace ipu_runtime {
 namespace {
 
+std::optional<ImxLayout> Refuse(const char* why,
+                                const halide_buffer_t& buffer) {
+  Report(absl::StrCat(why, ToText(buffer), "\n"));
+  return std::nullopt;
+}
+
+}  // namespace
+
 std::string ToText(const halide_buffer_t& buffer) {
   std::string text = absl::StrCat("buffer of ", buffer.type.bits, " bits");
   for (int i = 0; i < buffer.dimensions; ++i) {
@@ -19,14 +26,6 @@ std::string ToText(const halide_buffer_t& buffer) {
   }
   return text;
 }
-
-std::optional<ImxLayout> Refuse(const char* why,
-                                const halide_buffer_t& buffer) {
-  Report(absl::StrCat(why, ToText(buffer), "\n"));
-  return std::nullopt;
-}
-
-}  // namespace
 
 std::optional<ImxLayout> GetLayout(const halide_buffer_t& buffer) {
   if (buffer.dimensions == 0) return IMX_LAYOUT_PLANAR;

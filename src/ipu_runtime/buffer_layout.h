@@ -4,6 +4,7 @@
 #include <HalideRuntime.h>
 
 #include <optional>
+#include <string>
 
 #include "korvane/host_sw/api/imx.h"
 
@@ -13,6 +14,10 @@ namespace ipu_runtime {
 // columns lie side by side, linear if its components do. Nothing, after a
 // report, for all others, and if rows overlap.
 std::optional<ImxLayout> GetLayout(const halide_buffer_t& buffer);
+
+// "buffer of 8 bits, {0, 640, 1}, {0, 480, 640}": minimum, extent and stride of
+// each dimension.
+std::string ToText(const halide_buffer_t& buffer);
 
 // Both are only true for planar buffers: whether there are no gaps at all, and
 // whether this dimension continues the one before it.

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "absl/strings/str_cat.h"
+#include "ipu_runtime/buffer_layout.h"
 #include "ipu_runtime/ipu_hardware.h"
 #include "ipu_runtime/precompiled_graph_path.h"
 #include "ipu_runtime/report.h"
@@ -219,7 +220,9 @@ class DynamicGraph {
     Report("Could not find PCG!\n", user_context_);
     for (const PipelineParameter& parameter : graph_.run().parameters) {
       if (parameter.IsTransferred()) {
-        Report("dma parameter: " + ToText(parameter), user_context_);
+        Report(absl::StrCat("dma parameter: ", ToText(parameter),
+                            " buffer value: ", ToText(*parameter.buffer)),
+               user_context_);
       } else if (parameter.is_early) {
         Report("early-bound parameter: " + ToText(parameter), user_context_);
       }

@@ -99,10 +99,12 @@ INSTANTIATE_TEST_SUITE_P(
 
 TEST(PipelineParameterTest, DescribesItself) {
   PipelineParameter parameter;
+  parameter.index = 0;
   parameter.name = "gaussian_l0.extent.0";
   parameter.value = 640;
-  EXPECT_EQ(ToText(parameter),
-            "[gaussian_l0.extent.0:scalar:int32:640:none:late:stripe_width0]");
+  EXPECT_EQ(
+      ToText(parameter),
+      "[0:gaussian_l0.extent.0:scalar:int32:640:none:late:stripe_width0]");
   EXPECT_EQ(parameter.GetSymbolName(), "__gaussian_l0.extent.0");
   parameter.name = "gaussian_l0.buffer";
   EXPECT_EQ(parameter.GetSymbolName(), "__gaussian_l0");

@@ -33,6 +33,26 @@ class Settings {
   std::vector<ImxParameterSetting> settings_;
 };
 
+// A border within the image would hide what lies beyond. Only reports it.
+void CheckBorder(void* user_context, const InternalBuffer& border,
+                 const halide_buffer_t& image) {
+  if (image.dimensions < 2) return;
+  const auto last_of = [](const halide_dimension_t& d) {
+    return int64_t{d.min} + d.extent - 1;
+  };
+  const halide_dimension_t &x = image.dim[0], &y = image.dim[1];
+  if (x.min >= border.left && last_of(x) <= border.right &&
+      y.min >= border.top && last_of(y) <= border.bottom) {
+    return;
+  }
+  Report(absl::StrCat("Padding bounds on input buffer ", border.name,
+                      " are inside the buffer bounds. Padding x[", border.left,
+                      ", ", border.right, "] y[", border.top, ", ",
+                      border.bottom, "]; buffer x[", x.min, ", ", last_of(x),
+                      "] y[", y.min, ", ", last_of(y), "]. "),
+         user_context);
+}
+
 }  // namespace
 
 PipelineGraph::~PipelineGraph() {
@@ -42,9 +62,10 @@ PipelineGraph::~PipelineGraph() {
   for (ImxNode* const node : nodes_) ImxDeleteNode(node);
 }
 
-int PipelineGraph::CreateNodes() {
+int PipelineGraph::CreateNodes(void* user_context) {
   for (const PipelineParameter& parameter : run_.parameters) {
-    if (parameter.IsTransferred() && CreateTransferNode(parameter) != 0) {
+    if (parameter.IsTransferred() &&
+        CreateTransferNode(user_context, parameter) != 0) {
       return kFailure;
     }
   }
@@ -54,9 +75,14 @@ int PipelineGraph::CreateNodes() {
   return 0;
 }
 
-int PipelineGraph::CreateTransferNode(const PipelineParameter& parameter) {
-  const auto info =
-      GetTransferNodeInfo(parameter, FindInternalBuffer(parameter.name));
+int PipelineGraph::CreateTransferNode(void* user_context,
+                                      const PipelineParameter& parameter) {
+  const InternalBuffer* const border = FindInternalBuffer(parameter.name);
+  if (border != nullptr && parameter.kind == PipelineParameter::kInput &&
+      run_.compilation_mode == CompilationMode::kDynamic) {
+    CheckBorder(user_context, *border, *parameter.buffer);
+  }
+  const auto info = GetTransferNodeInfo(parameter, border);
   ImxNode* node = nullptr;
   if (!info.has_value() ||
       !Succeeds(ImxCreateTransferNode(&*info, &node),

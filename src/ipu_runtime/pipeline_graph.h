@@ -15,7 +15,8 @@ namespace ipu_runtime {
 // all of it at its end.
 //
 //   PipelineGraph graph(std::move(run));
-//   if (graph.CreateNodes() != 0 || graph.Compile(user_context, ir) != 0 ||
+//   if (graph.CreateNodes(user_context) != 0 ||
+//       graph.Compile(user_context, ir, device) != 0 ||
 //       graph.CreateJob() != 0) ...
 //
 // Functions return 0, or kFailure after a report.
@@ -26,7 +27,7 @@ class PipelineGraph {
   PipelineGraph(const PipelineGraph&) = delete;
   PipelineGraph& operator=(const PipelineGraph&) = delete;
 
-  int CreateNodes();
+  int CreateNodes(void* user_context);
   int Compile(void* user_context, const PipelineIr& ir, ImxDevice* device);
   int CreateJob();
   // Buffers and all values that are not compiled in.
@@ -45,7 +46,8 @@ class PipelineGraph {
   void set_graph(ImxGraph* graph) { graph_ = graph; }
 
  private:
-  int CreateTransferNode(const PipelineParameter& parameter);
+  int CreateTransferNode(void* user_context,
+                         const PipelineParameter& parameter);
   int CreateInternalNode(const InternalBuffer& buffer);
   void AddNode(const std::string& name, ImxNode* node);
   const InternalBuffer* FindInternalBuffer(const std::string& name) const;

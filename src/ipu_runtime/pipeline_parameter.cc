@@ -37,15 +37,18 @@ std::optional<ImxNumericType> PipelineParameter::GetElementType() const {
   if (is(halide_type_uint, 16)) return IMX_UINT16;
   if (is(halide_type_uint, 32)) return IMX_UINT32;
   if (is(halide_type_float, 32)) return IMX_FLOAT32;
-  Report(absl::StrCat("Unsupported parameter type ", ToText(*this), "\n"));
+  const bool is_integer = type.code <= halide_type_uint;
+  Report(absl::StrCat("Unsupported ",
+                      is_integer ? "bitwidth " : "parameter type ",
+                      ToText(*this), "\n"));
   return std::nullopt;
 }
 
 std::ostream& operator<<(std::ostream& stream,
                          const PipelineParameter& parameter) {
-  stream << "[" << parameter.name << ":" << kKinds[parameter.kind] << ":"
-         << kTypes[parameter.type.code] << static_cast<int>(parameter.type.bits)
-         << ":";
+  stream << "[" << parameter.index << ":" << parameter.name << ":"
+         << kKinds[parameter.kind] << ":" << kTypes[parameter.type.code]
+         << static_cast<int>(parameter.type.bits) << ":";
   if (parameter.is_scalar()) {
     stream << parameter.value;
   } else {

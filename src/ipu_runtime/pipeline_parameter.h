@@ -37,6 +37,7 @@ struct PipelineParameter {
   // Nothing, after a report, for what the image processor doesn't know.
   std::optional<ImxNumericType> GetElementType() const;
 
+  int32_t index = -1;  // Among those of its run, which sets it.
   std::string name;
   Kind kind = kScalar;
   halide_type_t type = halide_type_t(halide_type_int, 32);
@@ -49,7 +50,7 @@ struct PipelineParameter {
   halide_buffer_t* buffer = nullptr;  // Or else this.
 };
 
-// "[gaussian_l0.extent.0:scalar:int32:640:none:late:stripe_width0]"
+// "[0:gaussian_l0.extent.0:scalar:int32:640:none:late:stripe_width0]"
 std::ostream& operator<<(std::ostream& stream,
                          const PipelineParameter& parameter);
 std::string ToText(const PipelineParameter& parameter);

@@ -86,9 +86,12 @@ int Execute(void* user_context, PipelineRun run) {
   if (chosen == nullptr) return kFailure;
   const PipelineIr ir = *chosen;
   if (ir.size <= 0) return ReportUnmet("pir_size > 0");
+  for (size_t i = 0; i < run.parameters.size(); ++i) {
+    run.parameters[i].index = static_cast<int32_t>(i);
+  }
 
   const auto graph = std::make_shared<PipelineGraph>(std::move(run));
-  if (graph->CreateNodes() != 0 ||
+  if (graph->CreateNodes(user_context) != 0 ||
       graph->Compile(user_context, ir, device) != 0 ||
       graph->CreateJob() != 0 || graph->BindParameters() != 0 ||
       graph->FitToImages() != 0) {

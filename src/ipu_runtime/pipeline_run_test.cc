@@ -141,7 +141,7 @@ TEST_F(PipelineRunTest, RefusesWhatTheProcessorCannotDo) {
                       [](auto* run) {
                         run->compilation_mode = CompilationMode::kDynamic;
                       }},
-           RefusedRun{"Unsupported parameter type",
+           RefusedRun{"Unsupported bitwidth [0:addend:scalar:int64:",
                       [](auto* run) { run->parameters[0].type.bits = 64; }},
            RefusedRun{"param.is_scalar_parameter()",
                       [](auto* run) { run->parameters[1].is_early = true; }},
@@ -193,6 +193,36 @@ TEST_F(DynamicGraphTest, AreKeptWhereDevelopersSay) {
   EXPECT_EQ(fake_.Count("ImxCompileGraph"), 0);
   EXPECT_EQ(RunInMode("load_and_compare"), 0);
   EXPECT_EQ(fake_.Count("ImxCompareCompiledGraphs"), 1);
+}
+
+TEST_F(DynamicGraphTest, ReportsSayForWhatAGraphIsMissing) {
+  ASSERT_EQ(preload_precompiled_graphs(), 0);
+  fake_.Fail("ImxCreateCompiledGraph", IMX_FAILURE);
+  const base::LogCapture log;
+  EXPECT_EQ(RunInMode("load"), kFailure);
+  EXPECT_THAT(
+      log.Errors(),
+      testing::Contains(AllOf(
+          HasSubstr("dma parameter: [2:output.buffer:outbuf:uint8:"),
+          HasSubstr(" buffer value: buffer of 8 bits, {0, 8, 1}, {0, 1, 8}"))));
+}
+
+TEST_F(DynamicGraphTest, ReportBordersWithinImages) {
+  const auto run_with_border = [this](int32_t right) {
+    const base::LogCapture log;
+    PipelineRun run = MakeRun();
+    run.compilation_mode = CompilationMode::kDynamic;
+    run.pipeline_irs.pop_back();
+    run.internal_buffers[0].right = right;
+    EXPECT_EQ(Execute(nullptr, std::move(run)), 0);
+    return log.Errors();
+  };
+  EXPECT_THAT(run_with_border(7), testing::IsEmpty());
+  EXPECT_THAT(
+      run_with_border(6),
+      ElementsAre(HasSubstr(
+          "Padding bounds on input buffer input are inside the buffer "
+          "bounds. Padding x[0, 6] y[0, 0]; buffer x[0, 7] y[0, 0]. ")));
 }
 
 TEST_F(DynamicGraphTest, AreNamedAfterTheirSituation) {
