@@ -116,6 +116,17 @@ TEST_F(IpuPipelinesTest, TellHowMuchTheyRead) {
   }
 }
 
+TEST_F(IpuPipelinesTest, AnswerQueriesOfAnySize) {
+  PipelineCall query(SmallTileSearchEntry());
+  halide_buffer_t* const offset = query.arguments()[2];
+  halide_buffer_t* const refined_offset = query.arguments()[3];
+  // Together more than Halide can count.
+  refined_offset->dim[0].extent = refined_offset->dim[1].extent = 100000;
+  ASSERT_EQ(query.Run(), 0);
+  EXPECT_EQ(offset->dim[0].extent, 100000);
+  EXPECT_EQ(offset->dim[1].extent, 100000);
+}
+
 TEST_F(IpuPipelinesTest, PassTuningOnWith14BitsBehindThePoint) {
   struct Case {
     Tuning tuning;

@@ -158,8 +158,8 @@ class ArgumentCheck {
 // Without gaps, as the pipeline wants it.
 void AnswerQuery(const Image& image, const Region& region,
                  halide_buffer_t* buffer) {
-  const auto width = ToInt(region[0].extent());
-  const auto height = ToInt(region[1].extent());
+  const int64_t width = region[0].extent();
+  const int64_t height = region[1].extent();
   const int32_t components = std::max(image.num_components, 1);
   const int32_t step = image.is_interleaved ? components : 1;
   buffer->device = 0;
@@ -167,10 +167,11 @@ void AnswerQuery(const Image& image, const Region& region,
   buffer->flags = 0;
   buffer->type = image.type;
   buffer->dimensions = CountDimensions(image);
-  buffer->dim[0] = {ToInt(region[0].first), width, step};
-  buffer->dim[1] = {ToInt(region[1].first), height, step * width};
+  buffer->dim[0] = {ToInt(region[0].first), ToInt(width), step};
+  buffer->dim[1] = {ToInt(region[1].first), ToInt(height), ToInt(step * width)};
   if (image.num_components > 0) {
-    buffer->dim[2] = {0, components, image.is_interleaved ? 1 : width * height};
+    buffer->dim[2] = {0, components,
+                      image.is_interleaved ? 1 : ToInt(width * height)};
   }
 }
 
