@@ -24,6 +24,7 @@ namespace {
 using ipu_runtime::FakeRun;
 using testing::Contains;
 using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::IsSupersetOf;
 using testing::Lt;
@@ -177,6 +178,7 @@ TEST_F(IpuPipelinesTest, PyramidsDescribeTheirArguments) {
   EXPECT_THAT(names, ElementsAre("__user_context", "gaussian_l0_in",
                                  "gauss_layer_copy_0", "gauss_layer_copy_1",
                                  "gauss_layer_copy_2", "downsampling$3"));
+  EXPECT_THAT(metadata.target, HasSubstr("-ipu2-ipu_static-ipu_v1-"));
 
   PipelineCall call(LaplaceLayerEntry());
   call.Allocate();

@@ -137,7 +137,9 @@ const Pipeline& GetLaplaceLayer() {
 // --- What callers learn of arguments
 
 constexpr char kTarget[] =
-    "arm-32-android-c_plus_plus_name_mangling-no_runtime-user_context";
+    "arm-32-android-c_plus_plus_name_mangling-ipu2-ipu_static-ipu_v1-ipu_v2-"
+    "ipu_v3-ipu_v4-ipu_v5-ipu_v6-legacy_buffer_wrappers-no_runtime-"
+    "user_context";
 
 halide_filter_argument_t DescribeContext() {
   halide_filter_argument_t argument = {};
