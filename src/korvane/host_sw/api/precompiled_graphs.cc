@@ -28,13 +28,15 @@ EmbeddedPipelines& GetEmbeddedPipelines() {
 ImxError Preload(PipelineIr pipeline, ImxDevice* device,
                  ImxPrecompiledGraphs* graphs) {
   const std::string name = pipeline.pipeline_name();
-  auto& graph = graphs->graphs[name];
-  if (graph != nullptr && graph->device != nullptr) return IMX_SUCCESS;
+  const auto found = graphs->graphs.find(name);
+  if (found != graphs->graphs.end() && found->second->device != nullptr) {
+    return IMX_SUCCESS;
+  }
   auto new_graph = std::make_unique<ImxCompiledGraph>(name);
   new_graph->is_embedded = true;
   const ImxError error = imx_internal::InstallPipeline(std::move(pipeline),
                                                        device, new_graph.get());
-  if (error == IMX_SUCCESS) graph = std::move(new_graph);
+  if (error == IMX_SUCCESS) graphs->graphs[name] = std::move(new_graph);
   return error;
 }
 

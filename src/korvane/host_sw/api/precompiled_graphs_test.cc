@@ -1,5 +1,6 @@
 #include "korvane/host_sw/api/precompiled_graphs.h"
 
+#include <algorithm>
 #include <string>
 
 #include "base/log_capture.h"
@@ -109,9 +110,17 @@ TEST(PrecompiledGraphsTest, AreLentToOneUserAfterTheOther) {
   EXPECT_EQ(ImxDeleteCompiledGraph(graph), IMX_SUCCESS);
 
   // One that is broken ends the preload, after those before it.
-  RegisterEmbeddedPrecompiledGraph("\xff", 1);
+  pipeline_ir::PipelineIr broken = pipeline_ir::BlurringPipeline();
+  broken.set_pipeline_name("broken");
+  broken.clear_pipeline_mapping();
+  std::string bytes = broken.SerializeAsString();
+  RegisterEmbeddedPrecompiledGraph(bytes.data(), bytes.size());
   EXPECT_EQ(ImxPreloadCompiledGraphsFromPipelineIrs(machine.device(), &graphs),
             IMX_FAILURE);
+  EXPECT_EQ(borrow("broken", 2), IMX_NOT_FOUND);
+  std::fill(bytes.begin(), bytes.end(), '\xff');
+  EXPECT_NE(ImxPreloadCompiledGraphsFromPipelineIrs(machine.device(), &graphs),
+            IMX_SUCCESS);
   EXPECT_EQ(borrow("halving_cluster0", 2), IMX_SUCCESS);
   EXPECT_EQ(ImxDeleteCompiledGraph(graph), IMX_SUCCESS);
   for (ImxNode* node : nodes) ImxDeleteNode(node);
