@@ -89,8 +89,7 @@ util::StatusOr<std::shared_ptr<const PipelineLayout>> LoadPipelineLayout(
   }
   auto layout = std::make_shared<PipelineLayout>();
   layout->pipeline = stored.pipeline_graph();
-  ASSIGN_OR_RETURN(layout->mapping,
-                   ProtoToPipelineMapping(stored.pipeline_mapping()));
+  layout->mapping = ProtoToPipelineMapping(stored.pipeline_mapping());
   ASSIGN_OR_RETURN(layout->shape,
                    ProtoToPipelineShape(stored.pipeline_shape()));
   ASSIGN_OR_RETURN(layout->options,

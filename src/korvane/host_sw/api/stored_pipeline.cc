@@ -68,11 +68,6 @@ LineBufferSize Load(const proto::LineBufferSize& stored) {
   return size;
 }
 
-util::Status TwiceError(const char* what, int32_t id) {
-  return util::MakeInvalidArgumentStatus()
-         << "The stored pipeline names " << what << " " << id << " twice";
-}
-
 }  // namespace
 
 proto::TranslatorOptions TranslatorOptionsToProto(
@@ -131,35 +126,24 @@ proto::PipelineMapping PipelineMappingToProto(const PipelineMapping& mapping) {
   return stored;
 }
 
-util::StatusOr<PipelineMapping> ProtoToPipelineMapping(
-    const proto::PipelineMapping& stored) {
+PipelineMapping ProtoToPipelineMapping(const proto::PipelineMapping& stored) {
   PipelineMapping mapping;
   for (const proto::ComputeStageMapping& stage :
        stored.compute_stage_mapping()) {
-    if (!mapping.stencil_processors()
-             .emplace(stage.stage_id(), stage.stp_id())
-             .second) {
-      return TwiceError("stage", stage.stage_id());
-    }
+    mapping.stencil_processors().emplace(stage.stage_id(), stage.stp_id());
   }
   for (const proto::DmaStageMapping& stage : stored.dma_stage_mapping()) {
-    const std::vector<int32_t> channels(stage.channel_id().begin(),
-                                        stage.channel_id().end());
-    if (!mapping.dma_channels().emplace(stage.stage_id(), channels).second) {
-      return TwiceError("transfer", stage.stage_id());
-    }
+    mapping.dma_channels().emplace(
+        stage.stage_id(), std::vector<int32_t>(stage.channel_id().begin(),
+                                               stage.channel_id().end()));
   }
   for (const proto::BufferMapping& buffer : stored.buffer_mapping()) {
     const PipelineMapping::Slice slice = {
         buffer.lbp_id(), buffer.lb_id(), buffer.fb_base_address(),
         buffer.sb_base_address(), buffer.allocated_size()};
-    if (!mapping.slices()
-             .emplace(PipelineMapping::SliceKey(buffer.buffer_id(),
-                                                buffer.slice_id()),
-                      slice)
-             .second) {
-      return TwiceError("a slice of buffer", buffer.buffer_id());
-    }
+    mapping.slices().emplace(
+        PipelineMapping::SliceKey(buffer.buffer_id(), buffer.slice_id()),
+        slice);
   }
   return mapping;
 }
@@ -186,11 +170,7 @@ util::StatusOr<PipelineShape> ProtoToPipelineShape(
     const proto::PipelineShape& stored) {
   PipelineShape shape;
   for (const proto::StageShape& stage : stored.stage_shape()) {
-    if (!shape.stages()
-             .emplace(stage.stage_id(), LoadRegion(stage.image_region()))
-             .second) {
-      return TwiceError("stage", stage.stage_id());
-    }
+    shape.stages().emplace(stage.stage_id(), LoadRegion(stage.image_region()));
   }
   for (const proto::BufferShape& buffer : stored.buffer_shape()) {
     ASSIGN_OR_RETURN(const base::Range components,
@@ -198,9 +178,7 @@ util::StatusOr<PipelineShape> ProtoToPipelineShape(
     const PipelineShape::BufferShape buffer_shape = {
         LoadRegion(buffer.image_region()), components,
         Load(buffer.line_buffer_size())};
-    if (!shape.buffers().emplace(buffer.buffer_id(), buffer_shape).second) {
-      return TwiceError("buffer", buffer.buffer_id());
-    }
+    shape.buffers().emplace(buffer.buffer_id(), buffer_shape);
   }
   return shape;
 }

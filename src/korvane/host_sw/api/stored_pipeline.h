@@ -8,7 +8,8 @@
 
 // What the compiler has decided for a graph, as the graph's file keeps it: with
 // that, a loaded graph can be fitted to other images like a new one. Whatever
-// comes from a file may be wrong, and gives an error then.
+// comes from a file may be wrong, and gives an error then; of two entries for
+// the same thing, the first counts.
 namespace imx_internal {
 
 precompiled_graph_proto::TranslatorOptions TranslatorOptionsToProto(
@@ -20,7 +21,7 @@ ProtoToTranslatorOptions(
 
 precompiled_graph_proto::PipelineMapping PipelineMappingToProto(
     const korvane::mapping::PipelineMapping& mapping);
-util::StatusOr<korvane::mapping::PipelineMapping> ProtoToPipelineMapping(
+korvane::mapping::PipelineMapping ProtoToPipelineMapping(
     const precompiled_graph_proto::PipelineMapping& stored);
 
 precompiled_graph_proto::PipelineShape PipelineShapeToProto(

@@ -71,20 +71,23 @@ TEST(StoredPipelineTest, ShapeAndMappingComeBack) {
 
   const mapping::PipelineShape shape(*pipeline);
   proto::PipelineShape stored_shape = PipelineShapeToProto(shape);
+  // Of two entries, the first counts.
+  *stored_shape.add_buffer_shape() = stored_shape.buffer_shape(0);
+  stored_shape.mutable_buffer_shape()->rbegin()->clear_components();
+  *stored_shape.add_stage_shape() = stored_shape.stage_shape(0);
+  stored_shape.mutable_stage_shape()->rbegin()->clear_image_region();
   const auto loaded_shape = ProtoToPipelineShape(stored_shape);
   ASSERT_TRUE(loaded_shape.ok()) << loaded_shape.status();
   EXPECT_EQ(ToString(*loaded_shape), ToString(shape));
 
   const mapping::PipelineMapping placed(*pipeline);
   proto::PipelineMapping stored_mapping = PipelineMappingToProto(placed);
-  const auto loaded_mapping = ProtoToPipelineMapping(stored_mapping);
-  ASSERT_TRUE(loaded_mapping.ok()) << loaded_mapping.status();
-  EXPECT_EQ(ToString(*loaded_mapping), ToString(placed));
-
-  *stored_shape.add_buffer_shape() = stored_shape.buffer_shape(0);
-  EXPECT_FALSE(ProtoToPipelineShape(stored_shape).ok());
+  *stored_mapping.add_compute_stage_mapping() =
+      stored_mapping.compute_stage_mapping(0);
+  stored_mapping.mutable_compute_stage_mapping()->rbegin()->set_stp_id(77);
   *stored_mapping.add_buffer_mapping() = stored_mapping.buffer_mapping(0);
-  EXPECT_FALSE(ProtoToPipelineMapping(stored_mapping).ok());
+  stored_mapping.mutable_buffer_mapping()->rbegin()->set_lbp_id(77);
+  EXPECT_EQ(ToString(ProtoToPipelineMapping(stored_mapping)), ToString(placed));
 }
 
 }  // namespace
