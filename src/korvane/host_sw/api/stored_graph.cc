@@ -7,6 +7,7 @@
 #include <string_view>
 #include <utility>
 
+#include "absl/strings/str_replace.h"
 #include "base/log.h"
 #include "base/vlog.h"
 #include "korvane/compiler/pipeline_ir/pipeline_graph_util.h"
@@ -75,7 +76,8 @@ util::StatusOr<std::unique_ptr<StoredGraph>> StoredGraph::Load(
     return Refuse("no graph");
   }
   auto graph = std::make_unique<StoredGraph>();
-  graph->name_ = message.name();
+  // Developers get files in a folder of that name.
+  graph->name_ = absl::StrReplaceAll(message.name(), {{"/", "_"}});
   RETURN_IF_ERROR(graph->LoadPrograms(message, program_folder));
   RETURN_IF_ERROR(graph->LoadNodes(message));
   if (message.has_pipeline_ir()) {

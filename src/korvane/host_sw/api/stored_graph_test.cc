@@ -67,6 +67,20 @@ TEST_F(StoredGraphTest, SurvivesChangedBytes) {
   EXPECT_GT(num_refused, 100);
 }
 
+TEST_F(StoredGraphTest, HasNoPathAsName) {
+  PrecompiledGraph message;
+  ASSERT_TRUE(message.ParseFromString(bytes_));
+  message.set_name("../../graph");
+  const auto stored = Load(message.SerializeAsString());
+  ASSERT_TRUE(stored.ok()) << stored.status();
+  const Images images(200, 48, 64);
+  const auto graph = (*stored)->CreateGraph(
+      {{"__in", images.nodes()[0]}, {"__out", images.nodes()[1]}},
+      summing_.device());
+  ASSERT_TRUE(graph.ok()) << graph.status();
+  EXPECT_EQ((*graph)->name, ".._.._graph");
+}
+
 struct Damage {
   const char* name;
   std::function<void(PrecompiledGraph*)> harm;
