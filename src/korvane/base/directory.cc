@@ -14,11 +14,15 @@ bool MakeDirectories(const std::string& path) {
 }
 
 bool DirectoryIterator::Open(const std::string& path) {
-  position_ = fs::directory_iterator(path, error_);
-  if (!error_) return true;
+  if (TryOpen(path)) return true;
   LOG(ERROR) << "Error opening directory '" << path
              << "': " << error_.message();
   return false;
+}
+
+bool DirectoryIterator::TryOpen(const std::string& path) {
+  position_ = fs::directory_iterator(path, error_);
+  return !error_;
 }
 
 std::optional<std::string> DirectoryIterator::Next() {

@@ -21,6 +21,8 @@ class DirectoryIterator {
  public:
   // May be called again.
   bool Open(const std::string& path);
+  // The same where nobody expects a directory: nothing is logged.
+  bool TryOpen(const std::string& path);
   // Without the path. Nothing at the end, and after an error.
   std::optional<std::string> Next();
 

@@ -59,35 +59,48 @@ std::unique_ptr<StoredGraph> Load(const Place& place,
   return nullptr;
 }
 
+struct Match {
+  std::unique_ptr<StoredGraph> graph;  // Null if there is none.
+  ImxFindPcgResult result = IMX_PCG_NOT_FOUND;
+  std::string problem;  // Why not all folders were looked at.
+};
+
 // The first graph that works with these images: that of the folder itself, or
-// of one in it. Null if there is none.
-std::unique_ptr<StoredGraph> FindMatch(const Place& place,
-                                       const NamedNodes& nodes,
-                                       const ImxCompileGraphInfo& info,
-                                       ImxFindPcgResult* result) {
+// of one in it.
+Match FindMatch(const Place& place, const NamedNodes& nodes,
+                const ImxCompileGraphInfo& info) {
+  Match match;
   const auto try_folder = [&](const std::string& folder) {
     std::unique_ptr<StoredGraph> graph = Load(place, folder);
-    if (graph == nullptr) return graph;
-    *result = graph->Compare(nodes, info);
-    if (!imx_internal::IsMatch(*result)) graph.reset();
-    return graph;
+    if (graph == nullptr) return false;
+    const ImxFindPcgResult result = graph->Compare(nodes, info);
+    if (!imx_internal::IsMatch(result)) return false;
+    match.graph = std::move(graph);
+    match.result = result;
+    return true;
   };
-  std::unique_ptr<StoredGraph> graph = try_folder(place.folder);
+  if (try_folder(place.folder)) return match;
   base::DirectoryIterator folders;
-  if (graph == nullptr && folders.Open(place.folder)) {
-    for (int i = 0; graph == nullptr; ++i) {
-      const auto name = folders.Next();
-      if (!name.has_value()) break;
-      if (i == kMaxFolders) {
-        LOG(ERROR) << "FindOrLoadMatchingPrecompiledGraph exceeded maximum "
-                      "number of directories to visit.";
-        break;
-      }
-      graph = try_folder(base::JoinPath(place.folder, *name));
-    }
+  if (!folders.TryOpen(place.folder)) {
+    match.problem = "Load Matching PCGs: error opening base directory '" +
+                    place.folder + "': " + folders.error().message();
+    return match;
   }
-  if (graph == nullptr) *result = IMX_PCG_NOT_FOUND;
-  return graph;
+  int num_folders = 0;
+  for (auto name = folders.Next(); name.has_value(); name = folders.Next()) {
+    if (num_folders++ == kMaxFolders) {
+      match.problem =
+          "FindOrLoadMatchingPrecompiledGraph exceeded maximum number of "
+          "directories to visit.";
+      return match;
+    }
+    if (try_folder(base::JoinPath(place.folder, *name))) return match;
+  }
+  if (folders.error()) {
+    match.problem =
+        "Load Matching PCGs: error reading base directory: " + place.folder;
+  }
+  return match;
 }
 
 ImxError CreateGraph(const StoredGraph& stored, const NamedNodes& nodes,
@@ -101,17 +114,24 @@ ImxError CreateGraph(const StoredGraph& stored, const NamedNodes& nodes,
   return IMX_SUCCESS;
 }
 
-// The graph of the folder, or the first one in a folder in it.
-std::unique_ptr<StoredGraph> LoadFirst(const Place& place,
-                                       const std::string& folder) {
-  std::unique_ptr<StoredGraph> graph = Load(place, folder);
+// The graph of the folder, or the first one in a folder in it. Null if there is
+// none. False if the folder cannot be read.
+bool LoadFirst(const Place& place, const std::string& folder,
+               std::unique_ptr<StoredGraph>* graph) {
+  *graph = Load(place, folder);
+  if (*graph != nullptr) return true;
   base::DirectoryIterator folders;
-  if (graph != nullptr || !folders.Open(folder)) return graph;
-  for (auto name = folders.Next(); graph == nullptr && name.has_value();
-       name = folders.Next()) {
-    graph = Load(place, base::JoinPath(folder, *name));
+  if (!folders.Open(folder)) {
+    LOG(ERROR) << "Preload PCGs: error opening base directory: " << folder;
+    return false;
   }
-  return graph;
+  for (auto name = folders.Next(); name.has_value(); name = folders.Next()) {
+    *graph = Load(place, base::JoinPath(folder, *name));
+    if (*graph != nullptr) return true;
+  }
+  if (!folders.error()) return true;
+  LOG(ERROR) << "Preload PCGs: error reading base directory: " << folder;
+  return false;
 }
 
 }  // namespace
@@ -120,11 +140,10 @@ ImxError ImxFindMatchingPrecompiledGraph(
     const char* base_dir, const char* file_name, const char* program_dir,
     ImxNode* const* nodes, const char* const* node_names, int32_t node_count,
     const ImxCompileGraphInfo* info, ImxFindPcgResult* result) {
-  return FindMatch(MakePlace(base_dir, file_name, program_dir),
-                   GetNodes(nodes, node_names, node_count), *info,
-                   result) != nullptr
-             ? IMX_SUCCESS
-             : IMX_FAILURE;
+  const Match match = FindMatch(MakePlace(base_dir, file_name, program_dir),
+                                GetNodes(nodes, node_names, node_count), *info);
+  *result = match.result;
+  return match.graph != nullptr ? IMX_SUCCESS : IMX_FAILURE;
 }
 
 ImxError ImxLoadMatchingPrecompiledGraph(
@@ -133,11 +152,12 @@ ImxError ImxLoadMatchingPrecompiledGraph(
     const ImxCompileGraphInfo* info, ImxCompiledGraph** compiled_graph) {
   const absl::Time start = absl::Now();
   const NamedNodes named_nodes = GetNodes(nodes, node_names, node_count);
-  ImxFindPcgResult result;
-  const std::unique_ptr<StoredGraph> stored = FindMatch(
-      MakePlace(base_dir, file_name, program_dir), named_nodes, *info, &result);
-  if (stored == nullptr || CreateGraph(*stored, named_nodes, info->device,
-                                       compiled_graph) != IMX_SUCCESS) {
+  const Match match = FindMatch(MakePlace(base_dir, file_name, program_dir),
+                                named_nodes, *info);
+  if (!match.problem.empty()) LOG(ERROR) << match.problem;
+  if (match.graph == nullptr ||
+      CreateGraph(*match.graph, named_nodes, info->device, compiled_graph) !=
+          IMX_SUCCESS) {
     LOG(ERROR) << "Load Matching PCG: could not find match! Elapsed time(us): "
                << MicrosecondsSince(start);
     return IMX_FAILURE;
@@ -158,19 +178,23 @@ ImxError ImxPreloadPrecompiledGraphs(const char* root_dir,
     LOG(ERROR) << "Preload PCGs: error opening root directory";
     return IMX_FAILURE;
   }
-  auto new_graphs = std::make_unique<ImxPrecompiledGraphs>();
+  // What was loaded before an error can be used.
+  *graphs = new ImxPrecompiledGraphs;
+  auto& stored_graphs = (*graphs)->stored_graphs;
   for (auto name = folders.Next(); name.has_value(); name = folders.Next()) {
-    auto graph = LoadFirst(place, base::JoinPath(place.folder, *name));
-    if (graph != nullptr) new_graphs->stored_graphs[*name] = std::move(graph);
+    std::unique_ptr<StoredGraph> graph;
+    if (!LoadFirst(place, base::JoinPath(place.folder, *name), &graph)) {
+      return IMX_FAILURE;
+    }
+    if (graph != nullptr) stored_graphs[*name] = std::move(graph);
   }
   if (folders.error()) {
     LOG(ERROR) << "Preload PCGs: error reading root directory: "
                << place.folder;
     return IMX_FAILURE;
   }
-  LOG(INFO) << "Preloaded " << new_graphs->stored_graphs.size()
+  LOG(INFO) << "Preloaded " << stored_graphs.size()
             << " PCGs! Elapsed time(us): " << MicrosecondsSince(start);
-  *graphs = new_graphs.release();
   return IMX_SUCCESS;
 }
 

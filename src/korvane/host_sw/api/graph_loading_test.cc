@@ -21,6 +21,7 @@ namespace {
 
 using testing::Contains;
 using testing::Each;
+using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::StartsWith;
@@ -159,11 +160,26 @@ TEST_F(GraphLoadingTest, PreloadsGoodFilesBesideDamagedOnes) {
   EXPECT_EQ(summing_.Run(second.get(), images), images.ExpectedOutput());
 }
 
+TEST_F(GraphLoadingTest, OnlyLoadingSaysWhyNothingWasSearched) {
+  const Images images(64, 48);
+  const base::LogCapture log;
+  EXPECT_EQ(Find(images, "nowhere"), IMX_PCG_NOT_FOUND);
+  EXPECT_THAT(log.Errors(), IsEmpty());
+  EXPECT_EQ(Load(images, "nowhere"), nullptr);
+  EXPECT_THAT(
+      log.Errors(),
+      ElementsAre("Load Matching PCGs: error opening base directory '" +
+                      folder_.PathOf("nowhere") +
+                      "': No such file or directory",
+                  StartsWith("Load Matching PCG: could not find match! ")));
+}
+
+// With its programs beside it.
 TEST(StoredPipelineTest, GivesTheGraphBack) {
   const base::TempFolder folder;
   const std::string path = folder.PathOf("");
   AddingGraph adding;
-  ASSERT_EQ(ImxSaveCompiledGraph(path.c_str(), IMX_kPcgFileName, path.c_str(),
+  ASSERT_EQ(ImxSaveCompiledGraph(path.c_str(), IMX_kPcgFileName, nullptr,
                                  adding.graph()),
             IMX_SUCCESS);
   const auto bindings = adding.MakeBindings();
@@ -171,10 +187,12 @@ TEST(StoredPipelineTest, GivesTheGraphBack) {
   ImxCompileGraphInfo info;
   info.device = adding.device();
   ImxCompiledGraph* graph = nullptr;
-  ASSERT_EQ(ImxLoadMatchingPrecompiledGraph(path.c_str(), IMX_kPcgFileName,
-                                            path.c_str(), nodes,
-                                            Images::names(), 2, &info, &graph),
-            IMX_SUCCESS);
+  const auto load = [&] {
+    return ImxLoadMatchingPrecompiledGraph(path.c_str(), IMX_kPcgFileName,
+                                           nullptr, nodes, Images::names(), 2,
+                                           &info, &graph);
+  };
+  ASSERT_EQ(load(), IMX_SUCCESS);
   const CompiledGraphPtr owner(graph);
   ImxJob* job;
   ASSERT_EQ(ImxCreateJob(graph, &job), IMX_SUCCESS);
@@ -184,6 +202,21 @@ TEST(StoredPipelineTest, GivesTheGraphBack) {
   EXPECT_EQ(ImxExecuteJob(job), IMX_SUCCESS);
   EXPECT_THAT(adding.TakeDifference(), Each(3));
   ImxDeleteJob(job);
+
+  // Another device may lack what it needs.
+  const std::string file_path = path + IMX_kPcgFileName;
+  precompiled_graph_proto::PrecompiledGraph stored;
+  std::ifstream file(file_path, std::ios::binary);
+  ASSERT_TRUE(stored.ParseFromIstream(&file));
+  stored.mutable_linebuffer_configurations()
+      ->mutable_linebuffer_configuration(0)
+      ->mutable_linebuffer_identifier()
+      ->set_lbp_id(77);
+  std::ofstream(file_path, std::ios::binary) << stored.SerializeAsString();
+  const base::LogCapture log;
+  EXPECT_EQ(load(), IMX_FAILURE);
+  EXPECT_THAT(log.Infos(), Contains("Device does not have LBP: 77 required by "
+                                    "precompiled_graph"));
 }
 
 // Slices of such a buffer would have billions of pieces.

@@ -79,7 +79,12 @@ util::Status Save(const ImxCompiledGraph& graph, const std::string& path,
     symbol->set_value(value);
   }
   StoreStripes(graph, &stored);
-  return imx_internal::WriteWholeFile(path, stored.SerializeAsString());
+  const util::Status status =
+      imx_internal::WriteWholeFile(path, stored.SerializeAsString());
+  if (!status.ok()) {
+    LOG(ERROR) << "IMX Validation failed: (output_file.good())" << path;
+  }
+  return status;
 }
 
 }  // namespace
@@ -89,6 +94,8 @@ ImxError ImxSaveCompiledGraph(const char* base_dir, const char* file_name,
                               ImxCompiledGraph* compiled_graph) {
   const absl::Time start = absl::Now();
   const std::string path = base::ResolvePath(base_dir, file_name);
+  // That's where they are looked for.
+  if (program_dir == nullptr || *program_dir == '\0') program_dir = base_dir;
   if (std::ifstream(path).good()) {
     LOG(WARNING) << "PrecompiledGraphSaver: File " << base_dir << "/"
                  << file_name << " already exists; will overwrite.";

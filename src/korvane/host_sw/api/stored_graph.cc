@@ -80,6 +80,11 @@ util::StatusOr<std::unique_ptr<StoredGraph>> StoredGraph::Load(
   graph->name_ = absl::StrReplaceAll(message.name(), {{"/", "_"}});
   RETURN_IF_ERROR(graph->LoadPrograms(message, program_folder));
   RETURN_IF_ERROR(graph->LoadNodes(message));
+  for (const auto& line_buffer :
+       message.linebuffer_configurations().linebuffer_configuration()) {
+    graph->line_buffer_pools_.insert(
+        line_buffer.linebuffer_identifier().lbp_id());
+  }
   if (message.has_pipeline_ir()) {
     RETURN_IF_ERROR(graph->LoadPipeline(&message));
     return graph;
@@ -180,6 +185,11 @@ util::Status StoredGraph::LoadStripes(const Message& message) {
       }
     }
   }
+  for (const StripeConfig& stripe : stripes) {
+    for (const auto& [id, config] : stripe.linebuffer_configurations) {
+      line_buffer_pools_.insert(id.first);
+    }
+  }
   stripes_ =
       std::make_shared<const ImxCompiledGraph::Stripes>(std::move(stripes));
   return util::OkStatus();
@@ -214,14 +224,8 @@ bool StoredGraph::HasResources(ImxDevice* device) const {
   for (const auto& [stp_id, program] : programs_) {
     if (!Contains(resources.stencil_processors, stp_id, "STP")) return false;
   }
-  if (stripes_ != nullptr) {
-    for (const StripeConfig& stripe : *stripes_) {
-      for (const auto& [id, config] : stripe.linebuffer_configurations) {
-        if (!Contains(resources.line_buffer_pools, id.first, "LBP")) {
-          return false;
-        }
-      }
-    }
+  for (const int32_t pool_id : line_buffer_pools_) {
+    if (!Contains(resources.line_buffer_pools, pool_id, "LBP")) return false;
   }
   // Streams have channels of their own.
   std::vector<int32_t> camera_channels = resources.dma_channels;

@@ -5,6 +5,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -63,6 +64,7 @@ class StoredGraph {
   std::string name_;
   std::map<int32_t, ImxCompiledGraph::Program> programs_;
   std::vector<StoredNode> nodes_;
+  std::set<int32_t> line_buffer_pools_;
   // Nothing if the file doesn't say.
   std::optional<std::map<std::string, int64_t>> early_parameters_;
 
