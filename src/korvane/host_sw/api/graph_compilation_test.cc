@@ -288,29 +288,65 @@ TEST_F(GraphCompilationTest, KeepsPlacesInAnImageOfItsOwn) {
             channel + 1);
 }
 
-TEST(CameraTest, LinksAreToldWhatComes) {
-  int32_t one[] = {1};
-  ImxDeviceDescription units;
-  units.core_resource_description_mode = IMX_NUMBER_OF_RESOURCES_DESCRIPTION;
-  units.core_counts = {1, 1, 2};
-  units.io_resource_description_mode = IMX_NUMBER_OF_RESOURCES_DESCRIPTION;
-  units.mipi_inputs = {one, 1};
-  const SummingGraph summing(6, units);
+class CameraTest : public testing::Test {
+ protected:
+  static ImxDeviceDescription Units() {
+    static int32_t one[] = {1};
+    ImxDeviceDescription units;
+    units.core_resource_description_mode = IMX_NUMBER_OF_RESOURCES_DESCRIPTION;
+    units.core_counts = {1, 1, 2};
+    units.io_resource_description_mode = IMX_NUMBER_OF_RESOURCES_DESCRIPTION;
+    units.mipi_inputs = {one, 1};
+    return units;
+  }
+  // 200 x 48 pixels.
+  static ImxCreateTransferNodeInfo Camera() {
+    ImxCreateTransferNodeInfo camera;
+    ImxDefaultCreateTransferNodeInfo(&camera);
+    camera.type = IMX_MIPI_INPUT_NODE;
+    camera.parameter_type.shape.dimensions = 2;
+    camera.parameter_type.shape.dimension[0].extent = 200;
+    camera.parameter_type.shape.dimension[1].extent = 48;
+    camera.mipi = {0, 3, 43};
+    return camera;
+  }
+
+  const SummingGraph summing_{6, Units()};
+};
+
+// Packed pixels pass as what they are, so that none is lost.
+TEST_F(CameraTest, SendsBytesToMemory) {
+  ImxCreateTransferNodeInfo camera = Camera();
+  camera.storage = {IMX_UINT10, IMX_LAYOUT_PACKED_UINT10};
+  camera.conversion = IMX_CONVERT_LOWBITS;
+  ImxNode* node = nullptr;
+  ASSERT_EQ(ImxCreateTransferNode(&camera, &node), IMX_SUCCESS);
+  const Images images(200 * 10 / 16, 48);
+  const GraphPtr graph =
+      CreateGraph({}, {"__raw", "__raw"}, {node, images.nodes()[1]});
+  ASSERT_NE(graph, nullptr);
+  ImxCompiledGraph* compiled = nullptr;
+  ASSERT_EQ(ImxCompileGraph(graph.get(), &summing_.info(), &compiled),
+            IMX_SUCCESS);
+  const CompiledGraphPtr owner(compiled);
+  const auto& stream = compiled->transfer_nodes.front().mipi;
+  ASSERT_TRUE(stream.has_value());
+  EXPECT_TRUE(stream->to_memory);
+  EXPECT_EQ(stream->config.processor_data_type, 42);
+  EXPECT_EQ(stream->config.image_width, 250);
+  ImxDeleteNode(node);
+}
+
+TEST_F(CameraTest, LinksAreToldWhatComes) {
   const Images images(200, 48);
-  ImxCreateTransferNodeInfo camera;
-  ImxDefaultCreateTransferNodeInfo(&camera);
-  camera.type = IMX_MIPI_INPUT_NODE;
-  camera.parameter_type.shape.dimensions = 2;
-  camera.parameter_type.shape.dimension[0].extent = 200;
-  camera.parameter_type.shape.dimension[1].extent = 48;
-  camera.mipi = {0, 3, 43};
+  const ImxCreateTransferNodeInfo camera = Camera();
   ImxNode* node = nullptr;
   ASSERT_EQ(ImxCreateTransferNode(&camera, &node), IMX_SUCCESS);
   const GraphPtr graph =
       CreateGraph({korvane::mapping::SumStage("sum", {{"__in"}}, "__out")},
                   {"__in", "__out"}, {node, images.nodes()[1]});
   ImxCompiledGraph* compiled = nullptr;
-  ASSERT_EQ(ImxCompileGraph(graph.get(), &summing.info(), &compiled),
+  ASSERT_EQ(ImxCompileGraph(graph.get(), &summing_.info(), &compiled),
             IMX_SUCCESS);
   const CompiledGraphPtr owner(compiled);
   const auto* const input = compiled->FindTransferNode("__in");

@@ -47,7 +47,7 @@ util::StatusOr<ImxCompiledGraph::MipiStream> MipiStreamConfigurator::Configure(
   config.virtual_channel = node.mipi.mipi_virtual_channel_id;
   config.mipi_data_type = node.mipi.mipi_data_type;
   config.processor_data_type = static_cast<int32_t>(calculator.data_type());
-  config.image_width = static_cast<int32_t>(image.width);
+  config.image_width = static_cast<int32_t>(calculator.RowLength());
   config.image_height = static_cast<int32_t>(image.height);
   config.stripe_height = stripe_height;
   const MipiDirection direction =
