@@ -108,9 +108,10 @@ class GraphCompiler {
                                                              : Map());
     RETURN_IF_ERROR(target_.dma_node()->AllocateChannels());
     RETURN_IF_ERROR(target_.VerifyAllocation());
-    LOG(INFO) << target_.AllocationToString();
     LOG(INFO) << korvane::PipelineToString(pipeline_);
     LOG(INFO) << target_.ToString();
+    VLOG(1) << "\n## Configured IPU Hardware Resources Usage Summary ##\n"
+            << target_.AllocationToString();
     RETURN_IF_ERROR(Configure());
     RETURN_IF_ERROR(Assemble());
     if (!options_.dump_path.empty()) {
@@ -212,7 +213,11 @@ class GraphCompiler {
     for (const auto& node : graph_.transfer_nodes) {
       const PipelineStage* const stage =
           imx_internal::FindTransfer(node, pipeline_);
-      if (stage == nullptr || stage->IsMipiDmaStage()) {
+      if (stage == nullptr) {
+        return util::MakeInvalidArgumentStatus()
+               << "No DMA stage with name: " << node.name;
+      }
+      if (stage->IsMipiDmaStage()) {
         return util::MakeInvalidArgumentStatus()
                << "No stripes of " << node.name;
       }

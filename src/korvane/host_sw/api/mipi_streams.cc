@@ -26,12 +26,17 @@ util::StatusOr<ImxCompiledGraph::MipiStream> MipiStreamConfigurator::Configure(
   const auto& dma = ipu_.dma_desc;
   const int32_t max_height = node.is_input ? dma.max_mipi_input_stripe_height
                                            : dma.max_mipi_output_stripe_height;
-  if (stripe_height <= 0 || stripe_height % dma.mipi_dma_sheet_height != 0 ||
-      stripe_height > max_height) {
+  if (stripe_height <= 0 || stripe_height % dma.mipi_dma_sheet_height != 0) {
     return util::MakeInvalidArgumentStatus()
-           << "For MIPI transfers, the option dma_transfer_region_height_rows "
-              "must be a multiple of "
-           << dma.mipi_dma_sheet_height << " and not greater than "
+           << "For MIPI transfers, stripe_height (specified by user option: "
+              "dma_transfer_region_height_rows must be a multiple of "
+           << dma.mipi_dma_sheet_height;
+  }
+  if (stripe_height > max_height) {
+    return util::MakeInvalidArgumentStatus()
+           << "For MIPI " << (node.is_input ? "input" : "output")
+           << " transfers, stripe_height (usually specified by user option: "
+              "dma_transfer_region_height_rows) must not be greater than "
            << max_height;
   }
   const auto& image = *transfer.dma_operation()->transfer_description;
