@@ -1,6 +1,10 @@
 #include "korvane/host_sw/api/debug_statements.h"
 
+#include <cstddef>
+#include <optional>
 #include <string>
+#include <string_view>
+#include <vector>
 
 #include "korvane/base/parse_number.h"
 #include "korvane/compiler/representation/instruction.h"
@@ -27,6 +31,17 @@ const Instruction* FindInterrupt(const Instruction& instruction) {
   return nullptr;
 }
 
+// Nothing if the interrupt does not print anything.
+std::optional<int32_t> ReadWidth(const std::vector<Operand*>& inputs) {
+  if (inputs.size() <= kWidth || !inputs[kNumber]->IsConstant()) {
+    return std::nullopt;
+  }
+  const std::string text = inputs[kWidth]->ToString();
+  if (text.size() < 2) return std::nullopt;
+  return base::ParseInteger<int32_t>(
+      std::string_view(text).substr(1, text.size() - 2), 10);
+}
+
 }  // namespace
 
 std::map<int32_t, DebugStatement> FindDebugStatements(
@@ -36,11 +51,12 @@ std::map<int32_t, DebugStatement> FindDebugStatements(
     const Instruction* const interrupt = FindInterrupt(*instruction);
     if (interrupt == nullptr) continue;
     const auto& inputs = interrupt->Inputs();
+    // Programs may have interrupts of their own.
+    const std::optional<int32_t> width = ReadWidth(inputs);
+    if (!width.has_value()) continue;
     DebugStatement& statement = statements[static_cast<int32_t>(
         inputs[kNumber]->Read(program.ConstantContext()))];
-    const std::string width = inputs[kWidth]->ToString();
-    statement.width =
-        base::StringToInt32(width.substr(1, width.size() - 2), 10);
+    statement.width = *width;
     for (size_t i = kFirstToken; i < inputs.size(); ++i) {
       const Operand& input = *inputs[i];
       if (input.Type() == korvane::OPERAND_TYPE_DEPENDENCY) continue;

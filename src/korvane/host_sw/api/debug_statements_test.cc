@@ -22,5 +22,16 @@ TEST(DebugStatementsTest, AreKnownByTheirInterrupts) {
   EXPECT_THAT(statements.at(2).tokens, ElementsAre("t2", "t3"));
 }
 
+// Programs may have interrupts of their own.
+TEST(DebugStatementsTest, LeaveOtherInterruptsOut) {
+  for (const char* code :
+       {"interrupt <- 1, 5; terminate;", "interrupt <- 1, 5, 6; terminate;",
+        "interrupt <- 1, st0, t1; terminate;"}) {
+    const auto program = korvane::ReadCode(code);
+    ASSERT_NE(program, nullptr) << code;
+    EXPECT_TRUE(FindDebugStatements(*program).empty()) << code;
+  }
+}
+
 }  // namespace
 }  // namespace imx_internal
