@@ -149,8 +149,9 @@ void epi_AltCnv::inProcess() {
   const ets_Float2DAlt planeMap(map);
   if (effAltId != epi_UNUSED) carrier.set(effAltId, map);
 
-  eim_ImageInfo* lastInfo = nullptr;
-  const egp_SpatialGraph* lastGraph = nullptr;
+  // Held, because a later pair may replace them.
+  ert_TmplPtr<eim_ImageInfo> lastInfo;
+  ert_TmplPtr<egp_SpatialGraph> lastGraph;
   for (const auto& [from, to] : transfers.pairs) {
     if (!carrier.contains(from)) continue;
     const ebs_Object& source = carrier.object(from);
@@ -178,7 +179,7 @@ void epi_AltCnv::inProcess() {
     }
     carrier.set(to).ptr = result;
   }
-  if (lastInfo != nullptr && lastGraph != nullptr) {
+  if (lastInfo && lastGraph) {
     lastInfo->boundingBox = lastGraph->boundingBox();
     lastInfo->boundingPolygon = lastGraph->convexHull();
   }

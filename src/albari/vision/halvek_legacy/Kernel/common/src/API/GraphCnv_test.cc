@@ -220,6 +220,16 @@ TEST(AltCnvTest, BringsABoxIntoPlace) {
               testing::EndsWith("'ebs_StringObj' and cannot be converted"));
 }
 
+TEST(AltCnvTest, PutsOneThingInThePlaceOfAnother) {
+  epi_AltCnv module;
+  module.transfers.pairs = {{epi_MAIN_IMAGE_INFO, epi_USER1},
+                            {epi_MAIN_SPATIAL_GRAPH, epi_USER1},
+                            {epi_MAIN_BYTE_IMAGE, epi_USER1}};
+  const epi_CommonDCR carrier = carrierWith(head());
+  module.in(carrier);
+  EXPECT_EQ(carrier.object<eim_ByteImage>(epi_USER1).width(), 128);
+}
+
 TEST(AltCnvTest, AppliesTheFirstMapFirst) {
   epi_AltCnv module;
   ets_Float3DAlt shift, scale;
