@@ -175,6 +175,20 @@ TEST(PoseEstTest, FindsTheTurnOfAHead) {
   }
 }
 
+// Nothing tells how a head is turned that is seen in one point.
+TEST(PoseEstTest, LeavesAPointUnturned) {
+  egp_SpatialGraph seen = head();
+  for (int32 i = 0; i < seen.nodeCount(); ++i) seen.position(i) = {7, 8, 0};
+  epi_PoseEst module = poseEstimator();
+  for (const float maxDeviation : {0.0f, 0.5f}) {
+    module.maxDeviation = maxDeviation;
+    const epi_CommonDCR carrier = carrierWith(seen);
+    module.in(carrier);
+    EXPECT_TRUE(graphOf(carrier).principalMat ==
+                ets_Float3DMat().setIdentity());
+  }
+}
+
 TEST(PoseEstTest, RefusesWhatItCannotUse) {
   epi_PoseEst module = poseEstimator();
   const epi_CommonDCR carrier = carrierWith(head());

@@ -178,6 +178,7 @@ void forPoses(const ets_Int3DVecArr& trianglesA, const Landmarks& landmarksA,
     const ets_Float3DMat turn =
         lifted(ets_Float2DMat(d1.x, d2.x, d1.y, d2.y) *
                ets_Float2DMat(e1.x, e2.x, e1.y, e2.y).inverted());
+    if (turn.det() == 0) continue;  // All of it is seen in one point.
     functionA(turn * frontal, *a);
     functionA(mirrored(turn) * frontal, *a);
   }
