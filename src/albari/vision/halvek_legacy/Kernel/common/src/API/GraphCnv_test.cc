@@ -268,6 +268,13 @@ TEST(PosCorCnvTest, TurnsTheFaceUpright) {
   EXPECT_NEAR(upright.position(0).y, upright.position(1).y, 1e-3);
   EXPECT_NEAR(upright.roll(), 0, 1e-4);
   expectStored(module);
+
+  epi_CommonDCR faceless = carrierWith(graph);
+  faceless.remove(epi_MAIN_SPATIAL_GRAPH);
+  EXPECT_THAT(
+      errorOf([&] { module.in(faceless); }),
+      testing::EndsWith("input graph 'epi_MAIN_SPATIAL_GRAPH' not found "
+                        "in data carrier"));
 }
 
 TEST(SpcGrpCnvTest, ReplacesTheLandmarks) {

@@ -125,6 +125,8 @@ TEST(PutImageTest, SplitsColoursAndRefusesWhatHasNone) {
   floats.create(eim_FLOAT_IMAGE);
   EXPECT_THAT(errorOf([&] { epi_putImage(floats, carrier); }),
               testing::HasSubstr("cannot assign 'eim_FloatImage'"));
+  EXPECT_THAT(errorOf([&] { epi_putImage(*floats, carrier); }),
+              testing::EndsWith("unhandled image type 'eim_FloatImage'"));
   EXPECT_NE(errorOf([&] { epi_putImage(eim_ImagePtr(), carrier); }), "");
 }
 

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/API/Input.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ImageInfo.h"
@@ -10,14 +11,10 @@ FACE_NAMESPACE_BEGIN
 
 void epi_PosCorCnv::inProcess() {
   epi_CommonDCR& carrier = commonDCR();
-  for (const epi_DCRID id : {inImageId, inImageInfoId, inGraphId}) {
-    if (!carrier.contains(id)) {
-      throw ert_Error(
-          "void epi_PosCorCnv::inProcess() const: input object '%s' not found "
-          "in data carrier",
-          epi_name(id));
-    }
-  }
+  constexpr char kFunction[] = "void epi_PosCorCnv::inProcess() const";
+  epi_requireInput(carrier, inImageId, "image", kFunction);
+  epi_requireInput(carrier, inImageInfoId, "image info", kFunction);
+  epi_requireInput(carrier, inGraphId, "graph", kFunction);
   const auto image = carrier.share<eim_Image>(inImageId);
   eim_ImageInfo info = carrier.object<eim_ImageInfo>(inImageInfoId);
   egp_SpatialGraph graph = carrier.object<egp_SpatialGraph>(inGraphId);

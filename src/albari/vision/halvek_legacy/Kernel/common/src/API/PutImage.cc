@@ -38,6 +38,14 @@ void epi_putImage(const eim_ImagePtr& imagePtrA, epi_CommonDCR& carrierA) {
 }
 
 void epi_putImage(const eim_Image& imageA, epi_CommonDCR& carrierA) {
+  if (ebs_cast<eim_ByteImage>(imageA) == nullptr &&
+      ebs_cast<eim_SegmLCByteImage>(imageA) == nullptr &&
+      ebs_cast<eim_RGBByteImage>(imageA) == nullptr) {
+    throw ert_Error(
+        "epi_CommonDCR& operator>>( const eim_Image& imageA, epi_CommonDCR& "
+        "commonDCRA ): unhandled image type '%s'",
+        imageA.classId().name);
+  }
   eim_ImagePtr copy;
   copy = imageA.clone();
   epi_putImage(copy, carrierA);
