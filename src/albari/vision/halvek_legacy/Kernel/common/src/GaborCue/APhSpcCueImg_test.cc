@@ -36,11 +36,30 @@ TEST(APhSpcCueImgTest, FindsWaves) {
   }
 }
 
-// No wavelet is larger than the image.
+// No wavelet is larger than a small image.
 TEST(APhSpcCueImgTest, TakesAnyPrecision) {
   egc_APhSpcCueImg image;
   image.init(makeTexture({}), makeGaborParam(1e30));
   EXPECT_EQ(image.cue(20, 30).size(), 16);
+}
+
+TEST(APhSpcCueImgTest, HasNoJetsOfRefusedWavelets) {
+  egc_APhSpcCueImg image;
+  image.init(makeTexture({}), makeGaborParam());
+  egc_GaborParam flat;
+  flat.init(1, 2, 1, 1, 0, 1);
+  EXPECT_THAT(errorOf([&] { image.init(makeTexture({}), flat); }),
+              HasSubstr("sigma^2 = 0"));
+  EXPECT_THAT(errorOf([&] {
+                image.cueRange({20, 30}, 8, 8);
+              }),
+              HasSubstr("no 8 components"));
+  EXPECT_NE(errorOf([&] { image.cue(20, 30); }), "");
+
+  EXPECT_THAT(errorOf([&] {
+                image.init(eim_ByteImage(2048, 8), makeGaborParam(1e30));
+              }),
+              HasSubstr("covers 2047 pixels"));
 }
 
 TEST(APhSpcCueImgTest, FollowsATexture) {

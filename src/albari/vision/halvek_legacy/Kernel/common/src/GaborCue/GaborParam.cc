@@ -12,7 +12,7 @@ FACE_NAMESPACE_BEGIN
 namespace {
 
 constexpr int32 kVersion = 100;
-constexpr int64 kMaxWavelets = 4096;  // Far more than anybody needs.
+constexpr int64 kMaxWavelets = 512;  // Far more than anybody needs.
 
 }  // namespace
 

@@ -12,6 +12,7 @@ namespace {
 
 // Above this frequency, a quarter of a turn per pixel, images are not halved.
 constexpr double kMaxSquaredK = M_PI / 2 * M_PI / 2 * 1.0001;
+constexpr int32 kMaxSize = 255;  // Usual ones have up to 40 pixels.
 
 ebs_Complex product(const ebs_Complex& aA, const ebs_Complex& bA) {
   return {aA.re * bA.re - aA.im * bA.im, aA.re * bA.im + aA.im * bA.re};
@@ -112,6 +113,13 @@ void egc_SpcKernel::sample(const ets_Float2DVec& shrunkKA) {
   const int32 half = std::min(std::max(ebs_toInt32(reach + 1), 1),
                               std::max(imageSize - 1, 1)) /
                      2;
+  sizeE = 0;  // Until it is known to be possible.
+  if (half > kMaxSize / 2) {
+    throw ert_RangeError(
+        "void egc_SpcKernel::create( const ets_Float2DVec&, float, float "
+        "precisionA, int32, int32 ): the wavelet covers %d pixels",
+        2 * half + 1);
+  }
   sizeE = 2 * half + 1;
   const int32 count = sizeE * sizeE;
 

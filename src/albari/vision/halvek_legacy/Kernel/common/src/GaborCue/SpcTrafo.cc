@@ -45,20 +45,24 @@ void egc_SpcTrafo::free() {
 
 void egc_SpcTrafo::init(const egc_GaborParam& gaborParamA, int32 imageWidthA,
                         int32 maxShrinkA) {
-  kernelsE.resize(static_cast<size_t>(gaborParamA.size()));
+  // There are none until all could be made.
+  std::vector<egc_SpcKernel> kernels;
+  kernels.swap(kernelsE);
+  kernels.resize(static_cast<size_t>(gaborParamA.size()));
   int32 i = 0;
-  for (egc_SpcKernel& kernel : kernelsE) {
+  for (egc_SpcKernel& kernel : kernels) {
     kernel.create(gaborParamA.k(i), gaborParamA.sigma(i),
                   gaborParamA.precision(i), imageWidthA, maxShrinkA);
     ++i;
   }
+  kernelsE.swap(kernels);
   imageWidthE = imageWidthA;
   jetE.init(gaborParamA);
 }
 
 const egc_APhCue& egc_SpcTrafo::jet(const ets_Float2DVec& positionA,
                                     const eim_PyramidalImage& pyramidA) const {
-  jetRange(positionA, pyramidA, 0, static_cast<int32>(kernelsE.size()));
+  jetRange(positionA, pyramidA, 0, jetE.size());
   jetE.normalize();
   return jetE;
 }
@@ -66,9 +70,10 @@ const egc_APhCue& egc_SpcTrafo::jet(const ets_Float2DVec& positionA,
 const egc_APhCue& egc_SpcTrafo::jetRange(const ets_Float2DVec& positionA,
                                          const eim_PyramidalImage& pyramidA,
                                          int32 beginA, int32 countA) const {
-  if (beginA < 0 || countA < 0 || beginA > jetE.size() - countA) {
+  const auto size = static_cast<int32>(kernelsE.size());
+  if (beginA < 0 || countA < 0 || beginA > size - countA) {
     throw ert_RangeError("egc_SpcTrafo: no %i components from %i on, but %i",
-                         countA, beginA, jetE.size());
+                         countA, beginA, size);
   }
   if (pyramidA.pixelCount() == 0) {
     throw ert_Error("egc_SpcTrafo: there is no image to take jets from");

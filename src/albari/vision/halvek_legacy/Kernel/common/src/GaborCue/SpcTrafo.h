@@ -28,7 +28,7 @@ class egc_SpcTrafo : public ebs_Object {
   void free() override;
 
   // For pyramids of byte images with that width, which go on for so many levels
-  // behind the first.
+  // behind the first. If it raises, there are no jets.
   void init(const egc_GaborParam& gaborParamA, int32 imageWidthA,
             int32 maxShrinkA);
   const egc_GaborParam& gaborParam() const { return jetE.gaborParam; }
