@@ -1,8 +1,10 @@
 #include "ipu_runtime/device_interface.h"
 
+#include <algorithm>
 #include <cstddef>
 #include <cstring>
 #include <string>
+#include <vector>
 
 #include "absl/strings/str_cat.h"
 #include "base/check.h"
@@ -195,23 +197,38 @@ int Release(void* user_context) {
   return 1;
 }
 
-// Both have the buffer's strides.
-void CopyElements(const halide_buffer_t& buffer, int dimension,
-                  const uint8_t* from, uint8_t* to) {
-  const int64_t size = BytesPerElement(buffer);
-  if (dimension < 0) {
-    std::memcpy(to, from, static_cast<size_t>(size));
+// Copies a chunk for each position that the dimensions have, outermost first.
+// Both places have the same strides.
+void CopyChunks(const halide_dimension_t* dimension,
+                const halide_dimension_t* end, size_t chunk_size,
+                int64_t element_size, const uint8_t* from, uint8_t* to) {
+  if (dimension == end) {
+    std::memcpy(to, from, chunk_size);
     return;
   }
-  const halide_dimension_t& d = buffer.dim[dimension];
-  if (dimension == 0 && d.stride == 1 && d.extent > 0) {
-    std::memcpy(to, from, static_cast<size_t>(size * d.extent));
-    return;
+  for (int64_t i = 0; i < dimension->extent; ++i) {
+    const int64_t offset = i * dimension->stride * element_size;
+    CopyChunks(dimension + 1, end, chunk_size, element_size, from + offset,
+               to + offset);
   }
-  for (int64_t i = 0; i < d.extent; ++i) {
-    const int64_t offset = i * d.stride * size;
-    CopyElements(buffer, dimension - 1, from + offset, to + offset);
+}
+
+void CopyElements(const halide_buffer_t& buffer, const uint8_t* from,
+                  uint8_t* to) {
+  std::vector<halide_dimension_t> dimensions(buffer.dim,
+                                             buffer.dim + buffer.dimensions);
+  // Elements side by side are copied at once, be they pixels or components.
+  std::sort(dimensions.begin(), dimensions.end(),
+            [](const auto& a, const auto& b) { return a.stride > b.stride; });
+  int64_t chunk = 1;
+  while (!dimensions.empty() && dimensions.back().stride == chunk &&
+         dimensions.back().extent > 0) {
+    chunk *= dimensions.back().extent;
+    dimensions.pop_back();
   }
+  const int64_t element_size = BytesPerElement(buffer);
+  CopyChunks(dimensions.data(), dimensions.data() + dimensions.size(),
+             static_cast<size_t>(chunk * element_size), element_size, from, to);
 }
 
 // Whole rows, as their pixels share bytes.
@@ -234,7 +251,7 @@ int FillSharedMemory(void* user_context, const halide_buffer_t& buffer) {
         "Copying to device a packed type buffer is not implemented.\n",
         user_context);
   }
-  CopyElements(buffer, buffer.dimensions - 1, buffer.host, shared);
+  CopyElements(buffer, buffer.host, shared);
   return 0;
 }
 
@@ -287,7 +304,7 @@ int CopyToHost(void* user_context, halide_buffer_t* buffer) {
     return Report("Copying to host a packed type buffer is not implemented.\n",
                   user_context);
   }
-  CopyElements(*buffer, buffer->dimensions - 1, shared, buffer->host);
+  CopyElements(*buffer, shared, buffer->host);
   return 0;
 }
 

@@ -1,5 +1,6 @@
 #include "ipu_runtime/device_interface.h"
 
+#include <algorithm>
 #include <numeric>
 #include <string>
 #include <vector>
@@ -74,6 +75,24 @@ TEST_F(DeviceInterfaceTest, CopiesMemoryOfTheHostsOwn) {
   EXPECT_EQ(bytes[64 + 20], 99);  // No part of the image.
   EXPECT_EQ(halide_device_free(nullptr, &image.buffer), 0);
   EXPECT_EQ(image->host, bytes.data());
+}
+
+TEST_F(DeviceInterfaceTest, CopiesInterleavedComponents) {
+  // Three pixels of two components in each row, and a gap.
+  const std::vector<uint8_t> original = {1, 2, 3, 4, 5,  6,  0,
+                                         0, 7, 8, 9, 10, 11, 12};
+  std::vector<uint8_t> bytes = original;
+  TestBuffer image(8, {{0, 3, 2}, {0, 2, 8}, {0, 2, 1}});
+  image->host = bytes.data();
+  image->set_host_dirty();
+  ASSERT_EQ(halide_copy_to_device(nullptr, &image.buffer,
+                                  halide_ipu_device_interface()),
+            0);
+  std::fill(bytes.begin(), bytes.end(), 0);
+  image->set_device_dirty();
+  ASSERT_EQ(halide_copy_to_host(nullptr, &image.buffer), 0);
+  EXPECT_EQ(bytes, original);
+  EXPECT_EQ(halide_device_free(nullptr, &image.buffer), 0);
 }
 
 TEST_F(DeviceInterfaceTest, CopiesWholeRowsOfPackedPixels) {
