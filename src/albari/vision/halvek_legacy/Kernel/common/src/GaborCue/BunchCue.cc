@@ -13,6 +13,9 @@ FACE_NAMESPACE_BEGIN
 
 namespace {
 
+// Of all nodes, each of which has its own. Faces have some thousands.
+constexpr int64 kMaxWavelets = 1 << 20;
+
 // The best of dispA( i, vec ) for some jets, the first one of several.
 template <typename Disp>
 float bestOf(const ebs_IntArr& indicesA, ets_Float2DVec& vecA,
@@ -137,12 +140,16 @@ esm_InStream& egc_APhBunchCueArr::read(esm_InStream& inA) {
   ebs_readField(inA, "bunch size arr =", sizes);
   ebs_readField(inA, "number of cues =", count);
   egc_checkSize(inA, sizes.size(), count);
+  if (int64{count} * param.size() > kMaxWavelets) {
+    inA.raiseParseError("%i nodes with %i wavelets are too many", count,
+                        param.size());
+  }
   egc_APhBunchCueArr arr;
   arr.init(count, param);
   for (int32 i = 0; i < count; ++i) {
     ebs_AbsPhaseArr components;
     inA >> components;
-    egc_checkSize(inA, components.size(), int64{sizes[i]} * param.size());
+    egc_checkJets(inA, components.size(), sizes[i], param);
     egc_APhBunchCue& bunch = arr.bunchesE[static_cast<size_t>(i)];
     bunch.init(sizes[i], param);
     std::copy(components.begin(), components.end(), bunch.jet(0));

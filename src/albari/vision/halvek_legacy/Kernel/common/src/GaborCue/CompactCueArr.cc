@@ -56,6 +56,10 @@ egc_Ladder::egc_Ladder(const egc_GaborParam& gaborParamA)
       precision(gaborParamA.precision()) {
   const int32 count = gaborParamA.size();
   if (size() == count) return;
+  if (count == 0) {
+    levels = directions = 0;
+    return;
+  }
   // A new level begins with the next wave along x.
   directions = 1;
   while (directions < count && gaborParamA.k(directions).y != 0) ++directions;

@@ -141,9 +141,10 @@ float egc_APhCompactCueArrRelator::compare(
         "float egc_APhCompactCueArrRelator::sim( const evc_Cue& cue1A, const "
         "evc_Cue& cue2A ) const:\ncues don't match");
   }
-  if (cues == 0) return 0;
-  prepare(cues1A.ladder());
   const int64 numbers = 2 * cues1A.ladder().size();
+  // Templates may claim countless jets of no components.
+  if (cues == 0 || numbers == 0) return 0;
+  prepare(cues1A.ladder());
   float sum = 0;
   for (int32 i = 0; i < cues; ++i) {
     const int16* const jet1 = cues1A.data().data + i * numbers;

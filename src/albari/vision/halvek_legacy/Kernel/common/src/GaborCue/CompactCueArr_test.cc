@@ -155,6 +155,21 @@ TEST(CompactCueArrTest, HoldsAMagnitudeOfOne) {
               HasSubstr("has incorrect gabor parameter"));
 }
 
+// They would take minutes.
+TEST(CompactCueArrTest, DoesNotCountJetsOfNothing) {
+  egc_GaborParam none = makeGaborParam();
+  none.free();
+  egc_APhCompactCueArr jets;
+  jets.init(1, none);
+  std::vector<uint32> words = exported(jets);
+  ASSERT_EQ(words.size(), 12u);
+  words[4] = 0x7fffffff;
+  jets.importArr(words.data(), 12);
+  evc_CueArr arr;
+  for (int32 i = 0; i < 100; ++i) arr.cues.append().set(jets);
+  EXPECT_EQ(simOf(egc_APhCompactCueArrRelator(), exported(arr), words), 0);
+}
+
 TEST(CompactCueArrTest, RefusesSpoiledTemplates) {
   const auto compact = make<egc_APhCompactCueArr>(makeJets({}));
   const auto reduced = make<egc_APhReducedCueArr>(compact);

@@ -25,8 +25,7 @@ esm_InStream& egc_TmplHomCueArr<Self, Jet>::read(esm_InStream& inA) {
   ebs_readField(inA, "gabor param =", param);
   ebs_readField(inA, "number of cues =", count);
   ebs_readField(inA, "cue data:", data);
-  egc_checkSize(inA, data.size(), int64{count} * param.size());
-  if (count < 0) inA.raiseParseError("%i cues", count);
+  egc_checkJets(inA, data.size(), count, param);
   cueE.init(param);
   countE = count;
   dataE = data;

@@ -262,4 +262,11 @@ void egc_checkSize(const esm_InStream& inA, int64 sizeA, int64 expectedA) {
                       expectedA);
 }
 
+void egc_checkJets(const esm_InStream& inA, int64 sizeA, int32 jetsA,
+                   const egc_GaborParam& gaborParamA) {
+  egc_checkSize(inA, sizeA, int64{jetsA} * gaborParamA.size());
+  if (jetsA == 0 || (jetsA > 0 && gaborParamA.size() > 0)) return;
+  inA.raiseParseError("%i jets of %i wavelets", jetsA, gaborParamA.size());
+}
+
 FACE_NAMESPACE_END

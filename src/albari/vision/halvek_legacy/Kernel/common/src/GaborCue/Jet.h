@@ -103,6 +103,9 @@ void egc_requireSize(int32 size1A, int32 size2A, const char* signatureA);
 
 // Raises unless stored components fit their wavelets.
 void egc_checkSize(const esm_InStream& inA, int64 sizeA, int64 expectedA);
+// The same for several jets. Without wavelets there are none.
+void egc_checkJets(const esm_InStream& inA, int64 sizeA, int32 jetsA,
+                   const egc_GaborParam& gaborParamA);
 
 FACE_NAMESPACE_END
 
