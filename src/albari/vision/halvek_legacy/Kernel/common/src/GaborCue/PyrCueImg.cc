@@ -53,7 +53,8 @@ void egc_TmplPyrCueImg<Self, Jet, Image>::setImage(int32 indexA,
 template <typename Self, typename Jet, typename Image>
 int64 egc_TmplPyrCueImg<Self, Jet, Image>::toFixed(float valueA,
                                                    int32 fractionBitsA) const {
-  if (widthE == 0) {
+  // A transform that fails leaves it without responses.
+  if (widthE == 0 || (!imagesE.empty() && imagesE.back().width() == 0)) {
     throw ert_Error("%s: there is no image", Self::staticClassId().name);
   }
   const double scaled = std::nearbyint(valueA * (1 << fractionBitsA));

@@ -120,6 +120,20 @@ TEST(CueImageTest, TurnsPhasesBetweenPixels) {
   }
 }
 
+TEST(CueImageTest, HasNoCuesAfterAFailure) {
+  egc_AbsPyrTrf trafo;
+  trafo.setGaborParam(makeGaborParam());
+  egc_AbsPyrCueImg image;
+  trafo.transform(makeTexture({}), image);
+  eim_ByteImage small;
+  small.size(32, 32);
+  small.fill(0);
+  EXPECT_THAT(errorOf([&] { trafo.transform(small, image); }),
+              HasSubstr("image width < 8"));
+  EXPECT_THAT(errorOf([&] { image.cue(20, 20); }),
+              HasSubstr("there is no image"));
+}
+
 TEST(CueImageTest, RefusesWaveletsThatAreNotSorted) {
   egc_GaborParam rising;
   rising.init(2, 8, 0.5, 2, 2 * M_PI, 2);
