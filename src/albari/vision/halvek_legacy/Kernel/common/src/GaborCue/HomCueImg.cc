@@ -48,9 +48,11 @@ evc_CueCollection& egc_AbsHomCueImg::extractCues(
 }
 
 const egc_APhCue& egc_APhHomCueImg::cue(float xA, float yA) const {
-  cueE = cueArrE.cue(nearestIndex(xA, yA));
+  const egc_APhCue& nearest = cueArrE.cue(nearestIndex(xA, yA));
   const float dx = xA - static_cast<float>(ebs_roundToInt32(xA));
   const float dy = yA - static_cast<float>(ebs_roundToInt32(yA));
+  if (dx == 0 && dy == 0) return nearest;
+  cueE = nearest;
   for (int32 i = 0; i < cueE.size(); ++i) {
     const ets_Float2DVec& k = gaborParam().k(i);
     cueE.components[i].phase += ebs_Phase::fromRadians(dx * k.x - dy * k.y);
