@@ -34,6 +34,19 @@ TEST(GraphTest, KnowsTheWaveletsOfItsCues) {
   EXPECT_TRUE(read.gaborParam() == makeGaborParam());
 }
 
+TEST(GraphTest, HasTheChoiceOfTransformsOnlyIfItKnowsItsCues) {
+  egc_APhBunchCueArr cues;
+  cues.init(2, makeGaborParam());
+  egc_APhBunchGraph bunchGraph;
+  evc_CueGraph graph;
+  for (evc_CueGraph* const each :
+       {&graph, static_cast<evc_CueGraph*>(&bunchGraph)}) {
+    each->cueCollectionRef.set(cues);
+  }
+  EXPECT_STREQ(bunchGraph.createTrafo(1)->classId().name, "egc_APhHomTrf");
+  EXPECT_STREQ(graph.createTrafo(1)->classId().name, "egc_APhPyrTrf");
+}
+
 TEST(AbsNetCueTest, ScoresJetsByTheirMagnitudes) {
   egc_AbsNetCueArr arr;
   arr.init(2, makeGaborParam());

@@ -31,8 +31,9 @@ class evc_CueGraph : public ebs_TmplRecord<evc_CueGraph, evc_Cue> {
   void collectivate() override;
   void free() override;
 
-  ebs_ObjectPtr createTrafo(int32 precisionA) const override {
-    return cues().createTrafo(precisionA);
+  // For cues at pixels: only graphs that know their cues have the choice.
+  ebs_ObjectPtr createTrafo(int32) const override {
+    return cues().createTrafo(0);
   }
 
   // These raise if there are none.
