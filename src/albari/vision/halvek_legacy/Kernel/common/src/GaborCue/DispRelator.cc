@@ -12,10 +12,10 @@ const egc_APhHomCueArr& toJets(const evc_Cue& cueA, const char* nameA) {
   const auto* const jets = ebs_cast<egc_APhHomCueArr>(cueA);
   if (jets != nullptr) return *jets;
   throw ert_Error(
-      "float egc_DispCueArrThrRelator::sim( const evc_Cue& cue1A, const "
-      "evc_Cue& cue2A ) const:\n%s '%s' is incompatible with "
-      "relator.\nPossibly caused by invalid combination of modules.",
-      nameA, cueA.classId().name);
+      "float egc_DispCueArrThrRelator::sim( const evc_Cue& %s, const evc_Cue& "
+      "cue2A ) const:\n%s '%s' is incompatible with relator.\nPossibly caused "
+      "by invalid combination of modules.",
+      nameA, nameA, cueA.classId().name);
 }
 
 // weightA( node ) is a factor.

@@ -158,7 +158,8 @@ TEST(DispCueArrThrRelatorTest, CountsOnlyGoodNodes) {
   EXPECT_THAT(errorOf([&] { relator.sim(jets1, egc_APhHomCueArr()); }),
               HasSubstr("different gabor parameters"));
   EXPECT_THAT(errorOf([&] { relator.sim(jets1, jet); }),
-              HasSubstr("cue2A 'egc_APhCue' is incompatible"));
+              HasSubstr("sim( const evc_Cue& cue2A, const evc_Cue& cue2A ) "
+                        "const:\ncue2A 'egc_APhCue' is incompatible"));
 }
 
 }  // namespace

@@ -90,10 +90,10 @@ evc_CueImage& egc_TmplTrf<Self, CueImg>::transform(
   auto* const cueImage = ebs_cast<CueImg>(outCueImageA);
   if (cueImage == nullptr) {
     throw ert_Error(
-        "evc_CueImage& %s::transform( const eim_Image& imageA, evc_CueImage& "
-        "outCueImageA ) const: outCueImageA '%s' must be '%s'",
-        Self::staticClassId().name, outCueImageA.classId().name,
-        CueImg::staticClassId().name);
+        "evc_CueImage& %s::transform( %s, evc_CueImage& outCueImageA ) const: "
+        "outCueImageA '%s' must be '%s'",
+        Self::staticClassId().name, Self::kImageArgument,
+        outCueImageA.classId().name, CueImg::staticClassId().name);
   }
   fill(imageA, *cueImage);
   return outCueImageA;

@@ -17,6 +17,8 @@ template <typename Self, typename CueImg>
 class egc_TmplTrf : public ebs_TmplRecord<Self, egc_Trafo> {
  public:
   static constexpr ebs_RecordTraits kRecord{100, ebs_REC_NAME};
+  // As errors show it.
+  static constexpr const char* kImageArgument = "const eim_Image& imageA";
   template <typename Trf, typename Visitor>
   static void forFields(Trf& selfA, const Visitor& visitA) {
     visitA("gabor param = ", selfA.gaborParamE);
@@ -120,6 +122,7 @@ class egc_APhPyrTrf : public egc_TmplFrqTrf<egc_APhPyrTrf, egc_APhPyrCueImg> {
 class egc_APhSpcTrf : public egc_TmplTrf<egc_APhSpcTrf, egc_APhSpcCueImg> {
  public:
   FACE_CLASS_ID(egc_APhSpcTrf)
+  static constexpr const char* kImageArgument = "const eim_Image&";
 
  protected:
   void fill(const eim_Image& imageA, egc_APhSpcCueImg& outA) const override {

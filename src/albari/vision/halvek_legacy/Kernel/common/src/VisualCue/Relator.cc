@@ -10,7 +10,7 @@ constexpr uint32 kLeastBytes = 512;
 constexpr uint32 kMostBytes = 131075;
 
 void report(ebs_String* reportA, const char* textA) {
-  if (reportA != nullptr) *reportA = textA;
+  if (reportA != nullptr) *reportA += textA;
 }
 
 }  // namespace
@@ -58,7 +58,8 @@ int32 evc_Relator::repair(uint32* templateA, int32 sizeInBytesA) const {
 }
 
 int32 evc_Relator::repair(uint32* templateA) const {
-  const bool hasSize = templateA != nullptr && templateA[0] < evc_TOO_MANY_BYTES;
+  const bool hasSize =
+      templateA != nullptr && templateA[0] < evc_TOO_MANY_BYTES;
   return repair(templateA, hasSize ? static_cast<int32>(templateA[0]) : 0);
 }
 

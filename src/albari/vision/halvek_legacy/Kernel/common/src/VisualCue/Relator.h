@@ -53,8 +53,8 @@ class evc_Relator : public ebs_Object {
   virtual uint32 imageStamp(const uint32* arrA, int32 arrSizeA) const;
 
   // Both look whether the words of a template add up. The first one mends what
-  // it can: 0 if all is well then, else 10. The second one tells what is wrong,
-  // if asked to. Without a size, the template's own is trusted.
+  // it can: 0 if all is well then, else 10. The second one adds what is wrong
+  // to a report. Without a size, the template's own is trusted.
   virtual int32 repair(uint32* templateA, int32 sizeInBytesA) const;
   int32 repair(uint32* templateA) const;
   virtual bool isConsistent(const uint32* templateA,

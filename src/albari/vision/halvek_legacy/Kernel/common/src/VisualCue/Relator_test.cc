@@ -35,7 +35,10 @@ TEST(RelatorTest, LooksWhetherTemplatesAddUp) {
   ++good.back();
   EXPECT_EQ(relator.repair(good.data()), 10);
   EXPECT_FALSE(relator.isConsistent(good.data(), &report));
-  EXPECT_EQ(report, "Suspect corruption: Checksum test failed\n");
+  EXPECT_EQ(report,
+            "Suspect corruption: Template header contains incorrect "
+            "size value.\n"
+            "Suspect corruption: Checksum test failed\n");
 }
 
 TEST(RelatorTest, MapsCompactCuesAsItIsTold) {
