@@ -10,6 +10,15 @@ namespace {
 
 constexpr size_t kMaxInputs = 2;
 
+// A conversion may read more bits than a sel of its results keeps.
+bool ReadsWiderNumber(const Instruction& operation) {
+  constexpr int kInputWidth = 1;
+  const bool is_conversion =
+      operation.Opcode() == OPCODE_f2i || operation.Opcode() == OPCODE_i2f;
+  return is_conversion &&
+         operation.ReadConstantInput(kInputWidth) > operation.width();
+}
+
 // Whether the operation can take the place of a sel that reads it.
 bool CanFollowChoice(const Instruction* operation, const Instruction& select) {
   return operation != nullptr && operation->Outputs().size() == 1 &&
@@ -19,7 +28,8 @@ bool CanFollowChoice(const Instruction* operation, const Instruction& select) {
              static_cast<int>(operation->Inputs().size()) &&
          operation->block_head() == select.block_head() &&
          operation->modifiers() == select.modifiers() &&
-         !operation->IsMemoryAccess() && !operation->HasSideEffects();
+         !operation->IsMemoryAccess() && !operation->HasSideEffects() &&
+         !ReadsWiderNumber(*operation);
 }
 
 // A value that a sel cannot choose.

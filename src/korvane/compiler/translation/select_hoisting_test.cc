@@ -46,6 +46,11 @@ INSTANTIATE_TEST_SUITE_P(
         SelectCase{"OtherOperation",
                    "mul t2 <- t0, 3; xor t3 <- t1, 3; sel t9 <- p0, t2, t3;",
                    OPCODE_mul, 1},
+        // A choice among what they read would only keep half of its bits.
+        SelectCase{"ReadsWiderNumbers",
+                   "i2f.s.b32 t2 <- t0, 16; i2f.s.b32 t3 <- t1, 16; f2i.s t4 "
+                   "<- t2, 32; f2i.s t5 <- t3, 32; sel.s t9 <- p0, t4, t5;",
+                   OPCODE_f2i, 2},
         SelectCase{"AlsoReadElsewhere",
                    "mul t2 <- t0, 3; mul t3 <- t1, 3; sel t4 <- p0, t2, t3; "
                    "add t9 <- t4, t2;",
