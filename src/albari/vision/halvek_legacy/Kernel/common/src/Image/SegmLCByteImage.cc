@@ -99,27 +99,50 @@ void eim_SegmLCByteImage::requireFittingColor(const char* functionA) const {
       functionA, uv.width(), uv.height(), width(), height());
 }
 
-eim_UVByteImage eim_SegmLCByteImage::resampledColor(
+ets_IntRect eim_SegmLCByteImage::uvRect(int32 log2SizeRatioA) const {
+  const ets_Int2DVec end = uvSize(log2SizeRatioA);
+  return {uvOffsetE.x >> log2SizeRatioA, uvOffsetE.y >> log2SizeRatioA, end.x,
+          end.y};
+}
+
+eim_UVByteImage eim_SegmLCByteImage::coarserColor(
     int32 log2SizeRatioA, eim_YuvSampleType typeA) const {
-  const int32 steps = std::abs(log2SizeRatioA - log2SizeRatioE);
-  const bool isFiner = log2SizeRatioA < log2SizeRatioE;
-  // Only the first and the last step need to be smooth, unless offsets show
-  // pixels in between.
+  eim_UVByteImage uv(uvImage());
+  for (int32 ratio = log2SizeRatioE + 1; ratio <= log2SizeRatioA; ++ratio) {
+    // Only the first and the last step need to be smooth.
+    const bool isInner = ratio > log2SizeRatioE + 1 && ratio < log2SizeRatioA;
+    eim_downsampleBy2<ebs_UVByte>(eim_UVByteImage(uv), uv,
+                                  isInner ? eim_UV_SAMPLE_FAST : typeA);
+  }
+  return uv;
+}
+
+eim_UVByteImage eim_SegmLCByteImage::finerColor(int32 log2SizeRatioA,
+                                                eim_YuvSampleType typeA) const {
+  // The same here, unless offsets show pixels in between.
   const bool isAligned =
       uvOffsetE.x == 0 && uvOffsetE.y == 0 &&
       int64{uvImage().width()} << log2SizeRatioE == width() &&
       int64{uvImage().height()} << log2SizeRatioE == height();
   eim_UVByteImage uv(uvImage());
-  for (int32 i = 0; i < steps; ++i) {
-    const bool isInner = i > 0 && i < steps - 1;
-    const eim_YuvSampleType type =
-        isInner && (isAligned || !isFiner) ? eim_UV_SAMPLE_FAST : typeA;
-    const eim_UVByteImage previous(uv);
-    if (isFiner) {
-      eim_upsampleBy2(previous, uv, type);
-    } else {
-      eim_downsampleBy2<ebs_UVByte>(previous, uv, type);
+  ets_Int2DVec start;  // Of what there is of the colour.
+  for (int32 ratio = log2SizeRatioE - 1; ratio >= log2SizeRatioA; --ratio) {
+    const bool isInner = ratio < log2SizeRatioE - 1 && ratio > log2SizeRatioA;
+    eim_UVByteImage doubled;
+    eim_upsampleBy2(uv, doubled,
+                    isInner && isAligned ? eim_UV_SAMPLE_FAST : typeA);
+    // All that no pixel shows goes at once: a few colours may stand for far
+    // more pixels than the image has. The next step mixes in one more at the
+    // left and at the top.
+    ets_IntRect shown = uvRect(ratio);
+    if (ratio > log2SizeRatioA) {
+      shown.vecMin.x = std::max(shown.vecMin.x - 1, 0);
+      shown.vecMin.y = std::max(shown.vecMin.y - 1, 0);
     }
+    uv.copy(doubled,
+            {shown.vecMin.x - 2 * start.x, shown.vecMin.y - 2 * start.y,
+             shown.vecMax.x - 2 * start.x, shown.vecMax.y - 2 * start.y});
+    start = shown.vecMin;
   }
   return uv;
 }
@@ -144,25 +167,23 @@ void eim_SegmLCByteImage::log2SizeRatio(int32 log2SizeRatioA,
         "): undefined UV sample type");
   }
 
-  const eim_UVByteImage uv = resampledColor(log2SizeRatioA, typeA);
-  ets_Int2DVec start;
-  const bool isFiner = log2SizeRatioA < log2SizeRatioE;
-  if (isFiner) {
-    // What the offsets skip in whole pixels goes.
-    start = {uvOffsetE.x >> log2SizeRatioA, uvOffsetE.y >> log2SizeRatioA};
+  if (log2SizeRatioA > log2SizeRatioE) {
+    const eim_UVByteImage uv = coarserColor(log2SizeRatioA, typeA);
+    const ets_Int2DVec size = uvSize(log2SizeRatioA);
+    if (uv.width() != size.x || uv.height() != size.y) {
+      throw ert_Error(
+          "eim_SegmLCByteImage::log2SizeRatio( int32 ): downsampled uv image "
+          "size %dx%d is different from %dx%d : something is wrong ",
+          uv.width(), uv.height(), size.x, size.y);
+    }
+    uvImage() = uv;
+  } else {
+    uvImage() = finerColor(log2SizeRatioA, typeA);
+    // What they skip in whole pixels is gone.
     const int32 mask = (1 << log2SizeRatioA) - 1;
     uvOffsetE = {uvOffsetE.x & mask, uvOffsetE.y & mask};
   }
-  const ets_Int2DVec size = uvSize(log2SizeRatioA);
-  if (!isFiner && (uv.width() != size.x || uv.height() != size.y)) {
-    throw ert_Error(
-        "eim_SegmLCByteImage::log2SizeRatio( int32 ): downsampled uv image "
-        "size %dx%d is different from %dx%d : something is wrong ",
-        uv.width(), uv.height(), size.x, size.y);
-  }
   log2SizeRatioE = log2SizeRatioA;
-  uvImage().copy(
-      uv, ets_IntRect(start.x, start.y, start.x + size.x, start.y + size.y));
 }
 
 eim_SegmLCByteImage& eim_SegmLCByteImage::operator=(

@@ -105,9 +105,14 @@ class eim_SegmLCByteImage : public eim_Image {
  private:
   // The size that the colour should have.
   ets_Int2DVec uvSize(int32 log2SizeRatioA) const;
-  // The colour in another resolution, still with the pixels that offsets skip.
-  eim_UVByteImage resampledColor(int32 log2SizeRatioA,
-                                 eim_YuvSampleType typeA) const;
+  // The part of it that belongs to pixels: offsets may skip some at the start.
+  ets_IntRect uvRect(int32 log2SizeRatioA) const;
+  // The colour in another resolution, the finer one only as far as it belongs
+  // to pixels.
+  eim_UVByteImage coarserColor(int32 log2SizeRatioA,
+                               eim_YuvSampleType typeA) const;
+  eim_UVByteImage finerColor(int32 log2SizeRatioA,
+                             eim_YuvSampleType typeA) const;
 
   eim_ByteImagePtr yImagePtrE;
   eim_UVByteImagePtr uvImagePtrE;

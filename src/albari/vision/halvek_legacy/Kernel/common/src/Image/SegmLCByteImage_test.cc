@@ -199,6 +199,20 @@ TEST(SegmLCByteImageTest, ChangesTheResolutionOfTheColor) {
               EndsWith("undefined UV sample type"));
 }
 
+// A damaged file may say that a single colour stands for a billion pixels.
+TEST(SegmLCByteImageTest, RefinesTheColorOnlyWhereItHasPixels) {
+  eim_SegmLCByteImage image;
+  image.imagePtr(eim_ByteImage(1, 1).clone(), makeU(1, {7}).clone());
+  std::string text = written(image);
+  const size_t start = text.find("log2SizeRatio");
+  text.replace(start, text.find("uvOffsetY") - start,
+               "log2SizeRatio = 30\nuvOffsetX = 1073741823\n");
+  image = readFrom<eim_SegmLCByteImage>(text);
+  image.log2SizeRatio(0, eim_UV_SAMPLE_SMOOTH);
+  EXPECT_EQ(uOf(image.uvImage()), (PixelsOf<eim_ByteImage>{7}));
+  EXPECT_EQ(image.uvOffsetX(), 0);
+}
+
 TEST(SegmLCByteImageTest, CutsSectionsBetweenColors) {
   const eim_SegmLCByteImage frame = makeFrame(8, 4);
   eim_SegmLCByteImage image;
