@@ -56,6 +56,10 @@ void readTextValue(esm_InStream& inA, Value& valueA) {
 // would be busy for long.
 constexpr int32 kMaxSideWithoutPixels = 65535;
 
+// Boxes around faces may come from a damaged file. A section that consists of
+// border pixels for the most part must not have more.
+constexpr int64 kMaxRepeatedPixels = 1 << 24;
+
 int32 readSide(esm_InStream& inA, const char* labelA) {
   int32 side;
   if (inA.isText()) {
@@ -153,12 +157,15 @@ void eim_PixelImage<Pixel>::cut(const eim_Image& imageA,
                                 const ets_IntRect& sectionA) {
   const int64 width = int64{sectionA.vecMax.x} - sectionA.vecMin.x;
   const int64 height = int64{sectionA.vecMax.y} - sectionA.vecMin.y;
+  const int64 maxPixels =
+      std::max(kMaxRepeatedPixels, int64{4} * imageA.pixelCount());
   if (width != static_cast<int32>(width) ||
-      height != static_cast<int32>(height)) {
+      height != static_cast<int32>(height) ||
+      (width > 0 && width * height > maxPixels)) {
     throw ert_RangeError(
-        "copy( const eim_Image&, const ets_IntRect& ): no room for %lli x %lli "
-        "pixels",
-        width, height);
+        "copy( const eim_Image&, const ets_IntRect& ): a section of %lli x "
+        "%lli pixels is too large for an image of %i x %i",
+        width, height, imageA.width(), imageA.height());
   }
   size(static_cast<int32>(width), static_cast<int32>(height));
   if (imageA.pixelCount() == 0) this->fill(Pixel());

@@ -110,6 +110,17 @@ TEST(RescaleNumberTest, TakesOtherClassesAndSectionsBeyondTheBorder) {
   EXPECT_EQ(shown.vecMax.x, 2);
 }
 
+TEST(RescaleNumberTest, RefusesHugeSectionsOfSmallImages) {
+  const auto pixel = makeImage<eim_ByteImage>(1, {5});
+  eim_ByteImage image;
+  image.rescale(pixel, {-2000, -2000, 2000, 2000}, 1, 1);
+  EXPECT_THAT(image, ElementsAre(5));
+  const std::string error =
+      errorOf([&] { image.rescale(pixel, {0, 0, 20000, 20000}, 1, 1); });
+  EXPECT_THAT(error, HasSubstr("a section of 20000 x 20000 pixels is too large "
+                               "for an image of 1 x 1"));
+}
+
 template <typename Image>
 class RescaleToNothingTest : public testing::Test {};
 using NumberImages =
