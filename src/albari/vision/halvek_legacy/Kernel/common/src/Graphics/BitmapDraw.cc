@@ -150,7 +150,8 @@ void egr_Bitmap::fillRect(int32 xMinA, int32 yMinA, int32 widthA, int32 heightA,
 void egr_Bitmap::drawOval(int32 xMinA, int32 yMinA, int32 widthA, int32 heightA,
                           uint32 fillA) {
   if (!isDrawable("drawOval( int32 xMinA, int32 yMinA, int32 widthA, int32 "
-                  "heightA, uint32 fillA )")) {
+                  "heightA, uint32 fillA )") ||
+      widthA <= 0) {
     return;
   }
   const Oval oval(widthA, heightA);

@@ -118,6 +118,7 @@ INSTANTIATE_TEST_SUITE_P(
                  [](egr_Bitmap& b) {
                    b.drawRect(1, 1, 0, 2, 1);
                    b.drawOval(1, 1, 2, 0, 1);
+                   b.drawOval(1, 1, 0, 2, 1);
                    b.fillOval(1, 1, -3, 2, 1);
                  },
                  {"...", "...", "..."}}),
