@@ -34,5 +34,14 @@ TEST(LowerDumpTest, LetsTheHostReadScalarsFromMemory) {
                                      "mmov sspill[0-9]+ <- st[0-9]+;\n"));
 }
 
+TEST(LowerDumpTest, ShowsNumbersOf32BitsAsOne) {
+  EXPECT_THAT(Lower("dump32 <- 4464, 1;"),
+              testing::HasSubstr("\"32\", \"00011170\\n\";"));
+  EXPECT_THAT(Lower("dump32 <- st0, 0;"),
+              testing::ContainsRegex("\"32\", sspill[0-9]+, sspill[0-9]+;"));
+  EXPECT_THAT(Lower("dump32 <- t0, 0;"),
+              testing::ContainsRegex("\"32\", t0, t[0-9]+;"));
+}
+
 }  // namespace
 }  // namespace korvane::translation
