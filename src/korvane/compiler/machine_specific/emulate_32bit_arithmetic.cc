@@ -273,6 +273,19 @@ void Emulate32bitArithmetic::RewriteHalfByHalf(Instruction* instruction,
   OperandPair result;
   result.lo = rewrite(&OperandPair::lo);
   result.hi = rewrite(&OperandPair::hi);
+  // Bits that are equal in all inputs are equal in the result.
+  const auto extend_all = [&](bool OperandPair::*extends) {
+    for (size_t i = 0; i < operands.size(); ++i) {
+      if ((inputs >> i & 1) != 0 && !(operands[i].*extends)) return false;
+    }
+    return true;
+  };
+  result.extends_signed = extend_all(&OperandPair::extends_signed);
+  result.extends_unsigned = instruction->Opcode() != OPCODE_not &&
+                            extend_all(&OperandPair::extends_unsigned);
+  if (ShowsDebugOutput()) {
+    std::printf("Emulated %s\n", instruction->ToString().c_str());
+  }
   SetHalves(instruction, result);
   RemoveInstruction(instruction);
 }

@@ -148,6 +148,17 @@ TEST(Emulate32bitArithmeticTest, MultipliesSmallNumbersAtOnce) {
               AllOf(HasSubstr("madww.s"), Not(HasSubstr("madnw"))));
 }
 
+TEST(Emulate32bitArithmeticTest, KnowsSmallNumbersBehindMoves) {
+  EXPECT_THAT(Emulate("mov.s t0 <- lx; mov.s.b32 t1 <- t0; "
+                      "rdnx.s.b32 t2 <- t1, 1; sel.s.b32 t3 <- pt, t2, t1; "
+                      "mul.s.b32 t4 <- t3, t0; mov t5 <- t4;"),
+              AllOf(HasSubstr("madww.s"), Not(HasSubstr("madnw"))));
+  EXPECT_THAT(Emulate("mov t0 <- lx; not.b32 t1 <- t0; "
+                      "mul.b32 t2 <- t1, t0; mov t3 <- t2;"),
+              HasSubstr("madnw"))
+      << "The upper half is full of ones";
+}
+
 TEST(Emulate32bitArithmeticTest, SplitsParameters) {
   const auto program = ReadCode(
       ".external_type __gain UINT 32\n"

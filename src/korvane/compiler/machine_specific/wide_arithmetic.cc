@@ -124,7 +124,9 @@ OperandPair Emulation::ShiftLeft(const OperandPair& a, const OperandPair& b,
     if (bits >= kHalf) {
       return Pair(CreateNumber(0), emit_(OPCODE_shl, {a.lo, bits - kHalf}));
     }
-    if (!has_wide_shifts && a.FitsLow(is_signed_) && bits < kHalf - 1) {
+    // Signed factors go up to 2^14.
+    if (!has_wide_shifts && a.FitsLow(is_signed_) &&
+        bits < (is_signed_ ? kHalf - 1 : kHalf)) {
       return ResultOf(emit_.Emit(OPCODE_madnw, {a.lo, 1 << bits, 0}));
     }
   }
