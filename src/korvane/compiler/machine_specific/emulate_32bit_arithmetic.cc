@@ -102,6 +102,26 @@ uint32_t PassedInputs(Opcode opcode) {
   }
 }
 
+// Of a value that nobody computes. Parameters have a sign of their own; others
+// can be another number for another reader.
+bool HasSign(const Operand* value, const Instruction* reader) {
+  if (value->IsPosition()) return true;
+  if (value->IsSymbol()) {
+    switch (
+        reader->program()->symbol_table().GetExternalType(value->ToString())) {
+      case DataType::DATA_TYPE_INT8:
+      case DataType::DATA_TYPE_INT16:
+        return true;
+      case DataType::DATA_TYPE_UINT8:
+      case DataType::DATA_TYPE_UINT16:
+        return false;
+      default:
+        break;
+    }
+  }
+  return reader->is_signed();
+}
+
 // Of a value with 16 bits.
 OperandPair Extend(Operand* value, bool is_signed, Instruction* before) {
   OperandPair halves;
@@ -339,9 +359,8 @@ OperandPair Emulate32bitArithmetic::FindHalves(Operand* value,
   if (value->IsConstant()) {
     return OperandPair::Constant(value->Read(program_->ConstantContext()));
   }
-  // Nobody has computed these: they can be another value somewhere else.
   if (value->producer() == nullptr) {
-    return Extend(value, value->IsPosition() || reader->is_signed(), reader);
+    return Extend(value, HasSign(value, reader), reader);
   }
   Instruction* const behind = FirstPlaceToRead(value, reader);
   return halves_[value->id()] =

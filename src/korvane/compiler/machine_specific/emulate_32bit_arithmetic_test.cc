@@ -172,6 +172,20 @@ TEST(Emulate32bitArithmeticTest, SplitsParameters) {
   EXPECT_TRUE(program->IsLateBoundSymbol("__gain.hi"));
 }
 
+TEST(Emulate32bitArithmeticTest, SmallParametersKeepTheirSign) {
+  const auto emulate = [](const char* type, const char* add) {
+    const auto program =
+        ReadCode(std::string(".external_type __shift ") + type + "\n" + add);
+    program->DefineExternalSymbol("__shift", 0, "null", -1);
+    Emulate32bitArithmetic(program.get()).Translate();
+    return CodeOf(*program);
+  };
+  EXPECT_THAT(emulate("INT 16", "add.b32 st0 <- __shift, 70000;"),
+              HasSubstr("shr.s "));
+  EXPECT_THAT(emulate("UINT 16", "add.s.b32 st0 <- __shift, 70000;"),
+              Not(HasSubstr("shr.s ")));
+}
+
 TEST(Emulate32bitArithmeticTest, KeepsWhatItCannotDoAsAnError) {
   EXPECT_DEATH(Emulate("add.sat.b32 t0 <- lx, 1;"),
                "Don't know how to emulate add.sat.b32 t0 <- lx, 1");
