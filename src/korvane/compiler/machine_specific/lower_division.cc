@@ -266,6 +266,8 @@ Operand* Lower(const DivisionEmitter& emit, const Instruction& division) {
   Operand* const b = division.Input(1);
   const int64_t constant =
       base::ExtendBits(division.ReadConstantInputOr(1, 0), kWidth, is_signed);
+  CHECK(constant != 0 || !division.HasConstantInput(1))
+      << "Division by 0: " << division;
   if (constant > 0) {
     return is_remainder ? emit.RemainderByConstant(a, constant, is_signed)
                         : emit.QuotientByConstant(a, constant, is_signed);
@@ -281,6 +283,8 @@ Operand* Lower(const DivisionEmitter& emit, const Instruction& division) {
 void LowerDivw(const DivisionEmitter& emit, Instruction* division) {
   const Halves a = {division->Input(0), division->Input(2)};
   const Halves b = {division->Input(1), division->Input(3)};
+  CHECK(!division->IsConstantInt(1, 0) || !division->IsConstantInt(3, 0))
+      << "Division by 0: " << *division;
   const bool is_signed = division->is_signed();
   const bool is_small = division->IsConstantInt(3, 0) ||
                         (is_signed && ExtendsSign(*division, 3, 1));

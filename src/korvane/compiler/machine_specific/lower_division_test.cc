@@ -6,6 +6,7 @@
 #include "absl/strings/str_replace.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
+#include "korvane/compiler/representation/test_programs.h"
 #include "korvane/compiler/testing/arithmetic_check.h"
 
 namespace korvane::translation {
@@ -88,6 +89,14 @@ TEST(LowerDivisionTest, TakesTheShortWayWhereTheQuotientFits) {
       "divw t3 <- t0, t1, t2, 0; dump <- t3;");
   division.result = Not(ContainsRegex("(divit.*){9}"));
   CheckArithmetic(division);
+}
+
+TEST(LowerDivisionTest, RefusesToDivideByZero) {
+  for (const char* const code : {"rem t0 <- lx, 0;", "div.s t0 <- lx, 65536;",
+                                 "divw t0 <- lx, 0, 1, 0;"}) {
+    const auto program = ReadCode(code);
+    EXPECT_DEATH(LowerDivision(program.get()).Translate(), "Division by 0: ");
+  }
 }
 
 TEST(LowerDivisionTest, FindsEveryReciprocalSquareRoot) {

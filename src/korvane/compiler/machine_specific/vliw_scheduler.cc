@@ -1,6 +1,7 @@
 #include "korvane/compiler/machine_specific/vliw_scheduler.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <utility>
 
 #include "base/check.h"
@@ -9,6 +10,7 @@
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/representation/very_large_instruction_word.h"
+#include "korvane/compiler/translation/util/debug_output.h"
 
 namespace korvane::translation {
 namespace {
@@ -96,6 +98,9 @@ std::unique_ptr<BlockScheduler> VliwBlockScheduler::Clone() const {
 
 bool VliwBlockScheduler::AddReady(Instruction* instruction) {
   if (!BlockScheduler::AddReady(instruction)) return false;
+  if (ShowsDebugOutput()) {
+    std::printf("Adding to ready list %s\n", instruction->ToString().c_str());
+  }
   if ((instruction->Meta() & META_DECLARATION) != 0) {
     declarations_.push_back(instruction);
   } else if (GoesFirst(instruction)) {
@@ -195,6 +200,10 @@ BlockScheduler::IssueResult VliwBlockScheduler::Issue(
   has_closed_word_ = false;
   if ((instruction->Meta() & META_DECLARATION) != 0) {
     declarations_.pop_front();
+    if (ShowsDebugOutput()) {
+      std::printf("Marking pseudo-instruction as scheduled %s\n",
+                  instruction->ToString().c_str());
+    }
     return BlockScheduler::Issue(instruction);
   }
   IssueResult result;
@@ -239,6 +248,9 @@ void VliwBlockScheduler::CloseWord(IssueResult* result) {
                               GetBroadcastOperand(slot) == nullptr;
     }
     word->AddSlot(slot);
+  }
+  if (ShowsDebugOutput()) {
+    std::printf("%s scheduled\n", word->ToString().c_str());
   }
   result->issued = word;
   result->resolved.insert(result->resolved.end(), word_.unresolved.begin(),
