@@ -71,6 +71,12 @@ TEST(DisassemblerTest, KeepsTheProgramsName) {
   EXPECT_DEATH(Disassembler(options).Disassemble(assembled), "blur@2");
 }
 
+TEST(DisassemblerTest, NamesModesThatTheScalarLaneDoesNotHave) {
+  InstructionWord word;
+  word.Set(kScalarLane.Mode(), 5);
+  EXPECT_DEATH(Disassembler({}).WordToString(word), "Unknown mode 101");
+}
+
 TEST(DisassemblerTest, EveryWordComesBack) {
   for (const IsaVersion version : {IsaVersion::TAVIK, IsaVersion::PELMAR,
                                    IsaVersion::MIRLOX, IsaVersion::BORVELL}) {

@@ -1,5 +1,7 @@
 #include "korvane/compiler/assembler/isa_encoding.h"
 
+#include <ios>
+
 #include "base/check.h"
 
 namespace korvane::assembler {
@@ -113,7 +115,9 @@ uint32_t CodeTable::CodeOf(std::string_view name) const {
 }
 
 const std::string& CodeTable::NameOf(uint32_t code) const {
-  CHECK(HasCode(code)) << "Map " << name_ << " does not contain value " << code;
+  // Logs write the 0x.
+  CHECK(HasCode(code)) << "Map " << name_ << " does not contain value "
+                       << std::hex << code;
   return names_[code];
 }
 

@@ -42,7 +42,7 @@ TEST(IsaEncodingTest, FlagsAddToCodes) {
 TEST(IsaEncodingTest, UnknownCodesNameTheirTable) {
   const IsaEncoding first(IsaVersion::TAVIK);
   EXPECT_EQ(first.math.NameOf(0), "abs");
-  EXPECT_DEATH(first.math.NameOf(7), "Map Math does not contain value 7");
+  EXPECT_DEATH(first.math.NameOf(7), "Map Math does not contain value 0x7");
   EXPECT_DEATH(first.math.CodeOf("popc"),
                "Map Math does not contain name popc");
 }

@@ -1,5 +1,6 @@
 #include "korvane/compiler/assembler/lane_decoder.h"
 
+#include <bitset>
 #include <utility>
 
 #include "base/check.h"
@@ -48,7 +49,8 @@ LaneDecoder::LaneDecoder(Lane lane, const IsaEncoding* encoding,
                                         : encoding->predicates),
       bits_(bits),
       mode_(static_cast<Mode>(bits.Get(format_.Mode()))) {
-  CHECK_LE(mode_, kControl) << "Unknown mode";
+  // Only the scalar lane has so many bits.
+  CHECK_LE(mode_, kControl) << "Unknown mode " << std::bitset<3>(mode_);
   ReadOperations();
   for (size_t i = 0; i < operations_.size(); ++i) {
     ReadOutputs(i);
