@@ -151,6 +151,22 @@ struct Coordinate {
   Operand* phase = nullptr;
 };
 
+// Who only knows the scale when the program runs reads its parameter again.
+Operand* ReadScale(Instruction* transfer, const BufferAxis& geometry) {
+  const ScaleFactor& scale = geometry.run_time_scale;
+  if (!scale.is_late_bound()) return CreateNumber(geometry.scale);
+  const ProgramBuffer* const parameter =
+      transfer->program()->FindBuffer(scale.buffer_name());
+  CHECK(parameter != nullptr && parameter->type == IO_CONSTANTS &&
+        parameter->size > 0)
+      << "No parameter " << scale.buffer_name() << " for " << *transfer;
+  const Emitter s16(transfer, InstructionModifiers::Signed16());
+  Operand* const value =
+      s16.Into(OPERAND_REGISTER_ScalarTemp, OPCODE_ldu, {parameter->address});
+  return s16(OPCODE_min,
+             {s16(OPCODE_max, {value, scale.min()}), scale.GetMax()});
+}
+
 Coordinate ComputeCoordinate(Instruction* transfer, int axis,
                              int64_t whole_scale) {
   const ProgramBuffer& buffer = GetIoBufferConfiguration(transfer);
@@ -172,11 +188,10 @@ Coordinate ComputeCoordinate(Instruction* transfer, int axis,
   if (geometry.scale != 1) {
     constexpr int64_t kFractionOne = 4096;
     CHECK_EQ(geometry.divisor, kFractionOne) << *transfer;
-    CHECK(!geometry.run_time_scale.is_late_bound()) << *transfer;
     InstructionModifiers modifiers = InstructionModifiers::Signed16();
     modifiers.Add(INSTRUCTION_MODIFIER_f12);
     result.element = Emitter(transfer, modifiers)(
-        OPCODE_madnn, {position, geometry.scale,
+        OPCODE_madnn, {position, ReadScale(transfer, geometry),
                        base::ExactRatio(geometry.min_offset, kFractionOne)});
   } else {
     Operand* const place = s16(OPCODE_add, {position, geometry.min_offset});

@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "absl/strings/str_replace.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "korvane/compiler/representation/test_programs.h"
@@ -55,6 +56,31 @@ TEST(LowerSheetAccessesTest, TellsWhereInAnElementTheLanesBegin) {
   const std::string code = Lower(Load("__half", "st0, st1"));
   EXPECT_THAT(code, ContainsRegex("and.s st[0-9]+ <- st[0-9]+, 1;"));
   EXPECT_THAT(code, Not(HasSubstr("div")));
+}
+
+TEST(LowerSheetAccessesTest, ReadsScalesThatTheHostTellsLate) {
+  const auto program =
+      ReadCode(R"(
+.buffer __zoomed IN[0].b16 6144/4096:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
+.buffer __zoom CONST[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
+ldc st2 <- __zoom, 0; max st3 <- st2, 4096; min st4 <- st3, 6144;
+set st0 <- 3; set st1 <- 4;
+)" +
+               absl::StrReplaceAll(Load("__zoomed", "st0, st1"),
+                                   {{"ldsheet", "ldsheet.raw"}}) +
+               "terminate;");
+  for (const Instruction* const i : program->instructions()) {
+    if (i->Opcode() != OPCODE_min) continue;
+    program->FindBuffer("__zoomed")->x.run_time_scale.BindProducer(i);
+  }
+  program->FindBuffer("__zoom")->address = 77;
+  program->FindBuffer("__zoom")->size = 1;
+  LowerSheetAccesses(program.get(), {}).Translate();
+  EXPECT_THAT(CodeOf(*program),
+              ContainsRegex("ldu.s (st[0-9]+) <- 77;\n"
+                            "max.s st[0-9]+ <- st[0-9]+, 4096;\n"
+                            "min.s st[0-9]+ <- st[0-9]+, 6144;\n"
+                            "madnn.s.f12 st[0-9]+ <- st[0-9]+, st[0-9]+, 0;"));
 }
 
 TEST(LowerSheetAccessesTest, WaitsForTheLastTransfer) {
