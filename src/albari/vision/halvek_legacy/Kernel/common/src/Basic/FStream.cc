@@ -62,7 +62,8 @@ esm_InFStream::esm_InFStream(int32 descriptorA, esm_IOType ioTypeA)
 void esm_InFStream::open(const std::string& fileA, esm_IOType ioTypeA) {
   close();
   const std::string fileName = esm_toSlashes(fileA);
-  descriptorE = ::open(fileName.c_str(), O_RDONLY | O_CLOEXEC);
+  // A pipe is refused below; without O_NONBLOCK, it would first be waited for.
+  descriptorE = ::open(fileName.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
   if (!isOpen()) raiseOpenError(fileA, errno);
   ownsDescriptorE = true;
   lengthE = fileLength(descriptorE);

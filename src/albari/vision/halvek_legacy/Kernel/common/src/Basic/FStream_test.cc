@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <gmock/gmock.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <filesystem>
@@ -74,6 +75,12 @@ TEST_F(FStreamTest, TellsWhyAFileCannotBeOpened) {
   }
   EXPECT_THROW(esm_openInStream(folder, esm_IO_TEXT), esm_AccessError);
   EXPECT_THROW(esm_openInStream("/dev/null", esm_IO_TEXT), esm_Error);
+}
+
+TEST_F(FStreamTest, DoesNotWaitForPipes) {
+  const std::string pipe = folder + "/pipe";
+  ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+  EXPECT_THROW(esm_openInStream(pipe, esm_IO_TEXT), esm_Error);
 }
 
 TEST_F(FStreamTest, NoticesFilesThatShrink) {
