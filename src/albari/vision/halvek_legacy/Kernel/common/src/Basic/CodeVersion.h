@@ -21,7 +21,7 @@ class ebs_CodeVersion : public ebs_TmplRecord<ebs_CodeVersion> {
     visitA("tag = ", selfA.tag);
   }
 
-  ebs_Object& operator=(const ebs_Object& objectA) override;
+  using ebs_TmplRecord::operator=;
   void free() override { tag.clear(); }
 
   int32 majorNumber = 0;

@@ -1,9 +1,48 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Object.h"
 
+#include <algorithm>
+#include <iterator>
+#include <string_view>
+
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/FStream.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/MemStream.h"
 
 FACE_NAMESPACE_BEGIN
+
+namespace {
+
+// Errors of conversion quote the operator as these classes declare it, without
+// a blank behind the parenthesis. All others have one. Who searches logs needs
+// the exact text.
+constexpr std::string_view kWithoutBlank[] = {
+    "ebs_BoolObj",       "ebs_CodeVersion",       "ebs_DoubleObj",
+    "ebs_FloatObj",      "ebs_Int64Obj",          "ebs_IntAssoc",
+    "ebs_IntObj",        "ebs_ObjectArr",         "ebs_ObjectFList",
+    "ebs_ObjectList",    "ebs_ObjectSet",         "egc_SpcTrafo",
+    "ege_BallCluster2D", "ege_Cluster2D",         "ege_Cluster2DArr",
+    "ege_Cluster3D",     "ege_Cluster3DArr",      "ege_Object2D",
+    "ege_Object3D",      "ege_RBFMap2D",          "ege_RBFMap3D",
+    "egp_Graph",         "eim_BoundaryExtractor", "eim_Image",
+    "eim_ImageInfo",     "enn_FastMlpNet",        "enn_Layer",
+    "enn_LearnParam",    "enn_MlpLayer",          "enn_MlpLearnParam",
+    "enn_MlpNet",        "enn_MlpNode",           "enn_Net",
+    "enn_Node",          "enn_TrainParam",        "epi_AltCnv",
+    "epi_Module",        "epi_ModuleList",        "est_KalmanReg",
+    "est_KalmanSeq",     "est_LinearEstimator",   "ets_DoubleVecArr",
+    "ets_Float2DAlt",    "ets_Float2DVecArr",     "ets_Float3DAlt",
+    "ets_Float3DMatArr", "ets_Float3DVecArr",     "ets_FloatVecArr",
+    "ets_Int2DVecArr",   "ets_Int3DVecArr",       "ets_VectorMap2D",
+    "ets_VectorMap3D"};
+
+std::string signatureOfAssignment(const char* classNameA) {
+  const bool hasBlank =
+      std::find(std::begin(kWithoutBlank), std::end(kWithoutBlank),
+                classNameA) == std::end(kWithoutBlank);
+  return "ebs_Object& " + std::string(classNameA) +
+         "::operator=( const ebs_Object& objectA )" + (hasBlank ? " " : "");
+}
+
+}  // namespace
 
 ebs_ObjectPtr ebs_Object::clone() const {
   ebs_ObjectPtr clone;
@@ -55,9 +94,7 @@ void ebs_Object::readFile(const std::string& fileNameA) {
 void ebs_raiseNotConverted(const ebs_Object& objectA,
                            const ebs_ClassId& targetA, const char* signatureA) {
   const std::string signature =
-      signatureA != nullptr ? signatureA
-                            : "ebs_Object& " + std::string(targetA.name) +
-                                  "::operator=( const ebs_Object& objectA ) ";
+      signatureA != nullptr ? signatureA : signatureOfAssignment(targetA.name);
   throw ert_Error("%s: cannot convert class '%s&' into '%s&'",
                   signature.c_str(), objectA.classId().name, targetA.name);
 }

@@ -40,6 +40,21 @@ TEST(ValueObjTest, WideIntegersTakeOthers) {
   EXPECT_THROW(object = ebs_makeObj<ebs_DoubleObj>(1), ert_Error);
 }
 
+// Who searches logs needs the exact text.
+TEST(ValueObjTest, QuotesTheOperatorThatRefuses) {
+  const auto refusalOf = [](ebs_Object&& objectA) {
+    return errorOf([&] { objectA = ebs_BoolObj(); });
+  };
+  EXPECT_EQ(refusalOf(ebs_IntObj()),
+            "ert_Error ebs_Object& ebs_IntObj::operator=( const ebs_Object& "
+            "objectA ): cannot convert class 'ebs_BoolObj&' into "
+            "'ebs_IntObj&'");
+  EXPECT_EQ(refusalOf(ebs_StringObj()),
+            "ert_Error ebs_Object& ebs_StringObj::operator=( const ebs_Object& "
+            "objectA ) : cannot convert class 'ebs_BoolObj&' into "
+            "'ebs_StringObj&'");
+}
+
 }  // namespace
 
 FACE_NAMESPACE_END

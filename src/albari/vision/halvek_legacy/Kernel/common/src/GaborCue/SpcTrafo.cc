@@ -15,10 +15,7 @@ int32 wrap(int32 valueA, int32 sizeA) {
 }  // namespace
 
 ebs_Object& egc_SpcTrafo::operator=(const ebs_Object& objectA) {
-  return *this = ebs_convert<egc_SpcTrafo>(
-             objectA,
-             "ebs_Object& egc_SpcTrafo::operator=( const ebs_Object& objectA "
-             ")");
+  return *this = ebs_convert<egc_SpcTrafo>(objectA);
 }
 
 bool egc_SpcTrafo::operator==(const ebs_Object& objectA) const {

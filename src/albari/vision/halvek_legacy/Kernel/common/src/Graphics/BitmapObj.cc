@@ -12,10 +12,7 @@ bool hasHeader(esm_IOType ioTypeA) {
 }  // namespace
 
 ebs_Object& egr_BitmapObj::operator=(const ebs_Object& objectA) {
-  return *this = ebs_convert<egr_BitmapObj>(
-             objectA,
-             "ebs_Object& egr_BitmapObj::operator=( const ebs_Object& objectA "
-             ") ");
+  return *this = ebs_convert<egr_BitmapObj>(objectA);
 }
 
 bool egr_BitmapObj::operator==(const ebs_Object& objectA) const {

@@ -8,11 +8,4 @@ eim_BoundaryExtractor::eim_BoundaryExtractor() {
   highPass.pixel(1, 1) = 1;
 }
 
-ebs_Object& eim_BoundaryExtractor::operator=(const ebs_Object& objectA) {
-  return *this = ebs_convert<eim_BoundaryExtractor>(
-             objectA,
-             "ebs_Object& eim_BoundaryExtractor::operator=( const ebs_Object& "
-             "objectA )");
-}
-
 FACE_NAMESPACE_END

@@ -25,7 +25,7 @@ class eim_BoundaryExtractor : public ebs_TmplRecord<eim_BoundaryExtractor> {
     maxArcError = extractorA.maxArcError;
     return *this;
   }
-  ebs_Object& operator=(const ebs_Object& objectA) override;
+  using ebs_TmplRecord::operator=;
 
   float maxArcError = 2;
   // Lets edges pass, and makes even areas 0.

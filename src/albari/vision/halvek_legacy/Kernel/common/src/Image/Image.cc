@@ -10,9 +10,7 @@ void eim_Image::raiseNotImplemented(const char* functionA) const {
 }
 
 ebs_Object& eim_Image::operator=(const ebs_Object& objectA) {
-  return *this = ebs_convert<eim_Image>(
-             objectA,
-             "ebs_Object& eim_Image::operator=( const ebs_Object& objectA )");
+  return *this = ebs_convert<eim_Image>(objectA);
 }
 
 bool eim_Image::operator==(const ebs_Object& objectA) const {

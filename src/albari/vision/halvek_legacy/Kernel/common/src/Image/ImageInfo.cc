@@ -13,10 +13,7 @@ constexpr int32 kVersion = 200;
 }  // namespace
 
 ebs_Object& eim_ImageInfo::operator=(const ebs_Object& objectA) {
-  return *this = ebs_convert<eim_ImageInfo>(
-             objectA,
-             "ebs_Object& eim_ImageInfo::operator=( const ebs_Object& objectA "
-             ")");
+  return *this = ebs_convert<eim_ImageInfo>(objectA);
 }
 
 bool eim_ImageInfo::operator==(const ebs_Object& objectA) const {

@@ -50,7 +50,7 @@ TEST(TrainParamTest, EqualsWhatHasTheSameClassAndFields) {
   EXPECT_FALSE(param == enn_LearnParam());
   EXPECT_EQ(errorOf([&] { param.copy(enn_LearnParam()); }),
             "ert_Error ebs_Object& enn_MlpLearnParam::operator=( const "
-            "ebs_Object& objectA ) : cannot convert class 'enn_LearnParam&' "
+            "ebs_Object& objectA ): cannot convert class 'enn_LearnParam&' "
             "into 'enn_MlpLearnParam&'");
 }
 

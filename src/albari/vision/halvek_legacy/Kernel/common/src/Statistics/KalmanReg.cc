@@ -3,10 +3,7 @@
 FACE_NAMESPACE_BEGIN
 
 ebs_Object& est_KalmanReg::operator=(const ebs_Object& objectA) {
-  return *this = ebs_convert<est_KalmanReg>(
-             objectA,
-             "ebs_Object& est_KalmanReg::operator=( const ebs_Object& objectA "
-             ")");
+  return *this = ebs_convert<est_KalmanReg>(objectA);
 }
 
 void est_KalmanReg::mexsUpdate() {

@@ -12,10 +12,7 @@ void subtractProduct(ets_FloatMat& matA, const ets_FloatVec& colA,
 }  // namespace
 
 ebs_Object& est_KalmanSeq::operator=(const ebs_Object& objectA) {
-  return *this = ebs_convert<est_KalmanSeq>(
-             objectA,
-             "ebs_Object& est_KalmanSeq::operator=( const ebs_Object& objectA "
-             ")");
+  return *this = ebs_convert<est_KalmanSeq>(objectA);
 }
 
 void est_KalmanSeq::mexsUpdate() {

@@ -21,10 +21,7 @@ void est_FloatLinEstResult::free() {
 }
 
 ebs_Object& est_LinearEstimator::operator=(const ebs_Object& objectA) {
-  ebs_convert<est_LinearEstimator>(
-      objectA,
-      "ebs_Object& est_LinearEstimator::operator=( const ebs_Object& objectA "
-      ")");
+  ebs_convert<est_LinearEstimator>(objectA);
   return *this;
 }
 
