@@ -23,8 +23,22 @@ template <typename Key>
 constexpr const char* kKeyParameter =
     std::is_same_v<Key, int64> ? "int64 idA" : "const ebs_String& stringA";
 
+// As errors call the place of a key.
+template <typename Key>
+constexpr const char* kKeyPlace =
+    std::is_same_v<Key, int64> ? "idArrE" : "*stringPtrArrE";
+
 std::string toText(int64 keyA) { return std::to_string(keyA); }
 const std::string& toText(const ebs_String& keyA) { return keyA; }
+
+template <typename Key>
+[[noreturn]] void raiseNotContained(const ebs_ClassId& setClassIdA,
+                                    const Key& keyA, bool isConstA) {
+  throw ert_Error(
+      "%sebs_ObjectRef& %s::objectRef( %s )%s:\n'%s' is not contained",
+      isConstA ? "const " : "", setClassIdA.name, kKeyParameter<Key>,
+      isConstA ? " const" : "", toText(keyA).c_str());
+}
 
 void checkNewKey(int64) {}
 void checkNewKey(const ebs_String& keyA) {
@@ -161,19 +175,15 @@ bool ebs_TmplKeySet<Key>::contains(const Key& keyA) const {
 template <typename Key>
 const ebs_ObjectRef& ebs_TmplKeySet<Key>::objectRef(const Key& keyA) const {
   const int32 position = find(keyA);
-  if (position < 0) {
-    throw ert_Error(
-        "const ebs_ObjectRef& %s::objectRef( %s ) const:\n'%s' is not "
-        "contained",
-        classId().name, kKeyParameter<Key>, toText(keyA).c_str());
-  }
+  if (position < 0) raiseNotContained(classId(), keyA, /*isConstA=*/true);
   return entriesE[position].ref;
 }
 
 template <typename Key>
 ebs_ObjectRef& ebs_TmplKeySet<Key>::objectRef(const Key& keyA) {
-  const ebs_TmplKeySet& self = *this;
-  return const_cast<ebs_ObjectRef&>(self.objectRef(keyA));
+  const int32 position = find(keyA);
+  if (position < 0) raiseNotContained(classId(), keyA, /*isConstA=*/false);
+  return entriesE[position].ref;
 }
 
 template <typename Key>
@@ -267,16 +277,23 @@ void ebs_TmplKeySet<Key>::readBlocks(esm_InStream& inA) {
   if (inA.isText()) inA.expect("size =");
   const int32 size = inA.readCount(kMinEntrySize);
   if (blockSize < 0 || blockSize > size) {
-    inA.raiseParseError("block size %i does not fit size %i", blockSize, size);
+    inA.raiseParseError(
+        "void %s::mergeBlocks():\ninternal error blockSizeE > size(): %i, %i",
+        classId().name, blockSize, size);
   }
   Key previous{};
   for (int32 i = 0; i < size; ++i) {
     Key key;
     inA >> key;
     const bool startsBlock = i == 0 || i == blockSize;
-    if ((!startsBlock && !(previous < key)) || find(key) >= 0) {
-      inA.raiseParseError("order error: key '%s' after '%s'",
-                          toText(key).c_str(), toText(previous).c_str());
+    const int32 equal = find(key);
+    if ((!startsBlock && !(previous < key)) || equal >= 0) {
+      inA.raiseParseError(
+          "void %s::checkConsistency() const:\norder error: %s[ %i ] = %s, "
+          "%s[ %i ] = %s",
+          classId().name, kKeyPlace<Key>, i, toText(key).c_str(),
+          kKeyPlace<Key>, equal >= 0 ? equal : i - 1,
+          toText(equal >= 0 ? key : previous).c_str());
     }
     if (inA.isText()) inA.expect("=");
     inA >> set(key);

@@ -90,9 +90,12 @@ TEST_F(ObjectKeySetTest, FindsWhatWasSet) {
   EXPECT_TRUE(set.contains("a"));
   EXPECT_FALSE(set.contains("b"));  // Has no object.
   EXPECT_THROW(set.object("b"), ert_Error);
-  EXPECT_THAT(errorOf([&] { set.object("c"); }),
-              HasSubstr("ebs_ObjectSSet::objectRef( const ebs_String& stringA "
-                        ") const:\n'c' is not contained"));
+  EXPECT_EQ(errorOf([&] { set.object("c"); }),
+            "ert_Error ebs_ObjectRef& ebs_ObjectSSet::objectRef( const "
+            "ebs_String& stringA ):\n'c' is not contained");
+  EXPECT_EQ(errorOf([&] { std::as_const(set).object("c"); }),
+            "ert_Error const ebs_ObjectRef& ebs_ObjectSSet::objectRef( const "
+            "ebs_String& stringA ) const:\n'c' is not contained");
   EXPECT_THROW(set.set("say \"a\""), ert_Error);
   EXPECT_EQ(set.size(), 2);
 }
@@ -204,14 +207,17 @@ INSTANTIATE_TEST_SUITE_P(
     ObjectKeySet, BadSetTest,
     testing::Values(
         BadSetCase{"Newer", "1.01 { }", "is newer than version"},
-        BadSetCase{"Disorder",
-                   "1.00 block size = 2 size = 2 \"b\" = NULL \"a\" = NULL",
-                   "order error: key 'a' after 'b'"},
+        BadSetCase{
+            "Disorder",
+            "1.00 block size = 2 size = 2 \"b\" = NULL \"a\" = NULL",
+            "void ebs_ObjectSSet::checkConsistency() const:\norder error: "
+            "*stringPtrArrE[ 1 ] = a, *stringPtrArrE[ 0 ] = b"},
         BadSetCase{"KeyInBothBlocks",
                    "1.00 block size = 1 size = 2 \"a\" = NULL \"a\" = NULL",
-                   "order error: key 'a' after 'a'"},
+                   "*stringPtrArrE[ 1 ] = a, *stringPtrArrE[ 0 ] = a"},
         BadSetCase{"BlockSize", "1.00 block size = 1 size = 0",
-                   "block size 1 does not fit size 0"},
+                   "void ebs_ObjectSSet::mergeBlocks():\ninternal error "
+                   "blockSizeE > size()"},
         BadSetCase{"Size", "1.00 block size = 0 size = 2000000000 \"a\" = NULL",
                    "no room for 2000000000 elements"},
         BadSetCase{"Unclosed", "1.00 { \"a\" = NULL", "expected '\"'"},

@@ -16,6 +16,13 @@ bool hasCount(esm_IOType ioTypeA) {
   return ioTypeA != esm_IO_BINARY4 && ioTypeA != esm_IO_BINARY5;
 }
 
+[[noreturn]] void raiseNotContained(int32 idA, bool isConstA) {
+  throw ert_Error(
+      "%sebs_ObjectRef& ebs_ObjectSet::objectRef( int32 idA )%s: id '%i' is "
+      "not contained",
+      isConstA ? "const " : "", isConstA ? " const" : "", idA);
+}
+
 }  // namespace
 
 ebs_Object& ebs_ObjectSet::operator=(const ebs_Object& objectA) {
@@ -98,18 +105,14 @@ int32 ebs_ObjectSet::placeOf(int32 idA) const {
 
 const ebs_ObjectRef& ebs_ObjectSet::objectRef(int32 idA) const {
   const int32 position = placeOf(idA);
-  if (!holdsAt(position, idA)) {
-    throw ert_Error(
-        "const ebs_ObjectRef& ebs_ObjectSet::objectRef( int32 idA ) const: id "
-        "'%i' is not contained",
-        idA);
-  }
+  if (!holdsAt(position, idA)) raiseNotContained(idA, /*isConstA=*/true);
   return entriesE[position].ref;
 }
 
 ebs_ObjectRef& ebs_ObjectSet::objectRef(int32 idA) {
-  const ebs_ObjectSet& self = *this;
-  return const_cast<ebs_ObjectRef&>(self.objectRef(idA));
+  const int32 position = placeOf(idA);
+  if (!holdsAt(position, idA)) raiseNotContained(idA, /*isConstA=*/false);
+  return entriesE[position].ref;
 }
 
 ebs_ObjectRef& ebs_ObjectSet::set(int32 idA) {

@@ -52,8 +52,12 @@ TEST_F(ObjectSetTest, TakesIds) {
   EXPECT_FALSE(collection.objectPtr(9));
   EXPECT_EQ(collection.index(ebs_IntObj::staticClassId(), 0), 0);
   EXPECT_EQ(collection.count(ebs_IntObj::staticClassId()), 1);
-  EXPECT_THAT(errorOf([&] { collection.objectPtr(0); }),
-              HasSubstr("id '0' is not contained"));
+  EXPECT_EQ(errorOf([&] { collection.objectPtr(0); }),
+            "ert_Error const ebs_ObjectRef& ebs_ObjectSet::objectRef( int32 "
+            "idA ) const: id '0' is not contained");
+  EXPECT_EQ(errorOf([&] { set.objectRef(0); }),
+            "ert_Error ebs_ObjectRef& ebs_ObjectSet::objectRef( int32 idA ): "
+            "id '0' is not contained");
   EXPECT_TRUE(set.contains(9));
   set.remove(9);
   set.remove(9);
