@@ -207,10 +207,12 @@ void est_Kalman::timeUpdate(float dtA) {
 int32 est_Kalman::setAbsMex(float absA, const ets_FloatVec& cA) {
   if (mexCount >= mexDim) return mexDim;
   if (cA.size() != stateDim) {
+    // In logs, the square-root filter has the name of the regular one.
+    const bool isSequential = isKindOf(ebs_cataloguedClassId("est_KalmanSeq"));
     ert_warn(
         "void %s::setAbsMex( float absA, ets_FloatVec cA ): jacobian of "
         "measurement equation has wrong size",
-        classId().name);
+        isSequential ? "est_KalmanSeq" : "est_KalmanReg");
     return mexCount;
   }
   mex[mexCount] = absA;
@@ -228,7 +230,9 @@ int32 est_Kalman::setAbsMex(const ets_FloatVec& absA, const ets_FloatMat& cA) {
         mexDim);
   }
   const int32 count = std::min(absA.size(), mexDim);
-  for (int32 i = 0; i < count; ++i) setAbsMex(absA[i], cA[i]);
+  for (int32 i = 0; i < count; ++i) {
+    setAbsMex(absA[i], i < cA.height() ? cA[i] : ets_FloatVec());
+  }
   return mexCount;
 }
 

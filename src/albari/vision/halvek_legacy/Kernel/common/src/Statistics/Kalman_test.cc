@@ -130,11 +130,21 @@ TEST_P(KalmanTest, IsStoredWithItsModel) {
 TEST_P(KalmanTest, IgnoresMeasurementsThatDoNotFit) {
   readFrom(oneStateText(GetParam()), filter());
   filter().timeUpdate(1);
-  EXPECT_THAT(warningsOf([&] {
-                EXPECT_EQ(filter().setAbsMex(9, floatVec({1, 2})), 0);
-              }),
-              testing::HasSubstr("jacobian of measurement equation has wrong "
-                                 "size"));
+  const std::string wrongSize =
+      "void " +
+      std::string(filter().isKindOf(est_KalmanSeq::staticClassId())
+                      ? "est_KalmanSeq"
+                      : "est_KalmanReg") +
+      "::setAbsMex( float absA, ets_FloatVec cA ): jacobian of measurement "
+      "equation has wrong size";
+  EXPECT_EQ(warningsOf([&] {
+              EXPECT_EQ(filter().setAbsMex(9, floatVec({1, 2})), 0);
+            }),
+            wrongSize);
+  EXPECT_EQ(warningsOf([&] {
+              EXPECT_EQ(filter().setAbsMex(floatVec({9}), ets_FloatMat()), 0);
+            }),
+            wrongSize);
   EXPECT_THAT(warningsOf([&] {
                 EXPECT_EQ(filter().setAbsMex(floatVec({3, 9, 9}),
                                              floatMat({{1}, {1}, {1}})),
