@@ -120,6 +120,29 @@ TEST(CompileDriverTest, DumpsChangeNothing) {
   }
 }
 
+// The stage's second input, without a use for its pixels.
+std::string DropSecondInput(std::string stage) {
+  const std::string sum = "add t4 <- t2, t3;\n";
+  return stage.replace(stage.find(sum), sum.size(), "mov t4 <- t2;\n");
+}
+
+TEST(CompileDriverTest, DisconnectsImagesThatProgramsDoNotUse) {
+  const IpuDescription ipu = mapping::DescribeIpu(6);
+  const auto target = mapping::MakeWholeTarget(ipu);
+  const TestPipeline pipeline = MakePipeline(
+      mapping::SumStage("a", {{"__in"}}, "__x") +
+      mapping::SumStage("b", {{"__x", -1, 1}}, "__y") +
+      DropSecondInput(mapping::SumStage("c", {{"__y"}, {"__x"}}, "__out")));
+  TranslatorOptions options = TavikOptions();
+  options.prune_pipeline = true;
+  const util::Status status =
+      Compile(ipu, options, target.get(), pipeline.get());
+  ASSERT_TRUE(status.ok()) << status;
+  const PipelineBuffer* const x =
+      pipeline->FindBufferByProgramBufferName("__x");
+  EXPECT_EQ(x->GetUniqueReader()->program()->name(), "b");
+}
+
 TEST(CompileDriverTest, TellsAuthorsWhatIsWrong) {
   const IpuDescription ipu = mapping::DescribeIpu(6);
   const auto target = mapping::MakeWholeTarget(ipu);

@@ -62,6 +62,19 @@ util::Status MergeStages(const IpuDescription& ipu,
       .Transform();
 }
 
+// A program that did nothing with an image's pixels no longer reads it.
+void DisconnectDroppedImages(PipelineStage* stage) {
+  const std::vector<PipelineBuffer*> inputs = stage->input_buffers();
+  for (PipelineBuffer* input : inputs) {
+    const std::string& name = input->program_buffer_name();
+    if (!input->IsImage() || stage->program()->FindBuffer(name) != nullptr) {
+      continue;
+    }
+    input->DisconnectReader(stage);
+    stage->buffer_dependencies().RemoveInput(name);
+  }
+}
+
 const ProgramBuffer* FindParameterBuffer(const Program& program) {
   const auto buffer =
       std::find_if(program.buffers().begin(), program.buffers().end(),
@@ -105,9 +118,10 @@ util::Status RunPipelineTransforms(const IpuDescription& ipu,
   const StepOptions steps = StepOptionsFor(ipu, options);
   SetTraversalStrides(steps, pipeline);
   if (pipeline->GetProgramType() != PROGRAM_VISA) return util::OkStatus();
-  for (const PipelineStage* stage : pipeline->compute_stages()) {
+  for (PipelineStage* stage : pipeline->compute_stages()) {
     KernelOutputNormalization(stage->program()).Translate();
     ReanalyzeProgram(stage->program(), ipu.stp_desc, options);
+    DisconnectDroppedImages(stage);
   }
   mapping::VerifyPipelineBuffers(*pipeline);
 
