@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <optional>
 #include <sstream>
 #include <string>
 #include <vector>
@@ -29,11 +30,12 @@ int32_t RoundUpToBlock(int64_t length) {
       base::RoundUpToCongruent(length, kNocDataBlockHeight, 0));
 }
 
-// Rows that the programs of a buffer's readers and writers want on top.
-int32_t ExtraRows(const PipelineBuffer& buffer) {
+// Rows that the programs of a buffer's readers and writers want on top. Whoever
+// asks for none still asks for whole rows.
+std::optional<int32_t> ExtraRows(const PipelineBuffer& buffer) {
   const std::vector<std::string> fields =
       buffer.FindOption("__translator_option_fb_extra_rows");
-  if (fields.empty()) return 0;
+  if (fields.empty()) return std::nullopt;
   CHECK_EQ(fields.size(), 2u) << buffer;
   const int32_t rows = base::StringToInt32(fields[1], 10);
   VLOG(1) << "Adding extra fb rows specified in option: buffer "
@@ -152,19 +154,19 @@ void BufferSizeCalculator::RunPipeline(const Buffers& sliding_buffers) {
 }
 
 LineBufferSize BufferSizeCalculator::SizeOfImage(PipelineBuffer* buffer) const {
-  const int32_t extra_rows = ExtraRows(*buffer);
+  const std::optional<int32_t> extra_rows = ExtraRows(*buffer);
   LineBufferSize size;
-  if (extra_rows == 0 && WantsSlidingBuffer(*buffer) &&
+  if (!extra_rows.has_value() && WantsSlidingBuffer(*buffer) &&
       CanUseSlidingBuffer(*buffer)) {
     size = SlidingSize(*buffer);
   }
   if (size.type == common::hardware::MAPPING_UNKNOWN) {
     const int32_t fractional_rows = RowsForFractionalReader(*buffer);
     size = FullWidthSize(
-        *buffer,
-        fractional_rows > 0
-            ? fractional_rows
-            : rows_->GetBufferStats(*buffer).min_required_lines + extra_rows);
+        *buffer, fractional_rows > 0
+                     ? fractional_rows
+                     : rows_->GetBufferStats(*buffer).min_required_lines +
+                           extra_rows.value_or(0));
   }
   return size.IsValid() ? size : SmallestSize(size);
 }

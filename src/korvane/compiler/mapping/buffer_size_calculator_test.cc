@@ -60,6 +60,8 @@ TEST_F(BufferSizeCalculatorTest, AddsRowsThatAProgramAsksFor) {
   const LineBufferSize size = SizeOfX();
   EXPECT_EQ(size.type, MAPPING_FULLWIDTH);
   EXPECT_EQ(size.fb_rows, 19);
+  extra_rows_ = "__x:0";
+  EXPECT_EQ(SizeOfX().type, MAPPING_FULLWIDTH);
   extra_rows_ = "__x:3:4";
   EXPECT_DEATH(SizeOfX(), "__x");
 }
