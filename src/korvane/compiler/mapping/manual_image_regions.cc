@@ -15,11 +15,20 @@ namespace {
 using base::ImageRegion;
 
 // Several stages may name the region, but only one.
-void SetRegion(const ImageRegion& region, PipelineBuffer* buffer) {
+void OverrideRegion(const ImageRegion& region, PipelineBuffer* buffer) {
   const ImageRegion& old = buffer->image_region();
   CHECK(!old.IsValid() || old == region)
       << "Inconsistent manual image region override found for "
       << buffer->program_buffer_name() << ": " << region << " vs " << old;
+  buffer->set_image_region(region);
+}
+
+// Programs may name the region of a transferred image, but no other one.
+void SetTransferredRegion(const ImageRegion& region, PipelineBuffer* buffer) {
+  const ImageRegion& old = buffer->image_region();
+  CHECK(!old.IsValid() || old == region)
+      << "Found inconsistent manual region override for "
+      << buffer->program_buffer_name() << ": " << old << " and " << region;
   buffer->set_image_region(region);
 }
 
@@ -65,7 +74,7 @@ void ApplyManualImageRegions(bool emulate_32bit_io, Pipeline* pipeline) {
       CHECK(region->second.IsValid()) << "Invalid manual image region for "
                                          "buffer: "
                                       << name << ": " << region->second;
-      SetRegion(region->second, buffer);
+      OverrideRegion(region->second, buffer);
     });
     stage->set_image_region({0, 0, 0, 0});
   }
@@ -75,8 +84,9 @@ void ApplyManualImageRegions(bool emulate_32bit_io, Pipeline* pipeline) {
     if (!HasImage(*stage)) continue;
     const ImageRegion region = TransferRegion(*stage->dma_operation());
     stage->set_image_region(region);
-    ForEachBuffer(*stage,
-                  [&](PipelineBuffer* buffer) { SetRegion(region, buffer); });
+    ForEachBuffer(*stage, [&](PipelineBuffer* buffer) {
+      SetTransferredRegion(region, buffer);
+    });
   }
 }
 

@@ -46,5 +46,13 @@ TEST_F(ManualImageRegionsTest, MustBeCompleteAndAgree) {
   EXPECT_DEATH(apply(), "Inconsistent manual image region override");
 }
 
+TEST_F(ManualImageRegionsTest, MustFitTheTransfers) {
+  a_->AddManualBufferImageRegion("__x", {0, 63, 0, 47});
+  b_->AddManualBufferImageRegion("__x", {0, 63, 0, 47});
+  b_->AddManualBufferImageRegion("__out", {0, 31, 0, 47});
+  EXPECT_DEATH(ApplyManualImageRegions(false, pipeline_.get()),
+               "Found inconsistent manual region override for __out: ");
+}
+
 }  // namespace
 }  // namespace korvane::mapping
