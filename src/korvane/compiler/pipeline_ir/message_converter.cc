@@ -1,5 +1,6 @@
 #include "korvane/compiler/pipeline_ir/message_converter.h"
 
+#include "absl/strings/ascii.h"
 #include "util/task/status_builder.h"
 
 namespace pipeline_ir {
@@ -46,7 +47,8 @@ util::StatusOr<common::software::DataType> ConvertNumericType(
     default:
       // Packed pixels exist only inside of images.
       return util::MakeInvalidArgumentStatus()
-             << "Unknown data type: " << NumericType_Name(type);
+             << "Unknown data type: "
+             << absl::AsciiStrToLower(NumericType_Name(type));
   }
 }
 
@@ -100,7 +102,8 @@ util::StatusOr<common::hardware::BufferPadding> ConvertPaddingParameter(
     case PaddingParameter::MIRROR_INTERIOR:
       return {{PaddingMethod::MIRROR_INTERIOR, 0, {}}};
     case PaddingParameter::PADDING_METHOD_UNSPECIFIED:
-      break;
+      return util::MakeInvalidArgumentStatus()
+             << "Unsupported padding method: " << padding.method();
   }
   return util::MakeInvalidArgumentStatus()
          << "Unsupported padding: " << padding.ShortDebugString();

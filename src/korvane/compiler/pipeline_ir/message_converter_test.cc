@@ -44,6 +44,13 @@ TEST(MessageConverterTest, ConvertsTypesThatMemoriesHold) {
   }
 }
 
+TEST(MessageConverterTest, SaysWhatItCannotConvert) {
+  EXPECT_EQ(ConvertNumericType(INT10).status().message(),
+            "Unknown data type: int10");
+  EXPECT_EQ(ConvertPaddingParameter(PaddingParameter()).status().message(),
+            "Unsupported padding method: 0");
+}
+
 TEST(MessageConverterTest, NamesTheMemoryOfALocation) {
   using namespace common::hardware;
   const struct {

@@ -71,7 +71,7 @@ INSTANTIATE_TEST_SUITE_P(
                  "reshape_info { global_reduction_stage_id: 1",
                  "No reduction stage 1"},
         EditCase{"PackedParameters", "element_type: INT16",
-                 "element_type: INT12", "INT12; of buffer 2"},
+                 "element_type: INT12", "int12; of buffer 2"},
         EditCase{"ProgramOnAPool", "kind: STP_NODE", "kind: LBP_NODE",
                  "No processor for the program; of stage 4"},
         EditCase{"SymbolBehindItsBuffer", "index: 6", "index: 7",
