@@ -1,6 +1,7 @@
 #include "korvane/compiler/mapping/affinity_mapper.h"
 
 #include <algorithm>
+#include <sstream>
 #include <utility>
 
 #include "base/check.h"
@@ -9,6 +10,7 @@
 #include "korvane/compiler/mapping/deadlock_check.h"
 #include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
+#include "korvane/compiler/translation/util/program_util.h"
 #include "util/task/status_builder.h"
 
 namespace korvane::mapping {
@@ -18,16 +20,14 @@ using Stages = std::vector<PipelineStage*>;
 using Table = StagePlacementSearch::Table;
 using Placement = StagePlacementSearch::Placement;
 
-constexpr int32_t kNoProcessor = -1;
 constexpr int32_t kMaxFailures = 30;
 constexpr int64_t kBytesPerUnit = 512;
 
+// Negative if the program may run anywhere.
 int32_t ForcedProcessor(const PipelineStage& stage) {
-  constexpr char kForceStpMapping[] = "__translator_option_force_stp_mapping";
-  const ProgramProperties& properties = stage.program()->properties();
-  return properties.HasIntegerProperty(kForceStpMapping)
-             ? properties.GetIntegerProperty(kForceStpMapping)
-             : kNoProcessor;
+  translation::TranslatorOptions options;
+  translation::ApplyOptionProperties(*stage.program(), &options);
+  return options.force_stp_mapping;
 }
 
 // How much of the DMA unit's data reaches each stage: half of what reaches the
@@ -77,6 +77,13 @@ Table FindAffinities(const Stages& stages) {
   return affinities;
 }
 
+std::string NodesToString(const Placement& placement,
+                          const std::vector<ComputeNode*>& nodes) {
+  std::ostringstream text;
+  for (const size_t node : placement) text << *nodes[node] << " ";
+  return text.str();
+}
+
 }  // namespace
 
 util::Status AffinityPipelineMapper::Map() {
@@ -89,8 +96,10 @@ util::Status AffinityPipelineMapper::Map() {
   const Stages stages = FindTargetStages();
   const std::vector<ComputeNode*> nodes = SortComputeNodes();
   ASSIGN_OR_RETURN(const auto placements, SearchPlacements(stages, nodes));
+  int count = 0;
   for (const auto& [cost, placement] : placements) {
-    VLOG(1) << "Try stage mapping: cost " << cost;
+    VLOG(1) << "Try stage mapping: count " << count++ << ", cost " << cost
+            << " [" << NodesToString(placement, nodes) << "]";
     ClearMapping();
     MapForcedStages();
     for (size_t i = 0; i < stages.size(); ++i) {
@@ -253,6 +262,10 @@ bool AffinityPipelineMapper::MapBuffersFrom(size_t index) {
 }
 
 void AffinityPipelineMapper::ReportFailure() const {
+  for (const PipelineBuffer* buffer : buffers_) {
+    if (buffer->HasMappedIpuNode()) continue;
+    LOG(ERROR) << "Buffer not mapped: " << *buffer;
+  }
   if (is_deadlock_possible_) {
     LOG(ERROR) << "Potential NoC deadlock detected.";
   }

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "base/flags.h"
+#include "base/log_capture.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "korvane/compiler/mapping/annealing_mapper.h"
@@ -135,6 +136,36 @@ TEST(AffinityPipelineMapperTest, PutsAChainBesideTheDmaUnit) {
     ids.push_back(stage->GetMappedIpuNode()->id());
   }
   EXPECT_THAT(ids, testing::ElementsAre(1, 3, 5));
+}
+
+TEST(AffinityPipelineMapperTest, ProgramsChooseTheirProcessor) {
+  const std::unique_ptr<IpuTarget> target = MakeWholeTarget(DescribeIpu(6));
+  const TestPipeline pipeline = MakeChain(2, 5);
+  constexpr char kOption[] = "__translator_option_force_stp_mapping";
+  const auto& stages = pipeline->compute_stages();
+  stages[0]->program()->properties().SetIntegerProperty(kOption, 7);
+  stages[1]->program()->properties().SetStringProperty(kOption, {"4"});
+  ASSERT_TRUE(
+      CreatePipelineMapper(pipeline.get(), target.get(), {})->Map().ok());
+  EXPECT_EQ(stages[0]->GetMappedIpuNode()->id(), 7);
+  EXPECT_EQ(stages[1]->GetMappedIpuNode()->id(), 4);
+  target->ClearMapping();
+}
+
+TEST(AffinityPipelineMapperTest, SaysWhatFitsNowhere) {
+  const std::unique_ptr<IpuTarget> target = MakeWholeTarget(DescribeIpu(6));
+  const TestPipeline pipeline = MakeChain(1, 200);
+  const base::LogCapture log;
+  EXPECT_FALSE(
+      CreatePipelineMapper(pipeline.get(), target.get(), {})->Map().ok());
+  EXPECT_THAT(log.Errors(),
+              testing::ElementsAre(
+                  HasSubstr("Buffer not mapped: buffer"),
+                  HasSubstr("Buffer not mapped: buffer"),
+                  "## Buffers requiring too much space: lbp size 131072 bytes",
+                  HasSubstr("(__out): slice id 0 requires 204800 bytes"),
+                  HasSubstr("(__in): slice id 0 requires 204800 bytes")));
+  target->ClearMapping();
 }
 
 TEST(ManualPipelineMapperTest, FollowsTheAuthor) {
