@@ -135,8 +135,7 @@ void AccessBoundaryMatcher::CheckAlignments() const {
     CHECK(IsAligned(alignment, stage->image_region()))
         << "Kernel " << stage->program()->name()
         << " start address not aligned:  alu_region " << stage->image_region()
-        << ", alignment " << alignment.x << ":" << alignment.y << "/"
-        << alignment.x_offset << ":" << alignment.y_offset;
+        << ", alignment " << AlignmentToString(alignment);
   }
 }
 
@@ -172,18 +171,17 @@ bool AccessBoundaryMatcher::CanAlign(const PipelineStage& producer,
                    [](const PipelineBuffer* buffer) {
                      return buffer->RequiresLineBuffer();
                    })) {
-    reason = "buffers in-between don't require mapping";
+    reason = "SKipping since buffers in-between don't require mapping";
   } else if (shifted_.count(&consumer) > 0) {
-    reason = "consumer was already shifted";
+    reason = "Skipping since consumer was already shifted";
   } else if (producer.GetTraversalMethod().type !=
              consumer.GetTraversalMethod().type) {
-    reason = "traversal doesn't match";
+    reason = "Skipping since traversal doesn't match";
   } else if (HasPaddedSelfReadOutput(consumer)) {
-    reason = "consumer has padded accumulator buffer";
+    reason = "Skipping since consumer has padded accumulator buffer";
   }
   if (reason == nullptr) return true;
-  VLOG(1) << "Skipping since " << reason << ":  producer " << producer
-          << ", consumer " << consumer;
+  VLOG(1) << reason << ":  producer " << producer << ", consumer " << consumer;
   return false;
 }
 
@@ -217,6 +215,9 @@ void AccessBoundaryMatcher::AlignConsumer(
   region.left -= shift.x;
   region.top -= shift.y;
   consumer->set_image_region(region);
+  VLOG(1) << "Shifting stage to top-left: "
+          << consumer->program_or_operation_name() << " by (" << shift.x << "x"
+          << shift.y << ")";
   shifted_.insert(consumer);
 }
 

@@ -12,6 +12,7 @@
 #include "base/check.h"
 #include "base/vlog.h"
 #include "korvane/base/integer_math.h"
+#include "korvane/compiler/mapping/stage_queries.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/pipeline_buffer.h"
@@ -184,6 +185,16 @@ bool Refuse(const PipelineStage& one, const PipelineStage& two,
   return false;
 }
 
+bool RefuseAlignment(const PipelineStage& one, const PipelineStage& two) {
+  VLOG(1) << "Cannot merge " << one.program_or_operation_name() << " & "
+          << two.program_or_operation_name()
+          << " due to different alignment: , prod "
+          << AlignmentToString(one.program()->GetStartAddressAlignment())
+          << ", cons "
+          << AlignmentToString(two.program()->GetStartAddressAlignment());
+  return false;
+}
+
 }  // namespace
 
 PipelineStageMerger::PipelineStageMerger(
@@ -196,6 +207,10 @@ PipelineStageMerger::PipelineStageMerger(
       pipeline_(*pipeline) {}
 
 util::Status PipelineStageMerger::Transform() {
+  if (strategy_ < NO_MERGE || strategy_ > ALWAYS_MERGE) {
+    return util::MakeInvalidArgumentStatus()
+           << "Unknown stage merge strategy: " << strategy_;
+  }
   RETURN_IF_ERROR(ReadHints());
   do {
     MergeHorizontally();
@@ -328,7 +343,7 @@ bool PipelineStageMerger::CanMergeSiblings(const Pair& pair) const {
     return Refuse(one, two, "multiple writers");
   }
   if (!CanShareAlignment(*one.program(), *two.program())) {
-    return Refuse(one, two, "different alignment");
+    return RefuseAlignment(one, two);
   }
   for (const PipelineBuffer* buffer : one.input_buffers()) {
     if (two.HasInputBuffer(buffer) && !buffer->GetProgramBuffer(&one).SameRatio(
@@ -344,7 +359,7 @@ bool PipelineStageMerger::CanMergeWithConsumer(const Pair& pair) const {
   const PipelineStage& consumer = *pair.second;
   if (consumer.IsDmaStage()) return false;
   if (!CanShareAlignment(*producer.program(), *consumer.program())) {
-    return Refuse(producer, consumer, "different alignment");
+    return RefuseAlignment(producer, consumer);
   }
   if (!translation::IsSoleConnection(producer, consumer)) {
     return Refuse(producer, consumer, "multiple paths in DAG");

@@ -112,6 +112,16 @@ TEST(PipelineStageMergerTest, OtherReadersKeepTheBuffer) {
       stage->input_buffers());
 }
 
+TEST(PipelineStageMergerTest, KnowsThreeStrategies) {
+  for (const int32_t strategy : {-1, 3}) {
+    const TestPipeline pipeline = MakeImagePipeline(Chain(), 48, 64);
+    EXPECT_THAT(std::string(MergeStages(static_cast<MergeStrategy>(strategy),
+                                        pipeline.get())
+                                .message()),
+                HasSubstr("Unknown stage merge strategy: "));
+  }
+}
+
 struct BadHint {
   const char* names;
   const char* error;

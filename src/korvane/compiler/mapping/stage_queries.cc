@@ -1,6 +1,7 @@
 #include "korvane/compiler/mapping/stage_queries.h"
 
 #include <algorithm>
+#include <sstream>
 #include <vector>
 
 #include "base/check.h"
@@ -153,6 +154,13 @@ std::map<const PipelineStage*, StartAddressAlignment> CollectStageAlignments(
     alignments.emplace(stage, stage->program()->GetStartAddressAlignment());
   }
   return alignments;
+}
+
+std::string AlignmentToString(const StartAddressAlignment& alignment) {
+  std::ostringstream text;
+  text << alignment.x << ":" << alignment.y << "/" << alignment.x_offset << ":"
+       << alignment.y_offset;
+  return text.str();
 }
 
 std::string MakeInternalNodeName(std::string_view name, bool is_input) {

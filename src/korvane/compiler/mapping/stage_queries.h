@@ -42,6 +42,8 @@ bool IsIndexedDynamically(const PipelineBuffer& buffer);
 // Of the compute stages that ask for one.
 std::map<const PipelineStage*, StartAddressAlignment> CollectStageAlignments(
     const Pipeline& pipeline);
+// "4:4/1:0" for logs: the steps, then the offsets.
+std::string AlignmentToString(const StartAddressAlignment& alignment);
 
 // The reader that is furthest down the pipeline, of those that don't follow the
 // writer directly. Null if all do. Needs the distances of the stage graph.
