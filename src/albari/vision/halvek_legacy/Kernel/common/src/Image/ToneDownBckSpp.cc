@@ -290,17 +290,20 @@ esm_InStream& eim_ToneDownBckSpp::read(esm_InStream& inA) {
   inA >> version;
   ebs_version100().checkNewer(version, staticClassId());
   double factor;
+  eim_PixelAvgType type;
   if (inA.isText()) {
     inA.expect("tone decrease factor per pixel =");
     inA >> factor;
     inA.expect("pixel average type =");
-    inA >> pixelAvgType;
+    inA >> type;
   } else {
-    int32 type;
-    inA >> factor >> type;
-    pixelAvgType = static_cast<eim_PixelAvgType>(type);
+    int32 number;
+    inA >> factor >> number;
+    type = static_cast<eim_PixelAvgType>(number);
+    eim_string(type);  // Raises for other numbers.
   }
   toneDecFactor(factor);
+  pixelAvgType = type;
   return inA;
 }
 

@@ -236,6 +236,16 @@ TEST_F(ToneDownBckSppTest, KeepsItsSettingsInBothForms) {
   }
 }
 
+TEST_F(ToneDownBckSppTest, RefusesUnknownAveragesWhenRead) {
+  eim_ToneDownBckSpp other;
+  other.pixelAvgType = static_cast<eim_PixelAvgType>(2);
+  const std::string data = written<ebs_Object>(other, esm_IO_BINARY);
+  EXPECT_THAT(
+      errorOf([&] { readFrom<ebs_Object>(data, suppressor, esm_IO_BINARY); }),
+      HasSubstr("undefined pixel average type"));
+  EXPECT_EQ(suppressor.pixelAvgType, eim_PIXEL_AVG_BACKGROUND);
+}
+
 TEST_F(ToneDownBckSppTest, RefusesTheDataOfAnotherClass) {
   EXPECT_THAT(errorOf([&] {
                 readFrom<ebs_Object>("eim_BoundaryExtractor", suppressor);
