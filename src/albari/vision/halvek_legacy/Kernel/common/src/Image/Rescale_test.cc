@@ -115,8 +115,9 @@ TEST(RescaleNumberTest, RefusesHugeSectionsOfSmallImages) {
   eim_ByteImage image;
   image.rescale(pixel, {-2000, -2000, 2000, 2000}, 1, 1);
   EXPECT_THAT(image, ElementsAre(5));
-  const std::string error =
-      errorOf([&] { image.rescale(pixel, {0, 0, 20000, 20000}, 1, 1); });
+  const std::string error = errorOf([&] {
+    image.rescale(pixel, {0, 0, 20000, 20000}, 1, 1);
+  });
   EXPECT_THAT(error, HasSubstr("a section of 20000 x 20000 pixels is too large "
                                "for an image of 1 x 1"));
 }

@@ -24,6 +24,12 @@ int32 log2Ratio(int64 sizeA, int64 uvSizeA) {
   return ratio;
 }
 
+void requireDefined(eim_YuvSampleType typeA, const char* functionA) {
+  if (typeA == eim_UV_SAMPLE_FAST || typeA == eim_UV_SAMPLE_SMOOTH) return;
+  throw ert_Error("eim_SegmLCByteImage::%s: undefined UV sample type",
+                  functionA);
+}
+
 }  // namespace
 
 eim_SegmLCByteImage::eim_SegmLCByteImage() {
@@ -161,11 +167,7 @@ void eim_SegmLCByteImage::log2SizeRatio(int32 log2SizeRatioA,
   }
   determineLog2SizeRatio();
   if (log2SizeRatioA == log2SizeRatioE) return;
-  if (typeA != eim_UV_SAMPLE_FAST && typeA != eim_UV_SAMPLE_SMOOTH) {
-    throw ert_Error(
-        "eim_SegmLCByteImage::log2SizeRatio( int32, const eim_YuvSampleType& "
-        "): undefined UV sample type");
-  }
+  requireDefined(typeA, "log2SizeRatio( int32, const eim_YuvSampleType& )");
 
   if (log2SizeRatioA > log2SizeRatioE) {
     const eim_UVByteImage uv = coarserColor(log2SizeRatioA, typeA);
@@ -311,6 +313,9 @@ ets_IntRect eim_SegmLCByteImage::rescale(const eim_Image& imageA,
 
 void eim_SegmLCByteImage::downsampleBy2(const eim_SegmLCByteImage& imageA,
                                         eim_YuvSampleType typeA) {
+  requireDefined(typeA,
+                 "downsampleBy2( const eim_SegmLCByteImage&, const "
+                 "eim_YuvSampleType& )");
   if (imageA.uvOffsetX() != 0 || imageA.uvOffsetY() != 0) {
     // Halved pixels may lie between those of the colour.
     eim_SegmLCByteImage full(imageA);

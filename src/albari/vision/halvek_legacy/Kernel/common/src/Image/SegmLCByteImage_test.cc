@@ -275,6 +275,10 @@ TEST(SegmLCByteImageTest, HalvesBothImages) {
   EXPECT_EQ(half.uvOffsetX(), 0);
   EXPECT_EQ(half.uvImage().width(), 2);
   EXPECT_EQ(shifted.uvOffsetX(), 1);
+
+  EXPECT_THAT(errorOf([&] { half.downsampleBy2(frame, kUndefined); }),
+              EndsWith("downsampleBy2( const eim_SegmLCByteImage&, const "
+                       "eim_YuvSampleType& ): undefined UV sample type"));
 }
 
 TEST(SegmLCByteImageTest, RescalesOnlyFullColor) {
