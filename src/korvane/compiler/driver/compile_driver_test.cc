@@ -141,6 +141,12 @@ TEST(CompileDriverTest, DisconnectsImagesThatProgramsDoNotUse) {
   const PipelineBuffer* const x =
       pipeline->FindBufferByProgramBufferName("__x");
   EXPECT_EQ(x->GetUniqueReader()->program()->name(), "b");
+
+  target->ClearMapping();
+  const TestPipeline unused = MakePipeline(
+      DropSecondInput(mapping::SumStage("c", {{"__in"}, {"__in2"}}, "__out")));
+  EXPECT_EQ(Compile(ipu, options, target.get(), unused.get()).message(),
+            "No program uses the pixels of __in2");
 }
 
 TEST(CompileDriverTest, TellsAuthorsWhatIsWrong) {

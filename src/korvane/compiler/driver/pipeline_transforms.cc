@@ -63,7 +63,8 @@ util::Status MergeStages(const IpuDescription& ipu,
 }
 
 // A program that did nothing with an image's pixels no longer reads it.
-void DisconnectDroppedImages(PipelineStage* stage) {
+// Somebody must.
+util::Status DisconnectDroppedImages(PipelineStage* stage) {
   const std::vector<PipelineBuffer*> inputs = stage->input_buffers();
   for (PipelineBuffer* input : inputs) {
     const std::string& name = input->program_buffer_name();
@@ -72,7 +73,12 @@ void DisconnectDroppedImages(PipelineStage* stage) {
     }
     input->DisconnectReader(stage);
     stage->buffer_dependencies().RemoveInput(name);
+    if (input->readers().empty()) {
+      return util::MakeInvalidArgumentStatus()
+             << "No program uses the pixels of " << name;
+    }
   }
+  return util::OkStatus();
 }
 
 const ProgramBuffer* FindParameterBuffer(const Program& program) {
@@ -121,7 +127,7 @@ util::Status RunPipelineTransforms(const IpuDescription& ipu,
   for (PipelineStage* stage : pipeline->compute_stages()) {
     KernelOutputNormalization(stage->program()).Translate();
     ReanalyzeProgram(stage->program(), ipu.stp_desc, options);
-    DisconnectDroppedImages(stage);
+    RETURN_IF_ERROR(DisconnectDroppedImages(stage));
   }
   mapping::VerifyPipelineBuffers(*pipeline);
 
