@@ -64,11 +64,54 @@ Offset OffsetOf(const Instruction* access) {
           access->ReadConstantInput(GRID_INPUT_Y + GRID_OFFSET)};
 }
 
+// The offset and the component.
+std::pair<Offset, int64_t> PlaceOf(const Instruction* access) {
+  return {OffsetOf(access), access->ReadConstantInput(GRID_INPUT_Z)};
+}
+
+// Whether a loop around the read, but not around the write that it finds first,
+// writes there for the next round.
+bool IsWrittenForNextRound(const Instruction* first_write,
+                           const Instruction* read,
+                           const Instruction* later_write) {
+  for (const Instruction* block = read->block_head();
+       !IsSurroundingOrSameBlock(block, first_write->block_head());
+       block = block->block_head()) {
+    if (block->Opcode() == OPCODE_loop &&
+        IsSurroundingOrSameBlock(block, later_write->block_head())) {
+      return true;
+    }
+  }
+  return false;
+}
+
+// Whether it depends on the blocks that run which write a read finds.
+bool IsWrittenInSomeBlocksOnly(const Accesses& accesses) {
+  std::map<std::pair<Offset, int64_t>, const Instruction*> last_writes;
+  for (auto access = accesses.begin(); access != accesses.end(); ++access) {
+    const auto place = PlaceOf(*access);
+    if (IsWrite(*access)) {
+      last_writes[place] = *access;
+      continue;
+    }
+    const auto write = last_writes.find(place);
+    if (write == last_writes.end()) continue;
+    if (!IsSurroundingOrSameBlock(write->second->block_head(),
+                                  (*access)->block_head()) ||
+        std::any_of(access, accesses.end(), [&](const Instruction* later) {
+          return IsWrite(later) && PlaceOf(later) == place &&
+                 IsWrittenForNextRound(write->second, *access, later);
+        })) {
+      return true;
+    }
+  }
+  return false;
+}
+
 void ReplaceByValues(const Accesses& accesses) {
   std::map<std::pair<Offset, int64_t>, Operand*> values;
   for (Instruction* access : accesses) {
-    const auto place = std::make_pair(OffsetOf(access),
-                                      access->ReadConstantInput(GRID_INPUT_Z));
+    const auto place = PlaceOf(access);
     if (IsWrite(access)) {
       values[place] = access->Input(GRID_INPUT_VALUE);
       continue;
@@ -152,6 +195,8 @@ void GlobalToLocalPromotion::Translate() {
   } else if (!IsReadWhereItIsWritten(accesses, GRID_INPUT_X) ||
              !IsReadWhereItIsWritten(accesses, GRID_INPUT_Y)) {
     reason = "x/y coordinate mismatch";
+  } else if (!is_dynamic && IsWrittenInSomeBlocksOnly(accesses)) {
+    reason = "conditional writes";
   }
   if (reason != nullptr) {
     VLOG(2) << "Cannot promote buffer due to " << reason << ": "

@@ -65,6 +65,23 @@ INSTANTIATE_TEST_SUITE_P(
             {},
             true,
             kIsGone},
+        PromotionCase{"WrittenOnlySometimes",
+                      "output __mid[x][y][0] <- 7; slt sp0 <- sy, 16;"
+                      "if <- sp0; output __mid[x][y][0] <- y; endif; input t0 "
+                      "<- __mid[x][y][0];"
+                      "output __out[x][y][0] <- t0;",
+                      {},
+                      false,
+                      kIsRead},
+        PromotionCase{"WrittenForTheNextRound",
+                      "output __mid[x][y][0] <- 7; loop st1 <- 0, 3, 1;"
+                      "input t0 <- __mid[x][y][0]; add t0 <- t0, 1;"
+                      "output __mid[x][y][0] <- t0; endloop;"
+                      "input t0 <- __mid[x][y][0];"
+                      "output __out[x][y][0] <- t0;",
+                      {},
+                      false,
+                      kIsRead},
         PromotionCase{"RunTimeComponents",
                       "output __mid[x][y][0] <- x; output __mid[x][y][1] <- y;"
                       "and t2 <- x, 1; input t0 <- __mid[x][y][t2];"
