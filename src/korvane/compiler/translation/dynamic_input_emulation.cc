@@ -13,6 +13,7 @@
 #include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/util/buffer_use.h"
 #include "korvane/compiler/translation/util/dependency_edges.h"
 #include "korvane/compiler/translation/util/loop_util.h"
 #include "korvane/compiler/translation/util/value_inference.h"
@@ -49,10 +50,14 @@ bool CanLoadSheet(const Instruction& input) {
 
 // Out of blocks that change nothing about the pixel. Loops over the image do.
 void Hoist(Instruction* input) {
+  BufferUse read;
+  read.Add(input);
   while (IsHoistable(input, /*with_producers=*/false)) {
     const Instruction* const block = input->block_head();
-    if (block->Opcode() == OPCODE_loop &&
-        block->Output(kLoopCounter)->IsPosition()) {
+    const bool walks_over_image = block->Opcode() == OPCODE_loop &&
+                                  block->Output(kLoopCounter)->IsPosition();
+    if (walks_over_image ||
+        BufferUse(block, GetBlockHandleTarget(block)).ConflictsWith(read)) {
       return;
     }
     HoistOutOfBlock(input);

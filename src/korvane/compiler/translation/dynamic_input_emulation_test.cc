@@ -33,6 +33,7 @@ TEST_P(DynamicInputTest, ReadsTheSamePixel) {
   pass_case.pictures["__offsets"] = [](int64_t, int64_t, int64_t z) {
     return (z + 1) * 1237;
   };
+  pass_case.pictures["__acc"] = pass_case.pictures["__in"];
   pass_case.pictures["__other"] = [](int64_t x, int64_t y, int64_t) {
     return 500 + x * y;
   };
@@ -75,6 +76,17 @@ mov.s t1 <- 0;
 loop st0 <- 0, 3, 1;
   input t0 <- __in[x+st0][y][0];
   add.s t1 <- t1, t0;
+endloop;
+output __out[x][y][0] <- t1;)",
+                    HasSubstr("vldpm")},
+        DynamicCase{"WhatTheLoopWrites", R"(
+ldc st0 <- __offsets, 0;
+and.s st1 <- st0, 1;
+mov.s t1 <- 0;
+loop st2 <- 0, 3, 1;
+  input t0 <- __acc[x+st1][y][0];
+  add.s t1 <- t0, 1;
+  output __acc[x][y][0] <- t1;
 endloop;
 output __out[x][y][0] <- t1;)",
                     HasSubstr("vldpm")},
