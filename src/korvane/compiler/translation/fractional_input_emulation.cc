@@ -62,6 +62,18 @@ Operand* Select(Instruction* before, const RegisterVector& sheets,
   return value;
 }
 
+// Equal for inputs that may be read at the same time: those that wait for the
+// same, unless the program may have written the buffer since.
+std::vector<int32_t> FindOrder(const Instruction& input,
+                               const ProgramBuffer& buffer) {
+  if (buffer.type != IO_INPUT) return {input.id()};
+  std::vector<int32_t> awaited;
+  for (const Operand* operand : input.Inputs()) {
+    if (!operand->IsData()) awaited.push_back(operand->id());
+  }
+  return awaited;
+}
+
 void UpdateScale(const Instruction& input, int32_t axis, BufferAxis* elements) {
   const int scale = GridCoordinate(axis) + GRID_SCALE;
   if (input.HasConstantInput(scale)) return;
@@ -129,7 +141,8 @@ FractionalInputEmulation::LoadedImage& FractionalInputEmulation::GetImage(
   const Instruction* const block = input->block_head();
   const auto [entry, is_new] = images_.emplace(
       ImageKey{&buffer, block == nullptr ? -1 : block->id(),
-               DecomposeScaledOffsetOperand(input->Input(GRID_INPUT_Z))},
+               DecomposeScaledOffsetOperand(input->Input(GRID_INPUT_Z)),
+               FindOrder(*input, buffer)},
       LoadedImage());
   if (is_new) entry->second = LoadImage(input, buffer);
   return entry->second;

@@ -41,15 +41,15 @@ class FractionalInputEmulation final : public BaseTranslation {
   // One register for each distance.
   using ShiftedSheets = RegisterVector;
 
-  // Of one component in one block. Inputs with equal offsets along x share the
-  // selected columns.
+  // Of one component in one block, as long as nothing has to come in between.
+  // Inputs with equal offsets along x share the selected columns.
   struct LoadedImage {
     std::vector<Operand*> stalled_sheet;  // The first one.
     std::vector<ShiftedSheets> rows;      // One for each row of sheets.
     std::map<std::pair<int32_t, int32_t>, ShiftedSheets> columns;
   };
-  using ImageKey =
-      std::tuple<const ProgramBuffer*, int32_t, ScaledOffsetOperand>;
+  using ImageKey = std::tuple<const ProgramBuffer*, int32_t,
+                              ScaledOffsetOperand, std::vector<int32_t>>;
 
   void Emulate(Instruction* input);
   LoadedImage& GetImage(Instruction* input, const ProgramBuffer& buffer);

@@ -4,6 +4,8 @@
 
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
+#include "korvane/compiler/translation/instruction_scheduler.h"
+#include "korvane/compiler/translation/io_dependency_insertion.h"
 #include "korvane/compiler/translation/prepared_case.h"
 
 namespace korvane::translation {
@@ -107,6 +109,23 @@ output __out[x][y][0] <- t9;)");
     EXPECT_EQ(CountInstructions(*program, OPCODE_ldsheet), 4);
     // Four for the columns of each row of sheets, then two for each input.
     EXPECT_EQ(CountInstructions(*program, OPCODE_vldpm), 12);
+  };
+  CheckPass(pass_case);
+}
+
+// Else they would have to come before and behind the barrier.
+TEST(FractionalInputTest, InputsBehindABarrierReadAgain) {
+  PassCase pass_case = PassCaseFor(R"(
+input t0 <- __in, x, 6144, 0, 4096, y, 4096, 0, 4096, 0;
+output __out[x][y][1] <- t0;
+membarall;
+input t1 <- __in, x, 6144, 0, 4096, y, 4096, 0, 4096, 0;
+output __out[x][y][0] <- t1;)");
+  const PassCase::Pass pass = pass_case.pass;
+  pass_case.pass = [pass](Program* program) {
+    IODependencyInsertion(program).Translate();
+    pass(program);
+    ScheduleInstructions(/*processor=*/{}, /*options=*/{}, program);
   };
   CheckPass(pass_case);
 }
