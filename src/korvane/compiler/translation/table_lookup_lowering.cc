@@ -404,7 +404,14 @@ void TableLookupLowering::MergeLookups() {
         AreOperandsEqual(program_, first->Input(0), lut->Input(0)) &&
         first_index.base == index.base && distance >= 1 &&
         distance < partitions) {
-      SwapOutputs(first, static_cast<int>(distance), lut, 0);
+      Operand* const known = first->Output(static_cast<int>(distance));
+      if (!known->IsRegister()) {
+        SwapOutputs(first, static_cast<int>(distance), lut, 0);
+      } else if (!AreImportedTogether(known, lut->Output(0))) {
+        ReplaceAllUses(lut->Output(0), known);
+      } else {
+        continue;
+      }
       RemoveInstruction(lut, /*recursive=*/true);
     } else if (IsOffsetOperandAligned(*program_, index, partitions)) {
       for (int32_t i = 1; i < partitions; ++i) {

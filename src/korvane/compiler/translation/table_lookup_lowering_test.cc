@@ -63,27 +63,27 @@ TEST_P(TableTest, IsReadAtItsAddress) {
 
 INSTANTIATE_TEST_SUITE_P(
     Lookup, TableTest,
-    testing::Values(TableCase{"Plain",
-                              "input.b8 t0 <- __in[x][y][0]; lut t9 <- __lut, t0;",
-                              Not(HasSubstr("shift"))},
-                    TableCase{"TwoPartitions", R"(
+    testing::Values(
+        TableCase{"Plain", "input.b8 t0 <- __in[x][y][0]; lut t9 <- __lut, t0;",
+                  Not(HasSubstr("shift"))},
+        TableCase{"TwoPartitions", R"(
 .partition __lut /2,1
 input.b8 t0 <- __in[x][y][0]; lut t9 <- __lut, t0;)",
-                              HasSubstr("shift")},
-                    TableCase{"FourPartitions", R"(
+                  HasSubstr("shift")},
+        TableCase{"FourPartitions", R"(
 .partition __lut /4,1
 input.b8 t0 <- __in[x][y][0]; lut t9 <- __lut, t0;)",
-                              HasSubstr("shift")},
-                    TableCase{"EightPartitions", R"(
+                  HasSubstr("shift")},
+        TableCase{"EightPartitions", R"(
 .partition __lut /8,1
 input.b8 t0 <- __in[x][y][0]; lut t9 <- __lut, t0;)",
-                              HasSubstr("shift")},
-                    TableCase{"TooSmallForPartitions", R"(
+                  HasSubstr("shift")},
+        TableCase{"TooSmallForPartitions", R"(
 .partition __lut /4,1
 .partition_minimum_size __lut 300
 input.b8 t0 <- __in[x][y][0]; lut t9 <- __lut, t0;)",
-                              Not(HasSubstr("shift"))},
-                    TableCase{"Neighbours", R"(
+                  Not(HasSubstr("shift"))},
+        TableCase{"Neighbours", R"(
 .partition __lut /4,1
 input.b8 t8 <- __in[x][y][0]; and t0 <- t8, 124;
 lut t1 <- __lut, t0;
@@ -92,7 +92,16 @@ add t4 <- t0, 3; lut t5 <- __lut, t4;
 add t6 <- t0, 4; lut t7 <- __lut, t6;
 shl t3 <- t3, 1; shl t5 <- t5, 2; sub t7 <- t7, t1;
 add t9 <- t3, t5; add t9 <- t9, t7; add t9 <- t9, t1;)",
-                              HasSubstr("vstpm")}),
+                  HasSubstr("vstpm")},
+        TableCase{"SameNeighbourTwice", R"(
+.partition __lut /4,1
+input.b8 t8 <- __in[x][y][0]; and t0 <- t8, 124;
+lut t1 <- __lut, t0;
+add t2 <- t0, 1; lut t3 <- __lut, t2;
+add t4 <- t0, 1; lut t5 <- __lut, t4;
+lut t6 <- __lut, t0;
+mad t9 <- t3, 3, t1; sub t9 <- t9, t5; mad t9 <- t6, 5, t9;)",
+                  HasSubstr("vstpm")}),
     [](const auto& info) { return std::string(info.param.name); });
 
 INSTANTIATE_TEST_SUITE_P(
