@@ -79,6 +79,7 @@ Instruction* CommonCodeElimination::FindEquivalent(
   for (Instruction* candidate : candidates->second) {
     const int32_t distance =
         instruction->sequence_number() - candidate->sequence_number();
+    if (distance < 0) continue;
     const Operand* const output = instruction->Output(0);
     const Operand* const earlier = candidate->Output(0);
     if (output->IsPredicate() && distance > options_.predicate_window) continue;

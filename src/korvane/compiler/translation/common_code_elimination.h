@@ -41,7 +41,8 @@ class CommonCodeElimination final : public BaseTranslation {
   void Add(Instruction* instruction);
   // Forgets all that may be equivalent.
   void RemoveEquivalents(const Instruction* instruction);
-  // In the same block; may be the instruction itself. Null if there is none.
+  // Earlier in the same block, or the instruction itself. Null if there is
+  // none.
   Instruction* FindEquivalent(const Instruction* instruction);
 
   // Whether both are known to have the same value.

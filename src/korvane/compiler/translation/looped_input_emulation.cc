@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <unordered_set>
 #include <vector>
 
 #include "base/check.h"
@@ -12,6 +13,7 @@
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/loop_unrolling.h"
+#include "korvane/compiler/translation/util/buffer_use.h"
 #include "korvane/compiler/translation/util/instruction_cluster.h"
 #include "korvane/compiler/translation/util/loop_util.h"
 #include "korvane/compiler/translation/util/value_util.h"
@@ -73,18 +75,35 @@ std::optional<int64_t> FindSlope(const Instruction* loop,
 // Whether what the instruction writes is shifted along the axis later on. It
 // then needs all of the halo for itself.
 bool FeedsAxisShift(const Instruction* instruction, int32_t axis) {
-  for (const Operand* output : instruction->Outputs()) {
-    if (!output->IsData() || !output->HasHalo()) continue;
-    for (const Instruction* consumer : output->consumers()) {
-      if (IsBlockBoundary(consumer)) continue;
-      if (consumer->Opcode() == OPCODE_shift &&
-          !consumer->IsConstantInt(1 + axis, 0)) {
-        return true;
+  std::vector<const Instruction*> writers = {instruction};
+  std::unordered_set<const Instruction*> seen;
+  while (!writers.empty()) {
+    const Instruction* const writer = writers.back();
+    writers.pop_back();
+    for (const Operand* output : writer->Outputs()) {
+      if (!output->IsData() || !output->HasHalo()) continue;
+      for (const Instruction* consumer : output->consumers()) {
+        if (IsBlockBoundary(consumer) || !seen.insert(consumer).second) {
+          continue;
+        }
+        if (consumer->Opcode() == OPCODE_shift &&
+            !consumer->IsConstantInt(1 + axis, 0)) {
+          return true;
+        }
+        writers.push_back(consumer);
       }
-      if (FeedsAxisShift(consumer, axis)) return true;
     }
   }
   return false;
+}
+
+// Whether anything from the first to the last instruction changes what the
+// input reads.
+bool IsWrittenBetween(const Instruction* first, const Instruction* last,
+                      const Instruction* input) {
+  BufferUse read;
+  read.Add(input);
+  return BufferUse(first, last).ConflictsWith(read);
 }
 
 Operand* Shift(Operand* value, int32_t axis, int64_t lanes,
@@ -145,7 +164,7 @@ void LoopedInputEmulation::Translate() {
 
 void LoopedInputEmulation::Enqueue(Instruction* input) {
   const Instruction* const equivalent = known_inputs_.FindEquivalent(input);
-  if (equivalent != nullptr) {
+  if (equivalent != nullptr && !IsWrittenBetween(equivalent, input, input)) {
     CHECK(equivalent != input) << *input;
     ReplaceAllUses(input->Output(0), equivalent->Output(0));
     RemoveInstruction(input);
@@ -177,7 +196,8 @@ bool LoopedInputEmulation::FindMotion(const Instruction* input,
                                       Motion* motion) const {
   const Instruction* const loop = input->block_head();
   if (loop == nullptr || !HasConstantLoopBounds(loop) ||
-      loop->HasInput(input->Output(0))) {
+      loop->HasInput(input->Output(0)) ||
+      IsWrittenBetween(loop, GetBlockHandleTarget(loop), input)) {
     return false;
   }
   int moving = -1;

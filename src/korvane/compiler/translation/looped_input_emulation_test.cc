@@ -25,6 +25,7 @@ PassCase MakeCase(const std::string& code, bool in_registers = true) {
         LoopedInputEmulation(program, /*processor=*/{}, options).Translate();
       });
   pass_case.pictures["__twice"] = pass_case.pictures["__in"];
+  pass_case.pictures["__acc"] = pass_case.pictures["__in"];
   return pass_case;
 }
 
@@ -118,6 +119,24 @@ INSTANTIATE_TEST_SUITE_P(
                    "input t2 <- __in, x, 1, st0, 1, y, 1, 0, 1, 0; "
                    "add t1 <- t1, t0; mad t1 <- t2, 3, t1; endloop;",
                    Not(ContainsRegex("input(.*\n)+input"))},
+        MotionCase{"ReadAgainBehindTheLoop",
+                   "loop st0 <- 0, 3, 1; "
+                   "input t0 <- __in, x, 1, st0, 1, y, 1, 0, 1, 0; "
+                   "add t1 <- t1, t0; endloop; "
+                   "input t2 <- __in, x, 1, 0, 1, y, 1, 0, 1, 0; "
+                   "mad t1 <- t2, 3, t1;",
+                   HasSubstr("shift")},
+        MotionCase{"WrittenInBetween",
+                   "input t0 <- __acc[x][y][0]; add t2 <- t0, 1; "
+                   "output __acc[x][y][0] <- t2; "
+                   "input t3 <- __acc[x][y][0]; mad t1 <- t3, 3, t0;",
+                   ContainsRegex("input(.*\n)+input")},
+        MotionCase{"WrittenInTheLoop",
+                   "loop st0 <- 0, 3, 1; "
+                   "input t0 <- __acc, x, 1, st0, 1, y, 1, 0, 1, 0; "
+                   "mad t1 <- t1, 3, t0; output __acc[x][y][0] <- t1; "
+                   "endloop;",
+                   kInputInLoop},
         MotionCase{"NestedLoops",
                    "loop st0 <- 0, 3, 1; loop st1 <- 0, 3, 1; "
                    "input t0 <- __in, x, 1, st0, 1, y, 1, st1, 1, 0; "
