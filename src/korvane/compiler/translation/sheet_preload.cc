@@ -9,6 +9,7 @@
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/util/buffer_use.h"
 #include "korvane/compiler/translation/util/instruction_cluster.h"
 #include "korvane/compiler/translation/util/loop_util.h"
 #include "korvane/compiler/translation/util/operand_with_offset.h"
@@ -46,6 +47,11 @@ bool SheetPreload::CanPreload(const Instruction& load) const {
           max_registers_ ||
       OperandWithOffset(load.Input(IO_INPUT_Z), nullptr).base() !=
           loop->Output(kLoopCounter)) {
+    return false;
+  }
+  BufferUse read;
+  read.Add(&load);
+  if (BufferUse(loop, GetBlockHandleTarget(loop)).ConflictsWith(read)) {
     return false;
   }
   for (int i = 0; i < static_cast<int>(load.Inputs().size()); ++i) {

@@ -13,6 +13,7 @@ namespace {
 
 struct PreloadCase {
   const char* name;
+  const char* buffer;
   const char* y;     // Of the load in round st1.
   const char* read;  // What reads the sheet sheet2 into t1.
   int max_registers;
@@ -27,13 +28,15 @@ TEST_P(SheetPreloadTest, LoopsChooseAmongSheets) {
   pass_case.program = std::string(R"([test]
 !visa
 .buffer __in IN[0].b16 1/1:1/1 [0..0][0..3][0..3][0..-1][0..-1] 0 4 16
+.buffer __acc ACCUM[0].b16 1/1:1/1 [0..0][0..0][0..4][0..0][0..0] 0 5 16
 .buffer __out OUT[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
 mov t0 <- 0;
 loop st1 <- 0, 3, 1;
 add.s st2 <- st1, 1;
 add.s st3 <- sy, st1;
-ldsheet interlock5, sheet1 <- __in, sx, )") +
-                      c.y + R"(, st2, spt, spf, spf, spf, 0, 0, 16, 16, 0, 0;
+ldsheet interlock5, sheet1 <- )") +
+                      c.buffer + ", sx, " + c.y +
+                      R"(, st2, spt, spf, spf, spf, 0, 0, 16, 16, 0, 0;
 stall sheet2 <- interlock5, sheet1;
 )" + c.read + R"(
 shl t0 <- t0, 1;
@@ -42,9 +45,8 @@ endloop;
 output __out[x][y][0] <- t0;
 terminate;
 )";
-  pass_case.pictures["__in"] = [](int64_t x, int64_t y, int64_t z) {
-    return 10 * y + x + 1000 * z;
-  };
+  pass_case.pictures["__acc"] = pass_case.pictures["__in"] =
+      [](int64_t x, int64_t y, int64_t z) { return 10 * y + x + 1000 * z; };
   pass_case.prepare = [](Program* program) {
     ProcessLoops(program);
     BlockGateInsertion(program).Translate();
@@ -67,11 +69,16 @@ terminate;
 INSTANTIATE_TEST_SUITE_P(
     Loads, SheetPreloadTest,
     testing::Values(
-        PreloadCase{"Components", "sy", "mmov t1 <- sheet2;", 2, true},
-        PreloadCase{"TooMany", "sy", "mmov t1 <- sheet2;", 1, false},
-        PreloadCase{"OtherRowsEachRound", "st3", "mmov t1 <- sheet2;", 2,
+        PreloadCase{"Components", "__in", "sy", "mmov t1 <- sheet2;", 2, true},
+        PreloadCase{"TooMany", "__in", "sy", "mmov t1 <- sheet2;", 1, false},
+        PreloadCase{"OtherRowsEachRound", "__in", "st3", "mmov t1 <- sheet2;",
+                    2, false},
+        PreloadCase{"SheetIsNeeded", "__in", "sy", "add t1 <- sheet2, 0;", 2,
                     false},
-        PreloadCase{"SheetIsNeeded", "sy", "add t1 <- sheet2, 0;", 2, false}),
+        PreloadCase{"LoopWritesTheNextOne", "__acc", "sy",
+                    "mmov t1 <- sheet2; add t2 <- t1, 1; add st4 <- st1, 2; "
+                    "output __acc, x, 1, 0, 1, y, 1, 0, 1, st4 <- t2;",
+                    2, false}),
     [](const auto& info) { return std::string(info.param.name); });
 
 }  // namespace
