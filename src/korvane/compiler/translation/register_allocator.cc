@@ -769,12 +769,22 @@ void RegisterAllocator::RemoveRedundantSpills() {
 
 void RegisterAllocator::FailAllocation(const Instruction* instruction) const {
   std::ostringstream report;
+  report << "Register states:\n";
+  for (const auto& [kind, file] : files_) {
+    report << "  " << kind << ": remaining " << file.free_numbers().size()
+           << ", allocated " << file.live_operands().size() << "\n";
+  }
   for (const auto& [kind, file] : files_) report << file << "\n";
   for (const ProgramBuffer& buffer : program_->buffers()) {
-    if (buffer.type != IO_LUT || buffer.size <= 0) continue;
+    // Constants have a memory of their own.
+    if (buffer.type == IO_CONSTANTS || buffer.size <= 0) continue;
     const int64_t share = 100 * buffer.size / processor_.private_memory_entries;
     report << "Buffer " << buffer.name << " reserved " << buffer.size
            << " spill/sheet slots in SRAM (" << share << "%).\n";
+    if (share > 50) {
+      report << "If " << buffer.name << " is a lookup table, "
+             << "try partitioning it to save STP memory.\n";
+    }
   }
   LOG(FATAL) << program_->name()
              << ": Failed to allocate instruction: " << *instruction << "\n"

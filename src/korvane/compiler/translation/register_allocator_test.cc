@@ -257,5 +257,25 @@ output __out[x][y][0] <- t3;
   CheckPass(pass_case);
 }
 
+TEST(RegisterAllocatorDeathTest, TellsWhatTakesTheMemory) {
+  PassCase pass_case =
+      MakeCase("and t50 <- x, 15; lut t51 <- __table, t50; " + MakeFilter() +
+                   " output __out[x][y][1] <- t51;",
+               [](Program* program) {
+                 const auto processor = ProcessorWith(6);
+                 program->FindBuffer("__table")->size =
+                     processor.private_memory_entries * 3 / 4;
+                 RegisterAllocator(processor, program, DataRegisters(processor))
+                     .Translate();
+                 RegisterAllocator(processor, program, MemorySlots(64, 1, 128))
+                     .Translate();
+               });
+  pass_case.pictures["__table"] = [](int64_t, int64_t, int64_t z) { return z; };
+  EXPECT_DEATH(CheckPass(pass_case),
+               "Failed to allocate instruction.*Spill: remaining 0, allocated 1"
+               ".*__table reserved [0-9]+ spill/sheet slots in SRAM .75%.*"
+               "If __table is a lookup table, try partitioning it");
+}
+
 }  // namespace
 }  // namespace korvane::translation
