@@ -14,6 +14,7 @@
 #include "korvane/compiler/translation/util/dependency_edges.h"
 #include "korvane/compiler/translation/util/instruction_cluster.h"
 #include "korvane/compiler/translation/util/loop_util.h"
+#include "korvane/compiler/translation/util/operand_with_offset.h"
 #include "korvane/compiler/translation/util/value_util.h"
 
 namespace korvane::translation {
@@ -38,6 +39,51 @@ bool WaitsInBlock(const Instruction* instruction) {
         return !input->IsData() && input->producer() != nullptr &&
                input->producer()->block_head() == instruction->block_head();
       });
+}
+
+// Whether each round has a place of its own, where both transfers go.
+bool StayInRound(const Instruction* loop, const Instruction* a,
+                 const Instruction* b) {
+  bool moves = false;
+  for (const int input : {IO_INPUT_X, IO_INPUT_Y, IO_INPUT_Z}) {
+    const OffsetOperand place = DecomposeOffsetOperand(a->Input(input));
+    const OffsetOperand other = DecomposeOffsetOperand(b->Input(input));
+    if (place.base != other.base || place.offset != other.offset) return false;
+    moves = moves || IsLoopDependent(loop, a->Input(input));
+  }
+  return moves;
+}
+
+bool AreDifferentComponents(const Instruction* a, const Instruction* b) {
+  return a->HasConstantInput(IO_INPUT_Z) && b->HasConstantInput(IO_INPUT_Z) &&
+         a->ReadConstantInput(IO_INPUT_Z) != b->ReadConstantInput(IO_INPUT_Z);
+}
+
+// Whether one round may load what another one has stored, with this transfer on
+// one side. The rounds must wait for each other then.
+bool LinksRounds(const Instruction* loop, const Instruction* transfer) {
+  const Opcode counterpart =
+      transfer->Opcode() == OPCODE_ldsheet ? OPCODE_stsheet : OPCODE_ldsheet;
+  const std::vector<int64_t> buffers = GetCandidateBufferIndices(transfer);
+  const Instruction* const end = GetBlockHandleTarget(loop);
+  for (const Instruction* i = loop; i != end;
+       i = loop->program()->NextInstruction(i)) {
+    if (i->Opcode() != counterpart) continue;
+    const std::vector<int64_t> others = GetCandidateBufferIndices(i);
+    if (std::find_first_of(buffers.begin(), buffers.end(), others.begin(),
+                           others.end()) != buffers.end() &&
+        !AreDifferentComponents(transfer, i) &&
+        !StayInRound(loop, transfer, i)) {
+      return true;
+    }
+  }
+  return false;
+}
+
+bool HasDependencyOutput(const Instruction* instruction) {
+  return std::any_of(instruction->Outputs().begin(),
+                     instruction->Outputs().end(),
+                     [](const Operand* output) { return !output->IsData(); });
 }
 
 bool WritesRegisters(const Instruction* instruction) {
@@ -81,15 +127,19 @@ std::vector<LoopPipelining::Candidate> LoopPipelining::FindCandidates() {
     const bool is_store =
         options_.pipelines_stores && transfer->Opcode() == OPCODE_stsheet;
     if (transfer->block_head() != loop_ || (!is_load && !is_store) ||
-        IsUnstalledIo(transfer) || WaitsInBlock(FirstConsumer(transfer))) {
+        IsUnstalledIo(transfer) || WaitsInBlock(FirstConsumer(transfer)) ||
+        LinksRounds(loop_, transfer)) {
       continue;
     }
     const int32_t place = transfer->sequence_number();
     const int32_t time = is_load ? place - loop_->sequence_number()
                                  : end_->sequence_number() - place;
-    const int32_t benefit = estimator_->Latency(transfer) - time;
+    const int32_t latency = estimator_->Latency(transfer);
+    const int32_t benefit = latency - time;
     if (ShowsDebugOutput()) {
-      std::cout << "Benefit for " << *transfer << ": " << benefit << "\n";
+      std::cout << "Benefit for " << *transfer << ": " << benefit;
+      if (is_load) std::cout << " (latency " << latency << ")";
+      std::cout << "\n";
     }
     if (benefit >= 0 && (is_load ? DependsOnCounterOnly(transfer)
                                  : !WritesRegisters(FirstConsumer(transfer)))) {
@@ -132,6 +182,11 @@ void LoopPipelining::PipelineLoad(Instruction* load, Instruction* stall) {
   Instruction* const next = CopyForRound(load, next_counter, end_);
   if (options_.predicates_prefetch) EnableIfNotLast(next, next_counter);
 
+  // What had to follow the load now follows the stall, at the top of the round.
+  if (HasDependencyOutput(load)) {
+    program_->MoveInstructionAfter(loop_, stall);
+    MoveDependencyOutputs(load, stall);
+  }
   // What the last round's sheet is read by must not see the next one.
   for (const Operand* output : stall->Outputs()) {
     const std::vector<Instruction*> readers(output->consumers().begin(),
@@ -141,7 +196,6 @@ void LoopPipelining::PipelineLoad(Instruction* load, Instruction* stall) {
     }
   }
   LeadThroughLoop(load, first, next, stall);
-  MoveDependencyOutputs(load, next);
   RemoveInstruction(load, /*recursive=*/true);
 }
 

@@ -6,6 +6,7 @@
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "korvane/compiler/testing/pass_check.h"
+#include "korvane/compiler/translation/io_dependency_insertion.h"
 #include "korvane/compiler/translation/random_order.h"
 
 namespace korvane::translation {
@@ -107,6 +108,74 @@ INSTANTIATE_TEST_SUITE_P(
                                    kLoadBefore},
                     PipeliningCase{"NoneIsSlow", 6, 0, true, true,
                                    AllOf(Not(kLoadBefore), Not(kStoreBefore))}),
+    [](const auto& info) { return std::string(info.param.name); });
+
+struct AccumulatorCase {
+  const char* name;
+  const char* x;  // Where the round at sx stores what it has loaded there.
+  const char* barrier;
+  bool is_pipelined;
+};
+
+class AccumulatorTest : public testing::TestWithParam<AccumulatorCase> {};
+
+TEST_P(AccumulatorTest, RoundsWaitForWhatTheyRead) {
+  const AccumulatorCase& c = GetParam();
+  for (uint32_t seed = 0; seed < 10; ++seed) {
+    SCOPED_TRACE(seed);
+    PassCase pass_case;
+    pass_case.program =
+        std::string(R"([test]
+!visa
+.buffer __acc ACCUM[0].b16 1/1:1/1 [0..16][0..0][0..0][0..-1][0..-1] 0 1 16
+.property __option_traversal_loops=1
+loop handle0, sy, null, null <- null, 0, 32, 16;
+  loop handle1, sx, null, null <- null, 0, 32, 16;
+    add st0 <- sx, 16;
+    ldsheet interlock0, sheet0 <- __acc, sx, sy, 0, spt, spf, spf, spf, 0, 0, 16, 16, 0, 0;
+    stall sheet1 <- interlock0, sheet0;
+    mmov t0 <- sheet1;
+    add t1 <- t0, 1;
+    mmov sheet4 <- t1;
+    )") +
+        c.barrier +
+        R"(
+    stsheet interlock2 <- __acc, )" +
+        c.x + R"(, sy, 0, spt, spf, spf, spf, 0, 0, 16, 16, 0, 0, sheet4;
+    stall <- interlock2, sheet4;
+  endloop null, sx, null, null <- handle1, sx, 32, 16;
+endloop null, sy, null, null <- handle0, sy, 32, 16;
+terminate;
+)";
+    pass_case.pictures["__acc"] = [](int64_t x, int64_t y, int64_t) {
+      return 10 * y + x;
+    };
+    pass_case.prepare = [](Program* program) {
+      program->set_has_block_gates(true);
+      IODependencyInsertion(program).Translate();
+    };
+    pass_case.pass = [seed](Program* program) {
+      FixedLatency estimator(100);
+      LoopPipelining(program, &estimator, /*loop=*/nullptr, {6}).Translate();
+      if (seed > 0) ShuffleInstructions(program, seed);
+    };
+    pass_case.allocated = {OPERAND_REGISTER_Sheet};
+    if (c.is_pipelined) {
+      pass_case.code = kLoadBefore;
+    } else {
+      pass_case.code = Not(kLoadBefore);
+    }
+    CheckPass(pass_case);
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Programs, AccumulatorTest,
+    testing::Values(
+        AccumulatorCase{"OwnPlace", "sx", "", true},
+        AccumulatorCase{"OwnPlaceWithBarrier", "sx", "membarall;", true},
+        AccumulatorCase{"NextPlace", "st0", "", false},
+        AccumulatorCase{"NextPlaceWithBarrier", "st0", "membarall;", false}),
     [](const auto& info) { return std::string(info.param.name); });
 
 }  // namespace
