@@ -95,6 +95,22 @@ output __out[x][y][0] <- t2;
 )",
      [](int64_t x, int64_t y) { return In(x / 2, y) + In(x / 2 + 2, y); }},
 
+    {"FractionalScale", R"(
+input t0 <- __in, x, 3072, 0, 4096, y, 3072, 0, 4096, 0;
+output __out[x][y][0] <- t0;
+)",
+     [](int64_t x, int64_t y) { return In(x * 3 / 4, y * 3 / 4); }},
+
+    // Nobody sets the parameter, so that the lower limit holds.
+    {"LateScale", R"(
+ldc st0 <- __scale, 0;
+max st1 <- st0, 3072;
+min st2 <- st1, 4096;
+input t0 <- __in, x, st2, 0, 4096, y, st2, 0, 4096, 0;
+output __out[x][y][0] <- t0;
+)",
+     [](int64_t x, int64_t y) { return In(x * 3 / 4, y * 3 / 4); }},
+
     {"WideDivision", R"(
 input t0 <- __in[x][y][0];
 add.b32 t1 <- t0, 100000;

@@ -21,6 +21,17 @@ Operand* CreatePatch(const Instruction& instruction, int input) {
   return new PatchOperand(instruction.ReadConstantInput(input));
 }
 
+// Lanes that read no neighbour take the same address from their own register.
+void SetAddress(Instruction* reader, int input, Operand* address) {
+  if (!IsNeighbourRead(reader)) return SetInput(reader, input, address);
+  constexpr int kFallback = 2;
+  Operand* const old_address = reader->Input(input);
+  CHECK(reader->GetNumDataInputs() <= kFallback ||
+        reader->Input(kFallback) == old_address)
+      << "Two addresses in " << *reader;
+  ReplaceInput(reader, old_address, address);
+}
+
 // Only lanes can add; the halo takes its addresses from there. Returns the
 // instruction that reads the address before it gets a halo.
 Instruction* FindReaderOfLanes(Instruction* reader, int* input) {
@@ -33,7 +44,7 @@ Instruction* FindReaderOfLanes(Instruction* reader, int* input) {
     if (address->consumers().size() > 1) {
       producer = CloneInstruction(producer);
       reader->program()->InsertInstruction(reader, producer);
-      SetInput(reader, *input, producer->Output(0));
+      SetAddress(reader, *input, producer->Output(0));
     }
     reader = producer;
     *input = 0;
@@ -107,9 +118,9 @@ void MakePatchable::PrepareAddress(Instruction* access, int input) {
   Instruction* const reader = FindReaderOfLanes(access, &input);
   Operand* const place = reader->Input(input);
   const Emitter emit(reader, InstructionModifiers::Unsigned16());
-  SetInput(reader, input,
-           emit.Into(place->RegisterType(), OPCODE_add,
-                     {place, new PatchOperand(0)}));
+  SetAddress(reader, input,
+             emit.Into(place->RegisterType(), OPCODE_add,
+                       {place, new PatchOperand(0)}));
 }
 
 }  // namespace korvane::translation
