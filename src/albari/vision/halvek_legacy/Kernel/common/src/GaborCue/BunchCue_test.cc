@@ -82,16 +82,16 @@ TEST(BunchCueTest, IsStoredForEachNode) {
 
 TEST(BunchCueTest, RefusesFilesThatClaimTooMuch) {
   egc_GaborParam none, most;
-  most.init(64, 64, 1, 0.9, 1, 1);
+  most.init(16, 32, 1, 0.9, 1, 1);
   egc_APhBunchCueArr arr;
   arr.init(1, none);
   std::string countless = written(arr);
   countless.replace(countless.find("( 0 )"), 5, "( 2147483647 )");
   EXPECT_THAT(errorOf([&] { readFrom<egc_APhBunchCueArr>(countless); }),
               HasSubstr("2147483647 jets of 0 wavelets"));
-  arr.init(257, most);
+  arr.init(2049, most);
   EXPECT_THAT(errorOf([&] { readFrom<egc_APhBunchCueArr>(written(arr)); }),
-              HasSubstr("257 nodes with 4096 wavelets are too many"));
+              HasSubstr("2049 nodes with 512 wavelets are too many"));
 }
 
 }  // namespace
