@@ -204,7 +204,10 @@ bool IsaDeclarationParser::ParseBufferImageRegion() {
     return false;
   }
   if (!region.IsValid()) {
-    return text_.Fail(absl::StrCat("Image region of ", name, " is empty"));
+    return text_.Fail(absl::StrCat(
+        "Found invalid manual image region override specified for ", name, " ",
+        region.left, ", ", region.right, ", ", region.top, ", ",
+        region.bottom));
   }
   program_.AddManualBufferImageRegion(name, region);
   return true;

@@ -238,7 +238,17 @@ TEST(IsaParserTest, RefusesWrongDeclarations) {
                   "MAPPING_UNKNOWN base_address: -1\n"),
             "Line 4: No processor has such slices");
   EXPECT_EQ(error(".buffer_image_region __b 0 -1 0 5\n"),
-            "Line 4: Image region of __b is empty");
+            "Line 4: Found invalid manual image region override specified for "
+            "__b 0, -1, 0, 5");
+}
+
+// Each character could be looked at again for every token before it.
+TEST(IsaParserTest, ReadsLongRowsOfLettersAtOnce) {
+  const std::string letters(1 << 20, 'q');
+  EXPECT_EQ(ParseError(Visa(letters)), "Line 3: syntax error");
+  std::string code = "add";
+  for (int i = 0; i < 1 << 19; ++i) code += ".s";
+  EXPECT_EQ(ParseError(Visa(code + ";")), "");
 }
 
 // Whatever somebody does to a text, reading it never ends the process, and what

@@ -174,8 +174,8 @@ std::optional<IsaToken> MatchWord(const WordTable& words,
                                   std::string_view text) {
   constexpr size_t kLongest = 24;
   const size_t start = text[0] == '.' || text[0] == '!' ? 1 : 0;
-  const size_t length = start + NameLength(text.substr(start), "");
-  for (size_t i = std::min(length, kLongest); i > 0; --i) {
+  const size_t length = start + NameLength(text.substr(start, kLongest), "");
+  for (size_t i = length; i > 0; --i) {
     const auto found = words.find(text.substr(0, i));
     if (found != words.end()) return MakeToken(found->second, found->first);
   }
@@ -184,11 +184,13 @@ std::optional<IsaToken> MatchWord(const WordTable& words,
 
 // "st12": one of the prefixes with its number.
 std::optional<IsaToken> MatchNumbered(std::string_view text) {
+  constexpr size_t kLongest = 16;
   size_t letters = 0;
-  while (letters < text.size() && IsLower(text[letters])) ++letters;
-  const size_t digits = CountDigits(text, letters);
+  while (letters < kLongest && IsLower(At(text, letters))) ++letters;
   const auto prefix = Prefixes().find(text.substr(0, letters));
-  if (digits == 0 || prefix == Prefixes().end()) return std::nullopt;
+  if (prefix == Prefixes().end()) return std::nullopt;
+  const size_t digits = CountDigits(text, letters);
+  if (digits == 0) return std::nullopt;
   IsaToken token = MakeToken(prefix->second, text.substr(0, letters + digits));
   const auto number =
       base::ParseInteger<int32_t>(text.substr(letters, digits), 10);
@@ -197,7 +199,8 @@ std::optional<IsaToken> MatchNumbered(std::string_view text) {
   return token;
 }
 
-IsaToken MatchNameOrWord(std::string_view text) {
+// The text begins with this many characters that labels can have.
+IsaToken MatchNameOrWord(std::string_view text, size_t label) {
   IsaToken best = UnknownToken(text);
   best.text = text.substr(0, 0);
   const auto consider = [&best](const std::optional<IsaToken>& token) {
@@ -205,7 +208,6 @@ IsaToken MatchNameOrWord(std::string_view text) {
   };
   consider(MatchWord(Words(), text));
   consider(MatchNumbered(text));
-  const size_t label = NameLength(text, "$.");
   if (At(text, label) == ':') {
     consider(MakeToken(IsaToken::kLabel, text.substr(0, label + 1)));
   }
@@ -348,10 +350,14 @@ void IsaScanner::SkipBlanksAndComments() {
   }
 }
 
-IsaToken IsaScanner::Match() const {
+IsaToken IsaScanner::Match() {
   const std::string_view rest = text_.substr(position_);
   const char c = rest[0];
-  if (StartsName(c)) return MatchNameOrWord(rest);
+  if (StartsName(c)) {
+    if (label_end_ <= position_)
+      label_end_ = position_ + NameLength(rest, "$.");
+    return MatchNameOrWord(rest, label_end_ - position_);
+  }
   if (IsDigit(c) || c == '+' || c == '-') {
     if (const auto number = MatchFloat(rest)) return *number;
   }

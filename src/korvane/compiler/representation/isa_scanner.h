@@ -82,10 +82,13 @@ class IsaScanner {
   bool IsAtLineStart() const {
     return position_ == 0 || text_[position_ - 1] == '\n';
   }
-  IsaToken Match() const;
+  IsaToken Match();
 
   std::string_view text_;
   size_t position_ = 0;
+  // Of the letters, digits and what else labels have from there on. Kept, as a
+  // long row of them may hold many tokens.
+  size_t label_end_ = 0;
   int32_t line_ = 1;
 };
 
