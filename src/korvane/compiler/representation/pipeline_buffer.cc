@@ -248,7 +248,10 @@ bool PipelineBuffer::RequiresLineBuffer() const {
     case CONSTANTS:
     case BLOCK_CONSTANTS: {
       if (writers_.empty()) return false;
-      if (readers_.empty() || !GetUniqueWriter()->IsDmaStage()) return true;
+      const bool is_computed = std::any_of(
+          writers_.begin(), writers_.end(),
+          [](const PipelineStage* stage) { return stage->IsComputeStage(); });
+      if (readers_.empty() || is_computed || HasDmaReader()) return true;
       const ProgramBuffer* const buffer =
           readers_.back()->program()->FindBuffer(program_buffer_name_);
       return buffer != nullptr && buffer->IsStreamed();

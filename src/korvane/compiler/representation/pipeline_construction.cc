@@ -103,6 +103,30 @@ util::Status ConnectDmaStage(PipelineStage* stage, BufferFinder* buffers) {
   return util::OkStatus();
 }
 
+// Compilation asks who writes a buffer, and whether a table is loaded before
+// the pipeline runs. Local buffers belong to their program.
+util::Status CheckConnections(const PipelineBuffer& buffer) {
+  if (buffer.kind() == PipelineBuffer::LOCAL ||
+      buffer.kind() == PipelineBuffer::GROUP_LOCAL) {
+    return util::OkStatus();
+  }
+  const auto num_writers =
+      std::count_if(buffer.writers().begin(), buffer.writers().end(),
+                    [](const PipelineStage* stage) {
+                      return !stage->IsSkipConfigureDmaStage();
+                    });
+  if (num_writers > 1) {
+    return util::MakeInvalidArgumentStatus()
+           << "Multiple writers found that are not skipped dma stages: "
+           << buffer;
+  }
+  if (!buffer.IsImage() && buffer.HasDmaWriter() && buffer.HasDmaReader()) {
+    return util::MakeInvalidArgumentStatus()
+           << "Transfers both fill and read a table: " << buffer;
+  }
+  return util::OkStatus();
+}
+
 util::Status CheckDmaStage(const PipelineStage& stage) {
   if (stage.IsInputDmaStage()) {
     if (!stage.ConsumerStages().empty()) return util::OkStatus();
@@ -111,7 +135,7 @@ util::Status CheckDmaStage(const PipelineStage& stage) {
   }
   if (!stage.ProducerStages().empty()) return util::OkStatus();
   return util::MakeInvalidArgumentStatus()
-         << "Output DMA stage has no producer: " << stage;
+         << "Ouptut DMA stage has no producer: " << stage;
 }
 
 // What programs say about the buffer's place. All must say the same.
@@ -205,6 +229,9 @@ util::Status FinalizePipeline(Pipeline* pipeline) {
   RETURN_IF_ERROR(ReconnectStages(pipeline->stages(), pipeline));
   for (const PipelineStage* stage : pipeline->dma_stages()) {
     RETURN_IF_ERROR(CheckDmaStage(*stage));
+  }
+  for (const PipelineBuffer* buffer : pipeline->buffers()) {
+    RETURN_IF_ERROR(CheckConnections(*buffer));
   }
   return util::OkStatus();
 }

@@ -65,7 +65,7 @@ TEST(PipelineConstructionTest, RefusesTransfersThatLeadNowhere) {
   Pipeline output;
   output.AddDmaStage(MakeOutputOperation("__a"));
   EXPECT_THAT(FinalizeError(&output),
-              HasSubstr("Output DMA stage has no producer: stage0(__a_transfer)"
+              HasSubstr("Ouptut DMA stage has no producer: stage0(__a_transfer)"
                         "[DMA:"));
   Pipeline input;
   input.AddDmaStage(MakeInputOperation("__a"));
@@ -80,6 +80,21 @@ TEST(PipelineConstructionTest, RefusesTransfersThatLeadNowhere) {
   AddDmaStagesForPrograms(second.get());
   EXPECT_THAT(FinalizeError(second.get()),
               HasSubstr("Second transfer into a buffer: stage3"));
+}
+
+TEST(PipelineConstructionTest, RefusesBuffersWithoutOneSource) {
+  const auto program = [](const char* name, const char* type) {
+    return std::string("[") + name + "]\n!visa\n.buffer __b " + type +
+           "[0] 1/1:1/1 [0..0][0..0][0..0][0..-1][0..-1] 0 1 16\n";
+  };
+  TestPipeline pipeline =
+      ReadPipeline(program("a", "OUT") + program("b", "OUT"));
+  EXPECT_THAT(FinalizeError(pipeline.get()), HasSubstr("Multiple writers"));
+  pipeline = ReadPipeline(program("a", "LUT"));
+  pipeline->AddDmaStage(MakeOutputOperation("__b"));
+  AddDmaStagesForPrograms(pipeline.get());
+  EXPECT_THAT(FinalizeError(pipeline.get()), HasSubstr("fill and read"));
+  EXPECT_TRUE(pipeline->buffers()[0]->RequiresLineBuffer());
 }
 
 // A pipeline of two programs that both use the buffer __mid, with more lines.
