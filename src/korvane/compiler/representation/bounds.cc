@@ -45,8 +45,8 @@ int64_t PossibleBits(const Bounds& bounds) {
   if (low == high) return low;
   if (low < 0 && high >= 0) return -1;
   // Above these bits a value is like one of the ends.
-  const int32_t bits = base::Log2Floor(high - low) + 1;
-  return ((int64_t{1} << bits) - 1) | low | high;
+  const uint64_t top_bit = uint64_t{1} << base::Log2Floor(high - low);
+  return static_cast<int64_t>(2 * top_bit - 1) | low | high;
 }
 
 // Of values with no other bits than these.

@@ -62,6 +62,7 @@ INSTANTIATE_TEST_SUITE_P(
         OperationCase{"AbsOfNegative", Bounds(-7, -3).Abs(), {3, 7}},
         OperationCase{"Clamp", Bounds(300).Intersect({0, 255}), Bounds(255)},
         OperationCase{"And", Bounds(0, 12).And({0, 5}), {0, 7}},
+        OperationCase{"AndWithAll", Bounds(0, 1e30).And({0, 5}), {0, 7}},
         OperationCase{"Or", Bounds(0, 12).Or({0, 5}), {0, 15}}),
     [](const auto& info) { return std::string(info.param.name); });
 
