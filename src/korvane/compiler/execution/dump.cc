@@ -85,7 +85,8 @@ bool PrintsAsText(const Operand& operand) {
 InstructionModifiers WithDoubleSize(const Execution& execution) {
   const InstructionModifiers& modifiers = execution.instruction.modifiers();
   if (execution.width() > 32) {
-    execution.Refuse("Unimplemented code: no registers of twice this width");
+    execution.Refuse("Unimplemented code Invalid instruction width " +
+                     std::to_string(2 * execution.width()));
     return modifiers;
   }
   return WithWidth(modifiers, 2 * execution.width());

@@ -69,8 +69,9 @@ class Execution {
   }
   // Whether numbers of this width have limits to saturate to. Refuses others.
   bool HasLimits(int32_t width) const {
-    return Require(width == 8 || width == 16 || width == 32,
-                   "Unsupported instruction width");
+    if (width == 8 || width == 16 || width == 32) return true;
+    Refuse("Unsupported instruction width: " + std::to_string(width));
+    return false;
   }
 
   const Instruction& instruction;

@@ -23,7 +23,7 @@ int64_t ReadScalarStatus(const Execution& execution, int64_t selector) {
     case 2:
       return processor.config().id;
     default:
-      execution.Refuse("Unimplemented code for this selector");
+      execution.Refuse("Unimplemented code Invalid input for srdstat");
       return 0;
   }
 }
@@ -38,7 +38,7 @@ int64_t ReadLaneStatus(const Execution& execution, int64_t selector) {
     case 2:
       return int64_t{x} * 256 | y;
     default:
-      execution.Refuse("Unimplemented code for this selector");
+      execution.Refuse("Unimplemented code Invalid input for rdstat");
       return 0;
   }
 }

@@ -254,7 +254,7 @@ util::Status Pipeline::ComputeTopologicalOrder() {
   }
   if (!IsMapped()) {
     return util::InvalidArgumentError(
-        "Only a pipeline that is mapped by hand may have cycles");
+        "Pipeline shouldn't have cycles except in HISA path.");
   }
   topological_order_ = stages_;
   return CheckManualMapping();
@@ -268,19 +268,27 @@ util::Status Pipeline::CheckManualMapping() const {
   const auto num_stages = static_cast<int64_t>(compute_stages_.size());
   const int64_t num_mapped = Count(compute_stages_, NamesProcessor);
   if (num_mapped > 0 && num_mapped < num_stages) {
-    return util::InvalidArgumentError("Only some programs name a processor");
+    return util::InvalidArgumentError(
+        "partial mapping is not yet supported: only some programs name a "
+        "processor");
   }
   for (const PipelineBuffer* buffer : buffers_) {
     if (buffer->RequiresLineBuffer() &&
         buffer->IsAllocated() != (num_mapped > 0)) {
       return util::MakeInvalidArgumentStatus()
-             << "Processors and line buffers must be chosen together: "
+             << (num_mapped > 0
+                     ? "partial mapping is not yet supported"
+                     : "mapping information should not be specified in "
+                       "affinity mapping.")
+             << " Processors and line buffers must be chosen together: "
              << *buffer;
     }
   }
   const int64_t num_regions = Count(compute_stages_, HasManualRegions);
   if (num_regions > 0 && num_regions < num_stages) {
-    return util::InvalidArgumentError("Only some programs name image regions");
+    return util::InvalidArgumentError(
+        "has partial manual buffer image region overrides.  "
+        "This is not yet supported");
   }
   return util::OkStatus();
 }

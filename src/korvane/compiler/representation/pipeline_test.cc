@@ -93,7 +93,7 @@ TEST(PipelineTest, CyclesNeedAMappingByHand) {
     return pipeline;
   };
   EXPECT_EQ(make("")->ComputeTopologicalOrder().message(),
-            "Only a pipeline that is mapped by hand may have cycles");
+            "Pipeline shouldn't have cycles except in HISA path.");
 
   const TestPipeline mapped = make(".property __mapped_stp_id=1\n");
   EXPECT_FALSE(mapped->ComputeTopologicalOrder().ok()) << "No line buffers";
@@ -109,7 +109,8 @@ TEST(PipelineTest, CyclesNeedAMappingByHand) {
   mapped->stages()[1]->program()->properties().SetIntegerProperty(kMappedStpId,
                                                                   -1);
   EXPECT_EQ(mapped->CheckManualMapping().message(),
-            "Only some programs name a processor");
+            "partial mapping is not yet supported: only some programs name a "
+            "processor");
 }
 
 TEST(PipelineTest, AllProgramsChooseImageRegionsOrNone) {

@@ -17,8 +17,11 @@ const char* Header(ProgramType type) {
       return "!visa";
     case PROGRAM_PISA:
       return "!pisa";
+    case PROGRAM_NONE:
+      LOG(FATAL) << "Not valid to create header string for PROGRAM_NONE type";
+      return "";
     default:
-      LOG(FATAL) << "No text for programs of type "
+      LOG(FATAL) << "Unimplemented code Unimplemented/Invalid program type: "
                  << static_cast<int32_t>(type);
       return "";
   }

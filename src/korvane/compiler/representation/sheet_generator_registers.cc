@@ -14,7 +14,7 @@ using common::hardware::PaddingMethod;
 enum Requirement { kNothing, kSpanning, kPadding, kSpanningOrPadding };
 
 struct Field {
-  const char* name;
+  const char* name;  // Log readers know those that hardware may lack.
   int32_t Registers::*value;
   int32_t word;
   int32_t offset;
@@ -73,16 +73,16 @@ constexpr Field kFields[] = {
     {"update_ptr_y", &Registers::update_ptr_y, 9, 14, 1},
     {"update_ptr_frame", &Registers::update_ptr_frame, 9, 15, 1},
 
-    {"slice_id_lsb", &Registers::slice_id_lsb, 10, 0, 4, false, kSpanning},
-    {"slice_id_width", &Registers::slice_id_width, 10, 4, 2, false, kSpanning},
-    {"padding_mode", &Registers::padding_mode, 10, 6, 3, false, kPadding},
-    {"x_abstract_min", &Registers::x_abstract_min, 11, 0, 16, true,
+    {"SliceIdLsb", &Registers::slice_id_lsb, 10, 0, 4, false, kSpanning},
+    {"SliceIdWidth", &Registers::slice_id_width, 10, 4, 2, false, kSpanning},
+    {"PaddingMode", &Registers::padding_mode, 10, 6, 3, false, kPadding},
+    {"XAbstractMin", &Registers::x_abstract_min, 11, 0, 16, true,
      kSpanningOrPadding},
-    {"x_abstract_max", &Registers::x_abstract_max, 12, 0, 16, true,
+    {"XAbstractMax", &Registers::x_abstract_max, 12, 0, 16, true,
      kSpanningOrPadding},
-    {"y_abstract_min", &Registers::y_abstract_min, 13, 0, 16, true, kPadding},
-    {"y_abstract_max", &Registers::y_abstract_max, 14, 0, 16, true, kPadding},
-    {"padding_value", &Registers::padding_value, 15, 0, 16, true, kPadding},
+    {"YAbstractMin", &Registers::y_abstract_min, 13, 0, 16, true, kPadding},
+    {"YAbstractMax", &Registers::y_abstract_max, 14, 0, 16, true, kPadding},
+    {"PaddingValue", &Registers::padding_value, 15, 0, 16, true, kPadding},
 };
 
 bool IsSupported(const Field& field, const SheetGeneratorFeatures& features) {

@@ -82,11 +82,11 @@ TEST(SheetGeneratorRegistersTest, MissingFeaturesKeepTheirFields) {
   registers.DecodeWord(10, 0x40, /*check_all_fields=*/false);
   EXPECT_EQ(registers.padding_mode, 0);
   EXPECT_DEATH(registers.DecodeWord(10, 0x40),
-               "SHG field padding_mode not supported by feature set");
+               "SHG field PaddingMode not supported by feature set");
 
   LineBufferAddress address = MakeAddress();
   address.y_abstract_min = 0;
-  EXPECT_DEATH(registers.Configure(address), "y_abstract_min not supported");
+  EXPECT_DEATH(registers.Configure(address), "YAbstractMin not supported");
 }
 
 TEST(SheetGeneratorRegistersTest, RefusesPaddingsThatItCannotDo) {
