@@ -1,6 +1,7 @@
 #include "korvane/compiler/translation/mega_operations.h"
 
 #include <algorithm>
+#include <iostream>
 #include <optional>
 #include <vector>
 
@@ -8,6 +9,7 @@
 #include "korvane/compiler/execution/constant_folding.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/util/debug_output.h"
 
 namespace korvane::translation {
 namespace {
@@ -45,6 +47,10 @@ Operand* JoinConstants(const Instruction& operation, Operand* a, Operand* b) {
 }
 
 void Crack(Instruction* operation) {
+  const bool prints = ShowsDebugOutput();
+  if (prints) {
+    std::cout << "Fusing constant inputs to mega op: " << *operation << "\n";
+  }
   std::vector<Operand*> values, constants;
   for (Operand* input : operation->Inputs()) {
     if (input->IsData()) {
@@ -57,6 +63,11 @@ void Crack(Instruction* operation) {
     constants.back() = JoinConstants(*operation, constants.back(), last);
   }
   values.insert(values.end(), constants.begin(), constants.end());
+  if (prints) {
+    std::cout << "After fusing constant inputs: " << operation->Mnemonic();
+    for (const Operand* value : values) std::cout << " " << *value;
+    std::cout << "\n";
+  }
 
   Program* const program = operation->program();
   Operand* sum = values.front();

@@ -47,7 +47,8 @@ void RewritePositions(
 int32_t GetRateProperty(const Program& program, std::string_view name) {
   if (!program.properties().HasIntegerProperty(name)) return 1;
   const int32_t rate = program.properties().GetIntegerProperty(name);
-  CHECK_GT(rate, 0) << name << " of " << program.name();
+  // Log readers know the text as it is.
+  CHECK_GT(rate, 0) << name << " can only be positve! " << program.name();
   return rate;
 }
 

@@ -1,9 +1,11 @@
 #include "korvane/compiler/translation/select_hoisting.h"
 
+#include <iostream>
 #include <vector>
 
 #include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/util/debug_output.h"
 
 namespace korvane::translation {
 namespace {
@@ -45,6 +47,10 @@ void Hoist(Instruction* select, std::vector<Instruction*>* selects) {
   Instruction* const a = select->Input(1)->producer();
   Instruction* const b = select->Input(2)->producer();
   Program* const program = select->program();
+  const bool prints = ShowsDebugOutput();
+  if (prints) {
+    std::cout << "Hoisting " << *select << ": " << *a << " " << *b << "\n";
+  }
   // Here, everything that the operations read is known.
   program->MoveInstructionBefore(select, a);
   for (int i = 0; i < static_cast<int>(a->Inputs().size()); ++i) {
@@ -53,13 +59,16 @@ void Hoist(Instruction* select, std::vector<Instruction*>* selects) {
         a, BuildInstruction(OPCODE_sel,
                             {select->Input(0), a->Input(i), b->Input(i)},
                             select->modifiers()));
+    if (prints) std::cout << "Adding select " << *choice << "\n";
     SetInput(a, i, choice->Output(0));
     selects->push_back(choice);
   }
+  if (prints) std::cout << "Removing instruction " << *select << "\n";
   Operand* const result = select->RemoveOutputAt(0);
   RemoveInstruction(select);
   SetOutput(a, 0, result);
   RemoveInstruction(b);
+  if (prints) std::cout << "New instruction " << *a << "\n";
 }
 
 }  // namespace

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <list>
+#include <ostream>
 #include <set>
+#include <string>
 #include <vector>
 
 #include "base/vlog.h"
@@ -47,8 +49,8 @@ class SelectTree : public InstructionCluster {
     return leaves;
   }
 
-  // Why the tree has to stay. Null if it need not.
-  const char* FindObstacle() const;
+  // Why the tree has to stay. Empty if it need not.
+  std::string FindObstacle() const;
 
  private:
   void AddChoice(Instruction* select) {
@@ -65,59 +67,92 @@ class SelectTree : public InstructionCluster {
   Instruction* const root_;
 };
 
-const char* FindObstacleOfRead(const Operand& value) {
-  const Instruction* const read = value.producer();
-  if (read == nullptr) return "live-in has no producer";
-  if (read->Opcode() != OPCODE_input) return "has non 'input' instruction";
-  if (read->GetNumDataOutputs() != 1) {
-    return "'input' instruction has multiple outputs";
+std::ostream& operator<<(std::ostream& stream, const SelectTree& tree) {
+  const auto print = [&stream](const Operand& value) {
+    stream << "  " << value << ": ";
+    if (value.producer() == nullptr) {
+      stream << "null\n";
+    } else {
+      stream << *value.producer() << "\n";
+    }
+  };
+  stream << "## Select Tree: root " << *tree.root() << "\n"
+         << static_cast<const InstructionCluster&>(tree)
+         << "Predicate inputs: \n";
+  for (const SelectTree::Use& use : tree.LiveIns()) {
+    if (use.value->IsPredicate()) print(*use.value);
   }
-  if (value.consumers().size() != 1) {
-    return "'input' instruction has multiple consumers";
-  }
-  for (const int choice : kChoices) {
-    if (!read->Input(choice)->IsScalar()) return "lanes read different places";
-  }
-  return nullptr;
+  stream << "Non predicate inputs: \n";
+  for (const SelectTree::Use& leaf : tree.Leaves()) print(*leaf.value);
+  return stream;
 }
 
-const char* FindDifference(const Instruction& read, const Instruction& other) {
-  if (read.GetNumDataInputs() != other.GetNumDataInputs()) {
-    return "'input' instructions have different operands";
+std::string FindObstacleOfRead(const Operand& value) {
+  const Instruction* const read = value.producer();
+  if (read == nullptr) return "live-in has no producer.";
+  const std::string text = read->ToString();
+  if (read->Opcode() != OPCODE_input) {
+    return "has non 'input' instruction: " + text;
   }
+  if (read->GetNumDataOutputs() != 1) {
+    return "'input' instruction has multiple outputs: " + text;
+  }
+  if (value.consumers().size() != 1) {
+    return "'input' instruction has multiple consumers: " + text;
+  }
+  for (const int choice : kChoices) {
+    if (!read->Input(choice)->IsScalar()) {
+      return "lanes read different places: " + text;
+    }
+  }
+  return "";
+}
+
+bool HaveSameOperands(const Instruction& read, const Instruction& other) {
+  if (read.GetNumDataInputs() != other.GetNumDataInputs()) return false;
   for (int i = 0; i < read.GetNumDataInputs(); ++i) {
     if (!IsChoice(i) &&
         !AreOperandsEqual(read.program(), read.Input(i), other.Input(i))) {
-      return "'input' instructions have different operands";
+      return false;
     }
   }
-  if (read.modifiers() != other.modifiers()) {
-    return "'input' instructions have different modifiers";
-  }
-  const ProgramBuffer& buffer = GetIoBufferRecord(&read);
-  return buffer.HasSameConfigurations(GetIoBufferRecord(&other))
-             ? nullptr
-             : "buffers have different access pattern";
+  return true;
 }
 
-const char* SelectTree::FindObstacle() const {
+std::string FindDifference(const Instruction& read, const Instruction& other) {
+  const std::string both = read.ToString() + " vs " + other.ToString();
+  if (!HaveSameOperands(read, other)) {
+    return "'input' instructions have different operands: " + both;
+  }
+  if (read.modifiers() != other.modifiers()) {
+    return "'input' instructions have different modifiers: " + both;
+  }
+  const ProgramBuffer& buffer = GetIoBufferRecord(&read);
+  const ProgramBuffer& other_buffer = GetIoBufferRecord(&other);
+  return buffer.HasSameConfigurations(other_buffer)
+             ? ""
+             : "buffers have different access pattern: " + buffer.name +
+                   " vs " + other_buffer.name;
+}
+
+std::string SelectTree::FindObstacle() const {
   for (const Instruction* member : members()) {
     if (!member->Input(kPredicate)->IsScalar()) {
-      return "predicate is not scalar";
+      return "predicate is not scalar.";
     }
   }
   const std::vector<Use> leaves = Leaves();
-  if (leaves.empty()) return "nothing is read";
+  if (leaves.empty()) return "nothing is read.";
   for (const Use& leaf : leaves) {
-    const char* obstacle = FindObstacleOfRead(*leaf.value);
-    if (obstacle == nullptr) {
+    std::string obstacle = FindObstacleOfRead(*leaf.value);
+    if (obstacle.empty()) {
       obstacle = FindDifference(*leaf.value->producer(),
                                 *leaves.front().value->producer());
     }
-    if (obstacle != nullptr) return obstacle;
+    if (!obstacle.empty()) return obstacle;
   }
-  if (LiveOuts().size() != 1) return "multiple live-outs for the tree";
-  return root_->Output(0)->IsScalar() ? "live-out is scalar" : nullptr;
+  if (LiveOuts().size() != 1) return "multiple live-outs for the tree.";
+  return root_->Output(0)->IsScalar() ? "live-out is scalar." : "";
 }
 
 // Lets the tree choose among what its reads have in this place.
@@ -137,6 +172,7 @@ Operand* ChooseInput(const SelectTree& tree, const std::vector<Operand*>& reads,
 }
 
 void ReplaceByOneRead(const SelectTree& tree) {
+  VLOG(2) << "Optimizing tree: " << tree;
   std::vector<Operand*> reads;
   for (const SelectTree::Use& leaf : tree.Leaves()) {
     reads.push_back(leaf.value);
@@ -151,6 +187,9 @@ void ReplaceByOneRead(const SelectTree& tree) {
           return AreOperandsEqual(root->program(), first->Input(i),
                                   other->producer()->Input(i));
         });
+    if (!is_same) {
+      VLOG(2) << "  Creating a new select tree for input at " << i;
+    }
     read->AddInput(is_same ? first->Input(i) : ChooseInput(tree, reads, i));
   }
   for (const Operand* other : reads) {
@@ -159,6 +198,7 @@ void ReplaceByOneRead(const SelectTree& tree) {
   }
   read->AddOutput(CreateOperandLike(root->Output(0)));
   root->program()->InsertInstruction(root, read);
+  VLOG(2) << "  New input instruction: " << *read;
   ReplaceAllUses(root->Output(0), read->Output(0));
   RemoveInstruction(root, /*recursive=*/true);
 }
@@ -177,14 +217,16 @@ void SelectTreeOptimization::Translate() {
     trees.emplace_back(select);
     members.insert(trees.back().members().begin(),
                    trees.back().members().end());
+    VLOG(2) << "Creating select tree: " << trees.back();
   }
   for (const SelectTree& tree : trees) {
-    const char* const obstacle = tree.FindObstacle();
-    VLOG(2) << (obstacle == nullptr ? "Optimizing" : "Not optimizing")
-            << " select tree of " << *tree.root()
-            << (obstacle == nullptr ? "" : ": ")
-            << (obstacle == nullptr ? "" : obstacle);
-    if (obstacle == nullptr) ReplaceByOneRead(tree);
+    VLOG(2) << "Can optimize select tree? " << tree;
+    const std::string obstacle = tree.FindObstacle();
+    if (obstacle.empty()) {
+      ReplaceByOneRead(tree);
+    } else {
+      VLOG(2) << "  Not optimizing: " << obstacle;
+    }
   }
   Scalarize(program_).Translate();
   program_->RenumberInstructions();

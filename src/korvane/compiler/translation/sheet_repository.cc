@@ -1,9 +1,11 @@
 #include "korvane/compiler/translation/sheet_repository.h"
 
 #include <algorithm>
+#include <string>
 #include <tuple>
 #include <utility>
 
+#include "absl/strings/str_cat.h"
 #include "base/check.h"
 #include "base/vlog.h"
 #include "korvane/base/integer_math.h"
@@ -99,6 +101,15 @@ SheetKey Move(SheetKey key, int64_t x, int64_t y) {
   key.x.offset += x;
   key.y.offset += y;
   return key;
+}
+
+std::string TextOf(const SheetRepository::Rectangle& rectangle) {
+  std::string text =
+      absl::StrCat("(", rectangle.right, "x", rectangle.bottom, ")");
+  if (rectangle.left != 0 || rectangle.top != 0) {
+    absl::StrAppend(&text, "[", rectangle.left, ",", rectangle.top, "]");
+  }
+  return text;
 }
 
 void AppendStalls(const Operand* value, std::vector<Instruction*>* stalls) {
@@ -221,21 +232,30 @@ Sheet SheetRepository::AssembleSheet(Instruction* before, const SheetKey& key) {
       std::min<int64_t>(y.size, y.limit - (top_left.y.offset + y.size)));
 
   struct Part {
+    const char* name;
     SheetKey key;
     Rectangle rectangle;
     const Sheet* sheet;
   };
   // In the order of loading.
   Part parts[] = {
-      {top_left, {left, top, x.size, y.size}, nullptr},
-      {Move(top_left, 0, y.size), {left, 0, x.size, bottom}, nullptr},
-      {Move(top_left, x.size, 0), {0, top, right, y.size}, nullptr},
-      {Move(top_left, x.size, y.size), {0, 0, right, bottom}, nullptr}};
+      {"top left     ", top_left, {left, top, x.size, y.size}, nullptr},
+      {"bottom left  ",
+       Move(top_left, 0, y.size),
+       {left, 0, x.size, bottom},
+       nullptr},
+      {"top right    ",
+       Move(top_left, x.size, 0),
+       {0, top, right, y.size},
+       nullptr},
+      {"bottom right ",
+       Move(top_left, x.size, y.size),
+       {0, 0, right, bottom},
+       nullptr}};
   VLOG(3) << "Assembled key " << key;
   for (Part& part : parts) {
     part.sheet = LoadSheet(before, part.key, part.rectangle);
-    VLOG(3) << "  from " << part.key << ": " << part.rectangle.right << "x"
-            << part.rectangle.bottom;
+    VLOG(3) << "  " << part.name << part.key << " " << TextOf(part.rectangle);
   }
   const Sheet* const first = parts[0].sheet;
   CHECK(first != nullptr) << "Sheet key " << key;

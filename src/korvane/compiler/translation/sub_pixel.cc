@@ -1,6 +1,7 @@
 #include "korvane/compiler/translation/sub_pixel.h"
 
 #include "base/check.h"
+#include "base/vlog.h"
 #include "korvane/base/integer_math.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/io_instruction.h"
@@ -47,6 +48,7 @@ void AdjustCoordinate(Instruction* access, int coordinate, int64_t factor) {
 }  // namespace
 
 void SubPixel::Translate() {
+  VLOG(2) << "Sub-pixel for " << program_->name();
   CHECK(!program_->IsOptionSet(kOptionTraversalLoops)) << program_->name();
   CHECK(factor_.x >= 1 && factor_.y >= 1 && factor_.x * factor_.y > 1);
   Instruction* const first = program_->FirstInstruction();

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "base/check.h"
+#include "base/vlog.h"
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/io_instruction.h"
@@ -229,6 +230,7 @@ class PixelLoops {
 }  // namespace
 
 void SuperPixel::Translate() {
+  VLOG(2) << "Super pixel for " << program_->name();
   CHECK(!program_->IsOptionSet(kOptionTraversalLoops)) << program_->name();
   CHECK(factor_.x >= 1 && factor_.y >= 1 && factor_.x * factor_.y > 1);
   const auto& instructions = program_->instructions();
@@ -244,7 +246,8 @@ void SuperPixel::Translate() {
     Instruction* const first = program_->FirstInstruction();
     RewritePositions(program_, first, [&](Operand* position, int32_t axis) {
       const int32_t factor = axis == 0 ? factor_.x : factor_.y;
-      return EmitBefore(first)(OPCODE_mul, {position, factor});
+      return factor == 1 ? position
+                         : EmitBefore(first)(OPCODE_mul, {position, factor});
     });
     for (Instruction* access : instructions) {
       if (!IsHighLevelLineBufferAccess(access)) continue;

@@ -61,8 +61,12 @@ std::vector<std::string> ChooseBuffers(const Program& program,
 void SelectPreloadBuffers(Program* program, const TranslatorOptions& options) {
   VLOG(2) << "Select preload buffers for " << program->name();
   ProgramProperties& properties = program->properties();
-  if (!properties.HasStringProperty(kPreloadBufferList)) {
-    VLOG(2) << "No list yet, tables need fewer words than "
+  // Log readers know these texts as they are.
+  if (properties.HasStringProperty(kPreloadBufferList)) {
+    VLOG(2) << "preload_buffer_list specified in the proram.";
+  } else {
+    VLOG(2) << "No preload_buffer_list in the proram. Select based on "
+               "threshold: "
             << options.preload_table_threshold;
     properties.SetStringProperty(kPreloadBufferList,
                                  ChooseBuffers(*program, options));

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdint>
 #include <cstring>
+#include <iostream>
 #include <limits>
 #include <string>
 #include <unordered_set>
@@ -17,6 +18,7 @@
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/instruction.h"
 #include "korvane/compiler/representation/pipeline.h"
+#include "korvane/compiler/translation/util/debug_output.h"
 
 namespace korvane::translation {
 namespace {
@@ -456,7 +458,9 @@ void InferAlignment(Program* program, const Instruction& instruction) {
       instruction.HasModifier(INSTRUCTION_MODIFIER_sat)) {
     result = Alignment();
   }
-  VLOG(2) << "Alignment for " << instruction << " : " << result;
+  if (ShowsDebugOutput()) {
+    std::cout << "Alignment for " << instruction << " : " << result << "\n";
+  }
   values.SetAlignment(instruction.Output(0), result);
 }
 
