@@ -52,7 +52,7 @@ void ApplyTranslatorOptions(const Pipeline& pipeline,
 util::Status PreparePipeline(const IpuDescription& ipu,
                              const TranslatorOptions& options, bool compiles,
                              Pipeline* pipeline) {
-  DumpPipeline(*pipeline, options, "init");
+  DumpInitialPipeline(*pipeline, options);
   DumpOptions(GetDumpName(*pipeline), options);
   if (options.enable_dma_gather) {
     RETURN_IF_ERROR(mapping::ExtractGatherStages(ipu.stp_desc, pipeline));

@@ -105,7 +105,7 @@ TEST(CompileDriverTest, DumpsChangeNothing) {
   }
   fs::remove_all(options.dump_path);
   EXPECT_THAT(
-      files, IsSupersetOf({".._camera.init.visa", ".._camera.final.pisa",
+      files, IsSupersetOf({".._camera.init", ".._camera.init.visa", ".._camera.final.pisa",
                            ".._camera.lowered.pisa", ".._camera.dot",
                            ".._camera.translator_options.txt",
                            "stage0.a.translator_options.txt", "a_resources.csv",

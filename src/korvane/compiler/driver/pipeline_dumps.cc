@@ -16,6 +16,12 @@ namespace {
 
 namespace fs = std::filesystem;
 
+std::string TextOf(const Pipeline& pipeline) {
+  std::ostringstream text;
+  PrintPrograms(pipeline, {}, &text);
+  return text.str();
+}
+
 // The first graph of an application can also be found next to its folder.
 void WriteProgramText(const Pipeline& pipeline,
                       const TranslatorOptions& options, std::string_view suffix,
@@ -66,9 +72,15 @@ std::string ResolveSymbols(const Program& program) {
 void DumpPipeline(const Pipeline& pipeline, const TranslatorOptions& options,
                   std::string_view suffix) {
   if (options.dump_path.empty()) return;
-  std::ostringstream text;
-  PrintPrograms(pipeline, {}, &text);
-  WriteProgramText(pipeline, options, suffix, text.str());
+  WriteProgramText(pipeline, options, suffix, TextOf(pipeline));
+}
+
+void DumpInitialPipeline(const Pipeline& pipeline,
+                         const TranslatorOptions& options) {
+  DumpPipeline(pipeline, options, "init");
+  if (options.dump_path.empty()) return;
+  WriteDump(GetDumpPath(options, GetDumpName(pipeline) + ".init"),
+            TextOf(pipeline));
 }
 
 void DumpLoweredPipeline(const Pipeline& pipeline,

@@ -12,9 +12,13 @@
 // left out. The suffix says how far the compilation has come.
 namespace korvane::translation {
 
-// All programs, such as "camera.init.visa".
+// All programs, such as "camera.final.pisa".
 void DumpPipeline(const Pipeline& pipeline, const TranslatorOptions& options,
                   std::string_view suffix);
+// As their author wrote them: "camera.init.visa", and the same as
+// "camera.init".
+void DumpInitialPipeline(const Pipeline& pipeline,
+                         const TranslatorOptions& options);
 
 // The same for programs made of words, with the values of symbols in place of
 // their names, as far as these are known.

@@ -10,7 +10,7 @@
 #include "korvane/compiler/analysis/resource_report.h"
 #include "korvane/compiler/driver/dump_file.h"
 #include "korvane/compiler/representation/io_instruction.h"
-#include "korvane/compiler/translation/util/loop_util.h"
+#include "korvane/compiler/translation/util/value_util.h"
 
 namespace korvane::translation {
 namespace {
@@ -43,19 +43,11 @@ const char* OperatorOf(Opcode opcode) {
 
 // Blocks let it through. Null if something else comes between.
 const Instruction* FindTransfer(const Instruction& stall) {
-  const Operand* value = stall.Input(0);
-  while (value != nullptr && value->producer() != nullptr &&
-         !value->producer()->IsLineBufferAccess()) {
-    const Instruction* const boundary = value->producer();
-    if (boundary->IsBlockEnd()) {
-      value = GetLoopInputForOutput(boundary, value);
-    } else if (boundary->IsBlockStart()) {
-      value = GetLoopBottomValue(value);
-    } else {
-      return nullptr;
-    }
+  for (const Operand* origin : GetOrigins(stall.Input(0))) {
+    const Instruction* const producer = origin->producer();
+    if (producer != nullptr && producer->IsLineBufferAccess()) return producer;
   }
-  return value == nullptr ? nullptr : value->producer();
+  return nullptr;
 }
 
 std::string DescribeTransfer(const Program& program,
@@ -134,7 +126,7 @@ void WriteStallMap(const TranslatorOptions& options, const Program& program) {
 
 void WriteAnnotatedPisa(const TranslatorOptions& options,
                         const Program& program) {
-  std::string text = absl::StrCat("[", program.name(), "]\n!pisa\n");
+  std::string text = program.DeclarationsToString();
   for (Instruction* word : program.instructions()) {
     absl::StrAppend(&text, word->ToString(), "\n");
     AppendNotes(word, &text);
