@@ -8,7 +8,6 @@
 #include <vector>
 
 #include "absl/strings/match.h"
-#include "base/check.h"
 #include "base/vlog.h"
 #include "korvane/compiler/driver/pipeline_dumps.h"
 #include "korvane/compiler/mapping/access_boundary_matcher.h"
@@ -176,7 +175,11 @@ util::Status ConnectParameterBuffers(const TranslatorOptions& options,
         FindParameterBuffer(*stage->program());
     if (parameters == nullptr) continue;
     const std::string& name = parameters->name;
-    CHECK(stage->FindInputBufferByName(name) == nullptr) << name;
+    if (stage->FindInputBufferByName(name) != nullptr) {
+      return util::MakeInvalidArgumentStatus()
+             << *stage << " gets its parameters " << name
+             << " from another stage, too";
+    }
     auto operation = std::make_unique<DmaOperation>();
     operation->name = operation->output_name = name;
     operation->stride = {options.dma_transfer_region_width_words,

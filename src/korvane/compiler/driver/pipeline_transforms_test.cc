@@ -63,5 +63,31 @@ INSTANTIATE_TEST_SUITE_P(
                     TransformCase{"MergeAll", 2, true, 1}),
     [](const auto& info) { return std::string(info.param.name); });
 
+TEST(ConnectParameterBuffersTest, GivesEachProgramATransfer) {
+  const TestPipeline pipeline = mapping::MakeImagePipeline(
+      mapping::SumStage("a", {{"__in"}}, "__out"), kWidth, kHeight);
+  const PipelineStage* const stage = pipeline->compute_stages().front();
+  for (const char* name : {"a.ipu_params", "b.ipu_params"}) {
+    ProgramBuffer parameters;
+    parameters.name = name;
+    parameters.type = IO_CONSTANTS;
+    stage->program()->AddBuffer(parameters);
+  }
+  ASSERT_TRUE(ConnectParameterBuffers({}, pipeline.get()).ok());
+  const PipelineBuffer* const buffer =
+      stage->FindInputBufferByName("a.ipu_params");
+  ASSERT_NE(buffer, nullptr);
+  EXPECT_EQ(buffer->kind(), PipelineBuffer::CONSTANTS);
+  const PipelineStage* const transfer = pipeline->stages().back();
+  ASSERT_TRUE(transfer->IsDmaStage());
+  EXPECT_EQ(transfer->dma_operation()->output_name, "a.ipu_params");
+  EXPECT_EQ(transfer->dma_operation()->stride.x, 64);
+  EXPECT_EQ(transfer->dma_operation()->stride.y, 4);
+  EXPECT_EQ(stage->FindInputBufferByName("b.ipu_params"), nullptr);
+
+  // Now they would come twice.
+  EXPECT_FALSE(ConnectParameterBuffers({}, pipeline.get()).ok());
+}
+
 }  // namespace
 }  // namespace korvane::translation
