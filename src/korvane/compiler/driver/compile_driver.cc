@@ -42,11 +42,12 @@ void DefineSteps(Program* program) {
 
 }  // namespace
 
-void ApplyTranslatorOptions(const Pipeline& pipeline,
-                            TranslatorOptions* options) {
+util::Status ApplyTranslatorOptions(const Pipeline& pipeline,
+                                    TranslatorOptions* options) {
   for (const PipelineStage* stage : pipeline.compute_stages()) {
-    ApplyOptionProperties(*stage->program(), options);
+    RETURN_IF_ERROR(ApplyOptionProperties(*stage->program(), options));
   }
+  return util::OkStatus();
 }
 
 util::Status PreparePipeline(const IpuDescription& ipu,
@@ -88,7 +89,7 @@ util::Status TranslatePipeline(const IpuDescription& ipu,
     if (stage->IsDmaStage()) continue;
     Program* const program = stage->program();
     TranslatorOptions stage_options = options;
-    ApplyOptionProperties(*program, &stage_options);
+    RETURN_IF_ERROR(ApplyOptionProperties(*program, &stage_options));
     validates = validates || stage_options.validate_pisa;
     if (program->Type() != PROGRAM_VISA) continue;
     if (options.propagate_bounds) program->inferred_values() = values;

@@ -9,7 +9,7 @@
 
 // Compiles the pipeline of a graph for an image processor, in these steps:
 //
-//   ApplyTranslatorOptions(pipeline, &options);
+//   RETURN_IF_ERROR(ApplyTranslatorOptions(pipeline, &options));
 //   RETURN_IF_ERROR(PreparePipeline(ipu, options, true, &pipeline));
 //   RETURN_IF_ERROR(TransformPipeline(ipu, options, &pipeline));
 //   RETURN_IF_ERROR(TranslatePipeline(ipu, options, true, &pipeline));
@@ -23,8 +23,8 @@
 namespace korvane::translation {
 
 // Adds what the programs say about their options.
-void ApplyTranslatorOptions(const Pipeline& pipeline,
-                            TranslatorOptions* options);
+util::Status ApplyTranslatorOptions(const Pipeline& pipeline,
+                                    TranslatorOptions* options);
 
 // Makes programs ready for everything that follows. Without `compiles`, they
 // are only to run in the simulator.

@@ -43,8 +43,8 @@ TranslatorOptions TavikOptions() {
 
 util::Status Compile(const IpuDescription& ipu, TranslatorOptions options,
                      mapping::IpuTarget* target, Pipeline* pipeline) {
-  ApplyTranslatorOptions(*pipeline, &options);
-  util::Status status = PreparePipeline(ipu, options, true, pipeline);
+  util::Status status = ApplyTranslatorOptions(*pipeline, &options);
+  if (status.ok()) status = PreparePipeline(ipu, options, true, pipeline);
   if (status.ok()) status = TransformPipeline(ipu, options, pipeline);
   if (status.ok()) status = TranslatePipeline(ipu, options, true, pipeline);
   if (status.ok()) {
@@ -105,9 +105,9 @@ TEST(CompileDriverTest, DumpsChangeNothing) {
   }
   fs::remove_all(options.dump_path);
   EXPECT_THAT(
-      files, IsSupersetOf({".._camera.init", ".._camera.init.visa", ".._camera.final.pisa",
-                           ".._camera.lowered.pisa", ".._camera.dot",
-                           ".._camera.translator_options.txt",
+      files, IsSupersetOf({".._camera.init", ".._camera.init.visa",
+                           ".._camera.final.pisa", ".._camera.lowered.pisa",
+                           ".._camera.dot", ".._camera.translator_options.txt",
                            "stage0.a.translator_options.txt", "a_resources.csv",
                            "a.profile"}));
   EXPECT_THAT(pipeline->compute_stages().front()->program()->comments(),

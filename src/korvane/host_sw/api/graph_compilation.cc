@@ -94,9 +94,6 @@ class GraphCompiler {
         &base_options_,
         graph->device->hw_config().compiler_config.imx_api_translator_config);
     base_options_.dump_path = compile_options.dump_path;
-    options_ = base_options_;
-    korvane::translation::ApplyTranslatorOptions(pipeline_, &options_);
-    options_.use_late_bound_pipeline_symbols |= compile_options.has_stripes;
   }
   ~GraphCompiler() { target_.ClearMapping(); }
 
@@ -124,6 +121,10 @@ class GraphCompiler {
  private:
   // Here, programs' own options only count for themselves.
   util::Status Translate() {
+    options_ = base_options_;
+    RETURN_IF_ERROR(
+        korvane::translation::ApplyTranslatorOptions(pipeline_, &options_));
+    options_.use_late_bound_pipeline_symbols |= compile_options_.has_stripes;
     RETURN_IF_ERROR(korvane::translation::PreparePipeline(
         ipu_, options_, /*compiles=*/true, &pipeline_));
     RETURN_IF_ERROR(imx_internal::SetBufferPaddings(nodes_, &pipeline_));

@@ -372,6 +372,14 @@ TEST_F(GraphCompilationTest, TellsWhatIsWrongWithPrograms) {
   EXPECT_EQ(create("[sum]\n!visa\nad t0;\n"), nullptr);
   EXPECT_EQ(create(korvane::mapping::SumStage("sum", {{"__in2"}}, "__out")),
             nullptr);
+
+  const GraphPtr graph = create(absl::StrReplaceAll(
+      korvane::mapping::SumStage("sum", {{"__in"}}, "__out"),
+      {{"!visa\n", "!visa\n.property __translator_option_nonsense=1\n"}}));
+  ASSERT_NE(graph, nullptr);
+  ImxCompiledGraph* compiled = nullptr;
+  EXPECT_EQ(ImxCompileGraph(graph.get(), &summing_.info(), &compiled),
+            IMX_FAILURE);
 }
 
 }  // namespace

@@ -8,13 +8,16 @@
 #include "korvane/compiler/representation/pipeline_stage.h"
 #include "korvane/compiler/representation/program.h"
 #include "korvane/compiler/translation/util/translator_options.h"
+#include "util/task/status.h"
 
 // What passes do with whole programs and stages.
 namespace korvane::translation {
 
 // Sets the options that the program's properties name, such as
-// "__translator_option_unroll_loops". Those with numbers must exist.
-void ApplyOptionProperties(const Program& program, TranslatorOptions* options);
+// "__translator_option_unroll_loops". Refuses numbers for unknown options, and
+// values that the compiler has no use for.
+util::Status ApplyOptionProperties(const Program& program,
+                                   TranslatorOptions* options);
 
 // Whether a buffer's image repeats itself, so that programs may ask for all of
 // it from everywhere.

@@ -1,6 +1,8 @@
 #include "korvane/compiler/translation/util/program_util.h"
 
+#include <cstdint>
 #include <memory>
+#include <string>
 
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
@@ -12,6 +14,7 @@ namespace korvane::translation {
 namespace {
 
 using testing::ElementsAre;
+using testing::HasSubstr;
 
 TEST(ApplyOptionPropertiesTest, SetsNamedOptions) {
   Program program;
@@ -22,14 +25,33 @@ TEST(ApplyOptionPropertiesTest, SetsNamedOptions) {
   properties.SetStringProperty("__translator_option_lbp_spanning", {"__in"});
   properties.SetStringProperty("__translator_option_custom_stride_x", {"8"});
   TranslatorOptions options;
-  ApplyOptionProperties(program, &options);
+  EXPECT_TRUE(ApplyOptionProperties(program, &options).ok());
   EXPECT_TRUE(options.unroll_loops);
   EXPECT_FALSE(options.merge_blocks);
   EXPECT_EQ(options.lbp_spanning, "__in");
   EXPECT_EQ(options.custom_stride_x, 8);
+}
 
-  properties.SetIntegerProperty("__translator_option_nonsense", 1);
-  EXPECT_DEATH(ApplyOptionProperties(program, &options), "nonsense");
+TEST(ApplyOptionPropertiesTest, RefusesWhatNoOptionCanBe) {
+  const auto apply = [](const char* option, const char* text, int32_t number) {
+    Program program;
+    program.set_name("blur");
+    const std::string name = std::string("__translator_option_") + option;
+    if (text != nullptr) {
+      program.properties().SetStringProperty(name, {text});
+    } else {
+      program.properties().SetIntegerProperty(name, number);
+    }
+    TranslatorOptions options;
+    return std::string(ApplyOptionProperties(program, &options).message());
+  };
+  EXPECT_THAT(apply("nonsense", nullptr, 1), HasSubstr("option: nonsense"));
+  EXPECT_THAT(apply("unroll_loops", "yes", 0), HasSubstr("in program blur"));
+  EXPECT_THAT(apply("constant_table_page_size", nullptr, 24),
+              HasSubstr("power of two"));
+  EXPECT_THAT(apply("math_instruction_latency", nullptr, INT32_MAX),
+              HasSubstr("math_instruction_latency can't be"));
+  EXPECT_THAT(apply("use_llvm_backend", nullptr, 1), HasSubstr("LLVM"));
 }
 
 TEST(AddShiftedBlockConstantBuffersTest, CopiesBlockConstants) {
