@@ -57,6 +57,7 @@ const ProgramBuffer& FindProgramBuffer(const PipelineBuffer& buffer,
 
 // Whether the program's processor has no room for the buffer in its own memory.
 bool IsLeftOut(const PipelineBuffer& local, const PipelineStage& stage) {
+  if (stage.IsDmaStage()) return false;
   const ProgramBuffer* const buffer =
       stage.program()->FindBuffer(local.program_buffer_name());
   return buffer != nullptr && buffer->size == 0 &&

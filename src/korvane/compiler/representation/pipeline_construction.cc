@@ -106,23 +106,22 @@ util::Status ConnectDmaStage(PipelineStage* stage, BufferFinder* buffers) {
 // Compilation asks who writes a buffer, and whether a table is loaded before
 // the pipeline runs. Local buffers belong to their program.
 util::Status CheckConnections(const PipelineBuffer& buffer) {
-  if (buffer.kind() == PipelineBuffer::LOCAL ||
-      buffer.kind() == PipelineBuffer::GROUP_LOCAL) {
-    return util::OkStatus();
-  }
+  const bool is_local = buffer.kind() == PipelineBuffer::LOCAL ||
+                        buffer.kind() == PipelineBuffer::GROUP_LOCAL;
   const auto num_writers =
       std::count_if(buffer.writers().begin(), buffer.writers().end(),
                     [](const PipelineStage* stage) {
                       return !stage->IsSkipConfigureDmaStage();
                     });
-  if (num_writers > 1) {
+  if (num_writers > 1 && !is_local) {
     return util::MakeInvalidArgumentStatus()
            << "Multiple writers found that are not skipped dma stages: "
            << buffer;
   }
-  if (!buffer.IsImage() && buffer.HasDmaWriter() && buffer.HasDmaReader()) {
+  if (!buffer.IsImage() && buffer.HasDmaReader() &&
+      (is_local || buffer.HasDmaWriter())) {
     return util::MakeInvalidArgumentStatus()
-           << "Transfers both fill and read a table: " << buffer;
+           << "A transfer reads what stays in the processor: " << buffer;
   }
   return util::OkStatus();
 }

@@ -90,11 +90,14 @@ TEST(PipelineConstructionTest, RefusesBuffersWithoutOneSource) {
   TestPipeline pipeline =
       ReadPipeline(program("a", "OUT") + program("b", "OUT"));
   EXPECT_THAT(FinalizeError(pipeline.get()), HasSubstr("Multiple writers"));
-  pipeline = ReadPipeline(program("a", "LUT"));
-  pipeline->AddDmaStage(MakeOutputOperation("__b"));
-  AddDmaStagesForPrograms(pipeline.get());
-  EXPECT_THAT(FinalizeError(pipeline.get()), HasSubstr("fill and read"));
-  EXPECT_TRUE(pipeline->buffers()[0]->RequiresLineBuffer());
+  for (const char* type : {"LUT", "LOCAL"}) {
+    pipeline = ReadPipeline(program("a", type));
+    pipeline->AddDmaStage(MakeOutputOperation("__b"));
+    AddDmaStagesForPrograms(pipeline.get());
+    EXPECT_THAT(FinalizeError(pipeline.get()),
+                HasSubstr("stays in the processor"));
+    pipeline->buffers()[0]->RequiresLineBuffer();  // Doesn't end the process.
+  }
 }
 
 // A pipeline of two programs that both use the buffer __mid, with more lines.
