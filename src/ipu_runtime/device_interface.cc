@@ -231,11 +231,23 @@ void CopyElements(const halide_buffer_t& buffer, const uint8_t* from,
              static_cast<size_t>(chunk * element_size), element_size, from, to);
 }
 
-// Whole rows, as their pixels share bytes.
-int CopyPackedRows(const halide_buffer_t& buffer, uint8_t* to) {
+// Whole rows, as their pixels share bytes. The first dimension counts pixels,
+// which are narrower than elements; behind the last one, nothing is touched.
+int CopyPackedRows(const halide_buffer_t& buffer, const PackedType& type,
+                   uint8_t* to) {
   if (buffer.dimensions != 2) return ReportUnmet("buf->dimensions == 2");
-  if (buffer.dim[0].stride != 1) return ReportUnmet("buf->dim[0].stride == 1");
-  std::memcpy(to, buffer.host, static_cast<size_t>(GetSize(buffer)));
+  const halide_dimension_t &x = buffer.dim[0], &y = buffer.dim[1];
+  if (x.stride != 1) return ReportUnmet("buf->dim[0].stride == 1");
+  if (x.extent <= 0 || y.extent <= 0) return 0;
+  const int64_t row =
+      GetPackedExtent(static_cast<uint32_t>(x.extent), buffer.type.bits, type);
+  if (y.extent > 1 && y.stride < row) {
+    return Report(absl::StrCat(
+        "Packed buffer y stride is not big enough: ", y.stride, "\n"));
+  }
+  const int64_t elements = (int64_t{y.extent} - 1) * y.stride + row;
+  std::memcpy(to, buffer.host,
+              static_cast<size_t>(elements * BytesPerElement(buffer)));
   return 0;
 }
 
@@ -245,7 +257,9 @@ int FillSharedMemory(void* user_context, const halide_buffer_t& buffer) {
   uint8_t* const shared = GetHostAddress(handle);
   if (shared == nullptr) return kFailure;
   if (shared == buffer.host) return 0;
-  if (handle->packed_type == kPackedRows) return CopyPackedRows(buffer, shared);
+  if (handle->packed_type == kPackedRows) {
+    return CopyPackedRows(buffer, *FindPackedType(kPackedRows), shared);
+  }
   if (handle->packed_type != 0) {
     return Report(
         "Copying to device a packed type buffer is not implemented.\n",

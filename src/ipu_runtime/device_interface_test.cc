@@ -96,15 +96,22 @@ TEST_F(DeviceInterfaceTest, CopiesInterleavedComponents) {
 }
 
 TEST_F(DeviceInterfaceTest, CopiesWholeRowsOfPackedPixels) {
-  std::vector<uint8_t> bytes(9 * 64 + 20, 7);  // Not a byte behind the last.
-  TestBuffer image(8, {{0, 20, 1}, {0, 10, 64}});
+  constexpr size_t kSize = 9 * 64 + 20;
+  std::vector<uint8_t> bytes(kSize + 64, 7);
+  TestBuffer image(16, {{0, 10, 1}, {0, 10, 32}});
   image->host = bytes.data();
   ASSERT_EQ(Malloc(&image), 0);
+  std::vector<uint8_t> shared(bytes.size());
+  FindDeviceHandle(image.buffer)->host_address = shared.data();
   ASSERT_EQ(halide_ipu_set_packed_type(nullptr, &image.buffer, 4), 0);
+  image->dim[0].extent = 16;  // Pixels of 10 bits.
   image->set_host_dirty();
   EXPECT_EQ(halide_copy_to_device(nullptr, &image.buffer,
                                   halide_ipu_device_interface()),
             0);
+  // Not a byte behind the last.
+  EXPECT_EQ(std::count(shared.begin(), shared.end(), 7), kSize);
+  EXPECT_EQ(shared[kSize - 1], 7);
   // The host's memory is not for it to free.
   const base::LogCapture log;
   EXPECT_NE(halide_device_and_host_free(nullptr, &image.buffer), 0);

@@ -37,9 +37,9 @@ const Mode& GetMode() {
   return kCompileOnly;
 }
 
-std::string_view GetSetting(const char* name) {
+std::string_view GetSetting(const char* name, const char* default_value) {
   const char* const value = std::getenv(name);
-  return value != nullptr ? value : "";
+  return value != nullptr ? value : default_value;
 }
 
 // --- The parts of the id. Sums wrap.
@@ -108,7 +108,7 @@ bool FindStoredGraph(const std::string& id, StoredGraph* stored) {
     return false;
   }
   stored->folder = absl::StrCat(root, "/", id);
-  if (GetSetting("HL_IPU_GENERATE_UNIQUE_PRECOMPILED_GRAPH") == "true") {
+  if (GetSetting("HL_IPU_GENERATE_UNIQUE_PRECOMPILED_GRAPH", "") == "true") {
     absl::StrAppend(&stored->folder, "/", next_number++);
   }
   stored->programs = GetProgramBinaryFolder(root);
@@ -240,8 +240,8 @@ class DynamicGraph {
 
 std::string GetUniqueGraphId(const PipelineRun& run, ImxDevice* device) {
   const std::string_view verified =
-      GetSetting("HL_IPU_VERIFY_PRECOMPILED_GRAPH");
-  const bool verifies_all = verified.empty() || verified == "all";
+      GetSetting("HL_IPU_VERIFY_PRECOMPILED_GRAPH", "all");
+  const bool verifies_all = verified == "all";
   const bool verifies_values = verifies_all || verified == "symbols";
   const bool verifies_sizes = verifies_all || verified == "nodes";
   return absl::StrCat("vhash_", run.GetGraphName().substr(0, 64), "_cid_0_ebp_",

@@ -234,9 +234,11 @@ TEST_F(DynamicGraphTest, AreNamedAfterTheirSituation) {
   EXPECT_EQ(
       GetUniqueGraphId(run, device),
       "vhash_adder_cluster0_cid_0_ebp_18446744073709551615_dma_18_dev_23");
-  setenv("HL_IPU_VERIFY_PRECOMPILED_GRAPH", "none", 1);
-  EXPECT_EQ(GetUniqueGraphId(run, device),
-            "vhash_adder_cluster0_cid_0_ebp_0_dma_22_dev_23");
+  for (const char* const nothing : {"none", ""}) {
+    setenv("HL_IPU_VERIFY_PRECOMPILED_GRAPH", nothing, 1);
+    EXPECT_EQ(GetUniqueGraphId(run, device),
+              "vhash_adder_cluster0_cid_0_ebp_0_dma_22_dev_23");
+  }
 }
 
 }  // namespace
