@@ -1,7 +1,9 @@
 #include <cstdint>
+#include <filesystem>
 #include <fstream>
 #include <memory>
 #include <string>
+#include <system_error>
 #include <utility>
 
 #include "absl/time/clock.h"
@@ -47,11 +49,19 @@ int64_t MicrosecondsSince(absl::Time start) {
   return absl::ToInt64Microseconds(absl::Now() - start);
 }
 
+// Whether there is a file that can be read. Opening a pipe would wait for its
+// writer.
+bool IsReadable(const std::string& path) {
+  std::error_code error;
+  return std::filesystem::is_regular_file(path, error) &&
+         std::ifstream(path).good();
+}
+
 // Null if there is no file, or a damaged one.
 std::unique_ptr<StoredGraph> Load(const Place& place,
                                   const std::string& folder) {
   const std::string path = base::ResolvePath(folder, place.file_name);
-  if (!std::ifstream(path).good()) return nullptr;
+  if (!IsReadable(path)) return nullptr;
   auto graph = StoredGraph::Load(
       path, place.program_folder.empty() ? folder : place.program_folder);
   if (graph.ok()) return *std::move(graph);

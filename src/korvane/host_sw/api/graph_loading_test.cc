@@ -1,3 +1,5 @@
+#include <sys/stat.h>
+
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
@@ -135,6 +137,11 @@ TEST_F(GraphLoadingTest, PreloadsGoodFilesBesideDamagedOnes) {
   std::ofstream(folder_.PathOf(std::string("lost/") + IMX_kPcgFileName))
       << "no graph";
   std::filesystem::create_directory(folder_.PathOf("empty"));
+  std::filesystem::create_directory(folder_.PathOf("pipe"));
+  ASSERT_EQ(
+      mkfifo(folder_.PathOf(std::string("pipe/") + IMX_kPcgFileName).c_str(),
+             0600),
+      0);
 
   ImxPrecompiledGraphs* graphs = nullptr;
   ASSERT_EQ(
@@ -203,17 +210,23 @@ TEST(StoredPipelineTest, GivesTheGraphBack) {
   EXPECT_THAT(adding.TakeDifference(), Each(3));
   ImxDeleteJob(job);
 
-  // Another device may lack what it needs.
+  // Another device may have other machine words, or lack what it needs.
   const std::string file_path = path + IMX_kPcgFileName;
   precompiled_graph_proto::PrecompiledGraph stored;
   std::ifstream file(file_path, std::ios::binary);
   ASSERT_TRUE(stored.ParseFromIstream(&file));
+  stored.mutable_pipeline_ir()->set_target_device_hash(18);
+  std::ofstream(file_path, std::ios::binary) << stored.SerializeAsString();
+  const base::LogCapture log;
+  EXPECT_EQ(load(), IMX_FAILURE);
+  EXPECT_THAT(log.Errors(),
+              Contains("Target device hash mismatch: current = 6, pipeline ir "
+                       "device hash = 18"));
   stored.mutable_linebuffer_configurations()
       ->mutable_linebuffer_configuration(0)
       ->mutable_linebuffer_identifier()
       ->set_lbp_id(77);
   std::ofstream(file_path, std::ios::binary) << stored.SerializeAsString();
-  const base::LogCapture log;
   EXPECT_EQ(load(), IMX_FAILURE);
   EXPECT_THAT(log.Infos(), Contains("Device does not have LBP: 77 required by "
                                     "precompiled_graph"));

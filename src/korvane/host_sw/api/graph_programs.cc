@@ -127,11 +127,17 @@ util::StatusOr<ProgramBinary> SaveProgram(
 util::StatusOr<ImxCompiledGraph::Program> LoadProgram(
     const ProgramBinary& stored, const std::string& folder) {
   const std::string& file_name = stored.filename();
-  if (stored.type() != GetBinaryType() || stored.size_bytes() <= 0 ||
-      stored.size_bytes() > kMaxProgramBytes || file_name.empty() ||
-      file_name.find('/') != std::string::npos || file_name == "..") {
+  if (stored.type() != GetBinaryType()) {
     return util::MakeInvalidArgumentStatus()
-           << "Not a program for this process: " << stored.ShortDebugString();
+           << "precompiled_graph_proto::ProgramBinary::"
+           << ProgramBinary::BinaryType_Name(GetBinaryType())
+           << " == proto_blob.type(): " << stored.ShortDebugString();
+  }
+  if (stored.size_bytes() <= 0 || stored.size_bytes() > kMaxProgramBytes ||
+      file_name.empty() || file_name.find('/') != std::string::npos ||
+      file_name == "..") {
+    return util::MakeInvalidArgumentStatus()
+           << "Not a program: " << stored.ShortDebugString();
   }
   const std::string path = base::JoinPath(folder, file_name);
   const auto size = static_cast<size_t>(stored.size_bytes());

@@ -1,6 +1,7 @@
 #include <algorithm>
-#include <fstream>
+#include <filesystem>
 #include <string>
+#include <system_error>
 
 #include "absl/time/clock.h"
 #include "absl/time/time.h"
@@ -96,7 +97,8 @@ ImxError ImxSaveCompiledGraph(const char* base_dir, const char* file_name,
   const std::string path = base::ResolvePath(base_dir, file_name);
   // That's where they are looked for.
   if (program_dir == nullptr || *program_dir == '\0') program_dir = base_dir;
-  if (std::ifstream(path).good()) {
+  std::error_code error;
+  if (std::filesystem::exists(path, error)) {
     LOG(WARNING) << "PrecompiledGraphSaver: File " << base_dir << "/"
                  << file_name << " already exists; will overwrite.";
   }

@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <utility>
 
 #include "korvane/base/integer_math.h"
 #include "korvane/compiler/representation/pipeline_buffer.h"
@@ -82,10 +83,19 @@ void StorePipelineLayout(const PipelineLayout& layout,
 
 util::StatusOr<std::shared_ptr<const PipelineLayout>> LoadPipelineLayout(
     const precompiled_graph_proto::PrecompiledGraph& stored) {
-  if (!stored.has_pipeline_graph() || !stored.has_pipeline_mapping() ||
-      !stored.has_pipeline_shape() || !stored.has_translator_options()) {
-    return util::MakeInvalidArgumentStatus()
-           << "The stored pipeline is incomplete";
+  for (const auto& [is_there, check] :
+       {std::pair(stored.has_pipeline_graph(),
+                  "proto_pcg.has_pipeline_graph()"),
+        std::pair(stored.has_pipeline_mapping(),
+                  "proto_pcg.has_pipeline_mapping()"),
+        std::pair(stored.has_pipeline_shape(),
+                  "proto_pcg.has_pipeline_shape()"),
+        std::pair(stored.has_translator_options(),
+                  "proto_pcg.has_translator_options()")}) {
+    if (!is_there) {
+      return util::MakeInvalidArgumentStatus()
+             << "The stored pipeline is incomplete: " << check;
+    }
   }
   auto layout = std::make_shared<PipelineLayout>();
   layout->pipeline = stored.pipeline_graph();

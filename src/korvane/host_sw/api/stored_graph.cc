@@ -2,12 +2,12 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <fstream>
 #include <set>
 #include <string_view>
 #include <utility>
 
 #include "absl/strings/str_replace.h"
+#include "base/file_path.h"
 #include "base/log.h"
 #include "base/vlog.h"
 #include "korvane/compiler/pipeline_ir/pipeline_graph_util.h"
@@ -67,10 +67,14 @@ bool IsSameKind(const ImxParameterType& a, const ImxParameterType& b) {
 
 util::StatusOr<std::unique_ptr<StoredGraph>> StoredGraph::Load(
     const std::string& path, const std::string& program_folder) {
-  std::ifstream file(path, std::ios::binary);
   VLOG(1) << "Loading PCG file: " << path;
+  const auto bytes = pellux::ReadFileToVector(path);
   Message message;
-  if (!message.ParseFromIstream(&file)) return Refuse("damaged");
+  if (!bytes.has_value() ||
+      !message.ParseFromArray(bytes->data(), static_cast<int>(bytes->size()))) {
+    return Refuse(
+        "precompiled_graph->ParseFromZeroCopyStream(&file_input_stream)");
+  }
   if (message.program_blobs().blob().empty() ||
       message.transfer_nodes().transfer_node().empty()) {
     return Refuse("no graph");
@@ -200,9 +204,18 @@ util::Status StoredGraph::LoadLayout(const Message& message) {
     ASSIGN_OR_RETURN(layout_, LoadPipelineLayout(message));
     return util::OkStatus();
   }
-  if (can_resize_ || message.has_pipeline_mapping() ||
-      message.has_pipeline_shape() || message.has_translator_options()) {
-    return Refuse("stripes without a pipeline");
+  // They would be of no use without a pipeline.
+  if (can_resize_) {
+    return Refuse("proto_pcg.stripe_configuration_size() == 0");
+  }
+  if (message.has_pipeline_mapping()) {
+    return Refuse("!proto_pcg.has_pipeline_mapping()");
+  }
+  if (message.has_pipeline_shape()) {
+    return Refuse("!proto_pcg.has_pipeline_shape()");
+  }
+  if (message.has_translator_options()) {
+    return Refuse("!proto_pcg.has_translator_options()");
   }
   return util::OkStatus();
 }
@@ -296,6 +309,15 @@ ImxFindPcgResult StoredGraph::Compare(const NamedNodes& nodes,
                << " does not contain all resources required by precompiled "
                   "graph";
     return IMX_PCG_UNKNOWN_DIMENSIONS;
+  }
+  // Processors of other kinds know other machine words.
+  const int32_t device_hash = info.device->ipu_description().hardware_id;
+  if (pipeline_.has_target_device_hash() &&
+      pipeline_.target_device_hash() != device_hash) {
+    LOG(ERROR) << "Target device hash mismatch: current = " << device_hash
+               << ", pipeline ir device hash = "
+               << pipeline_.target_device_hash();
+    return IMX_PCG_INCOMPATIBLE;
   }
   if (!HasSameParameters(info)) {
     LOG(ERROR) << "Verifying external symbols failed";
@@ -393,6 +415,9 @@ util::StatusOr<std::unique_ptr<ImxCompiledGraph>> StoredGraph::CreateGraph(
   graph->stripes = stripes_;
   graph->layout = layout_;
   graph->needs_stripes = can_resize_ && !HasSameImages(nodes);
+  if (graph->needs_stripes) {
+    VLOG(1) << "Updating stripe configurations with new image dimension.";
+  }
   for (const auto& [name, node] : nodes) {
     if (!node->IsTransfer()) {
       graph->internal_nodes[name] = node;
