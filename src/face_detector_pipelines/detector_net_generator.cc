@@ -50,8 +50,11 @@ class DetectorStage : public Halide::Generator<DetectorStage> {
 
   void generate() {
     const DetectorNet& net = GetDetectorNet(stage);
+    c = Var(stage == 0 ? "zvar" : "v3");
     Map map = ReadWindows(net);
-    for (const Layer& layer : net) {
+    for (int i = 0; i < net.layer_count; ++i) {
+      const Layer& layer = net.layers[i];
+      layer_name_ = "layer" + std::to_string(i);
       switch (layer.kind) {
         case LayerKind::kConvolution:
         case LayerKind::kFullyConnected:
@@ -125,7 +128,7 @@ class DetectorStage : public Halide::Generator<DetectorStage> {
     // Shifts by less than nothing go left.
     const Expr shift = -((*exponents)(c) + layer.exponent_adjustment);
     const Expr rounding = (1 << max(shift, 0)) / 2;
-    Func output("convolution");
+    Func output(layer_name_);
     output(c, x, y, column, row) = Halide::saturating_cast<int8_t>(
         (sum(c, x, y, column, row) + rounding) >> shift);
 
@@ -146,7 +149,7 @@ class DetectorStage : public Halide::Generator<DetectorStage> {
   Map Normalize(const Map& input, float epsilon) {
     const RDom channel(0, input.channels);
     const Expr value = cast<int32_t>(input.values(channel, x, y, column, row));
-    Func energy("energy"), factor("factor"), output("normalization");
+    Func energy("energy"), factor("factor"), output(layer_name_);
     energy(x, y, column, row) += value * value;
     factor(x, y, column, row) =
         65536.0f /
@@ -171,14 +174,14 @@ class DetectorStage : public Halide::Generator<DetectorStage> {
                                             column, row));
       }
     }
-    Func output("max_pool");
+    Func output(layer_name_);
     output(c, x, y, column, row) = largest;
     output.vectorize(c, 16);
     return AddMap(output, input.channels);
   }
 
   Map Rectify(const Map& input) {
-    Func output("rectifier");
+    Func output(layer_name_);
     output(c, x, y, column, row) =
         max(input.values(c, x, y, column, row), cast<int8_t>(0));
     output.vectorize(c, 16);
@@ -218,8 +221,11 @@ class DetectorStage : public Halide::Generator<DetectorStage> {
   GeneratorOutput<Buffer<int8_t>>* result_;
   std::vector<Func> maps_;
 
-  Var c{"c"}, x{"x"}, y{"y"}, column{"column"}, row{"row"}, half{"half"},
-      pair{"pair"};
+  // Whoever asks for channels that the net lacks is told about the last layer
+  // and its variable `c`, by these names.
+  std::string layer_name_;
+  Var c;
+  Var x{"x"}, y{"y"}, column{"column"}, row{"row"}, half{"half"}, pair{"pair"};
 };
 
 }  // namespace

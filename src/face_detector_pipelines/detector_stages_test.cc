@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "base/log_capture.h"
 #include "face_detector_pipelines/test_nets.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
@@ -158,6 +159,21 @@ TEST_P(DetectorStageTest, RefusesWrongBuffers) {
     EXPECT_EQ(call.Run(), c.code);
     for (const int8_t value : call.result) ASSERT_EQ(value, 77);
   }
+}
+
+TEST_P(DetectorStageTest, NamesTheLayerThatLacksChannels) {
+  const char* const kReports[] = {
+      "Bounds given for layer7 in zvar (from 0 to 23)",
+      "Bounds given for layer15 in v3 (from 0 to 7)",
+      "Bounds given for layer16 in v3 (from 0 to 11)",
+      "Bounds given for layer18 in v3 (from 0 to 11)",
+      "Bounds given for layer17 in v3 (from 0 to 11)"};
+  StageCall call(GetParam());
+  call.result.translate(0, 1);
+  base::LogCapture log;
+  call.Run();
+  EXPECT_THAT(log.Errors(),
+              testing::Contains(testing::HasSubstr(kReports[GetParam()])));
 }
 
 // Which request for memory fails, counted from 0.
