@@ -86,8 +86,8 @@ TEST_P(DetectorStageTest, GivesKnownValuesForHashedWeights) {
   });
 }
 
-// Weights inside larger buffers, regions that begin anywhere, windows beside
-// the image.
+// Weights inside larger buffers, exponents that shift either way, regions that
+// begin anywhere, windows beside the image.
 TEST_P(DetectorStageTest, AgreesWithPlainLoopsForAnyRegion) {
   std::mt19937 random(GetParam());
   const auto pick = [&](int low, int high) {
@@ -105,8 +105,9 @@ TEST_P(DetectorStageTest, AgreesWithPlainLoopsForAnyRegion) {
       original.for_each_element(
           [&](int c, int x, int y) { padded(c, x, y) = pick(-128, 127); });
       weights.filter = padded;
-      weights.exponents.for_each_value(
-          [&](int32_t& exponent) { exponent = pick(-11, -7); });
+      weights.exponents.for_each_value([&](int32_t& exponent) {
+        exponent = pick(0, 9) == 0 ? pick(-30, 8) : pick(-11, -7);
+      });
     }
     call.origin(0) = pick(-60, 60);
     const int first = pick(0, 3), channels = call.result.dim(0).extent();
@@ -174,6 +175,23 @@ TEST_P(DetectorStageTest, NamesTheLayerThatLacksChannels) {
   call.Run();
   EXPECT_THAT(log.Errors(),
               testing::Contains(testing::HasSubstr(kReports[GetParam()])));
+}
+
+TEST_P(DetectorStageTest, TellsWhichPixelsItNeeds) {
+  StageCall call(GetParam(), 1000, 1000);
+  const int size = GetDetectorNet(GetParam()).window_size;
+  const int places = GetParam() == 0 ? 2 : 1;  // In a window, across and down.
+  call.origin.fill(0);
+  call.result = Buffer<int8_t>(8, 2 * places, 3 * places);
+  call.result.translate(1, places);
+  auto buffers = StageArguments(GetParam(), call.image, call.origin,
+                                call.weights, call.result);
+  buffers[0]->host = nullptr;
+  EXPECT_EQ(RunDetectorStage(GetParam(), buffers), 0);
+  const halide_dimension_t expected[] = {{size, 2 * size, 1},
+                                         {0, 3 * size, 2 * size}};
+  EXPECT_EQ(buffers[0]->dim[0], expected[0]);
+  EXPECT_EQ(buffers[0]->dim[1], expected[1]);
 }
 
 // Which request for memory fails, counted from 0.
