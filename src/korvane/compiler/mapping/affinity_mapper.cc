@@ -24,9 +24,10 @@ constexpr int32_t kMaxFailures = 30;
 constexpr int64_t kBytesPerUnit = 512;
 
 // Negative if the program may run anywhere.
-int32_t ForcedProcessor(const PipelineStage& stage) {
+util::StatusOr<int32_t> ForcedProcessor(const PipelineStage& stage) {
   translation::TranslatorOptions options;
-  translation::ApplyOptionProperties(*stage.program(), &options);
+  RETURN_IF_ERROR(
+      translation::ApplyOptionProperties(*stage.program(), &options));
   return options.force_stp_mapping;
 }
 
@@ -92,7 +93,7 @@ util::Status AffinityPipelineMapper::Map() {
   ClearMapping();
   Prepare();
   MapDmaStages();
-  MapForcedStages();
+  RETURN_IF_ERROR(MapForcedStages());
   const Stages stages = FindTargetStages();
   const std::vector<ComputeNode*> nodes = SortComputeNodes();
   ASSIGN_OR_RETURN(const auto placements, SearchPlacements(stages, nodes));
@@ -101,7 +102,7 @@ util::Status AffinityPipelineMapper::Map() {
     VLOG(1) << "Try stage mapping: count " << count++ << ", cost " << cost
             << " [" << NodesToString(placement, nodes) << "]";
     ClearMapping();
-    MapForcedStages();
+    RETURN_IF_ERROR(MapForcedStages());
     for (size_t i = 0; i < stages.size(); ++i) {
       MapStage(stages[i], nodes[placement[i]]);
     }
@@ -117,9 +118,9 @@ util::Status AffinityPipelineMapper::Map() {
       "Affinity mapper failed: couldn't find a valid mapping. ");
 }
 
-void AffinityPipelineMapper::MapForcedStages() {
+util::Status AffinityPipelineMapper::MapForcedStages() {
   for (PipelineStage* stage : pipeline().compute_stages()) {
-    const int32_t stp_id = ForcedProcessor(*stage);
+    ASSIGN_OR_RETURN(const int32_t stp_id, ForcedProcessor(*stage));
     if (stp_id < 0) continue;
     ComputeNode* const node = target().FindComputeNode(stp_id);
     CHECK(node != nullptr)
@@ -129,6 +130,7 @@ void AffinityPipelineMapper::MapForcedStages() {
         << "Multiple kernels were mapped to the same stp. " << *stage;
     MapStage(stage, node);
   }
+  return util::OkStatus();
 }
 
 Stages AffinityPipelineMapper::FindTargetStages() const {

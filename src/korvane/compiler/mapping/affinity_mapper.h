@@ -29,7 +29,7 @@ class AffinityPipelineMapper final : public PipelineMapper {
     int64_t cost;
   };
 
-  void MapForcedStages();
+  util::Status MapForcedStages();
   // Those that still need a processor, the most important first.
   std::vector<PipelineStage*> FindTargetStages() const;
   // The nearest to the DMA unit first.
