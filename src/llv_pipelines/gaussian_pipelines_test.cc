@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "base/log_capture.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "llv_pipelines/test_util.h"
@@ -17,6 +18,7 @@ namespace {
 
 using Halide::Runtime::Buffer;
 using testing::ElementsAre;
+using testing::HasSubstr;
 
 // A pipeline with everything but its images.
 struct Pipeline {
@@ -220,6 +222,27 @@ TEST_P(GaussianTest, RefusesBadImages) {
   }
   EXPECT_EQ(run_(nullptr, output), halide_error_code_buffer_argument_is_null);
   EXPECT_EQ(run_(picture, nullptr), halide_error_code_buffer_argument_is_null);
+}
+
+TEST(GaussianErrorTest, CallsImagesAndStagesByTheirNames) {
+  uint8_t pixel = 0;
+  Buffer<uint8_t> input(&pixel, 1, 1, 1);
+  Buffer<int8_t> wrong_type(1, 1, 1);
+  // Stages are at least a vector wide: too much for a column as high as this.
+  const halide_dimension_t column[] = {{0, 1, 0}, {0, 300000000, 0}, {0, 1, 0}};
+  Buffer<uint8_t> high(&pixel, 3, column);
+
+  base::LogCapture log;
+  kGaussianDownsamplers[0](nullptr, input, wrong_type);
+  kGaussianDownsamplers[0](nullptr, input, high);
+  kGaussianUpsamplers[0](nullptr, input, high);
+  kGaussianFilters[0](nullptr, input, true, high);
+  kGaussianFilters[1](nullptr, input, false, high);
+  EXPECT_THAT(log.Errors(), ElementsAre(HasSubstr("Output buffer f1 has type"),
+                                        HasSubstr("buffer f4 is 4800000000,"),
+                                        HasSubstr("buffer f2 is 9300000000,"),
+                                        HasSubstr("buffer f4 is "),
+                                        HasSubstr("buffer f14 is ")));
 }
 
 // The pixels of one row of a one-channel image.

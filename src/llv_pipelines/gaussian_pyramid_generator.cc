@@ -1,3 +1,4 @@
+#include <string>
 #include <vector>
 
 #include "Halide.h"
@@ -17,6 +18,13 @@ Expr Narrow(const Expr& value) { return Halide::cast<uint8_t>(value); }
 Expr Average(const Expr& a, const Expr& b) {
   return Narrow((Widen(a) + Widen(b) + 1) >> 1);
 }
+
+// A Func that errors call exactly so. Func(name) turns "f1" into "f1$0".
+Func Named(const std::string& name) {
+  return Func(Halide::Internal::Function(name));
+}
+
+std::string Numbered(int number) { return "f" + std::to_string(number); }
 
 // Moves an 8-bit image of any number of channels along a Gaussian pyramid:
 // `reductions` levels down, then `expansions` levels up. With both it is a
@@ -45,12 +53,15 @@ class GaussianPyramid : public Halide::Generator<GaussianPyramid> {
 
   void generate() {
     const Func plain = LastLevel(/*smooth_top=*/false);
+    Func output = Named(f1.name());
     if (apply_box_filter_ == nullptr) {
-      f1(x, y, c) = plain(x, y, c);
+      output(x, y, c) = plain(x, y, c);
     } else {
       const Func smooth = LastLevel(/*smooth_top=*/true);
-      f1(x, y, c) = select(*apply_box_filter_, smooth(x, y, c), plain(x, y, c));
+      output(x, y, c) =
+          select(*apply_box_filter_, smooth(x, y, c), plain(x, y, c));
     }
+    f1 = output;
   }
 
   void schedule() {
@@ -71,17 +82,24 @@ class GaussianPyramid : public Halide::Generator<GaussianPyramid> {
   }
 
  private:
+  // Errors name the stages; readers of the log know them by these numbers.
   Func LastLevel(bool smooth_top) {
-    Func input("func_local");
+    const bool is_plain_filter = apply_box_filter_ != nullptr && !smooth_top;
+    const int first_reduction = is_plain_filter ? 4 * reductions + 5 : 3;
+    const int last_expansion = reductions > 0 ? 2 * reductions + 3 : 2;
+
+    Func input = Named(is_plain_filter ? "func_local$1" : "func_local");
     input(x, y, c) =
         Halide::BoundaryConditions::repeat_edge(input_image)(x, y, c);
     std::vector<Func> levels{input};
     for (int i = 0; i < reductions; ++i) {
-      levels.push_back(Reduce(levels.back()));
+      levels.push_back(Reduce(levels.back(), first_reduction + 2 * i));
     }
     if (smooth_top) levels.push_back(SmoothTop(levels.back()));
-    for (int i = 0; i < expansions; ++i) {
-      levels.push_back(Expand(levels.back()));
+    for (int i = expansions - 1; i >= 0; --i) {
+      levels.push_back(
+          Expand(levels.back(), Numbered(last_expansion + 2 * i) +
+                                    (is_plain_filter ? "_plain" : "")));
     }
 
     // Clamping coordinates costs more than filtering: once per row will do.
@@ -92,11 +110,11 @@ class GaussianPyramid : public Halide::Generator<GaussianPyramid> {
   }
 
   // Halves the resolution, with weights 1, 2, 1 in both directions.
-  Func Reduce(const Func& fine) {
+  Func Reduce(const Func& fine, int number) {
     const auto weigh = [](const Expr& a, const Expr& b, const Expr& d) {
       return Narrow((Widen(a) + 2 * Widen(b) + Widen(d) + 2) >> 2);
     };
-    Func across("reduced_across"), result("reduced");
+    Func across = Named(Numbered(number)), result = Named(Numbered(number + 1));
     across(x, y, c) =
         weigh(fine(2 * x, y, c), fine(2 * x + 1, y, c), fine(2 * x + 2, y, c));
     result(x, y, c) = weigh(across(x, 2 * y, c), across(x, 2 * y + 1, c),
@@ -132,12 +150,12 @@ class GaussianPyramid : public Halide::Generator<GaussianPyramid> {
 
   // Doubles the resolution. A sample between two coarse ones is their average,
   // taken across first.
-  Func Expand(const Func& coarse) {
+  Func Expand(const Func& coarse, const std::string& name) {
     const auto across = [&](const Expr& coarse_y) {
       return Average(coarse((x - 1) >> 1, coarse_y, c),
                      coarse(x >> 1, coarse_y, c));
     };
-    Func result("expanded");
+    Func result = Named(name);
     result(x, y, c) = Average(across((y - 1) >> 1), across(y >> 1));
 
     // In a block of 2x2 samples the position tells which ones to average.
