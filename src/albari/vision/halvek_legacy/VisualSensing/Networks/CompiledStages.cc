@@ -11,6 +11,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Networks/WeightedLayer.h"
 #include "face_detector_pipelines/detector_nets.h"
 #include "face_detector_pipelines/detector_stages.h"
+#include "llv_pipelines/pipeline_threads.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -218,11 +219,10 @@ bool vin_runTileStage(const vin_Int8Net& netA, const eim_ByteImage& imageA,
   origin(1) = originA.y;
   // Places lie side by side here, too.
   Buffer<int8> results(resultsA.data, told.w / 2, 2 * tilesA.w, 2 * tilesA.h);
-  const int threads = halide_set_num_threads(2);
-  const bool hasRun = run(0, {image, origin}, filters, results);
-  halide_set_num_threads(threads);
-  if (hasRun) resultsA.exp = kResultExp;
-  return hasRun;
+  const llv_pipelines::PipelineThreads threads(2);
+  if (!run(0, {image, origin}, filters, results)) return false;
+  resultsA.exp = kResultExp;
+  return true;
 }
 
 struct vin_CompiledStage {

@@ -1,10 +1,10 @@
 #include "wireless/android/camera/llv/lib_denoise/video_denoising_pyramid_fast.h"
 
 #include <HalideBuffer.h>
-#include <HalideRuntime.h>
 
 #include <algorithm>
 #include <cstddef>
+#include <optional>
 #include <string>
 #include <utility>
 
@@ -12,6 +12,7 @@
 #include "base/check.h"
 #include "base/half_float.h"
 #include "base/log.h"
+#include "llv_pipelines/pipeline_threads.h"
 #include "llv_pipelines/pyramid.h"
 #include "llv_pipelines/wiener_filters.h"
 #include "wireless/android/camera/common/named_timers.h"
@@ -45,24 +46,20 @@ common::Plane<uint8_t, 2> VisiblePart(const common::Plane<uint8_t, 2>& padded,
 class StageThreads {
  public:
   explicit StageThreads(const std::vector<int32_t>& num_threads)
-      : num_threads_(num_threads),
-        enabled_(std::any_of(num_threads.begin(), num_threads.end(),
-                             [](int32_t number) { return number != 0; })),
-        previous_(enabled_ ? halide_set_num_threads(0) : 0) {}
-  StageThreads(const StageThreads&) = delete;
-  StageThreads& operator=(const StageThreads&) = delete;
-  ~StageThreads() {
-    if (enabled_) halide_set_num_threads(previous_);
+      : num_threads_(num_threads) {
+    if (std::any_of(num_threads.begin(), num_threads.end(),
+                    [](int32_t number) { return number != 0; })) {
+      threads_.emplace(0);
+    }
   }
 
-  void Enter(int32_t stage) const {
-    if (enabled_) halide_set_num_threads(EntryOrLast(num_threads_, stage));
+  void Enter(int32_t stage) {
+    if (threads_) threads_->Use(EntryOrLast(num_threads_, stage));
   }
 
  private:
   const std::vector<int32_t>& num_threads_;
-  const bool enabled_;
-  const int previous_;
+  std::optional<llv_pipelines::PipelineThreads> threads_;
 };
 
 }  // namespace
@@ -251,7 +248,7 @@ void VideoDenoisingPyramidFast::SendMapsToGpu(const Job& job) {
 // the input, too.
 int32_t VideoDenoisingPyramidFast::FilterLuma(const Job& job) {
   const int32_t levels = pyramid_levels();
-  const StageThreads threads(param_.num_threads);
+  StageThreads threads(param_.num_threads);
   threads.Enter(levels);
   if (const int32_t result = FilterTop(job)) return result;
   for (int32_t level = levels - 1; level >= 0; --level) {

@@ -1,0 +1,35 @@
+#include "llv_pipelines/pipeline_threads.h"
+
+#include <HalideRuntime.h>
+
+#include "absl/base/attributes.h"
+#include "absl/base/const_init.h"
+#include "absl/base/thread_annotations.h"
+#include "absl/synchronization/mutex.h"
+
+namespace llv_pipelines {
+namespace {
+
+ABSL_CONST_INIT absl::Mutex mutex(absl::kConstInit);
+int living ABSL_GUARDED_BY(mutex) = 0;
+int number_before ABSL_GUARDED_BY(mutex) = 0;
+
+}  // namespace
+
+PipelineThreads::PipelineThreads(int number) {
+  const absl::MutexLock lock(&mutex);
+  const int previous = halide_set_num_threads(number);
+  if (living++ == 0) number_before = previous;
+}
+
+PipelineThreads::~PipelineThreads() {
+  const absl::MutexLock lock(&mutex);
+  if (--living == 0) halide_set_num_threads(number_before);
+}
+
+void PipelineThreads::Use(int number) {
+  const absl::MutexLock lock(&mutex);
+  halide_set_num_threads(number);
+}
+
+}  // namespace llv_pipelines
