@@ -11,10 +11,11 @@
 //   kGaussianUpsamplers[1](nullptr, input.raw_buffer(), output.raw_buffer());
 //
 // Images are 8-bit and have three dimensions: x, y, channel. Any strides will
-// do. The output's region, in its own coordinates, says what is computed; the
-// input may cover less and then repeats its edges. Both must be up to date in
-// host memory. Each returns 0 or one of Halide's error codes, after which the
-// output's pixels are as before.
+// do, but on 64-bit machines the product of a dimension's min and stride must
+// fit 32 bits: nothing checks that. The output's region, in its own
+// coordinates, says what is computed; the input may cover less and then repeats
+// its edges. Both must be up to date in host memory. Each returns 0 or one of
+// Halide's error codes, after which the output's pixels are as before.
 namespace llv_pipelines {
 
 using GaussianScaler = int (*)(const void* user_context,
