@@ -19,6 +19,9 @@ using common::Rectangle;
 // How far a corner may move a frame while fading.
 constexpr float kHoldStep = 0.02f;
 
+// After a pause this long, nobody compares a frame with the last one.
+constexpr int64_t kLongPauseNs = 1000000000;
+
 FrameBoxes MakeBoxes(int32_t width, int32_t height,
                      const MotionFilteringParams& params) {
   const float w = static_cast<float>(width);
@@ -44,6 +47,17 @@ std::unique_ptr<GyroSmoother> MakeSmoother(
 // The `age`th newest frame time; there must be so many.
 int64_t FrameTime(const common::RingBuffer<int64_t>& times_ns, int age) {
   return times_ns.At(times_ns.Size() - 1 - age);
+}
+
+bool ComesAfterPause(const common::RingBuffer<int64_t>& times_ns) {
+  const int num_frames = times_ns.Size();
+  if (num_frames < 2) return false;
+  // One of them may have had an impossible time.
+  int64_t last_ns = FrameTime(times_ns, 1);
+  for (int age = 2; age < num_frames; ++age) {
+    last_ns = std::max(last_ns, FrameTime(times_ns, age));
+  }
+  return FrameTime(times_ns, 0) - last_ns > kLongPauseNs;
 }
 
 float FrameRate(const common::RingBuffer<int64_t>& times_ns) {
@@ -112,6 +126,11 @@ bool GyroNonlinearFilter::Filter(const FrameMetadata& metadata,
     return StartHold(compensation_transform, vertex_grid);
   }
   if (hold_count_ > 0) EndHold(metadata, gyro_queue);
+  // The phone may point anywhere by now.
+  if (ComesAfterPause(frame_times_ns_)) {
+    smoother_ = MakeSmoother(params_);
+    reinitialize_ = true;
+  }
   if (!FindOrientation(&frame)) return false;
   smoother_->Observe(frame);
   if (!MoveVirtualCamera(frame, vertex_grid)) return false;
@@ -162,6 +181,10 @@ bool GyroNonlinearFilter::FindOrientation(SmootherFrame* frame) {
   }
   frame->real_intrinsics =
       frame->camera.IntrinsicsAt(frame->metadata.readout_duration_ns / 2);
+  if (reinitialize_) {  // No turn leads here.
+    raw_rotation_ = frame->rotation;
+    decomposed_rotation_ = frame->decomposed_rotation;
+  }
   frame->previous_rotation = std::exchange(raw_rotation_, frame->rotation);
   frame->previous_decomposed_rotation =
       std::exchange(decomposed_rotation_, frame->decomposed_rotation);

@@ -217,6 +217,23 @@ TEST(GyroNonlinearFilterTest, MissedSamplesDuringAPanLeaveNoJump) {
   }
 }
 
+TEST(GyroNonlinearFilterTest, AfterAPauseThePictureDoesNotJump) {
+  // Meanwhile, the phone turns by 90 degrees.
+  const SyntheticCamera camera(
+      [](double t) { return 45 * std::clamp(t - 2, 0.0, 2.0); });
+  for (const Device device : {kVideoDevice, k4kVideoDevice}) {
+    Stabilized stabilized(camera, device);
+    stabilized.Run(50);
+    constexpr int kFirst = 150;
+    for (int frame = kFirst; frame < kFirst + 10; ++frame) {
+      stabilized.Feed(SyntheticCamera::FrameStartNs(frame + kFramesAhead + 1));
+      stabilized.Process(SyntheticCamera::Metadata(frame));
+      EXPECT_LT(std::abs(stabilized.Shift(50 + frame - kFirst)), 40)
+          << device << " " << frame;
+    }
+  }
+}
+
 TEST(GyroNonlinearFilterTest, FullStrengthTakesASecondToReturn) {
   const SyntheticCamera camera;
   Stabilized stabilized(camera, kVideoDevice);

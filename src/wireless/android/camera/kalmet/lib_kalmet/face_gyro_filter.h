@@ -117,8 +117,9 @@ class FaceGyroFilter {
 
   State current_;
   State previous_;
-  // The last frame has no virtual pose of its own.
+  // The last frame has no virtual pose of its own, or lies long ago.
   bool previous_result_used_ = false;
+  int64_t last_frame_ns_ = 0;  // That had gyro data.
   // These outlive a frame.
   float face_jitter_ = 0;
   common::Vector3_32f stabilization_ratio_;

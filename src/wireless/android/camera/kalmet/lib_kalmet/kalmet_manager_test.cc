@@ -206,6 +206,18 @@ TEST_F(KalmetManagerTest, FollowsATurnSmoothly) {
   }
 }
 
+TEST_F(KalmetManagerTest, DoesNotJumpAfterAPause) {
+  for (int i = 0; i < 10; ++i) {
+    Turn({}, Frame(i).gyro_timestamp_ns + kReadoutNs);
+    Process(Frame(i));
+  }
+  Turn({0, 1, 0}, gyro_ns_ + 3 * kSecondNs / 2);
+  for (int i = 70; i < 80; ++i) {
+    Turn({}, Frame(i).gyro_timestamp_ns + kReadoutNs);
+    EXPECT_NEAR(SourceX(Process(Frame(i)), 12), 0, 5) << i;
+  }
+}
+
 TEST_F(KalmetManagerTest, NeverShowsWhatLiesBeyondTheFrame) {
   std::mt19937 random(1);
   std::uniform_real_distribution<float> rate(-2, 2);
