@@ -36,8 +36,10 @@ ImxError Preload(PipelineIr pipeline, ImxDevice* device,
   new_graph->is_embedded = true;
   const ImxError error = imx_internal::InstallPipeline(std::move(pipeline),
                                                        device, new_graph.get());
-  if (error == IMX_SUCCESS) graphs->graphs[name] = std::move(new_graph);
-  return error;
+  if (error != IMX_SUCCESS) return error;
+  graphs->graphs[name] = std::move(new_graph);
+  VLOG(1) << "loaded built-in graph for pipeline name: " << name;
+  return IMX_SUCCESS;
 }
 
 }  // namespace

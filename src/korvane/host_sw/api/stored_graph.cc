@@ -171,6 +171,7 @@ util::Status StoredGraph::LoadPipeline(Message* message) {
 
 // A graph without them has the same configuration for the whole image.
 util::Status StoredGraph::LoadStripes(const Message& message) {
+  VLOG(1) << "Loading original stripe configurations from PCG";
   ImxCompiledGraph::Stripes stripes;
   for (const auto& stored : message.stripe_configuration()) {
     ASSIGN_OR_RETURN(
