@@ -1,3 +1,4 @@
+#include <cmath>
 #include <string>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Geometry/BallCluster2D.h"
@@ -67,6 +68,9 @@ TEST(ClusterTest, MovesItsPoints) {
   cluster.translate({1, 1});
   EXPECT_NEAR(cluster[1].y, 5, 1e-5);
   EXPECT_FLOAT_EQ(cluster.rmsRadius(), 2);
+  ege_Cluster2D zero = cluster2D({{-0.0f, 0}});
+  zero.translate({0, 1});
+  EXPECT_TRUE(std::signbit(zero[0].x));
   EXPECT_EQ(cluster.boundingBox(), ets_FloatRect(2, 1, 2, 5));
 
   // An image of 20 x 10 pixels that shows a section of 10 x 10.

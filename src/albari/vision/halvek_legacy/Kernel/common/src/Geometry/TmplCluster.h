@@ -52,7 +52,9 @@ class ege_TmplCluster : public Base, public ert_TmplArr<typename Base::Vec> {
     return size() == 0 ? sum : sum * static_cast<float>(1.0 / size());
   }
   void translate(const Vec& offsetA) override {
-    for (Vec& point : *this) point += offsetA;
+    // Subtracting 0 leaves -0 as it is, adding it does not.
+    const Vec back = Vec() - offsetA;
+    for (Vec& point : *this) point -= back;
   }
   void scale(float factorA, const Vec& centerA) override {
     for (Vec& point : *this) point = centerA + (point - centerA) * factorA;
