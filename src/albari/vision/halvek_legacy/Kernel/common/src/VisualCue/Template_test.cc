@@ -57,6 +57,9 @@ TEST(TemplateTest, RefusesWhatIsNoTemplate) {
   const uint32 other[] = {8, 0x1500F};
   EXPECT_THAT(errorOf([&] { evc_sim(words.data(), other); }),
               HasSubstr("unsupported format"));
+  const uint32 emptyArr[] = {16, 0x15007, 0, 0};
+  EXPECT_THAT(errorOf([&] { evc_sim(other, emptyArr); }),
+              HasSubstr("unsupported format"));
   evc_CueArr arr;
   const uint32 relator[] = {24, 0x15007, 1, 0, 8, 0x15004};
   EXPECT_THAT(errorOf([&] { arr.importArr(relator, 6); }),
