@@ -106,7 +106,10 @@ eim_PyramidalImage& eim_PyramidalImage::operator=(const eim_Image& imageA) {
 }
 
 void eim_PyramidalImage::assignBase(const eim_Image& imageA) {
+  // The image may be a plane of a level that goes.
+  ert_TmplArr<eim_ImagePtr> oldLevels;
   if (imageA.classId().number != levelClassE.number) {
+    oldLevels = levelsE;
     levelClassE = imageA.classId();
     // Also those that a smaller depth has left in memory.
     const int32 depth = this->depth();

@@ -106,6 +106,13 @@ TEST_F(PyramidalImageTest, ChangesTheClassOfLevelsThatComeBack) {
               ElementsAre(ebs_RGBByte(8, 8, 8)));
 }
 
+TEST_F(PyramidalImageTest, BecomesAPlaneOfItself) {
+  pyramid.depth(2);
+  pyramid = eim_SegmLCByteImage(square);
+  pyramid = levelOf<eim_SegmLCByteImage>(pyramid, 0).yImage();
+  EXPECT_THAT(levelOf<eim_ByteImage>(pyramid, 1), ElementsAre(3, 5, 11, 13));
+}
+
 TEST_F(PyramidalImageTest, RefusesWhatHasNoLevels) {
   EXPECT_THAT(errorOf([&] { pyramid.depth(0); }),
               EndsWith("depthA = 0 must be higher than 0"));
