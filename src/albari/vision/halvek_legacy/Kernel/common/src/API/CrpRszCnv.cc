@@ -74,6 +74,7 @@ void epi_CrpRszCnv::checkSettings() const {
     throw ert_Error("%s: widthE = %i is smaller or equal zero", kFunction,
                     width);
   }
+  epi_requireImageSize(width, height, kFunction);
 }
 
 epi_CrpRszCnv::Region epi_CrpRszCnv::findRegion(
@@ -152,7 +153,8 @@ ets_FloatRect epi_CrpRszCnv::sectionFor(const Region& regionA) const {
   if (cropOnly) {
     const int32 left = ebs_toInt32(center.x - 0.5 * width);
     const int32 top = ebs_toInt32(center.y - 0.5 * height);
-    return ets_IntRect(left, top, left + width, top + height);
+    return ets_IntRect(left, top, ebs_toInt32(left + 1.0 * width),
+                       ebs_toInt32(top + 1.0 * height));
   }
   ets_FloatRect section = regionA.rect.scaled(regionA.factor);
   if (!(section.height() > 0)) {

@@ -83,6 +83,10 @@ TEST(CrpRszCnvTest, FadesWhatLiesBeyondTheImage) {
   EXPECT_TRUE(carrier.object<ets_FloatRectObj>(epi_MAIN_ROI).rect ==
               ets_FloatRect(-21, -21, 43, 43));
   expectStored(converter);
+
+  converter.height = 30000;
+  EXPECT_THAT(errorOf([&] { converter.in(carrier); }),
+              testing::EndsWith("64 x 30000 pixels is too large"));
 }
 
 // A tracker that moves the face by 10 pixels, and tells where it found it.
@@ -229,6 +233,9 @@ TEST(AltCnvTest, BringsABoxIntoPlace) {
       -194);
   expectStored(module);
 
+  module.width = 40000;
+  EXPECT_THAT(errorOf([&] { module.in(carrier); }),
+              testing::EndsWith("40000 x 128 pixels is too large"));
   module.transfers.pairs = {{epi_IMAGE_TAG, epi_IMAGE_TAG}};
   EXPECT_THAT(errorOf([&] { module.in(carrier); }),
               testing::EndsWith("'ebs_StringObj' and cannot be converted"));
