@@ -65,6 +65,19 @@ TEST(StatusCnvTest, DecidesWhetherLaterModulesWork) {
   EXPECT_FALSE(converter.process(carrier).topFlag());
 }
 
+TEST(StatusCnvTest, ExplainsItsMasksInText) {
+  epi_StatusCnv converter;
+  converter.xorMask = ebs_BitField(0x80000000);
+  EXPECT_THAT(written(converter),
+              testing::EndsWith(
+                  "epi_StatusCnv version = 2.00\n"
+                  "#new status = ( (old status) & (status and) ) ^ (status "
+                  "xor)\n"
+                  "status AND = 0XFFFFFFFF\nstatus XOR = 0X80000000\n"
+                  "#### END OF epi_StatusCnv ####\n"));
+  expectStored(converter);
+}
+
 }  // namespace
 
 FACE_NAMESPACE_END

@@ -50,10 +50,10 @@ ebs_Object& epi_Module::operator=(const ebs_Object& objectA) {
 
 esm_OutStream& epi_Module::write(esm_OutStream& outA) const {
   ebs_Object::write(outA);
-  if (outA.isText()) outA << "\n";
-  ebs_writeVersionLine(outA, epi_Module::staticClassId(), kVersion);
-  if (!outA.isText()) return outA << moduleId << processApprovedOnly;
-  return outA << "module id =             " << moduleId
+  const ebs_Version version(kVersion);
+  if (!outA.isText()) return outA << version << moduleId << processApprovedOnly;
+  return outA << "\nepi_Module version =    " << version
+              << "\nmodule id =             " << moduleId
               << "\nprocess approved only = " << processApprovedOnly << "\n";
 }
 

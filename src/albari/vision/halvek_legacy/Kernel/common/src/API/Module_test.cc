@@ -55,7 +55,7 @@ TEST(ModuleTest, IsStoredWithItsIdAndWhatItTakes) {
   module.moduleId = 7;
   EXPECT_EQ(written(module),
             "esa_TestModule \n"
-            "epi_Module version = 2.01 \n"
+            "epi_Module version =    2.01 \n"
             "module id =             7\n"
             "process approved only = true\n");
   for (const esm_IOType ioType : {esm_IO_TEXT, esm_IO_BINARY}) {

@@ -17,6 +17,9 @@ class epi_StatusCnv : public epi_TmplConverter<epi_StatusCnv> {
     visitA("status XOR = ", selfA.xorMask);
   }
 
+  // Text explains the masks.
+  esm_OutStream& write(esm_OutStream& outA) const override;
+
   ebs_BitField andMask{0xFFFFFFFF};
   ebs_BitField xorMask;
 
