@@ -182,8 +182,7 @@ void vfr_QualityFilter::markSaturation(const eim_ByteImage& imageA,
   resultA.saturationMask.size(imageA.width(), imageA.height());
   resultA.saturationMask.fill(1);
   if (!resultA.isSaturated) return;
-  const ets_IntRect box(
-      commonDCR().object<ets_FloatRect>(epi_TOOLKIT_BOUNDING_BOX));
+  const ets_IntRect box(commonDCR().boundingBox());
   const int32 limit = resultA.maxGrey - saturationRange;
   forPixelsIn(graphA.convexHull(), imageA,
               [&](int32 xA, int32 yA, int32 greyA) {

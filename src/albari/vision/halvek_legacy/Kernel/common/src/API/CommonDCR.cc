@@ -2,6 +2,7 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/Image.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ImageInfo.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/WrappedCue.h"
 
@@ -18,6 +19,17 @@ constexpr epi_DCRID kDetections[] = {
     epi_CLASS_TYPE,         epi_CLASS_VALUE,   epi_AGE,
     epi_LIGHT_INFO,         epi_LM_ID,         epi_ATTRIBUTES,
     epi_SURFACE_GRAPH};
+
+// What errors call the function that gives an object of a class.
+const char* accessorName(const ebs_ClassId& cidA) {
+  if (cidA.number == eim_Image::staticClassId().number) return "image";
+  if (cidA.number == eim_ImageInfo::staticClassId().number) return "imageInfo";
+  if (cidA.number == egp_Graph::staticClassId().number) return "graph";
+  if (cidA.number == egp_SpatialGraph::staticClassId().number) {
+    return "spatialGraph";
+  }
+  return "object";
+}
 
 }  // namespace
 
@@ -103,12 +115,13 @@ void epi_CommonDCR::unshareEntries() {
   entriesE->assignShared(*shared);
 }
 
-void epi_CommonDCR::raiseWrongClass(int32 dcrIdA,
-                                    const ebs_ClassId& cidA) const {
+void epi_CommonDCR::raiseWrongClass(int32 dcrIdA, const ebs_ClassId& cidA,
+                                    bool isConstA) const {
   throw ert_Error(
-      "%s& epi_CommonDCR::object( epi_DCRID dcrIdA ): inproper object pid '%s' "
+      "%s%s& epi_CommonDCR::%s( uint32 dcrIDA )%s: inproper object pid '%s' "
       "does not match",
-      cidA.name, object(dcrIdA).classId().name);
+      isConstA ? "const " : "", cidA.name, accessorName(cidA),
+      isConstA ? " const" : "", object(dcrIdA).classId().name);
 }
 
 ebs_ObjectRef& epi_CommonDCR::set(int32 dcrIdA) {
@@ -208,6 +221,15 @@ double epi_CommonDCR::acquisitionTime() const {
   throw ert_Error(
       "double epi_CommonDCR::acquisitionTime() const: no image info or "
       "acquisition time object available");
+}
+
+const ets_FloatRect& epi_CommonDCR::boundingBox() const {
+  if (const auto* const box = find<ets_FloatRect>(epi_TOOLKIT_BOUNDING_BOX)) {
+    return *box;
+  }
+  throw ert_Error(
+      "const ets_FloatRect& epi_CommonDCR::boundingBox() const: no bounding "
+      "box available");
 }
 
 int32 epi_CommonDCR::trackIdOrMinusOne() const {

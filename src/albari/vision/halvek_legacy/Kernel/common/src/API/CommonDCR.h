@@ -1,11 +1,16 @@
 #ifndef ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_API_COMMONDCR_H_
 #define ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_API_COMMONDCR_H_
 
+#include <type_traits>
+#include <utility>
+
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/DCRID.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/DataCarrier.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectSet.h"
 
 FACE_NAMESPACE_BEGIN
+
+class ets_FloatRect;
 
 // What travels through processing modules: an image, all that is known about
 // it, and the results, each an object under an epi_DCRID.
@@ -100,6 +105,8 @@ class epi_CommonDCR : public ebs_DataCarrier {
   void confidence(float confidenceA);
   double acquisitionTime() const;  // In seconds.
 
+  // Of the face. Raises if there is none.
+  const ets_FloatRect& boundingBox() const;
   int32 trackIdOrMinusOne() const;
 
   // Keeps the bits of one mask and flips those of the other.
@@ -108,11 +115,13 @@ class epi_CommonDCR : public ebs_DataCarrier {
  private:
   template <typename T>
   T* check(T* objectPtrA, int32 dcrIdA) const {
-    if (objectPtrA == nullptr) raiseWrongClass(dcrIdA, T::staticClassId());
+    if (objectPtrA == nullptr) {
+      raiseWrongClass(dcrIdA, T::staticClassId(), std::is_const_v<T>);
+    }
     return objectPtrA;
   }
-  [[noreturn]] void raiseWrongClass(int32 dcrIdA,
-                                    const ebs_ClassId& cidA) const;
+  [[noreturn]] void raiseWrongClass(int32 dcrIdA, const ebs_ClassId& cidA,
+                                    bool isConstA) const;
   void convertOldIds();
 
   ert_TmplPtr<ebs_ObjectSet> entriesE;

@@ -1,6 +1,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/CommonDCR.h"
 
 #include <string>
+#include <utility>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/test_util.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
@@ -82,6 +83,18 @@ TEST(CommonDCRTest, ChecksIdsAndClasses) {
   carrier.set<ebs_IntObj>(epi_CONFIDENCE);
   EXPECT_THAT(errorOf([&] { carrier.object<ebs_FloatObj>(epi_CONFIDENCE); }),
               testing::HasSubstr("object pid 'ebs_IntObj' does not match"));
+  EXPECT_THAT(errorOf([&] { carrier.object<eim_Image>(epi_CONFIDENCE); }),
+              testing::EndsWith("eim_Image& epi_CommonDCR::image( uint32 "
+                                "dcrIDA ): inproper object pid 'ebs_IntObj' "
+                                "does not match"));
+  EXPECT_THAT(errorOf([&] {
+                std::as_const(carrier).object<egp_SpatialGraph>(epi_CONFIDENCE);
+              }),
+              testing::EndsWith("const egp_SpatialGraph& epi_CommonDCR::"
+                                "spatialGraph( uint32 dcrIDA ) const: inproper "
+                                "object pid 'ebs_IntObj' does not match"));
+  EXPECT_THAT(errorOf([&] { carrier.boundingBox(); }),
+              testing::EndsWith("no bounding box available"));
   EXPECT_NE(errorOf([&] { carrier.object<ebs_FloatObj>(epi_AGE); }), "");
   // Exactly the class that is asked for, not one derived from it.
   carrier.set<ets_FloatVec>(epi_USER1);
@@ -153,9 +166,7 @@ TEST(CommonDCRTest, GivesOldFacesWhatToolkitsRead) {
   EXPECT_TRUE(carrier.contains(epi_MAIN_BYTE_IMAGE));
   EXPECT_TRUE(carrier.object(epi_TOOLKIT_GRAPH) ==
               carrier.object(epi_MAIN_SPATIAL_GRAPH));
-  const auto& box = carrier.object<ets_FloatRect>(epi_TOOLKIT_BOUNDING_BOX);
-  EXPECT_EQ(box.vecMin, ets_Float2DVec(2, 3));
-  EXPECT_EQ(box.vecMax, ets_Float2DVec(8, 6));
+  EXPECT_EQ(carrier.boundingBox(), ets_FloatRect(2, 3, 8, 6));
 }
 
 }  // namespace
