@@ -6,6 +6,7 @@
 
 #include "base/log.h"
 #include "wireless/android/camera/common/quill_frame.h"
+#include "wireless/android/camera/eis/lib_eis/camera_projection.h"
 #include "wireless/android/camera/eis/lib_eis/device.h"
 #include "wireless/android/camera/eis/lib_eis/gyro.h"
 #include "wireless/android/camera/eis/lib_eis/lens_offset.h"
@@ -176,14 +177,15 @@ void EisNode::ReportHold(int64_t frame_id, const eis::FrameMetadata& frame,
                          bool is_holding) {
   if (!is_holding_.Check(frame_id, is_holding)) return;
   const eis::MotionFilteringParams params = FilterParams();
-  const int frames_ahead =
-      params.method == eis::kLookAhead ? params.num_lookahead_frames : 0;
+  const int64_t needed_ns =
+      params.method == eis::kLookAhead
+          ? frame.readout_duration_ns / 2 +
+                params.num_lookahead_frames * eis::kFrameIntervalNs
+          : frame.readout_duration_ns;
   LOG(WARNING) << "Frame " << frame_id
-               << " keeps the last mesh. It was exposed until "
-               << frame.gyro_timestamp_ns + frame.readout_duration_ns
-               << " ns, gyro samples came until " << newest_gyro_ns_
-               << " ns, and those of " << frames_ahead
-               << " more frames are needed.";
+               << " keeps the last mesh. It needs gyro samples until "
+               << frame.gyro_timestamp_ns + needed_ns
+               << " ns, but they came until " << newest_gyro_ns_ << " ns.";
 }
 
 void EisNode::ResultWriter::OnResult(int64_t frame_id,
