@@ -136,9 +136,10 @@ util::StatusOr<FaceInfo> GetExternalFaces(const WarpingMetadata& metadata,
     faces.landmark_confidences.push_back(1);
     // What one face lacks, those behind it lack, too.
     faces.landmarks.emplace_back();
-    has_landmarks =
-        has_landmarks && GetLandmarks(metadata, frame_id, i, coordinates,
-                                      &faces.landmarks.back());
+    has_landmarks = has_landmarks &&
+                    i < WarpingMetadata::kMaxFacesWithLandmarks &&
+                    GetLandmarks(metadata, frame_id, i, coordinates,
+                                 &faces.landmarks.back());
   }
   return faces;
 }

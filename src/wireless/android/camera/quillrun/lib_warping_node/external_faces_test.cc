@@ -101,9 +101,8 @@ TEST_F(ExternalFacesTest, KeepTheirBoxesWithoutLandmarks) {
     ASSERT_THAT(faces.landmarks, SizeIs(10));
     EXPECT_THAT(faces.landmarks[0], SizeIs(6));
     EXPECT_THAT(faces.landmarks[1], IsEmpty());
-    EXPECT_THAT(log.Warnings(),
-                ElementsAre("No room for external landmarks of face 1.",
-                            "Failed to set external face landmarks."));
+    // Nor would any host want to read so for each frame with two faces.
+    EXPECT_THAT(log.Warnings(), IsEmpty());
   }
   metadata_.face_num_landmarks[kId] = 5;
   const base::LogCapture log;

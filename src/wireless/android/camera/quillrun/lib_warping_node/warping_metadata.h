@@ -22,6 +22,7 @@ struct WarpingMetadata : GyroMetadata {
   // How many faces the host may send with a frame. There is room for the
   // landmarks of one only.
   static constexpr uint32_t kMaxFaces = 10;
+  static constexpr int32_t kMaxFacesWithLandmarks = 1;
 
   WarpingMetadata() : GyroMetadata(kNumFrames) {}
 
