@@ -4,6 +4,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/Module.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectFRef.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Record.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Version.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -13,11 +14,17 @@ FACE_NAMESPACE_BEGIN
 template <typename Self>
 class epi_TmplConverter : public ebs_TmplRecord<Self, epi_Module> {
  public:
+  // Between the name of the class and its version in text.
+  static constexpr const char* kVersionLabel = " version = ";
+
   epi_TmplConverter() { this->processApprovedOnly = false; }
 
   esm_OutStream& write(esm_OutStream& outA) const override {
-    ebs_TmplRecord<Self, epi_Module>::write(outA);
-    if (!outA.isText()) return outA;
+    if (!outA.isText()) return ebs_TmplRecord<Self, epi_Module>::write(outA);
+    epi_Module::write(outA);
+    outA << Self::staticClassId().name << Self::kVersionLabel
+         << ebs_Version(Self::kRecord.version).string().c_str() << "\n";
+    Self::forFields(static_cast<const Self&>(*this), ebs_FieldWriter{outA});
     return outA << "#### END OF " << Self::staticClassId().name << " ####\n";
   }
 };

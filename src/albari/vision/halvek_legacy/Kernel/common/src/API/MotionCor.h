@@ -38,6 +38,7 @@ class epi_MotionCor : public epi_TmplConverter<epi_MotionCor> {
  public:
   FACE_CLASS_ID(epi_MotionCor)
   static constexpr ebs_RecordTraits kRecord{203, ebs_REC_NAME};
+  static constexpr const char* kVersionLabel = " version =  ";
   template <typename Self, typename Visitor>
   static void forFields(Self& selfA, const Visitor& visitA) {
     visitA("in image info id =       ", selfA.inImageInfoId);

@@ -19,6 +19,7 @@ class epi_PoseEst : public epi_TmplConverter<epi_PoseEst> {
  public:
   FACE_CLASS_ID(epi_PoseEst)
   static constexpr ebs_RecordTraits kRecord{202, ebs_REC_NAME};
+  static constexpr const char* kVersionLabel = " version =            ";
   template <typename Self, typename Visitor>
   static void forFields(Self& selfA, const Visitor& visitA) {
     visitA("in graph id =                    ", selfA.inGraphId);
