@@ -138,6 +138,23 @@ TEST(MotionCorTest, MovesTheFaceOnAsItMovedBefore) {
   EXPECT_FLOAT_EQ(thirdStart({0, 1, 2}, false, true), 10 + 9);
 }
 
+TEST(MotionCorTest, ReadsOldFiles) {
+  epi_MotionCor module;
+  readFrom(
+      "epi_MotionCor epi_MotionCor version = 2.01\n"
+      "in image info id = MainImageInfo out image info id = MainImageInfo\n"
+      "in graph id = MainSpatialGraph out graph id = MainSpatialGraph\n"
+      "select group mask = 0X1 motion correction mode = StdMomentum\n"
+      "factor = 0.5 use time stamps = true\n"
+      "estimate collective motion = true\n"
+      "process module file = tracker.emd\n",
+      module);
+  EXPECT_EQ(module.factor, 0.5f);
+  EXPECT_EQ(module.processModule.frPtr.fileName(), "tracker.emd");
+  EXPECT_THAT(written(module),
+              testing::HasSubstr("epi_MotionCor version =  2.03\n"));
+}
+
 TEST(MotionCorTest, NeedsATracker) {
   epi_MotionCor module;
   EXPECT_THAT(errorOf([&] { module.in(carrierWith(head())); }),

@@ -54,8 +54,10 @@ esm_InStream& epi_MotionCor::read(esm_InStream& inA) {
   if (version < 201) estimateCollectiveMotion = false;
   const epi_FileFieldReader reader{{inA, version}, 201};
   forFields(*this, [&](const char* labelA, auto& fieldA, int32 sinceA = 0) {
-    reader(labelA, fieldA, sinceA);
     const void* const field = &fieldA;
+    // Up to version 2.01, no "=" stands between label and file.
+    const bool isOldFile = field == &processModule && version <= 201;
+    reader(isOldFile ? "process module" : labelA, fieldA, sinceA);
     if (field == &selectGroupMask && version <= 202 && inA.isText()) {
       epi_MotionCorMode unused;
       inA.expect("motion correction mode =");
