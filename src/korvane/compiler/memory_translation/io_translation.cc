@@ -1,6 +1,7 @@
 #include "korvane/compiler/memory_translation/io_translation.h"
 
 #include <algorithm>
+#include <iterator>
 #include <tuple>
 #include <utility>
 
@@ -54,6 +55,15 @@ bool NeedsOwnRegister(const Operand& output) {
 bool HasDependency(const std::vector<Operand*>& operands) {
   return std::any_of(operands.begin(), operands.end(),
                      [](const Operand* operand) { return !operand->IsData(); });
+}
+
+// Differs between accesses with a barrier in between.
+std::vector<Instruction*> FindAwaited(const Instruction& access) {
+  std::vector<Instruction*> awaited;
+  for (const Operand* input : access.Inputs()) {
+    if (!input->IsData()) awaited.push_back(input->producer());
+  }
+  return awaited;
 }
 
 Instruction* CreateMemoryDependency(Instruction* reference) {
@@ -348,40 +358,57 @@ InputOutputTranslation::LoadedSheet InputOutputTranslation::LoadSheet(
 }
 
 // What the access waits for, its loads do now, and who waits for it waits for
-// them.
+// them. Loads of earlier accesses have what they wait for.
 void InputOutputTranslation::WaitForStalls(
     Instruction* access, const std::vector<Instruction*>& stalls) {
-  if (stalls.size() == 1) {
-    MoveDependencyInputs(access, ProducerOfFirstInput(stalls.front()));
-    MoveDependencyOutputs(access, stalls.front());
-  } else if (!stalls.empty()) {
-    if (HasDependency(access->Inputs())) {
-      Instruction* const before =
-          CreateMemoryDependency(ProducerOfFirstInput(stalls.front()));
-      MoveDependencyInputs(access, before);
-      for (Instruction* stall : stalls) {
-        AddGenericDependency(before, ProducerOfFirstInput(stall));
-      }
-    }
-    if (HasDependency(access->Outputs())) {
-      Instruction* const after = CreateMemoryDependency(access);
-      MoveDependencyOutputs(access, after);
-      for (Instruction* stall : stalls) AddGenericDependency(stall, after);
-    }
-  }
+  std::vector<Instruction*> transfers;
   for (Instruction* stall : stalls) {
-    RebuildIoDependencies(ProducerOfFirstInput(stall));
+    if (known_stalls_.insert(stall).second) {
+      transfers.push_back(ProducerOfFirstInput(stall));
+    }
   }
+  if (transfers.size() == 1) {
+    MoveDependencyInputs(access, transfers.front());
+  } else if (!transfers.empty() && HasDependency(access->Inputs())) {
+    Instruction* const before = CreateMemoryDependency(transfers.front());
+    MoveDependencyInputs(access, before);
+    for (Instruction* transfer : transfers) {
+      AddGenericDependency(before, transfer);
+    }
+  }
+  if (stalls.size() == 1) {
+    MoveDependencyOutputs(access, stalls.front());
+  } else if (!stalls.empty() && HasDependency(access->Outputs())) {
+    Instruction* const after = CreateMemoryDependency(access);
+    MoveDependencyOutputs(access, after);
+    for (Instruction* stall : stalls) AddGenericDependency(stall, after);
+  }
+  for (Instruction* transfer : transfers) RebuildIoDependencies(transfer);
 }
 
 // --- Outputs
 
 void InputOutputTranslation::TranslateOutput(Instruction* output) {
   const SheetId id = IdOf(output);
+  ForgetSheets(*id.buffer);
   if (options_.use_line_buffer_io) {
     StoreToLineBuffer(output, id);
   } else {
     StoreInLane(output, id);
+  }
+}
+
+void InputOutputTranslation::ForgetSheets(const ProgramBuffer& buffer) {
+  const auto forget = [&buffer](auto* sheets) {
+    for (auto sheet = sheets->begin(); sheet != sheets->end();) {
+      sheet = sheet->first.buffer == &buffer ? sheets->erase(sheet)
+                                             : std::next(sheet);
+    }
+  };
+  forget(&sheets_);
+  forget(&loaded_);
+  if (repository_ != nullptr) {
+    repository_->Forget(program_->BufferIndex(&buffer));
   }
 }
 
@@ -410,15 +437,27 @@ void InputOutputTranslation::StoreToLineBuffer(Instruction* output,
   }
   SheetId all_phases = id;
   all_phases.phase = all_phases.x = all_phases.y = 0;
+  const std::vector<Instruction*> awaited = FindAwaited(*output);
   const auto [entry, is_new] = stored_.emplace(all_phases, StoredSheet());
   StoredSheet& store = entry->second;
   if (is_new) {
     store = CreateStore(output, *id.buffer);
-  } else {
+  } else if (store.awaited == awaited) {
     // It needs all phases.
     program_->MoveInstructionBefore(output, store.transfer);
     program_->MoveInstructionBefore(output, store.stall);
+  } else {
+    // The buffer may be read in between.
+    const StoredSheet earlier = store;
+    store = CreateStore(output, *id.buffer);
+    for (int64_t i = 0; i < CountPhases(*id.buffer); ++i) {
+      const int input = static_cast<int>(i);
+      Operand* const stored = earlier.transfer->Input(IO_INPUT_EXTRA + input);
+      SetInput(store.transfer, IO_INPUT_EXTRA + input, stored);
+      SetInput(store.stall, 1 + input, stored);
+    }
   }
+  store.awaited = awaited;
   const int phase = static_cast<int>(id.phase);
   SetInput(store.transfer, IO_INPUT_EXTRA + phase, value);
   SetInput(store.stall, 1 + phase, value);
@@ -457,7 +496,7 @@ InputOutputTranslation::StoredSheet InputOutputTranslation::CreateStore(
   }
   const auto [io, stall] =
       MakeIoInstruction(output, OPCODE_stsheet, output->modifiers(), operands);
-  return {io, stall};
+  return {io, stall, {}};
 }
 
 }  // namespace korvane::translation

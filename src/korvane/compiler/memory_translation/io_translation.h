@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <map>
 #include <memory>
+#include <set>
 #include <vector>
 
 #include "korvane/compiler/memory_translation/shifted_sheets.h"
@@ -61,6 +62,7 @@ class InputOutputTranslation final : public BaseTranslation {
   struct StoredSheet {
     Instruction* transfer;
     Instruction* stall;
+    std::vector<Instruction*> awaited;  // By its outputs.
   };
 
   SheetId IdOf(Instruction* access) const;
@@ -76,6 +78,8 @@ class InputOutputTranslation final : public BaseTranslation {
                      const std::vector<Instruction*>& stalls);
 
   void TranslateOutput(Instruction* output);
+  // Sheets that were loaded before the program wrote their buffer are old.
+  void ForgetSheets(const ProgramBuffer& buffer);
   void StoreInLane(Instruction* output, const SheetId& id);
   void StoreToLineBuffer(Instruction* output, const SheetId& id);
   StoredSheet CreateStore(Instruction* output, const ProgramBuffer& buffer);
@@ -90,6 +94,7 @@ class InputOutputTranslation final : public BaseTranslation {
   std::map<SheetId, ShiftedSheets, SheetOrder> sheets_;
   std::map<SheetId, LoadedSheet, SheetOrder> loaded_;
   std::map<SheetId, StoredSheet, SheetOrder> stored_;
+  std::set<Instruction*> known_stalls_;  // Of loads with their dependencies.
 };
 
 }  // namespace korvane::translation

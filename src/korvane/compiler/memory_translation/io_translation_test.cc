@@ -7,6 +7,8 @@
 #include "gtest/gtest.h"
 #include "korvane/compiler/testing/pass_check.h"
 #include "korvane/compiler/translation/core_memory_mapper.h"
+#include "korvane/compiler/translation/io_dependency_insertion.h"
+#include "korvane/compiler/translation/random_order.h"
 #include "korvane/compiler/translation/util/buffer_discovery.h"
 #include "korvane/compiler/translation/util/value_inference.h"
 
@@ -129,6 +131,39 @@ output.s __out[x][y][0] <- t4;
 )",
                                    Storage::kDistantSheets);
   CheckPass(pass_case);
+}
+
+// Whatever order the dependencies allow.
+TEST(InputOutputTest, BarriersKeepReadsAndWritesApart) {
+  for (const Storage storage : {Storage::kLineBuffers, Storage::kRepository}) {
+    for (uint32_t seed = 0; seed < 10; ++seed) {
+      PassCase pass_case = PassCaseFor(R"(
+input t0 <- __own[x][y][0];
+membarall;
+output __own[x][y][0] <- 5;
+membarall;
+output __own[x][y][0] <- 7;
+membarall;
+input t1 <- __own[x][y][0];
+membarall;
+input t2 <- __own[x][y][0];
+mad t3 <- t0, 10, t1;
+mad t4 <- t3, 10, t2;
+output __out[x][y][0] <- t4;
+)",
+                                       storage);
+      pass_case.pictures["__own"] = [](int64_t, int64_t, int64_t) { return 3; };
+      pass_case.results["__out"] = [](int64_t, int64_t, int64_t) {
+        return 377;
+      };
+      pass_case.pass = [pass = pass_case.pass, seed](Program* program) {
+        IODependencyInsertion(program).Translate();
+        pass(program);
+        ShuffleInstructions(program, seed);
+      };
+      CheckPass(pass_case);
+    }
+  }
 }
 
 TEST(InputOutputTest, WaitsForWhatTheAccessHasWaitedFor) {

@@ -1,6 +1,7 @@
 #include "korvane/compiler/translation/sheet_repository.h"
 
 #include <algorithm>
+#include <iterator>
 #include <string>
 #include <tuple>
 #include <utility>
@@ -199,6 +200,15 @@ void SheetRepository::AddStoredSheet(const Instruction* stsheet) {
   loaded_[SheetKeyOfTransfer(stsheet)] =
       Sheet(stsheet->Inputs().begin() + IO_INPUT_EXTRA,
             stsheet->Inputs().begin() + stsheet->GetNumDataInputs());
+}
+
+void SheetRepository::Forget(int32_t buffer) {
+  for (auto* const sheets : {&loaded_, &assembled_}) {
+    for (auto sheet = sheets->begin(); sheet != sheets->end();) {
+      sheet = sheet->first.buffer == buffer ? sheets->erase(sheet)
+                                            : std::next(sheet);
+    }
+  }
 }
 
 const Sheet* SheetRepository::FindSheet(const SheetKey& key) const {

@@ -62,6 +62,8 @@ class SheetRepository {
   // A later transfer takes the place of an earlier one.
   void AddLoadedSheet(const Instruction* ldsheet);
   void AddStoredSheet(const Instruction* stsheet);
+  // The buffer's sheets are loaded again from now on.
+  void Forget(int32_t buffer);
 
   // What transfers have moved.
   const std::map<SheetKey, Sheet>& loaded_sheets() const { return loaded_; }
