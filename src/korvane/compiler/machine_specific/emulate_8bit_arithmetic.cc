@@ -59,8 +59,15 @@ void ExtendLoaded(Instruction* load) {
 
 void ExtendStored(Instruction* store, int input) {
   Operand* const value = store->Input(input);
+  // Behind a branch, only one of them may be a byte.
+  const std::vector<const Operand*> origins = GetOrigins(value);
+  if (std::all_of(origins.begin(), origins.end(), [](const Operand* origin) {
+        return origin->producer() != nullptr &&
+               origin->producer()->width() == kByte;
+      })) {
+    return;
+  }
   const Instruction* const definition = GetDefiningInstruction(value);
-  if (definition != nullptr && definition->width() == kByte) return;
   const bool is_signed =
       definition != nullptr ? definition->is_signed() : store->is_signed();
   SetInput(store, input, EmitExtension(value, is_signed, store));
@@ -206,7 +213,12 @@ void Emulate8bitArithmetic::RewriteBlockBoundary(Instruction* boundary) {
        ++i) {
     Operand* const input = boundary->Input(i);
     if (boundary->Output(i)->IsRegister() && bytes_.count(input->id()) != 0) {
-      SetInput(boundary, i, Extend(input, IsSignedValue(input), boundary));
+      Operand* value = Extend(input, IsSignedValue(input), boundary);
+      // Both ends of a block have registers of one type.
+      if (value->RegisterType() != input->RegisterType()) {
+        value = EmitMove(boundary, value, CreateOperandLike(input));
+      }
+      SetInput(boundary, i, value);
     }
   }
   SetWidth(boundary, 2 * kByte);

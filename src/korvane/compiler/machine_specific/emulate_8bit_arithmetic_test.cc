@@ -83,7 +83,7 @@ TEST(Emulate8bitIOTest, ConvertsBetweenBytesAndOtherNumbers) {
   sums.program = R"([sums]
 !visa
 .buffer __in IN[0].b8 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 8
-.buffer __out OUT[0].b8 1/1:1/1 [0..0][0..0][0..2][0..0][0..0] 0 3 8
+.buffer __out OUT[0].b8 1/1:1/1 [0..0][0..0][0..3][0..0][0..0] 0 4 8
 .buffer __wide OUT[1].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
 input.s.b8 t0 <- __in, x, 1, 0, 1, y, 1, 0, 1, 0;
 add.s t1 <- t0, 1000;
@@ -95,6 +95,11 @@ loop handle0, st0, null, null, t3, null <- null, 0, 4, 1, t2, t0;
 endloop null, st1, null, null, t5, null <- handle0, st0, 4, 1, t4, t0;
 output.b8 __out[x][y][1] <- t5;
 output.b8 __out[x][y][2] <- 300;
+mov t6 <- 1000;
+if handle1, null, t6 <- null, spf, t6;
+  add.b8 t7 <- 1, 2;
+endif null, null, t8 <- handle1, null, t7;
+output.b8 __out[x][y][3] <- t8;
 terminate;
 )";
   sums.pictures["__in"] = [](int64_t x, int64_t y, int64_t) {
@@ -107,6 +112,27 @@ terminate;
   };
   sums.code = Not(HasSubstr(".b8 t"));
   CheckPass(sums);
+}
+
+TEST(Emulate8bitArithmeticTest, KeepsTheTypesOfRegistersThatLoopsCarry) {
+  PassCase loop;
+  loop.program = R"([loop]
+!visa
+.buffer __out OUT[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
+set.b8 s0 <- 200;
+loop handle0, st0, null, null, s1 <- null, 0, 4, 1, s0;
+  shift.b8 s2 <- s1, 0, 0;
+endloop null, st1, null, null, s3 <- handle0, st0, 4, 1, s2;
+mov t0 <- s3;
+output __out[x][y][0] <- t0;
+terminate;
+)";
+  loop.prepare = [](Program* program) { program->set_has_block_gates(true); };
+  loop.pass = [](Program* program) {
+    Emulate8bitArithmetic(program).Translate();
+  };
+  loop.code = Not(HasSubstr("b8"));
+  CheckPass(loop);
 }
 
 }  // namespace
