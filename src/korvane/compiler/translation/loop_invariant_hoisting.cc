@@ -40,10 +40,11 @@ class Hoister {
       block->program()->MoveInstructionBefore(block, member);
       member->set_block_head(block->block_head());
     }
+    // Before the block begins to wait for the load itself.
+    CopyDependencyInputs(block, load, /*filter=*/true);
     for (const InstructionCluster::Use& use : cluster.LiveOuts()) {
       ImportForConsumer(use.value, use.reader);
     }
-    CopyDependencyInputs(block, load, /*filter=*/true);
     return true;
   }
 

@@ -5,6 +5,8 @@
 
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
+#include "korvane/compiler/translation/instruction_scheduler.h"
+#include "korvane/compiler/translation/io_dependency_insertion.h"
 #include "korvane/compiler/translation/prepared_case.h"
 
 namespace korvane::translation {
@@ -64,6 +66,28 @@ loop st0 <- 0, 3, 1;
 endloop;)",
                      ContainsRegex("loop(.*\n)+ *input")}),
     [](const auto& info) { return std::string(info.param.name); });
+
+// The block then waits for the input, which must not wait for itself.
+TEST(HoistingOrderTest, BarriersInTheBlockStayBehind) {
+  PassCase pass_case =
+      MakePreparedCase(R"(
+slt sp0 <- sx, 20;
+mov t0 <- 1;
+if <- sp0;
+  input t0 <- __in[x][y][0];
+  loop st0 <- 0, 2, 1;
+    membarall;
+  endloop;
+endif;
+output __out[x][y][0] <- t0;)",
+                       [](Program* program) {
+                         IODependencyInsertion(program).Translate();
+                         LoopInvariantHoisting(program).Translate();
+                         ScheduleInstructions({}, {}, program);
+                       });
+  pass_case.code = ContainsRegex("input(.*\n)+ *if");
+  CheckPass(pass_case);
+}
 
 }  // namespace
 }  // namespace korvane::translation
