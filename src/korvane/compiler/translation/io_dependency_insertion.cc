@@ -63,6 +63,8 @@ void ReplaceBufferBarriers(Program* program) {
   ForEachInstruction(program, [&](Instruction* instruction) {
     if (instruction->Opcode() == OPCODE_membar) {
       for (int i = 0; i < instruction->GetNumDataInputs(); ++i) {
+        // The program may no longer access the buffer.
+        if (!instruction->HasConstantInput(i)) continue;
         Buffer& buffer = buffers[instruction->ReadConstantInput(i)];
         buffer.barrier = InsertBarrier(instruction, buffer.accesses);
       }

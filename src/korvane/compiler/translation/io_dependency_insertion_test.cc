@@ -72,6 +72,9 @@ membar <- __cells;
 output __cells[x][y][0] <- y;
 membar <- __cells, __out;
 output __cells[x][y][0] <- 7;
+output __out[x][y][0] <- 1;)"},
+                                         OrderCase{"BarrierForNoBuffer", R"(
+membar <- __unused;
 output __out[x][y][0] <- 1;)"}),
                          [](const auto& info) {
                            return std::string(info.param.name);
