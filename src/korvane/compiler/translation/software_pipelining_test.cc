@@ -22,10 +22,10 @@ std::string MakeProgram(const std::string& end) {
 .buffer __out OUT[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
 .buffer __all OUT[1].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
 output __all[x][y][0] <- 1;
-mov st8 <- 0;
-loop.s handle0, sy, null, null <- null, st8, 32, 16;
-mov st9 <- 0;
-loop.s handle1, sx, null, null <- null, st9, )" +
+mov.s sy <- 0;
+loop.s handle0, sy, null, null <- null, sy, 32, 16;
+mov.s sx <- 0;
+loop.s handle1, sx, null, null <- null, sx, )" +
          end + R"(, 16;
 ldsheet interlock5, sheet1 <- __in, sx, sy, 0, spt, spf, spf, spf, 0, 0, 16, 16, 0, 0;
 stall sheet2 <- interlock5, sheet1;

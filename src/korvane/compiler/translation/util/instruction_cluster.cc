@@ -304,8 +304,9 @@ void SinkCluster::Move() {
   AppendLastRound(behind, &last_values);
   RemoveInstruction(behind);
 
+  // The counter can be a position, which has moved since the loop began.
   Operand* const has_previous = Emitter(first, loop()->modifiers())(
-      OPCODE_slt, {loop()->Input(kLoopCounter), loop()->Output(kLoopCounter)});
+      OPCODE_slt, {GetLoopStart(loop()), loop()->Output(kLoopCounter)});
   for (Instruction* member : members()) {
     program->MoveInstructionBefore(first, member);
     EnableOnlyIf(has_previous, member);
@@ -391,7 +392,7 @@ void SinkCluster::AppendLastRound(Instruction* behind,
   }
 
   Operand* const has_rounds = Emitter(last_round.front(), loop()->modifiers())(
-      OPCODE_slt, {loop()->Input(kLoopCounter), loop()->Input(kLoopLimit)});
+      OPCODE_slt, {GetLoopStart(loop()), loop()->Input(kLoopLimit)});
   for (Instruction* copy : last_round) EnableOnlyIf(has_rounds, copy);
 }
 

@@ -29,6 +29,8 @@ bool HoldsInstructions(const Instruction& instruction) {
 }
 
 void VerifyInputs(const Instruction& instruction) {
+  // Words have no declarations of registers.
+  const bool has_declarations = instruction.program()->Type() == PROGRAM_VISA;
   for (const Operand* input : instruction.Inputs()) {
     CHECK(input->consumers().contains(const_cast<Instruction*>(&instruction)))
         << "Missing consumer for input " << *input << " in " << instruction;
@@ -36,7 +38,8 @@ void VerifyInputs(const Instruction& instruction) {
       CHECK(HoldsInstructions(instruction))
           << "Only pairs may read " << *input << ": " << instruction;
     } else {
-      CHECK(!input->IsRegister() || input->producer() != nullptr)
+      CHECK(!input->IsRegister() || input->producer() != nullptr ||
+            !has_declarations)
           << "\ninput register '" << *input << "' has no producer\n"
           << instruction;
     }
