@@ -7,10 +7,6 @@ namespace {
 
 std::optional<int64_t> Zero(const SparseMemory::Place&) { return 0; }
 
-// Programs compute with whole sheets, also where a part of the halo was not
-// loaded. No pixel may depend on it.
-constexpr int64_t kUnknownHalo = 0x5A5A;
-
 }  // namespace
 
 LaneProcessor::LaneProcessor(const ProcessorConfig& config)
@@ -21,11 +17,6 @@ LaneProcessor::LaneProcessor(const ProcessorConfig& config)
   };
   for (int i = 0; i < OPERAND_REGISTER_LAST; ++i) {
     registers_.push_back(create());
-    registers_.back()->set_source(
-        [config](const SparseMemory::Place& place) -> std::optional<int64_t> {
-          if (place.x < config.lanes_x && place.y < config.lanes_y) return {};
-          return kUnknownHalo;
-        });
   }
   for (int i = 0; i < DATA_MEMORY_COUNT; ++i) memories_.push_back(create());
   set_io_model(&transfers_);

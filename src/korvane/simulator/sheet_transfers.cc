@@ -77,7 +77,8 @@ void Move(const IoRequest& request, Memory* memory, int64_t index,
 void FillUnknownLanes(const IoRequest& request, const Operand& sheet) {
   constexpr int64_t kUnknown = 0x5A5A;
   const LaneExtent lanes = LanesOf(*request.processor, /*with_halo=*/false);
-  if (request.width - request.skip_x >= lanes.width &&
+  if (request.shift_x == 0 && request.shift_y == 0 &&
+      request.width - request.skip_x >= lanes.width &&
       request.height - request.skip_y >= lanes.height) {
     return;
   }

@@ -10,6 +10,7 @@
 #include "gtest/gtest.h"
 #include "korvane/base/integer_math.h"
 #include "korvane/compiler/representation/isa_parser.h"
+#include "korvane/compiler/representation/program_properties.h"
 #include "korvane/compiler/representation/test_programs.h"
 #include "korvane/compiler/testing/program_pictures.h"
 #include "korvane/compiler/translation/util/block_construction.h"
@@ -67,8 +68,10 @@ void SeparateRegisters(const std::set<RegisterType>& allocated,
   }
 }
 
+// Words of instructions hide the loops, but the program remembers them.
 bool MovesByItself(const Program& program) {
-  return translation::FindTraversalLoop(program, 0) != nullptr ||
+  return program.IsOptionSet(kOptionTraversalLoops) ||
+         translation::FindTraversalLoop(program, 0) != nullptr ||
          translation::FindTraversalLoop(program, 1) != nullptr;
 }
 
