@@ -52,6 +52,10 @@ ImxJob::ImxJob(ImxCompiledGraph* graph)
   for (const auto& node : graph->transfer_nodes) transfers_.push_back({&node});
 }
 
+ImxJob::~ImxJob() {
+  if (queue_is_done_ != nullptr) queue_is_done_->WaitForNotification();
+}
+
 util::StatusOr<BufferDescription> ImxJob::DescribeImage(
     const Transfer& transfer) const {
   const ImxBufferConfig& binding = transfer.binding;
@@ -197,10 +201,16 @@ ImxError ImxJob::Execute(absl::Duration timeout) {
   return error;
 }
 
+std::shared_ptr<void> ImxJob::MakeQueueTicket() {
+  queue_is_done_ = std::make_shared<absl::Notification>();
+  return {nullptr, [done = queue_is_done_](void*) { done->Notify(); }};
+}
+
 ImxError ImxJob::Enqueue(absl::Duration timeout) {
   auto* const remote_hal = dynamic_cast<ipu::CommandQueueHal*>(hal_);
   if (remote_hal == nullptr) {
-    device_.job_queue().Enqueue([=] { return Execute(timeout); });
+    device_.job_queue().Enqueue(
+        [=, ticket = MakeQueueTicket()] { return Execute(timeout); });
     return IMX_SUCCESS;
   }
   // The other chip has a queue of its own. Ours only waits for it.
@@ -208,7 +218,7 @@ ImxError ImxJob::Enqueue(absl::Duration timeout) {
   const auto commands = std::make_shared<ipu::CommandQueueHal::Commands>(
       SendPendingCommands(remote_hal));
   if (error != IMX_SUCCESS) return error;
-  device_.job_queue().Enqueue([=] {
+  device_.job_queue().Enqueue([=, ticket = MakeQueueTicket()] {
     const ImxError result = WaitForCommands(*commands, timeout);
     if (result == IMX_SUCCESS) MarkOutputs();
     return result;

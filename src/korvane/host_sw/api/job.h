@@ -5,6 +5,7 @@
 #include <memory>
 #include <vector>
 
+#include "absl/synchronization/notification.h"
 #include "absl/time/time.h"
 #include "korvane/compiler/common/interrupt_config.h"
 #include "korvane/compiler/mapping/compiled_application.h"
@@ -28,6 +29,11 @@
 class ImxJob {
  public:
   explicit ImxJob(ImxCompiledGraph* graph);
+  // Waits until the queue is done with it: who waits for the queue may have
+  // given up before.
+  ~ImxJob();
+  ImxJob(const ImxJob&) = delete;
+  ImxJob& operator=(const ImxJob&) = delete;
 
   // All images need a buffer that is large enough; those of earlier calls
   // count.
@@ -55,6 +61,9 @@ class ImxJob {
     return transfer.node->mipi.has_value() ? nullptr
                                            : transfer.binding.device_buffer;
   }
+
+  // To be held by the queue's work, whether that will run or not.
+  std::shared_ptr<void> MakeQueueTicket();
 
   // Says whether it had to.
   util::StatusOr<bool> FitGraphToImages();
@@ -109,6 +118,8 @@ class ImxJob {
   std::vector<imx_internal::DeviceBufferPtr> own_buffers_;
   std::unique_ptr<korvane::mapping::CompiledApplication> application_;
   std::shared_ptr<const ImxCompiledGraph::Stripes> stripes_;
+  // Comes when the newest work in the queue is gone. Null before there is any.
+  std::shared_ptr<absl::Notification> queue_is_done_;
 };
 
 #endif  // KORVANE_HOST_SW_API_JOB_H_

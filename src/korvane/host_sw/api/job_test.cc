@@ -1,5 +1,6 @@
 #include "korvane/host_sw/api/job.h"
 
+#include <atomic>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -11,6 +12,8 @@
 #include <vector>
 
 #include "absl/strings/str_join.h"
+#include "absl/time/clock.h"
+#include "absl/time/time.h"
 #include "base/log_capture.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
@@ -228,6 +231,23 @@ TEST(JobTest, EndsInTimeIfAProgramHangs) {
   EXPECT_EQ(ImxDeleteDeviceBufferAsync(buffer, adding.device()), IMX_SUCCESS);
   EXPECT_EQ(ImxWaitForQueueEmpty(adding.device()), IMX_TIMEOUT);
   ImxDeleteJob(job);
+}
+
+TEST(JobTest, CannotBeDeletedWhileItRuns) {
+  AddingGraph adding;
+  std::atomic<bool> has_ended = false;
+  adding.ipu().SetProgramRunner(
+      [&, run = AddingGraph::MakeProgramRunner()](
+          int32_t stp_id, korvane::SimulatedUnits* units) {
+        const auto state = run(stp_id, units);
+        absl::SleepFor(absl::Milliseconds(20));
+        has_ended = state == korvane::SimulatedProgramState::kEnds;
+        return state;
+      });
+  ImxJob* const job = adding.MakeJob();
+  EXPECT_EQ(ImxExecuteJobAsync(job), IMX_SUCCESS);
+  EXPECT_EQ(ImxDeleteJob(job), IMX_SUCCESS);
+  EXPECT_TRUE(has_ended);
 }
 
 TEST(JobTest, LeavesNoTransfersToTheNextOneWhenItFails) {
