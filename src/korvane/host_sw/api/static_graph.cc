@@ -1,16 +1,16 @@
 #include "korvane/host_sw/api/static_graph.h"
 
 #include <fstream>
+#include <string>
 
 #include "base/file_path.h"
 #include "base/log.h"
-#include "base/vlog.h"
+#include "google/protobuf/text_format.h"
 #include "korvane/base/directory.h"
 #include "korvane/compiler/mapping/compiled_application_builder.h"
 #include "korvane/compiler/pipeline_ir/pipeline_graph_util.h"
 #include "korvane/compiler/pipeline_ir/pipeline_ir_util.h"
 #include "korvane/compiler/pipeline_ir/pipeline_shape_util.h"
-#include "korvane/compiler/pipeline_ir/stream_operators.h"
 #include "korvane/compiler/pipeline_ir/validate_pipeline_ir.h"
 #include "korvane/host_sw/api/device.h"
 #include "korvane/host_sw/api/graph_programs.h"
@@ -28,12 +28,15 @@ using profiler::KorvaneTimeslice;
 
 namespace {
 
-// For developers. The graph works without it, too.
+// For developers, whose simulator reads it: test configurations name the file.
+// The graph works without it, too.
 void DumpPipeline(const ImxGraph& graph, const std::string& dump_path) {
   const std::string folder = base::JoinPath(dump_path, graph.name);
   std::ofstream file;
   if (base::MakeDirectories(folder)) file.open(folder + "/pipeline.pirl");
-  file << graph.pipeline;
+  std::string text;
+  google::protobuf::TextFormat::PrintToString(graph.pipeline, &text);
+  file << text;
   if (!file.flush()) LOG(ERROR) << "Cannot write pipeline.pirl to " << folder;
 }
 

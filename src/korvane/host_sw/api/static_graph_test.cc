@@ -6,6 +6,7 @@
 #include <string>
 
 #include "gmock/gmock.h"
+#include "google/protobuf/text_format.h"
 #include "gtest/gtest.h"
 #include "korvane/base/message_damage.h"
 #include "korvane/base/temp_folder.h"
@@ -83,10 +84,11 @@ TEST_F(StaticGraphTest, ShowsDevelopersItsPipeline) {
     const char* const options[] = {"", text};
     ASSERT_EQ(ImxSetCommandLineOptions(options, 2), IMX_SUCCESS);
     ASSERT_EQ(Build(pipeline_ir::BlurringPipeline()), IMX_SUCCESS);
-    const std::string listing =
+    const std::string dump =
         base::ReadFile(folder.PathOf("dumps/" + name_ + "/pipeline.pirl"));
-    EXPECT_EQ(listing.find("halve") != std::string::npos,
-              text == option.c_str());
+    PipelineIr pipeline;
+    ASSERT_TRUE(google::protobuf::TextFormat::ParseFromString(dump, &pipeline));
+    EXPECT_EQ(pipeline.has_pipeline_graph(), text == option.c_str());
   }
 }
 
