@@ -9,6 +9,7 @@
 
 #include "Eigen/Core"
 #include "Eigen/LU"
+#include "absl/strings/str_cat.h"
 #include "base/log.h"
 #include "llv_pipelines/noise_map.h"
 #include "wireless/android/camera/common/named_timers.h"
@@ -118,6 +119,10 @@ NoiseModel::NoiseModel(int32_t width, int32_t height, Device device)
 
 void NoiseModel::SetNoiseParam(int32_t camera_id,
                                const std::array<double, 4>& noise_param) {
+  if (camera_id != camera_id_ && Has845(device_) &&
+      (camera_id < 0 || camera_id > 2)) {
+    LOG(ERROR) << "Unknown camera ID. Use default trigger and gain values.";
+  }
   camera_id_ = camera_id;
   noise_param_ = noise_param;
 }
@@ -175,7 +180,11 @@ bool NoiseModel::UpdateNoiseProfile(
   }
   AdaptToLight(param);
 
-  profile_ready_ = DeriveNoiseMap(gauss_level_4, noise_scale);
+  const std::string problem = DeriveNoiseMap(gauss_level_4, noise_scale);
+  // Most problems last for a whole video.
+  if (!problem.empty() && problem != last_problem_) LOG(ERROR) << problem;
+  last_problem_ = problem;
+  profile_ready_ = problem.empty();
   return profile_ready_;
 }
 
@@ -202,7 +211,6 @@ float NoiseModel::TriggerGain() const {
     case 2:
       return total_gain_ / 43.0f;
   }
-  LOG(ERROR) << "Unknown camera ID. Use default trigger and gain values.";
   return total_gain_;
 }
 
@@ -213,19 +221,18 @@ float NoiseModel::MapGain() const {
   return total_gain_;
 }
 
-bool NoiseModel::DeriveNoiseMap(const common::Plane<uint8_t, 1>& gauss_level_4,
-                                float noise_scale) {
+std::string NoiseModel::DeriveNoiseMap(
+    const common::Plane<uint8_t, 1>& gauss_level_4, float noise_scale) {
   if (gauss_level_4.width < noise_map_.width ||
       gauss_level_4.height < noise_map_.height) {
-    LOG(ERROR) << "The image for the noise map has only " << gauss_level_4.width
-               << " x " << gauss_level_4.height << " pixels.";
-    return false;
+    return absl::StrCat("The image for the noise map has only ",
+                        gauss_level_4.width, " x ", gauss_level_4.height,
+                        " pixels.");
   }
   if (crop_.sensor_width < kShadingColumns ||
       crop_.sensor_height < kShadingRows) {
-    LOG(ERROR) << "No noise map for a sensor of " << crop_.sensor_width << " x "
-               << crop_.sensor_height << " pixels.";
-    return false;
+    return absl::StrCat("No noise map for a sensor of ", crop_.sensor_width,
+                        " x ", crop_.sensor_height, " pixels.");
   }
   const ShadingPosition x =
       LocateShading(crop_.sensor_width, crop_.left, crop_.width,
@@ -256,11 +263,9 @@ bool NoiseModel::DeriveNoiseMap(const common::Plane<uint8_t, 1>& gauss_level_4,
       static_cast<float>(noise_param_[1]), static_cast<float>(noise_param_[2]),
       static_cast<float>(noise_param_[3]), MapGain(), digital_gain_,
       common::PlaneBuffer(noise_map_));
-  if (result != 0 || !AllFinite(noise_map_)) {
-    LOG(ERROR) << "Halide calculation of noise map failed.";
-    return false;
-  }
-  return true;
+  return result == 0 && AllFinite(noise_map_)
+             ? ""
+             : "Halide calculation of noise map failed.";
 }
 
 }  // namespace llv

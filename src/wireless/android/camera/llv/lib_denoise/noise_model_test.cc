@@ -208,6 +208,7 @@ TEST(NoiseModelTest, HasNoProfileWithoutUsableMetadata) {
 
   model.SetNoiseParam(0, kReadNoise);
   EXPECT_TRUE(refuses(CaptureInfo()));
+  EXPECT_TRUE(refuses(CaptureInfo()));  // It says why only once.
   CaptureInfo no_gain = WholeSensor();
   no_gain.digital_gain = std::numeric_limits<float>::infinity();
   EXPECT_TRUE(refuses(no_gain));

@@ -219,8 +219,9 @@ TEST(VideoDenoisingPyramidFastTest, ExpectsTheTunedNoiseWhereNoneIsKnown) {
     ASSERT_TRUE(video.Process(input, &output));
   }
   EXPECT_TRUE(SamePixels(output, expected));
-  EXPECT_THAT(log.Infos(),
-              Contains("No noise profile supplied. Generating one locally."));
+  EXPECT_THAT(
+      log.Infos(),
+      Contains("No noise profile supplied. Generating one locally.").Times(1));
 }
 
 TEST(VideoDenoisingPyramidFastTest, RefusesIncompleteCalls) {
