@@ -6,6 +6,7 @@
 #include "absl/strings/str_format.h"
 #include "absl/strings/str_join.h"
 #include "absl/types/span.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/latest_metadata.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/node_utility.h"
 
 namespace wireless_android_camera {
@@ -39,7 +40,34 @@ std::string LongLine(const char* name, absl::Span<const T> values) {
                       "\n");
 }
 
+template <typename... Series>
+bool HasAny(int64_t frame_id, const Series&... series) {
+  return ((series.Read(frame_id) != nullptr) || ...);
+}
+
 }  // namespace
+
+void LlvMetadata::KeepForFrame(int64_t frame_id) {
+  if (!HasAny(frame_id, noise_param, lux_index, total_gain, digital_gain,
+              white_balance_gains, color_correction_matrix, gtm_lut_845,
+              gamma_lut_845, lens_shading_map, ltm_curve_lut_845,
+              ltm_scale_lut_845)) {
+    CarryOver(frame_id, &white_balance_gains);
+    CarryOver(frame_id, &color_correction_matrix);
+    CarryOver(frame_id, &gtm_lut_845);
+    CarryOver(frame_id, &gamma_lut_845);
+    CarryOver(frame_id, &lens_shading_map);
+    CarryOver(frame_id, &ltm_curve_lut_845);
+    CarryOver(frame_id, &ltm_scale_lut_845);
+  }
+  CarryOver(frame_id, &camera_id);
+  CarryOver(frame_id, &noise_param);
+  CarryOver(frame_id, &active_sensor_array_size);
+  CarryOver(frame_id, &sensor_crop_info);
+  CarryOver(frame_id, &lux_index);
+  CarryOver(frame_id, &total_gain);
+  CarryOver(frame_id, &digital_gain);
+}
 
 std::string MetadataRecord(const LlvMetadata& metadata, int64_t frame_id) {
   const auto& noise = ReadOrZero(metadata.noise_param, frame_id);

@@ -16,8 +16,9 @@ struct LlvMetadata {
   template <typename T>
   using Series = common::DataSeries<T>;
 
-  // The camera's timing is compared over this many frames.
-  static constexpr uint32_t kNumFrames = 3;
+  // A frame, two before it, whose timing counts, and two that the host may
+  // already have described.
+  static constexpr uint32_t kNumFrames = 5;
 
   Series<uint32_t> camera_id{kNumFrames};
   // How much noise the sensor adds, see llv::NoiseModel.
@@ -46,6 +47,11 @@ struct LlvMetadata {
   // The stabiliser's results.
   Series<float> eis_crop_margin{kNumFrames};
   Series<std::vector<float>> eis_compensation_transform{kNumFrames};
+
+  // Light and camera stay as they were until the host sends others. What was
+  // done to the picture only does so if the host says nothing at all about the
+  // frame: else, what it leaves out was not done.
+  void KeepForFrame(int64_t frame_id);
 };
 
 // A frame's metadata as text for analysis tools: a line for each value, a blank

@@ -70,6 +70,31 @@ TEST(MetadataRecordTest, KnowsWhatTheHostDidNotSend) {
   }
 }
 
+TEST(LlvMetadataTest, KeepsTheLightWhereTheHostLeavesItOut) {
+  LlvMetadata metadata;
+  metadata.total_gain[3] = 40;
+  metadata.gamma_lut_845[3][255] = 1023;
+  metadata.lux_index[4] = 310;
+  // These come early.
+  metadata.total_gain[5] = metadata.total_gain[6] = 50;
+  metadata.KeepForFrame(4);
+  EXPECT_EQ(metadata.total_gain[4], 40);
+  EXPECT_EQ(metadata.lux_index[4], 310);
+  EXPECT_EQ(metadata.gamma_lut_845.Read(4), nullptr);
+}
+
+TEST(LlvMetadataTest, KeepsEverythingWhereTheHostSaysNothing) {
+  LlvMetadata metadata;
+  metadata.total_gain[3] = 40;
+  metadata.gamma_lut_845[3][255] = 1023;
+  metadata.sof_hal_timestamp[4] = 1;
+  metadata.KeepForFrame(4);
+  metadata.KeepForFrame(5);
+  EXPECT_EQ(metadata.total_gain[5], 40);
+  ASSERT_NE(metadata.gamma_lut_845.Read(5), nullptr);
+  EXPECT_EQ((*metadata.gamma_lut_845.Read(5))[255], 1023);
+}
+
 }  // namespace
 }  // namespace quillrun
 }  // namespace wireless_android_camera

@@ -158,6 +158,14 @@ TEST_F(LlvNodeTest, ExpectsTheNoiseThatTheHostKnows) {
   EXPECT_FALSE(Denoises(&host));
 }
 
+TEST_F(LlvNodeTest, ExpectsTheSameNoiseInFramesWithoutMetadata) {
+  LlvTestHost host(kWidth, kHeight);
+  host.noise_offset = 0;
+  EXPECT_FALSE(Denoises(&host));
+  host.sends_metadata = false;
+  EXPECT_FALSE(Denoises(&host, 3));
+}
+
 TEST_F(LlvNodeTest, TakesItsTuningFromAFileIfAsked) {
   for (const bool has_file : {false, true}) {
     if (has_file) {

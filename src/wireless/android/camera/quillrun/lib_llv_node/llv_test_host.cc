@@ -42,6 +42,17 @@ void LlvTestHost::Process(int64_t frame_id, const llv::TestClip::Luma& luma) {
   output_.y.Fill(0);
   output_.uv.Fill(0);
 
+  if (sends_metadata) SendMetadata(frame_id);
+  CHECK(host_.BindFrame("frame_in", frame_id, &input_frame_));
+  CHECK(host_.BindFrame("frame_out", frame_id, &output_frame_));
+  const auto start = std::chrono::steady_clock::now();
+  host_.Process(frame_id);
+  runtime_ms_ = std::chrono::duration<double, std::milli>(
+                    std::chrono::steady_clock::now() - start)
+                    .count();
+}
+
+void LlvTestHost::SendMetadata(int64_t frame_id) {
   CHECK(host_.Send<uint32_t>("camera_id", frame_id, {0}));
   CHECK(host_.Send<double>("noise_param", frame_id, {0, 0, 0, noise_offset}));
   CHECK(
@@ -54,13 +65,6 @@ void LlvTestHost::Process(int64_t frame_id, const llv::TestClip::Luma& luma) {
                             {start_ns + frame_id * frame_duration_ns}));
   CHECK(host_.Send<int64_t>("sensor_frame_duration", frame_id,
                             {frame_duration_ns}));
-  CHECK(host_.BindFrame("frame_in", frame_id, &input_frame_));
-  CHECK(host_.BindFrame("frame_out", frame_id, &output_frame_));
-  const auto start = std::chrono::steady_clock::now();
-  host_.Process(frame_id);
-  runtime_ms_ = std::chrono::duration<double, std::milli>(
-                    std::chrono::steady_clock::now() - start)
-                    .count();
 }
 
 }  // namespace quillrun

@@ -41,8 +41,11 @@ class LlvTestHost {
   int64_t start_ns = 0;  // When frame 0 was taken.
   int64_t frame_duration_ns = 33300000;
   double noise_offset = 0.09676;  // Of the sensor; this is a noise of 1024.
+  bool sends_metadata = true;
 
  private:
+  void SendMetadata(int64_t frame_id);
+
   const std::string tuning_;
   HostFrame input_frame_;
   HostFrame output_frame_;
