@@ -223,9 +223,9 @@ bool AlignmentPyramids::ReadByCpu(int32_t gauss_level) const {
 bool AlignmentPyramids::ReadByGpu(int32_t gauss_level) const {
   const size_t level = gauss_level;
   const std::vector<int32_t>& gauss = param_.gpu_gauss_up_flag;
-  return gauss_flags_[level - 1] > 0 ||
-         param_.gpu_laplace_down_flag[level - 1] > 0 ||
-         (level < gauss.size() && gauss[level] > 0);
+  const std::vector<int32_t>& laplace = param_.gpu_laplace_down_flag;
+  return gauss_flags_[level - 1] > 0 || laplace[level - 1] > 0 ||
+         (level < gauss.size() && (gauss[level] > 0 || laplace[level] > 0));
 }
 
 }  // namespace llv
