@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "base/check.h"
 #include "base/log.h"
@@ -17,6 +18,8 @@ using common::Vector2_32f;
 using common::Vector3_32f;
 
 constexpr int64_t kAveragingNs = 1000000000;
+// After a refused sample, others are refused without a word for so long.
+constexpr int64_t kSilenceNs = 1000000000;
 constexpr float kSecondsPerNanosecond = 1e-9f;
 constexpr float kShortestAxis = 1e-6f;
 
@@ -107,6 +110,11 @@ bool GyroQueue::ProcessAndEnqueGyro(const GyroSample& sample,
     case JumpGuard<GyroSample>::kRefused:
       break;
   }
+  // Hosts may send the last samples of each frame with the next one, too.
+  const int64_t last_refusal_ns = std::exchange(last_refusal_ns_, last_ns);
+  if (last_refusal_ns != -1 && last_ns - last_refusal_ns <= kSilenceNs) {
+    return false;
+  }
   LOG(ERROR) << "GyroQueue::ProcessAndEnqueGyro(): gyro sample timestamp "
              << sample.timestamp
              << (sample.timestamp > last_ns ? " is much later than last one "
@@ -129,6 +137,7 @@ void GyroQueue::Begin(const GyroSample& first, int64_t lookahead_ns) {
   average_count_ = 0;
   average_start_ns_ = -1;
   lookahead_timestamp_ns_ = -1;
+  last_refusal_ns_ = -1;
 
   GyroSample start = first;
   start.rotation = first_rotation_;

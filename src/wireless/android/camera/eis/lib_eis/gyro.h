@@ -119,6 +119,9 @@ class GyroQueue {
   // The next sample to decompose, if there is a look-ahead.
   int64_t lookahead_timestamp_ns_ = -1;
   int64_t first_timestamp_ns_ = -1;
+
+  // The newest timestamp when a sample was last refused.
+  int64_t last_refusal_ns_ = -1;
 };
 
 }  // namespace eis

@@ -88,6 +88,17 @@ TEST(GyroQueueTest, RefusesSamplesThatAreNotNewer) {
             "is less than or equal to last one 5000000 in queue");
 }
 
+TEST(GyroQueueTest, ComplainsOnceAboutSamplesThatComeTwice) {
+  GyroQueue queue;
+  const base::LogCapture log;
+  for (int frame = 0; frame < 100; ++frame) {
+    for (int i = 0; i < 9; ++i) {
+      queue.ProcessAndEnqueGyro(Sample(0, 0, 0, (6 * frame + i) * kStepNs), 0);
+    }
+  }
+  EXPECT_EQ(log.Errors().size(), 1u);
+}
+
 struct ClockCase {
   const char* name;
   std::vector<int64_t> sent_ms, kept_ms;

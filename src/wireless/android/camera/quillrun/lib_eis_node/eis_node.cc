@@ -262,12 +262,11 @@ void EisNode::SendGyroSamples(uint32_t count, int64_t frame_id) {
   eis::EisManager* const stabilizer = manager();
   if (stabilizer == nullptr) return;
   const uint32_t* const camera_id = metadata_.camera_id.Read(frame_id);
-  uint32_t camera = eis::kRearCamera;
-  if (camera_id != nullptr) {
-    camera = *camera_id;
-  } else {
+  if (is_camera_unknown_.Check(frame_id, camera_id == nullptr)) {
     LOG(WARNING) << "Camera id is unknown! Using default RearCameraZero.";
   }
+  constexpr uint32_t kDefaultCamera = eis::kRearCamera;
+  const uint32_t camera = camera_id == nullptr ? kDefaultCamera : *camera_id;
   for (eis::GyroSample& sample :
        metadata_.TakeSamples(count, frame_id, camera)) {
     // Orientations are sums, which one such value would spoil for good.

@@ -107,15 +107,17 @@ class StabilizationStepTest : public testing::Test {
     host_.Send<float>("face_3d_pose", frame_id, {0, 0, 0});
   }
 
-  void SendGyro(const std::vector<const char*>& tags, int num_samples = 2) {
+  void SendGyro(const std::vector<const char*>& tags, int num_samples = 2,
+                int64_t frame_id = 0) {
     for (const std::string tag : tags) {
       if (tag == "gyro_timestamp") {
-        host_.Send<int64_t>(tag, 0, std::vector<int64_t>(num_samples, 9));
+        host_.Send<int64_t>(tag, frame_id,
+                            std::vector<int64_t>(num_samples, 9));
       } else {
         const float rate = tag == "gyro_azimuth" ? 1
                            : tag == "gyro_pitch" ? 2
                                                  : 3;
-        host_.Send<float>(tag, 0, std::vector<float>(num_samples, rate));
+        host_.Send<float>(tag, frame_id, std::vector<float>(num_samples, rate));
       }
     }
   }
@@ -190,7 +192,10 @@ TEST_F(StabilizationStepTest, GetsNothingForDataThatTheNodeRefuses) {
 TEST_F(StabilizationStepTest, DoesNotGuessWhereSamplesComeFrom) {
   host_.SetFrameSize(640, 360);
   const base::LogCapture log;
-  SendGyro({"gyro_azimuth", "gyro_pitch", "gyro_roll", "gyro_timestamp"});
+  for (const int64_t id : {0, 1}) {
+    SendGyro({"gyro_azimuth", "gyro_pitch", "gyro_roll", "gyro_timestamp"}, 2,
+             id);
+  }
   EXPECT_THAT(record_.samples, IsEmpty());
   EXPECT_THAT(log.Warnings(),
               ElementsAre("Camera id metadata should be sent before gyro data. "

@@ -127,11 +127,11 @@ bool WarpingNode::HALSendDataToQuillNode(uint32_t tag_id, int32_t type_code,
 
 void WarpingNode::ForwardGyroSamples(uint32_t count, int64_t frame_id) {
   const uint32_t* const camera_id = metadata_.camera_id.Read(frame_id);
-  if (camera_id == nullptr) {
+  if (is_camera_unknown_.Check(frame_id, camera_id == nullptr)) {
     LOG(WARNING) << "Camera id metadata should be sent before gyro data. Not "
                     "using gyro.";
-    return;
   }
+  if (camera_id == nullptr) return;
   for (const eis::GyroSample& sample :
        metadata_.TakeSamples(count, frame_id, *camera_id)) {
     stabilization_.AddGyroSample(sample);

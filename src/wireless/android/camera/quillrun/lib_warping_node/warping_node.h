@@ -10,6 +10,7 @@
 #include "wireless/android/camera/lib_face/face_info.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/metadata_need.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/node.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/once_per_video.h"
 #include "wireless/android/camera/quillrun/lib_warping_node/correction_step.h"
 #include "wireless/android/camera/quillrun/lib_warping_node/face_stabilizer.h"
 #include "wireless/android/camera/quillrun/lib_warping_node/stabilization_step.h"
@@ -77,6 +78,7 @@ class WarpingNode : public Node {
   // belongs to them is there. The crop margin's memory may go to a later frame.
   mutable absl::Mutex intake_mutex_;
   WarpingMetadata metadata_;
+  OncePerVideo is_camera_unknown_;  // When samples come.
   FrameSeries frame_in_{1};
   WarpingProperties properties_;
 
