@@ -331,12 +331,18 @@ Instruction* TableLookupLowering::LowerStore(Instruction* store,
     return result;
   };
   if (!takes_turns) return create((int64_t{1} << lanes) - 1);
-  for (int32_t lane = 0; lane + 1 < lanes; ++lane) {
+  // Who waits for the last part waits for all.
+  Instruction* previous = nullptr;
+  for (int32_t lane = 0;; ++lane) {
     Instruction* const part = create(int64_t{1} << lane);
     if (lane == 0) MoveDependencyInputs(store, part);
+    if (previous != nullptr) {
+      AddDependency(OPERAND_DEPENDENCY_LocalMemory, previous, part);
+    }
+    if (lane + 1 == lanes) return part;
     program_->InsertInstruction(store, part);
+    previous = part;
   }
-  return create(int64_t{1} << (lanes - 1));
 }
 
 // Lanes of a group may add to the same word, so they take turns.

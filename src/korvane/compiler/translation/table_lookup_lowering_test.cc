@@ -6,6 +6,8 @@
 #include "gtest/gtest.h"
 #include "korvane/compiler/testing/pass_check.h"
 #include "korvane/compiler/translation/core_memory_mapper.h"
+#include "korvane/compiler/translation/io_dependency_insertion.h"
+#include "korvane/compiler/translation/random_order.h"
 #include "korvane/compiler/translation/util/buffer_discovery.h"
 #include "korvane/compiler/translation/util/program_util.h"
 #include "korvane/compiler/translation/util/value_inference.h"
@@ -146,6 +148,26 @@ load.shared t9 <- __words, t0;)",
                   "add t9 <- t0, t1;",
                   HasSubstr("__block.shifted")}),
     [](const auto& info) { return std::string(info.param.name); });
+
+// Lanes of a group take turns, and all of them must be done.
+TEST(LocalStoreTest, LaterReadersWaitForEachLane) {
+  for (uint32_t seed = 0; seed < 10; ++seed) {
+    PassCase pass_case = PassCaseFor(R"(
+store __words, 0 <- 10;
+store __words, 1 <- 11;
+and.s t0 <- x, 1;
+store __words, t0 <- 5;
+load t1 <- __words, 0;
+load t2 <- __words, 1;
+mad t9 <- t2, 100, t1;)");
+    pass_case.pass = [pass = pass_case.pass, seed](Program* program) {
+      IODependencyInsertion(program).Translate();
+      pass(program);
+      ShuffleInstructions(program, seed);
+    };
+    CheckPass(pass_case);
+  }
+}
 
 TEST(ConstantTableTest, LiesInScalarMemory) {
   PassCase pass_case =
