@@ -47,17 +47,24 @@ INSTANTIATE_TEST_SUITE_P(
                    "0; add t0 <- t0, st1; store __b, 0 <- t0; endloop; load "
                    "t9 <- __b, 0;",
                    4, true},
+        // The last round finds what the second one has stored.
+        MemoryCase{"ReadInTheNextRoundOnly",
+                   "store __b, 0 <- 1; mov t9 <- 0; loop st1 <- 0, 3, 1; load "
+                   "t9 <- __b, 0; add t0 <- st1, 10; store __b, 0 <- t0; "
+                   "endloop;",
+                   11, true},
         // Raised by 1, 2 and 3; the first round finds nothing to read.
         MemoryCase{"ReadBeforeItIsStored",
                    "loop st1 <- 1, 4, 1; mov t0 <- 0; slt sp0 <- 1, st1; if "
                    "<- sp0; load t0 <- __b, 0; endif; add t0 <- t0, st1; store "
                    "__b, 0 <- t0; endloop; load t9 <- __b, 0;",
                    6, false},
-        MemoryCase{"UnknownElement",
-                   "store __b, 0 <- 3; store __b, 1 <- 5; shr st0 <- sx, 15; add st0 "
-                   "<- st0, 1; "
-                   "load t9 <- __b, st0;",
-                   5, false}),
+        MemoryCase{
+            "UnknownElement",
+            "store __b, 0 <- 3; store __b, 1 <- 5; shr st0 <- sx, 15; add st0 "
+            "<- st0, 1; "
+            "load t9 <- __b, st0;",
+            5, false}),
     [](const auto& info) { return std::string(info.param.name); });
 
 }  // namespace

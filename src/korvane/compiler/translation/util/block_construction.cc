@@ -78,6 +78,7 @@ class ValueThread {
     current_ = events_.front().operand;
     for (auto event = events_.begin() + 1; event != events_.end(); ++event)
       Follow(*event);
+    LeaveAll();
   }
 
  private:
@@ -117,6 +118,16 @@ class ValueThread {
          i >= 0 && value != event.operand;
          i = FindInputIndex(event.instruction, event.operand)) {
       SetInput(event.instruction, i, value);
+    }
+  }
+
+  // The next round of a loop reads what the last one has written.
+  void LeaveAll() {
+    const std::vector<Instruction*> blocks = BlocksAround(definition_);
+    Operand* value = current_;
+    for (auto block = blocks.rbegin(); block != blocks.rend(); ++block) {
+      if (places_.count(*block) == 0) return;
+      value = Leave(*block, value);
     }
   }
 
