@@ -125,8 +125,14 @@ bool ReplaceInput(Instruction* instruction, Operand* old_operand,
 }
 
 void RemoveInput(Instruction* instruction, Operand* operand) {
-  instruction->RemoveInputAt(FindInputIndex(instruction, operand))
-      ->DeleteIfUnused();
+  const int index = FindInputIndex(instruction, operand);
+  if (!operand->IsData() && IsBlockBoundary(instruction)) {
+    // Each import keeps its export.
+    SetInput(instruction, index,
+             new ImpliedDependency(OPERAND_DEPENDENCY_Null, /*index=*/0));
+  } else {
+    instruction->RemoveInputAt(index)->DeleteIfUnused();
+  }
 }
 
 void SetOutput(Instruction* instruction, int index, Operand* operand) {
@@ -237,7 +243,7 @@ void CopyDependencyInputs(const Instruction* from, Instruction* to,
 void RemoveDependencyOutputs(Instruction* instruction) {
   for (Operand* dependency : Dependencies(instruction->Outputs())) {
     for (Instruction* consumer : CopyConsumers(dependency)) {
-      consumer->RemoveInputAt(FindInputIndex(consumer, dependency));
+      RemoveInput(consumer, dependency);
     }
     RemoveOutput(instruction, dependency);
   }

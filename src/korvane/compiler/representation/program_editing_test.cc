@@ -183,6 +183,17 @@ stall <- interlock0;
   EXPECT_EQ(At(*program, 2)->ToString(), "ldu.b16 st0 <- 1");
 }
 
+TEST(ProgramEditingTest, BlocksKeepAPlaceForDependenciesThatAreGone) {
+  const auto program = ReadCode(R"(memdep dep0;
+if handle0, null, nulldep0, nulldep1 <- null, spt, dep0, lmdep0;
+endif null, null, nulldep0, nulldep1 <- handle0, spt, nulldep0, nulldep1;
+)");
+  RemoveDependencyOutputs(At(*program, 0));
+  EXPECT_EQ(At(*program, 1)->Inputs().size(), 4u);
+  EXPECT_EQ(At(*program, 1)->Input(2)->DependencyType(),
+            OPERAND_DEPENDENCY_Null);
+}
+
 TEST(ProgramEditingTest, OutputsMoveAndChangePlaces) {
   const auto program = ReadCode("addw t0, t1 <- 1;\nabs t2 <- t1;\n");
   Instruction* const addw = At(*program, 0);
