@@ -14,8 +14,9 @@ constexpr const char* kSignature =
 
 // Where a window of some size begins, so that it has a frequency in its middle
 // but stays within 0..widthA.
-int32 beginOf(int32 middleA, int32 sizeA, int32 widthA) {
-  return std::clamp(middleA + widthA / 2 - sizeA / 2, 0, widthA - sizeA);
+int32 beginOf(int64 middleA, int32 sizeA, int32 widthA) {
+  const int64 begin = middleA + widthA / 2 - sizeA / 2;
+  return static_cast<int32>(std::clamp<int64>(begin, 0, widthA - sizeA));
 }
 
 }  // namespace
@@ -52,7 +53,7 @@ void egc_FrqKernel::create(const ets_Float2DVec& kA, float sigmaA,
 
   // Rows count downwards, frequencies upwards.
   const int32 x = beginOf(ebs_toInt32(kA.x / step), size, imageWidthA);
-  const int32 y = beginOf(-ebs_toInt32(kA.y / step), size, imageWidthA);
+  const int32 y = beginOf(-int64{ebs_toInt32(kA.y / step)}, size, imageWidthA);
   const int32 middleX = x + size / 2 - imageWidthA / 2;
   const int32 middleY = imageWidthA / 2 - size / 2 - y;
   sectionE = ets_IntRect(x, y, x + size, y + size);

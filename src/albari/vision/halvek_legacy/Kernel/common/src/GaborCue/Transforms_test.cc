@@ -153,6 +153,7 @@ TEST(FrqKernelTest, StaysWithinTheSpectrum) {
                 {{static_cast<float>(M_PI / 2), 0}, 0.01f, 44, 28, 8},
                 // moved inside,
                 {{3.1f, 3.1f}, 0.01f, 56, 0, 8},
+                {{1e9f, -1e9f}, 1e-11f, 56, 56, 8},
                 // and as wide.
                 {{1, 0}, 100, 0, 0, 64}};
   for (const auto& c : kCases) {
