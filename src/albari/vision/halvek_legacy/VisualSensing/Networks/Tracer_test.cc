@@ -1,7 +1,9 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
+#include <cmath>
 #include <functional>
+#include <limits>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectKeySet.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
@@ -324,6 +326,43 @@ TEST(TracerSequenceTest, SharesNetworksByName) {
   EXPECT_THAT(error(other), HasSubstr("missing network")) << "any longer";
   for (const esm_IOType type : {esm_IO_TEXT, esm_IO_BINARY}) {
     EXPECT_EQ(error(stored(sequence, type)), "");
+  }
+}
+
+// Networks may send way points anywhere, and the next tracer looks there.
+TEST(TracerSequenceTest, SurvivesWayPointsThatWentAstray) {
+  const eim_ByteImage image = squareAt(96, 72);
+  const vin_TileMergeScanTracer source = squareTracer();
+  vin_TileMergeScanInt8Tracer tiles;
+  tiles.tileNet.set(*source.tileNet.object<vin_Net>().convertToInt8().object());
+  tiles.mergeNet.set(
+      *source.mergeNet.object<vin_Net>().convertToInt8().object());
+  tiles.initTiling(image, 0, 0, 24, 24, 9, 7);
+  vin_TileMergeScanInt8Tracer free = tiles;
+  free.optimizedTiling = false;
+  vin_HmsTileMergeScanInt8Tracer scaled = detectorTracer();
+  scaled.optimizedTiling = false;
+  scaled.fArea = {48, 48};
+  vin_NetTracer warped = tellingTracer({1});
+  warped.warpInput = true;
+  vin_HmsTracer shrunk = rowTracer();
+  shrunk.fArea = {3, 3};
+
+  const float inf = std::numeric_limits<float>::infinity();
+  for (const float far : {1e9f, -1e9f, 1e30f, inf, -inf, std::nanf("")}) {
+    vlf_WayPoint wayPoints[] = {at(far, 72), at(96, far), at(96, 72),
+                                at(96, 72)};
+    wayPoints[2].lScale = far;
+    wayPoints[3].roll = far;
+    for (const vlf_WayPoint& start : wayPoints) {
+      for (const vlf_Tracer* const tracer :
+           std::initializer_list<const vlf_Tracer*>{&tiles, &free, &scaled,
+                                                    &warped, &shrunk}) {
+        vlf_WayPoint wayPoint = start;
+        errorOf([&] { tracer->evaluate(image, wayPoint); });
+        wayPoint.reset({96, 72});  // Raises if something stayed on its stack.
+      }
+    }
   }
 }
 
