@@ -57,7 +57,6 @@ FollowedFace FaceFollower::Follow(const Luma& frame, const Faces& detected,
     Complain(followed.status().message());
     return {};
   }
-  last_complaint_.clear();
   return *std::move(followed);
 }
 
@@ -187,7 +186,8 @@ void FaceFollower::MapIntoPicture(FaceInfo* face) const {
   }
 }
 
-// Most reasons hold for many frames. One warning is enough.
+// Most reasons hold for many frames, even if the host tells of faces in some of
+// them. One warning is enough.
 void FaceFollower::Complain(const std::string& reason) {
   if (reason == last_complaint_) return;
   last_complaint_ = reason;

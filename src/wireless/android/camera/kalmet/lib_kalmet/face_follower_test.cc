@@ -191,6 +191,18 @@ TEST_F(FaceFollowerTest, SkipsLandmarksWhenFacesTookTooLong) {
   EXPECT_EQ(Follow(faces).face.NumFaces(), 0);
 }
 
+TEST_F(FaceFollowerTest, SaysItOnceIfTheHostTellsOfFacesNowAndThen) {
+  const base::LogCapture log;
+  script.faces = util::AbortedError("No light");
+  FaceInfo faces;
+  AddFace({0.3f, 0.4f}, 1, &faces);
+  for (int i = 0; i < 3; ++i) {
+    EXPECT_EQ(Follow().face.NumFaces(), 0);
+    EXPECT_EQ(Follow(faces).face.NumFaces(), 1);
+  }
+  EXPECT_THAT(log.Warnings(), ElementsAre("No light"));
+}
+
 TEST_F(FaceFollowerTest, WithoutATrackerTheHostMustTellOfFaces) {
   options_.set_face_tracker_method(2);
   FaceInfo faces;
