@@ -55,20 +55,15 @@ void StabilizeCropRegion(const Vector2_32i& array_size,
   const Vector2_32f crop = crop_size.Cast<float>();
   const int64_t frame_height =
       int64_t{frame_size.y()} * crop_size.x() / frame_size.x();
+  const Vector2_32f shown = {crop.x(), static_cast<float>(frame_height)};
   HomographyTransform way_back;
-  if (!GetWayBack(compensation, {crop.x(), static_cast<float>(frame_height)},
-                  &way_back)) {
-    return;
-  }
+  if (!GetWayBack(compensation, shown, &way_back)) return;
 
-  // A frame that is wider than the array leaves a band above and below.
-  const float aspect =
-      static_cast<float>(frame_size.y()) / static_cast<float>(frame_size.x());
-  const float band = std::max((array.y() - array.x() * aspect) / 2, 0.0f);
-  Quad seen = CenteredQuad(array / 2, crop * (1 - 2 * margin));
-  seen.Translate(0, -band);
+  // What the frame shows lies in the middle of the array.
+  Quad seen = CenteredQuad(shown / 2, crop * (1 - 2 * margin));
   way_back.TransformQuad(seen, &seen);
-  seen.Translate(0, band);
+  const Vector2_32f offset = (array - shown) / 2;
+  seen.Translate(offset.x(), offset.y());
 
   Vector2_32f first = array;
   Vector2_32f last;
