@@ -24,25 +24,28 @@ void setGroupColor(egr_Graphics& penA, const egp_RawNode& nodeA) {
   }
 }
 
-// toPixel( position ) tells where a node is drawn.
-template <typename ToPixel>
+// placeOf( position ) tells where a node is drawn.
+template <typename PlaceOf>
 void paintGraph(const egp_SpatialGraph& graphA, const egr_Graphics& graphicsA,
-                int32 markSizeA, const ToPixel& toPixel) {
+                int32 markSizeA, const PlaceOf& placeOf) {
   egr_GraphicsPtr pen(graphicsA);
   pen->setColor(0, 64, 192);
   for (int32 i = 0; i < graphA.edgeCount(); ++i) {
-    const ets_Int2DVec from = toPixel(graphA.position(graphA.edge(i).index1));
-    const ets_Int2DVec to = toPixel(graphA.position(graphA.edge(i).index2));
+    const ets_Int2DVec from = placeOf(graphA.position(graphA.edge(i).index1));
+    const ets_Int2DVec to = placeOf(graphA.position(graphA.edge(i).index2));
     pen->drawLine(from.x, from.y, to.x, to.y);
   }
   for (int32 i = 0; i < graphA.nodeCount(); ++i) {
-    const ets_Int2DVec at = toPixel(graphA.position(i));
+    const ets_Int2DVec at = placeOf(graphA.position(i));
     setGroupColor(*pen, graphA.node(i));
     pen->drawPoint(at.x, at.y, markSizeA);
   }
 }
 
-int32 nearest(double valueA) { return ebs_toInt32(std::floor(valueA + 0.5)); }
+// What lies beyond all pixels stays on its side.
+int32 toPixel(double valueA, int32 offsetA) {
+  return ebs_toInt32(std::floor(valueA + 0.5) + offsetA);
+}
 
 }  // namespace
 
@@ -52,7 +55,7 @@ void egp_SpatialGraph::paint(const egr_Graphics& graphicsA, int32 xA,
   const float spacing = std::sqrt(boundingBox().area() / nodeCount());
   const int32 markSize = std::clamp(ebs_toInt32(spacing / 4), 1, 2);
   paintGraph(*this, graphicsA, markSize, [&](const ets_Float3DVec& position) {
-    return ets_Int2DVec(nearest(position.x) + xA, nearest(position.y) + yA);
+    return ets_Int2DVec(toPixel(position.x, xA), toPixel(position.y, yA));
   });
 }
 
@@ -71,8 +74,8 @@ void egp_SpatialGraph::paint(const egr_Graphics& graphicsA, int32 xA, int32 yA,
   paintGraph(*this, graphicsA, widthA < 65 ? 1 : 2,
              [&](const ets_Float3DVec& position) {
                return ets_Int2DVec(
-                   nearest(scaleX * (position.x - box.vecMin.x)) + xA,
-                   nearest(scaleY * (position.y - box.vecMin.y)) + yA);
+                   toPixel(scaleX * (position.x - box.vecMin.x), xA),
+                   toPixel(scaleY * (position.y - box.vecMin.y), yA));
              });
 }
 
@@ -85,8 +88,8 @@ void egp_SpatialGraph::paintAxes(int32 xA, int32 yA,
   for (int32 i = 0; i < 3; ++i) {
     const ets_Float3DVec to = from + principalMat.column(i) * kLength;
     pen->setColor(kColors[i][0], kColors[i][1], kColors[i][2]);
-    pen->drawLine(nearest(from.x) + xA, nearest(from.y) + yA,
-                  nearest(to.x) + xA, nearest(to.y) + yA);
+    pen->drawLine(toPixel(from.x, xA), toPixel(from.y, yA), toPixel(to.x, xA),
+                  toPixel(to.y, yA));
   }
 }
 

@@ -172,6 +172,11 @@ TEST(SpatialGraphTest, IsPainted) {
   EXPECT_EQ(bitmap.pixel(82, 64), 0xFF0000u);
 
   egp_SpatialGraph line;
+  line.addNode(0, {50, 20, 0});
+  line.addNode(1, {1e10f, 20, 0});
+  line.connect(0, 1);
+  line.paint(graphics, 1, 0);
+  EXPECT_EQ(bitmap.pixel(90, 20), 0x0040C0u);  // To the right, however far.
   line.init(2);
   EXPECT_THAT(errorOf([&] { line.paint(graphics, 0, 0, 9, 9); }),
               HasSubstr("unable to expand"));
