@@ -57,20 +57,19 @@ void ExtendLoaded(Instruction* load) {
   ImportForAllConsumers(extended);
 }
 
+// Who loads an element relies on its upper half.
 void ExtendStored(Instruction* store, int input) {
   Operand* const value = store->Input(input);
-  // Behind a branch, only one of them may be a byte.
+  const bool is_signed = store->is_signed();
+  // Behind a branch, only one of them may be such a byte.
   const std::vector<const Operand*> origins = GetOrigins(value);
-  if (std::all_of(origins.begin(), origins.end(), [](const Operand* origin) {
-        return origin->producer() != nullptr &&
-               origin->producer()->width() == kByte;
-      })) {
-    return;
-  }
-  const Instruction* const definition = GetDefiningInstruction(value);
-  const bool is_signed =
-      definition != nullptr ? definition->is_signed() : store->is_signed();
-  SetInput(store, input, EmitExtension(value, is_signed, store));
+  const bool is_byte = std::all_of(
+      origins.begin(), origins.end(), [is_signed](const Operand* origin) {
+        const Instruction* const definition = origin->producer();
+        return definition != nullptr && definition->width() == kByte &&
+               definition->is_signed() == is_signed;
+      });
+  if (!is_byte) SetInput(store, input, EmitExtension(value, is_signed, store));
 }
 
 // --- Arithmetic

@@ -83,7 +83,7 @@ TEST(Emulate8bitIOTest, ConvertsBetweenBytesAndOtherNumbers) {
   sums.program = R"([sums]
 !visa
 .buffer __in IN[0].b8 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 8
-.buffer __out OUT[0].b8 1/1:1/1 [0..0][0..0][0..3][0..0][0..0] 0 4 8
+.buffer __out OUT[0].b8 1/1:1/1 [0..0][0..0][0..5][0..0][0..0] 0 6 8
 .buffer __wide OUT[1].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
 input.s.b8 t0 <- __in, x, 1, 0, 1, y, 1, 0, 1, 0;
 add.s t1 <- t0, 1000;
@@ -100,6 +100,10 @@ if handle1, null, t6 <- null, spf, t6;
   add.b8 t7 <- 1, 2;
 endif null, null, t8 <- handle1, null, t7;
 output.b8 __out[x][y][3] <- t8;
+sub.s t9 <- x, 100;
+output.b8 __out[x][y][4] <- t9;
+sub.s.b8 t10 <- x, 100;
+output.b8 __out[x][y][5] <- t10;
 terminate;
 )";
   sums.pictures["__in"] = [](int64_t x, int64_t y, int64_t) {
