@@ -250,8 +250,9 @@ Elements Interpret(const std::string& code) {
   PrepareVisaProgram(program.get(), {}, {});
   constexpr int32_t kLanes = 16;
   LaneProcessor processor(LaneProcessor::ConfigForLanes(kLanes, kLanes));
-  const std::map<std::string, Picture> no_inputs;
-  const ProgramPictures pictures(no_inputs, *program, &processor);
+  const std::map<std::string, Picture> inputs = {
+      {"__in", [](int64_t x, int64_t y, int64_t) { return In(x, y); }}};
+  const ProgramPictures pictures(inputs, *program, &processor);
   for (int32_t y = 0; y < kHeight; y += kLanes) {
     for (int32_t x = 0; x < kWidth; x += kLanes) {
       processor.SetPosition(x, y);
@@ -267,8 +268,14 @@ class RandomWordsTest : public testing::TestWithParam<Target> {};
 
 TEST_P(RandomWordsTest, GiveThePicture) {
   std::mt19937 random(1);
-  for (int i = 0; i < 10 && !HasFailure(); ++i) {
-    const std::string code = MakeRandomProgram(&random);
+  RandomProgramOptions options;
+  for (int i = 0; i < 16 && !HasFailure(); ++i) {
+    if (i == 10) {
+      options.images = RandomProgramOptions::Images::kOneInput;
+      options.reads_far = false;
+      options.divides = true;
+    }
+    const std::string code = MakeRandomProgram(&random, options);
     SCOPED_TRACE(code);
     SimulatedUnits units = RunWords(code, GetParam());
     SimulatedImage& output = units.FindLineBuffer(0, kOutput)->image;

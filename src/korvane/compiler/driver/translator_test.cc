@@ -123,8 +123,13 @@ void CheckStages(
   pass_case.symbols = {{"__test.start.0", 0},
                        {"__test.end.0", 48},
                        {"__test.start.1", 0},
-                       {"__test.end.1", 32},
-                       {"__test.__in.update_bound.top", 0}};
+                       {"__test.end.1", 32}};
+  for (const std::string& name : GetRandomProgramInputs()) {
+    pass_case.pictures.emplace(name, [](int64_t x, int64_t y, int64_t z) {
+      return (37 * x + 11 * y + 7 * z) & 0xFF;
+    });
+    pass_case.symbols[absl::StrCat("__test.", name, ".update_bound.top")] = 0;
+  }
   CheckPass(pass_case);
 }
 
@@ -186,6 +191,26 @@ TEST(RandomTranslationTest, ProgramsKeepTheirPictures) {
     SCOPED_TRACE(code);
     CheckStages(code, OptionsFor(TranslatorConfig::DEFAULT),
                 GetTranslationStages().size());
+  }
+}
+
+// They read and write images and memories in loops and branches, too.
+TEST(RandomTranslationTest, AccessesKeepTheirOrder) {
+  for (const TranslatorConfig config :
+       {TranslatorConfig::DEFAULT, TranslatorConfig::TAVIK,
+        TranslatorConfig::PELMAR, TranslatorConfig::RELEASE}) {
+    std::mt19937 random(1);
+    RandomProgramOptions options;
+    options.vectors = 4;
+    options.scalars = 2;
+    options.divides = options.uses_memories = true;
+    options.images = RandomProgramOptions::Images::kAll;
+    options.reads_far = config != TranslatorConfig::DEFAULT;
+    for (int i = 0; i < 5 && !HasFailure(); ++i) {
+      const std::string code = MakeRandomProgram(&random, options);
+      SCOPED_TRACE(code);
+      CheckStages(code, OptionsFor(config), GetTranslationStages().size());
+    }
   }
 }
 

@@ -3,6 +3,7 @@
 
 #include <random>
 #include <string>
+#include <vector>
 
 namespace korvane {
 
@@ -14,6 +15,15 @@ struct RandomProgramOptions {
   int size = 0;
   // Whether values have different widths and signs.
   bool mixes_types = true;
+  // Whether it divides and shifts.
+  bool divides = false;
+  // Which images it reads: "__in", several ones, or also some that it writes.
+  enum class Images { kNone, kOneInput, kInputs, kAll };
+  Images images = Images::kNone;
+  // Whether these may be read at more places than one sheet has with its halo.
+  bool reads_far = true;
+  // Whether it looks into tables, and writes and reads a memory of each lane.
+  bool uses_memories = false;
 };
 
 // The code of a program that computes with positions and constants, in loops
@@ -22,6 +32,14 @@ struct RandomProgramOptions {
 // terminate.
 std::string MakeRandomProgram(std::mt19937* random,
                               const RandomProgramOptions& options = {});
+
+// All that such a program may read without having written it: images, whose
+// elements can be bytes, and tables.
+std::vector<std::string> GetRandomProgramInputs();
+
+// Puts a barrier in front of each access to an image that must not be mixed up
+// with earlier ones. Expects a statement in each line.
+std::string AddBarriers(const std::string& code);
 
 }  // namespace korvane
 
