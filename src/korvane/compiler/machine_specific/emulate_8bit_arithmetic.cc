@@ -211,7 +211,20 @@ void Emulate8bitArithmetic::RewriteBlockBoundary(Instruction* boundary) {
   for (int i = GetBlockImportIndex(boundary); i < boundary->GetNumDataInputs();
        ++i) {
     Operand* const input = boundary->Input(i);
-    if (boundary->Output(i)->IsRegister() && bytes_.count(input->id()) != 0) {
+    if (boundary->Output(i)->IsRegister() && input->HasHalo()) {
+      // Nothing can be computed in the halo, so that readers extend it.
+      const std::vector<const Operand*> origins =
+          GetOrigins(boundary->Output(i));
+      if (std::any_of(origins.begin(), origins.end(),
+                      [this](const Operand* origin) {
+                        return bytes_.count(origin->id()) != 0 ||
+                               (origin->producer() != nullptr &&
+                                origin->producer()->width() == kByte);
+                      })) {
+        bytes_[boundary->Output(i)->id()] = Fit();
+      }
+    } else if (boundary->Output(i)->IsRegister() &&
+               bytes_.count(input->id()) != 0) {
       Operand* value = Extend(input, IsSignedValue(input), boundary);
       // Both ends of a block have registers of one type.
       if (value->RegisterType() != input->RegisterType()) {

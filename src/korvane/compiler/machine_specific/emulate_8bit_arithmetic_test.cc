@@ -125,7 +125,7 @@ TEST(Emulate8bitArithmeticTest, KeepsTheTypesOfRegistersThatLoopsCarry) {
 .buffer __out OUT[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
 set.b8 s0 <- 200;
 loop handle0, st0, null, null, s1 <- null, 0, 4, 1, s0;
-  shift.b8 s2 <- s1, 0, 0;
+  shift.b8 s2 <- s1, 1, 0;
 endloop null, st1, null, null, s3 <- handle0, st0, 4, 1, s2;
 mov t0 <- s3;
 output __out[x][y][0] <- t0;
