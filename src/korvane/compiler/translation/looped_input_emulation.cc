@@ -219,6 +219,8 @@ bool LoopedInputEmulation::FindMotion(const Instruction* input,
   const int64_t scale =
       input->ReadConstantInputOr(PlaceOf(kScale, motion->axis), 0);
   if (!slope.has_value() || scale <= 0) return false;
+  // Lanes that share pixels get them without those of the halo.
+  if (GetIoBufferRecord(input).IsFractional()) return false;
   const LoopBounds bounds = GetConstantLoopBounds(loop);
   const int64_t elements = *slope * bounds.step;
   motion->lanes = elements / scale;
