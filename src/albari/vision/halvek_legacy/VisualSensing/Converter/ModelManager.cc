@@ -1,5 +1,9 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Converter/ModelManager.h"
 
+#include <cstring>
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/MemStream.h"
+
 FACE_NAMESPACE_BEGIN
 
 namespace {
@@ -8,6 +12,14 @@ namespace {
                                     const vcv_ModelManager& managerA) {
   throw ert_Error("%s:\nFunction is not available in %s.\n", signatureA,
                   managerA.classId().name);
+}
+
+bool areAlike(const evc_Cue& aA, const evc_Cue& bA) {
+  esm_OutMemStream a(esm_IO_BINARY), b(esm_IO_BINARY);
+  a << aA;
+  b << bA;
+  return a.length() == b.length() &&
+         std::memcmp(a.data(), b.data(), static_cast<size_t>(a.length())) == 0;
 }
 
 }  // namespace
@@ -59,7 +71,12 @@ bool vcv_ModelManager::accept(const vcv_Model& sourceA,
                               vcv_Model& modelA) const {
   bool anyJoined = false;
   for (int32 i = 0; i < sourceA.size(); ++i) {
-    anyJoined |= accept(sourceA.key(i), sourceA.cue(i), modelA);
+    // Models that grew apart have the same new keys for other cues.
+    ebs_String key = sourceA.key(i);
+    if (modelA.contains(key) && !areAlike(modelA.cue(key), sourceA.cue(i))) {
+      key = modelA.newKey();
+    }
+    anyJoined |= accept(key, sourceA.cue(i), modelA);
   }
   return anyJoined;
 }

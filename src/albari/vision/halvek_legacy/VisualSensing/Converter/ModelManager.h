@@ -30,7 +30,8 @@ class vcv_ModelManager : public ebs_TmplInterface<vcv_ModelManager> {
                       vcv_Model& modelA) const;
   // The same under a new key, which it returns. Empty if the cue did not join.
   virtual ebs_String accept(const evc_Cue& cueA, vcv_Model& modelA) const;
-  // Offers all cues of another model. Whether any joined.
+  // Offers all cues of another model, under new keys where the model has the
+  // key for another cue. Whether any joined.
   virtual bool accept(const vcv_Model& sourceA, vcv_Model& modelA) const;
 
   // Makes the model look less like a cue of another person, or like all cues of

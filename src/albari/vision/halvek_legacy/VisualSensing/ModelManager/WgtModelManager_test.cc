@@ -170,6 +170,33 @@ TEST(WgtModelManagerTest, OffersAllCuesOfAnotherModel) {
   EXPECT_TRUE(model.contains("b"));
 }
 
+TEST(WgtModelManagerTest, KeepsAllCuesOfModelsThatGrewApart) {
+  const vmm_WgtModelManager manager = managerWithRelator();
+  const auto grownFrom = [&](std::initializer_list<float> scoresA) {
+    vmm_WgtModel model;
+    for (const float score : scoresA) {
+      vcv_ScoredCue cue;
+      cue.score(score);
+      manager.accept(cue, model);
+    }
+    return model;
+  };
+  const vmm_WgtModel source = grownFrom({0.25f, 0.5f});
+  vmm_WgtModel model = grownFrom({0.75f, 1});
+  EXPECT_EQ(model.key(0), source.key(0));
+  EXPECT_TRUE(manager.accept(source, model));
+  std::vector<float> scores;
+  for (int32 i = 0; i < model.size(); ++i) {
+    scores.push_back(model.cue(i).score());
+  }
+  EXPECT_THAT(scores, testing::UnorderedElementsAre(0.25f, 0.5f, 0.75f, 1));
+
+  // Cues that it has already take their own places.
+  const vmm_WgtModel copy = model;
+  EXPECT_TRUE(manager.accept(copy, model));
+  EXPECT_EQ(model.size(), 4);
+}
+
 TEST(WgtModelManagerTest, LooksLessLikeARejectedCue) {
   vmm_WgtModelManager manager = managerWithRelator();
   Scene scene({0.9f, 0.3f, 0.2f});
