@@ -9,6 +9,12 @@
 
 FACE_NAMESPACE_BEGIN
 
+namespace {
+
+constexpr int32 kFirstAngle = 3;  // Of a pose.
+
+}  // namespace
+
 template <typename Self, int32 kNumbers>
 egp_SpatialGraph vtr_TmplPoseFilter<Self, kNumbers>::centeredRefGraph(
     const char* signatureA) const {
@@ -33,7 +39,13 @@ float vtr_TmplPoseFilter<Self, kNumbers>::process(
   for (int32 i = 0; i < kNumbers; ++i) {
     if (!filtersE[i].ptr) continue;
     auto& filter = filtersE[i].template object<vtr_ScalarFilter>();
-    if (!stateE.isSet) filter.reset();
+    if (!stateE.isSet) {
+      filter.reset();
+    } else if (i >= kFirstAngle) {
+      // The short way from the last one.
+      const float turn = pose.numbers[i] - stateE.pose.numbers[i];
+      pose.numbers[i] -= Self::kFullTurn * std::round(turn / Self::kFullTurn);
+    }
     pose.numbers[i] = filter.process(timeStampA, pose.numbers[i], weight);
   }
   stateE.isSet = true;

@@ -1,6 +1,8 @@
 #ifndef ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_TRACKING_POSEFILTER_H_
 #define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_TRACKING_POSEFILTER_H_
 
+#include <cmath>
+
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectRef.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Record.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/Alt3D.h"
@@ -59,6 +61,7 @@ class vtr_RigidFilter : public vtr_TmplPoseFilter<vtr_RigidFilter, 6> {
  public:
   FACE_CLASS_ID(vtr_RigidFilter)
   static constexpr ebs_RecordTraits kRecord{101};
+  static constexpr float kFullTurn = 360;
   template <typename Self, typename Visitor>
   static void forFields(Self& selfA, const Visitor& visitA) {
     visitA("ref graph =    ", selfA.refGraph);
@@ -84,6 +87,7 @@ class vtr_RigidPlanarFilter
  public:
   FACE_CLASS_ID(vtr_RigidPlanarFilter)
   static constexpr ebs_RecordTraits kRecord{100};
+  static constexpr float kFullTurn = static_cast<float>(2 * M_PI);
   template <typename Self, typename Visitor>
   static void forFields(Self& selfA, const Visitor& visitA) {
     visitA("ref graph =    ", selfA.refGraph);

@@ -64,6 +64,25 @@ TYPED_TEST(PoseFilterTest, BeginsAnewWhenItIsToldHowSmooth) {
   EXPECT_LT(distance(face, smoothed), 0.01);
 }
 
+TYPED_TEST(PoseFilterTest, TurnsFacesTheShortWay) {
+  const std::string text = written(this->makeFilter());
+  const std::string kNone = "roll filter =  ebs_ObjectRef to NULL";
+  const size_t place = text.find(kNone);
+  ASSERT_NE(place, std::string::npos) << text;
+  auto filter = readFrom<TypeParam>(
+      std::string(text).replace(place, kNone.size(),
+                                "roll filter = vtr_KalmanScalarFilter 1.00 "
+                                "p init = ( 1, 0, 0 ) q = ( 1, 0, 0 ) r = 1"));
+  for (int32 i = 0; i < 8; ++i) {
+    egp_SpatialGraph face = makeFace();
+    face.translate({0, 0, -face.center().z});
+    face.rotate(M_PI + (i % 2 == 0 ? 0.02 : -0.02), face.center(), face);
+    egp_SpatialGraph smoothed;
+    filter.process(1, i, face, smoothed);
+    EXPECT_LT(distance(face, smoothed), 1) << i;
+  }
+}
+
 TYPED_TEST(PoseFilterTest, NeedsAReferenceGraph) {
   TypeParam filter;
   egp_SpatialGraph smoothed;
