@@ -91,6 +91,37 @@ TEST_F(MultiTrackerTest, KeepsOneTrackForEachFace) {
   EXPECT_THAT(process({50, 52}), ElementsAre(0, 1));
 }
 
+// Leaves it to the detector that it knows.
+class DetectingRevisor : public ScriptedPart<DetectingRevisor, vtr_Revisor> {
+ public:
+  using ScriptedPart::ScriptedPart;
+
+  void setDetector(vde_Detector* detectorA) override { detectorE = detectorA; }
+  float process(const eim_Image& imageA, const egp_SpatialGraph&,
+                egp_SpatialGraph&) const override {
+    vde_DetInfoArr infos;
+    detectorE->process(imageA, ets_IntRect(), infos);
+    return -1;
+  }
+
+ private:
+  vde_Detector* detectorE = nullptr;
+};
+
+TEST_F(MultiTrackerTest, ForgetsADetectorThatIsReplaced) {
+  tracker.track.object<vtr_StdTrack>().revisor.set(DetectingRevisor(script));
+  EXPECT_THAT(process({50}), ElementsAre(0));
+  const ebs_ObjectPtr old = tracker.detector.ptr;
+  Script next;
+  next.faces.append(vde_DetInfo({50, 50, 1}, 0.9f));
+  tracker.detector.set(ScriptedDetector(next));
+  script.takeEvents();
+  script.flowConfidence = 0;
+  EXPECT_THAT(process({50}), ElementsAre(1));
+  EXPECT_THAT(script.takeEvents(), testing::Not(HasSubstr("detect")));
+  EXPECT_EQ(next.takeEvents(), "detect");
+}
+
 TEST_F(MultiTrackerTest, ReportsWhatItDoesNotFollow) {
   script.faces.append(vde_DetInfo({50, 50, 1}, -0.5f));
   tracker.process(eim_ByteImage(320, 240), -1, infos, vde_BoxParam());

@@ -38,6 +38,13 @@ void vtr_TracksBase::releaseSharedData(ebs_Object* dataA) {
   if (tracksE.sharedData == dataA) tracksE.sharedData = nullptr;
 }
 
+vde_Detector* vtr_TracksBase::findDetector() {
+  vde_Detector* const found = vtr_TrackerBase::findDetector();
+  if (found != tracksE.detector) tracks().clear();
+  tracksE.detector = found;
+  return found;
+}
+
 vtr_TracksBase::Face vtr_TracksBase::faceOf(const vde_Detector& detectorA,
                                             const vde_DetInfo& infoA,
                                             const eim_Image& imageA) const {

@@ -42,8 +42,12 @@ class vtr_TracksBase : public vtr_TrackerBase {
     std::vector<TrackPtr> list;
     int32 nextId = 0;
     ebs_Object* sharedData = nullptr;  // Not owned.
+    vde_Detector* detector = nullptr;  // That they use. Not owned.
   };
 
+  // Tracks end with the detector that they use: it may be replaced at any time,
+  // by a file, for instance.
+  vde_Detector* findDetector();
   const vtr_Track& prototype() const { return track.object<vtr_Track>(); }
   Face faceOf(const vde_Detector& detectorA, const vde_DetInfo& infoA,
               const eim_Image& imageA) const;
