@@ -17,6 +17,10 @@ float vtr_ScanRevisor::process(const eim_Image& imageA,
         "float vtr_ScanRevisor::process( const eim_Image& imageA, const "
         "egp_SpatialGraph& inGraphA, egp_SpatialGraph& outGraphA ) const");
   }
+  const ets_IntRect around(region.box(inGraphA));
+  // Of a region beside the image, detectors make the whole image, where other
+  // faces are.
+  if (!around.isEmpty() && imageA.rect().intersect(around).isEmpty()) return -1;
   const float distance = refDistance.distance(inGraphA);
   const float ratio = std::sqrt(sizeRatio);
   const ets_Float3DVec angles =
@@ -28,7 +32,7 @@ float vtr_ScanRevisor::process(const eim_Image& imageA,
   // What limits a detector to proposals would find nothing here.
   detector->setEnsembleMode(false);
   vde_DetInfoArr found;
-  detector->process(imageA, ets_IntRect(region.box(inGraphA)), found);
+  detector->process(imageA, around, found);
   if (found.size() == 0) return 0;
   const vde_DetInfo* const strongest = vtr_strongest(found);
   float confidence = -1;

@@ -28,7 +28,8 @@ class vtr_ScanRevisor : public ebs_TmplRecord<vtr_ScanRevisor, vtr_Revisor> {
   void setDetector(vde_Detector* detectorA) override {
     detectorE.ptr = detectorA;
   }
-  // 0 if there is no face, -1 if there is only something like one.
+  // 0 if there is no face, -1 if there is only something like one, or if it has
+  // left the image.
   float process(const eim_Image& imageA, const egp_SpatialGraph& inGraphA,
                 egp_SpatialGraph& outGraphA) const override;
   bool setSensitivity(float sensitivityA) override {

@@ -16,7 +16,7 @@ TEST(ScanRevisorTest, LooksForFacesAsLargeAsTheLast) {
   revisor.sizeRatio = 4;
   egp_SpatialGraph found;
   const auto process = [&] {
-    return revisor.process(eim_ByteImage(), faceAt(50, 50), found);
+    return revisor.process(eim_ByteImage(100, 100), faceAt(50, 50), found);
   };
   EXPECT_THAT(errorOf(process), HasSubstr("no detector specified"));
   revisor.setDetector(&detector);
@@ -32,6 +32,20 @@ TEST(ScanRevisorTest, LooksForFacesAsLargeAsTheLast) {
   EXPECT_EQ(distance(found, faceAt(52, 50)), 0);
   script.faces[0].act = -0.1f;  // It was closest to these, but found none.
   EXPECT_EQ(process(), -1);
+}
+
+TEST(ScanRevisorTest, TakesNobodyElseForAFaceThatHasLeft) {
+  Script script;
+  script.faces.append(vde_DetInfo({40, 50, 1}, 0.6f));
+  ScriptedDetector detector(script);
+  vtr_ScanRevisor revisor;
+  revisor.setDetector(&detector);
+  egp_SpatialGraph found;
+  const eim_ByteImage image(100, 100);
+  EXPECT_GT(revisor.process(image, faceAt(95, 50), found), 0);
+  for (const auto& [x, y] : {std::pair(300.0f, 50.0f), {50, -200}}) {
+    EXPECT_EQ(revisor.process(image, faceAt(x, y), found), -1);
+  }
 }
 
 TEST(GraphSimTest, ComparesWhereNodesLie) {
