@@ -131,6 +131,7 @@ void EisNode::HALCallProcessFrame(int64_t frame_id) {
     debug_logs_.FollowVideoStream(
         ReadLatest(metadata_.video_stream_on, frame_id));
   }
+  absl::MutexLock lock(&intake_mutex_);
   debug_logs_.Write(metadata_, frame_id, frame);
 }
 
@@ -240,12 +241,10 @@ void EisNode::RepeatLastGrid(int64_t frame_id) {
 bool EisNode::HALSendDataToQuillNode(uint32_t tag_id, int32_t type_code,
                                      uint32_t count, uint32_t offset,
                                      int64_t frame_id, const void* data) {
-  {
-    absl::MutexLock lock(&intake_mutex_);
-    if (!Node::HALSendDataToQuillNode(tag_id, type_code, count, offset,
-                                      frame_id, data)) {
-      return false;
-    }
+  absl::MutexLock lock(&intake_mutex_);
+  if (!Node::HALSendDataToQuillNode(tag_id, type_code, count, offset, frame_id,
+                                    data)) {
+    return false;
   }
   // Samples leave as soon as nothing of them is missing.
   if (GyroMetadata::HasSamples(tag_id) &&

@@ -124,7 +124,7 @@ class EisNode : public Node {
   EisDebugLogs debug_logs_;
   ResultWriter result_writer_{this};
   // Held while metadata is written. Frames that are processed have theirs, but
-  // the margin's memory may go to a later one.
+  // samples may come late, and the margin's memory may go to a later frame.
   mutable absl::Mutex intake_mutex_;
   absl::Mutex manager_mutex_;
   std::unique_ptr<eis::EisManager> manager_ ABSL_GUARDED_BY(manager_mutex_);

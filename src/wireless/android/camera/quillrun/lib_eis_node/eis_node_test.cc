@@ -1,5 +1,6 @@
 #include "wireless/android/camera/quillrun/lib_eis_node/eis_node.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdint>
 #include <filesystem>
@@ -8,6 +9,7 @@
 #include <limits>
 #include <memory>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include "base/log_capture.h"
@@ -283,6 +285,31 @@ TEST_F(EisDebugLogTest, HoldsSamplesAndTimesWhileTheVideoStreamIsOn) {
   EXPECT_THAT(Files("ois_log_"), ElementsAre("1 0 -3 10\n1 12 1 20\n"));
   const std::string line = "1040000000 0 333 20000000 1040000000 1.0000 1\n";
   EXPECT_THAT(Files("frame_timestamps_"), ElementsAre(line + line));
+}
+
+TEST_F(EisDebugLogTest, HoldsAllSamplesOfAFrameOrNoneIfTheyComeLate) {
+  std::filesystem::create_directories(dir_ + "/eis");
+  constexpr int kNumFrames = 50;
+  for (int id = 0; id < kNumFrames; ++id) {
+    SendFrame(id);
+    std::thread sender([&] {
+      const std::vector<float> offsets(8);
+      host_.Send("ois_x_readout", id, offsets);
+      host_.Send("ois_y_readout", id, offsets);
+      host_.Send("ois_timestamp", id, std::vector<int64_t>(8, FrameStart(id)));
+      SendGyro(id, 0);
+    });
+    Grid(id);
+    sender.join();
+  }
+  SendFrame(kNumFrames);
+  host_.Send<uint8_t>("video_stream_on", kNumFrames, {0});
+  Grid(kNumFrames);
+  for (const char* const log : {"gyro_log_", "ois_log_"}) {
+    const std::vector<std::string> files = Files(log);
+    ASSERT_EQ(files.size(), 1u);
+    EXPECT_EQ(std::count(files[0].begin(), files[0].end(), '\n') % 8, 0);
+  }
 }
 
 TEST_F(EisDebugLogTest, CannotStopTheVideo) {
