@@ -120,17 +120,17 @@ void Emulate32bitIO::SplitLoad(Instruction* load, int address) {
   WidenBuffer(load);
   Instruction* const pack = CreateInstruction(load, OPCODE_pack);
   pack->set_modifiers(load->modifiers());
+  Parts parts;
   for (int half = 0; half < 2; ++half) {
-    Instruction* const part = CreatePart(load);
+    Instruction* const part = parts[half] = CreatePart(load);
     for (int i = 0; i < load->GetNumDataInputs(); ++i) {
       part->AddInput(i == address ? ScaledAddress(load, address, half)
                                   : load->Input(i));
     }
-    CopyDependencyInputs(load, part, /*filter=*/false);
     part->AddOutput(CreateOperandLike(load->Output(0)));
     pack->AddInput(part->Output(0));
-    program_->InsertInstruction(load, part);
   }
+  LinkParts(load, parts);
   ReplaceInstruction(load, pack, /*move_outputs=*/true);
 }
 

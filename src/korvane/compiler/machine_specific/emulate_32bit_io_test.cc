@@ -85,6 +85,16 @@ TEST(Emulate32bitIoTest, WidensEachBufferOnce) {
             HasSubstr("[0..19][0..0][0..0] 0 20 16")));
 }
 
+// What puts the halves together can go if nobody needs the upper one.
+TEST(Emulate32bitIoTest, LetsStoresWaitForBothHalves) {
+  EXPECT_THAT(
+      CodeAfter("load.b32 t0, dep0 <- __words, 1; store __words, 4 <- 5, dep0; "
+                "output __out[x][y][0] <- t0;"),
+      AllOf(ContainsRegex("load.b16 t[0-9]+, dep[0-9]+ <- __words, 2;"),
+            ContainsRegex("load.b16 t[0-9]+, dep[0-9]+ <- __words, 3;"),
+            ContainsRegex("pack.b32 t0 <-")));
+}
+
 TEST(Emulate32bitIoTest, LeavesOthersAlone) {
   for (const char* const code :
        {"load.b16 t0 <- __words, 1;", "load.fp.b32 t0 <- __words, 1;"}) {
