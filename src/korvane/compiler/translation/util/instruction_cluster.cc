@@ -197,6 +197,7 @@ bool HoistCluster::Accept(Instruction* instruction) {
 
 void HoistCluster::Move() {
   SortByProgramOrder();
+  CopySharedAddresses();
   Program* const program = loop()->program();
   OperandMap first_values;
   for (const Use& use : LiveIns()) {
@@ -219,6 +220,41 @@ void HoistCluster::Move() {
   for (Instruction* member : members()) {
     program->MoveInstructionBefore(end(), member);
     EnableOnlyIf(has_next, member);
+  }
+}
+
+// Others compute the addresses again that they share with members. A carried
+// value wouldn't tell how far it lies from the counter.
+void HoistCluster::CopySharedAddresses() {
+  InstructionCluster addresses(loop());
+  for (Instruction* member : members()) {
+    const bool is_address =
+        (member->Opcode() == OPCODE_add || member->Opcode() == OPCODE_sub) &&
+        member->Outputs().front()->IsScalar() &&
+        std::all_of(member->Inputs().begin(), member->Inputs().end(),
+                    [&](const Operand* input) {
+                      return !input->IsData() ||
+                             !Contains(input->producer()) ||
+                             addresses.Contains(input->producer());
+                    });
+    if (is_address) addresses.Add(member);
+  }
+  if (addresses.members().empty()) return;
+  OperandMap own;
+  Instruction* const first = loop()->program()->NextInstruction(loop());
+  std::list<Instruction*> copies = addresses.Clone(first, &own);
+  loop()->program()->InsertInstructionListBefore(first, copies);
+  for (const Use& use : LiveOuts()) {
+    const auto copy = own.find(use.value);
+    if (copy != own.end()) ReplaceInput(use.reader, use.value, copy->second);
+  }
+  for (; !copies.empty(); copies.pop_back()) {
+    const auto& results = copies.back()->Outputs();
+    if (std::all_of(results.begin(), results.end(), [](const Operand* result) {
+          return result->consumers().empty();
+        })) {
+      RemoveInstruction(copies.back());
+    }
   }
 }
 

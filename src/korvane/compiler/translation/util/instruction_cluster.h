@@ -108,6 +108,7 @@ class HoistCluster final : public LoopCluster {
 
  private:
   bool Accept(Instruction* instruction) override;
+  void CopySharedAddresses();
   void CarryResults(const OperandMap& first_results);
   void ReadNextValues(Operand* next_counter);
 };

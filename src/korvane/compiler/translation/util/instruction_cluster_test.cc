@@ -66,6 +66,21 @@ TEST(HoistClusterTest, RoundsFindWhatTheLastOneHasComputed) {
   }
 }
 
+// Loads are known by how far they are from the counter.
+TEST(HoistClusterTest, OthersComputeAddressesAgain) {
+  const auto program = ReadLoop(
+      "3", "add st2 <- st1, 5; mul t1 <- st2, 3; add t6 <- t1, st2; ");
+  HoistCluster cluster(Find(*program, OPCODE_loop));
+  ASSERT_TRUE(cluster.TryAdd(Find(*program, OPCODE_mul)));
+  cluster.Move();
+  VerifyProgram(*program);
+  const Instruction* sum = Find(*program, OPCODE_endloop)->Input(4)->producer();
+  const Instruction* const address = sum->Input(1)->producer();
+  ASSERT_EQ(address->Opcode(), OPCODE_add) << *address;
+  EXPECT_EQ(address->Input(0), Find(*program, OPCODE_loop)->Output(1));
+  EXPECT_EQ(ResultOf(program.get()), 7 * 3 + 7);
+}
+
 struct RefusalCase {
   const char* name;
   const char* code;  // The cluster has the sub and is offered the mul.
