@@ -140,6 +140,36 @@ util::Status ResizeInputs(const std::vector<flow::HWC>& sizes,
   return util::OkStatus();
 }
 
+// Damaged models can have operators that read a tensor before another one
+// writes it, or that write the same one. TensorFlow Lite crashes when it splits
+// those, and a graph has one producer for each value.
+TfLiteStatus CheckOrder(TfLiteContext* context, const std::vector<int>& plan) {
+  std::vector<bool> is_used(context->tensors_size);
+  for (const int node_index : plan) {
+    TfLiteNode* node;
+    TfLiteRegistration* registration;
+    const TfLiteStatus status = context->GetNodeAndRegistration(
+        context, node_index, &node, &registration);
+    if (status != kTfLiteOk) return status;
+    for (int32_t i = 0; i < node->inputs->size; ++i) {
+      const int32_t tensor = node->inputs->data[i];
+      if (tensor >= 0) is_used[tensor] = true;
+    }
+    for (int32_t i = 0; i < node->outputs->size; ++i) {
+      const int32_t tensor = node->outputs->data[i];
+      if (tensor < 0) continue;
+      if (is_used[tensor]) {
+        context->ReportError(
+            context, "Tensor %d is read or written before node %d writes it.",
+            tensor, node_index);
+        return kTfLiteError;
+      }
+      is_used[tensor] = true;
+    }
+  }
+  return kTfLiteOk;
+}
+
 }  // namespace
 
 TfLiteStatus FindSupportedNodes(TfLiteContext* context,
@@ -152,6 +182,8 @@ TfLiteStatus FindSupportedNodes(TfLiteContext* context,
 
   // The context may reuse the plan's memory.
   const std::vector<int> indices(plan->data, plan->data + plan->size);
+  status = CheckOrder(context, indices);
+  if (status != kTfLiteOk) return status;
   auto end = indices.begin();
   for (; end != indices.end(); ++end) {
     TfLiteNode* node;

@@ -42,8 +42,8 @@ struct SupportedNodes {
   const TfLiteRegistration* obstacle = nullptr;
 };
 
-// Fails if the context refuses to tell about the plan or one of its nodes;
-// `supported` then ends in front of that.
+// Fails if the context refuses to tell about the plan or one of its nodes, or
+// if a node writes what an earlier one reads or writes.
 TfLiteStatus FindSupportedNodes(TfLiteContext* context,
                                 SupportedNodes* supported);
 

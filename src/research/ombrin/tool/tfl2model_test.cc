@@ -319,6 +319,32 @@ TEST_F(Tfl2ModelTest, UnknownOperatorIsNamed) {
           "3 ops will run on the GPU, and the remaining 3 on the CPU.")));
 }
 
+TEST_F(Tfl2ModelTest, OperatorsThatNeedEachOtherAreRefused) {
+  const int input = Tensor({1, 1, 1, 4});
+  const int output = Tensor({1, 1, 1, 4});
+  const int half = Tensor({1, 1, 1, 4});
+  writer_.AddOperator(kTfLiteAdd, {input, output}, {half},
+                      TfLiteArithmeticOptions{});
+  writer_.AddOperator(kTfLiteReLU, {half}, {output});
+  const base::LogCapture log;
+  EXPECT_FALSE(Convert({input}, {output}).ok());
+  EXPECT_THAT(log.Warnings(),
+              Contains(EndsWith(
+                  "Tensor 1 is read or written before node 1 writes it.")));
+}
+
+TEST_F(Tfl2ModelTest, OperatorsWithTheSameResultAreRefused) {
+  const int input = Tensor({1, 1, 1, 4});
+  const int output = Tensor({1, 1, 1, 4});
+  writer_.AddOperator(kTfLiteReLU, {input}, {output});
+  writer_.AddOperator(kTfLiteReLU6, {input}, {output});
+  const base::LogCapture log;
+  EXPECT_FALSE(Convert({input}, {output}).ok());
+  EXPECT_THAT(log.Warnings(),
+              Contains(EndsWith(
+                  "Tensor 1 is read or written before node 1 writes it.")));
+}
+
 TEST(SupportedOperationsTest, VersionAndCustomNameCount) {
   EXPECT_TRUE(IsOperationSupported(kTfLiteConv2D, 1, ""));
   EXPECT_FALSE(IsOperationSupported(kTfLiteConv2D, 2, ""));
