@@ -143,6 +143,14 @@ util::Status ParseAveragePooling(TfLiteNodeReader* reader, Model* graph) {
   return FuseActivation(tf_options->activation, graph, node->id);
 }
 
+// Places in a window are floats, which tell only so many apart.
+util::Status CheckWindow(const flow::Pooling2DAttributes& attr) {
+  if (int64_t{attr.kernel.h} * attr.kernel.w > 1 << 24) {
+    return util::InvalidArgumentError("Pooling window is too large.");
+  }
+  return util::OkStatus();
+}
+
 // TensorFlow Lite knows neither the shapes that custom operators give nor what
 // makes sense in their options.
 util::Status SetPooledShape(const BHWC& input,
@@ -172,6 +180,7 @@ util::Status LinkMaxPooling(
       ReadPooling(*tf_options, PoolingType::kMaxForward, shape);
   const flow::Pooling2DAttributes attr =
       ReadPooling(*tf_options, PoolingType::kMaxIndices, shape);
+  RETURN_IF_ERROR(CheckWindow(attr));
   finder->operation.attributes = attr;
   RETURN_IF_ERROR(SetPooledShape(shape, attr, output));
   indices->tensor = {absl::StrCat(output->tensor.name, "_Indices"),
@@ -223,6 +232,7 @@ util::Status ParseMaxUnpooling(TfLiteNodeReader* reader, Model* graph) {
   RET_CHECK(tf_options);
   flow::Pooling2DAttributes attr =
       ReadPooling(*tf_options, PoolingType::kMaxBackward, output->tensor.shape);
+  RETURN_IF_ERROR(CheckWindow(attr));
   if (!PoolsTo(output->tensor.shape, attr, shape)) {
     attr = ReadPooling(*tf_options, PoolingType::kMaxBackward, shape);
     RETURN_IF_ERROR(SetPooledShape(shape, attr, output));
@@ -571,6 +581,18 @@ util::Status ParseSub(TfLiteNodeReader* reader, Model* graph) {
   return FuseActivation(tf_options->activation, graph, node->id);
 }
 
+// TensorFlow Lite does not compare all of them.
+util::Status CheckChannels(const flow::ConvolutionTransposedAttributes& attr,
+                           const BHWC& input, const BHWC& output) {
+  const OHWI& weights = attr.weights.shape;
+  if (weights.i != input.c || weights.o != output.c ||
+      (!attr.bias.data.empty() && attr.bias.shape.v != weights.o)) {
+    return util::InvalidArgumentError(
+        "Weights do not match the channels of input and output.");
+  }
+  return util::OkStatus();
+}
+
 util::Status SetStridesAndPadding(const TfLiteTransposeConvOptions& options,
                                   const BHWC& output,
                                   flow::ConvolutionTransposedAttributes* attr) {
@@ -584,13 +606,15 @@ util::Status SetStridesAndPadding(const TfLiteTransposeConvOptions& options,
 
 util::Status ParseTransposeConv(TfLiteNodeReader* reader, Model* graph) {
   Node* const node = AddNode(graph, OperationType::kConvolutionTransposed);
-  Value* output;
-  RETURN_IF_ERROR(reader->ConsumeInput(node->id, 2));
+  Value *input, *output;
+  RETURN_IF_ERROR(reader->ConsumeInput(node->id, 2, &input));
   RETURN_IF_ERROR(reader->ProduceOutput(node->id, 0, &output));
   const auto params = reader->BuiltinOptions<TfLiteTransposeConvOptions>();
   RET_CHECK(params);
   flow::ConvolutionTransposedAttributes attr;
   RETURN_IF_ERROR(reader->ReadConstTensor(1, &attr.weights));
+  RETURN_IF_ERROR(
+      CheckChannels(attr, input->tensor.shape, output->tensor.shape));
   RETURN_IF_ERROR(SetStridesAndPadding(*params, output->tensor.shape, &attr));
   node->operation.attributes = std::move(attr);
   return util::OkStatus();
@@ -605,14 +629,8 @@ util::Status ParseConvolution2DTransposeBias(TfLiteNodeReader* reader,
   flow::ConvolutionTransposedAttributes attr;
   RETURN_IF_ERROR(reader->ReadConstTensor(1, &attr.weights));
   RETURN_IF_ERROR(ReadBias(reader, &attr.bias));
-  // TensorFlow Lite checks only its own operators.
-  const OHWI& weights = attr.weights.shape;
-  if (weights.i != input->tensor.shape.c ||
-      weights.o != output->tensor.shape.c ||
-      (!attr.bias.data.empty() && attr.bias.shape.v != weights.o)) {
-    return util::InvalidArgumentError(
-        "Weights do not match the channels of input and output.");
-  }
+  RETURN_IF_ERROR(
+      CheckChannels(attr, input->tensor.shape, output->tensor.shape));
   const auto params = reader->CustomOptions<TfLiteTransposeConvOptions>();
   RETURN_IF_ERROR(SetStridesAndPadding(
       params.value_or(TfLiteTransposeConvOptions{kTfLitePaddingValid, 1, 1}),

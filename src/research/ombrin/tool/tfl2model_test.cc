@@ -506,6 +506,22 @@ constexpr RefusedCase kRefusedCases[] = {
                            TfLiteResizeBilinearOptions{});
      },
      "Tensor is too large: {bhwc, {1, 8192, 16384, 2}}"},
+    {"TransposedWeightsForOtherChannels",
+     [](TfLiteModelWriter* writer, int input, int output) {
+       const int shape = writer->AddIntegers("shape", {4}, {1, 4, 4, 9});
+       const int weights =
+           writer->AddConstant("weights", {2, 1, 1, 2}, {1, 2, 3, 4});
+       writer->AddOperator(kTfLiteTransposeConv, {shape, weights, input},
+                           {output}, TfLiteTransposeConvOptions{});
+     },
+     "Weights do not match the channels of input and output."},
+    {"WindowWithMorePlacesThanFloatsCount",
+     [](TfLiteModelWriter* writer, int input, int output) {
+       writer->AddOperator(
+           kTfLiteMaxPool2D, {input}, {output},
+           TfLitePool2DOptions{kTfLitePaddingSame, 1, 1, 1 << 23, 3});
+     },
+     "Pooling window is too large."},
     {"UnpoolingThatNoBufferHolds",
      [](TfLiteModelWriter* writer, int input, int output) {
        const int indices = writer->AddTensor("indices", {1, 4, 4, 2});
