@@ -53,6 +53,17 @@ Instruction* Replace(Instruction* access, Opcode opcode,
   return replacement;
 }
 
+// The field for numbers already has the lanes. Accesses that complete each
+// other share the address.
+void ReadAddressFromRegister(Instruction* access, int input) {
+  Operand* const address = access->Input(input);
+  if (address->Type() != OPERAND_TYPE_PLACEHOLDER) return;
+  const std::vector<Instruction*> accesses(address->consumers().begin(),
+                                           address->consumers().end());
+  Operand* const place = EmitMove(access, address, CreateTempOperand());
+  for (Instruction* other : accesses) ReplaceInput(other, address, place);
+}
+
 void UseMemoryField(Instruction* access, int input) {
   if (!access->HasConstantInput(input)) return;
   SetInput(access, input,
@@ -144,7 +155,11 @@ Instruction* LowerImmediates::LowerMemoryAccess(Instruction* access) const {
       return access;
     case OPCODE_vldpm:
     case OPCODE_vlddm:
+      if (!SelectsAllLanes(*access, 1)) ReadAddressFromRegister(access, 2);
+      UseMemoryField(access, 1);
+      return access;
     case OPCODE_vstpm:
+      if (!SelectsAllLanes(*access, 0)) ReadAddressFromRegister(access, 1);
       UseMemoryField(access, 1);
       return access;
     case OPCODE_stpm:
