@@ -86,6 +86,17 @@ bool HasDependencyOutput(const Instruction* instruction) {
                      [](const Operand* output) { return !output->IsData(); });
 }
 
+// Whether something has to come later in the same round, which ends there.
+bool IsAwaitedInRound(const Instruction* instruction, const Instruction* end) {
+  for (const Operand* output : instruction->Outputs()) {
+    if (output->IsData()) continue;
+    for (const Instruction* consumer : output->consumers()) {
+      if (consumer != end) return true;
+    }
+  }
+  return false;
+}
+
 bool WritesRegisters(const Instruction* instruction) {
   return std::any_of(
       instruction->Outputs().begin(), instruction->Outputs().end(),
@@ -141,8 +152,10 @@ std::vector<LoopPipelining::Candidate> LoopPipelining::FindCandidates() {
       if (is_load) std::cout << " (latency " << latency << ")";
       std::cout << "\n";
     }
-    if (benefit >= 0 && (is_load ? DependsOnCounterOnly(transfer)
-                                 : !WritesRegisters(FirstConsumer(transfer)))) {
+    const Instruction* const stall = FirstConsumer(transfer);
+    if (benefit >= 0 &&
+        (is_load ? DependsOnCounterOnly(transfer)
+                 : !WritesRegisters(stall) && !IsAwaitedInRound(stall, end_))) {
       candidates.push_back({benefit, transfer});
     }
   }

@@ -169,6 +169,36 @@ terminate;
   }
 }
 
+// Only the last store of a round may still be on its way in the next one.
+TEST(LoopPipeliningStoresTest, AreDoneWhenOthersFollowInTheSameRound) {
+  PassCase stores;
+  stores.program = R"([test]
+!visa
+.buffer __acc ACCUM[0].b16 1/1:1/1 [0..0][0..0][0..0][0..-1][0..-1] 0 1 16
+.property __option_traversal_loops=1
+loop handle0, sy, null, null <- null, 0, 32, 16;
+  loop handle1, sx, null, null <- null, 0, 32, 16;
+    mmov sheet0 <- 5;
+    stsheet interlock0 <- __acc, sx, sy, 0, spt, spf, spf, spf, 0, 0, 16, 16, 0, 0, sheet0;
+    stall dep0 <- interlock0, sheet0;
+    loop handle2, st2, null, null, dep1 <- null, 0, 2, 1, dep0;
+      mmov sheet1 <- 7, dep1;
+      stsheet interlock1 <- __acc, sx, sy, 0, spt, spf, spf, spf, 0, 0, 16, 16, 0, 0, sheet1;
+      stall dep2 <- interlock1, sheet1;
+    endloop null, st2, null, null, dep3 <- handle2, st2, 2, 1, dep2;
+  endloop null, sx, null, null <- handle1, sx, 32, 16;
+endloop null, sy, null, null <- handle0, sy, 32, 16;
+terminate;
+)";
+  stores.prepare = [](Program* program) { program->set_has_block_gates(true); };
+  stores.pass = [](Program* program) {
+    FixedLatency estimator(100);
+    LoopPipelining(program, &estimator, /*loop=*/nullptr, {6}).Translate();
+  };
+  stores.allocated = {OPERAND_REGISTER_Sheet};
+  CheckPass(stores);
+}
+
 INSTANTIATE_TEST_SUITE_P(
     Programs, AccumulatorTest,
     testing::Values(
