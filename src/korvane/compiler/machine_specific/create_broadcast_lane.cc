@@ -15,11 +15,17 @@ bool AreEqual(const Program* program, Operand* a, Operand* b) {
   return AreOperandsEqual(program, a, b) || AreConstantsEqual(program, a, b);
 }
 
+// Which lanes a memory access is for, for example, is a part of the word.
+bool IsInWord(const Operand* input) {
+  return input->IsConstant() && !IsImmediateOperand(input);
+}
+
 void ReadBroadcast(const Program* program, Instruction* slot, Operand* source,
                    Operand* broadcast) {
   const std::vector<Operand*> inputs = slot->Inputs();
   for (Operand* const input : inputs) {
-    if (input->IsData() && AreEqual(program, input, source)) {
+    if (input->IsData() && !IsInWord(input) &&
+        AreEqual(program, input, source)) {
       ReplaceInputInParts(slot, input, broadcast);
     }
   }

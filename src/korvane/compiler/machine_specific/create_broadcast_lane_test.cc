@@ -36,6 +36,8 @@ TEST(CreateBroadcastLaneTest, TakesOneValueToTheLanes) {
   EXPECT_THAT(
       Assemble("nop | add&shl null, t3 <- t0, 3, bypass0, 3 | nop;"),
       testing::ContainsRegex("bcast0 <- 3 .*t0, bcast0, bypass0, bcast0"));
+  EXPECT_THAT(Assemble("nop | nop | stpm memimm(4), t0 <- 4;"),
+              testing::ContainsRegex("bcast0 <- 4 .*stpm.b16 4, t0 <- bcast0"));
   EXPECT_THAT(Assemble("nop | nop | nop;"),
               testing::ContainsRegex("^set.b16 bcast0 <- zero"));
 }
