@@ -469,6 +469,107 @@ INSTANTIATE_TEST_SUITE_P(FlowDelegate, OperatorTest,
                            return std::string(info.param.name);
                          });
 
+// Appends operators to a model, each to the result of the one before.
+class RandomChain {
+ public:
+  RandomChain(std::minstd_rand* random, TestModel* model)
+      : random_(*random),
+        model_(*model),
+        height_(Pick(1, 9)),
+        width_(Pick(1, 9)),
+        channels_(Pick(1, 9)),
+        result_(model_.Input(Shape())) {}
+
+  void Grow() {
+    switch (Pick(0, 7)) {
+      case 0:
+        return Convolve();
+      case 1:
+        return Pool(kTfLiteMaxPool2D);
+      case 2:
+        return Pool(kTfLiteAveragePool2D);
+      case 3:
+        return Append(kTfLiteAdd, {result_, model_.Constant({channels_}, 1)},
+                      TfLiteArithmeticOptions{kTfLiteActivationReLU});
+      case 4:
+        return Append(kTfLiteMul, {model_.Constant({channels_}, 1), result_},
+                      TfLiteArithmeticOptions{});
+      case 5:
+        return Append(kTfLitePReLU,
+                      {result_, model_.Constant({1, 1, channels_}, 1)});
+      case 6:
+        return Append(kTfLiteLogistic, {result_});
+      default:
+        return JoinBranch();
+    }
+  }
+
+  int result() const { return result_; }
+
+ private:
+  int Pick(int first, int last) {
+    return first + random_() % (last - first + 1);
+  }
+  std::vector<int32_t> Shape() const { return {1, height_, width_, channels_}; }
+
+  template <typename... Options>
+  void Append(int32_t code, const std::vector<int32_t>& inputs,
+              const Options&... options) {
+    const int result = model_.Result();
+    model_->AddOperator(code, inputs, {result}, options...);
+    result_ = result;
+  }
+  void Convolve() {
+    const int size = Pick(1, 3), stride = Pick(1, 2), channels = Pick(1, 9);
+    const int weights =
+        model_.Constant({channels, size, size, channels_}, 1.0f / size);
+    Append(kTfLiteConv2D, {result_, weights, model_.Constant({channels})},
+           TfLiteConv2DOptions{kTfLitePaddingSame, stride, stride,
+                               kTfLiteActivationReLU6});
+    channels_ = channels;
+    Shrink(stride);
+  }
+  void Pool(int32_t code) {
+    const int size = Pick(1, 3), stride = Pick(1, 2);
+    Append(code, {result_},
+           TfLitePool2DOptions{kTfLitePaddingSame, stride, stride, size, size});
+    Shrink(stride);
+  }
+  // Keeps a value alive while others are computed.
+  void JoinBranch() {
+    const int trunk = result_;
+    Append(kTfLiteReLU, {trunk});
+    Append(kTfLiteLogistic, {result_});
+    Append(kTfLiteConcatenation, {trunk, result_},
+           TfLiteConcatenationOptions{3});
+    channels_ *= 2;
+  }
+  void Shrink(int stride) {
+    height_ = (height_ + stride - 1) / stride;
+    width_ = (width_ + stride - 1) / stride;
+  }
+
+  std::minstd_rand& random_;
+  TestModel& model_;
+  int height_, width_, channels_;
+  int result_;
+};
+
+// Here shaders do the work of several operators, and buffers are used again.
+TEST_F(FlowDelegateTest, ChainsOfOperatorsGiveTheSameOnGpu) {
+  std::minstd_rand random;
+  for (int length = 2; length <= 8; ++length) {
+    for (int i = 0; i < 3; ++i) {
+      SCOPED_TRACE(testing::Message()
+                   << "Length " << length << ", chain " << i);
+      TestModel model;
+      RandomChain chain(&random, &model);
+      for (int j = 0; j < length; ++j) chain.Grow();
+      ExpectSameOnGpu(&model, chain.result());
+    }
+  }
+}
+
 // The engine's own operators, which TensorFlow Lite cannot run.
 class CustomOperatorTest : public FlowDelegateTest {
  protected:
