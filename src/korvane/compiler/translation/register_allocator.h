@@ -58,6 +58,9 @@ class RegisterAllocator : public BaseTranslation {
   // From the last instruction to the first. False, with everything as it was,
   // if the instruction cannot come here.
   bool AllocateInstruction(Instruction* instruction);
+  int32_t CountFree(RegisterType kind) const {
+    return static_cast<int32_t>(files_.at(kind).free_numbers().size());
+  }
 
  private:
   // Where a value can be away from its register: between two instructions.

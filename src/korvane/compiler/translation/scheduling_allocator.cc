@@ -21,18 +21,41 @@ class AllocatingBlockScheduler final : public StableScheduler {
   }
 
   Instruction* Select() override {
+    // What others wait for may need the last interlock itself.
+    const bool is_last = allocator_->CountFree(OPERAND_REGISTER_Interlock) == 1;
+    Instruction* selected =
+        is_last ? Select(/*keeps_interlock=*/true) : nullptr;
+    if (selected == nullptr) selected = Select(/*keeps_interlock=*/false);
+    return selected != nullptr ? selected : parent()->FailUnscheduled();
+  }
+
+ private:
+  Instruction* Select(bool keeps_interlock) {
     auto& ready = ordered_ready();
     for (auto it = ready.rbegin(); it != ready.rend(); ++it) {
       Instruction* const instruction = it->second;
+      if (keeps_interlock && HoldsInterlock(instruction)) continue;
       if (allocator_->AllocateInstruction(instruction)) {
         ready.erase(std::prev(it.base()));
         return instruction;
       }
     }
-    return parent()->FailUnscheduled();
+    return nullptr;
   }
 
- private:
+  // Whether the transfer that it waits for has to come before others, too.
+  bool HoldsInterlock(const Instruction* stall) const {
+    if (stall->Opcode() != OPCODE_stall) return false;
+    const Instruction* const transfer = stall->Input(0)->producer();
+    if (transfer == nullptr) return false;
+    for (const Operand* output : transfer->Outputs()) {
+      for (Instruction* consumer : output->consumers()) {
+        if (consumer != stall && IsPending(consumer)) return true;
+      }
+    }
+    return false;
+  }
+
   RegisterAllocator* const allocator_;
 };
 

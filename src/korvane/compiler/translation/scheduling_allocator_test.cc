@@ -53,5 +53,26 @@ TEST_P(InterlockTest, TransfersWaitUntilOneIsFree) {
 
 INSTANTIATE_TEST_SUITE_P(Registers, InterlockTest, testing::Values(1, 2, 8));
 
+// The last transfer needs an interlock before the others can begin.
+TEST(SchedulingAllocatorTest, KeepsAnInterlockForWhatOthersWaitFor) {
+  const std::unique_ptr<Program> program = ReadCode(R"(
+.buffer __in IN[0].b16 1/1:1/1 [0..0][0..0][0..3][0..-1][0..-1] 0 4 16
+ldsheet interlock10, s10, dep0 <- __in, sx, sy, 0, spt, spf, spf, spf, 0, 0, 20, 20, 0, 0;
+ldsheet interlock11, s11, dep1 <- __in, sx, sy, 1, spt, spf, spf, spf, 0, 0, 20, 20, 0, 0;
+ldsheet interlock12, s12 <- __in, sx, sy, 2, spt, spf, spf, spf, 0, 0, 20, 20, 0, 0, dep0, dep1;
+stall s2 <- interlock12, s12;
+stall s0 <- interlock10, s10;
+stall s1 <- interlock11, s11;
+add t0 <- s0, s1;
+add t1 <- s2, t0;
+memdep <- t1;
+)");
+  program->set_has_block_gates(true);
+  common::hardware::StencilProcessorDescription processor;
+  processor.number_of_register[OPERAND_REGISTER_Interlock] = 2;
+  SchedulingAllocator(processor, program.get()).Translate();
+  VerifyProgram(*program);
+}
+
 }  // namespace
 }  // namespace korvane::translation
