@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "absl/strings/str_cat.h"
 #include "absl/types/span.h"
 #include "pellux/gl/egl_state_guard.h"
 #include "research/ombrin/flow/general_transformations.h"
@@ -83,6 +84,7 @@ class FlowKernel {
                        std::unique_ptr<CompiledModel>* model) const;
   util::Status AddTensors(const std::vector<TensorValue>& values,
                           const flow::Model& graph,
+                          const LayoutConverter& converter,
                           std::vector<ExchangedTensor>* tensors);
   util::Status Upload(const ExchangedTensor& tensor,
                       absl::Span<const float> data);
@@ -118,8 +120,10 @@ util::Status FlowKernel::Initialize(TfLiteContext* context,
                                           &gpu_->bhwc_to_phwc4));
   RETURN_IF_ERROR(LayoutConverter::Create(LayoutConverter::kPhwc4ToBhwc,
                                           &gpu_->phwc4_to_bhwc));
-  RETURN_IF_ERROR(AddTensors(tensors.inputs, graph, &gpu_->inputs));
-  RETURN_IF_ERROR(AddTensors(tensors.outputs, graph, &gpu_->outputs));
+  RETURN_IF_ERROR(
+      AddTensors(tensors.inputs, graph, gpu_->bhwc_to_phwc4, &gpu_->inputs));
+  RETURN_IF_ERROR(
+      AddTensors(tensors.outputs, graph, gpu_->phwc4_to_bhwc, &gpu_->outputs));
   std::unique_ptr<CompiledModel> model;
   RETURN_IF_ERROR(Compile(options, graph, &model));
   return model->NewRun({/*reuse_internal_buffers=*/true,
@@ -149,12 +153,17 @@ util::Status FlowKernel::Compile(const FlowDelegateOptions& options,
 
 util::Status FlowKernel::AddTensors(const std::vector<TensorValue>& values,
                                     const flow::Model& graph,
+                                    const LayoutConverter& converter,
                                     std::vector<ExchangedTensor>* tensors) {
   for (const TensorValue& value : values) {
     const flow::TensorRef& tensor = graph.ValueById(value.value)->tensor;
     GlBuffer phwc4, bhwc;
     RETURN_IF_ERROR(CreatePHWC4BufferFromTensorRef(tensor, &phwc4));
     if (tensor.shape.c != 4) {
+      if (!converter.CanConvert(tensor.shape)) {
+        return util::InvalidArgumentError(absl::StrCat(
+            "GPU cannot exchange tensor: ", ToString(tensor.shape)));
+      }
       RETURN_IF_ERROR(CreateStorageBuffer(ElementCount(tensor.shape), &bhwc));
     }
     RETURN_IF_ERROR(

@@ -727,6 +727,21 @@ TEST_F(FlowDelegateTest, ModelThatTheGpuRefusesRunsOnTheCpu) {
             TfLiteTestInterpreter(bytes).Run(model.input_data()));
 }
 
+TEST_F(FlowDelegateTest, ModelWithTooLongAResultRunsOnTheCpu) {
+  TestModel model;
+  const int input = model.Input({1, 640, 640, 1});
+  const int shape = model->AddIntegers("shape", {2}, {1, 640 * 640});
+  const int result = model.Result();
+  model->AddOperator(kTfLiteReshape, {input, shape}, {result});
+  const std::vector<uint8_t> bytes = model.Finish({result});
+  const DelegatePtr delegate = NewDelegate();
+  TfLiteTestInterpreter interpreter(bytes);
+  const base::LogCapture log;
+  EXPECT_FALSE(interpreter.Apply(delegate.get()));
+  EXPECT_THAT(log.Warnings(), Contains(HasSubstr("GPU cannot exchange")));
+  EXPECT_EQ(interpreter.Run(model.input_data()), model.input_data());
+}
+
 // x * 2, and an input whose size may change.
 class GlContextTest : public FlowDelegateTest {
  protected:

@@ -82,18 +82,34 @@ util::Status LayoutConverter::Convert(const BHWC& shape, const GlBuffer& source,
         absl::StrCat(name, ": Batch size is not equal to 1."));
   }
 
-  const int32_t depth = to_phwc4 ? SliceCount(shape.c) : shape.c;
-  RETURN_IF_ERROR(
-      program_.SetUniform({"sizes_", int4{shape.w, shape.h, depth, shape.c}}));
+  const uint3 workload = WorkloadFor(shape);
+  RETURN_IF_ERROR(program_.SetUniform(
+      {"sizes_",
+       int4{shape.w, shape.h, static_cast<int32_t>(workload.z), shape.c}}));
   RETURN_IF_ERROR(source.BindRange(0));
   RETURN_IF_ERROR(destination.BindRange(1));
-  const uint3 num_workgroups = CountWorkgroups(
-      {static_cast<uint32_t>(shape.w), static_cast<uint32_t>(shape.h),
-       static_cast<uint32_t>(depth)},
-      kWorkgroupSize);
+  const uint3 num_workgroups = CountWorkgroups(workload, kWorkgroupSize);
   return command_queue != nullptr
              ? command_queue->Dispatch(program_, num_workgroups)
              : program_.Dispatch(num_workgroups);
+}
+
+bool LayoutConverter::CanConvert(const BHWC& shape) const {
+  const uint3 needed = CountWorkgroups(WorkloadFor(shape), kWorkgroupSize);
+  GLint limits[3] = {};
+  for (int i = 0; i < 3; ++i) {
+    glGetIntegeri_v(GL_MAX_COMPUTE_WORK_GROUP_COUNT, i, &limits[i]);
+  }
+  return needed.x <= static_cast<uint32_t>(limits[0]) &&
+         needed.y <= static_cast<uint32_t>(limits[1]) &&
+         needed.z <= static_cast<uint32_t>(limits[2]);
+}
+
+uint3 LayoutConverter::WorkloadFor(const BHWC& shape) const {
+  const int32_t depth =
+      direction_ == kBhwcToPhwc4 ? SliceCount(shape.c) : shape.c;
+  return {static_cast<uint32_t>(shape.w), static_cast<uint32_t>(shape.h),
+          static_cast<uint32_t>(depth)};
 }
 
 }  // namespace research::ombrin::flow::opengl

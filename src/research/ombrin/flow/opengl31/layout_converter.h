@@ -34,9 +34,14 @@ class LayoutConverter {
                        CommandQueue* command_queue,
                        const GlBuffer& destination) const;
 
+  // Whether the GPU starts enough workgroups for such a tensor.
+  bool CanConvert(const BHWC& shape) const;
+
  private:
   LayoutConverter(Direction direction, GlProgram program)
       : direction_(direction), program_(std::move(program)) {}
+
+  uint3 WorkloadFor(const BHWC& shape) const;
 
   Direction direction_ = kBhwcToPhwc4;
   GlProgram program_;
