@@ -414,14 +414,23 @@ void eim_SegmLCByteImage::copy(int32 xA, int32 yA, const eim_Image& imageA,
   section.copy<eim_ByteImage, eim_RGBByteImage>(imageA, uvImage());
 }
 
+// What the last colour covered beyond the last pixel, the first one now covers
+// before the first.
+int32 eim_SegmLCByteImage::mirroredOffset(int32 offsetA, int32 sizeA) const {
+  const int64 mask = (int64{1} << log2SizeRatioE) - 1;
+  return static_cast<int32>(-(int64{offsetA} + sizeA) & mask);
+}
+
 void eim_SegmLCByteImage::mirrorX() {
   yImage().mirrorX();
   uvImage().mirrorX();
+  uvOffsetE.x = mirroredOffset(uvOffsetE.x, width());
 }
 
 void eim_SegmLCByteImage::mirrorY() {
   yImage().mirrorY();
   uvImage().mirrorY();
+  uvOffsetE.y = mirroredOffset(uvOffsetE.y, height());
 }
 
 esm_OutStream& eim_SegmLCByteImage::write(esm_OutStream& outA) const {

@@ -113,6 +113,7 @@ class eim_SegmLCByteImage : public eim_Image {
                                eim_YuvSampleType typeA) const;
   eim_UVByteImage finerColor(int32 log2SizeRatioA,
                              eim_YuvSampleType typeA) const;
+  int32 mirroredOffset(int32 offsetA, int32 sizeA) const;
 
   eim_ByteImagePtr yImagePtrE;
   eim_UVByteImagePtr uvImagePtrE;

@@ -260,6 +260,22 @@ TEST(SegmLCByteImageTest, PastesOtherClasses) {
               EndsWith("do 'log2SizeRatio( 0 )' first!"));
 }
 
+TEST(SegmLCByteImageTest, MirrorsPixelsWithTheirColors) {
+  const eim_SegmLCByteImage frame = makeFrame(8, 6);
+  for (const ets_IntRect& section :
+       {ets_IntRect(0, 0, 8, 6), ets_IntRect(0, 0, 5, 3),
+        ets_IntRect(1, 1, 6, 4), ets_IntRect(1, 1, 7, 5)}) {
+    eim_SegmLCByteImage image;
+    image.copy(frame, section);
+    eim_RGBByteImage expected(static_cast<const eim_Image&>(image));
+    expected.mirrorX();
+    expected.mirrorY();
+    image.mirrorX();
+    image.mirrorY();
+    EXPECT_EQ(eim_RGBByteImage(static_cast<const eim_Image&>(image)), expected);
+  }
+}
+
 TEST(SegmLCByteImageTest, HalvesBothImages) {
   eim_SegmLCByteImage frame = makeFrame(8, 4);
   eim_SegmLCByteImage half;
