@@ -280,11 +280,15 @@ void HoistCluster::CarryResults(const OperandMap& first_results) {
 }
 
 void HoistCluster::ReadNextValues(Operand* next_counter) {
-  for (const Use& use : LiveIns()) {
-    const int index = FindLoopOutput(use.value);
-    if (index < 0 || !use.value->IsData()) continue;
-    ReplaceInput(use.reader, use.value,
-                 index == kLoopCounter ? next_counter : end()->Input(index));
+  for (Instruction* member : members()) {
+    // One by one: the next value of one may be what another one is now.
+    for (int i = 0; i < static_cast<int>(member->Inputs().size()); ++i) {
+      const Operand* const value = member->Input(i);
+      const int index = FindLoopOutput(value);
+      if (index < 0 || !value->IsData()) continue;
+      SetInput(member, i,
+               index == kLoopCounter ? next_counter : end()->Input(index));
+    }
   }
 }
 

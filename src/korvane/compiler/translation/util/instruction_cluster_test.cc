@@ -66,6 +66,26 @@ TEST(HoistClusterTest, RoundsFindWhatTheLastOneHasComputed) {
   }
 }
 
+TEST(HoistClusterTest, ReadsValuesThatMoveOnWithEachRound) {
+  const auto read = [] {
+    auto program = ReadCode(
+        "set t8 <- 1; set t10 <- 2; "
+        "loop handle0, st1, null, null, t7, t11 <- null, 0, 4, 1, t8, t10; "
+        "sub t2 <- t11, t7; add t6 <- t2, st1; "
+        "endloop null, st1, null, null, t9, t12 <- "
+        "handle0, st1, 4, 1, t6, t7; terminate;");
+    program->set_has_block_gates(true);
+    return program;
+  };
+  const int64_t expected = ResultOf(read().get());
+  const auto program = read();
+  HoistCluster cluster(Find(*program, OPCODE_loop));
+  ASSERT_TRUE(cluster.TryAdd(Find(*program, OPCODE_sub)));
+  cluster.Move();
+  VerifyProgram(*program);
+  EXPECT_EQ(ResultOf(program.get()), expected);
+}
+
 // Loads are known by how far they are from the counter.
 TEST(HoistClusterTest, OthersComputeAddressesAgain) {
   const auto program = ReadLoop(
