@@ -317,14 +317,16 @@ bool SinkCluster::Accept(Instruction* instruction) {
   return x != nullptr && IsCounter(x);
 }
 
-// Only if the first round finds nothing there yet, and nobody reads it behind
-// the loop.
+// Only as a single value, if the first round finds nothing there yet, and
+// nobody reads it behind the loop.
 bool SinkCluster::CanLeaveLoop(const Operand* value) const {
   const int index = FindInputIndex(end(), value);
   const Instruction* const initial = loop()->Input(index)->producer();
   const auto& readers = end()->Output(index)->consumers();
+  const auto& results = end()->Inputs();
   return value->IsData() && initial != nullptr &&
          initial->Opcode() == OPCODE_def &&
+         std::count(results.begin(), results.end(), value) == 1 &&
          std::all_of(readers.begin(), readers.end(),
                      [](const Instruction* reader) {
                        return reader->Opcode() == OPCODE_undef;

@@ -124,6 +124,28 @@ TEST(HoistClusterTest, RefusalsLeaveTheClusterAsItWas) {
   }
 }
 
+// The loop hands the same result on as two values, of which only one has no
+// first value.
+TEST(SinkClusterTest, LeavesResultsThatAreCarriedTwice) {
+  const auto read = [] {
+    auto program = ReadCode(
+        "set t8 <- 1; def t10; set t13 <- 2; "
+        "loop handle0, st1, null, null, t7, t11, t14 <- "
+        "null, 0, 4, 1, t8, t10, t13; "
+        "add t5 <- t7, t14; mul t6 <- st1, 3; "
+        "endloop null, st1, null, null, t9, t12, t15 <- "
+        "handle0, st1, 4, 1, t5, t6, t6; undef t12; undef t15; terminate;");
+    program->set_has_block_gates(true);
+    return program;
+  };
+  const int64_t expected = ResultOf(read().get());
+  const auto program = read();
+  SinkCluster cluster(Find(*program, OPCODE_loop));
+  if (cluster.TryAdd(Find(*program, OPCODE_mul))) cluster.Move();
+  VerifyProgram(*program);
+  EXPECT_EQ(ResultOf(program.get()), expected);
+}
+
 TEST(InstructionClusterTest, KnowsWhatGoesInAndOut) {
   const auto program = ReadCode(
       "set t0 <- 1; add t1 <- t0, 2; mul t2 <- t1, t0; sub t3 <- t2, t1;");
