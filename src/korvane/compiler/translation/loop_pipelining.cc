@@ -59,27 +59,6 @@ bool AreDifferentComponents(const Instruction* a, const Instruction* b) {
          a->ReadConstantInput(IO_INPUT_Z) != b->ReadConstantInput(IO_INPUT_Z);
 }
 
-// Whether one round may load what another one has stored, with this transfer on
-// one side. The rounds must wait for each other then.
-bool LinksRounds(const Instruction* loop, const Instruction* transfer) {
-  const Opcode counterpart =
-      transfer->Opcode() == OPCODE_ldsheet ? OPCODE_stsheet : OPCODE_ldsheet;
-  const std::vector<int64_t> buffers = GetCandidateBufferIndices(transfer);
-  const Instruction* const end = GetBlockHandleTarget(loop);
-  for (const Instruction* i = loop; i != end;
-       i = loop->program()->NextInstruction(i)) {
-    if (i->Opcode() != counterpart) continue;
-    const std::vector<int64_t> others = GetCandidateBufferIndices(i);
-    if (std::find_first_of(buffers.begin(), buffers.end(), others.begin(),
-                           others.end()) != buffers.end() &&
-        !AreDifferentComponents(transfer, i) &&
-        !StayInRound(loop, transfer, i)) {
-      return true;
-    }
-  }
-  return false;
-}
-
 bool HasDependencyOutput(const Instruction* instruction) {
   return std::any_of(instruction->Outputs().begin(),
                      instruction->Outputs().end(),
@@ -104,6 +83,25 @@ bool WritesRegisters(const Instruction* instruction) {
 }
 
 }  // namespace
+
+bool LinksRounds(const Instruction* loop, const Instruction* transfer) {
+  const Opcode counterpart =
+      transfer->Opcode() == OPCODE_ldsheet ? OPCODE_stsheet : OPCODE_ldsheet;
+  const std::vector<int64_t> buffers = GetCandidateBufferIndices(transfer);
+  const Instruction* const end = GetBlockHandleTarget(loop);
+  for (const Instruction* i = loop; i != end;
+       i = loop->program()->NextInstruction(i)) {
+    if (i->Opcode() != counterpart) continue;
+    const std::vector<int64_t> others = GetCandidateBufferIndices(i);
+    if (std::find_first_of(buffers.begin(), buffers.end(), others.begin(),
+                           others.end()) != buffers.end() &&
+        !AreDifferentComponents(transfer, i) &&
+        !StayInRound(loop, transfer, i)) {
+      return true;
+    }
+  }
+  return false;
+}
 
 void LoopPipelining::Translate() {
   CHECK(estimator_ != nullptr);

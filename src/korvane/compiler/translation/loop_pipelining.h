@@ -9,6 +9,10 @@
 
 namespace korvane::translation {
 
+// Whether one round may load what another one has stored, with this transfer on
+// one side. The rounds must wait for each other then.
+bool LinksRounds(const Instruction* loop, const Instruction* transfer);
+
 // Lets a loop compute while sheets travel: each round loads what the next one
 // reads, and waits for what the last one has stored.
 //

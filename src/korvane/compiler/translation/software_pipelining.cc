@@ -9,6 +9,7 @@
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/instruction_priority.h"
 #include "korvane/compiler/translation/latency_estimator.h"
+#include "korvane/compiler/translation/loop_pipelining.h"
 #include "korvane/compiler/translation/util/instruction_cluster.h"
 #include "korvane/compiler/translation/util/loop_util.h"
 
@@ -77,7 +78,7 @@ void SoftwarePipelining::Translate() {
     if (WaitsForInput(*instruction) &&
         priority.AsapTime(instruction) <= kMiddle * length) {
       loads.TryAdd(instruction);
-    } else if (StoresOutput(*instruction) &&
+    } else if (StoresOutput(*instruction) && !LinksRounds(loop_, instruction) &&
                priority.AsapTime(instruction) > latency.Latency(instruction) &&
                priority.AlapTime(instruction) >= kMiddle * length) {
       stores.TryAdd(instruction);

@@ -71,5 +71,33 @@ TEST(SoftwarePipeliningTest, SheetsTravelWhileOthersCompute) {
   }
 }
 
+// A round that reads what the last one has stored cannot be ahead of it.
+TEST(SoftwarePipeliningTest, StoresThatTheNextRoundReadsStayInTheirs) {
+  std::string code = MakeProgram("48");
+  const std::string output = "__out OUT[0]";
+  code.replace(code.find(output), output.size(), "__out ACCUM[0]");
+  const std::string load = "add t0 <- sheet2, 1;";
+  code.replace(code.find(load), load.size(), R"(sub st0 <- sx, 16;
+ldsheet interlock7, sheet4 <- __out, st0, sy, 0, spt, spf, spf, spf, 0, 0, 16, 16, 0, 0;
+stall sheet5 <- interlock7, sheet4;
+add t0 <- sheet2, sheet5;)");
+  PassCase pass_case;
+  pass_case.program = code;
+  pass_case.pictures["__in"] = pass_case.pictures["__out"] =
+      [](int64_t x, int64_t y, int64_t) { return 10 * y + x + 200; };
+  pass_case.prepare = [](Program* program) {
+    BlockGateInsertion(program).Translate();
+  };
+  pass_case.pass = [](Program* program) {
+    SoftwarePipelining(program, {}).Translate();
+    const Instruction* const row = FindTraversalLoop(*program, 0);
+    for (const Instruction* i : program->instructions()) {
+      if (i->Opcode() != OPCODE_stsheet) continue;
+      EXPECT_EQ(i->block_head(), row);
+    }
+  };
+  CheckPass(pass_case);
+}
+
 }  // namespace
 }  // namespace korvane::translation
