@@ -269,11 +269,15 @@ class RandomWordsTest : public testing::TestWithParam<Target> {};
 TEST_P(RandomWordsTest, GiveThePicture) {
   std::mt19937 random(1);
   RandomProgramOptions options;
-  for (int i = 0; i < 16 && !HasFailure(); ++i) {
+  for (int i = 0; i < 18 && !HasFailure(); ++i) {
     if (i == 10) {
       options.images = RandomProgramOptions::Images::kOneInput;
       options.reads_far = false;
       options.divides = true;
+    }
+    if (i == 14) {
+      options.uses_memories = true;
+      options.uses_tables = false;
     }
     const std::string code = MakeRandomProgram(&random, options);
     SCOPED_TRACE(code);

@@ -205,7 +205,7 @@ class ProgramWriter {
 
   void WriteMemoryAccess() {
     const std::string index = Index();
-    switch (Number(5)) {
+    switch (options_.uses_tables ? Number(5) : 2 + Number(3)) {
       case 0:
         absl::StrAppend(&code_, "lut ", Vector(), " <- __lut, ", index, ";\n");
         return;

@@ -22,8 +22,9 @@ struct RandomProgramOptions {
   Images images = Images::kNone;
   // Whether these may be read at more places than one sheet has with its halo.
   bool reads_far = true;
-  // Whether it looks into tables, and writes and reads a memory of each lane.
+  // Whether it writes and reads a memory of each lane, and looks into tables.
   bool uses_memories = false;
+  bool uses_tables = true;
 };
 
 // The code of a program that computes with positions and constants, in loops
