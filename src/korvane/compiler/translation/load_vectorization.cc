@@ -1,5 +1,6 @@
 #include "korvane/compiler/translation/load_vectorization.h"
 
+#include <algorithm>
 #include <map>
 #include <optional>
 #include <tuple>
@@ -83,10 +84,16 @@ void Merge(const Pair& pair) {
   if (pair.base != nullptr && program->has_block_gates()) {
     ImportForAllConsumers(pair.base);
   }
+  bool is_read[kWords] = {};
   for (const auto& [load, word] : pair.loads) {
     MoveDependencyInputs(load, merged);
     MoveDependencyOutputs(load, merged);
-    ReplaceAllUses(load->Output(0), merged->Output(word));
+    // Blocks can change one of two equal values, and keep the other.
+    Operand* const value = is_read[word] ? EmitMove(load, merged->Output(word),
+                                                    CreateScalarTempOperand())
+                                         : merged->Output(word);
+    is_read[word] = true;
+    ReplaceAllUses(load->Output(0), value);
     RemoveInstruction(load, /*recursive=*/true);
   }
 }
@@ -116,7 +123,11 @@ void LoadVectorization::Translate() {
     pair.loads.push_back({load, *word});
   }
   for (const auto& [key, pair] : pairs) {
-    if (pair.loads.size() > 1) Merge(pair);
+    const int first = pair.loads.front().word;
+    if (std::any_of(pair.loads.begin(), pair.loads.end(),
+                    [first](const Load& load) { return load.word != first; })) {
+      Merge(pair);
+    }
   }
 }
 

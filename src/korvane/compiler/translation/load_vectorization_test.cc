@@ -68,6 +68,15 @@ INSTANTIATE_TEST_SUITE_P(
                  "mov st4 <- __base; add st2 <- st4, 4; ldu.s st8 <- st2; "
                  "add st3 <- st4, 5; ldu.s st9 <- st3;",
                  HasSubstr("ld")},
+        LoadCase{"SameWord", "ldu.s st8 <- 8; ldu.s st9 <- 8;",
+                 Not(HasSubstr("ldw"))},
+        LoadCase{"SameWordIntoBlock",
+                 "ldu.s st5 <- 9; ldu.s st6 <- 8; ldu.s st7 <- 8;"
+                 "if handle0, null, null, st1 <- null, spt, st6, st7;"
+                 "add.s st2 <- st6, 1;"
+                 "endif null, null, null, st8 <- handle0, spt, st6, st2;"
+                 "mov.s st9 <- st5;",
+                 HasSubstr("ldw.s")},
         LoadCase{"OtherWidth", "ldu.s st8 <- 8; ldu.s.b8 st9 <- 9;",
                  Not(HasSubstr("ldw"))},
         LoadCase{"OtherSign", "ldu.s st8 <- 8; ldu st9 <- 9;",
