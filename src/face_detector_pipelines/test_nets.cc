@@ -30,7 +30,7 @@ int Saturate(int64_t value) {
 
 // Halves round up.
 int Scale(int64_t sum, int exponent) {
-  if (exponent >= 0) return Saturate(sum << exponent);
+  if (exponent >= 0) return Saturate(sum * (int64_t{1} << exponent));
   return Saturate((sum + (int64_t{1} << (-exponent - 1))) >> -exponent);
 }
 
