@@ -359,6 +359,8 @@ TEST_F(CameraTest, LinksAreToldWhatComes) {
   EXPECT_EQ(stream.stripe_height % 16, 0);
   // 16 bytes each.
   EXPECT_EQ(stream.segment_words_per_row, 200 * 2 / 16);
+  // Links could bring more at once than this image is wide.
+  EXPECT_EQ(input->channels.front().sheet_size.x, 200);
   EXPECT_FALSE(compiled->FindTransferNode("__out")->mipi.has_value());
   ImxDeleteNode(node);
 }

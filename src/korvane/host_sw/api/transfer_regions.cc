@@ -51,18 +51,17 @@ util::StatusOr<Pixels> GetSheetSize(
     const PipelineStage& transfer,
     const korvane::translation::TranslatorOptions& options) {
   const DmaOperation& operation = *transfer.dma_operation();
+  Pixels size = {options.dma_transfer_region_width_words,
+                 options.dma_transfer_sheet_height_rows};
   if (transfer.IsMipiDmaStage()) {
     ASSIGN_OR_RETURN(
         const auto calculator,
         MipiParameterValuesCalculator::Create(*operation.transfer_description));
-    return Pixels{calculator.MaxSheetWidth(transfer.IsInputDmaStage()
-                                               ? MipiDirection::kInput
-                                               : MipiDirection::kOutput),
-                  kNocDataBlockHeight};
-  }
-  Pixels size = {options.dma_transfer_region_width_words,
-                 options.dma_transfer_sheet_height_rows};
-  if (operation.gather_mode) {
+    size = {calculator.MaxSheetWidth(transfer.IsInputDmaStage()
+                                         ? MipiDirection::kInput
+                                         : MipiDirection::kOutput),
+            kNocDataBlockHeight};
+  } else if (operation.gather_mode) {
     size = {operation.gather_channel_info.sheet_width,
             operation.gather_channel_info.sheet_height};
   }
