@@ -51,6 +51,19 @@ TEST_P(CompiledImagesTest, AreThoseOfAPlainLoop) {
   }
 }
 
+// Then not all of the input is needed.
+TEST_P(CompiledImagesTest, MayBePartsOfTheInput) {
+  const SummingGraph summing(GetParam().hardware_id);
+  for (const int32_t stripe_width : {0, 64}) {
+    const Images images(200, 48, {40, 24, 100, 16}, stripe_width);
+    const CompiledGraphPtr graph = summing.Compile(
+        images, {Number(IMX_OPTION_RUNTIME_STRIPING, stripe_width)});
+    ASSERT_NE(graph, nullptr);
+    EXPECT_EQ(summing.Run(graph.get(), images), images.ExpectedOutput())
+        << stripe_width;
+  }
+}
+
 TEST_P(CompiledImagesTest, GoFromProcessorToProcessor) {
   using korvane::mapping::SumStage;
   const SummingGraph summing(GetParam().hardware_id);

@@ -11,14 +11,18 @@
 namespace imx_internal {
 namespace {
 
-ImxNode* MakeNode(ImxTransferNodeType type, int32_t width, int32_t height,
-                  int32_t stripe_width, int32_t border) {
+ImxNode* MakeNode(ImxTransferNodeType type,
+                  const SummingGraph::Rectangle& image, int32_t stripe_width,
+                  int32_t border) {
   ImxCreateTransferNodeInfo info;
   ImxDefaultCreateTransferNodeInfo(&info);
   info.type = type;
   info.parameter_type.shape.dimensions = 2;
-  info.parameter_type.shape.dimension[0].extent = width;
-  info.parameter_type.shape.dimension[1].extent = height;
+  ImxDimension* const dimensions = info.parameter_type.shape.dimension;
+  dimensions[0].min = image.x;
+  dimensions[0].extent = image.width;
+  dimensions[1].min = image.y;
+  dimensions[1].extent = image.height;
   info.stripe_tag = stripe_width;
   info.border = {IMX_BORDER_CONSTANT, border};
   ImxNode* node;
@@ -84,11 +88,18 @@ GraphPtr CreateGraph(const std::vector<std::string>& programs,
 
 SummingGraph::Images::Images(int32_t width, int32_t height,
                              int32_t stripe_width, int32_t border)
+    : Images(width, height, {0, 0, width, height}, stripe_width, border) {}
+
+SummingGraph::Images::Images(int32_t width, int32_t height,
+                             const Rectangle& part, int32_t stripe_width,
+                             int32_t border)
     : width_(width),
       height_(height),
       border_(border),
-      nodes_{MakeNode(IMX_DMA_INPUT_NODE, width, height, stripe_width, border),
-             MakeNode(IMX_DMA_OUTPUT_NODE, width, height, stripe_width, 0)} {}
+      part_(part),
+      nodes_{MakeNode(IMX_DMA_INPUT_NODE, {0, 0, width, height}, stripe_width,
+                      border),
+             MakeNode(IMX_DMA_OUTPUT_NODE, part, stripe_width, 0)} {}
 
 SummingGraph::Images::~Images() {
   for (ImxNode* node : nodes_) ImxDeleteNode(node);
@@ -109,14 +120,15 @@ std::vector<uint16_t> SummingGraph::Images::Input() const {
 
 std::vector<uint16_t> SummingGraph::Images::ExpectedOutput() const {
   const std::vector<uint16_t> input = Input();
-  std::vector<uint16_t> output(input.size());
-  for (int32_t y = 0; y < height_; ++y) {
-    for (int32_t row = y - 1; row <= y + 1; ++row) {
-      const bool is_outside = row < 0 || row >= height_;
-      for (int32_t x = 0; x < width_; ++x) {
-        output[y * width_ + x] +=
-            is_outside ? border_ : input[row * width_ + x];
+  std::vector<uint16_t> output;
+  for (int32_t y = part_.y; y < part_.y + part_.height; ++y) {
+    for (int32_t x = part_.x; x < part_.x + part_.width; ++x) {
+      uint16_t sum = 0;
+      for (int32_t row = y - 1; row <= y + 1; ++row) {
+        const bool is_outside = row < 0 || row >= height_;
+        sum += is_outside ? border_ : input[row * width_ + x];
       }
+      output.push_back(sum);
     }
   }
   return output;
@@ -159,7 +171,9 @@ std::vector<uint16_t> SummingGraph::Run(
     ImxCompiledGraph* graph, const Images& images,
     const std::vector<ImxParameterSetting>& late_parameters) const {
   const std::vector<uint16_t> input = images.Input();
-  Pixels buffers[] = {Pixels(input.size()), Pixels(input.size())};
+  const Rectangle& part = images.part_;
+  Pixels buffers[] = {Pixels(input.size()),
+                      Pixels(size_t{1} * part.width * part.height)};
   buffers[0].Write(input);
   ImxTransferNodeBinding bindings[2];
   for (int i = 0; i < 2; ++i) {

@@ -37,12 +37,19 @@ GraphPtr CreateGraph(const std::vector<std::string>& programs,
 //   EXPECT_EQ(summing.Run(graph.get(), images), images.ExpectedOutput());
 class SummingGraph {
  public:
+  struct Rectangle {
+    int32_t x, y, width, height;
+  };
+
   // The input and the output.
   class Images {
    public:
     // Stripes of this width, if there is one.
     Images(int32_t width, int32_t height, int32_t stripe_width = 0,
            int32_t border = 0);
+    // The output is that part only.
+    Images(int32_t width, int32_t height, const Rectangle& part,
+           int32_t stripe_width = 0, int32_t border = 0);
     ~Images();
     Images(const Images&) = delete;
     Images& operator=(const Images&) = delete;
@@ -59,6 +66,7 @@ class SummingGraph {
     const int32_t width_;
     const int32_t height_;
     const int32_t border_;
+    const Rectangle part_;
     ImxNode* nodes_[2];
   };
 

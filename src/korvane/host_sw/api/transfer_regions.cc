@@ -107,7 +107,7 @@ util::StatusOr<std::vector<ImageRegion>> GetChannelRegions(
              << ", channel region: " << regions[i] << " of " << transfer;
     }
     // Steps that are to end with those of other stages may begin above the
-    // image.
+    // image. Inside it, the first pixel that is moved is the buffer's first.
     if (regions[i].top == image.top) {
       regions[i].top = std::min(image.top, transfer.image_region().top);
     }
