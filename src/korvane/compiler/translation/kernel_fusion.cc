@@ -17,6 +17,8 @@
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/position_rewriting.h"
+#include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/program_verification.h"
 #include "korvane/compiler/translation/util/value_util.h"
 #include "korvane/compiler/translation/util/visa_preprocessor.h"
@@ -211,6 +213,18 @@ void ShiftProgram(const Pixels& shift, Program* program) {
     move(GRID_INPUT_X, shift.x, instruction);
     move(GRID_INPUT_Y, shift.y, instruction);
   }
+
+  // What it computes of positions goes with it. Lanes keep their places among
+  // the others.
+  Instruction* const first = program->FirstInstruction();
+  const Emitter emit(first, InstructionModifiers::Signed16());
+  RewritePositions(program, first, [&](Operand* position, int32_t axis) {
+    const int32_t positions = axis == 0 ? shift.x : shift.y;
+    const bool is_in_image = position->Index() < 2;
+    return positions == 0 || !is_in_image
+               ? position
+               : emit(OPCODE_add, {position, positions});
+  });
 }
 
 void KernelOutputNormalization::Translate() {

@@ -86,6 +86,22 @@ INSTANTIATE_TEST_SUITE_P(
                               "<- __mid, x, 1, -1, 1, y, 1, 0, 1, 0;"}),
     [](const auto& info) { return std::string(info.param.name); });
 
+TEST(KernelFusionTest, ShiftedProgramsComputeWithTheirNewPositions) {
+  PassCase pass_case = MakePreparedCase(
+      "input t0 <- __in[x + 1][y][0]; slt p0 <- y, 20; mad t1 <- x, 3, y;"
+      "sel t2 <- p0, t0, t1; output __out[x][y][0] <- t2;",
+      [](Program*) {});
+  pass_case.prepare = [prepare = pass_case.prepare](Program* program) {
+    prepare(program);
+    ShiftProgram({4, 8}, program);
+    DeclareBuffersAgain(program);
+  };
+  pass_case.results["__out"] = [](int64_t x, int64_t y, int64_t) {
+    return y < 20 ? 10 * y + x + 1 : 3 * x + y;
+  };
+  CheckPass(pass_case);
+}
+
 TEST(KernelFusionTest, NeighboursNeedWholeBlocks) {
   const std::unique_ptr<Program> program =
       ReadProgram("output __mid[x][y][0] <- x;");
