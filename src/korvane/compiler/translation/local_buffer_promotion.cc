@@ -121,6 +121,8 @@ void ReplaceByValues(const Accesses& accesses) {
     Operand* const loaded = access->Output(0);
     Operand* const copy =
         EmitMove(access, value->second, CreateOperandLike(loaded), OPCODE_copy);
+    // As much of the value as an element holds.
+    copy->producer()->set_modifiers(access->modifiers());
     ImportForConsumer(value->second, copy->producer());
     ReplaceAllUses(loaded, copy);
   }

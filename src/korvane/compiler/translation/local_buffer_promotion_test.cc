@@ -65,6 +65,13 @@ INSTANTIATE_TEST_SUITE_P(
             {},
             true,
             kIsGone},
+        PromotionCase{"Bytes",
+                      "mul t0 <- x, 37; output.s.b8 __mid[x][y][0] <- t0;"
+                      "input.s.b8 t1 <- __mid[x][y][0];"
+                      "output __out[x][y][0] <- t1;",
+                      {},
+                      true,
+                      kIsGone},
         PromotionCase{"WrittenOnlySometimes",
                       "output __mid[x][y][0] <- 7; slt sp0 <- sy, 16;"
                       "if <- sp0; output __mid[x][y][0] <- y; endif; input t0 "
