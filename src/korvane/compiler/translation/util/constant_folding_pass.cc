@@ -25,6 +25,26 @@ bool CanBeConstant(const Instruction& instruction, const Operand& output) {
                      });
 }
 
+// Whether a block may change the register, so that the constant is what it
+// holds behind the block otherwise. Block gates would say so.
+bool IsChangedInBlock(const Instruction& instruction) {
+  const Program& program = *instruction.program();
+  const Operand& output = *instruction.Output(0);
+  if (program.has_block_gates() || !output.IsRegister()) return false;
+  const auto is_same_register = [&output](const Operand* other) {
+    return other->IsRegister() &&
+           other->RegisterType() == output.RegisterType() &&
+           other->Index() == output.Index();
+  };
+  return std::any_of(
+      program.instructions().begin(), program.instructions().end(),
+      [&](const Instruction* other) {
+        return other->block_head() != instruction.block_head() &&
+               std::any_of(other->Outputs().begin(), other->Outputs().end(),
+                           is_same_register);
+      });
+}
+
 }  // namespace
 
 void FoldConstants(Program* program) {
@@ -34,6 +54,7 @@ void FoldConstants(Program* program) {
     next = program->NextInstruction(i);
     const std::optional<int64_t> value = EvaluateConstant(*program, *i);
     if (!value || !CanBeConstant(*i, *i->Output(0))) continue;
+    if (IsChangedInBlock(*i)) continue;
     Operand* const constant = CreateConstantFor(*i->Output(0), *value);
     ReplaceAllUses(i->Output(0), constant);
     constant->DeleteIfUnused();

@@ -37,6 +37,14 @@ if handle0, null, t1 <- null, pt, t0;
 endif null, null, t3 <- handle0, null, t2;
 )";
 
+// Where the block doesn't run, t0 is still 1 behind it.
+constexpr char kChangedInBlock[] = R"(mov t0 <- 1;
+if handle0, null <- null, sp0;
+  ldu t0 <- st0;
+endif null, null <- handle0, null;
+ldu t1 <- t0;
+)";
+
 INSTANTIATE_TEST_SUITE_P(
     Programs, FoldConstantsTest,
     testing::Values(
@@ -54,6 +62,8 @@ INSTANTIATE_TEST_SUITE_P(
                  "3;\nendif null, null, null <- handle0, null, 3;\n",
                  true},
         FoldCase{"OwnNameInBlock", kOwnName, kOwnName, true},
+        FoldCase{"ChangedInBlockWithoutGates", kChangedInBlock,
+                 kChangedInBlock},
         FoldCase{"TwoResults", "addw t0, t1 <- 1, 2, 3, 4;\n",
                  "addw t0, t1 <- 1, 2, 3, 4;\n"}),
     [](const auto& info) { return std::string(info.param.name); });
