@@ -418,7 +418,12 @@ void PatchStartioTargets::Patch(Instruction* startio) const {
       is_load ? startio->Outputs() : startio->Inputs();
   const size_t first = is_load ? 1 : kFirstWordInput + registers.NumWords();
   const Operand& base = *operands.at(first);
+  const auto is_null = [](const Operand& operand) {
+    return operand.ConstantType() == OPERAND_CONSTANT_Null;
+  };
   for (size_t i = first; i < operands.size() && operands[i]->IsData(); ++i) {
+    // A transfer that never takes place has nulls.
+    if (is_null(base) && is_null(*operands[i])) continue;
     CHECK_EQ(operands[i]->Index(),
              base.Index() + static_cast<int64_t>(i - first))
         << "Operands are not contiguous " << *startio;

@@ -102,6 +102,11 @@ TEST(PatchStartioTargetsTest, TellsTheGeneratorWhereTheRegisterIs) {
       Patch("ldsheet interlock2, s0, s2 <- __in, st0, st1, 0, spt, spf, spf, "
             "spf, 0, 0, 16, 16, 0, 0; stall s1, s3 <- interlock2, s0, s2;"),
       "Operands are not contiguous");
+  // Pipelined loops begin with one that stores nothing.
+  EXPECT_THAT(Patch("stsheet interlock2 <- __out, zero, zero, zero, spf, spf, "
+                    "spf, spf, 0, 0, 16, 16, 0, 0, null, null; "
+                    "stall s1 <- interlock2;"),
+              Not(HasSubstr("patch")));
 }
 
 }  // namespace
