@@ -132,4 +132,20 @@ uint3 CountWorkgroups(const uint3& workload, const uint3& workgroup_size) {
           DivideRoundUp(workload.z, workgroup_size.z)};
 }
 
+util::Status CheckWorkgroups(const uint3& num_workgroups) {
+  const uint32_t counts[] = {num_workgroups.x, num_workgroups.y,
+                             num_workgroups.z};
+  for (GLuint i = 0; i < 3; ++i) {
+    GLint limit = 0;
+    RETURN_IF_ERROR(GL_CALL(glGetIntegeri_v)(GL_MAX_COMPUTE_WORK_GROUP_COUNT, i,
+                                             &limit));
+    if (counts[i] == 0 || counts[i] > static_cast<uint32_t>(limit)) {
+      return util::InvalidArgumentError(
+          absl::StrCat("GPU cannot start ", counts[0], " x ", counts[1], " x ",
+                       counts[2], " workgroups"));
+    }
+  }
+  return util::OkStatus();
+}
+
 }  // namespace research::ombrin::flow::opengl

@@ -61,6 +61,8 @@ class GlProgram {
 
 // As many as it takes to cover the workload.
 uint3 CountWorkgroups(const uint3& workload, const uint3& workgroup_size);
+// Fails if the GPU does not start so many, so that every dispatch would fail.
+util::Status CheckWorkgroups(const uint3& num_workgroups);
 
 }  // namespace research::ombrin::flow::opengl
 

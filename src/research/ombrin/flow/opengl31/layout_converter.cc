@@ -95,14 +95,8 @@ util::Status LayoutConverter::Convert(const BHWC& shape, const GlBuffer& source,
 }
 
 bool LayoutConverter::CanConvert(const BHWC& shape) const {
-  const uint3 needed = CountWorkgroups(WorkloadFor(shape), kWorkgroupSize);
-  GLint limits[3] = {};
-  for (int i = 0; i < 3; ++i) {
-    glGetIntegeri_v(GL_MAX_COMPUTE_WORK_GROUP_COUNT, i, &limits[i]);
-  }
-  return needed.x <= static_cast<uint32_t>(limits[0]) &&
-         needed.y <= static_cast<uint32_t>(limits[1]) &&
-         needed.z <= static_cast<uint32_t>(limits[2]);
+  return CheckWorkgroups(CountWorkgroups(WorkloadFor(shape), kWorkgroupSize))
+      .ok();
 }
 
 uint3 LayoutConverter::WorkloadFor(const BHWC& shape) const {

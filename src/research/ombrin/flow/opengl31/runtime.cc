@@ -35,6 +35,7 @@ util::Status Runtime::AddProgram(const GlShader& shader,
                                  const std::vector<Variable>& parameters,
                                  const std::vector<Object>& objects,
                                  const uint3& num_workgroups) {
+  RETURN_IF_ERROR(CheckWorkgroups(num_workgroups));
   GlProgram program;
   RETURN_IF_ERROR(GlProgram::Link(shader, &program));
   for (const Variable& parameter : parameters) {

@@ -105,6 +105,15 @@ INSTANTIATE_TEST_SUITE_P(
              (info.param.pack_read_only_buffers ? "Packed" : "Loose");
     });
 
+// Else every run would fail.
+TEST_F(RuntimeTest, RefusesMoreWorkgroupsThanTheGpuStarts) {
+  const GlShader shader = CompileShader("void main() {}");
+  Runtime runtime({}, queue_.get(), &external_);
+  EXPECT_EQ(runtime.AddProgram(shader, {}, {}, {1, 1u << 31, 1}).message(),
+            "GPU cannot start 1 x 2147483648 x 1 workgroups");
+  EXPECT_FALSE(runtime.AddProgram(shader, {}, {}, {1, 1, 0}).ok());
+}
+
 TEST_F(RuntimeTest, ReadsConstantsFromTextures) {
   Object image = Constant(3, {1, 2, 3, 4, 5, 6, 7, 8});
   image.object_type = ObjectType::kTexture;
