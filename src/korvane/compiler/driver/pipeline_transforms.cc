@@ -137,8 +137,9 @@ util::Status RunPipelineTransforms(const IpuDescription& ipu,
   RETURN_IF_ERROR(mapping::ConvertToSubPixels(ipu.stp_desc, options, pipeline));
   DumpPipeline(*pipeline, options, "automatic_subpixel");
   if (!is_manual) {
-    RETURN_IF_ERROR(
-        MergeStages(ipu, options, options.stage_merge_strategy, pipeline));
+    // Below 0, stages are only merged here, and only where authors ask for it.
+    RETURN_IF_ERROR(MergeStages(
+        ipu, options, std::max(options.stage_merge_strategy, 0), pipeline));
   }
   if (options.automatic_super_pixel) {
     RETURN_IF_ERROR(

@@ -58,6 +58,7 @@ TEST_P(RunPipelineTransformsTest, KeepsThePicture) {
 INSTANTIATE_TEST_SUITE_P(
     Options, RunPipelineTransformsTest,
     testing::Values(TransformCase{"NoMerge", 0, false, 3},
+                    TransformCase{"NoSecondMerge", -1, false, 3},
                     TransformCase{"Linear", 0, true, 3},
                     TransformCase{"MergeSameAccess", 1, false, 1},
                     TransformCase{"MergeAll", 2, true, 1}),
