@@ -97,6 +97,7 @@ util::StatusOr<TranslatorOptions> ProtoToTranslatorOptions(
     RETURN_IF_ERROR(
         options.TrySetOption(stored.option_name(i), stored.option_value(i)));
   }
+  RETURN_IF_ERROR(options.Validate());
   return options;
 }
 

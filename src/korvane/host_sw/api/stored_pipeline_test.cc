@@ -51,6 +51,8 @@ TEST(StoredTranslatorOptionsTest, RefuseWhatNobodyKnows) {
   EXPECT_FALSE(loaded->emulate_8bit);
   stored.set_option_name(0, "speed");
   EXPECT_FALSE(ProtoToTranslatorOptions(stored).ok());
+  stored.set_option_name(0, "dma_transfer_region_width_words");
+  EXPECT_FALSE(ProtoToTranslatorOptions(stored).ok()) << "0 is no width";
 }
 
 TEST(StoredPipelineTest, ShapeAndMappingComeBack) {

@@ -8,7 +8,6 @@
 #include "absl/strings/str_cat.h"
 #include "base/check.h"
 #include "korvane/base/buffer_padding.h"
-#include "korvane/base/integer_math.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/pipeline.h"
 #include "korvane/compiler/representation/program_pass.h"
@@ -21,56 +20,11 @@ constexpr char kOptionPrefix[] = "__translator_option_";
 constexpr char kShiftedSuffix[] = ".shifted";
 constexpr size_t kIndexInput = 9;
 
-constexpr int kMaxSize = 1 << 16;  // In elements or rows.
-// In cycles. The scheduler keeps a list for each.
-constexpr int kMaxLatency = 1000;
-
 constexpr const char* kOptionNames[] = {
 #define KORVANE_NAME(name, value) #name,
     KORVANE_TRANSLATOR_OPTIONS(KORVANE_NAME, KORVANE_NAME, KORVANE_NAME)
 #undef KORVANE_NAME
 };
-
-// Whether the compiler has a use for all values.
-util::Status Validate(const TranslatorOptions& options) {
-  const struct {
-    const char* name;
-    int value, min, max;
-  } ranges[] = {
-#define KORVANE_RANGE(name, min, max) {#name, options.name, min, max}
-      KORVANE_RANGE(affinity_mapper_max_iterations, 0, 1000),
-      KORVANE_RANGE(clone_pipeline, 0, 1000),
-      KORVANE_RANGE(constant_table_page_size, 16, 1024),
-      KORVANE_RANGE(dma_transfer_region_height_rows, 0, kMaxSize),
-      KORVANE_RANGE(dma_transfer_region_width_words, 1, kMaxSize),
-      KORVANE_RANGE(dma_transfer_sheet_height_rows, 1, kMaxSize),
-      KORVANE_RANGE(math_instruction_latency, 1, kMaxLatency),
-      KORVANE_RANGE(memory_instruction_latency, 1, kMaxLatency),
-      KORVANE_RANGE(memory_slot_config, 0, 3),
-      KORVANE_RANGE(scalar_instruction_latency, 1, kMaxLatency),
-      KORVANE_RANGE(shift_instruction_latency, 1, kMaxLatency),
-      KORVANE_RANGE(stage_merge_strategy, -1, 2),
-      KORVANE_RANGE(support_alignment_x, 1, kMaxSize),
-      KORVANE_RANGE(support_alignment_y, 1, kMaxSize),
-#undef KORVANE_RANGE
-  };
-  for (const auto& range : ranges) {
-    if (range.value >= range.min && range.value <= range.max) continue;
-    return util::InvalidArgumentError(std::string(range.name) + " can't be " +
-                                      std::to_string(range.value));
-  }
-  if (!base::is_power_of_two(options.constant_table_page_size)) {
-    return util::InvalidArgumentError(
-        "constant_table_page_size must be a power of two");
-  }
-  if (options.forward_sheets && !options.use_sheet_repository) {
-    return util::InvalidArgumentError(
-        "Sheet forwarding requires sheet repository to be active");
-  }
-  return options.use_llvm_backend
-             ? util::InvalidArgumentError("LLVM backend not supported.")
-             : util::OkStatus();
-}
 
 void ResolveInputs(Instruction* instruction) {
   for (int i = 0; i < static_cast<int>(instruction->Inputs().size()); ++i) {
@@ -109,7 +63,7 @@ util::Status ApplyOptionProperties(const Program& program,
         options->TrySetOption(option, values.empty() ? "" : values.front()))
         << "in program " << program.name();
   }
-  RETURN_IF_ERROR(Validate(*options)) << "in program " << program.name();
+  RETURN_IF_ERROR(options->Validate()) << "in program " << program.name();
   return util::OkStatus();
 }
 

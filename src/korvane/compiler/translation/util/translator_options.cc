@@ -5,12 +5,17 @@
 
 #include "base/check.h"
 #include "base/log.h"
+#include "korvane/base/integer_math.h"
 #include "korvane/base/parse_number.h"
 
 namespace korvane::translation {
 namespace {
 
 using common::hardware::TranslatorConfig;
+
+constexpr int kMaxSize = 1 << 16;  // In elements or rows.
+// In cycles. The scheduler keeps a list for each.
+constexpr int kMaxLatency = 1000;
 
 // Whether the text is a value for the option.
 bool Parse(std::string_view text, std::string* option) {
@@ -75,6 +80,46 @@ void TranslatorOptions::SetOption(std::string_view name,
                                   std::string_view value) {
   const util::Status status = TrySetOption(name, value);
   CHECK(status.ok()) << status.message();
+}
+
+util::Status TranslatorOptions::Validate() const {
+  const struct {
+    const char* name;
+    int value, min, max;
+  } ranges[] = {
+#define KORVANE_RANGE(name, min, max) {#name, name, min, max}
+      KORVANE_RANGE(affinity_mapper_max_iterations, 0, 1000),
+      KORVANE_RANGE(clone_pipeline, 0, 1000),
+      KORVANE_RANGE(constant_table_page_size, 16, 1024),
+      KORVANE_RANGE(dma_transfer_region_height_rows, 0, kMaxSize),
+      KORVANE_RANGE(dma_transfer_region_width_words, 1, kMaxSize),
+      KORVANE_RANGE(dma_transfer_sheet_height_rows, 1, kMaxSize),
+      KORVANE_RANGE(math_instruction_latency, 1, kMaxLatency),
+      KORVANE_RANGE(memory_instruction_latency, 1, kMaxLatency),
+      KORVANE_RANGE(memory_slot_config, 0, 3),
+      KORVANE_RANGE(scalar_instruction_latency, 1, kMaxLatency),
+      KORVANE_RANGE(shift_instruction_latency, 1, kMaxLatency),
+      KORVANE_RANGE(stage_merge_strategy, -1, 2),
+      KORVANE_RANGE(support_alignment_x, 1, kMaxSize),
+      KORVANE_RANGE(support_alignment_y, 1, kMaxSize),
+#undef KORVANE_RANGE
+  };
+  for (const auto& range : ranges) {
+    if (range.value >= range.min && range.value <= range.max) continue;
+    return util::InvalidArgumentError(std::string(range.name) + " can't be " +
+                                      std::to_string(range.value));
+  }
+  if (!base::is_power_of_two(constant_table_page_size)) {
+    return util::InvalidArgumentError(
+        "constant_table_page_size must be a power of two");
+  }
+  if (forward_sheets && !use_sheet_repository) {
+    return util::InvalidArgumentError(
+        "Sheet forwarding requires sheet repository to be active");
+  }
+  return use_llvm_backend
+             ? util::InvalidArgumentError("LLVM backend not supported.")
+             : util::OkStatus();
 }
 
 std::ostream& TranslatorOptions::Print(std::ostream& stream) const {

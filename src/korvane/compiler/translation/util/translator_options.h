@@ -134,6 +134,8 @@ struct TranslatorOptions {
   // The same for names and values that the compiler itself brings: they must be
   // right.
   void SetOption(std::string_view name, std::string_view value);
+  // Refuses values that the compiler has no use for.
+  util::Status Validate() const;
 
   // One line for each option: its name, a blank and its value.
   std::ostream& Print(std::ostream& stream) const;
