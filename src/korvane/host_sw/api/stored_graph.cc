@@ -81,7 +81,7 @@ util::StatusOr<std::unique_ptr<StoredGraph>> StoredGraph::Load(
   }
   auto graph = std::make_unique<StoredGraph>();
   // Developers get files in a folder of that name.
-  graph->name_ = absl::StrReplaceAll(message.name(), {{"/", "_"}});
+  graph->name_ = absl::StrReplaceAll(message.name(), {{"/", "_"}, {"..", "_"}});
   RETURN_IF_ERROR(graph->LoadPrograms(message, program_folder));
   RETURN_IF_ERROR(graph->LoadNodes(message));
   for (const auto& line_buffer :

@@ -70,7 +70,7 @@ TEST_F(StoredGraphTest, SurvivesChangedBytes) {
 TEST_F(StoredGraphTest, HasNoPathAsName) {
   PrecompiledGraph message;
   ASSERT_TRUE(message.ParseFromString(bytes_));
-  message.set_name("../../graph");
+  message.set_name("../..");
   const auto stored = Load(message.SerializeAsString());
   ASSERT_TRUE(stored.ok()) << stored.status();
   const Images images(200, 48, 64);
@@ -78,7 +78,7 @@ TEST_F(StoredGraphTest, HasNoPathAsName) {
       {{"__in", images.nodes()[0]}, {"__out", images.nodes()[1]}},
       summing_.device());
   ASSERT_TRUE(graph.ok()) << graph.status();
-  EXPECT_EQ((*graph)->name, ".._.._graph");
+  EXPECT_EQ((*graph)->name, "___");
 }
 
 struct Damage {
