@@ -1,6 +1,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/Alignment.h"
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/FaceSize.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -12,7 +13,7 @@ void check(const eim_ByteImage& imageA, const egp_SpatialGraph& graphA,
   if (imageA.pixelCount() == 0 || widthA == 0 || heightA == 0) {
     throw ert_Error("%s: array is empty", functionA);
   }
-  vfs_checkFaceSize(widthA, heightA, functionA);
+  eim_requireFaceSize(widthA, heightA, functionA);
   const int32 common = egp_CommonNodes(graphA, referenceA).indices1.size();
   if (common < 2) {
     throw ert_Error("%s: only %i nodes of the reference graph are in the face",
@@ -26,15 +27,6 @@ ege_RBFMap2D bending(const egp_SpatialGraph& fromA,
 }
 
 }  // namespace
-
-void vfs_checkFaceSize(int64 widthA, int64 heightA, const char* functionA) {
-  // Useful files ask for some hundred pixels.
-  constexpr int64 kMostSide = 8192;
-  if (widthA <= kMostSide && heightA <= kMostSide) return;
-  throw ert_Error("%s: a face of %lli x %lli pixels is too large", functionA,
-                  static_cast<long long>(widthA),
-                  static_cast<long long>(heightA));
-}
 
 ets_Float2DAlt vfs_alignFace(const eim_ByteImage& imageA,
                              const egp_SpatialGraph& graphA,

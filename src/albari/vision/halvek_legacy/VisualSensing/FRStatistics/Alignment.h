@@ -24,10 +24,6 @@ void vfs_alignFaceAndReference(const eim_ByteImage& imageA,
                                int32 heightA, eim_ByteImage& faceA,
                                egp_SpatialGraph& referenceA);
 
-// Raises in the name of a function for a face so large that only a damaged file
-// can ask for it.
-void vfs_checkFaceSize(int64 widthA, int64 heightA, const char* functionA);
-
 // Moves the nodes of a graph to where the face has them, and the others along.
 // Their depth becomes 0.
 void vfs_bendGraph(const egp_SpatialGraph& faceA, egp_SpatialGraph& graphA);

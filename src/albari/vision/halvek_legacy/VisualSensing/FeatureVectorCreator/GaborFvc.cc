@@ -5,8 +5,8 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/FaceSize.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/Shrinking.h"
-#include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/Alignment.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -53,9 +53,9 @@ ets_FloatVec vfv_CompactFvc::features(
 
   eim_ByteImage image;
   if (factor == 1) {
-    vfs_checkFaceSize(int64{section.vecMax.x} - section.vecMin.x,
-                      int64{section.vecMax.y} - section.vecMin.y,
-                      processSignature().c_str());
+    eim_requireFaceSize(int64{section.vecMax.x} - section.vecMin.x,
+                        int64{section.vecMax.y} - section.vecMin.y,
+                        processSignature().c_str());
     image.copy(imageA, section);
   } else {
     section = section.intersect(imageA.rect());

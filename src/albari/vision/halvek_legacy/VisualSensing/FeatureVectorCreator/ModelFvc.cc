@@ -4,12 +4,12 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/FaceSize.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/FilterWarp.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/HistEqualization.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/MapVector.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/RefDistance.h"
-#include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/Alignment.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -88,7 +88,7 @@ ets_FloatVec vfv_PairFvc::features(
   const ets_FloatRect box = boundingBox(cuesA, pose).grow(border);
   const int32 width = ebs_roundToInt32(box.width());
   const int32 height = ebs_roundToInt32(box.height());
-  vfs_checkFaceSize(width, height, processSignature().c_str());
+  eim_requireFaceSize(width, height, processSignature().c_str());
   egp_SpatialGraph target = refGraphA;
   target.transform(pose, {}).translate(-box.vecMin);
 

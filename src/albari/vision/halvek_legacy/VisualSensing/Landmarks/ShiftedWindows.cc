@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/FaceSize.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/ImageTrafo.h"
 
 FACE_NAMESPACE_BEGIN
@@ -20,11 +21,10 @@ vlf_ShiftedWindows::vlf_ShiftedWindows(const eim_Image& imageA,
   require(bool(trafoA.ptr), "patch trafo missing");
   const auto* const trafo = ebs_cast<vde_ImageTrafo>(*trafoA.ptr);
   require(trafo != nullptr, "invalid patch trafo");
-  constexpr int64 kMaxSide = 1 << 13;  // No face in a photo is larger.
   const int64 width = sizeA.width + int64{2} * borderA;
   const int64 height = sizeA.height + int64{2} * borderA;
   require(sizeA.width > 0 && sizeA.height > 0 && borderA >= 0 &&
-              std::max(width, height) <= kMaxSide,
+              std::max(width, height) <= eim_MAX_FACE_SIDE,
           "invalid patch size");
   imageE.size(static_cast<int32>(width), static_cast<int32>(height));
   trafo->process(imageA, graphA, imageE);

@@ -5,6 +5,7 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/FaceSize.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/FilterWarp.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/Alt3D.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
@@ -59,9 +60,8 @@ float vlf_TracerRevisor::process(const eim_Image& imageA,
   }
   const auto& tracer = mainTracerRef.object<vlf_Tracer>();
   const vlf_PatchSize size = tracer.sampleSize();
-  constexpr int32 kMaxSide = 1 << 13;  // No face in a photo is larger.
   if (std::min(size.width, size.height) <= 0 ||
-      std::max(size.width, size.height) > kMaxSide) {
+      std::max(size.width, size.height) > eim_MAX_FACE_SIDE) {
     throw ert_Error(
         "float vlf_TracerRevisor::process( ... ) const:\nno sample has %i x %i "
         "pixels",

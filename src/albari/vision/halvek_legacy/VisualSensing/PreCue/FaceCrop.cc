@@ -1,10 +1,10 @@
 #include "albari/vision/halvek_legacy/VisualSensing/PreCue/FaceCrop.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/FaceSize.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
 #include "albari/vision/halvek_legacy/VisualSensing/PreImage/JpvPicture.h"
 
@@ -22,11 +22,9 @@ const eim_ByteImage& vpt_requireGray(const eim_Image& imageA,
 
 ets_Int2DVec vpt_requireCropSize(const ets_Float2DVec& sizeA,
                                  const char* functionA) {
-  constexpr int32 kLargestCrop = 4096;
   const ets_Int2DVec size(ebs_roundToInt32(sizeA.x), ebs_roundToInt32(sizeA.y));
-  if (std::max(size.x, size.y) <= kLargestCrop) return size;
-  throw ert_Error("%s:\na crop of %i x %i pixels is too large", functionA,
-                  size.x, size.y);
+  eim_requireFaceSize(size.x, size.y, functionA);
+  return size;
 }
 
 vpt_FaceFit::vpt_FaceFit(const egp_SpatialGraph& refGraphA,

@@ -232,7 +232,7 @@ TYPED_TEST(CreatorTest, RefusesHugeCrops) {
   creator.refWidth = 30000;
   EXPECT_THAT(
       errorOf([&] { creator.createPreCue(picture.image, picture.graph, 0); }),
-      EndsWith("a crop of 30000 x 130 pixels is too large"));
+      EndsWith("a face of 30000 x 130 pixels is too large"));
 }
 
 TYPED_TEST(CreatorTest, MakesWhatComesBackFromFiles) {

@@ -1,12 +1,11 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Topology/LocalTopologyDetector.h"
 
-#include <algorithm>
-
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/CastPtr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectArr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/FaceSize.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/FilterWarp.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/MirrorIds.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Topology/Detector.h"
@@ -18,9 +17,6 @@ namespace {
 constexpr const char* kSignature =
     "float vtp_LocalTopologyDetector::process( const eim_Image& imageA, const "
     "egp_SpatialGraph& inGraphA, egp_SpatialGraph& outGraphA ) const";
-
-// Useful files ask for some hundred pixels.
-constexpr int32 kMostSide = 8192;
 
 // To a first row of length 1, so that only the rotation is left.
 void removeScale(ets_Float3DMat& matA) {
@@ -196,10 +192,7 @@ float vtp_LocalTopologyDetector::process(const eim_Image& imageA,
 
 vtp_LocalTopologyDetector::Crop vtp_LocalTopologyDetector::cut(
     const eim_ByteImage& imageA, const egp_SpatialGraph& graphA) const {
-  if (std::max(cropWidth, cropHeight) > kMostSide) {
-    throw ert_Error("%s:\na face of %i x %i pixels is too large", kSignature,
-                    cropWidth, cropHeight);
-  }
+  eim_requireFaceSize(cropWidth, cropHeight, kSignature);
   // The face as large as it should be, and how it gets from there to the image.
   egp_SpatialGraph model = topology.object<vtp_Topology>().graph();
   const auto& reference = cropDistance.object<vde_RefDistance>();

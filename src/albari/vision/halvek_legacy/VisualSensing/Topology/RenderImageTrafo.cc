@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/FaceSize.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Topology/Model.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Topology/Renderer.h"
@@ -15,9 +16,6 @@ bool haveSameNodes(const vtp_Mesh& mesh1A, const vtp_Mesh& mesh2A) {
   return std::equal(mesh1A.ids().begin(), mesh1A.ids().end(),
                     mesh2A.ids().begin(), mesh2A.ids().end());
 }
-
-// Useful files ask for some hundred pixels.
-constexpr int32 kMostSide = 8192;
 
 double positiveOr1(double valueA) { return valueA > 0 ? valueA : 1; }
 
@@ -44,7 +42,7 @@ void vtp_RenderImageTrafo::process(const eim_Image& inImageA,
     throw ert_Error("missing or invalid rendererE");
   }
   if (!(targetDistance.value > 0) || std::min(width, height) <= 0 ||
-      std::max(width, height) > kMostSide) {
+      std::max(width, height) > eim_MAX_FACE_SIDE) {
     throw ert_Error("cannot show a face %f large in %i x %i pixels",
                     targetDistance.value, width, height);
   }

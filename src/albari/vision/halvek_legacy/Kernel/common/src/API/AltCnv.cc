@@ -1,10 +1,10 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/AltCnv.h"
 
-#include "albari/vision/halvek_legacy/Kernel/common/src/API/Input.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/IntArr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Geometry/Cluster2D.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/FaceSize.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/Image.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ImageInfo.h"
 
@@ -159,7 +159,7 @@ void epi_AltCnv::inProcess() {
     // A new object: the old one may be the source, and others may share it.
     ebs_ObjectPtr result;
     if (const auto* const image = ebs_cast<eim_Image>(source)) {
-      epi_requireImageSize(width, height, "inProcess()");
+      eim_requireFaceSize(width, height, "inProcess()");
       result.create(source.classId());
       ebs_cast<eim_Image>(*result)->warp(*image, planeMap, width, height);
     } else {

@@ -6,6 +6,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Geometry/Cluster2D.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/FaceSize.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ImageInfo.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ToneDownBckSpp.h"
 
@@ -74,7 +75,7 @@ void epi_CrpRszCnv::checkSettings() const {
     throw ert_Error("%s: widthE = %i is smaller or equal zero", kFunction,
                     width);
   }
-  epi_requireImageSize(width, height, kFunction);
+  eim_requireFaceSize(width, height, kFunction);
 }
 
 epi_CrpRszCnv::Region epi_CrpRszCnv::findRegion(

@@ -1,7 +1,5 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/Input.h"
 
-#include <algorithm>
-
 FACE_NAMESPACE_BEGIN
 
 void epi_requireInput(const epi_CommonDCR& carrierA, epi_DCRID dcrIdA,
@@ -20,13 +18,6 @@ egp_SpatialGraph& epi_inputGraph(epi_CommonDCR& carrierA, epi_DCRID dcrIdA,
                     functionA);
   }
   return *graph;
-}
-
-void epi_requireImageSize(int32 widthA, int32 heightA, const char* functionA) {
-  constexpr int32 kMostSide = 8192;
-  if (std::max(widthA, heightA) <= kMostSide) return;
-  throw ert_Error("%s: an image of %i x %i pixels is too large", functionA,
-                  widthA, heightA);
 }
 
 ebs_Object* epi_accessibleObject(const ebs_ObjectFRef& refA) {

@@ -18,10 +18,6 @@ void epi_requireInput(const epi_CommonDCR& carrierA, epi_DCRID dcrIdA,
 egp_SpatialGraph& epi_inputGraph(epi_CommonDCR& carrierA, epi_DCRID dcrIdA,
                                  const char* functionA);
 
-// Raises for the size of an image that files ask for if it has thousands of
-// pixels along a side. Useful ones have some hundred.
-void epi_requireImageSize(int32 widthA, int32 heightA, const char* functionA);
-
 // Null if there is none, or its file cannot be read.
 ebs_Object* epi_accessibleObject(const ebs_ObjectFRef& refA);
 

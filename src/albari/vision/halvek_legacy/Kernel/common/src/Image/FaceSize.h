@@ -1,0 +1,17 @@
+#ifndef ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_IMAGE_FACESIZE_H_
+#define ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_IMAGE_FACESIZE_H_
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Namespace.h"
+
+FACE_NAMESPACE_BEGIN
+
+// How many pixels along a side files may want an image of a face to have.
+// Useful ones ask for some hundred, damaged ones for all memory.
+constexpr int32 eim_MAX_FACE_SIDE = 8192;
+
+// Raises in the name of a function if it has more.
+void eim_requireFaceSize(int64 widthA, int64 heightA, const char* functionA);
+
+FACE_NAMESPACE_END
+
+#endif  // ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_IMAGE_FACESIZE_H_
