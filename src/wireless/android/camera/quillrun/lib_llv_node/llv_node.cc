@@ -174,6 +174,7 @@ void LlvNode::Process(int64_t frame_id) {
     debug_output_.CloseFiles();
     return;
   }
+  metadata_.KeepForFrame(frame_id);  // Also for a frame that is only copied.
   if (!HasEvenSize(*frame, frame_id, &is_odd_)) return;
   const std::optional<Frame420> input = Frame420::FromQuillFrame(*frame);
   std::optional<Frame420> output =
@@ -220,7 +221,6 @@ void LlvNode::DescribeFrame(int64_t frame_id) {
   ReportMissing(frame_id, &noise_need_);
   ReportMissing(frame_id, &tone_need_);
   ReportMissing(frame_id, &stabilization_need_);
-  metadata_.KeepForFrame(frame_id);
   if (const double* noise = ReadList(metadata_.noise_param, frame_id)) {
     engine_->SetNoiseParam(ReadOrZero(metadata_.camera_id, frame_id),
                            {noise[0], noise[1], noise[2], noise[3]});

@@ -27,6 +27,7 @@ using llv::TestClip;
 using testing::Contains;
 using testing::HasSubstr;
 using testing::IsSupersetOf;
+using testing::Not;
 
 constexpr int32_t kWidth = 640;
 constexpr int32_t kHeight = 512;
@@ -163,7 +164,20 @@ TEST_F(LlvNodeTest, ExpectsTheSameNoiseInFramesWithoutMetadata) {
   host.noise_offset = 0;
   EXPECT_FALSE(Denoises(&host));
   host.sends_metadata = false;
+  const base::LogCapture log;
   EXPECT_FALSE(Denoises(&host, 3));
+  EXPECT_THAT(log.Warnings(), Not(Contains(HasSubstr("only guessed"))));
+}
+
+TEST_F(LlvNodeTest, RemembersTheNoiseWhileItIsSwitchedOff) {
+  LlvTestHost host(kWidth, kHeight);
+  host.noise_offset = 0;
+  EXPECT_FALSE(Denoises(&host));
+  host.sends_metadata = false;
+  host.SetProperty("persist.camera.llv.enable", 0);
+  for (int t = 3; t < 30; ++t) host.Process(t, clip_.NoisyFrame(t % 3));
+  host.SetProperty("persist.camera.llv.enable", 1);
+  EXPECT_FALSE(Denoises(&host, 30));
 }
 
 TEST_F(LlvNodeTest, TakesItsTuningFromAFileIfAsked) {
