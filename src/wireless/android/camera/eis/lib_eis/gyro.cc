@@ -111,10 +111,9 @@ bool GyroQueue::ProcessAndEnqueGyro(const GyroSample& sample,
       break;
   }
   // Hosts may send the last samples of each frame with the next one, too.
-  const int64_t last_refusal_ns = std::exchange(last_refusal_ns_, last_ns);
-  if (last_refusal_ns != -1 && last_ns - last_refusal_ns <= kSilenceNs) {
-    return false;
-  }
+  const std::optional<int64_t> last_refusal_ns =
+      std::exchange(last_refusal_ns_, last_ns);
+  if (last_refusal_ns && last_ns - *last_refusal_ns <= kSilenceNs) return false;
   LOG(ERROR) << "GyroQueue::ProcessAndEnqueGyro(): gyro sample timestamp "
              << sample.timestamp
              << (sample.timestamp > last_ns ? " is much later than last one "
@@ -137,7 +136,7 @@ void GyroQueue::Begin(const GyroSample& first, int64_t lookahead_ns) {
   average_count_ = 0;
   average_start_ns_ = -1;
   lookahead_timestamp_ns_ = -1;
-  last_refusal_ns_ = -1;
+  last_refusal_ns_.reset();
 
   GyroSample start = first;
   start.rotation = first_rotation_;

@@ -2,6 +2,7 @@
 #define WIRELESS_ANDROID_CAMERA_EIS_LIB_EIS_GYRO_H_
 
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 #include "wireless/android/camera/common/homography_transform.h"
@@ -120,8 +121,8 @@ class GyroQueue {
   int64_t lookahead_timestamp_ns_ = -1;
   int64_t first_timestamp_ns_ = -1;
 
-  // The newest timestamp when a sample was last refused.
-  int64_t last_refusal_ns_ = -1;
+  // The newest timestamp when a sample was last refused; -1 if there was none.
+  std::optional<int64_t> last_refusal_ns_;
 };
 
 }  // namespace eis

@@ -97,6 +97,12 @@ TEST(GyroQueueTest, ComplainsOnceAboutSamplesThatComeTwice) {
     }
   }
   EXPECT_EQ(log.Errors().size(), 1u);
+
+  GyroQueue without_times;
+  for (int i = 0; i < 9; ++i) {
+    without_times.ProcessAndEnqueGyro(Sample(0, 0, 0, -1), 0);
+  }
+  EXPECT_EQ(log.Errors().size(), 2u);
 }
 
 struct ClockCase {
