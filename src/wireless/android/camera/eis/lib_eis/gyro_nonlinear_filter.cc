@@ -19,9 +19,6 @@ using common::Rectangle;
 // How far a corner may move a frame while fading.
 constexpr float kHoldStep = 0.02f;
 
-// After a pause this long, nobody compares a frame with the last one.
-constexpr int64_t kLongPauseNs = 1000000000;
-
 FrameBoxes MakeBoxes(int32_t width, int32_t height,
                      const MotionFilteringParams& params) {
   const float w = static_cast<float>(width);
@@ -126,7 +123,6 @@ bool GyroNonlinearFilter::Filter(const FrameMetadata& metadata,
     return StartHold(compensation_transform, vertex_grid);
   }
   if (hold_count_ > 0) EndHold(metadata, gyro_queue);
-  // The phone may point anywhere by now.
   if (ComesAfterPause(frame_times_ns_)) {
     smoother_ = MakeSmoother(params_);
     reinitialize_ = true;

@@ -26,9 +26,6 @@ using lib_face::LandmarksById;
 // How far the last row of a frame may lie beyond the newest gyro sample.
 constexpr int64_t kMissingGyroNs = 2000000;
 
-// After a pause this long, nobody compares a frame with the last one.
-constexpr int64_t kLongPauseNs = 1000000000;
-
 lib_face::HeadPoseOptions WithImageSize(lib_face::HeadPoseOptions options,
                                         const Vector2_32i& size) {
   options.image_width = size.x();
@@ -167,9 +164,8 @@ bool FaceGyroFilter::FilterGyro(const eis::FrameMetadata& frame,
     ReusePreviousResult(frame);
     return false;
   }
-  // The phone may point anywhere by now.
   if (virtual_camera_.pose() &&
-      frame.gyro_timestamp_ns - last_frame_ns_ > kLongPauseNs) {
+      frame.gyro_timestamp_ns - last_frame_ns_ > eis::kLongPauseNs) {
     previous_result_used_ = true;
   }
   last_frame_ns_ = frame.gyro_timestamp_ns;
