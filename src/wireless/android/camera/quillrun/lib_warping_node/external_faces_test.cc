@@ -101,7 +101,7 @@ TEST_F(ExternalFacesTest, KeepTheirBoxesWithoutLandmarks) {
     ASSERT_THAT(faces.landmarks, SizeIs(10));
     EXPECT_THAT(faces.landmarks[0], SizeIs(6));
     EXPECT_THAT(faces.landmarks[1], IsEmpty());
-    // Nor would any host want to read so for each frame with two faces.
+    // No host can send more, so it need not hear of it with each frame.
     EXPECT_THAT(log.Warnings(), IsEmpty());
   }
   metadata_.face_num_landmarks[kId] = 5;
