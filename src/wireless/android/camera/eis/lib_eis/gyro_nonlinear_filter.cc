@@ -111,6 +111,11 @@ bool GyroNonlinearFilter::Filter(const FrameMetadata& metadata,
   }
   DetectPan(metadata, gyro_queue);
   frame_times_ns_.Push(metadata.gyro_timestamp_ns);
+  // Even if samples are missing: the next frame does not know of the pause.
+  if (ComesAfterPause(frame_times_ns_)) {
+    smoother_ = MakeSmoother(params_);
+    reinitialize_ = true;
+  }
   if (hold_count_ > 0 && hold_count_ != hold_length_) {
     ++hold_count_;
     return HoldOutput(compensation_transform, vertex_grid);
@@ -123,10 +128,6 @@ bool GyroNonlinearFilter::Filter(const FrameMetadata& metadata,
     return StartHold(compensation_transform, vertex_grid);
   }
   if (hold_count_ > 0) EndHold(metadata, gyro_queue);
-  if (ComesAfterPause(frame_times_ns_)) {
-    smoother_ = MakeSmoother(params_);
-    reinitialize_ = true;
-  }
   if (!FindOrientation(&frame)) return false;
   smoother_->Observe(frame);
   if (!MoveVirtualCamera(frame, vertex_grid)) return false;
@@ -258,7 +259,7 @@ void GyroNonlinearFilter::EndHold(const FrameMetadata& metadata,
   if (params_.gyro_nonlinear_recovery_method == kFadeWhileHolding) {
     reinitialize_ = true;
   } else if (params_.gyro_nonlinear_recovery_method == kCatchUp) {
-    ReanchorAfterHold(metadata, gyro_queue);
+    if (!reinitialize_) ReanchorAfterHold(metadata, gyro_queue);
     smoother_->RecoverSlowly();
   }
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <string>
 #include <utility>
 #include <vector>
 
@@ -69,6 +70,12 @@ class Stabilized {
          ++next_sample_) {
       gyro_.ProcessAndEnqueGyro(camera_.Gyro(next_sample_), lookahead_ns);
       lens_.Enqueue(camera_.LensOffset(next_sample_), {1, 1, 0});
+    }
+  }
+
+  void SkipSamples(int64_t until_ns) {
+    while (SyntheticCamera::SampleTimeNs(next_sample_) < until_ns) {
+      ++next_sample_;
     }
   }
 
@@ -217,22 +224,44 @@ TEST(GyroNonlinearFilterTest, MissedSamplesDuringAPanLeaveNoJump) {
   }
 }
 
-TEST(GyroNonlinearFilterTest, AfterAPauseThePictureDoesNotJump) {
-  // Meanwhile, the phone turns by 90 degrees.
+struct PauseCase {
+  const char* name;
+  bool has_samples;        // From the pause.
+  int num_frames_without;  // Samples, behind it.
+};
+
+class PauseTest : public testing::TestWithParam<PauseCase> {};
+
+TEST_P(PauseTest, LeavesNoJump) {
+  // The phone has begun to turn by 90 degrees, and goes on meanwhile.
   const SyntheticCamera camera(
-      [](double t) { return 45 * std::clamp(t - 2, 0.0, 2.0); });
+      [](double t) { return 45 * std::clamp(t - 1, 0.0, 2.0); });
   for (const Device device : {kVideoDevice, k4kVideoDevice}) {
     Stabilized stabilized(camera, device);
     stabilized.Run(50);
     constexpr int kFirst = 150;
+    if (!GetParam().has_samples) {
+      stabilized.SkipSamples(SyntheticCamera::FrameStartNs(kFirst) -
+                             SyntheticCamera::kGyroStepNs);
+    }
     for (int frame = kFirst; frame < kFirst + 10; ++frame) {
-      stabilized.Feed(SyntheticCamera::FrameStartNs(frame + kFramesAhead + 1));
+      if (frame >= kFirst + GetParam().num_frames_without) {
+        stabilized.Feed(
+            SyntheticCamera::FrameStartNs(frame + kFramesAhead + 1));
+      }
       stabilized.Process(SyntheticCamera::Metadata(frame));
       EXPECT_LT(std::abs(stabilized.Shift(50 + frame - kFirst)), 40)
           << device << " " << frame;
     }
   }
 }
+
+INSTANTIATE_TEST_SUITE_P(
+    GyroNonlinearFilter, PauseTest,
+    testing::Values(PauseCase{"WithSamples", true, 0},
+                    PauseCase{"WithoutSamples", false, 0},
+                    PauseCase{"BeforeLateSamples", false, 1}),
+    [](const auto& info) { return std::string(info.param.name); });
 
 TEST(GyroNonlinearFilterTest, FullStrengthTakesASecondToReturn) {
   const SyntheticCamera camera;
