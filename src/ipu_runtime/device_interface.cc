@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "absl/strings/str_cat.h"
+#include "absl/synchronization/mutex.h"
 #include "base/check.h"
 #include "ipu_runtime/ipu_hardware.h"
 #include "ipu_runtime/packed_type.h"
@@ -69,7 +70,9 @@ ImxDeviceBuffer* CreateDeviceBuffer(uint64_t size) {
 }
 
 int DeleteDeviceBuffer(ImxDeviceBuffer* buffer) {
-  const IpuHardware& hardware = IpuHardware::GetInstance();
+  IpuHardware& hardware = IpuHardware::GetInstance();
+  // The queue may get it.
+  absl::MutexLock lock(&hardware.pipeline_mutex());
   ImxDevice* const device = hardware.device();
   const bool has_succeeded =
       device != nullptr && hardware.IsAsync()

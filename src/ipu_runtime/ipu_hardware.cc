@@ -119,6 +119,7 @@ int IpuHardware::CreateDevice() {
 }
 
 int IpuHardware::ReleaseCounted() {
+  absl::MutexLock pipeline_lock(&pipeline_mutex_);
   absl::MutexLock lock(&mutex_);
   return ReleaseLocked();
 }
@@ -161,6 +162,7 @@ void IpuHardware::KeepForJobs(std::shared_ptr<void> object) {
 }
 
 int IpuHardware::WaitForJobs() {
+  absl::MutexLock pipeline_lock(&pipeline_mutex_);
   absl::MutexLock lock(&mutex_);
   return WaitForJobsLocked();
 }
@@ -181,6 +183,7 @@ ImxPrecompiledGraphs* IpuHardware::precompiled_graphs() const {
 }
 
 int IpuHardware::PreloadGraphs() {
+  absl::MutexLock pipeline_lock(&pipeline_mutex_);
   absl::MutexLock lock(&mutex_);
   if (OpenSessionLocked() != 0) return Report("open_ipu_session(false) failed");
   if (PreloadStoredGraphs() != 0) return kFailure;

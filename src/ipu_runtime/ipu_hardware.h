@@ -19,6 +19,7 @@ namespace ipu_runtime {
 //
 //   IpuHardware& hardware = IpuHardware::GetInstance();
 //   if (hardware.Acquire() != 0) return ipu_runtime::kFailure;
+//   absl::MutexLock lock(&hardware.pipeline_mutex());
 //   ImxExecuteJobAsync(job);
 //   hardware.KeepForJobs(std::move(everything_that_the_job_needs));
 //   ...
@@ -51,7 +52,15 @@ class IpuHardware {
   // Programs are compiled for one of these. -1 without a device.
   int32_t device_hash() const;
 
-  // Destroys the object once the jobs that are queued now have finished.
+  // Held by the thread whose pipeline runs, until its job is over or queued:
+  // pipelines borrow the same graphs, and an image processor on another chip
+  // gets its commands on the way. Whoever waits for jobs holds it, too, as that
+  // fails when new ones come.
+  absl::Mutex& pipeline_mutex() ABSL_LOCK_RETURNED(pipeline_mutex_) {
+    return pipeline_mutex_;
+  }
+  // Destroys the object once the jobs that are queued now have finished. For
+  // the thread whose pipeline runs.
   void KeepForJobs(std::shared_ptr<void> object);
   // Fails if one of the jobs has.
   int WaitForJobs();
@@ -73,6 +82,7 @@ class IpuHardware {
   std::vector<const char*> GetOptions() const
       ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
 
+  absl::Mutex pipeline_mutex_ ABSL_ACQUIRED_BEFORE(mutex_);
   mutable absl::Mutex mutex_;
   std::vector<std::string> options_ ABSL_GUARDED_BY(mutex_);
   bool has_new_options_ ABSL_GUARDED_BY(mutex_) = false;

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "absl/strings/str_cat.h"
+#include "absl/synchronization/mutex.h"
 #include "ipu_runtime/ipu_hardware.h"
 #include "ipu_runtime/pipeline_graph.h"
 #include "ipu_runtime/report.h"
@@ -65,6 +66,7 @@ int RunJob(const std::shared_ptr<PipelineGraph>& graph) {
 
 int Execute(void* user_context, PipelineRun run) {
   IpuHardware& hardware = IpuHardware::GetInstance();
+  absl::MutexLock lock(&hardware.pipeline_mutex());
   ImxDevice* const device = hardware.GetOrAcquireDevice();
   if (device == nullptr)
     return ReportUnmet("get_ipu_hardware_handle() != NULL");

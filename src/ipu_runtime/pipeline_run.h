@@ -29,7 +29,7 @@ enum class CompilationMode : int32_t {
 //   run.pipeline_irs = ...;
 //   return Execute(user_context, std::move(run));
 //
-// Buffers have to be in device memory already.
+// Buffers have to be in device memory already. Threads take turns.
 struct PipelineRun {
   std::string name;
   // What it computes, for profiles: "laplace,".

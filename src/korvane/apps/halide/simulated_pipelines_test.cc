@@ -1,5 +1,6 @@
 #include <cstdint>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include "absl/strings/str_cat.h"
@@ -71,6 +72,27 @@ TEST_P(SimulatedPipelinesTest, AllWriteTheirResults) {
       EXPECT_EQ(call.Run(), 0);
       call.ExpectOutputs();
     }
+  }
+}
+
+// Cameras that film side by side share the image processor and its graphs.
+TEST_P(SimulatedPipelinesTest, ServeSeveralThreads) {
+  ASSERT_EQ(preload_precompiled_graphs(), 0);
+  for (const bool is_async : {false, true}) {
+    SCOPED_TRACE(is_async);
+    set_use_async_ipu_runtime(is_async);
+    std::vector<std::thread> threads;
+    for (int i = 0; i < 4; ++i) {
+      threads.emplace_back([] {
+        for (int j = 0; j < 20; ++j) {
+          PipelineCall call(LaplaceLayerEntry());
+          call.Allocate();
+          EXPECT_EQ(call.Run(), 0);
+          call.ExpectOutputs();
+        }
+      });
+    }
+    for (std::thread& thread : threads) thread.join();
   }
 }
 
