@@ -111,11 +111,7 @@ bool GyroNonlinearFilter::Filter(const FrameMetadata& metadata,
   }
   DetectPan(metadata, gyro_queue);
   frame_times_ns_.Push(metadata.gyro_timestamp_ns);
-  // Even if samples are missing: the next frame does not know of the pause.
-  if (ComesAfterPause(frame_times_ns_)) {
-    smoother_ = MakeSmoother(params_);
-    reinitialize_ = true;
-  }
+  NoticePause();
   if (hold_count_ > 0 && hold_count_ != hold_length_) {
     ++hold_count_;
     return HoldOutput(compensation_transform, vertex_grid);
@@ -127,7 +123,11 @@ bool GyroNonlinearFilter::Filter(const FrameMetadata& metadata,
   if (!FindProjections(&frame)) {
     return StartHold(compensation_transform, vertex_grid);
   }
-  if (hold_count_ > 0) EndHold(metadata, gyro_queue);
+  if (after_pause_) {
+    BeginAnew();
+  } else if (hold_count_ > 0) {
+    EndHold(metadata, gyro_queue);
+  }
   if (!FindOrientation(&frame)) return false;
   smoother_->Observe(frame);
   if (!MoveVirtualCamera(frame, vertex_grid)) return false;
@@ -240,6 +240,23 @@ void GyroNonlinearFilter::DetectPan(const FrameMetadata& metadata,
   }
 }
 
+// Its first frames may come before their samples.
+void GyroNonlinearFilter::NoticePause() {
+  if (ComesAfterPause(frame_times_ns_)) {
+    after_pause_ = true;
+  } else if (frame_times_ns_.Size() > 1 &&
+             FrameTime(frame_times_ns_, 0) < FrameTime(frame_times_ns_, 1)) {
+    after_pause_ = false;  // The last frame had an impossible time.
+  }
+}
+
+void GyroNonlinearFilter::BeginAnew() {
+  after_pause_ = false;
+  hold_count_ = 0;
+  smoother_ = MakeSmoother(params_);
+  reinitialize_ = true;
+}
+
 bool GyroNonlinearFilter::StartHold(HomographyTransform* compensation_transform,
                                     VertexGrid* vertex_grid) {
   if (hold_count_ == 0) {
@@ -259,7 +276,7 @@ void GyroNonlinearFilter::EndHold(const FrameMetadata& metadata,
   if (params_.gyro_nonlinear_recovery_method == kFadeWhileHolding) {
     reinitialize_ = true;
   } else if (params_.gyro_nonlinear_recovery_method == kCatchUp) {
-    if (!reinitialize_) ReanchorAfterHold(metadata, gyro_queue);
+    ReanchorAfterHold(metadata, gyro_queue);
     smoother_->RecoverSlowly();
   }
 }

@@ -62,6 +62,8 @@ class GyroNonlinearFilter {
   bool FindOrientation(SmootherFrame* frame);
   bool MoveVirtualCamera(const SmootherFrame& frame, VertexGrid* vertex_grid);
 
+  void NoticePause();
+  void BeginAnew();
   bool StartHold(common::HomographyTransform* compensation_transform,
                  VertexGrid* vertex_grid);
   bool HoldOutput(common::HomographyTransform* compensation_transform,
@@ -85,6 +87,7 @@ class GyroNonlinearFilter {
   VirtualCamera virtual_camera_;
   // The next frame with gyro data starts at the real orientation.
   bool reinitialize_ = true;
+  bool after_pause_ = false;  // Until a frame with gyro data.
 
   // Of the last frame with gyro data; after a hold, of the frame before this.
   Quaternion raw_rotation_;

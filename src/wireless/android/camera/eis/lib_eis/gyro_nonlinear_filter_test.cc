@@ -263,6 +263,19 @@ INSTANTIATE_TEST_SUITE_P(
                     PauseCase{"BeforeLateSamples", false, 1}),
     [](const auto& info) { return std::string(info.param.name); });
 
+TEST(GyroNonlinearFilterTest, AStrayFrameTimeIsNoPause) {
+  const SyntheticCamera camera(
+      [](double t) { return 20 * std::max(0.0, t - 1); });
+  for (const Device device : {kVideoDevice, k4kVideoDevice}) {
+    Stabilized disturbed(camera, device), expected(camera, device);
+    expected.Run(60);
+    disturbed.Run(50);
+    disturbed.Process(SyntheticCamera::Metadata(1000));
+    disturbed.Run(60);
+    EXPECT_NEAR(disturbed.Shift(51), expected.Shift(51), 15) << device;
+  }
+}
+
 TEST(GyroNonlinearFilterTest, FullStrengthTakesASecondToReturn) {
   const SyntheticCamera camera;
   Stabilized stabilized(camera, kVideoDevice);
