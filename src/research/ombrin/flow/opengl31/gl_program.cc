@@ -137,8 +137,8 @@ util::Status CheckWorkgroups(const uint3& num_workgroups) {
                              num_workgroups.z};
   for (GLuint i = 0; i < 3; ++i) {
     GLint limit = 0;
-    RETURN_IF_ERROR(GL_CALL(glGetIntegeri_v)(GL_MAX_COMPUTE_WORK_GROUP_COUNT, i,
-                                             &limit));
+    RETURN_IF_ERROR(
+        GL_CALL(glGetIntegeri_v)(GL_MAX_COMPUTE_WORK_GROUP_COUNT, i, &limit));
     if (counts[i] == 0 || counts[i] > static_cast<uint32_t>(limit)) {
       return util::InvalidArgumentError(
           absl::StrCat("GPU cannot start ", counts[0], " x ", counts[1], " x ",
