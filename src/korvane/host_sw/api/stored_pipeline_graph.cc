@@ -8,12 +8,14 @@
 #include <string>
 #include <tuple>
 #include <utility>
+#include <vector>
 
 #include "absl/strings/str_cat.h"
 #include "korvane/compiler/mapping/stage_queries.h"
 #include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
 #include "korvane/host_sw/api/stored_region.h"
+#include "korvane/interfaces/hardware/noc_description.h"
 #include "util/task/status_builder.h"
 
 namespace imx_internal {
@@ -21,6 +23,7 @@ namespace {
 
 namespace proto = precompiled_graph_proto;
 using base::Range;
+using common::hardware::kNocDataBlockWidth;
 using korvane::BufferAxis;
 using korvane::DmaOperation;
 using korvane::Pipeline;
@@ -171,6 +174,19 @@ template <typename... Texts>
 util::Status Refuse(const Texts&... texts) {
   return util::InvalidArgumentError(
       absl::StrCat("Stored pipeline: ", texts...));
+}
+
+// Whether an output can be put together from what copies of a stage write.
+bool CanCollectParts(const PipelineStage& transfer) {
+  const std::vector<PipelineBuffer*>& parts = transfer.input_buffers();
+  if (parts.size() < 2) return true;
+  const DmaOperation& operation = *transfer.dma_operation();
+  return operation.split_width >= 1 && operation.split_boundary >= 1 &&
+         operation.split_boundary % kNocDataBlockWidth == 0 &&
+         std::all_of(parts.begin(), parts.end(), [&](const PipelineBuffer* p) {
+           return p->is_cloned() && p->IsImage() &&
+                  p->program_buffer_name() == parts[0]->program_buffer_name();
+         });
 }
 
 class PipelineLoader {
@@ -343,7 +359,10 @@ class PipelineLoader {
     }
     for (const proto::PipelineStage& stored : stored_.stage()) {
       PipelineStage* const stage = stages_by_id_.at(stored.stage_id());
-      if (stage->IsDmaStage()) continue;
+      if (stage->IsDmaStage()) {
+        if (CanCollectParts(*stage)) continue;
+        return Refuse("the parts of ", stored.name());
+      }
       korvane::BufferDependencies::Map dependencies;
       for (const auto& dependency : stored.buffer_dependency()) {
         if (stage->FindInputBufferByName(dependency.input()) == nullptr ||

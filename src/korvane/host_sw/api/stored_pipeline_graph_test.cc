@@ -2,8 +2,11 @@
 
 #include <random>
 #include <string>
+#include <utility>
 
 #include "gtest/gtest.h"
+#include "korvane/compiler/mapping/image_region_calculator.h"
+#include "korvane/compiler/mapping/spatial_load_balancer.h"
 #include "korvane/compiler/mapping/test_stages.h"
 
 namespace imx_internal {
@@ -100,6 +103,43 @@ INSTANTIATE_TEST_SUITE_P(
                  stored->mutable_buffer(0)->set_slice_id_width(31);
                }}),
     [](const auto& info) { return std::string(info.param.name); });
+
+// Each copy of a stage writes its own columns of the output.
+TEST(StoredPipelineGraphTest, PartsOfAnOutputMustFitTogether) {
+  const korvane::TestPipeline pipeline = mapping::MakeImagePipeline(
+      mapping::SumStage("a", {{"__in"}}, "__out"), 48, 64);
+  mapping::BalanceSpatialLoad(*mapping::MakeRingTarget(8, 16),
+                              /*clone_factor=*/2, /*clone_dma_inputs=*/false,
+                              pipeline.get());
+  mapping::ImageRegionCalculator({}, pipeline.get()).Calculate();
+  const proto::PipelineGraph stored = PipelineToProto(*pipeline);
+  const auto bundle = ProtoToPipeline(stored);
+  ASSERT_TRUE(bundle.ok()) << bundle.status();
+
+  const std::pair<const char*, void (*)(proto::PipelineGraph*)> damages[] = {
+      {"no copies",
+       [](auto* graph) {
+         for (auto& buffer : *graph->mutable_buffer()) {
+           buffer.set_is_cloned(false);
+         }
+       }},
+      {"no width",
+       [](auto* graph) {
+         for (auto& stage : *graph->mutable_stage()) {
+           stage.set_dma_split_width(0);
+         }
+       }},
+      {"half blocks", [](auto* graph) {
+         for (auto& stage : *graph->mutable_stage()) {
+           stage.set_dma_split_boundary(2);
+         }
+       }}};
+  for (const auto& [name, harm] : damages) {
+    proto::PipelineGraph damaged = stored;
+    harm(&damaged);
+    EXPECT_FALSE(ProtoToPipeline(damaged).ok()) << name;
+  }
+}
 
 // What can still be read may be wrong, but harms nobody.
 TEST(StoredPipelineGraphTest, SurvivesDamagedFiles) {
