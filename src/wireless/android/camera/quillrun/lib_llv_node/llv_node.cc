@@ -177,19 +177,19 @@ void LlvNode::Process(int64_t frame_id) {
   metadata_.KeepForFrame(frame_id);  // Also for a frame that is only copied.
   if (!HasEvenSize(*frame, frame_id, &is_odd_)) return;
   const std::optional<Frame420> input = Frame420::FromQuillFrame(*frame);
-  std::optional<Frame420> output =
-      Frame420::FromQuillFrame(frame_out_[frame_id]);
+  const common::QuillFrame& result = frame_out_[frame_id];
+  std::optional<Frame420> output = Frame420::FromQuillFrame(result);
   if (!input || !output) return;
 
   CreateEngine(input->y.width, input->y.height);
   debug_output_.StartFiles(debug_[0]);
-  if (has_ion_memory_) aion::Invalidate(input->y.data);
+  if (has_ion_memory_) InvalidateFrame(*frame);
   const bool written =
       FitsEngine(frame_id, input->y.Size()) && IsWorthDenoising(frame_id)
           ? Denoise(frame_id, *input, &*output)
           : input->CopyTo(&*output);
   if (!written) return;
-  if (has_ion_memory_) aion::Flush(output->y.data);
+  if (has_ion_memory_) FlushFrame(result);
   events_.MarkReady(&frame_out_, frame_id);
 }
 

@@ -21,8 +21,8 @@ void CopyPixels(const QuillFrame& from, const QuillFrame& to) {
   const std::optional<Frame420> input = Frame420::FromQuillFrame(from);
   std::optional<Frame420> output = Frame420::FromQuillFrame(to);
   if (!input || !output) return;
-  aion::Invalidate(from.base_ptr[0]);
-  if (input->CopyTo(&*output)) aion::Flush(to.base_ptr[0]);
+  InvalidateFrame(from);
+  if (input->CopyTo(&*output)) FlushFrame(to);
 }
 
 }  // namespace

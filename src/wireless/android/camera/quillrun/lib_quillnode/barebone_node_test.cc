@@ -7,6 +7,10 @@
 #include "base/log_capture.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
+#include "platform/egl_test_host.h"
+#include "wireless/android/camera/common/gl/gl_framebuffer.h"
+#include "wireless/android/camera/common/gl/gl_texture.h"
+#include "wireless/android/camera/common/lib_aion/aion.h"
 #include "wireless/android/camera/common/lib_aion/aion_standin.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/test_host.h"
 
@@ -18,6 +22,44 @@ using common::QuillFrame;
 using testing::Each;
 using testing::ElementsAre;
 using testing::IsEmpty;
+
+// Gives an 8 x 4 frame colours in an ION block of their own, which the GPU sees
+// as a texture.
+class ColoursOnGpu {
+ public:
+  explicit ColoursOnGpu(QuillFrame* frame) {
+    EXPECT_TRUE(texture_.CreateFromIon(block_, 8, 2, kStride, 2,
+                                       /*hal_format=*/0, kSize, false));
+    EXPECT_TRUE(framebuffer_.Create());
+    frame->base_ptr[1] = block_;
+    frame->stride[1] = kStride;
+  }
+  ~ColoursOnGpu() {
+    texture_.Release();
+    aion::Free(block_);
+  }
+
+  void Paint(float value) const {
+    framebuffer_.AttachTexture(GL_COLOR_ATTACHMENT0, texture_.texture());
+    glClearColor(value, 0, 0, 0);
+    glClear(GL_COLOR_BUFFER_BIT);
+    framebuffer_.DetachTexture(GL_COLOR_ATTACHMENT0);
+  }
+  int Look() const {
+    framebuffer_.AttachTexture(GL_COLOR_ATTACHMENT0, texture_.texture());
+    uint8_t rgba[4] = {};
+    glReadPixels(7, 1, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, rgba);
+    framebuffer_.DetachTexture(GL_COLOR_ATTACHMENT0);
+    return rgba[0];
+  }
+
+ private:
+  static constexpr int kStride = 64, kSize = 2 * kStride;
+
+  uint8_t* const block_ = static_cast<uint8_t*>(aion::Alloc(kSize));
+  common::gl::Texture2D texture_;
+  common::gl::Framebuffer framebuffer_;
+};
 
 class BareboneNodeTest : public testing::Test {
  protected:
@@ -45,6 +87,17 @@ TEST_F(BareboneNodeTest, CopiesFramesThatWereBoundAhead) {
     EXPECT_EQ(result.base_ptr[0], outputs[id].pixels.data());
   }
   EXPECT_THAT(log.Errors(), IsEmpty());
+}
+
+TEST_F(BareboneNodeTest, SharesColoursInABlockOfTheirOwnWithTheGpu) {
+  const platform::EglTestHost gpu;
+  HostFrame input(8, 4, 1), output(8, 4, 0);
+  const ColoursOnGpu from(&input.record), to(&output.record);
+  from.Paint(1);
+  Bind("frame_in", 0, &input);
+  Bind("frame_out", 0, &output);
+  node_.HALCallProcessFrame(0);
+  EXPECT_EQ(to.Look(), 255);
 }
 
 TEST_F(BareboneNodeTest, LeavesOutputsAloneThatHaveNoInput) {

@@ -3,9 +3,22 @@
 #include <algorithm>
 
 #include "base/log.h"
+#include "wireless/android/camera/common/lib_aion/aion.h"
 
 namespace wireless_android_camera {
 namespace quillrun {
+namespace {
+
+// Whether the colours do not follow the luma, so may lie in another block.
+bool HasColoursApart(const common::QuillFrame& frame) {
+  const uint64_t luma_size =
+      uint64_t{frame.stride[0]} * std::max(frame.height[0], frame.scanline[0]);
+  return reinterpret_cast<uintptr_t>(frame.base_ptr[1]) -
+             reinterpret_cast<uintptr_t>(frame.base_ptr[0]) !=
+         luma_size;
+}
+
+}  // namespace
 
 float CropScaleFactor(uint32_t first_mode, uint32_t second_mode,
                       float cropping_ratio, bool enabled) {
@@ -32,6 +45,16 @@ bool HasEvenSize(const common::QuillFrame& frame, int64_t frame_id,
                << " pixels. It gives no result: width and height must be even.";
   }
   return !odd;
+}
+
+void InvalidateFrame(const common::QuillFrame& frame) {
+  aion::Invalidate(frame.base_ptr[0]);
+  if (HasColoursApart(frame)) aion::Invalidate(frame.base_ptr[1]);
+}
+
+void FlushFrame(const common::QuillFrame& frame) {
+  aion::Flush(frame.base_ptr[0]);
+  if (HasColoursApart(frame)) aion::Flush(frame.base_ptr[1]);
 }
 
 void SetFrameSideInfo(FrameSeries* series, int64_t frame_id) {

@@ -34,6 +34,11 @@ int64_t LensFrameId(int64_t frame_id, int32_t lens_delay);
 bool HasEvenSize(const common::QuillFrame& frame, int64_t frame_id,
                  OncePerVideo* is_odd);
 
+// Before the CPU reads what other hardware wrote into a 4:2:0 frame, and after
+// it wrote what others will read.
+void InvalidateFrame(const common::QuillFrame& frame);
+void FlushFrame(const common::QuillFrame& frame);
+
 // Lets the series describe the frames that it allocates itself like the one
 // that the host has bound to this id.
 void SetFrameSideInfo(FrameSeries* series, int64_t frame_id);
