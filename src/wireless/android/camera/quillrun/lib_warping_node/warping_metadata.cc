@@ -6,6 +6,8 @@ namespace wireless_android_camera {
 namespace quillrun {
 
 void WarpingMetadata::KeepForFrame(int64_t frame_id) {
+  CarryOver(frame_id, &camera_id);
+  CarryOver(frame_id, &video_stabilization_mode);
   CarryOver(frame_id, &rolling_shutter_skew);
   CarryOver(frame_id, &exposure_time);
   CarryOver(frame_id, &active_sensor_array_size);

@@ -10,6 +10,7 @@
 #include "wireless/android/camera/kalmet/lib_kalmet/kalmet_options.h"
 #include "wireless/android/camera/lib_face/landmark_detector_ombrin_gpu_opt.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/grid_transform.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/latest_metadata.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/node_factory.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/node_utility.h"
 #include "wireless/android/camera/quillrun/lib_warping_node/frame_params.h"
@@ -126,7 +127,7 @@ bool WarpingNode::HALSendDataToQuillNode(uint32_t tag_id, int32_t type_code,
 }
 
 void WarpingNode::ForwardGyroSamples(uint32_t count, int64_t frame_id) {
-  const uint32_t* const camera_id = metadata_.camera_id.Read(frame_id);
+  const uint32_t* const camera_id = FindLatest(metadata_.camera_id, frame_id);
   if (is_camera_unknown_.Check(frame_id, camera_id == nullptr)) {
     LOG(WARNING) << "Camera id metadata should be sent before gyro data. Not "
                     "using gyro.";

@@ -129,6 +129,26 @@ TEST(WarpingNodeTest, ShowsMoreOrLessThanTheStabilisationModeNeeds) {
   }
 }
 
+TEST(WarpingNodeTest, RemembersWhichCameraFilms) {
+  std::vector<std::vector<float>> meshes;
+  for (const bool tells_again : {true, false}) {
+    SelfieVideo video(std::make_unique<WarpingNode>());
+    int id = SelfieVideo::kFirstFrame;
+    for (; id < SelfieVideo::kFirstFrame + 5; ++id) {
+      video.Mesh(id, [](int64_t) { return 0.2f; });
+    }
+    if (tells_again) {
+      video.host_.Send<int64_t>("camera_id", id, {1});
+      video.host_.Send<int64_t>("video_stabilization_mode", id, {1});
+    }
+    video.host_.Send<int64_t>(
+        "soe_aligned_timestamp", id,
+        {SelfieVideo::StartMs(id) * SelfieVideo::kMillisecond});
+    meshes.push_back(video.Process(id));
+  }
+  EXPECT_EQ(meshes[0], meshes[1]);
+}
+
 TEST(WarpingNodeTest, IgnoresMarginsThatLeaveNothing) {
   for (const float margin : {0.5f, -1e30f, std::nanf("")}) {
     TestHost host{std::make_unique<WarpingNode>()};
