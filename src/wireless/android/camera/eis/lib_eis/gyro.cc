@@ -27,11 +27,17 @@ Vector3_32f AngularVelocity(const GyroSample& sample) {
   return {sample.x, sample.y, sample.z};
 }
 
+// Samples this far apart have lost others between them, and nobody knows how
+// the camera has turned meanwhile.
+constexpr float kLongestIntervalNs = 1e8f;
+
 // The orientation at a sample's time, from the one before it.
 Quaternion Integrate(const GyroSample& previous, const Vector3_32f& velocity,
                      int64_t timestamp_ns) {
-  const float seconds = NanosecondsBetween(previous.timestamp, timestamp_ns) *
-                        kSecondsPerNanosecond;
+  const float interval_ns =
+      NanosecondsBetween(previous.timestamp, timestamp_ns);
+  if (interval_ns > kLongestIntervalNs) return previous.rotation;
+  const float seconds = interval_ns * kSecondsPerNanosecond;
   return Normalized(QuaternionMultiply(
       AngularVelocityToQuaternion(velocity, seconds), previous.rotation));
 }

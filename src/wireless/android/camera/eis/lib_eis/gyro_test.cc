@@ -155,6 +155,16 @@ TEST(GyroQueueTest, AClockThatJumpsTurnsNoCamera) {
   EXPECT_EQ(after.z, before.z);
 }
 
+TEST(GyroQueueTest, LostSamplesTurnNoCamera) {
+  GyroQueue queue;
+  Turn(3, 0, 0, 1, 0, &queue);
+  constexpr int64_t kPauseEndNs = 100 * kStepNs;
+  ASSERT_TRUE(queue.ProcessAndEnqueGyro(Sample(0, 0, 1, kPauseEndNs), 0));
+  Quaternion rotation;
+  ASSERT_TRUE(queue.GetRelativeRotation(0, kPauseEndNs, &rotation));
+  EXPECT_NEAR(AngleAbout(rotation.z, rotation.w), 0.01f, 1e-6);
+}
+
 TEST(GyroQueueTest, OnlyInstantsAfterTheBeginningAreErrors) {
   GyroQueue queue;
   for (int i = 1; i < 3; ++i) {
