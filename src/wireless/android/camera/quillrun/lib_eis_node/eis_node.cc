@@ -246,18 +246,18 @@ bool EisNode::HALSendDataToQuillNode(uint32_t tag_id, int32_t type_code,
                                     data)) {
     return false;
   }
+  const uint64_t end = uint64_t{offset} + count;
   // Samples leave as soon as nothing of them is missing.
-  if (GyroMetadata::HasSamples(tag_id) &&
-      metadata_.AreSamplesComplete(frame_id)) {
-    SendGyroSamples(count, frame_id);
+  if (metadata_.CompletesSamples(tag_id, offset, frame_id)) {
+    SendGyroSamples(offset, end, frame_id);
   } else if (HasLensOffsets(tag_id) &&
              AreLensOffsetsComplete(metadata_, frame_id)) {
-    SendLensOffsets(count, frame_id);
+    SendLensOffsets(offset, end, frame_id);
   }
   return true;
 }
 
-void EisNode::SendGyroSamples(uint32_t count, int64_t frame_id) {
+void EisNode::SendGyroSamples(uint64_t begin, uint64_t end, int64_t frame_id) {
   eis::EisManager* const stabilizer = manager();
   if (stabilizer == nullptr) return;
   const uint32_t* const camera_id = metadata_.camera_id.Read(frame_id);
@@ -267,7 +267,7 @@ void EisNode::SendGyroSamples(uint32_t count, int64_t frame_id) {
   constexpr uint32_t kDefaultCamera = eis::kRearCamera;
   const uint32_t camera = camera_id == nullptr ? kDefaultCamera : *camera_id;
   for (eis::GyroSample& sample :
-       metadata_.TakeSamples(count, frame_id, camera)) {
+       metadata_.TakeSamples(begin, end, frame_id, camera)) {
     // Orientations are sums, which one such value would spoil for good.
     if (!std::isfinite(sample.x + sample.y + sample.z)) continue;
     if (check_tripod_ != 0) {
@@ -278,18 +278,18 @@ void EisNode::SendGyroSamples(uint32_t count, int64_t frame_id) {
   }
 }
 
-void EisNode::SendLensOffsets(uint32_t count, int64_t frame_id) {
+void EisNode::SendLensOffsets(uint64_t begin, uint64_t end, int64_t frame_id) {
   eis::EisManager* const stabilizer = manager();
   if (stabilizer == nullptr) return;
   const auto& x = ReadOrZero(metadata_.ois_x_readout, frame_id);
   const auto& y = ReadOrZero(metadata_.ois_y_readout, frame_id);
   const auto& timestamp = ReadOrZero(metadata_.ois_timestamp, frame_id);
-  const uint32_t num_samples = std::min(count, EisMetadata::kMaxSamples);
-  for (uint32_t i = 0; i < num_samples; ++i) {
+  end = std::min<uint64_t>(end, EisMetadata::kMaxSamples);
+  for (uint64_t i = begin; i < end; ++i) {
     if (!std::isfinite(x[i] + y[i])) continue;
     stabilizer->AddLensOffsetSample({x[i], y[i], timestamp[i]});
   }
-  metadata_.ois_sample_count[frame_id] = count;
+  metadata_.ois_sample_count[frame_id] = end;
 }
 
 bool EisNode::HALSetProperty(std::string_view name, int32_t type_code,

@@ -70,8 +70,9 @@ class EisNode : public Node {
   eis::EisManager* manager();
   void CreateManager(int32_t width, int32_t height);
 
-  void SendGyroSamples(uint32_t count, int64_t frame_id);
-  void SendLensOffsets(uint32_t count, int64_t frame_id);
+  // Those of a frame from `begin` to `end`.
+  void SendGyroSamples(uint64_t begin, uint64_t end, int64_t frame_id);
+  void SendLensOffsets(uint64_t begin, uint64_t end, int64_t frame_id);
 
   // `frame` is none if the host did not send enough to stabilise it.
   void Stabilize(int64_t frame_id, uint32_t camera_id, uint32_t mode,

@@ -19,30 +19,31 @@ GyroMetadata::GyroMetadata(uint32_t num_frames)
       gyro_arrival_timestamp(num_frames),
       gyro_sample_count(num_frames) {}
 
-bool GyroMetadata::HasSamples(uint32_t tag_id) {
+bool GyroMetadata::CompletesSamples(uint32_t tag_id, uint32_t begin,
+                                    int64_t frame_id) const {
   switch (tag_id) {
     case TagId("gyro_azimuth"):
     case TagId("gyro_pitch"):
     case TagId("gyro_roll"):
+      if (begin > 0) return false;
+      break;
     case TagId("gyro_timestamp"):
-      return true;
+      break;
     default:
       return false;
   }
-}
-
-bool GyroMetadata::AreSamplesComplete(int64_t frame_id) const {
   return gyro_azimuth.Read(frame_id) != nullptr &&
          gyro_pitch.Read(frame_id) != nullptr &&
          gyro_roll.Read(frame_id) != nullptr &&
          gyro_timestamp.Read(frame_id) != nullptr;
 }
 
-std::vector<eis::GyroSample> GyroMetadata::TakeSamples(uint32_t count,
+std::vector<eis::GyroSample> GyroMetadata::TakeSamples(uint64_t begin,
+                                                       uint64_t end,
                                                        int64_t frame_id,
                                                        uint32_t camera) {
-  if (has_too_many_.Check(frame_id, count > kMaxSamples)) {
-    LOG(WARNING) << "Frame " << frame_id << " comes with " << count
+  if (has_too_many_.Check(frame_id, end > kMaxSamples)) {
+    LOG(WARNING) << "Frame " << frame_id << " comes with " << end
                  << " gyro samples. Only the first " << kMaxSamples
                  << " are used.";
   }
@@ -50,13 +51,14 @@ std::vector<eis::GyroSample> GyroMetadata::TakeSamples(uint32_t count,
   const auto& pitch = ReadOrZero(gyro_pitch, frame_id);
   const auto& roll = ReadOrZero(gyro_roll, frame_id);
   const auto& timestamp = ReadOrZero(gyro_timestamp, frame_id);
+  end = std::min<uint64_t>(end, kMaxSamples);
   std::vector<eis::GyroSample> samples;
-  for (uint32_t i = 0; i < std::min(count, kMaxSamples); ++i) {
+  for (uint64_t i = begin; i < end; ++i) {
     eis::GyroSample sample = {azimuth[i], pitch[i], roll[i], timestamp[i], {}};
     eis::MapGyroAxes(&sample, camera);
     samples.push_back(sample);
   }
-  gyro_sample_count[frame_id] = count;
+  gyro_sample_count[frame_id] = end;
   return samples;
 }
 

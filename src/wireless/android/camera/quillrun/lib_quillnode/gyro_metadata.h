@@ -22,15 +22,17 @@ struct GyroMetadata {
 
   explicit GyroMetadata(uint32_t num_frames);
 
-  // Whether a tag brings samples, which may have been the last part missing.
-  static bool HasSamples(uint32_t tag_id);
-  bool AreSamplesComplete(int64_t frame_id) const;
+  // Whether nothing is missing any more of the samples that a tag brought some
+  // of, from the one at `begin` on. The host may send a frame's samples in
+  // pieces, each with its times at the end.
+  bool CompletesSamples(uint32_t tag_id, uint32_t begin,
+                        int64_t frame_id) const;
 
-  // The samples that came with a frame, about the axes of its camera. Notes
-  // that there were `count`; more than there is room for are lost, which the
-  // log says once per video.
-  std::vector<eis::GyroSample> TakeSamples(uint32_t count, int64_t frame_id,
-                                           uint32_t camera);
+  // A frame's samples from `begin` to `end`, about the axes of its camera.
+  // Notes how many there are by now; more than there is room for are lost,
+  // which the log says once per video.
+  std::vector<eis::GyroSample> TakeSamples(uint64_t begin, uint64_t end,
+                                           int64_t frame_id, uint32_t camera);
 
   // What stabilisation may cut off on each side, relative to the frame's size.
   // The host may write what it should only read: the default stands in for

@@ -13,7 +13,7 @@ TEST(GyroMetadataTest, SaysOncePerVideoThatItLosesSamples) {
   const base::LogCapture log;
   for (int frame = 0; frame < 9; ++frame) {
     const uint32_t count = frame < 2 ? 20 : 20 + frame;
-    EXPECT_EQ(metadata.TakeSamples(count, frame, /*camera=*/0).size(), 20u);
+    EXPECT_EQ(metadata.TakeSamples(0, count, frame, /*camera=*/0).size(), 20u);
   }
   EXPECT_THAT(log.Warnings(),
               testing::ElementsAre("Frame 2 comes with 22 gyro samples. Only "

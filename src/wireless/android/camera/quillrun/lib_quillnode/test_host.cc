@@ -41,9 +41,9 @@ void TestHost::SetFrameSize(int32_t width, int32_t height,
 }
 
 bool TestHost::Send(std::string_view tag, int32_t type_code, uint32_t count,
-                    int64_t frame_id, const void* values) {
-  return SendDataToQuillNode(node_, TagId(tag), type_code, count, 0, frame_id,
-                             values);
+                    int64_t frame_id, const void* values, uint32_t offset) {
+  return SendDataToQuillNode(node_, TagId(tag), type_code, count, offset,
+                             frame_id, values);
 }
 
 void TestHost::Receive(std::string_view tag, int32_t type_code, uint32_t count,

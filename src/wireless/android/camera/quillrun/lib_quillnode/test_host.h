@@ -72,6 +72,13 @@ class TestHost {
                 values.empty() ? &nothing : values.data());
   }
 
+  // Sends one of the tag's values.
+  template <typename T>
+  bool SendOne(std::string_view tag, int64_t frame_id, uint32_t offset,
+               const T& value) {
+    return Send(tag, common::TypeCodeOf<T>(), 1, frame_id, &value, offset);
+  }
+
   // The host keeps its frame until the node has processed the next one.
   bool BindFrame(const char* port, int64_t frame_id, HostFrame* frame);
   // A grey picture at "frame_in", which this object keeps. Tests may draw on
@@ -99,7 +106,7 @@ class TestHost {
   bool SetProperty(const char* name, int32_t type_code, const void* value);
   bool GetProperty(const char* name, int32_t type_code, void* value);
   bool Send(std::string_view tag, int32_t type_code, uint32_t count,
-            int64_t frame_id, const void* values);
+            int64_t frame_id, const void* values, uint32_t offset = 0);
   void Receive(std::string_view tag, int32_t type_code, uint32_t count,
                int64_t frame_id, void* values);
 

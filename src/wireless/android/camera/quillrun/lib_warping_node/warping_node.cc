@@ -116,17 +116,19 @@ bool WarpingNode::HALSendDataToQuillNode(uint32_t tag_id, int32_t type_code,
                                     data)) {
     return false;
   }
+  const uint64_t end = uint64_t{offset} + count;
   constexpr uint32_t kFaceIds = TagId("face_ids");
-  if (GyroMetadata::HasSamples(tag_id) &&
-      metadata_.AreSamplesComplete(frame_id)) {
-    ForwardGyroSamples(count, frame_id);
+  if (metadata_.CompletesSamples(tag_id, offset, frame_id)) {
+    ForwardGyroSamples(offset, end, frame_id);
   } else if (tag_id == kFaceIds) {
-    metadata_.face_count[frame_id] = count;
+    metadata_.face_count[frame_id] =
+        std::min<uint64_t>(end, WarpingMetadata::kMaxFaces);
   }
   return true;
 }
 
-void WarpingNode::ForwardGyroSamples(uint32_t count, int64_t frame_id) {
+void WarpingNode::ForwardGyroSamples(uint64_t begin, uint64_t end,
+                                     int64_t frame_id) {
   const uint32_t* const camera_id = FindLatest(metadata_.camera_id, frame_id);
   if (is_camera_unknown_.Check(frame_id, camera_id == nullptr)) {
     LOG(WARNING) << "Camera id metadata should be sent before gyro data. Not "
@@ -134,7 +136,7 @@ void WarpingNode::ForwardGyroSamples(uint32_t count, int64_t frame_id) {
   }
   if (camera_id == nullptr) return;
   for (const eis::GyroSample& sample :
-       metadata_.TakeSamples(count, frame_id, *camera_id)) {
+       metadata_.TakeSamples(begin, end, frame_id, *camera_id)) {
     stabilization_.AddGyroSample(sample);
   }
 }

@@ -57,7 +57,8 @@ class WarpingNode : public Node {
  private:
   void RegisterAll();
 
-  void ForwardGyroSamples(uint32_t count, int64_t frame_id)
+  // Those of a frame from `begin` to `end`.
+  void ForwardGyroSamples(uint64_t begin, uint64_t end, int64_t frame_id)
       ABSL_EXCLUSIVE_LOCKS_REQUIRED(intake_mutex_);
 
   // Sizes that are not above 0 say nothing.
