@@ -23,14 +23,6 @@ using Placement = StagePlacementSearch::Placement;
 constexpr int32_t kMaxFailures = 30;
 constexpr int64_t kBytesPerUnit = 512;
 
-// Negative if the program may run anywhere.
-util::StatusOr<int32_t> ForcedProcessor(const PipelineStage& stage) {
-  translation::TranslatorOptions options;
-  RETURN_IF_ERROR(
-      translation::ApplyOptionProperties(*stage.program(), &options));
-  return options.force_stp_mapping;
-}
-
 // How much of the DMA unit's data reaches each stage: half of what reaches the
 // stage before it.
 using Traffic = std::map<const PipelineStage*, int64_t>;
@@ -93,7 +85,8 @@ util::Status AffinityPipelineMapper::Map() {
   ClearMapping();
   Prepare();
   MapDmaStages();
-  RETURN_IF_ERROR(MapForcedStages());
+  RETURN_IF_ERROR(FindForcedNodes());
+  MapForcedStages();
   const Stages stages = FindTargetStages();
   const std::vector<ComputeNode*> nodes = SortComputeNodes();
   ASSIGN_OR_RETURN(const auto placements, SearchPlacements(stages, nodes));
@@ -102,7 +95,7 @@ util::Status AffinityPipelineMapper::Map() {
     VLOG(1) << "Try stage mapping: count " << count++ << ", cost " << cost
             << " [" << NodesToString(placement, nodes) << "]";
     ClearMapping();
-    RETURN_IF_ERROR(MapForcedStages());
+    MapForcedStages();
     for (size_t i = 0; i < stages.size(); ++i) {
       MapStage(stages[i], nodes[placement[i]]);
     }
@@ -118,19 +111,29 @@ util::Status AffinityPipelineMapper::Map() {
       "Affinity mapper failed: couldn't find a valid mapping. ");
 }
 
-util::Status AffinityPipelineMapper::MapForcedStages() {
+util::Status AffinityPipelineMapper::FindForcedNodes() {
+  forced_nodes_.clear();
   for (PipelineStage* stage : pipeline().compute_stages()) {
-    ASSIGN_OR_RETURN(const int32_t stp_id, ForcedProcessor(*stage));
-    if (stp_id < 0) continue;
-    ComputeNode* const node = target().FindComputeNode(stp_id);
+    translation::TranslatorOptions options;
+    RETURN_IF_ERROR(
+        translation::ApplyOptionProperties(*stage->program(), &options));
+    if (options.force_stp_mapping < 0) continue;
+    ComputeNode* const node =
+        target().FindComputeNode(options.force_stp_mapping);
     CHECK(node != nullptr)
         << "An invalid stp id was given when manually mapping kernels. This "
            "probably means a hardware config with too few STPs is being used";
+    forced_nodes_.emplace_back(stage, node);
+  }
+  return util::OkStatus();
+}
+
+void AffinityPipelineMapper::MapForcedStages() {
+  for (const auto& [stage, node] : forced_nodes_) {
     CHECK(node->mapped_stages().empty())
         << "Multiple kernels were mapped to the same stp. " << *stage;
     MapStage(stage, node);
   }
-  return util::OkStatus();
 }
 
 Stages AffinityPipelineMapper::FindTargetStages() const {

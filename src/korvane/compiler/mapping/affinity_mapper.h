@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <list>
 #include <map>
+#include <utility>
 #include <vector>
 
 #include "korvane/compiler/mapping/pipeline_mapper.h"
@@ -29,7 +30,8 @@ class AffinityPipelineMapper final : public PipelineMapper {
     int64_t cost;
   };
 
-  util::Status MapForcedStages();
+  util::Status FindForcedNodes();
+  void MapForcedStages();
   // Those that still need a processor, the most important first.
   std::vector<PipelineStage*> FindTargetStages() const;
   // The nearest to the DMA unit first.
@@ -44,6 +46,8 @@ class AffinityPipelineMapper final : public PipelineMapper {
   std::list<PoolChoice> FindPools(const PipelineBuffer& buffer) const;
   void ReportFailure() const;
 
+  // Where programs choose to run.
+  std::vector<std::pair<PipelineStage*, ComputeNode*>> forced_nodes_;
   std::vector<PipelineBuffer*> buffers_;
   int32_t num_failures_ = 0;  // Of one placement's buffers.
   bool is_deadlock_possible_ = false;

@@ -57,15 +57,6 @@ bool HasDependency(const std::vector<Operand*>& operands) {
                      [](const Operand* operand) { return !operand->IsData(); });
 }
 
-// Differs between accesses with a barrier in between.
-std::vector<Instruction*> FindAwaited(const Instruction& access) {
-  std::vector<Instruction*> awaited;
-  for (const Operand* input : access.Inputs()) {
-    if (!input->IsData()) awaited.push_back(input->producer());
-  }
-  return awaited;
-}
-
 Instruction* CreateMemoryDependency(Instruction* reference) {
   Instruction* const memdep = CreateInstruction(reference, OPCODE_memdep);
   reference->program()->InsertInstruction(reference, memdep);
@@ -437,7 +428,7 @@ void InputOutputTranslation::StoreToLineBuffer(Instruction* output,
   }
   SheetId all_phases = id;
   all_phases.phase = all_phases.x = all_phases.y = 0;
-  const std::vector<Instruction*> awaited = FindAwaited(*output);
+  const std::vector<int32_t> awaited = FindDependencies(*output);
   const auto [entry, is_new] = stored_.emplace(all_phases, StoredSheet());
   StoredSheet& store = entry->second;
   if (is_new) {

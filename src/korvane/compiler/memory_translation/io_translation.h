@@ -62,7 +62,7 @@ class InputOutputTranslation final : public BaseTranslation {
   struct StoredSheet {
     Instruction* transfer;
     Instruction* stall;
-    std::vector<Instruction*> awaited;  // By its outputs.
+    std::vector<int32_t> awaited;  // Its outputs' dependencies.
   };
 
   SheetId IdOf(Instruction* access) const;

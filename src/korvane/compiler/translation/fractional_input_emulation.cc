@@ -9,6 +9,7 @@
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/util/dependency_edges.h"
 #include "korvane/compiler/translation/util/value_util.h"
 
 namespace korvane::translation {
@@ -66,12 +67,8 @@ Operand* Select(Instruction* before, const RegisterVector& sheets,
 // same, unless the program may have written the buffer since.
 std::vector<int32_t> FindOrder(const Instruction& input,
                                const ProgramBuffer& buffer) {
-  if (buffer.type != IO_INPUT) return {input.id()};
-  std::vector<int32_t> awaited;
-  for (const Operand* operand : input.Inputs()) {
-    if (!operand->IsData()) awaited.push_back(operand->id());
-  }
-  return awaited;
+  return buffer.type == IO_INPUT ? FindDependencies(input)
+                                 : std::vector<int32_t>{input.id()};
 }
 
 void UpdateScale(const Instruction& input, int32_t axis, BufferAxis* elements) {

@@ -247,6 +247,14 @@ void AddResourceDependency(Instruction* producer, Instruction* consumer) {
   }
 }
 
+std::vector<int32_t> FindDependencies(const Instruction& instruction) {
+  std::vector<int32_t> dependencies;
+  for (const Operand* input : instruction.Inputs()) {
+    if (!input->IsData()) dependencies.push_back(input->id());
+  }
+  return dependencies;
+}
+
 void CollectDependencyProducers(Instruction* instruction,
                                 std::vector<Instruction*>* producers,
                                 bool detach) {

@@ -1,6 +1,7 @@
 #ifndef KORVANE_COMPILER_TRANSLATION_UTIL_DEPENDENCY_EDGES_H_
 #define KORVANE_COMPILER_TRANSLATION_UTIL_DEPENDENCY_EDGES_H_
 
+#include <cstdint>
 #include <vector>
 
 #include "korvane/compiler/representation/instruction.h"
@@ -34,6 +35,10 @@ void AddNestedDependency(DependencyType type, Instruction* producer,
 // For instructions that use one resource in turn. If the producer lies in a
 // block, memdeps lead the dependency through it.
 void AddResourceDependency(Instruction* producer, Instruction* consumer);
+
+// The ids of an instruction's dependencies. Equal for two accesses to memory
+// that nothing has to run in between.
+std::vector<int32_t> FindDependencies(const Instruction& instruction);
 
 // Appends what an instruction waits for, looking through memdeps. If asked, it
 // waits for none of them from then on.
