@@ -14,7 +14,8 @@
 # pipelines stands here: the instruction set (never the build machine's own), the
 # order of float operations, C++ names in a namespace, and the one Halide runtime
 # of the process with its error handler. The first argument is the user context,
-# unless the call says WITHOUT_USER_CONTEXT.
+# unless the call says WITHOUT_USER_CONTEXT. With WITHOUT_SANITIZER, sanitizers don't
+# watch the pipeline: for long ones, which would take minutes to compile.
 #
 # A unit names llv_pipelines::GaussianDownsample1LevelHalide among its DEPS and
 # includes "llv_pipelines/GaussianDownsample1LevelHalide.h".
@@ -76,7 +77,7 @@ add_custom_target(halide_arm_pipelines ALL)
 
 function(quill_halide_pipeline name)
   cmake_parse_arguments(PARSE_ARGV 1 arg
-    "WITHOUT_USER_CONTEXT" "NAMESPACE;FROM;GENERATOR" "PARAMS")
+    "WITHOUT_USER_CONTEXT;WITHOUT_SANITIZER" "NAMESPACE;FROM;GENERATOR" "PARAMS")
   if(arg_UNPARSED_ARGUMENTS)
     message(FATAL_ERROR "${name}: unknown arguments ${arg_UNPARSED_ARGUMENTS}")
   endif()
@@ -84,12 +85,16 @@ function(quill_halide_pipeline name)
   if(NOT arg_WITHOUT_USER_CONTEXT)
     list(APPEND features user_context)
   endif()
+  set(sanitizer ${QUILL_HALIDE_SANITIZER})
+  if(arg_WITHOUT_SANITIZER)
+    set(sanitizer "")
+  endif()
   add_halide_library(${name}
     FROM ${arg_FROM}
     GENERATOR ${arg_GENERATOR}
     NAMESPACE ${arg_NAMESPACE}
     TARGETS ${QUILL_HALIDE_TARGET}
-    FEATURES ${features} ${QUILL_HALIDE_SANITIZER}
+    FEATURES ${features} ${sanitizer}
     PARAMS ${arg_PARAMS}
     USE_RUNTIME quill_halide_runtime)
   quill_list_unit(${arg_NAMESPACE}::${name} SRCS ${name}.h)
@@ -97,7 +102,7 @@ function(quill_halide_pipeline name)
   set_target_properties(${name} PROPERTIES
     INTERFACE_INCLUDE_DIRECTORIES ${PROJECT_BINARY_DIR}/src)
 
-  if(CMAKE_CROSSCOMPILING)
+  if(CMAKE_CROSSCOMPILING OR QUILL_SANITIZE)
     return()
   endif()
   string(JOIN "-" target ${QUILL_HALIDE_ARM_TARGET} ${features} no_runtime)

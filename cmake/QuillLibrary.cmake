@@ -70,17 +70,12 @@ if(CMAKE_CROSSCOMPILING)
     INTERFACE_LINK_LIBRARIES $<TARGET_OBJECTS:quill_emulated_exec>)
 endif()
 
-# Headers are most of what a test compiles. The normal build reads them anew for each,
-# so that it finds a test which forgets one.
-if(QUILL_SANITIZE OR CMAKE_CROSSCOMPILING)
-  file(CONFIGURE OUTPUT test_headers.cc CONTENT "")
-  add_library(quill_test_headers OBJECT ${PROJECT_BINARY_DIR}/test_headers.cc)
-  target_link_libraries(quill_test_headers PRIVATE GTest::gmock_main)
-  target_compile_options(quill_test_headers PRIVATE ${QUILL_WARNINGS} ${QUILL_TEST_OPTIONS})
-  target_precompile_headers(quill_test_headers PRIVATE
-    <algorithm> <cmath> <functional> <memory> <random> <string> <thread> <vector>
-    <gmock/gmock.h> <gtest/gtest.h>)
-endif()
+# These headers are most of what a test compiles, so they are compiled once for all.
+file(CONFIGURE OUTPUT test_headers.cc CONTENT "")
+add_library(quill_test_headers OBJECT ${PROJECT_BINARY_DIR}/test_headers.cc)
+target_link_libraries(quill_test_headers PRIVATE GTest::gmock_main)
+target_compile_options(quill_test_headers PRIVATE ${QUILL_WARNINGS} ${QUILL_TEST_OPTIONS})
+target_precompile_headers(quill_test_headers PRIVATE <gmock/gmock.h> <gtest/gtest.h>)
 
 # Every test runs like this: quill_add_test(name program arguments...).
 function(quill_add_test name)
@@ -94,9 +89,7 @@ endfunction()
 function(quill_unit_test target sources deps)
   add_executable(${target}_test ${sources})
   target_compile_options(${target}_test PRIVATE ${QUILL_WARNINGS} ${QUILL_TEST_OPTIONS})
-  if(TARGET quill_test_headers)
-    target_precompile_headers(${target}_test REUSE_FROM quill_test_headers)
-  endif()
+  target_precompile_headers(${target}_test REUSE_FROM quill_test_headers)
   target_link_libraries(${target}_test PRIVATE ${target} ${deps} GTest::gmock_main)
   quill_add_test(${target}_test ${target}_test)
   # The folder may list a library below the test that names it.

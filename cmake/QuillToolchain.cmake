@@ -31,8 +31,6 @@ if(QUILL_SANITIZE)
   add_library(quill_address_sanitizer OBJECT ${PROJECT_SOURCE_DIR}/cmake/address_sanitizer.cc)
   link_libraries(
     $<$<STREQUAL:$<TARGET_PROPERTY:TYPE>,EXECUTABLE>:quill_address_sanitizer>)
-  # A test's own code runs for moments and compiles for long.
-  set(QUILL_TEST_OPTIONS -O0)
 elseif(QUILL_SANITIZE_THREAD)
   add_compile_options(-O1 -g1 -fsanitize=thread)
   add_link_options(-fsanitize=thread)
@@ -42,11 +40,23 @@ elseif(QUILL_SANITIZE_THREAD)
   link_libraries(quill_thread_sanitizer)
 endif()
 
-# The cache recognises a file in another checkout or build folder.
+# A test's own code runs for moments and compiles for long. The build for ARM tests
+# what headers become when they are optimised.
+if(NOT CMAKE_CROSSCOMPILING)
+  set(QUILL_TEST_OPTIONS -O0)
+endif()
+
+# ar writes the table that ranlib would write again.
+set(CMAKE_C_ARCHIVE_FINISH "")
+set(CMAKE_CXX_ARCHIVE_FINISH "")
+
+# The cache recognises a file in another checkout or build folder. With CCACHE_DEPEND
+# it learns from the compiler which headers a file reads, and doesn't preprocess the
+# file for that.
 find_program(CCACHE ccache)
 if(CCACHE AND NOT CMAKE_CXX_COMPILER_LAUNCHER)
-  set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env
-    CCACHE_BASEDIR=${PROJECT_SOURCE_DIR} CCACHE_NOHASHDIR=1
+  set(CMAKE_CXX_COMPILER_LAUNCHER env
+    CCACHE_BASEDIR=${PROJECT_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_DEPEND=1
     CCACHE_SLOPPINESS=pch_defines,time_macros CCACHE_INODECACHE=1 ${CCACHE})
   set(CMAKE_C_COMPILER_LAUNCHER ${CMAKE_CXX_COMPILER_LAUNCHER})
 endif()
