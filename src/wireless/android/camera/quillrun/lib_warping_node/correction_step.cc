@@ -80,6 +80,14 @@ std::unique_ptr<LiveOrthaneProcessor> CreateLiveProcessor(
       camera, orthane::GetUseCaseOptions(orthane::kFrontPhotoPreview).value());
 }
 
+// Zooming keeps the shape but for rounding.
+bool HaveSameShape(const Vector2_32i& a, const Vector2_32i& b) {
+  constexpr double kTolerance = 0.01;
+  const double ratio =
+      static_cast<double>(a.x()) * b.y() / (static_cast<double>(a.y()) * b.x());
+  return std::abs(ratio - 1) < kTolerance;
+}
+
 // No lens bends a picture by ten times its width.
 bool IsPlausible(float coordinate) {
   return std::abs(coordinate) < 10 * kGridTransformWidth;
@@ -149,8 +157,10 @@ LookupMesh CorrectionStep::CorrectFaces(int64_t frame_id,
   crop.mutable_origin()->set_y(0);
   crop.mutable_size()->set_x(frame_size.x());
   crop.mutable_size()->set_y(frame_size.y());
-  if (live_processor_ == nullptr) {
+  if (live_processor_ == nullptr ||
+      !HaveSameShape(frame_size, live_frame_size_)) {
     live_processor_ = CreateLiveProcessor(metadata_, frame_id, crop);
+    live_frame_size_ = frame_size;
     if (live_processor_ == nullptr) return straightening;
   }
   orthane::FrameRequest request;

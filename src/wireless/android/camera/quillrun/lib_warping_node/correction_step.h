@@ -49,6 +49,7 @@ class CorrectionStep {
   // Both keep the lens that they were made for.
   std::unique_ptr<orthane::OrthanePreviewManager> preview_manager_;
   std::unique_ptr<orthane::LiveOrthaneProcessor> live_processor_;
+  common::Vector2_32i live_frame_size_;  // That it was made for.
   std::string lens_;  // How the host described that of the preview.
 };
 

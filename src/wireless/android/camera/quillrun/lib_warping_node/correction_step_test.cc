@@ -189,7 +189,8 @@ struct FaceShapeCase {
   const char* name;
   float k1;  // How the lens bends.
   int64_t correction_mode;
-  int64_t first_zoom;  // Of the first frame. The face is in the second.
+  // What the first frame shows. The face is in the second, which is whole.
+  int64_t first_width, first_height;
 };
 
 class FaceShapeTest : public CorrectionStepTest,
@@ -247,7 +248,7 @@ TEST_P(FaceShapeTest, IsNaturalInTheWarpedPicture) {
                       {kFocalLengthPx, kFocalLengthPx});
     if (id == 0) {
       host_.Send<int64_t>("sensor_crop_info", id,
-                          {0, 0, 4000 / c.first_zoom, 3000 / c.first_zoom});
+                          {0, 0, c.first_width, c.first_height});
     } else {
       const std::array<float, 4> box = BoxAround(Outline());
       SendFace(id, {box.begin(), box.end()});
@@ -278,11 +279,13 @@ TEST_P(FaceShapeTest, IsNaturalInTheWarpedPicture) {
 
 INSTANTIATE_TEST_SUITE_P(
     CorrectionStep, FaceShapeTest,
-    testing::Values(FaceShapeCase{"StraightLens", 0, 0, 1},
-                    FaceShapeCase{"StraightLensInCorrectionMode", 0, 1, 1},
-                    FaceShapeCase{"BendingLens", -0.08f, 1, 1},
-                    FaceShapeCase{"AfterZoom", 0, 0, 2},
-                    FaceShapeCase{"BendingLensAfterZoom", -0.08f, 1, 4}),
+    testing::Values(FaceShapeCase{"StraightLens", 0, 0, 4000, 3000},
+                    FaceShapeCase{"StraightLensInCorrectionMode", 0, 1, 4000,
+                                  3000},
+                    FaceShapeCase{"BendingLens", -0.08f, 1, 4000, 3000},
+                    FaceShapeCase{"AfterZoom", 0, 0, 2000, 1500},
+                    FaceShapeCase{"BendingLensAfterZoom", -0.08f, 1, 1000, 750},
+                    FaceShapeCase{"AfterSquareFrame", 0, 0, 3000, 3000}),
     [](const auto& info) { return std::string(info.param.name); });
 
 TEST_F(CorrectionStepTest, CorrectsFacesInZoomedFrames) {
