@@ -29,6 +29,10 @@ int DeviceNodes::Open(const char* path, int flags) { return open(path, flags); }
 
 int DeviceNodes::Close(int fd) { return close(fd); }
 
+int DeviceNodes::Replace(int fd, int by_fd) {
+  return dup3(by_fd, fd, O_CLOEXEC) < 0 ? -1 : 0;
+}
+
 int DeviceNodes::Ioctl(int fd, uint32_t request, uintptr_t argument) {
   return ioctl(fd, request, argument);
 }
@@ -48,6 +52,8 @@ int OpenDeviceNode(const char* path, int flags) {
 }
 
 int CloseDeviceNode(int fd) { return Nodes().Close(fd); }
+
+int ReplaceDeviceNode(int fd, int by_fd) { return Nodes().Replace(fd, by_fd); }
 
 int DeviceNodeIoctl(int fd, uint32_t request, void* record) {
   return Nodes().Ioctl(fd, request, reinterpret_cast<uintptr_t>(record));

@@ -20,6 +20,10 @@ namespace platform {
 bool DeviceNodeExists(const char* path);
 int OpenDeviceNode(const char* path, int flags);
 int CloseDeviceNode(int fd);
+// Closes only the file, and has the descriptor stand for that of another one
+// from then on. So threads that are just about to use it do not meet a file
+// that somebody opens meanwhile.
+int ReplaceDeviceNode(int fd, int by_fd);
 int DeviceNodeIoctl(int fd, uint32_t request, void* record);
 // For requests that take a number itself, or nothing.
 int DeviceNodeIoctl(int fd, uint32_t request, uint32_t number = 0);
@@ -34,6 +38,7 @@ class DeviceNodes {
   virtual bool Exists(const char* path);
   virtual int Open(const char* path, int flags);
   virtual int Close(int fd);
+  virtual int Replace(int fd, int by_fd);
   virtual int Ioctl(int fd, uint32_t request, uintptr_t argument);
   virtual ssize_t Read(int fd, void* data, size_t size);
   virtual ssize_t Write(int fd, const void* data, size_t size);

@@ -108,6 +108,21 @@ TEST(DeviceNodeTest, SimulatedNodesAnswerAsLongAsTheyExist) {
   EXPECT_EQ(close(copy), 0);
 }
 
+TEST(DeviceNodeTest, ReplacedFilesKeepTheirDescriptor) {
+  bool closed = false;
+  const int fd = OpenSimulatedFile(std::make_shared<Notebook>(&closed));
+  ASSERT_GE(fd, 0);
+  const int empty = OpenDeviceNode("/dev/null", O_RDWR);
+  EXPECT_EQ(ReplaceDeviceNode(fd, empty), 0);
+  EXPECT_TRUE(closed);
+  char byte;
+  EXPECT_EQ(WriteDeviceNode(fd, "a", 1), 1);
+  EXPECT_EQ(ReadDeviceNode(fd, &byte, 1), 0);
+  EXPECT_EQ(CloseDeviceNode(fd), 0);
+  EXPECT_EQ(CloseDeviceNode(empty), 0);
+  EXPECT_EQ(ReplaceDeviceNode(fd, empty), -1);
+}
+
 TEST(DeviceNodeTest, SimulatedMemoryCanBeMapped) {
   const int fd = OpenSimulatedFile(std::make_shared<SimulatedFile>(), 4096);
   ASSERT_GE(fd, 0);

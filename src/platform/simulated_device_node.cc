@@ -73,17 +73,13 @@ class SimulatedDeviceNodes : public DeviceNodes {
   }
 
   int Close(int fd) override {
-    std::shared_ptr<SimulatedFile> file;
-    {
-      std::lock_guard<std::mutex> lock(mutex_);
-      const auto found = files_.find(IdOf(fd));
-      if (found != files_.end()) {
-        file = std::move(found->second);
-        files_.erase(found);
-      }
-    }
-    if (file != nullptr) file->Close();
+    CloseFile(fd);
     return DeviceNodes::Close(fd);
+  }
+
+  int Replace(int fd, int by_fd) override {
+    CloseFile(fd);
+    return DeviceNodes::Replace(fd, by_fd);
   }
 
   int Ioctl(int fd, uint32_t request, uintptr_t argument) override {
@@ -114,6 +110,18 @@ class SimulatedDeviceNodes : public DeviceNodes {
   }
 
  private:
+  void CloseFile(int fd) {
+    std::shared_ptr<SimulatedFile> file;
+    {
+      std::lock_guard<std::mutex> lock(mutex_);
+      const auto found = files_.find(IdOf(fd));
+      if (found == files_.end()) return;
+      file = std::move(found->second);
+      files_.erase(found);
+    }
+    file->Close();
+  }
+
   SimulatedDeviceNode::OpenFunction FindNode(const char* path) {
     std::lock_guard<std::mutex> lock(mutex_);
     const auto found = nodes_.find(path);

@@ -1,5 +1,7 @@
 #include "korvane/host_sw/command/transport/job_queue.h"
 
+#include <fcntl.h>
+
 #include <array>
 #include <cerrno>
 #include <cstring>
@@ -24,14 +26,19 @@ ThreadOptions Joinable() {
 JobQueue::JobQueue(int fd, StatusFunction on_status)
     : Thread(Joinable(), "MirloxHardwareCommandTransport"),
       fd_(fd),
-      on_status_(std::move(on_status)) {
+      empty_fd_(platform::OpenDeviceNode("/dev/null", O_RDWR | O_CLOEXEC)),
+      on_status_(std::move(on_status)),
+      is_broken_(empty_fd_ < 0) {
+  if (is_broken_) PLOG(ERROR) << "No descriptor is left for a job queue";
   Start();
 }
 
 JobQueue::~JobQueue() {
   is_broken_ = true;
-  platform::CloseDeviceNode(fd_);  // Ends the reading.
+  platform::ReplaceDeviceNode(fd_, empty_fd_);  // Ends the reading.
   Join();
+  platform::CloseDeviceNode(fd_);
+  platform::CloseDeviceNode(empty_fd_);
 }
 
 int JobQueue::Write(absl::string_view records, absl::Duration timeout) {

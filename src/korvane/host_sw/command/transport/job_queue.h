@@ -34,8 +34,9 @@ class JobQueue : private Thread {
   bool TakeStatuses(std::string* bytes);
 
   const int fd_;
+  const int empty_fd_;  // Takes its place at the end.
   const StatusFunction on_status_;
-  std::atomic<bool> is_broken_ = false;
+  std::atomic<bool> is_broken_;
 };
 
 }  // namespace ipu
