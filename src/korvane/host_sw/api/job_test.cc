@@ -90,6 +90,11 @@ TEST(JobTest, TellsTheProfileWhatTakesTime) {
     {
       AddingGraph adding(AddingGraph::Place::kOtherChip);
       ImxJob* const job = adding.MakeJob();
+      // A job that is over when the wait begins takes no time there.
+      adding.device()->job_queue().EnqueueCleanUp([] {
+        absl::SleepFor(absl::Milliseconds(200));
+        return IMX_SUCCESS;
+      });
       ImxExecuteJobAsync(job);
       ImxWaitForQueueEmpty(adding.device());
       ImxDeleteJob(job);
