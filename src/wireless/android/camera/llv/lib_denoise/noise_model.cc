@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <cmath>
 #include <cstddef>
+#include <optional>
+#include <utility>
 #include <vector>
 
 #include "Eigen/Core"
@@ -54,13 +56,12 @@ float InterpolateTrigger(const GainTriggers& triggers,
   return EntryOrLast(values, triggers.size() - 1);
 }
 
-std::array<float, 9> InverseCcm(const std::array<float, 9>& ccm) {
+// None if nothing undoes it.
+std::optional<std::array<float, 9>> InverseCcm(
+    const std::array<float, 9>& ccm) {
   using Matrix = Eigen::Matrix<float, 3, 3, Eigen::RowMajor>;
   const Eigen::Map<const Matrix> matrix(ccm.data());
-  if (matrix.determinant() == 0.0f) {
-    LOG(ERROR) << "CCM matrix not invertible.";
-    return kIdentity;
-  }
+  if (matrix.determinant() == 0.0f) return std::nullopt;
   std::array<float, 9> inverse;
   Eigen::Map<Matrix>(inverse.data()) = matrix.inverse();
   return inverse;
@@ -253,7 +254,11 @@ std::string NoiseModel::DeriveNoiseMap(
     curve_noise[level] = noise;
   }
 
-  std::array<float, 9> inverse_ccm = InverseCcm(ccm_);
+  const std::optional<std::array<float, 9>> inverse = InverseCcm(ccm_);
+  if (std::exchange(has_inverse_ccm_, inverse.has_value()) && !inverse) {
+    LOG(ERROR) << "CCM matrix not invertible.";
+  }
+  std::array<float, 9> inverse_ccm = inverse.value_or(kIdentity);
   const int result = llv_pipelines::DeriveNoiseMapHalide(
       common::PlaneBuffer(gauss_level_4), ListBuffer(&backward_map),
       ListBuffer(&inverse_ccm), ListBuffer(&wb_gains_),

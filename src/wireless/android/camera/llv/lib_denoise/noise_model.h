@@ -94,6 +94,7 @@ class NoiseModel {
   bool has_capture_info_ = false;
   bool profile_ready_ = false;
   std::string last_problem_;
+  bool has_inverse_ccm_ = true;  // In the last frame.
 
   int32_t camera_id_ = 0;
   std::array<double, 4> noise_param_ = {};

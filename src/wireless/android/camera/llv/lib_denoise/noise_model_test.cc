@@ -229,6 +229,7 @@ TEST(NoiseModelTest, GoesOnWithoutAnInvertibleColourMatrix) {
   model.SetCaptureInfo(info);
   base::LogCapture log;
   EXPECT_TRUE(model.UpdateNoiseProfile(GaussLevel4(100), &param));
+  EXPECT_TRUE(model.UpdateNoiseProfile(GaussLevel4(100), &param));
   EXPECT_THAT(log.Errors(), ElementsAre("CCM matrix not invertible."));
 }
 
