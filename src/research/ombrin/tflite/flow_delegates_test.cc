@@ -520,7 +520,10 @@ class RandomChain {
     result_ = result;
   }
   void Convolve() {
-    const int size = Pick(1, 3), stride = Pick(1, 2), channels = Pick(1, 9);
+    int size = Pick(1, 3);
+    // TensorFlow Lite would compute one pixel only.
+    if (size == height_ && size == width_) size = 1;
+    const int stride = Pick(1, 2), channels = Pick(1, 9);
     const int weights =
         model_.Constant({channels, size, size, channels_}, 1.0f / size);
     Append(kTfLiteConv2D, {result_, weights, model_.Constant({channels})},
