@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "base/check.h"
+#include "korvane/base/integer_math.h"
 #include "korvane/compiler/machine_specific/util/machine_specific_util.h"
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
@@ -179,7 +180,11 @@ void LoopedInputEmulation::Emulate(Instruction* input) {
   Motion motion;
   if (!FindMotion(input, &motion)) return;
   const int32_t halo = Halo(motion.axis);
+  // Half of the halo lies before the lanes. For longer ways it has to turn, and
+  // sheets that begin where the input does have nothing there.
+  const bool turns = motion.Way() > halo / 2;
   if (motion.lanes < halo && motion.Way() <= halo &&
+      (!turns || FitsIntoHalo(GetIoBufferRecord(input))) &&
       !FeedsAxisShift(input, motion.axis)) {
     UseOnePiece(input, motion);
   } else if (motion.lanes > halo) {
@@ -228,11 +233,19 @@ bool LoopedInputEmulation::FindMotion(const Instruction* input,
   return elements > 0 && elements % scale == 0 && motion->rounds > 0;
 }
 
+// Whether one sheet holds all that the program reads around its lanes.
+bool LoopedInputEmulation::FitsIntoHalo(const ProgramBuffer& buffer) const {
+  const auto fits = [](const BufferAxis& axis, int32_t halo) {
+    return base::FloorOfRatio(axis.max_offset - axis.min_offset, axis.scale) <=
+           halo;
+  };
+  return fits(buffer.x, Halo(0)) && fits(buffer.y, Halo(1));
+}
+
 void LoopedInputEmulation::UseOnePiece(Instruction* input,
                                        const Motion& motion) {
   Instruction* const loop = input->block_head();
   Instruction* const end = GetBlockHandleTarget(loop);
-  // Half of the halo lies before the lanes. For longer ways it has to turn.
   const int64_t ahead =
       std::max<int64_t>(motion.Way() - Halo(motion.axis) / 2, 0);
   Operand* first = ReadPiece(input, motion, ahead);

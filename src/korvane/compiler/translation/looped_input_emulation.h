@@ -57,6 +57,7 @@ class LoopedInputEmulation final : public BaseTranslation {
   void Emulate(Instruction* input);
   bool FindMotion(const Instruction* input, Motion* motion) const;
 
+  bool FitsIntoHalo(const ProgramBuffer& buffer) const;
   void UseOnePiece(Instruction* input, const Motion& motion);
   void UseTwoPieces(Instruction* input, const Motion& motion);
   void LoadEdges(Instruction* input, const Motion& motion);
