@@ -50,6 +50,19 @@ void ExtendLoaded(Instruction* load) {
         return i->width() != kByte &&
                !(IsBlockBoundary(i) && ImportsOnlyAsPlaceholder(i, value));
       });
+  if (value->HasHalo()) {
+    // Nothing can be computed in the halo. Inside the block it is a byte, which
+    // its readers extend.
+    const auto blocks = std::partition(
+        readers.begin(), readers.end(),
+        [](Instruction* reader) { return !IsBlockBoundary(reader); });
+    for (auto block = blocks; block != readers.end(); ++block) {
+      ReplaceInput(
+          *block, value,
+          EmitMove(*block, value, CreateOperandLike(value), OPCODE_copy));
+    }
+    readers.erase(blocks, readers.end());
+  }
   if (readers.empty()) return;
   Operand* const extended = EmitExtension(
       value, /*is_signed=*/true, load->program()->NextInstruction(load));
