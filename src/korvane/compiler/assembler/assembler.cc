@@ -72,7 +72,10 @@ void Assembler::PrepareSlots(VeryLargeInstructionWord* word) const {
                                  << word->sequence_number() << "\n"
                                  << *word;
   for (Instruction* slot : slots) {
-    if (IsNonEncodable(*slot)) word->ReplaceChild(slot, new nopInstruction);
+    if (!IsNonEncodable(*slot)) continue;
+    auto* const nop = new nopInstruction;
+    nop->ApplyDefaultSize();
+    word->ReplaceChild(slot, nop);
   }
 }
 

@@ -82,6 +82,18 @@ TEST(CompileDriverTest, MakesWordsForEveryProcessor) {
   }
 }
 
+TEST(CompileDriverTest, CopiesFinishedPrograms) {
+  const IpuDescription ipu = mapping::DescribeIpu(6);
+  const auto target = mapping::MakeWholeTarget(ipu);
+  TranslatorOptions options = TavikOptions();
+  options.clone_pipeline = 2;
+  const TestPipeline pipeline = MakePipeline(TwoStages());
+  const util::Status status =
+      Compile(ipu, options, target.get(), pipeline.get());
+  ASSERT_TRUE(status.ok()) << status;
+  EXPECT_EQ(pipeline->compute_stages().size(), 4u);
+}
+
 TEST(CompileDriverTest, DumpsChangeNothing) {
   const IpuDescription ipu = mapping::DescribeIpu(6);
   const auto target = mapping::MakeWholeTarget(ipu);

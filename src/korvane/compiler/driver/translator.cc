@@ -18,6 +18,12 @@ void PrintProgress(const TranslationStage& stage, const Program& program) {
               program.instructions().size());
 }
 
+// Copies of a program are read from its text, where all have a size.
+void ApplyDefaultSizes(Instruction* instruction) {
+  instruction->ApplyDefaultSize();
+  for (Instruction* part : instruction->Children()) ApplyDefaultSizes(part);
+}
+
 }  // namespace
 
 void TranslateProgram(
@@ -38,6 +44,9 @@ void TranslateProgram(
     if (!RunStage(stage, &translation) || stage.name == nullptr) continue;
     PrintProgress(stage, *program);
     dumper.Dump(stage.name);
+  }
+  for (Instruction* instruction : program->instructions()) {
+    ApplyDefaultSizes(instruction);
   }
   if (shows_frame) {
     std::printf(
