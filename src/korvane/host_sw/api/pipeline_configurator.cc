@@ -168,6 +168,12 @@ util::Status PipelineConfigurator::AddTransfer(
         *stage->dma_operation(), regions[i], node.node->parameter_type.shape);
     channel.line_buffer_offset = offsets.line_buffer;
     channel.image_offset = offsets.image;
+    // Stages that read the image, too, may need more of it on the left.
+    const auto left = static_cast<int32_t>(regions[i].left);
+    if (stage->IsOutputDmaStage() && buffer.image_region().left < left) {
+      channel.line_buffer_offset.x =
+          std::max(channel.line_buffer_offset.x, left);
+    }
     channel.image_region = regions[i];
     channel.component_range = buffer.component_range();
     channel.sheet_size = steps.sheet_size;

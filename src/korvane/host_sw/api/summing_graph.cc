@@ -11,61 +11,11 @@
 namespace imx_internal {
 namespace {
 
-ImxNode* MakeNode(ImxTransferNodeType type,
-                  const SummingGraph::Rectangle& image, int32_t stripe_width,
-                  int32_t border) {
-  ImxCreateTransferNodeInfo info;
-  ImxDefaultCreateTransferNodeInfo(&info);
-  info.type = type;
-  info.parameter_type.shape.dimensions = 2;
-  ImxDimension* const dimensions = info.parameter_type.shape.dimension;
-  dimensions[0].min = image.x;
-  dimensions[0].extent = image.width;
-  dimensions[1].min = image.y;
-  dimensions[1].extent = image.height;
-  info.stripe_tag = stripe_width;
-  info.border = {IMX_BORDER_CONSTANT, border};
-  ImxNode* node;
-  CHECK_EQ(ImxCreateTransferNode(&info, &node), IMX_SUCCESS);
-  return node;
-}
-
 ImxDeviceDescription DescribeAllUnits() {
   ImxDeviceDescription units;
   units.core_resource_description_mode = IMX_ALL_RESOURCES_DESCRIPTION;
   return units;
 }
-
-// Memory that both sides see.
-class Pixels {
- public:
-  explicit Pixels(size_t size) : size_(size * sizeof(uint16_t)) {
-    CHECK_EQ(ImxCreateDeviceBuffer(size_, 0, &buffer_), IMX_SUCCESS);
-  }
-  ~Pixels() { ImxDeleteDeviceBuffer(buffer_); }
-
-  ImxDeviceBuffer* buffer() const { return buffer_; }
-  void Write(const std::vector<uint16_t>& pixels) {
-    std::memcpy(Lock(), pixels.data(), size_);
-    ImxUnlockDeviceBuffer(buffer_);
-  }
-  std::vector<uint16_t> Read() {
-    std::vector<uint16_t> pixels(size_ / sizeof(uint16_t));
-    std::memcpy(pixels.data(), Lock(), size_);
-    ImxUnlockDeviceBuffer(buffer_);
-    return pixels;
-  }
-
- private:
-  void* Lock() {
-    void* address;
-    CHECK_EQ(ImxLockDeviceBuffer(buffer_, &address), IMX_SUCCESS);
-    return address;
-  }
-
-  const size_t size_;  // In bytes.
-  ImxDeviceBuffer* buffer_;
-};
 
 }  // namespace
 
@@ -86,6 +36,71 @@ GraphPtr CreateGraph(const std::vector<std::string>& programs,
   return GraphPtr(graph);
 }
 
+HostImage::HostImage(ImxTransferNodeType type, int32_t width, int32_t height,
+                     const Options& options)
+    : size_(sizeof(uint16_t) * width * height) {
+  ImxCreateTransferNodeInfo info;
+  ImxDefaultCreateTransferNodeInfo(&info);
+  info.type = type;
+  info.parameter_type.shape.dimensions = 2;
+  ImxDimension* const dimensions = info.parameter_type.shape.dimension;
+  dimensions[0].min = options.x;
+  dimensions[0].extent = width;
+  dimensions[1].min = options.y;
+  dimensions[1].extent = height;
+  info.stripe_tag = options.stripe_width;
+  info.border = {IMX_BORDER_CONSTANT, options.border};
+  CHECK_EQ(ImxCreateTransferNode(&info, &node_), IMX_SUCCESS);
+  CHECK_EQ(ImxCreateDeviceBuffer(size_, 0, &buffer_), IMX_SUCCESS);
+}
+
+HostImage::~HostImage() {
+  ImxDeleteDeviceBuffer(buffer_);
+  ImxDeleteNode(node_);
+}
+
+ImxTransferNodeBinding HostImage::binding() const {
+  ImxTransferNodeBinding binding;
+  binding.node = node_;
+  binding.buffer_config.device_buffer = buffer_;
+  return binding;
+}
+
+void HostImage::Write(const std::vector<uint16_t>& pixels) {
+  std::memcpy(Lock(), pixels.data(), size_);
+  ImxUnlockDeviceBuffer(buffer_);
+}
+
+std::vector<uint16_t> HostImage::Read() const {
+  std::vector<uint16_t> pixels(size_ / sizeof(uint16_t));
+  std::memcpy(pixels.data(), Lock(), size_);
+  ImxUnlockDeviceBuffer(buffer_);
+  return pixels;
+}
+
+void* HostImage::Lock() const {
+  void* address;
+  CHECK_EQ(ImxLockDeviceBuffer(buffer_, &address), IMX_SUCCESS);
+  return address;
+}
+
+bool RunGraph(ImxCompiledGraph* graph,
+              const std::vector<ImxTransferNodeBinding>& images,
+              const std::vector<ImxParameterSetting>& late_parameters) {
+  ImxJob* job;
+  if (ImxCreateJob(graph, &job) != IMX_SUCCESS) return false;
+  const bool has_run =
+      ImxSetJobBuffers(job, images.data(),
+                       static_cast<int32_t>(images.size())) == IMX_SUCCESS &&
+      ImxUpdateImageDimensionsIfNecessary(job) == IMX_SUCCESS &&
+      ImxSetLateParameters(job, late_parameters.data(),
+                           static_cast<int32_t>(late_parameters.size())) ==
+          IMX_SUCCESS &&
+      ImxExecuteJob(job) == IMX_SUCCESS;
+  ImxDeleteJob(job);
+  return has_run;
+}
+
 SummingGraph::Images::Images(int32_t width, int32_t height,
                              int32_t stripe_width, int32_t border)
     : Images(width, height, {0, 0, width, height}, stripe_width, border) {}
@@ -97,13 +112,13 @@ SummingGraph::Images::Images(int32_t width, int32_t height,
       height_(height),
       border_(border),
       part_(part),
-      nodes_{MakeNode(IMX_DMA_INPUT_NODE, {0, 0, width, height}, stripe_width,
-                      border),
-             MakeNode(IMX_DMA_OUTPUT_NODE, part, stripe_width, 0)} {}
-
-SummingGraph::Images::~Images() {
-  for (ImxNode* node : nodes_) ImxDeleteNode(node);
-}
+      input_(std::make_unique<HostImage>(
+          IMX_DMA_INPUT_NODE, width, height,
+          HostImage::Options{0, 0, stripe_width, border})),
+      output_(std::make_unique<HostImage>(
+          IMX_DMA_OUTPUT_NODE, part.width, part.height,
+          HostImage::Options{part.x, part.y, stripe_width, 0})),
+      nodes_{input_->node(), output_->node()} {}
 
 const char* const* SummingGraph::Images::names() {
   static constexpr const char* kNames[] = {"__in", "__out"};
@@ -170,27 +185,11 @@ CompiledGraphPtr SummingGraph::Compile(
 std::vector<uint16_t> SummingGraph::Run(
     ImxCompiledGraph* graph, const Images& images,
     const std::vector<ImxParameterSetting>& late_parameters) const {
-  const std::vector<uint16_t> input = images.Input();
-  const Rectangle& part = images.part_;
-  Pixels buffers[] = {Pixels(input.size()),
-                      Pixels(size_t{1} * part.width * part.height)};
-  buffers[0].Write(input);
-  ImxTransferNodeBinding bindings[2];
-  for (int i = 0; i < 2; ++i) {
-    bindings[i].node = images.nodes()[i];
-    bindings[i].buffer_config.device_buffer = buffers[i].buffer();
-  }
-  ImxJob* job;
-  if (ImxCreateJob(graph, &job) != IMX_SUCCESS) return {};
+  images.input_->Write(images.Input());
   const bool has_run =
-      ImxSetJobBuffers(job, bindings, 2) == IMX_SUCCESS &&
-      ImxUpdateImageDimensionsIfNecessary(job) == IMX_SUCCESS &&
-      ImxSetLateParameters(job, late_parameters.data(),
-                           static_cast<int32_t>(late_parameters.size())) ==
-          IMX_SUCCESS &&
-      ImxExecuteJob(job) == IMX_SUCCESS;
-  ImxDeleteJob(job);
-  return has_run ? buffers[1].Read() : std::vector<uint16_t>();
+      RunGraph(graph, {images.input_->binding(), images.output_->binding()},
+               late_parameters);
+  return has_run ? images.output_->Read() : std::vector<uint16_t>();
 }
 
 }  // namespace imx_internal

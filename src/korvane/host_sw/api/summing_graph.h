@@ -1,6 +1,7 @@
 #ifndef KORVANE_HOST_SW_API_SUMMING_GRAPH_H_
 #define KORVANE_HOST_SW_API_SUMMING_GRAPH_H_
 
+#include <cstddef>
 #include <cstdint>
 #include <memory>
 #include <string>
@@ -27,6 +28,41 @@ GraphPtr CreateGraph(const std::vector<std::string>& programs,
                      const std::vector<const char*>& names,
                      const std::vector<ImxNode*>& nodes);
 
+// An image of the host with pixels of 16 bits, in memory that both sides see.
+// It needs a device.
+class HostImage {
+ public:
+  struct Options {
+    int32_t x = 0;  // Of its first pixel.
+    int32_t y = 0;
+    int32_t stripe_width = 0;  // If it is cut into stripes.
+    int32_t border = 0;        // What programs find around an input.
+  };
+  HostImage(ImxTransferNodeType type, int32_t width, int32_t height,
+            const Options& options);
+  ~HostImage();
+  HostImage(const HostImage&) = delete;
+  HostImage& operator=(const HostImage&) = delete;
+
+  ImxNode* node() const { return node_; }
+  ImxTransferNodeBinding binding() const;
+
+  void Write(const std::vector<uint16_t>& pixels);
+  std::vector<uint16_t> Read() const;
+
+ private:
+  void* Lock() const;
+
+  const size_t size_;  // In bytes.
+  ImxNode* node_;
+  ImxDeviceBuffer* buffer_;
+};
+
+// Runs a graph once. False after a failure.
+bool RunGraph(ImxCompiledGraph* graph,
+              const std::vector<ImxTransferNodeBinding>& images,
+              const std::vector<ImxParameterSetting>& late_parameters = {});
+
 // A simulated image processor for tests that compile their graphs. Each pixel
 // of the output is the sum of three pixels that are one above the other. All
 // pixels around the input have the same value.
@@ -50,9 +86,6 @@ class SummingGraph {
     // The output is that part only.
     Images(int32_t width, int32_t height, const Rectangle& part,
            int32_t stripe_width = 0, int32_t border = 0);
-    ~Images();
-    Images(const Images&) = delete;
-    Images& operator=(const Images&) = delete;
 
     ImxNode* const* nodes() const { return nodes_; }
     static const char* const* names();
@@ -67,7 +100,9 @@ class SummingGraph {
     const int32_t height_;
     const int32_t border_;
     const Rectangle part_;
-    ImxNode* nodes_[2];
+    const std::unique_ptr<HostImage> input_;
+    const std::unique_ptr<HostImage> output_;
+    ImxNode* const nodes_[2];
   };
 
   explicit SummingGraph(int32_t hardware_id = 6);

@@ -1,0 +1,131 @@
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <random>
+#include <string>
+#include <vector>
+
+#include "absl/strings/match.h"
+#include "absl/strings/str_join.h"
+#include "gtest/gtest.h"
+#include "korvane/compiler/testing/interpreted_pipeline.h"
+#include "korvane/compiler/testing/random_pipelines.h"
+#include "korvane/host_sw/api/summing_graph.h"
+
+// Random pipelines, from the texts of their programs to machine words that run
+// on a simulated image processor.
+namespace imx_internal {
+namespace {
+
+constexpr int32_t kWidth = 72;
+constexpr int32_t kHeight = 40;
+constexpr int32_t kBorder = 7;
+
+int64_t InputAt(int64_t x, int64_t y, int64_t /*z*/) {
+  const bool is_inside = x >= 0 && x < kWidth && y >= 0 && y < kHeight;
+  return is_inside ? (7 * x + 131 * y + 3 * x * y) % 1009 : kBorder;
+}
+
+std::vector<uint16_t> ToPixels(const korvane::Picture& picture) {
+  std::vector<uint16_t> pixels;
+  for (int32_t y = 0; y < kHeight; ++y) {
+    for (int32_t x = 0; x < kWidth; ++x) {
+      pixels.push_back(static_cast<uint16_t>(picture(x, y, 0)));
+    }
+  }
+  return pixels;
+}
+
+void CheckPipeline(const std::vector<std::string>& programs,
+                   int32_t stripe_width, const SummingGraph& summing) {
+  korvane::InterpretedPipeline expected(
+      programs, {{"__in", InputAt}, {"__in2", InputAt}});
+  std::map<std::string, std::unique_ptr<HostImage>> images;
+  for (const std::string& name : expected.FindImages(korvane::IO_INPUT)) {
+    if (!absl::StartsWith(name, "__in")) continue;
+    images[name] = std::make_unique<HostImage>(
+        IMX_DMA_INPUT_NODE, kWidth, kHeight,
+        HostImage::Options{0, 0, stripe_width, kBorder});
+    images[name]->Write(ToPixels(InputAt));
+  }
+  for (const std::string& name : expected.FindImages(korvane::IO_OUTPUT)) {
+    if (!absl::StartsWith(name, "__out")) continue;
+    images[name] =
+        std::make_unique<HostImage>(IMX_DMA_OUTPUT_NODE, kWidth, kHeight,
+                                    HostImage::Options{0, 0, stripe_width, 0});
+  }
+  std::vector<const char*> names;
+  std::vector<ImxNode*> nodes;
+  std::vector<ImxTransferNodeBinding> bindings;
+  for (const auto& [name, image] : images) {
+    names.push_back(name.c_str());
+    nodes.push_back(image->node());
+    bindings.push_back(image->binding());
+  }
+
+  const GraphPtr graph = CreateGraph(expected.texts(), names, nodes);
+  ASSERT_NE(graph, nullptr);
+  const ImxOption option = {IMX_OPTION_RUNTIME_STRIPING,
+                            {IMX_OPTION_VALUE_TYPE_INT64, {stripe_width}}};
+  ImxCompileGraphInfo info = summing.info();
+  info.options = &option;
+  info.num_options = 1;
+  ImxCompiledGraph* compiled = nullptr;
+  ASSERT_EQ(ImxCompileGraph(graph.get(), &info, &compiled), IMX_SUCCESS);
+  const CompiledGraphPtr owner(compiled);
+  ASSERT_TRUE(RunGraph(compiled, bindings));
+  for (const auto& [name, image] : images) {
+    if (!absl::StartsWith(name, "__out")) continue;
+    EXPECT_EQ(image->Read(),
+              ToPixels([&, image_name = name](int64_t x, int64_t y, int64_t z) {
+                return expected.At(image_name, x, y, z);
+              }))
+        << name;
+  }
+  EXPECT_EQ(expected.fault(), "");
+}
+
+struct Device {
+  const char* name;
+  int32_t hardware_id;
+};
+
+class CompiledPipelinesTest : public testing::TestWithParam<Device> {};
+
+// Where it is cut into stripes, the other stage needs more of it than the host.
+TEST_P(CompiledPipelinesTest, MayReadWhatTheHostGetsToo) {
+  CheckPipeline({R"([copy]
+!visa
+input t0 <- __in[x][y][0];
+output __out1[x][y][0] <- t0;
+terminate;
+)",
+                 R"([move]
+!visa
+input t0 <- __out1[x+-1][y][0];
+output __out2[x][y][0] <- t0;
+terminate;
+)"},
+                /*stripe_width=*/32, SummingGraph(GetParam().hardware_id));
+}
+
+TEST_P(CompiledPipelinesTest, GiveWhatTheirProgramsGiveOneByOne) {
+  const SummingGraph summing(GetParam().hardware_id);
+  std::mt19937 random(1);
+  for (int i = 0; i < 12 && !HasFailure(); ++i) {
+    const std::vector<std::string> programs =
+        korvane::MakeRandomPipeline(&random);
+    SCOPED_TRACE(absl::StrJoin(programs, ""));
+    CheckPipeline(programs, i % 3 == 0 ? 32 : 0, summing);
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(Devices, CompiledPipelinesTest,
+                         testing::Values(Device{"Tavik", 6},
+                                         Device{"Pelmar", 8}),
+                         [](const auto& info) {
+                           return std::string(info.param.name);
+                         });
+
+}  // namespace
+}  // namespace imx_internal
