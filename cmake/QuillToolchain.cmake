@@ -32,6 +32,8 @@ if(QUILL_SANITIZE)
   link_libraries(
     $<$<STREQUAL:$<TARGET_PROPERTY:TYPE>,EXECUTABLE>:quill_address_sanitizer>)
 elseif(QUILL_SANITIZE_THREAD)
+  # Tests that use Protobuf's reflection are compiled otherwise: see QuillProtobuf.
+  set(CMAKE_DISABLE_PRECOMPILE_HEADERS ON)
   add_compile_options(-O1 -g1 -fsanitize=thread)
   add_link_options(-fsanitize=thread)
   add_library(quill_thread_sanitizer OBJECT
