@@ -17,18 +17,18 @@ using common::QuillFrame;
 
 const NodeRegistration<BareboneNode> registration(kBareboneNode);
 
-void CopyPixels(const QuillFrame& from, const QuillFrame& to) {
+void CopyPixels(const QuillFrame& from, const QuillFrame& to,
+                bool has_ion_memory) {
   const std::optional<Frame420> input = Frame420::FromQuillFrame(from);
   std::optional<Frame420> output = Frame420::FromQuillFrame(to);
   if (!input || !output) return;
-  InvalidateFrame(from);
-  if (input->CopyTo(&*output)) FlushFrame(to);
+  if (has_ion_memory) InvalidateFrame(from);
+  if (input->CopyTo(&*output) && has_ion_memory) FlushFrame(to);
 }
 
 }  // namespace
 
-BareboneNode::BareboneNode() {
-  aion::Init();
+BareboneNode::BareboneNode() : has_ion_memory_(aion::Init() == 0) {
   RegisterFramePort("frame_in", &frame_in_);
   RegisterFramePort("frame_out", &frame_out_);
   events_.HookInvokeFunction(SingleSeriesConditions(&frame_in_, 0, 0),
@@ -50,7 +50,7 @@ void BareboneNode::HALCallProcessFrame(int64_t frame_id) {
 void BareboneNode::Process(int64_t frame_id) {
   const QuillFrame* const input = frame_in_.Read(frame_id);
   if (input != nullptr && HasEvenSize(*input, frame_id, &is_odd_)) {
-    CopyPixels(*input, frame_out_[frame_id]);
+    CopyPixels(*input, frame_out_[frame_id], has_ion_memory_);
   }
   events_.MarkReady(&frame_out_, frame_id);
 }

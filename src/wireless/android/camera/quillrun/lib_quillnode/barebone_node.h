@@ -23,6 +23,8 @@ class BareboneNode : public Node {
  private:
   void Process(int64_t frame_id);
 
+  const bool has_ion_memory_;
+
   FrameSeries frame_in_;
   FrameSeries frame_out_;
   bool first_frame_ = true;

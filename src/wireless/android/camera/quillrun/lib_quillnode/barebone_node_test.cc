@@ -100,6 +100,17 @@ TEST_F(BareboneNodeTest, SharesColoursInABlockOfTheirOwnWithTheGpu) {
   EXPECT_EQ(to.Look(), 255);
 }
 
+TEST(BareboneNodeWithoutIonTest, CopiesWithoutComplaint) {
+  BareboneNode node;
+  HostFrame input(8, 4, 1), output(8, 4, 0);
+  const base::LogCapture log;
+  node.HALBindFrame("frame_in", 0, &input.record);
+  node.HALBindFrame("frame_out", 0, &output.record);
+  node.HALCallProcessFrame(0);
+  EXPECT_THAT(output.pixels, Each(1));
+  EXPECT_THAT(log.Errors(), IsEmpty());
+}
+
 TEST_F(BareboneNodeTest, LeavesOutputsAloneThatHaveNoInput) {
   HostFrame input(8, 4, 1), lonely(8, 4, 9), output(8, 4, 0);
   Bind("frame_out", 0, &lonely);
