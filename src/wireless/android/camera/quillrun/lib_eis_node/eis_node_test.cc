@@ -186,11 +186,11 @@ TEST_F(EisNodeTest, PassesSamplesOnWhenTheirLastPartArrives) {
 TEST_F(EisNodeTest, TakesSamplesOneByOne) {
   host_.SetFrameSize(1920, 1080);
   SendFrame(20);
-  const float turn = 0.2f, none = 0;
+  const float none = 0;
   for (int id = 20; id < 30; ++id) {
     for (uint32_t i = 0; i < 8; ++i) {
       const int64_t time = FrameStart(id) + i * 5 * kMillisecond;
-      host_.SendOne("gyro_azimuth", id, i, turn);
+      host_.SendOne("gyro_azimuth", id, i, i == 0 ? none : 0.2f);
       host_.SendOne("gyro_pitch", id, i, none);
       host_.SendOne("gyro_roll", id, i, none);
       host_.SendOne("gyro_timestamp", id, i, time);
