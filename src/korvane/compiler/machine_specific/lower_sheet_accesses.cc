@@ -178,9 +178,11 @@ Coordinate ComputeCoordinate(Instruction* transfer, int axis,
           ? 0
           : transfer->ReadConstantInput(IO_INPUT_SKIP_X + axis);
   if (geometry.divisor < 2) {
+    // With a fraction along the other axis, sheets have every element of both.
+    const int64_t step = buffer.IsFractional() ? geometry.scale : whole_scale;
     return {CreateAddressCalculation(
-        transfer, position, whole_scale,
-        geometry.min_offset + whole_scale * skipped, {16})};
+        transfer, position, step, geometry.min_offset + whole_scale * skipped,
+        {16})};
   }
 
   const Emitter s16(transfer, InstructionModifiers::Signed16());

@@ -83,6 +83,20 @@ set st0 <- 3; set st1 <- 4;
                             "madnn.s.f12 st[0-9]+ <- st[0-9]+, st[0-9]+, 0;"));
 }
 
+TEST(LowerSheetAccessesTest, FindsEveryRowBesideAFractionAlongX) {
+  const auto program =
+      ReadCode(R"(
+.buffer __tall IN[0].b16 3072/4096:2/1 [0..0][0..1][0..0][0..0][0..0] 0 1 16
+set st0 <- 3; set st1 <- 4;
+)" +
+               absl::StrReplaceAll(Load("__tall", "st0, st1"),
+                                   {{"ldsheet", "ldsheet.raw"}}) +
+               "terminate;");
+  LowerSheetAccesses(program.get(), {}).Translate();
+  EXPECT_THAT(CodeOf(*program),
+              ContainsRegex("mul(.s)? (st[0-9]+) <- st1, 2;"));
+}
+
 TEST(LowerSheetAccessesTest, WaitsForTheLastTransfer) {
   EXPECT_THAT(Lower(Load("__in", "st0, st1") + Load("__in", "st1, st1")),
               ContainsRegex("stall s1, rsdep[0-9]+.* <- interlock2"));
