@@ -226,12 +226,13 @@ std::vector<float> EisNode::DefaultGrid(int64_t frame_id) const {
 }
 
 void EisNode::RepeatLastGrid(int64_t frame_id) {
+  // The host may have left frames out.
   const std::vector<float>* const last =
-      frame_id > 0 ? metadata_.realtime_grid_transform.Read(frame_id - 1)
-                   : nullptr;
+      FindLatest(metadata_.realtime_grid_transform, frame_id - 1);
   if (last != nullptr) {
     LOG(ERROR) << "EIS fallback: repeating previous result.";
-    metadata_.realtime_grid_transform[frame_id] = *last;
+    std::vector<float> grid = *last;  // Its memory may go to this frame.
+    metadata_.realtime_grid_transform[frame_id] = std::move(grid);
   } else {
     LOG(ERROR) << "EIS fallback: apply identity result.";
     metadata_.realtime_grid_transform[frame_id] = DefaultGrid(frame_id);

@@ -160,6 +160,7 @@ TEST_F(EisNodeTest, RepeatsTheLastGridWithoutMetadata) {
               ElementsAre(StartsWith("Impossible metadata of frame 1"),
                           "EIS fallback: repeating previous result."));
   EXPECT_EQ(Grid(2), grid);  // Without any.
+  EXPECT_EQ(Grid(9), grid);  // The host left frames out, too.
 }
 
 // How far the first row is from the last, because the camera turned meanwhile.
