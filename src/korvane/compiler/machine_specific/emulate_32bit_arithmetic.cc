@@ -49,7 +49,8 @@ bool HasWholeDefinition(const Operand* value) {
 }
 
 // Whether 16 bits and a sign don't tell the value: behind blocks, it can be
-// wide or not, signed or not. Numbers with a point stay whole.
+// wide or not, signed or not. Numbers with a point stay whole. What memory sends
+// or receives has a sign only when it is moved to a register.
 bool HasHalves(const Operand* value) {
   if (!value->IsRegister() || !value->IsData() || value->IsPredicate()) {
     return false;
@@ -62,7 +63,8 @@ bool HasHalves(const Operand* value) {
     if (definition->width() == kWholeWidth) return true;
     (definition->is_signed() ? can_be_signed : can_be_unsigned) = true;
   }
-  return can_be_signed && can_be_unsigned;
+  return can_be_signed && can_be_unsigned &&
+         (value->Meta() & OPERAND_SRAM) == 0;
 }
 
 std::unordered_set<const Operand*> FindValuesWithHalves(

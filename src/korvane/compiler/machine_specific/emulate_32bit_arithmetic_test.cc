@@ -268,5 +268,21 @@ terminate;
   CheckPass(sums);
 }
 
+// A transfer takes its pixels from where they were, however late it ends.
+TEST(Emulate32bitArithmeticTest, LeavesWhatIsStoredInItsMemory) {
+  const auto program = ReadCode(R"(
+add.b32 t0 <- x, 1;
+mmov spill0 <- 0;
+loop handle0, st0, null, null, spill1 <- null, 0, 2, 1, spill0;
+  mmov.s spill2 <- y;
+endloop null, st1, null, null, spill3 <- handle0, st0, 2, 1, spill2;
+stall <- null, spill3;
+dump.b32 <- t0;
+)");
+  program->set_has_block_gates(true);
+  Emulate32bitArithmetic(program.get()).Translate();
+  EXPECT_THAT(program->ToString(), Not(HasSubstr("<- spill")));
+}
+
 }  // namespace
 }  // namespace korvane::translation
