@@ -124,7 +124,10 @@ void AccessBoundaryMatcher::Transform() {
   if (options_.match_boundaries) MatchBoundaries();
   for (PipelineStage* stage : pipeline_.stages()) FitToOutputs(stage);
   if (options_.cover_input_regions) {
-    for (PipelineStage* stage : pipeline_.stages()) CoverInputs(stage);
+    for (PipelineStage* stage : pipeline_.stages()) {
+      // Transfers of parameters have no image.
+      if (stage->image_region().IsValid()) CoverInputs(stage);
+    }
   }
   CheckAlignments();
   VLOG(2) << "After access boundary matcher: " << PipelineToString(pipeline_);

@@ -1,6 +1,8 @@
 #include "korvane/compiler/mapping/access_boundary_matcher.h"
 
+#include <memory>
 #include <string>
+#include <utility>
 
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
@@ -47,6 +49,9 @@ TEST_F(AccessBoundaryMatcherTest, OnlyFitsStagesToTheirOutputsIfAskedTo) {
 TEST_F(AccessBoundaryMatcherTest, CoversWholeInputs) {
   pipeline_->FindBufferByProgramBufferName("__x")->set_image_region(
       {-4, 47, 0, 140});
+  auto parameters = std::make_unique<DmaOperation>();
+  parameters->name = parameters->output_name = "parameters";
+  pipeline_->AddDmaStage(std::move(parameters));
   AccessBoundaryMatcher({false, false, true}, pipeline_.get()).Transform();
   EXPECT_EQ(RegionOf(1), (ImageRegion{-16, 47, 0, 143}));
 }
