@@ -375,6 +375,9 @@ void Emulate32bitArithmetic::SetHalves(Instruction* instruction,
                                        OperandPair halves) {
   const Operand* const whole = instruction->Output(0);
   halves.lo = MatchLanes(halves.lo, whole, instruction);
+  // Maybe only one of them is read.
+  program_->Keep(halves.lo);
+  program_->Keep(halves.hi);
   halves_[whole->id()] = halves;
 }
 
