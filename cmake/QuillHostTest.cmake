@@ -20,4 +20,6 @@ function(quill_host_test name)
   target_link_libraries(${name} PRIVATE ${arg_DEPS} ${CMAKE_DL_LIBS})
   add_dependencies(${name} zenv_quillrun)
   quill_add_test(${name} ${name} ${arg_ARGS})
+  # They take long, and stand at the end of the list: begin with them.
+  set_tests_properties(${name} PROPERTIES COST 100)
 endfunction()

@@ -8,6 +8,7 @@
 #include <map>
 #include <regex>
 #include <set>
+#include <sstream>
 #include <string>
 #include <vector>
 
@@ -42,7 +43,9 @@ constexpr const char* kTypes[] = {"uint8",  "int32",  "float",
 
 std::string ReadFile(const char* path) {
   std::ifstream file(path, std::ios::binary);
-  return {std::istreambuf_iterator<char>(file), {}};
+  std::ostringstream text;
+  text << file.rdbuf();
+  return text.str();
 }
 
 // What a row of a node's tables begins with: a name and its type.
@@ -125,13 +128,15 @@ INSTANTIATE_TEST_SUITE_P(
 TEST(HostGuidePropertiesTest, AreAllInThePage) {
   const std::string library = ReadFile(QUILL_LIBRARY),
                     page = ReadFile(QUILL_PAGE);
-  const std::regex property(R"(persist\.camera\.[a-z0-9.]+)");
+  const std::string prefix = "persist.camera.";
   std::set<std::string> names;
-  for (std::cregex_iterator
-           match(library.data(), library.data() + library.size(), property),
-       end;
-       match != end; ++match) {
-    names.insert(match->str());
+  for (size_t begin = library.find(prefix); begin != library.npos;
+       begin = library.find(prefix, begin + 1)) {
+    const size_t end = library.find_first_not_of(
+        "abcdefghijklmnopqrstuvwxyz0123456789.", begin);
+    if (end - begin > prefix.size()) {
+      names.insert(library.substr(begin, end - begin));
+    }
   }
   EXPECT_GE(names.size(), 20u);
   for (const std::string& name : names) {
