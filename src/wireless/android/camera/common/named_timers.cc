@@ -15,7 +15,8 @@ std::string TimerEntry::Summary() const {
     LOG(ERROR) << "Timer for " << name << " is not running!\n";
     return "";
   }
-  const int64_t ticks = start == 0 ? total : total + CycleClock::Now() - start;
+  int64_t ticks = total;
+  for (const auto& [thread, start] : starts) ticks += CycleClock::Now() - start;
   const int64_t total_us =
       static_cast<int64_t>(ticks * CycleTimerInit().microseconds_per_cycle);
   const double total_ms = total_us / 1000.0;
@@ -31,40 +32,48 @@ NamedTimers* NamedTimers::Instance() {
 
 void NamedTimers::Start(absl::string_view name) {
   if (!enabled_) return;
+  const std::thread::id thread = std::this_thread::get_id();
   absl::MutexLock lock(&mutex_);
+  const int32_t depth = AddToDepth(thread, 1) - 1;
   auto it = timers_.find(name);
   if (it == timers_.end()) {
     it = timers_.emplace(name, TimerEntry()).first;
     TimerEntry& entry = it->second;
     entry.name = it->first;
-    entry.level = std::max(depth_, 0);  // Surplus stops make it negative.
+    entry.level = std::max(depth, 0);  // Surplus stops make it negative.
     creation_order_.push_back(&entry);
   }
-  ++depth_;
-  if (it->second.start != 0) {
+  if (!it->second.starts.emplace(thread, CycleClock::Now()).second) {
     LOG(ERROR) << "Timer for " << name << " is already running!\n";
-    return;
   }
-  it->second.start = CycleClock::Now();
 }
 
 void NamedTimers::Stop(absl::string_view name) {
   if (!enabled_) return;
+  const std::thread::id thread = std::this_thread::get_id();
   absl::MutexLock lock(&mutex_);
   const auto it = timers_.find(name);
   if (it == timers_.end()) {
     LOG(ERROR) << "The timer for " << name << "  is not running yet.";
     return;
   }
-  --depth_;
+  AddToDepth(thread, -1);
   TimerEntry& entry = it->second;
-  if (entry.start == 0) {
+  const auto start = entry.starts.find(thread);
+  if (start == entry.starts.end()) {
     LOG(ERROR) << "Timer for " << name << " is not running!\n";
     return;
   }
-  entry.total += CycleClock::Now() - entry.start;
-  entry.start = 0;
+  entry.total += CycleClock::Now() - start->second;
+  entry.starts.erase(start);
   ++entry.count;
+}
+
+int32_t NamedTimers::AddToDepth(std::thread::id thread, int32_t step) {
+  const auto it = depths_.emplace(thread, 0).first;
+  const int32_t depth = it->second += step;
+  if (depth == 0) depths_.erase(it);
+  return depth;
 }
 
 std::string NamedTimers::Report() const {
