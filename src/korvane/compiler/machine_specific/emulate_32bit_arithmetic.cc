@@ -49,8 +49,8 @@ bool HasWholeDefinition(const Operand* value) {
 }
 
 // Whether 16 bits and a sign don't tell the value: behind blocks, it can be
-// wide or not, signed or not. Numbers with a point stay whole. What memory sends
-// or receives has a sign only when it is moved to a register.
+// wide or not, signed or not. Numbers with a point stay whole. What memory
+// sends or receives has a sign only when it is moved to a register.
 bool HasHalves(const Operand* value) {
   if (!value->IsRegister() || !value->IsData() || value->IsPredicate()) {
     return false;
@@ -342,9 +342,7 @@ Operand* Emulate32bitArithmetic::LowHalf(Operand* value) const {
 OperandPair Emulate32bitArithmetic::GetHalves(Operand* value,
                                               Instruction* reader) {
   const OperandPair halves = FindHalves(value, reader);
-  // Maybe only one of them is read.
-  program_->Keep(halves.lo);
-  program_->Keep(halves.hi);
+  KeepBoth(halves);
   return halves;
 }
 
@@ -375,10 +373,13 @@ void Emulate32bitArithmetic::SetHalves(Instruction* instruction,
                                        OperandPair halves) {
   const Operand* const whole = instruction->Output(0);
   halves.lo = MatchLanes(halves.lo, whole, instruction);
-  // Maybe only one of them is read.
+  KeepBoth(halves);
+  halves_[whole->id()] = halves;
+}
+
+void Emulate32bitArithmetic::KeepBoth(const OperandPair& halves) {
   program_->Keep(halves.lo);
   program_->Keep(halves.hi);
-  halves_[whole->id()] = halves;
 }
 
 }  // namespace korvane::translation

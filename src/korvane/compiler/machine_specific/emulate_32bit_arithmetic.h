@@ -51,6 +51,8 @@ class Emulate32bitArithmetic final : public BaseTranslation {
   OperandPair FindHalves(Operand* value, Instruction* reader);
   // From then on, they stand for the instruction's result.
   void SetHalves(Instruction* instruction, OperandPair halves);
+  // Maybe only one of them is read.
+  void KeepBoth(const OperandPair& halves);
 
   const WideArithmeticOptions options_;
   std::map<int32_t, OperandPair> halves_;  // By the ids of whole values.

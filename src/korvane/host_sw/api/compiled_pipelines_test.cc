@@ -64,16 +64,11 @@ void CheckPipeline(const std::vector<std::string>& programs,
   }
 
   const GraphPtr graph = CreateGraph(expected.texts(), names, nodes);
-  ASSERT_NE(graph, nullptr);
-  const ImxOption option = {IMX_OPTION_RUNTIME_STRIPING,
-                            {IMX_OPTION_VALUE_TYPE_INT64, {stripe_width}}};
-  ImxCompileGraphInfo info = summing.info();
-  info.options = &option;
-  info.num_options = 1;
-  ImxCompiledGraph* compiled = nullptr;
-  ASSERT_EQ(ImxCompileGraph(graph.get(), &info, &compiled), IMX_SUCCESS);
-  const CompiledGraphPtr owner(compiled);
-  ASSERT_TRUE(RunGraph(compiled, bindings));
+  const CompiledGraphPtr compiled =
+      summing.Compile(graph, {{IMX_OPTION_RUNTIME_STRIPING,
+                               {IMX_OPTION_VALUE_TYPE_INT64, {stripe_width}}}});
+  ASSERT_NE(compiled, nullptr);
+  ASSERT_TRUE(RunGraph(compiled.get(), bindings));
   for (const auto& [name, image] : images) {
     if (!absl::StartsWith(name, "__out")) continue;
     EXPECT_EQ(image->Read(),

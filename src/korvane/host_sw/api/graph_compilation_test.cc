@@ -72,15 +72,11 @@ TEST_P(CompiledImagesTest, GoFromProcessorToProcessor) {
       CreateGraph({SumStage("copy", {{"__in"}}, "__copy"),
                    SumStage("sum", {{"__copy", -1, 1}}, "__out")},
                   {"__in", "__out"}, {images.nodes()[0], images.nodes()[1]});
-  const ImxOption option = Number(IMX_OPTION_RUNTIME_STRIPING, 1);
-  ImxCompileGraphInfo info = summing.info();
-  info.options = &option;
-  info.num_options = 1;
-  ImxCompiledGraph* compiled = nullptr;
-  ASSERT_EQ(ImxCompileGraph(graph.get(), &info, &compiled), IMX_SUCCESS);
-  const CompiledGraphPtr owner(compiled);
+  const CompiledGraphPtr compiled =
+      summing.Compile(graph, {Number(IMX_OPTION_RUNTIME_STRIPING, 1)});
+  ASSERT_NE(compiled, nullptr);
   EXPECT_EQ(compiled->programs.size(), 2u);
-  EXPECT_EQ(summing.Run(compiled, images), images.ExpectedOutput());
+  EXPECT_EQ(summing.Run(compiled.get(), images), images.ExpectedOutput());
 }
 
 INSTANTIATE_TEST_SUITE_P(GraphCompilation, CompiledImagesTest,

@@ -173,7 +173,11 @@ GraphPtr SummingGraph::Create(const Images& images) {
 
 CompiledGraphPtr SummingGraph::Compile(
     const Images& images, const std::vector<ImxOption>& options) const {
-  const GraphPtr graph = Create(images);
+  return Compile(Create(images), options);
+}
+
+CompiledGraphPtr SummingGraph::Compile(
+    const GraphPtr& graph, const std::vector<ImxOption>& options) const {
   ImxCompiledGraph* compiled_graph = nullptr;
   ImxCompileGraphInfo info = info_;
   info.options = options.data();

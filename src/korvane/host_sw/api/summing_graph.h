@@ -119,6 +119,8 @@ class SummingGraph {
 
   static GraphPtr Create(const Images& images);
   // Null after a failure.
+  CompiledGraphPtr Compile(const GraphPtr& graph,
+                           const std::vector<ImxOption>& options = {}) const;
   CompiledGraphPtr Compile(const Images& images,
                            const std::vector<ImxOption>& options = {}) const;
   // The output, or nothing after a failure.

@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <map>
 #include <optional>
+#include <set>
+#include <utility>
 
 #include "base/check.h"
 #include "korvane/compiler/execution/constant_folding.h"
@@ -25,38 +28,46 @@ bool CanBeConstant(const Instruction& instruction, const Operand& output) {
                      });
 }
 
-// Whether a block may change the register, so that the constant is what it
-// holds behind the block otherwise. Block gates would say so.
-bool IsChangedInBlock(const Instruction& instruction) {
-  const Program& program = *instruction.program();
-  const Operand& output = *instruction.Output(0);
-  if (program.has_block_gates() || !output.IsRegister()) return false;
-  const auto is_same_register = [&output](const Operand* other) {
-    return other->IsRegister() &&
-           other->RegisterType() == output.RegisterType() &&
-           other->Index() == output.Index();
-  };
-  return std::any_of(
-      program.instructions().begin(), program.instructions().end(),
-      [&](const Instruction* other) {
-        return other->block_head() != instruction.block_head() &&
-               std::any_of(other->Outputs().begin(), other->Outputs().end(),
-                           is_same_register);
-      });
+using Register = std::pair<RegisterType, int64_t>;
+
+Register RegisterOf(const Operand& operand) {
+  return {operand.RegisterType(), operand.Index()};
+}
+
+// Registers that more than one block writes: one block's constant isn't always
+// what another finds there. Block gates would say so.
+std::set<Register> FindSharedRegisters(const Program& program) {
+  std::set<Register> shared;
+  if (program.has_block_gates()) return shared;
+  std::map<Register, const Instruction*> blocks;
+  for (const Instruction* instruction : program.instructions()) {
+    for (const Operand* output : instruction->Outputs()) {
+      if (!output->IsRegister()) continue;
+      const Instruction* const block = instruction->block_head();
+      const auto first = blocks.emplace(RegisterOf(*output), block).first;
+      if (first->second != block) shared.insert(first->first);
+    }
+  }
+  return shared;
 }
 
 }  // namespace
 
 void FoldConstants(Program* program) {
   CHECK(!program->is_cloned());
+  const std::set<Register> shared = FindSharedRegisters(*program);
   Instruction* next;
   for (Instruction* i = program->FirstInstruction(); i != nullptr; i = next) {
     next = program->NextInstruction(i);
     const std::optional<int64_t> value = EvaluateConstant(*program, *i);
-    if (!value || !CanBeConstant(*i, *i->Output(0))) continue;
-    if (IsChangedInBlock(*i)) continue;
-    Operand* const constant = CreateConstantFor(*i->Output(0), *value);
-    ReplaceAllUses(i->Output(0), constant);
+    if (!value) continue;
+    Operand* const output = i->Output(0);
+    if (!CanBeConstant(*i, *output)) continue;
+    if (output->IsRegister() && shared.count(RegisterOf(*output)) != 0) {
+      continue;
+    }
+    Operand* const constant = CreateConstantFor(*output, *value);
+    ReplaceAllUses(output, constant);
     constant->DeleteIfUnused();
     RemoveInstruction(i);
   }
