@@ -4,6 +4,7 @@
 #include <cstdint>
 
 #include "korvane/base/integer_math.h"
+#include "korvane/host_sw/api/node.h"
 #include "util/task/status_builder.h"
 
 namespace imx_internal {
@@ -40,7 +41,7 @@ util::Status Unpack(BufferDescription* image) {
   return util::OkStatus();
 }
 
-// Single rows are moved as if they were four, which is faster.
+// Tables, which have no rows, are moved as if they had four, which is faster.
 util::Status FoldTable(BufferDescription* table) {
   if (table->bits_per_component != 8 && table->bits_per_component != 16 &&
       table->bits_per_component != 32) {
@@ -153,7 +154,8 @@ util::StatusOr<DmaChannelConfig> MakeTransferConfig(
     RETURN_IF_ERROR(Unpack(&part));
   }
   RETURN_IF_ERROR(MoveOffsetIntoAddress(&config));
-  if (part.height == 1 && config.src_terminal == DMA_CHANNEL_TERMINAL_DRAM) {
+  const bool is_table = node.node->parameter_type.shape.dimensions == 1;
+  if (is_table && config.src_terminal == DMA_CHANNEL_TERMINAL_DRAM) {
     RETURN_IF_ERROR(FoldTable(&part));
   }
   if (emulate_32bit_io) RETURN_IF_ERROR(SplitWideValues(&part));

@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "gtest/gtest.h"
+#include "korvane/host_sw/api/node.h"
 
 namespace imx_internal {
 namespace {
@@ -10,7 +11,8 @@ namespace {
 using common::software::BufferDescription;
 using korvane::DmaChannelInfo;
 
-const ImxCompiledGraph::TransferNode kInput = {nullptr, "in"};
+const ImxNode kImage = {};
+const ImxCompiledGraph::TransferNode kInput = {&kImage, "in"};
 
 DmaChannelInfo Cover(base::ImageRegion region) {
   DmaChannelInfo channel;
@@ -56,16 +58,27 @@ struct TableCase {
 };
 
 TEST(TransferConfigTest, FoldsTablesIntoFourRows) {
+  ImxNode table;
+  table.parameter_type.shape.dimensions = 1;
   for (const TableCase& c :
        {TableCase{8, 28, 8}, TableCase{16, 28, 16}, TableCase{32, 52, 16}}) {
-    const auto config = MakeTransferConfig(
-        kInput, Cover({0, 99, 0, 0}), BufferDescription(100, c.bits), true);
+    const auto config =
+        MakeTransferConfig({&table, "in"}, Cover({0, 99, 0, 0}),
+                           BufferDescription(100, c.bits), true);
     ASSERT_TRUE(config.ok()) << config.status();
     EXPECT_EQ(config->buffer_description.width, c.width) << c.bits;
     EXPECT_EQ(config->buffer_description.height, 4) << c.bits;
     EXPECT_EQ(config->buffer_description.bits_per_component, c.bits_in_transfer)
         << c.bits;
   }
+}
+
+TEST(TransferConfigTest, LeavesImagesWithOneRowAsTheyAre) {
+  const auto config = MakeTransferConfig(kInput, Cover({0, 99, 0, 0}),
+                                         BufferDescription(100, 16), true);
+  ASSERT_TRUE(config.ok()) << config.status();
+  EXPECT_EQ(config->buffer_description.width, 100);
+  EXPECT_EQ(config->buffer_description.height, 1);
 }
 
 TEST(TransferConfigTest, RefusesWhatIsNotInTheImage) {
