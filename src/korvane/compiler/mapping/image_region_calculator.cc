@@ -282,12 +282,11 @@ ImageRegion ImageRegionCalculator::PadInputRegion(
                  << " is enabled with padding, padding will be ignored!";
     return region;
   }
-  ImageRegion padded = MoveInto(image, region);
-  if (!region.Intersect(image).IsValid()) {
-    padded.top = region.top;
-    padded.bottom = region.bottom;
-  }
-  return padded;
+  // Beside the image, a stage still needs its own rows only.
+  const ImageRegion columns = MoveInto(image, region);
+  const ImageRegion padded = columns.Intersect(
+      {columns.left, columns.right, region.top, region.bottom});
+  return padded.IsValid() ? padded : columns;
 }
 
 void ImageRegionCalculator::UpdateGatherCoordinates(

@@ -69,6 +69,18 @@ TEST(ImageRegionCalculatorTest, PaddedImagesEndAtTheirEdge) {
   EXPECT_EQ(RegionOf(pipeline, "__x"), (ImageRegion{0, 47, 0, 63}));
 }
 
+// A stripe may read nothing but what lies beside the image.
+TEST(ImageRegionCalculatorTest, PaddedImagesEndAtTheirEdgeForEachStripe) {
+  const TestPipeline pipeline = MakeImagePipeline(TwoStages(-2, 2), 48, 64);
+  PipelineBuffer* const padded = pipeline->FindBufferByProgramBufferName("__x");
+  padded->set_padding({PaddingMethod::PERIODIC, 1, {0, 31, 0, 63}});
+  for (PipelineStage* stage : pipeline->dma_stages()) {
+    stage->dma_operation()->origin = {32, 0};
+  }
+  ImageRegionCalculator({}, pipeline.get()).Calculate();
+  EXPECT_EQ(padded->image_region(), (ImageRegion{0, 31, 0, 63}));
+}
+
 TEST(ImageRegionCalculatorTest, CopiesShareTheTransfer) {
   const TestPipeline pipeline =
       MakeImagePipeline(SumStage("a", {{"__in"}}, "__out"), 640, 64);
