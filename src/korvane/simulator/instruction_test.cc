@@ -121,6 +121,10 @@ INSTANTIATE_TEST_SUITE_P(
         LaneCase{"MaskedLane",
                  "stp 5 <- t0; ldpm t9 <- 99, 6, 5",
                  {99, 1, 99, 3, 4, 99, 6, 99}},
+        // The first load leaves lanes without a value.
+        LaneCase{"MaskedLaneInPlace",
+                 "stp 5 <- t0; ldpm t9 <- t9, 6, 5; ldpm t9 <- t9, 9, 5",
+                 {0, 1, 2, 3, 4, 5, 6, 7}},
         LaneCase{"WordsOfAGroup",
                  "stp 0 <- t0; stp 1 <- 50; and t1 <- t0, 3; ldd t9 <- t1",
                  {0, 1, 6, 7, 0, 1, 6, 7}},

@@ -126,7 +126,15 @@ int64_t ReadGroupVector(const Execution& execution) {
           place / width);
 }
 
-// Nothing if the memory has no value there.
+// Whether the result takes the place of the value that lanes may keep.
+bool KeepsInPlace(const Instruction& load) {
+  const Operand& kept = *load.Input(0);
+  const Operand& result = *load.Output(0);
+  return kept.IsRegister() && kept.RegisterType() == result.RegisterType() &&
+         kept.Index() == result.Index();
+}
+
+// Nothing if the memory has no value there, or if the lane keeps what it has.
 std::optional<int64_t> ReadMemory(const Execution& execution) {
   switch (execution.opcode()) {
     case OPCODE_ldp:
@@ -147,7 +155,10 @@ std::optional<int64_t> ReadMemory(const Execution& execution) {
   if (execution.opcode() == OPCODE_ldpm) {
     CheckGroupAddress(execution, 2, mask);
   }
-  if (!IsEnabled(execution, mask)) return execution.ReadRaw(0);
+  if (!IsEnabled(execution, mask)) {
+    if (KeepsInPlace(execution.instruction)) return {};
+    return execution.ReadRaw(0);
+  }
   switch (execution.opcode()) {
     case OPCODE_ldpm:
       return ReadLaneMemory(execution, execution.Read(2));
