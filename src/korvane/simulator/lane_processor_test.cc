@@ -108,6 +108,10 @@ INSTANTIATE_TEST_SUITE_P(
                   "reads 1 at (0, 0), where nothing was written at 1"},
         FaultCase{"DivisionByZero", "div st0 <- 7, 0; terminate;",
                   "Division by 0 in div.b16 st0 <- 7, 0 at 0"},
+        FaultCase{"PastATable",
+                  ".buffer __lut LUT[0].b16 [0..3]/4,1 -1 -1 16\n"
+                  "lut t0 <- __lut, 4; terminate;",
+                  "The table has no such entry"},
         FaultCase{"EndlessLoop", "branch <- spt, 0; nop; terminate;",
                   "Still runs after 100 steps"},
         FaultCase{"Assertion", "assert <- 0; terminate;",

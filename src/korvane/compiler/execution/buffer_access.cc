@@ -41,8 +41,9 @@ std::optional<int64_t> ReadTable(const Execution& execution) {
   const ProgramBuffer* const buffer = FindBuffer(execution);
   if (buffer == nullptr) return {};
   const BufferPlace place = PlaceOf(execution, *buffer);
-  const int64_t entry = buffer->LinearIndex(0, 0, execution.Read(1));
-  if (!execution.Require(entry >= 0 && entry < place.size,
+  const int64_t entry = execution.Read(1) - buffer->min_z;
+  if (!execution.Require(entry >= 0 && entry <= buffer->max_z - buffer->min_z &&
+                             entry < place.size,
                          "The table has no such entry")) {
     return {};
   }
