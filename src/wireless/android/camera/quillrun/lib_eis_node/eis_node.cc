@@ -101,12 +101,10 @@ void EisNode::HALCallProcessFrame(int64_t frame_id) {
   if (const common::QuillFrame* const frame = frame_in_.Read(frame_id)) {
     CreateManager(frame->width[0], frame->height[0]);
   }
-  const HomographyTransform identity;
-  metadata_.eis_compensation_transform[frame_id].assign(
-      identity.Values().begin(), identity.Values().end());
-
   {
     absl::MutexLock lock(&intake_mutex_);
+    metadata_.eis_compensation_transform[frame_id] = {1, 0, 0, 0, 1,
+                                                      0, 0, 0, 1};
     metadata_.KeepForFrame(frame_id);
   }
   const uint32_t* const camera_id = metadata_.camera_id.Read(frame_id);
@@ -152,7 +150,7 @@ void EisNode::Stabilize(int64_t frame_id, uint32_t camera_id, uint32_t mode,
     }
     return;
   }
-  metadata_.realtime_grid_transform[frame_id] = DefaultGrid(frame_id);
+  StoreGrid(frame_id, DefaultGrid(frame_id));
 }
 
 void EisNode::RunManager(int64_t frame_id, eis::FrameMetadata frame,
@@ -192,11 +190,10 @@ void EisNode::ReportHold(int64_t frame_id, const eis::FrameMetadata& frame,
 void EisNode::ResultWriter::OnResult(int64_t frame_id,
                                      const HomographyTransform& compensation,
                                      const eis::VertexGrid& mesh) {
-  std::vector<float>& grid = node_->metadata_.realtime_grid_transform[frame_id];
   if (mesh.num_cols() == 0) {  // The manager was busy.
-    grid = node_->DefaultGrid(frame_id);
-    return;
+    return node_->StoreGrid(frame_id, node_->DefaultGrid(frame_id));
   }
+  std::vector<float> grid;
   const float scale = node_->MeshScale(frame_id);
   if (scale == 1) {
     VertexGridToGridTransform(mesh, &grid);
@@ -205,6 +202,8 @@ void EisNode::ResultWriter::OnResult(int64_t frame_id,
     scaled_mesh.ScaleAroundCenter(scale);
     VertexGridToGridTransform(scaled_mesh, &grid);
   }
+  absl::MutexLock lock(&node_->intake_mutex_);
+  node_->metadata_.realtime_grid_transform[frame_id] = std::move(grid);
   node_->metadata_.eis_compensation_transform[frame_id].assign(
       compensation.Values().begin(), compensation.Values().end());
 }
@@ -226,17 +225,26 @@ std::vector<float> EisNode::DefaultGrid(int64_t frame_id) const {
 }
 
 void EisNode::RepeatLastGrid(int64_t frame_id) {
-  // The host may have left frames out.
-  const std::vector<float>* const last =
-      FindLatest(metadata_.realtime_grid_transform, frame_id - 1);
-  if (last != nullptr) {
+  std::vector<float> grid;
+  {
+    absl::MutexLock lock(&intake_mutex_);
+    // The host may have left frames out.
+    const std::vector<float>* const last =
+        FindLatest(metadata_.realtime_grid_transform, frame_id - 1);
+    if (last != nullptr) grid = *last;
+  }
+  if (!grid.empty()) {
     LOG(ERROR) << "EIS fallback: repeating previous result.";
-    std::vector<float> grid = *last;  // Its memory may go to this frame.
-    metadata_.realtime_grid_transform[frame_id] = std::move(grid);
   } else {
     LOG(ERROR) << "EIS fallback: apply identity result.";
-    metadata_.realtime_grid_transform[frame_id] = DefaultGrid(frame_id);
+    grid = DefaultGrid(frame_id);
   }
+  StoreGrid(frame_id, std::move(grid));
+}
+
+void EisNode::StoreGrid(int64_t frame_id, std::vector<float> grid) {
+  absl::MutexLock lock(&intake_mutex_);
+  metadata_.realtime_grid_transform[frame_id] = std::move(grid);
 }
 
 bool EisNode::HALSendDataToQuillNode(uint32_t tag_id, int32_t type_code,
@@ -256,6 +264,14 @@ bool EisNode::HALSendDataToQuillNode(uint32_t tag_id, int32_t type_code,
     SendLensOffsets(offset, end, frame_id);
   }
   return true;
+}
+
+bool EisNode::HALReceiveDataFromQuillNode(uint32_t tag_id, int32_t type_code,
+                                          uint32_t count, uint32_t offset,
+                                          int64_t frame_id, void* data) {
+  absl::MutexLock lock(&intake_mutex_);
+  return Node::HALReceiveDataFromQuillNode(tag_id, type_code, count, offset,
+                                           frame_id, data);
 }
 
 void EisNode::SendGyroSamples(uint64_t begin, uint64_t end, int64_t frame_id) {

@@ -44,6 +44,9 @@ class EisNode : public Node {
   bool HALSendDataToQuillNode(uint32_t tag_id, int32_t type_code,
                               uint32_t count, uint32_t offset, int64_t frame_id,
                               const void* data) override;
+  bool HALReceiveDataFromQuillNode(uint32_t tag_id, int32_t type_code,
+                                   uint32_t count, uint32_t offset,
+                                   int64_t frame_id, void* data) override;
 
   // These only reach the debug properties.
   bool HALSetProperty(std::string_view name, int32_t type_code, uint32_t count,
@@ -86,6 +89,7 @@ class EisNode : public Node {
   float CropMargin() const;
   std::vector<float> DefaultGrid(int64_t frame_id) const;
   void RepeatLastGrid(int64_t frame_id);
+  void StoreGrid(int64_t frame_id, std::vector<float> grid);
 
   FrameSeries frame_in_{EisMetadata::kNumFrames};
   EisMetadata metadata_;
@@ -126,6 +130,8 @@ class EisNode : public Node {
   ResultWriter result_writer_{this};
   // Held while metadata is written. Frames that are processed have theirs, but
   // samples may come late, and the margin's memory may go to a later frame.
+  // Also held to use results: the host may write them, which moves their
+  // memory.
   mutable absl::Mutex intake_mutex_;
   absl::Mutex manager_mutex_;
   std::unique_ptr<eis::EisManager> manager_ ABSL_GUARDED_BY(manager_mutex_);

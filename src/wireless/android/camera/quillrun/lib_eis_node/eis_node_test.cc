@@ -1,6 +1,7 @@
 #include "wireless/android/camera/quillrun/lib_eis_node/eis_node.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <cstdint>
 #include <filesystem>
@@ -249,6 +250,23 @@ TEST_F(EisNodeTest, BelievesTheGyroWithoutATripodDetector) {
   for (int id = 0; id < 40; ++id) SendGyro(id, kDrift);
   SendFrame(20);
   EXPECT_GT(Skew(Grid(20)), 2);
+}
+
+// What is in use must not move when a list grows.
+TEST_F(EisNodeTest, TheHostMayWriteResultsWhileAFrameIsProcessed) {
+  host_.SetFrameSize(1920, 1080);
+  constexpr int kNumFrames = 300;
+  std::atomic<int> frame_id{0};
+  std::thread sender([&] {
+    for (int i = 0; frame_id < kNumFrames; ++i) {
+      host_.Send("realtime_grid_transform", frame_id,
+                 std::vector<float>(1 + i % 1650));
+    }
+  });
+  for (; frame_id < kNumFrames; ++frame_id) Grid(frame_id);
+  sender.join();
+  SendFrame(kNumFrames);
+  EXPECT_THAT(Grid(kNumFrames), ShowsPart(1));
 }
 
 class EisDebugLogTest : public EisNodeTest {

@@ -42,7 +42,8 @@ static_assert(sizeof(void*) != 4 || sizeof(FrameDimension) == 16);
 // This class moves the data between the host and the series. Whatever it cannot
 // do it logs, and returns false.
 //
-// The host calls a node from one thread at a time.
+// The host calls a node from one thread at a time, unless the node type says
+// otherwise.
 class Node {
  public:
   Node() = default;

@@ -95,8 +95,7 @@ bool IsPlausible(float coordinate) {
 
 }  // namespace
 
-void CorrectionStep::Run(int64_t frame_id, float crop_scale) {
-  std::vector<float>& transform = metadata_.realtime_grid_transform[frame_id];
+std::vector<float> CorrectionStep::Run(int64_t frame_id, float crop_scale) {
   const auto& array = ReadOrZero(metadata_.active_sensor_array_size, frame_id);
   const auto& crop = ReadOrZero(metadata_.sensor_crop_info, frame_id);
   const Vector2_32i size = {crop[2], crop[3]};
@@ -105,8 +104,7 @@ void CorrectionStep::Run(int64_t frame_id, float crop_scale) {
   if (!has_sizes || !HasPreviewManager(frame_id)) {
     LOG(WARNING) << "No lens or crop data for frame " << frame_id
                  << ". Returning default mesh.";
-    transform = MarginGridTransform(ForwardMeshScale(crop_scale));
-    return;
+    return MarginGridTransform(ForwardMeshScale(crop_scale));
   }
 
   // The host's mode 0 is no correction. The manager refuses what it lacks.
@@ -126,13 +124,14 @@ void CorrectionStep::Run(int64_t frame_id, float crop_scale) {
 
   orthane::NormalizeMesh(size.Cast<float>(), &mesh);
   mesh.GridData() *= Vector2_32f{1, 1} / crop_scale;
-  transform = LookupMeshToGridTransform(mesh);
-  if (!std::all_of(transform.begin(), transform.end(), IsPlausible)) {
-    LOG(WARNING) << "Impossible lens or crop data for frame " << frame_id
-                 << ". Returning default mesh.";
-    transform = MarginGridTransform(ForwardMeshScale(crop_scale));
-    preview_manager_.reset();  // The next frame may know the lens better.
+  std::vector<float> transform = LookupMeshToGridTransform(mesh);
+  if (std::all_of(transform.begin(), transform.end(), IsPlausible)) {
+    return transform;
   }
+  LOG(WARNING) << "Impossible lens or crop data for frame " << frame_id
+               << ". Returning default mesh.";
+  preview_manager_.reset();  // The next frame may know the lens better.
+  return MarginGridTransform(ForwardMeshScale(crop_scale));
 }
 
 bool CorrectionStep::HasPreviewManager(int64_t frame_id) {

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "wireless/android/camera/common/vector.h"
 #include "wireless/android/camera/common/warp_mesh.h"
@@ -20,7 +21,8 @@ namespace quillrun {
 class CorrectionStep {
  public:
   // The records belong to the node.
-  CorrectionStep(const WarpingProperties* properties, WarpingMetadata* metadata)
+  CorrectionStep(const WarpingProperties* properties,
+                 const WarpingMetadata* metadata)
       : properties_(*properties), metadata_(*metadata) {}
 
   // Whether the lens is known. It stays the same from then on.
@@ -28,9 +30,8 @@ class CorrectionStep {
     return preview_manager_ != nullptr && preview_manager_->HasLens();
   }
 
-  // Writes the frame's mesh into the metadata. `crop_scale` enlarges the
-  // picture if it is below 1.
-  void Run(int64_t frame_id, float crop_scale);
+  // Makes the frame's mesh. `crop_scale` enlarges the picture if it is below 1.
+  std::vector<float> Run(int64_t frame_id, float crop_scale);
 
  private:
   // Makes it as soon as the host told all about the lens, and anew if that was
@@ -44,7 +45,7 @@ class CorrectionStep {
                                   const common::LookupMesh& straightening);
 
   const WarpingProperties& properties_;
-  WarpingMetadata& metadata_;
+  const WarpingMetadata& metadata_;
 
   // Both keep the lens that they were made for.
   std::unique_ptr<orthane::OrthanePreviewManager> preview_manager_;

@@ -58,27 +58,23 @@ void StabilizationStep::AddGyroSample(const eis::GyroSample& sample) {
   if (receiver != nullptr) receiver->AddGyroSample(sample);
 }
 
-void StabilizationStep::Run(int64_t frame_id, const FrameSeries& frames,
-                            const eis::FrameMetadata& params, float crop_scale,
-                            FaceInfo* faces) {
+FrameWarp StabilizationStep::Run(int64_t frame_id, const FrameSeries& frames,
+                                 const eis::FrameMetadata& params,
+                                 float crop_scale, FaceInfo* faces) {
   if (!IsSetUp()) {
     if (properties_.forphoto != 1) {
       LOG(WARNING) << "Kalmet manager is not set yet. Returning default mesh.";
     }
-    metadata_.realtime_grid_transform[frame_id] =
-        MarginGridTransform(ForwardMeshScale(crop_scale));
-    return;
+    return {MarginGridTransform(ForwardMeshScale(crop_scale))};
   }
 
   const RelativeCrop face_crop = GetFaceDetectionCrop(metadata_, frame_id);
   const util::StatusOr<FaceInfo> external_faces =
       GetExternalFaces(metadata_, frame_id, face_crop);
   if (!CanStabilize(frame_id, params)) {
-    const common::Vector2_32i size = stabilizer_->GridSize();
-    metadata_.realtime_grid_transform[frame_id] =
-        IdentityGridTransform(size.x(), size.y(), crop_scale);
     if (external_faces.ok()) *faces = *external_faces;
-    return;
+    const common::Vector2_32i size = stabilizer_->GridSize();
+    return {IdentityGridTransform(size.x(), size.y(), crop_scale)};
   }
 
   const FilterMode mode = ToFilterMode(properties_.process);
@@ -91,17 +87,17 @@ void StabilizationStep::Run(int64_t frame_id, const FrameSeries& frames,
   kalmet::KalmetResult result;
   stabilizer_->Process(Luma(frames.Read(frame_id)), params, external_faces,
                        mode, &result);
-  if (!MakesMesh(mode)) return;
+  if (!MakesMesh(mode)) return {};
 
   *faces = std::move(result.faces);
-  metadata_.eis_compensation_transform[frame_id].assign(
-      result.compensation.begin(), result.compensation.end());
+  FrameWarp warp;
   result.mesh.ScaleAroundCenter(crop_scale);
-  VertexGridToGridTransform(result.mesh,
-                            &metadata_.realtime_grid_transform[frame_id]);
+  VertexGridToGridTransform(result.mesh, &warp.mesh);
+  warp.compensation = result.compensation;
   CheckRuntime();
   ++num_meshes_;
   CheckFrameRate(frame_id);
+  return warp;
 }
 
 bool StabilizationStep::CanStabilize(int64_t frame_id,

@@ -35,7 +35,8 @@ bool MakesMesh(kalmet::FilterMode mode);
 class StabilizationStep {
  public:
   StabilizationStep(const WarpingProperties* properties,
-                    WarpingMetadata* metadata, FaceStabilizerFactory factory)
+                    const WarpingMetadata* metadata,
+                    FaceStabilizerFactory factory)
       : properties_(*properties),
         metadata_(*metadata),
         factory_(std::move(factory)) {}
@@ -46,12 +47,12 @@ class StabilizationStep {
   // Drops samples that come before the set-up.
   void AddGyroSample(const eis::GyroSample& sample);
 
-  // Writes the frame's transform into the metadata, where the compensation is
-  // the identity so far. `crop_scale` enlarges the picture if it is below 1.
-  // `faces` become those that had a say.
-  void Run(int64_t frame_id, const FrameSeries& frames,
-           const eis::FrameMetadata& params, float crop_scale,
-           lib_face::FaceInfo* faces);
+  // Makes the frame's mesh, or none if the properties ask for that.
+  // `crop_scale` enlarges the picture if it is below 1. `faces` become those
+  // that had a say.
+  FrameWarp Run(int64_t frame_id, const FrameSeries& frames,
+                const eis::FrameMetadata& params, float crop_scale,
+                lib_face::FaceInfo* faces);
 
  private:
   bool CanStabilize(int64_t frame_id, const eis::FrameMetadata& params) const;
@@ -59,7 +60,7 @@ class StabilizationStep {
   void CheckFrameRate(int64_t frame_id);
 
   const WarpingProperties& properties_;
-  WarpingMetadata& metadata_;
+  const WarpingMetadata& metadata_;
   const FaceStabilizerFactory factory_;
 
   std::unique_ptr<FaceStabilizer> stabilizer_;

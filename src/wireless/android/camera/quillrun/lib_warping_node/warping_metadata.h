@@ -1,6 +1,7 @@
 #ifndef WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_WARPING_NODE_WARPING_METADATA_H_
 #define WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_WARPING_NODE_WARPING_METADATA_H_
 
+#include <array>
 #include <cstdint>
 #include <vector>
 
@@ -70,6 +71,13 @@ struct WarpingMetadata : GyroMetadata {
   // Repeats for this frame what the host told of the camera with an earlier one
   // and that still holds.
   void KeepForFrame(int64_t frame_id);
+};
+
+// What the host gets for a frame: the values of "realtime_grid_transform", or
+// none, and of "eis_compensation_transform".
+struct FrameWarp {
+  std::vector<float> mesh;
+  std::array<float, 9> compensation = {1, 0, 0, 0, 1, 0, 0, 0, 1};
 };
 
 // What to do about face-aware stabilisation that takes too long.

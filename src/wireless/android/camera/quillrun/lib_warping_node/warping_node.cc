@@ -127,6 +127,15 @@ bool WarpingNode::HALSendDataToQuillNode(uint32_t tag_id, int32_t type_code,
   return true;
 }
 
+bool WarpingNode::HALReceiveDataFromQuillNode(uint32_t tag_id,
+                                              int32_t type_code, uint32_t count,
+                                              uint32_t offset, int64_t frame_id,
+                                              void* data) {
+  absl::MutexLock lock(&intake_mutex_);
+  return Node::HALReceiveDataFromQuillNode(tag_id, type_code, count, offset,
+                                           frame_id, data);
+}
+
 void WarpingNode::ForwardGyroSamples(uint64_t begin, uint64_t end,
                                      int64_t frame_id) {
   const uint32_t* const camera_id = FindLatest(metadata_.camera_id, frame_id);
@@ -179,14 +188,14 @@ void WarpingNode::HALCallProcessFrame(int64_t frame_id) {
   SwitchLogs(frame_id);
   const eis::FrameMetadata params =
       GetFrameParams(metadata_, frame_id, properties_.vcmdelay);
-  metadata_.eis_compensation_transform[frame_id] = {1, 0, 0, 0, 1, 0, 0, 0, 1};
-  WarpFrame(frame_id, params);
-  UpdateCropRegion(frame_id);
+  FrameWarp warp = WarpFrame(frame_id, params);
+  UpdateCropRegion(frame_id, warp.compensation);
+  StoreWarp(frame_id, std::move(warp));
   WriteLogs(frame_id, params);
 }
 
-void WarpingNode::WarpFrame(int64_t frame_id,
-                            const eis::FrameMetadata& params) {
+FrameWarp WarpingNode::WarpFrame(int64_t frame_id,
+                                 const eis::FrameMetadata& params) {
   const uint32_t* const mode =
       metadata_.video_stabilization_mode.Read(frame_id);
   const float crop_scale = mode == nullptr ? 1 : CropScale(*mode);
@@ -195,18 +204,27 @@ void WarpingNode::WarpFrame(int64_t frame_id,
   switch (camera_id) {
     case eis::kSelfieCamera:
       ReportMissingForSelfie(frame_id);
-      stabilization_.Run(frame_id, frame_in_, params, crop_scale,
-                         &logged_faces_);
-      break;
-    case eis::kWideAngleCamera:
-      correction_.Run(frame_id, crop_scale);
+      return stabilization_.Run(frame_id, frame_in_, params, crop_scale,
+                                &logged_faces_);
+    case eis::kWideAngleCamera: {
+      FrameWarp warp = {correction_.Run(frame_id, crop_scale)};
       ReportMissingForWideAngle(frame_id);
-      break;
+      return warp;
+    }
     default:
       VLOG(1) << "Returning identity mesh without crop for current camera "
               << camera_id;
-      metadata_.realtime_grid_transform[frame_id] =
-          MarginGridTransform(ForwardMeshScale(CropScale(0)));
+      return {MarginGridTransform(ForwardMeshScale(CropScale(0)))};
+  }
+}
+
+void WarpingNode::StoreWarp(int64_t frame_id, FrameWarp warp) {
+  absl::MutexLock lock(&intake_mutex_);
+  metadata_.eis_compensation_transform[frame_id].assign(
+      warp.compensation.begin(), warp.compensation.end());
+  // A call that only looks for faces leaves the mesh to the next one.
+  if (!warp.mesh.empty()) {
+    metadata_.realtime_grid_transform[frame_id] = std::move(warp.mesh);
   }
 }
 
@@ -225,15 +243,15 @@ void WarpingNode::ReportMissingForWideAngle(int64_t frame_id) {
   }
 }
 
-void WarpingNode::UpdateCropRegion(int64_t frame_id) {
+void WarpingNode::UpdateCropRegion(int64_t frame_id,
+                                   const std::array<float, 9>& compensation) {
   if (ReadOrZero(metadata_.video_stabilization_mode, frame_id) == 0 ||
       metadata_.scaler_crop_region.Read(frame_id) == nullptr) {
     return;
   }
   const auto& array = ReadOrZero(metadata_.active_sensor_array_size, frame_id);
   StabilizeCropRegion({array[0], array[1]}, frame_size_, CropMargin(),
-                      metadata_.eis_compensation_transform[frame_id],
-                      &metadata_.scaler_crop_region[frame_id]);
+                      compensation, &metadata_.scaler_crop_region[frame_id]);
 }
 
 void WarpingNode::SwitchLogs(int64_t frame_id) {

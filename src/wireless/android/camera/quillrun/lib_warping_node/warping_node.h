@@ -1,6 +1,7 @@
 #ifndef WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_WARPING_NODE_WARPING_NODE_H_
 #define WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_WARPING_NODE_WARPING_NODE_H_
 
+#include <array>
 #include <cstdint>
 #include <string_view>
 
@@ -29,7 +30,7 @@ namespace quillrun {
 //
 // All others, and frames that lack the data for it, are only cropped.
 //
-// Unlike other nodes, this one takes metadata from several threads.
+// One thread may send metadata while another processes frames.
 class WarpingNode : public Node {
  public:
   // Compiles, once for the process, the GPU programs that find face landmarks,
@@ -47,6 +48,9 @@ class WarpingNode : public Node {
   bool HALSendDataToQuillNode(uint32_t tag_id, int32_t type_code,
                               uint32_t count, uint32_t offset, int64_t frame_id,
                               const void* data) override;
+  bool HALReceiveDataFromQuillNode(uint32_t tag_id, int32_t type_code,
+                                   uint32_t count, uint32_t offset,
+                                   int64_t frame_id, void* data) override;
 
   // Only the debug properties, which keep their type.
   bool HALSetProperty(std::string_view name, int32_t type_code, uint32_t count,
@@ -67,16 +71,20 @@ class WarpingNode : public Node {
   // How much of the picture's width stabilisation leaves, see CropScaleFactor.
   float CropScale(uint32_t stabilization_mode) const;
 
-  void WarpFrame(int64_t frame_id, const eis::FrameMetadata& params);
+  FrameWarp WarpFrame(int64_t frame_id, const eis::FrameMetadata& params);
+  void StoreWarp(int64_t frame_id, FrameWarp warp);
   void ReportMissingForSelfie(int64_t frame_id);
   void ReportMissingForWideAngle(int64_t frame_id);
-  void UpdateCropRegion(int64_t frame_id);
+  void UpdateCropRegion(int64_t frame_id,
+                        const std::array<float, 9>& compensation);
 
   void SwitchLogs(int64_t frame_id);
   void WriteLogs(int64_t frame_id, const eis::FrameMetadata& params);
 
   // Held while metadata is written, as samples are forwarded once all that
   // belongs to them is there. The crop margin's memory may go to a later frame.
+  // Also held to use results: the host may write them, which moves their
+  // memory.
   mutable absl::Mutex intake_mutex_;
   WarpingMetadata metadata_;
   OncePerVideo is_camera_unknown_;  // When samples come.

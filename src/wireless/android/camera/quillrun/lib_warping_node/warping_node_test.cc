@@ -1,6 +1,7 @@
 #include "wireless/android/camera/quillrun/lib_warping_node/warping_node.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <cstdint>
 #include <functional>
@@ -296,6 +297,24 @@ TEST_F(SelfieVideoTest, TakesSamplesFromAnotherThread) {
     EXPECT_THAT(Mesh(id), SizeIs(2 * kNumPoints));
     sender.join();
   }
+}
+
+// What is in use must not move when a list grows.
+TEST(WarpingNodeTest, TheHostMayWriteResultsWhileAFrameIsProcessed) {
+  TestHost host{std::make_unique<WarpingNode>()};
+  constexpr int kNumFrames = 300;
+  std::atomic<int> frame_id{0};
+  std::thread sender([&] {
+    for (int i = 0; frame_id < kNumFrames; ++i) {
+      host.Send("realtime_grid_transform", frame_id,
+                std::vector<float>(1 + i % 1650));
+    }
+  });
+  for (; frame_id < kNumFrames; ++frame_id) host.Process(frame_id);
+  sender.join();
+  host.Process(kNumFrames);
+  EXPECT_THAT(host.Get<float>("realtime_grid_transform", kNumFrames),
+              SizeIs(2 * kNumPoints));
 }
 
 // Any values of any tags, for frames around this one.
