@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "base/classic_locale.h"
+
 FACE_NAMESPACE_BEGIN
 
 namespace {
@@ -30,6 +32,7 @@ constexpr Command kCommands[] = {
     {"specstilt=", &setAngle<&vlf_Specs::tilt>},
     {"roll",
      [](vlf_Feature& featureA, const char* argumentA) {
+       const base::ClassicLocale classic;
        featureA.roll(static_cast<float>(std::atof(argumentA)));
      }},
     {"activestages=all",

@@ -2,6 +2,7 @@
 
 #include <cstdio>
 
+#include "base/classic_locale.h"
 #include "base/log.h"
 
 FACE_NAMESPACE_BEGIN
@@ -39,6 +40,7 @@ void ert_setWarningHandler(ert_WarningHandler handlerA) {
 }
 
 std::string ert_formatText(const char* formatA, va_list argumentsA) {
+  const base::ClassicLocale classic;
   va_list again;
   va_copy(again, argumentsA);
   const int length = std::vsnprintf(nullptr, 0, formatA, argumentsA);

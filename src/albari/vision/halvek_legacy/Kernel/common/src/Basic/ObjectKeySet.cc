@@ -10,6 +10,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectSet.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Version.h"
+#include "base/classic_locale.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -91,6 +92,7 @@ double convertToDouble(const ebs_ObjectPtr& ptrA, const char* signatureA,
     return static_cast<double>(*value);
   }
   if (const auto* const value = castValue<ebs_StringObj>(ptrA)) {
+    const base::ClassicLocale classic;
     return std::atof(value->c_str());
   }
   raiseNotConverted(ptrA, signatureA, targetA);

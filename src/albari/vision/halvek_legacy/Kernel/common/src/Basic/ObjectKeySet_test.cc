@@ -8,6 +8,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_library.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_util.h"
+#include "base/comma_locale.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -252,6 +253,15 @@ TEST_F(ObjectKeySetTest, ConvertsValues) {
   named.set("x", ebs_makeObj<ebs_IntObj>(1));
   EXPECT_TRUE(named.toBool("x"));
   EXPECT_THROW(named.toString("x"), ert_Error);
+}
+
+TEST_F(ObjectKeySetTest, ConvertsTheSameTextInAnyLanguage) {
+  const base::CommaLocale language;
+  const ebs_String text = ebs_format("%.1f", 2.5);
+  EXPECT_EQ(text, "2.5");
+  ebs_ObjectISet set;
+  set.set(0, ebs_makeObj<ebs_StringObj>(text));
+  EXPECT_EQ(set.indexedToDouble(0), 2.5);
 }
 
 TEST_F(ObjectKeySetTest, TakesOtherSets) {

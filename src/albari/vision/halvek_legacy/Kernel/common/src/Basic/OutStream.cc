@@ -3,6 +3,7 @@
 #include <cstdio>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Error.h"
+#include "base/classic_locale.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -59,6 +60,7 @@ void esm_OutStream::writeNumber(T valueA, const char* formatA,
                                 const char* typeA) {
   bool written = true;
   if (isText()) {
+    const base::ClassicLocale classic;
     char text[32];
     std::snprintf(text, sizeof(text), formatA, valueA);
     for (const char* c = text; *c != '\0' && written; ++c) {

@@ -6,6 +6,7 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Error.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/MemStream.h"
+#include "base/comma_locale.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -46,6 +47,11 @@ TEST(OutStreamTest, WritesNumbersAsText) {
   EXPECT_EQ(write(0.1f), "0.1");
   EXPECT_EQ(write(123456789.0), "1.23457e+08");
   EXPECT_EQ(write(true), "true");
+}
+
+TEST(OutStreamTest, WritesTheSameTextInAnyLanguage) {
+  const base::CommaLocale language;
+  EXPECT_EQ(write(0.1f), "0.1");
 }
 
 TEST(OutStreamTest, WritesBytesInBinaryForms) {
