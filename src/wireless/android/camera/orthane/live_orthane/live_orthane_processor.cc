@@ -1,6 +1,7 @@
 #include "wireless/android/camera/orthane/live_orthane/live_orthane_processor.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdint>
 #include <utility>
 #include <vector>
@@ -79,13 +80,15 @@ std::vector<PixelBox> ToPixels(const FaceInfo& faces,
   return boxes;
 }
 
+// The vertices of the faces, with one more on each side: that far their weights
+// fade out. Without it, the mesh would jump whenever a face leaves a cell.
 std::vector<PixelBox> ToCells(std::vector<PixelBox> boxes,
                               const Vector2_32f& cell_size) {
   for (PixelBox& box : boxes) {
-    box = {TruncatePosition(box.left / cell_size.x()),
-           TruncatePosition(box.top / cell_size.y()),
-           TruncatePosition(box.right / cell_size.x()),
-           TruncatePosition(box.bottom / cell_size.y())};
+    box = {TruncatePosition(std::floor(box.left / cell_size.x())),
+           TruncatePosition(std::floor(box.top / cell_size.y())),
+           TruncatePosition(std::ceil(box.right / cell_size.x())) + 1,
+           TruncatePosition(std::ceil(box.bottom / cell_size.y())) + 1};
   }
   return boxes;
 }

@@ -4,6 +4,7 @@
 #include <functional>
 #include <limits>
 #include <string>
+#include <utility>
 
 #include "base/log_capture.h"
 #include "gmock/gmock.h"
@@ -77,15 +78,37 @@ TEST(LiveOrthaneProcessorTest, GivesAFaceItsShape) {
   // The face stays until there is another one.
   for (int frame = 0; frame < 2; ++frame) {
     ASSERT_TRUE(processor->Process().ok());
-    // As Ceres solves the linear system behind the mesh.
     const WarpMesh& mesh = processor->OutputMesh();
-    ExpectVertex(mesh, 25, 11, 16940.7f, -2067.9f);
-    ExpectVertex(mesh, 16, 11, -604.3f, -1952.8f);
-    ExpectVertex(mesh, 25, 16, 17093.1f, 7550.3f);
+    ExpectVertex(mesh, 25, 11, 16890.3f, -1993.7f);
+    ExpectVertex(mesh, 16, 11, -662.6f, -1909.0f);
+    ExpectVertex(mesh, 25, 16, 17024.8f, 7643.2f);
   }
   processor->SetFaceInfo(FaceInfo());
   EXPECT_TRUE(processor->Process().ok());
   ExpectIdentity(processor->OutputMesh());
+}
+
+TEST(LiveOrthaneProcessorTest, FollowsASlowFaceWithoutJumps) {
+  const auto processor = LiveOrthaneProcessor::Create(WideCamera(), Preview());
+  processor->SetFrameRequest(WholeSensor());
+  common::Plane<float, 2> last;
+  // By a pixel of a Full HD frame each time, and across a whole cell.
+  for (int step = 0; step < 64; ++step) {
+    const float x = 0.77f + step / 1920.0f;
+    FaceInfo faces;
+    faces.face_boxes = {{x, x + 0.05f, 0.46f, 0.54f}};
+    processor->SetFaceInfo(faces);
+    ASSERT_TRUE(processor->Process().ok());
+    common::Plane<float, 2> vertices = processor->OutputMesh().GridData();
+    for (int row = 0; step > 0 && row < vertices.Height(); ++row) {
+      for (int column = 0; column < vertices.Width(); ++column) {
+        const Vector2_32f way = vertices.At(column, row) - last.At(column, row);
+        ASSERT_LT(std::hypot(way.x(), way.y()), 10)
+            << step << ": " << column << ", " << row;
+      }
+    }
+    last = std::move(vertices);
+  }
 }
 
 TEST(LiveOrthaneProcessorTest, MovesNothingWithoutFacesOrFrame) {

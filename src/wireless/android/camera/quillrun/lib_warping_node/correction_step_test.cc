@@ -173,14 +173,14 @@ TEST_F(CorrectionStepTest, GivesFacesBackTheirShape) {
   SendMetadata(1, 0);
   SendFace(1);
   host_.Process(1);
-  ExpectPoint(1, 25, 11, 16940.7f, -2067.9f, kPixel);
-  ExpectPoint(1, 16, 11, -604.3f, -1952.8f, kPixel);
-  ExpectPoint(1, 25, 16, 17093.1f, 7550.3f, kPixel);
+  ExpectPoint(1, 25, 11, 16890.3f, -1993.7f, kPixel);
+  ExpectPoint(1, 16, 11, -662.6f, -1909.0f, kPixel);
+  ExpectPoint(1, 25, 16, 17024.8f, 7643.2f, kPixel);
 
   // Without news of the face, it stays.
   SendMetadata(2, 0);
   host_.Process(2);
-  ExpectPoint(2, 25, 11, 16940.7f, -2067.9f, kPixel);
+  ExpectPoint(2, 25, 11, 16890.3f, -1993.7f, kPixel);
 }
 
 // A lens that sees 93 degrees from left to right, and somebody's round face
