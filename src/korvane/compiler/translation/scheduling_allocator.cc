@@ -1,9 +1,11 @@
 #include "korvane/compiler/translation/scheduling_allocator.h"
 
+#include <algorithm>
 #include <iterator>
 #include <memory>
 #include <vector>
 
+#include "absl/functional/function_ref.h"
 #include "korvane/compiler/translation/instruction_scheduler.h"
 #include "korvane/compiler/translation/register_allocator.h"
 
@@ -21,26 +23,48 @@ class AllocatingBlockScheduler final : public StableScheduler {
   }
 
   Instruction* Select() override {
-    // What others wait for may need the last interlock itself.
-    const bool is_last = allocator_->CountFree(OPERAND_REGISTER_Interlock) == 1;
-    Instruction* selected =
-        is_last ? Select(/*keeps_interlock=*/true) : nullptr;
-    if (selected == nullptr) selected = Select(/*keeps_interlock=*/false);
+    const int num_free = allocator_->CountFree(OPERAND_REGISTER_Interlock);
+    Instruction* selected = nullptr;
+    if (num_free == 1) {
+      // What others wait for may need the last interlock itself.
+      selected =
+          Select([this](const Instruction* i) { return !HoldsInterlock(i); });
+    } else if (num_free == 0 && IsBlockNext()) {
+      // The block may have transfers, too.
+      selected = Select(GivesInterlockBack);
+    }
+    if (selected == nullptr) {
+      selected = Select([](const Instruction*) { return true; });
+    }
     return selected != nullptr ? selected : parent()->FailUnscheduled();
   }
 
  private:
-  Instruction* Select(bool keeps_interlock) {
+  Instruction* Select(absl::FunctionRef<bool(const Instruction*)> is_wanted) {
     auto& ready = ordered_ready();
     for (auto it = ready.rbegin(); it != ready.rend(); ++it) {
       Instruction* const instruction = it->second;
-      if (keeps_interlock && HoldsInterlock(instruction)) continue;
-      if (allocator_->AllocateInstruction(instruction)) {
+      if (is_wanted(instruction) &&
+          allocator_->AllocateInstruction(instruction)) {
         ready.erase(std::prev(it.base()));
         return instruction;
       }
     }
     return nullptr;
+  }
+
+  bool IsBlockNext() {
+    const auto& ready = ordered_ready();
+    return !ready.empty() && ready.rbegin()->second->IsBlockEnd();
+  }
+
+  static bool GivesInterlockBack(const Instruction* transfer) {
+    return !transfer->IsBlockEnd() &&
+           std::any_of(transfer->Outputs().begin(), transfer->Outputs().end(),
+                       [](const Operand* output) {
+                         return output->RegisterType() ==
+                                OPERAND_REGISTER_Interlock;
+                       });
   }
 
   // Whether the transfer that it waits for has to come before others, too.
