@@ -50,9 +50,10 @@ void CopyInputToRegister(Instruction* instruction, int input) {
   const bool is_signed =
       instruction->is_signed() ||
       (value->IsConstant() && !value->IsSymbol() && value->Index() < 0);
-  const Emitter emit(instruction, is_signed
-                                      ? InstructionModifiers::Signed16()
-                                      : InstructionModifiers::Unsigned16());
+  const Emitter emit(
+      instruction, instruction->width() == 32 ? InstructionModifiers::Signed32()
+                   : is_signed                ? InstructionModifiers::Signed16()
+                               : InstructionModifiers::Unsigned16());
   Operand* const copy = value->IsPredicate()
                             ? CreatePredicate(instruction->IsScalar())
                             : CreateTemp(instruction->IsScalar());

@@ -27,11 +27,15 @@ TEST(EmitterTest, GivesEveryHalfOfAComparisonAResult) {
 }
 
 TEST(EmitterTest, CopiesInputsToRegistersOfTheirKind) {
-  const auto program = ReadCode("add t0 <- t1, -5; add st0 <- st1, 5;");
-  CopyInputToRegister(program->FirstInstruction(), 1);
+  const auto program = ReadCode(
+      "add t0 <- t1, -5; sel.fp.b32 t2 <- p0, 2.5f, t1; add st0 <- st1, 5;");
+  Instruction* const first = program->FirstInstruction();
+  CopyInputToRegister(program->NextInstruction(first), 1);
+  CopyInputToRegister(first, 1);
   CopyInputToRegister(program->LastInstruction(), 1);
   EXPECT_THAT(CodeOf(*program),
               testing::ContainsRegex("mov.s t[0-9]+ <- -5;\n.*\n"
+                                     "mov.s.b32 t[0-9]+ <- 1075838976;\n.*\n"
                                      "mov st[0-9]+ <- 5;\n"));
 }
 
