@@ -15,6 +15,8 @@ namespace {
 
 constexpr int kMaxDepth = 3;
 constexpr int kMemorySize = 4;
+constexpr int kFirstFloat = 60;  // Among the registers.
+constexpr int kFloats = 3;
 
 // How programs access an image: always in the same way.
 struct Image {
@@ -53,6 +55,12 @@ class ProgramWriter {
     for (int i = 0; i < options_.scalars; ++i) {
       absl::StrAppend(&code_, "mov st", i, " <- ", Number(5), ";\n");
     }
+    if (options_.uses_floats) {
+      for (int i = 0; i < kFloats; ++i) {
+        absl::StrAppend(&code_, "set.fp.b32 t", kFirstFloat + i, " <- ",
+                        Number(20), ".0f;\n");
+      }
+    }
     if (options_.uses_memories) {
       for (int i = 0; i < kMemorySize; ++i) {
         absl::StrAppend(&code_, "store __memory, ", i, " <- ", Vector(), ";\n");
@@ -61,6 +69,10 @@ class ProgramWriter {
     do {
       WriteBlock(0);
     } while (std::count(code_.begin(), code_.end(), '\n') < options_.size);
+    for (int i = 0; options_.uses_floats && i < kFloats; ++i) {
+      absl::StrAppend(&code_, "f2i.s t94 <- t", kFirstFloat + i,
+                      ", 32;\nmad t0 <- t0, 3, t94;\n");
+    }
     for (int i = 1; i < options_.vectors; ++i) {
       absl::StrAppend(&code_, "mad t0 <- t0, 3, t", i, ";\n");
     }
@@ -239,7 +251,44 @@ class ProgramWriter {
     }
   }
 
+  std::string Float() {
+    return absl::StrCat("t", kFirstFloat + Number(kFloats));
+  }
+  std::string FloatValue() {
+    return Number(4) == 0 ? absl::StrCat(Number(100) - 50, ".0f") : Float();
+  }
+
+  void WriteFloatInstruction() {
+    const std::string result = Float();
+    switch (Number(6)) {
+      case 0:
+        absl::StrAppend(&code_, "f2i.s ", Vector(), " <- ", result, ", 32;\n");
+        return;
+      case 1:
+        absl::StrAppend(&code_, "and.s t94 <- ", Vector(), ", 63;\ni2f.s.b32 ",
+                        result, " <- t94, 16;\n");
+        return;
+      case 2:
+        absl::StrAppend(&code_, "sltfp.b32 p0 <- ", FloatValue(), ", ", Float(),
+                        ";\nsel.fp.b32 ", result, " <- p0, ", FloatValue(),
+                        ", ", FloatValue(), ";\n");
+        return;
+      case 3:
+        absl::StrAppend(&code_, "madfp.b32 ", result, " <- ", Float(), ", ",
+                        FloatValue(), ", ", FloatValue(), ";\n");
+        break;
+      default:
+        absl::StrAppend(&code_, Pick({"addfp", "subfp", "mulfp"}), ".b32 ",
+                        result, " <- ", Float(), ", ", FloatValue(), ";\n");
+    }
+    // Large numbers would lose their last digits.
+    absl::StrAppend(&code_, "absfp.b32 t95 <- ", result,
+                    ";\nsltfp.b32 p0 <- t95, 64.0f;\nsel.fp.b32 ", result,
+                    " <- p0, ", result, ", 7.0f;\n");
+  }
+
   void WriteInstruction() {
+    if (options_.uses_floats && Number(3) == 0) return WriteFloatInstruction();
     const std::string modifiers =
         options_.mixes_types ? Pick({"", ".s", "", ".b8", ".s.b32"}) : "";
     if (options_.divides && Number(5) == 0) {

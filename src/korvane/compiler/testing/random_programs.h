@@ -17,6 +17,9 @@ struct RandomProgramOptions {
   bool mixes_types = true;
   // Whether it divides and shifts.
   bool divides = false;
+  // Whether it also computes with floats. These are whole numbers, so that all
+  // ways to compute with them give the same.
+  bool uses_floats = false;
   // Which images it reads: "__in", several ones, or also some that it writes.
   enum class Images { kNone, kOneInput, kInputs, kAll };
   Images images = Images::kNone;
