@@ -1,7 +1,6 @@
 #include "albari/vision/face/sdk/internal/data_carrier.h"
 
 #include <algorithm>
-#include <cstring>
 #include <limits>
 
 #include "base/log.h"
@@ -40,7 +39,7 @@ void DataCarrier::PutImage(const uint8_t* pixels, int32_t width, int32_t height,
     const uint8_t* const row = pixels + y * stride;
     uint8_t* const luma = image.luma + int64_t{y} * width;
     if (is_grey) {
-      std::memcpy(luma, row, width);
+      std::copy_n(row, width, luma);
       continue;
     }
     uint8_t* const chroma = image.chroma + 2 * (int64_t{y} * width);

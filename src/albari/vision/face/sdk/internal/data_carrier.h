@@ -43,7 +43,7 @@ class DataCarrier {
   // x, y and z.
   virtual std::optional<Vector3> GetLandmark(int32_t id) const = 0;
   // Tells a module where to look. With `clear`, all that was found before is
-  // gone.
+  // gone, but for the box and the id.
   virtual void SetLandmark(int32_t id, const Vector3& position, bool clear) = 0;
   // Three angles in degrees.
   virtual std::optional<Vector3> GetPose() const = 0;

@@ -110,6 +110,9 @@ class KernelCarrier : public DataCarrier {
       carrier.set(epi_MAIN_UV_IMAGE).ptr = chroma.objectPtr;
     }
     carrier.clearDetections();
+    // Those who look for landmarks keep these two.
+    carrier.remove(epi_TOOLKIT_BOUNDING_BOX);
+    carrier.remove(epi_TRACK_ID);
     carrier.setTopFlag(true);
     carrier.confidence(1);
     return pixels;

@@ -91,6 +91,12 @@ TEST_F(KernelFaceLibraryTest, DetectsWhatTheNetworksOfAFileSee) {
   ASSERT_TRUE(graph.has_value());
   EXPECT_THAT(*graph, testing::ElementsAre(testing::FloatNear(108, 0.01f),
                                            testing::FloatNear(72, 0.01f), 0));
+
+  // Another image has nothing of that.
+  EXPECT_TRUE(carrier->GetBoundingBox().has_value());
+  carrier->PutImage(pixels.data(), 240, 192, /*channels=*/1, /*stride=*/240);
+  EXPECT_FALSE(carrier->GetBoundingBox().has_value());
+  EXPECT_FALSE(carrier->GetLandmark(1).has_value());
 }
 
 TEST_F(KernelFaceLibraryTest, HasNoConfidenceInOtherObjects) {
