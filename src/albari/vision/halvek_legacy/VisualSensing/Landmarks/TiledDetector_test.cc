@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <limits>
 #include <vector>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
@@ -148,6 +149,13 @@ TEST(TiledDetectorTest, ScansARegion) {
       EXPECT_THAT(result, HasSubstr(") -1  "));
     }
   }
+}
+
+TEST(TiledDetectorTest, FindsNoFaceOfEndlessSize) {
+  vlf_TiledDetector detector = spotDetector();
+  constexpr float kEndless = std::numeric_limits<float>::infinity();
+  detector.setScaleRange(kEndless, kEndless);
+  EXPECT_THAT(found(detector, spotAt(140, 96)), HasSubstr(") -1  "));
 }
 
 TEST(TiledDetectorTest, LeavesRegionsOut) {

@@ -182,6 +182,7 @@ void Scan::run() {
                          settingsE.tileSize.width),
                 maxScale(regionE.height(), settingsE.minImageSize.height,
                          settingsE.tileSize.height)}));
+  if (minLevel > maxLevel) return;  // It may be the largest number there is.
   const int32 octave = settingsE.scalesPerOctave;
   for (int32 phase = 0; phase < octave; ++phase) {
     // The smallest level of the phase.
