@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/Halving.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Cascade/ScaleStep.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -183,8 +184,9 @@ bool vbf_Scanner::goTo(int32 indexA) {
 bool vbf_Scanner::nextScale() {
   const float scale = scaleE * scaleStep;
   if (!(scale < scaleLimitE)) return false;
-  if (!(scaleStep > 1)) {
-    throw ert_Error("bool vbf_Scanner::nextScale():\n scale step <= 1");
+  if (!(scaleStep >= vbs_MIN_SCALE_STEP)) {
+    throw ert_Error("bool vbf_Scanner::nextScale():\n scale step %s",
+                    scaleStep > 1 ? "< 1.01" : "<= 1");
   }
   setScale(scale);
   return true;

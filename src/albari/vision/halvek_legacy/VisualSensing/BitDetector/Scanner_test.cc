@@ -214,6 +214,8 @@ TEST(ScannerTest, RefusesWhatLeadsNowhere) {
               EndsWith("min scale <= 0"));
   EXPECT_THAT(errorWith([](vbf_Scanner& s) { s.scaleStep = 1; }),
               EndsWith("scale step <= 1"));
+  EXPECT_THAT(errorWith([](vbf_Scanner& s) { s.scaleStep = 1.001f; }),
+              EndsWith("scale step < 1.01"));
   EXPECT_THAT(errorWith([](vbf_Scanner& s) { s.borderHeight = 32; }),
               EndsWith("borderHeightE >= 32"));
   EXPECT_THAT(errorWith([](vbf_Scanner& s) { s.borderWidth = -1; }),

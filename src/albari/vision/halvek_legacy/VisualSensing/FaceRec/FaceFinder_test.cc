@@ -153,6 +153,14 @@ TYPED_TEST(FaceFinderTest, LooksForRollsToBothSides) {
               HasSubstr("module is not configured for roll adjustment"));
 }
 
+TYPED_TEST(FaceFinderTest, RefusesToLookForMillionsOfRolls) {
+  TypeParam finder;
+  finder.detector.set(CellDetector());
+  finder.rolls = {-180, 1e-6f, 360000000};
+  EXPECT_THAT(errorOf([&] { finder.in(carrierWith(eim_ByteImage(32, 32))); }),
+              EndsWith("360000000 rolls are too many"));
+}
+
 TYPED_TEST(FaceFinderTest, HandsSizesOnToItsDetector) {
   TypeParam finder;
   const float range[] = {80, 40};

@@ -10,6 +10,8 @@ FACE_NAMESPACE_BEGIN
 namespace {
 
 constexpr float kDegree = 3.14159265f / 180;
+// Tenths of a degree all round. Each is a search of its own.
+constexpr int32 kMaxStepsToEachSide = 1800;
 
 }  // namespace
 
@@ -26,7 +28,7 @@ void vfr_RollFan::setReach(float angleA, const char* signatureA) {
   }
   const int32 stepsToEachSide =
       angleA > 0 ? ebs_roundToInt32(std::min(angleA, kMaxAngle) / step) : 0;
-  if (stepsToEachSide > 0x7FFF) {
+  if (stepsToEachSide > kMaxStepsToEachSide) {
     throw ert_Error("%s:\nroll step %g is too small", signatureA, step);
   }
   steps = stepsToEachSide > 0 ? 2 * stepsToEachSide + 1 : 0;
@@ -62,6 +64,9 @@ vde_DetInfoArr vfr_findRolled(
     const std::function<void(const eim_ByteImage&, vde_DetInfoArr&)>&
         findUprightA) {
   constexpr float kMaxOverlap = 0.25f;
+  if (fanA.steps > 2 * kMaxStepsToEachSide + 1) {
+    throw ert_Error("vfr_findRolled:\n%i rolls are too many", fanA.steps);
+  }
   vde_DetInfoArr all;
   eim_ByteImage turned;
   for (int32 i = 0; i < fanA.steps; ++i) {

@@ -325,7 +325,7 @@ TEST(SingleLocalDetectorTest, PutsItsGraphOnThePart) {
   detector.minScale = 0.001f;
   EXPECT_THAT(errorOf([&] { detector.process(ground(9, 9), face, graph); }),
               EndsWith("makes the image too large"));
-  detector.scaleStep = 1;
+  detector.scaleStep = 1.001f;
   EXPECT_THAT(errorOf([&] { detector.process(ground(9, 9), face, graph); }),
               EndsWith("lead nowhere"));
 }

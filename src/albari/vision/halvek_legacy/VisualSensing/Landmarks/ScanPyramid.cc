@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "albari/vision/halvek_legacy/VisualSensing/Cascade/Border.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Cascade/ScaleStep.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -32,7 +33,8 @@ vlf_ScanPyramid::vlf_ScanPyramid(const vlf_ScanSettings& settingsA,
   require(window.width > 0 && window.height > 0, "patch size is empty");
   require(std::max(window.width, window.height) <= 1 << 15,
           "no image has room for the patch");
-  require(settingsE.scaleStep > 1, "scale step must be above 1");
+  require(settingsE.scaleStep >= vbs_MIN_SCALE_STEP,
+          "scale step must be at least 1.01");
   require(minScaleA > 0, "smallest scale must be above 0");
   require(settingsE.sectionHeight >= 0, "section height is negative");
   require(settingsE.borderWidth >= 0 && settingsE.borderWidth < 32 &&

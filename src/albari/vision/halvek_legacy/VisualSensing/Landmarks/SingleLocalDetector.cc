@@ -9,6 +9,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/ScalarMap.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Cascade/ScaleStep.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/ImageTrafo.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/Feature.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/Scaling.h"
@@ -55,7 +56,7 @@ float vlf_SingleLocalDetector::process(const eim_Image& imageA,
       confMap.ptr ? &ebs_require<ets_ScalarOperator>(confMap.ptr, kProcess,
                                                      "invalid confidence map")
                   : nullptr;
-  if (!(minScale > 0) || !(scaleStep > 1) || stride < 1) {
+  if (!(minScale > 0) || !(scaleStep >= vbs_MIN_SCALE_STEP) || stride < 1) {
     throw ert_Error("%s:\nscales or stride lead nowhere", kProcess);
   }
   eim_ByteImage face;

@@ -82,7 +82,8 @@ TEST(ScanPyramidTest, RefusesSettingsThatNeverEnd) {
     spoilA(settings);
     return errorOf([&] { scales(settings, minA, -1); });
   };
-  EXPECT_NE(errorWith([](vlf_ScanSettings& s) { s.scaleStep = 1; }, 1), "");
+  EXPECT_NE(errorWith([](vlf_ScanSettings& s) { s.scaleStep = 1.001f; }, 1),
+            "");
   EXPECT_NE(errorWith([](vlf_ScanSettings& s) { s.borderHeight = 32; }, 1), "");
   EXPECT_NE(errorWith([](vlf_ScanSettings&) {}, 0), "");
 }

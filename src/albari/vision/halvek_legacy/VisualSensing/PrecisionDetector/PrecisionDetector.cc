@@ -6,6 +6,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/Halving.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Cascade/ScaleStep.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -116,7 +117,7 @@ void vcf_PrecisionDetector::requireSound() const {
   constexpr int32 kMaxBorder = 1024;
   constexpr int32 kMaxExp = 6;
   require(width() > 0 && height() > 0, "patch size is empty");
-  require(scaleStep > 1, "scale step must be above 1");
+  require(scaleStep >= vbs_MIN_SCALE_STEP, "scale step must be at least 1.01");
   require(refDistance > 0, "ref distance must be above 0");
   require(borderWidth >= 0 && borderWidth <= kMaxBorder && borderHeight >= 0 &&
               borderHeight <= kMaxBorder,

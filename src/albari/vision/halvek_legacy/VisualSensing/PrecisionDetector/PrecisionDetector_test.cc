@@ -117,8 +117,8 @@ TEST(PrecisionDetectorTest, RefusesWhatLeadsNowhere) {
     return error;
   };
   using Detector = vcf_PrecisionDetector;
-  EXPECT_THAT(errorWith([](Detector& d) { d.scaleStep = 1; }),
-              EndsWith("scale step must be above 1"));
+  EXPECT_THAT(errorWith([](Detector& d) { d.scaleStep = 1.001f; }),
+              EndsWith("scale step must be at least 1.01"));
   EXPECT_THAT(errorWith([](Detector& d) { d.refDistance = 0; }),
               EndsWith("ref distance must be above 0"));
   EXPECT_THAT(errorWith([](Detector& d) {

@@ -1,0 +1,1 @@
+#include "albari/vision/halvek_legacy/VisualSensing/Cascade/ScaleStep.h"
