@@ -81,6 +81,16 @@ bool HaveCommonBuffer(const std::vector<PipelineBuffer*>& some,
                             others.end()) != some.end();
 }
 
+// A program has one ratio for all that it reads of an image.
+bool ReadAtSameRatios(const PipelineStage& one, const PipelineStage& two) {
+  return std::all_of(one.input_buffers().begin(), one.input_buffers().end(),
+                     [&](const PipelineBuffer* buffer) {
+                       return !two.HasInputBuffer(buffer) ||
+                              buffer->GetProgramBuffer(&one).SameRatio(
+                                  buffer->GetProgramBuffer(&two));
+                     });
+}
+
 void MoveBuffers(PipelineStage* from, PipelineStage* to) {
   const std::vector<PipelineBuffer*> inputs = from->input_buffers();
   for (PipelineBuffer* buffer : inputs) {
@@ -345,13 +355,8 @@ bool PipelineStageMerger::CanMergeSiblings(const Pair& pair) const {
   if (!CanShareAlignment(*one.program(), *two.program())) {
     return RefuseAlignment(one, two);
   }
-  for (const PipelineBuffer* buffer : one.input_buffers()) {
-    if (two.HasInputBuffer(buffer) && !buffer->GetProgramBuffer(&one).SameRatio(
-                                          buffer->GetProgramBuffer(&two))) {
-      return Refuse(one, two, "different sizing factors.");
-    }
-  }
-  return true;
+  return ReadAtSameRatios(one, two) ||
+         Refuse(one, two, "different sizing factors.");
 }
 
 bool PipelineStageMerger::CanMergeWithConsumer(const Pair& pair) const {
@@ -378,6 +383,9 @@ bool PipelineStageMerger::CanMergeWithConsumer(const Pair& pair) const {
       return Refuse(producer, consumer, "different sizing factors");
     }
     has_same_access = has_same_access && written.SameGeometry(read);
+  }
+  if (!ReadAtSameRatios(producer, consumer)) {
+    return Refuse(producer, consumer, "different sizing factors");
   }
   if (IsHinted(pair) || strategy_ == ALWAYS_MERGE) return true;
   if (strategy_ == NO_MERGE) {

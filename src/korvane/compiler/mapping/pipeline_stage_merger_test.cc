@@ -81,6 +81,19 @@ INSTANTIATE_TEST_SUITE_P(
                   SAME_ACCESS_MERGE,
                   {"a.b", "c"},
                   {"__x", "__y", "__out"}},
+        // A program has one ratio for each image.
+        MergeCase{"ImageAtTwoRatios",
+                  SumStage("a", {{"__in"}}, "__x") + R"([b]
+!visa
+input t0 <- __x[x][y][0];
+input t1 <- __in[x*2][y][0];
+add t0 <- t0, t1;
+output __out[x][y][0] <- t0;
+terminate;
+)",
+                  ALWAYS_MERGE,
+                  {"a", "b"},
+                  {"__x", "__out"}},
         // a and c read one image, and so do b and d. Both pairs would feed each
         // other.
         MergeCase{"CrossedPairs",
