@@ -21,6 +21,8 @@ using translation::TranslatorOptions;
 constexpr char kSubsampleRate[] = "__translator_option_subsample_rate";
 
 constexpr int32_t kSuperPixelSize = 2;
+constexpr translation::PixelFactor kSuperPixel = {kSuperPixelSize,
+                                                  kSuperPixelSize};
 constexpr const char* kSuperPixelStages[] = {"denoised",
                                              "corrected",
                                              "process_local",
@@ -32,18 +34,26 @@ bool WorksOnPixels(const PipelineStage& stage) {
   return stage.IsComputeStage() && stage.program()->Type() == PROGRAM_VISA;
 }
 
-void ConvertToSubPixels(int32_t rate, PipelineStage* stage) {
+util::Status ConvertToSubPixels(int32_t rate, PipelineStage* stage) {
   Program* const program = stage->program();
+  const translation::PixelFactor lanes_per_pixel = {rate, rate};
+  if (!translation::CanUseSubPixels(*program, lanes_per_pixel)) {
+    return util::MakeInvalidArgumentStatus()
+           << "subsample_rate doesn't suit the scales at which the program "
+              "reads and writes images: "
+           << *stage;
+  }
   StartAddressAlignment alignment = program->GetStartAddressAlignment();
   alignment.x =
       static_cast<int32_t>(base::LeastCommonMultiple(alignment.x, rate));
   alignment.y =
       static_cast<int32_t>(base::LeastCommonMultiple(alignment.y, rate));
   program->SetStartAddressAlignment(alignment);
-  translation::SubPixel(program, {rate, rate}).Translate();
+  translation::SubPixel(program, lanes_per_pixel).Translate();
   const ImageRegion region = stage->image_region();
   stage->set_image_region({region.left * rate, (region.right + 1) * rate - 1,
                            region.top * rate, (region.bottom + 1) * rate - 1});
+  return util::OkStatus();
 }
 
 util::Status ConvertToSuperPixels(PipelineStage* stage) {
@@ -55,8 +65,7 @@ util::Status ConvertToSuperPixels(PipelineStage* stage) {
            << "The image region must consist of blocks of 2 x 2 pixels: "
            << *stage;
   }
-  translation::SuperPixel(stage->program(), {kSuperPixelSize, kSuperPixelSize})
-      .Translate();
+  translation::SuperPixel(stage->program(), kSuperPixel).Translate();
   stage->set_image_region({region.left / kSuperPixelSize,
                            (region.right + 1) / kSuperPixelSize - 1,
                            region.top / kSuperPixelSize,
@@ -80,7 +89,7 @@ util::Status ConvertToSubPixels(const StencilProcessorDescription& processor,
              << "subsample_rate option must be non-negative! " << *stage;
     }
     if (rate < 2) continue;
-    ConvertToSubPixels(rate, stage);
+    RETURN_IF_ERROR(ConvertToSubPixels(rate, stage));
     translation::ReanalyzeProgram(program, processor, options);
   }
   return util::OkStatus();
@@ -92,7 +101,8 @@ util::Status ConvertToSuperPixels(const StencilProcessorDescription& processor,
   for (PipelineStage* stage : pipeline->stages()) {
     if (!WorksOnPixels(*stage) ||
         std::find(std::begin(kSuperPixelStages), std::end(kSuperPixelStages),
-                  stage->program()->name()) == std::end(kSuperPixelStages)) {
+                  stage->program()->name()) == std::end(kSuperPixelStages) ||
+        !translation::CanUseSuperPixels(*stage->program(), kSuperPixel)) {
       continue;
     }
     RETURN_IF_ERROR(ConvertToSuperPixels(stage));

@@ -16,7 +16,7 @@ util::Status ConvertToSubPixels(
     const translation::TranslatorOptions& options, Pipeline* pipeline);
 
 // Lets each lane work on 2 x 2 pixels in the stages that are known to become
-// faster. Their image regions must be even.
+// faster, where that is possible. Their image regions must be even.
 util::Status ConvertToSuperPixels(
     const common::hardware::StencilProcessorDescription& processor,
     const translation::TranslatorOptions& options, Pipeline* pipeline);

@@ -47,6 +47,21 @@ INSTANTIATE_TEST_SUITE_P(
             "SuperPixels", "denoised", 1, {0, 9, 0, 5}, {0, 4, 0, 2}}),
     [](const auto& info) { return std::string(info.param.name); });
 
+// Its blocks would be written in part only.
+TEST(PixelConversionTest, LeavesStagesThatCannotWorkOnBlocks) {
+  const TestPipeline pipeline = MakeImagePipeline(
+      R"([denoised]
+!visa
+input t0 <- __in[x/2][y][0];
+output __out[x][y][0] <- t0;
+terminate;
+)",
+      10, 6);
+  ASSERT_TRUE(ConvertToSuperPixels({}, {}, pipeline.get()).ok());
+  EXPECT_EQ(pipeline->compute_stages().front()->image_region(),
+            (ImageRegion{0, 9, 0, 5}));
+}
+
 TEST(PixelConversionTest, RefusesWhatDoesNotFit) {
   const TestPipeline pipeline =
       MakeImagePipeline(SumStage("corrected", {{"__in"}}, "__out"), 9, 6);
@@ -57,6 +72,18 @@ TEST(PixelConversionTest, RefusesWhatDoesNotFit) {
       ->properties()
       .SetIntegerProperty("__translator_option_subsample_rate", -1);
   EXPECT_FALSE(ConvertToSubPixels({}, {}, pipeline.get()).ok());
+
+  const TestPipeline wide = MakeImagePipeline(
+      R"([a]
+!visa
+.property __translator_option_subsample_rate=2
+input t0 <- __in[x][y][0];
+output __out[x*2][y][0] <- t0;
+output __out[x*2+1][y][0] <- x;
+terminate;
+)",
+      10, 6);
+  EXPECT_FALSE(ConvertToSubPixels({}, {}, wide.get()).ok());
 }
 
 }  // namespace

@@ -1,5 +1,7 @@
 #include "korvane/compiler/translation/sub_pixel.h"
 
+#include <algorithm>
+
 #include "base/check.h"
 #include "base/vlog.h"
 #include "korvane/base/integer_math.h"
@@ -63,6 +65,23 @@ void SubPixel::Translate() {
   }
   program_->RenumberInstructions();
   VerifyProgram(*program_);
+}
+
+bool CanUseSubPixels(const Program& program, const PixelFactor& factor) {
+  return std::all_of(
+      program.instructions().begin(), program.instructions().end(),
+      [&factor](const Instruction* access) {
+        if (!IsHighLevelLineBufferAccess(access)) return true;
+        const auto can_scale = [access](int coordinate, int32_t lanes) {
+          const int64_t scale =
+              access->ReadConstantInput(coordinate + GRID_SCALE);
+          return scale == 1 || lanes == 1 ||
+                 (access->Opcode() == OPCODE_input &&
+                  (scale < lanes || scale % lanes == 0));
+        };
+        return can_scale(GRID_INPUT_X, factor.x) &&
+               can_scale(GRID_INPUT_Y, factor.y);
+      });
 }
 
 int32_t GetSubsampleRate(const Program& program) {

@@ -26,6 +26,11 @@ class SubPixel final : public BaseTranslation {
   const PixelFactor factor_;
 };
 
+// Whether such a program writes the same picture. Lanes that share a pixel
+// would write the elements of others if it had several.
+bool CanUseSubPixels(const Program& program,
+                     const PixelFactor& lanes_per_pixel);
+
 // What the program's author asks for, on both axes.
 int32_t GetSubsampleRate(const Program& program);
 void EraseSubsampleRate(Program* program);

@@ -1,6 +1,9 @@
 #include "korvane/compiler/translation/sub_pixel.h"
 
+#include <utility>
+
 #include "gtest/gtest.h"
+#include "korvane/compiler/representation/test_programs.h"
 #include "korvane/compiler/translation/prepared_case.h"
 
 namespace korvane::translation {
@@ -47,6 +50,17 @@ INSTANTIATE_TEST_SUITE_P(
                      "<- t0;",
                      {2, 2}}),
     [](const auto& info) { return std::string(info.param.name); });
+
+TEST(SubPixelTest, LanesMustFindTheirPixel) {
+  const std::pair<const char*, bool> kPrograms[] = {
+      {"input t0 <- __in[x*2][y][0]; output __out[x][y][0] <- t0;", true},
+      {"input t0 <- __in[x*3][y][0]; output __out[x][y][0] <- t0;", false},
+      {"output __out[x*2][y][0] <- x; output __out[x*2+1][y][0] <- y;", false},
+  };
+  for (const auto& [code, can_translate] : kPrograms) {
+    EXPECT_EQ(CanUseSubPixels(*ReadCode(code), {2, 2}), can_translate) << code;
+  }
+}
 
 TEST(SubPixelTest, AuthorsChooseTheRate) {
   Program program("test");

@@ -14,6 +14,7 @@
 #include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/loop_util.h"
 #include "korvane/compiler/translation/util/program_verification.h"
+#include "korvane/compiler/translation/util/value_util.h"
 
 namespace korvane::translation {
 namespace {
@@ -32,16 +33,33 @@ bool HasConstantPlace(const Instruction& access) {
          access.HasConstantInput(GRID_INPUT_Z);
 }
 
-bool DividesPositions(const Instruction& access) {
-  bool divides = false;
+bool IsInputOrOutput(const Instruction* instruction) {
+  return instruction->Opcode() == OPCODE_input ||
+         instruction->Opcode() == OPCODE_output;
+}
+
+bool DividesPositions(const Instruction* access) {
+  return IsInputOrOutput(access) &&
+         !(access->IsConstantInt(GRID_INPUT_X + GRID_DIVISOR, 1) &&
+           access->IsConstantInt(GRID_INPUT_Y + GRID_DIVISOR, 1));
+}
+
+bool HasPlainFractions(const Instruction& access) {
   for (const int coordinate : {GRID_INPUT_X, GRID_INPUT_Y}) {
-    if (access.IsConstantInt(coordinate + GRID_DIVISOR, 1)) continue;
-    CHECK(access.IsConstantInt(coordinate + GRID_SCALE, 1) &&
-          access.IsConstantInt(coordinate + GRID_OFFSET, 0))
-        << access << " is no plain fraction of its position";
-    divides = true;
+    if (!access.IsConstantInt(coordinate + GRID_DIVISOR, 1) &&
+        !(access.IsConstantInt(coordinate + GRID_SCALE, 1) &&
+          access.IsConstantInt(coordinate + GRID_OFFSET, 0))) {
+      return false;
+    }
   }
-  return divides;
+  return true;
+}
+
+// Whether all pixels of a block write the same element.
+bool WritesOncePerBlock(const Instruction& output, const PixelFactor& factor) {
+  return output.ReadConstantInput(GRID_INPUT_X + GRID_DIVISOR) % factor.x ==
+             0 &&
+         output.ReadConstantInput(GRID_INPUT_Y + GRID_DIVISOR) % factor.y == 0;
 }
 
 // --- Without loops
@@ -197,8 +215,9 @@ class PixelLoops {
       changed.Add(of_pixel.bottom);
 
       Instruction* const write = CreateAccess(*output, pixel);
-      write->AddInput(GetLoopExitValue(y_loop_, value));
       program_->AttachInstruction(last_output_, write);
+      write->AddInput(
+          EmitMove(write, GetLoopExitValue(y_loop_, value), CreateTemp(false)));
       last_output_ = write;
     }
     Instruction* const store =
@@ -234,13 +253,8 @@ void SuperPixel::Translate() {
   CHECK(!program_->IsOptionSet(kOptionTraversalLoops)) << program_->name();
   CHECK(factor_.x >= 1 && factor_.y >= 1 && factor_.x * factor_.y > 1);
   const auto& instructions = program_->instructions();
-  const bool divides_positions = std::any_of(
-      instructions.begin(), instructions.end(), [](const Instruction* access) {
-        return (access->Opcode() == OPCODE_input ||
-                access->Opcode() == OPCODE_output) &&
-               DividesPositions(*access);
-      });
-  if (!divides_positions) {
+  if (std::none_of(instructions.begin(), instructions.end(),
+                   DividesPositions)) {
     PixelLoops(program_, factor_).Run();
   } else {
     Instruction* const first = program_->FirstInstruction();
@@ -251,12 +265,28 @@ void SuperPixel::Translate() {
     });
     for (Instruction* access : instructions) {
       if (!IsHighLevelLineBufferAccess(access)) continue;
+      CHECK(!IsInputOrOutput(access) || HasPlainFractions(*access))
+          << *access << " is no plain fraction of its position";
       ScaleCoordinate(access, GRID_INPUT_X, factor_.x);
       ScaleCoordinate(access, GRID_INPUT_Y, factor_.y);
     }
   }
   program_->RenumberInstructions();
   VerifyProgram(*program_);
+}
+
+bool CanUseSuperPixels(const Program& program, const PixelFactor& factor) {
+  const auto& instructions = program.instructions();
+  const bool divides_positions =
+      std::any_of(instructions.begin(), instructions.end(), DividesPositions);
+  return std::all_of(instructions.begin(), instructions.end(),
+                     [&](const Instruction* access) {
+                       if (!IsInputOrOutput(access)) return true;
+                       if (!divides_positions) return access->width() != 32;
+                       return HasPlainFractions(*access) &&
+                              (access->Opcode() == OPCODE_input ||
+                               WritesOncePerBlock(*access, factor));
+                     });
 }
 
 int32_t GetSupersampleRate(const Program& program) {

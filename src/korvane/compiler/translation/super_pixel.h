@@ -25,6 +25,11 @@ class SuperPixel final : public BaseTranslation {
   const PixelFactor factor_;
 };
 
+// Whether such a program writes the same picture. Blocks of 32-bit elements
+// cannot wait in registers.
+bool CanUseSuperPixels(const Program& program,
+                       const PixelFactor& pixels_per_lane);
+
 // What the program's author asks for, on both axes.
 int32_t GetSupersampleRate(const Program& program);
 

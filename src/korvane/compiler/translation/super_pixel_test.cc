@@ -1,6 +1,10 @@
 #include "korvane/compiler/translation/super_pixel.h"
 
+#include <utility>
+
 #include "gtest/gtest.h"
+#include "korvane/compiler/representation/io_instruction.h"
+#include "korvane/compiler/representation/test_programs.h"
 #include "korvane/compiler/translation/prepared_case.h"
 
 namespace korvane::translation {
@@ -53,12 +57,43 @@ INSTANTIATE_TEST_SUITE_P(
                        "[0]; shl t1 <- t1, 1; add t0 <- t0, t1; output "
                        "__out[x][y][0] <- t0;",
                        0},
+        SuperPixelCase{"TwoPixelsForEach",
+                       "output __out[x*2][y][0] <- y; output __out[x*2+1][y][0]"
+                       " <- x;",
+                       0},
         SuperPixelCase{"OwnLoop",
                        "mov t0 <- 0; loop st1 <- 0, 3, 1; add t0 <- t0, x; "
                        "add t0 <- t0, st1; endloop; output __out[x][y][0] <- "
                        "t0;",
                        0}),
     [](const auto& info) { return std::string(info.param.name); });
+
+TEST(SuperPixelTest, EveryPixelMustBeWritten) {
+  const std::pair<const char*, bool> kPrograms[] = {
+      {"input t0 <- __in[x][y][0]; output __out[x][y][0] <- t0;", true},
+      {"input.b32 t0 <- __in[x][y][0]; output __out[x][y][0] <- t0;", false},
+      {"input t0 <- __in[x/2][y][0]; output __out[x][y][0] <- t0;", false},
+      {"input t0 <- __in[x/2][y][0]; output __out[x/2][y/2][0] <- t0;", true},
+      {"input t0 <- __in, x, 1, 1, 2, y, 1, 0, 1, 0; "
+       "output __out[x/2][y/2][0] <- t0;",
+       false},
+  };
+  for (const auto& [code, can_translate] : kPrograms) {
+    EXPECT_EQ(CanUseSuperPixels(*ReadCode(code), {2, 2}), can_translate)
+        << code;
+  }
+}
+
+// Registers of a block have their order, and transfers want another one.
+TEST(SuperPixelTest, TransfersGetCopiesOfTheBlock) {
+  const auto program = ReadCode("output __out[x][y][0] <- x; terminate;");
+  SuperPixel(program.get(), {2, 2}).Translate();
+  for (const Instruction* output : program->instructions()) {
+    if (output->Opcode() != OPCODE_output) continue;
+    EXPECT_EQ(output->Input(GRID_INPUT_VALUE)->RegisterType(),
+              OPERAND_REGISTER_Temp);
+  }
+}
 
 }  // namespace
 }  // namespace korvane::translation
