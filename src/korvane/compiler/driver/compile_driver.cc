@@ -96,7 +96,7 @@ util::Status TranslatePipeline(const IpuDescription& ipu,
     DumpOptions(absl::StrCat(stage->name(), ".", program->name()),
                 stage_options);
     if (sets_pipeline) program->set_pipeline(pipeline);
-    TranslateProgram(program, ipu.stp_desc, stage_options);
+    RETURN_IF_ERROR(TranslateProgram(program, ipu.stp_desc, stage_options));
     values = program->inferred_values();
   }
   if (!validates) return util::OkStatus();

@@ -167,7 +167,7 @@ std::vector<uint8_t> Compile(const std::string& code, const Target& target,
   SetTranslatorOptionsForConfig(&options, target.config);
   options.dump_path.clear();
   PrepareVisaProgram(program.get(), ipu.stp_desc, options);
-  TranslateProgram(program.get(), ipu.stp_desc, options);
+  EXPECT_TRUE(TranslateProgram(program.get(), ipu.stp_desc, options).ok());
   const auto define = [&program](const std::string& name, int64_t value) {
     program->DefineSymbol(absl::StrCat("__test.", name), value);
   };

@@ -226,9 +226,10 @@ int32_t SheetEntries(const Translation& t) {
   return GetAvailableSheetEntries(t.processor, *t.program, t.options);
 }
 
-void Allocate(const Translation& t, const std::vector<RegisterClass>& classes,
-              const RegisterAllocator::Options& options = {}) {
-  RegisterAllocator(t.processor, t.program, classes, options).Translate();
+void Allocate(const std::vector<RegisterClass>& classes,
+              const RegisterAllocator::Options& options, Translation* t) {
+  t->status = RegisterAllocator(t->processor, t->program, classes, options)
+                  .TryTranslate();
 }
 
 void RenameRegisters(Translation& t) {
@@ -241,14 +242,13 @@ void RenameRegisters(Translation& t) {
                          spill_kind,
                          retype_kind};
   };
-  Allocate(t,
-           {registers(OPERAND_REGISTER_Temp, OPERAND_REGISTER_Spill,
+  Allocate({registers(OPERAND_REGISTER_Temp, OPERAND_REGISTER_Spill,
                       OPERAND_REGISTER_Shift),
             registers(OPERAND_REGISTER_Shift, OPERAND_REGISTER_Sheet,
                       OPERAND_REGISTER_Temp),
             registers(OPERAND_REGISTER_ScalarTemp, OPERAND_REGISTER_ScalarSpill,
                       OPERAND_REGISTER_NONE)},
-           {t.options.register_retyping, t.options.optimize_spills});
+           {t.options.register_retyping, t.options.optimize_spills}, &t);
 }
 
 void RenamePredicates(Translation& t) {
@@ -256,30 +256,29 @@ void RenamePredicates(Translation& t) {
     return RegisterClass{kind, CountOf(t, kind), /*recycle_to_back=*/true,
                          ConflictPolicy::kMove, spill_kind};
   };
-  Allocate(t, {predicates(OPERAND_REGISTER_Predicate, OPERAND_REGISTER_Spill),
-               predicates(OPERAND_REGISTER_ScalarPredicate,
-                          OPERAND_REGISTER_ScalarSpill)});
+  Allocate({predicates(OPERAND_REGISTER_Predicate, OPERAND_REGISTER_Spill),
+            predicates(OPERAND_REGISTER_ScalarPredicate,
+                       OPERAND_REGISTER_ScalarSpill)},
+           {}, &t);
 }
 
 void RenameSpillSlots(Translation& t) {
   const auto slots = [&t](RegisterType kind, int32_t count,
                           RegisterType retype_kind) {
-    CHECK_GE(count, 0) << t.program->name() << " needs too much memory";
     return RegisterClass{kind,
-                         count,
+                         std::max(count, 0),
                          /*recycle_to_back=*/false,
                          ConflictPolicy::kFail,
                          /*spill_kind=*/OPERAND_REGISTER_NONE,
                          retype_kind};
   };
-  Allocate(t,
-           {slots(OPERAND_REGISTER_Sheet, t.memory->CountSheetSlots(),
+  Allocate({slots(OPERAND_REGISTER_Sheet, t.memory->CountSheetSlots(),
                   OPERAND_REGISTER_NONE),
             slots(OPERAND_REGISTER_Spill, t.memory->CountSpillSlots(),
                   OPERAND_REGISTER_Sheet),
             slots(OPERAND_REGISTER_ScalarSpill,
                   t.memory->CountScalarSpillSlots(), OPERAND_REGISTER_NONE)},
-           {t.options.register_retyping, /*optimizes_spills=*/false});
+           {t.options.register_retyping, /*optimizes_spills=*/false}, &t);
 }
 
 void DropDependencies(Translation& translation) {
@@ -718,6 +717,7 @@ bool RunStage(const TranslationStage& stage, Translation* translation) {
   translation->is_unchanged = false;
   for (const TranslationStage::Pass& pass : stage.passes) {
     pass(*translation);
+    if (!translation->status.ok()) return false;
   }
   return !translation->is_unchanged;
 }

@@ -10,6 +10,7 @@
 #include "korvane/compiler/translation/core_memory_mapper.h"
 #include "korvane/compiler/translation/util/translator_options.h"
 #include "korvane/interfaces/hardware/ipu_description.h"
+#include "util/task/status.h"
 
 // The passes that turn the program of a stage into words for the processor, in
 // their order. The table in translation_stages.cc names them all.
@@ -38,6 +39,9 @@ struct Translation {
   std::shared_ptr<CoreMemoryMapper> memory = nullptr;
   // Set by a pass that found nothing to do, so that no dump is written.
   bool is_unchanged = false;
+  // What the processor has too little of for the program. Nothing runs after an
+  // error.
+  util::Status status = util::OkStatus();
 };
 
 struct TranslationStage {
@@ -55,7 +59,8 @@ struct TranslationStage {
 
 const std::vector<TranslationStage>& GetTranslationStages();
 
-// False if its condition does not hold, or nothing was to do.
+// False if its condition does not hold, nothing was to do, or there was an
+// error.
 bool RunStage(const TranslationStage& stage, Translation* translation);
 
 }  // namespace korvane::translation

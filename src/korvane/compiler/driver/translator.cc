@@ -26,7 +26,7 @@ void ApplyDefaultSizes(Instruction* instruction) {
 
 }  // namespace
 
-void TranslateProgram(
+util::Status TranslateProgram(
     Program* program,
     const common::hardware::StencilProcessorDescription& processor,
     const TranslatorOptions& options) {
@@ -41,7 +41,9 @@ void TranslateProgram(
   StageDumper dumper(*program, options);
   Translation translation = {program, processor, options};
   for (const TranslationStage& stage : GetTranslationStages()) {
-    if (!RunStage(stage, &translation) || stage.name == nullptr) continue;
+    const bool has_run = RunStage(stage, &translation);
+    if (!translation.status.ok()) return translation.status;
+    if (!has_run || stage.name == nullptr) continue;
     PrintProgress(stage, *program);
     dumper.Dump(stage.name);
   }
@@ -55,6 +57,7 @@ void TranslateProgram(
   }
   program->inferred_values().ClearAlignments();
   program->inferred_values().ClearBounds();
+  return util::OkStatus();
 }
 
 }  // namespace korvane::translation

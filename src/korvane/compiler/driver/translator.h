@@ -4,13 +4,15 @@
 #include "korvane/compiler/representation/program.h"
 #include "korvane/compiler/translation/util/translator_options.h"
 #include "korvane/interfaces/hardware/ipu_description.h"
+#include "util/task/status.h"
 
 namespace korvane::translation {
 
 // Makes words of instructions for a processor from the program of a stage, by
 // all of GetTranslationStages(). The program must be prepared; see
-// program_preparation.h. One thread at a time: some switches are the process's.
-void TranslateProgram(
+// program_preparation.h. An error if it needs more memory than the processor
+// has. One thread at a time: some switches are the process's.
+util::Status TranslateProgram(
     Program* program,
     const common::hardware::StencilProcessorDescription& processor,
     const TranslatorOptions& options);

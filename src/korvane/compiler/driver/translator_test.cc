@@ -38,7 +38,7 @@ TEST(TranslatorTest, DumpsEveryStageWithoutGaps) {
   SetTranslatorOptionsForConfig(&options, TranslatorConfig::TAVIK);
   options.dump_path = folder;
   PrepareVisaProgram(program.get(), {}, options);
-  TranslateProgram(program.get(), {}, options);
+  ASSERT_TRUE(TranslateProgram(program.get(), {}, options).ok());
 
   std::set<std::string> files;
   for (const auto& file : fs::directory_iterator(folder)) {

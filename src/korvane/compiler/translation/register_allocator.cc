@@ -8,7 +8,6 @@
 #include <utility>
 
 #include "base/check.h"
-#include "base/log.h"
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/program_editing.h"
@@ -109,15 +108,21 @@ RegisterAllocator::RegisterAllocator(
 RegisterAllocator::~RegisterAllocator() = default;
 
 void RegisterAllocator::Translate() {
+  const util::Status status = TryTranslate();
+  CHECK(status.ok()) << status.message();
+}
+
+util::Status RegisterAllocator::TryTranslate() {
   Prepare();
   for (Instruction* instruction = program_->LastInstruction();
        instruction != nullptr;
        instruction = program_->PreviousInstruction(instruction)) {
     if (ShowsDebugOutput()) std::cout << "Renaming " << *instruction << "\n";
-    if (!AllocateInstruction(instruction)) FailAllocation(instruction);
+    if (!AllocateInstruction(instruction)) return MakeError(*instruction);
   }
   if (options_.optimizes_spills) RemoveRedundantSpills();
   program_->RenumberInstructions();
+  return util::OkStatus();
 }
 
 // --- Preparation
@@ -591,12 +596,10 @@ Operand* RegisterAllocator::Move(Instruction* before, Operand* value,
 bool RegisterAllocator::Evict(Operand* holder, RegisterFile* file) {
   switch (file->registers().conflict_policy) {
     case ConflictPolicy::kRefuse:
-      return false;
     case ConflictPolicy::kFail:
-      FailAllocation(current_);
+      return false;
     case ConflictPolicy::kMove:
-      if (!MoveAway(holder, file)) FailAllocation(current_);
-      return true;
+      return MoveAway(holder, file);
     case ConflictPolicy::kMoveOrSpill:
       break;
   }
@@ -609,7 +612,7 @@ bool RegisterAllocator::Evict(Operand* holder, RegisterFile* file) {
     Spill(current_, victim, file);
     if (MoveAway(holder, file)) return true;
   }
-  if (current_->HasInput(holder)) FailAllocation(current_);
+  if (current_->HasInput(holder)) return false;
   Spill(current_, holder, file);
   return true;
 }
@@ -767,9 +770,12 @@ void RegisterAllocator::RemoveRedundantSpills() {
 
 // --- Failure
 
-void RegisterAllocator::FailAllocation(const Instruction* instruction) const {
+util::Status RegisterAllocator::MakeError(
+    const Instruction& instruction) const {
   std::ostringstream report;
-  report << "Register states:\n";
+  report << program_->name()
+         << ": Failed to allocate instruction: " << instruction
+         << "\nRegister states:\n";
   for (const auto& [kind, file] : files_) {
     report << "  " << kind << ": remaining " << file.free_numbers().size()
            << ", allocated " << file.live_operands().size() << "\n";
@@ -786,9 +792,8 @@ void RegisterAllocator::FailAllocation(const Instruction* instruction) const {
              << "try partitioning it to save STP memory.\n";
     }
   }
-  LOG(FATAL) << program_->name()
-             << ": Failed to allocate instruction: " << *instruction << "\n"
-             << report.str() << "Allocation Error!";
+  report << "Allocation Error!";
+  return util::InvalidArgumentError(report.str());
 }
 
 // --- Classes

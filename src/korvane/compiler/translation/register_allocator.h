@@ -13,6 +13,7 @@
 #include "korvane/compiler/translation/register_constraints.h"
 #include "korvane/compiler/translation/register_file.h"
 #include "korvane/interfaces/hardware/ipu_description.h"
+#include "util/task/status.h"
 
 namespace korvane::translation {
 
@@ -50,6 +51,9 @@ class RegisterAllocator : public BaseTranslation {
   ~RegisterAllocator() override;
 
   void Translate() override;
+  // An error, with a program that is of no use, if it needs more registers than
+  // there are. Translate() ends the process then.
+  util::Status TryTranslate();
 
   // --- For a scheduler that chooses the order itself
 
@@ -116,7 +120,8 @@ class RegisterAllocator : public BaseTranslation {
                              const Instruction* before, Operand* value);
   void RemoveRedundantSpills();
 
-  [[noreturn]] void FailAllocation(const Instruction* instruction) const;
+  // Tells what takes the registers that the instruction needs.
+  util::Status MakeError(const Instruction& instruction) const;
 
   const common::hardware::StencilProcessorDescription processor_;
   const Options options_;

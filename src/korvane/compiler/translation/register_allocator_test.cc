@@ -8,12 +8,14 @@
 
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
+#include "korvane/compiler/representation/test_programs.h"
 #include "korvane/compiler/testing/random_programs.h"
 #include "korvane/compiler/translation/io_dependency_insertion.h"
 #include "korvane/compiler/translation/lower_loops.h"
 #include "korvane/compiler/translation/memory_dependency_insertion.h"
 #include "korvane/compiler/translation/pointer_update_insertion.h"
 #include "korvane/compiler/translation/prepared_case.h"
+#include "korvane/compiler/translation/program_preparation.h"
 #include "korvane/compiler/translation/random_order.h"
 
 namespace korvane::translation {
@@ -257,24 +259,24 @@ output __out[x][y][0] <- t3;
   CheckPass(pass_case);
 }
 
-TEST(RegisterAllocatorDeathTest, TellsWhatTakesTheMemory) {
-  PassCase pass_case =
-      MakeCase("and t50 <- x, 15; lut t51 <- __table, t50; " + MakeFilter() +
-                   " output __out[x][y][1] <- t51;",
-               [](Program* program) {
-                 const auto processor = ProcessorWith(6);
-                 program->FindBuffer("__table")->size =
-                     processor.private_memory_entries * 3 / 4;
-                 RegisterAllocator(processor, program, DataRegisters(processor))
-                     .Translate();
-                 RegisterAllocator(processor, program, MemorySlots(64, 1, 128))
-                     .Translate();
-               });
-  pass_case.pictures["__table"] = [](int64_t, int64_t, int64_t z) { return z; };
-  EXPECT_DEATH(CheckPass(pass_case),
-               "Failed to allocate instruction.*Spill: remaining 0, allocated 1"
-               ".*__table reserved [0-9]+ spill/sheet slots in SRAM .75%.*"
-               "If __table is a lookup table, try partitioning it");
+TEST(RegisterAllocatorTest, TellsWhatTakesTheMemory) {
+  const auto program =
+      ReadCode("and t50 <- x, 15; lut t51 <- __table, t50; " + MakeFilter() +
+               " output __out[x][y][1] <- t51; terminate;");
+  const auto processor = ProcessorWith(6);
+  PrepareVisaProgram(program.get(), processor, {});
+  program->FindBuffer("__table")->size =
+      processor.private_memory_entries * 3 / 4;
+  RegisterAllocator(processor, program.get(), DataRegisters(processor))
+      .Translate();
+  EXPECT_THAT(std::string(RegisterAllocator(processor, program.get(),
+                                            MemorySlots(64, 1, 128))
+                              .TryTranslate()
+                              .message()),
+              AllOf(HasSubstr("Failed to allocate instruction"),
+                    HasSubstr("Spill: remaining 0, allocated 1"),
+                    HasSubstr("spill/sheet slots in SRAM (75%)"),
+                    HasSubstr("If __table is a lookup table, try")));
 }
 
 }  // namespace
