@@ -11,6 +11,7 @@
 #include "korvane/compiler/driver/pipeline_dumps.h"
 #include "korvane/compiler/driver/pipeline_transforms.h"
 #include "korvane/compiler/driver/translator.h"
+#include "korvane/compiler/mapping/buffer_size_calculator.h"
 #include "korvane/compiler/mapping/gather_stage_extractor.h"
 #include "korvane/compiler/mapping/mapper_selection.h"
 #include "korvane/compiler/mapping/pipeline_pruner.h"
@@ -117,7 +118,8 @@ util::Status PostProcessPipeline(const IpuDescription& ipu,
 util::Status BalanceAndPrunePipeline(const TranslatorOptions& options,
                                      const mapping::IpuTarget& target,
                                      Pipeline* pipeline) {
-  BalanceLoad(target, options, pipeline);
+  RETURN_IF_ERROR(BalanceLoad(target, options, pipeline));
+  RETURN_IF_ERROR(mapping::CheckFractionalReaders(*pipeline));
   if (options.prune_pipeline) mapping::PrunePipeline(pipeline);
   return ConnectParameterBuffers(options, pipeline);
 }

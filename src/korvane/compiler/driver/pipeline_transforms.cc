@@ -161,12 +161,14 @@ util::Status RunPipelineTransforms(const IpuDescription& ipu,
   return pipeline->ComputeTopologicalOrder();
 }
 
-void BalanceLoad(const IpuTarget& target, const TranslatorOptions& options,
-                 Pipeline* pipeline) {
-  if (!options.do_spatial_load_balancing && options.clone_pipeline < 1) return;
+util::Status BalanceLoad(const IpuTarget& target,
+                         const TranslatorOptions& options, Pipeline* pipeline) {
+  if (!options.do_spatial_load_balancing && options.clone_pipeline < 1) {
+    return util::OkStatus();
+  }
   mapping::ImageRegionCalculator(options, pipeline).Calculate();
-  mapping::BalanceSpatialLoad(target, options.clone_pipeline,
-                              options.clone_dma_inputs, pipeline);
+  return mapping::BalanceSpatialLoad(target, options.clone_pipeline,
+                                     options.clone_dma_inputs, pipeline);
 }
 
 util::Status ConnectParameterBuffers(const TranslatorOptions& options,
@@ -196,7 +198,7 @@ util::Status ConnectParameterBuffers(const TranslatorOptions& options,
 util::Status PostProcessAndMapPipeline(const IpuDescription& ipu,
                                        const TranslatorOptions& options,
                                        IpuTarget* target, Pipeline* pipeline) {
-  BalanceLoad(*target, options, pipeline);
+  RETURN_IF_ERROR(BalanceLoad(*target, options, pipeline));
   RETURN_IF_ERROR(ConnectParameterBuffers(options, pipeline));
   RETURN_IF_ERROR(CalculateImageRegions(options, pipeline));
   const bool is_manual = pipeline->IsMapped();
@@ -212,6 +214,7 @@ util::Status PostProcessAndMapPipeline(const IpuDescription& ipu,
   if (is_manual) {
     RETURN_IF_ERROR(CheckSizes(*pipeline));
   } else {
+    RETURN_IF_ERROR(mapping::CheckFractionalReaders(*pipeline));
     mapping::BufferSizeCalculator(ipu.stp_desc, options, pipeline).Calculate();
   }
   for (const PipelineStage* stage : pipeline->compute_stages()) {

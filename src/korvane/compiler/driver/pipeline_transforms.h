@@ -18,8 +18,8 @@ util::Status RunPipelineTransforms(const common::hardware::IpuDescription& ipu,
                                    Pipeline* pipeline);
 
 // Spreads stages over free processors if the options ask for it.
-void BalanceLoad(const mapping::IpuTarget& target,
-                 const TranslatorOptions& options, Pipeline* pipeline);
+util::Status BalanceLoad(const mapping::IpuTarget& target,
+                         const TranslatorOptions& options, Pipeline* pipeline);
 
 // Brings the parameters of each program, which it has learnt of during its
 // translation, by a transfer of their own.

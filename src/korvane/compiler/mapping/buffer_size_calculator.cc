@@ -16,6 +16,7 @@
 #include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
 #include "korvane/interfaces/hardware/noc_description.h"
+#include "util/task/status_builder.h"
 
 namespace korvane::mapping {
 namespace {
@@ -43,18 +44,19 @@ std::optional<int32_t> ExtraRows(const PipelineBuffer& buffer) {
   return rows;
 }
 
+bool HasFractionalReader(const PipelineBuffer& buffer) {
+  return std::any_of(buffer.readers().begin(), buffer.readers().end(),
+                     [&buffer](const PipelineStage* reader) {
+                       return reader->IsComputeStage() &&
+                              buffer.GetProgramBuffer(reader).IsFractional();
+                     });
+}
+
 // A reader whose places change from step to step gets a whole window of rows,
 // and those that are written meanwhile. 0 if there is none.
 int32_t RowsForFractionalReader(const PipelineBuffer& buffer) {
-  const bool is_fractional =
-      std::any_of(buffer.readers().begin(), buffer.readers().end(),
-                  [&buffer](const PipelineStage* reader) {
-                    return reader->IsComputeStage() &&
-                           buffer.GetProgramBuffer(reader).IsFractional();
-                  });
-  if (!is_fractional) return 0;
-  CHECK(buffer.HasUniqueReader())
-      << "Multi-reader is not currently supported with fractional resampling";
+  if (!HasFractionalReader(buffer)) return 0;
+  CHECK(buffer.HasUniqueReader()) << buffer;
   const int64_t written =
       MakeWriteCursor(Dimension::kRows, *buffer.GetUniqueWriter(), buffer)
           .buffer_range()
@@ -91,6 +93,20 @@ bool KeepsReusedRows(const PipelineBuffer& buffer) {
 }
 
 }  // namespace
+
+util::Status CheckFractionalReaders(const Pipeline& pipeline) {
+  for (const PipelineBuffer* buffer : pipeline.buffers()) {
+    if (!buffer->IsImage() || buffer->preferred_size().IsValid() ||
+        buffer->readers().size() < 2 || !HasFractionalReader(*buffer)) {
+      continue;
+    }
+    return util::MakeInvalidArgumentStatus()
+           << "Multi-reader is not currently supported with fractional "
+              "resampling: "
+           << buffer->program_buffer_name();
+  }
+  return util::OkStatus();
+}
 
 BufferSizeCalculator::BufferSizeCalculator(
     const common::hardware::StencilProcessorDescription& processor,

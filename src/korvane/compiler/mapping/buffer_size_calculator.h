@@ -10,8 +10,14 @@
 #include "korvane/compiler/translation/util/translator_options.h"
 #include "korvane/interfaces/hardware/ipu_description.h"
 #include "korvane/interfaces/hardware/line_buffer_size.h"
+#include "util/task/status.h"
 
 namespace korvane::mapping {
+
+// An error if an image that somebody reads at a fractional ratio has another
+// reader, too: the calculator can't size its buffer. Those that have a size
+// may.
+util::Status CheckFractionalReaders(const Pipeline& pipeline);
 
 // Decides how much of its image every line buffer of a pipeline keeps: whole
 // rows or, where the reader is in step with the writer, a window that slides

@@ -80,6 +80,22 @@ TEST_F(BufferSizeCalculatorTest, WhatNobodyReadsTakesTheLeast) {
   EXPECT_DEATH(calculate(), "prune_pipeline");
 }
 
+TEST_F(BufferSizeCalculatorTest, OnlyOneMayReadAtAFraction) {
+  const TestPipeline pipeline = MakeImagePipeline(
+      SumStage("a", {{"__in"}}, "__x") + SumStage("b", {{"__x"}}, "__y") +
+          SumStage("c", {{"__x"}, {"__y"}}, "__out"),
+      640, 480);
+  EXPECT_TRUE(CheckFractionalReaders(*pipeline).ok());
+  ProgramBuffer* const read =
+      pipeline->FindStageById(1)->program()->FindBuffer("__x");
+  read->x.scale = 3072;
+  read->x.divisor = 4096;
+  EXPECT_FALSE(CheckFractionalReaders(*pipeline).ok());
+  pipeline->FindBufferByProgramBufferName("__x")->set_preferred_size(
+      {MAPPING_FULLWIDTH, 64, 0});
+  EXPECT_TRUE(CheckFractionalReaders(*pipeline).ok());
+}
+
 struct ConstantsCase {
   PipelineBuffer::Kind kind;
   int32_t num_components;

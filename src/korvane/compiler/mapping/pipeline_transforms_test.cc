@@ -56,7 +56,9 @@ const std::vector<Transform>& Transforms() {
       {"balance",
        [](Pipeline* pipeline) {
          ImageRegionCalculator({}, pipeline).Calculate();
-         BalanceSpatialLoad(*MakeRingTarget(8, 16), 0, false, pipeline);
+         const util::Status status =
+             BalanceSpatialLoad(*MakeRingTarget(8, 16), 0, false, pipeline);
+         EXPECT_TRUE(status.ok()) << status;
        }},
   };
   return transforms;

@@ -11,6 +11,7 @@
 #include "korvane/compiler/mapping/stage_cloner.h"
 #include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
+#include "util/task/status_builder.h"
 
 namespace korvane::mapping {
 namespace {
@@ -82,14 +83,18 @@ int64_t LimitByChannels(const Pipeline& pipeline, int64_t num_channels,
 
 }  // namespace
 
-int64_t FindMaxCloneFactor(const Pipeline& pipeline, const IpuTarget& target,
-                           bool clone_dma_inputs) {
+util::StatusOr<int64_t> FindMaxCloneFactor(const Pipeline& pipeline,
+                                           const IpuTarget& target,
+                                           bool clone_dma_inputs) {
   const auto num_stages =
       static_cast<int64_t>(pipeline.compute_stages().size());
   CHECK_GT(num_stages, 0);
   const common::hardware::IpuDescription& ipu = target.description();
   int64_t factor =
       static_cast<int64_t>(target.compute_nodes().size()) / num_stages;
+  if (factor < 1) {
+    return util::InvalidArgumentError("More stages than stencil processors");
+  }
   if (!clone_dma_inputs) {
     factor =
         std::min<int64_t>(factor, ipu.lbp_desc.max_num_line_buffer_consumers);
@@ -100,24 +105,27 @@ int64_t FindMaxCloneFactor(const Pipeline& pipeline, const IpuTarget& target,
       pipeline,
       static_cast<int64_t>(target.dma_node()->general_channels().size()),
       clone_dma_inputs);
-  CHECK_GT(channel_limit, 0)
-      << "More dma channels are required by this pipeline than available.";
+  if (channel_limit < 1) {
+    return util::InvalidArgumentError(
+        "More dma channels are required by this pipeline than available.");
+  }
   return std::min(factor, channel_limit);
 }
 
-void BalanceSpatialLoad(const IpuTarget& target, int32_t clone_factor,
-                        bool clone_dma_inputs, Pipeline* pipeline) {
+util::Status BalanceSpatialLoad(const IpuTarget& target, int32_t clone_factor,
+                                bool clone_dma_inputs, Pipeline* pipeline) {
   CHECK_GE(clone_factor, 0);
-  int64_t factor = FindMaxCloneFactor(*pipeline, target, clone_dma_inputs);
-  CHECK_GT(factor, 0) << "More stages than stencil processors";
+  ASSIGN_OR_RETURN(int64_t factor,
+                   FindMaxCloneFactor(*pipeline, target, clone_dma_inputs));
   if (clone_factor > 0) {
     VLOG(1) << "Suggested clone factor of: " << clone_factor;
     factor = std::min<int64_t>(factor, clone_factor);
   }
   VLOG(1) << "Decided clone factor of: " << factor;
-  if (factor < 2) return;
-  PipelineStageCloner(static_cast<int32_t>(factor) - 1,
-                      pipeline->compute_stages(), clone_dma_inputs, pipeline)
+  if (factor < 2) return util::OkStatus();
+  return PipelineStageCloner(static_cast<int32_t>(factor) - 1,
+                             pipeline->compute_stages(), clone_dma_inputs,
+                             pipeline)
       .Transform();
 }
 

@@ -1,5 +1,7 @@
 #include "korvane/compiler/mapping/spatial_load_balancer.h"
 
+#include <string>
+
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "korvane/compiler/mapping/image_region_calculator.h"
@@ -9,6 +11,7 @@ namespace korvane::mapping {
 namespace {
 
 using base::ImageRegion;
+using testing::HasSubstr;
 
 // Three stages, whose result is that wide.
 TestPipeline MakePipeline(int32_t width) {
@@ -34,18 +37,33 @@ TEST(FindMaxCloneFactorTest, DependsOnWhatCopiesShare) {
       {12, 16, 10, false, 3},  // Stripes of whole blocks.
   };
   for (const FactorCase& c : kCases) {
-    EXPECT_EQ(
-        FindMaxCloneFactor(*MakePipeline(c.width),
-                           *MakeRingTarget(c.num_processors, c.num_channels),
-                           c.clone_dma_inputs),
-        c.factor)
+    const util::StatusOr<int64_t> factor = FindMaxCloneFactor(
+        *MakePipeline(c.width),
+        *MakeRingTarget(c.num_processors, c.num_channels), c.clone_dma_inputs);
+    ASSERT_TRUE(factor.ok()) << factor.status();
+    EXPECT_EQ(*factor, c.factor)
         << c.num_processors << " processors, width " << c.width;
   }
 }
 
+TEST(FindMaxCloneFactorTest, EveryStageNeedsAPlace) {
+  const TestPipeline pipeline = MakePipeline(640);
+  const auto find_error = [&pipeline](int num_processors, int num_channels) {
+    return std::string(
+        FindMaxCloneFactor(*pipeline,
+                           *MakeRingTarget(num_processors, num_channels), false)
+            .status()
+            .message());
+  };
+  EXPECT_THAT(find_error(2, 16), HasSubstr("More stages than"));
+  EXPECT_THAT(find_error(8, 1), HasSubstr("More dma channels are required"));
+}
+
 TEST(BalanceSpatialLoadTest, EveryCopyGetsItsColumns) {
   const TestPipeline pipeline = MakePipeline(48);
-  BalanceSpatialLoad(*MakeRingTarget(8, 16), 0, false, pipeline.get());
+  ASSERT_TRUE(
+      BalanceSpatialLoad(*MakeRingTarget(8, 16), 0, false, pipeline.get())
+          .ok());
   ASSERT_EQ(pipeline->compute_stages().size(), 6u);
   ImageRegionCalculator({}, pipeline.get()).Calculate();
   const PipelineStage& first = *pipeline->FindStageById(2);
@@ -61,11 +79,23 @@ TEST(BalanceSpatialLoadTest, EveryCopyGetsItsColumns) {
 
 TEST(BalanceSpatialLoadTest, CopiesInputsIfAskedTo) {
   const TestPipeline pipeline = MakePipeline(48);
-  BalanceSpatialLoad(*MakeRingTarget(16, 16), 2, true, pipeline.get());
+  ASSERT_TRUE(
+      BalanceSpatialLoad(*MakeRingTarget(16, 16), 2, true, pipeline.get())
+          .ok());
   EXPECT_EQ(pipeline->compute_stages().size(), 6u);
   PipelineBuffer& input = *pipeline->FindBufferByProgramBufferName("__in");
   EXPECT_EQ(input.readers().size(), 1u);
   EXPECT_EQ(input.GetUniqueWriter()->output_buffers().size(), 2u);
+}
+
+TEST(BalanceSpatialLoadTest, SumsOfTheWholeImageAllowNoCopies) {
+  const TestPipeline pipeline = MakePipeline(48);
+  pipeline->FindBufferByProgramBufferName("__out")->set_kind(
+      PipelineBuffer::ACCUMULATOR);
+  EXPECT_THAT(std::string(BalanceSpatialLoad(*MakeRingTarget(8, 16), 2, false,
+                                             pipeline.get())
+                              .message()),
+              HasSubstr("__out adds up"));
 }
 
 }  // namespace

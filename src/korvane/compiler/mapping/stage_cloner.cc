@@ -6,6 +6,7 @@
 #include "base/check.h"
 #include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
+#include "util/task/status_builder.h"
 
 namespace korvane::mapping {
 namespace {
@@ -16,6 +17,12 @@ using common::hardware::PaddingMethod;
 bool RepeatsWholeImage(const PipelineBuffer& buffer) {
   return buffer.padding().method == PaddingMethod::PERIODIC &&
          buffer.padding().value_or_period == 0;
+}
+
+util::Status Refuse(const PipelineBuffer& buffer, const char* reason) {
+  return util::MakeInvalidArgumentStatus()
+         << "Stages can't be copied: " << buffer.program_buffer_name() << " "
+         << reason;
 }
 
 }  // namespace
@@ -29,10 +36,14 @@ PipelineStageCloner::PipelineStageCloner(int32_t num_copies,
       clone_dma_inputs_(clone_dma_inputs),
       pipeline_(*pipeline) {}
 
-void PipelineStageCloner::Transform() {
+util::Status PipelineStageCloner::Transform() {
   CloneStages();
-  for (const PipelineStage* stage : stages_) CloneOutputs(*stage);
-  for (const PipelineStage* stage : stages_) CloneInputs(*stage);
+  for (const PipelineStage* stage : stages_) {
+    RETURN_IF_ERROR(CloneOutputs(*stage));
+  }
+  for (const PipelineStage* stage : stages_) {
+    RETURN_IF_ERROR(CloneInputs(*stage));
+  }
   for (int32_t copy = 0; copy < num_copies_; ++copy) {
     for (const PipelineStage* stage : stages_) {
       PipelineStage* const clone = stage_copies_.at(stage)[copy];
@@ -44,8 +55,7 @@ void PipelineStageCloner::Transform() {
       }
     }
   }
-  const util::Status status = pipeline_.ComputeTopologicalOrder();
-  CHECK(status.ok()) << status;
+  return pipeline_.ComputeTopologicalOrder();
 }
 
 void PipelineStageCloner::CloneStages() {
@@ -57,31 +67,36 @@ void PipelineStageCloner::CloneStages() {
 }
 
 // Those for other copied stages, and those that leave the pipeline.
-void PipelineStageCloner::CloneOutputs(const PipelineStage& stage) {
+util::Status PipelineStageCloner::CloneOutputs(const PipelineStage& stage) {
   for (PipelineBuffer* output : stage.output_buffers()) {
     PipelineStage* transfer = nullptr;
     bool is_read_inside = false;
     for (PipelineStage* reader : output->readers()) {
       is_read_inside = is_read_inside || IsCloned(reader);
       if (!reader->IsDmaStage()) continue;
-      CHECK(transfer == nullptr) << "Two transfers of " << *output;
+      if (transfer != nullptr) return Refuse(*output, "has two transfers");
       transfer = reader;
     }
     if (!is_read_inside) {
       if (!output->IsImage()) continue;
-      CHECK(output->kind() != PipelineBuffer::ACCUMULATOR) << *output;
-      CHECK(output->HasUniqueReader() && transfer != nullptr) << *output;
+      if (output->kind() == PipelineBuffer::ACCUMULATOR) {
+        return Refuse(*output, "adds up what all of them write");
+      }
+      if (transfer == nullptr) return Refuse(*output, "has no reader");
     }
     for (PipelineBuffer* copy : CloneBuffer(output)) {
       if (transfer != nullptr) copy->ConnectReader(transfer);
     }
   }
+  return util::OkStatus();
 }
 
-void PipelineStageCloner::CloneInputs(const PipelineStage& stage) {
+util::Status PipelineStageCloner::CloneInputs(const PipelineStage& stage) {
   for (PipelineBuffer* input : stage.input_buffers()) {
     if (!input->IsImage() || buffer_copies_.count(input) > 0) continue;
-    CHECK(input->kind() != PipelineBuffer::ACCUMULATOR) << *input;
+    if (input->kind() == PipelineBuffer::ACCUMULATOR) {
+      return Refuse(*input, "adds up what all of them write");
+    }
     if (!clone_dma_inputs_ || RepeatsWholeImage(*input)) continue;
     PipelineStage* const transfer = input->GetUniqueWriter();
     CHECK(transfer->IsDmaStage())
@@ -90,6 +105,7 @@ void PipelineStageCloner::CloneInputs(const PipelineStage& stage) {
       copy->ConnectWriter(transfer);
     }
   }
+  return util::OkStatus();
 }
 
 const std::vector<PipelineBuffer*>& PipelineStageCloner::CloneBuffer(

@@ -6,14 +6,16 @@
 #include <vector>
 
 #include "korvane/compiler/representation/pipeline.h"
+#include "util/task/status.h"
 
 namespace korvane::mapping {
 
 // Copies compute stages together with the buffers between them, so that each
 // copy can work on its own columns of the image:
 //
-//   PipelineStageCloner(1, pipeline.compute_stages(), false, &pipeline)
-//       .Transform();
+//   RETURN_IF_ERROR(
+//       PipelineStageCloner(1, pipeline.compute_stages(), false, &pipeline)
+//           .Transform());
 //
 // Constants are shared, and so are images that come from memory unless they are
 // to be copied, too. Transfers out of the pipeline collect what all copies have
@@ -23,16 +25,17 @@ class PipelineStageCloner {
   PipelineStageCloner(int32_t num_copies, std::vector<PipelineStage*> stages,
                       bool clone_dma_inputs, Pipeline* pipeline);
 
-  // Once. No stage may be mapped yet.
-  void Transform();
+  // Once. No stage may be mapped yet. An error if copies can't share what goes
+  // into the stages or out of them.
+  util::Status Transform();
 
  private:
   bool IsCloned(const PipelineStage* stage) const {
     return stage_copies_.count(stage) > 0;
   }
   void CloneStages();
-  void CloneOutputs(const PipelineStage& stage);
-  void CloneInputs(const PipelineStage& stage);
+  util::Status CloneOutputs(const PipelineStage& stage);
+  util::Status CloneInputs(const PipelineStage& stage);
   const std::vector<PipelineBuffer*>& CloneBuffer(PipelineBuffer* buffer);
   // The buffer itself if all copies share it.
   PipelineBuffer* CopyOf(PipelineBuffer* buffer, int32_t copy) const;

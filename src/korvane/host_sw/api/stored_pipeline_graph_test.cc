@@ -108,9 +108,11 @@ INSTANTIATE_TEST_SUITE_P(
 TEST(StoredPipelineGraphTest, PartsOfAnOutputMustFitTogether) {
   const korvane::TestPipeline pipeline = mapping::MakeImagePipeline(
       mapping::SumStage("a", {{"__in"}}, "__out"), 48, 64);
-  mapping::BalanceSpatialLoad(*mapping::MakeRingTarget(8, 16),
-                              /*clone_factor=*/2, /*clone_dma_inputs=*/false,
-                              pipeline.get());
+  ASSERT_TRUE(mapping::BalanceSpatialLoad(*mapping::MakeRingTarget(8, 16),
+                                          /*clone_factor=*/2,
+                                          /*clone_dma_inputs=*/false,
+                                          pipeline.get())
+                  .ok());
   mapping::ImageRegionCalculator({}, pipeline.get()).Calculate();
   const proto::PipelineGraph stored = PipelineToProto(*pipeline);
   const auto bundle = ProtoToPipeline(stored);
