@@ -1,5 +1,6 @@
 #include "korvane/simulator/lane_program.h"
 
+#include <algorithm>
 #include <optional>
 #include <tuple>
 #include <utility>
@@ -186,6 +187,16 @@ bool LaneProgram::FinishAllTransfers() {
   return true;
 }
 
+// Whether such a transfer has begun.
+bool LaneProgram::Stores(const LineBufferId& id) const {
+  return std::any_of(
+      transfers_.begin(), transfers_.end(), [&id](const auto& entry) {
+        const SheetGeneratorTransfer& transfer = entry.second;
+        return !transfer.is_load() && transfer.pool_id() == id.pool_id &&
+               transfer.line_buffer_id() == id.line_buffer_id;
+      });
+}
+
 SimulatedLineBuffer* LaneProgram::FindReady(
     const SheetGeneratorTransfer& transfer) {
   const LineBufferId written = {transfer.pool_id(), transfer.line_buffer_id(),
@@ -199,9 +210,10 @@ SimulatedLineBuffer* LaneProgram::FindReady(
   if (line_buffer == nullptr) return nullptr;
   // It may read what it writes itself.
   const bool is_ready =
-      transfer.is_load()
-          ? line_buffer->CanBeRead(id.read_pointer) || used_.count(written) != 0
-          : line_buffer->CanBeFilled();
+      transfer.is_load() ? line_buffer->CanBeRead(id.read_pointer) ||
+                               used_.count(written) != 0 ||
+                               (line_buffer->CanBeFilled() && Stores(written))
+                         : line_buffer->CanBeFilled();
   if (!is_ready) return nullptr;
   used_[id] = line_buffer;
   return line_buffer;

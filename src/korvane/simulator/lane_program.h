@@ -57,6 +57,7 @@ class LaneProgram {
   // line buffer isn't ready.
   bool FinishTransfer(int32_t channel);
   bool FinishAllTransfers();
+  bool Stores(const LineBufferId& id) const;
   SimulatedLineBuffer* FindReady(const SheetGeneratorTransfer& transfer);
   void ReleaseLineBuffers();
   void Fail(const std::string& why);

@@ -104,6 +104,40 @@ terminate;
                 /*stripe_width=*/32, SummingGraph(GetParam().hardware_id));
 }
 
+// Merged, they read rows that they have written one step before.
+TEST_P(CompiledPipelinesTest, MayBecomeOneStage) {
+  CheckPipeline({R"([copy]
+!visa
+.property __translator_option_stage_merge_strategy=2
+input t0 <- __in[x][y][0];
+output __mid[x][y][0] <- t0;
+terminate;
+)",
+                 R"([add]
+!visa
+input t0 <- __mid[x][y][0];
+input t1 <- __mid[x][y+-1][0];
+add t0 <- t0, t1;
+output __out[x][y][0] <- t0;
+terminate;
+)"},
+                /*stripe_width=*/0, SummingGraph(GetParam().hardware_id));
+}
+
+// Both outputs wait in registers until all pixels of a block are there.
+TEST_P(CompiledPipelinesTest, MayWorkOnBlocksOfPixels) {
+  CheckPipeline({R"([denoised]
+!visa
+.property __translator_option_automatic_super_pixel=1
+input t0 <- __in[x][y][0];
+add t1 <- t0, 5;
+output __out1[x][y][0] <- t0;
+output __out2[x][y][0] <- t1;
+terminate;
+)"},
+                /*stripe_width=*/0, SummingGraph(GetParam().hardware_id));
+}
+
 TEST_P(CompiledPipelinesTest, GiveWhatTheirProgramsGiveOneByOne) {
   const SummingGraph summing(GetParam().hardware_id);
   std::mt19937 random(1);
