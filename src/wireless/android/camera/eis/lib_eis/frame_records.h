@@ -52,10 +52,6 @@ struct FrameMetadata {
   int32_t motion_history_offset = 11;
 };
 
-// After a pause this long, nobody compares a frame with the last one, and the
-// phone may point anywhere: stabilisation begins anew.
-constexpr int64_t kLongPauseNs = 1000000000;
-
 // Hosts send these numbers. Beyond a few seconds they are no camera's: sums and
 // products of them would overflow, and loops over a frame's time never end.
 bool HasPlausibleTimes(const FrameMetadata& frame);

@@ -19,6 +19,10 @@ using common::Rectangle;
 // How far a corner may move a frame while fading.
 constexpr float kHoldStep = 0.02f;
 
+// After a pause this long, nobody compares a frame with the last one, and the
+// phone may point anywhere: stabilisation begins anew.
+constexpr int64_t kLongPauseNs = 1000000000;
+
 FrameBoxes MakeBoxes(int32_t width, int32_t height,
                      const MotionFilteringParams& params) {
   const float w = static_cast<float>(width);

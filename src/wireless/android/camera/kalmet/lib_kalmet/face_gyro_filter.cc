@@ -26,6 +26,11 @@ using lib_face::LandmarksById;
 // How far the last row of a frame may lie beyond the newest gyro sample.
 constexpr int64_t kMissingGyroNs = 2000000;
 
+// After a pause this long, the last pose says nothing about the next: it would
+// pull the picture aside if the phone has turned meanwhile. In the dark, frames
+// may be 133 ms apart.
+constexpr int64_t kLongPauseNs = 150000000;
+
 lib_face::HeadPoseOptions WithImageSize(lib_face::HeadPoseOptions options,
                                         const Vector2_32i& size) {
   options.image_width = size.x();
@@ -165,7 +170,7 @@ bool FaceGyroFilter::FilterGyro(const eis::FrameMetadata& frame,
     return false;
   }
   if (virtual_camera_.pose() &&
-      frame.gyro_timestamp_ns - last_frame_ns_ > eis::kLongPauseNs) {
+      frame.gyro_timestamp_ns - last_frame_ns_ > kLongPauseNs) {
     previous_result_used_ = true;
   }
   last_frame_ns_ = frame.gyro_timestamp_ns;

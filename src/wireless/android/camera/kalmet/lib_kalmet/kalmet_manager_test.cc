@@ -211,10 +211,12 @@ TEST_F(KalmetManagerTest, DoesNotJumpAfterAPause) {
     Turn({}, Frame(i).gyro_timestamp_ns + kReadoutNs);
     Process(Frame(i));
   }
-  Turn({0, 1, 0}, gyro_ns_ + 3 * kSecondNs / 2);
-  for (int i = 70; i < 80; ++i) {
-    Turn({}, Frame(i).gyro_timestamp_ns + kReadoutNs);
-    EXPECT_NEAR(SourceX(Process(Frame(i)), 12), 0, 5) << i;
+  for (const int first_frame : {16, 76}) {  // After 0.2 and 1.7 s.
+    Turn({0, 1, 0}, Frame(first_frame - 1).gyro_timestamp_ns);
+    for (int i = first_frame; i < first_frame + 10; ++i) {
+      Turn({}, Frame(i).gyro_timestamp_ns + kReadoutNs);
+      EXPECT_NEAR(SourceX(Process(Frame(i)), 12), 0, 5) << i;
+    }
   }
 }
 
