@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <iterator>
 #include <list>
+#include <optional>
 #include <set>
 #include <string>
 #include <vector>
@@ -45,24 +46,29 @@ struct Contents {
   InstructionModifiers element;
 };
 
-Scale ScaleOf(const PipelineBuffer& buffer, const PipelineStage& reader) {
+// None where positions share elements.
+std::optional<Scale> ScaleOf(const PipelineBuffer& buffer,
+                             const PipelineStage& reader) {
   const ProgramBuffer& program_buffer = buffer.GetProgramBuffer(&reader);
-  CHECK_EQ(program_buffer.x.divisor, 1) << buffer;
-  CHECK_EQ(program_buffer.y.divisor, 1) << buffer;
-  return {program_buffer.x.scale, program_buffer.y.scale};
+  if (program_buffer.x.divisor != 1 || program_buffer.y.divisor != 1) {
+    return std::nullopt;
+  }
+  return Scale{program_buffer.x.scale, program_buffer.y.scale};
 }
 
 // How a stage that does not read the buffer yet would: as it does what comes
-// from the same writer.
-Scale ExpectedScale(const PipelineStage& writer, const PipelineStage& stage) {
+// from the same writer. None if it reads that in several ways.
+std::optional<Scale> ExpectedScale(const PipelineStage& writer,
+                                   const PipelineStage& stage) {
   const std::vector<PipelineBuffer*> others =
       writer.OutputBuffersReadBy(&stage);
-  if (others.empty()) return {};
-  const Scale scale = ScaleOf(*others.front(), stage);
+  if (others.empty()) return Scale();
+  const std::optional<Scale> scale = ScaleOf(*others.front(), stage);
   for (const PipelineBuffer* other : others) {
-    const Scale same = ScaleOf(*other, stage);
-    CHECK(same.x == scale.x && same.y == scale.y)
-        << stage << " reads " << *others.front() << " and " << *other;
+    const std::optional<Scale> same = ScaleOf(*other, stage);
+    if (!scale || !same || same->x != scale->x || same->y != scale->y) {
+      return std::nullopt;
+    }
   }
   return scale;
 }
@@ -123,14 +129,20 @@ class PipelineLinearizer {
                                    [buffer = buffer](PipelineStage* stage) {
                                      return stage->HasInputBuffer(buffer);
                                    });
-    Contents contents;
+    const std::optional<Scale> scale =
+        last == path.rend() ? ExpectedScale(*writer, *path.front())
+                            : ScaleOf(*buffer, **last);
+    if (!scale.has_value()) {
+      VLOG(2) << "No stage on the way has all of " << buffer->name();
+      return;
+    }
     if (last == path.rend()) {
-      contents.scale = ExpectedScale(*writer, *path.front());
       buffer->ConnectReader(path.front());
     } else {
-      contents.scale = ScaleOf(*buffer, **last);
       path.erase(path.begin(), std::prev(last.base()));
     }
+    Contents contents;
+    contents.scale = *scale;
 
     contents.components = translation::CollectAccessIndices(
         *reader->program(), name, translation::AccessKind::kLoad);

@@ -56,5 +56,17 @@ TEST(LinearizePipelineTest, CopiesWholePixels) {
   }
 }
 
+TEST(LinearizePipelineTest, StagesWithPartOfAnImageDoNotPassItOn) {
+  const TestPipeline pipeline =
+      MakeImagePipeline(SumStage("p", {{"__in"}}, "__img") +
+                            "[q]\n!visa\ninput t0 <- __img[x/2][y][0];\n"
+                            "output __y[x][y][0] <- t0;\nterminate;\n" +
+                            SumStage("t", {{"__y"}, {"__img", -1, 1}}, "__out"),
+                        48, 64);
+  LinearizePipeline({}, {}, pipeline.get());
+  EXPECT_EQ(pipeline->FindBufferByProgramBufferName("__img")->readers().size(),
+            2u);
+}
+
 }  // namespace
 }  // namespace korvane::mapping
