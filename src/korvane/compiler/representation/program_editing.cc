@@ -42,6 +42,18 @@ bool WouldImportTwice(const Instruction* instruction, int index,
              inputs.end();
 }
 
+// Whether the end of a block has to keep an import that it has twice: the start
+// keeps the one at the same place.
+bool IsImportedByStart(const Instruction* end, int index,
+                       const Operand* operand) {
+  const Instruction* const start = GetBlockHandleSource(end);
+  if (start->Inputs().size() != end->Inputs().size()) return false;
+  const bool will_drop_it = start->Input(index) == end->Input(index) &&
+                            WouldImportTwice(start, index, operand) &&
+                            IsBlockExportUnused(start, index);
+  return !will_drop_it;
+}
+
 // SetInput() without deleting the old operand, which it returns.
 Operand* ExchangeInput(Instruction* instruction, int index, Operand* operand) {
   if (!WouldImportTwice(instruction, index, operand)) {
@@ -50,6 +62,10 @@ Operand* ExchangeInput(Instruction* instruction, int index, Operand* operand) {
   if (!IsBlockExportUnused(instruction, index)) {
     return instruction->ReplaceInputAt(
         index, CopyForImport(instruction, index, operand));
+  }
+  if (instruction->IsBlockEnd() &&
+      IsImportedByStart(instruction, index, operand)) {
+    return instruction->ReplaceInputAt(index, operand);
   }
   instruction->RemoveOutputAt(index)->DeleteIfUnused();
   return instruction->RemoveInputAt(index);

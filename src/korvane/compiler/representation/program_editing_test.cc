@@ -91,6 +91,21 @@ TEST(ProgramEditingTest, BlocksImportAValueOnce) {
   EXPECT_EQ(start->Input(2), copy->Output(0));
 }
 
+// The block leaves the value that it also lets through.
+TEST(ProgramEditingTest, BothEndsOfABlockKeepTheirPlaces) {
+  const auto program = ReadCode(R"(set t0 <- 1;
+set t1 <- 2;
+set t5 <- 3;
+if handle0, null, t2, null <- null, pt, t0, t1;
+endif null, null, t4, null <- handle0, null, t1, t1;
+)");
+  ReplaceAllUses(At(*program, 1)->Output(0), At(*program, 2)->Output(0));
+  EXPECT_EQ(At(*program, 3)->ToString(),
+            "if.b16 handle0, null, t2, null <- null, pt, t0, t5");
+  EXPECT_EQ(At(*program, 4)->ToString(),
+            "endif.b16 null, null, t4, null <- handle0, null, t5, t5");
+}
+
 TEST(ProgramEditingTest, TreesAreLinkedBeforeTheirReaders) {
   const auto program = ReadCode("set t0 <- 1;\nnop;\n");
   Operand* const t0 = At(*program, 0)->Output(0);
