@@ -31,7 +31,6 @@ constexpr vde_Command<Finder> kCommands[] = {
 
 esm_InStream& vfr_MultiPoseFaceDetector::read(esm_InStream& inA) {
   vde_TmplCommandModule::read(inA);
-  reset();
   if (ebs_cast<vpf_PyramidSatDetector>(detector.ptr)) {
     listGraphs();
   }
@@ -72,7 +71,7 @@ void vfr_MultiPoseFaceDetector::listGraphs() {
 
 void vfr_MultiPoseFaceDetector::inProcess() {
   queueE.clear();
-  if (graphsE.size() == 0) listGraphs();
+  listGraphs();  // The detector may be another one by now.
   queueE.frame.takeAll(commonDCR());
   vde_DetInfoArr found =
       find(commonDCR().object<eim_ByteImage>(epi_MAIN_BYTE_IMAGE));

@@ -33,8 +33,6 @@ class vfr_MultiPoseFaceDetector
   // Raises for a detector without features.
   esm_InStream& read(esm_InStream& inA) override;
   void releaseTemporaries() override;
-  // After changes of the detector.
-  void reset() override { graphsE.free(); }
 
   const vde_Command<vfr_MultiPoseFaceDetector>* findCommand(
       const ebs_String& nameA) const;

@@ -14,24 +14,25 @@ using testing::HasSubstr;
 using testing::UnorderedElementsAre;
 
 // Sees the test face, and takes it for a head that looks so far to the side.
-vpf_PoseFeature channel(float panA, float weightA) {
+vpf_PoseFeature channel(float panA, float weightA, float eyesA) {
   vpf_PyramidSatFeature upright;
   upright.mainFeatureRef.set(faceFeature());
   upright.poses.append(ets_Float3DVec(0, panA, 0));
   upright.weights.append(weightA);
   vpf_PoseFeature feature;
-  feature.refGraph.addNode(0, {1, 3, 0});
-  feature.refGraph.addNode(1, {7, 3, 0});
+  feature.refGraph.addNode(0, {1, eyesA, 0});
+  feature.refGraph.addNode(1, {7, eyesA, 0});
   upright.graphs.append(feature.refGraph);
   feature.features.append(upright);
   feature.hitLimit = 1;
   return feature;
 }
 
-vfr_MultiPoseFaceDetector module() {
+// With the eyes so far down in the face.
+vfr_MultiPoseFaceDetector module(float eyesA = 3) {
   ebs_ObjectArr channels;
-  channels.append().set(channel(30, 1));
-  channels.append().set(channel(0, 0.75f));
+  channels.append().set(channel(30, 1, eyesA));
+  channels.append().set(channel(0, 0.75f, eyesA));
   vpf_SatDetector detector;
   detector.scaleStep = 2;
   detector.feature.set(channels);
@@ -91,6 +92,14 @@ TEST(MultiPoseFaceDetectorTest, LooksForFacesOfTheSizesAskedFor) {
   }
   EXPECT_THAT(facesOf(detector, twoTestFaces()),
               ElementsAre("pan 0 at (34 22)", "pan 30 at (9 11)"));
+}
+
+TEST(MultiPoseFaceDetectorTest, TakesLandmarksFromTheDetectorThatItHas) {
+  vfr_MultiPoseFaceDetector detector = module();
+  facesOf(detector, twoTestFaces());
+  detector = module(4);
+  EXPECT_THAT(facesOf(detector, twoTestFaces()),
+              UnorderedElementsAre("pan 0 at (9 12)", "pan 0 at (34 24)"));
 }
 
 TEST(MultiPoseFaceDetectorTest, NeedsADetectorWithFeatures) {
