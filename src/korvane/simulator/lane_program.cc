@@ -1,6 +1,5 @@
 #include "korvane/simulator/lane_program.h"
 
-#include <algorithm>
 #include <optional>
 #include <tuple>
 #include <utility>
@@ -60,7 +59,7 @@ void LaneProgram::Lanes::StartIo(int32_t channel, const int64_t (&place)[3],
 }
 
 LaneProgram::LaneProgram(int32_t stp_id, SimulatedProcessor* stp,
-                         std::unique_ptr<Program> program)
+                         std::shared_ptr<Program> program)
     : stp_(*stp),
       program_(std::move(program)),
       lanes_(MakeConfig(stp_id, stp->description), this) {
@@ -187,14 +186,20 @@ bool LaneProgram::FinishAllTransfers() {
   return true;
 }
 
-// Whether such a transfer has begun.
-bool LaneProgram::Stores(const LineBufferId& id) const {
-  return std::any_of(
-      transfers_.begin(), transfers_.end(), [&id](const auto& entry) {
-        const SheetGeneratorTransfer& transfer = entry.second;
-        return !transfer.is_load() && transfer.pool_id() == id.pool_id &&
-               transfer.line_buffer_id() == id.line_buffer_id;
-      });
+// Runs it on copies of everything, where it doesn't wait for others.
+bool LaneProgram::WillWrite(const LineBufferId& id) {
+  if (!written_.has_value()) {
+    SimulatedUnits units = *units_;
+    SimulatedProcessor stp = stp_;
+    LaneProgram rehearsal(lanes_.config().id, &stp, program_);
+    rehearsal.is_rehearsal_ = true;
+    rehearsal.Work(&units);
+    written_.emplace();
+    for (const auto& [used, line_buffer] : rehearsal.used_) {
+      if (used.read_pointer < 0) written_->insert(used);
+    }
+  }
+  return written_->count(id) != 0;
 }
 
 SimulatedLineBuffer* LaneProgram::FindReady(
@@ -210,10 +215,11 @@ SimulatedLineBuffer* LaneProgram::FindReady(
   if (line_buffer == nullptr) return nullptr;
   // It may read what it writes itself.
   const bool is_ready =
-      transfer.is_load() ? line_buffer->CanBeRead(id.read_pointer) ||
-                               used_.count(written) != 0 ||
-                               (line_buffer->CanBeFilled() && Stores(written))
-                         : line_buffer->CanBeFilled();
+      is_rehearsal_ || used_.count(written) != 0 ||
+      (transfer.is_load()
+           ? line_buffer->CanBeRead(id.read_pointer) ||
+                 (line_buffer->CanBeFilled() && WillWrite(written))
+           : line_buffer->CanBeFilled());
   if (!is_ready) return nullptr;
   used_[id] = line_buffer;
   return line_buffer;

@@ -4,6 +4,8 @@
 #include <cstdint>
 #include <map>
 #include <memory>
+#include <optional>
+#include <set>
 #include <string>
 
 #include "korvane/compiler/representation/program.h"
@@ -22,7 +24,7 @@ class LaneProgram {
  public:
   // The processor must outlive it.
   LaneProgram(int32_t stp_id, SimulatedProcessor* stp,
-              std::unique_ptr<Program> program);
+              std::shared_ptr<Program> program);
 
   // Goes on until it ends or has to wait. A program with a fault waits for
   // ever, and the log says why.
@@ -57,17 +59,19 @@ class LaneProgram {
   // line buffer isn't ready.
   bool FinishTransfer(int32_t channel);
   bool FinishAllTransfers();
-  bool Stores(const LineBufferId& id) const;
+  bool WillWrite(const LineBufferId& id);
   SimulatedLineBuffer* FindReady(const SheetGeneratorTransfer& transfer);
   void ReleaseLineBuffers();
   void Fail(const std::string& why);
 
   SimulatedProcessor& stp_;
-  const std::unique_ptr<Program> program_;
+  const std::shared_ptr<Program> program_;
   Lanes lanes_;
   SimulatedUnits* units_ = nullptr;                      // While it works.
   std::map<int32_t, SheetGeneratorTransfer> transfers_;  // By channel.
   std::map<LineBufferId, SimulatedLineBuffer*> used_;
+  std::optional<std::set<LineBufferId>> written_;  // Once somebody asks.
+  bool is_rehearsal_ = false;
   bool is_interrupted_ = false;
   std::string failure_;
 };
