@@ -394,7 +394,10 @@ std::vector<TranslationStage> MakeStages() {
        If(&Options::emulate_32bit)},
       {"8bit_io_emulation", {Run<Emulate8bitIO>}, If(&Options::emulate_8bit)},
       {"dynamic_input_emulation",
-       {RunWithProcessor<DynamicInputEmulation>},
+       {[](Translation& t) {
+         t.status =
+             DynamicInputEmulation(t.program, t.processor).TryTranslate();
+       }},
        {},
        "dynamic input emulation"},
       {"fractional_input_emulation",

@@ -39,8 +39,7 @@ struct Translation {
   std::shared_ptr<CoreMemoryMapper> memory = nullptr;
   // Set by a pass that found nothing to do, so that no dump is written.
   bool is_unchanged = false;
-  // What the processor has too little of for the program. Nothing runs after an
-  // error.
+  // Why the processor can't run the program. Nothing follows an error.
   util::Status status = util::OkStatus();
 };
 

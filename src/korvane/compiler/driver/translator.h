@@ -10,8 +10,8 @@ namespace korvane::translation {
 
 // Makes words of instructions for a processor from the program of a stage, by
 // all of GetTranslationStages(). The program must be prepared; see
-// program_preparation.h. An error if it needs more memory than the processor
-// has. One thread at a time: some switches are the process's.
+// program_preparation.h. An error if the processor cannot run it, such as for
+// lack of memory. One thread at a time: some switches are the process's.
 util::Status TranslateProgram(
     Program* program,
     const common::hardware::StencilProcessorDescription& processor,

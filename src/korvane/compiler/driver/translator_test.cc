@@ -55,6 +55,18 @@ TEST(TranslatorTest, DumpsEveryStageWithoutGaps) {
   EXPECT_EQ(*files.rbegin(), "test_" + last + "_final.tmp.visa");
 }
 
+TEST(TranslatorTest, RefusesWhatTheProcessorCannotRun) {
+  const auto program = ReadCode(R"(and.s t1 <- x, 63;
+input t0 <- __in[x+t1][y][0];
+output __out[x][y][0] <- t0;
+terminate;
+)");
+  TranslatorOptions options;
+  options.dump_path.clear();
+  PrepareVisaProgram(program.get(), {}, options);
+  EXPECT_FALSE(TranslateProgram(program.get(), {}, options).ok());
+}
+
 // A filter that reads 5 x 5 pixels.
 std::string MakeFilter() {
   std::string code = "mov t0 <- 0;\n";

@@ -18,6 +18,7 @@
 #include "korvane/compiler/translation/util/loop_util.h"
 #include "korvane/compiler/translation/util/value_inference.h"
 #include "korvane/compiler/translation/util/value_util.h"
+#include "util/task/status_builder.h"
 
 namespace korvane::translation {
 namespace {
@@ -26,9 +27,6 @@ constexpr int kOffsetX = GRID_INPUT_X + GRID_OFFSET;
 constexpr int kOffsetY = GRID_INPUT_Y + GRID_OFFSET;
 constexpr int kScaleX = GRID_INPUT_X + GRID_SCALE;
 constexpr int kScaleY = GRID_INPUT_Y + GRID_SCALE;
-
-// How many pixels are read to select one.
-constexpr double kMaxCandidates = 16;
 
 bool IsUniform(const Operand* operand) {
   return operand->IsScalar() || operand->IsConstant();
@@ -72,24 +70,38 @@ Operand* Build(Opcode opcode, const std::vector<Operand*>& inputs) {
 }  // namespace
 
 void DynamicInputEmulation::Translate() {
+  const util::Status status = TryTranslate();
+  CHECK(status.ok()) << status.message();
+}
+
+util::Status DynamicInputEmulation::TryTranslate() {
   InferAlignments(program_);
   InferBounds(program_);
   std::vector<Instruction*> inputs;
   for (Instruction* instruction : program_->instructions()) {
     if (NeedsEmulation(*instruction)) inputs.push_back(instruction);
   }
-  for (Instruction* input : inputs) Emulate(input);
+  for (Instruction* input : inputs) RETURN_IF_ERROR(Emulate(input));
+  return util::OkStatus();
 }
 
-void DynamicInputEmulation::Emulate(Instruction* input) {
-  if (HasDynamicBufferId(input)) return LoadSheet(input);
+util::Status DynamicInputEmulation::Emulate(Instruction* input) {
+  if (HasDynamicBufferId(input)) {
+    LoadSheet(input);
+    return util::OkStatus();
+  }
   const Offsets x = FindOffsets(input->Input(kOffsetX));
   const Offsets y = FindOffsets(input->Input(kOffsetY));
-  if (x.count * y.count <= kMaxCandidates) return SelectPixel(input, x, y);
-  CHECK(CanLoadSheet(*input))
-      << "Non-scalar dynamic offset region " << x.count << "x" << y.count
-      << " exceeds maximum size of " << kMaxCandidates << " in " << *input;
-  LoadSheet(input);
+  if (x.count * y.count <= kMaxCandidates) {
+    SelectPixel(input, x, y);
+  } else if (CanLoadSheet(*input)) {
+    LoadSheet(input);
+  } else {
+    return util::MakeInvalidArgumentStatus()
+           << "Non-scalar dynamic offset region " << x.count << "x" << y.count
+           << " exceeds maximum size of " << kMaxCandidates << " in " << *input;
+  }
+  return util::OkStatus();
 }
 
 DynamicInputEmulation::Offsets DynamicInputEmulation::FindOffsets(

@@ -3,6 +3,7 @@
 
 #include "korvane/compiler/translation/base_translation.h"
 #include "korvane/interfaces/hardware/ipu_description.h"
+#include "util/task/status.h"
 
 namespace korvane::translation {
 
@@ -15,11 +16,17 @@ namespace korvane::translation {
 // which must be the same for all lanes.
 class DynamicInputEmulation final : public BaseTranslation {
  public:
+  // How many pixels are read to select one.
+  static constexpr double kMaxCandidates = 16;
+
   DynamicInputEmulation(
       Program* program,
       const common::hardware::StencilProcessorDescription& processor)
       : BaseTranslation(program), processor_(processor) {}
   void Translate() override;
+  // An error, with a program that is of no use, if lanes choose among too many
+  // places. Translate() ends the process then.
+  util::Status TryTranslate();
 
  private:
   // The offsets that are possible along an axis.
@@ -29,7 +36,7 @@ class DynamicInputEmulation final : public BaseTranslation {
     double count;
   };
 
-  void Emulate(Instruction* input);
+  util::Status Emulate(Instruction* input);
   Offsets FindOffsets(const Operand* offset) const;
   void SelectPixel(Instruction* input, const Offsets& x, const Offsets& y);
   void LoadSheet(Instruction* input);

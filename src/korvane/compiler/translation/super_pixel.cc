@@ -10,6 +10,7 @@
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/representation/program_properties.h"
+#include "korvane/compiler/translation/dynamic_input_emulation.h"
 #include "korvane/compiler/translation/position_rewriting.h"
 #include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/loop_util.h"
@@ -60,6 +61,20 @@ bool WritesOncePerBlock(const Instruction& output, const PixelFactor& factor) {
   return output.ReadConstantInput(GRID_INPUT_X + GRID_DIVISOR) % factor.x ==
              0 &&
          output.ReadConstantInput(GRID_INPUT_Y + GRID_DIVISOR) % factor.y == 0;
+}
+
+// Whether the places that an input may read don't become too many when those of
+// the whole block are added.
+bool ReadsFewPlaces(const Instruction& input, const PixelFactor& factor) {
+  if (HasConstantPlace(input)) return true;
+  const ProgramBuffer& buffer = GetIoBufferRecord(&input);
+  const auto count = [](const BufferAxis& axis, int32_t pixels) {
+    return static_cast<double>(axis.max_offset) -
+           static_cast<double>(axis.min_offset) + 1 +
+           static_cast<double>(axis.scale) * (pixels - 1);
+  };
+  return count(buffer.x, factor.x) * count(buffer.y, factor.y) <=
+         DynamicInputEmulation::kMaxCandidates;
 }
 
 // --- Without loops
@@ -282,7 +297,11 @@ bool CanUseSuperPixels(const Program& program, const PixelFactor& factor) {
   return std::all_of(instructions.begin(), instructions.end(),
                      [&](const Instruction* access) {
                        if (!IsInputOrOutput(access)) return true;
-                       if (!divides_positions) return access->width() != 32;
+                       if (!divides_positions) {
+                         return access->width() != 32 &&
+                                (access->Opcode() == OPCODE_output ||
+                                 ReadsFewPlaces(*access, factor));
+                       }
                        return HasPlainFractions(*access) &&
                               (access->Opcode() == OPCODE_input ||
                                WritesOncePerBlock(*access, factor));
