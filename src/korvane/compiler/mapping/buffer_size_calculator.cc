@@ -238,6 +238,8 @@ LineBufferSize BufferSizeCalculator::SlidingSize(
     reason << "reuse_rows is negative. [" << size.reuse_rows << "]";
   } else if (size.sb_rows < 0) {
     reason << "sb_rows is negative. [" << size.sb_rows << "]";
+  } else if (size.sb_cols < 1) {
+    reason << "no columns are read where they were just written.";
   } else if (size.sb_cols >= width) {
     reason << "image is too small. [sb_cols " << size.sb_cols
            << ", image width " << width << "]";

@@ -124,6 +124,28 @@ terminate;
                 /*stripe_width=*/0, SummingGraph(GetParam().hardware_id));
 }
 
+// Then nothing of the image between them comes from the line buffer.
+TEST_P(CompiledPipelinesTest, MayBecomeOneStageWithALoop) {
+  CheckPipeline({R"([copy]
+!visa
+.property __translator_option_stage_merge_strategy=1
+input t0 <- __in[x][y][0];
+output __mid[x][y][0] <- t0;
+terminate;
+)",
+                 R"([add]
+!visa
+mov t0 <- 0;
+loop st0 <- 0, 1, 1;
+input t1 <- __mid[x+st0][y][0];
+add t0 <- t0, t1;
+endloop;
+output __out[x][y][0] <- t0;
+terminate;
+)"},
+                /*stripe_width=*/0, SummingGraph(GetParam().hardware_id));
+}
+
 // Both outputs wait in registers until all pixels of a block are there.
 TEST_P(CompiledPipelinesTest, MayWorkOnBlocksOfPixels) {
   CheckPipeline({R"([denoised]
