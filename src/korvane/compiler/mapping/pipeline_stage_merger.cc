@@ -26,6 +26,8 @@
 namespace korvane::mapping {
 namespace {
 
+using common::hardware::PaddingMethod;
+
 constexpr char kMergeGroup[] = "__hint_stage_merge_group";
 
 // A merged stage still answers to the names of its parts.
@@ -382,7 +384,13 @@ bool PipelineStageMerger::CanMergeWithConsumer(const Pair& pair) const {
     if (!written.SameRatio(read)) {
       return Refuse(producer, consumer, "different sizing factors");
     }
-    has_same_access = has_same_access && written.SameGeometry(read);
+    if (!written.SameGeometry(read)) {
+      // The merged stage also writes what lies around the image.
+      if (buffer->padding().method != PaddingMethod::DO_NOT_PAD) {
+        return Refuse(producer, consumer, "padding between them");
+      }
+      has_same_access = false;
+    }
   }
   if (!ReadAtSameRatios(producer, consumer)) {
     return Refuse(producer, consumer, "different sizing factors");
@@ -428,7 +436,7 @@ void PipelineStageMerger::PromoteBuffer(PipelineStage* stage,
                                         PipelineBuffer* buffer) {
   const std::string name = buffer->program_buffer_name();
   const char* obstacle = nullptr;
-  if (buffer->padding().method != common::hardware::PaddingMethod::DO_NOT_PAD) {
+  if (buffer->padding().method != PaddingMethod::DO_NOT_PAD) {
     obstacle = "it has a padding method";
   } else if (IsReadAsScalar(*buffer)) {
     obstacle = "scalarization";

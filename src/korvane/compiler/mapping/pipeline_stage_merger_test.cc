@@ -125,6 +125,17 @@ TEST(PipelineStageMergerTest, OtherReadersKeepTheBuffer) {
       stage->input_buffers());
 }
 
+TEST(PipelineStageMergerTest, ImagesKeepTheirPadding) {
+  for (const int32_t last_row : {0, 1}) {
+    const TestPipeline pipeline =
+        MakeImagePipeline(TwoStages(0, last_row), 48, 64);
+    pipeline->FindBufferByProgramBufferName("__x")->set_padding(
+        {common::hardware::PaddingMethod::CONSTANT, 5, {}});
+    ASSERT_TRUE(MergeStages(ALWAYS_MERGE, pipeline.get()).ok());
+    EXPECT_EQ(pipeline->compute_stages().size(), last_row + 1u);
+  }
+}
+
 TEST(PipelineStageMergerTest, KnowsThreeStrategies) {
   for (const int32_t strategy : {-1, 3}) {
     const TestPipeline pipeline = MakeImagePipeline(Chain(), 48, 64);
