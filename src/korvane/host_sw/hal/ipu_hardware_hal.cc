@@ -9,6 +9,7 @@
 #include "absl/time/time.h"
 #include "base/check.h"
 #include "base/log.h"
+#include "korvane/base/integer_math.h"
 #include "korvane/compiler/common/line_buffer_util.h"
 #include "korvane/host_sw/hal/driver_answer.h"
 #include "korvane/host_sw/hal/driver_records.h"
@@ -178,8 +179,7 @@ int32_t IpuHardwareHal::AttachDmaBuffer(int32_t channel_id,
                                   driver::kSetUpDmaChannelSecond, channel_id,
                                   config, auto_start, notify_on_completion);
   if (error == 0 && needs_read_back) {
-    read_backs_[channel_id] = {image.GetBaseAddressAsPointer(),
-                               static_cast<uint32_t>(image.ComputeSize())};
+    read_backs_[channel_id] = image;
   }
   return error;
 }
@@ -420,17 +420,46 @@ int32_t IpuHardwareHal::WaitForInterrupts(const WaitInterrupts& wait,
   return -error;
 }
 
+// The driver returns all bytes from the first pixel to the end of the last row.
+// Where an image is wider than its part, others write what lies between.
+int32_t IpuHardwareHal::FetchReadBack(int32_t channel_id,
+                                      const BufferDescription& image) {
+  const auto fetch = [&](void* data) {
+    driver::UnitData<Address> record = {
+        channel_id, ToAddress(data),
+        static_cast<uint32_t>(image.ComputeSize())};
+    return Report(Request(driver::kReadBack, &record),
+                  "read dma transfer of channel ", channel_id, " failed");
+  };
+  uint8_t* const pixels = image.GetBaseAddressAsPointer();
+  const int64_t row_size = base::CeilOfRatio(
+      base::CeilOfRatio(image.width, image.pixelgroup_size_in_pixels) *
+          image.pixelgroup_stride_in_bits,
+      8);
+  if (image.layout != common::software::BUFFER_LAYOUT_LINEAR ||
+      row_size >= image.row_stride_in_bytes) {
+    return fetch(pixels);
+  }
+  std::vector<uint8_t> bytes(image.ComputeSize());
+  const int32_t error = fetch(bytes.data());
+  if (error != 0) return error;
+  for (int64_t plane = 0; plane < image.planes; ++plane) {
+    for (int64_t y = 0; y < image.height; ++y) {
+      const int64_t row = image.GetBitOffset(0, y, plane) / 8;
+      std::memcpy(pixels + row, &bytes[row], row_size);
+    }
+  }
+  return 0;
+}
+
 int32_t IpuHardwareHal::FetchReadBacks() {
   for (auto it = read_backs_.begin(); it != read_backs_.end();) {
-    const auto [channel_id, buffer] = *it;
+    const auto& [channel_id, image] = *it;
     const int is_ready = Request(driver::kGetReadBackStatus, channel_id);
     int32_t error = Report(is_ready, "error getting status for dma channel_id ",
                            channel_id);
     if (error == 0 && is_ready > 0) {
-      driver::UnitData<Address> record = {channel_id, ToAddress(buffer.data),
-                                          buffer.size};
-      error = Report(Request(driver::kReadBack, &record),
-                     "read dma transfer of channel ", channel_id, " failed");
+      error = FetchReadBack(channel_id, image);
     }
     if (error != 0) {
       read_backs_.clear();

@@ -136,12 +136,6 @@ class IpuHardwareHal : public HalInterface {
                                   int32_t interrupt_id) override;
 
  private:
-  // The host's memory behind a DMA channel.
-  struct ReadBack {
-    void* data;
-    uint32_t size;
-  };
-
   struct LaneMemory;
   struct MipiDirection;
   static const MipiDirection kMipiInput, kMipiOutput;
@@ -161,6 +155,8 @@ class IpuHardwareHal : public HalInterface {
                           const common::hardware::DmaChannelConfig& config,
                           bool auto_start, bool notify_on_completion);
   int32_t FetchReadBacks();
+  int32_t FetchReadBack(int32_t channel_id,
+                        const common::software::BufferDescription& image);
   int32_t BindInterrupt(driver::Request bind, driver::Request unbind,
                         const char* unit, int32_t id, int32_t interrupt_id);
   int SendProgram(int32_t stp_id, const void* program, size_t size);
@@ -191,7 +187,8 @@ class IpuHardwareHal : public HalInterface {
 
   const int32_t fd_;
   const common::hardware::IpuDescription* const ipu_desc_;
-  std::map<int32_t, ReadBack> read_backs_;  // By DMA channel.
+  // What DMA channels write into the host's own memory.
+  std::map<int32_t, common::software::BufferDescription> read_backs_;
 
   // A wait that ended early leaves its time to the next for the same
   // interrupts.

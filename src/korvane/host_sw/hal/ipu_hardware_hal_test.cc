@@ -4,6 +4,7 @@
 #include <sys/mman.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <cstring>
 #include <functional>
@@ -35,6 +36,7 @@ using korvane::SimulatedIpu;
 using korvane::SimulatedIpuDriver;
 using korvane::SimulatedProgramState;
 using korvane::SimulatedUnits;
+using testing::Each;
 using testing::ElementsAre;
 using testing::IsEmpty;
 
@@ -140,6 +142,30 @@ TEST_P(IpuHardwareHalTest, CarriesImageThroughLineBuffer) {
   EXPECT_EQ(hal_.WaitForInterrupts(MakeWait(7), &fired_), 0);
   EXPECT_EQ(fired_.interrupts_mask(), 1u << 7);
   EXPECT_EQ(input.bytes(), output.bytes());
+}
+
+// Another channel may write there.
+TEST_P(IpuHardwareHalTest, LeavesTheRestOfARowAlone) {
+  HostImage input(32, 16, 1, 8), output(64, 16, 1, 8);
+  input.FillWithNumbers();
+  ASSERT_EQ(hal_.SetupLineBuffer(1, 4, MakeLineBuffer(input)), 0);
+  DmaChannelConfig in = MakeTransfer(input);
+  DmaChannelConfig out = MakeOutputTransfer(output);
+  out.buffer_description.width = 32;
+  for (DmaChannelConfig* config : {&in, &out}) {
+    config->line_buffer_address.pool_id = 1;
+    config->line_buffer_address.lb_id = 4;
+  }
+  ASSERT_EQ(hal_.AttachDmaBuffer(kInputChannel, in, true, false), 0);
+  ASSERT_EQ(hal_.AttachDmaBuffer(kOutputChannel, out, true, true), 0);
+  ASSERT_EQ(hal_.BindDmaInterrupt(kOutputChannel, 7), 0);
+  std::fill(output.bytes().begin(), output.bytes().end(), 55);
+  ASSERT_EQ(hal_.WaitForInterrupts(MakeWait(7), &fired_), 0);
+  for (int y = 0; y < 16; ++y) {
+    EXPECT_EQ(output.bytes().subspan(64 * y, 32),
+              input.bytes().subspan(32 * y, 32));
+    EXPECT_THAT(output.bytes().subspan(64 * y + 32, 32), Each(55));
+  }
 }
 
 // Sheets of the simulated processor are 16 x 16, in lane groups of 4 x 2.
