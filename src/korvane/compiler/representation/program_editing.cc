@@ -42,16 +42,10 @@ bool WouldImportTwice(const Instruction* instruction, int index,
              inputs.end();
 }
 
-// Whether the end of a block has to keep an import that it has twice: the start
-// keeps the one at the same place.
-bool IsImportedByStart(const Instruction* end, int index,
-                       const Operand* operand) {
-  const Instruction* const start = GetBlockHandleSource(end);
-  if (start->Inputs().size() != end->Inputs().size()) return false;
-  const bool will_drop_it = start->Input(index) == end->Input(index) &&
-                            WouldImportTwice(start, index, operand) &&
-                            IsBlockExportUnused(start, index);
-  return !will_drop_it;
+// Whether nobody reads the value under a name that one end of the block gives.
+bool IsImportUnnamed(const Instruction* start, int index) {
+  return IsBlockExportUnused(start, index) &&
+         IsBlockExportUnused(GetBlockHandleTarget(start), index);
 }
 
 // SetInput() without deleting the old operand, which it returns.
@@ -59,14 +53,21 @@ Operand* ExchangeInput(Instruction* instruction, int index, Operand* operand) {
   if (!WouldImportTwice(instruction, index, operand)) {
     return instruction->ReplaceInputAt(index, operand);
   }
-  if (!IsBlockExportUnused(instruction, index)) {
+  // Import k of one end of a block is import k of the other: both go, or none.
+  if (!operand->IsData()) {
+    return instruction->ReplaceInputAt(
+        index, new ImpliedDependency(OPERAND_DEPENDENCY_Null, /*index=*/0));
+  }
+  if (instruction->IsBlockEnd() && IsBlockExportUnused(instruction, index)) {
+    return instruction->ReplaceInputAt(index, operand);
+  }
+  if (instruction->IsBlockEnd() || !IsImportUnnamed(instruction, index)) {
     return instruction->ReplaceInputAt(
         index, CopyForImport(instruction, index, operand));
   }
-  if (instruction->IsBlockEnd() &&
-      IsImportedByStart(instruction, index, operand)) {
-    return instruction->ReplaceInputAt(index, operand);
-  }
+  Instruction* const end = GetBlockHandleTarget(instruction);
+  end->RemoveOutputAt(index)->DeleteIfUnused();
+  end->RemoveInputAt(index)->DeleteIfUnused();
   instruction->RemoveOutputAt(index)->DeleteIfUnused();
   return instruction->RemoveInputAt(index);
 }

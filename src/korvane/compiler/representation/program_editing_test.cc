@@ -81,6 +81,8 @@ TEST(ProgramEditingTest, BlocksImportAValueOnce) {
   Instruction* start = At(*program, 2);
   SetInput(start, 3, start->Input(2));
   EXPECT_EQ(start->ToString(), "if.b16 handle0, null, t2 <- null, pt, t0");
+  EXPECT_EQ(program->LastInstruction()->ToString(),
+            "endif.b16 null, null, t4 <- handle0, null, t3");
 
   program = ReadCode(kBlock);
   start = At(*program, 2);
@@ -104,6 +106,22 @@ endif null, null, t4, null <- handle0, null, t1, t1;
             "if.b16 handle0, null, t2, null <- null, pt, t0, t5");
   EXPECT_EQ(At(*program, 4)->ToString(),
             "endif.b16 null, null, t4, null <- handle0, null, t5, t5");
+}
+
+// The start could do without one of them, the end cannot.
+TEST(ProgramEditingTest, BothEndsOfABlockKeepTheSameImports) {
+  const auto program = ReadCode(R"(set t0 <- 1;
+set t1 <- 2;
+if handle0, null, null, null <- null, pt, t0, t1;
+endif null, null, t2, null <- handle0, null, t0, t1;
+)");
+  const Instruction* const start = At(*program, 2);
+  const Instruction* const end = At(*program, 3);
+  ReplaceAllUses(At(*program, 0)->Output(0), At(*program, 1)->Output(0));
+  for (const Instruction* boundary : {start, end}) {
+    ASSERT_EQ(boundary->Inputs().size(), 4u);
+    EXPECT_EQ(boundary->Input(2)->producer()->Input(0), boundary->Input(3));
+  }
 }
 
 TEST(ProgramEditingTest, TreesAreLinkedBeforeTheirReaders) {
