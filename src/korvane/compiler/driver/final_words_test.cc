@@ -269,7 +269,7 @@ class RandomWordsTest : public testing::TestWithParam<Target> {};
 TEST_P(RandomWordsTest, GiveThePicture) {
   std::mt19937 random(1);
   RandomProgramOptions options;
-  for (int i = 0; i < 18 && !HasFailure(); ++i) {
+  for (int i = 0; i < 22 && !HasFailure(); ++i) {
     if (i == 10) {
       options.images = RandomProgramOptions::Images::kOneInput;
       options.reads_far = false;
@@ -279,6 +279,7 @@ TEST_P(RandomWordsTest, GiveThePicture) {
       options.uses_memories = true;
       options.uses_tables = false;
     }
+    if (i == 18) options.uses_floats = true;
     const std::string code = MakeRandomProgram(&random, options);
     SCOPED_TRACE(code);
     SimulatedUnits units = RunWords(code, GetParam());

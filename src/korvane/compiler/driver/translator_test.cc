@@ -198,8 +198,10 @@ TEST(FilterTranslationTest, WorksWithoutHaloEmulation) {
 
 TEST(RandomTranslationTest, ProgramsKeepTheirPictures) {
   std::mt19937 random(4);
+  RandomProgramOptions options;
   for (int i = 0; i < 20 && !HasFailure(); ++i) {
-    const std::string code = MakeRandomProgram(&random);
+    options.uses_floats = i >= 15;
+    const std::string code = MakeRandomProgram(&random, options);
     SCOPED_TRACE(code);
     CheckStages(code, OptionsFor(TranslatorConfig::DEFAULT),
                 GetTranslationStages().size());
