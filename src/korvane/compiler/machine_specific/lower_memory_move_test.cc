@@ -47,6 +47,9 @@ TEST(LowerMemoryMoveTest, GivesMemoryAddresses) {
        "ldp.b16 t0 <- memimm.66."},
       {"add t2 <- t3, t4; vldpm t0 <- t1, 7, t2, 1, sheet4, sheet5;",
        "add.b16 t[0-9]+ <- t2, 4 *;\nldpm.b16 t0 <- t1, memimm.7., t"},
+      {"add t2 <- t3, t4; vldpm t0 <- t1, 7, t2, 1, sheet4, sheet5; "
+       "vldpm t5 <- t0, 8, t2, 1, sheet6, sheet7;",
+       "<- t2, 4 *;\nldpm[^\n]*\nadd.b16 t[0-9]+ <- t2, 6 "},
       {"vlddm t0 <- 0, 255, 0, 1, spill3;", "ldd.b16 t0 <- memimm.536."},
       {"add t2 <- t3, 1; vldpm t0 <- t1, 255, t2, 1, sheet4, sheet5;",
        "add.b16 t2 <- t3, 5 *;\nldp.b16 t0 <- t2"},

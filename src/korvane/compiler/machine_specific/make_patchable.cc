@@ -17,6 +17,13 @@ bool IsPatch(const Operand* operand) {
   return operand->Type() == OPERAND_TYPE_PLACEHOLDER;
 }
 
+// Whether the first load leaves lanes to the second one, from the same vector.
+bool CompleteEachOther(const Instruction* first, const Instruction& second) {
+  constexpr int kFirstElement = 4;
+  return IsVectorLoad(first) &&
+         first->Input(kFirstElement) == second.Input(kFirstElement);
+}
+
 Operand* CreatePatch(const Instruction& instruction, int input) {
   return new PatchOperand(instruction.ReadConstantInput(input));
 }
@@ -92,9 +99,9 @@ void MakePatchable::PrepareAddress(Instruction* access, int input) {
   Operand* const address = access->Input(input);
   if (IsVectorLoad(access)) {
     old_addresses_[access->id()] = address;
-    // Loads that complete each other share one computation.
+    // They share one computation then.
     const Instruction* const previous = access->Input(0)->producer();
-    if (IsVectorLoad(previous) &&
+    if (CompleteEachOther(previous, *access) &&
         old_addresses_.at(previous->id()) == address) {
       SetInput(access, input, previous->Input(input));
       return;
