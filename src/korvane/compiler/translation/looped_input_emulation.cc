@@ -31,6 +31,10 @@ constexpr int kChannel = 9;
 
 int PlaceOf(int input, int32_t axis) { return input + axis * kInputsPerAxis; }
 
+bool IsChosenByLane(const Operand* operand) {
+  return operand->IsRegister() && !operand->IsScalar();
+}
+
 // How much the value grows with the loop's counter, if by the same amount in
 // each round.
 std::optional<int64_t> FindSlope(const Instruction* loop,
@@ -207,13 +211,14 @@ bool LoopedInputEmulation::FindMotion(const Instruction* input,
   }
   int moving = -1;
   for (int i = 0; i < static_cast<int>(input->Inputs().size()); ++i) {
+    // Neighbours must read neighbours.
+    if (IsChosenByLane(input->Input(i))) return false;
     if (!IsLoopDependent(loop, input->Input(i))) continue;
     if (moving >= 0) return false;
     moving = i;
   }
   motion->axis = moving == PlaceOf(kOffset, 1) ? 1 : 0;
   if (moving != PlaceOf(kOffset, motion->axis)) return false;
-  // Neighbours must read neighbours.
   const Operand* const coordinate =
       input->Input(PlaceOf(kCoordinate, motion->axis));
   if (!coordinate->IsPosition() || coordinate->IsScalar() ||

@@ -109,6 +109,11 @@ INSTANTIATE_TEST_SUITE_P(
                    "input t0 <- __twice, x, 2, st0, 1, y, 1, 0, 1, 0; "
                    "add t1 <- t1, t0; endloop;",
                    kInputInLoop},
+        MotionCase{"RowOfEachLane",
+                   "loop st0 <- 0, 3, 1; and t2 <- x, 1; "
+                   "input t0 <- __in, x, 1, st0, 1, y, 1, t2, 1, 0; "
+                   "add t1 <- t1, t0; endloop;",
+                   kInputInLoop},
         MotionCase{"FractionalScale",
                    "loop st0 <- 0, 3, 1; "
                    "input t0 <- __in, x, 3072, 0, 4096, y, 1, st0, 1, 0; "
