@@ -230,7 +230,7 @@ class GraphCompiler {
         imx_internal::PlanStripes(
             transfers, options_, image_shape,
             [&](Pipeline*) { SizeLineBuffers(image_shape); }, &pipeline_));
-    shape_ = imx_internal::JoinShapes(stripes_);
+    shape_ = imx_internal::JoinShapes(stripes_, pipeline_);
     shape_.ApplyTo(/*with_sizes=*/true, &pipeline_);
     return korvane::translation::MapPipeline(options_, &target_, &pipeline_);
   }

@@ -3,11 +3,14 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
+#include <map>
+#include <string>
 
 #include "base/vlog.h"
 #include "korvane/base/integer_math.h"
 #include "korvane/compiler/mapping/region_splitting.h"
 #include "korvane/compiler/mapping/shape_calculation.h"
+#include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
 #include "korvane/interfaces/hardware/noc_description.h"
 #include "util/task/status_builder.h"
@@ -18,6 +21,7 @@ namespace {
 using base::ImageRegion;
 using common::hardware::kNocDataBlockWidth;
 using korvane::Pipeline;
+using korvane::PipelineBuffer;
 using korvane::PipelineStage;
 using korvane::mapping::DmaTransferDescription;
 using korvane::mapping::PipelineShape;
@@ -130,9 +134,27 @@ util::StatusOr<std::vector<Stripe>> PlanStripes(
   return stripes;
 }
 
-PipelineShape JoinShapes(const std::vector<Stripe>& stripes) {
+PipelineShape JoinShapes(const std::vector<Stripe>& stripes,
+                         const Pipeline& pipeline) {
   PipelineShape shape = stripes.front().shape;
   for (const Stripe& stripe : stripes) shape.Merge(stripe.shape);
+  // Images of other widths are cut at other places.
+  std::map<std::string, PipelineShape::BufferShape> largest_copies;
+  for (const PipelineBuffer* buffer : pipeline.buffers()) {
+    const auto copy = shape.buffers().find(buffer->buffer_id());
+    if (!buffer->is_cloned() || copy == shape.buffers().end()) continue;
+    auto& largest =
+        largest_copies.emplace(buffer->program_buffer_name(), copy->second)
+            .first->second;
+    if (copy->second.SizeInBytes() > largest.SizeInBytes()) {
+      largest = copy->second;
+    }
+  }
+  for (const PipelineBuffer* buffer : pipeline.buffers()) {
+    const auto copy = shape.buffers().find(buffer->buffer_id());
+    if (!buffer->is_cloned() || copy == shape.buffers().end()) continue;
+    copy->second = largest_copies.at(buffer->program_buffer_name());
+  }
   VLOG(2) << "Max pipeline shape: " << shape;
   return shape;
 }

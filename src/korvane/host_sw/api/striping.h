@@ -44,8 +44,9 @@ util::StatusOr<std::vector<Stripe>> PlanStripes(
     absl::FunctionRef<void(korvane::Pipeline*)> size_line_buffers,
     korvane::Pipeline* pipeline);
 
-// Large enough for all of them.
-korvane::mapping::PipelineShape JoinShapes(const std::vector<Stripe>& stripes);
+// Large enough for all of them. Copies of a buffer get the same room.
+korvane::mapping::PipelineShape JoinShapes(const std::vector<Stripe>& stripes,
+                                           const korvane::Pipeline& pipeline);
 
 // Lets a transfer move this part of the image.
 void SetTransferRegion(const base::ImageRegion& region,

@@ -1,7 +1,14 @@
 #include "korvane/host_sw/api/striping.h"
 
+#include <cstdint>
+#include <set>
+
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
+#include "korvane/compiler/mapping/image_region_calculator.h"
+#include "korvane/compiler/mapping/spatial_load_balancer.h"
+#include "korvane/compiler/mapping/test_stages.h"
+#include "korvane/compiler/representation/pipeline_buffer.h"
 
 namespace imx_internal {
 namespace {
@@ -22,6 +29,30 @@ std::vector<ImageRegion> RegionsOf(const std::string& name,
   for (const StripeOutputs& stripe : stripes)
     regions.push_back(stripe.at(name));
   return regions;
+}
+
+// Which one is the widest depends on the width of the image.
+TEST(JoinShapesTest, CopiesOfABufferGetTheSameRoom) {
+  const korvane::TestPipeline pipeline = korvane::mapping::MakeImagePipeline(
+      korvane::mapping::SumStage("a", {{"__in"}}, "__out"), 20, 48);
+  ASSERT_TRUE(BalanceSpatialLoad(*korvane::mapping::MakeRingTarget(8, 16),
+                                 /*clone_factor=*/2, /*clone_dma_inputs=*/false,
+                                 pipeline.get())
+                  .ok());
+  korvane::mapping::ImageRegionCalculator({}, pipeline.get()).Calculate();
+  for (korvane::PipelineBuffer* buffer : pipeline->buffers()) {
+    buffer->set_preferred_size({common::hardware::MAPPING_FULLWIDTH, 16, 0});
+  }
+  const korvane::mapping::PipelineShape shape =
+      JoinShapes({{{}, korvane::mapping::PipelineShape(*pipeline)}}, *pipeline);
+  std::set<int64_t> widths, sizes;
+  for (const korvane::PipelineBuffer* buffer : pipeline->buffers()) {
+    if (!buffer->is_cloned()) continue;
+    widths.insert(buffer->image_region().GetWidth());
+    sizes.insert(shape.buffers().at(buffer->buffer_id()).SizeInBytes());
+  }
+  EXPECT_THAT(widths, ElementsAre(8, 12));
+  EXPECT_EQ(sizes.size(), 1u);
 }
 
 TEST(SplitOutputsTest, MakesWholeBlocksOfColumns) {
