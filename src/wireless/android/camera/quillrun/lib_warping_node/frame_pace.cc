@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <optional>
 
 #include "base/log.h"
 
@@ -27,6 +28,21 @@ int64_t Interval(const Exposure& from, const Exposure& to) {
          (static_cast<uint64_t>(from.start_ns) + from.duration_ns / 2);
 }
 
+// Whether frames may come as evenly as before, although their exposures, which
+// get longer or shorter, do not: some cameras begin them evenly, others end
+// them so.
+bool MayEqual(int64_t interval_ns, int64_t last_interval_ns,
+              const Exposure& from, const Exposure& to) {
+  constexpr uint64_t kJitterNs = 2000000;
+  if (from.duration_ns == to.duration_ns) return false;
+  const uint64_t shift_ns =
+      std::abs(int64_t{to.duration_ns} - int64_t{from.duration_ns}) / 2 +
+      kJitterNs;
+  return static_cast<uint64_t>(interval_ns) -
+             static_cast<uint64_t>(last_interval_ns) + shift_ns <=
+         2 * shift_ns;
+}
+
 // Of an even number, the higher one of the middle.
 int64_t Median(std::array<int64_t, kFrameRateWindow> rates) {
   const auto middle = rates.begin() + rates.size() / 2;
@@ -39,25 +55,39 @@ int64_t Median(std::array<int64_t, kFrameRateWindow> rates) {
 bool IsFrameRateIrregular(
     const std::array<Exposure, kFrameRateWindow + 1>& exposures) {
   std::array<int64_t, kFrameRateWindow> rates;
+  int64_t last_interval_ns =
+      Interval(exposures.front(), exposures.back()) / kFrameRateWindow;
   for (int i = 0; i < kFrameRateWindow; ++i) {
-    const int64_t interval_ns = Interval(exposures[i], exposures[i + 1]);
-    if (exposures[i + 1].duration_ns == 0 || interval_ns == 0) return false;
+    const Exposure& from = exposures[i];
+    const Exposure& to = exposures[i + 1];
+    int64_t interval_ns = Interval(from, to);
+    if (to.duration_ns == 0 || interval_ns == 0) return false;
+    if (last_interval_ns != 0 &&
+        MayEqual(interval_ns, last_interval_ns, from, to)) {
+      interval_ns = last_interval_ns;
+    }
+    last_interval_ns = interval_ns;
     rates[i] = kSecondNs / interval_ns;
   }
   const int64_t usual_rate = std::min(Median(rates), kMaxRate);
 
+  // A camera that goes over to another rate, be it in several steps, jumps only
+  // one way.
   int low_rates = 0;
   int jumps = 0;
+  std::optional<bool> last_jump_was_up;
   for (int i = 0; i < kFrameRateWindow; ++i) {
     const int64_t expected_rate =
         std::min(kSecondNs / exposures[i + 1].duration_ns, usual_rate);
     if (rates[i] <= expected_rate - kLowRateSlack) ++low_rates;
     if (i > 0 && rates[i - 1] >= 1 &&
         std::abs(rates[i - 1] - rates[i]) > kMaxRateChange) {
-      ++jumps;
+      const bool is_up = rates[i] > rates[i - 1];
+      if (last_jump_was_up != is_up) ++jumps;
+      last_jump_was_up = is_up;
     }
   }
-  if (low_rates > kMaxLowRates) {
+  if (low_rates > kMaxLowRates && jumps > 1) {
     LOG(ERROR) << "Too many unexpected low fps ( " << low_rates << " out of "
                << kFrameRateWindow << " ).";
     return true;

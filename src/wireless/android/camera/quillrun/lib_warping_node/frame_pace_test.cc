@@ -1,5 +1,6 @@
 #include "wireless/android/camera/quillrun/lib_warping_node/frame_pace.h"
 
+#include <algorithm>
 #include <limits>
 #include <string>
 #include <vector>
@@ -69,12 +70,76 @@ INSTANTIATE_TEST_SUITE_P(
         RateCase{"NoExposure", 10, 10, 0, {}}),
     [](const auto& info) { return std::string(info.param.name); });
 
+// A video whose frame time and exposure change every six frames.
+struct RateChangeCase {
+  const char* name;
+  std::vector<int> frame_ms;
+  std::vector<int> exposure_ms;
+  bool ends_evenly = false;  // The exposures, which else begin so.
+};
+
+class FrameRateChangeTest : public testing::TestWithParam<RateChangeCase> {};
+
+TEST_P(FrameRateChangeTest, IsRegularAllTheWay) {
+  const RateChangeCase& c = GetParam();
+  std::vector<Exposure> video;
+  int64_t frame_start_ms = 0;
+  for (size_t i = 0; i < 6 * c.frame_ms.size(); ++i) {
+    const uint32_t exposure_ms = c.exposure_ms[i / 6];
+    const int64_t start_ms =
+        c.ends_evenly ? frame_start_ms - exposure_ms : frame_start_ms;
+    video.push_back({start_ms * kMillisecond, exposure_ms * kMillisecond});
+    frame_start_ms += c.frame_ms[i / 6];
+  }
+  const base::LogCapture log;
+  std::array<Exposure, kFrameRateWindow + 1> frames;
+  for (size_t i = 0; i + frames.size() <= video.size(); ++i) {
+    std::copy_n(video.begin() + i, frames.size(), frames.begin());
+    EXPECT_FALSE(IsFrameRateIrregular(frames)) << i;
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    , FrameRateChangeTest,
+    testing::Values(
+        RateChangeCase{
+            "FilmAndBack", {33, 33, 40, 40, 33, 33}, {10, 10, 10, 10, 10, 10}},
+        RateChangeCase{
+            "SlowMotion", {33, 33, 16, 16, 33, 33}, {10, 10, 10, 10, 10, 10}},
+        RateChangeCase{
+            "Nightfall", {33, 33, 50, 60, 70, 70}, {10, 30, 50, 60, 70, 70}},
+        RateChangeCase{
+            "Dawn", {70, 70, 60, 50, 33, 33}, {70, 70, 60, 50, 20, 10}},
+        RateChangeCase{
+            "Lamps", {33, 33, 33, 33, 33, 33}, {30, 20, 10, 20, 10, 30}},
+        RateChangeCase{"LampsAtTheEnd",
+                       {33, 33, 33, 33, 33, 33},
+                       {30, 20, 10, 20, 10, 30},
+                       true}),
+    [](const auto& info) { return std::string(info.param.name); });
+
+TEST(FrameRateExposureTest, MayChangeWithEachFrame) {
+  for (const bool ends_evenly : {false, true}) {
+    std::array<Exposure, kFrameRateWindow + 1> frames;
+    for (size_t i = 0; i < frames.size(); ++i) {
+      const uint32_t exposure_ms = 4 + i * 17 % 27;
+      const int64_t start_ms = 100 + 33 * i - (ends_evenly ? exposure_ms : 0);
+      frames[i] = {start_ms * kMillisecond, exposure_ms * kMillisecond};
+    }
+    EXPECT_FALSE(IsFrameRateIrregular(frames)) << ends_evenly;
+  }
+}
+
 TEST(FrameRateTimestampsTest, MayBeAnything) {
   auto frames = Frames(10, 10, 10 * kMillisecond);
   frames[9] = frames[10];
   EXPECT_FALSE(IsFrameRateIrregular(frames));
   frames[9].start_ns = std::numeric_limits<int64_t>::min();
   frames[10].start_ns = std::numeric_limits<int64_t>::max();
+  IsFrameRateIrregular(frames);
+  for (size_t i = 0; i < frames.size(); ++i) {  // All at once.
+    frames[i] = {0, static_cast<uint32_t>(10 + i % 2) * kMillisecond};
+  }
   IsFrameRateIrregular(frames);
 }
 
