@@ -236,6 +236,11 @@ INSTANTIATE_TEST_SUITE_P(
                         "mov t0 <- 0; loop st1 <- 0, 3, 1; input t1 <- "
                         "__in[x][y+st1][0]; add t0 <- t0, t1; endloop; output "
                         "__out[x][y][0] <- t0;"},
+                    StageCase{"EverySecondRow",
+                              "mov t0 <- 0; loop st1 <- 2, 9, 2; input t1 <- "
+                              "__in[x][y+st1][0]; add t0 <- t0, t1; endloop; "
+                              "output __out[x][y][0] <- t0;",
+                              TranslatorConfig::TAVIK},
                     StageCase{"WindowOfBytes",
                               "mov t0 <- 0; loop st1 <- 1, 6, 1; input.s.b8 t1 "
                               "<- __bytes[x+st1][y][0]; add t0 <- t0, t1; "

@@ -269,7 +269,10 @@ Sheet SheetRepository::AssembleSheet(Instruction* before, const SheetKey& key) {
   }
   const Sheet* const first = parts[0].sheet;
   CHECK(first != nullptr) << "Sheet key " << key;
-  if (std::all_of(std::begin(parts) + 1, std::end(parts),
+  const bool begins_there =
+      key.x.offset == top_left.x.offset && key.y.offset == top_left.y.offset;
+  if (begins_there &&
+      std::all_of(std::begin(parts) + 1, std::end(parts),
                   [](const Part& part) { return part.sheet == nullptr; })) {
     return *first;
   }
