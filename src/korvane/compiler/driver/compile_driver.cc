@@ -86,7 +86,7 @@ util::Status TranslatePipeline(const IpuDescription& ipu,
   }
   InferredValues values;  // Of the stage before.
   bool validates = false;
-  for (const PipelineStage* stage : pipeline->topological_order()) {
+  for (PipelineStage* stage : pipeline->topological_order()) {
     if (stage->IsDmaStage()) continue;
     Program* const program = stage->program();
     TranslatorOptions stage_options = options;
@@ -98,6 +98,7 @@ util::Status TranslatePipeline(const IpuDescription& ipu,
                 stage_options);
     if (sets_pipeline) program->set_pipeline(pipeline);
     RETURN_IF_ERROR(TranslateProgram(program, ipu.stp_desc, stage_options));
+    RETURN_IF_ERROR(DisconnectDroppedImages(stage));
     values = program->inferred_values();
   }
   if (!validates) return util::OkStatus();

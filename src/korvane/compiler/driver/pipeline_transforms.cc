@@ -61,25 +61,6 @@ util::Status MergeStages(const IpuDescription& ipu,
       .Transform();
 }
 
-// A program that did nothing with an image's pixels no longer reads it.
-// Somebody must.
-util::Status DisconnectDroppedImages(PipelineStage* stage) {
-  const std::vector<PipelineBuffer*> inputs = stage->input_buffers();
-  for (PipelineBuffer* input : inputs) {
-    const std::string& name = input->program_buffer_name();
-    if (!input->IsImage() || stage->program()->FindBuffer(name) != nullptr) {
-      continue;
-    }
-    input->DisconnectReader(stage);
-    stage->buffer_dependencies().RemoveInput(name);
-    if (input->readers().empty()) {
-      return util::MakeInvalidArgumentStatus()
-             << "No program uses the pixels of " << name;
-    }
-  }
-  return util::OkStatus();
-}
-
 const ProgramBuffer* FindParameterBuffer(const Program& program) {
   const auto buffer =
       std::find_if(program.buffers().begin(), program.buffers().end(),
@@ -116,6 +97,23 @@ util::Status CheckSizes(const Pipeline& pipeline) {
 }
 
 }  // namespace
+
+util::Status DisconnectDroppedImages(PipelineStage* stage) {
+  const std::vector<PipelineBuffer*> inputs = stage->input_buffers();
+  for (PipelineBuffer* input : inputs) {
+    const std::string& name = input->program_buffer_name();
+    if (!input->IsImage() || stage->program()->FindBuffer(name) != nullptr) {
+      continue;
+    }
+    input->DisconnectReader(stage);
+    stage->buffer_dependencies().RemoveInput(name);
+    if (input->readers().empty()) {
+      return util::MakeInvalidArgumentStatus()
+             << "No program uses the pixels of " << name;
+    }
+  }
+  return util::OkStatus();
+}
 
 util::Status RunPipelineTransforms(const IpuDescription& ipu,
                                    const TranslatorOptions& options,

@@ -104,6 +104,43 @@ terminate;
                 /*stripe_width=*/32, SummingGraph(GetParam().hardware_id));
 }
 
+// The second component of __a is only known to be of no use once nobody reads
+// that of __b.
+TEST_P(CompiledPipelinesTest, MayReadMoreThanTheyNeed) {
+  CheckPipeline({R"([a]
+!visa
+input t0 <- __in[x][y][0];
+output __a[x][y][0] <- t0;
+output __a[x][y][1] <- t0;
+terminate;
+)",
+                 R"([b]
+!visa
+input t0 <- __a[x][y][0];
+input t1 <- __a[x][y][1];
+output __b[x][y][0] <- t0;
+output __b[x][y][1] <- t1;
+terminate;
+)",
+                 R"([c]
+!visa
+input t0 <- __a[x][y][0];
+input t1 <- __b[x][y][1];
+add t0 <- t0, t1;
+output __c[x][y][0] <- t0;
+terminate;
+)",
+                 R"([d]
+!visa
+input t0 <- __c[x][y][0];
+input t1 <- __b[x][y][1];
+add t0 <- t0, t1;
+output __out[x][y][0] <- t0;
+terminate;
+)"},
+                /*stripe_width=*/0, SummingGraph(GetParam().hardware_id));
+}
+
 // Merged, they read rows that they have written one step before.
 TEST_P(CompiledPipelinesTest, MayBecomeOneStage) {
   CheckPipeline({R"([copy]
