@@ -38,7 +38,7 @@ elseif(QUILL_SANITIZE_THREAD)
   add_link_options(-fsanitize=thread)
   add_library(quill_thread_sanitizer OBJECT
     ${PROJECT_SOURCE_DIR}/cmake/absl_thread_sanitizer.cc
-    ${PROJECT_SOURCE_DIR}/cmake/halide_thread_sanitizer.cc)
+    ${PROJECT_SOURCE_DIR}/cmake/thread_sanitizer_suppressions.cc)
   link_libraries(quill_thread_sanitizer)
 endif()
 

@@ -14,17 +14,25 @@ void __tsan_release(void* address);
 void AnnotateIgnoreReadsBegin(const char* file, int line);
 void AnnotateIgnoreReadsEnd(const char* file, int line);
 
+// Abseil's own function. A program that opens the finished library itself does
+// not see Abseil behind its own functions, which Abseil calls all the same.
+static void* Find(const char* symbol) {
+  if (void* const next = dlsym(RTLD_NEXT, symbol)) return next;
+  return dlsym(dlopen("libabsl_synchronization.so.20220623", RTLD_LAZY),
+               symbol);
+}
+
 // Calls Abseil's own function. Inside, a mutex may evaluate the conditions of
 // waiting threads, an order that cannot be announced from here.
-#define FORWARD(Result, symbol, parameters, arguments)                     \
-  [&] {                                                                    \
-    static const auto forward =                                            \
-        reinterpret_cast<Result(*) parameters>(dlsym(RTLD_NEXT, #symbol)); \
-    const struct IgnoreReads {                                             \
-      IgnoreReads() { AnnotateIgnoreReadsBegin(__FILE__, __LINE__); }      \
-      ~IgnoreReads() { AnnotateIgnoreReadsEnd(__FILE__, __LINE__); }       \
-    } ignore_reads;                                                        \
-    return forward arguments;                                              \
+#define FORWARD(Result, symbol, parameters, arguments)                \
+  [&] {                                                               \
+    static const auto forward =                                       \
+        reinterpret_cast<Result(*) parameters>(Find(#symbol));        \
+    const struct IgnoreReads {                                        \
+      IgnoreReads() { AnnotateIgnoreReadsBegin(__FILE__, __LINE__); } \
+      ~IgnoreReads() { AnnotateIgnoreReadsEnd(__FILE__, __LINE__); }  \
+    } ignore_reads;                                                   \
+    return forward arguments;                                         \
   }()
 
 struct AcquireOnReturn {

@@ -1,7 +1,0 @@
-// Halide's tasks each make a strip of an image. The last strip ends where the
-// image does, so it can share rows with the one before it; both tasks write the
-// same values there. ThreadSanitizer would call that a race.
-
-extern "C" const char* __tsan_default_suppressions() {
-  return "race_top:_par_for_\n";
-}

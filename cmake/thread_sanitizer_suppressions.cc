@@ -1,0 +1,13 @@
+// What ThreadSanitizer would wrongly call a race:
+//
+// Halide's tasks each make a strip of an image. The last strip ends where the
+// image does, so it can share rows with the one before it; both tasks write the
+// same values there.
+//
+// Abseil's search for deadlocks guards its graph with a lock that
+// ThreadSanitizer cannot see.
+
+extern "C" const char* __tsan_default_suppressions() {
+  return "race_top:_par_for_\n"
+         "race:synchronization_internal::GraphCycles\n";
+}
