@@ -26,6 +26,7 @@ namespace {
 constexpr int kCoordinate = 1;
 constexpr int kScale = 2;
 constexpr int kOffset = 3;
+constexpr int kDivisor = 4;
 constexpr int kInputsPerAxis = 4;
 constexpr int kChannel = 9;
 
@@ -196,6 +197,7 @@ void LoopedInputEmulation::Emulate(Instruction* input) {
   } else if (motion.Way() <= Lanes(motion.axis)) {
     UseTwoPieces(input, motion);
   } else if (input->IsConstantInt(PlaceOf(kScale, motion.axis), 1) &&
+             input->IsConstantInt(PlaceOf(kDivisor, motion.axis), 1) &&
              input->Input(PlaceOf(kOffset, motion.axis))->IsScalar()) {
     LoadEdges(input, motion);
   }
@@ -326,6 +328,7 @@ void LoopedInputEmulation::LoadEdges(Instruction* input, const Motion& motion) {
   operands.extra_inputs = {shifted};
   const StalledIo load =
       MakeIoInstruction(end, OPCODE_ldsheet, input->modifiers(), operands);
+  RemoveInput(load.stall, shifted);  // The load has taken over its register.
   piece.SetNext(load.stall->Output(0));
   Replace(input, piece.value());
 }

@@ -104,6 +104,21 @@ terminate;
                 /*stripe_width=*/32, SummingGraph(GetParam().hardware_id));
 }
 
+// The window is higher than a sheet.
+TEST_P(CompiledPipelinesTest, MayAddUpManyRows) {
+  CheckPipeline({R"([rows]
+!visa
+mov t0 <- 0;
+loop st0 <- 0, 20, 1;
+input t1 <- __in[x][y+st0][0];
+add t0 <- t0, t1;
+endloop;
+output __out[x][y][0] <- t0;
+terminate;
+)"},
+                /*stripe_width=*/0, SummingGraph(GetParam().hardware_id));
+}
+
 // The second component of __a is only known to be of no use once nobody reads
 // that of __b.
 TEST_P(CompiledPipelinesTest, MayReadMoreThanTheyNeed) {
