@@ -420,7 +420,7 @@ std::vector<TranslationStage> MakeStages() {
         [](Translation& t) {
           t.memory = std::make_shared<CoreMemoryMapper>(t.program, t.processor,
                                                         t.options);
-          t.memory->Translate();
+          t.status = t.memory->TryTranslate();
         }}},
       {"translate_io",
        {Run<IODependencyInsertion>, RunWithOptions<InputOutputTranslation>,

@@ -56,15 +56,23 @@ TEST(TranslatorTest, DumpsEveryStageWithoutGaps) {
 }
 
 TEST(TranslatorTest, RefusesWhatTheProcessorCannotRun) {
-  const auto program = ReadCode(R"(and.s t1 <- x, 63;
+  TranslatorOptions options;
+  options.dump_path.clear();
+  for (const char* code : {R"(and.s t1 <- x, 63;
 input t0 <- __in[x+t1][y][0];
 output __out[x][y][0] <- t0;
 terminate;
-)");
-  TranslatorOptions options;
-  options.dump_path.clear();
-  PrepareVisaProgram(program.get(), {}, options);
-  EXPECT_FALSE(TranslateProgram(program.get(), {}, options).ok());
+)",
+                           // A table as large as all memories.
+                           R"(and t0 <- x, 32767;
+lut t1 <- __table, t0;
+output __out[x][y][0] <- t1;
+terminate;
+)"}) {
+    const auto program = ReadCode(code);
+    PrepareVisaProgram(program.get(), {}, options);
+    EXPECT_FALSE(TranslateProgram(program.get(), {}, options).ok()) << code;
+  }
 }
 
 // A filter that reads 5 x 5 pixels.

@@ -11,6 +11,7 @@
 #include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/translation/util/debug_output.h"
 #include "korvane/compiler/translation/util/sheet_entries.h"
+#include "util/task/status_builder.h"
 
 namespace korvane::translation {
 namespace {
@@ -27,15 +28,21 @@ int32_t CountTablePartitions(const ProgramBuffer& table) {
 }
 
 void CoreMemoryMapper::Translate() {
+  const util::Status status = TryTranslate();
+  CHECK(status.ok()) << status.message();
+}
+
+util::Status CoreMemoryMapper::TryTranslate() {
   for (ProgramBuffer& buffer : program_->buffers()) {
     buffer.size = CountEntries(buffer);
     usage_[buffer.type] += static_cast<int32_t>(buffer.size);
     VLOG(2) << "Buffer " << buffer.name << " requires " << buffer.size << ": "
             << buffer;
   }
-  PlaceTypes();
-  ReserveSheetsForSpills();
+  RETURN_IF_ERROR(PlaceTypes());
+  RETURN_IF_ERROR(ReserveSheetsForSpills());
   PlaceBuffers();
+  return util::OkStatus();
 }
 
 int64_t CoreMemoryMapper::CountEntries(const ProgramBuffer& buffer) const {
@@ -81,7 +88,7 @@ int32_t CoreMemoryMapper::ScalarEntries() const {
 }
 
 // Every memory is filled from its end.
-void CoreMemoryMapper::PlaceTypes() {
+util::Status CoreMemoryMapper::PlaceTypes() {
   const auto reserved = [this](const char* property) {
     return GetReservedEntries(*program_, property);
   };
@@ -94,10 +101,10 @@ void CoreMemoryMapper::PlaceTypes() {
     int32_t* const top = type == IO_INPUT       ? &sheet_top_
                          : type == IO_CONSTANTS ? &scalar_top
                                                 : &vector_top_;
-    if (top != &vector_top_) {
-      CHECK_GE(*top, usage_[type])
-          << "No memory for " << static_cast<ProgramBufferType>(type)
-          << " buffers of " << program_->name();
+    if (top != &vector_top_ && *top < usage_[type]) {
+      return util::MakeInvalidArgumentStatus()
+             << "No memory for " << static_cast<ProgramBufferType>(type)
+             << " buffers of " << program_->name();
     }
     bases_[type] = *top - usage_[type];
     if (top == &vector_top_) vector_top_ = bases_[type];
@@ -105,16 +112,19 @@ void CoreMemoryMapper::PlaceTypes() {
       std::cout << "Type " << type << ": " << bases_[type] << "\n";
     }
   }
+  return util::OkStatus();
 }
 
 // Where tables leave too little room, spilled registers take that of sheets.
-void CoreMemoryMapper::ReserveSheetsForSpills() {
+util::Status CoreMemoryMapper::ReserveSheetsForSpills() {
   const int32_t free_entries = vector_top_ - sheet_total_;
   int32_t reservation = 0;
   if (free_entries < kSpillEntries) {
     const int32_t total_free = sheet_top_ + free_entries;
-    CHECK_GE(total_free, 0)
-        << "More vector memory was reserved than available.";
+    if (total_free < 0) {
+      return util::InvalidArgumentError(
+          "More vector memory was reserved than available.");
+    }
     if (processor_.private_memory_entries > 4 * total_free) {
       LOG(INFO) << "more than 3/4 of STP memory is reserver for for local "
                    "buffers; This may lead to register allocation failure!";
@@ -128,6 +138,7 @@ void CoreMemoryMapper::ReserveSheetsForSpills() {
   program_->SetOption(
       kReserveSheetAsSpill,
       GetReservedEntries(*program_, kReserveSheetAsSpill) + reservation);
+  return util::OkStatus();
 }
 
 void CoreMemoryMapper::PlaceBuffers() {

@@ -7,6 +7,7 @@
 #include "korvane/compiler/translation/base_translation.h"
 #include "korvane/compiler/translation/util/translator_options.h"
 #include "korvane/interfaces/hardware/ipu_description.h"
+#include "util/task/status.h"
 
 namespace korvane::translation {
 
@@ -30,6 +31,9 @@ class CoreMemoryMapper final : public BaseTranslation {
       const TranslatorOptions& options)
       : BaseTranslation(program), processor_(processor), options_(options) {}
   void Translate() override;
+  // An error, with a program that is of no use, if the buffers don't fit.
+  // Translate() ends the process then.
+  util::Status TryTranslate();
 
   // How many registers of a type fit into memory. Constants that the program
   // has got since then count, too.
@@ -41,8 +45,8 @@ class CoreMemoryMapper final : public BaseTranslation {
   int64_t CountEntries(const ProgramBuffer& buffer) const;
   int64_t CountLoadedElements(const ProgramBuffer& buffer) const;
   int32_t ScalarEntries() const;
-  void PlaceTypes();
-  void ReserveSheetsForSpills();
+  util::Status PlaceTypes();
+  util::Status ReserveSheetsForSpills();
   void PlaceBuffers();
 
   const common::hardware::StencilProcessorDescription processor_;
