@@ -91,6 +91,16 @@ TEST_F(MultiTrackerTest, KeepsOneTrackForEachFace) {
   EXPECT_THAT(process({50, 52}), ElementsAre(0, 1));
 }
 
+TEST_F(MultiTrackerTest, FindsAFaceAgainThatTheFlowCouldNotTake) {
+  script.flowRaises = true;
+  EXPECT_THAT(errorOf([&] { process({50}); }), HasSubstr("no flow"));
+  script.flowRaises = false;
+  script.takeEvents();
+  EXPECT_THAT(process({50}), ElementsAre(0));
+  EXPECT_THAT(script.takeEvents(), testing::EndsWith("start"));
+  EXPECT_EQ(distance(infos[0].graph, faceAt(50, 50)), 0);
+}
+
 // Leaves it to the detector that it knows.
 class DetectingRevisor : public ScriptedPart<DetectingRevisor, vtr_Revisor> {
  public:

@@ -1,5 +1,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/StdTrack.h"
 
+#include <utility>
+
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
 
 FACE_NAMESPACE_BEGIN
@@ -88,7 +90,12 @@ void vtr_StdTrack::restart(const egp_SpatialGraph& graphA, float confidenceA,
 }
 
 void vtr_StdTrack::startFlow(const eim_Image& imageA) {
+  // If the flow raises, it follows nothing: the face is lost.
+  stateE.isFlowing = false;
+  const float confidence = std::exchange(stateE.confidence, -1.0f);
   flow.object<vtr_Flow>().init(imageA, stateE.graph);
+  stateE.confidence = confidence;
+  stateE.isFlowing = true;
 }
 
 void vtr_StdTrack::smooth(double timeA) {

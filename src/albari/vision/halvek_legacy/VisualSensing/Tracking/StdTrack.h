@@ -76,6 +76,7 @@ class vtr_StdTrack : public ebs_TmplRecord<vtr_StdTrack, vtr_Track> {
     // When it last looked, or was told.
     float baseConfidence = 0;
     float confidence = 0;
+    bool isFlowing = false;  // Whether the flow has begun.
     int32 id = 0;
 
     // Only for the face tracker.

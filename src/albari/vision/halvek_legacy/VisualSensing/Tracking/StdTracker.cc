@@ -1,5 +1,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/StdTracker.h"
 
+#include <utility>
+
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/Filter.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/Flow.h"
@@ -65,7 +67,10 @@ int32 vtr_StdTracker::process(const eim_Image& imageA, double timeStampA,
     revises = true;
   }
   if (revises && hasFlow && s.confidence > 0) {
+    // If the flow raises, it follows nothing: the face is lost.
+    const float confidence = std::exchange(s.confidence, 0.0f);
     flow.object<vtr_Flow>().init(imageA, s.graph);
+    s.confidence = confidence;
   }
 
   if (s.confidence <= 0) {

@@ -75,6 +75,16 @@ TEST_F(StdTrackerTest, LooksAtEachFrameWithoutOtherParts) {
   EXPECT_EQ(process(3), 0);
 }
 
+TEST_F(StdTrackerTest, FindsAFaceAgainThatTheFlowCouldNotTake) {
+  script.faces.append(vde_DetInfo({50, 50, 1}, 0.9f));
+  script.flowRaises = true;
+  EXPECT_THAT(errorOf([&] { process(0); }), HasSubstr("no flow"));
+  script.flowRaises = false;
+  script.takeEvents();
+  EXPECT_EQ(process(1), 1);
+  EXPECT_THAT(script.takeEvents(), testing::EndsWith("start"));
+}
+
 TEST_F(StdTrackerTest, TakesSettingsInTheirRange) {
   EXPECT_TRUE(tracker.setSensitivity(0.25f));
   EXPECT_TRUE(tracker.setRange(15, 60));

@@ -56,7 +56,7 @@ void vtr_StdTrack::follow(const eim_Image& imageA, double timeA, int32 warmUpA,
     return;
   }
   s.confidence = s.baseConfidence;
-  if (isElsewhere(found)) {
+  if (isElsewhere(found) || !s.isFlowing) {
     s.graph = found;
     s.revisionGraph = found;
     startFlow(imageA);

@@ -33,6 +33,7 @@ struct Script {
   }
 
   vde_DetInfoArr faces;  // What the detector finds, each at its corner.
+  bool flowRaises = false;  // When it begins.
   float flowConfidence = 0.5f;
   float revisorConfidence = 0.8f;
   ets_Float3DVec flowStep;      // How far a flow moves the face,
@@ -130,6 +131,7 @@ class ScriptedFlow : public ScriptedPart<ScriptedFlow, vtr_Flow> {
 
   void init(const eim_Image&, const egp_SpatialGraph& graphA) override {
     script.add("start");
+    if (script.flowRaises) throw ert_Error("no flow");
     graph = graphA;
   }
   float process(const eim_Image&, egp_SpatialGraph& graphA) override {
