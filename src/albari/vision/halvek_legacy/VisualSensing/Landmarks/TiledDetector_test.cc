@@ -213,6 +213,9 @@ TEST(TiledDetectorTest, RefusesSettingsThatLeadNowhere) {
              detectorA.tileSize = {10, 0};
            },
            [](vlf_TiledDetector& detectorA) { detectorA.scalesPerOctave = 0; },
+           [](vlf_TiledDetector& detectorA) {
+             detectorA.scalesPerOctave = 100;
+           },
            [](vlf_TiledDetector& detectorA) { detectorA.stageBase = 1; },
            [](vlf_TiledDetector& detectorA) {
              detectorA.localTracer.set(vlf_Specs());

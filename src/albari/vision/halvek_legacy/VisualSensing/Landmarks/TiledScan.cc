@@ -137,6 +137,7 @@ Scan::Scan(const vlf_TiledSettings& settingsA, const vlf_TiledFrame& frameA,
 }
 
 void Scan::checkSettings() const {
+  constexpr int32 kMaxScalesPerOctave = 64;  // Usual files have some few.
   const auto require = [](bool isFineA, const char* whatA) {
     if (isFineA) return;
     throw ert_Error(
@@ -148,8 +149,9 @@ void Scan::checkSettings() const {
   require(refDistanceE > 0, "the reference distance of the scan tracer");
   require(settingsE.tileSize.width > 0 && settingsE.tileSize.height > 0,
           "the tile size");
-  require(settingsE.scalesPerOctave > 0 && settingsE.scalesPerOctave <= 1000,
-          "a number of scales per octave");
+  require(settingsE.scalesPerOctave > 0 &&
+              settingsE.scalesPerOctave <= kMaxScalesPerOctave,
+          "a number of scales per octave, up to 64,");
   require(settingsE.stageBase > 1, "a stage base above 1");
 }
 
