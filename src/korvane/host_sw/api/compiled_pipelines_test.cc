@@ -37,7 +37,8 @@ std::vector<uint16_t> ToPixels(const korvane::Picture& picture) {
 }
 
 void CheckPipeline(const std::vector<std::string>& programs,
-                   int32_t stripe_width, const SummingGraph& summing) {
+                   int32_t stripe_width, const SummingGraph& summing,
+                   bool may_be_refused = false) {
   korvane::InterpretedPipeline expected(
       programs, {{"__in", InputAt}, {"__in2", InputAt}});
   std::map<std::string, std::unique_ptr<HostImage>> images;
@@ -67,6 +68,7 @@ void CheckPipeline(const std::vector<std::string>& programs,
   const CompiledGraphPtr compiled =
       summing.Compile(graph, {{IMX_OPTION_RUNTIME_STRIPING,
                                {IMX_OPTION_VALUE_TYPE_INT64, {stripe_width}}}});
+  if (may_be_refused && compiled == nullptr) return;
   ASSERT_NE(compiled, nullptr);
   ASSERT_TRUE(RunGraph(compiled.get(), bindings));
   for (const auto& [name, image] : images) {
@@ -220,6 +222,21 @@ TEST_P(CompiledPipelinesTest, GiveWhatTheirProgramsGiveOneByOne) {
         korvane::MakeRandomPipeline(&random);
     SCOPED_TRACE(absl::StrJoin(programs, ""));
     CheckPipeline(programs, i % 3 == 0 ? 32 : 0, summing);
+  }
+}
+
+// Not every program suits every option of the compiler.
+TEST_P(CompiledPipelinesTest, GiveThatWithOptionsOrAnError) {
+  const SummingGraph summing(GetParam().hardware_id);
+  korvane::RandomPipelineOptions options;
+  options.options_percent = 50;
+  std::mt19937 random(2);
+  for (int i = 0; i < 12 && !HasFailure(); ++i) {
+    const std::vector<std::string> programs =
+        korvane::MakeRandomPipeline(&random, options);
+    SCOPED_TRACE(absl::StrJoin(programs, ""));
+    CheckPipeline(programs, i % 3 == 0 ? 32 : 0, summing,
+                  /*may_be_refused=*/true);
   }
 }
 
