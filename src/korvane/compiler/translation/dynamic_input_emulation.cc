@@ -95,6 +95,19 @@ util::Status DynamicInputEmulation::Emulate(Instruction* input) {
   if (x.count * y.count <= kMaxCandidates) {
     SelectPixel(input, x, y);
   } else if (CanLoadSheet(*input)) {
+    const auto is_aligned = [input](const Offsets& offsets, int coordinate) {
+      const int64_t divisor =
+          input->ReadConstantInput(coordinate + GRID_DIVISOR);
+      // Otherwise the program's author has to know.
+      return !std::isfinite(offsets.count) ||
+             (offsets.first % divisor == 0 &&
+              (offsets.count <= 1 || offsets.step % divisor == 0));
+    };
+    if (!is_aligned(x, GRID_INPUT_X) || !is_aligned(y, GRID_INPUT_Y)) {
+      return util::MakeInvalidArgumentStatus()
+             << "Sheets can't begin within an element that positions share: "
+             << *input;
+    }
     LoadSheet(input);
   } else {
     return util::MakeInvalidArgumentStatus()

@@ -4,7 +4,9 @@
 
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
+#include "korvane/compiler/representation/test_programs.h"
 #include "korvane/compiler/translation/prepared_case.h"
+#include "korvane/compiler/translation/program_preparation.h"
 
 namespace korvane::translation {
 namespace {
@@ -102,6 +104,18 @@ sub.s t5 <- t4, t0;
 output.s __out[x][y][0] <- t5;)",
                     HasSubstr("ldsheet")}),
     [](const auto& info) { return std::string(info.param.name); });
+
+TEST(DynamicInputTest, SheetsBeginWithAnElement) {
+  for (const int step : {1, 2}) {
+    const auto program = ReadCode(
+        "mov t0 <- 0; loop st0 <- 0, 40, " + std::to_string(step) +
+        "; input t1 <- __in, x, 1, 0, 1, y, 1, st0, 2, 0; add t0 <- t0, t1; "
+        "endloop; output __out[x][y][0] <- t0; terminate;");
+    PrepareVisaProgram(program.get(), {}, {});
+    EXPECT_EQ(DynamicInputEmulation(program.get(), {}).TryTranslate().ok(),
+              step == 2);
+  }
+}
 
 TEST(DynamicInputDeathTest, LanesCannotLookAnywhere) {
   EXPECT_DEATH(CheckPass(PassCaseFor(R"(
