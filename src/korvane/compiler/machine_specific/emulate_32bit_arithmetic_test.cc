@@ -233,6 +233,18 @@ terminate;
   CheckPass(sums);
 }
 
+TEST(Emulate32bitArithmeticTest, WorksIfNothingComesBehindABlock) {
+  const auto program = ReadCode(R"(
+mul.b32 t0 <- x, 70000;
+if handle0, null, t1 <- null, spt, t0;
+  add.b32 t2 <- t1, 1;
+endif null, null, t3 <- handle0, spt, t2;
+)");
+  program->set_has_block_gates(true);
+  Emulate32bitArithmetic(program.get()).Translate();
+  EXPECT_THAT(program->ToString(), Not(HasSubstr("b32")));
+}
+
 // Behind the branch, each value can be of two kinds.
 TEST(Emulate32bitArithmeticTest, ExtendsEachValueWhereItComesFrom) {
   PassCase sums;

@@ -29,6 +29,9 @@ void CarryHalves(Instruction* boundary, Operand* input, Operand* output,
     for (Operand*& half : outputs) half = null();
   } else {
     for (Operand*& half : outputs) half = CreateOperandLike(output);
+  }
+  // Nothing may come behind a value that nobody reads.
+  if (output->IsRegister() && !output->consumers().empty()) {
     Instruction* const behind = boundary->program()->NextInstruction(boundary);
     Emitter(behind, modifiers)
         .EmitInto(output, OPCODE_pack, {outputs[0], outputs[1]});
