@@ -5,9 +5,14 @@
 // same values there.
 //
 // Abseil's search for deadlocks guards its graph with a lock that
-// ThreadSanitizer cannot see.
+// ThreadSanitizer cannot see, and so does the graphics driver with its jobs.
+//
+// Of several threads that load an object, the first one keeps it.
+// ThreadSanitizer takes the vain attempts of the others for writes.
 
 extern "C" const char* __tsan_default_suppressions() {
   return "race_top:_par_for_\n"
-         "race:synchronization_internal::GraphCycles\n";
+         "race:synchronization_internal::GraphCycles\n"
+         "race:swrast_dri.so\n"
+         "race_top:ebs_ObjectFRPtr::loadOnce\n";
 }
