@@ -374,6 +374,7 @@ bool PipelineStageMerger::CanMergeWithConsumer(const Pair& pair) const {
   if (HaveCommonBuffer(producer.output_buffers(), consumer.output_buffers())) {
     return Refuse(producer, consumer, "multiple writers");
   }
+  const bool is_hinted = IsHinted(pair);
   bool has_same_access = true;
   for (const PipelineBuffer* buffer : producer.OutputBuffersReadBy(&consumer)) {
     if (buffer->writers().size() != 1) {
@@ -384,18 +385,18 @@ bool PipelineStageMerger::CanMergeWithConsumer(const Pair& pair) const {
     if (!written.SameRatio(read)) {
       return Refuse(producer, consumer, "different sizing factors");
     }
-    if (!written.SameGeometry(read)) {
-      // The merged stage also writes what lies around the image.
-      if (buffer->padding().method != PaddingMethod::DO_NOT_PAD) {
-        return Refuse(producer, consumer, "padding between them");
-      }
-      has_same_access = false;
+    const bool is_same = written.SameGeometry(read);
+    // A merged stage may also write what lies around the image.
+    if (buffer->padding().method != PaddingMethod::DO_NOT_PAD &&
+        !(is_same && is_hinted)) {
+      return Refuse(producer, consumer, "padding between them");
     }
+    has_same_access = has_same_access && is_same;
   }
   if (!ReadAtSameRatios(producer, consumer)) {
     return Refuse(producer, consumer, "different sizing factors");
   }
-  if (IsHinted(pair) || strategy_ == ALWAYS_MERGE) return true;
+  if (is_hinted || strategy_ == ALWAYS_MERGE) return true;
   if (strategy_ == NO_MERGE) {
     return Refuse(producer, consumer, "no merge strategy");
   }

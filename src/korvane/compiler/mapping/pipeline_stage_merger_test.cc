@@ -126,13 +126,13 @@ TEST(PipelineStageMergerTest, OtherReadersKeepTheBuffer) {
 }
 
 TEST(PipelineStageMergerTest, ImagesKeepTheirPadding) {
-  for (const int32_t last_row : {0, 1}) {
-    const TestPipeline pipeline =
-        MakeImagePipeline(TwoStages(0, last_row), 48, 64);
+  for (const bool is_hinted : {false, true}) {
+    const TestPipeline pipeline = MakeImagePipeline(
+        is_hinted ? Hint("a\",\"b", TwoStages()) : TwoStages(), 48, 64);
     pipeline->FindBufferByProgramBufferName("__x")->set_padding(
         {common::hardware::PaddingMethod::CONSTANT, 5, {}});
     ASSERT_TRUE(MergeStages(ALWAYS_MERGE, pipeline.get()).ok());
-    EXPECT_EQ(pipeline->compute_stages().size(), last_row + 1u);
+    EXPECT_EQ(pipeline->compute_stages().size(), is_hinted ? 1u : 2u);
   }
 }
 
