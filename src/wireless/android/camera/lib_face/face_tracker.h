@@ -57,7 +57,8 @@ class FaceTracker : public FaceTrackerWrapperBase {
   // if that failed.
   virtual bool SetImage(const Image& image) = 0;
 
-  // The faces in that image, with the needed landmarks.
+  // The faces in that image, with the needed landmarks. Once for each image: a
+  // second call finds none.
   virtual util::StatusOr<FaceInfo> DetectFaces() = 0;
 
   // Gives a face the landmarks that the options name, or none if they cannot be

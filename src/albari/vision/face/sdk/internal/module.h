@@ -31,7 +31,8 @@ class Module {
   [[nodiscard]] bool Load(const std::string& path);
   [[nodiscard]] bool Load(const void* data, size_t size);
 
-  // These two log what goes wrong.
+  // These two log what goes wrong. After the last result, most modules find
+  // nothing in the carrier until it gets an image or landmarks again.
   bool Process(const DataCarrier& carrier);
   // Fills the carrier with the next object that was found. False if there is no
   // further one.
