@@ -391,6 +391,9 @@ bool PipelineStageMerger::CanMergeWithConsumer(const Pair& pair) const {
         !(is_same && is_hinted)) {
       return Refuse(producer, consumer, "padding between them");
     }
+    if (!is_same && (written.x.divisor != 1 || written.y.divisor != 1)) {
+      return Refuse(producer, consumer, "neighbours of shared elements");
+    }
     has_same_access = has_same_access && is_same;
   }
   if (!ReadAtSameRatios(producer, consumer)) {

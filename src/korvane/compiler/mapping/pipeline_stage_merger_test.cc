@@ -94,6 +94,24 @@ terminate;
                   ALWAYS_MERGE,
                   {"a", "b"},
                   {"__x", "__out"}},
+        // Lanes that share an element can't pass it on to others.
+        MergeCase{"NeighboursOfSharedElements",
+                  R"([a]
+!visa
+input t0 <- __in[x/2][y][0];
+output __x[x/2][y][0] <- t0;
+terminate;
+[b]
+!visa
+input t0 <- __x, x, 1, 2, 2, y, 1, 0, 1, 0;
+input t1 <- __x[x/2][y][0];
+add t0 <- t0, t1;
+output __out[x/2][y][0] <- t0;
+terminate;
+)",
+                  ALWAYS_MERGE,
+                  {"a", "b"},
+                  {"__x", "__out"}},
         // a and c read one image, and so do b and d. Both pairs would feed each
         // other.
         MergeCase{"CrossedPairs",
