@@ -4,8 +4,9 @@
 // image does, so it can share rows with the one before it; both tasks write the
 // same values there.
 //
-// Abseil's search for deadlocks guards its graph with a lock that
-// ThreadSanitizer cannot see, and so does the graphics driver with its jobs.
+// Abseil's search for deadlocks, the graphics driver, TensorFlow Lite and TBB,
+// which OpenCV uses, keep their threads apart by means that ThreadSanitizer
+// cannot see.
 //
 // Of several threads that load an object, the first one keeps it.
 // ThreadSanitizer takes the vain attempts of the others for writes.
@@ -14,5 +15,7 @@ extern "C" const char* __tsan_default_suppressions() {
   return "race_top:_par_for_\n"
          "race:synchronization_internal::GraphCycles\n"
          "race:swrast_dri.so\n"
+         "race:libtensorflowlite_c.so\n"
+         "race:libtbb.so\n"
          "race_top:ebs_ObjectFRPtr::loadOnce\n";
 }
