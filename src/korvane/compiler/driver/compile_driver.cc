@@ -120,8 +120,8 @@ util::Status BalanceAndPrunePipeline(const TranslatorOptions& options,
                                      const mapping::IpuTarget& target,
                                      Pipeline* pipeline) {
   RETURN_IF_ERROR(BalanceLoad(target, options, pipeline));
-  RETURN_IF_ERROR(mapping::CheckFractionalReaders(*pipeline));
   if (options.prune_pipeline) mapping::PrunePipeline(pipeline);
+  RETURN_IF_ERROR(mapping::CheckReaders(options.prune_pipeline, *pipeline));
   return ConnectParameterBuffers(options, pipeline);
 }
 

@@ -212,7 +212,7 @@ util::Status PostProcessAndMapPipeline(const IpuDescription& ipu,
   if (is_manual) {
     RETURN_IF_ERROR(CheckSizes(*pipeline));
   } else {
-    RETURN_IF_ERROR(mapping::CheckFractionalReaders(*pipeline));
+    RETURN_IF_ERROR(mapping::CheckReaders(options.prune_pipeline, *pipeline));
     mapping::BufferSizeCalculator(ipu.stp_desc, options, pipeline).Calculate();
   }
   for (const PipelineStage* stage : pipeline->compute_stages()) {

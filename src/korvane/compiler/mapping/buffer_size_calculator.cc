@@ -94,12 +94,14 @@ bool KeepsReusedRows(const PipelineBuffer& buffer) {
 
 }  // namespace
 
-util::Status CheckFractionalReaders(const Pipeline& pipeline) {
+util::Status CheckReaders(bool is_pruned, const Pipeline& pipeline) {
   for (const PipelineBuffer* buffer : pipeline.buffers()) {
-    if (!buffer->IsImage() || buffer->preferred_size().IsValid() ||
-        buffer->readers().size() < 2 || !HasFractionalReader(*buffer)) {
-      continue;
+    if (!buffer->IsImage() || buffer->preferred_size().IsValid()) continue;
+    if (buffer->readers().empty() && is_pruned) {
+      return util::MakeInvalidArgumentStatus()
+             << "Nobody reads " << buffer->program_buffer_name();
     }
+    if (buffer->readers().size() < 2 || !HasFractionalReader(*buffer)) continue;
     return util::MakeInvalidArgumentStatus()
            << "Multi-reader is not currently supported with fractional "
               "resampling: "

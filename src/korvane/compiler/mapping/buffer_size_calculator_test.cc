@@ -85,15 +85,23 @@ TEST_F(BufferSizeCalculatorTest, OnlyOneMayReadAtAFraction) {
       SumStage("a", {{"__in"}}, "__x") + SumStage("b", {{"__x"}}, "__y") +
           SumStage("c", {{"__x"}, {"__y"}}, "__out"),
       640, 480);
-  EXPECT_TRUE(CheckFractionalReaders(*pipeline).ok());
+  EXPECT_TRUE(CheckReaders(/*is_pruned=*/true, *pipeline).ok());
   ProgramBuffer* const read =
       pipeline->FindStageById(1)->program()->FindBuffer("__x");
   read->x.scale = 3072;
   read->x.divisor = 4096;
-  EXPECT_FALSE(CheckFractionalReaders(*pipeline).ok());
+  EXPECT_FALSE(CheckReaders(/*is_pruned=*/true, *pipeline).ok());
   pipeline->FindBufferByProgramBufferName("__x")->set_preferred_size(
       {MAPPING_FULLWIDTH, 64, 0});
-  EXPECT_TRUE(CheckFractionalReaders(*pipeline).ok());
+  EXPECT_TRUE(CheckReaders(/*is_pruned=*/true, *pipeline).ok());
+}
+
+TEST_F(BufferSizeCalculatorTest, SomebodyReadsEveryImageOfAPrunedPipeline) {
+  const TestPipeline pipeline = MakeImagePipeline(
+      SumStage("a", {{"__in"}}, "__x") + SumStage("b", {{"__in"}}, "__out"),
+      640, 480);
+  EXPECT_FALSE(CheckReaders(/*is_pruned=*/true, *pipeline).ok());
+  EXPECT_TRUE(CheckReaders(/*is_pruned=*/false, *pipeline).ok());
 }
 
 struct ConstantsCase {
