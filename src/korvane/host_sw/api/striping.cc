@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <map>
 #include <string>
+#include <vector>
 
 #include "base/vlog.h"
 #include "korvane/base/integer_math.h"
@@ -139,21 +140,18 @@ PipelineShape JoinShapes(const std::vector<Stripe>& stripes,
   PipelineShape shape = stripes.front().shape;
   for (const Stripe& stripe : stripes) shape.Merge(stripe.shape);
   // Images of other widths are cut at other places.
-  std::map<std::string, PipelineShape::BufferShape> largest_copies;
+  std::map<std::string, std::vector<PipelineShape::BufferShape*>> copies;
   for (const PipelineBuffer* buffer : pipeline.buffers()) {
     const auto copy = shape.buffers().find(buffer->buffer_id());
     if (!buffer->is_cloned() || copy == shape.buffers().end()) continue;
-    auto& largest =
-        largest_copies.emplace(buffer->program_buffer_name(), copy->second)
-            .first->second;
-    if (copy->second.SizeInBytes() > largest.SizeInBytes()) {
-      largest = copy->second;
-    }
+    copies[buffer->program_buffer_name()].push_back(&copy->second);
   }
-  for (const PipelineBuffer* buffer : pipeline.buffers()) {
-    const auto copy = shape.buffers().find(buffer->buffer_id());
-    if (!buffer->is_cloned() || copy == shape.buffers().end()) continue;
-    copy->second = largest_copies.at(buffer->program_buffer_name());
+  for (const auto& [name, shapes] : copies) {
+    const PipelineShape::BufferShape largest = **std::max_element(
+        shapes.begin(), shapes.end(), [](const auto* a, const auto* b) {
+          return a->SizeInBytes() < b->SizeInBytes();
+        });
+    for (PipelineShape::BufferShape* copy : shapes) *copy = largest;
   }
   VLOG(2) << "Max pipeline shape: " << shape;
   return shape;
