@@ -18,4 +18,9 @@ void BaseTranslation::VisitInstructions(
   }
 }
 
+void FallibleTranslation::Translate() {
+  const util::Status status = TryTranslate();
+  CHECK(status.ok()) << status.message();
+}
+
 }  // namespace korvane::translation

@@ -3,6 +3,7 @@
 
 #include "absl/functional/function_ref.h"
 #include "korvane/compiler/representation/program.h"
+#include "util/task/status.h"
 
 namespace korvane::translation {
 
@@ -28,6 +29,17 @@ class BaseTranslation {
   void VisitInstructions(absl::FunctionRef<void(Instruction*)> visitor);
 
   Program* const program_;
+};
+
+// A pass that some programs ask too much of, such as more memory than there is.
+class FallibleTranslation : public BaseTranslation {
+ public:
+  using BaseTranslation::BaseTranslation;
+
+  void Translate() final;
+  // Returns the error that ends the process in Translate(). The program is of
+  // no use then.
+  virtual util::Status TryTranslate() = 0;
 };
 
 }  // namespace korvane::translation

@@ -27,11 +27,6 @@ int32_t CountTablePartitions(const ProgramBuffer& table) {
              : table.partition_parameters.partitions();
 }
 
-void CoreMemoryMapper::Translate() {
-  const util::Status status = TryTranslate();
-  CHECK(status.ok()) << status.message();
-}
-
 util::Status CoreMemoryMapper::TryTranslate() {
   for (ProgramBuffer& buffer : program_->buffers()) {
     buffer.size = CountEntries(buffer);

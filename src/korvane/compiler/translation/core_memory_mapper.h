@@ -23,17 +23,17 @@ int32_t CountTablePartitions(const ProgramBuffer& table);
 //   scalar unit | spilled registers                             | constants   |
 //
 // Buffers that stay in line buffers have size 0 then.
-class CoreMemoryMapper final : public BaseTranslation {
+class CoreMemoryMapper final : public FallibleTranslation {
  public:
   CoreMemoryMapper(
       Program* program,
       const common::hardware::StencilProcessorDescription& processor,
       const TranslatorOptions& options)
-      : BaseTranslation(program), processor_(processor), options_(options) {}
-  void Translate() override;
-  // An error, with a program that is of no use, if the buffers don't fit.
-  // Translate() ends the process then.
-  util::Status TryTranslate();
+      : FallibleTranslation(program),
+        processor_(processor),
+        options_(options) {}
+  // An error if the buffers don't fit.
+  util::Status TryTranslate() override;
 
   // How many registers of a type fit into memory. Constants that the program
   // has got since then count, too.

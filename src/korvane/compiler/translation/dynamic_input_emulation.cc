@@ -27,6 +27,8 @@ constexpr int kOffsetX = GRID_INPUT_X + GRID_OFFSET;
 constexpr int kOffsetY = GRID_INPUT_Y + GRID_OFFSET;
 constexpr int kScaleX = GRID_INPUT_X + GRID_SCALE;
 constexpr int kScaleY = GRID_INPUT_Y + GRID_SCALE;
+constexpr int kDivisorX = GRID_INPUT_X + GRID_DIVISOR;
+constexpr int kDivisorY = GRID_INPUT_Y + GRID_DIVISOR;
 
 bool IsUniform(const Operand* operand) {
   return operand->IsScalar() || operand->IsConstant();
@@ -69,11 +71,6 @@ Operand* Build(Opcode opcode, const std::vector<Operand*>& inputs) {
 
 }  // namespace
 
-void DynamicInputEmulation::Translate() {
-  const util::Status status = TryTranslate();
-  CHECK(status.ok()) << status.message();
-}
-
 util::Status DynamicInputEmulation::TryTranslate() {
   InferAlignments(program_);
   InferBounds(program_);
@@ -94,27 +91,26 @@ util::Status DynamicInputEmulation::Emulate(Instruction* input) {
   const Offsets y = FindOffsets(input->Input(kOffsetY));
   if (x.count * y.count <= kMaxCandidates) {
     SelectPixel(input, x, y);
-  } else if (CanLoadSheet(*input)) {
-    const auto is_aligned = [input](const Offsets& offsets, int coordinate) {
-      const int64_t divisor =
-          input->ReadConstantInput(coordinate + GRID_DIVISOR);
-      // Otherwise the program's author has to know.
-      return !std::isfinite(offsets.count) ||
-             (offsets.first % divisor == 0 &&
-              (offsets.count <= 1 || offsets.step % divisor == 0));
-    };
-    if (!is_aligned(x, GRID_INPUT_X) || !is_aligned(y, GRID_INPUT_Y)) {
-      return util::MakeInvalidArgumentStatus()
-             << "Sheets can't begin within an element that positions share: "
-             << *input;
-    }
-    LoadSheet(input);
-  } else {
+    return util::OkStatus();
+  }
+  if (!CanLoadSheet(*input)) {
     return util::MakeInvalidArgumentStatus()
            << "Non-scalar dynamic offset region " << x.count << "x" << y.count
            << " exceeds maximum size of " << kMaxCandidates << " in " << *input;
   }
+  if (!x.AreMultiplesOf(input->ReadConstantInput(kDivisorX)) ||
+      !y.AreMultiplesOf(input->ReadConstantInput(kDivisorY))) {
+    return util::MakeInvalidArgumentStatus()
+           << "Sheets can't begin within an element that positions share: "
+           << *input;
+  }
+  LoadSheet(input);
   return util::OkStatus();
+}
+
+bool DynamicInputEmulation::Offsets::AreMultiplesOf(int64_t divisor) const {
+  return !std::isfinite(count) ||
+         (first % divisor == 0 && (count <= 1 || step % divisor == 0));
 }
 
 DynamicInputEmulation::Offsets DynamicInputEmulation::FindOffsets(

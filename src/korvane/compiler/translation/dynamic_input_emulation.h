@@ -14,7 +14,7 @@ namespace korvane::translation {
 // Where few offsets are possible, the program reads all these pixels and
 // selects one. Otherwise it loads a sheet from the place that it has computed,
 // which must be the same for all lanes.
-class DynamicInputEmulation final : public BaseTranslation {
+class DynamicInputEmulation final : public FallibleTranslation {
  public:
   // How many pixels are read to select one.
   static constexpr double kMaxCandidates = 16;
@@ -22,15 +22,16 @@ class DynamicInputEmulation final : public BaseTranslation {
   DynamicInputEmulation(
       Program* program,
       const common::hardware::StencilProcessorDescription& processor)
-      : BaseTranslation(program), processor_(processor) {}
-  void Translate() override;
-  // An error, with a program that is of no use, if lanes choose among too many
-  // places. Translate() ends the process then.
-  util::Status TryTranslate();
+      : FallibleTranslation(program), processor_(processor) {}
+  // An error if lanes choose among too many places.
+  util::Status TryTranslate() override;
 
  private:
   // The offsets that are possible along an axis.
   struct Offsets {
+    // Where they are not limited, the program's author has to know.
+    bool AreMultiplesOf(int64_t divisor) const;
+
     int64_t first;
     int64_t step;
     double count;

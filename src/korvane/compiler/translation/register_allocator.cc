@@ -91,7 +91,7 @@ Instruction* FindReaderToWaitFor(Instruction* reader,
 RegisterAllocator::RegisterAllocator(
     const StencilProcessorDescription& processor, Program* program,
     const std::vector<RegisterClass>& classes, const Options& options)
-    : BaseTranslation(program),
+    : FallibleTranslation(program),
       processor_(processor),
       options_(options),
       constraints_(
@@ -106,11 +106,6 @@ RegisterAllocator::RegisterAllocator(
 }
 
 RegisterAllocator::~RegisterAllocator() = default;
-
-void RegisterAllocator::Translate() {
-  const util::Status status = TryTranslate();
-  CHECK(status.ok()) << status.message();
-}
 
 util::Status RegisterAllocator::TryTranslate() {
   Prepare();

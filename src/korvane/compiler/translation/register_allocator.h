@@ -31,7 +31,7 @@ namespace korvane::translation {
 // The program must have block gates, and every sel a predicate of its own.
 // Later schedulers may move its instructions: dependencies keep the readers of
 // a register before the next value that it gets.
-class RegisterAllocator : public BaseTranslation {
+class RegisterAllocator : public FallibleTranslation {
  public:
   struct Options {
     // Whether values may go to the retype_kind of their class.
@@ -50,10 +50,8 @@ class RegisterAllocator : public BaseTranslation {
       : RegisterAllocator(processor, program, classes, Options()) {}
   ~RegisterAllocator() override;
 
-  void Translate() override;
-  // An error, with a program that is of no use, if it needs more registers than
-  // there are. Translate() ends the process then.
-  util::Status TryTranslate();
+  // An error if the program needs more registers than there are.
+  util::Status TryTranslate() override;
 
   // --- For a scheduler that chooses the order itself
 
