@@ -21,7 +21,7 @@ LaneProcessor::LaneProcessor(const ProcessorConfig& config)
   for (int i = 0; i < DATA_MEMORY_COUNT; ++i) memories_.push_back(create());
   set_io_model(&transfers_);
   // Lanes around the array compute with whatever is there. It must not matter.
-  constexpr int64_t kAnything = 0x2BAD;
+  static constexpr int64_t kAnything = 0x2BAD;
   for (const auto& memory : registers_) {
     memory->set_source(
         [config](const SparseMemory::Place& lane) -> std::optional<int64_t> {

@@ -263,7 +263,7 @@ void RenamePredicates(Translation& t) {
 }
 
 void RenameSpillSlots(Translation& t) {
-  const auto slots = [&t](RegisterType kind, int32_t count,
+  const auto slots = [](RegisterType kind, int32_t count,
                           RegisterType retype_kind) {
     return RegisterClass{kind,
                          std::max(count, 0),

@@ -33,7 +33,7 @@ class SearcherTest : public testing::Test {
 
   const ebs_ObjectArr cues = makeCues(
       7, {{0, 6, .3f}, {1, 6, .5f}, {2, 6, .9f}, {3, 6, .5f}, {4, 6, .8f}});
-  const evc_Relator relator;
+  const evc_Relator relator{};
 };
 
 TEST_F(SearcherTest, ExhaustiveFindsTheBest) {

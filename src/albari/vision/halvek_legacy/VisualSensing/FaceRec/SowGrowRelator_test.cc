@@ -44,7 +44,7 @@ class SowGrowRelatorGroupTest : public testing::Test {
                                           {1, 3, .8f},
                                           {3, 5, .8f},
                                           {6, 1, .6f}});
-  const evc_Relator relator;
+  const evc_Relator relator{};
 };
 
 TEST_F(SowGrowRelatorGroupTest, StillGroupCues) {

@@ -41,7 +41,7 @@ struct SowGrowTest : testing::Test {
                                           {2, 3, .75f},
                                           {3, 4, .9f},
                                           {4, 5, .45f}});
-  const evc_Relator relator;
+  const evc_Relator relator{};
 };
 
 TEST_F(SowGrowTest, GroupsSimilarCues) {

@@ -65,7 +65,8 @@ TEST(WgtModelTest, ChecksKeys) {
                                    {"a\\", "contains backslash '\\'"},
                                    {"a\t", "invalid character (value 9)"},
                                    {"\xE9", "invalid character (value 233)"}}) {
-    EXPECT_THAT(errorOf([&] { model.validateKey(key); }), HasSubstr(error));
+    EXPECT_THAT(errorOf([&, &key = key] { model.validateKey(key); }),
+                HasSubstr(error));
   }
 }
 

@@ -33,7 +33,7 @@ struct SumJob : ebs_Job {
 
 class ProcessorTest : public testing::Test {
  protected:
-  const SumJob job;
+  const SumJob job{};
   Sum result;
 };
 

@@ -38,9 +38,6 @@ class egc_TmplHomCueArr : public egc_JetCollection {
   const Jet& cue(int32 indexA) const override;
 
   void init(int32 countA, const egc_GaborParam& gaborParamA) override;
-  void setCue(int32 indexA, const Jet& cueA) {
-    setComponents(indexA, cueA.components);
-  }
 
   const egc_GaborParam& gaborParam() const { return cueE.gaborParam; }
   const auto& components() const { return dataE; }
@@ -106,7 +103,9 @@ class egc_AbsHomCueArr
   void setCue(int32 indexA, const egc_APhCue& cueA) override {
     setComponents(indexA, cueA.components);
   }
-  using egc_TmplHomCueArr::setCue;
+  void setCue(int32 indexA, const egc_AbsCue& cueA) {
+    setComponents(indexA, cueA.components);
+  }
 };
 
 FACE_NAMESPACE_END

@@ -23,7 +23,7 @@ ets_FloatPolygon makePolygon(std::initializer_list<ets_Float2DVec> cornersA) {
 
 class HistEqualizationTest : public testing::Test {
  protected:
-  const eim_HistEqualization equalization;
+  const eim_HistEqualization equalization{};
   const eim_ByteImage image = makeImage<eim_ByteImage>(4, {10, 20, 30, 40});
   eim_ByteImage result;
 };

@@ -54,7 +54,7 @@ TEST(FloatVecTest, TakesVectorsOfOtherNumbers) {
   ets_ComplexVec complex;
   complex.append({3, 4});
   ets_AbsPhaseVec absPhase;
-  absPhase.append({2, ebs_Phase(0.5f)});
+  absPhase.append({2, ebs_Phase(int16{16384})});
   ets_DoubleVec doubles;
   doubles.append(1.0 / 3);
 
