@@ -8,9 +8,9 @@ CheckOpMessageBuilder::CheckOpMessageBuilder(const char* expression) {
 
 std::ostream& CheckOpMessageBuilder::ForVar2() { return stream_ << " vs. "; }
 
-const std::string* CheckOpMessageBuilder::NewString() {
+std::unique_ptr<const std::string> CheckOpMessageBuilder::NewString() {
   stream_ << ")";
-  return new std::string(stream_.str());
+  return std::make_unique<const std::string>(stream_.str());
 }
 
 void MakeCheckOpValueString(std::ostream& stream, const char* value) {

@@ -49,11 +49,10 @@
 
 namespace base_logging {
 
-// What a comparison says: null when it holds, else why not. The text is left to
-// the end of the process.
+// What a comparison says: null when it holds, else why not.
 struct CheckOpString {
   explicit operator bool() const { return ABSL_PREDICT_FALSE(text != nullptr); }
-  const std::string* text;
+  std::unique_ptr<const std::string> text;
 };
 
 // Builds "<expression> (<first value> vs. <second value>)".
@@ -62,7 +61,7 @@ class CheckOpMessageBuilder {
   explicit CheckOpMessageBuilder(const char* expression);
   std::ostream& ForVar1() { return stream_; }
   std::ostream& ForVar2();
-  const std::string* NewString();
+  std::unique_ptr<const std::string> NewString();
 
  private:
   std::ostringstream stream_;

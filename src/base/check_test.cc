@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <string>
+#include <thread>
 
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
@@ -42,6 +43,48 @@ TEST(CheckTest, NotNullHandsThePointerOn) {
   EXPECT_EQ(pointer, nullptr);
   const std::unique_ptr<int> owner = CHECK_NOTNULL(std::make_unique<int>(5));
   EXPECT_EQ(*owner, 5);
+}
+
+// Runs `fail` and returns what it throws.
+template <typename Fail>
+std::string ThrownBy(const Fail& fail) {
+  const base_logging::ThrowingFatalMessages throwing;
+  try {
+    fail();
+  } catch (const base_logging::FatalError& error) {
+    return error.place + " " + error.what();
+  }
+  return "nothing";
+}
+
+TEST(CheckTest, FailuresThrowWhereTheyAreAskedTo) {
+  const int x = 4;
+  int* const engine = nullptr;
+  EXPECT_THAT(ThrownBy([&] { CHECK(x == 3) << "for frame " << 7; }),
+              testing::MatchesRegex(
+                  "check_test.cc:[0-9]+ Check failed: x == 3 for frame 7"));
+  EXPECT_THAT(ThrownBy([&] { CHECK_EQ(x, 3) << "!"; }),
+              testing::HasSubstr(" Check failed: x == 3 (4 vs. 3) !"));
+  EXPECT_THAT(ThrownBy([&] { CHECK_NOTNULL(engine); }),
+              testing::HasSubstr("'engine' Must be non-null"));
+  EXPECT_THAT(ThrownBy([] { LOG(FATAL) << "No way on."; }),
+              testing::HasSubstr(" No way on."));
+  EXPECT_EQ(ThrownBy([] { LOG(INFO) << "All is well."; }), "nothing");
+}
+
+TEST_F(CheckDeathTest, FailuresEndTheProcessBehindAndBesideThrowingScopes) {
+  EXPECT_DEATH(
+      {
+        ThrownBy([] { CHECK(false); });
+        CHECK(false) << "behind";
+      },
+      "Check failed: false behind");
+  EXPECT_DEATH(
+      {
+        const base_logging::ThrowingFatalMessages throwing;
+        std::thread([] { CHECK(false) << "beside"; }).join();
+      },
+      "Check failed: false beside");
 }
 
 TEST_F(CheckDeathTest, ConditionAndTextOfTheCallerAreLogged) {

@@ -63,6 +63,9 @@ Sinks& GetSinks() {
 
 thread_local bool inside_sinks = false;
 
+// How many ThrowingFatalMessages the thread has.
+thread_local int throwing_scopes = 0;
+
 std::atomic<const absl::TimeZone*> raw_log_time_zone{nullptr};
 
 int ClampSeverity(int severity) {
@@ -172,15 +175,21 @@ LogMessage::LogMessage(const char* file, int line, int severity)
 }
 
 LogMessage::~LogMessage() {
+  if (record_ == nullptr) return;
   Flush();
   if (record_->severity == FATAL) abort();
   errno = saved_errno_;
 }
 
-LogMessageFatal::~LogMessageFatal() {
+LogMessageFatal::~LogMessageFatal() noexcept(false) {
+  if (throwing_scopes > 0) Throw();
   Flush();
   abort();
 }
+
+ThrowingFatalMessages::ThrowingFatalMessages() { ++throwing_scopes; }
+
+ThrowingFatalMessages::~ThrowingFatalMessages() { --throwing_scopes; }
 
 LogMessage& LogMessage::operator<<(const char* text) {
   stream_ << (text == nullptr ? "(null)" : text);
@@ -232,6 +241,13 @@ void LogMessage::Flush() {
   SendToAndroidLog(
       absl::StrCat(record_->base_name, ":", record_->line, " ", text_, "\n"));
   SendToSinks();
+}
+
+void LogMessage::Throw() {
+  FatalError error(text_);
+  error.place = absl::StrCat(record_->base_name, ":", record_->line);
+  record_ = nullptr;
+  throw error;
 }
 
 void LogMessage::SendToAndroidLog(const std::string& line) const {

@@ -6,6 +6,7 @@
 #include <ctime>
 #include <memory>
 #include <ostream>
+#include <stdexcept>
 #include <streambuf>
 #include <string>
 #include <vector>
@@ -137,6 +138,7 @@ class LogMessage {
 
  protected:
   void Flush();
+  [[noreturn]] void Throw();
 
  private:
   class MessageStreamBuffer : public std::streambuf {
@@ -155,7 +157,7 @@ class LogMessage {
   void SendToSinks() const;
 
   const int32_t saved_errno_;
-  std::unique_ptr<LogMessageRecord> record_;
+  std::unique_ptr<LogMessageRecord> record_;  // Null once it was thrown.
   std::string text_;
   MessageStreamBuffer buffer_{&text_};
   std::ostream stream_{&buffer_};
@@ -168,7 +170,32 @@ class LogMessage {
 class LogMessageFatal : public LogMessage {
  public:
   LogMessageFatal(const char* file, int line) : LogMessage(file, line, FATAL) {}
-  [[noreturn]] ~LogMessageFatal();
+  [[noreturn]] ~LogMessageFatal() noexcept(false);
+};
+
+// A fatal message that did not end the process.
+struct FatalError : std::runtime_error {
+  using std::runtime_error::runtime_error;
+  std::string place;  // "file.cc:12"
+};
+
+// While one lives, failed checks and fatal messages of its thread throw a
+// FatalError with their text instead of logging it and ending the process:
+//
+//   try {
+//     const ThrowingFatalMessages throwing;
+//     Translate(&program);
+//   } catch (const FatalError& error) {
+//     return util::InternalError(error.what());
+//   }
+//
+// Only for work on data that nobody needs once it has failed.
+class ThrowingFatalMessages {
+ public:
+  ThrowingFatalMessages();
+  ThrowingFatalMessages(const ThrowingFatalMessages&) = delete;
+  ThrowingFatalMessages& operator=(const ThrowingFatalMessages&) = delete;
+  ~ThrowingFatalMessages();
 };
 
 // Gives a log statement the type void, so that it can stand behind a ?:.
