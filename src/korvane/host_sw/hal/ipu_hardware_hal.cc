@@ -179,7 +179,13 @@ int32_t IpuHardwareHal::AttachDmaBuffer(int32_t channel_id,
                                   driver::kSetUpDmaChannelSecond, channel_id,
                                   config, auto_start, notify_on_completion);
   if (error == 0 && needs_read_back) {
-    read_backs_[channel_id] = image;
+    BufferDescription& result = read_backs_[channel_id];
+    result = image;
+    // Nothing comes for what lies before the image.
+    result.width =
+        std::max<int64_t>(0, image.width + std::min(config.image_offset.x, 0));
+    result.height =
+        std::max<int64_t>(0, image.height + std::min(config.image_offset.y, 0));
   }
   return error;
 }

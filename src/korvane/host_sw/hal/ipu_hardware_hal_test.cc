@@ -36,9 +36,11 @@ using korvane::SimulatedIpu;
 using korvane::SimulatedIpuDriver;
 using korvane::SimulatedProgramState;
 using korvane::SimulatedUnits;
+using testing::Contains;
 using testing::Each;
 using testing::ElementsAre;
 using testing::IsEmpty;
+using testing::Not;
 
 constexpr int32_t kInputChannel = 2;
 constexpr int32_t kOutputChannel = 3;
@@ -166,6 +168,35 @@ TEST_P(IpuHardwareHalTest, LeavesTheRestOfARowAlone) {
               input.bytes().subspan(32 * y, 32));
     EXPECT_THAT(output.bytes().subspan(64 * y + 32, 32), Each(55));
   }
+}
+
+// Steps of a program may begin above or left of what the host wants.
+TEST_P(IpuHardwareHalTest, KeepsToAnImageThatATransferBeginsBefore) {
+  HostImage input(32, 20, 1, 8), memory(64, 24, 1, 8);
+  input.FillWithNumbers();
+  std::fill(memory.bytes().begin(), memory.bytes().end(), 55);
+  ASSERT_EQ(hal_.SetupLineBuffer(1, 4, MakeLineBuffer(input)), 0);
+  DmaChannelConfig in = MakeTransfer(input);
+  BufferDescription image(64, 16, 1, 8);  // The upper part of the memory.
+  image.memory_space = memory.memory_space;
+  image.base_address = memory.base_address;
+  DmaChannelConfig out = MakeOutputTransfer(image);
+  out.image_offset = {-4, -4};
+  out.buffer_description.width = 32;
+  out.buffer_description.height = 20;
+  for (DmaChannelConfig* config : {&in, &out}) {
+    config->line_buffer_address.pool_id = 1;
+    config->line_buffer_address.lb_id = 4;
+  }
+  ASSERT_EQ(hal_.AttachDmaBuffer(kInputChannel, in, true, false), 0);
+  ASSERT_EQ(hal_.AttachDmaBuffer(kOutputChannel, out, true, true), 0);
+  ASSERT_EQ(hal_.BindDmaInterrupt(kOutputChannel, 7), 0);
+  ASSERT_EQ(hal_.WaitForInterrupts(MakeWait(7), &fired_), 0);
+  EXPECT_THAT(memory.bytes().subspan(0, 28), Not(Contains(55)));
+  for (int y = 0; y < 16; ++y) {
+    EXPECT_THAT(memory.bytes().subspan(64 * y + 28, 36), Each(55)) << y;
+  }
+  EXPECT_THAT(memory.bytes().subspan(64 * 16), Each(55));
 }
 
 // Sheets of the simulated processor are 16 x 16, in lane groups of 4 x 2.
