@@ -14,6 +14,11 @@ using common::hardware::PaddingMethod;
 
 constexpr char kUser[] = "sheet generator";
 
+// The ways to load: to the lanes, or whole blocks to scalar memory.
+constexpr int32_t kLoadToLanes = 1;
+constexpr int32_t kLoadToScalar = 3;
+constexpr int32_t kBlockSize = 4;
+
 // By SheetGeneratorRegisters::padding_mode.
 constexpr PaddingMethod kPaddingMethods[] = {
     PaddingMethod::DO_NOT_PAD,      PaddingMethod::MIRROR_IMAGE,
@@ -52,7 +57,8 @@ bool FollowPadding(const LineBufferAddress& address, Axis axis, int64_t min,
 
 util::Status SheetGeneratorTransfer::Check() const {
   const bool is_plain =
-      (registers_.IsLoad() || registers_.IsStore()) && registers_.mode <= 1 &&
+      (registers_.IsLoad() || registers_.IsStore()) &&
+      (registers_.mode <= kLoadToLanes || registers_.mode == kLoadToScalar) &&
       !registers_.x_flip && !registers_.y_flip && !registers_.use_x_for_y &&
       !registers_.physical_addressing && registers_.slice_id_width == 0 &&
       registers_.padding_mode < 6;
@@ -63,6 +69,7 @@ util::Status SheetGeneratorTransfer::Check() const {
 
 void SheetGeneratorTransfer::Run(SimulatedLineBuffer* line_buffer,
                                  Processor* lanes) const {
+  if (registers_.mode == kLoadToScalar) return LoadBlocks(line_buffer, lanes);
   const Sampling columns = {place_.x, std::max(1, registers_.x_scale_whole),
                             registers_.x_upsample != 0,
                             registers_.x_upsample_offset};
@@ -86,6 +93,24 @@ void SheetGeneratorTransfer::Run(SimulatedLineBuffer* line_buffer,
                       line_buffer);
         }
       }
+    }
+  }
+}
+
+// The blocks of 4 x 4 elements that hold the piece, side by side in the image
+// and one behind the other in memory.
+void SheetGeneratorTransfer::LoadBlocks(SimulatedLineBuffer* line_buffer,
+                                        Processor* lanes) const {
+  const auto first = [](int64_t element) {
+    return kBlockSize * base::FloorOfRatio(element, kBlockSize);
+  };
+  Storage storage = {lanes->GetDataMemory(DATA_MEMORY_SCALAR),
+                     registers_.ram_rf_address * kBlockSize * kBlockSize};
+  for (int64_t x = first(place_.x); x < place_.x + registers_.x_size;
+       x += kBlockSize) {
+    for (int32_t i = 0; i < kBlockSize * kBlockSize; ++i, ++storage.index) {
+      MoveElement(x + i % kBlockSize, first(place_.y) + i / kBlockSize, storage,
+                  0, 0, line_buffer);
     }
   }
 }

@@ -46,6 +46,7 @@ class SheetGeneratorTransfer {
     Memory* memory;
     int32_t index;
   };
+  void LoadBlocks(SimulatedLineBuffer* line_buffer, Processor* lanes) const;
   Storage GetStorage(int32_t number, Processor* lanes) const;
   void MoveElement(int64_t x, int64_t y, const Storage& storage, int32_t lane_x,
                    int32_t lane_y, SimulatedLineBuffer* line_buffer) const;

@@ -95,6 +95,38 @@ INSTANTIATE_TEST_SUITE_P(
                  {16, 17, 99, 99}}),
     [](const auto& info) { return std::string(info.param.name); });
 
+// The elements from (5, 6) to (8, 6) lie in two blocks.
+TEST(SheetGeneratorTransferTest, LoadsWholeBlocksToScalarMemory) {
+  SimulatedLineBuffer picture;
+  picture.image = SimulatedImage(12, 8, 1);
+  std::vector<int64_t> blocks;
+  for (int32_t block_x = 4; block_x < 12; block_x += 4) {
+    for (int32_t y = 4; y < 8; ++y) {
+      for (int32_t x = block_x; x < block_x + 4; ++x) {
+        blocks.push_back(100 * y + x);
+        picture.image.At(x, y, 0) = static_cast<uint16_t>(blocks.back());
+      }
+    }
+  }
+  const common::hardware::StencilProcessorDescription stp;
+  LaneProcessor lanes(LaneProcessor::ConfigForLanes(20, 20));
+  SheetGeneratorRegisters registers({true, true});
+  registers.mode = 3;
+  registers.x_scale_whole = registers.y_scale_whole = registers.target = 1;
+  registers.ram_rf_address = 2;
+  registers.x_size = 4;
+  registers.y_size = 1;
+  const SheetGeneratorTransfer transfer(stp, registers, {5, 6, 0});
+  ASSERT_EQ(transfer.Check(), util::OkStatus());
+  transfer.Run(&picture, &lanes);
+  std::vector<int64_t> loaded;
+  for (int32_t i = 0; i < 32; ++i) {
+    loaded.push_back(
+        lanes.GetDataMemory(DATA_MEMORY_SCALAR)->Read(32 + i, 0, 0, "test"));
+  }
+  EXPECT_EQ(loaded, blocks);
+}
+
 TEST(SheetGeneratorTransferTest, StoresOnlyInsideTheImage) {
   const common::hardware::StencilProcessorDescription stp;
   LaneProcessor lanes(LaneProcessor::ConfigForLanes(20, 20));
