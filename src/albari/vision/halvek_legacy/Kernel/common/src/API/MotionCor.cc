@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/Input.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Geometry/Fit.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ImageInfo.h"
 
 FACE_NAMESPACE_BEGIN
@@ -32,10 +33,10 @@ void makeCollective(const egp_SpatialGraph& graphA,
     xv += p.x * m.y;
     yv += p.y * m.y;
   }
-  const float det = xx * yy - xy * xy;
   ets_Float3DMat linear;
   // Nodes on one line tell nothing about a turn: all move alike.
-  if (det > 1e-6f * xx * yy) {
+  if (!ege_isFlat({xx, xy, xy, yy})) {
+    const float det = xx * yy - xy * xy;
     linear = ets_Float3DMat(yy * xu - xy * yu, xx * yu - xy * xu, 0,  //
                             yy * xv - xy * yv, xx * yv - xy * xv, 0,  //
                             0, 0, 0) *

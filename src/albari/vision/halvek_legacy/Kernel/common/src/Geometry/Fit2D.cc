@@ -1,11 +1,15 @@
 #include <cmath>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Geometry/Cluster2D.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Geometry/FitScale.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Geometry/Fit.h"
 
 FACE_NAMESPACE_BEGIN
 
 namespace {
+
+// How much less than along the line or plane points may spread across it, in
+// squares: floats tell no smaller spread from rounding.
+constexpr double kFlat = 1e-6;
 
 // Sums over the points of two clusters, p and q, about their centres.
 struct Sums {
@@ -57,8 +61,10 @@ ets_Float2DVec direction(const ets_Float2DVec& vecA) {
 }
 
 ets_Float2DMat linearMat(const Sums& sumsA) {
+  if (ege_isFlat({sumsA.pxpx, sumsA.pxpy, sumsA.pxpy, sumsA.pypy})) {
+    return identity();
+  }
   const float det = sumsA.pxpx * sumsA.pypy - sumsA.pxpy * sumsA.pxpy;
-  if (std::abs(det) < ege_tiny) return identity();
   ets_Float2DMat mat =
       ets_Float2DMat(sumsA.pxqx, sumsA.pyqx, sumsA.pxqy, sumsA.pyqy) *
       ets_Float2DMat(sumsA.pypy, -sumsA.pxpy, -sumsA.pxpy, sumsA.pxpx);
@@ -72,6 +78,9 @@ ets_Float2DMat fittedMat(const Sums& sumsA, ets_AltType altTypeA) {
   const ets_Float2DVec turned = sumsA.turned();
   const ets_Float2DVec mirrored = sumsA.mirrored();
   const float scale = ege_fitScale(sumsA.pp, sumsA.qq);
+  // Both fit points on a line equally well, but for rounding.
+  const float lead = length(mirrored) - length(turned);
+  const float rounding = 1e-5f * std::sqrt(sumsA.pp * sumsA.qq);
   switch (altTypeA) {
     case ets_TRANS:
       return identity();
@@ -82,17 +91,15 @@ ets_Float2DMat fittedMat(const Sums& sumsA, ets_AltType altTypeA) {
     case ets_RIGID:
       return turn(direction(turned)) * scale;
     case ets_RIGID_MIRROR:
-      return length(mirrored) > length(turned)
-                 ? mirroredTurn(direction(mirrored)) * scale
-                 : turn(direction(turned)) * scale;
+      return lead > rounding ? mirroredTurn(direction(mirrored)) * scale
+                             : turn(direction(turned)) * scale;
     case ets_RIGID_L2:
       if (sumsA.pp < ege_tiny) return identity();
       return turn(turned * (1 / sumsA.pp));
     case ets_RIGID_MIRROR_L2:
       if (sumsA.pp < ege_tiny) return identity();
-      return length(turned) > length(mirrored)
-                 ? turn(turned * (1 / sumsA.pp))
-                 : mirroredTurn(mirrored * (1 / sumsA.pp));
+      return lead < -rounding ? turn(turned * (1 / sumsA.pp))
+                              : mirroredTurn(mirrored * (1 / sumsA.pp));
     default:
       throw ert_Error(
           "ets_Float2DAlt ege_Cluster2D::alt( const ege_Cluster2D& clusterA, "
@@ -113,6 +120,26 @@ ets_AltType possibleType(ets_AltType altTypeA, int32 countA) {
 }
 
 }  // namespace
+
+bool ege_isFlat(const ets_Float2DMat& productsA) {
+  const auto& m = productsA.m;
+  const double det = double{m[0][0]} * m[1][1] - double{m[0][1]} * m[0][1];
+  const double trace = double{m[0][0]} + m[1][1];
+  return !(det > kFlat * trace * trace);
+}
+
+bool ege_isFlat(const ets_Float3DMat& productsA) {
+  const auto& m = productsA.m;
+  const auto minor = [&m](int32 iA, int32 jA) {
+    return double{m[iA][iA]} * m[jA][jA] - double{m[iA][jA]} * m[iA][jA];
+  };
+  const double minors = minor(0, 1) + minor(0, 2) + minor(1, 2);
+  const double det = m[0][0] * minor(1, 2) + 2. * m[0][1] * m[1][2] * m[0][2] -
+                     double{m[0][1]} * m[0][1] * m[2][2] -
+                     double{m[0][2]} * m[0][2] * m[1][1];
+  const double trace = double{m[0][0]} + m[1][1] + m[2][2];
+  return !(det > kFlat * trace * minors);
+}
 
 float ege_fitScale(float srcSumA, float dstSumA) {
   if (srcSumA >= ege_tiny) return std::sqrt(dstSumA / srcSumA);

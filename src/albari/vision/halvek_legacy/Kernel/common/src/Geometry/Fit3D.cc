@@ -3,7 +3,7 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Geometry/Cluster2D.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Geometry/Cluster3D.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Geometry/FitScale.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Geometry/Fit.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/Svd.h"
 
 FACE_NAMESPACE_BEGIN
@@ -59,9 +59,10 @@ ets_Float3DMat fittedMat(const ege_Cluster3D& srcA, const ege_Cluster3D& dstA,
     case ets_RIGID:
       return orthogonalPart(ege_productSum(dstA, srcA)) * scale;
     case ets_LINEAR: {
-      bool success = false;
-      const ets_FloatMat inverse = toFloatMat(src).inverse(&success);
-      if (success) return ege_productSum(dstA, srcA) * toFloat3DMat(inverse);
+      if (!ege_isFlat(src)) {
+        return ege_productSum(dstA, srcA) *
+               toFloat3DMat(toFloatMat(src).inverse(nullptr));
+      }
       ert_warn("ege_Cluster3D::alt(): points of one plane allow no ets_LINEAR");
       return identity() * scale;
     }

@@ -74,6 +74,53 @@ TEST(Fit2DTest, MakesDoWithFewPoints) {
   EXPECT_EQ(quarter, ets_Float2DMat(0, -1, 1, 0));
 }
 
+// Points on a line through a point of a photo, and how they seem to move.
+struct Line {
+  ege_Cluster2D src, dst;
+};
+
+Line lineTowards(const ets_Float2DVec& stepA) {
+  Line line;
+  for (int32 i = 0; i < 5; ++i) {
+    const ets_Float2DVec place =
+        ets_Float2DVec(100.1f, 50.3f) + stepA * static_cast<float>(i);
+    line.src.add(place);
+    line.dst.add(place + ets_Float2DVec(i % 2 == 0 ? -0.2f : 0.2f, 0));
+  }
+  return line;
+}
+
+const ets_Float2DVec kSteps[] = {{3.3f, 1.7f}, {3.3f, 0},      {0, 3.3f},
+                                 {-7, 11.1f},  {0.37f, 0.91f}, {200, -1}};
+
+TEST(Fit2DTest, TellsNothingBesideALine) {
+  for (const ets_Float2DVec& step : kSteps) {
+    const Line line = lineTowards(step);
+    EXPECT_EQ(line.src.alt(line.dst, ets_LINEAR).mat,
+              ets_Float2DMat(1, 0, 0, 1))
+        << step.x << ' ' << step.y;
+  }
+  // However small or flat, what is no line has a map of its own.
+  for (const float size : {1e-6f, 1.f, 1e4f}) {
+    const ege_Cluster2D src =
+        cluster2D({{0, 0}, {size, 0}, {size, size / 100}});
+    ege_Cluster2D dst = src;
+    dst.map(ets_Float2DMat(1, 2, 0, 1));
+    EXPECT_NEAR(src.alt(dst, ets_LINEAR).mat.m[0][1], 2, 1e-3) << size;
+  }
+}
+
+// A turn and a mirror image fit the points of a line equally well.
+TEST(Fit2DTest, ChoosesBetweenTurnAndMirrorImageWithoutRounding) {
+  for (const ets_Float2DVec& step : kSteps) {
+    const ege_Cluster2D src = lineTowards(step).src;
+    ege_Cluster2D dst = src;
+    dst.rotate(0.7f, {});
+    EXPECT_GT(src.alt(dst, ets_RIGID_MIRROR).mat.det(), 0);
+    EXPECT_LT(src.alt(dst, ets_RIGID_MIRROR_L2).mat.det(), 0);
+  }
+}
+
 TEST(Fit2DTest, SaysWhatItCannotFit) {
   const ege_Cluster2D one = cluster2D({{1, 1}});
   EXPECT_THAT(errorOf([&] { one.alt(ege_Cluster2D(), ets_IDENTITY); }),
@@ -113,6 +160,15 @@ TEST(Fit3DTest, FindsTurns) {
               1e-4);
 }
 
+TEST(Fit3DTest, FindsTurnsOfAlmostEqualReach) {
+  const ege_Cluster3D src = cluster3D(
+      {{-29, -34, 1}, {32, -30, 4}, {1, 4, 28}, {-24, 32, 7}, {19, 33, 1}});
+  const ets_Float3DMat turn(0.8f, -0.6f, 0, 0.6f, 0.8f, 0, 0, 0, 1);
+  ege_Cluster3D dst = src;
+  dst.map(turn);
+  expectNear(src.alt(dst, ets_RIGID).mat, turn);
+}
+
 TEST(Fit3DTest, ScalesAxesOneByOne) {
   const ets_Float3DMat stretch(2, 0, 0, 0, 3, 0, 0, 0, 4);
   ege_Cluster3D moved = kTetrahedron;
@@ -129,6 +185,16 @@ TEST(Fit3DTest, CopesWithPointsOfOnePlane) {
   EXPECT_THAT(warningsOf([&] { alt = flat.alt(larger, ets_LINEAR); }),
               HasSubstr("one plane"));
   expectNear(alt.mat, ets_Float3DMat().setIdentity() * 2);
+  // Rounding takes those of a slanted plane a little out of it.
+  ege_Cluster3D slanted = flat;
+  slanted.map(ets_Float3DMat().rotation(ets_Float3DVec(0.3f, 0.5f, -0.4f)));
+  larger = slanted;
+  larger.scale(2, {});
+  EXPECT_THAT(warningsOf([&] { alt = slanted.alt(larger, ets_LINEAR); }),
+              HasSubstr("one plane"));
+  expectNear(alt.mat, ets_Float3DMat().setIdentity() * 2);
+  larger = flat;
+  larger.scale(2, {});
   // The turn leaves nothing of what lies outside.
   expectNear(flat.alt(larger, ets_RIGID).mat, {2, 0, 0, 0, 2, 0, 0, 0, 0});
   expectNear(ege_rigidAlt(flat, ege_Cluster2D(larger)).mat,

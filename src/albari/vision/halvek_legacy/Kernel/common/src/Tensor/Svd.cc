@@ -273,7 +273,8 @@ class EigenvectorSearch {
         error += difference * difference;
       }
       if (step >= 3) {
-        if (!(error < previousError)) break;
+        // It may rise once on the way to an eigenvector.
+        if (!(error < previousError) && error < 1e-9) break;
         factors = Factors(mat, quotient);
       }
       previousError = error;
