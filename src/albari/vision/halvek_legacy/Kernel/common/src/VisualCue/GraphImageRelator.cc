@@ -9,11 +9,12 @@ FACE_NAMESPACE_BEGIN
 
 namespace {
 
-constexpr int32 kMaxSteps = 4096;
+constexpr int32 kMaxSteps = 256;
 constexpr int64 kMaxCachedSims = 1 << 24;
 
-float mean(const ebs_FloatArr& simArrA) {
-  return simArrA.size() > 0 ? simArrA.mean() : 0;
+float meanOfSome(const ebs_FloatArr& simArrA) {
+  if (simArrA.size() > 0) return simArrA.mean();
+  throw ert_Error("float ebs_FloatArr::mean() const: array is empty");
 }
 
 [[noreturn]] void raiseNotAssigned(const char* whatA) {
@@ -63,7 +64,7 @@ float evc_GraphImageRelator::sim(const evc_CueGraph& graphA,
                                  const evc_CueImage& imageA) const {
   ebs_FloatArr simArr;
   imageA.simArr(graphA.cues(), clusterA, simArr);
-  if (!graphA.integratorRef.ptr) return mean(simArr);
+  if (!graphA.integratorRef.ptr) return meanOfSome(simArr);
   return graphA.integratorRef.object<evc_Integrator>().integrate(simArr);
 }
 
@@ -87,7 +88,7 @@ float evc_GraphImageRelator::disp(const evc_CueGraph& graphA,
     simArrA[i] = isAssigned ? matchAssigned(i, clusterA[i], vecArrA[i])
                             : match(graphA, i, imageA, clusterA[i], vecArrA[i]);
   }
-  return mean(simArrA);
+  return simArrA.size() > 0 ? simArrA.mean() : 0;
 }
 
 float evc_GraphImageRelator::match(const evc_CueGraph& graphA, int32 nodeA,
@@ -165,15 +166,38 @@ float evc_ScanDispGraphImageRelator::match(const evc_CueGraph& graphA,
               });
 }
 
-float evc_ScanDispGraphImageRelator::matchAssigned(
+float evc_ScanDispGraphImageRelator::disp(const evc_CueGraph& graphA,
+                                          const ege_Cluster2D& clusterA,
+                                          const evc_CueImage& imageA,
+                                          ets_Float2DVecArr& vecArrA,
+                                          ebs_FloatArr& simArrA) const {
+  evc_GraphImageRelator::disp(graphA, clusterA, imageA, vecArrA, simArrA);
+  return meanOfSome(simArrA);
+}
+
+float evc_ScanDispGraphImageRelator::disp(const ege_Cluster2D& clusterA,
+                                          ets_Float2DVecArr& vecArrA,
+                                          ebs_FloatArr& simArrA) const {
+  graph().cues().requireSize(clusterA.size());
+  vecArrA.size(clusterA.size(), false);
+  simArrA.size(clusterA.size(), false);
+  for (int32 i = 0; i < clusterA.size(); ++i) {
+    simArrA[i] = matchCached(i, clusterA[i], vecArrA[i]);
+  }
+  return meanOfSome(simArrA);
+}
+
+float evc_ScanDispGraphImageRelator::matchCached(
     int32 nodeA, const ets_Float2DVec& positionA, ets_Float2DVec& vecA) const {
   if (static_cast<size_t>(nodeA) >= cacheE.nodes.size() ||
       cacheE.scanWidth != scanWidth || scanStep != 1) {
     return match(graph(), nodeA, image(), positionA, vecA);
   }
   Scan& last = cacheE.nodes[static_cast<size_t>(nodeA)];
-  const ets_Int2DVec corner(ebs_roundToInt32(positionA.x - scanWidth / 2),
-                            ebs_roundToInt32(positionA.y - scanWidth / 2));
+  // Ties go up, so that a node that moves by a pixel has a corner that does.
+  ets_Int2DVec corner;
+  corner.import(positionA - ets_Float2DVec(scanWidth / 2, scanWidth / 2),
+                ebs_ROUND);
   if (last.sims.size() == 0 || last.corner != corner) {
     const int32 side = steps();
     const int64 dx = int64{corner.x} - last.corner.x;

@@ -45,11 +45,11 @@ class evc_GraphImageRelator
   // Of one node.
   virtual float sim(int32 nodeA, const ets_Float2DVec& positionA) const;
 
-  float disp(const evc_CueGraph& graphA, const ege_Cluster2D& clusterA,
-             const evc_CueImage& imageA, ets_Float2DVecArr& vecArrA,
-             ebs_FloatArr& simArrA) const;
-  float disp(const ege_Cluster2D& clusterA, ets_Float2DVecArr& vecArrA,
-             ebs_FloatArr& simArrA) const {
+  virtual float disp(const evc_CueGraph& graphA, const ege_Cluster2D& clusterA,
+                     const evc_CueImage& imageA, ets_Float2DVecArr& vecArrA,
+                     ebs_FloatArr& simArrA) const;
+  virtual float disp(const ege_Cluster2D& clusterA, ets_Float2DVecArr& vecArrA,
+                     ebs_FloatArr& simArrA) const {
     return disp(graph(), clusterA, image(), vecArrA, simArrA);
   }
   float disp(ets_Float2DVecArr& vecArrA, ebs_FloatArr& simArrA) const {
@@ -88,9 +88,9 @@ class evc_GraphImageRelator
 // Looks for a better place by trying all positions in a square around the given
 // one, which is kept unless another one is truly better.
 //
-// With the cache, which works for a step of exactly 1, nodes that move by whole
-// pixels are compared only where they have not been. Assign the image again
-// after changing it.
+// With the cache, which works for a step of exactly 1, disp() of all assigned
+// nodes compares those that move by whole pixels only where they have not been.
+// Assign the image again after changing it.
 class evc_ScanDispGraphImageRelator
     : public ebs_TmplRecord<evc_ScanDispGraphImageRelator,
                             evc_GraphImageRelator> {
@@ -107,6 +107,14 @@ class evc_ScanDispGraphImageRelator
   void assign(const evc_CueGraphPtr& graphPtrA) override;
   void assign(const evc_CueImagePtr& imagePtrA) override;
 
+  // Without places, these raise.
+  using evc_GraphImageRelator::disp;
+  float disp(const evc_CueGraph& graphA, const ege_Cluster2D& clusterA,
+             const evc_CueImage& imageA, ets_Float2DVecArr& vecArrA,
+             ebs_FloatArr& simArrA) const override;
+  float disp(const ege_Cluster2D& clusterA, ets_Float2DVecArr& vecArrA,
+             ebs_FloatArr& simArrA) const override;
+
   float scanWidth = 0;
   float scanStep = 0;
   bool useCache = false;
@@ -115,8 +123,6 @@ class evc_ScanDispGraphImageRelator
   float match(const evc_CueGraph& graphA, int32 nodeA,
               const evc_CueImage& imageA, const ets_Float2DVec& positionA,
               ets_Float2DVec& vecA) const override;
-  float matchAssigned(int32 nodeA, const ets_Float2DVec& positionA,
-                      ets_Float2DVec& vecA) const override;
 
  private:
   // The last scan of a node: similarities row by row, from a corner on.
@@ -134,6 +140,8 @@ class evc_ScanDispGraphImageRelator
   float scan(const ets_Float2DVec& positionA, float simThereA,
              ets_Float2DVec& vecA, const Sim& simA) const;
   void clearCache();
+  float matchCached(int32 nodeA, const ets_Float2DVec& positionA,
+                    ets_Float2DVec& vecA) const;
 
   struct Cache {
     std::vector<Scan> nodes;  // None without cache.

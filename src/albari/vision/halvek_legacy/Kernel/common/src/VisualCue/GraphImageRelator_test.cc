@@ -74,7 +74,7 @@ TEST(ScanRelatorTest, FindsTheBestPlaceOfASquare) {
                 {3, 1, {0.5f, 0.5f}},
                 {8, 1, {2, 1}},
                 {8, 0.5f, {2, 1}},
-                {2, 1e-2f, {0.99f, 0.99f}}};
+                {2, 0.0625f, {0.9375f, 0.9375f}}};
   const evc_CueGraphPtr graph = makeGraph();
   for (const auto& c : kCases) {
     evc_ScanDispGraphImageRelator relator;
@@ -96,13 +96,83 @@ TEST(ScanRelatorTest, RefusesStepsThatNeverEnd) {
   relator.assign(makeGraph());
   relator.assign(makeImage({12, 21}));
   ets_Float2DVec vec;
-  for (const float step : {0.0f, -1.0f, 1e-9f, std::nanf("")}) {
+  for (const float step : {0.0f, -1.0f, 1e-3f, std::nanf("")}) {
     relator.scanStep = step;
     EXPECT_THAT(errorOf([&] {
                   relator.disp(0, {10, 20}, vec);
                 }),
                 HasSubstr("cannot scan a width of 3"));
   }
+}
+
+// The cache compares nothing again, which must not show.
+TEST(ScanRelatorTest, FindsTheSameWithACache) {
+  const evc_CueGraphPtr graph = makeGraph();
+  const evc_CueImagePtr image = makeImage({13.2f, 21.4f});
+  for (const float width : {3.f, 4.f, 5.f, 5.5f}) {
+    evc_ScanDispGraphImageRelator plain, cached;
+    for (auto* const relator : {&plain, &cached}) {
+      relator->scanWidth = width;
+      relator->scanStep = 1;
+      relator->useCache = relator == &cached;
+      relator->assign(graph);
+      relator->assign(image);
+    }
+    ege_Cluster2D positions;
+    positions.add({8, 17});
+    for (int32 i = 0; i < 12; ++i) {
+      positions[0] += ets_Float2DVec(1, i % 2 == 0 ? 1 : -1);
+      ets_Float2DVecArr vecs, cachedVecs;
+      ebs_FloatArr sims, cachedSims;
+      plain.disp(positions, vecs, sims);
+      cached.disp(positions, cachedVecs, cachedSims);
+      EXPECT_EQ(cachedVecs, vecs) << width << ' ' << i;
+      EXPECT_EQ(cachedSims, sims) << width << ' ' << i;
+    }
+  }
+}
+
+// Only disp() of all assigned nodes answers from the cache, which takes moves
+// of less than a pixel for none.
+TEST(ScanRelatorTest, ScansAnewForOneNodeOrAGivenGraph) {
+  const evc_CueGraphPtr graph = makeGraph();
+  const evc_CueImagePtr image = makeImage({12, 21});
+  evc_ScanDispGraphImageRelator relator;
+  relator.scanWidth = 6;
+  relator.scanStep = 1;
+  relator.useCache = true;
+  relator.assign(graph);
+  relator.assign(image);
+  ege_Cluster2D positions;
+  positions.add({10, 20});
+  ets_Float2DVecArr vecs;
+  ebs_FloatArr sims;
+  relator.disp(positions, vecs, sims);
+  positions[0] = {10.25f, 20};
+  relator.disp(positions, vecs, sims);
+  EXPECT_EQ(vecs[0], ets_Float2DVec(2, 1));
+  relator.disp(*graph, positions, *image, vecs, sims);
+  EXPECT_EQ(vecs[0], ets_Float2DVec(2, 1));
+  EXPECT_EQ(sims[0], relator.sim(0, positions[0] + vecs[0]));
+  ets_Float2DVec vec;
+  EXPECT_EQ(relator.disp(0, positions[0], vec), sims[0]);
+}
+
+TEST(GraphImageRelatorTest, HasNoMeanOfNothing) {
+  evc_GraphImageRelator plain;
+  evc_ScanDispGraphImageRelator scanning;
+  ets_Float2DVecArr vecs;
+  ebs_FloatArr sims;
+  for (evc_GraphImageRelator* const relator :
+       {&plain, static_cast<evc_GraphImageRelator*>(&scanning)}) {
+    relator->assign(makeGraph());
+    relator->assign(makeImage({10, 20}));
+    EXPECT_THAT(errorOf([&] { relator->sim(ege_Cluster2D()); }),
+                HasSubstr("array is empty"));
+  }
+  EXPECT_EQ(plain.disp(ege_Cluster2D(), vecs, sims), 0);
+  EXPECT_THAT(errorOf([&] { scanning.disp(ege_Cluster2D(), vecs, sims); }),
+              HasSubstr("array is empty"));
 }
 
 TEST(ScanRelatorTest, ComparesNothingTwice) {
