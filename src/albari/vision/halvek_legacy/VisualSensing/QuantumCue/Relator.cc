@@ -61,6 +61,11 @@ const Cue& requireCue(const evc_Cue& cueA, const char* nameA,
                   cueA.classId().name, Cue::staticClassId().name);
 }
 
+// Stamp 0 stands for an unknown image.
+bool isOneImage(uint32 stamp1A, uint32 stamp2A) {
+  return stamp1A != 0 && stamp1A == stamp2A;
+}
+
 int32 asInt(uint32 wordA) { return static_cast<int32>(wordA); }
 
 }  // namespace
@@ -188,7 +193,11 @@ float vqc_BaseRelator::sim(const uint32* arr1A, int32 arr1SizeA,
                            const uint32* arr2A, int32 arr2SizeA) const {
   const ebs_String fault = findFault(arr1A, arr1SizeA, arr2A, arr2SizeA);
   if (isInitializedE && fault.length() == 0) {
-    return simOfTemplates(arr1A, arr2A);
+    const float sim = simOfTemplates(arr1A, arr2A);
+    const int32 stampWord = kind().stampWord;
+    const bool isSameImage = logisticMap && stampWord >= 0 &&
+                             isOneImage(arr1A[stampWord], arr2A[stampWord]);
+    return isSameImage ? std::clamp(sim * sameImageFactor(), 0.f, 1.f) : sim;
   }
   const ebs_String signature = ebs_format(
       "virtual float %s::sim( const uint32* arr1A, int32 arr1SizeA, const "
@@ -243,14 +252,11 @@ ebs_String vqc_BaseRelator::findFault(const uint32* arr1A, int32 arr1SizeA,
 
 float vqc_BaseRelator::simOfTemplates(const uint32* arr1A,
                                       const uint32* arr2A) const {
-  const int32 normWord = kind().invNormWord, stampWord = kind().stampWord;
+  const int32 normWord = kind().invNormWord;
   const float sim =
       mapSim(rawSim(arr1A + vqc_HEADER_WORDS, arr2A + vqc_HEADER_WORDS),
              evc_toFloat(arr1A[normWord]), evc_toFloat(arr2A[normWord]));
-  if (!logisticMap) return sim;
-  const bool isSameImage =
-      stampWord >= 0 && arr1A[stampWord] == arr2A[stampWord];
-  return std::clamp(isSameImage ? sim * sameImageFactor() : sim, 0.f, 1.f);
+  return logisticMap ? std::clamp(sim, 0.f, 1.f) : sim;
 }
 
 bool vqc_BaseRelator::isConsistent(const uint32* templateA,
@@ -373,7 +379,7 @@ float vqc_Relator::sim(const evc_Cue& cue1A, const evc_Cue& cue2A) const {
   const auto& cue2 = requireCue<vqc_Cue>(cue2A, "cue2A", kSignature);
   const float sim = mapSim(rawSim(cue1, cue2), cue1.invNorm, cue2.invNorm);
   const bool isSameImage =
-      logisticMap && cue1.stamp == cue2.stamp && sim < imageStampThr;
+      logisticMap && isOneImage(cue1.stamp, cue2.stamp) && sim < imageStampThr;
   return isSameImage ? sim * imageStampFactor : sim;
 }
 

@@ -67,6 +67,7 @@ class vqc_BaseRelator : public evc_Relator {
   // Why two templates cannot be compared. Empty if they can.
   ebs_String findFault(const uint32* arr1A, int32 arr1SizeA,
                        const uint32* arr2A, int32 arr2SizeA) const;
+  // Whatever their images.
   float simOfTemplates(const uint32* arr1A, const uint32* arr2A) const;
   // All that is wrong with one, a line each.
   ebs_String examine(const uint32* templateA, int32 arrSizeA) const;

@@ -140,6 +140,24 @@ TEST(RelatorTest, KnowsCuesOfTheSameImage) {
   EXPECT_GT(relator.sim(cue1, cue1), 0.98);
   const std::vector<uint32> words = exported(cue1);
   EXPECT_LT(relator.sim(words.data(), 12, words.data(), 12), 0.5);
+  // Unknown images may differ.
+  cue1.stamp = cue2.stamp = 0;
+  EXPECT_EQ(relator.sim(cue1, cue2), sim);
+  const std::vector<uint32> words1 = exported(cue1), words2 = exported(cue2);
+  EXPECT_EQ(relator.sim(words1.data(), 12, words2.data(), 12), sim);
+}
+
+TEST(RelatorTest, FindsNoFaultInTemplatesOfTheSameImage) {
+  auto relator = makeRelator<vqc_Relator>(256);
+  relator.logisticMap = true;
+  relator.simFactor = 20;
+  relator.simDelta = -10;
+  relator.imageStampFactor = 0.5f;
+  vqc_Cue cue = makeCue(repeated(kUp, 32));
+  normalize(relator, cue);
+  ebs_String report;
+  relator.isConsistent(exported(cue).data(), &report);
+  EXPECT_EQ(report, "");
 }
 
 TEST(RelatorTest, RefusesWhatItCannotCompare) {
