@@ -12,6 +12,8 @@ constexpr const char* kSignature =
     "void egc_FrqKernel::create( const ets_Float2DVec& kA, float sigmaA, float "
     "precisionA, int32 imageWidthA )";
 
+constexpr int32 kMinSize = 8;  // That egc_FFT2D can transform back.
+
 // Where a window of some size begins, so that it has a frequency in its middle
 // but stays within 0..widthA.
 int32 beginOf(int64 middleA, int32 sizeA, int32 widthA) {
@@ -44,8 +46,8 @@ void egc_FrqKernel::create(const ets_Float2DVec& kA, float sigmaA,
 
   const double step = 2 * M_PI / imageWidthA;
   const double reach = std::sqrt(2 * k2 / (step * step * sigma2)) * precisionA;
-  const int32 extent =
-      std::max(std::min(ebs_toInt32(reach), imageWidthA) + 1, imageWidthA >> 3);
+  const int32 extent = std::max({std::min(ebs_toInt32(reach), imageWidthA) + 1,
+                                 imageWidthA >> 3, kMinSize});
   widthExpE = 0;
   while (1 << widthExpE < extent) ++widthExpE;
   if (1 << widthExpE > imageWidthA) widthExpE = ebs_safeLog2(imageWidthA);

@@ -95,7 +95,12 @@ evc_CueImage& egc_TmplTrf<Self, CueImg>::transform(
         Self::staticClassId().name, Self::kImageArgument,
         outCueImageA.classId().name, CueImg::staticClassId().name);
   }
-  fill(imageA, *cueImage);
+  try {
+    fill(imageA, *cueImage);
+  } catch (...) {
+    *cueImage = CueImg();  // Rather than the cues of another image.
+    throw;
+  }
   return outCueImageA;
 }
 

@@ -120,18 +120,46 @@ TEST(CueImageTest, TurnsPhasesBetweenPixels) {
   }
 }
 
-TEST(CueImageTest, HasNoCuesAfterAFailure) {
-  egc_AbsPyrTrf trafo;
+template <typename Trafo, typename CueImg>
+void expectNoCuesAfterAFailure() {
+  Trafo trafo;
   trafo.setGaborParam(makeGaborParam());
-  egc_AbsPyrCueImg image;
+  CueImg image;
   trafo.transform(makeTexture({}), image);
   eim_ByteImage small;
-  small.size(32, 32);
+  small.size(4, 4);
   small.fill(0);
   EXPECT_THAT(errorOf([&] { trafo.transform(small, image); }),
               HasSubstr("image width < 8"));
   EXPECT_THAT(errorOf([&] { image.cue(20, 20); }),
               HasSubstr("there is no image"));
+}
+
+TEST(CueImageTest, HasNoCuesAfterAFailure) {
+  expectNoCuesAfterAFailure<egc_AbsHomTrf, egc_AbsHomCueImg>();
+  expectNoCuesAfterAFailure<egc_APhHomTrf, egc_APhHomCueImg>();
+  expectNoCuesAfterAFailure<egc_AbsPyrTrf, egc_AbsPyrCueImg>();
+  expectNoCuesAfterAFailure<egc_APhPyrTrf, egc_APhPyrCueImg>();
+}
+
+TEST(TransformsTest, TakeSmallImages) {
+  for (const int32 side : {8, 16, 32}) {
+    eim_ByteImage small;
+    small.size(side, side);
+    small.fill(100);
+    small.pixel(side / 2, side / 2) = 200;
+    egc_APhHomTrf trafo;
+    trafo.setGaborParam(makeGaborParam());
+    egc_APhHomCueImg image;
+    trafo.transform(small, image);
+    const auto middle = static_cast<float>(side / 2);
+    const egc_APhCue there = image.cue(middle, middle);
+    // A lone spot has the phase 0 for every wavelet.
+    for (int32 i = 0; i < there.size(); ++i) {
+      EXPECT_GT(there.components[i].abs, 0) << side;
+      EXPECT_NEAR(there.components[i].phase.steps, 0, 500) << side << ' ' << i;
+    }
+  }
 }
 
 TEST(CueImageTest, RefusesWaveletsThatAreNotSorted) {
