@@ -30,13 +30,10 @@ std::string initTilingOf(const ebs_ClassId& cidA) {
          "xStepA, int32 yStepA, int32 xStepsA, int32 yStepsA )";
 }
 
-// How many pixels of the image one of a tile stands for.
-double scaleOf(const vin_ImageSize& areaA, const vin_ImageSize& tileA) {
-  return static_cast<double>(areaA.w) / tileA.w;
-}
-
+// How much of the image one pixel of a tile stands for.
 int64 stepOf(const vin_ImageSize& areaA, const vin_ImageSize& tileA) {
-  return static_cast<int64>(scaleOf(areaA, tileA) * vlf_SCALE_ONE);
+  return static_cast<int64>(static_cast<double>(areaA.w) / tileA.w *
+                            vlf_SCALE_ONE);
 }
 
 // Where the results of the four tiles about a position begin.
@@ -120,8 +117,11 @@ void vin_TmplTileTracer<Self, Net>::initTiling(
   if (!nets.area.is(seen.w, seen.h)) {
     vlf_scale(srcA, stepOf(nets.area, seen), scaled);
     image = &scaled;
-    const double scale = scaleOf(nets.area, seen);
-    origin = {ebs_roundToInt32(x0A / scale), ebs_roundToInt32(y0A / scale)};
+    const auto scaledPlace = [&](int32 placeA) {
+      return ebs_roundToInt32(static_cast<double>(placeA) * seen.w /
+                              nets.area.w);
+    };
+    origin = {scaledPlace(x0A), scaledPlace(y0A)};
   }
   const bool hasRegions =
       Self::kSkipsTiles && regionsA != nullptr && regionsA->size() > 0;

@@ -8,6 +8,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectKeySet.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_damage.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Landmarks/Scaling.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Networks/SampleTracer.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Networks/TileTracer.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Networks/TracerSequence.h"
@@ -251,6 +252,26 @@ TEST(TileTracerTest, LooksAtAllTilesAtOnceOrOneByOne) {
   vlf_WayPoint wayPoint = at(100, 120);
   oneByOne.evaluate(image, wayPoint);
   EXPECT_FLOAT_EQ(wayPoint.activity, 0.6f) << "no tile was looked at";
+}
+
+// Tiles that cover more of the image than the network has pixels are cut from a
+// smaller image, here from -35 * 24 / 112 = -7.5 on, which rounds to -8.
+TEST(TileTracerTest, FindsItsTilesInASmallerImage) {
+  const eim_ByteImage image = hashedImage(640, 480);
+  vin_HmsTileMergeScanInt8Tracer tracer = detectorTracer();
+  tracer.fArea = {112, 112};
+  tracer.initTiling(image, -35, -35, 112, 112, 5, 4);
+  vlf_WayPoint wayPoint = at(77, 77);
+  tracer.evaluate(image, wayPoint);
+
+  eim_ByteImage smaller;
+  vlf_scale(image, vlf_SCALE_ONE * 112 / 24, smaller);
+  tracer.fArea = {};
+  tracer.initTiling(smaller, -8, -8, 24, 24, 5, 4);
+  vlf_WayPoint expected = at(16, 16);
+  tracer.evaluate(smaller, expected);
+  EXPECT_EQ(wayPoint.activity, expected.activity);
+  EXPECT_EQ(wayPoint.roll, expected.roll);
 }
 
 // The face detector's stages 2 to 4.
