@@ -12,11 +12,11 @@ namespace {
 // without end.
 constexpr double kMinError = 1e-6;
 
-// To a sum of 1, if there is any.
+// To a sum of 1, unless it is 0.
 void normalize(ebs_FloatArr& arrA) {
   double sum = 0;
   for (const float element : arrA) sum += element;
-  if (sum > 0) arrA *= 1 / static_cast<float>(sum);
+  if (sum != 0) arrA *= 1 / static_cast<float>(sum);
 }
 
 // For each sample, whether the net puts it into the wrong class.

@@ -62,6 +62,19 @@ TEST(BoostedClassifierTest, EndsWithAFiniteVoteOfWhatIsAlwaysRight) {
   EXPECT_NEAR(classifier.activity(floatVec({1})), 1, 1e-6);
 }
 
+TEST(BoostedClassifierTest, NormalizesNegativeVotes) {
+  enn_BoostedClassifier classifier;
+  const ebs_FloatArr isWrong = floatVec({1, 1, 1, 1, 0, 0, 0, 0, 0});
+  enn_AdaBoostParam param = boostParam(1);
+  param.minWeight = -100;
+  param.seedLearnParam.object<enn_MlpLearnParam>().learnFactor = 0;
+  param.seedNetwork.object<enn_MlpNode>().weightArr[0] = 100;
+  param.seedNetwork.object<enn_MlpNode>().threshold = -10;
+  classifier.batchLearn(samples(), isWrong, param);
+  EXPECT_EQ(classifier.classifierWeights().size(), 1);
+  EXPECT_FLOAT_EQ(classifier.classifierWeights().sum(), 1);
+}
+
 TEST(BoostedClassifierTest, KnowsNothingWithoutClassifiers) {
   enn_BoostedClassifier classifier;
   // Each class weighs one half.
