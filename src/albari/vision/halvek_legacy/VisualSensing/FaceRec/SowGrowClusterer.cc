@@ -1,5 +1,6 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/SowGrowClusterer.h"
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 
@@ -119,6 +120,8 @@ int32 vfr_SowGrowSettings::assignClusters(const ebs_ObjectCollection& cueArrA,
   forBlocks(free, most, [&](const ebs_IntArr& blockA) {
     ebs_IntArr indexes = assigned;
     for (const int32 index : blockA) indexes.append(index);
+    // The first of equally similar cues counts: that of the collection.
+    if (blockA.size() == free.size()) std::sort(indexes.begin(), indexes.end());
     ebs_IntArr ids;
     ids.select(idArrA, indexes);
     vfr_sowGrowAssign(withThr(thresholds, thrA),

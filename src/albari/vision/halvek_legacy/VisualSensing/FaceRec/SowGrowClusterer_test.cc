@@ -52,6 +52,16 @@ TEST(SowGrowClustererTest, AssignsInBlocks) {
   }
 }
 
+// The first and the last have clusters, those between are similar to them and
+// to each other: the one that comes first takes the other along.
+TEST(SowGrowClustererTest, AssignsByTheOrderOfTheCollection) {
+  const ebs_ObjectArr cues =
+      makeCues(4, {{0, 1, 0.8f}, {1, 2, 0.9f}, {2, 3, 0.8f}});
+  ebs_IntArr ids = intArr({0, -1, -1, 1});
+  vfr_SowGrowClusterer().assignClusters(cues, evc_Relator(), ids, 0.5f);
+  EXPECT_THAT(ids, ElementsAre(0, 1, 1, 1));
+}
+
 TEST(SowGrowClustererTest, RefusesWhatCannotWork) {
   vfr_SowGrowClusterer clusterer;
   ebs_IntArr ids = intArr({-1, -1, -1});
