@@ -81,12 +81,30 @@ TEST(LocalScanDetectorTest, BringsNodesBackOntoTheirFaces) {
   EXPECT_EQ(placedBy(detector).substr(0, 5), "0.000");
 }
 
-// Features are trained with the bits of vbf_Scanner, also at the border.
-TEST(LocalScanDetectorTest, SeesTheBitsOfAScanner) {
-  // Counts the bright pixels of a window and of the rows below.
-  const auto count = readFrom<vbf_L00Tld1x1Ftr>(
+// Counts the bright pixels of a window and of the rows below.
+vbf_L00Tld1x1Ftr countingFeature() {
+  return readFrom<vbf_L00Tld1x1Ftr>(
       "vbf_L00Tld1x1Ftr 1.00 patch width = 8 patch height = 8 data arr = "
       "ebs_IntArr size = 8 ( 0, 0, 0, 0, 0, 0, 0, 0 ) activity factor = 1");
+}
+
+TEST(LocalScanDetectorTest, LeavesNodesWhereItLooksNowhereElse) {
+  vbf_LocalScanDetector detector = placeDetector();
+  ebs_ObjectArr features;
+  for (int32 i = 0; i < 3; ++i) features.append().set(countingFeature());
+  detector.featureArr.set(features);
+  detector.scanWidth = detector.scanHeight = 0;
+  for (const int32 patch : {8, 9}) {
+    detector.patchWidth = detector.patchHeight = patch;
+    EXPECT_THAT(placedBy(detector),
+                EndsWith(" (22.00 21.00) (46.00 21.00) (34.00 39.00)"))
+        << patch;
+  }
+}
+
+// Features are trained with the bits of vbf_Scanner, also at the border.
+TEST(LocalScanDetectorTest, SeesTheBitsOfAScanner) {
+  const vbf_L00Tld1x1Ftr count = countingFeature();
   vbf_BitParam param;
   param.outerRadius = 5;
   vbf_LocalScanDetector detector = placeDetector();

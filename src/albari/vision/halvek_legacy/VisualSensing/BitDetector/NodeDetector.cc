@@ -132,9 +132,9 @@ bool vbf_NodeDetector::goNear(const vbs_Landmark& landmarkA) const {
 }
 
 ets_Float2DVec vbf_NodeDetector::centerOf(int32 indexA) const {
+  const auto scale = static_cast<float>(1 << scannerE.scaleExp);
   return scannerE.position(indexA) +
-         ets_Float2DVec(ets_Int2DVec((patchWidth << scannerE.scaleExp) / 2,
-                                     (patchHeight << scannerE.scaleExp) / 2));
+         ets_Float2DVec(ets_Int2DVec(patchWidth, patchHeight)) * (scale / 2);
 }
 
 void vbf_NodeDetector::look(const vbf_Feature& featureA,
