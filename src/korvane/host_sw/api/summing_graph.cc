@@ -38,7 +38,7 @@ GraphPtr CreateGraph(const std::vector<std::string>& programs,
 
 HostImage::HostImage(ImxTransferNodeType type, int32_t width, int32_t height,
                      const Options& options)
-    : size_(sizeof(uint16_t) * width * height) {
+    : size_(sizeof(uint16_t) * width * height * options.num_components) {
   ImxCreateTransferNodeInfo info;
   ImxDefaultCreateTransferNodeInfo(&info);
   info.type = type;
@@ -48,8 +48,15 @@ HostImage::HostImage(ImxTransferNodeType type, int32_t width, int32_t height,
   dimensions[0].extent = width;
   dimensions[1].min = options.y;
   dimensions[1].extent = height;
+  if (options.num_components > 1) {
+    info.parameter_type.shape.dimensions = 3;
+    dimensions[2].extent = options.num_components;
+    info.storage.layout = IMX_LAYOUT_PLANAR;
+  }
   info.stripe_tag = options.stripe_width;
-  info.border = {IMX_BORDER_CONSTANT, options.border};
+  info.border = {
+      options.repeats_edge ? IMX_BORDER_REPEAT_EDGE : IMX_BORDER_CONSTANT,
+      options.border};
   CHECK_EQ(ImxCreateTransferNode(&info, &node_), IMX_SUCCESS);
   CHECK_EQ(ImxCreateDeviceBuffer(size_, 0, &buffer_), IMX_SUCCESS);
 }

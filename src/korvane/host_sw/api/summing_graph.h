@@ -35,8 +35,10 @@ class HostImage {
   struct Options {
     int32_t x = 0;  // Of its first pixel.
     int32_t y = 0;
-    int32_t stripe_width = 0;  // If it is cut into stripes.
-    int32_t border = 0;        // What programs find around an input.
+    int32_t stripe_width = 0;    // If it is cut into stripes.
+    int32_t border = 0;          // What programs find around an input,
+    bool repeats_edge = false;   // unless its outermost pixels go on there.
+    int32_t num_components = 1;  // Planes, one behind the other.
   };
   HostImage(ImxTransferNodeType type, int32_t width, int32_t height,
             const Options& options);
