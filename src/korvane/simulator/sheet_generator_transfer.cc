@@ -1,6 +1,7 @@
 #include "korvane/simulator/sheet_generator_transfer.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "korvane/base/integer_math.h"
 #include "korvane/interfaces/hardware/line_buffer_address.h"
@@ -31,9 +32,11 @@ struct Sampling {
   int32_t scale;
   bool is_upsampled;
   int32_t upsample_offset;
+  int32_t mirror;  // The last lane of a flipped piece, else 0.
 
   int32_t num_registers() const { return is_upsampled ? 1 : scale; }
   int64_t ElementAt(int32_t lane, int32_t number) const {
+    lane = std::abs(mirror - lane);
     return is_upsampled ? first + (lane + upsample_offset) / scale
                         : first + int64_t{lane} * scale + number;
   }
@@ -59,9 +62,8 @@ util::Status SheetGeneratorTransfer::Check() const {
   const bool is_plain =
       (registers_.IsLoad() || registers_.IsStore()) &&
       (registers_.mode <= kLoadToLanes || registers_.mode == kLoadToScalar) &&
-      !registers_.x_flip && !registers_.y_flip && !registers_.use_x_for_y &&
-      !registers_.physical_addressing && registers_.slice_id_width == 0 &&
-      registers_.padding_mode < 6;
+      !registers_.use_x_for_y && !registers_.physical_addressing &&
+      registers_.slice_id_width == 0 && registers_.padding_mode < 6;
   return is_plain ? util::OkStatus()
                   : util::UnimplementedError(
                         "Simulated sheet generators only move plain sheets");
@@ -72,10 +74,12 @@ void SheetGeneratorTransfer::Run(SimulatedLineBuffer* line_buffer,
   if (registers_.mode == kLoadToScalar) return LoadBlocks(line_buffer, lanes);
   const Sampling columns = {place_.x, std::max(1, registers_.x_scale_whole),
                             registers_.x_upsample != 0,
-                            registers_.x_upsample_offset};
+                            registers_.x_upsample_offset,
+                            registers_.x_flip ? registers_.x_size - 1 : 0};
   const Sampling rows = {place_.y, std::max(1, registers_.y_scale_whole),
                          registers_.y_upsample != 0,
-                         registers_.y_upsample_offset};
+                         registers_.y_upsample_offset,
+                         registers_.y_flip ? registers_.y_size - 1 : 0};
   const int32_t ring_width = stp_->simd_width + stp_->halo_width;
   const int32_t ring_height = stp_->simd_height + stp_->halo_height;
   int32_t number = 0;
