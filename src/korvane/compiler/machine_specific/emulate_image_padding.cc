@@ -140,13 +140,15 @@ StalledIo LoadPart(Instruction* load, const Part& x, const Part& y,
   operands.shift_y = y.shift;
   operands.output_type = load->Output(1)->RegisterType();
   operands.output_count = load->GetNumDataOutputs() - 1;
-  operands.extra_inputs = loaded;
 
   InstructionModifiers modifiers = load->modifiers();
   if (x.is_mirrored) modifiers.Add(INSTRUCTION_MODIFIER_flip_x);
   if (y.is_mirrored) modifiers.Add(INSTRUCTION_MODIFIER_flip_y);
   const StalledIo part =
       MakeIoInstruction(load, OPCODE_ldsheet, modifiers, operands);
+  // The load writes to the registers of what it adds to: its stall must not
+  // need the old values, too.
+  for (Operand* value : loaded) part.io->AddInput(value);
   CopyDependencyInputs(load, part.io, /*filter=*/false);
   return part;
 }
