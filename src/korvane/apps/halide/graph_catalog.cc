@@ -23,6 +23,10 @@ std::string Numbered(const char* name, int number) {
 
 // --- Where tiles have come from
 
+// Pixels count if they are in both images: what is around the previous one is
+// none of its values.
+constexpr int32_t kNoPixel = 256;
+
 Graph MakeSearch(const std::string& name, int32_t stride) {
   const Footprint tile = {stride, 1, -36, stride + 33};
   const auto iteration = [&](const std::string& output,
@@ -38,12 +42,14 @@ Graph MakeSearch(const std::string& name, int32_t stride) {
                         {{output, kInt16, 3}}};
   };
   return {name + "_cluster0",
-          {{"current"}, {"previous"}, {"offset", kInt16, 3}},
+          {{"current"},
+           {"previous", ElementType::kUint8, 0, kNoPixel},
+           {"offset", kInt16, 3}},
           {{"gradient.constant_exterior$2.constant_exterior$1",
             "gradient",
             {{"current", kSame}, {"previous", kSame}},
             {},
-            {{"gradient", kInt16, 2},
+            {{"gradient", kInt16, 2, 0},
              {"constant_exterior$1"},
              {"constant_exterior$2"}}},
            {"inverse_hessian",

@@ -2,6 +2,7 @@
 #define KORVANE_APPS_HALIDE_GRAPH_CATALOG_H_
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -25,6 +26,8 @@ struct GraphImage {
   std::string name;
   ElementType type = ElementType::kUint8;
   int32_t num_components = 0;  // Above 0, it has a third dimension for them.
+  // What its readers find around it; else its outermost pixels go on there.
+  std::optional<int32_t> border = std::nullopt;
 };
 
 struct GraphProgram {
