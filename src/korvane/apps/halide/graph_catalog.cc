@@ -27,10 +27,14 @@ std::string Numbered(const char* name, int number) {
 // none of its values.
 constexpr int32_t kNoPixel = 256;
 
+constexpr char kRefinedOffsets[] = "out_out_out_offset_im";
+
 Graph MakeSearch(const std::string& name, int32_t stride) {
   const Footprint tile = {stride, 1, -36, stride + 33};
   const auto iteration = [&](const std::string& output,
                              const std::string& offsets) {
+    // The others also remember the best place so far.
+    const int32_t num_components = output == kRefinedOffsets ? 3 : 6;
     return GraphProgram{output,
                         "search",
                         {{offsets, kSame},
@@ -39,7 +43,7 @@ Graph MakeSearch(const std::string& name, int32_t stride) {
                          {"constant_exterior$1", tile},
                          {"constant_exterior$2", tile}},
                         {},
-                        {{output, kInt16, 3}}};
+                        {{output, kInt16, num_components}}};
   };
   return {name + "_cluster0",
           {{"current"},
@@ -59,8 +63,8 @@ Graph MakeSearch(const std::string& name, int32_t stride) {
             {{"inverse_hessian", kInt16, 6}}},
            iteration("out_offset_im", "offset"),
            iteration("out_out_offset_im", "out_offset_im"),
-           iteration("out_out_out_offset_im", "out_out_offset_im")},
-          {"out_out_out_offset_im"},
+           iteration(kRefinedOffsets, "out_out_offset_im")},
+          {kRefinedOffsets},
           32,
           32};
 }
