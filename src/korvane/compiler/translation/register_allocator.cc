@@ -462,7 +462,17 @@ int32_t RegisterAllocator::ChooseNumber(int index) {
   }
   const std::vector<int32_t> demand = GetDemand(group, *file);
   const int32_t count = file->registers().count;
+  // Transfers fill scalar memory in whole blocks.
+  constexpr int32_t kBlockElements = 16;
+  const int32_t first_distance =
+      neighbours.empty() ? 0 : std::min(*neighbours.begin(), 0);
+  const bool needs_block =
+      !neighbours.empty() &&
+      file->registers().kind == OPERAND_REGISTER_ScalarSpill;
   const auto get_weight = [&](int32_t number) {
+    if (needs_block && (number + first_distance) % kBlockElements != 0) {
+      return 2 * ConflictGraph::kSameInstruction;
+    }
     int32_t weight = demand[number];
     for (const int32_t distance : neighbours) {
       const int32_t neighbour = number + distance;

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "absl/strings/match.h"
+#include "absl/strings/str_cat.h"
 #include "absl/strings/str_join.h"
 #include "gtest/gtest.h"
 #include "korvane/compiler/testing/interpreted_pipeline.h"
@@ -209,6 +210,32 @@ input t0 <- __in[x][y][0];
 add t1 <- t0, 5;
 output __out1[x][y][0] <- t0;
 output __out2[x][y][0] <- t1;
+terminate;
+)"},
+                /*stripe_width=*/0, SummingGraph(GetParam().hardware_id));
+}
+
+// Each quarter of a sheet comes from elsewhere.
+TEST_P(CompiledPipelinesTest, MayMoveSeveralTilesInEachStep) {
+  std::string code = "mov t9 <- 0;\n";
+  for (const char* tile : {"[x/8][y/8]", "[(x+8)/8][y/8]", "[x/8][(y+8)/8]",
+                           "[(x+8)/8][(y+8)/8]"}) {
+    code += absl::StrCat("input t0 <- __in2", tile, R"([0];
+broadcast st0 <- t0, 0, 0, 1, 1;
+and.s st1 <- st0, 7;
+shr.s st2 <- st0, 3;
+and.s st2 <- st2, 7;
+input t1 <- __in[x+st1][y+st2][0];
+mad t9 <- t9, 3, t1;
+)");
+  }
+  CheckPipeline({R"([moved]
+!visa
+.property __start_address_alignment_x=16
+.property __start_address_alignment_y=16
+.property __start_address_alignment_x_offset=0
+.property __start_address_alignment_y_offset=0
+)" + code + R"(output __out[x][y][0] <- t9;
 terminate;
 )"},
                 /*stripe_width=*/0, SummingGraph(GetParam().hardware_id));
