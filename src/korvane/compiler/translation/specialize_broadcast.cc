@@ -8,6 +8,7 @@
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/representation/program_properties.h"
 #include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/instruction_cluster.h"
 #include "korvane/compiler/translation/util/loop_util.h"
@@ -197,7 +198,15 @@ void SpecializeBroadcast::ReadFromBlock(Instruction* broadcast) {
                   {},
                   DecomposeScaledOffsetOperand(input.Input(GRID_INPUT_Z)),
                   broadcast->block_head()};
-  bool has_unit_steps = true;
+  // Where the program goes in smaller steps than blocks, it begins anywhere in
+  // them.
+  const auto goes_by_blocks = [this](const char* stride) {
+    const ProgramProperties& properties = program_->properties();
+    return !properties.HasIntegerProperty(stride) ||
+           properties.GetIntegerProperty(stride) % kBlockSize == 0;
+  };
+  bool has_unit_steps =
+      goes_by_blocks(kCustomStrideX) && goes_by_blocks(kCustomStrideY);
   struct Axis {
     int coordinate;
     int lane;
@@ -220,15 +229,18 @@ void SpecializeBroadcast::ReadFromBlock(Instruction* broadcast) {
   }
 
   // The element among those of its block, row by row.
-  const int64_t x = base::remainder_round_minus_inf(key.x.offset, kBlockSize);
-  const int64_t y = base::remainder_round_minus_inf(key.y.offset, kBlockSize);
   Operand* index;
   if (has_unit_steps) {
+    const int64_t x = base::remainder_round_minus_inf(key.x.offset, kBlockSize);
+    const int64_t y = base::remainder_round_minus_inf(key.y.offset, kBlockSize);
     key.x.offset -= x;
     key.y.offset -= y;
     index = CreateNumber(y * kBlockSize + x);
   } else {
-    CHECK(x == 0 && y == 0) << *broadcast;
+    // Only the first lane's element can be told from its position.
+    CHECK(broadcast->IsConstantInt(kLaneX, 0) &&
+          broadcast->IsConstantInt(kLaneY, 0))
+        << *broadcast;
     Operand* const column =
         Compute(broadcast, OPCODE_and,
                 {ElementAt(broadcast, input, GRID_INPUT_X), kBlockSize - 1});

@@ -37,9 +37,11 @@ std::vector<uint16_t> ToPixels(const korvane::Picture& picture) {
   return pixels;
 }
 
+// Without a result, they must give what each of them gives sheet by sheet.
 void CheckPipeline(const std::vector<std::string>& programs,
                    int32_t stripe_width, const SummingGraph& summing,
-                   bool may_be_refused = false) {
+                   bool may_be_refused = false,
+                   const korvane::Picture& result = nullptr) {
   korvane::InterpretedPipeline expected(
       programs, {{"__in", InputAt}, {"__in2", InputAt}});
   std::map<std::string, std::unique_ptr<HostImage>> images;
@@ -76,7 +78,8 @@ void CheckPipeline(const std::vector<std::string>& programs,
     if (!absl::StartsWith(name, "__out")) continue;
     EXPECT_EQ(image->Read(),
               ToPixels([&, image_name = name](int64_t x, int64_t y, int64_t z) {
-                return expected.At(image_name, x, y, z);
+                return result != nullptr ? result(x, y, z)
+                                         : expected.At(image_name, x, y, z);
               }))
         << name;
   }
@@ -239,6 +242,39 @@ mad t9 <- t9, 3, t1;
 terminate;
 )"},
                 /*stripe_width=*/0, SummingGraph(GetParam().hardware_id));
+}
+
+// Each sheet begins with the next pixel of a block.
+TEST_P(CompiledPipelinesTest, MayTakeOnePixelForEachStep) {
+  CheckPipeline({R"([tiles]
+!visa
+input t0 <- __in[(x+6)/16][(y+41)/16][0];
+broadcast t1 <- t0, 0, 0, 16, 16;
+output __out[x][y][0] <- t1;
+terminate;
+)"},
+                /*stripe_width=*/0, SummingGraph(GetParam().hardware_id));
+}
+
+// Then each step begins anywhere in a block of scalar memory.
+TEST_P(CompiledPipelinesTest, MaySpreadPixelsOverSmallSteps) {
+  CheckPipeline({R"([pairs]
+!visa
+.property __translator_option_custom_stride_x=2
+.property __translator_option_custom_stride_y=2
+.property __start_address_alignment_x=2
+.property __start_address_alignment_y=2
+.property __start_address_alignment_x_offset=0
+.property __start_address_alignment_y_offset=0
+input t0 <- __in[x][y][0];
+broadcast st0 <- t0, 0, 0, 1, 1;
+output.s __out[x][y][0] <- st0;
+terminate;
+)"},
+                /*stripe_width=*/0, SummingGraph(GetParam().hardware_id),
+                /*may_be_refused=*/false, [](int64_t x, int64_t y, int64_t z) {
+                  return InputAt(x / 2 * 2, y / 2 * 2, z);
+                });
 }
 
 TEST_P(CompiledPipelinesTest, GiveWhatTheirProgramsGiveOneByOne) {
