@@ -37,8 +37,8 @@ DataSeriesBase::~DataSeriesBase() {
 void DataSeriesBase::BeginAt(int64_t id) {
   DataSeriesBase* const storage = data_interface_->storage;
   absl::MutexLock lock(&storage->mutex_);
-  while (!storage->slots_.empty()) storage->GiveUpOldest();
-  storage->base_id_ = id;
+  storage->MoveBase(id);
+  storage->ready_id_ = id - 1;
 }
 
 uint32_t DataSeriesBase::GetSideInfo(const std::string& key) const {
@@ -229,6 +229,23 @@ bool DataSeriesBase::GrowRing(int64_t id) {
   if (position >= kMaxGrowingRingSize) return false;
   if (position >= slots_.size()) slots_.resize(position + 1);
   return true;
+}
+
+void DataSeriesBase::MoveBase(int64_t id) {
+  while (!slots_.empty() && base_id_ < id) GiveUpOldest();
+  if (base_id_ > id) {
+    // A growing ring has no room of its own.
+    const uint64_t size = size_policy_ == kFixedSize ? capacity_ : 0;
+    const uint64_t missing = Distance(id, base_id_);
+    while (!slots_.empty() && missing + slots_.size() > size) GiveUpNewest();
+    if (!slots_.empty()) slots_.insert(slots_.begin(), missing, Slot());
+  }
+  base_id_ = id;
+}
+
+void DataSeriesBase::GiveUpNewest() {
+  if (slots_.back().owned) free_data_pool_.push_back(slots_.back().data);
+  slots_.pop_back();
 }
 
 void DataSeriesBase::GiveUpOldest() {

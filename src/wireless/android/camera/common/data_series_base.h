@@ -56,7 +56,8 @@ struct DataInterface {
   uint32_t (*get_stream_id)(DataInterface* self);
   void (*set_stream_id)(DataInterface* self, uint32_t stream_id);
 
-  // The newest id that is complete, at first -1. It never goes down.
+  // The newest id that is complete, at first -1. It only goes down where the
+  // series begins anew.
   int64_t (*get_ready_id)(DataInterface* self);
   void (*set_ready_id)(DataInterface* self, int64_t id);
 
@@ -104,7 +105,8 @@ class DataSeriesBase {
   virtual bool ReadData(void* destination, int32_t destination_type,
                         uint32_t count, uint32_t offset, int64_t id) const = 0;
 
-  // Gives up all ids: the next one is this, or a later one.
+  // Lets the ring begin with this id, which may lie before the others. Only
+  // those stay that it then still reaches, and none counts as complete.
   void BeginAt(int64_t id);
 
   uint32_t GetSideInfo(const std::string& key) const;
@@ -159,6 +161,8 @@ class DataSeriesBase {
   Slot* Reach(int64_t id) ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
   bool MoveRing(int64_t id) ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
   bool GrowRing(int64_t id) ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
+  void MoveBase(int64_t id) ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
+  void GiveUpNewest() ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
   void GiveUpOldest() ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
   void* TakeElement() ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
   void GrowPool(uint32_t capacity) ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);

@@ -161,6 +161,34 @@ TEST(FixedRingTest, BearsTheEndsOfTheIdRange) {
   EXPECT_EQ(Size(series), 0u);
 }
 
+TEST(FixedRingTest, GoesBackWithWhatItStillReaches) {
+  DataSeries<int32_t> series(3);
+  series[7] = 70;
+  series[6] = 60;
+  DataInterface* const interface = series.GetDataInterface();
+  interface->set_ready_id(interface, 7);
+  series.BeginAt(4);
+  EXPECT_EQ(Ids(series), From(4, 6));
+  EXPECT_EQ(*series.Read(6), 60);
+  EXPECT_EQ(interface->get_ready_id(interface), 3);
+  series.BeginAt(0);
+  EXPECT_EQ(series.Read(2), nullptr);
+  for (const int64_t id : {0, 1, 2}) series[id] = id;
+  EXPECT_EQ(Ids(series), From(0, 2));
+  EXPECT_EQ(Capacity(series), 3u);
+}
+
+TEST(GrowingRingTest, GoesBackWithoutTheOthers) {
+  DataSeries<int32_t> series;
+  series[1000000] = 1;
+  ReleaseBefore(series, 999999);
+  series.BeginAt(5);
+  EXPECT_EQ(Size(series), 0u);
+  series[6] = 60;
+  EXPECT_EQ(Ids(series), From(5, 6));
+  EXPECT_EQ(Capacity(series), 1u);
+}
+
 struct ReleaseCase {
   const char* name;
   int64_t id;

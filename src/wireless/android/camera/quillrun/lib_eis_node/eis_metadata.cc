@@ -23,17 +23,17 @@ bool IsTime(int64_t time_ns, int64_t max_ns) {
 }  // namespace
 
 void EisMetadata::KeepForFrame(int64_t frame_id) {
-  CarryOver(frame_id, &soe_hal_timestamp);
-  CarryOver(frame_id, &rolling_shutter_skew);
-  CarryOver(frame_id, &exposure_time);
-  CarryOver(frame_id, &sensor_width_mm);
-  CarryOver(frame_id, &focal_length_mm);
-  CarryOver(frame_id, &sensor_crop_info);
-  CarryOver(frame_id, &active_sensor_array_size);
-  CarryOver(frame_id, &sensor_binning_factor);
-  CarryOver(frame_id, &lens_vcm_position);
-  CarryOver(frame_id, &video_stream_on);
-  CarryOver(frame_id, &time_budget_in_ms);
+  latest_.CarryOver(frame_id, &soe_hal_timestamp);
+  latest_.CarryOver(frame_id, &rolling_shutter_skew);
+  latest_.CarryOver(frame_id, &exposure_time);
+  latest_.CarryOver(frame_id, &sensor_width_mm);
+  latest_.CarryOver(frame_id, &focal_length_mm);
+  latest_.CarryOver(frame_id, &sensor_crop_info);
+  latest_.CarryOver(frame_id, &active_sensor_array_size);
+  latest_.CarryOver(frame_id, &sensor_binning_factor);
+  latest_.CarryOver(frame_id, &lens_vcm_position);
+  latest_.CarryOver(frame_id, &video_stream_on);
+  latest_.CarryOver(frame_id, &time_budget_in_ms);
 }
 
 std::optional<eis::FrameMetadata> GetFrameMetadata(const EisMetadata& metadata,

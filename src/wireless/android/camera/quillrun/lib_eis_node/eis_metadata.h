@@ -8,6 +8,7 @@
 #include "wireless/android/camera/common/data_series.h"
 #include "wireless/android/camera/eis/lib_eis/frame_records.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/gyro_metadata.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/latest_metadata.h"
 
 namespace wireless_android_camera {
 namespace quillrun {
@@ -16,13 +17,9 @@ namespace quillrun {
 // under the names of its tags. Times are in nanoseconds, rectangles (x, y,
 // width, height) in pixels of the sensor's active array.
 struct EisMetadata : GyroMetadata {
-  static constexpr int kNumFrames = 60;  // That are remembered.
-
-  EisMetadata() : GyroMetadata(kNumFrames) {}
-
   // Results.
-  Series<std::vector<float>> realtime_grid_transform{3};
-  Series<std::vector<float>> eis_compensation_transform{3};
+  Series<std::vector<float>> realtime_grid_transform{kNumFrames};
+  Series<std::vector<float>> eis_compensation_transform{kNumFrames};
 
   // Start of exposure, on the clocks of the gyro and of the lens.
   Series<long long> soe_aligned_timestamp{kNumFrames};
@@ -48,6 +45,9 @@ struct EisMetadata : GyroMetadata {
   // Repeats for this frame what the host sent for an earlier one and that still
   // holds.
   void KeepForFrame(int64_t frame_id);
+
+ private:
+  LatestMetadata latest_;
 };
 
 // When the rows of a frame were exposed, in the middle of their exposure, and

@@ -63,7 +63,6 @@ EisNode::EisNode() {
   const std::pair<std::string_view, common::DataSeriesBase*> series[] = {
       {"realtime_grid_transform", &metadata_.realtime_grid_transform},
       {"eis_compensation_transform", &metadata_.eis_compensation_transform},
-      {"eis_crop_margin", &metadata_.eis_crop_margin},
       {"soe_aligned_timestamp", &metadata_.soe_aligned_timestamp},
       {"soe_hal_timestamp", &metadata_.soe_hal_timestamp},
       {"rolling_shutter_skew", &metadata_.rolling_shutter_skew},
@@ -87,6 +86,7 @@ EisNode::EisNode() {
       {"ois_y_readout", &metadata_.ois_y_readout},
       {"ois_timestamp", &metadata_.ois_timestamp}};
   for (const auto& [name, one] : series) RegisterMetadata(TagId(name), one);
+  RegisterConstant(TagId("eis_crop_margin"), &metadata_.eis_crop_margin);
   metadata_.eis_crop_margin[0] = FilterParams().cropping_ratio;
 }
 

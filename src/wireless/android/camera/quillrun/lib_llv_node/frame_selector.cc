@@ -3,13 +3,11 @@
 #include <algorithm>
 
 #include "base/log.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/frame_ids.h"
 
 namespace wireless_android_camera {
 namespace quillrun {
 namespace {
-
-// A larger step between ids begins a new video.
-constexpr int64_t kMaxIdStep = 5;
 
 // Frames at 30 per second have more, those at 60 have less.
 constexpr int64_t kMinIntervalNs = 30000000;
@@ -34,8 +32,8 @@ int64_t Interval(const std::optional<int64_t>& from,
 FrameSelector::Decision FrameSelector::Select(int64_t frame_id,
                                               const Timing& timing,
                                               int32_t fuse) {
-  const bool starts_video = frame_id == 0 || !last_frame_id_.has_value() ||
-                            frame_id - *last_frame_id_ > kMaxIdStep;
+  const bool starts_video =
+      !last_frame_id_ || !FrameIds::AreOfOneVideo(*last_frame_id_, frame_id);
   last_frame_id_ = frame_id;
   if (starts_video) first_frame_id_ = frame_id;
   const bool has_two_before = frame_id - first_frame_id_ >= 2;

@@ -48,25 +48,25 @@ bool HasAny(int64_t frame_id, const Series&... series) {
 }  // namespace
 
 void LlvMetadata::KeepForFrame(int64_t frame_id) {
-  if (!HasAny(frame_id, noise_param, lux_index, total_gain, digital_gain,
-              white_balance_gains, color_correction_matrix, gtm_lut_845,
-              gamma_lut_845, lens_shading_map, ltm_curve_lut_845,
-              ltm_scale_lut_845)) {
-    CarryOver(frame_id, &white_balance_gains);
-    CarryOver(frame_id, &color_correction_matrix);
-    CarryOver(frame_id, &gtm_lut_845);
-    CarryOver(frame_id, &gamma_lut_845);
-    CarryOver(frame_id, &lens_shading_map);
-    CarryOver(frame_id, &ltm_curve_lut_845);
-    CarryOver(frame_id, &ltm_scale_lut_845);
-  }
-  CarryOver(frame_id, &camera_id);
-  CarryOver(frame_id, &noise_param);
-  CarryOver(frame_id, &active_sensor_array_size);
-  CarryOver(frame_id, &sensor_crop_info);
-  CarryOver(frame_id, &lux_index);
-  CarryOver(frame_id, &total_gain);
-  CarryOver(frame_id, &digital_gain);
+  const bool is_described = HasAny(
+      frame_id, noise_param, lux_index, total_gain, digital_gain,
+      white_balance_gains, color_correction_matrix, gtm_lut_845, gamma_lut_845,
+      lens_shading_map, ltm_curve_lut_845, ltm_scale_lut_845);
+  const auto keep = [&](auto*... series) {
+    ((is_described ? latest_.Note(frame_id, *series)
+                   : latest_.CarryOver(frame_id, series)),
+     ...);
+  };
+  keep(&white_balance_gains, &color_correction_matrix, &gtm_lut_845,
+       &gamma_lut_845, &lens_shading_map, &ltm_curve_lut_845,
+       &ltm_scale_lut_845);
+  latest_.CarryOver(frame_id, &camera_id);
+  latest_.CarryOver(frame_id, &noise_param);
+  latest_.CarryOver(frame_id, &active_sensor_array_size);
+  latest_.CarryOver(frame_id, &sensor_crop_info);
+  latest_.CarryOver(frame_id, &lux_index);
+  latest_.CarryOver(frame_id, &total_gain);
+  latest_.CarryOver(frame_id, &digital_gain);
 }
 
 std::string MetadataRecord(const LlvMetadata& metadata, int64_t frame_id) {

@@ -6,6 +6,8 @@
 #include <vector>
 
 #include "wireless/android/camera/common/data_series.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/frame_ids.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/latest_metadata.h"
 
 namespace wireless_android_camera {
 namespace quillrun {
@@ -16,9 +18,7 @@ struct LlvMetadata {
   template <typename T>
   using Series = common::DataSeries<T>;
 
-  // A frame, two before it, whose timing counts, and two that the host may
-  // already have described.
-  static constexpr uint32_t kNumFrames = 5;
+  static constexpr uint32_t kNumFrames = FrameIds::kNumKept;
 
   Series<uint32_t> camera_id{kNumFrames};
   // How much noise the sensor adds, see llv::NoiseModel.
@@ -52,6 +52,9 @@ struct LlvMetadata {
   // done to the picture only does so if the host says nothing at all about the
   // frame: else, what it leaves out was not done.
   void KeepForFrame(int64_t frame_id);
+
+ private:
+  LatestMetadata latest_;
 };
 
 // A frame's metadata as text for analysis tools: a line for each value, a blank

@@ -80,7 +80,7 @@ TEST_F(BareboneNodeTest, CopiesFramesThatWereBoundAhead) {
   }
   const base::LogCapture log;
   for (int id = 0; id < 3; ++id) {
-    node_.HALCallProcessFrame(id);
+    node_.ProcessFrame(id);
     EXPECT_EQ(outputs[id].pixels, inputs[id].pixels);
     QuillFrame result;
     EXPECT_TRUE(node_.HALGetFrame("frame_out", id, &result));
@@ -96,7 +96,7 @@ TEST_F(BareboneNodeTest, SharesColoursInABlockOfTheirOwnWithTheGpu) {
   from.Paint(1);
   Bind("frame_in", 0, &input);
   Bind("frame_out", 0, &output);
-  node_.HALCallProcessFrame(0);
+  node_.ProcessFrame(0);
   EXPECT_EQ(to.Look(), 255);
 }
 
@@ -106,7 +106,7 @@ TEST(BareboneNodeWithoutIonTest, CopiesWithoutComplaint) {
   const base::LogCapture log;
   node.HALBindFrame("frame_in", 0, &input.record);
   node.HALBindFrame("frame_out", 0, &output.record);
-  node.HALCallProcessFrame(0);
+  node.ProcessFrame(0);
   EXPECT_THAT(output.pixels, Each(1));
   EXPECT_THAT(log.Errors(), IsEmpty());
 }
@@ -116,7 +116,7 @@ TEST_F(BareboneNodeTest, LeavesOutputsAloneThatHaveNoInput) {
   Bind("frame_out", 0, &lonely);
   Bind("frame_in", 1, &input);
   Bind("frame_out", 1, &output);
-  node_.HALCallProcessFrame(1);
+  node_.ProcessFrame(1);
   EXPECT_THAT(lonely.pixels, Each(9));
   EXPECT_THAT(output.pixels, Each(1));
 }
@@ -125,9 +125,9 @@ TEST_F(BareboneNodeTest, DescribesLaterFramesLikeTheFirst) {
   HostFrame input(8, 4, 1), output(8, 4, 0), next(8, 4, 5);
   Bind("frame_in", 0, &input);
   Bind("frame_out", 0, &output);
-  node_.HALCallProcessFrame(0);
+  node_.ProcessFrame(0);
   Bind("frame_in", 1, &next);
-  node_.HALCallProcessFrame(1);
+  node_.ProcessFrame(1);
   QuillFrame result;
   ASSERT_TRUE(node_.HALGetFrame("frame_out", 1, &result));
   ASSERT_EQ(result.num_planes, 2u);
@@ -143,7 +143,7 @@ TEST_F(BareboneNodeTest, GoesOnAfterFramesThatItCannotCopy) {
   for (int id = 0; id < 3; ++id) {
     Bind("frame_in", id, &inputs[id]);
     Bind("frame_out", id, &outputs[id]);
-    node_.HALCallProcessFrame(id);
+    node_.ProcessFrame(id);
   }
   EXPECT_THAT(outputs[0].pixels, Each(0));
   EXPECT_THAT(outputs[1].pixels, Each(0));

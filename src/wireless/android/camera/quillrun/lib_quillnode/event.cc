@@ -40,11 +40,9 @@ Event::Event(EventConditions conditions, InvokeFunction invoke_function)
     : conditions_(std::move(conditions)),
       invoke_function_(std::move(invoke_function)) {}
 
-bool Event::InvokeNext(int64_t first_id) {
-  const int64_t frame_id = std::max(last_invoked_id_ + 1, first_id);
-  if (!IsReady(frame_id)) return false;
-  last_invoked_id_ = frame_id;
-  invoke_function_(frame_id);
+bool Event::InvokeNext() {
+  if (!IsReady(next_id_)) return false;
+  invoke_function_(next_id_++);
   return true;
 }
 
@@ -57,7 +55,7 @@ int64_t Event::LastUnneededId(const common::DataInterface* series) const {
       }
     }
   }
-  return offset == EventCondition::kMax ? offset : last_invoked_id_ + offset;
+  return offset == EventCondition::kMax ? offset : next_id_ - 1 + offset;
 }
 
 bool Event::IsReady(int64_t frame_id) const {

@@ -41,9 +41,11 @@ class Event {
 
   Event(EventConditions conditions, InvokeFunction invoke_function);
 
-  // Does the work for the next frame, but none before `first_id`. False if its
-  // data is not there yet.
-  bool InvokeNext(int64_t first_id);
+  // The next frame is this one.
+  void BeginAt(int64_t frame_id) { next_id_ = frame_id; }
+
+  // Does the work for the next frame. False if its data is not there yet.
+  bool InvokeNext();
 
   // The newest id of a series that no later frame needs; the highest number if
   // none ever needs the series.
@@ -54,7 +56,7 @@ class Event {
 
   const EventConditions conditions_;
   const InvokeFunction invoke_function_;
-  int64_t last_invoked_id_ = -1;
+  int64_t next_id_ = 0;
 };
 
 }  // namespace quillrun

@@ -9,16 +9,6 @@
 namespace wireless_android_camera {
 namespace quillrun {
 
-GyroMetadata::GyroMetadata(uint32_t num_frames)
-    : eis_crop_margin(num_frames),
-      camera_id(num_frames),
-      gyro_azimuth(num_frames),
-      gyro_pitch(num_frames),
-      gyro_roll(num_frames),
-      gyro_timestamp(num_frames),
-      gyro_arrival_timestamp(num_frames),
-      gyro_sample_count(num_frames) {}
-
 bool GyroMetadata::CompletesSamples(uint32_t tag_id, uint32_t begin,
                                     int64_t frame_id) const {
   switch (tag_id) {

@@ -6,6 +6,7 @@
 
 #include "wireless/android/camera/common/data_series.h"
 #include "wireless/android/camera/eis/lib_eis/gyro.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/frame_ids.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/once_per_video.h"
 
 namespace wireless_android_camera {
@@ -17,10 +18,9 @@ struct GyroMetadata {
   template <typename T>
   using Series = common::DataSeries<T>;
 
+  static constexpr uint32_t kNumFrames = FrameIds::kNumKept;
   // How many samples the host may send with a frame.
   static constexpr uint32_t kMaxSamples = 20;
-
-  explicit GyroMetadata(uint32_t num_frames);
 
   // Whether nothing is missing any more of the samples that a tag brought some
   // of, from the one at `begin` on. The host may send a frame's samples in
@@ -39,14 +39,14 @@ struct GyroMetadata {
   // margins that leave nothing.
   float CropMargin(float default_margin) const;
 
-  Series<float> eis_crop_margin;  // Frame 0 has that of all frames.
-  Series<uint32_t> camera_id;
-  Series<float[kMaxSamples]> gyro_azimuth;
-  Series<float[kMaxSamples]> gyro_pitch;
-  Series<float[kMaxSamples]> gyro_roll;
-  Series<long long[kMaxSamples]> gyro_timestamp;
-  Series<long long[kMaxSamples]> gyro_arrival_timestamp;
-  Series<uint32_t> gyro_sample_count;  // Noted by the node.
+  Series<float> eis_crop_margin{kNumFrames};  // Frame 0 has that of all.
+  Series<uint32_t> camera_id{kNumFrames};
+  Series<float[kMaxSamples]> gyro_azimuth{kNumFrames};
+  Series<float[kMaxSamples]> gyro_pitch{kNumFrames};
+  Series<float[kMaxSamples]> gyro_roll{kNumFrames};
+  Series<long long[kMaxSamples]> gyro_timestamp{kNumFrames};
+  Series<long long[kMaxSamples]> gyro_arrival_timestamp{kNumFrames};
+  Series<uint32_t> gyro_sample_count{kNumFrames};  // Noted by the node.
 
  private:
   OncePerVideo has_too_many_;

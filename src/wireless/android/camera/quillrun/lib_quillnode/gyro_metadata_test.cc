@@ -9,7 +9,7 @@ namespace quillrun {
 namespace {
 
 TEST(GyroMetadataTest, SaysOncePerVideoThatItLosesSamples) {
-  GyroMetadata metadata(3);
+  GyroMetadata metadata;
   const base::LogCapture log;
   for (int frame = 0; frame < 9; ++frame) {
     const uint32_t count = frame < 2 ? 20 : 20 + frame;

@@ -4,18 +4,17 @@
 #include <algorithm>
 #include <cstdint>
 #include <cstring>
+#include <type_traits>
+#include <unordered_map>
+#include <vector>
 
 #include "wireless/android/camera/common/data_series.h"
 
-// Metadata that hold until the host sends others, such as the size of the
-// sensor. Series forget old frames, so a node repeats these for each frame:
-//
-//   CarryOver(frame_id, &metadata.active_sensor_array_size);
 namespace wireless_android_camera {
 namespace quillrun {
 
 // What the host sent for a frame or, if it sent nothing, for the last one
-// before it; null if there is none.
+// before it that the series still has; null if there is none.
 template <typename T>
 const T* FindLatest(const common::DataSeries<T>& series, int64_t frame_id) {
   common::DataInterface* const ring = series.GetDataInterface();
@@ -35,24 +34,39 @@ const T& ReadLatest(const common::DataSeries<T>& series, int64_t frame_id) {
   return value == nullptr ? kZero : *value;
 }
 
-// Repeats for a frame what the host sent for an earlier one, unless it sent
-// something new.
-template <typename T>
-void CarryOver(int64_t frame_id, common::DataSeries<T>* series) {
-  if (series->Read(frame_id) != nullptr) return;
-  common::DataInterface* const ring = series->GetDataInterface();
-  // A stray id must not take the series away from the others.
-  if (frame_id - ring->get_base_id(ring) >= 2 * int64_t{ring->get_size(ring)}) {
-    return;
+// Metadata that hold until the host sends others, such as the size of the
+// sensor. Series forget old frames, so a node repeats these for each frame:
+//
+//   latest.CarryOver(frame_id, &metadata.active_sensor_array_size);
+//
+// Wherever the host goes on to count, they still hold there.
+class LatestMetadata {
+ public:
+  // Repeats for a frame what the host sent last, unless it sent something new.
+  template <typename T>
+  void CarryOver(int64_t frame_id, common::DataSeries<T>* series) {
+    Note(frame_id, *series);
+    const std::vector<uint8_t>& bytes = values_[series];
+    if (bytes.empty() || series->Read(frame_id) != nullptr) return;
+    T* const element = series->Write(frame_id);
+    if (element != nullptr) std::memcpy(element, bytes.data(), sizeof(T));
   }
-  const T* const latest = FindLatest(*series, frame_id);
-  if (latest == nullptr) return;
-  // The ring may need its place.
-  T value;
-  std::memcpy(&value, latest, sizeof(T));
-  T* const element = series->Write(frame_id);
-  if (element != nullptr) std::memcpy(element, &value, sizeof(T));
-}
+
+  // Only remembers it for later frames.
+  template <typename T>
+  void Note(int64_t frame_id, const common::DataSeries<T>& series) {
+    static_assert(std::is_trivially_copyable_v<T>);
+    const T* const latest = FindLatest(series, frame_id);
+    if (latest == nullptr) return;
+    std::vector<uint8_t>& bytes = values_[&series];
+    bytes.resize(sizeof(T));
+    std::memcpy(bytes.data(), latest, sizeof(T));
+  }
+
+ private:
+  std::unordered_map<const common::DataSeriesBase*, std::vector<uint8_t>>
+      values_;
+};
 
 }  // namespace quillrun
 }  // namespace wireless_android_camera

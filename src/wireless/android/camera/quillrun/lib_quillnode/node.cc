@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <iterator>
+#include <limits>
 #include <string>
+#include <utility>
 
 #include "base/check.h"
 #include "base/log.h"
@@ -48,10 +50,53 @@ void Node::HALSetupFrameDimension(const FrameDimension* dims, uint32_t count) {
 }
 
 void Node::ProcessFrame(int64_t frame_id) {
-  if (!AdmitFrame(frame_id)) return ReleaseFrames(last_processed_id_);
+  const FrameIds::Verdict verdict = AdmitFrame(frame_id);
+  if (verdict == FrameIds::kRefused) return ReleaseFrames(last_processed_id_);
   HALCallProcessFrame(frame_id);
   ReleaseFrames(frame_id - 1);
-  last_processed_id_ = frame_id;
+  if (verdict != FrameIds::kIsOld) last_processed_id_ = frame_id;
+}
+
+bool Node::SendMetadata(uint32_t tag_id, int32_t type_code, uint32_t count,
+                        uint32_t offset, int64_t frame_id, const void* data) {
+  absl::MutexLock lock(&arrival_mutex_);
+  const FrameIds::Place place = frame_ids_.Locate(frame_id);
+  if (place == FrameIds::kNowhere) return false;
+  const bool must_wait = place == FrameIds::kElsewhere && !IsConstant(tag_id);
+  if (is_elsewhere_.Check(frame_id, must_wait)) {
+    LOG(INFO) << "Metadata of frame " << frame_id
+              << " wait until the host gets there.";
+  }
+  if (!must_wait && !HALSendDataToQuillNode(tag_id, type_code, count, offset,
+                                            frame_id, data)) {
+    return false;
+  }
+  // What comes for a frame that is done may belong to another one of the same
+  // number: the host may be about to count anew.
+  const bool waits =
+      place != FrameIds::kAhead &&
+      KeepWaiting(tag_id, type_code, count, offset, frame_id, data);
+  return waits || !must_wait;
+}
+
+bool Node::KeepWaiting(uint32_t tag_id, int32_t type_code, uint32_t count,
+                       uint32_t offset, int64_t frame_id, const void* data) {
+  constexpr char kOperation[] = "HALSendDataToQuillNode";
+  const DataSeriesBase* const series = FindMetadata(kOperation, tag_id);
+  if (series == nullptr || !HasRoom(*series, count, offset)) return false;
+  if (static_cast<uint32_t>(type_code) >= std::size(kTypeSizes)) {
+    LOG(ERROR) << kOperation << " received unknown type_code " << type_code
+               << "!";
+    return false;
+  }
+  const uint32_t size = kMetadataTags[tag_id].count;
+  const uint32_t num_used = std::min(count, size - std::min(offset, size));
+  const auto* const bytes = static_cast<const uint8_t*>(data);
+  std::vector<uint8_t> values(bytes, bytes + num_used * kTypeSizes[type_code]);
+  values.push_back(0);  // Else an empty list would lie nowhere.
+  waiting_metadata_.Add(
+      {tag_id, type_code, count, offset, frame_id, std::move(values)});
+  return true;
 }
 
 bool Node::HALSendDataToQuillNode(uint32_t tag_id, int32_t type_code,
@@ -61,12 +106,7 @@ bool Node::HALSendDataToQuillNode(uint32_t tag_id, int32_t type_code,
   if (!HasData(kOperation, data)) return false;
   DataSeriesBase* const series = FindMetadata(kOperation, tag_id);
   if (series == nullptr || !HasRoom(*series, count, offset)) return false;
-  if (!frame_ids_.MayFollow(frame_id)) {
-    LOG(ERROR) << kOperation << " received " << kMetadataTags[tag_id].name
-               << " of stray frame id " << frame_id << ".";
-    return false;
-  }
-  if (frame_id == frame_ids_.first()) {
+  if (frame_id == frame_ids_.beginning().first_id) {
     LogConversion(kOperation, kMetadataTags[tag_id].name, type_code, *series);
   }
   return series->WriteData(data, type_code, count, offset, frame_id);
@@ -79,7 +119,7 @@ bool Node::HALReceiveDataFromQuillNode(uint32_t tag_id, int32_t type_code,
   if (!HasData(kOperation, data)) return false;
   const DataSeriesBase* const series = FindMetadata(kOperation, tag_id);
   if (series == nullptr) return false;
-  if (frame_id == frame_ids_.first()) {
+  if (frame_id == frame_ids_.beginning().first_id) {
     LogConversion(kOperation, kMetadataTags[tag_id].name, type_code, *series);
   }
   return series->ReadData(data, type_code, count, offset, frame_id);
@@ -113,7 +153,7 @@ bool Node::HALBindFrame(std::string_view port_name, int64_t frame_id,
     LOG(ERROR) << "HALBindFrame has received nullptr frame!";
     return false;
   }
-  if (!AdmitFrame(frame_id)) return false;
+  if (!Expect(frame_id, port)) return false;
   DataInterface* const interface = port->GetDataInterface();
   interface->bind(interface, frame_id, frame);
   return port->Read(frame_id) == frame;
@@ -128,7 +168,7 @@ bool Node::HALGetFrame(std::string_view port_name, int64_t frame_id,
     return false;
   }
   *frame = {};
-  if (!AdmitFrame(frame_id)) return false;
+  if (!Expect(frame_id, port)) return false;
   DataInterface* const interface = port->GetDataInterface();
   if (frame_id < interface->get_base_id(interface)) {
     LOG(ERROR) << "HALGetFrame: " << port_name << " no longer has frame "
@@ -139,20 +179,55 @@ bool Node::HALGetFrame(std::string_view port_name, int64_t frame_id,
   return port->Read(frame_id) != nullptr;
 }
 
-bool Node::AdmitFrame(int64_t frame_id) {
+bool Node::Expect(int64_t frame_id, FrameSeries* port) {
+  const FrameIds::Verdict verdict = frame_ids_.Judge(frame_id);
+  if (verdict == FrameIds::kRefused) return false;
+  if (verdict != FrameIds::kIsOld) MoveTo(frame_id, port);
+  return true;
+}
+
+FrameIds::Verdict Node::AdmitFrame(int64_t frame_id) {
+  absl::MutexLock lock(&arrival_mutex_);
   const FrameIds::Verdict verdict = frame_ids_.Admit(frame_id);
-  if (verdict == FrameIds::kBegins) {
-    for (const auto& [name, port] : frame_ports_) port->BeginAt(frame_id);
-    for (DataSeriesBase* const series : metadata_) {
-      if (series == nullptr) continue;
-      DataInterface* const interface = series->GetDataInterface();
-      // A stray id that came before any frame would keep out all others.
-      if (!frame_ids_.MayFollow(interface->get_base_id(interface))) {
-        series->BeginAt(frame_id);
-      }
-    }
+  if (verdict == FrameIds::kRefused || verdict == FrameIds::kIsOld) {
+    return verdict;
   }
-  return verdict != FrameIds::kRefused;
+  for (const auto& [name, port] : frame_ports_) MoveTo(frame_id, port);
+  int64_t first_id = frame_id;
+  if (verdict == FrameIds::kBegins) {
+    first_id = std::max<int64_t>(frame_id - FrameIds::kMaxBehind, 0);
+    BeginMetadataAt(first_id, frame_id);
+  }
+  for (const WaitingMetadata::Piece& piece :
+       waiting_metadata_.Take(first_id, frame_id + FrameIds::kMaxAhead)) {
+    HALSendDataToQuillNode(piece.tag_id, piece.type_code, piece.count,
+                           piece.offset, piece.frame_id, piece.values.data());
+  }
+  return verdict;
+}
+
+void Node::MoveTo(int64_t frame_id, FrameSeries* port) {
+  // A port may keep a place for each frame on the way.
+  constexpr int64_t kMaxDistance = 1000;
+  DataInterface* const interface = port->GetDataInterface();
+  const int64_t base_id = interface->get_base_id(interface);
+  if (frame_id >= base_id && frame_id - base_id <= kMaxDistance &&
+      frame_id > interface->get_ready_id(interface)) {
+    return;
+  }
+  interface->release_before(interface, std::numeric_limits<int64_t>::max());
+  port->BeginAt(frame_id);
+}
+
+void Node::BeginMetadataAt(int64_t first_id, int64_t frame_id) {
+  for (DataSeriesBase* const series : metadata_of_frames_) {
+    DataInterface* const interface = series->GetDataInterface();
+    // Those of frames with the same numbers.
+    if (frame_id <= last_processed_id_) {
+      interface->release_before(interface, last_processed_id_);
+    }
+    if (interface->get_base_id(interface) > first_id) series->BeginAt(first_id);
+  }
 }
 
 void Node::ReleaseFrames(int64_t last_id) {
@@ -168,6 +243,17 @@ void Node::RegisterFramePort(std::string_view name, FrameSeries* series) {
 }
 
 void Node::RegisterMetadata(uint32_t tag_id, DataSeriesBase* series) {
+  RegisterConstant(tag_id, series);
+  metadata_of_frames_.push_back(series);
+}
+
+bool Node::IsConstant(uint32_t tag_id) const {
+  return tag_id < kNumMetadataTags && metadata_[tag_id] != nullptr &&
+         std::count(metadata_of_frames_.begin(), metadata_of_frames_.end(),
+                    metadata_[tag_id]) == 0;
+}
+
+void Node::RegisterConstant(uint32_t tag_id, DataSeriesBase* series) {
   CHECK_LT(tag_id, kNumMetadataTags);
   metadata_[tag_id] = series;
   RegisterProperty(kMetadataTags[tag_id].name, series);

@@ -5,13 +5,18 @@
 #include <string_view>
 #include <type_traits>
 #include <unordered_map>
+#include <vector>
 
+#include "absl/base/thread_annotations.h"
+#include "absl/synchronization/mutex.h"
 #include "wireless/android/camera/common/android_types_utility.h"
 #include "wireless/android/camera/common/data_series.h"
 #include "wireless/android/camera/common/quill_frame.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/frame_ids.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/metadata_need.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/metadata_tags.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/once_per_video.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/waiting_metadata.h"
 
 namespace wireless_android_camera {
 namespace quillrun {
@@ -55,9 +60,14 @@ class Node {
                                       uint32_t count);
   virtual void HALCallProcessFrame(int64_t frame_id) = 0;
 
-  // Has the node process a frame, unless its id is a stray one, see FrameIds.
+  // Has the node process a frame, unless its id may be a mistake, see FrameIds.
   // Either way the node is done with the frames before.
   void ProcessFrame(int64_t frame_id);
+
+  // Hands metadata to the node, at the latest when the host gets to their
+  // frame. They are those of HALSendDataToQuillNode.
+  bool SendMetadata(uint32_t tag_id, int32_t type_code, uint32_t count,
+                    uint32_t offset, int64_t frame_id, const void* data);
 
   // `data` holds, or has room for, `count` values of the given type; `offset`
   // is where they begin in the node's own value. Types are converted.
@@ -90,7 +100,10 @@ class Node {
 
   // Neither names nor series are copied: both must live as long as the node.
   void RegisterFramePort(std::string_view name, FrameSeries* series);
+  // The series should keep FrameIds::kNumKept frames.
   void RegisterMetadata(uint32_t tag_id, common::DataSeriesBase* series);
+  // The value of frame 0 is that of all frames.
+  void RegisterConstant(uint32_t tag_id, common::DataSeriesBase* series);
   void RegisterProperty(std::string_view name, common::DataSeriesBase* series);
   // The property has this value until the host sets it.
   template <typename T>
@@ -105,8 +118,16 @@ class Node {
   void ReportMissing(int64_t frame_id, MetadataNeed* need) const;
 
  private:
-  // To be asked about every frame id.
-  bool AdmitFrame(int64_t frame_id);
+  bool IsConstant(uint32_t tag_id) const;
+  bool KeepWaiting(uint32_t tag_id, int32_t type_code, uint32_t count,
+                   uint32_t offset, int64_t frame_id, const void* data)
+      ABSL_EXCLUSIVE_LOCKS_REQUIRED(arrival_mutex_);
+  FrameIds::Verdict AdmitFrame(int64_t frame_id);
+  // Whether the port may have a frame that the host has not wanted processed.
+  bool Expect(int64_t frame_id, FrameSeries* port);
+  // Lets the port take a frame, wherever the others are.
+  static void MoveTo(int64_t frame_id, FrameSeries* port);
+  void BeginMetadataAt(int64_t first_id, int64_t frame_id);
   // Gives up the host's frames up to this one, at all ports.
   void ReleaseFrames(int64_t last_id);
 
@@ -119,10 +140,17 @@ class Node {
   bool HasRoom(const common::DataSeriesBase& series, uint32_t count,
                uint32_t offset) const;
 
+  // Held while metadata come in, and while the node follows the host to another
+  // frame.
+  absl::Mutex arrival_mutex_;
+  WaitingMetadata waiting_metadata_ ABSL_GUARDED_BY(arrival_mutex_);
+  OncePerVideo is_elsewhere_ ABSL_GUARDED_BY(arrival_mutex_);
+
   FrameIds frame_ids_;
   int64_t last_processed_id_ = -1;
   std::unordered_map<std::string_view, FrameSeries*> frame_ports_;
   common::DataSeriesBase* metadata_[kNumMetadataTags] = {};
+  std::vector<common::DataSeriesBase*> metadata_of_frames_;
   // All of the above, and what belongs to no frame.
   std::unordered_map<std::string_view, common::DataSeriesBase*> named_series_;
 };

@@ -66,21 +66,29 @@ void NodeEventManager::MarkReady(const common::DataSeriesBase* series,
 }
 
 void NodeEventManager::ProcessEvents() {
+  FollowFrameIds();
   for (const auto& [series, id] : results_) series->release_before(series, id);
   results_.clear();
 
-  const int64_t first_id = frame_ids_->first();
   std::unordered_set<DataInterface*> touched;
   while (!pending_.empty()) {
     DataInterface* const series = pending_.front();
     pending_.pop_front();
     touched.insert(series);
     for (Event* const event : events_by_series_[series]) {
-      while (event->InvokeNext(first_id)) {
+      while (event->InvokeNext()) {
       }
     }
   }
   for (DataInterface* const series : touched) Release(series);
+}
+
+void NodeEventManager::FollowFrameIds() {
+  const FrameIds::Beginning beginning = frame_ids_->beginning();
+  if (beginning.count == num_beginnings_) return;
+  num_beginnings_ = beginning.count;
+  for (Event& event : events_) event.BeginAt(beginning.first_id);
+  results_.clear();  // The node has given them up.
 }
 
 void NodeEventManager::Release(DataInterface* series) {

@@ -28,8 +28,8 @@ namespace quillrun {
 // same call. Afterwards, series give up what no work needs any more; results
 // that none waits for stay until the next call, so that the host can get them.
 //
-// The first frame is that of the node's frame ids. These and the series must
-// outlive the manager. One thread at a time.
+// Work begins, also anew, where the node's frame ids do. These and the series
+// must outlive the manager. One thread at a time.
 class NodeEventManager {
  public:
   explicit NodeEventManager(const FrameIds* frame_ids)
@@ -45,9 +45,11 @@ class NodeEventManager {
   void ProcessEvents();
 
  private:
+  void FollowFrameIds();
   void Release(common::DataInterface* series);
 
   const FrameIds* const frame_ids_;
+  int num_beginnings_ = 0;
   std::deque<Event> events_;
   std::unordered_map<common::DataInterface*, std::vector<Event*>>
       events_by_series_;

@@ -63,8 +63,7 @@ int32_t SendDataToQuillNode(Node* node, uint32_t tag_id, int32_t type_code,
                             uint32_t count, uint32_t offset, int64_t frame_id,
                             const void* data) {
   return HasNodeAndData(__func__, node, data) &&
-         node->HALSendDataToQuillNode(tag_id, type_code, count, offset,
-                                      frame_id, data);
+         node->SendMetadata(tag_id, type_code, count, offset, frame_id, data);
 }
 
 int32_t ReceiveDataFromQuillNode(Node* node, uint32_t tag_id, int32_t type_code,

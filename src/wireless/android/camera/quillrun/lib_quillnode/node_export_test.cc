@@ -54,12 +54,13 @@ TEST(NodeExportTest, PassesEveryArgumentOn) {
 
   EXPECT_CALL(mock, HALSetupFrameDimension(dims, 2));
   QuillNodeHALSetupFrameDimension(node, dims, 2);
-  EXPECT_CALL(mock, HALCallProcessFrame(int64_t{1} << 40));
-  QuillNodeHALCallProcessFrame(node, int64_t{1} << 40);
+  constexpr int64_t kId = int64_t{1} << 40;
+  EXPECT_CALL(mock, HALCallProcessFrame(kId));
+  QuillNodeHALCallProcessFrame(node, kId);
 
-  EXPECT_CALL(mock, HALSendDataToQuillNode(1, 2, 3, 4, 5, &data))
+  EXPECT_CALL(mock, HALSendDataToQuillNode(1, 2, 3, 4, kId + 1, &data))
       .WillOnce(Return(true));
-  EXPECT_EQ(SendDataToQuillNode(node, 1, 2, 3, 4, 5, &data), 1);
+  EXPECT_EQ(SendDataToQuillNode(node, 1, 2, 3, 4, kId + 1, &data), 1);
   EXPECT_CALL(mock, HALReceiveDataFromQuillNode(1, 2, 3, 4, 5, &data))
       .WillOnce(Return(false));
   EXPECT_EQ(ReceiveDataFromQuillNode(node, 1, 2, 3, 4, 5, &data), 0);

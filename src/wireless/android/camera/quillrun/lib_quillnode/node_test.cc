@@ -14,7 +14,6 @@ namespace wireless_android_camera {
 namespace quillrun {
 namespace {
 
-using common::DataInterface;
 using common::DataSeries;
 using common::kFloatCode;
 using common::kInt32Code;
@@ -200,20 +199,45 @@ TEST(NodeMetadataTest, ListTakesAsMuchAsItsTagAllows) {
   EXPECT_THAT(*node.transform.Read(3), SizeIs(9));
 }
 
-TEST(NodeMetadataTest, AStrayIdBeforeTheFirstFrameKeepsNoOthersOut) {
-  class RingNode : public TestNode {
-   public:
-    RingNode() { RegisterMetadata(kLuxTag, &lux_); }
+class RingNode : public TestNode {
+ public:
+  RingNode() { RegisterMetadata(kLuxTag, &lux); }
 
-   private:
-    DataSeries<float> lux_{3};
-  };
-  constexpr int64_t kStrayId = int64_t{1} << 40;
+  bool SendLux(int64_t frame_id, float value) {
+    return SendMetadata(kLuxTag, kFloatCode, 1, 0, frame_id, &value);
+  }
+
+  DataSeries<float> lux{FrameIds::kNumKept};
+};
+
+TEST(NodeMetadataTest, AStrayIdKeepsNoOthersOut) {
   RingNode node;
-  EXPECT_TRUE(
-      node.HALSendDataToQuillNode(kLuxTag, kFloatCode, 1, 0, kStrayId, value));
-  node.ProcessFrame(0);
-  EXPECT_TRUE(node.HALSendDataToQuillNode(kLuxTag, kFloatCode, 1, 0, 1, value));
+  EXPECT_TRUE(node.SendLux(int64_t{1} << 40, 1));
+  for (int id = 0; id < 200; ++id) {
+    EXPECT_TRUE(node.SendLux(id + 100, -1));
+    EXPECT_TRUE(node.SendLux(id, id));
+    node.ProcessFrame(id);
+    ASSERT_NE(node.lux.Read(id), nullptr) << id;
+    EXPECT_EQ(*node.lux.Read(id), id);
+  }
+}
+
+TEST(NodeMetadataTest, CountWhereTheHostBeginsAgain) {
+  for (const int num_frames : {1, 3, 12, 1000}) {
+    RingNode node;
+    for (int id = 0; id < num_frames; ++id) {
+      node.SendLux(id + 8, -1);
+      node.ProcessFrame(id);
+    }
+    // The first frame tells most. Others are announced early.
+    for (int id = 0; id < 9; id += 2) EXPECT_TRUE(node.SendLux(id, id));
+    for (int id = 0; id < 4; ++id) node.ProcessFrame(id);
+    for (int id = 0; id < 9; ++id) {
+      const float* const lux = node.lux.Read(id);
+      EXPECT_EQ(lux == nullptr ? -2 : *lux, id % 2 == 0 ? id : -2)
+          << id << " after " << num_frames;
+    }
+  }
 }
 
 TEST(NodePropertyTest, ConvertsTypesAndSaysSoEveryTime) {
@@ -312,8 +336,8 @@ TEST(NodeFrameTest, EmptyRecordStandsForFramesThatAreNotThere) {
   TestNode node;
   QuillFrame bound;
   ASSERT_TRUE(node.HALBindFrame("frame_in", 2, &bound));
-  DataInterface* const frames = node.frame_in.GetDataInterface();
-  frames->release_before(frames, 2);
+  node.ProcessFrame(2);
+  node.ProcessFrame(3);
   for (const int64_t id : {int64_t{2}, std::numeric_limits<int64_t>::max()}) {
     QuillFrame got;
     got.width[0] = 1920;

@@ -2,21 +2,13 @@
 
 #include <utility>
 
+#include "wireless/android/camera/quillrun/lib_quillnode/frame_ids.h"
+
 namespace wireless_android_camera {
 namespace quillrun {
-namespace {
-
-// A few frames may be missing.
-constexpr uint64_t kMaxIdStep = 5;
-
-}  // namespace
-
 bool OncePerVideo::Check(int64_t frame_id, bool holds) {
-  // Steps back become large ones.
-  const uint64_t step =
-      static_cast<uint64_t>(frame_id) -
-      static_cast<uint64_t>(std::exchange(last_frame_id_, frame_id));
-  if (step > kMaxIdStep) held_ = false;
+  const int64_t last_id = std::exchange(last_frame_id_, frame_id);
+  if (!FrameIds::AreOfOneVideo(last_id, frame_id)) held_ = false;
   return holds && !std::exchange(held_, true);
 }
 

@@ -12,7 +12,7 @@ namespace quillrun {
 //   for each frame:
 //     if (too_dark.Check(frame_id, lux < 1)) LOG(INFO) << "It is too dark.";
 //
-// A frame belongs to the last one's video if its id follows closely.
+// Which frames are of one video, FrameIds knows.
 class OncePerVideo {
  public:
   // Whether `holds` is true for the first time in the frame's video.

@@ -7,6 +7,7 @@
 
 #include "wireless/android/camera/quillrun/lib_quillnode/debug_properties.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/gyro_metadata.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/latest_metadata.h"
 
 namespace wireless_android_camera {
 namespace quillrun {
@@ -18,18 +19,14 @@ namespace quillrun {
 // Rectangles are (x, y, width, height) unless they say otherwise, in pixels of
 // the sensor's active array. Times are in nanoseconds.
 struct WarpingMetadata : GyroMetadata {
-  static constexpr int kNumFrames = 30;  // That are remembered.
-
   // How many faces the host may send with a frame. There is room for the
   // landmarks of one only.
   static constexpr uint32_t kMaxFaces = 10;
   static constexpr int32_t kMaxFacesWithLandmarks = 1;
 
-  WarpingMetadata() : GyroMetadata(kNumFrames) {}
-
   // Results.
-  Series<std::vector<float>> realtime_grid_transform{3};
-  Series<std::vector<float>> eis_compensation_transform{3};
+  Series<std::vector<float>> realtime_grid_transform{kNumFrames};
+  Series<std::vector<float>> eis_compensation_transform{kNumFrames};
   // The part of the array that the output shows: first as the host sees it,
   // then as the node leaves it.
   Series<int32_t[4]> scaler_crop_region{kNumFrames};
@@ -71,6 +68,9 @@ struct WarpingMetadata : GyroMetadata {
   // Repeats for this frame what the host told of the camera with an earlier one
   // and that still holds.
   void KeepForFrame(int64_t frame_id);
+
+ private:
+  LatestMetadata latest_;
 };
 
 // What the host gets for a frame: the values of "realtime_grid_transform", or

@@ -60,7 +60,6 @@ void WarpingNode::RegisterAll() {
   const std::pair<std::string_view, common::DataSeriesBase*> tags[] = {
       {"realtime_grid_transform", &m.realtime_grid_transform},
       {"eis_compensation_transform", &m.eis_compensation_transform},
-      {"eis_crop_margin", &m.eis_crop_margin},
       {"scaler_crop_region", &m.scaler_crop_region},
       {"camera_id", &m.camera_id},
       {"video_stabilization_mode", &m.video_stabilization_mode},
@@ -94,6 +93,7 @@ void WarpingNode::RegisterAll() {
       {"face_3d_pose", &m.face_3d_pose},
   };
   for (const auto& [name, series] : tags) RegisterMetadata(TagId(name), series);
+  RegisterConstant(TagId("eis_crop_margin"), &m.eis_crop_margin);
 }
 
 bool WarpingNode::HALSetProperty(std::string_view name, int32_t type_code,

@@ -1,8 +1,10 @@
-// Films with nodes of the finished library whose host has counted frames for a
-// while. Links none of its units.
+// Films with nodes of the finished library whose host counts frames as it
+// likes. Links none of its units.
 
+#include <algorithm>
 #include <cstdint>
 #include <deque>
+#include <iterator>
 #include <string_view>
 #include <vector>
 
@@ -17,6 +19,24 @@ namespace {
 
 constexpr uint32_t kSize = 512;  // The least for the low-light engine.
 constexpr int kNumFrames = 12;
+
+// What a host need not repeat.
+constexpr std::string_view kLasting[] = {"active_sensor_array_size",
+                                         "digital_gain",
+                                         "distortion_correction_mode",
+                                         "focal_length_mm",
+                                         "lens_distortion_active_rectangle",
+                                         "lens_distortion_coefficients",
+                                         "lens_distortion_normalization",
+                                         "lens_distortion_optical_center",
+                                         "lens_distortion_valid_rectangle",
+                                         "lens_vcm_position",
+                                         "lux_index",
+                                         "noise_param",
+                                         "rolling_shutter_skew",
+                                         "sensor_crop_info",
+                                         "sensor_width_mm",
+                                         "total_gain"};
 
 class Film {
  public:
@@ -33,6 +53,10 @@ class Film {
   void SendMetadata(int frame, int64_t id) {
     for (uint32_t tag = 0; tag < kNumMetadataTags; ++tag) {
       const std::string_view name = kMetadataTags[tag].name;
+      if (!repeats_itself_ &&
+          std::count(std::begin(kLasting), std::end(kLasting), name) > 0) {
+        continue;
+      }
       const bool is_result = name == "realtime_grid_transform" ||
                              name == "eis_compensation_transform";
       if (is_result && !HasPicture()) continue;
@@ -68,6 +92,8 @@ class Film {
     return results;
   }
 
+  void StopRepeating() { repeats_itself_ = false; }
+
   const int frames_ahead;  // By which metadata comes earlier.
 
  private:
@@ -76,6 +102,7 @@ class Film {
   }
 
   const NodeType type_;
+  bool repeats_itself_ = true;
   std::deque<HostFrame> frames_;
   TestHost host_;
 };
@@ -109,29 +136,51 @@ TEST_P(FrameIdsHostTest, MayBeginAnywhere) {
 }
 
 TEST_P(FrameIdsHostTest, MayGoAstrayForAFrame) {
-  const std::vector<std::vector<float>> expected = Film(GetParam()).Run(0, 0);
-  Film film(GetParam());
-  for (int i = 0; i < film.frames_ahead; ++i) film.SendMetadata(i, i);
-  for (int i = 0; i < kNumFrames; ++i) {
-    film.SendMetadata(i + film.frames_ahead, i + film.frames_ahead);
-    if (i == 5) {
-      constexpr int64_t kStray = int64_t{1} << 50;
-      film.SendMetadata(i, kStray);
-      film.Process(i, kStray);
+  constexpr int64_t kFirst = 5000;
+  const std::vector<std::vector<float>> expected =
+      Film(GetParam()).Run(0, kFirst);
+  for (const int64_t stray :
+       {int64_t{3}, kFirst + 100, kFirst + 1000000, int64_t{1} << 50}) {
+    Film film(GetParam());
+    for (int i = 0; i < film.frames_ahead; ++i)
+      film.SendMetadata(i, kFirst + i);
+    for (int i = 0; i < kNumFrames; ++i) {
+      film.SendMetadata(i + film.frames_ahead, kFirst + i + film.frames_ahead);
+      if (i == 5) {
+        film.SendMetadata(i, stray);
+        film.Process(i, stray);
+      }
+      EXPECT_EQ(film.Process(i, kFirst + i), expected[i])
+          << i << " after " << stray;
     }
-    EXPECT_EQ(film.Process(i, i), expected[i]) << i;
   }
 }
 
-TEST_P(FrameIdsHostTest, MayLeap) {
-  Film film(GetParam());
-  film.Run(0, 0);
-  constexpr int64_t kFar = int64_t{1} << 40;
-  const int next = kNumFrames + film.frames_ahead;
-  film.SendMetadata(next, kFar);
-  film.Process(next, kFar);  // May be a stray one.
-  const std::vector<std::vector<float>> results = film.Run(next + 1, kFar + 1);
-  for (int i = 3; i < kNumFrames; ++i) EXPECT_NE(results[i], results[i - 1]);
+TEST_P(FrameIdsHostTest, MayMoveOnOrBeginAgain) {
+  for (const int64_t next_id :
+       {int64_t{0}, int64_t{40}, int64_t{2000}, int64_t{1} << 40}) {
+    Film film(GetParam());
+    film.Run(0, 1000);
+    const std::vector<std::vector<float>> results =
+        film.Run(kNumFrames + film.frames_ahead, next_id);
+    for (int i = 3; i < kNumFrames; ++i) {
+      EXPECT_NE(results[i], results[i - 1]) << i << " after " << next_id;
+    }
+  }
+}
+
+TEST_P(FrameIdsHostTest, NeedNotRepeatWhatLasts) {
+  for (const int64_t next_id : {int64_t{0}, int64_t{1010}, int64_t{2000}}) {
+    std::vector<std::vector<float>> results[2];
+    for (const bool repeats : {true, false}) {
+      Film film(GetParam());
+      film.SendMetadata(0, 1000);
+      if (!repeats) film.StopRepeating();
+      film.Run(0, 1000);
+      results[repeats] = film.Run(kNumFrames + film.frames_ahead, next_id);
+    }
+    EXPECT_EQ(results[0], results[1]) << next_id;
+  }
 }
 
 }  // namespace
