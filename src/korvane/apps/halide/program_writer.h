@@ -27,22 +27,22 @@ class ProgramWriter {
 
   // Returns the register with the result: a value for each pixel,
   template <typename... Inputs>
-  std::string operator()(const char* opcode, const Inputs&... inputs) {
+  std::string operator()(const std::string& opcode, const Inputs&... inputs) {
     return Define("t", opcode, inputs...);
   }
   // one for all pixels of a step,
   template <typename... Inputs>
-  std::string Scalar(const char* opcode, const Inputs&... inputs) {
+  std::string Scalar(const std::string& opcode, const Inputs&... inputs) {
     return Define("st", opcode, inputs...);
   }
   // or whether something holds, for each pixel.
   template <typename... Inputs>
-  std::string Test(const char* opcode, const Inputs&... inputs) {
+  std::string Test(const std::string& opcode, const Inputs&... inputs) {
     return Define("p", opcode, inputs...);
   }
   // Writes to an image, or to a register once more.
   template <typename... Inputs>
-  void Into(const std::string& target, const char* opcode,
+  void Into(const std::string& target, const std::string& opcode,
             const Inputs&... inputs) {
     absl::StrAppend(&body_, opcode, " ", target, " <- ",
                     absl::StrJoin(std::make_tuple(inputs...), ", "), ";\n");
@@ -51,15 +51,19 @@ class ProgramWriter {
   // A number that the host gives with each job.
   std::string Constant(const std::string& name);
 
-  void SetProperty(const std::string& name, int32_t value);
   void SetOption(const std::string& name, int32_t value);  // Of the compiler.
+  // A step does so many columns and rows, up to the processor's 16, and begins
+  // at a multiple of them.
+  void SetStep(int32_t size);
+  // Beyond its edges, an image that the program reads goes on as in a mirror.
+  void SetMirrored(const std::string& image);
 
   // The whole text.
   std::string Finish() const;
 
  private:
   template <typename... Inputs>
-  std::string Define(const char* kind, const char* opcode,
+  std::string Define(const char* kind, const std::string& opcode,
                      const Inputs&... inputs) {
     std::string result = absl::StrCat(kind, next_register_++);
     Into(result, opcode, inputs...);

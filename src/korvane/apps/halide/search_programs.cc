@@ -34,14 +34,7 @@ class TileWriter : public ProgramWriter {
       : ProgramWriter(name),
         square_size_(square_size),
         margin_((kTileSize - square_size) / 2) {
-    if (square_size != kTileSize) {
-      SetOption("custom_stride_x", square_size);
-      SetOption("custom_stride_y", square_size);
-    }
-    SetProperty("__start_address_alignment_x", square_size);
-    SetProperty("__start_address_alignment_y", square_size);
-    SetProperty("__start_address_alignment_x_offset", 0);
-    SetProperty("__start_address_alignment_y_offset", 0);
+    SetStep(square_size);
   }
 
   // The tile's pixels.

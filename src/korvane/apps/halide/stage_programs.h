@@ -9,7 +9,7 @@
 namespace korvane::halide {
 
 // The texts of a graph's stage programs, in the order of graph.programs, for
-// the image processor's compiler. Nothing if there are none yet.
+// the image processor's compiler.
 std::vector<std::string> MakeStagePrograms(const Graph& graph);
 
 }  // namespace korvane::halide
