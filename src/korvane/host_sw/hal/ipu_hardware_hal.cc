@@ -418,12 +418,11 @@ int32_t IpuHardwareHal::WaitForInterrupts(const WaitInterrupts& wait,
     AddFired(wait, record, fired);
   } while (error == EINTR);
 
-  const bool is_over =
-      error == 0 && fired->HasAllInterrupts(wait.required_mask());
-  time_left_ns_ = is_over || error == ECANCELED ? 0 : record.time_left_ns;
-  if (error == 0) return FetchReadBacks();
-  read_backs_.clear();
-  return -error;
+  // Only a wait that ended too early goes on with the next one.
+  const bool is_over = fired->HasAllInterrupts(wait.required_mask());
+  const bool goes_on_later = error == 0 ? !is_over : error == ETIMEDOUT;
+  time_left_ns_ = goes_on_later ? record.time_left_ns : 0;
+  return error == 0 ? FetchReadBacks() : -error;
 }
 
 // The driver returns all bytes from the first pixel to the end of the last row.
@@ -467,10 +466,7 @@ int32_t IpuHardwareHal::FetchReadBacks() {
     if (error == 0 && is_ready > 0) {
       error = FetchReadBack(channel_id, image);
     }
-    if (error != 0) {
-      read_backs_.clear();
-      return error;
-    }
+    if (error != 0) return error;
     it = is_ready > 0 ? read_backs_.erase(it) : std::next(it);
   }
   return 0;

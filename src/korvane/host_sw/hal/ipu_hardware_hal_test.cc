@@ -23,6 +23,7 @@
 #include "korvane/simulator/simulated_ipu.h"
 #include "korvane/simulator/simulated_ipu_driver.h"
 #include "platform/device_node.h"
+#include "platform/simulated_device_node.h"
 
 namespace imx_hal {
 namespace {
@@ -281,8 +282,8 @@ INSTANTIATE_TEST_SUITE_P(HardwareId, MemoryTest, testing::Values(6, 11),
                            return std::to_string(info.param);
                          });
 
-// What the image of a transfer is copied back to may be gone after a failure.
-TEST_P(IpuHardwareHalTest, ForgetsBuffersAfterFailures) {
+// What the image of a transfer is copied back to may be gone after that.
+TEST_P(IpuHardwareHalTest, ForgetsBuffersWhenTheirChannelIsReset) {
   HostImage image(64, 16, 1, 8);
   DmaChannelConfig out = MakeOutputTransfer(image);
   const bool is_older = GetParam() == 6;
@@ -295,9 +296,50 @@ TEST_P(IpuHardwareHalTest, ForgetsBuffersAfterFailures) {
 
   // Nothing will come.
   EXPECT_EQ(hal_.WaitForInterrupts(MakeWait(7), &fired_), -ETIMEDOUT);
-  EXPECT_EQ(hal_.AttachDmaBuffer(kOutputChannel, out, false, true), 0);
+  EXPECT_EQ(hal_.AttachDmaBuffer(kOutputChannel, out, false, true), -EBUSY);
   EXPECT_EQ(hal_.ResetDmaChannel(kOutputChannel), 0);
   EXPECT_EQ(hal_.AttachDmaBuffer(kOutputChannel, out, false, true), 0);
+}
+
+TEST_P(IpuHardwareHalTest, BringsAnImageThatComesAfterAFailedWait) {
+  HostImage input(64, 16, 1, 8), output(64, 16, 1, 8);
+  input.FillWithNumbers();
+  ASSERT_EQ(hal_.SetupLineBuffer(0, 0, MakeLineBuffer(input)), 0);
+  ASSERT_EQ(
+      hal_.AttachDmaBuffer(kInputChannel, MakeTransfer(input), false, false),
+      0);
+  ASSERT_EQ(hal_.AttachDmaBuffer(kOutputChannel, MakeOutputTransfer(output),
+                                 true, true),
+            0);
+  ASSERT_EQ(hal_.BindDmaInterrupt(kOutputChannel, 7), 0);
+  EXPECT_EQ(hal_.WaitForInterrupts(MakeWait(7), &fired_), -ETIMEDOUT);
+  driver_.Fail(driver::kWaitForInterrupts, EIO);
+  EXPECT_EQ(hal_.WaitForInterrupts(MakeWait(7), &fired_), -EIO);
+  ASSERT_EQ(hal_.StartDmaTransfer(kInputChannel), 0);
+  driver_.Fail(driver::kGetReadBackStatus, EIO);
+  EXPECT_EQ(hal_.WaitForInterrupts(MakeWait(7), &fired_), -EIO);
+  EXPECT_EQ(hal_.WaitForInterrupts(MakeWait(7), &fired_), 0);
+  EXPECT_EQ(input.bytes(), output.bytes());
+}
+
+TEST_P(IpuHardwareHalTest, AFailedWaitLeavesTheNextOneItsTime) {
+  HostImage image(64, 16, 1, 8);
+  ASSERT_EQ(hal_.SetupLineBuffer(0, 0, MakeLineBuffer(image)), 0);
+  ASSERT_EQ(hal_.BindDmaInterrupt(kInputChannel, 7), 0);
+  ASSERT_EQ(
+      hal_.AttachDmaBuffer(kInputChannel, MakeTransfer(image), true, true), 0);
+  WaitInterrupts wait = MakeWait(7);
+  wait.set_timeout(absl::Milliseconds(1));
+  driver_.Fail(driver::kWaitForInterrupts, EIO);
+  EXPECT_EQ(hal_.WaitForInterrupts(wait, &fired_), -EIO);
+  int64_t time_ns = 0;
+  const platform::SpoiledAnswers answers([&](uint32_t request, uintptr_t wait) {
+    if (request != driver::kWaitForInterrupts) return;
+    time_ns =
+        reinterpret_cast<const driver::InterruptWait*>(wait)->time_left_ns;
+  });
+  EXPECT_EQ(hal_.WaitForInterrupts(MakeWait(7), &fired_), 0);
+  EXPECT_GT(time_ns, absl::ToInt64Nanoseconds(absl::Milliseconds(1)));
 }
 
 TEST_P(IpuHardwareHalTest, TakesEachInterruptOnce) {
