@@ -232,6 +232,11 @@ class SimulatedLink::File : public platform::SimulatedFile {
   int Wait(absl::Duration timeout, const Condition& condition)
       ABSL_EXCLUSIVE_LOCKS_REQUIRED(link_->mutex) {
     const auto is_over = [&] { return connection_->is_down || condition(); };
+    // A time-out comes all the same.
+    if (!is_over() && timeout > absl::ZeroDuration() &&
+        link_->is_interrupted != nullptr && link_->is_interrupted()) {
+      return EINTR;
+    }
     if (!link_->mutex.AwaitWithTimeout(absl::Condition(&is_over), timeout)) {
       return ETIMEDOUT;
     }
@@ -279,6 +284,16 @@ SimulatedLink::~SimulatedLink() {
   absl::MutexLock lock(&state_->mutex);
   state_->is_gone = true;
   if (state_->connection != nullptr) state_->connection->is_down = true;
+}
+
+void SimulatedLink::Break() {
+  absl::MutexLock lock(&state_->mutex);
+  if (state_->connection != nullptr) state_->connection->is_down = true;
+}
+
+void SimulatedLink::SetSignals(std::function<bool()> is_interrupted) {
+  absl::MutexLock lock(&state_->mutex);
+  state_->is_interrupted = std::move(is_interrupted);
 }
 
 }  // namespace korvane

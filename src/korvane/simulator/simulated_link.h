@@ -4,6 +4,7 @@
 #include <array>
 #include <cstdint>
 #include <deque>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -30,6 +31,11 @@ class SimulatedLink {
   ~SimulatedLink();  // The link goes down, and the nodes vanish.
   SimulatedLink(const SimulatedLink&) = delete;
   SimulatedLink& operator=(const SimulatedLink&) = delete;
+
+  // The link goes down. Its ends may open it again.
+  void Break();
+  // Whoever is about to wait first asks whether a signal interrupts that.
+  void SetSignals(std::function<bool()> is_interrupted);
 
  private:
   class File;
@@ -59,6 +65,7 @@ class SimulatedLink {
     std::shared_ptr<Connection> connection ABSL_GUARDED_BY(mutex);
     uint64_t last_id ABSL_GUARDED_BY(mutex) = 0;
     bool is_gone ABSL_GUARDED_BY(mutex) = false;
+    std::function<bool()> is_interrupted ABSL_GUARDED_BY(mutex);
   };
 
   const std::shared_ptr<State> state_ = std::make_shared<State>();

@@ -28,9 +28,17 @@ using imx_internal::CompletePendingCommands;
 
 namespace {
 
-std::unique_ptr<imx_hal::HardwareSetup> CreateSetup(const std::string& path) {
+// Where commands can get through again, if that is possible. Null for an image
+// processor with a kernel driver.
+ipu::CommandIssuer* GetWorkingIssuer() {
   ipu::CommandIssuer* const issuer =
       imx_internal::Session::GetInstance().issuer();
+  if (issuer != nullptr) issuer->RestartIfBroken();
+  return issuer;
+}
+
+std::unique_ptr<imx_hal::HardwareSetup> CreateSetup(const std::string& path) {
+  ipu::CommandIssuer* const issuer = GetWorkingIssuer();
   if (issuer == nullptr) return imx_hal::CreateHardwareSetup(path);
   auto setup = std::make_unique<ipu::CommandQueueSetup>(issuer);
   if (setup->ConfigureHardwareFromDevPath(path) != 0) return nullptr;
@@ -140,6 +148,7 @@ ImxError ImxDevice::CreateVectorRam() {
 
 ImxError ImxDevice::Release() {
   job_queue_.Stop();
+  GetWorkingIssuer();
   hal_->Cleanup();
   return CompletePendingCommands(hal_.get()) ? IMX_SUCCESS : IMX_FAILURE;
 }

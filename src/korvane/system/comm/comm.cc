@@ -57,7 +57,7 @@ int Comm::StartReceiving() {
   if (!IsConnected()) return -ECONNREFUSED;
   if (receiving_thread_ != nullptr) return 0;  // This one, which goes on.
   receiving_thread_ = std::make_unique<ClosureThread>(
-      Joinable(), "TavikComm", NewCallback(this, &Comm::ReceiveMessages));
+      Joinable(), "TavikComm", NewCallback(this, &Comm::ReceiveUntilClosed));
   receiving_thread_->Start();
   return 0;
 }
@@ -143,8 +143,19 @@ int Comm::SendMessage(uint32_t channel, Message::Kind kind, ByteArray message,
   return device_.Send(sent, buffer, timeout);
 }
 
-void Comm::ReceiveMessages() {
+void Comm::ReceiveUntilClosed() {
   receiving_for = this;
+  ReceiveMessages();
+  device_.Close();
+  std::map<uint32_t, MessageHandler*> handlers;
+  {
+    absl::MutexLock lock(&handlers_mutex_);
+    handlers = handlers_;
+  }
+  for (const auto& [channel, handler] : handlers) handler->OnClose();
+}
+
+void Comm::ReceiveMessages() {
   while (true) {
     LinkDevice::Received received;
     const int error = device_.Receive(&received);
@@ -169,7 +180,7 @@ void Comm::ReceiveMessages() {
       LOG(ERROR) << "No handler on channel " << message->channel()
                  << " registered";
       if (message->payload_size() != 0) CancelPayload(*message);
-      return;
+      continue;
     }
     handler->OnReceive(std::move(message));
   }

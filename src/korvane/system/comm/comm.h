@@ -57,6 +57,8 @@ class MessageHandler {
   // On the receiving thread. A payload that is neither received nor cancelled
   // keeps its sender waiting.
   virtual void OnReceive(std::unique_ptr<Message> message) = 0;
+  // On the same thread. Nothing else comes until the link is opened again.
+  virtual void OnClose() {}
 };
 
 // Sends messages to a service on the other chip and hands its answers to
@@ -84,8 +86,8 @@ class Comm {
   void Close();
   bool IsConnected() const { return device_.IsOpen(); }
 
-  // Starts a thread that receives until the link is closed, or until a message
-  // comes for a channel without a handler.
+  // Starts a thread that receives until the link is closed. It closes that
+  // itself when the driver fails. Messages without a handler are dropped.
   int StartReceiving();
   void JoinReceiving();
   // Serves clients, one after the other, until the service cannot be had.
@@ -113,6 +115,7 @@ class Comm {
   static ByteArray AllocateMessage(size_t body_size);
   int SendMessage(uint32_t channel, Message::Kind kind, ByteArray message,
                   const HardwareBuffer& payload, absl::Duration timeout);
+  void ReceiveUntilClosed();
   void ReceiveMessages();
   // False if the rest of the message does not come.
   bool ReadMessage(LinkDevice::Received received, Message* message);

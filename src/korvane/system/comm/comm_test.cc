@@ -4,6 +4,7 @@
 #include <sys/mman.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <cerrno>
 #include <numeric>
 #include <optional>
@@ -175,10 +176,34 @@ TEST_F(CommTest, DropsBodiesThatNoMessageHas) {
   EXPECT_EQ(inbox_.Take()->payload_size(), 0u);
 }
 
-TEST_F(CommTest, StopsReceivingWhenNobodyHandlesAChannel) {
-  EXPECT_EQ(client_.Send(7, absl::Span<const uint8_t>(), {}, kLong), 0);
-  server_.JoinReceiving();
-  EXPECT_EQ(server_.StartReceiving(), 0);
+TEST_F(CommTest, DropsWhatNobodyHandles) {
+  const std::vector<uint8_t> payload(8);
+  EXPECT_EQ(client_.Send(7, Wrap(payload), kLong), 0);
+  EXPECT_EQ(client_.Send(0, {}, kLong), 0);
+  EXPECT_NE(inbox_.Take(), nullptr);
+}
+
+// Each wait is interrupted a few times.
+TEST_F(CommTest, TakesNoSignalForAnError) {
+  client_.Close();
+  server_.Close();
+  std::atomic<int> num_signals = 0;
+  link_.SetSignals([&num_signals] { return ++num_signals % 4 != 0; });
+  ASSERT_EQ(server_.Open(kService, absl::ZeroDuration()), 0);
+  ASSERT_EQ(server_.StartReceiving(), 0);
+  ASSERT_EQ(client_.Open(kService, absl::ZeroDuration()), 0);
+  std::vector<uint8_t> payload(8), received(8);
+  std::thread sender(
+      [&] { EXPECT_EQ(client_.Send(0, Wrap(payload), kLong), 0); });
+  const auto message = inbox_.Take();
+  ASSERT_NE(message, nullptr);
+  EXPECT_EQ(server_.ReceivePayload(*message, Wrap(received), kLong), 0);
+  sender.join();
+  EXPECT_GT(num_signals, 4);
+  // Nor does it make a wait longer.
+  link_.SetSignals([] { return true; });
+  EXPECT_EQ(client_.Send(0, Wrap(payload), kSoon), -ETIMEDOUT);
+  link_.SetSignals(nullptr);
 }
 
 TEST_F(CommTest, ClosingEndsWhateverIsUnderWay) {

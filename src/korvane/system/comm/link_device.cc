@@ -29,9 +29,18 @@ int32_t ToMilliseconds(absl::Duration timeout) {
                           std::numeric_limits<int32_t>::max()));
 }
 
+// After a signal, asks again for the time that is left.
 template <typename Record>
 int Request(int fd, driver::Request request, Record* record) {
-  return platform::DeviceNodeIoctl(fd, request, record) < 0 ? -errno : 0;
+  const int32_t timeout_ms = record->timeout_ms;
+  const absl::Time deadline = absl::Now() + absl::Milliseconds(timeout_ms);
+  while (platform::DeviceNodeIoctl(fd, request, record) < 0) {
+    if (errno != EINTR) return -errno;
+    if (timeout_ms != kNoTimeout) {
+      record->timeout_ms = ToMilliseconds(deadline - absl::Now());
+    }
+  }
+  return 0;
 }
 
 // The bytes of the message itself.

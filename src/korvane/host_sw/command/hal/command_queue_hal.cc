@@ -25,6 +25,12 @@ void CommandQueueHal::Send(std::unique_ptr<Command> command) {
   pending_.push_back(std::move(command));
 }
 
+int32_t CommandQueueHal::SendIfKnown(std::unique_ptr<Command> command) {
+  if (command == nullptr) return -EINVAL;
+  Send(std::move(command));
+  return 0;
+}
+
 bool CommandQueueHal::WaitForPendingCommands(absl::Duration timeout) {
   const Commands commands = TakePendingCommands();
   const bool is_over = queue_->FlushAndWait(timeout);
@@ -81,9 +87,8 @@ int32_t CommandQueueHal::AllocateBulkResources(uint64_t stp_id_mask,
 int32_t CommandQueueHal::AttachDmaBuffer(
     int32_t channel_id, const common::hardware::DmaChannelConfig& config,
     bool auto_start, bool notify_on_completion) {
-  Send(queue_->CreateDmaSetup(channel_id, config, auto_start,
-                              notify_on_completion));
-  return 0;
+  return SendIfKnown(queue_->CreateDmaSetup(channel_id, config, auto_start,
+                                            notify_on_completion));
 }
 
 int32_t CommandQueueHal::StartDmaTransfer(int32_t channel_id) {
@@ -100,8 +105,7 @@ int32_t CommandQueueHal::BindDmaInterrupt(int32_t channel_id,
 int32_t CommandQueueHal::SetupLineBuffer(
     int32_t lbp_id, int32_t lb_id,
     const common::hardware::LineBufferConfig& config) {
-  Send(queue_->CreateLbSetup(lbp_id, lb_id, config));
-  return 0;
+  return SendIfKnown(queue_->CreateLbSetup(lbp_id, lb_id, config));
 }
 
 int32_t CommandQueueHal::StartProcessor(int32_t stp_id) {

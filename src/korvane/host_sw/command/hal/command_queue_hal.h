@@ -19,8 +19,9 @@ namespace ipu {
 //   hal->GetProcessorState(stp_id, &state);
 //   if (!hal->WaitForPendingCommands(timeout)) return false;
 //
-// Operations only put commands into the queue and return 0. How these went, and
-// what they return, is known after the next wait. The processor frees
+// Operations only put commands into the queue and return 0, or -EINVAL for what
+// no command can say. How these went, and what they return, is known after the
+// next wait. The processor frees
 // everything at Cleanup(), so that freeing single units does nothing.
 class CommandQueueHal : public imx_hal::HalInterface {
  public:
@@ -107,6 +108,8 @@ class CommandQueueHal : public imx_hal::HalInterface {
   int32_t FreeMipiOutputStream(int32_t /*stream_id*/) override { return 0; }
 
  private:
+  int32_t SendIfKnown(std::unique_ptr<Command> command);
+
   CommandQueue* const queue_;
   const CommandTimeouts timeouts_;
   Commands pending_;  // In their order.

@@ -56,6 +56,20 @@ TEST_F(CommandQueueSetupTest, HalKeepsQuietAboutWhatItCannotDo) {
                                      0},
                                     512, {}),
             -EOPNOTSUPP);
+
+  common::hardware::LineBufferConfig line_buffer;
+  for (const auto& [method, expected] :
+       {std::pair(common::hardware::PaddingMethod::MIRROR_IMAGE, 0),
+        std::pair(common::hardware::PaddingMethod::MIRROR_INTERIOR, -EINVAL),
+        std::pair(common::hardware::PaddingMethod::REPEAT_IMAGE, -EINVAL)}) {
+    line_buffer.padding.method = method;
+    EXPECT_EQ(hal->SetupLineBuffer(0, 0, line_buffer), expected);
+  }
+  common::hardware::DmaChannelConfig transfer;
+  EXPECT_EQ(hal->AttachDmaBuffer(0, transfer, true, true), 0);
+  transfer.buffer_description.swizzle =
+      common::software::BUFFER_SWIZZLE_16BIT_BYTE_SWAP;
+  EXPECT_EQ(hal->AttachDmaBuffer(0, transfer, true, true), -EINVAL);
 }
 
 TEST_F(CommandQueueSetupTest, WaitTellsWhetherAllWentWell) {
@@ -191,7 +205,7 @@ TEST_F(CommandQueueSetupTest, FailsPayloadsThatNobodyFetches) {
       queue->CreateCtrlGetTimestamp(nullptr)->SendAndWait(absl::Seconds(20)));
 }
 
-TEST_F(CommandQueueSetupTest, GoesOnAfterARestart) {
+TEST_F(CommandQueueSetupTest, GoesOnWhenTheLinkIsUpAgain) {
   const auto queue = CommandQueue::Create(issuer_.get());
   absl::Notification is_spoilt;
   processor_.SpoilAnswer(1, [&](auto* answer) {
@@ -201,8 +215,11 @@ TEST_F(CommandQueueSetupTest, GoesOnAfterARestart) {
   const auto lost = queue->CreateCtrlGetTimestamp(nullptr);
   lost->SendAndFlush();
   is_spoilt.WaitForNotification();
-  ASSERT_TRUE(issuer_->Restart());
+  processor_.link().Break();
+  EXPECT_TRUE(lost->Wait(absl::Seconds(20)));
   EXPECT_EQ(lost->GetResult(), CommandResult::kFailed);
+  EXPECT_FALSE(queue->CreateCtrlGetTimestamp(nullptr)->SendAndFlush());
+  ASSERT_TRUE(issuer_->RestartIfBroken());
   EXPECT_TRUE(
       queue->CreateCtrlGetTimestamp(nullptr)->SendAndWait(absl::Seconds(20)));
 }

@@ -48,6 +48,7 @@ class SimulatedCommandProcessor : private tavik::MessageHandler {
 
   // Serves the hosts that come over a simulated link.
   void Listen();
+  korvane::SimulatedLink& link() { return *link_; }
   // Changes an answer; the next one is number 1.
   void SpoilAnswer(int number, Fault fault);
   // Leaves the bytes for BUFFER_WRITE where they are.

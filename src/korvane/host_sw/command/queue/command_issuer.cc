@@ -234,26 +234,32 @@ CommandResult CommandIssuer::GetResult(const CommandState& command) {
   }
 }
 
-bool CommandIssuer::Restart() {
+bool CommandIssuer::RestartIfBroken() {
+  absl::MutexLock restarting(&restart_mutex_);
+  if (transport_->IsWorking()) return true;
   transport_->Stop();
+  if (transport_->Start() == 0) return true;
+  LOG(ERROR) << "Failed to restart command transport.";
+  return false;
+}
+
+void CommandIssuer::OnBreak(uint32_t q_id_mask) {
   Commands finished;
   {
     absl::MutexLock lock(&mutex_);
-    for (Queue& queue : queues_) {
-      for (auto& command : queue.sent) {
+    for (uint32_t q_id = 0; q_id < kMaxQueues; ++q_id) {
+      if ((q_id_mask >> q_id & 1) == 0) continue;
+      for (auto& command : queues_[q_id].sent) {
         if (command->phase == Phase::kSent) {
           command->phase = Phase::kCompleting;
           command->error = CommandStatusMessage::ERROR_FAILED;
         }
         finished.push_back(std::move(command));
       }
-      queue.sent.clear();
+      queues_[q_id].sent.clear();
     }
   }
   RunCallbacks(finished);
-  if (transport_->Start() == 0) return true;
-  LOG(ERROR) << "Failed to restart command transport.";
-  return false;
 }
 
 void CommandIssuer::OnReceive(const CommandStatusMessages& statuses) {

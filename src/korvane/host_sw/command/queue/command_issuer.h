@@ -66,9 +66,9 @@ class CommandIssuer : private CommandStatusHandlerInterface {
   void Cancel(CommandState* command);
   CommandResult GetResult(const CommandState& command);
 
-  // Opens the transport again after a failure. Commands that were under way
-  // have failed.
-  bool Restart();
+  // Opens the transport again if it has broken down. Commands that were under
+  // way have failed.
+  bool RestartIfBroken();
 
  private:
   using Commands = std::vector<std::shared_ptr<CommandState>>;
@@ -85,6 +85,7 @@ class CommandIssuer : private CommandStatusHandlerInterface {
                 CommandRecorder* recorder);
 
   void OnReceive(const CommandStatusMessages& statuses) override;
+  void OnBreak(uint32_t q_id_mask) override;
 
   // Moves enqueued commands into a batch, and cancelled ones to `finished`.
   Commands MakeBatch(uint32_t q_id, CommandMessages* batch, Commands* finished)
@@ -108,6 +109,7 @@ class CommandIssuer : private CommandStatusHandlerInterface {
 
   CommandRecorder* const recorder_;
 
+  absl::Mutex restart_mutex_;
   absl::Mutex send_mutex_;  // One batch after the other. Taken first.
   absl::Mutex mutex_;       // Never held while the transport works.
   std::array<Queue, kMaxQueues> queues_ ABSL_GUARDED_BY(mutex_);

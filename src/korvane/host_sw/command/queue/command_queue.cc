@@ -2,6 +2,7 @@
 
 #include <cstring>
 #include <utility>
+#include <vector>
 
 #include "base/check.h"
 #include "base/log.h"
@@ -19,8 +20,7 @@ using DmaSetup = CommandMessage::DmaSetup;
 using LbSetup = CommandMessage::LbSetup;
 using Status = CommandStatusMessage;
 
-// Enumerations travel as their value + 1. The other side refuses what it does
-// not know.
+// Enumerations travel as their value + 1.
 template <typename Sent, typename Host>
 Sent ToSent(Host value) {
   return static_cast<Sent>(static_cast<int32_t>(value) + 1);
@@ -134,6 +134,26 @@ void Fill(const PerformanceMonitorCounterConfig::Operand& from,
   operand->set_sel(from.sel);
   operand->set_match(from.match);
   operand->set_mask(from.mask);
+}
+
+// Whether the other side knows all values of enumerations, also in messages
+// within this one.
+bool HasKnownValues(const google::protobuf::Message& message) {
+  const google::protobuf::Reflection& reflection = *message.GetReflection();
+  std::vector<const google::protobuf::FieldDescriptor*> fields;
+  reflection.ListFields(message, &fields);
+  for (const auto* const field : fields) {
+    if (field->message_type() != nullptr) {
+      if (!HasKnownValues(reflection.GetMessage(message, field))) return false;
+    } else if (field->enum_type() != nullptr) {
+      const int value = reflection.GetEnumValue(message, field);
+      if (field->enum_type()->FindValueByNumber(value) != nullptr) continue;
+      LOG(ERROR) << "The command protocol has no " << field->full_name() << " "
+                 << value;
+      return false;
+    }
+  }
+  return true;
 }
 
 Status::Error ReportMissing(const char* command, const char* field) {
@@ -372,7 +392,7 @@ CommandQueue::CommandPtr CommandQueue::CreateDmaSetup(
   Fill(config, setup);
   setup->set_auto_start(auto_start);
   setup->set_notify_on_done(notify_on_done);
-  return command;
+  return HasKnownValues(*setup) ? std::move(command) : nullptr;
 }
 
 CommandQueue::CommandPtr CommandQueue::CreateDmaStart(int32_t chan_id) {
@@ -439,7 +459,7 @@ CommandQueue::CommandPtr CommandQueue::CreateLbSetup(
   setup->set_lbp_id(lbp_id);
   setup->set_lb_id(lb_id);
   Fill(config, setup);
-  return command;
+  return HasKnownValues(*setup) ? std::move(command) : nullptr;
 }
 
 CommandQueue::CommandPtr CommandQueue::CreateLbpWriteRam(int32_t lbp_id,

@@ -103,6 +103,7 @@ class CommandQueue {
 
   CommandPtr CreateDmaAcquire(int32_t chan_id);
   CommandPtr CreateDmaBindIrq(int32_t chan_id, int32_t irq_id);  // -1 unbinds.
+  // Null if the protocol has no such image.
   CommandPtr CreateDmaSetup(int32_t chan_id,
                             const common::hardware::DmaChannelConfig& config,
                             bool auto_start, bool notify_on_done);
@@ -116,6 +117,7 @@ class CommandQueue {
                            imx_hal::TriggeredInterrupts* fired);
 
   CommandPtr CreateLbpAcquire(int32_t lbp_id);
+  // Null if the protocol has no such border.
   CommandPtr CreateLbSetup(int32_t lbp_id, int32_t lb_id,
                            const common::hardware::LineBufferConfig& config);
   CommandPtr CreateLbpWriteRam(int32_t lbp_id, int32_t offset, const void* data,

@@ -207,14 +207,25 @@ TEST_F(CommandQueueTest, RecordsCommandsBeforeTheirStatuses) {
   EXPECT_TRUE(file.record(1).has_statuses());
 }
 
-TEST_F(CommandQueueTest, RestartFailsWhatWasUnderWay) {
+TEST_F(CommandQueueTest, ABreakdownFailsWhatWasUnderWay) {
+  const auto other_queue = CommandQueue::Create(issuer_.get());
   const auto lost = queue_->CreateStpReset(1);
+  const auto other = other_queue->CreateStpReset(1);
   lost->SendAndFlush();
-  EXPECT_TRUE(issuer_->Restart());
+  other->SendAndFlush();
+  transport_->handler()->OnBreak(1);
   EXPECT_TRUE(lost->Wait(kSoon));
   EXPECT_EQ(lost->GetResult(), CommandResult::kFailed);
+  EXPECT_FALSE(other->Wait(kSoon));
+}
+
+TEST_F(CommandQueueTest, RestartsOnlyWhatHasBrokenDown) {
   transport_->start_result = -EIO;
-  EXPECT_FALSE(issuer_->Restart());
+  EXPECT_TRUE(issuer_->RestartIfBroken());
+  transport_->is_working = false;
+  EXPECT_FALSE(issuer_->RestartIfBroken());
+  transport_->start_result = 0;
+  EXPECT_TRUE(issuer_->RestartIfBroken());
 }
 
 TEST_F(CommandQueueTest, NeedsATransportThatStarts) {

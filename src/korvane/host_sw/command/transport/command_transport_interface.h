@@ -15,13 +15,15 @@ class CommandStatusHandlerInterface {
   virtual ~CommandStatusHandlerInterface() = default;
   // One batch after the other, on a thread of the transport.
   virtual void OnReceive(const CommandStatusMessages& statuses) = 0;
+  // These queues, by a mask, get no answers any more to what they have sent.
+  virtual void OnBreak(uint32_t q_id_mask) = 0;
 };
 
 // Brings batches of commands to an image processor on another chip, and its
 // statuses back. Functions return 0 or a negative errno, or false.
 //
-// One thread at a time opens, closes and sends. The statuses' handler may be
-// called before a function returns; it may itself only use the payload.
+// One thread at a time opens and closes, and one sends. The statuses' handler
+// may be called before a function returns; it may itself only use the payload.
 class CommandTransportInterface {
  public:
   virtual ~CommandTransportInterface() = default;
@@ -32,6 +34,8 @@ class CommandTransportInterface {
   virtual int Start() = 0;
   // Afterwards, no status comes. Start() opens it again.
   virtual void Stop() = 0;
+  // False when something has broken down. Start() mends it.
+  virtual bool IsWorking() = 0;
 
   virtual bool RegisterQueue(uint32_t /*q_id*/) { return true; }
   virtual bool UnregisterQueue(uint32_t /*q_id*/) { return true; }

@@ -1,6 +1,7 @@
 #include "korvane/host_sw/command/transport/job_queue.h"
 
 #include <fcntl.h>
+#include <unistd.h>
 
 #include <array>
 #include <cerrno>
@@ -23,22 +24,29 @@ ThreadOptions Joinable() {
 
 }  // namespace
 
-JobQueue::JobQueue(int fd, StatusFunction on_status)
+JobQueue::JobQueue(int fd, StatusFunction on_status,
+                   std::function<void()> on_break)
     : Thread(Joinable(), "MirloxHardwareCommandTransport"),
       fd_(fd),
       empty_fd_(platform::OpenDeviceNode("/dev/null", O_RDWR | O_CLOEXEC)),
       on_status_(std::move(on_status)),
+      on_break_(std::move(on_break)),
       is_broken_(empty_fd_ < 0) {
   if (is_broken_) PLOG(ERROR) << "No descriptor is left for a job queue";
   Start();
 }
 
 JobQueue::~JobQueue() {
-  is_broken_ = true;
-  platform::ReplaceDeviceNode(fd_, empty_fd_);  // Ends the reading.
+  is_unwanted_ = true;
+  Break();
   Join();
   platform::CloseDeviceNode(fd_);
   platform::CloseDeviceNode(empty_fd_);
+}
+
+void JobQueue::Break() {
+  if (is_broken_.exchange(true)) return;
+  platform::ReplaceDeviceNode(fd_, empty_fd_);  // Ends the reading.
 }
 
 int JobQueue::Write(absl::string_view records, absl::Duration timeout) {
@@ -46,12 +54,12 @@ int JobQueue::Write(absl::string_view records, absl::Duration timeout) {
   size_t written = 0;
   if (records.empty()) return is_broken_ ? -EPIPE : 0;
   while (!is_broken_) {
-    const ssize_t result = platform::WriteDeviceNode(
-        fd_, records.data() + written, records.size() - written);
+    const ssize_t result = TEMP_FAILURE_RETRY(platform::WriteDeviceNode(
+        fd_, records.data() + written, records.size() - written));
     if (result < 0) {
       const int error = errno;
       PLOG(ERROR) << "Writing to a job queue failed.";
-      is_broken_ = true;
+      Break();
       return -error;
     }
     written += result;
@@ -59,7 +67,7 @@ int JobQueue::Write(absl::string_view records, absl::Duration timeout) {
     LOG(WARNING) << " written: " << written << " / " << records.size()
                  << " bytes";
     if (absl::Now() > deadline) {
-      is_broken_ = true;  // Half a record is in it.
+      Break();  // Half a record is in it.
       return -ETIMEDOUT;
     }
     absl::SleepFor(absl::Milliseconds(1));
@@ -71,8 +79,8 @@ void JobQueue::Run() {
   std::string bytes;
   std::array<char, jqs::kMaxRecordSize> read;
   while (!is_broken_) {
-    const ssize_t result =
-        platform::ReadDeviceNode(fd_, read.data(), read.size());
+    const ssize_t result = TEMP_FAILURE_RETRY(
+        platform::ReadDeviceNode(fd_, read.data(), read.size()));
     if (result <= 0) {
       // The queue was closed, or else the driver has no more.
       if (!is_broken_) {
@@ -84,6 +92,7 @@ void JobQueue::Run() {
     if (!TakeStatuses(&bytes)) break;
   }
   is_broken_ = true;
+  if (!is_unwanted_) on_break_();
 }
 
 bool JobQueue::TakeStatuses(std::string* bytes) {

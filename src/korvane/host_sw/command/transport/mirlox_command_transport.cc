@@ -2,11 +2,13 @@
 
 #include <fcntl.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <cstring>
 #include <utility>
 #include <vector>
 
+#include "absl/time/clock.h"
 #include "base/log.h"
 #include "korvane/simulator/proto/hardware_config_converter.h"
 #include "platform/device_node.h"
@@ -22,19 +24,8 @@ Status::Error ToError(int result) {
   return result == -EINVAL ? Status::ERROR_INVALID : Status::ERROR_FAILED;
 }
 
-// The id, of which the chip only has the low half, that was sent last.
-uint64_t WidenId(uint64_t id, uint64_t last_id) {
-  return last_id - (static_cast<uint32_t>(last_id) - static_cast<uint32_t>(id));
-}
-
-int CountRecords(absl::string_view records) {
-  int count = 0;
-  for (jqs::Command header; !records.empty(); ++count) {
-    std::memcpy(&header, records.data(), sizeof(header));
-    records.remove_prefix(header.size);
-  }
-  return count;
-}
+// How long the chip may take to say that a wait is over.
+constexpr absl::Duration kAnswerDelay = absl::Milliseconds(100);
 
 }  // namespace
 
@@ -49,7 +40,7 @@ MirloxCommandTransport::~MirloxCommandTransport() {
 }
 
 int MirloxCommandTransport::Start() {
-  if (memory_ != nullptr) return 0;
+  if (memory_ != nullptr) return ReopenQueues();
   int error = setup_.ConfigureHardwareFromDevPath(device_path_);
   if (error == 0 && ipu_fd_ < 0) {
     ipu_fd_ = platform::OpenDeviceNode(mirlox::kIpuNode, O_RDWR | O_CLOEXEC);
@@ -66,6 +57,27 @@ int MirloxCommandTransport::Start() {
   return error;
 }
 
+int MirloxCommandTransport::ReopenQueues() {
+  for (uint32_t q_id = 0; q_id < kNumJobQueues; ++q_id) {
+    {
+      absl::MutexLock lock(&mutex_);
+      if (!queues_[q_id].IsBroken()) continue;
+    }
+    UnregisterQueue(q_id);
+    if (RegisterQueue(q_id)) continue;
+    absl::MutexLock lock(&mutex_);
+    queues_[q_id].is_registered = true;  // For the next time.
+    return -EIO;
+  }
+  return 0;
+}
+
+bool MirloxCommandTransport::IsWorking() {
+  absl::MutexLock lock(&mutex_);
+  return std::none_of(queues_.begin(), queues_.end(),
+                      [](const Queue& queue) { return queue.IsBroken(); });
+}
+
 bool MirloxCommandTransport::RegisterQueue(uint32_t q_id) {
   if (q_id >= kNumJobQueues) return false;
   const int fd = platform::DeviceNodeIoctl(ipu_fd_, mirlox::kOpenJobQueue);
@@ -74,24 +86,22 @@ bool MirloxCommandTransport::RegisterQueue(uint32_t q_id) {
     return false;
   }
   auto jobs = std::make_shared<JobQueue>(
-      fd, [this, q_id](absl::string_view record) { OnStatus(q_id, record); });
+      fd, [this, q_id](absl::string_view record) { OnStatus(q_id, record); },
+      [this, q_id] { OnBreak(q_id); });
   absl::MutexLock lock(&mutex_);
   queues_[q_id].jobs = std::move(jobs);
+  queues_[q_id].is_registered = true;
   return true;
 }
 
 bool MirloxCommandTransport::UnregisterQueue(uint32_t q_id) {
   if (q_id >= kNumJobQueues) return false;
-  std::shared_ptr<JobQueue> jobs;
-  {
-    absl::MutexLock lock(&mutex_);
-    Queue& queue = queues_[q_id];
-    jobs = std::exchange(queue.jobs, nullptr);
-    queue.local_statuses.clear();
-    queue.pieces.clear();
-  }
-  // Its thread may want the mutex before it ends.
-  return jobs != nullptr;
+  std::shared_ptr<JobQueue> jobs;  // Its thread may want the mutex.
+  absl::MutexLock lock(&mutex_);
+  Queue& queue = queues_[q_id];
+  jobs.swap(queue.jobs);
+  queue.Clear();
+  return std::exchange(queue.is_registered, false);
 }
 
 int MirloxCommandTransport::Send(const CommandMessages& commands,
@@ -99,25 +109,63 @@ int MirloxCommandTransport::Send(const CommandMessages& commands,
   const absl::string_view data(static_cast<const char*>(payload), payload_size);
   if (commands.q_id() >= kNumJobQueues) return -EINVAL;
   std::shared_ptr<JobQueue> jobs;
+  {
+    absl::MutexLock lock(&mutex_);
+    jobs = queues_[commands.q_id()].jobs;
+  }
+  if (jobs == nullptr) return -EINVAL;
   std::string records;
   for (const CommandMessage& command : commands.cmds()) {
+    if (command.type() == CommandMessage::IPU_CLEANUP) {
+      // What comes before needs the cores.
+      const int error = jobs->Write(records, timeouts_.payload);
+      if (error != 0) return error;
+      records.clear();
+      AwaitWaits();
+    }
     const size_t size_before = records.size();
     LocalStatus local;
     const bool has_status = Perform(command, data, &records, &local);
-    const int num_pieces =
-        CountRecords(absl::string_view(records).substr(size_before));
 
     absl::MutexLock lock(&mutex_);
     Queue& queue = queues_[commands.q_id()];
-    jobs = queue.jobs;
-    queue.last_id = command.cmd_id();
-    if (num_pieces > 1) queue.pieces[command.cmd_id()] = {num_pieces, ""};
+    Register(command, absl::MakeSpan(records).subspan(size_before), &queue);
     if (!has_status) continue;
     local.status.set_cmd_id(command.cmd_id());
     queue.local_statuses.push_back(std::move(local));
   }
-  if (jobs == nullptr) return -EINVAL;
   return jobs->Write(records, timeouts_.payload);
+}
+
+void MirloxCommandTransport::Register(const CommandMessage& command,
+                                      absl::Span<char> records, Queue* queue) {
+  if (records.empty()) return;
+  while (!records.empty()) {
+    jqs::Command header;
+    std::memcpy(&header, records.data(), sizeof(header));
+    header.id = queue->next_id++;
+    std::memcpy(records.data(), &header, sizeof(header));
+    records.remove_prefix(header.size);
+    queue->records.push_back({command.cmd_id(), /*is_last=*/records.empty()});
+  }
+  if (command.type() != CommandMessage::IRQ_WAIT) return;
+  queue->records.back().adapter = std::make_shared<JqsCommandAdapter>(adapter_);
+  const absl::Duration timeout = std::min(
+      absl::Nanoseconds(command.irq_wait().timeout_ns()), timeouts_.payload);
+  waits_end_ = std::max(waits_end_, absl::Now() + timeout + kAnswerDelay);
+}
+
+void MirloxCommandTransport::AwaitWaits() {
+  absl::MutexLock lock(&mutex_);
+  const auto are_over = [this] {
+    mutex_.AssertReaderHeld();
+    return std::none_of(queues_.begin(), queues_.end(), [](const Queue& queue) {
+      return std::any_of(
+          queue.records.begin(), queue.records.end(),
+          [](const Record& record) { return record.adapter != nullptr; });
+    });
+  };
+  mutex_.AwaitWithDeadline(absl::Condition(&are_over), waits_end_);
 }
 
 bool MirloxCommandTransport::Perform(const CommandMessage& command,
@@ -223,45 +271,65 @@ void MirloxCommandTransport::OnStatus(uint32_t q_id, absl::string_view record) {
   {
     absl::MutexLock lock(&mutex_);
     Queue& queue = queues_[q_id];
-    LocalStatus answer;
-    answer.status = adapter_.TranslateStatus(record);
-    const uint64_t id = WidenId(answer.status.cmd_id(), queue.last_id);
-    if (id > queue.last_id) {
-      // It would speak for whatever was sent.
-      LOG(ERROR) << "The chip answers a command that it does not have";
-      return;
-    }
-    answer.status.set_cmd_id(id);
-    if (!CompletePieces(&queue, &answer.status)) return;
+    std::optional<CommandStatusMessage> answer = TakeStatus(record, &queue);
+    if (!answer.has_value()) return;
     while (!queue.local_statuses.empty() &&
-           queue.local_statuses.front().status.cmd_id() < id) {
+           queue.local_statuses.front().status.cmd_id() < answer->cmd_id()) {
       statuses.push_back(std::move(queue.local_statuses.front()));
       queue.local_statuses.pop_front();
     }
-    statuses.push_back(std::move(answer));
+    statuses.push_back({*std::move(answer), ""});
   }
   absl::MutexLock lock(&delivery_mutex_);
   for (LocalStatus& status : statuses) Deliver(q_id, std::move(status));
 }
 
-bool MirloxCommandTransport::CompletePieces(Queue* queue,
-                                            CommandStatusMessage* status) {
-  const auto found = queue->pieces.find(status->cmd_id());
-  if (found == queue->pieces.end()) return true;
-  Pieces& pieces = found->second;
-  std::string* const data = status->has_lbp_read_ram()
-                                ? status->mutable_lbp_read_ram()->mutable_data()
-                            : status->has_stp_read_ram()
-                                ? status->mutable_stp_read_ram()->mutable_data()
-                                : nullptr;
-  if (data != nullptr) pieces.data += *data;
-  // The first failure is that of the command.
-  if (status->error() == Status::ERROR_NONE && --pieces.num_unanswered > 0) {
-    return false;
+std::optional<CommandStatusMessage> MirloxCommandTransport::TakeStatus(
+    absl::string_view record, Queue* queue) {
+  jqs::Status header;
+  std::memcpy(&header, record.data(), sizeof(header));
+  auto& records = queue->records;
+  const uint32_t first_id =
+      queue->next_id - static_cast<uint32_t>(records.size());
+  const uint32_t position = header.id - first_id;
+  if (position >= records.size()) {
+    // It would speak for whatever was sent.
+    LOG(ERROR) << "The chip answers a command that it does not have";
+    return std::nullopt;
   }
-  if (data != nullptr) *data = std::move(pieces.data);
-  queue->pieces.erase(found);
-  return true;
+  const Record sent = std::move(records[position]);
+  records.erase(records.begin(), records.begin() + position + 1);
+  if (sent.is_ignored) return std::nullopt;
+
+  CommandStatusMessage status =
+      (sent.adapter != nullptr ? *sent.adapter : adapter_)
+          .TranslateStatus(record);
+  status.set_cmd_id(sent.command_id);
+  std::string* const data = status.has_lbp_read_ram()
+                                ? status.mutable_lbp_read_ram()->mutable_data()
+                            : status.has_stp_read_ram()
+                                ? status.mutable_stp_read_ram()->mutable_data()
+                                : nullptr;
+  if (data != nullptr) queue->data += *data;
+  // The first failure is that of the command.
+  const bool has_failed = status.error() != Status::ERROR_NONE;
+  if (!sent.is_last && !has_failed) return std::nullopt;
+  for (Record& rest : records) {
+    if (rest.command_id != sent.command_id) break;
+    rest.is_ignored = true;
+  }
+  if (data != nullptr) *data = std::move(queue->data);
+  queue->data.clear();
+  return status;
+}
+
+void MirloxCommandTransport::OnBreak(uint32_t q_id) {
+  {
+    absl::MutexLock lock(&mutex_);
+    queues_[q_id].Clear();
+  }
+  absl::MutexLock lock(&delivery_mutex_);
+  handler_->OnBreak(uint32_t{1} << q_id);
 }
 
 void MirloxCommandTransport::Deliver(uint32_t q_id, LocalStatus status) {

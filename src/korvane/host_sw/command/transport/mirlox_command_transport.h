@@ -4,13 +4,15 @@
 #include <array>
 #include <cstdint>
 #include <deque>
-#include <map>
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "absl/base/thread_annotations.h"
 #include "absl/strings/string_view.h"
 #include "absl/synchronization/mutex.h"
+#include "absl/time/time.h"
+#include "absl/types/span.h"
 #include "korvane/host_sw/command/transport/command_timeouts.h"
 #include "korvane/host_sw/command/transport/command_transport_interface.h"
 #include "korvane/host_sw/command/transport/job_queue.h"
@@ -35,9 +37,11 @@ class MirloxCommandTransport : public CommandTransportInterface {
   void RegisterStatusHandler(CommandStatusHandlerInterface* handler) override {
     handler_ = handler;
   }
-  // Opens the drivers, once. Queues remain as they are when it is stopped.
+  // Opens the drivers, once, and queues that have broken down. Others remain as
+  // they are when it is stopped.
   int Start() override;
   void Stop() override {}
+  bool IsWorking() override;
   bool RegisterQueue(uint32_t q_id) override;
   bool UnregisterQueue(uint32_t q_id) override;
   int Send(const CommandMessages& commands, const void* payload,
@@ -53,17 +57,38 @@ class MirloxCommandTransport : public CommandTransportInterface {
     CommandStatusMessage status;
     std::string payload;
   };
-  // A command that went out in several pieces.
-  struct Pieces {
-    int num_unanswered = 0;
-    std::string data;  // That has been read.
+  // What the chip has to answer. Long reads and writes have several.
+  struct Record {
+    uint64_t command_id;
+    bool is_last;
+    bool is_ignored = false;  // Another one has failed for the command.
+    // For waits: the interrupts as they were bound then.
+    std::shared_ptr<const JqsCommandAdapter> adapter = nullptr;
   };
   struct Queue {
+    bool IsBroken() const {
+      return is_registered && (jobs == nullptr || jobs->IsBroken());
+    }
+    void Clear() {
+      local_statuses.clear();
+      records.clear();
+      data.clear();
+    }
+
+    bool is_registered = false;
     std::shared_ptr<JobQueue> jobs;
     std::deque<LocalStatus> local_statuses;
-    uint64_t last_id = 0;
-    std::map<uint64_t, Pieces> pieces;  // By command.
+    std::deque<Record> records;  // Their ids at the chip end before next_id.
+    uint32_t next_id = 1;
+    std::string data;  // Of the read that is half answered.
   };
+
+  int ReopenQueues();
+  // Numbers the records of a command, and remembers them.
+  void Register(const CommandMessage& command, absl::Span<char> records,
+                Queue* queue) ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
+  // Until they are answered, or should be.
+  void AwaitWaits() ABSL_LOCKS_EXCLUDED(mutex_);
 
   // Does it, or appends what the chip has to do. False if there is no status.
   bool Perform(const CommandMessage& command, absl::string_view payload,
@@ -75,8 +100,11 @@ class MirloxCommandTransport : public CommandTransportInterface {
   void FreeCores();
 
   void OnStatus(uint32_t q_id, absl::string_view record);
-  // Whether the command is answered, and not just a piece of it.
-  static bool CompletePieces(Queue* queue, CommandStatusMessage* status);
+  void OnBreak(uint32_t q_id);
+  // The status of a whole command, or nothing.
+  std::optional<CommandStatusMessage> TakeStatus(absl::string_view record,
+                                                 Queue* queue)
+      ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
   void Deliver(uint32_t q_id, LocalStatus status)
       ABSL_EXCLUSIVE_LOCKS_REQUIRED(delivery_mutex_);
 
@@ -94,6 +122,7 @@ class MirloxCommandTransport : public CommandTransportInterface {
   absl::Mutex mutex_;
   JqsCommandAdapter adapter_ ABSL_GUARDED_BY(mutex_);
   std::array<Queue, kNumJobQueues> queues_ ABSL_GUARDED_BY(mutex_);
+  absl::Time waits_end_ ABSL_GUARDED_BY(mutex_) = absl::InfinitePast();
 };
 
 }  // namespace ipu

@@ -1,6 +1,8 @@
 #include "korvane/host_sw/command/transport/mirlox_command_transport.h"
 
+#include <atomic>
 #include <cerrno>
+#include <numeric>
 #include <string>
 #include <vector>
 
@@ -43,6 +45,18 @@ class Inbox : public CommandStatusHandlerInterface {
     received_.push_back(received);
   }
 
+  void OnBreak(uint32_t q_id_mask) override {
+    absl::MutexLock lock(&mutex_);
+    broken_queues_ |= q_id_mask;
+  }
+
+  // Whether these have broken down, at last.
+  bool WaitForBreak(uint32_t q_id_mask) {
+    absl::MutexLock lock(&mutex_);
+    const auto has_come = [&] { return broken_queues_ == q_id_mask; };
+    return mutex_.AwaitWithTimeout(absl::Condition(&has_come), kLong);
+  }
+
   // All so far, after waiting for so many.
   std::vector<Received> Wait(size_t count, absl::Duration timeout = kLong) {
     absl::MutexLock lock(&mutex_);
@@ -55,6 +69,7 @@ class Inbox : public CommandStatusHandlerInterface {
   CommandTransportInterface* const transport_;
   absl::Mutex mutex_;
   std::vector<Received> received_;
+  uint32_t broken_queues_ = 0;
 };
 
 class MirloxCommandTransportTest : public testing::Test {
@@ -144,6 +159,58 @@ TEST_F(MirloxCommandTransportTest, AnswersEachCommandOnceUnderItsWholeId) {
   EXPECT_EQ(ipu_.units().processor(2).memories[2][1999], 'x');
 }
 
+// The first piece comes twice. Then it is no other's.
+TEST_F(MirloxCommandTransportTest, TakesEachPieceOfALongReadOnce) {
+  Send(
+      "cmds { cmd_id: 1 type: IPU_ACQUIRE_RESOURCES "
+      "ipu_acquire_resources { stp_id_mask: 4 } }");
+  std::vector<uint8_t>& memory = ipu_.units().processor(2).memories[2];
+  std::iota(memory.begin(), memory.end(), 0);
+  chip_.SpoilNextStatus([](std::string* status) { *status += *status; });
+  Send(
+      "cmds { cmd_id: 2 type: STP_READ_SDRAM "
+      "stp_read_ram { stp_id: 2 size: " +
+      std::to_string(memory.size()) + " } }");
+  const CommandStatusMessage status = inbox_.Wait(2).back().status;
+  EXPECT_EQ(status.error(), CommandStatusMessage::ERROR_NONE);
+  EXPECT_TRUE(status.stp_read_ram().data() ==
+              std::string(memory.begin(), memory.end()));
+}
+
+// What a batch does at once comes behind its waits all the same.
+TEST_F(MirloxCommandTransportTest, WaitsKeepTheirInterruptsAndCores) {
+  ipu_.SetProgramRunner([](int32_t, korvane::SimulatedUnits*) {
+    return korvane::SimulatedProgramState::kStalls;
+  });
+  Send(
+      "cmds { cmd_id: 1 type: IPU_ACQUIRE_RESOURCES "
+      "ipu_acquire_resources { stp_id_mask: 4 } }"
+      "cmds { cmd_id: 2 type: STP_BIND_IRQ "
+      "stp_bind_irq { stp_id: 2 irq_id: 9 } }"
+      "cmds { cmd_id: 3 type: STP_START stp_start { stp_id: 2 } }"
+      "cmds { cmd_id: 4 type: IRQ_WAIT irq_wait { timeout_ns: 1000000 "
+      "irqs { irq_id: 9 required: true } } }"
+      "cmds { cmd_id: 5 type: STP_BIND_IRQ "
+      "stp_bind_irq { stp_id: 2 irq_id: -1 } }"
+      "cmds { cmd_id: 6 type: IPU_CLEANUP }"
+      "cmds { cmd_id: 7 type: CTRL_FLUSH_STATUSES }");
+  for (const auto& received : inbox_.Wait(5)) {
+    EXPECT_EQ(received.status.error(), CommandStatusMessage::ERROR_NONE)
+        << received.status.ShortDebugString();
+  }
+}
+
+TEST_F(MirloxCommandTransportTest, TakesNoSignalForAnError) {
+  std::atomic<int> num_signals = 0;
+  chip_.SetSignals([&num_signals] { return ++num_signals % 4 != 0; });
+  for (const size_t count : {1, 2, 3}) {
+    EXPECT_EQ(Send("cmds { cmd_id: 1 type: CTRL_FLUSH_STATUSES }"), 0);
+    EXPECT_EQ(inbox_.Wait(count).size(), count);
+  }
+  EXPECT_GT(num_signals, 4);
+  chip_.SetSignals(nullptr);
+}
+
 TEST_F(MirloxCommandTransportTest, MadeUpIdsReleaseNothing) {
   chip_.SpoilNextStatus([](std::string* status) { (*status)[8] = 3; });
   Send(
@@ -154,8 +221,8 @@ TEST_F(MirloxCommandTransportTest, MadeUpIdsReleaseNothing) {
   EXPECT_EQ(inbox_.Wait(2).size(), 2u);
 }
 
-TEST_F(MirloxCommandTransportTest, QueuesEndWithNonsense) {
-  uint32_t q_id = 1;
+TEST_F(MirloxCommandTransportTest, QueuesEndWithNonsenseUntilTheNextStart) {
+  uint32_t q_id = 1, broken_queues = 0;
   for (const uint32_t size : {15, 1024}) {
     ASSERT_TRUE(transport_.RegisterQueue(q_id));
     const std::string command = "q_id: " + std::to_string(q_id) +
@@ -166,10 +233,15 @@ TEST_F(MirloxCommandTransportTest, QueuesEndWithNonsense) {
     int result = Send(command);
     while (result == 0) result = Send(command);
     EXPECT_EQ(result, -EPIPE);
+    // Who waits for an answer learns that none will come.
+    broken_queues |= 1u << q_id;
+    EXPECT_TRUE(inbox_.WaitForBreak(broken_queues));
+    EXPECT_FALSE(transport_.IsWorking());
+    EXPECT_EQ(transport_.Start(), 0);
+    EXPECT_TRUE(transport_.IsWorking());
+    EXPECT_EQ(Send(command), 0);
     EXPECT_TRUE(transport_.UnregisterQueue(q_id++));
   }
-  EXPECT_EQ(Send("cmds { cmd_id: 1 type: CTRL_FLUSH_STATUSES }"), 0);
-  EXPECT_EQ(inbox_.Wait(1).size(), 1u);
 }
 
 TEST_F(MirloxCommandTransportTest, ReportsFailingWrites) {
@@ -178,6 +250,7 @@ TEST_F(MirloxCommandTransportTest, ReportsFailingWrites) {
   EXPECT_EQ(Send(command), -EIO);
   chip_.FailWrites(0);
   EXPECT_EQ(Send(command), -EPIPE);
+  EXPECT_TRUE(inbox_.WaitForBreak(1));
 }
 
 TEST_F(MirloxCommandTransportTest, HasOneQueueLessThanTheHost) {

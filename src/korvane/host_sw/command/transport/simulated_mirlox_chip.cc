@@ -62,6 +62,7 @@ class SimulatedMirloxChip::JobQueueFile : public platform::SimulatedFile {
     {
       absl::MutexLock lock(&chip_->mutex_);
       if (chip_->write_error_ != 0) return Fail(chip_->write_error_);
+      if (chip_->IsInterrupted()) return Fail(EINTR);
     }
     for (size_t i = 0; i < size;) {
       const Record command = Record(data) + i;
@@ -79,6 +80,7 @@ class SimulatedMirloxChip::JobQueueFile : public platform::SimulatedFile {
     {
       absl::MutexLock lock(&chip_->mutex_);
       max_size = chip_->max_read_size_;
+      if (chip_->IsInterrupted()) return Fail(EINTR);
     }
     absl::MutexLock lock(&mutex_);
     const auto is_ready = [this] { return is_closed_ || !statuses_.empty(); };
@@ -201,6 +203,15 @@ void SimulatedMirloxChip::SpoilNextStatus(Fault fault) {
 void SimulatedMirloxChip::FailWrites(int error) {
   absl::MutexLock lock(&mutex_);
   write_error_ = error;
+}
+
+void SimulatedMirloxChip::SetSignals(std::function<bool()> is_interrupted) {
+  absl::MutexLock lock(&mutex_);
+  is_interrupted_ = std::move(is_interrupted);
+}
+
+bool SimulatedMirloxChip::IsInterrupted() {
+  return is_interrupted_ != nullptr && is_interrupted_();
 }
 
 void SimulatedMirloxChip::SetMaxReadSize(size_t size) {

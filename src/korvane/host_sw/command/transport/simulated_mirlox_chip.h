@@ -28,6 +28,8 @@ class SimulatedMirloxChip {
   void SpoilNextStatus(Fault fault);
   void FailWrites(int error);
   void SetMaxReadSize(size_t size);
+  // Job queues ask it before each read or write, which a signal may interrupt.
+  void SetSignals(std::function<bool()> is_interrupted);
 
  private:
   class Record;
@@ -36,6 +38,7 @@ class SimulatedMirloxChip {
   class MemoryFile;
   class CopyFile;
 
+  bool IsInterrupted() ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
   // Returns the bytes of the status.
   std::string Perform(const Record& command);
   // Returns 0 or a positive errno, and appends results.
@@ -53,6 +56,7 @@ class SimulatedMirloxChip {
       ABSL_GUARDED_BY(mutex_);  // Descriptors by id.
   Fault fault_ ABSL_GUARDED_BY(mutex_);
   int write_error_ ABSL_GUARDED_BY(mutex_) = 0;
+  std::function<bool()> is_interrupted_ ABSL_GUARDED_BY(mutex_);
   size_t max_read_size_ ABSL_GUARDED_BY(mutex_) = SIZE_MAX;
 
   const platform::SimulatedDeviceNode ipu_node_;

@@ -26,6 +26,7 @@ class TavikCommandTransport : public CommandTransportInterface,
   }
   int Start() override;
   void Stop() override { comm_.Close(); }
+  bool IsWorking() override { return comm_.IsConnected(); }
   int Send(const CommandMessages& commands, const void* payload,
            uint32_t payload_size) override;
   bool HasPayload() override;
@@ -33,6 +34,7 @@ class TavikCommandTransport : public CommandTransportInterface,
 
  private:
   void OnReceive(std::unique_ptr<tavik::Message> message) override;
+  void OnClose() override { handler_->OnBreak(~uint32_t{0}); }
 
   const CommandTimeouts timeouts_;
   CommandStatusHandlerInterface* handler_ = nullptr;
