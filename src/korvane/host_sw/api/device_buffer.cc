@@ -1,23 +1,22 @@
 #include "korvane/host_sw/api/device_buffer.h"
 
+#include <cstring>
 #include <utility>
 
 #include "absl/strings/str_cat.h"
-#include "base/check.h"
 #include "base/log.h"
 #include "base/vlog.h"
+#include "korvane/host_sw/api/execution_platform.h"
 #include "korvane/host_sw/api/session.h"
 #include "korvane/host_sw/command/queue/command_recorder.h"
 #include "korvane/host_sw/profile/profiler.h"
 
 using imx_internal::DeviceMemory;
+using imx_internal::GetJobTimeout;
 using korvane::ScopedProfileRecord;
 using profiler::KorvaneTimeslice;
 
 namespace {
-
-// Bytes that have to be there sooner or later.
-constexpr absl::Duration kCopyTimeout = absl::Seconds(1000);
 
 ImxError ToError(int32_t error) {
   return error == 0 ? IMX_SUCCESS : IMX_FAILURE;
@@ -89,7 +88,11 @@ ImxError ImxDeviceBuffer::CopyToHost(void* data, Hal* hal) {
   const ScopedProfileRecord record(
       {KorvaneTimeslice::IMX_BUFFER_COPY_DEVICE_TO_HOST,
        absl::StrCat("Imx Buffer Copy Device-to-Host; size: ", size_)});
-  if (memory_->CopyToHost(data, hal) != 0) return IMX_FAILURE;
+  // The host's bytes are newer.
+  if (FinishCopy(hal, GetJobTimeout()) != IMX_SUCCESS ||
+      memory_->CopyToHost(data, hal) != 0) {
+    return IMX_FAILURE;
+  }
   if (ipu::CommandRecorder* const recorder = GetRecorder(*memory_)) {
     recorder->RecordBufferRead(share_handle_, 0, SizeOf(*memory_),
                                data != nullptr ? data : memory_->Map());
@@ -97,19 +100,14 @@ ImxError ImxDeviceBuffer::CopyToHost(void* data, Hal* hal) {
   return IMX_SUCCESS;
 }
 
-void ImxDeviceBuffer::CheckNoActiveCopy() const {
-  CHECK(copy_ != Copy::kActive)
-      << "Buffer copy (from host-to-device) already active";
-}
-
 ImxError ImxDeviceBuffer::CopyFromHost(const void* data, Hal* hal) {
   absl::MutexLock lock(&mutex_);
-  CheckNoActiveCopy();
   const ScopedProfileRecord record(
       {KorvaneTimeslice::IMX_BUFFER_COPY_HOST_TO_DEVICE,
        absl::StrCat("Imx Buffer Copy Host-to-Device; size: ", size_)});
+  copy_ = Copy::kNone;
   if (memory_->StartCopyFromHost(data, hal) != 0 ||
-      memory_->WaitForCopyFromHost(kCopyTimeout) != 0) {
+      memory_->WaitForCopyFromHost(GetJobTimeout()) != 0) {
     return IMX_FAILURE;
   }
   is_on_device_ = true;
@@ -119,47 +117,43 @@ ImxError ImxDeviceBuffer::CopyFromHost(const void* data, Hal* hal) {
 
 ImxError ImxDeviceBuffer::DeferCopyFromHost(const void* data, Hal* hal) {
   absl::MutexLock lock(&mutex_);
-  CheckNoActiveCopy();
-  // Where both see the same memory, there is nothing to gain by waiting.
   if (!memory_->IsRemote()) {
+    // Where both see the same memory, there is nothing to gain by waiting.
     if (memory_->StartCopyFromHost(data, hal) != 0) return IMX_FAILURE;
-    data = nullptr;
+  } else if (data != nullptr) {
+    std::memcpy(memory_->Map(), data, size_);
   }
   copy_ = Copy::kDeferred;
-  copy_hal_ = hal;
-  deferred_data_ = data;
   return IMX_SUCCESS;
 }
 
-bool ImxDeviceBuffer::HasDeferredCopy(Hal* hal) const {
+bool ImxDeviceBuffer::HasDeferredCopy() const {
   absl::MutexLock lock(&mutex_);
-  if (copy_ != Copy::kDeferred) return false;
-  CHECK(copy_hal_ == hal) << "The buffer is copied to another device";
-  return true;
+  return copy_ == Copy::kDeferred;
 }
 
 ImxError ImxDeviceBuffer::StartDeferredCopy(Hal* hal) {
   absl::MutexLock lock(&mutex_);
-  CheckNoActiveCopy();
-  if (memory_->StartCopyFromHost(deferred_data_, hal) != 0) return IMX_FAILURE;
-  RecordWrite(deferred_data_, memory_.get());
+  if (memory_->StartCopyFromHost(nullptr, hal) != 0) return IMX_FAILURE;
+  RecordWrite(nullptr, memory_.get());
   copy_ = Copy::kActive;
-  copy_hal_ = hal;
   return IMX_SUCCESS;
 }
 
 ImxError ImxDeviceBuffer::WaitForCopy(Hal* hal, absl::Duration timeout) {
   absl::MutexLock lock(&mutex_);
+  return FinishCopy(hal, timeout);
+}
+
+ImxError ImxDeviceBuffer::FinishCopy(Hal* hal, absl::Duration timeout) {
   if (copy_ == Copy::kNone) return IMX_SUCCESS;
-  CHECK(copy_hal_ == hal) << "The buffer is copied to another device";
-  if (copy_ == Copy::kDeferred &&
-      memory_->StartCopyFromHost(deferred_data_, hal) != 0) {
+  const Copy state = std::exchange(copy_, Copy::kDeferred);
+  if ((state == Copy::kDeferred &&
+       memory_->StartCopyFromHost(nullptr, hal) != 0) ||
+      memory_->WaitForCopyFromHost(timeout) != 0) {
     return IMX_FAILURE;
   }
   copy_ = Copy::kNone;
-  copy_hal_ = nullptr;
-  deferred_data_ = nullptr;
-  if (memory_->WaitForCopyFromHost(timeout) != 0) return IMX_FAILURE;
   is_on_device_ = true;
   return IMX_SUCCESS;
 }

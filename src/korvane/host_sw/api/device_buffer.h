@@ -44,10 +44,11 @@ class ImxDeviceBuffer {
   ImxError CopyToHost(void* data, Hal* hal);
   ImxError CopyFromHost(const void* data, Hal* hal);
 
-  // The same in three steps, so that a job can wait for several buffers. The
-  // data must not change in between.
+  // The same in three steps, so that a job can wait for several buffers. If it
+  // never runs, or the copy fails, the next job goes on, also on another
+  // device.
   ImxError DeferCopyFromHost(const void* data, Hal* hal);
-  bool HasDeferredCopy(Hal* hal) const;
+  bool HasDeferredCopy() const;
   ImxError StartDeferredCopy(Hal* hal);
   // Also successful if there is none.
   ImxError WaitForCopy(Hal* hal, absl::Duration timeout);
@@ -65,7 +66,8 @@ class ImxDeviceBuffer {
   enum class Copy { kNone, kDeferred, kActive };
 
   void SetIsOnDevice(bool is_on_device);
-  void CheckNoActiveCopy() const ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
+  ImxError FinishCopy(Hal* hal, absl::Duration timeout)
+      ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
 
   const size_t size_;
   const int32_t share_handle_;
@@ -75,9 +77,7 @@ class ImxDeviceBuffer {
   const std::unique_ptr<imx_internal::DeviceMemory> memory_
       ABSL_PT_GUARDED_BY(mutex_);
   bool is_on_device_ ABSL_GUARDED_BY(mutex_) = false;
-  Copy copy_ ABSL_GUARDED_BY(mutex_) = Copy::kNone;
-  const Hal* copy_hal_ ABSL_GUARDED_BY(mutex_) = nullptr;
-  const void* deferred_data_ ABSL_GUARDED_BY(mutex_) = nullptr;
+  Copy copy_ ABSL_GUARDED_BY(mutex_) = Copy::kNone;  // Of what the host maps.
 };
 
 namespace imx_internal {

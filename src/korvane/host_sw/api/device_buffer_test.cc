@@ -77,9 +77,9 @@ TEST_P(DeviceBufferTest, CarriesDataBothWays) {
   EXPECT_FALSE(buffer->IsOnDevice());
 
   ASSERT_EQ(buffer->DeferCopyFromHost(data_.data(), &hal_), IMX_SUCCESS);
-  EXPECT_TRUE(buffer->HasDeferredCopy(&hal_));
+  EXPECT_TRUE(buffer->HasDeferredCopy());
   ASSERT_EQ(buffer->StartDeferredCopy(&hal_), IMX_SUCCESS);
-  EXPECT_FALSE(buffer->HasDeferredCopy(&hal_));
+  EXPECT_FALSE(buffer->HasDeferredCopy());
   ASSERT_EQ(buffer->WaitForCopy(&hal_, kLong), IMX_SUCCESS);
   EXPECT_TRUE(buffer->IsOnDevice());
 
@@ -88,6 +88,49 @@ TEST_P(DeviceBufferTest, CarriesDataBothWays) {
   EXPECT_EQ(result, data_);
   ASSERT_EQ(buffer->CopyToHost(nullptr, &hal_), IMX_SUCCESS);
   EXPECT_EQ(std::memcmp(buffer->Map(), data_.data(), kSize), 0);
+}
+
+// A job that never runs leaves its copies to the next one.
+TEST_P(DeviceBufferTest, LosesNoCopyThatNobodyWaitedFor) {
+  const DeviceBufferPtr buffer = CreateDeviceBuffer(*allocator_, kSize, {});
+  ASSERT_NE(buffer, nullptr);
+  std::vector<uint8_t> result(kSize);
+  const auto begin_copy = [&](uint8_t first) {
+    std::iota(data_.begin(), data_.end(), first);
+    ASSERT_EQ(buffer->DeferCopyFromHost(data_.data(), &hal_), IMX_SUCCESS);
+    ASSERT_EQ(buffer->StartDeferredCopy(&hal_), IMX_SUCCESS);
+  };
+  begin_copy(2);
+  ASSERT_EQ(buffer->CopyToHost(result.data(), &hal_), IMX_SUCCESS);
+  EXPECT_EQ(result, data_);
+  begin_copy(3);
+  begin_copy(4);
+  ASSERT_EQ(buffer->WaitForCopy(&hal_, kLong), IMX_SUCCESS);
+  ASSERT_EQ(buffer->CopyToHost(result.data(), &hal_), IMX_SUCCESS);
+  EXPECT_EQ(result, data_);
+  begin_copy(5);
+  std::iota(data_.begin(), data_.end(), 6);
+  ASSERT_EQ(buffer->CopyFromHost(data_.data(), &hal_), IMX_SUCCESS);
+  ASSERT_EQ(buffer->CopyToHost(result.data(), &hal_), IMX_SUCCESS);
+  EXPECT_EQ(result, data_);
+}
+
+TEST_P(DeviceBufferTest, RepeatsACopyWhoseAnswerIsLost) {
+  if (!processor_.has_value()) return;  // Others copy at once.
+  const DeviceBufferPtr buffer = CreateDeviceBuffer(*allocator_, kSize, {});
+  ASSERT_NE(buffer, nullptr);
+  ASSERT_EQ(buffer->DeferCopyFromHost(data_.data(), &hal_), IMX_SUCCESS);
+  for (int i = 0; i < 2; ++i) {
+    processor_->SpoilAnswer(1, [](auto* answer) { answer->num_times = 0; });
+    EXPECT_EQ(buffer->WaitForCopy(&hal_, absl::Milliseconds(20)), IMX_FAILURE);
+    EXPECT_FALSE(buffer->IsOnDevice());
+  }
+  // What the host sees is not yet the image processor's.
+  data_[0] = buffer->Map()[0] = 99;
+  ASSERT_EQ(buffer->WaitForCopy(&hal_, kLong), IMX_SUCCESS);
+  std::vector<uint8_t> result(kSize);
+  ASSERT_EQ(buffer->CopyToHost(result.data(), &hal_), IMX_SUCCESS);
+  EXPECT_EQ(result, data_);
 }
 
 TEST_P(DeviceBufferTest, KeepsItsAddress) {

@@ -134,7 +134,7 @@ ImxError ImxJob::SetBuffers(const ImxTransferNodeBinding* bindings,
       return IMX_INVALID_ARGUMENT;
     }
     ImxDeviceBuffer* const buffer = GetBuffer(transfer);
-    if (buffer != nullptr && buffer->HasDeferredCopy(hal_) &&
+    if (buffer != nullptr && buffer->HasDeferredCopy() &&
         buffer->StartDeferredCopy(hal_) != IMX_SUCCESS) {
       return IMX_FAILURE;
     }
