@@ -66,13 +66,11 @@ bool ApplyOption(absl::string_view option) {
 
 }  // namespace
 
-ImxError ApplyOptions(const char* const* options, int32_t num_options) {
-  ImxError error = IMX_SUCCESS;
+void ApplyOptions(const char* const* options, int32_t num_options) {
   for (int32_t i = 1; i < num_options; ++i) {
     if (options[i] == nullptr || !ApplyOption(options[i])) {
       LOG(ERROR) << "Invalid option: "
                  << (options[i] == nullptr ? "(null)" : options[i]);
-      error = IMX_INVALID_ARGUMENT;
     }
   }
   const std::string profile = FlagValue(FLAGS_profiler_timing_out);
@@ -80,11 +78,11 @@ ImxError ApplyOptions(const char* const* options, int32_t num_options) {
       !korvane::Profiler::GetInstance().SetOutput(profile)) {
     LOG(ERROR) << "Could not enable profiling";
   }
-  return error;
 }
 
 }  // namespace imx_internal
 
 ImxError ImxSetCommandLineOptions(const char* const* argv, int32_t argc) {
-  return imx_internal::ApplyOptions(argv, argc);
+  imx_internal::ApplyOptions(argv, argc);
+  return IMX_SUCCESS;
 }

@@ -36,9 +36,8 @@ DECLARE_FLAG(bool, debug_dump_stp_config);
 namespace imx_internal {
 
 // Applies "--name=value" texts, of which the first is skipped, and begins a
-// profile if they ask for one. Those in error are logged and left out; the
-// result then is IMX_INVALID_ARGUMENT.
-ImxError ApplyOptions(const char* const* options, int32_t num_options);
+// profile if they ask for one. Those in error are logged and left out.
+void ApplyOptions(const char* const* options, int32_t num_options);
 
 }  // namespace imx_internal
 

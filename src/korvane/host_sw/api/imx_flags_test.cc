@@ -2,6 +2,7 @@
 
 #include <iterator>
 
+#include "base/log_capture.h"
 #include "gtest/gtest.h"
 
 namespace {
@@ -15,7 +16,7 @@ TEST(ImxFlagsTest, OptionsSetWhatTheyNameForGood) {
   EXPECT_EQ(FLAGS_dump_path, "a=b");
 }
 
-TEST(ImxFlagsTest, BadOptionsAreLeftOut) {
+TEST(ImxFlagsTest, BadOptionsAreLoggedAndLeftOut) {
   const char* const options[] = {"program",
                                  "--no_such_flag=1",
                                  "--vram_image_sets=many",
@@ -25,8 +26,9 @@ TEST(ImxFlagsTest, BadOptionsAreLeftOut) {
                                  "-=",
                                  nullptr,
                                  "--execute_first_stripe_only=true"};
-  EXPECT_EQ(ImxSetCommandLineOptions(options, std::size(options)),
-            IMX_INVALID_ARGUMENT);
+  const base::LogCapture log;
+  EXPECT_EQ(ImxSetCommandLineOptions(options, std::size(options)), IMX_SUCCESS);
+  EXPECT_EQ(log.Errors().size(), 7u);
   EXPECT_EQ(FLAGS_vram_image_sets, 2);
   EXPECT_TRUE(FLAGS_execute_first_stripe_only);
 }
