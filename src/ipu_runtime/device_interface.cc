@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstring>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -70,18 +71,10 @@ ImxDeviceBuffer* CreateDeviceBuffer(uint64_t size) {
 }
 
 int DeleteDeviceBuffer(ImxDeviceBuffer* buffer) {
-  IpuHardware& hardware = IpuHardware::GetInstance();
-  // The queue may get it.
-  absl::MutexLock lock(&hardware.pipeline_mutex());
-  ImxDevice* const device = hardware.device();
-  const bool has_succeeded =
-      device != nullptr && hardware.IsAsync()
-          ? Succeeds(
-                ImxDeleteDeviceBufferAsync(buffer, device),
-                "ImxDeleteDeviceBufferAsync(imx_handle, ipu_hardware_handle)")
-          : Succeeds(ImxDeleteDeviceBuffer(buffer),
-                     "ImxDeleteDeviceBuffer(imx_handle)");
-  return has_succeeded ? 0 : kFailure;
+  return Succeeds(IpuHardware::GetInstance().DeleteBuffer(buffer),
+                  "ImxDeleteDeviceBuffer(imx_handle)")
+             ? 0
+             : kFailure;
 }
 
 // Where the host sees the first element. Null if it cannot.
@@ -191,8 +184,10 @@ int Free(void* user_context, halide_buffer_t* buffer) {
   return error;
 }
 
-int Sync(void*, halide_buffer_t*) {
-  return IpuHardware::GetInstance().WaitForJobs();
+int Sync(void*, halide_buffer_t* buffer) {
+  const DeviceHandle* const handle = FindDeviceHandle(*buffer);
+  return IpuHardware::GetInstance().WaitForJobs(
+      handle != nullptr ? handle->buffer : nullptr);
 }
 
 int Release(void* user_context) {
@@ -277,24 +272,35 @@ bool GetCopyInfo(ImxCopyDeviceBufferInfo* info) {
                   "ImxDefaultCopyDeviceBufferInfo(&device_copy_info)");
 }
 
+// After a failure, the device is replaced.
+int Finish(bool has_succeeded, const std::shared_ptr<ImxDevice>& device) {
+  if (has_succeeded) return 0;
+  IpuHardware& hardware = IpuHardware::GetInstance();
+  absl::MutexLock lock(&hardware.pipeline_mutex());
+  hardware.ReplaceDevice(device);
+  return kFailure;
+}
+
 int CopyToDevice(void* user_context, halide_buffer_t* buffer) {
   int error = Malloc(user_context, buffer);
   if (error != 0) return error;
   if (buffer->host == nullptr) return ReportUnmet("buf->host && buf->device");
-  ImxDevice* const device = IpuHardware::GetInstance().GetOrAcquireDevice();
+  IpuHardware& hardware = IpuHardware::GetInstance();
+  const std::shared_ptr<ImxDevice> device = hardware.GetOrAcquireDevice();
   if (device == nullptr) return kFailure;
   error = FillSharedMemory(user_context, *buffer);
   if (error != 0) return error;
   ImxCopyDeviceBufferInfo info;
   if (!GetCopyInfo(&info)) return kFailure;
-  return Succeeds(
-             ImxCopyDeviceBufferFromHostVaddrDeferred(
-                 device, &info, nullptr, FindDeviceHandle(*buffer)->buffer),
-             "ImxCopyDeviceBufferFromHostVaddrDeferred( "
-             "get_or_acquire_ipu_hardware_handle(), &device_copy_info, "
-             "host_vaddr_to_transfer, imx_buffer)")
-             ? 0
-             : kFailure;
+  ImxDeviceBuffer* const memory = FindDeviceHandle(*buffer)->buffer;
+  hardware.MarkWritten(memory);
+  return Finish(Succeeds(ImxCopyDeviceBufferFromHostVaddrDeferred(
+                             device.get(), &info, nullptr, memory),
+                         "ImxCopyDeviceBufferFromHostVaddrDeferred( "
+                         "get_or_acquire_ipu_hardware_handle(), "
+                         "&device_copy_info, host_vaddr_to_transfer, "
+                         "imx_buffer)"),
+                device);
 }
 
 int CopyToHost(void* user_context, halide_buffer_t* buffer) {
@@ -303,17 +309,18 @@ int CopyToHost(void* user_context, halide_buffer_t* buffer) {
     return ReportUnmet("buf->host && buf->device");
   }
   IpuHardware& hardware = IpuHardware::GetInstance();
-  if (hardware.WaitForJobs() != 0) return kFailure;
-  ImxDevice* const device = hardware.GetOrAcquireDevice();
+  if (hardware.WaitForJobs(handle->buffer) != 0) return kFailure;
+  const std::shared_ptr<ImxDevice> device = hardware.GetOrAcquireDevice();
   ImxCopyDeviceBufferInfo info;
-  if (device == nullptr || !GetCopyInfo(&info) ||
-      !Succeeds(ImxCopyDeviceBufferToHostVaddr(device, &info, handle->buffer,
-                                               nullptr),
-                "ImxCopyDeviceBufferToHostVaddr( "
-                "get_or_acquire_ipu_hardware_handle(), &device_copy_info, "
-                "imx_buffer, host_vaddr_to_transfer)")) {
-    return kFailure;
-  }
+  if (device == nullptr || !GetCopyInfo(&info)) return kFailure;
+  const int error = Finish(
+      Succeeds(ImxCopyDeviceBufferToHostVaddr(device.get(), &info,
+                                              handle->buffer, nullptr),
+               "ImxCopyDeviceBufferToHostVaddr( "
+               "get_or_acquire_ipu_hardware_handle(), &device_copy_info, "
+               "imx_buffer, host_vaddr_to_transfer)"),
+      device);
+  if (error != 0) return error;
   const uint8_t* const shared = GetHostAddress(handle);
   if (shared == nullptr) return kFailure;
   if (shared == buffer->host) return 0;

@@ -152,6 +152,7 @@ TEST_F(DeviceInterfaceTest, AFailedJobMakesCopiesFail) {
   EXPECT_EQ(halide_copy_to_host(nullptr, &image.buffer),
             halide_error_code_copy_to_host_failed);
   EXPECT_TRUE(image->device_dirty());
+  ASSERT_EQ(IpuHardware::GetInstance().Acquire(), 0);
   fake_.Fail("ImxWaitForQueueEmpty", IMX_FAILURE);
   EXPECT_NE(halide_device_sync(nullptr, &image.buffer), 0);
   EXPECT_EQ(halide_device_free(nullptr, &image.buffer), 0);

@@ -19,8 +19,8 @@ namespace {
 template <typename T>
 class Counted {
  public:
-  Counted() { ++FakeImx::Get().num_objects[T::kName]; }
-  ~Counted() { --FakeImx::Get().num_objects[T::kName]; }
+  Counted() { FakeImx::Get().ChangeCount(T::kName, 1); }
+  ~Counted() { FakeImx::Get().ChangeCount(T::kName, -1); }
   Counted(const Counted&) = delete;
 };
 
@@ -229,30 +229,41 @@ void FakeImx::SetGraph(const std::string& name, GraphFunction function) {
   graphs[name] = std::move(function);
 }
 
+void FakeImx::ChangeCount(const std::string& type, int difference) {
+  const std::lock_guard lock(mutex_);
+  num_objects[type] += difference;
+}
+
 void FakeImx::Fail(const std::string& function, ImxError error) {
+  const std::lock_guard lock(mutex_);
   next_errors_[function] = error;
 }
 
 void FakeImx::FailAlways(const std::string& function, ImxError error) {
+  const std::lock_guard lock(mutex_);
   errors_[function] = error;
 }
 
 void FakeImx::Repair() {
+  const std::lock_guard lock(mutex_);
   next_errors_.clear();
   errors_.clear();
 }
 
 int FakeImx::Count(const std::string& function) const {
+  const std::lock_guard lock(mutex_);
   return static_cast<int>(std::count(calls.begin(), calls.end(), function));
 }
 
 int FakeImx::CountObjects() const {
+  const std::lock_guard lock(mutex_);
   int count = 0;
   for (const auto& [type, number] : num_objects) count += number;
   return count;
 }
 
 ImxError FakeImx::Call(const char* function) {
+  const std::lock_guard lock(mutex_);
   calls.push_back(function);
   const auto next = next_errors_.find(function);
   if (next != next_errors_.end()) {

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <functional>
 #include <map>
+#include <mutex>
 #include <set>
 #include <string>
 #include <vector>
@@ -57,8 +58,8 @@ struct FakeRun {
 //   fake.SetGraph("ipu_PyramidLaplaceLayer_cluster0", [](FakeRun* run) {...});
 //   fake.Fail("ImxCreateJob", IMX_FAILURE);
 //
-// Asynchronous jobs run when somebody waits for them. One at a time exists, on
-// one thread.
+// Asynchronous jobs run when somebody waits for them. One at a time exists. One
+// thread uses it, while another may get a new device.
 class FakeImx {
  public:
   using GraphFunction = std::function<void(FakeRun* run)>;
@@ -91,6 +92,7 @@ class FakeImx {
   static FakeImx& Get();
   // Notes the call. What it has to return.
   ImxError Call(const char* function);
+  void ChangeCount(const std::string& type, int difference);
 
   std::map<std::string, GraphFunction> graphs;
   std::map<std::string, int> num_objects;  // By type.
@@ -98,6 +100,7 @@ class FakeImx {
   std::vector<std::function<void()>> queue;
 
  private:
+  mutable std::mutex mutex_;
   std::map<std::string, ImxError> next_errors_;
   std::map<std::string, ImxError> errors_;
 };

@@ -27,18 +27,15 @@ void IpuHardware::AddOption(const std::string& key, const std::string& value) {
   // The first text of a command line is the program's name.
   if (options_.empty()) options_.push_back("dummy_binary");
   options_.push_back(absl::StrCat("--", key, "=", value));
-  has_new_options_ = true;
+}
+
+DeviceKeeper::Options IpuHardware::options() const {
+  absl::MutexLock lock(&mutex_);
+  return options_;
 }
 
 bool IpuHardware::HasNewOptions() const {
-  absl::MutexLock lock(&mutex_);
-  return has_new_options_;
-}
-
-std::vector<const char*> IpuHardware::GetOptions() const {
-  std::vector<const char*> options;
-  for (const std::string& option : options_) options.push_back(option.c_str());
-  return options;
+  return options().size() != keeper_.num_options();
 }
 
 void IpuHardware::SetAsync(bool is_async) {
@@ -58,7 +55,8 @@ int IpuHardware::OpenSession() {
 
 int IpuHardware::OpenSessionLocked() {
   if (is_session_open_) return 0;
-  const std::vector<const char*> options = GetOptions();
+  std::vector<const char*> options;
+  for (const std::string& option : options_) options.push_back(option.c_str());
   if (!Succeeds(ImxSetCommandLineOptions(options.data(),
                                          static_cast<int32_t>(options.size())),
                 "ImxSetCommandLineOptions(simulator_options->get_argv(), "
@@ -71,56 +69,23 @@ int IpuHardware::OpenSessionLocked() {
 }
 
 int IpuHardware::Acquire() {
-  absl::MutexLock lock(&mutex_);
-  return AcquireLocked();
+  if (OpenSession() != 0) {
+    return ReportUnmet("open_ipu_session( false) == halide_error_code_success");
+  }
+  return keeper_.Acquire(options()) != nullptr
+             ? 0
+             : Report("create_ipu_hardware call failed");
 }
 
 int IpuHardware::AcquireCounted() {
-  absl::MutexLock lock(&mutex_);
-  const int error = AcquireLocked();
+  const int error = Acquire();
+  absl::MutexLock pipeline_lock(&pipeline_mutex_);
   if (error == 0) ++num_counted_users_;
   return error;
 }
 
-int IpuHardware::AcquireLocked() {
-  if (device_ != nullptr) return 0;
-  if (OpenSessionLocked() != 0) {
-    return ReportUnmet("open_ipu_session( false) == halide_error_code_success");
-  }
-  if (CreateDevice() != 0) return Report("create_ipu_hardware call failed");
-  has_new_options_ = false;
-  return 0;
-}
-
-int IpuHardware::CreateDevice() {
-  ImxDeviceDescription description;
-  description.core_resource_description_mode = IMX_ALL_RESOURCES_DESCRIPTION;
-  const std::vector<const char*> options = GetOptions();
-  ImxDevice* device = nullptr;
-  if (!Succeeds(
-          ImxGetDeviceWithOptions(&description,
-                                  static_cast<int32_t>(options.size()),
-                                  options.data(), &device),
-          "ImxGetDeviceWithOptions(&device_description, num_simulator_options, "
-          "simulator_options, hw_handle)")) {
-    return kFailure;
-  }
-  if (device == nullptr) return ReportUnmet("s->hw_handle != NULL");
-  ImxResetDevice(device);
-  ImxDeviceIdentifier identifier;
-  if (!Succeeds(ImxGetDeviceIdentifier(device, &identifier),
-                "ImxGetDeviceIdentifier(s->hw_handle, &s->hw_identifier)")) {
-    ImxReleaseDevice(device);
-    return kFailure;
-  }
-  device_ = device;
-  device_hash_ = identifier.device_hash;
-  return 0;
-}
-
 int IpuHardware::ReleaseCounted() {
   absl::MutexLock pipeline_lock(&pipeline_mutex_);
-  absl::MutexLock lock(&mutex_);
   return ReleaseLocked();
 }
 
@@ -132,49 +97,88 @@ int IpuHardware::ReleaseLocked() {
   }
   if (--num_counted_users_ > 0) return 0;
   WaitForJobsLocked();
-  ImxReleaseDevice(device_);
-  device_ = nullptr;
-  device_hash_ = -1;
-  return 0;
+  return keeper_.Release() ? 0 : kFailure;
 }
 
-ImxDevice* IpuHardware::device() const {
-  absl::MutexLock lock(&mutex_);
-  return device_;
+std::shared_ptr<ImxDevice> IpuHardware::GetOrAcquireDevice() {
+  std::shared_ptr<ImxDevice> device = keeper_.device();
+  if (device != nullptr) return device;
+  if (Acquire() != 0) Report("acquire_ipu_hardware(false) failed");
+  return keeper_.device();
 }
 
-ImxDevice* IpuHardware::GetOrAcquireDevice() {
-  absl::MutexLock lock(&mutex_);
-  if (AcquireLocked() != 0) Report("acquire_ipu_hardware(false) failed");
-  return device_;
+void IpuHardware::KeepForJobs(std::shared_ptr<void> object,
+                              const std::vector<ImxDeviceBuffer*>& results) {
+  jobs_.push_back(std::move(object));
+  {
+    absl::MutexLock lock(&mutex_);
+    for (const ImxDeviceBuffer* const result : results) {
+      results_.insert(result);
+      lost_.erase(result);
+    }
+  }
+  // What goes wrong is known to those who wait for results.
+  if (jobs_.size() > kMaxKept) WaitForJobsLocked();
 }
 
-int32_t IpuHardware::device_hash() const {
-  absl::MutexLock lock(&mutex_);
-  return device_hash_;
-}
-
-void IpuHardware::KeepForJobs(std::shared_ptr<void> object) {
-  absl::MutexLock lock(&mutex_);
-  // What went wrong is known to the next wait, too.
-  if (kept_.size() >= kMaxKept) WaitForJobsLocked();
-  kept_.push_back(std::move(object));
-}
-
-int IpuHardware::WaitForJobs() {
+int IpuHardware::WaitForJobs(const ImxDeviceBuffer* buffer) {
   absl::MutexLock pipeline_lock(&pipeline_mutex_);
-  absl::MutexLock lock(&mutex_);
-  return WaitForJobsLocked();
+  const int error = WaitForJobsLocked();
+  return error == 0 && IsLost(buffer)
+             ? Report("The image processor failed before it wrote the buffer.")
+             : error;
 }
 
 int IpuHardware::WaitForJobsLocked() {
+  const std::shared_ptr<ImxDevice> device = keeper_.device();
   // Some may still run after the switch was turned off.
-  if (device_ == nullptr || (!is_async_ && kept_.empty())) return 0;
-  const bool has_succeeded = Succeeds(ImxWaitForQueueEmpty(device_),
+  if (device == nullptr || (!IsAsync() && jobs_.empty())) return 0;
+  const bool has_succeeded = Succeeds(ImxWaitForQueueEmpty(device.get()),
                                       "ImxWaitForQueueEmpty(hw_handle)");
+  {
+    absl::MutexLock lock(&mutex_);
+    if (!has_succeeded) lost_.insert(results_.begin(), results_.end());
+    results_.clear();
+  }
+  if (!has_succeeded) {
+    keeper_.Replace(options(), std::exchange(jobs_, {}));
+    return kFailure;
+  }
   // Newer jobs may use what belongs to older ones.
-  while (!kept_.empty()) kept_.pop_back();
-  return has_succeeded ? 0 : kFailure;
+  while (!jobs_.empty()) jobs_.pop_back();
+  return 0;
+}
+
+void IpuHardware::ReplaceDevice(const std::shared_ptr<ImxDevice>& device) {
+  // Others' jobs end first. If one of them fails, the device is replaced, too.
+  if (device == keeper_.device() && WaitForJobsLocked() == 0) {
+    keeper_.Replace(options(), {});
+  }
+}
+
+bool IpuHardware::IsLost(const ImxDeviceBuffer* buffer) const {
+  absl::MutexLock lock(&mutex_);
+  return lost_.count(buffer) != 0;
+}
+
+void IpuHardware::MarkWritten(const ImxDeviceBuffer* buffer) {
+  absl::MutexLock lock(&mutex_);
+  lost_.erase(buffer);
+}
+
+ImxError IpuHardware::DeleteBuffer(ImxDeviceBuffer* buffer) {
+  // The queue may get it.
+  absl::MutexLock pipeline_lock(&pipeline_mutex_);
+  {
+    absl::MutexLock lock(&mutex_);
+    results_.erase(buffer);
+    lost_.erase(buffer);
+  }
+  if (keeper_.DeleteAfterJobs(buffer)) return IMX_SUCCESS;
+  const std::shared_ptr<ImxDevice> device = keeper_.device();
+  return device != nullptr && IsAsync()
+             ? ImxDeleteDeviceBufferAsync(buffer, device.get())
+             : ImxDeleteDeviceBuffer(buffer);
 }
 
 ImxPrecompiledGraphs* IpuHardware::precompiled_graphs() const {
@@ -182,10 +186,14 @@ ImxPrecompiledGraphs* IpuHardware::precompiled_graphs() const {
   return precompiled_graphs_;
 }
 
+void IpuHardware::SetPrecompiledGraphs(ImxPrecompiledGraphs* graphs) {
+  absl::MutexLock lock(&mutex_);
+  precompiled_graphs_ = graphs;
+}
+
 int IpuHardware::PreloadGraphs() {
   absl::MutexLock pipeline_lock(&pipeline_mutex_);
-  absl::MutexLock lock(&mutex_);
-  if (OpenSessionLocked() != 0) return Report("open_ipu_session(false) failed");
+  if (OpenSession() != 0) return Report("open_ipu_session(false) failed");
   if (PreloadStoredGraphs() != 0) return kFailure;
   bool has_graphs = false;
   if (!Succeeds(
@@ -194,12 +202,14 @@ int IpuHardware::PreloadGraphs() {
     return kFailure;
   }
   if (!has_graphs) return 0;
-  if (AcquireLocked() != 0) return kFailure;
+  if (Acquire() != 0) return kFailure;
   ++num_counted_users_;
+  ImxPrecompiledGraphs* graphs = precompiled_graphs();
   const bool has_succeeded = Succeeds(
-      ImxPreloadCompiledGraphsFromPipelineIrs(device_, &precompiled_graphs_),
+      ImxPreloadCompiledGraphsFromPipelineIrs(keeper_.device().get(), &graphs),
       "ImxPreloadCompiledGraphsFromPipelineIrs( get_ipu_hardware_handle(), "
       "get_precompiled_graphs_handle())");
+  SetPrecompiledGraphs(graphs);
   const int error = ReleaseLocked();
   return has_succeeded ? error : kFailure;
 }
@@ -208,13 +218,14 @@ int IpuHardware::PreloadStoredGraphs() {
   const std::string root = GetPrecompiledGraphRoot();
   if (GetPrecompiledGraphMode() != "load" || root.empty()) return 0;
   const std::string programs = GetProgramBinaryFolder(root);
-  return Succeeds(ImxPreloadPrecompiledGraphs(root.c_str(), IMX_kPcgFileName,
-                                              programs.c_str(),
-                                              &precompiled_graphs_),
-                  "ImxPreloadPrecompiledGraphs( root_dir, IMX_kPcgFileName, "
-                  "bpisa_dir, get_precompiled_graphs_handle())")
-             ? 0
-             : kFailure;
+  ImxPrecompiledGraphs* graphs = precompiled_graphs();
+  const bool has_succeeded = Succeeds(
+      ImxPreloadPrecompiledGraphs(root.c_str(), IMX_kPcgFileName,
+                                  programs.c_str(), &graphs),
+      "ImxPreloadPrecompiledGraphs( root_dir, IMX_kPcgFileName, bpisa_dir, "
+      "get_precompiled_graphs_handle())");
+  SetPrecompiledGraphs(graphs);
+  return has_succeeded ? 0 : kFailure;
 }
 
 }  // namespace ipu_runtime

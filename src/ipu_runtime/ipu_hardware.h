@@ -2,13 +2,14 @@
 #define IPU_RUNTIME_IPU_HARDWARE_H_
 
 #include <cstdint>
-#include <functional>
 #include <memory>
 #include <string>
+#include <unordered_set>
 #include <vector>
 
 #include "absl/base/thread_annotations.h"
 #include "absl/synchronization/mutex.h"
+#include "ipu_runtime/device_keeper.h"
 #include "korvane/host_sw/api/imx.h"
 
 namespace ipu_runtime {
@@ -21,9 +22,12 @@ namespace ipu_runtime {
 //   if (hardware.Acquire() != 0) return ipu_runtime::kFailure;
 //   absl::MutexLock lock(&hardware.pipeline_mutex());
 //   ImxExecuteJobAsync(job);
-//   hardware.KeepForJobs(std::move(everything_that_the_job_needs));
+//   hardware.KeepForJobs(std::move(everything_that_the_job_needs), results);
 //   ...
-//   if (hardware.WaitForJobs() != 0) ...
+//   if (hardware.WaitForJobs(result) != 0) ...
+//
+// A job that fails costs the device, which is replaced, and all jobs that were
+// queued behind it. Those who wait for them later find out by their results.
 //
 // Functions that return an int return 0 or kFailure. Any thread may call.
 class IpuHardware {
@@ -45,12 +49,15 @@ class IpuHardware {
   // until a counted user has released it.
   int Acquire();
   int AcquireCounted();
+  // Fails if the device cannot be given back. Whoever acquires it next tries
+  // again.
   int ReleaseCounted();
-  // Null if it is not acquired. The second acquires it.
-  ImxDevice* device() const;
-  ImxDevice* GetOrAcquireDevice();
+  // Null if it is not acquired. The second acquires it. It is not given back as
+  // long as somebody holds it.
+  std::shared_ptr<ImxDevice> device() const { return keeper_.device(); }
+  std::shared_ptr<ImxDevice> GetOrAcquireDevice();
   // Programs are compiled for one of these. -1 without a device.
-  int32_t device_hash() const;
+  int32_t device_hash() const { return keeper_.device_hash(); }
 
   // Held by the thread whose pipeline runs, until its job is over or queued:
   // pipelines borrow the same graphs, and an image processor on another chip
@@ -59,11 +66,23 @@ class IpuHardware {
   absl::Mutex& pipeline_mutex() ABSL_LOCK_RETURNED(pipeline_mutex_) {
     return pipeline_mutex_;
   }
-  // Destroys the object once the jobs that are queued now have finished. For
-  // the thread whose pipeline runs.
-  void KeepForJobs(std::shared_ptr<void> object);
-  // Fails if one of the jobs has.
-  int WaitForJobs();
+  // Destroys the object once the jobs that are queued now have finished. The
+  // newest of them writes the results.
+  void KeepForJobs(std::shared_ptr<void> object,
+                   const std::vector<ImxDeviceBuffer*>& results)
+      ABSL_EXCLUSIVE_LOCKS_REQUIRED(pipeline_mutex_);
+  // Fails if one of the jobs has, or if the buffer's contents are lost.
+  int WaitForJobs(const ImxDeviceBuffer* buffer = nullptr);
+  // For those who see anything else fail on the device.
+  void ReplaceDevice(const std::shared_ptr<ImxDevice>& device)
+      ABSL_EXCLUSIVE_LOCKS_REQUIRED(pipeline_mutex_);
+
+  // Whether the job that should have written the buffer has failed, and nobody
+  // has written it since.
+  bool IsLost(const ImxDeviceBuffer* buffer) const;
+  void MarkWritten(const ImxDeviceBuffer* buffer);
+  // When no job uses it any more.
+  ImxError DeleteBuffer(ImxDeviceBuffer* buffer);
 
   // Graphs that were made in advance, or null.
   ImxPrecompiledGraphs* precompiled_graphs() const;
@@ -74,25 +93,25 @@ class IpuHardware {
   IpuHardware() = default;
 
   int OpenSessionLocked() ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
-  int CreateDevice() ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
-  int AcquireLocked() ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
-  int ReleaseLocked() ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
-  int WaitForJobsLocked() ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
-  int PreloadStoredGraphs() ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
-  std::vector<const char*> GetOptions() const
-      ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
+  int ReleaseLocked() ABSL_EXCLUSIVE_LOCKS_REQUIRED(pipeline_mutex_);
+  int WaitForJobsLocked() ABSL_EXCLUSIVE_LOCKS_REQUIRED(pipeline_mutex_);
+  int PreloadStoredGraphs() ABSL_EXCLUSIVE_LOCKS_REQUIRED(pipeline_mutex_);
+  void SetPrecompiledGraphs(ImxPrecompiledGraphs* graphs);
+  DeviceKeeper::Options options() const;
 
+  DeviceKeeper keeper_;
   absl::Mutex pipeline_mutex_ ABSL_ACQUIRED_BEFORE(mutex_);
+  DeviceKeeper::Jobs jobs_ ABSL_GUARDED_BY(pipeline_mutex_);
+  int32_t num_counted_users_ ABSL_GUARDED_BY(pipeline_mutex_) = 0;
+
   mutable absl::Mutex mutex_;
-  std::vector<std::string> options_ ABSL_GUARDED_BY(mutex_);
-  bool has_new_options_ ABSL_GUARDED_BY(mutex_) = false;
+  DeviceKeeper::Options options_ ABSL_GUARDED_BY(mutex_);
   bool is_async_ ABSL_GUARDED_BY(mutex_) = false;
   bool is_session_open_ ABSL_GUARDED_BY(mutex_) = false;
-  ImxDevice* device_ ABSL_GUARDED_BY(mutex_) = nullptr;
-  int32_t device_hash_ ABSL_GUARDED_BY(mutex_) = -1;
-  int32_t num_counted_users_ ABSL_GUARDED_BY(mutex_) = 0;
-  std::vector<std::shared_ptr<void>> kept_ ABSL_GUARDED_BY(mutex_);
   ImxPrecompiledGraphs* precompiled_graphs_ ABSL_GUARDED_BY(mutex_) = nullptr;
+  // Of the queued jobs, and of those that have failed.
+  std::unordered_set<const ImxDeviceBuffer*> results_ ABSL_GUARDED_BY(mutex_);
+  std::unordered_set<const ImxDeviceBuffer*> lost_ ABSL_GUARDED_BY(mutex_);
 };
 
 }  // namespace ipu_runtime

@@ -59,16 +59,20 @@ TEST_F(IpuHardwareTest, KeepsWhatQueuedJobsNeed) {
   ASSERT_EQ(hardware_.Acquire(), 0);
   auto object = std::make_shared<int>(7);
   const std::weak_ptr<int> observer = object;
-  hardware_.KeepForJobs(std::move(object));
-  EXPECT_FALSE(observer.expired());
-  // When there is no more room, it waits.
-  for (int i = 0; i < 32; ++i) {
-    hardware_.KeepForJobs(std::make_shared<int>(i));
+  {
+    absl::MutexLock lock(&hardware_.pipeline_mutex());
+    hardware_.KeepForJobs(std::move(object), {});
+    EXPECT_FALSE(observer.expired());
+    // When there is no more room, it waits.
+    for (int i = 0; i < 32; ++i) {
+      hardware_.KeepForJobs(std::make_shared<int>(i), {});
+    }
   }
   EXPECT_TRUE(observer.expired());
   EXPECT_EQ(fake_.Count("ImxWaitForQueueEmpty"), 1);
   fake_.Fail("ImxWaitForQueueEmpty", IMX_TIMEOUT);
   EXPECT_EQ(hardware_.WaitForJobs(), kFailure);
+  EXPECT_EQ(hardware_.Acquire(), 0);
   EXPECT_EQ(hardware_.WaitForJobs(), 0);
 }
 

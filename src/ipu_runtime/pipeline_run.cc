@@ -4,8 +4,10 @@
 #include <memory>
 #include <utility>
 
+#include "absl/base/thread_annotations.h"
 #include "absl/strings/str_cat.h"
 #include "absl/synchronization/mutex.h"
+#include "ipu_runtime/device_interface.h"
 #include "ipu_runtime/ipu_hardware.h"
 #include "ipu_runtime/pipeline_graph.h"
 #include "ipu_runtime/report.h"
@@ -46,19 +48,34 @@ const PipelineIr* ChooseIr(const PipelineRun& run, int32_t device_hash) {
   return nullptr;
 }
 
-int RunJob(const std::shared_ptr<PipelineGraph>& graph) {
-  IpuHardware& hardware = IpuHardware::GetInstance();
-  if (!hardware.IsAsync()) {
-    return Succeeds(ImxExecuteJob(graph->job()),
-                    "ImxExecuteJob(context->imx_job)")
-               ? 0
-               : kFailure;
+std::vector<ImxDeviceBuffer*> GetImages(const PipelineRun& run,
+                                        PipelineParameter::Kind kind) {
+  std::vector<ImxDeviceBuffer*> images;
+  for (const PipelineParameter& parameter : run.parameters) {
+    if (parameter.kind != kind || !parameter.IsTransferred()) continue;
+    const DeviceHandle* const handle = FindDeviceHandle(*parameter.buffer);
+    if (handle != nullptr) images.push_back(handle->buffer);
+  }
+  return images;
+}
+
+int RunJob(const std::shared_ptr<PipelineGraph>& graph, IpuHardware* hardware)
+    ABSL_EXCLUSIVE_LOCKS_REQUIRED(hardware->pipeline_mutex()) {
+  const std::vector<ImxDeviceBuffer*> results =
+      GetImages(graph->run(), PipelineParameter::kOutput);
+  if (!hardware->IsAsync()) {
+    if (!Succeeds(ImxExecuteJob(graph->job()),
+                  "ImxExecuteJob(context->imx_job)")) {
+      return kFailure;
+    }
+    for (const auto* const result : results) hardware->MarkWritten(result);
+    return 0;
   }
   if (!Succeeds(ImxExecuteJobAsync(graph->job()),
                 "ImxExecuteJobAsync(context->imx_job)")) {
     return kFailure;
   }
-  hardware.KeepForJobs(graph);
+  hardware->KeepForJobs(graph, results);
   return 0;
 }
 
@@ -67,7 +84,7 @@ int RunJob(const std::shared_ptr<PipelineGraph>& graph) {
 int Execute(void* user_context, PipelineRun run) {
   IpuHardware& hardware = IpuHardware::GetInstance();
   absl::MutexLock lock(&hardware.pipeline_mutex());
-  ImxDevice* const device = hardware.GetOrAcquireDevice();
+  const std::shared_ptr<ImxDevice> device = hardware.GetOrAcquireDevice();
   if (device == nullptr)
     return ReportUnmet("get_ipu_hardware_handle() != NULL");
   if (hardware.HasNewOptions()) {
@@ -84,6 +101,10 @@ int Execute(void* user_context, PipelineRun run) {
                    IsAligned)) {
     return kFailure;
   }
+  for (const auto* const input : GetImages(run, PipelineParameter::kInput)) {
+    if (!hardware.IsLost(input)) continue;
+    return Report("The image processor failed before it wrote an input.");
+  }
   const PipelineIr* const chosen = ChooseIr(run, hardware.device_hash());
   if (chosen == nullptr) return kFailure;
   const PipelineIr ir = *chosen;
@@ -94,12 +115,17 @@ int Execute(void* user_context, PipelineRun run) {
 
   const auto graph = std::make_shared<PipelineGraph>(std::move(run));
   if (graph->CreateNodes(user_context) != 0 ||
-      graph->Compile(user_context, ir, device) != 0 ||
-      graph->CreateJob() != 0 || graph->BindParameters() != 0 ||
-      graph->FitToImages() != 0) {
+      graph->Compile(user_context, ir, device.get()) != 0 ||
+      graph->CreateJob() != 0) {
     return kFailure;
   }
-  return RunJob(graph);
+  // From here on, the image processor has to answer.
+  if (graph->BindParameters() == 0 && graph->FitToImages() == 0 &&
+      RunJob(graph, &hardware) == 0) {
+    return 0;
+  }
+  hardware.ReplaceDevice(device);
+  return kFailure;
 }
 
 }  // namespace ipu_runtime

@@ -230,7 +230,7 @@ TEST_F(DynamicGraphTest, AreNamedAfterTheirSituation) {
   run.parameters[0].is_early = true;
   run.parameters[0].value = -1;
   ASSERT_EQ(IpuHardware::GetInstance().Acquire(), 0);
-  ImxDevice* const device = IpuHardware::GetInstance().device();
+  ImxDevice* const device = IpuHardware::GetInstance().device().get();
   EXPECT_EQ(
       GetUniqueGraphId(run, device),
       "vhash_adder_cluster0_cid_0_ebp_18446744073709551615_dma_18_dev_23");

@@ -1,6 +1,8 @@
+#include <cerrno>
 #include <cstdint>
 #include <string>
 #include <thread>
+#include <utility>
 #include <vector>
 
 #include "absl/strings/str_cat.h"
@@ -10,6 +12,7 @@
 #include "ipu_runtime/ipu_hardware.h"
 #include "korvane/apps/halide/pipeline_calls.h"
 #include "korvane/apps/halide/stand_in_kernels.h"
+#include "korvane/host_sw/hal/driver_interface.h"
 #include "korvane/simulator/simulated_ion.h"
 #include "korvane/simulator/simulated_ipu.h"
 #include "korvane/simulator/simulated_ipu_driver.h"
@@ -94,6 +97,54 @@ TEST_P(SimulatedPipelinesTest, ServeSeveralThreads) {
     }
     for (std::thread& thread : threads) thread.join();
   }
+}
+
+// A job that fails takes along those behind it, but not the image processor.
+TEST_P(SimulatedPipelinesTest, GoOnAfterAFailure) {
+  namespace driver = imx_hal::driver;
+  ASSERT_EQ(preload_precompiled_graphs(), 0);
+  driver_.SetPlatform(/*is_emulator=*/false, /*is_fpga=*/false);
+  const driver::Request set_up_channel = GetParam() == 6
+                                             ? driver::kSetUpDmaChannel
+                                             : driver::kSetUpDmaChannelSecond;
+  const auto run = [](PipelineCall* call) {
+    call->Allocate();
+    return call->Run() == 0 &&
+           halide_copy_to_host(nullptr, call->arguments().back()) == 0;
+  };
+  for (const bool is_async : {false, true}) {
+    set_use_async_ipu_runtime(is_async);
+    for (const auto& [request, error] :
+         {std::pair(driver::kWaitForInterrupts, ETIMEDOUT),
+          std::pair(driver::kWaitForInterrupts, EIO),
+          std::pair(set_up_channel, EIO),
+          std::pair(driver::kStartProcessor, EIO)}) {
+      SCOPED_TRACE(absl::StrCat(request, is_async ? ", later" : ""));
+      PipelineCall failing(LaplaceLayerEntry()), next(LaplaceLayerEntry());
+      driver_.Fail(request, error);
+      EXPECT_FALSE(run(&failing));
+      EXPECT_TRUE(run(&next));
+      next.ExpectOutputs();
+    }
+  }
+}
+
+// Somebody else finds out that a job has failed, and gets a new device.
+TEST_P(SimulatedPipelinesTest, NobodyTakesALostResultForGood) {
+  ASSERT_EQ(preload_precompiled_graphs(), 0);
+  set_use_async_ipu_runtime(true);
+  PipelineCall lost(LaplaceLayerEntry()), other(LaplaceLayerEntry());
+  lost.Allocate();
+  other.Allocate();
+  driver_.Fail(imx_hal::driver::kWaitForInterrupts, EIO);
+  EXPECT_EQ(lost.Run(), 0);
+  EXPECT_EQ(other.Run(), 0);
+  EXPECT_NE(halide_copy_to_host(nullptr, other.arguments().back()), 0);
+  EXPECT_EQ(other.Run(), 0);
+  other.ExpectOutputs();
+  EXPECT_NE(halide_copy_to_host(nullptr, lost.arguments().back()), 0);
+  EXPECT_EQ(lost.Run(), 0);
+  lost.ExpectOutputs();
 }
 
 // The graph was compiled for 480 columns.

@@ -39,7 +39,8 @@ bool InitializeIpuRuntime() {
   if (!is_configured) Configure();
   is_configured = true;
   if (!is_ready) is_ready = preload_precompiled_graphs() == 0;
-  return is_ready;
+  // After a failure, there may be none for a while.
+  return is_ready && ipu_runtime::IpuHardware::GetInstance().Acquire() == 0;
 }
 
 }  // namespace llv

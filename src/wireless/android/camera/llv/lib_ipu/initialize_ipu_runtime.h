@@ -7,8 +7,8 @@ namespace llv {
 // Makes the image processor ready for the engine's pipelines, as the flags
 // simulator_options and use_async_ipu_runtime say. Call before the first one.
 //
-// Once is enough for the process; later calls do nothing. False if there is no
-// image processor, or without its graphs: then the next call tries again.
+// Later calls only see to it that the image processor is there. False if it is
+// not, or without its graphs: then the next call tries again.
 [[nodiscard]] bool InitializeIpuRuntime();
 
 }  // namespace llv
