@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <functional>
 #include <map>
+#include <memory>
 #include <optional>
 #include <string>
 #include <unordered_map>
@@ -56,32 +57,79 @@ class SparseMemory final : public Memory {
   void Clear();
 
  private:
-  // Lanes run from top to bottom, so these lie together.
-  static constexpr int32_t kRows = 32;
+  // A value for each lane of a register, as many as are together in an array
+  // with its halo.
+  static constexpr int32_t kSize = 32;
   struct Column {
     uint32_t is_written = 0;  // One bit for each row.
-    int64_t values[kRows];
+    int64_t values[kSize];
   };
-  using Key = std::pair<int64_t, int32_t>;  // Index and x, y / kRows.
+  struct Sheet {
+    std::array<std::unique_ptr<Column>, kSize> columns;
+  };
+  struct Key {
+    int32_t index, x, y;  // The latter two in units of kSize.
+
+    bool operator==(const Key& other) const {
+      return index == other.index && x == other.x && y == other.y;
+    }
+  };
   struct KeyHash {
-    size_t operator()(const Key& key) const;
+    // Neighbouring registers never share a place among the recent ones.
+    size_t operator()(const Key& key) const {
+      return static_cast<uint32_t>(key.index) +
+             17 * static_cast<uint32_t>(key.x) +
+             31 * static_cast<uint32_t>(key.y);
+    }
   };
 
-  // Lanes read the same few registers in turn.
-  struct RecentColumn {
+  // Lanes use the same few registers in turn.
+  struct RecentSheet {
     Key key;
-    Column* column = nullptr;
+    Sheet* sheet = nullptr;
   };
 
-  static Key KeyOf(int32_t index, int32_t x, int32_t y);
-  Place Translate(const Place& place) const;
-  // Null if nothing was written there.
-  Column* FindColumn(const Key& key) const;
-  // Nothing where nothing was written.
-  std::optional<int64_t> Find(const Place& place) const;
+  // Simulated programs spend much of their time in these, so they are inline.
+  static int32_t InSheet(int32_t position) {
+    return static_cast<int32_t>(static_cast<uint32_t>(position) % kSize);
+  }
+  static Key KeyOf(const Place& place) {
+    const auto sheet_of = [](int32_t position) {
+      return static_cast<int32_t>((int64_t{position} - InSheet(position)) /
+                                  kSize);
+    };
+    return {place.index, sheet_of(place.x), sheet_of(place.y)};
+  }
 
-  std::unordered_map<Key, Column, KeyHash> columns_;
-  mutable std::array<RecentColumn, 64> recent_columns_;
+  Place Translate(const Place& place) const {
+    return translation_ == nullptr ? place : translation_(place);
+  }
+  // Null if nothing was written there.
+  Sheet* FindSheet(const Key& key) const {
+    RecentSheet& recent =
+        recent_sheets_[KeyHash()(key) % recent_sheets_.size()];
+    if (recent.sheet == nullptr || !(recent.key == key)) {
+      const auto found = sheets_.find(key);
+      if (found == sheets_.end()) return nullptr;
+      recent = {key, const_cast<Sheet*>(&found->second)};
+    }
+    return recent.sheet;
+  }
+  // Nothing where nothing was written.
+  std::optional<int64_t> Find(const Place& place) const {
+    const Sheet* const sheet = FindSheet(KeyOf(place));
+    if (sheet != nullptr) {
+      const Column* const column = sheet->columns[InSheet(place.x)].get();
+      const int32_t row = InSheet(place.y);
+      if (column != nullptr && (column->is_written >> row & 1) != 0) {
+        return column->values[row];
+      }
+    }
+    return source_ == nullptr ? std::nullopt : source_(place);
+  }
+
+  std::unordered_map<Key, Sheet, KeyHash> sheets_;
+  mutable std::array<RecentSheet, 64> recent_sheets_;
   Source source_;
   Translation translation_;
   const Fault on_fault_;
