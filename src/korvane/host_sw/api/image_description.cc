@@ -15,9 +15,12 @@
 namespace imx_internal {
 namespace {
 
+using common::hardware::BufferPadding;
+using common::hardware::PaddingMethod;
 using common::software::BufferDescription;
 using common::software::BufferNumericType;
 using korvane::mapping::DataBlob;
+using korvane::mapping::GraphImage;
 
 constexpr int32_t kMaxSize = std::numeric_limits<int32_t>::max();
 
@@ -130,6 +133,25 @@ util::Status ApplyStrides(const ImxNode& node, const int64_t* strides,
   return util::OkStatus();
 }
 
+GraphImage::Kind GetKind(const ImxNode& node) {
+  if (!node.IsTransfer()) return GraphImage::Kind::kInternal;
+  return node.is_input ? GraphImage::Kind::kInput : GraphImage::Kind::kOutput;
+}
+
+BufferPadding GetPadding(const ImxBorder& border) {
+  switch (border.mode) {
+    case IMX_BORDER_ZERO:
+      return {PaddingMethod::CONSTANT, 0, {}};
+    case IMX_BORDER_CONSTANT:
+      return {PaddingMethod::CONSTANT, border.constant, {}};
+    case IMX_BORDER_REPEAT_EDGE:
+      return {PaddingMethod::PERIODIC, 1, {}};
+    case IMX_BORDER_PERIODIC:
+      return {PaddingMethod::PERIODIC, border.period, {}};
+  }
+  return {};
+}
+
 }  // namespace
 
 util::StatusOr<BufferDescription> DescribeTransferImage(
@@ -181,6 +203,21 @@ util::StatusOr<base::ImageRegion> GetImageRegion(const ImxShape& shape) {
     *bounds[i][1] = min + extent - 1;
   }
   return region;
+}
+
+util::StatusOr<std::vector<GraphImage>> DescribeGraphImages(
+    const NamedNodes& nodes) {
+  std::vector<GraphImage> images;
+  for (const auto& [name, node] : nodes) {
+    GraphImage& image = images.emplace_back();
+    image.name = name;
+    image.kind = GetKind(*node);
+    image.stripe_width = node->stripe_tag;
+    image.padding = GetPadding(node->border);
+    ASSIGN_OR_RETURN(image.padding.padding_region,
+                     GetImageRegion(node->parameter_type.shape));
+  }
+  return images;
 }
 
 util::StatusOr<BufferDescription> DescribeHostParameter(

@@ -1,10 +1,14 @@
 #ifndef KORVANE_HOST_SW_API_IMAGE_DESCRIPTION_H_
 #define KORVANE_HOST_SW_API_IMAGE_DESCRIPTION_H_
 
+#include <vector>
+
 #include "korvane/base/image_region.h"
+#include "korvane/compiler/mapping/buffer_paddings.h"
 #include "korvane/compiler/mapping/compiled_application.h"
 #include "korvane/compiler/mapping/data_blob.h"
 #include "korvane/host_sw/api/imx.h"
+#include "korvane/host_sw/api/imx_graph.h"
 #include "korvane/host_sw/api/node.h"
 #include "korvane/interfaces/hardware/hw_config.h"
 #include "korvane/interfaces/software/buffer_description.h"
@@ -24,6 +28,10 @@ util::StatusOr<common::software::BufferDescription> DescribeProgramImage(
 
 // The columns and rows of an image, which must lie within 32 bits.
 util::StatusOr<base::ImageRegion> GetImageRegion(const ImxShape& shape);
+
+// What the compiler wants to know about the nodes.
+util::StatusOr<std::vector<korvane::mapping::GraphImage>> DescribeGraphImages(
+    const NamedNodes& nodes);
 
 // A parameter where the host has it. Its shape starts at 0.
 util::StatusOr<common::software::BufferDescription> DescribeHostParameter(

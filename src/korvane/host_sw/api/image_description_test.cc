@@ -121,6 +121,26 @@ TEST(DataBlobTest, HasEntriesAsWideAsTheMemory) {
   EXPECT_EQ(wide->bits_per_component, 16);
 }
 
+TEST(GraphImagesTest, HaveTheBordersOfTheirNodes) {
+  using common::hardware::BufferPadding;
+  using common::hardware::PaddingMethod;
+  ImxNode node;
+  node.parameter_type.shape.dimensions = 2;
+  node.parameter_type.shape.dimension[0] = {IMX_ACTUAL_SIZE, 64, -8};
+  node.parameter_type.shape.dimension[1] = {IMX_ACTUAL_SIZE, 48, 0};
+  const base::ImageRegion image = {-8, 55, 0, 47};
+  for (const auto& [mode, padding] :
+       {std::pair(IMX_BORDER_ZERO,
+                  BufferPadding{PaddingMethod::CONSTANT, 0, image}),
+        {IMX_BORDER_CONSTANT, {PaddingMethod::CONSTANT, 7, image}},
+        {IMX_BORDER_REPEAT_EDGE, {PaddingMethod::PERIODIC, 1, image}},
+        {IMX_BORDER_PERIODIC, {PaddingMethod::PERIODIC, 2, image}}}) {
+    node.border = {mode, 7, 2};
+    EXPECT_EQ(DescribeGraphImages({{"__in", &node}})->front().padding, padding)
+        << mode;
+  }
+}
+
 TEST(HardwareLimitsTest, AreAboutPlanesAndComponents) {
   const common::hardware::DmaConfig dma;
   ImxShape shape;

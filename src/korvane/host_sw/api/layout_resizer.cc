@@ -8,13 +8,13 @@
 #include <vector>
 
 #include "base/vlog.h"
+#include "korvane/compiler/mapping/buffer_paddings.h"
+#include "korvane/compiler/mapping/striping.h"
 #include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
-#include "korvane/host_sw/api/buffer_paddings.h"
 #include "korvane/host_sw/api/image_description.h"
 #include "korvane/host_sw/api/pipeline_configurator.h"
 #include "korvane/host_sw/api/stored_pipeline_graph.h"
-#include "korvane/host_sw/api/striping.h"
 #include "util/task/status_builder.h"
 
 namespace imx_internal {
@@ -27,6 +27,8 @@ using korvane::Pipeline;
 using korvane::PipelineStage;
 using korvane::mapping::CompiledApplication;
 using korvane::mapping::DmaTransferDescription;
+using korvane::mapping::GraphImage;
+using korvane::mapping::Stripe;
 
 NamedNodes GetNodes(const ImxCompiledGraph& graph) {
   NamedNodes nodes(graph.internal_nodes.begin(), graph.internal_nodes.end());
@@ -49,7 +51,7 @@ util::StatusOr<std::vector<DmaTransferDescription>> SetImages(
     ASSIGN_OR_RETURN(const base::ImageRegion image,
                      GetImageRegion(node.node->parameter_type.shape));
     korvane::DmaOperation* const transfer = stage->dma_operation();
-    SetTransferRegion(image, transfer);
+    korvane::mapping::SetTransferRegion(image, transfer);
     transfer->stripe_height = node.node->dma_stripe_height;
     transfers.push_back(
         {transfer->name, node.node->is_input, image, node.node->stripe_tag});
@@ -112,7 +114,9 @@ util::Status ResizeLayout(const CompiledApplication& job_application,
   ASSIGN_OR_RETURN(const std::unique_ptr<PipelineBundle> bundle,
                    ProtoToPipeline(layout.pipeline));
   Pipeline* const pipeline = &bundle->pipeline;
-  RETURN_IF_ERROR(SetBufferPaddings(GetNodes(*graph), pipeline));
+  ASSIGN_OR_RETURN(const std::vector<GraphImage> images,
+                   DescribeGraphImages(GetNodes(*graph)));
+  RETURN_IF_ERROR(korvane::mapping::SetBufferPaddings(images, pipeline));
   ASSIGN_OR_RETURN(const std::vector<DmaTransferDescription> transfers,
                    SetImages(*graph, *pipeline));
   RETURN_IF_ERROR(SetScales(job_application, layout, *pipeline));
@@ -121,7 +125,7 @@ util::Status ResizeLayout(const CompiledApplication& job_application,
     sizes[id] = shape.size;
   }
   ASSIGN_OR_RETURN(const std::vector<Stripe> stripes,
-                   PlanStripes(
+                   korvane::mapping::PlanStripes(
                        transfers, layout.options, layout.shape,
                        [&sizes](Pipeline* p) {
                          korvane::mapping::ApplyBufferSizes(sizes, p);

@@ -8,6 +8,7 @@
 #include "korvane/compiler/common/line_buffer_util.h"
 #include "korvane/compiler/common/mipi_parameter_values_calculator.h"
 #include "korvane/compiler/mapping/stage_symbols.h"
+#include "korvane/compiler/mapping/transfer_regions.h"
 #include "korvane/compiler/representation/line_buffer_mapping.h"
 #include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
@@ -15,7 +16,6 @@
 #include "korvane/host_sw/api/imx_flags.h"
 #include "korvane/host_sw/api/mipi_streams.h"
 #include "korvane/host_sw/api/node.h"
-#include "korvane/host_sw/api/transfer_regions.h"
 #include "util/task/status_builder.h"
 
 namespace imx_internal {
@@ -40,6 +40,14 @@ bool IsCamera(const ImxCompiledGraph::TransferNode& node) {
 // Of a transfer that goes past all line buffers.
 LineBufferAddress NoLineBuffer() {
   return korvane::LineBufferMapping().address;
+}
+
+korvane::Pixels OriginOf(const ImxShape& image) {
+  const auto min = [&image](int32_t dimension) {
+    return static_cast<int32_t>(
+        dimension < image.dimensions ? image.dimension[dimension].min : 0);
+  };
+  return {min(0), min(1)};
 }
 
 }  // namespace
@@ -139,16 +147,17 @@ util::Status PipelineConfigurator::AddTransfer(
     config->dma_channel_configurations.emplace(channel.channel_id, channel);
     return util::OkStatus();
   }
-  const std::vector<PipelineBuffer*>& buffers = GetTransferredBuffers(*stage);
+  const std::vector<PipelineBuffer*>& buffers =
+      korvane::mapping::GetTransferredBuffers(*stage);
   if (channel_ids.size() != buffers.size()) {
     return util::MakeInvalidArgumentStatus()
            << channel_ids.size() << " channels for " << buffers.size()
            << " buffers";
   }
   ASSIGN_OR_RETURN(const std::vector<base::ImageRegion> regions,
-                   GetChannelRegions(*stage));
-  ASSIGN_OR_RETURN(const TransferSteps steps,
-                   GetTransferSteps(*stage, options_));
+                   korvane::mapping::GetChannelRegions(*stage));
+  ASSIGN_OR_RETURN(const korvane::mapping::TransferSteps steps,
+                   korvane::mapping::GetTransferSteps(*stage, options_));
   for (size_t i = 0; i < buffers.size(); ++i) {
     const PipelineBuffer& buffer = *buffers[i];
     const auto slice = mapping_.slices().find({buffer.buffer_id(), 0});
@@ -164,8 +173,10 @@ util::Status PipelineConfigurator::AddTransfer(
     address.ptr_id = stage->IsInputDmaStage() ? 0 : buffer.ReaderIndex(stage);
     ASSIGN_OR_RETURN(channel.line_buffer_address,
                      korvane::SplitLineBufferAddress(ipu_.lbp_desc, address));
-    const TransferOffsets offsets = GetTransferOffsets(
-        *stage->dma_operation(), regions[i], node.node->parameter_type.shape);
+    const korvane::mapping::TransferOffsets offsets =
+        korvane::mapping::GetTransferOffsets(
+            *stage->dma_operation(), regions[i],
+            OriginOf(node.node->parameter_type.shape));
     channel.line_buffer_offset = offsets.line_buffer;
     channel.image_offset = offsets.image;
     // Stages that read the image, too, may need more of it on the left.
@@ -279,14 +290,14 @@ util::Status PipelineConfigurator::ApplyOverrides(
 }
 
 util::StatusOr<ImxCompiledGraph::Stripes> ConfigureStripes(
-    const std::vector<Stripe>& stripes,
+    const std::vector<korvane::mapping::Stripe>& stripes,
     const korvane::mapping::PipelineMapping& mapping,
     const korvane::translation::TranslatorOptions& options,
     const ImxCompiledGraph& graph, korvane::Pipeline* pipeline) {
   const PipelineConfigurator configurator(*pipeline, mapping, options, graph);
   ImxCompiledGraph::Stripes configs;
-  for (const Stripe& stripe : stripes) {
-    ApplyStripe(stripe, pipeline);
+  for (const korvane::mapping::Stripe& stripe : stripes) {
+    korvane::mapping::ApplyStripe(stripe, pipeline);
     ASSIGN_OR_RETURN(
         StripeConfig config,
         configurator.Configure(static_cast<int32_t>(configs.size())));

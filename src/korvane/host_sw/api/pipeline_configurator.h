@@ -5,11 +5,11 @@
 #include <vector>
 
 #include "korvane/compiler/mapping/pipeline_shape.h"
+#include "korvane/compiler/mapping/striping.h"
 #include "korvane/compiler/representation/pipeline.h"
 #include "korvane/compiler/translation/util/translator_options.h"
 #include "korvane/host_sw/api/compiled_graph.h"
 #include "korvane/host_sw/api/stripe_configuration.h"
-#include "korvane/host_sw/api/striping.h"
 #include "util/task/status.h"
 #include "util/task/statusor.h"
 
@@ -62,7 +62,7 @@ class PipelineConfigurator {
 
 // The same for all stripes of a graph.
 util::StatusOr<ImxCompiledGraph::Stripes> ConfigureStripes(
-    const std::vector<Stripe>& stripes,
+    const std::vector<korvane::mapping::Stripe>& stripes,
     const korvane::mapping::PipelineMapping& mapping,
     const korvane::translation::TranslatorOptions& options,
     const ImxCompiledGraph& graph, korvane::Pipeline* pipeline);

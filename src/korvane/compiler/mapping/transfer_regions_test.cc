@@ -1,4 +1,4 @@
-#include "korvane/host_sw/api/transfer_regions.h"
+#include "korvane/compiler/mapping/transfer_regions.h"
 
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
@@ -6,11 +6,10 @@
 #include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
 
-namespace imx_internal {
+namespace korvane::mapping {
 namespace {
 
 using base::ImageRegion;
-using korvane::PipelineStage;
 using testing::ElementsAre;
 
 class TransferRegionsTest : public testing::Test {
@@ -21,8 +20,8 @@ class TransferRegionsTest : public testing::Test {
     }
   }
 
-  const korvane::TestPipeline pipeline_ = korvane::mapping::MakeImagePipeline(
-      korvane::mapping::SumStage("sum", {{"__in"}}, "__out"), 64, 48);
+  const TestPipeline pipeline_ =
+      MakeImagePipeline(SumStage("sum", {{"__in"}}, "__out"), 64, 48);
   PipelineStage& input_ = *pipeline_->FindInputDmaStage("__in");
   PipelineStage& output_ = *pipeline_->FindOutputDmaStage("__out");
 };
@@ -42,7 +41,7 @@ TEST_F(TransferRegionsTest, OutputsNeedAllOfTheirImage) {
 }
 
 TEST_F(TransferRegionsTest, SheetsAreNotWiderThanTheBuffer) {
-  korvane::translation::TranslatorOptions options;
+  translation::TranslatorOptions options;
   options.dma_transfer_region_width_words = 16;
   for (const auto& [buffer_width, sheet_width] :
        {std::pair(64, 16), std::pair(10, 8), std::pair(2, 4)}) {
@@ -61,12 +60,8 @@ TEST_F(TransferRegionsTest, StripesConsistOfSheets) {
 }
 
 TEST(TransferOffsetsTest, MoveTheImagesPlaceIntoTheLineBuffer) {
-  ImxShape image;
-  image.dimensions = 2;
-  image.dimension[0].min = 16;
-  image.dimension[1].min = -4;
   const TransferOffsets offsets =
-      GetTransferOffsets({}, {24, 63, 0, 47}, image);
+      GetTransferOffsets({}, {24, 63, 0, 47}, {16, -4});
   EXPECT_EQ(offsets.line_buffer.x, 16);
   EXPECT_EQ(offsets.line_buffer.y, -4);
   EXPECT_EQ(offsets.image.x, 8);
@@ -74,4 +69,4 @@ TEST(TransferOffsetsTest, MoveTheImagesPlaceIntoTheLineBuffer) {
 }
 
 }  // namespace
-}  // namespace imx_internal
+}  // namespace korvane::mapping

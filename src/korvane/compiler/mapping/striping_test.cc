@@ -1,4 +1,4 @@
-#include "korvane/host_sw/api/striping.h"
+#include "korvane/compiler/mapping/striping.h"
 
 #include <cstdint>
 #include <set>
@@ -10,13 +10,12 @@
 #include "korvane/compiler/mapping/test_stages.h"
 #include "korvane/compiler/representation/pipeline_buffer.h"
 
-namespace imx_internal {
+namespace korvane::mapping {
 namespace {
 
 using base::ImageRegion;
-using korvane::mapping::DmaTransferDescription;
-using korvane::translation::TranslatorOptions;
 using testing::ElementsAre;
+using translation::TranslatorOptions;
 
 DmaTransferDescription Output(const char* name, int64_t width,
                               int32_t stripe_width) {
@@ -33,20 +32,20 @@ std::vector<ImageRegion> RegionsOf(const std::string& name,
 
 // Which one is the widest depends on the width of the image.
 TEST(JoinShapesTest, CopiesOfABufferGetTheSameRoom) {
-  const korvane::TestPipeline pipeline = korvane::mapping::MakeImagePipeline(
-      korvane::mapping::SumStage("a", {{"__in"}}, "__out"), 20, 48);
-  ASSERT_TRUE(BalanceSpatialLoad(*korvane::mapping::MakeRingTarget(8, 16),
+  const TestPipeline pipeline =
+      MakeImagePipeline(SumStage("a", {{"__in"}}, "__out"), 20, 48);
+  ASSERT_TRUE(BalanceSpatialLoad(*MakeRingTarget(8, 16),
                                  /*clone_factor=*/2, /*clone_dma_inputs=*/false,
                                  pipeline.get())
                   .ok());
-  korvane::mapping::ImageRegionCalculator({}, pipeline.get()).Calculate();
-  for (korvane::PipelineBuffer* buffer : pipeline->buffers()) {
+  ImageRegionCalculator({}, pipeline.get()).Calculate();
+  for (PipelineBuffer* buffer : pipeline->buffers()) {
     buffer->set_preferred_size({common::hardware::MAPPING_FULLWIDTH, 16, 0});
   }
-  const korvane::mapping::PipelineShape shape =
-      JoinShapes({{{}, korvane::mapping::PipelineShape(*pipeline)}}, *pipeline);
+  const PipelineShape shape =
+      JoinShapes({{{}, PipelineShape(*pipeline)}}, *pipeline);
   std::set<int64_t> widths, sizes;
-  for (const korvane::PipelineBuffer* buffer : pipeline->buffers()) {
+  for (const PipelineBuffer* buffer : pipeline->buffers()) {
     if (!buffer->is_cloned()) continue;
     widths.insert(buffer->image_region().GetWidth());
     sizes.insert(shape.buffers().at(buffer->buffer_id()).SizeInBytes());
@@ -118,4 +117,4 @@ INSTANTIATE_TEST_SUITE_P(
     [](const auto& info) { return std::string(info.param.name); });
 
 }  // namespace
-}  // namespace imx_internal
+}  // namespace korvane::mapping

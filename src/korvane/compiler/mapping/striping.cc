@@ -1,4 +1,4 @@
-#include "korvane/host_sw/api/striping.h"
+#include "korvane/compiler/mapping/striping.h"
 
 #include <algorithm>
 #include <cstddef>
@@ -16,17 +16,12 @@
 #include "korvane/interfaces/hardware/noc_description.h"
 #include "util/task/status_builder.h"
 
-namespace imx_internal {
+namespace korvane::mapping {
 namespace {
 
 using base::ImageRegion;
 using common::hardware::kNocDataBlockWidth;
-using korvane::Pipeline;
-using korvane::PipelineBuffer;
-using korvane::PipelineStage;
-using korvane::mapping::DmaTransferDescription;
-using korvane::mapping::PipelineShape;
-using korvane::translation::TranslatorOptions;
+using translation::TranslatorOptions;
 
 constexpr int64_t kMaxStripes = 1 << 13;
 
@@ -104,7 +99,7 @@ util::StatusOr<std::vector<StripeOutputs>> SplitOutputs(
              << transfer.name << " has " << parts.size() << ", another one "
              << num_stripes;
     }
-    korvane::mapping::ExtendSplitRegions(
+    ExtendSplitRegions(
         transfer.id > kWideStripe ? kWideStripe : kNocDataBlockWidth, &parts);
     for (size_t i = 0; i < num_stripes; ++i) {
       stripes[i][transfer.name] = parts[i];
@@ -123,9 +118,9 @@ util::StatusOr<std::vector<Stripe>> PlanStripes(
   for (const StripeOutputs& stripe_outputs : outputs) {
     SetOutputs(stripe_outputs, pipeline);
     if (options.fast_boundary_matcher) {
-      korvane::mapping::CalculateShapeLike(original, options, pipeline);
+      CalculateShapeLike(original, options, pipeline);
     } else {
-      korvane::mapping::CalculateShape(options, pipeline);
+      CalculateShape(options, pipeline);
     }
     size_line_buffers(pipeline);
     stripes.push_back({stripe_outputs, PipelineShape(*pipeline)});
@@ -157,8 +152,7 @@ PipelineShape JoinShapes(const std::vector<Stripe>& stripes,
   return shape;
 }
 
-void SetTransferRegion(const ImageRegion& region,
-                       korvane::DmaOperation* operation) {
+void SetTransferRegion(const ImageRegion& region, DmaOperation* operation) {
   operation->origin = {static_cast<int32_t>(region.left),
                        static_cast<int32_t>(region.top)};
   for (auto* const image :
@@ -174,4 +168,4 @@ void ApplyStripe(const Stripe& stripe, Pipeline* pipeline) {
   stripe.shape.ApplyTo(/*with_sizes=*/true, pipeline);
 }
 
-}  // namespace imx_internal
+}  // namespace korvane::mapping

@@ -1,5 +1,5 @@
-#ifndef KORVANE_HOST_SW_API_STRIPING_H_
-#define KORVANE_HOST_SW_API_STRIPING_H_
+#ifndef KORVANE_COMPILER_MAPPING_STRIPING_H_
+#define KORVANE_COMPILER_MAPPING_STRIPING_H_
 
 #include <map>
 #include <string>
@@ -18,7 +18,7 @@
 // Cuts the images of a compiled pipeline into stripes, which run one after the
 // other with the same programs. Widths come from the host, so what doesn't fit
 // together gives an error.
-namespace imx_internal {
+namespace korvane::mapping {
 
 // What one stripe gives, by the names of transfers.
 using StripeOutputs = std::map<std::string, base::ImageRegion>;
@@ -27,33 +27,32 @@ using StripeOutputs = std::map<std::string, base::ImageRegion>;
 // for their stripes. Without any, there is one stripe, of which nothing is
 // said.
 util::StatusOr<std::vector<StripeOutputs>> SplitOutputs(
-    const std::vector<korvane::mapping::DmaTransferDescription>& transfers,
-    const korvane::translation::TranslatorOptions& options);
+    const std::vector<DmaTransferDescription>& transfers,
+    const translation::TranslatorOptions& options);
 
 struct Stripe {
   StripeOutputs outputs;
-  korvane::mapping::PipelineShape shape;
+  PipelineShape shape;
 };
 
 // Finds the shape of each stripe, whose steps are on the grid of the original
 // one. The function gives line buffers their sizes.
 util::StatusOr<std::vector<Stripe>> PlanStripes(
-    const std::vector<korvane::mapping::DmaTransferDescription>& transfers,
-    const korvane::translation::TranslatorOptions& options,
-    const korvane::mapping::PipelineShape& original,
-    absl::FunctionRef<void(korvane::Pipeline*)> size_line_buffers,
-    korvane::Pipeline* pipeline);
+    const std::vector<DmaTransferDescription>& transfers,
+    const translation::TranslatorOptions& options,
+    const PipelineShape& original,
+    absl::FunctionRef<void(Pipeline*)> size_line_buffers, Pipeline* pipeline);
 
 // Large enough for all of them. Copies of a buffer get the same room.
-korvane::mapping::PipelineShape JoinShapes(const std::vector<Stripe>& stripes,
-                                           const korvane::Pipeline& pipeline);
+PipelineShape JoinShapes(const std::vector<Stripe>& stripes,
+                         const Pipeline& pipeline);
 
 // Lets a transfer move this part of the image.
 void SetTransferRegion(const base::ImageRegion& region,
-                       korvane::DmaOperation* operation);
+                       DmaOperation* operation);
 
-void ApplyStripe(const Stripe& stripe, korvane::Pipeline* pipeline);
+void ApplyStripe(const Stripe& stripe, Pipeline* pipeline);
 
-}  // namespace imx_internal
+}  // namespace korvane::mapping
 
-#endif  // KORVANE_HOST_SW_API_STRIPING_H_
+#endif  // KORVANE_COMPILER_MAPPING_STRIPING_H_

@@ -1,4 +1,4 @@
-#include "korvane/host_sw/api/transfer_regions.h"
+#include "korvane/compiler/mapping/transfer_regions.h"
 
 #include <algorithm>
 #include <cstddef>
@@ -14,18 +14,12 @@
 #include "korvane/interfaces/hardware/noc_description.h"
 #include "util/task/status_builder.h"
 
-namespace imx_internal {
+namespace korvane::mapping {
 namespace {
 
 using base::ImageRegion;
 using common::hardware::kNocDataBlockHeight;
 using common::hardware::kNocDataBlockWidth;
-using korvane::DmaOperation;
-using korvane::MipiDirection;
-using korvane::MipiParameterValuesCalculator;
-using korvane::PipelineBuffer;
-using korvane::PipelineStage;
-using korvane::Pixels;
 
 // Channels move whole blocks, but nothing beyond the image.
 ImageRegion RoundToBlocks(ImageRegion region, const ImageRegion& image) {
@@ -40,7 +34,7 @@ std::vector<ImageRegion> SplitImage(const ImageRegion& image,
                                     const DmaOperation& operation,
                                     size_t num_buffers) {
   if (num_buffers == 1) return {image};
-  return korvane::mapping::VerticallySplitRegion(
+  return VerticallySplitRegion(
       image,
       {static_cast<int32_t>(num_buffers), operation.split_width,
        operation.split_boundary},
@@ -49,7 +43,7 @@ std::vector<ImageRegion> SplitImage(const ImageRegion& image,
 
 util::StatusOr<Pixels> GetSheetSize(
     const PipelineStage& transfer,
-    const korvane::translation::TranslatorOptions& options) {
+    const translation::TranslatorOptions& options) {
   const DmaOperation& operation = *transfer.dma_operation();
   Pixels size = {options.dma_transfer_region_width_words,
                  options.dma_transfer_sheet_height_rows};
@@ -88,7 +82,7 @@ const std::vector<PipelineBuffer*>& GetTransferredBuffers(
 util::StatusOr<std::vector<ImageRegion>> GetChannelRegions(
     const PipelineStage& transfer) {
   const DmaOperation& operation = *transfer.dma_operation();
-  const ImageRegion image = korvane::mapping::TransferRegion(operation);
+  const ImageRegion image = TransferRegion(operation);
   const std::vector<PipelineBuffer*>& buffers = GetTransferredBuffers(transfer);
   if (operation.gather_mode) return {{buffers.front()->image_region()}};
   std::vector<ImageRegion> regions;
@@ -117,7 +111,7 @@ util::StatusOr<std::vector<ImageRegion>> GetChannelRegions(
 
 util::StatusOr<TransferSteps> GetTransferSteps(
     const PipelineStage& transfer,
-    const korvane::translation::TranslatorOptions& options) {
+    const translation::TranslatorOptions& options) {
   const DmaOperation& operation = *transfer.dma_operation();
   ASSIGN_OR_RETURN(const Pixels sheet_size, GetSheetSize(transfer, options));
   int32_t height = operation.stride.y;
@@ -134,18 +128,11 @@ util::StatusOr<TransferSteps> GetTransferSteps(
 
 TransferOffsets GetTransferOffsets(const DmaOperation& operation,
                                    const ImageRegion& region,
-                                   const ImxShape& image) {
-  if (operation.gather_mode) {
-    return {
-        {static_cast<int32_t>(region.left), static_cast<int32_t>(region.top)},
-        {}};
-  }
-  const auto min = [&image](int32_t dimension) {
-    return dimension < image.dimensions ? image.dimension[dimension].min : 0;
-  };
-  return {{static_cast<int32_t>(min(0)), static_cast<int32_t>(min(1))},
-          {static_cast<int32_t>(region.left - min(0)),
-           static_cast<int32_t>(region.top - min(1))}};
+                                   const Pixels& image_origin) {
+  const Pixels corner = {static_cast<int32_t>(region.left),
+                         static_cast<int32_t>(region.top)};
+  if (operation.gather_mode) return {corner, {}};
+  return {image_origin, {corner.x - image_origin.x, corner.y - image_origin.y}};
 }
 
-}  // namespace imx_internal
+}  // namespace korvane::mapping
