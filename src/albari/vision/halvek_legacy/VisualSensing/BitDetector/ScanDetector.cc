@@ -7,6 +7,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectArr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 #include "albari/vision/halvek_legacy/VisualSensing/BitDetector/Cascade.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/RefDistance.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -215,13 +216,7 @@ const egp_SpatialGraph& vbf_ScanDetector::refGraph() const {
 }
 
 float vbf_ScanDetector::refDistance() const {
-  const egp_SpatialGraph& graph = refGraph();
-  const int32 node1 = graph.nodeIndex(refId1);
-  const int32 node2 = graph.nodeIndex(refId2);
-  if (node1 < 0 || node2 < 0) return 0;
-  const ets_Float3DVec difference =
-      graph.position(node1) - graph.position(node2);
-  return std::hypot(difference.x, difference.y);
+  return vde_RefDistance(refId1, refId2, 0).distanceInImage(refGraph());
 }
 
 void vbf_ScanDetector::setRange(float minDistA, float maxDistA) {

@@ -66,7 +66,7 @@ class vbf_ScanDetector : public ebs_TmplRecord<vbf_ScanDetector, vbf_Detector> {
   int32 process(const eim_ByteImage& imageA, const Look& lookA,
                 ets_Float3DVecArr& ulsArrA, ebs_FloatArr& actArrA) const;
 
-  // Between the two landmarks, or 0.
+  // Between the two landmarks, not above 0 if one is missing.
   float refDistance() const;
 
   int32 patchWidth = -1;

@@ -132,8 +132,16 @@ TEST(BoxParamTest, FollowsFromTheLandmarks) {
   EXPECT_NEAR(box.vecMax.x, 8, 1e-5);
   EXPECT_NEAR(box.vecMax.y, 10.25f, 1e-5);
   EXPECT_TRUE(param.box(egp_SpatialGraph()).isEmpty());
-  EXPECT_EQ(vde_RefDistance(1, 2, 0).distance(graph), 10);
+}
+
+TEST(RefDistanceTest, IsMeasuredInSpaceAndInTheImage) {
+  egp_SpatialGraph graph;
+  graph.addNode(1, {0, 0, 0});
+  graph.addNode(2, {6, 8, 24});
+  EXPECT_EQ(vde_RefDistance(1, 2, 0).distance(graph), 26);
+  EXPECT_EQ(vde_RefDistance(1, 2, 0).distanceInImage(graph), 10);
   EXPECT_EQ(vde_RefDistance(1, 1, 0).distance(graph), -1);
+  EXPECT_EQ(vde_RefDistance(1, 3, 0).distanceInImage(graph), -1);
 }
 
 TEST(DetectionLibraryTest, CreatesObjectsThatAreClonedAndStored) {

@@ -2,7 +2,8 @@
 
 FACE_NAMESPACE_BEGIN
 
-float vde_RefDistance::distance(const egp_SpatialGraph& graphA) const {
+std::optional<ets_Float3DVec> vde_RefDistance::span(
+    const egp_SpatialGraph& graphA) const {
   int32 first = -1;
   int32 second = -1;
   for (int32 i = 0; i < graphA.nodeCount() && (first < 0 || second < 0); ++i) {
@@ -12,9 +13,18 @@ float vde_RefDistance::distance(const egp_SpatialGraph& graphA) const {
       second = i;
     }
   }
-  if (first < 0 || second < 0) return -1;
-  return static_cast<float>(
-      (graphA.position(first) - graphA.position(second)).norm());
+  if (first < 0 || second < 0) return {};
+  return graphA.position(second) - graphA.position(first);
+}
+
+float vde_RefDistance::distance(const egp_SpatialGraph& graphA) const {
+  const auto span = this->span(graphA);
+  return span ? static_cast<float>(span->norm()) : -1;
+}
+
+float vde_RefDistance::distanceInImage(const egp_SpatialGraph& graphA) const {
+  const auto span = this->span(graphA);
+  return span ? static_cast<float>(ets_Float2DVec(*span).norm()) : -1;
 }
 
 float vde_RefDistance::factor(const egp_SpatialGraph& graphA,

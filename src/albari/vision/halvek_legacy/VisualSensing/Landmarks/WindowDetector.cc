@@ -50,7 +50,7 @@ const egp_SpatialGraph& vlf_WindowDetector::refGraph() const {
 
 float vlf_WindowDetector::refDistance(const char* functionA) const {
   const float distance =
-      vde_RefDistance(refId1, refId2, 0).distance(refGraph());
+      vde_RefDistance(refId1, refId2, 0).distanceInImage(refGraph());
   if (distance > 0) return distance;
   throw ert_Error(
       "%s:\nCould not determine reference distance in reference graph",

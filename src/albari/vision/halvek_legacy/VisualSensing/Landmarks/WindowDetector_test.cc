@@ -144,10 +144,11 @@ TEST(ScanPyramidTest, FadesIntoItsBorder) {
   }
 }
 
-// Both detectors know upright marks only. These look the same upside down.
+// Both detectors know upright marks only. These look the same upside down. How
+// far the landmarks are apart in the image tells the size.
 egp_SpatialGraph twoNodes() {
   egp_SpatialGraph graph;
-  graph.addNode(0, {3, 8, 0});
+  graph.addNode(0, {3, 8, 20});
   graph.addNode(1, {13, 8, 0});
   return graph;
 }

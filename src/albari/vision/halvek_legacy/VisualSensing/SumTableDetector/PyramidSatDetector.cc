@@ -73,7 +73,7 @@ void vpf_PyramidSatDetector::setRange(int32 channelA, float minDistA,
                                       float maxDistA) {
   const vpf_PoseFeature& feature = channel(channelA);
   const float distance = vde_RefDistance(feature.refId1, feature.refId2, 0)
-                             .distance(feature.refGraph);
+                             .distanceInImage(feature.refGraph);
   if (!(distance > 0)) {
     throw ert_Error(
         "void vpf_PyramidSatDetector::setRange( int32 channelA, float "

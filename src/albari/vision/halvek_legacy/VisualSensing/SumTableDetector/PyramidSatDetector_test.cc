@@ -22,7 +22,7 @@ vpf_PoseFeature sideFeature() {
   upright.weights.append(1);
   vpf_PoseFeature feature;
   feature.refGraph.addNode(0, {1, 3, 0});
-  feature.refGraph.addNode(1, {7, 3, 0});
+  feature.refGraph.addNode(1, {7, 3, 8});
   upright.graphs.append(feature.refGraph);
   feature.features.append(upright);
   feature.hitLimit = 1;

@@ -92,8 +92,8 @@ const egp_SpatialGraph& vpf_SatDetector::refGraph(int32 indexA) const {
 }
 
 void vpf_SatDetector::setRange(float minDistA, float maxDistA) {
-  const float distance =
-      graph.ptr ? vde_RefDistance(refId1, refId2, 0).distance(refGraph()) : -1;
+  const vde_RefDistance reference(refId1, refId2, 0);
+  const float distance = graph.ptr ? reference.distanceInImage(refGraph()) : -1;
   if (!(distance > 0)) {
     throw ert_Error(
         "void vpf_SatDetector::setRange( float minDistA, float maxDistA "

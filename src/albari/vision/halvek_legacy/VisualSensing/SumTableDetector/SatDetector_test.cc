@@ -224,13 +224,13 @@ TEST(RollEstimatorTest, TellsTheRollOfAFace) {
   EXPECT_EQ(scanner.roll(estimator, 32, 8, 45, 90), 0);
 }
 
-TEST(SatDetectorTest, MeasuresFacesByTwoLandmarks) {
+TEST(SatDetectorTest, MeasuresFacesByTwoLandmarksInTheImage) {
   vpf_SatDetector detector = detectorWith(faceFeature());
   EXPECT_THAT(errorOf([&] { detector.setRange(10, 20); }),
               HasSubstr("Could not determine reference distance"));
   egp_SpatialGraph graph;
   graph.addNode(0, {1, 3, 0});
-  graph.addNode(1, {7, 3, 0});
+  graph.addNode(1, {7, 3, 8});
   detector.graph.set(graph);
   detector.setRange(12, 20);
   EXPECT_EQ(foundBy(detector, twoTestFaces()), kLarge);
