@@ -13,11 +13,7 @@ namespace {
 
 // Between the eyes, the nodes 0 and 1. -1 if one is missing.
 float sizeOf(const vtr_Track& trackA) {
-  return vde_RefDistance().distance(trackA.graph());
-}
-
-bool isActive(const ert_TmplPtr<vtr_Track>& trackA) {
-  return trackA->confidence() > 0;
+  return vde_RefDistance().distanceInImage(trackA.graph());
 }
 
 // Nothing, if the first one says that none is a face.
@@ -54,8 +50,9 @@ int32 vtr_FastTracker::process(const eim_Image& imageA, double timeStampA,
   const double time = advance(timeStampA, 1 / frameRate);
   std::vector<bool> isLostNow;
   for (const TrackPtr& followed : tracks()) {
-    isLostNow.push_back(isActive(followed) &&
-                        followed->process(imageA, time) <= 0);
+    const bool wasLost = followed->isLost();
+    if (!wasLost) followed->process(imageA, time);
+    isLostNow.push_back(!wasLost && followed->isLost());
   }
   const Search search = chooseSearch(time);
   if (search != NONE) {
@@ -70,14 +67,13 @@ int32 vtr_FastTracker::process(const eim_Image& imageA, double timeStampA,
     takeFaces(facesOf(infos, imageA, *found), imageA, *found, time, isLostNow);
   }
   removeTracks([&](const TrackPtr& trackA) {
-    return !isActive(trackA) &&
-           time - trackA->timestamp() >= maxDormantLifetime;
+    return trackA->isLost() && time - trackA->timestamp() >= maxDormantLifetime;
   });
   mergeTracks();
 
   vde_TrackInfoArr infos;
   for (const TrackPtr& followed : tracks()) {
-    if (isActive(followed)) infos.append(followed->trackInfo());
+    if (!followed->isLost()) infos.append(followed->trackInfo());
   }
   infoArrA = infos;
   return infoArrA.size();
@@ -98,8 +94,9 @@ vtr_FastTracker::Search vtr_FastTracker::chooseSearch(double timeA) const {
   if (tracks().empty()) {
     return timeA - stateE.lastTimes[IDLE] > minIdleInterval ? IDLE : NONE;
   }
-  const auto active = std::count_if(tracks().begin(), tracks().end(), isActive);
-  const auto dormant = static_cast<int32>(tracks().size()) - active;
+  const auto dormant =
+      std::count_if(tracks().begin(), tracks().end(),
+                    [](const TrackPtr& trackA) { return trackA->isLost(); });
   if (dormant == 0) return NONE;
   return dormant > maxDormantRegions ? ADAPT : DORMANT;
 }
@@ -126,7 +123,7 @@ void vtr_FastTracker::searchAll(Search searchA, const eim_Image& imageA,
       searchA == IDLE ? std::max(idleSensitivityOffset, 0.0f) : 0;
   detectorA.setScaleRange(minScale(searchA, imageA), scaleRange.max);
   detectorA.setSensitivity(sensitivity + offset);
-  const bool isBlind = excludeTracks(detectorA);
+  const bool isBlind = !excludeTracks(detectorA).empty();
   detectorA.process(imageA, region, infoArrA);
   if (isBlind) detectorA.clearRegions();
   dropRejected(infoArrA);
@@ -140,14 +137,7 @@ void vtr_FastTracker::searchAll(Search searchA, const eim_Image& imageA,
 void vtr_FastTracker::searchDormant(const eim_Image& imageA,
                                     vde_Detector& detectorA,
                                     vde_DetInfoArr& infoArrA) const {
-  std::vector<ets_IntRect> boxes;  // Of active faces.
-  if (blindRegion.ptr && detectorA.clearRegions()) {
-    const auto& boxParam = blindRegion.object<vde_BoxParam>();
-    for (const TrackPtr& followed : tracks()) {
-      if (!isActive(followed)) continue;
-      boxes.emplace_back(boxParam.box(followed->graph()));
-    }
-  }
+  const std::vector<ets_IntRect> boxes = blindBoxes(detectorA);
   detectorA.setSensitivity(sensitivity + dormantSensitivityOffset);
   const auto* const coloured = ebs_cast<eim_SegmLCByteImage>(imageA);
   const eim_Image& gray = coloured != nullptr ? coloured->yImage() : imageA;
@@ -155,7 +145,7 @@ void vtr_FastTracker::searchDormant(const eim_Image& imageA,
     const float size = sizeOf(*dormant);
     const int32 side = ebs_roundToInt32(size * dormantRegionScale);
     const int32 largestSide = 2 * std::max(imageA.width(), imageA.height());
-    if (isActive(dormant) || size <= 0 || side < 1 || side > largestSide) {
+    if (!dormant->isLost() || size <= 0 || side < 1 || side > largestSide) {
       continue;
     }
     const ets_Float3DVec center = dormant->graph().center();
@@ -202,10 +192,10 @@ void vtr_FastTracker::takeFaces(std::vector<Face> facesA,
                                 const eim_Image& imageA,
                                 vde_Detector& detectorA, double timeA,
                                 const std::vector<bool>& isLostNowA) {
-  // What comes behind the first unsure face begins dormant.
-  const auto firstUnsure =
-      std::find_if(facesA.begin(), facesA.end(),
-                   [](const Face& face) { return !(face.confidence > 0); });
+  // The others begin dormant.
+  const auto firstUnsure = std::stable_partition(
+      facesA.begin(), facesA.end(),
+      [](const Face& face) { return face.confidence > 0; });
   std::vector<Face> sure(facesA.begin(), firstUnsure);
   match(sure, [&](int32) { return matchGraphSimThr; });
   std::vector<bool> isMatched(tracks().size());
@@ -238,8 +228,10 @@ void vtr_FastTracker::mergeTracks() {
                    });
   // Dormant ones live on from when the face was seen last.
   removeDuplicates([](vtr_Track& keptA, const vtr_Track& otherA) {
-    if (keptA.confidence() > 0) return;
-    keptA.setTimestamp(std::max(keptA.timestamp(), otherA.timestamp()));
+    if (keptA.isLost()) {
+      keptA.setTimestamp(std::max(keptA.timestamp(), otherA.timestamp()));
+    }
+    return true;
   });
   if (maxTracks > 0 && tracks().size() > static_cast<size_t>(maxTracks)) {
     tracks().resize(static_cast<size_t>(maxTracks));

@@ -25,6 +25,7 @@ class FastTrackerTest : public testing::Test {
     tracker.identityGraphSimThr = 0.6f;
     tracker.idleSensitivityOffset = 0.1f;
     tracker.dormantSensitivityOffset = 0.2f;
+    script.depth = 60;  // It counts only as far as the image shows it.
   }
 
   std::vector<int32> process(double timeA) {
@@ -72,6 +73,20 @@ TEST_F(FastTrackerTest, GivesFacesTheirIdsBack) {
     EXPECT_THAT(process(time), ElementsAre());
   setFaces({100});
   EXPECT_THAT(process(12), ElementsAre(2));  // Too late.
+}
+
+// Detectors need not be most sure of what they see best.
+TEST_F(FastTrackerTest, FollowsSureFacesBehindUnsureOnes) {
+  setFaces({100, 250});
+  script.faces[1].act = 0.8f;
+  script.faces[1].gdx = 1;
+  script.confidences = {-0.1f, 0.8f};
+  EXPECT_THAT(process(1), ElementsAre(0));
+  EXPECT_EQ(infos[0].conf, 0.8f);
+  setFaces({});
+  for (int32 time = 2; time < 5; ++time) {
+    EXPECT_THAT(process(time), ElementsAre(0)) << time;
+  }
 }
 
 TEST_F(FastTrackerTest, LooksForLostFacesInColouredFrames) {

@@ -77,6 +77,7 @@ class vtr_MultiTracker
     // Only for the face tracker, which counts frames.
     int32 frame = -1;
     int32 detectionFrame = -5;
+    int32 hwFrame = -1;               // To which the faces below belong.
     std::vector<HwFace> lastHwFaces;  // Of the last call.
     std::vector<HwFace> hwFaces;      // And those that it only missed.
     // Where the detector looked in the last frames.
@@ -88,6 +89,8 @@ class vtr_MultiTracker
   void follow(const eim_Image& imageA, vde_Detector& detectorA, double timeA,
               const vde_BoxParam& boxParamA, vde_DetInfoArr& infoArrA);
 
+  void removeDuplicates();
+
   // These are for the face tracker.
   void findFollowed();
   bool isNew(HwFace& faceA, double usualCountA) const;
@@ -95,7 +98,7 @@ class vtr_MultiTracker
   void propose(const eim_Image& imageA, vde_Detector& detectorA,
                int64 minAreaA);
   bool isConfirmed(const eim_Image& imageA, vde_Detector& detectorA,
-                   const vde_DetInfo& infoA, const Face& faceA) const;
+                   const vde_DetInfo& infoA, const Face& faceA);
 
   ebs_Temporary<State> stateE;
 };

@@ -1,5 +1,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/MultiTracker.h"
 
+#include <cmath>
+
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Command.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/StdTrack.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/test_util.h"
@@ -80,6 +82,46 @@ TEST_F(MultiTrackerTest, LooksOnlyWhereNoFaceIsFollowed) {
   ASSERT_FALSE(script.exclusions.empty());
   EXPECT_TRUE(script.exclusions[0].contains(ets_Int2DVec(50, 57)));
   EXPECT_FALSE(script.exclusions[0].contains(ets_Int2DVec(250, 57)));
+}
+
+// One person stays, others come and go, beside her and elsewhere. The detector
+// need not look where she is.
+TEST_F(MultiTrackerTest, ForgetsFacesThatHaveGone) {
+  script.hasVision = true;
+  script.revisorConfidence = 0;
+  tracker.detectionInterval = {0.2f, 0.2f};
+  process({150});
+  for (int32 i = 0; i < 60; ++i) {
+    const auto x = static_cast<float>(20 + i * 37 % 280);
+    for (int32 frame = 0; frame < 10; ++frame) process({150, x});
+    if (std::abs(x - 150) > 30) {
+      EXPECT_EQ(infos.size(), 2) << x;
+    }
+    for (int32 frame = 0; frame < 15; ++frame) process({150});
+    EXPECT_THAT(process({150}), ElementsAre(0)) << x;
+  }
+}
+
+TEST_F(MultiTrackerTest, GivesBackIdsAfterShortGaps) {
+  script.hasVision = true;
+  script.revisorConfidence = 0;
+  tracker.detectionInterval = {1, 1};
+  // The first one passes the second one, who is hidden for a while, or goes.
+  // For the face tracker, faces that are lost end at once.
+  for (const auto& [gap, id] :
+       {std::pair(10, vde_isForTracking ? 2 : 1), {20, 2}}) {
+    tracker.reset();
+    std::vector<int32> ids;
+    for (int32 frame = 0; frame < 70; ++frame) {
+      const auto x = static_cast<float>(100 + 3 * frame);
+      const bool isHidden = frame >= 15 && frame < 15 + gap;
+      ids = process(isHidden ? std::vector{x} : std::vector{x, 160.0f});
+      if (frame == 14) {
+        EXPECT_THAT(ids, ElementsAre(0, 1));
+      }
+    }
+    EXPECT_THAT(ids, ElementsAre(0, id)) << gap;
+  }
 }
 
 TEST_F(MultiTrackerTest, KeepsOneTrackForEachFace) {

@@ -14,15 +14,16 @@ void vtr_MultiTracker::follow(const eim_Image& imageA, vde_Detector& detectorA,
   bool detects = tracks().empty() ||
                  timeA - stateE.detectionTime > detectionInterval.at(quality);
   for (const TrackPtr& followed : tracks()) {
-    if (followed->process(imageA, timeA) <= 0) detects = true;
+    followed->process(imageA, timeA);
+    if (followed->isLost()) detects = true;
   }
   if (!detects) return;
 
   stateE.detectionTime = timeA;
   prepareDetector(detectorA, sensitivityOffset);
-  const bool isBlind = excludeTracks(detectorA);
+  const std::vector<ets_IntRect> blindBoxes = excludeTracks(detectorA);
   detectorA.process(imageA, region, infoArrA);
-  if (isBlind) detectorA.clearRegions();
+  if (!blindBoxes.empty()) detectorA.clearRegions();
   std::vector<Face> faces;
   if (infoArrA.size() > 0 && infoArrA[0].act >= 0) {
     for (const vde_DetInfo& info : infoArrA) {
@@ -30,7 +31,8 @@ void vtr_MultiTracker::follow(const eim_Image& imageA, vde_Detector& detectorA,
     }
   }
   match(faces, [&](int32) { return matchGraphSimThr; });
-  updateTracks(faces, imageA, detectorA, timeA, isBlind);
+  updateTracks(faces, imageA, detectorA, timeA, blindBoxes,
+               detectionInterval.at(quality));
 }
 
 FACE_NAMESPACE_END

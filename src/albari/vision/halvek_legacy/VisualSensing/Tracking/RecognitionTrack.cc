@@ -2,28 +2,31 @@
 
 FACE_NAMESPACE_BEGIN
 
-float vtr_StdTrack::confidence() const { return stateE.confidence; }
+float vtr_StdTrack::confidence() const { return currentConfidence(); }
 
 void vtr_StdTrack::follow(const eim_Image& imageA, double timeA, int32,
                           const vde_BoxParam&) {
-  const bool wasFound = stateE.confidence > 0;
-  if (wasFound) {
-    stateE.confidence = stateE.baseConfidence *
-                        flow.object<vtr_Flow>().process(imageA, stateE.graph);
+  State& s = stateE;
+  const bool wasLost = isLost();
+  if (!wasLost) {
+    s.confidence =
+        s.baseConfidence * flow.object<vtr_Flow>().process(imageA, s.graph);
   }
-  const bool isLostNow = wasFound && stateE.confidence <= 0;
-  if (!isLostNow && timeA - stateE.startTime <= revisionInterval.at(quality)) {
+  const bool isLostNow = !wasLost && isLost();
+  if (!isLostNow && timeA - s.revisionTime <= revisionInterval.at(quality)) {
     return;
   }
   egp_SpatialGraph found;
-  stateE.baseConfidence =
-      revisor.object<vtr_Revisor>().process(imageA, stateE.graph, found);
-  stateE.confidence = stateE.baseConfidence;
-  stateE.startTime = timeA;
+  s.baseConfidence =
+      revisor.object<vtr_Revisor>().process(imageA, s.graph, found);
+  s.confidence = s.baseConfidence;
+  s.revisionTime = timeA;
+  const bool isFound = s.confidence > 0;
+  if (isFound || !wasLost) s.startTime = timeA;
   // A face that was lost may be found in its old place: then, too, the flow has
   // to begin anew.
-  if (stateE.confidence > 0 && (!wasFound || isLostNow || isElsewhere(found))) {
-    stateE.graph = found;
+  if (isFound && (wasLost || isLostNow || isElsewhere(found))) {
+    s.graph = found;
     startFlow(imageA);
   }
 }

@@ -1,6 +1,6 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/StdTrack.h"
 
-#include <utility>
+#include <algorithm>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
 
@@ -17,8 +17,13 @@ vde_TrackInfo vtr_StdTrack::trackInfo() const {
   vde_TrackInfo info;
   info.graph = stateE.graph;
   info.id = stateE.id;
-  info.conf = stateE.confidence;
+  info.conf = currentConfidence();
   return info;
+}
+
+float vtr_StdTrack::currentConfidence() const {
+  // Parts may say what is no number.
+  return isLost() ? std::min(0.0f, stateE.confidence) : stateE.confidence;
 }
 
 void vtr_StdTrack::setSmoothness(float smoothnessA) {
@@ -63,13 +68,13 @@ float vtr_StdTrack::process(const eim_Image& imageA, double timeA,
   }
   follow(imageA, timeA, warmUpA, boxParamA);
   smooth(timeA);
-  return stateE.confidence;
+  return currentConfidence();
 }
 
 void vtr_StdTrack::inject(const eim_Image& imageA,
                           const egp_SpatialGraph& graphA, float confidenceA,
                           double timeA) {
-  if (stateE.confidence > 0 && !isElsewhere(graphA)) return;
+  if (!isLost() && !isElsewhere(graphA)) return;
   restart(graphA, confidenceA, timeA);
   startFlow(imageA);
   if (filter.ptr) filter.object<vtr_Filter>().reset();
@@ -87,21 +92,19 @@ void vtr_StdTrack::restart(const egp_SpatialGraph& graphA, float confidenceA,
   stateE.revisionGraph = graphA;
   stateE.baseConfidence = confidenceA;
   stateE.confidence = confidenceA;
+  stateE.isFlowing = false;
 }
 
 void vtr_StdTrack::startFlow(const eim_Image& imageA) {
-  // If the flow raises, it follows nothing: the face is lost.
-  stateE.isFlowing = false;
-  const float confidence = std::exchange(stateE.confidence, -1.0f);
+  stateE.isFlowing = false;  // In case it raises.
   flow.object<vtr_Flow>().init(imageA, stateE.graph);
-  stateE.confidence = confidence;
   stateE.isFlowing = true;
 }
 
 void vtr_StdTrack::smooth(double timeA) {
   if (!filter.ptr) return;
   auto& smoother = filter.object<vtr_Filter>();
-  if (stateE.confidence > 0) {
+  if (!isLost()) {
     egp_SpatialGraph smoothed;
     smoother.process(stateE.confidence, timeA, stateE.graph, smoothed);
     if (egp_sim(smoothed, stateE.graph) > graphSimThr.at(smoothness)) {

@@ -32,6 +32,10 @@ class vtr_StdTrack : public ebs_TmplRecord<vtr_StdTrack, vtr_Track> {
   esm_InStream& read(esm_InStream& inA) override;
 
   const egp_SpatialGraph& graph() const override { return stateE.graph; }
+  // A face that no flow has begun to follow is lost, too.
+  bool isLost() const override {
+    return !stateE.isFlowing || !(stateE.confidence > 0);
+  }
   // The face tracker's build tells how sure it was when it last looked.
   float confidence() const override;
   int32 trackId() const override { return stateE.id; }
@@ -78,10 +82,10 @@ class vtr_StdTrack : public ebs_TmplRecord<vtr_StdTrack, vtr_Track> {
     float confidence = 0;
     bool isFlowing = false;  // Whether the flow has begun.
     int32 id = 0;
+    double revisionTime = -1;
 
     // Only for the face tracker.
     egp_SpatialGraph revisionGraph;
-    double revisionTime = -1;
     int32 confirmations = 0;
   };
 
@@ -91,6 +95,7 @@ class vtr_StdTrack : public ebs_TmplRecord<vtr_StdTrack, vtr_Track> {
               const vde_BoxParam& boxParamA);
 
   void requireRevisor(const char* functionA) const;
+  float currentConfidence() const;
   bool isElsewhere(const egp_SpatialGraph& graphA) const;
   void restart(const egp_SpatialGraph& graphA, float confidenceA, double timeA);
   void startFlow(const eim_Image& imageA);

@@ -1,5 +1,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/StdTrack.h"
 
+#include <cmath>
+
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Command.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/test_util.h"
 
@@ -64,6 +66,31 @@ TEST_F(StdTrackTest, FollowsTheFlowAndTheRevisor) {
   process(3);
   EXPECT_EQ(script.takeEvents(), "flow revise start");
   EXPECT_LT(distance(track.graph(), faceAt(86, 50)), 1e-3);
+}
+
+TEST_F(StdTrackTest, IsLostUnlessItsPartsAreSure) {
+  const float nan = std::nanf("");
+  for (const auto& [flow, revisor] :
+       {std::pair(0.0f, 0.0f), {0, -1}, {0, nan}, {nan, nan}}) {
+    SCOPED_TRACE(testing::Message() << flow << " " << revisor);
+    track.init(&detector, image, faceAt(50, 50), 0.8f, 0, 7);
+    EXPECT_FALSE(track.isLost());
+    script.flowConfidence = flow;
+    script.revisorConfidence = revisor;
+    EXPECT_LE(process(1), 0);
+    EXPECT_TRUE(track.isLost());
+    EXPECT_LE(track.confidence(), 0);
+    EXPECT_EQ(track.graph().nodeCount(), 3);
+  }
+}
+
+TEST_F(StdTrackTest, IsLostBeforeItsFlowHasBegun) {
+  track.initDormant(&detector, image, faceAt(50, 50), 0.8f, 0, 7);
+  EXPECT_TRUE(track.isLost());
+  EXPECT_EQ(track.trackInfo().conf, 0);
+  process(200);  // The revisor sees it.
+  EXPECT_FALSE(track.isLost());
+  EXPECT_GT(process(201), 0);
 }
 
 TEST_F(StdTrackTest, LooksAgainAfterAWhile) {

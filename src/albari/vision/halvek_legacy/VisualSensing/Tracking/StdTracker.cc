@@ -39,26 +39,26 @@ int32 vtr_StdTracker::process(const eim_Image& imageA, double timeStampA,
   if (found == nullptr) return 0;
   const double time = advance(timeStampA, 1.0 / frameRate);
   State& s = stateE;
-  const bool detects = s.confidence <= 0 ||
-                       time - s.detectionTime > detectionInterval.at(quality);
+  const bool detects =
+      s.isLost() || time - s.detectionTime > detectionInterval.at(quality);
   const bool hasFlow = flow.object() != nullptr;
   bool revises = time - s.revisionTime > revisionInterval.at(quality);
-  if (s.confidence > 0) {
+  if (!s.isLost()) {
     if (hasFlow) {
       s.confidence = flow.object<vtr_Flow>().process(imageA, s.graph);
     }
-    revises = revises || !hasFlow || s.confidence <= 0;
+    revises = revises || !hasFlow || s.isLost();
   }
   if (revises) {
     revise(imageA, *found);
     s.revisionTime = time;
   }
-  if (detects || s.confidence <= 0) {
+  if (detects || s.isLost()) {
     resetFilter();
-    const bool wasLost = s.confidence <= 0;
+    const bool wasLost = s.isLost();
     const egp_SpatialGraph before = s.graph;
     detect(imageA, *found);
-    if (s.confidence > 0 && !wasLost && !isElsewhere(before)) {
+    if (!s.isLost() && !wasLost && !isElsewhere(before)) {
       s.graph = before;
     } else {
       s.revisionTime = time;
@@ -66,14 +66,14 @@ int32 vtr_StdTracker::process(const eim_Image& imageA, double timeStampA,
     s.detectionTime = time;
     revises = true;
   }
-  if (revises && hasFlow && s.confidence > 0) {
+  if (revises && hasFlow && !s.isLost()) {
     // If the flow raises, it follows nothing: the face is lost.
     const float confidence = std::exchange(s.confidence, 0.0f);
     flow.object<vtr_Flow>().init(imageA, s.graph);
     s.confidence = confidence;
   }
 
-  if (s.confidence <= 0) {
+  if (s.isLost()) {
     resetFilter();
     s.confidence = 0;
     infoArrA.size(0, false);
@@ -99,7 +99,7 @@ void vtr_StdTracker::revise(const eim_Image& imageA, vde_Detector& detectorA) {
   if (looker.needsDetector()) looker.setDetector(&detectorA);
   egp_SpatialGraph found;
   s.confidence = looker.process(imageA, s.graph, found);
-  if (s.confidence > 0 && isElsewhere(found)) s.graph = found;
+  if (!s.isLost() && isElsewhere(found)) s.graph = found;
 }
 
 void vtr_StdTracker::detect(const eim_Image& imageA, vde_Detector& detectorA) {

@@ -55,6 +55,8 @@ class vtr_StdTracker : public ebs_TmplRecord<vtr_StdTracker, vtr_TrackerBase> {
  private:
   static constexpr double kNever = std::numeric_limits<float>::lowest();
   struct State {
+    bool isLost() const { return !(confidence > 0); }
+
     egp_SpatialGraph graph;
     float confidence = -1;
     double detectionTime = kNever;

@@ -1,5 +1,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/StdTracker.h"
 
+#include <cmath>
+
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/MultiTracker.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/test_util.h"
 
@@ -73,6 +75,16 @@ TEST_F(StdTrackerTest, LooksAtEachFrameWithoutOtherParts) {
               HasSubstr("wrong detector (vde_DetInfo) attached"));
   tracker.detector = ebs_ObjectRef();
   EXPECT_EQ(process(3), 0);
+}
+
+TEST_F(StdTrackerTest, AsksTheDetectorWhenTheOthersTellNothing) {
+  script.faces.append(vde_DetInfo({50, 50, 1}, 0.9f));
+  process(0);
+  script.flowConfidence = script.revisorConfidence = std::nanf("");
+  script.takeEvents();
+  EXPECT_EQ(process(1), 1);
+  EXPECT_EQ(script.takeEvents(), "flow revise detect start");
+  EXPECT_EQ(infos[0].conf, 0.9f);
 }
 
 TEST_F(StdTrackerTest, FindsAFaceAgainThatTheFlowCouldNotTake) {

@@ -9,13 +9,14 @@
 
 FACE_NAMESPACE_BEGIN
 
-// One face that a tracker follows. Times are whatever the tracker counts in. A
-// confidence of 0 or less says that the face is lost.
+// One face that a tracker follows. Times are whatever the tracker counts in.
 class vtr_Track : public ebs_TmplInterface<vtr_Track> {
  public:
   FACE_CLASS_ID(vtr_Track)
 
   virtual const egp_SpatialGraph& graph() const = 0;
+  // Whether nobody sees the face any more. Then the confidence is 0 or less.
+  virtual bool isLost() const = 0;
   virtual float confidence() const = 0;
   virtual int32 trackId() const = 0;
   virtual vde_TrackInfo trackInfo() const = 0;

@@ -80,6 +80,83 @@ TEST_F(TrackerBuildTest, HasUnsureFacesLookedAtAgain) {
   EXPECT_EQ(script.takeEvents(), "detect start");
 }
 
+// Raises without what all of them share, as tracers do with networks.
+class SharingRevisor : public ScriptedPart<SharingRevisor, vtr_Revisor> {
+ public:
+  using ScriptedPart::ScriptedPart;
+
+  void setSharedData(ebs_Object* dataA) override { dataE.ptr = dataA; }
+  float process(const eim_Image&, const egp_SpatialGraph& inGraphA,
+                egp_SpatialGraph& outGraphA) const override {
+    if (dataE.ptr == nullptr) throw ert_Error("missing network");
+    outGraphA = inGraphA;
+    return 0.8f;
+  }
+
+ private:
+  struct Data {
+    ebs_Object* ptr = nullptr;
+  };
+  ebs_Temporary<Data> dataE;
+};
+
+TEST_F(TrackerBuildTest, LooksAtUnsureFacesWithWhatTracksShare) {
+  tracker.track.object<vtr_StdTrack>().revisor.set(SharingRevisor(script));
+  vde_TrackInfo data;
+  tracker.setSharedData(&data);
+  tracker.setEnsembleSsdDetector(true);
+  script.faces.append(vde_DetInfo({50, 50, 1}, 0.4f));
+  setHwFaces({50});
+  EXPECT_EQ(process(), 1);
+  EXPECT_EQ(infos[0].conf, 0.4f);
+  tracker.releaseSharedData(&data);
+}
+
+TEST_F(TrackerBuildTest, FindsALostFaceWithoutNewsFromHardware) {
+  vde_BoxParam box;
+  box.scale = 4;
+  tracker.blindRegion.set(box);
+  script.faces.append(vde_DetInfo({50, 50, 1}, 0.9f));
+  setHwFaces({50});
+  for (int32 frame = 0; frame < 5; ++frame) EXPECT_EQ(process(), 1);
+  script.flowConfidence = 0;
+  script.revisorConfidence = -1;
+  script.faces.size(0, false);
+  process();
+  script.faces.append(vde_DetInfo({50, 50, 1}, 0.9f));
+  script.flowConfidence = 0.5f;
+  script.revisorConfidence = 0.8f;
+  for (int32 frame = 0; frame < 5; ++frame) process();
+  ASSERT_EQ(process(), 1);
+  EXPECT_GT(infos[0].conf, 0);
+}
+
+// Hardware misses it first, and five others keep the detector from looking.
+TEST_F(TrackerBuildTest, ForgetsAFaceThatHasLeftACrowd) {
+  vde_BoxParam box;
+  box.scale = 4;
+  tracker.blindRegion.set(box);
+  script.hasVision = true;
+  script.revisorConfidence = -1;
+  std::vector<float> places;
+  for (int32 i = 0; i < 6; ++i) {
+    places.push_back(static_cast<float>(30 + 100 * i));
+    script.faces.append(vde_DetInfo({places.back(), 50, 1}, 0.9f));
+  }
+  for (int32 frame = 0; frame < 5; ++frame) {
+    setHwFaces(places);
+    process();
+  }
+  EXPECT_EQ(infos.size(), 6);
+  places.pop_back();
+  for (int32 frame = 0; frame < 15; ++frame) {
+    if (frame == 3) script.faces.size(5, true);
+    setHwFaces(places);
+    process();
+  }
+  EXPECT_EQ(infos.size(), 5);
+}
+
 TEST_F(TrackerBuildTest, LooksAgainWhenAFaceHasChanged) {
   const struct {
     const char* why;

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/CastPtr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/MultiTracker.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/StdTrack.h"
@@ -97,6 +98,7 @@ bool vtr_MultiTracker::setEnsembleSsdDetector(bool onA) {
 
 bool vtr_MultiTracker::setHwResult(const void* resultA) {
   State& s = stateE;
+  s.hwFrame = s.frame + 1;
   s.hwFaces.clear();
   const auto* const numbers = static_cast<const float*>(resultA);
   if (numbers == nullptr) return true;
@@ -132,7 +134,8 @@ void vtr_MultiTracker::follow(const eim_Image& imageA, vde_Detector& detectorA,
   const int32 warmUp = ensembleSsdDetector ? 0 : 2;
   std::vector<bool> isLost;
   for (const TrackPtr& followed : tracks()) {
-    isLost.push_back(followed->process(imageA, frame, warmUp, boxParamA) <= 0);
+    followed->process(imageA, frame, warmUp, boxParamA);
+    isLost.push_back(followed->isLost());
   }
   const bool hasLost =
       std::find(isLost.begin(), isLost.end(), true) != isLost.end();
@@ -152,7 +155,7 @@ void vtr_MultiTracker::follow(const eim_Image& imageA, vde_Detector& detectorA,
     detectorA.setConfThresh(confThresh);
     detectorA.setEnsembleMode(true);
     detectorA.setEnsembleSsdMode(ensembleSsdDetector);
-    const bool isBlind = excludeTracks(detectorA);
+    const std::vector<ets_IntRect> blindBoxes = excludeTracks(detectorA);
     propose(imageA, detectorA, minArea);
     detectorA.process(imageA, region, infoArrA);
     detectorA.setProposals({}, {}, 0, 0);
@@ -171,8 +174,11 @@ void vtr_MultiTracker::follow(const eim_Image& imageA, vde_Detector& detectorA,
     match(faces, [&](int32 trackA) {
       return isLost[static_cast<size_t>(trackA)] ? 0.2f : matchGraphSimThr;
     });
-    updateTracks(faces, imageA, detectorA, frame, isBlind);
+    updateTracks(faces, imageA, detectorA, frame, blindBoxes, kDetectionFrames);
   }
+  removeTracks([&](const TrackPtr& trackA) {
+    return trackA->isLost() && frame - trackA->timestamp() > kDetectionFrames;
+  });
 
   removeDuplicates();
   std::vector<int64> areas;
@@ -189,10 +195,12 @@ void vtr_MultiTracker::follow(const eim_Image& imageA, vde_Detector& detectorA,
 }
 
 void vtr_MultiTracker::findFollowed() {
+  // What hardware has found may be older than this frame.
+  for (HwFace& face : stateE.hwFaces) face.isFollowed = false;
   if (!blindRegion.ptr) return;
   const auto& boxParam = blindRegion.object<vde_BoxParam>();
   for (const TrackPtr& followed : tracks()) {
-    if (followed->confidence() <= 0) continue;
+    if (followed->isLost()) continue;
     const ets_IntRect core =
         coreOf(ets_IntRect(boxParam.box(followed->graph())));
     HwFace* best = nullptr;
@@ -205,7 +213,7 @@ void vtr_MultiTracker::findFollowed() {
     }
     if (best == nullptr || best->isFollowed) continue;
     best->isFollowed = true;
-    followed->confirm();
+    if (stateE.hwFrame == stateE.frame) followed->confirm();
   }
 }
 
@@ -304,15 +312,15 @@ void vtr_MultiTracker::propose(const eim_Image& imageA, vde_Detector& detectorA,
 bool vtr_MultiTracker::isConfirmed(const eim_Image& imageA,
                                    vde_Detector& detectorA,
                                    const vde_DetInfo& infoA,
-                                   const Face& faceA) const {
+                                   const Face& faceA) {
   constexpr float kSmall = 48 * 48;
   if (!ensembleSsdDetector) return true;
   const bool isSmall = infoA.extent.x * infoA.extent.y < kSmall;
   if (faceA.confidence >= (isSmall ? 0.7f : 0.5f)) return true;
-  const auto* const standard = ebs_cast<vtr_StdTrack>(prototype());
+  // Not with a copy, which would lack what the tracks share.
+  auto* const standard = ebs_cast<vtr_StdTrack>(track.ptr);
   if (standard == nullptr || !standard->revisor.ptr) return false;
-  ebs_ObjectRef copy = standard->revisor;
-  auto& revisor = copy.object<vtr_Revisor>();
+  auto& revisor = standard->revisor.object<vtr_Revisor>();
   if (revisor.needsDetector()) revisor.setDetector(&detectorA);
   egp_SpatialGraph found;
   return revisor.process(imageA, faceA.graph, found) >= 0.5f;

@@ -21,7 +21,7 @@ bool hasDrifted(const ets_FloatRect& boxA, const ets_FloatRect& lastBoxA) {
 }  // namespace
 
 float vtr_StdTrack::confidence() const {
-  return stateE.confidence > 0 ? stateE.baseConfidence : -1;
+  return isLost() ? -1 : stateE.baseConfidence;
 }
 
 void vtr_StdTrack::follow(const eim_Image& imageA, double timeA, int32 warmUpA,
@@ -29,9 +29,10 @@ void vtr_StdTrack::follow(const eim_Image& imageA, double timeA, int32 warmUpA,
   State& s = stateE;
   float certainty = 0;
   bool looksAgain = timeA - s.startTime <= warmUpA;
-  if (s.confidence > 0) {
+  const bool wasLost = isLost();
+  if (!wasLost) {
     certainty = flow.object<vtr_Flow>().process(imageA, s.graph);
-    if (certainty <= 0) {
+    if (!(certainty > 0)) {
       s.confidence = certainty * s.baseConfidence;
       looksAgain = true;
     }
@@ -50,9 +51,10 @@ void vtr_StdTrack::follow(const eim_Image& imageA, double timeA, int32 warmUpA,
   const float confidence =
       revisor.object<vtr_Revisor>().process(imageA, s.graph, found);
   s.revisionTime = std::trunc(timeA);
-  if (confidence <= 0) {
+  if (!(confidence > 0)) {
     s.baseConfidence = confidence;
     s.confidence = confidence;
+    if (!wasLost) s.startTime = timeA;
     return;
   }
   s.confidence = s.baseConfidence;

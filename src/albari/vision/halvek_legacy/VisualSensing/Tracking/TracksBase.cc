@@ -76,22 +76,30 @@ void vtr_TracksBase::match(
   }
 }
 
-bool vtr_TracksBase::excludeTracks(vde_Detector& detectorA) const {
-  if (!blindRegion.ptr || !detectorA.clearRegions()) {
-    return false;
-  }
+std::vector<ets_IntRect> vtr_TracksBase::blindBoxes(
+    vde_Detector& detectorA) const {
+  if (!blindRegion.ptr || !detectorA.clearRegions()) return {};
   const auto& boxParam = blindRegion.object<vde_BoxParam>();
+  std::vector<ets_IntRect> boxes;
   for (const TrackPtr& followed : tracks()) {
-    if (followed->confidence() <= 0) continue;
-    detectorA.addRegion(ets_IntRect(boxParam.box(followed->graph())));
+    if (followed->isLost()) continue;
+    boxes.emplace_back(boxParam.box(followed->graph()));
   }
-  return true;
+  return boxes;
+}
+
+std::vector<ets_IntRect> vtr_TracksBase::excludeTracks(
+    vde_Detector& detectorA) const {
+  const std::vector<ets_IntRect> boxes = blindBoxes(detectorA);
+  for (const ets_IntRect& box : boxes) detectorA.addRegion(box);
+  return boxes;
 }
 
 void vtr_TracksBase::updateTracks(const std::vector<Face>& facesA,
                                   const eim_Image& imageA,
                                   vde_Detector& detectorA, double timeA,
-                                  bool isBlindA) {
+                                  const std::vector<ets_IntRect>& blindBoxesA,
+                                  double graceA) {
   std::vector<bool> hasFace(tracks().size());
   for (const Face& face : facesA) {
     if (face.track < 0) continue;
@@ -99,10 +107,20 @@ void vtr_TracksBase::updateTracks(const std::vector<Face>& facesA,
     tracks()[index]->inject(imageA, face.graph, face.confidence, timeA);
     hasFace[index] = true;
   }
+  const auto isHidden = [&](const vtr_Track& trackA) {
+    if (!trackA.isLost()) return !blindBoxesA.empty();
+    // Below 0, something was there that is no face.
+    if (trackA.confidence() < 0 || timeA - trackA.timestamp() > graceA) {
+      return false;
+    }
+    const ets_Int2DVec place{ets_Float2DVec(trackA.graph().center())};
+    return std::any_of(
+        blindBoxesA.begin(), blindBoxesA.end(),
+        [&](const ets_IntRect& boxA) { return boxA.contains(place); });
+  };
   std::vector<TrackPtr> kept;
   for (size_t i = 0; i < tracks().size(); ++i) {
-    const bool isHidden = isBlindA && tracks()[i]->confidence() >= 0;
-    if (hasFace[i] || isHidden) kept.push_back(tracks()[i]);
+    if (hasFace[i] || isHidden(*tracks()[i])) kept.push_back(tracks()[i]);
   }
   tracks() = kept;
   for (const Face& face : facesA) {
@@ -138,9 +156,10 @@ bool vtr_TracksBase::isSameFace(const vtr_Track& track1A,
 void vtr_TracksBase::removeDuplicates(const Merge& mergeA) {
   for (size_t i = 0; i < tracks().size(); ++i) {
     for (size_t j = tracks().size() - 1; j > i; --j) {
-      if (!isSameFace(*tracks()[i], *tracks()[j])) continue;
-      if (mergeA) mergeA(*tracks()[i], *tracks()[j]);
-      tracks().erase(tracks().begin() + static_cast<int32>(j));
+      if (isSameFace(*tracks()[i], *tracks()[j]) &&
+          mergeA(*tracks()[i], *tracks()[j])) {
+        tracks().erase(tracks().begin() + static_cast<int32>(j));
+      }
     }
   }
 }

@@ -55,21 +55,26 @@ class vtr_TracksBase : public vtr_TrackerBase {
   // exceeds the threshold of the track.
   void match(std::vector<Face>& facesA,
              const std::function<float(int32 trackA)>& thresholdA) const;
-  // Tells the detector not to look where sure tracks are. False if that cannot
-  // be.
-  bool excludeTracks(vde_Detector& detectorA) const;
+  // Around the faces that are followed, where the detector need not look. None
+  // if it looks everywhere.
+  std::vector<ets_IntRect> blindBoxes(vde_Detector& detectorA) const;
+  // Tells the detector, and returns, what these are.
+  std::vector<ets_IntRect> excludeTracks(vde_Detector& detectorA) const;
   // Tells tracks about the faces that belong to them, and begins new ones for
-  // the others. Tracks without a face end; if the detector could not see them,
-  // only those that are lost.
+  // the others. Tracks without a face end, unless they are followed themselves
+  // in a blind box. A face that was lost behind another one gets some time to
+  // come back.
   void updateTracks(const std::vector<Face>& facesA, const eim_Image& imageA,
-                    vde_Detector& detectorA, double timeA, bool isBlindA);
+                    vde_Detector& detectorA, double timeA,
+                    const std::vector<ets_IntRect>& blindBoxesA, double graceA);
   // A new track, to which the caller introduces the face.
   vtr_Track& addTrack(int32* idA);
   void removeTracks(const std::function<bool(const TrackPtr&)>& isRemovedA);
   bool isSameFace(const vtr_Track& track1A, const vtr_Track& track2A) const;
-  // Of two tracks of one face the first one stays, and may take something over.
-  using Merge = std::function<void(vtr_Track& keptA, const vtr_Track& otherA)>;
-  void removeDuplicates(const Merge& mergeA = nullptr);
+  // Of two tracks of one face the first one stays. It may take something over,
+  // or return false to keep both.
+  using Merge = std::function<bool(vtr_Track& keptA, const vtr_Track& otherA)>;
+  void removeDuplicates(const Merge& mergeA);
   void report(vde_TrackInfoArr& infoArrA) const;
 
   std::vector<TrackPtr>& tracks() { return tracksE.list; }

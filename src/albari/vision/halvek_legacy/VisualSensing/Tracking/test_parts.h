@@ -32,9 +32,27 @@ struct Script {
     events += (events.empty() ? "" : " ") + std::string(eventA);
   }
 
+  // Moves a graph to the face that is there. False if there is none.
+  bool findFace(egp_SpatialGraph& graphA) const {
+    for (const vde_DetInfo& face : faces) {
+      const egp_SpatialGraph found =
+          faceAt(face.uls.x, face.uls.y, 20 * face.uls.z);
+      if ((found.center() - graphA.center()).norm() > 8) continue;
+      graphA = found;
+      return true;
+    }
+    return false;
+  }
+
   vde_DetInfoArr faces;  // What the detector finds, each at its corner.
+  // How sure it is of them, by their gdx. Else their activities tell.
+  std::vector<float> confidences;
+  float depth = 0;  // Of one eye behind the other.
+  // Whether flows and revisors see the faces, too, and nothing else. When the
+  // face has gone, flows say 0, and revisors what they always do.
+  bool hasVision = false;
   bool flowRaises = false;  // When it begins.
-  float flowConfidence = 0.5f;
+  float flowConfidence = 0.5f;  // While there is a face.
   float revisorConfidence = 0.8f;
   ets_Float3DVec flowStep;      // How far a flow moves the face,
   ets_Float3DVec revisionStep;  // and a revisor.
@@ -79,19 +97,35 @@ class ScriptedDetector : public ScriptedPart<ScriptedDetector, vde_Detector> {
                 vde_DetInfoArr& infoArrA) const override {
     script.add("detect");
     script.exclusions = regions;
-    infoArrA = script.faces;
+    infoArrA = vde_DetInfoArr();
+    for (const vde_DetInfo& face : script.faces) {
+      const ets_Int2DVec place(ets_Float2DVec(face.uls.x, face.uls.y));
+      const bool isHidden =
+          std::any_of(regions.begin(), regions.end(),
+                      [&](const ets_IntRect& r) { return r.contains(place); });
+      if (!isHidden) infoArrA.append(face);
+    }
     return infoArrA.size();
   }
   using vde_Detector::process;
   bool createGraph(const vde_DetInfo& infoA,
                    egp_SpatialGraph& graphA) const override {
     graphA = faceAt(infoA.uls.x, infoA.uls.y, 20 * infoA.uls.z);
+    graphA.position(1).z = script.depth;
     if (script.hasChin && ++graphs % 2 == 0) {
       graphA.addNode(3, {infoA.uls.x, infoA.uls.y + 30 * infoA.uls.z, 0});
     }
     return true;
   }
-  using vde_Detector::createGraph;
+  bool createGraph(const vde_DetInfo& infoA, const eim_Image& imageA,
+                   egp_SpatialGraph& graphA,
+                   float* confidenceA) const override {
+    vde_Detector::createGraph(infoA, imageA, graphA, confidenceA);
+    if (!script.confidences.empty()) {
+      *confidenceA = script.confidences[infoA.gdx];
+    }
+    return true;
+  }
 
   bool setScaleRange(float minDistA, float maxDistA) override {
     script.minScale = minDistA;
@@ -136,9 +170,11 @@ class ScriptedFlow : public ScriptedPart<ScriptedFlow, vtr_Flow> {
   }
   float process(const eim_Image&, egp_SpatialGraph& graphA) override {
     script.add("flow");
+    if (graph.nodeCount() == 0) throw ert_Error("the flow has not begun");
     move(graph, script.flowStep);
+    const bool isThere = !script.hasVision || script.findFace(graph);
     graphA = graph;
-    return script.flowConfidence;
+    return isThere ? script.flowConfidence : 0;
   }
 
  private:
@@ -152,6 +188,10 @@ class ScriptedRevisor : public ScriptedPart<ScriptedRevisor, vtr_Revisor> {
   float process(const eim_Image&, const egp_SpatialGraph& inGraphA,
                 egp_SpatialGraph& outGraphA) const override {
     script.add("revise");
+    if (script.hasVision) {
+      outGraphA = inGraphA;
+      return script.findFace(outGraphA) ? 0.8f : script.revisorConfidence;
+    }
     if (script.revisorConfidence > 0) {
       outGraphA = inGraphA;
       move(outGraphA, script.revisionStep);
