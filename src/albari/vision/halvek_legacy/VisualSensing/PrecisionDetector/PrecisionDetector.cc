@@ -187,10 +187,10 @@ void vcf_PrecisionDetector::search(const eim_SegmLCByteImage& imageA,
       std::min({limit(regionA.width(), width(), borderWidth),
                 limit(regionA.height(), height(), borderHeight),
                 scaleOf(maxDistance, refDistance)});
+  const int32 maxHits =
+      maxObjects < 0 ? -1 : ebs_roundToInt32(maxObjects * detectionsPerObject);
   const auto isDone = [&] {
-    return maxObjects >= 0 &&
-           scanA.hits.size() >=
-               ebs_roundToInt32(maxObjects * detectionsPerObject);
+    return maxHits >= 0 && scanA.hits.size() >= maxHits;
   };
   Pyramid pyramid(imageA, regionA, memoryE.halved);
   Tile tile(patchSize, memoryE.tile, memoryE.sums);

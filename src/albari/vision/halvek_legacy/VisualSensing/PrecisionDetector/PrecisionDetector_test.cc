@@ -80,6 +80,8 @@ TEST(PrecisionDetectorTest, TakesSensitivityAndLimits) {
   detector.setSensitivity(0);
   detector.setMaxObjects(1);
   EXPECT_EQ(foundBy(detector, image), kSmall);
+  detector.detectionsPerObject = -1;  // No limit for the search.
+  EXPECT_EQ(foundBy(detector, image), kSmall);
   detector.setMaxObjects(0);
   EXPECT_THAT(foundBy(detector, image), EndsWith(kNone));
   detector.setMaxObjects(-1);
