@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/CastPtr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
@@ -23,6 +24,13 @@ namespace {
 constexpr float kScaleThreshold = 3;  // See eim_filterWarp.
 // What counts less does not count at all.
 constexpr double kLeastWeight = 1e-5;
+
+// From how many missed stages on a window does not count.
+int32 maxMissedStages(float stageBaseA) {
+  if (stageBaseA >= 1) return std::numeric_limits<int32>::max();
+  return std::max(ebs_toInt32(std::log(kLeastWeight) / std::log(stageBaseA)),
+                  1);
+}
 
 void addFeature(const ebs_ObjectPtr& objectA, int32 idA,
                 const ebs_IntAssoc* partnersA, vlf_NodeFeatures& featuresA) {
@@ -171,8 +179,7 @@ double vlf_LocalTopologyLayer::look(const Frame& frameA,
                                     const vlf_Feature& featureA,
                                     const ets_Float2DVec& placeA, int32 indexA,
                                     vtp_Detection& detectionA) const {
-  const int32 maxMissed =
-      ebs_toInt32(std::log(kLeastWeight) / std::log(stageBase));
+  const int32 maxMissed = maxMissedStages(stageBase);
   const int32 reachX = ebs_roundToInt32(0.5 * scanWidth);
   const int32 reachY = ebs_roundToInt32(0.5 * scanHeight);
   vlf_Patch patch(featureA.patchWidth(), featureA.patchHeight());

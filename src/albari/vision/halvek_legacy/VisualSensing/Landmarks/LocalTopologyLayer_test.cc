@@ -114,11 +114,16 @@ TEST(LocalTopologyLayerTest, CountsWhatIsAcceptedEarly) {
   graph.translate(ets_Float2DVec(80, 80));
   eim_ByteImage image = ground(160, 160);
   drawMark(image, 83 - 8, 98 - 8);
-  vtp_Detection detection;
-  layer.process(image, face(), layer.features(nullptr), graph, detection);
-  ASSERT_EQ(detection.detections, 1);
-  EXPECT_NEAR(detection.detArr[2][0], 83, 0.1);
-  EXPECT_NEAR(detection.detArr[2][1], 98, 0.1);
+  for (const float stageBase : {0.3f, 0.0f, 1e-6f, 1.0f, 2.0f}) {
+    SCOPED_TRACE(stageBase);
+    layer.stageBase = stageBase;
+    egp_SpatialGraph found = graph;
+    vtp_Detection detection;
+    layer.process(image, face(), layer.features(nullptr), found, detection);
+    ASSERT_EQ(detection.detections, 1);
+    EXPECT_NEAR(detection.detArr[2][0], 83, 0.1);
+    EXPECT_NEAR(detection.detArr[2][1], 98, 0.1);
+  }
 }
 
 TEST(LocalTopologyLayerTest, LetsFeaturesServeTheOtherSide) {
