@@ -26,6 +26,15 @@ TEST(CascadeMapTest, TellsHowFarAVectorComes) {
   EXPECT_EQ(vfs_CascadeMap().map(floatVec({1})), 1);
 }
 
+TEST(CascadeMapTest, CountsWhatIsAboveTheThresholds) {
+  auto map = readFrom<vfs_CascadeMap>(kCascade);
+  map.thrArr[0] = 0.1f;
+  map.thrArr[1] = -0.2f;
+  EXPECT_FLOAT_EQ(map.map(floatVec({0.4f, 0.2f})), 0.175f);
+  EXPECT_FLOAT_EQ(map.map(floatVec({0.4f, -0.1f})), 0.1f);
+  EXPECT_FLOAT_EQ(map.map(floatVec({0.05f, 9})), -1);
+}
+
 TEST(CascadeMapTest, RefusesMapsWithoutThreshold) {
   auto map = readFrom<vfs_CascadeMap>(kCascade);
   map.thrArr.size(1, true);

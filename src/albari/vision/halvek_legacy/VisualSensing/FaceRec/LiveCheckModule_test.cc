@@ -42,6 +42,23 @@ vfr_LiveCheckModule changeDetector() {
   return module;
 }
 
+// Tells of each frame how far it is along the way.
+class Walk : public TestObject<Walk, ets_VectorMap> {
+ public:
+  explicit Walk(float stepA) : stepE(stepA) {}
+  const ets_VectorMap& map(const ets_FloatVec&,
+                           ets_FloatVec& outVecA) const override {
+    outVecA.size(1, false);
+    outVecA[0] = stepE * frameE++;
+    return *this;
+  }
+  using ets_VectorMap::map;
+
+ private:
+  const float stepE;
+  mutable int32 frameE = 0;
+};
+
 float scoreOf(vfr_LiveCheckModule& moduleA, uint32 personA) {
   const TestPicture picture = drawTestPerson(personA, 0);
   epi_CommonDCR carrier;
@@ -62,6 +79,19 @@ TEST(LiveCheckModuleTest, ScoresChangesOverTheLastFrames) {
   }
   module.analyzer = ebs_ObjectRef();
   for (int32 i = 0; i < 4; ++i) EXPECT_EQ(scoreOf(module, 1), 0);
+}
+
+TEST(LiveCheckModuleTest, ComparesTheVariancesOfBothProjections) {
+  vfr_LiveCheckModule module = changeDetector();
+  ebs_ObjectArr maps;
+  maps.append().set(Walk(0.1f));   // Of three frames, the variance is 0.01,
+  maps.append().set(Walk(0.05f));  // and of these a quarter.
+  module.analyzer.set(maps);
+  scoreOf(module, 1);
+  scoreOf(module, 1);
+  EXPECT_NEAR(scoreOf(module, 1), 1 / (1 + std::exp(-500 * 0.0075)), 1e-5);
+  module.fermiFactor = 100;
+  EXPECT_NEAR(scoreOf(module, 1), 1 / (1 + std::exp(-100 * 0.0075)), 1e-5);
 }
 
 TEST(LiveCheckModuleTest, NeedsTwoFramesAtLeast) {
