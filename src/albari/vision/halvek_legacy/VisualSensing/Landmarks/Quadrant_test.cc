@@ -94,7 +94,7 @@ TEST(ScalingTest, FillsOnlyThePart) {
   constexpr int64 kStep = vlf_SCALE_ONE * 7 / 10;
   eim_ByteImage whole, part;
   vlf_scale(image, kStep, whole);
-  vlf_sizeToScale(image, kStep, part);
+  ASSERT_TRUE(vlf_sizeToScale(image, kStep, part));
   part.fill(0);
   const ets_IntRect rect(3, 2, 99, 5);
   vlf_scale(image, kStep, rect, part);

@@ -26,31 +26,34 @@ struct Place {
   uint32 fraction;
 };
 
-void setSize(int64 widthA, int64 heightA, const char* functionA, double scaleA,
-             eim_ByteImage& imageA) {
-  constexpr int64 kMaxPixels = 1 << 26;
-  if (heightA > 0 && widthA > kMaxPixels / heightA) {
-    throw ert_Error("%s:\nscale %g makes the image too large", functionA,
-                    scaleA);
-  }
+bool setSize(int64 widthA, int64 heightA, eim_ByteImage& imageA) {
+  constexpr int64 kMaxPixels = 1 << 28;
+  if (heightA > 0 && widthA > kMaxPixels / heightA) return false;
   imageA.size(static_cast<int32>(widthA), static_cast<int32>(heightA));
+  return true;
+}
+
+[[noreturn]] void raiseTooLarge(const char* functionA, double scaleA) {
+  throw ert_Error("%s:\nscale %g makes the image too large", functionA, scaleA);
 }
 
 }  // namespace
 
-void vlf_sizeToScale(const eim_ByteImage& sourceA, int64 stepA,
+bool vlf_sizeToScale(const eim_ByteImage& sourceA, int64 stepA,
                      eim_ByteImage& imageA) {
   const int64 step = std::max<int64>(stepA, 1);
-  setSize(sourceA.width() * vlf_SCALE_ONE / step,
-          sourceA.height() * vlf_SCALE_ONE / step,
-          "void vlf_sizeToScale( const eim_ByteImage& sourceA, int64 stepA, "
-          "eim_ByteImage& imageA )",
-          static_cast<double>(stepA) / vlf_SCALE_ONE, imageA);
+  return setSize(sourceA.width() * vlf_SCALE_ONE / step,
+                 sourceA.height() * vlf_SCALE_ONE / step, imageA);
 }
 
 void vlf_scale(const eim_ByteImage& sourceA, int64 stepA,
                eim_ByteImage& imageA) {
-  vlf_sizeToScale(sourceA, stepA, imageA);
+  if (!vlf_sizeToScale(sourceA, stepA, imageA)) {
+    raiseTooLarge(
+        "void vlf_scale( const eim_ByteImage& sourceA, int64 stepA, "
+        "eim_ByteImage& imageA )",
+        static_cast<double>(stepA) / vlf_SCALE_ONE);
+  }
   vlf_scale(sourceA, stepA, imageA.rect(), imageA);
 }
 
@@ -85,9 +88,11 @@ void vlf_ImagePyramid::scale(float scaleA, eim_ByteImage& imageA) {
   const auto sizeOf = [step](int32 sizeA) {
     return std::max<int64>(sizeA * vlf_SCALE_ONE - 1, 0) / step;
   };
-  setSize(sizeOf(baseE.width()), sizeOf(baseE.height()),
-          "void vlf_ImagePyramid::scale( float scaleA, eim_ByteImage& imageA )",
-          scaleA, imageA);
+  if (!setSize(sizeOf(baseE.width()), sizeOf(baseE.height()), imageA)) {
+    raiseTooLarge(
+        "void vlf_ImagePyramid::scale( float scaleA, eim_ByteImage& imageA )",
+        scaleA);
+  }
   vlf_scale(baseE, step, imageA.rect(), imageA);
 }
 

@@ -8,7 +8,7 @@ FACE_NAMESPACE_BEGIN
 // Scale an image so that so many of its pixels become one, in each direction.
 // Pixels are interpolated, from the upper left corner on, and beyond the border
 // repeat. This runs on every frame, so it computes in integers. What would be
-// larger than any photo raises.
+// larger than a photo of 64 megapixels that is doubled raises.
 
 // 1 / 65536 of a pixel, as are the steps below.
 constexpr int64 vlf_SCALE_ONE = 65536;
@@ -16,9 +16,9 @@ constexpr int64 vlf_SCALE_ONE = 65536;
 void vlf_scale(const eim_ByteImage& sourceA, int64 stepA,
                eim_ByteImage& imageA);
 // The same in two steps, of which the second can be done for parts of the
-// image.
-void vlf_sizeToScale(const eim_ByteImage& sourceA, int64 stepA,
-                     eim_ByteImage& imageA);
+// image. The first one is false if the image would be too large.
+[[nodiscard]] bool vlf_sizeToScale(const eim_ByteImage& sourceA, int64 stepA,
+                                   eim_ByteImage& imageA);
 void vlf_scale(const eim_ByteImage& sourceA, int64 stepA,
                const ets_IntRect& partA, eim_ByteImage& imageA);
 

@@ -158,6 +158,21 @@ TEST(TiledDetectorTest, FindsNoFaceOfEndlessSize) {
   EXPECT_THAT(found(detector, spotAt(140, 96)), HasSubstr(") -1  "));
 }
 
+// Of these photos, the smallest faces are searched in an image twice as large.
+// One four times as large would need too much memory, and is left out.
+TEST(TiledDetectorTest, SearchesLargePhotosForSmallFaces) {
+  vlf_TiledDetector detector = spotDetector();
+  detector.tileSize = {14, 14};
+  detector.scalesPerOctave = 1;
+  detector.setScaleRange(2.5f, 5);
+  eim_ByteImage photo(4200, 4100);
+  photo.fill(0);
+  for (int32 y = 4000; y < 4007; ++y) {
+    std::fill_n(&photo.pixel(3000, y), 7, uint8{255});
+  }
+  EXPECT_EQ(found(detector, photo), "(2997 3997 0.4643) 0.5  ");
+}
+
 TEST(TiledDetectorTest, LeavesRegionsOut) {
   vlf_TiledDetector detector = spotDetector();
   const eim_ByteImage image = spotAt(140, 96);

@@ -70,7 +70,8 @@ class Scan {
   float scaleOf(int32 levelA) const;
   bool scans(int32 quadrantA, int32 phaseA) const;
 
-  void makeBase(int32 levelA);
+  // False if the image would be too large.
+  bool makeBase(int32 levelA);
   void scan(const Level& levelA);
   std::vector<ets_IntRect> exclusions(const Level& levelA) const;
   ert_TmplArr<ets_IntRect> proposals(const Level& levelA) const;
@@ -187,11 +188,10 @@ void Scan::run() {
   if (minLevel > maxLevel) return;  // It may be the largest number there is.
   const int32 octave = settingsE.scalesPerOctave;
   for (int32 phase = 0; phase < octave; ++phase) {
-    // The smallest level of the phase.
-    const int32 first =
-        minLevel + ((phase - minLevel) % octave + octave) % octave;
+    // The smallest level of the phase for which there is memory.
+    int32 first = minLevel + ((phase - minLevel) % octave + octave) % octave;
+    while (first <= maxLevel && !makeBase(first)) first += octave;
     if (first > maxLevel) continue;
-    makeBase(first);
     for (int32 quadrant = 0; quadrant < vlf_QUADRANTS; ++quadrant) {
       if (!scans(quadrant, phase)) continue;
       vlf_turnImage(baseE, quadrant, imageE);
@@ -224,19 +224,19 @@ ets_FloatRect shrunk(const ets_IntRect& rectA, float scaleA) {
   return rect;
 }
 
-void Scan::makeBase(int32 levelA) {
+bool Scan::makeBase(int32 levelA) {
   if (levelA == 0) {
     baseE = regionE;
-    return;
+    return true;
   }
   double scale = scaleOf(levelA);
   int32 halvings = 0;
   for (; scale > 3.5; scale /= 2) ++halvings;
   const int64 step = ebs_toInt64(scale * vlf_SCALE_ONE);
+  if (!vlf_sizeToScale(regionE, step, baseE)) return false;
   if (!settingsE.ensembleMode) {
-    vlf_scale(regionE, step, baseE);
+    vlf_scale(regionE, step, baseE.rect(), baseE);
   } else {
-    vlf_sizeToScale(regionE, step, baseE);
     baseE.fill(0);
     for (const vlf_TiledFrame::Proposal& proposal : frameE.proposals) {
       const ets_IntRect part(
@@ -245,6 +245,7 @@ void Scan::makeBase(int32 levelA) {
     }
   }
   for (; halvings > 0; --halvings) eim_halve(baseE);
+  return true;
 }
 
 // From places in the image.
