@@ -101,8 +101,8 @@ class WatchedTracer : public TestObject<WatchedTracer, vpe_SpotTracer> {
     return vpe_SpotTracer::evaluate(imageA, wayPointA);
   }
   void initTiling(const eim_ByteImage&, int32, int32, int32, int32, int32,
-                  int32, int32,
-                  const ert_TmplArr<ets_IntRect>* regionsA) override {
+                  int32, vlf_WayPoint&,
+                  const ert_TmplArr<ets_IntRect>* regionsA) const override {
     logE->regions.assign(regionsA->begin(), regionsA->end());
   }
 

@@ -94,7 +94,7 @@ class Scan {
   const vlf_TiledFrame& frameE;
   const ets_IntRect rectE;
   const eim_ByteImage regionE;
-  vlf_Tracer& scanTracerE;
+  const vlf_Tracer& scanTracerE;
   const vlf_Tracer& localTracerE;
   float refDistanceE;
   ebs_BoolArr quadrantsE;
@@ -105,19 +105,13 @@ class Scan {
   Place bestE;
 };
 
-// Tracers keep tiles, whoever holds them.
-vlf_Tracer& tracerOf(const ebs_ObjectRef& refA) {
-  refA.object<vlf_Tracer>();  // Raises if it is none.
-  return static_cast<vlf_Tracer&>(*refA.ptr);
-}
-
 Scan::Scan(const vlf_TiledSettings& settingsA, const vlf_TiledFrame& frameA,
            const eim_Image& imageA, const ets_IntRect& regionA)
     : settingsE(settingsA),
       frameE(frameA),
       rectE(scanRect(imageA, regionA)),
       regionE(cut(imageA, rectE)),
-      scanTracerE(tracerOf(settingsA.scanTracer)),
+      scanTracerE(settingsA.scanTracer.object<vlf_Tracer>()),
       localTracerE(settingsA.localTracer.object<vlf_Tracer>()),
       quadrantsE(settingsA.quadrants),
       localLoggerE(settingsA.localLogger),
@@ -306,10 +300,10 @@ void Scan::scan(const Level& levelA) {
   const int32 left = imageE.width() % tile.width / 2;
   const int32 top = imageE.height() % tile.height / 2;
   localLoggerE.clear();
-  scanTracerE.initTiling(imageE, left - tile.width, top - tile.height,
-                         tile.width, tile.height, columns + 1, rows + 1, 0,
-                         &regions);
   vlf_WayPoint wayPoint;
+  scanTracerE.initTiling(imageE, left - tile.width, top - tile.height,
+                         tile.width, tile.height, columns + 1, rows + 1,
+                         wayPoint, &regions);
   for (int32 row = 0; row <= rows; ++row) {
     for (int32 column = 0; column <= columns; ++column) {
       const ets_Int2DVec corner(left + column * tile.width,

@@ -5,8 +5,7 @@
 
 FACE_NAMESPACE_BEGIN
 
-// What a tiled detector does with a frame. Fills in at least one detection. The
-// tracers keep the tiles of the last size that they saw.
+// What a tiled detector does with a frame. Fills in at least one detection.
 void vlf_scanTiles(const vlf_TiledSettings& settingsA,
                    const vlf_TiledFrame& frameA, const eim_Image& imageA,
                    const ets_IntRect& regionA, vde_DetInfoArr& infoArrA);

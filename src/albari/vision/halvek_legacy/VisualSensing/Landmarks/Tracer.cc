@@ -36,8 +36,8 @@ vlf_PatchSize vlf_Tracer::sampleSize() const {
 }
 
 void vlf_Tracer::initTiling(const eim_ByteImage&, int32, int32, int32, int32,
-                            int32, int32, int32,
-                            const ert_TmplArr<ets_IntRect>*) {}
+                            int32, int32, vlf_WayPoint&,
+                            const ert_TmplArr<ets_IntRect>*) const {}
 
 void vlf_Tracer::setSharedData(ebs_Object*) {}
 

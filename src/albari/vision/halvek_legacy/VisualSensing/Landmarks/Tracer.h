@@ -30,13 +30,13 @@ class vlf_Tracer : public ebs_TmplInterface<vlf_Tracer> {
   // Returns the status of the way point: 0 if it passed, -1 if it was rejected.
   virtual int32 evaluate(const eim_ByteImage& imageA,
                          vlf_WayPoint& wayPointA) const = 0;
-  // Prepares for many way points on one image, which lie on a grid of tiles.
-  // The first tile begins at (x0A, y0A). Others than those in the regions, if
-  // there are any, may be left out.
-  virtual void initTiling(const eim_ByteImage& srcA, int32 x0A, int32 y0A,
-                          int32 xStepA, int32 yStepA, int32 xStepsA,
-                          int32 yStepsA, int32 reservedA = 0,
-                          const ert_TmplArr<ets_IntRect>* regionsA = nullptr);
+  // Prepares a way point for many places on one image, which lie on a grid of
+  // tiles. The first tile begins at (x0A, y0A). Others than those in the
+  // regions, if there are any, may be left out.
+  virtual void initTiling(
+      const eim_ByteImage& srcA, int32 x0A, int32 y0A, int32 xStepA,
+      int32 yStepA, int32 xStepsA, int32 yStepsA, vlf_WayPoint& wayPointA,
+      const ert_TmplArr<ets_IntRect>* regionsA = nullptr) const;
 
   // What several tracers use together. The owner keeps it until it takes it
   // away again, or the tracer is gone.

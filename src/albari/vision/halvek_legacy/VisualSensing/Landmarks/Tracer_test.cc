@@ -88,7 +88,8 @@ TEST(TracerTest, SaysWhatItDoesNotImplement) {
                                    errorOf([&] { tracer.sampleSize(); })}) {
     EXPECT_THAT(error, HasSubstr("Function is not available in vlf_Tracer"));
   }
-  tracer.initTiling(eim_ByteImage(), 0, 0, 1, 1, 1, 1);
+  vlf_WayPoint wayPoint;
+  tracer.initTiling(eim_ByteImage(), 0, 0, 1, 1, 1, 1, wayPoint);
 }
 
 }  // namespace

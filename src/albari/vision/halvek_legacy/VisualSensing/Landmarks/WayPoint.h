@@ -1,11 +1,21 @@
 #ifndef ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_LANDMARKS_WAYPOINT_H_
 #define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_LANDMARKS_WAYPOINT_H_
 
+#include <map>
+#include <memory>
+
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectStack.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Record.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/Vec2D.h"
 
 FACE_NAMESPACE_BEGIN
+
+class vlf_Tracer;
+
+// What a tracer has seen of all tiles of an image.
+struct vlf_Tiling {
+  virtual ~vlf_Tiling() = default;
+};
 
 // A place where a face may be. Tracers pass it on, each from where the last one
 // moved it to:
@@ -45,6 +55,9 @@ class vlf_WayPoint : public ebs_TmplRecord<vlf_WayPoint> {
   float pan = 0;
   // Working memory of tracers, which leave it empty.
   ebs_Temporary<ebs_ObjectStack> objectStack;
+  // By the tracers that were prepared for the image.
+  ebs_Temporary<std::map<const vlf_Tracer*, std::unique_ptr<vlf_Tiling>>>
+      tilings;
 };
 
 FACE_NAMESPACE_END

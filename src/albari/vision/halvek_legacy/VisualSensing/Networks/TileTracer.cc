@@ -82,9 +82,10 @@ vin_TmplTileTracer<Self, Net>::nets(
 template <typename Self, typename Net>
 void vin_TmplTileTracer<Self, Net>::initTiling(
     const eim_ByteImage& srcA, int32 x0A, int32 y0A, int32 xStepA, int32 yStepA,
-    int32 xStepsA, int32 yStepsA, int32,
-    const ert_TmplArr<ets_IntRect>* regionsA) {
+    int32 xStepsA, int32 yStepsA, vlf_WayPoint& wayPointA,
+    const ert_TmplArr<ets_IntRect>* regionsA) const {
   if (!optimizedTiling) return;
+  wayPointA.tilings.erase(this);
   const std::string function = initTilingOf(Self::staticClassId());
   const Nets nets = this->nets(&initTilingOf);
   if (nets.area.w != xStepA) {
@@ -103,8 +104,8 @@ void vin_TmplTileTracer<Self, Net>::initTiling(
       {columns * xStepA, rows * yStepA, columns * told.w, rows * told.h},
       *this);
 
-  Tiling& tiling = tilingE;
-  tiling.isReady = false;
+  auto prepared = std::make_unique<Tiling>();
+  Tiling& tiling = *prepared;
   tiling.origin = {x0A, y0A};
   tiling.area = nets.area;
   tiling.results.init(
@@ -145,7 +146,7 @@ void vin_TmplTileTracer<Self, Net>::initTiling(
                        tiling.results, stack);
     }
   }
-  tiling.isReady = true;
+  wayPointA.tilings[this] = std::move(prepared);
 }
 
 template <typename Self, typename Net>
@@ -157,11 +158,12 @@ int32 vin_TmplTileTracer<Self, Net>::evaluate(const eim_ByteImage& imageA,
   if (!optimizedTiling) {
     lookAtFour(nets, imageA, wayPointA, *result);
   } else {
-    const Tiling& tiling = tilingE;
-    if (!tiling.isReady) {
+    const auto found = wayPointA.tilings.find(this);
+    if (found == wayPointA.tilings.end()) {
       throw ert_Error("%s:\ntiling has not been initialized",
                       evaluateOf(Self::staticClassId()).c_str());
     }
+    const auto& tiling = static_cast<const Tiling&>(*found->second);
     const vin_ImageSize& told = nets.tile.rArea();
     nets.merge.fwdMap(
         {resultOf(wayPointA.pos.x, tiling.origin.x, tiling.area.w, told.w),

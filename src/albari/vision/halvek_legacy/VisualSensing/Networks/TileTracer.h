@@ -11,8 +11,12 @@ FACE_NAMESPACE_BEGIN
 // Tracers with two networks. One looks at every tile of an image once, the
 // other at what the first one said about the four tiles around a way point:
 //
-//   tracer.initTiling(image, 0, 0, 24, 24, 12, 9);
-//   for (vlf_WayPoint& wayPoint : wayPoints) tracer.evaluate(image, wayPoint);
+//   vlf_WayPoint wayPoint;
+//   tracer.initTiling(image, 0, 0, 24, 24, 12, 9, wayPoint);
+//   for (const ets_Float2DVec& place : places) {
+//     wayPoint.reset(place);
+//     tracer.evaluate(image, wayPoint);
+//   }
 //
 // A way point counts as lying on the nearest corner of tiles. One whose tiles
 // were not looked at raises.
@@ -28,10 +32,10 @@ class vin_TmplTileTracer : public vin_TmplModelTracer<Self> {
 
   int32 evaluate(const eim_ByteImage& imageA,
                  vlf_WayPoint& wayPointA) const override;
-  void initTiling(const eim_ByteImage& srcA, int32 x0A, int32 y0A, int32 xStepA,
-                  int32 yStepA, int32 xStepsA, int32 yStepsA,
-                  int32 reservedA = 0,
-                  const ert_TmplArr<ets_IntRect>* regionsA = nullptr) override;
+  void initTiling(
+      const eim_ByteImage& srcA, int32 x0A, int32 y0A, int32 xStepA,
+      int32 yStepA, int32 xStepsA, int32 yStepsA, vlf_WayPoint& wayPointA,
+      const ert_TmplArr<ets_IntRect>* regionsA = nullptr) const override;
   void setSharedData(ebs_Object* dataA) override;
   void releaseSharedData(ebs_Object* dataA) override;
 
@@ -62,14 +66,11 @@ class vin_TmplTileTracer : public vin_TmplModelTracer<Self> {
   void lookAtFour(const Nets& netsA, const eim_ByteImage& imageA,
                   vlf_WayPoint& wayPointA, Image& resultA) const;
 
-  // About the image that was prepared.
-  struct Tiling {
+  struct Tiling : vlf_Tiling {
     vin_Offset origin;
     vin_ImageSize area;
     Image results;
-    bool isReady = false;
   };
-  ebs_Temporary<Tiling> tilingE;
 };
 
 // Takes one number of the result as activity, and leaves the way point where it

@@ -105,14 +105,13 @@ int32 vin_TracerSequence::evaluate(const eim_ByteImage& imageA,
   return wayPointA.status;
 }
 
-void vin_TracerSequence::initTiling(const eim_ByteImage& srcA, int32 x0A,
-                                    int32 y0A, int32 xStepA, int32 yStepA,
-                                    int32 xStepsA, int32 yStepsA,
-                                    int32 reservedA,
-                                    const ert_TmplArr<ets_IntRect>* regionsA) {
-  for (ebs_ObjectRef& ref : tracerArrE) {
-    ref.object<vlf_Tracer>().initTiling(srcA, x0A, y0A, xStepA, yStepA, xStepsA,
-                                        yStepsA, reservedA, regionsA);
+void vin_TracerSequence::initTiling(
+    const eim_ByteImage& srcA, int32 x0A, int32 y0A, int32 xStepA, int32 yStepA,
+    int32 xStepsA, int32 yStepsA, vlf_WayPoint& wayPointA,
+    const ert_TmplArr<ets_IntRect>* regionsA) const {
+  for (int32 i = 0; i < tracerArrE.size(); ++i) {
+    tracer(i).initTiling(srcA, x0A, y0A, xStepA, yStepA, xStepsA, yStepsA,
+                         wayPointA, regionsA);
   }
 }
 

@@ -45,10 +45,10 @@ class vin_TracerSequence : public vin_TmplModelTracer<vin_TracerSequence> {
   vlf_PatchSize sampleSize() const override { return size; }
   int32 evaluate(const eim_ByteImage& imageA,
                  vlf_WayPoint& wayPointA) const override;
-  void initTiling(const eim_ByteImage& srcA, int32 x0A, int32 y0A, int32 xStepA,
-                  int32 yStepA, int32 xStepsA, int32 yStepsA,
-                  int32 reservedA = 0,
-                  const ert_TmplArr<ets_IntRect>* regionsA = nullptr) override;
+  void initTiling(
+      const eim_ByteImage& srcA, int32 x0A, int32 y0A, int32 xStepA,
+      int32 yStepA, int32 xStepsA, int32 yStepsA, vlf_WayPoint& wayPointA,
+      const ert_TmplArr<ets_IntRect>* regionsA = nullptr) const override;
   void setSharedData(ebs_Object* dataA) override;
   void releaseSharedData(ebs_Object* dataA) override;
 

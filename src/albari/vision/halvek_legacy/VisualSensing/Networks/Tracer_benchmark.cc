@@ -52,7 +52,10 @@ void BM_InitTiling(benchmark::State& state) {
   tracer.tileNet.set(net);
   tracer.mergeNet.set(mergeNet);
   const eim_ByteImage image = hashedImage(320, 240);
-  for (auto _ : state) tracer.initTiling(image, -20, -24, 24, 24, 14, 11);
+  vlf_WayPoint wayPoint;
+  for (auto _ : state) {
+    tracer.initTiling(image, -20, -24, 24, 24, 14, 11, wayPoint);
+  }
 }
 BENCHMARK(BM_InitTiling);
 

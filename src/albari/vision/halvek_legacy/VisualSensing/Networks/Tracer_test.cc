@@ -159,9 +159,9 @@ eim_ByteImage squareAt(int32 xA, int32 yA) {
 TEST(TileTracerTest, FindsTheSquareBetweenItsTiles) {
   const eim_ByteImage image = squareAt(96, 72);
   for (const esm_IOType type : {esm_IO_TEXT, esm_IO_BINARY}) {
-    vin_TileMergeScanTracer tracer = stored(squareTracer(), type);
-    tracer.initTiling(image, 0, 0, 24, 24, 9, 7);
+    const vin_TileMergeScanTracer tracer = stored(squareTracer(), type);
     vlf_WayPoint wayPoint = at(96, 72);
+    tracer.initTiling(image, 0, 0, 24, 24, 9, 7, wayPoint);
     EXPECT_EQ(tracer.evaluate(image, wayPoint), 0);
     EXPECT_NEAR(wayPoint.activity, 1.56, 0.001);
     EXPECT_EQ(wayPoint.stage, 1);
@@ -184,7 +184,7 @@ TEST(TileTracerTest, CanDoWithoutPreparation) {
   vlf_WayPoint wayPoint = at(96, 72);
   EXPECT_THAT(errorOf([&] { tracer.evaluate(image, wayPoint); }),
               HasSubstr("tiling has not been initialized"));
-  tracer.initTiling(image, 0, 0, 24, 24, 9, 7);
+  tracer.initTiling(image, 0, 0, 24, 24, 9, 7, wayPoint);
   EXPECT_EQ(tracer.evaluate(image, wayPoint), 0);
   EXPECT_NEAR(wayPoint.activity, 1.56, 0.1);
   tracer.optimizedTiling = false;
@@ -195,12 +195,14 @@ TEST(TileTracerTest, CanDoWithoutPreparation) {
 
 TEST(TileTracerTest, RefusesOtherTilesAndPlaces) {
   const eim_ByteImage image = squareAt(96, 72);
-  vin_TileMergeScanTracer tracer = squareTracer();
-  EXPECT_THAT(errorOf([&] { tracer.initTiling(image, 0, 0, 20, 24, 9, 7); }),
-              HasSubstr("x-tile mismatch( 24 vs. 20)"));
-  tracer.initTiling(image, 0, 0, 24, 24, 3, 3);
+  const vin_TileMergeScanTracer tracer = squareTracer();
+  vlf_WayPoint wayPoint;
+  EXPECT_THAT(
+      errorOf([&] { tracer.initTiling(image, 0, 0, 20, 24, 9, 7, wayPoint); }),
+      HasSubstr("x-tile mismatch( 24 vs. 20)"));
+  tracer.initTiling(image, 0, 0, 24, 24, 3, 3, wayPoint);
   for (const vlf_WayPoint& place : {at(0, 72), at(96, 120), at(1e9f, 72)}) {
-    vlf_WayPoint wayPoint = place;
+    wayPoint = place;
     EXPECT_THAT(errorOf([&] { tracer.evaluate(image, wayPoint); }),
                 HasSubstr("does not fit into image (16,4)"));
     wayPoint.reset({});
@@ -231,26 +233,25 @@ vin_HmsTileMergeScanInt8Tracer detectorTracer() {
 // tracker's build does with a compiled network.
 TEST(TileTracerTest, LooksAtAllTilesAtOnceOrOneByOne) {
   const eim_ByteImage image = hashedImage(320, 240);
-  vin_HmsTileMergeScanInt8Tracer atOnce = detectorTracer();
-  atOnce.initTiling(image, 4, 0, 24, 24, 12, 9);
+  const vin_HmsTileMergeScanInt8Tracer tracer = detectorTracer();
+  vlf_WayPoint first, second;
+  tracer.initTiling(image, 4, 0, 24, 24, 12, 9, first);
   ert_TmplArr<ets_IntRect> regions;
   regions.append(ets_IntRect({-100, -100}, {500, 500}));
-  vin_HmsTileMergeScanInt8Tracer oneByOne = atOnce;
-  oneByOne.initTiling(image, 4, 0, 24, 24, 12, 9, 0, &regions);
+  tracer.initTiling(image, 4, 0, 24, 24, 12, 9, second, &regions);
   for (const ets_Float2DVec& place :
        {ets_Float2DVec(28, 24), {100, 120}, {290, 215}}) {
-    vlf_WayPoint first = at(place.x, place.y);
-    vlf_WayPoint second = first;
-    EXPECT_EQ(atOnce.evaluate(image, first), oneByOne.evaluate(image, second));
+    first = second = at(place.x, place.y);
+    EXPECT_EQ(tracer.evaluate(image, first), tracer.evaluate(image, second));
     EXPECT_NEAR(first.activity, second.activity, 0.3);
     EXPECT_NEAR(first.pos.x, second.pos.x, 0.1);
     EXPECT_NEAR(first.tilt, second.tilt, 0.1);
   }
 
   regions[0] = ets_IntRect({-500, -500}, {-400, -400});
-  oneByOne.initTiling(image, 4, 0, 24, 24, 12, 9, 0, &regions);
   vlf_WayPoint wayPoint = at(100, 120);
-  oneByOne.evaluate(image, wayPoint);
+  tracer.initTiling(image, 4, 0, 24, 24, 12, 9, wayPoint, &regions);
+  tracer.evaluate(image, wayPoint);
   EXPECT_FLOAT_EQ(wayPoint.activity, 0.6f) << "no tile was looked at";
 }
 
@@ -260,18 +261,47 @@ TEST(TileTracerTest, FindsItsTilesInASmallerImage) {
   const eim_ByteImage image = hashedImage(640, 480);
   vin_HmsTileMergeScanInt8Tracer tracer = detectorTracer();
   tracer.fArea = {112, 112};
-  tracer.initTiling(image, -35, -35, 112, 112, 5, 4);
   vlf_WayPoint wayPoint = at(77, 77);
+  tracer.initTiling(image, -35, -35, 112, 112, 5, 4, wayPoint);
   tracer.evaluate(image, wayPoint);
 
   eim_ByteImage smaller;
   vlf_scale(image, vlf_SCALE_ONE * 112 / 24, smaller);
   tracer.fArea = {};
-  tracer.initTiling(smaller, -8, -8, 24, 24, 5, 4);
   vlf_WayPoint expected = at(16, 16);
+  tracer.initTiling(smaller, -8, -8, 24, 24, 5, 4, expected);
   tracer.evaluate(smaller, expected);
   EXPECT_EQ(wayPoint.activity, expected.activity);
   EXPECT_EQ(wayPoint.roll, expected.roll);
+}
+
+TEST(TileTracerTest, SeesLargerTilesInTheSizeOfTheNetwork) {
+  const eim_ByteImage image = hashedImage(320, 240);
+  eim_ByteImage doubled(640, 480);
+  for (int32 i = 0; i < doubled.pixelCount(); ++i) {
+    doubled.data[i] = image.pixel(i % 640 / 2, i / 640 / 2);
+  }
+  vin_HmsTileMergeScanInt8Tracer plain = detectorTracer();
+  vin_HmsTileMergeScanInt8Tracer large = plain;
+  large.fArea = {48, 48};
+  for (const bool isPrepared : {true, false}) {
+    SCOPED_TRACE(isPrepared);
+    plain.optimizedTiling = large.optimizedTiling = isPrepared;
+    vlf_WayPoint one, two;
+    plain.initTiling(image, 4, 0, 24, 24, 12, 9, one);
+    large.initTiling(doubled, 8, 0, 48, 48, 12, 9, two);
+    for (const ets_Float2DVec& place :
+         {ets_Float2DVec(28, 24), {100, 120}, {292, 216}}) {
+      one = at(place.x, place.y);
+      two = at(2 * place.x, 2 * place.y);
+      plain.evaluate(image, one);
+      large.evaluate(doubled, two);
+      EXPECT_GT(one.activity, 1);
+      EXPECT_EQ(two.activity, one.activity);
+      EXPECT_FLOAT_EQ(two.pos.x - place.x, one.pos.x);
+      EXPECT_EQ(two.roll, one.roll);
+    }
+  }
 }
 
 // The face detector's stages 2 to 4.
@@ -358,7 +388,8 @@ TEST(TracerSequenceTest, SurvivesWayPointsThatWentAstray) {
   tiles.tileNet.set(*source.tileNet.object<vin_Net>().convertToInt8().object());
   tiles.mergeNet.set(
       *source.mergeNet.object<vin_Net>().convertToInt8().object());
-  tiles.initTiling(image, 0, 0, 24, 24, 9, 7);
+  vlf_WayPoint wayPoint;
+  tiles.initTiling(image, 0, 0, 24, 24, 9, 7, wayPoint);
   vin_TileMergeScanInt8Tracer free = tiles;
   free.optimizedTiling = false;
   vin_HmsTileMergeScanInt8Tracer scaled = detectorTracer();
@@ -379,7 +410,7 @@ TEST(TracerSequenceTest, SurvivesWayPointsThatWentAstray) {
       for (const vlf_Tracer* const tracer :
            std::initializer_list<const vlf_Tracer*>{&tiles, &free, &scaled,
                                                     &warped, &shrunk}) {
-        vlf_WayPoint wayPoint = start;
+        wayPoint = start;
         errorOf([&] { tracer->evaluate(image, wayPoint); });
         wayPoint.reset({96, 72});  // Raises if something stayed on its stack.
       }
