@@ -23,8 +23,7 @@ std::string Numbered(const char* name, int number) {
 
 // --- Where tiles have come from
 
-// Pixels count if they are in both images: what is around the previous one is
-// none of its values.
+// Around images is what no pixel can be: pixels count if they are in both.
 constexpr int32_t kNoPixel = 256;
 
 constexpr char kRefinedOffsets[] = "out_out_out_offset_im";
@@ -45,17 +44,20 @@ Graph MakeSearch(const std::string& name, int32_t stride) {
                         {},
                         {{output, kInt16, num_components}}};
   };
+  const auto exterior = [](const std::string& image) {
+    return GraphImage{image, ElementType::kUint8, 0, std::nullopt, true};
+  };
   return {name + "_cluster0",
-          {{"current"},
+          {{"current", ElementType::kUint8, 0, kNoPixel},
            {"previous", ElementType::kUint8, 0, kNoPixel},
            {"offset", kInt16, 3}},
           {{"gradient.constant_exterior$2.constant_exterior$1",
             "gradient",
             {{"current", kSame}, {"previous", kSame}},
             {},
-            {{"gradient", kInt16, 2, 0},
-             {"constant_exterior$1"},
-             {"constant_exterior$2"}}},
+            {{"gradient", kInt16, 2, std::nullopt, true},
+             exterior("constant_exterior$1"),
+             exterior("constant_exterior$2")}},
            {"inverse_hessian",
             "hessian",
             {{"gradient", tile}},

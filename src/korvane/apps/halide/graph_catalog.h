@@ -28,6 +28,8 @@ struct GraphImage {
   int32_t num_components = 0;  // Above 0, it has a third dimension for them.
   // What its readers find around it; else its outermost pixels go on there.
   std::optional<int32_t> border = std::nullopt;
+  // Its program also writes what its readers need there.
+  bool has_exterior = false;
 };
 
 struct GraphProgram {

@@ -92,21 +92,33 @@ std::array<Value, 4> AddUp(const std::array<Value, 4>& values,
 
 // --- What all tiles need
 
+// 1 or 0. What lies around images is 256, the first number that is no pixel.
+Value IsInside(const Value& pixel, ProgramWriter& code) {
+  return code("xor", code("shr", pixel, 8), 1);
+}
+
 // Also copies both images: the searches read them again when they are done with
 // other tiles.
 std::string WriteGradient(const GraphProgram& program) {
   ProgramWriter code(program.name);
-  const Value across = code("sub.s", code("input.b8", "__current[x+1][y][0]"),
-                            code("input.b8", "__current[x+-1][y][0]"));
-  const Value down = code("sub.s", code("input.b8", "__current[x][y+1][0]"),
-                          code("input.b8", "__current[x][y+-1][0]"));
-  // Odd, and so different from what is around the image.
+  const Value current = code("input", "__current[x][y][0]");
+  const Value is_inside = IsInside(current, code);
+  // At the edge, the outermost pixel is its own neighbour.
+  const auto neighbour = [&](const char* place) {
+    const Value pixel = code("input", absl::StrCat("__current", place, "[0]"));
+    return code("sel", code.Test("seq", pixel, 256), current, pixel);
+  };
+  const auto difference = [&](const char* next, const char* previous) {
+    return code("mul.s", code("sub.s", neighbour(next), neighbour(previous)),
+                is_inside);
+  };
+  // Odd within the image.
+  const Value across = difference("[x+1][y]", "[x+-1][y]");
   code.Into("__gradient[x][y][0]", "output.s",
-            code("add.s", code("shl.s", across, 1), 1));
-  code.Into("__gradient[x][y][1]", "output.s", down);
-  code.Into("__constant_exterior$1[x][y][0]", "output.b8",
-            code("input.b8", "__current[x][y][0]"));
-  // With 16 bits, for the mark around it.
+            code("add.s", code("shl.s", across, 1), is_inside));
+  code.Into("__gradient[x][y][1]", "output.s",
+            difference("[x][y+1]", "[x][y+-1]"));
+  code.Into("__constant_exterior$1[x][y][0]", "output.b8", current);
   code.Into("__constant_exterior$2[x][y][0]", "output",
             code("input", "__previous[x][y][0]"));
   return code.Finish();
@@ -120,7 +132,7 @@ struct Gradient {
         down(code("input.s", code.Pixels("gradient", 1))) {}
 
   Value marked;
-  Value is_inside;  // 1 or 0.
+  Value is_inside;
   Value across, down;
 };
 
@@ -208,12 +220,11 @@ struct Difference {
   }
 };
 
-// Marked pixels lie outside of the image before.
+// The marks are those of all pixels that have a part in what was before.
 Difference Subtract(const Value& before, const Value& marks,
                     const Value& current, const Value& is_inside,
                     ProgramWriter& code) {
-  const Value is_known = code("xor", code("shr", marks, 8), 1);
-  const Value counts = code("and", is_known, is_inside);
+  const Value counts = code("and", IsInside(marks, code), is_inside);
   return {code("mul.s", code("sub.s", before, current), counts), counts};
 }
 

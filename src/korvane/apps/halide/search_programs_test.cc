@@ -64,11 +64,10 @@ std::vector<FoundTile> Search(const Picture& before, const Picture& now,
   const imx_internal::SummingGraph processor(hardware_id);
   const int32_t columns = (now.width + square_size - 1) / square_size;
   const int32_t rows = (now.height + square_size - 1) / square_size;
-  HostImage::Options marked, repeated, entries;
+  HostImage::Options marked, entries;
   marked.border = 256;
-  repeated.repeats_edge = true;
   entries.num_components = 3;
-  HostImage current(IMX_DMA_INPUT_NODE, now.width, now.height, repeated);
+  HostImage current(IMX_DMA_INPUT_NODE, now.width, now.height, marked);
   HostImage previous(IMX_DMA_INPUT_NODE, now.width, now.height, marked);
   HostImage offset(IMX_DMA_INPUT_NODE, columns, rows, entries);
   HostImage found(IMX_DMA_OUTPUT_NODE, columns, rows, entries);
@@ -81,21 +80,11 @@ std::vector<FoundTile> Search(const Picture& before, const Picture& now,
               std::lround(256 * guess.y));
   offset.Write(guesses);
 
-  ImxCreateInternalNodeInfo info;
-  info.border.mode = IMX_BORDER_ZERO;
-  info.shape.dimensions = 2;
-  info.shape.dimension[0] = {IMX_MAXIMUM_SIZE, now.width, 0};
-  info.shape.dimension[1] = {IMX_MAXIMUM_SIZE, now.height, 0};
-  ImxNode* gradient;
-  EXPECT_EQ(ImxCreateInternalNode(&info, &gradient), IMX_SUCCESS);
-
   const std::vector<Graph> graphs = GetGraphCatalog();
   const auto graph = processor.Compile(imx_internal::CreateGraph(
       MakeSearchPrograms(graphs[square_size == kTileSize ? 0 : 2]),
-      {"__current", "__previous", "__offset", "__out_out_out_offset_im",
-       "__gradient"},
-      {current.node(), previous.node(), offset.node(), found.node(),
-       gradient}));
+      {"__current", "__previous", "__offset", "__out_out_out_offset_im"},
+      {current.node(), previous.node(), offset.node(), found.node()}));
   if (graph == nullptr ||
       !imx_internal::RunGraph(
           graph.get(), {current.binding(), previous.binding(), offset.binding(),
