@@ -108,9 +108,14 @@ bool IpuMotionSearch::Refine(int32_t level, TileFlowField* flow) {
     }
   }
   offsets.set_host_dirty();
+  // What fills up an image's last tiles does not move with it.
+  const common::Vector2_32i size = LevelSize(level);
+  const auto unpadded = [&](const Image& image) {
+    return image.cropped(0, 0, size.x()).cropped(1, 0, size.y());
+  };
   const int result = kSearches[level - kFirstSearchedLevel](
-      nullptr, previous_.images[level], current_.images[level], offsets,
-      refined);
+      nullptr, unpadded(previous_.images[level]),
+      unpadded(current_.images[level]), offsets, refined);
   if (refined.copy_to_host() != 0 || result != 0) return false;
   for (int32_t row = 0; row < flow->rows(); ++row) {
     for (int32_t column = 0; column < flow->columns(); ++column) {

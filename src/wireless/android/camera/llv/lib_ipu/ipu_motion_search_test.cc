@@ -45,7 +45,7 @@ TEST_F(IpuMotionSearchTest, KeepsThePreviousFrame) {
 }
 
 // Each level has a pipeline, which takes where tiles came from in 256ths of a
-// pixel.
+// pixel. The images' padding is none of its business.
 TEST_F(IpuMotionSearchTest, LetsThePipelinesRefineMotion) {
   const struct {
     int32_t level;
@@ -56,7 +56,12 @@ TEST_F(IpuMotionSearchTest, LetsThePipelinesRefineMotion) {
   const MotionSearch::Luma frame = MakeFrame(10);
   ASSERT_TRUE(search_->Update(frame, &frame));
   for (const auto& c : kCases) {
+    const common::Vector2_32i size = search_->LevelSize(c.level);
     fake_.SetGraph(c.pipeline, [&](FakeRun* run) {
+      for (const char* const name : {"previous", "current"}) {
+        EXPECT_EQ(run->images.at(name).width(), size.x()) << name;
+        EXPECT_EQ(run->images.at(name).height(), size.y()) << name;
+      }
       const FakeImage& offset = run->images.at("offset");
       EXPECT_EQ(offset.Get(1, 0, 0), -384);
       EXPECT_EQ(offset.Get(1, 0, 1), 512);
@@ -65,7 +70,6 @@ TEST_F(IpuMotionSearchTest, LetsThePipelinesRefineMotion) {
       refined.Set(1, 0, 1, 640);
       refined.Set(1, 0, 2, 8);
     });
-    const common::Vector2_32i size = search_->LevelSize(c.level);
     TileFlowField flow(size.x(), size.y(), c.level == 4 ? 12 : 16);
     flow.At(1, 0) = {1.5f, -2, 9};
     ASSERT_TRUE(search_->Refine(c.level, &flow)) << c.pipeline;
