@@ -1,22 +1,17 @@
 #include "korvane/apps/halide/search_programs.h"
 
-#include <algorithm>
 #include <cmath>
-#include <cstddef>
 #include <cstdint>
-#include <functional>
 #include <random>
 #include <string>
 #include <vector>
 
 #include "gtest/gtest.h"
-#include "korvane/host_sw/api/summing_graph.h"
+#include "korvane/apps/halide/run_graph.h"
 
 // The programs become machine words, which run on a simulated image processor.
 namespace korvane::halide {
 namespace {
-
-using imx_internal::HostImage;
 
 constexpr int32_t kTileSize = 16;
 
@@ -31,29 +26,9 @@ struct FoundTile {
   double error = 0;
 };
 
-struct Picture {
-  using Color = std::function<double(double x, double y)>;
-
-  Picture(int32_t width, int32_t height, const Color& color)
-      : width(width), height(height) {
-    for (int32_t y = 0; y < height; ++y) {
-      for (int32_t x = 0; x < width; ++x) {
-        pixels.push_back(static_cast<uint16_t>(std::lround(color(x, y))));
-      }
-    }
-  }
-
-  const uint16_t* Find(int32_t x, int32_t y) const {
-    const bool is_inside = x >= 0 && x < width && y >= 0 && y < height;
-    return is_inside ? &pixels[static_cast<size_t>(y) * width + x] : nullptr;
-  }
-
-  int32_t width, height;
-  std::vector<uint16_t> pixels;
-};
-
+// Pictures cut what is behind the point.
 double Waves(double x, double y) {
-  return 128 + 40 * std::sin(x * 0.35 + 0.3 * std::sin(y * 0.11)) +
+  return 128.5 + 40 * std::sin(x * 0.35 + 0.3 * std::sin(y * 0.11)) +
          40 * std::cos(y * 0.29 + x * 0.07) + 20 * std::sin((x + y) * 0.13);
 }
 
@@ -61,43 +36,25 @@ double Waves(double x, double y) {
 std::vector<FoundTile> Search(const Picture& before, const Picture& now,
                               const Place& guess, int32_t square_size = 16,
                               int32_t hardware_id = 6) {
-  const imx_internal::SummingGraph processor(hardware_id);
   const int32_t columns = (now.width + square_size - 1) / square_size;
   const int32_t rows = (now.height + square_size - 1) / square_size;
-  HostImage::Options marked, entries;
-  marked.border = 256;
-  entries.num_components = 3;
-  HostImage current(IMX_DMA_INPUT_NODE, now.width, now.height, marked);
-  HostImage previous(IMX_DMA_INPUT_NODE, now.width, now.height, marked);
-  HostImage offset(IMX_DMA_INPUT_NODE, columns, rows, entries);
-  HostImage found(IMX_DMA_OUTPUT_NODE, columns, rows, entries);
-  current.Write(now.pixels);
-  previous.Write(before.pixels);
-  const auto num_tiles = static_cast<size_t>(columns) * rows;
-  std::vector<uint16_t> guesses(3 * num_tiles);
-  std::fill_n(guesses.begin(), num_tiles, std::lround(256 * guess.x));
-  std::fill_n(guesses.begin() + num_tiles, num_tiles,
-              std::lround(256 * guess.y));
-  offset.Write(guesses);
-
-  const std::vector<Graph> graphs = GetGraphCatalog();
-  const auto graph = processor.Compile(imx_internal::CreateGraph(
-      MakeSearchPrograms(graphs[square_size == kTileSize ? 0 : 2]),
-      {"__current", "__previous", "__offset", "__out_out_out_offset_im"},
-      {current.node(), previous.node(), offset.node(), found.node()}));
-  if (graph == nullptr ||
-      !imx_internal::RunGraph(
-          graph.get(), {current.binding(), previous.binding(), offset.binding(),
-                        found.binding()})) {
-    ADD_FAILURE() << "The search does not run.";
-    return {};
-  }
-  const std::vector<uint16_t> values = found.Read();
-  const auto value = [&](size_t i) { return static_cast<int16_t>(values[i]); };
+  Picture guesses(columns, rows, 3);
+  guesses.Fill([&](int32_t, int32_t, int32_t component) {
+    return std::lround(256 * (component == 0 ? guess.x : guess.y));
+  });
+  Pictures pictures = {{"current", now},
+                       {"previous", before},
+                       {"offset", guesses},
+                       {"out_out_out_offset_im", Picture(columns, rows, 3)}};
+  RunGraph(GetGraphCatalog()[square_size == kTileSize ? 0 : 2], hardware_id,
+           &pictures);
+  const Picture& found = pictures.at("out_out_out_offset_im");
   std::vector<FoundTile> tiles;
-  for (size_t i = 0; i < num_tiles; ++i) {
-    tiles.push_back({{value(i) / 256.0, value(i + num_tiles) / 256.0},
-                     value(i + 2 * num_tiles) / 16.0});
+  for (int32_t y = 0; y < rows; ++y) {
+    for (int32_t x = 0; x < columns; ++x) {
+      tiles.push_back({{found.At(x, y, 0) / 256.0, found.At(x, y, 1) / 256.0},
+                       found.At(x, y, 2) / 16.0});
+    }
   }
   return tiles;
 }
@@ -108,19 +65,22 @@ double ErrorOf(int32_t column, int32_t row, const Place& place,
                const Picture& before, const Picture& now) {
   const auto left = static_cast<int32_t>(std::floor(place.x));
   const auto top = static_cast<int32_t>(std::floor(place.y));
-  const double x_weight = place.x - left, y_weight = place.y - top;
+  const double right_weight = place.x - left, bottom_weight = place.y - top;
   double sum = 0;
   int32_t count = 0;
   for (int32_t y = row * kTileSize; y < (row + 1) * kTileSize; ++y) {
     for (int32_t x = column * kTileSize; x < (column + 1) * kTileSize; ++x) {
-      const uint16_t* const pixel = now.Find(x, y);
-      const uint16_t* const upper = before.Find(x + left, y + top);
-      const uint16_t* const lower = before.Find(x + left + 1, y + top + 1);
-      if (pixel == nullptr || upper == nullptr || lower == nullptr) continue;
+      const int32_t u = x + left, v = y + top;
+      if (u < 0 || v < 0 || u + 1 >= before.width || v + 1 >= before.height) {
+        continue;
+      }
+      const auto blend = [&](int32_t v) {
+        return (1 - right_weight) * before.At(u, v) +
+               right_weight * before.At(u + 1, v);
+      };
       const double blended =
-          (1 - y_weight) * ((1 - x_weight) * upper[0] + x_weight * upper[1]) +
-          y_weight * ((1 - x_weight) * lower[-1] + x_weight * lower[0]);
-      sum += std::pow(blended - *pixel, 2);
+          (1 - bottom_weight) * blend(v) + bottom_weight * blend(v + 1);
+      sum += std::pow(blended - now.At(x, y), 2);
       ++count;
     }
   }
@@ -141,8 +101,8 @@ class MotionTest : public testing::TestWithParam<MotionCase> {};
 // not in the image before.
 TEST_P(MotionTest, IsFoundInFractionsOfPixels) {
   const MotionCase& c = GetParam();
-  const Picture now(40, 28, Waves);
-  const Picture before(40, 28, [&](double x, double y) {
+  const Picture now = Picture::Draw(40, 28, Waves);
+  const Picture before = Picture::Draw(40, 28, [&](double x, double y) {
     return Waves(x - c.place.x, y - c.place.y);
   });
   for (const FoundTile& tile :
@@ -164,9 +124,9 @@ INSTANTIATE_TEST_SUITE_P(
     [](const auto& info) { return std::string(info.param.name); });
 
 TEST(SearchProgramsTest, StayWithAGuessThatIsBest) {
-  const Picture now(32, 16, Waves);
-  const Picture before(32, 16,
-                       [](double x, double y) { return Waves(x + 3, y - 2); });
+  const Picture now = Picture::Draw(32, 16, Waves);
+  const Picture before = Picture::Draw(
+      32, 16, [](double x, double y) { return Waves(x + 3, y - 2); });
   for (const FoundTile& tile : Search(before, now, {-3, 2})) {
     EXPECT_EQ(tile.place.x, -3);
     EXPECT_EQ(tile.place.y, 2);
@@ -175,7 +135,8 @@ TEST(SearchProgramsTest, StayWithAGuessThatIsBest) {
 }
 
 TEST(SearchProgramsTest, LeaveFlatTilesWhereTheyWereExpected) {
-  const Picture gray(32, 16, [](double, double) { return 100; });
+  const Picture gray =
+      Picture::Draw(32, 16, [](double, double) { return 100; });
   for (const FoundTile& tile : Search(gray, gray, {-3, 2})) {
     EXPECT_EQ(tile.place.x, -3);
     EXPECT_EQ(tile.place.y, 2);
@@ -187,7 +148,8 @@ TEST(SearchProgramsTest, LeaveFlatTilesWhereTheyWereExpected) {
 TEST(SearchProgramsTest, NeverMakeTheErrorLarger) {
   std::mt19937 random(1);
   const auto noise = [&](double, double) { return random() % 256; };
-  const Picture before(64, 32, noise), now(64, 32, noise);
+  const Picture before = Picture::Draw(64, 32, noise);
+  const Picture now = Picture::Draw(64, 32, noise);
   const Place guess = {2, -1};
   const std::vector<FoundTile> tiles = Search(before, now, guess);
   for (int32_t i = 0; i < static_cast<int32_t>(tiles.size()); ++i) {

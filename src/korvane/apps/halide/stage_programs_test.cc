@@ -1,25 +1,17 @@
 #include "korvane/apps/halide/stage_programs.h"
 
 #include <cstdint>
-#include <map>
-#include <memory>
 #include <string>
 #include <tuple>
-#include <utility>
-#include <vector>
 
 #include "absl/strings/str_cat.h"
 #include "gtest/gtest.h"
 #include "korvane/apps/halide/expected_pixels.h"
-#include "korvane/host_sw/api/summing_graph.h"
+#include "korvane/apps/halide/run_graph.h"
 
 // The programs become machine words, which run on a simulated image processor.
 namespace korvane::halide {
 namespace {
-
-using imx_internal::HostImage;
-
-using Pictures = std::map<std::string, Picture>;
 
 Graph FindGraph(const std::string& name) {
   for (const Graph& graph : GetGraphCatalog()) {
@@ -27,65 +19,6 @@ Graph FindGraph(const std::string& name) {
   }
   ADD_FAILURE() << "No graph " << name;
   return {};
-}
-
-// Fills the outputs among the images. The others are what goes in, and how
-// large images between programs are.
-void RunGraph(
-    const Graph& graph, int32_t hardware_id, Pictures* pictures,
-    const std::vector<std::pair<const char*, int16_t>>& constants = {}) {
-  const imx_internal::SummingGraph processor(hardware_id);
-  std::map<std::string, std::unique_ptr<HostImage>> images;
-  std::vector<std::string> names;
-  std::vector<ImxNode*> nodes;
-  std::vector<ImxTransferNodeBinding> bindings;
-  const auto add = [&](const std::string& name, ImxTransferNodeType type) {
-    const Picture& picture = pictures->at(name);
-    auto image = std::make_unique<HostImage>(
-        type, picture.width, picture.height,
-        HostImage::Options{0, 0, 0, 0, true, picture.num_components});
-    image->Write({picture.pixels.begin(), picture.pixels.end()});
-    names.push_back("__" + name);
-    nodes.push_back(image->node());
-    bindings.push_back(image->binding());
-    images[name] = std::move(image);
-  };
-  for (const GraphImage& input : graph.inputs) {
-    add(input.name, IMX_DMA_INPUT_NODE);
-  }
-  for (const std::string& output : graph.outputs) {
-    add(output, IMX_DMA_OUTPUT_NODE);
-  }
-  for (const auto& [name, picture] : *pictures) {
-    if (images.count(name) != 0) continue;
-    ImxCreateInternalNodeInfo info;
-    info.border.mode = IMX_BORDER_REPEAT_EDGE;
-    info.shape.dimensions = 2;
-    info.shape.dimension[0] = {IMX_MAXIMUM_SIZE, picture.width, 0};
-    info.shape.dimension[1] = {IMX_MAXIMUM_SIZE, picture.height, 0};
-    names.push_back("__" + name);
-    ASSERT_EQ(ImxCreateInternalNode(&info, &nodes.emplace_back()), IMX_SUCCESS);
-  }
-  std::vector<const char*> name_texts;
-  for (const std::string& name : names) name_texts.push_back(name.c_str());
-
-  const auto compiled = processor.Compile(
-      imx_internal::CreateGraph(MakeStagePrograms(graph), name_texts, nodes));
-  ASSERT_NE(compiled, nullptr);
-  std::vector<ImxParameterSetting> settings;
-  for (const auto& [name, value] : constants) {
-    ImxParameterSetting& setting = settings.emplace_back();
-    setting.name = name;
-    setting.type.element_type = IMX_INT16;
-    setting.type.shape.dimensions = 1;
-    setting.type.shape.dimension[0].extent = 1;
-    setting.value = &value;
-  }
-  ASSERT_TRUE(imx_internal::RunGraph(compiled.get(), bindings, settings));
-  for (const std::string& output : graph.outputs) {
-    const std::vector<uint16_t> pixels = images[output]->Read();
-    pictures->at(output).pixels.assign(pixels.begin(), pixels.end());
-  }
 }
 
 struct Device {
