@@ -80,6 +80,19 @@ std::vector<PixelBox> ToPixels(const FaceInfo& faces,
   return boxes;
 }
 
+// The border of the mesh stays in its place, whatever faces do. They let go of
+// it over two cells: else these could fold, and the mesh would jump when a face
+// comes near.
+void FadeToBorder(common::Plane<float, 1>* weights) {
+  const int32_t last_x = weights->Width() - 1, last_y = weights->Height() - 1;
+  for (int32_t y = 0; y <= last_y; ++y) {
+    for (int32_t x = 0; x <= last_x; ++x) {
+      const int32_t distance = std::min({x, y, last_x - x, last_y - y});
+      if (distance < 2) weights->At(x, y) *= 0.5f * distance;
+    }
+  }
+}
+
 // The vertices of the faces, with one more on each side: that far their weights
 // fade out. Without it, the mesh would jump whenever a face leaves a cell.
 std::vector<PixelBox> ToCells(std::vector<PixelBox> boxes,
@@ -171,8 +184,9 @@ util::Status LiveOrthaneProcessor::Process() {
   weight_sampler_->SetSubjectMaskPtr(&mask);
   const std::vector<PixelBox> face_boxes =
       ToPixels(faces, mesh_factory_.ImageSize());
-  const common::Plane<float, 1> weights =
+  common::Plane<float, 1> weights =
       weight_sampler_->Sample(face_boxes, /*lens=*/std::nullopt);
+  FadeToBorder(&weights);
 
   optimizer_->Initialize(initial_mesh_, target_mesh, /*homography_warps=*/{},
                          ToCells(face_boxes, initial_mesh_.CellSize()),

@@ -79,24 +79,29 @@ TEST(LiveOrthaneProcessorTest, GivesAFaceItsShape) {
   for (int frame = 0; frame < 2; ++frame) {
     ASSERT_TRUE(processor->Process().ok());
     const WarpMesh& mesh = processor->OutputMesh();
-    ExpectVertex(mesh, 25, 11, 16890.3f, -1993.7f);
-    ExpectVertex(mesh, 16, 11, -662.6f, -1909.0f);
-    ExpectVertex(mesh, 25, 16, 17024.8f, 7643.2f);
+    ExpectVertex(mesh, 25, 11, 17197.5f, -1992.4f);
+    ExpectVertex(mesh, 16, 11, -579.7f, -1945.6f);
+    ExpectVertex(mesh, 25, 16, 17303.4f, 7802.7f);
   }
   processor->SetFaceInfo(FaceInfo());
   EXPECT_TRUE(processor->Process().ok());
   ExpectIdentity(processor->OutputMesh());
 }
 
-TEST(LiveOrthaneProcessorTest, FollowsASlowFaceWithoutJumps) {
+// To the right, or to the upper right corner.
+class SlowFaceTest : public testing::TestWithParam<bool> {};
+
+TEST_P(SlowFaceTest, MovesTheMeshWithoutJumps) {
   const auto processor = LiveOrthaneProcessor::Create(WideCamera(), Preview());
   processor->SetFrameRequest(WholeSensor());
   common::Plane<float, 2> last;
   // By a pixel of a Full HD frame each time, and across a whole cell.
   for (int step = 0; step < 64; ++step) {
-    const float x = 0.77f + step / 1920.0f;
+    const float moved = step / 1920.0f;
+    const float x = 0.74f + moved;
+    const float y = GetParam() ? 0.22f - moved : 0.46f;
     FaceInfo faces;
-    faces.face_boxes = {{x, x + 0.05f, 0.46f, 0.54f}};
+    faces.face_boxes = {{x, x + 0.05f, y, y + 0.08f}};
     processor->SetFaceInfo(faces);
     ASSERT_TRUE(processor->Process().ok());
     common::Plane<float, 2> vertices = processor->OutputMesh().GridData();
@@ -108,6 +113,28 @@ TEST(LiveOrthaneProcessorTest, FollowsASlowFaceWithoutJumps) {
       }
     }
     last = std::move(vertices);
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(LiveOrthaneProcessor, SlowFaceTest, testing::Bool());
+
+TEST(LiveOrthaneProcessorTest, NeverFoldsTheMesh) {
+  const auto processor = LiveOrthaneProcessor::Create(WideCamera(), Preview());
+  processor->SetFrameRequest(WholeSensor());
+  FaceInfo faces;
+  faces.face_boxes = {{0.24f, 0.41f, 0.68f, 0.91f},
+                      {0.69f, 0.92f, -0.04f, 0.27f}};
+  processor->SetFaceInfo(faces);
+  ASSERT_TRUE(processor->Process().ok());
+  const common::Plane<float, 2>& vertices = processor->OutputMesh().GridData();
+  for (int row = 1; row < vertices.Height(); ++row) {
+    for (int column = 1; column < vertices.Width(); ++column) {
+      const Vector2_32f& corner = vertices.At(column, row);
+      const Vector2_32f left = corner - vertices.At(column - 1, row);
+      const Vector2_32f up = corner - vertices.At(column, row - 1);
+      EXPECT_GT(left.x() * up.y() - left.y() * up.x(), 0)
+          << column << ", " << row;
+    }
   }
 }
 
