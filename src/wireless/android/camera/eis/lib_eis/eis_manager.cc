@@ -140,6 +140,11 @@ void EisManager::WaitForSamples(const FrameMetadata& metadata,
         metadata.gyro_timestamp_ns + readout_ns / 2, remaining_ms());
   }
   if (!motion_filter_.params().use_ois_lens_offset) return;
+  {
+    // Some lenses never move.
+    absl::MutexLock lock(&lens_offset_mutex_);
+    if (lens_offset_queue_.IsEmpty()) return;
+  }
   // The lens counts for as long as the last row is exposed.
   lens_offset_queue_.BlockTillTimeWithTimeout(
       metadata.lens_offset_timestamp_ns +

@@ -202,6 +202,15 @@ TEST_F(EisManagerTest, WaitsForSamplesOnBothClocks) {
                           Not(HasSubstr("timeout in 50 milliseconds"))));
 }
 
+TEST_F(EisManagerTest, WaitsForNoLensThatNeverMoves) {
+  EisManager manager(CameraInfo(), kWidth, kHeight, {},
+                     GetMotionFilteringParams(kVideoDevice), &recorder_);
+  for (int i = 0; i < 100; ++i) manager.AddGyroSample(camera_.Gyro(i));
+  base::LogCapture log;
+  Process(&manager, Metadata(0), 50);
+  EXPECT_THAT(log.Infos(), IsEmpty());
+}
+
 // The next sample comes when somebody waits for it.
 TEST_F(EisManagerTest, WaitsForAllThatItReads) {
   for (const Device device : {kVideoDevice, k4kVideoDevice}) {

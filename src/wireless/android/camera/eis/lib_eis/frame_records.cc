@@ -17,5 +17,12 @@ bool HasPlausibleTimes(const FrameMetadata& metadata) {
          std::abs(metadata.lens_offset_timestamp_ns / 2) <= kLatestNs / 2;
 }
 
+bool IsPause(int64_t interval_ns, int64_t last_interval_ns) {
+  constexpr int64_t kShortestNs = 150000000;
+  constexpr int64_t kLongestIntervalNs = 1000000000;
+  return interval_ns > kLongestIntervalNs ||
+         (interval_ns > kShortestNs && interval_ns / 5 > last_interval_ns / 2);
+}
+
 }  // namespace eis
 }  // namespace wireless_android_camera

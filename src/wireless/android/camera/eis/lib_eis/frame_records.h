@@ -56,6 +56,12 @@ struct FrameMetadata {
 // products of them would overflow, and loops over a frame's time never end.
 bool HasPlausibleTimes(const FrameMetadata& frame);
 
+// Whether a frame comes so much later than usual that nobody compares it with
+// the one before, while the phone may have turned anywhere: stabilisers then
+// forget how they moved. `last_interval_ns` lies between the two frames before
+// it, or is 0. Where frames are far apart, as in the dark, one may be lost.
+bool IsPause(int64_t interval_ns, int64_t last_interval_ns);
+
 // How the image moved from the frame before to this one. Positions are relative
 // to the image centre, in units of the larger image side.
 struct MotionRecord {

@@ -27,17 +27,11 @@ Vector3_32f AngularVelocity(const GyroSample& sample) {
   return {sample.x, sample.y, sample.z};
 }
 
-// Samples this far apart have lost others between them, and nobody knows how
-// the camera has turned meanwhile.
-constexpr float kLongestIntervalNs = 1e8f;
-
 // The orientation at a sample's time, from the one before it.
 Quaternion Integrate(const GyroSample& previous, const Vector3_32f& velocity,
                      int64_t timestamp_ns) {
-  const float interval_ns =
-      NanosecondsBetween(previous.timestamp, timestamp_ns);
-  if (interval_ns > kLongestIntervalNs) return previous.rotation;
-  const float seconds = interval_ns * kSecondsPerNanosecond;
+  const float seconds = NanosecondsBetween(previous.timestamp, timestamp_ns) *
+                        kSecondsPerNanosecond;
   return Normalized(QuaternionMultiply(
       AngularVelocityToQuaternion(velocity, seconds), previous.rotation));
 }
@@ -107,6 +101,7 @@ bool GyroQueue::ProcessAndEnqueGyro(const GyroSample& sample,
                            : jump_guard_.Judge(last_ns, sample);
   switch (verdict) {
     case JumpGuard<GyroSample>::kFollows:
+      FillGap(sample, lookahead_ns);
       return Append(sample, lookahead_ns);
     case JumpGuard<GyroSample>::kBeginsAnew:
       LOG(WARNING) << "The gyro's clock jumped from " << last_ns << " to "
@@ -156,6 +151,20 @@ void GyroQueue::Begin(const GyroSample& first, int64_t lookahead_ns) {
   }
   first_timestamp_ns_ = first.timestamp;
   clock_.Advance(first.timestamp);
+}
+
+// Where samples were lost, the camera is taken to have turned evenly. Whoever
+// looks for pans needs samples from there, too.
+void GyroQueue::FillGap(const GyroSample& next, int64_t lookahead_ns) {
+  constexpr int64_t kLongestIntervalNs = 100000000;
+  constexpr int64_t kStepNs = 10000000;
+  GyroSample lost = next;
+  lost.timestamp = gyro_buffer_.Back().timestamp;
+  if (next.timestamp - lost.timestamp <= kLongestIntervalNs) return;
+  while (next.timestamp - lost.timestamp > kStepNs) {
+    lost.timestamp += kStepNs;
+    Append(lost, lookahead_ns);
+  }
 }
 
 bool GyroQueue::Append(const GyroSample& sample, int64_t lookahead_ns) {

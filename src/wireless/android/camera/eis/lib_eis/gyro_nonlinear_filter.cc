@@ -19,10 +19,6 @@ using common::Rectangle;
 // How far a corner may move a frame while fading.
 constexpr float kHoldStep = 0.02f;
 
-// After a pause this long, nobody compares a frame with the last one, and the
-// phone may point anywhere: stabilisation begins anew.
-constexpr int64_t kLongPauseNs = 1000000000;
-
 FrameBoxes MakeBoxes(int32_t width, int32_t height,
                      const MotionFilteringParams& params) {
   const float w = static_cast<float>(width);
@@ -51,14 +47,14 @@ int64_t FrameTime(const common::RingBuffer<int64_t>& times_ns, int age) {
 }
 
 bool ComesAfterPause(const common::RingBuffer<int64_t>& times_ns) {
-  const int num_frames = times_ns.Size();
-  if (num_frames < 2) return false;
+  if (times_ns.Size() < 2) return false;
+  const int64_t now_ns = FrameTime(times_ns, 0);
+  const int64_t last_ns = FrameTime(times_ns, 1);
+  const int64_t before_ns =
+      times_ns.Size() > 2 ? FrameTime(times_ns, 2) : last_ns;
   // One of them may have had an impossible time.
-  int64_t last_ns = FrameTime(times_ns, 1);
-  for (int age = 2; age < num_frames; ++age) {
-    last_ns = std::max(last_ns, FrameTime(times_ns, age));
-  }
-  return FrameTime(times_ns, 0) - last_ns > kLongPauseNs;
+  return IsPause(now_ns - std::max(last_ns, before_ns),
+                 std::abs(last_ns - before_ns));
 }
 
 float FrameRate(const common::RingBuffer<int64_t>& times_ns) {
@@ -128,7 +124,8 @@ bool GyroNonlinearFilter::Filter(const FrameMetadata& metadata,
     return StartHold(compensation_transform, vertex_grid);
   }
   if (after_pause_) {
-    BeginAnew();
+    hold_count_ = 0;
+    smoother_ = MakeSmoother(params_);
   } else if (hold_count_ > 0) {
     EndHold(metadata, gyro_queue);
   }
@@ -182,7 +179,7 @@ bool GyroNonlinearFilter::FindOrientation(SmootherFrame* frame) {
   }
   frame->real_intrinsics =
       frame->camera.IntrinsicsAt(frame->metadata.readout_duration_ns / 2);
-  if (reinitialize_) {  // No turn leads here.
+  if (reinitialize_ || after_pause_) {  // No turn leads here.
     raw_rotation_ = frame->rotation;
     decomposed_rotation_ = frame->decomposed_rotation;
   }
@@ -196,35 +193,63 @@ bool GyroNonlinearFilter::FindOrientation(SmootherFrame* frame) {
 bool GyroNonlinearFilter::MoveVirtualCamera(const SmootherFrame& frame,
                                             VertexGrid* vertex_grid) {
   bool keep_output = false;
-  if (reinitialize_) {
-    reinitialize_ = false;
+  if (after_pause_) {
+    pause_offset_ = QuaternionMultiply(
+        QuaternionInverse(virtual_camera_.last_real_rotation),
+        output_rotation_);
+    after_pause_ = false;
+    reinitialize_ = true;
+  }
+  const bool begins = std::exchange(reinitialize_, false);
+  if (begins) {
     virtual_camera_.rotation = frame.rotation;
     virtual_camera_.predicted_rotation = frame.rotation;
     virtual_camera_.rotation_offset = Quaternion();
-    last_compensation_.SetIdentity();
   } else {
-    const Quaternion rotation = smoother_->Smooth(frame, &virtual_camera_);
+    virtual_camera_.rotation = smoother_->Smooth(frame, &virtual_camera_);
     keep_output = virtual_camera_.safe_fraction > 1 &&
                   params_.gyro_nonlinear_detect_gs_violation;
-    if (!keep_output &&
-        !ComputeCompensation(frame, rotation, &last_compensation_)) {
-      LOG(ERROR) << "Cannot get the compensation transform matrix.";
-      return false;
-    }
-    virtual_camera_.rotation = rotation;
+  }
+  output_rotation_ = virtual_camera_.rotation;
+  if (pause_offset_) output_rotation_ = FadePauseOffset(frame);
+  if (begins && !pause_offset_) {
+    last_compensation_.SetIdentity();
+  } else if (!keep_output && !ComputeCompensation(frame, output_rotation_,
+                                                  &last_compensation_)) {
+    LOG(ERROR) << "Cannot get the compensation transform matrix.";
+    return false;
   }
   virtual_camera_.last_real_rotation = frame.rotation;
   virtual_camera_.previous_panning_probability =
       virtual_camera_.panning_probability;
 
   if (vertex_grid != nullptr && !keep_output) {
-    MakeRowWarp(frame.projections,
-                MakeProjectionMatrix(virtual_camera_.rotation,
-                                     frame.virtual_intrinsics),
-                frame_size_.Cast<float>(), vertex_grid);
+    MakeRowWarp(
+        frame.projections,
+        MakeProjectionMatrix(output_rotation_, frame.virtual_intrinsics),
+        frame_size_.Cast<float>(), vertex_grid);
     last_grid_ = *vertex_grid;
   }
   return true;
+}
+
+// After a pause the output keeps its place in the frame, wherever the phone
+// points by then, and goes over to the virtual camera's little by little.
+Quaternion GyroNonlinearFilter::FadePauseOffset(const SmootherFrame& frame) {
+  constexpr float kStep = 0.15f;
+  constexpr float kNone = 1e-5f;
+  const Quaternion rotation =
+      QuaternionMultiply(virtual_camera_.rotation, *pause_offset_);
+  pause_offset_ = SlerpFrom(*pause_offset_, Quaternion(), kStep);
+  if (AngleBetweenQuaternions(*pause_offset_, Quaternion()) < kNone) {
+    pause_offset_.reset();
+  }
+  const float safe_fraction =
+      frame.BorderTest(frame.projections)
+          .FindSafeSlerpFraction(rotation, frame.rotation,
+                                 frame.virtual_intrinsics,
+                                 frame.real_intrinsics);
+  return SlerpFrom(rotation, frame.rotation, std::min(safe_fraction, 1.0f));
 }
 
 void GyroNonlinearFilter::DetectPan(const FrameMetadata& metadata,
@@ -252,13 +277,6 @@ void GyroNonlinearFilter::NoticePause() {
              FrameTime(frame_times_ns_, 0) < FrameTime(frame_times_ns_, 1)) {
     after_pause_ = false;  // The last frame had an impossible time.
   }
-}
-
-void GyroNonlinearFilter::BeginAnew() {
-  after_pause_ = false;
-  hold_count_ = 0;
-  smoother_ = MakeSmoother(params_);
-  reinitialize_ = true;
 }
 
 bool GyroNonlinearFilter::StartHold(HomographyTransform* compensation_transform,

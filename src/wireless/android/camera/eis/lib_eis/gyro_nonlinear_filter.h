@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "wireless/android/camera/common/homography_transform.h"
@@ -47,6 +48,13 @@ class GyroNonlinearFilter {
   // Whether the last frame, for want of gyro samples, got an earlier result.
   bool is_holding() const { return hold_count_ > 0; }
 
+  // The next output need not resemble the last.
+  void BeginAnew() {
+    reinitialize_ = true;
+    pause_offset_.reset();
+    output_rotation_ = virtual_camera_.last_real_rotation;
+  }
+
   // 1 stabilises fully, 0 follows the real camera.
   void set_stabilization_strength(float strength) {
     virtual_camera_.strength = strength;
@@ -61,9 +69,9 @@ class GyroNonlinearFilter {
   bool FindProjections(SmootherFrame* frame) const;
   bool FindOrientation(SmootherFrame* frame);
   bool MoveVirtualCamera(const SmootherFrame& frame, VertexGrid* vertex_grid);
+  Quaternion FadePauseOffset(const SmootherFrame& frame);
 
   void NoticePause();
-  void BeginAnew();
   bool StartHold(common::HomographyTransform* compensation_transform,
                  VertexGrid* vertex_grid);
   bool HoldOutput(common::HomographyTransform* compensation_transform,
@@ -88,6 +96,11 @@ class GyroNonlinearFilter {
   // The next frame with gyro data starts at the real orientation.
   bool reinitialize_ = true;
   bool after_pause_ = false;  // Until a frame with gyro data.
+
+  // The virtual camera's, but for what is left of an offset to the real one
+  // from before a pause.
+  Quaternion output_rotation_;
+  std::optional<Quaternion> pause_offset_;
 
   // Of the last frame with gyro data; after a hold, of the frame before this.
   Quaternion raw_rotation_;

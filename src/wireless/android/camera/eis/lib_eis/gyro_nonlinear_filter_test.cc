@@ -263,6 +263,24 @@ INSTANTIATE_TEST_SUITE_P(
                     PauseCase{"BeforeLateSamples", false, 1}),
     [](const auto& info) { return std::string(info.param.name); });
 
+TEST(GyroNonlinearFilterTest, ShortPausesLeaveNoSlide) {
+  const SyntheticCamera camera(
+      [](double t) { return 18 * std::clamp(t - 1, 0.0, 2.0); });
+  for (const Device device : {kVideoDevice, k4kVideoDevice}) {
+    for (const int num_missing : {5, 6, 15, 28}) {
+      Stabilized stabilized(camera, device);
+      stabilized.Run(50);
+      for (int frame = 50; frame < 70; ++frame) {
+        stabilized.Feed(SyntheticCamera::FrameStartNs(frame + num_missing +
+                                                      kFramesAhead + 1));
+        stabilized.Process(SyntheticCamera::Metadata(frame + num_missing));
+        EXPECT_NEAR(stabilized.Shift(frame), stabilized.Shift(frame - 1), 20)
+            << device << ", " << frame << " after " << num_missing;
+      }
+    }
+  }
+}
+
 TEST(GyroNonlinearFilterTest, AStrayFrameTimeIsNoPause) {
   const SyntheticCamera camera(
       [](double t) { return 20 * std::max(0.0, t - 1); });

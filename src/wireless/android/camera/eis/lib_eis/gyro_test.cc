@@ -155,14 +155,14 @@ TEST(GyroQueueTest, AClockThatJumpsTurnsNoCamera) {
   EXPECT_EQ(after.z, before.z);
 }
 
-TEST(GyroQueueTest, LostSamplesTurnNoCamera) {
+TEST(GyroQueueTest, ATurnGoesOnWhileSamplesAreLost) {
   GyroQueue queue;
   Turn(3, 0, 0, 1, 0, &queue);
-  constexpr int64_t kPauseEndNs = 100 * kStepNs;
-  ASSERT_TRUE(queue.ProcessAndEnqueGyro(Sample(0, 0, 1, kPauseEndNs), 0));
+  constexpr int64_t kGapEndNs = 100 * kStepNs;
+  ASSERT_TRUE(queue.ProcessAndEnqueGyro(Sample(0, 0, 1, kGapEndNs), 0));
   Quaternion rotation;
-  ASSERT_TRUE(queue.GetRelativeRotation(0, kPauseEndNs, &rotation));
-  EXPECT_NEAR(AngleAbout(rotation.z, rotation.w), 0.01f, 1e-6);
+  ASSERT_TRUE(queue.GetRelativeRotation(0, kGapEndNs, &rotation));
+  EXPECT_NEAR(AngleAbout(rotation.z, rotation.w), 0.5f, 1e-5);
 }
 
 TEST(GyroQueueTest, OnlyInstantsAfterTheBeginningAreErrors) {

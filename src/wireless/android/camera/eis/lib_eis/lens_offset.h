@@ -41,6 +41,7 @@ class LensOffsetQueue {
   // Waits for a sample at or after the timestamp.
   bool BlockTillTimeWithTimeout(int64_t timestamp_ns, int64_t timeout_ms);
 
+  bool IsEmpty() const { return lens_offset_buffer_.Size() == 0; }
   bool IsTimestampValid(int64_t timestamp_ns) const;
 
   // Outside the covered time it answers false, yet gives the offset at the near

@@ -87,6 +87,8 @@ EisNode::EisNode() {
       {"ois_timestamp", &metadata_.ois_timestamp}};
   for (const auto& [name, one] : series) RegisterMetadata(TagId(name), one);
   RegisterConstant(TagId("eis_crop_margin"), &metadata_.eis_crop_margin);
+  RegisterNotes(&metadata_.gyro_sample_count);
+  RegisterNotes(&metadata_.ois_sample_count);
   metadata_.eis_crop_margin[0] = FilterParams().cropping_ratio;
 }
 
@@ -149,6 +151,8 @@ void EisNode::Stabilize(int64_t frame_id, uint32_t camera_id, uint32_t mode,
       RepeatLastGrid(frame_id);
     }
     return;
+  } else {
+    stabilizer->motion_filter()->BeginAnew();
   }
   StoreGrid(frame_id, DefaultGrid(frame_id));
 }

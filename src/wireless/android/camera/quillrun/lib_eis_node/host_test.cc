@@ -291,6 +291,26 @@ TEST_P(EisHostTest, SeesASmoothPan) {
   EXPECT_LE(ShakeLeft(camera, grids, 180, 299), GetParam() ? 0.25 : 0.08);
 }
 
+TEST_P(EisHostTest, SeesNoSlideWhenSteadyingIsBack) {
+  constexpr int kOff = 60, kOn = 89;
+  // The phone turns by 17 degrees meanwhile.
+  const SyntheticCamera camera(
+      [](double t) { return 17 * std::clamp(t - 2, 0.0, 1.0); });
+  Host host(VideoSettings(), camera);
+  constexpr int kFramesAhead = 8;
+  for (int frame = 0; frame < kOn + 40; ++frame) {
+    host.SendFrame(frame);
+    const bool is_on = frame < kOff || frame >= kOn;
+    host.Send<uint32_t>("video_stabilization_mode", frame, {is_on});
+    if (frame < kFramesAhead) continue;
+    host.Process(frame - kFramesAhead);
+    if (frame - kFramesAhead < kOn) continue;
+    const Vector2d middle(kWidth / 2, kHeight / 2);
+    EXPECT_LT((SourceOf(host.grid, middle) - middle).norm(), 45)
+        << frame - kFramesAhead;
+  }
+}
+
 TEST_P(EisHostTest, NeverSeesBeyondTheFrame) {
   const SyntheticCamera camera(
       [](double t) { return 200 * std::clamp(t - 2, 0.0, 0.3); });
