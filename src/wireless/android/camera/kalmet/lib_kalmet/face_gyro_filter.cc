@@ -26,11 +26,6 @@ using lib_face::LandmarksById;
 // How far the last row of a frame may lie beyond the newest gyro sample.
 constexpr int64_t kMissingGyroNs = 2000000;
 
-// After a pause this long, the last pose says nothing about the next: it would
-// pull the picture aside if the phone has turned meanwhile. In the dark, frames
-// may be 133 ms apart.
-constexpr int64_t kLongPauseNs = 150000000;
-
 lib_face::HeadPoseOptions WithImageSize(lib_face::HeadPoseOptions options,
                                         const Vector2_32i& size) {
   options.image_width = size.x();
@@ -43,6 +38,15 @@ lib_face::HeadPoseOptions WithImageSize(lib_face::HeadPoseOptions options,
 eis::MotionFilteringParams ForPanning(eis::MotionFilteringParams params) {
   params.method = eis::kLookAhead;
   return params;
+}
+
+// Camera clocks are not absurd for long: such intervals count as even ones.
+double IntervalRatio(int64_t last_ns, int64_t now_ns) {
+  constexpr double kMaxRatio = 10;
+  if (last_ns <= 0 || now_ns <= 0) return 1;
+  const double ratio =
+      static_cast<double>(now_ns) / static_cast<double>(last_ns);
+  return ratio > kMaxRatio || ratio < 1 / kMaxRatio ? 1 : ratio;
 }
 
 std::vector<int32_t> NeededLandmarkIds() {
@@ -169,10 +173,13 @@ bool FaceGyroFilter::FilterGyro(const eis::FrameMetadata& frame,
     ReusePreviousResult(frame);
     return false;
   }
-  if (virtual_camera_.pose() &&
-      frame.gyro_timestamp_ns - last_frame_ns_ > kLongPauseNs) {
+  const int64_t interval_ns =
+      last_frame_ns_ > 0 ? frame.gyro_timestamp_ns - last_frame_ns_ : 0;
+  if (virtual_camera_.pose() && eis::IsPause(interval_ns, last_interval_ns_)) {
     previous_result_used_ = true;
   }
+  interval_ratio_ = IntervalRatio(last_interval_ns_, interval_ns);
+  last_interval_ns_ = interval_ns;
   last_frame_ns_ = frame.gyro_timestamp_ns;
   return true;
 }
@@ -367,9 +374,10 @@ VirtualPose FaceGyroFilter::ChoosePose(
     head_center = ProjectLandmarkCenter(landmarks, pose, cameras);
     head_center_.MoveTo(head_center);
   } else {
-    pose = virtual_camera_.ChoosePose(
-        pose, {cameras, current_.real_rotation, landmarks, head_center},
-        weights);
+    pose = virtual_camera_.ChoosePose(pose,
+                                      {cameras, current_.real_rotation,
+                                       landmarks, head_center, interval_ratio_},
+                                      weights);
   }
   debug_info_.head_center = head_center / frame_size_.Cast<float>();
   return pose;

@@ -120,6 +120,8 @@ class FaceGyroFilter {
   // The last frame has no virtual pose of its own, or lies long ago.
   bool previous_result_used_ = false;
   int64_t last_frame_ns_ = 0;  // That had gyro data.
+  int64_t last_interval_ns_ = 0;
+  double interval_ratio_ = 1;  // As in VirtualCamera::Frame.
   // These outlive a frame.
   float face_jitter_ = 0;
   common::Vector3_32f stabilization_ratio_;

@@ -206,6 +206,21 @@ TEST_F(KalmetManagerTest, FollowsATurnSmoothly) {
   }
 }
 
+TEST_F(KalmetManagerTest, PansEvenlyWhenAFrameIsLost) {
+  constexpr int kLost = 30;
+  float last = 0;
+  for (int i = 0; i < 40; ++i) {
+    Turn({0, 0.3f, 0}, Frame(i).gyro_timestamp_ns + kReadoutNs);
+    if (i == kLost) continue;
+    const float x = SourceX(Process(Frame(i)), 12);
+    // The phone turns by 465 from frame to frame.
+    if (i > kLost - 5) {
+      EXPECT_NEAR(x, last, 150) << i;
+    }
+    last = x;
+  }
+}
+
 TEST_F(KalmetManagerTest, DoesNotJumpAfterAPause) {
   for (int i = 0; i < 10; ++i) {
     Turn({}, Frame(i).gyro_timestamp_ns + kReadoutNs);

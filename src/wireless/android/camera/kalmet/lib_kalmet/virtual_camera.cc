@@ -100,18 +100,22 @@ VirtualPose VirtualCamera::ChoosePose(
 
   if (pose_) {
     const Eigen::Quaterniond rotation = ToEigen(pose_->rotation);
+    const Eigen::Quaterniond expected_change =
+        Eigen::Quaterniond::Identity().slerp(frame.interval_ratio,
+                                             ToEigen(rotation_change_));
     const Eigen::Vector2d offset = ToEigen(pose_->offset / width);
     problem.Add<4>(RotationSmoothnessError{rotation},
                    options.rotation_smoothness_weight());
-    problem.Add<4>(RotationC1SmoothnessError{ToEigen(rotation_change_),
-                                             rotation.inverse()},
-                   options.rotation_c1_smoothness_weight());
+    problem.Add<4>(
+        RotationC1SmoothnessError{expected_change, rotation.inverse()},
+        options.rotation_c1_smoothness_weight());
     problem.Add<2>(OffsetSmoothnessError{offset},
                    options.offset_smoothness_weight());
     if (pose_before_) {
+      const Eigen::Vector2d before = ToEigen(pose_before_->offset / width);
       problem.Add<2>(
-          OffsetC1SmoothnessError{offset,
-                                  ToEigen(pose_before_->offset / width)},
+          OffsetC1SmoothnessError{
+              offset, offset - frame.interval_ratio * (offset - before)},
           options.offset_c1_smoothness_weight());
     }
   }

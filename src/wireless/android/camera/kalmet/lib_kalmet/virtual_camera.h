@@ -29,6 +29,9 @@ class VirtualCamera {
     // in pixels.
     const std::vector<common::Vector3_32f>& landmarks;
     common::Vector2_32f head_center;
+    // Time since the last frame, compared with that between the two before:
+    // above 1 after a lost frame.
+    double interval_ratio = 1;
   };
 
   // The pose of the last frame, unless there was none.

@@ -45,7 +45,8 @@ class VirtualCameraTest : public testing::Test {
   VirtualPose Choose(const VirtualPose& start, float real_angle,
                      const KalmetOptimizationOptions& options,
                      const std::vector<Vector3_32f>& landmarks = {},
-                     const Vector2_32f& head_center = {}) {
+                     const Vector2_32f& head_center = {},
+                     double interval_ratio = 1) {
     FrameCameras cameras;
     cameras.frame_size = {kWidth, kHeight};
     cameras.virtual_intrinsics =
@@ -54,7 +55,9 @@ class VirtualCameraTest : public testing::Test {
         12, eis::MakeProjectionMatrix(Turn(real_angle),
                                       cameras.virtual_intrinsics));
     return camera_.ChoosePose(
-        start, {cameras, Turn(real_angle), landmarks, head_center}, options);
+        start,
+        {cameras, Turn(real_angle), landmarks, head_center, interval_ratio},
+        options);
   }
 
   VirtualCamera camera_;
@@ -85,6 +88,9 @@ TEST_F(VirtualCameraTest, GoesOnAsItMoved) {
   EXPECT_NEAR(AngleOf(pose.rotation), 0.14f, 1e-4f);
   EXPECT_NEAR(pose.offset.x(), 5, 0.01f);
   EXPECT_NEAR(pose.offset.y(), 8, 0.01f);
+  // A lost frame leaves it twice the time.
+  const VirtualPose late = Choose({Turn(0.12f), {3, 5}}, 0, options, {}, {}, 2);
+  EXPECT_NEAR(AngleOf(late.rotation), 0.16f, 1e-4f);
 }
 
 TEST_F(VirtualCameraTest, IsCarriedAlongByTheRealCamera) {
