@@ -220,7 +220,7 @@ void Node::MoveTo(int64_t frame_id, FrameSeries* port) {
 }
 
 void Node::BeginMetadataAt(int64_t first_id, int64_t frame_id) {
-  for (DataSeriesBase* const series : metadata_of_frames_) {
+  for (DataSeriesBase* const series : series_of_frames_) {
     DataInterface* const interface = series->GetDataInterface();
     // Those of frames with the same numbers.
     if (frame_id <= last_processed_id_) {
@@ -244,12 +244,16 @@ void Node::RegisterFramePort(std::string_view name, FrameSeries* series) {
 
 void Node::RegisterMetadata(uint32_t tag_id, DataSeriesBase* series) {
   RegisterConstant(tag_id, series);
-  metadata_of_frames_.push_back(series);
+  RegisterNotes(series);
+}
+
+void Node::RegisterNotes(DataSeriesBase* series) {
+  series_of_frames_.push_back(series);
 }
 
 bool Node::IsConstant(uint32_t tag_id) const {
   return tag_id < kNumMetadataTags && metadata_[tag_id] != nullptr &&
-         std::count(metadata_of_frames_.begin(), metadata_of_frames_.end(),
+         std::count(series_of_frames_.begin(), series_of_frames_.end(),
                     metadata_[tag_id]) == 0;
 }
 

@@ -104,6 +104,8 @@ class Node {
   void RegisterMetadata(uint32_t tag_id, common::DataSeriesBase* series);
   // The value of frame 0 is that of all frames.
   void RegisterConstant(uint32_t tag_id, common::DataSeriesBase* series);
+  // What the node itself notes about frames.
+  void RegisterNotes(common::DataSeriesBase* series);
   void RegisterProperty(std::string_view name, common::DataSeriesBase* series);
   // The property has this value until the host sets it.
   template <typename T>
@@ -150,7 +152,7 @@ class Node {
   int64_t last_processed_id_ = -1;
   std::unordered_map<std::string_view, FrameSeries*> frame_ports_;
   common::DataSeriesBase* metadata_[kNumMetadataTags] = {};
-  std::vector<common::DataSeriesBase*> metadata_of_frames_;
+  std::vector<common::DataSeriesBase*> series_of_frames_;
   // All of the above, and what belongs to no frame.
   std::unordered_map<std::string_view, common::DataSeriesBase*> named_series_;
 };

@@ -94,6 +94,8 @@ void WarpingNode::RegisterAll() {
   };
   for (const auto& [name, series] : tags) RegisterMetadata(TagId(name), series);
   RegisterConstant(TagId("eis_crop_margin"), &m.eis_crop_margin);
+  RegisterNotes(&m.gyro_sample_count);
+  RegisterNotes(&m.face_count);
 }
 
 bool WarpingNode::HALSetProperty(std::string_view name, int32_t type_code,
