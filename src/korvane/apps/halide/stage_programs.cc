@@ -194,18 +194,18 @@ void Align(const GraphProgram& program, ProgramWriter& code) {
 //            previous_weight * (aligned + gain * (current - aligned))
 //
 // Lanes compute with 16 bits. "11 bits" below means so many behind the point.
-// Gains are off by less than 1 / 10000, so that hardly any pixel is rounded to
-// another number than where the filter computes with floats.
+// Gains are off by 1 / 2000 at most, and hardly ever by 1 / 10000, so that few
+// pixels are rounded to another number than where the filter computes with
+// floats.
 
-constexpr int32_t kLog2OfE = 47274;  // 15 bits.
-
-// 2^-exponent, 15 bits, for exponents of 11 bits below 16.
+// 2^-exponent, 15 bits, for exponents of 12 bits up to 15.5.
 //
 // The nearest whole number only shifts the result. What the exponent has more
 // or less than that, 16 bits from -1/2 to 1/2, goes through a polynomial.
+constexpr int32_t kMaxExponent = 0xf7ff;
 Value PowerOfHalf(const Value& exponent, ProgramWriter& code) {
-  const Value whole = code("shr", code("add", exponent, 1 << 10), 11);
-  const Value rest = code("shl", exponent, 5);
+  const Value whole = code("shr", code("add", exponent, 1 << 11), 12);
+  const Value rest = code("shl", exponent, 4);
   Value power = code("sub.s", code("mulhi.s", rest, 286), 1830);
   power = code("add.s", code("mulhi.s", power, rest), 7881);
   power = code("sub.s", code("mulhi.s", power, rest), 22712);
@@ -251,12 +251,13 @@ TileFilter::TileFilter(const Entries& map, const Entries& noise_profile,
       current_weight_(code.Constant("min_curr_weight_s_14")),
       previous_weight_(code.Constant("max_prev_weight_s_14")) {
   // 17 - 16 * exp(-noise / 256)
+  constexpr int32_t kLog2OfE = 47274;  // 15 bits.
   const Value factor = code.Scalar(
       "mulhi", code.Scalar("shl", code.Constant("noise_factor_s_14"), 1),
       kLog2OfE);
   Value noise =
-      code("mul.b32", code("input", EntryIn(noise_profile, 0)), factor);
-  noise = code("min.b32", code("shr.b32", noise, 11), 0x7fff);
+      code("mad.b32", code("input", EntryIn(noise_profile, 0)), factor, 1 << 9);
+  noise = code("min.b32", code("shr.b32", noise, 10), kMaxExponent);
   threshold_ = code("sub", 17 << 11, PowerOfHalf(noise, code));
 
   // The map has twentieths.
@@ -270,18 +271,20 @@ Value TileFilter::GetGain(const Value& difference) const {
   const Value change =
       code_("shl", code_("min", code_("abs.s", difference), 31), 11);
   const Value distance = code_("absd", change, threshold_);
-  const Value exponent = code_("min", distance, (1 << 30) / kLog2OfE);
+  // As an exponent of 2, it is log2(e) = 1.4427 times as large.
+  const Value exponent = code_("shl", code_("min", distance, 22000), 1);
+  const Value power = PowerOfHalf(
+      code_("add", exponent, code_("mulhi", exponent, 29013)), code_);
   // Of exp() and its inverse, the smaller one.
-  const Value e = code_(
-      "shl",
-      PowerOfHalf(code_("mulhi", code_("shl", exponent, 1), kLog2OfE), code_),
-      1);
+  const Value e = code_("shl", power, 1);
   const Value inverse = InverseOfSum(e, code_);
   const Value gain = code_("sel", code_.Test("slt", change, threshold_),
                            code_("mulhi", e, inverse), inverse);
-  // Down to exp(-12), which 15 bits do not show, the gain still decides where a
-  // half is rounded to.
-  const Value hint = code_("sel", code_.Test("slt", distance, 12 << 11), 3, 0);
+  // A gain too small for 15 bits still decides where halves are rounded to,
+  // down to what floats don't show: exp(-12), or exp(-15) for numbers around 0.
+  const int32_t limit = type_ == ElementType::kUint8 ? 12 : 15;
+  const Value hint =
+      code_("sel", code_.Test("slt", distance, limit << 11), 3, 0);
   return code_("max", code_("max", gain, hint), least_gain_);
 }
 
