@@ -306,13 +306,14 @@ Place ReadPlace(const std::string& image, bool is_guess, TileWriter& code) {
     Value place =
         code.Scalar("broadcast.s",
                     code("input.s", code.Entry(image, component)), 0, 0, 1, 1);
+    place = code.Scalar("min.s", code.Scalar("max.s", place, -kMaxDisplacement),
+                        kMaxDisplacement);
+    if (!is_guess) return place;
     // Blended pixels have less noise, so places between pixels look better than
     // they are. The search does not begin there.
-    if (is_guess) {
-      place = code.Scalar("and.s", code.Scalar("add.s", place, 128), -256);
-    }
-    return code.Scalar("min.s", code.Scalar("max.s", place, -kMaxDisplacement),
-                       kMaxDisplacement);
+    const Value pixel =
+        code.Scalar("shr.s", code.Scalar("add.s", place, 128), 8);
+    return code.Scalar("shl.s", pixel, 8);
   };
   return {read(kNextX), read(kNextY)};
 }

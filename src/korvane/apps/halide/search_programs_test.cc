@@ -144,6 +144,15 @@ TEST(SearchProgramsTest, LeaveFlatTilesWhereTheyWereExpected) {
   }
 }
 
+TEST(SearchProgramsTest, BeginNoFartherAwayThanTheyCanSee) {
+  const Picture now = Picture::Draw(64, 16, Waves);
+  const Picture before = Picture::Draw(
+      64, 16, [](double x, double y) { return Waves(x - 30, y); });
+  const FoundTile tile = Search(before, now, {127.99, 0})[0];
+  EXPECT_NEAR(tile.place.x, 30, 0.2);
+  EXPECT_NEAR(tile.place.y, 0, 0.2);
+}
+
 // Here steps lead anywhere.
 TEST(SearchProgramsTest, NeverMakeTheErrorLarger) {
   std::mt19937 random(1);
