@@ -26,10 +26,8 @@ using GpuLandmarkTracker = FaceTrackerWrapper<Wrapper::kGpuLandmarks>;
 constexpr int32_t kLeftEye = 223;
 constexpr int32_t kRightEye = 225;
 
-// What the regions around a face and around its last landmarks have in common
-// at least, as a part of what they cover together. Those of two neighbours have
-// a fifth.
-constexpr float kMinOverlap = 0.4f;
+// By how much the width of the search region may differ from that of the face.
+constexpr float kMaxWidthDifference = 0.25f;
 // What is added on each side of a detected face, as a part of its size.
 constexpr float kFaceMargin = 0.25f;
 // The search region, as a multiple of what the landmarks span.
@@ -83,14 +81,18 @@ RotatedRectangle RegionAround(const FaceInfo::Vector4_32f& face_box,
           (y_max + y_margin) * image_size.y()};
 }
 
-// Of what two regions cover, the part that both do. Their tilt hardly matters.
-float Overlap(const RotatedRectangle& a, const RotatedRectangle& b) {
-  const auto area = [](const RotatedRectangle& r) {
-    return std::max(r.x1 - r.x0, 0.0f) * std::max(r.y1 - r.y0, 0.0f);
-  };
-  const float common = area({0, std::max(a.x0, b.x0), std::min(a.x1, b.x1),
-                             std::max(a.y0, b.y0), std::min(a.y1, b.y1)});
-  return common / (area(a) + area(b) - common);
+// Whether a search region from the last frame still suits a detected face: it
+// is about as wide, and its middle lies on the face.
+bool Suits(const RotatedRectangle& region,
+           const FaceInfo::Vector4_32f& face_box,
+           const Vector2_32i& image_size) {
+  const auto& [x_min, x_max, y_min, y_max] = face_box.values;
+  const float width = (region.x1 - region.x0) / image_size.x();
+  const float x = (region.x0 + region.x1) / 2 / image_size.x();
+  const float y = (region.y0 + region.y1) / 2 / image_size.y();
+  // False as well if something is no number.
+  return std::abs(width / (x_max - x_min) - 1) <= kMaxWidthDifference &&
+         x >= x_min && x <= x_max && y >= y_min && y <= y_max;
 }
 
 }  // namespace
@@ -149,10 +151,9 @@ bool GpuLandmarkTracker::ChooseRegion(const Vector2_32i& image_size,
                                       int32_t face_index) {
   if (face_region_.has_value()) {
     if (face_index < 0 || face_index >= face_info.NumFaces()) return true;
-    const RotatedRectangle around_face =
-        RegionAround(face_info.face_boxes[face_index], image_size);
-    // False as well if something is no number.
-    if (Overlap(*face_region_, around_face) >= kMinOverlap) return true;
+    if (Suits(*face_region_, face_info.face_boxes[face_index], image_size)) {
+      return true;
+    }
   }
   return RegionOfFace(image_size, face_info, face_index);
 }

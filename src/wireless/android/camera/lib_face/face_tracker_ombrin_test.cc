@@ -132,7 +132,7 @@ TEST_F(GpuLandmarkTrackerTest, ThenLooksAroundTheLastLandmarks) {
 
 struct FaceCase {
   const char* name;
-  float x, width;  // Of a face as high as wide. The landmarks are 0.2 wide.
+  float x, width;  // Of a face as high as wide. The search region is 0.3 wide.
   bool is_followed;
 };
 
@@ -154,10 +154,12 @@ TEST_P(FollowedFaceTest, DecidesWhereToLook) {
 
 INSTANTIATE_TEST_SUITE_P(
     GpuLandmarkTracker, FollowedFaceTest,
-    testing::Values(FaceCase{"MovedALittle", 0.55f, 0.21f, true},
-                    FaceCase{"Neighbor", 0.7f, 0.2f, false},
-                    FaceCase{"MuchSmaller", 0.5f, 0.1f, false},
-                    FaceCase{"MuchLarger", 0.5f, 0.4f, false},
+    testing::Values(FaceCase{"Moved", 0.6f, 0.3f, true},
+                    FaceCase{"LeftBehind", 0.66f, 0.3f, false},
+                    FaceCase{"ALittleSmaller", 0.5f, 0.2401f, true},
+                    FaceCase{"Smaller", 0.5f, 0.2399f, false},
+                    FaceCase{"ALittleLarger", 0.5f, 0.399f, true},
+                    FaceCase{"Larger", 0.5f, 0.401f, false},
                     FaceCase{"NoNumber", 0.5f, std::nanf(""), false}),
     [](const auto& info) { return std::string(info.param.name); });
 
