@@ -10,13 +10,28 @@
 namespace wireless_android_camera {
 namespace common {
 
+namespace {
+
+using Intervals = std::vector<TimerEntry::Interval>;
+
+Intervals::iterator FindOfThisThread(Intervals* intervals) {
+  return std::find_if(intervals->begin(), intervals->end(),
+                      [](const TimerEntry::Interval& interval) {
+                        return interval.thread == std::this_thread::get_id();
+                      });
+}
+
+}  // namespace
+
 std::string TimerEntry::Summary() const {
   if (count == 0) {
     LOG(ERROR) << "Timer for " << name << " is not running!\n";
     return "";
   }
   int64_t ticks = total;
-  for (const auto& [thread, start] : starts) ticks += CycleClock::Now() - start;
+  for (const Interval& interval : running) {
+    ticks += CycleClock::Now() - interval.start;
+  }
   const int64_t total_us =
       static_cast<int64_t>(ticks * CycleTimerInit().microseconds_per_cycle);
   const double total_ms = total_us / 1000.0;
@@ -32,9 +47,8 @@ NamedTimers* NamedTimers::Instance() {
 
 void NamedTimers::Start(absl::string_view name) {
   if (!enabled_) return;
-  const std::thread::id thread = std::this_thread::get_id();
   absl::MutexLock lock(&mutex_);
-  const int32_t depth = AddToDepth(thread, 1) - 1;
+  const int32_t depth = depth_++;
   auto it = timers_.find(name);
   if (it == timers_.end()) {
     it = timers_.emplace(name, TimerEntry()).first;
@@ -43,37 +57,33 @@ void NamedTimers::Start(absl::string_view name) {
     entry.level = std::max(depth, 0);  // Surplus stops make it negative.
     creation_order_.push_back(&entry);
   }
-  if (!it->second.starts.emplace(thread, CycleClock::Now()).second) {
+  Intervals& running = it->second.running;
+  if (FindOfThisThread(&running) != running.end()) {
     LOG(ERROR) << "Timer for " << name << " is already running!\n";
+    return;
   }
+  running.push_back({std::this_thread::get_id(), CycleClock::Now()});
 }
 
 void NamedTimers::Stop(absl::string_view name) {
   if (!enabled_) return;
-  const std::thread::id thread = std::this_thread::get_id();
   absl::MutexLock lock(&mutex_);
   const auto it = timers_.find(name);
   if (it == timers_.end()) {
     LOG(ERROR) << "The timer for " << name << "  is not running yet.";
     return;
   }
-  AddToDepth(thread, -1);
+  --depth_;
   TimerEntry& entry = it->second;
-  const auto start = entry.starts.find(thread);
-  if (start == entry.starts.end()) {
+  if (entry.running.empty()) {
     LOG(ERROR) << "Timer for " << name << " is not running!\n";
     return;
   }
-  entry.total += CycleClock::Now() - start->second;
-  entry.starts.erase(start);
+  auto interval = FindOfThisThread(&entry.running);
+  if (interval == entry.running.end()) interval = entry.running.begin();
+  entry.total += CycleClock::Now() - interval->start;
+  entry.running.erase(interval);
   ++entry.count;
-}
-
-int32_t NamedTimers::AddToDepth(std::thread::id thread, int32_t step) {
-  const auto it = depths_.emplace(thread, 0).first;
-  const int32_t depth = it->second += step;
-  if (depth == 0) depths_.erase(it);
-  return depth;
 }
 
 std::string NamedTimers::Report() const {

@@ -26,8 +26,13 @@ struct TimerEntry {
   int32_t count = 0;  // Completed intervals.
   int64_t total = 0;  // Of the completed intervals.
   int32_t level = 0;  // The report indents by this.
-  // Since when it runs, for each thread in which it does.
-  std::map<std::thread::id, int64_t> starts;
+
+  // Since when it runs, and who started it. Several threads may do so.
+  struct Interval {
+    std::thread::id thread;
+    int64_t start;
+  };
+  std::vector<Interval> running;
 };
 
 // Measures how long the stages of an engine take, by name:
@@ -39,9 +44,10 @@ struct TimerEntry {
 //   NamedTimers::Instance()->SaveLog("");  // Logs a line for every name.
 //
 // Most code shares the process's set; a module whose report stands for itself
-// owns one. Threads may run the same stage side by side, as two nodes do: each
-// stops what it started, and the report adds them up. Within a thread, a name
-// runs only once at a time. Misuse is logged and does no harm.
+// owns one. Threads may run the same stage side by side, as two nodes do, and
+// the report adds them up. Another thread than the one that started a name may
+// stop it. Within a thread, a name runs only once at a time. Misuse is logged
+// and does no harm.
 class NamedTimers {
  public:
   // The set of the process, which is never destroyed.
@@ -56,7 +62,7 @@ class NamedTimers {
   void Stop(absl::string_view name);
 
   // A line per timer, in the order of their first start. Timers that were first
-  // started while others ran in the same thread are indented.
+  // started while others ran are indented.
   std::string Report() const;
 
   // Logs the report, and writes it to a file unless the path or the report is
@@ -64,16 +70,11 @@ class NamedTimers {
   void SaveLog(const std::string& path) const;
 
  private:
-  // Returns the thread's new depth.
-  int32_t AddToDepth(std::thread::id thread, int32_t step)
-      ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
-
   mutable absl::Mutex mutex_;
   std::map<std::string, TimerEntry, std::less<>> timers_
       ABSL_GUARDED_BY(mutex_);
   std::vector<const TimerEntry*> creation_order_ ABSL_GUARDED_BY(mutex_);
-  // Starts less stops of each thread, unless that is 0.
-  std::map<std::thread::id, int32_t> depths_ ABSL_GUARDED_BY(mutex_);
+  int32_t depth_ ABSL_GUARDED_BY(mutex_) = 0;  // Starts less stops.
   const bool enabled_;
 };
 

@@ -41,8 +41,7 @@ TEST(TimerEntryTest, SummaryIncludesTheRunningInterval) {
   TimerEntry entry;
   entry.name = "a";
   entry.count = 1;
-  entry.starts[std::this_thread::get_id()] =
-      CycleClock::Now() - 3600 * 1000 * ms;
+  entry.running = {{{}, CycleClock::Now() - 3600 * 1000 * ms}};
   EXPECT_THAT(entry.Summary(), HasSubstr("a total: 36000"));
 }
 
@@ -174,7 +173,18 @@ TEST(NamedTimersTest, ThreadsRunTheSameTimerSideBySide) {
     ScopedTimer step("step", &timers);
   }
   EXPECT_THAT(timers.Report(),
-              MatchesRegex(absl::StrCat("frame", kLine, "  step", kLine)));
+              MatchesRegex(absl::StrCat("frame", kLine, "    step", kLine)));
+  EXPECT_THAT(log.Errors(), IsEmpty());
+}
+
+TEST(NamedTimersTest, AnotherThreadMayStopATimer) {
+  NamedTimers timers;
+  const base::LogCapture log;
+  timers.Start("frame");
+  std::thread([&timers] { timers.Stop("frame"); }).join();
+  timers.Start("frame");
+  timers.Stop("frame");
+  EXPECT_THAT(timers.Report(), MatchesRegex(absl::StrCat("frame", kLine)));
   EXPECT_THAT(log.Errors(), IsEmpty());
 }
 
