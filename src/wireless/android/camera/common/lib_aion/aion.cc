@@ -4,9 +4,11 @@
 #include <EGL/eglext.h>
 #include <GLES2/gl2.h>
 #include <GLES2/gl2ext.h>
+#include <GLES3/gl3.h>
 #include <dlfcn.h>
 
 #include <cstdlib>
+#include <cstring>
 #include <ios>
 #include <memory>
 #include <tuple>
@@ -21,6 +23,9 @@ namespace {
 
 constexpr char kLibraryName[] = "lib_aion_buffer.so";
 constexpr uint32_t kGpuStrideAlignment = 64;
+// This library's textures have an odd highest level of detail, which has no
+// effect: they have one level.
+constexpr GLfloat kHighestLevel = 987.5f;
 
 // All that the phone's library takes and returns are machine words.
 using Word = uintptr_t;
@@ -90,6 +95,13 @@ void DestroyImage(EGLDisplay display, EGLImageKHR image) {
   destroy(display, image);
 }
 
+// Whether the current context is of OpenGL ES 3 or later.
+bool KnowsLevels() {
+  const auto* const version =
+      reinterpret_cast<const char*>(glGetString(GL_VERSION));
+  return version != nullptr && strncmp(version, "OpenGL ES 2", 11) != 0;
+}
+
 void BindImageToTexture(EGLImageKHR image, GLuint texture) {
   static const auto set_image =
       reinterpret_cast<PFNGLEGLIMAGETARGETTEXTURE2DOESPROC>(
@@ -102,6 +114,9 @@ void BindImageToTexture(EGLImageKHR image, GLuint texture) {
   // By default a texture is filtered over several levels, and without them
   // black.
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
+  if (KnowsLevels()) {
+    glTexParameterf(GL_TEXTURE_2D, GL_TEXTURE_MAX_LOD, kHighestLevel);
+  }
   glBindTexture(GL_TEXTURE_2D, previous);
 }
 
@@ -122,18 +137,35 @@ EGLContext CreateSharingContext(const EglState& owner) {
   return eglCreateContext(owner.display, config, owner.context, version);
 }
 
+// Deletes a texture from the current context, unless it may be somebody else's:
+// the one with its name may have ended with a context that had this one's
+// handle.
+void DeleteOwnTexture(GLuint texture) {
+  if (!glIsTexture(texture) || !KnowsLevels()) return;
+  GLint previous = 0;
+  glGetIntegerv(GL_TEXTURE_BINDING_2D, &previous);
+  glBindTexture(GL_TEXTURE_2D, texture);
+  GLint bound = 0;  // Not this texture if it is of another kind.
+  glGetIntegerv(GL_TEXTURE_BINDING_2D, &bound);
+  GLfloat highest_level = 0;
+  glGetTexParameterfv(GL_TEXTURE_2D, GL_TEXTURE_MAX_LOD, &highest_level);
+  glBindTexture(GL_TEXTURE_2D, previous);
+  if (bound != static_cast<GLint>(texture)) {
+    glGetError();  // Not the host's.
+  } else if (highest_level == kHighestLevel) {
+    glDeleteTextures(1, &texture);
+  }
+}
+
 // Deletes a texture of any context. Unless that is current here, it stays
 // untouched: it may be the host's, who may want it on another thread any time.
 void DeleteTexture(const EglState& owner, GLuint texture) {
-  if (owner.IsCurrent()) {
-    glDeleteTextures(1, &texture);
-    return;
-  }
+  if (owner.IsCurrent()) return DeleteOwnTexture(texture);
   const EGLContext sharing = CreateSharingContext(owner);
   if (sharing == EGL_NO_CONTEXT) return;  // The texture has ended with it.
   const EglState callers = EglState::Current();
   if (eglMakeCurrent(owner.display, EGL_NO_SURFACE, EGL_NO_SURFACE, sharing)) {
-    glDeleteTextures(1, &texture);
+    DeleteOwnTexture(texture);
     eglMakeCurrent(owner.display, EGL_NO_SURFACE, EGL_NO_SURFACE,
                    EGL_NO_CONTEXT);
   }
@@ -174,7 +206,7 @@ class IonLibrary {
   struct Texture {
     EglState egl;  // In which the texture was made.
     const void* buffer;
-    void* native_buffer;
+    void* native_buffer = nullptr;
     EGLImageKHR image;
     GLuint name;
   };
@@ -298,8 +330,13 @@ GLuint IonLibrary::MapTexture(const ImageLayout& layout,
   }
   BindImageToTexture(image, texture);
   absl::MutexLock lock(&textures_mutex_);
-  textures_[{egl.display, egl.context, texture}] = {
-      egl, layout.buffer, native_buffer, image, texture};
+  Texture& entry = textures_[{egl.display, egl.context, texture}];
+  if (entry.native_buffer != nullptr) {
+    // Its texture has ended with a context that had this one's handle.
+    DestroyImage(entry.egl.display, entry.image);
+    UnmapNativeBuffer(entry.native_buffer);
+  }
+  entry = {egl, layout.buffer, native_buffer, image, texture};
   return texture;
 }
 

@@ -3,7 +3,9 @@
 #include <GLES3/gl3.h>
 
 #include <cstring>
+#include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <thread>
 #include <vector>
@@ -298,6 +300,28 @@ TEST_F(AionTextureTest, FreeingABlockUnmapsItFromAnyThread) {
   EXPECT_EQ(ion_.counts().native_buffers, 1);
   Free(others);
   EXPECT_FALSE(glIsTexture(other));
+}
+
+TEST_F(AionTextureTest, FreeingABlockLeavesTexturesOfLaterContextsAlone) {
+  void* const pixels = Alloc(64);
+  // EGL gives the handles of contexts that have ended to others, and OpenGL
+  // numbers the textures of each from 1.
+  std::map<EGLContext, GLuint> ended;
+  std::optional<platform::EglTestHost> host;
+  for (int i = 0; i < 100; ++i) {
+    host.emplace();
+    if (ended.count(host->context()) > 0) break;
+    ended[host->context()] =
+        MapTexture2D(pixels, 64, 1, 64, 1, kLuma, 64, false);
+  }
+  const auto found = ended.find(host->context());
+  if (found == ended.end()) GTEST_SKIP() << "No handle came back.";
+  GLuint texture = 0;
+  while (texture != found->second) glGenTextures(1, &texture);
+  glBindTexture(GL_TEXTURE_2D, texture);
+  Free(pixels);
+  EXPECT_TRUE(glIsTexture(texture));
+  EXPECT_EQ(ion_.counts().native_buffers, 0);
 }
 
 TEST_F(AionTextureTest, LastDeinitUnmapsInEveryContext) {
