@@ -47,6 +47,16 @@ void PadChroma(int32_t width, int32_t height,
   }
 }
 
+// Filters continue a coarser level beyond its last pixels. So it ends where
+// that of the current frame is taken to end, and the rest of its memory is
+// padding.
+void EndWithHalfOf(const Halide::Runtime::Buffer<uint8_t>& finer,
+                   Halide::Runtime::Buffer<uint8_t>* layer) {
+  for (int i = 0; i < 2; ++i) {
+    layer->raw_buffer()->dim[i].extent = (finer.dim(i).extent() + 1) / 2;
+  }
+}
+
 uint16_t ToNoiseValue(float noise) {
   if (!(noise > 0)) return 0;  // Nor for what is no number.
   return static_cast<uint16_t>(std::min(std::round(noise), 65535.0f));
@@ -122,9 +132,13 @@ bool IpuVideoDenoisingPyramidFast::Allocate(const Job& job) {
     return AllocateIpuLaplacianLayer(aligned_width_, aligned_height_, level,
                                      layer);
   };
-  const auto allocate_gauss = [this](int32_t level, Image* layer) {
-    return AllocateIpuGaussianLayer(aligned_width_, aligned_height_, level,
-                                    layer);
+  const auto allocate_gauss = [&](int32_t level, Image* layer) {
+    if (!AllocateIpuGaussianLayer(aligned_width_, aligned_height_, level,
+                                  layer)) {
+      return false;
+    }
+    EndWithHalfOf(*job.gauss_pyramid[level - 1], layer);
+    return true;
   };
   for (int32_t level = 0; level < levels; ++level) {
     if (!allocate_laplace(level, &previous_laplace_[level]) ||
@@ -173,7 +187,8 @@ bool IpuVideoDenoisingPyramidFast::Denoise(Job* job) {
                                        &luma)) {
     return false;
   }
-  // All steps run, whatever becomes of the others, and the last one waits.
+  // All steps run, whatever becomes of the others, and the last one waits. The
+  // output may be the input, so it changes only when all have succeeded.
   bool succeeded = FilterLuma(job, &luma);
   succeeded &= FilterChroma(job);
   {
@@ -182,6 +197,7 @@ bool IpuVideoDenoisingPyramidFast::Denoise(Job* job) {
     succeeded = succeeded && luma.copy_to_host() == 0;
   }
   if (!succeeded) return false;
+  if (job->output != nullptr) CopyChroma(job->input, job->output);
   previous_laplace_.swap(denoised_laplace_);
   std::swap(previous_top_, denoised_gauss_.back());
   std::swap(previous_uv_, denoised_uv_);
@@ -230,25 +246,25 @@ bool IpuVideoDenoisingPyramidFast::FilterLuma(Job* job, Image* denoised) {
 }
 
 bool IpuVideoDenoisingPyramidFast::FilterChroma(Job* job) {
-  if (!param_.chroma_denoise) {
-    if (job->output != nullptr && job->output->uv.data != job->input.uv.data) {
-      job->input.uv.CopyTo(&job->output->uv);
-    }
-    return true;
-  }
+  if (!param_.chroma_denoise) return true;
   const ScopedTimer timer("UVWiener");
   Image current = PlaneBuffer(job->input.uv);
   current.set_host_dirty();
-  bool succeeded = ipu_FxpProfiledUVWienerFilterHalide(
-                       nullptr, current, previous_uv_, job->alignment_map,
-                       noise_profile_, param_.noise_factor_uv,
-                       param_.min_current_weight_uv, denoised_uv_) == 0;
+  const bool succeeded = ipu_FxpProfiledUVWienerFilterHalide(
+                             nullptr, current, previous_uv_, job->alignment_map,
+                             noise_profile_, param_.noise_factor_uv,
+                             param_.min_current_weight_uv, denoised_uv_) == 0;
   // Waits, also for the luma.
-  succeeded &= denoised_uv_.copy_to_host() == 0;
-  if (succeeded && job->output != nullptr) {
-    PlaneBuffer(job->output->uv).copy_from(denoised_uv_);
+  return denoised_uv_.copy_to_host() == 0 && succeeded;
+}
+
+void IpuVideoDenoisingPyramidFast::CopyChroma(const common::Frame420& input,
+                                              common::Frame420* output) {
+  if (param_.chroma_denoise) {
+    PlaneBuffer(output->uv).copy_from(denoised_uv_);
+  } else if (output->uv.data != input.uv.data) {
+    input.uv.CopyTo(&output->uv);
   }
-  return succeeded;
 }
 
 }  // namespace llv

@@ -25,10 +25,11 @@ namespace llv {
 //     input.CopyTo(&output);
 //   }
 //
-// A video's first frame comes back as it was. After a failure `output` holds
-// anything, and the next frame is filtered against the last success. All frames
-// have the size of the first. When ProcessFrame returns, the image processor
-// has finished with the caller's images.
+// A video's first frame comes back as it was. The output may be the input,
+// which a failure leaves as it was; another output then holds anything. The
+// next frame is filtered against the last success. All frames have the size of
+// the first. When ProcessFrame returns, the image processor has finished with
+// the caller's images.
 class IpuVideoDenoisingPyramidFast : public VideoDenoisingReference {
  public:
   using GaussPyramid = std::vector<Halide::Runtime::Buffer<uint8_t>*>;
@@ -71,6 +72,8 @@ class IpuVideoDenoisingPyramidFast : public VideoDenoisingReference {
   void SetNoiseProfile(const NoiseProfile* profile);
   bool FilterLuma(Job* job, Image* denoised);
   bool FilterChroma(Job* job);
+  // Of the result.
+  void CopyChroma(const common::Frame420& input, common::Frame420* output);
 
   bool starts_video_ = true;
   bool lacks_memory_ = false;

@@ -3,6 +3,7 @@
 #include <cstddef>
 #include <limits>
 #include <memory>
+#include <random>
 #include <utility>
 #include <vector>
 
@@ -12,6 +13,7 @@
 #include "ipu_runtime/fake_hardware.h"
 #include "ipu_runtime/ipu_hardware.h"
 #include "korvane/apps/halide/stand_in_pipelines.h"
+#include "wireless/android/camera/common/plane_buffer.h"
 #include "wireless/android/camera/llv/lib_ipu/ipu_layers.h"
 #include "wireless/android/camera/llv/lib_ipu/ipu_pyramids.h"
 
@@ -40,7 +42,7 @@ DenoiseParam MakeParam() {
   return param;
 }
 
-// Frames of one colour, with the pyramid that the aligner makes of them.
+// Frames with the pyramid that the aligner makes of them.
 class IpuVideoDenoisingPyramidFastTest : public ipu_runtime::FakeHardwareTest {
  protected:
   IpuVideoDenoisingPyramidFastTest() {
@@ -58,8 +60,10 @@ class IpuVideoDenoisingPyramidFastTest : public ipu_runtime::FakeHardwareTest {
     layers_.resize(kNumGaussianPyramidLevels);
     pyramid_.clear();
     for (size_t level = 0; level < layers_.size(); ++level) {
-      ASSERT_TRUE(AllocateIpuGaussianLayer(
-          width, height, static_cast<int32_t>(level), &layers_[level]));
+      if (level > 0) {
+        ASSERT_TRUE(AllocateIpuGaussianLayer(
+            width, height, static_cast<int32_t>(level), &layers_[level]));
+      }
       pyramid_.push_back(&layers_[level]);
     }
   }
@@ -67,9 +71,29 @@ class IpuVideoDenoisingPyramidFastTest : public ipu_runtime::FakeHardwareTest {
   void SetInput(uint8_t value) {
     input_.y.Fill(value);
     input_.uv.Fill(value);
-    layers_[0].fill(value);
+    BuildPyramid();
+  }
+
+  void SetTexturedInput() {
+    std::minstd_rand random;
+    for (int32_t y = 0; y < input_.y.height; ++y) {
+      for (int32_t x = 0; x < input_.y.width; ++x) {
+        input_.y.At(x, y) = input_.uv.At(x / 2, y / 2)[x % 2] =
+            static_cast<uint8_t>(random() >> 8);
+      }
+    }
+    BuildPyramid();
+  }
+
+  void BuildPyramid() {
+    layers_[0] = common::PlaneBuffer(input_.y);
     layers_[0].set_host_dirty();
     ASSERT_EQ(IpuBuildGaussianPyramid(pyramid_), 0);
+  }
+
+  bool ProcessInput(Frame420* output) {
+    return denoiser_->ProcessFrame(&input_, &alignment_map_, noise_profile_,
+                                   &pyramid_, output);
   }
 
   // The value of the whole result, or kFailed.
@@ -126,6 +150,51 @@ TEST_F(IpuVideoDenoisingPyramidFastTest, FiltersAgainstTheLastSuccess) {
   }
   EXPECT_THAT(log.Errors(),
               Contains("Denoising Laplacian pyramid didn't succeed.").Times(2));
+}
+
+std::vector<uint8_t> BytesOf(const Frame420& frame) {
+  std::vector<uint8_t> bytes;
+  for (int32_t y = 0; y < frame.y.height; ++y) {
+    for (int32_t x = 0; x < frame.y.width; ++x) {
+      bytes.push_back(frame.y.At(x, y));
+      bytes.push_back(frame.uv.At(x / 2, y / 2)[x % 2]);
+    }
+  }
+  return bytes;
+}
+
+// Also where levels end within a tile.
+TEST_F(IpuVideoDenoisingPyramidFastTest, LeavesStillFramesAsTheyAre) {
+  for (const auto& [width, height] :
+       {std::pair(1920, 1080), std::pair(1280, 720), std::pair(640, 480),
+        std::pair(202, 126)}) {
+    SCOPED_TRACE(width);
+    Start(width, height, MakeParam());
+    SetTexturedInput();
+    for (int i = 0; i < 3; ++i) {
+      ASSERT_TRUE(ProcessInput(&output_));
+      EXPECT_TRUE(BytesOf(output_) == BytesOf(input_));
+    }
+  }
+}
+
+TEST_F(IpuVideoDenoisingPyramidFastTest, AFailureSparesAFrameThatIsItsOutput) {
+  for (const bool chroma_denoise : {false, true}) {
+    DenoiseParam param = MakeParam();
+    param.chroma_denoise = chroma_denoise;
+    Start(200, 120, param);
+    EXPECT_EQ(Process(100), 100);
+    SetTexturedInput();
+    const std::vector<uint8_t> original = BytesOf(input_);
+    fake_.SetGraph(kTopFilter, [this](FakeRun*) {
+      fake_.Fail("ImxCreateJob", IMX_FAILURE);
+    });
+    EXPECT_FALSE(ProcessInput(&input_));
+    EXPECT_TRUE(BytesOf(input_) == original);
+    korvane::halide::AddStandInPipelines(&fake_);
+    EXPECT_TRUE(ProcessInput(&input_));
+    EXPECT_FALSE(BytesOf(input_) == original);
+  }
 }
 
 TEST_F(IpuVideoDenoisingPyramidFastTest, CopiesChromaUnlessItIsToBeDenoised) {
