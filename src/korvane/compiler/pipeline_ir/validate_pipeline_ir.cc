@@ -519,7 +519,7 @@ class Validator {
     return node.kind() == IpuNodeIdentifier::STP_NODE && node.id() >= 1;
   }
 
-  util::Status CheckStageMapping(int32_t id, const Stage& stage) const {
+  util::Status CheckStageMapping(int32_t id, const Stage& stage) {
     const StageMapping* const mapping =
         FindOrNull(mapping_.stage_mappings(), id);
     if (stage.has_program()) {
@@ -558,6 +558,9 @@ class Validator {
       if (channel == nullptr || *channel < 0 || !IsInLineBuffer(buffer_id)) {
         return Invalid() << "No channel to buffer " << buffer_id;
       }
+      if (!channels_.insert(*channel).second) {
+        return Invalid() << "Another transfer has channel " << *channel;
+      }
     }
     return util::OkStatus();
   }
@@ -590,6 +593,7 @@ class Validator {
   std::set<int32_t> stage_nodes_;
   std::set<int32_t> buffer_nodes_;
   std::set<int32_t> nodes_with_range_;
+  std::set<int32_t> channels_;
 };
 
 }  // namespace
