@@ -76,6 +76,7 @@ ImxError ImxJob::Run(absl::Duration timeout) {
   DumpInputs();
   error = RunStripes(timeout);
   if (error != IMX_SUCCESS) ResetTransfers();
+  device_.monitor().EndJob();
   UnbindProcessorInterrupts();
   return error;
 }

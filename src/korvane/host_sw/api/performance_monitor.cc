@@ -63,10 +63,11 @@ imx_hal::PerformanceMonitorCounterConfig::Operand MakeOperand(
 
 }  // namespace
 
-PerformanceMonitor::~PerformanceMonitor() {
+void PerformanceMonitor::EndJob() {
   for (const PerformanceMonitorBlock block : allocated_blocks_) {
     hal_->PerformanceMonitorRelease(block);
   }
+  allocated_blocks_.clear();
 }
 
 ImxError PerformanceMonitor::ReadConfigs(const std::string& path) {
@@ -80,14 +81,6 @@ ImxError PerformanceMonitor::ReadConfigs(const std::string& path) {
   const std::string text(std::istreambuf_iterator<char>(file), {});
   if (!google::protobuf::TextFormat::ParseFromString(text, &configs_)) {
     LOG(ERROR) << "Can't read --performance_monitor_config='" << path << "'";
-    return IMX_FAILURE;
-  }
-  for (const auto& config : configs_.performance_monitor_config()) {
-    if (IsValid(config)) continue;
-    LOG(ERROR) << "IMX Validation failed: (ConfigIsValid(imx_counter_config, "
-                  "device_->ipu_target()->ipu_desc().dma_desc.num_channels, "
-                  "kNumLbpRdPointers)) "
-               << config.ShortDebugString();
     return IMX_FAILURE;
   }
   return IMX_SUCCESS;
@@ -126,7 +119,7 @@ ImxError PerformanceMonitor::Start(const MonitoredJob& job, int32_t stripe_id) {
               << "and Graph name: " << job.graph_name;
     }
   }
-  ChooseCounters(job);
+  if (!ChooseCounters(job)) return IMX_FAILURE;
   for (const auto& [core, counters] : counters_) {
     const Settings& first = *counters.begin();
     const bool observe_the_same = std::all_of(
@@ -146,7 +139,7 @@ ImxError PerformanceMonitor::Start(const MonitoredJob& job, int32_t stripe_id) {
   return IMX_SUCCESS;
 }
 
-void PerformanceMonitor::ChooseCounters(const MonitoredJob& job) {
+bool PerformanceMonitor::ChooseCounters(const MonitoredJob& job) {
   readings_.clear();
   counters_.clear();
   for (auto& config : *configs_.mutable_performance_monitor_config()) {
@@ -172,10 +165,19 @@ void PerformanceMonitor::ChooseCounters(const MonitoredJob& job) {
           !IsUsed(job, block, core.second)) {
         continue;
       }
+      if (!IsValid(config)) {
+        LOG(ERROR) << "IMX Validation failed: (ConfigIsValid("
+                      "imx_counter_config, "
+                      "device_->ipu_target()->ipu_desc().dma_desc.num_channels,"
+                      " kNumLbpRdPointers)) "
+                   << config.ShortDebugString();
+        return false;
+      }
       counters_[core].insert(settings);
       readings_.push_back({&config, core, settings});
     }
   }
+  return true;
 }
 
 bool PerformanceMonitor::SetUp(const Core& core,

@@ -30,6 +30,7 @@ struct MonitoredJob {
 //   monitor.Start(job, /*stripe_id=*/0);
 //   ...
 //   monitor.Stop();
+//   monitor.EndJob();
 //   monitor.WriteResults(results_path);
 //
 // Without such a file, nothing happens.
@@ -39,7 +40,7 @@ class PerformanceMonitor {
   PerformanceMonitor(const common::hardware::IpuDescription* ipu,
                      imx_hal::HalInterface* hal)
       : ipu_(ipu), hal_(hal) {}
-  ~PerformanceMonitor();
+  ~PerformanceMonitor() { EndJob(); }
   PerformanceMonitor(const PerformanceMonitor&) = delete;
   PerformanceMonitor& operator=(const PerformanceMonitor&) = delete;
 
@@ -47,9 +48,11 @@ class PerformanceMonitor {
   ImxError ReadConfigs(const std::string& path);
 
   // For one of a job's stripes, of which 0 is the first. Fails if the cores
-  // have too few counters for all that is asked for.
+  // cannot do what is asked for, or have too few counters for it.
   ImxError Start(const MonitoredJob& job, int32_t stripe_id);
   ImxError Stop();
+  // Leaves the counters to others.
+  void EndJob();
 
   // With an empty path, only to the profile.
   ImxError WriteResults(const std::string& path);
@@ -66,8 +69,7 @@ class PerformanceMonitor {
 
   int32_t CountCores(imx_hal::PerformanceMonitorBlock block) const;
   bool IsValid(const proto::PerformanceMonitorConfig& config) const;
-  void ChooseCounters(const MonitoredJob& job);
-  bool Allocate(imx_hal::PerformanceMonitorBlock block);
+  bool ChooseCounters(const MonitoredJob& job);
   bool SetUp(const Core& core, const std::set<Settings>& counters);
 
   const common::hardware::IpuDescription* const ipu_;

@@ -92,6 +92,22 @@ TEST_F(PerformanceMonitorTest, CountsInStripesAndJobs) {
   EXPECT_EQ(value.count, 3);
 }
 
+TEST_F(PerformanceMonitorTest, LeavesCountersToOthersWhenAJobEnds) {
+  ASSERT_EQ(Read("performance_monitor_config { block: 2 }"), IMX_SUCCESS);
+  const auto other = setup_->CreateHal();
+  for (int i = 0; i < 2; ++i) {
+    ASSERT_EQ(monitor_->Start(kJob, 0), IMX_SUCCESS);
+    EXPECT_NE(
+        other->PerformanceMonitorAllocate(imx_hal::PERFORMANCE_MONITOR_DMA), 0);
+    ASSERT_EQ(monitor_->Stop(), IMX_SUCCESS);
+    monitor_->EndJob();
+    EXPECT_EQ(
+        other->PerformanceMonitorAllocate(imx_hal::PERFORMANCE_MONITOR_DMA), 0);
+    EXPECT_EQ(
+        other->PerformanceMonitorRelease(imx_hal::PERFORMANCE_MONITOR_DMA), 0);
+  }
+}
+
 TEST_F(PerformanceMonitorTest, DoesNothingByDefault) {
   EXPECT_EQ(monitor_->ReadConfigs(""), IMX_SUCCESS);
   EXPECT_EQ(monitor_->Start(kJob, 0), IMX_SUCCESS);
@@ -124,12 +140,16 @@ INSTANTIATE_TEST_SUITE_P(
             "NoSuchChannel",
             "performance_monitor_config { block: PERFORMANCE_MONITOR_DMA "
             "channel_id_1: 16 }",
-            IMX_FAILURE},
+            IMX_SUCCESS, IMX_FAILURE},
         ConfigCase{
             "WideMask",
             "performance_monitor_config { block: PERFORMANCE_MONITOR_BIF "
             "inc { mask: -1 } }",
-            IMX_FAILURE},
+            IMX_SUCCESS, IMX_FAILURE},
+        ConfigCase{"WrongButForNobody",
+                   "performance_monitor_config { block: 2 threshold: 256 "
+                   "core_mask: 0 }",
+                   IMX_SUCCESS, IMX_SUCCESS},
         ConfigCase{"FourTransferCounters",
                    "performance_monitor_config { block: 2 threshold: 1 }"
                    "performance_monitor_config { block: 2 threshold: 2 }"

@@ -89,7 +89,13 @@ ImxError Transfer(const std::vector<RamTransfer>& transfers,
         /*auto_start=*/true,
         /*notify_on_completion=*/&transfer == &transfers.back()));
     if (error != IMX_SUCCESS) break;
-    if (FlagValue(FLAGS_debug_dump_stp_config)) LogDmaChannelRegisters(channel);
+    if (!FlagValue(FLAGS_debug_dump_stp_config)) continue;
+    const common::hardware::IpuMemoryIdentifier target = {
+        {common::hardware::STP_NODE, transfer.stp_id}, transfer.memory};
+    LOG(INFO) << "Configuring STP at location " << target << " via dma upload";
+    LOG(INFO) << "DmaChannel " << channel
+              << " information after dma configuration, before upload:";
+    LogDmaChannelRegisters(channel);
   }
   if (error == IMX_SUCCESS) error = WaitForChannel(channel, device);
   if (error != IMX_SUCCESS) {

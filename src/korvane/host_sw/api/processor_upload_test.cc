@@ -7,6 +7,8 @@
 #include <utility>
 #include <vector>
 
+#include "base/flags.h"
+#include "base/log_capture.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "korvane/host_sw/api/image_description.h"
@@ -142,7 +144,16 @@ TEST_F(ProcessorUploadTest, TurnsTheWordsOfPrograms) {
       *MemoryAllocator::GetInstance(),
       {reinterpret_cast<const uint8_t*>(words.data()), words.size()});
   DeviceConfigurationTimers timers;
+  const base::LogCapture log;
+  SetFlagFromText("debug_dump_stp_config", "true", kSetFlag);
   ASSERT_EQ(UploadPrograms(programs, device_, &timers), IMX_SUCCESS);
+  SetFlagFromText("debug_dump_stp_config", "false", kSetFlag);
+  // Tools look for these lines.
+  EXPECT_THAT(log.Infos(), testing::Contains(testing::StartsWith(
+                               "Configuring STP at location stp3[")));
+  EXPECT_THAT(log.Infos(),
+              testing::Contains(testing::EndsWith(
+                  " information after dma configuration, before upload:")));
   const auto& memory = ipu_.units()
                            .processor(kStp)
                            .memories[common::hardware::STP_INSTRUCTION_MEMORY];
