@@ -210,7 +210,7 @@ DmaChannelConfig DecodeTransfer(const Record& record, const DmaLayout& layout) {
   return config;
 }
 
-LineBufferConfig DecodeLineBuffer(const Record& record) {
+LineBufferConfig DecodeLineBuffer(const Record& record, bool is_second_form) {
   LineBufferConfig config;
   config.image_offset = {record.Int(0), record.Int(4), record.Byte(17)};
   config.fb_offset = record.Int(8);
@@ -227,6 +227,10 @@ LineBufferConfig DecodeLineBuffer(const Record& record) {
   config.padding.method =
       static_cast<common::hardware::PaddingMethod>(record.Int(36));
   config.padding.value_or_period = record.Get<int16_t>(40);
+  if (!is_second_form) return config;
+  config.enable_chaining = record.Byte(44) != 0;
+  config.address_mode =
+      static_cast<common::hardware::LineBufferAddressMode>(record.Byte(45));
   return config;
 }
 
@@ -273,7 +277,7 @@ class SimulatedIpuDriver::File : public platform::SimulatedFile {
   int GetCapabilities(const Record& record);
   int AllocateAll(const Record& record);
   int SetUpTransfer(const Record& record, const DmaLayout& layout);
-  int SetUpLineBuffer(const Record& record);
+  int SetUpLineBuffer(const Record& record, bool is_second_form);
   int WaitForInterrupts(const Record& record);
   int GetAllProcessorStates(const Record& record);
   int ReadHistogram(const Record& record);
@@ -389,9 +393,9 @@ int SimulatedIpuDriver::File::HandleRecord(uint32_t request,
                             GetPointer(record, Offset(4, 8)),
                             record.Get<uint32_t>(Offset(8, 16)));
     case kSetUpLineBuffer:
-      return has_first_forms ? SetUpLineBuffer(record) : ENOTTY;
+      return has_first_forms ? SetUpLineBuffer(record, false) : ENOTTY;
     case kSetUpLineBufferSecondForm:
-      return has_first_forms ? ENOTTY : SetUpLineBuffer(record);
+      return has_first_forms ? ENOTTY : SetUpLineBuffer(record, true);
     case kWaitForInterrupts:
       return WaitForInterrupts(record);
     case kSetProgram:
@@ -489,9 +493,11 @@ int SimulatedIpuDriver::File::SetUpTransfer(const Record& record,
                              /*notify=*/rest.Byte(20) != 0);
 }
 
-int SimulatedIpuDriver::File::SetUpLineBuffer(const Record& record) {
-  return ipu_->UseLineBufferPool(this, record.Byte(12), [&record](auto* pool) {
-    return pool->SetUpLineBuffer(record.Byte(13), DecodeLineBuffer(record));
+int SimulatedIpuDriver::File::SetUpLineBuffer(const Record& record,
+                                              bool is_second_form) {
+  return ipu_->UseLineBufferPool(this, record.Byte(12), [&](auto* pool) {
+    return pool->SetUpLineBuffer(record.Byte(13),
+                                 DecodeLineBuffer(record, is_second_form));
   });
 }
 

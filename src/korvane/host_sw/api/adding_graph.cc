@@ -78,14 +78,20 @@ uint16_t* GetPixels(ImxDeviceBuffer* buffer) {
 }  // namespace
 
 AddingGraph::AddingGraph(Place place, int32_t height)
-    : ipu_(place == Place::kHere ? 6 : 11),
+    : ipu_(place == Place::kOtherChip ? 11 : 6),
       num_pixels_(kWidth * height),
       nodes_{MakeNode(IMX_DMA_INPUT_NODE, height),
              MakeNode(IMX_DMA_OUTPUT_NODE, height)} {
-  if (place == Place::kHere) {
-    driver_.emplace(&ipu_, "/dev/korvane");
-  } else {
+  if (place == Place::kOtherChip) {
     chip_.emplace(&ipu_);
+  } else {
+    driver_.emplace(&ipu_, "/dev/korvane");
+  }
+  if (place == Place::kLinkedChip) {
+    driver_->SetPlatform(/*is_emulator=*/false, /*is_fpga=*/false);
+    processor_.emplace().Listen();
+  }
+  if (place != Place::kHere) {
     const char* const options[] = {"", "--use_command_queues=true"};
     CHECK_EQ(ImxSetCommandLineOptions(options, 2), IMX_SUCCESS);
     CHECK_EQ(ImxOpenSession(""), IMX_SUCCESS);

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "korvane/host_sw/api/imx.h"
+#include "korvane/host_sw/command/hal/simulated_command_processor.h"
 #include "korvane/host_sw/command/transport/simulated_mirlox_chip.h"
 #include "korvane/simulator/simulated_ion.h"
 #include "korvane/simulator/simulated_ipu.h"
@@ -29,9 +30,10 @@ class AddingGraph {
  public:
   static constexpr int32_t kWidth = 1280;
 
-  // With its driver, or on another chip that takes commands. The latter decides
-  // how the whole process works, so it must be the first thing there.
-  enum class Place { kHere, kOtherChip };
+  // With its driver, or on one of two kinds of other chips that take commands:
+  // over a link, or in job queues. These decide how the whole process works, so
+  // they must be the first thing there.
+  enum class Place { kHere, kLinkedChip, kOtherChip };
 
   explicit AddingGraph(Place place = Place::kHere, int32_t height = 32);
   ~AddingGraph();
@@ -39,6 +41,8 @@ class AddingGraph {
   AddingGraph& operator=(const AddingGraph&) = delete;
 
   korvane::SimulatedIpu& ipu() { return ipu_; }
+  // Of the linked chip.
+  ipu::SimulatedCommandProcessor& processor() { return *processor_; }
   // What does the work.
   static korvane::SimulatedIpu::ProgramRunner MakeProgramRunner();
 
@@ -61,6 +65,7 @@ class AddingGraph {
   korvane::SimulatedIon& ion_ = korvane::SimulatedIon::GetInstance();
   korvane::SimulatedIpu ipu_;
   std::optional<korvane::SimulatedIpuDriver> driver_;
+  std::optional<ipu::SimulatedCommandProcessor> processor_;
   std::optional<ipu::SimulatedMirloxChip> chip_;
   const int32_t num_pixels_;
   ImxNode* nodes_[2];

@@ -49,19 +49,60 @@ TEST(JobTest, RunsWideImagesInStripesDirectlyAndQueued) {
   EXPECT_EQ(ImxDeleteJob(job), IMX_SUCCESS);
 }
 
-TEST(JobTest, RunsOnAnotherChip) {
+class OtherChipTest : public testing::TestWithParam<AddingGraph::Place> {
+ protected:
+  OtherChipTest() { GTEST_FLAG_SET(death_test_style, "threadsafe"); }
+
+  // In a process of its own.
+  static void Run(void (*test)(AddingGraph* adding)) {
+    {
+      AddingGraph adding(GetParam());
+      test(&adding);
+    }
+    std::_Exit(testing::Test::HasFailure() ? 1 : 0);
+  }
+};
+
+TEST_P(OtherChipTest, RunsJobs) {
+  const auto run = [](AddingGraph* adding) {
+    adding->FillInput();
+    ImxJob* const job = adding->MakeJob();
+    EXPECT_EQ(AddingGraph::Set("amount", 1, job), IMX_SUCCESS);
+    EXPECT_EQ(ImxExecuteJob(job), IMX_SUCCESS);
+    EXPECT_THAT(adding->TakeDifference(), Each(1));
+    EXPECT_EQ(ImxExecuteJobAsync(job), IMX_SUCCESS);
+    EXPECT_EQ(ImxWaitForQueueEmpty(adding->device()), IMX_SUCCESS);
+    EXPECT_THAT(adding->TakeDifference(), Each(1));
+    ImxDeleteJob(job);
+  };
+  EXPECT_EXIT(Run(run), testing::ExitedWithCode(0), "");
+}
+
+INSTANTIATE_TEST_SUITE_P(Job, OtherChipTest,
+                         testing::Values(AddingGraph::Place::kLinkedChip,
+                                         AddingGraph::Place::kOtherChip),
+                         [](const auto& info) {
+                           return info.param == AddingGraph::Place::kOtherChip
+                                      ? "JobQueues"
+                                      : "Link";
+                         });
+
+// The first answers are those to its copies.
+TEST(LinkedChipTest, ALostAnswerCostsAJobNoMoreThanItsTime) {
   const auto run = [] {
     {
-      AddingGraph adding(AddingGraph::Place::kOtherChip);
-      adding.FillInput();
-      ImxJob* const job = adding.MakeJob();
-      EXPECT_EQ(AddingGraph::Set("amount", 1, job), IMX_SUCCESS);
-      EXPECT_EQ(ImxExecuteJob(job), IMX_SUCCESS);
-      EXPECT_THAT(adding.TakeDifference(), Each(1));
-      EXPECT_EQ(ImxExecuteJobAsync(job), IMX_SUCCESS);
-      EXPECT_EQ(ImxWaitForQueueEmpty(adding.device()), IMX_SUCCESS);
-      EXPECT_THAT(adding.TakeDifference(), Each(1));
-      ImxDeleteJob(job);
+      AddingGraph adding(AddingGraph::Place::kLinkedChip);
+      for (const int answer : {1, 2, 3}) {
+        adding.FillInput();
+        ImxJob* const job = adding.MakeJob();
+        adding.processor().SpoilAnswer(answer,
+                                       [](auto* lost) { lost->num_times = 0; });
+        const absl::Time start = absl::Now();
+        ImxExecuteJob(job);
+        EXPECT_LT(absl::Now() - start, absl::Seconds(10));
+        adding.processor().SpoilAnswer(answer, nullptr);
+        ImxDeleteJob(job);
+      }
     }
     std::_Exit(testing::Test::HasFailure() ? 1 : 0);
   };

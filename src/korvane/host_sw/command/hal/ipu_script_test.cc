@@ -5,6 +5,7 @@
 #include <cstring>
 #include <memory>
 #include <numeric>
+#include <sstream>
 #include <string>
 #include <vector>
 
@@ -207,13 +208,21 @@ struct Outcome {
   std::string image;
   std::vector<uint8_t> constants;
   std::vector<uint16_t> line_buffer;
+  std::string line_buffer_config;
   int64_t num_transfers = 0;
 };
 
 Outcome LookAt(SimulatedIpu* ipu) {
   Outcome outcome;
   outcome.constants = ipu->units().processor(2).memories[1];
-  korvane::SimulatedImage& image = ipu->units().FindLineBuffer(1, 4)->image;
+  korvane::SimulatedLineBuffer& line_buffer =
+      *ipu->units().FindLineBuffer(1, 4);
+  // Whether there is a sliding buffer shows in its rows.
+  line_buffer.config.sb_enable = line_buffer.config.sb_rows != 0;
+  std::ostringstream config;
+  config << line_buffer.config;
+  outcome.line_buffer_config = config.str();
+  korvane::SimulatedImage& image = line_buffer.image;
   for (int32_t i = 0; i < image.width() * image.height(); ++i) {
     outcome.line_buffer.push_back(
         image.At(i % image.width(), i / image.width(), 0));
@@ -276,6 +285,16 @@ Outcome RunScript(Machine* machine) {
   line_buffer.num_components = 1;
   line_buffer.num_consumers = 1;
   line_buffer.fb_rows = 8;
+  line_buffer.num_reuse_rows = 4;
+  line_buffer.fb_base_address = 512;
+  line_buffer.sb_enable = true;
+  line_buffer.sb_rows = 4;
+  line_buffer.sb_cols = kWidth;
+  line_buffer.sb_base_address = 4096;
+  line_buffer.padding.method = common::hardware::PaddingMethod::CONSTANT;
+  line_buffer.padding.value_or_period = -9;
+  line_buffer.enable_chaining = true;
+  line_buffer.address_mode = common::hardware::LineBufferAddressMode::PHYSICAL;
   EXPECT_EQ(hal.SetupLineBuffer(1, 4, line_buffer), 0);
   EXPECT_EQ(hal.BindDmaInterrupt(3, interrupt), 0);
   EXPECT_EQ(hal.AttachDmaBuffer(3, DescribeTransfer(output, false), true, true),
@@ -323,11 +342,17 @@ TEST_P(IpuScriptTest, LeavesTheSameBehind) {
     expected = RunScript(&machine);
   }
   EXPECT_EQ(expected.image, MakeImage());
+  EXPECT_THAT(expected.line_buffer_config,
+              testing::HasSubstr("chained: 1 mode: physical"));
   const auto machine = GetParam().create();
   const Outcome outcome = RunScript(machine.get());
   EXPECT_EQ(outcome.image, expected.image);
   EXPECT_EQ(outcome.num_transfers, 2);
   ExpectEqualState(outcome, expected);
+  // Older ones lack some of it.
+  if (machine->ipu().description().hardware_id == 11) {
+    EXPECT_EQ(outcome.line_buffer_config, expected.line_buffer_config);
+  }
 }
 
 INSTANTIATE_TEST_SUITE_P(

@@ -151,7 +151,7 @@ class SimulatedMirloxChip::IpuFile : public platform::SimulatedFile {
     record[5] = ipu.controller_num_interrupts;
     record[6] = ipu.num_line_buffer_pools;
     record[7] = ipu.dma_desc.num_channels;
-    record[8] = 1;  // An emulator: hosts must have patience.
+    record[8] = chip_->is_emulator_;
     return 0;
   }
 
@@ -200,6 +200,10 @@ void SimulatedMirloxChip::SpoilNextStatus(Fault fault) {
   fault_ = std::move(fault);
 }
 
+void SimulatedMirloxChip::SetIsEmulator(bool is_emulator) {
+  is_emulator_ = is_emulator;
+}
+
 void SimulatedMirloxChip::FailWrites(int error) {
   absl::MutexLock lock(&mutex_);
   write_error_ = error;
@@ -240,8 +244,12 @@ std::string SimulatedMirloxChip::Perform(const Record& command) {
   Add<uint32_t>(command.Int(8), &status);
   Add<uint32_t>(error == 0 ? 1 : error == ETIMEDOUT ? 4 : 3, &status);
   status += result;
-  absl::MutexLock lock(&mutex_);
-  if (fault_ != nullptr) std::exchange(fault_, nullptr)(&status);
+  Fault fault;
+  {
+    absl::MutexLock lock(&mutex_);
+    fault = std::exchange(fault_, nullptr);
+  }
+  if (fault != nullptr) fault(&status);
   return status;
 }
 
@@ -368,12 +376,25 @@ int SimulatedMirloxChip::SetUpTransfer(const Record& command) {
 
 int SimulatedMirloxChip::SetUpLineBuffer(const Record& command) {
   LineBufferConfig config;
+  config.fb_base_address = command.Int(12);
+  config.sb_base_address = command.Int(16);
   config.image_offset = {command.Int(20), command.Int(24), command.Int(28)};
+  config.fb_offset = command.Int(32);
   config.fb_rows = command.Short(36);
   config.image_width = command.Short(38);
   config.image_height = command.Short(40);
+  config.sb_rows = command.Short(42);
+  config.sb_cols = command.Short(44);
+  config.padding.value_or_period = command.Get<int16_t>(46);
   config.num_components = command.Short(48);
+  // These two come as their value + 1.
+  config.padding.method =
+      static_cast<common::hardware::PaddingMethod>(command.Byte(52) - 1);
+  config.address_mode = static_cast<common::hardware::LineBufferAddressMode>(
+      command.Byte(57) - 1);
   config.num_consumers = command.Byte(54);
+  config.num_reuse_rows = command.Byte(55);
+  config.enable_chaining = command.Byte(56) != 0;
   return ipu_->UseLineBufferPool(this, command.Byte(53), [&](auto* pool) {
     return pool->SetUpLineBuffer(command.Short(50), config);
   });

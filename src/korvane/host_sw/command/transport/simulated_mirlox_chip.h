@@ -1,6 +1,7 @@
 #ifndef KORVANE_HOST_SW_COMMAND_TRANSPORT_SIMULATED_MIRLOX_CHIP_H_
 #define KORVANE_HOST_SW_COMMAND_TRANSPORT_SIMULATED_MIRLOX_CHIP_H_
 
+#include <atomic>
 #include <cstdint>
 #include <functional>
 #include <map>
@@ -24,7 +25,9 @@ class SimulatedMirloxChip {
   // The image processor must live longer.
   explicit SimulatedMirloxChip(korvane::SimulatedIpu* ipu);
 
-  // Changes the bytes of the next status.
+  // As capabilities say it. Hosts have much patience with emulators.
+  void SetIsEmulator(bool is_emulator);
+  // Changes the bytes of the next status. It may ask for the one after that.
   void SpoilNextStatus(Fault fault);
   void FailWrites(int error);
   void SetMaxReadSize(size_t size);
@@ -51,6 +54,7 @@ class SimulatedMirloxChip {
   void FreeCores();
 
   korvane::SimulatedIpu* const ipu_;
+  std::atomic<bool> is_emulator_ = true;
   absl::Mutex mutex_;
   std::map<int32_t, int> buffers_
       ABSL_GUARDED_BY(mutex_);  // Descriptors by id.
