@@ -14,6 +14,7 @@ namespace korvane::mapping {
 namespace {
 
 using common::hardware::BufferPadding;
+using common::hardware::PaddingMethod;
 
 // The compiler may have made two buffers of one.
 std::string_view StripSplitSuffix(std::string_view name) {
@@ -50,6 +51,12 @@ util::Status SetBufferPaddings(const std::vector<GraphImage>& images,
           is_input ? GraphImage::Kind::kInput : GraphImage::Kind::kInternal);
       if (image != nullptr) {
         padding = image->padding;
+        // What no image's description asks for, a program has enforced. Stored
+        // pipelines have no programs that could do it again.
+        if (buffer->padding().method > PaddingMethod::PERIODIC) {
+          padding.method = buffer->padding().method;
+          padding.value_or_period = buffer->padding().value_or_period;
+        }
       } else if (is_input) {
         return util::MakeInvalidArgumentStatus()
                << "Cannot find transfer node for buffer " << name;

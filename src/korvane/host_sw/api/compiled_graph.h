@@ -30,6 +30,7 @@
 class ImxCompiledGraph {
  public:
   using Stripes = std::vector<korvane::StripeConfig>;  // From left to right.
+  using LateScales = std::map<std::string, int16_t>;   // By parameter.
 
   // For a DMA channel, or else for the host, which uploads it word by word.
   struct Program {
@@ -93,6 +94,8 @@ class ImxCompiledGraph {
   // pipeline. Null if its images cannot change.
   std::shared_ptr<const imx_internal::PipelineLayout> layout;
   bool needs_stripes = false;  // For the images that it has now.
+  // For which the stripes were made. Without them, for the largest.
+  LateScales late_scales;
   // What the programs were compiled for.
   std::map<std::string, int64_t> early_parameters;
   // Images that the compiler has added to the host's.

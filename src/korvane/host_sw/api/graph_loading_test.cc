@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <numeric>
 #include <random>
 #include <string>
 
@@ -94,6 +95,73 @@ TEST_F(GraphLoadingTest, CutsOtherImagesIntoStripes) {
     ASSERT_NE(graph, nullptr);
     EXPECT_EQ(summing_.Run(graph.get(), smaller), smaller.ExpectedOutput())
         << width;
+  }
+}
+
+TEST_F(GraphLoadingTest, TakesTheBorderFromTheCaller) {
+  for (const auto& options : {std::vector<ImxOption>(), kStripes}) {
+    const int32_t stripe_width = options.empty() ? 0 : 32;
+    const Images images(100, 48, stripe_width, /*border=*/9);
+    ASSERT_EQ(Save(summing_.Compile(images, options).get(), "sum"),
+              IMX_SUCCESS);
+    const Images others(100, 48, stripe_width, /*border=*/5000);
+    const CompiledGraphPtr graph = Load(others, "sum");
+    // Without stripes, there is nothing to lay out anew.
+    ASSERT_EQ(graph != nullptr, !options.empty());
+    if (graph == nullptr) continue;
+    EXPECT_EQ(summing_.Run(graph.get(), others), others.ExpectedOutput());
+  }
+}
+
+// With as much of the input as its stripes need.
+TEST_F(GraphLoadingTest, LaysImagesOutForTheScaleOfEachJob) {
+  constexpr char kProgram[] = R"([zoom]
+!visa
+ldc.s st0 <- __scale, 0;
+max st1 <- st0, 2048;
+min st2 <- st1, 8192;
+input t0 <- __in, x, st2, 0, 4096, y, 1, 0, 1, 0;
+output __out[x][y][0] <- t0;
+terminate;
+)";
+  constexpr int32_t kWidth = 128, kHeight = 24, kInputWidth = 300;
+  HostImage input(IMX_DMA_INPUT_NODE, kInputWidth, kHeight, {0, 0, 32});
+  const HostImage output(IMX_DMA_OUTPUT_NODE, kWidth, kHeight, {0, 0, 32});
+  ImxNode* const nodes[] = {input.node(), output.node()};
+  const GraphPtr graph =
+      CreateGraph({kProgram}, {"__in", "__out"}, {nodes[0], nodes[1]});
+  const CompiledGraphPtr compiled = summing_.Compile(graph, kStripes);
+  ASSERT_NE(compiled, nullptr);
+  ASSERT_EQ(Save(compiled.get(), "zoom"), IMX_SUCCESS);
+  ImxCompiledGraph* loaded = nullptr;
+  ASSERT_EQ(ImxLoadMatchingPrecompiledGraph(folder_.PathOf("zoom").c_str(),
+                                            IMX_kPcgFileName, programs_.c_str(),
+                                            nodes, Images::names(), 2,
+                                            &summing_.info(), &loaded),
+            IMX_SUCCESS);
+  const CompiledGraphPtr owner(loaded);
+
+  std::vector<uint16_t> pixels(kInputWidth * kHeight);
+  std::iota(pixels.begin(), pixels.end(), 1);
+  input.Write(pixels);
+  for (ImxCompiledGraph* const each : {compiled.get(), loaded}) {
+    for (const int16_t scale : {4096, 8192, 2048, 4096}) {
+      ImxParameterSetting setting;
+      setting.name = "__scale";
+      setting.type.element_type = IMX_INT16;
+      setting.type.shape.dimensions = 1;
+      setting.type.shape.dimension[0].extent = 1;
+      setting.value = &scale;
+      ASSERT_TRUE(
+          RunGraph(each, {input.binding(), output.binding()}, {setting}));
+      std::vector<uint16_t> expected;
+      for (int32_t y = 0; y < kHeight; ++y) {
+        for (int32_t x = 0; x < kWidth; ++x) {
+          expected.push_back(pixels[y * kInputWidth + x * scale / 4096]);
+        }
+      }
+      EXPECT_EQ(output.Read(), expected) << scale;
+    }
   }
 }
 
@@ -230,6 +298,40 @@ TEST(StoredPipelineTest, GivesTheGraphBack) {
   EXPECT_EQ(load(), IMX_FAILURE);
   EXPECT_THAT(log.Infos(), Contains("Device does not have LBP: 77 required by "
                                     "precompiled_graph"));
+}
+
+TEST(StoredPipelineTest, SurvivesJobsOfDamagedFiles) {
+  const base::TempFolder folder;
+  const std::string path = folder.PathOf("");
+  AddingGraph adding;
+  adding.ipu().SetProgramRunner([](int32_t, korvane::SimulatedUnits*) {
+    return korvane::SimulatedProgramState::kEnds;
+  });
+  ASSERT_EQ(ImxSaveCompiledGraph(path.c_str(), IMX_kPcgFileName, nullptr,
+                                 adding.graph()),
+            IMX_SUCCESS);
+  const std::string file_path = path + IMX_kPcgFileName;
+  precompiled_graph_proto::PrecompiledGraph stored;
+  std::ifstream file(file_path, std::ios::binary);
+  ASSERT_TRUE(stored.ParseFromIstream(&file));
+  const auto bindings = adding.MakeBindings();
+  ImxNode* const nodes[] = {bindings[0].node, bindings[1].node};
+  ImxCompileGraphInfo info;
+  info.device = adding.device();
+  std::mt19937 random = base::DamageSeed();
+  for (int i = 0; i < 300; ++i) {
+    auto damaged = stored;
+    base::DamageMessage(&random, damaged.mutable_pipeline_ir());
+    std::ofstream(file_path, std::ios::binary) << damaged.SerializeAsString();
+    ImxCompiledGraph* graph = nullptr;
+    if (ImxLoadMatchingPrecompiledGraph(path.c_str(), IMX_kPcgFileName, nullptr,
+                                        nodes, Images::names(), 2, &info,
+                                        &graph) != IMX_SUCCESS) {
+      continue;
+    }
+    const CompiledGraphPtr owner(graph);
+    RunGraph(graph, bindings);
+  }
 }
 
 // Slices of such a buffer would have billions of pieces.

@@ -1,5 +1,6 @@
 #include "korvane/host_sw/api/layout_resizer.h"
 
+#include <algorithm>
 #include <cstdint>
 #include <map>
 #include <memory>
@@ -59,38 +60,36 @@ util::StatusOr<std::vector<DmaTransferDescription>> SetImages(
   return transfers;
 }
 
-util::Status SetScale(const CompiledApplication& application, int32_t stp_id,
-                      BufferAxis* axis) {
-  if (!axis->run_time_scale.is_late_bound()) return util::OkStatus();
+void SetScale(const LateScales& scales, BufferAxis* axis) {
+  if (!axis->run_time_scale.is_late_bound()) return;
   const std::string name = axis->run_time_scale.buffer_name();
-  const auto* const blob =
-      application.FindDataBlob({common::hardware::STP_NODE, stp_id}, name);
-  if (blob == nullptr) {
-    return util::MakeInvalidArgumentStatus()
-           << "Cannot find data blob for " << name;
-  }
-  ASSIGN_OR_RETURN(const int16_t scale, blob->ReadParameter(name));
-  if (scale < 1) {
-    return util::MakeInvalidArgumentStatus() << "Bad scale " << name;
-  }
+  // The stored one is the largest.
+  const auto scale =
+      static_cast<int32_t>(std::min<int64_t>(scales.at(name), axis->scale));
   VLOG(1) << "Updating late-bound scale factor: buffer " << name << ", factor "
           << scale;
   axis->scale = scale;
   axis->run_time_scale = {};
   axis->run_time_scale.Set(scale);
-  return util::OkStatus();
 }
 
-util::Status SetScales(const CompiledApplication& application,
-                       const PipelineLayout& layout, const Pipeline& pipeline) {
+void SetScales(const LateScales& scales, const Pipeline& pipeline) {
   for (const PipelineStage* stage : pipeline.compute_stages()) {
-    const int32_t stp_id =
-        layout.mapping.stencil_processors().at(stage->stage_id());
     for (const auto& buffer : stage->program()->buffers()) {
       auto* const access = stage->program()->FindBuffer(buffer.name);
-      RETURN_IF_ERROR(SetScale(application, stp_id, &access->x));
-      RETURN_IF_ERROR(SetScale(application, stp_id, &access->y));
+      SetScale(scales, &access->x);
+      SetScale(scales, &access->y);
     }
+  }
+}
+
+// Graphs of other sizes may do without.
+util::Status CheckStrides(const Pipeline& pipeline) {
+  for (const PipelineStage* stage : pipeline.stages()) {
+    const auto stride = stage->Stride();
+    if (stride.x >= 1 && stride.y >= 1) continue;
+    return util::MakeInvalidArgumentStatus()
+           << "Nobody knows the steps of stage " << stage->stage_id();
   }
   return util::OkStatus();
 }
@@ -108,18 +107,46 @@ void KeepAddressModes(const korvane::StripeConfig& old,
 
 }  // namespace
 
-util::Status ResizeLayout(const CompiledApplication& job_application,
-                          ImxCompiledGraph* graph) {
+util::StatusOr<LateScales> ReadLateScales(
+    const CompiledApplication& application, const PipelineLayout& layout) {
+  LateScales scales;
+  for (const auto& edge : layout.pipeline.edge()) {
+    for (const std::string& name :
+         {edge.scale_buffer_name_x(), edge.scale_buffer_name_y()}) {
+      if (name.empty() || scales.count(name) != 0) continue;
+      const korvane::mapping::DataBlob* blob = nullptr;
+      for (const auto& [stage_id, stp_id] :
+           layout.mapping.stencil_processors()) {
+        if (blob != nullptr) break;
+        blob = application.FindDataBlob({common::hardware::STP_NODE, stp_id},
+                                        name);
+      }
+      if (blob == nullptr) {
+        return util::MakeInvalidArgumentStatus()
+               << "Cannot find data blob for " << name;
+      }
+      ASSIGN_OR_RETURN(scales[name], blob->ReadParameter(name));
+    }
+  }
+  return scales;
+}
+
+util::Status ResizeLayout(const LateScales& scales, ImxCompiledGraph* graph) {
+  for (const auto& [name, scale] : scales) {
+    if (scale >= 1) continue;
+    return util::MakeInvalidArgumentStatus() << "Bad scale " << name;
+  }
   const PipelineLayout& layout = *graph->layout;
   ASSIGN_OR_RETURN(const std::unique_ptr<PipelineBundle> bundle,
                    ProtoToPipeline(layout.pipeline));
   Pipeline* const pipeline = &bundle->pipeline;
+  RETURN_IF_ERROR(CheckStrides(*pipeline));
   ASSIGN_OR_RETURN(const std::vector<GraphImage> images,
                    DescribeGraphImages(GetNodes(*graph)));
   RETURN_IF_ERROR(korvane::mapping::SetBufferPaddings(images, pipeline));
   ASSIGN_OR_RETURN(const std::vector<DmaTransferDescription> transfers,
                    SetImages(*graph, *pipeline));
-  RETURN_IF_ERROR(SetScales(job_application, layout, *pipeline));
+  SetScales(scales, *pipeline);
   std::map<int32_t, LineBufferSize> sizes;
   for (const auto& [id, shape] : layout.shape.buffers()) {
     sizes[id] = shape.size;
@@ -140,6 +167,7 @@ util::Status ResizeLayout(const CompiledApplication& job_application,
   graph->stripes =
       std::make_shared<const ImxCompiledGraph::Stripes>(std::move(configs));
   graph->needs_stripes = false;
+  graph->late_scales = scales;
   return util::OkStatus();
 }
 

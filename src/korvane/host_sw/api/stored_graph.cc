@@ -10,14 +10,17 @@
 #include "base/file_path.h"
 #include "base/log.h"
 #include "base/vlog.h"
+#include "korvane/compiler/mapping/buffer_paddings.h"
 #include "korvane/compiler/pipeline_ir/pipeline_graph_util.h"
 #include "korvane/compiler/pipeline_ir/validate_pipeline_ir.h"
+#include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/host_sw/api/device.h"
 #include "korvane/host_sw/api/graph_programs.h"
 #include "korvane/host_sw/api/image_description.h"
 #include "korvane/host_sw/api/node.h"
 #include "korvane/host_sw/api/parameter_type.h"
 #include "korvane/host_sw/api/static_graph.h"
+#include "korvane/host_sw/api/stored_pipeline_graph.h"
 #include "korvane/host_sw/profile/profiler.h"
 #include "util/task/status_builder.h"
 
@@ -326,8 +329,9 @@ ImxFindPcgResult StoredGraph::Compare(const NamedNodes& nodes,
   }
   const ImxFindPcgResult result = CompareImages(nodes);
   if (IsMatch(result) && !can_resize_ && !pipeline_.has_pipeline_graph() &&
-      !HasSameImages(nodes)) {
-    LOG(ERROR) << "Graph " << name_ << " has no stripes for other images";
+      !(HasSameImages(nodes) && HasSameBorders(nodes))) {
+    LOG(ERROR) << "Graph " << name_
+               << " has no stripes for other images or borders";
     return IMX_PCG_UNEQUAL_DIMENSIONS;
   }
   return result;
@@ -392,6 +396,27 @@ bool StoredGraph::HasSameImages(const NamedNodes& nodes) const {
   });
 }
 
+// What programs find around images, also around those inside.
+bool StoredGraph::HasSameBorders(const NamedNodes& nodes) const {
+  if (layout_ == nullptr) return true;
+  const auto bundle = ProtoToPipeline(layout_->pipeline);
+  if (!bundle.ok()) return false;
+  korvane::Pipeline& pipeline = (*bundle)->pipeline;
+  const auto get_borders = [&pipeline] {
+    std::vector<std::pair<common::hardware::PaddingMethod, int32_t>> borders;
+    for (const korvane::PipelineBuffer* buffer : pipeline.buffers()) {
+      borders.emplace_back(buffer->padding().method,
+                           buffer->padding().value_or_period);
+    }
+    return borders;
+  };
+  const auto stored = get_borders();
+  const auto images = DescribeGraphImages(nodes);
+  return images.ok() &&
+         korvane::mapping::SetBufferPaddings(*images, &pipeline).ok() &&
+         get_borders() == stored;
+}
+
 util::StatusOr<std::unique_ptr<ImxCompiledGraph>> StoredGraph::CreateGraph(
     const NamedNodes& nodes, ImxDevice* device) const {
   auto graph = std::make_unique<ImxCompiledGraph>(name_);
@@ -415,7 +440,8 @@ util::StatusOr<std::unique_ptr<ImxCompiledGraph>> StoredGraph::CreateGraph(
   graph->application = application_->Clone();
   graph->stripes = stripes_;
   graph->layout = layout_;
-  graph->needs_stripes = can_resize_ && !HasSameImages(nodes);
+  graph->needs_stripes =
+      can_resize_ && !(HasSameImages(nodes) && HasSameBorders(nodes));
   if (graph->needs_stripes) {
     VLOG(1) << "Updating stripe configurations with new image dimension.";
   }

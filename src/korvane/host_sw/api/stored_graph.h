@@ -60,6 +60,7 @@ class StoredGraph {
   bool HasSameParameters(const ImxCompileGraphInfo& info) const;
   ImxFindPcgResult CompareImages(const NamedNodes& nodes) const;
   bool HasSameImages(const NamedNodes& nodes) const;
+  bool HasSameBorders(const NamedNodes& nodes) const;
 
   std::string name_;
   std::map<int32_t, ImxCompiledGraph::Program> programs_;

@@ -60,7 +60,9 @@ TEST_F(StoredGraphTest, SurvivesChangedBytes) {
     }
     const auto graph = (*stored)->CreateGraph(nodes, summing_.device());
     ASSERT_TRUE(graph.ok()) << graph.status();
-    if (!ResizeLayout(*(*graph)->application, graph->get()).ok()) {
+    const auto scales =
+        ReadLateScales(*(*graph)->application, *(*graph)->layout);
+    if (!scales.ok() || !ResizeLayout(*scales, graph->get()).ok()) {
       ++num_refused;
     }
   }

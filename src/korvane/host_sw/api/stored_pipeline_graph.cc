@@ -214,15 +214,15 @@ class PipelineLoader {
  private:
   Pipeline& pipeline() { return bundle_->pipeline; }
 
+  // Of several nodes with a name, edges mean the first.
   template <typename Node>
   static util::Status Register(const std::string& name, int32_t id, Node* node,
                                std::map<std::string, Node*>* by_name,
                                std::map<int32_t, Node*>* by_id) {
-    if (!by_name->emplace(name, node).second ||
-        !by_id->emplace(id, node).second) {
-      return Refuse("second ", name, " with id ", id);
-    }
-    return util::OkStatus();
+    by_name->emplace(name, node);
+    return by_id->emplace(id, node).second
+               ? util::OkStatus()
+               : Refuse("second ", name, " with id ", id);
   }
   // The next new node gets the next number.
   template <typename Nodes>
@@ -266,7 +266,7 @@ class PipelineLoader {
     };
     const auto& [base, offset] =
         std::tie(stored.alignment_base(), stored.alignment_offset());
-    if (!is_step(stored.stride()) ||
+    if ((stored.has_stride() && !is_step(stored.stride())) ||
         (stored.has_alignment_base() &&
          (stored.has_dma_buffer_name() || !stored.has_alignment_offset() ||
           !is_step(base) || offset.x() < 0 || offset.x() >= base.x() ||
@@ -383,13 +383,15 @@ class PipelineLoader {
     const auto buffer = buffers_.find(is_read ? edge.source() : edge.dest());
     if (stage == stages_.end() || buffer == buffers_.end() ||
         !(is_read ? stage->second->HasInputBuffer(buffer->second)
-                  : stage->second->HasOutputBuffer(buffer->second)) ||
-        !accesses_.emplace(edge.source(), edge.dest()).second) {
+                  : stage->second->HasOutputBuffer(buffer->second))) {
       return Refuse("no way from ", edge.source(), " to ", edge.dest());
     }
-    for (const proto::Range* range :
-         {&edge.offset_x(), &edge.offset_y(), &edge.offset_z()}) {
-      if (range->start() > range->end()) {
+    accesses_.emplace(edge.source(), edge.dest());
+    // Only components may be none: from 0 to -1.
+    for (const auto& [range, shortest] :
+         {std::pair(&edge.offset_x(), 1), std::pair(&edge.offset_y(), 1),
+          std::pair(&edge.offset_z(), 0)}) {
+      if (int64_t{range->end()} - range->start() + 1 < shortest) {
         return Refuse("a range from ", range->start(), " to ", range->end());
       }
     }
@@ -477,16 +479,33 @@ class PipelineLoader {
     return util::OkStatus();
   }
 
-  // Later, everybody asks for them.
+  // Later, everybody asks for them. Programs have records of their own.
   util::Status CheckAccesses() const {
-    size_t num_connections = 0;
-    for (const auto& [id, stage] : stages_by_id_) {
-      num_connections +=
-          stage->input_buffers().size() + stage->output_buffers().size();
+    std::map<int32_t, std::string> buffer_names;
+    for (const proto::PipelineBuffer& buffer : stored_.buffer()) {
+      buffer_names[buffer.buffer_id()] = buffer.name();
     }
-    if (accesses_.size() == num_connections) return util::OkStatus();
-    return Refuse(num_connections, " connections, but ", accesses_.size(),
-                  " accesses");
+    for (const proto::PipelineStage& stored : stored_.stage()) {
+      const bool is_first =
+          stages_.at(stored.name()) == stages_by_id_.at(stored.stage_id());
+      const auto has_access = [&](int32_t buffer_id, bool is_read) {
+        const std::string& buffer = buffer_names.at(buffer_id);
+        const bool is_meant =
+            buffers_.at(buffer) == buffers_by_id_.at(buffer_id);
+        const bool is_program = !stored.has_dma_buffer_name();
+        return (!is_program || (is_first && is_meant)) &&
+               accesses_.count(is_read ? std::pair(buffer, stored.name())
+                                       : std::pair(stored.name(), buffer)) != 0;
+      };
+      for (const int32_t id : stored.input_buffer_id()) {
+        if (!has_access(id, true)) return Refuse(stored.name(), " lacks edges");
+      }
+      for (const int32_t id : stored.output_buffer_id()) {
+        if (!has_access(id, false))
+          return Refuse(stored.name(), " lacks edges");
+      }
+    }
+    return util::OkStatus();
   }
 
   const proto::PipelineGraph& stored_;

@@ -1,5 +1,6 @@
 #include "korvane/host_sw/api/stored_pipeline_graph.h"
 
+#include <algorithm>
 #include <random>
 #include <string>
 #include <utility>
@@ -49,6 +50,42 @@ TEST(StoredPipelineGraphTest, WritersNeedNoRegion) {
     if (!ProtoToPipeline(changed).ok()) ++num_needed;
   }
   EXPECT_EQ(num_needed, 3);
+}
+
+TEST(StoredPipelineGraphTest, AcceptsWhatOthersMayStore) {
+  const std::pair<const char*, void (*)(proto::PipelineGraph*)> changes[] = {
+      {"no components",
+       [](auto* stored) {
+         for (auto& edge : *stored->mutable_edge()) {
+           edge.mutable_offset_z()->set_end(-1);
+         }
+       }},
+      {"no steps",
+       [](auto* stored) {
+         for (auto& stage : *stored->mutable_stage()) stage.clear_stride();
+       }},
+      // The edges of both mean the first.
+      {"a name for two outputs", [](auto* stored) {
+         const auto output = std::find_if(
+             stored->mutable_stage()->begin(), stored->mutable_stage()->end(),
+             [](const auto& stage) {
+               return stage.has_dma_buffer_name() &&
+                      stage.output_buffer_id().empty();
+             });
+         const int32_t buffer_id = output->input_buffer_id(0);
+         auto second = *output;
+         second.set_stage_id(77);
+         *stored->add_stage() = second;
+         for (auto& buffer : *stored->mutable_buffer()) {
+           if (buffer.buffer_id() == buffer_id) buffer.add_reader_stage_id(77);
+         }
+       }}};
+  for (const auto& [name, change] : changes) {
+    proto::PipelineGraph stored = StorePipeline();
+    change(&stored);
+    EXPECT_TRUE(ProtoToPipeline(stored).ok())
+        << name << ": " << ProtoToPipeline(stored).status();
+  }
 }
 
 struct Damage {

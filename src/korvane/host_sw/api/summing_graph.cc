@@ -99,10 +99,10 @@ bool RunGraph(ImxCompiledGraph* graph,
   const bool has_run =
       ImxSetJobBuffers(job, images.data(),
                        static_cast<int32_t>(images.size())) == IMX_SUCCESS &&
-      ImxUpdateImageDimensionsIfNecessary(job) == IMX_SUCCESS &&
       ImxSetLateParameters(job, late_parameters.data(),
                            static_cast<int32_t>(late_parameters.size())) ==
           IMX_SUCCESS &&
+      ImxUpdateImageDimensionsIfNecessary(job) == IMX_SUCCESS &&
       ImxExecuteJob(job) == IMX_SUCCESS;
   ImxDeleteJob(job);
   return has_run;
