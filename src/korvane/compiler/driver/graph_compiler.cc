@@ -17,6 +17,7 @@
 #include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
 #include "korvane/compiler/representation/pipeline_text.h"
+#include "korvane/compiler/representation/pipeline_transfers.h"
 #include "util/task/status_builder.h"
 
 namespace korvane::translation {
@@ -110,6 +111,8 @@ class GraphCompiler {
     }
     mapping::CalculateShape(options, &pipeline_);
     graph_.image_shape = PipelineShape(pipeline_);
+    // Copies of a stage share each stripe, not the image.
+    ResetDmaSplits(&pipeline_);
     mapping::DefineStageMetadataSymbols(&pipeline_,
                                         /*include_buffer_symbols=*/false);
     ASSIGN_OR_RETURN(

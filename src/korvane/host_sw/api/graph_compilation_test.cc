@@ -79,6 +79,22 @@ TEST_P(CompiledImagesTest, GoFromProcessorToProcessor) {
   EXPECT_EQ(summing.Run(compiled.get(), images), images.ExpectedOutput());
 }
 
+// In every stripe, and not one half of the image each.
+TEST_P(CompiledImagesTest, AreSharedByCopiesOfAStage) {
+  const SummingGraph summing(GetParam().hardware_id);
+  const Images images(640, 48, 256);
+  const CompiledGraphPtr compiled =
+      summing.Compile(SummingGraph::Create(images, /*num_processors=*/2),
+                      {Number(IMX_OPTION_RUNTIME_STRIPING, 1)});
+  ASSERT_NE(compiled, nullptr);
+  const auto& parts = compiled->FindTransferNode("__out")->channels;
+  ASSERT_EQ(parts.size(), 2u);
+  for (const korvane::DmaChannelInfo& part : parts) {
+    EXPECT_EQ(part.image_region.GetWidth(), 128);
+  }
+  EXPECT_EQ(summing.Run(compiled.get(), images), images.ExpectedOutput());
+}
+
 INSTANTIATE_TEST_SUITE_P(GraphCompilation, CompiledImagesTest,
                          testing::Values(Device{"Tavik", 6},
                                          Device{"Pelmar", 8}),

@@ -98,6 +98,20 @@ TEST_F(GraphLoadingTest, CutsOtherImagesIntoStripes) {
   }
 }
 
+// They were made for stripes of one width.
+TEST_F(GraphLoadingTest, LetsCopiesOfAStageShareOtherStripes) {
+  const Images images(640, 48, 256);
+  const GraphPtr graph = SummingGraph::Create(images, /*num_processors=*/2);
+  ASSERT_EQ(Save(summing_.Compile(graph, kStripes).get(), "sum"), IMX_SUCCESS);
+  for (const int32_t stripe_width : {256, 100, 320, 640}) {
+    const Images others(640, 48, stripe_width);
+    const CompiledGraphPtr loaded = Load(others, "sum");
+    ASSERT_NE(loaded, nullptr);
+    EXPECT_EQ(summing_.Run(loaded.get(), others), others.ExpectedOutput())
+        << stripe_width;
+  }
+}
+
 TEST_F(GraphLoadingTest, TakesTheBorderFromTheCaller) {
   for (const auto& options : {std::vector<ImxOption>(), kStripes}) {
     const int32_t stripe_width = options.empty() ? 0 : 32;

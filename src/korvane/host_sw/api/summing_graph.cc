@@ -3,6 +3,8 @@
 #include <cstring>
 #include <string>
 
+#include "absl/strings/str_cat.h"
+#include "absl/strings/str_replace.h"
 #include "base/check.h"
 #include "korvane/compiler/mapping/test_stages.h"
 #include "korvane/compiler/pipeline_ir/proto/pipeline_ir.pb.h"
@@ -171,11 +173,18 @@ SummingGraph::~SummingGraph() {
   CHECK_EQ(ImxReleaseDevice(device_), IMX_SUCCESS);
 }
 
-GraphPtr SummingGraph::Create(const Images& images) {
-  return CreateGraph(
-      {korvane::mapping::SumStage("sum", {{"__in", -1, 1}}, "__out")},
-      {images.names()[0], images.names()[1]},
-      {images.nodes()[0], images.nodes()[1]});
+GraphPtr SummingGraph::Create(const Images& images, int num_processors) {
+  std::string program =
+      korvane::mapping::SumStage("sum", {{"__in", -1, 1}}, "__out");
+  if (num_processors > 1) {
+    program = absl::StrReplaceAll(
+        program,
+        {{"!visa\n",
+          absl::StrCat("!visa\n.property __translator_option_clone_pipeline=",
+                       num_processors, "\n")}});
+  }
+  return CreateGraph({program}, {images.names()[0], images.names()[1]},
+                     {images.nodes()[0], images.nodes()[1]});
 }
 
 CompiledGraphPtr SummingGraph::Compile(

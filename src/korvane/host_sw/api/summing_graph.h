@@ -119,7 +119,8 @@ class SummingGraph {
   // With the device only.
   const ImxCompileGraphInfo& info() const { return info_; }
 
-  static GraphPtr Create(const Images& images);
+  // Several processors may share the work.
+  static GraphPtr Create(const Images& images, int num_processors = 1);
   // Null after a failure.
   CompiledGraphPtr Compile(const GraphPtr& graph,
                            const std::vector<ImxOption>& options = {}) const;
