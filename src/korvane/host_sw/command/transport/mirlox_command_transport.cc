@@ -100,7 +100,7 @@ bool MirloxCommandTransport::UnregisterQueue(uint32_t q_id) {
   absl::MutexLock lock(&mutex_);
   Queue& queue = queues_[q_id];
   jobs.swap(queue.jobs);
-  queue.Clear();
+  queue.Clear(&lost_buffers_);
   return std::exchange(queue.is_registered, false);
 }
 
@@ -109,11 +109,21 @@ int MirloxCommandTransport::Send(const CommandMessages& commands,
   const absl::string_view data(static_cast<const char*>(payload), payload_size);
   if (commands.q_id() >= kNumJobQueues) return -EINVAL;
   std::shared_ptr<JobQueue> jobs;
+  std::vector<int32_t> unused_buffers;
   {
     absl::MutexLock lock(&mutex_);
     jobs = queues_[commands.q_id()].jobs;
+    unused_buffers.swap(lost_buffers_);
   }
-  if (jobs == nullptr) return -EINVAL;
+  const bool is_broken = jobs == nullptr || jobs->IsBroken();
+  for (const CommandMessage& command : commands.cmds()) {
+    // Nobody will ask for it again.
+    if (!is_broken || command.type() != CommandMessage::BUFFER_FREE) continue;
+    unused_buffers.push_back(command.buf_free().handle());
+  }
+  for (const int32_t handle : unused_buffers) memory_->Free(handle);
+  if (is_broken) return jobs == nullptr ? -EINVAL : -EPIPE;
+
   std::string records;
   for (const CommandMessage& command : commands.cmds()) {
     if (command.type() == CommandMessage::IPU_CLEANUP) {
@@ -326,7 +336,7 @@ std::optional<CommandStatusMessage> MirloxCommandTransport::TakeStatus(
 void MirloxCommandTransport::OnBreak(uint32_t q_id) {
   {
     absl::MutexLock lock(&mutex_);
-    queues_[q_id].Clear();
+    queues_[q_id].Clear(&lost_buffers_);
   }
   absl::MutexLock lock(&delivery_mutex_);
   handler_->OnBreak(uint32_t{1} << q_id);

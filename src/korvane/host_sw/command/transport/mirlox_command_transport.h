@@ -7,6 +7,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "absl/base/thread_annotations.h"
 #include "absl/strings/string_view.h"
@@ -69,7 +70,12 @@ class MirloxCommandTransport : public CommandTransportInterface {
     bool IsBroken() const {
       return is_registered && (jobs == nullptr || jobs->IsBroken());
     }
-    void Clear() {
+    // Nobody will know the buffers whose statuses are still here.
+    void Clear(std::vector<int32_t>* lost_buffers) {
+      for (const LocalStatus& local : local_statuses) {
+        if (!local.status.has_buf_alloc()) continue;
+        lost_buffers->push_back(local.status.buf_alloc().handle());
+      }
       local_statuses.clear();
       records.clear();
       data.clear();
@@ -122,6 +128,7 @@ class MirloxCommandTransport : public CommandTransportInterface {
   absl::Mutex mutex_;
   JqsCommandAdapter adapter_ ABSL_GUARDED_BY(mutex_);
   std::array<Queue, kNumJobQueues> queues_ ABSL_GUARDED_BY(mutex_);
+  std::vector<int32_t> lost_buffers_ ABSL_GUARDED_BY(mutex_);
   absl::Time waits_end_ ABSL_GUARDED_BY(mutex_) = absl::InfinitePast();
 };
 

@@ -244,6 +244,29 @@ TEST_F(MirloxCommandTransportTest, QueuesEndWithNonsenseUntilTheNextStart) {
   }
 }
 
+// Neither those that somebody frees meanwhile, nor those of which nobody
+// learns.
+TEST_F(MirloxCommandTransportTest, KeepsNoBuffersOfBrokenQueues) {
+  const int num_files = platform::CountOpenSimulatedFiles();
+  const char* const allocation =
+      "cmds { cmd_id: 1 type: BUFFER_ALLOC buf_alloc { size: 3 } }";
+  const char* const flush = "cmds { cmd_id: 2 type: CTRL_FLUSH_STATUSES }";
+  EXPECT_EQ(Send(allocation), 0);
+  EXPECT_EQ(Send(flush), 0);
+  EXPECT_EQ(inbox_.Wait(2).size(), 2u);
+  EXPECT_EQ(Send(allocation), 0);
+  EXPECT_EQ(platform::CountOpenSimulatedFiles(), num_files + 2);
+  chip_.FailWrites(EIO);
+  EXPECT_EQ(Send(flush), -EIO);
+  chip_.FailWrites(0);
+  EXPECT_TRUE(inbox_.WaitForBreak(1));
+  EXPECT_EQ(Send(allocation), -EPIPE);
+  EXPECT_EQ(Send("cmds { cmd_id: 3 type: BUFFER_FREE buf_free { handle: 1 } }"),
+            -EPIPE);
+  EXPECT_EQ(transport_.Start(), 0);
+  EXPECT_EQ(platform::CountOpenSimulatedFiles(), num_files);
+}
+
 TEST_F(MirloxCommandTransportTest, ReportsFailingWrites) {
   const char* const command = "cmds { cmd_id: 1 type: CTRL_FLUSH_STATUSES }";
   chip_.FailWrites(EIO);
