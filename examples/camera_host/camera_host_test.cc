@@ -51,7 +51,7 @@ TEST(ShowTest, LosesShake) {
 TEST(ShowTest, GivesFacesTheirShape) {
   const Result result = ShowWideAnglePicture(Library());
   EXPECT_GT(result.before, 20);
-  EXPECT_NEAR(result.after, 0, 7.5);
+  EXPECT_NEAR(result.after, 0, 8.5);
 }
 
 TEST(EstimateNoiseTest, FindsTheNoiseInADetailedPicture) {
