@@ -1,5 +1,7 @@
 // A whole camera host. It takes the noise out of one clip and the shake out of
-// another, and tells how much of them is left.
+// another, and tells how much of them is left:
+//
+//   first_host low_light_tuning.json
 
 #include <math.h>
 #include <stdio.h>
@@ -19,13 +21,44 @@ static void Send(QuillNode* node, int frame, enum QuillTag tag,
   exit(1);
 }
 
+static QuillText ReadTuning(const char* path) {
+  static char text[10000];
+  FILE* const file = fopen(path, "rb");
+  const QuillText tuning = {text,
+                            file ? fread(text, 1, sizeof(text), file) : 0};
+  if (tuning.length == 0) {
+    printf("Cannot read %s.\n", path);
+    exit(1);
+  }
+  fclose(file);
+  return tuning;
+}
+
 // A grey clip of a phone on a shelf. Noise comes in, less goes out.
-static double NoiseLeft(void) {
+static double NoiseLeft(const char* tuning_path) {
   static uint8_t pixels[2][2][kPixels * 3 / 2];
   QuillFrame records[2][2] = {0};
   double noise[2];
+  const QuillText tuning = ReadTuning(tuning_path);
+  const QuillFrameDimension sizes[] = {{{"frame_in", 8}, kWidth, kHeight},
+                                       {{"frame_out", 9}, kWidth, kHeight}};
   QuillNode* const node = QuillNodeCreate(QUILL_LOW_LIGHT_NODE);
+  QuillNodeSetProperty(node, "tuning_data", QUILL_TEXT, 1, 0, &tuning);
+  QuillNodeHALSetupFrameDimension(node, sizes, 2);
   for (int frame = 0; frame < 8; ++frame) {
+    // The sensor's noise has this variance at any brightness. The node has to
+    // hear of 160 times as much.
+    const double variance = 10 / (255. * 255);
+    Send(node, frame, QUILL_NOISE_PARAM, QUILL_DOUBLE, 4,
+         (double[]){0, 0, 0, 160 * variance});
+    Send(node, frame, QUILL_CAMERA_ID, QUILL_UINT32, 1, &(uint32_t){0});
+    Send(node, frame, QUILL_TOTAL_GAIN, QUILL_FLOAT, 1, &(float){1});
+    Send(node, frame, QUILL_DIGITAL_GAIN, QUILL_FLOAT, 1, &(float){1});
+    Send(node, frame, QUILL_LUX_INDEX, QUILL_FLOAT, 1, &(float){300});
+    Send(node, frame, QUILL_ACTIVE_SENSOR_ARRAY_SIZE, QUILL_INT32, 2,
+         (int32_t[]){kWidth, kHeight});
+    Send(node, frame, QUILL_SENSOR_CROP_INFO, QUILL_INT32, 4,
+         (int32_t[]){0, 0, kWidth, kHeight});
     // The node still uses the last frame while it works on the next.
     uint8_t(*const buffers)[kPixels * 3 / 2] = pixels[frame % 2];
     for (int i = 0; i < kPixels; ++i) buffers[0][i] = 95 + rand() % 11;
@@ -110,8 +143,9 @@ static double ShakeLeft(void) {
   return after / before;
 }
 
-int main(void) {
-  const double noise = NoiseLeft(), shake = ShakeLeft();
+int main(int argc, char** argv) {
+  const char* const tuning_path = argc > 1 ? argv[1] : "low_light_tuning.json";
+  const double noise = NoiseLeft(tuning_path), shake = ShakeLeft();
   printf("Left of the noise: %.0f %%, of the shake: %.0f %%\n", 100 * noise,
          100 * shake);
   return noise < 0.7 && shake < 0.1 ? 0 : 1;

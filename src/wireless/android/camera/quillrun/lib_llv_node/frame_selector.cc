@@ -48,6 +48,13 @@ FrameSelector::Decision FrameSelector::Select(int64_t frame_id,
       has_two_before && Interval(second_last_start, start, 0) > kMaxGapNs;
   const bool remembers_old_scene =
       Interval(last_denoised_start_, start, 0) > kMaxGapNs;
+  if (is_slow_.Check(frame_id, after_gap)) {
+    LOG(INFO) << "Frame " << frame_id
+              << " is only copied: the second last one came "
+              << Interval(second_last_start, start, 0)
+              << " ns earlier, and more than " << kMaxGapNs
+              << " let too much change.";
+  }
   if (denoise && !after_gap) last_denoised_start_ = start;
   return {denoise && !after_gap,
           denoise && (starts_video || skipped_last || remembers_old_scene)};

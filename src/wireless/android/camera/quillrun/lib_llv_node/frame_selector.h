@@ -11,7 +11,8 @@ namespace quillrun {
 
 // Decides which frames of a video are denoised. Those that follow one another
 // quickly are not: there is no time for it, and no need, since the camera uses
-// such rates in good light. Nor does denoising go on if it is too slow.
+// such rates in good light. Between those that are far apart, too much changes.
+// Nor does denoising go on if it is too slow.
 //
 //   if (selector.Select(frame_id, timing, fuse).denoise) {
 //     ...
@@ -52,6 +53,7 @@ class FrameSelector {
   std::optional<int64_t> last_denoised_start_;
 
   OncePerVideo is_fast_;
+  OncePerVideo is_slow_;
   OncePerVideo has_other_denoiser_;
 
   // Of the frames since the average was last renewed.

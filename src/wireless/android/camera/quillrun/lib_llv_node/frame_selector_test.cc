@@ -111,6 +111,22 @@ TEST(FrameSelectorLogTest, SaysOncePerVideoWhyFramesAreOnlyCopied) {
                           "not above 1."));
 }
 
+TEST(FrameSelectorLogTest, SaysThatASlowVideoIsOnlyCopied) {
+  FrameSelector selector;
+  const base::LogCapture log;
+  for (int64_t id = 0; id < 20; ++id) {
+    FrameSelector::Timing timing;
+    for (int k = 0; k < 3 && k <= id; ++k) {
+      timing.start[k] = (id - k) * 125 * kMs;
+    }
+    selector.Select(id, timing, FrameSelector::kWarn);
+  }
+  EXPECT_THAT(log.Infos(),
+              ElementsAre("Frame 2 is only copied: the second last one came "
+                          "250000000 ns earlier, and more than 200000000 let "
+                          "too much change."));
+}
+
 class FuseTest : public testing::Test {
  protected:
   void AddRuntimes(int count, int64_t runtime_us) {
