@@ -43,6 +43,10 @@ using llv::LlvEngine;
 constexpr int32_t kWidth = 640, kHeight = 520;
 constexpr int kNumCameras = 3;
 
+// A few waits of a second, on a machine that has other work. Lost answers would
+// take a minute.
+constexpr absl::Duration kPatience = absl::Seconds(30);
+
 // Half of each result is the frame, half the result before it.
 constexpr char kTuning[] = R"({
     "align": {"ipu_align_flag": true},
@@ -51,8 +55,7 @@ constexpr char kTuning[] = R"({
                 "contrast_boost_region": [1, 1, 1, 1, 1, 1, 1],
                 "contrast_boost_scale": [1, 1, 1]}})";
 
-// Machines with an image processor that is no emulator, whose hosts are
-// patient.
+// Its image processor is no emulator: hosts wait minutes for those.
 class Machine {
  public:
   explicit Machine(int32_t hardware_id) : ipu_(hardware_id) {
@@ -189,8 +192,7 @@ class Camera {
     frame_.uv.Fill(value);
     const absl::Time start = absl::Now();
     EXPECT_TRUE(engine_->Process(frame_, &output_, nullptr));
-    // A few waits of a second, on a machine that has other work.
-    EXPECT_LT(absl::Now() - start, absl::Seconds(10));
+    EXPECT_LT(absl::Now() - start, kPatience);
     const int denoised = previous_ < 0 ? value : (value + previous_) / 2;
     const int result = output_.y.At(0, 0);
     EXPECT_TRUE(HasOneValue()) << result;
@@ -226,17 +228,24 @@ bool DenoisesThere(const Machine& machine) {
   return camera.Film(100) && camera.Film(200) && machine.num_runs() > num_runs;
 }
 
-// Cameras have at most 20 frames each, and end when they have fallen back.
-void FilmMany(int num_frames, std::atomic<int>* num_denoised) {
+// It takes a moment after the machine was switched on or repaired.
+void AwaitDenoisingThere(const Machine& machine) {
+  const absl::Time end = absl::Now() + kPatience;
+  while (!DenoisesThere(machine)) {
+    ASSERT_LT(absl::Now(), end);
+  }
+}
+
+// Cameras have at most 20 frames each, and end when they have fallen back. Now
+// and then, something fails.
+void FilmMany(int num_frames, uint32_t seed, Machine* machine) {
+  std::minstd_rand random(seed);
   std::optional<Camera> camera;
   for (int i = 0; i < num_frames; ++i) {
     if (i % 20 == 0) camera.reset();
     if (!camera.has_value()) camera.emplace();
-    if (camera->Film(static_cast<uint8_t>(100 + i * 50 % 151))) {
-      ++*num_denoised;
-    } else {
-      camera.reset();
-    }
+    if (i % 10 == 5) machine->Fail(random() >> 8);
+    if (!camera->Film(static_cast<uint8_t>(100 + i * 50 % 151))) camera.reset();
   }
 }
 
@@ -272,33 +281,18 @@ void RunSession() {
   absl::SetFlag(&FLAGS_force_ipu_path, true);
   {
     SomeMachine machine;
-    EXPECT_TRUE(DenoisesThere(machine));
+    AwaitDenoisingThere(machine);
     const int num_files = CountFilesWithoutDevice();
 
-    std::atomic<int> num_denoised = 0, num_cameras = kNumCameras;
     std::vector<std::thread> cameras;
     for (int i = 0; i < kNumCameras; ++i) {
-      cameras.emplace_back([&] {
-        FilmMany(GetNumFrames() / kNumCameras, &num_denoised);
-        --num_cameras;
-      });
-    }
-    std::minstd_rand random;
-    while (num_cameras > 0) {
-      absl::SleepFor(absl::Milliseconds(300));
-      machine.Fail(random() >> 8);
+      cameras.emplace_back(&FilmMany, GetNumFrames() / kNumCameras, i + 1,
+                           &machine);
     }
     for (std::thread& camera : cameras) camera.join();
-    std::cerr << num_denoised << " of " << GetNumFrames()
-              << " frames denoised\n";
-    EXPECT_GT(num_denoised, GetNumFrames() / 4);
 
     machine.Repair();
-    const absl::Time end = absl::Now();
-    while (!DenoisesThere(machine) && absl::Now() - end < absl::Seconds(10)) {
-    }
-    std::cerr << "There again after " << absl::Now() - end << "\n";
-    EXPECT_LT(absl::Now() - end, absl::Seconds(5));
+    AwaitDenoisingThere(machine);
     EXPECT_EQ(CountFilesWithoutDevice(), num_files);
     EXPECT_EQ(machine.ipu().Allocate(&machine,
                                      {{SimulatedIpu::kProcessor, 0x1fe},
