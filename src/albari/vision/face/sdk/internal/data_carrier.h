@@ -16,6 +16,9 @@ namespace albari_vision_face_sdk {
 //
 // Positions are in pixels. The face library derives its own carrier from this
 // one; none of the functions throws.
+//
+// One thread at a time uses a carrier, and the modules that it was handed to:
+// these go on to change what it holds, even through a const reference.
 class DataCarrier {
  public:
   using Vector3 = std::array<float, 3>;

@@ -22,7 +22,8 @@ void InitSdk();
 //   if (!tracker.Load("faces.emd")) return false;
 //   tracker.SetRange(12, 240);
 //
-// Everything but Load wants a loaded module; its absence is fatal.
+// Everything but Load wants a loaded module; its absence is fatal. Threads need
+// modules and carriers of their own.
 class Module {
  public:
   // False, and an error in the log, if the file or the face library is missing

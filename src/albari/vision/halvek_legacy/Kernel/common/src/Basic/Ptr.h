@@ -1,14 +1,15 @@
 #ifndef ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_BASIC_PTR_H_
 #define ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_BASIC_PTR_H_
 
+#include <atomic>
 #include <utility>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Namespace.h"
 
 FACE_NAMESPACE_BEGIN
 
-// Counts who holds an object on the heap, one thread at a time. A new
-// object counts its creator, and a copy is a new object.
+// Counts who holds an object on the heap, from any thread. A new object counts
+// its creator, and a copy is a new object.
 class ert_RefCounter {
  public:
   ert_RefCounter() = default;
@@ -16,7 +17,15 @@ class ert_RefCounter {
   ert_RefCounter& operator=(const ert_RefCounter&) { return *this; }
   virtual ~ert_RefCounter() = default;
 
-  int32 refCount = 1;
+  void hold() { refCount.fetch_add(1, std::memory_order_relaxed); }
+  // True for the last one, who has to destroy the object.
+  bool letGo() {
+    // A single holder has nobody to agree with, which saves most of the time.
+    return refCount.load(std::memory_order_acquire) == 1 ||
+           refCount.fetch_sub(1, std::memory_order_acq_rel) == 1;
+  }
+
+  std::atomic<int32> refCount{1};
 };
 
 // Shares an object with other pointers. The last to let go destroys it.
@@ -41,7 +50,7 @@ class ert_TmplPtr {
   }
   ert_TmplPtr& operator=(T* objectPtrA) {
     if (objectPtrA == objectPtr) return *this;
-    if (objectPtrA != nullptr) ++objectPtrA->refCount;
+    if (objectPtrA != nullptr) objectPtrA->hold();
     adopt(objectPtrA);
     return *this;
   }
@@ -53,7 +62,7 @@ class ert_TmplPtr {
   void create() { adopt(new T); }
   void release() {
     T* const released = std::exchange(objectPtr, nullptr);
-    if (released != nullptr && --released->refCount == 0) delete released;
+    if (released != nullptr && released->letGo()) delete released;
   }
 
   T& operator*() const { return *objectPtr; }

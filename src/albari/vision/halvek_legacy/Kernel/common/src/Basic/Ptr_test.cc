@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <thread>
+#include <vector>
+
 FACE_NAMESPACE_BEGIN
 
 namespace {
@@ -33,6 +36,26 @@ TEST(PtrTest, CountsTheCreatorBesideItself) {
   EXPECT_EQ(ptr->refCount, 2);
   EXPECT_EQ(Tracked(*ptr).refCount, 1);
   --created->refCount;
+}
+
+// Counts that threads spoil destroy objects that are in use, or never.
+TEST(PtrTest, CountsHoldersOfAllThreads) {
+  Tracked::destroyed = 0;
+  ert_TmplPtr<Tracked> shared;
+  shared.create();
+  std::vector<std::thread> threads;
+  for (int32 i = 0; i < 8; ++i) {
+    threads.emplace_back([&shared] {
+      for (int32 round = 0; round < 100000; ++round) {
+        const ert_TmplPtr<Tracked> other = shared;
+      }
+    });
+  }
+  for (std::thread& thread : threads) thread.join();
+  EXPECT_EQ(shared->refCount, 1);
+  EXPECT_EQ(Tracked::destroyed, 0);
+  shared.release();
+  EXPECT_EQ(Tracked::destroyed, 1);
 }
 
 }  // namespace
