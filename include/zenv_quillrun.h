@@ -26,16 +26,11 @@
 #include <stddef.h>
 #include <stdint.h>
 
+#include "zenv_quillrun_nodes.h"
+
 #ifdef __cplusplus
 extern "C" {
 #endif
-
-enum QuillNodeType {
-  QUILL_COPY_NODE = 1,        // Hands frames through: something to begin with.
-  QUILL_LOW_LIGHT_NODE = 2,   // Takes the noise out of dark videos.
-  QUILL_WARPING_NODE = 3,     // Steadies selfie videos, corrects wide angles.
-  QUILL_STABILIZER_NODE = 4,  // Steadies videos of the camera on the back.
-};
 
 // The types of values. Nodes convert numbers, except in properties that begin
 // with "persist.camera.eis" or "persist.camera.warping".

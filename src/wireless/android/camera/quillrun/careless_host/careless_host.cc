@@ -26,8 +26,8 @@ using common::QuillFrame;
 // The hosts' kinds: perfect, good, bad, and hopeless.
 constexpr uint32_t kMistakesPer10000[] = {0, 5, 100, 4000};
 
-constexpr int32_t kNodeTypes[] = {kBareboneNode, kLlvNode, kWarpingNode,
-                                  kEisNode};
+constexpr int32_t kNodeTypes[] = {QUILL_COPY_NODE, QUILL_LOW_LIGHT_NODE,
+                                  QUILL_WARPING_NODE, QUILL_STABILIZER_NODE};
 
 // The low-light engine takes no less than 512. Other nodes do the same with a
 // quarter, and sooner.
@@ -151,9 +151,9 @@ CarelessHost::CarelessHost(uint32_t seed, Diaries* diaries)
       random_(seed),
       mistakes_per_10000_(Pick(kMistakesPer10000)),
       node_type_(Pick(kNodeTypes)),
-      camera_id_(node_type_ == kWarpingNode ? 1 + Below(2) : 0),
-      frames_ahead_(node_type_ == kEisNode ? 8 : 1),
-      has_two_threads_(node_type_ >= kWarpingNode && Below(4) == 0) {}
+      camera_id_(node_type_ == QUILL_WARPING_NODE ? 1 + Below(2) : 0),
+      frames_ahead_(node_type_ == QUILL_STABILIZER_NODE ? 8 : 1),
+      has_two_threads_(node_type_ >= QUILL_WARPING_NODE && Below(4) == 0) {}
 
 int64_t CarelessHost::AnyNumber() {
   constexpr int64_t kNumbers[] = {0,
@@ -213,7 +213,7 @@ const char* CarelessHost::AnyName() {
 }
 
 void CarelessHost::ChooseFrameSize() {
-  const uint32_t divisor = node_type_ == kLlvNode ? 1 : 4;
+  const uint32_t divisor = node_type_ == QUILL_LOW_LIGHT_NODE ? 1 : 4;
   width_ = Pick(kWidths) / divisor;
   height_ = Pick(kHeights) / divisor;
 }
@@ -222,7 +222,8 @@ void CarelessHost::Film() {
   CallDiary::SetCurrent(&diaries_[0]);
   ChooseFrameSize();
   Create();
-  const uint32_t num_frames = 1 + Below(node_type_ == kLlvNode ? 12 : 60);
+  const uint32_t num_frames =
+      1 + Below(node_type_ == QUILL_LOW_LIGHT_NODE ? 12 : 60);
   for (int64_t id = 1; id < frames_ahead_; ++id) {
     for (const Message& message : MakeMessages(id)) Send(message);
   }
@@ -244,7 +245,7 @@ void CarelessHost::Create() {
   for (const auto& property : kProperties) {
     if (Below(4) == 0) SetProperty(property.name, property.type_code);
   }
-  if (node_type_ == kLlvNode && Below(4) == 0) SetTuning();
+  if (node_type_ == QUILL_LOW_LIGHT_NODE && Below(4) == 0) SetTuning();
   if (!Errs()) SetUpFrameDimension();
 
   tags_.clear();
@@ -482,7 +483,7 @@ void CarelessHost::FilmFrame(int64_t frame_id) {
   };
 
   BindFrame("frame_in", frame_id);
-  if (node_type_ <= kLlvNode) BindFrame("frame_out", frame_id);
+  if (node_type_ <= QUILL_LOW_LIGHT_NODE) BindFrame("frame_out", frame_id);
   if (has_two_threads_) {
     std::thread sender([&] {
       CallDiary::SetCurrent(&diaries_[1]);
@@ -495,7 +496,7 @@ void CarelessHost::FilmFrame(int64_t frame_id) {
     ProcessFrame(frame_id);
   }
 
-  if (node_type_ <= kLlvNode) {
+  if (node_type_ <= QUILL_LOW_LIGHT_NODE) {
     GetFrame("frame_out", frame_id);
   } else {
     ReceiveMesh(frame_id);

@@ -43,7 +43,7 @@ constexpr int kFirstFrame = 3, kEndFrame = 12;
 
 struct Video {
   const char* name;
-  NodeType node_type;
+  QuillNodeType node_type;
   double camera_id;
   int frames_ahead;  // How early metadata comes.
 };
@@ -56,13 +56,13 @@ struct Result {
 constexpr uint32_t kNothing = kNumMetadataTags;
 
 // What the host tells the node, and nothing that the node tells the host.
-std::vector<uint32_t> InputTags(NodeType node_type) {
+std::vector<uint32_t> InputTags(QuillNodeType node_type) {
   TestHost host(node_type);
   std::vector<uint32_t> tags;
   for (uint32_t tag = 0; tag < kNumMetadataTags; ++tag) {
-    const bool is_result =
-        node_type != kLlvNode && (tag == TagId("realtime_grid_transform") ||
-                                  tag == TagId("eis_compensation_transform"));
+    const bool is_result = node_type != QUILL_LOW_LIGHT_NODE &&
+                           (tag == TagId("realtime_grid_transform") ||
+                            tag == TagId("eis_compensation_transform"));
     const std::vector<double> values(kMetadataTags[tag].count);
     if (!is_result && host.Send(kMetadataTags[tag].name, 0, values)) {
       tags.push_back(tag);
@@ -98,12 +98,12 @@ Result Film(const Video& video, const std::vector<uint32_t>& tags,
   Result result;
   Log().clear();
   TestHost host(video.node_type);
-  if (video.node_type == kWarpingNode) {
+  if (video.node_type == QUILL_WARPING_NODE) {
     host.SetProperty("persist.camera.warping.timeout", 0);
     host.SetProperty("persist.camera.warping.extfd", 1u);
     host.SetProperty("persist.camera.warping.liverf", uint8_t{1});
   }
-  if (video.node_type == kLlvNode) {
+  if (video.node_type == QUILL_LOW_LIGHT_NODE) {
     host.SetFrameSize(kWidth, kHeight, {"frame_in", "frame_out"});
   } else {
     host.SetFrameSize(kWidth, kHeight);
@@ -114,7 +114,7 @@ Result Film(const Video& video, const std::vector<uint32_t>& tags,
     const int frame = sent - video.frames_ahead;
     if (frame < kFirstFrame) continue;
     for (const char* const port : {"frame_in", "frame_out"}) {
-      if (video.node_type != kLlvNode && port[6] == 'o') continue;
+      if (video.node_type != QUILL_LOW_LIGHT_NODE && port[6] == 'o') continue;
       pictures.push_back(std::make_unique<HostFrame>(kWidth, kHeight));
       Draw(frame, pictures.back().get());
       host.BindFrame(port, frame, pictures.back().get());
@@ -123,7 +123,7 @@ Result Film(const Video& video, const std::vector<uint32_t>& tags,
     const auto keep = [&result](const auto& values) {
       result.values.insert(result.values.end(), values.begin(), values.end());
     };
-    if (video.node_type == kLlvNode) {
+    if (video.node_type == QUILL_LOW_LIGHT_NODE) {
       keep(pictures.back()->pixels);
     } else {
       keep(host.Get<float>("realtime_grid_transform", frame));
@@ -188,10 +188,10 @@ TEST_P(MissingMetadataTest, ChangesNothingOrIsNamedOnce) {
 
 INSTANTIATE_TEST_SUITE_P(
     Video, MissingMetadataTest,
-    testing::Values(Video{"LowLight", kLlvNode, 0, 0},
-                    Video{"Stabilizer", kEisNode, 0, 8},
-                    Video{"Selfie", kWarpingNode, 1, 1},
-                    Video{"WideAngle", kWarpingNode, 2, 0}),
+    testing::Values(Video{"LowLight", QUILL_LOW_LIGHT_NODE, 0, 0},
+                    Video{"Stabilizer", QUILL_STABILIZER_NODE, 0, 8},
+                    Video{"Selfie", QUILL_WARPING_NODE, 1, 1},
+                    Video{"WideAngle", QUILL_WARPING_NODE, 2, 0}),
     [](const auto& info) { return std::string(info.param.name); });
 
 }  // namespace

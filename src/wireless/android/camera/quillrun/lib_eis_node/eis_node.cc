@@ -22,7 +22,7 @@ namespace {
 
 using common::HomographyTransform;
 
-const NodeRegistration<EisNode> registration(kEisNode);
+const NodeRegistration<EisNode> registration(QUILL_STABILIZER_NODE);
 
 template <typename T>
 int64_t BaseId(const common::DataSeries<T>& series) {

@@ -205,7 +205,7 @@ class Host {
   const Settings settings_;
   const Gyro gyro_;
   const Lens lens_;
-  TestHost host_{kEisNode};
+  TestHost host_{QUILL_STABILIZER_NODE};
   int next_sample_ = 0;
 };
 

@@ -31,7 +31,7 @@ double Error(const HostFrame& frame) {
 }
 
 TEST(LlvHostTest, GetsALessNoisyVideo) {
-  TestHost host(kLlvNode);
+  TestHost host(QUILL_LOW_LIGHT_NODE);
   std::mt19937 random(1);
   std::normal_distribution<float> noise(0, kNoiseSigma);
   HostFrame input(kWidth, kHeight), output(kWidth, kHeight);

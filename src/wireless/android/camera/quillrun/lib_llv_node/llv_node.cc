@@ -25,7 +25,7 @@ namespace {
 
 using common::Frame420;
 
-const NodeRegistration<LlvNode> registration(kLlvNode);
+const NodeRegistration<LlvNode> registration(QUILL_LOW_LIGHT_NODE);
 
 // What the host sent for a frame, or null.
 template <typename T, size_t N>

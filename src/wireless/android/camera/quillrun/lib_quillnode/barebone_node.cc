@@ -15,7 +15,7 @@ namespace {
 using common::Frame420;
 using common::QuillFrame;
 
-const NodeRegistration<BareboneNode> registration(kBareboneNode);
+const NodeRegistration<BareboneNode> registration(QUILL_COPY_NODE);
 
 void CopyPixels(const QuillFrame& from, const QuillFrame& to,
                 bool has_ion_memory) {

@@ -41,11 +41,11 @@ class MockNode : public Node {
               (override));
 };
 
-const NodeRegistration<StrictMock<MockNode>> registration(kWarpingNode,
+const NodeRegistration<StrictMock<MockNode>> registration(QUILL_WARPING_NODE,
                                                           [] { return 7; });
 
 TEST(NodeExportTest, PassesEveryArgumentOn) {
-  Node* const node = QuillNodeCreate(kWarpingNode);
+  Node* const node = QuillNodeCreate(QUILL_WARPING_NODE);
   ASSERT_NE(node, nullptr);
   auto& mock = static_cast<MockNode&>(*node);
   const FrameDimension dims[2];
@@ -111,7 +111,7 @@ TEST(NodeExportTest, MakesOnlyKnownNodes) {
 
 TEST(NodeExportTest, PreparesOnlyTypesThatNeedIt) {
   const base::LogCapture log;
-  EXPECT_EQ(QuillNodeInitStatic(kWarpingNode), 7);
+  EXPECT_EQ(QuillNodeInitStatic(QUILL_WARPING_NODE), 7);
   EXPECT_EQ(QuillNodeInitStatic(99), 0);
   EXPECT_THAT(log.Errors(), IsEmpty());
 }

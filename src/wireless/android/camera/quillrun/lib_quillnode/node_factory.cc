@@ -14,7 +14,7 @@ std::map<int32_t, NodeFactory>& Factories() {
 
 }  // namespace
 
-void RegisterNodeFactory(NodeType type, const NodeFactory& factory) {
+void RegisterNodeFactory(QuillNodeType type, const NodeFactory& factory) {
   Factories()[type] = factory;
 }
 

@@ -5,17 +5,10 @@
 #include <memory>
 
 #include "wireless/android/camera/quillrun/lib_quillnode/node.h"
+#include "zenv_quillrun_nodes.h"
 
 namespace wireless_android_camera {
 namespace quillrun {
-
-// The numbers by which the host asks for nodes.
-enum NodeType : int32_t {
-  kBareboneNode = 1,
-  kLlvNode = 2,
-  kWarpingNode = 3,
-  kEisNode = 4,
-};
 
 // Makes nodes of one type.
 struct NodeFactory {
@@ -25,17 +18,18 @@ struct NodeFactory {
   int (*init_static)() = nullptr;
 };
 
-void RegisterNodeFactory(NodeType type, const NodeFactory& factory);
+void RegisterNodeFactory(QuillNodeType type, const NodeFactory& factory);
 
 // Null for types that nobody has registered.
 const NodeFactory* FindNodeFactory(int32_t type);
 
 // Registers a node type while the library loads, from its own .cc:
 //
-//   const NodeRegistration<EisNode> registration(kEisNode);
+//   const NodeRegistration<EisNode> registration(QUILL_STABILIZER_NODE);
 template <typename T>
 struct NodeRegistration {
-  explicit NodeRegistration(NodeType type, int (*init_static)() = nullptr) {
+  explicit NodeRegistration(QuillNodeType type,
+                            int (*init_static)() = nullptr) {
     RegisterNodeFactory(
         type, {[]() -> std::unique_ptr<Node> { return std::make_unique<T>(); },
                init_static});

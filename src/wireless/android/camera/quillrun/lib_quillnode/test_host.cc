@@ -19,7 +19,7 @@ HostFrame::HostFrame(uint32_t width, uint32_t height, uint8_t value)
 }
 
 TestHost::TestHost(std::unique_ptr<Node> node) : node_(node.release()) {}
-TestHost::TestHost(NodeType type) : node_(QuillNodeCreate(type)) {}
+TestHost::TestHost(QuillNodeType type) : node_(QuillNodeCreate(type)) {}
 TestHost::~TestHost() { QuillNodeDestroy(node_); }
 
 bool TestHost::SetProperty(const char* name, int32_t type_code,

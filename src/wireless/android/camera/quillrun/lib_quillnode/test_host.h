@@ -45,7 +45,7 @@ class TestHost {
  public:
   explicit TestHost(std::unique_ptr<Node> node);
   // Has the library make the node.
-  explicit TestHost(NodeType type);
+  explicit TestHost(QuillNodeType type);
   TestHost(const TestHost&) = delete;
   TestHost& operator=(const TestHost&) = delete;
   ~TestHost();

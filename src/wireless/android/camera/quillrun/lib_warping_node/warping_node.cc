@@ -20,7 +20,7 @@ namespace wireless_android_camera {
 namespace quillrun {
 namespace {
 
-const NodeRegistration<WarpingNode> registration(kWarpingNode,
+const NodeRegistration<WarpingNode> registration(QUILL_WARPING_NODE,
                                                  WarpingNode::InitStatic);
 
 float DefaultCropMargin() {

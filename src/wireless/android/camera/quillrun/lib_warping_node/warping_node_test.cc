@@ -51,7 +51,7 @@ TEST(WarpingNodeTest, PreparesLandmarksOnce) {
                                "contours.tfl.json") != nullptr;
   {
     const base::LogCapture log;
-    EXPECT_EQ(QuillNodeInitStatic(kWarpingNode), has_model);
+    EXPECT_EQ(QuillNodeInitStatic(QUILL_WARPING_NODE), has_model);
     EXPECT_EQ(log.Warnings(),
               std::vector<std::string>(1 - has_model,
                                        "Contour model cannot be initialized!"));
@@ -59,7 +59,7 @@ TEST(WarpingNodeTest, PreparesLandmarksOnce) {
                 Contains(HasSubstr("Landmark Static Init total: ")));
   }
   const base::LogCapture log;
-  EXPECT_EQ(QuillNodeInitStatic(kWarpingNode), has_model);
+  EXPECT_EQ(QuillNodeInitStatic(QUILL_WARPING_NODE), has_model);
   EXPECT_THAT(log.Warnings(), IsEmpty());
   EXPECT_THAT(log.Infos(), IsEmpty());
 }

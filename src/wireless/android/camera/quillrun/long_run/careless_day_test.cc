@@ -107,7 +107,7 @@ class Phone {
 
 struct NodeCase {
   const char* name;
-  NodeType type;
+  QuillNodeType type;
   uint32_t camera_id;
   int frames_ahead;
   double shake_left;  // At most, of the phone's.
@@ -320,12 +320,12 @@ TEST_P(CarelessDayTest, StaysCalm) {
 
 INSTANTIATE_TEST_SUITE_P(
     Nodes, CarelessDayTest,
-    testing::Values(NodeCase{"Stabilizer", kEisNode, 0, 16, 0.03},
-                    NodeCase{"Selfie", kWarpingNode, 1, 2, 0.72},
-                    NodeCase{"WideAngle", kWarpingNode, 2, 0, 1}),
+    testing::Values(NodeCase{"Stabilizer", QUILL_STABILIZER_NODE, 0, 16, 0.03},
+                    NodeCase{"Selfie", QUILL_WARPING_NODE, 1, 2, 0.72},
+                    NodeCase{"WideAngle", QUILL_WARPING_NODE, 2, 0, 1}),
     [](const auto& info) { return std::string(info.param.name); });
 
-class CarelessPicturesTest : public testing::TestWithParam<NodeType> {};
+class CarelessPicturesTest : public testing::TestWithParam<QuillNodeType> {};
 
 TEST_P(CarelessPicturesTest, LoseOneFrameAtMost) {
   constexpr int kSize = 512, kNumFrames = 10;
@@ -340,7 +340,7 @@ TEST_P(CarelessPicturesTest, LoseOneFrameAtMost) {
   const auto film = [&](int64_t id, int64_t time_ns) {
     HostFrame& input = pictures.emplace_back(kSize, kSize, uint8_t{100});
     HostFrame& output = pictures.emplace_back(kSize, kSize, uint8_t{0});
-    if (GetParam() == kLlvNode) {
+    if (GetParam() == QUILL_LOW_LIGHT_NODE) {
       host.Send<double>("noise_param", id, {0, 0, 0, 0.1});
       host.Send<int64_t>("sof_hal_timestamp", id, {time_ns});
     }
@@ -369,9 +369,11 @@ TEST_P(CarelessPicturesTest, LoseOneFrameAtMost) {
 }
 
 INSTANTIATE_TEST_SUITE_P(Nodes, CarelessPicturesTest,
-                         testing::Values(kBareboneNode, kLlvNode),
+                         testing::Values(QUILL_COPY_NODE, QUILL_LOW_LIGHT_NODE),
                          [](const auto& info) {
-                           return info.param == kLlvNode ? "LowLight" : "Copy";
+                           return info.param == QUILL_LOW_LIGHT_NODE
+                                      ? "LowLight"
+                                      : "Copy";
                          });
 
 }  // namespace

@@ -40,10 +40,12 @@ constexpr std::string_view kLasting[] = {"active_sensor_array_size",
 
 class Film {
  public:
-  explicit Film(NodeType type)
-      : frames_ahead(type == kEisNode ? 8 : 1), type_(type), host_(type) {
+  explicit Film(QuillNodeType type)
+      : frames_ahead(type == QUILL_STABILIZER_NODE ? 8 : 1),
+        type_(type),
+        host_(type) {
     // Else results depend on how busy the machine is.
-    if (type == kWarpingNode) {
+    if (type == QUILL_WARPING_NODE) {
       host_.SetProperty("persist.camera.warping.timeout", int32_t{0});
     }
     host_.SetFrameSize(kSize, kSize, {"frame_in"});
@@ -61,7 +63,8 @@ class Film {
                              name == "eis_compensation_transform";
       if (is_result && !HasPicture()) continue;
       std::vector<double> values = CameraMetadata(tag, frame);
-      if (name == "camera_id") values = {type_ == kWarpingNode ? 1.0 : 0.0};
+      if (name == "camera_id")
+        values = {type_ == QUILL_WARPING_NODE ? 1.0 : 0.0};
       host_.Send(name, id, values);
     }
   }
@@ -98,27 +101,28 @@ class Film {
 
  private:
   bool HasPicture() const {
-    return type_ == kBareboneNode || type_ == kLlvNode;
+    return type_ == QUILL_COPY_NODE || type_ == QUILL_LOW_LIGHT_NODE;
   }
 
-  const NodeType type_;
+  const QuillNodeType type_;
   bool repeats_itself_ = true;
   std::deque<HostFrame> frames_;
   TestHost host_;
 };
 
-class FrameIdsHostTest : public testing::TestWithParam<NodeType> {};
+class FrameIdsHostTest : public testing::TestWithParam<QuillNodeType> {};
 
 INSTANTIATE_TEST_SUITE_P(Nodes, FrameIdsHostTest,
-                         testing::Values(kBareboneNode, kLlvNode, kWarpingNode,
-                                         kEisNode),
+                         testing::Values(QUILL_COPY_NODE, QUILL_LOW_LIGHT_NODE,
+                                         QUILL_WARPING_NODE,
+                                         QUILL_STABILIZER_NODE),
                          [](const auto& info) {
                            switch (info.param) {
-                             case kBareboneNode:
+                             case QUILL_COPY_NODE:
                                return "Barebone";
-                             case kLlvNode:
+                             case QUILL_LOW_LIGHT_NODE:
                                return "Llv";
-                             case kWarpingNode:
+                             case QUILL_WARPING_NODE:
                                return "Warping";
                              default:
                                return "Eis";

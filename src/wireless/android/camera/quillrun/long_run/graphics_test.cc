@@ -24,7 +24,7 @@ constexpr uint32_t kSize = 512;
 
 // All but the first output frame are the node's own, which the GPU sees as
 // textures.
-void RunNode(NodeType type) {
+void RunNode(QuillNodeType type) {
   TestHost host(type);
   HostFrame input(kSize, kSize, 1), output(kSize, kSize, 0);
   EXPECT_TRUE(host.BindFrame("frame_out", 0, &output));
@@ -40,14 +40,14 @@ void RunNode(NodeType type) {
 // On threads that have contexts of their own, and on this one.
 void RunNodes() {
   std::vector<std::thread> threads;
-  for (const NodeType type : {kBareboneNode, kLlvNode}) {
+  for (const QuillNodeType type : {QUILL_COPY_NODE, QUILL_LOW_LIGHT_NODE}) {
     threads.emplace_back([type] {
       const platform::EglTestHost host;
       RunNode(type);
       EXPECT_TRUE(host.Works());
     });
   }
-  RunNode(kBareboneNode);
+  RunNode(QUILL_COPY_NODE);
   for (std::thread& thread : threads) thread.join();
 }
 
@@ -79,7 +79,7 @@ TEST(GraphicsHostTest, DrawsAndLosesNothingWhileNodesComeAndGo) {
   const aion::Standin ion;
   const platform::EglTestHost host;
   // As long as there is a node, the library cannot clean up all at once.
-  const TestHost lasting_node(kBareboneNode);
+  const TestHost lasting_node(QUILL_COPY_NODE);
   std::atomic<bool> done{false};
   std::thread painter([&done] {
     const platform::EglTestHost canvas;
