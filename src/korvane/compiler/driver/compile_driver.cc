@@ -10,6 +10,7 @@
 #include "korvane/compiler/driver/assembler_check.h"
 #include "korvane/compiler/driver/pipeline_dumps.h"
 #include "korvane/compiler/driver/pipeline_transforms.h"
+#include "korvane/compiler/driver/source_checks.h"
 #include "korvane/compiler/driver/translator.h"
 #include "korvane/compiler/mapping/buffer_size_calculator.h"
 #include "korvane/compiler/mapping/gather_stage_extractor.h"
@@ -56,6 +57,10 @@ util::Status PreparePipeline(const IpuDescription& ipu,
                              Pipeline* pipeline) {
   DumpInitialPipeline(*pipeline, options);
   DumpOptions(GetDumpName(*pipeline), options);
+  for (const PipelineStage* stage : pipeline->compute_stages()) {
+    if (!compiles || stage->program()->Type() != PROGRAM_VISA) continue;
+    RETURN_IF_ERROR(CheckSource(*stage->program()));
+  }
   if (options.enable_dma_gather) {
     RETURN_IF_ERROR(mapping::ExtractGatherStages(ipu.stp_desc, pipeline));
   }

@@ -9,6 +9,7 @@
 #include "base/file_path.h"
 #include "base/log.h"
 #include "korvane/base/directory.h"
+#include "korvane/compiler/driver/compile_door.h"
 #include "korvane/compiler/driver/graph_compiler.h"
 #include "korvane/compiler/mapping/stage_queries.h"
 #include "korvane/compiler/representation/pipeline_buffer.h"
@@ -195,10 +196,13 @@ ImxError ImxCompileGraph(ImxGraph* graph, const ImxCompileGraphInfo* info,
   options.dump_path = MakeDumpFolder(options.dump_path, graph->name);
   new_graph->device = info->device;
   const auto programs = std::move(graph->programs);
-  const util::Status status = Compile(
-      graph->nodes,
-      {config, options.has_stripes, options.uses_assembler, options.dump_path},
-      programs.get(), new_graph.get());
+  const util::Status status =
+      korvane::translation::AnswerFailures("compiler", [&] {
+        return Compile(graph->nodes,
+                       {config, options.has_stripes, options.uses_assembler,
+                        options.dump_path},
+                       programs.get(), new_graph.get());
+      });
   if (!status.ok()) {
     LOG(ERROR) << "Graph " << graph->name << " cannot be compiled: " << status;
     return IMX_FAILURE;
