@@ -13,12 +13,14 @@ namespace korvane::translation {
 namespace {
 
 // From positions to elements.
-void DivideSize(Instruction* transfer, const ProgramBuffer& buffer) {
+void DivideRectangle(Instruction* transfer, const ProgramBuffer& buffer) {
   const auto divide = [transfer](int input, int64_t divisor) {
     SetInput(transfer, input,
              CreateNumber(base::CeilOfRatio(transfer->ReadConstantInput(input),
                                             divisor)));
   };
+  divide(IO_INPUT_SKIP_X, buffer.x.divisor);
+  divide(IO_INPUT_SKIP_Y, buffer.y.divisor);
   divide(IO_INPUT_WIDTH, buffer.x.divisor);
   divide(IO_INPUT_HEIGHT, buffer.y.divisor);
 }
@@ -26,6 +28,23 @@ void DivideSize(Instruction* transfer, const ProgramBuffer& buffer) {
 // Registers in which lanes see each other's values of a sheet.
 RegisterType TypeForLanes(const Operand* sheet) {
   return sheet->HasHalo() ? OPERAND_REGISTER_Shift : OPERAND_REGISTER_Temp;
+}
+
+// Whether the first lane has the first position of an element wherever the
+// program stands, and nothing is skipped.
+bool BeginsWithElement(const Instruction& load, const ProgramBuffer& buffer) {
+  const Program& program = *load.program();
+  const auto is_whole = [&](const BufferAxis& axis, int skip, int32_t modulo,
+                            int32_t remainder) {
+    return axis.divisor == 1 ||
+           (modulo % axis.divisor == 0 && remainder % axis.divisor == 0 &&
+            load.ReadConstantInput(skip) == 0);
+  };
+  const StartAddressAlignment start = program.HasStartAddressAlignment()
+                                          ? program.GetStartAddressAlignment()
+                                          : StartAddressAlignment{1, 1, 0, 0};
+  return is_whole(buffer.x, IO_INPUT_SKIP_X, start.x, start.x_offset) &&
+         is_whole(buffer.y, IO_INPUT_SKIP_Y, start.y, start.y_offset);
 }
 
 }  // namespace
@@ -44,7 +63,7 @@ void EmulateUpAndDownsample::Translate() {
     }
     if (is_store) {
       PackStored(i, buffer);
-    } else if (emulates_upsample_) {
+    } else if (emulates_upsample_ && BeginsWithElement(*i, buffer)) {
       SpreadLoaded(i, buffer);
     }
   });
@@ -79,7 +98,7 @@ void EmulateUpAndDownsample::PackStored(Instruction* stsheet,
     SetInput(stsheet, i, sheet);
     ReplaceInput(stall, value, sheet);
   }
-  DivideSize(stsheet, buffer);
+  DivideRectangle(stsheet, buffer);
   stsheet->AddModifier(INSTRUCTION_MODIFIER_raw);
 }
 
@@ -110,7 +129,7 @@ void EmulateUpAndDownsample::SpreadLoaded(Instruction* ldsheet,
                    ldsheet->Input(IO_INPUT_SHIFT_Y)});
     emit.EmitInto(sheet, OPCODE_mmov, {shifted});
   }
-  DivideSize(ldsheet, buffer);
+  DivideRectangle(ldsheet, buffer);
   for (const int shift : {IO_INPUT_SHIFT_X, IO_INPUT_SHIFT_Y}) {
     SetInput(ldsheet, shift, CreateNumber(0));
   }

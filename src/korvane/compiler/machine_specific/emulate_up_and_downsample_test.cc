@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "absl/strings/str_cat.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "korvane/compiler/representation/test_programs.h"
@@ -15,10 +16,19 @@ using testing::ContainsRegex;
 using testing::HasSubstr;
 using testing::Not;
 
+// What a program says that only stands where elements begin.
+constexpr char kBeginsWithElements[] = R"(
+.property __start_address_alignment_x=32
+.property __start_address_alignment_y=32
+.property __start_address_alignment_x_offset=0
+.property __start_address_alignment_y_offset=0
+)";
+
 // The text has a buffer for each divisor.
 std::string Emulate(const std::string& code,
-                    const TranslatorOptions& options = {}) {
-  const auto program = ReadCode(R"(
+                    const TranslatorOptions& options = {},
+                    const std::string& promise = kBeginsWithElements) {
+  const auto program = ReadCode(promise + R"(
 .buffer __one IN[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
 .buffer __two IN[1].b16 1/2:1/32 [0..0][0..0][0..0][0..0][0..0] 0 1 16
 .buffer __three IN[2].b16 1/3:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
@@ -42,8 +52,7 @@ std::string Store(const std::string& buffer) {
 
 TEST(EmulateUpAndDownsampleTest, KeepsPictures) {
   PassCase halves;
-  halves.program = R"([halves]
-!visa
+  halves.program = absl::StrCat("[halves]\n!visa", kBeginsWithElements, R"(
 .buffer __in IN[0].b16 1/2:1/4 [0..0][0..0][0..0][0..0][0..0] 0 1 16
 .buffer __out OUT[0].b16 1/4:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
 ldsheet interlock0, s0 <- __in, sx, sy, 0, spt, spf, spf, spf, 0, 0, 16, 16, 0, 0;
@@ -52,7 +61,7 @@ mad t0 <- s1, 3, 1;
 stsheet interlock1 <- __out, sx, sy, 0, spt, spf, spf, spf, 0, 0, 16, 16, 0, 0, t0;
 stall <- interlock1, t0;
 terminate;
-)";
+)");
   halves.pictures["__in"] = [](int64_t x, int64_t y, int64_t) {
     return 10 * y + x;
   };
@@ -72,6 +81,9 @@ TEST(EmulateUpAndDownsampleTest, SpreadsWhatWasLoaded) {
                     ContainsRegex("expand s[0-9]+ <- s[0-9]+, 2, 16;\n"
                                   "shift s[0-9]+ <- s[0-9]+, 2, 1;\n"
                                   "mmov s[0-9]+ <- s[0-9]+;\ncopy")));
+  // Elsewhere, the sheet generator finds the first lane's element.
+  EXPECT_THAT(Emulate(Load("__two"), {}, /*promise=*/""),
+              Not(HasSubstr("expand")));
 }
 
 TEST(EmulateUpAndDownsampleTest, PacksWhatIsStored) {

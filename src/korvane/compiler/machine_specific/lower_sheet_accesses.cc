@@ -1,5 +1,6 @@
 #include "korvane/compiler/machine_specific/lower_sheet_accesses.h"
 
+#include <algorithm>
 #include <map>
 #include <vector>
 
@@ -196,13 +197,18 @@ Coordinate ComputeCoordinate(Instruction* transfer, int axis,
         OPCODE_madnn, {position, ReadScale(transfer, geometry),
                        base::ExactRatio(geometry.min_offset, kFractionOne)});
   } else {
-    Operand* const place = s16(OPCODE_add, {position, geometry.min_offset});
+    // Unless the sheet has elements, its rectangle counts positions.
+    const bool has_elements = transfer->HasModifier(INSTRUCTION_MODIFIER_raw);
+    Operand* const place =
+        s16(OPCODE_add,
+            {position, geometry.min_offset + (has_elements ? 0 : skipped)});
     result.element = EmitQuotient(transfer, place, geometry.divisor);
     result.phase =
         base::is_power_of_two(geometry.divisor)
             ? s16(OPCODE_and, {place, geometry.divisor - 1})
             : s16(OPCODE_sub,
                   {place, s16(OPCODE_mul, {result.element, geometry.divisor})});
+    if (!has_elements) return result;
   }
   if (skipped != 0) {
     result.element = s16(OPCODE_add, {result.element, skipped});
@@ -226,19 +232,28 @@ Coordinate ComputeVectorCoordinate(Instruction* transfer, int axis) {
 
 // Lanes that begin in the middle of an element.
 void AddPhases(const StencilProcessorDescription& processor,
-               Instruction* transfer, const Coordinate (&coordinates)[2],
-               GeneratorWords* words) {
+               const SheetGeneratorRegisters& registers, Instruction* transfer,
+               const Coordinate (&coordinates)[2], GeneratorWords* words) {
   const ProgramBuffer& buffer = GetIoBufferConfiguration(transfer);
+  const IoRectangle sheet = GetIoRectangle(transfer, 0, 0);
   const Emitter s16(transfer, InstructionModifiers::Signed16());
   for (int axis = 0; axis < 2; ++axis) {
     Operand* const phase = coordinates[axis].phase;
     if (phase == nullptr) continue;
     words->Add(kPhaseWord, phase, 8 * axis);
     if (processor.isa_version != IsaVersion::TAVIK) continue;
-    // The first processors have to be told of one more element.
+    // The first processors load whole elements. A sheet that begins late in one
+    // reaches into one more, but never beyond the lanes.
     const int64_t divisor = axis == 0 ? buffer.x.divisor : buffer.y.divisor;
+    const int32_t size = axis == 0 ? registers.x_size : registers.y_size;
+    const int32_t wanted =
+        axis == 0 ? sheet.width - sheet.skip_x : sheet.height - sheet.skip_y;
+    const int32_t ring = axis == 0
+                             ? processor.simd_width + processor.halo_width
+                             : processor.simd_height + processor.halo_height;
     words->Add(kSizeWord,
-               s16(OPCODE_sel, {s16(OPCODE_sne, {phase, 0}), divisor, 0}),
+               s16(OPCODE_sel, {s16(OPCODE_slt, {size - wanted, phase}),
+                                std::min<int64_t>(divisor, ring - size), 0}),
                8 * axis);
   }
 }
@@ -303,7 +318,7 @@ void LowerSheetAccesses::Lower(Instruction* transfer) const {
                 : ComputeCoordinate(transfer, 1, registers.y_scale_whole)};
   if (transfer->Opcode() == OPCODE_ldsheet &&
       (registers.x_upsample != 0 || registers.y_upsample != 0)) {
-    AddPhases(processor_, transfer, coordinates, &words);
+    AddPhases(processor_, registers, transfer, coordinates, &words);
   }
   if (has_rectangle) AddRunTimeRectangle(transfer, &words);
   if (!MovesPointersOnly(*transfer)) words.MakePatchable(kTargetWord);

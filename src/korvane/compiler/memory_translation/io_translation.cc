@@ -166,7 +166,7 @@ void InputOutputTranslation::SetDistance(const Instruction& access,
     if (data->HasHalo()) return static_cast<int32_t>(index);
     int64_t rounded = base::RoundDownToCongruent(index, halo, 0);
     // The sheet before it has the pixel in its halo.
-    if (index == rounded && axis.divisor == 1 &&
+    if (index == rounded && rounded > 0 && axis.divisor == 1 &&
         offset > (axis.max_offset + 1 - axis.min_offset) / 2) {
       rounded -= halo;
     }

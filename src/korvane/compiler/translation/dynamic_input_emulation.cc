@@ -89,14 +89,16 @@ util::Status DynamicInputEmulation::Emulate(Instruction* input) {
   }
   const Offsets x = FindOffsets(input->Input(kOffsetX));
   const Offsets y = FindOffsets(input->Input(kOffsetY));
-  if (x.count * y.count <= kMaxCandidates) {
+  // Along one axis, more of them are still cheaper than a sheet for each.
+  if ((x.count - 1) * (y.count - 1) < kMaxRegion &&
+      x.count * y.count <= kMaxCandidates) {
     SelectPixel(input, x, y);
     return util::OkStatus();
   }
   if (!CanLoadSheet(*input)) {
     return util::MakeInvalidArgumentStatus()
            << "Non-scalar dynamic offset region " << x.count << "x" << y.count
-           << " exceeds maximum size of " << kMaxCandidates << " in " << *input;
+           << " exceeds maximum size of " << kMaxRegion << " in " << *input;
   }
   if (!x.AreMultiplesOf(input->ReadConstantInput(kDivisorX)) ||
       !y.AreMultiplesOf(input->ReadConstantInput(kDivisorY))) {

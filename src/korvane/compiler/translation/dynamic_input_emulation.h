@@ -16,8 +16,11 @@ namespace korvane::translation {
 // which must be the same for all lanes.
 class DynamicInputEmulation final : public FallibleTranslation {
  public:
-  // How many pixels are read to select one.
-  static constexpr double kMaxCandidates = 16;
+  // How far the places of pixels are apart that are read to select one: the
+  // product of both axes,
+  static constexpr double kMaxRegion = 16;
+  // and how many there are.
+  static constexpr double kMaxCandidates = 40;
 
   DynamicInputEmulation(
       Program* program,

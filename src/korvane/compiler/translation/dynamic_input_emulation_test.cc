@@ -108,7 +108,7 @@ output.s __out[x][y][0] <- t5;)",
 TEST(DynamicInputTest, SheetsBeginWithAnElement) {
   for (const int step : {1, 2}) {
     const auto program = ReadCode(
-        "mov t0 <- 0; loop st0 <- 0, 40, " + std::to_string(step) +
+        "mov t0 <- 0; loop st0 <- 0, 100, " + std::to_string(step) +
         "; input t1 <- __in, x, 1, 0, 1, y, 1, st0, 2, 0; add t0 <- t0, t1; "
         "endloop; output __out[x][y][0] <- t0; terminate;");
     PrepareVisaProgram(program.get(), {}, {});

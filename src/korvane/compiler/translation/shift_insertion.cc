@@ -44,6 +44,7 @@ bool IsSameForAllLanes(const Operand* base) {
 
 bool CanShare(const Instruction& input) {
   if (input.Opcode() != OPCODE_input ||
+      GetIoBufferRecord(&input).IsFractional() ||
       !IsAtPositionOfLane(input, GRID_INPUT_X) ||
       !IsAtPositionOfLane(input, GRID_INPUT_Y) ||
       (input.HasConstantInput(GRID_INPUT_X + GRID_OFFSET) &&

@@ -3,6 +3,7 @@
 #include <memory>
 #include <random>
 #include <string>
+#include <tuple>
 #include <vector>
 
 #include "absl/strings/match.h"
@@ -302,6 +303,72 @@ TEST_P(CompiledPipelinesTest, GiveThatWithOptionsOrAnError) {
                   /*may_be_refused=*/true);
   }
 }
+
+struct Written {
+  const char* name;
+  std::vector<std::string> stages;  // What they do, without their frame.
+};
+
+class WrittenProgramsTest
+    : public testing::TestWithParam<std::tuple<int32_t, Written>> {};
+
+TEST_P(WrittenProgramsTest, GiveTheirPicture) {
+  const auto& [hardware_id, written] = GetParam();
+  std::vector<std::string> programs;
+  for (const std::string& stage : written.stages) {
+    programs.push_back(absl::StrCat("[s", programs.size(), "]\n!visa\n", stage,
+                                    "terminate;\n"));
+  }
+  CheckPipeline(programs, /*stripe_width=*/0, SummingGraph(hardware_id));
+}
+
+std::vector<Written> GetWrittenPrograms() {
+  return {
+      {"WindowAtHalfScale",
+       {"mov t0 <- 0;\n"
+        "loop.s st0 <- -1, 2, 1;\n"
+        "input t1 <- __in[x+-1][(y+st0)/2][0];\nadd t0 <- t0, t1;\n"
+        "input t1 <- __in[x][(y+st0)/2][0];\nadd t0 <- t0, t1;\n"
+        "input t1 <- __in[x+1][(y+st0)/2][0];\nadd t0 <- t0, t1;\n"
+        "endloop;\noutput __out[x][y][0] <- t0;\n"}},
+      {"BesideSharedElements",
+       {"input t0 <- __in[x/8][y][0];\noutput __mid[x][y][0] <- t0;\n",
+        "input t0 <- __mid[x+-1][y][0];\noutput __out[x][y][0] <- t0;\n"}},
+      {"Third",
+       {"input t0 <- __in[x/3][y][0];\noutput __out[x][y][0] <- t0;\n"}},
+      {"Fifth",
+       {"input t0 <- __in[x/5][y][0];\noutput __out[x][y][0] <- t0;\n"}},
+      {"Sixth",
+       {"input t0 <- __in[x/6][y][0];\noutput __out[x][y][0] <- t0;\n"}},
+      {"Seventh",
+       {"input t0 <- __in[x/7][y][0];\noutput __out[x][y][0] <- t0;\n"}},
+      {"FractionInLoop",
+       {"mov t0 <- 0;\nloop st0 <- 0, 3, 1;\n"
+        "input t1 <- __in[x][(y*6144+st0)/4096][0];\nadd t0 <- t0, t1;\n"
+        "input t1 <- __in[x+1][(y*6144+st0)/4096][0];\nadd t0 <- t0, t1;\n"
+        "endloop;\noutput __out[x][y][0] <- t0;\n"}},
+      {"EveryThirdColumn",
+       {"input t0 <- __in[x*3][y+-1][0];\ninput t1 <- __in[x*3+2][y+4][0];\n"
+        "add t0 <- t0, t1;\noutput __out[x][y][0] <- t0;\n"}},
+      {"ManyOffsetsAtHalfScale",
+       {"mov t0 <- 0;\nloop st0 <- 0, 20, 1;\n"
+        "input t1 <- __in[x*2+st0][y][0];\nadd t0 <- t0, t1;\n"
+        "endloop;\noutput __out[x][y][0] <- t0;\n"}},
+      {"NegativeStart",
+       {"mov t0 <- 0;\nloop st0 <- -2, 3, 1;\n"
+        "input t1 <- __in[x][y][0];\nadd t0 <- t0, t1;\n"
+        "endloop;\noutput __out[x][y][0] <- t0;\n"}},
+  };
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Devices, WrittenProgramsTest,
+    testing::Combine(testing::Values(6, 8),
+                     testing::ValuesIn(GetWrittenPrograms())),
+    [](const auto& info) {
+      return absl::StrCat(std::get<1>(info.param).name, "On",
+                          std::get<0>(info.param));
+    });
 
 INSTANTIATE_TEST_SUITE_P(Devices, CompiledPipelinesTest,
                          testing::Values(Device{"Tavik", 6},

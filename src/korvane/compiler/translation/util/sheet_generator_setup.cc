@@ -52,14 +52,11 @@ void SetScale(const ProgramBuffer& buffer, SheetGeneratorRegisters* registers) {
 
 // --- The rectangle
 
+// To whole elements, as far as there are lanes.
 int32_t RoundUp(int32_t size, const BufferAxis& axis) {
-  return static_cast<int32_t>(base::RoundUpToCongruent(
+  const auto whole = static_cast<int32_t>(base::RoundUpToCongruent(
       size, static_cast<int32_t>(axis.divisor), /*remainder=*/0));
-}
-
-void CheckSize(int32_t x_size, int32_t y_size, const Instruction& transfer) {
-  CHECK_LE(x_size, kLoadedSize) << transfer;
-  CHECK_LE(y_size, kLoadedSize) << transfer;
+  return std::min(whole, kLoadedSize);
 }
 
 int32_t FirstLane(int32_t skip, int64_t shift) {
@@ -80,11 +77,11 @@ void SetSheet(const Instruction& transfer, bool rounds_up,
     x_size = std::min(x_size, kStoredSize);
     y_size = std::min(y_size, kStoredSize);
   }
-  CheckSize(x_size, y_size, transfer);
+  CHECK_LE(x_size, kLoadedSize) << transfer;
+  CHECK_LE(y_size, kLoadedSize) << transfer;
   if (rounds_up) {
     x_size = RoundUp(x_size, buffer.x);
     y_size = RoundUp(y_size, buffer.y);
-    CheckSize(x_size, y_size, transfer);
   }
   registers->x_size = x_size;
   registers->y_size = y_size;
