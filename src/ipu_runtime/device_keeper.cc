@@ -103,7 +103,7 @@ void DeviceKeeper::Start(Change change) {
   is_changing_ = true;
   patience_ends_ =
       has_failed_ ? absl::Now() + kPatience : absl::InfiniteFuture();
-  if (thread_.joinable()) thread_.join();  // It has nothing left to do.
+  Join();
   thread_ = std::thread(&DeviceKeeper::Run, this, std::move(change));
 }
 
@@ -112,7 +112,11 @@ void DeviceKeeper::Wait(absl::Time deadline) {
     mutex_.AssertReaderHeld();
     return !is_changing_;
   };
-  mutex_.AwaitWithDeadline(absl::Condition(&is_over), deadline);
+  if (mutex_.AwaitWithDeadline(absl::Condition(&is_over), deadline)) Join();
+}
+
+void DeviceKeeper::Join() {
+  if (thread_.joinable()) thread_.join();
 }
 
 void DeviceKeeper::Run(Change change) {

@@ -66,6 +66,8 @@ class DeviceKeeper {
   void EndJobs(Jobs jobs) ABSL_LOCKS_EXCLUDED(mutex_);
   bool GiveBackFormer() ABSL_LOCKS_EXCLUDED(mutex_);
   void Wait(absl::Time deadline) ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
+  // The thread has nothing left to do.
+  void Join() ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
 
   mutable absl::Mutex mutex_;
   std::shared_ptr<ImxDevice> device_ ABSL_GUARDED_BY(mutex_);
