@@ -137,8 +137,8 @@ enum QuillTag {
   QUILL_OIS_Y_READOUT = 35,  // float x 20
   QUILL_OIS_TIMESTAMP = 36,  // int64 x 20: on the clock of the lens.
 
-  // The sensor's noise (a, b, c, d): a pixel of brightness x, from 0 to 1, has
-  // the variance
+  // 160 times the sensor's noise (a, b, c, d), where a pixel of brightness x,
+  // from 0 to 1, has the variance
   // (a * total gain + b) * x + c * total gain^2 + d * digital gain^2.
   QUILL_NOISE_PARAM = 37,  // double x 4
 
