@@ -58,17 +58,21 @@ class Parser {
   }
 
  private:
+  // From the right: 8 / 4 / 2 is 8 / (4 / 2).
   double term() {
-    double value = factor();
+    std::vector<double> factors{factor()};
+    std::vector<bool> divides;
     for (;;) {
-      if (accept("*")) {
-        value *= factor();
-      } else if (accept("/")) {
-        value /= factor();
-      } else {
-        return value;
-      }
+      const bool isQuotient = accept("/");
+      if (!isQuotient && !accept("*")) break;
+      divides.push_back(isQuotient);
+      factors.push_back(factor());
     }
+    double value = factors.back();
+    for (size_t i = divides.size(); i-- > 0;) {
+      value = divides[i] ? factors[i] / value : factors[i] * value;
+    }
+    return value;
   }
 
   double factor() {
