@@ -49,6 +49,7 @@ void vop_EigenShapes::mapShape(const egp_SpatialGraph& inGraphA,
     shape.position(i).y = likely[2 * i + 1];
   }
   shape.mapXY(upright.inverse());
+  shape.principalMat = refGraph.principalMat;
   outGraphA = shape;
 }
 

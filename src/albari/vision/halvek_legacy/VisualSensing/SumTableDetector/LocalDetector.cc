@@ -286,7 +286,7 @@ float vpf_LocalDetector::process(const eim_ByteImage& imageA,
       outGraphA);
   outGraphA.principalMat = vde_poseMat(refPose, vde_EULER_ZYX);
   activitiesA.clear();
-  float sum = 0;
+  double sum = 0;
   int32 detected = 0;
   for (const vbs_Landmark& landmark : landmarks) {
     activitiesA.append(landmark.confidence);
@@ -294,9 +294,9 @@ float vpf_LocalDetector::process(const eim_ByteImage& imageA,
     sum += landmark.confidence;
     ++detected;
   }
-  // Landmarks that several windows see may have more than 1.
-  const float doubt = detected > 0 ? std::max(1 - sum / detected, 0.0f) : 0;
-  return (detected - doubt) / static_cast<float>(landmarks.size());
+  const double mean = detected > 0 ? sum / detected : 1;
+  return static_cast<float>((detected - (1 - mean)) /
+                            static_cast<double>(landmarks.size()));
 }
 
 void vpf_LocalDetector::look(const vpf_Feature& featureA,

@@ -88,6 +88,22 @@ TEST(LocalDetectorTest, BringsNodesBackOntoTheirDots) {
               HasSubstr("minContrastE < 1.0"));
 }
 
+// Stored maps of the confidence were fitted to what the formula gives for
+// landmarks that several windows see: more than 1.
+TEST(LocalDetectorTest, IsSurerOfLandmarksThatManyWindowsSee) {
+  vpf_LocalDetector detector = dotDetector();
+  ebs_ObjectArr features;
+  for (int32 i = 0; i < 3; ++i) {
+    features.append().set(rectFeature(8, 8, {{{{0, 0, 8, 8, 1}}, 0, {60}}}));
+  }
+  detector.featureArr.set(features);
+  egp_SpatialGraph graph = dotGraph();
+  ebs_FloatArr activities;
+  const float quality = detector.process(dotImage(), graph, graph, activities);
+  EXPECT_GT(activities.mean(), 10);
+  EXPECT_FLOAT_EQ(quality, (3 - (1 - activities.mean())) / 3);
+}
+
 TEST(LocalDetectorTest, TellsHowSureItIsOfEachLandmark) {
   vpf_LocalDetector detector = dotDetector();
   eim_ByteImage image = dotImage();
@@ -166,7 +182,9 @@ TEST(EigenShapeMapTest, KeepsLikelyShapesOnly) {
   egp_SpatialGraph shifted = dotGraph();
   shifted.translate(ets_Float2DVec(5, 3));
   egp_SpatialGraph mapped;
+  map.refGraph.principalMat.rotationZ(0.5f);
   map.map(shifted, mapped);
+  EXPECT_EQ(mapped.principalMat, map.refGraph.principalMat);
   for (int32 i = 0; i < 3; ++i) {
     EXPECT_NEAR(mapped.position(i).x, shifted.position(i).x, 1e-3);
     EXPECT_NEAR(mapped.position(i).y, shifted.position(i).y, 1e-3);
