@@ -165,6 +165,8 @@ void vbs_TmplCascade<Self, Feature, Element>::checkIntegrity() const {
 
 template <typename Self, typename Feature, typename Element>
 bool vbs_TmplCascade<Self, Feature, Element>::isConsistent() const {
+  // Without stages every window would pass, but new ones have no window.
+  if (stages() == 0 && (patchWidthE != 0 || patchHeightE != 0)) return false;
   if (rejThrArrE.size() < stages()) return false;
   if (accThrArrE.size() > 0 && accThrArrE.size() < stages()) return false;
   for (const Element& element : elementsE) {

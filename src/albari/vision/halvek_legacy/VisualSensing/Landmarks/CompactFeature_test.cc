@@ -328,6 +328,16 @@ TEST(CompactFeatureTest, LimitsItsActiveStages) {
   EXPECT_NE(activity(feature, image), 0);
 }
 
+// Every window would pass.
+TEST(CompactFeatureTest, NeedsStagesForItsWindow) {
+  const std::string empty = written(vlf_CompactQuadFeature());
+  EXPECT_EQ(written(readFrom<vlf_CompactQuadFeature>(empty)), empty);
+  std::string text = empty;
+  text.replace(text.find("patch width =    0"), 18, "patch width =   24");
+  EXPECT_THAT(errorOf([&] { readFrom<vlf_CompactQuadFeature>(text); }),
+              HasSubstr("Integrity test failed"));
+}
+
 template <typename Feature>
 void runDamaged(const Feature& featureA) {
   const eim_ByteImage image = texture();

@@ -34,7 +34,7 @@ esm_InStream& vpf_PyramidSatFeature::read(esm_InStream& inA) {
           "esm_InStream& vpf_PyramidSatFeature::read( esm_InStream& inA "
           "):\npreScanStrideE > 1 but no pre feature attached");
     }
-    if (mainFeatureRef.ptr) complete();
+    complete();
   } catch (...) {
     mainFeatureRef = ebs_ObjectRef();
     throw;

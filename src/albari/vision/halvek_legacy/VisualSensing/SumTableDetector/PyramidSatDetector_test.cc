@@ -82,6 +82,19 @@ TEST(PyramidSatFeatureTest, NeedsAPoseForEachFeature) {
       HasSubstr("there can only be one pre feature"));
 }
 
+TEST(PyramidSatFeatureTest, NeedsAFeatureForEachPose) {
+  EXPECT_EQ(errorOf([] {
+              readFrom<vpf_PyramidSatFeature>(written(vpf_PyramidSatFeature()));
+            }),
+            "");
+  vpf_PyramidSatFeature feature =
+      sideFeature().features.elementAs<vpf_PyramidSatFeature>(0);
+  feature.mainFeatureRef = ebs_ObjectRef();
+  EXPECT_THAT(
+      errorOf([&] { readFrom<vpf_PyramidSatFeature>(written(feature)); }),
+      HasSubstr("mismatch in main feature size"));
+}
+
 TEST(PoseFeatureTest, ExchangesSidesInAMirror) {
   vpf_PoseFeature feature = sideFeature();
   feature.turn(vbs_MIRROR_X);
