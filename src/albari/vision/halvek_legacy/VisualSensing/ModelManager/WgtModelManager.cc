@@ -66,17 +66,28 @@ class WeightedMean {
   double weightSumE = 0;
 };
 
+// Only whole powers know values below 0, which count as 0 for all others.
 double powerMean(const ebs_FloatArr& valuesA, double exponentA) {
   if (exponentA == 0 && valuesA.size() == 0) return 1;
+  const bool isWhole = exponentA != 0 && exponentA == std::trunc(exponentA);
   double sum = 0;
   for (const double value : valuesA) {
-    sum += exponentA == 0 ? std::log(value) : std::pow(value, exponentA);
+    const double known = isWhole ? value : std::max(value, 0.);
+    sum += exponentA == 0 ? std::log(known) : std::pow(known, exponentA);
   }
   const double mean = valuesA.size() > 0 ? sum / valuesA.size() : 0;
   return exponentA == 0 ? std::exp(mean) : mean;
 }
 
 }  // namespace
+
+esm_InStream& vmm_WgtModelManager::read(esm_InStream& inA) {
+  ebs_TmplRecord::read(inA);
+  // Otherwise the least similar cues would look most alike.
+  if (!(normExp > 0))
+    inA.raiseParseError("norm exp %g is not above 0", normExp);
+  return inA;
+}
 
 void vmm_WgtModelManager::free() {
   relator = ebs_ObjectRef();
@@ -119,16 +130,14 @@ bool vmm_WgtModelManager::accept(const ebs_String& keyA, const evc_Cue& cueA,
   model.validateKey(keyA);
   if (!scoreSuffices(cueA)) return false;
   const double joiningWeight = weight(cueA, model);
-  if (model.size() < maxSize || model.contains(keyA)) {
-    model.add(keyA, cueA, joiningWeight);
-    return true;
-  }
-  if (model.size() == 0) return false;
-  const int32 lightest = lightestIn(model);
-  if (model.weight(lightest) >= joiningWeight) return false;
-  // First, because the cue may be that one.
+  // First, because it may be the cue that goes.
   const ebs_ObjectRef cue(cueA);
-  model.remove(lightest);
+  if (model.size() >= maxSize) {
+    if (model.size() == 0) return false;
+    const int32 lightest = lightestIn(model);
+    if (model.weight(lightest) >= joiningWeight) return false;
+    if (!model.contains(keyA)) model.remove(lightest);
+  }
   model.add(keyA, cue.object<evc_Cue>(), joiningWeight);
   return true;
 }
@@ -187,7 +196,7 @@ ets_FloatVec vmm_WgtModelManager::infoVec(const evc_Cue& cueA,
   const vmm_WgtModel& model = weighted(modelA, kInfoVec);
   ebs_FloatArr sims;
   for (int32 i = 0; i < model.size(); ++i) {
-    sims.append(sim(cueA, model.cue(i)));
+    sims.append(relator.object<evc_Relator>().sim(cueA, model.cue(i)));
   }
   ets_FloatVec info;
   for (const float exponent : scorePowArr) {

@@ -39,6 +39,7 @@ class vmm_WgtModelManager
     visitA("score accept filter = ", selfA.scoreAcceptFilter);
   }
 
+  esm_InStream& read(esm_InStream& inA) override;
   // Keeps the map for the size of models.
   void free() override;
 
@@ -71,7 +72,7 @@ class vmm_WgtModelManager
   double weight(const evc_Cue& cueA, const vcv_Model& modelA) const;
 
   ebs_ObjectRef relator;  // An evc_Relator.
-  float normExp = 32;
+  float normExp = 32;     // Above 0.
   int32 maxSize = 100;
   // An ebs_FloatObj, or an ets_ScalarOperator of the similarity so far.
   ebs_ObjectRef rejectTargetSim;

@@ -82,6 +82,21 @@ TEST(WgtModelManagerTest, DoesNotTakeOppositeCuesForAlikeOnes) {
   EXPECT_EQ(manager.compare(scene.seen(), scene.model), 0);
 }
 
+// Only roots and the like know no powers of numbers below 0.
+TEST(WgtModelManagerTest, TellsOppositeCuesByTheirMoments) {
+  vmm_WgtModelManager manager;
+  manager.setRelator(OppositeRelator());
+  for (const float moment : {1.f, 2.f, 3.f, 0.5f}) {
+    manager.simPowMoments.append(moment);
+  }
+  const Scene scene({0.5f});
+  const float sim = OppositeRelator().sim(scene.seen(), scene.model.cue(0));
+  ASSERT_LT(sim, 0);
+  EXPECT_THAT(manager.infoVec(scene.seen(), scene.model),
+              testing::ElementsAre(sim, testing::FloatEq(sim * sim),
+                                   testing::FloatEq(sim * sim * sim), 0));
+}
+
 // Gives the same number for everything.
 vop_LinSclMap constantMap(float valueA) {
   vop_LinSclMap map;
@@ -140,6 +155,11 @@ TEST(WgtModelManagerTest, ReplacesTheLightestCueOfAFullModel) {
   EXPECT_TRUE(manager.accept("1", scene.seen(), model));
   EXPECT_TRUE(model.contains("0"));
   EXPECT_EQ(model.weight(model.index("1")), 8);
+  // Unless it is too light for any.
+  manager.infoTargetMapSet.set(0, constantMap(-1));
+  EXPECT_FALSE(manager.accept("1", scene.seen(), model));
+  EXPECT_EQ(model.weight(model.index("1")), 8);
+  manager.infoTargetMapSet.set(0, constantMap(3));
   // The cue itself is the lightest one.
   EXPECT_TRUE(manager.accept("new", model.cue("0"), model));
   EXPECT_EQ(model.size(), 2);
@@ -233,6 +253,18 @@ TEST(WgtModelManagerTest, SaysWhatIsMissing) {
               EndsWith("relator missing"));
   EXPECT_THAT(errorOf([&] { manager.compare(scene.seen(), scene.model); }),
               EndsWith("relator missing"));
+}
+
+TEST(WgtModelManagerTest, RefusesFilesThatKnowStrangers) {
+  for (const char* const exponent : {"0", "-2"}) {
+    EXPECT_THAT(errorOf([&] {
+                  readFrom<vmm_WgtModelManager>(
+                      std::string("vmm_WgtModelManager 1.00 { norm exp = ") +
+                      exponent + " }");
+                }),
+                HasSubstr("is not above 0"))
+        << exponent;
+  }
 }
 
 TEST(WgtModelManagerTest, IsStored) {
