@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "albari/vision/halvek_legacy/VisualSensing/Landmarks/Sequence.h"
 #include "base/classic_locale.h"
 
 FACE_NAMESPACE_BEGIN
@@ -44,8 +45,10 @@ constexpr Command kCommands[] = {
     {"clipstages=",
      [](vlf_Feature& featureA, const char* argumentA) {
        const int64 left = int64{featureA.stages()} - std::atoi(argumentA);
+       // A sequence raises rather than lose all stages. Others keep one.
+       const int32 least = ebs_cast<vlf_Sequence>(featureA) != nullptr ? 0 : 1;
        featureA.activeStages(static_cast<int32>(
-           std::clamp<int64>(left, 1, std::max(featureA.stages(), 1))));
+           std::clamp<int64>(left, least, std::max(featureA.stages(), 1))));
      }},
 };
 

@@ -37,8 +37,9 @@ vlf_ScanPyramid::vlf_ScanPyramid(const vlf_ScanSettings& settingsA,
           "scale step must be at least 1.01");
   require(minScaleA > 0, "smallest scale must be above 0");
   require(settingsE.sectionHeight >= 0, "section height is negative");
-  require(settingsE.borderWidth >= 0 && settingsE.borderWidth < 32 &&
-              settingsE.borderHeight >= 0 && settingsE.borderHeight < 32,
+  require(settingsE.borderWidth >= 0 && settingsE.borderWidth <= 1 << 15,
+          "no image has room for the border");
+  require(settingsE.borderHeight >= 0 && settingsE.borderHeight < 32,
           "borderHeightE >= 32");
   require(settingsE.borderSoftening >= 0 && settingsE.borderSoftening <= 1,
           "border softening must be from 0 to 1");

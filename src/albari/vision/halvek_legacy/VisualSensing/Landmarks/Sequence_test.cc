@@ -187,6 +187,14 @@ TEST(ConfigureTest, RunsCommandsInOrder) {
   }
 }
 
+TEST(ConfigureTest, LeavesSequencesTheirStages) {
+  vlf_Sequence features = sequence({StagedFeature(3), StagedFeature(4)});
+  EXPECT_THAT(errorOf([&] { vlf_configure(features, "clip stages = 7;"); }),
+              EndsWith("stagesA <= 0"));
+  vlf_configure(features, "clip stages = 5;");
+  EXPECT_EQ(features.activeStages(), 2);
+}
+
 TEST(ConfigureTest, RefusesWhatItDoesNotUnderstand) {
   StagedFeature feature(4);
   EXPECT_THAT(errorOf([&] { vlf_configure(feature, "mirror hor"); }),

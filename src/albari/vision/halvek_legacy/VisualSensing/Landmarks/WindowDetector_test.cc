@@ -76,6 +76,14 @@ TEST(ScanPyramidTest, EndsWhereTheWindowNoLongerFits) {
   EXPECT_EQ(scales(settings, 1, -1).size(), 6u);
 }
 
+TEST(ScanPyramidTest, HasRoomForWideBorders) {
+  vlf_ScanSettings settings = scanSettings(20);
+  const vlf_ScanPyramid plain(settings, ground(100, 100), 1, -1);
+  settings.borderWidth = 40;
+  const vlf_ScanPyramid pyramid(settings, ground(100, 100), 1, -1);
+  EXPECT_EQ(pyramid.maxX(), plain.maxX() + 2 * 40);
+}
+
 TEST(ScanPyramidTest, RefusesSettingsThatNeverEnd) {
   const auto errorWith = [](void (*spoilA)(vlf_ScanSettings&), float minA) {
     vlf_ScanSettings settings = scanSettings(20);
