@@ -155,7 +155,7 @@ class Comparison {
       return kernelA.is(mapA.width(), mapA.height()) && exponent >= -31 &&
              exponent <= 31;
     };
-    if (expE - weightedA.rExp != layerA.exponent_adjustment ||
+    if (int64{expE} - weightedA.rExp != layerA.exponent_adjustment ||
         maps.size() != layerA.channels ||
         !std::all_of(maps.begin(), maps.end(), fits)) {
       return false;

@@ -109,7 +109,10 @@ esm_InStream& vin_Int8Image::read(esm_InStream& inA) {
       reader.requireFound();
     }
   }
-  if (width < 0 || height < 0 || int64{width} * height > inA.remaining()) {
+  // Without numbers, rows without end would fit.
+  constexpr int32 kMaxSide = 1 << 16;
+  if (width < 0 || height < 0 || int64{width} * height > inA.remaining() ||
+      (width == 0 && height > kMaxSide)) {
     inA.raiseParseError("no room for %i x %i numbers", width, height);
   }
   size(width, height);

@@ -72,6 +72,15 @@ TEST(Int8ImageTest, IsStored) {
             "");
 }
 
+TEST(Int8ImageTest, HasNoRowsWithoutEnd) {
+  EXPECT_THAT(errorOf([] {
+                readFrom<vin_Int8Image>(
+                    "vin_Int8Image 1.00 { width = 0 height = 1000000000 exp = "
+                    "0 }");
+              }),
+              testing::HasSubstr("no room for 0 x 1000000000 numbers"));
+}
+
 TEST(ImageArrTest, IsStoredAndConverted) {
   vin_ImageArr arr;
   EXPECT_EQ(arr.min(), 0);

@@ -144,6 +144,15 @@ TEST(LayerTest, FullLayerWeighsItsWholeWindow) {
   expectResult(layer, {3, 2}, expected);
 }
 
+TEST(LayerTest, FullLayerFreesWhatTrainingLeft) {
+  vin_FullLayer layer;
+  setWeights(6, 7, 3, layer);
+  layer.gradImageArr = layer.weightImageArr;
+  layer.free();
+  EXPECT_EQ(layer.weightImageArr.size(), 6);
+  EXPECT_EQ(layer.gradImageArr.size(), 0);
+}
+
 TEST(LayerTest, MaxPoolKeepsTheLargest) {
   vin_BundledMaxPoolLayer layer;
   layer.fBundle = kBundle;
@@ -159,6 +168,19 @@ TEST(LayerTest, MaxPoolKeepsTheLargest) {
     return largest;
   };
   expectResult(layer, {4 * kBundle, 3}, expected);
+
+  // Nor does it take long to look at most of a large map from each place.
+  vin_BundledMaxPoolLayer wide;
+  wide.fBundle = 1;
+  wide.poolArea = wide.steps = {1500, 1500};
+  wide.step = {1, 1};
+  wide.rAreaE = {1500, 1500};
+  vin_Image map({2999, 2999}, 0), result({1500, 1500}, 0);
+  map.pixel(2998, 1499) = 5;
+  ebs_ObjectStack stack;
+  wide.fwdMap({}, {}, map, result, stack);
+  EXPECT_EQ(result.pixel(1498, 700), 0);
+  EXPECT_EQ(result.pixel(1499, 700), 5);
 
   // Places without numbers take no time, however many there are.
   vin_BundledMaxPoolLayer empty;

@@ -11,6 +11,21 @@ FACE_NAMESPACE_BEGIN
 
 namespace {
 
+// Puts into each place the largest of so many numbers from there on, each a
+// step behind the last. The places at the end, which have fewer, hold anything.
+template <typename Number>
+void takeLargest(int32 windowA, int64 stepA, Number* beginA, Number* endA) {
+  for (int32 seen = 1; seen < windowA;) {
+    // Each round adds what the place ahead has seen.
+    const int32 ahead = std::min(seen, windowA - seen);
+    const int64 distance = ahead * stepA;
+    for (Number* to = beginA; to < endA - distance; ++to) {
+      *to = std::max(*to, to[distance]);
+    }
+    seen += ahead;
+  }
+}
+
 void normalize(const float* fromA, int32 countA, float groundA, int32,
                float* toA) {
   const float length =
@@ -40,7 +55,7 @@ template <typename Self, typename Net>
 void vin_TmplMaxPoolLayer<Self, Net>::fwdMap(const vin_Offset& fOffA,
                                              const vin_Offset& rOffA,
                                              const Image& fImgA, Image& rImgA,
-                                             ebs_ObjectStack&) const {
+                                             ebs_ObjectStack& stackA) const {
   vin_requireSizes(
       {fBundle, poolArea.w, poolArea.h, step.x, step.y, steps.w, steps.h},
       *this);
@@ -48,22 +63,24 @@ void vin_TmplMaxPoolLayer<Self, Net>::fwdMap(const vin_Offset& fOffA,
       poolArea.h == 0) {
     return;
   }
-  vin_requireInside(fImgA, fOffA,
-                    (int64{steps.w - 1} * step.x + poolArea.w) * fBundle,
-                    int64{steps.h - 1} * step.y + poolArea.h);
+  const int64 width = (int64{steps.w - 1} * step.x + poolArea.w) * fBundle;
+  const int64 height = int64{steps.h - 1} * step.y + poolArea.h;
+  vin_requireInside(fImgA, fOffA, width, height);
   vin_requireInside(rImgA, rOffA, int64{steps.w} * fBundle, steps.h);
   if constexpr (std::is_same_v<Image, vin_Int8Image>) rImgA.exp = fImgA.exp;
+  // Of each row, then of each column.
+  const vin_Borrowed<Image> largest(stackA);
+  largest->size(static_cast<int32>(width), static_cast<int32>(height));
+  for (int32 y = 0; y < height; ++y) {
+    auto* const row = largest->row(y);
+    std::copy_n(fImgA.row(fOffA.y + y) + fOffA.x, width, row);
+    takeLargest(poolArea.w, fBundle, row, row + width);
+  }
+  takeLargest(poolArea.h, width, largest->begin(), largest->end());
   for (int32 y = 0; y < steps.h; ++y) {
     for (int32 x = 0; x < steps.w; ++x) {
-      auto* const largest = &rImgA.pixel(rOffA.x + x * fBundle, rOffA.y + y);
-      for (int32 i = 0; i < poolArea.w * poolArea.h; ++i) {
-        const auto* const place =
-            fImgA.row(fOffA.y + y * step.y + i / poolArea.w) + fOffA.x +
-            (x * step.x + i % poolArea.w) * fBundle;
-        for (int32 k = 0; k < fBundle; ++k) {
-          largest[k] = i == 0 ? place[k] : std::max(largest[k], place[k]);
-        }
-      }
+      std::copy_n(largest->row(y * step.y) + x * step.x * fBundle, fBundle,
+                  rImgA.row(rOffA.y + y) + rOffA.x + x * fBundle);
     }
   }
 }

@@ -199,10 +199,7 @@ class vin_FullLayer
     : public vin_TmplFloatWeights<vin_TmplFullLayer<vin_FullLayer, vin_Net>> {
  public:
   FACE_CLASS_ID(vin_FullLayer)
-  void free() override {
-    weightImageArr.free();
-    gradImageArr.free();
-  }
+  void free() override { gradImageArr.free(); }
   ebs_ObjectRef convertToInt8() const override;
 
   vin_ImageArr gradImageArr;  // From training. Only files hold it.
