@@ -88,14 +88,14 @@ float vbf_NodeDetector::placeNodes(const eim_ByteImage& imageA,
                                    int32 scaleExpA, const Look& lookA,
                                    egp_SpatialGraph& outGraphA) const {
   constexpr int32 kMaxSize = 1 << 15;
-  constexpr int32 kMaxExp = 8;
+  constexpr int32 kMaxExp = 5;
   require(scanWidth >= 0 && scanWidth <= kMaxSize && scanHeight >= 0 &&
               scanHeight <= kMaxSize && patchWidth > 0 &&
               patchWidth <= kMaxSize && patchHeight > 0 &&
               patchHeight <= kMaxSize,
           "no image has so many pixels to scan");
   require(scaleExpA >= 0 && scaleExpA <= kMaxExp,
-          "scale exp must be from 0 to 8");
+          "scale exp must be from 0 to 5");
   scannerE.patchWidth = patchWidth;
   scannerE.patchHeight = patchHeight;
   scannerE.scaleExp = scaleExpA;

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <limits>
 
-#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectArr.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectCollection.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 #include "albari/vision/halvek_legacy/VisualSensing/BitDetector/Cascade.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/RefDistance.h"
@@ -193,9 +193,11 @@ esm_InStream& vbf_ScanDetector::read(esm_InStream& inA) {
 
 const vbf_Feature* vbf_ScanDetector::firstFeature() const {
   const ebs_Object* object = feature.object();
-  const auto* const arr =
-      object == nullptr ? nullptr : ebs_cast<ebs_ObjectArr>(*object);
-  if (arr != nullptr) object = arr->size() == 0 ? nullptr : (*arr)[0].object();
+  const auto* const features =
+      object == nullptr ? nullptr : ebs_cast<ebs_ObjectCollection>(*object);
+  if (features != nullptr) {
+    object = features->size() == 0 ? nullptr : features->element(0).objectPtr;
+  }
   return object == nullptr ? nullptr : ebs_cast<vbf_Feature>(*object);
 }
 
@@ -232,28 +234,28 @@ void vbf_ScanDetector::setRange(float minDistA, float maxDistA) {
 
 std::vector<vbf_ScanDetector::Step> vbf_ScanDetector::steps() const {
   std::vector<Step> steps;
-  const auto add = [&](const ebs_ObjectRef& featureA,
-                       const ebs_ObjectRef& bitParamA) {
-    steps.push_back(
-        {&featureA.object<vbf_Feature>(), bitParamA.object<vbf_BitParam>()});
+  const auto add = [&](const vbf_Feature& featureA,
+                       const vbf_BitParam& bitParamA) {
+    steps.push_back({&featureA, bitParamA});
     if (steps.back().feature->patchWidth() > width()) {
       throw ert_Error("%s:\nfeature needs a larger patch", kInit);
     }
   };
   const ebs_Object* const object = feature.object();
   const auto* const features =
-      object == nullptr ? nullptr : ebs_cast<ebs_ObjectArr>(*object);
+      object == nullptr ? nullptr : ebs_cast<ebs_ObjectCollection>(*object);
   if (features == nullptr) {
-    add(feature, bitParam);
+    add(feature.object<vbf_Feature>(), bitParam.object<vbf_BitParam>());
     return steps;
   }
-  const auto& bitParams = bitParam.object<ebs_ObjectArr>();
+  const auto& bitParams = bitParam.object<ebs_ObjectCollection>();
   if (features->size() == 0 || bitParams.size() < features->size()) {
     throw ert_Error("%s:\n%i features with %i bit params", kInit,
                     features->size(), bitParams.size());
   }
   for (int32 i = 0; i < features->size(); ++i) {
-    add((*features)[i], bitParams[i]);
+    add(features->elementAs<vbf_Feature>(i),
+        bitParams.elementAs<vbf_BitParam>(i));
   }
   return steps;
 }

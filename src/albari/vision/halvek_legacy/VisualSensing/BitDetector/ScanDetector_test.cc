@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectArr.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectSet.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_create.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_damage.h"
 #include "albari/vision/halvek_legacy/VisualSensing/BitDetector/Cascade.h"
@@ -98,6 +99,17 @@ TEST(ScanDetectorTest, ConfirmsWithFurtherFeatures) {
   const auto unsure = stages<vbf_Cascade>({8});  // An activity of 0.5.
   use({&sure, &unsure});
   EXPECT_EQ(windowsOf(detector), "(8 8 1) 0.75  (32 16 2) 0.75  ");
+  // Any collection will do.
+  vbf_ScanDetector other = detector;
+  ebs_ObjectSet features, bitParams;
+  for (int32 i = 0; i < 2; ++i) {
+    features.set(5 * i, detector.feature.object<ebs_ObjectArr>().object(i));
+    bitParams.set(5 * i, vbf_BitParam());
+  }
+  other.feature.set(features);
+  other.bitParam.set(bitParams);
+  EXPECT_EQ(other.width(), detector.width());
+  EXPECT_EQ(windowsOf(other), windowsOf(detector));
   // (-1 + 2 - 2) / 2 for windows that pass the first one only.
   const vbf_FullFeature blind = faceFeature(-1);
   use({&sure, &blind});
