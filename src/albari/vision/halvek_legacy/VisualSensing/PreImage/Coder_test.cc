@@ -153,6 +153,22 @@ TEST(CoderTest, ChecksSizesFirst) {
               EndsWith("decoding error (input maybe corrupt)"));
 }
 
+// Codes of two bits for "a" to "d": each byte of data holds four, not eight.
+TEST(HuffmanTest, NoticesDataThatEndsWithinItsCodes) {
+  std::string encoded = huffmanEncoded("abcdabcdabcdabcd");
+  ASSERT_EQ(huffmanDecoded(encoded), "abcdabcdabcdabcd");
+  encoded[0] = 40;  // More than the checksum holds, too.
+  EXPECT_THAT(errorOf([&] { huffmanDecoded(encoded); }),
+              EndsWith("parse error"));
+}
+
+TEST(HuffmanTest, WritesOnlyWhatItReads) {
+  EXPECT_EQ(huffmanDecoded(huffmanEncoded(std::string(1 << 24, 'x'))).size(),
+            1u << 24);
+  EXPECT_THAT(errorOf([] { huffmanEncoded(std::string((1 << 24) + 1, 'x')); }),
+              EndsWith("16777217 times the same byte"));
+}
+
 }  // namespace
 
 FACE_NAMESPACE_END

@@ -158,6 +158,12 @@ void vpi_huffmanEncode(const ebs_ByteArr& inA, ebs_ByteArr& outA) {
   const Tree tree = makeTree(inA);
   outA.append(static_cast<uint8>(tree.size() / 2));
   if (tree.empty()) {
+    if (inA.size() > static_cast<int32>(kMaxCopies)) {
+      throw ert_Error(
+          "void vpi_huffmanEncode( const ebs_ByteArr& inA, ebs_ByteArr& outA "
+          "):\n%i times the same byte",
+          inA.size());
+    }
     outA.append(inA[0]);
     return;
   }
