@@ -192,13 +192,14 @@ int32 egc_APhCompactCueArr::importArr(const uint32* arrA, int32 arrSizeA) {
   ladder.precision = evc_toFloat(arrA[kCompactHeader - 2]);
   const int64 blockSize = static_cast<int32>(arrA[3]);
   const int64 cues = static_cast<int32>(arrA[4]);
-  const uint32 words = arrA[0] - kCompactHeader;
+  const uint32 values = arrA[kCompactHeader - 1];
+  // There may be more than the jets need.
   if (ladder.levels < 0 || ladder.directions < 0 || cues < 0 ||
-      blockSize != ladder.size() ||
-      arrA[kCompactHeader - 1] != 2 * uint64{words} ||
-      cues * blockSize != words) {
+      blockSize != ladder.size() || values / 2 > arrA[0] - kCompactHeader ||
+      cues * blockSize > values / 2) {
     raise(kSignature, "Data corrupt");
   }
+  const auto words = static_cast<uint32>(cues * blockSize);
   ladderE = ladder;
   blockSizeE = static_cast<int32>(blockSize);
   cuesE = static_cast<int32>(cues);
@@ -360,7 +361,7 @@ int32 egc_APhReducedCueArr::importArr(const uint32* arrA, int32 arrSizeA) {
   checkTemplate(arrA, arrSizeA, kSignature,
                 arrSizeA >= 2 && arrA[1] == staticClassId().number);
   if (arrA[0] < kReducedHeader ||
-      arrA[kReducedHeader - 1] != arrA[0] - kReducedHeader) {
+      arrA[kReducedHeader - 1] > arrA[0] - kReducedHeader) {
     raise(kSignature, "Data corrupt");
   }
   egc_APhReducedCueArr arr;

@@ -98,6 +98,23 @@ TEST(CompactCueArrRelatorTest, PreparesForOtherWavelets) {
   }
 }
 
+template <typename Arr>
+void expectSpareWords() {
+  const auto arr = make<Arr>(makeJets({}));
+  std::vector<uint32> words = exported(arr);
+  words.push_back(0);
+  ++words[0];
+  Arr imported;
+  EXPECT_EQ(imported.importArr(words.data(), static_cast<int32>(words.size())),
+            static_cast<int32>(words.size()));
+  EXPECT_EQ(exported(imported), exported(arr));
+}
+
+TEST(CompactCueArrTest, MayHaveSpareWordsAtItsEnd) {
+  expectSpareWords<egc_APhCompactCueArr>();
+  expectSpareWords<egc_APhReducedCueArr>();
+}
+
 TEST(CompactCueArrTest, LosesLittleInFewerBits) {
   const auto compact = make<egc_APhCompactCueArr>(makeJets({}));
   const struct {

@@ -38,7 +38,8 @@ bool egc_GaborParam::equals(const ebs_Object& objectA,
   const auto* const param = ebs_cast<egc_GaborParam>(objectA);
   if (param == nullptr || param->compactE != compactE) return false;
   if (!compactE) {
-    return kArrE == param->kArrE && sigmaArrE == param->sigmaArrE &&
+    return sortedE == param->sortedE && kArrE == param->kArrE &&
+           sigmaArrE == param->sigmaArrE &&
            (!withPrecisionA || precisionArrE == param->precisionArrE);
   }
   return levelsE == param->levelsE && directionsE == param->directionsE &&
@@ -52,7 +53,7 @@ esm_OutStream& egc_GaborParam::write(esm_OutStream& outA) const {
   ebs_Object::write(outA);
   ebs_writeVersion(outA, staticClassId(), kVersion, false);
   // Text tells by its labels what follows.
-  if (!outA.isText()) outA << compactE << isSorted();
+  if (!outA.isText()) outA << compactE << sortedE;
   const ebs_FieldWriter writer{outA};
   compactE ? forNumbers(*this, writer) : forWavelets(*this, writer);
   return outA;
@@ -65,8 +66,7 @@ esm_InStream& egc_GaborParam::read(esm_InStream& inA) {
   if (inA.isText()) {
     param.compactE = !inA.lookAhead("k arr");
   } else {
-    bool isSorted;
-    inA >> param.compactE >> isSorted;
+    inA >> param.compactE >> param.sortedE;
   }
   const ebs_FieldReader reader{inA};
   if (param.compactE) {
@@ -90,6 +90,7 @@ esm_InStream& egc_GaborParam::read(esm_InStream& inA) {
   for (int32 i = 0; i < param.size(); ++i) {
     param.kLengthArrE[i] = static_cast<float>(param.kArrE[i].norm());
   }
+  if (inA.isText()) param.sortedE = param.frequencyNeverRises();
   *this = param;
   return inA;
 }
@@ -121,6 +122,7 @@ void egc_GaborParam::init(int32 levelsA, int32 directionsA, double maximumA,
         sigma, precision);
   }
   compactE = true;
+  sortedE = factorA <= 1;
   levelsE = levelsA;
   directionsE = directionsA;
   maximumE = static_cast<float>(maximumA);
@@ -134,7 +136,7 @@ void egc_GaborParam::size(int32 sizeA) {
   kLengthArrE.size(sizeA, false);
   sigmaArrE.size(sizeA, false);
   precisionArrE.size(sizeA, false);
-  compactE = false;
+  compactE = sortedE = false;
 }
 
 void egc_GaborParam::set(int32 indexA, const ets_Float2DVec& kA, float sigmaA,
@@ -143,11 +145,10 @@ void egc_GaborParam::set(int32 indexA, const ets_Float2DVec& kA, float sigmaA,
   kLengthArrE[indexA] = static_cast<float>(kA.norm());
   sigmaArrE[indexA] = sigmaA;
   precisionArrE[indexA] = precisionA;
-  compactE = false;
+  compactE = sortedE = false;
 }
 
-bool egc_GaborParam::isSorted() const {
-  if (compactE) return factorE <= 1;
+bool egc_GaborParam::frequencyNeverRises() const {
   for (int32 i = 1; i < size(); ++i) {
     if (kLength(i) > 0 && kLength(i - 1) / kLength(i) < 0.999f) return false;
   }

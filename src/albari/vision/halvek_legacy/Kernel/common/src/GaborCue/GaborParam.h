@@ -54,8 +54,9 @@ class egc_GaborParam : public ebs_Object {
   }
 
   bool isCompact() const { return compactE; }
-  // Whether the frequency never rises.
-  bool isSorted() const;
+  // Whether the frequency never rises. Free sets don't know until they are read
+  // from text; binary files tell it themselves.
+  bool isSorted() const { return sortedE; }
 
   // Of compact sets.
   int32 levels() const { return levelsE; }
@@ -87,8 +88,10 @@ class egc_GaborParam : public ebs_Object {
     visitA("precision arr = ", selfA.precisionArrE);
   }
   bool equals(const ebs_Object& objectA, bool withPrecisionA) const;
+  bool frequencyNeverRises() const;
 
   bool compactE = false;
+  bool sortedE = false;
   int32 levelsE = 0;
   int32 directionsE = 0;
   float maximumE = 0;

@@ -57,8 +57,18 @@ TEST(GaborParamTest, StoresAFreeSetByItsWavelets) {
       "precision arr = ebs_FloatArr size = 2 ( 1, 1.5 )\n";
   EXPECT_EQ(written(param), text);
   const auto read = readFrom<egc_GaborParam>(text);
+  EXPECT_FALSE(param.isSorted());
   EXPECT_TRUE(read.isSorted());  // Found out, not stored.
   EXPECT_FALSE(read.isCompact());
+  // Binary files tell it.
+  const auto isStillSorted = [](const egc_GaborParam& paramA) {
+    return readFrom<egc_GaborParam>(written(paramA, esm_IO_BINARY),
+                                    esm_IO_BINARY)
+        .isSorted();
+  };
+  EXPECT_FALSE(isStillSorted(param));
+  EXPECT_TRUE(isStillSorted(read));
+  EXPECT_FALSE(read == param);
   EXPECT_FLOAT_EQ(read.kLength(1), 0.5f);
   EXPECT_TRUE(readFrom<egc_GaborParam>(written(param, esm_IO_BINARY),
                                        esm_IO_BINARY) == param);
