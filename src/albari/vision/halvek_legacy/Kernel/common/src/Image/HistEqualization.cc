@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <vector>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
 
@@ -21,20 +22,29 @@ auto& toByteImage(Image& imageA, const char* signatureA) {
                   eim_string(imageA.type()).c_str());
 }
 
-template <typename Contains>
-Histogram count(const eim_ByteImage& imageA, const ets_IntRect& sectionA,
-                const Contains& containsA) {
+Histogram count(const eim_ByteImage& imageA, const ets_IntRect& sectionA) {
   Histogram histogram{};
   for (int32 y = sectionA.vecMin.y; y < sectionA.vecMax.y; ++y) {
     for (int32 x = sectionA.vecMin.x; x < sectionA.vecMax.x; ++x) {
-      if (containsA(x, y)) ++histogram[imageA.pixel(x, y)];
+      ++histogram[imageA.pixel(x, y)];
     }
   }
   return histogram;
 }
 
-Histogram count(const eim_ByteImage& imageA, const ets_IntRect& sectionA) {
-  return count(imageA, sectionA, [](int32, int32) { return true; });
+Histogram count(const eim_ByteImage& imageA, const ets_FloatPolygon& polygonA) {
+  const ets_IntRect section =
+      ets_IntRect(polygonA.boundingRect()).intersect(imageA.rect());
+  Histogram histogram{};
+  for (int32 y = section.vecMin.y; y < section.vecMax.y; ++y) {
+    const std::vector<float> xs = polygonA.crossings(static_cast<float>(y));
+    auto next = xs.begin();
+    for (int32 x = section.vecMin.x; x < section.vecMax.x; ++x) {
+      while (next != xs.end() && *next < static_cast<float>(x)) ++next;
+      if ((xs.end() - next) % 2 == 1) ++histogram[imageA.pixel(x, y)];
+    }
+  }
+  return histogram;
 }
 
 void apply(const Histogram& histogramA, const eim_ByteImage& srcA,
@@ -97,14 +107,7 @@ void eim_HistEqualization::equalize(const eim_Image& srcA,
     dst = src;
     return;
   }
-  const ets_IntRect section =
-      ets_IntRect(polygonA.boundingRect()).intersect(src.rect());
-  apply(count(src, section,
-              [&polygonA](int32 x, int32 y) {
-                return polygonA.contains(static_cast<float>(x),
-                                         static_cast<float>(y));
-              }),
-        src, dst);
+  apply(count(src, polygonA), src, dst);
 }
 
 FACE_NAMESPACE_END

@@ -54,6 +54,33 @@ TEST_F(HistEqualizationTest, OnlyCopiesWithoutARegion) {
   EXPECT_THAT(result, ElementsAre(10, 20, 30, 40));
 }
 
+// A star of thousands of corners, whose edges cross each row many times.
+TEST_F(HistEqualizationTest, FindsTheInsideOfLongOutlines) {
+  eim_ByteImage photo(200, 150);
+  for (int32 i = 0; i < photo.pixelCount(); ++i) {
+    photo.data[i] = static_cast<uint8>(i * 7 % 251);
+  }
+  ets_FloatPolygon star;
+  for (int32 i = 0; i < 3000; ++i) {
+    const float angle = static_cast<float>(i) * 6.2831853f / 3000;
+    const float radius = i % 2 == 0 ? 90.f : 40.f;
+    star.append(
+        {100 + radius * std::cos(angle), 75 + radius * std::sin(angle)});
+  }
+  int32 inside = 0, darker = 0;
+  for (int32 y = 0; y < 150; ++y) {
+    for (int32 x = 0; x < 200; ++x) {
+      if (!star.contains(static_cast<float>(x), static_cast<float>(y)))
+        continue;
+      ++inside;
+      if (photo.pixel(x, y) <= photo.data[0]) ++darker;
+    }
+  }
+  ASSERT_GT(inside, 1000);
+  equalization.equalize(photo, star, result);
+  EXPECT_EQ(result.data[0], darker * 255 / inside);
+}
+
 TEST_F(HistEqualizationTest, LearnsFromThePixelsInsideAPolygon) {
   const auto square = makeImage<eim_ByteImage>(3, {10, 20, 30,  //
                                                    40, 50, 60,  //

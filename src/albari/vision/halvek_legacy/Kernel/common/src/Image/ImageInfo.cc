@@ -9,9 +9,6 @@ FACE_NAMESPACE_BEGIN
 namespace {
 
 constexpr int32 kVersion = 200;
-// Far more than the outline of a face has. What works inside a polygon asks
-// each corner for each pixel.
-constexpr int32 kMaxCorners = 1024;
 
 }  // namespace
 
@@ -80,9 +77,6 @@ esm_InStream& eim_ImageInfo::read(esm_InStream& inA) {
   ebs_readField(inA, "image number =", imageNumber);
   ebs_readField(inA, "bounding box:", boundingBox);
   ebs_readField(inA, "bounding polygon =", boundingPolygon);
-  if (boundingPolygon.size() > kMaxCorners) {
-    inA.raiseParseError("a polygon with %i corners", boundingPolygon.size());
-  }
   ebs_readField(inA, "camera param:", cameraParam);
   ebs_readField(inA, "principal matrix:", principalMatrix);
   ebs_readField(inA, "confidence =", confidence);

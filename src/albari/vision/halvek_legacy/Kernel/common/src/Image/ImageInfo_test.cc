@@ -90,12 +90,9 @@ TEST_F(ImageInfoTest, CannotBeSplitByItsTag) {
   EXPECT_EQ(readFrom<eim_ImageInfo>(written(info)).id, 7);
 }
 
-TEST_F(ImageInfoTest, RefusesEndlessOutlines) {
-  info.boundingPolygon.size(1024, true);
+TEST_F(ImageInfoTest, KeepsLongOutlines) {
+  info.boundingPolygon.size(5000, true);
   EXPECT_TRUE(readFrom<eim_ImageInfo>(written(info)) == info);
-  info.boundingPolygon.append({5, 6});
-  EXPECT_THAT(errorOf([&] { readFrom<eim_ImageInfo>(written(info)); }),
-              HasSubstr("a polygon with 1025 corners"));
 }
 
 TEST_F(ImageInfoTest, ComparesEveryItem) {

@@ -26,20 +26,26 @@ float ets_FloatPolygon::area() const {
   return 0.5f * sum;
 }
 
-// Counts the edges that a ray to the right crosses. An edge has its first
-// vertex, not its last.
 bool ets_FloatPolygon::contains(float xA, float yA) const {
-  if (size() < 3) return false;
-  bool inside = false;
+  const std::vector<float> xs = crossings(yA);
+  return (xs.end() - std::lower_bound(xs.begin(), xs.end(), xA)) % 2 == 1;
+}
+
+// An edge has its first vertex, not its last.
+std::vector<float> ets_FloatPolygon::crossings(float yA) const {
+  std::vector<float> xs;
+  if (size() < 3) return xs;
   for (int32 i = 0; i < size(); ++i) {
     const ets_Float2DVec& from = data[i];
     const ets_Float2DVec& to = data[(i + 1) % size()];
     const float height = from.y - to.y;
     if (std::abs(height) < 1e-20f) continue;
     const float t = (from.y - yA) / height;
-    if (t >= 0 && t < 1 && from.x + t * (to.x - from.x) >= xA) inside = !inside;
+    const float x = from.x + t * (to.x - from.x);
+    if (t >= 0 && t < 1 && !std::isnan(x)) xs.push_back(x);
   }
-  return inside;
+  std::sort(xs.begin(), xs.end());
+  return xs;
 }
 
 ets_FloatPolygon ets_FloatPolygon::toGrid(const ets_FloatRect& frameA,

@@ -1,6 +1,8 @@
 #ifndef ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_TENSOR_POLYGON_H_
 #define ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_TENSOR_POLYGON_H_
 
+#include <vector>
+
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/Rect.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/VecArr.h"
 
@@ -20,6 +22,9 @@ class ets_FloatPolygon : public ets_Float2DVecArr {
   // Positive when the vertices turn from x towards y.
   float area() const;
   bool contains(float xA, float yA) const;
+  // Where the edges cross a row, from left to right. Of these, an odd number
+  // lies on or behind each place of the row that the polygon contains.
+  std::vector<float> crossings(float yA) const;
 
   // In the pixels of an image of the given size that shows frameA.
   ets_FloatPolygon toGrid(const ets_FloatRect& frameA, int32 widthA,
