@@ -281,9 +281,12 @@ esm_InStream& eim_ToneDownBckSpp::read(esm_InStream& inA) {
   ebs_ClassId stored;
   stored.peek(inA);
   if (!stored.isDerivedFrom(staticClassId())) {
-    throw ert_Error(
+    constexpr char kOldFormat[] =
         "esm_InStream& eim_ToneDownBckSpp::read( esm_InStream& inA ): old "
-        "format detected");
+        "format detected";
+    if (!inA.isText()) throw ert_Error(kOldFormat);
+    ert_warn(kOldFormat);  // These texts go on without the suppressor.
+    return inA;
   }
   eim_BackgrSuppr::read(inA);
   ebs_Version version;

@@ -246,11 +246,21 @@ TEST_F(ToneDownBckSppTest, RefusesUnknownAveragesWhenRead) {
   EXPECT_EQ(suppressor.pixelAvgType, eim_PIXEL_AVG_BACKGROUND);
 }
 
-TEST_F(ToneDownBckSppTest, RefusesTheDataOfAnotherClass) {
-  EXPECT_THAT(errorOf([&] {
-                readFrom<ebs_Object>("eim_BoundaryExtractor", suppressor);
-              }),
+TEST_F(ToneDownBckSppTest, ReadsOldTextsWithoutASuppressor) {
+  suppressor.pixelAvgType = eim_PIXEL_AVG_BACKGROUND;
+  const eim_ByteImage other;
+  const std::string text = written<ebs_Object>(other);
+  esm_InMemStream in(text.data(), text.size(), esm_IO_TEXT);
+  EXPECT_THAT(warningsOf([&] { in >> static_cast<ebs_Object&>(suppressor); }),
               HasSubstr("old format detected"));
+  EXPECT_EQ(suppressor.pixelAvgType, eim_PIXEL_AVG_BACKGROUND);
+  eim_ByteImage next;
+  in >> static_cast<ebs_Object&>(next);  // Nothing of it was read.
+
+  const std::string data = written<ebs_Object>(other, esm_IO_BINARY);
+  EXPECT_THAT(
+      errorOf([&] { readFrom<ebs_Object>(data, suppressor, esm_IO_BINARY); }),
+      HasSubstr("old format detected"));
 }
 
 }  // namespace
