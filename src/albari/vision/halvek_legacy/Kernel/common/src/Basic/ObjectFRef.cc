@@ -48,7 +48,9 @@ int32& loadDepth() {
 void readFileName(esm_InStream& inA, ebs_ObjectFRPtr& frPtrA) {
   ebs_String name;
   inA >> name;
-  if (name.length() > 0) frPtrA.setFile(name, inA.directory());
+  if (name.length() == 0) return;
+  // What binary files name does not lie beside them.
+  frPtrA.setFile(name, inA.isText() ? inA.directory() : nullptr);
 }
 
 // What follows the header of a reference.

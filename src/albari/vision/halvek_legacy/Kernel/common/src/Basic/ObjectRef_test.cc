@@ -166,19 +166,17 @@ TEST_F(ObjectRefTest, AnyThreadMayLoadAFile) {
 TEST_F(ObjectRefTest, FileReferencesRememberTheirFolder) {
   makeFile("sub/e.txt", "ebs_IntObj 7");
   makeFile("e.txt", "ebs_IntObj 8");
-  makeFile("f.txt", "ebs_IntObj 9");
-  for (const esm_IOType ioType : {esm_IO_TEXT, esm_IO_BINARY}) {
-    for (const auto& [name, value] :
-         {std::pair(".\\e.txt", 7), std::pair("./f.txt", 9)}) {
-      ebs_ObjectFRef named;
-      named.frPtr.setFile(name, nullptr);
-      makeFile("sub/list", written(named, ioType));
-      esm_InFStream in(folder + "/sub/list", esm_IO_DETECT);
-      ebs_ObjectFRef fRef;
-      in >> fRef;
-      in.close();
-      EXPECT_TRUE(fRef == ebs_makeObj<ebs_IntObj>(value)) << name;
-    }
+  // Those in binary files are searched like all others.
+  for (const auto& [ioType, value] :
+       {std::pair(esm_IO_TEXT, 7), std::pair(esm_IO_BINARY, 8)}) {
+    ebs_ObjectFRef named;
+    named.frPtr.setFile(".\\e.txt", nullptr);
+    makeFile("sub/list", written(named, ioType));
+    esm_InFStream in(folder + "/sub/list", esm_IO_DETECT);
+    ebs_ObjectFRef fRef;
+    in >> fRef;
+    in.close();
+    EXPECT_TRUE(fRef == ebs_makeObj<ebs_IntObj>(value)) << value;
   }
 }
 

@@ -113,11 +113,7 @@ std::string esm_findDataFile(const std::string& fileNameA,
   if (directoryA == nullptr || fileName.compare(0, 2, "./") != 0) {
     return esm_findFile(fileNameA, "TQL_PATH", R_OK, nullptr);
   }
-  const std::string beside = directoryA + fileName.substr(1);
-  if (esm_isAccessible(beside, R_OK)) return beside;
-  bool found;
-  const std::string searched = esm_findFile(fileName, "TQL_PATH", R_OK, &found);
-  return found ? searched : beside;
+  return directoryA + fileName.substr(1);
 }
 
 FACE_NAMESPACE_END

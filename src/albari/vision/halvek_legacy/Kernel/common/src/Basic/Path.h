@@ -33,8 +33,8 @@ std::string esm_normalizePath(const std::string& pathA);
 std::string esm_findFile(const std::string& fileNameA, const char* envVarA,
                          int32 modeA, bool* foundA);
 // A data file that another one names, or somebody else if the folder is null.
-// "./name" lies in the same folder; if it does not, it is searched through
-// TQL_PATH, as everything else.
+// "./name" lies in the same folder, everything else is searched through
+// TQL_PATH.
 std::string esm_findDataFile(const std::string& fileNameA,
                              const char* directoryA);
 

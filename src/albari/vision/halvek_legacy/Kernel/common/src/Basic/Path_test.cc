@@ -72,13 +72,12 @@ TEST_F(FindFileTest, SearchesTheFoldersInOrder) {
   EXPECT_EQ(esm_findDataFile("/only.lst", nullptr), "/only.lst");
 }
 
-TEST_F(FindFileTest, LooksFirstBesideTheFileThatNamesIt) {
+TEST_F(FindFileTest, LooksBesideTheFileThatNamesIt) {
   setenv("TQL_PATH", (folder + "/b").c_str(), 1);
   std::ofstream(folder + "/only.lst") << "x";
   EXPECT_EQ(esm_findDataFile(".\\only.lst", folder.c_str()),
             folder + "/only.lst");
-  EXPECT_EQ(esm_findDataFile(".\\only.lst", "/d/m"), folder + "/b/./only.lst");
-  EXPECT_EQ(esm_findDataFile(".\\none.lst", "/d/m"), "/d/m/none.lst");
+  EXPECT_EQ(esm_findDataFile(".\\only.lst", "/d/m"), "/d/m/only.lst");
   EXPECT_EQ(esm_findDataFile("only.lst", "/d/m"), folder + "/b/only.lst");
   EXPECT_EQ(esm_findDataFile("./only.lst", nullptr), folder + "/b/./only.lst");
 }
