@@ -61,7 +61,10 @@ ebs_String& ebs_String::toLower() {
 }
 
 esm_OutStream& ebs_String::write(esm_OutStream& outA) const {
-  if (outA.isText()) return outA << '"' << c_str() << '"';
+  // A quote would end the text for readers.
+  if (outA.isText()) {
+    return ebs_String(*this).replace("\"", "'").writeRaw(outA << '"') << '"';
+  }
   return outA << c_str() << '\0';
 }
 

@@ -43,7 +43,7 @@ esm_InStream& egp_Edge::read(esm_InStream& inA) {
 void egp_writeTag(esm_OutStream& outA, const char* labelA,
                   const ebs_String& tagA) {
   if (outA.isText()) outA << labelA << " ";
-  outA << tagA.c_str() << "\n";
+  ebs_String(tagA).replace("\n", " ").writeRaw(outA) << "\n";
 }
 
 void egp_readTag(esm_InStream& inA, const char* labelA, ebs_String& tagA) {

@@ -55,6 +55,27 @@ TEST(StoredGraphTest, IsWrittenToTheBlank) {
   EXPECT_EQ(readFrom<egp_SpatialGraph>(written(empty)), empty);
 }
 
+// Neither a quote nor a line break may end a tag before its end.
+TEST(StoredGraphTest, KeepsToItsTags) {
+  egp_SpatialGraph spatial;
+  egp_ObjGraph withObjects;
+  spatial.addNode().id = 7;
+  withObjects.addNode().id = 7;
+  for (egp_SpatialGraph* const graph :
+       {&spatial, static_cast<egp_SpatialGraph*>(&withObjects)}) {
+    graph->rawTag = "a \"wide\"\nface";
+    graph->spatialTag = "\"\n";
+    for (const esm_IOType ioType : {esm_IO_TEXT, esm_IO_BINARY}) {
+      ebs_ObjectRef ref;
+      readFrom(written<ebs_Object>(*graph, ioType), ref, ioType);
+      EXPECT_EQ(ref.object<egp_SpatialGraph>().nodeIds().size(), 1);
+      EXPECT_EQ(ref.object<egp_SpatialGraph>().node(0).id, 7);
+      EXPECT_THAT(ref.object<egp_SpatialGraph>().rawTag.str(),
+                  testing::StartsWith("a "));
+    }
+  }
+}
+
 TEST(StoredGraphTest, MayHaveTheFirstVersion) {
   const auto graph = readFrom<egp_SpatialGraph>(
       "egp_SpatialGraph 1.00\nraw tag = a b\nspatial tag = c\n"
