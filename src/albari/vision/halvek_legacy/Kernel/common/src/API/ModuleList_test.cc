@@ -50,6 +50,19 @@ esa_TestModule testModule(float gainA, uint32 idA = 0) {
   return module;
 }
 
+// Each level must not ask the next one twice.
+TEST(ModuleListTest, RunsListsInLists) {
+  epi_ModuleList list;
+  list.insert(0, testModule(2));
+  for (int32 level = 0; level < 60; ++level) {
+    epi_ModuleList outer;
+    outer.insert(0, list);
+    list = outer;
+  }
+  EXPECT_EQ(list.dataFlowType(), epi_DATA_PROCESS);
+  EXPECT_TRUE(list.process(approvedCarrier()).topFlag());
+}
+
 TEST(ModuleListTest, RunsAModuleFile) {
   const std::filesystem::path folder =
       std::filesystem::path(testing::TempDir()) / "module_list_test";
