@@ -39,9 +39,14 @@ void epi_BckSupCnv::inProcess() {
     info = carrier.object<eim_ImageInfo>(inImageInfoId);
   }
   const bool isDone = actionType != epi_ENFORCE && info.backgroundSuppression;
-  auto& outImage = carrier.set<eim_ByteImage>(outImageId);
-  if (!isDone) {
-    suppressor.suppress(*image, section(*this, *image, info), outImage);
+  if (isDone) {
+    carrier.set<eim_ByteImage>(outImageId);
+  } else {
+    // A new image, because others may share the old one.
+    eim_ByteImagePtr suppressed;
+    suppressed.create();
+    suppressor.suppress(*image, section(*this, *image, info), *suppressed);
+    carrier.set(outImageId).ptr = suppressed.objectPtr;
     info.backgroundSuppression = true;
   }
   if (outImageInfoId != epi_UNUSED) {

@@ -18,9 +18,14 @@ void epi_HstEquCnv::inProcess() {
   const auto image = carrier.share<eim_Image>(inImageId);
   eim_ImageInfo info = carrier.object<eim_ImageInfo>(inImageInfoId);
   const bool isDone = actionType != epi_ENFORCE && info.histogramEqualization;
-  auto& outImage = carrier.set<eim_ByteImage>(outImageId);
-  if (!isDone) {
-    equalize(*image, info, outImage);
+  if (isDone) {
+    carrier.set<eim_ByteImage>(outImageId);
+  } else {
+    // A new image, because others may share the old one.
+    eim_ByteImagePtr equalized;
+    equalized.create();
+    equalize(*image, info, *equalized);
+    carrier.set(outImageId).ptr = equalized.objectPtr;
     info.histogramEqualization = true;
   }
   carrier.set<eim_ImageInfo>(outImageInfoId) = info;

@@ -78,6 +78,24 @@ TEST(HstEquCnvTest, SpreadsTheBrightness) {
               testing::HasSubstr("'epi_MAIN_BYTE_IMAGE' not found"));
 }
 
+// The caller and others may hold the picture that they hand over.
+template <typename Converter>
+void expectNewImage(const char* nameA) {
+  Converter converter;
+  converter.imageSectionType = epi_BOUNDING_BOX;
+  epi_CommonDCR carrier = carrierWithBox({16, 0, 48, 48});
+  const auto callers = carrier.share<eim_ByteImage>(epi_MAIN_BYTE_IMAGE);
+  converter.in(carrier);
+  EXPECT_TRUE(*callers == gradient(64, 48)) << nameA;
+  EXPECT_FALSE(carrier.object<eim_ByteImage>(epi_MAIN_BYTE_IMAGE) == *callers)
+      << nameA;
+}
+
+TEST(ImageCnvTest, LeavesTheCallersPictureAlone) {
+  expectNewImage<epi_BckSupCnv>("background suppression");
+  expectNewImage<epi_HstEquCnv>("histogram equalization");
+}
+
 TEST(ImageCnvTest, IsStoredWithItsSettings) {
   epi_BckSupCnv suppression;
   suppression.outImageId = epi_TEMP_IMAGE;
