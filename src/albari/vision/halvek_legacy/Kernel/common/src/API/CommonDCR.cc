@@ -65,7 +65,14 @@ ebs_Object& epi_CommonDCR::copy(const ebs_Object& objectA) {
 }
 
 esm_OutStream& epi_CommonDCR::write(esm_OutStream& outA) const {
-  ebs_DataCarrier::write(outA);
+  ebs_Object::write(outA);
+  ebs_BitField status = statusE;
+  status.set(kCurrentIds, true);  // Modules may have cleared it.
+  if (outA.isText()) {
+    outA << "status = " << status << "\n";
+  } else {
+    outA << status;
+  }
   ebs_ObjectSet stored;
   for (const auto& [id, ref] : entries()) {
     if (!epi_isTemporary(id)) stored.set(id).ptr = ref.ptr;

@@ -65,6 +65,21 @@ TEST(StatusCnvTest, DecidesWhetherLaterModulesWork) {
   EXPECT_FALSE(converter.process(carrier).topFlag());
 }
 
+TEST(StatusCnvTest, LeavesCarriersReadable) {
+  epi_StatusCnv converter;
+  converter.andMask = ebs_BitField(0);
+  converter.xorMask = ebs_BitField(0x80000000);
+  epi_CommonDCR carrier;
+  carrier.set<ebs_IntObj>(epi_TRACK_ID).value = 5;
+  const epi_CommonDCR changed = converter.process(carrier);
+  EXPECT_EQ(changed.status(), ebs_BitField(0x80000000));
+  for (const esm_IOType ioType : {esm_IO_TEXT, esm_IO_BINARY}) {
+    const auto read = readFrom<epi_CommonDCR>(written(changed, ioType), ioType);
+    EXPECT_EQ(read.trackIdOrMinusOne(), 5);
+    EXPECT_TRUE(read.topFlag());
+  }
+}
+
 TEST(StatusCnvTest, ExplainsItsMasksInText) {
   epi_StatusCnv converter;
   converter.xorMask = ebs_BitField(0x80000000);

@@ -134,10 +134,29 @@ TEST(ModuleLibraryTest, SaysWhatItCannotCreate) {
                                  "disabled or not implemented"));
   EXPECT_THAT(errorOf([] { epi_create(0xB030); }),
               testing::HasSubstr("type number '45104' class is not registred"));
-  // Only recognition has lists.
+}
+
+TEST(ModuleLibraryTest, CreatesTheClassesOfFiles) {
 #ifdef FACE_NAMESPACE
-  EXPECT_NE(errorOf([] { epi_create(0xB010); }), "");
+  constexpr char kClasses[] = "epi_CommonDCR epi_GeneralModule ";
+#else
+  constexpr char kClasses[] =
+      "epi_BckSupCnv epi_CommonDCR epi_CopyCnv epi_CrpRszCnv epi_DataChannel "
+      "epi_GeneralModule epi_VisualCueCnv epi_HstEquCnv epi_ModuleList "
+      "epi_MotionCor epi_PosCorCnv epi_PoseEst epi_SpcGrpCnv epi_StatusCnv "
+      "epi_AltCnv epi_MotionCorState epi_SharedItem epi_SharedItemManager "
+      "epi_DetectorTest ";
 #endif
+  std::string created;
+  for (uint32 number = 0xB000; number <= 0xB025; ++number) {
+    errorOf([&] {
+      ebs_ObjectPtr ptr;
+      ptr.adopt(epi_create(number));
+      EXPECT_EQ(ptr->classId().number, number);
+      created += ptr->classId().name + std::string(" ");
+    });
+  }
+  EXPECT_EQ(created, kClasses);
 }
 
 }  // namespace

@@ -30,6 +30,7 @@ ebs_Object* epi_create(uint32 classIdA) {
       epi_HstEquCnv,          //
       epi_ModuleList,         //
       epi_MotionCor,          //
+      epi_MotionCorState,     //
       epi_PosCorCnv,          //
       epi_PoseEst,            //
       epi_SharedItem,         //

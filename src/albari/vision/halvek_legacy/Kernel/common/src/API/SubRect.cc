@@ -17,10 +17,14 @@ ets_FloatRect epi_subRect(const ets_FloatRect& rectA,
 ets_IntRect epi_subRect(const ets_IntRect& rectA, const ets_FloatRect& partA) {
   const int32 width = rectA.width();
   const int32 height = rectA.height();
-  return {rectA.vecMin.x + ebs_toInt32(partA.vecMin.x * width),
-          rectA.vecMin.y + ebs_toInt32(partA.vecMin.y * height),
-          rectA.vecMax.x + ebs_toInt32((partA.vecMax.x - 1.0) * width),
-          rectA.vecMax.y + ebs_toInt32((partA.vecMax.y - 1.0) * height)};
+  // Stops at the limits of integers.
+  const auto moved = [](int32 edgeA, double distanceA) {
+    return ebs_toInt32(static_cast<double>(edgeA) + ebs_toInt32(distanceA));
+  };
+  return {moved(rectA.vecMin.x, partA.vecMin.x * width),
+          moved(rectA.vecMin.y, partA.vecMin.y * height),
+          moved(rectA.vecMax.x, (partA.vecMax.x - 1.0) * width),
+          moved(rectA.vecMax.y, (partA.vecMax.y - 1.0) * height)};
 }
 
 FACE_NAMESPACE_END
