@@ -67,6 +67,23 @@ TEST(JpvTest, GivesWhatFilesHold) {
   EXPECT_EQ(maxDifference(decodedPlanes(planes), image), 0);
 }
 
+// Its light rises by 10 a column, and ever faster from row to row. Files hold
+// the vertical frequencies first, the last one in front.
+TEST(JpvTest, GivesTheFrequenciesInTheOrderOfFiles) {
+  eim_ByteImage image(8, 8);
+  for (int32 i = 0; i < 64; ++i) {
+    image.data[i] =
+        static_cast<uint8>(80 + 10 * (i % 8) + 2 * (i / 8) * (i / 8));
+  }
+  EXPECT_THAT(
+      planesOf(image),
+      testing::ElementsAre(8, 0, 0, 0, 8, 0, 0, 0, 0x80, 0x64,              //
+                           0x81, 0x80, 0x80, 0x80, 0x80, 0x80, 0x80, 0x7f,  //
+                           0x80, 0x80, 0x80, 0x80, 0x7f, 0x82, 0x80, 0x80,  //
+                           0x80, 0x80, 0x7c, 0x80, 0x80, 0x7b, 0x91, 0x80,  //
+                           0x80, 0x43, 0x2b, 0x9c));
+}
+
 struct SizeCase {
   const char* name;
   int32 width, height;
