@@ -143,13 +143,17 @@ bool vpf_CompactRectFeature::isConsistent() const {
 float vpf_CompactRectFeature::activity(const vbs_Window& windowA,
                                        float invDevA) const {
   if (dataE.size() == 0) return 0;
-  const int16* next = dataE.begin();
-  const auto scale = static_cast<uint32>(ebs_toInt16(next[0] * invDevA));
-  const int32 stages = next[1];
-  next += kHeaderSize;
-  int32 sum = 0;
-  int64 margins = 0;
-  for (int32 stage = 1; stage <= stages; ++stage) {
+  return goOn({dataE.begin() + kHeaderSize}, windowA, invDevA);
+}
+
+float vpf_CompactRectFeature::goOn(Progress progressA,
+                                   const vbs_Window& windowA,
+                                   float invDevA) const {
+  auto [next, passed, sum, margins] = progressA;
+  const auto scale =
+      static_cast<uint32>(ebs_toInt16(dataE.begin()[0] * invDevA));
+  const int32 stages = dataE.begin()[1];
+  for (int32 stage = passed + 1; stage <= stages; ++stage) {
     for (int32 classifiers = *next++; classifiers > 0; --classifiers) {
       uint32 response = 0;
       for (int32 rects = *next++; rects > 0; --rects, next += kRectSize) {
@@ -165,6 +169,71 @@ float vpf_CompactRectFeature::activity(const vbs_Window& windowA,
     margins += sum;
   }
   return activityUnitE * static_cast<float>(margins / stages);
+}
+
+// Most windows leave after the first stages, and neighbours are alike.
+vpf_Feature::Neighbours vpf_CompactRectFeature::activities(
+    const vbs_Window& windowA, const Neighbours& invDevsA) const {
+  Neighbours results{};
+  if (dataE.size() == 0) return results;
+  std::array<uint32, kNeighbours> scales;
+  std::array<int32, kNeighbours> sums{};
+  std::array<int64, kNeighbours> margins{};
+  std::array<bool, kNeighbours> isIn;
+  int32 left = 0;
+  for (int32 k = 0; k < kNeighbours; ++k) {
+    scales[k] =
+        static_cast<uint32>(ebs_toInt16(dataE.begin()[0] * invDevsA[k]));
+    isIn[k] = invDevsA[k] != 0;
+    left += isIn[k];
+  }
+  const int16* next = dataE.begin() + kHeaderSize;
+  const int32 stages = dataE.begin()[1];
+  int32 stage = 0;
+  constexpr int32 kFew = 2;
+  while (stage < stages && left > kFew) {
+    for (int32 classifiers = *next++; classifiers > 0; --classifiers) {
+      std::array<uint32, kNeighbours> responses{};
+      for (int32 rects = *next++; rects > 0; --rects, next += kRectSize) {
+        const uint32* const top = windowA.at(0, next[1]) + next[0];
+        const uint32* const bottom = top + next[3] * windowA.yStep;
+        const int32 width = next[2];
+        const auto weight = static_cast<uint32>(next[4]);
+        for (int32 k = 0; k < kNeighbours; ++k) {
+          responses[k] += weight * (bottom[width + k] - bottom[k] -
+                                    top[width + k] + top[k]);
+        }
+      }
+      const uint32 threshold = static_cast<uint32>(*next++) * 16384;
+      std::array<int32, kNeighbours> bins;
+      for (int32 k = 0; k < kNeighbours; ++k) {
+        bins[k] =
+            static_cast<int32>(responses[k] * scales[k] - threshold) >> 24;
+      }
+      for (int32 k = 0; k < kNeighbours; ++k) {
+        sums[k] += next[std::clamp(bins[k], 0, tableSizeE - 1)];
+      }
+      next += tableSizeE;
+    }
+    ++stage;
+    for (int32 k = 0; k < kNeighbours; ++k) {
+      if (!isIn[k]) continue;
+      if (sums[k] < 0) {
+        results[k] = -1.0f / stage;
+        isIn[k] = false;
+        --left;
+      } else {
+        margins[k] += sums[k];
+      }
+    }
+  }
+  for (int32 k = 0; k < kNeighbours; ++k) {
+    if (!isIn[k]) continue;
+    const vbs_Window window = {windowA.sums + k, windowA.sqSums + k,
+                               windowA.xStep, windowA.yStep};
+    results[k] = goOn({next, stage, sums[k], margins[k]}, window, invDevsA[k]);
+  }
+  return results;
 }
 
 float vpf_CompactRectFeature::activity(const vpf_Pixels&, float, float) const {

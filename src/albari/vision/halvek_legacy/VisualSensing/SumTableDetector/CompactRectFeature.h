@@ -39,11 +39,22 @@ class vpf_CompactRectFeature
   float activity(const vpf_Pixels& pixelsA, float meanA,
                  float invDevA) const override;
   using vpf_Feature::activity;
+  Neighbours activities(const vbs_Window& windowA,
+                        const Neighbours& invDevsA) const override;
   // Raises without data.
   void turn(vbs_Turn turnA) override;
 
  private:
   bool isConsistent() const;
+  // How far a window has come.
+  struct Progress {
+    const int16* next;  // In the data.
+    int32 stages = 0;   // That the window has passed.
+    int32 sum = 0;
+    int64 margins = 0;
+  };
+  float goOn(Progress progressA, const vbs_Window& windowA,
+             float invDevA) const;
 
   int32 patchWidthE = 0;
   int32 patchHeightE = 0;

@@ -42,6 +42,18 @@ float vpf_Feature::activity(const vpf_Sample& sampleA) const {
                   sampleA.invDev);
 }
 
+vpf_Feature::Neighbours vpf_Feature::activities(
+    const vbs_Window& windowA, const Neighbours& invDevsA) const {
+  Neighbours activities;
+  vbs_Window window = windowA;
+  for (int32 i = 0; i < kNeighbours; ++i) {
+    activities[i] = activity(window, invDevsA[i]);
+    window.sums += window.xStep;
+    window.sqSums += window.xStep;
+  }
+  return activities;
+}
+
 void vpf_Feature::turn(vbs_Turn) {
   raiseNotImplemented("void vpf_Feature::turn( vbs_Turn turnA )");
 }

@@ -1,6 +1,8 @@
 #ifndef ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_SUMTABLEDETECTOR_FEATURE_H_
 #define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_SUMTABLEDETECTOR_FEATURE_H_
 
+#include <array>
+
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ByteArr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Interface.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Record.h"
@@ -55,6 +57,12 @@ class vpf_Feature : public ebs_TmplInterface<vpf_Feature> {
   virtual float activity(const vbs_Window& windowA, float invDevA) const;
   virtual float activity(const vpf_Pixels& pixelsA, float meanA,
                          float invDevA) const = 0;
+  // The same of several windows side by side, of which this is the first. Some
+  // features look at all of them at once.
+  static constexpr int32 kNeighbours = 8;
+  using Neighbours = std::array<float, kNeighbours>;
+  virtual Neighbours activities(const vbs_Window& windowA,
+                                const Neighbours& invDevsA) const;
   float activity(const vpf_Pixels& pixelsA) const;
   // Raises unless the sample has as many pixels as the window.
   float activity(const vpf_Sample& sampleA) const;

@@ -2,6 +2,9 @@
 
 #include <gmock/gmock.h>
 
+#include <cmath>
+#include <vector>
+
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_damage.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/CompactRectFeature.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/Sequence.h"
@@ -107,6 +110,60 @@ TEST(RectFeatureTest, SeesInATurnedImageWhatItSawBefore) {
     EXPECT_EQ(written(feature.activity(window.view(), factor)),
               written(expected));
   }
+}
+
+// Stages that let ever fewer windows pass.
+vpf_RectFeature manyStages() {
+  std::vector<TestClassifier> classifiers;
+  for (int32 i = 0; i < 40; ++i) {
+    const auto x = static_cast<uint8>(i * 5 % 9);
+    const auto y = static_cast<uint8>(i * 7 % 6);
+    TestClassifier classifier{{{x, y, 3, 4, 0.4f}, {x, y, 1, 2, -2}}, -3, {}};
+    for (int32 k = 0; k < 8; ++k) {
+      classifier.activities.push_back(static_cast<float>(k * (i + 3) % 8 - 2));
+    }
+    if (i % 4 == 3) classifier.rejection = static_cast<float>(i / 4);
+    classifiers.push_back(classifier);
+  }
+  return rectFeature(12, 10, classifiers);
+}
+
+TEST(RectFeatureTest, SeesNeighboursAsItSeesEach) {
+  constexpr int32 kWidth = 90, kHeight = 24;
+  std::vector<uint32> sums((kWidth + 1) * (kHeight + 1));
+  for (int32 y = 1; y <= kHeight; ++y) {
+    uint32 row = 0;
+    for (int32 x = 1; x <= kWidth; ++x) {
+      row += static_cast<uint32>(128 + 90 * std::sin(0.3 * x * y + 0.1 * x));
+      sums[y * (kWidth + 1) + x] = sums[(y - 1) * (kWidth + 1) + x] + row;
+    }
+  }
+  const vpf_RectFeature feature = manyStages();
+  const vpf_CompactRectFeature compact(feature);
+  int32 passed = 0, left = 0;
+  for (int32 y = 0; y + 10 <= kHeight; ++y) {
+    for (int32 x = 0; x + 12 + vpf_Feature::kNeighbours <= kWidth; ++x) {
+      const auto windowAt = [&](int32 xA) {
+        return vbs_Window{&sums[y * (kWidth + 1) + xA], nullptr, 1, kWidth + 1};
+      };
+      vpf_Feature::Neighbours factors;
+      for (int32 i = 0; i < vpf_Feature::kNeighbours; ++i) {
+        factors[i] = 0.005f + 0.001f * static_cast<float>((x + i) % 7);
+      }
+      for (const vpf_Feature* const seen :
+           {static_cast<const vpf_Feature*>(&feature),
+            static_cast<const vpf_Feature*>(&compact)}) {
+        const auto neighbours = seen->activities(windowAt(x), factors);
+        for (int32 i = 0; i < vpf_Feature::kNeighbours; ++i) {
+          const float expected = seen->activity(windowAt(x + i), factors[i]);
+          ASSERT_EQ(neighbours[i], expected) << x + i << ' ' << y;
+          ++(expected < 0 ? left : passed);
+        }
+      }
+    }
+  }
+  EXPECT_GT(passed, 100);
+  EXPECT_GT(left, 100);
 }
 
 TEST(CompactRectFeatureTest, NeedsStages) {

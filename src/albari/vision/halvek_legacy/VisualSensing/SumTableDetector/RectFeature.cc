@@ -74,12 +74,17 @@ bool vpf_RectFeature::hasStages() const {
   return false;
 }
 
-float vpf_RectFeature::look(int32 classifierA, const vpf_Rect*& rectA,
-                            const vbs_Window& windowA, float invDevA) const {
+// Images have one channel, whose sums stand side by side.
+inline float vpf_RectFeature::look(int32 classifierA, const vpf_Rect*& rectA,
+                                   const vbs_Window& windowA,
+                                   float invDevA) const {
   float sum = 0;
-  for (int32 i = 0; i < countArrE[classifierA]; ++i, ++rectA) {
-    sum += rectA->weight * static_cast<float>(windowA.sum(rectA->x, rectA->y,
-                                                          rectA->w, rectA->h));
+  for (const vpf_Rect* const end = rectA + countArrE[classifierA]; rectA != end;
+       ++rectA) {
+    const uint32* const top = windowA.at(0, rectA->y) + rectA->x;
+    const uint32* const bottom = top + rectA->h * windowA.yStep;
+    sum += rectA->weight * static_cast<float>(bottom[rectA->w] - bottom[0] -
+                                              top[rectA->w] + top[0]);
   }
   const int32 bin =
       ebs_roundToInt32(sum * invDevA - thresholdArrE[classifierA]);
@@ -88,10 +93,15 @@ float vpf_RectFeature::look(int32 classifierA, const vpf_Rect*& rectA,
 
 float vpf_RectFeature::activity(const vbs_Window& windowA,
                                 float invDevA) const {
-  const vpf_Rect* rect = rectsE.data();
-  float sum = 0, margins = 0;
-  int32 stages = 0;
-  for (int32 i = 0; i < classifiers(); ++i) {
+  Progress progress;
+  progress.rect = rectsE.data();
+  return goOn(progress, windowA, invDevA);
+}
+
+float vpf_RectFeature::goOn(Progress progressA, const vbs_Window& windowA,
+                            float invDevA) const {
+  auto [first, rect, stages, sum, margins] = progressA;
+  for (int32 i = first; i < classifiers(); ++i) {
     sum += look(i, rect, windowA, invDevA);
     if (!endsStage(i)) continue;
     ++stages;
@@ -99,6 +109,69 @@ float vpf_RectFeature::activity(const vbs_Window& windowA,
     margins += sum - rejectionArrE[i];
   }
   return stages > 0 ? margins / stages : sum;
+}
+
+// Most windows leave after the first stages, and neighbours are alike.
+vpf_Feature::Neighbours vpf_RectFeature::activities(
+    const vbs_Window& windowA, const Neighbours& invDevsA) const {
+  constexpr int32 kMaxTableSize = 1 << 22;
+  if (tableSizeE > kMaxTableSize) {
+    return vpf_Feature::activities(windowA, invDevsA);
+  }
+  constexpr float kWhole = 12582912;  // Leaves no room for a fraction.
+  const auto lastBin = static_cast<float>(tableSizeE - 1);
+  Neighbours results{}, sums{}, margins{};
+  std::array<bool, kNeighbours> isIn;
+  for (int32 k = 0; k < kNeighbours; ++k) isIn[k] = invDevsA[k] != 0;
+  int32 left = static_cast<int32>(std::count(isIn.begin(), isIn.end(), true));
+  const vpf_Rect* rect = rectsE.data();
+  int32 stages = 0;
+  int32 i = 0;
+  constexpr int32 kFew = 2;
+  for (; i < classifiers() && left > kFew; ++i) {
+    Neighbours responses{};
+    for (const vpf_Rect* const end = rect + countArrE[i]; rect != end; ++rect) {
+      const uint32* const top = windowA.at(0, rect->y) + rect->x;
+      const uint32* const bottom = top + rect->h * windowA.yStep;
+      const int32 width = rect->w;
+      for (int32 k = 0; k < kNeighbours; ++k) {
+        const uint32 sum =
+            bottom[width + k] - bottom[k] - top[width + k] + top[k];
+        responses[k] +=
+            rect->weight * static_cast<float>(static_cast<int32>(sum));
+      }
+    }
+    std::array<int32, kNeighbours> bins;
+    const float threshold = thresholdArrE[i];
+    for (int32 k = 0; k < kNeighbours; ++k) {
+      const float value = responses[k] * invDevsA[k] - threshold;
+      const float above = value > 0 ? value : 0;
+      const float bin = above < lastBin ? above : lastBin;
+      bins[k] = static_cast<int32>(bin + kWhole - kWhole);
+    }
+    const float* const table = activities(i);
+    for (int32 k = 0; k < kNeighbours; ++k) sums[k] += table[bins[k]];
+    if (!endsStage(i)) continue;
+    ++stages;
+    for (int32 k = 0; k < kNeighbours; ++k) {
+      if (!isIn[k]) continue;
+      if (sums[k] < rejectionArrE[i]) {
+        results[k] = -1.0f / stages;
+        isIn[k] = false;
+        --left;
+      } else {
+        margins[k] += sums[k] - rejectionArrE[i];
+      }
+    }
+  }
+  for (int32 k = 0; k < kNeighbours; ++k) {
+    if (!isIn[k]) continue;
+    const vbs_Window window = {windowA.sums + k, windowA.sqSums + k,
+                               windowA.xStep, windowA.yStep};
+    results[k] =
+        goOn({i, rect, stages, sums[k], margins[k]}, window, invDevsA[k]);
+  }
+  return results;
 }
 
 float vpf_RectFeature::activity(const vpf_Pixels& pixelsA, float,

@@ -52,6 +52,8 @@ class vpf_RectFeature : public ebs_TmplRecord<vpf_RectFeature, vpf_Feature> {
   float activity(const vpf_Pixels& pixelsA, float meanA,
                  float invDevA) const override;
   using vpf_Feature::activity;
+  Neighbours activities(const vbs_Window& windowA,
+                        const Neighbours& invDevsA) const override;
 
   void turn(vbs_Turn turnA) override;
 
@@ -79,6 +81,16 @@ class vpf_RectFeature : public ebs_TmplRecord<vpf_RectFeature, vpf_Feature> {
   bool isConsistent() const;
   // False if one is not inside the window.
   bool findRects();
+  // How far a window has come.
+  struct Progress {
+    int32 classifier = 0;  // The next one.
+    const vpf_Rect* rect;  // Its first one.
+    int32 stages = 0;      // That the window has passed.
+    float sum = 0;
+    float margins = 0;
+  };
+  float goOn(Progress progressA, const vbs_Window& windowA,
+             float invDevA) const;
   // What a classifier adds. Goes on to the rectangles of the next one.
   float look(int32 classifierA, const vpf_Rect*& rectA,
              const vbs_Window& windowA, float invDevA) const;

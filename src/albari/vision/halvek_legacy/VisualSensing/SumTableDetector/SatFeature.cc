@@ -37,15 +37,20 @@ bool isNoneOr(const ebs_ObjectRef& refA) {
       containerA.name, functionA, refA.ptr->classId().name);
 }
 
-// Adds what a feature sees at one place.
-void look(const vpf_SatScanner& scannerA, const vpf_Feature& featureA, int32 xA,
-          int32 yA, float minContrastA, float rollA, vde_DetInfoArr& infoArrA,
-          vde_DetInfo& strongestA) {
-  const float activity = scannerA.activity(featureA, xA, yA, minContrastA);
+// Adds what a feature saw at one place.
+void report(const vpf_SatScanner& scannerA, int32 xA, int32 yA, float activity,
+            float rollA, vde_DetInfoArr& infoArrA, vde_DetInfo& strongestA) {
   if (activity < 0 && activity <= strongestA.act) return;
   const vde_DetInfo info(scannerA.position(xA, yA), activity, 0, 0, rollA);
   if (activity >= 0) infoArrA.append(info);
   if (activity > strongestA.act) strongestA = info;
+}
+
+void look(const vpf_SatScanner& scannerA, const vpf_Feature& featureA, int32 xA,
+          int32 yA, float minContrastA, float rollA, vde_DetInfoArr& infoArrA,
+          vde_DetInfo& strongestA) {
+  report(scannerA, xA, yA, scannerA.activity(featureA, xA, yA, minContrastA),
+         rollA, infoArrA, strongestA);
 }
 
 }  // namespace
@@ -162,6 +167,11 @@ void vpf_SatFeature::scan(const vpf_SatScanner& scannerA,
                           vde_DetInfo& strongestA) const {
   for (const vpf_RollVariant& variant : variantsA) {
     scannerA.requireFits(*variant.main);
+    if (!variant.pre) {
+      vpf_scan(scannerA, *variant.main, minContrastA, variant.roll, infoArrA,
+               strongestA);
+      continue;
+    }
     vpf_forPlaces(scannerA, variant.pre.objectPtr, preScanStride,
                   preScanActivity, minContrastA, [&](int32 xA, int32 yA) {
                     look(scannerA, *variant.main, xA, yA, minContrastA,
@@ -227,8 +237,16 @@ void vpf_forPlaces(const vpf_SatScanner& scannerA, const vpf_Feature* preA,
 void vpf_scan(const vpf_SatScanner& scannerA, const vpf_Feature& featureA,
               float minContrastA, float rollA, vde_DetInfoArr& infoArrA,
               vde_DetInfo& strongestA) {
+  constexpr int32 kCount = vpf_Feature::kNeighbours;
   for (int32 y = 0; y < scannerA.rows(); ++y) {
-    for (int32 x = 0; x < scannerA.columns(); ++x) {
+    int32 x = 0;
+    for (; x + kCount <= scannerA.columns(); x += kCount) {
+      const auto activities = scannerA.activities(featureA, x, y, minContrastA);
+      for (int32 i = 0; i < kCount; ++i) {
+        report(scannerA, x + i, y, activities[i], rollA, infoArrA, strongestA);
+      }
+    }
+    for (; x < scannerA.columns(); ++x) {
       look(scannerA, featureA, x, y, minContrastA, rollA, infoArrA, strongestA);
     }
   }

@@ -91,6 +91,42 @@ float vpf_SatScanner::activity(const vpf_Feature& featureA, int32 xA, int32 yA,
                       patchWidth, patchHeight, minContrastA);
 }
 
+vpf_Feature::Neighbours vpf_SatScanner::activities(const vpf_Feature& featureA,
+                                                   int32 xA, int32 yA,
+                                                   float minContrastA) const {
+  constexpr int32 kCount = vpf_Feature::kNeighbours;
+  vpf_Feature::Neighbours activities;
+  const ets_Int2DVec room = roomAt(xA + kCount - 1, yA);
+  if (!fits(featureA, room)) {
+    for (int32 i = 0; i < kCount; ++i) {
+      activities[i] = activity(featureA, xA + i, yA, minContrastA);
+    }
+    return activities;
+  }
+  const vbs_Window first = stateE->pyramid.patch(xA, yA).window();
+  const float count = static_cast<float>(patchWidth * patchHeight);
+  const float least = minContrastA * count;
+  vpf_Feature::Neighbours invDevs;
+  int32 flat = 0;
+  for (int32 i = 0; i < kCount; ++i) {
+    const vbs_Window window = {first.sums + i, first.sqSums + i, first.xStep,
+                               first.yStep};
+    const float variance = varianceOf(window, patchWidth, patchHeight);
+    const bool isFlat = !(variance > least * least);
+    flat += isFlat;
+    invDevs[i] = isFlat ? 0 : count / std::sqrt(variance);
+  }
+  if (flat == kCount) {
+    activities.fill(-1);
+    return activities;
+  }
+  activities = featureA.activities(first, invDevs);
+  for (int32 i = 0; i < kCount; ++i) {
+    if (invDevs[i] == 0) activities[i] = -1;
+  }
+  return activities;
+}
+
 float vpf_SatScanner::roll(const vpf_RollEstimator& estimatorA, int32 xA,
                            int32 yA, float middleA, float rangeA) const {
   for (const ebs_ObjectRef& ref : estimatorA.featureArr) {

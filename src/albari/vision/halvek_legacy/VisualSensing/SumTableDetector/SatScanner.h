@@ -75,6 +75,9 @@ class vpf_SatScanner : public ebs_TmplRecord<vpf_SatScanner> {
   // happens to those that were turned.
   float activity(const vpf_Feature& featureA, int32 xA, int32 yA,
                  float minContrastA) const;
+  // The same of several places side by side, which all have to exist.
+  vpf_Feature::Neighbours activities(const vpf_Feature& featureA, int32 xA,
+                                     int32 yA, float minContrastA) const;
   float roll(const vpf_RollEstimator& estimatorA, int32 xA, int32 yA,
              float middleA, float rangeA) const;
 

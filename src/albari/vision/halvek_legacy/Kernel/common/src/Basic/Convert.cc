@@ -25,7 +25,7 @@ int32 ebs_toInt32(double valueA) { return saturate<int32>(valueA); }
 
 int64 ebs_toInt64(double valueA) { return saturate<int64>(valueA); }
 
-int32 ebs_roundToInt32(double valueA) {
+int32 ebs_roundAnyToInt32(double valueA) {
   return saturate<int32>(std::nearbyint(valueA));
 }
 

@@ -16,7 +16,16 @@ FACE_NAMESPACE_BEGIN
 int32 ebs_toInt32(double valueA);
 int64 ebs_toInt64(double valueA);
 // To the nearest, ties to even; stops at the limits.
-int32 ebs_roundToInt32(double valueA);
+int32 ebs_roundAnyToInt32(double valueA);
+// Usual numbers take a short way: next to 1.5 * 2 ^ 52 there is no room for a
+// fraction.
+inline int32 ebs_roundToInt32(double valueA) {
+  constexpr double kWhole = 6755399441055744.0;
+  if (valueA > -2147483648.0 && valueA < 2147483647.0) {
+    return static_cast<int32>((valueA + kWhole) - kWhole);
+  }
+  return ebs_roundAnyToInt32(valueA);
+}
 // To the nearest, ties to even, and of that the low 16 bits: angles wrap
 // around.
 int16 ebs_toInt16(double valueA);

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Error.h"
@@ -24,6 +25,15 @@ TEST(ConvertTest, RoundsTiesToEven) {
   EXPECT_EQ(ebs_roundToInt32(2.5), 2);
   EXPECT_EQ(ebs_roundToInt32(3.5), 4);
   EXPECT_EQ(ebs_roundToInt32(-0.6), -1);
+  EXPECT_EQ(ebs_roundToInt32(std::nan("")), 0);
+  for (const double limit : {-2147483648.0, 0.0, 2147483647.0}) {
+    for (double value = limit - 3; value < limit + 3; value += 0.125) {
+      const double whole = std::nearbyint(value);
+      EXPECT_EQ(ebs_roundToInt32(value),
+                std::min(std::max(whole, -2147483648.0), 2147483647.0))
+          << value;
+    }
+  }
 }
 
 TEST(ConvertTest, WrapsTo16Bits) {
