@@ -17,6 +17,9 @@ class vbf_BitWindow {
   void reset();
   // Leaves out columns and rows if the step is above 1. False at the end.
   bool next(int32 stepA = 1);
+  // How many windows are left in the row, with this one. So far it can move on.
+  int32 leftInRow() const { return areaE.vecMax.x - patchWidth - xE; }
+  void moveOn(int32 countA) { xE += countA; }
   // Moves the first window to the closest place inside of the image. False if
   // there is none.
   bool keepInside();

@@ -25,6 +25,43 @@ float vbf_Stages::activity(const uint32* columnWordsA, int32 maxStagesA) const {
   return 0.5f * (sum + stages) / stages;
 }
 
+// One that is left alone goes on alone.
+vbf_Feature::Neighbours vbf_Stages::activities(
+    const uint32* columnWordsA) const {
+  const int32 count = featuresE.size();
+  const auto stages = static_cast<float>(count);
+  Neighbours results, sums;
+  results.fill(1);
+  if (count == 0) return results;
+  sums.fill(-stages);
+  std::array<bool, kNeighbours> isIn;
+  isIn.fill(true);
+  int32 left = kNeighbours;
+  for (int32 i = 0; i < count && left > 0; ++i) {
+    Neighbours margins;
+    if (left > 1) {
+      margins = feature(i).activities(columnWordsA);
+    } else {
+      const auto last =
+          std::find(isIn.begin(), isIn.end(), true) - isIn.begin();
+      margins[last] = feature(i).activity(columnWordsA + last);
+    }
+    for (int32 k = 0; k < kNeighbours; ++k) {
+      if (!isIn[k]) continue;
+      const float margin = margins[k] - thresholdsE[i];
+      sums[k] += weightsE.size() == 0 ? margin : margin * weightsE[i];
+      if (margin >= 0) continue;
+      results[k] = 0.5f * sums[k] / stages;
+      isIn[k] = false;
+      --left;
+    }
+  }
+  for (int32 k = 0; k < kNeighbours; ++k) {
+    if (isIn[k]) results[k] = 0.5f * (sums[k] + stages) / stages;
+  }
+  return results;
+}
+
 void vbf_Stages::checkStages() const {
   const auto require = [&](bool isSoundA, const char* whatA) {
     if (!isSoundA) throw ert_Error("%s:\n%s", classId().name, whatA);

@@ -20,6 +20,7 @@ class vbf_Stages : public vbf_Feature {
   float activity(const uint32* columnWordsA) const override {
     return activity(columnWordsA, std::numeric_limits<int32>::max());
   }
+  Neighbours activities(const uint32* columnWordsA) const override;
   // By the first stages only.
   float activity(const uint32* columnWordsA, int32 maxStagesA) const;
 

@@ -40,23 +40,35 @@ class vbf_TmplCompactFeature : public vbf_TmplFeature<Self, int16> {
  protected:
   // Counts the bright pixels of a column of cells. The result for each cell is
   // in its first row.
-  template <int32 kSize, int kBits>
-  void addCells(const uint32* columnWordsA, int32 columnA,
-                vbf_RowSums<kBits>& sumsA) const {
-    for (int32 x = 0; x < kSize; ++x) {
-      const int32 column = (xOffsetE + columnA + x) % this->patchWidthE;
-      const uint32 word = columnWordsA[column] >> yOffsetE;
-      for (int32 y = 0; y < kSize; ++y) sumsA.add(word >> y);
+  template <int32 kSize, int kBits, typename Word, typename Columns>
+  void addCells(const Columns& columnWordsA, int32 columnA,
+                vbf_RowSums<kBits, Word>& sumsA) const {
+    const auto wordOf = [&](int32 xA) -> Word {
+      const int32 column = (xOffsetE + columnA + xA) % this->patchWidthE;
+      return columnWordsA[column] >> static_cast<uint32>(yOffsetE);
+    };
+    if constexpr (kSize == 4) {
+      for (int32 x = 0; x < kSize; x += 2) {
+        const Word left = wordOf(x), right = wordOf(x + 1);
+        sumsA.addEight(
+            [&](int32 i) { return (i < 4 ? left : right) >> i % 4; });
+      }
+    } else {
+      for (int32 x = 0; x < kSize; ++x) {
+        const Word word = wordOf(x);
+        for (int32 y = 0; y < kSize; ++y) sumsA.add(word >> y);
+      }
     }
   }
+
+  ebs_IntArr dataArrE;
+  float activityFactorE = 0;
 
  private:
   const Self& self() const { return static_cast<const Self&>(*this); }
 
   int16 xOffsetE = 0;
   int16 yOffsetE = 0;
-  ebs_IntArr dataArrE;
-  float activityFactorE = 0;
 };
 
 // Words of 4 x 8 cells, which are bright if half of their pixels are.
@@ -64,30 +76,47 @@ template <typename Self, int32 kWords>
 class vbf_TmplCompact4x4Feature : public vbf_TmplCompactFeature<Self, kWords> {
  public:
   int32 words() const { return this->patchWidthE / 16; }
-  uint32 cells(const uint32* columnWordsA, int32 wordA) const {
-    uint32 cells = 0;
+  template <typename Columns>
+  auto cells(const Columns& columnWordsA, int32 wordA) const {
+    using Word = std::decay_t<decltype(columnWordsA[0])>;
+    Word cells = {};
     for (int32 x = 0; x < 4; ++x) {
-      vbf_RowSums<5> sums;
+      vbf_RowSums<5, Word> sums;
       this->template addCells<4>(columnWordsA, 16 * wordA + 4 * x, sums);
       cells |= (sums.reach(3) & 0x11111111) << (3 - x);
     }
     return cells;
+  }
+  vbf_Feature::Neighbours activities(
+      const uint32* columnWordsA) const override {
+    const uint32* data = vbf_words(this->dataArrE);
+    vbf_Lanes sums = {};
+    for (int32 i = 0; i < words(); ++i, data += kWords) {
+      sums += Self::rate(cells(vbf_LaneColumns{columnWordsA}, i), data);
+    }
+    vbf_Feature::Neighbours activities;
+    for (int32 k = 0; k < vbf_Feature::kNeighbours; ++k) {
+      activities[k] = this->activityFactorE * static_cast<float>(sums[k]);
+    }
+    return activities;
   }
 };
 
 class vbf_L01Cpt4x4Ftr : public vbf_TmplCompact4x4Feature<vbf_L01Cpt4x4Ftr, 2> {
  public:
   FACE_CLASS_ID(vbf_L01Cpt4x4Ftr)
-  static int32 rate(uint32 cellsA, const uint32* dataA) {
-    return vbf_count((cellsA ^ dataA[0]) & dataA[1]);
+  template <typename Word>
+  static Word rate(Word cellsA, const uint32* dataA) {
+    return vbf_countIn<Word>((cellsA ^ dataA[0]) & dataA[1]);
   }
 };
 
 class vbf_L04Cpt4x4Ftr : public vbf_TmplCompact4x4Feature<vbf_L04Cpt4x4Ftr, 5> {
  public:
   FACE_CLASS_ID(vbf_L04Cpt4x4Ftr)
-  static int32 rate(uint32 cellsA, const uint32* dataA) {
-    return vbf_weigh<4>(cellsA ^ dataA[0], dataA + 1);
+  template <typename Word>
+  static Word rate(Word cellsA, const uint32* dataA) {
+    return vbf_weigh<4, Word>(cellsA ^ dataA[0], dataA + 1);
   }
 };
 
@@ -95,8 +124,9 @@ class vbf_L04Cpt4x4Ftr : public vbf_TmplCompact4x4Feature<vbf_L04Cpt4x4Ftr, 5> {
 class vbf_L04Cpt6x6Ftr : public vbf_TmplCompactFeature<vbf_L04Cpt6x6Ftr, 5> {
  public:
   FACE_CLASS_ID(vbf_L04Cpt6x6Ftr)
-  static int32 rate(uint32 cellsA, const uint32* dataA) {
-    return vbf_weigh<4>(cellsA ^ dataA[0], dataA + 1);
+  template <typename Word>
+  static Word rate(Word cellsA, const uint32* dataA) {
+    return vbf_weigh<4, Word>(cellsA ^ dataA[0], dataA + 1);
   }
   int32 words() const { return patchWidthE > 0 ? 1 : 0; }
   uint32 cells(const uint32* columnWordsA, int32) const;

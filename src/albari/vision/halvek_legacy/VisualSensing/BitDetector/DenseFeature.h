@@ -24,28 +24,40 @@ struct vbf_DenseCells {
   static constexpr int32 kPlaces = vbf_Feature::kMaxHeight + 1 - kRows;
 
   // Those that reach below the window do not differ.
-  static uint32 mismatches(const uint32* columnsA, int32 heightA,
-                           const uint32* patternsA, const uint32* thresholdsA) {
+  template <typename Columns>
+  static auto mismatches(const Columns& columnsA, int32 heightA,
+                         const uint32* patternsA, const uint32* thresholdsA) {
     const uint32 rows = vbf_firstRows(heightA + 1 - kRows);
-    vbf_RowSums<5> sums;
-    for (int32 x = 0; x < kColumns; ++x) {
-      for (int32 y = 0; y < kRows; ++y) {
-        sums.add((*patternsA++ ^ columnsA[x] >> y) & rows);
+    vbf_RowSums<5, std::decay_t<decltype(columnsA[0])>> sums;
+    if constexpr (kRows == 4 && kColumns % 2 == 0) {
+      for (int32 x = 0; x < kColumns; x += 2, patternsA += 8) {
+        const auto left = columnsA[x], right = columnsA[x + 1];
+        sums.addEight([&](int32 i) {
+          return (patternsA[i] ^ (i < 4 ? left : right) >> i % 4) & rows;
+        });
+      }
+    } else {
+      for (int32 x = 0; x < kColumns; ++x) {
+        for (int32 y = 0; y < kRows; ++y) {
+          sums.add((*patternsA++ ^ columnsA[x] >> y) & rows);
+        }
       }
     }
     sums.addNibbles(thresholdsA);
     return sums.reach(kLimitExp);
   }
-  static uint32 matches(const uint32* columnsA, int32 heightA,
-                        const uint32* patternsA, const uint32* thresholdsA) {
+  template <typename Columns>
+  static auto matches(const Columns& columnsA, int32 heightA,
+                      const uint32* patternsA, const uint32* thresholdsA) {
     return ~mismatches(columnsA, heightA, patternsA, thresholdsA);
   }
 };
 
 struct vbf_Cells2x4 : vbf_DenseCells<2, 4, 3> {
   // Rows too low for a cell of the highest window never match.
-  static uint32 matches(const uint32* columnsA, int32 heightA,
-                        const uint32* patternsA, const uint32* thresholdsA) {
+  template <typename Columns>
+  static auto matches(const Columns& columnsA, int32 heightA,
+                      const uint32* patternsA, const uint32* thresholdsA) {
     return DenseCells::matches(columnsA, heightA, patternsA, thresholdsA) &
            vbf_firstRows(kPlaces);
   }
@@ -73,10 +85,20 @@ class vbf_TmplWeighingFeature
     : public vbf_TmplGroupFeature<
           Self, vbf_DenseGroups<kColumns, Cells::kWords + kBits>> {
  public:
-  int32 rate(const uint32* columnsA, const uint32* dataA, int32) const {
+  template <typename Columns>
+  auto rate(const Columns& columnsA, const uint32* dataA, int32) const {
     return vbf_weigh<kBits>(Cells::matches(columnsA, this->patchHeightE, dataA,
                                            dataA + Cells::kPatterns),
                             dataA + Cells::kWords);
+  }
+  vbf_Feature::Neighbours activities(
+      const uint32* columnWordsA) const override {
+    const uint32* data = vbf_words(this->dataArrE);
+    vbf_Lanes sums = {};
+    for (int32 i = 0; i < this->groups(); ++i, data += Cells::kWords + kBits) {
+      sums += rate(vbf_LaneColumns{columnWordsA + i}, data, i);
+    }
+    return this->scaled(sums);
   }
 };
 
@@ -123,6 +145,11 @@ class vbf_L06DnsNx4x4Ftr
            (layerSize == 0 || layersE <= dataArrE.size() / layerSize);
   }
   float activity(const uint32* columnWordsA) const override;
+  // Those above know one layer only.
+  vbf_Feature::Neighbours activities(
+      const uint32* columnWordsA) const override {
+    return vbf_Feature::activities(columnWordsA);
+  }
 
  private:
   int32 layersE = 0;

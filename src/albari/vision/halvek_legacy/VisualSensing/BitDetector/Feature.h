@@ -1,6 +1,8 @@
 #ifndef ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_BITDETECTOR_FEATURE_H_
 #define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_BITDETECTOR_FEATURE_H_
 
+#include <array>
+
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/FloatArr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/IntArr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Interface.h"
@@ -25,6 +27,15 @@ class vbf_Feature : public ebs_TmplInterface<vbf_Feature> {
   virtual int32 patchHeight() const = 0;
   // Above 0 if it may be there. The words are those of all columns.
   virtual float activity(const uint32* columnWordsA) const = 0;
+  // The same of several windows side by side, of which this is the first. Some
+  // features look at all of them at once.
+  static constexpr int32 kNeighbours = 4;
+  using Neighbours = std::array<float, kNeighbours>;
+  virtual Neighbours activities(const uint32* columnWordsA) const {
+    Neighbours activities;
+    for (float& neighbour : activities) neighbour = activity(columnWordsA++);
+    return activities;
+  }
 };
 
 // A feature with data for windows of a certain size, which were checked when it

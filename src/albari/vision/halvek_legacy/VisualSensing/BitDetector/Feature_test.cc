@@ -52,7 +52,9 @@ int32 bit(uint32 wordA, int32 indexA) {
 // A window of random bits, and what its features are made of.
 struct Window {
   Window(int32 widthA, int32 heightA)
-      : width(widthA), height(heightA), columns(randomWords(widthA)) {}
+      : width(widthA),
+        height(heightA),
+        columns(randomWords(widthA + vbf_Feature::kNeighbours)) {}
 
   template <typename Feature>
   float activity(const std::string& contentA) const {
@@ -63,6 +65,12 @@ struct Window {
         contentA);
     EXPECT_EQ(feature.patchWidth(), width);
     EXPECT_EQ(feature.patchHeight(), height);
+    // Those beside it are seen at once, with the same result.
+    const vbf_Feature::Neighbours neighbours =
+        feature.activities(columns.data());
+    for (int32 i = 0; i < vbf_Feature::kNeighbours; ++i) {
+      EXPECT_EQ(neighbours[i], feature.activity(columns.data() + i)) << i;
+    }
     return feature.activity(columns.data());
   }
   template <typename Feature>
@@ -73,7 +81,7 @@ struct Window {
   int32 pixel(int32 xA, int32 yA) const { return bit(columns[xA], yA); }
 
   int32 width, height;
-  Words columns;
+  Words columns;  // With some behind it.
 };
 
 // The weight of a row: one bit from each word, the first one the highest.

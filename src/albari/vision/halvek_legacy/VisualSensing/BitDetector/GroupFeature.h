@@ -55,6 +55,14 @@ class vbf_TmplGroupFeature : public vbf_TmplFeature<Self> {
     return sum;
   }
 
+  vbf_Feature::Neighbours scaled(const vbf_Lanes& sumsA) const {
+    vbf_Feature::Neighbours activities;
+    for (int32 k = 0; k < vbf_Feature::kNeighbours; ++k) {
+      activities[k] = activityFactorE * static_cast<float>(sumsA[k]);
+    }
+    return activities;
+  }
+
   ebs_IntArr dataArrE;
   float activityFactorE = 0;
 };

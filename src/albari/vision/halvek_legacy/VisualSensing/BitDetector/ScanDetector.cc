@@ -40,7 +40,7 @@ class vbf_ScanDetector::Search {
     if (detectorE.preScanStride >= 2) {
       scanCoarsely();
     } else {
-      forWindows(1, [&] { return activityOf(0); });
+      lookAtAll();
     }
     confirm(1);
     if (lookE != nullptr && *lookE && indexesE.size() > 0) {
@@ -89,10 +89,27 @@ class vbf_ScanDetector::Search {
   template <typename Activity>
   void forWindows(int32 strideA, const Activity& activityA) {
     do {
-      const float activity = activityA();
-      if (activity > 0) add(scannerE.index(), activity);
-      if (activity > bestE.activity) bestE = {scannerE.index(), activity};
+      take(scannerE.index(), activityA());
     } while (scannerE.next(strideA));
+  }
+  void take(int32 indexA, float activityA) {
+    if (activityA > 0) add(indexA, activityA);
+    if (activityA > bestE.activity) bestE = {indexA, activityA};
+  }
+  // By the first feature, several windows at a time.
+  void lookAtAll() {
+    constexpr int32 kCount = vbf_Feature::kNeighbours;
+    do {
+      while (scannerE.leftInRow() > kCount) {
+        const auto activities =
+            stepsE[0].feature->activities(scannerE.columnWords());
+        for (int32 k = 0; k < kCount; ++k) {
+          take(scannerE.index() + k, activities[k]);
+        }
+        scannerE.moveOn(kCount);
+      }
+      take(scannerE.index(), activityOf(0));
+    } while (scannerE.next(1));
   }
   void scanCoarsely() {
     const auto* const stages =

@@ -211,6 +211,19 @@ TEST(CascadeTest, TellsHowFarWindowsCame) {
   EXPECT_EQ(sequence.activity(face), 0.25f);  // 0.5 * (2 - 1) / 2.
 }
 
+TEST(CascadeTest, SeesNeighboursAsItSeesEach) {
+  // The face, and what differs from it more and more.
+  const uint32 row[] = {0xF0, 0xF1, 0x3C, 0x24, 0x24, 0x3C, 0xF0, 0xF0,
+                        0xF0, 0x3C, 0x24, 0x24, 0x3C, 0xF0, 0xF0, 0x13};
+  const auto cascade = stages<vbf_Cascade>({40, 20, 1});
+  for (int32 x = 0; x + vbf_Feature::kNeighbours <= 9; ++x) {
+    const vbf_Feature::Neighbours neighbours = cascade.activities(row + x);
+    for (int32 i = 0; i < vbf_Feature::kNeighbours; ++i) {
+      EXPECT_EQ(neighbours[i], cascade.activity(row + x + i)) << x + i;
+    }
+  }
+}
+
 TEST(CascadeTest, RefusesFeaturesThatDoNotFit) {
   std::string text = written(stages<vbf_Cascade>({0, 0}));
   EXPECT_EQ(errorOf([&] { readFrom<vbf_Cascade>(text); }), "");
