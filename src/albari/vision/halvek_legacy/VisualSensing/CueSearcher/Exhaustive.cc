@@ -1,5 +1,9 @@
 #include "albari/vision/halvek_legacy/VisualSensing/CueSearcher/Exhaustive.h"
 
+#include <algorithm>
+#include <iterator>
+
+#include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/FloatCue.h"
 #include "albari/vision/halvek_legacy/VisualSensing/CueSearcher/BestCues.h"
 
 FACE_NAMESPACE_BEGIN
@@ -24,8 +28,21 @@ int32 vcs_Exhaustive::search(const evc_Cue& probeA, int32 sizeA,
   const auto& relator = assignedE.relator.object<evc_Relator>();
   const auto cueCount = static_cast<int32>(assignedE.cues.size());
   vcs_BestCues best(std::min(cueCount, sizeA), idxArrA, simArrA);
-  for (int32 i = 0; i < cueCount; ++i) {
-    best.offer(i, relator.sim(probeA, *assignedE.cues[i]));
+  // The plain relator leaves it to the cues, of which vectors are compared
+  // several at a time.
+  const bool hasVector =
+      relator.classId().number == evc_Relator::staticClassId().number &&
+      probeA.classId().number == evc_FloatCue::staticClassId().number;
+  float sims[64];
+  for (int32 i = 0; i < cueCount;) {
+    const int32 count = std::min<int32>(cueCount - i, std::size(sims));
+    const evc_Cue* const* const cues = &assignedE.cues[i];
+    if (hasVector) {
+      static_cast<const evc_FloatCue&>(probeA).sims(cues, count, sims);
+    } else {
+      for (int32 k = 0; k < count; ++k) sims[k] = relator.sim(probeA, *cues[k]);
+    }
+    for (int32 k = 0; k < count; ++k) best.offer(i++, sims[k]);
   }
   return best.finish();
 }

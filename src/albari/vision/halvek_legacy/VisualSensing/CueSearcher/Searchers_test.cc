@@ -1,4 +1,9 @@
+#include <algorithm>
+#include <cmath>
+#include <functional>
+
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_create.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/FloatCue.h"
 #include "albari/vision/halvek_legacy/VisualSensing/CueSearcher/Exhaustive.h"
 #include "albari/vision/halvek_legacy/VisualSensing/CueSearcher/Library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/CueSearcher/RandomFlatCluster.h"
@@ -48,6 +53,30 @@ TEST_F(SearcherTest, ExhaustiveFindsTheBest) {
   EXPECT_THAT(found(searcher, 9), ElementsAre(2, 4, 1, 3, 0, 5));
   const vcs_Exhaustive copy = searcher;
   EXPECT_THAT(errorOf([&] { found(copy, 3); }), HasSubstr("Relator missing"));
+}
+
+// Vectors are compared several at a time, which must not show.
+TEST_F(SearcherTest, ExhaustiveComparesVectorsAsTheirRelator) {
+  ebs_ObjectArr vectors;
+  for (int32 i = 0; i < 157; ++i) {
+    evc_FloatCue cue;
+    // Some are shorter than the others.
+    for (int32 k = 0; k < (i % 40 == 13 ? 20 : 30); ++k) {
+      cue.features.append(std::sin(static_cast<float>(i * i + 7 * k)));
+    }
+    vectors.append().set(cue);
+  }
+  vcs_Exhaustive searcher;
+  searcher.assign(vectors, relator);
+  const auto& probe = vectors.elementAs<evc_Cue>(77);
+  ebs_IntArr indexes;
+  ebs_FloatArr sims;
+  EXPECT_EQ(searcher.search(probe, 157, indexes, sims), 157);
+  for (int32 i = 0; i < 157; ++i) {
+    EXPECT_EQ(sims[i],
+              relator.sim(probe, vectors.elementAs<evc_Cue>(indexes[i])));
+  }
+  EXPECT_TRUE(std::is_sorted(sims.begin(), sims.end(), std::greater<float>()));
 }
 
 TEST_F(SearcherTest, ClustersAreLookedIntoByTheirCentres) {

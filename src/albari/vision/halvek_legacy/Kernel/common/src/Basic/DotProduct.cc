@@ -31,4 +31,23 @@ double ebs_dotProduct(const double* aA, const double* bA, int32 sizeA) {
   return dotProduct<double>(aA, bA, sizeA);
 }
 
+void ebs_dotProducts(const float* aA, const float* const (&bsA)[ebs_PRODUCTS],
+                     int32 sizeA, float (&productsA)[ebs_PRODUCTS]) {
+  const auto [b0, b1, b2, b3, b4, b5, b6, b7] = bsA;
+  float s0 = 0, s1 = 0, s2 = 0, s3 = 0, s4 = 0, s5 = 0, s6 = 0, s7 = 0;
+  for (int32 i = 0; i < sizeA; ++i) {
+    const float a = aA[i];
+    s0 += a * b0[i];
+    s1 += a * b1[i];
+    s2 += a * b2[i];
+    s3 += a * b3[i];
+    s4 += a * b4[i];
+    s5 += a * b5[i];
+    s6 += a * b6[i];
+    s7 += a * b7[i];
+  }
+  const float products[] = {s0, s1, s2, s3, s4, s5, s6, s7};
+  for (int32 k = 0; k < ebs_PRODUCTS; ++k) productsA[k] = products[k];
+}
+
 FACE_NAMESPACE_END

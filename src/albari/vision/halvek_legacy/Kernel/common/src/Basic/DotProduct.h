@@ -16,6 +16,12 @@ int32 ebs_dotProduct(const int16* aA, const int16* bA, int32 sizeA);
 float ebs_dotProduct(const float* aA, const float* bA, int32 sizeA);
 double ebs_dotProduct(const double* aA, const double* bA, int32 sizeA);
 
+// The same sums of one run with each of several others. No step of one sum has
+// to wait for another one.
+constexpr int32 ebs_PRODUCTS = 8;
+void ebs_dotProducts(const float* aA, const float* const (&bsA)[ebs_PRODUCTS],
+                     int32 sizeA, float (&productsA)[ebs_PRODUCTS]);
+
 FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_BASIC_DOTPRODUCT_H_

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <vector>
 
 FACE_NAMESPACE_BEGIN
@@ -19,6 +20,24 @@ TEST(DotProductTest, AddsFloatsInOrderAndRoundsEachStep) {
   // Fused with the addition, the product would keep its last digits.
   const float inexact = 1 + 0x1p-12f;
   EXPECT_EQ(dotProduct<float>({1, inexact}, {-1 - 0x1p-11f, inexact}), 0);
+}
+
+TEST(DotProductTest, GivesTheSameForSeveralAtOnce) {
+  for (const int32 size : {0, 1, 7, 64, 301}) {
+    std::vector<std::vector<float>> vectors(ebs_PRODUCTS + 1);
+    for (size_t k = 0; k < vectors.size(); ++k) {
+      for (int32 i = 0; i < size; ++i) {
+        vectors[k].push_back(std::sin(static_cast<float>(i * (k + 3))));
+      }
+    }
+    const float* others[ebs_PRODUCTS];
+    for (int32 k = 0; k < ebs_PRODUCTS; ++k) others[k] = vectors[k].data();
+    float products[ebs_PRODUCTS];
+    ebs_dotProducts(vectors.back().data(), others, size, products);
+    for (int32 k = 0; k < ebs_PRODUCTS; ++k) {
+      EXPECT_EQ(products[k], dotProduct(vectors.back(), vectors[k])) << size;
+    }
+  }
 }
 
 TEST(DotProductTest, IsExactForIntegersOfAnyCount) {

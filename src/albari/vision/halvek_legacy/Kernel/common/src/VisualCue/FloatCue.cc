@@ -32,9 +32,40 @@ float evc_FloatCue::sim(const evc_Cue& cueA) const {
     if (!(norm2 > 0)) return 0;
     product /= std::sqrt(norm2);
   }
-  const float center = (fermiCenter + cue.fermiCenter) / 2;
-  const float factor = (fermiFactor + cue.fermiFactor) / 2;
-  return ert_fermi(factor * (product - center));
+  return simOf(cue, product);
+}
+
+float evc_FloatCue::simOf(const evc_FloatCue& cueA, float productA) const {
+  const float center = (fermiCenter + cueA.fermiCenter) / 2;
+  const float factor = (fermiFactor + cueA.fermiFactor) / 2;
+  return ert_fermi(factor * (productA - center));
+}
+
+void evc_FloatCue::sims(const evc_Cue* const* cuesA, int32 countA,
+                        float* simsA) const {
+  int32 i = 0;
+  for (; i + ebs_PRODUCTS <= countA; i += ebs_PRODUCTS) {
+    const evc_FloatCue* cues[ebs_PRODUCTS];
+    const float* vectors[ebs_PRODUCTS];
+    bool areAsLong = true;
+    for (int32 k = 0; k < ebs_PRODUCTS; ++k) {
+      cues[k] =
+          &comparable(*cuesA[i + k],
+                      "float evc_FloatCue::sim( const evc_Cue& cueA ) const");
+      vectors[k] = cues[k]->features.data;
+      areAsLong &= cues[k]->features.size() == features.size();
+    }
+    if (!areAsLong) {
+      for (int32 k = 0; k < ebs_PRODUCTS; ++k) simsA[i + k] = sim(*cues[k]);
+      continue;
+    }
+    float products[ebs_PRODUCTS];
+    ebs_dotProducts(features.data, vectors, features.size(), products);
+    for (int32 k = 0; k < ebs_PRODUCTS; ++k) {
+      simsA[i + k] = simOf(*cues[k], products[k]);
+    }
+  }
+  for (; i < countA; ++i) simsA[i] = sim(*cuesA[i]);
 }
 
 void evc_FloatCue::vec(const evc_Cue& cueA, ets_FloatVec& vecA) const {

@@ -27,6 +27,8 @@ class evc_FloatCue : public ebs_TmplRecord<evc_FloatCue, evc_Cue> {
   // of it brought to length 1.
   float sim(const evc_Cue& cueA) const override;
   using evc_Cue::sim;
+  // With several cues, which takes less time than one after the other.
+  void sims(const evc_Cue* const* cuesA, int32 countA, float* simsA) const;
   // The products of the single features.
   void vec(const evc_Cue& cueA, ets_FloatVec& vecA) const override;
 
@@ -36,6 +38,7 @@ class evc_FloatCue : public ebs_TmplRecord<evc_FloatCue, evc_Cue> {
   float fermiFactor = 20;
 
  private:
+  float simOf(const evc_FloatCue& cueA, float productA) const;
   const evc_FloatCue& comparable(const evc_Cue& cueA,
                                  const char* signatureA) const;
 };
