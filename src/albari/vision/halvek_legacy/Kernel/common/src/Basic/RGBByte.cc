@@ -14,10 +14,6 @@ uint8 limit(int32 valueA) {
 
 }  // namespace
 
-uint8 ebs_RGBByte::gray() const {
-  return static_cast<uint8>((19596 * r + 38469 * g + 7471 * b + 32768) >> 16);
-}
-
 ebs_RGBByte& ebs_RGBByte::operator+=(const ebs_RGBByte& pixelA) {
   return *this = ebs_RGBByte(limit(r + pixelA.r), limit(g + pixelA.g),
                              limit(b + pixelA.b));

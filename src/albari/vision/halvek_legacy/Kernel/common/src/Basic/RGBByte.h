@@ -12,7 +12,9 @@ class ebs_RGBByte {
   constexpr ebs_RGBByte() = default;
   constexpr ebs_RGBByte(uint8 rA, uint8 gA, uint8 bA) : r(rA), g(gA), b(bA) {}
 
-  uint8 gray() const;
+  uint8 gray() const {
+    return static_cast<uint8>((19596 * r + 38469 * g + 7471 * b + 32768) >> 16);
+  }
   // Stop at 0 and 255.
   ebs_RGBByte& operator+=(const ebs_RGBByte& pixelA);
   ebs_RGBByte& operator-=(const ebs_RGBByte& pixelA);

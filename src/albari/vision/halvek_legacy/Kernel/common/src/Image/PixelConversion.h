@@ -2,6 +2,7 @@
 #define ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_IMAGE_PIXELCONVERSION_H_
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <type_traits>
 
@@ -37,10 +38,50 @@ Number eim_cut(double valueA) {
   }
 }
 
+// The same without a branch, so that loops take several pixels at once. Floats
+// from 2 ^ 31 on end in eight bits of 0.
+inline uint8 eim_cutToByte(float valueA) {
+  const bool isUsual = (valueA > 0) & (valueA < 2147483648.0f);
+  const int32 byte = static_cast<int32>(isUsual ? valueA : 0);
+  return static_cast<uint8>(valueA >= 4294967296.0f ? 255 : byte);
+}
+
 // From 1/65536, and to the limits of a byte.
 inline uint8 eim_roundFixed(int32 valueA) {
   return static_cast<uint8>(std::clamp((valueA + 32768) >> 16, 0, 255));
 }
+
+// Makes red, green and blue of the brightness of pixels that share a colour.
+class eim_Tint {
+ public:
+  eim_Tint() = default;
+  explicit eim_Tint(const ebs_UVByte& uvA) {
+    const int32 u = uvA.u - 128;
+    const int32 v = uvA.v - 128;
+    rE = limitedFrom(74442 * v);
+    gE = limitedFrom(-25947 * u - 37899 * v);
+    bE = limitedFrom(133770 * u);
+  }
+  ebs_RGBByte operator()(uint8 yA) const { return {rE[yA], gE[yA], bE[yA]}; }
+
+ private:
+  // The limits of a byte for all sums of brightness and what colours add.
+  static constexpr int32 kLeast = -262;
+  static constexpr auto kLimited = [] {
+    std::array<uint8, 262 + 255 + 262> limited{};
+    for (int32 i = 0; i < static_cast<int32>(limited.size()); ++i) {
+      limited[i] = static_cast<uint8>(std::clamp(i + kLeast, 0, 255));
+    }
+    return limited;
+  }();
+  static const uint8* limitedFrom(int32 fixedA) {
+    return kLimited.data() - kLeast + ((fixedA + 32768) >> 16);
+  }
+
+  const uint8* rE = nullptr;
+  const uint8* gE = nullptr;
+  const uint8* bE = nullptr;
+};
 
 // Makes pixels of other kinds pixels of this one:
 //
@@ -52,6 +93,7 @@ struct eim_To {
   Pixel operator()(const From& pixelA) const {
     const auto number = eim_number(pixelA);
     if constexpr (std::is_same_v<decltype(number), const float>) {
+      if constexpr (std::is_same_v<Pixel, uint8>) return eim_cutToByte(number);
       return eim_cut<Pixel>(number);
     } else {
       return static_cast<Pixel>(number);
@@ -91,12 +133,7 @@ struct eim_To<ebs_RGBByte> {
   ebs_RGBByte operator()(uint8 grayA) const { return {grayA, grayA, grayA}; }
   // From brightness and colour.
   ebs_RGBByte operator()(uint8 yA, const ebs_UVByte& uvA) const {
-    const int32 y = yA << 16;
-    const int32 u = uvA.u - 128;
-    const int32 v = uvA.v - 128;
-    return {eim_roundFixed(y + 74442 * v),
-            eim_roundFixed(y - 25947 * u - 37899 * v),
-            eim_roundFixed(y + 133770 * u)};
+    return eim_Tint(uvA)(yA);
   }
 };
 

@@ -9,6 +9,7 @@
 #include <functional>
 #include <limits>
 #include <string>
+#include <vector>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/AbsPhaseImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
@@ -16,6 +17,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/FloatImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ImagePtr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/IntImage.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/PixelConversion.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/RGBByteImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/SegmLCByteImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ShortImage.h"
@@ -206,6 +208,36 @@ TEST(PixelConversionTest, KeepsTheLowBitsOfWholeNumbers) {
   EXPECT_EQ((converted<eim_ByteImage, eim_ShortImage>({300, -1})),
             (Bytes{44, 255}));
   EXPECT_EQ((converted<eim_ShortImage, eim_IntImage>({70000})), (Shorts{4464}));
+}
+
+TEST(PixelConversionTest, CutsFloatsToBytesWithoutABranch) {
+  std::vector<float> numbers = {std::nanf(""), INFINITY, -INFINITY, -0.0f};
+  for (int32 exponent = -2; exponent < 40; ++exponent) {
+    for (const float factor : {1.f, 1.37f, 1.9999999f}) {
+      numbers.push_back(std::ldexp(factor, exponent));
+      numbers.push_back(-numbers.back());
+    }
+  }
+  for (const float number : numbers) {
+    EXPECT_EQ(eim_cutToByte(number), eim_cut<uint8>(number)) << number;
+  }
+}
+
+TEST(PixelConversionTest, TintsAsByTheFormula) {
+  const eim_To<ebs_RGBByte> toRGB;
+  for (int32 y = 0; y < 256; y += 5) {
+    for (int32 u = 0; u < 256; u += 3) {
+      for (int32 v = 0; v < 256; v += 3) {
+        const ebs_UVByte uv(static_cast<uint8>(u), static_cast<uint8>(v));
+        const ebs_RGBByte expected(
+            eim_roundFixed((y << 16) + 74442 * (v - 128)),
+            eim_roundFixed((y << 16) - 25947 * (u - 128) - 37899 * (v - 128)),
+            eim_roundFixed((y << 16) + 133770 * (u - 128)));
+        ASSERT_TRUE(toRGB(static_cast<uint8>(y), uv) == expected)
+            << y << ' ' << u << ' ' << v;
+      }
+    }
+  }
 }
 
 TEST(PixelConversionTest, TakesBrightnessAndMagnitude) {

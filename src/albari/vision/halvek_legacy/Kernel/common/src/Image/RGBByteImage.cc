@@ -1,5 +1,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/RGBByteImage.h"
 
+#include <algorithm>
+#include <vector>
+
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Version.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graphics/BitmapObj.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graphics/Graphics.h"
@@ -19,16 +22,21 @@ void convert(const eim_SegmLCByteImage& segmentedA, eim_RGBByteImage& imageA) {
   segmentedA.requireFittingColor(
       "eim_Image& eim_RGBByteImage::operator=( const eim_Image& imageA )");
   const int32 ratio = segmentedA.log2SizeRatio();
-  const eim_To<ebs_RGBByte> toRGB;
   imageA.size(segmentedA.width(), segmentedA.height());
+  std::vector<eim_Tint> tints(segmentedA.uvImage().width());
+  int32 tintedRow = -1;
   ebs_RGBByte* pixel = imageA.data;
   for (int32 y = 0; y < imageA.height(); ++y) {
+    const int32 colorRow = (y + segmentedA.uvOffsetY()) >> ratio;
+    if (colorRow != tintedRow) {
+      const ebs_UVByte* const color = segmentedA.uvImage().row(colorRow);
+      std::transform(color, color + tints.size(), tints.begin(),
+                     [](const ebs_UVByte& uvA) { return eim_Tint(uvA); });
+      tintedRow = colorRow;
+    }
     const uint8* const brightness = segmentedA.yImage().row(y);
-    const ebs_UVByte* const color =
-        segmentedA.uvImage().row((y + segmentedA.uvOffsetY()) >> ratio);
     for (int32 x = 0; x < imageA.width(); ++x) {
-      *pixel++ =
-          toRGB(brightness[x], color[(x + segmentedA.uvOffsetX()) >> ratio]);
+      *pixel++ = tints[(x + segmentedA.uvOffsetX()) >> ratio](brightness[x]);
     }
   }
 }

@@ -1,6 +1,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/Resampling.h"
 
 #include <algorithm>
+#include <type_traits>
+#include <utility>
 #include <vector>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/PixelConversion.h"
@@ -103,56 +105,91 @@ float between(float firstA, float secondA, float fractionA) {
   return fractionA * secondA + (1 - fractionA) * firstA;
 }
 
-// Between four neighbours: those of the upper row, those of the lower row.
+// The numbers of a pixel.
+template <typename Pixel>
+struct Channels {
+  static constexpr int32 kCount = 1;
+  using Number = Pixel;
+};
+template <>
+struct Channels<ebs_RGBByte> {
+  static constexpr int32 kCount = 3;
+  using Number = uint8;
+};
+template <>
+struct Channels<ebs_UVByte> {
+  static constexpr int32 kCount = 2;
+  using Number = uint8;
+};
+
+// The pixels of a row at each column of the image.
+template <typename Pixel>
+void mixColumns(const Pixel* rowA, const std::vector<Position>& columnsA,
+                std::vector<float>& mixedA) {
+  constexpr int32 kCount = Channels<Pixel>::kCount;
+  float* mixed = mixedA.data();
+  for (const Position& x : columnsA) {
+    const auto* const first =
+        reinterpret_cast<const typename Channels<Pixel>::Number*>(rowA +
+                                                                  x.first);
+    const auto* const second =
+        reinterpret_cast<const typename Channels<Pixel>::Number*>(rowA +
+                                                                  x.second);
+    for (int32 i = 0; i < kCount; ++i) {
+      if constexpr (std::is_same_v<Pixel, ebs_RGBByte>) {
+        // Colours lose a fraction in each of the two steps.
+        *mixed++ = static_cast<float>(
+            std::min(255, static_cast<int32>(first[i] * (1 - x.fraction)) +
+                              static_cast<int32>(second[i] * x.fraction)));
+      } else {
+        *mixed++ = between(first[i], second[i], x.fraction);
+      }
+    }
+  }
+}
 
 template <typename Number>
-Number interpolate(Number p00A, Number p01A, Number p10A, Number p11A, float xA,
-                   float yA) {
-  return eim_cut<Number>(
-      between(between(p00A, p01A, xA), between(p10A, p11A, xA), yA));
+void mixRows(const float* upperA, const float* lowerA, float fractionA,
+             size_t countA, Number* targetA) {
+  for (size_t i = 0; i < countA; ++i) {
+    const float value = between(upperA[i], lowerA[i], fractionA);
+    if constexpr (std::is_same_v<Number, uint8>) {
+      targetA[i] = static_cast<uint8>(static_cast<int32>(value));
+    } else {
+      targetA[i] = eim_cut<Number>(value);
+    }
+  }
 }
 
-ebs_UVByte interpolate(const ebs_UVByte& p00A, const ebs_UVByte& p01A,
-                       const ebs_UVByte& p10A, const ebs_UVByte& p11A, float xA,
-                       float yA) {
-  return {interpolate(p00A.u, p01A.u, p10A.u, p11A.u, xA, yA),
-          interpolate(p00A.v, p01A.v, p10A.v, p11A.v, xA, yA)};
-}
-
-// Colours lose a fraction in each of the two steps.
-uint8 interpolateColor(uint8 p00A, uint8 p01A, uint8 p10A, uint8 p11A, float xA,
-                       float yA) {
-  const auto row = [xA](uint8 firstA, uint8 secondA) {
-    return std::min(255, static_cast<int32>(firstA * (1 - xA)) +
-                             static_cast<int32>(secondA * xA));
-  };
-  return eim_cut<uint8>(between(row(p00A, p01A), row(p10A, p11A), yA));
-}
-
-ebs_RGBByte interpolate(const ebs_RGBByte& p00A, const ebs_RGBByte& p01A,
-                        const ebs_RGBByte& p10A, const ebs_RGBByte& p11A,
-                        float xA, float yA) {
-  return {interpolateColor(p00A.r, p01A.r, p10A.r, p11A.r, xA, yA),
-          interpolateColor(p00A.g, p01A.g, p10A.g, p11A.g, xA, yA),
-          interpolateColor(p00A.b, p01A.b, p10A.b, p11A.b, xA, yA)};
-}
-
+// Rows that follow each other often lie between the same two.
 template <typename Pixel>
 void interpolate(const Section<Pixel>& sectionA, eim_TmplImage<Pixel>& imageA) {
   const std::vector<Position> columns =
       positions(sectionA.width, imageA.width());
   const std::vector<Position> rows =
       positions(sectionA.height, imageA.height());
-  Pixel* target = imageA.data;
+  struct Row {
+    int32 number = -1;
+    std::vector<float> mixed;
+  };
+  Row upper, lower;
+  const size_t count = columns.size() * Channels<Pixel>::kCount;
+  upper.mixed.resize(count);
+  lower.mixed.resize(count);
+  const auto provide = [&](int32 numberA, Row& rowA) {
+    if (rowA.number == numberA) return;
+    mixColumns(sectionA.pixels + int64{numberA} * sectionA.width, columns,
+               rowA.mixed);
+    rowA.number = numberA;
+  };
+  auto* target =
+      reinterpret_cast<typename Channels<Pixel>::Number*>(imageA.data);
   for (const Position& y : rows) {
-    const Pixel* const upper =
-        sectionA.pixels + int64{y.first} * sectionA.width;
-    const Pixel* const lower =
-        sectionA.pixels + int64{y.second} * sectionA.width;
-    for (const Position& x : columns) {
-      *target++ = interpolate(upper[x.first], upper[x.second], lower[x.first],
-                              lower[x.second], x.fraction, y.fraction);
-    }
+    if (lower.number == y.first) std::swap(upper, lower);
+    provide(y.first, upper);
+    provide(y.second, lower);
+    mixRows(upper.mixed.data(), lower.mixed.data(), y.fraction, count, target);
+    target += count;
   }
 }
 

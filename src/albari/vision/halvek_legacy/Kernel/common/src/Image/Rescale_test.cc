@@ -1,6 +1,9 @@
 #include <gmock/gmock.h>
 
+#include <cmath>
 #include <string>
+#include <utility>
+#include <vector>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/FloatImage.h"
@@ -86,6 +89,57 @@ TEST(RescaleColorTest, CutsEachProduct) {
   image.rescale(makeImage<eim_RGBByteImage>(2, makeGray({11, 11, 11, 11})), 3,
                 3);
   EXPECT_EQ(pixelsOf(image), makeGray({11, 10, 11, 11, 10, 11, 11, 10, 11}));
+}
+
+// Where the pixels of a row lie in the source, which is less than halved.
+std::vector<float> places(int32 fromA, int32 toA) {
+  const float step = toA < fromA ? 1 / (static_cast<float>(toA) / fromA)
+                                 : static_cast<float>(fromA - 1) / (toA - 1);
+  std::vector<float> places(toA);
+  float place = 0;
+  for (float& to : places) {
+    to = place;
+    place += step;
+  }
+  return places;
+}
+
+// One pixel after the other. Rows and columns share what they have in common.
+TEST(RescaleNumberTest, InterpolatesAsPixelByPixel) {
+  constexpr int32 kWidth = 37, kHeight = 23;
+  eim_ByteImage bytes(kWidth, kHeight);
+  eim_FloatImage floats;
+  floats.size(kWidth, kHeight);
+  for (int32 i = 0; i < bytes.pixelCount(); ++i) {
+    bytes.data[i] = static_cast<uint8>(i * i % 253);
+    floats.data[i] = std::sin(static_cast<float>(i)) * 1000;
+  }
+  for (const auto& [width, height] :
+       {std::pair(53, 31), std::pair(30, 20), std::pair(19, 40)}) {
+    eim_ByteImage scaledBytes;
+    eim_FloatImage scaledFloats;
+    scaledBytes.rescale(bytes, width, height);
+    scaledFloats.rescale(floats, width, height);
+    const std::vector<float> xs = places(kWidth, width);
+    const std::vector<float> ys = places(kHeight, height);
+    const auto between = [](float aA, float bA, float partA) {
+      return partA * bA + (1 - partA) * aA;
+    };
+    for (int32 i = 0; i < width * height; ++i) {
+      const float x = xs[i % width] + 1, y = ys[i / width] + 1;
+      const auto column = static_cast<int32>(x), row = static_cast<int32>(y);
+      if (column >= kWidth || row >= kHeight) continue;  // Border pixels.
+      const auto valueIn = [&](const auto& imageA) {
+        const auto inRow = [&](int32 rowA) {
+          return between(imageA.pixel(column - 1, rowA),
+                         imageA.pixel(column, rowA), x - column);
+        };
+        return between(inRow(row - 1), inRow(row), y - row);
+      };
+      ASSERT_EQ(scaledBytes.data[i], static_cast<uint8>(valueIn(bytes))) << i;
+      ASSERT_EQ(scaledFloats.data[i], valueIn(floats)) << i;
+    }
+  }
 }
 
 TEST(RescaleNumberTest, HalvesEachKindInItsWay) {

@@ -2,6 +2,7 @@
 #define ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_IMAGE_SECTION_H_
 
 #include <algorithm>
+#include <type_traits>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/PixelConversion.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/PixelImage.h"
@@ -83,7 +84,12 @@ class eim_Section {
     const eim_To<Pixel> convert;
     int64 x = xE.begin;
     for (; x < begin; ++x) rowA[x] = convert(sourceA[0]);
-    for (; x < end; ++x) rowA[x] = convert(sourceA[x + xE.shift]);
+    if constexpr (std::is_same_v<Source, Pixel>) {
+      std::copy(sourceA + x + xE.shift, sourceA + end + xE.shift, rowA + x);
+      x = end;
+    } else {
+      for (; x < end; ++x) rowA[x] = convert(sourceA[x + xE.shift]);
+    }
     for (; x < xE.end; ++x) rowA[x] = convert(sourceA[sourceWidthA - 1]);
   }
 
