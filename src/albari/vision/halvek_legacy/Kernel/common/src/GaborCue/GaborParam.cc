@@ -38,7 +38,7 @@ bool egc_GaborParam::equals(const ebs_Object& objectA,
   const auto* const param = ebs_cast<egc_GaborParam>(objectA);
   if (param == nullptr || param->compactE != compactE) return false;
   if (!compactE) {
-    return sortedE == param->sortedE && kArrE == param->kArrE &&
+    return isSorted() == param->isSorted() && kArrE == param->kArrE &&
            sigmaArrE == param->sigmaArrE &&
            (!withPrecisionA || precisionArrE == param->precisionArrE);
   }
@@ -53,7 +53,7 @@ esm_OutStream& egc_GaborParam::write(esm_OutStream& outA) const {
   ebs_Object::write(outA);
   ebs_writeVersion(outA, staticClassId(), kVersion, false);
   // Text tells by its labels what follows.
-  if (!outA.isText()) outA << compactE << sortedE;
+  if (!outA.isText()) outA << compactE << isSorted();
   const ebs_FieldWriter writer{outA};
   compactE ? forNumbers(*this, writer) : forWavelets(*this, writer);
   return outA;
