@@ -44,6 +44,33 @@ std::array<float, 8> productsOf(uint32 word1A, uint32 word2A) {
           at(even, 2), at(odd, 2), at(even, 3), at(odd, 3)};
 }
 
+// The halves of four words, with four values each.
+using Halves = uint16 __attribute__((vector_size(16)));
+constexpr int32 kWordsAtOnce = sizeof(Halves) / sizeof(uint32);
+
+// For each word, the sum of what productsOf() gives.
+std::array<int32, kWordsAtOnce> productSumsOf(const uint32* words1A,
+                                              const uint32* words2A) {
+  Halves halves1, halves2;
+  std::memcpy(&halves1, words1A, sizeof(halves1));
+  std::memcpy(&halves2, words2A, sizeof(halves2));
+  Halves products = {}, values = {};
+  for (int32 bit = 0; bit < 16; bit += 4) {
+    const Halves values1 = halves1 >> bit & 15;
+    const Halves values2 = halves2 >> bit & 15;
+    products += values1 * values2;
+    values += values1 + values2;
+  }
+  // Of four times (2 a - 15) * (2 b - 15).
+  const Halves halfSums = 4 * products - 30 * values + 4 * 225;
+  std::array<int32, kWordsAtOnce> sums;
+  for (int32 i = 0; i < kWordsAtOnce; ++i) {
+    sums[i] = static_cast<int16>(halfSums[2 * i]) +
+              static_cast<int16>(halfSums[2 * i + 1]);
+  }
+  return sums;
+}
+
 // The mean of the weights stays.
 void unbias(ebs_FloatArr& weightsA, float exponentA) {
   const float mean = weightsA.mean();
@@ -163,6 +190,12 @@ double vqc_BaseRelator::rawSim4(const uint32* words1A,
     sum += sumOfWord;
   }
   const auto addWordsUpTo = [&](int32 endA) {
+    for (; word + kWordsAtOnce <= endA; word += kWordsAtOnce) {
+      for (const int32 sumOfWord :
+           productSumsOf(words1A + word, words2A + word)) {
+        sum += static_cast<float>(sumOfWord) * *weight++;
+      }
+    }
     for (; word < endA; ++word) {
       float sumOfWord = 0;
       for (const float product : productsOf(words1A[word], words2A[word])) {

@@ -98,6 +98,25 @@ TEST(RelatorTest, StopsEarly) {
   EXPECT_FLOAT_EQ(rawSim(8), 4);
 }
 
+// Several words are compared at once, which must not show.
+TEST(RelatorTest, SumsUpSharedWeightsAsValueByValue) {
+  for (const int32 words : {1, 4, 7, 23}) {
+    auto relator = makeRelator<vqc_Relator>(8 * words);
+    relator.groupFraction = 1;
+    relator.init();
+    std::vector<uint32> values1, values2;
+    double expected = 0;
+    for (int32 i = 0; i < 8 * words; ++i) {
+      values1.push_back(i * i % 17 % 16);
+      values2.push_back((i * 7 + i / 5) % 16);
+      const double weight = i / 8 * 8 + 4.5;  // The mean of 1 to 8, and so on.
+      expected += weight * (values1[i] - 7.5) * (values2[i] - 7.5);
+    }
+    EXPECT_EQ(relator.rawSim(makeCue(values1), makeCue(values2)), expected)
+        << words;
+  }
+}
+
 TEST(RelatorTest, ComparesTemplatesAsCues) {
   const auto relator = makeRelator<vqc_Relator>(8);
   vqc_AdvancedRelator advancedRelator;
