@@ -15,6 +15,7 @@ void RunGraph(const Graph& graph, int32_t hardware_id, Pictures* pictures,
               const std::vector<std::pair<const char*, int16_t>>& constants) {
   const imx_internal::SummingGraph processor(hardware_id);
   std::map<std::string, std::unique_ptr<HostImage>> images;
+  std::vector<std::unique_ptr<ImxNode, decltype(&ImxDeleteNode)>> inner_images;
   std::vector<std::string> names;
   std::vector<ImxNode*> nodes;
   std::vector<ImxTransferNodeBinding> bindings;
@@ -46,6 +47,7 @@ void RunGraph(const Graph& graph, int32_t hardware_id, Pictures* pictures,
     info.shape.dimension[1] = {IMX_MAXIMUM_SIZE, picture.height, 0};
     names.push_back("__" + name);
     ASSERT_EQ(ImxCreateInternalNode(&info, &nodes.emplace_back()), IMX_SUCCESS);
+    inner_images.emplace_back(nodes.back(), &ImxDeleteNode);
   }
   std::vector<const char*> name_texts;
   for (const std::string& name : names) name_texts.push_back(name.c_str());
