@@ -82,8 +82,10 @@ INSTANTIATE_TEST_SUITE_P(
         MultiplyCase{"Fraction", "mul.f4 t4 <- t2, t3; add t9 <- t4, t0",
                      "mul.f4"},
         MultiplyCase{"Bytes", "mul.b8 t9 <- t2, t3", "mul.b8", "dump.b8 <- t9"},
-        MultiplyCase{"Floats", "mulfp.b32 t4 <- t0, t1; addfp.b32 t9 <- t4, t1",
-                     "madfp.b32 t9 <- t0, t1, t1;", "dump <- t9"}),
+        MultiplyCase{"Floats",
+                     "i2f.s.b32 t5 <- t0, 16; i2f.s.b32 t6 <- t1, 16; "
+                     "mulfp.b32 t4 <- t5, t6; addfp.b32 t9 <- t4, t6",
+                     "madfp.b32 t9 <- t5, t6, t6;", "dump.fp.b32 <- t9"}),
     [](const auto& info) { return std::string(info.param.name); });
 
 }  // namespace
