@@ -27,7 +27,7 @@ TEST(ToCallbackDeathTest, MisuseEndsTheProcess) {
   testing::GTEST_FLAG(death_test_style) = "threadsafe";
   ToCallback callback([] {});
   const std::unique_ptr<Closure> closure(callback);
-  EXPECT_DEATH(static_cast<Closure*>(callback),
+  EXPECT_DEATH(std::unique_ptr<Closure>{callback},
                "Check failed: !bound_ Returned ToCallback object has already "
                "been converted");
   EXPECT_DEATH(closure->CheckIsRepeatable(),

@@ -11,7 +11,7 @@
 namespace pipeline_ir {
 namespace {
 
-constexpr int32_t kIn = 0, kOut = 1, kHalve = 4;  // Stages, kIn also a buffer.
+constexpr int32_t kIn = 0, kOut = 1;  // Stages, kIn also a buffer.
 
 // As the graph makes it: nothing but the transfers.
 PipelineShape TargetShape(int width, int height) {

@@ -20,9 +20,6 @@ namespace {
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-constexpr int32_t kWidth = 48;
-constexpr int32_t kHeight = 32;
-
 // Line buffers that give away, row by row of sheets, what a pointer has passed.
 class LineBufferPointers final : public IoModel {
  public:

@@ -120,8 +120,8 @@ TEST_F(MirloxCommandTransportTest, FailuresBecomeStatuses) {
       "type: IRQ_RELEASE irq_release { }",
       "type: STP_WRITE_NRAM",
       "type: IRQ_WAIT irq_wait { irqs { irq_id: 1 } }",
-      "type: IPU_ACQUIRE_RESOURCES ipu_acquire_resources { lbp_id_mask: "
-      "0xffffffffff }",
+      ("type: IPU_ACQUIRE_RESOURCES ipu_acquire_resources { lbp_id_mask: "
+       "0xffffffffff }"),
       "type: STP_START stp_start { stp_id: 1 }"};
   uint64_t id = 0;
   for (const char* const command : commands) {

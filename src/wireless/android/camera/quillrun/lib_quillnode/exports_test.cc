@@ -18,7 +18,8 @@ std::vector<std::string> DefinedSymbols() {
   while (fgets(line, sizeof(line), nm) != nullptr) {
     std::string address, type, name;
     std::istringstream(line) >> address >> type >> name;
-    symbols.push_back(type + " " + name);
+    // Some nm list the name of the version, too.
+    if (type != "A") symbols.push_back(type + " " + name);
   }
   EXPECT_EQ(pclose(nm), 0);
   return symbols;
@@ -28,9 +29,9 @@ TEST(ExportsTest, AreTheElevenFunctionsOfTheHost) {
   EXPECT_THAT(
       DefinedSymbols(),
       testing::UnorderedElementsAre(
-          "A VERS_1.0", "T QuillNodeBindFrame@@VERS_1.0",
-          "T QuillNodeCreate@@VERS_1.0", "T QuillNodeDestroy@@VERS_1.0",
-          "T QuillNodeGetFrame@@VERS_1.0", "T QuillNodeGetProperty@@VERS_1.0",
+          "T QuillNodeBindFrame@@VERS_1.0", "T QuillNodeCreate@@VERS_1.0",
+          "T QuillNodeDestroy@@VERS_1.0", "T QuillNodeGetFrame@@VERS_1.0",
+          "T QuillNodeGetProperty@@VERS_1.0",
           "T QuillNodeHALCallProcessFrame@@VERS_1.0",
           "T QuillNodeHALSetupFrameDimension@@VERS_1.0",
           "T QuillNodeInitStatic@@VERS_1.0", "T QuillNodeSetProperty@@VERS_1.0",

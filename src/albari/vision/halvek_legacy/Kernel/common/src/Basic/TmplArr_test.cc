@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include <string>
+#include <utility>
 
 FACE_NAMESPACE_BEGIN
 
@@ -53,7 +54,7 @@ TEST(TmplArrTest, CopiesElementsAndAppendsItsOwn) {
   for (int32 i = 0; i < 4; ++i) arr.append(arr[0]);
   EXPECT_THAT(arr, testing::Each(copy[0]));
   EXPECT_EQ(arr.size(), 5);
-  arr = arr;
+  arr = std::as_const(arr);
   EXPECT_EQ(arr.size(), 5);
 }
 
