@@ -18,11 +18,6 @@ std::unique_ptr<DmaOperation> MakeOperation(const std::string& name) {
 
 }  // namespace
 
-void PipelineDeleter::operator()(Pipeline* pipeline) const {
-  pipeline->ReleasePrograms();
-  delete pipeline;
-}
-
 TestPipeline ReadPipeline(const std::string& text) {
   TestPipeline pipeline(new Pipeline);
   const util::Status status = ParsePipelineFromString(text, pipeline.get());

@@ -5,15 +5,12 @@
 #include <string>
 
 #include "korvane/compiler/representation/dma_operation.h"
+#include "korvane/compiler/representation/owned_pipeline.h"
 #include "korvane/compiler/representation/pipeline.h"
 
 namespace korvane {
 
-// Deletes a pipeline together with its programs.
-struct PipelineDeleter {
-  void operator()(Pipeline* pipeline) const;
-};
-using TestPipeline = std::unique_ptr<Pipeline, PipelineDeleter>;
+using TestPipeline = OwnedPipeline;
 
 // Stages for these programs, which are still to be connected.
 TestPipeline ReadPipeline(const std::string& text);

@@ -17,12 +17,6 @@ std::string MakeGraphName(const char* cluster_name) {
 
 }  // namespace
 
-void imx_internal::PipelineDeleter::operator()(
-    korvane::Pipeline* pipeline) const {
-  pipeline->ReleasePrograms();
-  delete pipeline;
-}
-
 ImxGraph::ImxGraph(const char* cluster_name)
     : name(MakeGraphName(cluster_name)) {
   VLOG(1) << "Creating ImxGraph: " << name;

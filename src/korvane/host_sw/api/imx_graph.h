@@ -1,23 +1,18 @@
 #ifndef KORVANE_HOST_SW_API_IMX_GRAPH_H_
 #define KORVANE_HOST_SW_API_IMX_GRAPH_H_
 
-#include <memory>
 #include <string>
 #include <utility>
 #include <vector>
 
 #include "korvane/compiler/pipeline_ir/proto/pipeline_ir.pb.h"
-#include "korvane/compiler/representation/pipeline.h"
+#include "korvane/compiler/representation/owned_pipeline.h"
 #include "korvane/host_sw/api/imx.h"
 
 namespace imx_internal {
 
 // The host's nodes with their names.
 using NamedNodes = std::vector<std::pair<std::string, const ImxNode*>>;
-
-struct PipelineDeleter {
-  void operator()(korvane::Pipeline* pipeline) const;
-};
 
 }  // namespace imx_internal
 
@@ -33,7 +28,7 @@ class ImxGraph {
 
   // One of the two, until the graph is compiled.
   pipeline_ir::PipelineIr pipeline;
-  std::unique_ptr<korvane::Pipeline, imx_internal::PipelineDeleter> programs;
+  korvane::OwnedPipeline programs;
 };
 
 #endif  // KORVANE_HOST_SW_API_IMX_GRAPH_H_
