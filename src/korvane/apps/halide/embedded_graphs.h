@@ -15,13 +15,26 @@ struct EmbeddedGraph {
   ipu_runtime::PipelineIr ir;
 };
 
-// 20 graphs for 6 kinds each. write_embedded_graphs.cc makes them.
-inline constexpr int kNumEmbeddedGraphs = 120;
-extern const EmbeddedGraph kEmbeddedGraphs[kNumEmbeddedGraphs];
+// Each kind has the same graphs in the same order. write_embedded_graphs.cc
+// makes them.
+inline constexpr int kNumEmbeddedGraphs = 20;
+extern const EmbeddedGraph kEmbeddedGraphs6[kNumEmbeddedGraphs];
+extern const EmbeddedGraph kEmbeddedGraphs11[kNumEmbeddedGraphs];
+extern const EmbeddedGraph kEmbeddedGraphs16[kNumEmbeddedGraphs];
+extern const EmbeddedGraph kEmbeddedGraphs18[kNumEmbeddedGraphs];
+extern const EmbeddedGraph kEmbeddedGraphs23[kNumEmbeddedGraphs];
+extern const EmbeddedGraph kEmbeddedGraphs19[kNumEmbeddedGraphs];
+inline constexpr const EmbeddedGraph* kEmbeddedGraphs[] = {
+    kEmbeddedGraphs6,  kEmbeddedGraphs11, kEmbeddedGraphs16,
+    kEmbeddedGraphs18, kEmbeddedGraphs23, kEmbeddedGraphs19};
 
 // All kinds of one graph.
 std::vector<ipu_runtime::PipelineIr> FindEmbeddedGraphs(
     const std::string& name);
+
+// Puts others in the place of all graphs, for tests that have no time for the
+// real ones. Before the first pipeline runs; their data must stay.
+void ReplaceEmbeddedGraphs(std::vector<EmbeddedGraph> graphs);
 
 }  // namespace korvane::halide
 

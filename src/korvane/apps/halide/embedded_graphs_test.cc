@@ -1,8 +1,12 @@
 #include "korvane/apps/halide/embedded_graphs.h"
 
-#include <set>
+#include <cstddef>
+#include <cstdint>
+#include <iterator>
 #include <string>
+#include <vector>
 
+#include "google/protobuf/util/message_differencer.h"
 #include "gtest/gtest.h"
 #include "korvane/apps/halide/graph_catalog.h"
 #include "korvane/compiler/pipeline_ir/proto/pipeline_ir.pb.h"
@@ -11,21 +15,37 @@
 namespace korvane::halide {
 namespace {
 
+using google::protobuf::util::MessageDifferencer;
+
+// Stages, buffers and how they are connected, without machine words.
+pipeline_ir::PipelineGraph WiringOf(const pipeline_ir::PipelineIr& ir) {
+  pipeline_ir::PipelineGraph graph = ir.pipeline_graph();
+  for (auto& [id, stage] : *graph.mutable_stage_map()) {
+    if (stage.has_program()) stage.mutable_program()->clear_program();
+  }
+  return graph;
+}
+
 TEST(EmbeddedGraphsTest, AreCompletePipelinesForAllProcessors) {
-  int i = 0;
-  for (const Graph& graph : GetGraphCatalog()) {
-    for (const int32_t device_hash : kDeviceHashes) {
+  const std::vector<Graph> graphs = GetGraphCatalog();
+  ASSERT_EQ(graphs.size(), size_t{kNumEmbeddedGraphs});
+  for (size_t i = 0; i < graphs.size(); ++i) {
+    const Graph& graph = graphs[i];
+    pipeline_ir::PipelineGraph wiring;
+    for (size_t kind = 0; kind < std::size(kDeviceHashes); ++kind) {
+      const int32_t device_hash = kDeviceHashes[kind];
       SCOPED_TRACE(graph.name + " for " + std::to_string(device_hash));
-      const EmbeddedGraph& embedded = kEmbeddedGraphs[i++];
+      const EmbeddedGraph& embedded = kEmbeddedGraphs[kind][i];
       EXPECT_EQ(embedded.name, graph.name);
       pipeline_ir::PipelineIr ir;
       ASSERT_TRUE(ir.ParseFromArray(embedded.ir.data, embedded.ir.size));
       EXPECT_EQ(ir.pipeline_name(), graph.name);
       EXPECT_EQ(ir.target_device_hash(), device_hash);
       EXPECT_EQ(pipeline_ir::ValidatePipelineIr(ir), util::OkStatus());
+      if (kind == 0) wiring = WiringOf(ir);
+      EXPECT_TRUE(MessageDifferencer::Equals(WiringOf(ir), wiring));
     }
   }
-  EXPECT_EQ(i, kNumEmbeddedGraphs);
   EXPECT_EQ(FindEmbeddedGraphs("ipu_PyramidLaplaceLayer_cluster0").size(), 6u);
 }
 

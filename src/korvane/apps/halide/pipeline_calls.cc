@@ -64,8 +64,8 @@ void TestImage::Allocate() {
   buffer_.set_host_dirty();
 }
 
-int32_t TestImage::Get(int32_t x, int32_t y) const {
-  const uint8_t* const element = Find(x, y, 0);
+int32_t TestImage::Get(int32_t x, int32_t y, int32_t component) const {
+  const uint8_t* const element = Find(x, y, component);
   return buffer_.type == kUint8 ? element[0]
                                 : *reinterpret_cast<const int16_t*>(element);
 }
@@ -142,6 +142,16 @@ PipelineEntry DenoiserEntry(int level) {
           }};
 }
 
+PipelineEntry GaussFilterEntry(int level) {
+  constexpr decltype(&ipu_FxpProfiledGaussWienerFilterL0Halide) kFunctions[] = {
+      &ipu_FxpProfiledGaussWienerFilterL0Halide,
+      &ipu_FxpProfiledGaussWienerFilterL1Halide,
+      &ipu_FxpProfiledGaussWienerFilterL2Halide,
+      &ipu_FxpProfiledGaussWienerFilterL3Halide,
+      &ipu_FxpProfiledGaussWienerFilterL4Halide};
+  return FilterEntry(absl::StrCat("Filter", level), 0, kFunctions[level]);
+}
+
 PipelineEntry ChromaFilterEntry() {
   return FilterEntry("ChromaFilter", 2, &ipu_FxpProfiledUVWienerFilterHalide);
 }
@@ -155,13 +165,8 @@ std::vector<PipelineEntry> AllPipelineEntries() {
   for (int level = 0; level < 4; ++level) {
     entries.push_back(DenoiserEntry(level));
   }
-  int level = 0;
-  for (const auto run : {&ipu_FxpProfiledGaussWienerFilterL0Halide,
-                         &ipu_FxpProfiledGaussWienerFilterL1Halide,
-                         &ipu_FxpProfiledGaussWienerFilterL2Halide,
-                         &ipu_FxpProfiledGaussWienerFilterL3Halide,
-                         &ipu_FxpProfiledGaussWienerFilterL4Halide}) {
-    entries.push_back(FilterEntry(absl::StrCat("Filter", level++), 0, run));
+  for (int level = 0; level < 5; ++level) {
+    entries.push_back(GaussFilterEntry(level));
   }
   entries.push_back(ChromaFilterEntry());
   return entries;

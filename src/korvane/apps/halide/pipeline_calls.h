@@ -39,7 +39,7 @@ class TestImage {
   int32_t first() const { return dim_[0].min; }
   int32_t last() const { return dim_[0].min + dim_[0].extent - 1; }
 
-  int32_t Get(int32_t x, int32_t y) const;
+  int32_t Get(int32_t x, int32_t y, int32_t component = 0) const;
   void Set(int32_t x, int32_t y, int32_t component, int32_t value);
   void Fill(int32_t value);
 
@@ -70,6 +70,7 @@ PipelineEntry GaussianPyramidEntry();
 PipelineEntry LaplaceLayerEntry();
 PipelineEntry SmallTileSearchEntry();
 PipelineEntry DenoiserEntry(int level);
+PipelineEntry GaussFilterEntry(int level);
 PipelineEntry ChromaFilterEntry();
 std::vector<PipelineEntry> AllPipelineEntries();
 

@@ -1,21 +1,25 @@
+#include <algorithm>
 #include <cerrno>
+#include <cstddef>
 #include <cstdint>
 #include <string>
 #include <thread>
 #include <utility>
 #include <vector>
 
+#include "absl/strings/match.h"
 #include "absl/strings/str_cat.h"
 #include "base/log_capture.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "ipu_runtime/ipu_hardware.h"
+#include "korvane/apps/halide/expected_pixels.h"
 #include "korvane/apps/halide/pipeline_calls.h"
-#include "korvane/apps/halide/stand_in_kernels.h"
 #include "korvane/host_sw/hal/driver_interface.h"
 #include "korvane/simulator/simulated_ion.h"
 #include "korvane/simulator/simulated_ipu.h"
 #include "korvane/simulator/simulated_ipu_driver.h"
+#include "korvane/simulator/simulated_program.h"
 
 namespace korvane::halide {
 namespace {
@@ -39,9 +43,7 @@ TEST(NoImageProcessorTest, EndsCallsAndNotTheProcess) {
 // an older (6) and a newer (11) one.
 class SimulatedPipelinesTest : public testing::TestWithParam<int32_t> {
  protected:
-  SimulatedPipelinesTest() {
-    ipu_.SetProgramRunner(MakeProgramRunner(GetStandInKernels()));
-  }
+  SimulatedPipelinesTest() { ipu_.SetProgramRunner(MakeProgramRunner({})); }
   ~SimulatedPipelinesTest() override {
     auto& hardware = ipu_runtime::IpuHardware::GetInstance();
     EXPECT_EQ(hardware.AcquireCounted(), 0);
@@ -58,23 +60,142 @@ INSTANTIATE_TEST_SUITE_P(HardwareId, SimulatedPipelinesTest,
                            return std::to_string(info.param);
                          });
 
-TEST_P(SimulatedPipelinesTest, AllWriteTheirResults) {
-  {
-    const base::LogCapture log;
-    EXPECT_EQ(preload_precompiled_graphs(), 0);
-    EXPECT_THAT(log.Infos(),
-                Contains(AllOf(HasSubstr("Preloaded 20 built-in graphs"),
-                               HasSubstr("(120 graphs for all"))));
+TEST_P(SimulatedPipelinesTest, FindTheirPrograms) {
+  const base::LogCapture log;
+  EXPECT_EQ(preload_precompiled_graphs(), 0);
+  EXPECT_THAT(log.Infos(),
+              Contains(AllOf(HasSubstr("Preloaded 20 built-in graphs"),
+                             HasSubstr("(120 graphs for all"))));
+}
+
+// Square images, in the order of a pipeline's inputs. Returns its outputs,
+// which have these sizes.
+std::vector<Picture> RunPipeline(PipelineEntry entry,
+                                 const std::vector<Picture>& inputs,
+                                 const std::vector<int32_t>& output_sizes) {
+  for (size_t i = 0; i < inputs.size(); ++i) {
+    entry.inputs[i].last = inputs[i].width - 1;
   }
-  for (const bool is_async : {false, true}) {
-    set_use_async_ipu_runtime(is_async);
-    for (const PipelineEntry& entry : AllPipelineEntries()) {
-      SCOPED_TRACE(absl::StrCat(entry.name, is_async ? ", later" : ""));
-      PipelineCall call(entry);
-      call.Allocate();
-      EXPECT_EQ(call.Run(), 0);
-      call.ExpectOutputs();
+  for (size_t i = 0; i < output_sizes.size(); ++i) {
+    entry.outputs[i].last = output_sizes[i] - 1;
+  }
+  PipelineCall call(entry);
+  call.Allocate();
+  for (size_t i = 0; i < inputs.size(); ++i) {
+    const Picture& picture = inputs[i];
+    for (int32_t c = 0; c < picture.num_components; ++c) {
+      for (int32_t y = 0; y < picture.height; ++y) {
+        for (int32_t x = 0; x < picture.width; ++x) {
+          call.image(i).Set(x, y, c, picture.At(x, y, c));
+        }
+      }
     }
+  }
+  const FilterSettings settings;
+  EXPECT_EQ(call.Run({settings.noise_factor, 1, settings.current_weight}), 0);
+  std::vector<Picture> outputs;
+  for (size_t i = 0; i < output_sizes.size(); ++i) {
+    TestImage& image = call.image(inputs.size() + i);
+    EXPECT_EQ(halide_copy_to_host(nullptr, image.get()), 0);
+    Picture& picture =
+        outputs.emplace_back(output_sizes[i], output_sizes[i],
+                             std::max(entry.outputs[i].num_components, 1));
+    picture.Fill([&image](int32_t x, int32_t y, int32_t component) {
+      return image.Get(x, y, component);
+    });
+  }
+  return outputs;
+}
+
+void CheckPyramids(int32_t size) {
+  const Picture scene = MakeScene(size, size);
+  std::vector<Picture> levels = {scene};
+  std::vector<int32_t> sizes;
+  for (int i = 0; i < 4; ++i) {
+    levels.push_back(Halve(levels.back()));
+    sizes.push_back(levels.back().width);
+  }
+  const std::vector<Picture> halves =
+      RunPipeline(GaussianPyramidEntry(), {scene}, sizes);
+  for (size_t i = 0; i < halves.size(); ++i) {
+    EXPECT_EQ(Compare(halves[i], levels[i + 1]), "") << i;
+  }
+  EXPECT_EQ(
+      Compare(RunPipeline(LaplaceLayerEntry(), {scene, levels[1]}, {size})[0],
+              Laplace(scene, levels[1])),
+      "");
+}
+
+// Tiles have moved by up to so many pixels.
+void CheckFilter(const PipelineEntry& entry, int level, int32_t size,
+                 int32_t distance) {
+  SCOPED_TRACE(entry.name);
+  const Picture current =
+      MakeScene(size, size, std::max(entry.outputs[0].num_components, 1));
+  const Picture previous = ToBytes(AddNoise(current, 6));
+  const Picture map = MakeAlignmentMap(size, size, level, distance);
+  const Picture noise_profile = MakeNoiseProfile(map);
+  EXPECT_EQ(
+      Compare(RunPipeline(entry, {current, previous, map, noise_profile},
+                          {size})[0],
+              ToBytes(Denoise(current, previous, map, noise_profile, level)),
+              /*is_filtered=*/true),
+      "");
+}
+
+void CheckDenoiser(int level, int32_t size, int32_t distance) {
+  SCOPED_TRACE(level);
+  const Picture scene = MakeScene(size, size), half = Halve(scene);
+  const Picture laplace = Laplace(scene, half);
+  const Picture previous = AddNoise(laplace, 6);
+  const Picture denoised_half = ToBytes(AddNoise(half, 3));
+  const Picture map = MakeAlignmentMap(size, size, level, distance);
+  const Picture noise_profile = MakeNoiseProfile(map);
+  const std::vector<Picture> outputs = RunPipeline(
+      DenoiserEntry(level),
+      {scene, half, denoised_half, previous, map, noise_profile}, {size, size});
+  EXPECT_EQ(
+      Compare(outputs[0], Denoise(laplace, previous, map, noise_profile, level),
+              /*is_filtered=*/true),
+      "");
+  EXPECT_EQ(Compare(outputs[1], Collapse(outputs[0], denoised_half)), "");
+}
+
+TEST_P(SimulatedPipelinesTest, GiveThePixelsOfTheOtherProcessor) {
+  ASSERT_EQ(preload_precompiled_graphs(), 0);
+  for (const bool is_async : {false, true}) {
+    SCOPED_TRACE(is_async ? "later" : "");
+    set_use_async_ipu_runtime(is_async);
+    CheckPyramids(61);
+    CheckFilter(ChromaFilterEntry(), /*level=*/1, 45, 20);
+    for (int level = 0; level < 5; ++level) {
+      CheckFilter(GaussFilterEntry(level), level, 45, 20);
+    }
+    for (int level = 0; level < 4; ++level) CheckDenoiser(level, 45, 20);
+  }
+}
+
+// The guess is right, so that nothing is left to find.
+TEST_P(SimulatedPipelinesTest, SearchesKeepWhatFits) {
+  ASSERT_EQ(preload_precompiled_graphs(), 0);
+  set_use_async_ipu_runtime(false);
+  constexpr int32_t kSize = 48;
+  const Picture before = MakeScene(kSize, kSize);
+  const Picture now = Picture::Draw(kSize, kSize, [&](int32_t x, int32_t y) {
+    return before.At(x - 3, y + 2);
+  });
+  for (const PipelineEntry& entry : AllPipelineEntries()) {
+    if (!absl::StrContains(entry.name, "Search")) continue;
+    const bool has_small_tiles = entry.name == SmallTileSearchEntry().name;
+    const int32_t num_tiles = has_small_tiles ? 4 : 3;
+    Picture places(num_tiles, num_tiles, 3);
+    places.Fill([](int32_t, int32_t, int32_t component) {
+      return component == 0 ? -3 * 256 : component == 1 ? 2 * 256 : 0;
+    });
+    EXPECT_EQ(Compare(RunPipeline(entry, {before, now, places}, {num_tiles})[0],
+                      places),
+              "")
+        << entry.name;
   }
 }
 
@@ -149,25 +270,9 @@ TEST_P(SimulatedPipelinesTest, NobodyTakesALostResultForGood) {
 
 // The graph was compiled for 480 columns.
 TEST_P(SimulatedPipelinesTest, WideImagesPassInStripes) {
-  PipelineEntry entry = DenoiserEntry(1);
-  for (auto* const specs : {&entry.inputs, &entry.outputs}) {
-    for (ImageSpec& spec : *specs) spec.last = spec.last == 63 ? 511 : 255;
-  }
-  PipelineCall call(entry);
-  call.Allocate();
-  TestImage& current = call.image(0);
-  for (int32_t y = 0; y < 512; ++y) {
-    for (int32_t x = 0; x < 512; ++x) current.Set(x, y, 0, (3 * x + y) % 256);
-  }
-  ASSERT_EQ(call.Run(), 0);
-  ASSERT_EQ(halide_copy_to_host(nullptr, call.arguments()[6]), 0);
-  // The current image lacks what the one before adds, and both count half.
-  for (const int32_t y : {0, 255, 511}) {
-    for (int32_t x = 0; x < 512; ++x) {
-      ASSERT_EQ(call.image(6).Get(x, y), current.Get(x, y) >> 1)
-          << x << ", " << y;
-    }
-  }
+  ASSERT_EQ(preload_precompiled_graphs(), 0);
+  set_use_async_ipu_runtime(false);
+  CheckFilter(GaussFilterEntry(0), /*level=*/0, 512, 48);
 }
 
 }  // namespace

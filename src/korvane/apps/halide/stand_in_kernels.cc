@@ -2,8 +2,14 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <list>
+#include <string>
+#include <utility>
 #include <vector>
 
+#include "korvane/apps/halide/embedded_graphs.h"
+#include "korvane/apps/halide/graph_catalog.h"
+#include "korvane/apps/halide/graph_messages.h"
 #include "korvane/apps/halide/stand_in_pixels.h"
 
 namespace korvane::halide {
@@ -128,6 +134,24 @@ std::map<std::string, HostKernel> GetStandInKernels() {
           {"hessian", &ComputeNothing},
           {"laplace", &ComputeLaplace},
           {"search", &Search}};
+}
+
+void RegisterStandInGraphs() {
+  // They are looked at as long as the process lives.
+  static auto& names = *new std::list<std::string>;
+  static auto& messages = *new std::list<std::string>;
+  std::vector<EmbeddedGraph> graphs;
+  for (const Graph& graph : GetGraphCatalog()) {
+    const char* const name = names.emplace_back(graph.name).c_str();
+    for (const int32_t device_hash : kDeviceHashes) {
+      const std::string& message = messages.emplace_back(
+          MakePipelineIr(graph, device_hash).SerializeAsString());
+      graphs.push_back({name,
+                        {device_hash, message.data(),
+                         static_cast<int32_t>(message.size())}});
+    }
+  }
+  ReplaceEmbeddedGraphs(std::move(graphs));
 }
 
 }  // namespace korvane::halide

@@ -1,16 +1,35 @@
-// Writes the source file with all graphs that the library carries:
+// Writes the source file with all graphs that the library carries for one kind
+// of image processor:
 //
-//   write_embedded_graphs embedded_graph_data.cc
+//   write_embedded_graphs 6 embedded_graphs_6.cc
+//
+// What the compiler has to say goes to embedded_graphs_6.cc.log.
 
 #include <cstdint>
 #include <cstdio>
+#include <cstdlib>
 #include <fstream>
+#include <iostream>
 #include <string>
 
+#include "google/protobuf/io/coded_stream.h"
+#include "google/protobuf/io/zero_copy_stream_impl_lite.h"
+#include "korvane/apps/halide/compiled_message.h"
 #include "korvane/apps/halide/graph_catalog.h"
-#include "korvane/apps/halide/graph_messages.h"
 
 namespace {
+
+// Two builds give the same library.
+std::string Serialize(const pipeline_ir::PipelineIr& ir) {
+  std::string bytes;
+  {
+    google::protobuf::io::StringOutputStream stream(&bytes);
+    google::protobuf::io::CodedOutputStream output(&stream);
+    output.SetSerializationDeterministic(true);
+    ir.SerializeToCodedStream(&output);
+  }
+  return bytes;
+}
 
 // As a string, data compiles much faster than as a list of numbers.
 std::string Escape(const std::string& bytes) {
@@ -26,19 +45,25 @@ std::string Escape(const std::string& bytes) {
 }  // namespace
 
 int main(int argc, char** argv) {
-  if (argc != 2) return 1;
-  std::ofstream file(argv[1]);
+  if (argc != 3) return 1;
+  const int32_t device_hash = std::atoi(argv[1]);
+  const std::string path = argv[2];
+  if (std::freopen((path + ".log").c_str(), "w", stderr) == nullptr) return 1;
+  std::ofstream file(path);
   file << "#include \"korvane/apps/halide/embedded_graphs.h\"\n\n"
           "namespace korvane::halide {\n\n"
-          "const EmbeddedGraph kEmbeddedGraphs[] = {\n";
+          "const EmbeddedGraph kEmbeddedGraphs"
+       << device_hash << "[kNumEmbeddedGraphs] = {\n";
   for (const auto& graph : korvane::halide::GetGraphCatalog()) {
-    for (const int32_t device_hash : korvane::halide::kDeviceHashes) {
-      const std::string message =
-          korvane::halide::MakePipelineIr(graph, device_hash)
-              .SerializeAsString();
-      file << "    {\"" << graph.name << "\", {" << device_hash << ", \""
-           << Escape(message) << "\", " << message.size() << "}},\n";
+    const auto compiled = korvane::halide::CompileMessage(graph, device_hash);
+    if (!compiled.ok()) {
+      std::cout << graph.name << " for processor " << device_hash << ": "
+                << compiled.status() << '\n';
+      return 1;
     }
+    const std::string message = Serialize(compiled->ir);
+    file << "    {\"" << graph.name << "\", {" << device_hash << ", \""
+         << Escape(message) << "\", " << message.size() << "}},\n";
   }
   file << "};\n\n}  // namespace korvane::halide\n";
   return file.flush() ? 0 : 1;

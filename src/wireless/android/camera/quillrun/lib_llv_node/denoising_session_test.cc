@@ -279,6 +279,7 @@ template <typename SomeMachine>
 void RunSession() {
   // On machines with a second chip, too.
   absl::SetFlag(&FLAGS_force_ipu_path, true);
+  korvane::halide::RegisterStandInGraphs();
   {
     SomeMachine machine;
     AwaitDenoisingThere(machine);
