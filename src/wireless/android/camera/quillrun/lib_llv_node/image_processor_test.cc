@@ -1,5 +1,8 @@
-#include <algorithm>
+// Denoises videos on a simulated image processor, with the programs that the
+// library brings for it, and on the processor that runs the library.
+
 #include <cerrno>
+#include <cmath>
 #include <cstdint>
 #include <string>
 
@@ -15,77 +18,114 @@
 #include "wireless/android/camera/llv/lib_align/test_clip.h"
 #include "wireless/android/camera/quillrun/lib_llv_node/llv_test_host.h"
 
-// Frames on their way through the node and a whole simulated image processor,
-// which runs the library's own programs.
 namespace wireless_android_camera {
 namespace quillrun {
 namespace {
 
 using llv::TestClip;
 using testing::Contains;
-using testing::Not;
 
-constexpr int32_t kWidth = 512, kHeight = 512;  // The smallest that it takes.
+constexpr int32_t kSize = 512;  // The smallest frames.
 
-// Without gains that pixels share: only the other processor saves time so.
-std::string MakeTuning(bool uses_image_processor) {
-  return absl::StrCat(R"({"align": {"ipu_align_flag": )", uses_image_processor,
-                      R"(}, "denoise": {
-                          "ipu_denoise_flag": )",
-                      uses_image_processor, R"(, "chroma_denoise": 1,
-                          "contrast_boost_region": [1],
-                          "contrast_boost_scale": [1],
-                          "speedup_factor": [0, 0, 0]}})");
+// Without gains that neighbours share, which only saves time on the CPU.
+std::string Tuning(bool uses_ipu) {
+  const char* const flag = uses_ipu ? "true" : "false";
+  return absl::StrCat(R"({"align": {"ipu_align_flag": )", flag, R"(},
+      "denoise": {"ipu_denoise_flag": )",
+                      flag, R"(, "chroma_denoise": true,
+                  "speedup_factor": [0, 0, 0],
+                  "contrast_boost_region": [1, 1, 1, 1, 1, 1, 1],
+                  "contrast_boost_scale": [1, 1, 1]}})");
 }
 
 template <int C>
-int64_t CountDifferences(const common::Plane<uint8_t, C>& a,
+int32_t CountDifferences(const common::Plane<uint8_t, C>& a,
                          const common::Plane<uint8_t, C>& b) {
-  int64_t count = 0;
-  for (int32_t i = 0; i < C * a.width * a.height; ++i) {
-    count += a.data[i] != b.data[i] ? 1 : 0;
+  int32_t count = 0;
+  for (int32_t y = 0; y < a.height; ++y) {
+    for (int32_t x = 0; x < a.width; ++x) count += a.At(x, y) != b.At(x, y);
   }
   return count;
 }
 
-class Device {
- public:
-  explicit Device(int32_t hardware_id) : ipu_(hardware_id) {
-    ipu_.SetProgramRunner(korvane::MakeProgramRunner({}));
+struct SimulatedDevice {
+  explicit SimulatedDevice(int32_t hardware_id) : ipu(hardware_id) {
+    ipu.SetProgramRunner(korvane::MakeProgramRunner({}));
   }
-  korvane::SimulatedIpuDriver& driver() { return driver_; }
 
- private:
-  korvane::SimulatedIon& ion_ = korvane::SimulatedIon::GetInstance();
-  korvane::SimulatedIpu ipu_;
-  korvane::SimulatedIpuDriver driver_{&ipu_, "/dev/korvane"};
+  korvane::SimulatedIon& ion = korvane::SimulatedIon::GetInstance();
+  korvane::SimulatedIpu ipu;
+  korvane::SimulatedIpuDriver driver{&ipu, "/dev/korvane"};
 };
 
-class ImageProcessorTest : public testing::TestWithParam<int32_t> {};
+struct Video {
+  const char* name;
+  int32_t hardware_id;
+  TestClip::Motion motion;
+  int num_frames;  // The first one stays as it is.
+};
 
-// The first frame comes out as it went in.
-TEST_P(ImageProcessorTest, GivesTheVideoOfTheOtherProcessor) {
-  Device device(GetParam());
+class ImageProcessorTest : public testing::TestWithParam<Video> {};
+
+TEST_P(ImageProcessorTest, GivesTheVideoOfTheCpu) {
+  const Video& video = GetParam();
+  const SimulatedDevice device(video.hardware_id);
+  const TestClip clip(video.motion, kSize, kSize);
   const base::LogCapture log;
-  const TestClip clip(TestClip::kPan, kWidth, kHeight);
-  LlvTestHost host(kWidth, kHeight, MakeTuning(true));
-  LlvTestHost plain_host(kWidth, kHeight, MakeTuning(false));
-  for (int t = 0; t < 2; ++t) {
+  LlvTestHost cpu(kSize, kSize, Tuning(/*uses_ipu=*/false));
+  LlvTestHost ipu(kSize, kSize, Tuning(/*uses_ipu=*/true));
+  for (int t = 0; t < video.num_frames; ++t) {
+    SCOPED_TRACE(t);
     const TestClip::Luma frame = clip.NoisyFrame(t);
-    host.Process(t, frame);
-    plain_host.Process(t, frame);
-    EXPECT_EQ(CountDifferences(host.output().y, plain_host.output().y), 0) << t;
-    EXPECT_EQ(CountDifferences(host.output().uv, plain_host.output().uv), 0)
-        << t;
-    EXPECT_EQ(CountDifferences(host.output().y, host.input().y) == 0, t == 0);
+    cpu.Process(t, frame);
+    ipu.Process(t, frame);
+    EXPECT_EQ(CountDifferences(ipu.output().y, ipu.input().y) == 0, t == 0);
+    if (video.motion != TestClip::kMovingSquare) {
+      EXPECT_EQ(CountDifferences(ipu.output().y, cpu.output().y), 0);
+      EXPECT_EQ(CountDifferences(ipu.output().uv, cpu.output().uv), 0);
+      continue;
+    }
+    // Around what moves, they may find other matches that are as good.
+    const auto error = [&](const common::Frame420& result) {
+      return std::sqrt(llv::MeanSquaredError(result.y, clip.CleanFrame(t),
+                                             {0, 0, kSize, kSize}));
+    };
+    EXPECT_LE(error(ipu.output()), 1.02 * error(cpu.output()));
   }
-  EXPECT_THAT(log.Infos(), Contains("Use IPU denoiser."));
+  // One each: neither took over the other one's work.
+  EXPECT_THAT(log.Infos(), Contains("Use IPU denoiser.").Times(1));
+  EXPECT_THAT(log.Infos(), Contains("Use CPU+GPU denoiser.").Times(1));
 }
 
-INSTANTIATE_TEST_SUITE_P(HardwareIds, ImageProcessorTest, testing::Values(6),
-                         [](const auto& info) {
-                           return absl::StrCat(info.param);
-                         });
+INSTANTIATE_TEST_SUITE_P(
+    Videos, ImageProcessorTest,
+    testing::Values(Video{"Pan6", 6, TestClip::kPan, 3},
+                    Video{"Square6", 6, TestClip::kMovingSquare, 3},
+                    Video{"Pan11", 11, TestClip::kPan, 2},
+                    Video{"Pan16", 16, TestClip::kPan, 2},
+                    Video{"Pan18", 18, TestClip::kPan, 2},
+                    Video{"Pan19", 19, TestClip::kPan, 2},
+                    Video{"Still23", 23, TestClip::kStatic, 2}),
+    [](const auto& info) { return std::string(info.param.name); });
+
+TEST(ImageProcessorFailureTest, LeavesTheVideoToTheCpuIfItFails) {
+  SimulatedDevice device(/*hardware_id=*/6);
+  const TestClip clip(TestClip::kStatic, kSize, kSize);
+  const base::LogCapture log;
+  LlvTestHost host(kSize, kSize, Tuning(/*uses_ipu=*/true));
+  const auto changes = [&](int t) {
+    host.Process(t, clip.NoisyFrame(t));
+    return CountDifferences(host.output().y, host.input().y) > 0;
+  };
+  EXPECT_FALSE(changes(0));
+  EXPECT_THAT(log.Infos(), Contains("Use CPU+GPU denoiser.").Times(0));
+  device.driver.Fail(imx_hal::driver::kWaitForInterrupts, EIO, /*times=*/-1);
+  EXPECT_FALSE(changes(1));
+  EXPECT_THAT(log.Infos(), Contains("Use CPU+GPU denoiser."));
+  // A video that begins anew.
+  EXPECT_FALSE(changes(2));
+  EXPECT_TRUE(changes(3));
+}
 
 }  // namespace
 }  // namespace quillrun
