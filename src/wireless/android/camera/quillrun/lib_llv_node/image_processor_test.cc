@@ -58,6 +58,13 @@ struct SimulatedDevice {
   korvane::SimulatedIpuDriver driver{&ipu, "/dev/korvane"};
 };
 
+// The library may give its device back when the process ends.
+SimulatedDevice& CreateDevice(int32_t hardware_id) {
+  static SimulatedDevice* device;
+  device = new SimulatedDevice(hardware_id);
+  return *device;
+}
+
 struct Video {
   const char* name;
   int32_t hardware_id;
@@ -69,7 +76,7 @@ class ImageProcessorTest : public testing::TestWithParam<Video> {};
 
 TEST_P(ImageProcessorTest, GivesTheVideoOfTheCpu) {
   const Video& video = GetParam();
-  const SimulatedDevice device(video.hardware_id);
+  CreateDevice(video.hardware_id);
   const TestClip clip(video.motion, kSize, kSize);
   const base::LogCapture log;
   LlvTestHost cpu(kSize, kSize, Tuning(/*uses_ipu=*/false));
@@ -109,7 +116,7 @@ INSTANTIATE_TEST_SUITE_P(
     [](const auto& info) { return std::string(info.param.name); });
 
 TEST(ImageProcessorFailureTest, LeavesTheVideoToTheCpuIfItFails) {
-  SimulatedDevice device(/*hardware_id=*/6);
+  SimulatedDevice& device = CreateDevice(/*hardware_id=*/6);
   const TestClip clip(TestClip::kStatic, kSize, kSize);
   const base::LogCapture log;
   LlvTestHost host(kSize, kSize, Tuning(/*uses_ipu=*/true));
