@@ -87,12 +87,14 @@ TEST(PlaneTest, AllocateNeverReplacesOwnedMemory) {
   EXPECT_EQ(plane.stride, 5);
 }
 
+#ifndef __SANITIZE_ADDRESS__  // Which ends the process itself.
 TEST(PlaneTest, SizeBeyondTheAddressSpaceIsAnAllocationFailure) {
   constexpr int kMax = std::numeric_limits<int>::max();
   Plane<float, 4> plane;
   EXPECT_THROW((void)plane.Allocate(kMax, kMax), std::bad_alloc);
   EXPECT_EQ(plane.data, nullptr);
 }
+#endif
 
 TEST(PlaneTest, SizedPlaneStartsZeroed) {
   const Plane<float, 4> table(17, 13);

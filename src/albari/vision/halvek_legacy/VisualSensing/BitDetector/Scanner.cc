@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/Halving.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Cascade/ScaleStep.h"
 
@@ -234,9 +235,8 @@ int32 vbf_Scanner::removeOverlaps(float overlapA, ebs_IntArr& indexArrA,
                                   ebs_FloatArr& actArrA) const {
   int32 count = indexArrA.size();
   if (overlapA >= 1) return count;
-  const auto limit =
-      static_cast<int64>(static_cast<float>(patchWidth) * overlapA *
-                         static_cast<float>(patchHeight));
+  const auto limit = ebs_toInt64(static_cast<float>(patchWidth) * overlapA *
+                                 static_cast<float>(patchHeight));
   const auto shared = [&](int32 aA, int32 bA) {
     const int32 width = bitsE.width();
     const int32 x = patchWidth - std::abs(aA % width - bA % width);

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <string_view>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/OptionalField.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Geometry/RBFMap.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
@@ -129,8 +130,8 @@ void vlf_PatchImageTrafo::process(const eim_Image& inImageA,
     placed.scale(scaleA, ets_Float3DVec());
     placed.translate(center * scaleA);
     const ets_Float2DAlt alt = egp_alt(face, placed, ets_RIGID_MIRROR);
-    warp(inImageA, alt, static_cast<int32>(patchWidth * scaleA),
-         static_cast<int32>(patchHeight * scaleA), imageA);
+    warp(inImageA, alt, ebs_toInt32(patchWidth * scaleA),
+         ebs_toInt32(patchHeight * scaleA), imageA);
     mapFace(face, alt, alt.mat);
   };
 

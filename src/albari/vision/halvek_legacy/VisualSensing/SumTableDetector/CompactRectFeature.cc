@@ -229,8 +229,9 @@ vpf_Feature::Neighbours vpf_CompactRectFeature::activities(
   }
   for (int32 k = 0; k < kNeighbours; ++k) {
     if (!isIn[k]) continue;
-    const vbs_Window window = {windowA.sums + k, windowA.sqSums + k,
-                               windowA.xStep, windowA.yStep};
+    // The deviation is known, so nobody asks for squares.
+    const vbs_Window window = {windowA.sums + k, nullptr, windowA.xStep,
+                               windowA.yStep};
     results[k] = goOn({next, stage, sums[k], margins[k]}, window, invDevsA[k]);
   }
   return results;

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/CastPtr.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectArr.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Cascade/Feature.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Cascade/PoseRange.h"
@@ -18,7 +19,7 @@ namespace {
 ert_TmplPtr<vpf_Feature> mirrored(const vpf_Feature& featureA, float rollA) {
   const ert_TmplPtr<vpf_Feature> copy = vbs_clone(featureA);
   copy->turn(vbs_MIRROR_X);
-  const auto turns = static_cast<int32>(2 * vbs_wrapRoll(rollA) / 90);
+  const auto turns = ebs_toInt32(2 * vbs_wrapRoll(rollA) / 90);
   return vpf_turned(copy, (turns + 4) % 4);
 }
 

@@ -166,8 +166,9 @@ vpf_Feature::Neighbours vpf_RectFeature::activities(
   }
   for (int32 k = 0; k < kNeighbours; ++k) {
     if (!isIn[k]) continue;
-    const vbs_Window window = {windowA.sums + k, windowA.sqSums + k,
-                               windowA.xStep, windowA.yStep};
+    // The deviation is known, so nobody asks for squares.
+    const vbs_Window window = {windowA.sums + k, nullptr, windowA.xStep,
+                               windowA.yStep};
     results[k] =
         goOn({i, rect, stages, sums[k], margins[k]}, window, invDevsA[k]);
   }

@@ -19,7 +19,7 @@ class ets_Double2DVec;
 class ets_Float2DVec;
 class ets_Float3DVec;
 
-enum ebs_FloatConvType {
+enum ebs_FloatConvType : int32 {
   ebs_ROUND = 1,  // floor( v + 0.5 )
   ebs_FLOOR = 2,
   ebs_CEIL = 3
