@@ -28,6 +28,9 @@ if(QUILL_SANITIZE)
   add_compile_options(-O1 -g1 -fno-omit-frame-pointer
     -fsanitize=address,undefined -fno-sanitize-recover=undefined)
   add_link_options(-fsanitize=address,undefined)
+  if(CMAKE_CXX_COMPILER_ID STREQUAL Clang)
+    add_compile_definitions(__SANITIZE_ADDRESS__)  # As GCC does by itself.
+  endif()
   add_library(quill_address_sanitizer OBJECT ${PROJECT_SOURCE_DIR}/cmake/address_sanitizer.cc)
   link_libraries(
     $<$<STREQUAL:$<TARGET_PROPERTY:TYPE>,EXECUTABLE>:quill_address_sanitizer>)
@@ -40,6 +43,11 @@ elseif(QUILL_SANITIZE_THREAD)
     ${PROJECT_SOURCE_DIR}/cmake/absl_thread_sanitizer.cc
     ${PROJECT_SOURCE_DIR}/cmake/thread_sanitizer_suppressions.cc)
   link_libraries(quill_thread_sanitizer)
+endif()
+
+if(CMAKE_CXX_COMPILER_ID STREQUAL Clang)
+  # Else the compiler cache takes every new precompiled header for another one.
+  add_compile_options("SHELL:-Xclang -fno-pch-timestamp")
 endif()
 
 # A test's own code runs for moments and compiles for long. The build for ARM tests

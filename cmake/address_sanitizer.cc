@@ -13,7 +13,7 @@ const char* __lsan_default_options() {
 // Memory that third-party code keeps for the life of the process. Drivers and
 // plug-ins that a test has closed again leave no other names.
 const char* __lsan_default_suppressions() {
-  return "leak:__argz_add_sep\n"  // Of newlocale, where LOCPATH is set.
+  return "leak:argz_add_sep\n"  // Of newlocale, where LOCPATH is set.
          "leak:libEGL\n"
          "leak:libGLX\n"
          "leak:libgallium\n"
