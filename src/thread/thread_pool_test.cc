@@ -56,10 +56,10 @@ TEST(ThreadPoolTest, ClosuresRunAtTheSameTime) {
 }
 
 TEST(ThreadPoolTest, TryAddIfIdleNeedsAFreeWorker) {
+  absl::Notification go_on;
   ThreadPool pool(1);
   EXPECT_FALSE(pool.TryAddIfIdle([] {}));
   pool.StartWorkers();
-  absl::Notification go_on;
   while (!pool.TryAddIfIdle([&] { go_on.WaitForNotification(); })) {
     absl::SleepFor(absl::Milliseconds(1));
   }
@@ -108,9 +108,9 @@ TEST(ThreadPoolTest, PoolThatNeverStartedDropsItsClosures) {
 }
 
 TEST(ThreadPoolTest, StuckClosureIsReportedByAnotherWorker) {
+  absl::Notification expired;
   ThreadPool pool(2);
   pool.SetWatchdogTimeout(1);
-  absl::Notification expired;
   pool.SetWatchdogClosure(NewPermanentCallback([&] {
     if (!expired.HasBeenNotified()) expired.Notify();
   }));
@@ -124,15 +124,15 @@ TEST(ThreadPoolTest, StuckClosureIsReportedByAnotherWorker) {
 
 // A worker that has just waited for work is watched again at once.
 TEST(ThreadPoolTest, StuckClosureOfABusyWorkerIsReportedToo) {
+  absl::Notification expired;
+  const absl::Time deadline = absl::Now() + absl::Seconds(20);
   ThreadPool pool(1);
   pool.SetWatchdogTimeout(1);
-  absl::Notification expired;
   pool.SetWatchdogClosure(NewPermanentCallback([&] {
     if (!expired.HasBeenNotified()) expired.Notify();
   }));
   pool.StartWorkers();
   for (int i = 0; i < 3; ++i) pool.Add([] {});
-  const absl::Time deadline = absl::Now() + absl::Seconds(20);
   pool.Add([&] { expired.WaitForNotificationWithDeadline(deadline); });
   WatchDog healthy("healthy", 100);
   while (!expired.HasBeenNotified() && absl::Now() < deadline) {
