@@ -168,6 +168,33 @@ Operand* ReadScale(Instruction* transfer, const BufferAxis& geometry) {
              {s16(OPCODE_max, {value, scale.min()}), scale.GetMax()});
 }
 
+// The element where a position begins, if the scale is a fraction.
+Operand* EmitScaledPosition(Instruction* transfer, Operand* position,
+                            const BufferAxis& geometry) {
+  constexpr int64_t kFixedPointOne = 4096;
+  const int64_t divisor = geometry.divisor;
+  const int64_t offset = base::ExactRatio(geometry.min_offset, divisor);
+  Operand* const scale = ReadScale(transfer, geometry);
+  if (divisor == kFixedPointOne) {
+    InstructionModifiers modifiers = InstructionModifiers::Signed16();
+    modifiers.Add(INSTRUCTION_MODIFIER_f12);
+    return Emitter(transfer, modifiers)(OPCODE_madnn,
+                                        {position, scale, offset});
+  }
+  // Only what is left of a division gets multiplied before one, which fits into
+  // 16 bits wherever the position is.
+  CHECK_LT((divisor - 1) * geometry.scale, 1 << 15)
+      << "Too large a divisor, unless it is " << kFixedPointOne << ": "
+      << *transfer;
+  const Emitter s16(transfer, InstructionModifiers::Signed16());
+  Operand* const whole = EmitQuotient(transfer, position, divisor);
+  Operand* const rest =
+      s16(OPCODE_sub, {position, s16(OPCODE_mul, {whole, divisor})});
+  Operand* const part =
+      EmitQuotient(transfer, s16(OPCODE_mul, {rest, scale}), divisor);
+  return s16(OPCODE_add, {s16(OPCODE_mad, {whole, scale, part}), offset});
+}
+
 Coordinate ComputeCoordinate(Instruction* transfer, int axis,
                              int64_t whole_scale) {
   const ProgramBuffer& buffer = GetIoBufferConfiguration(transfer);
@@ -189,13 +216,7 @@ Coordinate ComputeCoordinate(Instruction* transfer, int axis,
   const Emitter s16(transfer, InstructionModifiers::Signed16());
   Coordinate result;
   if (geometry.scale != 1) {
-    constexpr int64_t kFractionOne = 4096;
-    CHECK_EQ(geometry.divisor, kFractionOne) << *transfer;
-    InstructionModifiers modifiers = InstructionModifiers::Signed16();
-    modifiers.Add(INSTRUCTION_MODIFIER_f12);
-    result.element = Emitter(transfer, modifiers)(
-        OPCODE_madnn, {position, ReadScale(transfer, geometry),
-                       base::ExactRatio(geometry.min_offset, kFractionOne)});
+    result.element = EmitScaledPosition(transfer, position, geometry);
   } else {
     // Unless the sheet has elements, its rectangle counts positions.
     const bool has_elements = transfer->HasModifier(INSTRUCTION_MODIFIER_raw);

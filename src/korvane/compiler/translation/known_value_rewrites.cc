@@ -106,6 +106,10 @@ void AlignIoBufferStarts(
                {options.support_alignment_y, processor.max_shift_y,
                 /*is_reused=*/false},
                is_forced, uses_repository, &buffer.y);
+    if (!buffer.IsFractional()) continue;
+    // Sheets of such images begin with whole elements.
+    buffer.x.AlignOffsets();
+    buffer.y.AlignOffsets();
   }
 }
 

@@ -347,6 +347,18 @@ std::vector<Written> GetWrittenPrograms() {
         "input t1 <- __in[x][(y*6144+st0)/4096][0];\nadd t0 <- t0, t1;\n"
         "input t1 <- __in[x+1][(y*6144+st0)/4096][0];\nadd t0 <- t0, t1;\n"
         "endloop;\noutput __out[x][y][0] <- t0;\n"}},
+      {"ThreeHalves",
+       {"input t0 <- __in[(x*3+-1)/2][(y*3+0)/2][0];\n"
+        "input t1 <- __in[(x*3+4)/2][(y*3+-5)/2][0];\nadd t0 <- t0, t1;\n"
+        "output __out[x][y][0] <- t0;\n"}},
+      {"TwoThirdsInLoop",
+       {"mov t0 <- 0;\nloop.s st0 <- -2, 3, 1;\n"
+        "input t1 <- __in[(x*2+st0)/3][y][0];\nadd t0 <- t0, t1;\n"
+        "endloop;\noutput __out[x][y][0] <- t0;\n"}},
+      {"FractionBesideThirds",
+       {"input t0 <- __in[(x*6144+0)/4096][(y+1)/3][0];\n"
+        "input t1 <- __in[(x*6144+0)/4096][(y+-3)/3][0];\nadd t0 <- t0, t1;\n"
+        "output __out[x][y][0] <- t0;\n"}},
       {"EveryThirdColumn",
        {"input t0 <- __in[x*3][y+-1][0];\ninput t1 <- __in[x*3+2][y+4][0];\n"
         "add t0 <- t0, t1;\noutput __out[x][y][0] <- t0;\n"}},
