@@ -4,59 +4,72 @@
 #include <cstdint>
 #include <map>
 #include <memory>
-#include <set>
 #include <string>
-#include <utility>
 #include <vector>
 
-#include "korvane/compiler/representation/program.h"
 #include "korvane/compiler/testing/program_pictures.h"
 
 namespace korvane {
 
-// What a pipeline's programs make of its images if nobody compiles them. Each
-// runs for itself, wherever somebody looks at what it writes:
+// What a pipeline's programs make of its images, taken at their word: position
+// by position, one instruction after the other. Of the compiler, it only has
+// the parser.
 //
-//   InterpretedPipeline pipeline(programs, {{"__in", [](x, y, z) { ... }}});
+//   InterpretedPipeline pipeline(programs);
+//   pipeline.Show("__in", [](int64_t x, int64_t y, int64_t z) { ... });
 //   pipeline.At("__out", 3, -1, 0);
+//
+// It does not know the instructions by which lanes see each other, nor the
+// memories that they have for themselves.
 class InterpretedPipeline {
  public:
-  // The programs need not declare their buffers. The pictures are images that
-  // come from outside, or show others as their readers see them.
-  InterpretedPipeline(const std::vector<std::string>& programs,
-                      std::map<std::string, Picture> pictures);
+  // What programs name.
+  struct Data {
+    enum Kind {
+      kImage,
+      kTable,      // z counts its entries.
+      kParameter,  // Has one value.
+    };
+    // For each position along an axis, scale / divisor elements are written.
+    struct Axis {
+      int64_t scale = 1;
+      int64_t divisor = 1;
+    };
+
+    Kind kind = kImage;
+    bool is_written = false;
+    bool is_read = false;
+    int32_t width = 16;  // Of its elements, in bits.
+    bool is_signed = false;
+    int32_t num_components = 1;
+    Axis x, y;
+  };
+
+  explicit InterpretedPipeline(const std::vector<std::string>& programs);
+  ~InterpretedPipeline();
   InterpretedPipeline(const InterpretedPipeline&) = delete;
   InterpretedPipeline& operator=(const InterpretedPipeline&) = delete;
 
-  int64_t At(const std::string& image, int64_t x, int64_t y, int64_t z) const {
-    return pictures_.at(image)(x, y, z);
-  }
-  // The same without a picture in its place.
-  int64_t Compute(const std::string& image, int64_t x, int64_t y, int64_t z);
+  const std::map<std::string, Data>& data() const { return data_; }
 
-  // The names of those that some program reads, or writes.
-  std::set<std::string> FindImages(ProgramBufferType type) const;
+  // Comes from outside, or stands for what a program writes.
+  void Show(const std::string& name, Picture picture);
+  // 0 after a fault.
+  int64_t At(const std::string& name, int64_t x, int64_t y, int64_t z);
 
-  // The programs with the declarations of their buffers.
-  const std::vector<std::string>& texts() const { return texts_; }
-
-  // What went wrong first, such as registers that nobody had written.
+  // What is wrong with the programs, such as registers that nobody has written.
   const std::string& fault() const { return fault_; }
 
  private:
-  struct Stage {
-    std::unique_ptr<Program> program;
-    std::set<std::pair<int32_t, int32_t>> sheets;  // Where it has run.
-  };
+  class Stage;
 
-  void Run(int32_t x, int32_t y, Stage* stage);
+  void AddFault(const std::string& fault);
 
-  std::vector<std::string> texts_;
   std::vector<std::unique_ptr<Stage>> stages_;
   std::map<std::string, Stage*> writers_;  // By image.
+  std::map<std::string, Data> data_;
   std::map<std::string, Picture> pictures_;
-  std::map<std::string, Elements> results_;
-  std::string fault_;
+  std::string fault_;  // The first one.
 };
 
 }  // namespace korvane

@@ -1,17 +1,14 @@
 #include <cstdint>
-#include <map>
-#include <memory>
 #include <random>
 #include <string>
 #include <tuple>
 #include <vector>
 
-#include "absl/strings/match.h"
 #include "absl/strings/str_cat.h"
 #include "absl/strings/str_join.h"
 #include "gtest/gtest.h"
-#include "korvane/compiler/testing/interpreted_pipeline.h"
 #include "korvane/compiler/testing/random_pipelines.h"
+#include "korvane/host_sw/api/pipeline_check.h"
 #include "korvane/host_sw/api/summing_graph.h"
 
 // Random pipelines, from the texts of their programs to machine words that run
@@ -19,72 +16,15 @@
 namespace imx_internal {
 namespace {
 
-constexpr int32_t kWidth = 72;
-constexpr int32_t kHeight = 40;
-constexpr int32_t kBorder = 7;
+using korvane::InterpretedPipeline;
 
-int64_t InputAt(int64_t x, int64_t y, int64_t /*z*/) {
-  const bool is_inside = x >= 0 && x < kWidth && y >= 0 && y < kHeight;
-  return is_inside ? (7 * x + 131 * y + 3 * x * y) % 1009 : kBorder;
-}
-
-std::vector<uint16_t> ToPixels(const korvane::Picture& picture) {
-  std::vector<uint16_t> pixels;
-  for (int32_t y = 0; y < kHeight; ++y) {
-    for (int32_t x = 0; x < kWidth; ++x) {
-      pixels.push_back(static_cast<uint16_t>(picture(x, y, 0)));
-    }
-  }
-  return pixels;
-}
-
-// Without a result, they must give what each of them gives sheet by sheet.
-void CheckPipeline(const std::vector<std::string>& programs,
-                   int32_t stripe_width, const SummingGraph& summing,
-                   bool may_be_refused = false,
-                   const korvane::Picture& result = nullptr) {
-  korvane::InterpretedPipeline expected(
-      programs, {{"__in", InputAt}, {"__in2", InputAt}});
-  std::map<std::string, std::unique_ptr<HostImage>> images;
-  for (const std::string& name : expected.FindImages(korvane::IO_INPUT)) {
-    if (!absl::StartsWith(name, "__in")) continue;
-    images[name] = std::make_unique<HostImage>(
-        IMX_DMA_INPUT_NODE, kWidth, kHeight,
-        HostImage::Options{0, 0, stripe_width, kBorder});
-    images[name]->Write(ToPixels(InputAt));
-  }
-  for (const std::string& name : expected.FindImages(korvane::IO_OUTPUT)) {
-    if (!absl::StartsWith(name, "__out")) continue;
-    images[name] =
-        std::make_unique<HostImage>(IMX_DMA_OUTPUT_NODE, kWidth, kHeight,
-                                    HostImage::Options{0, 0, stripe_width, 0});
-  }
-  std::vector<const char*> names;
-  std::vector<ImxNode*> nodes;
-  std::vector<ImxTransferNodeBinding> bindings;
-  for (const auto& [name, image] : images) {
-    names.push_back(name.c_str());
-    nodes.push_back(image->node());
-    bindings.push_back(image->binding());
-  }
-
-  const GraphPtr graph = CreateGraph(expected.texts(), names, nodes);
-  const CompiledGraphPtr compiled =
-      summing.Compile(graph, {{IMX_OPTION_RUNTIME_STRIPING,
-                               {IMX_OPTION_VALUE_TYPE_INT64, {stripe_width}}}});
-  if (may_be_refused && compiled == nullptr) return;
-  ASSERT_NE(compiled, nullptr);
-  ASSERT_TRUE(RunGraph(compiled.get(), bindings));
-  for (const auto& [name, image] : images) {
-    if (!absl::StartsWith(name, "__out")) continue;
-    EXPECT_EQ(image->Read(),
-              ToPixels([&, image_name = name](int64_t x, int64_t y, int64_t z) {
-                return result != nullptr ? result(x, y, z)
-                                         : expected.At(image_name, x, y, z);
-              }))
-        << name;
-  }
-  EXPECT_EQ(expected.fault(), "");
+void ExpectRight(const std::vector<std::string>& programs,
+                 const SummingGraph& summing,
+                 const PipelineOptions& options = {},
+                 const ExpectedPixel& expected = nullptr) {
+  const PipelineResult result =
+      CheckPipeline(programs, options, summing, expected);
+  EXPECT_EQ(result.kind, PipelineResult::kRight) << result.text;
 }
 
 struct Device {
@@ -96,24 +36,24 @@ class CompiledPipelinesTest : public testing::TestWithParam<Device> {};
 
 // Where it is cut into stripes, the other stage needs more of it than the host.
 TEST_P(CompiledPipelinesTest, MayReadWhatTheHostGetsToo) {
-  CheckPipeline({R"([copy]
+  ExpectRight({R"([copy]
 !visa
 input t0 <- __in[x][y][0];
 output __out1[x][y][0] <- t0;
 terminate;
 )",
-                 R"([move]
+               R"([move]
 !visa
 input t0 <- __out1[x+-1][y][0];
 output __out2[x][y][0] <- t0;
 terminate;
 )"},
-                /*stripe_width=*/32, SummingGraph(GetParam().hardware_id));
+              SummingGraph(GetParam().hardware_id), {/*stripe_width=*/32});
 }
 
 // The window is higher than a sheet.
 TEST_P(CompiledPipelinesTest, MayAddUpManyRows) {
-  CheckPipeline({R"([rows]
+  ExpectRight({R"([rows]
 !visa
 mov t0 <- 0;
 loop st0 <- 0, 20, 1;
@@ -123,20 +63,20 @@ endloop;
 output __out[x][y][0] <- t0;
 terminate;
 )"},
-                /*stripe_width=*/0, SummingGraph(GetParam().hardware_id));
+              SummingGraph(GetParam().hardware_id));
 }
 
 // The second component of __a is only known to be of no use once nobody reads
 // that of __b.
 TEST_P(CompiledPipelinesTest, MayReadMoreThanTheyNeed) {
-  CheckPipeline({R"([a]
+  ExpectRight({R"([a]
 !visa
 input t0 <- __in[x][y][0];
 output __a[x][y][0] <- t0;
 output __a[x][y][1] <- t0;
 terminate;
 )",
-                 R"([b]
+               R"([b]
 !visa
 input t0 <- __a[x][y][0];
 input t1 <- __a[x][y][1];
@@ -144,7 +84,7 @@ output __b[x][y][0] <- t0;
 output __b[x][y][1] <- t1;
 terminate;
 )",
-                 R"([c]
+               R"([c]
 !visa
 input t0 <- __a[x][y][0];
 input t1 <- __b[x][y][1];
@@ -152,7 +92,7 @@ add t0 <- t0, t1;
 output __c[x][y][0] <- t0;
 terminate;
 )",
-                 R"([d]
+               R"([d]
 !visa
 input t0 <- __c[x][y][0];
 input t1 <- __b[x][y][1];
@@ -160,19 +100,19 @@ add t0 <- t0, t1;
 output __out[x][y][0] <- t0;
 terminate;
 )"},
-                /*stripe_width=*/0, SummingGraph(GetParam().hardware_id));
+              SummingGraph(GetParam().hardware_id));
 }
 
 // Merged, they read rows that they have written one step before.
 TEST_P(CompiledPipelinesTest, MayBecomeOneStage) {
-  CheckPipeline({R"([copy]
+  ExpectRight({R"([copy]
 !visa
 .property __translator_option_stage_merge_strategy=2
 input t0 <- __in[x][y][0];
 output __mid[x][y][0] <- t0;
 terminate;
 )",
-                 R"([add]
+               R"([add]
 !visa
 input t0 <- __mid[x][y][0];
 input t1 <- __mid[x][y+-1][0];
@@ -180,19 +120,19 @@ add t0 <- t0, t1;
 output __out[x][y][0] <- t0;
 terminate;
 )"},
-                /*stripe_width=*/0, SummingGraph(GetParam().hardware_id));
+              SummingGraph(GetParam().hardware_id));
 }
 
 // Then nothing of the image between them comes from the line buffer.
 TEST_P(CompiledPipelinesTest, MayBecomeOneStageWithALoop) {
-  CheckPipeline({R"([copy]
+  ExpectRight({R"([copy]
 !visa
 .property __translator_option_stage_merge_strategy=1
 input t0 <- __in[x][y][0];
 output __mid[x][y][0] <- t0;
 terminate;
 )",
-                 R"([add]
+               R"([add]
 !visa
 mov t0 <- 0;
 loop st0 <- 0, 1, 1;
@@ -202,12 +142,12 @@ endloop;
 output __out[x][y][0] <- t0;
 terminate;
 )"},
-                /*stripe_width=*/0, SummingGraph(GetParam().hardware_id));
+              SummingGraph(GetParam().hardware_id));
 }
 
 // Both outputs wait in registers until all pixels of a block are there.
 TEST_P(CompiledPipelinesTest, MayWorkOnBlocksOfPixels) {
-  CheckPipeline({R"([denoised]
+  ExpectRight({R"([denoised]
 !visa
 .property __translator_option_automatic_super_pixel=1
 input t0 <- __in[x][y][0];
@@ -216,7 +156,7 @@ output __out1[x][y][0] <- t0;
 output __out2[x][y][0] <- t1;
 terminate;
 )"},
-                /*stripe_width=*/0, SummingGraph(GetParam().hardware_id));
+              SummingGraph(GetParam().hardware_id));
 }
 
 // Each quarter of a sheet comes from elsewhere.
@@ -233,7 +173,7 @@ input t1 <- __in[x+st1][y+st2][0];
 mad t9 <- t9, 3, t1;
 )");
   }
-  CheckPipeline({R"([moved]
+  ExpectRight({R"([moved]
 !visa
 .property __start_address_alignment_x=16
 .property __start_address_alignment_y=16
@@ -242,24 +182,43 @@ mad t9 <- t9, 3, t1;
 )" + code + R"(output __out[x][y][0] <- t9;
 terminate;
 )"},
-                /*stripe_width=*/0, SummingGraph(GetParam().hardware_id));
+              SummingGraph(GetParam().hardware_id), {},
+              [](InterpretedPipeline* pipeline, int64_t x, int64_t y,
+                 int64_t z) {
+                int64_t sum = 0;
+                for (const int64_t dy : {0, 8}) {
+                  for (const int64_t dx : {0, 8}) {
+                    const int64_t place = pipeline->At(
+                        "__in2", x / 16 * 2 + dx / 8, y / 16 * 2 + dy / 8, z);
+                    sum = 3 * sum + pipeline->At("__in", x + place % 8,
+                                                 y + place / 8 % 8, z);
+                  }
+                }
+                return sum % (1 << 16);
+              });
 }
 
 // Each sheet begins with the next pixel of a block.
 TEST_P(CompiledPipelinesTest, MayTakeOnePixelForEachStep) {
-  CheckPipeline({R"([tiles]
+  ExpectRight(
+      {R"([tiles]
 !visa
 input t0 <- __in[(x+6)/16][(y+41)/16][0];
 broadcast t1 <- t0, 0, 0, 16, 16;
 output __out[x][y][0] <- t1;
 terminate;
 )"},
-                /*stripe_width=*/0, SummingGraph(GetParam().hardware_id));
+      SummingGraph(GetParam().hardware_id), {},
+      [](InterpretedPipeline* pipeline, int64_t x, int64_t y, int64_t z) {
+        return pipeline->At("__in", (x / 16 * 16 + 6) / 16,
+                            (y / 16 * 16 + 41) / 16, z);
+      });
 }
 
 // Then each step begins anywhere in a block of scalar memory.
 TEST_P(CompiledPipelinesTest, MaySpreadPixelsOverSmallSteps) {
-  CheckPipeline({R"([pairs]
+  ExpectRight(
+      {R"([pairs]
 !visa
 .property __translator_option_custom_stride_x=2
 .property __translator_option_custom_stride_y=2
@@ -272,10 +231,10 @@ broadcast st0 <- t0, 0, 0, 1, 1;
 output.s __out[x][y][0] <- st0;
 terminate;
 )"},
-                /*stripe_width=*/0, SummingGraph(GetParam().hardware_id),
-                /*may_be_refused=*/false, [](int64_t x, int64_t y, int64_t z) {
-                  return InputAt(x / 2 * 2, y / 2 * 2, z);
-                });
+      SummingGraph(GetParam().hardware_id), {},
+      [](InterpretedPipeline* pipeline, int64_t x, int64_t y, int64_t z) {
+        return pipeline->At("__in", x / 2 * 2, y / 2 * 2, z);
+      });
 }
 
 TEST_P(CompiledPipelinesTest, GiveWhatTheirProgramsGiveOneByOne) {
@@ -285,7 +244,7 @@ TEST_P(CompiledPipelinesTest, GiveWhatTheirProgramsGiveOneByOne) {
     const std::vector<std::string> programs =
         korvane::MakeRandomPipeline(&random);
     SCOPED_TRACE(absl::StrJoin(programs, ""));
-    CheckPipeline(programs, i % 3 == 0 ? 32 : 0, summing);
+    ExpectRight(programs, summing, {i % 3 == 0 ? 32 : 0});
   }
 }
 
@@ -299,8 +258,11 @@ TEST_P(CompiledPipelinesTest, GiveThatWithOptionsOrAnError) {
     const std::vector<std::string> programs =
         korvane::MakeRandomPipeline(&random, options);
     SCOPED_TRACE(absl::StrJoin(programs, ""));
-    CheckPipeline(programs, i % 3 == 0 ? 32 : 0, summing,
-                  /*may_be_refused=*/true);
+    const PipelineResult result =
+        CheckPipeline(programs, {i % 3 == 0 ? 32 : 0}, summing);
+    if (result.kind != PipelineResult::kRefused) {
+      EXPECT_EQ(result.kind, PipelineResult::kRight) << result.text;
+    }
   }
 }
 
@@ -319,7 +281,7 @@ TEST_P(WrittenProgramsTest, GiveTheirPicture) {
     programs.push_back(absl::StrCat("[s", programs.size(), "]\n!visa\n", stage,
                                     "terminate;\n"));
   }
-  CheckPipeline(programs, /*stripe_width=*/0, SummingGraph(hardware_id));
+  ExpectRight(programs, SummingGraph(hardware_id));
 }
 
 std::vector<Written> GetWrittenPrograms() {

@@ -8,6 +8,7 @@
 #include "base/check.h"
 #include "korvane/compiler/mapping/test_stages.h"
 #include "korvane/compiler/pipeline_ir/proto/pipeline_ir.pb.h"
+#include "korvane/host_sw/api/parameter_type.h"
 #include "korvane/simulator/simulated_program.h"
 
 namespace imx_internal {
@@ -40,10 +41,13 @@ GraphPtr CreateGraph(const std::vector<std::string>& programs,
 
 HostImage::HostImage(ImxTransferNodeType type, int32_t width, int32_t height,
                      const Options& options)
-    : size_(sizeof(uint16_t) * width * height * options.num_components) {
+    : size_(size_t{1} * NumericTypeSizeInBytes(options.type) * width * height *
+            options.num_components) {
   ImxCreateTransferNodeInfo info;
   ImxDefaultCreateTransferNodeInfo(&info);
   info.type = type;
+  info.parameter_type.element_type = options.type;
+  info.storage.element_type = options.type;
   info.parameter_type.shape.dimensions = 2;
   ImxDimension* const dimensions = info.parameter_type.shape.dimension;
   dimensions[0].min = options.x;
@@ -75,16 +79,15 @@ ImxTransferNodeBinding HostImage::binding() const {
   return binding;
 }
 
-void HostImage::Write(const std::vector<uint16_t>& pixels) {
-  std::memcpy(Lock(), pixels.data(), size_);
+void HostImage::CopyFrom(const void* pixels, size_t size) {
+  CHECK_EQ(size, size_);
+  std::memcpy(Lock(), pixels, size_);
   ImxUnlockDeviceBuffer(buffer_);
 }
 
-std::vector<uint16_t> HostImage::Read() const {
-  std::vector<uint16_t> pixels(size_ / sizeof(uint16_t));
-  std::memcpy(pixels.data(), Lock(), size_);
+void HostImage::CopyTo(void* pixels) const {
+  std::memcpy(pixels, Lock(), size_);
   ImxUnlockDeviceBuffer(buffer_);
-  return pixels;
 }
 
 void* HostImage::Lock() const {

@@ -28,8 +28,7 @@ GraphPtr CreateGraph(const std::vector<std::string>& programs,
                      const std::vector<const char*>& names,
                      const std::vector<ImxNode*>& nodes);
 
-// An image of the host with pixels of 16 bits, in memory that both sides see.
-// It needs a device.
+// An image of the host, in memory that both sides see. It needs a device.
 class HostImage {
  public:
   struct Options {
@@ -39,6 +38,7 @@ class HostImage {
     int32_t border = 0;          // What programs find around an input,
     bool repeats_edge = false;   // unless its outermost pixels go on there.
     int32_t num_components = 1;  // Planes, one behind the other.
+    ImxNumericType type = IMX_UINT16;
   };
   HostImage(ImxTransferNodeType type, int32_t width, int32_t height,
             const Options& options);
@@ -49,10 +49,21 @@ class HostImage {
   ImxNode* node() const { return node_; }
   ImxTransferNodeBinding binding() const;
 
-  void Write(const std::vector<uint16_t>& pixels);
-  std::vector<uint16_t> Read() const;
+  // Pixels of other types are written and read as bytes.
+  template <typename T>
+  void Write(const std::vector<T>& pixels) {
+    CopyFrom(pixels.data(), sizeof(T) * pixels.size());
+  }
+  template <typename T = uint16_t>
+  std::vector<T> Read() const {
+    std::vector<T> pixels(size_ / sizeof(T));
+    CopyTo(pixels.data());
+    return pixels;
+  }
 
  private:
+  void CopyFrom(const void* pixels, size_t size);
+  void CopyTo(void* pixels) const;
   void* Lock() const;
 
   const size_t size_;  // In bytes.

@@ -1,0 +1,384 @@
+// Writes random pipelines of stage programs, compiles and runs each of them on
+// a simulated image processor, and looks for pixels that are not what the
+// programs say:
+//
+//   korvane_check_pipelines --pipelines=10000 --jobs=2
+//
+// For each failure it prints the seed, the processor, what happened, and the
+// smallest pipeline that it finds with the same failure; at the end, how often
+// each thing happened. The same seed gives the same pipeline:
+//
+//   korvane_check_pipelines --first=1234 --pipelines=1
+//
+// It also checks programs that somebody else has written:
+//
+//   korvane_check_pipelines --processor=8 pipeline.visa
+//
+// Each pipeline has a process of its own, which may crash or hang. The exit
+// status is 1 if something failed. Refused pipelines alone are no failure.
+
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <atomic>
+#include <cstdint>
+#include <cstdio>
+#include <fstream>
+#include <iostream>
+#include <iterator>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <random>
+#include <string>
+#include <thread>
+#include <utility>
+#include <vector>
+
+#include "absl/strings/match.h"
+#include "absl/strings/str_cat.h"
+#include "absl/strings/str_join.h"
+#include "absl/strings/str_split.h"
+#include "absl/strings/strip.h"
+#include "base/flags.h"
+#include "korvane/compiler/testing/random_pipelines.h"
+#include "korvane/host_sw/api/pipeline_check.h"
+
+DEFINE_FLAG(int32_t, pipelines, 1000, "How many random pipelines to check.");
+DEFINE_FLAG(int32_t, first, 1, "The seed of the first one.");
+DEFINE_FLAG(int32_t, jobs, 1, "How many to check side by side.");
+DEFINE_FLAG(int32_t, processor, 0, "Its hardware id; 0 for all in turn.");
+DEFINE_FLAG(int32_t, stripe_width, -1,
+            "Of the images; 0 for whole ones, -1 for some of each.");
+DEFINE_FLAG(bool, shrink, true, "Look for smaller pipelines that fail, too.");
+
+namespace {
+
+using imx_internal::PipelineOptions;
+using imx_internal::PipelineResult;
+
+constexpr int32_t kProcessors[] = {6, 8, 9, 11, 16, 18, 19, 23};
+constexpr int kMaxCpuSeconds = 60;
+constexpr int kMaxSeconds = 600;   // The machine may be busy.
+constexpr int kMaxAttempts = 300;  // To make a pipeline smaller.
+
+struct Pipeline {
+  int32_t processor = 6;
+  PipelineOptions options;
+  std::vector<std::string> lines;
+
+  std::vector<std::string> Programs() const {
+    std::vector<std::string> programs;
+    for (const std::string& line : lines) {
+      if (absl::StartsWith(line, "[")) programs.emplace_back();
+      if (!programs.empty()) absl::StrAppend(&programs.back(), line, "\n");
+    }
+    return programs;
+  }
+};
+
+struct Outcome {
+  std::string kind;
+  std::string text;
+
+  static constexpr char kWrongPixel[] = "wrong pixel";
+};
+
+const char* NameOf(PipelineResult::Kind kind) {
+  switch (kind) {
+    case PipelineResult::kRight:
+      return "right";
+    case PipelineResult::kWrongPixel:
+      return Outcome::kWrongPixel;
+    case PipelineResult::kRefused:
+      return "refused";
+    case PipelineResult::kFailed:
+      return "did not run";
+    case PipelineResult::kInvalid:
+      return "no valid pipeline";
+  }
+  return "";
+}
+
+// --- One pipeline in a process of its own
+
+constexpr char kMark[] = "\nRESULT ";
+
+[[noreturn]] void RunAndExit(const Pipeline& pipeline, std::FILE* report) {
+  const rlimit limit = {kMaxCpuSeconds, kMaxCpuSeconds + 1};
+  const rlimit no_core = {0, 0};
+  setrlimit(RLIMIT_CPU, &limit);
+  setrlimit(RLIMIT_CORE, &no_core);
+  alarm(kMaxSeconds);
+  dup2(fileno(report), STDOUT_FILENO);
+  dup2(fileno(report), STDERR_FILENO);
+  const imx_internal::SummingGraph summing(pipeline.processor);
+  const PipelineResult result = imx_internal::CheckPipeline(
+      pipeline.Programs(), pipeline.options, summing);
+  const std::string text =
+      absl::StrCat(kMark, NameOf(result.kind), "\n", result.text);
+  std::fflush(nullptr);
+  _exit(write(fileno(report), text.data(), text.size()) < 0);
+}
+
+std::string ReadAll(std::FILE* file) {
+  std::string text;
+  std::rewind(file);
+  char buffer[4096];
+  for (size_t size; (size = std::fread(buffer, 1, sizeof(buffer), file)) > 0;) {
+    text.append(buffer, size);
+  }
+  return text;
+}
+
+// What a process has said before it died.
+std::string LastWords(const std::string& report) {
+  std::string last;
+  for (const absl::string_view line : absl::StrSplit(report, '\n')) {
+    if (absl::StrContains(line, "Check failed")) return std::string(line);
+    if (!line.empty() && line[0] != ' ') last = std::string(line);
+  }
+  return last;
+}
+
+Outcome Run(const Pipeline& pipeline) {
+  const std::unique_ptr<std::FILE, int (*)(std::FILE*)> report(std::tmpfile(),
+                                                               &std::fclose);
+  if (report == nullptr) return {"no file for a report", ""};
+  const pid_t child = fork();
+  if (child == 0) RunAndExit(pipeline, report.get());
+  int status = 0;
+  if (child < 0 || waitpid(child, &status, 0) != child) {
+    return {"no process", ""};
+  }
+  const std::string text = ReadAll(report.get());
+  if (WIFSIGNALED(status)) {
+    const bool hangs = WTERMSIG(status) == SIGXCPU ||
+                       WTERMSIG(status) == SIGALRM ||
+                       WTERMSIG(status) == SIGKILL;
+    if (hangs) return {"hang", ""};
+    return {"dead process", LastWords(text)};
+  }
+  const size_t mark = text.rfind(kMark);
+  if (mark == std::string::npos) return {"dead process", LastWords(text)};
+  const std::pair<std::string, std::string> result = absl::StrSplit(
+      text.substr(mark + sizeof(kMark) - 1), absl::MaxSplits('\n', 1));
+  return {result.first, result.second};
+}
+
+// --- Smaller pipelines
+
+// Without the numbers and names by which texts for one cause differ.
+std::string Generalize(const std::string& text) {
+  std::string general;
+  for (const char c : text.substr(0, 160)) {
+    const bool is_digit = c >= '0' && c <= '9';
+    if (!is_digit) general += c;
+    if (is_digit && !absl::EndsWith(general, "#")) general += '#';
+  }
+  return general;
+}
+
+class Shrinking {
+ public:
+  Shrinking(Pipeline pipeline, const Outcome& outcome)
+      : pipeline_(std::move(pipeline)),
+        kind_(outcome.kind),
+        text_(Generalize(outcome.text)) {}
+
+  Pipeline Run() {
+    TryOptions();
+    for (bool goes_on = true; goes_on && attempts_ < kMaxAttempts;) {
+      const size_t size = pipeline_.lines.size();
+      for (size_t count = size / 2; count > 0; count /= 2) RemoveLines(count);
+      RemoveBlocks();
+      const bool is_simpler = ReplaceInstructions();
+      goes_on = is_simpler || pipeline_.lines.size() < size;
+    }
+    return pipeline_;
+  }
+
+ private:
+  bool Try(const Pipeline& smaller) {
+    if (++attempts_ > kMaxAttempts) return false;
+    const Outcome outcome = ::Run(smaller);
+    if (outcome.kind != kind_ ||
+        (kind_ != Outcome::kWrongPixel && Generalize(outcome.text) != text_)) {
+      return false;
+    }
+    pipeline_ = smaller;
+    return true;
+  }
+
+  void TryOptions() {
+    Pipeline plain = pipeline_;
+    plain.options = {};
+    if (plain.options.stripe_width != pipeline_.options.stripe_width ||
+        plain.options.repeats_edge != pipeline_.options.repeats_edge) {
+      Try(plain);
+    }
+  }
+
+  void RemoveLines(size_t count) {
+    for (size_t i = 0; i + count <= pipeline_.lines.size();) {
+      Pipeline smaller = pipeline_;
+      const auto first = smaller.lines.begin() + static_cast<ptrdiff_t>(i);
+      smaller.lines.erase(first, first + static_cast<ptrdiff_t>(count));
+      if (!Try(smaller)) i += count;
+    }
+  }
+
+  // Keeps what was inside.
+  void RemoveBlocks() {
+    std::vector<size_t> starts;
+    for (size_t i = 0; i < pipeline_.lines.size(); ++i) {
+      const std::string& line = pipeline_.lines[i];
+      if (absl::StartsWith(line, "loop") || absl::StartsWith(line, "if")) {
+        starts.push_back(i);
+      } else if (absl::StartsWith(line, "end") && !starts.empty()) {
+        Pipeline smaller = pipeline_;
+        const auto at = [&smaller](size_t place) {
+          return smaller.lines.begin() + static_cast<ptrdiff_t>(place);
+        };
+        smaller.lines.erase(at(i));
+        smaller.lines.erase(at(starts.back()));
+        starts.pop_back();
+        if (Try(smaller)) return;
+      }
+    }
+  }
+
+  // By a number, so that what they needed can go.
+  bool ReplaceInstructions() {
+    bool has_replaced = false;
+    for (size_t i = 0; i < pipeline_.lines.size(); ++i) {
+      const std::string& line = pipeline_.lines[i];
+      const std::vector<std::string> words = absl::StrSplit(line, ' ');
+      if (words.size() < 4 || words[2] != "<-" || words[1][0] == '_' ||
+          absl::StartsWith(line, "mov") || absl::StartsWith(line, "loop")) {
+        continue;
+      }
+      Pipeline smaller = pipeline_;
+      smaller.lines[i] = absl::StrCat("mov ", words[1], " <- x;");
+      has_replaced |= Try(smaller);
+    }
+    return has_replaced;
+  }
+
+  Pipeline pipeline_;
+  const std::string kind_;
+  const std::string text_;
+  int attempts_ = 0;
+};
+
+// --- Many
+
+Pipeline MakePipeline(int32_t seed) {
+  std::mt19937 random(static_cast<uint32_t>(seed));
+  Pipeline pipeline;
+  pipeline.processor = kProcessors[seed % std::size(kProcessors)];
+  pipeline.options.stripe_width = random() % 3 == 0 ? 32 : 0;
+  pipeline.options.repeats_edge = random() % 2 == 0;
+  const std::string text =
+      absl::StrJoin(korvane::MakeRandomPipeline(&random), "");
+  pipeline.lines = absl::StrSplit(absl::StripSuffix(text, "\n"), '\n');
+  if (FLAGS_processor != 0) pipeline.processor = FLAGS_processor;
+  if (FLAGS_stripe_width >= 0) {
+    pipeline.options.stripe_width = FLAGS_stripe_width;
+  }
+  return pipeline;
+}
+
+std::string Describe(const Pipeline& pipeline) {
+  return absl::StrCat("processor ", pipeline.processor,
+                      pipeline.options.stripe_width > 0 ? ", stripes" : "",
+                      pipeline.options.repeats_edge ? ", repeated edges" : "");
+}
+
+class Campaign {
+ public:
+  // Whether nothing failed.
+  bool Run() {
+    std::vector<std::thread> workers;
+    for (int i = 0; i < FLAGS_jobs; ++i) {
+      workers.emplace_back([this] { Work(); });
+    }
+    for (std::thread& worker : workers) worker.join();
+    for (const auto& [what, count] : counts_) {
+      std::printf("%6d %5.2f %%  %s\n", count, 100.0 * count / FLAGS_pipelines,
+                  what.c_str());
+    }
+    return !has_failed_;
+  }
+
+ private:
+  void Work() {
+    for (int32_t i; (i = next_++) < FLAGS_pipelines;) Check(FLAGS_first + i);
+  }
+
+  void Check(int32_t seed) {
+    const Pipeline pipeline = MakePipeline(seed);
+    const Outcome outcome = ::Run(pipeline);
+    const bool is_right = outcome.kind == "right";
+    const std::string general =
+        outcome.kind == Outcome::kWrongPixel
+            ? outcome.kind
+            : absl::StrCat(outcome.kind, is_right ? "" : ": ",
+                           Generalize(outcome.text));
+    int count;
+    {
+      const std::lock_guard<std::mutex> lock(mutex_);
+      count = ++counts_[general];
+      has_failed_ |= !is_right && outcome.kind != "refused";
+    }
+    if (is_right) return;
+    std::string report =
+        absl::StrCat("\nSeed ", seed, ", ", Describe(pipeline), ": ",
+                     outcome.kind, ". ", outcome.text, "\n");
+    constexpr int kMaxExamples = 3;  // Of one text.
+    if (FLAGS_shrink &&
+        (outcome.kind == Outcome::kWrongPixel || count <= kMaxExamples)) {
+      const Pipeline small = Shrinking(pipeline, outcome).Run();
+      absl::StrAppend(&report, "On ", Describe(small), ":\n\n",
+                      absl::StrJoin(small.lines, "\n"), "\n");
+    }
+    const std::lock_guard<std::mutex> lock(mutex_);
+    std::cout << report << std::flush;
+  }
+
+  std::atomic<int32_t> next_{0};
+  std::mutex mutex_;
+  std::map<std::string, int> counts_;
+  bool has_failed_ = false;
+};
+
+bool CheckFile(const char* path) {
+  std::ifstream file(path);
+  const std::string text{std::istreambuf_iterator<char>(file), {}};
+  Pipeline pipeline;
+  pipeline.lines = absl::StrSplit(text, '\n');
+  pipeline.options.stripe_width = std::max(FLAGS_stripe_width, 0);
+  bool is_right = true;
+  for (const int32_t processor : kProcessors) {
+    if (FLAGS_processor != 0 && FLAGS_processor != processor) continue;
+    pipeline.processor = processor;
+    const Outcome outcome = Run(pipeline);
+    std::cout << Describe(pipeline) << ": " << outcome.kind << ". "
+              << outcome.text << "\n";
+    is_right &= outcome.kind == "right";
+  }
+  return is_right;
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  ParseFlagArguments(&argc, &argv, /*remove_flags=*/true);
+  bool is_right = true;
+  for (int i = 1; i < argc; ++i) is_right &= CheckFile(argv[i]);
+  if (argc <= 1) is_right = Campaign().Run();
+  return is_right ? 0 : 1;
+}

@@ -1,0 +1,49 @@
+#ifndef KORVANE_HOST_SW_API_PIPELINE_CHECK_H_
+#define KORVANE_HOST_SW_API_PIPELINE_CHECK_H_
+
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "korvane/compiler/testing/interpreted_pipeline.h"
+#include "korvane/host_sw/api/summing_graph.h"
+
+namespace imx_internal {
+
+struct PipelineOptions {
+  int32_t stripe_width = 0;   // If images are cut into stripes.
+  bool repeats_edge = false;  // Else, programs find a constant around inputs.
+};
+
+struct PipelineResult {
+  enum Kind {
+    kRight,
+    kWrongPixel,
+    kRefused,  // By the compiler.
+    kFailed,   // It was compiled, but the job did not run.
+    kInvalid,  // The programs mean nothing.
+  };
+  Kind kind = kRight;
+  std::string text;  // What happened, for all but the first.
+};
+
+// A pixel of an output. The pipeline knows the images that it reads.
+using ExpectedPixel = std::function<int64_t(
+    korvane::InterpretedPipeline* pipeline, int64_t x, int64_t y, int64_t z)>;
+
+// Compiles programs, runs them on a simulated image processor, and compares all
+// images whose names begin with "__out" with what the programs say.
+//
+// Everything else follows from the programs: what nobody writes comes from the
+// host, with pixels of the size and sign that their readers ask for. So do
+// tables and parameters. Where lanes look at each other, only the caller knows
+// what to expect.
+PipelineResult CheckPipeline(const std::vector<std::string>& programs,
+                             const PipelineOptions& options,
+                             const SummingGraph& summing,
+                             const ExpectedPixel& expected = nullptr);
+
+}  // namespace imx_internal
+
+#endif  // KORVANE_HOST_SW_API_PIPELINE_CHECK_H_
