@@ -74,6 +74,7 @@
 #include "korvane/compiler/translation/memory_dependency_insertion.h"
 #include "korvane/compiler/translation/memory_footprint_reduction.h"
 #include "korvane/compiler/translation/move_elimination.h"
+#include "korvane/compiler/translation/output_joining.h"
 #include "korvane/compiler/translation/parameter_buffer_allocation.h"
 #include "korvane/compiler/translation/peephole_optimization.h"
 #include "korvane/compiler/translation/pointer_update_insertion.h"
@@ -308,6 +309,7 @@ using Options = TranslatorOptions;
 std::vector<TranslationStage> MakeStages() {
   return {
       {"initial", {}},
+      {nullptr, {Call<JoinOutputs>}},
       {"scalarize", {Call<RemoveTerminate>, Run<Scalarize>}},
       {"eliminate_alignment_checks", {Call<EliminateAlignmentChecks>}},
       {"fold_constants", {Call<FoldConstants>}, {}, "constant folding"},

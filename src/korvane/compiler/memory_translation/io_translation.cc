@@ -479,8 +479,11 @@ InputOutputTranslation::StoredSheet InputOutputTranslation::CreateStore(
   operands.z = output->Input(GRID_INPUT_Z);
   operands.width = CreateNumber(traversal.block_width);
   operands.height = CreateNumber(traversal.block_height);
+  // For elements that nobody writes.
   for (int64_t i = 0; i < CountPhases(buffer); ++i) {
-    operands.extra_inputs.push_back(CreateNumber(0));
+    operands.extra_inputs.push_back(
+        InsertMemoryMove(output, CreateNumber(0), CreateSpillOperand())
+            ->Output(0));
   }
   for (const Operand* operand : {operands.x, operands.y, operands.z}) {
     CHECK(operand->IsScalar() || operand->IsConstant()) << *output;

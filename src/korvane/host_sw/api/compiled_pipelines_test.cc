@@ -328,6 +328,17 @@ std::vector<Written> GetWrittenPrograms() {
        {"mov t0 <- 0;\nloop st0 <- 0, 20, 1;\n"
         "input t1 <- __in[x*2+st0][y][0];\nadd t0 <- t0, t1;\n"
         "endloop;\noutput __out[x][y][0] <- t0;\n"}},
+      {"ElementsFromSeveralBlocks",
+       {"input t0 <- __in[x][y][0];\noutput __out[x*2][y][0] <- t0;\n"
+        "loop st0 <- 0, 3, 1;\nadd t0 <- t0, st0;\n"
+        "output __out[x*2+1][y][0] <- t0;\nendloop;\n"}},
+      {"ElementsThatALoopChooses",
+       {"loop st0 <- 0, 2, 1;\ninput t0 <- __in[x+st0][y][0];\n"
+        "output __out[x][y*2+st0][0] <- t0;\nendloop;\n"}},
+      {"PixelsWrittenTwice",
+       {"input t0 <- __in[x][y][0];\noutput __out[x][y][0] <- t0;\n"
+        "loop st0 <- 0, 3, 1;\nadd t0 <- t0, st0;\n"
+        "output __out[x][y][0] <- t0;\nendloop;\n"}},
       {"NegativeStart",
        {"mov t0 <- 0;\nloop st0 <- -2, 3, 1;\n"
         "input t1 <- __in[x][y][0];\nadd t0 <- t0, t1;\n"

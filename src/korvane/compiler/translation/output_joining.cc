@@ -1,0 +1,150 @@
+#include "korvane/compiler/translation/output_joining.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "korvane/compiler/representation/bounds.h"
+#include "korvane/compiler/representation/creation.h"
+#include "korvane/compiler/representation/instruction_builder.h"
+#include "korvane/compiler/representation/io_instruction.h"
+#include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/util/emitter.h"
+#include "korvane/compiler/translation/util/value_inference.h"
+
+namespace korvane::translation {
+namespace {
+
+constexpr int kOffsetX = GRID_INPUT_X + GRID_OFFSET;
+constexpr int kOffsetY = GRID_INPUT_Y + GRID_OFFSET;
+
+Bounds BoundsOf(const Instruction& output, int input) {
+  return output.HasConstantInput(input)
+             ? Bounds(static_cast<double>(output.ReadConstantInput(input)))
+             : output.program()->inferred_values().GetBounds(
+                   output.Input(input));
+}
+
+// The offsets or components that all outputs of an image have.
+struct Extent {
+  Extent(const std::vector<Instruction*>& outputs, int input) {
+    Bounds all = BoundsOf(*outputs.front(), input);
+    for (const Instruction* output : outputs) {
+      all = all.Union(BoundsOf(*output, input));
+    }
+    constexpr double kMaxCount = 1 << 12;
+    if (!(all.Range() < kMaxCount)) return;
+    first = static_cast<int64_t>(all.min);
+    count = static_cast<int64_t>(all.Range()) + 1;
+  }
+
+  int64_t first = 0;
+  int64_t count = 0;  // 0 if nobody knows how many.
+};
+
+bool HasFixedPlace(const Instruction& output) {
+  return output.HasConstantInput(kOffsetX) && output.HasConstantInput(kOffsetY);
+}
+
+bool MayShareComponent(const Instruction& a, const Instruction& b) {
+  const Bounds first = BoundsOf(a, GRID_INPUT_Z);
+  const Bounds second = BoundsOf(b, GRID_INPUT_Z);
+  return !first.IsBelow(second) && !second.IsBelow(first);
+}
+
+bool NeedsJoining(const std::vector<Instruction*>& outputs) {
+  for (const Instruction* a : outputs) {
+    if (!HasFixedPlace(*a)) return true;
+    for (const Instruction* b : outputs) {
+      if (a->block_head() != b->block_head() && MayShareComponent(*a, *b)) {
+        return true;
+      }
+    }
+  }
+  return false;
+}
+
+void Join(Program* program, const std::vector<Instruction*>& outputs) {
+  const Instruction& model = *outputs.front();
+  const Extent x(outputs, kOffsetX);
+  const Extent y(outputs, kOffsetY);
+  const Extent z(outputs, GRID_INPUT_Z);
+  const auto fits = [&model](const Extent& offsets, int coordinate) {
+    return offsets.count > 0 &&
+           offsets.count <=
+               model.ReadConstantInputOr(coordinate + GRID_SCALE, 0);
+  };
+  if (!fits(x, GRID_INPUT_X) || !fits(y, GRID_INPUT_Y) || z.count == 0) return;
+
+  Operand* const elements =
+      program->GetSymbolOperand(model.Input(0)->ToString() + ".elements");
+  const InstructionModifiers modifiers = WithWidth(
+      InstructionModifiers::Unsigned16(), std::max<int32_t>(16, model.width()));
+  const int64_t first = (z.first * y.count + y.first) * x.count + x.first;
+  for (Instruction* output : outputs) {
+    const Emitter s16(output, InstructionModifiers::Signed16());
+    Operand* const row = s16(OPCODE_mad, {output->Input(GRID_INPUT_Z), y.count,
+                                          output->Input(kOffsetY)});
+    Operand* const element =
+        s16(OPCODE_sub,
+            {s16(OPCODE_mad, {row, x.count, output->Input(kOffsetX)}), first});
+    Emitter(output, modifiers)
+        .EmitInto(nullptr, OPCODE_store,
+                  {elements, element, output->Input(GRID_INPUT_VALUE)});
+  }
+
+  Instruction* const begin = program->FirstInstruction();
+  Instruction* const end = program->LastInstruction();
+  for (int64_t i = 0; i < x.count * y.count * z.count; ++i) {
+    Emitter(begin, modifiers).EmitInto(nullptr, OPCODE_store, {elements, i, 0});
+    Instruction* const output = CloneInstruction(&model);
+    output->set_block_head(nullptr);
+    SetInput(output, kOffsetX, CreateNumber(x.first + i % x.count));
+    SetInput(output, kOffsetY, CreateNumber(y.first + i / x.count % y.count));
+    SetInput(output, GRID_INPUT_Z,
+             CreateNumber(z.first + i / (x.count * y.count)));
+    SetInput(output, GRID_INPUT_VALUE,
+             Emitter(end, modifiers)
+                 .Into(OPERAND_REGISTER_Temp, OPCODE_load, {elements, i}));
+    program->InsertInstruction(end, output);
+  }
+  for (Instruction* output : outputs) RemoveInstruction(output);
+}
+
+}  // namespace
+
+void JoinOutputs(Program* program) {
+  struct Image {
+    std::vector<Instruction*> outputs;
+    bool has_other_accesses = false;
+  };
+  std::map<std::string, Image> images;
+  for (Instruction* access : program->instructions()) {
+    if (!IsHighLevelLineBufferAccess(access)) continue;
+    Image& image = images[access->Input(0)->ToString()];
+    if (access->Opcode() == OPCODE_output) {
+      image.outputs.push_back(access);
+    } else {
+      image.has_other_accesses = true;
+    }
+  }
+  const auto writes_in_blocks = [](const Instruction* output) {
+    return output->block_head() != nullptr || !HasFixedPlace(*output);
+  };
+  bool has_bounds = false;
+  for (const auto& [name, image] : images) {
+    const std::vector<Instruction*>& outputs = image.outputs;
+    if (image.has_other_accesses ||
+        std::none_of(outputs.begin(), outputs.end(), writes_in_blocks)) {
+      continue;
+    }
+    if (!has_bounds) InferBounds(program);
+    has_bounds = true;
+    if (NeedsJoining(outputs)) Join(program, outputs);
+  }
+  program->RenumberInstructions();
+}
+
+}  // namespace korvane::translation
