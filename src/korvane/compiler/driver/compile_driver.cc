@@ -2,6 +2,7 @@
 
 #include <fstream>
 #include <string>
+#include <vector>
 
 #include "absl/strings/str_cat.h"
 #include "base/check.h"
@@ -18,6 +19,7 @@
 #include "korvane/compiler/mapping/pipeline_pruner.h"
 #include "korvane/compiler/representation/inferred_values.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
+#include "korvane/compiler/translation/element_widths.h"
 #include "korvane/compiler/translation/program_preparation.h"
 #include "korvane/compiler/translation/util/program_util.h"
 #include "korvane/compiler/translation/util/visa_preprocessor.h"
@@ -57,10 +59,13 @@ util::Status PreparePipeline(const IpuDescription& ipu,
                              Pipeline* pipeline) {
   DumpInitialPipeline(*pipeline, options);
   DumpOptions(GetDumpName(*pipeline), options);
+  std::vector<Program*> sources;
   for (const PipelineStage* stage : pipeline->compute_stages()) {
     if (!compiles || stage->program()->Type() != PROGRAM_VISA) continue;
     RETURN_IF_ERROR(CheckSource(*stage->program()));
+    sources.push_back(stage->program());
   }
+  UnifyElementWidths(sources);
   if (options.enable_dma_gather) {
     RETURN_IF_ERROR(mapping::ExtractGatherStages(ipu.stp_desc, pipeline));
   }

@@ -339,6 +339,11 @@ std::vector<Written> GetWrittenPrograms() {
        {"input t0 <- __in[x][y][0];\noutput __out[x][y][0] <- t0;\n"
         "loop st0 <- 0, 3, 1;\nadd t0 <- t0, st0;\n"
         "output __out[x][y][0] <- t0;\nendloop;\n"}},
+      {"ElementsOfTwoWidths",
+       {"input t0 <- __in[x][y][0];\nadd.b32 t1 <- t0, 70000;\n"
+        "output.b32 __mid[x][y][0] <- t1;\noutput __mid[x][y][1] <- t0;\n",
+        "input t0 <- __mid[x][y][0];\ninput t1 <- __mid[x+1][y][1];\n"
+        "add t0 <- t0, t1;\noutput __out[x][y][0] <- t0;\n"}},
       {"NegativeStart",
        {"mov t0 <- 0;\nloop st0 <- -2, 3, 1;\n"
         "input t1 <- __in[x][y][0];\nadd t0 <- t0, t1;\n"

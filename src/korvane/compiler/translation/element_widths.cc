@@ -1,0 +1,86 @@
+#include "korvane/compiler/translation/element_widths.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <map>
+#include <string>
+#include <utility>
+
+#include "korvane/compiler/representation/creation.h"
+#include "korvane/compiler/representation/instruction_builder.h"
+#include "korvane/compiler/representation/io_instruction.h"
+#include "korvane/compiler/representation/program_editing.h"
+
+namespace korvane::translation {
+namespace {
+
+constexpr int kStoredValue = 2;
+
+struct Buffer {
+  int32_t width = 0;
+  std::vector<Instruction*> accesses;
+  bool has_floats = false;
+};
+
+// Tables and parameters have the type that the host gives them.
+bool IsConcerned(const Instruction* access) {
+  return IsHighLevelLineBufferAccess(access) ||
+         access->Opcode() == OPCODE_load || access->Opcode() == OPCODE_store;
+}
+
+Instruction* CreateMove(const Instruction* access) {
+  Instruction* const move = CreateInstruction(access, OPCODE_mov);
+  move->set_modifiers(access->modifiers());
+  return move;
+}
+
+void Widen(Instruction* access, int32_t width) {
+  Program* const program = access->program();
+  Instruction* const move = CreateMove(access);
+  if (access->GetNumDataOutputs() > 0) {
+    Operand* const wide = CreateOperandLike(access->Output(0));
+    MoveOutput(access, 0, move);
+    access->AddOutput(wide);
+    move->AddInput(wide);
+    program->AttachInstruction(access, move);
+  } else {
+    const int value =
+        access->Opcode() == OPCODE_store ? kStoredValue : GRID_INPUT_VALUE;
+    move->AddInput(access->Input(value));
+    move->AddOutput(CreateTempOperand());
+    program->InsertInstruction(access, move);
+    SetInput(access, value, move->Output(0));
+  }
+  access->set_modifiers(WithWidth(access->modifiers(), width));
+}
+
+}  // namespace
+
+void UnifyElementWidths(const std::vector<Program*>& programs) {
+  // Memories by their program, images without.
+  std::map<std::pair<const Program*, std::string>, Buffer> buffers;
+  for (Program* program : programs) {
+    for (Instruction* access : program->instructions()) {
+      if (!IsConcerned(access)) continue;
+      const bool is_image = IsHighLevelLineBufferAccess(access);
+      Buffer& buffer =
+          buffers[{is_image ? nullptr : program, access->Input(0)->ToString()}];
+      buffer.accesses.push_back(access);
+      buffer.width = std::max(buffer.width, access->width());
+      buffer.has_floats |= access->IsFloatingPoint() ||
+                           access->HasModifier(INSTRUCTION_MODIFIER_fp);
+    }
+  }
+  for (const auto& [key, buffer] : buffers) {
+    if (buffer.has_floats) continue;
+    for (Instruction* access : buffer.accesses) {
+      // Stored bytes already have 16 bits.
+      const bool is_cut = buffer.width > 16 || access->GetNumDataOutputs() > 0;
+      if (is_cut && access->width() < buffer.width) {
+        Widen(access, buffer.width);
+      }
+    }
+  }
+}
+
+}  // namespace korvane::translation
