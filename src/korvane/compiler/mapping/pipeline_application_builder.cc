@@ -1,6 +1,5 @@
 #include "korvane/compiler/mapping/pipeline_application_builder.h"
 
-#include <algorithm>
 #include <cstdint>
 #include <map>
 #include <set>
@@ -19,7 +18,9 @@ namespace {
 
 using common::hardware::IpuDescription;
 using common::hardware::IpuMemoryLocation;
+using common::hardware::IpuMemoryType;
 using common::hardware::StencilProcessorDescription;
+using common::software::DataType;
 
 constexpr char kEmulate32bitIo[] = "__option_emulate_32bit_io";
 
@@ -34,8 +35,7 @@ constexpr int32_t kBytesPerEntry = 2;
 IpuMemoryLocation LocationOf(const ProgramBuffer& buffer,
                              PipelineBuffer::Kind kind, const IpuNode& node,
                              const StencilProcessorDescription& processor) {
-  const auto at = [&node](common::hardware::IpuMemoryType memory,
-                          int64_t entry) {
+  const auto at = [&node](IpuMemoryType memory, int64_t entry) {
     return IpuMemoryLocation{{{node.type(), node.id()}, memory},
                              static_cast<int32_t>(entry * kBytesPerEntry)};
   };
@@ -53,42 +53,41 @@ IpuMemoryLocation LocationOf(const ProgramBuffer& buffer,
              : at(common::hardware::STP_SCALAR_CONSTANT_MEMORY, constant);
 }
 
-util::StatusOr<std::unique_ptr<DataBlob>> MakeDataBlob(
-    const PipelineBuffer& buffer,
-    const StencilProcessorDescription& processor) {
+// On which its readers agree.
+util::StatusOr<DataType> DataTypeOf(const PipelineBuffer& buffer) {
   const std::string& symbol =
       buffer.GetUniqueWriter()->program_or_operation_name();
-  auto blob = std::make_unique<DataBlob>(symbol + ".data",
-                                         buffer.program_buffer_name());
-  if (buffer.readers().empty()) {
-    return util::MakeInvalidArgumentStatus() << "Nobody reads " << buffer;
-  }
-  int64_t length = 0;
+  std::set<DataType> types;
   for (const PipelineStage* reader : buffer.readers()) {
-    const common::software::DataType type =
-        reader->program()->symbol_table().GetExternalType(symbol);
-    if (type == common::software::DATA_TYPE_UNKNOWN) {
-      return util::MakeInvalidArgumentStatus()
-             << "Unknown data type for symbol: " << symbol;
-    }
-    if (reader != buffer.readers().front() && type != blob->data_type()) {
-      return util::MakeInvalidArgumentStatus()
-             << "Stages read " << symbol << " with different data types";
-    }
-    blob->set_data_type(type);
-    const ProgramBuffer& program_buffer = buffer.GetProgramBuffer(reader);
-    if (program_buffer.min_z != 0) {
-      return util::MakeInvalidArgumentStatus()
-             << "A constant buffer or LUT has a non-zero offset, which is "
-                "currently unsupported: "
-             << buffer;
-    }
-    length = std::max(length, program_buffer.max_z + 1);
-    RETURN_IF_ERROR(blob->AddIpuLocation(
-        LocationOf(program_buffer, buffer.kind(),
-                   *CHECK_NOTNULL(reader->GetMappedIpuNode()), processor)));
+    types.insert(reader->program()->symbol_table().GetExternalType(symbol));
   }
-  const auto num_entries = static_cast<int32_t>(length);
+  if (types.count(common::software::DATA_TYPE_UNKNOWN) != 0) {
+    return util::MakeInvalidArgumentStatus()
+           << "Unknown data type for symbol: " << symbol;
+  }
+  if (types.size() != 1) {
+    return util::MakeInvalidArgumentStatus()
+           << "Stages read " << symbol << " with different data types";
+  }
+  return *types.begin();
+}
+
+// Still without a place.
+util::StatusOr<std::unique_ptr<DataBlob>> MakeDataBlob(
+    const PipelineBuffer& buffer, const ProgramBuffer& program_buffer,
+    const StencilProcessorDescription& processor) {
+  auto blob = std::make_unique<DataBlob>(
+      buffer.GetUniqueWriter()->program_or_operation_name() + ".data",
+      buffer.program_buffer_name());
+  ASSIGN_OR_RETURN(const DataType type, DataTypeOf(buffer));
+  blob->set_data_type(type);
+  if (program_buffer.min_z != 0) {
+    return util::MakeInvalidArgumentStatus()
+           << "A constant buffer or LUT has a non-zero offset, which is "
+              "currently unsupported: "
+           << buffer;
+  }
+  const auto num_entries = static_cast<int32_t>(program_buffer.max_z + 1);
   RETURN_IF_ERROR(
       blob->SetExtents(buffer.kind() == PipelineBuffer::BLOCK_CONSTANTS
                            ? std::vector{processor.simd_width,
@@ -96,8 +95,7 @@ util::StatusOr<std::unique_ptr<DataBlob>> MakeDataBlob(
                            : std::vector{num_entries}));
   if (buffer.kind() == PipelineBuffer::LUT) {
     blob->SetPartitioning(buffer.GetPartitionParameters(),
-                          buffer.GetProgramBuffer(buffer.readers().front())
-                              .partition_minimum_size);
+                          program_buffer.partition_minimum_size);
   }
   VLOG(2) << "Adding data blob: " << *blob;
   return blob;
@@ -136,7 +134,7 @@ class Builder {
 
   util::StatusOr<std::unique_ptr<CompiledApplication>> Build() {
     for (const PipelineBuffer* buffer : pipeline_.buffers()) {
-      RETURN_IF_ERROR(AddDataBlob(*buffer));
+      RETURN_IF_ERROR(AddDataBlobs(*buffer));
     }
     for (const PipelineStage* stage : pipeline_.compute_stages()) {
       RETURN_IF_ERROR(AddSymbols(*stage));
@@ -148,8 +146,9 @@ class Builder {
   }
 
  private:
-  // What lies in a line buffer comes with the images.
-  util::Status AddDataBlob(const PipelineBuffer& buffer) {
+  // What lies in a line buffer comes with the images. Programs that have room
+  // for as many entries, in memories of one type, share a blob.
+  util::Status AddDataBlobs(const PipelineBuffer& buffer) {
     switch (buffer.kind()) {
       case PipelineBuffer::LUT:
       case PipelineBuffer::CONSTANTS:
@@ -161,9 +160,22 @@ class Builder {
     if (!buffer.GetUniqueWriter()->IsDmaStage() || buffer.HasMappedIpuNode()) {
       return util::OkStatus();
     }
-    ASSIGN_OR_RETURN(std::unique_ptr<DataBlob> blob,
-                     MakeDataBlob(buffer, ipu_.stp_desc));
-    blobs_[&buffer] = application_->AddDataBlob(std::move(blob));
+    std::map<std::pair<int64_t, IpuMemoryType>, DataBlob*> blobs;
+    for (const PipelineStage* reader : buffer.readers()) {
+      const ProgramBuffer& program_buffer = buffer.GetProgramBuffer(reader);
+      const IpuMemoryLocation location =
+          LocationOf(program_buffer, buffer.kind(),
+                     *CHECK_NOTNULL(reader->GetMappedIpuNode()), ipu_.stp_desc);
+      DataBlob*& blob =
+          blobs[{program_buffer.max_z, location.memory_identifier.type}];
+      if (blob == nullptr) {
+        ASSIGN_OR_RETURN(std::unique_ptr<DataBlob> new_blob,
+                         MakeDataBlob(buffer, program_buffer, ipu_.stp_desc));
+        blob = application_->AddDataBlob(std::move(new_blob));
+      }
+      RETURN_IF_ERROR(blob->AddIpuLocation(location));
+      blobs_[{&buffer, reader}] = blob;
+    }
     return util::OkStatus();
   }
 
@@ -205,7 +217,8 @@ class Builder {
 
   DataBlob* FindDataBlob(const PipelineStage& stage,
                          const std::string& buffer_name) const {
-    const auto blob = blobs_.find(stage.FindInputBufferByName(buffer_name));
+    const auto blob =
+        blobs_.find({stage.FindInputBufferByName(buffer_name), &stage});
     return blob == blobs_.end() ? nullptr : blob->second;
   }
 
@@ -220,7 +233,8 @@ class Builder {
   const Pipeline& pipeline_;
   const IpuDescription& ipu_;
   std::unique_ptr<CompiledApplication> application_;
-  std::map<const PipelineBuffer*, DataBlob*> blobs_;
+  std::map<std::pair<const PipelineBuffer*, const PipelineStage*>, DataBlob*>
+      blobs_;
 };
 
 }  // namespace

@@ -17,13 +17,16 @@ using testing::ElementsAre;
 using testing::Pair;
 
 // A stage that adds a constant to what it looks up.
-std::string Stage(const std::string& name, int32_t constants_address) {
+std::string Stage(const std::string& name, int32_t constants_address,
+                  int32_t num_constants = 1024) {
   return "[" + name + "]\n!visa\n.buffer __in IN[0].b16 1/1:1/1 [0..0][0..0]" +
          "[0..0][0..-1][0..-1] 0 1 16\n"
          ".buffer __k CONST[0].b16 1/1:1/1 "
-         "[0..0][0..0][0..1023][0..-1][0..-1] " +
-         std::to_string(constants_address) +
-         " 1024 16\n"
+         "[0..0][0..0][0.." +
+         std::to_string(num_constants - 1) + "][0..-1][0..-1] " +
+         std::to_string(constants_address) + " " +
+         std::to_string(num_constants) +
+         " 16\n"
          ".buffer __lut LUT[0].b16 1/1:1/1 [0..0][0..0][0..255][0..-1][0..-1] "
          "1 256 16\n"
          ".buffer __" +
@@ -80,6 +83,26 @@ TEST(BuildCompiledApplicationTest, StagesShareBlobs) {
               ElementsAre(At(1, kData, 10), At(2, kData, 14)));
   EXPECT_EQ(*(*application)->FindParameterInfo("__strength"),
             (ParameterInfo{2, true, true, 0}));
+}
+
+// They would write over what lies behind them.
+TEST(BuildCompiledApplicationTest, NoProgramGetsMoreThanItHasRoomFor) {
+  const common::hardware::IpuDescription ipu;
+  ComputeNode processors[] = {{1, ipu.stp_desc}, {2, ipu.stp_desc}};
+  TargetNode* nodes[] = {&processors[0], &processors[1]};
+  const TestPipeline pipeline =
+      MakePipeline(Stage("a", 5, 8) + Stage("b", 7, 6), nodes);
+  const auto application = BuildCompiledApplication(*pipeline, ipu);
+  ASSERT_TRUE(application.ok()) << application.status();
+  constexpr IpuMemoryType kData = common::hardware::STP_SCALAR_DATA_MEMORY;
+  const auto constants = (*application)->GetDataBlobsWithParameter("__k");
+  ASSERT_EQ(constants.size(), 2u);
+  for (const DataBlob* blob : constants) {
+    const bool is_first = blob->num_entries() == 8;
+    EXPECT_THAT(blob->extents(), ElementsAre(is_first ? 8 : 6));
+    EXPECT_THAT(blob->ipu_locations(),
+                ElementsAre(is_first ? At(1, kData, 10) : At(2, kData, 14)));
+  }
 }
 
 TEST(BuildCompiledApplicationTest, ConstantMemoryLiesBehindThatForData) {
