@@ -59,16 +59,16 @@ util::Status FoldTable(BufferDescription* table) {
   return util::OkStatus();
 }
 
-// Line buffers have 16 bits for each value.
+// Line buffers have 16 bits for each value: the low half of a wide one is a
+// component, and the high half the next.
 util::Status SplitWideValues(BufferDescription* image) {
   if (image->bits_per_component != 32) return util::OkStatus();
   if (image->layout != common::software::BUFFER_LAYOUT_LINEAR) {
     return util::MakeInvalidArgumentStatus()
            << "Non linear buffer layout. Buffer decription: " << *image;
   }
-  image->width *= 2;
+  image->components_per_plane *= 2;
   image->bits_per_component = 16;
-  image->pixelgroup_stride_in_bits /= 2;
   return util::OkStatus();
 }
 
@@ -78,13 +78,13 @@ util::Status SelectComponents(const DmaChannelInfo& channel,
   if (wanted.GetLength() >= image->GetTotalComponents()) {
     return util::OkStatus();
   }
-  if (image->components_per_plane != 1 || wanted.start != 0 ||
-      wanted.GetLength() < 1) {
+  if (wanted.GetLength() % image->components_per_plane != 0 ||
+      wanted.start != 0 || wanted.GetLength() < 1) {
     return util::MakeInvalidArgumentStatus()
            << "Non zero based subset in dma component range config: "
            << wanted.start;
   }
-  image->planes = wanted.GetLength();
+  image->planes = wanted.GetLength() / image->components_per_plane;
   return util::OkStatus();
 }
 

@@ -40,12 +40,15 @@ TEST(TransferConfigTest, LetsAStripeBeginInsideTheImage) {
 }
 
 // Line buffers have 16 bits for each value.
-TEST(TransferConfigTest, SplitsWideValues) {
-  const BufferDescription image(640, 480, 1, 32);
-  const auto config =
-      MakeTransferConfig(kInput, Cover({320, 639, 0, 479}), image, true);
+TEST(TransferConfigTest, MakesTwoComponentsOfWideValues) {
+  const BufferDescription image(640, 480, 3, 32);
+  DmaChannelInfo channel = Cover({320, 639, 0, 479});
+  channel.component_range = {0, 3};
+  const auto config = MakeTransferConfig(kInput, channel, image, true);
   ASSERT_TRUE(config.ok()) << config.status();
-  EXPECT_EQ(config->buffer_description.width, 640);
+  EXPECT_EQ(config->buffer_description.width, 320);
+  EXPECT_EQ(config->buffer_description.planes, 2);
+  EXPECT_EQ(config->buffer_description.components_per_plane, 2);
   EXPECT_EQ(config->buffer_description.bits_per_component, 16);
   EXPECT_EQ(config->buffer_description.row_stride_in_bytes, 2560);
   EXPECT_EQ(config->buffer_description.base_address, 4 * 320);
