@@ -1,9 +1,8 @@
 #include "korvane/compiler/mapping/buffer_paddings.h"
 
 #include <algorithm>
-#include <string_view>
 
-#include "absl/strings/match.h"
+#include "absl/strings/string_view.h"
 #include "base/vlog.h"
 #include "korvane/compiler/mapping/pipeline_checks.h"
 #include "korvane/compiler/representation/pipeline_buffer.h"
@@ -16,19 +15,16 @@ namespace {
 using common::hardware::BufferPadding;
 using common::hardware::PaddingMethod;
 
-// The compiler may have made two buffers of one.
-std::string_view StripSplitSuffix(std::string_view name) {
-  for (const std::string_view suffix : {".splitted_one", ".splitted_two"}) {
-    if (absl::EndsWith({name.data(), name.size()},
-                       {suffix.data(), suffix.size()})) {
-      return name.substr(0, name.size() - suffix.size());
-    }
-  }
-  return name;
+// The compiler may have split the image's buffer, even again and again, or
+// copied it for a distant reader.
+absl::string_view ImageNameOf(const PipelineBuffer& buffer) {
+  const absl::string_view name = buffer.program_buffer_name();
+  return name.substr(0,
+                     std::min(name.find(".splitted_"), name.find(".bypass.")));
 }
 
 const GraphImage* FindImage(const std::vector<GraphImage>& images,
-                            std::string_view name, GraphImage::Kind kind) {
+                            absl::string_view name, GraphImage::Kind kind) {
   const auto found =
       std::find_if(images.rbegin(), images.rend(), [&](const auto& image) {
         return image.name == name && image.kind == kind;
@@ -43,8 +39,7 @@ util::Status SetBufferPaddings(const std::vector<GraphImage>& images,
   for (PipelineBuffer* buffer : pipeline->buffers()) {
     BufferPadding padding;
     if (buffer->IsImage()) {
-      const std::string_view name =
-          StripSplitSuffix(buffer->program_buffer_name());
+      const absl::string_view name = ImageNameOf(*buffer);
       const bool is_input = buffer->GetUniqueWriter()->IsDmaStage();
       const GraphImage* const image = FindImage(
           images, name,

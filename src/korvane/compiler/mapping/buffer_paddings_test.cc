@@ -19,10 +19,13 @@ class BufferPaddingsTest : public testing::Test {
 
   const BufferPadding repeated_ = {PaddingMethod::PERIODIC, 1, {-8, 55, 0, 47}};
   const BufferPadding constant_ = {PaddingMethod::CONSTANT, 7, {-8, 55, 0, 47}};
-  const TestPipeline pipeline_ =
-      MakeImagePipeline(SumStage("a", {{"__in"}}, "__x.splitted_two") +
-                            SumStage("b", {{"__x.splitted_two"}}, "__out"),
-                        64, 48);
+  const TestPipeline pipeline_ = MakeImagePipeline(
+      SumStage("a", {{"__in"}}, "__x.splitted_two") +
+          SumStage("b", {{"__x.splitted_two"}},
+                   "__x.splitted_one.splitted_two") +
+          SumStage("c", {{"__x.splitted_one.splitted_two"}}, "__x.bypass.0") +
+          SumStage("d", {{"__x.bypass.0"}}, "__out"),
+      64, 48);
 };
 
 TEST_F(BufferPaddingsTest, FollowTheImages) {
@@ -33,8 +36,11 @@ TEST_F(BufferPaddingsTest, FollowTheImages) {
                         pipeline_.get());
   ASSERT_TRUE(status.ok()) << status;
   EXPECT_EQ(PaddingOf("__in"), repeated_);
-  // Of both parts of what was one buffer.
-  EXPECT_EQ(PaddingOf("__x.splitted_two"), constant_);
+  // So do all parts and copies of what was one buffer.
+  for (const char* part :
+       {"__x.splitted_two", "__x.splitted_one.splitted_two", "__x.bypass.0"}) {
+    EXPECT_EQ(PaddingOf(part), constant_) << part;
+  }
   EXPECT_EQ(PaddingOf("__out"), BufferPadding());
 }
 
