@@ -154,6 +154,10 @@ util::Status SimulatedAnnealingPipelineMapper::WriteBack(
       return util::MakeInvalidArgumentStatus()
              << "No such processor for " << *stage;
     }
+    if (!node->mapped_stages().empty()) {
+      return util::MakeInvalidArgumentStatus()
+             << "Cannot map: no processor is left for " << *stage;
+    }
     MapStage(stage, node);
   }
   return util::OkStatus();

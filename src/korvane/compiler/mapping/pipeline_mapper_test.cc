@@ -95,6 +95,19 @@ TEST_P(MapperTest, RefusesWhatFitsNowhere) {
   target_->ClearMapping();
 }
 
+TEST_P(MapperTest, GivesEachStageAProcessorOfItsOwn) {
+  const auto map = [this](int num_stages) {
+    target_->ClearMapping();
+    const TestPipeline pipeline = MakeChain(num_stages, 5);
+    const util::Status status =
+        CreatePipelineMapper(pipeline.get(), target_.get(), options_)->Map();
+    target_->ClearMapping();
+    return status;
+  };
+  EXPECT_TRUE(map(8).ok());
+  EXPECT_FALSE(map(9).ok());
+}
+
 INSTANTIATE_TEST_SUITE_P(PipelineMapper, MapperTest,
                          testing::Values(MapperCase{"Affinity", true, true},
                                          MapperCase{"Annealing", false, true},
