@@ -11,6 +11,10 @@ namespace {
 
 using Table = StagePlacementSearch::Table;
 
+// Of one run, which takes about a second. All ways to fill eight processors
+// need fewer.
+constexpr int32_t kMaxSteps = 2000000;
+
 int64_t SmallestDistance(const Table& distances) {
   int64_t smallest = std::numeric_limits<int64_t>::max();
   for (size_t a = 0; a < distances.size(); ++a) {
@@ -53,10 +57,12 @@ void StagePlacementSearch::Run(const Placement& seeds) {
     candidates_.push_back(std::move(nodes));
   }
   placement_.assign(affinities_.size(), 0);
+  steps_left_ = kMaxSteps;
   Search(0, 0);
 }
 
 void StagePlacementSearch::Search(size_t stage, int64_t cost) {
+  if (steps_left_-- <= 0) return;
   if (placements_.size() == kMaxPlacements &&
       cost + least_cost_from_[stage] >= placements_.rbegin()->first) {
     return;

@@ -24,8 +24,9 @@ class StagePlacementSearch {
   StagePlacementSearch(Table affinities, Table distances,
                        std::vector<bool> taken, size_t nodes_to_try);
 
-  // Tries processors that are near a stage's seed first. May be repeated with
-  // other seeds: the best of all are kept.
+  // Tries processors that are near a stage's seed first, and ends early where
+  // there are too many ways. May be repeated with other seeds: the best of all
+  // are kept.
   void Run(const Placement& seeds);
 
   // By their costs.
@@ -47,6 +48,7 @@ class StagePlacementSearch {
   std::vector<std::vector<size_t>> candidates_;  // By stage.
   Placement placement_;
   std::multimap<int64_t, Placement> placements_;
+  int32_t steps_left_ = 0;
 };
 
 }  // namespace korvane::mapping

@@ -74,6 +74,18 @@ TEST(StagePlacementSearchTest, KeepsTheBestOfAllPlacements) {
   }
 }
 
+// There are too many ways to try them all.
+TEST(StagePlacementSearchTest, EndsWithAllStagesOfALargeProcessorPlaced) {
+  constexpr size_t kCount = 14;
+  const Table affinities(kCount, std::vector<int64_t>(kCount, 1));
+  StagePlacementSearch search(affinities, RowDistances(kCount),
+                              std::vector<bool>(kCount), 0);
+  search.Run(Seeds(kCount));
+  ASSERT_FALSE(search.placements().empty());
+  EXPECT_THAT(search.placements().begin()->second,
+              testing::UnorderedElementsAreArray(Seeds(kCount)));
+}
+
 TEST(StagePlacementSearchTest, LeavesOutTakenProcessors) {
   const Table affinities = {{0, 1}, {1, 0}};
   StagePlacementSearch search(affinities, RowDistances(4),
