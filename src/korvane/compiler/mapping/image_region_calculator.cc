@@ -231,7 +231,7 @@ void ImageRegionCalculator::VisitBuffer(PipelineBuffer* buffer) {
     return;
   }
   path_.push_back(buffer);
-  for (PipelineBuffer* input : writer->input_buffers()) {
+  for (PipelineBuffer* input : writer->GetInputBuffersOf(*buffer)) {
     if (input == buffer || !input->IsImage()) continue;
     UpdateInputBuffer(*writer, *buffer, input);
     VisitBuffer(input);
