@@ -108,7 +108,7 @@ util::Status TranslatePipeline(const IpuDescription& ipu,
                 stage_options);
     if (sets_pipeline) program->set_pipeline(pipeline);
     RETURN_IF_ERROR(TranslateProgram(program, ipu.stp_desc, stage_options));
-    RETURN_IF_ERROR(DisconnectDroppedImages(stage));
+    mapping::DisconnectDroppedImages(stage);
     values = program->inferred_values();
   }
   if (!validates) return util::OkStatus();
@@ -131,7 +131,7 @@ util::Status BalanceAndPrunePipeline(const TranslatorOptions& options,
                                      Pipeline* pipeline) {
   RETURN_IF_ERROR(BalanceLoad(target, options, pipeline));
   if (options.prune_pipeline) mapping::PrunePipeline(pipeline);
-  RETURN_IF_ERROR(mapping::CheckReaders(options.prune_pipeline, *pipeline));
+  RETURN_IF_ERROR(mapping::CheckReaders(*pipeline));
   return ConnectParameterBuffers(options, pipeline);
 }
 

@@ -154,11 +154,13 @@ TEST(CompileDriverTest, DisconnectsImagesThatProgramsDoNotUse) {
       pipeline->FindBufferByProgramBufferName("__x");
   EXPECT_EQ(x->GetUniqueReader()->program()->name(), "b");
 
+  // The host goes on giving it.
   target->ClearMapping();
   const TestPipeline unused = MakePipeline(
       DropSecondInput(mapping::SumStage("c", {{"__in"}, {"__in2"}}, "__out")));
-  EXPECT_EQ(Compile(ipu, options, target.get(), unused.get()).message(),
-            "No program uses the pixels of __in2");
+  ASSERT_TRUE(Compile(ipu, options, target.get(), unused.get()).ok());
+  EXPECT_TRUE(
+      unused->FindBufferByProgramBufferName("__in2")->readers().empty());
 }
 
 TEST(CompileDriverTest, TellsAuthorsWhatIsWrong) {

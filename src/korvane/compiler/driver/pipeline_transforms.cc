@@ -98,23 +98,6 @@ util::Status CheckSizes(const Pipeline& pipeline) {
 
 }  // namespace
 
-util::Status DisconnectDroppedImages(PipelineStage* stage) {
-  const std::vector<PipelineBuffer*> inputs = stage->input_buffers();
-  for (PipelineBuffer* input : inputs) {
-    const std::string& name = input->program_buffer_name();
-    if (!input->IsImage() || stage->program()->FindBuffer(name) != nullptr) {
-      continue;
-    }
-    input->DisconnectReader(stage);
-    stage->buffer_dependencies().RemoveInput(name);
-    if (input->readers().empty()) {
-      return util::MakeInvalidArgumentStatus()
-             << "No program uses the pixels of " << name;
-    }
-  }
-  return util::OkStatus();
-}
-
 util::Status RunPipelineTransforms(const IpuDescription& ipu,
                                    const TranslatorOptions& options,
                                    Pipeline* pipeline) {
@@ -124,7 +107,7 @@ util::Status RunPipelineTransforms(const IpuDescription& ipu,
   for (PipelineStage* stage : pipeline->compute_stages()) {
     KernelOutputNormalization(stage->program()).Translate();
     ReanalyzeProgram(stage->program(), ipu.stp_desc, options);
-    RETURN_IF_ERROR(DisconnectDroppedImages(stage));
+    mapping::DisconnectDroppedImages(stage);
   }
   mapping::VerifyPipelineBuffers(*pipeline);
 
@@ -212,7 +195,7 @@ util::Status PostProcessAndMapPipeline(const IpuDescription& ipu,
   if (is_manual) {
     RETURN_IF_ERROR(CheckSizes(*pipeline));
   } else {
-    RETURN_IF_ERROR(mapping::CheckReaders(options.prune_pipeline, *pipeline));
+    RETURN_IF_ERROR(mapping::CheckReaders(*pipeline));
     mapping::BufferSizeCalculator(ipu.stp_desc, options, pipeline).Calculate();
   }
   for (const PipelineStage* stage : pipeline->compute_stages()) {

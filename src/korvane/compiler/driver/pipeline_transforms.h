@@ -17,10 +17,6 @@ util::Status RunPipelineTransforms(const common::hardware::IpuDescription& ipu,
                                    const TranslatorOptions& options,
                                    Pipeline* pipeline);
 
-// A program that does nothing with an image's pixels no longer reads it. An
-// error if nobody does.
-util::Status DisconnectDroppedImages(PipelineStage* stage);
-
 // Spreads stages over free processors if the options ask for it.
 util::Status BalanceLoad(const mapping::IpuTarget& target,
                          const TranslatorOptions& options, Pipeline* pipeline);

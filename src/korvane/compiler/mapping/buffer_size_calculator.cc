@@ -94,13 +94,9 @@ bool KeepsReusedRows(const PipelineBuffer& buffer) {
 
 }  // namespace
 
-util::Status CheckReaders(bool is_pruned, const Pipeline& pipeline) {
+util::Status CheckReaders(const Pipeline& pipeline) {
   for (const PipelineBuffer* buffer : pipeline.buffers()) {
     if (!buffer->IsImage() || buffer->preferred_size().IsValid()) continue;
-    if (buffer->readers().empty() && is_pruned) {
-      return util::MakeInvalidArgumentStatus()
-             << "Nobody reads " << buffer->program_buffer_name();
-    }
     if (buffer->readers().size() < 2 || !HasFractionalReader(*buffer)) continue;
     return util::MakeInvalidArgumentStatus()
            << "Multi-reader is not currently supported with fractional "
@@ -268,7 +264,6 @@ LineBufferSize BufferSizeCalculator::FullWidthSize(const PipelineBuffer& buffer,
 }
 
 LineBufferSize BufferSizeCalculator::SmallestSize(LineBufferSize size) const {
-  CHECK(!options_.prune_pipeline) << size;
   if (size.type == common::hardware::MAPPING_SLIDING) {
     CHECK_EQ(size.sb_cols, 0);
     size.sb_cols = kNocDataBlockWidth;

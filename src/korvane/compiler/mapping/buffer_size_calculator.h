@@ -15,9 +15,9 @@
 namespace korvane::mapping {
 
 // An error if the calculator can't size the buffer of an image: one that
-// somebody reads at a fractional ratio and others read, too, or that nobody
-// reads in a pruned pipeline. Those that have a size may be so.
-util::Status CheckReaders(bool is_pruned, const Pipeline& pipeline);
+// somebody reads at a fractional ratio and others read, too. Those that have a
+// size may be so.
+util::Status CheckReaders(const Pipeline& pipeline);
 
 // Decides how much of its image every line buffer of a pipeline keeps: whole
 // rows or, where the reader is in step with the writer, a window that slides

@@ -67,17 +67,13 @@ TEST_F(BufferSizeCalculatorTest, AddsRowsThatAProgramAsksFor) {
 }
 
 TEST_F(BufferSizeCalculatorTest, WhatNobodyReadsTakesTheLeast) {
-  const auto calculate = [this] {
-    const TestPipeline pipeline = MakeImagePipeline(
-        SumStage("a", {{"__in"}}, "__x") + SumStage("b", {{"__in"}}, "__out"),
-        640, 480);
-    BufferSizeCalculator({}, options_, pipeline.get()).Calculate();
-    return pipeline->FindBufferByProgramBufferName("__x")->preferred_size();
-  };
-  options_.prune_pipeline = false;
-  EXPECT_EQ(calculate().fb_rows, 4);
-  options_.prune_pipeline = true;
-  EXPECT_DEATH(calculate(), "prune_pipeline");
+  const TestPipeline pipeline = MakeImagePipeline(
+      SumStage("a", {{"__in"}}, "__x") + SumStage("b", {{"__in"}}, "__out"),
+      640, 480);
+  BufferSizeCalculator({}, options_, pipeline.get()).Calculate();
+  EXPECT_EQ(
+      pipeline->FindBufferByProgramBufferName("__x")->preferred_size().fb_rows,
+      4);
 }
 
 TEST_F(BufferSizeCalculatorTest, OnlyOneMayReadAtAFraction) {
@@ -85,23 +81,15 @@ TEST_F(BufferSizeCalculatorTest, OnlyOneMayReadAtAFraction) {
       SumStage("a", {{"__in"}}, "__x") + SumStage("b", {{"__x"}}, "__y") +
           SumStage("c", {{"__x"}, {"__y"}}, "__out"),
       640, 480);
-  EXPECT_TRUE(CheckReaders(/*is_pruned=*/true, *pipeline).ok());
+  EXPECT_TRUE(CheckReaders(*pipeline).ok());
   ProgramBuffer* const read =
       pipeline->FindStageById(1)->program()->FindBuffer("__x");
   read->x.scale = 3072;
   read->x.divisor = 4096;
-  EXPECT_FALSE(CheckReaders(/*is_pruned=*/true, *pipeline).ok());
+  EXPECT_FALSE(CheckReaders(*pipeline).ok());
   pipeline->FindBufferByProgramBufferName("__x")->set_preferred_size(
       {MAPPING_FULLWIDTH, 64, 0});
-  EXPECT_TRUE(CheckReaders(/*is_pruned=*/true, *pipeline).ok());
-}
-
-TEST_F(BufferSizeCalculatorTest, SomebodyReadsEveryImageOfAPrunedPipeline) {
-  const TestPipeline pipeline = MakeImagePipeline(
-      SumStage("a", {{"__in"}}, "__x") + SumStage("b", {{"__in"}}, "__out"),
-      640, 480);
-  EXPECT_FALSE(CheckReaders(/*is_pruned=*/true, *pipeline).ok());
-  EXPECT_TRUE(CheckReaders(/*is_pruned=*/false, *pipeline).ok());
+  EXPECT_TRUE(CheckReaders(*pipeline).ok());
 }
 
 struct ConstantsCase {

@@ -8,6 +8,7 @@
 
 #include "base/vlog.h"
 #include "korvane/base/integer_math.h"
+#include "korvane/compiler/mapping/pipeline_pruner.h"
 #include "korvane/compiler/mapping/stage_queries.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/io_instruction.h"
@@ -20,19 +21,33 @@
 namespace korvane::mapping {
 namespace {
 
-void RemoveUnreadBuffer(PipelineBuffer* buffer, Pipeline* pipeline) {
-  const std::string& name = buffer->program_buffer_name();
-  const std::vector<PipelineStage*> writers = buffer->writers();
-  for (PipelineStage* writer : writers) {
+bool IsUnread(const PipelineBuffer* buffer) {
+  return buffer->IsImage() && buffer->readers().empty() &&
+         !buffer->writers().empty() && !buffer->HasDmaWriter();
+}
+
+// Their stages may have read others only for them.
+void RemoveUnreadImages(
+    const common::hardware::StencilProcessorDescription& processor,
+    const translation::TranslatorOptions& options, Pipeline* pipeline) {
+  for (;;) {
+    RemoveIdleStages(pipeline);
+    const std::vector<PipelineBuffer*>& buffers = pipeline->buffers();
+    const auto unread = std::find_if(buffers.begin(), buffers.end(), IsUnread);
+    if (unread == buffers.end()) return;
+    PipelineBuffer* const buffer = *unread;
+    const std::string& name = buffer->program_buffer_name();
+    PipelineStage* const writer = buffer->GetUniqueWriter();
     for (Instruction* access :
          FindHighLevelAccesses(*writer->program(), name)) {
       RemoveInstruction(access, /*recursive=*/true);
     }
-    writer->program()->RemoveBuffer(name);
     buffer->DisconnectWriter(writer);
     writer->buffer_dependencies().BypassBuffer(name);
+    pipeline->RemoveNode(buffer);
+    translation::ReanalyzeProgram(writer->program(), processor, options);
+    DisconnectDroppedImages(writer);
   }
-  pipeline->RemoveNode(buffer);
 }
 
 bool HasConstantPlaces(const PipelineStage* stage, const std::string& name) {
@@ -90,17 +105,12 @@ void PackAccess(int64_t scale_x, int64_t scale_y, Instruction* access) {
 void OptimizeCommunication(
     const common::hardware::StencilProcessorDescription& processor,
     const translation::TranslatorOptions& options, Pipeline* pipeline) {
-  const std::vector<PipelineBuffer*> buffers = pipeline->buffers();
-  for (PipelineBuffer* buffer : buffers) {
+  RemoveUnreadImages(processor, options, pipeline);
+  for (PipelineBuffer* buffer : pipeline->buffers()) {
     if (!buffer->IsImage() || buffer->writers().empty() ||
-        buffer->HasDmaWriter()) {
+        buffer->HasDmaWriter() || !CanBePacked(*buffer)) {
       continue;
     }
-    if (buffer->readers().empty()) {
-      RemoveUnreadBuffer(buffer, pipeline);
-      continue;
-    }
-    if (!CanBePacked(*buffer)) continue;
 
     const std::string& name = buffer->program_buffer_name();
     PipelineStage* const writer = buffer->GetUniqueWriter();

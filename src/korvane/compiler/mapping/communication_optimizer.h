@@ -7,9 +7,10 @@
 
 namespace korvane::mapping {
 
-// Removes images that nobody reads, together with the code that makes them. An
-// image with several pixels for each position gets one pixel instead, which has
-// them all as its components, if all stages can do with that.
+// Removes images that nobody reads, together with the code and the stages that
+// only make them. An image with several pixels for each position gets one pixel
+// instead, which has them all as its components, if all stages can do with
+// that.
 void OptimizeCommunication(
     const common::hardware::StencilProcessorDescription& processor,
     const translation::TranslatorOptions& options, Pipeline* pipeline);

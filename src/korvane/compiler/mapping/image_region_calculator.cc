@@ -154,6 +154,7 @@ void ImageRegionCalculator::CalculateBufferRegions() {
     }
     VisitBuffer(buffer);
   }
+  CoverUnreadBuffers();
   FitToTransfers();
 }
 
@@ -191,6 +192,24 @@ std::vector<PipelineBuffer*> ImageRegionCalculator::SplitOutputImages() {
     }
   }
   return outputs;
+}
+
+void ImageRegionCalculator::CoverUnreadBuffers() {
+  const std::vector<PipelineStage*>& stages = pipeline_.topological_order();
+  for (auto stage = stages.rbegin(); stage != stages.rend(); ++stage) {
+    if ((*stage)->IsDmaStage()) continue;
+    for (PipelineBuffer* output : (*stage)->output_buffers()) {
+      if (!output->IsImage() || output->image_region().IsValid()) continue;
+      ImageRegion positions = ComputeStageRegion(**stage);
+      if (!positions.IsValid()) {
+        const Pixels step = (*stage)->Stride();
+        positions = {0, step.x - 1, 0, step.y - 1};
+      }
+      output->set_image_region(
+          output->GetWriterProgramBuffer(*stage).WrittenRegion(positions));
+      VisitBuffer(output);
+    }
+  }
 }
 
 void ImageRegionCalculator::CollectGatherChannels() {
@@ -355,7 +374,7 @@ ImageRegion ImageRegionCalculator::ComputeStageRegion(
     }
   } else {
     for (const PipelineBuffer* output : stage.output_buffers()) {
-      if (!output->IsImage()) continue;
+      if (!output->IsImage() || !output->image_region().IsValid()) continue;
       region = Join(region, StageRegionForOutput(stage, *output));
     }
   }

@@ -43,6 +43,8 @@ class ImageRegionCalculator {
   // of a stage share the transfer.
   std::vector<PipelineBuffer*> SplitOutputImages();
   void CollectGatherChannels();
+  // What nobody reads covers what its stage does for others, or one step.
+  void CoverUnreadBuffers();
   void VisitBuffer(PipelineBuffer* buffer);
   void UpdateInputBuffer(const PipelineStage& stage,
                          const PipelineBuffer& output, PipelineBuffer* input);

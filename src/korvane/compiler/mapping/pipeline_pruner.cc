@@ -1,5 +1,7 @@
 #include "korvane/compiler/mapping/pipeline_pruner.h"
 
+#include <algorithm>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -29,6 +31,42 @@ void PruneConnections(PipelineBuffer* buffer) {
   }
 }
 
+bool IsIdle(const PipelineStage* stage) {
+  return std::all_of(
+      stage->output_buffers().begin(), stage->output_buffers().end(),
+      [stage](const PipelineBuffer* output) {
+        return output->readers().empty() ||
+               (output->HasUniqueReader() && output->HasReader(stage));
+      });
+}
+
+// If it is one that was to be loaded before the pipeline runs.
+void RemoveLoadedTable(PipelineBuffer* buffer, Pipeline* pipeline) {
+  if (!buffer->HasDmaWriter()) return;
+  PipelineStage* const transfer = buffer->GetUniqueWriter();
+  if (transfer->dma_operation()->buffer.has_value()) return;
+  buffer->DisconnectWriter(transfer);
+  pipeline->RemoveNode(buffer);
+  pipeline->RemoveNode(transfer);
+}
+
+void RemoveStage(PipelineStage* stage, Pipeline* pipeline) {
+  VLOG(2) << "  Removing idle stage: " << stage->name();
+  // The pipeline knows programs, but its user owns them.
+  const std::unique_ptr<Program> program(stage->program());
+  const std::vector<PipelineBuffer*> inputs = stage->input_buffers();
+  for (PipelineBuffer* input : inputs) {
+    input->DisconnectReader(stage);
+    if (input->readers().empty()) RemoveLoadedTable(input, pipeline);
+  }
+  const std::vector<PipelineBuffer*> outputs = stage->output_buffers();
+  for (PipelineBuffer* output : outputs) {
+    output->DisconnectWriter(stage);
+    pipeline->RemoveNode(output);
+  }
+  pipeline->RemoveNode(stage);
+}
+
 }  // namespace
 
 void PrunePipeline(Pipeline* pipeline) {
@@ -40,6 +78,26 @@ void PrunePipeline(Pipeline* pipeline) {
     if (!buffer->writers().empty() || !buffer->readers().empty()) continue;
     VLOG(2) << "  Removing buffer node: " << buffer->name();
     pipeline->RemoveNode(buffer);
+  }
+  RemoveIdleStages(pipeline);
+}
+
+void RemoveIdleStages(Pipeline* pipeline) {
+  for (;;) {
+    const std::vector<PipelineStage*>& stages = pipeline->compute_stages();
+    const auto idle = std::find_if(stages.begin(), stages.end(), IsIdle);
+    if (idle == stages.end()) return;
+    RemoveStage(*idle, pipeline);
+  }
+}
+
+void DisconnectDroppedImages(PipelineStage* stage) {
+  const std::vector<PipelineBuffer*> inputs = stage->input_buffers();
+  for (PipelineBuffer* input : inputs) {
+    const std::string& name = input->program_buffer_name();
+    if (!input->IsImage() || stage->program()->ReadsBuffer(name)) continue;
+    input->DisconnectReader(stage);
+    stage->buffer_dependencies().RemoveInput(name);
   }
 }
 

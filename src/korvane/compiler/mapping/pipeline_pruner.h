@@ -9,6 +9,13 @@ namespace korvane::mapping {
 // and removes what is then left over.
 void PrunePipeline(Pipeline* pipeline);
 
+// Removes stages whose images nobody reads, then those that only worked for
+// them. What transfers bring stays: the host goes on giving it.
+void RemoveIdleStages(Pipeline* pipeline);
+
+// A program that does nothing with an image's pixels no longer reads it.
+void DisconnectDroppedImages(PipelineStage* stage);
+
 }  // namespace korvane::mapping
 
 #endif  // KORVANE_COMPILER_MAPPING_PIPELINE_PRUNER_H_

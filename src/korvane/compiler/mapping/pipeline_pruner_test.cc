@@ -1,5 +1,8 @@
 #include "korvane/compiler/mapping/pipeline_pruner.h"
 
+#include <string>
+#include <vector>
+
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "korvane/compiler/mapping/test_stages.h"
@@ -24,6 +27,21 @@ TEST(PrunePipelineTest, RemovesWhatProgramsNoLongerTouch) {
   EXPECT_FALSE(in->HasReader(b));
   EXPECT_TRUE(in->HasReader(a));
   EXPECT_TRUE(x->HasReader(b));
+}
+
+TEST(PrunePipelineTest, RemovesStagesThatWorkForNobody) {
+  const TestPipeline pipeline = MakeImagePipeline(
+      SumStage("a", {{"__in2"}}, "__x") + SumStage("b", {{"__x"}}, "__y") +
+          SumStage("c", {{"__in"}}, "__out"),
+      48, 64);
+  PrunePipeline(pipeline.get());
+  ASSERT_EQ(pipeline->compute_stages().size(), 1u);
+  EXPECT_EQ(pipeline->compute_stages().front()->program()->name(), "c");
+  std::vector<std::string> images;
+  for (const PipelineBuffer* buffer : pipeline->buffers()) {
+    images.push_back(buffer->program_buffer_name());
+  }
+  EXPECT_THAT(images, testing::UnorderedElementsAre("__in", "__in2", "__out"));
 }
 
 }  // namespace

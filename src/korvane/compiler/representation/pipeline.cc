@@ -104,6 +104,7 @@ PipelineBuffer* Pipeline::AddBuffer(std::string_view program_buffer_name,
 void Pipeline::RemoveNode(PipelineStage* stage) {
   Remove(stage, &stages_);
   Remove(stage, stage->IsDmaStage() ? &dma_stages_ : &compute_stages_);
+  Remove(stage, &topological_order_);
   DeleteNode(stage);
 }
 

@@ -45,7 +45,8 @@ int32_t HeightLimit(const StepOptions& options, const PipelineStage& stage) {
   return stage.IsInputDmaStage() ? limits.input : limits.output;
 }
 
-// The fewest rows that the stages around a transfer read or write in a step.
+// The fewest rows that the stages around a transfer read or write in a step, or
+// its own if it has none.
 int32_t SmallestNeighbourHeight(const PipelineStage& transfer) {
   constexpr int32_t kNone = std::numeric_limits<int32_t>::max();
   int32_t height = kNone;
@@ -65,8 +66,7 @@ int32_t SmallestNeighbourHeight(const PipelineStage& transfer) {
       look_at(*producer, producer->OutputBuffersReadBy(&transfer));
     }
   }
-  CHECK_NE(height, kNone) << "Stage has no producer or consumer." << transfer;
-  return height;
+  return height == kNone ? transfer.Stride().y : height;
 }
 
 // Whether the same bytes arrive in memory as come from the camera.

@@ -77,6 +77,8 @@ class PointerUpdater {
   void Run() {
     for (size_t i = 0; i < program_->buffers().size(); ++i) {
       const ProgramBuffer& buffer = program_->buffers()[i];
+      // The stage will be disconnected from what the program no longer reads.
+      if (buffer.type == IO_INPUT && info_.Reads(i).all.empty()) continue;
       Port read = MakePort(buffer, /*is_read=*/true, info_.Reads(i));
       Port written = MakePort(buffer, /*is_read=*/false, info_.Writes(i));
       if (buffer.type == IO_ACCUMULATOR) {

@@ -266,6 +266,23 @@ TEST_P(CompiledPipelinesTest, GiveThatWithOptionsOrAnError) {
   }
 }
 
+// Each of nine stages reads another row, and one more adds up their images. On
+// its own, none of them needs more than the input.
+std::vector<std::string> ReadNineRowsInOneStage() {
+  std::vector<std::string> stages;
+  std::string sum = "mov t0 <- 0;\n";
+  for (int row = 0; row < 9; ++row) {
+    stages.push_back(
+        absl::StrCat(".property __translator_option_stage_merge_strategy=2\n",
+                     "input t0 <- __in[x][y+", row, "][0];\noutput __a", row,
+                     "[x][y][0] <- t0;\n"));
+    absl::StrAppend(&sum, "input t1 <- __a", row, "[x][y+-", row,
+                    "][0];\nadd t0 <- t0, t1;\n");
+  }
+  stages.push_back(sum + "output __out[x][y][0] <- t0;\n");
+  return stages;
+}
+
 struct Written {
   const char* name;
   std::vector<std::string> stages;  // What they do, without their frame.
@@ -344,6 +361,53 @@ std::vector<Written> GetWrittenPrograms() {
         "output.b32 __mid[x][y][0] <- t1;\noutput __mid[x][y][1] <- t0;\n",
         "input t0 <- __mid[x][y][0];\ninput t1 <- __mid[x+1][y][1];\n"
         "add t0 <- t0, t1;\noutput __out[x][y][0] <- t0;\n"}},
+      {"NineRowsInOneStage", ReadNineRowsInOneStage()},
+      {"ImagesOf32Bits",
+       {"input.b32 t0 <- __in[x][y][0];\ninput.b32 t1 <- __in[x][y][1];\n"
+        "add.b32 t0 <- t0, t1;\noutput.b32 __out[x][y][0] <- t0;\n"
+        "output.b32 __out[x][y][1] <- t1;\n"}},
+      {"FirstHalvesOf32Bits",
+       {"input.b32 t0 <- __in[x][y][0];\nshr.b32 t0 <- t0, 8;\n"
+        "output __out[x][y][0] <- t0;\n"}},
+      {"PartsOfConstants",
+       {".external_type __k UINT 16\nldc st0 <- __k, 0;\n"
+        "input t0 <- __in[x][y][0];\nadd t0 <- t0, st0;\n"
+        "output __mid[x][y][0] <- t0;\n",
+        ".external_type __k UINT 16\nldc st0 <- __k, 3;\n"
+        "input t0 <- __mid[x][y][0];\nadd t0 <- t0, st0;\n"
+        "output __out[x][y][0] <- t0;\n"}},
+      {"PartsOfATable",
+       {".external_type __lut UINT 16\ninput t0 <- __in[x][y][0];\n"
+        "and t1 <- t0, 15;\nlut t1 <- __lut, t1;\nadd t0 <- t0, t1;\n"
+        "output __mid[x][y][0] <- t0;\n",
+        ".external_type __lut UINT 16\ninput t0 <- __mid[x][y][0];\n"
+        "and t1 <- t0, 255;\nlut t1 <- __lut, t1;\n"
+        "output __out[x][y][0] <- t1;\n"}},
+      {"UnneededHostImage",
+       {"input t0 <- __in[x][y][0];\ninput t1 <- __in2[x][y][0];\n"
+        "mul t1 <- t1, 0;\nadd t0 <- t0, t1;\noutput __out[x][y][0] <- t0;\n"}},
+      {"UnneededStages",
+       {"input t0 <- __in2[x][y][0];\noutput __a[x][y][0] <- t0;\n",
+        "input t0 <- __a[x][y+1][0];\noutput __b[x][y][0] <- t0;\n",
+        "input t0 <- __in[x][y][0];\ninput t1 <- __b[x][y][0];\n"
+        "mul t1 <- t1, 0;\nadd t0 <- t0, t1;\noutput __out[x][y][0] <- t0;\n"}},
+      {"UnneededTables",
+       {".external_type __lut UINT 16\n.external_type __k UINT 16\n"
+        "input t0 <- __in[x][y][0];\nlut t1 <- __lut, 3;\nmul t1 <- t1, 0;\n"
+        "ldc st0 <- __k, 3;\nmul st0 <- st0, 0;\nadd t0 <- t0, t1;\n"
+        "add t0 <- t0, st0;\noutput __out[x][y][0] <- t0;\n"}},
+      {"UnreadImages",
+       {"input t0 <- __in2[x][y][0];\noutput __a[x][y][0] <- t0;\n",
+        "input t0 <- __a[x][y+1][0];\noutput __unread[x][y][0] <- t0;\n",
+        "input t0 <- __in[x][y][0];\ninput t1 <- __in3[x][y][0];\n"
+        "output __out[x][y][0] <- t0;\noutput __unread2[x][y][0] <- t1;\n"}},
+      {"UnreadImagesThatStay",
+       {".property __translator_option_prune_pipeline=0\n"
+        ".property __translator_option_optimize_communication=0\n"
+        "input t0 <- __in2[x][y][0];\noutput __a[x][y][0] <- t0;\n",
+        "input t0 <- __a[x][y+1][0];\noutput __unread[x][y][0] <- t0;\n",
+        "input t0 <- __in[x][y][0];\ninput t1 <- __a[x][y][0];\n"
+        "output __out[x][y][0] <- t0;\noutput __unread2[x][y][0] <- t1;\n"}},
       {"NegativeStart",
        {"mov t0 <- 0;\nloop st0 <- -2, 3, 1;\n"
         "input t1 <- __in[x][y][0];\nadd t0 <- t0, t1;\n"
