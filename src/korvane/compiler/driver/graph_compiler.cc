@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "base/check.h"
 #include "base/log.h"
 #include "base/vlog.h"
 #include "korvane/compiler/assembler/fake_assembler.h"
@@ -43,6 +44,10 @@ class GraphCompiler {
   ~GraphCompiler() { target_.ClearMapping(); }
 
   util::StatusOr<CompiledGraph> Compile() {
+    for (const PipelineStage* stage : pipeline_.dma_stages()) {
+      const DmaOperation& operation = *stage->dma_operation();
+      if (!operation.buffer.has_value()) tables_.push_back(operation.name);
+    }
     RETURN_IF_ERROR(Translate());
     RETURN_IF_ERROR(graph_.options.use_late_bound_pipeline_symbols
                         ? MapWithStripes()
@@ -56,6 +61,10 @@ class GraphCompiler {
     graph_.mapping = mapping::PipelineMapping(pipeline_);
     ASSIGN_OR_RETURN(graph_.application,
                      mapping::BuildCompiledApplication(pipeline_, ipu_));
+    for (const std::string& table : tables_) {
+      if (graph_.application->FindParameterInfo(table) != nullptr) continue;
+      CHECK(graph_.application->AddParameterInfo(table, {})) << table;
+    }
     RETURN_IF_ERROR(Assemble());
     if (!graph_.options.dump_path.empty()) {
       DumpPipelineGraphs(pipeline_, graph_.options);
@@ -193,6 +202,8 @@ class GraphCompiler {
   mapping::IpuTarget& target_;
   Pipeline& pipeline_;
   TranslatorOptions base_options_;
+  // Hosts may go on giving those that turn out to be of no use.
+  std::vector<std::string> tables_;
   CompiledGraph graph_;
 };
 

@@ -383,6 +383,13 @@ std::vector<Written> GetWrittenPrograms() {
         ".external_type __lut UINT 16\ninput t0 <- __mid[x][y][0];\n"
         "and t1 <- t0, 255;\nlut t1 <- __lut, t1;\n"
         "output __out[x][y][0] <- t1;\n"}},
+      {"TablesOf32Bits",
+       {".external_type __k UINT 32\nldc.b32 st0 <- __k, 2;\n"
+        "input.b32 t0 <- __in[x][y][0];\nadd.b32 t0 <- t0, st0;\n"
+        "output.b32 __mid[x][y][0] <- t0;\n",
+        ".external_type __k UINT 32\nldc.b32 st0 <- __k, 5;\n"
+        "input.b32 t0 <- __mid[x][y][0];\nadd.b32 t0 <- t0, st0;\n"
+        "output.b32 __out[x][y][0] <- t0;\n"}},
       {"UnneededHostImage",
        {"input t0 <- __in[x][y][0];\ninput t1 <- __in2[x][y][0];\n"
         "mul t1 <- t1, 0;\nadd t0 <- t0, t1;\noutput __out[x][y][0] <- t0;\n"}},
@@ -396,6 +403,11 @@ std::vector<Written> GetWrittenPrograms() {
         "input t0 <- __in[x][y][0];\nlut t1 <- __lut, 3;\nmul t1 <- t1, 0;\n"
         "ldc st0 <- __k, 3;\nmul st0 <- st0, 0;\nadd t0 <- t0, t1;\n"
         "add t0 <- t0, st0;\noutput __out[x][y][0] <- t0;\n"}},
+      {"TablesOfUnneededStages",
+       {".external_type __lut UINT 16\ninput t0 <- __in[x][y][0];\n"
+        "and t0 <- t0, 15;\nlut t0 <- __lut, t0;\n"
+        "output __unread[x][y][0] <- t0;\n",
+        "input t0 <- __in[x][y][0];\noutput __out[x][y][0] <- t0;\n"}},
       {"UnreadImages",
        {"input t0 <- __in2[x][y][0];\noutput __a[x][y][0] <- t0;\n",
         "input t0 <- __a[x][y+1][0];\noutput __unread[x][y][0] <- t0;\n",

@@ -248,18 +248,16 @@ util::StatusOr<BufferDescription> DescribeDataBlob(const DataBlob& blob,
     return util::MakeInvalidArgumentStatus()
            << "No processor has a place for " << blob;
   }
+  // Programs that emulate wide values count their halves.
+  const int32_t bytes_per_value =
+      emulate_32bit_io ? 1 : GetDataTypeSizeInBytes(blob.data_type());
   const int32_t bytes_per_entry =
-      std::max(GetDataTypeSizeInBytes(blob.data_type()),
+      std::max(bytes_per_value,
                MemoryWordSizeInBytes(
                    blob.ipu_locations().front().memory_identifier.type));
   BufferDescription values(extents[0], extents.size() > 1 ? extents[1] : 1,
                            extents.size() > 2 ? extents[2] : 1,
                            8 * bytes_per_entry);
-  if (emulate_32bit_io && values.bits_per_component == 32) {
-    values.width *= 2;
-    values.bits_per_component = 16;
-    values.ComputeStrides();
-  }
   values.memory_space = common::software::BUFFER_MEMORY_SPACE_HOST;
   values.base_address = PointerToAddress(blob.host_address());
   return values;

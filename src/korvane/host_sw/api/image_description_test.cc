@@ -113,12 +113,13 @@ TEST(DataBlobTest, HasEntriesAsWideAsTheMemory) {
     application.AddDataBlob(std::move(blob));
   }
   ASSERT_TRUE(AllocateDataBlobs(&application).ok());
-  EXPECT_EQ(application.data_blobs()[0]->host_size_in_bytes(), 10u);
-  EXPECT_EQ(application.data_blobs()[1]->host_size_in_bytes(), 20u);
-  const auto wide = DescribeDataBlob(*application.data_blobs()[1], true);
-  ASSERT_TRUE(wide.ok()) << wide.status();
-  EXPECT_EQ(wide->width, 10);
-  EXPECT_EQ(wide->bits_per_component, 16);
+  for (const auto& blob : application.data_blobs()) {
+    EXPECT_EQ(blob->host_size_in_bytes(), 10u);
+  }
+  const auto whole = DescribeDataBlob(*application.data_blobs()[1],
+                                      /*emulate_32bit_io=*/false);
+  ASSERT_TRUE(whole.ok()) << whole.status();
+  EXPECT_EQ(whole->ComputeSize(), 20);
 }
 
 TEST(GraphImagesTest, HaveTheBordersOfTheirNodes) {

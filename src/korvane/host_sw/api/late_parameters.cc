@@ -70,21 +70,21 @@ bool Fits(const ImxShape& shape, const DataBlob& blob) {
       });
 }
 
-// The processor's memory may hold wider values. What the host does not give is
-// 0.
+// The processor's memory may hold wider values, or take two entries for each.
+// What the host does not give is 0.
 void CopyArray(const ImxParameterSetting& setting, DataBlob* blob) {
   const auto num_entries = static_cast<size_t>(blob->num_entries());
-  const size_t num_values = std::min(
-      num_entries, static_cast<size_t>(NumElements(setting.type.shape)));
+  const auto num_values = static_cast<size_t>(NumElements(setting.type.shape));
   const auto value_size =
       static_cast<size_t>(NumericTypeSizeInBytes(setting.type.element_type));
   const size_t entry_size = blob->host_size_in_bytes() / num_entries;
   std::vector<uint8_t> bytes(blob->host_size_in_bytes());
   const auto* const values = static_cast<const uint8_t*>(setting.value);
-  if (entry_size == value_size) {
-    std::memcpy(bytes.data(), values, num_values * value_size);
+  if (entry_size <= value_size) {
+    std::memcpy(bytes.data(), values,
+                std::min(bytes.size(), num_values * value_size));
   } else {
-    for (size_t i = 0; i < num_values; ++i) {
+    for (size_t i = 0; i < std::min(num_entries, num_values); ++i) {
       std::memcpy(&bytes[i * entry_size], &values[i * value_size], value_size);
     }
   }
@@ -103,6 +103,10 @@ ImxError SetArray(const std::string& name, const ImxParameterSetting& setting,
   }
   const std::vector<DataBlob*> blobs =
       application.GetDataBlobsWithParameter(name);
+  // No program needs it in the end.
+  if (blobs.empty() && application.FindParameterInfo(name) != nullptr) {
+    return IMX_SUCCESS;
+  }
   if (blobs.empty()) {
     LOG(ERROR) << "Parameter not found in application blobs: " << name;
     return IMX_INVALID_ARGUMENT;
