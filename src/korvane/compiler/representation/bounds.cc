@@ -130,9 +130,9 @@ Bounds Bounds::ShiftLeft(const Bounds& amount) const {
 
 Bounds Bounds::And(const Bounds& other) const {
   // Two negative numbers have all bits in common that lie above both.
-  const double smallest = std::min(min, other.min);
+  const int64_t smallest = ToInteger(std::min(min, other.min));
   const double common_bits =
-      smallest >= 0 ? 0 : -std::exp2(std::ceil(std::log2(-smallest)));
+      smallest < -1 ? -std::exp2(1 + base::Log2Floor(~smallest)) : -1;
   return OfBits(PossibleBits(*this) & PossibleBits(other), common_bits);
 }
 

@@ -1,8 +1,10 @@
 #include "korvane/compiler/representation/bounds.h"
 
 #include <cmath>
+#include <cstdint>
 #include <functional>
 #include <sstream>
+#include <vector>
 
 #include "gtest/gtest.h"
 
@@ -66,31 +68,39 @@ INSTANTIATE_TEST_SUITE_P(
         OperationCase{"Or", Bounds(0, 12).Or({0, 5}), {0, 15}}),
     [](const auto& info) { return std::string(info.param.name); });
 
-// Whatever two small ranges hold, the bounds of a result hold the result.
+// Whatever two small ranges hold, near 0 or far from it, the bounds of a result
+// hold the result.
 TEST(BoundsTest, HoldEveryResult) {
   const struct {
     const char* name;
     std::function<Bounds(const Bounds&, const Bounds&)> bounds;
-    std::function<int(int, int)> value;
+    std::function<int64_t(int64_t, int64_t)> value;
   } kOperations[] = {
-      {"and", &Bounds::And, [](int a, int b) { return a & b; }},
-      {"or", &Bounds::Or, [](int a, int b) { return a | b; }},
-      {"min", &Bounds::Min, [](int a, int b) { return std::min(a, b); }},
+      {"and", &Bounds::And, [](int64_t a, int64_t b) { return a & b; }},
+      {"or", &Bounds::Or, [](int64_t a, int64_t b) { return a | b; }},
+      {"min", &Bounds::Min,
+       [](int64_t a, int64_t b) { return std::min(a, b); }},
       {"divide", &Bounds::DivideInteger,
-       [](int a, int b) {
-         return b == 0 ? 0 : static_cast<int>(std::floor(1.0 * a / b));
+       [](int64_t a, int64_t b) {
+         return b == 0 ? 0 : static_cast<int64_t>(std::floor(1.0 * a / b));
        }},
   };
-  constexpr int kEnd = 6;
+  std::vector<int64_t> starts;
+  for (const int64_t far : {int64_t{0}, int64_t{1} << 31, int64_t{1} << 49}) {
+    for (int64_t near = -6; near < 6; ++near) {
+      starts.push_back(near - far);
+      if (far != 0) starts.push_back(near + far);
+    }
+  }
   for (const auto& operation : kOperations) {
-    for (int a = -kEnd; a < kEnd; ++a) {
-      for (int b = -kEnd; b < kEnd; ++b) {
+    for (const int64_t a : starts) {
+      for (const int64_t b : starts) {
+        const Bounds bounds =
+            operation.bounds(Bounds(a, a + 4), Bounds(b, b + 4));
         for (int i = 0; i < 25; ++i) {
-          const int x = a + i / 5, y = b + i % 5;
+          const int64_t x = a + i / 5, y = b + i % 5;
           if (y == 0) continue;
-          const Bounds bounds =
-              operation.bounds(Bounds(a, a + 4), Bounds(b, b + 4));
-          EXPECT_TRUE(Bounds(operation.value(x, y)).IsWithin(bounds))
+          ASSERT_TRUE(Bounds(operation.value(x, y)).IsWithin(bounds))
               << operation.name << " of " << x << " and " << y << " in "
               << bounds;
         }
