@@ -7,6 +7,27 @@
 #include "korvane/compiler/representation/isa_parser.h"
 
 namespace korvane {
+namespace {
+
+// Numbers have 32 bits in the text, but more where folding has left them.
+void CopyLargeConstants(const Program& program, Program* clone) {
+  CHECK_EQ(clone->instructions().size(), program.instructions().size());
+  auto copy = clone->instructions().begin();
+  for (const Instruction* instruction : program.instructions()) {
+    for (size_t i = 0; i < instruction->Inputs().size(); ++i) {
+      const Operand* const input = instruction->Inputs()[i];
+      if (input->ConstantType() != OPERAND_CONSTANT_Constant ||
+          input->Index() == (*copy)->Inputs()[i]->Index()) {
+        continue;
+      }
+      (*copy)->ReplaceInputAt(static_cast<int>(i),
+                              clone->GetConstantOperand(input->Index()));
+    }
+    ++copy;
+  }
+}
+
+}  // namespace
 
 std::unique_ptr<Program> CloneProgram(const Program& program,
                                       int32_t clone_number) {
@@ -32,7 +53,7 @@ std::unique_ptr<Program> CloneProgram(const Program& program,
     buffer.x.run_time_scale.ClearBufferOperand();
     buffer.y.run_time_scale.ClearBufferOperand();
   }
-  // Numbers have 32 bits in the text.
+  CopyLargeConstants(program, clone.get());
   CHECK_EQ(clone->ToString(), text);
   return clone;
 }

@@ -27,11 +27,15 @@ TEST(ProgramCloneTest, CloneSaysAndKnowsTheSame) {
   EXPECT_TRUE(clone->FindBuffer("__in")->x.run_time_scale.is_late_bound());
 }
 
-TEST(ProgramCloneTest, RefusesToChangeLargeNumbers) {
-  const auto program = *ParseProgramFromString("[p]\n!visa\nset st0 <- 1;\n");
-  program->FirstInstruction()->ReplaceInputAt(
-      0, program->GetConstantOperand(int64_t{1} << 40));
-  EXPECT_DEATH(CloneProgram(*program, 1), "1099511627776");
+TEST(ProgramCloneTest, KeepsNumbersThatTextsCutOff) {
+  const auto program =
+      *ParseProgramFromString("[p]\n!visa\nadd st0 <- 1, 1, 1;\n");
+  Instruction* const add = program->FirstInstruction();
+  add->ReplaceInputAt(0, program->GetConstantOperand(0xFFFFFFF0));
+  add->ReplaceInputAt(2, program->GetConstantOperand(int64_t{1} << 40));
+  const auto clone = CloneProgram(*program, 1);
+  EXPECT_EQ(clone->FirstInstruction()->ToString(),
+            "add.b16 st0 <- 4294967280, 1, 1099511627776");
 }
 
 }  // namespace
