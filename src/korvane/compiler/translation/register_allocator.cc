@@ -729,21 +729,17 @@ Operand* RegisterAllocator::Spill(Instruction* current, Operand* value,
   return slot;
 }
 
-namespace {
-
-// Loops keep what they pass on in one place, where the old value may still be
-// needed.
-bool CrossesBlocks(const Operand* operand) {
-  return std::any_of(operand->consumers().begin(), operand->consumers().end(),
-                     IsBlockBoundary);
-}
-
-}  // namespace
-
 // A value that was loaded from one slot and goes into another one can stay.
 void RegisterAllocator::RemoveRedundantSpills() {
   const std::vector<Instruction*> instructions(program_->instructions().begin(),
                                                program_->instructions().end());
+  // A later run numbers the slots.
+  RegisterConstraints slots(
+      processor_, [](const Operand* operand) { return IsInMemory(operand); },
+      [](const Operand*) { return std::nullopt; });
+  for (Instruction* instruction : instructions) {
+    slots.AddConstraintsOf(instruction);
+  }
   // Loads, which go with their store, come before it.
   for (Instruction* store : instructions) {
     if (!IsMemoryMove(store) || !IsInMemory(store->Output(0))) continue;
@@ -756,7 +752,7 @@ void RegisterAllocator::RemoveRedundantSpills() {
     Operand* const slot = load->Input(0);
     if (!IsMemoryMove(slot->producer()) ||
         slot->RegisterType() != new_slot->RegisterType() ||
-        constraints_.IsConstrained(new_slot) || CrossesBlocks(new_slot)) {
+        slots.IsConstrained(new_slot) || slots.Find(slot).members.size() > 1) {
       continue;
     }
     ReplaceAllUses(new_slot, slot);

@@ -420,6 +420,10 @@ std::vector<Written> GetWrittenPrograms() {
         "input t0 <- __a[x][y+1][0];\noutput __unread[x][y][0] <- t0;\n",
         "input t0 <- __in[x][y][0];\ninput t1 <- __a[x][y][0];\n"
         "output __out[x][y][0] <- t0;\noutput __unread2[x][y][0] <- t1;\n"}},
+      {"PlacesThatLanesChoose",
+       {"and t1 <- y, 1;\ninput t2 <- __in[(x*3072+0)/4096][y+t1][0];\n"
+        "input t3 <- __in[(x*3072+t1)/4096][y+t1][0];\nadd t2 <- t2, t3;\n"
+        "output __out[x][y][0] <- t2;\n"}},
       {"NegativeStart",
        {"mov t0 <- 0;\nloop st0 <- -2, 3, 1;\n"
         "input t1 <- __in[x][y][0];\nadd t0 <- t0, t1;\n"
