@@ -24,6 +24,12 @@ std::vector<Operand*> Select(const std::vector<Operand*>& operands,
   return selected;
 }
 
+// What a value needs. An allocator may take a register with a halo for one that
+// can do without, and the other way round.
+uint32_t NeedsOf(const Operand* operand) {
+  return operand->Meta() & ~static_cast<uint32_t>(OPERAND_HALO);
+}
+
 }  // namespace
 
 OutputReference::OutputReference(const Operand* operand)
@@ -42,19 +48,19 @@ std::ostream& operator<<(std::ostream& stream,
 
 ConflictGraph::ConflictGraph(const Program& program,
                              const std::set<RegisterType>& kinds) {
-  std::map<RegisterType, std::set<OutputReference>> live_by_kind;
+  std::map<uint32_t, std::set<OutputReference>> live_by_needs;
   const std::list<Instruction*>& instructions = program.instructions();
   for (auto it = instructions.rbegin(); it != instructions.rend(); ++it) {
     for (const Operand* output : Select((*it)->Outputs(), kinds)) {
-      live_by_kind[output->RegisterType()].erase(OutputReference(output));
+      live_by_needs[NeedsOf(output)].erase(OutputReference(output));
     }
     std::vector<OutputReference> inputs;
     for (const Operand* input : Select((*it)->Inputs(), kinds)) {
       inputs.emplace_back(input);
     }
     for (const OutputReference& input : inputs) {
-      const RegisterType kind = input.AsOperand()->RegisterType();
-      const std::set<OutputReference>& live = live_by_kind[kind];
+      const std::set<OutputReference>& live =
+          live_by_needs[NeedsOf(input.AsOperand())];
       if (live.count(input) == 0) {
         for (const OutputReference& other : live) {
           AddConflict(input, other, kOverlap);
@@ -62,13 +68,13 @@ ConflictGraph::ConflictGraph(const Program& program,
       }
     }
     for (const OutputReference& input : inputs) {
-      const RegisterType kind = input.AsOperand()->RegisterType();
+      const uint32_t needs = NeedsOf(input.AsOperand());
       for (const OutputReference& other : inputs) {
-        if (other.AsOperand()->RegisterType() == kind && other < input) {
+        if (NeedsOf(other.AsOperand()) == needs && other < input) {
           AddConflict(input, other, kSameInstruction);
         }
       }
-      live_by_kind[kind].insert(input);
+      live_by_needs[needs].insert(input);
     }
   }
 }
@@ -76,7 +82,7 @@ ConflictGraph::ConflictGraph(const Program& program,
 void ConflictGraph::AddConflict(const OutputReference& a,
                                 const OutputReference& b, int32_t weight) {
   CHECK(!(a == b)) << a;
-  CHECK_EQ(a.AsOperand()->RegisterType(), b.AsOperand()->RegisterType());
+  CHECK_EQ(NeedsOf(a.AsOperand()), NeedsOf(b.AsOperand()));
   for (int32_t* stored : {&conflicts_[a][b], &conflicts_[b][a]}) {
     *stored = std::max(*stored, weight);
   }

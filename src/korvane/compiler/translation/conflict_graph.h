@@ -38,7 +38,7 @@ std::ostream& operator<<(std::ostream& stream,
                          const OutputReference& reference);
 
 // The values of a program that cannot share a register, because both are needed
-// at the same time.
+// at the same time: those with a halo and those without count as one kind.
 class ConflictGraph {
  public:
   // How much two values get in each other's way.

@@ -39,6 +39,14 @@ TEST_F(ConflictGraphTest, WeighsHowValuesMeet) {
   EXPECT_EQ(graph.Find(Value(2)), nullptr) << "Other registers don't matter";
 }
 
+TEST(ConflictGraphKindTest, HaloDoesNotKeepValuesApart) {
+  const auto program =
+      ReadCode("mov t0 <- x;\nmov s0 <- y;\nmemdep <- t0, s0;\n");
+  const ConflictGraph graph(*program);
+  EXPECT_NE(graph.Find(OutputReference(program->FirstInstruction()->Output(0))),
+            nullptr);
+}
+
 TEST_F(ConflictGraphTest, LooksAtTheChosenKindsOnly) {
   const ConflictGraph graph(*program_, {OPERAND_REGISTER_Predicate});
   EXPECT_EQ(graph.Weight(Value(0), Value(1)), 0);

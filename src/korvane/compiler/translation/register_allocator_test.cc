@@ -215,6 +215,43 @@ terminate;
   CheckPass(pass_case);
 }
 
+// Behind the if, sheet3 has settled where sheet1 must be, too.
+TEST(RegisterAllocatorTest, OtherKindsOfSlotsAreNotFreeForAll) {
+  PassCase pass_case;
+  pass_case.program = R"([test]
+!visa
+.buffer __out OUT[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
+mov t0 <- x;
+mmov sheet0 <- t0;
+slt sp0 <- sx, 20;
+if handle0, null, sheet1 <- null, sp0, sheet0;
+  mmov spill0 <- x;
+  mmov spill1 <- y;
+  mmov t1 <- sheet1;
+  mmov t2 <- spill1;
+  mmov t3 <- spill0;
+  mad t4 <- t1, 3, t2;
+  mad t5 <- t4, 3, t3;
+  mmov sheet2 <- t5;
+endif null, null, sheet3 <- handle0, sp0, sheet2;
+mmov t6 <- sheet3;
+output __out[x][y][0] <- t6;
+terminate;
+)";
+  pass_case.prepare = [](Program* program) {
+    program->set_has_block_gates(true);
+  };
+  pass_case.pass = [](Program* program) {
+    RegisterAllocator::Options options;
+    options.retypes_registers = true;
+    RegisterAllocator(ProcessorWith(4), program, MemorySlots(4, 1, 1), options)
+        .Translate();
+  };
+  pass_case.code = Not(HasSubstr("spill1"));
+  pass_case.allocated = kAllocated;
+  CheckPass(pass_case);
+}
+
 TEST(RegisterAllocatorTest, PredicatesBelongToDataRegisters) {
   const std::string code = R"(
 mov t0 <- x;
