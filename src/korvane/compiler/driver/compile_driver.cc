@@ -96,7 +96,9 @@ util::Status TranslatePipeline(const IpuDescription& ipu,
   }
   InferredValues values;  // Of the stage before.
   bool validates = false;
-  for (PipelineStage* stage : pipeline->topological_order()) {
+  // Transfers of tables may go, once their readers have been translated.
+  const std::vector<PipelineStage*> stages = pipeline->topological_order();
+  for (PipelineStage* stage : stages) {
     if (stage->IsDmaStage()) continue;
     Program* const program = stage->program();
     TranslatorOptions stage_options = options;
@@ -108,7 +110,7 @@ util::Status TranslatePipeline(const IpuDescription& ipu,
                 stage_options);
     if (sets_pipeline) program->set_pipeline(pipeline);
     RETURN_IF_ERROR(TranslateProgram(program, ipu.stp_desc, stage_options));
-    mapping::DisconnectDroppedImages(stage);
+    mapping::DisconnectDroppedInputs(stage, pipeline);
     values = program->inferred_values();
   }
   if (!validates) return util::OkStatus();

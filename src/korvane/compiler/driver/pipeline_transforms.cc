@@ -107,7 +107,7 @@ util::Status RunPipelineTransforms(const IpuDescription& ipu,
   for (PipelineStage* stage : pipeline->compute_stages()) {
     KernelOutputNormalization(stage->program()).Translate();
     ReanalyzeProgram(stage->program(), ipu.stp_desc, options);
-    mapping::DisconnectDroppedImages(stage);
+    mapping::DisconnectDroppedInputs(stage, pipeline);
   }
   mapping::VerifyPipelineBuffers(*pipeline);
 

@@ -46,7 +46,7 @@ void RemoveUnreadImages(
     writer->buffer_dependencies().BypassBuffer(name);
     pipeline->RemoveNode(buffer);
     translation::ReanalyzeProgram(writer->program(), processor, options);
-    DisconnectDroppedImages(writer);
+    DisconnectDroppedInputs(writer, pipeline);
   }
 }
 

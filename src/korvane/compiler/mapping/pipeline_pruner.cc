@@ -91,13 +91,15 @@ void RemoveIdleStages(Pipeline* pipeline) {
   }
 }
 
-void DisconnectDroppedImages(PipelineStage* stage) {
+void DisconnectDroppedInputs(PipelineStage* stage, Pipeline* pipeline) {
   const std::vector<PipelineBuffer*> inputs = stage->input_buffers();
   for (PipelineBuffer* input : inputs) {
     const std::string& name = input->program_buffer_name();
-    if (!input->IsImage() || stage->program()->ReadsBuffer(name)) continue;
+    if (input->HasWriter(stage) && !input->IsImage()) continue;
+    if (stage->program()->ReadsBuffer(name)) continue;
     input->DisconnectReader(stage);
     stage->buffer_dependencies().RemoveInput(name);
+    if (input->readers().empty()) RemoveLoadedTable(input, pipeline);
   }
 }
 

@@ -13,8 +13,9 @@ void PrunePipeline(Pipeline* pipeline);
 // them. What transfers bring stays: the host goes on giving it.
 void RemoveIdleStages(Pipeline* pipeline);
 
-// A program that does nothing with an image's pixels no longer reads it.
-void DisconnectDroppedImages(PipelineStage* stage);
+// A program that does nothing with an image's pixels, or a table, no longer
+// reads it.
+void DisconnectDroppedInputs(PipelineStage* stage, Pipeline* pipeline);
 
 }  // namespace korvane::mapping
 

@@ -82,7 +82,6 @@ util::Status PipelineStageCloner::CloneOutputs(const PipelineStage& stage) {
       if (output->kind() == PipelineBuffer::ACCUMULATOR) {
         return Refuse(*output, "adds up what all of them write");
       }
-      if (transfer == nullptr) return Refuse(*output, "has no reader");
     }
     for (PipelineBuffer* copy : CloneBuffer(output)) {
       if (transfer != nullptr) copy->ConnectReader(transfer);

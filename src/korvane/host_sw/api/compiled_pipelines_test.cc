@@ -408,6 +408,18 @@ std::vector<Written> GetWrittenPrograms() {
         "and t0 <- t0, 15;\nlut t0 <- __lut, t0;\n"
         "output __unread[x][y][0] <- t0;\n",
         "input t0 <- __in[x][y][0];\noutput __out[x][y][0] <- t0;\n"}},
+      {"TablesOfUnneededPartsOfAStage",
+       {".property __translator_option_stage_merge_strategy=2\n"
+        ".external_type __lut UINT 16\ninput t0 <- __in[x][y][0];\n"
+        "and t0 <- t0, 15;\nlut t0 <- __lut, t0;\n"
+        "output __unread[x][y][0] <- t0;\n",
+        "input t0 <- __in[x][y][0];\noutput __out[x][y][0] <- t0;\n"}},
+      {"UnneededImagesOfCopies",
+       {".property __translator_option_clone_pipeline=2\n"
+        "input t0 <- __in[x][y][0];\noutput __a[x][y][0] <- t0;\n"
+        "output __b[x][y][0] <- t0;\n",
+        "input t0 <- __a[x][y][0];\ninput t1 <- __b[x][y+2][0];\n"
+        "mul t1 <- t1, 0;\nadd t0 <- t0, t1;\noutput __out[x][y][0] <- t0;\n"}},
       {"UnreadImages",
        {"input t0 <- __in2[x][y][0];\noutput __a[x][y][0] <- t0;\n",
         "input t0 <- __a[x][y+1][0];\noutput __unread[x][y][0] <- t0;\n",
