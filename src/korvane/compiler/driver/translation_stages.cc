@@ -15,6 +15,7 @@
 #include "korvane/compiler/machine_specific/emulate_8bit_arithmetic.h"
 #include "korvane/compiler/machine_specific/emulate_floating_point.h"
 #include "korvane/compiler/machine_specific/emulate_image_padding.h"
+#include "korvane/compiler/machine_specific/emulate_wide_borders.h"
 #include "korvane/compiler/machine_specific/emulate_popcount.h"
 #include "korvane/compiler/machine_specific/emulate_up_and_downsample.h"
 #include "korvane/compiler/machine_specific/homogenize_operand_types.h"
@@ -310,6 +311,9 @@ std::vector<TranslationStage> MakeStages() {
   return {
       {"initial", {}},
       {nullptr, {Call<JoinOutputs>}},
+      {"wide_border_emulation",
+       {Run<EmulateWideBorders>},
+       If(&Options::emulate_32bit)},
       {"scalarize", {Call<RemoveTerminate>, Run<Scalarize>}},
       {"eliminate_alignment_checks", {Call<EliminateAlignmentChecks>}},
       {"fold_constants", {Call<FoldConstants>}, {}, "constant folding"},

@@ -71,12 +71,15 @@ class ImageSymbols {
 
   void AddPadding(bool x_only) {
     const auto& padding = buffer_.padding();
-    if (padding.method == PaddingMethod::DO_NOT_PAD ||
-        padding.method == PaddingMethod::CONSTANT) {
+    if (padding.method == PaddingMethod::DO_NOT_PAD) return;
+    const ImageRegion& padded = padding.padding_region;
+    if (padding.method == PaddingMethod::CONSTANT) {
+      if (padding.value_or_period == 0) return;
+      AddEdges(kColumns, {padded.left, padded.right});
+      if (!x_only) AddEdges(kRows, {padded.top, padded.bottom});
       return;
     }
     const ImageRegion& image = buffer_.image_region();
-    const ImageRegion& padded = padding.padding_region;
     CHECK(padded.IsValid() || padding.method == PaddingMethod::PERIODIC ||
           padding.value_or_period == 0 || collect_name_only_)
         << buffer_;
@@ -104,7 +107,15 @@ class ImageSymbols {
     return buffer_.program_buffer_name();
   }
 
-  // Where the image begins and ends, in the program's positions.
+  // Where the image begins and ends, for programs that draw its border.
+  void AddEdges(const AxisNames& names, const Span& elements) {
+    symbols_[MakeInputSymbolName(program_name(), buffer_name(),
+                                 names.first_side)] = elements.first;
+    symbols_[MakeInputSymbolName(program_name(), buffer_name(),
+                                 names.last_side)] = elements.last + 1;
+  }
+
+  // The same in the program's positions.
   void AddSides(const AxisNames& names, const BufferAxis& axis,
                 const Span& elements) {
     const auto& padding = buffer_.padding();

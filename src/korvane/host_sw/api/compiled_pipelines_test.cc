@@ -366,6 +366,12 @@ std::vector<Written> GetWrittenPrograms() {
        {"input.b32 t0 <- __in[x][y][0];\ninput.b32 t1 <- __in[x][y][1];\n"
         "add.b32 t0 <- t0, t1;\noutput.b32 __out[x][y][0] <- t0;\n"
         "output.b32 __out[x][y][1] <- t1;\n"}},
+      {"BordersOf32Bits",
+       {"mov.b32 t0 <- 0;\nloop.s st0 <- -1, 2, 1;\n"
+        "input.b32 t1 <- __in[x+-1][y+st0][0];\nadd.b32 t0 <- t0, t1;\n"
+        "input.b32 t1 <- __in[x+1][y+st0][0];\nadd.b32 t0 <- t0, t1;\n"
+        "endloop;\ninput.b32 t1 <- __in2[(x+-3)/2][(y*3+-4)/2][0];\n"
+        "add.b32 t0 <- t0, t1;\noutput.b32 __out[x][y][0] <- t0;\n"}},
       {"FirstHalvesOf32Bits",
        {"input.b32 t0 <- __in[x][y][0];\nshr.b32 t0 <- t0, 8;\n"
         "output __out[x][y][0] <- t0;\n"}},

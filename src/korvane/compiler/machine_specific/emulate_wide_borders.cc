@@ -1,0 +1,72 @@
+#include "korvane/compiler/machine_specific/emulate_wide_borders.h"
+
+#include <cstdint>
+#include <string>
+
+#include "korvane/base/buffer_padding.h"
+#include "korvane/compiler/representation/creation.h"
+#include "korvane/compiler/representation/io_instruction.h"
+#include "korvane/compiler/representation/pipeline.h"
+#include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/util/emitter.h"
+
+namespace korvane::translation {
+namespace {
+
+bool HasDifferentHalves(const common::hardware::BufferPadding& padding) {
+  const int32_t value = padding.value_or_period;
+  return padding.method == common::hardware::PaddingMethod::CONSTANT &&
+         static_cast<int16_t>(value) != value >> 16;
+}
+
+}  // namespace
+
+void EmulateWideBorders::Translate() {
+  VisitInstructions([this](Instruction* i) {
+    if (i->Opcode() != OPCODE_input || i->width() != 32 ||
+        i->IsFloatingPoint()) {
+      return;
+    }
+    const auto padding =
+        GetBufferPadding(*program_, i->Input(GRID_INPUT_BUFFER)->ToString());
+    if (!HasDifferentHalves(padding)) return;
+    Instruction* const next = program_->NextInstruction(i);
+    Operand* const is_inside = Emitter(next, InstructionModifiers::Signed16())(
+        OPCODE_pand, {IsInside(i, GRID_INPUT_X, "left", "right", next),
+                      IsInside(i, GRID_INPUT_Y, "top", "bottom", next)});
+    Operand* const pixel = CreateOperandLike(i->Output(0));
+    Instruction* const choice =
+        Emitter(next, i->modifiers())
+            .EmitInto(nullptr, OPCODE_sel,
+                      {is_inside, pixel, padding.value_or_period});
+    MoveOutput(i, 0, choice);
+    i->AddOutput(pixel);
+  });
+}
+
+// Multiplies both sides rather than divide.
+Operand* EmulateWideBorders::IsInside(const Instruction* input, int coordinate,
+                                      const char* first, const char* end,
+                                      Instruction* before) {
+  constexpr int64_t kMaxFactor = 4;  // For places of 16 bits.
+  const int64_t scale = input->ReadConstantInput(coordinate + GRID_SCALE);
+  const int64_t divisor = input->ReadConstantInput(coordinate + GRID_DIVISOR);
+  const Emitter emit(before, scale > kMaxFactor || divisor > kMaxFactor
+                                 ? InstructionModifiers::Signed32()
+                                 : InstructionModifiers::Signed16());
+  const auto multiply = [&emit](Operand* value, int64_t factor) {
+    return factor == 1 ? value : emit(OPCODE_mul, {value, factor});
+  };
+  const std::string image = input->Input(GRID_INPUT_BUFFER)->ToString();
+  const auto edge = [&](const char* name) {
+    return multiply(
+        program_->GetIoSymbolOperand(image, name, /*is_input=*/true), divisor);
+  };
+  Operand* const place =
+      emit(OPCODE_add, {multiply(input->Input(coordinate), scale),
+                        input->Input(coordinate + GRID_OFFSET)});
+  return emit(OPCODE_pand, {emit(OPCODE_sle, {edge(first), place}),
+                            emit(OPCODE_slt, {place, edge(end)})});
+}
+
+}  // namespace korvane::translation
