@@ -49,6 +49,16 @@ PipelineStage* FindStageByMergeName(const Pipeline& pipeline,
   return nullptr;
 }
 
+// Sums are finished once the program has gone over all that they add up.
+bool AddsUp(const Program& program, const std::string& buffer_name) {
+  const std::vector<Instruction*> accesses =
+      FindHighLevelAccesses(program, buffer_name);
+  return std::any_of(accesses.begin(), accesses.end(),
+                     [](const Instruction* access) {
+                       return (access->Meta() & META_ACCUMULATE) != 0;
+                     });
+}
+
 // --- Alignments
 
 bool CanShareAlignment(const Program& one, const Program& two) {
@@ -379,6 +389,9 @@ bool PipelineStageMerger::CanMergeWithConsumer(const Pair& pair) const {
   for (const PipelineBuffer* buffer : producer.OutputBuffersReadBy(&consumer)) {
     if (buffer->writers().size() != 1) {
       return Refuse(producer, consumer, "multiple writers");
+    }
+    if (AddsUp(*producer.program(), buffer->program_buffer_name())) {
+      return Refuse(producer, consumer, "unfinished sums");
     }
     const ProgramBuffer& written = buffer->GetWriterProgramBuffer(&producer);
     const ProgramBuffer& read = buffer->GetProgramBuffer(&consumer);

@@ -362,6 +362,12 @@ std::vector<Written> GetWrittenPrograms() {
         "input t0 <- __mid[x][y][0];\ninput t1 <- __mid[x+1][y][1];\n"
         "add t0 <- t0, t1;\noutput __out[x][y][0] <- t0;\n"}},
       {"NineRowsInOneStage", ReadNineRowsInOneStage()},
+      {"SumsForTheNextStage",
+       {".property __translator_option_stage_merge_strategy=2\n"
+        "input t0 <- __in[x][y][0];\naadd.b32 __sums[x/8][y/8][0] <- t0;\n",
+        "input.b32 t0 <- __sums[x/8][y/8][0];\nshr.b32 t0 <- t0, 6;\n"
+        "input t1 <- __in[x][y][0];\nsub t0 <- t1, t0;\n"
+        "output __out[x][y][0] <- t0;\n"}},
       {"ImagesOf32Bits",
        {"input.b32 t0 <- __in[x][y][0];\ninput.b32 t1 <- __in[x][y][1];\n"
         "add.b32 t0 <- t0, t1;\noutput.b32 __out[x][y][0] <- t0;\n"
