@@ -153,17 +153,23 @@ void GyroQueue::Begin(const GyroSample& first, int64_t lookahead_ns) {
   clock_.Advance(first.timestamp);
 }
 
-// Where samples were lost, the camera is taken to have turned evenly. Whoever
-// looks for pans needs samples from there, too.
+// Where samples were lost, the camera is taken to have gone over evenly from
+// the last speed to the next one. Whoever looks for pans needs samples from
+// there, too.
 void GyroQueue::FillGap(const GyroSample& next, int64_t lookahead_ns) {
   constexpr int64_t kLongestIntervalNs = 100000000;
   constexpr int64_t kStepNs = 10000000;
-  GyroSample lost = next;
-  lost.timestamp = gyro_buffer_.Back().timestamp;
-  if (next.timestamp - lost.timestamp <= kLongestIntervalNs) return;
-  while (next.timestamp - lost.timestamp > kStepNs) {
-    lost.timestamp += kStepNs;
-    Append(lost, lookahead_ns);
+  const GyroSample last = gyro_buffer_.Back();
+  const int64_t gap_ns = next.timestamp - last.timestamp;
+  if (gap_ns <= kLongestIntervalNs) return;
+  for (int64_t passed_ns = kStepNs; passed_ns < gap_ns; passed_ns += kStepNs) {
+    const Vector3_32f velocity =
+        AngularVelocity(last) +
+        (AngularVelocity(next) - AngularVelocity(last)) *
+            (static_cast<float>(passed_ns) / static_cast<float>(gap_ns));
+    Append({velocity.x(), velocity.y(), velocity.z(),
+            last.timestamp + passed_ns, Quaternion()},
+           lookahead_ns);
   }
 }
 

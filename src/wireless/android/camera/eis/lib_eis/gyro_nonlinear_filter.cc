@@ -123,11 +123,10 @@ bool GyroNonlinearFilter::Filter(const FrameMetadata& metadata,
   if (!FindProjections(&frame)) {
     return StartHold(compensation_transform, vertex_grid);
   }
+  if (hold_count_ > 0 && !after_pause_) EndHold(metadata, gyro_queue);
   if (after_pause_) {
     hold_count_ = 0;
     smoother_ = MakeSmoother(params_);
-  } else if (hold_count_ > 0) {
-    EndHold(metadata, gyro_queue);
   }
   if (!FindOrientation(&frame)) return false;
   smoother_->Observe(frame);
@@ -297,9 +296,10 @@ void GyroNonlinearFilter::EndHold(const FrameMetadata& metadata,
   hold_count_ = 0;
   if (params_.gyro_nonlinear_recovery_method == kFadeWhileHolding) {
     reinitialize_ = true;
-  } else if (params_.gyro_nonlinear_recovery_method == kCatchUp) {
-    ReanchorAfterHold(metadata, gyro_queue);
+  } else if (ReanchorAfterHold(metadata, gyro_queue)) {
     smoother_->RecoverSlowly();
+  } else {
+    after_pause_ = true;
   }
 }
 
@@ -347,19 +347,13 @@ int32_t GyroNonlinearFilter::ComputeHoldLength() const {
   return static_cast<int32_t>(std::min(largest / kHoldStep + 1, kLongestHold));
 }
 
-// The virtual camera catches up with what the real one did meanwhile.
-void GyroNonlinearFilter::ReanchorAfterHold(const FrameMetadata& metadata,
+// The virtual camera catches up with what the real one did meanwhile. False if
+// nobody knows that, since samples were missing for too long.
+bool GyroNonlinearFilter::ReanchorAfterHold(const FrameMetadata& metadata,
                                             const GyroQueue& gyro_queue) {
-  if (frame_times_ns_.Size() < 2 || last_good_timestamp_ < 1) return;
+  if (frame_times_ns_.Size() < 2 || last_good_timestamp_ < 1) return true;
   const int64_t half_readout_ns = metadata.readout_duration_ns / 2;
   const int64_t previous_ns = FrameTime(frame_times_ns_, 1) + half_readout_ns;
-  // The missed rotation must not count again as that of the next frame.
-  if (gyro_queue.GetQuaternion(previous_ns, &raw_rotation_,
-                               &decomposed_rotation_)) {
-    virtual_camera_.last_real_rotation = raw_rotation_;
-  } else {
-    LOG(ERROR) << "Error getting quat at time " << previous_ns;
-  }
   const auto rotation_since = [&](int64_t from_ns, Quaternion* rotation) {
     if (gyro_queue.GetRelativeRotation(from_ns, previous_ns, rotation)) {
       return true;
@@ -369,14 +363,23 @@ void GyroNonlinearFilter::ReanchorAfterHold(const FrameMetadata& metadata,
     return false;
   };
   Quaternion missed;
-  if (rotation_since(last_good_timestamp_ + half_readout_ns, &missed)) {
-    virtual_camera_.rotation =
-        QuaternionMultiply(missed, virtual_camera_.rotation);
+  if (!rotation_since(last_good_timestamp_ + half_readout_ns, &missed)) {
+    return false;
+  }
+  virtual_camera_.rotation =
+      QuaternionMultiply(missed, virtual_camera_.rotation);
+  // The missed rotation must not count again as that of the next frame.
+  if (gyro_queue.GetQuaternion(previous_ns, &raw_rotation_,
+                               &decomposed_rotation_)) {
+    virtual_camera_.last_real_rotation = raw_rotation_;
+  } else {
+    LOG(ERROR) << "Error getting quat at time " << previous_ns;
   }
   if (frame_times_ns_.Size() > 2) {
     rotation_since(FrameTime(frame_times_ns_, 2) + half_readout_ns,
                    &virtual_camera_.rotation_offset);
   }
+  return true;
 }
 
 bool GyroNonlinearFilter::ComputeCompensation(

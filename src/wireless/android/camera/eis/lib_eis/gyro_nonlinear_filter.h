@@ -78,7 +78,7 @@ class GyroNonlinearFilter {
                   VertexGrid* vertex_grid);
   void EndHold(const FrameMetadata& metadata, const GyroQueue& gyro_queue);
   int32_t ComputeHoldLength() const;
-  void ReanchorAfterHold(const FrameMetadata& metadata,
+  bool ReanchorAfterHold(const FrameMetadata& metadata,
                          const GyroQueue& gyro_queue);
   bool ComputeCompensation(const SmootherFrame& frame,
                            const Quaternion& virtual_rotation,

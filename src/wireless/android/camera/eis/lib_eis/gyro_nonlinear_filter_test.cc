@@ -224,6 +224,25 @@ TEST(GyroNonlinearFilterTest, MissedSamplesDuringAPanLeaveNoJump) {
   }
 }
 
+TEST(GyroNonlinearFilterTest, SamplesMissingForLongLeaveNoJumpEither) {
+  // The phone has turned a little, and swings round when they end.
+  const SyntheticCamera camera([](double t) {
+    return 7 * std::clamp(t - 1, 0.0, 0.3) + 45 * std::clamp(t - 2.2, 0.0, 1.0);
+  });
+  for (const Device device : {kVideoDevice, k4kVideoDevice}) {
+    Stabilized stabilized(camera, device);
+    stabilized.Run(60);
+    constexpr int kFirst = 110;
+    stabilized.SkipSamples(SyntheticCamera::FrameStartNs(kFirst));
+    stabilized.RunWithoutSamples(kFirst);
+    stabilized.Run(kFirst + 30);
+    for (int frame = kFirst; frame < kFirst + 30; ++frame) {
+      EXPECT_NEAR(stabilized.Shift(frame), stabilized.Shift(frame - 1), 20)
+          << device << ", " << frame;
+    }
+  }
+}
+
 struct PauseCase {
   const char* name;
   bool has_samples;        // From the pause.

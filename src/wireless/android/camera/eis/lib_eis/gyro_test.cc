@@ -156,13 +156,17 @@ TEST(GyroQueueTest, AClockThatJumpsTurnsNoCamera) {
 }
 
 TEST(GyroQueueTest, ATurnGoesOnWhileSamplesAreLost) {
-  GyroQueue queue;
-  Turn(3, 0, 0, 1, 0, &queue);
-  constexpr int64_t kGapEndNs = 100 * kStepNs;
-  ASSERT_TRUE(queue.ProcessAndEnqueGyro(Sample(0, 0, 1, kGapEndNs), 0));
-  Quaternion rotation;
-  ASSERT_TRUE(queue.GetRelativeRotation(0, kGapEndNs, &rotation));
-  EXPECT_NEAR(AngleAbout(rotation.z, rotation.w), 0.5f, 1e-5);
+  // In half a second, a camera that turned keeps its speed or comes to rest.
+  for (const float speed : {1.0f, 0.0f}) {
+    GyroQueue queue;
+    Turn(3, 0, 0, 1, 0, &queue);
+    ASSERT_TRUE(
+        queue.ProcessAndEnqueGyro(Sample(0, 0, speed, 102 * kStepNs), 0));
+    Quaternion rotation;
+    ASSERT_TRUE(
+        queue.GetRelativeRotation(2 * kStepNs, 102 * kStepNs, &rotation));
+    EXPECT_NEAR(AngleAbout(rotation.z, rotation.w), (1 + speed) / 4, 0.006);
+  }
 }
 
 TEST(GyroQueueTest, OnlyInstantsAfterTheBeginningAreErrors) {

@@ -2,7 +2,8 @@
 // host is careless: numbers leap, frames and samples get lost, cameras stop and
 // go on. Links none of its units. Film for longer than usual with
 //
-//   long_run_careless_day_test 24  # Hours of video.
+//   long_run_careless_day_test 24    # Hours of video.
+//   long_run_careless_day_test 24 1  # Another day.
 
 #include <algorithm>
 #include <atomic>
@@ -43,6 +44,7 @@ namespace quillrun {
 namespace {
 
 double hours = 0.05;
+int day = 7;
 
 constexpr double kPi = 3.14159265358979;
 constexpr int64_t kMillisecond = 1000000;
@@ -287,7 +289,7 @@ class CarelessDay {
   }
 
   const NodeCase node_;
-  std::mt19937 random_{7};
+  std::mt19937 random_{static_cast<uint32_t>(day)};
   Phone phone_;
   std::optional<TestHost> host_;
 
@@ -329,7 +331,7 @@ class CarelessPicturesTest : public testing::TestWithParam<QuillNodeType> {};
 
 TEST_P(CarelessPicturesTest, LoseOneFrameAtMost) {
   constexpr int kSize = 512, kNumFrames = 10;
-  std::mt19937 random(7);
+  std::mt19937 random(static_cast<uint32_t>(day));
   const auto any = [&random](int64_t first, int64_t last) {
     return std::uniform_int_distribution<int64_t>(first, last)(random);
   };
@@ -383,5 +385,6 @@ INSTANTIATE_TEST_SUITE_P(Nodes, CarelessPicturesTest,
 int main(int argc, char** argv) {
   testing::InitGoogleTest(&argc, argv);
   if (argc > 1) wireless_android_camera::quillrun::hours = atof(argv[1]);
+  if (argc > 2) wireless_android_camera::quillrun::day = atoi(argv[2]);
   return RUN_ALL_TESTS();
 }
