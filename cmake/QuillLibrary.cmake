@@ -14,6 +14,10 @@
 # tests that name it run on real machines only.
 
 set(QUILL_WARNINGS -Wall -Wextra -Werror)
+if(CMAKE_CXX_COMPILER_ID STREQUAL "Clang")
+  # Reads the marks of what a mutex guards.
+  list(APPEND QUILL_WARNINGS -Wthread-safety)
+endif()
 
 # Writes down for tools/check-units what a unit offers and names: the headers beside
 # SRCS are its own. Folders stand there in the order of add_subdirectory.

@@ -97,13 +97,18 @@ class TypedFlag final : public StoredFlag {
   }
 
   std::string DefaultValue() const override {
-    return absl::UnparseFlag(FlagValue(*default_));
+    return absl::UnparseFlag(Copy(default_));
   }
   std::string CurrentValue() const override {
-    return absl::UnparseFlag(FlagValue(*current_));
+    return absl::UnparseFlag(Copy(current_));
   }
 
  private:
+  static T Copy(const T* value) {
+    absl::MutexLock lock(&ValuesMutex());
+    return *value;
+  }
+
   bool ParseFrom(absl::string_view text,
                  absl::flags_internal::FlagSettingMode mode, ValueSource source,
                  std::string& error) override {
@@ -153,7 +158,7 @@ class TypedFlag final : public StoredFlag {
   absl::flags_internal::FlagFastTypeId TypeId() const override {
     return absl::base_internal::FastTypeId<T>();
   }
-  void Read(void* value) const override { new (value) T(FlagValue(*current_)); }
+  void Read(void* value) const override { new (value) T(Copy(current_)); }
   bool IsSpecifiedOnCommandLine() const override {
     absl::MutexLock lock(&ValuesMutex());
     return from_command_line_;

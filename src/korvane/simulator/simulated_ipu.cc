@@ -1,6 +1,5 @@
 #include "korvane/simulator/simulated_ipu.h"
 
-#include <algorithm>
 #include <cerrno>
 
 #include "base/check.h"
@@ -103,10 +102,12 @@ int SimulatedIpu::Allocate(User user, const Masks& masks,
       if (Has(mask, id)) units.push_back({unit, id});
     }
   }
-  const auto are_free = [&]() ABSL_NO_THREAD_SAFETY_ANALYSIS {
-    return std::none_of(units.begin(), units.end(), [this](const UnitId& unit) {
-      return users_.count(unit) != 0;
-    });
+  const auto are_free = [&] {
+    mutex_.AssertReaderHeld();
+    for (const UnitId& unit : units) {
+      if (users_.count(unit) != 0) return false;
+    }
+    return true;
   };
   if (!mutex_.AwaitWithTimeout(absl::Condition(&are_free), timeout)) {
     return ETIMEDOUT;

@@ -112,7 +112,10 @@ void ThreadPoolTaskSystem::Run(TaskGroup* group) {
     absl::MutexLock lock(&mutex_);
     if (!std::exchange(started_, true)) StartWorkers();
     pending_.push_back(&job);
-    const auto has_news = [&] { return job.finished() || CanRunTask(0); };
+    const auto has_news = [&] {
+      mutex_.AssertReaderHeld();
+      return job.finished() || CanRunTask(0);
+    };
     while (!job.finished()) {
       mutex_.Await(absl::Condition(&has_news));
       if (!job.finished()) RunNextTask();
@@ -145,6 +148,7 @@ void ThreadPoolTaskSystem::WorkerMain(int thread_index,
   SetCurrentThreadPriority(priority_);
   absl::MutexLock lock(&mutex_);
   const auto has_news = [&] {
+    mutex_.AssertReaderHeld();
     return shutting_down_ || CanRunTask(thread_index);
   };
   while (true) {

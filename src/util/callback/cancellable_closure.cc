@@ -21,7 +21,10 @@ bool CancellableClosure::WaitUntil(absl::Time deadline, bool run_if_pending) {
   }
   if (run_if_pending && RunIfPending()) return true;
   absl::MutexLock lock(&mutex_);
-  const auto finished = [this] { return state_ == kFinished; };
+  const auto finished = [this] {
+    mutex_.AssertReaderHeld();
+    return state_ == kFinished;
+  };
   return mutex_.AwaitWithDeadline(absl::Condition(&finished), deadline);
 }
 

@@ -126,7 +126,8 @@ void LinkDevice::Close() {
   absl::MutexLock lock(&mutex_);
   if (fd_ < 0 || is_closing_) return;
   is_closing_ = true;
-  const auto is_unused = [this]() ABSL_NO_THREAD_SAFETY_ANALYSIS {
+  const auto is_unused = [this] {
+    mutex_.AssertReaderHeld();
     return num_users_ == 0;
   };
   // Again for those who had the descriptor, but did not wait yet.
