@@ -131,6 +131,12 @@ FaceGyroFilter::FaceGyroFilter(const Vector2_32i& frame_size,
   }
 }
 
+void FaceGyroFilter::BeginAnew() {
+  virtual_camera_ = VirtualCamera();
+  previous_ = State();
+  previous_result_used_ = true;
+}
+
 void FaceGyroFilter::ExtractFaceInfo(const FaceFollower::Luma& luma,
                                      const FaceFollower::Faces& detected,
                                      const FaceFollower::Faces& complete) {

@@ -73,6 +73,7 @@ FrameWarp StabilizationStep::Run(int64_t frame_id, const FrameSeries& frames,
       GetExternalFaces(metadata_, frame_id, face_crop);
   if (!CanStabilize(frame_id, params)) {
     if (external_faces.ok()) *faces = *external_faces;
+    stabilizer_->BeginAnew();
     const common::Vector2_32i size = stabilizer_->GridSize();
     return {IdentityGridTransform(size.x(), size.y(), crop_scale)};
   }

@@ -285,6 +285,18 @@ TEST_F(SelfieVideoTest, FollowsATurnOfThePhoneSlowly) {
               0.01);
 }
 
+TEST_F(SelfieVideoTest, BeginsInTheMiddleWhenItIsSteadiedAgain) {
+  const auto turn = [](int64_t) { return 0.2f; };
+  int64_t id = kFirstFrame;
+  while (id < kFirstFrame + 30) Mesh(id++, turn);
+  EXPECT_GT(std::abs(Mesh(id++, turn)[kMiddle]), 300);
+  SendGyro(id, 7, turn);
+  SendExposure(id);
+  host_.Send<int64_t>("video_stabilization_mode", id, {0});
+  EXPECT_NEAR(Process(id++)[kMiddle], 0, 1);
+  EXPECT_NEAR(Mesh(id, turn)[kMiddle], 0, 20);
+}
+
 TEST_F(SelfieVideoTest, TakesSamplesFromAnotherThread) {
   const auto still = [](int64_t) { return 0; };
   // The first ones come while the engine is made.
