@@ -66,6 +66,27 @@ TEST(RectFeatureTest, FindsItsActivityInATable) {
   EXPECT_EQ(vpf_RectFeature().activity(vpf_Pixels{nullptr, 0}), 0);
 }
 
+TEST(RectFeatureTest, FindsRectanglesByTheirCorners) {
+  for (const int32 width : {1, 2, 15, 24, 63, 127, 128, 254}) {
+    const int32 height = std::min(127, 32767 / (width + 1) - 1);
+    std::vector<TestRect> rects;
+    for (int32 y = 0; y <= height; ++y) {
+      for (int32 x = 0; x <= width; ++x) {
+        rects.push_back({x, y, (width - x) / 2, (height - y) / 2, 1});
+      }
+    }
+    const vpf_RectFeature feature =
+        rectFeature(width, height, {{rects, 0, {1}}});
+    ASSERT_EQ(feature.rects().size(), rects.size());
+    for (size_t i = 0; i < rects.size(); ++i) {
+      const vpf_Rect& found = feature.rects()[i];
+      ASSERT_TRUE(found.x == rects[i].x && found.y == rects[i].y &&
+                  found.w == rects[i].w && found.h == rects[i].h)
+          << rects[i].x << ' ' << rects[i].y << " of " << width;
+    }
+  }
+}
+
 // Two stages, of two classifiers and of one.
 vpf_RectFeature twoStages(float firstA, float secondA) {
   return rectFeature(6, 5,

@@ -42,13 +42,23 @@ bool vpf_RectFeature::isConsistent() const {
 bool vpf_RectFeature::findRects() {
   int32 count = 0;
   for (const int16 rects : countArrE) count += rects;
+  if (count == 0) return true;
   const int32 rowSize = patchWidthE + 1;
-  for (int32 i = 0; i < count; ++i) {
-    const int16* const corners = cornerArrE.data + int64{4} * i;
-    const int32 x = corners[0] % rowSize;
-    const int32 y = corners[0] / rowSize;
+  // Without a division, which would take longer than reading a file. Exact for
+  // all corners.
+  const uint32 invRowSize = 0xffffffff / static_cast<uint32>(rowSize) + 1;
+  const auto rowOf = [=](int16 cornerA) {
+    return static_cast<int32>(
+        uint64{static_cast<uint16>(cornerA)} * invRowSize >> 32);
+  };
+  rectsE.resize(count);
+  const int16* corners = cornerArrE.data;
+  const float* weight = weightArrE.data;
+  for (vpf_Rect& rect : rectsE) {
+    const int32 y = rowOf(corners[0]);
+    const int32 x = corners[0] - y * rowSize;
     const int32 width = corners[1] - corners[0];
-    const int32 height = (corners[2] - corners[0]) / rowSize;
+    const int32 height = rowOf(corners[2]) - y;
     const bool isInside = corners[0] >= 0 && width >= 0 && height >= 0 &&
                           x + width <= patchWidthE &&
                           y + height <= patchHeightE;
@@ -56,13 +66,12 @@ bool vpf_RectFeature::findRects() {
         corners[3] != corners[2] + width) {
       return false;
     }
-    vpf_Rect rect;
     rect.x = static_cast<uint8>(x);
     rect.y = static_cast<uint8>(y);
     rect.w = static_cast<uint8>(width);
     rect.h = static_cast<uint8>(height);
-    rect.weight = weightArrE[i];
-    rectsE.push_back(rect);
+    rect.weight = *weight++;
+    corners += 4;
   }
   return true;
 }
