@@ -115,9 +115,10 @@ TEST(ThreadsTest, ShareModels) {
   constexpr int32 kThreads = 8;
   constexpr int32 kRounds = 30;
   vbs_initAllLibs();
-  const Models models;
+  // Models prepare some of what they need when they are first asked.
+  const Models others, models;
   std::vector<std::string> expected;
-  for (int32 i = 0; i < kRounds; ++i) expected.push_back(models.look(i));
+  for (int32 i = 0; i < kRounds; ++i) expected.push_back(others.look(i));
   EXPECT_THAT(expected[0],
               testing::StartsWith("(8 8 1) roll 0 0.905148  (32 16 2) roll 0 "
                                   "0.905148  (34 34 1) roll -0 0.140524  "

@@ -98,6 +98,7 @@ ebs_Object& vpf_CompactRectFeature::operator=(const ebs_Object& objectA) {
 }
 
 esm_InStream& vpf_CompactRectFeature::read(esm_InStream& inA) {
+  variantsE.clear();
   try {
     ebs_TmplRecord::read(inA);
     if (!isConsistent()) {
@@ -250,6 +251,7 @@ void vpf_CompactRectFeature::turn(vbs_Turn turnA) {
         "void vpf_CompactRectFeature::turn( vbs_Turn turnA ):\nFeature is "
         "empty");
   }
+  variantsE.clear();
   int16* next = dataE.begin() + 1;
   for (int32 stages = *next++; stages > 0; --stages) {
     for (int32 classifiers = *next++; classifiers > 0; --classifiers) {
@@ -277,9 +279,11 @@ ert_TmplPtr<vpf_Feature> vpf_compacted(
     const ert_TmplPtr<vpf_Feature>& featureA) {
   const auto* const feature = ebs_cast<vpf_RectFeature>(*featureA);
   if (feature == nullptr || !feature->hasStages()) return featureA;
-  ert_TmplPtr<vpf_Feature> compact;
-  compact.adopt(new vpf_CompactRectFeature(*feature));
-  return compact;
+  return feature->variants()->get(vpf_Variants::kCompact, [feature] {
+    ert_TmplPtr<vpf_Feature> compact;
+    compact.adopt(new vpf_CompactRectFeature(*feature));
+    return compact;
+  });
 }
 
 FACE_NAMESPACE_END

@@ -43,6 +43,7 @@ class vpf_CompactRectFeature
                         const Neighbours& invDevsA) const override;
   // Raises without data.
   void turn(vbs_Turn turnA) override;
+  const vpf_Variants* variants() const override { return &variantsE; }
 
  private:
   bool isConsistent() const;
@@ -64,6 +65,7 @@ class vpf_CompactRectFeature
   // rectangles by x, y, width, height and weight, the threshold and the table.
   ebs_ShortArr dataE;
   float activityUnitE = 0;
+  vpf_Variants variantsE;
 };
 
 // The compact form of a feature, or the feature itself if it has none: only

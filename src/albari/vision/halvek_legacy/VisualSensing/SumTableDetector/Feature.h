@@ -11,6 +11,7 @@
 FACE_NAMESPACE_BEGIN
 
 class egp_SpatialGraph;
+class vpf_Variants;
 
 // The pixels of a window, by its upper left corner.
 struct vpf_Pixels {
@@ -69,6 +70,8 @@ class vpf_Feature : public ebs_TmplInterface<vpf_Feature> {
 
   // Changes what it looks for.
   virtual void turn(vbs_Turn turnA);
+  // Null if each search makes them anew.
+  virtual const vpf_Variants* variants() const { return nullptr; }
 
  protected:
   [[noreturn]] void raiseNotImplemented(const char* functionA) const;

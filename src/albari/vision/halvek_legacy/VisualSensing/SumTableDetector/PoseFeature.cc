@@ -102,45 +102,34 @@ void vpf_PyramidSatFeature::turn(vbs_Turn turnA) {
   graphs = mirroredGraphs;
 }
 
-vpf_PyramidSatFeature vpf_PyramidSatFeature::turned(int32 turnsA,
-                                                    bool compactA) const {
-  vpf_PyramidSatFeature result;
-  result.preScanStride = preScanStride;
-  result.preScanActivity = preScanActivity;
-  result.poses = poses;
-  result.weights = weights;
-  result.firstGraph = firstGraph;
-  const auto change = [&](const ert_TmplPtr<vpf_Feature>& featureA) {
+vpf_PyramidSatFeature::Variant vpf_PyramidSatFeature::variant(
+    float rollA, int32 turnsA, bool compactA) const {
+  const auto turned = [&](const ert_TmplPtr<vpf_Feature>& featureA) {
     return vpf_turned(compactA ? vpf_compacted(featureA) : featureA, turnsA);
   };
-  if (preFeatureRef.ptr) {
-    result.preFeatureRef.set(*change(vpf_featureAt(preFeatureRef, 0)));
-  }
-  ebs_ObjectArr features;
+  Variant variant;
+  variant.roll = rollA;
   for (const auto& feature : mainFeatures()) {
-    features.append().set(*change(feature));
+    variant.main.push_back(turned(feature));
   }
-  result.mainFeatureRef.set(features);
-  return result;
+  if (preScanStride > 1) variant.pre = turned(vpf_featureAt(preFeatureRef, 0));
+  return variant;
 }
 
-void vpf_PyramidSatFeature::scan(const vpf_SatScanner& scannerA, float rollA,
-                                 float minContrastA, vde_DetInfoArr& infoArrA,
+void vpf_PyramidSatFeature::scan(const vpf_SatScanner& scannerA,
+                                 const Variant& variantA, float minContrastA,
+                                 vde_DetInfoArr& infoArrA,
                                  vde_DetInfo& strongestA) const {
-  const auto features = mainFeatures();
-  for (const auto& feature : features) scannerA.requireFits(*feature);
-  const ert_TmplPtr<vpf_Feature> pre = preScanStride > 1
-                                           ? vpf_featureAt(preFeatureRef, 0)
-                                           : ert_TmplPtr<vpf_Feature>();
-  vpf_forPlaces(scannerA, pre.objectPtr, preScanStride, preScanActivity,
-                minContrastA, [&](int32 xA, int32 yA) {
+  for (const auto& feature : variantA.main) scannerA.requireFits(*feature);
+  vpf_forPlaces(scannerA, variantA.pre.objectPtr, preScanStride,
+                preScanActivity, minContrastA, [&](int32 xA, int32 yA) {
                   for (int32 i = 0; i < poses.size(); ++i) {
-                    const float activity =
-                        scannerA.activity(*features[i], xA, yA, minContrastA);
+                    const float activity = scannerA.activity(
+                        *variantA.main[i], xA, yA, minContrastA);
                     if (activity < 0 && activity <= strongestA.act) continue;
-                    const vde_DetInfo info(scannerA.position(xA, yA),
-                                           weights[i] * activity, poses[i].x,
-                                           poses[i].y, rollA, firstGraph + i);
+                    const vde_DetInfo info(
+                        scannerA.position(xA, yA), weights[i] * activity,
+                        poses[i].x, poses[i].y, variantA.roll, firstGraph + i);
                     if (activity >= 0) infoArrA.append(info);
                     if (activity > strongestA.act) strongestA = info;
                   }
@@ -181,8 +170,8 @@ std::vector<vpf_PoseFeature::Variant> vpf_PoseFeature::variants(
   std::vector<Variant> variants;
   for (const vpf_RollStep& step :
        vpf_rollSteps(features.size(), rollStartA, rollExtentA)) {
-    variants.push_back(
-        {step.roll, feature(step.index).turned(step.turns, compactA)});
+    const vpf_PyramidSatFeature& seen = feature(step.index);
+    variants.push_back({&seen, seen.variant(step.roll, step.turns, compactA)});
   }
   return variants;
 }
@@ -193,8 +182,8 @@ void vpf_PoseFeature::scan(const vpf_SatScanner& scannerA,
                            vde_DetInfoArr& infoArrA,
                            vde_DetInfo& strongestA) const {
   for (const Variant& variant : variantsA) {
-    variant.feature.scan(scannerA, variant.roll, minContrastA, infoArrA,
-                         strongestA);
+    variant.feature->scan(scannerA, variant.variant, minContrastA, infoArrA,
+                          strongestA);
   }
   infoArrA.mergeOverlapsSamePose(overlapThrA, scannerA.patchWidth,
                                  scannerA.patchHeight);

@@ -44,11 +44,19 @@ class vpf_PyramidSatFeature
   // Only vbs_MIRROR_X: looks for the same rolls, but for the other side.
   void turn(vbs_Turn turnA) override;
 
-  // The same for a roll that is so many times 90 degrees further to the right.
-  vpf_PyramidSatFeature turned(int32 turnsA, bool compactA) const;
+  // What sees the poses at one roll.
+  struct Variant {
+    float roll;
+    std::vector<ert_TmplPtr<vpf_Feature>> main;
+    ert_TmplPtr<vpf_Feature> pre;  // Looks first, at a few places. Or null.
+  };
+  // That for a roll to which the features have to be turned to the right by so
+  // many times 90 degrees.
+  Variant variant(float rollA, int32 turnsA, bool compactA) const;
   // Adds the faces of one scale.
-  void scan(const vpf_SatScanner& scannerA, float rollA, float minContrastA,
-            vde_DetInfoArr& infoArrA, vde_DetInfo& strongestA) const;
+  void scan(const vpf_SatScanner& scannerA, const Variant& variantA,
+            float minContrastA, vde_DetInfoArr& infoArrA,
+            vde_DetInfo& strongestA) const;
 
   int32 preScanStride = 1;  // See vpf_SatFeature.
   float preScanActivity = 0;
@@ -95,9 +103,10 @@ class vpf_PoseFeature : public ebs_TmplRecord<vpf_PoseFeature, vpf_Feature> {
   // Only vbs_MIRROR_X.
   void turn(vbs_Turn turnA) override;
 
+  // What one of the features looks with. It has to live on.
   struct Variant {
-    float roll;
-    vpf_PyramidSatFeature feature;
+    const vpf_PyramidSatFeature* feature;
+    vpf_PyramidSatFeature::Variant variant;
   };
   // Those for a range of rolls, in degrees.
   std::vector<Variant> variants(float rollStartA, float rollExtentA,

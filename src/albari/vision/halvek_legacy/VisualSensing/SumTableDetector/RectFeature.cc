@@ -9,6 +9,7 @@ FACE_NAMESPACE_BEGIN
 
 esm_InStream& vpf_RectFeature::read(esm_InStream& inA) {
   rectsE.clear();
+  variantsE.clear();
   try {
     ebs_TmplRecord::read(inA);
     if (!isConsistent() || !findRects()) {
@@ -209,6 +210,7 @@ float vpf_RectFeature::activity(const vpf_Pixels& pixelsA, float,
 }
 
 void vpf_RectFeature::turn(vbs_Turn turnA) {
+  variantsE.clear();
   for (vpf_Rect& rect : rectsE) {
     rect.turn(turnA, 1, 1, patchWidthE, patchHeightE);
   }

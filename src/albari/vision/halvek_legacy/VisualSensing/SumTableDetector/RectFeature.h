@@ -6,6 +6,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/FloatArr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ShortArr.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/Feature.h"
+#include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/Variants.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -56,6 +57,7 @@ class vpf_RectFeature : public ebs_TmplRecord<vpf_RectFeature, vpf_Feature> {
                         const Neighbours& invDevsA) const override;
 
   void turn(vbs_Turn turnA) override;
+  const vpf_Variants* variants() const override { return &variantsE; }
 
   // What it is made of.
   int32 classifiers() const { return countArrE.size(); }
@@ -107,6 +109,7 @@ class vpf_RectFeature : public ebs_TmplRecord<vpf_RectFeature, vpf_Feature> {
   float errorRatesE[4] = {1, 0, 1,
                           0};  // In training and in tests. Only stored.
   std::vector<vpf_Rect> rectsE;
+  vpf_Variants variantsE;
 };
 
 FACE_NAMESPACE_END

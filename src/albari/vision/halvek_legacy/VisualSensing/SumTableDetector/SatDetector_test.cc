@@ -2,11 +2,14 @@
 
 #include <gmock/gmock.h>
 
+#include <functional>
+
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectArr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_create.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_damage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Cascade/test_face.h"
+#include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/CompactRectFeature.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/SatFeature.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/test_library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/test_util.h"
@@ -175,6 +178,31 @@ TEST(SatFeatureTest, MakesVariantsForARange) {
   feature.mainFeatureRef.set(faceFeature());
   EXPECT_THAT(errorOf([&] { feature.variants(0, 20, false); }),
               EndsWith("not configured for roll handling"));
+}
+
+TEST(SatFeatureTest, KeepsVariantsUntilAFeatureChanges) {
+  ebs_ObjectRef ref(faceFeature(0));
+  auto& feature = ref.object<vpf_RectFeature>();
+  const auto variant = [&] {
+    return vpf_turned(vpf_compacted(vpf_featureAt(ref, 0)), 1);
+  };
+  const std::function<void()> changes[] = {
+      [] {}, [&] { feature.turn(vbs_MIRROR_Y); },
+      [&] { feature = faceFeature(1); },
+      [&] { readFrom(written(faceFeature(2)), feature); }};
+  std::string last;
+  for (const auto& change : changes) {
+    change();
+    vpf_CompactRectFeature expected(feature);
+    expected.turn(vbs_TURN_RIGHT);
+    EXPECT_EQ(written(*variant()), written(expected));
+    EXPECT_NE(written(expected), last);
+    EXPECT_EQ(variant().objectPtr, variant().objectPtr);
+    last = written(expected);
+  }
+  const ebs_ObjectRef copy = ref;
+  EXPECT_NE(vpf_compacted(vpf_featureAt(copy, 0)).objectPtr,
+            vpf_compacted(vpf_featureAt(ref, 0)).objectPtr);
 }
 
 TEST(SatFeatureTest, TakesFeaturesOutOfOldDetectors) {

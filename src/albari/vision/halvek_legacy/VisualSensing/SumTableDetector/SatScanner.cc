@@ -6,6 +6,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Cascade/Feature.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Cascade/PoseRange.h"
+#include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/Variants.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -152,9 +153,13 @@ float vpf_activity(const vpf_Feature& featureA, const vbs_Window& windowA,
 ert_TmplPtr<vpf_Feature> vpf_turned(const ert_TmplPtr<vpf_Feature>& featureA,
                                     int32 turnsA) {
   if (turnsA == 0) return featureA;
-  const ert_TmplPtr<vpf_Feature> turned = vbs_clone(*featureA);
-  for (; turnsA > 0; --turnsA) turned->turn(vbs_TURN_RIGHT);
-  return turned;
+  const auto turn = [&] {
+    const ert_TmplPtr<vpf_Feature> turned = vbs_clone(*featureA);
+    for (int32 i = 0; i < turnsA; ++i) turned->turn(vbs_TURN_RIGHT);
+    return turned;
+  };
+  const vpf_Variants* const variants = featureA->variants();
+  return variants == nullptr ? turn() : variants->get(turnsA, turn);
 }
 
 ert_TmplPtr<vpf_Feature> vpf_featureOf(const ebs_ObjectPtr& ptrA) {
