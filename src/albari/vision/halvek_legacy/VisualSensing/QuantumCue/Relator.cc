@@ -1,7 +1,6 @@
 #include "albari/vision/halvek_legacy/VisualSensing/QuantumCue/Relator.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <cstring>
 #include <limits>
@@ -21,54 +20,88 @@ constexpr uint32 kNoTemplateBytes = 0x40000;
 constexpr char kTooFewValues[] =
     "Cues have fewer values than this relator has weights";
 
-// Of two 4-bit values, one in the upper half of the index. Both count twice,
-// and from the middle of their range.
-constexpr auto kProducts = [] {
-  std::array<float, 256> products{};
-  for (size_t i = 0; i < 256; ++i) {
-    const int32 value1 = i / 16, value2 = i % 16;
-    products[i] = static_cast<float>((2 * value1 - 15) * (2 * value2 - 15));
-  }
-  return products;
-}();
+// Four words side by side: processors calculate with all of them at once. What
+// is missing at the end of a template is 0.
+constexpr int32 kWordsAtOnce = 4;
+constexpr int32 kValuesPerWord = 8;  // Of 4 bits each.
+using Words = uint32 __attribute__((vector_size(16)));
+using Ints = int32 __attribute__((vector_size(16)));
+using Halves = uint16 __attribute__((vector_size(16)));
+using Floats = float __attribute__((vector_size(16)));
 
-// Of the eight values of two words.
-std::array<float, 8> productsOf(uint32 word1A, uint32 word2A) {
-  constexpr uint32 kLow = 0x0F0F0F0F;
-  const uint32 even = (word1A & kLow) << 4 | (word2A & kLow);
-  const uint32 odd = (word1A & ~kLow) | (word2A >> 4 & kLow);
-  const auto at = [](uint32 pairsA, uint32 pairA) {
-    return kProducts[pairsA >> 8 * pairA & 255];
-  };
-  return {at(even, 0), at(odd, 0), at(even, 1), at(odd, 1),
-          at(even, 2), at(odd, 2), at(even, 3), at(odd, 3)};
+// A sum for each word.
+class Sums {
+ public:
+  void add(const Floats& addendsA) {
+    firstE += __builtin_convertvector(
+        __builtin_shufflevector(addendsA, addendsA, 0, 1), Doubles);
+    secondE += __builtin_convertvector(
+        __builtin_shufflevector(addendsA, addendsA, 2, 3), Doubles);
+  }
+  double operator[](int32 wordA) const {
+    return wordA < 2 ? firstE[wordA] : secondE[wordA - 2];
+  }
+
+ private:
+  // Wider vectors would live in memory.
+  using Doubles = double __attribute__((vector_size(16)));
+  Doubles firstE = {}, secondE = {};
+};
+
+Words wordsAt(const uint32* wordsA, int32 countA) {
+  Words words = {};
+  if (countA >= kWordsAtOnce) {
+    std::memcpy(&words, wordsA, sizeof(words));
+  } else {
+    std::memcpy(&words, wordsA, countA * sizeof(uint32));
+  }
+  return words;
 }
 
-// The halves of four words, with four values each.
-using Halves = uint16 __attribute__((vector_size(16)));
-constexpr int32 kWordsAtOnce = sizeof(Halves) / sizeof(uint32);
+Floats floatsAt(const float* floatsA) {
+  Floats floats;
+  std::memcpy(&floats, floatsA, sizeof(floats));
+  return floats;
+}
 
-// For each word, the sum of what productsOf() gives.
-std::array<int32, kWordsAtOnce> productSumsOf(const uint32* words1A,
-                                              const uint32* words2A) {
-  Halves halves1, halves2;
-  std::memcpy(&halves1, words1A, sizeof(halves1));
-  std::memcpy(&halves2, words2A, sizeof(halves2));
-  Halves products = {}, values = {};
+// Values count twice, and from the middle of their range. Of each word there
+// are two, one in either half, so that products have room for a sign.
+Halves valuesAt(const Words& wordsA, int32 bitA) {
+  return 2 * (reinterpret_cast<Halves>(wordsA) >> bitA & 15) - 15;
+}
+Floats lowerOf(const Halves& halvesA) {
+  return __builtin_convertvector(
+      reinterpret_cast<Ints>(reinterpret_cast<Words>(halvesA) << 16) >> 16,
+      Floats);
+}
+Floats upperOf(const Halves& halvesA) {
+  return __builtin_convertvector(reinterpret_cast<Ints>(halvesA) >> 16, Floats);
+}
+
+// Both add, for each word, the weighted products of its values.
+
+// With one weight for each word.
+void addByWord(const Words& words1A, const Words& words2A,
+               const float* weightsA, Sums& sumsA) {
+  Halves products = {};
   for (int32 bit = 0; bit < 16; bit += 4) {
-    const Halves values1 = halves1 >> bit & 15;
-    const Halves values2 = halves2 >> bit & 15;
-    products += values1 * values2;
-    values += values1 + values2;
+    products += valuesAt(words1A, bit) * valuesAt(words2A, bit);
   }
-  // Of four times (2 a - 15) * (2 b - 15).
-  const Halves halfSums = 4 * products - 30 * values + 4 * 225;
-  std::array<int32, kWordsAtOnce> sums;
-  for (int32 i = 0; i < kWordsAtOnce; ++i) {
-    sums[i] = static_cast<int16>(halfSums[2 * i]) +
-              static_cast<int16>(halfSums[2 * i + 1]);
+  sumsA.add((lowerOf(products) + upperOf(products)) * floatsAt(weightsA));
+}
+
+// With one for each value: those of the first values of all words, then those
+// of the second ones. Each sum is rounded as if its word were alone.
+void addByValue(const Words& words1A, const Words& words2A,
+                const float* weightsA, Sums& sumsA) {
+  constexpr int32 kHalf = kValuesPerWord / 2;
+  Floats upper[kHalf];
+  for (int32 i = 0; i < kHalf; ++i, weightsA += kWordsAtOnce) {
+    const Halves products = valuesAt(words1A, 4 * i) * valuesAt(words2A, 4 * i);
+    sumsA.add(lowerOf(products) * floatsAt(weightsA));
+    upper[i] = upperOf(products) * floatsAt(weightsA + kHalf * kWordsAtOnce);
   }
-  return sums;
+  for (const Floats& addends : upper) sumsA.add(addends);
 }
 
 // The mean of the weights stays.
@@ -124,18 +157,30 @@ void vqc_BaseRelator::init() {
   unbias(weightsE, unbiasExp);
   const int32 valuesPerWord = 32 / bitsE;
   wordCountE = weightsE.size() / valuesPerWord;
-  singleWordsE = wordCountE;
-  if (bitsE == 4) {
-    singleWordsE = std::clamp(ebs_toInt32((1. - groupFraction) * wordCountE), 0,
-                              wordCountE);
-    for (int32 i = singleWordsE; i < wordCountE; ++i) {
-      const float* const weights = weightsE.data + 8 * i;
-      float sum = 0;
-      for (int32 k = 0; k < 8; ++k) sum += weights[k];
-      weightsE[7 * singleWordsE + i] = sum / 8;
-    }
-  }
+  if (bitsE == 4) arrangeWeights();
   isInitializedE = true;
+}
+
+void vqc_BaseRelator::arrangeWeights() {
+  const ebs_FloatArr weights = weightsE;
+  singleWordsE =
+      std::clamp(ebs_toInt32((1. - groupFraction) * wordCountE), 0, wordCountE);
+  const int32 paddedCount = wordCountE + kWordsAtOnce - 1;
+  weightsE.size(paddedCount * kValuesPerWord, false);
+  weightsE.fill(0);
+  wordWeightsE.size(paddedCount, false);
+  wordWeightsE.fill(0);
+  for (int32 word = 0; word < wordCountE; ++word) {
+    const int32 place = word % kWordsAtOnce;
+    float* const arranged = &weightsE[(word - place) * kValuesPerWord + place];
+    float sum = 0;
+    for (int32 i = 0; i < kValuesPerWord; ++i) {
+      const float weight = weights[word * kValuesPerWord + i];
+      arranged[i * kWordsAtOnce] = weight;
+      sum += weight;
+    }
+    wordWeightsE[word] = sum / kValuesPerWord;
+  }
 }
 
 void vqc_BaseRelator::requireInitialized(const char* signatureA) const {
@@ -180,37 +225,27 @@ float vqc_BaseRelator::rawSim(const uint32* words1A,
 double vqc_BaseRelator::rawSim4(const uint32* words1A,
                                 const uint32* words2A) const {
   double sum = 0;
-  const float* weight = weightsE.data;
   int32 word = 0;
-  for (; word < singleWordsE; ++word) {
-    double sumOfWord = 0;
-    for (const float product : productsOf(words1A[word], words2A[word])) {
-      sumOfWord += product * *weight++;
-    }
-    sum += sumOfWord;
-  }
-  const auto addWordsUpTo = [&](int32 endA) {
-    for (; word + kWordsAtOnce <= endA; word += kWordsAtOnce) {
-      for (const int32 sumOfWord :
-           productSumsOf(words1A + word, words2A + word)) {
-        sum += static_cast<float>(sumOfWord) * *weight++;
-      }
-    }
-    for (; word < endA; ++word) {
-      float sumOfWord = 0;
-      for (const float product : productsOf(words1A[word], words2A[word])) {
-        sumOfWord += product;
-      }
-      sum += sumOfWord * *weight++;
+  const auto addWordsUpTo = [&](int32 endA, const auto& addA,
+                                const float* weightsA, int32 weightsPerWordA) {
+    while (word < endA) {
+      const int32 count = std::min(endA - word, kWordsAtOnce);
+      Sums sums;
+      addA(wordsAt(words1A + word, count), wordsAt(words2A + word, count),
+           weightsA + word * weightsPerWordA, sums);
+      for (int32 i = 0; i < count; ++i) sum += sums[i];
+      word += count;
     }
   };
+  addWordsUpTo(singleWordsE, addByValue, weightsE.data, kValuesPerWord);
   // Each stage ends after twice as many words as the one before.
   const int32 stages = stageThresholds.size();
   for (int32 stage = 0; stage < stages; ++stage) {
-    addWordsUpTo(wordCountE >> std::min(stages - stage, 31));
+    addWordsUpTo(wordCountE >> std::min(stages - stage, 31), addByWord,
+                 wordWeightsE.data, 1);
     if (sum < stageThresholds[stage]) return sum;
   }
-  addWordsUpTo(wordCountE);
+  addWordsUpTo(wordCountE, addByWord, wordWeightsE.data, 1);
   return sum;
 }
 

@@ -77,14 +77,15 @@ class vqc_BaseRelator : public evc_Relator {
   // Of the words with the values.
   float rawSim(const uint32* words1A, const uint32* words2A) const;
   double rawSim4(const uint32* words1A, const uint32* words2A) const;
+  // For 4-bit values.
+  void arrangeWeights();
 
   bool isInitializedE = false;
   int32 bitsE = 0;       // Of a value.
   int32 wordCountE = 0;  // That there are weights for.
-  // In the first words, each value has a weight of its own. Behind these stand
-  // those of the other words.
-  int32 singleWordsE = 0;
+  int32 singleWordsE = 0;  // Those whose values have a weight each.
   ebs_FloatArr weightsE;
+  ebs_FloatArr wordWeightsE;  // Of 4-bit values, the means by word.
   float deltaE = 0;
 };
 

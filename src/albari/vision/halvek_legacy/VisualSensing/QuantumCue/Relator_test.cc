@@ -99,21 +99,38 @@ TEST(RelatorTest, StopsEarly) {
 }
 
 // Several words are compared at once, which must not show.
-TEST(RelatorTest, SumsUpSharedWeightsAsValueByValue) {
+TEST(RelatorTest, SumsUpAsValueByValue) {
   for (const int32 words : {1, 4, 7, 23}) {
-    auto relator = makeRelator<vqc_Relator>(8 * words);
-    relator.groupFraction = 1;
-    relator.init();
+    ebs_FloatArr weights;
     std::vector<uint32> values1, values2;
-    double expected = 0;
     for (int32 i = 0; i < 8 * words; ++i) {
+      weights.append(std::exp(std::sin(static_cast<float>(7 * i))));
       values1.push_back(i * i % 17 % 16);
       values2.push_back((i * 7 + i / 5) % 16);
-      const double weight = i / 8 * 8 + 4.5;  // The mean of 1 to 8, and so on.
-      expected += weight * (values1[i] - 7.5) * (values2[i] - 7.5);
     }
-    EXPECT_EQ(relator.rawSim(makeCue(values1), makeCue(values2)), expected)
-        << words;
+    auto relator = makeRelator<vqc_Relator>(8 * words);
+    relator.data.object<ebs_ObjectSet>().set(vqc_WEIGHTS, weights);
+    for (const float groupFraction : {0.f, 0.25f, 1.f}) {
+      relator.groupFraction = groupFraction;
+      relator.init();
+      const auto singleWords = static_cast<int32>((1 - groupFraction) * words);
+      double sum = 0;
+      for (int32 word = 0; word < words; ++word) {
+        double weighted = 0;
+        float products = 0, weightSum = 0;
+        for (int32 i = 8 * word; i < 8 * (word + 1); ++i) {
+          const float product =
+              (2.f * values1[i] - 15) * (2.f * values2[i] - 15);
+          weighted += product * weights[i];
+          products += product;
+          weightSum += weights[i];
+        }
+        sum += word < singleWords ? weighted : products * (weightSum / 8);
+      }
+      EXPECT_EQ(relator.rawSim(makeCue(values1), makeCue(values2)),
+                static_cast<float>(sum / 4))
+          << words << " words, " << groupFraction;
+    }
   }
 }
 
