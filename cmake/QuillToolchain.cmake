@@ -8,6 +8,12 @@ option(QUILL_SANITIZE_THREAD "Build with ThreadSanitizer" OFF)
 # Checks stay on in every build, so NDEBUG buys nothing here.
 set(CMAKE_CXX_FLAGS_RELEASE "-O2")
 set(CMAKE_C_FLAGS_RELEASE "-O2")
+# For files with loops over pixels and other numbers, which then use vector instructions:
+# those of the processors that run the Halide pipelines, too.
+set(QUILL_VECTOR_OPTIONS -O3)
+if(CMAKE_SYSTEM_PROCESSOR STREQUAL x86_64)
+  list(APPEND QUILL_VECTOR_OPTIONS -msse4.1)
+endif()
 
 # __FILE__ reads "base/log.cc" in whichever folder the tree lies. The second form
 # is what the compiler cache makes of the first in a build folder beside src/.

@@ -38,12 +38,23 @@ Number eim_cut(double valueA) {
   }
 }
 
-// The same without a branch, so that loops take several pixels at once. Floats
-// from 2 ^ 31 on end in eight bits of 0.
-inline uint8 eim_cutToByte(float valueA) {
-  const bool isUsual = (valueA > 0) & (valueA < 2147483648.0f);
-  const int32 byte = static_cast<int32>(isUsual ? valueA : 0);
-  return static_cast<uint8>(valueA >= 4294967296.0f ? 255 : byte);
+// The same without a branch, so that loops take several pixels at once.
+template <typename Number>
+Number eim_cut(float valueA) {
+  constexpr float kBeyond = 2147483648.0f;
+  if constexpr (std::is_same_v<Number, float>) {
+    return valueA;
+  } else if constexpr (std::is_same_v<Number, uint8>) {
+    // From there on, floats end in eight bits of 0.
+    const bool isUsual = (valueA > 0) & (valueA < kBeyond);
+    const auto byte = static_cast<int32>(isUsual ? valueA : 0);
+    return static_cast<uint8>(valueA >= 2 * kBeyond ? 255 : byte);
+  } else {
+    const bool isUsual = (valueA >= -kBeyond) & (valueA < kBeyond);
+    const auto number = static_cast<int32>(isUsual ? valueA : 0);
+    const int32 upTo = valueA >= kBeyond ? 0x7fffffff : number;
+    return static_cast<Number>(valueA < -kBeyond ? -0x7fffffff - 1 : upTo);
+  }
 }
 
 // From 1/65536, and to the limits of a byte.
@@ -93,7 +104,6 @@ struct eim_To {
   Pixel operator()(const From& pixelA) const {
     const auto number = eim_number(pixelA);
     if constexpr (std::is_same_v<decltype(number), const float>) {
-      if constexpr (std::is_same_v<Pixel, uint8>) return eim_cutToByte(number);
       return eim_cut<Pixel>(number);
     } else {
       return static_cast<Pixel>(number);

@@ -210,7 +210,7 @@ TEST(PixelConversionTest, KeepsTheLowBitsOfWholeNumbers) {
   EXPECT_EQ((converted<eim_ShortImage, eim_IntImage>({70000})), (Shorts{4464}));
 }
 
-TEST(PixelConversionTest, CutsFloatsToBytesWithoutABranch) {
+TEST(PixelConversionTest, CutsFloatsAsDoubles) {
   std::vector<float> numbers = {std::nanf(""), INFINITY, -INFINITY, -0.0f};
   for (int32 exponent = -2; exponent < 40; ++exponent) {
     for (const float factor : {1.f, 1.37f, 1.9999999f}) {
@@ -219,7 +219,10 @@ TEST(PixelConversionTest, CutsFloatsToBytesWithoutABranch) {
     }
   }
   for (const float number : numbers) {
-    EXPECT_EQ(eim_cutToByte(number), eim_cut<uint8>(number)) << number;
+    const double wide = number;
+    EXPECT_EQ(eim_cut<uint8>(number), eim_cut<uint8>(wide)) << number;
+    EXPECT_EQ(eim_cut<int16>(number), eim_cut<int16>(wide)) << number;
+    EXPECT_EQ(eim_cut<int32>(number), eim_cut<int32>(wide)) << number;
   }
 }
 

@@ -122,31 +122,46 @@ struct Channels<ebs_UVByte> {
   using Number = uint8;
 };
 
-// The pixels of a row at each column of the image.
+// What the columns of the image are made of: the pixels of a row left and right
+// of each, and for each of their numbers the fraction of the way to the right.
 template <typename Pixel>
-void mixColumns(const Pixel* rowA, const std::vector<Position>& columnsA,
-                std::vector<float>& mixedA) {
-  constexpr int32 kCount = Channels<Pixel>::kCount;
-  float* mixed = mixedA.data();
-  for (const Position& x : columnsA) {
-    const auto* const first =
-        reinterpret_cast<const typename Channels<Pixel>::Number*>(rowA +
-                                                                  x.first);
-    const auto* const second =
-        reinterpret_cast<const typename Channels<Pixel>::Number*>(rowA +
-                                                                  x.second);
-    for (int32 i = 0; i < kCount; ++i) {
+struct Columns {
+  static constexpr int32 kCount = Channels<Pixel>::kCount;
+  using Number = typename Channels<Pixel>::Number;
+
+  explicit Columns(const std::vector<Position>& positionsA)
+      : positions(positionsA), left(positions.size()), right(left.size()) {
+    for (const Position& position : positions) {
+      fractions.insert(fractions.end(), kCount, position.fraction);
+    }
+  }
+  // First all pixels, so that the loop over their numbers is one for vectors.
+  void mix(const Pixel* rowA, std::vector<float>& mixedA) {
+    for (size_t x = 0; x < positions.size(); ++x) {
+      left[x] = rowA[positions[x].first];
+      right[x] = rowA[positions[x].second];
+    }
+    const auto* const first = reinterpret_cast<const Number*>(left.data());
+    const auto* const second = reinterpret_cast<const Number*>(right.data());
+    const float* const fraction = fractions.data();
+    float* const mixed = mixedA.data();
+    const size_t count = fractions.size();
+    for (size_t i = 0; i < count; ++i) {
       if constexpr (std::is_same_v<Pixel, ebs_RGBByte>) {
         // Colours lose a fraction in each of the two steps.
-        *mixed++ = static_cast<float>(
-            std::min(255, static_cast<int32>(first[i] * (1 - x.fraction)) +
-                              static_cast<int32>(second[i] * x.fraction)));
+        mixed[i] = static_cast<float>(
+            std::min(255, static_cast<int32>(first[i] * (1 - fraction[i])) +
+                              static_cast<int32>(second[i] * fraction[i])));
       } else {
-        *mixed++ = between(first[i], second[i], x.fraction);
+        mixed[i] = between(first[i], second[i], fraction[i]);
       }
     }
   }
-}
+
+  std::vector<Position> positions;
+  std::vector<Pixel> left, right;
+  std::vector<float> fractions;
+};
 
 template <typename Number>
 void mixRows(const float* upperA, const float* lowerA, float fractionA,
@@ -164,8 +179,7 @@ void mixRows(const float* upperA, const float* lowerA, float fractionA,
 // Rows that follow each other often lie between the same two.
 template <typename Pixel>
 void interpolate(const Section<Pixel>& sectionA, eim_TmplImage<Pixel>& imageA) {
-  const std::vector<Position> columns =
-      positions(sectionA.width, imageA.width());
+  Columns<Pixel> columns(positions(sectionA.width, imageA.width()));
   const std::vector<Position> rows =
       positions(sectionA.height, imageA.height());
   struct Row {
@@ -173,13 +187,12 @@ void interpolate(const Section<Pixel>& sectionA, eim_TmplImage<Pixel>& imageA) {
     std::vector<float> mixed;
   };
   Row upper, lower;
-  const size_t count = columns.size() * Channels<Pixel>::kCount;
+  const size_t count = columns.fractions.size();
   upper.mixed.resize(count);
   lower.mixed.resize(count);
   const auto provide = [&](int32 numberA, Row& rowA) {
     if (rowA.number == numberA) return;
-    mixColumns(sectionA.pixels + int64{numberA} * sectionA.width, columns,
-               rowA.mixed);
+    columns.mix(sectionA.pixels + int64{numberA} * sectionA.width, rowA.mixed);
     rowA.number = numberA;
   };
   auto* target =

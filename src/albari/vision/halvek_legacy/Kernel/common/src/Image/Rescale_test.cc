@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include <cmath>
+#include <initializer_list>
 #include <string>
 #include <utility>
 #include <vector>
@@ -109,17 +110,28 @@ TEST(RescaleNumberTest, InterpolatesAsPixelByPixel) {
   constexpr int32 kWidth = 37, kHeight = 23;
   eim_ByteImage bytes(kWidth, kHeight);
   eim_FloatImage floats;
-  floats.size(kWidth, kHeight);
+  eim_IntImage ints;
+  eim_RGBByteImage colors;
+  for (eim_Image* const image :
+       std::initializer_list<eim_Image*>{&floats, &ints, &colors}) {
+    image->size(kWidth, kHeight);
+  }
   for (int32 i = 0; i < bytes.pixelCount(); ++i) {
     bytes.data[i] = static_cast<uint8>(i * i % 253);
     floats.data[i] = std::sin(static_cast<float>(i)) * 1000;
+    ints.data[i] = i * i * i - 1000000;
+    colors.data[i] = ebs_RGBByte(bytes.data[i], static_cast<uint8>(i), 255);
   }
   for (const auto& [width, height] :
        {std::pair(53, 31), std::pair(30, 20), std::pair(19, 40)}) {
     eim_ByteImage scaledBytes;
     eim_FloatImage scaledFloats;
+    eim_IntImage scaledInts;
+    eim_RGBByteImage scaledColors;
     scaledBytes.rescale(bytes, width, height);
     scaledFloats.rescale(floats, width, height);
+    scaledInts.rescale(ints, width, height);
+    scaledColors.rescale(colors, width, height);
     const std::vector<float> xs = places(kWidth, width);
     const std::vector<float> ys = places(kHeight, height);
     const auto between = [](float aA, float bA, float partA) {
@@ -138,6 +150,21 @@ TEST(RescaleNumberTest, InterpolatesAsPixelByPixel) {
       };
       ASSERT_EQ(scaledBytes.data[i], static_cast<uint8>(valueIn(bytes))) << i;
       ASSERT_EQ(scaledFloats.data[i], valueIn(floats)) << i;
+      ASSERT_EQ(scaledInts.data[i], static_cast<int32>(valueIn(ints))) << i;
+      // Of colours, both steps cut the fraction off.
+      for (const auto channel :
+           {&ebs_RGBByte::r, &ebs_RGBByte::g, &ebs_RGBByte::b}) {
+        const auto inRow = [&](int32 rowA) {
+          const float part = x - column;
+          const float left = colors.pixel(column - 1, rowA).*channel;
+          const float right = colors.pixel(column, rowA).*channel;
+          return std::floor(left * (1 - part)) + std::floor(right * part);
+        };
+        ASSERT_EQ(
+            scaledColors.data[i].*channel,
+            static_cast<uint8>(between(inRow(row - 1), inRow(row), y - row)))
+            << i;
+      }
     }
   }
 }
