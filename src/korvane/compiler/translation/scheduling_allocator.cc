@@ -29,9 +29,13 @@ class AllocatingBlockScheduler final : public StableScheduler {
       // What others wait for may need the last interlock itself.
       selected =
           Select([this](const Instruction* i) { return !HoldsInterlock(i); });
-    } else if (num_free == 0 && IsBlockNext()) {
-      // The block may have transfers, too.
-      selected = Select(GivesInterlockBack);
+    } else if (num_free == 0) {
+      // A block may have transfers, too.
+      bool is_before_block = false;
+      selected = Select([&is_before_block](const Instruction* i) {
+        is_before_block = is_before_block || i->IsBlockEnd();
+        return !is_before_block || GivesInterlockBack(i);
+      });
     }
     if (selected == nullptr) {
       selected = Select([](const Instruction*) { return true; });
@@ -51,11 +55,6 @@ class AllocatingBlockScheduler final : public StableScheduler {
       }
     }
     return nullptr;
-  }
-
-  bool IsBlockNext() {
-    const auto& ready = ordered_ready();
-    return !ready.empty() && ready.rbegin()->second->IsBlockEnd();
   }
 
   static bool GivesInterlockBack(const Instruction* transfer) {

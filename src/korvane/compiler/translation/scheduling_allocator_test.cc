@@ -74,12 +74,13 @@ memdep <- t1;
   VerifyProgram(*program);
 }
 
-// The loop cannot begin before the first transfer, but the second one can.
+// The loop cannot begin before the first transfer, but the others can.
 TEST(SchedulingAllocatorTest, KeepsAnInterlockForTransfersInBlocks) {
   const std::unique_ptr<Program> program = ReadCode(R"(
 .buffer __in IN[0].b16 1/1:1/1 [0..0][0..0][0..3][0..-1][0..-1] 0 4 16
 ldsheet interlock10, s10, dep0 <- __in, sx, sy, 0, spt, spf, spf, spf, 0, 0, 20, 20, 0, 0;
 ldsheet interlock11, s11 <- __in, sx, sy, 1, spt, spf, spf, spf, 0, 0, 20, 20, 0, 0;
+ldsheet interlock13, s13 <- __in, sx, sy, 3, spt, spf, spf, spf, 0, 0, 20, 20, 0, 0;
 loop handle0, st0, null, null, nulldep0 <- null, 0, 4, 1, dep0;
   ldsheet interlock12, s12 <- __in, sx, sy, 2, spt, spf, spf, spf, 0, 0, 20, 20, 0, 0;
   stall s2 <- interlock12, s12;
@@ -87,8 +88,9 @@ loop handle0, st0, null, null, nulldep0 <- null, 0, 4, 1, dep0;
 endloop null, st1, null, null, nulldep1 <- handle0, st0, 4, 1, nulldep0;
 stall s1 <- interlock11, s11;
 stall s0 <- interlock10, s10;
+stall s3 <- interlock13, s13;
 add t0 <- s0, s1;
-memdep <- t0;
+memdep <- t0, s3;
 )");
   program->set_has_block_gates(true);
   common::hardware::StencilProcessorDescription processor;
