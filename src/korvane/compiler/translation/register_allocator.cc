@@ -448,11 +448,8 @@ int32_t RegisterAllocator::ChooseNumber(int index) {
   const auto other = files_.find(file->registers().retype_kind);
   if (other != files_.end() && CanRetype(operand, *file, other->second)) {
     file = &other->second;
-    Operand* const retyped = CreateOperand(file->registers().kind);
-    Instruction* const producer = operand->producer();
-    ReplaceAllUses(operand, retyped);
-    ReplaceOutput(producer, operand, retyped);
-    operand = retyped;
+    Retype(operand, file->registers().kind);
+    operand = current_->Input(index);
   }
 
   const RegisterConstraints::Answer group = constraints_.Find(operand);
@@ -491,6 +488,15 @@ int32_t RegisterAllocator::ChooseNumber(int index) {
       best_weight = weight;
       best_number = number;
     }
+  }
+  // What cannot move away needs a slot that nobody else must have later.
+  if (best_weight > 0 && other != files_.end() && file != &other->second &&
+      file->registers().conflict_policy == ConflictPolicy::kFail &&
+      CanRetypeSlots(group)) {
+    for (const auto& [member, distance] : group.members) {
+      Retype(member, other->first);
+    }
+    return ChooseNumber(index);
   }
   if (best_weight >= ConflictGraph::kSameInstruction) {
     const Operand* victim = ChooseVictim(demand, *file);
@@ -562,6 +568,32 @@ bool RegisterAllocator::CanRetype(const Operand* operand,
                                IsBlockBoundary(consumer);
                       }) &&
          !constraints_.IsConstrained(operand);
+}
+
+// Whether other slots would do for all values that share one: they only wait
+// there.
+bool RegisterAllocator::CanRetypeSlots(
+    const RegisterConstraints::Answer& group) const {
+  const auto keeps_value = [](const Instruction* instruction) {
+    return instruction != nullptr && (instruction->Opcode() == OPCODE_mmov ||
+                                      instruction->Opcode() == OPCODE_undef ||
+                                      IsBlockBoundary(instruction));
+  };
+  return options_.retypes_registers &&
+         std::all_of(group.members.begin(), group.members.end(),
+                     [&](const auto& member) {
+                       const auto& consumers = member.first->consumers();
+                       return keeps_value(member.first->producer()) &&
+                              std::all_of(consumers.begin(), consumers.end(),
+                                          keeps_value);
+                     });
+}
+
+void RegisterAllocator::Retype(Operand* operand, RegisterType kind) {
+  Operand* const retyped = CreateOperand(kind);
+  Instruction* const producer = operand->producer();
+  ReplaceAllUses(operand, retyped);
+  ReplaceOutput(producer, operand, retyped);
 }
 
 void RegisterAllocator::KeepReadersBeforeWriters() {

@@ -101,6 +101,8 @@ class RegisterAllocator : public FallibleTranslation {
                         const RegisterFile& file) const;
   bool CanRetype(const Operand* operand, const RegisterFile& file,
                  const RegisterFile& other) const;
+  bool CanRetypeSlots(const RegisterConstraints::Answer& group) const;
+  static void Retype(Operand* operand, RegisterType kind);
   void KeepReadersBeforeWriters();
 
   // --- Values that are in the way

@@ -97,6 +97,70 @@ INSTANTIATE_TEST_SUITE_P(
                     RandomCase{"LargeWithFew", 200, 6, true}),
     [](const auto& info) { return std::string(info.param.name); });
 
+struct SlotCase {
+  const char* name;
+  const char* code;  // Writes t0.
+};
+
+class FewSlotsTest : public testing::TestWithParam<SlotCase> {};
+
+// There is one slot without a halo.
+TEST_P(FewSlotsTest, ValuesTakeThoseOfTheOtherKind) {
+  PassCase pass_case;
+  pass_case.program = std::string(R"([test]
+!visa
+.buffer __out OUT[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
+slt sp0 <- sx, 20;
+)") + GetParam().code +
+                      "output __out[x][y][0] <- t0;\nterminate;\n";
+  pass_case.prepare = [](Program* program) {
+    program->set_has_block_gates(true);
+  };
+  pass_case.pass = [](Program* program) {
+    RegisterAllocator::Options options;
+    options.retypes_registers = true;
+    RegisterAllocator(ProcessorWith(4), program, MemorySlots(4, 1, 1), options)
+        .Translate();
+  };
+  pass_case.code = Not(HasSubstr("spill1"));
+  pass_case.allocated = kAllocated;
+  CheckPass(pass_case);
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Values, FewSlotsTest,
+    testing::Values(
+        // Behind the if, sheet3 has settled where sheet1 must be, too.
+        SlotCase{"OfTheirOwn", R"(
+mmov sheet0 <- x;
+if handle0, null, sheet1 <- null, sp0, sheet0;
+  mmov spill0 <- x;
+  mmov spill1 <- y;
+  mmov t1 <- sheet1;
+  mmov t2 <- spill1;
+  mmov t3 <- spill0;
+  mad t4 <- t1, 3, t2;
+  mad t5 <- t4, 3, t3;
+  mmov sheet2 <- t5;
+endif null, null, sheet3 <- handle0, sp0, sheet2;
+mmov t0 <- sheet3;
+)"},
+        SlotCase{"ThatBlocksPassOn", R"(
+mmov spill0 <- x;
+mmov spill1 <- y;
+if handle0, null, spill2, spill3 <- null, sp0, spill0, spill1;
+  mmov t1 <- spill2;
+  mmov t2 <- spill3;
+  add t3 <- t1, t2;
+  mmov spill4 <- t2;
+  mmov spill5 <- t3;
+endif null, null, spill6, spill7 <- handle0, sp0, spill4, spill5;
+mmov t4 <- spill6;
+mmov t5 <- spill7;
+mad t0 <- t4, 3, t5;
+)"}),
+    [](const auto& info) { return std::string(info.param.name); });
+
 // 25 values and their weighted sum, all alive at once.
 std::string MakeFilter() {
   std::string code;
@@ -211,43 +275,6 @@ terminate;
     Allocate(ProcessorWith(4), program);
   };
   pass_case.code = HasSubstr("mmov");
-  pass_case.allocated = kAllocated;
-  CheckPass(pass_case);
-}
-
-// Behind the if, sheet3 has settled where sheet1 must be, too.
-TEST(RegisterAllocatorTest, OtherKindsOfSlotsAreNotFreeForAll) {
-  PassCase pass_case;
-  pass_case.program = R"([test]
-!visa
-.buffer __out OUT[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
-mov t0 <- x;
-mmov sheet0 <- t0;
-slt sp0 <- sx, 20;
-if handle0, null, sheet1 <- null, sp0, sheet0;
-  mmov spill0 <- x;
-  mmov spill1 <- y;
-  mmov t1 <- sheet1;
-  mmov t2 <- spill1;
-  mmov t3 <- spill0;
-  mad t4 <- t1, 3, t2;
-  mad t5 <- t4, 3, t3;
-  mmov sheet2 <- t5;
-endif null, null, sheet3 <- handle0, sp0, sheet2;
-mmov t6 <- sheet3;
-output __out[x][y][0] <- t6;
-terminate;
-)";
-  pass_case.prepare = [](Program* program) {
-    program->set_has_block_gates(true);
-  };
-  pass_case.pass = [](Program* program) {
-    RegisterAllocator::Options options;
-    options.retypes_registers = true;
-    RegisterAllocator(ProcessorWith(4), program, MemorySlots(4, 1, 1), options)
-        .Translate();
-  };
-  pass_case.code = Not(HasSubstr("spill1"));
   pass_case.allocated = kAllocated;
   CheckPass(pass_case);
 }
