@@ -75,13 +75,19 @@ Computation FindComputation(const Operand* value) {
 void LowerMemoryMove::Translate() {
   CHECK_EQ(program_->Type(), PROGRAM_PISA);
   CheckCapacity();
-  VisitInstructions([this](Instruction* word) {
-    const std::list<Instruction*> slots = word->Children();
-    for (Instruction* const slot : slots) {
-      Instruction* const replacement = Lower(slot);
-      if (replacement != nullptr) word->ReplaceChild(slot, replacement);
-    }
-  });
+  const auto replace_slots = [this](auto lower) {
+    VisitInstructions([this, lower](Instruction* word) {
+      const std::list<Instruction*> slots = word->Children();
+      for (Instruction* const slot : slots) {
+        Instruction* const replacement = (this->*lower)(slot);
+        if (replacement != nullptr) word->ReplaceChild(slot, replacement);
+      }
+    });
+  };
+  // First what looks for the computation of a place: that may have come through
+  // memory, too.
+  replace_slots(&LowerMemoryMove::LowerVectorAccess);
+  replace_slots(&LowerMemoryMove::LowerMove);
 }
 
 void LowerMemoryMove::CheckCapacity() const {
@@ -114,24 +120,24 @@ bool LowerMemoryMove::SelectsAllLanes(const Instruction& access,
          (access.ReadConstantInput(mask) & all_lanes) == all_lanes;
 }
 
-Instruction* LowerMemoryMove::Lower(Instruction* instruction) {
-  switch (instruction->Opcode()) {
-    case OPCODE_mov:
-    case OPCODE_mmov:
-      return LowerMove(instruction);
+Instruction* LowerMemoryMove::LowerVectorAccess(Instruction* access) {
+  switch (access->Opcode()) {
     case OPCODE_vlddm:
     case OPCODE_vldpm:
-      return LowerVectorLoad(instruction);
+      return LowerVectorLoad(access);
     case OPCODE_vstpm:
-      return LowerVectorStore(instruction);
+      return LowerVectorStore(access);
     case OPCODE_vldu:
-      return LowerScalarVectorLoad(instruction);
+      return LowerScalarVectorLoad(access);
     default:
       return nullptr;
   }
 }
 
-Instruction* LowerMemoryMove::LowerMove(Instruction* move) const {
+Instruction* LowerMemoryMove::LowerMove(Instruction* move) {
+  if (move->Opcode() != OPCODE_mov && move->Opcode() != OPCODE_mmov) {
+    return nullptr;
+  }
   Operand* const value = move->Input(0);
   const Operand* const target = move->Output(0);
   if (target->RegisterType() == OPERAND_REGISTER_SheetGenerator) {

@@ -36,8 +36,8 @@ class LowerMemoryMove final : public BaseTranslation {
   bool SelectsAllLanes(const Instruction& access, int mask) const;
 
   // These return what takes the instruction's place; null if it stays.
-  Instruction* Lower(Instruction* instruction);
-  Instruction* LowerMove(Instruction* move) const;
+  Instruction* LowerVectorAccess(Instruction* access);
+  Instruction* LowerMove(Instruction* move);
   Instruction* LowerVectorLoad(Instruction* load);
   Instruction* LowerVectorStore(Instruction* store);
   Instruction* LowerScalarVectorLoad(Instruction* load);

@@ -7,17 +7,23 @@
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "korvane/compiler/machine_specific/make_patchable.h"
+#include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/isa_parser.h"
 #include "korvane/compiler/representation/test_programs.h"
 #include "korvane/compiler/representation/very_large_instruction_word.h"
+#include "korvane/compiler/translation/util/value_util.h"
 
 namespace korvane::translation {
 namespace {
 
-// Groups have 4 x 2 lanes, and sheets 64 entries.
-std::string Lower(const std::string& code) {
-  const auto program = ReadCode(code);
+std::unique_ptr<Program> ReadPatchable(const std::string& code) {
+  auto program = ReadCode(code);
   MakePatchable(program.get()).Translate();
+  return program;
+}
+
+// Groups have 4 x 2 lanes, and sheets 64 entries.
+std::string Lower(const std::unique_ptr<Program>& program) {
   // A word for each.
   std::list<Instruction*> words;
   for (Instruction* const instruction : program->instructions()) {
@@ -55,14 +61,33 @@ TEST(LowerMemoryMoveTest, GivesMemoryAddresses) {
        "add.b16 t2 <- t3, 5 *;\nldp.b16 t0 <- t2"},
   };
   for (const auto& [code, result] : kCases) {
-    EXPECT_THAT(Lower(code), testing::ContainsRegex(result)) << code;
+    EXPECT_THAT(Lower(ReadPatchable(code)), testing::ContainsRegex(result))
+        << code;
   }
 }
 
+TEST(LowerMemoryMoveTest, FollowsPlacesThroughMemory) {
+  const auto program = ReadPatchable(
+      "add t2 <- t3, 1;\nvldpm t0 <- t1, 255, t2, 1, sheet4, sheet5;\n");
+  Instruction* const load = program->LastInstruction();
+  constexpr int kPlace = 2;
+  Operand* const place = load->Input(kPlace);
+  Operand* const slot = CreateOperand(OPERAND_REGISTER_Spill, 3);
+  EmitMove(load, place, slot);
+  load->ReplaceInputAt(kPlace, CreateOperand(OPERAND_REGISTER_Temp, 4));
+  EmitMove(load, slot, load->Input(kPlace));
+  EXPECT_THAT(Lower(program),
+              testing::ContainsRegex("add.b16 t2 <- t3, 5 *;\nstia[^\n]*\n"
+                                     "ldp.b16 t4 <- memimm.67. *;\n"
+                                     "ldp.b16 t0 <- t4"));
+}
+
 TEST(LowerMemoryMoveTest, RefusesWhatDoesNotFit) {
-  EXPECT_DEATH(Lower("mmov t0 <- sheet64;"), "sheet64");
-  EXPECT_DEATH(Lower("mmov t0 <- spill64;"), "spill64");
-  EXPECT_DEATH(Lower("vldpm t0 <- t1, 255, 0, 1, sheet4, sheet6;"), "sheet6");
+  EXPECT_DEATH(Lower(ReadPatchable("mmov t0 <- sheet64;")), "sheet64");
+  EXPECT_DEATH(Lower(ReadPatchable("mmov t0 <- spill64;")), "spill64");
+  EXPECT_DEATH(
+      Lower(ReadPatchable("vldpm t0 <- t1, 255, 0, 1, sheet4, sheet6;")),
+      "sheet6");
 }
 
 }  // namespace
