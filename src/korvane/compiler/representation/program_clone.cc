@@ -9,12 +9,15 @@
 namespace korvane {
 namespace {
 
-// Numbers have 32 bits in the text, but more where folding has left them.
+// Numbers have 32 bits in the text, but more where folding has left them. In
+// instruction words, they are small.
 void CopyLargeConstants(const Program& program, Program* clone) {
   CHECK_EQ(clone->instructions().size(), program.instructions().size());
   auto copy = clone->instructions().begin();
   for (const Instruction* instruction : program.instructions()) {
-    for (size_t i = 0; i < instruction->Inputs().size(); ++i) {
+    const size_t num_inputs =
+        instruction->Children().empty() ? instruction->Inputs().size() : 0;
+    for (size_t i = 0; i < num_inputs; ++i) {
       const Operand* const input = instruction->Inputs()[i];
       if (input->ConstantType() != OPERAND_CONSTANT_Constant ||
           input->Index() == (*copy)->Inputs()[i]->Index()) {
