@@ -26,8 +26,8 @@ void RunGraph(const Graph& graph, int32_t hardware_id, Pictures* pictures,
         type, picture.width, picture.height,
         HostImage::Options{0, 0, 0, border.value_or(0), !border.has_value(),
                            picture.num_components});
-    image->Write(std::vector<uint16_t>(picture.pixels.begin(),
-                                       picture.pixels.end()));
+    image->Write(
+        std::vector<uint16_t>(picture.pixels.begin(), picture.pixels.end()));
     names.push_back("__" + name);
     nodes.push_back(image->node());
     bindings.push_back(image->binding());

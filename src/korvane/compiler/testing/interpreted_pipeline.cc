@@ -133,6 +133,11 @@ bool IsStore(korvane::Opcode opcode) {
   return opcode == OPCODE_output || opcode == OPCODE_aadd;
 }
 
+// Of a memory that each position has for itself.
+bool IsPrivate(korvane::Opcode opcode) {
+  return opcode == OPCODE_load || opcode == OPCODE_store;
+}
+
 }  // namespace
 
 // Runs one program. Each position runs once, when somebody wants what it
@@ -213,7 +218,7 @@ class InterpretedPipeline::Stage {
       step.result =
           static_cast<int>(ToValue(*instruction.Outputs().front()).number);
     }
-    if (!step.data.empty()) Describe(step);
+    if (!step.data.empty() && !IsPrivate(step.opcode)) Describe(step);
     steps_.push_back(std::move(step));
   }
 
@@ -297,6 +302,7 @@ class InterpretedPipeline::Stage {
     x_ = x;
     y_ = y;
     contents_.assign(registers_.size(), std::nullopt);
+    memories_.clear();
     int64_t count = 0;
     for (size_t i = 0; i < steps_.size() && pipeline_.fault_.empty(); ++i) {
       const Step& step = steps_[i];
@@ -324,6 +330,10 @@ class InterpretedPipeline::Stage {
         case OPCODE_aadd:
           Store(step);
           break;
+        case OPCODE_store:
+          memories_[{step.data, ValueOf(step, 1)}] =
+              ExtendBits(ValueOf(step, 2), step.width, step.is_signed);
+          break;
         default:
           RunOne(step);
       }
@@ -347,6 +357,11 @@ class InterpretedPipeline::Stage {
       case OPCODE_ldc:
         result = pipeline_.At(step.data, 0, 0, ValueOf(step, 1));
         break;
+      case OPCODE_load: {
+        const auto word = memories_.find({step.data, ValueOf(step, 1)});
+        if (word != memories_.end()) result = word->second;
+        break;
+      }
       case OPCODE_i2f:
         result = ToBits(static_cast<float>(
             ExtendBits(ValueOf(step, 0), static_cast<int32_t>(ValueOf(step, 1)),
@@ -387,6 +402,7 @@ class InterpretedPipeline::Stage {
   int64_t x_ = 0;
   int64_t y_ = 0;
   std::vector<std::optional<int64_t>> contents_;  // Of registers.
+  std::map<std::pair<std::string, int64_t>, int64_t> memories_;
 };
 
 InterpretedPipeline::InterpretedPipeline(

@@ -2,30 +2,46 @@
 #define KORVANE_COMPILER_TESTING_RANDOM_PIPELINES_H_
 
 #include <random>
+#include <set>
 #include <string>
 #include <vector>
 
 namespace korvane {
 
+// What random pipelines may have.
+inline constexpr const char* kPipelineFeatures[] = {
+    "bytes",       // Images with 8 bits,
+    "wide",        // 32 bits
+    "signed",      // or signs,
+    "components",  // several components,
+    "elements",    // or several elements for each position.
+    "windows",     // Loops over up to 9 x 9 neighbours.
+    "ratios",      // Reads at 1/4 to 3 elements for each position,
+    "fractions",   // and at 3/2 and the like.
+    "places",      // Offsets that are only known at run time.
+    "tables",      // Which stages share.
+    "parameters",  // Late ones.
+    "branches",    // Around stores.
+    "sums",        // Of cells.
+    "floats",
+    "unneeded",  // What is read for nothing.
+    "merging",   // Of stages, where options ask for it.
+    "large",     // Stages by MakeRandomProgram().
+};
+
 struct RandomPipelineOptions {
-  int min_stages = 2;
+  int min_stages = 1;
   int max_stages = 4;
-  // Whether stages read and write at other ratios than one element for each
-  // position.
-  bool scales = true;
-  // Whether images between stages have bytes, signs, 32 bits or two components.
-  bool mixes_types = true;
-  // Whether some stages are what MakeRandomProgram() writes.
-  bool has_large_stages = true;
+  std::set<std::string> without;  // Of these features.
   // The chance, in percent, that the programs choose an option of the compiler,
   // and then another one.
   int options_percent = 0;
 };
 
-// Programs of a pipeline, "[name]" and "!visa" included. They read "__in" and
-// perhaps "__in2", which nobody writes, and what earlier stages have written.
-// Images whose names begin with "__out" are for the host. All of these have one
-// component of 16 bits.
+// Programs of a pipeline as people write them, "[name]" and "!visa" included.
+// They read images whose names begin with "__in", which nobody writes, and what
+// earlier stages have written. Images whose names begin with "__out" are for
+// the host.
 std::vector<std::string> MakeRandomPipeline(
     std::mt19937* random, const RandomPipelineOptions& options = {});
 

@@ -10,7 +10,7 @@
 //
 //   korvane_check_pipelines --first=1234 --pipelines=1
 //
-// It also checks programs that somebody else has written:
+// It also checks programs from a file:
 //
 //   korvane_check_pipelines --processor=8 pipeline.visa
 //
@@ -25,6 +25,7 @@
 #include <atomic>
 #include <cstdint>
 #include <cstdio>
+#include <cstring>
 #include <fstream>
 #include <iostream>
 #include <iterator>
@@ -38,6 +39,7 @@
 #include <utility>
 #include <vector>
 
+#include "absl/algorithm/container.h"
 #include "absl/strings/match.h"
 #include "absl/strings/str_cat.h"
 #include "absl/strings/str_join.h"
@@ -53,6 +55,11 @@ DEFINE_FLAG(int32_t, jobs, 1, "How many to check side by side.");
 DEFINE_FLAG(int32_t, processor, 0, "Its hardware id; 0 for all in turn.");
 DEFINE_FLAG(int32_t, stripe_width, -1,
             "Of the images; 0 for whole ones, -1 for some of each.");
+DEFINE_FLAG(std::string, without, "",
+            "Features that they do not have: \"windows,floats\" and so on; see "
+            "random_pipelines.h.");
+DEFINE_FLAG(int32_t, options_percent, 0,
+            "The chance of each further option of the compiler.");
 DEFINE_FLAG(bool, shrink, true, "Look for smaller pipelines that fail, too.");
 
 namespace {
@@ -61,7 +68,7 @@ using imx_internal::PipelineOptions;
 using imx_internal::PipelineResult;
 
 constexpr int32_t kProcessors[] = {6, 8, 9, 11, 16, 18, 19, 23};
-constexpr int kMaxCpuSeconds = 60;
+constexpr int kMaxCpuSeconds = 20;
 constexpr int kMaxSeconds = 600;   // The machine may be busy.
 constexpr int kMaxAttempts = 300;  // To make a pipeline smaller.
 
@@ -80,19 +87,25 @@ struct Pipeline {
   }
 };
 
+std::string Describe(const Pipeline& pipeline) {
+  return absl::StrCat("processor ", pipeline.processor,
+                      pipeline.options.stripe_width > 0 ? ", stripes" : "",
+                      pipeline.options.repeats_edge ? ", repeated edges" : "");
+}
+
 struct Outcome {
   std::string kind;
   std::string text;
-
-  static constexpr char kWrongPixel[] = "wrong pixel";
 };
+constexpr char kRight[] = "right";
+constexpr char kWrongPixel[] = "wrong pixel";
 
 const char* NameOf(PipelineResult::Kind kind) {
   switch (kind) {
     case PipelineResult::kRight:
-      return "right";
+      return kRight;
     case PipelineResult::kWrongPixel:
-      return Outcome::kWrongPixel;
+      return kWrongPixel;
     case PipelineResult::kRefused:
       return "refused";
     case PipelineResult::kFailed:
@@ -134,14 +147,12 @@ std::string ReadAll(std::FILE* file) {
   return text;
 }
 
-// What a process has said before it died.
-std::string LastWords(const std::string& report) {
-  std::string last;
+// Why it died: what it has said about that, or else its signal.
+std::string FindCause(const std::string& report, int status) {
   for (const absl::string_view line : absl::StrSplit(report, '\n')) {
     if (absl::StrContains(line, "Check failed")) return std::string(line);
-    if (!line.empty() && line[0] != ' ') last = std::string(line);
   }
-  return last;
+  return WIFSIGNALED(status) ? strsignal(WTERMSIG(status)) : "It has left";
 }
 
 Outcome Run(const Pipeline& pipeline) {
@@ -160,10 +171,11 @@ Outcome Run(const Pipeline& pipeline) {
                        WTERMSIG(status) == SIGALRM ||
                        WTERMSIG(status) == SIGKILL;
     if (hangs) return {"hang", ""};
-    return {"dead process", LastWords(text)};
   }
   const size_t mark = text.rfind(kMark);
-  if (mark == std::string::npos) return {"dead process", LastWords(text)};
+  if (mark == std::string::npos) {
+    return {"dead process", FindCause(text, status)};
+  }
   const std::pair<std::string, std::string> result = absl::StrSplit(
       text.substr(mark + sizeof(kMark) - 1), absl::MaxSplits('\n', 1));
   return {result.first, result.second};
@@ -171,10 +183,10 @@ Outcome Run(const Pipeline& pipeline) {
 
 // --- Smaller pipelines
 
-// Without the numbers and names by which texts for one cause differ.
+// Without the numbers by which texts for one cause differ.
 std::string Generalize(const std::string& text) {
   std::string general;
-  for (const char c : text.substr(0, 160)) {
+  for (const char c : text.substr(0, 120)) {
     const bool is_digit = c >= '0' && c <= '9';
     if (!is_digit) general += c;
     if (is_digit && !absl::EndsWith(general, "#")) general += '#';
@@ -206,7 +218,7 @@ class Shrinking {
     if (++attempts_ > kMaxAttempts) return false;
     const Outcome outcome = ::Run(smaller);
     if (outcome.kind != kind_ ||
-        (kind_ != Outcome::kWrongPixel && Generalize(outcome.text) != text_)) {
+        (kind_ != kWrongPixel && Generalize(outcome.text) != text_)) {
       return false;
     }
     pipeline_ = smaller;
@@ -274,6 +286,14 @@ class Shrinking {
   int attempts_ = 0;
 };
 
+// What a report says of it.
+std::string FindSmaller(const Pipeline& pipeline, const Outcome& outcome) {
+  if (!FLAGS_shrink) return "";
+  const Pipeline small = Shrinking(pipeline, outcome).Run();
+  return absl::StrCat("On ", Describe(small), ":\n\n",
+                      absl::StrJoin(small.lines, "\n"), "\n");
+}
+
 // --- Many
 
 Pipeline MakePipeline(int32_t seed) {
@@ -282,20 +302,17 @@ Pipeline MakePipeline(int32_t seed) {
   pipeline.processor = kProcessors[seed % std::size(kProcessors)];
   pipeline.options.stripe_width = random() % 3 == 0 ? 32 : 0;
   pipeline.options.repeats_edge = random() % 2 == 0;
+  korvane::RandomPipelineOptions options;
+  options.without = absl::StrSplit(FLAGS_without, ',');
+  options.options_percent = FLAGS_options_percent;
   const std::string text =
-      absl::StrJoin(korvane::MakeRandomPipeline(&random), "");
+      absl::StrJoin(korvane::MakeRandomPipeline(&random, options), "");
   pipeline.lines = absl::StrSplit(absl::StripSuffix(text, "\n"), '\n');
   if (FLAGS_processor != 0) pipeline.processor = FLAGS_processor;
   if (FLAGS_stripe_width >= 0) {
     pipeline.options.stripe_width = FLAGS_stripe_width;
   }
   return pipeline;
-}
-
-std::string Describe(const Pipeline& pipeline) {
-  return absl::StrCat("processor ", pipeline.processor,
-                      pipeline.options.stripe_width > 0 ? ", stripes" : "",
-                      pipeline.options.repeats_edge ? ", repeated edges" : "");
 }
 
 class Campaign {
@@ -322,9 +339,9 @@ class Campaign {
   void Check(int32_t seed) {
     const Pipeline pipeline = MakePipeline(seed);
     const Outcome outcome = ::Run(pipeline);
-    const bool is_right = outcome.kind == "right";
+    const bool is_right = outcome.kind == kRight;
     const std::string general =
-        outcome.kind == Outcome::kWrongPixel
+        outcome.kind == kWrongPixel
             ? outcome.kind
             : absl::StrCat(outcome.kind, is_right ? "" : ": ",
                            Generalize(outcome.text));
@@ -339,11 +356,8 @@ class Campaign {
         absl::StrCat("\nSeed ", seed, ", ", Describe(pipeline), ": ",
                      outcome.kind, ". ", outcome.text, "\n");
     constexpr int kMaxExamples = 3;  // Of one text.
-    if (FLAGS_shrink &&
-        (outcome.kind == Outcome::kWrongPixel || count <= kMaxExamples)) {
-      const Pipeline small = Shrinking(pipeline, outcome).Run();
-      absl::StrAppend(&report, "On ", Describe(small), ":\n\n",
-                      absl::StrJoin(small.lines, "\n"), "\n");
+    if (outcome.kind == kWrongPixel || count <= kMaxExamples) {
+      report += FindSmaller(pipeline, outcome);
     }
     const std::lock_guard<std::mutex> lock(mutex_);
     std::cout << report << std::flush;
@@ -366,17 +380,33 @@ bool CheckFile(const char* path) {
     if (FLAGS_processor != 0 && FLAGS_processor != processor) continue;
     pipeline.processor = processor;
     const Outcome outcome = Run(pipeline);
+    const bool is_right_here = outcome.kind == kRight;
     std::cout << Describe(pipeline) << ": " << outcome.kind << ". "
-              << outcome.text << "\n";
-    is_right &= outcome.kind == "right";
+              << outcome.text << "\n"
+              << (is_right_here ? "" : FindSmaller(pipeline, outcome));
+    is_right &= is_right_here;
   }
   return is_right;
+}
+
+// Says which names are unknown.
+bool CheckFeatures() {
+  bool are_known = true;
+  for (const absl::string_view name :
+       absl::StrSplit(FLAGS_without, ',', absl::SkipEmpty())) {
+    const bool is_known =
+        absl::c_linear_search(korvane::kPipelineFeatures, name);
+    if (!is_known) std::cerr << "No feature: " << name << "\n";
+    are_known &= is_known;
+  }
+  return are_known;
 }
 
 }  // namespace
 
 int main(int argc, char** argv) {
   ParseFlagArguments(&argc, &argv, /*remove_flags=*/true);
+  if (!CheckFeatures()) return 2;
   bool is_right = true;
   for (int i = 1; i < argc; ++i) is_right &= CheckFile(argv[i]);
   if (argc <= 1) is_right = Campaign().Run();

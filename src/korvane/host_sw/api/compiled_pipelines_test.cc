@@ -237,34 +237,43 @@ terminate;
       });
 }
 
-TEST_P(CompiledPipelinesTest, GiveWhatTheirProgramsGiveOneByOne) {
-  const SummingGraph summing(GetParam().hardware_id);
-  std::mt19937 random(1);
-  for (int i = 0; i < 12 && !HasFailure(); ++i) {
-    const std::vector<std::string> programs =
-        korvane::MakeRandomPipeline(&random);
-    SCOPED_TRACE(absl::StrJoin(programs, ""));
-    ExpectRight(programs, summing, {i % 3 == 0 ? 32 : 0});
+// A few of those that korvane_check_pipelines writes.
+class RandomPipelinesTest : public testing::TestWithParam<int32_t> {
+ protected:
+  // Some may ask for more than the compiler can do.
+  void Check(const korvane::RandomPipelineOptions& options, int max_refused) {
+    const SummingGraph summing(GetParam());
+    std::mt19937 random(GetParam());
+    int num_refused = 0;
+    for (int i = 0; i < 3 && !HasFailure(); ++i) {
+      const std::vector<std::string> programs =
+          korvane::MakeRandomPipeline(&random, options);
+      SCOPED_TRACE(absl::StrJoin(programs, ""));
+      const PipelineResult result =
+          CheckPipeline(programs, {i == 0 ? 32 : 0, i == 1}, summing);
+      if (result.kind == PipelineResult::kRefused) {
+        EXPECT_LE(++num_refused, max_refused) << result.text;
+      } else {
+        EXPECT_EQ(result.kind, PipelineResult::kRight) << result.text;
+      }
+    }
   }
+};
+
+TEST_P(RandomPipelinesTest, GiveWhatTheirProgramsSay) {
+  Check({}, /*max_refused=*/1);
 }
 
 // Not every program suits every option of the compiler.
-TEST_P(CompiledPipelinesTest, GiveThatWithOptionsOrAnError) {
-  const SummingGraph summing(GetParam().hardware_id);
+TEST_P(RandomPipelinesTest, GiveThatWithOptionsOrAnError) {
   korvane::RandomPipelineOptions options;
   options.options_percent = 50;
-  std::mt19937 random(2);
-  for (int i = 0; i < 12 && !HasFailure(); ++i) {
-    const std::vector<std::string> programs =
-        korvane::MakeRandomPipeline(&random, options);
-    SCOPED_TRACE(absl::StrJoin(programs, ""));
-    const PipelineResult result =
-        CheckPipeline(programs, {i % 3 == 0 ? 32 : 0}, summing);
-    if (result.kind != PipelineResult::kRefused) {
-      EXPECT_EQ(result.kind, PipelineResult::kRight) << result.text;
-    }
-  }
+  Check(options, /*max_refused=*/3);
 }
+
+INSTANTIATE_TEST_SUITE_P(Processors, RandomPipelinesTest,
+                         testing::Values(6, 8, 9, 11, 16, 18, 19, 23),
+                         testing::PrintToStringParamName());
 
 // Each of nine stages reads another row, and one more adds up their images. On
 // its own, none of them needs more than the input.

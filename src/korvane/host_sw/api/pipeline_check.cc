@@ -9,6 +9,7 @@
 
 #include "absl/strings/match.h"
 #include "absl/strings/str_cat.h"
+#include "absl/strings/str_split.h"
 #include "base/log_capture.h"
 #include "korvane/base/integer_math.h"
 
@@ -190,8 +191,8 @@ class Host {
     image.memory = std::make_unique<HostImage>(
         data.is_written ? IMX_DMA_OUTPUT_NODE : IMX_DMA_INPUT_NODE, image.width,
         image.height,
-        HostImage::Options{0, 0, options.stripe_width, kBorder,
-                           options.repeats_edge, data.num_components,
+        HostImage::Options{0, 0, ExtentOf(options.stripe_width, data.x),
+                           kBorder, options.repeats_edge, data.num_components,
                            TypeOf(data)});
     if (!data.is_written) image.memory->Write(PixelsOf(image));
     images_.push_back(std::move(image));
@@ -217,7 +218,11 @@ class Host {
 // Errors come in the order of their layers, the cause first.
 PipelineResult Fail(PipelineResult::Kind kind, const base::LogCapture& log) {
   const std::vector<std::string> errors = log.Errors();
-  return {kind, errors.empty() ? "No word about why" : errors.front()};
+  if (errors.empty()) return {kind, "No word about why"};
+  const std::string text = errors.front().substr(0, errors.front().find('\n'));
+  const std::vector<std::string> parts =
+      absl::StrSplit(text, absl::MaxSplits("cannot be compiled: generic::", 1));
+  return {kind, parts.back()};
 }
 
 }  // namespace

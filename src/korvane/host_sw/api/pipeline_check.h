@@ -12,7 +12,7 @@
 namespace imx_internal {
 
 struct PipelineOptions {
-  int32_t stripe_width = 0;   // If images are cut into stripes.
+  int32_t stripe_width = 0;   // In positions, if images are cut into stripes.
   bool repeats_edge = false;  // Else, programs find a constant around inputs.
 };
 
