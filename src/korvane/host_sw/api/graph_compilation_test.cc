@@ -1,6 +1,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <functional>
+#include <numeric>
 #include <string>
 
 #include "absl/strings/str_replace.h"
@@ -208,6 +209,41 @@ terminate;
   setting.value = squares;
   std::vector<uint16_t> expected = images.Input();
   for (uint16_t& pixel : expected) pixel = squares[pixel % 256];
+  EXPECT_EQ(summing_.Run(compiled, images, {setting}), expected);
+}
+
+// The first stage has no room for all of them.
+TEST_F(GraphCompilationTest, GivesEachLaneItsConstants) {
+  constexpr int kLanes = 16;  // Along each axis.
+  const Images images(64, 48);
+  const GraphPtr graph = CreateGraph(
+      {"[a]\n!visa\n.external_type __lanes UINT 16\n"
+       "input t0 <- __in[x][y][0];\nload t1 <- __lanes, 0;\n"
+       "add t0 <- t0, t1;\noutput __a[x][y][0] <- t0;\nterminate;\n",
+       "[b]\n!visa\n.external_type __lanes UINT 16\n"
+       "input t0 <- __a[x][y][0];\nload t1 <- __lanes, 2;\n"
+       "add t0 <- t0, t1;\noutput __out[x][y][0] <- t0;\n"
+       "terminate;\n"},
+      {"__in", "__out"}, {images.nodes()[0], images.nodes()[1]});
+  ImxCompiledGraph* compiled = nullptr;
+  ASSERT_EQ(ImxCompileGraph(graph.get(), &summing_.info(), &compiled),
+            IMX_SUCCESS);
+  const CompiledGraphPtr owner(compiled);
+  uint16_t constants[3][kLanes][kLanes];
+  std::iota(&constants[0][0][0], &constants[0][0][0] + 3 * kLanes * kLanes, 5);
+  ImxParameterSetting setting;
+  setting.name = "__lanes";
+  setting.type.element_type = IMX_UINT16;
+  setting.type.shape.dimensions = 3;
+  for (const int i : {0, 1, 2}) {
+    setting.type.shape.dimension[i].extent = i < 2 ? kLanes : 3;
+  }
+  setting.value = constants;
+  std::vector<uint16_t> expected = images.Input();
+  for (size_t i = 0; i < expected.size(); ++i) {
+    const size_t x = i % 64 % kLanes, y = i / 64 % kLanes;
+    expected[i] += constants[0][y][x] + constants[2][y][x];
+  }
   EXPECT_EQ(summing_.Run(compiled, images, {setting}), expected);
 }
 

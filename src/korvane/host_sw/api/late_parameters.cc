@@ -53,8 +53,9 @@ ImxError SetScalar(const std::string& name, const ImxParameterSetting& setting,
   return IMX_PARAMETER_MISMATCH;
 }
 
-// A list may be shorter or longer than what the program has room for. Other
-// arrays fit, where a last dimension of one is as good as none.
+// A list may be shorter or longer than what the program has room for. Of other
+// arrays a program may only need the first parts along the last dimension; one
+// of one is as good as none.
 bool Fits(const ImxShape& shape, const DataBlob& blob) {
   const std::vector<int32_t>& extents = blob.extents();
   const auto dimensions = static_cast<size_t>(shape.dimensions);
@@ -63,11 +64,12 @@ bool Fits(const ImxShape& shape, const DataBlob& blob) {
       (dimensions + 1 != extents.size() || extents.back() != 1)) {
     return false;
   }
-  return std::equal(
-      extents.begin(), extents.begin() + static_cast<ptrdiff_t>(dimensions),
-      shape.dimension, [](int32_t extent, const ImxDimension& dimension) {
-        return extent == dimension.extent;
-      });
+  for (size_t i = 0; i < dimensions; ++i) {
+    const int64_t given = shape.dimension[i].extent;
+    const bool is_last = i + 1 == extents.size();
+    if (is_last ? extents[i] > given : extents[i] != given) return false;
+  }
+  return true;
 }
 
 // The processor's memory may hold wider values, or take two entries for each.

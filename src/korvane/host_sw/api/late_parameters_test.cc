@@ -91,8 +91,10 @@ TEST_F(LateParametersTest, ArraysFillTheirTables) {
   EXPECT_EQ(Set("list", IMX_UINT8, {1}, list), IMX_SUCCESS);
   EXPECT_THAT(ValuesOf(*list_), ElementsAre(200, 0, 0));
 
-  const int16_t matrix[] = {1, 2, 3, 4, 5, 6};
+  const int16_t matrix[] = {1, 2, 3, 4, 5, 6, 7, 8};
   EXPECT_EQ(Set("matrix", IMX_INT16, {2, 2}, matrix), IMX_SUCCESS);
+  EXPECT_THAT(ValuesOf(*matrix_), ElementsAre(1, 2, 3, 4));
+  EXPECT_EQ(Set("matrix", IMX_INT16, {2, 2, 2}, matrix), IMX_SUCCESS);
   EXPECT_THAT(ValuesOf(*matrix_), ElementsAre(1, 2, 3, 4));
   EXPECT_EQ(Set("matrix", IMX_INT16, {2, 3}, matrix), IMX_PARAMETER_MISMATCH);
   EXPECT_EQ(Set("matrix", IMX_UINT16, {2, 2}, matrix), IMX_PARAMETER_MISMATCH);
