@@ -1,5 +1,6 @@
 #include "korvane/host_sw/api/processor_upload.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <cstddef>
 #include <memory>
@@ -228,19 +229,38 @@ ImxError UploadVectorData(const std::vector<const DataBlob*>& blobs,
   return error;
 }
 
-// What lies side by side in one memory is written at once.
+int32_t WriteBytes(absl::Span<const uint8_t> bytes,
+                   const IpuMemoryLocation& start, imx_hal::HalInterface* hal) {
+  if (bytes.empty()) return 0;
+  BufferDescription values(static_cast<int64_t>(bytes.size() / 2), 16);
+  values.memory_space = common::software::BUFFER_MEMORY_SPACE_HOST;
+  values.base_address =
+      static_cast<int64_t>(reinterpret_cast<uintptr_t>(bytes.data()));
+  return hal->WriteBlobToMemory(values, start);
+}
+
+// What lies side by side in one memory is written at once. Behind the memory
+// for data, processors count on in that for constants.
 ImxError UploadScalarData(
     const std::vector<CompiledApplication::Index::ScalarData>& data,
-    imx_hal::HalInterface* hal) {
+    const StencilProcessorDescription& stp, imx_hal::HalInterface* hal) {
   std::vector<uint8_t> run;
   IpuMemoryLocation start;
   const auto write = [&]() -> int32_t {
-    if (run.empty()) return 0;
-    BufferDescription values(static_cast<int64_t>(run.size() / 2), 16);
-    values.memory_space = common::software::BUFFER_MEMORY_SPACE_HOST;
-    values.base_address =
-        static_cast<int64_t>(reinterpret_cast<uintptr_t>(run.data()));
-    return hal->WriteBlobToMemory(values, start);
+    const absl::Span<const uint8_t> bytes = run;
+    if (start.memory_identifier.type !=
+        common::hardware::STP_SCALAR_DATA_MEMORY) {
+      return WriteBytes(bytes, start, hal);
+    }
+    const size_t room =
+        std::min(bytes.size(), sizeof(uint16_t) * stp.scalar_memory_entries -
+                                   static_cast<size_t>(start.offset));
+    const int32_t error = WriteBytes(bytes.first(room), start, hal);
+    if (error != 0) return error;
+    IpuMemoryLocation constants = {start.memory_identifier, 0};
+    constants.memory_identifier.type =
+        common::hardware::STP_SCALAR_CONSTANT_MEMORY;
+    return WriteBytes(bytes.subspan(room), constants, hal);
   };
   for (const auto& [blob, location] : data) {
     const bool goes_on =
@@ -324,7 +344,8 @@ ImxError UploadParameters(bool with_vector_data,
   }
   for (const auto& [stp_id, data] : index.scalar_data) {
     const ScopedTimer timer(&timers->parameters[stp_id]);
-    const ImxError error = UploadScalarData(data, device->hal());
+    const ImxError error = UploadScalarData(
+        data, device->ipu_description().stp_desc, device->hal());
     if (error != IMX_SUCCESS) return error;
   }
   return IMX_SUCCESS;

@@ -78,11 +78,15 @@ TEST_F(ProcessorUploadTest, PutsScalarsIntoTheirMemories) {
   AddBlob({1}, kData, 0, {11});
   AddBlob({1}, kConstants, 2, {22});
   AddBlob({2}, kConstants, 4, {33, 44});
+  AddBlob({2}, kData, 2046, {55, 66});
   ASSERT_EQ(Upload(), IMX_SUCCESS);
   EXPECT_EQ(ReadScalar(kData, 0), 11);
   EXPECT_EQ(ReadScalar(kData, 2), 0);
   EXPECT_EQ(ReadScalar(kConstants, 2), 22);
   EXPECT_EQ(ReadScalar(kConstants, 6), 44);
+  // One may begin in the first and end in the second.
+  EXPECT_EQ(ReadScalar(kData, 2046), 55);
+  EXPECT_EQ(ReadScalar(kConstants, 0), 66);
   AddBlob({1}, kData, 1 << 20, {1});
   EXPECT_EQ(Upload(), IMX_FAILURE);
 }
