@@ -20,6 +20,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/Library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/SatDetector.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/test_util.h"
+#include "base/check.h"
 #include "wireless/android/camera/quillrun/compare/face_work.h"
 
 namespace wireless_android_camera {
@@ -71,6 +72,7 @@ Work FindFaces(const ebs_Object& cascade, const eim_ByteImage& image,
   return [image, detector = MakeDetector<vpf_SatDetector>(cascade, min_scale)] {
     vde_DetInfoArr faces;
     detector.process(image, {}, faces);
+    CHECK_GT(faces[0].act, 0);
   };
 }
 
@@ -85,6 +87,9 @@ Work FindFacesByBits(const ebs_Object& cascade, const eim_ByteImage& image,
   };
 }
 
+// Small enough to make no window a face that a later stage rejects.
+constexpr float kActivityStep = 1.0f / 1024;
+
 // Looks for what nobody knows.
 template <typename Feature>
 void AppendStages(int count, int num_words, const std::string& offsets,
@@ -97,12 +102,13 @@ void AppendStages(int count, int num_words, const std::string& offsets,
     stages->append().set(readFrom<Feature>(
         Feature::staticClassId().name +
         (" 1.00 patch width = 24 patch height = 24 " + offsets) +
-        "data arr = " + written(words) + "activity factor = 1"));
+        "data arr = " + written(words) +
+        "activity factor = " + std::to_string(kActivityStep)));
   }
 }
 
 // There are no trained features of this kind here. These are made by chance:
-// small ones first, and each leaves half of the photo's windows.
+// small ones first, and each leaves less than half of the photo's windows.
 vbf_Cascade MakeBitCascade(const eim_ByteImage& image) {
   std::mt19937 generator(1);
   ebs_ObjectArr stages;
@@ -113,23 +119,32 @@ vbf_Cascade MakeBitCascade(const eim_ByteImage& image) {
 
   vbf_Scanner scanner;
   scanner.patchWidth = scanner.patchHeight = 24;
+  scanner.scaleStep = FaceTasks::kScaleStep;
+  scanner.maxScale = -1;
   scanner.assign(image, vbf_BitParam());
   std::vector<std::vector<uint32>> windows;
   do {
-    windows.emplace_back(scanner.columnWords(), scanner.columnWords() + 24);
-  } while (scanner.next(1));
+    do {
+      windows.emplace_back(scanner.columnWords(), scanner.columnWords() + 24);
+    } while (scanner.next(3));
+  } while (scanner.nextScale());
   ebs_FloatArr thresholds;
   for (const ebs_ObjectRef& stage : stages) {
     const auto activity = [&](const std::vector<uint32>& window) {
       return stage.object<vbf_Feature>().activity(window.data());
     };
-    const auto middle = windows.begin() + windows.size() / 2;
-    std::nth_element(windows.begin(), middle, windows.end(),
-                     [&](const auto& a, const auto& b) {
-                       return activity(a) > activity(b);
-                     });
-    thresholds.append(activity(*middle));
-    windows.erase(middle, windows.end());
+    std::vector<float> activities;
+    for (const auto& window : windows) activities.push_back(activity(window));
+    const auto middle = activities.begin() + activities.size() / 2;
+    std::nth_element(activities.begin(), middle, activities.end());
+    // Many windows look the same.
+    const float threshold = *middle + kActivityStep / 2;
+    thresholds.append(threshold);
+    windows.erase(std::remove_if(windows.begin(), windows.end(),
+                                 [&](const auto& window) {
+                                   return activity(window) < threshold;
+                                 }),
+                  windows.end());
   }
   return readFrom<vbf_Cascade>("vbf_Cascade 1.00 feature arr = " +
                                written(stages) + "thr arr = " +
@@ -145,14 +160,13 @@ Work SearchGallery(const FaceTasks& tasks) {
     std::copy_n(next, tasks.template_size, face.features.begin());
     gallery->append().set(face);
   }
-  vcs_Exhaustive searcher;
-  searcher.assign(*gallery, evc_Relator());
-  const auto shared = std::make_shared<vcs_Exhaustive>(searcher);
-  shared->assign(*gallery, evc_Relator());
-  return [gallery, shared] {
+  const auto searcher = std::make_shared<vcs_Exhaustive>();
+  searcher->assign(*gallery, evc_Relator());
+  return [gallery, searcher] {
     ebs_IntArr indexes;
     ebs_FloatArr similarities;
-    shared->search(gallery->elementAs<evc_Cue>(0), 10, indexes, similarities);
+    searcher->search(gallery->elementAs<evc_Cue>(0), 10, indexes, similarities);
+    CHECK_EQ(indexes[0], 0);
   };
 }
 
@@ -193,7 +207,7 @@ FaceWork MakeFaceLibraryWork(const FaceTasks& tasks) {
   work.colors_to_grays = Convert<eim_ByteImage>(colors);
   work.grays_to_colors = Convert<eim_RGBByteImage>(grays);
   work.frame_to_colors = Convert<eim_RGBByteImage>(frame);
-  work.colors_to_frame = Convert<eim_SegmLCByteImage>(colors);
+  work.colors_to_yuv = Convert<eim_SegmLCByteImage>(colors);
   return work;
 }
 

@@ -53,7 +53,8 @@ struct FaceWork {
   Work search_gallery;  // For the ten templates most like the first one.
   Work scale_grays, scale_colors;
   Work colors_to_grays, grays_to_colors;
-  Work frame_to_colors, colors_to_frame;
+  Work frame_to_colors;  // From YUV 4:2:0.
+  Work colors_to_yuv;
 };
 FaceWork MakeFaceLibraryWork(const FaceTasks& tasks);
 

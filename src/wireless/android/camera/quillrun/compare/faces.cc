@@ -101,14 +101,16 @@ Work FindFaces(const std::string& cascade, const cv::Mat& image, float scale) {
 
 Work SearchGallery(const cv::Mat& gallery) {
   return [=] {
-    const cv::Mat similarities = gallery * gallery.row(0).t();
+    const cv::Mat probe = gallery.row(0);
+    std::vector<double> similarities;
+    for (int i = 0; i < gallery.rows; ++i) {
+      similarities.push_back(gallery.row(i).dot(probe));
+    }
     std::vector<int> order(gallery.rows);
     std::iota(order.begin(), order.end(), 0);
-    std::partial_sort(order.begin(), order.begin() + 10, order.end(),
-                      [&](int a, int b) {
-                        return similarities.at<float>(a) >
-                               similarities.at<float>(b);
-                      });
+    std::partial_sort(
+        order.begin(), order.begin() + 10, order.end(),
+        [&](int a, int b) { return similarities[a] > similarities[b]; });
   };
 }
 
@@ -129,7 +131,7 @@ FaceWork MakeOpenCvWork(const FaceTasks& tasks, const std::string& cascade,
                                  tasks.colors);
   const cv::Mat grays =
       MakeMat(FaceTasks::kHeight, FaceTasks::kWidth, CV_8UC1, tasks.grays);
-  cv::Mat frame;  // 4:2:0, as the face library's.
+  cv::Mat frame;
   cv::cvtColor(colors, frame, cv::COLOR_RGB2YUV_I420);
 
   FaceWork work;
@@ -146,7 +148,7 @@ FaceWork MakeOpenCvWork(const FaceTasks& tasks, const std::string& cascade,
   work.colors_to_grays = Convert(colors, cv::COLOR_RGB2GRAY);
   work.grays_to_colors = Convert(grays, cv::COLOR_GRAY2RGB);
   work.frame_to_colors = Convert(frame, cv::COLOR_YUV2RGB_I420);
-  work.colors_to_frame = Convert(colors, cv::COLOR_RGB2YUV);
+  work.colors_to_yuv = Convert(colors, cv::COLOR_RGB2YUV);
   return work;
 }
 
@@ -193,7 +195,7 @@ void CompareFaces(const std::string& photo, const std::string& models) {
       {"Colours to greys", &FaceWork::colors_to_grays},
       {"Greys to colours", &FaceWork::grays_to_colors},
       {"Camera frame to colours", &FaceWork::frame_to_colors},
-      {"Colours to camera frame", &FaceWork::colors_to_frame},
+      {"Colours to YUV", &FaceWork::colors_to_yuv},
   };
   std::printf(
       "                                 Time, ms\n"
