@@ -204,10 +204,12 @@ bool LaneProgram::WillWrite(const LineBufferId& id) {
 
 SimulatedLineBuffer* LaneProgram::FindReady(
     const SheetGeneratorTransfer& transfer) {
-  const LineBufferId written = {transfer.pool_id(), transfer.line_buffer_id(),
-                                -1};
-  LineBufferId id = written;
-  if (transfer.is_load()) id.read_pointer = transfer.read_pointer();
+  LineBufferId id = {transfer.pool_id(), transfer.line_buffer_id(), -1};
+  if (transfer.is_load()) {
+    id.read_pointer = transfer.read_pointer();
+    units_->FollowChain(id.pool_id, &id.line_buffer_id, &id.read_pointer);
+  }
+  const LineBufferId written = {id.pool_id, id.line_buffer_id, -1};
   if (used_.count(id) != 0) return used_[id];
 
   SimulatedLineBuffer* const line_buffer =

@@ -161,11 +161,12 @@ int SimulatedTransfer::Start() {
 }
 
 bool SimulatedTransfer::Run(SimulatedUnits* units) {
-  const auto& address = config_.line_buffer_address;
+  auto& address = config_.line_buffer_address;
   if (config_.dst_terminal == DMA_CHANNEL_TERMINAL_STP) {
     FillProcessor(&units->processor(address.pool_id));
     return true;
   }
+  units->FollowChain(address.pool_id, &address.lb_id, &address.ptr_id);
   SimulatedLineBuffer* const line_buffer =
       units->FindLineBuffer(address.pool_id, address.lb_id);
   if (config_.src_terminal == DMA_CHANNEL_TERMINAL_DRAM &&

@@ -194,8 +194,14 @@ int SimulatedLineBufferPool::SetUpLineBuffer(int32_t lb_id,
     return ENOMEM;
   }
   line_buffers[lb_id] = {config,
+                         /*num_chained_consumers=*/0,
                          SimulatedImage(config.image_width, config.image_height,
                                         config.num_components)};
+  // Either may come first.
+  SimulatedLineBuffer& first = line_buffers[lb_id / 2 * 2];
+  if (first.config.enable_chaining) {
+    first.num_chained_consumers = (&first + 1)->config.num_consumers;
+  }
   return 0;
 }
 
@@ -221,6 +227,15 @@ SimulatedLineBuffer* SimulatedUnits::FindLineBuffer(int32_t lbp_id,
     return nullptr;
   }
   return &line_buffers[lb_id];
+}
+
+void SimulatedUnits::FollowChain(int32_t lbp_id, int32_t* lb_id,
+                                 int32_t* read_pointer) {
+  if (*lb_id % 2 == 0) return;
+  const SimulatedLineBuffer* const first = FindLineBuffer(lbp_id, *lb_id - 1);
+  if (first == nullptr || !first->config.enable_chaining) return;
+  *lb_id -= 1;
+  *read_pointer += first->config.num_consumers;
 }
 
 }  // namespace korvane

@@ -87,20 +87,25 @@ struct SimulatedProcessor {
 // Holds whole images, however little its configuration asks for: one is written
 // at once, and the next one when all readers have had it.
 struct SimulatedLineBuffer {
-  static constexpr int32_t kMaxConsumers = 63;
+  static constexpr int32_t kMaxConsumers = 31;
 
   bool CanBeFilled() const { return image.planes() > 0 && unread == 0; }
-  void SetFilled() { unread = (uint64_t{1} << config.num_consumers) - 1; }
+  void SetFilled() { unread = (uint64_t{1} << num_readers()) - 1; }
   // Never by a read pointer that there isn't.
   bool CanBeRead(int32_t read_pointer) const {
-    return read_pointer >= 0 && read_pointer < config.num_consumers &&
+    return read_pointer >= 0 && read_pointer < num_readers() &&
            (unread >> read_pointer & 1) != 0;
   }
   void SetRead(int32_t read_pointer) {
     unread &= ~(uint64_t{1} << read_pointer);
   }
 
+  int32_t num_readers() const {
+    return config.num_consumers + num_chained_consumers;
+  }
+
   common::hardware::LineBufferConfig config;
+  int32_t num_chained_consumers = 0;  // Of the next one, which has no image.
   SimulatedImage image;
   uint64_t unread = 0;  // By read pointer.
 };
@@ -127,6 +132,9 @@ struct SimulatedUnits {
   }
   // Null if there is none.
   SimulatedLineBuffer* FindLineBuffer(int32_t lbp_id, int32_t lb_id);
+  // Leads those who read the second line buffer of a chain to the first one,
+  // and to the read pointer that they have there.
+  void FollowChain(int32_t lbp_id, int32_t* lb_id, int32_t* read_pointer);
 
   std::vector<SimulatedProcessor> processors;
   std::vector<SimulatedLineBufferPool> pools;

@@ -237,6 +237,25 @@ terminate;
       });
 }
 
+// More than a line buffer has read pointers, so it shares them with the next.
+TEST(ManyReadersTest, AllGetTheImage) {
+  std::vector<std::string> programs = {R"([shared]
+!visa
+input t0 <- __in[x][y][0];
+output __shared[x][y][0] <- t0;
+terminate;
+)"};
+  for (int i = 0; i < 10; ++i) {
+    programs.push_back(absl::StrCat(
+        "[reader", i, "]\n!visa\n", "input t0 <- __shared[x+", i, "][y][0];\n",
+        "output __out", i, "[x][y][0] <- t0;\n", "terminate;\n"));
+  }
+  ExpectRight(programs, SummingGraph(11));
+  // Its driver knows no such pairs.
+  EXPECT_EQ(CheckPipeline(programs, {}, SummingGraph(9)).kind,
+            PipelineResult::kRefused);
+}
+
 // A few of those that korvane_check_pipelines writes.
 class RandomPipelinesTest : public testing::TestWithParam<int32_t> {
  protected:

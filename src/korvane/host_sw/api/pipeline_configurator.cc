@@ -88,10 +88,29 @@ util::StatusOr<StripeConfig> PipelineConfigurator::Configure(
     }
   }
   RETURN_IF_ERROR(korvane::ChainLineBuffers(ipu_.lbp_desc, &config));
+  RETURN_IF_ERROR(CheckChains(config));
   for (const auto& node : graph_.transfer_nodes) {
     RETURN_IF_ERROR(ApplyOverrides(node, &config)) << "of " << node.name;
   }
   return config;
+}
+
+// Older drivers cannot be told of them.
+util::Status PipelineConfigurator::CheckChains(
+    const StripeConfig& config) const {
+  if (ipu_.hardware_version_major >=
+      common::hardware::HardwareVersionMajor::MIRLOX_MAJOR) {
+    return util::OkStatus();
+  }
+  for (const auto& [id, line_buffer] : config.linebuffer_configurations) {
+    if (line_buffer.enable_chaining) {
+      return util::MakeInvalidArgumentStatus()
+             << "More than " << ipu_.lbp_desc.max_num_line_buffer_consumers
+             << " stages read the image in line buffer " << id.first << ":"
+             << id.second;
+    }
+  }
+  return util::OkStatus();
 }
 
 // Keeps only what the program has a place for.

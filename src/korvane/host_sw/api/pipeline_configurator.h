@@ -37,6 +37,7 @@ class PipelineConfigurator {
   util::StatusOr<korvane::StripeConfig> Configure(int32_t stripe_id) const;
 
  private:
+  util::Status CheckChains(const korvane::StripeConfig& config) const;
   void AddProgram(const korvane::PipelineStage& stage,
                   korvane::StripeConfig* config) const;
   util::Status AddTransfer(const ImxCompiledGraph::TransferNode& node,
