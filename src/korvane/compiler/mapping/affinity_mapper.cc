@@ -122,7 +122,9 @@ util::Status AffinityPipelineMapper::FindForcedNodes() {
         target().FindComputeNode(options.force_stp_mapping);
     CHECK(node != nullptr)
         << "An invalid stp id was given when manually mapping kernels. This "
-           "probably means a hardware config with too few STPs is being used";
+           "probably means a hardware config with too few STPs is being used: "
+           "force_stp_mapping is "
+        << options.force_stp_mapping << " in " << *stage;
     forced_nodes_.emplace_back(stage, node);
   }
   return util::OkStatus();
@@ -131,7 +133,8 @@ util::Status AffinityPipelineMapper::FindForcedNodes() {
 void AffinityPipelineMapper::MapForcedStages() {
   for (const auto& [stage, node] : forced_nodes_) {
     CHECK(node->mapped_stages().empty())
-        << "Multiple kernels were mapped to the same stp. " << *stage;
+        << "Multiple kernels were mapped to the same stp. force_stp_mapping is "
+        << node->id() << " in " << *stage;
     MapStage(stage, node);
   }
 }

@@ -52,6 +52,10 @@ class ProgramProperties {
   const std::map<std::string, int32_t, std::less<>>& integers() const {
     return integers_;
   }
+  const std::map<std::string, std::vector<std::string>, std::less<>>& strings()
+      const {
+    return strings_;
+  }
 
   // Adds the properties of another program. Integers that both have must be
   // equal; lists are joined.

@@ -73,12 +73,12 @@ LineBufferSize Load(const proto::LineBufferSize& stored) {
 proto::TranslatorOptions TranslatorOptionsToProto(
     const TranslatorOptions& options) {
   proto::TranslatorOptions stored;
-#define KORVANE_STORE(option, default_value) \
-  {                                          \
-    std::ostringstream value;                \
-    value << options.option;                 \
-    stored.add_option_name(#option);         \
-    stored.add_option_value(value.str());    \
+#define KORVANE_STORE(option, default_value, range) \
+  {                                                 \
+    std::ostringstream value;                       \
+    value << options.option;                        \
+    stored.add_option_name(#option);                \
+    stored.add_option_value(value.str());           \
   }
   KORVANE_TRANSLATOR_OPTIONS(KORVANE_STORE, KORVANE_STORE, KORVANE_STORE)
 #undef KORVANE_STORE

@@ -20,12 +20,6 @@ constexpr char kOptionPrefix[] = "__translator_option_";
 constexpr char kShiftedSuffix[] = ".shifted";
 constexpr size_t kIndexInput = 9;
 
-constexpr const char* kOptionNames[] = {
-#define KORVANE_NAME(name, value) #name,
-    KORVANE_TRANSLATOR_OPTIONS(KORVANE_NAME, KORVANE_NAME, KORVANE_NAME)
-#undef KORVANE_NAME
-};
-
 void ResolveInputs(Instruction* instruction) {
   for (int i = 0; i < static_cast<int>(instruction->Inputs().size()); ++i) {
     const Operand* const symbol = instruction->Input(i);
@@ -46,22 +40,19 @@ void ResolveInputs(Instruction* instruction) {
 
 util::Status ApplyOptionProperties(const Program& program,
                                    TranslatorOptions* options) {
-  const ProgramProperties& properties = program.properties();
-  for (const auto& [name, value] : properties.integers()) {
-    if (absl::StartsWith(name, kOptionPrefix)) {
-      RETURN_IF_ERROR(options->TrySetOption(
-          std::string_view(name).substr(sizeof(kOptionPrefix) - 1),
-          absl::StrCat(value)))
-          << "in program " << program.name();
-    }
-  }
-  for (const char* option : kOptionNames) {
-    const std::string name = absl::StrCat(kOptionPrefix, option);
-    if (!properties.HasStringProperty(name)) continue;
-    const std::vector<std::string>& values = properties.GetStringProperty(name);
-    RETURN_IF_ERROR(
-        options->TrySetOption(option, values.empty() ? "" : values.front()))
+  const auto choose = [options](const std::string& property,
+                                const std::vector<std::string>& entries) {
+    return absl::StartsWith(property, kOptionPrefix)
+               ? options->Choose(property.substr(sizeof(kOptionPrefix) - 1),
+                                 entries)
+               : util::OkStatus();
+  };
+  for (const auto& [name, value] : program.properties().integers()) {
+    RETURN_IF_ERROR(choose(name, {absl::StrCat(value)}))
         << "in program " << program.name();
+  }
+  for (const auto& [name, entries] : program.properties().strings()) {
+    RETURN_IF_ERROR(choose(name, entries)) << "in program " << program.name();
   }
   RETURN_IF_ERROR(options->Validate()) << "in program " << program.name();
   return util::OkStatus();

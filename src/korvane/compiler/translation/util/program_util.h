@@ -14,8 +14,8 @@
 namespace korvane::translation {
 
 // Sets the options that the program's properties name, such as
-// "__translator_option_unroll_loops". Refuses numbers for unknown options, and
-// values that the compiler has no use for.
+// "__translator_option_unroll_loops". Refuses unknown options, and values that
+// the compiler has no use for.
 util::Status ApplyOptionProperties(const Program& program,
                                    TranslatorOptions* options);
 

@@ -4,6 +4,7 @@
 #include <memory>
 #include <string>
 
+#include "absl/strings/str_cat.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "korvane/compiler/representation/isa_parser.h"
@@ -13,6 +14,7 @@
 namespace korvane::translation {
 namespace {
 
+using testing::AllOf;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
@@ -20,38 +22,51 @@ TEST(ApplyOptionPropertiesTest, SetsNamedOptions) {
   Program program;
   ProgramProperties& properties = program.properties();
   properties.SetIntegerProperty("__translator_option_unroll_loops", 1);
-  properties.SetIntegerProperty("__translator_option_custom_stride_x", -3);
+  properties.SetIntegerProperty("__translator_option_custom_stride_x", 4);
   properties.SetIntegerProperty("__translator_optionmerge_blocks", 1);
-  properties.SetStringProperty("__translator_option_lbp_spanning", {"__in"});
+  properties.SetStringProperty("__translator_option_fb_extra_rows",
+                               {"__in:2", "__out:1"});
   properties.SetStringProperty("__translator_option_custom_stride_x", {"8"});
   TranslatorOptions options;
   EXPECT_TRUE(ApplyOptionProperties(program, &options).ok());
   EXPECT_TRUE(options.unroll_loops);
   EXPECT_FALSE(options.merge_blocks);
-  EXPECT_EQ(options.lbp_spanning, "__in");
+  EXPECT_EQ(options.fb_extra_rows, "__in:2");
   EXPECT_EQ(options.custom_stride_x, 8);
 }
 
 TEST(ApplyOptionPropertiesTest, RefusesWhatNoOptionCanBe) {
-  const auto apply = [](const char* option, const char* text, int32_t number) {
-    Program program;
-    program.set_name("blur");
-    const std::string name = std::string("__translator_option_") + option;
-    if (text != nullptr) {
-      program.properties().SetStringProperty(name, {text});
-    } else {
-      program.properties().SetIntegerProperty(name, number);
-    }
-    TranslatorOptions options;
-    return std::string(ApplyOptionProperties(program, &options).message());
+  const struct {
+    const char* property;
+    const char* error;
+  } kCases[] = {
+      {"nonsense=1", "Unknown translator option: nonsense"},
+      {"enforce_paddin_method=\"__in:zero\"", "option: enforce_paddin_method"},
+      {"unroll_loops=\"yes\"", "yes is no value for unroll_loops"},
+      {"constant_table_page_size=24", "must be a power of two, not 24"},
+      {"subsample_rate=3", "subsample_rate must be a power of two, not 3"},
+      {"math_instruction_latency=2147483647",
+       "math_instruction_latency can't be 2147483647, but 1 to 1000"},
+      {"custom_stride_x=32", "custom_stride_x can't be 32, but 1 to 16"},
+      {"memory_slot_config=1", "memory_slot_config can't be 1, but only 0"},
+      {"insert_traversal_code=0", "insert_traversal_code can't be 0"},
+      {"ignore_immediate_constraints=5", "ignore_immediate_constraints can't"},
+      {"use_llvm_backend=1", "LLVM"},
+      {"fb_extra_rows=2", "fb_extra_rows can't be \"2\""},
+      {"fb_extra_rows=\"__in:2\",\"__out:two\"",
+       "fb_extra_rows can't be \"__out:two\", but for example \"__in:2\""},
+      {"enforce_padding_method=\"__in\"", "enforce_padding_method can't be"},
+      {"skip_output_pixels=\"__out:-1:0\"", "skip_output_pixels can't be"},
+      {"lbp_spanning=\"__in:1:2:3\"", "lbp_spanning can't be"},
   };
-  EXPECT_THAT(apply("nonsense", nullptr, 1), HasSubstr("option: nonsense"));
-  EXPECT_THAT(apply("unroll_loops", "yes", 0), HasSubstr("in program blur"));
-  EXPECT_THAT(apply("constant_table_page_size", nullptr, 24),
-              HasSubstr("power of two"));
-  EXPECT_THAT(apply("math_instruction_latency", nullptr, INT32_MAX),
-              HasSubstr("math_instruction_latency can't be"));
-  EXPECT_THAT(apply("use_llvm_backend", nullptr, 1), HasSubstr("LLVM"));
+  for (const auto& [property, error] : kCases) {
+    const auto program = ParseProgramFromString(absl::StrCat(
+        "[blur]\n!visa\n.property __translator_option_", property, "\n"));
+    ASSERT_TRUE(program.ok()) << program.status();
+    TranslatorOptions options;
+    EXPECT_THAT(ApplyOptionProperties(**program, &options).message(),
+                AllOf(HasSubstr(error), HasSubstr("in program blur")));
+  }
 }
 
 TEST(AddShiftedBlockConstantBuffersTest, CopiesBlockConstants) {

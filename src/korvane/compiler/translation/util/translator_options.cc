@@ -1,12 +1,17 @@
 #include "korvane/compiler/translation/util/translator_options.h"
 
+#include <algorithm>
 #include <cstdint>
+#include <limits>
 #include <optional>
+#include <utility>
 
+#include "absl/strings/str_split.h"
 #include "base/check.h"
 #include "base/log.h"
 #include "korvane/base/integer_math.h"
 #include "korvane/base/parse_number.h"
+#include "util/task/status_builder.h"
 
 namespace korvane::translation {
 namespace {
@@ -14,8 +19,6 @@ namespace {
 using common::hardware::TranslatorConfig;
 
 constexpr int kMaxSize = 1 << 16;  // In elements or rows.
-// In cycles. The scheduler keeps a list for each.
-constexpr int kMaxLatency = 1000;
 
 // Whether the text is a value for the option.
 bool Parse(std::string_view text, std::string* option) {
@@ -34,6 +37,52 @@ bool Parse(std::string_view text, bool* option) {
   if (!Parse(text, &number)) return false;
   *option = number != 0;
   return true;
+}
+
+struct Range {
+  int least = std::numeric_limits<int>::min();
+  int greatest = std::numeric_limits<int>::max();
+};
+
+constexpr Range kAny;
+constexpr Range kOn = {1, 1};
+constexpr Range kOff = {0, 0};
+constexpr Range Between(int least, int greatest) { return {least, greatest}; }
+constexpr Range AtMost(int greatest) { return {kAny.least, greatest}; }
+
+std::ostream& operator<<(std::ostream& stream, const Range& range) {
+  if (range.least == range.greatest) return stream << "only " << range.least;
+  if (range.least == kAny.least) return stream << "at most " << range.greatest;
+  return stream << range.least << " to " << range.greatest;
+}
+
+util::Status CheckRange(std::string_view name, int value, const Range& range) {
+  if (value >= range.least && value <= range.greatest) return util::OkStatus();
+  return util::MakeInvalidArgumentStatus()
+         << name << " can't be " << value << ", but " << range;
+}
+
+// Entries without fields say nothing.
+util::Status CheckForm(std::string_view name, const std::string& entry,
+                       const char* example) {
+  const auto split = [](const std::string& text) -> std::vector<std::string> {
+    return absl::StrSplit(text, ':', absl::SkipWhitespace());
+  };
+  const auto fits = [](const std::string& field, const std::string& model) {
+    int number;
+    return !Parse(model, &number) ||
+           (Parse(field, &number) && number >= 0 && number <= kMaxSize);
+  };
+  const std::vector<std::string> fields = split(entry);
+  const std::vector<std::string> model = split(example);
+  if (model.empty() || fields.empty() ||
+      std::equal(fields.begin(), fields.end(), model.begin(), model.end(),
+                 fits)) {
+    return util::OkStatus();
+  }
+  return util::MakeInvalidArgumentStatus()
+         << name << " can't be \"" << entry << "\", but for example \""
+         << example << "\"";
 }
 
 // What all presets for processors have in common.
@@ -63,7 +112,7 @@ void SetForPelmar(TranslatorOptions* options) {
 
 util::Status TranslatorOptions::TrySetOption(std::string_view name,
                                              std::string_view value) {
-#define KORVANE_PARSE(option, default_value)                              \
+#define KORVANE_PARSE(option, default_value, range)                       \
   if (name == #option) {                                                  \
     return Parse(value, &option)                                          \
                ? util::OkStatus()                                         \
@@ -82,36 +131,37 @@ void TranslatorOptions::SetOption(std::string_view name,
   CHECK(status.ok()) << status.message();
 }
 
-util::Status TranslatorOptions::Validate() const {
-  const struct {
-    const char* name;
-    int value, min, max;
-  } ranges[] = {
-#define KORVANE_RANGE(name, min, max) {#name, name, min, max}
-      KORVANE_RANGE(affinity_mapper_max_iterations, 0, 1000),
-      KORVANE_RANGE(clone_pipeline, 0, 1000),
-      KORVANE_RANGE(constant_table_page_size, 16, 1024),
-      KORVANE_RANGE(dma_transfer_region_height_rows, 0, kMaxSize),
-      KORVANE_RANGE(dma_transfer_region_width_words, 1, kMaxSize),
-      KORVANE_RANGE(dma_transfer_sheet_height_rows, 1, kMaxSize),
-      KORVANE_RANGE(math_instruction_latency, 1, kMaxLatency),
-      KORVANE_RANGE(memory_instruction_latency, 1, kMaxLatency),
-      KORVANE_RANGE(memory_slot_config, 0, 3),
-      KORVANE_RANGE(scalar_instruction_latency, 1, kMaxLatency),
-      KORVANE_RANGE(shift_instruction_latency, 1, kMaxLatency),
-      KORVANE_RANGE(stage_merge_strategy, -1, 2),
-      KORVANE_RANGE(support_alignment_x, 1, kMaxSize),
-      KORVANE_RANGE(support_alignment_y, 1, kMaxSize),
-#undef KORVANE_RANGE
-  };
-  for (const auto& range : ranges) {
-    if (range.value >= range.min && range.value <= range.max) continue;
-    return util::InvalidArgumentError(std::string(range.name) + " can't be " +
-                                      std::to_string(range.value));
+util::Status TranslatorOptions::Choose(
+    std::string_view name, const std::vector<std::string>& entries) {
+  RETURN_IF_ERROR(TrySetOption(name, entries.empty() ? "" : entries.front()));
+#define KORVANE_CHECK_RANGE(option, default_value, range) \
+  if (name == #option) return CheckRange(name, option, range);
+#define KORVANE_CHECK_FORM(option, default_value, example) \
+  if (name == #option) {                                   \
+    for (const std::string& entry : entries) {             \
+      RETURN_IF_ERROR(CheckForm(name, entry, example));    \
+    }                                                      \
   }
-  if (!base::is_power_of_two(constant_table_page_size)) {
-    return util::InvalidArgumentError(
-        "constant_table_page_size must be a power of two");
+  KORVANE_TRANSLATOR_OPTIONS(KORVANE_CHECK_RANGE, KORVANE_CHECK_RANGE,
+                             KORVANE_CHECK_FORM)
+#undef KORVANE_CHECK_RANGE
+#undef KORVANE_CHECK_FORM
+  return util::OkStatus();
+}
+
+util::Status TranslatorOptions::Validate() const {
+#define KORVANE_SKIP(name, value, range)
+#define KORVANE_CHECK_RANGE(name, value, range) \
+  if (name != value) RETURN_IF_ERROR(CheckRange(#name, name, range));
+  KORVANE_TRANSLATOR_OPTIONS(KORVANE_SKIP, KORVANE_CHECK_RANGE, KORVANE_SKIP)
+#undef KORVANE_SKIP
+#undef KORVANE_CHECK_RANGE
+  for (const auto& [name, value] :
+       {std::pair("constant_table_page_size", constant_table_page_size),
+        std::pair("subsample_rate", std::max(subsample_rate, 1))}) {
+    if (base::is_power_of_two(value)) continue;
+    return util::MakeInvalidArgumentStatus()
+           << name << " must be a power of two, not " << value;
   }
   if (forward_sheets && !use_sheet_repository) {
     return util::InvalidArgumentError(
@@ -123,7 +173,7 @@ util::Status TranslatorOptions::Validate() const {
 }
 
 std::ostream& TranslatorOptions::Print(std::ostream& stream) const {
-#define KORVANE_PRINT(option, default_value) \
+#define KORVANE_PRINT(option, default_value, range) \
   stream << #option " " << option << '\n';
   KORVANE_TRANSLATOR_OPTIONS(KORVANE_PRINT, KORVANE_PRINT, KORVANE_PRINT)
 #undef KORVANE_PRINT
