@@ -114,6 +114,11 @@ void Assembler::WriteNumbers(const VeryLargeInstructionWord& word,
   std::optional<uint32_t> immediate, memory_immediate;
   for (const LaneEncoder* lane : {&scalar_, &math_, &memory_}) {
     Share(lane->immediate(), kImmediate, "Immediates", word, &immediate);
+    CHECK(lane == &scalar_ || !lane->immediate().has_value() ||
+          scalar_.Broadcasts(*lane->immediate()))
+        << "Nobody broadcasts " << *lane->immediate() << " in VLIW "
+        << word.sequence_number() << "\n"
+        << word;
   }
   for (const LaneEncoder* lane : {&math_, &memory_}) {
     Share(lane->memory_immediate(), kMemoryImmediate, "Memory immediates", word,

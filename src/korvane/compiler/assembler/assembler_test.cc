@@ -200,6 +200,24 @@ INSTANTIATE_TEST_SUITE_P(
         RefusalCase{"KeptRegister",
                     "nop | nop | nop | rdnxyi t0 <- t1, memimm(5), t2;",
                     "Only the output can keep its value"},
+        RefusalCase{"NumberThatNobodyBroadcasts",
+                    "set bcast0 <- st3 | nop | add t0 <- t1, 5 | nop;",
+                    "Nobody broadcasts 5"},
+        RefusalCase{"SelectInAPairByAnotherPredicate",
+                    "nop | nop | sel&add null, t3 <- p3, s2, t1, bypass0, t2 | "
+                    "nop;",
+                    "Invalid sel: predicate must match 1st source register"},
+        RefusalCase{
+            "FlagOfAnotherRegister",
+            "nop | startio interlock1 <- spt, st0, st1, st2, sp4, null, "
+            "null, shg16 | nop | nop;",
+            "Invalid startio: predicate must match"},
+        RefusalCase{"PredicateForANumber",
+                    "nop | nop | add t0 <- t1, p3 | nop;",
+                    "No register of numbers: p3"},
+        RefusalCase{"TooManyOperands",
+                    "nop | nop | add t0 <- t1, t2, t3 | nop;",
+                    "No field for t3"},
         RefusalCase{"NoPlaceForANumber", "nop | stall <- src16 | nop | nop;",
                     "must be in the range .0,16"}),
     [](const auto& info) { return std::string(info.param.name); });

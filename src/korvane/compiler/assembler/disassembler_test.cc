@@ -1,9 +1,15 @@
 #include "korvane/compiler/assembler/disassembler.h"
 
+#include <iterator>
 #include <memory>
+#include <random>
+#include <regex>
+#include <sstream>
 #include <string>
+#include <vector>
 
 #include "base/check.h"
+#include "base/log.h"
 #include "gtest/gtest.h"
 #include "korvane/compiler/assembler/random_words.h"
 #include "korvane/compiler/representation/isa_parser.h"
@@ -94,6 +100,37 @@ TEST(DisassemblerTest, EveryWordComesBack) {
                              &again.binary[i]))
           << disassembler.WordToString({&assembled.binary[i], false}) << "\n"
           << disassembler.WordToString({&again.binary[i], false});
+    }
+  }
+}
+
+// Each word is assembled again with another register in the place of one. What
+// it has no field for is refused, and never left out.
+TEST(DisassemblerTest, EveryOperandCounts) {
+  const std::regex kRegister("\\b(s|t|p|st|sp)[0-9]+\\b");
+  constexpr const char* kOthers[] = {"s1", "t2", "p3", "st5", "sp6"};
+  const base_logging::ThrowingFatalMessages throwing;
+  std::minstd_rand random(1);
+  for (const IsaVersion version : {IsaVersion::TAVIK, IsaVersion::BORVELL}) {
+    const AssemblerOptions options = ForVersion(version);
+    std::istringstream lines(MakeRandomProgram(version, 3000));
+    for (std::string word; std::getline(lines, word);) {
+      const std::vector<std::smatch> registers(
+          std::sregex_iterator(word.begin(), word.end(), kRegister), {});
+      if (registers.empty()) continue;
+      const std::smatch& old = registers[random() % registers.size()];
+      const std::string other = kOthers[random() % std::size(kOthers)];
+      if (other == old.str()) continue;
+      const std::string changed =
+          old.prefix().str() + other + old.suffix().str();
+      const std::string kHead = "[p]\n!pisa\n";
+      try {
+        EXPECT_NE(Assemble(kHead + changed, options).binary,
+                  Assemble(kHead + word, options).binary)
+            << word << "\n"
+            << changed;
+      } catch (const base_logging::FatalError&) {
+      }
     }
   }
 }

@@ -113,8 +113,7 @@ void LaneDecoder::ReadOperations() {
 
 void LaneDecoder::ReadOutputs(size_t operation) {
   const std::string_view name = WithoutFlags(operations_[operation]);
-  const bool are_predicates =
-      IsOneOf(name, {"por", "seq", "sne", "slt", "sle", "pand", "pnot"});
+  const bool are_predicates = WritesPredicates(name);
   uint32_t code = 0;
   for (int32_t i = CountOutputs(name); i > 0; --i) {
     code = bits_.Get(format_.Output(num_outputs_++));
@@ -232,10 +231,8 @@ std::string LaneDecoder::InputText(std::string_view operation, int32_t position,
                                    int32_t field, uint32_t code) const {
   if (operation == "rdstat") return "src" + std::to_string(code);
   if (operation == "stall") return "interlock" + std::to_string(code);
-  const bool is_predicate =
-      IsOneOf(operation, {"por", "pand", "pnot", "voteand"}) ||
-      (position == 1 && operation == "branch") ||
-      (position == 0 && IsOneOf(operation, {"startio", "interrupt"}));
+  const bool is_predicate = ReadsPredicate(
+      operation, operation == "branch" ? 1 - position : position);
   if (mode_ == kFused && field == 2) {
     if (is_predicate) return "pbypass0";
     const std::string_view first = WithoutFlags(operations_.front());

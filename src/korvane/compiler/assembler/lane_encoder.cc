@@ -50,6 +50,27 @@ bool IsBypass(const Operand& operand) {
          operand.RegisterType() == OPERAND_REGISTER_PredicateBypass;
 }
 
+// What stands where an operation has no operand.
+bool IsNothing(const Operand& operand) {
+  switch (operand.ConstantType()) {
+    case OPERAND_CONSTANT_Null:
+    case OPERAND_CONSTANT_PredicateNull:
+    case OPERAND_CONSTANT_Zero:
+      return true;
+    case OPERAND_CONSTANT_PredicateConstant:
+    case OPERAND_CONSTANT_ScalarPredicateConstant:
+      return operand.Index() == 0;
+    default:
+      return false;
+  }
+}
+
+// Whether the field gets the operand's own number.
+bool IsCode(const Operand& operand) {
+  return operand.RegisterType() == OPERAND_REGISTER_Interlock ||
+         operand.ConstantType() == OPERAND_CONSTANT_SourceEncoded;
+}
+
 }  // namespace
 
 void FieldClaim::Set(std::string_view name) {
@@ -145,6 +166,11 @@ void LaneEncoder::EncodeBroadcast(uint16_t value) {
   inputs_[kBroadcastInput].Set("imm");
 }
 
+bool LaneEncoder::Broadcasts(int32_t number) const {
+  const std::string& name = inputs_[kBroadcastInput].name();
+  return name == "imm" || (name == "zero" && number == 0);
+}
+
 void LaneEncoder::ClaimSharedSource(const FieldClaim& source) {
   if (source.InUse()) inputs_[2].Set(source.name());
 }
@@ -230,17 +256,19 @@ void LaneEncoder::AddOperation(std::string_view mnemonic,
 void LaneEncoder::ReadOutputs(const Operands& operands) {
   int32_t next = 0;
   for (size_t i = 0; i < operations_.size(); ++i) {
-    const OperandCounts counts = CountOperands(lane_, operations_[i].base());
+    const std::string_view operation = operations_[i].base();
+    const OperandCounts counts = CountOperands(lane_, operation);
     for (int32_t j = 0; j < counts.outputs; ++j) {
       registers_written_.push_back(
-          ReadRegister(operands, next++, /*is_input=*/false, j));
+          ReadRegister(operation, operands, next++, /*is_input=*/false, j));
     }
-    SkipPlaces(counts.empty_outputs, &next, &registers_written_);
+    SkipPlaces(operands, counts.empty_outputs, &next, &registers_written_);
     if (IsLastHalf(i) &&
         (operations_[i].Has(".co") || operations_[i].Has(".ov"))) {
       ReadCarryOut(operands, i, next++);
     }
   }
+  CheckEnd(operands, next);
 }
 
 void LaneEncoder::ReadInputs(const Operands& operands) {
@@ -258,33 +286,63 @@ void LaneEncoder::ReadInputs(const Operands& operands) {
     const size_t first = registers_read_.size();
     for (int32_t j = 0; j < counts.inputs; ++j) {
       registers_read_.push_back(
-          ReadRegister(operands, next++, /*is_input=*/true, j));
+          ReadRegister(operation, operands, next++, /*is_input=*/true, j));
     }
-    if (IsLastHalf(i) && !has_bypass_ && !predicates.empty() &&
+    const bool reads_bypass = has_bypass_ && i > 0;
+    if (IsLastHalf(i) && !reads_bypass && !predicates.empty() &&
         lane_ != Lane::kMemory) {
       CheckSharedPredicate(operation, predicates.front(),
                            registers_read_[first].name);
     }
-    SkipPlaces(counts.empty_inputs, &next, &registers_read_);
+    if (operation == "startio" || operation == "startioi") {
+      CheckTransferFlags(operands, next);
+    }
+    SkipPlaces(operands, counts.empty_inputs, &next, &registers_read_);
     if (IsLastHalf(i) && operations_[i].Has(".ci")) {
       ReadCarryIn(operands, i, next++);
     }
   }
+  CheckEnd(operands, next);
 }
 
-void LaneEncoder::SkipPlaces(int32_t count, int32_t* next,
-                             std::vector<Register>* registers) {
-  *next += count;
-  for (; count > 0; --count) registers->push_back({"null", -1});
+// Control instructions also tell the compiler what they are about.
+void LaneEncoder::CheckEnd(const Operands& operands, int32_t next) const {
+  if (is_control_ || lane_ == Lane::kMemory) return;
+  for (auto i = static_cast<size_t>(next); i < operands.size(); ++i) {
+    CHECK(!operands[i]->IsData() || IsNothing(*operands[i]))
+        << "No field for " << *operands[i] << Context();
+  }
 }
 
-LaneEncoder::Register LaneEncoder::ReadRegister(const Operands& operands,
+void LaneEncoder::SkipPlaces(const Operands& operands, int32_t count,
+                             int32_t* next,
+                             std::vector<Register>* registers) const {
+  for (; count > 0; --count) {
+    const auto index = static_cast<size_t>((*next)++);
+    CHECK(index >= operands.size() || IsNothing(*operands[index]))
+        << "No field for " << *operands[index] << Context();
+    registers->push_back({"null", -1});
+  }
+}
+
+LaneEncoder::Register LaneEncoder::ReadRegister(std::string_view operation,
+                                                const Operands& operands,
                                                 int32_t index, bool is_input,
                                                 int32_t position) {
   const Operand& operand = GetOperand(operands, index);
   // The hardware hands a result over in the third field only.
   CHECK(!is_input || !IsBypass(operand) || registers_read_.size() == 2)
       << "Bypass in the wrong place" << Context();
+  const bool is_predicate = is_input ? ReadsPredicate(operation, position)
+                                     : WritesPredicates(operation);
+  CHECK(IsNothing(operand) || IsBypass(operand) ||
+        operand.IsPredicate() == is_predicate)
+      << (is_predicate ? "Expected a predicate register but got "
+                       : "No register of numbers: ")
+      << operand << Context();
+  CHECK(!IsCode(operand) ||
+        IsOneOf(operation, {"rdstat", "stall", "startio", "startioi"}))
+      << "No register: " << operand << Context();
   return {NameOf(operand, is_input, position), index};
 }
 
@@ -486,6 +544,24 @@ void LaneEncoder::CheckSharedPredicate(std::string_view operation,
       << Context();
 }
 
+// The flags of a transfer share the fields of its last three registers. Null
+// leaves them to what these happen to be. The sheet generator's registers are
+// those of the interlock.
+void LaneEncoder::CheckTransferFlags(const Operands& operands,
+                                     int32_t first) const {
+  for (int32_t i = 0; i < 3; ++i) {
+    const Operand& flag = GetOperand(operands, first + i);
+    if (flag.ConstantType() == OPERAND_CONSTANT_Null) continue;
+    CheckSharedPredicate(instruction_->Mnemonic(), flag.ToString(),
+                         registers_read_[static_cast<size_t>(i + 1)].name);
+  }
+  if (instruction_->Opcode() != OPCODE_startio) return;
+  const Operand& generator = GetOperand(operands, first + 3);
+  CHECK(generator.RegisterType() == OPERAND_REGISTER_SheetGenerator &&
+        generator.Index() == 16 * instruction_->Output(0)->Index())
+      << "Not the interlock's registers: " << generator << Context();
+}
+
 void LaneEncoder::CheckPredicateMatches(const Operands& operands, bool is_input,
                                         int32_t predicate,
                                         const std::string& name) {
@@ -623,6 +699,8 @@ std::string LaneEncoder::Context() const {
   text << "\nProblem assembling " << assembler::NameOf(lane_)
        << " lane in VLIW " << word_->sequence_number() << ":\n"
        << *word_ << "\n";
+  // It knows the line of the source.
+  if (instruction_ != nullptr) text << "from " << *instruction_;
   return text.str();
 }
 

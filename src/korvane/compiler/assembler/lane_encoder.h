@@ -49,6 +49,8 @@ class LaneEncoder {
   // leaves it. For the scalar lane only.
   void EncodeBroadcast(const Instruction& instruction);
   void EncodeBroadcast(uint16_t value);
+  // Whether all lanes can read this number.
+  bool Broadcasts(int32_t number) const;
   // An operand of the memory lane that has no room there.
   const FieldClaim& shared_source() const { return shared_source_; }
   void ClaimSharedSource(const FieldClaim& source);
@@ -84,11 +86,12 @@ class LaneEncoder {
   // --- Operands
   void ReadOutputs(const Operands& operands);
   void ReadInputs(const Operands& operands);
-  Register ReadRegister(const Operands& operands, int32_t index, bool is_input,
-                        int32_t position);
+  Register ReadRegister(std::string_view operation, const Operands& operands,
+                        int32_t index, bool is_input, int32_t position);
   // For operands that only fill a place.
-  static void SkipPlaces(int32_t count, int32_t* next,
-                         std::vector<Register>* registers);
+  void SkipPlaces(const Operands& operands, int32_t count, int32_t* next,
+                  std::vector<Register>* registers) const;
+  void CheckEnd(const Operands& operands, int32_t next) const;
   // It must be there.
   const Operand& GetOperand(const Operands& operands, int32_t index) const;
   // An instruction of 32 bits has its carries behind its upper half.
@@ -110,6 +113,7 @@ class LaneEncoder {
   void CheckSharedPredicate(std::string_view operation,
                             const std::string& predicate,
                             const std::string& name) const;
+  void CheckTransferFlags(const Operands& operands, int32_t first) const;
   void CheckPredicateMatches(const Operands& operands, bool is_input,
                              int32_t predicate, const std::string& name);
   void CheckFusedPredicate(const Operands& operands, int32_t predicate,

@@ -49,6 +49,16 @@ bool HasDataResult(std::string_view operation) {
                              "mov", "popc", "satu", "absadd"});
 }
 
+bool WritesPredicates(std::string_view operation) {
+  return IsOneOf(operation,
+                 {"por", "seq", "sne", "slt", "sle", "pand", "pnot"});
+}
+
+bool ReadsPredicate(std::string_view operation, int32_t input) {
+  return IsOneOf(operation, {"por", "pand", "pnot", "voteand"}) ||
+         (input == 0 && IsOneOf(operation, {"branch", "startio", "interrupt"}));
+}
+
 OperandCounts CountOperands(Lane lane, std::string_view operation) {
   OperandCounts counts;
   counts.outputs = CountOutputs(operation);

@@ -34,6 +34,11 @@ bool HasWideResult(std::string_view mad);
 // Whether the second operation of a pair can read its result.
 bool HasDataResult(std::string_view operation);
 
+// Registers and predicates share their codes, so only the operation says which
+// ones it means. Inputs are counted as in the text of a program.
+bool WritesPredicates(std::string_view operation);
+bool ReadsPredicate(std::string_view operation, int32_t input);
+
 // The operands of an operation in the text of a program.
 struct OperandCounts {
   int32_t outputs = 1;
