@@ -31,7 +31,7 @@ std::string ProfileListingToString(const std::vector<ListingEntry>& entries) {
   std::ostringstream text;
   for (const ListingEntry& entry : entries) {
     text << std::setw(4) << entry.number << std::string(2 * entry.level, ' ')
-         << *entry.instruction << '\n';
+         << entry.instruction->ToString() << '\n';
   }
   return text.str();
 }

@@ -9,6 +9,7 @@
 #include "base/log.h"
 #include "base/vlog.h"
 #include "korvane/compiler/driver/assembler_check.h"
+#include "korvane/compiler/driver/compile_door.h"
 #include "korvane/compiler/driver/pipeline_dumps.h"
 #include "korvane/compiler/driver/pipeline_transforms.h"
 #include "korvane/compiler/driver/source_checks.h"
@@ -76,7 +77,10 @@ util::Status PreparePipeline(const IpuDescription& ipu,
     } else if (program->Type() == PROGRAM_PISA) {
       PreparePisaProgram(program, options);
     } else if (program->Type() == PROGRAM_VISA) {
-      PrepareVisaProgram(program, ipu.stp_desc, options);
+      RETURN_IF_ERROR(AnswerFailures(program->name(), [&] {
+        PrepareVisaProgram(program, ipu.stp_desc, options);
+        return util::OkStatus();
+      }));
     }
   }
   return util::OkStatus();
@@ -109,7 +113,9 @@ util::Status TranslatePipeline(const IpuDescription& ipu,
     DumpOptions(absl::StrCat(stage->name(), ".", program->name()),
                 stage_options);
     if (sets_pipeline) program->set_pipeline(pipeline);
-    RETURN_IF_ERROR(TranslateProgram(program, ipu.stp_desc, stage_options));
+    RETURN_IF_ERROR(AnswerFailures(program->name(), [&] {
+      return TranslateProgram(program, ipu.stp_desc, stage_options);
+    }));
     mapping::DisconnectDroppedInputs(stage, pipeline);
     values = program->inferred_values();
   }

@@ -30,7 +30,7 @@ void CheckSizeModifiers(const Program& program) {
     for (const InstructionModifier size :
          {INSTRUCTION_MODIFIER_b8, INSTRUCTION_MODIFIER_b32,
           INSTRUCTION_MODIFIER_b64}) {
-      CHECK(!instruction->HasModifier(size)) << instruction->ToString();
+      CHECK(!instruction->HasModifier(size)) << *instruction;
     }
   }
 }

@@ -174,14 +174,16 @@ void EmulateFloatingPoint::Translate() {
 void EmulateFloatingPoint::Rewrite(Instruction* instruction) {
   const FloatEmitter emit(instruction);
   if (instruction->Opcode() == OPCODE_f2i) {
-    CHECK(instruction->is_signed()) << "Unsigned f2i not supported yet\n";
+    CHECK(instruction->is_signed()) << "Unsigned f2i not supported yet\n"
+                                    << *instruction;
     ReplaceByResult(instruction,
                     emit.ToInteger(GetPair(instruction->Input(0), instruction),
                                    instruction->width() == 32));
   } else if (!instruction->IsFloatingPoint()) {
     return;
   } else if (instruction->Opcode() == OPCODE_i2f) {
-    CHECK(instruction->is_signed()) << "Unsigned i2f not supported yet\n";
+    CHECK(instruction->is_signed()) << "Unsigned i2f not supported yet\n"
+                                    << *instruction;
     Operand* const value = instruction->Input(0);
     SetPair(instruction,
             emit.FromInteger(

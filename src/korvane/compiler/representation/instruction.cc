@@ -343,9 +343,11 @@ void Instruction::ReleaseOperands() {
   }
 }
 
+// For messages, so it also names the line that somebody has to look at.
 std::ostream& operator<<(std::ostream& stream, const Instruction& instruction) {
   instruction.Print(stream);
-  return stream;
+  const int32_t line = instruction.source_line();
+  return line > 0 ? stream << " (line " << line << ")" : stream;
 }
 
 bool ArithmeticInstruction::IsScalar() const {

@@ -88,7 +88,8 @@ std::string Program::ToString(const ProgramTextOptions& options) const {
       text << std::string(2 * static_cast<size_t>(depth), ' ');
       if (HasAttributeDeep(instruction, META_BLOCK_START)) ++depth;
     }
-    text << *instruction << ";\n";
+    instruction->Print(text);
+    text << ";\n";
     ++place;
   }
   return text.str();
