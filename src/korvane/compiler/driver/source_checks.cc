@@ -1,20 +1,34 @@
 #include "korvane/compiler/driver/source_checks.h"
 
+#include <algorithm>
+#include <cstdint>
+#include <cstdlib>
+#include <map>
+#include <set>
+#include <string>
+#include <tuple>
 #include <vector>
 
-#include "korvane/compiler/representation/block_util.h"
+#include "absl/strings/str_cat.h"
 #include "korvane/compiler/representation/instruction.h"
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/isa_enums.h"
+#include "korvane/compiler/translation/util/visa_preprocessor.h"
 #include "util/task/status_builder.h"
 
 namespace korvane::translation {
 namespace {
 
-util::Status Refuse(const Instruction& instruction, const char* fault) {
+util::Status Refuse(const Instruction& instruction, const std::string& fault) {
   return util::MakeInvalidArgumentStatus()
-         << instruction.program()->name() << ", line "
-         << instruction.source_line() << ": " << fault << " in " << instruction;
+         << instruction.program()->name() << ": " << fault << " in "
+         << instruction;
+}
+
+bool AreScalar(const std::vector<Operand*>& operands) {
+  return std::all_of(operands.begin(), operands.end(), [](const Operand* o) {
+    return !o->IsData() || o->IsScalar();
+  });
 }
 
 // All bits count, whatever the instruction computes with.
@@ -22,6 +36,8 @@ bool IsZero(const Instruction& instruction, int input) {
   return instruction.HasConstantInput(input) &&
          instruction.ReadConstantInput(input) == 0;
 }
+
+// --- Arithmetic
 
 // How many values arithmetic takes to give one. 0 for everything else.
 int CountArguments(Opcode opcode) {
@@ -83,7 +99,56 @@ int CountArguments(Opcode opcode) {
   }
 }
 
-util::Status CheckOperandCounts(const Instruction& instruction) {
+// Others give predicates, too.
+bool GivesOnlyNumbers(Opcode opcode) {
+  switch (opcode) {
+    case OPCODE_and:
+    case OPCODE_mov:
+    case OPCODE_not:
+    case OPCODE_or:
+    case OPCODE_pand:
+    case OPCODE_pnot:
+    case OPCODE_por:
+    case OPCODE_seq:
+    case OPCODE_seqfp:
+    case OPCODE_sle:
+    case OPCODE_slefp:
+    case OPCODE_slt:
+    case OPCODE_sltfp:
+    case OPCODE_sne:
+    case OPCODE_snefp:
+    case OPCODE_xor:
+      return false;
+    default:
+      return true;
+  }
+}
+
+// Numbers may have a sign or not.
+util::Status CheckNumbers(const Instruction& instruction) {
+  const int32_t width = instruction.width();
+  if (width < 1 || width >= 32 || instruction.IsFloatingPoint()) {
+    return util::OkStatus();
+  }
+  for (const Operand* input : instruction.Inputs()) {
+    if (input->ConstantType() != OPERAND_CONSTANT_Constant) continue;
+    const auto number = static_cast<int32_t>(input->Index());
+    if (number >= -(1 << (width - 1)) && number < 1 << width) continue;
+    return Refuse(instruction,
+                  absl::StrCat(number, " needs more than ", width, " bits"));
+  }
+  return util::OkStatus();
+}
+
+util::Status CheckOperands(const Instruction& instruction) {
+  if ((instruction.Opcode() == OPCODE_terminate ||
+       instruction.Opcode() == OPCODE_nop) &&
+      instruction.GetNumDataInputs() + instruction.GetNumDataOutputs() > 0) {
+    return Refuse(instruction, "Operands without a use");
+  }
+  for (const Instruction* part : instruction.Children()) {
+    if (!part->IsArithmetic()) return Refuse(instruction, "No such pair");
+  }
   const int expected = CountArguments(instruction.Opcode());
   if (expected == 0) return util::OkStatus();
   const bool reads_carry = instruction.HasModifier(INSTRUCTION_MODIFIER_ci);
@@ -94,102 +159,234 @@ util::Status CheckOperandCounts(const Instruction& instruction) {
   if (inputs < expected) return Refuse(instruction, "Too few inputs");
   if (inputs > expected) return Refuse(instruction, "Too many inputs");
   if (outputs != 1) return Refuse(instruction, "Not one result");
-  return util::OkStatus();
+  const Operand& result = *instruction.Output(0);
+  if (!result.IsRegister()) return Refuse(instruction, "No result");
+  if (result.IsPredicate() && GivesOnlyNumbers(instruction.Opcode())) {
+    return Refuse(instruction, "A number as a predicate");
+  }
+  if (result.IsScalar() && !AreScalar(instruction.Inputs())) {
+    return Refuse(instruction, "One register for all pixels");
+  }
+  RETURN_IF_ERROR(CheckNumbers(instruction));
+  const bool divides =
+      instruction.Opcode() == OPCODE_div || instruction.Opcode() == OPCODE_rem;
+  return divides && IsZero(instruction, 1)
+             ? Refuse(instruction, "Division by 0")
+             : util::OkStatus();
 }
 
-util::Status CheckPlace(const Instruction& access) {
-  for (const int axis : {GRID_INPUT_X, GRID_INPUT_Y}) {
-    if (IsZero(access, axis + GRID_SCALE)) {
-      return Refuse(access, "A scale of 0");
-    }
-    if (IsZero(access, axis + GRID_DIVISOR)) {
-      return Refuse(access, "Division by 0");
-    }
-  }
-  if (!access.Input(GRID_INPUT_Z)->IsScalar()) {
-    return Refuse(access, "A component that differs from pixel to pixel");
-  }
-  return util::OkStatus();
-}
+// --- Images
 
-util::Status CheckInstruction(const Instruction& instruction) {
-  RETURN_IF_ERROR(CheckOperandCounts(instruction));
+bool IsImageAccess(const Instruction& instruction) {
   switch (instruction.Opcode()) {
     case OPCODE_input:
     case OPCODE_output:
     case OPCODE_aadd:
     case OPCODE_aaddfp:
-      return CheckPlace(instruction);
-    case OPCODE_div:
-    case OPCODE_rem:
-      return IsZero(instruction, 1) ? Refuse(instruction, "Division by 0")
-                                    : util::OkStatus();
+      return true;
     default:
-      return util::OkStatus();
+      return false;
   }
+}
+
+util::Status CheckAxis(const Instruction& access, int coordinate) {
+  const bool is_column = coordinate == GRID_INPUT_X;
+  const Operand& position = *access.Input(coordinate + GRID_POSITION);
+  if (!position.IsPosition() || position.Index() != (is_column ? 0 : 1)) {
+    return Refuse(access, is_column ? "A column without x" : "A row without y");
+  }
+  const int scale = coordinate + GRID_SCALE;
+  const int offset = coordinate + GRID_OFFSET;
+  const int divisor = coordinate + GRID_DIVISOR;
+  if (access.ReadConstantInputOr(scale, 1) < 1) {
+    return Refuse(access, "A scale below 1");
+  }
+  if (!access.HasConstantInput(divisor)) {
+    return Refuse(access, "An unknown divisor");
+  }
+  if (access.ReadConstantInput(divisor) < 1) {
+    return Refuse(access, "A divisor below 1");
+  }
+  constexpr int64_t kMaxOffset = INT16_MAX;
+  if (std::abs(access.ReadConstantInputOr(offset, 0)) /
+          access.ReadConstantInput(divisor) >
+      kMaxOffset) {
+    return Refuse(access, "An offset beyond any image");
+  }
+  return util::OkStatus();
+}
+
+util::Status CheckImageAccess(const Instruction& access) {
+  RETURN_IF_ERROR(CheckAxis(access, GRID_INPUT_X));
+  RETURN_IF_ERROR(CheckAxis(access, GRID_INPUT_Y));
+  if (access.ReadConstantInputOr(GRID_INPUT_Z, 0) < 0) {
+    return Refuse(access, "A component below 0");
+  }
+  if (access.Opcode() == OPCODE_input && access.Output(0)->IsScalar()) {
+    return Refuse(access, "One register for all pixels");
+  }
+  return access.Input(GRID_INPUT_Z)->IsScalar() ||
+                 (access.Meta() & META_ACCUMULATE) != 0
+             ? util::OkStatus()
+             : Refuse(access, "A component that differs from pixel to pixel");
+}
+
+// Whether both have the same elements for each position.
+bool HaveSameRatio(const Instruction& a, const Instruction& b) {
+  const auto is_same = [&a, &b](int coordinate) {
+    const int scale = coordinate + GRID_SCALE;
+    const int divisor = coordinate + GRID_DIVISOR;
+    return !a.HasConstantInput(scale) || !b.HasConstantInput(scale) ||
+           a.ReadConstantInput(scale) * b.ReadConstantInput(divisor) ==
+               b.ReadConstantInput(scale) * a.ReadConstantInput(divisor);
+  };
+  return is_same(GRID_INPUT_X) && is_same(GRID_INPUT_Y);
 }
 
 // --- Blocks
 
 util::Status CheckBlockStart(const Instruction& start) {
   // Texts that the compiler has written give the block a handle.
-  const bool has_handle =
-      !start.Outputs().empty() &&
-      start.Output(0)->RegisterType() == OPERAND_REGISTER_Handle;
-  if (start.Opcode() == OPCODE_loop) {
-    // The start, the limit and the step.
-    if (start.GetNumDataInputs() < has_handle + 3) {
-      return Refuse(start, "Too few inputs");
-    }
-    if (IsZero(start, has_handle + 2)) return Refuse(start, "An endless loop");
-  }
+  const int first = !start.Outputs().empty() &&
+                    start.Output(0)->RegisterType() == OPERAND_REGISTER_Handle;
+  const int inputs = start.GetNumDataInputs() - first;
   if (start.Opcode() == OPCODE_if) {
-    if (start.GetNumDataInputs() < has_handle + 1) {
-      return Refuse(start, "No condition");
-    }
-    if (!start.Input(has_handle)->IsScalar()) {
-      return Refuse(start, "A condition that differs from pixel to pixel");
-    }
+    if (inputs < 1) return Refuse(start, "No condition");
+    return start.Input(first)->IsScalar()
+               ? util::OkStatus()
+               : Refuse(start, "A condition that differs from pixel to pixel");
   }
-  return util::OkStatus();
+  if (start.Opcode() != OPCODE_loop) return util::OkStatus();
+  // The start, the limit and the step.
+  if (inputs < 3) return Refuse(start, "Too few inputs");
+  if (inputs > 3 && first == 0) return Refuse(start, "Too many inputs");
+  if (start.GetNumDataOutputs() == first) return Refuse(start, "No counter");
+  const Operand& counter = *start.Output(first);
+  if (counter.IsPredicate() || !counter.IsScalar() ||
+      !start.Input(first)->IsScalar() || !start.Input(first + 1)->IsScalar() ||
+      !start.Input(first + 2)->IsScalar()) {
+    return Refuse(start, "Rounds that aren't counted by scalar numbers");
+  }
+  return IsZero(start, first + 2) ? Refuse(start, "An endless loop")
+                                  : CheckNumbers(start);
 }
 
-bool Ends(const Instruction& start, const Instruction& end) {
-  switch (start.Opcode()) {
-    case OPCODE_loop:
-      return end.Opcode() == OPCODE_endloop;
-    case OPCODE_if:
-      return end.Opcode() == OPCODE_endif;
-    default:
-      return end.Opcode() == OPCODE_block_end;
+class SourceChecker {
+ public:
+  explicit SourceChecker(const Program& program) : program_(program) {
+    for (const Instruction* instruction : program.instructions()) {
+      if (!UsesBuffer(*instruction)) continue;
+      const std::string name = instruction->Input(0)->ToString();
+      users_.emplace(name, instruction);
+      if (!instruction->IsStore()) continue;
+      stored_[name].insert(instruction->ReadConstantInputOr(1, kAnyWord));
+    }
   }
-}
+
+  util::Status Check() {
+    RETURN_IF_ERROR(CheckAlignment());
+    const Instruction* last = nullptr;
+    for (const Instruction* instruction : program_.instructions()) {
+      if (last != nullptr && last->Opcode() == OPCODE_terminate) {
+        return Refuse(*instruction, "Something behind the terminate");
+      }
+      RETURN_IF_ERROR(CheckOperands(*instruction));
+      RETURN_IF_ERROR(CheckNames(*instruction));
+      RETURN_IF_ERROR(CheckBlocks(*instruction));
+      last = instruction;
+    }
+    if (!blocks_.empty()) return Refuse(*blocks_.back(), "No end of the block");
+    if (last == nullptr || last->Opcode() != OPCODE_terminate) {
+      return util::MakeInvalidArgumentStatus()
+             << program_.name() << ": No terminate at the end";
+    }
+    return util::OkStatus();
+  }
+
+ private:
+  static constexpr int64_t kAnyWord = -1;
+
+  static bool UsesBuffer(const Instruction& instruction) {
+    return (instruction.IsLoad() || instruction.IsStore()) &&
+           !instruction.Inputs().empty() && instruction.Input(0)->IsSymbol();
+  }
+
+  util::Status CheckAlignment() const {
+    const StartAddressAlignment start = program_.GetStartAddressAlignment();
+    for (const auto& [name, size, offset] :
+         {std::tuple(kStartAddressAlignmentX, start.x, start.x_offset),
+          std::tuple(kStartAddressAlignmentY, start.y, start.y_offset)}) {
+      if (offset >= 0 && offset < size) continue;
+      return util::MakeInvalidArgumentStatus()
+             << program_.name() << ": " << name << " can't be " << size
+             << " with an offset of " << offset;
+    }
+    return util::OkStatus();
+  }
+
+  // Of images, memories and tables.
+  util::Status CheckNames(const Instruction& instruction) const {
+    if (!UsesBuffer(instruction)) {
+      const bool may_choose = instruction.Opcode() == OPCODE_sel;
+      for (const Operand* input : instruction.Inputs()) {
+        if (may_choose || users_.count(input->ToString()) == 0) continue;
+        return Refuse(instruction, input->ToString() + " as a number");
+      }
+      return util::OkStatus();
+    }
+    const std::string name = instruction.Input(0)->ToString();
+    if (IsImageAccess(instruction)) {
+      RETURN_IF_ERROR(CheckImageAccess(instruction));
+      const Instruction& first = *users_.at(name);
+      return !IsImageAccess(first) || HaveSameRatio(first, instruction)
+                 ? util::OkStatus()
+                 : Refuse(instruction,
+                          absl::StrCat(name,
+                                       " at two ratios, this and that of line ",
+                                       first.source_line(), ","));
+    }
+    if (instruction.ReadConstantInputOr(1, 0) < 0) {
+      return Refuse(instruction, "A word below 0");
+    }
+    if (instruction.Opcode() != OPCODE_load ||
+        !instruction.HasConstantInput(1)) {
+      return util::OkStatus();
+    }
+    const auto stored = stored_.find(name);
+    return stored == stored_.end() || stored->second.count(kAnyWord) != 0 ||
+                   stored->second.count(instruction.ReadConstantInput(1)) != 0
+               ? util::OkStatus()
+               : Refuse(instruction, "A word that nobody stores");
+  }
+
+  util::Status CheckBlocks(const Instruction& instruction) {
+    if (instruction.IsBlockStart()) {
+      blocks_.push_back(&instruction);
+      return CheckBlockStart(instruction);
+    }
+    if (instruction.Opcode() == OPCODE_terminate && !blocks_.empty()) {
+      return Refuse(*blocks_.back(), "No end of the block");
+    }
+    if (!instruction.IsBlockEnd()) return util::OkStatus();
+    if (blocks_.empty()) return Refuse(instruction, "Nothing to end");
+    const Instruction& start = *blocks_.back();
+    blocks_.pop_back();
+    return instruction.Opcode() == EndOpcodeOf(start)
+               ? util::OkStatus()
+               : Refuse(start, "The wrong end of a block that begins");
+  }
+
+  const Program& program_;
+  // By buffer: who uses it first, and the words that are stored there.
+  std::map<std::string, const Instruction*> users_;
+  std::map<std::string, std::set<int64_t>> stored_;
+  std::vector<const Instruction*> blocks_;  // Those that have not ended yet.
+};
 
 }  // namespace
 
 util::Status CheckSource(const Program& program) {
-  std::vector<const Instruction*> blocks;
-  const Instruction* last = nullptr;
-  for (const Instruction* instruction : program.instructions()) {
-    RETURN_IF_ERROR(CheckInstruction(*instruction));
-    if (instruction->IsBlockStart()) {
-      RETURN_IF_ERROR(CheckBlockStart(*instruction));
-      blocks.push_back(instruction);
-    } else if (instruction->IsBlockEnd()) {
-      if (blocks.empty()) return Refuse(*instruction, "Nothing to end");
-      if (!Ends(*blocks.back(), *instruction)) {
-        return Refuse(*blocks.back(), "The wrong end of a block that begins");
-      }
-      blocks.pop_back();
-    }
-    last = instruction;
-  }
-  if (!blocks.empty()) return Refuse(*blocks.back(), "No end of the block");
-  if (last == nullptr || last->Opcode() != OPCODE_terminate) {
-    return util::MakeInvalidArgumentStatus()
-           << program.name() << ": No terminate at the end";
-  }
-  return util::OkStatus();
+  return SourceChecker(program).Check();
 }
 
 }  // namespace korvane::translation

@@ -1,6 +1,8 @@
 #include "korvane/compiler/mapping/pipeline_checks.h"
 
+#include <set>
 #include <string_view>
+#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -8,6 +10,7 @@
 #include "absl/strings/str_split.h"
 #include "base/check.h"
 #include "korvane/compiler/mapping/stage_queries.h"
+#include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
 #include "korvane/compiler/representation/pipeline_util.h"
@@ -70,6 +73,47 @@ void VerifyPrivateBuffer(const PipelineBuffer& buffer, ProgramBufferType type) {
   CheckProgramBufferType(*writer, buffer.program_buffer_name(), type);
 }
 
+// The components that a stage uses, or those that the host has. None if they
+// are only known at run time.
+std::set<int64_t> FindComponents(const PipelineStage& stage,
+                                 const std::string& image) {
+  std::set<int64_t> components;
+  if (stage.IsDmaStage()) {
+    const auto& on_host = stage.dma_operation()->buffer;
+    if (!on_host.has_value()) return {};
+    for (int64_t i = on_host->planes * on_host->components_per_plane; i > 0;) {
+      components.insert(--i);
+    }
+    return components;
+  }
+  for (const Instruction* access :
+       FindHighLevelAccesses(*stage.program(), image)) {
+    if (!access->HasConstantInput(GRID_INPUT_Z)) return {};
+    components.insert(access->ReadConstantInput(GRID_INPUT_Z));
+  }
+  return components;
+}
+
+void VerifyComponents(const PipelineBuffer& image) {
+  const std::string& name = image.program_buffer_name();
+  for (const PipelineStage* writer : image.writers()) {
+    const std::set<int64_t> written = FindComponents(*writer, name);
+    for (const PipelineStage* reader : image.readers()) {
+      const std::set<int64_t> read = FindComponents(*reader, name);
+      if (written.empty() || read.empty()) continue;
+      // The host may leave room for more than it gets.
+      const auto& [used, given] = reader->IsDmaStage()
+                                      ? std::tie(written, read)
+                                      : std::tie(read, written);
+      for (const int64_t component : used) {
+        CHECK(given.count(component) != 0)
+            << name << " has no component " << component << " between "
+            << *writer << " and " << *reader;
+      }
+    }
+  }
+}
+
 void VerifyBuffer(const PipelineBuffer& buffer) {
   const std::string& name = buffer.program_buffer_name();
   switch (buffer.kind()) {
@@ -78,6 +122,7 @@ void VerifyBuffer(const PipelineBuffer& buffer) {
         CheckProgramBufferType(*buffer.GetUniqueWriter(), name, IO_OUTPUT);
       }
       CheckReaderTypes(buffer, IO_INPUT);
+      VerifyComponents(buffer);
       return;
     case PipelineBuffer::ACCUMULATOR: {
       const PipelineStage* const writer = buffer.GetUniqueWriter();
@@ -85,6 +130,7 @@ void VerifyBuffer(const PipelineBuffer& buffer) {
       for (const PipelineStage* reader : buffer.readers()) {
         if (reader != writer) CheckProgramBufferType(*reader, name, IO_INPUT);
       }
+      VerifyComponents(buffer);
       return;
     }
     case PipelineBuffer::LUT:

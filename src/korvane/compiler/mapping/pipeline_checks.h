@@ -13,7 +13,7 @@
 namespace korvane::mapping {
 
 // Stages have outputs, transfers go one way, and every program uses a buffer as
-// what it is in the pipeline.
+// what it is in the pipeline, with the components that it has.
 void VerifyPipelineBuffers(const Pipeline& pipeline);
 
 // Two pipelines built for the same graph agree on all that has a place on the

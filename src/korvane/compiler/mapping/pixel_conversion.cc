@@ -39,8 +39,8 @@ util::Status ConvertToSubPixels(int32_t rate, PipelineStage* stage) {
   const translation::PixelFactor lanes_per_pixel = {rate, rate};
   if (!translation::CanUseSubPixels(*program, lanes_per_pixel)) {
     return util::MakeInvalidArgumentStatus()
-           << "subsample_rate doesn't suit the scales at which the program "
-              "reads and writes images: "
+           << "subsample_rate doesn't suit sums, nor the scales at which the "
+              "program reads and writes images: "
            << *stage;
   }
   StartAddressAlignment alignment = program->GetStartAddressAlignment();

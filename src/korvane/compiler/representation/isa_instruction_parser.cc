@@ -122,6 +122,18 @@ bool HasDataFirst(const Instruction& instruction) {
   return true;
 }
 
+bool CanBeWritten(const Operand& output) {
+  switch (output.ConstantType()) {
+    case OPERAND_CONSTANT_Constant:
+    case OPERAND_CONSTANT_PredicateConstant:
+    case OPERAND_CONSTANT_ScalarPredicateConstant:
+    case OPERAND_CONSTANT_Zero:
+      return false;
+    default:
+      return !output.IsSymbol() && !output.IsPosition();
+  }
+}
+
 }  // namespace
 
 // add t0 <- t1, t2
@@ -209,7 +221,7 @@ bool IsaInstructionParser::CheckOperands(const Instruction& instruction) {
     return text_.Fail("Operands without a value must come last");
   }
   for (const Operand* output : instruction.Outputs()) {
-    if (output->IsSymbol()) {
+    if (!CanBeWritten(*output)) {
       return text_.Fail(absl::StrCat(output->ToString(), " cannot be written"));
     }
   }

@@ -72,6 +72,8 @@ bool CanUseSubPixels(const Program& program, const PixelFactor& factor) {
       program.instructions().begin(), program.instructions().end(),
       [&factor](const Instruction* access) {
         if (!IsHighLevelLineBufferAccess(access)) return true;
+        // Each pixel would count several times.
+        if ((access->Meta() & META_ACCUMULATE) != 0) return false;
         const auto can_scale = [access](int coordinate, int32_t lanes) {
           const int64_t scale =
               access->ReadConstantInput(coordinate + GRID_SCALE);

@@ -1,4 +1,5 @@
-#include <cstdint>
+#include <cstddef>
+#include <regex>
 #include <string>
 #include <vector>
 
@@ -6,6 +7,7 @@
 #include "base/log_capture.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
+#include "korvane/host_sw/api/pipeline_check.h"
 #include "korvane/host_sw/api/summing_graph.h"
 
 // What authors of stage programs get wrong. Each mistake is an error that says
@@ -14,6 +16,7 @@ namespace imx_internal {
 namespace {
 
 using testing::Contains;
+using testing::ContainsRegex;
 using testing::HasSubstr;
 
 // The whole program, if it has a line that begins with "[".
@@ -37,31 +40,103 @@ std::string Option(const std::string& setting) {
 
 std::vector<Mistake> GetMistakes() {
   return {
+      // Words and signs.
+      {"UnknownInstruction", "frobnicate t0 <- t0;\n", "Line 4"},
+      {"NoSemicolon", "add t0 <- t0, 1\n", "Line 5"},
+      {"ArrowTheOtherWay", "add t0 -> t0, 1;\n", "Line 4"},
+      {"NumberOf33Bits", "and.b32 t0 <- t0, 4294967296;\n", "Line 4"},
+      {"NumberOf17Bits", "add t0 <- t0, 70000;\n", "(line 4)"},
+      {"ReadOnly", "add x <- t0, 1;\n", "Line 4: x cannot be written"},
+
+      // Operands.
+      {"NoArrow", "add st0, st1, st2;\n", "(line 4)"},
+      {"TooFewInputs", "add t0 <- t0;\n", "(line 4)"},
+      {"TooFewOutputs", "dmadnw t0 <- t0, t0, t0;\n", "dmadnw"},
+      {"OperandsForNothing", "nop t0;\n", "(line 4)"},
+      {"NobodyWritesRegister", "add t0 <- t0, t5;\n", "(line 4)"},
+      {"ScalarForALane", "add st0 <- t0, 1;\nadd t0 <- t0, st0;\n", "(line 4)"},
+      {"PredicateForANumber", "add p0 <- t0, 1;\nsel t0 <- p0, t0, 1;\n",
+       "(line 4)"},
+      {"DivisionByZero", "div t0 <- t0, 0;\n", "(line 4)"},
+      {"DivisionByWhatIsZero", "mov t1 <- 0;\ndiv t0 <- t0, t1;\n", "(line 5)"},
+      {"ImageForANumber", "add t0 <- __in, t0;\n", "(line 4)"},
+      {"NoSuchParameter", "add t0 <- t0, __gain;\n", "__gain"},
+      {"PairOfNothing", "mul.terminate t0 <- t0, 7;\n", "(line 4)"},
+      {"NothingOnTheProcessor",
+       "loop st0 <- 0, 3, 1;\nmulhi.b32 t0 <- t0, st0;\nendloop;\n",
+       "(line 5)"},
+
+      // Blocks.
       {"NoTerminate",
        "[a]\n!visa\ninput t0 <- __in[x][y][0];\n"
        "output __out[x][y][0] <- t0;\n",
        "terminate"},
-      {"EndloopAlone", "endloop;\n", "endloop"},
-      {"LoopAlone", "loop st0 <- 0, 3, 1;\n", "loop"},
-      {"LoopClosedByEndif", "loop st0 <- 0, 3, 1;\nendif;\n", "loop"},
-      {"NobodyWritesRegister", "add t0 <- t0, t5;\n", "t5"},
-      {"DivisionByZero", "div t0 <- t0, 0;\n", "div"},
-      {"DivisorZero", "input t0 <- __in[(x*3+0)/0][y][0];\n", "__in"},
-      {"ScaleZero", "input t0 <- __in[x*0][y][0];\n", "__in"},
-      {"TooFewInputs", "add t0 <- t0;\n", "add"},
-      {"TooFewOutputs", "dmadnw t0 <- t0, t0, t0;\n", "dmadnw"},
-      {"ConditionOfALane",
-       "slt p0 <- t0, 5;\nif <- p0;\nadd t0 <- t0, 1;\nendif;\n", "if"},
-      {"NoArrow", "add st0, st1, st2;\n", "add"},
+      {"TwoTerminates", "terminate;\n", "(line 5)"},
+      {"EndloopAlone", "endloop;\n", "(line 4)"},
+      {"LoopAlone", "loop st0 <- 0, 3, 1;\n", "(line 4)"},
+      {"LoopClosedByEndif", "loop st0 <- 0, 3, 1;\nendif;\n", "(line 4)"},
       {"EndlessLoop", "loop st0 <- 0, 3, 0;\nadd t0 <- t0, 1;\nendloop;\n",
-       "loop"},
-      {"ComponentOfALane", "input t0 <- __in[x][y][t0];\n", "__in"},
-      {"UnknownInstruction", "frobnicate t0 <- t0;\n", "Line 4"},
+       "(line 4)"},
+      {"LoopOfALane", "loop t1 <- 0, 3, 1;\nadd t0 <- t0, t1;\nendloop;\n",
+       "(line 4)"},
+      {"ConditionOfALane",
+       "slt p0 <- t0, 5;\nif <- p0;\nadd t0 <- t0, 1;\nendif;\n", "(line 5)"},
+
+      // Images and memories.
+      {"NoSuchImage", "input t0 <- __inn[x][y][0];\n", "__inn"},
+      {"NoSuchComponent", "input t0 <- __in[x][y][1];\n",
+       "__in has no component 1"},
+      {"ComponentOfALane", "input t0 <- __in[x][y][t0];\n", "(line 4)"},
+      {"ColumnForARow", "input t0 <- __in[y][x][0];\n", "(line 4)"},
+      {"ColumnWithoutPosition", "input t0 <- __in[0][y][0];\n", "(line 4)"},
+      {"OffsetOutOfRange", "input t0 <- __in[x+70000][y][0];\n", "(line 4)"},
+      {"DivisorZero", "input t0 <- __in[(x*3+0)/0][y][0];\n", "(line 4)"},
+      {"ScaleZero", "input t0 <- __in[x*0][y][0];\n", "(line 4)"},
+      {"TwoRatios", "input t1 <- __in[x][y*2][0];\nadd t0 <- t0, t1;\n",
+       "__in at two ratios, this and that of line 3, in input.b16 t1 <- __in, "
+       "x, 1, 0, 1, y, 2,"},
+      {"ImageAsMemory", "load t1 <- __in, 0;\nadd t0 <- t0, t1;\n", "__in"},
+      {"WordThatNobodyStores",
+       "store __memory, 0 <- t0;\nload t0 <- __memory, 1;\n", "(line 5)"},
+
+      // Options.
+      {"NoSuchOption", Option("unrol_loops=1"), "unrol_loops"},
+      {"NoSuchTextOption", Option("enforce_paddin_method=\"__in:zero\""),
+       "enforce_paddin_method"},
+      {"PaddingWithoutMethod", Option("enforce_padding_method=\"__in\""),
+       "enforce_padding_method"},
+      {"PaddingWithoutSuchMethod", Option("enforce_padding_method=\"__in:2\""),
+       "Invalid padding method option: 2"},
+      {"NoTraversal", Option("insert_traversal_code=0"),
+       "insert_traversal_code can't be 0, but only 1"},
       {"StrideZero", Option("custom_stride_x=0"), "custom_stride_x"},
       {"StrideNegative", Option("custom_stride_y=-4"), "custom_stride_y"},
-      {"StartAlignment", Option("start_address_alignment_x=0"),
-       "start_address_alignment_x"},
+      {"StrideWiderThanAllLanes", Option("custom_stride_x=32"),
+       "custom_stride_x can't be 32, but 1 to 16"},
+      {"SubsampleRate", Option("subsample_rate=3"), "subsample_rate"},
+      {"SubsampleRateOfSums",
+       "[a]\n!visa\n" + Option("subsample_rate=2") +
+           Option("reduction_input_width=64") +
+           "input t0 <- __in[x][y][0];\nand t0 <- t0, 7;\n"
+           "aadd __out[x/4][y/4][0] <- t0;\nterminate;\n",
+       "subsample_rate"},
+      {"NoSuchProcessor", Option("force_stp_mapping=99"),
+       "force_stp_mapping is 99"},
+      {"ProcessorWantedTwice",
+       Option("clone_pipeline=2") + Option("force_stp_mapping=3"),
+       "force_stp_mapping is 3"},
+      {"StartAlignment",
+       ".property __start_address_alignment_x=0\n"
+       ".property __start_address_alignment_y=16\n",
+       "start_address_alignment_x can't be 0"},
   };
+}
+
+bool IsRefused(const std::string& text, const SummingGraph& summing,
+               const SummingGraph::Images& images) {
+  const GraphPtr graph = CreateGraph({text}, {"__in", "__out"},
+                                     {images.nodes()[0], images.nodes()[1]});
+  return summing.Compile(graph) == nullptr;
 }
 
 class FaultyProgramsTest : public testing::TestWithParam<Mistake> {};
@@ -70,18 +145,84 @@ TEST_P(FaultyProgramsTest, AreRefusedWithAWord) {
   const Mistake& mistake = GetParam();
   const SummingGraph summing;
   const SummingGraph::Images images(64, 48);
-  base::LogCapture log;
-  const GraphPtr graph = CreateGraph({Frame(mistake.body)}, {"__in", "__out"},
-                                     {images.nodes()[0], images.nodes()[1]});
-  if (graph != nullptr) {
-    EXPECT_EQ(summing.Compile(graph), nullptr);
-  }
+  const base::LogCapture log;
+  EXPECT_TRUE(IsRefused(Frame(mistake.body), summing, images));
   EXPECT_THAT(log.Errors(), Contains(HasSubstr(mistake.error)));
   EXPECT_NE(summing.Compile(images), nullptr);
 }
 
 INSTANTIATE_TEST_SUITE_P(Programs, FaultyProgramsTest,
                          testing::ValuesIn(GetMistakes()),
+                         [](const auto& info) {
+                           return std::string(info.param.name);
+                         });
+
+struct Written {
+  const char* name;
+  std::string program;
+};
+
+class ChangedProgramsTest : public testing::TestWithParam<Written> {};
+
+// Each word and sign is left out, doubled and exchanged with the next one. That
+// also makes programs which mean something else.
+TEST_P(ChangedProgramsTest, GiveTheirPictureOrNameThePlace) {
+  const std::string& program = GetParam().program;
+  const SummingGraph summing;
+  const SummingGraph::Images images(64, 48);
+  const std::regex kToken("\\w+|<-|\\S");
+  const std::vector<std::smatch> tokens(
+      std::sregex_iterator(program.begin(), program.end(), kToken), {});
+  for (size_t i = 0; i + 1 < tokens.size(); ++i) {
+    const std::string token = tokens[i].str();
+    const std::string next = tokens[i + 1].str();
+    const std::string gap = tokens[i + 1].prefix();
+    const std::string head(program.begin(), tokens[i][0].first);
+    const std::string tail(tokens[i + 1][0].second, program.end());
+    for (const std::string& change :
+         {gap + next, token + " " + token + gap + next, next + gap + token}) {
+      const std::string changed = head + change + tail;
+      SCOPED_TRACE(changed);
+      const base::LogCapture log;
+      if (!IsRefused(changed, summing, images)) {
+        const PipelineResult result = CheckPipeline({changed}, {}, summing);
+        EXPECT_EQ(result.kind, PipelineResult::kRight) << result.text;
+        continue;
+      }
+      EXPECT_THAT(log.Errors(), Contains(ContainsRegex("[Ll]ine [0-9]|__")));
+    }
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(Programs, ChangedProgramsTest,
+                         testing::Values(Written{"Window", R"([window]
+!visa
+.property __translator_option_unroll_loops=1
+mov t0 <- 0;
+loop.s st0 <- -1, 2, 1;
+  input t1 <- __in[x+-1][y+st0][0];
+  slt sp0 <- st0, 1;
+  if <- sp0;
+    mul t1 <- t1, 3;
+  endif;
+  add t0 <- t0, t1;
+endloop;
+shr t0 <- t0, 2;
+output __out[x][y][0] <- t0;
+terminate;
+)"},
+                                         Written{"Arithmetic", R"([arithmetic]
+!visa
+.property __translator_option_fb_extra_rows="__in:4"
+input t0 <- __in[x/2][y][0];
+mad.b32 t1 <- t0, 1000, x;
+shr.b32 t1 <- t1, 7;
+slt p0 <- t0, 200;
+sel t2 <- p0, t0, 5;
+absd t1 <- t1, t2;
+output __out[x][y][0] <- t1;
+terminate;
+)"}),
                          [](const auto& info) {
                            return std::string(info.param.name);
                          });

@@ -20,17 +20,6 @@ namespace {
   return true;
 }();
 
-Opcode EndOpcodeOf(const Instruction& start) {
-  switch (start.Opcode()) {
-    case OPCODE_loop:
-      return OPCODE_endloop;
-    case OPCODE_if:
-      return OPCODE_endif;
-    default:
-      return OPCODE_block_end;
-  }
-}
-
 void CompleteBlock(Instruction* start, Instruction* end) {
   CHECK_EQ(end->Opcode(), EndOpcodeOf(*start))
       << *end << " does not end the block that begins with " << *start;
@@ -50,6 +39,17 @@ const Instruction& SourceOf(const Instruction& conversion) {
 }
 
 }  // namespace
+
+Opcode EndOpcodeOf(const Instruction& start) {
+  switch (start.Opcode()) {
+    case OPCODE_loop:
+      return OPCODE_endloop;
+    case OPCODE_if:
+      return OPCODE_endif;
+    default:
+      return OPCODE_block_end;
+  }
+}
 
 void PreprocessProgram(Program* program) {
   common::hardware::StencilProcessorDescription processor;

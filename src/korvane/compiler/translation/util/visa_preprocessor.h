@@ -18,6 +18,9 @@ void PreprocessProgram(Program* program);
 // ends as it has begun.
 void ProcessLoops(Program* program);
 
+// What ends the block that begins with this instruction.
+Opcode EndOpcodeOf(const Instruction& start);
+
 // Conversions between integers and floats name the width of what they read as
 // their second input. Those without one get that of the value's instruction.
 void AddConversionWidths(Program* program);
