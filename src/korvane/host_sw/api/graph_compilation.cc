@@ -163,9 +163,9 @@ ImxError ImxCompileGraph(ImxGraph* graph, const ImxCompileGraphInfo* info,
       {profiler::KorvaneTimeslice::GRAPH_COMPILE, "Compile graph",
        graph->name});
   for (const auto& [name, node] : graph->nodes) {
-    if (node->IsTransfer() && !imx_internal::IsWithinHardwareLimits(
-                                  node->parameter_type.shape,
-                                  info->device->ipu_description().dma_desc)) {
+    if (node->IsTransfer() &&
+        !imx_internal::IsWithinHardwareLimits(
+            node->parameter_type, info->device->ipu_description().dma_desc)) {
       LOG(ERROR) << "Imx transfer node: " << name
                  << " does not satisfy dma hardware restrictions.";
       return IMX_PARAMETER_MISMATCH;

@@ -280,19 +280,21 @@ util::Status AllocateDataBlobs(
   return util::OkStatus();
 }
 
-bool IsWithinHardwareLimits(const ImxShape& shape,
+bool IsWithinHardwareLimits(const ImxParameterType& type,
                             const common::hardware::DmaConfig& dma) {
+  const ImxShape& shape = type.shape;
   if (shape.dimensions > 2 && shape.dimension[2].extent > dma.max_planes) {
     LOG(ERROR) << "Shape specifies more planes than hardware limit; "
                << shape.dimension[2].extent << " vs " << dma.max_planes;
     return false;
   }
-  if (shape.dimensions > 3 &&
-      shape.dimension[3].extent > dma.max_components_per_plane) {
+  // Wide ones are moved as two.
+  const int32_t max_components = dma.max_components_per_plane /
+                                 std::max(1, GetBits(type.element_type) / 16);
+  if (shape.dimensions > 3 && shape.dimension[3].extent > max_components) {
     LOG(ERROR) << "Shape specifies more components-per-plane than hardware "
                   "limit; "
-               << shape.dimension[3].extent << " vs "
-               << dma.max_components_per_plane;
+               << shape.dimension[3].extent << " vs " << max_components;
     return false;
   }
   return true;

@@ -47,7 +47,7 @@ util::Status AllocateDataBlobs(
     korvane::mapping::CompiledApplication* application);
 
 // Whether DMA channels can move such an image. If not, the log says why.
-bool IsWithinHardwareLimits(const ImxShape& shape,
+bool IsWithinHardwareLimits(const ImxParameterType& type,
                             const common::hardware::DmaConfig& dma);
 
 }  // namespace imx_internal

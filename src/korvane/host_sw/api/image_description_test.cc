@@ -144,17 +144,23 @@ TEST(GraphImagesTest, HaveTheBordersOfTheirNodes) {
 
 TEST(HardwareLimitsTest, AreAboutPlanesAndComponents) {
   const common::hardware::DmaConfig dma;
-  ImxShape shape;
+  ImxParameterType type;
+  type.element_type = IMX_UINT16;
+  ImxShape& shape = type.shape;
   shape.dimensions = 4;
   for (ImxDimension& dimension : shape.dimension) dimension.extent = 4;
   shape.dimension[0].extent = 1000;
-  EXPECT_TRUE(IsWithinHardwareLimits(shape, dma));
+  EXPECT_TRUE(IsWithinHardwareLimits(type, dma));
+  type.element_type = IMX_UINT32;
+  EXPECT_FALSE(IsWithinHardwareLimits(type, dma));
+  shape.dimension[3].extent = 2;
+  EXPECT_TRUE(IsWithinHardwareLimits(type, dma));
   shape.dimension[3].extent = 5;
-  EXPECT_FALSE(IsWithinHardwareLimits(shape, dma));
+  EXPECT_FALSE(IsWithinHardwareLimits(type, dma));
   shape.dimensions = 3;
-  EXPECT_TRUE(IsWithinHardwareLimits(shape, dma));
+  EXPECT_TRUE(IsWithinHardwareLimits(type, dma));
   shape.dimension[2].extent = 65;
-  EXPECT_FALSE(IsWithinHardwareLimits(shape, dma));
+  EXPECT_FALSE(IsWithinHardwareLimits(type, dma));
 }
 
 }  // namespace

@@ -98,7 +98,7 @@ ImxError SetArray(const std::string& name, const ImxParameterSetting& setting,
                   const CompiledApplication& application) {
   const ImxParameterType& type = setting.type;
   if (!IsValidParameterType(type, IMX_ACTUAL_SIZE) ||
-      !IsWithinHardwareLimits(type.shape, limits)) {
+      !IsWithinHardwareLimits(type, limits)) {
     LOG(ERROR) << "Imx Parameter Setting: " << name
                << " does not satisfy dma hardware restrictions.";
     return IMX_PARAMETER_MISMATCH;
