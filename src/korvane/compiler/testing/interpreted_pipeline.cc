@@ -427,6 +427,11 @@ int64_t InterpretedPipeline::At(const std::string& name, int64_t x, int64_t y,
                                 int64_t z) {
   const auto picture = pictures_.find(name);
   if (picture != pictures_.end()) return picture->second(x, y, z);
+  return WrittenAt(name, x, y, z);
+}
+
+int64_t InterpretedPipeline::WrittenAt(const std::string& name, int64_t x,
+                                       int64_t y, int64_t z) {
   const auto writer = writers_.find(name);
   if (writer != writers_.end()) return writer->second->Read(name, x, y, z);
   AddFault(absl::StrCat("Nobody writes ", name));

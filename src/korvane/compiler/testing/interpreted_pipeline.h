@@ -55,6 +55,8 @@ class InterpretedPipeline {
   void Show(const std::string& name, Picture picture);
   // 0 after a fault.
   int64_t At(const std::string& name, int64_t x, int64_t y, int64_t z);
+  // What a program writes, even if something else stands for it.
+  int64_t WrittenAt(const std::string& name, int64_t x, int64_t y, int64_t z);
 
   // What is wrong with the programs, such as registers that nobody has written.
   const std::string& fault() const { return fault_; }

@@ -215,6 +215,47 @@ terminate;
       });
 }
 
+// Its components go to three stages, one after the other, so that the compiler
+// gives each a buffer of its own.
+TEST_P(CompiledPipelinesTest, FindTheBorderOfEachComponent) {
+  const SummingGraph summing(GetParam().hardware_id);
+  for (const bool repeats_edge : {false, true}) {
+    ExpectRight({R"([colours]
+!visa
+input t0 <- __in[x][y][0];
+output __rgb[x][y][0] <- t0;
+add t0 <- t0, 100;
+output __rgb[x][y][1] <- t0;
+add t0 <- t0, 100;
+output __rgb[x][y][2] <- t0;
+terminate;
+)",
+                 R"([red]
+!visa
+input t0 <- __rgb[x+-1][y][0];
+output __red[x][y][0] <- t0;
+terminate;
+)",
+                 R"([green]
+!visa
+input t0 <- __rgb[x+1][y+-2][1];
+input t1 <- __red[x][y][0];
+add t0 <- t0, t1;
+output __green[x][y][0] <- t0;
+terminate;
+)",
+                 R"([blue]
+!visa
+input t0 <- __rgb[x][y+3][2];
+input t1 <- __green[x][y][0];
+add t0 <- t0, t1;
+output __out[x][y][0] <- t0;
+terminate;
+)"},
+                summing, {0, repeats_edge, /*has_inner_borders=*/true});
+  }
+}
+
 // Then each step begins anywhere in a block of scalar memory.
 TEST_P(CompiledPipelinesTest, MaySpreadPixelsOverSmallSteps) {
   ExpectRight(

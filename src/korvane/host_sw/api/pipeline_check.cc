@@ -10,6 +10,7 @@
 #include "absl/strings/match.h"
 #include "absl/strings/str_cat.h"
 #include "absl/strings/str_split.h"
+#include "base/check.h"
 #include "base/log_capture.h"
 #include "korvane/base/integer_math.h"
 
@@ -35,6 +36,16 @@ ImxNumericType TypeOf(const Data& data) {
   }
 }
 
+korvane::Picture AddBorder(korvane::Picture image, int32_t width,
+                           int32_t height, bool repeats_edge) {
+  return [=](int64_t x, int64_t y, int64_t z) {
+    const int64_t inner_x = std::clamp<int64_t>(x, 0, width - 1);
+    const int64_t inner_y = std::clamp<int64_t>(y, 0, height - 1);
+    const bool is_inside = x == inner_x && y == inner_y;
+    return is_inside || repeats_edge ? image(inner_x, inner_y, z) : kBorder;
+  };
+}
+
 // What the host has, as wide as it may be.
 korvane::Picture MakeInput(const std::string& name, const Data& data,
                            bool repeats_edge) {
@@ -52,16 +63,12 @@ korvane::Picture MakeInput(const std::string& name, const Data& data,
     case Data::kImage:
       break;
   }
-  return [=](int64_t x, int64_t y, int64_t z) {
-    if (repeats_edge) {
-      x = std::clamp<int64_t>(x, 0, kWidth - 1);
-      y = std::clamp<int64_t>(y, 0, kHeight - 1);
-    } else if (x < 0 || x >= kWidth || y < 0 || y >= kHeight) {
-      return convert(kBorder);
-    }
-    const int64_t value = 7 * x + 131 * y + 3 * x * y + 59 * z + seed;
-    return convert(data.width == 32 ? value * 1'000'003 : value % 1009);
-  };
+  return AddBorder(
+      [=](int64_t x, int64_t y, int64_t z) {
+        const int64_t value = 7 * x + 131 * y + 3 * x * y + 59 * z + seed;
+        return convert(data.width == 32 ? value * 1'000'003 : value % 1009);
+      },
+      kWidth, kHeight, repeats_edge);
 }
 
 int32_t ExtentOf(int32_t positions, const Data::Axis& axis) {
@@ -83,6 +90,8 @@ class Host {
         AddParameter(name, data);
       } else if (!data.is_written || absl::StartsWith(name, "__out")) {
         AddImage(name, data, options);
+      } else if (options.has_inner_borders) {
+        AddInnerBorder(name, data, options.repeats_edge);
       }
       if (data.is_written && expected != nullptr) {
         pipeline_.Show(name, [this, expected](int64_t x, int64_t y, int64_t z) {
@@ -98,6 +107,10 @@ class Host {
     for (const Image& image : images_) {
       names.push_back(image.name.c_str());
       nodes.push_back(image.memory->node());
+    }
+    for (const auto& [name, node] : inner_nodes_) {
+      names.push_back(name.c_str());
+      nodes.push_back(node.get());
     }
     return imx_internal::CreateGraph(programs, names, nodes);
   }
@@ -198,6 +211,26 @@ class Host {
     images_.push_back(std::move(image));
   }
 
+  void AddInnerBorder(const std::string& name, const Data& data,
+                      bool repeats_edge) {
+    ImxCreateInternalNodeInfo info;
+    info.border = {repeats_edge ? IMX_BORDER_REPEAT_EDGE : IMX_BORDER_CONSTANT,
+                   kBorder};
+    info.shape.dimensions = 2;
+    const int32_t width = ExtentOf(kWidth, data.x);
+    const int32_t height = ExtentOf(kHeight, data.y);
+    info.shape.dimension[0] = {IMX_MAXIMUM_SIZE, width};
+    info.shape.dimension[1] = {IMX_MAXIMUM_SIZE, height};
+    ImxNode* node = nullptr;
+    CHECK_EQ(ImxCreateInternalNode(&info, &node), IMX_SUCCESS);
+    inner_nodes_[name] = std::shared_ptr<ImxNode>(node, ImxDeleteNode);
+    pipeline_.Show(name, AddBorder(
+                             [this, name](int64_t x, int64_t y, int64_t z) {
+                               return pipeline_.WrittenAt(name, x, y, z);
+                             },
+                             width, height, repeats_edge));
+  }
+
   std::vector<uint8_t> PixelsOf(const Image& image) const {
     std::vector<uint8_t> pixels;
     for (int32_t z = 0; z < image.data.num_components; ++z) {
@@ -213,6 +246,7 @@ class Host {
   korvane::InterpretedPipeline& pipeline_;
   std::vector<Image> images_;
   std::vector<Parameter> parameters_;
+  std::map<std::string, std::shared_ptr<ImxNode>> inner_nodes_;
 };
 
 // Errors come in the order of their layers, the cause first.

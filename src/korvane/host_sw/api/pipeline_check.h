@@ -14,6 +14,8 @@ namespace imx_internal {
 struct PipelineOptions {
   int32_t stripe_width = 0;   // In positions, if images are cut into stripes.
   bool repeats_edge = false;  // Else, programs find a constant around inputs.
+  // Around images between them, too. Else, programs go on writing there.
+  bool has_inner_borders = false;
 };
 
 struct PipelineResult {
