@@ -60,6 +60,8 @@ DEFINE_FLAG(std::string, without, "",
             "random_pipelines.h.");
 DEFINE_FLAG(int32_t, options_percent, 0,
             "The chance of each further option of the compiler.");
+DEFINE_FLAG(int32_t, max_seconds, 20,
+            "Of processor time; then a pipeline counts as hanging.");
 DEFINE_FLAG(bool, shrink, true, "Look for smaller pipelines that fail, too.");
 
 namespace {
@@ -68,7 +70,6 @@ using imx_internal::PipelineOptions;
 using imx_internal::PipelineResult;
 
 constexpr int32_t kProcessors[] = {6, 8, 9, 11, 16, 18, 19, 23};
-constexpr int kMaxCpuSeconds = 20;
 constexpr int kMaxSeconds = 600;   // The machine may be busy.
 constexpr int kMaxAttempts = 300;  // To make a pipeline smaller.
 
@@ -121,7 +122,8 @@ const char* NameOf(PipelineResult::Kind kind) {
 constexpr char kMark[] = "\nRESULT ";
 
 [[noreturn]] void RunAndExit(const Pipeline& pipeline, std::FILE* report) {
-  const rlimit limit = {kMaxCpuSeconds, kMaxCpuSeconds + 1};
+  const auto seconds = static_cast<rlim_t>(FLAGS_max_seconds);
+  const rlimit limit = {seconds, seconds + 1};
   const rlimit no_core = {0, 0};
   setrlimit(RLIMIT_CPU, &limit);
   setrlimit(RLIMIT_CORE, &no_core);
