@@ -42,6 +42,15 @@ std::array<Operand*, 2> Unpack(Operand* value, Instruction* before) {
   return {unpack->Output(0), unpack->Output(1)};
 }
 
+void Widen(ProgramBuffer* buffer) {
+  if (buffer->element_width == kHalfWidth) return;
+  buffer->element_width = kHalfWidth;
+  buffer->element = WithWidth(buffer->element, kHalfWidth);
+  buffer->min_z = 2 * buffer->min_z;
+  buffer->max_z = 2 * buffer->max_z + 1;
+  if (!buffer->IsStreamed() && buffer->size > 0) buffer->size *= 2;
+}
+
 // Links them. Who waits for the whole waits for both parts.
 void LinkParts(Instruction* whole, const std::array<Instruction*, 2>& parts) {
   Program* const program = whole->program();
@@ -106,18 +115,15 @@ void Emulate32bitIO::Translate() {
   });
 }
 
-void Emulate32bitIO::WidenBuffer(const Instruction* access) {
-  ProgramBuffer& buffer = program_->GetBuffer(access->ReadConstantInput(0));
-  if (buffer.element_width == kHalfWidth) return;
-  buffer.element_width = kHalfWidth;
-  buffer.element = WithWidth(buffer.element, kHalfWidth);
-  buffer.min_z = 2 * buffer.min_z;
-  buffer.max_z = 2 * buffer.max_z + 1;
-  if (!buffer.IsStreamed() && buffer.size > 0) buffer.size *= 2;
+void Emulate32bitIO::WidenBuffers(const Instruction* access) {
+  if (!HasDynamicBufferId(access)) {
+    return Widen(&program_->GetBuffer(access->ReadConstantInput(0)));
+  }
+  for (ProgramBuffer* buffer : GetCandidateBuffers(access)) Widen(buffer);
 }
 
 void Emulate32bitIO::SplitLoad(Instruction* load, int address) {
-  WidenBuffer(load);
+  WidenBuffers(load);
   Instruction* const pack = CreateInstruction(load, OPCODE_pack);
   pack->set_modifiers(load->modifiers());
   Parts parts;
@@ -135,7 +141,7 @@ void Emulate32bitIO::SplitLoad(Instruction* load, int address) {
 }
 
 void Emulate32bitIO::SplitStore(Instruction* store, int address, int data) {
-  WidenBuffer(store);
+  WidenBuffers(store);
   const Halves halves = Unpack(store->Input(data), store);
   Parts parts;
   for (int half = 0; half < 2; ++half) {
@@ -151,7 +157,7 @@ void Emulate32bitIO::SplitStore(Instruction* store, int address, int data) {
 }
 
 void Emulate32bitIO::SplitTransfer(Instruction* transfer) {
-  WidenBuffer(transfer);
+  WidenBuffers(transfer);
   const bool is_vector = transfer->Opcode() == OPCODE_ldvec;
   const int address = is_vector ? IO_INPUT_X : IO_INPUT_Z;
   const int count = transfer->GetNumDataOutputs() - 1;

@@ -28,7 +28,7 @@ class Emulate32bitIO final : public BaseTranslation {
   using Halves = std::array<Operand*, 2>;  // The low one first.
   using Parts = std::array<Instruction*, 2>;
 
-  void WidenBuffer(const Instruction* access);
+  void WidenBuffers(const Instruction* access);
   void SplitLoad(Instruction* load, int address);
   void SplitStore(Instruction* store, int address, int data);
   // These begin, and their stalls end them.

@@ -118,7 +118,7 @@ Operand* FindBufferSymbol(Instruction* transfer, Operand* buffer,
   }
   const Instruction* const choice = CHECK_NOTNULL(buffer->producer());
   CHECK_EQ(choice->Opcode(), OPCODE_sel) << *choice;
-  const Emitter emit(transfer, InstructionModifiers::Signed16());
+  const Emitter emit(transfer, InstructionModifiers::Unsigned16());
   Operand* const symbol = emit.Into(
       OPERAND_REGISTER_ScalarTemp, OPCODE_sel,
       {choice->Input(0), FindBufferSymbol(transfer, choice->Input(1), key),

@@ -194,7 +194,7 @@ class PointerUpdater {
   bool CanMoveItself(const Port& port, Instruction* access) const {
     const ProgramBuffer& buffer = *port.buffer;
     if (FindInRound(access) != access || buffer.is_indexed_dynamically ||
-        (port.is_read && buffer.x.divisor >= 2)) {
+        HasDynamicBufferId(access) || (port.is_read && buffer.x.divisor >= 2)) {
       return false;
     }
     const base::ImageRegion& region = port.region();

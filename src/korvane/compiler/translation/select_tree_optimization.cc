@@ -127,6 +127,13 @@ std::string FindDifference(const Instruction& read, const Instruction& other) {
   if (read.modifiers() != other.modifiers()) {
     return "'input' instructions have different modifiers: " + both;
   }
+  // Only sheets of neighbours can come from either image.
+  if (!AreOperandsEqual(read.program(), read.Input(GRID_INPUT_BUFFER),
+                        other.Input(GRID_INPUT_BUFFER)) &&
+      !(read.IsConstantInt(GRID_INPUT_X + GRID_SCALE, 1) &&
+        read.IsConstantInt(GRID_INPUT_Y + GRID_SCALE, 1))) {
+    return "sheets skip pixels of different buffers: " + both;
+  }
   const ProgramBuffer& buffer = GetIoBufferRecord(&read);
   const ProgramBuffer& other_buffer = GetIoBufferRecord(&other);
   return buffer.HasSameConfigurations(other_buffer)

@@ -372,6 +372,17 @@ TEST_P(WrittenProgramsTest, GiveTheirPicture) {
 
 std::vector<Written> GetWrittenPrograms() {
   return {
+      {"ImageThatARoundChooses",
+       {".property __translator_option_optimize_select_tree=1\nmov t3 <- 0;\n"
+        "loop st0 <- 0, 3, 1;\ninput t0 <- __in[x][y][0];\n"
+        "input t1 <- __in2[x][y][0];\nslt sp0 <- st0, 1;\n"
+        "sel t2 <- sp0, t1, t0;\nmad t3 <- t3, 3, t2;\nendloop;\n"
+        "output __out[x][y][0] <- t3;\n"}},
+      {"ImageOf32BitsThatAParameterChooses",
+       {".property __translator_option_optimize_select_tree=1\n"
+        ".set __gain=0 null[-1]\nmov st0 <- __gain;\nslt sp0 <- st0, 9;\n"
+        "input.b32 t0 <- __in[x][y][0];\ninput.b32 t1 <- __in2[x][y][0];\n"
+        "sel.b32 t2 <- sp0, t1, t0;\noutput.b32 __out[x][y][0] <- t2;\n"}},
       {"WindowAtHalfScale",
        {"mov t0 <- 0;\n"
         "loop.s st0 <- -1, 2, 1;\n"

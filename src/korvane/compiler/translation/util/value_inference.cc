@@ -279,6 +279,10 @@ class ResultBounds {
 
   Bounds ReadBuffer(bool is_padded) const {
     using common::hardware::PaddingMethod;
+    if (!instruction_.Input(0)->IsSymbol() &&
+        !instruction_.Input(0)->IsConstant()) {
+      return type_;  // A sel chooses the image.
+    }
     const std::string name = BufferName();
     Bounds result = values_->GetBufferBounds(name);
     if (is_padded) {
