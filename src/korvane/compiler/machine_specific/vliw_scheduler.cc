@@ -69,6 +69,7 @@ void ScheduleWords(
                                  InstructionScheduler::Direction::kBackward,
                                  std::make_unique<VliwBlockScheduler>(options));
   scheduler.set_instructions_per_cycle(1);
+  if (options.hide_memory_latency >= 2) scheduler.WaitForChannels();
   scheduler.Schedule();
   // What only told the compiler something has no place in words.
   const std::list<Instruction*> words = program->instructions();

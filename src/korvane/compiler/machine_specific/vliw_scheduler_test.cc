@@ -3,6 +3,7 @@
 #include <random>
 #include <string>
 
+#include "absl/strings/str_cat.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "korvane/compiler/representation/test_programs.h"
@@ -131,6 +132,28 @@ TEST(VliwSchedulerTest, SharesNothingThatExistsOnce) {
   EXPECT_THAT(Schedule("add st0 <- st1, 5; add t0 <- t1, 6;"), needs_two_words);
   EXPECT_THAT(Schedule("add st0 <- st1, 5; add t0 <- t1, 5;"),
               Not(needs_two_words));
+}
+
+// Both come through one channel.
+TEST(VliwSchedulerTest, TransfersBeginEarlierIfTheyWaitForEachOther) {
+  std::string code =
+      ".buffer __in IN[0].b16 1/1:1/1 [0..0][0..0][0..0][0..-1][0..-1] 0 1 "
+      "16\n";
+  for (int i = 0; i < 200; ++i) absl::StrAppend(&code, "add t9 <- t8, 1;\n");
+  for (const int i : {0, 1}) {
+    absl::StrAppend(&code, "ldsheet interlock", i, ", s", i,
+                    " <- __in, sx, sy, 0, spt, spf, spf, spf, 0, 0, 16, 16, 0, "
+                    "0;\n");
+  }
+  code += "stall s2 <- interlock0, s0;\nstall s3 <- interlock1, s1;\n";
+  const auto find_first_transfer = [&code](int32_t hide_memory_latency) {
+    TranslatorOptions options = FinalOptions();
+    options.ignore_immediate_constraints = true;
+    options.hide_memory_latency = hide_memory_latency;
+    return Schedule(code, options).find("ldsheet");
+  };
+  EXPECT_LT(find_first_transfer(1), find_first_transfer(0));
+  EXPECT_LT(find_first_transfer(2), find_first_transfer(1));
 }
 
 // The first word of a block runs even if the block is skipped.

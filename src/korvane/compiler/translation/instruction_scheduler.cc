@@ -127,6 +127,11 @@ InstructionScheduler::InstructionScheduler(
       policy_(std::move(policy)),
       latency_estimator_(std::make_unique<StaticLatencyEstimator>(processor)) {}
 
+void InstructionScheduler::WaitForChannels() {
+  latency_estimator_ = std::make_unique<StatefulLatencyEstimator>(
+      processor_, [this] { return cycle_; });
+}
+
 void InstructionScheduler::Schedule() {
   program_->RenumberInstructions();
   std::vector<Instruction*> ready;
@@ -320,10 +325,7 @@ void ScheduleInstructions(
   InstructionScheduler scheduler(processor, options, program,
                                  InstructionScheduler::Direction::kBackward,
                                  std::make_unique<StableScheduler>());
-  if (options.hide_memory_latency >= 3) {
-    scheduler.set_latency_estimator(std::make_unique<StatefulLatencyEstimator>(
-        processor, [&scheduler] { return scheduler.cycle(); }));
-  }
+  if (options.hide_memory_latency >= 3) scheduler.WaitForChannels();
   scheduler.Schedule();
 }
 

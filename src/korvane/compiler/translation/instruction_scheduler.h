@@ -128,10 +128,8 @@ class InstructionScheduler {
       const TranslatorOptions& options, Program* program, Direction direction,
       std::unique_ptr<BlockScheduler> policy);
 
-  // Until then, instructions take as long as a StaticLatencyEstimator says.
-  void set_latency_estimator(std::unique_ptr<LatencyEstimator> estimator) {
-    latency_estimator_ = std::move(estimator);
-  }
+  // Transfers also take the time until earlier ones have left their channel.
+  void WaitForChannels();
   // How many instructions are issued in a cycle; the option estimated_ipc at
   // first.
   void set_instructions_per_cycle(int32_t count) {
