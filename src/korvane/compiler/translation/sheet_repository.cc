@@ -65,8 +65,8 @@ SheetAxis MakeSheetAxis(const LaneAxis& lanes, const BufferAxis& axis,
     if (fits_into_halo && exceeds_sheet) sheets.size += lanes.halo;
     sheets.grid = fits_into_halo ? 1 : sheets.size;
   }
-  sheets.limit = static_cast<int32_t>(base::FloorOfRatio(
-      axis.scale * (lanes.lanes - 1) + span + 1, axis.scale));
+  sheets.limit =
+      static_cast<int32_t>(lanes.lanes + base::FloorOfRatio(span, axis.scale));
   if (lanes.is_tiled && exceeds_sheet) sheets.limit += lanes.lanes;
 
   const base::Range& writes = axis.write_offsets;

@@ -418,6 +418,10 @@ std::vector<Written> GetWrittenPrograms() {
        {"input t0 <- __in[(x*6144+0)/4096][(y+1)/3][0];\n"
         "input t1 <- __in[(x*6144+0)/4096][(y+-3)/3][0];\nadd t0 <- t0, t1;\n"
         "output __out[x][y][0] <- t0;\n"}},
+      {"DistantRowsAtDoubleScale",
+       {"input t0 <- __in[x*2][y*2+10][0];\n"
+        "input t1 <- __in[x*2][y*2+-1][0];\nadd t0 <- t0, t1;\n"
+        "output __out[x][y][0] <- t0;\n"}},
       {"EveryThirdColumn",
        {"input t0 <- __in[x*3][y+-1][0];\ninput t1 <- __in[x*3+2][y+4][0];\n"
         "add t0 <- t0, t1;\noutput __out[x][y][0] <- t0;\n"}},
