@@ -122,7 +122,11 @@ bool HasDataFirst(const Instruction& instruction) {
   return true;
 }
 
-bool CanBeWritten(const Operand& output) {
+bool CanWrite(const Instruction& instruction, const Operand& output) {
+  // Loops over the image count the position.
+  if (output.IsPosition() && output.IsScalar()) {
+    return instruction.IsBlockStart() || instruction.IsBlockEnd();
+  }
   switch (output.ConstantType()) {
     case OPERAND_CONSTANT_Constant:
     case OPERAND_CONSTANT_PredicateConstant:
@@ -221,7 +225,7 @@ bool IsaInstructionParser::CheckOperands(const Instruction& instruction) {
     return text_.Fail("Operands without a value must come last");
   }
   for (const Operand* output : instruction.Outputs()) {
-    if (!CanBeWritten(*output)) {
+    if (!CanWrite(instruction, *output)) {
       return text_.Fail(absl::StrCat(output->ToString(), " cannot be written"));
     }
   }
