@@ -331,7 +331,16 @@ bool SimulatedIpu::RunTransfer(int32_t channel_id) {
   DmaChannel& channel = channels_[channel_id];
   if (channel.started.empty()) return false;
   DmaChannel::Job& job = channel.started.front();
+  if (job.transfer.WantsPlaces()) {
+    if (channel.places.empty()) return false;
+    job.transfer.SetPlaces(channel.places.front());
+  }
   if (!job.transfer.Run(&units_)) return false;
+  if (job.transfer.WantsPlaces()) {
+    channel.places.pop_front();
+  } else if (job.transfer.places().planes() > 0) {
+    channels_[channel_id + 1].places.push_back(job.transfer.places());
+  }
   time_ns_ += kWorkTimeNs;
   Count(imx_hal::PERFORMANCE_MONITOR_DMA, 0);
   if (job.notify) Raise({kDmaChannel, channel_id}, 0);

@@ -148,6 +148,7 @@ class SimulatedIpu {
     };
     std::optional<Job> next;  // As it was set up last.
     std::deque<Job> started;
+    std::deque<SimulatedImage> places;  // From the channel before it.
     std::optional<SimulatedTransfer> read_back;
   };
   struct CounterState {

@@ -182,6 +182,11 @@ bool SimulatedTransfer::Run(SimulatedUnits* units) {
 
 bool SimulatedTransfer::FillLineBuffer(SimulatedLineBuffer* line_buffer) {
   if (!line_buffer->CanBeFilled()) return false;
+  if (config_.gather_mode) {
+    Gather(&line_buffer->image);
+    line_buffer->SetFilled();
+    return true;
+  }
   ForEachCommonValue(config_, image_, line_buffer,
                      [this](int64_t x, int64_t y, int64_t c, uint16_t* stored) {
                        *stored = Widen(image_.ReadComponent(x, y, c),
@@ -191,9 +196,43 @@ bool SimulatedTransfer::FillLineBuffer(SimulatedLineBuffer* line_buffer) {
   return true;
 }
 
+bool SimulatedTransfer::WantsPlaces() const {
+  return config_.gather_mode &&
+         config_.dst_terminal == DMA_CHANNEL_TERMINAL_LBP;
+}
+
+// Around the image, there is 0.
+void SimulatedTransfer::Gather(SimulatedImage* stored) {
+  constexpr int32_t kRowsForSheet = 4;
+  const auto& sheet = config_.sheet_size;
+  const int64_t width = 8 * int64_t{image_.row_stride_in_bytes} /
+                        image_.pixelgroup_stride_in_bits;
+  const int64_t height =
+      static_cast<int64_t>(memory_->size()) / image_.row_stride_in_bytes;
+  for (int32_t y = 0; y < stored->height(); ++y) {
+    for (int32_t x = 0; x < stored->width(); ++x) {
+      const int32_t sheet_x = x / sheet.x;
+      const int32_t sheet_y = y / sheet.y * kRowsForSheet;
+      if (!places_.Contains(sheet_x, sheet_y + kRowsForSheet - 1, 0)) continue;
+      const auto place = [&](int32_t row) {
+        return static_cast<int16_t>(places_.At(sheet_x, sheet_y + row, 0));
+      };
+      const int64_t from_x = place(0) + x % sheet.x;
+      const int64_t from_y = place(1) + y % sheet.y;
+      const bool is_inside =
+          from_x >= 0 && from_x < width && from_y >= 0 && from_y < height;
+      stored->At(x, y, 0) =
+          is_inside ? Widen(image_.ReadComponent(from_x, from_y, place(2)),
+                            image_.bits_per_component)
+                    : 0;
+    }
+  }
+}
+
 bool SimulatedTransfer::ReadLineBuffer(SimulatedLineBuffer* line_buffer) {
   const int32_t read_pointer = config_.line_buffer_address.ptr_id;
   if (!line_buffer->CanBeRead(read_pointer)) return false;
+  if (config_.gather_mode) places_ = line_buffer->image;
   ForEachCommonValue(
       config_, image_, line_buffer,
       [this](int64_t x, int64_t y, int64_t c, const uint16_t* stored) {

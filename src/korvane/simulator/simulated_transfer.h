@@ -25,6 +25,13 @@ class SimulatedTransfer {
   // False as long as the line buffer has no room or no image.
   bool Run(SimulatedUnits* units);
 
+  // In gather mode, one transfer takes places out of a line buffer, four rows
+  // for each sheet: x, y, component and 1. Another one, which has to wait for
+  // them, brings the sheets of an image that begin there.
+  bool WantsPlaces() const;
+  void SetPlaces(const SimulatedImage& places) { places_ = places; }
+  const SimulatedImage& places() const { return places_; }
+
   bool HasReadBack() const;
   void ReadBack(void* data, size_t size) const;
 
@@ -33,12 +40,14 @@ class SimulatedTransfer {
 
   bool FillLineBuffer(SimulatedLineBuffer* line_buffer);
   bool ReadLineBuffer(SimulatedLineBuffer* line_buffer);
+  void Gather(SimulatedImage* stored);
   void FillProcessor(SimulatedProcessor* processor);
   void FillLanes(bool has_halo, size_t offset, SimulatedProcessor* processor);
 
   common::hardware::DmaChannelConfig config_;
   common::software::BufferDescription image_;
   std::shared_ptr<Memory> memory_;
+  SimulatedImage places_;
 };
 
 }  // namespace korvane

@@ -278,6 +278,31 @@ terminate;
       });
 }
 
+// Too far away for the lanes: a transfer fetches the sheets one by one.
+TEST_P(CompiledPipelinesTest, MayFetchPixelsFromFarAway) {
+  ExpectRight(
+      {R"([far]
+!visa
+.property __translator_option_enable_dma_gather=1
+.property __start_address_alignment_x=16
+.property __start_address_alignment_y=16
+.property __start_address_alignment_x_offset=0
+.property __start_address_alignment_y_offset=0
+input t0 <- __in2[x/16][y/16][0];
+broadcast st0 <- t0, 0, 0, 16, 16;
+shr st1 <- st0, 5;
+input t1 <- __in[x+st1][y][0];
+output __out[x][y][0] <- t1;
+terminate;
+)"},
+      SummingGraph(GetParam().hardware_id), {},
+      [](InterpretedPipeline* pipeline, int64_t x, int64_t y, int64_t z) {
+        x += pipeline->At("__in2", x / 16, y / 16, z) / 32;
+        // Transfers ignore the image's border.
+        return x < 72 ? pipeline->At("__in", x, y, z) : 0;
+      });
+}
+
 // More than a line buffer has read pointers, so it shares them with the next.
 TEST(ManyReadersTest, AllGetTheImage) {
   std::vector<std::string> programs = {R"([shared]
