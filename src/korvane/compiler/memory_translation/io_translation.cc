@@ -164,7 +164,13 @@ void InputOutputTranslation::SetDistance(const Instruction& access,
     const int64_t offset = ReadOffset(access, coordinate) - axis.min_offset;
     const int64_t index = base::FloorOfRatio(offset, axis.scale);
     if (data->HasHalo()) return static_cast<int32_t>(index);
-    int64_t rounded = base::RoundDownToCongruent(index, halo, 0);
+    // Two sheets beside each other must have all of it. What the program has
+    // written itself lies in sheets that begin where it writes.
+    const base::Range& writes = axis.write_offsets;
+    const int64_t phase = writes.IsEmpty() ? 0 : writes.start - axis.min_offset;
+    int64_t rounded = base::RoundDownToCongruent(
+        index, halo,
+        static_cast<int32_t>(base::remainder_round_minus_inf(phase, halo)));
     // The sheet before it has the pixel in its halo.
     if (index == rounded && rounded > 0 && axis.divisor == 1 &&
         offset > (axis.max_offset + 1 - axis.min_offset) / 2) {

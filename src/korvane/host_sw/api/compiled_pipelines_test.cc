@@ -471,6 +471,12 @@ std::vector<Written> GetWrittenPrograms() {
         "input t0 <- __mid[x][y][0];\ninput t1 <- __mid[x+1][y][1];\n"
         "add t0 <- t0, t1;\noutput __out[x][y][0] <- t0;\n"}},
       {"NineRowsInOneStage", ReadNineRowsInOneStage()},
+      {"OwnImageBesideTheWrittenPart",
+       {".property __translator_option_stage_merge_strategy=2\n"
+        "input t0 <- __in[x][y][0];\noutput __a[x][y][0] <- t0;\n",
+        "input t0 <- __a[x+8][y][0];\noutput __b[x][y][0] <- t0;\n",
+        "input t0 <- __b[x+6][y][0];\ninput t1 <- __a[x+-1][y][0];\n"
+        "sub t0 <- t0, t1;\noutput __out[x][y][0] <- t0;\n"}},
       {"SumsForTheNextStage",
        {".property __translator_option_stage_merge_strategy=2\n"
         "input t0 <- __in[x][y][0];\naadd.b32 __sums[x/8][y/8][0] <- t0;\n",
