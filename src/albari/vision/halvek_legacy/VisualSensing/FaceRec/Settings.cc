@@ -1,116 +1,82 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/Settings.h"
 
-#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Error.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/String.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/EnumNames.h"
 
 FACE_NAMESPACE_BEGIN
 
 namespace {
 
-// In the order of the values, which begin with 0.
-constexpr const char* kSimNorms[] = {"vfr_SIM_NORM_MAX", "vfr_SIM_NORM_AVG",
-                                     "vfr_SIM_NORM_RMS"};
-constexpr const char* kCmplVecDataTypes[] = {
-    "vfr_ABS_ONLY", "vfr_PHS_ONLY", "vfr_ABS_PHS_CONCAT", "vfr_ABS_PHS_INTERL"};
-constexpr const char* kGroupSimTypes[] = {
-    "vfr_GS_AVG", "vfr_GS_RMS", "vfr_GS_RMC", "vfr_GS_MAX", "vfr_GS_MED"};
+constexpr ebs_EnumNames<vfr_SimNorm> kSimNorms = {
+    {{vfr_SIM_NORM_MAX, "vfr_SIM_NORM_MAX"},
+     {vfr_SIM_NORM_AVG, "vfr_SIM_NORM_AVG"},
+     {vfr_SIM_NORM_RMS, "vfr_SIM_NORM_RMS"}},
+    "const char* vfr_name( vfr_SimNorm simNormA ): unhandled type value '%u'",
+    "vfr_SimNorm vfr_simNorm( const char* nameA ): could not parse '%s'"};
 
-template <uint32 Count>
-const char* nameOf(const char* functionA, const char* const (&namesA)[Count],
-                   int32 valueA) {
-  const auto value = static_cast<uint32>(valueA);
-  if (value < Count) return namesA[value];
-  throw ert_Error("%s: unhandled type value '%lu'", functionA,
-                  static_cast<unsigned long>(value));
-}
+constexpr ebs_EnumNames<vfr_CmplVecDataType> kCmplVecDataTypes = {
+    {{vfr_ABS_ONLY, "vfr_ABS_ONLY"},
+     {vfr_PHS_ONLY, "vfr_PHS_ONLY"},
+     {vfr_ABS_PHS_CONCAT, "vfr_ABS_PHS_CONCAT"},
+     {vfr_ABS_PHS_INTERL, "vfr_ABS_PHS_INTERL"}},
+    "const char* vfr_name( vfr_CmplVecDataType cmplVecDataTypeA ): unhandled "
+    "type value '%u'",
+    "vfr_CmplVecDataType vfr_cmplVecDataType( const char* nameA ): could not "
+    "parse '%s'"};
 
-template <typename Enum, uint32 Count>
-Enum valueOf(const char* functionA, const char* const (&namesA)[Count],
-             const char* nameA) {
-  const ebs_String name(nameA);
-  for (uint32 i = 0; i < Count; ++i) {
-    if (name == namesA[i]) return static_cast<Enum>(i);
-  }
-  throw ert_Error("%s: could not parse '%s'", functionA, nameA);
-}
-
-template <typename Enum>
-esm_OutStream& write(esm_OutStream& outA, Enum valueA) {
-  return outA.isText() ? outA << vfr_name(valueA)
-                       : outA << static_cast<int32>(valueA);
-}
-
-template <typename Enum>
-esm_InStream& read(esm_InStream& inA, Enum (*valueOfA)(const char*),
-                   Enum& valueA) {
-  if (inA.isText()) {
-    ebs_String name;
-    name.readToken(inA);
-    valueA = valueOfA(name.c_str());
-  } else {
-    int32 number = 0;
-    inA >> number;
-    valueA = static_cast<Enum>(number);
-  }
-  return inA;
-}
+constexpr ebs_EnumNames<vfr_GroupSimType> kGroupSimTypes = {
+    {{vfr_GS_AVG, "vfr_GS_AVG"},
+     {vfr_GS_RMS, "vfr_GS_RMS"},
+     {vfr_GS_RMC, "vfr_GS_RMC"},
+     {vfr_GS_MAX, "vfr_GS_MAX"},
+     {vfr_GS_MED, "vfr_GS_MED"}},
+    "const char* vfr_name( vfr_GroupSimType typeA ): unhandled type value '%u'",
+    "vfr_GroupSimType vfr_groupSimType( const char* nameA ): could not parse "
+    "'%s'"};
 
 }  // namespace
 
-const char* vfr_name(vfr_SimNorm simNormA) {
-  return nameOf("const char* vfr_name( vfr_SimNorm simNormA )", kSimNorms,
-                simNormA);
-}
+const char* vfr_name(vfr_SimNorm simNormA) { return kSimNorms.name(simNormA); }
 
 const char* vfr_name(vfr_CmplVecDataType cmplVecDataTypeA) {
-  return nameOf("const char* vfr_name( vfr_CmplVecDataType cmplVecDataTypeA )",
-                kCmplVecDataTypes, cmplVecDataTypeA);
+  return kCmplVecDataTypes.name(cmplVecDataTypeA);
 }
 
 const char* vfr_name(vfr_GroupSimType typeA) {
-  return nameOf("const char* vfr_name( vfr_GroupSimType typeA )",
-                kGroupSimTypes, typeA);
+  return kGroupSimTypes.name(typeA);
 }
 
-vfr_SimNorm vfr_simNorm(const char* nameA) {
-  return valueOf<vfr_SimNorm>("vfr_SimNorm vfr_simNorm( const char* nameA )",
-                              kSimNorms, nameA);
-}
+vfr_SimNorm vfr_simNorm(const char* nameA) { return kSimNorms.value(nameA); }
 
 vfr_CmplVecDataType vfr_cmplVecDataType(const char* nameA) {
-  return valueOf<vfr_CmplVecDataType>(
-      "vfr_CmplVecDataType vfr_cmplVecDataType( const char* nameA )",
-      kCmplVecDataTypes, nameA);
+  return kCmplVecDataTypes.value(nameA);
 }
 
 vfr_GroupSimType vfr_groupSimType(const char* nameA) {
-  return valueOf<vfr_GroupSimType>(
-      "vfr_GroupSimType vfr_groupSimType( const char* nameA )", kGroupSimTypes,
-      nameA);
+  return kGroupSimTypes.value(nameA);
 }
 
 esm_OutStream& operator<<(esm_OutStream& outA, vfr_SimNorm simNormA) {
-  return write(outA, simNormA);
+  return kSimNorms.write(outA, simNormA);
 }
 
 esm_OutStream& operator<<(esm_OutStream& outA, vfr_CmplVecDataType typeA) {
-  return write(outA, typeA);
+  return kCmplVecDataTypes.write(outA, typeA);
 }
 
 esm_OutStream& operator<<(esm_OutStream& outA, vfr_GroupSimType typeA) {
-  return write(outA, typeA);
+  return kGroupSimTypes.write(outA, typeA);
 }
 
 esm_InStream& operator>>(esm_InStream& inA, vfr_SimNorm& simNormA) {
-  return read(inA, &vfr_simNorm, simNormA);
+  return kSimNorms.read(inA, simNormA);
 }
 
 esm_InStream& operator>>(esm_InStream& inA, vfr_CmplVecDataType& typeA) {
-  return read(inA, &vfr_cmplVecDataType, typeA);
+  return kCmplVecDataTypes.read(inA, typeA);
 }
 
 esm_InStream& operator>>(esm_InStream& inA, vfr_GroupSimType& typeA) {
-  return read(inA, &vfr_groupSimType, typeA);
+  return kGroupSimTypes.read(inA, typeA);
 }
 
 FACE_NAMESPACE_END

@@ -1,175 +1,152 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/Settings.h"
 
-#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Error.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/String.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/EnumNames.h"
 
 FACE_NAMESPACE_BEGIN
 
 namespace {
 
-// Each table is in the order of its values, which begin with 1.
-struct Name {
-  const char* name;
-  const char* shortName;
-};
+constexpr ebs_EnumNames<epi_DataFlowType> kDataFlowTypes = {
+    {{epi_DATA_SOURCE, "epi_DATA_SOURCE"},
+     {epi_DATA_SINK, "epi_DATA_SINK"},
+     {epi_DATA_PROCESS, "epi_DATA_PROCESS"},
+     {epi_DATA_CONTAINER, "epi_DATA_CONTAINER"}},
+    "const char* epi_name( epi_DataFlowType dataFlowTypeA ): unhandled type "
+    "value '%u'",
+    nullptr};
 
-constexpr Name kDataFlowTypes[] = {
-    {"epi_DATA_SOURCE", nullptr},
-    {"epi_DATA_SINK", nullptr},
-    {"epi_DATA_PROCESS", nullptr},
-    {"epi_DATA_CONTAINER", nullptr},
-};
+constexpr ebs_EnumNames<epi_ActionType> kActionTypes = {
+    {{epi_WAIVE, "epi_WAIVE"},
+     {epi_ENFORCE, "epi_ENFORCE"},
+     {epi_FALLBACK, "epi_FALLBACK"},
+     {epi_WAIVE, "Waive"},
+     {epi_ENFORCE, "Enforce"},
+     {epi_FALLBACK, "Fallback"}},
+    "const char* epi_name( epi_ActionType actionTypeA ): unhandled type value "
+    "'%u'",
+    "epi_ActionType epi_actionType( const char* nameA ): could not parse '%s'"};
 
-constexpr Name kActionTypes[] = {
-    {"epi_WAIVE", "Waive"},
-    {"epi_ENFORCE", "Enforce"},
-    {"epi_FALLBACK", "Fallback"},
-};
+constexpr ebs_EnumNames<epi_ModuleListMode> kModuleListModes = {
+    {{epi_SEQUENTIAL_PROCESSING, "epi_SEQUENTIAL_PROCESSING"},
+     {epi_SELECT_HIGHEST_CONFIDENCE, "epi_SELECT_HIGHEST_CONFIDENCE"},
+     {epi_SELECT_FIRST_APPROVAL, "epi_SELECT_FIRST_APPROVAL"},
+     {epi_SELECT_HIGHEST_CONFIDENCE_MEMORY_EFFICIENT,
+      "epi_SELECT_HIGHEST_CONFIDENCE_MEMORY_EFFICIENT"},
+     {epi_SEQUENTIAL_PROCESSING, "SequentialProcessing"},
+     {epi_SELECT_HIGHEST_CONFIDENCE, "SelectHighestConfidence"},
+     {epi_SELECT_FIRST_APPROVAL, "SelectFirstApproval"},
+     {epi_SELECT_HIGHEST_CONFIDENCE_MEMORY_EFFICIENT,
+      "SelectHighestConfidenceMemoryEfficient"}},
+    "const char* epi_name( epi_ModuleListMode moduleListModeA ): unhandled "
+    "type value '%u'",
+    "epi_ModuleListMode epi_moduleListMode( const char* nameA ): could not "
+    "parse '%s'"};
 
-constexpr Name kModuleListModes[] = {
-    {"epi_SEQUENTIAL_PROCESSING", "SequentialProcessing"},
-    {"epi_SELECT_HIGHEST_CONFIDENCE", "SelectHighestConfidence"},
-    {"epi_SELECT_FIRST_APPROVAL", "SelectFirstApproval"},
-    {"epi_SELECT_HIGHEST_CONFIDENCE_MEMORY_EFFICIENT",
-     "SelectHighestConfidenceMemoryEfficient"},
-};
+constexpr ebs_EnumNames<epi_MotionCorMode> kMotionCorModes = {
+    {{epi_STD_MOMENTUM, "epi_STD_MOMENTUM"},
+     {epi_FLX_MOMENTUM, "epi_FLX_MOMENTUM"},
+     {epi_STD_MOMENTUM, "StdMomentum"},
+     {epi_FLX_MOMENTUM, "FlxMomentum"}},
+    "const char* epi_name( epi_MotionCorMode motionCorModeA ): unhandled type "
+    "value '%u'",
+    "epi_MotionCorMode epi_motionCorMode( const char* nameA ): could not parse "
+    "'%s'"};
 
-constexpr Name kMotionCorModes[] = {
-    {"epi_STD_MOMENTUM", "StdMomentum"},
-    {"epi_FLX_MOMENTUM", "FlxMomentum"},
-};
+constexpr ebs_EnumNames<epi_PoseEstMode> kPoseEstModes = {
+    {{epi_LINEAR_RANSAC, "epi_LINEAR_RANSAC"},
+     {epi_LINEAR_RANSAC, "LinearRansac"}},
+    "const char* epi_name( epi_PoseEstMode poseEstModeA ): unhandled type "
+    "value '%u'",
+    "epi_PoseEstMode epi_poseEstMode( const char* nameA ): could not parse "
+    "'%s'"};
 
-constexpr Name kPoseEstModes[] = {
-    {"epi_LINEAR_RANSAC", "LinearRansac"},
-};
-
-constexpr Name kImageSectionTypes[] = {
-    {"epi_SMOOTH_GRAPH_BOUNDING_BOX", "SmoothGraphBoundingBox"},
-    {"epi_GRAPH_BOUNDING_BOX", "GraphBoundingBox"},
-    {"epi_BOUNDING_BOX", "BoundingBox"},
-    {"epi_WHOLE_IMAGE", "WholeImage"},
-    {"epi_BOUNDING_POLYGON", "BoundingPolygon"},
-    {"epi_POI_BOUNDING_BOX", "PoiBoundingBox"},
-};
-
-template <int32 Count>
-const char* nameOf(const char* functionA, const Name (&namesA)[Count],
-                   int32 valueA) {
-  if (valueA < 1 || valueA > Count) {
-    throw ert_Error("%s: unhandled type value '%lu'", functionA,
-                    static_cast<unsigned long>(valueA));
-  }
-  return namesA[valueA - 1].name;
-}
-
-template <typename Enum>
-esm_OutStream& write(esm_OutStream& outA, Enum valueA) {
-  return outA.isText() ? outA << epi_name(valueA)
-                       : outA << static_cast<int32>(valueA);
-}
-
-template <typename Enum, int32 Count>
-esm_InStream& read(esm_InStream& inA, const char* functionA,
-                   const Name (&namesA)[Count], Enum& valueA) {
-  if (!inA.isText()) {
-    int32 number;
-    inA >> number;
-    valueA = static_cast<Enum>(number);
-    return inA;
-  }
-  ebs_String word;
-  word.readToken(inA);
-  for (int32 i = 0; i < Count; ++i) {
-    if (word == namesA[i].name || word == namesA[i].shortName) {
-      valueA = static_cast<Enum>(i + 1);
-      return inA;
-    }
-  }
-  throw ert_Error("%s: could not parse '%s'", functionA, word.c_str());
-}
+constexpr ebs_EnumNames<epi_ImageSectionType> kImageSectionTypes = {
+    {{epi_SMOOTH_GRAPH_BOUNDING_BOX, "epi_SMOOTH_GRAPH_BOUNDING_BOX"},
+     {epi_GRAPH_BOUNDING_BOX, "epi_GRAPH_BOUNDING_BOX"},
+     {epi_BOUNDING_BOX, "epi_BOUNDING_BOX"},
+     {epi_WHOLE_IMAGE, "epi_WHOLE_IMAGE"},
+     {epi_BOUNDING_POLYGON, "epi_BOUNDING_POLYGON"},
+     {epi_POI_BOUNDING_BOX, "epi_POI_BOUNDING_BOX"},
+     {epi_SMOOTH_GRAPH_BOUNDING_BOX, "SmoothGraphBoundingBox"},
+     {epi_GRAPH_BOUNDING_BOX, "GraphBoundingBox"},
+     {epi_BOUNDING_BOX, "BoundingBox"},
+     {epi_WHOLE_IMAGE, "WholeImage"},
+     {epi_BOUNDING_POLYGON, "BoundingPolygon"},
+     {epi_POI_BOUNDING_BOX, "PoiBoundingBox"}},
+    "const char* epi_name( epi_ImageSectionType imageSectionTypeA ): unhandled "
+    "type value '%u'",
+    "epi_ImageSectionType epi_imageSectionType( const char* nameA ): could not "
+    "parse '%s'"};
 
 }  // namespace
 
 const char* epi_name(epi_DataFlowType dataFlowTypeA) {
-  return nameOf("const char* epi_name( epi_DataFlowType dataFlowTypeA )",
-                kDataFlowTypes, dataFlowTypeA);
+  return kDataFlowTypes.name(dataFlowTypeA);
 }
 
 const char* epi_name(epi_ActionType actionTypeA) {
-  return nameOf("const char* epi_name( epi_ActionType actionTypeA )",
-                kActionTypes, actionTypeA);
+  return kActionTypes.name(actionTypeA);
 }
 
 const char* epi_name(epi_ModuleListMode moduleListModeA) {
-  return nameOf("const char* epi_name( epi_ModuleListMode moduleListModeA )",
-                kModuleListModes, moduleListModeA);
+  return kModuleListModes.name(moduleListModeA);
 }
 
 const char* epi_name(epi_MotionCorMode motionCorModeA) {
-  return nameOf("const char* epi_name( epi_MotionCorMode motionCorModeA )",
-                kMotionCorModes, motionCorModeA);
+  return kMotionCorModes.name(motionCorModeA);
 }
 
 const char* epi_name(epi_PoseEstMode poseEstModeA) {
-  return nameOf("const char* epi_name( epi_PoseEstMode poseEstModeA )",
-                kPoseEstModes, poseEstModeA);
+  return kPoseEstModes.name(poseEstModeA);
 }
 
 const char* epi_name(epi_ImageSectionType imageSectionTypeA) {
-  return nameOf(
-      "const char* epi_name( epi_ImageSectionType imageSectionTypeA )",
-      kImageSectionTypes, imageSectionTypeA);
+  return kImageSectionTypes.name(imageSectionTypeA);
 }
 
 esm_OutStream& operator<<(esm_OutStream& outA, epi_ActionType actionTypeA) {
-  return write(outA, actionTypeA);
+  return kActionTypes.write(outA, actionTypeA);
 }
 
 esm_InStream& operator>>(esm_InStream& inA, epi_ActionType& actionTypeA) {
-  return read(inA, "epi_ActionType epi_actionType( const char* nameA )",
-              kActionTypes, actionTypeA);
+  return kActionTypes.read(inA, actionTypeA);
 }
 
 esm_OutStream& operator<<(esm_OutStream& outA,
                           epi_ModuleListMode moduleListModeA) {
-  return write(outA, moduleListModeA);
+  return kModuleListModes.write(outA, moduleListModeA);
 }
 
 esm_InStream& operator>>(esm_InStream& inA,
                          epi_ModuleListMode& moduleListModeA) {
-  return read(inA, "epi_ModuleListMode epi_moduleListMode( const char* nameA )",
-              kModuleListModes, moduleListModeA);
+  return kModuleListModes.read(inA, moduleListModeA);
 }
 
 esm_OutStream& operator<<(esm_OutStream& outA,
                           epi_MotionCorMode motionCorModeA) {
-  return write(outA, motionCorModeA);
+  return kMotionCorModes.write(outA, motionCorModeA);
 }
 
 esm_InStream& operator>>(esm_InStream& inA, epi_MotionCorMode& motionCorModeA) {
-  return read(inA, "epi_MotionCorMode epi_motionCorMode( const char* nameA )",
-              kMotionCorModes, motionCorModeA);
+  return kMotionCorModes.read(inA, motionCorModeA);
 }
 
 esm_OutStream& operator<<(esm_OutStream& outA, epi_PoseEstMode poseEstModeA) {
-  return write(outA, poseEstModeA);
+  return kPoseEstModes.write(outA, poseEstModeA);
 }
 
 esm_InStream& operator>>(esm_InStream& inA, epi_PoseEstMode& poseEstModeA) {
-  return read(inA, "epi_PoseEstMode epi_poseEstMode( const char* nameA )",
-              kPoseEstModes, poseEstModeA);
+  return kPoseEstModes.read(inA, poseEstModeA);
 }
 
 esm_OutStream& operator<<(esm_OutStream& outA,
                           epi_ImageSectionType imageSectionTypeA) {
-  return write(outA, imageSectionTypeA);
+  return kImageSectionTypes.write(outA, imageSectionTypeA);
 }
 
 esm_InStream& operator>>(esm_InStream& inA,
                          epi_ImageSectionType& imageSectionTypeA) {
-  return read(inA,
-              "epi_ImageSectionType epi_imageSectionType( const char* nameA )",
-              kImageSectionTypes, imageSectionTypeA);
+  return kImageSectionTypes.read(inA, imageSectionTypeA);
 }
 
 FACE_NAMESPACE_END

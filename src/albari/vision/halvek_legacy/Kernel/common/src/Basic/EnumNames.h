@@ -1,42 +1,50 @@
 #ifndef ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_BASIC_ENUMNAMES_H_
 #define ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_BASIC_ENUMNAMES_H_
 
+#include <initializer_list>
+
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Error.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/String.h"
 
 FACE_NAMESPACE_BEGIN
 
-// The names of an enum whose values count from 1. Text files hold the names,
-// without quotes, but they are read with them, too; binary files hold the
-// numbers. Other values and names raise.
+// The names of an enum. Text files hold them, without quotes, but they are read
+// with them, too; binary files hold the numbers. Where a value has several
+// names, the first one is written:
 //
-//   constexpr ebs_EnumNames<ets_AltType, 2> kNames = {
-//       {"ets_IDENTITY", "ets_TRANS"},
-//       "ebs_String ets_string( ets_AltType altTypeA )",
-//       "ets_AltType ets_altType( ebs_String stringA )"};
-template <typename Enum, int32 kCount>
+//   constexpr ebs_EnumNames<epi_ActionType> kNames = {
+//       {{epi_WAIVE, "epi_WAIVE"}, {epi_WAIVE, "Waive"}},
+//       "const char* epi_name( epi_ActionType ): unhandled type value '%u'",
+//       "epi_ActionType epi_actionType( const char* ): could not parse '%s'"};
+template <typename Enum>
 struct ebs_EnumNames {
-  ebs_String string(Enum valueA) const {
-    if (valueA >= 1 && valueA <= kCount) return names[valueA - 1];
-    throw ert_Error("%s: invalid type number '%i'", stringSignature, valueA);
-  }
-  Enum value(const ebs_String& stringA) const {
-    for (int32 i = 0; i < kCount; ++i) {
-      if (stringA == names[i]) return static_cast<Enum>(i + 1);
+  struct Row {
+    Enum value;
+    const char* name;
+  };
+
+  const char* name(Enum valueA) const {
+    for (const Row& row : rows) {
+      if (row.value == valueA) return row.name;
     }
-    throw ert_Error("%s: invalid string '%s'", valueSignature, stringA.c_str());
+    throw ert_Error(unknownValue, static_cast<int32>(valueA));
+  }
+  Enum value(const ebs_String& nameA) const {
+    for (const Row& row : rows) {
+      if (nameA == row.name) return row.value;
+    }
+    throw ert_Error(unknownName, nameA.c_str());
   }
 
   esm_OutStream& write(esm_OutStream& outA, Enum valueA) const {
-    const ebs_String name = string(valueA);
-    return outA.isText() ? outA << name.c_str()
+    return outA.isText() ? outA << name(valueA)
                          : outA << static_cast<int32>(valueA);
   }
+  // Binary files may hold any number: who uses the value checks it.
   esm_InStream& read(esm_InStream& inA, Enum& valueA) const {
     if (!inA.isText()) {
       int32 number = 0;
       inA >> number;
-      string(static_cast<Enum>(number));  // Raises for others.
       valueA = static_cast<Enum>(number);
       return inA;
     }
@@ -49,10 +57,19 @@ struct ebs_EnumNames {
     valueA = value(name);
     return inA;
   }
+  // Raises for numbers without a name, too.
+  esm_InStream& readKnown(esm_InStream& inA, Enum& valueA) const {
+    Enum value{};
+    read(inA, value);
+    name(value);
+    valueA = value;
+    return inA;
+  }
 
-  const char* names[kCount];
-  const char* stringSignature;
-  const char* valueSignature;
+  std::initializer_list<Row> rows;
+  // What errors say, with the number or the name.
+  const char* unknownValue;
+  const char* unknownName;
 };
 
 FACE_NAMESPACE_END

@@ -5,17 +5,8 @@
 
 FACE_NAMESPACE_BEGIN
 
-// What neurons once could choose as their activation. Old files still name it;
-// now all are logistic.
-enum enn_ActivatorType : int32 {
-  enn_S_ACTIVATOR = 1,
-  enn_Z_ACTIVATOR = 2,
-};
-
-// By its name. Raises for all others.
-enn_ActivatorType enn_activatorType(const ebs_String& stringA);
-
-// Reads the field of old files that holds one.
+// Reads the field of old files that chooses the activation of neurons. Now all
+// are logistic. Raises for names that never were one.
 void enn_skipActivatorType(esm_InStream& inA);
 
 FACE_NAMESPACE_END

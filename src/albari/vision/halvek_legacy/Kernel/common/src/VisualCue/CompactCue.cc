@@ -6,7 +6,7 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/DotProduct.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/String.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/EnumNames.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/NeuralNet/Fermi.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/CompactCodes.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/FloatCue.h"
@@ -17,8 +17,12 @@ FACE_NAMESPACE_BEGIN
 namespace {
 
 constexpr int32 kMaxSize = 4096;
-constexpr const char* kMapNames[] = {"evc_SM_RAW_SIM", "evc_SM_STD_FERMI_SIM",
-                                     "evc_SM_SOFT_FERMI_SIM"};
+constexpr ebs_EnumNames<evc_SimMapType> kMapNames = {
+    {{evc_SM_RAW_SIM, "evc_SM_RAW_SIM"},
+     {evc_SM_STD_FERMI_SIM, "evc_SM_STD_FERMI_SIM"},
+     {evc_SM_SOFT_FERMI_SIM, "evc_SM_SOFT_FERMI_SIM"}},
+    "const char* evc_name( evc_SimMapType typeA ): unhandled type value '%u'",
+    "evc_SimMapType evc_simMapType( const char* nameA ): could not parse '%s'"};
 
 // The words of a template. Fixed-point numbers have 16 bits behind the point,
 // the norm 32.
@@ -71,41 +75,19 @@ float map(evc_SimMapType typeA, float rawSimA, float centerA, float factorA) {
 
 }  // namespace
 
-const char* evc_name(evc_SimMapType typeA) {
-  if (typeA >= 0 && typeA <= evc_SM_SOFT_FERMI_SIM) return kMapNames[typeA];
-  throw ert_Error(
-      "const char* evc_name( evc_SimMapType typeA ): unhandled type value '%u'",
-      typeA);
-}
+const char* evc_name(evc_SimMapType typeA) { return kMapNames.name(typeA); }
 
 evc_SimMapType evc_simMapType(const char* nameA) {
-  for (int32 i = 0; i <= evc_SM_SOFT_FERMI_SIM; ++i) {
-    if (std::strcmp(nameA, kMapNames[i]) == 0) {
-      return static_cast<evc_SimMapType>(i);
-    }
-  }
-  throw ert_Error(
-      "evc_SimMapType evc_simMapType( const char* nameA ): could not parse "
-      "'%s'",
-      nameA);
+  return kMapNames.value(nameA);
 }
 
 esm_OutStream& operator<<(esm_OutStream& outA, evc_SimMapType typeA) {
-  const char* const name = evc_name(typeA);
-  return outA.isText() ? outA << name : outA << static_cast<int32>(typeA);
+  kMapNames.name(typeA);  // Raises: binary data has only known ones, too.
+  return kMapNames.write(outA, typeA);
 }
 
 esm_InStream& operator>>(esm_InStream& inA, evc_SimMapType& typeA) {
-  if (inA.isText()) {
-    ebs_String name;
-    name.readToken(inA);
-    typeA = evc_simMapType(name.c_str());
-  } else {
-    int32 number = 0;
-    inA >> number;
-    typeA = evc_simMapType(evc_name(static_cast<evc_SimMapType>(number)));
-  }
-  return inA;
+  return kMapNames.readKnown(inA, typeA);
 }
 
 esm_InStream& evc_CompactCue::read(esm_InStream& inA) {
