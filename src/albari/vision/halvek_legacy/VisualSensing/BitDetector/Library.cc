@@ -17,7 +17,7 @@ void vbf_initLib() {
   static ebs_Once once;
   once.run([] {
     vde_initLib();
-    ebs_registerCatalogued(0x416, &vbf_create);
+    ebs_registerCatalogued("vbf", &vbf_create);
   });
 }
 

@@ -10,7 +10,7 @@ void vcl_initLib() {
   once.run([] {
     vde_initLib();
     vop_initLib();
-    ebs_registerCatalogued(1066, &vcl_create);
+    ebs_registerCatalogued("vcl", &vcl_create);
   });
 }
 

@@ -12,7 +12,7 @@ void vcr_initLib() {
   static ebs_Once once;
   once.run([] {
     vcv_initLib();
-    ebs_registerCatalogued(1073, &vcr_create);
+    ebs_registerCatalogued("vcr", &vcr_create);
   });
 }
 

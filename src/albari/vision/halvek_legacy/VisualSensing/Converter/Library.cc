@@ -14,7 +14,7 @@ void vcv_initLib() {
   static ebs_Once once;
   once.run([] {
     vde_initLib();
-    ebs_registerCatalogued(1070, &vcv_create);
+    ebs_registerCatalogued("vcv", &vcv_create);
   });
 }
 

@@ -10,7 +10,7 @@ void vcs_initLib() {
   static ebs_Once once;
   once.run([] {
     evc_initLib();
-    ebs_registerCatalogued(1062, &vcs_create);
+    ebs_registerCatalogued("vcs", &vcs_create);
   });
 }
 

@@ -41,7 +41,7 @@ void vde_initLib() {
   once.run([] {
     epi_initLib();
     vbs_initLib();
-    ebs_registerCatalogued(1055, &vde_create);
+    ebs_registerCatalogued("vde", &vde_create);
   });
 }
 

@@ -20,7 +20,7 @@ void vfh_initLib() {
   once.run([] {
     vfr_initLib();
     vfs_initLib();
-    ebs_registerCatalogued(1045, &vfh_create);
+    ebs_registerCatalogued("vfh", &vfh_create);
   });
 }
 

@@ -46,7 +46,7 @@ void vfs_initLib() {
   once.run([] {
     epi_initLib();
     est_initLib();
-    ebs_registerCatalogued(1043, &vfs_create);
+    ebs_registerCatalogued("vfs", &vfs_create);
   });
 }
 

@@ -36,7 +36,7 @@ void vfr_initLib() {
     vbf_initLib();
     vpf_initLib();
     vcv_initLib();
-    ebs_registerCatalogued(1025, &vfr_create);
+    ebs_registerCatalogued("vfr", &vfr_create);
   });
 }
 

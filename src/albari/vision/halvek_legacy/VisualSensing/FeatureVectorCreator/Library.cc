@@ -12,7 +12,7 @@ void vfv_initLib() {
   static ebs_Once once;
   once.run([] {
     vfr_initLib();
-    ebs_registerCatalogued(1064, &vfv_create);
+    ebs_registerCatalogued("vfv", &vfv_create);
   });
 }
 

@@ -13,7 +13,7 @@ void vgc_initLib() {
   once.run([] {
     vcl_initLib();
     vfr_initLib();
-    ebs_registerCatalogued(1060, &vgc_create);
+    ebs_registerCatalogued("vgc", &vgc_create);
   });
 }
 

@@ -14,7 +14,7 @@ void vlf_initLib() {
     vop_initLib();
     vtp_initLib();
     vtr_initLib();
-    ebs_registerCatalogued(1061, &vlf_create);
+    ebs_registerCatalogued("vlf", &vlf_create);
   });
 }
 

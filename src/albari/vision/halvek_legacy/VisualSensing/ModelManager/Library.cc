@@ -11,7 +11,7 @@ void vmm_initLib() {
   static ebs_Once once;
   once.run([] {
     vcv_initLib();
-    ebs_registerCatalogued(1072, &vmm_create);
+    ebs_registerCatalogued("vmm", &vmm_create);
   });
 }
 

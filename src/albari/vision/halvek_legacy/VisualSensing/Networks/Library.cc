@@ -8,7 +8,7 @@ void vin_initLib() {
   static ebs_Once once;
   once.run([] {
     vlf_initLib();
-    ebs_registerCatalogued(1074, &vin_create);
+    ebs_registerCatalogued("vin", &vin_create);
   });
 }
 

@@ -10,7 +10,7 @@ void vop_initLib() {
   once.run([] {
     vbs_initLib();
     egp_initLib();
-    ebs_registerCatalogued(1068, &vop_create);
+    ebs_registerCatalogued("vop", &vop_create);
   });
 }
 

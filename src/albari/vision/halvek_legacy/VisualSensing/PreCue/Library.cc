@@ -12,7 +12,7 @@ void vpt_initLib() {
   once.run([] {
     vde_initLib();
     vpi_initLib();
-    ebs_registerCatalogued(1067, &vpt_create);
+    ebs_registerCatalogued("vpt", &vpt_create);
   });
 }
 

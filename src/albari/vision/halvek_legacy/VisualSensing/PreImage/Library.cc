@@ -12,7 +12,7 @@ void vpi_initLib() {
   once.run([] {
     vbs_initLib();
     eim_initLib();
-    ebs_registerCatalogued(1069, &vpi_create);
+    ebs_registerCatalogued("vpi", &vpi_create);
   });
 }
 

@@ -10,7 +10,7 @@ void vcf_initLib() {
   static ebs_Once once;
   once.run([] {
     vde_initLib();
-    ebs_registerCatalogued(1063, &vcf_create);
+    ebs_registerCatalogued("vcf", &vcf_create);
   });
 }
 

@@ -18,7 +18,7 @@ void vqc_initLib() {
     vfr_initLib();
     vpt_initLib();
     vop_initLib();
-    ebs_registerCatalogued(1059, &vqc_create);
+    ebs_registerCatalogued("vqc", &vqc_create);
   });
 }
 

@@ -16,7 +16,7 @@ void vpf_initLib() {
   static ebs_Once once;
   once.run([] {
     vbf_initLib();
-    ebs_registerCatalogued(1052, &vpf_create);
+    ebs_registerCatalogued("vpf", &vpf_create);
   });
 }
 

@@ -8,7 +8,7 @@ void vtp_initLib() {
   static ebs_Once once;
   once.run([] {
     vde_initLib();
-    ebs_registerCatalogued(1071, &vtp_create);
+    ebs_registerCatalogued("vtp", &vtp_create);
   });
 }
 

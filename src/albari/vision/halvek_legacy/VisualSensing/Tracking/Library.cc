@@ -10,7 +10,7 @@ void vtr_initLib() {
   once.run([] {
     vde_initLib();
     egc_initLib();
-    ebs_registerCatalogued(1065, &vtr_create);
+    ebs_registerCatalogued("vtr", &vtr_create);
   });
 }
 

@@ -8,7 +8,7 @@ void epi_initLib() {
   static ebs_Once once;
   once.run([] {
     egc_initLib();
-    ebs_registerCatalogued(11, &epi_create);
+    ebs_registerCatalogued("epi", &epi_create);
   });
 }
 

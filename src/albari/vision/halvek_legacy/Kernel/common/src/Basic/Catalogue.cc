@@ -1,5 +1,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Catalogue.h"
 
+#include <cstring>
+
 FACE_NAMESPACE_BEGIN
 
 namespace {
@@ -998,57 +1000,57 @@ constexpr bool kHasNamespace = false;
 
 struct Entry {
   template <int32 N>
-  constexpr Entry(int32 libNumberA, ebs_ClassId (&classesA)[N], Builds buildsA)
-      : libNumber(libNumberA), builds(buildsA), table{classesA, N} {}
+  constexpr Entry(ebs_ClassId (&classesA)[N], Builds buildsA)
+      : builds(buildsA), table{classesA, N} {}
 
-  int32 libNumber;
   Builds builds;
   ebs_ClassTable table;
 };
 
 constexpr Entry kEntries[] = {
-    {0, ebsClasses, kBoth},
-    {1, etsClasses, kBoth},
-    {2, egrClasses, kBoth},
-    {3, egeClasses, kBoth},
-    {4, eimClasses, kBoth},
-    {7, egpClasses, kBoth},
-    {11, epiClasses, kBoth},
-    {12, estClasses, kBoth},
-    {13, ennClasses, kBoth},
-    {21, evcClasses, kBoth},
-    {22, egcClasses, kBoth},
-    {31, erfClasses, kWithoutNamespace},
-    {1024, vbsClasses, kBoth},
-    {1025, vfrClasses, kWithoutNamespace},
-    {1043, vfsClasses, kWithoutNamespace},
-    {1045, vfhClasses, kWithoutNamespace},
-    {1046, vbfClasses, kWithoutNamespace},
-    {1052, vpfClasses, kWithoutNamespace},
-    {1055, vdeClasses, kBoth},
-    {1059, vqcClasses, kWithoutNamespace},
-    {1060, vgcClasses, kWithoutNamespace},
-    {1061, vlfClasses, kBoth},
-    {1062, vcsClasses, kWithoutNamespace},
-    {1063, vcfClasses, kWithoutNamespace},
-    {1064, vfvClasses, kWithoutNamespace},
-    {1065, vtrClasses, kBoth},
-    {1066, vclClasses, kBoth},
-    {1067, vptClasses, kWithoutNamespace},
-    {1068, vopClasses, kBoth},
-    {1069, vpiClasses, kWithoutNamespace},
-    {1070, vcvClasses, kWithoutNamespace},
-    {1071, vtpClasses, kBoth},
-    {1072, vmmClasses, kWithoutNamespace},
-    {1073, vcrClasses, kWithoutNamespace},
-    {1074, vinClasses, kBoth},
+    {ebsClasses, kBoth},
+    {etsClasses, kBoth},
+    {egrClasses, kBoth},
+    {egeClasses, kBoth},
+    {eimClasses, kBoth},
+    {egpClasses, kBoth},
+    {epiClasses, kBoth},
+    {estClasses, kBoth},
+    {ennClasses, kBoth},
+    {evcClasses, kBoth},
+    {egcClasses, kBoth},
+    {erfClasses, kWithoutNamespace},
+    {vbsClasses, kBoth},
+    {vfrClasses, kWithoutNamespace},
+    {vfsClasses, kWithoutNamespace},
+    {vfhClasses, kWithoutNamespace},
+    {vbfClasses, kWithoutNamespace},
+    {vpfClasses, kWithoutNamespace},
+    {vdeClasses, kBoth},
+    {vqcClasses, kWithoutNamespace},
+    {vgcClasses, kWithoutNamespace},
+    {vlfClasses, kBoth},
+    {vcsClasses, kWithoutNamespace},
+    {vcfClasses, kWithoutNamespace},
+    {vfvClasses, kWithoutNamespace},
+    {vtrClasses, kBoth},
+    {vclClasses, kBoth},
+    {vptClasses, kWithoutNamespace},
+    {vopClasses, kBoth},
+    {vpiClasses, kWithoutNamespace},
+    {vcvClasses, kWithoutNamespace},
+    {vtpClasses, kBoth},
+    {vmmClasses, kWithoutNamespace},
+    {vcrClasses, kWithoutNamespace},
+    {vinClasses, kBoth},
 };
 
 }  // namespace
 
-ebs_ClassTable ebs_classTable(int32 libNumberA) {
+ebs_ClassTable ebs_classTable(const char* classNameA) {
   for (const Entry& entry : kEntries) {
-    if (entry.libNumber != libNumberA) continue;
+    if (std::strncmp(entry.table.classIdArr->name, classNameA, 3) != 0)
+      continue;
     if (entry.builds == kWithoutNamespace && kHasNamespace) break;
     return entry.table;
   }

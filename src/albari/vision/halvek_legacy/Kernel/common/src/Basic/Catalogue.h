@@ -15,9 +15,9 @@ struct ebs_LibTable {
   int32 size;
 };
 
-// The classes of a library, to be registered together with the function that
-// creates them. Empty for libraries that this build does not have.
-ebs_ClassTable ebs_classTable(int32 libNumberA);
+// The classes whose names begin with the same three letters, to be registered
+// together with the function that creates them. Empty if this build has none.
+ebs_ClassTable ebs_classTable(const char* classNameA);
 
 ebs_LibTable ebs_kernelLibraries();
 ebs_LibTable ebs_visualSensingLibraries();

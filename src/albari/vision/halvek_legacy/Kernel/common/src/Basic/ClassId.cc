@@ -243,15 +243,10 @@ void ebs_raiseNotCreated(const char* functionA, uint32 classIdA) {
 }
 
 const ebs_ClassId& ebs_cataloguedClassId(const char* classNameA) {
-  for (const ebs_LibTable& libraries :
-       {ebs_kernelLibraries(), ebs_visualSensingLibraries()}) {
-    for (int32 i = 0; i < libraries.size; ++i) {
-      const ebs_ClassTable table = ebs_classTable(libraries.libIdArr[i].number);
-      const ebs_ClassId* const record =
-          findRecord(table.classIdArr, table.size, classNameA);
-      if (record != nullptr) return *record;
-    }
-  }
+  const ebs_ClassTable table = ebs_classTable(classNameA);
+  const ebs_ClassId* const record =
+      findRecord(table.classIdArr, table.size, classNameA);
+  if (record != nullptr) return *record;
   throw ert_Error(
       "const ebs_ClassId& ebs_cataloguedClassId( const char* classNameA ): "
       "there is no class '%s'",
@@ -367,11 +362,18 @@ void vbs_registerLib(ebs_LibType libTypeA, ebs_ClassId* classIdArrA,
               classIdArrA, sizeA, createFPtrA);
 }
 
-void ebs_registerCatalogued(int32 libNumberA, ebs_CreateFPtr createFPtrA) {
-  const ebs_ClassTable table = ebs_classTable(libNumberA);
-  const bool isKernel = libNumberA <= static_cast<int32>(kLibMask);
-  const auto registerLib = isKernel ? &ebs_registerLib : &vbs_registerLib;
-  registerLib(libNumberA, table.classIdArr, table.size, createFPtrA);
+void ebs_registerCatalogued(const char* prefixA, ebs_CreateFPtr createFPtrA) {
+  const ebs_ClassTable table = ebs_classTable(prefixA);
+  if (table.size == 0) {
+    throw ert_Error(
+        "void ebs_registerCatalogued( const char* prefixA, ebs_CreateFPtr "
+        "createFPtrA ): there are no classes '%s'",
+        prefixA);
+  }
+  const uint32 library = table.classIdArr->number >> kLibShift;
+  const auto registerLib =
+      library <= kLibMask ? &ebs_registerLib : &vbs_registerLib;
+  registerLib(library, table.classIdArr, table.size, createFPtrA);
 }
 
 void ebs_Once::run(void (*initA)()) {

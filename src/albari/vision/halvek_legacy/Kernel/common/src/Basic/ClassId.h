@@ -133,7 +133,7 @@ void vbs_registerLib(ebs_LibType libTypeA, ebs_ClassId* classIdArrA,
 //     static ebs_Once once;
 //     once.run([] {
 //       ebs_initLib();
-//       ebs_registerCatalogued(1, &ets_create);
+//       ebs_registerCatalogued("ets", &ets_create);
 //     });
 //   }
 //
@@ -148,8 +148,9 @@ class ebs_Once {
   bool done = false;
 };
 
-// Registers the catalogue's classes of a library, by its number.
-void ebs_registerCatalogued(int32 libNumberA, ebs_CreateFPtr createFPtrA);
+// Registers the catalogue's classes of a library, by the prefix of their names.
+// Raises if this build has none.
+void ebs_registerCatalogued(const char* prefixA, ebs_CreateFPtr createFPtrA);
 
 FACE_NAMESPACE_END
 

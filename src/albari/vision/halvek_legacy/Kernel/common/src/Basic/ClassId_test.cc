@@ -19,17 +19,17 @@ ebs_Object* createNothing(uint32 classIdA) {
 }
 
 // Each library after those that hold the bases of its classes.
-constexpr int32 kLibraries[] = {
-    0,    1,    2,    3,    4,    7,    11,   13,   21,
-    22,   1024, 1055, 1066, 1065, 1061, 1068, 1071, 1074,
+constexpr const char* kLibraries[] = {
+    "ebs", "ets", "egr", "ege", "eim", "egp", "epi", "enn", "evc",
+    "egc", "vbs", "vde", "vcl", "vtr", "vlf", "vop", "vtp", "vin",
 #ifndef FACE_NAMESPACE
-    12,   31,   1070, 1025, 1043, 1045, 1046, 1052, 1059,
-    1060, 1062, 1063, 1064, 1067, 1069, 1072, 1073,
+    "est", "erf", "vcv", "vfr", "vfs", "vfh", "vbf", "vpf", "vqc",
+    "vgc", "vcs", "vcf", "vfv", "vpt", "vpi", "vmm", "vcr",
 #endif
 };
 
 void registerAll() {
-  for (const int32 lib : kLibraries) {
+  for (const char* const lib : kLibraries) {
     ebs_registerCatalogued(lib, &createNothing);
   }
 }
@@ -183,7 +183,7 @@ TEST_F(ClassIdTest, FactoriesNameWhatTheyDoNotCreate) {
 }
 
 TEST_F(ClassIdTest, RefusesWrongTables) {
-  EXPECT_THAT(errorOf([] { ebs_registerCatalogued(0, &createNothing); }),
+  EXPECT_THAT(errorOf([] { ebs_registerCatalogued("ebs", &createNothing); }),
               HasSubstr("library 'Basic' in branch 'Kernel' twice"));
   static ebs_ClassId classes[] = {{0x5000, "eap_NoClass", "eap_NoClass"},
                                   {0x5002, "eap_Some", "ebs_Object"}};

@@ -70,7 +70,7 @@ void ebs_initLib() {
   static ebs_Once once;
   once.run([] {
     esm_connectStandardStreams();
-    ebs_registerCatalogued(0, &ebs_create);
+    ebs_registerCatalogued("ebs", &ebs_create);
   });
 }
 
@@ -78,7 +78,7 @@ void vbs_initLib() {
   static ebs_Once once;
   once.run([] {
     ebs_initLib();
-    ebs_registerCatalogued(1024, &vbs_create);
+    ebs_registerCatalogued("vbs", &vbs_create);
   });
 }
 

@@ -10,7 +10,7 @@ void egc_initLib() {
   once.run([] {
     evc_initLib();
     enn_initLib();
-    ebs_registerCatalogued(22, &egc_create);
+    ebs_registerCatalogued("egc", &egc_create);
   });
 }
 

@@ -11,7 +11,7 @@ void ege_initLib() {
   static ebs_Once once;
   once.run([] {
     ets_initLib();
-    ebs_registerCatalogued(3, &ege_create);
+    ebs_registerCatalogued("ege", &ege_create);
   });
 }
 

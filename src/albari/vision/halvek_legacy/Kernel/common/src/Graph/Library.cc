@@ -11,7 +11,7 @@ void egp_initLib() {
   static ebs_Once once;
   once.run([] {
     ege_initLib();
-    ebs_registerCatalogued(7, &egp_create);
+    ebs_registerCatalogued("egp", &egp_create);
   });
 }
 

@@ -13,7 +13,7 @@ void egr_initLib() {
   static ebs_Once once;
   once.run([] {
     ebs_initLib();
-    ebs_registerCatalogued(2, &egr_create);
+    ebs_registerCatalogued("egr", &egr_create);
   });
 }
 

@@ -24,7 +24,7 @@ void eim_initLib() {
   once.run([] {
     ets_initLib();
     egr_initLib();
-    ebs_registerCatalogued(4, &eim_create);
+    ebs_registerCatalogued("eim", &eim_create);
   });
 }
 

@@ -13,7 +13,7 @@ void enn_initLib() {
   once.run([] {
     ets_initLib();
     egr_initLib();
-    ebs_registerCatalogued(13, &enn_create);
+    ebs_registerCatalogued("enn", &enn_create);
   });
 }
 

@@ -15,7 +15,7 @@ void est_initLib() {
   static ebs_Once once;
   once.run([] {
     ets_initLib();
-    ebs_registerCatalogued(12, &est_create);
+    ebs_registerCatalogued("est", &est_create);
   });
 }
 

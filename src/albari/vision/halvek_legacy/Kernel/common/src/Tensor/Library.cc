@@ -15,7 +15,7 @@ void ets_initLib() {
   static ebs_Once once;
   once.run([] {
     ebs_initLib();
-    ebs_registerCatalogued(1, &ets_create);
+    ebs_registerCatalogued("ets", &ets_create);
   });
 }
 

@@ -13,7 +13,7 @@ void evc_initLib() {
   once.run([] {
     eim_initLib();
     egp_initLib();
-    ebs_registerCatalogued(21, &evc_create);
+    ebs_registerCatalogued("evc", &evc_create);
   });
 }
 
