@@ -1,57 +1,9 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ImagePtr.h"
 
-#include "albari/vision/halvek_legacy/Kernel/common/src/Image/AbsPhaseImage.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Image/ComplexImage.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Image/FloatImage.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Image/IntImage.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Image/PyramidalImage.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Image/RGBByteImage.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Image/SegmLCByteImage.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Image/ShortImage.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Image/StereoImage.h"
-
 FACE_NAMESPACE_BEGIN
 
-namespace {
-
-eim_Image* newImage(int32 typeA) {
-  switch (typeA) {
-    case eim_BYTE_IMAGE:
-      return new eim_ByteImage;
-    case eim_FLOAT_IMAGE:
-      return new eim_FloatImage;
-    case eim_COMPLEX_IMAGE:
-      return new eim_ComplexImage;
-    case eim_ABS_PHASE_IMAGE:
-      return new eim_AbsPhaseImage;
-    case eim_RGB_BYTE_IMAGE:
-      return new eim_RGBByteImage;
-    case eim_SEGM_LC_BYTE_IMAGE:
-      return new eim_SegmLCByteImage;
-    case eim_INT_IMAGE:
-      return new eim_IntImage;
-    case eim_SHORT_IMAGE:
-      return new eim_ShortImage;
-    case eim_PYRAMIDAL_IMAGE:
-    case eim_PYRAMIDAL_IMAGE + eim_BYTE_IMAGE:
-      return new eim_PyramidalImage;
-    case eim_STEREO_IMAGE:
-    case eim_STEREO_IMAGE + eim_BYTE_IMAGE:
-    case eim_STEREO_IMAGE + eim_RGB_BYTE_IMAGE:
-    case eim_STEREO_IMAGE + eim_UV_BYTE_IMAGE:
-    case eim_STEREO_IMAGE + eim_SEGM_LC_BYTE_IMAGE:
-    case eim_STEREO_IMAGE + eim_PYRAMIDAL_IMAGE + eim_BYTE_IMAGE:
-      return new eim_StereoImage(static_cast<eim_ImageType>(typeA));
-    default:
-      return nullptr;
-  }
-}
-
-}  // namespace
-
 eim_ImagePtr& eim_ImagePtr::create(eim_ImageType typeA) {
-  eim_Image* const imagePtr = newImage(typeA);
+  eim_Image* const imagePtr = eim_newImage(typeA);
   if (imagePtr == nullptr) {
     throw ert_Error(
         "eim_ImagePtr& eim_ImagePtr::create( eim_ImageType typeA ): unhandled "

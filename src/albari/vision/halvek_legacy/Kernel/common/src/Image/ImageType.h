@@ -5,13 +5,17 @@
 
 FACE_NAMESPACE_BEGIN
 
-// What an image holds: a kind of pixel, plus a mark if it puts several images
-// together. A pair of RGB images has type 518.
+class eim_Image;
+
+// What an image holds: a kind of pixel, and marks if it puts several images
+// together, as in eim_STEREO_IMAGE | eim_RGB_BYTE_IMAGE. Files hold the
+// numbers.
 enum eim_ImageType : int32 {
   eim_BYTE_IMAGE = 1,
   eim_FLOAT_IMAGE = 2,
   eim_COMPLEX_IMAGE = 3,
   eim_ABS_PHASE_IMAGE = 4,
+  eim_JET_IMAGE = 5,
   eim_RGB_BYTE_IMAGE = 6,
   eim_RGB_FLOAT_IMAGE = 7,
   eim_UV_BYTE_IMAGE = 8,
@@ -24,6 +28,10 @@ enum eim_ImageType : int32 {
   eim_STEREO_IMAGE = 512,
   eim_IMAGE_SEQUENCE = 1024,
 };
+
+constexpr eim_ImageType operator|(eim_ImageType aA, eim_ImageType bA) {
+  return static_cast<eim_ImageType>(int32{aA} | int32{bA});
+}
 
 // Which pixels give the tone that a suppressed background takes.
 enum eim_PixelAvgType : int32 {
@@ -41,10 +49,9 @@ enum eim_CompressionType : int32 {
 ebs_String eim_string(eim_ImageType imageTypeA);
 ebs_String eim_string(eim_PixelAvgType pixelAvgTypeA);
 ebs_String eim_string(eim_CompressionType compressionTypeA);
-eim_PixelAvgType eim_pixelAvgType(const ebs_String& stringA);
-eim_CompressionType eim_compressionType(const ebs_String& stringA);
 
-// As words without quotes.
+// A new empty one. Null for types without a class, and for chroma images.
+eim_Image* eim_newImage(eim_ImageType imageTypeA);
 esm_OutStream& operator<<(esm_OutStream& outA, eim_PixelAvgType pixelAvgTypeA);
 esm_OutStream& operator<<(esm_OutStream& outA,
                           eim_CompressionType compressionTypeA);

@@ -46,7 +46,7 @@ class eim_PyramidalImage : public eim_Image {
   int32 height() const override { return level(0).height(); }
   int32 pixelCount() const override { return level(0).pixelCount(); }
   eim_ImageType type() const override {
-    return static_cast<eim_ImageType>(eim_PYRAMIDAL_IMAGE + eim_BYTE_IMAGE);
+    return eim_PYRAMIDAL_IMAGE | eim_BYTE_IMAGE;
   }
   eim_ImageType compositeType() const override { return eim_PYRAMIDAL_IMAGE; }
   void size(int32 widthA, int32 heightA) override;

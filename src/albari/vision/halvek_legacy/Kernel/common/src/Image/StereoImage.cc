@@ -92,9 +92,8 @@ eim_StereoImage& eim_StereoImage::operator*=(const eim_Image& imageA) {
 }
 
 eim_ImageType eim_StereoImage::type() const {
-  return halfTypeE < eim_STEREO_IMAGE
-             ? static_cast<eim_ImageType>(halfTypeE + eim_STEREO_IMAGE)
-             : eim_STEREO_IMAGE;
+  return halfTypeE < eim_STEREO_IMAGE ? halfTypeE | eim_STEREO_IMAGE
+                                      : eim_STEREO_IMAGE;
 }
 
 void eim_StereoImage::size(int32 widthA, int32 heightA) {
