@@ -2,12 +2,13 @@
 
 #include <algorithm>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/Limits.h"
+
 FACE_NAMESPACE_BEGIN
 
 void vbf_BitWindow::requirePatch(const char* functionA) const {
-  constexpr int32 kMaxSide = 32767;
-  if (patchWidth > 0 && patchHeight > 0 && patchWidth <= kMaxSide &&
-      patchHeight <= kMaxSide) {
+  if (patchWidth > 0 && patchHeight > 0 && patchWidth < eim_MAX_SIDE &&
+      patchHeight < eim_MAX_SIDE) {
     return;
   }
   throw ert_Error("%s:\n no patch of %i x %i pixels", functionA, patchWidth,

@@ -63,9 +63,7 @@ vbf_Feature::Neighbours vbf_Stages::activities(
 }
 
 void vbf_Stages::checkStages() const {
-  const auto require = [&](bool isSoundA, const char* whatA) {
-    if (!isSoundA) throw ert_Error("%s:\n%s", classId().name, whatA);
-  };
+  const ert_Require require{classId().name};
   const int32 count = featuresE.size();
   for (const ebs_ObjectRef& ref : featuresE) ref.object<vbf_Feature>();
   require(thresholdsE.size() >= count, "thresholds are missing");

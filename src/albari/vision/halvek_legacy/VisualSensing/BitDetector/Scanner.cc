@@ -7,13 +7,12 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/Halving.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/Limits.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Cascade/ScaleStep.h"
 
 FACE_NAMESPACE_BEGIN
 
 namespace {
-
-constexpr int32 kMaxSide = 32767;
 
 // Sharpens one line of pixels, which are some way apart.
 void filterLine(const uint8* lineA, int32 countA, size_t strideA,
@@ -147,8 +146,8 @@ void vbf_Scanner::createBitImage() {
   if (fixedStep == 0) throw ert_Error("%s:\n scale is too small", kFunction);
   const Sampling columns(imageE.width(), fixedStep);
   const Sampling rows(imageE.height(), fixedStep);
-  if (std::max(columns.size() + 2 * int64{borderWidth}, rows.size()) >
-      kMaxSide) {
+  if (std::max(columns.size() + 2 * int64{borderWidth}, rows.size()) >=
+      eim_MAX_SIDE) {
     throw ert_Error("%s:\n scaled image is too large", kFunction);
   }
   bitParamE.requireFits(static_cast<int32>(columns.size()),

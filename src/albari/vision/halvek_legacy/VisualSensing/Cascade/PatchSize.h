@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Record.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/Limits.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -26,9 +27,9 @@ class vbs_TmplPatchSize : public ebs_TmplRecord<Self> {
     } else {
       ebs_TmplRecord<Self>::read(inA);
     }
-    // No image is larger. Some sizes may be -1.
-    constexpr int32 kMax = 1 << 15;
-    if (std::abs(int64{width}) > kMax || std::abs(int64{height}) > kMax) {
+    // Some sizes may be -1.
+    if (std::abs(int64{width}) > eim_MAX_SIDE ||
+        std::abs(int64{height}) > eim_MAX_SIDE) {
       inA.raiseParseError("%i x %i is no size of a patch", width, height);
     }
     return inA;

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/BoxSums.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/Limits.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRHighRes/BitDistance.h"
 
 FACE_NAMESPACE_BEGIN
@@ -136,8 +137,7 @@ void vfh_BitImgCue::binarize(const eim_ByteImage& imageA, int32 radiusA) {
         radiusA);
   }
   // From then on, all pixels are bright that are not black.
-  constexpr int32 kLargestRadius = 1 << 15;
-  eim_BoxSums sums(imageA, std::min(radiusA, kLargestRadius));
+  eim_BoxSums sums(imageA, std::min(radiusA, eim_MAX_SIDE));
   const uint64 area = sums.area();
   widthE = imageA.width();
   imageE.size(vfh_wordsOf(widthE), imageA.height());

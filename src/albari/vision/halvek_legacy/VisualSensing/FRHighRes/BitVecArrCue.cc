@@ -72,26 +72,25 @@ ebs_Object& vfh_BitVecArrCue::operator=(const ebs_Object& objectA) {
 }
 
 void vfh_BitVecArrCue::assign(const vfr_SivCue& cueA) {
-  const auto require = [](bool holdsA, const char* faultA) {
-    if (holdsA) return;
-    throw ert_Error("%s:\nobjectA (vfr_SivCue) %s",
-                    "ebs_Object& vfh_BitVecArrCue::operator=( const "
-                    "ebs_Object& objectA )",
-                    faultA);
-  };
+  constexpr ert_Require require{
+      "ebs_Object& vfh_BitVecArrCue::operator=( const ebs_Object& objectA )"};
   const int32 size = cueA.parts.size();
-  require(size > 0, "contains no cues");
-  require(cueA.weights.size() == size, "inconsistent weight array");
+  require(size > 0, "objectA (vfr_SivCue) contains no cues");
+  require(cueA.weights.size() == size,
+          "objectA (vfr_SivCue) inconsistent weight array");
   std::vector<const vfh_BitCue*> parts;
   for (const ebs_ObjectRef& ref : cueA.parts) {
     parts.push_back(ebs_cast<vfh_BitCue>(ref.ptr));
-    require(parts.back() != nullptr,
-            "contains unhandled cues (vfh_BitCue expected)");
+    require(
+        parts.back() != nullptr,
+        "objectA (vfr_SivCue) contains unhandled cues (vfh_BitCue expected)");
   }
   const int32 words = parts[0]->wordCount();
   for (const vfh_BitCue* const part : parts) {
-    require(part->size() == parts[0]->size(), "sub-cues have no uniform size");
-    require(part->wordCount() == words, "sub-cues have no uniform block size");
+    require(part->size() == parts[0]->size(),
+            "objectA (vfr_SivCue) sub-cues have no uniform size");
+    require(part->wordCount() == words,
+            "objectA (vfr_SivCue) sub-cues have no uniform block size");
   }
   sizeE = size;
   subSizeE = parts[0]->size();
@@ -169,13 +168,9 @@ float vfh_BitVecArrCue::sim(const evc_Cue& cueA) const {
 
 float vfh_BitVecArrCueRelator::sim(const uint32* arr1A, int32 arr1SizeA,
                                    const uint32* arr2A, int32 arr2SizeA) const {
-  const auto require = [](bool holdsA, const char* faultA) {
-    if (holdsA) return;
-    throw ert_Error("%s:\n%s",
-                    "float vfh_BitVecArrCueRelator::sim( const uint32* arr1A, "
-                    "int32 size1A, const uint32* arr2A, int32 size2A ) const",
-                    faultA);
-  };
+  constexpr ert_Require require{
+      "float vfh_BitVecArrCueRelator::sim( const uint32* arr1A, int32 size1A, "
+      "const uint32* arr2A, int32 size2A ) const"};
   require(arr1SizeA >= 2 && arr2SizeA >= 2, "inconsistent cue data");
   require(arr1A[kLength] == arr2A[kLength], "cues have different size");
   require(arr1A[kClass] == vfh_BitVecArrCue::staticClassId().number,

@@ -70,9 +70,7 @@ float vfh_TwinRelator::sim(const uint32* arr1A, int32 arr1SizeA,
   constexpr const char* kSignature =
       "float vfh_TwinRelator::sim( const uint32* arr1A, int32 arr1SizeA, const "
       "uint32* arr2A, int32 arr2SizeA ) const";
-  const auto require = [](bool holdsA, const char* faultA) {
-    if (!holdsA) throw ert_Error("%s:\n%s", kSignature, faultA);
-  };
+  constexpr ert_Require require{kSignature};
   require(arr1SizeA >= 2 && arr2SizeA >= 2, "inconsistent cue data");
   require(arr1A[1] == vfh_TwinCue::staticClassId().number,
           "cues have incorrect class id");

@@ -1,7 +1,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/Alignment.h"
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Image/FaceSize.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/Limits.h"
 
 FACE_NAMESPACE_BEGIN
 

@@ -8,9 +8,7 @@
 FACE_NAMESPACE_BEGIN
 
 void vfr_ClusterSizeMap::checkConsistency(const char* signatureA) const {
-  const auto require = [&](bool holdsA, const char* faultA) {
-    if (!holdsA) throw ert_Error("%s:\n%s", signatureA, faultA);
-  };
+  const ert_Require require{signatureA};
   require(clusterSizeCap >= 1, "clusterSizeCapE < 1");
   require(b >= 0, "bE < 0");
   require(tMax + a <= 1, "tMaxE + aE > 1.0");

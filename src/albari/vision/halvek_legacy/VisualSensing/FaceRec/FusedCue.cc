@@ -119,9 +119,7 @@ float vfr_FusedRelator::sim(const uint32* arr1A, int32 arr1SizeA,
   constexpr const char* kSignature =
       "virtual float vfr_FusedRelator::sim( const uint32* arr1A, int32 "
       "arr1SizeA, const uint32* arr2A, int32 arr2SizeA ) const";
-  const auto require = [](bool holdsA, const char* faultA) {
-    if (!holdsA) throw ert_Error("%s:\n%s", kSignature, faultA);
-  };
+  constexpr ert_Require require{kSignature};
   const auto isWhole = [](const uint32* arr, int32 size) {
     return evc_wordCount(arr) >= kParts && evc_wordCount(arr) <= size;
   };

@@ -5,7 +5,7 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Image/FaceSize.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/Limits.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/Shrinking.h"
 
 FACE_NAMESPACE_BEGIN

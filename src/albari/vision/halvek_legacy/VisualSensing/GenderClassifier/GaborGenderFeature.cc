@@ -108,25 +108,22 @@ esm_InStream& vgc_LogLossGaborFeature::read(esm_InStream& inA) {
 }
 
 void vgc_LogLossGaborFeature::requireConsistent() const {
-  const auto require = [](bool holdsA, const char* faultA) {
-    if (holdsA) return;
-    throw ert_Error(
-        "void vgc_LogLossGaborFeature::prepare() "
-        "const:\nvgc_LogLossGaborFeature:: %s",
-        faultA);
-  };
+  constexpr ert_Require require{
+      "void vgc_LogLossGaborFeature::prepare() const"};
   require(levels > 0 && orientations > 0 &&
               int64{gaborLocations.size()} * levels * orientations ==
                   featureDimension,
-          "parameters dimension do not match\n");
+          "vgc_LogLossGaborFeature:: parameters dimension do not match\n");
   require(workSize > 0 && workSize <= kLargestWorkSize,
-          "workSizeE is not supported\n");
+          "vgc_LogLossGaborFeature:: workSizeE is not supported\n");
   require(featureIndices.size() == featureWeights.size(),
-          "featureIndicesE.size() != featureWeightsE.size() \n");
+          "vgc_LogLossGaborFeature:: featureIndicesE.size() != "
+          "featureWeightsE.size() \n");
   for (const ets_Int2DVec& term : featureIndices) {
-    require(term.x >= 0 && term.x < featureDimension && term.y >= -1 &&
-                term.y < featureDimension,
-            "featureIndicesE contains invalid index\n");
+    require(
+        term.x >= 0 && term.x < featureDimension && term.y >= -1 &&
+            term.y < featureDimension,
+        "vgc_LogLossGaborFeature:: featureIndicesE contains invalid index\n");
   }
 }
 

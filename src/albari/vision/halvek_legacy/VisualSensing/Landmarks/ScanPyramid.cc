@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/Limits.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Cascade/Border.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Cascade/ScaleStep.h"
 
@@ -26,18 +27,16 @@ vlf_ScanPyramid::vlf_ScanPyramid(const vlf_ScanSettings& settingsA,
                                  eim_ByteImage imageA, float minScaleA,
                                  float maxScaleA)
     : settingsE(settingsA), baseE(std::move(imageA)), scaleE(minScaleA) {
-  const auto require = [](bool isFineA, const char* whatA) {
-    if (!isFineA) throw ert_Error("vlf_ScanPyramid:\n%s", whatA);
-  };
+  constexpr ert_Require require{"vlf_ScanPyramid"};
   const vlf_PatchSize window = settingsE.patchSize;
   require(window.width > 0 && window.height > 0, "patch size is empty");
-  require(std::max(window.width, window.height) <= 1 << 15,
+  require(std::max(window.width, window.height) <= eim_MAX_SIDE,
           "no image has room for the patch");
   require(settingsE.scaleStep >= vbs_MIN_SCALE_STEP,
           "scale step must be at least 1.01");
   require(minScaleA > 0, "smallest scale must be above 0");
   require(settingsE.sectionHeight >= 0, "section height is negative");
-  require(settingsE.borderWidth >= 0 && settingsE.borderWidth <= 1 << 15,
+  require(settingsE.borderWidth >= 0 && settingsE.borderWidth <= eim_MAX_SIDE,
           "no image has room for the border");
   require(settingsE.borderHeight >= 0 && settingsE.borderHeight < 32,
           "borderHeightE >= 32");

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "albari/vision/halvek_legacy/Kernel/common/src/Image/FaceSize.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/Limits.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/ImageTrafo.h"
 
 FACE_NAMESPACE_BEGIN
@@ -13,9 +13,7 @@ vlf_ShiftedWindows::vlf_ShiftedWindows(const eim_Image& imageA,
                                        const vlf_PatchSize& sizeA,
                                        int32 borderA, const char* functionA)
     : patchE(sizeA.width, sizeA.height) {
-  const auto require = [functionA](bool isFineA, const char* whatA) {
-    if (!isFineA) throw ert_Error("%s:\n%s", functionA, whatA);
-  };
+  const ert_Require require{functionA};
   require(ebs_cast<eim_ByteImage>(imageA) != nullptr,
           "imageA must be eim_ByteImage");
   require(bool(trafoA.ptr), "patch trafo missing");

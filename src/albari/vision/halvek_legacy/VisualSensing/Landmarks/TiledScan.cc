@@ -133,21 +133,17 @@ Scan::Scan(const vlf_TiledSettings& settingsA, const vlf_TiledFrame& frameA,
 
 void Scan::checkSettings() const {
   constexpr int32 kMaxScalesPerOctave = 64;  // Usual files have some few.
-  const auto require = [](bool isFineA, const char* whatA) {
-    if (isFineA) return;
-    throw ert_Error(
-        "int32 vlf_TiledDetector::process( const eim_Image& imageA, const "
-        "ets_IntRect& regionA, vde_DetInfoArr& infoArrA ) const:\n%s must be "
-        "set",
-        whatA);
-  };
-  require(refDistanceE > 0, "the reference distance of the scan tracer");
+  constexpr ert_Require require{
+      "int32 vlf_TiledDetector::process( const eim_Image& imageA, const "
+      "ets_IntRect& regionA, vde_DetInfoArr& infoArrA ) const"};
+  require(refDistanceE > 0,
+          "the reference distance of the scan tracer must be set");
   require(settingsE.tileSize.width > 0 && settingsE.tileSize.height > 0,
-          "the tile size");
+          "the tile size must be set");
   require(settingsE.scalesPerOctave > 0 &&
               settingsE.scalesPerOctave <= kMaxScalesPerOctave,
-          "a number of scales per octave, up to 64,");
-  require(settingsE.stageBase > 1, "a stage base above 1");
+          "a number of scales per octave, up to 64, must be set");
+  require(settingsE.stageBase > 1, "a stage base above 1 must be set");
 }
 
 int32 Scan::levelOf(double scaleA) const {

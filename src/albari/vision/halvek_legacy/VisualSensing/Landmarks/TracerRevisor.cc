@@ -5,8 +5,8 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Image/FaceSize.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/FilterWarp.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/Limits.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/Alt3D.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/Tracer.h"

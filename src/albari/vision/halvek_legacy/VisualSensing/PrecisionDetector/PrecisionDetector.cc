@@ -111,9 +111,7 @@ bool vcf_PrecisionDetector::setMaxObjects(float countA) {
 }
 
 void vcf_PrecisionDetector::requireSound() const {
-  const auto require = [](bool isSoundA, const char* whatA) {
-    if (!isSoundA) throw ert_Error("%s:\n%s", kProcess, whatA);
-  };
+  constexpr ert_Require require{kProcess};
   constexpr int32 kMaxBorder = 1024;
   constexpr int32 kMaxExp = 6;
   require(width() > 0 && height() > 0, "patch size is empty");

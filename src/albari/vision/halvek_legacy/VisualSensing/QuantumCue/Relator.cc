@@ -132,10 +132,7 @@ int32 asInt(uint32 wordA) { return static_cast<int32>(wordA); }
 
 void vqc_BaseRelator::init() {
   isInitializedE = false;
-  const auto require = [this](bool isMetA, const char* reasonA) {
-    if (isMetA) return;
-    throw ert_Error("%s:\n%s", kind().initSignature, reasonA);
-  };
+  const ert_Require require{kind().initSignature};
   const auto* const set = ebs_cast<ebs_ObjectSet>(data.ptr);
   require(set != nullptr, "dataE must be ebs_ObjectSet");
   require(set->contains(vqc_WEIGHTS), "weight array missing");

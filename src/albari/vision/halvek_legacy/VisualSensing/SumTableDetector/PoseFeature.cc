@@ -44,15 +44,12 @@ esm_InStream& vpf_PyramidSatFeature::read(esm_InStream& inA) {
 }
 
 void vpf_PyramidSatFeature::complete() {
-  const auto require = [](bool isFineA, const char* whatA) {
-    if (isFineA) return;
-    throw ert_Error("void vpf_PyramidSatFeature::init() const:\n %s \n", whatA);
-  };
+  constexpr ert_Require require{"void vpf_PyramidSatFeature::init() const"};
   require(ebs_cast<ebs_ObjectCollection>(preFeatureRef.ptr) == nullptr,
-          "there can only be one pre feature in");
+          " there can only be one pre feature in \n");
   const auto count = static_cast<int32>(mainFeatures().size());
   require(poses.size() == count && graphs.size() == count,
-          "mismatch in main feature size with pose and/or graph");
+          " mismatch in main feature size with pose and/or graph \n");
   for (int32 i = 0; i < count; ++i) graphs.elementAs<egp_SpatialGraph>(i);
   if (weights.size() == count) return;
   weights.size(count, false);

@@ -31,14 +31,11 @@ void vpf_SatDetector::readFields(esm_InStream& inA, int32 versionA) {
 
 void vpf_SatDetector::readOldFields(esm_InStream& inA, int32 versionA) {
   const ebs_FieldReader reader{inA, versionA};
-  const auto refuse = [](bool isUsedA, const char* whatA) {
-    if (!isUsedA) return;
-    throw ert_Error(
-        "esm_InStream& vpf_SatDetector::read( esm_InStream& inA ):\n%s", whatA);
-  };
+  constexpr ert_Require require{
+      "esm_InStream& vpf_SatDetector::read( esm_InStream& inA )"};
   bool preFilter = false;
   reader("pre filter =", preFilter);
-  refuse(preFilter, "pre filter: deprecated functionality");
+  require(!preFilter, "pre filter: deprecated functionality");
   int32 stride;
   float activity;
   ebs_ObjectRef unused;
@@ -49,8 +46,8 @@ void vpf_SatDetector::readOldFields(esm_InStream& inA, int32 versionA) {
   reader("hit limit =", hitLimit, 101);
   if (versionA < 102) {
     reader("pre feature =", unused);
-    refuse(static_cast<bool>(unused.ptr),
-           "pre-feature definition was moved to class vpf_SatFeature");
+    require(!unused.ptr,
+            "pre-feature definition was moved to class vpf_SatFeature");
   }
   reader("feature =", feature);
   if (versionA == 103) reader("feature r45 =", unused);
@@ -148,13 +145,9 @@ int32 vpf_SatDetector::search(
     const std::function<void(const vpf_SatScanner& scannerA,
                              vde_DetInfo& strongestA)>& scanA,
     vde_DetInfoArr& infoArrA) const {
-  const auto require = [](bool isFineA, const char* whatA) {
-    if (isFineA) return;
-    throw ert_Error(
-        "int32 vpf_SatDetector::process( const eim_ByteImage& imageA, "
-        "vde_DetInfoArr& infoArrA ) const:\n%s",
-        whatA);
-  };
+  constexpr ert_Require require{
+      "int32 vpf_SatDetector::process( const eim_ByteImage& imageA, "
+      "vde_DetInfoArr& infoArrA ) const"};
   require(static_cast<bool>(feature.ptr), "feature missing");
   require(!compactFeatures || minContrast >= 1,
           "Use of compact features but minContrastE < 1.0When using compact "

@@ -5,8 +5,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectArr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Image/FaceSize.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/FilterWarp.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/Limits.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/MirrorIds.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Topology/Detector.h"
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Image/FaceSize.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/Limits.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Topology/Model.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Topology/Renderer.h"

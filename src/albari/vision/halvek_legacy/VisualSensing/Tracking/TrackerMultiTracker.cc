@@ -2,6 +2,7 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/CastPtr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/Limits.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/MultiTracker.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/StdTrack.h"
 
@@ -15,10 +16,9 @@ constexpr size_t kMaxReported = 10;
 constexpr size_t kHistory = 9;  // Frames.
 constexpr int32 kDetectionFrames = 4;
 
-// Of a place that hardware tells. No image reaches further.
+// Of a place that hardware tells.
 int32 toPixel(float placeA) {
-  constexpr int32 kMaxSide = 1 << 15;
-  return std::clamp(ebs_toInt32(placeA), -kMaxSide, kMaxSide);
+  return std::clamp(ebs_toInt32(placeA), -eim_MAX_SIDE, eim_MAX_SIDE);
 }
 
 ets_IntRect intersection(const ets_IntRect& aA, const ets_IntRect& bA) {

@@ -4,9 +4,9 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Geometry/Cluster2D.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Image/FaceSize.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/Image.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ImageInfo.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/Limits.h"
 
 FACE_NAMESPACE_BEGIN
 

@@ -55,6 +55,17 @@ FACE_ERROR_KIND(esm_BoundsError, esm_Error);
 
 #undef FACE_ERROR_KIND
 
+// Checks what a function needs, and names it where that is missing:
+//
+//   constexpr ert_Require require{"void vlf_Specs::init() const"};
+//   require(width > 0, "patch size is empty");
+struct ert_Require {
+  void operator()(bool isFineA, const char* faultA) const {
+    if (!isFineA) throw ert_Error("%s:\n%s", signature, faultA);
+  }
+  const char* signature;
+};
+
 // Reports what the library can live with, and goes on: it never throws.
 [[gnu::format(printf, 1, 2)]] void ert_warn(const char* formatA, ...);
 

@@ -5,13 +5,12 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/Halving.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/Limits.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/PixelChannels.h"
 
 FACE_NAMESPACE_BEGIN
 
 namespace {
-
-constexpr int32 kMaxSide = 32768;
 
 // Positions count in 1/65536 of a pixel.
 constexpr int32 kFractionBits = 16;
@@ -220,8 +219,8 @@ void fill(const Grid& gridA, Image& imageA, const Sample& sample) {
 }
 
 void checkSide(const char* functionA, const char* nameA, int32 sideA) {
-  if (sideA <= kMaxSide) return;
-  throw ert_Error("%s:\n%s (%i) > %i", functionA, nameA, sideA, kMaxSide);
+  if (sideA <= eim_MAX_SIDE) return;
+  throw ert_Error("%s:\n%s (%i) > %i", functionA, nameA, sideA, eim_MAX_SIDE);
 }
 
 template <typename Sampler, typename Image>

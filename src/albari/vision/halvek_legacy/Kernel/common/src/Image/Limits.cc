@@ -1,4 +1,4 @@
-#include "albari/vision/halvek_legacy/Kernel/common/src/Image/FaceSize.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/Limits.h"
 
 #include <algorithm>
 

@@ -1,9 +1,14 @@
-#ifndef ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_IMAGE_FACESIZE_H_
-#define ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_IMAGE_FACESIZE_H_
+#ifndef ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_IMAGE_LIMITS_H_
+#define ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_IMAGE_LIMITS_H_
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Namespace.h"
 
 FACE_NAMESPACE_BEGIN
+
+// What files and callers may ask for, where nothing useful lies beyond.
+
+// No picture has more pixels along a side.
+constexpr int32 eim_MAX_SIDE = 1 << 15;
 
 // How many pixels along a side files may want an image of a face to have.
 // Useful ones ask for some hundred, damaged ones for all memory.
@@ -14,4 +19,4 @@ void eim_requireFaceSize(int64 widthA, int64 heightA, const char* functionA);
 
 FACE_NAMESPACE_END
 
-#endif  // ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_IMAGE_FACESIZE_H_
+#endif  // ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_IMAGE_LIMITS_H_
