@@ -49,7 +49,7 @@ esm_OutStream& vbf_AdvancedLocalScanDetector::write(esm_OutStream& outA) const {
   forFirstFields(*this, writer);
   if (!outA.isText()) outA << scanNodes;
   forMiddleFields(*this, writer);
-  writeNodes(outA);
+  writeNodes(outA, kColumns);
   forLastFields(*this, writer);
   return outA;
 }
@@ -60,24 +60,16 @@ esm_InStream& vbf_AdvancedLocalScanDetector::read(esm_InStream& inA) {
   forFirstFields(*this, reader);
   if (!inA.isText()) inA >> scanNodes;
   forMiddleFields(*this, reader);
-  readNodes(inA);
+  readNodes(inA, kColumns);
   forLastFields(*this, reader);
   dropUnnamed();
   return inA;
 }
 
 void vbf_AdvancedLocalScanDetector::dropUnnamed() {
-  ebs_IntArr named;
-  ege_Cluster2D nodes;
-  ebs_StringList namesLeft, tagsLeft;
-  for (int32 i = 0; i < scanNodes.size(); ++i) {
-    if (names[i] == "-") continue;
-    named.append(i);
-    nodes.add(scanNodes[i]);
-    namesLeft.append(names[i]);
-    tagsLeft.append(tags[i]);
-  }
-  if (nodes.size() == scanNodes.size()) return;
+  const int32 count = scanNodes.size();
+  const ebs_IntArr named = dropUnnamedNodes();
+  if (named.size() == count) return;
   const auto select = [&](const ebs_ObjectArr& arrA) {
     ebs_ObjectArr selected;
     for (const int32 i : named) {
@@ -96,9 +88,6 @@ void vbf_AdvancedLocalScanDetector::dropUnnamed() {
     }
     featureArr.set(selected);
   }
-  scanNodes = nodes;
-  names = namesLeft;
-  tags = tagsLeft;
 }
 
 std::vector<vbf_AdvancedLocalScanDetector::Level>

@@ -28,7 +28,7 @@ esm_OutStream& vbf_LocalScanDetector::write(esm_OutStream& outA) const {
   forFirstFields(*this, writer);
   if (!outA.isText()) outA << scanNodes;
   forLastFields(*this, writer);
-  writeNodes(outA);
+  writeNodes(outA, kColumns);
   return outA;
 }
 
@@ -38,7 +38,7 @@ esm_InStream& vbf_LocalScanDetector::read(esm_InStream& inA) {
   forFirstFields(*this, reader);
   if (!inA.isText()) inA >> scanNodes;
   forLastFields(*this, reader);
-  readNodes(inA);
+  readNodes(inA, kColumns);
   return inA;
 }
 

@@ -1,74 +1,19 @@
 #include "albari/vision/halvek_legacy/VisualSensing/BitDetector/NodeDetector.h"
 
-#include <algorithm>
-#include <limits>
-
-#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectArr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectSet.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/Limits.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Operators/EigenShapeMap.h"
 
 FACE_NAMESPACE_BEGIN
 
 namespace {
 
-constexpr char kProcess[] =
+constexpr ert_Require require{
     "float vbf_LocalDetector::process( const eim_ByteImage& imageA, const "
-    "egp_SpatialGraph& inGraphA, egp_SpatialGraph& outGraphA ) const";
-
-void require(bool isFineA, const char* whatA) {
-  if (!isFineA) throw ert_Error("%s:\n%s", kProcess, whatA);
-}
-
-vop_EigenShapeMap shapeMapOf(const ebs_ObjectSet& setA, int32 countA) {
-  vop_EigenShapeMap map;
-  map.refGraph = ebs_convert<egp_SpatialGraph>(setA.object(2));
-  map.mean = ebs_convert<ets_FloatVec>(setA.object(516));
-  const auto& variations = ebs_convert<ets_FloatVecArr>(setA.object(515));
-  for (int32 i = 0; i < std::min(countA, variations.size()); ++i) {
-    map.variations.append(variations[i]);
-  }
-  return map;
-}
+    "egp_SpatialGraph& inGraphA, egp_SpatialGraph& outGraphA ) const"};
 
 }  // namespace
-
-void vbf_NodeDetector::writeNodes(esm_OutStream& outA) const {
-  if (!outA.isText()) {
-    tags.writeBlock(outA);
-    names.writeBlock(outA);
-    return;
-  }
-  outA << "nodes = " << scanNodes.size() << "\n";
-  for (int32 i = 0; i < scanNodes.size(); ++i) {
-    outA << names[i] << " " << tags[i] << " " << scanNodes[i] << "\n";
-  }
-}
-
-void vbf_NodeDetector::readNodes(esm_InStream& inA) {
-  if (inA.isText()) {
-    const bool hasEnd = inA.accept("scan nodes:");
-    if (!hasEnd) inA.expect("nodes =");
-    const int32 count = hasEnd ? 0 : inA.readCount(4);
-    scanNodes.clear();
-    names.clear();
-    tags.clear();
-    while (hasEnd ? !inA.accept("end_of_nodes") : scanNodes.size() < count) {
-      ets_Float2DVec position;
-      inA >> names.append() >> tags.append() >> position;
-      scanNodes.add(position);
-    }
-  } else {
-    tags.readBlock(inA);
-    names.readBlock(inA);
-  }
-  const int32 size = scanNodes.size();
-  if (names.size() == size && tags.size() == size) return;
-  scanNodes.clear();
-  names.clear();
-  tags.clear();
-  inA.raiseParseError("%i nodes, but not as many names", size);
-}
 
 vbf_NodeDetector::Features vbf_NodeDetector::features(
     const ebs_ObjectArr& arrA) const {
@@ -87,12 +32,11 @@ float vbf_NodeDetector::placeNodes(const eim_ByteImage& imageA,
                                    const egp_SpatialGraph& inGraphA,
                                    int32 scaleExpA, const Look& lookA,
                                    egp_SpatialGraph& outGraphA) const {
-  constexpr int32 kMaxSize = 1 << 15;
   constexpr int32 kMaxExp = 5;
-  require(scanWidth >= 0 && scanWidth <= kMaxSize && scanHeight >= 0 &&
-              scanHeight <= kMaxSize && patchWidth > 0 &&
-              patchWidth <= kMaxSize && patchHeight > 0 &&
-              patchHeight <= kMaxSize,
+  require(scanWidth >= 0 && scanWidth <= eim_MAX_SIDE && scanHeight >= 0 &&
+              scanHeight <= eim_MAX_SIDE && patchWidth > 0 &&
+              patchWidth <= eim_MAX_SIDE && patchHeight > 0 &&
+              patchHeight <= eim_MAX_SIDE,
           "no image has so many pixels to scan");
   require(scaleExpA >= 0 && scaleExpA <= kMaxExp,
           "scale exp must be from 0 to 5");
@@ -104,24 +48,15 @@ float vbf_NodeDetector::placeNodes(const eim_ByteImage& imageA,
       place(imageA, inGraphA, (patchWidth << scaleExpA) + scanWidth,
             (patchHeight << scaleExpA) + scanHeight, lookA, placed);
   if (shapes.ptr) {
-    shapeMapOf(shapes.object<ebs_ObjectSet>(), variationCount)
-        .map(placed, outGraphA);
+    vop_EigenShapeMap map;
+    map.assign(shapes.object<ebs_ObjectSet>());
+    map.variationCount = variationCount;
+    if (variationCount < 1) map.variations.clear();
+    map.map(placed, outGraphA);
   } else {
     outGraphA = placed;
   }
-
-  activitiesE.clear();
-  double sum = 0;
-  int32 detected = 0;
-  for (const vbs_Landmark& landmark : landmarks) {
-    activitiesE.append(landmark.confidence);
-    if (!landmark.isDetected) continue;
-    sum += landmark.confidence;
-    ++detected;
-  }
-  const double mean = detected > 0 ? sum / detected : 1;
-  return static_cast<float>((detected - (1 - mean)) /
-                            static_cast<double>(landmarks.size()));
+  return confidence(landmarks, activitiesE);
 }
 
 bool vbf_NodeDetector::goNear(const vbs_Landmark& landmarkA) const {

@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectArr.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/StringList.h"
 #include "albari/vision/halvek_legacy/VisualSensing/BitDetector/Feature.h"
 #include "albari/vision/halvek_legacy/VisualSensing/BitDetector/LocalDetector.h"
 #include "albari/vision/halvek_legacy/VisualSensing/BitDetector/LocalScanner.h"
@@ -25,20 +24,17 @@ class vbf_NodeDetector : public vbf_LocalDetector, public vbs_LandmarkSearch {
   int32 scanHeight = 0;
   ebs_ObjectRef featureArr;
   ebs_ObjectRef bitParam;
-  // The mean graph of all faces (2), how they vary (515) and their mean shape
-  // (516) in an ebs_ObjectSet, to make the result likely; or none.
+  // What makes the result likely: see vop_EigenShapes::assign. Or none.
   ebs_ObjectRef shapes;
   int32 variationCount = 0;  // How many of the variations are used.
-  // Of each scan node: its name, and another string, which is only stored.
-  ebs_StringList names;
-  ebs_StringList tags;
 
  protected:
   using Features = std::vector<const vbf_Feature*>;
 
-  void writeNodes(esm_OutStream& outA) const;
-  // Raises unless there are names for all.
-  void readNodes(esm_InStream& inA);
+  // Of each landmark its name, and another word, which is only stored.
+  static constexpr Columns kColumns = {
+      {&vbs_LandmarkTable::names, &vbs_LandmarkTable::tags},
+      {&vbs_LandmarkTable::tags, &vbs_LandmarkTable::names}};
   // Raises unless there is one for each node that fits the window.
   Features features(const ebs_ObjectArr& arrA) const;
 

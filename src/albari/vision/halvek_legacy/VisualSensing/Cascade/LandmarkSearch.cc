@@ -80,6 +80,22 @@ std::vector<vbs_Landmark> vbs_LandmarkSearch::place(
   return result;
 }
 
+float vbs_LandmarkSearch::confidence(
+    const std::vector<vbs_Landmark>& landmarksA, ebs_FloatArr& activitiesA) {
+  activitiesA.clear();
+  double sum = 0;
+  int32 detected = 0;
+  for (const vbs_Landmark& landmark : landmarksA) {
+    activitiesA.append(landmark.confidence);
+    if (!landmark.isDetected) continue;
+    sum += landmark.confidence;
+    ++detected;
+  }
+  const double mean = detected > 0 ? sum / detected : 1;
+  return static_cast<float>((detected - (1 - mean)) /
+                            static_cast<double>(landmarksA.size()));
+}
+
 void vbs_LandmarkSearch::dropOutliers(
     std::vector<vbs_Landmark>& landmarksA) const {
   if (outlierDistance <= 0) return;

@@ -4,10 +4,11 @@
 #include <functional>
 #include <vector>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/FloatArr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectRef.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Geometry/Cluster2D.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Cascade/LandmarkTable.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -24,7 +25,7 @@ struct vbs_Landmark {
 // Places landmarks one by one: turns the face upright, looks around the place
 // where each should be, and bends the reference graph to what was found.
 // Landmarks that were hard to see go with the others.
-struct vbs_LandmarkSearch {
+struct vbs_LandmarkSearch : vbs_LandmarkTable {
   // Looks for all of them in the upright face.
   using Look = std::function<void(const eim_ByteImage& faceA,
                                   std::vector<vbs_Landmark>& landmarksA)>;
@@ -36,12 +37,14 @@ struct vbs_LandmarkSearch {
                                   int32 widthA, int32 heightA,
                                   const Look& lookA,
                                   egp_SpatialGraph& outGraphA) const;
+  // The share of those that were seen, less if these were hard to see. Also
+  // tells how sure it is of each.
+  static float confidence(const std::vector<vbs_Landmark>& landmarksA,
+                          ebs_FloatArr& activitiesA);
 
   bool interpolatedWarping = true;  // See eim_filterWarp, as for the next one.
   float warpScaleThreshold = 2;
   ebs_ObjectRef refGraph;  // An egp_SpatialGraph: the upright face.
-  // Where each landmark to look for is in the upright face.
-  ege_Cluster2D scanNodes;
   // How far a landmark may lie from where the others say. Negative for any.
   float outlierDistance = -1;
   bool resetUndetectedPositions = false;  // Or else leave them out.

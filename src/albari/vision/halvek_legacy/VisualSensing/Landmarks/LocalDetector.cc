@@ -5,6 +5,7 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectList.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/Limits.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
 
 FACE_NAMESPACE_BEGIN
@@ -14,6 +15,9 @@ namespace {
 constexpr char kProcess[] =
     "float vlf_LocalDetector::process( const eim_ByteImage& imageA, const "
     "egp_SpatialGraph& inGraphA, egp_SpatialGraph& outGraphA ) const";
+
+constexpr vbs_LandmarkTable::Columns kColumns = {{&vbs_LandmarkTable::tags},
+                                                 {&vbs_LandmarkTable::tags}};
 
 }  // namespace
 
@@ -44,9 +48,7 @@ esm_OutStream& vlf_LocalDetector::write(esm_OutStream& outA) const {
   forFirstFields(*this, writer);
   if (outA.isText()) {
     outA << "scan nodes:\n";
-    for (int32 i = 0; i < scanNodes.size(); ++i) {
-      outA << tags[i] << " " << scanNodes[i] << "\n";
-    }
+    writeRows(outA, kColumns);
     outA << "end_of_nodes\n";
   } else {
     outA << scanNodes;
@@ -67,7 +69,7 @@ esm_InStream& vlf_LocalDetector::read(esm_InStream& inA) {
   if (!inA.isText()) {
     inA >> scanNodes >> featureArr;
   } else if (inA.accept("scan nodes:")) {
-    readNodes(inA);
+    readRows(inA, kColumns, "end_of_nodes");
     reader("feature arr =", featureArr);
   } else if (inA.accept("scan data:")) {
     readNodesWithFeatures(inA);
@@ -76,34 +78,16 @@ esm_InStream& vlf_LocalDetector::read(esm_InStream& inA) {
   reader("outlier distance =", outlierDistance);
   if (!inA.isText()) tags.readBlock(inA);
   forLastFields(*this, reader);
-  if (tags.size() != scanNodes.size()) {
-    const int32 sizes[] = {scanNodes.size(), tags.size()};
-    scanNodes.clear();
-    tags.clear();
-    inA.raiseParseError("%i scan nodes, but %i tags", sizes[0], sizes[1]);
-  }
+  requireWords(inA, kColumns);
   return inA;
-}
-
-void vlf_LocalDetector::readNodes(esm_InStream& inA) {
-  scanNodes.clear();
-  tags.clear();
-  while (!inA.accept("end_of_nodes")) {
-    ets_Float2DVec position;
-    inA >> tags.append() >> position;
-    scanNodes.add(position);
-  }
 }
 
 // A feature may be that of another detector's landmark.
 void vlf_LocalDetector::readNodesWithFeatures(esm_InStream& inA) {
-  scanNodes.clear();
-  tags.clear();
+  clearNodes();
   ebs_ObjectList features;
   while (!inA.accept("end_of_data")) {
-    ets_Float2DVec position;
-    inA >> tags.append() >> position;
-    scanNodes.add(position);
+    readRow(inA, kColumns);
     ebs_ObjectRef& feature = features.append();
     if (!inA.accept("feature =")) continue;
     inA >> feature;
@@ -176,9 +160,8 @@ float vlf_LocalDetector::process(const eim_ByteImage& imageA,
                                  ebs_FloatArr& confidencesA) const {
   const ets_Float3DVec pose(specs().tilt, specs().pan, 0);
   if (stride < 1) throw ert_Error("%s:\nstride is below 1", kProcess);
-  constexpr int32 kMaxScan = 1 << 15;
-  if (scanWidth < 0 || scanWidth > kMaxScan || scanHeight < 0 ||
-      scanHeight > kMaxScan || stride > kMaxScan) {
+  if (scanWidth < 0 || scanWidth > eim_MAX_SIDE || scanHeight < 0 ||
+      scanHeight > eim_MAX_SIDE || stride > eim_MAX_SIDE) {
     throw ert_Error("%s:\nno image has so many pixels to scan", kProcess);
   }
 

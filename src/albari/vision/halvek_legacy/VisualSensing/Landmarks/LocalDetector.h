@@ -4,7 +4,6 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/FloatArr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectCollection.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectRef.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/StringList.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Cascade/LandmarkSearch.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/LocalDetector.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/Feature.h"
@@ -45,18 +44,17 @@ class vlf_LocalDetector
   int32 stride = 1;
   // From which value on all places about one are looked at. See vlf_Opinion.
   float denseConfThr = 0;
-  // The names of the scan nodes, and their features, which may be missing.
-  ebs_StringList tags;
-  ebs_ObjectRef featureArr;  // An ebs_ObjectCollection of vlf_Feature.
-  float stageBase = 0.5f;    // See vlf_weigh.
-  ebs_ObjectRef specsRef;    // A vlf_Specs, or none.
+  // An ebs_ObjectCollection of vlf_Feature, one for each landmark or fewer. The
+  // landmarks' names are their tags.
+  ebs_ObjectRef featureArr;
+  float stageBase = 0.5f;  // See vlf_weigh.
+  ebs_ObjectRef specsRef;  // A vlf_Specs, or none.
 
  private:
   template <typename Self, typename Visitor>
   static void forFirstFields(Self& selfA, const Visitor& visitA);
   template <typename Self, typename Visitor>
   static void forLastFields(Self& selfA, const Visitor& visitA);
-  void readNodes(esm_InStream& inA);
   void readNodesWithFeatures(esm_InStream& inA);
 
   const vlf_Feature* featureOf(int32 indexA) const;

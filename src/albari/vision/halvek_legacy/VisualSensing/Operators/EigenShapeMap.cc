@@ -53,4 +53,15 @@ void vop_EigenShapes::mapShape(const egp_SpatialGraph& inGraphA,
   outGraphA = shape;
 }
 
+void vop_EigenShapes::assign(const ebs_ObjectSet& setA) {
+  enum Id { kRefGraph = 2, kVariations = 515, kMean = 516 };
+  refGraph = ebs_convert<egp_SpatialGraph>(setA.object(kRefGraph));
+  mean = ebs_convert<ets_FloatVec>(setA.object(kMean));
+  variations.clear();
+  for (const ets_FloatVec& variation :
+       ebs_convert<ets_FloatVecArr>(setA.object(kVariations))) {
+    variations.append(variation);
+  }
+}
+
 FACE_NAMESPACE_END

@@ -1,6 +1,7 @@
 #ifndef ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_OPERATORS_EIGENSHAPEMAP_H_
 #define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_OPERATORS_EIGENSHAPEMAP_H_
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectSet.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Record.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialMap.h"
@@ -15,6 +16,8 @@ struct vop_EigenShapes {
   // unless shapes have an x and a y for each.
   void mapShape(const egp_SpatialGraph& inGraphA, egp_SpatialGraph& outGraphA,
                 const char* classNameA) const;
+  // Older files hold them in a set. There all variations are used.
+  void assign(const ebs_ObjectSet& setA);
 
   egp_SpatialGraph refGraph;
   ets_FloatVec mean;          // x and y of each node of the reference graph.

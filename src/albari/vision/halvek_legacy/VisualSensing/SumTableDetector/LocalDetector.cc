@@ -1,14 +1,13 @@
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/LocalDetector.h"
 
-#include <algorithm>
 #include <cmath>
 #include <limits>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/CastPtr.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectArr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectList.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectSet.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/Limits.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/CompactRectFeature.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/EigenShapeMap.h"
@@ -22,11 +21,12 @@ constexpr char kProcess[] =
     "float vpf_LocalDetector::process( const eim_ByteImage& imageA, const "
     "egp_SpatialGraph& inGraphA, egp_SpatialGraph& outGraphA ) const";
 
-void select(ebs_StringList& listA, const ebs_IntArr& positionsA) {
-  ebs_StringList selected;
-  for (const int32 position : positionsA) selected.append(listA[position]);
-  listA = selected;
-}
+// Of each landmark its name, and two more words, which are only stored.
+constexpr vbs_LandmarkTable::Columns kColumns = {
+    {&vbs_LandmarkTable::names, &vbs_LandmarkTable::tags,
+     &vbs_LandmarkTable::notes},
+    {&vbs_LandmarkTable::tags, &vbs_LandmarkTable::names,
+     &vbs_LandmarkTable::notes}};
 
 }  // namespace
 
@@ -75,17 +75,7 @@ esm_OutStream& vpf_LocalDetector::write(esm_OutStream& outA) const {
   writer("feature arr =       ", featureArr);
   writer("outlier distance =  ", outlierDistance);
   writer("shape map =         ", shapeMap);
-  if (outA.isText()) {
-    outA << "nodes = " << scanNodes.size() << "\n";
-    for (int32 i = 0; i < scanNodes.size(); ++i) {
-      outA << names[i] << " " << tags[i] << " " << notes[i] << " "
-           << scanNodes[i] << "\n";
-    }
-  } else {
-    for (const ebs_StringList* const list : {&tags, &names, &notes}) {
-      list->writeBlock(outA);
-    }
-  }
+  writeNodes(outA, kColumns);
   forLastFields(*this, writer);
   return outA;
 }
@@ -103,38 +93,10 @@ esm_InStream& vpf_LocalDetector::read(esm_InStream& inA) {
   reader("feature arr =", featureArr);
   reader("outlier distance =", outlierDistance);
   readShapeMap(inA, version);
-  if (inA.isText()) {
-    readNodes(inA);
-  } else {
-    for (ebs_StringList* const list : {&tags, &names, &notes}) {
-      list->readBlock(inA);
-    }
-  }
-  const int32 size = scanNodes.size();
-  if (names.size() != size || tags.size() != size || notes.size() != size) {
-    scanNodes.clear();
-    for (ebs_StringList* const list : {&tags, &names, &notes}) list->clear();
-    inA.raiseParseError("%i nodes, but not as many names", size);
-  }
+  readNodes(inA, kColumns);
   forLastFields(*this, reader);
   dropUnnamed();
   return inA;
-}
-
-void vpf_LocalDetector::readNodes(esm_InStream& inA) {
-  const bool hasEnd = inA.accept("scan nodes:");
-  int32 count = 0;
-  if (!hasEnd) {
-    inA.expect("nodes =");
-    count = inA.readCount(4);
-  }
-  scanNodes.clear();
-  for (ebs_StringList* const list : {&tags, &names, &notes}) list->clear();
-  while (hasEnd ? !inA.accept("end_of_nodes") : scanNodes.size() < count) {
-    ets_Float2DVec position;
-    inA >> names.append() >> tags.append() >> notes.append() >> position;
-    scanNodes.add(position);
-  }
 }
 
 // Up to 1.01 its parts stand in a set.
@@ -147,10 +109,7 @@ void vpf_LocalDetector::readShapeMap(esm_InStream& inA, int32 versionA) {
   reader("dim pca sub space =", map.variationCount);
   shapeMap = ebs_ObjectRef();
   if (!parts.ptr) return;
-  const auto& set = parts.object<ebs_ObjectSet>();
-  map.refGraph = ebs_convert<egp_SpatialGraph>(set.object(2));
-  map.mean = ebs_convert<ets_FloatVec>(set.object(516));
-  map.variations = ebs_convert<ets_FloatMat>(set.object(515));
+  map.assign(parts.object<ebs_ObjectSet>());
   shapeMap.set(map);
 }
 
@@ -169,53 +128,32 @@ void vpf_LocalDetector::readList(esm_InStream& inA) {
 }
 
 void vpf_LocalDetector::dropUnnamed() {
-  ebs_IntArr named;
-  ege_Cluster2D nodes;
-  for (int32 i = 0; i < scanNodes.size(); ++i) {
-    if (names[i] == "-") continue;
-    named.append(i);
-    nodes.add(scanNodes[i]);
+  if (names.find("-") == names.size()) return;
+  const Features all = featureArr.ptr ? features() : Features();
+  ebs_ObjectArr kept;
+  for (const int32 i : dropUnnamedNodes()) {
+    if (!all.empty()) kept.append().set(*all[i]);
   }
-  if (nodes.size() == scanNodes.size()) return;
-  if (featureArr.ptr) {
-    const Features all = features();
-    ebs_ObjectArr kept;
-    for (const int32 i : named) kept.append().set(*all[i]);
-    featureArr.set(kept);
-  }
-  scanNodes = nodes;
-  for (ebs_StringList* const list : {&tags, &names, &notes}) {
-    select(*list, named);
-  }
+  if (featureArr.ptr) featureArr.set(kept);
 }
 
 void vpf_LocalDetector::merge(const vpf_LocalDetector& detectorA) {
-  const auto require = [](bool isSameA, const char* nameA) {
-    if (isSameA) return;
-    throw ert_Error(
-        "void vpf_LocalDetector::merge( const vde_LocalDetector& detectorA "
-        "):\n%s differs",
-        nameA);
-  };
-  require(patchWidth == detectorA.patchWidth, "patchWidthE");
-  require(patchHeight == detectorA.patchHeight, "patchHeightE");
-  require(scanWidth == detectorA.scanWidth, "scanWidthE");
-  require(scanHeight == detectorA.scanHeight, "scanHeightE");
+  constexpr ert_Require require{
+      "void vpf_LocalDetector::merge( const vde_LocalDetector& detectorA )"};
+  require(patchWidth == detectorA.patchWidth, "patchWidthE differs");
+  require(patchHeight == detectorA.patchHeight, "patchHeightE differs");
+  require(scanWidth == detectorA.scanWidth, "scanWidthE differs");
+  require(scanHeight == detectorA.scanHeight, "scanHeightE differs");
   require(interpolatedWarping == detectorA.interpolatedWarping,
-          "interpolatedWarpingE");
+          "interpolatedWarpingE differs");
   require(warpScaleThreshold == detectorA.warpScaleThreshold,
-          "warpScaleThresholdE");
+          "warpScaleThresholdE differs");
   ebs_ObjectArr merged;
   for (const auto& feature : features()) merged.append().set(*feature);
   for (const auto& feature : detectorA.features()) {
     merged.append().set(*feature);
   }
-  for (int32 i = 0; i < detectorA.scanNodes.size(); ++i) {
-    scanNodes.add(detectorA.scanNodes[i]);
-  }
-  names.append(detectorA.names);
-  tags.append(detectorA.tags);
-  notes.append(detectorA.notes);
+  appendNodes(detectorA);
   featureArr.set(merged);
 }
 
@@ -250,15 +188,12 @@ float vpf_LocalDetector::process(const eim_ByteImage& imageA,
                                  const egp_SpatialGraph& inGraphA,
                                  egp_SpatialGraph& outGraphA,
                                  ebs_FloatArr& activitiesA) const {
-  const auto require = [](bool isFineA, const char* whatA) {
-    if (!isFineA) throw ert_Error("%s:\n%s", kProcess, whatA);
-  };
-  constexpr int32 kMaxSize = 1 << 15;
-  require(patchWidth > 0 && patchWidth <= kMaxSize && patchHeight > 0 &&
-              patchHeight <= kMaxSize,
+  constexpr ert_Require require{kProcess};
+  require(patchWidth > 0 && patchWidth <= eim_MAX_SIDE && patchHeight > 0 &&
+              patchHeight <= eim_MAX_SIDE,
           "patch size is empty");
-  require(scanWidth >= 0 && scanWidth <= kMaxSize && scanHeight >= 0 &&
-              scanHeight <= kMaxSize,
+  require(scanWidth >= 0 && scanWidth <= eim_MAX_SIDE && scanHeight >= 0 &&
+              scanHeight <= eim_MAX_SIDE,
           "no image has so many pixels to scan");
   require(!compactFeatures || minContrast >= 1,
           "Use of compact features but minContrastE < 1.0When using compact "
@@ -285,18 +220,7 @@ float vpf_LocalDetector::process(const eim_ByteImage& imageA,
       },
       outGraphA);
   outGraphA.principalMat = vde_poseMat(refPose, vde_EULER_ZYX);
-  activitiesA.clear();
-  double sum = 0;
-  int32 detected = 0;
-  for (const vbs_Landmark& landmark : landmarks) {
-    activitiesA.append(landmark.confidence);
-    if (!landmark.isDetected) continue;
-    sum += landmark.confidence;
-    ++detected;
-  }
-  const double mean = detected > 0 ? sum / detected : 1;
-  return static_cast<float>((detected - (1 - mean)) /
-                            static_cast<double>(landmarks.size()));
+  return confidence(landmarks, activitiesA);
 }
 
 void vpf_LocalDetector::look(const vpf_Feature& featureA,

@@ -5,7 +5,6 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/FloatArr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectCollection.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/StringList.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Cascade/LandmarkSearch.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/LocalDetector.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/LocalScanner.h"
@@ -45,10 +44,6 @@ class vpf_LocalDetector
   // How far to look around each landmark, in pixels of the upright face.
   int32 scanWidth = 0;
   int32 scanHeight = 0;
-  // Of each scan node: its name, and two more strings, which are only stored.
-  ebs_StringList names;
-  ebs_StringList tags;
-  ebs_StringList notes;
   ebs_ObjectRef featureArr;  // An ebs_ObjectCollection of vpf_Feature.
   // Landmarks are at the mean of all windows that see them, or at the best one.
   bool weightedPosition = false;
@@ -63,7 +58,6 @@ class vpf_LocalDetector
   static void forFirstFields(Self& selfA, const Visitor& visitA);
   template <typename Self, typename Visitor>
   static void forLastFields(Self& selfA, const Visitor& visitA);
-  void readNodes(esm_InStream& inA);
   void readShapeMap(esm_InStream& inA, int32 versionA);
   // Many detectors as one.
   void readList(esm_InStream& inA);
