@@ -141,6 +141,11 @@ ebs_ObjectRef& epi_CommonDCR::set(int32 dcrIdA) {
 }
 
 ebs_Object& epi_CommonDCR::set(int32 dcrIdA, const ebs_ClassId& cidA) {
+  if (dcrIdA == epi_UNUSED) {
+    throw ert_Error(
+        "ebs_Object& epi_CommonDCR::set( uint32 dcrIDA, ebs_ClassId pidA ): "
+        "attempt to set drc id epi_UNUSED");
+  }
   ebs_ObjectRef& ref = set(dcrIdA);
   const bool isSame = ref.ptr && ref.ptr->classId().number == cidA.number;
   return isSame ? *ref.ptr : ref.create(cidA);

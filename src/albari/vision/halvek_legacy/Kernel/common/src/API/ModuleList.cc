@@ -166,18 +166,21 @@ void epi_ModuleList::setModules(Modules modulesA) {
   for (const epi_ModulePtr& module : modulesE) module->parent = this;
 }
 
+int32 epi_ModuleList::checked(int32 indexA, const char* signatureA) const {
+  if (indexA >= 0 && indexA < size()) return indexA;
+  throw ert_RangeError("%s: indexA = %i is out of range [ 0, %i ] ", signatureA,
+                       indexA, size() - 1);
+}
+
 epi_Module& epi_ModuleList::module(int32 indexA) {
-  if (indexA < 0 || indexA >= size()) {
-    throw ert_RangeError(
-        "epi_Module& epi_ModuleList::module( int32 indexA ): indexA = %i is "
-        "out of range [ 0, %i ] ",
-        indexA, size() - 1);
-  }
-  return *modulesE[indexA];
+  return *modulesE[checked(
+      indexA, "epi_Module& epi_ModuleList::module( int32 indexA )")];
 }
 
 const epi_Module& epi_ModuleList::module(int32 indexA) const {
-  return const_cast<epi_ModuleList*>(this)->module(indexA);
+  return *modulesE[checked(
+      indexA,
+      "const epi_Module& epi_ModuleList::module( int32 indexA ) const")];
 }
 
 epi_Module& epi_ModuleList::insert(int32 indexA, const ebs_ClassId& classIdA) {

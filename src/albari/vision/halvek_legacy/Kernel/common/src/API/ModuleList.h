@@ -87,6 +87,7 @@ class epi_ModuleList : public epi_Module {
                         const char* signatureA) const;
   epi_CommonDCR bestResult(const epi_CommonDCR& carrierA, bool stopAtApprovedA);
   epi_CommonDCR resultOfBest(const epi_CommonDCR& carrierA);
+  int32 checked(int32 indexA, const char* signatureA) const;
 
   Modules modulesE;  // Their parent is this list.
 };

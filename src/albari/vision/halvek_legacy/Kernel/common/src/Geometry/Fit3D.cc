@@ -63,7 +63,7 @@ ets_Float3DMat fittedMat(const ege_Cluster3D& srcA, const ege_Cluster3D& dstA,
         return ege_productSum(dstA, srcA) *
                toFloat3DMat(toFloatMat(src).inverse(nullptr));
       }
-      ert_warn("ege_Cluster3D::alt(): points of one plane allow no ets_LINEAR");
+      ert_warn("no success");  // The points lie in a plane.
       return identity() * scale;
     }
     case ets_TRANS_SCALE_XYZ: {

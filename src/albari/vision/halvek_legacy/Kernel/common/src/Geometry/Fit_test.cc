@@ -183,7 +183,7 @@ TEST(Fit3DTest, CopesWithPointsOfOnePlane) {
   larger.scale(2, {});
   ets_Float3DAlt alt;
   EXPECT_THAT(warningsOf([&] { alt = flat.alt(larger, ets_LINEAR); }),
-              HasSubstr("one plane"));
+              HasSubstr("no success"));
   expectNear(alt.mat, ets_Float3DMat().setIdentity() * 2);
   // Rounding takes those of a slanted plane a little out of it.
   ege_Cluster3D slanted = flat;
@@ -191,7 +191,7 @@ TEST(Fit3DTest, CopesWithPointsOfOnePlane) {
   larger = slanted;
   larger.scale(2, {});
   EXPECT_THAT(warningsOf([&] { alt = slanted.alt(larger, ets_LINEAR); }),
-              HasSubstr("one plane"));
+              HasSubstr("no success"));
   expectNear(alt.mat, ets_Float3DMat().setIdentity() * 2);
   larger = flat;
   larger.scale(2, {});

@@ -61,7 +61,7 @@ class File {
   }
   // One of the entry's values.
   uint32 number(const Entry& entryA, uint32 indexA) const;
-  const uint8* data(uint32 offsetA, int64 sizeA) const;
+  const uint8* data(uint32 offsetA, int64 rowSizeA, int64 rowsA = 1) const;
 
  private:
   void load(esm_InStream& inA, int64 endA);
@@ -162,7 +162,7 @@ uint32 File::number(const Entry& entryA, uint32 indexA) const {
   return decode(values + indexA * length, static_cast<int32>(length));
 }
 
-const uint8* File::data(uint32 offsetA, int64 sizeA) const {
+const uint8* File::data(uint32 offsetA, int64 rowSizeA, int64 rowsA) const {
   const bool isAfter = offsetA >= directoryEndE;
   if (isAfter && offsetA >= size()) {
     throw ert_Error(
@@ -183,17 +183,22 @@ const uint8* File::data(uint32 offsetA, int64 sizeA) const {
         "    start of post IFD data = %lli",
         offsetA, kHeaderSize, directoryStartE - kHeaderSize, directoryEndE);
   }
-  if (offsetA + sizeA > (isAfter ? size() : directoryStartE)) {
+  const int64 room = (isAfter ? size() : directoryStartE) - offsetA;
+  if (rowsA * rowSizeA > room) {
+    // The first row that is not there, or not whole.
+    const int64 row = offsetA + room / rowSizeA * rowSizeA;
+    const bool isMissing = room % rowSizeA == 0;
     throw ert_Error(
         "void egr_Tiff::readFromMemory( char* bufferA, int32 numberOfBytesA ): "
-        "end of data region is not resolvable: \n"
-        "    endPtr                 = %lli\n"
+        "%s is not resolvable: \n"
+        "    %-22s = %lli\n"
         "    start of pre IFD data  = %lli\n"
         "    end of pre IFD data   = %lli\n"
         "    start of post IFD data = %lli\n"
         "    end of post IFD data  = %lli",
-        offsetA + sizeA - 1, kHeaderSize, directoryStartE - 1, directoryEndE,
-        size() - 1);
+        isMissing ? "pointer" : "end of data region",
+        isMissing ? "dataPtr" : "endPtr", isMissing ? row : row + rowSizeA - 1,
+        kHeaderSize, directoryStartE - 1, directoryEndE, size() - 1);
   }
   return &bytesE[offsetA];
 }
@@ -310,7 +315,7 @@ esm_InStream& egr_Tiff::read(esm_InStream& inA, egr_Bitmap& bitmapA) {
     const int64 rows = std::min<int64>(rowsPerStrip, bitmap.height() - y);
     if (rows == 0) break;
     const int64 rowSize = bitmap.width() * bytesPerPixel;
-    const uint8* bytes = file.data(file.number(offsets, strip), rows * rowSize);
+    const uint8* bytes = file.data(file.number(offsets, strip), rowSize, rows);
     for (const int64 end = y + rows; y < end; ++y, bytes += rowSize) {
       if (photometric == kRgb) {
         egr_setRgbRow(bitmap, y, reinterpret_cast<const ebs_RGBByte*>(bytes),

@@ -295,9 +295,12 @@ ets_IntRect eim_SegmLCByteImage::rescale(const eim_Image& imageA,
     section.copy(imageA, shown);
   }
   if (section.log2SizeRatio() != 0) {
+    const bool isOnlyHigher =
+        section.width() <= widthA && section.height() > heightA;
     throw ert_Error(
-        "eim_SegmLCByteImage::sampleWidthDown( int32 ): uvOffsets and "
-        "logSizeRatio must be zero\n");
+        "eim_SegmLCByteImage::sample%sDown( int32 ): uvOffsets and "
+        "logSizeRatio must be zero\n",
+        isOnlyHigher ? "Height" : "Width");
   }
   log2SizeRatioE = 0;
   uvOffsetE = ets_Int2DVec();
