@@ -46,7 +46,8 @@ float vbf_NodeDetector::placeNodes(const eim_ByteImage& imageA,
   egp_SpatialGraph placed;
   const std::vector<vbs_Landmark> landmarks =
       place(imageA, inGraphA, (patchWidth << scaleExpA) + scanWidth,
-            (patchHeight << scaleExpA) + scanHeight, lookA, placed);
+            (patchHeight << scaleExpA) + scanHeight, lookA, placed,
+            require.signature);
   if (shapes.ptr) {
     vop_EigenShapeMap map;
     map.assign(shapes.object<ebs_ObjectSet>());

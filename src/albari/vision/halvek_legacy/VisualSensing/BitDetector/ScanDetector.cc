@@ -290,6 +290,7 @@ void vbf_ScanDetector::prepareScanner() const {
   scannerE.borderWidth = borderWidth;
   scannerE.borderHeight = borderHeight;
   scannerE.preFilter = preFilter;
+  scannerE.family = family;
 }
 
 int32 vbf_ScanDetector::process(const eim_ByteImage& imageA,
@@ -333,10 +334,11 @@ int32 vbf_ScanDetector::process(const eim_ByteImage& imageA,
     const float scale = windows[i].z;
     if (!(scale >= scannerE.scale())) {
       throw ert_Error(
-          "int32 vbf_ScanDetector::process( const eim_ByteImage& imageA, const "
+          "int32 %s_ScanDetector::process( const eim_ByteImage& imageA, const "
           "ets_Float3DVecArr& inUlsArrA, ets_Float3DVecArr& outUlsArrA, "
           "ebs_FloatArr& actArrA ) const:\nScales in inUlsArrA are not sorted "
-          "in ascending order");
+          "in ascending order",
+          family);
     }
     if (!scannerE.goToScale(scale)) {
       ++i;

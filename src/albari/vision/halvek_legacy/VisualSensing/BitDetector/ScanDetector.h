@@ -87,6 +87,8 @@ class vbf_ScanDetector : public ebs_TmplRecord<vbf_ScanDetector, vbf_Detector> {
   int32 preScanStride = 1;  // From 2 on, how far the first windows are apart,
   int32 preScanLevel = 0;   // and how many stages look at them.
   bool preFilter = false;   // Sharpens the image.
+  // Of the detector that this is part of, for errors.
+  const char* family = "vbf";
 
  private:
   class Search;

@@ -133,25 +133,29 @@ void vbf_Scanner::setScale(float scaleA) {
 }
 
 void vbf_Scanner::createBitImage() {
-  constexpr char kFunction[] = "void vbf_Scanner::createBitImage() const";
   if (borderHeight >= 32) {
-    throw ert_Error("%s:\n borderHeightE >= 32", kFunction);
+    throw ert_Error(
+        "void %s_Scanner::create%sImage() const:\n borderHeightE >= 32", family,
+        ert_strEqual(family, "vbf") ? "Bit" : "Work");
   }
+  const ebs_String signature =
+      ebs_format("void %s_Scanner::createBitImage() const", family);
+  const char* const function = signature.c_str();
   if (borderWidth < 0 || borderHeight < 0) {
-    throw ert_Error("%s:\n border is negative", kFunction);
+    throw ert_Error("%s:\n border is negative", function);
   }
   const float step = std::ldexp(scaleE, 16 - halvingsE);
   // Images without pixels are too small at any scale.
   const uint32 fixedStep = step < 1e9f ? static_cast<uint32>(step) : 1u << 30;
-  if (fixedStep == 0) throw ert_Error("%s:\n scale is too small", kFunction);
+  if (fixedStep == 0) throw ert_Error("%s:\n scale is too small", function);
   const Sampling columns(imageE.width(), fixedStep);
   const Sampling rows(imageE.height(), fixedStep);
   if (std::max(columns.size() + 2 * int64{borderWidth}, rows.size()) >=
       eim_MAX_SIDE) {
-    throw ert_Error("%s:\n scaled image is too large", kFunction);
+    throw ert_Error("%s:\n scaled image is too large", function);
   }
   bitParamE.requireFits(static_cast<int32>(columns.size()),
-                        static_cast<int32>(rows.size()), kFunction,
+                        static_cast<int32>(rows.size()), function,
                         "scaled image is too small");
   resample(imageE, columns, rows, scaledE);
   bitsE.create(scaledE, bitParamE, borderWidth, borderHeight);

@@ -77,6 +77,7 @@ class vbf_Scanner : public ebs_TmplRecord<vbf_Scanner>, public vbf_BitWindow {
   // The least that the image may shrink to. Negative for the window's size.
   int32 minWidth = -1;
   int32 minHeight = -1;
+  const char* family = "vbf";  // Of the detector that scans, for errors.
 
  private:
   void setScale(float scaleA);

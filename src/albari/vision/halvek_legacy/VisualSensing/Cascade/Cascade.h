@@ -85,7 +85,7 @@ class vbs_TmplCascade : public ebs_TmplRecord<Self, Feature> {
     return activeStagesE < 0 ? stages() : std::min(activeStagesE, stages());
   }
   void readElements(esm_InStream& inA);
-  bool isConsistent() const;
+  bool hasAllStages() const;
   void turn(vbs_Turn turnA);
   Self& self() { return static_cast<Self&>(*this); }
   const Self& self() const { return static_cast<const Self&>(*this); }
@@ -153,27 +153,32 @@ void vbs_TmplCascade<Self, Feature, Element>::readElements(esm_InStream& inA) {
 
 template <typename Self, typename Feature, typename Element>
 void vbs_TmplCascade<Self, Feature, Element>::checkIntegrity() const {
-  if (!isConsistent()) {
-    throw vbs_error("void %s::checkIntegrity() const", Self::staticClassId(),
-                    "Integrity test failed");
+  const auto require = [](bool isFineA, const char* signatureA,
+                          const char* faultA) {
+    if (!isFineA) throw vbs_error(signatureA, Self::staticClassId(), faultA);
+  };
+  constexpr char kSignature[] = "void %s::checkIntegrity() const";
+  require(hasAllStages(), kSignature, "Integrity test failed");
+  for (const Element& element : elementsE) {
+    require(element.isKnown(),
+            "bool %e::inside( int32 patchWidthA, int32 patchHeightA ) const",
+            "invalid type");
+    require(element.fits(patchWidthE, patchHeightE) &&
+                element.channel() < Feature::kChannels,
+            "void %e::checkIntegrity( int32 patchWidthA, int32 patchHeightA ) "
+            "const",
+            "Integrity test failed");
   }
-  if (activeStagesE > stages()) {
-    throw vbs_error("void %s::checkIntegrity() const", Self::staticClassId(),
-                    "activeStagesE > stageSizeArrE.size()");
-  }
+  require(activeStagesE <= stages(), kSignature,
+          "activeStagesE > stageSizeArrE.size()");
 }
 
 template <typename Self, typename Feature, typename Element>
-bool vbs_TmplCascade<Self, Feature, Element>::isConsistent() const {
+bool vbs_TmplCascade<Self, Feature, Element>::hasAllStages() const {
   // Without stages every window would pass, but new ones have no window.
   if (stages() == 0 && (patchWidthE != 0 || patchHeightE != 0)) return false;
   if (rejThrArrE.size() < stages()) return false;
-  if (accThrArrE.size() > 0 && accThrArrE.size() < stages()) return false;
-  for (const Element& element : elementsE) {
-    if (!element.fits(patchWidthE, patchHeightE)) return false;
-    if (element.channel() >= Feature::kChannels) return false;
-  }
-  return true;
+  return accThrArrE.size() == 0 || accThrArrE.size() >= stages();
 }
 
 template <typename Self, typename Feature, typename Element>

@@ -4,15 +4,20 @@
 #include <algorithm>
 #include <vector>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/CastPtr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectList.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Record.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/String.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Cascade/Feature.h"
 
 FACE_NAMESPACE_BEGIN
 
 // Features for upright heads, from which those for other rolls, and for heads
 // turned to the other side, are made. Self is the class derived from this one,
-// FeatureType the interface of its family.
+// FeatureType the interface of its family. Self has two texts for errors:
+//
+//   static constexpr char kNoFeature[] = "incorrect feature (%s)";
+//   static constexpr char kInit[] = "void vlf_AdvancedDetector::init() const";
 template <typename Self, typename FeatureType>
 class vbs_TmplChannelArr : public ebs_TmplRecord<Self> {
  public:
@@ -27,8 +32,13 @@ class vbs_TmplChannelArr : public ebs_TmplRecord<Self> {
   // Raises unless all are features.
   esm_InStream& read(esm_InStream& inA) override {
     ebs_TmplRecord<Self>::read(inA);
-    for (int32 i = 0; i < featureList.size(); ++i) {
-      featureList.template elementAs<Feature>(i);
+    for (const ebs_ObjectRef& ref : featureList) {
+      if (ebs_cast<Feature>(ref.ptr) != nullptr) continue;
+      throw vbs_error(
+          "esm_InStream& %s::read( esm_InStream& inA )", Self::staticClassId(),
+          ref.ptr
+              ? ebs_format(Self::kNoFeature, ref.ptr->classId().name).c_str()
+              : "missing feature");
     }
     return inA;
   }
@@ -65,8 +75,11 @@ vbs_TmplChannelArr<Self, FeatureType>::channels(float rollStartA,
   for (int32 i = 0; i < featureList.size(); ++i) {
     const auto& feature = featureList.template elementAs<Feature>(i);
     if (feature.patchWidth() != widthA || feature.patchHeight() != heightA) {
-      throw vbs_error("%s::channels( ... ) const", Self::staticClassId(),
-                      "patch size mismatch");
+      if (i == 0) throw ert_Error("%s:\npatch size mismatch", Self::kInit);
+      throw vbs_error(
+          "void %s::init( float rollStartA, float rollRangeA, int32 "
+          "patchWidthA, int32 patchHeightA ) const",
+          Self::staticClassId(), "inconsistent feature patch size");
     }
     appendTurned(feature);
     if (feature.specs().pan == 0) continue;

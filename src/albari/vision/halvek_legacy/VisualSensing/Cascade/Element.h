@@ -51,6 +51,8 @@ enum vbs_Turn { vbs_TURN_RIGHT, vbs_TURN_LEFT, vbs_MIRROR_X, vbs_MIRROR_Y };
 
 // The cells of an element: the corner in the window, and the size of one cell.
 struct vbs_Grid {
+  // Whether there are such elements.
+  bool isKnown() const { return true; }
   bool fits(int32 columnsA, int32 rowsA, int32 widthA, int32 heightA) const {
     return x + columnsA * w <= widthA && y + rowsA * h <= heightA;
   }

@@ -12,8 +12,12 @@ ert_Error vbs_error(const char* signatureA, const ebs_ClassId& cidA,
   const std::string name = cidA.name;
   std::string signature = signatureA;
   for (size_t i = 0; (i = signature.find('%', i)) != std::string::npos;) {
-    const bool isClass = signature[i + 1] == 's';
-    signature.replace(i, 2, isClass ? name : name.substr(0, name.find('_')));
+    std::string text = name;
+    if (signature[i + 1] == 'f') text.resize(name.find('_'));
+    if (signature[i + 1] == 'e') {
+      text = name.substr(0, name.find("Feature")) + "Data";
+    }
+    signature.replace(i, 2, text);
   }
   return ert_Error("%s:\n%s%s", signature.c_str(), reasonA, detailA);
 }

@@ -7,8 +7,9 @@
 
 FACE_NAMESPACE_BEGIN
 
-// The signature has "%s" in place of the class, and "%f" in place of its
-// family, such as "vlf". The detail may follow the reason.
+// The signature has "%s" in place of the class, "%f" in place of its family,
+// such as "vlf", and "%e" in place of the class of a feature's elements. The
+// detail may follow the reason.
 ert_Error vbs_error(const char* signatureA, const ebs_ClassId& cidA,
                     const char* reasonA, const char* detailA = "");
 

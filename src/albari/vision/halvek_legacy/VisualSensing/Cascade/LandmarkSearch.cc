@@ -20,7 +20,8 @@ ets_IntRect vbs_Landmark::around(int32 widthA, int32 heightA) const {
 
 std::vector<vbs_Landmark> vbs_LandmarkSearch::place(
     const eim_ByteImage& imageA, const egp_SpatialGraph& inGraphA, int32 widthA,
-    int32 heightA, const Look& lookA, egp_SpatialGraph& outGraphA) const {
+    int32 heightA, const Look& lookA, egp_SpatialGraph& outGraphA,
+    const char* signatureA) const {
   const auto& reference = refGraph.object<egp_SpatialGraph>();
 
   // The face upright, and the reference as it would look there.
@@ -72,8 +73,13 @@ std::vector<vbs_Landmark> vbs_LandmarkSearch::place(
     }
   }
   if (shapeMap.ptr) {
+    const auto* const map = ebs_cast<egp_SpatialMap>(*shapeMap.ptr);
+    if (map == nullptr) {
+      throw ert_Error("%s:\nwrong shape map attached (%s)", signatureA,
+                      shapeMap.ptr->classId().name);
+    }
     egp_SpatialGraph mapped;
-    shapeMap.object<egp_SpatialMap>().map(shape, mapped);
+    map->map(shape, mapped);
     shape = mapped;
   }
   outGraphA = shape;

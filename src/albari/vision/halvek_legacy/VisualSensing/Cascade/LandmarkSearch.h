@@ -31,12 +31,14 @@ struct vbs_LandmarkSearch : vbs_LandmarkTable {
                                   std::vector<vbs_Landmark>& landmarksA)>;
 
   // Returns them in the order of the scan nodes. Around each, the function sees
-  // so many pixels in all. Both graphs may be the same.
+  // so many pixels in all. Both graphs may be the same. The signature is for
+  // errors.
   std::vector<vbs_Landmark> place(const eim_ByteImage& imageA,
                                   const egp_SpatialGraph& inGraphA,
                                   int32 widthA, int32 heightA,
                                   const Look& lookA,
-                                  egp_SpatialGraph& outGraphA) const;
+                                  egp_SpatialGraph& outGraphA,
+                                  const char* signatureA) const;
   // The share of those that were seen, less if these were hard to see. Also
   // tells how sure it is of each.
   static float confidence(const std::vector<vbs_Landmark>& landmarksA,

@@ -20,7 +20,7 @@ void vbs_PoseRange::addRoll(float angleA) {
 void vbs_PoseRange::mirror(float angleA) {
   if (angleA != 0 && angleA != 90) {
     throw ert_Error(
-        "void vbs_PoseRange::mirror( float angleA ):\nonly angle values 0, 90 "
+        "void vlf_Specs::mirror( float angleA ):\nonly angle values 0, 90 "
         "are allowed");
   }
   pan = -pan;

@@ -120,8 +120,9 @@ esm_InStream& vbs_Shape::read(esm_InStream& inA) {
   return inA;
 }
 
+bool vbs_Rect::isKnown() const { return shape.number < kPatternCount; }
+
 bool vbs_Rect::fits(int32 widthA, int32 heightA) const {
-  if (shape.number >= kPatternCount) return false;
   const Pattern& pattern = kPatterns[shape.number];
   return vbs_Grid::fits(pattern.columns, pattern.rows, widthA, heightA);
 }

@@ -39,7 +39,7 @@ class vbs_Rect : public vbs_Grid {
   }
 
   uint32 channel() const { return shape.color; }
-  // False also if there is no such shape.
+  bool isKnown() const;
   bool fits(int32 widthA, int32 heightA) const;
   void turn(vbs_Turn turnA, int32 widthA, int32 heightA);
   // What it adds to the activity, in units of 1 / 65536, for pixels multiplied

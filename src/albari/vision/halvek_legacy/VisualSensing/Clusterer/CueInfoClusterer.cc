@@ -147,9 +147,11 @@ int32 vcr_CueInfoClusterer::mergeClusters(float thrA,
   std::sort(centres.begin(), centres.end());
   if (centres.empty() || centres.front() == -1) {
     throw ert_Error(
-        "int32 %s::mergeClusters( float thrA, vcr_CueInfoBase& cueInfoBaseA ) "
+        "int32 %s::mergeClusters( float thrA, vcr_CueInfoBase& cueInfoBaseA%s "
+        ") "
         "const:\nindexing failure",
-        classId().name);
+        classId().name,
+        hasProcessorSupport() ? ", const vcr_ClustererCache& cacheA" : "");
   }
 
   vcr_CueInfoBase centreBase(*cueInfoBaseA.relator);

@@ -58,12 +58,11 @@ void vde_pairNames(ebs_ObjectRef& idsA) {
   }
 }
 
-void vde_mirrorFace(egp_SpatialGraph& graphA, const ebs_ObjectRef& idsA) {
+void vde_mirrorFace(egp_SpatialGraph& graphA, const ebs_ObjectRef& idsA,
+                    const char* signatureA) {
   const auto* const ids = ebs_cast<ebs_IntArr>(idsA.ptr);
   if (ids == nullptr || ids->size() % 2 != 0) {
-    throw ert_Error(
-        "void vde_mirrorFace( egp_SpatialGraph& graphA, const ebs_ObjectRef& "
-        "idsA ):\ninvalid node id map");
+    throw ert_Error("%s:\ninvalid node id map", signatureA);
   }
   for (int32 i = 0; i < graphA.nodeCount(); ++i) {
     const int32 index = ids->find(graphA.node(i).id);

@@ -20,9 +20,12 @@ int32 vde_mirrorId(const ebs_IntAssoc& assocA, int32 idA);
 // For files, which may hold the names in place of the pairs.
 void vde_pairNames(ebs_ObjectRef& idsA);
 // Makes a face that of its mirror image, but leaves its nodes where they are:
-// partners exchange their ids, and the head turns to the other side. Raises if
-// the object holds no pairs.
-void vde_mirrorFace(egp_SpatialGraph& graphA, const ebs_ObjectRef& idsA);
+// partners exchange their ids, and the head turns to the other side. Raises, in
+// the name of a function, if the object holds no pairs.
+void vde_mirrorFace(egp_SpatialGraph& graphA, const ebs_ObjectRef& idsA,
+                    const char* signatureA =
+                        "void vde_LocalPoseDetector::mirrorNodeIds( "
+                        "egp_SpatialGraph& graphA ) const");
 
 FACE_NAMESPACE_END
 

@@ -9,6 +9,8 @@ FACE_NAMESPACE_BEGIN
 class vlf_ChannelArr : public vbs_TmplChannelArr<vlf_ChannelArr, vlf_Feature> {
  public:
   FACE_CLASS_ID(vlf_ChannelArr)
+  static constexpr char kNoFeature[] = "incorrect feature (%s)";
+  static constexpr char kInit[] = "void vlf_AdvancedDetector::init() const";
 };
 
 FACE_NAMESPACE_END

@@ -172,7 +172,7 @@ float vlf_LocalDetector::process(const eim_ByteImage& imageA,
              std::vector<vbs_Landmark>& landmarksA) {
         search(faceA, landmarksA);
       },
-      outGraphA);
+      outGraphA, kProcess);
   outGraphA.principalMat = vde_poseMat(pose, vde_EULER_ZYX);
   confidencesA.clear();
   float sum = 0;

@@ -115,7 +115,11 @@ void vlf_PatchImageTrafo::process(const eim_Image& inImageA,
   egp_SpatialGraph face = inGraphA;
   if (enforcePositivePan &&
       vde_poseVec(face.principalMat, vde_EULER_ZXY).y < 0) {
-    vde_mirrorFace(face, nodeIdMap);
+    constexpr ert_Require require{
+        "void vlf_PatchImageTrafo::flipGraph( egp_SpatialGraph& graphA ) "
+        "const"};
+    require(bool(nodeIdMap.ptr), "nodeIdMapE not set");
+    vde_mirrorFace(face, nodeIdMap, require.signature);
   }
   const int32 patchWidth = width < 0 ? outImageA.width() : width;
   const int32 patchHeight = height < 0 ? outImageA.height() : height;

@@ -25,8 +25,11 @@ float limit(int32 sizeA, int32 windowA, int32 borderA, bool useBorderA) {
 
 vlf_ScanPyramid::vlf_ScanPyramid(const vlf_ScanSettings& settingsA,
                                  eim_ByteImage imageA, float minScaleA,
-                                 float maxScaleA)
-    : settingsE(settingsA), baseE(std::move(imageA)), scaleE(minScaleA) {
+                                 float maxScaleA, const char* searcherA)
+    : settingsE(settingsA),
+      searcherE(searcherA),
+      baseE(std::move(imageA)),
+      scaleE(minScaleA) {
   constexpr ert_Require require{"vlf_ScanPyramid"};
   const vlf_PatchSize window = settingsE.patchSize;
   require(window.width > 0 && window.height > 0, "patch size is empty");
@@ -38,8 +41,11 @@ vlf_ScanPyramid::vlf_ScanPyramid(const vlf_ScanSettings& settingsA,
   require(settingsE.sectionHeight >= 0, "section height is negative");
   require(settingsE.borderWidth >= 0 && settingsE.borderWidth <= eim_MAX_SIDE,
           "no image has room for the border");
-  require(settingsE.borderHeight >= 0 && settingsE.borderHeight < 32,
-          "borderHeightE >= 32");
+  require(settingsE.borderHeight >= 0, "border height is negative");
+  if (settingsE.borderHeight >= 32) {
+    throw ert_Error("void %s::createWorkImage() const:\n borderHeightE >= 32",
+                    searcherE);
+  }
   require(settingsE.borderSoftening >= 0 && settingsE.borderSoftening <= 1,
           "border softening must be from 0 to 1");
   maxScaleE =
@@ -92,8 +98,12 @@ void vlf_ScanPyramid::provideRows(int32 firstA, int32 lastA) {
   const int32 end = std::min(firstA + count, imageE.height());
   const int32 section = settingsE.sectionHeight;
   if (end > endRowE && section < count) {
-    throw ert_Error(
-        "vlf_ScanPyramid::provideRows:\nsectionHeightE (%i) too low", section);
+    const ebs_String signature =
+        section < settingsE.patchSize.height
+            ? ebs_format("void %s::createSectionIntImages() const", searcherE)
+            : "blf_ChannelDetector_updateIntImageSection";
+    throw ert_Error("%s:\nsectionHeightE (%i) too low", signature.c_str(),
+                    section);
   }
   while (end > endRowE) {
     // Keeps the sums of the rows that are still needed.

@@ -30,9 +30,11 @@ struct vlf_ScanSettings {
 class vlf_ScanPyramid {
  public:
   // A scale is how many pixels of the image become one. Negative for as large
-  // as the image allows. Raises for settings that lead nowhere.
+  // as the image allows. Raises for settings that lead nowhere, in the name of
+  // the class that searches.
   vlf_ScanPyramid(const vlf_ScanSettings& settingsA, eim_ByteImage imageA,
-                  float minScaleA, float maxScaleA);
+                  float minScaleA, float maxScaleA,
+                  const char* searcherA = "vlf_ScanPyramid");
 
   // False if there is none.
   bool nextScale();
@@ -52,6 +54,7 @@ class vlf_ScanPyramid {
   void sumRows(int32 firstA, int32 endA);
 
   const vlf_ScanSettings& settingsE;
+  const char* searcherE;
   vlf_ImagePyramid baseE;
   float scaleE;
   float maxScaleE;

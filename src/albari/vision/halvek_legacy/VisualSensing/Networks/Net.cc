@@ -44,21 +44,25 @@ void vin_requireSizes(std::initializer_list<int64> numbersA,
 
 template <typename Image>
 void vin_requireInside(const Image& imageA, const vin_Offset& offsetA,
-                       int64 widthA, int64 heightA) {
+                       int64 widthA, int64 heightA, bool hasStepsA) {
   if (offsetA.x >= 0 && offsetA.y >= 0 && widthA >= 0 && heightA >= 0 &&
       offsetA.x + widthA <= imageA.width() &&
       offsetA.y + heightA <= imageA.height()) {
     return;
   }
+  const char* const name = Image::staticClassId().name;
   throw ert_RangeError(
-      "void vin_requireInside( ... ):\noffset (%i,%i) and area (%lli,%lli) "
+      "void %s::getSubImage( const vin_Offset& offsetA, %sconst vin_ImageSize& "
+      "sizeA, %s%s& imageA ) const:\noffset (%i,%i) and area (%lli,%lli) "
       "does not fit into image (%i,%i)",
-      offsetA.x, offsetA.y, widthA, heightA, imageA.width(), imageA.height());
+      name, hasStepsA ? "const ets_Int2DVec& stepA, " : "",
+      hasStepsA ? "int32 xBundleA, " : "", name, offsetA.x, offsetA.y, widthA,
+      heightA, imageA.width(), imageA.height());
 }
 
 template void vin_requireInside(const vin_Image&, const vin_Offset&, int64,
-                                int64);
+                                int64, bool);
 template void vin_requireInside(const vin_Int8Image&, const vin_Offset&, int64,
-                                int64);
+                                int64, bool);
 
 FACE_NAMESPACE_END

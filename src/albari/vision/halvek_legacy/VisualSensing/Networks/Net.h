@@ -81,10 +81,11 @@ class vin_Int8Net : public vin_TmplNet<vin_Int8Net, ebs_Object, vin_Int8Image> {
 // overflows.
 void vin_requireSizes(std::initializer_list<int64> numbersA,
                       const ebs_Object& layerA);
-// Raises unless the window lies inside the map.
+// Raises unless the window lies inside the map. The error tells whether it is
+// one of places with steps between them.
 template <typename Image>
 void vin_requireInside(const Image& imageA, const vin_Offset& offsetA,
-                       int64 widthA, int64 heightA);
+                       int64 widthA, int64 heightA, bool hasStepsA = false);
 
 FACE_NAMESPACE_END
 

@@ -88,7 +88,8 @@ void vin_TmplConvLayer<Self, Net>::fwdMap(const vin_Offset& fOffA,
       fImgA, fOffA,
       (int64{rSize.w - 1} * step.x + spread(kernelSize.w, kernelSpacing.x)) *
           fBundle,
-      int64{rSize.h - 1} * step.y + spread(kernelSize.h, kernelSpacing.y));
+      int64{rSize.h - 1} * step.y + spread(kernelSize.h, kernelSpacing.y),
+      kernelSpacing.x != 1 || kernelSpacing.y != 1);
   vin_requireInside(rImgA, rOffA, int64{rSize.w} * rBundle, rSize.h);
   if constexpr (Layer::kIsInt8) rImgA.exp = this->rExp;
 

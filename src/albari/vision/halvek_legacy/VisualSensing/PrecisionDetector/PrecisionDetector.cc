@@ -134,7 +134,8 @@ vbs_TmplScanPlan<vcf_Feature> vcf_PrecisionDetector::plan() const {
     throw ert_Error("%s:\nno active channels", kProcess);
   }
   if (plan.channels[0]->specs().colorFormat.number != vcf_ColorFormat::YUV0) {
-    throw ert_Error("%s:\nunhandled color format", kProcess);
+    throw ert_Error(
+        "void vcf_Image3C::create( .... ):\nunhandled color format");
   }
   if ((plan.gates.empty() ? plan.channels : plan.gates)[0]->transRange() < 1) {
     throw ert_Error("%s:\ntrans dev must be at least 0.5", kProcess);

@@ -18,6 +18,9 @@ class vcf_AngleMap : public vbs_TmplAngleMap<vcf_AngleMap> {
 class vcf_ChannelArr : public vbs_TmplChannelArr<vcf_ChannelArr, vcf_Feature> {
  public:
   FACE_CLASS_ID(vcf_ChannelArr)
+  static constexpr char kNoFeature[] =
+      "invalid feature (%s); must inherit vcf_Feature";
+  static constexpr char kInit[] = "void vcf_PrecisionDetector::init() const";
 };
 
 // Looks for faces in colour images: segmented ones whose colour has full

@@ -269,6 +269,9 @@ float vqc_BaseRelator::sim(const uint32* arr1A, int32 arr1SizeA,
       "uint32* arr2A, int32 arr2SizeA ) const",
       classId().name);
   requireInitialized(signature.c_str());
+  if (arr1SizeA <= 1 && arr2SizeA <= 1) {
+    throw ert_Error("%s:\nIncorrect cue formet", signature.c_str());
+  }
   // What is wrong with one of them tells more.
   int32 number = 1;
   for (const auto& [arr, size] :

@@ -240,16 +240,15 @@ vpf_Feature::Neighbours vpf_CompactRectFeature::activities(
 
 float vpf_CompactRectFeature::activity(const vpf_Pixels&, float, float) const {
   throw ert_Error(
-      "float vpf_CompactRectFeature::activity( const vpf_Pixels& pixelsA, "
-      "float "
-      "meanA, float invDevA ) const:\nfunction is not available");
+      "float vpf_CompactRectFeature::activity( const uint8* patchA,\tint32 "
+      "imageWidthA, float avgA, float invDevA ) const:\nfunction is not "
+      "available");
 }
 
 void vpf_CompactRectFeature::turn(vbs_Turn turnA) {
   if (dataE.size() == 0) {
-    throw ert_Error(
-        "void vpf_CompactRectFeature::turn( vbs_Turn turnA ):\nFeature is "
-        "empty");
+    throw ert_Error("void vpf_CompactRectFeature::%s():\nFeature is empty",
+                    nameOf(turnA));
   }
   variantsE.clear();
   int16* next = dataE.begin() + 1;
@@ -284,6 +283,14 @@ ert_TmplPtr<vpf_Feature> vpf_compacted(
     compact.adopt(new vpf_CompactRectFeature(*feature));
     return compact;
   });
+}
+
+void vpf_requireContrast(bool compactA, float minContrastA,
+                         const char* signatureA) {
+  ert_Require{signatureA}(
+      !compactA || minContrastA >= 1,
+      "Use of compact features but minContrastE < 1.0When using compact "
+      "features keep the contrast limit at or above 1.0 to avoid overflow");
 }
 
 FACE_NAMESPACE_END

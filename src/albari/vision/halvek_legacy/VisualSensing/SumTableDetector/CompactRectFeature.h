@@ -73,6 +73,11 @@ class vpf_CompactRectFeature
 ert_TmplPtr<vpf_Feature> vpf_compacted(
     const ert_TmplPtr<vpf_Feature>& featureA);
 
+// Compact features raise in the name of a detector whose windows may have less
+// contrast than they can take.
+void vpf_requireContrast(bool compactA, float minContrastA,
+                         const char* signatureA);
+
 FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_SUMTABLEDETECTOR_COMPACTRECTFEATURE_H_

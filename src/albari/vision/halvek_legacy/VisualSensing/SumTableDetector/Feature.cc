@@ -5,13 +5,24 @@
 FACE_NAMESPACE_BEGIN
 
 const egp_SpatialGraph& vpf_Feature::graph() const {
-  raiseNotImplemented("const egp_SpatialGraph& vpf_Feature::graph() const");
+  throw ert_Error(
+      "const egp_SpatialGraph& vpf_Feature::graph() const:\nfunction is not "
+      "implemented in %s",
+      classId().name);
 }
 
 float vpf_Feature::activity(const vbs_Window&, float) const {
-  raiseNotImplemented(
-      "float vpf_Feature::activity( const vbs_Window& windowA, float invDevA ) "
-      "const");
+  throw ert_Error(
+      "float vpf_Feature::activity( const uint32* iPatchA, int32 iWidthA, "
+      "float invDevA ) const:\nfunction is not implemented in '%s'",
+      classId().name);
+}
+
+float vpf_Feature::activity(const vpf_Pixels&, float, float) const {
+  throw ert_Error(
+      "float %s::activity( const uint8* patchA, int32 imageWidthA, float avgA, "
+      "float invDevA ) const:\nfunction is not implemented",
+      classId().name);
 }
 
 float vpf_Feature::activity(const vpf_Pixels& pixelsA) const {
@@ -54,13 +65,15 @@ vpf_Feature::Neighbours vpf_Feature::activities(
   return activities;
 }
 
-void vpf_Feature::turn(vbs_Turn) {
-  raiseNotImplemented("void vpf_Feature::turn( vbs_Turn turnA )");
+void vpf_Feature::turn(vbs_Turn turnA) {
+  throw ert_Error("void vpf_Feature::%s():\nFunction is not implemented in %s",
+                  nameOf(turnA), classId().name);
 }
 
-void vpf_Feature::raiseNotImplemented(const char* functionA) const {
-  throw ert_Error("%s:\nfunction is not implemented in %s", functionA,
-                  classId().name);
+const char* vpf_Feature::nameOf(vbs_Turn turnA) {
+  constexpr const char* kNames[] = {"rotateRight90", "rotateLeft90", "mirrorX",
+                                    "mirrorY"};
+  return kNames[turnA];
 }
 
 FACE_NAMESPACE_END

@@ -57,7 +57,7 @@ class vpf_Feature : public ebs_TmplInterface<vpf_Feature> {
 
   virtual float activity(const vbs_Window& windowA, float invDevA) const;
   virtual float activity(const vpf_Pixels& pixelsA, float meanA,
-                         float invDevA) const = 0;
+                         float invDevA) const;
   // The same of several windows side by side, of which this is the first. Some
   // features look at all of them at once.
   static constexpr int32 kNeighbours = 8;
@@ -74,7 +74,8 @@ class vpf_Feature : public ebs_TmplInterface<vpf_Feature> {
   virtual const vpf_Variants* variants() const { return nullptr; }
 
  protected:
-  [[noreturn]] void raiseNotImplemented(const char* functionA) const;
+  // As errors call it.
+  static const char* nameOf(vbs_Turn turnA);
 };
 
 FACE_NAMESPACE_END

@@ -54,14 +54,21 @@ void vpf_LocalDetector::forLastFields(Self& selfA, const Visitor& visitA) {
 ebs_Object& vpf_LocalDetector::operator=(const ebs_Object& objectA) {
   const auto* const detectors = ebs_cast<ebs_ObjectCollection>(objectA);
   if (detectors == nullptr) return ebs_TmplRecord::operator=(objectA);
-  if (detectors->size() == 0) {
-    throw ert_Error(
-        "void vpf_LocalDetector::create( const ebs_ObjectCollection& "
-        "detectorArrE ) const:\narray is empty");
-  }
+  constexpr ert_Require require{
+      "void vpf_LocalDetector::create( const ebs_ObjectCollection& "
+      "detectorArrE ) const"};
+  require(detectors->size() > 0, "array is empty");
   *this = detectors->elementAs<vpf_LocalDetector>(0);
   for (int32 i = 1; i < detectors->size(); ++i) {
-    merge(detectors->elementAs<vpf_LocalDetector>(i));
+    const auto* const detector =
+        ebs_cast<vpf_LocalDetector>(detectors->element(i));
+    if (detector == nullptr) {
+      throw ert_Error("%s:\ninvalid detector in array (%s)", require.signature,
+                      detectors->element(i)
+                          ? detectors->element(i)->classId().name
+                          : "none");
+    }
+    merge(*detector);
   }
   return *this;
 }
@@ -195,9 +202,8 @@ float vpf_LocalDetector::process(const eim_ByteImage& imageA,
   require(scanWidth >= 0 && scanWidth <= eim_MAX_SIDE && scanHeight >= 0 &&
               scanHeight <= eim_MAX_SIDE,
           "no image has so many pixels to scan");
-  require(!compactFeatures || minContrast >= 1,
-          "Use of compact features but minContrastE < 1.0When using compact "
-          "features keep the contrast limit at or above 1.0 to avoid overflow");
+  vpf_requireContrast(compactFeatures, minContrast,
+                      "void vpf_LocalDetector::init() const");
   Features features = this->features();
   require(!features.empty(), "there are no nodes");
   for (auto& feature : features) {
@@ -218,7 +224,7 @@ float vpf_LocalDetector::process(const eim_ByteImage& imageA,
           look(*features[i], scanner, landmarksA[i]);
         }
       },
-      outGraphA);
+      outGraphA, kProcess);
   outGraphA.principalMat = vde_poseMat(refPose, vde_EULER_ZYX);
   return confidence(landmarks, activitiesA);
 }

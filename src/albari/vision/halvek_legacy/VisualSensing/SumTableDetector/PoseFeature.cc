@@ -47,6 +47,8 @@ void vpf_PyramidSatFeature::complete() {
   constexpr ert_Require require{"void vpf_PyramidSatFeature::init() const"};
   require(ebs_cast<ebs_ObjectCollection>(preFeatureRef.ptr) == nullptr,
           " there can only be one pre feature in \n");
+  require(mainFeatureRef.ptr || (poses.size() == 0 && graphs.size() == 0),
+          " no main feature attached\n");
   const auto count = static_cast<int32>(mainFeatures().size());
   require(poses.size() == count && graphs.size() == count,
           " mismatch in main feature size with pose and/or graph \n");
@@ -62,21 +64,19 @@ std::vector<ert_TmplPtr<vpf_Feature>> vpf_PyramidSatFeature::mainFeatures()
 }
 
 int32 vpf_PyramidSatFeature::patchWidth() const {
-  return vpf_featureAt(mainFeatureRef, 0)->patchWidth();
+  return vpf_mainFeature(mainFeatureRef,
+                         "int32 vpf_PyramidSatFeature::patchWidth() const")
+      ->patchWidth();
 }
 
 int32 vpf_PyramidSatFeature::patchHeight() const {
-  return vpf_featureAt(mainFeatureRef, 0)->patchHeight();
+  return vpf_mainFeature(mainFeatureRef,
+                         "int32 vpf_PyramidSatFeature::patchHeight() const")
+      ->patchHeight();
 }
 
 bool vpf_PyramidSatFeature::hasRollFeatures() const {
   return ebs_cast<ebs_ObjectCollection>(mainFeatureRef.ptr) != nullptr;
-}
-
-float vpf_PyramidSatFeature::activity(const vpf_Pixels&, float, float) const {
-  raiseNotImplemented(
-      "float vpf_PyramidSatFeature::activity( const vpf_Pixels& pixelsA, float "
-      "meanA, float invDevA ) const");
 }
 
 void vpf_PyramidSatFeature::turn(vbs_Turn turnA) {
@@ -133,18 +133,16 @@ void vpf_PyramidSatFeature::scan(const vpf_SatScanner& scannerA,
                 });
 }
 
-const vpf_PyramidSatFeature& vpf_PoseFeature::feature(int32 indexA) const {
-  if (features.size() > 0) {
-    return features.elementAs<vpf_PyramidSatFeature>(indexA);
+const vpf_PyramidSatFeature& vpf_PoseFeature::feature(
+    int32 indexA, const char* signatureA) const {
+  if (features.size() == 0) {
+    throw ert_Error("%s\n:empty pyramidFeatureList\n", signatureA);
   }
-  throw ert_Error("vpf_PoseFeature\n:empty pyramidFeatureList\n");
-}
-
-float vpf_PoseFeature::activity(const vpf_Pixels&, float, float) const {
-  raiseNotImplemented(
-      "float vpf_PoseFeature::activity( const vpf_Pixels& pixelsA, float "
-      "meanA, "
-      "float invDevA ) const");
+  const auto* const feature =
+      ebs_cast<vpf_PyramidSatFeature>(features.element(indexA));
+  if (feature != nullptr) return *feature;
+  throw ert_Error("%s\n:only vpf_PyramidSatFeature is supported\n",
+                  signatureA);
 }
 
 void vpf_PoseFeature::turn(vbs_Turn turnA) {
@@ -190,7 +188,9 @@ void vpf_PoseFeature::scan(const vpf_SatScanner& scannerA,
 void vpf_PoseFeature::listGraphs(ebs_ObjectList& graphsA) {
   ebs_ObjectList listed;
   for (int32 i = 0; i < features.size(); ++i) {
-    vpf_PyramidSatFeature copy = feature(i);
+    vpf_PyramidSatFeature copy = feature(
+        i,
+        "void vpf_PoseFeature::setGraphId( ebs_ObjectList &graphListA ) const");
     copy.firstGraph = graphsA.size();
     for (int32 k = 0; k < copy.graphs.size(); ++k) {
       graphsA.append(copy.graphs.elementAs<egp_SpatialGraph>(k));

@@ -37,10 +37,6 @@ class vpf_PyramidSatFeature
   int32 patchWidth() const override;
   int32 patchHeight() const override;
   bool hasRollFeatures() const override;
-  // Raises: it only scans.
-  float activity(const vpf_Pixels& pixelsA, float meanA,
-                 float invDevA) const override;
-  using vpf_Feature::activity;
   // Only vbs_MIRROR_X: looks for the same rolls, but for the other side.
   void turn(vbs_Turn turnA) override;
 
@@ -93,13 +89,14 @@ class vpf_PoseFeature : public ebs_TmplRecord<vpf_PoseFeature, vpf_Feature> {
     visitA("ref distance scale factor = ", selfA.distanceFactor, 102);
   }
 
-  int32 patchWidth() const override { return feature(0).patchWidth(); }
-  int32 patchHeight() const override { return feature(0).patchHeight(); }
+  int32 patchWidth() const override {
+    return feature(0, "int32 vpf_PoseFeature::patchWidth() const").patchWidth();
+  }
+  int32 patchHeight() const override {
+    return feature(0, "int32 vpf_PoseFeature::patchHeight() const")
+        .patchHeight();
+  }
   bool hasRollFeatures() const override { return features.size() > 0; }
-  // Raises: it only scans.
-  float activity(const vpf_Pixels& pixelsA, float meanA,
-                 float invDevA) const override;
-  using vpf_Feature::activity;
   // Only vbs_MIRROR_X.
   void turn(vbs_Turn turnA) override;
 
@@ -130,7 +127,9 @@ class vpf_PoseFeature : public ebs_TmplRecord<vpf_PoseFeature, vpf_Feature> {
   float distanceFactor = 1;  // Of the smallest faces.
 
  private:
-  const vpf_PyramidSatFeature& feature(int32 indexA) const;
+  const vpf_PyramidSatFeature& feature(
+      int32 indexA,
+      const char* signatureA = "void vpf_PoseFeature::init() const") const;
 };
 
 FACE_NAMESPACE_END

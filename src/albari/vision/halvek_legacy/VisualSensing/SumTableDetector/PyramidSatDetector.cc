@@ -22,7 +22,7 @@ ebs_Object& vpf_PyramidSatDetector::operator=(const ebs_Object& objectA) {
 esm_InStream& vpf_PyramidSatDetector::read(esm_InStream& inA) {
   ebs_Object::read(inA);
   channelsE.clear();
-  detectorE.readFields(inA, ebs_version(inA, staticClassId(), kRecord));
+  detectorE.readFields(inA, staticClassId());
   makeChannels();
   return inA;
 }
@@ -47,8 +47,9 @@ const vpf_PoseFeature& vpf_PyramidSatDetector::channel(int32 channelA) const {
     return channelsE[channelA];
   }
   throw ert_Error(
-      "vpf_PyramidSatDetector:\nchannel %i is no vpf_PoseFeature with features",
-      channelA);
+      "int32 vpf_PyramidSatDetector::pyramidProcess( const eim_ByteImage& "
+      "imageA, vde_DetInfoArr& infoArrA ) const only support "
+      "vpf_PoseFeature\n");
 }
 
 int32 vpf_PyramidSatDetector::process(int32 channelA,
@@ -76,11 +77,9 @@ void vpf_PyramidSatDetector::setRange(int32 channelA, float minDistA,
                              .distanceInImage(feature.refGraph);
   if (!(distance > 0)) {
     throw ert_Error(
-        "void vpf_PyramidSatDetector::setRange( int32 channelA, float "
-        "minDistA, "
-        "float maxDistA ):\nCould not determine reference distance in "
-        "reference "
-        "graph");
+        "void vpf_PyramidSatDetector::setChannelParameter( int32 channelA, "
+        "float minDistA, float maxDistA ):\nCould not determine reference "
+        "distance in reference graph");
   }
   float minScale = feature.distanceFactor * minDistA / distance;
   detectorE.maxScaleE = -1;

@@ -65,7 +65,7 @@ TEST(PyramidSatDetectorTest, LooksWithOneChannelAtATime) {
   EXPECT_EQ(foundIn(detector, 1, turnedRight(twoTestFaces())),
             "(16 32 2) pan -30 roll 90 graph 1  ");
   EXPECT_THAT(errorOf([&] { foundIn(detector, 2, twoTestFaces()); }),
-              HasSubstr("channel 2 is no vpf_PoseFeature"));
+              HasSubstr("only support vpf_PoseFeature"));
 }
 
 TEST(PyramidSatFeatureTest, NeedsAPoseForEachFeature) {
@@ -92,7 +92,7 @@ TEST(PyramidSatFeatureTest, NeedsAFeatureForEachPose) {
   feature.mainFeatureRef = ebs_ObjectRef();
   EXPECT_THAT(
       errorOf([&] { readFrom<vpf_PyramidSatFeature>(written(feature)); }),
-      HasSubstr("mismatch in main feature size"));
+      HasSubstr("no main feature attached"));
 }
 
 TEST(PoseFeatureTest, ExchangesSidesInAMirror) {

@@ -8,31 +8,35 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectArr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/RefDistance.h"
+#include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/CompactRectFeature.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/SatFeature.h"
 
 FACE_NAMESPACE_BEGIN
 
 esm_InStream& vpf_SatDetector::read(esm_InStream& inA) {
   vde_Detector::read(inA);
-  readFields(inA, ebs_version(inA, staticClassId(), kRecord));
+  readFields(inA, staticClassId());
   return inA;
 }
 
-void vpf_SatDetector::readFields(esm_InStream& inA, int32 versionA) {
-  const ebs_FieldReader reader{inA, versionA};
+void vpf_SatDetector::readFields(esm_InStream& inA, const ebs_ClassId& cidA) {
+  const int32 version = ebs_version(inA, cidA, kRecord);
+  const ebs_FieldReader reader{inA, version};
   minScaleE = maxScaleE = -1;
-  if (versionA == kRecord.version) {
+  if (version == kRecord.version) {
     forFields(*this, reader);
   } else {
     forFirstFields(*this, reader);
-    readOldFields(inA, versionA);
+    readOldFields(inA, version, cidA);
   }
 }
 
-void vpf_SatDetector::readOldFields(esm_InStream& inA, int32 versionA) {
+void vpf_SatDetector::readOldFields(esm_InStream& inA, int32 versionA,
+                                    const ebs_ClassId& cidA) {
   const ebs_FieldReader reader{inA, versionA};
-  constexpr ert_Require require{
-      "esm_InStream& vpf_SatDetector::read( esm_InStream& inA )"};
+  const ebs_String signature =
+      ebs_format("esm_InStream& %s::read( esm_InStream& inA )", cidA.name);
+  const ert_Require require{signature.c_str()};
   bool preFilter = false;
   reader("pre filter =", preFilter);
   require(!preFilter, "pre filter: deprecated functionality");
@@ -149,9 +153,8 @@ int32 vpf_SatDetector::search(
       "int32 vpf_SatDetector::process( const eim_ByteImage& imageA, "
       "vde_DetInfoArr& infoArrA ) const"};
   require(static_cast<bool>(feature.ptr), "feature missing");
-  require(!compactFeatures || minContrast >= 1,
-          "Use of compact features but minContrastE < 1.0When using compact "
-          "features keep the contrast limit at or above 1.0 to avoid overflow");
+  vpf_requireContrast(compactFeatures, minContrast,
+                      "void vpf_SatDetector::init() const");
   ets_IntRect region = imageA.rect().intersect(regionA);
   if (region.isEmpty()) region = imageA.rect();
   infoArrA.free();

@@ -73,9 +73,11 @@ class vpf_SatDetector : public ebs_TmplRecord<vpf_SatDetector, vde_Detector> {
   }
   friend class vpf_PyramidSatDetector;
 
-  void readFields(esm_InStream& inA, int32 versionA);
+  // The class is that of the object, for errors.
+  void readFields(esm_InStream& inA, const ebs_ClassId& cidA);
   // What later versions have no more raises if it was used.
-  void readOldFields(esm_InStream& inA, int32 versionA);
+  void readOldFields(esm_InStream& inA, int32 versionA,
+                     const ebs_ClassId& cidA);
 
   // Calls the function with each scale, so that it adds what it finds to the
   // array, and merges that: with samePoseA, only faces in the same pose.

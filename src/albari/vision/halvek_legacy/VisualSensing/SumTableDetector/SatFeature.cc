@@ -72,11 +72,15 @@ esm_InStream& vpf_SatFeature::read(esm_InStream& inA) {
 }
 
 int32 vpf_SatFeature::patchWidth() const {
-  return vpf_featureAt(mainFeatureRef, 0)->patchWidth();
+  return vpf_mainFeature(mainFeatureRef,
+                         "int32 vpf_SatFeature::patchWidth() const")
+      ->patchWidth();
 }
 
 int32 vpf_SatFeature::patchHeight() const {
-  return vpf_featureAt(mainFeatureRef, 0)->patchHeight();
+  return vpf_mainFeature(mainFeatureRef,
+                         "int32 vpf_SatFeature::patchHeight() const")
+      ->patchHeight();
 }
 
 const egp_SpatialGraph& vpf_SatFeature::graph() const {
@@ -84,12 +88,6 @@ const egp_SpatialGraph& vpf_SatFeature::graph() const {
   throw ert_Error(
       "const egp_SpatialGraph& vpf_SatFeature::graph() const:\nno graph "
       "available");
-}
-
-float vpf_SatFeature::activity(const vpf_Pixels&, float, float) const {
-  raiseNotImplemented(
-      "float vpf_SatFeature::activity( const vpf_Pixels& pixelsA, float meanA, "
-      "float invDevA ) const");
 }
 
 int32 vpf_SatFeature::rollFeatures() const {
@@ -268,6 +266,12 @@ ert_TmplPtr<vpf_Feature> vpf_featureAt(const ebs_ObjectRef& refA,
                                        int32 indexA) {
   const auto* const collection = ebs_cast<ebs_ObjectCollection>(refA.ptr);
   return vpf_featureOf(collection ? collection->element(indexA) : refA.ptr);
+}
+
+ert_TmplPtr<vpf_Feature> vpf_mainFeature(const ebs_ObjectRef& refA,
+                                         const char* signatureA) {
+  ert_Require{signatureA}(bool(refA.ptr), "main feature missing");
+  return vpf_featureAt(refA, 0);
 }
 
 void vpf_unwrapFeatures(ebs_ObjectRef& refA, const ebs_ClassId& containerA) {

@@ -43,10 +43,6 @@ class vpf_SatFeature : public ebs_TmplRecord<vpf_SatFeature, vpf_Feature> {
   bool hasGraph() const override { return static_cast<bool>(graphRef.ptr); }
   const egp_SpatialGraph& graph() const override;
   bool hasRollFeatures() const override { return rollFeatures() > 0; }
-  // Raises: it only scans.
-  float activity(const vpf_Pixels& pixelsA, float meanA,
-                 float invDevA) const override;
-  using vpf_Feature::activity;
   // Only vbs_MIRROR_X: sees each roll as a mirror shows the opposite one.
   void turn(vbs_Turn turnA) override;
 
@@ -101,6 +97,9 @@ void vpf_scan(const vpf_SatScanner& scannerA, const vpf_Feature& featureA,
 // Features that a reference holds: one, or those of a collection.
 std::vector<ert_TmplPtr<vpf_Feature>> vpf_featuresIn(const ebs_ObjectRef& refA);
 ert_TmplPtr<vpf_Feature> vpf_featureAt(const ebs_ObjectRef& refA, int32 indexA);
+// The first one. Raises, in the name of a function, if there is none.
+ert_TmplPtr<vpf_Feature> vpf_mainFeature(const ebs_ObjectRef& refA,
+                                         const char* signatureA);
 // Old files have detectors in place of their features. Raises in the name of
 // the container's class if there is anything else.
 void vpf_unwrapFeatures(ebs_ObjectRef& refA, const ebs_ClassId& containerA);

@@ -94,7 +94,7 @@ class vpf_SatScanner : public ebs_TmplRecord<vpf_SatScanner> {
     State(const vlf_ScanSettings& settingsA, const eim_ByteImage& imageA,
           float minScaleA, float maxScaleA)
         : settings(settingsA),
-          pyramid(settings, imageA, minScaleA, maxScaleA) {}
+          pyramid(settings, imageA, minScaleA, maxScaleA, "vpf_SatScanner") {}
 
     const vlf_ScanSettings settings;
     vlf_ScanPyramid pyramid;

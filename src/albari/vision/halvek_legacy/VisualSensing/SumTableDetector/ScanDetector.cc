@@ -20,6 +20,7 @@ ebs_Object& vpf_ScanDetector::operator=(const ebs_Object& objectA) {
   const auto* const detector = ebs_cast<vbf_ScanDetector>(objectA);
   if (detector == nullptr) return ebs_TmplRecord::operator=(objectA);
   bits = *detector;
+  bits.family = "vpf";
   bits.patchWidth = detector->width();
   bits.patchHeight = detector->height();
   bits.forgetRange();

@@ -39,6 +39,7 @@ class vpf_ScanDetector : public ebs_TmplRecord<vpf_ScanDetector, vde_Detector> {
     visitA("patch feature = ", selfA.patchFeature);
   }
 
+  vpf_ScanDetector() { bits.family = "vpf"; }
   // Also takes a vbf_ScanDetector, which has no patch feature.
   ebs_Object& operator=(const ebs_Object& objectA) override;
   // Forgets the range.

@@ -63,6 +63,7 @@ class vtr_StdTracker : public ebs_TmplRecord<vtr_StdTracker, vtr_TrackerBase> {
     double revisionTime = kNever;
   };
 
+  const char* qualityName() const override { return "quality"; }
   bool isElsewhere(const egp_SpatialGraph& graphA) const;
   void revise(const eim_Image& imageA, vde_Detector& detectorA);
   void detect(const eim_Image& imageA, vde_Detector& detectorA);

@@ -6,13 +6,13 @@ FACE_NAMESPACE_BEGIN
 
 namespace {
 
-void requireSetting(float valueA, const char* nameA, const ebs_Object& trackerA,
-                    const char* functionA) {
+void requireSetting(float valueA, const char* argumentA, const char* nameA,
+                    const ebs_Object& trackerA, const char* functionA) {
   if (valueA >= 0 && valueA <= 1) return;
   throw ert_Error(
       "bool %s::%s( float %sA ):\n%s out of range (allowed range is 0.0 ... "
       "1.0)",
-      trackerA.classId().name, functionA, nameA, nameA);
+      trackerA.classId().name, functionA, argumentA, nameA);
 }
 
 }  // namespace
@@ -48,13 +48,14 @@ bool vtr_TrackerBase::setSensitivity(float sensitivityA) {
 }
 
 bool vtr_TrackerBase::setSmoothness(float smoothnessA) {
-  requireSetting(smoothnessA, "smoothness", *this, "setSmoothness");
+  requireSetting(smoothnessA, "smoothness", "smoothness", *this,
+                 "setSmoothness");
   smoothness = smoothnessA;
   return true;
 }
 
 bool vtr_TrackerBase::setQuality(float qualityA) {
-  requireSetting(qualityA, "quality", *this, "setQuality");
+  requireSetting(qualityA, "quality", qualityName(), *this, "setQuality");
   quality = qualityA;
   return true;
 }

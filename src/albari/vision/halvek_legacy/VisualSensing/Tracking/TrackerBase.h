@@ -42,6 +42,8 @@ class vtr_TrackerBase : public vde_Tracker {
   // The time of the next frame. Starts anew when it goes back.
   double advance(double timeStampA, double frameTimeA);
   void restartClock() { clockE.time = 0; }
+  // In errors.
+  virtual const char* qualityName() const { return "smoothness"; }
 
  private:
   struct Clock {
