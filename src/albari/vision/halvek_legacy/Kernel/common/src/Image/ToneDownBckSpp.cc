@@ -4,6 +4,7 @@
 #include <cmath>
 #include <vector>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Field.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Version.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/FloatImage.h"
@@ -272,7 +273,7 @@ ebs_Object& eim_ToneDownBckSpp::operator=(const ebs_Object& objectA) {
 esm_OutStream& eim_ToneDownBckSpp::write(esm_OutStream& outA) const {
   eim_BackgrSuppr::write(outA);
   outA << ebs_version100();
-  if (!outA.isText()) return outA << toneDecFactorE << int32{pixelAvgType};
+  if (!outA.isText()) return outA << toneDecFactorE << pixelAvgType;
   return outA << "tone decrease factor per pixel = " << toneDecFactorE
               << "\npixel average type = " << pixelAvgType << "\n";
 }
@@ -294,17 +295,8 @@ esm_InStream& eim_ToneDownBckSpp::read(esm_InStream& inA) {
   ebs_version100().checkNewer(version, staticClassId());
   double factor;
   eim_PixelAvgType type;
-  if (inA.isText()) {
-    inA.expect("tone decrease factor per pixel =");
-    inA >> factor;
-    inA.expect("pixel average type =");
-    inA >> type;
-  } else {
-    int32 number;
-    inA >> factor >> number;
-    type = static_cast<eim_PixelAvgType>(number);
-    eim_string(type);  // Raises for other numbers.
-  }
+  ebs_readField(inA, "tone decrease factor per pixel =", factor);
+  ebs_readField(inA, "pixel average type =", type);
   toneDecFactor(factor);
   pixelAvgType = type;
   return inA;
