@@ -34,6 +34,9 @@ std::optional<ImxLayout> GetLayout(const halide_buffer_t& buffer) {
     const DeviceHandle* const handle = FindDeviceHandle(buffer);
     const PackedType* const packed =
         handle != nullptr ? FindPackedType(handle->packed_type) : nullptr;
+    if (packed == nullptr && handle != nullptr && handle->packed_type != 0) {
+      Report("get_bits_for_packed_type called for unknown type\n");
+    }
     if (packed != nullptr) {
       if (int64_t{dim[1].stride} * buffer.type.bits <
           int64_t{dim[0].extent} * packed->bits) {

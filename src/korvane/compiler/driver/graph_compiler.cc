@@ -54,6 +54,7 @@ class GraphCompiler {
                         : Map());
     RETURN_IF_ERROR(target_.dma_node()->AllocateChannels());
     RETURN_IF_ERROR(target_.VerifyAllocation());
+    VLOG(1) << "------------- Done with compile -------------------\n";
     LOG(INFO) << PipelineToString(pipeline_);
     LOG(INFO) << target_.ToString();
     VLOG(1) << "\n## Configured IPU Hardware Resources Usage Summary ##\n"
@@ -91,6 +92,7 @@ class GraphCompiler {
     RETURN_IF_ERROR(TranslatePipeline(ipu_, base_options_,
                                       /*sets_pipeline=*/true, &pipeline_));
     DumpPipeline(pipeline_, options, "final");
+    VLOG(1) << "------------- Prior to post-processing -------------------\n";
     return util::OkStatus();
   }
 
@@ -170,6 +172,7 @@ class GraphCompiler {
     for (const auto& [id, shape] : graph_.image_shape.buffers()) {
       pipeline_.FindBufferById(id)->set_preferred_size(shape.size);
     }
+    VLOG(1) << "Calculating pipeline buffer sizes";
     mapping::BufferSizeCalculator(ipu_.stp_desc, graph_.options, &pipeline_)
         .Calculate();
   }
@@ -177,9 +180,11 @@ class GraphCompiler {
   util::Status Assemble() {
     std::unique_ptr<assembler::AssemblerInterface> assembler;
     if (compiler_options_.uses_assembler) {
+      VLOG(1) << "Instantiate assembler";
       assembler = std::make_unique<assembler::Assembler>(
           assembler::AssemblerOptions{ipu_.isa_version});
     } else {
+      VLOG(1) << "Instantiate fake assembler";
       assembler = std::make_unique<assembler::FakeAssembler>();
     }
     for (const PipelineStage* stage : pipeline_.compute_stages()) {

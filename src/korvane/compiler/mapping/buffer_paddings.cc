@@ -52,6 +52,10 @@ util::Status SetBufferPaddings(const std::vector<GraphImage>& images,
           padding.method = buffer->padding().method;
           padding.value_or_period = buffer->padding().value_or_period;
         }
+        if (!is_input) {
+          VLOG(1) << "Find padding parameter in Imxnode for buffer " << name
+                  << ": " << padding;
+        }
       } else if (is_input) {
         return util::MakeInvalidArgumentStatus()
                << "Cannot find transfer node for buffer " << name;

@@ -95,7 +95,8 @@ util::StatusOr<std::vector<StripeOutputs>> SplitOutputs(
     }
     if (parts.size() != num_stripes) {
       return util::MakeInvalidArgumentStatus()
-             << "Output nodes have different number of stripes: "
+             << "Output nodes have different number of stripes (differeice > "
+                "1)Use v=2 for more information. "
              << transfer.name << " has " << parts.size() << ", another one "
              << num_stripes;
     }

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "absl/strings/str_cat.h"
+#include "base/check.h"
 #include "base/log.h"
 #include "base/vlog.h"
 #include "korvane/host_sw/api/execution_platform.h"
@@ -184,7 +185,9 @@ DeviceBufferPtr CreateDeviceBuffer(const MemoryAllocator& allocator,
                                    const SharedMemoryOptions& options) {
   std::unique_ptr<DeviceMemory> memory = allocator.Allocate(size, options);
   if (memory == nullptr) {
-    LOG(WARNING) << "allocate DeviceBufferManaged failed; size: " << size
+    LOG(WARNING) << "allocate DeviceBuffer"
+                 << (allocator.UsesHeap() ? "Simple" : "Managed")
+                 << " failed; size: " << size
                  << " (Note: In async mode, retry allocation may succeed!)";
     return nullptr;
   }
@@ -196,10 +199,10 @@ DeviceBufferPtr CreateDeviceBuffer(const MemoryAllocator& allocator,
 }
 
 ImxError DeleteDeviceBuffer(ImxDeviceBuffer* buffer) {
-  // Notices if it was deleted before.
-  Session::GetInstance().UntrackDeviceBuffer(buffer);
-  VLOG(1) << "Deleting device buffer: handle " << buffer << ", size "
-          << buffer->size();
+  CHECK(Session::GetInstance().UntrackDeviceBuffer(buffer))
+      << "Double deletion (after an earlier async delete); buffer: " << buffer;
+  VLOG(1) << "Deleting device buffer: type " << buffer->type_name()
+          << ", handle " << buffer << ", size " << buffer->size();
   const ImxError result = buffer->Release();
   delete buffer;
   return result;

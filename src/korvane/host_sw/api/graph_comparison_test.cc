@@ -62,7 +62,7 @@ TEST_F(GraphComparisonTest, TellsEachDifference) {
           "Stripe 0 Symbol value different for 1: __sum.end.0: 64 vs 32",
           "Stripe 0 First stripe config doesn't have STP symbol: __sum.start.0",
           AllOf(HasSubstr("Stripe 1 DMA config different for 2"),
-                HasSubstr("sheet_size: 0:0"), HasSubstr("sheet_size: 64:4")),
+                HasSubstr(",sheet 0:0"), HasSubstr(",sheet 64:4")),
           "Stripe 1 DMA config missing in first config for channel 4",
           HasSubstr("Stripe 1 LB config different for buffer 3")));
 }

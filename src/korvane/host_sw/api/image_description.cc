@@ -159,8 +159,10 @@ util::StatusOr<BufferDescription> DescribeTransferImage(
   const ImxShape& shape = node.parameter_type.shape;
   if (!CanConvert(node) || node.storage.element_type > IMX_UINT12) {
     return util::MakeInvalidArgumentStatus()
-           << "Programs cannot use " << node.storage.element_type
-           << " in memory as " << node.parameter_type.element_type;
+           << "Converting IMX_NUMERIC_TYPE to BUFFER_NUMERIC_TYPE not "
+              "supported for: "
+           << node.storage.element_type << " in memory, which programs know as "
+           << node.parameter_type.element_type;
   }
   ASSIGN_OR_RETURN(BufferDescription image,
                    DescribeShape(shape, GetBits(node.storage.element_type)));

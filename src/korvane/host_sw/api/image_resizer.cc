@@ -168,6 +168,7 @@ util::StatusOr<std::vector<ScaleChange>> FindScaleChanges(
       const auto& parameters =
           ir.reshape_info().edge(edge).coordinate_parameters();
       if (parameters.dimension(patch.dimension()).scale() != scale) {
+        VLOG(1) << "  updating edge index: " << edge;
         changes.push_back({edge, patch.dimension(), scale});
       }
     }

@@ -1,6 +1,8 @@
 #include <cstdint>
 
+#include "base/check.h"
 #include "base/log.h"
+#include "base/vlog.h"
 #include "korvane/host_sw/api/device.h"
 #include "korvane/host_sw/api/device_buffer.h"
 #include "korvane/host_sw/api/imx.h"
@@ -57,8 +59,10 @@ ImxError ImxDeleteDeviceBuffer(ImxDeviceBuffer* buffer) {
 
 ImxError ImxDeleteDeviceBufferAsync(ImxDeviceBuffer* buffer,
                                     ImxDevice* device) {
-  // Nobody may delete it again meanwhile.
-  Session::GetInstance().UntrackDeviceBuffer(buffer);
+  CHECK(Session::GetInstance().UntrackDeviceBuffer(buffer))
+      << "Double Async deletion; buffer: " << buffer;
+  VLOG(1) << "Deleting device buffer (async): type " << buffer->type_name()
+          << ", handle " << buffer << ", size " << buffer->size();
   device->job_queue().EnqueueCleanUp([buffer] {
     const ImxError error = buffer->Release();
     delete buffer;

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cerrno>
 #include <utility>
 
 #include "absl/memory/memory.h"
@@ -28,14 +29,16 @@ std::unique_ptr<IonHeaps> IonHeaps::Open() {
   if (fd < 0) return nullptr;
   int count = 0;
   std::vector<korvane::ion_heap_data> heaps;
+  const char* query = "heap query for count";
   int error = korvane::ion_query_heap_cnt(fd, &count);
   count = std::min(count, kMaxHeaps);
   if (error >= 0 && count > 0) {
     heaps.resize(static_cast<size_t>(count));
+    query = "heap query";
     error = korvane::ion_query_get_heaps(fd, count, heaps.data());
   }
   if (error < 0) {
-    LOG(ERROR) << "heap query failed, fd " << fd << ", error " << error;
+    LOG(ERROR) << query << " failed, fd " << fd << ", error " << error;
     korvane::ion_close(fd);
     return nullptr;
   }
@@ -117,7 +120,9 @@ bool IonMemory::Close() {
   cached_handle_ = 0;
   const int fd = std::exchange(buffer_fd_, -1);
   if (fd < 0 || close(fd) == 0) return true;
-  PLOG(ERROR) << "Closing shared file-descriptor for DeviceBuffer failed";
+  LOG(ERROR)
+      << "Closing shared file-descriptor for DeviceBuffer failed; errno: "
+      << -errno;
   return false;
 }
 

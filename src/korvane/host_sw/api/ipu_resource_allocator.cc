@@ -299,8 +299,8 @@ bool Claims::Add(const Request& request) {
     if (is_mine) ++count;
   }
   if (count >= request.count || request.accepts_fewer) return true;
-  LOG(ERROR) << request.units->label << ": unable to allocate "
-             << request.description;
+  LOG(ERROR) << (request.links != nullptr ? "mipi" : request.units->label)
+             << ": unable to allocate " << request.description;
   return false;
 }
 

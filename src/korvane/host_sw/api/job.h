@@ -74,6 +74,7 @@ class ImxJob {
   ImxError RunStripes(absl::Duration timeout);
   void ResetTransfers();
   ImxError WaitForCopies();
+  void WarnOfLockedBuffers() const;
   ImxError StartStripe(const korvane::StripeConfig& stripe, bool is_first);
   ImxError FinishStripe(absl::Duration timeout);
 

@@ -68,11 +68,25 @@ ipu::CommandQueue* GetQueue(imx_hal::HalInterface* hal) {
 
 bool IsRemote(imx_hal::HalInterface* hal) { return GetQueue(hal) != nullptr; }
 
+std::string DescribeFailedWait(int32_t error) {
+  switch (error) {
+    case -ENOTRECOVERABLE:
+      return "Fatal error while waiting for interrupts";
+    case -ECANCELED:
+      return "CANCEL while waiting for interrupts";
+    case -ETIMEDOUT:
+      return "TIMEOUT waiting for interrupts";
+    default:
+      return absl::StrCat("ERROR ", error);
+  }
+}
+
 }  // namespace
 
 ImxError ImxJob::Run(absl::Duration timeout) {
   ImxError error = WaitForCopies();
   if (error != IMX_SUCCESS) return error;
+  WarnOfLockedBuffers();
   DumpInputs();
   error = RunStripes(timeout);
   if (error != IMX_SUCCESS) ResetTransfers();
@@ -121,10 +135,6 @@ ImxError ImxJob::WaitForCopies() {
     }
     ImxDeviceBuffer* const buffer = GetBuffer(transfer);
     if (buffer == nullptr) continue;
-    if (buffer->IsLocked()) {
-      LOG(ERROR) << "Buffer still locked before StartJob, handle: " << buffer
-                 << ", size: " << buffer->size() << "; please check results!";
-    }
     const ImxError error =
         buffer->WaitForCopy(hal_, imx_internal::GetJobTimeout());
     if (error != IMX_SUCCESS) {
@@ -136,10 +146,29 @@ ImxError ImxJob::WaitForCopies() {
   return IMX_SUCCESS;
 }
 
+void ImxJob::WarnOfLockedBuffers() const {
+  bool has_locked_buffers = false;
+  for (const Transfer& transfer : transfers_) {
+    ImxDeviceBuffer* const buffer = GetBuffer(transfer);
+    if (buffer == nullptr || !buffer->IsLocked()) continue;
+    has_locked_buffers = true;
+    LOG(ERROR) << "Buffer still locked before StartJob, handle: " << buffer
+               << ", vaddr: " << static_cast<void*>(buffer->Map())
+               << ", size: " << buffer->size();
+  }
+  if (has_locked_buffers) {
+    LOG(ERROR) << "Warning! Some transfer buffers were locked for CPU use; "
+                  "proceeding with IPU transfers; please check results! ";
+  }
+}
+
 ImxError ImxJob::StartStripe(const StripeConfig& stripe, bool is_first) {
   const ScopedProfileRecord record({KorvaneTimeslice::AP_JOB_SETUP, ""});
   ImxError error = Configure(stripe, is_first);
-  if (error != IMX_SUCCESS) return error;
+  if (error != IMX_SUCCESS) {
+    LOG(ERROR) << "err = " << error << ", EnqueueJob: LoadDeviceConfig failed";
+    return error;
+  }
   error = device_.monitor().Start(DescribeForMonitor(graph_, stripe),
                                   stripe.stripe_id);
   if (error == IMX_SUCCESS) error = StartMipiOutputs();
@@ -147,7 +176,11 @@ ImxError ImxJob::StartStripe(const StripeConfig& stripe, bool is_first) {
        error == IMX_SUCCESS && program != graph_.programs.end(); ++program) {
     error = StartProcessor(program->first);
   }
-  return error == IMX_SUCCESS ? StartMipiInputs() : error;
+  if (error == IMX_SUCCESS) error = StartMipiInputs();
+  if (error != IMX_SUCCESS) {
+    LOG(ERROR) << "err = " << error << ", EnqueueJob: StartJob failed";
+  }
+  return error;
 }
 
 ImxError ImxJob::FinishStripe(absl::Duration timeout) {
@@ -177,8 +210,8 @@ ImxError ImxJob::SetUpMipiStreams(DeviceConfigurationTimers* timers) {
     const auto& mipi = transfer.node->mipi;
     if (!mipi.has_value()) continue;
     if (transfer.node->channels.size() != 1) {
-      LOG(ERROR) << "The camera link " << transfer.node->name << " has "
-                 << transfer.node->channels.size() << " DMA channels, not one";
+      LOG(ERROR) << "Mipi direct to dram output nodes should have just one "
+                    "channel";
       return IMX_FAILURE;
     }
     const ScopedTimer timer(
@@ -194,9 +227,13 @@ ImxError ImxJob::SetUpMipiStreams(DeviceConfigurationTimers* timers) {
 
 ImxError ImxJob::StartMipiOutputs() {
   const std::vector<uint8_t> streams = GetMipiStreams(false, false);
-  return streams.empty() ? IMX_SUCCESS
-                         : ToImxError(hal_->EnableMipiOutputStreams(
-                               streams, imx_hal::kNoInterrupt));
+  if (streams.empty()) return IMX_SUCCESS;
+  const ImxError error =
+      ToImxError(hal_->EnableMipiOutputStreams(streams, imx_hal::kNoInterrupt));
+  if (error != IMX_SUCCESS) {
+    LOG(ERROR) << "Could not enable MIPI Output Streams";
+  }
+  return error;
 }
 
 ImxError ImxJob::StartMipiInputs() {
@@ -213,8 +250,12 @@ ImxError ImxJob::StartMipiInputs() {
 
 ImxError ImxJob::StopMipiOutputs() {
   const std::vector<uint8_t> streams = GetMipiStreams(false, false);
-  return streams.empty() ? IMX_SUCCESS
-                         : ToImxError(hal_->DisableMipiOutputStreams(streams));
+  if (streams.empty()) return IMX_SUCCESS;
+  const ImxError error = ToImxError(hal_->DisableMipiOutputStreams(streams));
+  if (error != IMX_SUCCESS) {
+    LOG(ERROR) << "Could not disable MIPI Output Streams";
+  }
+  return error;
 }
 
 void ImxJob::PatchData(const StripeConfig& stripe) {
@@ -260,14 +301,16 @@ ImxError ImxJob::Configure(const StripeConfig& stripe, bool is_first) {
         error =
             imx_internal::UploadPrograms(graph_.programs, &device_, &timers);
       }
-      if (error == IMX_SUCCESS) {
-        error = imx_internal::UploadParameters(
-            /*with_vector_data=*/is_first, application_.get(), &device_,
-            &timers);
-      }
       if (error != IMX_SUCCESS) {
         LOG(ERROR) << "err = " << error
                    << ", Failed to set up stencil processors";
+        return error;
+      }
+      error = imx_internal::UploadParameters(
+          /*with_vector_data=*/is_first, application_.get(), &device_, &timers);
+      if (error != IMX_SUCCESS) {
+        LOG(ERROR) << "err = " << error
+                   << ", Failed to transfer array parameters";
         return error;
       }
     }
@@ -297,6 +340,7 @@ ImxError ImxJob::StartTransfers(const StripeConfig& stripe,
       LOG(ERROR) << image.status();
       return IMX_INVALID_ARGUMENT;
     }
+    VLOG(1) << "API buffer " << *image;
     if (ImxDeviceBuffer* const buffer = GetBuffer(transfer)) {
       VLOG(3) << "Source buffer on host: "
               << imx_internal::DescribeDeviceBuffer(buffer, false);
@@ -311,8 +355,7 @@ ImxError ImxJob::StartTransfers(const StripeConfig& stripe,
                    << config.status();
         return IMX_FAILURE;
       }
-      VLOG(1) << "DMA config of " << channel << ": "
-              << config->buffer_description;
+      VLOG(1) << "DMA config " << *config;
       if (hal_->AttachDmaBuffer(channel.channel_id, *config,
                                 /*auto_start=*/true,
                                 /*notify_on_completion=*/true) != 0) {
@@ -430,13 +473,19 @@ ImxError ImxJob::WaitForInterrupts(absl::Duration timeout) {
   while (error == IMX_SUCCESS &&
          !fired.HasAllInterrupts(wait.required_mask())) {
     wait.set_timeout(std::max(deadline - absl::Now(), absl::ZeroDuration()));
-    error = ToImxError(hal_->WaitForInterrupts(wait, &fired));
+    VLOG(1) << "Waiting for completion interrupts; all interrupts: " << std::hex
+            << wait.interrupts_mask()
+            << " required interrupts: " << wait.required_mask();
+    const int32_t result = hal_->WaitForInterrupts(wait, &fired);
+    if (result < 0) VLOG(1) << DescribeFailedWait(result);
+    error = ToImxError(result);
     if (hal_->AcknowledgeInterrupts(fired.interrupts_mask()) != 0) {
       error = std::max(error, IMX_FAILURE);
     }
     error = std::max(error, FindOverflow(fired));
     if (error == IMX_SUCCESS) error = ServeProcessors(deadline, &fired);
   }
+  VLOG(1) << "Wait-for-completion return status: " << error;
   if (error != IMX_SUCCESS) {
     LOG(ERROR) << "Job of graph " << graph_.name << " ended with " << error;
   }
@@ -458,8 +507,9 @@ ImxError ImxJob::ServeProcessors(absl::Time deadline,
       continue;
     }
     fired->RemoveTriggeredInterrupt(id);
-    const ImxError error = ServeProcessor(interrupts.GetStpIdForInterrupt(id),
-                                          entry.payload, deadline);
+    const int32_t stp_id = interrupts.GetStpIdForInterrupt(id);
+    VLOG(1) << "Handling STP irq: stp_id=" << stp_id << " irqid=" << id;
+    const ImxError error = ServeProcessor(stp_id, entry.payload, deadline);
     if (error != IMX_SUCCESS) return error;
   }
   return IMX_SUCCESS;

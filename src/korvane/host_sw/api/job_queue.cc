@@ -46,6 +46,7 @@ void JobQueue::Enqueue(Item item) {
   if (is_running_) return;
   if (thread_.joinable()) thread_.join();  // It has ended.
   thread_ = std::thread(&JobQueue::Run, this);
+  LOG(INFO) << "Job queue thread id: " << thread_.get_id();
   is_running_ = true;
 }
 
@@ -83,6 +84,7 @@ ImxError JobQueue::WaitForQueueEmpty() {
 }
 
 void JobQueue::Run() {
+  LOG(INFO) << "IPU Runtime: job queue thread started";
   UseRealTimePriority();
   const auto has_news = [this] {
     mutex_.AssertReaderHeld();
@@ -102,6 +104,7 @@ void JobQueue::Run() {
     ++num_finished_;
   }
   is_running_ = false;
+  LOG(INFO) << "IPU Runtime: job queue thread stopped";
 }
 
 }  // namespace imx_internal

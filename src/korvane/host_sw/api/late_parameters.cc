@@ -31,9 +31,11 @@ util::Status SetScalar16(const std::string& name, int64_t value,
 ImxError SetScalar(const std::string& name, const ImxParameterSetting& setting,
                    const CompiledApplication& application) {
   const ImxNumericType type = setting.type.element_type;
-  const std::optional<int64_t> value =
-      type == IMX_FLOAT32 ? std::nullopt
-                          : ReadScalarAsInt64(type, setting.value);
+  if (type == IMX_FLOAT16 || type == IMX_FLOAT32) {
+    LOG(ERROR) << "Found a floating point type for late parameter. " << name;
+    return IMX_INVALID_ARGUMENT;
+  }
+  const std::optional<int64_t> value = ReadScalarAsInt64(type, setting.value);
   if (!value.has_value()) {
     LOG(ERROR) << "Invalid parameter type: " << name << ", type "
                << setting.type;

@@ -60,14 +60,14 @@ util::StatusOr<std::vector<DmaTransferDescription>> SetImages(
   return transfers;
 }
 
-void SetScale(const LateScales& scales, BufferAxis* axis) {
+void SetScale(const LateScales& scales, char axis_name, BufferAxis* axis) {
   if (!axis->run_time_scale.is_late_bound()) return;
   const std::string name = axis->run_time_scale.buffer_name();
   // The stored one is the largest.
   const auto scale =
       static_cast<int32_t>(std::min<int64_t>(scales.at(name), axis->scale));
-  VLOG(1) << "Updating late-bound scale factor: buffer " << name << ", factor "
-          << scale;
+  VLOG(1) << "Updating late-bound scale factor " << axis_name << ": buffer "
+          << name << ", factor " << scale;
   axis->scale = scale;
   axis->run_time_scale = {};
   axis->run_time_scale.Set(scale);
@@ -77,8 +77,8 @@ void SetScales(const LateScales& scales, const Pipeline& pipeline) {
   for (const PipelineStage* stage : pipeline.compute_stages()) {
     for (const auto& buffer : stage->program()->buffers()) {
       auto* const access = stage->program()->FindBuffer(buffer.name);
-      SetScale(scales, &access->x);
-      SetScale(scales, &access->y);
+      SetScale(scales, 'x', &access->x);
+      SetScale(scales, 'y', &access->y);
     }
   }
 }

@@ -15,15 +15,26 @@
 namespace imx_internal {
 namespace {
 
+// As logs number them.
+enum MemoryType { kHeap = 1, kKernel = 2, kOtherChip = 4 };
+
 std::unique_ptr<MemoryAllocator> CreateForSession() {
+  const Session& session = Session::GetInstance();
+  MemoryType type = session.UsesCommandQueues() ? kOtherChip : kKernel;
   if (FlagValue(FLAGS_imx_force_malloc)) {
     VLOG(1) << "Memory allocator forced to malloc";
-    return MemoryAllocator::CreateForHeap();
+    type = kHeap;
   }
-  const Session& session = Session::GetInstance();
-  return session.UsesCommandQueues()
-             ? MemoryAllocator::CreateForOtherChip(session.issuer())
-             : MemoryAllocator::CreateForKernel();
+  VLOG(1) << "Memory Allocator type: " << type;
+  switch (type) {
+    case kHeap:
+      return MemoryAllocator::CreateForHeap();
+    case kKernel:
+      return MemoryAllocator::CreateForKernel();
+    case kOtherChip:
+      return MemoryAllocator::CreateForOtherChip(session.issuer());
+  }
+  return nullptr;
 }
 
 }  // namespace

@@ -26,6 +26,8 @@ class MemoryAllocator {
   static std::unique_ptr<MemoryAllocator> CreateForOtherChip(
       ipu::CommandIssuer* issuer);
 
+  bool UsesHeap() const { return heaps_ == nullptr && queue_ == nullptr; }
+
   // Null if there is not enough, or the size is 4 GiB or more. The kernel alone
   // cares for the options.
   std::unique_ptr<DeviceMemory> Allocate(

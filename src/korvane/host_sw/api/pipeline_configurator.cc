@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "base/vlog.h"
 #include "korvane/compiler/common/line_buffer_util.h"
 #include "korvane/compiler/common/mipi_parameter_values_calculator.h"
 #include "korvane/compiler/mapping/stage_symbols.h"
@@ -163,6 +164,7 @@ util::Status PipelineConfigurator::AddTransfer(
   if (IsDirectMipiTransfer(*stage)) {
     ASSIGN_OR_RETURN(DmaChannelInfo channel, DescribeDirectTransfer(*stage));
     channel.channel_id = channel_ids.front();
+    VLOG(1) << "Configure Direct-to-DRAM DMA " << channel.channel_id;
     config->dma_channel_configurations.emplace(channel.channel_id, channel);
     return util::OkStatus();
   }

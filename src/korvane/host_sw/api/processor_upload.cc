@@ -178,7 +178,10 @@ ImxError LaneImages::Fill(const std::vector<const DataBlob*>& blobs) {
       if (image == images_.end()) {
         VectorRamImage* const new_image =
             device_->vector_ram()->Acquire(GetJobTimeout());
-        if (new_image == nullptr) return IMX_FAILURE;
+        if (new_image == nullptr) {
+          LOG(ERROR) << "IMX Validation failed: vram_image != nullptr";
+          return IMX_FAILURE;
+        }
         image = images_.emplace(stp_id, new_image).first;
       }
       if (!WriteLanes(*blob, location, device_->ipu_description().stp_desc,
@@ -236,7 +239,12 @@ int32_t WriteBytes(absl::Span<const uint8_t> bytes,
   values.memory_space = common::software::BUFFER_MEMORY_SPACE_HOST;
   values.base_address =
       static_cast<int64_t>(reinterpret_cast<uintptr_t>(bytes.data()));
-  return hal->WriteBlobToMemory(values, start);
+  const int32_t error = hal->WriteBlobToMemory(values, start);
+  if (error != 0) {
+    LOG(ERROR) << "IMX Validation failed: WriteStpCacheToMemory(stp_buf, dest, "
+                  "extent_total, hal)";
+  }
+  return error;
 }
 
 // What lies side by side in one memory is written at once. Behind the memory
@@ -287,7 +295,11 @@ ImxError WriteVectorData(const std::vector<const DataBlob*>& blobs,
       return IMX_FAILURE;
     }
     for (const IpuMemoryLocation& location : blob->ipu_locations()) {
-      if (hal->WriteBlobToMemory(*values, location) != 0) return IMX_FAILURE;
+      if (hal->WriteBlobToMemory(*values, location) != 0) {
+        LOG(ERROR) << "IMX Validation failed: hal->WriteBlobToMemory(desc, "
+                      "location)";
+        return IMX_FAILURE;
+      }
     }
   }
   return IMX_SUCCESS;

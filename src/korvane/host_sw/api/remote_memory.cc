@@ -1,5 +1,7 @@
 #include "korvane/host_sw/api/remote_memory.h"
 
+#include <cerrno>
+#include <cstring>
 #include <utility>
 
 #include "absl/memory/memory.h"
@@ -28,7 +30,11 @@ int32_t Finish(ipu::Command* copy, absl::Duration timeout,
 std::unique_ptr<RemoteMemory> RemoteMemory::Create(ipu::CommandQueue* queue,
                                                    size_t size) {
   std::unique_ptr<HeapMemory> host_copy = HeapMemory::Create(size);
-  if (host_copy == nullptr) return nullptr;
+  if (host_copy == nullptr) {
+    LOG(ERROR) << "Failed to allocate host buffer. Error: "
+               << std::strerror(ENOMEM);
+    return nullptr;
+  }
   std::unique_ptr<ipu::RemoteBuffer> buffer = ipu::RemoteBuffer::Create(
       queue, static_cast<uint32_t>(size), kDeviceMemoryAlignment);
   if (buffer == nullptr) return nullptr;

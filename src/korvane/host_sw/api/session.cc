@@ -99,9 +99,9 @@ void Session::TrackDeviceBuffer(const ImxDeviceBuffer* buffer) {
   CHECK(buffers_.insert(buffer).second) << "duplicate value: " << buffer;
 }
 
-void Session::UntrackDeviceBuffer(const ImxDeviceBuffer* buffer) {
+bool Session::UntrackDeviceBuffer(const ImxDeviceBuffer* buffer) {
   absl::MutexLock lock(&buffers_mutex_);
-  CHECK(buffers_.erase(buffer) == 1);
+  return buffers_.erase(buffer) == 1;
 }
 
 }  // namespace imx_internal

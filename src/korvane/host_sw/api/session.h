@@ -32,7 +32,8 @@ class Session {
 
   // Each buffer from its creation to its deletion.
   void TrackDeviceBuffer(const ImxDeviceBuffer* buffer);
-  void UntrackDeviceBuffer(const ImxDeviceBuffer* buffer);
+  // False for a buffer that nobody tracks any more.
+  bool UntrackDeviceBuffer(const ImxDeviceBuffer* buffer);
 
  private:
   Session() = default;

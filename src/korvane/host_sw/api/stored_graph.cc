@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <set>
+#include <sstream>
 #include <string_view>
 #include <utility>
 
@@ -11,6 +12,7 @@
 #include "base/log.h"
 #include "base/vlog.h"
 #include "korvane/compiler/mapping/buffer_paddings.h"
+#include "korvane/compiler/mapping/stage_queries.h"
 #include "korvane/compiler/pipeline_ir/pipeline_graph_util.h"
 #include "korvane/compiler/pipeline_ir/validate_pipeline_ir.h"
 #include "korvane/compiler/representation/pipeline_buffer.h"
@@ -33,6 +35,17 @@ util::StatusBuilder Refuse(const char* why) {
   util::StatusBuilder status = util::MakeInvalidArgumentStatus();
   status << "Stored graph: " << why;
   return status;
+}
+
+std::string DescribeTransferNodes(const ImxCompiledGraph& graph) {
+  std::ostringstream text;
+  for (const ImxCompiledGraph::TransferNode& transfer : graph.transfer_nodes) {
+    text << "  Node: " << transfer.name << "("
+         << korvane::mapping::MakeInternalNodeName(transfer.name,
+                                                   transfer.node->is_input)
+         << ") " << transfer.node->parameter_type << "\n";
+  }
+  return text.str();
 }
 
 bool Contains(const std::vector<int32_t>& ids, int32_t id, const char* unit) {
@@ -357,10 +370,14 @@ ImxFindPcgResult StoredGraph::CompareImages(const NamedNodes& nodes) const {
       return IMX_PCG_INCOMPATIBLE;
     }
     for (int32_t i = 0; i < stored->type.shape.dimensions; ++i) {
-      const int64_t actual = node->parameter_type.shape.dimension[i].extent;
-      const int64_t maximum = stored->type.shape.dimension[i].extent;
-      is_smaller |= actual < maximum;
-      is_larger |= actual > maximum;
+      const ImxDimension& actual = node->parameter_type.shape.dimension[i];
+      const ImxDimension& maximum = stored->type.shape.dimension[i];
+      is_smaller |= actual.extent < maximum.extent;
+      is_larger |= actual.extent > maximum.extent;
+      if (actual.min != maximum.min) {
+        VLOG(1) << "Parameter 1 min: " << maximum.min
+                << "Parameter 2 min: " << actual.min;
+      }
     }
   }
   if (num_transfers != nodes_.size()) {
@@ -458,6 +475,9 @@ util::StatusOr<std::unique_ptr<ImxCompiledGraph>> StoredGraph::CreateGraph(
           node->mipi.mipi_virtual_channel_id;
       transfer.mipi->config.mipi_data_type = node->mipi.mipi_data_type;
     }
+  }
+  if (graph->needs_stripes) {
+    VLOG(1) << "Requires update dimension: " << DescribeTransferNodes(*graph);
   }
   return graph;
 }

@@ -11,17 +11,15 @@ using common::hardware::LineBufferConfig;
 std::ostream& operator<<(std::ostream& stream, const DmaChannelInfo& channel) {
   const auto& [lb_offset, image_offset, sheet] = std::tie(
       channel.line_buffer_offset, channel.image_offset, channel.sheet_size);
-  return stream << "channel " << channel.channel_id << " at "
-                << channel.line_buffer_address << " lb_offset: " << lb_offset.x
-                << ":" << lb_offset.y << " image_offset: " << image_offset.x
-                << ":" << image_offset.y
-                << " image_region: " << channel.image_region
-                << " components: " << channel.component_range
-                << " sheet_size: " << sheet.x << ":" << sheet.y
-                << " stripe_height: " << channel.stripe_height
-                << " noc_outstanding: " << channel.noc_outstanding
-                << " retry_interval: " << channel.retry_interval
-                << " gather: " << channel.gather_mode;
+  return stream << "channel_id " << channel.channel_id << ",lb_addr "
+                << channel.line_buffer_address << ",lb_off " << lb_offset.x
+                << ":" << lb_offset.y << ",im_off " << image_offset.x << ":"
+                << image_offset.y << ",im_reg " << channel.image_region
+                << ",comp " << channel.component_range << ",sheet " << sheet.x
+                << ":" << sheet.y << ",height " << channel.stripe_height
+                << ",noc_out " << channel.noc_outstanding << ",retry "
+                << channel.retry_interval << ",gather_mode "
+                << channel.gather_mode;
 }
 
 void ResolveLateBoundSymbols(const mapping::CompiledApplication& application,

@@ -1,6 +1,8 @@
 #include "korvane/host_sw/api/tmp_image.h"
 
+#include <cerrno>
 #include <cstdint>
+#include <cstring>
 #include <fstream>
 #include <optional>
 
@@ -49,7 +51,12 @@ bool WriteTmpImage(const BufferDescription& image, const std::string& path) {
   const std::optional<int32_t> type = GetTypeCode(image, bytes_per_sample);
   if (!type.has_value() ||
       image.memory_space != common::software::BUFFER_MEMORY_SPACE_HOST) {
-    LOG(ERROR) << "Tmp files cannot hold " << image;
+    const bool is_half_float =
+        image.numeric_type == common::software::BUFFER_NUMERIC_TYPE_FLOAT &&
+        bytes_per_sample == 2;
+    LOG(ERROR) << (is_half_float ? "Tmp doesn't support fp16 when saving "
+                                 : "Tmp files cannot hold ")
+               << image;
     return false;
   }
   std::string bytes;
@@ -68,8 +75,13 @@ bool WriteTmpImage(const BufferDescription& image, const std::string& path) {
   const std::string folder(base::SplitFilePath(path).first);
   if (!folder.empty()) base::MakeDirectories(folder);
   std::ofstream file(path, std::ios::binary);
+  if (!file) {
+    LOG(ERROR) << "Failed to open " << path
+               << " for writing. err=" << std::strerror(errno);
+    return false;
+  }
   if (file << bytes && file.flush()) return true;
-  LOG(ERROR) << "Failed to write " << path;
+  LOG(ERROR) << "Write to TMP file failed. " << path;
   return false;
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdint>
 
+#include "base/vlog.h"
 #include "korvane/base/integer_math.h"
 #include "korvane/host_sw/api/node.h"
 #include "util/task/status_builder.h"
@@ -78,8 +79,19 @@ util::Status SelectComponents(const DmaChannelInfo& channel,
   if (wanted.GetLength() >= image->GetTotalComponents()) {
     return util::OkStatus();
   }
+  VLOG(1) << "DMA channel component range mismatch: dma buffer range "
+          << wanted.GetLength() << ", inferred range "
+          << image->GetTotalComponents()
+          << ", reducing buffer component range.";
   if (wanted.GetLength() % image->components_per_plane != 0 ||
-      wanted.start != 0 || wanted.GetLength() < 1) {
+      wanted.GetLength() < 1) {
+    return util::MakeInvalidArgumentStatus()
+           << "Only one component per frame supported if dma_num_components > "
+              "inferred_num_components. dma_num_components: "
+           << wanted.GetLength()
+           << " inferred_num_components: " << image->GetTotalComponents();
+  }
+  if (wanted.start != 0) {
     return util::MakeInvalidArgumentStatus()
            << "Non zero based subset in dma component range config: "
            << wanted.start;
@@ -98,6 +110,8 @@ util::Status MoveOffsetIntoAddress(DmaChannelConfig* config) {
            << "Column " << x << " shares bytes with others in " << image;
   }
   const int64_t distance = image.GetBitOffset(x, y, 0) / 8;
+  VLOG(1) << "Adjusting image offset by (" << x << ", " << y
+          << "), base address diff " << distance << " for " << *config;
   image.base_address += distance;
   image.share_offset_bytes += distance;
   config->image_offset.x -= x;
@@ -136,7 +150,11 @@ util::StatusOr<DmaChannelConfig> MakeTransferConfig(
   if (node.is_gather) {
     if (channel.image_offset.x != 0 || channel.image_offset.y != 0) {
       return util::MakeInvalidArgumentStatus()
-             << "Dma Gather channels require START_X/Y == 0";
+             << "Dma Gather channels require START_X/Y == 0; Stripe "
+                "configuration is wrong! image_offset="
+             << channel.image_offset.x << ":" << channel.image_offset.y
+             << " lb_offset=" << channel.line_buffer_offset.x << ":"
+             << channel.line_buffer_offset.y;
     }
     part.width = channel.image_region.GetWidth();
     part.height = channel.image_region.GetHeight();

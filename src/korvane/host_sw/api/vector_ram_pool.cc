@@ -73,7 +73,8 @@ ImxError VectorRamPool::Commit(VectorRamImage** image,
     }
   }
   if (ram.CopyToDevice(hal) != IMX_SUCCESS) {
-    LOG(ERROR) << "Parameters could not be copied to the device";
+    LOG(ERROR) << "IMX Validation failed: "
+                  "device_buffer->CopyHostToDevice(nullptr, device)";
     return IMX_FAILURE;
   }
   absl::MutexLock lock(&mutex_);

@@ -433,8 +433,13 @@ int32_t IpuHardwareHal::FetchReadBack(int32_t channel_id,
     driver::UnitData<Address> record = {
         channel_id, ToAddress(data),
         static_cast<uint32_t>(image.ComputeSize())};
-    return Report(Request(driver::kReadBack, &record),
-                  "read dma transfer of channel ", channel_id, " failed");
+    const int32_t error =
+        Report(Request(driver::kReadBack, &record), "read dma transfer failed");
+    if (error != 0) {
+      LOG(ERROR) << "error reading data for dma channel_id " << channel_id
+                 << " err = " << error;
+    }
+    return error;
   };
   uint8_t* const pixels = image.GetBaseAddressAsPointer();
   const int64_t row_size = base::CeilOfRatio(

@@ -99,7 +99,7 @@ int32_t IpuHardwareSetup::ConfigureHardwareFromDevPath(
 
   const std::optional<HwConfig> config = MakeConfig(capabilities);
   if (!config.has_value()) {
-    LOG(ERROR) << "Unknown IPU hardware id: " << capabilities.hardware_id;
+    LOG(ERROR) << "invalid hardware id " << capabilities.hardware_id;
     return -EINVAL;
   }
   const util::Status status = SetHardware(

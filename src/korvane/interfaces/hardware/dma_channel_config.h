@@ -44,6 +44,8 @@ struct DmaChannelConfig {
   int32_t noc_terminal_index = 0;
 };
 
+std::ostream& operator<<(std::ostream& stream, const DmaChannelConfig& config);
+
 }  // namespace common::hardware
 
 #endif  // KORVANE_INTERFACES_HARDWARE_DMA_CHANNEL_CONFIG_H_

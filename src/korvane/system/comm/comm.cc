@@ -53,9 +53,16 @@ void Comm::Close() {
 }
 
 int Comm::StartReceiving() {
-  JoinReceiving();  // One whose link was closed.
-  if (!IsConnected()) return -ECONNREFUSED;
+  if (receiving_thread_ != nullptr) {
+    VLOG(1) << "TavikCommImpl: Cleaning up zombie communication thread.";
+    JoinReceiving();  // One whose link was closed.
+  }
+  if (!IsConnected()) {
+    VLOG(1) << "TavikCommImpl: Connection refused.";
+    return -ECONNREFUSED;
+  }
   if (receiving_thread_ != nullptr) return 0;  // This one, which goes on.
+  VLOG(1) << "TavikCommImpl: Starting new communication thread.";
   receiving_thread_ = std::make_unique<ClosureThread>(
       Joinable(), "TavikComm", NewCallback(this, &Comm::ReceiveUntilClosed));
   receiving_thread_->Start();
@@ -160,10 +167,12 @@ void Comm::ReceiveMessages() {
     LinkDevice::Received received;
     const int error = device_.Receive(&received);
     if (error == -ESHUTDOWN) {
-      VLOG(1) << "Receiving thread terminated: connection closed";
+      VLOG(1) << "Receiving thread terminated: connection closed, errno "
+                 "ESHUTDOWN";
       return;
     }
     if (error != 0) {
+      LOG(ERROR) << "Could not receive message, error " << error;
       LOG(ERROR) << "Receiving thread terminated: receive message error, errno "
                  << error;
       return;

@@ -217,7 +217,8 @@ int LinkDevice::ReceiveBuffer(uint64_t message_id, const HardwareBuffer& buffer,
                               absl::Duration timeout) {
   return Use([&](int fd) {
     if (!buffer.IsValid()) {
-      LOG(WARNING) << "No memory to receive into. Cancel the DMA.";
+      LOG(WARNING) << "ReceiveDmaImpl: Input TavikMessage does not have a "
+                      "valid DMA configuration. Cancel the DMA.";
       return CancelBuffer(fd, message_id);
     }
     Buffer dma = MakeDmaBuffer(message_id, buffer, timeout);

@@ -79,7 +79,10 @@ void TfLiteInferenceEngine::RunOnWorker(const std::function<void()>& task) {
           MEASURE_TIME("Switching to inference EGL context.");
           guard.emplace();
           if (!egl_context_->MakeCurrent()) {
-            LOG(ERROR) << "Unable to make egl context current.";
+            LOG(ERROR) << "Unable to make egl context current"
+                       << (ready_ ? "."
+                                  : ", this is surprising since we just "
+                                    "created it in this thread.");
           }
         }
         task();

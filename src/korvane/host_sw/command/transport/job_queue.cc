@@ -84,7 +84,8 @@ void JobQueue::Run() {
     if (result <= 0) {
       // The queue was closed, or else the driver has no more.
       if (!is_broken_) {
-        PLOG(ERROR) << "Shutting down a job queue, read " << result;
+        LOG(INFO) << "Shutting down MirloxCommandTransport::Queue, err = "
+                  << (result < 0 ? errno : 0);
       }
       break;
     }

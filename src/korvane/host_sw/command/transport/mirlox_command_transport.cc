@@ -44,7 +44,10 @@ int MirloxCommandTransport::Start() {
   int error = setup_.ConfigureHardwareFromDevPath(device_path_);
   if (error == 0 && ipu_fd_ < 0) {
     ipu_fd_ = platform::OpenDeviceNode(mirlox::kIpuNode, O_RDWR | O_CLOEXEC);
-    if (ipu_fd_ < 0) error = -errno;
+    if (ipu_fd_ < 0) {
+      error = -errno;
+      PLOG(ERROR) << "Open 'dev/ipu' failed.";
+    }
   }
   if (error == 0) {
     auto memory = std::make_unique<MirloxMemory>();

@@ -3,7 +3,9 @@
 #include <fcntl.h>
 
 #include <cerrno>
+#include <string>
 
+#include "absl/strings/str_cat.h"
 #include "base/log.h"
 #include "platform/device_node.h"
 
@@ -13,11 +15,11 @@ namespace {
 // The driver's answer, or a negative errno, which is logged.
 template <typename Argument>
 int Request(int fd, mirlox::Request request, Argument argument,
-            const char* name) {
+            const char* name, const std::string& detail = "") {
   const int answer = platform::DeviceNodeIoctl(fd, request, argument);
   if (answer >= 0) return answer;
   const int error = errno;
-  PLOG(ERROR) << name << " ioctl failed.";
+  PLOG(ERROR) << name << " ioctl failed." << detail;
   return -error;
 }
 
@@ -25,7 +27,7 @@ int OpenNode(const char* path) {
   const int fd = platform::OpenDeviceNode(path, O_RDWR | O_CLOEXEC);
   if (fd >= 0) return fd;
   const int error = errno;
-  PLOG(ERROR) << "Open '" << path << "' failed.";
+  PLOG(ERROR) << "Open '" << path + 1 << "' failed.";  // As "dev/...".
   return -error;
 }
 
@@ -46,8 +48,9 @@ int MirloxMemory::Open(int ipu_fd) {
 }
 
 int MirloxMemory::Allocate(uint32_t size, int32_t* handle) {
-  const int fd = Request(memory_fd_, mirlox::kAllocateMemory, size,
-                         "QD_DRAM_ALLOCATE_MEMORY");
+  const int fd =
+      Request(memory_fd_, mirlox::kAllocateMemory, size,
+              "QD_DRAM_ALLOCATE_MEMORY", absl::StrCat(" size:", size));
   if (fd < 0) return fd;
   mirlox::BufferRegistration record = {fd, 0, -1};
   int error = Request(ipu_fd_, mirlox::kRegisterBuffer, &record,

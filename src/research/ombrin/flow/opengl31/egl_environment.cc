@@ -12,8 +12,9 @@ namespace research::ombrin::flow::opengl {
 namespace {
 
 // To be asked right after a call of EGL. Some drivers report success and note
-// an error, or the other way round.
-util::Status GetEglStatus(bool succeeded, const char* function) {
+// an error, or the other way round. Some of the texts end with a dot.
+util::Status GetEglStatus(bool succeeded, const char* function,
+                          const char* end = "") {
   const EGLint error = eglGetError();
   if (error != EGL_SUCCESS) {
     return util::InternalError(
@@ -21,7 +22,7 @@ util::Status GetEglStatus(bool succeeded, const char* function) {
   }
   if (!succeeded) {
     return util::InternalError(
-        absl::StrCat("No EGL error, but ", function, " failed"));
+        absl::StrCat("No EGL error, but ", function, " failed", end));
   }
   return util::OkStatus();
 }
@@ -39,7 +40,7 @@ util::Status ChooseConfig(EGLDisplay display, const EGLint* attributes,
   EGLint count = 0;
   const bool chosen =
       eglChooseConfig(display, attributes, config, 1, &count) && count > 0;
-  return GetEglStatus(chosen, "eglChooseConfig");
+  return GetEglStatus(chosen, "eglChooseConfig", ".");
 }
 
 }  // namespace
@@ -146,13 +147,13 @@ util::Status EglEnvironment::CreatePbufferContext() {
 util::Status EglEnvironment::CreateContext(EGLConfig config) {
   const EGLint version[] = {EGL_CONTEXT_CLIENT_VERSION, 3, EGL_NONE};
   context_ = eglCreateContext(display_, config, EGL_NO_CONTEXT, version);
-  return GetEglStatus(context_ != EGL_NO_CONTEXT, "eglCreateContext");
+  return GetEglStatus(context_ != EGL_NO_CONTEXT, "eglCreateContext", ".");
 }
 
 util::Status EglEnvironment::MakeCurrent() const {
   return GetEglStatus(
       eglMakeCurrent(display_, draw_surface_, read_surface_, context_),
-      "eglMakeCurrent");
+      "eglMakeCurrent", ".");
 }
 
 void EglEnvironment::DestroyContext() {

@@ -133,7 +133,7 @@ TEST(EglEnvironmentTest, FailureIsThatOfTheLastWay) {
   device = {"EGL_KHR_", "llvmpipe", /*has_pbuffers=*/false};
   std::unique_ptr<EglEnvironment> environment;
   EXPECT_EQ(EglEnvironment::Create(&environment).message(),
-            "No EGL error, but eglChooseConfig failed");
+            "No EGL error, but eglChooseConfig failed.");
   device = {};
   EXPECT_EQ(environment, nullptr);
   EXPECT_EQ(eglGetCurrentContext(), EGL_NO_CONTEXT);

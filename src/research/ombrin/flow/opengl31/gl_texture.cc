@@ -63,8 +63,11 @@ util::Status CreateConstantTexture(const Object::Size& size, DataType type,
   const uint64_t pixel_count = uint64_t{extents.x} * extents.y * extents.z;
   if (data.size() != pixel_count * 4 * SizeOf(type)) {
     return util::InvalidArgumentError(
-        "Creating image texture failed. Source data size is not matching "
-        "expected dimensions.");
+        std::holds_alternative<uint3>(size)
+            ? "Creating image texture failed. Source data is larger than "
+              "dimensions product."
+            : "Creating image texture failed. Source data size is not matching "
+              "expected dimensions.");
   }
 
   const PixelFormat& format = type == DataType::kFloat16 ? kFloat16 : kFloat32;

@@ -42,6 +42,10 @@ bool CropIsOnSensor(const FrameMetadata& metadata, const CameraInfo& camera) {
       height <= camera.active_array_size_height) {
     return true;
   }
+  if (width > camera.active_array_size_width) {
+    LOG(ERROR) << "frame crop width must be <= active array width";
+    return false;
+  }
   LOG(ERROR) << "Frame crop " << width << " x " << height
              << " is not part of the active array "
              << camera.active_array_size_width << " x "

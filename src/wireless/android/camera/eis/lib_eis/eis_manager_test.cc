@@ -143,15 +143,18 @@ TEST_F(EisManagerTest, OnlyCropsWhatItCannotStabilise) {
                      GetMotionFilteringParams(kGyroDevice), &recorder_);
   Feed(&manager, 0, 100);
   // A wrong host may say so, and must not end the camera's process.
-  const common::Vector2_32i impossible_crops[] = {
-      {5000, 2272}, {4032, 3025}, {0, 0}, {-100, 100}};
-  for (const common::Vector2_32i& crop : impossible_crops) {
+  constexpr char kNotPart[] = "is not part of the active array";
+  const std::pair<common::Vector2_32i, const char*> impossible_crops[] = {
+      {{5000, 2272}, "frame crop width must be <= active array width"},
+      {{4032, 3025}, kNotPart},
+      {{0, 0}, kNotPart},
+      {{-100, 100}, kNotPart}};
+  for (const auto& [crop, error] : impossible_crops) {
     SCOPED_TRACE(crop);
     base::LogCapture log;
     manager.SetCropRegionSize(crop.x(), crop.y());
     Process(&manager, Metadata(1));
-    EXPECT_THAT(log.Errors(),
-                ElementsAre(HasSubstr("is not part of the active array")));
+    EXPECT_THAT(log.Errors(), ElementsAre(HasSubstr(error)));
     EXPECT_THAT(
         log.Warnings(),
         ElementsAre("Error in applying motion filter. Using crop only."));

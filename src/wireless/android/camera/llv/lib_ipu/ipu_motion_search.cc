@@ -9,6 +9,7 @@
 #include "base/check.h"
 #include "korvane/apps/halide/common/zero_copy_buffer.h"
 #include "korvane/apps/halide/ipu_pipelines.h"
+#include "wireless/android/camera/common/named_timers.h"
 #include "wireless/android/camera/common/plane_buffer.h"
 #include "wireless/android/camera/llv/lib_ipu/ipu_layers.h"
 
@@ -67,6 +68,7 @@ std::vector<IpuMotionSearch::Image*> IpuMotionSearch::CurrentPyramid() {
 }
 
 bool IpuMotionSearch::Update(const Luma& frame, const Luma* previous_frame) {
+  const common::ScopedTimer timer("build gaussian pyramid");
   bool built = true;
   if (previous_frame != nullptr) {
     built = Build(*previous_frame, &previous_);

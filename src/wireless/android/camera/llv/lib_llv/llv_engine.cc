@@ -61,11 +61,21 @@ std::unique_ptr<LlvEngine> LlvEngine::Create(int32_t width, int32_t height,
                                              std::string_view tuning,
                                              Device device,
                                              const std::string& debug_path) {
+  LOG(INFO) << "LlvCreateWithIdentifier";
+  std::unique_ptr<LlvEngine> engine =
+      TryToCreate({width, height}, tuning, device, debug_path);
+  if (engine == nullptr) LOG(ERROR) << "LlvCreateWithIdentifier failed.";
+  return engine;
+}
+
+std::unique_ptr<LlvEngine> LlvEngine::TryToCreate(
+    const common::Vector2_32i& frame_size, std::string_view tuning,
+    Device device, const std::string& debug_path) {
   std::optional<AlignParam> align_param = AlignParam::ForDevice(device);
   if (!align_param) return nullptr;
   DenoiseParam denoise_param(device);
   LoadTuning(tuning, device, &*align_param, &denoise_param);
-  if (!AlignILK::CheckInputSize(*align_param, width, height)) {
+  if (!AlignILK::CheckInputSize(*align_param, frame_size.x(), frame_size.y())) {
     LOG(ERROR) << "Align create failed.";
     return nullptr;
   }
@@ -73,7 +83,7 @@ std::unique_ptr<LlvEngine> LlvEngine::Create(int32_t width, int32_t height,
   if (!denoise_param.use_iir) LOG(WARNING) << "use_iir has no effect.";
 
   std::unique_ptr<LlvEngine> engine(new LlvEngine(
-      *align_param, denoise_param, {width, height}, device, debug_path));
+      *align_param, denoise_param, frame_size, device, debug_path));
   return engine->displacements_.data == nullptr ? nullptr : std::move(engine);
 }
 
@@ -97,6 +107,7 @@ LlvEngine::LlvEngine(const AlignParam& align_param,
   }
   const Align& aligner = route_->aligner();
   alignment_map_ = aligner.CreateAlignmentMap(frame_size.x(), frame_size.y());
+  LOG(INFO) << "LlvQueryDisplacementMap";
   if (!aligner.QueryDisplacementMapInfo(frame_size.x(), frame_size.y(),
                                         &map_info_) ||
       !memory_.Allocate(map_info_.map_width, map_info_.map_height,
@@ -106,8 +117,10 @@ LlvEngine::LlvEngine(const AlignParam& align_param,
 }
 
 LlvEngine::~LlvEngine() {
+  LOG(INFO) << "LlvDestroy";
   route_->aligner().ReportTimers();
   GpuLlvResetBufferPool();
+  LOG(INFO) << "llv_obj deleted.";
 }
 
 void LlvEngine::UseCpu(const std::string& debug_path) {
@@ -177,8 +190,12 @@ bool LlvEngine::Denoise(const common::Frame420& input,
   noise_model_.UpdateNoiseProfile(route_->GaussianLevel(kTileLevel),
                                   &denoise_param_);
   route_->denoiser().UpdateParameters(denoise_param_);
-  return route_->Denoise(input, displacements_, noise_model_.noise_profile(),
-                         output);
+  if (route_->Denoise(input, displacements_, noise_model_.noise_profile(),
+                      output)) {
+    return true;
+  }
+  LOG(ERROR) << "denoiser doesn't write out";
+  return false;
 }
 
 }  // namespace llv

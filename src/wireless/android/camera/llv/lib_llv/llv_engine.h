@@ -80,6 +80,10 @@ class LlvEngine {
   const DisplacementMapInfo& displacement_map_info() const { return map_info_; }
 
  private:
+  static std::unique_ptr<LlvEngine> TryToCreate(
+      const common::Vector2_32i& frame_size, std::string_view tuning,
+      Device device, const std::string& debug_path);
+
   // Keeps the GPU's library open.
   struct GpuLibrary {
     GpuLibrary() { LoadGpuLlvLibrary(); }

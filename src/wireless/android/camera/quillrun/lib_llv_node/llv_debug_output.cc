@@ -1,6 +1,7 @@
 #include "wireless/android/camera/quillrun/lib_llv_node/llv_debug_output.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <filesystem>
 #include <system_error>
 #include <utility>
@@ -64,7 +65,7 @@ void LlvDebugOutput::Video::Open(const std::string& dir,
   if (file_) {
     LOG(INFO) << "Write " << name_ << " yuv dump to " << path;
   } else {
-    PLOG(ERROR) << "Open file " << path << " failed";
+    LOG(ERROR) << "Open file " << path << " failed (errno: " << errno << ")";
   }
 }
 
@@ -92,9 +93,16 @@ void LlvDebugOutput::StartFiles(int32_t files) {
   num_frames_ = 0;
   const std::string dir = base::JoinPath(platform::CameraDataDir(), "llv");
   std::error_code error;
+  if (std::filesystem::status(dir, error).type() ==
+      std::filesystem::file_type::none) {
+    LOG(ERROR) << "UpdateDebugMode: 815: stat(" << dir
+               << ") failed: (errno: " << error.value() << ").";
+    return;
+  }
   std::filesystem::create_directories(dir, error);
   if (error) {
-    LOG(ERROR) << "creating " << dir << " failed: " << error.message();
+    LOG(ERROR) << "UpdateDebugMode: 810: creating " << dir
+               << " failed. (errno: " << error.value() << ")";
     return;
   }
   const std::string time = DebugLogTime();
