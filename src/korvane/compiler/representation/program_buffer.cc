@@ -50,6 +50,9 @@ base::ImageRegion MakeRegion(const Span& columns, const Span& rows) {
   return {columns.first, columns.last, rows.first, rows.last};
 }
 
+// A sheet generator repeats elements up to this often.
+constexpr int64_t kMaxPositionsForElement = 32;
+
 void CheckUsesFirstElementOnly(const BufferAxis& axis) {
   CHECK_EQ(axis.min_offset, 0);
   CHECK_EQ(axis.max_offset, 0);
@@ -254,7 +257,12 @@ void ProgramBuffer::SetLutLayout(int32_t partitions, int32_t granularity) {
 }
 
 bool ProgramBuffer::IsFractional() const {
-  return (x.scale != 1 && x.divisor != 1) || (y.scale != 1 && y.divisor != 1);
+  const auto is_fractional = [this](const BufferAxis& axis) {
+    return axis.divisor != 1 &&
+           (axis.scale != 1 ||
+            (type == IO_INPUT && axis.divisor > kMaxPositionsForElement));
+  };
+  return is_fractional(x) || is_fractional(y);
 }
 
 base::ImageRegion ProgramBuffer::AccessedRegion(

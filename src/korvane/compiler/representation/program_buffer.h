@@ -127,8 +127,8 @@ struct ProgramBuffer {
   bool IsOutputType() const {
     return type == IO_OUTPUT || type == IO_ACCUMULATOR;
   }
-  // Whether the program goes on by a fraction that is no whole number of
-  // elements.
+  // Whether lanes have to look for their elements: the program goes on by a
+  // fraction that is no whole number of elements, or by a very small one.
   bool IsFractional() const;
 
   // The elements that the program uses for these positions.

@@ -426,6 +426,9 @@ std::vector<Written> GetWrittenPrograms() {
        {"input t0 <- __in[x/6][y][0];\noutput __out[x][y][0] <- t0;\n"}},
       {"Seventh",
        {"input t0 <- __in[x/7][y][0];\noutput __out[x][y][0] <- t0;\n"}},
+      {"LargeCells",
+       {"input t0 <- __in[(x+5)/48][y/64][0];\n"
+        "output __out[x][y][0] <- t0;\n"}},
       {"FractionInLoop",
        {"mov t0 <- 0;\nloop st0 <- 0, 3, 1;\n"
         "input t1 <- __in[x][(y*6144+st0)/4096][0];\nadd t0 <- t0, t1;\n"
