@@ -8,6 +8,7 @@
 #include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
 #include "korvane/compiler/representation/program_buffer.h"
+#include "korvane/compiler/translation/accumulate_subsample.h"
 #include "korvane/interfaces/hardware/line_buffer_size.h"
 #include "korvane/interfaces/software/symbol_name.h"
 
@@ -165,11 +166,22 @@ void Define(const StageSymbols& symbols, bool late_bound, Program* program) {
   }
 }
 
+void CheckRoomForSums(const PipelineStage& stage) {
+  const ProgramProperties& properties = stage.program()->properties();
+  if (!properties.HasIntegerProperty(translation::kMaxSummedWidth)) return;
+  const ImageRegion& region = stage.image_region();
+  const int64_t width = region.right - region.left + 1;
+  CHECK_LE(width, properties.GetIntegerProperty(translation::kMaxSummedWidth))
+      << stage.program()->name() << " adds up a wider image than the option "
+      << "reduction_input_width tells";
+}
+
 // The steps of the program's loops, and its region with inclusive bounds.
 StageSymbols StepAndRegionSymbols(const PipelineStage& stage) {
   const std::string& name = stage.program()->name();
   const Pixels step = stage.Stride();
   const ImageRegion& region = stage.image_region();
+  CheckRoomForSums(stage);
   return {{MakeLoopBoundSymbolName(name, LoopBound::kStep, 0), step.x},
           {MakeLoopBoundSymbolName(name, LoopBound::kStep, 1), step.y},
           {"__meta_image_region_left", region.left},

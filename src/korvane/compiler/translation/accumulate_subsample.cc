@@ -190,6 +190,9 @@ AccumulateSubsample::Cells AccumulateSubsample::DescribeCells(
   CHECK(is_supported(cells.divisor_x, processor_.simd_width) &&
         is_supported(cells.divisor_y, processor_.simd_height))
       << "Cells must be sheets or parts of one in " << *accumulation;
+  CHECK(cells.offset_x % cells.divisor_x == 0 &&
+        cells.offset_y % cells.divisor_y == 0)
+      << "Cells must begin at multiples of their size in " << *accumulation;
   return cells;
 }
 
@@ -202,10 +205,10 @@ void AccumulateSubsample::AccumulateInLane(Instruction* accumulation) {
   CHECK(entry->second == cells)
       << *accumulation << " differs from what the cells got before";
   if (is_new) {
-    CreateSums(
-        sums,
-        HasOneRowOfSums(cells) ? cells.CountComponents() : RowLength(cells),
-        cells.modifiers);
+    const bool has_one_row = HasOneRowOfSums(cells);
+    CreateSums(sums, has_one_row ? cells.CountComponents() : RowLength(cells),
+               cells.modifiers);
+    LimitWidth(cells, has_one_row ? cells.divisor_x : GetInputWidth());
   }
   Operand* index = CreateAddressCalculation(
       accumulation, accumulation->Input(GRID_INPUT_Z), 1, -cells.min_z);
@@ -277,6 +280,7 @@ void AccumulateSubsample::AccumulateInGroup(Instruction* accumulation) {
   CHECK(sums.cells == cells)
       << *accumulation << " differs from what the cells got before";
   if (is_new) {
+    LimitWidth(cells, cells.divisor_x);
     if (is_integer) sums.modifiers = WithWidth(cells.modifiers, 16);
     CreateSums(SharedSumsOf(cells.buffer),
                base::CeilOfRatio(cells.CountComponents(),
@@ -478,18 +482,38 @@ bool AccumulateSubsample::IsCellInSheet(const Cells& cells) const {
          cells.divisor_y <= processor_.simd_height;
 }
 
+int64_t AccumulateSubsample::GetInputWidth() const {
+  const ProgramProperties& properties = program_->properties();
+  return properties.HasIntegerProperty(kInputWidth)
+             ? properties.GetIntegerProperty(kInputWidth)
+             : 0;
+}
+
 // Whether the program comes to the next cell only when this one is complete.
+// Nobody has to tell the width of an image that large cells cover.
 bool AccumulateSubsample::HasOneRowOfSums(const Cells& cells) const {
   constexpr int64_t kLargeCell = 256;
-  return cells.divisor_x >= kLargeCell ||
-         cells.divisor_y <= processor_.simd_height;
+  return cells.divisor_y <= processor_.simd_height ||
+         (cells.divisor_x >= kLargeCell && GetInputWidth() <= cells.divisor_x);
+}
+
+// Cells beyond would get the sums of others.
+void AccumulateSubsample::LimitWidth(const Cells& cells, int64_t width) {
+  if (cells.divisor_y <= processor_.simd_height) return;
+  width = base::CeilOfRatio(width, cells.divisor_x) * cells.divisor_x;
+  ProgramProperties& properties = program_->properties();
+  if (properties.HasIntegerProperty(kMaxSummedWidth)) {
+    width = std::min<int64_t>(width,
+                              properties.GetIntegerProperty(kMaxSummedWidth));
+  }
+  properties.SetIntegerProperty(kMaxSummedWidth, static_cast<int32_t>(width));
 }
 
 int64_t AccumulateSubsample::RowLength(const Cells& cells) const {
   CHECK(program_->properties().HasIntegerProperty(kInputWidth))
       << "IPU compile option reduction_input_width must be set when using "
          "subsampling accumulation!";
-  const int64_t width = program_->properties().GetIntegerProperty(kInputWidth);
+  const int64_t width = GetInputWidth();
   CHECK_GT(width, 0) << kInputWidth << " must be positive!";
   const int64_t cells_in_sheet =
       std::max<int64_t>(1, processor_.simd_width / cells.divisor_x);

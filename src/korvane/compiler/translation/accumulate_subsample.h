@@ -11,6 +11,9 @@
 
 namespace korvane::translation {
 
+// A property of programs whose sums only have room for images up to some width.
+inline constexpr char kMaxSummedWidth[] = "__max_summed_width";
+
 // Lets programs add up the pixels of each cell of an image without a memory
 // that all lanes could add to:
 //
@@ -70,7 +73,9 @@ class AccumulateSubsample final : public BaseTranslation {
                         Instruction* groups) const;
 
   bool IsCellInSheet(const Cells& cells) const;
+  int64_t GetInputWidth() const;  // 0 if nobody has told.
   bool HasOneRowOfSums(const Cells& cells) const;
+  void LimitWidth(const Cells& cells, int64_t width);
   int64_t RowLength(const Cells& cells) const;
   Operand* RowOffset(const Cells& cells, Instruction* before) const;
   EdgePredicates FindEdges(const Cells& cells, Instruction* before) const;

@@ -80,6 +80,19 @@ max t2 <- t2, 2000;
 aadd.b32 __histogram[x/48][y/32][t1] <- t2;)"}),
     [](const auto& info) { return std::string(info.param.name); });
 
+// The program comes to the second one before it has finished the first.
+TEST(AccumulateSubsampleTest, LargeCellsMayLieBesideEachOther) {
+  PassCase pass_case = PassCaseFor(
+      ".property __translator_option_reduction_input_width=512\n"
+      "aadd.b32 __cells[x/256][y/32][0] <- x;");
+  pass_case.region.width = pass_case.region_after.width = 512;
+  pass_case.symbols["__test.end.0"] = 512;
+  pass_case.results["__cells"] = [](int64_t x, int64_t, int64_t) {
+    return 32 * 256 * (256 * x + 127) + 32 * 128;
+  };
+  CheckPass(pass_case);
+}
+
 TEST(AccumulateSubsampleTest, FloatsAddUp) {
   PassCase pass_case = PassCaseFor(R"(
 input t0 <- __in[x][y][0];

@@ -86,6 +86,15 @@ std::vector<Mistake> GetMistakes() {
       {"NoSuchImage", "input t0 <- __inn[x][y][0];\n", "__inn"},
       {"NoSuchComponent", "input t0 <- __in[x][y][1];\n",
        "__in has no component 1"},
+      {"SumsWithoutRoom",
+       "[a]\n!visa\n.property __translator_option_reduction_input_width=512\n"
+       "input t0 <- __in[x][y][0];\naadd __out[x/16][y/32][0] <- t0;\n"
+       "terminate;\n",
+       "reduction_input_width"},
+      {"SumsOfPartsOfCells",
+       "[a]\n!visa\ninput t0 <- __in[x][y][0];\n"
+       "aadd __out[(x+4)/8][y/8][0] <- t0;\nterminate;\n",
+       "multiples of their size"},
       {"ComponentOfALane", "input t0 <- __in[x][y][t0];\n", "(line 4)"},
       {"ColumnForARow", "input t0 <- __in[y][x][0];\n", "(line 4)"},
       {"ColumnWithoutPosition", "input t0 <- __in[0][y][0];\n", "(line 4)"},
