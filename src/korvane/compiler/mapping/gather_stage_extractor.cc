@@ -1,5 +1,6 @@
 #include "korvane/compiler/mapping/gather_stage_extractor.h"
 
+#include <cstddef>
 #include <cstdint>
 #include <memory>
 #include <string>
@@ -51,6 +52,21 @@ util::Status FetchOnlyThesePlaces(const CoordinateKernel& kernel,
   return util::OkStatus();
 }
 
+// Nobody else gets the image itself.
+util::Status CheckIsOnlyReader(const PipelineStage& gathering,
+                               const std::string& image,
+                               const Pipeline& pipeline) {
+  for (const PipelineStage* stage : pipeline.compute_stages()) {
+    if (stage != &gathering && stage->program()->FindBuffer(image) != nullptr) {
+      return util::MakeInvalidArgumentStatus()
+             << stage->program()->name() << ": Can't read " << image
+             << ", of which " << gathering.program()->name()
+             << " gathers pixels";
+    }
+  }
+  return util::OkStatus();
+}
+
 }  // namespace
 
 util::Status ExtractGatherStages(const StencilProcessorDescription& processor,
@@ -68,6 +84,10 @@ util::Status ExtractGatherStages(const StencilProcessorDescription& processor,
     RETURN_IF_ERROR(FetchOnlyThesePlaces(kernel, *pipeline));
     changed.push_back(stage);
     kernels.push_back(std::move(kernel));
+  }
+  for (size_t i = 0; i < kernels.size(); ++i) {
+    RETURN_IF_ERROR(
+        CheckIsOnlyReader(*changed[i], kernels[i].buffer_name, *pipeline));
   }
   for (CoordinateKernel& kernel : kernels) {
     changed.push_back(pipeline->AddStage(kernel.program.release()));

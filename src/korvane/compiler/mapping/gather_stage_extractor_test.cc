@@ -55,5 +55,13 @@ TEST(ExtractGatherStagesTest, OnlyTransfersCanFetchPixels) {
       HasSubstr("(Gathered) Data Buffer MUST be connected to a DMA stage!"));
 }
 
+// They would get the fetched pixels.
+TEST(ExtractGatherStagesTest, OthersCannotReadTheImage) {
+  const TestPipeline pipeline = MakeImagePipeline(
+      GatherStage("__in2") + SumStage("sum", {{"__in2"}}, "__out2"), 48, 64);
+  EXPECT_THAT(std::string(ExtractGatherStages({}, pipeline.get()).message()),
+              HasSubstr("sum: Can't read __in2"));
+}
+
 }  // namespace
 }  // namespace korvane::mapping

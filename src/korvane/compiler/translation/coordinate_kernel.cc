@@ -44,6 +44,41 @@ int32_t NextKernelId() {
 
 // --- Finding the instruction
 
+bool IsMultipleOf(const Instruction& gather, int input, int64_t divisor) {
+  return gather.HasConstantInput(input)
+             ? gather.ReadConstantInput(input) % divisor == 0
+             : gather.program()
+                   ->inferred_values()
+                   .GetAlignment(gather.Input(input))
+                   .IsMultipleOf(divisor);
+}
+
+util::Status CheckGather(const Instruction& gather) {
+  const Program& program = *gather.program();
+  const auto refuse = [&](const char* fault) -> util::Status {
+    return util::MakeInvalidArgumentStatus()
+           << program.name() << ": " << fault << " " << gather;
+  };
+  for (const auto& [coordinate, axis] :
+       {std::pair(GRID_INPUT_X, 0), std::pair(GRID_INPUT_Y, 1)}) {
+    const Operand& position = *gather.Input(coordinate);
+    if (!position.IsPosition() || position.Index() != axis) {
+      return refuse("One input inst like [x+st0][y+st1][st2] is supported!");
+    }
+    if (!IsMultipleOf(gather, coordinate + GRID_OFFSET,
+                      gather.ReadConstantInput(coordinate + GRID_DIVISOR))) {
+      return refuse("Can't begin within an element in gather inst");
+    }
+  }
+  for (const Instruction* other : program.instructions()) {
+    if (other != &gather && other->Opcode() == OPCODE_input &&
+        other->Input(GRID_INPUT_BUFFER) == gather.Input(GRID_INPUT_BUFFER)) {
+      return refuse("Can't also read the image of gather inst");
+    }
+  }
+  return util::OkStatus();
+}
+
 util::StatusOr<Instruction*> FindGather(const Program& program) {
   Instruction* gather = nullptr;
   for (Instruction* instruction : program.instructions()) {
@@ -60,6 +95,7 @@ util::StatusOr<Instruction*> FindGather(const Program& program) {
     }
     gather = instruction;
   }
+  if (gather != nullptr) RETURN_IF_ERROR(CheckGather(*gather));
   return gather;
 }
 

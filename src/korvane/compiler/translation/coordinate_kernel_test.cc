@@ -122,6 +122,22 @@ INSTANTIATE_TEST_SUITE_P(
                         "__in[x+st1][y][0]; add t3 <- t3, t1; endloop; output "
                         "__out[x][y][0] <- t3;",
                     "inside of a loop/if block"},
+        RefusedCase{"",
+                    std::string(kShift) +
+                        "input t1 <- __in[y+st1][x][0]; output "
+                        "__out[x][y][0] <- t1;",
+                    "[x+st0][y+st1][st2] is supported"},
+        RefusedCase{"",
+                    std::string(kShift) +
+                        "input t1 <- __in[(x+st1)/2][y][0]; output "
+                        "__out[x][y][0] <- t1;",
+                    "within an element"},
+        RefusedCase{"",
+                    std::string(kShift) +
+                        "input t1 <- __in[x+st1][y][0]; input t2 <- "
+                        "__in[x][y][0]; add t3 <- t1, t2; output "
+                        "__out[x][y][0] <- t3;",
+                    "Can't also read the image"},
         RefusedCase{".property __translator_option_fast_coordinate_kernel=1\n",
                     "input t0 <- __shift[x/16][y/16][0]; broadcast st0 <- t0, "
                     "0, 0, 8, 8; and st1 <- st0, 255; input t1 <- "
