@@ -1,13 +1,16 @@
 #include "korvane/compiler/machine_specific/emulate_up_and_downsample.h"
 
 #include <algorithm>
+#include <set>
 
 #include "base/check.h"
 #include "korvane/base/integer_math.h"
+#include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/util/emitter.h"
+#include "korvane/compiler/translation/util/operand_with_offset.h"
 
 namespace korvane::translation {
 namespace {
@@ -30,27 +33,46 @@ RegisterType TypeForLanes(const Operand* sheet) {
   return sheet->HasHalo() ? OPERAND_REGISTER_Shift : OPERAND_REGISTER_Temp;
 }
 
+// Whether the load counts from where the program stands, or from nowhere.
+bool IsPlaceOfProgram(const Operand* base) {
+  if (base == nullptr || base->producer() == nullptr) return true;
+  const Instruction& producer = *base->producer();
+  return producer.Opcode() == OPCODE_loop &&
+         producer.Output(kLoopCounter) == base;
+}
+
 // Whether the first lane has the first position of an element wherever the
 // program stands, and nothing is skipped.
 bool BeginsWithElement(const Instruction& load, const ProgramBuffer& buffer) {
   const Program& program = *load.program();
-  const auto is_whole = [&](const BufferAxis& axis, int skip, int32_t modulo,
-                            int32_t remainder) {
-    return axis.divisor == 1 ||
-           (modulo % axis.divisor == 0 && remainder % axis.divisor == 0 &&
-            load.ReadConstantInput(skip) == 0);
+  const auto is_whole = [&](const BufferAxis& axis, int input, int skip,
+                            int32_t modulo, int32_t remainder) {
+    if (axis.divisor == 1) return true;
+    const OffsetOperand place = DecomposeOffsetOperand(load.Input(input));
+    return IsPlaceOfProgram(place.base) && place.offset % axis.divisor == 0 &&
+           modulo % axis.divisor == 0 && remainder % axis.divisor == 0 &&
+           load.ReadConstantInput(skip) == 0;
   };
   const StartAddressAlignment start = program.HasStartAddressAlignment()
                                           ? program.GetStartAddressAlignment()
                                           : StartAddressAlignment{1, 1, 0, 0};
-  return is_whole(buffer.x, IO_INPUT_SKIP_X, start.x, start.x_offset) &&
-         is_whole(buffer.y, IO_INPUT_SKIP_Y, start.y, start.y_offset);
+  return is_whole(buffer.x, IO_INPUT_X, IO_INPUT_SKIP_X, start.x,
+                  start.x_offset) &&
+         is_whole(buffer.y, IO_INPUT_Y, IO_INPUT_SKIP_Y, start.y,
+                  start.y_offset);
 }
 
 }  // namespace
 
 void EmulateUpAndDownsample::Translate() {
-  VisitInstructions([this](Instruction* i) {
+  // Parts of a sheet may come from several loads: they have to agree.
+  std::set<const ProgramBuffer*> torn;
+  VisitInstructions([&torn](const Instruction* i) {
+    if (i->Opcode() != OPCODE_ldsheet) return;
+    const ProgramBuffer& buffer = GetIoBufferConfiguration(i);
+    if (!BeginsWithElement(*i, buffer)) torn.insert(&buffer);
+  });
+  VisitInstructions([&](Instruction* i) {
     const bool is_store = i->Opcode() == OPCODE_stsheet;
     if ((!is_store && i->Opcode() != OPCODE_ldsheet) ||
         i->HasModifier(INSTRUCTION_MODIFIER_raw)) {
@@ -63,7 +85,7 @@ void EmulateUpAndDownsample::Translate() {
     }
     if (is_store) {
       PackStored(i, buffer);
-    } else if (emulates_upsample_ && BeginsWithElement(*i, buffer)) {
+    } else if (emulates_upsample_ && torn.count(&buffer) == 0) {
       SpreadLoaded(i, buffer);
     }
   });

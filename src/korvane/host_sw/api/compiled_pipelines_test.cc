@@ -415,6 +415,17 @@ std::vector<Written> GetWrittenPrograms() {
         "input t1 <- __in[x][(y+st0)/2][0];\nadd t0 <- t0, t1;\n"
         "input t1 <- __in[x+1][(y+st0)/2][0];\nadd t0 <- t0, t1;\n"
         "endloop;\noutput __out[x][y][0] <- t0;\n"}},
+      {"WindowAtHalfScaleWithSums",
+       {"mov t0 <- 0;\nloop.s st0 <- -1, 2, 1;\n"
+        "input t1 <- __in[x+-1][(y+st0)/2][0];\nadd t0 <- t0, t1;\n"
+        "input t1 <- __in[x+1][(y+st0)/2][0];\nadd t0 <- t0, t1;\n"
+        "endloop;\naadd __out[x/8][y/2][0] <- t0;\n"}},
+      {"SubsampledWindow",
+       {".property __translator_option_subsample_rate=4\nmov t0 <- 0;\n"
+        "loop.s st0 <- -1, 2, 1;\n"
+        "input t1 <- __in[x+-1][y+st0][0];\nadd t0 <- t0, t1;\n"
+        "input t1 <- __in2[x+1][y+st0][0];\nmad t0 <- t0, 3, t1;\n"
+        "endloop;\noutput __out[x][y][0] <- t0;\n"}},
       {"BesideSharedElements",
        {"input t0 <- __in[x/8][y][0];\noutput __mid[x][y][0] <- t0;\n",
         "input t0 <- __mid[x+-1][y][0];\noutput __out[x][y][0] <- t0;\n"}},
