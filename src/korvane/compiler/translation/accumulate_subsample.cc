@@ -11,6 +11,7 @@
 #include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/traversal_code_insertion.h"
 #include "korvane/compiler/translation/util/block_construction.h"
 #include "korvane/compiler/translation/util/dependency_edges.h"
 #include "korvane/compiler/translation/util/emitter.h"
@@ -24,7 +25,6 @@ namespace {
 
 using common::software::LoopBound;
 
-constexpr char kPreamble[] = "__preamble";
 constexpr char kInputWidth[] = "__translator_option_reduction_input_width";
 
 InstructionModifiers Unsigned() { return InstructionModifiers::Unsigned16(); }

@@ -7,10 +7,12 @@
 #include <utility>
 #include <vector>
 
+#include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/dead_code_elimination.h"
+#include "korvane/compiler/translation/traversal_code_insertion.h"
 #include "korvane/compiler/translation/util/block_construction.h"
 #include "korvane/compiler/translation/util/constant_folding_pass.h"
 #include "korvane/compiler/translation/util/lifetime_splitting.h"
@@ -34,8 +36,9 @@ Element ElementOf(const Instruction& access) {
 }
 
 // The memories whose elements are all written before they are read, at places
-// that are known.
-std::set<int64_t> FindRegisterBuffers(const Program& program) {
+// that are known. What the preamble writes has to last for all positions.
+std::set<int64_t> FindRegisterBuffers(const Program& program,
+                                      const Instruction* preamble) {
   std::set<int64_t> buffers, others;
   std::set<Element> written;
   for (const Instruction* access : program.instructions()) {
@@ -48,6 +51,7 @@ std::set<int64_t> FindRegisterBuffers(const Program& program) {
     buffers.insert(buffer);
     if ((!is_store && access->Opcode() != OPCODE_load) ||
         !access->HasConstantInput(kElement) ||
+        (preamble != nullptr && IsSurroundingOrSameBlock(preamble, access)) ||
         (!is_store && written.count(ElementOf(*access)) == 0)) {
       others.insert(buffer);
     } else if (is_store) {
@@ -75,7 +79,13 @@ void PrepareLocalMemory(Program* program, const TranslatorOptions& options) {
               << program->name() << "\n";
     return;
   }
-  const std::set<int64_t> buffers = FindRegisterBuffers(*program);
+  const Instruction* const preamble = FindIfOnSymbol(*program, kPreamble);
+  const std::set<int64_t> buffers = FindRegisterBuffers(*program, preamble);
+  const auto begin = [program, preamble] {
+    return preamble == nullptr
+               ? program->FirstInstruction()
+               : program->NextInstruction(GetBlockHandleTarget(preamble));
+  };
   // What each element holds, the newest value last.
   std::map<Element, std::vector<Operand*>> versions;
   Instruction* next;
@@ -101,7 +111,7 @@ void PrepareLocalMemory(Program* program, const TranslatorOptions& options) {
       Instruction* const first =
           CreateMove(*access, CreateNumber(kNothing), CreateTempOperand());
       first->set_block_head(nullptr);
-      program->InsertInstruction(program->FirstInstruction(), first);
+      program->InsertInstruction(begin(), first);
       values.push_back(first->Output(0));
     }
     Instruction* const move =

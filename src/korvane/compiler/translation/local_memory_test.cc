@@ -42,6 +42,10 @@ INSTANTIATE_TEST_SUITE_P(
                    "store __b, 0 <- 3; store __b, 0 <- 4; store __b, 1 <- 5; "
                    "load t9 <- __b, 0;",
                    4, true},
+        MemoryCase{"LastsForAllPositions",
+                   "if <- __preamble; store __b, 0 <- 7; endif; load t9 <- "
+                   "__b, 0;",
+                   7, false},
         MemoryCase{"StoredInLoop",
                    "store __b, 0 <- 1; loop st1 <- 0, 3, 1; load t0 <- __b, "
                    "0; add t0 <- t0, st1; store __b, 0 <- t0; endloop; load "

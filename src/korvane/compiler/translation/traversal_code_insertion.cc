@@ -20,7 +20,6 @@ namespace {
 
 using common::software::LoopBound;
 
-constexpr char kPreamble[] = "__preamble";
 constexpr int kCondition = 1;
 
 Instruction* CreateLoopPart(Program* program, Opcode opcode) {

@@ -5,12 +5,13 @@
 
 namespace korvane::translation {
 
+// A block that begins with "if <- __preamble;" runs once, before all positions.
+// It must be the first one.
+inline constexpr char kPreamble[] = "__preamble";
+
 // Lets a program walk over its image by itself, row by row: a loop over x in a
 // loop over y, whose counters are the processor's position. The host tells
-// where they begin and end.
-//
-// A block that begins with "if <- __preamble;" runs once, before both. The
-// program must not end with a terminate.
+// where they begin and end. The program must not end with a terminate.
 class TraversalCodeInsertion final : public BaseTranslation {
  public:
   using BaseTranslation::BaseTranslation;

@@ -577,6 +577,13 @@ std::vector<Written> GetWrittenPrograms() {
        {"and t1 <- y, 1;\ninput t2 <- __in[(x*3072+0)/4096][y+t1][0];\n"
         "input t3 <- __in[(x*3072+t1)/4096][y+t1][0];\nadd t2 <- t2, t3;\n"
         "output __out[x][y][0] <- t2;\n"}},
+      {"SumsBesideJoinedOutputs",
+       {".property __translator_option_unroll_loops=1\n"
+        ".property __translator_option_reduction_input_width=72\n"
+        "input t0 <- __in[x][y][0];\naadd __out1[x/16][y/32][0] <- t0;\n"
+        "output __out2[x*2][y][0] <- t0;\nloop st0 <- 0, 3, 1;\n"
+        "add t0 <- t0, st0;\noutput __out2[x*2+1][y][0] <- t0;\n"
+        "endloop;\n"}},
       {"NegativeStart",
        {"mov t0 <- 0;\nloop st0 <- -2, 3, 1;\n"
         "input t1 <- __in[x][y][0];\nadd t0 <- t0, t1;\n"
