@@ -234,17 +234,10 @@ bool CommandQueue::FlushAndWait(absl::Duration timeout) {
   return last->SendAndFlush() && last->Wait(timeout);
 }
 
-std::unique_ptr<Command> CommandQueue::Create(CommandMessage::Type type,
-                                              CommandState** state) {
-  auto created = std::make_shared<CommandState>();
-  created->message.set_type(type);
-  *state = created.get();
-  return std::make_unique<Command>(this, std::move(created));
-}
-
-std::unique_ptr<Command> CommandQueue::Create(CommandMessage::Type type) {
-  CommandState* state;
-  return Create(type, &state);
+CommandQueue::CommandPtr CommandQueue::Create(CommandMessage::Type type) {
+  auto state = std::make_shared<CommandState>();
+  state->message.set_type(type);
+  return std::make_unique<Command>(this, std::move(state));
 }
 
 CommandQueue::CommandPtr CommandQueue::CreateCtrlFlushStatuses() {
@@ -253,9 +246,8 @@ CommandQueue::CommandPtr CommandQueue::CreateCtrlFlushStatuses() {
 
 CommandQueue::CommandPtr CommandQueue::CreateCtrlGetTimestamp(
     int64_t* timestamp_ns) {
-  CommandState* state;
-  CommandPtr command = Create(CommandMessage::CTRL_GET_TIMESTAMP, &state);
-  state->parser = [timestamp_ns](const Status& status) {
+  CommandPtr command = Create(CommandMessage::CTRL_GET_TIMESTAMP);
+  command->state_->parser = [timestamp_ns](const Status& status) {
     if (!status.has_ctrl_get_timestamp()) {
       return ReportMissing("CtrlGetTimestamp", "ctrl_get_timestamp");
     }
@@ -268,9 +260,8 @@ CommandQueue::CommandPtr CommandQueue::CreateCtrlGetTimestamp(
 }
 
 CommandQueue::CommandPtr CommandQueue::CreateIpuInit(const std::string& path) {
-  CommandState* state;
-  CommandPtr command = Create(CommandMessage::IPU_INIT, &state);
-  state->message.mutable_ipu_init()->set_cfg_or_dev_path(path);
+  CommandPtr command = Create(CommandMessage::IPU_INIT);
+  command->message().mutable_ipu_init()->set_cfg_or_dev_path(path);
   return command;
 }
 
@@ -280,9 +271,8 @@ CommandQueue::CommandPtr CommandQueue::CreateIpuCleanup() {
 
 CommandQueue::CommandPtr CommandQueue::CreateIpuGetHwConfig(
     proto::HardwareConfig* config) {
-  CommandState* state;
-  CommandPtr command = Create(CommandMessage::IPU_GET_HW_CONFIG, &state);
-  state->parser = [config](const Status& status) {
+  CommandPtr command = Create(CommandMessage::IPU_GET_HW_CONFIG);
+  command->state_->parser = [config](const Status& status) {
     if (!status.has_ipu_get_hw_config()) {
       return ReportMissing("IpuGetHwConfig", "ipu_get_hw_config");
     }
@@ -299,9 +289,8 @@ CommandQueue::CommandPtr CommandQueue::CreateIpuReset() {
 CommandQueue::CommandPtr CommandQueue::CreateIpuAcquireResources(
     uint64_t stp_id_mask, uint64_t lbp_id_mask, uint64_t dma_chan_id_mask,
     uint64_t irq_id_mask, uint64_t timeout_ns) {
-  CommandState* state;
-  CommandPtr command = Create(CommandMessage::IPU_ACQUIRE_RESOURCES, &state);
-  auto* const payload = state->message.mutable_ipu_acquire_resources();
+  CommandPtr command = Create(CommandMessage::IPU_ACQUIRE_RESOURCES);
+  auto* const payload = command->message().mutable_ipu_acquire_resources();
   payload->set_stp_id_mask(stp_id_mask);
   payload->set_lbp_id_mask(lbp_id_mask);
   payload->set_dma_chan_id_mask(dma_chan_id_mask);
@@ -313,12 +302,11 @@ CommandQueue::CommandPtr CommandQueue::CreateIpuAcquireResources(
 CommandQueue::CommandPtr CommandQueue::CreateBufferAlloc(uint32_t size,
                                                          uint32_t align,
                                                          int32_t* handle) {
-  CommandState* state;
-  CommandPtr command = Create(CommandMessage::BUFFER_ALLOC, &state);
-  auto* const payload = state->message.mutable_buf_alloc();
+  CommandPtr command = Create(CommandMessage::BUFFER_ALLOC);
+  auto* const payload = command->message().mutable_buf_alloc();
   payload->set_size(size);
   payload->set_align(align);
-  state->parser = [handle](const Status& status) {
+  command->state_->parser = [handle](const Status& status) {
     if (!status.has_buf_alloc()) {
       return ReportMissing("BufferAlloc", "buf_alloc");
     }
@@ -329,9 +317,8 @@ CommandQueue::CommandPtr CommandQueue::CreateBufferAlloc(uint32_t size,
 }
 
 CommandQueue::CommandPtr CommandQueue::CreateBufferFree(int32_t handle) {
-  CommandState* state;
-  CommandPtr command = Create(CommandMessage::BUFFER_FREE, &state);
-  state->message.mutable_buf_free()->set_handle(handle);
+  CommandPtr command = Create(CommandMessage::BUFFER_FREE);
+  command->message().mutable_buf_free()->set_handle(handle);
   return command;
 }
 
@@ -339,14 +326,13 @@ CommandQueue::CommandPtr CommandQueue::CreateBufferRead(int32_t handle,
                                                         int32_t offset,
                                                         void* data,
                                                         uint32_t size) {
-  CommandState* state;
-  CommandPtr command = Create(CommandMessage::BUFFER_READ, &state);
-  auto* const payload = state->message.mutable_buf_read();
+  CommandPtr command = Create(CommandMessage::BUFFER_READ);
+  auto* const payload = command->message().mutable_buf_read();
   payload->set_handle(handle);
   payload->set_offset(offset);
   payload->set_size(size);
-  state->read_data = data;
-  state->read_size = size;
+  command->state_->read_data = data;
+  command->state_->read_size = size;
   return command;
 }
 
@@ -354,29 +340,26 @@ CommandQueue::CommandPtr CommandQueue::CreateBufferWrite(int32_t handle,
                                                          int32_t offset,
                                                          const void* data,
                                                          uint32_t size) {
-  CommandState* state;
-  CommandPtr command = Create(CommandMessage::BUFFER_WRITE, &state);
-  auto* const payload = state->message.mutable_buf_write();
+  CommandPtr command = Create(CommandMessage::BUFFER_WRITE);
+  auto* const payload = command->message().mutable_buf_write();
   payload->set_handle(handle);
   payload->set_offset(offset);
   payload->set_size(size);
-  state->write_data = data;
-  state->write_size = size;
+  command->state_->write_data = data;
+  command->state_->write_size = size;
   return command;
 }
 
 CommandQueue::CommandPtr CommandQueue::CreateDmaAcquire(int32_t chan_id) {
-  CommandState* state;
-  CommandPtr command = Create(CommandMessage::DMA_ACQUIRE, &state);
-  state->message.mutable_dma_acquire()->set_chan_id(chan_id);
+  CommandPtr command = Create(CommandMessage::DMA_ACQUIRE);
+  command->message().mutable_dma_acquire()->set_chan_id(chan_id);
   return command;
 }
 
 CommandQueue::CommandPtr CommandQueue::CreateDmaBindIrq(int32_t chan_id,
                                                         int32_t irq_id) {
-  CommandState* state;
-  CommandPtr command = Create(CommandMessage::DMA_BIND_IRQ, &state);
-  auto* const payload = state->message.mutable_dma_bind_irq();
+  CommandPtr command = Create(CommandMessage::DMA_BIND_IRQ);
+  auto* const payload = command->message().mutable_dma_bind_irq();
   payload->set_chan_id(chan_id);
   payload->set_irq_id(irq_id);
   return command;
@@ -385,9 +368,8 @@ CommandQueue::CommandPtr CommandQueue::CreateDmaBindIrq(int32_t chan_id,
 CommandQueue::CommandPtr CommandQueue::CreateDmaSetup(
     int32_t chan_id, const DmaChannelConfig& config, bool auto_start,
     bool notify_on_done) {
-  CommandState* state;
-  CommandPtr command = Create(CommandMessage::DMA_SETUP, &state);
-  DmaSetup* const setup = state->message.mutable_dma_setup();
+  CommandPtr command = Create(CommandMessage::DMA_SETUP);
+  DmaSetup* const setup = command->message().mutable_dma_setup();
   setup->set_chan_id(chan_id);
   Fill(config, setup);
   setup->set_auto_start(auto_start);
@@ -396,39 +378,34 @@ CommandQueue::CommandPtr CommandQueue::CreateDmaSetup(
 }
 
 CommandQueue::CommandPtr CommandQueue::CreateDmaStart(int32_t chan_id) {
-  CommandState* state;
-  CommandPtr command = Create(CommandMessage::DMA_START, &state);
-  state->message.mutable_dma_start()->set_chan_id(chan_id);
+  CommandPtr command = Create(CommandMessage::DMA_START);
+  command->message().mutable_dma_start()->set_chan_id(chan_id);
   return command;
 }
 
 CommandQueue::CommandPtr CommandQueue::CreateIrqAcquire(int32_t irq_id) {
-  CommandState* state;
-  CommandPtr command = Create(CommandMessage::IRQ_ACQUIRE, &state);
-  state->message.mutable_irq_acquire()->set_irq_id(irq_id);
+  CommandPtr command = Create(CommandMessage::IRQ_ACQUIRE);
+  command->message().mutable_irq_acquire()->set_irq_id(irq_id);
   return command;
 }
 
 CommandQueue::CommandPtr CommandQueue::CreateIrqRelease(int32_t irq_id) {
-  CommandState* state;
-  CommandPtr command = Create(CommandMessage::IRQ_RELEASE, &state);
-  state->message.mutable_irq_release()->set_irq_id(irq_id);
+  CommandPtr command = Create(CommandMessage::IRQ_RELEASE);
+  command->message().mutable_irq_release()->set_irq_id(irq_id);
   return command;
 }
 
 CommandQueue::CommandPtr CommandQueue::CreateIrqAck(uint64_t irq_id_mask) {
-  CommandState* state;
-  CommandPtr command = Create(CommandMessage::IRQ_ACK, &state);
-  state->message.mutable_irq_ack()->set_irq_id_mask(
+  CommandPtr command = Create(CommandMessage::IRQ_ACK);
+  command->message().mutable_irq_ack()->set_irq_id_mask(
       static_cast<int64_t>(irq_id_mask));
   return command;
 }
 
 CommandQueue::CommandPtr CommandQueue::CreateIrqWait(
     const imx_hal::WaitInterrupts& wait, imx_hal::TriggeredInterrupts* fired) {
-  CommandState* state;
-  CommandPtr command = Create(CommandMessage::IRQ_WAIT, &state);
-  auto* const payload = state->message.mutable_irq_wait();
+  CommandPtr command = Create(CommandMessage::IRQ_WAIT);
+  auto* const payload = command->message().mutable_irq_wait();
   payload->set_timeout_ns(absl::ToInt64Nanoseconds(wait.timeout()));
   for (const imx_hal::WaitInterrupts::Entry& entry : wait.entries()) {
     auto* const irq = payload->add_irqs();
@@ -437,7 +414,7 @@ CommandQueue::CommandPtr CommandQueue::CreateIrqWait(
     irq->set_priority(entry.priority);
   }
   if (fired == nullptr) return command;
-  state->parser = [fired](const Status& status) {
+  command->state_->parser = [fired](const Status& status) {
     if (!status.has_irq_wait()) return ReportMissing("IrqWait", "irq_wait");
     return AddInterrupts(status.irq_wait(), fired);
   };
@@ -445,17 +422,15 @@ CommandQueue::CommandPtr CommandQueue::CreateIrqWait(
 }
 
 CommandQueue::CommandPtr CommandQueue::CreateLbpAcquire(int32_t lbp_id) {
-  CommandState* state;
-  CommandPtr command = Create(CommandMessage::LBP_ACQUIRE, &state);
-  state->message.mutable_lbp_acquire()->set_lbp_id(lbp_id);
+  CommandPtr command = Create(CommandMessage::LBP_ACQUIRE);
+  command->message().mutable_lbp_acquire()->set_lbp_id(lbp_id);
   return command;
 }
 
 CommandQueue::CommandPtr CommandQueue::CreateLbSetup(
     int32_t lbp_id, int32_t lb_id, const LineBufferConfig& config) {
-  CommandState* state;
-  CommandPtr command = Create(CommandMessage::LB_SETUP, &state);
-  LbSetup* const setup = state->message.mutable_lb_setup();
+  CommandPtr command = Create(CommandMessage::LB_SETUP);
+  LbSetup* const setup = command->message().mutable_lb_setup();
   setup->set_lbp_id(lbp_id);
   setup->set_lb_id(lb_id);
   Fill(config, setup);
@@ -466,9 +441,8 @@ CommandQueue::CommandPtr CommandQueue::CreateLbpWriteRam(int32_t lbp_id,
                                                          int32_t offset,
                                                          const void* data,
                                                          uint32_t size) {
-  CommandState* state;
-  CommandPtr command = Create(CommandMessage::LBP_WRITE_RAM, &state);
-  auto* const payload = state->message.mutable_lbp_write_ram();
+  CommandPtr command = Create(CommandMessage::LBP_WRITE_RAM);
+  auto* const payload = command->message().mutable_lbp_write_ram();
   payload->set_lbp_id(lbp_id);
   payload->set_offset(offset);
   payload->set_data(data, size);
@@ -479,13 +453,12 @@ CommandQueue::CommandPtr CommandQueue::CreateLbpReadRam(int32_t lbp_id,
                                                         int32_t offset,
                                                         void* data,
                                                         uint32_t size) {
-  CommandState* state;
-  CommandPtr command = Create(CommandMessage::LBP_READ_RAM, &state);
-  auto* const payload = state->message.mutable_lbp_read_ram();
+  CommandPtr command = Create(CommandMessage::LBP_READ_RAM);
+  auto* const payload = command->message().mutable_lbp_read_ram();
   payload->set_lbp_id(lbp_id);
   payload->set_offset(offset);
   payload->set_size(static_cast<int32_t>(size));
-  state->parser = [data, size](const Status& status) {
+  command->state_->parser = [data, size](const Status& status) {
     if (!status.has_lbp_read_ram()) {
       return ReportMissing("LbpReadRam", "lbp_read_ram");
     }
@@ -495,49 +468,43 @@ CommandQueue::CommandPtr CommandQueue::CreateLbpReadRam(int32_t lbp_id,
 }
 
 CommandQueue::CommandPtr CommandQueue::CreateStpAcquire(int32_t stp_id) {
-  CommandState* state;
-  CommandPtr command = Create(CommandMessage::STP_ACQUIRE, &state);
-  state->message.mutable_stp_acquire()->set_stp_id(stp_id);
+  CommandPtr command = Create(CommandMessage::STP_ACQUIRE);
+  command->message().mutable_stp_acquire()->set_stp_id(stp_id);
   return command;
 }
 
 CommandQueue::CommandPtr CommandQueue::CreateStpBindIrq(int32_t stp_id,
                                                         int32_t irq_id) {
-  CommandState* state;
-  CommandPtr command = Create(CommandMessage::STP_BIND_IRQ, &state);
-  auto* const payload = state->message.mutable_stp_bind_irq();
+  CommandPtr command = Create(CommandMessage::STP_BIND_IRQ);
+  auto* const payload = command->message().mutable_stp_bind_irq();
   payload->set_stp_id(stp_id);
   payload->set_irq_id(irq_id);
   return command;
 }
 
 CommandQueue::CommandPtr CommandQueue::CreateStpUnbindIrq(int32_t stp_id) {
-  CommandState* state;
-  CommandPtr command = Create(CommandMessage::STP_UNBIND_IRQ, &state);
-  state->message.mutable_stp_unbind_irq()->set_stp_id(stp_id);
+  CommandPtr command = Create(CommandMessage::STP_UNBIND_IRQ);
+  command->message().mutable_stp_unbind_irq()->set_stp_id(stp_id);
   return command;
 }
 
 CommandQueue::CommandPtr CommandQueue::CreateStpStart(int32_t stp_id) {
-  CommandState* state;
-  CommandPtr command = Create(CommandMessage::STP_START, &state);
-  state->message.mutable_stp_start()->set_stp_id(stp_id);
+  CommandPtr command = Create(CommandMessage::STP_START);
+  command->message().mutable_stp_start()->set_stp_id(stp_id);
   return command;
 }
 
 CommandQueue::CommandPtr CommandQueue::CreateStpResumeOrStart(int32_t stp_id) {
-  CommandState* state;
-  CommandPtr command = Create(CommandMessage::STP_RESUME_OR_START, &state);
-  state->message.mutable_stp_resume_or_start()->set_stp_id(stp_id);
+  CommandPtr command = Create(CommandMessage::STP_RESUME_OR_START);
+  command->message().mutable_stp_resume_or_start()->set_stp_id(stp_id);
   return command;
 }
 
 CommandQueue::CommandPtr CommandQueue::CreateStpGetState(
     int32_t stp_id, imx_hal::ProcessorState* processor) {
-  CommandState* state;
-  CommandPtr command = Create(CommandMessage::STP_GET_STATE, &state);
-  state->message.mutable_stp_get_state()->set_stp_id(stp_id);
-  state->parser = [processor](const Status& status) {
+  CommandPtr command = Create(CommandMessage::STP_GET_STATE);
+  command->message().mutable_stp_get_state()->set_stp_id(stp_id);
+  command->state_->parser = [processor](const Status& status) {
     if (!status.has_stp_get_state()) {
       return ReportMissing("StpGetState", "stp_get_state");
     }
@@ -550,9 +517,8 @@ CommandQueue::CommandPtr CommandQueue::CreateStpGetState(
 
 CommandQueue::CommandPtr CommandQueue::CreateStpGetAllState(
     uint64_t* enabled_mask, uint64_t* stalled_mask) {
-  CommandState* state;
-  CommandPtr command = Create(CommandMessage::STP_GET_ALL_STATE, &state);
-  state->parser = [enabled_mask, stalled_mask](const Status& status) {
+  CommandPtr command = Create(CommandMessage::STP_GET_ALL_STATE);
+  command->state_->parser = [enabled_mask, stalled_mask](const Status& status) {
     if (!status.has_stp_get_all_state()) {
       return ReportMissing("StpGetAllState", "stp_get_all_state");
     }
@@ -566,18 +532,16 @@ CommandQueue::CommandPtr CommandQueue::CreateStpGetAllState(
 
 CommandQueue::CommandPtr CommandQueue::CreateStpSetProgramName(
     int32_t stp_id, const std::string& name) {
-  CommandState* state;
-  CommandPtr command = Create(CommandMessage::STP_SET_PROGRAM_NAME, &state);
-  auto* const payload = state->message.mutable_stp_set_program_name();
+  CommandPtr command = Create(CommandMessage::STP_SET_PROGRAM_NAME);
+  auto* const payload = command->message().mutable_stp_set_program_name();
   payload->set_stp_id(stp_id);
   payload->set_program_name(name);
   return command;
 }
 
 CommandQueue::CommandPtr CommandQueue::CreateStpReset(int32_t stp_id) {
-  CommandState* state;
-  CommandPtr command = Create(CommandMessage::STP_RESET, &state);
-  state->message.mutable_stp_reset()->set_stp_id(stp_id);
+  CommandPtr command = Create(CommandMessage::STP_RESET);
+  command->message().mutable_stp_reset()->set_stp_id(stp_id);
   return command;
 }
 
@@ -640,9 +604,8 @@ CommandQueue::CommandPtr CommandQueue::CreateStpReadIram(int32_t stp_id,
 CommandQueue::CommandPtr CommandQueue::CreateStpWriteRam(
     CommandMessage::Type type, int32_t stp_id, int32_t offset, const void* data,
     uint32_t size) {
-  CommandState* state;
-  CommandPtr command = Create(type, &state);
-  auto* const payload = state->message.mutable_stp_write_ram();
+  CommandPtr command = Create(type);
+  auto* const payload = command->message().mutable_stp_write_ram();
   payload->set_stp_id(stp_id);
   payload->set_offset(offset);
   payload->set_data(data, size);
@@ -652,13 +615,12 @@ CommandQueue::CommandPtr CommandQueue::CreateStpWriteRam(
 CommandQueue::CommandPtr CommandQueue::CreateStpReadRam(
     CommandMessage::Type type, int32_t stp_id, int32_t offset, void* data,
     uint32_t size) {
-  CommandState* state;
-  CommandPtr command = Create(type, &state);
-  auto* const payload = state->message.mutable_stp_read_ram();
+  CommandPtr command = Create(type);
+  auto* const payload = command->message().mutable_stp_read_ram();
   payload->set_stp_id(stp_id);
   payload->set_offset(offset);
   payload->set_size(static_cast<int32_t>(size));
-  state->parser = [data, size](const Status& status) {
+  command->state_->parser = [data, size](const Status& status) {
     if (!status.has_stp_read_ram()) {
       return ReportMissing("StpReadRam", "stp_read_ram");
     }
@@ -669,26 +631,23 @@ CommandQueue::CommandPtr CommandQueue::CreateStpReadRam(
 
 CommandQueue::CommandPtr CommandQueue::CreatePmonAcquire(
     PerformanceMonitorBlock block) {
-  CommandState* state;
-  CommandPtr command = Create(CommandMessage::PMON_ACQUIRE, &state);
-  state->message.mutable_pmon_acquire()->set_block(ToSent(block));
+  CommandPtr command = Create(CommandMessage::PMON_ACQUIRE);
+  command->message().mutable_pmon_acquire()->set_block(ToSent(block));
   return command;
 }
 
 CommandQueue::CommandPtr CommandQueue::CreatePmonRelease(
     PerformanceMonitorBlock block) {
-  CommandState* state;
-  CommandPtr command = Create(CommandMessage::PMON_RELEASE, &state);
-  state->message.mutable_pmon_release()->set_block(ToSent(block));
+  CommandPtr command = Create(CommandMessage::PMON_RELEASE);
+  command->message().mutable_pmon_release()->set_block(ToSent(block));
   return command;
 }
 
 CommandQueue::CommandPtr CommandQueue::CreatePmonWriteConfig(
     PerformanceMonitorBlock block, int32_t core_id, int32_t counter_id,
     const PerformanceMonitorCounterConfig& config) {
-  CommandState* state;
-  CommandPtr command = Create(CommandMessage::PMON_WRITE_CONFIG, &state);
-  auto* const payload = state->message.mutable_pmon_write_config();
+  CommandPtr command = Create(CommandMessage::PMON_WRITE_CONFIG);
+  auto* const payload = command->message().mutable_pmon_write_config();
   Fill(block, core_id, counter_id, payload->mutable_id());
   payload->set_mode(ToSent<CommandMessage::PmonMode>(config.mode));
   payload->set_label(config.label);
@@ -701,11 +660,10 @@ CommandQueue::CommandPtr CommandQueue::CreatePmonWriteConfig(
 CommandQueue::CommandPtr CommandQueue::CreatePmonReadVal(
     PerformanceMonitorBlock block, int32_t core_id, int32_t counter_id,
     PerformanceMonitorValue* value) {
-  CommandState* state;
-  CommandPtr command = Create(CommandMessage::PMON_READ_VAL, &state);
+  CommandPtr command = Create(CommandMessage::PMON_READ_VAL);
   Fill(block, core_id, counter_id,
-       state->message.mutable_pmon_read_val()->mutable_id());
-  state->parser = [value](const Status& status) {
+       command->message().mutable_pmon_read_val()->mutable_id());
+  command->state_->parser = [value](const Status& status) {
     if (!status.has_pmon_read_val()) {
       return ReportMissing("CreatePmonReadVal", "pmon_read_val");
     }
@@ -723,9 +681,8 @@ CommandQueue::CommandPtr CommandQueue::CreatePmonReadVal(
 CommandQueue::CommandPtr CommandQueue::CreatePmonWriteVal(
     PerformanceMonitorBlock block, int32_t core_id, int32_t counter_id,
     const PerformanceMonitorValue& value) {
-  CommandState* state;
-  CommandPtr command = Create(CommandMessage::PMON_WRITE_VAL, &state);
-  auto* const payload = state->message.mutable_pmon_write_val();
+  CommandPtr command = Create(CommandMessage::PMON_WRITE_VAL);
+  auto* const payload = command->message().mutable_pmon_write_val();
   Fill(block, core_id, counter_id, payload->mutable_id());
   CommandMessage::PmonVal* const sent = payload->mutable_value();
   sent->set_count(value.count);
@@ -739,9 +696,8 @@ CommandQueue::CommandPtr CommandQueue::CreatePmonWriteVal(
 CommandQueue::CommandPtr CommandQueue::CreatePmonEnable(
     PerformanceMonitorBlock block, int32_t core_id, bool enable,
     int32_t channel_id_0, int32_t channel_id_1, int32_t rd_pointer) {
-  CommandState* state;
-  CommandPtr command = Create(CommandMessage::PMON_ENABLE, &state);
-  auto* const payload = state->message.mutable_pmon_enable();
+  CommandPtr command = Create(CommandMessage::PMON_ENABLE);
+  auto* const payload = command->message().mutable_pmon_enable();
   payload->set_block(ToSent(block));
   payload->set_core_id(core_id);
   payload->set_enable(enable);

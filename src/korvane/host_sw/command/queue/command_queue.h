@@ -50,6 +50,10 @@ class Command {
   CommandQueue* queue() const { return queue_; }
 
  private:
+  friend class CommandQueue;
+
+  CommandMessage& message() { return state_->message; }
+
   CommandQueue* const queue_;
   const std::shared_ptr<CommandState> state_;
 };
@@ -175,7 +179,6 @@ class CommandQueue {
       : issuer_(issuer), q_id_(q_id) {}
 
   // The rest of the state is filled in by the caller.
-  CommandPtr Create(CommandMessage::Type type, CommandState** state);
   CommandPtr Create(CommandMessage::Type type);
   CommandPtr CreateStpWriteRam(CommandMessage::Type type, int32_t stp_id,
                                int32_t offset, const void* data, uint32_t size);
