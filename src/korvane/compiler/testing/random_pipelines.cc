@@ -176,13 +176,17 @@ class PipelineWriter {
 
   // The last stage reads all that nobody has read yet.
   std::vector<Image*> ChooseSources(bool is_last) {
+    auto num_free = static_cast<size_t>(
+        std::count_if(images_.begin(), images_.end(),
+                      [](const Image& image) { return !image.is_taken; }));
+    if (num_free == 0) {
+      images_.push_back({absl::StrCat("__in", images_.size()), ChooseType()});
+      ++num_free;
+    }
     std::vector<Image*> sources;
     for (Image& image : images_) {
       if (is_last && !image.is_read) sources.push_back(&image);
     }
-    const auto num_free = static_cast<size_t>(
-        std::count_if(images_.begin(), images_.end(),
-                      [](const Image& image) { return !image.is_taken; }));
     const size_t wanted = std::min<size_t>(1 + Number(2), num_free);
     while (sources.size() < wanted) {
       // Rather new ones.
