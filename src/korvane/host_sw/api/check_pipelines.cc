@@ -271,12 +271,15 @@ class Shrinking {
     for (size_t i = 0; i < pipeline_.lines.size(); ++i) {
       const std::string& line = pipeline_.lines[i];
       const std::vector<std::string> words = absl::StrSplit(line, ' ');
-      if (words.size() < 4 || words[2] != "<-" || words[1][0] == '_' ||
+      if (words.size() < 4 || words[2] != "<-" ||
           absl::StartsWith(line, "mov") || absl::StartsWith(line, "loop")) {
         continue;
       }
+      const bool is_scalar = absl::StartsWith(words[1], "st");
+      if (!is_scalar && words[1][0] != 't') continue;
       Pipeline smaller = pipeline_;
-      smaller.lines[i] = absl::StrCat("mov ", words[1], " <- x;");
+      smaller.lines[i] =
+          absl::StrCat("mov ", words[1], " <- ", is_scalar ? "1" : "x", ";");
       has_replaced |= Try(smaller);
     }
     return has_replaced;
