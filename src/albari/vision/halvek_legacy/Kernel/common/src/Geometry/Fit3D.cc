@@ -99,6 +99,31 @@ void orthogonalize(ets_Float3DVec& aA, ets_Float3DVec& bA) {
   bA -= part;
 }
 
+// Adds to the products of points in a plane what they lack, so that the sum can
+// be inverted: those of its normal.
+void addNormal(ets_Float3DMat& productsA) {
+  // The cofactors are such products already.
+  const auto& m = productsA.m;
+  const auto cofactor = [&m](int32 rowA, int32 columnA) {
+    const int32 row1 = (rowA + 1) % 3, row2 = (rowA + 2) % 3;
+    const int32 column1 = (columnA + 1) % 3, column2 = (columnA + 2) % 3;
+    return double{m[row1][column1]} * m[row2][column2] -
+           double{m[row1][column2]} * m[row2][column1];
+  };
+  const double sum = cofactor(0, 0) + cofactor(1, 1) + cofactor(2, 2);
+  const double spread = trace(productsA);
+  if (!(sum > 1e-6 * spread * spread)) return;  // A line has no normal.
+  const double factor = spread / sum;
+  ets_Float3DMat normal;
+  for (int32 row = 0; row < 3; ++row) {
+    for (int32 column = 0; column < 3; ++column) {
+      normal.m[row][column] =
+          static_cast<float>(factor * cofactor(row, column));
+    }
+  }
+  productsA += normal;
+}
+
 }  // namespace
 
 ets_Float3DMat ege_productSum(const ege_Cluster3D& aA,
@@ -147,6 +172,8 @@ ets_Float3DAlt ege_rigidAlt(const ege_Cluster3D& srcA,
   if (isFlat) {
     m[0][2] = m[2][0] = m[1][2] = m[2][1] = 0;
     m[2][2] = 1;
+  } else if (ege_isFlat(products)) {
+    addNormal(products);
   }
   const ets_Float3DMat linear =
       ege_productSum(centered(dst), src) * products.inverted();

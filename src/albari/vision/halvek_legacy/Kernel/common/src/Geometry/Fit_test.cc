@@ -187,7 +187,9 @@ TEST(Fit3DTest, CopesWithPointsOfOnePlane) {
   expectNear(alt.mat, ets_Float3DMat().setIdentity() * 2);
   // Rounding takes those of a slanted plane a little out of it.
   ege_Cluster3D slanted = flat;
-  slanted.map(ets_Float3DMat().rotation(ets_Float3DVec(0.3f, 0.5f, -0.4f)));
+  const auto turn =
+      ets_Float3DMat().rotation(ets_Float3DVec(0.3f, 0.5f, -0.4f));
+  slanted.map(turn);
   larger = slanted;
   larger.scale(2, {});
   EXPECT_THAT(warningsOf([&] { alt = slanted.alt(larger, ets_LINEAR); }),
@@ -199,6 +201,8 @@ TEST(Fit3DTest, CopesWithPointsOfOnePlane) {
   expectNear(flat.alt(larger, ets_RIGID).mat, {2, 0, 0, 0, 2, 0, 0, 0, 0});
   expectNear(ege_rigidAlt(flat, ege_Cluster2D(larger)).mat,
              ets_Float3DMat().setIdentity() * 2);
+  expectNear(ege_rigidAlt(slanted, ege_Cluster2D(larger)).mat,
+             turn.transposed() * 2);
 }
 
 TEST(Fit3DTest, SaysWhatItCannotFit) {
