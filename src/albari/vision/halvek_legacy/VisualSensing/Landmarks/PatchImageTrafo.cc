@@ -123,6 +123,9 @@ void vlf_PatchImageTrafo::process(const eim_Image& inImageA,
   }
   const int32 patchWidth = width < 0 ? outImageA.width() : width;
   const int32 patchHeight = height < 0 ? outImageA.height() : height;
+  if (std::max(patchWidth, patchHeight) > 1 << 15) {
+    throw ert_Error("%s:\nno image has room for the patch", kProcess);
+  }
   const ets_Float2DVec center =
       ets_Float2DVec(patchWidth * 0.5f, patchHeight * 0.5f) + offset;
   egp_SpatialGraph reference = centeredReference();
