@@ -59,6 +59,18 @@ bool AddsUp(const Program& program, const std::string& buffer_name) {
                      });
 }
 
+// A merged program would read before the end of an if or a loop brings the last
+// value.
+bool WritesInBlocks(const Program& program, const std::string& buffer_name) {
+  const std::vector<Instruction*> accesses =
+      FindHighLevelAccesses(program, buffer_name);
+  return std::any_of(accesses.begin(), accesses.end(),
+                     [](const Instruction* access) {
+                       return access->Opcode() == OPCODE_output &&
+                              access->block_head() != nullptr;
+                     });
+}
+
 // --- Alignments
 
 bool CanShareAlignment(const Program& one, const Program& two) {
@@ -392,6 +404,9 @@ bool PipelineStageMerger::CanMergeWithConsumer(const Pair& pair) const {
     }
     if (AddsUp(*producer.program(), buffer->program_buffer_name())) {
       return Refuse(producer, consumer, "unfinished sums");
+    }
+    if (WritesInBlocks(*producer.program(), buffer->program_buffer_name())) {
+      return Refuse(producer, consumer, "conditional writes");
     }
     const ProgramBuffer& written = buffer->GetWriterProgramBuffer(&producer);
     const ProgramBuffer& read = buffer->GetProgramBuffer(&consumer);
