@@ -5,6 +5,7 @@
 #include <limits>
 #include <set>
 #include <sstream>
+#include <tuple>
 #include <utility>
 
 #include "base/check.h"
@@ -109,11 +110,16 @@ RegisterAllocator::~RegisterAllocator() = default;
 
 util::Status RegisterAllocator::TryTranslate() {
   Prepare();
+  // Values that drive each other out of a register would go on forever.
+  const size_t max_size = 16 * program_->instructions().size();
   for (Instruction* instruction = program_->LastInstruction();
        instruction != nullptr;
        instruction = program_->PreviousInstruction(instruction)) {
     if (ShowsDebugOutput()) std::cout << "Renaming " << *instruction << "\n";
-    if (!AllocateInstruction(instruction)) return MakeError(*instruction);
+    if (!AllocateInstruction(instruction) ||
+        program_->instructions().size() > max_size) {
+      return MakeError(*instruction);
+    }
   }
   if (options_.optimizes_spills) RemoveRedundantSpills();
   program_->RenumberInstructions();
@@ -521,15 +527,18 @@ int32_t RegisterAllocator::ChooseNumber(int index) {
 Operand* RegisterAllocator::ChooseVictim(const std::vector<int32_t>& demand,
                                          const RegisterFile& file) const {
   Operand* victim = nullptr;
-  std::pair<int32_t, int64_t> best;
+  std::tuple<int32_t, bool, int64_t> best;
   for (const auto& [id, live] : file.live_operands()) {
     const bool is_in_transfer = live->producer()->IsLineBufferAccess();
     if (current_->HasInput(live) || is_in_transfer ||
         demand[live->Index()] >= ConflictGraph::kSameInstruction) {
       continue;
     }
-    const std::pair<int32_t, int64_t> age(
-        FindLastUseBefore(live, current_)->sequence_number(), -live->Index());
+    const Instruction* const last_use = FindLastUseBefore(live, current_);
+    // What is written there cannot leave its register before.
+    const std::tuple<int32_t, bool, int64_t> age(last_use->sequence_number(),
+                                                 last_use == live->producer(),
+                                                 -live->Index());
     if (victim == nullptr || age < best) {
       victim = live;
       best = age;
@@ -747,8 +756,10 @@ Operand* RegisterAllocator::Spill(Instruction* current, Operand* value,
   if (is_in_memory) {
     slot = producer->Input(0);
   } else {
-    slot = Move(program_->NextInstruction(gap.after), value,
-                CreateOperand(file->registers().spill_kind));
+    // Who reads it last may write what takes its register.
+    const bool is_reader = gap.after != producer && !IsBlockBoundary(gap.after);
+    slot = Move(is_reader ? gap.after : program_->NextInstruction(gap.after),
+                value, CreateOperand(file->registers().spill_kind));
   }
   if (later != nullptr) {
     Move(gap.before, slot, later);

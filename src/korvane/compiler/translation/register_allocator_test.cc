@@ -279,6 +279,25 @@ terminate;
   CheckPass(pass_case);
 }
 
+// Both read all registers that there are, and what the first one writes is
+// needed later.
+TEST(RegisterAllocatorTest, InstructionsMayTakeAllRegisters) {
+  const std::string code = R"(
+add t0 <- x, 5;
+add t1 <- y, 7;
+add t2 <- x, 9;
+add t3 <- y, 1;
+maxw t4, t5 <- t0, t1, t2, t3;
+minw t6, t7 <- t0, t1, t2, t3;
+mad t8 <- t4, 3, t5;
+mad t8 <- t8, 3, t6;
+mad t8 <- t8, 3, t7;
+output __out[x][y][0] <- t8;
+)";
+  CheckPass(MakeCase(
+      code, [](Program* program) { Allocate(ProcessorWith(4), program); }));
+}
+
 TEST(RegisterAllocatorTest, PredicatesBelongToDataRegisters) {
   const std::string code = R"(
 mov t0 <- x;
