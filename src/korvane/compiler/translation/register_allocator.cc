@@ -8,6 +8,7 @@
 #include <tuple>
 #include <utility>
 
+#include "absl/functional/function_ref.h"
 #include "base/check.h"
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
@@ -85,6 +86,20 @@ Instruction* FindReaderToWaitFor(Instruction* reader,
   if (!block->IsBlockStart()) return reader;
   return IsSurroundingBlock(block, writer) ? nullptr
                                            : GetBlockHandleTarget(block);
+}
+
+// How many free numbers lie beside each other around each of them; 0 for
+// others.
+std::vector<int32_t> MeasureGaps(int32_t count,
+                                 absl::FunctionRef<bool(int32_t)> is_free) {
+  std::vector<int32_t> gaps(count);
+  for (int32_t begin = 0; begin < count; ++begin) {
+    int32_t end = begin;
+    while (end < count && is_free(end)) ++end;
+    std::fill(gaps.begin() + begin, gaps.begin() + end, end - begin);
+    begin = end;
+  }
+  return gaps;
 }
 
 }  // namespace
@@ -486,11 +501,23 @@ int32_t RegisterAllocator::ChooseNumber(int index) {
     }
     return weight;
   };
+  // Nothing moves away from slots: the narrowest gap leaves room for vectors.
+  std::vector<int32_t> gaps(count);
+  if (file->registers().conflict_policy == ConflictPolicy::kFail) {
+    gaps = MeasureGaps(count, [&](int32_t number) {
+      return file->HolderOf(number) == nullptr && get_weight(number) == 0;
+    });
+  }
   int32_t best_number = -1;
   int32_t best_weight = std::numeric_limits<int32_t>::max();
   for (const int32_t number : file->free_numbers()) {
     const int32_t weight = get_weight(number);
-    if (weight < best_weight) {
+    const bool fits_better =
+        weight == best_weight &&
+        std::make_pair(gaps[number], number) <
+            std::make_pair(gaps[best_number], best_number) &&
+        gaps[number] > 0;
+    if (weight < best_weight || fits_better) {
       best_weight = weight;
       best_number = number;
     }

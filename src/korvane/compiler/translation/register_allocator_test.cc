@@ -158,6 +158,20 @@ endif null, null, spill6, spill7 <- handle0, sp0, spill4, spill5;
 mmov t4 <- spill6;
 mmov t5 <- spill7;
 mad t0 <- t4, 3, t5;
+)"},
+        // The vector needs three of four in a row, while sheet3 has the other.
+        SlotCase{"ThatLeaveRoomForVectors", R"(
+mmov sheet0 <- x;
+mmov sheet1 <- y;
+mmov sheet2 <- x;
+mmov sheet3 <- y;
+vldpm t1 <- 0, 255, 1, 1, sheet0, sheet1, sheet2;
+mmov t2 <- sheet3;
+mmov sheet4 <- t1;
+mmov sheet5 <- t2;
+mmov t3 <- sheet4;
+mmov t4 <- sheet5;
+mad t0 <- t3, 3, t4;
 )"}),
     [](const auto& info) { return std::string(info.param.name); });
 
