@@ -101,7 +101,7 @@ class ImxCompiledGraph {
   // Images that the compiler has added to the host's.
   std::vector<std::unique_ptr<ImxNode>> own_nodes;
 
-  int32_t num_test_configurations = 0;  // That developers have got.
+  int32_t num_replay_configurations = 0;  // That developers have got.
 };
 
 #endif  // KORVANE_HOST_SW_API_COMPILED_GRAPH_H_

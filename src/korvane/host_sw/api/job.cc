@@ -17,7 +17,7 @@
 #include "korvane/host_sw/api/memory_allocator.h"
 #include "korvane/host_sw/api/node.h"
 #include "korvane/host_sw/api/pending_commands.h"
-#include "korvane/host_sw/api/test_configuration.h"
+#include "korvane/host_sw/api/replay_configuration.h"
 #include "korvane/host_sw/api/tmp_image.h"
 #include "korvane/host_sw/command/hal/command_queue_hal.h"
 #include "korvane/host_sw/profile/profiler.h"
@@ -155,7 +155,7 @@ ImxError ImxJob::SetLateParameters(const ImxParameterSetting* settings,
   }
   const std::string dump_path = FlagValue(FLAGS_dump_path);
   if (!dump_path.empty()) {
-    imx_internal::DumpTestConfiguration(
+    imx_internal::DumpReplayConfiguration(
         *application_, base::JoinPath(dump_path, graph_.name), &graph_);
   }
   return IMX_SUCCESS;

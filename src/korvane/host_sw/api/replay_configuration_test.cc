@@ -1,4 +1,4 @@
-#include "korvane/host_sw/api/test_configuration.h"
+#include "korvane/host_sw/api/replay_configuration.h"
 
 #include <fstream>
 #include <iterator>
@@ -16,7 +16,7 @@
 namespace imx_internal {
 namespace {
 
-TEST(TestConfigurationTest, HasImagesAndParameters) {
+TEST(ReplayConfigurationTest, HasImagesAndParameters) {
   const base::TempFolder folder;
   AddingGraph adding;
   ImxJob* const job = adding.MakeJob();
@@ -51,7 +51,7 @@ TEST(TestConfigurationTest, HasImagesAndParameters) {
 }
 
 // The front end's own layout, down to the blanks.
-TEST(TestConfigurationTest, LooksAsItsReadersExpect) {
+TEST(ReplayConfigurationTest, LooksAsItsReadersExpect) {
   ImxNode input, output, inside;
   input.kind = output.kind = NodeKind::kDmaTransfer;
   input.is_input = true;
@@ -77,7 +77,7 @@ TEST(TestConfigurationTest, LooksAsItsReadersExpect) {
   application.AddDataBlob(std::move(table));
 
   const base::TempFolder folder;
-  DumpTestConfiguration(application, folder.PathOf("a/b"), &graph);
+  DumpReplayConfiguration(application, folder.PathOf("a/b"), &graph);
   EXPECT_EQ(base::ReadFile(folder.PathOf("a/b/pipeline.cfg")),
             R"(test: {
   name: "pipeline"

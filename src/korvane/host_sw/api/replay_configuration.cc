@@ -1,4 +1,4 @@
-#include "korvane/host_sw/api/test_configuration.h"
+#include "korvane/host_sw/api/replay_configuration.h"
 
 #include <cstddef>
 #include <cstdint>
@@ -263,9 +263,10 @@ void AddInputSets(const ImxCompiledGraph& graph,
 
 }  // namespace
 
-void DumpTestConfiguration(const CompiledApplication& job_application,
-                           const std::string& folder, ImxCompiledGraph* graph) {
-  const int32_t number = ++graph->num_test_configurations;
+void DumpReplayConfiguration(const CompiledApplication& job_application,
+                             const std::string& folder,
+                             ImxCompiledGraph* graph) {
+  const int32_t number = ++graph->num_replay_configurations;
   const std::string name =
       number > 1 ? absl::StrCat("pipeline", number) : "pipeline";
   std::vector<const DataBlob*> data;
