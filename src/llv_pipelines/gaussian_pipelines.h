@@ -15,7 +15,8 @@
 // fit 32 bits: nothing checks that. The output's region, in its own
 // coordinates, says what is computed; the input may cover less and then repeats
 // its edges. Both must be up to date in host memory. Each returns 0 or one of
-// Halide's error codes, after which the output's pixels are as before.
+// Halide's error codes, after which the output's pixels are as before. No
+// engine calls them yet.
 namespace llv_pipelines {
 
 using GaussianScaler = int (*)(const void* user_context,

@@ -36,7 +36,7 @@ struct SymmetricSparseMatrix {
 //   }
 //
 // The first matrix decides the order of elimination, so all must have entries
-// in the same places.
+// in the same places. Nothing solves its equations with it yet.
 class FloatSparseCholesky {
  public:
   enum class OrderingType {

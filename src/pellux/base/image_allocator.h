@@ -26,7 +26,7 @@ class TImageSampleAllocator {
 //   void* const samples = allocator->RawAllocate(width * height);
 //   if (samples == nullptr) return false;
 //
-// Any thread may call.
+// Any thread may call. No image asks it for memory yet.
 class TrackedImageAllocator : public TImageSampleAllocator {
  public:
   // What a block takes beyond the bytes asked for. It counts as in use.

@@ -12,6 +12,8 @@ namespace korvane::translation {
 //
 //   for (a = 0; a < 12; a += 4) for (b = 0; b < 4; ++b) { counter = a + b; ...
 //   }
+//
+// No stage of the compiler uses it yet.
 class LoopBlocking final : public BaseTranslation {
  public:
   LoopBlocking(Program* program, Instruction* loop, int32_t block_size)

@@ -18,7 +18,7 @@ namespace common {
 //   }    // The host's context is current again.
 //
 // One thread at a time has the context current, and only it may use this
-// object.
+// object. Inference engines have pellux::EglContext, which takes options.
 class EglContext {
  public:
   EglContext() = default;

@@ -30,7 +30,8 @@ namespace gl {
 //
 // A program lives in the context that was current when it was built, which must
 // be current for every call and at the end. Building anew replaces it. Every
-// failure is logged and leaves no program.
+// failure is logged and leaves no program. The one of the inference engine, in
+// research/ombrin/flow/opengl31/, links a compute shader that it wrote itself.
 class GlProgram {
  public:
   // Without a repository, only the Init functions work.
