@@ -845,8 +845,16 @@ util::Status RegisterAllocator::MakeError(
     const Instruction& instruction) const {
   std::ostringstream report;
   report << program_->name()
-         << ": Failed to allocate instruction: " << instruction
-         << "\nRegister states:\n";
+         << ": Failed to allocate instruction: " << instruction << "\n";
+  for (const Operand* input : instruction.Inputs()) {
+    const auto file = files_.find(input->RegisterType());
+    if (file == files_.end() || file->second.IsLive(input)) continue;
+    report << "The program needs too many values at once: " << *input
+           << " finds no room among " << file->second.registers().count
+           << " of " << file->first << ".\n";
+    break;
+  }
+  report << "Register states:\n";
   for (const auto& [kind, file] : files_) {
     report << "  " << kind << ": remaining " << file.free_numbers().size()
            << ", allocated " << file.live_operands().size() << "\n";

@@ -366,14 +366,16 @@ TEST(RegisterAllocatorTest, TellsWhatTakesTheMemory) {
       processor.private_memory_entries * 3 / 4;
   RegisterAllocator(processor, program.get(), DataRegisters(processor))
       .Translate();
-  EXPECT_THAT(std::string(RegisterAllocator(processor, program.get(),
-                                            MemorySlots(64, 1, 128))
-                              .TryTranslate()
-                              .message()),
-              AllOf(HasSubstr("Failed to allocate instruction"),
-                    HasSubstr("Spill: remaining 0, allocated 1"),
-                    HasSubstr("spill/sheet slots in SRAM (75%)"),
-                    HasSubstr("If __table is a lookup table, try")));
+  EXPECT_THAT(
+      std::string(
+          RegisterAllocator(processor, program.get(), MemorySlots(64, 1, 128))
+              .TryTranslate()
+              .message()),
+      AllOf(HasSubstr("Failed to allocate instruction"),
+            HasSubstr("finds no room among 1 of OPERAND_REGISTER_Spill"),
+            HasSubstr("Spill: remaining 0, allocated 1"),
+            HasSubstr("spill/sheet slots in SRAM (75%)"),
+            HasSubstr("If __table is a lookup table, try")));
 }
 
 }  // namespace
