@@ -1,14 +1,17 @@
 #include "korvane/compiler/driver/source_checks.h"
 
 #include <algorithm>
+#include <cstddef>
 #include <cstdint>
 #include <cstdlib>
+#include <iterator>
 #include <map>
 #include <set>
 #include <string>
 #include <tuple>
 #include <vector>
 
+#include "absl/strings/match.h"
 #include "absl/strings/str_cat.h"
 #include "korvane/compiler/representation/instruction.h"
 #include "korvane/compiler/representation/io_instruction.h"
@@ -222,8 +225,10 @@ util::Status CheckImageAccess(const Instruction& access) {
   if (access.ReadConstantInputOr(GRID_INPUT_Z, 0) < 0) {
     return Refuse(access, "A component below 0");
   }
-  if (access.Opcode() == OPCODE_input && access.Output(0)->IsScalar()) {
-    return Refuse(access, "One register for all pixels");
+  if (access.Opcode() == OPCODE_input) {
+    const Operand& pixels = *access.Output(0);
+    if (pixels.IsScalar()) return Refuse(access, "One register for all pixels");
+    if (pixels.IsPredicate()) return Refuse(access, "Pixels as a predicate");
   }
   return access.Input(GRID_INPUT_Z)->IsScalar() ||
                  (access.Meta() & META_ACCUMULATE) != 0
@@ -284,7 +289,7 @@ class SourceChecker {
   }
 
   util::Status Check() {
-    RETURN_IF_ERROR(CheckAlignment());
+    RETURN_IF_ERROR(CheckProperties());
     const Instruction* last = nullptr;
     for (const Instruction* instruction : program_.instructions()) {
       if (last != nullptr && last->Opcode() == OPCODE_terminate) {
@@ -311,29 +316,59 @@ class SourceChecker {
            !instruction.Inputs().empty() && instruction.Input(0)->IsSymbol();
   }
 
-  util::Status CheckAlignment() const {
+  util::Status RefuseProperty(const std::string& name,
+                              const std::string& fault) const {
+    return util::MakeInvalidArgumentStatus()
+           << program_.name() << ": " << name << " " << fault;
+  }
+
+  util::Status CheckProperties() const {
+    constexpr const char* kStartAddresses[] = {
+        kStartAddressAlignmentX, kStartAddressAlignmentY,
+        kStartAddressAlignmentXOffset, kStartAddressAlignmentYOffset};
+    for (const auto& [name, value] : program_.properties().integers()) {
+      if (absl::StartsWith(name, "__start_address_alignment_") &&
+          std::find(std::begin(kStartAddresses), std::end(kStartAddresses),
+                    name) == std::end(kStartAddresses)) {
+        return RefuseProperty(name, "is no property");
+      }
+    }
     const StartAddressAlignment start = program_.GetStartAddressAlignment();
     for (const auto& [name, size, offset] :
          {std::tuple(kStartAddressAlignmentX, start.x, start.x_offset),
           std::tuple(kStartAddressAlignmentY, start.y, start.y_offset)}) {
       if (offset >= 0 && offset < size) continue;
-      return util::MakeInvalidArgumentStatus()
-             << program_.name() << ": " << name << " can't be " << size
-             << " with an offset of " << offset;
+      return RefuseProperty(
+          name, absl::StrCat("can't be ", size, " with an offset of ", offset));
+    }
+    for (const auto& [name, entries] : program_.properties().strings()) {
+      if (!absl::StartsWith(name, "__translator_option_")) continue;
+      for (const std::string& entry : entries) {
+        // An option for an image names the beginning of that image's name.
+        const std::string image = entry.substr(0, entry.find(':'));
+        const auto user = users_.lower_bound(image);
+        if (absl::StartsWith(image, "__") &&
+            (user == users_.end() || !absl::StartsWith(user->first, image))) {
+          return RefuseProperty(name,
+                                "is for " + image + ", which is not used");
+        }
+      }
     }
     return util::OkStatus();
   }
 
   // Of images, memories and tables.
   util::Status CheckNames(const Instruction& instruction) const {
-    if (!UsesBuffer(instruction)) {
-      const bool may_choose = instruction.Opcode() == OPCODE_sel;
-      for (const Operand* input : instruction.Inputs()) {
-        if (may_choose || users_.count(input->ToString()) == 0) continue;
-        return Refuse(instruction, input->ToString() + " as a number");
-      }
-      return util::OkStatus();
+    const bool has_buffer = UsesBuffer(instruction);
+    for (size_t i = has_buffer; i < instruction.Inputs().size(); ++i) {
+      const std::string input =
+          instruction.Input(static_cast<int>(i))->ToString();
+      // A program may choose between images.
+      if (instruction.Opcode() == OPCODE_sel || users_.count(input) == 0)
+        continue;
+      return Refuse(instruction, input + " as a number");
     }
+    if (!has_buffer) return util::OkStatus();
     const std::string name = instruction.Input(0)->ToString();
     if (IsImageAccess(instruction)) {
       RETURN_IF_ERROR(CheckImageAccess(instruction));

@@ -122,6 +122,13 @@ bool HasDataFirst(const Instruction& instruction) {
   return true;
 }
 
+// Others also pass on the bits of floats.
+bool ComputesWithIntegers(const Instruction& instruction) {
+  return instruction.IsArithmetic() && !instruction.IsFloatingPoint() &&
+         instruction.Opcode() != OPCODE_mov &&
+         instruction.Opcode() != OPCODE_sel;
+}
+
 bool CanWrite(const Instruction& instruction, const Operand& output) {
   // Loops over the image count the position.
   if (output.IsPosition() && output.IsScalar()) {
@@ -144,6 +151,7 @@ bool CanWrite(const Instruction& instruction, const Operand& output) {
 std::unique_ptr<Instruction> IsaInstructionParser::Parse() {
   std::unique_ptr<Instruction> instruction = ParseOperation();
   if (instruction == nullptr) return nullptr;
+  has_fraction_ = false;
   Operands outputs, inputs;
   const IsaToken& token = text_.token();
   const bool has_outputs =
@@ -229,6 +237,9 @@ bool IsaInstructionParser::CheckOperands(const Instruction& instruction) {
       return text_.Fail(absl::StrCat(output->ToString(), " cannot be written"));
     }
   }
+  if (has_fraction_ && ComputesWithIntegers(instruction)) {
+    return text_.Fail(absl::StrCat("A fraction for ", instruction.Mnemonic()));
+  }
   const OperandCount minimum = MinimumOperands(instruction.Opcode());
   if (instruction.Inputs().size() < minimum.inputs ||
       instruction.Outputs().size() < minimum.outputs) {
@@ -283,6 +294,7 @@ bool IsaInstructionParser::ParseSingleOperand(Operand** operand) {
       *operand = Keep(new StringOperand(std::string(token.text)));
       break;
     case IsaToken::kFloat:
+      has_fraction_ = true;
       *operand = program_.GetConstantOperand(token.value);
       break;
     case IsaToken::kNumberedWord:

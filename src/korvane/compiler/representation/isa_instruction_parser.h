@@ -43,6 +43,7 @@ class IsaInstructionParser {
 
   IsaTokenReader& text_;
   Program& program_;
+  bool has_fraction_ = false;  // Among the operands.
 };
 
 }  // namespace korvane

@@ -46,6 +46,7 @@ std::vector<Mistake> GetMistakes() {
       {"ArrowTheOtherWay", "add t0 -> t0, 1;\n", "Line 4"},
       {"NumberOf33Bits", "and.b32 t0 <- t0, 4294967296;\n", "Line 4"},
       {"NumberOf17Bits", "add t0 <- t0, 70000;\n", "(line 4)"},
+      {"FractionForAnInteger", "shr t0 <- t0, 1.5;\n", "Line 4"},
       {"ReadOnly", "add x <- t0, 1;\n", "Line 4: x cannot be written"},
 
       // Operands.
@@ -60,6 +61,9 @@ std::vector<Mistake> GetMistakes() {
       {"DivisionByZero", "div t0 <- t0, 0;\n", "(line 4)"},
       {"DivisionByWhatIsZero", "mov t1 <- 0;\ndiv t0 <- t0, t1;\n", "(line 5)"},
       {"ImageForANumber", "add t0 <- __in, t0;\n", "(line 4)"},
+      {"ImageForAPlaceInMemory", "store __memory, __in <- t0;\n", "(line 4)"},
+      {"PixelsForAPredicate",
+       "input p0 <- __in[x][y][0];\nsel t0 <- p0, 1, t0;\n", "(line 4)"},
       {"NoSuchParameter", "add t0 <- t0, __gain;\n", "__gain"},
       {"PairOfNothing", "mul.terminate t0 <- t0, 7;\n", "(line 4)"},
       {"NothingOnTheProcessor",
@@ -116,6 +120,8 @@ std::vector<Mistake> GetMistakes() {
        "enforce_padding_method"},
       {"PaddingWithoutSuchMethod", Option("enforce_padding_method=\"__in:2\""),
        "Invalid padding method option: 2"},
+      {"PaddingOfNoSuchImage", Option("enforce_padding_method=\"__inn:zero\""),
+       "enforce_padding_method is for __inn"},
       {"NoTraversal", Option("insert_traversal_code=0"),
        "insert_traversal_code can't be 0, but only 1"},
       {"StrideZero", Option("custom_stride_x=0"), "custom_stride_x"},
@@ -138,6 +144,9 @@ std::vector<Mistake> GetMistakes() {
        ".property __start_address_alignment_x=0\n"
        ".property __start_address_alignment_y=16\n",
        "start_address_alignment_x can't be 0"},
+      {"NoSuchStartAlignment",
+       ".property __start_address_alignment_x_ofset=3\n",
+       "start_address_alignment_x_ofset"},
   };
 }
 
