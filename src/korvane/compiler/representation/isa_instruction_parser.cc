@@ -129,11 +129,8 @@ bool ComputesWithIntegers(const Instruction& instruction) {
          instruction.Opcode() != OPCODE_sel;
 }
 
-bool CanWrite(const Instruction& instruction, const Operand& output) {
-  // Loops over the image count the position.
-  if (output.IsPosition() && output.IsScalar()) {
-    return instruction.IsBlockStart() || instruction.IsBlockEnd();
-  }
+// Compiled programs count the position of all lanes themselves.
+bool CanBeWritten(const Operand& output) {
   switch (output.ConstantType()) {
     case OPERAND_CONSTANT_Constant:
     case OPERAND_CONSTANT_PredicateConstant:
@@ -141,7 +138,7 @@ bool CanWrite(const Instruction& instruction, const Operand& output) {
     case OPERAND_CONSTANT_Zero:
       return false;
     default:
-      return !output.IsSymbol() && !output.IsPosition();
+      return !output.IsSymbol() && (!output.IsPosition() || output.IsScalar());
   }
 }
 
@@ -233,7 +230,7 @@ bool IsaInstructionParser::CheckOperands(const Instruction& instruction) {
     return text_.Fail("Operands without a value must come last");
   }
   for (const Operand* output : instruction.Outputs()) {
-    if (!CanWrite(instruction, *output)) {
+    if (!CanBeWritten(*output)) {
       return text_.Fail(absl::StrCat(output->ToString(), " cannot be written"));
     }
   }
