@@ -49,13 +49,13 @@ PipelineStage* FindStageByMergeName(const Pipeline& pipeline,
   return nullptr;
 }
 
-// Sums are finished once the program has gone over all that they add up.
-bool AddsUp(const Program& program, const std::string& buffer_name) {
-  const std::vector<Instruction*> accesses =
-      FindHighLevelAccesses(program, buffer_name);
-  return std::any_of(accesses.begin(), accesses.end(),
-                     [](const Instruction* access) {
-                       return (access->Meta() & META_ACCUMULATE) != 0;
+// Sums are finished once the program has gone over all that they add up, and
+// are others where it goes further.
+bool AddsUp(const Program& program) {
+  return std::any_of(program.instructions().begin(),
+                     program.instructions().end(),
+                     [](const Instruction* instruction) {
+                       return (instruction->Meta() & META_ACCUMULATE) != 0;
                      });
 }
 
@@ -396,14 +396,14 @@ bool PipelineStageMerger::CanMergeWithConsumer(const Pair& pair) const {
   if (HaveCommonBuffer(producer.output_buffers(), consumer.output_buffers())) {
     return Refuse(producer, consumer, "multiple writers");
   }
+  if (AddsUp(*producer.program())) {
+    return Refuse(producer, consumer, "sums");
+  }
   const bool is_hinted = IsHinted(pair);
   bool has_same_access = true;
   for (const PipelineBuffer* buffer : producer.OutputBuffersReadBy(&consumer)) {
     if (buffer->writers().size() != 1) {
       return Refuse(producer, consumer, "multiple writers");
-    }
-    if (AddsUp(*producer.program(), buffer->program_buffer_name())) {
-      return Refuse(producer, consumer, "unfinished sums");
     }
     if (WritesInBlocks(*producer.program(), buffer->program_buffer_name())) {
       return Refuse(producer, consumer, "conditional writes");

@@ -491,6 +491,11 @@ std::vector<Written> GetWrittenPrograms() {
         "input t0 <- __a[x+8][y][0];\noutput __b[x][y][0] <- t0;\n",
         "input t0 <- __b[x+6][y][0];\ninput t1 <- __a[x+-1][y][0];\n"
         "sub t0 <- t0, t1;\noutput __out[x][y][0] <- t0;\n"}},
+      {"SumsBesideTheNextStage",
+       {".property __translator_option_stage_merge_strategy=2\n"
+        "input t0 <- __in[x][y][0];\naadd.b32 __out1[x/8][y/8][0] <- t0;\n"
+        "output __mid[x][y][0] <- t0;\n",
+        "input t0 <- __mid[x][y+4][0];\noutput __out2[x][y][0] <- t0;\n"}},
       {"ChoicesForTheNextStage",
        {".property __translator_option_stage_merge_strategy=2\n"
         ".set __near=0 null[-1]\noutput __mid[x][y][0] <- x;\n"
