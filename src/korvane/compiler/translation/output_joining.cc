@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <cstdlib>
 #include <map>
 #include <string>
 #include <vector>
 
+#include "base/check.h"
 #include "korvane/compiler/representation/bounds.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/instruction_builder.h"
@@ -46,6 +48,24 @@ struct Extent {
 
 bool HasFixedPlace(const Instruction& output) {
   return output.HasConstantInput(kOffsetX) && output.HasConstantInput(kOffsetY);
+}
+
+// A position can't write elements that belong to others.
+void CheckIsOnePlace(const std::vector<Instruction*>& outputs) {
+  const Instruction& first = *outputs.front();
+  for (const Instruction* output : outputs) {
+    for (const int coordinate : {GRID_INPUT_X, GRID_INPUT_Y}) {
+      const int offset = coordinate + GRID_OFFSET;
+      if (!first.HasConstantInput(offset) ||
+          !output->HasConstantInput(offset)) {
+        continue;
+      }
+      CHECK_LT(std::abs(output->ReadConstantInput(offset) -
+                        first.ReadConstantInput(offset)),
+               output->ReadConstantInputOr(coordinate + GRID_SCALE, 1))
+          << "Outputs at two places: " << first << " and " << *output;
+    }
+  }
 }
 
 bool MayShareComponent(const Instruction& a, const Instruction& b) {
@@ -136,6 +156,7 @@ void JoinOutputs(Program* program) {
   bool has_bounds = false;
   for (const auto& [name, image] : images) {
     const std::vector<Instruction*>& outputs = image.outputs;
+    if (!outputs.empty()) CheckIsOnePlace(outputs);
     if (image.has_other_accesses ||
         std::none_of(outputs.begin(), outputs.end(), writes_in_blocks)) {
       continue;

@@ -90,6 +90,8 @@ std::vector<Mistake> GetMistakes() {
       {"NoSuchImage", "input t0 <- __inn[x][y][0];\n", "__inn"},
       {"NoSuchComponent", "input t0 <- __in[x][y][1];\n",
        "__in has no component 1"},
+      {"OutputsAtTwoPlaces", "output __out[x+1][y][0] <- t0;\n",
+       "Outputs at two places"},
       {"SumsWithoutRoom",
        "[a]\n!visa\n.property __translator_option_reduction_input_width=512\n"
        "input t0 <- __in[x][y][0];\naadd __out[x/16][y/32][0] <- t0;\n"
