@@ -6,6 +6,7 @@
 
 #include "absl/base/casts.h"
 #include "base/check.h"
+#include "korvane/base/half_arithmetic.h"
 #include "korvane/base/software_float.h"
 #include "korvane/compiler/machine_specific/util/carried_halves.h"
 #include "korvane/compiler/representation/block_util.h"
@@ -33,8 +34,12 @@ bool HasWidth32(const Operand* value) {
   return definition != nullptr && definition->width() == 32;
 }
 
-FloatPair ConstantPair(int64_t bits) {
-  float value = absl::bit_cast<float>(static_cast<uint32_t>(bits));
+// In instructions of 16 bits, numbers are halves unless they need more bits, as
+// "2.5f" does.
+FloatPair ConstantPair(int64_t bits, int32_t width) {
+  float value = width == 16 && bits >> 16 == 0
+                    ? base::HalfToFloat(static_cast<uint16_t>(bits))
+                    : absl::bit_cast<float>(static_cast<uint32_t>(bits));
   // One whose mantissa shows it in 14 bits, too.
   if (std::isnan(value)) value = absl::bit_cast<float>(0x7FFFFFFF);
   const base::SoftwareFloat number(value);
@@ -263,7 +268,8 @@ void EmulateFloatingPoint::RewriteArithmetic(Instruction* instruction) {
 FloatPair EmulateFloatingPoint::GetPair(const Operand* value,
                                         const Instruction* reader) const {
   if (value->IsConstant()) {
-    return ConstantPair(value->Read(program_->ConstantContext()));
+    return ConstantPair(value->Read(program_->ConstantContext()),
+                        reader->width());
   }
   const auto pair = pairs_.find(value->id());
   CHECK(pair != pairs_.end()) << *reader << ": " << *value;

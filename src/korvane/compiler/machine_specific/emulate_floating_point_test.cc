@@ -75,6 +75,14 @@ TEST(EmulateFloatingPointTest, SplitsConstants) {
   }
 }
 
+TEST(EmulateFloatingPointTest, ReadsConstantsAsTheirInstructionsDo) {
+  for (const char* number : {"2.5", "2.5f"}) {
+    const auto program = ReadCode("dump.fp <- " + std::string(number) + ";");
+    Emulate(program.get());
+    EXPECT_EQ(CodeOf(*program), "dumpswfp <- 128, 20480;\n") << number;
+  }
+}
+
 TEST(EmulateFloatingPointTest, CarriesFloatsThroughBlocks) {
   PassCase sums;
   sums.program = R"([sums]
