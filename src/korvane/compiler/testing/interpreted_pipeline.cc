@@ -38,6 +38,9 @@ int64_t Remainder(int64_t a, int64_t b) {
 // result.
 std::optional<int64_t> Compute(Opcode opcode, int32_t width, int64_t a,
                                int64_t b, int64_t c) {
+  if (opcode >= OPCODE_absfp && opcode <= OPCODE_slefp && width != 32) {
+    return {};
+  }
   const bool has_shift = b >= 0 && b < width;
   switch (opcode) {
     case OPCODE_mov:
