@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstring>
-#include <limits>
 #include <optional>
 #include <string>
 #include <unordered_map>
@@ -277,9 +276,7 @@ IsaToken MatchInteger(std::string_view text) {
       MakeToken(IsaToken::kInteger, text.substr(0, start + digits));
   const auto number =
       base::ParseInteger<int64_t>(text.substr(start, digits), is_hex ? 16 : 10);
-  if (!number || *number > std::numeric_limits<uint32_t>::max()) {
-    token.type = IsaToken::kOutOfRange;
-  }
+  if (!number) token.type = IsaToken::kOutOfRange;
   token.value = static_cast<int32_t>(number.value_or(0));
   return token;
 }

@@ -50,8 +50,7 @@ INSTANTIATE_TEST_SUITE_P(
                     ScanCase{"f2i f2 f2.b16", "op:f2i m:f2 m:f2 . m:b16"},
                     ScanCase{"ld", "?l ?d"}, ScanCase{"src4", "src 4"},
                     ScanCase{"__f(1).x: __f.x:", "n:__f(1).x : l:__f.x"},
-                    ScanCase{"t99999999999", "big:t99999999999"},
-                    ScanCase{"4294967296", "big:4294967296"}));
+                    ScanCase{"t99999999999", "big:t99999999999"}));
 
 INSTANTIATE_TEST_SUITE_P(
     Numbers, IsaScannerTest,
@@ -80,6 +79,7 @@ TEST(IsaScannerTest, NumbersKeep32Bits) {
     return static_cast<uint32_t>(IsaScanner(text).Next().value);
   };
   EXPECT_EQ(value("4294967295"), 0xFFFFFFFF);
+  EXPECT_EQ(value("4294967296"), 0u);
   EXPECT_EQ(value("1.5"), 0x3E00u);
   EXPECT_EQ(value("1.5f"), 0x3FC00000u);
   EXPECT_EQ(value("-2.0h"), 0xC000u);

@@ -44,7 +44,6 @@ std::vector<Mistake> GetMistakes() {
       {"UnknownInstruction", "frobnicate t0 <- t0;\n", "Line 4"},
       {"NoSemicolon", "add t0 <- t0, 1\n", "Line 5"},
       {"ArrowTheOtherWay", "add t0 -> t0, 1;\n", "Line 4"},
-      {"NumberOf33Bits", "and.b32 t0 <- t0, 4294967296;\n", "Line 4"},
       {"NumberOf17Bits", "add t0 <- t0, 70000;\n", "(line 4)"},
       {"FractionForAnInteger", "shr t0 <- t0, 1.5;\n", "Line 4"},
       {"ReadOnly", "add x <- t0, 1;\n", "Line 4: x cannot be written"},

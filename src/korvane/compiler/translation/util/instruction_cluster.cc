@@ -132,10 +132,11 @@ std::ostream& operator<<(std::ostream& stream,
   if (cluster.block() == nullptr) {
     stream << "## Instruction Cluster for top-level\n";
   } else {
-    stream << "## Instruction Cluster for loop: " << *cluster.block() << "\n";
+    stream << "## Instruction Cluster for loop: " << cluster.block()->ToString()
+           << "\n";
   }
   for (const Instruction* member : cluster.members()) {
-    stream << "  " << *member << "\n";
+    stream << "  " << member->ToString() << "\n";
   }
   return stream;
 }
@@ -233,8 +234,7 @@ void HoistCluster::CopySharedAddresses() {
         member->Outputs().front()->IsScalar() &&
         std::all_of(member->Inputs().begin(), member->Inputs().end(),
                     [&](const Operand* input) {
-                      return !input->IsData() ||
-                             !Contains(input->producer()) ||
+                      return !input->IsData() || !Contains(input->producer()) ||
                              addresses.Contains(input->producer());
                     });
     if (is_address) addresses.Add(member);
