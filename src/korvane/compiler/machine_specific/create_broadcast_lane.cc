@@ -48,7 +48,7 @@ void AddBroadcastSlot(VeryLargeInstructionWord* word) {
       set->set_source_line(slot->source_line());
     }
     CHECK(AreEqual(word->program(), set->Input(0), needed))
-        << *set << " and " << *needed << " in " << *word;
+        << set->ToString() << " and " << *needed << " in " << *word;
     ReadBroadcast(word->program(), slot, set->Input(0), broadcast);
   }
   if (set->Inputs().empty()) {
