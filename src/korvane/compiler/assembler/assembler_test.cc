@@ -203,6 +203,9 @@ INSTANTIATE_TEST_SUITE_P(
         RefusalCase{"NumberThatNobodyBroadcasts",
                     "set bcast0 <- st3 | nop | add t0 <- t1, 5 | nop;",
                     "Nobody broadcasts 5"},
+        RefusalCase{"DoubleSelectByAnotherPredicate",
+                    "nop | nop | dsel t0 <- p1, p2, t1, t3 | nop;",
+                    "Invalid dsel: predicate 0 must match source 0"},
         RefusalCase{"SelectInAPairByAnotherPredicate",
                     "nop | nop | sel&add null, t3 <- p3, s2, t1, bypass0, t2 | "
                     "nop;",

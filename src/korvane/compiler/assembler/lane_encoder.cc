@@ -5,6 +5,7 @@
 #include <sstream>
 #include <utility>
 
+#include "absl/strings/str_cat.h"
 #include "base/check.h"
 #include "korvane/compiler/representation/program.h"
 
@@ -289,10 +290,11 @@ void LaneEncoder::ReadInputs(const Operands& operands) {
           ReadRegister(operation, operands, next++, /*is_input=*/true, j));
     }
     const bool reads_bypass = has_bypass_ && i > 0;
-    if (IsLastHalf(i) && !reads_bypass && !predicates.empty() &&
-        lane_ != Lane::kMemory) {
-      CheckSharedPredicate(operation, predicates.front(),
-                           registers_read_[first].name);
+    if (IsLastHalf(i) && !reads_bypass && lane_ != Lane::kMemory) {
+      for (size_t j = 0; j < predicates.size(); ++j) {
+        CheckSharedPredicate(operation, j, predicates[j],
+                             registers_read_[first + j].name);
+      }
     }
     if (operation == "startio" || operation == "startioi") {
       CheckTransferFlags(operands, next);
@@ -489,9 +491,9 @@ void LaneEncoder::AssignMemoryRegisters() {
                        /*allow_signed=*/false);
   };
   // What it leaves alone where lanes are masked.
-  const auto check_kept = [this](const Operand& kept) {
+  const auto check_kept = [this](const Operand& kept, const char* error) {
     CHECK(kept.ToString() == instruction_->Output(0)->ToString())
-        << "Only the output can keep its value" << Context();
+        << error << Context();
   };
   if (!registers_written_.empty()) {
     outputs_[0].Set(registers_written_.front().name);
@@ -500,7 +502,7 @@ void LaneEncoder::AssignMemoryRegisters() {
     case OPCODE_ldpm:
     case OPCODE_lddm:
       if (instruction_->Input(0)->ToString() != "zero") {
-        check_kept(*instruction_->Input(0));
+        check_kept(*instruction_->Input(0), "Invalid lddm/ldpm");
       }
       take_address(1);
       inputs_[0].Set(read(0));
@@ -524,7 +526,8 @@ void LaneEncoder::AssignMemoryRegisters() {
       break;
     case OPCODE_rdnxyi:
       if (instruction_->Inputs().size() > 2) {
-        check_kept(*instruction_->Input(2));
+        check_kept(*instruction_->Input(2),
+                   "Only the output can keep its value");
       }
       take_address(1);
       inputs_[0].Set(read(0));
@@ -536,11 +539,14 @@ void LaneEncoder::AssignMemoryRegisters() {
   }
 }
 
-void LaneEncoder::CheckSharedPredicate(std::string_view operation,
+void LaneEncoder::CheckSharedPredicate(std::string_view operation, size_t index,
                                        const std::string& predicate,
                                        const std::string& name) const {
   CHECK_EQ(CodeIn(registers_, name), CodeIn(predicates_, predicate))
-      << "Invalid " << operation << ": predicate must match 1st source register"
+      << "Invalid " << operation << ": predicate "
+      << (operation == "dsel"
+              ? absl::StrCat(index, " must match source ", index)
+              : "must match 1st source register")
       << Context();
 }
 
@@ -552,7 +558,7 @@ void LaneEncoder::CheckTransferFlags(const Operands& operands,
   for (int32_t i = 0; i < 3; ++i) {
     const Operand& flag = GetOperand(operands, first + i);
     if (flag.ConstantType() == OPERAND_CONSTANT_Null) continue;
-    CheckSharedPredicate(instruction_->Mnemonic(), flag.ToString(),
+    CheckSharedPredicate(instruction_->Mnemonic(), 0, flag.ToString(),
                          registers_read_[static_cast<size_t>(i + 1)].name);
   }
   if (instruction_->Opcode() != OPCODE_startio) return;

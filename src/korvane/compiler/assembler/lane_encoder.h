@@ -110,7 +110,7 @@ class LaneEncoder {
   void AssignMemoryRegisters();
 
   // Predicates without a field of their own must have the code of another.
-  void CheckSharedPredicate(std::string_view operation,
+  void CheckSharedPredicate(std::string_view operation, size_t index,
                             const std::string& predicate,
                             const std::string& name) const;
   void CheckTransferFlags(const Operands& operands, int32_t first) const;

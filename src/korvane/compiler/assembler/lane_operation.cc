@@ -81,6 +81,7 @@ OperandCounts CountOperands(Lane lane, std::string_view operation) {
     counts.inputs = 4;
   }
   if (IsOneOf(operation, {"sel", "satu", "startioi"})) counts.hidden_inputs = 1;
+  if (operation == "dsel") counts.hidden_inputs = 2;
   return counts;
 }
 

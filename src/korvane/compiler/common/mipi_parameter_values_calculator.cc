@@ -22,15 +22,18 @@ util::StatusOr<MipiDataType> GetDataType(const BufferDescription& image) {
     case common::software::BUFFER_ENCODING_RAW12:
       return MipiDataType::RAW12;
     case common::software::BUFFER_ENCODING_FLAT:
-      if (image.planes != 1 || image.components_per_plane != 1) break;
-      if (image.bits_per_component == 8) return MipiDataType::RAW8;
-      if (image.bits_per_component == 16) return MipiDataType::RAW16;
-      break;
+      if (image.planes == 1 && image.components_per_plane == 1) {
+        if (image.bits_per_component == 8) return MipiDataType::RAW8;
+        if (image.bits_per_component == 16) return MipiDataType::RAW16;
+      }
+      return util::MakeInvalidArgumentStatus()
+             << "Mipi: BUFFER_ENCODING_FLAT is only for RAW8/RAW16, not for "
+             << image.GetLayoutText();
     default:
-      break;
+      return util::MakeInvalidArgumentStatus()
+             << "Unsupported encoding: " << static_cast<int32_t>(image.encoding)
+             << "for Mipi Datatype, in " << image.GetLayoutText();
   }
-  return util::MakeInvalidArgumentStatus()
-         << "No MIPI data type for " << image.GetLayoutText();
 }
 
 }  // namespace

@@ -15,9 +15,9 @@
 #include "korvane/compiler/machine_specific/emulate_8bit_arithmetic.h"
 #include "korvane/compiler/machine_specific/emulate_floating_point.h"
 #include "korvane/compiler/machine_specific/emulate_image_padding.h"
-#include "korvane/compiler/machine_specific/emulate_wide_borders.h"
 #include "korvane/compiler/machine_specific/emulate_popcount.h"
 #include "korvane/compiler/machine_specific/emulate_up_and_downsample.h"
+#include "korvane/compiler/machine_specific/emulate_wide_borders.h"
 #include "korvane/compiler/machine_specific/homogenize_operand_types.h"
 #include "korvane/compiler/machine_specific/lower_array_transforms.h"
 #include "korvane/compiler/machine_specific/lower_assemble.h"
@@ -266,7 +266,7 @@ void RenamePredicates(Translation& t) {
 
 void RenameSpillSlots(Translation& t) {
   const auto slots = [](RegisterType kind, int32_t count,
-                          RegisterType retype_kind) {
+                        RegisterType retype_kind) {
     return RegisterClass{kind,
                          std::max(count, 0),
                          /*recycle_to_back=*/false,
@@ -490,7 +490,10 @@ std::vector<TranslationStage> MakeStages() {
          return t.options.reuse_sheets && t.options.insert_traversal_code;
        },
        "creating sheet reuse"},
-      {"eliminate_dead_stores", {Run<DeadStoreElimination>}},
+      {"eliminate_dead_stores",
+       {Run<DeadStoreElimination>},
+       {},
+       "dead store elimination"},
       {"component_store_pipelining",
        {[](Translation& t) {
          for (Instruction* loop : CollectSheetAccessLoops(*t.program)) {

@@ -212,7 +212,7 @@ TEST_F(DmaNodeTest, CamerasUseTheChannelsOfTheirInterface) {
   EXPECT_THAT(node.GetChannelIds(*stages[0]), ElementsAre(16));
   EXPECT_THAT(node.GetChannelIds(*stages[1]), ElementsAre(19));
   EXPECT_THAT(node.GetChannelIds(*stages[2]), ElementsAre(17));
-  EXPECT_EQ(MipiStreamOfChannel(mipi.input_interfaces[1], 19), 3);
+  EXPECT_EQ(MipiInputStreamForChannel(mipi.input_interfaces[1], 19), 3);
   for (const int32_t interface : {1, 2, -1}) {
     stages[2]->set_mipi_interface(interface);
     EXPECT_THAT(node.AllocateChannels().message(),

@@ -67,6 +67,15 @@ std::map<int32_t, GatherPair> FindGatherPairs(
   return pairs;
 }
 
+int32_t StreamForChannel(const MipiInterfaceDescription& interface,
+                         int32_t channel_id, const char* direction) {
+  const int32_t index = channel_id - interface.first_dma_channel_id;
+  CHECK(index >= 0 && index < interface.num_streams)
+      << "dma_channel_id: " << channel_id << " was not within range of mipi "
+      << direction << " streams";
+  return interface.first_stream_id + index;
+}
+
 }  // namespace
 
 bool IsDirectInputTransfer(const PipelineStage& input) {
@@ -85,13 +94,14 @@ bool IsDirectMipiOutputTransfer(const PipelineStage& output) {
          producers.front()->IsMipiDmaStage();
 }
 
-int32_t MipiStreamOfChannel(const MipiInterfaceDescription& interface,
-                            int32_t channel_id) {
-  const int32_t index = channel_id - interface.first_dma_channel_id;
-  CHECK(index >= 0 && index < interface.num_streams)
-      << "dma_channel_id: " << channel_id
-      << " was not within range of mipi streams";
-  return interface.first_stream_id + index;
+int32_t MipiInputStreamForChannel(const MipiInterfaceDescription& interface,
+                                  int32_t channel_id) {
+  return StreamForChannel(interface, channel_id, "input");
+}
+
+int32_t MipiOutputStreamForChannel(const MipiInterfaceDescription& interface,
+                                   int32_t channel_id) {
+  return StreamForChannel(interface, channel_id, "output");
 }
 
 DmaNode::DmaNode(const common::hardware::DmaDescription& dma,

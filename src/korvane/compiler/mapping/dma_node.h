@@ -69,7 +69,10 @@ bool IsDirectMipiOutputTransfer(const PipelineStage& output);
 
 // The number of the stream that a channel carries. The channel must be one of
 // the interface.
-int32_t MipiStreamOfChannel(
+int32_t MipiInputStreamForChannel(
+    const common::hardware::MipiInterfaceDescription& interface,
+    int32_t channel_id);
+int32_t MipiOutputStreamForChannel(
     const common::hardware::MipiInterfaceDescription& interface,
     int32_t channel_id);
 

@@ -84,7 +84,7 @@ util::StatusOr<std::unique_ptr<DataBlob>> MakeDataBlob(
   if (program_buffer.min_z != 0) {
     return util::MakeInvalidArgumentStatus()
            << "A constant buffer or LUT has a non-zero offset, which is "
-              "currently unsupported: "
+              "currentlyunsupported. Buffer: "
            << buffer;
   }
   const auto num_entries = static_cast<int32_t>(program_buffer.max_z + 1);
@@ -189,11 +189,16 @@ class Builder {
         RETURN_IF_ERROR(blob->AddParameter(name, 0));
         RETURN_IF_ERROR(AddInfo(name, /*early=*/false, /*scalar=*/true));
       } else if (symbol.kind == SYMBOL_EXTERNAL && symbol.store_in_buffer) {
+        if (stage.FindInputBufferByName(symbol.buffer_name) == nullptr) {
+          return util::MakeInvalidArgumentStatus()
+                 << "Stage does not have input buffer with program buffer "
+                    "name: "
+                 << symbol.buffer_name;
+        }
         DataBlob* const blob = FindDataBlob(stage, symbol.buffer_name);
         if (blob == nullptr) {
           return util::MakeInvalidArgumentStatus()
-                 << stage << " has no data for " << name << " in "
-                 << symbol.buffer_name;
+                 << "Data blob doesn't exist for buffer " << name;
         }
         RETURN_IF_ERROR(blob->AddParameter(name, symbol.buffer_index));
         RETURN_IF_ERROR(AddInfo(name, /*early=*/true, /*scalar=*/false));

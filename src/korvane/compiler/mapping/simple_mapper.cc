@@ -46,7 +46,8 @@ util::StatusOr<int32_t> SimplePipelineMapper::ChooseStorageNode(
   }
   if (node == nullptr) {
     return util::MakeInvalidArgumentStatus()
-           << "No pool beside the writer of " << buffer;
+           << "compute_storage_node is NULL for " << writer << ", which writes "
+           << buffer;
   }
   return target().description().noc_desc->GetBasePoolId(
       node->id(), buffer.num_slices(),

@@ -32,8 +32,11 @@ RegisterType VectorTypeOf(RegisterType scalar) {
 // A value of the first lane for all others is what each lane has anyway.
 util::Status BypassBroadcast(const StencilProcessorDescription& processor,
                              Instruction* broadcast) {
-  if (broadcast->Input(0)->IsScalar() || !broadcast->IsConstantInt(1, 0) ||
-      !broadcast->IsConstantInt(2, 0) ||
+  if (broadcast->Input(0)->IsScalar()) {
+    return util::MakeInvalidArgumentStatus()
+           << "broadcast a scalar register is weird! " << *broadcast;
+  }
+  if (!broadcast->IsConstantInt(1, 0) || !broadcast->IsConstantInt(2, 0) ||
       !broadcast->IsConstantInt(3, processor.simd_width) ||
       !broadcast->IsConstantInt(4, processor.simd_height)) {
     return util::MakeInvalidArgumentStatus()
@@ -48,28 +51,32 @@ util::Status BypassBroadcast(const StencilProcessorDescription& processor,
 // An element for each sheet becomes one for each lane.
 util::Status VectorizeInput(const StencilProcessorDescription& processor,
                             Instruction* input) {
-  const auto vectorize_axis = [input](int coordinate, int32_t lanes) {
-    const int64_t divisor = input->ReadConstantInput(coordinate + GRID_DIVISOR);
-    if (!input->IsConstantInt(coordinate + GRID_SCALE, 1) ||
-        !input->HasConstantInput(coordinate + GRID_OFFSET) ||
-        !input->IsConstantInt(coordinate + GRID_OFFSET, 0) || divisor <= 0 ||
-        divisor % lanes != 0) {
-      return false;
-    }
-    SetInput(input, coordinate + GRID_DIVISOR,
-             input->program()->GetConstantOperand(divisor / lanes));
-    return true;
+  struct Axis {
+    int coordinate;
+    int32_t lanes;
+    const char* lanes_name;
   };
   const Operand& component = *input->Input(GRID_INPUT_Z);
-  if ((component.IsScalar() || component.IsConstant()) &&
-      vectorize_axis(GRID_INPUT_X, processor.simd_width) &&
-      vectorize_axis(GRID_INPUT_Y, processor.simd_height)) {
-    return util::OkStatus();
+  for (const Axis& axis :
+       {Axis{GRID_INPUT_X, processor.simd_width, "simd_width"},
+        Axis{GRID_INPUT_Y, processor.simd_height, "simd_height"}}) {
+    const int scale = axis.coordinate + GRID_SCALE;
+    const int offset = axis.coordinate + GRID_OFFSET;
+    const int divisor = axis.coordinate + GRID_DIVISOR;
+    const int64_t positions = input->ReadConstantInput(divisor);
+    if ((!component.IsScalar() && !component.IsConstant()) ||
+        !input->IsConstantInt(scale, 1) || !input->HasConstantInput(offset) ||
+        !input->IsConstantInt(offset, 0) || positions <= 0 ||
+        positions % axis.lanes != 0) {
+      return util::MakeInvalidArgumentStatus()
+             << "Vectorizable input instruction can only have scale = 1, "
+                "offset = 0, div % "
+             << axis.lanes_name << " == 0: " << *input;
+    }
+    SetInput(input, divisor,
+             input->program()->GetConstantOperand(positions / axis.lanes));
   }
-  return util::MakeInvalidArgumentStatus()
-         << "Vectorizable input instruction can only have scale = 1, offset = "
-            "0, div % simd size == 0: "
-         << *input;
+  return util::OkStatus();
 }
 
 util::Status VectorizeArithmetic(const StencilProcessorDescription& processor,
@@ -126,7 +133,7 @@ util::Status VectorizeScalarCode(
       RETURN_IF_ERROR(VectorizeArithmetic(processor, instruction));
     } else if (instruction->Opcode() != OPCODE_terminate) {
       return util::MakeInvalidArgumentStatus()
-             << "Unsupported instruction for vectorize pass: " << *instruction;
+             << "Unsuppported instruction for vectorize pass: " << *instruction;
     }
   }
   for (Instruction* broadcast : bypassed) RemoveInstruction(broadcast);

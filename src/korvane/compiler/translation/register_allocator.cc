@@ -403,7 +403,14 @@ bool RegisterAllocator::AllocateInputs() {
       }
       if (!settled.has_value() && !may_choose) continue;
       const int32_t number = settled.has_value() ? *settled : ChooseNumber(i);
-      if (number < 0 || !AllocateInput(i, number)) return false;
+      if (number < 0 || !AllocateInput(i, number)) {
+        if (ShowsDebugOutput()) {
+          std::cout << "Failed to rename "
+                    << (settled.has_value() ? "constrained" : "unconstrained")
+                    << " operand " << *current_->Input(i) << "\n";
+        }
+        return false;
+      }
     }
   }
   return true;
@@ -431,7 +438,13 @@ bool RegisterAllocator::AllocateInput(int index, int32_t number) {
   CHECK(number >= 0 && number < file->registers().count)
       << "Tried to assign invalid register " << number << " in " << *current_;
   Operand* const holder = file->HolderOf(number);
-  if (holder != nullptr && !Evict(holder, file)) return false;
+  if (holder != nullptr && !Evict(holder, file)) {
+    if (file->registers().conflict_policy == ConflictPolicy::kFail) {
+      std::cerr << "Unable to rename " << *current_ << " "
+                << *current_->Input(index) << " to " << number << "\n";
+    }
+    return false;
+  }
   Operand* const input = current_->Input(index);
   file->Allocate(input, number);
   settled_.insert(input->id());
@@ -841,8 +854,20 @@ void RegisterAllocator::RemoveRedundantSpills() {
 
 // --- Failure
 
+// Instructions get their registers from the last one to the first.
+void RegisterAllocator::PrintState(const Instruction& instruction) const {
+  std::cerr << "Error when allocating " << instruction << "\nRegister state:\n";
+  for (const auto& [kind, file] : files_) std::cerr << file << "\n";
+  std::cerr << "Not allocated yet\n";
+  for (const Instruction* other : program_->instructions()) {
+    if (other == &instruction) std::cerr << "Already allocated\n";
+    std::cerr << *other << "\n";
+  }
+}
+
 util::Status RegisterAllocator::MakeError(
     const Instruction& instruction) const {
+  PrintState(instruction);
   std::ostringstream report;
   report << program_->name()
          << ": Failed to allocate instruction: " << instruction << "\n";

@@ -120,6 +120,7 @@ class RegisterAllocator : public FallibleTranslation {
                              const Instruction* before, Operand* value);
   void RemoveRedundantSpills();
 
+  void PrintState(const Instruction& instruction) const;
   // Tells what takes the registers that the instruction needs.
   util::Status MakeError(const Instruction& instruction) const;
 

@@ -45,8 +45,11 @@ util::StatusOr<ImxCompiledGraph::MipiStream> MipiStreamConfigurator::Configure(
       korvane::MipiParameterValuesCalculator::Create(image, is_direct));
 
   ImxCompiledGraph::MipiStream stream;
-  stream.id = korvane::mapping::MipiStreamOfChannel(
-      interfaces.at(static_cast<size_t>(interface)), channel_id);
+  const auto& link = interfaces.at(static_cast<size_t>(interface));
+  stream.id =
+      node.is_input
+          ? korvane::mapping::MipiInputStreamForChannel(link, channel_id)
+          : korvane::mapping::MipiOutputStreamForChannel(link, channel_id);
   stream.to_memory = is_direct;
   imx_hal::MipiStreamConfig& config = stream.config;
   config.virtual_channel = node.mipi.mipi_virtual_channel_id;
