@@ -69,7 +69,7 @@ set_target_properties(quill_halide_runtime PROPERTIES LINKER_LANGUAGE CXX)
 # The runtime's own error handler ends the process. Whoever links the runtime gets
 # ours with it, even from an archive that nothing else refers to.
 target_link_libraries(quill_halide_runtime INTERFACE
-  llv_pipelines::error_handler Halide::Runtime Threads::Threads ${CMAKE_DL_LIBS})
+  halide_runtime::error_handler Halide::Runtime Threads::Threads ${CMAKE_DL_LIBS})
 target_link_options(quill_halide_runtime INTERFACE
   LINKER:--undefined=quill_halide_error_handler_installed)
 

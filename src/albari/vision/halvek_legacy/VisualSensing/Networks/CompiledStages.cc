@@ -11,7 +11,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Networks/WeightedLayer.h"
 #include "face_detector_pipelines/detector_nets.h"
 #include "face_detector_pipelines/detector_stages.h"
-#include "llv_pipelines/pipeline_threads.h"
+#include "halide_runtime/pipeline_threads.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -219,7 +219,7 @@ bool vin_runTileStage(const vin_Int8Net& netA, const eim_ByteImage& imageA,
   origin(1) = originA.y;
   // Places lie side by side here, too.
   Buffer<int8> results(resultsA.data, told.w / 2, 2 * tilesA.w, 2 * tilesA.h);
-  const llv_pipelines::PipelineThreads threads(2);
+  const halide_runtime::PipelineThreads threads(2);
   if (!run(0, {image, origin}, filters, results)) return false;
   resultsA.exp = kResultExp;
   return true;

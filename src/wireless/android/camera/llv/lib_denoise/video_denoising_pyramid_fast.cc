@@ -12,7 +12,7 @@
 #include "base/check.h"
 #include "base/half_float.h"
 #include "base/log.h"
-#include "llv_pipelines/pipeline_threads.h"
+#include "halide_runtime/pipeline_threads.h"
 #include "llv_pipelines/pyramid.h"
 #include "llv_pipelines/wiener_filters.h"
 #include "wireless/android/camera/common/named_timers.h"
@@ -59,7 +59,7 @@ class StageThreads {
 
  private:
   const std::vector<int32_t>& num_threads_;
-  std::optional<llv_pipelines::PipelineThreads> threads_;
+  std::optional<halide_runtime::PipelineThreads> threads_;
 };
 
 }  // namespace

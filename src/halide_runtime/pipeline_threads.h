@@ -1,7 +1,7 @@
-#ifndef LLV_PIPELINES_PIPELINE_THREADS_H_
-#define LLV_PIPELINES_PIPELINE_THREADS_H_
+#ifndef HALIDE_RUNTIME_PIPELINE_THREADS_H_
+#define HALIDE_RUNTIME_PIPELINE_THREADS_H_
 
-namespace llv_pipelines {
+namespace halide_runtime {
 
 // Says how many threads the process's Halide pipelines use while it lives:
 //
@@ -24,6 +24,6 @@ class PipelineThreads {
   void Use(int number);
 };
 
-}  // namespace llv_pipelines
+}  // namespace halide_runtime
 
-#endif  // LLV_PIPELINES_PIPELINE_THREADS_H_
+#endif  // HALIDE_RUNTIME_PIPELINE_THREADS_H_

@@ -1,4 +1,4 @@
-#include "llv_pipelines/pipeline_threads.h"
+#include "halide_runtime/pipeline_threads.h"
 
 #include <HalideRuntime.h>
 
@@ -6,7 +6,7 @@
 
 #include "gtest/gtest.h"
 
-namespace llv_pipelines {
+namespace halide_runtime {
 namespace {
 
 int CurrentNumber() {
@@ -29,4 +29,4 @@ TEST(PipelineThreadsTest, LeaveTheNumberAsItWasHoweverTheyOverlap) {
 }
 
 }  // namespace
-}  // namespace llv_pipelines
+}  // namespace halide_runtime

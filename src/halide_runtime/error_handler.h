@@ -1,7 +1,7 @@
-#ifndef LLV_PIPELINES_ERROR_HANDLER_H_
-#define LLV_PIPELINES_ERROR_HANDLER_H_
+#ifndef HALIDE_RUNTIME_ERROR_HANDLER_H_
+#define HALIDE_RUNTIME_ERROR_HANDLER_H_
 
-namespace llv_pipelines {
+namespace halide_runtime {
 
 // Handles the errors of every Halide pipeline and of the Halide runtime in this
 // process, from its load on: it logs the message and returns, whereupon the
@@ -10,6 +10,6 @@ namespace llv_pipelines {
 // and stays unread.
 void LogHalideError(void* user_context, const char* message);
 
-}  // namespace llv_pipelines
+}  // namespace halide_runtime
 
-#endif  // LLV_PIPELINES_ERROR_HANDLER_H_
+#endif  // HALIDE_RUNTIME_ERROR_HANDLER_H_

@@ -1,4 +1,4 @@
-#include "llv_pipelines/error_handler.h"
+#include "halide_runtime/error_handler.h"
 
 #include <HalideRuntime.h>
 

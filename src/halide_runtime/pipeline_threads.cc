@@ -1,4 +1,4 @@
-#include "llv_pipelines/pipeline_threads.h"
+#include "halide_runtime/pipeline_threads.h"
 
 #include <HalideRuntime.h>
 
@@ -7,7 +7,7 @@
 #include "absl/base/thread_annotations.h"
 #include "absl/synchronization/mutex.h"
 
-namespace llv_pipelines {
+namespace halide_runtime {
 namespace {
 
 ABSL_CONST_INIT absl::Mutex mutex(absl::kConstInit);
@@ -32,4 +32,4 @@ void PipelineThreads::Use(int number) {
   halide_set_num_threads(number);
 }
 
-}  // namespace llv_pipelines
+}  // namespace halide_runtime
