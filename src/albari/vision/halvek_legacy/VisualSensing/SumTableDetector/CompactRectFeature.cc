@@ -278,7 +278,7 @@ ert_TmplPtr<vpf_Feature> vpf_compacted(
     const ert_TmplPtr<vpf_Feature>& featureA) {
   const auto* const feature = ebs_cast<vpf_RectFeature>(*featureA);
   if (feature == nullptr || !feature->hasStages()) return featureA;
-  return feature->variants()->get(vpf_Variants::kCompact, [feature] {
+  return feature->keptVariants()->get(vpf_Variants::kCompact, [feature] {
     ert_TmplPtr<vpf_Feature> compact;
     compact.adopt(new vpf_CompactRectFeature(*feature));
     return compact;

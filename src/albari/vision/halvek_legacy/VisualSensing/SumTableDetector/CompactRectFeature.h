@@ -43,7 +43,7 @@ class vpf_CompactRectFeature
                         const Neighbours& invDevsA) const override;
   // Raises without data.
   void turn(vbs_Turn turnA) override;
-  const vpf_Variants* variants() const override { return &variantsE; }
+  const vpf_Variants* keptVariants() const override { return &variantsE; }
 
  private:
   bool isConsistent() const;

@@ -71,7 +71,7 @@ class vpf_Feature : public ebs_TmplInterface<vpf_Feature> {
   // Changes what it looks for.
   virtual void turn(vbs_Turn turnA);
   // Null if each search makes them anew.
-  virtual const vpf_Variants* variants() const { return nullptr; }
+  virtual const vpf_Variants* keptVariants() const { return nullptr; }
 
  protected:
   // As errors call it.

@@ -57,7 +57,7 @@ class vpf_RectFeature : public ebs_TmplRecord<vpf_RectFeature, vpf_Feature> {
                         const Neighbours& invDevsA) const override;
 
   void turn(vbs_Turn turnA) override;
-  const vpf_Variants* variants() const override { return &variantsE; }
+  const vpf_Variants* keptVariants() const override { return &variantsE; }
 
   // What it is made of.
   int32 classifiers() const { return countArrE.size(); }

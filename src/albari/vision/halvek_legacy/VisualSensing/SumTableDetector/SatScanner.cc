@@ -158,7 +158,7 @@ ert_TmplPtr<vpf_Feature> vpf_turned(const ert_TmplPtr<vpf_Feature>& featureA,
     for (int32 i = 0; i < turnsA; ++i) turned->turn(vbs_TURN_RIGHT);
     return turned;
   };
-  const vpf_Variants* const variants = featureA->variants();
+  const vpf_Variants* const variants = featureA->keptVariants();
   return variants == nullptr ? turn() : variants->get(turnsA, turn);
 }
 
