@@ -180,6 +180,8 @@ util::Status CheckOperands(const Instruction& instruction) {
 
 // --- Images
 
+// Unlike IsHighLevelLineBufferAccess(), without sums in local memory, which
+// have no coordinates.
 bool IsImageAccess(const Instruction& instruction) {
   switch (instruction.Opcode()) {
     case OPCODE_input:
