@@ -235,51 +235,17 @@ void Allocate(const std::vector<RegisterClass>& classes,
 }
 
 void RenameRegisters(Translation& t) {
-  const auto registers = [&t](RegisterType kind, RegisterType spill_kind,
-                              RegisterType retype_kind) {
-    return RegisterClass{kind,
-                         CountOf(t, kind),
-                         /*recycle_to_back=*/true,
-                         ConflictPolicy::kMoveOrSpill,
-                         spill_kind,
-                         retype_kind};
-  };
-  Allocate({registers(OPERAND_REGISTER_Temp, OPERAND_REGISTER_Spill,
-                      OPERAND_REGISTER_Shift),
-            registers(OPERAND_REGISTER_Shift, OPERAND_REGISTER_Sheet,
-                      OPERAND_REGISTER_Temp),
-            registers(OPERAND_REGISTER_ScalarTemp, OPERAND_REGISTER_ScalarSpill,
-                      OPERAND_REGISTER_NONE)},
+  Allocate(DataRegisters(t.processor),
            {t.options.register_retyping, t.options.optimize_spills}, &t);
 }
 
 void RenamePredicates(Translation& t) {
-  const auto predicates = [&t](RegisterType kind, RegisterType spill_kind) {
-    return RegisterClass{kind, CountOf(t, kind), /*recycle_to_back=*/true,
-                         ConflictPolicy::kMove, spill_kind};
-  };
-  Allocate({predicates(OPERAND_REGISTER_Predicate, OPERAND_REGISTER_Spill),
-            predicates(OPERAND_REGISTER_ScalarPredicate,
-                       OPERAND_REGISTER_ScalarSpill)},
-           {}, &t);
+  Allocate(PredicateRegisters(t.processor), {}, &t);
 }
 
 void RenameSpillSlots(Translation& t) {
-  const auto slots = [](RegisterType kind, int32_t count,
-                        RegisterType retype_kind) {
-    return RegisterClass{kind,
-                         std::max(count, 0),
-                         /*recycle_to_back=*/false,
-                         ConflictPolicy::kFail,
-                         /*spill_kind=*/OPERAND_REGISTER_NONE,
-                         retype_kind};
-  };
-  Allocate({slots(OPERAND_REGISTER_Sheet, t.memory->CountSheetSlots(),
-                  OPERAND_REGISTER_NONE),
-            slots(OPERAND_REGISTER_Spill, t.memory->CountSpillSlots(),
-                  OPERAND_REGISTER_Sheet),
-            slots(OPERAND_REGISTER_ScalarSpill,
-                  t.memory->CountScalarSpillSlots(), OPERAND_REGISTER_NONE)},
+  Allocate(MemorySlots(t.memory->CountSheetSlots(), t.memory->CountSpillSlots(),
+                       t.memory->CountScalarSpillSlots()),
            {t.options.register_retyping, /*optimizes_spills=*/false}, &t);
 }
 
@@ -655,16 +621,7 @@ std::vector<TranslationStage> MakeStages() {
 
       // --- Registers and words
       {"rename_registers", {Verify, RenameRegisters}, {}, "register renaming"},
-      {"rename_predicates",
-       {[](Translation& t) {
-          const auto& counts = t.processor.number_of_register;
-          CHECK_LE(
-              counts[OPERAND_REGISTER_Temp] + counts[OPERAND_REGISTER_Shift],
-              counts[OPERAND_REGISTER_Predicate]);
-        },
-        RenamePredicates},
-       {},
-       "predicate renaming"},
+      {"rename_predicates", {RenamePredicates}, {}, "predicate renaming"},
       {"eliminate_identical_moves", {RemoveMoves({true, true, true, false})}},
       {"lower_synonyms", {Run<LowerSynonyms>}},
       {"renamed_spill_slots", {RenameSpillSlots}, {}, "spill slot renaming"},

@@ -934,11 +934,13 @@ std::vector<RegisterClass> PredicateRegisters(
 
 std::vector<RegisterClass> MemorySlots(int32_t sheets, int32_t spills,
                                        int32_t scalar_spills) {
-  return {{OPERAND_REGISTER_Sheet, sheets, false, ConflictPolicy::kFail},
-          {OPERAND_REGISTER_Spill, spills, false, ConflictPolicy::kFail,
-           OPERAND_REGISTER_NONE, OPERAND_REGISTER_Sheet},
-          {OPERAND_REGISTER_ScalarSpill, scalar_spills, false,
-           ConflictPolicy::kFail}};
+  return {
+      {OPERAND_REGISTER_Sheet, std::max(sheets, 0), false,
+       ConflictPolicy::kFail},
+      {OPERAND_REGISTER_Spill, std::max(spills, 0), false,
+       ConflictPolicy::kFail, OPERAND_REGISTER_NONE, OPERAND_REGISTER_Sheet},
+      {OPERAND_REGISTER_ScalarSpill, std::max(scalar_spills, 0), false,
+       ConflictPolicy::kFail}};
 }
 
 }  // namespace korvane::translation

@@ -133,7 +133,8 @@ class RegisterAllocator : public FallibleTranslation {
   Instruction* current_ = nullptr;
 };
 
-// The classes for its three runs over a program.
+// The classes for its three runs over a program. Counts of slots are below 0
+// where a program's buffers take more than the memory has.
 std::vector<RegisterClass> DataRegisters(
     const common::hardware::StencilProcessorDescription& processor);
 std::vector<RegisterClass> PredicateRegisters(

@@ -378,5 +378,16 @@ TEST(RegisterAllocatorTest, TellsWhatTakesTheMemory) {
             HasSubstr("If __table is a lookup table, try")));
 }
 
+TEST(RegisterAllocatorTest, OvercrowdedMemoryHasNoSlots) {
+  const auto program = ReadCode(
+      "mmov spill0 <- x; mmov t0 <- spill0; output __out[x][y][0] <- t0; "
+      "terminate;");
+  EXPECT_THAT(
+      std::string(RegisterAllocator({}, program.get(), MemorySlots(-1, -2, -3))
+                      .TryTranslate()
+                      .message()),
+      HasSubstr("finds no room among 0 of OPERAND_REGISTER_Spill"));
+}
+
 }  // namespace
 }  // namespace korvane::translation
