@@ -79,11 +79,6 @@ void LowerLoop(Instruction* loop) {
   }
   Operand* const limit = loop->Input(kLoopLimit);
   const Program& program = *loop->program();
-  // Without a sign, a counter that begins below 0 would be above every limit.
-  if (GetBounds(program, start).min < 0) {
-    loop->AddModifier(INSTRUCTION_MODIFIER_s);
-    GetBlockHandleTarget(loop)->AddModifier(INSTRUCTION_MODIFIER_s);
-  }
   const bool runs_at_least_once =
       GetBounds(program, start).max < GetBounds(program, limit).min;
   LowerStart(loop, runs_at_least_once ? CreateFalse()

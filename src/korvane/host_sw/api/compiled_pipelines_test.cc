@@ -519,6 +519,11 @@ std::vector<Written> GetWrittenPrograms() {
         "input.b32 t1 <- __in[x+1][y+st0][0];\nadd.b32 t0 <- t0, t1;\n"
         "endloop;\ninput.b32 t1 <- __in2[(x+-3)/2][(y*3+-4)/2][0];\n"
         "add.b32 t0 <- t0, t1;\noutput.b32 __out[x][y][0] <- t0;\n"}},
+      {"BordersOf32BitsAtFractionsInLoops",
+       {"mov.b32 t0 <- 0;\nloop.s st0 <- -4, 5, 1;\n"
+        "input.b32 t1 <- __in[x][(y*3072+st0)/4096][0];\n"
+        "mad.b32 t0 <- t0, 2, t1;\nendloop;\n"
+        "output.b32 __out[x][y][0] <- t0;\n"}},
       {"FirstHalvesOf32Bits",
        {"input.b32 t0 <- __in[x][y][0];\nshr.b32 t0 <- t0, 8;\n"
         "output __out[x][y][0] <- t0;\n"}},
@@ -600,6 +605,11 @@ std::vector<Written> GetWrittenPrograms() {
        {"mov t0 <- 0;\nloop st0 <- -2, 3, 1;\n"
         "input t1 <- __in[x][y][0];\nadd t0 <- t0, t1;\n"
         "endloop;\noutput __out[x][y][0] <- t0;\n"}},
+      {"NegativeCounterIn32Bits",
+       {"mov.s.b32 t0 <- 0;\nloop st0 <- -2, 3, 1;\n"
+        "input.s t1 <- __in[x][y][0];\nmul.s.b32 t1 <- t1, 3072;\n"
+        "add.s.b32 t1 <- t1, st0;\nmad.s.b32 t0 <- t0, 3, t1;\n"
+        "endloop;\noutput.s.b32 __out[x][y][0] <- t0;\n"}},
   };
 }
 

@@ -154,9 +154,21 @@ Operand* BroadcastScalarPredicate(Instruction* before,
       ->Output(0);
 }
 
+namespace {
+
+bool IsLoopCounter(const Instruction& boundary, const Operand* output) {
+  return (boundary.Opcode() == OPCODE_loop ||
+          boundary.Opcode() == OPCODE_endloop) &&
+         boundary.Outputs().size() > kLoopCounter &&
+         boundary.Output(kLoopCounter) == output;
+}
+
+}  // namespace
+
 Instruction* GetDefiningInstruction(const Operand* operand) {
   Instruction* producer = operand->producer();
-  while (producer != nullptr && IsBlockBoundary(producer)) {
+  while (producer != nullptr && IsBlockBoundary(producer) &&
+         !IsLoopCounter(*producer, operand)) {
     operand = GetInputForOutput(producer, operand);
     producer = operand->producer();
   }

@@ -137,5 +137,14 @@ TEST(ValueUtilTest, LooksThroughMovesAndBlocks) {
   EXPECT_FALSE(HasConsumerWithOpcode(find("t4"), OPCODE_shl, 2));
 }
 
+TEST(ValueUtilTest, LoopsComputeTheirCounters) {
+  const auto program = ReadCode(
+      "loop.s handle0, st0 <- null, -1, 2, 1;"
+      "endloop.s null, st1 <- handle0, st0, 2, 1;");
+  for (const Instruction* boundary : program->instructions()) {
+    EXPECT_EQ(GetDefiningInstruction(boundary->Output(1)), boundary);
+  }
+}
+
 }  // namespace
 }  // namespace korvane::translation

@@ -1,6 +1,7 @@
 #include "korvane/compiler/translation/util/visa_preprocessor.h"
 
 #include "base/check.h"
+#include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/program_pass.h"
 #include "korvane/compiler/translation/util/block_construction.h"
@@ -26,6 +27,19 @@ void CompleteBlock(Instruction* start, Instruction* end) {
   if (!end->Inputs().empty()) return;
   if (end->Opcode() == OPCODE_endloop) LinkLoop(start, end);
   if (end->Opcode() == OPCODE_endif) LinkIf(start, end);
+}
+
+// People leave the sign out. A counter that begins below 0 would then be above
+// every limit.
+void SignLoops(Program* program) {
+  for (Instruction* loop : program->instructions()) {
+    if (loop->Opcode() != OPCODE_loop ||
+        InferBoundsOf(program, loop->Input(kLoopCounter)).min >= 0) {
+      continue;
+    }
+    loop->AddModifier(INSTRUCTION_MODIFIER_s);
+    GetBlockHandleTarget(loop)->AddModifier(INSTRUCTION_MODIFIER_s);
+  }
 }
 
 // The instruction that says how the input of a conversion is to be read. A
@@ -78,6 +92,7 @@ void ProcessLoops(Program* program) {
     }
   }
   CHECK(block == nullptr) << "Nothing ends " << *block;
+  SignLoops(program);
 }
 
 void AddConversionWidths(Program* program) {
