@@ -38,5 +38,24 @@ TEST(ProgramCloneTest, KeepsNumbersThatTextsCutOff) {
             "add.b16 st0 <- 4294967280, 1, 1099511627776");
 }
 
+// Hosts name their parameters as they like.
+TEST(ProgramCloneTest, KeepsBlocksAndNamesAndWhatIsKnownOfValues) {
+  const auto program = ReadCode(
+      "mov t0 <- x; loop.s st0 <- -1, 2, 1; add t0 <- t0, st0; endloop;"
+      "output __out[x][y][0] <- t0;");
+  program->DefineSymbol("gain", 7);
+  program->inferred_values().SetBounds(program->FirstInstruction()->Output(0),
+                                       {3, 5});
+  const auto copy = CopyProgram(*program);
+  EXPECT_EQ(copy->ToString(), program->ToString());
+  EXPECT_EQ(
+      copy->inferred_values().GetBounds(copy->FirstInstruction()->Output(0)),
+      (Bounds{3, 5}));
+  const Instruction* const loop =
+      copy->NextInstruction(copy->FirstInstruction());
+  EXPECT_EQ(copy->NextInstruction(loop)->block_head(), loop);
+  EXPECT_EQ(copy->LastInstruction()->block_head(), nullptr);
+}
+
 }  // namespace
 }  // namespace korvane

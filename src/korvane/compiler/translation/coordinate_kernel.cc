@@ -256,9 +256,8 @@ util::StatusOr<std::unique_ptr<Program>> BuildCoordinateProgram(
     const StencilProcessorDescription& processor,
     const CoordinateKernel& kernel, const Instruction& original) {
   const Program& stage_program = *original.program();
-  std::unique_ptr<Program> program = CloneProgram(stage_program, kernel.id);
+  std::unique_ptr<Program> program = CopyProgram(stage_program);
   program->set_name(stage_program.name() + ".coordinates");
-  program->set_clone_number(0);  // From now on it has a life of its own.
   const std::list<Instruction*>& instructions = stage_program.instructions();
   const auto index = std::distance(
       instructions.begin(),
