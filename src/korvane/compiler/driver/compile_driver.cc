@@ -1,7 +1,9 @@
 #include "korvane/compiler/driver/compile_driver.h"
 
 #include <fstream>
+#include <memory>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "absl/strings/str_cat.h"
@@ -20,6 +22,7 @@
 #include "korvane/compiler/mapping/pipeline_pruner.h"
 #include "korvane/compiler/representation/inferred_values.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
+#include "korvane/compiler/representation/program_clone.h"
 #include "korvane/compiler/translation/element_widths.h"
 #include "korvane/compiler/translation/program_preparation.h"
 #include "korvane/compiler/translation/util/program_util.h"
@@ -42,6 +45,43 @@ void DefineSteps(Program* program) {
     program->DefineSymbol(common::software::MakeLoopBoundSymbolName(
                               program->name(), LoopBound::kStep, dimension),
                           steps[dimension]);
+  }
+}
+
+// What to try if the program finds no room for its values: transfers that run
+// ahead need memory for several steps at once.
+std::vector<TranslatorOptions> GetAttempts(const TranslatorOptions& options) {
+  std::vector<TranslatorOptions> attempts = {options};
+  if (options.hide_memory_latency > 0) {
+    attempts.push_back(attempts.back());
+    attempts.back().hide_memory_latency = 0;
+  }
+  if (options.pipeline_loops || options.reuse_sheets) {
+    attempts.push_back(attempts.back());
+    attempts.back().pipeline_loops = false;
+    attempts.back().reuse_sheets = false;
+  }
+  return attempts;
+}
+
+util::Status TranslateStage(
+    const common::hardware::StencilProcessorDescription& processor,
+    const TranslatorOptions& options, PipelineStage* stage) {
+  const std::vector<TranslatorOptions> attempts = GetAttempts(options);
+  for (size_t i = 0;; ++i) {
+    Program* const program = stage->program();
+    std::unique_ptr<Program> untouched;
+    if (i + 1 < attempts.size()) untouched = CopyProgram(*program);
+    const util::Status status = AnswerFailures(program->name(), [&] {
+      return TranslateProgram(program, processor, attempts[i]);
+    });
+    if (untouched == nullptr ||
+        status.CanonicalCode() != util::error::RESOURCE_EXHAUSTED) {
+      return status;
+    }
+    LOG(INFO) << program->name()
+              << " finds no room for its values, and tries with less.";
+    stage->ReplaceProgram(std::move(untouched));
   }
 }
 
@@ -113,11 +153,9 @@ util::Status TranslatePipeline(const IpuDescription& ipu,
     DumpOptions(absl::StrCat(stage->name(), ".", program->name()),
                 stage_options);
     if (sets_pipeline) program->set_pipeline(pipeline);
-    RETURN_IF_ERROR(AnswerFailures(program->name(), [&] {
-      return TranslateProgram(program, ipu.stp_desc, stage_options);
-    }));
+    RETURN_IF_ERROR(TranslateStage(ipu.stp_desc, stage_options, stage));
     mapping::DisconnectDroppedInputs(stage, pipeline);
-    values = program->inferred_values();
+    values = stage->program()->inferred_values();
   }
   if (!validates) return util::OkStatus();
   VLOG(1) << "Running assembler/disassembler test";

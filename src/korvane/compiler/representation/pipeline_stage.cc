@@ -95,6 +95,11 @@ Program* PipelineStage::program() const {
   return program_;
 }
 
+void PipelineStage::ReplaceProgram(std::unique_ptr<Program> program) {
+  delete this->program();
+  program_ = program.release();
+}
+
 DmaOperation* PipelineStage::dma_operation() const {
   CHECK(IsDmaStage()) << name();
   return dma_operation_.get();

@@ -41,6 +41,8 @@ class PipelineStage final : public PipelineNode {
   // Of a compute stage.
   Program* program() const;
   void ForgetProgram() { program_ = nullptr; }
+  // Deletes the old one.
+  void ReplaceProgram(std::unique_ptr<Program> program);
   // Of a DMA stage.
   DmaOperation* dma_operation() const;
   const std::string& program_or_operation_name() const;

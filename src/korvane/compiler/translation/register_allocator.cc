@@ -897,7 +897,7 @@ util::Status RegisterAllocator::MakeError(
     }
   }
   report << "Allocation Error!";
-  return util::InvalidArgumentError(report.str());
+  return util::Status(util::error::RESOURCE_EXHAUSTED, report.str());
 }
 
 // --- Classes

@@ -464,6 +464,19 @@ std::vector<Written> GetWrittenPrograms() {
       {"EveryThirdColumn",
        {"input t0 <- __in[x*3][y+-1][0];\ninput t1 <- __in[x*3+2][y+4][0];\n"
         "add t0 <- t0, t1;\noutput __out[x][y][0] <- t0;\n"}},
+      // With transfers that run ahead, neither of these two fits into memory.
+      {"WindowOf32BitsAtTripleScale",
+       {"mov.b32 t0 <- 3;\nloop.s st0 <- -1, 2, 1;\n"
+        "input.b32 t1 <- __in[x*3+-1][y*3+st0][0];\nadd.b32 t0 <- t1, t0;\n"
+        "input.b32 t1 <- __in[x*3][y*3+st0][0];\nadd.b32 t0 <- t1, t0;\n"
+        "input.b32 t1 <- __in[x*3+1][y*3+st0][0];\nadd.b32 t0 <- t1, t0;\n"
+        "endloop;\noutput.b32 __out[x][y][0] <- t0;\n"}},
+      {"LargeWindowBeside32Bits",
+       {"input.b32 t0 <- __in[x*3][y+2][0];\nmov t1 <- 8;\n"
+        "loop.s st0 <- -4, 5, 1;\nloop.s st1 <- -3, 4, 1;\n"
+        "input t2 <- __in2[x+st1][y*2+st0][0];\nmax t1 <- t1, t2;\n"
+        "endloop;\nendloop;\nadd.b32 t0 <- t0, t1;\n"
+        "output.b32 __out[x][y][0] <- t0;\n"}},
       {"ManyOffsetsAtHalfScale",
        {"mov t0 <- 0;\nloop st0 <- 0, 20, 1;\n"
         "input t1 <- __in[x*2+st0][y][0];\nadd t0 <- t0, t1;\n"
