@@ -1,5 +1,6 @@
 #include "korvane/compiler/translation/util/emitter.h"
 
+#include <algorithm>
 #include <vector>
 
 #include "korvane/compiler/representation/instruction_builder.h"
@@ -64,8 +65,18 @@ void CopyInputToRegister(Instruction* instruction, int input) {
 void ReplaceByResults(Instruction* old_instruction,
                       std::initializer_list<Operand*> results) {
   Instruction* producer = nullptr;
-  for (Operand* const result : results) {
+  for (Operand* result : results) {
     producer = result->producer();
+    const std::vector<Operand*>& outputs = producer->Outputs();
+    // What runs once cannot write for each lane, and something else for all.
+    if (result->IsScalar() && !old_instruction->Output(0)->IsScalar() &&
+        std::count_if(outputs.begin(), outputs.end(),
+                      [](const Operand* o) { return o->IsRegister(); }) > 1) {
+      const Emitter emit(producer->program()->NextInstruction(producer),
+                         producer->modifiers());
+      result = emit.Into(OPERAND_REGISTER_Temp, OPCODE_mov, {result});
+      producer = result->producer();
+    }
     MoveOutput(old_instruction, 0, producer, FindOutputIndex(producer, result));
   }
   MoveDependencyInputs(old_instruction, producer);

@@ -19,6 +19,19 @@ TEST(EmitterTest, ComputesInFrontOfAnInstruction) {
             "shl.s t7 <- t0, 1;\nmad.s t1 <- t7, 2, t7;\nmov t2 <- t1;\n");
 }
 
+TEST(EmitterTest, ResultsOfOneInstructionAreForLanesOrForAll) {
+  const auto program = ReadCode("divw t1, t2 <- t0, 9, st0, 0; mov t3 <- t2;");
+  Instruction* const division = program->FirstInstruction();
+  const Emitter emit(division, {});
+  const Instruction* const high = emit.Emit(OPCODE_divit, {0, 9, 0, 9});
+  const Instruction* const low =
+      emit.Emit(OPCODE_divit, {division->Input(0), 9, high->Output(1), 9});
+  ReplaceByResults(division, {low->Output(0), high->Output(0)});
+  EXPECT_THAT(CodeOf(*program),
+              testing::ContainsRegex("divit (st[0-9]+), st[0-9]+ <- 0, 9, 0, "
+                                     "9;\nmov t2 <- st[0-9]+;\ndivit t1,"));
+}
+
 TEST(EmitterTest, GivesEveryHalfOfAComparisonAResult) {
   const auto program = ReadCode("terminate;");
   const Emitter emit(program->FirstInstruction(), {});
