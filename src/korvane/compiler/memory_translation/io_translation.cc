@@ -226,6 +226,10 @@ void InputOutputTranslation::TranslateInput(Instruction* input) {
     program_->Keep(input->RemoveOutputAt(0));
     EmitMove(input, value, output);
   } else {
+    // Others may have read the sheet for a place in memory.
+    if (IsInMemory(value) && !IsInMemory(output)) {
+      value = InsertMemoryMove(input, value, CreateShiftOperand())->Output(0);
+    }
     ReplaceAllUses(output, value);
   }
 }

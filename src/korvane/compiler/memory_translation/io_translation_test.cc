@@ -120,6 +120,19 @@ output.s __out[x][y][0] <- t3;
   CheckPass(pass_case);
 }
 
+TEST(InputOutputTest, ComputesWithRegistersWhereOthersReadSheets) {
+  PassCase pass_case = PassCaseFor(R"(
+input sheet0 <- __in[x+1][y][0];
+input t1 <- __in[x][y][0];
+mmov t0 <- sheet0;
+mad t2 <- t0, 3, t1;
+output __out[x][y][0] <- t2;
+)",
+                                   Storage::kLineBuffers);
+  pass_case.code = Not(ContainsRegex("mad[^;]*sheet"));
+  CheckPass(pass_case);
+}
+
 TEST(InputOutputTest, SheetsFarAwayAreLoadedThere) {
   PassCase pass_case = PassCaseFor(R"(
 input.s t0 <- __in[x+-6][y][0];
