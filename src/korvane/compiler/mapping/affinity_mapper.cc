@@ -4,6 +4,7 @@
 #include <sstream>
 #include <utility>
 
+#include "absl/strings/str_cat.h"
 #include "base/check.h"
 #include "base/log.h"
 #include "base/vlog.h"
@@ -107,8 +108,9 @@ util::Status AffinityPipelineMapper::Map() {
     }
   }
   ReportFailure();
-  return util::InvalidArgumentError(
-      "Affinity mapper failed: couldn't find a valid mapping. ");
+  return util::MakeInvalidArgumentStatus()
+         << "Affinity mapper failed: couldn't find a valid mapping. "
+         << ExplainFailure();
 }
 
 util::Status AffinityPipelineMapper::FindForcedNodes() {
@@ -277,8 +279,7 @@ void AffinityPipelineMapper::ReportFailure() const {
   if (is_deadlock_possible_) {
     LOG(ERROR) << "Potential NoC deadlock detected.";
   }
-  const int64_t pool_size =
-      int64_t{target().description().lbp_desc.size_kbytes} * 1024;
+  const int64_t pool_size = PoolSizeInBytes();
   LOG(ERROR) << "## Buffers requiring too much space: lbp size " << pool_size
              << " bytes";
   for (const PipelineBuffer* buffer : buffers_) {
@@ -290,6 +291,25 @@ void AffinityPipelineMapper::ReportFailure() const {
                  << " requires " << size << " bytes";
     }
   }
+}
+
+int64_t AffinityPipelineMapper::PoolSizeInBytes() const {
+  return int64_t{target().description().lbp_desc.size_kbytes} * 1024;
+}
+
+// What an author can do about it.
+std::string AffinityPipelineMapper::ExplainFailure() const {
+  for (const PipelineBuffer* buffer : buffers_) {
+    const int64_t size = buffer->SliceSizeInBytes(0);
+    if (size <= PoolSizeInBytes()) continue;
+    return absl::StrCat(
+        "Image ", buffer->program_buffer_name(), " needs ", size,
+        " bytes of line buffer, and there are ", PoolSizeInBytes(), ": ",
+        buffer->preferred_size().fb_rows,
+        " rows lie between its first and its last reader. Narrower stripes "
+        "need less, and so do readers that use the same rows.");
+  }
+  return "Each image fits into a line buffer, but not all of them together.";
 }
 
 }  // namespace korvane::mapping

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <list>
 #include <map>
+#include <string>
 #include <utility>
 #include <vector>
 
@@ -45,6 +46,8 @@ class AffinityPipelineMapper final : public PipelineMapper {
   bool MapBuffersFrom(size_t index);
   std::list<PoolChoice> FindPools(const PipelineBuffer& buffer) const;
   void ReportFailure() const;
+  std::string ExplainFailure() const;
+  int64_t PoolSizeInBytes() const;
 
   // Where programs choose to run.
   std::vector<std::pair<PipelineStage*, ComputeNode*>> forced_nodes_;

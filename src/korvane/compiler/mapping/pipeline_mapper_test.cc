@@ -169,8 +169,10 @@ TEST(AffinityPipelineMapperTest, SaysWhatFitsNowhere) {
   const std::unique_ptr<IpuTarget> target = MakeWholeTarget(DescribeIpu(6));
   const TestPipeline pipeline = MakeChain(1, 200);
   const base::LogCapture log;
-  EXPECT_FALSE(
-      CreatePipelineMapper(pipeline.get(), target.get(), {})->Map().ok());
+  EXPECT_THAT(
+      CreatePipelineMapper(pipeline.get(), target.get(), {})->Map().message(),
+      HasSubstr("Image __out needs 204800 bytes of line buffer, and there are "
+                "131072: 200 rows lie between"));
   EXPECT_THAT(log.Errors(),
               testing::ElementsAre(
                   HasSubstr("Buffer not mapped: buffer"),

@@ -249,14 +249,18 @@ class Host {
   std::map<std::string, std::shared_ptr<ImxNode>> inner_nodes_;
 };
 
-// Errors come in the order of their layers, the cause first.
+// What the compiler answers says it all. Else errors come in the order of their
+// layers, the cause first.
 PipelineResult Fail(PipelineResult::Kind kind, const base::LogCapture& log) {
   const std::vector<std::string> errors = log.Errors();
   if (errors.empty()) return {kind, "No word about why"};
-  const std::string text = errors.front().substr(0, errors.front().find('\n'));
-  const std::vector<std::string> parts =
-      absl::StrSplit(text, absl::MaxSplits("cannot be compiled: generic::", 1));
-  return {kind, parts.back()};
+  std::string text = errors.front();
+  for (const std::string& error : errors) {
+    const std::vector<std::string> parts = absl::StrSplit(
+        error, absl::MaxSplits("cannot be compiled: generic::", 1));
+    if (parts.size() > 1) text = parts.back();
+  }
+  return {kind, text.substr(0, text.find('\n'))};
 }
 
 }  // namespace
