@@ -15,9 +15,6 @@ namespace {
 using common::hardware::IsaVersion;
 using ::testing::ElementsAre;
 
-constexpr IsaVersion kVersions[] = {IsaVersion::TAVIK, IsaVersion::PELMAR,
-                                    IsaVersion::MIRLOX, IsaVersion::BORVELL};
-
 std::unique_ptr<Program> ReadWords(const std::string& words) {
   auto program = ParseProgramFromString("[words]\n!pisa\n" + words);
   CHECK(program.ok()) << program.status() << "\n" << words;
@@ -48,7 +45,7 @@ std::vector<std::string> Assemble(const std::string& words,
 }
 
 TEST(AssemblerTest, WritesTheSameWordsForAllVersions) {
-  for (const IsaVersion version : kVersions) {
+  for (const IsaVersion version : kIsaVersions) {
     EXPECT_THAT(Assemble(R"(set bcast0 <- zero | nop | nop | nop;
 set bcast0 <- 5 | add st1 <- st0, st2 | add.s t0 <- t1, bcast0 | ldp t2 <- memimm(3);
 set bcast0 <- zero | branch null <- sp3, 20 | nop | nop;
@@ -70,6 +67,30 @@ nop | nop | nop | nop;
               ElementsAre("000FFFFF FFFFE10F D343F77F 74001400",
                           "0040FFFF FEFFF3FF F777777F 74000000",
                           "000FFFFF FFFFF3FF F777777F 74000000"));
+}
+
+TEST(AssemblerTest, FindsTheFieldOfEachOperand) {
+  EXPECT_THAT(Assemble(R"(
+nop | ldw st1, st2 <- 700 | sel t1 <- p3, s3, t0 | rdnx t2 <- t3, memimm(-5);
+nop | stw 700 <- st1, st2 | satuw t1, t2 <- p5, s1, zero, t1, zero | rdnxyi t2 <- t3, 9, t2;
+nop | startio interlock3 <- sp1, st2, st3, st4, sp2, null, sp4, shg48 | pnot&seq p1, p2 <- p3, pnull, s2, t1 | nop;
+nop | startioi null <- sp2, st2, st3, st4, st5, sp3, sp4, sp5 | addw.s.ci.ov t1, t2, p6 <- s1, s2, s3, t0, p1 | lddm t4 <- t4, 33, s2;
+nop | interrupt <- sp2, st7 | divit t1, t2 <- s0, s1, s2, s3 | voteand <- p7;
+nop | rdstat st3 <- src9 | madww.s.f8 t1, t2 <- s0, s1, s2, s3 | stia 21 <- t3;
+nop | stall <- interlock6 | madnw t1, t2 <- s0, s1, s2 | stdm 21, t3 <- t4;
+nop | stu st4 <- st5 | slt&sel pnull, t2 <- s0, s1, pbypass0, s0, s2 | nop;
+nop | branch null <- sp2, st9 | add t1 <- s0, s1 | quadrant t2 <- memimm(5), t3;
+)",
+                       ForVersion(IsaVersion::BORVELL)),
+              ElementsAre("00442B12 EFFCF01F D74D3B61 9C0003FB",
+                          "00452BFF E12CF4A2 95875771 9C000009",
+                          "0046FF3F 1234F2E8 048F497F 74000000",
+                          "004EFFFF 2345F575 D5848D16 08000021",
+                          "0048FFFF 27FFF7DF 558048F7 5C000000",
+                          "0047FF3F 9FFFFA10 55804C83 5C000015",
+                          "0041FFFF 6FFFF800 15806087 5C000015",
+                          "0043FFFF 45FFFE40 758074BF 74000000",
+                          "0040FFFF 92FFF10F D7405F79 B8000005"));
 }
 
 // The word with one instruction for the math lane.
@@ -195,6 +216,11 @@ INSTANTIATE_TEST_SUITE_P(
                     "-1 outside 16-bit range .0, 65535"},
         RefusalCase{"Width", "nop | nop | add.b32 t0 <- t1, t2 | nop;",
                     "Found .b32 modifier"},
+        RefusalCase{"OperationOfAnotherLane", "nop | nop | ldu t0 <- t1 | nop;",
+                    "Map Math does not contain name ldu"},
+        RefusalCase{"ResultOfNoOtherOperation",
+                    "nop | nop | addw t0, t1 <- t2, t3, bypass0, t4 | nop;",
+                    "Bypass in the wrong place"},
         RefusalCase{"PredicateWanted", "nop | nop | slt t0 <- t1, t2 | nop;",
                     "Expected a predicate register but got t0"},
         RefusalCase{"KeptRegister",

@@ -84,8 +84,7 @@ TEST(DisassemblerTest, NamesModesThatTheScalarLaneDoesNotHave) {
 }
 
 TEST(DisassemblerTest, EveryWordComesBack) {
-  for (const IsaVersion version : {IsaVersion::TAVIK, IsaVersion::PELMAR,
-                                   IsaVersion::MIRLOX, IsaVersion::BORVELL}) {
+  for (const IsaVersion version : kIsaVersions) {
     const AssemblerOptions options = ForVersion(version);
     const AssembledProgram assembled =
         Assemble(MakeRandomProgram(version, 25000), options);
@@ -111,9 +110,9 @@ TEST(DisassemblerTest, EveryOperandCounts) {
   constexpr const char* kOthers[] = {"s1", "t2", "p3", "st5", "sp6"};
   const base_logging::ThrowingFatalMessages throwing;
   std::minstd_rand random(1);
-  for (const IsaVersion version : {IsaVersion::TAVIK, IsaVersion::BORVELL}) {
+  for (const IsaVersion version : kIsaVersions) {
     const AssemblerOptions options = ForVersion(version);
-    std::istringstream lines(MakeRandomProgram(version, 3000));
+    std::istringstream lines(MakeRandomProgram(version, 1500));
     for (std::string word; std::getline(lines, word);) {
       const std::vector<std::smatch> registers(
           std::sregex_iterator(word.begin(), word.end(), kRegister), {});

@@ -44,6 +44,13 @@ inline constexpr LaneFormat kScalarLane = {9, 3, 2, 6, 2, 5};
 inline constexpr LaneFormat kMathLane = {kScalarLane.end(), 2, 2, 6, 2, 4};
 inline constexpr LaneFormat kMemoryLane = {kMathLane.end(), 0, 1, 4, 1, 1};
 
+enum class Lane { kScalar, kMath, kMemory };
+
+constexpr const LaneFormat& FormatOf(Lane lane) {
+  if (lane == Lane::kScalar) return kScalarLane;
+  return lane == Lane::kMath ? kMathLane : kMemoryLane;
+}
+
 // The number that all lanes can use, and one for addresses.
 inline constexpr BitField kImmediate = {kMemoryLane.end(), 16};
 inline constexpr BitField kMemoryImmediate = {118, 10};
@@ -55,6 +62,10 @@ inline constexpr int32_t kScalarMemoryImmediateWidth = 12;
 
 // The register of the scalar lane that all lanes can read.
 inline constexpr int32_t kBroadcastInput = 4;
+
+// The register of the math lane that the memory lane can borrow: it has room
+// for one only. Of a fused pair, this one is the first operation's result.
+inline constexpr int32_t kBorrowedInput = 2;
 
 // What a stencil processor runs in one cycle.
 class InstructionWord {

@@ -1,6 +1,8 @@
 #include "korvane/compiler/assembler/isa_encoding.h"
 
+#include <algorithm>
 #include <ios>
+#include <iterator>
 
 #include "base/check.h"
 
@@ -9,86 +11,10 @@ namespace {
 
 using common::hardware::IsaVersion;
 
-// An operation with one and with all combinations of its flags. Each flag adds
-// to the code.
-struct Flag {
-  std::string_view text;
-  uint32_t code;
-};
-
-void AddWithFlags(const std::string& name, uint32_t code,
-                  const std::vector<Flag>& flags, CodeTable* table) {
-  for (uint32_t used = 0; used < 1u << flags.size(); ++used) {
-    std::string full_name = name;
-    uint32_t full_code = code;
-    for (size_t i = 0; i < flags.size(); ++i) {
-      if ((used >> i & 1) == 0) continue;
-      full_name += flags[i].text;
-      full_code += flags[i].code;
-    }
-    table->Add(full_name, full_code);
-  }
-}
-
-void FillScalar(bool is_first, CodeTable* table) {
-  constexpr std::string_view kNames[] = {"branch",  "stall",  "ldu",
-                                         "stu",     "ldw",    "stw",
-                                         "startio", "rdstat", "interrupt"};
-  uint32_t code = 3;
-  for (const std::string_view name : kNames) {
-    table->Add(name, code);
-    code += 4;
-  }
-  if (!is_first) {
-    table->Add("stalli", 39);
-    table->Add("startioi", 59);
-  }
-  table->Add("nop", 63);
-}
-
-void FillMath(IsaVersion version, CodeTable* table) {
-  const bool is_first = version == IsaVersion::TAVIK;
-  const Flag kSigned = {".s", 1};
-  table->Add(is_first ? "abs" : "absadd", 0);
-  table->Add("sel", 1);
-  table->Add("clz", 5);
-  if (version >= IsaVersion::MIRLOX) table->Add("popc", 7);
-  AddWithFlags("max", 8, {kSigned}, table);
-  if (!is_first) AddWithFlags("satu", 10, {kSigned}, table);
-  AddWithFlags("min", 12, {kSigned}, table);
-  for (const auto& [name, code] : {Flag{"add", 16}, Flag{"sub", 24}}) {
-    if (is_first) {
-      AddWithFlags(std::string(name), code, {kSigned}, table);
-      continue;
-    }
-    // A signed operation overflows where an unsigned one carries.
-    const Flag kCarryIn = {".ci", 4};
-    AddWithFlags(std::string(name), code, {kCarryIn, {".co", 2}}, table);
-    AddWithFlags(std::string(name) + ".s", code + 1, {kCarryIn, {".ov", 2}},
-                 table);
-  }
-  table->AddAll({"seq", "sne"}, 32);
-  AddWithFlags("slt", 36, {kSigned}, table);
-  AddWithFlags("sle", 40, {kSigned}, table);
-  table->AddAll({"pand", "por", "pnot"}, 44);
-  AddWithFlags("shr", 48, {kSigned}, table);
-  table->AddAll({"avg", "shl"}, 52);
-  if (!is_first) table->Add("avg.s", 54);
-  table->AddAll({"and", "or", "xor", "not"}, 56);
-  table->AddAll({"divit", "mov", "nop"}, 61);
-}
-
-void FillMad(bool is_first, CodeTable* table) {
-  std::vector<Flag> flags = {{".s", 1}};
-  if (!is_first) flags.insert(flags.end(), {{".pk", 2}, {".ov", 4}});
-  uint32_t code = 0;
-  for (const char* name :
-       {"madnw", "msubnw", "madnn", "msubnn", "madww", "msubww"}) {
-    AddWithFlags(name, code, flags, table);
-    code += 8;
-  }
-  table->Add("nop", 63);
-}
+// In the order of OperationSet.
+constexpr CodeTable IsaEncoding::*kOperationTables[] = {
+    &IsaEncoding::math, &IsaEncoding::mad, &IsaEncoding::scalar,
+    &IsaEncoding::memory};
 
 }  // namespace
 
@@ -122,18 +48,19 @@ const std::string& CodeTable::NameOf(uint32_t code) const {
 }
 
 IsaEncoding::IsaEncoding(IsaVersion version) : version(version) {
-  CHECK(version >= IsaVersion::TAVIK && version <= IsaVersion::BORVELL)
+  CHECK(std::count(std::begin(kIsaVersions), std::end(kIsaVersions), version))
       << "Unknown isa_version " << static_cast<int32_t>(version);
-  const bool is_first = version == IsaVersion::TAVIK;
-  FillScalar(is_first, &scalar);
-  FillMath(version, &math);
-  FillMad(is_first, &mad);
+  for (const MachineOperation& operation : MachineOperations()) {
+    CodeTable& table =
+        this->*kOperationTables[static_cast<size_t>(operation.set)];
+    for (uint32_t i = 0; i < operation.forms.size(); ++i) {
+      if (!operation.HasForm(i, version)) continue;
+      std::string name(operation.name);
+      table.Add(name += operation.forms[i], operation.code + i);
+    }
+  }
   mad_shift.AddAll({"f0", "f8", "f12"}, 0);
   mad_shift.AddAll({"f0.rtn", "f8.rtn", "f12.rtn"}, 32);
-  memory.AddAll(
-      {"stia", "stdm", "stp", "stpm", "ldd", "lddm", "ldp", "ldpm", "rdnx",
-       "rdny", "mmov", "rdstat", "rdnxyi", "voteand", "quadrant", "nop"},
-      0);
   registers.AddAll({"s0", "s1", "s2", "s3", "t0", "t1", "t2", "t3", "t4", "t5",
                     "unused0", "unused1", "unused2", "zero", "memimm", "imm"},
                    0);
@@ -146,6 +73,10 @@ IsaEncoding::IsaEncoding(IsaVersion version) : version(version) {
   }
   scalar_registers.AddAll({"simm", "szero"}, 14);
   scalar_predicates.AddAll({"spt", "spf"}, 14);
+}
+
+const CodeTable& IsaEncoding::OperationsOf(OperationSet set) const {
+  return this->*kOperationTables[static_cast<size_t>(set)];
 }
 
 }  // namespace korvane::assembler

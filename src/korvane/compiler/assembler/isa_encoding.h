@@ -8,6 +8,7 @@
 #include <string_view>
 #include <vector>
 
+#include "korvane/compiler/assembler/machine_operations.h"
 #include "korvane/interfaces/hardware/hw_config.h"
 
 namespace korvane::assembler {
@@ -48,6 +49,8 @@ class CodeTable {
 // are named by mnemonic and flags, as in "add.s.ci.ov".
 struct IsaEncoding {
   explicit IsaEncoding(common::hardware::IsaVersion version);
+
+  const CodeTable& OperationsOf(OperationSet set) const;
 
   const common::hardware::IsaVersion version;
   CodeTable scalar{"Scalar", 6};  // Of the scalar unit alone. All end in 11.

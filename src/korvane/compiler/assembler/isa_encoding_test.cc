@@ -23,8 +23,8 @@ TEST(IsaEncodingTest, NewerProcessorsKnowMore) {
     EXPECT_EQ(encoding.memory.codes().size(), 16u);
     EXPECT_EQ(encoding.scalar_predicates.codes().size(), 16u);
   }
-  EXPECT_DEATH(IsaEncoding(static_cast<IsaVersion>(4)),
-               "Unknown isa_version 4");
+  EXPECT_DEATH(IsaEncoding(static_cast<IsaVersion>(99)),
+               "Unknown isa_version 99");
 }
 
 TEST(IsaEncodingTest, FlagsAddToCodes) {

@@ -8,7 +8,7 @@
 
 #include "korvane/compiler/assembler/instruction_word.h"
 #include "korvane/compiler/assembler/isa_encoding.h"
-#include "korvane/compiler/assembler/lane_operation.h"
+#include "korvane/compiler/assembler/machine_operations.h"
 
 namespace korvane::assembler {
 
@@ -36,25 +36,20 @@ class LaneDecoder {
   enum Mode { kPair = 0, kWide = 1, kMad = 2, kFused = 3, kControl = 4 };
 
   void ReadOperations();
-  void ReadOutputs(size_t operation);
-  void ReadInputs(size_t operation);
-  void AddSharedPredicates(size_t operation, size_t first_source,
-                           const std::vector<uint32_t>& codes);
-  void OrderOperands();
-  void OrderMemoryOperands();
-  // Operands that the text of a store has on its left.
-  void MoveSourceToDestination(size_t destination);
+  void AddOperation(const std::string& name);
+  void ReadOutputs(size_t index);
+  void ReadInputs(size_t index);
 
-  int32_t CountOutputs(std::string_view operation) const;
-  int32_t CountInputs(std::string_view operation) const;
-  std::string InputText(std::string_view operation, int32_t position,
-                        int32_t field, uint32_t first_code) const;
-  std::string RegisterText(const std::string& name, std::string_view operation,
-                           int32_t field) const;
-  std::string NumberText(std::string_view operation, int32_t field) const;
-  std::string MemoryImmediateText() const;
-  // The operand that the memory lane has borrowed from the math lane.
-  std::string SharedSourceText() const;
+  // An instruction of 32 bits has its predicates only once.
+  bool IsFirstHalf(size_t index) const { return mode_ != kWide || index == 0; }
+  bool IsLastHalf(size_t index) const { return mode_ != kWide || index > 0; }
+  std::string InputText(const Place& place, int32_t field) const;
+  std::string RegisterText(const Place& place, uint32_t code) const;
+  uint32_t InputCode(int32_t field) const {
+    return bits_.Get(lane_ == Lane::kMemory && field > 0
+                         ? kMathLane.Input(kBorrowedInput)
+                         : format_.Input(field));
+  }
 
   const Lane lane_;
   const LaneFormat& format_;
@@ -65,9 +60,7 @@ class LaneDecoder {
 
   Mode mode_;
   bool is_signed_ = false;
-  std::vector<std::string_view> operations_;  // With flags.
-  int32_t num_outputs_ = 0;                   // Fields that have been read.
-  int32_t num_inputs_ = 0;
+  std::vector<OperationForm> operations_;  // Up to two.
   std::vector<std::string> destinations_;
   std::vector<std::string> sources_;
 };

@@ -12,38 +12,12 @@
 namespace korvane::assembler {
 namespace {
 
-using common::hardware::IsaVersion;
-
 // In front of a number that stands in a register's field itself.
 constexpr char kNumberPrefix = '#';
 
 const char* NameOf(Lane lane) {
   constexpr const char* kNames[] = {"Scalar", "Math", "Memory"};
   return kNames[static_cast<int>(lane)];
-}
-
-bool IsAnyOf(Opcode opcode, std::initializer_list<Opcode> list) {
-  return std::find(list.begin(), list.end(), opcode) != list.end();
-}
-
-// Instructions that only the scalar unit has.
-bool IsControl(Opcode opcode) {
-  return IsAnyOf(opcode, {OPCODE_branch, OPCODE_stall, OPCODE_ldu, OPCODE_stu,
-                          OPCODE_ldw, OPCODE_stw, OPCODE_startio, OPCODE_rdstat,
-                          OPCODE_interrupt, OPCODE_stalli, OPCODE_startioi});
-}
-
-// Instructions of 32 bits that take both of a lane's operations.
-bool IsWide(Opcode opcode) {
-  return IsAnyOf(opcode, {OPCODE_addw, OPCODE_subw, OPCODE_maxw, OPCODE_satuw,
-                          OPCODE_minw, OPCODE_absw, OPCODE_absaddw, OPCODE_clzw,
-                          OPCODE_seqw, OPCODE_snew, OPCODE_sltw, OPCODE_slew,
-                          OPCODE_avgw, OPCODE_divit, OPCODE_shrw, OPCODE_shlw});
-}
-
-bool HasSign(std::string_view operation) {
-  return IsOneOf(operation, {"add", "avg", "max", "min", "shr", "sle", "slt",
-                             "sub", "satu"});
 }
 
 bool IsBypass(const Operand& operand) {
@@ -75,13 +49,9 @@ bool IsCode(const Operand& operand) {
 }  // namespace
 
 void FieldClaim::Set(std::string_view name) {
-  CHECK(name_.empty() || name_ == "null" || name_ == name)
+  CHECK(name_.empty() || name_ == name)
       << "Resource is already in use: " << name_ << ", not " << name;
   name_ = name;
-}
-
-bool LaneEncoder::Operation::Has(std::string_view flag) const {
-  return name.find(flag) != std::string::npos;
 }
 
 LaneEncoder::LaneEncoder(Lane lane, const IsaEncoding* encoding,
@@ -100,11 +70,8 @@ LaneEncoder::LaneEncoder(Lane lane, const IsaEncoding* encoding,
 void LaneEncoder::BeginWord(const Instruction* word) {
   word_ = word;
   instruction_ = nullptr;
-  is_signed_ = mixes_signs_ = is_wide_ = is_mad_ = is_control_ = has_bypass_ =
-      false;
+  is_signed_ = mixes_signs_ = is_wide_ = has_bypass_ = false;
   operations_.clear();
-  registers_read_.clear();
-  registers_written_.clear();
   for (FieldClaim& claim : inputs_) claim.Clear();
   for (FieldClaim& claim : outputs_) claim.Clear();
   shared_source_.Clear();
@@ -114,29 +81,15 @@ void LaneEncoder::BeginWord(const Instruction* word) {
 
 void LaneEncoder::Encode(const Instruction& instruction) {
   instruction_ = &instruction;
-  ReadOperations(instruction);
+  ReadOperations();
   for (const Operands* operands :
        {&instruction.Outputs(), &instruction.Inputs()}) {
     has_bypass_ |=
         std::any_of(operands->begin(), operands->end(),
                     [](const Operand* operand) { return IsBypass(*operand); });
   }
-  ReadOutputs(instruction.Outputs());
-  ReadInputs(instruction.Inputs());
-  ReadFusedSelect(instruction.Inputs());
-  OrderInputs();
-  if (lane_ == Lane::kMemory) {
-    AssignMemoryRegisters();
-    return;
-  }
-  CHECK_LE(registers_read_.size(), inputs_.size()) << Context();
-  CHECK_LE(registers_written_.size(), outputs_.size()) << Context();
-  for (size_t i = 0; i < registers_read_.size(); ++i) {
-    inputs_[i].Set(registers_read_[i].name);
-  }
-  for (size_t i = 0; i < registers_written_.size(); ++i) {
-    outputs_[i].Set(registers_written_[i].name);
-  }
+  ReadOutputs();
+  ReadInputs();
 }
 
 void LaneEncoder::EncodeBroadcast(const Instruction& instruction) {
@@ -173,23 +126,20 @@ bool LaneEncoder::Broadcasts(int32_t number) const {
 }
 
 void LaneEncoder::ClaimSharedSource(const FieldClaim& source) {
-  if (source.InUse()) inputs_[2].Set(source.name());
+  if (source.InUse()) inputs_[kBorrowedInput].Set(source.name());
 }
 
 void LaneEncoder::WriteTo(InstructionWord* bits) const {
   bits->Set(format_.Mode(), ModeBits());
-  for (int32_t i = 0; i < format_.num_opcodes; ++i) {
-    const size_t index = static_cast<size_t>(i);
-    bits->Set(format_.Opcode(i), index < operations_.size()
-                                     ? OperationCode(operations_[index].name)
-                                     : OperationCode("nop"));
+  for (size_t i = 0; i < static_cast<size_t>(format_.num_opcodes); ++i) {
+    std::string_view name = "nop";
+    if (i < operations_.size()) name = operations_[i].name;
+    if (is_wide_) name = operations_.front().name;
+    bits->Set(format_.Opcode(static_cast<int32_t>(i)), OperationCode(name));
   }
-  if (is_mad_) bits->Set(format_.Opcode(1), ShiftCode());
+  if (set_ == OperationSet::kMad) bits->Set(format_.Opcode(1), ShiftCode());
 
   const bool writes_predicates = (instruction_->Meta() & META_PREDICATE) != 0;
-  const auto code_of = [this](const FieldClaim& claim) {
-    return RegisterCode(claim.InUse() ? claim.name() : "zero");
-  };
   for (int32_t i = 0; i < format_.num_outputs; ++i) {
     const FieldClaim& claim = outputs_[static_cast<size_t>(i)];
     if (writes_predicates && claim.InUse()) {
@@ -197,155 +147,198 @@ void LaneEncoder::WriteTo(InstructionWord* bits) const {
           << "Expected a predicate register but got " << claim.name()
           << Context();
     }
-    bits->Set(format_.Output(i), code_of(claim));
+    bits->Set(format_.Output(i), CodeOf(claim));
   }
   for (int32_t i = 0; i < format_.num_inputs; ++i) {
-    bits->Set(format_.Input(i), code_of(inputs_[static_cast<size_t>(i)]));
+    bits->Set(format_.Input(i), CodeOf(inputs_[static_cast<size_t>(i)]));
   }
 }
 
-void LaneEncoder::ReadOperations(const Instruction& instruction) {
-  const Opcode opcode = instruction.Opcode();
-  is_signed_ = instruction.HasModifier(INSTRUCTION_MODIFIER_s) ||
-               IsAnyOf(opcode, {OPCODE_rdnx, OPCODE_rdny, OPCODE_rdnxyi});
-  is_mad_ = (instruction.Meta() & META_MULTIPLY) != 0;
-  is_control_ = IsControl(opcode);
-  is_wide_ = IsWide(opcode);
-  if (opcode == OPCODE_shrw || opcode == OPCODE_shlw) {
-    CHECK(encoding_.version > IsaVersion::TAVIK)
-        << "Wide shift (shrw/shlw) not supported on Tavik" << Context();
+void LaneEncoder::ReadOperations() {
+  is_signed_ = instruction_->HasModifier(INSTRUCTION_MODIFIER_s);
+  set_ = lane_ == Lane::kMemory ? OperationSet::kMemory : OperationSet::kMath;
+  for (const Instruction* child : instruction_->Children()) {
+    AddOperation(*child);
+    mixes_signs_ |= child->is_signed() != instruction_->is_signed();
+    is_signed_ |= child->HasModifier(INSTRUCTION_MODIFIER_s);
   }
-
-  if (instruction.Children().empty()) {
-    std::string mnemonic = instruction.Mnemonic();
-    if (is_wide_ && mnemonic.back() == 'w') mnemonic.pop_back();
-    AddOperation(mnemonic, instruction.modifiers());
-    if (is_wide_) AddOperation(mnemonic, instruction.modifiers());
-  } else {
-    for (const Instruction* child : instruction.Children()) {
-      AddOperation(child->Mnemonic(), child->modifiers());
-      mixes_signs_ |= child->is_signed() != instruction.is_signed();
-      is_signed_ |= child->HasModifier(INSTRUCTION_MODIFIER_s);
-    }
+  if (operations_.empty()) {
+    AddOperation(*instruction_);
+    const MachineOperation& operation = *operations_.front().machine;
+    set_ = operation.set;
+    is_signed_ |= operation.IsSigned();
   }
   CHECK_LE(operations_.size(), static_cast<size_t>(format_.num_opcodes))
       << "Too many operations" << Context();
 }
 
-void LaneEncoder::AddOperation(std::string_view mnemonic,
-                               const InstructionModifiers& modifiers) {
+void LaneEncoder::AddOperation(const Instruction& instruction) {
+  const InstructionModifiers& modifiers = instruction.modifiers();
   CHECK(!modifiers.Has(INSTRUCTION_MODIFIER_b32))
       << "Found .b32 modifier" << Context();
   CHECK(!modifiers.Has(INSTRUCTION_MODIFIER_b8))
       << "Found .b8 modifier" << Context();
-  std::string name(mnemonic);
-  const auto append = [&](InstructionModifier modifier, const char* flag) {
-    if (modifiers.Has(modifier)) name += flag;
-  };
-  const bool is_mad = IsMad(mnemonic);
-  const bool has_carry = mnemonic == "add" || mnemonic == "sub";
-  if (is_mad || HasSign(mnemonic)) append(INSTRUCTION_MODIFIER_s, ".s");
-  if (is_mad) append(INSTRUCTION_MODIFIER_pk, ".pk");
-  if (has_carry) {
-    append(INSTRUCTION_MODIFIER_ci, ".ci");
-    append(INSTRUCTION_MODIFIER_co, ".co");
+  const std::string mnemonic = instruction.Mnemonic();
+  const MachineOperation* const machine = FindOperation(lane_, mnemonic);
+  CHECK(machine != nullptr) << NoSuchName(mnemonic);
+  std::string name(machine->name);
+  for (const auto& [modifier, text] :
+       {std::pair(INSTRUCTION_MODIFIER_s, ".s"),
+        std::pair(INSTRUCTION_MODIFIER_pk, ".pk"),
+        std::pair(INSTRUCTION_MODIFIER_ci, ".ci"),
+        std::pair(INSTRUCTION_MODIFIER_co, ".co"),
+        std::pair(INSTRUCTION_MODIFIER_ov, ".ov")}) {
+    if (modifiers.Has(modifier) && machine->Takes(text)) name += text;
   }
-  if (is_mad || has_carry) append(INSTRUCTION_MODIFIER_ov, ".ov");
-  operations_.push_back({std::move(name)});
+  operations_.push_back({machine, name});
+  is_wide_ |= machine->IsWide();
+  if (mnemonic == machine->name) return;
+  CHECK(machine->wide_versions.Has(encoding_.version))
+      << (mnemonic == "shrw" || mnemonic == "shlw"
+              ? "Wide shift (shrw/shlw) not supported on Tavik" + Context()
+              : NoSuchName(mnemonic));
+  is_wide_ = true;
+  operations_.push_back(operations_.back());
 }
 
-void LaneEncoder::ReadOutputs(const Operands& operands) {
+void LaneEncoder::ReadOutputs() {
+  const Operands& operands = instruction_->Outputs();
   int32_t next = 0;
   for (size_t i = 0; i < operations_.size(); ++i) {
-    const std::string_view operation = operations_[i].base();
-    const OperandCounts counts = CountOperands(lane_, operation);
-    for (int32_t j = 0; j < counts.outputs; ++j) {
-      registers_written_.push_back(
-          ReadRegister(operation, operands, next++, /*is_input=*/false, j));
+    const OperationForm& operation = operations_[i];
+    size_t field = i;
+    for (const Place& place : operation.machine->places.outputs()) {
+      field = i + place.field;
+      ReadField(place, operands, next++, GetField(&outputs_, field));
     }
-    SkipPlaces(operands, counts.empty_outputs, &next, &registers_written_);
-    if (IsLastHalf(i) &&
-        (operations_[i].Has(".co") || operations_[i].Has(".ov"))) {
-      ReadCarryOut(operands, i, next++);
+    if (IsLastHalf(i) && (operation.Has(".co") || operation.Has(".ov"))) {
+      CheckCarry(GetOperand(operands, next++), outputs_[field]);
     }
   }
   CheckEnd(operands, next);
 }
 
-void LaneEncoder::ReadInputs(const Operands& operands) {
+void LaneEncoder::ReadInputs() {
+  const Operands& operands = instruction_->Inputs();
   int32_t next = 0;
-  std::vector<std::string> predicates;  // Those without a field.
+  std::vector<std::pair<Place, int32_t>> without_field;
   for (size_t i = 0; i < operations_.size(); ++i) {
-    const std::string_view operation = operations_[i].base();
-    const OperandCounts counts = CountOperands(lane_, operation);
-    if (!is_wide_ || i == 0) {
-      predicates.resize(static_cast<size_t>(counts.hidden_inputs));
-      for (std::string& name : predicates) {
-        name = GetOperand(operands, next++).ToString();
+    const size_t first = 2 * i;
+    for (const Place& place : operations_[i].machine->places.inputs()) {
+      if (place.HasField()) {
+        ReadField(place, operands, next++,
+                  GetField(&inputs_, first + place.field));
+      } else if (!is_wide_ || i == 0) {
+        without_field.emplace_back(place, next++);
       }
     }
-    const size_t first = registers_read_.size();
-    for (int32_t j = 0; j < counts.inputs; ++j) {
-      registers_read_.push_back(
-          ReadRegister(operation, operands, next++, /*is_input=*/true, j));
+    if (!IsLastHalf(i)) continue;
+    for (const auto& [place, index] : without_field) {
+      ReadWithoutField(place, index, i);
     }
-    const bool reads_bypass = has_bypass_ && i > 0;
-    if (IsLastHalf(i) && !reads_bypass && lane_ != Lane::kMemory) {
-      for (size_t j = 0; j < predicates.size(); ++j) {
-        CheckSharedPredicate(operation, j, predicates[j],
-                             registers_read_[first + j].name);
-      }
-    }
-    if (operation == "startio" || operation == "startioi") {
-      CheckTransferFlags(operands, next);
-    }
-    SkipPlaces(operands, counts.empty_inputs, &next, &registers_read_);
-    if (IsLastHalf(i) && operations_[i].Has(".ci")) {
-      ReadCarryIn(operands, i, next++);
+    without_field.clear();
+    if (!operations_[i].Has(".ci")) continue;
+    const Operand& carry = GetOperand(operands, next++);
+    if (IsFused(i)) {
+      CheckFusedPredicate(carry, /*allow_data_bypass=*/false);
+    } else {
+      CheckCarry(carry, inputs_[is_wide_ ? 0 : first]);
     }
   }
   CheckEnd(operands, next);
+}
+
+// Whatever the memory lane has no field for is known to the compiler alone.
+void LaneEncoder::CheckEnd(const Operands& operands, int32_t next) const {
+  if (lane_ == Lane::kMemory) return;
+  for (auto i = static_cast<size_t>(next); i < operands.size(); ++i) {
+    CheckNothing(operands, i);
+  }
 }
 
 // Control instructions also tell the compiler what they are about.
-void LaneEncoder::CheckEnd(const Operands& operands, int32_t next) const {
-  if (is_control_ || lane_ == Lane::kMemory) return;
-  for (auto i = static_cast<size_t>(next); i < operands.size(); ++i) {
-    CHECK(!operands[i]->IsData() || IsNothing(*operands[i]))
-        << "No field for " << *operands[i] << Context();
-  }
+void LaneEncoder::CheckNothing(const Operands& operands, size_t index) const {
+  if (set_ == OperationSet::kControl || index >= operands.size()) return;
+  const Operand& operand = *operands[index];
+  CHECK(!operand.IsData() || IsNothing(operand))
+      << "No field for " << operand << Context();
 }
 
-void LaneEncoder::SkipPlaces(const Operands& operands, int32_t count,
-                             int32_t* next,
-                             std::vector<Register>* registers) const {
-  for (; count > 0; --count) {
-    const auto index = static_cast<size_t>((*next)++);
-    CHECK(index >= operands.size() || IsNothing(*operands[index]))
-        << "No field for " << *operands[index] << Context();
-    registers->push_back({"null", -1});
+void LaneEncoder::ReadField(const Place& place, const Operands& operands,
+                            int32_t index, FieldClaim* field) {
+  if (place.kind == Place::kNothing) {
+    CheckNothing(operands, static_cast<size_t>(index));
+    return;
   }
-}
-
-LaneEncoder::Register LaneEncoder::ReadRegister(std::string_view operation,
-                                                const Operands& operands,
-                                                int32_t index, bool is_input,
-                                                int32_t position) {
   const Operand& operand = GetOperand(operands, index);
+  CheckKind(place, operand, field);
+  if (!IsBypass(operand)) field->Set(NameOf(operand, place));
+}
+
+void LaneEncoder::CheckKind(const Place& place, const Operand& operand,
+                            const FieldClaim* field) const {
   // The hardware hands a result over in the third field only.
-  CHECK(!is_input || !IsBypass(operand) || registers_read_.size() == 2)
+  CHECK(!IsBypass(operand) || (field == &inputs_[kBorrowedInput] &&
+                               operations_.size() == 2 && !is_wide_))
       << "Bypass in the wrong place" << Context();
-  const bool is_predicate = is_input ? ReadsPredicate(operation, position)
-                                     : WritesPredicates(operation);
+  const bool is_predicate = place.kind == Place::kPredicate;
   CHECK(IsNothing(operand) || IsBypass(operand) ||
         operand.IsPredicate() == is_predicate)
       << (is_predicate ? "Expected a predicate register but got "
                        : "No register of numbers: ")
       << operand << Context();
-  CHECK(!IsCode(operand) ||
-        IsOneOf(operation, {"rdstat", "stall", "startio", "startioi"}))
+  CHECK(!IsCode(operand) || place.kind == Place::kSource ||
+        place.kind == Place::kInterlock)
       << "No register: " << operand << Context();
-  return {NameOf(operand, is_input, position), index};
+}
+
+void LaneEncoder::ReadWithoutField(const Place& place, int32_t index,
+                                   size_t operation) {
+  const Operands& operands = instruction_->Inputs();
+  if (place.kind == Place::kOptionalOldResult &&
+      index >= static_cast<int32_t>(operands.size())) {
+    return;
+  }
+  const Operand& operand = GetOperand(operands, index);
+  const auto is_old_result = [&] {
+    return operand.ToString() == instruction_->Output(0)->ToString();
+  };
+  switch (place.kind) {
+    case Place::kWordAddress:
+      CheckKind(place, operand, /*field=*/nullptr);
+      SetMemoryImmediate(ReadConstant(operand), /*allow_signed=*/false);
+      break;
+    case Place::kOldResult:
+      CHECK(operand.ToString() == "zero" || is_old_result())
+          << "Invalid lddm/ldpm" << Context();
+      break;
+    case Place::kOptionalOldResult:
+      CHECK(is_old_result())
+          << "Only the output can keep its value" << Context();
+      break;
+    case Place::kInterlockRegisters:
+      CHECK(operand.RegisterType() == OPERAND_REGISTER_SheetGenerator &&
+            operand.Index() == 16 * instruction_->Output(0)->Index())
+          << "Not the interlock's registers: " << operand << Context();
+      break;
+    default:
+      if (IsFused(operation)) {
+        CHECK(operations_.front().machine->FeedsSelection(encoding_.version))
+            << "Invalid op fused with select" << Context();
+        CheckFusedPredicate(operand, /*allow_data_bypass=*/true);
+      } else if (place.kind != Place::kSharedFlag ||
+                 operand.ConstantType() != OPERAND_CONSTANT_Null) {
+        CheckSharedPredicate(place, operand, operation);
+      }
+  }
+}
+
+FieldClaim* LaneEncoder::GetField(std::vector<FieldClaim>* fields,
+                                  size_t index) {
+  // Stores of the memory lane have two registers, and one field.
+  if (lane_ == Lane::kMemory && index == 1) return &shared_source_;
+  CHECK_LT(index, fields->size()) << Context();
+  return &(*fields)[index];
 }
 
 const Operand& LaneEncoder::GetOperand(const Operands& operands,
@@ -355,81 +348,25 @@ const Operand& LaneEncoder::GetOperand(const Operands& operands,
   return *operands[static_cast<size_t>(index)];
 }
 
-void LaneEncoder::ReadCarryIn(const Operands& operands, size_t operation,
-                              int32_t predicate) {
-  const size_t source = operation > 0 && !is_wide_ ? 2 : 0;
-  CHECK_GT(registers_read_.size(), source) << Context();
-  if (operation > 0 && has_bypass_) {
-    CheckFusedPredicate(operands, predicate, registers_read_[source],
-                        /*allow_data_bypass=*/false);
-    registers_read_[2].name = "null";
-  } else {
-    CheckPredicateMatches(operands, /*is_input=*/true, predicate,
-                          registers_read_[source].name);
-  }
-}
-
-void LaneEncoder::ReadCarryOut(const Operands& operands, size_t operation,
-                               int32_t predicate) {
-  const size_t result =
-      operation > 0 || HasWideResult(operations_[operation].base()) ? 1 : 0;
-  CHECK_GT(registers_written_.size(), result) << Context();
-  CheckPredicateMatches(operands, /*is_input=*/false, predicate,
-                        registers_written_[result].name);
-}
-
-// A selection that reads the result of the first operation.
-void LaneEncoder::ReadFusedSelect(const Operands& operands) {
-  if (operations_.size() < 2 || !has_bypass_ ||
-      !IsOneOf(operations_[1].base(), {"satu", "sel"})) {
-    return;
-  }
-  CHECK_GT(registers_read_.size(), 2u) << "Missing register_name" << Context();
-  CHECK(encoding_.version > IsaVersion::TAVIK ||
-        IsOneOf(operations_[0].base(), {"slt", "sle", "seq", "sne"}))
-      << "Invalid op fused with select" << Context();
-  Register& data = registers_read_[2];
-  CheckFusedPredicate(operands, data.operand - 1, data,
-                      /*allow_data_bypass=*/true);
-  data.name = "null";
-}
-
-// From the order of the text to that of the fields.
-void LaneEncoder::OrderInputs() {
-  std::vector<Register>& registers = registers_read_;
-  const std::string_view operation = operations_.front().base();
-  if (operation == "branch") {
-    std::swap(registers.at(0), registers.at(1));
-  } else if (is_mad_) {
-    if (IsNarrowMad(operation)) registers.push_back({"null", -1});
-    CHECK_EQ(registers.size(), 4u) << Context();
-    std::swap(registers[2], registers[3]);
-  }
-}
-
-std::string LaneEncoder::NameOf(const Operand& operand, bool is_input,
-                                int32_t position) {
+std::string LaneEncoder::NameOf(const Operand& operand, const Place& place) {
   if (operand.IsSymbol()) {
-    return PlaceNumber(ReadConstant(operand), is_input, position);
+    return PlaceNumber(ReadConstant(operand), place);
   }
   if (operand.Type() == OPERAND_TYPE_CONSTANT) {
-    return NameOfConstant(operand, is_input, position);
+    return NameOfConstant(operand, place);
   }
   switch (operand.RegisterType()) {
     case OPERAND_REGISTER_Interlock:
       return kNumberPrefix + std::to_string(operand.Index());
     case OPERAND_REGISTER_Broadcast:
       return "imm";
-    case OPERAND_REGISTER_Bypass:
-    case OPERAND_REGISTER_PredicateBypass:
-      return "null";
     default:
       return operand.ToString();
   }
 }
 
-std::string LaneEncoder::NameOfConstant(const Operand& operand, bool is_input,
-                                        int32_t position) {
+std::string LaneEncoder::NameOfConstant(const Operand& operand,
+                                        const Place& place) {
   switch (operand.ConstantType()) {
     case OPERAND_CONSTANT_SourceEncoded:
       return kNumberPrefix + std::to_string(operand.Index());
@@ -442,27 +379,15 @@ std::string LaneEncoder::NameOfConstant(const Operand& operand, bool is_input,
     case OPERAND_CONSTANT_PredicateNull:
       return "pf";
     case OPERAND_CONSTANT_MemImm:
-      SetMemoryImmediate(
-          ReadConstant(operand),
-          IsAnyOf(instruction_->Opcode(), {OPCODE_rdnx, OPCODE_rdny}));
+      SetMemoryImmediate(ReadConstant(operand), place.kind == Place::kDistance);
       return "memimm";
     default:
-      return PlaceNumber(ReadConstant(operand), is_input, position);
+      return PlaceNumber(ReadConstant(operand), place);
   }
 }
 
-std::string LaneEncoder::PlaceNumber(int64_t value, bool is_input,
-                                     int32_t position) {
-  const Opcode opcode = instruction_->Opcode();
-  const bool is_address =
-      is_input &&
-      ((position == 0 &&
-        IsAnyOf(opcode,
-                {OPCODE_ldu, OPCODE_stu, OPCODE_ldw, OPCODE_stw, OPCODE_ldp,
-                 OPCODE_ldd, OPCODE_stp, OPCODE_stpm, OPCODE_stdm, OPCODE_stia,
-                 OPCODE_mmov, OPCODE_quadrant})) ||
-       (position == 1 && IsAnyOf(opcode, {OPCODE_branch, OPCODE_rdnxyi})));
-  if (is_address) {
+std::string LaneEncoder::PlaceNumber(int64_t value, const Place& place) {
+  if (place.kind == Place::kAddress) {
     SetMemoryImmediate(value, /*allow_signed=*/false);
     return "memimm";
   }
@@ -480,123 +405,44 @@ int64_t LaneEncoder::ReadConstant(const Operand& operand) const {
   return operand.Read(program->ConstantContext());
 }
 
-// The memory lane has two registers only. It may borrow a source of the math
-// lane, and takes addresses from the word.
-void LaneEncoder::AssignMemoryRegisters() {
-  const auto read = [this](size_t index) -> const std::string& {
-    return registers_read_.at(index).name;
-  };
-  const auto take_address = [this](int index) {
-    SetMemoryImmediate(ReadConstant(*instruction_->Input(index)),
-                       /*allow_signed=*/false);
-  };
-  // What it leaves alone where lanes are masked.
-  const auto check_kept = [this](const Operand& kept, const char* error) {
-    CHECK(kept.ToString() == instruction_->Output(0)->ToString())
-        << error << Context();
-  };
-  if (!registers_written_.empty()) {
-    outputs_[0].Set(registers_written_.front().name);
-  }
-  switch (instruction_->Opcode()) {
-    case OPCODE_ldpm:
-    case OPCODE_lddm:
-      if (instruction_->Input(0)->ToString() != "zero") {
-        check_kept(*instruction_->Input(0), "Invalid lddm/ldpm");
-      }
-      take_address(1);
-      inputs_[0].Set(read(0));
-      break;
-    case OPCODE_stpm:
-    case OPCODE_stdm:
-      take_address(0);
-      inputs_[0].Set(read(1));
-      shared_source_.Set(read(2));
-      break;
-    case OPCODE_stp:
-    case OPCODE_quadrant:
-    case OPCODE_rdnx:
-    case OPCODE_rdny:
-      inputs_[0].Set(read(0));
-      shared_source_.Set(read(1));
-      break;
-    case OPCODE_stia:
-      take_address(0);
-      inputs_[0].Set(read(1));
-      break;
-    case OPCODE_rdnxyi:
-      if (instruction_->Inputs().size() > 2) {
-        check_kept(*instruction_->Input(2),
-                   "Only the output can keep its value");
-      }
-      take_address(1);
-      inputs_[0].Set(read(0));
-      break;
-    default:
-      CHECK_LE(registers_read_.size(), inputs_.size()) << Context();
-      if (!registers_read_.empty()) inputs_[0].Set(read(0));
-      break;
-  }
-}
-
-void LaneEncoder::CheckSharedPredicate(std::string_view operation, size_t index,
-                                       const std::string& predicate,
-                                       const std::string& name) const {
-  CHECK_EQ(CodeIn(registers_, name), CodeIn(predicates_, predicate))
-      << "Invalid " << operation << ": predicate "
-      << (operation == "dsel"
-              ? absl::StrCat(index, " must match source ", index)
+void LaneEncoder::CheckSharedPredicate(const Place& place,
+                                       const Operand& predicate,
+                                       size_t operation) const {
+  const std::string_view name = operations_[operation].machine->name;
+  CHECK_EQ(CodeOf(inputs_[2 * operation + place.field]),
+           CodeIn(predicates_, predicate.ToString()))
+      << "Invalid " << name << ": predicate "
+      << (name == "dsel"
+              ? absl::StrCat(place.field, " must match source ", place.field)
               : "must match 1st source register")
       << Context();
 }
 
-// The flags of a transfer share the fields of its last three registers. Null
-// leaves them to what these happen to be. The sheet generator's registers are
-// those of the interlock.
-void LaneEncoder::CheckTransferFlags(const Operands& operands,
-                                     int32_t first) const {
-  for (int32_t i = 0; i < 3; ++i) {
-    const Operand& flag = GetOperand(operands, first + i);
-    if (flag.ConstantType() == OPERAND_CONSTANT_Null) continue;
-    CheckSharedPredicate(instruction_->Mnemonic(), 0, flag.ToString(),
-                         registers_read_[static_cast<size_t>(i + 1)].name);
-  }
-  if (instruction_->Opcode() != OPCODE_startio) return;
-  const Operand& generator = GetOperand(operands, first + 3);
-  CHECK(generator.RegisterType() == OPERAND_REGISTER_SheetGenerator &&
-        generator.Index() == 16 * instruction_->Output(0)->Index())
-      << "Not the interlock's registers: " << generator << Context();
-}
-
-void LaneEncoder::CheckPredicateMatches(const Operands& operands, bool is_input,
-                                        int32_t predicate,
-                                        const std::string& name) {
-  const Operand& operand = GetOperand(operands, predicate);
-  CHECK_EQ(CodeIn(predicates_, NameOf(operand, is_input, predicate)),
-           CodeIn(registers_, name))
+void LaneEncoder::CheckCarry(const Operand& predicate,
+                             const FieldClaim& field) {
+  CHECK_EQ(CodeIn(predicates_, NameOf(predicate, {Place::kPredicate})),
+           CodeOf(field))
       << "Invalid predicate: must match register source" << Context();
 }
 
 // The second operation of a fused pair gets its predicate from the first. What
 // it selects must come from there, too, or be what the first one reads.
-void LaneEncoder::CheckFusedPredicate(const Operands& operands,
-                                      int32_t predicate, const Register& data,
-                                      bool allow_data_bypass) const {
-  const bool has_data = HasDataResult(operations_.front().base());
-  const RegisterType type = GetOperand(operands, predicate).RegisterType();
+void LaneEncoder::CheckFusedPredicate(const Operand& predicate,
+                                      bool allow_data_bypass) {
+  FieldClaim& data = inputs_[kBorrowedInput];
+  const bool has_data = operations_.front().machine->WritesRegister();
+  const RegisterType type = predicate.RegisterType();
   CHECK(type == OPERAND_REGISTER_PredicateBypass ||
         (allow_data_bypass && !has_data && type == OPERAND_REGISTER_Bypass))
       << "Fused instruction must bypass predicate" << Context();
   if (has_data) {
-    CHECK_EQ(GetOperand(operands, data.operand).RegisterType(),
-             OPERAND_REGISTER_Bypass)
-        << "Predicate bypass without data bypass" << Context();
+    CHECK(!data.InUse()) << "Predicate bypass without data bypass" << Context();
   } else {
-    CHECK_EQ(CodeIn(registers_, data.name),
-             RegisterCode(registers_read_.front().name))
+    CHECK_EQ(CodeOf(data), CodeOf(inputs_.front()))
         << "Fused instruction without register bypass: src2 must match src0"
         << Context();
   }
+  data.Clear();
 }
 
 void LaneEncoder::SetImmediate(int64_t value) {
@@ -624,11 +470,7 @@ void LaneEncoder::SetMemoryImmediate(int64_t value, bool allow_signed) {
 
 void LaneEncoder::CheckRange(int64_t value, int32_t width,
                              bool allow_signed) const {
-  const bool is_signed =
-      allow_signed &&
-      (is_signed_ || IsAnyOf(instruction_->Opcode(),
-                             {OPCODE_abs, OPCODE_absw, OPCODE_absadd,
-                              OPCODE_absaddw, OPCODE_absd, OPCODE_dabs}));
+  const bool is_signed = allow_signed && is_signed_;
   // Two operations may read the same bits in both ways.
   const bool is_unsigned = !is_signed || mixes_signs_;
   const int64_t half = int64_t{1} << (width - 1);
@@ -639,20 +481,18 @@ void LaneEncoder::CheckRange(int64_t value, int32_t width,
       << min << ", " << end - 1 << "]" << Context();
 }
 
-const CodeTable& LaneEncoder::OperationTable() const {
-  if (lane_ == Lane::kMemory) return encoding_.memory;
-  if (is_mad_) return encoding_.mad;
-  return is_control_ ? encoding_.scalar : encoding_.math;
-}
-
 uint32_t LaneEncoder::OperationCode(std::string_view name) const {
-  const CodeTable& table = OperationTable();
+  const CodeTable& table = encoding_.OperationsOf(set_);
   if (name == "mov" && options_.replace_mov_by_xor) name = "xor";
   // Newer processors add the zero that abs leaves in the next field.
   if (name == "abs" && !table.Has(name)) name = "absadd";
-  CHECK(table.Has(name)) << "Map " << table.name() << " does not contain name "
-                         << name << Context();
+  CHECK(table.Has(name)) << NoSuchName(name);
   return table.CodeOf(name);
+}
+
+std::string LaneEncoder::NoSuchName(std::string_view operation) const {
+  return "Map " + encoding_.OperationsOf(set_).name() +
+         " does not contain name " + std::string(operation) + Context();
 }
 
 std::string_view LaneEncoder::Normalise(std::string_view name) const {
@@ -685,9 +525,13 @@ uint32_t LaneEncoder::CodeIn(const CodeTable& table,
   return table.CodeOf(name);
 }
 
+uint32_t LaneEncoder::CodeOf(const FieldClaim& field) const {
+  return RegisterCode(field.InUse() ? field.name() : "zero");
+}
+
 uint32_t LaneEncoder::ModeBits() const {
-  const uint32_t control = is_control_ ? 4 : 0;  // Of the scalar lane only.
-  return control | (is_mad_ || has_bypass_ ? 2 : 0) |
+  return (set_ == OperationSet::kControl ? 4 : 0) |
+         (set_ == OperationSet::kMad || has_bypass_ ? 2 : 0) |
          (is_wide_ || has_bypass_ ? 1 : 0);
 }
 

@@ -10,14 +10,13 @@
 #include "korvane/compiler/assembler/assembler_options.h"
 #include "korvane/compiler/assembler/instruction_word.h"
 #include "korvane/compiler/assembler/isa_encoding.h"
-#include "korvane/compiler/assembler/lane_operation.h"
+#include "korvane/compiler/assembler/machine_operations.h"
 #include "korvane/compiler/representation/instruction.h"
 #include "korvane/compiler/representation/operand.h"
 
 namespace korvane::assembler {
 
-// A field of a lane, by the name of the operation or register that it will
-// encode. "null" holds its place until somebody needs it.
+// A field of a lane, by the name of the register that it will encode.
 class FieldClaim {
  public:
   void Clear() { name_.clear(); }
@@ -64,60 +63,39 @@ class LaneEncoder {
   }
 
  private:
-  // One of up to two operations of an instruction.
-  struct Operation {
-    std::string_view base() const { return WithoutFlags(name); }
-    bool Has(std::string_view flag) const;
-
-    std::string name;  // With flags.
-  };
-  // A register field, and the operand that it comes from; -1 if none.
-  struct Register {
-    std::string name;
-    int32_t operand;
-  };
   using Operands = std::vector<Operand*>;
 
   // --- Operations
-  void ReadOperations(const Instruction& instruction);
-  void AddOperation(std::string_view mnemonic,
-                    const InstructionModifiers& modifiers);
+  void ReadOperations();
+  void AddOperation(const Instruction& instruction);
 
   // --- Operands
-  void ReadOutputs(const Operands& operands);
-  void ReadInputs(const Operands& operands);
-  Register ReadRegister(std::string_view operation, const Operands& operands,
-                        int32_t index, bool is_input, int32_t position);
-  // For operands that only fill a place.
-  void SkipPlaces(const Operands& operands, int32_t count, int32_t* next,
-                  std::vector<Register>* registers) const;
+  void ReadOutputs();
+  void ReadInputs();
+  void ReadField(const Place& place, const Operands& operands, int32_t index,
+                 FieldClaim* field);
+  void ReadWithoutField(const Place& place, int32_t index, size_t operation);
+  void CheckKind(const Place& place, const Operand& operand,
+                 const FieldClaim* field) const;
+  void CheckNothing(const Operands& operands, size_t index) const;
   void CheckEnd(const Operands& operands, int32_t next) const;
   // It must be there.
   const Operand& GetOperand(const Operands& operands, int32_t index) const;
-  // An instruction of 32 bits has its carries behind its upper half.
+  FieldClaim* GetField(std::vector<FieldClaim>* fields, size_t index);
+  // An instruction of 32 bits has its predicates for the upper half.
   bool IsLastHalf(size_t operation) const { return !is_wide_ || operation > 0; }
-  void ReadCarryIn(const Operands& operands, size_t operation,
-                   int32_t predicate);
-  void ReadCarryOut(const Operands& operands, size_t operation,
-                    int32_t predicate);
-  void ReadFusedSelect(const Operands& operands);
-  void OrderInputs();
-  std::string NameOf(const Operand& operand, bool is_input, int32_t position);
-  std::string NameOfConstant(const Operand& operand, bool is_input,
-                             int32_t position);
-  std::string PlaceNumber(int64_t value, bool is_input, int32_t position);
+  // Whether it reads the result of another one in the same pair.
+  bool IsFused(size_t operation) const { return has_bypass_ && operation > 0; }
+  std::string NameOf(const Operand& operand, const Place& place);
+  std::string NameOfConstant(const Operand& operand, const Place& place);
+  std::string PlaceNumber(int64_t value, const Place& place);
   int64_t ReadConstant(const Operand& operand) const;
-  void AssignMemoryRegisters();
 
   // Predicates without a field of their own must have the code of another.
-  void CheckSharedPredicate(std::string_view operation, size_t index,
-                            const std::string& predicate,
-                            const std::string& name) const;
-  void CheckTransferFlags(const Operands& operands, int32_t first) const;
-  void CheckPredicateMatches(const Operands& operands, bool is_input,
-                             int32_t predicate, const std::string& name);
-  void CheckFusedPredicate(const Operands& operands, int32_t predicate,
-                           const Register& data, bool allow_data_bypass) const;
+  void CheckSharedPredicate(const Place& place, const Operand& predicate,
+                            size_t operation) const;
+  void CheckCarry(const Operand& predicate, const FieldClaim& field);
+  void CheckFusedPredicate(const Operand& predicate, bool allow_data_bypass);
 
   // --- Numbers
   void SetImmediate(int64_t value);
@@ -126,9 +104,10 @@ class LaneEncoder {
   void CheckRange(int64_t value, int32_t width, bool allow_signed) const;
 
   // --- Codes
-  const CodeTable& OperationTable() const;
   uint32_t OperationCode(std::string_view name) const;
+  std::string NoSuchName(std::string_view operation) const;
   std::string_view Normalise(std::string_view name) const;
+  uint32_t CodeOf(const FieldClaim& field) const;
   uint32_t RegisterCode(std::string_view name) const;
   uint32_t CodeIn(const CodeTable& table, std::string_view name) const;
   uint32_t ModeBits() const;
@@ -149,12 +128,9 @@ class LaneEncoder {
   bool is_signed_ = false;
   bool mixes_signs_ = false;  // The operations of a pair.
   bool is_wide_ = false;
-  bool is_mad_ = false;
-  bool is_control_ = false;
   bool has_bypass_ = false;
-  std::vector<Operation> operations_;
-  std::vector<Register> registers_read_;
-  std::vector<Register> registers_written_;
+  OperationSet set_ = OperationSet::kMath;
+  std::vector<OperationForm> operations_;  // Up to two.
   std::vector<FieldClaim> inputs_;
   std::vector<FieldClaim> outputs_;
   FieldClaim shared_source_;

@@ -1,49 +1,258 @@
 #include "korvane/compiler/assembler/random_words.h"
 
+#include <algorithm>
+#include <iterator>
 #include <random>
 #include <string_view>
-#include <utility>
 #include <vector>
 
 #include "absl/strings/str_join.h"
 #include "absl/strings/str_replace.h"
+#include "korvane/compiler/assembler/instruction_word.h"
 #include "korvane/compiler/assembler/isa_encoding.h"
-#include "korvane/compiler/assembler/lane_operation.h"
+#include "korvane/compiler/assembler/machine_operations.h"
 
 namespace korvane::assembler {
 namespace {
 
-using common::hardware::IsaVersion;
-
-struct Operation {
-  std::string mnemonic;
-  std::vector<std::string> outputs;
-  std::vector<std::string> inputs;
+// An operation with its operands, on both sides of the arrow.
+struct Operation : OperationForm {
+  std::vector<std::string> left;
+  std::vector<std::string> right;
 };
+
+bool ReadsField(const MachineOperation& operation, uint8_t field) {
+  const auto inputs = operation.places.inputs();
+  return std::any_of(inputs.begin(), inputs.end(), [field](const Place& place) {
+    return place.HasField() && place.field == field;
+  });
+}
 
 class WordMaker {
  public:
-  explicit WordMaker(IsaVersion version) : encoding_(version) {}
+  explicit WordMaker(common::hardware::IsaVersion version)
+      : encoding_(version) {}
 
   std::string Make() {
     number_ = Below(65536);
     address_ = Below(1024);
-    scalar_address_ = Below(4096);
+    interlock_ = Below(16);
     std::string broadcast = "zero";
     if (Below(2) == 0) broadcast = "st" + std::to_string(Below(14));
     if (Below(2) == 0) broadcast = std::to_string(number_);
     std::string word = "set bcast0 <- " + broadcast + " | ";
     lane_ = Lane::kScalar;
-    word += Below(3) == 0 ? ScalarInstruction() : ArithmeticInstruction();
+    word += Below(3) == 0 ? ToText({MakeOperation(encoding_.scalar)})
+                          : ArithmeticInstruction();
     lane_ = Lane::kMath;
-    word += " | " + ArithmeticInstruction();
-    const bool uses_last_sources = uses_last_sources_;
+    word += " | " + ArithmeticInstruction() + " | ";
     lane_ = Lane::kMemory;
-    return word + " | " + MemoryInstruction(!uses_last_sources) + ";\n";
+    const Operation memory = MakeOperation(encoding_.memory);
+    const bool can_borrow = !uses_third_input_;
+    word += can_borrow || !ReadsField(*memory.machine, 1) ? ToText({memory})
+                                                          : "nop";
+    return word + ";\n";
   }
 
  private:
   int Below(int end) { return static_cast<int>(random_() % end); }
+
+  // --- Instructions
+
+  std::string ArithmeticInstruction() {
+    uses_third_input_ = true;
+    switch (Below(5)) {
+      case 0: {
+        Operation mad = MakeOperation(encoding_.mad);
+        uses_third_input_ = ReadsField(*mad.machine, 2);
+        if (mad.name != "nop") {
+          mad.name += "." + RandomName(encoding_.mad_shift);
+        }
+        return ToText({mad});
+      }
+      case 1:
+        return WideInstruction();
+      case 2:
+        return ToText({MakeNarrowOperation(), MakeNarrowOperation()});
+      case 3:
+        return FusedPair();
+      default:
+        uses_third_input_ = false;
+        return ToText({MakeNarrowOperation()});
+    }
+  }
+
+  // Both halves of a number of 32 bits.
+  std::string WideInstruction() {
+    Operation both;
+    do {
+      both = MakeOperation(encoding_.math);
+      if (both.machine->IsWide()) return ToText({both});
+    } while (!both.machine->wide_versions.Has(encoding_.version));
+    const Operation high = MakeOperation(both.machine, both.name);
+    both.name.insert(both.machine->name.size(), "w");
+    // A selection has its predicate for the upper half, and a sum has its first
+    // carry for the lower one.
+    const auto end_of_low = both.right.end() - (both.Has(".ci") ? 1 : 0);
+    const bool selects = high.machine->places.inputs()[0].SharesField();
+    if (selects) both.right.front() = high.right.front();
+    both.right.insert(end_of_low, high.right.begin() + (selects ? 1 : 0),
+                      high.right.end() - (high.Has(".ci") ? 1 : 0));
+    both.left.resize(1);
+    both.left.insert(both.left.end(), high.left.begin(), high.left.end());
+    return ToText({both});
+  }
+
+  // The second operation reads what the first one writes, if it can.
+  std::string FusedPair() {
+    const Operation first = MakeNarrowOperation();
+    Operation second = MakeNarrowOperation();
+    const bool has_data = first.machine->WritesRegister();
+    const bool has_predicate =
+        first.machine->IsComparison() || first.left.size() > 1;
+    const Place& place = second.machine->places.inputs()[0];
+    const bool selects = place.SharesField();
+    if (place.kind == Place::kPredicate) {
+      if (has_predicate) second.right[0] = "pbypass0";
+    } else if (selects || second.Has(".ci")) {
+      if (has_predicate) {
+        second.right[selects ? 0 : 2] = "pbypass0";
+        second.right[selects ? 1 : 0] = has_data ? "bypass0" : first.right[0];
+      }
+    } else if (has_data && place.kind != Place::kNothing) {
+      second.right[0] = "bypass0";
+    }
+    return ToText({first, second});
+  }
+
+  std::string ToText(const std::vector<Operation>& operations) const {
+    std::vector<std::string> names, left, right;
+    bool is_signed =
+        operations.size() == 1 && operations.front().machine->IsSigned();
+    for (const Operation& operation : operations) {
+      names.push_back(operation.name);
+      left.insert(left.end(), operation.left.begin(), operation.left.end());
+      right.insert(right.end(), operation.right.begin(), operation.right.end());
+      is_signed |= operation.Has(".s");
+    }
+    const int number =
+        is_signed && number_ >= 32768 ? number_ - 65536 : number_;
+    return absl::StrReplaceAll(absl::StrJoin(names, "&") + " " +
+                                   absl::StrJoin(left, ", ") + " <- " +
+                                   absl::StrJoin(right, ", "),
+                               {{"#", std::to_string(number)}});
+  }
+
+  // --- Operations
+
+  Operation MakeNarrowOperation() {
+    Operation operation;
+    do {
+      operation = MakeOperation(encoding_.math);
+    } while (operation.machine->IsWide());
+    return operation;
+  }
+
+  Operation MakeOperation(const CodeTable& table) {
+    const std::string name = RandomName(table);
+    return MakeOperation(FindOperation(lane_, name.substr(0, name.find('.'))),
+                         name);
+  }
+
+  std::string RandomName(const CodeTable& table) {
+    return std::next(table.codes().begin(),
+                     Below(static_cast<int>(table.codes().size())))
+        ->first;
+  }
+
+  // Of 16 bits, with all operands that it has in a pair.
+  Operation MakeOperation(const MachineOperation* machine,
+                          const std::string& name) {
+    Operation operation = {{machine, name}, {}, {}};
+    const OperandPlaces& places = machine->places;
+    int result = 0;
+    for (const Place& place : places.outputs()) {
+      result = RandomCode();
+      operation.left.push_back(Text(place, result, /*has_register=*/true, ""));
+    }
+    if (operation.Has(".co") || operation.Has(".ov")) {
+      operation.left.push_back(Predicate(result));
+    }
+
+    const int codes[] = {RandomCode(), RandomCode(), RandomCode(),
+                         RandomCode()};
+    size_t num_on_left = places.num_inputs_on_left();
+    for (const Place& place : places.inputs()) {
+      const bool is_shared = SharesField(operation, place.field);
+      const std::string text =
+          Text(place, codes[place.field], is_shared,
+               operation.left.empty() ? std::string() : operation.left.front());
+      (num_on_left > 0 ? operation.left : operation.right).push_back(text);
+      if (num_on_left > 0) --num_on_left;
+    }
+    if (operation.Has(".ci")) operation.right.push_back(Predicate(codes[0]));
+    return operation;
+  }
+
+  // Whether a predicate needs the code of the register there.
+  static bool SharesField(const Operation& operation, uint8_t field) {
+    const auto inputs = operation.machine->places.inputs();
+    return (operation.Has(".ci") && field == 0) ||
+           std::any_of(inputs.begin(), inputs.end(), [&](const Place& place) {
+             return place.SharesField() && place.field == field;
+           });
+  }
+
+  // --- Operands
+
+  std::string Text(const Place& place, int code, bool has_register,
+                   const std::string& result) {
+    switch (place.kind) {
+      case Place::kNothing:
+        return "null";
+      case Place::kPredicate:
+      case Place::kSharedPredicate:
+      case Place::kSharedFlag:
+        return Predicate(code);
+      case Place::kSource:
+        return "src" + std::to_string(code);
+      case Place::kInterlock:
+        return "interlock" + std::to_string(interlock_);
+      case Place::kInterlockRegisters:
+        return "shg" + std::to_string(16 * interlock_);
+      case Place::kWordAddress:
+        return std::to_string(address_);
+      case Place::kOldResult:
+        return Below(2) == 0 ? result : "zero";
+      case Place::kOptionalOldResult:
+        return result;
+      case Place::kAddress:
+        if (Below(2) == 0) return Register(code);
+        return std::to_string(lane_ == Lane::kScalar ? number_ % 4096
+                                                     : address_);
+      case Place::kDistance:
+        if (Below(2) == 0) return Register(code);
+        return MemoryImmediate(address_ < 512 ? address_ : address_ - 1024);
+      case Place::kRegister:
+      case Place::kSigned:
+        break;
+    }
+    switch (has_register ? 3 : Below(6)) {
+      case 0:
+        return "zero";
+      case 1:  // The number is filled in when its sign is known.
+        return lane_ == Lane::kScalar ? "#" : "bcast0";
+      case 2:
+        if (lane_ != Lane::kScalar) return MemoryImmediate(address_);
+        [[fallthrough]];
+      default:
+        return Register(code);
+    }
+  }
+
+  static std::string MemoryImmediate(int number) {
+    return "memimm(" + std::to_string(number) + ")";
+  }
 
   // A register, and the predicate that shares its code.
   int RandomCode() { return Below(lane_ == Lane::kScalar ? 14 : 10); }
@@ -55,286 +264,21 @@ class WordMaker {
   std::string Predicate(int code) const {
     return (lane_ == Lane::kScalar ? "sp" : "p") + std::to_string(code);
   }
-  std::string Register() { return Register(RandomCode()); }
-  std::string Predicate() { return Predicate(RandomCode()); }
-  std::string Source() {
-    switch (Below(6)) {
-      case 0:
-        return "zero";
-      case 1:  // The number is filled in when its sign is known.
-        return lane_ == Lane::kScalar ? "#" : "bcast0";
-      case 2:
-        if (lane_ != Lane::kScalar) return Address();
-        [[fallthrough]];
-      default:
-        return Register();
-    }
-  }
-  std::string Address() const {
-    return "memimm(" + std::to_string(address_) + ")";
-  }
-
-  template <typename Table>
-  std::string RandomName(const Table& table) {
-    auto entry = table.codes().begin();
-    std::advance(entry, Below(static_cast<int>(table.codes().size())));
-    return entry->first;
-  }
-
-  std::string ArithmeticInstruction() {
-    uses_last_sources_ = true;
-    switch (Below(5)) {
-      case 0:
-        return MadInstruction();
-      case 1:
-        return WideInstruction();
-      case 2:
-        return Pair(/*is_fused=*/false);
-      case 3:
-        return Pair(/*is_fused=*/true);
-      default:
-        uses_last_sources_ = false;
-        return ToText({MakeOperation(RandomNarrowName())});
-    }
-  }
-
-  std::string RandomNarrowName() {
-    std::string name;
-    do {
-      name = RandomName(encoding_.math);
-    } while (name == "divit");
-    return name;
-  }
-
-  std::string MadInstruction() {
-    const std::string name = RandomName(encoding_.mad);
-    if (name == "nop") return "nop";
-    Operation mad = {name + "." + RandomName(encoding_.mad_shift), {}, {}};
-    const int result = RandomCode();
-    if (HasWideResult(WithoutFlags(name))) mad.outputs.push_back(Register());
-    mad.outputs.push_back(Register(result));
-    if (name.find(".ov") != std::string::npos) {
-      mad.outputs.push_back(Predicate(result));
-    }
-    uses_last_sources_ = !IsNarrowMad(name);
-    for (int i = uses_last_sources_ ? 4 : 3; i > 0; --i) {
-      mad.inputs.push_back(Source());
-    }
-    return ToText({mad});
-  }
-
-  // Both halves of a number of 32 bits.
-  std::string WideInstruction() {
-    std::string name;
-    do {
-      name = RandomName(encoding_.math);
-    } while (IsOneOf(WithoutFlags(name),
-                     {"sel", "popc", "pand", "por", "pnot", "and", "or", "xor",
-                      "not", "mov", "nop"}) ||
-             (encoding_.version == IsaVersion::TAVIK &&
-              IsOneOf(WithoutFlags(name), {"shl", "shr"})));
-    const std::string mnemonic(WithoutFlags(name));
-    Operation low = MakeOperation(name), high = MakeOperation(name);
-    Operation both = {
-        mnemonic + (name == "divit" ? "" : "w") + name.substr(mnemonic.size()),
-        {low.outputs[0]},
-        {}};
-    for (const std::string& output : high.outputs) {
-      both.outputs.push_back(output);
-    }
-    const auto add = [&both](const std::vector<std::string>& inputs, size_t i) {
-      both.inputs.push_back(inputs[i]);
-      both.inputs.push_back(inputs[i + 1]);
-    };
-    if (mnemonic == "satu") {
-      both.inputs.push_back(high.inputs[0]);
-      add(low.inputs, 1);
-      add(high.inputs, 1);
-    } else {
-      // A carry shares the field of the first source.
-      const bool has_carry = low.inputs.size() > 2;
-      add(low.inputs, 0);
-      add(high.inputs, 0);
-      if (has_carry) both.inputs.push_back(low.inputs[2]);
-    }
-    return ToText({both});
-  }
-
-  std::string Pair(bool is_fused) {
-    const Operation first = MakeOperation(RandomNarrowName());
-    Operation second = MakeOperation(RandomNarrowName());
-    if (is_fused) Fuse(first, &second);
-    return ToText({first, second});
-  }
-
-  // Lets the second operation read what the first one writes, if it can.
-  void Fuse(const Operation& first, Operation* second) {
-    const std::string_view first_name = WithoutFlags(first.mnemonic);
-    const std::string_view name = WithoutFlags(second->mnemonic);
-    const bool is_comparison =
-        IsOneOf(first_name, {"seq", "sne", "slt", "sle"});
-    const bool has_data = HasDataResult(first_name);
-    const bool has_carry = has_data && first.outputs.size() > 1;
-    std::vector<std::string>& inputs = second->inputs;
-    if (IsOneOf(name, {"pand", "por", "pnot"})) {
-      if (is_comparison || has_carry) inputs[0] = "pbypass0";
-      return;
-    }
-    // The predicate's place, where there is one, and that of the data.
-    const bool selects = IsOneOf(name, {"sel", "satu"});
-    if (selects || inputs.size() > 2) {
-      if (!is_comparison &&
-          (!has_carry || encoding_.version == IsaVersion::TAVIK)) {
-        return;
-      }
-      inputs[selects ? 0 : 2] = "pbypass0";
-      inputs[selects ? 1 : 0] = has_data ? "bypass0" : first.inputs[0];
-    } else if (has_data && name != "nop") {
-      inputs[0] = "bypass0";
-    }
-  }
-
-  // Of 16 bits, with all operands that it has in a pair.
-  Operation MakeOperation(const std::string& name) {
-    const std::string_view base = WithoutFlags(name);
-    const int result = RandomCode(), source = RandomCode();
-    if (base == "nop") return {name, {"null"}, {"zero", "zero"}};
-    if (IsOneOf(base, {"pand", "por"})) {
-      return {name, {Predicate()}, {Predicate(), Predicate()}};
-    }
-    if (base == "pnot") return {name, {Predicate()}, {Predicate(), "pnull"}};
-    if (IsOneOf(base, {"seq", "sne", "slt", "sle"})) {
-      return {name, {Predicate()}, {Source(), Source()}};
-    }
-    if (base == "sel") {
-      return {
-          name, {Register()}, {Predicate(source), Register(source), Source()}};
-    }
-    if (base == "satu") {
-      return {
-          name, {Register()}, {Predicate(source), Register(source), "zero"}};
-    }
-    Operation operation = {name, {Register(result)}, {Source(), Source()}};
-    if (IsOneOf(base, {"abs", "clz", "mov", "not", "popc"})) {
-      operation.inputs[1] = "zero";
-    }
-    if (name.find(".co") != std::string::npos ||
-        name.find(".ov") != std::string::npos) {
-      operation.outputs.push_back(Predicate(result));
-    }
-    if (name.find(".ci") != std::string::npos) {
-      operation.inputs[0] = Register(source);
-      operation.inputs.push_back(Predicate(source));
-    }
-    return operation;
-  }
-
-  std::string ToText(const std::vector<Operation>& operations) {
-    std::vector<std::string> names, outputs, inputs;
-    for (const Operation& operation : operations) {
-      names.push_back(operation.mnemonic);
-      outputs.insert(outputs.end(), operation.outputs.begin(),
-                     operation.outputs.end());
-      inputs.insert(inputs.end(), operation.inputs.begin(),
-                    operation.inputs.end());
-    }
-    const std::string mnemonic = absl::StrJoin(names, "&");
-    const bool is_signed =
-        mnemonic.find(".s") != std::string::npos ||
-        (names.size() == 1 && mnemonic.compare(0, 3, "abs") == 0);
-    const int number =
-        is_signed && number_ >= 32768 ? number_ - 65536 : number_;
-    return absl::StrReplaceAll(mnemonic + " " + absl::StrJoin(outputs, ", ") +
-                                   " <- " + absl::StrJoin(inputs, ", "),
-                               {{"#", std::to_string(number)}});
-  }
-
-  std::string ScalarInstruction() {
-    const std::string name = RandomName(encoding_.scalar);
-    const std::string address =
-        Below(2) == 0 ? Register() : std::to_string(scalar_address_);
-    const int number = Below(16);
-    const std::string code = std::to_string(number);
-    const int source = RandomCode();
-    // Three registers, and the predicates that share their codes.
-    const int codes[] = {RandomCode(), RandomCode(), RandomCode()};
-    std::string registers, predicates;
-    for (const int i : codes) {
-      registers += ", " + Register(i);
-      predicates += ", " + Predicate(i);
-    }
-    if (name == "nop") return name;
-    if (name == "branch")
-      return "branch null <- " + Predicate() + ", " + address;
-    if (name == "stall") return "stall <- interlock" + code;
-    if (name == "stalli") return "stalli <- " + std::to_string(number_);
-    if (name == "ldu") return "ldu " + Register() + " <- " + address;
-    if (name == "stu") return "stu " + address + " <- " + Register();
-    if (name == "ldw") {
-      return "ldw " + Register() + ", " + Register() + " <- " + address;
-    }
-    if (name == "stw") {
-      return "stw " + address + " <- " + Register() + ", " + Register();
-    }
-    if (name == "rdstat") return "rdstat " + Register() + " <- src" + code;
-    if (name == "interrupt") {
-      return "interrupt <- " + Predicate() + ", " + Register();
-    }
-    if (name == "startio") {
-      return "startio interlock" + code + " <- " + Predicate() + registers +
-             predicates + ", shg" + std::to_string(16 * number);
-    }
-    return "startioi null <- " + Predicate(source) + ", " + Register(source) +
-           registers + predicates;
-  }
-
-  // Some borrow the third source of the math lane.
-  std::string MemoryInstruction(bool may_borrow) {
-    const std::string name = RandomName(encoding_.memory);
-    const std::string address = std::to_string(address_);
-    const std::string place = Below(2) == 0 ? Register() : Address();
-    const std::string result = Register();
-    if (name == "voteand") return "voteand <- " + Predicate();
-    if (name == "stia") return "stia " + address + " <- " + Register();
-    if (IsOneOf(name, {"ldpm", "lddm"})) {
-      return name + " " + result + " <- " + (Below(2) == 0 ? result : "zero") +
-             ", " + address + ", " + Register();
-    }
-    if (name == "rdnxyi") {
-      return "rdnxyi " + result + " <- " + Register() + ", " + address;
-    }
-    if (name == "rdstat") {
-      return "rdstat " + result + " <- src" + std::to_string(Below(16));
-    }
-    if (IsOneOf(name, {"ldp", "ldd", "mmov"})) {
-      return name + " " + result + " <- " + place;
-    }
-    if (name == "nop" || !may_borrow) return "nop";
-    if (name == "stp") return "stp " + place + " <- " + Register();
-    if (IsOneOf(name, {"stpm", "stdm"})) {
-      return name + " " + address + ", " + Register() + " <- " + Register();
-    }
-    if (name == "quadrant") {
-      return "quadrant " + result + " <- " + place + ", " + Register();
-    }
-    const int distance = address_ >= 512 ? address_ - 1024 : address_;
-    return name + " " + result + " <- " + Register() + ", memimm(" +
-           std::to_string(distance) + ")";
-  }
 
   const IsaEncoding encoding_;
   std::minstd_rand random_{1};
   Lane lane_ = Lane::kScalar;
-  bool uses_last_sources_ = false;  // Of four.
+  bool uses_third_input_ = false;  // Of the math lane.
   // What all instructions of the word share.
   int number_ = 0;
   int address_ = 0;
-  int scalar_address_ = 0;
+  int interlock_ = 0;
 };
 
 }  // namespace
 
-std::string MakeRandomProgram(IsaVersion version, int num_words) {
+std::string MakeRandomProgram(common::hardware::IsaVersion version,
+                              int num_words) {
   WordMaker maker(version);
   std::string text = "[random]\n!pisa\n";
   for (int i = 0; i < num_words; ++i) text += maker.Make();
