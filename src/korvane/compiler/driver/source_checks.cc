@@ -42,91 +42,6 @@ bool IsZero(const Instruction& instruction, int input) {
 
 // --- Arithmetic
 
-// How many values arithmetic takes to give one. 0 for everything else.
-int CountArguments(Opcode opcode) {
-  switch (opcode) {
-    case OPCODE_abs:
-    case OPCODE_absfp:
-    case OPCODE_clz:
-    case OPCODE_mov:
-    case OPCODE_not:
-    case OPCODE_pnot:
-    case OPCODE_popc:
-    case OPCODE_rcpfp:
-    case OPCODE_roundfp:
-    case OPCODE_rsqrt:
-    case OPCODE_rsqrtfp:
-      return 1;
-    case OPCODE_absadd:
-    case OPCODE_absd:
-    case OPCODE_add:
-    case OPCODE_addfp:
-    case OPCODE_and:
-    case OPCODE_avg:
-    case OPCODE_div:
-    case OPCODE_divfp:
-    case OPCODE_max:
-    case OPCODE_maxfp:
-    case OPCODE_min:
-    case OPCODE_minfp:
-    case OPCODE_mul:
-    case OPCODE_mulfp:
-    case OPCODE_mulhi:
-    case OPCODE_or:
-    case OPCODE_pand:
-    case OPCODE_por:
-    case OPCODE_rem:
-    case OPCODE_seq:
-    case OPCODE_seqfp:
-    case OPCODE_shl:
-    case OPCODE_shr:
-    case OPCODE_sle:
-    case OPCODE_slefp:
-    case OPCODE_slt:
-    case OPCODE_sltfp:
-    case OPCODE_sne:
-    case OPCODE_snefp:
-    case OPCODE_sub:
-    case OPCODE_subfp:
-    case OPCODE_xor:
-      return 2;
-    case OPCODE_mad:
-    case OPCODE_madfp:
-    case OPCODE_madnn:
-    case OPCODE_msub:
-    case OPCODE_msubnn:
-    case OPCODE_sel:
-      return 3;
-    default:
-      return 0;
-  }
-}
-
-// Others give predicates, too.
-bool GivesOnlyNumbers(Opcode opcode) {
-  switch (opcode) {
-    case OPCODE_and:
-    case OPCODE_mov:
-    case OPCODE_not:
-    case OPCODE_or:
-    case OPCODE_pand:
-    case OPCODE_pnot:
-    case OPCODE_por:
-    case OPCODE_seq:
-    case OPCODE_seqfp:
-    case OPCODE_sle:
-    case OPCODE_slefp:
-    case OPCODE_slt:
-    case OPCODE_sltfp:
-    case OPCODE_sne:
-    case OPCODE_snefp:
-    case OPCODE_xor:
-      return false;
-    default:
-      return true;
-  }
-}
-
 // Numbers may have a sign or not.
 util::Status CheckNumbers(const Instruction& instruction) {
   const int32_t width = instruction.width();
@@ -152,8 +67,15 @@ util::Status CheckOperands(const Instruction& instruction) {
   for (const Instruction* part : instruction.Children()) {
     if (!part->IsArithmetic()) return Refuse(instruction, "No such pair");
   }
-  const int expected = CountArguments(instruction.Opcode());
-  if (expected == 0) return util::OkStatus();
+  // Moves between kinds of registers, and numbers in two registers, come from
+  // the compiler.
+  constexpr uint32_t kOthers = META_SHIFT_NETWORK | META_WIDE;
+  const auto expected =
+      static_cast<int>(LeastOperands(instruction.Opcode()).inputs);
+  if (!instruction.IsArithmetic() || (instruction.Meta() & kOthers) != 0 ||
+      expected == 0) {
+    return util::OkStatus();
+  }
   const bool reads_carry = instruction.HasModifier(INSTRUCTION_MODIFIER_ci);
   const bool writes_flag = instruction.HasModifier(INSTRUCTION_MODIFIER_co) ||
                            instruction.HasModifier(INSTRUCTION_MODIFIER_ov);
@@ -164,7 +86,8 @@ util::Status CheckOperands(const Instruction& instruction) {
   if (outputs != 1) return Refuse(instruction, "Not one result");
   const Operand& result = *instruction.Output(0);
   if (!result.IsRegister()) return Refuse(instruction, "No result");
-  if (result.IsPredicate() && GivesOnlyNumbers(instruction.Opcode())) {
+  if (result.IsPredicate() && (instruction.Meta() & META_PREDICATE) == 0 &&
+      !HasTrait(instruction.Opcode(), TRAIT_GIVES_PREDICATES)) {
     return Refuse(instruction, "A number as a predicate");
   }
   if (result.IsScalar() && !AreScalar(instruction.Inputs())) {

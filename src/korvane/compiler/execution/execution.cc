@@ -121,7 +121,7 @@ using ExecuteFunction = void (*)(const Execution&);
 
 // By opcode: the function for the base of its class.
 constexpr ExecuteFunction kExecuteFunctions[] = {
-#define KORVANE_FUNCTION(mnemonic, attributes, Base) &Execute##Base,
+#define KORVANE_FUNCTION(mnemonic, Base, ...) &Execute##Base,
     KORVANE_OPCODES(KORVANE_FUNCTION)
 #undef KORVANE_FUNCTION
 };
@@ -205,7 +205,7 @@ void ExecuteInLanes(const Instruction& instruction, Processor* processor) {
   if (instruction.Opcode() == OPCODE_undef) return;
   if (instruction.IsScalar()) return Execute(instruction, {processor});
   const LaneExtent lanes = LanesOf(*processor, RunsInHalo(instruction));
-  if (ExchangesLanes(instruction.Opcode())) {
+  if (HasTrait(instruction.Opcode(), TRAIT_EXCHANGES_LANES)) {
     return ExchangeInLanes(instruction, processor, lanes);
   }
   ForEachLane(processor, lanes, [&instruction](const ExecutionContext& lane) {

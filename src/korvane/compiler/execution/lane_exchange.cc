@@ -163,24 +163,6 @@ std::optional<int64_t> ReadAssembled(const Execution& execution) {
 
 }  // namespace
 
-bool ExchangesLanes(Opcode opcode) {
-  switch (opcode) {
-    case OPCODE_shift:
-    case OPCODE_rdnx:
-    case OPCODE_rdny:
-    case OPCODE_rdnxyi:
-    case OPCODE_share_group:
-    case OPCODE_broadcast:
-    case OPCODE_butterfly:
-    case OPCODE_compact:
-    case OPCODE_expand:
-    case OPCODE_assemble:
-      return true;
-    default:
-      return false;
-  }
-}
-
 std::optional<int64_t> ReadFromOtherLane(const Execution& execution) {
   const ProcessorConfig& config = execution.processor().config();
   switch (execution.opcode()) {

@@ -8,11 +8,8 @@
 
 namespace korvane {
 
-// Whether lanes read each other's registers. Then all of them have to read
-// before any of them writes.
-bool ExchangesLanes(Opcode opcode);
-// What such an instruction writes to output 0 of this lane. Nothing if the
-// register keeps its value.
+// What an instruction with TRAIT_EXCHANGES_LANES writes to output 0 of this
+// lane. Nothing if the register keeps its value.
 std::optional<int64_t> ReadFromOtherLane(const Execution& execution);
 
 // Chooses between a value for the lane array and one for the halo.

@@ -9,6 +9,7 @@
 
 #include "base/check.h"
 #include "base/vlog.h"
+#include "korvane/compiler/assembler/assembler.h"
 #include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
 #include "util/task/status_builder.h"
@@ -105,17 +106,7 @@ util::StatusOr<std::unique_ptr<DataBlob>> MakeDataBlob(
 
 void CollectSymbols(const Instruction& instruction,
                     std::vector<std::string>* names) {
-  switch (instruction.Opcode()) {
-    case OPCODE_terminate:
-    case OPCODE_assert:
-    case OPCODE_block_start:
-    case OPCODE_block_end:
-    case OPCODE_dump:
-    case OPCODE_dumpc:
-      return;
-    default:
-      break;
-  }
+  if (assembler::IsNonEncodable(instruction)) return;
   for (const Operand* input : instruction.Inputs()) {
     if (input->IsSymbol()) names->push_back(input->ToString());
   }

@@ -138,8 +138,8 @@ Operand* CreateRegisterForMemoryOperand(const Operand* operand) {
 
 Instruction* CreateInstruction(const Instruction* reference, Opcode opcode) {
   switch (opcode) {
-#define KORVANE_CASE(mnemonic, attributes, Base) \
-  case OPCODE_##mnemonic:                        \
+#define KORVANE_CASE(mnemonic, ...) \
+  case OPCODE_##mnemonic:           \
     return new mnemonic##Instruction(reference);
     KORVANE_OPCODES(KORVANE_CASE)
 #undef KORVANE_CASE

@@ -272,7 +272,7 @@ class StoreInstruction : public MemoryInstruction {
 
 // Every mnemonic has a class of its own: addInstruction, ifInstruction and so
 // on.
-#define KORVANE_CLASS(mnemonic, attributes, Base)        \
+#define KORVANE_CLASS(mnemonic, Base, ...)               \
   class mnemonic##Instruction final : public Base {      \
    public:                                               \
     explicit mnemonic##Instruction(                      \

@@ -10,18 +10,28 @@ namespace {
 
 struct OpcodeRecord {
   const char* name;
-  uint32_t attributes;
+  OperandCount least_operands;
+  uint32_t attributes;  // And traits.
 };
 
+// As the table calls them.
+#define KORVANE_CONSTANT(name, bit) constexpr uint32_t name = META_##name;
+KORVANE_INSTRUCTION_ATTRIBUTES(KORVANE_CONSTANT)
+#undef KORVANE_CONSTANT
+
+constexpr uint32_t kTraits =
+    TRAIT_DEPENDS_ON_WIDTH | TRAIT_EXCHANGES_LANES | TRAIT_GIVES_PREDICATES;
+
 constexpr OpcodeRecord kOpcodes[] = {
-    {"NONE", 0},
-    {"Fused", 0},
-    {"Bundled", 0},
-    {"VLIW", 0},
-#define KORVANE_RECORD(mnemonic, attributes, Base) {#mnemonic, attributes},
+    {"NONE", {0, 0}, 0},
+    {"Fused", {1, 1}, 0},
+    {"Bundled", {0, 0}, 0},
+    {"VLIW", {0, 0}, 0},
+#define KORVANE_RECORD(mnemonic, Base, inputs, outputs, attributes) \
+  {#mnemonic, {inputs, outputs}, attributes},
     KORVANE_OPCODES(KORVANE_RECORD)
 #undef KORVANE_RECORD
-        {"unknown", 0},
+        {"unknown", {0, 0}, 0},
 };
 static_assert(std::size(kOpcodes) == OPCODE_unknown + 1);
 static_assert(OPCODE_add == 4 && OPCODE_makehalo == 178);
@@ -83,7 +93,15 @@ static_assert(std::size(kRegisterTypeNames) == OPERAND_REGISTER_LAST + 1);
 const char* OpcodeName(Opcode opcode) { return GetOpcodeRecord(opcode).name; }
 
 uint32_t OpcodeAttributes(Opcode opcode) {
-  return GetOpcodeRecord(opcode).attributes;
+  return GetOpcodeRecord(opcode).attributes & ~kTraits;
+}
+
+OperandCount LeastOperands(Opcode opcode) {
+  return GetOpcodeRecord(opcode).least_operands;
+}
+
+bool HasTrait(Opcode opcode, OpcodeTrait trait) {
+  return (GetOpcodeRecord(opcode).attributes & trait) != 0;
 }
 
 InstructionModifiers InstructionModifiers::Unsigned16() {

@@ -1,6 +1,7 @@
 #ifndef KORVANE_COMPILER_REPRESENTATION_ISA_ENUMS_H_
 #define KORVANE_COMPILER_REPRESENTATION_ISA_ENUMS_H_
 
+#include <cstddef>
 #include <cstdint>
 #include <initializer_list>
 #include <ostream>
@@ -17,7 +18,7 @@ enum Opcode : int32_t {
   OPCODE_FUSED = 1,    // Two instructions in one; see FusedInstruction.
   OPCODE_BUNDLED = 2,  // See BundledInstruction.
   OPCODE_VLIW = 3,     // See VeryLargeInstructionWord.
-#define KORVANE_ENUMERATOR(mnemonic, attributes, Base) OPCODE_##mnemonic,
+#define KORVANE_ENUMERATOR(mnemonic, ...) OPCODE_##mnemonic,
   KORVANE_OPCODES(KORVANE_ENUMERATOR)
 #undef KORVANE_ENUMERATOR
       OPCODE_unknown,
@@ -28,30 +29,28 @@ const char* OpcodeName(Opcode opcode);
 // What holds for every instruction with this opcode: InstructionAttributes.
 uint32_t OpcodeAttributes(Opcode opcode);
 
-enum InstructionAttribute : uint32_t {
-  META_COMMUTATIVE = 1 << 0,
-  META_ASSOCIATIVE = 1 << 1,
-  META_SIDE_EFFECTS = 1 << 2,   // Needed even if nobody reads its outputs.
-  META_MEMORY_ACCESS = 1 << 3,  // Also reads of state, such as other lanes.
-  META_SHIFT_NETWORK = 1 << 4,  // May write registers that cover the halo.
-  META_FLOATING_POINT = 1 << 5,
-  META_PASSES_INPUT = 1 << 6,    // An output may repeat an input.
-  META_ACCUMULATE = 1 << 7,      // Adds to a buffer.
-  META_BUNDLEABLE = 1 << 8,      // Fits into one of the two 16-bit ALUs.
-  META_BLOCK_START = 1 << 9,     // block_start, loop, if
-  META_BLOCK_END = 1 << 10,      // block_end, endloop, endif
-  META_DECLARATION = 1 << 11,    // Tells the compiler something, runs nowhere.
-  META_LINE_BUFFER = 1 << 12,    // Reads or writes line buffers.
-  META_ALWAYS_SHIFT = 1 << 13,   // Always writes registers that cover the halo.
-  META_SCALAR = 1 << 14,         // Runs on the scalar unit only.
-  META_MULTIPLY = 1 << 15,       // Multiplies and accumulates.
-  META_PREDICATE = 1 << 16,      // Its result is a predicate.
-  META_WIDE = 1 << 17,           // Two results: the low and the high half.
-  META_LOAD = 1 << 18,           // Reads memory.
-  META_STORE = 1 << 19,          // Writes memory.
-  META_HIGH_LEVEL = 1 << 20,     // Lowered before the program can run.
-  META_INVERTED_CARRY = 1 << 21  // A set carry means "nothing borrowed".
+struct OperandCount {
+  size_t inputs;
+  size_t outputs;
 };
+// What an instruction cannot run without; arithmetic takes missing inputs for
+// 0. The ends of blocks are completed later, so they may have none.
+OperandCount LeastOperands(Opcode opcode);
+
+enum InstructionAttribute : uint32_t {
+#define KORVANE_ENUMERATOR(name, bit) META_##name = 1u << bit,
+  KORVANE_INSTRUCTION_ATTRIBUTES(KORVANE_ENUMERATOR)
+#undef KORVANE_ENUMERATOR
+};
+
+// Like attributes, but no part of their word, whose numbers are fixed.
+enum OpcodeTrait : uint32_t {
+  // The result tells the width, as the number of leading zeros does.
+  TRAIT_DEPENDS_ON_WIDTH = 1u << 29,
+  TRAIT_EXCHANGES_LANES = 1u << 30,   // Reads an input of other lanes.
+  TRAIT_GIVES_PREDICATES = 1u << 31,  // And numbers; see also META_PREDICATE.
+};
+bool HasTrait(Opcode opcode, OpcodeTrait trait);
 
 enum InstructionModifier : int32_t {
 #define KORVANE_ENUMERATOR(name) INSTRUCTION_MODIFIER_##name,

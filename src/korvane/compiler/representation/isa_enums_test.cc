@@ -18,6 +18,8 @@ TEST(OpcodeTest, NumbersAndAttributesAreFixed) {
   EXPECT_EQ(OpcodeAttributes(OPCODE_if), META_HIGH_LEVEL | META_SCALAR |
                                              META_BLOCK_START |
                                              META_SIDE_EFFECTS);
+  EXPECT_EQ(OpcodeAttributes(OPCODE_popc), META_BUNDLEABLE);
+  EXPECT_TRUE(HasTrait(OPCODE_popc, TRAIT_DEPENDS_ON_WIDTH));
 }
 
 TEST(InstructionModifiersTest, WidthIs16UnlessSaid) {

@@ -1,7 +1,6 @@
 #include "korvane/compiler/representation/isa_instruction_parser.h"
 
 #include <algorithm>
-#include <cstddef>
 #include <string>
 #include <utility>
 
@@ -11,99 +10,6 @@
 
 namespace korvane {
 namespace {
-
-struct OperandCount {
-  size_t inputs;
-  size_t outputs;
-};
-
-// What an instruction cannot run without. Arithmetic takes missing inputs for
-// 0, and the ends of blocks are completed later.
-OperandCount MinimumOperands(Opcode opcode) {
-  switch (opcode) {
-    case OPCODE_ldu:
-    case OPCODE_stall:
-    case OPCODE_stalli:
-    case OPCODE_assert:
-    case OPCODE_voteand:
-    case OPCODE_voteor:
-    case OPCODE_vldu:
-    case OPCODE_dumpc:
-      return {1, 0};
-    case OPCODE_FUSED:
-    case OPCODE_ldp:
-    case OPCODE_ldd:
-    case OPCODE_rdstat:
-    case OPCODE_srdstat:
-    case OPCODE_i2f:
-    case OPCODE_f2i:
-    case OPCODE_vbranch:
-    case OPCODE_is_first_xy:
-      return {1, 1};
-    case OPCODE_ldw:
-    case OPCODE_unpack:
-      return {1, 2};
-    case OPCODE_stu:
-    case OPCODE_stp:
-    case OPCODE_stia:
-    case OPCODE_branch:
-    case OPCODE_interrupt:
-      return {2, 0};
-    case OPCODE_ldc:
-    case OPCODE_lut:
-    case OPCODE_load:
-    case OPCODE_rdnx:
-    case OPCODE_rdny:
-    case OPCODE_rdnxyi:
-    case OPCODE_quadrant:
-    case OPCODE_pack:
-    case OPCODE_makehalo:
-      return {2, 1};
-    case OPCODE_stw:
-    case OPCODE_stpm:
-    case OPCODE_stdm:
-    case OPCODE_store:
-      return {3, 0};
-    case OPCODE_ldpm:
-    case OPCODE_lddm:
-    case OPCODE_daadd:
-    case OPCODE_daaddfp:
-    case OPCODE_shift:
-    case OPCODE_share_group:
-    case OPCODE_compact:
-    case OPCODE_expand:
-      return {3, 1};
-    case OPCODE_vstpm:
-      return {4, 0};
-    case OPCODE_vldpm:
-    case OPCODE_vlddm:
-    case OPCODE_dsel:
-    case OPCODE_butterfly:
-      return {4, 1};
-    case OPCODE_broadcast:
-    case OPCODE_ldvec:
-      return {5, 1};
-    case OPCODE_consume:
-    case OPCODE_commit:
-      return {8, 0};
-    case OPCODE_startio:
-    case OPCODE_startioi:
-    case OPCODE_assemble:
-      return {8, 1};
-    case OPCODE_input:
-      return {10, 1};
-    case OPCODE_output:
-    case OPCODE_aadd:
-    case OPCODE_aaddfp:
-      return {11, 0};
-    case OPCODE_ldsheet:
-    case OPCODE_stsheet:
-    case OPCODE_stvec:
-      return {14, 1};
-    default:
-      return {0, 0};
-  }
-}
 
 // Whether no value comes behind a dependency. Texts may stand among the values
 // that an instruction prints, but not among those that it stores.
@@ -237,9 +143,10 @@ bool IsaInstructionParser::CheckOperands(const Instruction& instruction) {
   if (has_fraction_ && ComputesWithIntegers(instruction)) {
     return text_.Fail(absl::StrCat("A fraction for ", instruction.Mnemonic()));
   }
-  const OperandCount minimum = MinimumOperands(instruction.Opcode());
-  if (instruction.Inputs().size() < minimum.inputs ||
-      instruction.Outputs().size() < minimum.outputs) {
+  const OperandCount least = LeastOperands(instruction.Opcode());
+  if (!instruction.IsArithmetic() &&
+      (instruction.Inputs().size() < least.inputs ||
+       instruction.Outputs().size() < least.outputs)) {
     return text_.Fail(
         absl::StrCat("Too few operands for ", instruction.Mnemonic()));
   }

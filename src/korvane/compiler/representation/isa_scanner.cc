@@ -27,7 +27,7 @@ using WordTable = std::unordered_map<std::string_view, Word>;
 
 const WordTable& Words() {
   static const auto& words = *new WordTable{
-#define KORVANE_WORD(mnemonic, attributes, Base) \
+#define KORVANE_WORD(mnemonic, ...) \
   {#mnemonic, {IsaToken::kMnemonic, 0, OPCODE_##mnemonic}},
       KORVANE_OPCODES(KORVANE_WORD)
 #undef KORVANE_WORD

@@ -19,30 +19,13 @@ namespace {
 constexpr int32_t kOldWidth = 32;
 constexpr int32_t kNewWidth = 16;
 
-// Whether a result says something about the width, as the number of leading
-// zeros does.
-bool DependsOnWidth(Opcode opcode) {
-  switch (opcode) {
-    case OPCODE_clz:
-    case OPCODE_popc:
-    case OPCODE_mulhi:
-    case OPCODE_rsqrt:
-    case OPCODE_divit:
-    case OPCODE_pack:
-    case OPCODE_unpack:
-      return true;
-    default:
-      return false;
-  }
-}
-
 bool IsCandidate(const Instruction& instruction) {
   const Opcode opcode = instruction.Opcode();
   return instruction.width() == kOldWidth &&
          instruction.modifiers().fraction_bits() == 0 &&
-         !instruction.IsFloatingPoint() && !DependsOnWidth(opcode) &&
-         opcode != OPCODE_store && opcode != OPCODE_output &&
-         opcode != OPCODE_input;
+         !instruction.IsFloatingPoint() &&
+         !HasTrait(opcode, TRAIT_DEPENDS_ON_WIDTH) && opcode != OPCODE_store &&
+         opcode != OPCODE_output && opcode != OPCODE_input;
 }
 
 bool Fits(const Program& program, const Operand* operand,

@@ -16,19 +16,8 @@ bool IsScalarBroadcast(const Instruction& instruction) {
 }
 
 bool ExchangesLanes(const Instruction& instruction) {
-  switch (instruction.Opcode()) {
-    case OPCODE_broadcast:
-    case OPCODE_butterfly:
-    case OPCODE_compact:
-    case OPCODE_expand:
-    case OPCODE_assemble:
-    case OPCODE_makehalo:
-    case OPCODE_shift:
-    case OPCODE_share_group:
-      return true;
-    default:
-      return IsNeighbourRead(&instruction);
-  }
+  return HasTrait(instruction.Opcode(), TRAIT_EXCHANGES_LANES) ||
+         instruction.Opcode() == OPCODE_makehalo;
 }
 
 // Whether each lane computes for itself, and does nothing else.

@@ -51,6 +51,7 @@ std::vector<Mistake> GetMistakes() {
       // Operands.
       {"NoArrow", "add st0, st1, st2;\n", "(line 4)"},
       {"TooFewInputs", "add t0 <- t0;\n", "(line 4)"},
+      {"TooFewInputsForHalves", "dadd t0 <- t0;\n", "Too few inputs"},
       {"TooFewOutputs", "dmadnw t0 <- t0, t0, t0;\n", "dmadnw"},
       {"OperandsForNothing", "nop t0;\n", "(line 4)"},
       {"NobodyWritesRegister", "add t0 <- t0, t5;\n", "(line 4)"},
