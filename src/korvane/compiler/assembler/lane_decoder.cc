@@ -128,35 +128,32 @@ void LaneDecoder::ReadOutputs(size_t index) {
 void LaneDecoder::ReadInputs(size_t index) {
   const OperationForm& operation = operations_[index];
   const OperandPlaces& places = operation.machine->places;
+  const auto inputs = places.inputs();
+  if (places.num_inputs_on_left() > 0 && inputs[0].kind == Place::kAddress) {
+    CHECK_EQ(DestinationText(registers_.NameOf(bits_.Get(format_.Output(0)))),
+             "null")
+        << "Store with a result: " << operation.name;
+  }
   const int32_t first = 2 * static_cast<int32_t>(index);
   const auto predicate = [&](int32_t field) {
     return mode_ == kFused && index > 0 ? "pbypass0"
                                         : predicates_.NameOf(InputCode(field));
   };
-  size_t num_on_left = places.num_inputs_on_left();
-  if (num_on_left > 0 && places.inputs()[0].kind == Place::kAddress) {
-    CHECK_EQ(DestinationText(registers_.NameOf(bits_.Get(format_.Output(0)))),
-             "null")
-        << "Store with a result: " << operation.name;
-  }
-  for (Place place : places.inputs()) {
+  for (size_t i = 0; i < inputs.size(); ++i) {
+    Place place = inputs[i];
     if (place.kind == Place::kOptionalOldResult) continue;
+    if (place.SharesField() && !IsFirstHalf(index)) continue;
     // What fills the place of a predicate reads like one.
-    if (place.kind == Place::kNothing &&
-        places.inputs()[0].kind == Place::kPredicate) {
+    if (place.kind == Place::kNothing && inputs[0].kind == Place::kPredicate) {
       place.kind = Place::kPredicate;
     }
-    std::string text;
-    if (!place.SharesField()) {
-      text = InputText(place, first + place.field);
-    } else if (IsFirstHalf(index)) {
-      // It belongs to the upper half.
-      text = predicate((mode_ == kWide ? 2 : first) + place.field);
-    } else {
-      continue;
-    }
-    (num_on_left > 0 ? destinations_ : sources_).push_back(text);
-    if (num_on_left > 0) --num_on_left;
+    // The predicate of both halves belongs to the upper one.
+    const std::string text =
+        place.SharesField()
+            ? predicate(place.field + (mode_ == kWide ? 2 : first))
+            : InputText(place, place.field + first);
+    (i < places.num_inputs_on_left() ? destinations_ : sources_)
+        .push_back(text);
   }
   if (IsLastHalf(index) && operation.Has(".ci")) {
     sources_.push_back(predicate(mode_ == kWide ? 0 : first));

@@ -181,14 +181,13 @@ class WordMaker {
 
     const int codes[] = {RandomCode(), RandomCode(), RandomCode(),
                          RandomCode()};
-    size_t num_on_left = places.num_inputs_on_left();
-    for (const Place& place : places.inputs()) {
-      const bool is_shared = SharesField(operation, place.field);
+    for (size_t i = 0; i < places.inputs().size(); ++i) {
+      const Place& place = places.inputs()[i];
       const std::string text =
-          Text(place, codes[place.field], is_shared,
+          Text(place, codes[place.field], SharesField(operation, place.field),
                operation.left.empty() ? std::string() : operation.left.front());
-      (num_on_left > 0 ? operation.left : operation.right).push_back(text);
-      if (num_on_left > 0) --num_on_left;
+      (i < places.num_inputs_on_left() ? operation.left : operation.right)
+          .push_back(text);
     }
     if (operation.Has(".ci")) operation.right.push_back(Predicate(codes[0]));
     return operation;
