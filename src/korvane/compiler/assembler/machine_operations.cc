@@ -5,6 +5,7 @@
 
 namespace korvane::assembler {
 
+// Reads a line like "r <- =0 r r".
 constexpr OperandPlaces::OperandPlaces(const char* letters) {
   const std::string_view text = letters;
   // A store reads what it has on its left.
@@ -58,12 +59,12 @@ constexpr OperationSet kMad = OperationSet::kMad;
 constexpr OperationSet kControl = OperationSet::kControl;
 constexpr OperationSet kMemory = OperationSet::kMemory;
 
-// The operations of the processor, by the lanes that have them. Since another
-// version, "addw" does the same as "add" with numbers of 32 bits.
+// The operations of the processor. The last column says since when there is
+// another one of that name and "w", for numbers of 32 bits.
 //
 // Operands stand here as in a program's text; a store has some of what it reads
-// on its left. Each takes the lane's next field, or that of the number behind
-// it:
+// on its left. Each takes the next field of its lane, or the field whose number
+// is behind it:
 //
 //   r  a register, or the number that all lanes can read
 //   i  the same, and the number is signed in every form
@@ -157,10 +158,9 @@ constexpr MachineOperation kOperations[] = {
 // clang-format on
 
 bool IsIn(Lane lane, OperationSet set) {
-  if (lane == Lane::kMemory || set == kMemory) {
-    return lane == Lane::kMemory && set == kMemory;
-  }
-  return lane == Lane::kScalar || set != kControl;
+  if (set == kMemory) return lane == Lane::kMemory;
+  if (set == kControl) return lane == Lane::kScalar;
+  return lane != Lane::kMemory;
 }
 
 bool IsWideName(std::string_view name, const MachineOperation& operation) {
@@ -184,8 +184,7 @@ bool MachineOperation::Takes(std::string_view modifier) const {
 }
 
 bool MachineOperation::IsSigned() const {
-  const Place::Kind kind =
-      places.inputs().empty() ? Place::kNothing : places.inputs()[0].kind;
+  const Place::Kind kind = places.inputs()[0].kind;
   return kind == Place::kSigned || kind == Place::kDistance;
 }
 
