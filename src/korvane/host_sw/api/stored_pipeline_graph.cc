@@ -421,7 +421,9 @@ class PipelineLoader {
     }
     if (is_read) return util::OkStatus();
     const int64_t length = int64_t{edge.offset_z().end()} + 1;
-    if (edge.offset_z().start() != 0 || length < 0) {
+    // Images have some hundred at most.
+    constexpr int64_t kMaxComponents = 1 << 16;
+    if (edge.offset_z().start() != 0 || length < 0 || length > kMaxComponents) {
       return Refuse("components of ", edge.source());
     }
     stage->dma_operation()->buffer->components_per_plane = length;

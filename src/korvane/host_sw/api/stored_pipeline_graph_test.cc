@@ -122,6 +122,12 @@ INSTANTIATE_TEST_SUITE_P(
                    edge.mutable_divisor()->set_x(0);
                  }
                }},
+        Damage{"TooManyComponents",
+               [](auto* stored) {
+                 for (auto& edge : *stored->mutable_edge()) {
+                   edge.mutable_offset_z()->set_end(0x7FFFFFFF);
+                 }
+               }},
         Damage{"HalfAnAlignment",
                [](auto* stored) {
                  stored->mutable_stage(0)->clear_alignment_offset();
