@@ -1,7 +1,6 @@
 #include "korvane/host_sw/api/stored_pipeline.h"
 
 #include <cstdint>
-#include <sstream>
 #include <string>
 
 #include "korvane/host_sw/api/stored_region.h"
@@ -73,15 +72,10 @@ LineBufferSize Load(const proto::LineBufferSize& stored) {
 proto::TranslatorOptions TranslatorOptionsToProto(
     const TranslatorOptions& options) {
   proto::TranslatorOptions stored;
-#define KORVANE_STORE(option, default_value, range) \
-  {                                                 \
-    std::ostringstream value;                       \
-    value << options.option;                        \
-    stored.add_option_name(#option);                \
-    stored.add_option_value(value.str());           \
+  for (const auto& [name, value] : options.List()) {
+    stored.add_option_name(name);
+    stored.add_option_value(value);
   }
-  KORVANE_TRANSLATOR_OPTIONS(KORVANE_STORE, KORVANE_STORE, KORVANE_STORE)
-#undef KORVANE_STORE
   return stored;
 }
 

@@ -1,11 +1,13 @@
 #include "korvane/compiler/translation/util/translator_options.h"
 
 #include <algorithm>
+#include <cstddef>
 #include <cstdint>
 #include <limits>
 #include <optional>
 #include <utility>
 
+#include "absl/strings/str_cat.h"
 #include "absl/strings/str_split.h"
 #include "base/check.h"
 #include "base/log.h"
@@ -48,11 +50,15 @@ constexpr Range kAny;
 constexpr Range kOn = {1, 1};
 constexpr Range kOff = {0, 0};
 constexpr Range Between(int least, int greatest) { return {least, greatest}; }
+constexpr Range AtLeast(int least) { return {least, kAny.greatest}; }
 constexpr Range AtMost(int greatest) { return {kAny.least, greatest}; }
 
 std::ostream& operator<<(std::ostream& stream, const Range& range) {
   if (range.least == range.greatest) return stream << "only " << range.least;
   if (range.least == kAny.least) return stream << "at most " << range.greatest;
+  if (range.greatest == kAny.greatest) {
+    return stream << "at least " << range.least;
+  }
   return stream << range.least << " to " << range.greatest;
 }
 
@@ -112,7 +118,7 @@ void SetForPelmar(TranslatorOptions* options) {
 
 util::Status TranslatorOptions::TrySetOption(std::string_view name,
                                              std::string_view value) {
-#define KORVANE_PARSE(option, default_value, range)                       \
+#define KORVANE_PARSE(place, option, default_value, range)                \
   if (name == #option) {                                                  \
     return Parse(value, &option)                                          \
                ? util::OkStatus()                                         \
@@ -134,13 +140,17 @@ void TranslatorOptions::SetOption(std::string_view name,
 util::Status TranslatorOptions::Choose(
     std::string_view name, const std::vector<std::string>& entries) {
   RETURN_IF_ERROR(TrySetOption(name, entries.empty() ? "" : entries.front()));
-#define KORVANE_CHECK_RANGE(option, default_value, range) \
-  if (name == #option) return CheckRange(name, option, range);
-#define KORVANE_CHECK_FORM(option, default_value, example) \
-  if (name == #option) {                                   \
-    for (const std::string& entry : entries) {             \
-      RETURN_IF_ERROR(CheckForm(name, entry, example));    \
-    }                                                      \
+#define KORVANE_CHECK_RANGE(place, option, default_value, range)            \
+  if (name == #option) {                                                    \
+    return entries.size() < 2                                               \
+               ? CheckRange(name, option, range)                            \
+               : util::InvalidArgumentError(#option " has several values"); \
+  }
+#define KORVANE_CHECK_FORM(place, option, default_value, example) \
+  if (name == #option) {                                          \
+    for (const std::string& entry : entries) {                    \
+      RETURN_IF_ERROR(CheckForm(name, entry, example));           \
+    }                                                             \
   }
   KORVANE_TRANSLATOR_OPTIONS(KORVANE_CHECK_RANGE, KORVANE_CHECK_RANGE,
                              KORVANE_CHECK_FORM)
@@ -150,8 +160,8 @@ util::Status TranslatorOptions::Choose(
 }
 
 util::Status TranslatorOptions::Validate() const {
-#define KORVANE_SKIP(name, value, range)
-#define KORVANE_CHECK_RANGE(name, value, range) \
+#define KORVANE_SKIP(place, name, value, range)
+#define KORVANE_CHECK_RANGE(place, name, value, range) \
   if (name != value) RETURN_IF_ERROR(CheckRange(#name, name, range));
   KORVANE_TRANSLATOR_OPTIONS(KORVANE_SKIP, KORVANE_CHECK_RANGE, KORVANE_SKIP)
 #undef KORVANE_SKIP
@@ -172,11 +182,24 @@ util::Status TranslatorOptions::Validate() const {
              : util::OkStatus();
 }
 
+std::vector<std::pair<std::string, std::string>> TranslatorOptions::List()
+    const {
+#define KORVANE_COUNT(place, option, default_value, range) +1
+  constexpr size_t kCount =
+      0 KORVANE_TRANSLATOR_OPTIONS(KORVANE_COUNT, KORVANE_COUNT, KORVANE_COUNT);
+#undef KORVANE_COUNT
+  std::vector<std::pair<std::string, std::string>> list(kCount);
+#define KORVANE_LIST(place, option, default_value, range) \
+  list.at(place) = {#option, absl::StrCat(option)};
+  KORVANE_TRANSLATOR_OPTIONS(KORVANE_LIST, KORVANE_LIST, KORVANE_LIST)
+#undef KORVANE_LIST
+  return list;
+}
+
 std::ostream& TranslatorOptions::Print(std::ostream& stream) const {
-#define KORVANE_PRINT(option, default_value, range) \
-  stream << #option " " << option << '\n';
-  KORVANE_TRANSLATOR_OPTIONS(KORVANE_PRINT, KORVANE_PRINT, KORVANE_PRINT)
-#undef KORVANE_PRINT
+  for (const auto& [name, value] : List()) {
+    stream << name << ' ' << value << '\n';
+  }
   return stream;
 }
 
