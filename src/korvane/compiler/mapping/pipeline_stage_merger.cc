@@ -219,6 +219,18 @@ bool Refuse(const PipelineStage& one, const PipelineStage& two,
   return false;
 }
 
+// Options, and what a program reserves. Alignments find a way.
+bool CanShareNumbers(const Program& one, const Program& two) {
+  const ProgramProperties& others = two.properties();
+  const auto& numbers = one.properties().integers();
+  return std::all_of(numbers.begin(), numbers.end(), [&](const auto& number) {
+    const auto& [name, value] = number;
+    return absl::StartsWith(name, "__start_address_alignment_") ||
+           !others.HasIntegerProperty(name) ||
+           others.GetIntegerProperty(name) == value;
+  });
+}
+
 bool RefuseAlignment(const PipelineStage& one, const PipelineStage& two) {
   VLOG(1) << "Cannot merge " << one.program_or_operation_name() << " & "
           << two.program_or_operation_name()
@@ -379,6 +391,9 @@ bool PipelineStageMerger::CanMergeSiblings(const Pair& pair) const {
   if (!CanShareAlignment(*one.program(), *two.program())) {
     return RefuseAlignment(one, two);
   }
+  if (!CanShareNumbers(*one.program(), *two.program())) {
+    return Refuse(one, two, "different properties");
+  }
   return ReadAtSameRatios(one, two) ||
          Refuse(one, two, "different sizing factors.");
 }
@@ -389,6 +404,9 @@ bool PipelineStageMerger::CanMergeWithConsumer(const Pair& pair) const {
   if (consumer.IsDmaStage()) return false;
   if (!CanShareAlignment(*producer.program(), *consumer.program())) {
     return RefuseAlignment(producer, consumer);
+  }
+  if (!CanShareNumbers(*producer.program(), *consumer.program())) {
+    return Refuse(producer, consumer, "different properties");
   }
   if (!translation::IsSoleConnection(producer, consumer)) {
     return Refuse(producer, consumer, "multiple paths in DAG");
@@ -452,16 +470,17 @@ void PipelineStageMerger::MergeWithConsumer(const Pair& pair) {
 
 void PipelineStageMerger::Fuse(const Pair& pair) {
   const auto& [stage, other] = pair;
-  // The pipeline knows programs, but its user owns them.
-  const std::unique_ptr<Program> added(other->program());
+  Program* const added = other->program();
   Program* const program = stage->program();
-  ShareAlignment(program, added.get());
-  translation::FuseKernels(processor_, program, added.get());
+  ShareAlignment(program, added);
+  translation::FuseKernels(processor_, program, added);
   program->set_name(absl::StrCat(program->name(), ".", added->name()));
   stage->set_is_merged(true);
   stage->buffer_dependencies().AddDependencies(other->buffer_dependencies());
   MoveBuffers(other, stage);
   pipeline_.RemoveNode(other);
+  // The pipeline knows programs, but its user owns them.
+  delete added;
 }
 
 void PipelineStageMerger::PromoteBuffer(PipelineStage* stage,

@@ -516,6 +516,11 @@ std::vector<Written> GetWrittenPrograms() {
         "output __mid[x][y][0] <- y;\nendif;\n",
         "input t0 <- __mid[x][y][0];\ninput t1 <- __mid[x+1][y][0];\n"
         "add t0 <- t0, t1;\noutput __out[x][y][0] <- t0;\n"}},
+      {"StagesWithOtherOptions",
+       {".property __translator_option_stage_merge_strategy=2\n"
+        "input t0 <- __in[x][y][0];\noutput __mid[x][y][0] <- t0;\n",
+        ".property __translator_option_stage_merge_strategy=1\n"
+        "input t0 <- __mid[x][y][0];\noutput __out[x][y][0] <- t0;\n"}},
       {"SumsForTheNextStage",
        {".property __translator_option_stage_merge_strategy=2\n"
         "input t0 <- __in[x][y][0];\naadd.b32 __sums[x/8][y/8][0] <- t0;\n",
