@@ -74,6 +74,13 @@ util::Status CalculateImageRegions(const TranslatorOptions& options,
                                    Pipeline* pipeline) {
   if (pipeline->HasManualImageRegionOverrides()) {
     mapping::ApplyManualImageRegions(options.emulate_32bit, pipeline);
+    // Compiled programs don't know the way by themselves.
+    const mapping::ImageRegionCalculator regions(options, pipeline);
+    for (PipelineStage* stage : pipeline->compute_stages()) {
+      if (stage->program()->IsOptionSet(kOptionTraversalLoops)) {
+        stage->set_image_region(regions.ComputeStageRegion(*stage));
+      }
+    }
     return util::OkStatus();
   }
   if (pipeline->BuildStageGraph().HasCycle()) {

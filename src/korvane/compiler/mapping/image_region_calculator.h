@@ -27,6 +27,8 @@ class ImageRegionCalculator {
 
   // Once. Nothing of earlier regions remains.
   void Calculate();
+  // The positions of a compute stage, as the regions of its images ask for it.
+  base::ImageRegion ComputeStageRegion(const PipelineStage& stage) const;
 
  private:
   // Two transfers that belong together: places go out, pixels come in.
@@ -53,7 +55,6 @@ class ImageRegionCalculator {
   void UpdateGatherCoordinates(const PipelineBuffer& data);
   void FitToTransfers();
   void CalculateStageRegions();
-  base::ImageRegion ComputeStageRegion(const PipelineStage& stage) const;
 
   const translation::TranslatorOptions options_;
   Pipeline& pipeline_;

@@ -521,6 +521,10 @@ std::vector<Written> GetWrittenPrograms() {
         "input t0 <- __in[x][y][0];\noutput __mid[x][y][0] <- t0;\n",
         ".property __translator_option_stage_merge_strategy=1\n"
         "input t0 <- __mid[x][y][0];\noutput __out[x][y][0] <- t0;\n"}},
+      {"RegionsByHand",
+       {".buffer_image_region __in 0 71 0 39\n"
+        ".buffer_image_region __out 0 71 0 39\n"
+        "input t0 <- __in[x][y][0];\noutput __out[x][y][0] <- t0;\n"}},
       {"SumsForTheNextStage",
        {".property __translator_option_stage_merge_strategy=2\n"
         "input t0 <- __in[x][y][0];\naadd.b32 __sums[x/8][y/8][0] <- t0;\n",
