@@ -1,11 +1,14 @@
 #include "korvane/compiler/representation/isa_declaration_parser.h"
 
+#include <optional>
 #include <utility>
 
 #include "absl/strings/ascii.h"
+#include "absl/strings/match.h"
 #include "absl/strings/str_cat.h"
 #include "absl/strings/str_replace.h"
 #include "korvane/base/data_type.h"
+#include "korvane/base/parse_number.h"
 #include "korvane/base/partition_parameters.h"
 
 namespace korvane {
@@ -263,6 +266,7 @@ bool IsaDeclarationParser::DefineSymbol(const SymbolInfo& symbol) {
 }
 
 // .property __option=1
+// .property __option="1"
 // .property __list="a","b"
 bool IsaDeclarationParser::ParseProperty() {
   std::string name;
@@ -270,7 +274,16 @@ bool IsaDeclarationParser::ParseProperty() {
   if (text_.token().type == IsaToken::kString) {
     std::vector<std::string> strings;
     if (!ParseStrings(&strings)) return false;
-    program_.properties().SetStringProperty(name, std::move(strings));
+    // Stages may have numbers as names, and hints list these.
+    const auto number =
+        strings.size() == 1 && !absl::StartsWith(name, "__hint_")
+            ? base::ParseInteger<int32_t>(strings.front(), 10)
+            : std::nullopt;
+    if (number.has_value()) {
+      program_.properties().SetIntegerProperty(name, *number);
+    } else {
+      program_.properties().SetStringProperty(name, std::move(strings));
+    }
     return true;
   }
   int32_t value;

@@ -139,6 +139,15 @@ TEST(IsaParserTest, PropertiesAreTrimmedLists) {
   EXPECT_THAT(program->properties().GetStringProperty("__b"), ElementsAre());
 }
 
+// Stages may have numbers as names, which hints list.
+TEST(IsaParserTest, NumbersInQuotesAreNumbers) {
+  const std::unique_ptr<Program> program =
+      Parse(Visa(".property __a=\"8\"\n.property __hint_b=\"8\"\n"));
+  EXPECT_EQ(program->properties().GetIntegerProperty("__a"), 8);
+  EXPECT_THAT(program->properties().GetStringProperty("__hint_b"),
+              ElementsAre("8"));
+}
+
 TEST(IsaParserTest, ReadsSeveralPrograms) {
   const std::string text = "[a]\n[b]\n!visa\nnop;\n";
   const auto programs = ParseProgramsFromString(text);

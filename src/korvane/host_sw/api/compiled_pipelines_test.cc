@@ -618,7 +618,7 @@ std::vector<Written> GetWrittenPrograms() {
         "output __out[x][y][0] <- t2;\n"}},
       {"SumsBesideJoinedOutputs",
        {".property __translator_option_unroll_loops=1\n"
-        ".property __translator_option_reduction_input_width=72\n"
+        ".property __translator_option_reduction_input_width=\"72\"\n"
         "input t0 <- __in[x][y][0];\naadd __out1[x/16][y/32][0] <- t0;\n"
         "output __out2[x*2][y][0] <- t0;\nloop st0 <- 0, 3, 1;\n"
         "add t0 <- t0, st0;\noutput __out2[x*2+1][y][0] <- t0;\n"
