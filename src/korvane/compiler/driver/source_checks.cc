@@ -16,6 +16,7 @@
 #include "korvane/compiler/representation/instruction.h"
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/isa_enums.h"
+#include "korvane/compiler/translation/util/sheet_entries.h"
 #include "korvane/compiler/translation/util/visa_preprocessor.h"
 #include "util/task/status_builder.h"
 
@@ -43,15 +44,22 @@ bool IsZero(const Instruction& instruction, int input) {
 // --- Arithmetic
 
 // Numbers may have a sign or not.
+bool NeedsMoreBits(int64_t number, int32_t width) {
+  return number < -(int64_t{1} << (width - 1)) || number >= int64_t{1} << width;
+}
+
 util::Status CheckNumbers(const Instruction& instruction) {
-  const int32_t width = instruction.width();
-  if (width < 1 || width >= 32 || instruction.IsFloatingPoint()) {
-    return util::OkStatus();
-  }
+  // Elsewhere, numbers are places.
+  const bool computes =
+      instruction.IsArithmetic() || instruction.Opcode() == OPCODE_loop;
+  const int32_t width =
+      computes && instruction.width() > 0 && !instruction.IsFloatingPoint()
+          ? instruction.width()
+          : 32;
   for (const Operand* input : instruction.Inputs()) {
     if (input->ConstantType() != OPERAND_CONSTANT_Constant) continue;
-    const auto number = static_cast<int32_t>(input->Index());
-    if (number >= -(1 << (width - 1)) && number < 1 << width) continue;
+    const int64_t number = input->Index();
+    if (!NeedsMoreBits(number, width)) continue;
     return Refuse(instruction,
                   absl::StrCat(number, " needs more than ", width, " bits"));
   }
@@ -93,7 +101,6 @@ util::Status CheckOperands(const Instruction& instruction) {
   if (result.IsScalar() && !AreScalar(instruction.Inputs())) {
     return Refuse(instruction, "One register for all pixels");
   }
-  RETURN_IF_ERROR(CheckNumbers(instruction));
   const bool divides =
       instruction.Opcode() == OPCODE_div || instruction.Opcode() == OPCODE_rem;
   return divides && IsZero(instruction, 1)
@@ -198,7 +205,7 @@ util::Status CheckBlockStart(const Instruction& start) {
     return Refuse(start, "Rounds that aren't counted by scalar numbers");
   }
   return IsZero(start, first + 2) ? Refuse(start, "An endless loop")
-                                  : CheckNumbers(start);
+                                  : util::OkStatus();
 }
 
 class SourceChecker {
@@ -223,6 +230,7 @@ class SourceChecker {
       RETURN_IF_ERROR(CheckOperands(*instruction));
       RETURN_IF_ERROR(CheckNames(*instruction));
       RETURN_IF_ERROR(CheckBlocks(*instruction));
+      RETURN_IF_ERROR(CheckNumbers(*instruction));
       last = instruction;
     }
     if (!blocks_.empty()) return Refuse(*blocks_.back(), "No end of the block");
@@ -248,15 +256,27 @@ class SourceChecker {
   }
 
   util::Status CheckProperties() const {
-    constexpr const char* kStartAddresses[] = {
-        kStartAddressAlignmentX, kStartAddressAlignmentY,
-        kStartAddressAlignmentXOffset, kStartAddressAlignmentYOffset};
+    constexpr const char* kNumbers[] = {
+        kStartAddressAlignmentX,       kStartAddressAlignmentY,
+        kStartAddressAlignmentXOffset, kStartAddressAlignmentYOffset,
+        kReserveSpillEntries,          kReserveSheetEntries,
+        kReserveScalarEntries,         kReserveSheetAsSpill};
     for (const auto& [name, value] : program_.properties().integers()) {
-      if (absl::StartsWith(name, "__start_address_alignment_") &&
-          std::find(std::begin(kStartAddresses), std::end(kStartAddresses),
-                    name) == std::end(kStartAddresses)) {
+      const bool is_reserve = absl::StartsWith(name, "__reserve_");
+      if ((is_reserve ||
+           absl::StartsWith(name, "__start_address_alignment_")) &&
+          std::find(std::begin(kNumbers), std::end(kNumbers), name) ==
+              std::end(kNumbers)) {
         return RefuseProperty(name, "is no property");
       }
+      if (is_reserve && value < 0) {
+        return RefuseProperty(name, absl::StrCat("can't be ", value));
+      }
+    }
+    for (const auto& [name, symbol] : program_.symbol_table().symbols()) {
+      if (!NeedsMoreBits(symbol.value, 32)) continue;
+      return RefuseProperty(
+          name, absl::StrCat("can't be ", symbol.value, ", with 32 bits"));
     }
     const StartAddressAlignment start = program_.GetStartAddressAlignment();
     for (const auto& [name, size, offset] :
@@ -267,6 +287,9 @@ class SourceChecker {
           name, absl::StrCat("can't be ", size, " with an offset of ", offset));
     }
     for (const auto& [name, entries] : program_.properties().strings()) {
+      if (absl::StartsWith(name, "__start_address_alignment_")) {
+        return RefuseProperty(name, "is a number");
+      }
       if (!absl::StartsWith(name, "__translator_option_")) continue;
       for (const std::string& entry : entries) {
         // An option for an image names the beginning of that image's name.

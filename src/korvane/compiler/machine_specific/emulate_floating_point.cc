@@ -187,8 +187,8 @@ void EmulateFloatingPoint::Rewrite(Instruction* instruction) {
   } else if (!instruction->IsFloatingPoint()) {
     return;
   } else if (instruction->Opcode() == OPCODE_i2f) {
-    CHECK(instruction->is_signed()) << "Unsigned i2f not supported yet\n"
-                                    << *instruction;
+    CHECK(instruction->is_signed())
+        << "Unsigned i2f not supported yet: " << *instruction;
     Operand* const value = instruction->Input(0);
     SetPair(instruction,
             emit.FromInteger(

@@ -46,7 +46,7 @@ LineBufferAddress AddressFor(const PipelineBuffer& buffer, int32_t lbp_id,
 void RecordPlacement(const PipelineBuffer& buffer, int32_t lbp_id,
                      int32_t lb_id, const PipelineStage& stage) {
   CHECK(buffer.num_slices() == 1 || NodeOf(stage).IsLbpSpanningSupported())
-      << buffer;
+      << "No lbp_spanning on this processor: " << buffer;
   if (stage.IsDmaStage()) return;
   ProgramBuffer* const program_buffer =
       stage.program()->FindBuffer(buffer.program_buffer_name());

@@ -121,7 +121,9 @@ util::StatusOr<TransferSteps> GetTransferSteps(
   if (height <= 0 || sheet_size.y <= 0 || height % sheet_size.y != 0) {
     return util::MakeInvalidArgumentStatus()
            << "Stripe-height " << height
-           << " is not a multiple of sheet-height " << sheet_size.y;
+           << " is not a multiple of sheet-height " << sheet_size.y
+           << " (dma_transfer_region_height_rows, "
+              "dma_transfer_sheet_height_rows)";
   }
   return TransferSteps{sheet_size, height};
 }

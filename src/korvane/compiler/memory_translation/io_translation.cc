@@ -141,7 +141,7 @@ InputOutputTranslation::SheetId InputOutputTranslation::IdOf(
   id.phase =
       base::remainder_round_minus_inf(dy, buffer.y.scale) * buffer.x.scale +
       base::remainder_round_minus_inf(dx, buffer.x.scale);
-  if (options_.use_halo_emulation) SetDistance(*access, &id);
+  SetDistance(*access, &id);
   return id;
 }
 
@@ -156,6 +156,9 @@ void InputOutputTranslation::SetDistance(const Instruction& access,
       span(buffer.y) <= processor_.halo_height) {
     return;
   }
+  CHECK(options_.use_halo_emulation)
+      << "Too far apart from others of " << buffer.name
+      << " without use_halo_emulation: " << access;
   const Operand* const data = access.Opcode() == OPCODE_input
                                   ? access.Output(0)
                                   : access.Input(GRID_INPUT_VALUE);

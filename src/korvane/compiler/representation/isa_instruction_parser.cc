@@ -205,7 +205,7 @@ bool IsaInstructionParser::ParseSingleOperand(Operand** operand) {
     case IsaToken::kPatch:
       return ParseNumberedWord(operand);
     default: {
-      int32_t value;
+      int64_t value;
       if (!text_.ReadInteger(&value)) return false;
       *operand = program_.GetConstantOperand(value);
       return true;

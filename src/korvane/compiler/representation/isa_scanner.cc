@@ -277,7 +277,7 @@ IsaToken MatchInteger(std::string_view text) {
   const auto number =
       base::ParseInteger<int64_t>(text.substr(start, digits), is_hex ? 16 : 10);
   if (!number) token.type = IsaToken::kOutOfRange;
-  token.value = static_cast<int32_t>(number.value_or(0));
+  token.value = number.value_or(0);
   return token;
 }
 

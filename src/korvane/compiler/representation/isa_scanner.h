@@ -62,7 +62,7 @@ struct IsaToken {
 
   Type type = kEnd;
   int32_t kind = 0;
-  int32_t value = 0;
+  int64_t value = 0;
   std::string_view text;
   int32_t line = 1;
 };

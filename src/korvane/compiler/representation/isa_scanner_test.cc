@@ -74,17 +74,16 @@ INSTANTIATE_TEST_SUITE_P(Strings, IsaScannerTest,
                                          ScanCase{"\"open",
                                                   "?\" ?o ?p ?e ?n"}));
 
-TEST(IsaScannerTest, NumbersKeep32Bits) {
+TEST(IsaScannerTest, FractionsHave16Or32Bits) {
   const auto value = [](const char* text) {
-    return static_cast<uint32_t>(IsaScanner(text).Next().value);
+    return IsaScanner(text).Next().value;
   };
-  EXPECT_EQ(value("4294967295"), 0xFFFFFFFF);
-  EXPECT_EQ(value("4294967296"), 0u);
-  EXPECT_EQ(value("1.5"), 0x3E00u);
-  EXPECT_EQ(value("1.5f"), 0x3FC00000u);
-  EXPECT_EQ(value("-2.0h"), 0xC000u);
-  EXPECT_EQ(value("0.00001"), 0u) << "No subnormal numbers";
-  EXPECT_EQ(value("99999.0"), 0x7C00u);
+  EXPECT_EQ(value("4294967296"), 4294967296) << "Whole numbers have more";
+  EXPECT_EQ(value("1.5"), 0x3E00);
+  EXPECT_EQ(value("1.5f"), 0x3FC00000);
+  EXPECT_EQ(value("-2.0h"), 0xC000);
+  EXPECT_EQ(value("0.00001"), 0) << "No subnormal numbers";
+  EXPECT_EQ(value("99999.0"), 0x7C00);
 }
 
 TEST(IsaScannerTest, CountsLines) {

@@ -46,19 +46,20 @@ bool IsaTokenReader::ReadName(std::string* name) {
 }
 
 bool IsaTokenReader::ReadInteger(int32_t* value) {
+  const int32_t line = token_.line;
+  int64_t number;
+  if (!ReadInteger(&number)) return false;
+  *value = static_cast<int32_t>(number);
+  return *value == number || Fail(line, "Number out of range");
+}
+
+bool IsaTokenReader::ReadInteger(int64_t* value) {
   const bool is_negative = token_.Is('-');
   if (is_negative || token_.Is('+')) Advance();
   IsaToken token;
   if (!ReadToken(IsaToken::kInteger, &token)) return false;
-  *value = static_cast<int32_t>(is_negative ? -int64_t{token.value}
-                                            : int64_t{token.value});
-  return true;
-}
-
-bool IsaTokenReader::ReadInteger(int64_t* value) {
-  int32_t number;
-  if (!ReadInteger(&number)) return false;
-  *value = number;
+  *value = is_negative ? -token.value : token.value;
+  if (*value >> 31 == 1) *value = static_cast<int32_t>(*value);
   return true;
 }
 

@@ -38,7 +38,7 @@ class IsaTokenReader {
   bool Expect(char punctuation);
   bool ReadToken(IsaToken::Type type, IsaToken* token);
   bool ReadName(std::string* name);
-  // With or without a sign. All numbers have 32 bits.
+  // With or without a sign. The first of 32 bits is one, too.
   bool ReadInteger(int32_t* value);
   bool ReadInteger(int64_t* value);
   // "[0..-1]"

@@ -20,6 +20,14 @@ Node* FindNode(const std::vector<Node*>& nodes, Predicate predicate) {
   return found == nodes.end() ? nullptr : *found;
 }
 
+std::string JoinNames(const std::vector<PipelineStage*>& stages) {
+  std::string names;
+  for (const PipelineStage* stage : stages) {
+    names += (names.empty() ? "" : ", ") + stage->program_or_operation_name();
+  }
+  return names;
+}
+
 PipelineStage* FindUniqueDmaStage(const std::vector<PipelineStage*>& stages,
                                   std::string DmaOperation::*field,
                                   std::string_view name) {
@@ -254,8 +262,10 @@ util::Status Pipeline::ComputeTopologicalOrder() {
     return util::OkStatus();
   }
   if (!IsMapped()) {
-    return util::InvalidArgumentError(
-        "Pipeline shouldn't have cycles except in HISA path.");
+    return util::MakeInvalidArgumentStatus()
+           << "Pipeline shouldn't have cycles except in HISA path. Each waits "
+              "for another one: "
+           << JoinNames(graph.StronglyConnectedComponents().front());
   }
   topological_order_ = stages_;
   return CheckManualMapping();

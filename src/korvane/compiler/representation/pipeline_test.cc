@@ -92,8 +92,10 @@ TEST(PipelineTest, CyclesNeedAMappingByHand) {
     }
     return pipeline;
   };
-  EXPECT_EQ(make("")->ComputeTopologicalOrder().message(),
-            "Pipeline shouldn't have cycles except in HISA path.");
+  EXPECT_EQ(
+      make("")->ComputeTopologicalOrder().message(),
+      "Pipeline shouldn't have cycles except in HISA path. Each waits for "
+      "another one: b, a");
 
   const TestPipeline mapped = make(".property __mapped_stp_id=1\n");
   EXPECT_FALSE(mapped->ComputeTopologicalOrder().ok()) << "No line buffers";

@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <iostream>
+#include <vector>
 
+#include "absl/strings/str_cat.h"
+#include "absl/strings/str_join.h"
 #include "base/check.h"
 #include "base/log.h"
 #include "base/vlog.h"
@@ -82,6 +85,23 @@ int32_t CoreMemoryMapper::ScalarEntries() const {
   return processor_.scalar_memory_entries + processor_.const_memory_entries;
 }
 
+// What the author can change.
+std::string CoreMemoryMapper::DescribeUse() const {
+  std::vector<std::string> parts;
+  const auto add = [&parts](const std::string& name, int64_t entries) {
+    if (entries != 0) parts.push_back(absl::StrCat(name, " (", entries, ")"));
+  };
+  for (const ProgramBuffer& buffer : program_->buffers()) {
+    add(buffer.name, buffer.size);
+  }
+  for (const char* property : {kReserveSpillEntries, kReserveSheetEntries,
+                               kReserveScalarEntries, kReserveSheetAsSpill}) {
+    add(property, GetReservedEntries(*program_, property));
+  }
+  add("reserve_sheet_as_spill", options_.reserve_sheet_as_spill);
+  return absl::StrJoin(parts, ", ");
+}
+
 // Every memory is filled from its end.
 util::Status CoreMemoryMapper::PlaceTypes() {
   const auto reserved = [this](const char* property) {
@@ -99,7 +119,8 @@ util::Status CoreMemoryMapper::PlaceTypes() {
     if (top != &vector_top_ && *top < usage_[type]) {
       return util::MakeInvalidArgumentStatus()
              << "No memory for " << static_cast<ProgramBufferType>(type)
-             << " buffers of " << program_->name();
+             << " buffers of " << program_->name()
+             << ". Entries: " << DescribeUse();
     }
     bases_[type] = *top - usage_[type];
     if (top == &vector_top_) vector_top_ = bases_[type];
@@ -117,8 +138,9 @@ util::Status CoreMemoryMapper::ReserveSheetsForSpills() {
   if (free_entries < kSpillEntries) {
     const int32_t total_free = sheet_top_ + free_entries;
     if (total_free < 0) {
-      return util::InvalidArgumentError(
-          "More vector memory was reserved than available.");
+      return util::MakeInvalidArgumentStatus()
+             << "More vector memory was reserved than available. Entries: "
+             << DescribeUse();
     }
     if (processor_.private_memory_entries > 4 * total_free) {
       LOG(INFO) << "more than 3/4 of STP memory is reserver for for local "

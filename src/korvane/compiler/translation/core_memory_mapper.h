@@ -3,6 +3,7 @@
 
 #include <array>
 #include <cstdint>
+#include <string>
 
 #include "korvane/compiler/translation/base_translation.h"
 #include "korvane/compiler/translation/util/translator_options.h"
@@ -43,6 +44,7 @@ class CoreMemoryMapper final : public FallibleTranslation {
 
  private:
   int64_t CountEntries(const ProgramBuffer& buffer) const;
+  std::string DescribeUse() const;
   int64_t CountLoadedElements(const ProgramBuffer& buffer) const;
   int32_t ScalarEntries() const;
   util::Status PlaceTypes();

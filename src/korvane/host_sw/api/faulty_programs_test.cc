@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "absl/strings/str_cat.h"
+#include "absl/strings/str_split.h"
 #include "base/log_capture.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
@@ -38,12 +39,19 @@ std::string Option(const std::string& setting) {
   return absl::StrCat(".property __translator_option_", setting, "\n");
 }
 
+std::string Stage(const std::string& name, const std::string& body) {
+  return absl::StrCat("[", name, "]\n!visa\n", body, "terminate;\n");
+}
+
 std::vector<Mistake> GetMistakes() {
   return {
       // Words and signs.
       {"UnknownInstruction", "frobnicate t0 <- t0;\n", "Line 4"},
       {"NoSemicolon", "add t0 <- t0, 1\n", "Line 5"},
       {"ArrowTheOtherWay", "add t0 -> t0, 1;\n", "Line 4"},
+      {"NumberOf33Bits", "add.b32 t0 <- t0, 5000000000;\n",
+       "5000000000 needs more than 32 bits in add.b32 t0 <- t0, 5000000000 "
+       "(line 4)"},
       {"NumberOf17Bits", "add t0 <- t0, 70000;\n", "(line 4)"},
       {"FractionForAnInteger", "shr t0 <- t0, 1.5;\n", "Line 4"},
       {"ReadOnly", "add x <- t0, 1;\n", "Line 4: x cannot be written"},
@@ -65,6 +73,10 @@ std::vector<Mistake> GetMistakes() {
       {"PixelsForAPredicate",
        "input p0 <- __in[x][y][0];\nsel t0 <- p0, 1, t0;\n", "(line 4)"},
       {"NoSuchParameter", "add t0 <- t0, __gain;\n", "__gain"},
+      {"ParameterOf33Bits",
+       "[a]\n!visa\n.set __gain=5000000000\ninput t0 <- __in[x][y][0];\n"
+       "add t0 <- t0, __gain;\noutput __out[x][y][0] <- t0;\nterminate;\n",
+       "__gain can't be 5000000000"},
       {"PairOfNothing", "mul.terminate t0 <- t0, 7;\n", "(line 4)"},
       {"NothingOnTheProcessor",
        "loop st0 <- 0, 3, 1;\nmulhi.b32 t0 <- t0, st0;\nendloop;\n",
@@ -111,8 +123,36 @@ std::vector<Mistake> GetMistakes() {
        "__in at two ratios, this and that of line 3, in input.b16 t1 <- __in, "
        "x, 1, 0, 1, y, 2,"},
       {"ImageAsMemory", "load t1 <- __in, 0;\nadd t0 <- t0, t1;\n", "__in"},
+      {"WordOfALane", "ldc t1 <- __k, t0;\nadd t0 <- t0, t1;\n", "__k (65536)"},
+      {"TooLargeATable", "lut t1 <- __lut, t0;\nadd t0 <- t0, t1;\n",
+       "__lut (8192)"},
+      {"TooLargeAMemory",
+       "loop st0 <- 0, 100, 1;\nstore __memory, st0 <- t0;\nendloop;\n"
+       "loop st0 <- 0, 100, 1;\nload t0 <- __memory, st0;\nendloop;\n",
+       "__memory"},
       {"WordThatNobodyStores",
        "store __memory, 0 <- t0;\nload t0 <- __memory, 1;\n", "(line 5)"},
+
+      // Several stages.
+      {"StagesInACircle",
+       Stage("a",
+             "input t0 <- __in[x][y][0];\ninput t1 <- __b[x][y][0];\n"
+             "add t0 <- t0, t1;\noutput __a[x][y][0] <- t0;\n") +
+           Stage("b",
+                 "input t0 <- __a[x][y][0];\noutput __b[x][y][0] <- t0;\n"
+                 "output __out[x][y][0] <- t0;\n"),
+       "Each waits for another one: b, a"},
+      {"TwoWriters",
+       Stage("a",
+             "input t0 <- __in[x][y][0];\noutput __out[x][y][0] <- t0;\n") +
+           Stage("b",
+                 "input t0 <- __in[x][y][0];\noutput __out[x][y][0] <- t0;\n"),
+       "(__out)"},
+      {"ComponentOfNoStage",
+       Stage("a", "input t0 <- __in[x][y][0];\noutput __a[x][y][0] <- t0;\n") +
+           Stage("b",
+                 "input t0 <- __a[x][y][3];\noutput __out[x][y][0] <- t0;\n"),
+       "__a has no component 3"},
 
       // Options.
       {"NoSuchOption", Option("unrol_loops=1"), "unrol_loops"},
@@ -137,6 +177,21 @@ std::vector<Mistake> GetMistakes() {
            "input t0 <- __in[x][y][0];\nand t0 <- t0, 7;\n"
            "aadd __out[x/4][y/4][0] <- t0;\nterminate;\n",
        "subsample_rate"},
+      {"SpanningWithoutHardware", Option("lbp_spanning=\"__in:1:9\""),
+       "lbp_spanning"},
+      {"DistantPixels",
+       "[a]\n!visa\n" + Option("use_halo_emulation=0") +
+           "input t0 <- __in[x][y][0];\ninput t1 <- __in[x+20][y][0];\n"
+           "add t0 <- t0, t1;\noutput __out[x][y][0] <- t0;\nterminate;\n",
+       "use_halo_emulation"},
+      {"NumberBelowZero", Option("estimated_ipc=-2"),
+       "estimated_ipc can't be -2, but at least 0"},
+      {"TwoNumbers", Option("custom_stride_x=\"8\",\"4\""),
+       "custom_stride_x has several values"},
+      {"HeightOfTransfers", Option("dma_transfer_region_height_rows=6"),
+       "dma_transfer_region_height_rows"},
+      {"SheetsForRegisters", Option("reserve_sheet_as_spill=100000"),
+       "reserve_sheet_as_spill (100000)"},
       {"NoSuchProcessor", Option("force_stp_mapping=99"),
        "force_stp_mapping is 99"},
       {"ProcessorWantedTwice",
@@ -146,6 +201,13 @@ std::vector<Mistake> GetMistakes() {
        ".property __start_address_alignment_x=0\n"
        ".property __start_address_alignment_y=16\n",
        "start_address_alignment_x can't be 0"},
+      {"StartAlignmentInWords",
+       ".property __start_address_alignment_x=\"wide\"\n",
+       "__start_address_alignment_x is a number"},
+      {"NoSuchReserve", ".property __reserve_sheet_entrys=4\n",
+       "__reserve_sheet_entrys"},
+      {"ReserveBelowZero", ".property __reserve_scalar_entries=-1\n",
+       "__reserve_scalar_entries"},
       {"NoSuchStartAlignment",
        ".property __start_address_alignment_x_ofset=3\n",
        "start_address_alignment_x_ofset"},
@@ -154,7 +216,9 @@ std::vector<Mistake> GetMistakes() {
 
 bool IsRefused(const std::string& text, const SummingGraph& summing,
                const SummingGraph::Images& images) {
-  const GraphPtr graph = CreateGraph({text}, {"__in", "__out"},
+  std::vector<std::string> stages = absl::StrSplit(text, "\n[");
+  for (size_t i = 1; i < stages.size(); ++i) stages[i].insert(0, "[");
+  const GraphPtr graph = CreateGraph(stages, {"__in", "__out"},
                                      {images.nodes()[0], images.nodes()[1]});
   return summing.Compile(graph) == nullptr;
 }

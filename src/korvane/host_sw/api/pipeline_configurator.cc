@@ -266,10 +266,11 @@ util::Status PipelineConfigurator::AddLineBuffer(const PipelineBuffer& buffer,
   }
   placed.fb_base_address = place.fb_base_address;
   // A window goes right behind the rows that the stripe keeps.
-  ASSIGN_OR_RETURN(const LineBufferConfig line_buffer,
-                   korvane::MakeLineBufferConfig(placed));
+  const util::StatusOr<LineBufferConfig> line_buffer =
+      korvane::MakeLineBufferConfig(placed);
+  RETURN_IF_ERROR(line_buffer.status()) << "of " << buffer;
   config->linebuffer_configurations.emplace(
-      StripeConfig::LineBufferId(place.lbp_id, place.lb_id), line_buffer);
+      StripeConfig::LineBufferId(place.lbp_id, place.lb_id), *line_buffer);
   return util::OkStatus();
 }
 

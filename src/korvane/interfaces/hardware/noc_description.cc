@@ -72,7 +72,8 @@ std::vector<std::pair<int32_t, int32_t>> BidirRingNocDescription::GetNocPath(
 int32_t BidirRingNocDescription::GetBasePoolId(
     int32_t base_pool_id, int32_t num_slices,
     int32_t /*num_storage_nodes*/) const {
-  CHECK_EQ(num_slices, 1) << "Line buffer spanning not supported by NOC";
+  CHECK_EQ(num_slices, 1)
+      << "Line buffer spanning not supported by NOC (lbp_spanning)";
   return base_pool_id;
 }
 
