@@ -78,29 +78,11 @@ uint16_t* GetPixels(ImxDeviceBuffer* buffer) {
 }  // namespace
 
 AddingGraph::AddingGraph(Place place, int32_t height)
-    : ipu_(place == Place::kOtherChip ? 11 : 6),
+    : device_(place == Place::kOtherChip ? 11 : 6, place),
       num_pixels_(kWidth * height),
       nodes_{MakeNode(IMX_DMA_INPUT_NODE, height),
              MakeNode(IMX_DMA_OUTPUT_NODE, height)} {
-  if (place == Place::kOtherChip) {
-    chip_.emplace(&ipu_);
-  } else {
-    driver_.emplace(&ipu_, "/dev/korvane");
-  }
-  if (place == Place::kLinkedChip) {
-    driver_->SetPlatform(/*is_emulator=*/false, /*is_fpga=*/false);
-    processor_.emplace().Listen();
-  }
-  if (place != Place::kHere) {
-    const char* const options[] = {"", "--use_command_queues=true"};
-    CHECK_EQ(ImxSetCommandLineOptions(options, 2), IMX_SUCCESS);
-    CHECK_EQ(ImxOpenSession(""), IMX_SUCCESS);
-  }
-  ipu_.SetProgramRunner(MakeProgramRunner());
-  ImxDeviceDescription description;
-  description.core_resource_description_mode = IMX_ALL_RESOURCES_DESCRIPTION;
-  CHECK_EQ(ImxGetDeviceWithOptions(&description, 0, nullptr, &device_),
-           IMX_SUCCESS);
+  ipu().SetProgramRunner(MakeProgramRunner());
   const std::string pipeline = MakePipeline();
   const char* const names[] = {"__in", "__out"};
   ImxGraph* graph;
@@ -109,7 +91,7 @@ AddingGraph::AddingGraph(Place place, int32_t height)
           "adding", pipeline.data(), pipeline.size(), nodes_, names, 2, &graph),
       IMX_SUCCESS);
   ImxCompileGraphInfo info;
-  info.device = device_;
+  info.device = device();
   CHECK_EQ(ImxStaticCompileGraph(graph, &info, &graph_), IMX_SUCCESS);
   ImxDeleteGraph(graph);
   for (ImxDeviceBuffer*& buffer : buffers_) {
@@ -121,7 +103,6 @@ AddingGraph::AddingGraph(Place place, int32_t height)
 AddingGraph::~AddingGraph() {
   for (ImxDeviceBuffer* buffer : buffers_) ImxDeleteDeviceBuffer(buffer);
   ImxDeleteCompiledGraph(graph_);
-  CHECK_EQ(ImxReleaseDevice(device_), IMX_SUCCESS);
   for (ImxNode* node : nodes_) ImxDeleteNode(node);
 }
 
@@ -159,7 +140,7 @@ void AddingGraph::FillInput() {
     pixels[i] = static_cast<uint16_t>(7 * i);
   }
   const ImxCopyDeviceBufferInfo copy_info;
-  CHECK_EQ(ImxCopyDeviceBufferFromHostVaddrDeferred(device_, &copy_info,
+  CHECK_EQ(ImxCopyDeviceBufferFromHostVaddrDeferred(device(), &copy_info,
                                                     nullptr, input()),
            IMX_SUCCESS);
 }
@@ -167,7 +148,7 @@ void AddingGraph::FillInput() {
 std::vector<uint16_t> AddingGraph::TakeDifference() {
   const ImxCopyDeviceBufferInfo copy_info;
   CHECK_EQ(
-      ImxCopyDeviceBufferToHostVaddr(device_, &copy_info, output(), nullptr),
+      ImxCopyDeviceBufferToHostVaddr(device(), &copy_info, output(), nullptr),
       IMX_SUCCESS);
   const uint16_t* const from = GetPixels(input());
   uint16_t* const to = GetPixels(output());

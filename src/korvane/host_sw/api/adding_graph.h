@@ -2,15 +2,10 @@
 #define KORVANE_HOST_SW_API_ADDING_GRAPH_H_
 
 #include <cstdint>
-#include <optional>
 #include <vector>
 
 #include "korvane/host_sw/api/imx.h"
-#include "korvane/host_sw/command/hal/simulated_command_processor.h"
-#include "korvane/host_sw/command/transport/simulated_mirlox_chip.h"
-#include "korvane/simulator/simulated_ion.h"
-#include "korvane/simulator/simulated_ipu.h"
-#include "korvane/simulator/simulated_ipu_driver.h"
+#include "korvane/host_sw/api/simulated_device.h"
 
 namespace imx_internal {
 
@@ -30,23 +25,20 @@ class AddingGraph {
  public:
   static constexpr int32_t kWidth = 1280;
 
-  // With its driver, or on one of two kinds of other chips that take commands:
-  // over a link, or in job queues. These decide how the whole process works, so
-  // they must be the first thing there.
-  enum class Place { kHere, kLinkedChip, kOtherChip };
+  using Place = SimulatedDevice::Place;
 
   explicit AddingGraph(Place place = Place::kHere, int32_t height = 32);
   ~AddingGraph();
   AddingGraph(const AddingGraph&) = delete;
   AddingGraph& operator=(const AddingGraph&) = delete;
 
-  korvane::SimulatedIpu& ipu() { return ipu_; }
+  korvane::SimulatedIpu& ipu() { return device_.ipu(); }
   // Of the linked chip.
-  ipu::SimulatedCommandProcessor& processor() { return *processor_; }
+  ipu::SimulatedCommandProcessor& processor() { return device_.processor(); }
   // What does the work.
   static korvane::SimulatedIpu::ProgramRunner MakeProgramRunner();
 
-  ImxDevice* device() const { return device_; }
+  ImxDevice* device() const { return device_.get(); }
   ImxCompiledGraph* graph() const { return graph_; }
   ImxDeviceBuffer* input() const { return buffers_[0]; }
   ImxDeviceBuffer* output() const { return buffers_[1]; }
@@ -62,14 +54,9 @@ class AddingGraph {
   std::vector<uint16_t> TakeDifference();
 
  private:
-  korvane::SimulatedIon& ion_ = korvane::SimulatedIon::GetInstance();
-  korvane::SimulatedIpu ipu_;
-  std::optional<korvane::SimulatedIpuDriver> driver_;
-  std::optional<ipu::SimulatedCommandProcessor> processor_;
-  std::optional<ipu::SimulatedMirloxChip> chip_;
+  SimulatedDevice device_;
   const int32_t num_pixels_;
   ImxNode* nodes_[2];
-  ImxDevice* device_ = nullptr;
   ImxCompiledGraph* graph_ = nullptr;
   ImxDeviceBuffer* buffers_[2];
 };

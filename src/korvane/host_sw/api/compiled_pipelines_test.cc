@@ -1,7 +1,9 @@
 #include <cstdint>
+#include <cstdlib>
 #include <random>
 #include <string>
 #include <tuple>
+#include <utility>
 #include <vector>
 
 #include "absl/strings/str_cat.h"
@@ -642,6 +644,50 @@ INSTANTIATE_TEST_SUITE_P(
     [](const auto& info) {
       return absl::StrCat(std::get<1>(info.param).name, "On",
                           std::get<0>(info.param));
+    });
+
+// With its driver on this chip, all others look at the same images.
+class OtherChipsTest : public testing::TestWithParam<
+                           std::pair<int32_t, SimulatedDevice::Place>> {};
+
+TEST_P(OtherChipsTest, FindTheBorderOfAnImage) {
+  const auto run = [] {
+    {
+      const SummingGraph summing(GetParam().first, GetParam().second);
+      for (const bool repeats_edge : {false, true}) {
+        ExpectRight({R"([window]
+!visa
+mov t0 <- 0;
+loop.s st0 <- -2, 3, 1;
+  input t1 <- __in[x+-3][y+st0][0];
+  input t2 <- __in[x+2][y+st0][0];
+  add t0 <- t0, t1;
+  sub t0 <- t0, t2;
+endloop;
+output __mid[x][y][0] <- t0;
+terminate;
+)",
+                     R"([shift]
+!visa
+input t0 <- __mid[x+1][y+-1][0];
+output __out[x][y][0] <- t0;
+terminate;
+)"},
+                    summing, {0, repeats_edge, /*has_inner_borders=*/true});
+      }
+    }
+    std::_Exit(HasFailure() ? 1 : 0);
+  };
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  EXPECT_EXIT(run(), testing::ExitedWithCode(0), "");
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Devices, OtherChipsTest,
+    testing::Values(std::pair(6, SimulatedDevice::Place::kLinkedChip),
+                    std::pair(11, SimulatedDevice::Place::kOtherChip)),
+    [](const auto& info) {
+      return info.param.first == 6 ? "Link" : "JobQueues";
     });
 
 INSTANTIATE_TEST_SUITE_P(Devices, CompiledPipelinesTest,

@@ -372,7 +372,7 @@ class CameraTest : public testing::Test {
     return camera;
   }
 
-  const SummingGraph summing_{6, Units()};
+  const SummingGraph summing_{6, SimulatedDevice::Place::kHere, Units()};
 };
 
 // Packed pixels pass as what they are, so that none is lost.

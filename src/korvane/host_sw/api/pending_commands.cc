@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/log.h"
 #include "korvane/host_sw/profile/profiler.h"
 
 namespace imx_internal {
@@ -26,6 +27,7 @@ ImxError WaitForCommands(const ipu::CommandQueueHal::Commands& commands,
       {profiler::KorvaneTimeslice::AP_JOB_WAIT, ""});
   if (!commands.back()->Wait(timeout)) {
     for (const auto& command : commands) command->Cancel();
+    LOG(ERROR) << "The other chip has not done its work within " << timeout;
     return IMX_TIMEOUT;
   }
   const bool have_succeeded =

@@ -3,24 +3,17 @@
 #include <cstring>
 #include <string>
 
+#include "absl/algorithm/container.h"
 #include "absl/strings/str_cat.h"
 #include "absl/strings/str_replace.h"
 #include "base/check.h"
 #include "korvane/compiler/mapping/test_stages.h"
 #include "korvane/compiler/pipeline_ir/proto/pipeline_ir.pb.h"
+#include "korvane/host_sw/api/compiled_graph.h"
 #include "korvane/host_sw/api/parameter_type.h"
 #include "korvane/simulator/simulated_program.h"
 
 namespace imx_internal {
-namespace {
-
-ImxDeviceDescription DescribeAllUnits() {
-  ImxDeviceDescription units;
-  units.core_resource_description_mode = IMX_ALL_RESOURCES_DESCRIPTION;
-  return units;
-}
-
-}  // namespace
 
 GraphPtr CreateGraph(const std::vector<std::string>& programs,
                      const std::vector<const char*>& names,
@@ -99,8 +92,24 @@ void* HostImage::Lock() const {
 bool RunGraph(ImxCompiledGraph* graph,
               const std::vector<ImxTransferNodeBinding>& images,
               const std::vector<ImxParameterSetting>& late_parameters) {
+  constexpr int64_t kPatienceNs = 100'000'000'000;  // This machine may be busy.
+  // Other chips have memory of their own.
+  const ImxCopyDeviceBufferInfo copy;
+  const auto send = [&](const ImxTransferNodeBinding& image) {
+    return ImxCopyDeviceBufferFromHostVaddrDeferred(
+               graph->device, &copy, nullptr,
+               image.buffer_config.device_buffer) == IMX_SUCCESS;
+  };
+  const auto fetch = [&](const ImxTransferNodeBinding& image) {
+    return ImxCopyDeviceBufferToHostVaddr(graph->device, &copy,
+                                          image.buffer_config.device_buffer,
+                                          nullptr) == IMX_SUCCESS;
+  };
   ImxJob* job;
-  if (ImxCreateJob(graph, &job) != IMX_SUCCESS) return false;
+  if (!absl::c_all_of(images, send) ||
+      ImxCreateJob(graph, &job) != IMX_SUCCESS) {
+    return false;
+  }
   const bool has_run =
       ImxSetJobBuffers(job, images.data(),
                        static_cast<int32_t>(images.size())) == IMX_SUCCESS &&
@@ -108,9 +117,9 @@ bool RunGraph(ImxCompiledGraph* graph,
                            static_cast<int32_t>(late_parameters.size())) ==
           IMX_SUCCESS &&
       ImxUpdateImageDimensionsIfNecessary(job) == IMX_SUCCESS &&
-      ImxExecuteJob(job) == IMX_SUCCESS;
+      ImxExecuteJobWithTimeout(job, kPatienceNs) == IMX_SUCCESS;
   ImxDeleteJob(job);
-  return has_run;
+  return has_run && absl::c_all_of(images, fetch);
 }
 
 SummingGraph::Images::Images(int32_t width, int32_t height,
@@ -161,19 +170,11 @@ std::vector<uint16_t> SummingGraph::Images::ExpectedOutput() const {
   return output;
 }
 
-SummingGraph::SummingGraph(int32_t hardware_id)
-    : SummingGraph(hardware_id, DescribeAllUnits()) {}
-
-SummingGraph::SummingGraph(int32_t hardware_id,
+SummingGraph::SummingGraph(int32_t hardware_id, SimulatedDevice::Place place,
                            const ImxDeviceDescription& units)
-    : ipu_(hardware_id), driver_(&ipu_, "/dev/korvane") {
-  ipu_.SetProgramRunner(korvane::MakeProgramRunner({}));
-  CHECK_EQ(ImxGetDeviceWithOptions(&units, 0, nullptr, &device_), IMX_SUCCESS);
-  info_.device = device_;
-}
-
-SummingGraph::~SummingGraph() {
-  CHECK_EQ(ImxReleaseDevice(device_), IMX_SUCCESS);
+    : device_(hardware_id, place, units) {
+  ipu().SetProgramRunner(korvane::MakeProgramRunner({}));
+  info_.device = device();
 }
 
 GraphPtr SummingGraph::Create(const Images& images, int num_processors) {

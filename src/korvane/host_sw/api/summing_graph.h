@@ -8,9 +8,7 @@
 #include <vector>
 
 #include "korvane/host_sw/api/imx.h"
-#include "korvane/simulator/simulated_ion.h"
-#include "korvane/simulator/simulated_ipu.h"
-#include "korvane/simulator/simulated_ipu_driver.h"
+#include "korvane/host_sw/api/simulated_device.h"
 
 namespace imx_internal {
 
@@ -118,15 +116,13 @@ class SummingGraph {
     ImxNode* const nodes_[2];
   };
 
-  explicit SummingGraph(int32_t hardware_id = 6);
-  // With these units of the image processor only.
-  SummingGraph(int32_t hardware_id, const ImxDeviceDescription& units);
-  ~SummingGraph();
-  SummingGraph(const SummingGraph&) = delete;
-  SummingGraph& operator=(const SummingGraph&) = delete;
+  explicit SummingGraph(
+      int32_t hardware_id = 6,
+      SimulatedDevice::Place place = SimulatedDevice::Place::kHere,
+      const ImxDeviceDescription& units = SimulatedDevice::AllUnits());
 
-  korvane::SimulatedIpu& ipu() { return ipu_; }
-  ImxDevice* device() const { return device_; }
+  korvane::SimulatedIpu& ipu() { return device_.ipu(); }
+  ImxDevice* device() const { return device_.get(); }
   // With the device only.
   const ImxCompileGraphInfo& info() const { return info_; }
 
@@ -143,10 +139,7 @@ class SummingGraph {
       const std::vector<ImxParameterSetting>& late_parameters = {}) const;
 
  private:
-  korvane::SimulatedIon& ion_ = korvane::SimulatedIon::GetInstance();
-  korvane::SimulatedIpu ipu_;
-  const korvane::SimulatedIpuDriver driver_;
-  ImxDevice* device_ = nullptr;
+  SimulatedDevice device_;
   ImxCompileGraphInfo info_;
 };
 
