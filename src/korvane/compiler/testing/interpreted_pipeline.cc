@@ -9,6 +9,8 @@
 
 #include "absl/base/casts.h"
 #include "absl/strings/str_cat.h"
+#include "base/half_float.h"
+#include "korvane/base/half_arithmetic.h"
 #include "korvane/base/integer_math.h"
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/isa_parser.h"
@@ -34,12 +36,39 @@ int64_t Remainder(int64_t a, int64_t b) {
   return remainder < 0 ? remainder + std::abs(b) : remainder;
 }
 
+std::optional<int64_t> ComputeHalf(Opcode opcode, uint16_t a, uint16_t b,
+                                   uint16_t c) {
+  constexpr uint16_t kSign = 0x8000;
+  const bool is_less = base::HalfOrder(a) < base::HalfOrder(b);
+  switch (opcode) {
+    case OPCODE_absfp:
+      return a & ~kSign;
+    case OPCODE_addfp:
+      return base::HalfAdd(a, b);
+    case OPCODE_subfp:
+      return base::HalfAdd(a, b ^ kSign);
+    case OPCODE_mulfp:
+      return base::HalfMultiply(a, b);
+    case OPCODE_madfp:
+      return base::HalfAdd(base::HalfMultiply(a, b), c);
+    case OPCODE_maxfp:
+      return is_less ? b : a;
+    case OPCODE_minfp:
+      return is_less ? a : b;
+    case OPCODE_sltfp:
+      return is_less;
+    default:
+      return {};
+  }
+}
+
 // The inputs have the instruction's width and sign. Nothing if there is no
 // result.
 std::optional<int64_t> Compute(Opcode opcode, int32_t width, int64_t a,
                                int64_t b, int64_t c) {
   if (opcode >= OPCODE_absfp && opcode <= OPCODE_slefp && width != 32) {
-    return {};
+    return ComputeHalf(opcode, static_cast<uint16_t>(a),
+                       static_cast<uint16_t>(b), static_cast<uint16_t>(c));
   }
   const bool has_shift = b >= 0 && b < width;
   switch (opcode) {
@@ -365,14 +394,21 @@ class InterpretedPipeline::Stage {
         if (word != memories_.end()) result = word->second;
         break;
       }
-      case OPCODE_i2f:
-        result = ToBits(static_cast<float>(
+      case OPCODE_i2f: {
+        const int64_t integer =
             ExtendBits(ValueOf(step, 0), static_cast<int32_t>(ValueOf(step, 1)),
-                       step.is_signed)));
+                       step.is_signed);
+        result = step.width == 16 ? IntToHalf(integer)
+                                  : ToBits(static_cast<float>(integer));
         break;
-      case OPCODE_f2i:
-        result = static_cast<int64_t>(ToFloat(ValueOf(step, 0)));
+      }
+      case OPCODE_f2i: {
+        const int64_t bits = ValueOf(step, 0);
+        result = ValueOf(step, 1) == 16
+                     ? base::HalfToInt(static_cast<uint16_t>(bits))
+                     : static_cast<int64_t>(ToFloat(bits));
         break;
+      }
       default:
         result = Compute(step.opcode, step.width, convert(ValueOf(step, 0)),
                          convert(ValueOf(step, 1)), convert(ValueOf(step, 2)));

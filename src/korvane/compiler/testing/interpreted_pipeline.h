@@ -19,8 +19,7 @@ namespace korvane {
 //   pipeline.Show("__in", [](int64_t x, int64_t y, int64_t z) { ... });
 //   pipeline.At("__out", 3, -1, 0);
 //
-// It does not know the instructions by which lanes see each other, nor floats of
-// 16 bits.
+// It does not know the instructions by which lanes see each other.
 class InterpretedPipeline {
  public:
   // What programs name.

@@ -389,14 +389,19 @@ class PipelineWriter {
   void WriteFloats(const Value& value) {
     const std::string number = absl::StrCat("t", num_registers_++);
     const std::string result = absl::StrCat("t", num_registers_++);
-    Add("and ", number, " <- ", value.name, ", 63");
-    Add("i2f.s.b32 ", result, " <- ", number, ", 16");
-    Add(Pick({"mulfp", "addfp", "subfp"}), ".b32 ", result, " <- ", result,
-        ", ", 1 + Number(30), ".0f");
+    // Half precision has whole numbers up to 2048.
+    const bool is_half = Chance(3);
+    const std::string width = is_half ? ".b16 " : ".b32 ";
+    const char* const suffix = is_half ? ".0h" : ".0f";
+    Add("and ", number, " <- ", value.name, is_half ? ", 31" : ", 63");
+    Add("i2f.s", width, result, " <- ", number, ", 16");
+    Add(Pick({"mulfp", "addfp", "subfp"}), width, result, " <- ", result, ", ",
+        1 + Number(30), suffix);
     if (Chance(2)) {
-      Add("madfp.b32 ", result, " <- ", result, ", 2.0f, ", Number(9), ".0f");
+      Add("madfp", width, result, " <- ", result, ", 2", suffix, ", ",
+          Number(9), suffix);
     }
-    Compute("f2i", {16, true}, result, ", 32");
+    Compute("f2i", {16, true}, result, is_half ? ", 16" : ", 32");
   }
 
   // All that the stage has computed counts, in t0.
