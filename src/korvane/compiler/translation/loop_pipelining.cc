@@ -166,20 +166,23 @@ std::vector<LoopPipelining::Candidate> LoopPipelining::FindCandidates() {
 
 // Whether another round's sheet can be told beforehand.
 bool LoopPipelining::DependsOnCounterOnly(const Instruction* load) const {
-  bool reads_counter = false;
+  Operand* const counter = loop_->Output(kLoopCounter);
+  // Who looks at sheets before the loop knows them by their distance.
+  if (DecomposeOffsetOperand(load->Input(IO_INPUT_X)).base != counter) {
+    return false;
+  }
   for (const Operand* input : load->Inputs()) {
     AffineExpression expression;
-    expression.base = loop_->Output(kLoopCounter);
-    if (MatchAffineExpression(*program_, input, &expression)) {
-      reads_counter = true;
-    } else if (!input->IsData() ||
-               (IsLoopDependent(loop_, input) &&
-                (input->producer() == loop_ ||
-                 !IsHoistable(input->producer(), /*with_producers=*/false)))) {
+    expression.base = counter;
+    if (!MatchAffineExpression(*program_, input, &expression) &&
+        (!input->IsData() ||
+         (IsLoopDependent(loop_, input) &&
+          (input->producer() == loop_ ||
+           !IsHoistable(input->producer(), /*with_producers=*/false))))) {
       return false;
     }
   }
-  return reads_counter;
+  return true;
 }
 
 void LoopPipelining::PipelineLoad(Instruction* load, Instruction* stall) {

@@ -483,6 +483,9 @@ std::vector<Written> GetWrittenPrograms() {
        {"mov t0 <- 0;\nloop st0 <- 0, 20, 1;\n"
         "input t1 <- __in[x*2+st0][y][0];\nadd t0 <- t0, t1;\n"
         "endloop;\noutput __out[x][y][0] <- t0;\n"}},
+      {"PlaceThatAParameterChooses",
+       {".set __near=0 null[-1]\nand st0 <- __near, 63;\n"
+        "input t0 <- __in[x+st0][y][0];\noutput __out[x][y][0] <- t0;\n"}},
       {"ElementsFromSeveralBlocks",
        {"input t0 <- __in[x][y][0];\noutput __out[x*2][y][0] <- t0;\n"
         "loop st0 <- 0, 3, 1;\nadd t0 <- t0, st0;\n"
