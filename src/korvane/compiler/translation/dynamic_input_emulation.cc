@@ -43,11 +43,6 @@ bool NeedsEmulation(const Instruction& instruction) {
           HasDynamicBufferId(&instruction));
 }
 
-bool CanLoadSheet(const Instruction& input) {
-  return input.IsConstantInt(kScaleX, 1) && input.IsConstantInt(kScaleY, 1) &&
-         IsUniform(input.Input(kOffsetX)) && IsUniform(input.Input(kOffsetY));
-}
-
 // Out of blocks that change nothing about the pixel. Loops over the image do.
 void Hoist(Instruction* input) {
   BufferUse read;
@@ -83,36 +78,38 @@ util::Status DynamicInputEmulation::TryTranslate() {
 }
 
 util::Status DynamicInputEmulation::Emulate(Instruction* input) {
-  if (HasDynamicBufferId(input)) {
-    LoadSheet(input);
-    return util::OkStatus();
-  }
+  const ProgramBuffer& buffer = GetIoBufferConfiguration(input);
   const Offsets x = FindOffsets(input->Input(kOffsetX));
   const Offsets y = FindOffsets(input->Input(kOffsetY));
+  const double pixels = x.count * y.count;
   // Along one axis, more of them are still cheaper than a sheet for each.
-  if ((x.count - 1) * (y.count - 1) < kMaxRegion &&
-      x.count * y.count <= kMaxCandidates) {
+  const bool can_select = !HasDynamicBufferId(input) &&
+                          (x.count - 1) * (y.count - 1) < kMaxRegion &&
+                          pixels <= kMaxCandidates;
+  const auto is_near = [](const Offsets& offsets, const BufferAxis& axis) {
+    return (offsets.count - 1) * static_cast<double>(offsets.step) <
+           kMaxRegion * static_cast<double>(axis.divisor);
+  };
+  const bool can_compute_place =
+      IsUniform(input->Input(kOffsetX)) && IsUniform(input->Input(kOffsetY)) &&
+      (!buffer.IsFractional() ||
+       (is_near(x, buffer.x) && is_near(y, buffer.y)));
+  // The halo comes from a second sheet.
+  const double sheets = input->Output(0)->HasHalo() ? 2 * pixels : pixels;
+  if (can_select &&
+      (!can_compute_place || num_sheets_ + sheets <= kMaxSheets)) {
+    num_sheets_ += sheets;
     SelectPixel(input, x, y);
     return util::OkStatus();
   }
-  if (!CanLoadSheet(*input)) {
+  if (!can_compute_place) {
     return util::MakeInvalidArgumentStatus()
            << "Non-scalar dynamic offset region " << x.count << "x" << y.count
            << " exceeds maximum size of " << kMaxRegion << " in " << *input;
   }
-  if (!x.AreMultiplesOf(input->ReadConstantInput(kDivisorX)) ||
-      !y.AreMultiplesOf(input->ReadConstantInput(kDivisorY))) {
-    return util::MakeInvalidArgumentStatus()
-           << "Sheets can't begin within an element that positions share: "
-           << *input;
-  }
-  LoadSheet(input);
+  // The lanes of fractions look for their pixels anyway.
+  if (!buffer.IsFractional()) LoadSheet(input);
   return util::OkStatus();
-}
-
-bool DynamicInputEmulation::Offsets::AreMultiplesOf(int64_t divisor) const {
-  return !std::isfinite(count) ||
-         (first % divisor == 0 && (count <= 1 || step % divisor == 0));
 }
 
 DynamicInputEmulation::Offsets DynamicInputEmulation::FindOffsets(
@@ -183,6 +180,15 @@ void DynamicInputEmulation::SelectPixel(Instruction* input, const Offsets& x,
                          place(input->Input(kOffsetX), x)});
   InsertTree(input, index->producer());
 
+  Select(input, index, pixels);
+  if (program_->has_block_gates()) {
+    for (Operand* pixel : pixels) ImportForAllConsumers(pixel);
+  }
+  RemoveInstruction(input, /*recursive=*/true);
+}
+
+void DynamicInputEmulation::Select(Instruction* input, Operand* index,
+                                   const std::vector<Operand*>& pixels) {
   std::vector<Operand*> vector = {
       CreateConstantOperand(OPERAND_CONSTANT_InternalConstant, 1)};
   vector.insert(vector.end(), pixels.begin(), pixels.end());
@@ -190,8 +196,8 @@ void DynamicInputEmulation::SelectPixel(Instruction* input, const Offsets& x,
   Instruction* select;
   if (index->IsScalar()) {
     select = CreateInstruction(input, OPCODE_vldpm);
-    select->AddInput(constant(0));
-    select->AddInput(constant((int64_t{1} << lanes) - 1));
+    select->AddInput(program_->GetConstantOperand(0));
+    select->AddInput(program_->GetConstantOperand((int64_t{1} << lanes) - 1));
     select->AddInput(index);
     for (Operand* element : vector) select->AddInput(element);
     select->set_modifiers(input->modifiers());
@@ -201,56 +207,72 @@ void DynamicInputEmulation::SelectPixel(Instruction* input, const Offsets& x,
   MoveOutput(input, 0, select);
   MoveDependencyOutputs(input, select);
   program_->InsertInstruction(input, select);
-  if (program_->has_block_gates()) {
-    for (Operand* pixel : pixels) ImportForAllConsumers(pixel);
-  }
-  RemoveInstruction(input, /*recursive=*/true);
 }
 
 // --- Many offsets
 
+// Where positions have several elements, there is a sheet for each of them.
 void DynamicInputEmulation::LoadSheet(Instruction* input) {
   constexpr int64_t kMaxExtent = 1 << 14;
-  CHECK(CanLoadSheet(*input)) << *input;
   CHECK(input->HasConstantInput(GRID_INPUT_X + GRID_DIVISOR)) << *input;
   CHECK(input->HasConstantInput(GRID_INPUT_Y + GRID_DIVISOR)) << *input;
   const ProgramBuffer& buffer = GetIoBufferConfiguration(input);
   const bool has_halo = input->Output(0)->HasHalo();
 
-  const auto position = [&](int32_t axis, int offset, const BufferAxis& range) {
+  struct Place {
+    Operand* position;
+    Operand* element;  // Of that position.
+  };
+  const auto constant = [this](int64_t value) {
+    return program_->GetConstantOperand(value);
+  };
+  const auto find_place = [&](int32_t axis, int offset,
+                              const BufferAxis& range) -> Place {
     CHECK_LE(range.max_offset - range.min_offset + 1, kMaxExtent)
         << "Offset in access to " << buffer.name
         << " is unconstrained or too large " << buffer;
+    Operand* const elements =
+        Build(OPCODE_add, {input->Input(offset), constant(-range.min_offset)});
     Operand* const distance =
-        Build(OPCODE_add, {input->Input(offset),
-                           program_->GetConstantOperand(-range.min_offset)});
-    Operand* const place =
+        range.scale == 1 ? elements
+                         : Build(OPCODE_div, {elements, constant(range.scale)});
+    Operand* const position =
         Build(OPCODE_add, {program_->GetScalarPositionOperand(axis), distance});
-    InsertTree(input, place->producer());
-    return place;
+    InsertTree(input, position->producer());
+    if (range.scale == 1) return {position, constant(0)};
+    return {position, Build(OPCODE_rem, {elements, constant(range.scale)})};
   };
   const auto size = [&](int32_t lanes, int32_t halo) {
-    return program_->GetConstantOperand(lanes + (has_halo ? halo : 0));
+    return constant(lanes + (has_halo ? halo : 0));
   };
+  const Place x = find_place(0, kOffsetX, buffer.x);
+  const Place y = find_place(1, kOffsetY, buffer.y);
   IoInstructionOperands operands;
   operands.buffer = input->Input(GRID_INPUT_BUFFER);
-  operands.x = position(0, kOffsetX, buffer.x);
-  operands.y = position(1, kOffsetY, buffer.y);
+  operands.x = x.position;
+  operands.y = y.position;
   operands.z = input->Input(GRID_INPUT_Z);
   operands.width = size(processor_.simd_width, processor_.halo_width);
   operands.height = size(processor_.simd_height, processor_.halo_height);
   operands.output_type =
       has_halo ? OPERAND_REGISTER_Sheet : OPERAND_REGISTER_Spill;
-  operands.output_count = 1;
+  operands.output_count = static_cast<int32_t>(buffer.x.scale * buffer.y.scale);
   CHECK(IsUniform(operands.buffer) && IsUniform(operands.z)) << *input;
 
   const StalledIo load =
       MakeIoInstruction(input, OPCODE_ldsheet, input->modifiers(), operands);
-  Operand* const output = input->RemoveOutputAt(0);
-  program_->Keep(output);
-  EmitMove(input, load.stall->Output(0), output, OPCODE_set);
   MoveDependencyInputs(input, load.io);
   MoveDependencyOutputs(input, load.stall);
+  if (operands.output_count == 1) {
+    Operand* const output = input->RemoveOutputAt(0);
+    program_->Keep(output);
+    EmitMove(input, load.stall->Output(0), output, OPCODE_set);
+  } else {
+    Operand* const index =
+        Build(OPCODE_mad, {y.element, constant(buffer.x.scale), x.element});
+    InsertTree(input, index->producer());
+    Select(input, index, load.stall->Outputs());
+  }
   RemoveInstruction(input, /*recursive=*/true);
 }
 

@@ -1,6 +1,8 @@
 #ifndef KORVANE_COMPILER_TRANSLATION_DYNAMIC_INPUT_EMULATION_H_
 #define KORVANE_COMPILER_TRANSLATION_DYNAMIC_INPUT_EMULATION_H_
 
+#include <vector>
+
 #include "korvane/compiler/translation/base_translation.h"
 #include "korvane/interfaces/hardware/ipu_description.h"
 #include "util/task/status.h"
@@ -13,7 +15,8 @@ namespace korvane::translation {
 //
 // Where few offsets are possible, the program reads all these pixels and
 // selects one. Otherwise it loads a sheet from the place that it has computed,
-// which must be the same for all lanes.
+// which must be the same for all lanes. Inputs at fractions keep such offsets:
+// see FractionalInputEmulation.
 class DynamicInputEmulation final : public FallibleTranslation {
  public:
   // How far the places of pixels are apart that are read to select one: the
@@ -21,6 +24,8 @@ class DynamicInputEmulation final : public FallibleTranslation {
   static constexpr double kMaxRegion = 16;
   // and how many there are.
   static constexpr double kMaxCandidates = 40;
+  // How many sheets a program keeps for that where it could do without.
+  static constexpr double kMaxSheets = 24;
 
   DynamicInputEmulation(
       Program* program,
@@ -32,9 +37,6 @@ class DynamicInputEmulation final : public FallibleTranslation {
  private:
   // The offsets that are possible along an axis.
   struct Offsets {
-    // Where they are not limited, the program's author has to know.
-    bool AreMultiplesOf(int64_t divisor) const;
-
     int64_t first;
     int64_t step;
     double count;
@@ -44,8 +46,12 @@ class DynamicInputEmulation final : public FallibleTranslation {
   Offsets FindOffsets(const Operand* offset) const;
   void SelectPixel(Instruction* input, const Offsets& x, const Offsets& y);
   void LoadSheet(Instruction* input);
+  // Gives the readers of the input one of these pixels.
+  void Select(Instruction* input, Operand* index,
+              const std::vector<Operand*>& pixels);
 
   const common::hardware::StencilProcessorDescription processor_;
+  double num_sheets_ = 0;  // That the program keeps to select pixels.
 };
 
 }  // namespace korvane::translation

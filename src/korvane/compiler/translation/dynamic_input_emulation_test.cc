@@ -4,9 +4,7 @@
 
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
-#include "korvane/compiler/representation/test_programs.h"
 #include "korvane/compiler/translation/prepared_case.h"
-#include "korvane/compiler/translation/program_preparation.h"
 
 namespace korvane::translation {
 namespace {
@@ -73,6 +71,24 @@ and.s st1 <- st0, 8191;
 input t0 <- __in[x+st1][y][0];
 output __out[x][y][0] <- t0;)",
                     AllOf(HasSubstr("ldsheet"), Not(HasSubstr("vldpm")))},
+        DynamicCase{"ManyElementsOfEachPosition", R"(
+mov.s t1 <- 0;
+loop.s st0 <- -2, 3, 1;
+  loop.s st1 <- -3, 4, 1;
+    input t0 <- __in[x*3+st1][y*2+st0][0];
+    mad.s t1 <- t1, 3, t0;
+  endloop;
+endloop;
+output __out[x][y][0] <- t1;)",
+                    HasSubstr("ldsheet")},
+        DynamicCase{"ManyWithinSharedElements", R"(
+mov.s t1 <- 0;
+loop st0 <- 0, 100, 3;
+  input t0 <- __in[x][(y+st0)/2][0];
+  mad.s t1 <- t1, 3, t0;
+endloop;
+output __out[x][y][0] <- t1;)",
+                    HasSubstr("ldsheet")},
         DynamicCase{"InALoop", R"(
 mov.s t1 <- 0;
 loop st0 <- 0, 3, 1;
@@ -104,18 +120,6 @@ sub.s t5 <- t4, t0;
 output.s __out[x][y][0] <- t5;)",
                     HasSubstr("ldsheet")}),
     [](const auto& info) { return std::string(info.param.name); });
-
-TEST(DynamicInputTest, SheetsBeginWithAnElement) {
-  for (const int step : {1, 2}) {
-    const auto program = ReadCode(
-        "mov t0 <- 0; loop st0 <- 0, 100, " + std::to_string(step) +
-        "; input t1 <- __in, x, 1, 0, 1, y, 1, st0, 2, 0; add t0 <- t0, t1; "
-        "endloop; output __out[x][y][0] <- t0; terminate;");
-    PrepareVisaProgram(program.get(), {}, {});
-    EXPECT_EQ(DynamicInputEmulation(program.get(), {}).TryTranslate().ok(),
-              step == 2);
-  }
-}
 
 TEST(DynamicInputDeathTest, LanesCannotLookAnywhere) {
   EXPECT_DEATH(CheckPass(PassCaseFor(R"(

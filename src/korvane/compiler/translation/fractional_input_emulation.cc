@@ -27,8 +27,6 @@ constexpr int64_t kPreviousFour = 12;  // -4 in four bits.
 // The lanes of a group that have one column, or one row.
 constexpr std::initializer_list<int64_t> kColumnMasks = {17, 34, 68, 136};
 constexpr std::initializer_list<int64_t> kRowMasks = {15, 240};
-// Where all lanes select the same.
-constexpr std::initializer_list<int64_t> kNoMask = {0};
 
 constexpr int GridCoordinate(int32_t axis) {
   return axis == 0 ? GRID_INPUT_X : GRID_INPUT_Y;
@@ -48,17 +46,23 @@ Operand* ShiftBy(Instruction* before, Operand* sheet, int32_t axis,
                  CreateNumber(axis == 0 ? 0 : distance)});
 }
 
+bool IsUniform(const Operand* operand) {
+  return operand->IsConstant() || operand->IsScalar();
+}
+
 Operand* Select(Instruction* before, const RegisterVector& sheets,
                 std::initializer_list<int64_t> masks, Operand* index) {
-  if (index->IsConstant()) masks = kNoMask;
-  Operand* value = index->IsConstant()
-                       ? nullptr
-                       : CreateConstantOperand(OPERAND_CONSTANT_Zero);
-  for (const int64_t mask : masks) {
-    Instruction* const load =
-        sheets.MakeLoad(before, before->modifiers(), value, mask, index);
+  const auto insert = [before](Instruction* load) {
     before->program()->InsertInstruction(before, load);
-    value = load->Output(0);
+    return load->Output(0);
+  };
+  if (IsUniform(index)) {
+    return insert(sheets.MakeLoadOrZero(before, before->modifiers(), index));
+  }
+  Operand* value = CreateConstantOperand(OPERAND_CONSTANT_Zero);
+  for (const int64_t mask : masks) {
+    value = insert(
+        sheets.MakeLoad(before, before->modifiers(), value, mask, index));
   }
   return value;
 }
@@ -255,36 +259,51 @@ Operand* FractionalInputEmulation::FindDistance(Instruction* input,
                                                 int32_t first) const {
   const int coordinate = GridCoordinate(axis);
   const int64_t divisor = elements.divisor;
-  Operand* const scale = input->Input(coordinate + GRID_SCALE);
-  const int64_t offset =
-      input->ReadConstantInput(coordinate + GRID_OFFSET) - elements.min_offset;
-  if (scale->IsConstant() &&
-      input->ReadConstantInput(coordinate + GRID_SCALE) == divisor) {
-    return program_->GetConstantOperand(base::FloorOfRatio(offset, divisor) -
-                                        first);
-  }
-
-  InstructionModifiers modifiers = InstructionModifiers::Signed16();
-  const auto pixel_at = [&](Operand* position, int64_t distance) {
-    if (divisor == kFixedPointOne && distance % divisor == 0) {
-      InstructionModifiers fixed_point = modifiers;
-      fixed_point.Add(INSTRUCTION_MODIFIER_f12);
-      return BuildInstruction(
-                 OPCODE_madnn,
-                 std::vector<Operand*>{position, scale,
-                                       CreateNumber(distance / divisor)},
-                 fixed_point)
-          ->Output(0);
-    }
-    const InstructionModifiers wide = InstructionModifiers::Signed32();
-    Instruction* const product = BuildInstruction(
-        OPCODE_mad,
-        std::vector<Operand*>{position, scale, CreateNumber(distance)}, wide);
+  const InstructionModifiers modifiers = InstructionModifiers::Signed16();
+  const InstructionModifiers wide = InstructionModifiers::Signed32();
+  const auto divide = [&](Operand* dividend) {
     return BuildInstruction(
                OPCODE_div,
-               std::vector<Operand*>{product->Output(0), CreateNumber(divisor)},
-               wide)
+               std::vector<Operand*>{dividend, CreateNumber(divisor)}, wide)
         ->Output(0);
+  };
+  Operand* const scale = input->Input(coordinate + GRID_SCALE);
+  Operand* const offset = input->Input(coordinate + GRID_OFFSET);
+  const int64_t start_offset = elements.min_offset + first * divisor;
+  Operand* const distance =
+      offset->IsConstant()
+          ? program_->GetConstantOperand(
+                input->ReadConstantInput(coordinate + GRID_OFFSET) -
+                start_offset)
+          : BuildInstruction(
+                OPCODE_add,
+                std::vector<Operand*>{offset, CreateNumber(-start_offset)},
+                wide)
+                ->Output(0);
+  if (scale->IsConstant() &&
+      input->ReadConstantInput(coordinate + GRID_SCALE) == divisor) {
+    return distance->IsConstant()
+               ? program_->GetConstantOperand(
+                     base::FloorOfRatio(distance->Index(), divisor))
+               : InsertTree(input, divide(distance)->producer())->Output(0);
+  }
+
+  const auto pixel_at = [&](Operand* position, Operand* distance) {
+    if (divisor == kFixedPointOne && distance->IsConstant() &&
+        distance->Index() % divisor == 0) {
+      InstructionModifiers fixed_point = modifiers;
+      fixed_point.Add(INSTRUCTION_MODIFIER_f12);
+      return BuildInstruction(OPCODE_madnn,
+                              std::vector<Operand*>{
+                                  position, scale,
+                                  CreateNumber(distance->Index() / divisor)},
+                              fixed_point)
+          ->Output(0);
+    }
+    return divide(
+        BuildInstruction(OPCODE_mad,
+                         std::vector<Operand*>{position, scale, distance}, wide)
+            ->Output(0));
   };
   const auto subtract = [&](Operand* a, Operand* b) {
     return BuildInstruction(OPCODE_sub, std::vector<Operand*>{a, b}, modifiers)
@@ -296,9 +315,9 @@ Operand* FractionalInputEmulation::FindDistance(Instruction* input,
                                      OPERAND_CONSTANT_SourceEncoded, axis)},
                                  modifiers)
           ->Output(0);
-  Operand* const pixel =
-      pixel_at(program_->GetPositionOperand(axis), offset - first * divisor);
-  Operand* const start = pixel_at(program_->GetScalarPositionOperand(axis), 0);
+  Operand* const pixel = pixel_at(program_->GetPositionOperand(axis), distance);
+  Operand* const start = pixel_at(program_->GetScalarPositionOperand(axis),
+                                  program_->GetConstantOperand(0));
   return InsertTree(input, subtract(subtract(pixel, start), lane)->producer())
       ->Output(0);
 }
@@ -306,7 +325,7 @@ Operand* FractionalInputEmulation::FindDistance(Instruction* input,
 // Rows of the halo have the columns of those in the array.
 Operand* FractionalInputEmulation::ExtendToHaloRows(Instruction* before,
                                                     Operand* index) const {
-  if (index->IsConstant()) return index;
+  if (IsUniform(index)) return index;
   Operand* const copy =
       Insert(before, OPERAND_REGISTER_Shift, OPCODE_copy, {index});
   return Insert(

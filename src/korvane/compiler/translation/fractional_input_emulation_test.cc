@@ -62,6 +62,14 @@ input t1 <- __in, x, 6144, 4096, 4096, y, 4096, 4096, 4096, 0;
 input t2 <- __in, x, 6144, 4096, 4096, y, 4096, -4096, 4096, 1;
 sub t3 <- t0, t1;
 mad t9 <- t3, 3, t2;)"},
+        FractionalCase{"PlacesThatLoopsChoose", R"(
+mov.s t9 <- 0;
+loop.s st0 <- -2, 3, 1;
+  loop.s st1 <- -3, 4, 1;
+    input t0 <- __in[(x*3+st1)/2][y+st0][0];
+    mad.s t9 <- t9, 3, t0;
+  endloop;
+endloop;)"},
         FractionalCase{"FractionsOfAPixel",
                        "input t9 <- __in, x, 6144, 2048, 4096, y, 6144, 1000, "
                        "4096, 0;"}),

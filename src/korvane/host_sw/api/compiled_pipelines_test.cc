@@ -379,6 +379,16 @@ std::vector<std::string> ReadNineRowsInOneStage() {
   return stages;
 }
 
+// A window of 7 x 5 pixels around a place such as "x*2+st1][y*2+st0".
+std::string ReadWideWindow(const std::string& place) {
+  return absl::StrCat(
+      "mov.b32 t0 <- 0;\nloop.s st0 <- -2, 3, 1;\nloop.s st1 <- -3, 4, 1;\n"
+      "input.b32 t1 <- __in[",
+      place,
+      "][0];\nmad.b32 t0 <- t0, 3, t1;\nendloop;\nendloop;\n"
+      "output.b32 __out[x][y][0] <- t0;\n");
+}
+
 struct Written {
   const char* name;
   std::vector<std::string> stages;  // What they do, without their frame.
@@ -483,6 +493,12 @@ std::vector<Written> GetWrittenPrograms() {
        {"mov t0 <- 0;\nloop st0 <- 0, 20, 1;\n"
         "input t1 <- __in[x*2+st0][y][0];\nadd t0 <- t0, t1;\n"
         "endloop;\noutput __out[x][y][0] <- t0;\n"}},
+      {"WideWindowAtDoubleScale", {ReadWideWindow("x*2+st1][y*2+st0")}},
+      {"WideWindowAtDoubleScaleAlongY", {ReadWideWindow("x+st1][y*2+st0")}},
+      {"WideWindowOfSharedElements", {ReadWideWindow("x*2+st1][(y+st0)/2")}},
+      {"WideWindowAtFractions",
+       {ReadWideWindow("(x*6144+st1)/4096][(y*2+st0)/3")}},
+      {"WideWindowAtAFractionAlongY", {ReadWideWindow("x+st1][(y*3+st0)/2")}},
       {"PlaceThatAParameterChooses",
        {".set __near=0 null[-1]\nand st0 <- __near, 63;\n"
         "input t0 <- __in[x+st0][y][0];\noutput __out[x][y][0] <- t0;\n"}},
