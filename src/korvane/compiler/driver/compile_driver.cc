@@ -48,18 +48,20 @@ void DefineSteps(Program* program) {
   }
 }
 
-// What to try if the program finds no room for its values: transfers that run
-// ahead need memory for several steps at once.
+// What to try if the program finds no room for its values. Transfers that run
+// ahead need memory for several steps at once, and any order of instructions is
+// only good for most programs.
 std::vector<TranslatorOptions> GetAttempts(const TranslatorOptions& options) {
   std::vector<TranslatorOptions> attempts = {options};
-  if (options.hide_memory_latency > 0) {
-    attempts.push_back(attempts.back());
-    attempts.back().hide_memory_latency = 0;
-  }
-  if (options.pipeline_loops || options.reuse_sheets) {
-    attempts.push_back(attempts.back());
-    attempts.back().pipeline_loops = false;
-    attempts.back().reuse_sheets = false;
+  for (const bool runs_ahead : {true, false}) {
+    for (const bool minimizes_liveness : {true, false}) {
+      TranslatorOptions attempt = options;
+      attempt.hide_memory_latency = 0;
+      attempt.minimize_liveness = minimizes_liveness;
+      attempt.pipeline_loops &= runs_ahead;
+      attempt.reuse_sheets &= runs_ahead;
+      attempts.push_back(attempt);
+    }
   }
   return attempts;
 }
