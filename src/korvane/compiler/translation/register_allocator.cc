@@ -70,6 +70,11 @@ bool CanMove(const RegisterFile& file) {
          policy == ConflictPolicy::kMove;
 }
 
+// Places in memory. Nothing moves away from there.
+bool HasSlots(const RegisterFile& file) {
+  return file.registers().conflict_policy == ConflictPolicy::kFail;
+}
+
 // Where the values begin that a block has to leave in their registers: also
 // what a loop counts, but not the condition of an if.
 int FirstCarriedIndex(const Instruction* start) {
@@ -100,6 +105,38 @@ std::vector<int32_t> MeasureGaps(int32_t count,
     begin = end;
   }
   return gaps;
+}
+
+// The ids of values whose halo somebody reads.
+std::unordered_set<int32_t> FindNeededHalos(const Program& program) {
+  std::unordered_set<int32_t> needed;
+  std::vector<const Operand*> waiting;
+  const auto need = [&](const Operand* value) {
+    if (value->IsRegister() && value->HasHalo() &&
+        needed.insert(value->id()).second) {
+      waiting.push_back(value);
+    }
+  };
+  for (const Instruction* instruction : program.instructions()) {
+    if (IsNeighbourRead(instruction)) need(instruction->Input(0));
+  }
+  while (!waiting.empty()) {
+    const Operand* const value = waiting.back();
+    waiting.pop_back();
+    const Instruction* const producer = value->producer();
+    if (producer == nullptr) continue;
+    if (!IsBlockBoundary(producer)) {
+      for (const Operand* input : producer->Inputs()) need(input);
+      continue;
+    }
+    // It comes from before the block, or from its end.
+    const int index = FindOutputIndex(producer, value);
+    const Instruction* const start =
+        producer->IsBlockStart() ? producer : GetBlockHandleSource(producer);
+    need(start->Input(index));
+    need(GetBlockHandleTarget(start)->Input(index));
+  }
+  return needed;
 }
 
 }  // namespace
@@ -168,6 +205,9 @@ void RegisterAllocator::Prepare() {
   std::set<RegisterType> kinds;
   for (const auto& [kind, file] : files_) kinds.insert(kind);
   conflicts_ = std::make_unique<ConflictGraph>(*program_, kinds);
+  if (kinds.count(OPERAND_REGISTER_Sheet) > 0) {
+    needed_halos_ = FindNeededHalos(*program_);
+  }
 }
 
 void RegisterAllocator::PrepareBlock(Instruction* start) {
@@ -487,79 +527,90 @@ int32_t RegisterAllocator::ChooseNumber(int index) {
   }
 
   const RegisterConstraints::Answer group = constraints_.Find(operand);
+  FreeNumber best = FindFreeNumber(group, *file);
+  // What cannot move away needs a slot that nobody else must have later. Those
+  // with a halo are left to others as long as there are more without.
+  if (HasSlots(*file) && other != files_.end() &&
+      CanRetypeSlots(group, other->first)) {
+    const FreeNumber elsewhere = FindFreeNumber(group, other->second);
+    const bool leaves_halo = other->first == OPERAND_REGISTER_Spill &&
+                             other->second.free_numbers().size() >
+                                 file->free_numbers().size();
+    if (elsewhere.weight < best.weight ||
+        (leaves_halo && elsewhere.weight == 0)) {
+      for (const auto& [member, distance] : group.members) {
+        Retype(member, other->first);
+      }
+      file = &other->second;
+      best = elsewhere;
+    }
+  }
+  if (best.weight >= ConflictGraph::kSameInstruction && !HasSlots(*file)) {
+    const Operand* victim = ChooseVictim(GetDemand(group, *file), *file);
+    if (victim == nullptr && best.number < 0) {
+      victim =
+          ChooseVictim(std::vector<int32_t>(file->registers().count), *file);
+    }
+    // One that is defined or used at the same place would be back at once.
+    const bool helps =
+        victim != nullptr &&
+        (best.number < 0 || ComesBefore(FindLastUseBefore(victim, current_),
+                                        FindLastUseBefore(operand, current_)));
+    if (helps) return static_cast<int32_t>(victim->Index());
+  }
+  for (const auto& [member, distance] : group.members) {
+    if (distance != 0) file->Reserve(best.number + distance);
+  }
+  return best.number;
+}
+
+RegisterAllocator::FreeNumber RegisterAllocator::FindFreeNumber(
+    const RegisterConstraints::Answer& group, const RegisterFile& file) const {
   std::set<int32_t> neighbours;  // The other elements of a vector.
   for (const auto& [member, distance] : group.members) {
     if (distance != 0) neighbours.insert(distance);
   }
-  const std::vector<int32_t> demand = GetDemand(group, *file);
-  const int32_t count = file->registers().count;
+  const std::vector<int32_t> demand = GetDemand(group, file);
+  const int32_t count = file.registers().count;
   // Transfers fill scalar memory in whole blocks.
   constexpr int32_t kBlockElements = 16;
   const int32_t first_distance =
       neighbours.empty() ? 0 : std::min(*neighbours.begin(), 0);
   const bool needs_block =
       !neighbours.empty() &&
-      file->registers().kind == OPERAND_REGISTER_ScalarSpill;
+      file.registers().kind == OPERAND_REGISTER_ScalarSpill;
+  constexpr int32_t kImpossible = std::numeric_limits<int32_t>::max();
   const auto get_weight = [&](int32_t number) {
     if (needs_block && (number + first_distance) % kBlockElements != 0) {
-      return 2 * ConflictGraph::kSameInstruction;
+      return kImpossible;
     }
     int32_t weight = demand[number];
     for (const int32_t distance : neighbours) {
       const int32_t neighbour = number + distance;
-      if (neighbour < 0 || neighbour >= count) {
-        return 2 * ConflictGraph::kSameInstruction;
-      }
-      if (file->HolderOf(neighbour) != nullptr) ++weight;
+      if (neighbour < 0 || neighbour >= count) return kImpossible;
+      if (file.HolderOf(neighbour) != nullptr) ++weight;
     }
     return weight;
   };
-  // Nothing moves away from slots: the narrowest gap leaves room for vectors.
+  // The narrowest gap leaves room for vectors.
   std::vector<int32_t> gaps(count);
-  if (file->registers().conflict_policy == ConflictPolicy::kFail) {
+  if (HasSlots(file)) {
     gaps = MeasureGaps(count, [&](int32_t number) {
-      return file->HolderOf(number) == nullptr && get_weight(number) == 0;
+      return file.HolderOf(number) == nullptr && get_weight(number) == 0;
     });
   }
-  int32_t best_number = -1;
-  int32_t best_weight = std::numeric_limits<int32_t>::max();
-  for (const int32_t number : file->free_numbers()) {
+  FreeNumber best = {-1, kImpossible};
+  for (const int32_t number : file.free_numbers()) {
     const int32_t weight = get_weight(number);
+    if (weight == kImpossible) continue;
     const bool fits_better =
-        weight == best_weight &&
+        weight == best.weight &&
         std::make_pair(gaps[number], number) <
-            std::make_pair(gaps[best_number], best_number) &&
+            std::make_pair(gaps[best.number], best.number) &&
         gaps[number] > 0;
-    if (weight < best_weight || fits_better) {
-      best_weight = weight;
-      best_number = number;
-    }
+    if (weight < best.weight || fits_better) best = {number, weight};
   }
-  // What cannot move away needs a slot that nobody else must have later.
-  if (best_weight > 0 && other != files_.end() && file != &other->second &&
-      file->registers().conflict_policy == ConflictPolicy::kFail &&
-      CanRetypeSlots(group)) {
-    for (const auto& [member, distance] : group.members) {
-      Retype(member, other->first);
-    }
-    return ChooseNumber(index);
-  }
-  if (best_weight >= ConflictGraph::kSameInstruction) {
-    const Operand* victim = ChooseVictim(demand, *file);
-    if (victim == nullptr && best_number < 0) {
-      victim = ChooseVictim(std::vector<int32_t>(count), *file);
-    }
-    // One that is defined or used at the same place would be back at once.
-    const bool helps =
-        victim != nullptr &&
-        (best_number < 0 || ComesBefore(FindLastUseBefore(victim, current_),
-                                        FindLastUseBefore(operand, current_)));
-    if (helps) return static_cast<int32_t>(victim->Index());
-  }
-  for (const int32_t distance : neighbours) {
-    file->Reserve(best_number + distance);
-  }
-  return best_number;
+  return best;
 }
 
 // The value that has not been used for the longest time, as seen from the start
@@ -620,13 +671,17 @@ bool RegisterAllocator::CanRetype(const Operand* operand,
 }
 
 // Whether other slots would do for all values that share one: they only wait
-// there.
-bool RegisterAllocator::CanRetypeSlots(
-    const RegisterConstraints::Answer& group) const {
+// there, for lanes that choose one of them or for a register.
+bool RegisterAllocator::CanRetypeSlots(const RegisterConstraints::Answer& group,
+                                       RegisterType kind) const {
   const auto keeps_value = [](const Instruction* instruction) {
     return instruction != nullptr && (instruction->Opcode() == OPCODE_mmov ||
                                       instruction->Opcode() == OPCODE_undef ||
                                       IsBlockBoundary(instruction));
+  };
+  const auto reads_value = [&](const Instruction* instruction) {
+    return keeps_value(instruction) || instruction->Opcode() == OPCODE_vldpm ||
+           instruction->Opcode() == OPCODE_vlddm;
   };
   return options_.retypes_registers &&
          std::all_of(group.members.begin(), group.members.end(),
@@ -634,7 +689,9 @@ bool RegisterAllocator::CanRetypeSlots(
                        const auto& consumers = member.first->consumers();
                        return keeps_value(member.first->producer()) &&
                               std::all_of(consumers.begin(), consumers.end(),
-                                          keeps_value);
+                                          reads_value) &&
+                              (kind == OPERAND_REGISTER_Sheet ||
+                               needed_halos_.count(member.first->id()) == 0);
                      });
 }
 
@@ -896,7 +953,20 @@ util::Status RegisterAllocator::MakeError(
              << "try partitioning it to save STP memory.\n";
     }
   }
-  report << "Allocation Error!";
+  for (const ProgramBuffer& image : program_->buffers()) {
+    if (image.type != IO_INPUT) continue;
+    const auto count = [](const BufferAxis& axis, int32_t lanes) {
+      const BufferAxis::Span elements = axis.AccessedBy({0, lanes - 1});
+      return elements.last - elements.first + 1;
+    };
+    report << "Each step reads " << count(image.x, processor_.simd_width)
+           << " x " << count(image.y, processor_.simd_height) << " elements of "
+           << image.max_z - image.min_z + 1 << " components from " << image.name
+           << ".\n";
+  }
+  report << "What reads fewer neighbours, smaller steps or fewer bits needs "
+            "less room, and so do two stages in place of one.\n"
+         << "Allocation Error!";
   return util::Status(util::error::RESOURCE_EXHAUSTED, report.str());
 }
 
@@ -936,7 +1006,7 @@ std::vector<RegisterClass> MemorySlots(int32_t sheets, int32_t spills,
                                        int32_t scalar_spills) {
   return {
       {OPERAND_REGISTER_Sheet, std::max(sheets, 0), false,
-       ConflictPolicy::kFail},
+       ConflictPolicy::kFail, OPERAND_REGISTER_NONE, OPERAND_REGISTER_Spill},
       {OPERAND_REGISTER_Spill, std::max(spills, 0), false,
        ConflictPolicy::kFail, OPERAND_REGISTER_NONE, OPERAND_REGISTER_Sheet},
       {OPERAND_REGISTER_ScalarSpill, std::max(scalar_spills, 0), false,

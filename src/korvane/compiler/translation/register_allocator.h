@@ -93,6 +93,12 @@ class RegisterAllocator : public FallibleTranslation {
   bool AllocateInput(int index, int32_t number);
   // One that is free, or whose value can go elsewhere; -1 if there is none.
   int32_t ChooseNumber(int index);
+  struct FreeNumber {
+    int32_t number;  // -1 if there is none.
+    int32_t weight;  // How much others want it; 0 if nobody does.
+  };
+  FreeNumber FindFreeNumber(const RegisterConstraints::Answer& group,
+                            const RegisterFile& file) const;
   // How much each register is wanted by values that cannot share it with this
   // one, or with those that will follow it.
   std::vector<int32_t> GetDemand(const RegisterConstraints::Answer& group,
@@ -101,7 +107,8 @@ class RegisterAllocator : public FallibleTranslation {
                         const RegisterFile& file) const;
   bool CanRetype(const Operand* operand, const RegisterFile& file,
                  const RegisterFile& other) const;
-  bool CanRetypeSlots(const RegisterConstraints::Answer& group) const;
+  bool CanRetypeSlots(const RegisterConstraints::Answer& group,
+                      RegisterType kind) const;
   static void Retype(Operand* operand, RegisterType kind);
   void KeepReadersBeforeWriters();
 
@@ -130,6 +137,7 @@ class RegisterAllocator : public FallibleTranslation {
   std::unordered_set<int32_t> settled_;  // The ids of those with a register.
   RegisterConstraints constraints_;
   std::unique_ptr<ConflictGraph> conflicts_;
+  std::unordered_set<int32_t> needed_halos_;  // Of sheets, by their ids.
   Instruction* current_ = nullptr;
 };
 

@@ -159,6 +159,14 @@ mmov t4 <- spill6;
 mmov t5 <- spill7;
 mad t0 <- t4, 3, t5;
 )"},
+        // A vector that is longer than there are slots of its own kind.
+        SlotCase{"ThatLanesChooseFrom", R"(
+mmov spill0 <- x;
+mmov spill1 <- y;
+mmov spill2 <- x;
+and t1 <- x, 1;
+vldpm t0 <- 0, 255, t1, 1, spill0, spill1, spill2;
+)"},
         // The vector needs three of four in a row, while sheet3 has the other.
         SlotCase{"ThatLeaveRoomForVectors", R"(
 mmov sheet0 <- x;
@@ -174,6 +182,37 @@ mmov t4 <- sheet5;
 mad t0 <- t3, 3, t4;
 )"}),
     [](const auto& info) { return std::string(info.param.name); });
+
+// There are two slots with a halo, and only one value needs it.
+TEST(RegisterAllocatorTest, SheetsWithoutNeededHaloTakeOtherSlots) {
+  PassCase pass_case;
+  pass_case.program = R"([test]
+!visa
+.buffer __out OUT[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
+mmov sheet0 <- x;
+mmov sheet1 <- y;
+mmov sheet2 <- x;
+mmov sheet3 <- y;
+mmov t0 <- sheet0;
+mmov s1 <- sheet1;
+mmov t2 <- sheet2;
+mmov s3 <- sheet3;
+rdnxyi s4 <- s1, 257;
+mad t5 <- t0, 3, s4;
+mad t6 <- t5, 3, t2;
+mad t7 <- t6, 3, s3;
+output __out[x][y][0] <- t7;
+terminate;
+)";
+  pass_case.pass = [](Program* program) {
+    RegisterAllocator::Options options;
+    options.retypes_registers = true;
+    RegisterAllocator({}, program, MemorySlots(2, 2, 1), options).Translate();
+  };
+  pass_case.code = testing::ContainsRegex("mmov sheet[01] <- y;(.|\n)*spill");
+  pass_case.allocated = kAllocated;
+  CheckPass(pass_case);
+}
 
 // 25 values and their weighted sum, all alive at once.
 std::string MakeFilter() {
@@ -375,7 +414,8 @@ TEST(RegisterAllocatorTest, TellsWhatTakesTheMemory) {
             HasSubstr("finds no room among 1 of OPERAND_REGISTER_Spill"),
             HasSubstr("Spill: remaining 0, allocated 1"),
             HasSubstr("spill/sheet slots in SRAM (75%)"),
-            HasSubstr("If __table is a lookup table, try")));
+            HasSubstr("If __table is a lookup table, try"),
+            HasSubstr("reads 20 x 20 elements of 1 components from __in.")));
 }
 
 TEST(RegisterAllocatorTest, OvercrowdedMemoryHasNoSlots) {
