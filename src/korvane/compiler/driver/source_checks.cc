@@ -13,6 +13,7 @@
 
 #include "absl/strings/match.h"
 #include "absl/strings/str_cat.h"
+#include "absl/strings/string_view.h"
 #include "korvane/compiler/representation/instruction.h"
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/isa_enums.h"
@@ -180,6 +181,19 @@ bool HaveSameRatio(const Instruction& a, const Instruction& b) {
   return is_same(GRID_INPUT_X) && is_same(GRID_INPUT_Y);
 }
 
+// What an access takes its buffer for. Each kind has a memory of its own.
+absl::string_view KindOfBuffer(const Instruction& access) {
+  if (IsImageAccess(access)) return "an image";
+  switch (access.Opcode()) {
+    case OPCODE_lut:
+      return "a table for lut";
+    case OPCODE_ldc:
+      return "constants for ldc";
+    default:
+      return "a memory";
+  }
+}
+
 // --- Blocks
 
 util::Status CheckBlockStart(const Instruction& start) {
@@ -318,10 +332,17 @@ class SourceChecker {
     }
     if (!has_buffer) return util::OkStatus();
     const std::string name = instruction.Input(0)->ToString();
+    const Instruction& first = *users_.at(name);
+    if (KindOfBuffer(first) != KindOfBuffer(instruction)) {
+      return Refuse(
+          instruction,
+          absl::StrCat(name, " as ", KindOfBuffer(instruction), ", which is ",
+                       KindOfBuffer(first), " in line ", first.source_line(),
+                       " and needs another name,"));
+    }
     if (IsImageAccess(instruction)) {
       RETURN_IF_ERROR(CheckImageAccess(instruction));
-      const Instruction& first = *users_.at(name);
-      return !IsImageAccess(first) || HaveSameRatio(first, instruction)
+      return HaveSameRatio(first, instruction)
                  ? util::OkStatus()
                  : Refuse(instruction,
                           absl::StrCat(name,

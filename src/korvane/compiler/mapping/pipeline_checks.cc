@@ -49,7 +49,10 @@ void CheckProgramBufferType(const PipelineStage& stage, const std::string& name,
   }
   const ProgramBuffer* const buffer = stage.program()->FindBuffer(name);
   CHECK(buffer != nullptr) << name << " of " << stage;
-  CHECK_EQ(buffer->type, type) << "Buffer type mismatch for " << name;
+  CHECK_EQ(buffer->type, type)
+      << "Buffer type mismatch for " << name
+      << ": tables for lut, constants for ldc, images and memories need names "
+         "of their own, also in different stages.";
 }
 
 void CheckReaderTypes(const PipelineBuffer& buffer, ProgramBufferType type) {

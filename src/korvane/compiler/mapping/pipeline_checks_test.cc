@@ -31,7 +31,7 @@ TEST_F(PipelineChecksTest, ProgramsUseBuffersAsWhatTheyAre) {
   VerifyPipelineBuffers(*pipeline_);
   Buffer("__x")->set_kind(PipelineBuffer::ACCUMULATOR);
   EXPECT_DEATH(VerifyPipelineBuffers(*pipeline_),
-               "Buffer type mismatch for __x");
+               "Buffer type mismatch for __x: tables for lut");
 }
 
 TEST_F(PipelineChecksTest, EveryStageHasAnOutput) {

@@ -130,6 +130,10 @@ std::vector<Mistake> GetMistakes() {
        "loop st0 <- 0, 100, 1;\nstore __memory, st0 <- t0;\nendloop;\n"
        "loop st0 <- 0, 100, 1;\nload t0 <- __memory, st0;\nendloop;\n",
        "__memory"},
+      {"TableAsConstants",
+       "lut t1 <- __k, 3;\nldc st0 <- __k, 2;\nadd t0 <- t1, st0;\n",
+       "__k as constants for ldc, which is a table for lut in line 4 and needs "
+       "another name, in ldc.b16 st0"},
       {"WordThatNobodyStores",
        "store __memory, 0 <- t0;\nload t0 <- __memory, 1;\n", "(line 5)"},
 
@@ -153,6 +157,14 @@ std::vector<Mistake> GetMistakes() {
            Stage("b",
                  "input t0 <- __a[x][y][3];\noutput __out[x][y][0] <- t0;\n"),
        "__a has no component 3"},
+      {"TableAsConstantsOfAnotherStage",
+       Stage("a",
+             "input t0 <- __in[x][y][0];\nlut t1 <- __k, 3;\n"
+             "add t0 <- t0, t1;\noutput __a[x][y][0] <- t0;\n") +
+           Stage("b",
+                 "input t0 <- __a[x][y][0];\nldc st0 <- __k, 3;\n"
+                 "add t0 <- t0, st0;\noutput __out[x][y][0] <- t0;\n"),
+       "__k: tables for lut, constants for ldc"},
 
       // Options.
       {"NoSuchOption", Option("unrol_loops=1"), "unrol_loops"},
