@@ -63,8 +63,7 @@ class GraphCompiler {
     ASSIGN_OR_RETURN(graph_.application,
                      mapping::BuildCompiledApplication(pipeline_, ipu_));
     for (const std::string& table : tables_) {
-      if (graph_.application->FindParameterInfo(table) != nullptr) continue;
-      CHECK(graph_.application->AddParameterInfo(table, {})) << table;
+      graph_.application->AddUnneededTable(table);
     }
     RETURN_IF_ERROR(Assemble());
     if (!graph_.options.dump_path.empty()) {

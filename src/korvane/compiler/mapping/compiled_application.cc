@@ -68,6 +68,14 @@ bool CompiledApplication::AddParameterInfo(const std::string& name,
   return parameter_infos_.emplace(name, info).first->second == info;
 }
 
+std::vector<std::string> CompiledApplication::GetUnneededTables() const {
+  std::vector<std::string> names;
+  for (const auto& [name, info] : parameter_infos_) {
+    if (info == ParameterInfo()) names.push_back(name);
+  }
+  return names;
+}
+
 const CompiledApplication::Index& CompiledApplication::GetIndex() {
   if (!index_is_valid_) BuildIndex();
   return index_;

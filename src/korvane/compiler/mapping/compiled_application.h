@@ -61,6 +61,13 @@ class CompiledApplication {
   [[nodiscard]] bool AddParameterInfo(const std::string& name,
                                       const ParameterInfo& info);
 
+  // Tables of programs that turn out to be of no use. Hosts may go on giving
+  // them.
+  void AddUnneededTable(const std::string& name) {
+    parameter_infos_.emplace(name, ParameterInfo());
+  }
+  std::vector<std::string> GetUnneededTables() const;
+
   // Which blobs an upload writes into which memories.
   struct Index {
     struct ScalarData {

@@ -85,6 +85,34 @@ TEST_F(GraphLoadingTest, GivesTheGraphThatWasCompiled) {
   }
 }
 
+TEST_F(GraphLoadingTest, TakesTablesThatNoProgramNeedsAnyMore) {
+  const Images images(64, 48);
+  const GraphPtr graph = CreateGraph(
+      {"[a]\n!visa\n.external_type __lut UINT 16\ninput t0 <- __in[x][y][0];\n"
+       "lut t1 <- __lut, 3;\nmul t1 <- t1, 0;\nadd t0 <- t0, t1;\n"
+       "output __out[x][y][0] <- t0;\nterminate;\n"},
+      {"__in", "__out"}, {images.nodes()[0], images.nodes()[1]});
+  ImxCompiledGraph* compiled = nullptr;
+  ASSERT_EQ(ImxCompileGraph(graph.get(), &summing_.info(), &compiled),
+            IMX_SUCCESS);
+  ASSERT_EQ(Save(CompiledGraphPtr(compiled).get(), "table"), IMX_SUCCESS);
+  const CompiledGraphPtr loaded = Load(images, "table");
+  ASSERT_NE(loaded, nullptr);
+  const uint16_t values[16] = {};
+  ImxParameterSetting table = {};
+  table.name = "__lut";
+  table.type.element_type = IMX_UINT16;
+  table.type.shape.dimensions = 1;
+  table.type.shape.dimension[0].extent = 16;
+  table.value = values;
+  ImxJob* job = nullptr;
+  ASSERT_EQ(ImxCreateJob(loaded.get(), &job), IMX_SUCCESS);
+  EXPECT_EQ(ImxSetLateParameters(job, &table, 1), IMX_SUCCESS);
+  table.name = "__other";
+  EXPECT_EQ(ImxSetLateParameters(job, &table, 1), IMX_INVALID_ARGUMENT);
+  EXPECT_EQ(ImxDeleteJob(job), IMX_SUCCESS);
+}
+
 TEST_F(GraphLoadingTest, CutsOtherImagesIntoStripes) {
   const Images images(200, 64, 64);
   ASSERT_EQ(Save(summing_.Compile(images, kStripes).get(), "sum"), IMX_SUCCESS);

@@ -333,6 +333,9 @@ proto::CompiledApplication ApplicationToProto(
   for (const auto& blob : application.data_blobs()) {
     if (!blob->extents().empty()) Store(*blob, stored.add_data_blob());
   }
+  for (const std::string& table : application.GetUnneededTables()) {
+    stored.add_unneeded_table(table);
+  }
   return stored;
 }
 
@@ -348,6 +351,9 @@ util::StatusOr<std::unique_ptr<CompiledApplication>> ProtoToApplication(
     }
     ASSIGN_OR_RETURN(std::unique_ptr<DataBlob> blob, Load(stored_blob));
     application->AddDataBlob(std::move(blob));
+  }
+  for (const std::string& table : stored.unneeded_table()) {
+    application->AddUnneededTable(table);
   }
   return application;
 }
