@@ -55,7 +55,7 @@ util::Status CheckNumbers(const Instruction& instruction) {
       instruction.IsArithmetic() || instruction.Opcode() == OPCODE_loop;
   const int32_t width =
       computes && instruction.width() > 0 && !instruction.IsFloatingPoint()
-          ? instruction.width()
+          ? std::min(instruction.width(), 32)
           : 32;
   for (const Operand* input : instruction.Inputs()) {
     if (input->ConstantType() != OPERAND_CONSTANT_Constant) continue;

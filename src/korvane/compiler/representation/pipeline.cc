@@ -1,6 +1,7 @@
 #include "korvane/compiler/representation/pipeline.h"
 
 #include <algorithm>
+#include <iterator>
 #include <tuple>
 #include <utility>
 
@@ -223,11 +224,17 @@ ProgramType Pipeline::GetProgramType() const {
 }
 
 bool Pipeline::HasManualImageRegionOverrides() const {
-  const int64_t count = Count(compute_stages_, HasManualRegions);
-  CHECK(count == 0 || count == static_cast<int64_t>(compute_stages_.size()))
+  std::vector<PipelineStage*> others;
+  std::copy_if(compute_stages_.begin(), compute_stages_.end(),
+               std::back_inserter(others), [](const PipelineStage* stage) {
+                 return !HasManualRegions(stage);
+               });
+  const bool has_any = others.size() < compute_stages_.size();
+  CHECK(!has_any || others.empty())
       << "has partial manual buffer image region overrides.  "
-      << "This is not yet supported";
-  return count > 0;
+      << "This is not yet supported: no .buffer_image_region in "
+      << JoinNames(others);
+  return has_any;
 }
 
 void Pipeline::AssignBufferIndices() {

@@ -379,6 +379,10 @@ bool CheckFile(const char* path) {
   const std::string text{std::istreambuf_iterator<char>(file), {}};
   Pipeline pipeline;
   pipeline.lines = absl::StrSplit(text, '\n');
+  if (pipeline.Programs().empty()) {
+    std::cout << path << " has no program that begins with its [name]\n";
+    return false;
+  }
   pipeline.options.stripe_width = std::max(FLAGS_stripe_width, 0);
   bool is_right = true;
   for (const int32_t processor : kProcessors) {

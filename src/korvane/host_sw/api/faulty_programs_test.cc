@@ -152,6 +152,13 @@ std::vector<Mistake> GetMistakes() {
            Stage("b",
                  "input t0 <- __in[x][y][0];\noutput __out[x][y][0] <- t0;\n"),
        "(__out)"},
+      {"RegionsInOneStage",
+       Stage("a",
+             ".buffer_image_region __in 0 63 0 47\n"
+             "input t0 <- __in[x][y][0];\noutput __a[x][y][0] <- t0;\n") +
+           Stage("b",
+                 "input t0 <- __a[x][y][0];\noutput __out[x][y][0] <- t0;\n"),
+       "no .buffer_image_region in b"},
       {"ComponentOfNoStage",
        Stage("a", "input t0 <- __in[x][y][0];\noutput __a[x][y][0] <- t0;\n") +
            Stage("b",
