@@ -62,9 +62,17 @@ if(NOT CMAKE_CROSSCOMPILING)
   set(QUILL_TEST_OPTIONS -O0)
 endif()
 
-# ar writes the table that ranlib would write again.
-set(CMAKE_C_ARCHIVE_FINISH "")
-set(CMAKE_CXX_ARCHIVE_FINISH "")
+# By itself, CMake starts a process of its own to remove the old archive, and ranlib to
+# write again the table that ar writes. That counts with a thousand small libraries.
+set(CMAKE_C_CREATE_STATIC_LIBRARY "rm -f <TARGET>" "<CMAKE_AR> qc <TARGET> <OBJECTS>")
+set(CMAKE_CXX_CREATE_STATIC_LIBRARY ${CMAKE_C_CREATE_STATIC_LIBRARY})
+
+# LLVM's linker takes half the time for a thousand test programs. Phones still get what the
+# usual one makes of the library.
+if(NOT CMAKE_CROSSCOMPILING)
+  add_link_options(
+    "$<$<STREQUAL:$<TARGET_PROPERTY:TYPE>,EXECUTABLE>:-fuse-ld=lld;LINKER:--threads=1>")
+endif()
 
 # The cache recognises a file in another checkout or build folder. With CCACHE_DEPEND
 # it learns from the compiler which headers a file reads, and doesn't preprocess the
