@@ -233,18 +233,19 @@ void Emulate32bitArithmetic::RewriteUnpack(Instruction* unpack) {
 }
 
 void Emulate32bitArithmetic::RewriteDump(Instruction* dump) {
-  Instruction* const dump32 = CreateInstruction(dump, OPCODE_dump32);
-  dump32->set_modifiers(WithWidth(dump->modifiers(), kHalfWidth));
+  std::vector<Operand*> inputs;
   for (Operand* const input : dump->Inputs()) {
     if (!input->IsData()) {
-      dump32->AddInput(input);
+      inputs.push_back(input);
       continue;
     }
     const OperandPair halves = GetHalves(input, dump);
-    dump32->AddInput(halves.lo);
-    dump32->AddInput(MatchLanes(halves.hi, halves.lo, dump));
+    inputs.push_back(halves.lo);
+    inputs.push_back(MatchLanes(halves.hi, halves.lo, dump));
   }
-  ReplaceInstruction(dump, dump32, /*move_outputs=*/false);
+  const Emitter emit(dump, WithWidth(dump->modifiers(), kHalfWidth));
+  ReplaceInstruction(dump, emit.Make(OPCODE_dump32, inputs),
+                     /*move_outputs=*/false);
 }
 
 void Emulate32bitArithmetic::RewriteArithmetic(Instruction* instruction) {
@@ -283,14 +284,17 @@ void Emulate32bitArithmetic::RewriteHalfByHalf(Instruction* instruction,
     operands.push_back((inputs >> i & 1) != 0 ? GetHalves(input, instruction)
                                               : halves);
   }
+  const Emitter emit(instruction,
+                     WithWidth(instruction->modifiers(), kHalfWidth));
   const auto rewrite = [&](Operand* OperandPair::*half) {
-    Instruction* const part =
-        CreateInstruction(instruction, instruction->Opcode());
-    part->set_modifiers(WithWidth(instruction->modifiers(), kHalfWidth));
-    for (const OperandPair& operand : operands) part->AddInput(operand.*half);
-    part->AddOutput(CreateOperandLike(instruction->Output(0)));
-    program_->InsertInstruction(instruction, part);
-    return part->Output(0);
+    std::vector<Operand*> halves;
+    for (const OperandPair& operand : operands) {
+      halves.push_back(operand.*half);
+    }
+    return emit
+        .EmitInto(CreateOperandLike(instruction->Output(0)),
+                  instruction->Opcode(), halves)
+        ->Output(0);
   };
   OperandPair result;
   result.lo = rewrite(&OperandPair::lo);

@@ -61,8 +61,7 @@ void LinkParts(Instruction* whole, const std::array<Instruction*, 2>& parts) {
   const int first = whole->GetNumDataOutputs();
   if (first == static_cast<int>(whole->Outputs().size())) return;
   const DependencyType type = whole->Output(first)->DependencyType();
-  Instruction* const memdep = CreateInstruction(whole, OPCODE_memdep);
-  program->InsertInstruction(whole, memdep);
+  Instruction* const memdep = InsertMemdep(whole);
   MoveDependencyOutputs(whole, memdep);
   for (Instruction* const part : parts) AddDependency(type, part, memdep);
 }
@@ -124,8 +123,7 @@ void Emulate32bitIO::WidenBuffers(const Instruction* access) {
 
 void Emulate32bitIO::SplitLoad(Instruction* load, int address) {
   WidenBuffers(load);
-  Instruction* const pack = CreateInstruction(load, OPCODE_pack);
-  pack->set_modifiers(load->modifiers());
+  std::vector<Operand*> halves;
   Parts parts;
   for (int half = 0; half < 2; ++half) {
     Instruction* const part = parts[half] = CreatePart(load);
@@ -134,10 +132,10 @@ void Emulate32bitIO::SplitLoad(Instruction* load, int address) {
                                   : load->Input(i));
     }
     part->AddOutput(CreateOperandLike(load->Output(0)));
-    pack->AddInput(part->Output(0));
+    halves.push_back(part->Output(0));
   }
   LinkParts(load, parts);
-  ReplaceInstruction(load, pack, /*move_outputs=*/true);
+  ReplaceBy(load, OPCODE_pack, halves);
 }
 
 void Emulate32bitIO::SplitStore(Instruction* store, int address, int data) {

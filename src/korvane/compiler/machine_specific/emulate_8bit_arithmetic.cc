@@ -165,13 +165,6 @@ const ByteRule& FindRule(const Instruction& instruction) {
   return *rule;
 }
 
-void ReplaceOpcode(Instruction* instruction, Opcode opcode) {
-  Instruction* const replacement = CreateInstruction(instruction, opcode);
-  replacement->set_modifiers(instruction->modifiers());
-  for (Operand* input : instruction->Inputs()) replacement->AddInput(input);
-  ReplaceInstruction(instruction, replacement, /*move_outputs=*/true);
-}
-
 }  // namespace
 
 void Emulate8bitIO::Translate() {
@@ -282,7 +275,9 @@ void Emulate8bitArithmetic::RewriteArithmetic(Instruction* instruction) {
     std::printf("Emulated %s\n", instruction->ToString().c_str());
   }
   SetWidth(instruction, 2 * kByte);
-  if (uses_halves) ReplaceOpcode(instruction, rule.halves);
+  if (uses_halves) {
+    ReplaceBy(instruction, rule.halves, instruction->Inputs());
+  }
 }
 
 void Emulate8bitArithmetic::ExtendInputs(Instruction* reader) {

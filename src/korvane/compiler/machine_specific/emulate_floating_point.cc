@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <vector>
 
 #include "absl/base/casts.h"
 #include "base/check.h"
@@ -213,18 +214,19 @@ void EmulateFloatingPoint::RewriteUnpack(Instruction* unpack) {
 }
 
 void EmulateFloatingPoint::RewriteDump(Instruction* dump) {
-  Instruction* const dumpswfp = CreateInstruction(dump, OPCODE_dumpswfp);
-  dumpswfp->set_modifiers(InstructionModifiers::Unsigned16());
+  std::vector<Operand*> inputs;
   for (Operand* const input : dump->Inputs()) {
     if (input->IsData()) {
       const FloatPair pair = GetPair(input, dump);
-      dumpswfp->AddInput(pair.exponent);
-      dumpswfp->AddInput(pair.mantissa);
+      inputs.push_back(pair.exponent);
+      inputs.push_back(pair.mantissa);
     } else {
-      dumpswfp->AddInput(input);
+      inputs.push_back(input);
     }
   }
-  ReplaceInstruction(dump, dumpswfp, /*move_outputs=*/false);
+  const Emitter emit(dump, InstructionModifiers::Unsigned16());
+  ReplaceInstruction(dump, emit.Make(OPCODE_dumpswfp, inputs),
+                     /*move_outputs=*/false);
 }
 
 void EmulateFloatingPoint::RewriteArithmetic(Instruction* instruction) {

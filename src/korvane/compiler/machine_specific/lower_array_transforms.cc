@@ -120,10 +120,9 @@ Operand* LowerArrayTransforms::Butterfly(Instruction* butterfly) const {
   const int32_t axis = butterfly->IsConstantInt(2, 0) ? 0 : 1;
   Operand* const value = butterfly->Input(0);
   Operand* const from_above = Move(butterfly, value, {axis, bit, 0});
-  Operand* const sent_up =
-      butterfly->IsConstantInt(3, 0)
-          ? value
-          : Emitter(butterfly, butterfly->modifiers())(OPCODE_sub, {0, value});
+  Operand* const sent_up = butterfly->IsConstantInt(3, 0)
+                               ? value
+                               : Emitter(butterfly)(OPCODE_sub, {0, value});
   return Move(butterfly, sent_up, {axis, -bit, bit, from_above});
 }
 

@@ -57,7 +57,7 @@ Operand* LowerAssemble::JoinNeighbours(Instruction* assemble) const {
 
 LowerAssemble::Sheets LowerAssemble::MoveSheets(Instruction* assemble,
                                                 const Split& split) const {
-  const Emitter emit(assemble, assemble->modifiers());
+  const Emitter emit(assemble);
   Sheets sheets;
   for (int i = 0; i < 4; ++i) {
     Operand* sheet = assemble->Input(kFirstSheet + i);
@@ -81,7 +81,7 @@ LowerAssemble::Sheets LowerAssemble::MoveSheets(Instruction* assemble,
 Operand* LowerAssemble::SelectQuadrants(Instruction* assemble,
                                         const Split& split,
                                         const Sheets& sheets) const {
-  const Emitter emit(assemble, assemble->modifiers());
+  const Emitter emit(assemble);
   const int32_t extent = PackXYExtent(split.x0, split.y0, split.x1, split.y1);
   Operand* const quadrant =
       emit.Into(OPERAND_REGISTER_Shift, OPCODE_quadrant,

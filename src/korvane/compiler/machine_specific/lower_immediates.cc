@@ -46,11 +46,9 @@ void ReadHaloFromRegister(Instruction* makehalo) {
 
 Instruction* Replace(Instruction* access, Opcode opcode,
                      std::initializer_list<int> inputs) {
-  Instruction* const replacement = CreateInstruction(access, opcode);
-  replacement->set_modifiers(access->modifiers());
-  for (const int input : inputs) replacement->AddInput(access->Input(input));
-  ReplaceInstruction(access, replacement, /*move_outputs=*/true);
-  return replacement;
+  std::vector<Operand*> operands;
+  for (const int input : inputs) operands.push_back(access->Input(input));
+  return ReplaceBy(access, opcode, operands);
 }
 
 // The field for numbers already has the lanes. Accesses that complete each

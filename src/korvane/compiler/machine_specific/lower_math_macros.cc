@@ -17,7 +17,7 @@ InstructionModifiers WithSign(InstructionModifiers modifiers, bool is_signed) {
 Operand* AbsoluteDifference(Instruction* absd, bool has_absadd) {
   Operand* const a = absd->Input(0);
   Operand* const b = absd->Input(1);
-  const Emitter emit(absd, absd->modifiers());
+  const Emitter emit(absd);
   // Whether the difference always fits, with its sign.
   const InferredValues& values = absd->program()->inferred_values();
   const Bounds limits =
@@ -40,8 +40,7 @@ Operand* SignedAverage(Instruction* avg) {
   const int64_t highest_bit = int64_t{1} << (avg->width() - 1);
   Operand* const sign_difference =
       emit(OPCODE_and, {emit(OPCODE_xor, {a, b}), highest_bit});
-  return Emitter(avg, avg->modifiers())(
-      OPCODE_xor, {emit(OPCODE_avg, {a, b}), sign_difference});
+  return Emitter(avg)(OPCODE_xor, {emit(OPCODE_avg, {a, b}), sign_difference});
 }
 
 // By a flag that the instruction sets.
@@ -99,8 +98,7 @@ void LowerMathMacros::Translate() {
                !options_.has_extended_isa) {
       ReplaceByResult(i, SignedAverage(i));
     } else if (i->Opcode() == OPCODE_abs && options_.has_absadd) {
-      ReplaceByResult(
-          i, Emitter(i, i->modifiers())(OPCODE_absadd, {i->Input(0), 0}));
+      ReplaceByResult(i, Emitter(i)(OPCODE_absadd, {i->Input(0), 0}));
     } else if (i->HasModifier(INSTRUCTION_MODIFIER_sat)) {
       LowerSaturation(i);
     }

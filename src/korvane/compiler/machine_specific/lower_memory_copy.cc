@@ -12,7 +12,7 @@ void StageInput(Instruction* instruction) {
   if (!IsInMemory(value)) return;
   SetInput(
       instruction, 0,
-      Emitter(instruction, instruction->modifiers())
+      Emitter(instruction)
           .EmitInto(CreateRegisterForMemoryOperand(value), OPCODE_mmov, {value})
           ->Output(0));
 }

@@ -102,7 +102,7 @@ Operand* EmitScaled(Instruction* root, const ScaledProduct& product,
 Operand* LowerSum(Instruction* root) {
   const bool subtracts = root->Opcode() == OPCODE_sub;
   const int32_t width = root->width();
-  const Emitter emit(root, root->modifiers());
+  const Emitter emit(root);
   const int places = subtracts ? 1 : 2;
   for (int i = 0; i < places && width == 16; ++i) {
     const Operand* shifted = root->Input(i);
@@ -139,8 +139,8 @@ Operand* LowerFloatingSum(Instruction* root) {
     const Instruction* const mul =
         FindStep(root->Input(i), OPCODE_mulfp, root->width());
     if (mul == nullptr) continue;
-    return Emitter(root, root->modifiers())(
-        OPCODE_madfp, {mul->Input(0), mul->Input(1), root->Input(1 - i)});
+    return Emitter(root)(OPCODE_madfp,
+                         {mul->Input(0), mul->Input(1), root->Input(1 - i)});
   }
   return nullptr;
 }
@@ -148,7 +148,7 @@ Operand* LowerFloatingSum(Instruction* root) {
 // The new result; null if the instruction stays.
 Operand* Lower(Instruction* root) {
   if (!IsPlain(*root) || root->width() < 16) return nullptr;
-  const Emitter emit(root, root->modifiers());
+  const Emitter emit(root);
   switch (root->Opcode()) {
     case OPCODE_add:
     case OPCODE_sub:

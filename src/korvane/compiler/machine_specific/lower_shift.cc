@@ -30,8 +30,7 @@ void LowerShift::Lower(Instruction* shift) const {
     }
   }
   if (value == shift->Input(0)) {
-    value = Emitter(shift, shift->modifiers())
-                .Into(TypeBetween(value), OPCODE_mmov, {value});
+    value = Emitter(shift).Into(TypeBetween(value), OPCODE_mmov, {value});
   }
   ReplaceByResult(shift, value);
 }
@@ -61,7 +60,7 @@ Operand* LowerShift::MoveBy(Operand* distance, int32_t axis, int32_t ring,
   const int32_t farthest =
       axis == 0 ? processor_.max_shift_x : processor_.max_shift_y;
   const Emitter s16(shift, InstructionModifiers::Signed16());
-  const Emitter emit(shift, shift->modifiers());
+  const Emitter emit(shift);
   const auto read = [&](Operand* step) {
     return emit.Into(TypeBetween(value), axis == 0 ? OPCODE_rdnx : OPCODE_rdny,
                      {value, step});

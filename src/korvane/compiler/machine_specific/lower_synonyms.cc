@@ -6,17 +6,17 @@
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/util/emitter.h"
 
 namespace korvane::translation {
 namespace {
 
 void Replace(Instruction* instruction, Opcode opcode,
-             std::initializer_list<Operand*> inputs,
+             const Emitter::Inputs& inputs,
              const InstructionModifiers& modifiers) {
-  Instruction* const replacement = CreateInstruction(instruction, opcode);
-  replacement->set_modifiers(modifiers);
-  for (Operand* input : inputs) replacement->AddInput(input);
-  ReplaceInstruction(instruction, replacement, /*move_outputs=*/true);
+  ReplaceInstruction(instruction,
+                     Emitter(instruction, modifiers).Make(opcode, inputs),
+                     /*move_outputs=*/true);
 }
 
 void LowerMove(Instruction* move) {
@@ -58,17 +58,14 @@ void LowerProduct(Instruction* product) {
   } else if (factor == 2) {
     Replace(product, OPCODE_add, {a, a}, modifiers);
   } else if (factor > 0 && base::is_power_of_two(factor)) {
-    Replace(product, OPCODE_shl, {a, CreateNumber(base::Log2Floor(factor))},
-            modifiers);
+    Replace(product, OPCODE_shl, {a, base::Log2Floor(factor)}, modifiers);
   } else {
     Operand* const addend = is_mul
                                 ? CreateConstantOperand(OPERAND_CONSTANT_Zero)
                                 : product->Input(2);
-    Instruction* const sum = CreateInstruction(
-        product,
-        product->Opcode() == OPCODE_msub ? OPCODE_msubnn : OPCODE_madnn);
-    sum->set_modifiers(modifiers);
-    for (Operand* input : {a, product->Input(1), addend}) sum->AddInput(input);
+    Instruction* const sum = Emitter(product).Make(
+        product->Opcode() == OPCODE_msub ? OPCODE_msubnn : OPCODE_madnn,
+        {a, product->Input(1), addend});
     // Before what others wait for.
     MoveOutput(product, 0, sum);
     sum->AddOutput(CreateNull());

@@ -9,7 +9,7 @@ void SanitizeInputOperands::Translate() {
   constexpr int kStoredValue = 10;
   VisitInstructions([](Instruction* i) {
     if (i->width() != 32) return;
-    const Emitter emit(i, i->modifiers());
+    const Emitter emit(i);
     if (i->Opcode() == OPCODE_sel && i->Input(0)->IsSymbol()) {
       SetInput(i, 0, emit(OPCODE_sne, {i->Input(0), 0}));
     } else if (i->Opcode() == OPCODE_output &&

@@ -19,6 +19,7 @@
 #include "korvane/compiler/representation/pipeline_stage.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/program_preparation.h"
+#include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/program_util.h"
 
 namespace korvane::mapping {
@@ -172,23 +173,14 @@ class PipelineLinearizer {
             << from << " to " << to;
     Program* const program = stage->program();
     Instruction* const first = program->FirstInstruction();
-    const auto constant = [program](int64_t value) {
-      return program->GetConstantOperand(value);
-    };
     const auto link = [&](Opcode opcode, const std::string& name, int64_t x,
                           int64_t y, int64_t component) {
-      Instruction* const access = CreateInstruction(first, opcode);
-      access->set_modifiers(contents.element);
-      for (Operand* input :
-           {program->GetSymbolOperand(name),
-            program->GetOperand(SIMPLE_OPERAND_Position, 0), constant(scale.x),
-            constant(x), constant(1),
-            program->GetOperand(SIMPLE_OPERAND_Position, 1), constant(scale.y),
-            constant(y), constant(1), constant(component)}) {
-        access->AddInput(input);
-      }
-      program->InsertInstruction(first, access);
-      return access;
+      return translation::Emitter(first, contents.element)
+          .EmitInto(nullptr, opcode,
+                    {program->GetSymbolOperand(name),
+                     program->GetOperand(SIMPLE_OPERAND_Position, 0), scale.x,
+                     x, 1, program->GetOperand(SIMPLE_OPERAND_Position, 1),
+                     scale.y, y, 1, component});
     };
     for (int64_t component : contents.components) {
       for (int64_t x = 0; x < scale.x; ++x) {

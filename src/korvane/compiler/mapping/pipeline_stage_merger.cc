@@ -20,6 +20,7 @@
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/kernel_fusion.h"
 #include "korvane/compiler/translation/local_buffer_promotion.h"
+#include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/program_util.h"
 #include "util/task/status_builder.h"
 
@@ -165,16 +166,11 @@ void BroadcastSharedElements(const std::string& buffer_name, Program* program) {
     const ProgramBuffer& buffer = GetIoBufferRecord(output);
     if (buffer.x.divisor == 1 && buffer.y.divisor == 1) continue;
     Operand* const value = output->Input(GRID_INPUT_VALUE);
-    Instruction* const broadcast = CreateInstruction(output, OPCODE_broadcast);
-    broadcast->set_modifiers(output->modifiers());
-    broadcast->AddInput(value);
-    for (int64_t number :
-         {int64_t{0}, int64_t{0}, buffer.x.divisor, buffer.y.divisor}) {
-      broadcast->AddInput(CreateNumber(number));
-    }
-    broadcast->AddOutput(CreateOperandLike(value));
-    program->InsertInstruction(output, broadcast);
-    SetInput(output, GRID_INPUT_VALUE, broadcast->Output(0));
+    const translation::Emitter emit(output);
+    SetInput(output, GRID_INPUT_VALUE,
+             emit.EmitInto(CreateOperandLike(value), OPCODE_broadcast,
+                           {value, 0, 0, buffer.x.divisor, buffer.y.divisor})
+                 ->Output(0));
   }
 }
 

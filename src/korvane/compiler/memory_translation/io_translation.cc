@@ -9,11 +9,11 @@
 #include "korvane/base/integer_math.h"
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
-#include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/util/block_construction.h"
 #include "korvane/compiler/translation/util/dependency_edges.h"
+#include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/value_util.h"
 #include "korvane/interfaces/software/symbol_name.h"
 
@@ -35,12 +35,7 @@ int64_t CountPhases(const ProgramBuffer& buffer) {
 
 Instruction* InsertMemoryMove(Instruction* before, Operand* value,
                               Operand* destination) {
-  Instruction* const move = CreateInstruction(before, OPCODE_mmov);
-  move->AddInput(value);
-  move->AddOutput(destination);
-  move->set_modifiers(before->modifiers());
-  before->program()->InsertInstruction(before, move);
-  return move;
+  return Emitter(before).EmitInto(destination, OPCODE_mmov, {value});
 }
 
 // A value that stays where its readers expect it.
@@ -57,12 +52,6 @@ bool HasDependency(const std::vector<Operand*>& operands) {
                      [](const Operand* operand) { return !operand->IsData(); });
 }
 
-Instruction* CreateMemoryDependency(Instruction* reference) {
-  Instruction* const memdep = CreateInstruction(reference, OPCODE_memdep);
-  reference->program()->InsertInstruction(reference, memdep);
-  return memdep;
-}
-
 // The first position of a cell along an axis, when the program stands on its
 // last one.
 Operand* StartOfCell(Instruction* output, int32_t axis, int32_t lanes,
@@ -74,18 +63,12 @@ Operand* StartOfCell(Instruction* output, int32_t axis, int32_t lanes,
         program->name(), which, axis));
   };
   const int divisor = (axis == 0 ? GRID_INPUT_X : GRID_INPUT_Y) + GRID_DIVISOR;
-  const InstructionModifiers is_signed = InstructionModifiers::Signed16();
-  Instruction* const size = BuildInstruction(
+  const Emitter s16(output, InstructionModifiers::Signed16());
+  Operand* const size = Emitter(output, InstructionModifiers::Unsigned16())(
       OPCODE_min,
-      {CreateNumber(lanes * output->ReadConstantInput(divisor)),
-       bound(LoopBound::kEnd)},
-      InstructionModifiers::Unsigned16());
-  Instruction* const distance = BuildInstruction(
-      OPCODE_sub, {size->Output(0), bound(LoopBound::kStep)}, is_signed);
-  return InsertTree(output,
-                    BuildInstruction(
-                        OPCODE_sub, {position, distance->Output(0)}, is_signed))
-      ->Output(0);
+      {lanes * output->ReadConstantInput(divisor), bound(LoopBound::kEnd)});
+  Operand* const distance = s16(OPCODE_sub, {size, bound(LoopBound::kStep)});
+  return s16(OPCODE_sub, {position, distance});
 }
 
 }  // namespace
@@ -287,11 +270,8 @@ ShiftedSheets& InputOutputTranslation::GetSheet(Instruction* input,
   if (!options_.use_line_buffer_io) {
     if (sheet != sheets_.end()) return sheet->second;
     Operand* const address = LaneAddress(input, id);
-    Instruction* const load = CreateInstruction(input, OPCODE_ldp);
-    load->AddInput(address);
-    load->AddOutput(CreateShiftOperand());
-    load->set_modifiers(input->modifiers());
-    program_->InsertInstruction(input, load);
+    Instruction* const load =
+        Emitter(input).EmitInto(CreateShiftOperand(), OPCODE_ldp, {address});
     MoveDependencyInputs(input, load);
     MoveDependencyOutputs(input, load);
     return sheets_
@@ -374,7 +354,7 @@ void InputOutputTranslation::WaitForStalls(
   if (transfers.size() == 1) {
     MoveDependencyInputs(access, transfers.front());
   } else if (!transfers.empty() && HasDependency(access->Inputs())) {
-    Instruction* const before = CreateMemoryDependency(transfers.front());
+    Instruction* const before = InsertMemdep(transfers.front());
     MoveDependencyInputs(access, before);
     for (Instruction* transfer : transfers) {
       AddGenericDependency(before, transfer);
@@ -383,7 +363,7 @@ void InputOutputTranslation::WaitForStalls(
   if (stalls.size() == 1) {
     MoveDependencyOutputs(access, stalls.front());
   } else if (!stalls.empty() && HasDependency(access->Outputs())) {
-    Instruction* const after = CreateMemoryDependency(access);
+    Instruction* const after = InsertMemdep(access);
     MoveDependencyOutputs(access, after);
     for (Instruction* stall : stalls) AddGenericDependency(stall, after);
   }
@@ -419,13 +399,11 @@ void InputOutputTranslation::ForgetSheets(const ProgramBuffer& buffer) {
 void InputOutputTranslation::StoreInLane(Instruction* output,
                                          const SheetId& id) {
   Operand* const address = LaneAddress(output, id);
-  Instruction* const store = CreateInstruction(output, OPCODE_stpm);
   const int32_t lanes = processor_.lane_group_size();
-  store->AddInput(CreateNumber(lanes >= 32 ? -1 : (int64_t{1} << lanes) - 1));
-  store->AddInput(address);
-  store->AddInput(output->Input(GRID_INPUT_VALUE));
-  store->set_modifiers(output->modifiers());
-  program_->InsertInstruction(output, store);
+  Instruction* const store =
+      Emitter(output).EmitInto(nullptr, OPCODE_stpm,
+                               {lanes >= 32 ? -1 : (int64_t{1} << lanes) - 1,
+                                address, output->Input(GRID_INPUT_VALUE)});
   MoveDependencyInputs(output, store);
   MoveDependencyOutputs(output, store);
 }

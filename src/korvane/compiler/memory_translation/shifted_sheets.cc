@@ -8,6 +8,7 @@
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/program.h"
+#include "korvane/compiler/translation/util/emitter.h"
 
 namespace korvane::translation {
 namespace {
@@ -54,16 +55,11 @@ const ShiftedSheets::State& ShiftedSheets::FindNearest(
 
 ShiftedSheets::State ShiftedSheets::Shift(const State& from, int64_t dx,
                                           int64_t dy, Instruction* before) {
-  Program* const program = before->program();
-  Instruction* const shift = CreateInstruction(before, OPCODE_shift);
-  shift->AddInput(from.sheet);
-  shift->AddInput(program->GetConstantOperand(dx));
-  shift->AddInput(program->GetConstantOperand(dy));
-  shift->AddOutput(CreateOperandLike(from.sheet));
-  if (from.sheet->producer() != nullptr) {
-    shift->set_modifiers(from.sheet->producer()->modifiers());
-  }
-  program->InsertInstruction(before, shift);
+  const Instruction* const producer = from.sheet->producer();
+  const Emitter emit(before, producer == nullptr ? InstructionModifiers()
+                                                 : producer->modifiers());
+  const Instruction* const shift = emit.EmitInto(
+      CreateOperandLike(from.sheet), OPCODE_shift, {from.sheet, dx, dy});
   states_.push_back({from.x + dx, from.y + dy, shift->Output(0)});
   return states_.back();
 }

@@ -54,14 +54,9 @@ Operand* EmitInLanes(Instruction* before, Opcode opcode, Emitter::Inputs inputs,
 Instruction* EmitStore(Instruction* before, const std::string& buffer,
                        Operand* index, Operand* value,
                        const InstructionModifiers& modifiers) {
-  Program* const program = before->program();
-  Instruction* const store = CreateInstruction(before, OPCODE_store);
-  store->AddInput(program->GetSymbolOperand(buffer));
-  store->AddInput(index);
-  store->AddInput(value);
-  store->set_modifiers(modifiers);
-  program->InsertInstruction(before, store);
-  return store;
+  return Emitter(before, modifiers)
+      .EmitInto(nullptr, OPCODE_store,
+                {before->program()->GetSymbolOperand(buffer), index, value});
 }
 
 Operand* EmitLoad(Instruction* before, const std::string& buffer,
@@ -95,20 +90,12 @@ void EmitOutput(Instruction* before, const std::string& buffer,
                 const GridScale& scale, Operand* component, Operand* value,
                 const InstructionModifiers& modifiers) {
   Program* const program = before->program();
-  Instruction* const output = CreateInstruction(before, OPCODE_output);
-  output->AddInput(program->GetSymbolOperand(buffer));
-  output->AddInput(program->GetPositionOperand(0));
-  for (const int64_t number : {int64_t{1}, scale.offset_x, scale.divisor_x}) {
-    output->AddInput(CreateNumber(number));
-  }
-  output->AddInput(program->GetPositionOperand(1));
-  for (const int64_t number : {int64_t{1}, scale.offset_y, scale.divisor_y}) {
-    output->AddInput(CreateNumber(number));
-  }
-  output->AddInput(component);
-  output->AddInput(value);
-  output->set_modifiers(modifiers);
-  program->InsertInstruction(before, output);
+  Emitter(before, modifiers)
+      .EmitInto(
+          nullptr, OPCODE_output,
+          {program->GetSymbolOperand(buffer), program->GetPositionOperand(0), 1,
+           scale.offset_x, scale.divisor_x, program->GetPositionOperand(1), 1,
+           scale.offset_y, scale.divisor_y, component, value});
 }
 
 Operand* LoopBoundOf(Program* program, LoopBound bound, int32_t axis) {
@@ -307,14 +294,12 @@ void AccumulateSubsample::AccumulateInGroup(Instruction* accumulation) {
   index = Emit(accumulation, OPCODE_min, {index, cells.max_z}, Signed());
   index = CreateAddressCalculation(accumulation, index, 1, -cells.min_z);
 
-  Instruction* const addition = CreateInstruction(
-      accumulation, is_integer ? OPCODE_daadd : OPCODE_daaddfp);
-  addition->AddOutput(CreateTempOperand());
-  addition->AddInput(program_->GetSymbolOperand(SharedSumsOf(cells.buffer)));
-  addition->AddInput(index);
-  addition->AddInput(value);
-  addition->set_modifiers(sums.modifiers);
-  program_->InsertInstruction(accumulation, addition);
+  const Instruction* const addition =
+      Emitter(accumulation, sums.modifiers)
+          .EmitInto(CreateTempOperand(),
+                    is_integer ? OPCODE_daadd : OPCODE_daaddfp,
+                    {program_->GetSymbolOperand(SharedSumsOf(cells.buffer)),
+                     index, value});
   CHECK(sums.results.empty() ||
         sums.results.back()->producer()->block_head() == addition->block_head())
       << *accumulation << " is in another block than those before";
@@ -336,10 +321,8 @@ void AccumulateSubsample::FlushSharedSums(const SharedSums& sums,
       Operand* const is_full = Emit(
           end, OPCODE_sle, {static_cast<int64_t>(limit), result}, Unsigned());
       Operand* const is_any_full =
-          InsertTree(end, BuildInstructionWithOutput(
-                              OPERAND_REGISTER_ScalarPredicate, OPCODE_voteor,
-                              std::vector<Operand*>{is_full}, Unsigned()))
-              ->Output(0);
+          Emitter(end, Unsigned())
+              .Into(OPERAND_REGISTER_ScalarPredicate, OPCODE_voteor, {is_full});
       must_flush = Emit(end, OPCODE_por, {must_flush, is_any_full}, Unsigned());
     }
   }

@@ -3,10 +3,10 @@
 #include <cstdint>
 
 #include "korvane/compiler/representation/creation.h"
-#include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/util/dependency_edges.h"
+#include "korvane/compiler/translation/util/emitter.h"
 
 namespace korvane::translation {
 namespace {
@@ -23,19 +23,16 @@ class Accumulation {
   }
 
   void Append(int64_t lane_mask) {
-    Instruction* const load = Insert(OPCODE_ldp, modifiers_);
-    load->AddInput(address_);
-    load->AddOutput(CreateTempOperand());
-    Instruction* const add =
-        Insert(atomic_->Opcode() == OPCODE_aadd ? OPCODE_add : OPCODE_addfp,
-               atomic_->modifiers());
-    add->AddInput(load->Output(0));
-    add->AddInput(atomic_->Input(GRID_INPUT_VALUE));
-    add->AddOutput(CreateTempOperand());
-    Instruction* const store = Insert(OPCODE_stpm, modifiers_);
-    store->AddInput(CreateConstantOperand(OPERAND_CONSTANT_MemImm, lane_mask));
-    store->AddInput(address_);
-    store->AddInput(add->Output(0));
+    const Emitter memory(atomic_, modifiers_);
+    Instruction* const load =
+        memory.EmitInto(CreateTempOperand(), OPCODE_ldp, {address_});
+    Operand* const sum = Emitter(atomic_).Into(
+        OPERAND_REGISTER_Temp, NonAccumulatingOpcode(atomic_->Opcode()),
+        {load->Output(0), atomic_->Input(GRID_INPUT_VALUE)});
+    Instruction* const store = memory.EmitInto(
+        nullptr, OPCODE_stpm,
+        {CreateConstantOperand(OPERAND_CONSTANT_MemImm, lane_mask), address_,
+         sum});
     if (last_store_ == nullptr) {
       MoveDependencyInputs(atomic_, load);
     } else {
@@ -50,13 +47,6 @@ class Accumulation {
   }
 
  private:
-  Instruction* Insert(Opcode opcode, const InstructionModifiers& modifiers) {
-    Instruction* const instruction = CreateInstruction(atomic_, opcode);
-    instruction->set_modifiers(modifiers);
-    atomic_->program()->InsertInstruction(atomic_, instruction);
-    return instruction;
-  }
-
   Instruction* const atomic_;
   Operand* const address_;
   InstructionModifiers modifiers_;
@@ -65,12 +55,10 @@ class Accumulation {
 
 void Translate(Instruction* atomic, int32_t lanes) {
   Operand* const component = atomic->Input(GRID_INPUT_Z);
-  const Instruction* const address = InsertTree(
-      atomic,
-      BuildInstructionWithOutput(
-          OPERAND_REGISTER_Temp, OPCODE_add,
-          {component, CreateNumber(GetIoBufferRecord(atomic).address)}));
-  Accumulation accumulation(atomic, address->Output(0));
+  Accumulation accumulation(
+      atomic, Emitter(atomic, {})
+                  .Into(OPERAND_REGISTER_Temp, OPCODE_add,
+                        {component, GetIoBufferRecord(atomic).address}));
   if (component->IsScalar()) {
     accumulation.Append((int64_t{1} << lanes) - 1);
   } else {

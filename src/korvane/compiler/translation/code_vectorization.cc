@@ -5,10 +5,10 @@
 
 #include "base/vlog.h"
 #include "korvane/compiler/representation/creation.h"
-#include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/program.h"
 #include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/util/emitter.h"
 #include "util/task/status_builder.h"
 
 namespace korvane::translation {
@@ -96,9 +96,7 @@ util::Status VectorizeArithmetic(const StencilProcessorDescription& processor,
         input->Index() == 0 ? processor.simd_width : processor.simd_height;
     Operand* const lane = instruction->program()->GetOperand(
         SIMPLE_OPERAND_Position, input->Index());
-    Instruction* const product = BuildInstruction(
-        OPCODE_mul, {lane, CreateNumber(lanes)}, instruction->modifiers());
-    SetInput(instruction, i, InsertTree(instruction, product)->Output(0));
+    SetInput(instruction, i, Emitter(instruction)(OPCODE_mul, {lane, lanes}));
   }
   if (!is_vector) return util::OkStatus();
   for (int i = 0; i < static_cast<int>(instruction->Outputs().size()); ++i) {

@@ -12,7 +12,6 @@
 #include "base/vlog.h"
 #include "korvane/compiler/representation/bounds.h"
 #include "korvane/compiler/representation/creation.h"
-#include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/program_clone.h"
 #include "korvane/compiler/representation/program_editing.h"
@@ -21,6 +20,7 @@
 #include "korvane/compiler/translation/sub_pixel.h"
 #include "korvane/compiler/translation/super_pixel.h"
 #include "korvane/compiler/translation/util/constant_folding_pass.h"
+#include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/value_inference.h"
 #include "korvane/compiler/translation/util/visa_preprocessor.h"
 #include "util/task/status_builder.h"
@@ -150,14 +150,10 @@ void RemoveAllBut(const Instruction* gather, Program* program) {
 // (position * scale + offset) / divisor, linked before the instruction.
 Operand* ComputePlace(Instruction* before, Operand* position, int64_t scale,
                       const GatherAxis& axis) {
-  const InstructionModifiers is_signed = {INSTRUCTION_MODIFIER_s};
-  const Instruction* const product =
-      BuildInstruction(OPCODE_mul, {position, CreateNumber(scale)}, is_signed);
-  const Instruction* const sum = BuildInstruction(
-      OPCODE_add, {product->Output(0), axis.offset}, is_signed);
-  Instruction* const place = BuildInstruction(
-      OPCODE_div, {sum->Output(0), CreateNumber(axis.divisor)}, is_signed);
-  return InsertTree(before, place)->Output(0);
+  const Emitter emit(before, {INSTRUCTION_MODIFIER_s});
+  Operand* const product = emit(OPCODE_mul, {position, scale});
+  Operand* const sum = emit(OPCODE_add, {product, axis.offset});
+  return emit(OPCODE_div, {sum, axis.divisor});
 }
 
 // Where an output stores: element (position * scale + offset) / divisor.
@@ -170,19 +166,13 @@ struct Target {
 void StorePlace(Instruction* before, const std::string& buffer_name,
                 const Target& x, const Target& y, Operand* value) {
   Program* const program = before->program();
-  Instruction* const output = CreateInstruction(before, OPCODE_output);
-  output->ApplyDefaultSize();
-  output->AddInput(program->GetSymbolOperand(buffer_name));
-  int32_t axis = 0;
-  for (const Target& target : {x, y}) {
-    output->AddInput(program->GetOperand(SIMPLE_OPERAND_Position, axis++));
-    output->AddInput(CreateNumber(target.scale));
-    output->AddInput(CreateNumber(target.offset));
-    output->AddInput(CreateNumber(target.divisor));
-  }
-  output->AddInput(CreateNumber(0));
-  output->AddInput(value);
-  program->InsertInstruction(before, output);
+  Emitter(before, InstructionModifiers::Unsigned16())
+      .EmitInto(
+          nullptr, OPCODE_output,
+          {program->GetSymbolOperand(buffer_name),
+           program->GetOperand(SIMPLE_OPERAND_Position, 0), x.scale, x.offset,
+           x.divisor, program->GetOperand(SIMPLE_OPERAND_Position, 1), y.scale,
+           y.offset, y.divisor, 0, value});
 }
 
 // Each lane computes the place for a sheet: four rows for x, y, z and 1.
@@ -227,19 +217,13 @@ void StorePlaceOnce(const StencilProcessorDescription& processor,
   Operand* const x = compute(0, GRID_INPUT_X);
   Operand* const y = compute(1, GRID_INPUT_Y);
   Operand* const row = program->GetOperand(SIMPLE_OPERAND_Position, 1);
+  const Emitter emit(gather, {});
   const auto has_bit = [&](int32_t bit) {
-    const Instruction* const masked =
-        BuildInstruction(OPCODE_and, {row, CreateNumber(bit)});
-    return InsertTree(gather, BuildInstructionWithOutput(
-                                  OPERAND_REGISTER_Predicate, OPCODE_sne,
-                                  {masked->Output(0), CreateNumber(0)}))
-        ->Output(0);
+    return emit.Into(OPERAND_REGISTER_Predicate, OPCODE_sne,
+                     {emit(OPCODE_and, {row, bit}), 0});
   };
-  const auto select = [gather](Operand* condition, Operand* yes, Operand* no) {
-    return InsertTree(gather, BuildInstructionWithOutput(OPERAND_REGISTER_Temp,
-                                                         OPCODE_sel,
-                                                         {condition, yes, no}))
-        ->Output(0);
+  const auto select = [&emit](Operand* condition, Operand* yes, Operand* no) {
+    return emit.Into(OPERAND_REGISTER_Temp, OPCODE_sel, {condition, yes, no});
   };
   const int32_t height = processor.simd_height;
   Operand* const is_odd_quarter = has_bit(height / 4);

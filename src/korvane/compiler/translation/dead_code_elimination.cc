@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "korvane/compiler/representation/block_util.h"
-#include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/util/emitter.h"
 
 namespace korvane::translation {
 namespace {
@@ -21,10 +21,7 @@ bool IsNeeded(const Instruction* instruction) {
 
 void ReplaceByChoice(Instruction* select) {
   const bool is_false = select->IsConstantInt(0, 0);
-  Instruction* const move = CreateInstruction(select, OPCODE_mov);
-  move->AddInput(select->Input(is_false ? 2 : 1));
-  move->set_modifiers(select->modifiers());
-  ReplaceInstruction(select, move, /*move_outputs=*/true);
+  ReplaceBy(select, OPCODE_mov, {select->Input(is_false ? 2 : 1)});
 }
 
 // Without block gates, readers behind the loop would miss its values.

@@ -10,6 +10,7 @@
 #include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/util/emitter.h"
 
 namespace korvane::translation {
 namespace {
@@ -28,28 +29,19 @@ bool IsConcerned(const Instruction* access) {
          access->Opcode() == OPCODE_load || access->Opcode() == OPCODE_store;
 }
 
-Instruction* CreateMove(const Instruction* access) {
-  Instruction* const move = CreateInstruction(access, OPCODE_mov);
-  move->set_modifiers(access->modifiers());
-  return move;
-}
-
 void Widen(Instruction* access, int32_t width) {
-  Program* const program = access->program();
-  Instruction* const move = CreateMove(access);
   if (access->GetNumDataOutputs() > 0) {
     Operand* const wide = CreateOperandLike(access->Output(0));
+    Instruction* const move = Emitter(access).Make(OPCODE_mov, {wide});
     MoveOutput(access, 0, move);
     access->AddOutput(wide);
-    move->AddInput(wide);
-    program->AttachInstruction(access, move);
+    access->program()->AttachInstruction(access, move);
   } else {
     const int value =
         access->Opcode() == OPCODE_store ? kStoredValue : GRID_INPUT_VALUE;
-    move->AddInput(access->Input(value));
-    move->AddOutput(CreateTempOperand());
-    program->InsertInstruction(access, move);
-    SetInput(access, value, move->Output(0));
+    SetInput(access, value,
+             Emitter(access).Into(OPERAND_REGISTER_Temp, OPCODE_mov,
+                                  {access->Input(value)}));
   }
   access->set_modifiers(WithWidth(access->modifiers(), width));
 }

@@ -26,8 +26,7 @@ void ForEachInstruction(Program* program, Function function) {
 // A memdep in front of the instruction, behind all of these.
 Instruction* InsertBarrier(Instruction* before,
                            const std::vector<Instruction*>& earlier) {
-  Instruction* const barrier = CreateInstruction(before, OPCODE_memdep);
-  before->program()->InsertInstruction(before, barrier);
+  Instruction* const barrier = InsertMemdep(before);
   for (Instruction* instruction : earlier) {
     AddGenericDependency(instruction, barrier);
   }

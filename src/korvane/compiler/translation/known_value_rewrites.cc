@@ -8,6 +8,7 @@
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/util/debug_output.h"
+#include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/value_inference.h"
 
 namespace korvane::translation {
@@ -82,10 +83,7 @@ void RemoveRedundantClamps(Program* program) {
       std::printf("Removing clamp %s (bound %g - %g)\n",
                   clamp->ToString().c_str(), values.min, values.max);
     }
-    Instruction* const move = CreateInstruction(clamp, OPCODE_mov);
-    move->set_modifiers(clamp->modifiers());
-    move->AddInput(clamp->Input(0));
-    ReplaceInstruction(clamp, move, /*move_outputs=*/true);
+    ReplaceBy(clamp, OPCODE_mov, {clamp->Input(0)});
   }
 }
 

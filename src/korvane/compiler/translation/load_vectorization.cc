@@ -11,6 +11,7 @@
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/operand_with_offset.h"
 #include "korvane/compiler/translation/util/value_inference.h"
 #include "korvane/compiler/translation/util/value_util.h"
@@ -68,19 +69,16 @@ void Merge(const Pair& pair) {
   Instruction* const first = pair.loads.front().instruction;
   Program* const program = first->program();
   const bool selects = first->Opcode() == OPCODE_vldu;
-  Instruction* const merged =
-      CreateInstruction(first, selects ? OPCODE_vldu : OPCODE_ldw);
-  merged->AddInput(
-      CreateAddressCalculation(first, pair.base, /*scale=*/1, pair.offset));
+  std::vector<Operand*> inputs = {
+      CreateAddressCalculation(first, pair.base, /*scale=*/1, pair.offset)};
   if (selects) {
     CHECK(first->IsConstantInt(kVlduStride, 1)) << *first;
-    for (int i = kVlduStride; i < first->GetNumDataInputs(); ++i) {
-      merged->AddInput(first->Input(i));
-    }
+    inputs.insert(inputs.end(), first->Inputs().begin() + kVlduStride,
+                  first->Inputs().begin() + first->GetNumDataInputs());
   }
-  merged->set_modifiers(first->modifiers());
+  Instruction* const merged = Emitter(first).EmitInto(
+      nullptr, selects ? OPCODE_vldu : OPCODE_ldw, inputs);
   for (int i = 0; i < kWords; ++i) merged->AddOutput(CreateScalarTempOperand());
-  program->InsertInstruction(first, merged);
   if (pair.base != nullptr && program->has_block_gates()) {
     ImportForAllConsumers(pair.base);
   }

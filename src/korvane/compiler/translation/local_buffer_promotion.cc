@@ -15,6 +15,7 @@
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/value_util.h"
 #include "korvane/compiler/translation/util/visa_preprocessor.h"
 
@@ -141,17 +142,11 @@ void ReplaceByLocalArrays(const std::string& buffer_name,
           buffer_name + ".localized." + std::to_string(arrays.size());
       array = arrays.emplace(offset, name).first;
     }
-    Instruction* const replacement =
-        CreateInstruction(access, IsWrite(access) ? OPCODE_store : OPCODE_load);
-    replacement->AddInput(program->GetSymbolOperand(array->second));
-    replacement->AddInput(access->Input(GRID_INPUT_Z));
-    replacement->set_modifiers(access->modifiers());
-    if (IsWrite(access)) {
-      replacement->AddInput(access->Input(GRID_INPUT_VALUE));
-    } else {
-      MoveOutput(access, 0, replacement);
-    }
-    program->InsertInstruction(access, replacement);
+    Instruction* const replacement = Emitter(access).EmitInto(
+        nullptr, IsWrite(access) ? OPCODE_store : OPCODE_load,
+        {program->GetSymbolOperand(array->second), access->Input(GRID_INPUT_Z),
+         IsWrite(access) ? access->Input(GRID_INPUT_VALUE) : nullptr});
+    if (!IsWrite(access)) MoveOutput(access, 0, replacement);
   }
 }
 

@@ -15,6 +15,7 @@
 #include "korvane/compiler/translation/traversal_code_insertion.h"
 #include "korvane/compiler/translation/util/block_construction.h"
 #include "korvane/compiler/translation/util/constant_folding_pass.h"
+#include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/lifetime_splitting.h"
 
 namespace korvane::translation {
@@ -62,15 +63,6 @@ std::set<int64_t> FindRegisterBuffers(const Program& program,
   return buffers;
 }
 
-Instruction* CreateMove(const Instruction& reference, Operand* from,
-                        Operand* to) {
-  Instruction* const move = CreateInstruction(&reference, OPCODE_mov);
-  move->set_modifiers(reference.modifiers());
-  move->AddInput(from);
-  move->AddOutput(to);
-  return move;
-}
-
 }  // namespace
 
 void PrepareLocalMemory(Program* program, const TranslatorOptions& options) {
@@ -99,27 +91,21 @@ void PrepareLocalMemory(Program* program, const TranslatorOptions& options) {
     }
     std::vector<Operand*>& values = versions[ElementOf(*access)];
     if (!is_store) {
-      Instruction* const move = CreateInstruction(access, OPCODE_mov);
-      move->set_modifiers(access->modifiers());
-      move->AddInput(values.back());
       RemoveDependencyOutputs(access);
-      ReplaceInstruction(access, move, /*move_outputs=*/true);
+      ReplaceBy(access, OPCODE_mov, {values.back()});
       continue;
     }
     if (values.empty()) {
       // Blocks can only change what was there before them.
-      Instruction* const first =
-          CreateMove(*access, CreateNumber(kNothing), CreateTempOperand());
-      first->set_block_head(nullptr);
-      program->InsertInstruction(begin(), first);
-      values.push_back(first->Output(0));
+      values.push_back(
+          Emitter(begin(), access->modifiers())
+              .Into(OPERAND_REGISTER_Temp, OPCODE_mov, {kNothing}));
     }
-    Instruction* const move =
-        CreateMove(*access, access->Input(kStoredValue),
-                   CreateTempOperand(values.front()->Index()));
+    const Instruction* const move =
+        Emitter(access).EmitInto(CreateTempOperand(values.front()->Index()),
+                                 OPCODE_mov, {access->Input(kStoredValue)});
     values.push_back(move->Output(0));
     RemoveDependencyOutputs(access);
-    program->InsertInstruction(access, move);
     RemoveInstruction(access);
   }
   if (versions.empty()) return;

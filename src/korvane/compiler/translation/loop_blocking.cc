@@ -6,6 +6,7 @@
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/loop_util.h"
 
 namespace korvane::translation {
@@ -52,13 +53,10 @@ void LoopBlocking::Translate() {
   CarryThroughInnerLoop(loop_, inner);
 
   Operand* const outer_counter = CreateScalarTempOperand();
-  Instruction* const sum = CreateInstruction(nullptr, OPCODE_add);
-  sum->set_modifiers(loop_->modifiers());
-  sum->AddInput(outer_counter);
-  sum->AddInput(inner->Output(kLoopCounter));
-  sum->AddOutput(loop_->ReplaceOutputAt(kLoopCounter, outer_counter));
-  program_->AttachInstruction(inner, sum);
-  body.push_back(sum);
+  body.push_back(
+      Emitter(program_->NextInstruction(inner), loop_->modifiers())
+          .EmitInto(loop_->ReplaceOutputAt(kLoopCounter, outer_counter),
+                    OPCODE_add, {outer_counter, inner->Output(kLoopCounter)}));
   SetInput(end, kLoopCounter, outer_counter);
   SetInput(loop_, kLoopStep, block_length);
   SetInput(end, kLoopStep, block_length);

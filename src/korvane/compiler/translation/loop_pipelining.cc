@@ -6,12 +6,12 @@
 #include "base/check.h"
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
-#include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/loop_unrolling.h"
 #include "korvane/compiler/translation/util/debug_output.h"
 #include "korvane/compiler/translation/util/dependency_edges.h"
+#include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/instruction_cluster.h"
 #include "korvane/compiler/translation/util/loop_util.h"
 #include "korvane/compiler/translation/util/operand_with_offset.h"
@@ -189,10 +189,8 @@ void LoopPipelining::PipelineLoad(Instruction* load, Instruction* stall) {
   Instruction* const first =
       CopyForRound(load, loop_->Input(kLoopCounter), loop_);
   CopyDependencyInputs(loop_, first, /*filter=*/false);
-  Instruction* const sum = BuildInstruction(
-      OPCODE_add, {loop_->Output(kLoopCounter), loop_->Input(kLoopStep)},
-      loop_->modifiers());
-  Operand* const next_counter = InsertTree(end_, sum)->Output(0);
+  Operand* const next_counter = Emitter(end_, loop_->modifiers())(
+      OPCODE_add, {loop_->Output(kLoopCounter), loop_->Input(kLoopStep)});
   Instruction* const next = CopyForRound(load, next_counter, end_);
   if (options_.predicates_prefetch) EnableIfNotLast(next, next_counter);
 
@@ -215,8 +213,7 @@ void LoopPipelining::PipelineLoad(Instruction* load, Instruction* stall) {
 
 void LoopPipelining::PipelineStore(Instruction* store, Instruction* stall) {
   // The first round waits for one that stores nothing.
-  Instruction* const first = CreateInstruction(loop_, OPCODE_stsheet);
-  first->set_modifiers(store->modifiers());
+  std::vector<Operand*> inputs;
   for (int i = 0; i < store->GetNumDataInputs(); ++i) {
     Operand* input = store->Input(i);
     if (i == IO_INPUT_ENABLE) {
@@ -226,10 +223,11 @@ void LoopPipelining::PipelineStore(Instruction* store, Instruction* stall) {
     } else if (i >= IO_INPUT_EXTRA) {
       input = CreateNull();
     }
-    first->AddInput(input);
+    inputs.push_back(input);
   }
-  first->AddOutput(CreateInterlockOperand());
-  program_->InsertInstruction(loop_, first);
+  Instruction* const first =
+      Emitter(loop_, store->modifiers())
+          .EmitInto(CreateInterlockOperand(), OPCODE_stsheet, inputs);
   CopyDependencyInputs(loop_, first, /*filter=*/false);
 
   program_->MoveInstructionAfter(loop_, stall);
@@ -281,18 +279,12 @@ void LoopPipelining::EnableIfNotLast(Instruction* prefetch,
   Operand* const enable = prefetch->Input(IO_INPUT_ENABLE);
   if (prefetch->ReadConstantInputOr(IO_INPUT_ENABLE, 1) == 0) return;
   if (is_not_last_ == nullptr) {
-    is_not_last_ =
-        InsertTree(prefetch,
-                   BuildInstruction(OPCODE_slt,
-                                    {next_counter, loop_->Input(kLoopLimit)},
-                                    loop_->modifiers()))
-            ->Output(0);
+    is_not_last_ = Emitter(prefetch, loop_->modifiers())(
+        OPCODE_slt, {next_counter, loop_->Input(kLoopLimit)});
   }
   Operand* condition = is_not_last_;
   if (!enable->IsConstant()) {
-    condition =
-        InsertTree(prefetch, BuildInstruction(OPCODE_pand, {enable, condition}))
-            ->Output(0);
+    condition = Emitter(prefetch, {})(OPCODE_pand, {enable, condition});
   }
   SetInput(prefetch, IO_INPUT_ENABLE, condition);
 }

@@ -40,8 +40,7 @@ class RoundOrder {
       for (const int64_t buffer : GetAccessedBuffers(instruction)) {
         Instruction*& border = borders_[buffer];
         if (border != nullptr) continue;
-        border = CreateInstruction(loop_, OPCODE_memdep);
-        loop_->program()->InsertInstruction(loop_, border);
+        border = InsertMemdep(loop_);
       }
     }
     for (Instruction* instruction : round) {
@@ -88,8 +87,7 @@ void SetExitValue(Instruction* endloop, int index, Operand* value) {
 void MoveExitDependencies(Instruction* endloop,
                           const std::vector<Instruction*>& copies) {
   Instruction* const loop = GetBlockHandleSource(endloop);
-  Instruction* const behind = CreateInstruction(loop, OPCODE_memdep);
-  loop->program()->InsertInstruction(loop, behind);
+  Instruction* const behind = InsertMemdep(loop);
   MoveDependencyOutputs(endloop, behind);
   if (IsDead(behind, /*data_only=*/false)) {
     RemoveInstruction(behind);

@@ -10,11 +10,11 @@
 #include "korvane/compiler/machine_specific/util/machine_specific_util.h"
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
-#include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/loop_unrolling.h"
 #include "korvane/compiler/translation/util/buffer_use.h"
+#include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/instruction_cluster.h"
 #include "korvane/compiler/translation/util/loop_util.h"
 #include "korvane/compiler/translation/util/value_util.h"
@@ -114,13 +114,9 @@ bool IsWrittenBetween(const Instruction* first, const Instruction* last,
 
 Operand* Shift(Operand* value, int32_t axis, int64_t lanes,
                const Instruction* like, Instruction* before) {
-  const auto distance = [&](int32_t of_axis) {
-    return before->program()->GetConstantOperand(axis == of_axis ? lanes : 0);
-  };
-  Instruction* const shift = BuildInstructionWithOutput(
-      OPERAND_REGISTER_Shift, OPCODE_shift, {value, distance(0), distance(1)},
-      like->modifiers());
-  return InsertTree(before, shift)->Output(0);
+  return Emitter(before, like->modifiers())
+      .Into(OPERAND_REGISTER_Shift, OPCODE_shift,
+            {value, axis == 0 ? lanes : 0, axis == 0 ? 0 : lanes});
 }
 
 // A piece of the image that goes from round to round.
@@ -306,10 +302,8 @@ void LoopedInputEmulation::LoadEdges(Instruction* input, const Motion& motion) {
     Operand* const offset =
         CreateAddressCalculation(end, input->Input(PlaceOf(kOffset, axis)), 1,
                                  ahead - in_buffer.min_offset);
-    Instruction* const sum = BuildInstruction(
-        OPCODE_add, {program_->GetScalarPositionOperand(axis), offset},
-        InstructionModifiers::Signed16());
-    return InsertTree(end, sum)->Output(0);
+    return Emitter(end, InstructionModifiers::Signed16())(
+        OPCODE_add, {program_->GetScalarPositionOperand(axis), offset});
   };
   const auto constant = [this](int64_t value) {
     return program_->GetConstantOperand(value);

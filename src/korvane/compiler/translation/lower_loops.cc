@@ -18,26 +18,20 @@ Operand* CreateFalse() {
 
 // The result of a new instruction in front of the boundary.
 Operand* Compute(Instruction* boundary, Opcode opcode, Emitter::Inputs inputs) {
-  return Emitter(boundary, boundary->modifiers())(opcode, inputs);
+  return Emitter(boundary)(opcode, inputs);
 }
 
 // Tells the boundary behind it where to go on.
 Operand* Branch(Instruction* boundary, Operand* condition) {
-  Instruction* const branch = CreateInstruction(boundary, OPCODE_vbranch);
-  branch->set_modifiers(boundary->modifiers());
-  branch->AddInput(condition);
-  branch->AddOutput(CreateScalarPredicateOperand());
-  boundary->program()->InsertInstruction(boundary, branch);
-  return branch->Output(0);
+  return Emitter(boundary).Into(OPERAND_REGISTER_ScalarPredicate,
+                                OPCODE_vbranch, {condition});
 }
 
 // Takes the place of a boundary. Behind the first two places, all is the same.
 Instruction* Lower(Instruction* boundary, Opcode opcode, Operand* first,
                    Operand* condition) {
-  Instruction* const lowered = CreateInstruction(boundary, opcode);
-  lowered->set_modifiers(boundary->modifiers());
-  lowered->AddInput(first);
-  lowered->AddInput(condition);
+  Instruction* const lowered =
+      Emitter(boundary).Make(opcode, {first, condition});
   MoveOutput(boundary, 0, lowered);
   lowered->AddOutput(CreateNull());
   while (!boundary->Outputs().empty()) MoveOutput(boundary, 0, lowered);

@@ -8,8 +8,8 @@
 #include "base/check.h"
 #include "korvane/compiler/execution/constant_folding.h"
 #include "korvane/compiler/representation/creation.h"
-#include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/util/debug_output.h"
+#include "korvane/compiler/translation/util/emitter.h"
 
 namespace korvane::translation {
 namespace {
@@ -26,21 +26,12 @@ bool IsMegaOperation(const Instruction& instruction) {
          }) > 2;
 }
 
-Instruction* CreateStep(const Instruction& operation, Operand* a, Operand* b,
-                        Operand* result) {
-  Instruction* const step = CreateInstruction(&operation, operation.Opcode());
-  step->set_modifiers(operation.modifiers());
-  step->AddInput(a);
-  step->AddInput(b);
-  step->AddOutput(result);
-  return step;
-}
-
-Operand* JoinConstants(const Instruction& operation, Operand* a, Operand* b) {
-  Operand* const result = CreateTempOperand();
-  Instruction* const step = CreateStep(operation, a, b, result);
+Operand* JoinConstants(Instruction* operation, Operand* a, Operand* b) {
+  Instruction* const step =
+      Emitter(operation).Make(operation->Opcode(), {a, b});
+  step->AddOutput(CreateTempOperand());
   const std::optional<int64_t> value =
-      EvaluateConstant(*operation.program(), *step);
+      EvaluateConstant(*operation->program(), *step);
   CHECK(value.has_value()) << *step;
   delete step;
   return CreateNumber(*value);
@@ -60,7 +51,7 @@ void Crack(Instruction* operation) {
   while (constants.size() > 1) {
     Operand* const last = constants.back();
     constants.pop_back();
-    constants.back() = JoinConstants(*operation, constants.back(), last);
+    constants.back() = JoinConstants(operation, constants.back(), last);
   }
   values.insert(values.end(), constants.begin(), constants.end());
   if (prints) {
@@ -69,27 +60,16 @@ void Crack(Instruction* operation) {
     std::cout << "\n";
   }
 
-  Program* const program = operation->program();
   Operand* sum = values.front();
   for (size_t i = 1; i + 1 < values.size(); ++i) {
-    Instruction* const step =
-        CreateStep(*operation, sum, values[i],
-                   CreateOperand(operation->Output(0)->RegisterType()));
-    program->InsertInstruction(operation, step);
-    sum = step->Output(0);
+    sum = Emitter(operation).Into(operation->Output(0)->RegisterType(),
+                                  operation->Opcode(), {sum, values[i]});
   }
-  Instruction* last;
   if (values.size() == 1) {
-    last = CreateInstruction(operation, OPCODE_mov);
-    last->set_modifiers(operation->modifiers());
-    last->AddInput(sum);
+    ReplaceBy(operation, OPCODE_mov, {sum});
   } else {
-    last = CreateInstruction(operation, operation->Opcode());
-    last->set_modifiers(operation->modifiers());
-    last->AddInput(sum);
-    last->AddInput(values.back());
+    ReplaceBy(operation, operation->Opcode(), {sum, values.back()});
   }
-  ReplaceInstruction(operation, last, /*move_outputs=*/true);
 }
 
 }  // namespace

@@ -7,8 +7,8 @@
 #include "absl/strings/str_cat.h"
 #include "base/check.h"
 #include "korvane/base/data_type.h"
-#include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/util/emitter.h"
 
 namespace korvane::translation {
 namespace {
@@ -115,12 +115,10 @@ void ParameterBufferAllocation::LoadParameters(
       }
       const int32_t word =
           program_->symbol_table().GetSymbol(input->ToString()).buffer_index;
-      Instruction* const load = CreateInstruction(instruction, OPCODE_ldu);
-      load->AddInput(program_->GetConstantOperand(buffer.address + word));
-      load->AddOutput(CreateScalarTempOperand());
-      load->set_modifiers(InstructionModifiers::Signed16());
-      program_->InsertInstruction(instruction, load);
-      SetInput(instruction, i, load->Output(0));
+      const Emitter s16(instruction, InstructionModifiers::Signed16());
+      SetInput(instruction, i,
+               s16.Into(OPERAND_REGISTER_ScalarTemp, OPCODE_ldu,
+                        {buffer.address + word}));
     }
   }
 }

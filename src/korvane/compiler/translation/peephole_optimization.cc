@@ -8,6 +8,7 @@
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/value_util.h"
 
 namespace korvane::translation {
@@ -198,54 +199,46 @@ void ReplaceByValue(Instruction* instruction, Operand* value) {
     ReplaceAllUses(instruction->Output(0), value);
     RemoveInstruction(instruction);
   } else if (instruction->Opcode() != OPCODE_mov) {
-    Instruction* const move = CreateInstruction(instruction, OPCODE_mov);
-    move->AddInput(value);
-    move->set_modifiers(instruction->modifiers());
-    ReplaceInstruction(instruction, move, /*move_outputs=*/true);
+    ReplaceBy(instruction, OPCODE_mov, {value});
   }
   if (is_constant) value->DeleteIfUnused();
 }
 
-// An instruction that does the same in less time, without an output; null if
-// there is none.
-Instruction* FindCheaper(const Instruction& instruction) {
-  if (instruction.Inputs().size() != 2 || !instruction.HasConstantInput(1)) {
-    return nullptr;
+// Lets an instruction do the same that takes less time, if there is one.
+void ReplaceByCheaper(Instruction* instruction) {
+  if (instruction->Inputs().size() != 2 || !instruction->HasConstantInput(1)) {
+    return;
   }
-  Operand* const a = instruction.Input(0);
-  const int64_t b = Convert(instruction, instruction.ReadConstantInput(1));
-  const auto create = [&](Opcode opcode, std::initializer_list<Operand*> in) {
-    Instruction* const result = CreateInstruction(nullptr, opcode);
-    for (Operand* input : in) result->AddInput(input);
-    result->set_modifiers(instruction.modifiers());
-    return result;
-  };
-  const auto constant = [](int64_t value) {
-    return CreateConstantOperand(OPERAND_CONSTANT_Constant, value);
-  };
-  const auto shift = [&](Opcode opcode, int64_t power) {
-    return create(opcode, {a, constant(base::Log2Floor(power))});
-  };
+  Operand* const a = instruction->Input(0);
+  const int64_t b = Convert(*instruction, instruction->ReadConstantInput(1));
   const bool is_power = base::is_power_of_two(b);
-  switch (instruction.Opcode()) {
+  switch (instruction->Opcode()) {
     case OPCODE_absd:
-      return b == 0 ? create(OPCODE_abs, {a}) : nullptr;
+      if (b == 0) ReplaceBy(instruction, OPCODE_abs, {a});
+      break;
     case OPCODE_mul:
-      if (instruction.IsConstantInt(1, -1)) {
-        return create(OPCODE_sub, {constant(0), a});
+      if (instruction->IsConstantInt(1, -1)) {
+        ReplaceBy(instruction, OPCODE_sub, {0, a});
+      } else if (is_power) {
+        ReplaceBy(instruction, OPCODE_shl, {a, base::Log2Floor(b)});
       }
-      return is_power ? shift(OPCODE_shl, b) : nullptr;
-    case OPCODE_div: {
-      if (is_power) return shift(OPCODE_shr, b);
-      if (b >= 0 || !base::is_power_of_two(-b)) return nullptr;
-      Instruction* const quotient = shift(OPCODE_shr, -b);
-      quotient->AddOutput(CreateOperandLike(instruction.Output(0)));
-      return create(OPCODE_sub, {constant(0), quotient->Output(0)});
-    }
+      break;
+    case OPCODE_div:
+      if (is_power) {
+        ReplaceBy(instruction, OPCODE_shr, {a, base::Log2Floor(b)});
+      } else if (b < 0 && base::is_power_of_two(-b)) {
+        const Instruction* const quotient =
+            Emitter(instruction)
+                .EmitInto(CreateOperandLike(instruction->Output(0)), OPCODE_shr,
+                          {a, base::Log2Floor(-b)});
+        ReplaceBy(instruction, OPCODE_sub, {0, quotient->Output(0)});
+      }
+      break;
     case OPCODE_rem:
-      return is_power ? create(OPCODE_and, {a, constant(b - 1)}) : nullptr;
+      if (is_power) ReplaceBy(instruction, OPCODE_and, {a, b - 1});
+      break;
     default:
-      return nullptr;
+      break;
   }
 }
 
@@ -263,12 +256,8 @@ void Simplify(Instruction* instruction) {
   }
   if (Operand* const value = FindResult(*instruction)) {
     ReplaceByValue(instruction, value);
-  } else if (Instruction* const cheaper = FindCheaper(*instruction)) {
-    cheaper->set_source_line(instruction->source_line());
-    for (const Operand* input : cheaper->Inputs()) {
-      InsertTree(instruction, input->producer());
-    }
-    ReplaceInstruction(instruction, cheaper, /*move_outputs=*/true);
+  } else {
+    ReplaceByCheaper(instruction);
   }
 }
 

@@ -13,12 +13,12 @@
 #include "korvane/compiler/analysis/traversal_info.h"
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
-#include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/pipeline.h"
 #include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/util/dependency_edges.h"
+#include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/loop_util.h"
 #include "korvane/compiler/translation/util/value_util.h"
 #include "korvane/interfaces/software/symbol_name.h"
@@ -306,10 +306,7 @@ class PointerUpdater {
 
   static Operand* Compute(Instruction* before, Opcode opcode, Operand* a,
                           Operand* b) {
-    return InsertTree(before,
-                      BuildInstruction(opcode, {a, b},
-                                       InstructionModifiers::Signed16()))
-        ->Output(0);
+    return Emitter(before, InstructionModifiers::Signed16())(opcode, {a, b});
   }
 
   // Readers also need the last columns and rows for what lies behind the image.

@@ -6,6 +6,7 @@
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/move_elimination.h"
+#include "korvane/compiler/translation/util/emitter.h"
 
 namespace korvane::translation {
 namespace {
@@ -67,24 +68,22 @@ bool IsBlockAligned(const Program& program) {
          alignment.y_offset % step.block_height == 0;
 }
 
+// Those of the instruction that computes the value, if there is one.
+const InstructionModifiers& ModifiersOf(const Operand& value,
+                                        const Instruction& reader) {
+  return (value.producer() == nullptr ? &reader : value.producer())
+      ->modifiers();
+}
+
 void BroadcastInputs(Instruction* instruction) {
   for (int i = 0; i < static_cast<int>(instruction->Inputs().size()); ++i) {
     Operand* const input = instruction->Input(i);
     if (input->IsScalar() || !input->IsData()) continue;
-    Instruction* const broadcast =
-        CreateInstruction(instruction, OPCODE_broadcast);
-    const Instruction* const producer = input->producer();
-    broadcast->set_modifiers(
-        (producer == nullptr ? instruction : producer)->modifiers());
-    broadcast->AddInput(input);
-    for (const int64_t number : {0, 0, 1, 1}) {
-      broadcast->AddInput(CreateNumber(number));
-    }
-    broadcast->AddOutput(CreateOperand(input->IsPredicate()
-                                           ? OPERAND_REGISTER_ScalarPredicate
-                                           : OPERAND_REGISTER_ScalarTemp));
-    instruction->program()->InsertInstruction(instruction, broadcast);
-    SetInput(instruction, i, broadcast->Output(0));
+    const Emitter emit(instruction, ModifiersOf(*input, *instruction));
+    SetInput(instruction, i,
+             emit.Into(input->IsPredicate() ? OPERAND_REGISTER_ScalarPredicate
+                                            : OPERAND_REGISTER_ScalarTemp,
+                       OPCODE_broadcast, {input, 0, 0, 1, 1}));
   }
 }
 
@@ -110,12 +109,9 @@ Operand* PositionOfFirstLane(Program* program, const Operand& position) {
 void ReplaceBroadcast(Instruction* broadcast) {
   Operand* const value = broadcast->Input(0);
   if (value->IsScalar()) {
-    Instruction* const move = CreateInstruction(broadcast, OPCODE_mov);
-    move->set_modifiers(
-        (value->producer() == nullptr ? broadcast : value->producer())
-            ->modifiers());
-    move->AddInput(value);
-    ReplaceInstruction(broadcast, move, /*move_outputs=*/true);
+    const Emitter emit(broadcast, ModifiersOf(*value, *broadcast));
+    ReplaceInstruction(broadcast, emit.Make(OPCODE_mov, {value}),
+                       /*move_outputs=*/true);
   } else if (value->IsPosition()) {
     ReplaceAllUses(broadcast->Output(0),
                    PositionOfFirstLane(broadcast->program(), *value));

@@ -3,9 +3,9 @@
 #include <iostream>
 #include <vector>
 
-#include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/util/debug_output.h"
+#include "korvane/compiler/translation/util/emitter.h"
 
 namespace korvane::translation {
 namespace {
@@ -55,10 +55,9 @@ void Hoist(Instruction* select, std::vector<Instruction*>* selects) {
   program->MoveInstructionBefore(select, a);
   for (int i = 0; i < static_cast<int>(a->Inputs().size()); ++i) {
     if (AreOperandsEqual(program, a->Input(i), b->Input(i))) continue;
-    Instruction* const choice = InsertTree(
-        a, BuildInstruction(OPCODE_sel,
-                            {select->Input(0), a->Input(i), b->Input(i)},
-                            select->modifiers()));
+    Instruction* const choice =
+        Emitter(a, select->modifiers())
+            .Emit(OPCODE_sel, {select->Input(0), a->Input(i), b->Input(i)});
     if (prints) std::cout << "Adding select " << *choice << "\n";
     SetInput(a, i, choice->Output(0));
     selects->push_back(choice);

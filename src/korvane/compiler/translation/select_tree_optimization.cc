@@ -12,6 +12,7 @@
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/scalarize.h"
+#include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/instruction_cluster.h"
 
 namespace korvane::translation {
@@ -186,8 +187,7 @@ void ReplaceByOneRead(const SelectTree& tree) {
   }
   const Instruction* const first = reads.front()->producer();
   Instruction* const root = tree.root();
-  Instruction* const read = CreateInstruction(root, OPCODE_input);
-  read->set_modifiers(first->modifiers());
+  std::vector<Operand*> inputs;
   for (int i = 0; i < first->GetNumDataInputs(); ++i) {
     const bool is_same =
         std::all_of(reads.begin(), reads.end(), [&](const Operand* other) {
@@ -197,14 +197,15 @@ void ReplaceByOneRead(const SelectTree& tree) {
     if (!is_same) {
       VLOG(2) << "  Creating a new select tree for input at " << i;
     }
-    read->AddInput(is_same ? first->Input(i) : ChooseInput(tree, reads, i));
+    inputs.push_back(is_same ? first->Input(i) : ChooseInput(tree, reads, i));
   }
+  Instruction* const read =
+      Emitter(root, first->modifiers())
+          .EmitInto(CreateOperandLike(root->Output(0)), OPCODE_input, inputs);
   for (const Operand* other : reads) {
     MoveDependencyInputs(other->producer(), read);
     MoveDependencyOutputs(other->producer(), read);
   }
-  read->AddOutput(CreateOperandLike(root->Output(0)));
-  root->program()->InsertInstruction(root, read);
   VLOG(2) << "  New input instruction: " << *read;
   ReplaceAllUses(root->Output(0), read->Output(0));
   RemoveInstruction(root, /*recursive=*/true);

@@ -14,6 +14,7 @@
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/isa_enums.h"
 #include "korvane/compiler/representation/program_buffer.h"
+#include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/value_util.h"
 
 namespace korvane::translation {
@@ -279,22 +280,15 @@ Sheet SheetRepository::AssembleSheet(Instruction* before, const SheetKey& key) {
 
   Sheet sheet;
   for (size_t i = 0; i < first->size(); ++i) {
-    Instruction* const assemble = CreateInstruction(before, OPCODE_assemble);
-    assemble->set_modifiers(before->modifiers());
-    for (const int64_t number :
-         {key.x.offset - top_left.x.offset, int64_t{x.size},
-          key.y.offset - top_left.y.offset, int64_t{y.size}}) {
-      assemble->AddInput(CreateNumber(number));
-    }
-    for (const int part : {0, 2, 1, 3}) {  // Row by row.
+    const auto sheet_of = [&parts, i](int part) {
       const Sheet* const source = parts[part].sheet;
-      assemble->AddInput(source == nullptr
-                             ? CreateConstantOperand(OPERAND_CONSTANT_Null)
-                             : (*source)[i]);
-    }
-    assemble->AddOutput(CreateShiftOperand());
-    program_->InsertInstruction(before, assemble);
-    sheet.push_back(assemble->Output(0));
+      return source == nullptr ? CreateNull() : (*source)[i];
+    };
+    sheet.push_back(Emitter(before).Into(
+        OPERAND_REGISTER_Shift, OPCODE_assemble,
+        {key.x.offset - top_left.x.offset, x.size,
+         key.y.offset - top_left.y.offset, y.size, sheet_of(0), sheet_of(2),
+         sheet_of(1), sheet_of(3)}));  // Row by row.
   }
   return sheet;
 }

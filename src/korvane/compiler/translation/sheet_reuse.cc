@@ -9,6 +9,7 @@
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/shift_optimization.h"
 #include "korvane/compiler/translation/util/dependency_edges.h"
+#include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/loop_util.h"
 #include "korvane/compiler/translation/util/value_util.h"
 
@@ -146,15 +147,9 @@ void SheetReuse::Keep(const Sheet& sheet, const SheetKey& replaced_key,
   for (size_t i = 0; i < sheet.size(); ++i) {
     Operand* value = sheet[i];
     if (!value->HasHalo()) value = EmitMove(end, value, CreateShiftOperand());
-    Instruction* const shift = CreateInstruction(end, OPCODE_shift);
-    shift->set_modifiers(replaced_load->modifiers());
-    shift->AddInput(value);
-    for (const int64_t distance : {x, y}) {
-      shift->AddInput(
-          CreateConstantOperand(OPERAND_CONSTANT_Constant, distance));
-    }
-    shift->AddOutput(CreateOperand(type));
-    program_->InsertInstruction(end, shift);
+    Instruction* const shift =
+        Emitter(end, replaced_load->modifiers())
+            .EmitInto(CreateOperand(type), OPCODE_shift, {value, x, y});
 
     Operand* const top = CreateOperand(type);
     AddBlockImportExport(loop, first_sheet[i], top);

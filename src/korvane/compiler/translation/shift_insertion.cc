@@ -12,6 +12,7 @@
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/sheet_repository.h"
+#include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/operand_with_offset.h"
 #include "korvane/compiler/translation/util/value_util.h"
 
@@ -92,29 +93,16 @@ Operand* ReadForGroup(const SheetKey& key, Instruction* first) {
   Operand* const x_offset = MaterializeOffsetOperand(x, address, first);
   Operand* const y_offset = MaterializeOffsetOperand(y, address, first);
 
-  Instruction* const input = CreateInstruction(first, OPCODE_input);
-  input->set_modifiers(first->modifiers());
-  for (int i = 0; i < static_cast<int>(first->Inputs().size()); ++i) {
-    input->AddInput(i == GRID_INPUT_X + GRID_OFFSET   ? x_offset
-                    : i == GRID_INPUT_Y + GRID_OFFSET ? y_offset
-                                                      : first->Input(i));
-  }
-  input->AddOutput(CreateShiftOperand());
-  first->program()->InsertInstruction(first, input);
-  return input->Output(0);
+  std::vector<Operand*> inputs = first->Inputs();
+  inputs[GRID_INPUT_X + GRID_OFFSET] = x_offset;
+  inputs[GRID_INPUT_Y + GRID_OFFSET] = y_offset;
+  return Emitter(first).Into(OPERAND_REGISTER_Shift, OPCODE_input, inputs);
 }
 
 Operand* Shift(Instruction* before, Operand* value, int64_t x, int64_t y) {
   if (x == 0 && y == 0) return value;
-  Instruction* const shift = CreateInstruction(before, OPCODE_shift);
-  shift->set_modifiers(before->modifiers());
-  shift->AddInput(value);
-  for (const int64_t amount : {x, y}) {
-    shift->AddInput(CreateConstantOperand(OPERAND_CONSTANT_Constant, amount));
-  }
-  shift->AddOutput(CreateShiftOperand());
-  before->program()->InsertInstruction(before, shift);
-  return shift->Output(0);
+  return Emitter(before).Into(OPERAND_REGISTER_Shift, OPCODE_shift,
+                              {value, x, y});
 }
 
 void ReplaceInput(const Neighbour& neighbour, Operand* value) {

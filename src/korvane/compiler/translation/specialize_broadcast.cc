@@ -35,26 +35,15 @@ Operand* Compute(Instruction* before, Opcode opcode, Emitter::Inputs inputs) {
   return Emitter(before, InstructionModifiers::Signed16())(opcode, inputs);
 }
 
-// A scalar is the same for all lanes.
-void ReplaceByMove(Instruction* broadcast, Operand* scalar) {
-  Instruction* const move = CreateInstruction(broadcast, OPCODE_mov);
-  move->set_modifiers(broadcast->modifiers());
-  move->AddInput(scalar);
-  ReplaceInstruction(broadcast, move, /*move_outputs=*/true);
-}
-
 // Reads one of a block's elements just before the instruction.
 Operand* ReadElement(Instruction* before, Operand* index,
                      const Instruction& stall) {
-  Instruction* const read = CreateInstruction(before, OPCODE_vldu);
-  read->set_modifiers(before->modifiers());
-  read->AddInput(index);
-  read->AddInput(CreateConstantOperand(OPERAND_CONSTANT_InternalConstant, 1));
-  for (int i = 0; i < stall.GetNumDataOutputs(); ++i) {
-    read->AddInput(stall.Output(i));
-  }
-  read->AddOutput(CreateScalarTempOperand());
-  before->program()->InsertInstruction(before, read);
+  std::vector<Operand*> inputs = {
+      index, CreateConstantOperand(OPERAND_CONSTANT_InternalConstant, 1)};
+  inputs.insert(inputs.end(), stall.Outputs().begin(),
+                stall.Outputs().begin() + stall.GetNumDataOutputs());
+  const Instruction* const read =
+      Emitter(before).EmitInto(CreateScalarTempOperand(), OPCODE_vldu, inputs);
   for (Operand* input : read->Inputs()) ImportForConsumer(input, read);
   return read->Output(0);
 }
@@ -173,7 +162,7 @@ void SpecializeBroadcast::Translate() {
     if (broadcast->Opcode() != OPCODE_broadcast) continue;
     const Operand* const value = broadcast->Input(0);
     if (value->IsScalar()) {
-      ReplaceByMove(broadcast, broadcast->Input(0));
+      ReplaceBy(broadcast, OPCODE_mov, {broadcast->Input(0)});
     } else if (value->producer() != nullptr &&
                value->producer()->Opcode() == OPCODE_input) {
       ReadFromBlock(broadcast);
@@ -253,7 +242,8 @@ void SpecializeBroadcast::ReadFromBlock(Instruction* broadcast) {
   }
   const StalledIo& block =
       GetBlock(key, broadcast, has_unit_steps ? kBlockSize : 1);
-  ReplaceByMove(broadcast, ReadElement(broadcast, index, *block.stall));
+  ReplaceBy(broadcast, OPCODE_mov,
+            {ReadElement(broadcast, index, *block.stall)});
 }
 
 const StalledIo& SpecializeBroadcast::GetBlock(const SheetKey& key,

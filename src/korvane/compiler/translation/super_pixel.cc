@@ -171,29 +171,17 @@ class PixelLoops {
 
   // The access of one pixel, outside the loops. It still needs its value.
   Instruction* CreateAccess(const Instruction& access, int32_t pixel) const {
-    Instruction* const copy = CreateInstruction(y_loop_, access.Opcode());
-    copy->set_modifiers(access.modifiers());
-    const auto scale = [&access](int coordinate) {
-      return access.ReadConstantInput(coordinate + GRID_SCALE);
+    std::vector<Operand*> inputs(access.Inputs().begin(),
+                                 access.Inputs().begin() + GRID_INPUT_Z + 1);
+    const auto place = [&](int coordinate, int64_t factor, int64_t pixels) {
+      const int64_t scale = access.ReadConstantInput(coordinate + GRID_SCALE);
+      const int64_t offset = access.ReadConstantInput(coordinate + GRID_OFFSET);
+      inputs[coordinate + GRID_SCALE] = CreateNumber(scale * factor);
+      inputs[coordinate + GRID_OFFSET] = CreateNumber(offset + pixels * scale);
     };
-    const auto offset = [&](int coordinate, int64_t pixels) {
-      return CreateNumber(access.ReadConstantInput(coordinate + GRID_OFFSET) +
-                          pixels * scale(coordinate));
-    };
-    for (int i = 0; i <= GRID_INPUT_Z; ++i) {
-      Operand* input = access.Input(i);
-      if (i == GRID_INPUT_X + GRID_SCALE) {
-        input = CreateNumber(scale(GRID_INPUT_X) * factor_.x);
-      } else if (i == GRID_INPUT_X + GRID_OFFSET) {
-        input = offset(GRID_INPUT_X, pixel % factor_.x);
-      } else if (i == GRID_INPUT_Y + GRID_SCALE) {
-        input = CreateNumber(scale(GRID_INPUT_Y) * factor_.y);
-      } else if (i == GRID_INPUT_Y + GRID_OFFSET) {
-        input = offset(GRID_INPUT_Y, pixel / factor_.x);
-      }
-      copy->AddInput(input);
-    }
-    return copy;
+    place(GRID_INPUT_X, factor_.x, pixel % factor_.x);
+    place(GRID_INPUT_Y, factor_.y, pixel / factor_.x);
+    return Emitter(y_loop_, access.modifiers()).Make(access.Opcode(), inputs);
   }
 
   void ReadBeforeLoops(Instruction* input) {
@@ -216,9 +204,9 @@ class PixelLoops {
 
   void WriteBehindLoops(Instruction* output) {
     RegisterVector block, changed;
-    Instruction* const def = CreateInstruction(y_loop_, OPCODE_def);
-    def->set_modifiers(output->modifiers());
-    program_->InsertInstruction(program_->PreviousInstruction(y_loop_), def);
+    Instruction* const def =
+        Emitter(program_->PreviousInstruction(y_loop_), output->modifiers())
+            .EmitInto(nullptr, OPCODE_def, {});
     for (int32_t pixel = 0; pixel < PixelCount(); ++pixel) {
       Operand* const value = CreateSpillOperand();
       def->AddOutput(value);
@@ -294,18 +282,17 @@ bool CanUseSuperPixels(const Program& program, const PixelFactor& factor) {
   const auto& instructions = program.instructions();
   const bool divides_positions =
       std::any_of(instructions.begin(), instructions.end(), DividesPositions);
-  return std::all_of(instructions.begin(), instructions.end(),
-                     [&](const Instruction* access) {
-                       if (!IsInputOrOutput(access)) return true;
-                       if (!divides_positions) {
-                         return access->width() != 32 &&
-                                (access->Opcode() == OPCODE_output ||
-                                 ReadsFewPlaces(*access, factor));
-                       }
-                       return HasPlainFractions(*access) &&
-                              (access->Opcode() == OPCODE_input ||
-                               WritesOncePerBlock(*access, factor));
-                     });
+  return std::all_of(
+      instructions.begin(), instructions.end(), [&](const Instruction* access) {
+        if (!IsInputOrOutput(access)) return true;
+        if (!divides_positions) {
+          return access->width() != 32 && (access->Opcode() == OPCODE_output ||
+                                           ReadsFewPlaces(*access, factor));
+        }
+        return HasPlainFractions(*access) &&
+               (access->Opcode() == OPCODE_input ||
+                WritesOncePerBlock(*access, factor));
+      });
 }
 
 int32_t GetSupersampleRate(const Program& program) {

@@ -12,6 +12,7 @@
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/core_memory_mapper.h"
 #include "korvane/compiler/translation/util/dependency_edges.h"
+#include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/loop_util.h"
 #include "korvane/compiler/translation/util/value_inference.h"
 #include "korvane/compiler/translation/util/value_util.h"
@@ -210,10 +211,7 @@ void TableLookupLowering::ShiftBlockConstants() {
 Instruction* TableLookupLowering::LowerConstantLoad(
     Instruction* ldc, const ProgramBuffer& buffer) {
   if (buffer.size == 0) return LoadFromPage(ldc, buffer);
-  Instruction* const load = CreateInstruction(ldc, OPCODE_ldu);
-  load->AddInput(ElementAddress(ldc, buffer));
-  load->set_modifiers(ldc->modifiers());
-  return load;
+  return Emitter(ldc).Make(OPCODE_ldu, {ElementAddress(ldc, buffer)});
 }
 
 // A page is loaded once in a block, and its entries are read in pairs.
@@ -245,22 +243,14 @@ Instruction* TableLookupLowering::LoadFromPage(Instruction* ldc,
                             ? nullptr
                             : page->Output(pair)->consumers().front();
   if (reader == nullptr) {
-    reader = CreateInstruction(ldc, OPCODE_vldu);
-    reader->AddInput(CreateNumber(0));
-    reader->AddInput(
-        CreateConstantOperand(OPERAND_CONSTANT_InternalConstant, 1));
-    for (int i = 0; i < 2; ++i) {
-      reader->AddInput(page->Output(pair + i));
-      reader->AddOutput(CreateScalarTempOperand());
-    }
-    reader->set_modifiers(ldc->modifiers());
-    program_->InsertInstruction(ldc, reader);
+    reader = Emitter(ldc).EmitInto(
+        CreateScalarTempOperand(), OPCODE_vldu,
+        {0, CreateConstantOperand(OPERAND_CONSTANT_InternalConstant, 1),
+         page->Output(pair), page->Output(pair + 1)});
+    reader->AddOutput(CreateScalarTempOperand());
   }
   CHECK_EQ(reader->Opcode(), OPCODE_vldu) << *reader;
-  Instruction* const move = CreateInstruction(ldc, OPCODE_mov);
-  move->AddInput(reader->Output(word));
-  move->set_modifiers(ldc->modifiers());
-  return move;
+  return Emitter(ldc).Make(OPCODE_mov, {reader->Output(word)});
 }
 
 // --- Local buffers
@@ -270,51 +260,39 @@ Instruction* TableLookupLowering::LowerLoad(Instruction* load,
   if (buffer->size == 0) {
     const StalledIo transfer = MoveWord(load, load, OPCODE_ldsheet, processor_,
                                         buffer, /*stored_value=*/nullptr);
-    Instruction* const move = CreateInstruction(load, OPCODE_mmov);
-    move->AddInput(transfer.stall->Output(0));
-    move->set_modifiers(load->modifiers());
-    return move;
+    return Emitter(load).Make(OPCODE_mmov, {transfer.stall->Output(0)});
   }
   const int32_t lanes = processor_.lane_group_size();
   const bool is_shared = load->HasModifier(INSTRUCTION_MODIFIER_shared);
   Operand* const address = ElementAddress(load, *buffer, is_shared ? lanes : 1);
   const Opcode masked_opcode = is_shared ? OPCODE_lddm : OPCODE_ldpm;
-  Instruction* result;
   if (!address->IsScalar() && !address->IsConstant()) {
     // The lanes of a group take turns.
+    Instruction* result;
     Operand* previous = CreateConstantOperand(OPERAND_CONSTANT_Zero);
     for (int32_t lane = 0;; ++lane) {
-      result = CreateInstruction(load, masked_opcode);
-      result->AddInput(previous);
-      result->AddInput(CreateNumber(int64_t{1} << lane));
-      result->AddInput(address);
-      result->set_modifiers(load->modifiers());
+      result = Emitter(load).Make(masked_opcode,
+                                  {previous, int64_t{1} << lane, address});
       if (lane == 0) MoveDependencyInputs(load, result);
       if (lane + 1 == lanes) break;
       previous = CreateOperandLike(load->Output(0));
       result->AddOutput(previous);
       program_->InsertInstruction(load, result);
     }
-  } else {
-    result = CreateInstruction(load, is_shared ? OPCODE_lddm : OPCODE_ldp);
-    if (is_shared) {
-      result->AddInput(CreateConstantOperand(OPERAND_CONSTANT_Zero));
-      result->AddInput(Mask((int64_t{1} << lanes) - 1));
-    }
-    result->AddInput(address);
-    result->set_modifiers(load->modifiers());
+    return result;
   }
-  return result;
+  if (!is_shared) return Emitter(load).Make(OPCODE_ldp, {address});
+  return Emitter(load).Make(OPCODE_lddm,
+                            {CreateConstantOperand(OPERAND_CONSTANT_Zero),
+                             Mask((int64_t{1} << lanes) - 1), address});
 }
 
 Instruction* TableLookupLowering::LowerStore(Instruction* store,
                                              ProgramBuffer* buffer) {
   Operand* const value = store->Input(kStoredValue);
   if (buffer->size == 0) {
-    Instruction* const move = CreateInstruction(store, OPCODE_mmov);
-    move->AddInput(value);
+    Instruction* const move = Emitter(store).Make(OPCODE_mmov, {value});
     move->AddOutput(CreateSpillOperand());
-    move->set_modifiers(store->modifiers());
     MoveWord(store, program_->NextInstruction(store), OPCODE_stsheet,
              processor_, buffer, move->Output(0));
     return move;
@@ -323,12 +301,7 @@ Instruction* TableLookupLowering::LowerStore(Instruction* store,
   const int32_t lanes = processor_.lane_group_size();
   const bool takes_turns = !address->IsScalar() && !address->IsConstant();
   const auto create = [&](int64_t mask) {
-    Instruction* const result = CreateInstruction(store, OPCODE_stpm);
-    result->AddInput(CreateNumber(mask));
-    result->AddInput(address);
-    result->AddInput(value);
-    result->set_modifiers(store->modifiers());
-    return result;
+    return Emitter(store).Make(OPCODE_stpm, {mask, address, value});
   };
   if (!takes_turns) return create((int64_t{1} << lanes) - 1);
   // Who waits for the last part waits for all.
@@ -353,23 +326,17 @@ void TableLookupLowering::LowerGroupAddition(Instruction* addition,
   Operand* const value = addition->Input(kStoredValue);
   const Opcode opcode =
       addition->Opcode() == OPCODE_daadd ? OPCODE_add : OPCODE_addfp;
-  const auto create = [addition](Opcode opcode,
-                                 std::initializer_list<Operand*> inputs) {
-    Instruction* const result = CreateInstruction(addition, opcode);
-    for (Operand* input : inputs) result->AddInput(input);
-    result->set_modifiers(addition->modifiers());
-    return result;
-  };
+  const Emitter emit(addition);
   Operand* loaded = CreateNumber(0);
   Instruction* store = nullptr;
   for (int32_t lane = 0; lane < lanes; ++lane) {
     Operand* const mask = Mask(int64_t{1} << lane);
-    Instruction* const load = create(OPCODE_lddm, {loaded, mask, address});
+    Instruction* const load = emit.Make(OPCODE_lddm, {loaded, mask, address});
     // All go through one register.
     load->AddOutput(
         CreateTempOperand(lane == 0 ? kNextNumber : loaded->Index()));
     loaded = load->Output(0);
-    Instruction* const sum = create(opcode, {loaded, value});
+    Instruction* const sum = emit.Make(opcode, {loaded, value});
     if (lane + 1 == lanes && addition->GetNumDataOutputs() > 0) {
       MoveOutput(addition, 0, sum);
     } else {
@@ -381,8 +348,8 @@ void TableLookupLowering::LowerGroupAddition(Instruction* addition,
     if (store != nullptr) {
       AddDependency(OPERAND_DEPENDENCY_LocalMemory, store, load);
     }
-    store = create(OPCODE_stdm, {mask, address, sum->Output(0)});
-    program_->InsertInstruction(addition, store);
+    store =
+        emit.EmitInto(nullptr, OPCODE_stdm, {mask, address, sum->Output(0)});
   }
   MoveDependencyOutputs(addition, store);
   RemoveInstruction(addition);
@@ -463,11 +430,8 @@ Operand* TableLookupLowering::LoadWord(Instruction* lut,
   const int32_t lanes = processor_.lane_group_size();
   Instruction* load;
   if (address->IsScalar() || address->IsConstant()) {
-    load = CreateInstruction(lut, OPCODE_lddm);
-    load->AddInput(CreateNumber(0));
-    load->AddInput(CreateNumber((int64_t{1} << lanes) - 1));
-    load->AddInput(address);
-    load->set_modifiers(lut->modifiers());
+    load =
+        Emitter(lut).Make(OPCODE_lddm, {0, (int64_t{1} << lanes) - 1, address});
   } else {
     load = MakeLaneMaskedChain(lanes, lut, OPCODE_lddm, address, {});
   }

@@ -7,11 +7,11 @@
 #include "base/check.h"
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
-#include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/representation/program_properties.h"
 #include "korvane/compiler/translation/util/block_construction.h"
 #include "korvane/compiler/translation/util/dependency_edges.h"
+#include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/loop_util.h"
 #include "korvane/interfaces/software/symbol_name.h"
 
@@ -91,11 +91,12 @@ void ReplaceFirstTest(Instruction* test) {
   const auto axis = static_cast<int32_t>(test->ReadConstantInput(0));
   const Instruction* const loop =
       CHECK_NOTNULL(FindTraversalLoop(*program, axis));
-  Instruction* const comparison = CreateInstruction(test, OPCODE_seq);
-  comparison->set_modifiers(InstructionModifiers::Signed16());
-  comparison->AddInput(program->GetScalarPositionOperand(axis));
-  comparison->AddInput(GetLoopStart(loop));
-  ReplaceInstruction(test, comparison, /*move_outputs=*/true);
+  const Emitter s16(test, InstructionModifiers::Signed16());
+  ReplaceInstruction(
+      test,
+      s16.Make(OPCODE_seq,
+               {program->GetScalarPositionOperand(axis), GetLoopStart(loop)}),
+      /*move_outputs=*/true);
 }
 
 }  // namespace

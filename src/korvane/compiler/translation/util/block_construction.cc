@@ -9,6 +9,7 @@
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/value_util.h"
 
 namespace korvane::translation {
@@ -286,12 +287,8 @@ void ReplacePositionOperands(Program* program, bool starts_with_0) {
   if (starts_with_0) {
     for (int axis = kAxes - 1; axis >= 0; --axis) {
       Instruction* const first = program->FirstInstruction();
-      Instruction* const move = CreateInstruction(first, OPCODE_mov);
-      move->set_modifiers(InstructionModifiers::Signed16());
-      move->AddInput(CreateNumber(0));
-      move->AddOutput(CreateScalarTempOperand());
-      program->InsertInstruction(first, move);
-      scopes.back()[axis] = move->Output(0);
+      scopes.back()[axis] =
+          Emitter(first, InstructionModifiers::Signed16())(OPCODE_mov, {0});
     }
   }
   const auto is_replaced = [](const Operand* operand) {

@@ -13,7 +13,6 @@
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/pipeline.h"
 #include "korvane/compiler/representation/program.h"
-#include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/util/debug_output.h"
 #include "korvane/compiler/translation/util/operand_with_offset.h"
 
@@ -102,9 +101,7 @@ Operand* LeadThroughBlock(Instruction* end) {
   Instruction* const start = GetBlockHandleSource(end);
   Program* const program = start->program();
 
-  auto* const before = CreateInstruction(start, OPCODE_memdep);
-  program->InsertInstruction(start, before);
-  Operand* const import = PassOn(CreateResourceOf(start), before);
+  Operand* const import = PassOn(CreateResourceOf(start), InsertMemdep(start));
   Operand* const inside = CreateDependency(OPERAND_DEPENDENCY_Resource);
   AddBlockImportExport(start, import, inside);
 
@@ -209,6 +206,12 @@ void AddDependencyAtCommonLevel(DependencyType type, Instruction* producer,
   }
   AddDependency(type, producer,
                 GetAncestorInBlock(consumer, producer->block_head()));
+}
+
+Instruction* InsertMemdep(Instruction* before) {
+  Instruction* const memdep = CreateInstruction(before, OPCODE_memdep);
+  before->program()->InsertInstruction(before, memdep);
+  return memdep;
 }
 
 void AddNestedDependency(DependencyType type, Instruction* producer,

@@ -32,6 +32,10 @@ inline void AddGenericDependency(Instruction* producer, Instruction* consumer) {
 void AddNestedDependency(DependencyType type, Instruction* producer,
                          Instruction* consumer);
 
+// Puts something in front of the instruction that does nothing but wait, for
+// dependencies that many share.
+Instruction* InsertMemdep(Instruction* before);
+
 // For instructions that use one resource in turn. If the producer lies in a
 // block, memdeps lead the dependency through it.
 void AddResourceDependency(Instruction* producer, Instruction* consumer);

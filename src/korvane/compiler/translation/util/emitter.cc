@@ -9,34 +9,36 @@
 
 namespace korvane::translation {
 
-Instruction* Emitter::Emit(Opcode opcode, Inputs inputs) const {
-  std::vector<Operand*> operands;
-  for (const Input& input : inputs) operands.push_back(input.operand());
+Emitter::Inputs::Inputs(std::initializer_list<Input> inputs) {
+  for (const Input& input : inputs) operands_.push_back(input.operand());
+}
+
+Instruction* Emitter::Emit(Opcode opcode, const Inputs& inputs) const {
   Instruction* const instruction =
-      BuildInstruction(opcode, operands, modifiers_);
+      BuildInstruction(opcode, inputs.operands(), modifiers_);
   // Each half of a comparison has a result, but the first one tells all.
   constexpr uint32_t kWideComparison = META_WIDE | META_PREDICATE;
   if ((instruction->Meta() & kWideComparison) == kWideComparison) {
     instruction->AddOutput(
         CreateConstantOperand(OPERAND_CONSTANT_PredicateNull));
   }
-  return Link(instruction);
+  return InsertTree(before_, instruction);
 }
 
 Instruction* Emitter::EmitInto(Operand* output, Opcode opcode,
-                               Inputs inputs) const {
-  Instruction* const instruction = CreateInstruction(nullptr, opcode);
-  instruction->set_modifiers(modifiers_);
-  for (const Input& input : inputs) {
-    if (input.operand() != nullptr) instruction->AddInput(input.operand());
-  }
+                               const Inputs& inputs) const {
+  Instruction* const instruction = Make(opcode, inputs);
   if (output != nullptr) instruction->AddOutput(output);
-  return Link(instruction);
+  before_->program()->InsertInstruction(before_, instruction);
+  return instruction;
 }
 
-Instruction* Emitter::Link(Instruction* instruction) const {
-  instruction->set_source_line(before_->source_line());
-  before_->program()->InsertInstruction(before_, instruction);
+Instruction* Emitter::Make(Opcode opcode, const Inputs& inputs) const {
+  Instruction* const instruction = CreateInstruction(before_, opcode);
+  instruction->set_modifiers(modifiers_);
+  for (Operand* input : inputs.operands()) {
+    if (input != nullptr) instruction->AddInput(input);
+  }
   return instruction;
 }
 
@@ -44,6 +46,14 @@ Instruction* FirstPlaceToRead(const Operand* value, Instruction* reader) {
   const Instruction* const producer = value->producer();
   return producer == nullptr ? reader
                              : producer->program()->NextInstruction(producer);
+}
+
+Instruction* ReplaceBy(Instruction* old_instruction, Opcode opcode,
+                       const Emitter::Inputs& inputs) {
+  Instruction* const instruction =
+      Emitter(old_instruction).Make(opcode, inputs);
+  ReplaceInstruction(old_instruction, instruction, /*move_outputs=*/true);
+  return instruction;
 }
 
 void CopyInputToRegister(Instruction* instruction, int input) {

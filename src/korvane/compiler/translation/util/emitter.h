@@ -4,6 +4,8 @@
 #include <cstdint>
 #include <initializer_list>
 #include <type_traits>
+#include <utility>
+#include <vector>
 
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/instruction.h"
@@ -34,28 +36,44 @@ class Emitter {
    private:
     Operand* operand_;
   };
-  using Inputs = std::initializer_list<Input>;
+
+  class Inputs {
+   public:
+    Inputs(std::initializer_list<Input> inputs);
+    Inputs(std::vector<Operand*> operands) : operands_(std::move(operands)) {}
+
+    const std::vector<Operand*>& operands() const { return operands_; }
+
+   private:
+    std::vector<Operand*> operands_;
+  };
 
   Emitter(Instruction* before, const InstructionModifiers& modifiers)
       : before_(before), modifiers_(modifiers) {}
+  // With that instruction's own modifiers.
+  explicit Emitter(Instruction* before)
+      : Emitter(before, before->modifiers()) {}
 
   // Writes new registers that suit the opcode and the inputs, as
   // BuildInstruction() does. Returns the first result.
-  Operand* operator()(Opcode opcode, Inputs inputs) const {
+  Operand* operator()(Opcode opcode, const Inputs& inputs) const {
     return Emit(opcode, inputs)->Output(0);
   }
-  Instruction* Emit(Opcode opcode, Inputs inputs) const;
+  Instruction* Emit(Opcode opcode, const Inputs& inputs) const;
 
   // Writes a new register of this type.
-  Operand* Into(RegisterType type, Opcode opcode, Inputs inputs) const {
+  Operand* Into(RegisterType type, Opcode opcode, const Inputs& inputs) const {
     return EmitInto(CreateOperand(type), opcode, inputs)->Output(0);
   }
   // Without an output, the caller adds them.
-  Instruction* EmitInto(Operand* output, Opcode opcode, Inputs inputs) const;
+  Instruction* EmitInto(Operand* output, Opcode opcode,
+                        const Inputs& inputs) const;
+
+  // Without outputs, and not linked yet: for ReplaceInstruction(), or another
+  // place.
+  Instruction* Make(Opcode opcode, const Inputs& inputs) const;
 
  private:
-  Instruction* Link(Instruction* instruction) const;
-
   Instruction* const before_;
   const InstructionModifiers modifiers_;
 };
@@ -63,6 +81,11 @@ class Emitter {
 // Where something can be computed from a value for all who read the value: just
 // behind its producer. What has none may change, so there it is the reader.
 Instruction* FirstPlaceToRead(const Operand* value, Instruction* reader);
+
+// Another instruction with the same modifiers takes the place of the old one,
+// and writes its results. Returns it.
+Instruction* ReplaceBy(Instruction* old_instruction, Opcode opcode,
+                       const Emitter::Inputs& inputs);
 
 // Lets the instruction read a copy of its input, in a new register that suits
 // it.

@@ -32,6 +32,16 @@ TEST(EmitterTest, ResultsOfOneInstructionAreForLanesOrForAll) {
                                      "9;\nmov t2 <- st[0-9]+;\ndivit t1,"));
 }
 
+TEST(EmitterTest, TakesThePlaceOfAnInstruction) {
+  const auto program = ReadCode("add.s t1 <- t0, 3, dep0; mov t2 <- t1, dep0;");
+  Instruction* const add = program->FirstInstruction();
+  const std::vector<Operand*> inputs = {add->Input(0), add->Input(0)};
+  const Instruction* const max = ReplaceBy(add, OPCODE_max, inputs);
+  EXPECT_EQ(max, program->FirstInstruction());
+  EXPECT_EQ(CodeOf(*program),
+            "max.s t1 <- t0, t0, dep0;\nmov t2 <- t1, dep0;\n");
+}
+
 TEST(EmitterTest, GivesEveryHalfOfAComparisonAResult) {
   const auto program = ReadCode("terminate;");
   const Emitter emit(program->FirstInstruction(), {});

@@ -394,12 +394,11 @@ OperandMap SinkCluster::ReadPreviousValues(Instruction* first,
         last.set_base(end()->Output(kLoopCounter));
         last -= step;
       } else if (is_from_round) {
-        Instruction* const def = CreateInstruction(loop(), OPCODE_def);
-        def->AddOutput(CreateOperand(base->RegisterType()));
-        def->program()->InsertInstruction(loop(), def);
+        Operand* const before =
+            Emitter(loop(), {}).Into(base->RegisterType(), OPCODE_def, {});
         previous.set_base(CreateOperand(base->RegisterType()));
         last.set_base(CreateOperand(base->RegisterType()));
-        AddBlockImportExport(loop(), def->Output(0), previous.base());
+        AddBlockImportExport(loop(), before, previous.base());
         AddBlockImportExport(end(), base, last.base());
       }
       known->second = {previous.Materialize(first), last.Materialize(behind)};

@@ -9,6 +9,7 @@
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/value_util.h"
 #include "korvane/interfaces/software/symbol_name.h"
 
@@ -213,12 +214,9 @@ Instruction* CreateLoop(Instruction* before, Operand* start, Operand* limit,
 
 Instruction* CreateLoop(Instruction* before, Operand* start, Operand* limit,
                         Operand* step, const InstructionModifiers& modifiers) {
-  Instruction* const move = CreateInstruction(before, OPCODE_mov);
-  move->set_modifiers(modifiers);
-  move->AddInput(start);
-  move->AddOutput(CreateScalarTempOperand());
-  Operand* const counter = move->Output(0);
-
+  Operand* const counter =
+      Emitter(before, modifiers)
+          .Into(OPERAND_REGISTER_ScalarTemp, OPCODE_mov, {start});
   Instruction* const loop = CreateInstruction(before, OPCODE_loop);
   Instruction* const end = CreateInstruction(before, OPCODE_endloop);
   end->set_block_head(loop);
@@ -232,7 +230,7 @@ Instruction* CreateLoop(Instruction* before, Operand* start, Operand* limit,
     AddBlockImportExport(loop, bound, CreateNull());
     AddBlockImportExport(end, bound, CreateNull());
   }
-  for (Instruction* instruction : {move, loop, end}) {
+  for (Instruction* instruction : {loop, end}) {
     before->program()->InsertInstruction(before, instruction);
   }
   return loop;

@@ -12,6 +12,7 @@
 #include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/program.h"
 #include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/value_inference.h"
 
 namespace korvane::translation {
@@ -117,11 +118,8 @@ Operand* EmitMove(Instruction* before, Operand* source, Operand* destination,
   } else if (destination->HasHalo()) {
     opcode = OPCODE_copy;
   }
-  Instruction* const move = CreateInstruction(before, opcode);
-  move->AddInput(source);
-  move->AddOutput(destination);
-  move->set_modifiers(ModifiersOfValue(*source));
-  before->program()->InsertInstruction(before, move);
+  Emitter(before, ModifiersOfValue(*source))
+      .EmitInto(destination, opcode, {source});
   return destination;
 }
 
@@ -142,16 +140,10 @@ Operand* BroadcastScalarPredicate(Instruction* before,
         OPERAND_CONSTANT_PredicateConstant,
         scalar_predicate->Read(before->program()->ConstantContext()));
   }
-  const auto constant = [](int64_t value) {
-    return CreateConstantOperand(OPERAND_CONSTANT_Constant, value);
-  };
-  const Instruction* const number =
-      BuildInstructionWithOutput(OPERAND_REGISTER_Temp, OPCODE_sel,
-                                 {scalar_predicate, constant(1), constant(0)});
-  return InsertTree(before, BuildInstructionWithOutput(
-                                OPERAND_REGISTER_Predicate, OPCODE_sne,
-                                {number->Output(0), constant(0)}))
-      ->Output(0);
+  const Emitter emit(before, {});
+  Operand* const number =
+      emit.Into(OPERAND_REGISTER_Temp, OPCODE_sel, {scalar_predicate, 1, 0});
+  return emit.Into(OPERAND_REGISTER_Predicate, OPCODE_sne, {number, 0});
 }
 
 namespace {
