@@ -50,19 +50,24 @@ bool NeedsMoreBits(int64_t number, int32_t width) {
 }
 
 util::Status CheckNumbers(const Instruction& instruction) {
-  // Elsewhere, numbers are places.
-  const bool computes =
-      instruction.IsArithmetic() || instruction.Opcode() == OPCODE_loop;
   const int32_t width =
-      computes && instruction.width() > 0 && !instruction.IsFloatingPoint()
+      instruction.width() > 0 && !instruction.IsFloatingPoint()
           ? std::min(instruction.width(), 32)
           : 32;
-  for (const Operand* input : instruction.Inputs()) {
-    if (input->ConstantType() != OPERAND_CONSTANT_Constant) continue;
-    const int64_t number = input->Index();
-    if (!NeedsMoreBits(number, width)) continue;
-    return Refuse(instruction,
-                  absl::StrCat(number, " needs more than ", width, " bits"));
+  const bool computes =
+      instruction.IsArithmetic() || instruction.Opcode() == OPCODE_loop;
+  // Where a store has its value. Its other numbers are places.
+  constexpr int kValueForMemory = 2;
+  const int value = !instruction.IsStore()                 ? -1
+                    : instruction.Opcode() == OPCODE_store ? kValueForMemory
+                                                           : GRID_INPUT_VALUE;
+  for (int i = 0; i < static_cast<int>(instruction.Inputs().size()); ++i) {
+    const Operand& input = *instruction.Input(i);
+    if (input.ConstantType() != OPERAND_CONSTANT_Constant) continue;
+    const int32_t bits = computes || i == value ? width : 32;
+    if (!NeedsMoreBits(input.Index(), bits)) continue;
+    return Refuse(instruction, absl::StrCat(input.Index(), " needs more than ",
+                                            bits, " bits"));
   }
   return util::OkStatus();
 }

@@ -53,6 +53,12 @@ std::vector<Mistake> GetMistakes() {
        "5000000000 needs more than 32 bits in add.b32 t0 <- t0, 5000000000 "
        "(line 4)"},
       {"NumberOf17Bits", "add t0 <- t0, 70000;\n", "(line 4)"},
+      {"PixelOf17Bits",
+       Stage("a",
+             "input t0 <- __in[x][y][0];\noutput __out[x][y][0] <- 70000;\n"),
+       "70000 needs more than 16 bits"},
+      {"WordOf17Bits", "store __memory, 0 <- 70000;\nload t0 <- __memory, 0;\n",
+       "(line 4)"},
       {"FractionForAnInteger", "shr t0 <- t0, 1.5;\n", "Line 4"},
       {"ReadOnly", "add x <- t0, 1;\n", "Line 4: x cannot be written"},
 
