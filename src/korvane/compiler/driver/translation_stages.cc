@@ -7,6 +7,7 @@
 #include "korvane/base/integer_math.h"
 #include "korvane/compiler/analysis/buffer_access_order.h"
 #include "korvane/compiler/analysis/traversal_info.h"
+#include "korvane/compiler/assembler/machine_operations.h"
 #include "korvane/compiler/driver/program_checks.h"
 #include "korvane/compiler/driver/translation_reports.h"
 #include "korvane/compiler/machine_specific/create_broadcast_lane.h"
@@ -535,7 +536,8 @@ std::vector<TranslationStage> MakeStages() {
       {"emulate_popcount",
        {Run<EmulatePopcount>},
        [](const Translation& t) {
-         return t.processor.isa_version <= common::hardware::IsaVersion::PELMAR;
+         return !assembler::FindOperation(assembler::Lane::kMath, "popc")
+                     ->versions.Has(t.processor.isa_version);
        }},
       {nullptr,
        {[](Translation& t) { CheckSizeModifiers(*t.program); }},

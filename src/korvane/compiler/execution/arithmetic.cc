@@ -143,7 +143,7 @@ int64_t MultiplyAccumulateForIsa(const Execution& execution, bool subtracts,
   const int64_t result = MultiplyAccumulate(execution, subtracts, args);
   const bool keeps_low_half =
       execution.instruction.modifiers().fraction_bits() != 0 &&
-      execution.processor().HasFirstIsa();
+      !execution.features().keeps_wide_products;
   return keeps_low_half ? LowBits(result, 16) : result;
 }
 

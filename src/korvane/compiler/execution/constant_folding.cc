@@ -1,6 +1,7 @@
 #include "korvane/compiler/execution/constant_folding.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "korvane/compiler/execution/execution.h"
 #include "korvane/compiler/representation/creation.h"
@@ -10,6 +11,7 @@ namespace korvane {
 namespace {
 
 using common::hardware::IsaVersion;
+using common::hardware::kIsaVersions;
 
 // Catches what one instruction writes, wherever that is.
 class ResultCatcher final : public Processor, public Memory {
@@ -80,14 +82,16 @@ std::optional<int64_t> EvaluateConstant(const Program& program,
       DependsOnLane(program, instruction)) {
     return {};
   }
-  const auto result_on = [&](IsaVersion isa_version) {
-    ResultCatcher catcher(program, isa_version);
+  const auto result_on = [&](IsaVersion version) {
+    ResultCatcher catcher(program, version);
     Execute(instruction, {&catcher, 0, 0});
     return catcher.result();
   };
-  const std::optional<int64_t> result = result_on(IsaVersion::TAVIK);
-  if (result != result_on(IsaVersion::BORVELL)) return {};
-  return result;
+  const std::optional<int64_t> result = result_on(kIsaVersions[0]);
+  const bool is_same_everywhere =
+      std::all_of(std::begin(kIsaVersions) + 1, std::end(kIsaVersions),
+                  [&](IsaVersion other) { return result_on(other) == result; });
+  return is_same_everywhere ? result : std::nullopt;
 }
 
 Operand* CreateConstantFor(const Operand& output, int64_t value) {

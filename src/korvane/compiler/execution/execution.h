@@ -6,6 +6,7 @@
 
 #include "korvane/compiler/representation/instruction.h"
 #include "korvane/compiler/representation/processor.h"
+#include "korvane/interfaces/hardware/processor_features.h"
 
 namespace korvane {
 
@@ -58,6 +59,9 @@ class Execution {
   // instruction asks for it.
   int64_t Convert(int64_t value, int32_t width) const;
 
+  common::hardware::ProcessorFeatures features() const {
+    return FeaturesOf(processor().config().isa_version);
+  }
   // See Processor::Refuse().
   void Refuse(const std::string& why) const {
     processor().Refuse(instruction, why);

@@ -27,8 +27,9 @@ int64_t ReadNeighbour(const Execution& execution, int input, bool in_halo,
 std::optional<int64_t> ReadShifted(const Execution& execution, int64_t dx,
                                    int64_t dy) {
   const bool runs_in_halo = execution.instruction.modifiers().execute_in_halo();
-  if (!execution.Require(runs_in_halo || !execution.processor().HasFirstIsa(),
-                         "This processor always computes the halo")) {
+  if (!execution.Require(
+          runs_in_halo || execution.features().shifts_without_halo,
+          "This processor always computes the halo")) {
     return {};
   }
   return ReadNeighbour(

@@ -59,8 +59,8 @@ bool HasYesInGroup(const Execution& execution, int32_t first_x,
   return false;
 }
 
-// The first processors have no more than this without an output: whether there
-// is a yes in every group.
+// Some processors have no more than this without an output: whether there is a
+// yes in every group.
 bool EvaluateVoteOfGroups(const Execution& execution) {
   const ProcessorConfig& config = execution.processor().config();
   if (!execution.Require(execution.opcode() == OPCODE_voteand,
@@ -76,7 +76,7 @@ bool EvaluateVoteOfGroups(const Execution& execution) {
 }
 
 bool EvaluateVote(const Execution& execution, bool has_output) {
-  if (!has_output && execution.processor().HasFirstIsa()) {
+  if (!has_output && !execution.features().votes_across_groups) {
     return EvaluateVoteOfGroups(execution);
   }
   const bool deciding_vote = execution.opcode() == OPCODE_voteor;

@@ -17,12 +17,12 @@
 #include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/sheet_generator_setup.h"
 #include "korvane/compiler/translation/util/value_util.h"
+#include "korvane/interfaces/hardware/processor_features.h"
 #include "korvane/interfaces/software/symbol_name.h"
 
 namespace korvane::translation {
 namespace {
 
-using common::hardware::IsaVersion;
 using common::hardware::StencilProcessorDescription;
 
 constexpr int64_t kRegistersPerGenerator = 16;
@@ -262,9 +262,9 @@ void AddPhases(const StencilProcessorDescription& processor,
     Operand* const phase = coordinates[axis].phase;
     if (phase == nullptr) continue;
     words->Add(kPhaseWord, phase, 8 * axis);
-    if (processor.isa_version != IsaVersion::TAVIK) continue;
-    // The first processors load whole elements. A sheet that begins late in one
-    // reaches into one more, but never beyond the lanes.
+    if (FeaturesOf(processor.isa_version).loads_parts_of_elements) continue;
+    // Others load whole elements. A sheet that begins late in one reaches into
+    // one more, but never beyond the lanes.
     const int64_t divisor = axis == 0 ? buffer.x.divisor : buffer.y.divisor;
     const int32_t size = axis == 0 ? registers.x_size : registers.y_size;
     const int32_t wanted =

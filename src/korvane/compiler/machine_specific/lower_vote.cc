@@ -4,6 +4,7 @@
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/util/dependency_edges.h"
 #include "korvane/compiler/translation/util/emitter.h"
+#include "korvane/interfaces/hardware/processor_features.h"
 
 namespace korvane::translation {
 
@@ -19,7 +20,7 @@ void LowerVote::Lower(Instruction* vote) const {
   const bool is_negated = vote->Opcode() == OPCODE_voteor;
   Operand* choice = vote->Input(0);
   if (is_negated) choice = emit(OPCODE_pnot, {choice});
-  if (processor_.isa_version == common::hardware::IsaVersion::TAVIK) {
+  if (!FeaturesOf(processor_.isa_version).votes_across_groups) {
     choice = VoteInGroups(vote, choice);
   }
   Instruction* last = emit.EmitInto(nullptr, OPCODE_voteand, {choice});
@@ -38,8 +39,8 @@ void LowerVote::Lower(Instruction* vote) const {
       vote, emit(is_negated ? OPCODE_seq : OPCODE_sne, {last->Output(0), 0}));
 }
 
-// The first processors only see whether somebody says yes in each group of
-// lanes, so that all lanes of a group have to agree before.
+// Such processors only see whether somebody says yes in each group of lanes, so
+// that all lanes of a group have to agree before.
 Operand* LowerVote::VoteInGroups(Instruction* vote, Operand* choice) const {
   const Emitter emit(vote, InstructionModifiers::Unsigned16());
   Operand* agreed =

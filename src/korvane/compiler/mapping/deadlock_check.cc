@@ -10,6 +10,7 @@
 #include "korvane/base/graph.h"
 #include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
+#include "korvane/interfaces/hardware/processor_features.h"
 
 namespace korvane::mapping {
 namespace {
@@ -53,7 +54,7 @@ class LinkDependencies {
 bool IsMappingDeadlockPossible(const Pipeline& pipeline,
                                const common::hardware::IpuDescription& ipu) {
   VLOG(3) << "Checking if current mapping can produce deadlock in NoC";
-  if (ipu.isa_version != common::hardware::IsaVersion::TAVIK) return false;
+  if (FeaturesOf(ipu.isa_version).is_free_of_deadlocks) return false;
   CHECK(!pipeline.topological_order().empty())
       << "Pipeline has not yet been built in topological order";
   LinkDependencies dependencies(*ipu.noc_desc);

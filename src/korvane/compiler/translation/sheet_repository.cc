@@ -16,6 +16,7 @@
 #include "korvane/compiler/representation/program_buffer.h"
 #include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/value_util.h"
+#include "korvane/interfaces/hardware/processor_features.h"
 
 namespace korvane::translation {
 namespace {
@@ -89,9 +90,9 @@ SheetRepository::Axes MakeAxes(const StencilProcessorDescription& processor,
   const LaneAxis x = {processor.simd_width, processor.halo_width,
                       !buffer.is_indexed_dynamically};
   const LaneAxis y = {processor.simd_height, processor.halo_height, false};
-  // The first processors cannot load from any place.
+  // Who loads whole elements cannot begin anywhere.
   const bool is_aligned =
-      processor.isa_version == common::hardware::IsaVersion::TAVIK &&
+      !FeaturesOf(processor.isa_version).loads_parts_of_elements &&
       (buffer.type == IO_INPUT || is_accumulator) &&
       ((x.lanes + x.halo) % buffer.x.divisor != 0 ||
        (y.lanes + y.halo) % buffer.y.divisor != 0);

@@ -3,13 +3,14 @@
 #include <algorithm>
 #include <limits>
 
+#include "korvane/interfaces/hardware/processor_features.h"
+
 namespace imx_hal {
 namespace {
 
 using common::hardware::DmaChannelConfig;
 using common::hardware::DmaChannelTerminal;
 using common::hardware::IpuDescription;
-using common::hardware::IsaVersion;
 using common::hardware::LineBufferConfig;
 using common::software::BufferDescription;
 
@@ -171,7 +172,7 @@ const char* FindFault(const DmaChannelConfig& config, const IpuDescription& ipu,
     return "Invalid layout";
   }
   if (fills_dram && image.layout == common::software::BUFFER_LAYOUT_TILED &&
-      (!has_slices || ipu.isa_version < IsaVersion::MIRLOX)) {
+      (!has_slices || !FeaturesOf(ipu.isa_version).writes_tiles)) {
     return "TILED_4x4 layout is not supported for DRAM writes";
   }
   if (!has_slices && config.line_buffer_address.slice_id_width != 0) {

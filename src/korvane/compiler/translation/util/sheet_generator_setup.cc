@@ -9,11 +9,11 @@
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/program_buffer.h"
 #include "korvane/interfaces/hardware/hw_config.h"
+#include "korvane/interfaces/hardware/processor_features.h"
 
 namespace korvane::translation {
 namespace {
 
-using common::hardware::IsaVersion;
 using common::hardware::StencilProcessorDescription;
 
 // The lane array with its halo, which loads fill, and without it.
@@ -149,7 +149,7 @@ SheetGeneratorRegisters GetSheetGeneratorRegisters(
     case OPCODE_stsheet:
       SetSheet(transfer,
                /*rounds_up=*/transfer.IsLoad() && !is_plain &&
-                   processor.isa_version == IsaVersion::TAVIK,
+                   !FeaturesOf(processor.isa_version).loads_parts_of_elements,
                buffer, &registers);
       break;
     default:  // These only move pointers.

@@ -1,0 +1,1 @@
+#include "korvane/interfaces/hardware/processor_features.h"
