@@ -203,9 +203,7 @@ TEST(Emulate32bitArithmeticTest, HasNothingToDoFor16Bits) {
 
 TEST(Emulate32bitArithmeticTest, CarriesValuesThroughBlocks) {
   PassCase sums;
-  sums.program = R"([sums]
-!visa
-.buffer __out OUT[0].b16 1/1:1/1 [0..0][0..0][0..1][0..0][0..0] 0 2 16
+  sums.program = R"(
 set t0 <- 0;
 mul.b32 t1 <- x, 70000;
 loop handle0, st0, null, null, t2, null <- null, 0, 5, 1, t0, t1;
@@ -219,7 +217,6 @@ output __out[x][y][0] <- t7;
 output __out[x][y][1] <- t8;
 sub.s t9 <- t7, 5;
 dump.b32 <- t6, t9;
-terminate;
 )";
   sums.prepare = [](Program* program) { program->set_has_block_gates(true); };
   sums.pass = [](Program* program) {
@@ -248,9 +245,7 @@ endif null, null, t3 <- handle0, spt, t2;
 // Behind the branch, each value can be of two kinds.
 TEST(Emulate32bitArithmeticTest, ExtendsEachValueWhereItComesFrom) {
   PassCase sums;
-  sums.program = R"([sums]
-!visa
-.buffer __out OUT[0].b16 1/1:1/1 [0..0][0..0][0..1][0..0][0..0] 0 2 16
+  sums.program = R"(
 sub.s t0 <- x, 50;
 add t1 <- y, 60000;
 mul.b32 t2 <- x, 70000;
@@ -265,7 +260,6 @@ add.b32 t9 <- t7, t8;
 unpack t10, t11 <- t9;
 output __out[x][y][0] <- t10;
 output __out[x][y][1] <- t11;
-terminate;
 )";
   sums.prepare = [](Program* program) { program->set_has_block_gates(true); };
   sums.pass = [](Program* program) {

@@ -80,11 +80,7 @@ TEST(Emulate8bitArithmeticTest, RefusesWhatWouldLoseItsMeaning) {
 
 TEST(Emulate8bitIOTest, ConvertsBetweenBytesAndOtherNumbers) {
   PassCase sums;
-  sums.program = R"([sums]
-!visa
-.buffer __in IN[0].b8 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 8
-.buffer __out OUT[0].b8 1/1:1/1 [0..0][0..0][0..5][0..0][0..0] 0 6 8
-.buffer __wide OUT[1].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
+  sums.program = R"(
 input.s.b8 t0 <- __in, x, 1, 0, 1, y, 1, 0, 1, 0;
 add.s t1 <- t0, 1000;
 output.b8 __out[x][y][0] <- t1;
@@ -104,7 +100,6 @@ sub.s t9 <- x, 100;
 output.b8 __out[x][y][4] <- t9;
 sub.s.b8 t10 <- x, 100;
 output.b8 __out[x][y][5] <- t10;
-terminate;
 )";
   sums.pictures["__in"] = [](int64_t x, int64_t y, int64_t) {
     return (10 * y + x) % 256;
@@ -120,16 +115,13 @@ terminate;
 
 TEST(Emulate8bitArithmeticTest, KeepsTheTypesOfRegistersThatLoopsCarry) {
   PassCase loop;
-  loop.program = R"([loop]
-!visa
-.buffer __out OUT[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
+  loop.program = R"(
 set.b8 s0 <- 200;
 loop handle0, st0, null, null, s1 <- null, 0, 4, 1, s0;
   shift.b8 s2 <- s1, 1, 0;
 endloop null, st1, null, null, s3 <- handle0, st0, 4, 1, s2;
 mov t0 <- s3;
 output __out[x][y][0] <- t0;
-terminate;
 )";
   loop.prepare = [](Program* program) { program->set_has_block_gates(true); };
   loop.pass = [](Program* program) {

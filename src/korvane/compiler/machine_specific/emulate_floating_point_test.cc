@@ -85,9 +85,7 @@ TEST(EmulateFloatingPointTest, ReadsConstantsAsTheirInstructionsDo) {
 
 TEST(EmulateFloatingPointTest, CarriesFloatsThroughBlocks) {
   PassCase sums;
-  sums.program = R"([sums]
-!visa
-.buffer __out OUT[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
+  sums.program = R"(
 i2f.s.b32 t0 <- x, 16;
 set.fp.b32 t1 <- 0;
 loop handle0, st0, null, null, t2, null <- null, 0, 4, 1, t1, t0;
@@ -95,7 +93,6 @@ loop handle0, st0, null, null, t2, null <- null, 0, 4, 1, t1, t0;
 endloop null, st1, null, null, t4, null <- handle0, st0, 4, 1, t3, t0;
 f2i.s t5 <- t4, 32;
 output __out[x][y][0] <- t5;
-terminate;
 )";
   sums.prepare = [](Program* program) { program->set_has_block_gates(true); };
   sums.pass = Emulate;

@@ -63,16 +63,13 @@ class ImagePaddingTest : public testing::TestWithParam<PaddingCase> {};
 // Every step loads two columns and rows more on each side.
 TEST_P(ImagePaddingTest, ContinuesTheImage) {
   PassCase window;
-  window.program = R"([window]
-!visa
+  window.program = R"(
 .buffer __in IN[0].b16 1/1:1/1 [-2..2][-2..2][0..0][0..0][0..0] 0 1 16
-.buffer __out OUT[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
 ldsheet interlock0, s0 <- __in, sx, sy, 0, spt, spf, spf, spf, 0, 0, 20, 20, 0, 0;
 stall s1 <- interlock0, s0;
 shift t0 <- s1, 4, 4;
 mad t1 <- s1, 3, t0;
 output __out[x][y][0] <- t1;
-terminate;
 )";
   const PaddingCase& c = GetParam();
   const auto value = [&c](int64_t x, int64_t y) {
@@ -85,8 +82,9 @@ terminate;
   const std::pair<const char*, int64_t> kEdges[] = {
       {"left", 2}, {"top", 2}, {"right", kWidth + 2}, {"bottom", kHeight + 2}};
   for (const auto& [edge, place] : kEdges) {
-    window.symbols[common::software::MakeInputSymbolName("window", "__in",
-                                                         edge)] = place;
+    const std::string symbol =
+        common::software::MakeInputSymbolName("test", "__in", edge);
+    window.symbols[symbol] = place;
   }
   window.pass = [&c](Program* program) {
     PaddedPipeline pipeline({c.method, 0, {}});

@@ -20,9 +20,6 @@ and st0 <- 5, 3;
 share_group t3 <- t1, st0, 0;
 mad t4 <- t2, 2, t3;
 add t9 <- t4, t1)");
-  shared.program.insert(shared.program.find(".buffer"),
-                        ".buffer __words LOCAL[0].b16 1/1:1/1 "
-                        "[0..0][0..0][0..7][0..-1][0..-1] 0 8 16\n");
   shared.pass = Lower;
   shared.code = testing::Not(testing::HasSubstr("share_group"));
   CheckPass(shared);

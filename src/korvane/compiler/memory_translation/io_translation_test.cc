@@ -25,7 +25,7 @@ enum class Storage { kLineBuffers, kRepository, kLanes, kDistantSheets };
 
 PassCase PassCaseFor(const std::string& code, Storage storage) {
   PassCase pass_case;
-  pass_case.program = "[test]\n!visa\n" + code + "terminate;\n";
+  pass_case.program = code;
   pass_case.pictures["__in"] = [](int64_t x, int64_t y, int64_t z) {
     return 1000 * z + 10 * y + x;
   };

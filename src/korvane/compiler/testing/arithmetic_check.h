@@ -13,7 +13,9 @@
 //
 //   ArithmeticCase division;
 //   division.code = "def.s t0; div.s t1 <- t0, 7; dump.s t1;";
-//   division.pass = [](Program* program) { LowerDivision(program); };
+//   division.pass = [](Program* program) {
+//     LowerDivision(program).Translate();
+//   };
 //   division.result = Not(HasSubstr("div."));
 //   CheckArithmetic(division);
 namespace korvane {

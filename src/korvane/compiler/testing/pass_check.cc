@@ -6,9 +6,11 @@
 #include <utility>
 #include <vector>
 
+#include "absl/strings/match.h"
 #include "base/check.h"
 #include "gtest/gtest.h"
 #include "korvane/base/integer_math.h"
+#include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/isa_parser.h"
 #include "korvane/compiler/representation/program_properties.h"
 #include "korvane/compiler/representation/test_programs.h"
@@ -16,6 +18,7 @@
 #include "korvane/compiler/translation/util/block_construction.h"
 #include "korvane/compiler/translation/util/loop_util.h"
 #include "korvane/compiler/translation/util/program_verification.h"
+#include "korvane/compiler/translation/util/visa_preprocessor.h"
 #include "korvane/simulator/lane_processor.h"
 
 namespace korvane {
@@ -75,10 +78,51 @@ bool MovesByItself(const Program& program) {
          translation::FindTraversalLoop(program, 1) != nullptr;
 }
 
+std::unique_ptr<Program> Parse(const std::string& text) {
+  auto parsed = ParseProgramFromString(text);
+  CHECK(parsed.ok()) << parsed.status() << "\n" << text;
+  return *std::move(parsed);
+}
+
+// As its instructions use them. Where sheets are loaded and stored, it has an
+// accumulator.
+void DeclareBuffers(const std::string& text, Program* program) {
+  const std::unique_ptr<Program> copy = Parse(text);
+  translation::PreprocessProgram(copy.get());
+  std::vector<ProgramBuffer> buffers(copy->buffers().begin(),
+                                     copy->buffers().end());
+  for (const Instruction* transfer : program->instructions()) {
+    if (!IsSheetIo(transfer)) continue;
+    ProgramBuffer& buffer = buffers.emplace_back();
+    buffer.name = transfer->Input(0)->ToString();
+    buffer.type = transfer->IsLoad() ? IO_INPUT : IO_OUTPUT;
+    buffer.element = transfer->modifiers();
+    buffer.element.ApplyDefaultSize();
+    buffer.element_width = transfer->width();
+    buffer.size = 1;
+    buffer.Init();
+  }
+  for (const ProgramBuffer& buffer : buffers) {
+    ProgramBuffer* const known = program->FindBuffer(buffer.name);
+    if (known == nullptr) {
+      program->AddBuffer(buffer);
+    } else if (known->address < 0) {
+      known->Merge(buffer);
+    }
+  }
+  std::map<ProgramBufferType, int64_t> count;
+  for (ProgramBuffer& buffer : program->buffers()) {
+    buffer.type_index = count[buffer.type]++;
+  }
+}
+
 std::unique_ptr<Program> ReadProgram(const PassCase& pass_case) {
-  auto parsed = ParseProgramFromString(pass_case.program);
-  CHECK(parsed.ok()) << parsed.status() << "\n" << pass_case.program;
-  std::unique_ptr<Program> program = *std::move(parsed);
+  const bool is_whole = absl::StartsWith(pass_case.program, "[");
+  const std::string text =
+      is_whole ? pass_case.program
+               : "[test]\n!visa\n" + pass_case.program + "\nterminate;\n";
+  std::unique_ptr<Program> program = Parse(text);
+  if (!is_whole) DeclareBuffers(text, program.get());
   MarkBlocks(program.get());
   for (const auto& [name, value] : pass_case.symbols) {
     program->DefineSymbol(name, value);

@@ -17,18 +17,26 @@
 // before and after them.
 //
 //   PassCase sum;
-//   sum.program = "[sum]\n!visa\n.buffer __in ...";
+//   sum.program = R"(
+//   input t0 <- __in[x][y][0];
+//   mul t1 <- t0, 3;
+//   add t2 <- t0, 1;
+//   output __out[x][y][0] <- t2;)";
 //   sum.pictures["__in"] = [](int64_t x, int64_t y, int64_t) {
 //     return 10 * y + x;
 //   };
-//   sum.pass = [](Program* program) { DeadCodeElimination(program); };
+//   sum.pass = [](Program* program) {
+//     DeadCodeElimination(program).Translate();
+//   };
 //   sum.code = Not(HasSubstr("mul"));
 //   CheckPass(sum);
 namespace korvane {
 
 struct PassCase {
   using Pass = std::function<void(Program*)>;
-  // With its declarations.
+  // Only its code. Buffers are declared as it uses them, but for those with an
+  // address, and what sheets do not show. Or all of a program, from its
+  // "[name]" on.
   std::string program;
   // What its inputs and tables hold, by their names.
   std::map<std::string, Picture> pictures;

@@ -12,13 +12,7 @@ int64_t Gradient(int64_t x, int64_t y, int64_t) { return 10 * y + x; }
 
 PassCase PassCaseFor(const std::string& code) {
   PassCase pass_case;
-  pass_case.program = R"([test]
-!visa
-.buffer __in IN[0].b16 3/2:1/1 [0..0][0..0][0..0][0..-1][0..-1] -1 -1 16
-.buffer __lut LUT[0].b16 [0..255]/1,1 -1 -1 16
-.buffer __out OUT[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] -1 -1 16
-.buffer __cells ACCUM[0].b32 1/12:1/8 [0..0][0..0][0..0][0..-1][0..-1] -1 -1 32
-)" + code + "terminate;\n";
+  pass_case.program = code;
   pass_case.pictures = {
       {"__in", Gradient},
       {"__lut", [](int64_t, int64_t, int64_t z) { return z * z; }}};

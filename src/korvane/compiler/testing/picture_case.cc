@@ -4,11 +4,7 @@ namespace korvane {
 
 PassCase PictureCase(const std::string& code) {
   PassCase pass_case;
-  pass_case.program = R"([picture]
-!visa
-.buffer __in IN[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
-.buffer __out OUT[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
-)" + code + ";\noutput __out[x][y][0] <- t9;\nterminate;\n";
+  pass_case.program = code + ";\noutput __out[x][y][0] <- t9;";
   pass_case.pictures["__in"] = [](int64_t x, int64_t y, int64_t) {
     return 10 * y + x;
   };

@@ -25,15 +25,13 @@ class AddressTest : public testing::TestWithParam<AddressCase> {};
 // The sheets of this buffer lie at 8 to 39.
 TEST_P(AddressTest, IsOneCalculation) {
   PassCase pass_case;
-  pass_case.program = std::string(R"([test]
-!visa
+  pass_case.program = std::string(R"(
 .set __base=3
 .buffer __in IN[0].b16 1/1:1/1 [0..0][0..0][0..31][0..-1][0..-1] 8 32 16
-.buffer __out OUT[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] -1 -1 16
 mov st0 <- __base;
 mov st9 <- 4;
 )") + GetParam().code +
-                      "\noutput __out[x][y][0] <- t9;\nterminate;\n";
+                      "\noutput __out[x][y][0] <- t9;";
   pass_case.pictures["__in"] = [](int64_t x, int64_t y, int64_t z) {
     return 100 * z + 10 * y + x;
   };
@@ -92,9 +90,7 @@ mov t9 <- 1;)",
 
 TEST(AddressOptimizationTest, PartsOfASumAreAddresses) {
   PassCase pass_case;
-  pass_case.program = R"([test]
-!visa
-.buffer __out OUT[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] -1 -1 16
+  pass_case.program = R"(
 and t0 <- x, 1;
 add t1 <- t0, 3;
 sub t2 <- t1, 2;
@@ -103,7 +99,6 @@ sub t4 <- t3, 2;
 mad t5 <- t2, 2, t4;
 vldpm t9 <- 0, 255, t5, 1, 10, 11, 12, 13, 14, 15;
 output __out[x][y][0] <- t9;
-terminate;
 )";
   pass_case.prepare = [](Program* program) {
     program->set_has_block_gates(true);

@@ -24,13 +24,10 @@ class BitWidthTest : public testing::TestWithParam<BitWidthCase> {};
 
 TEST_P(BitWidthTest, IsKeptOnlyWhereItIsNeeded) {
   PassCase pass_case;
-  pass_case.program = std::string(R"([test]
-!visa
-.buffer __in IN[0].b8 1/1:1/1 [0..0][0..0][0..0][0..-1][0..-1] -1 -1 8
-.buffer __out OUT[0].s.b32 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] -1 -1 32
+  pass_case.program = std::string(R"(
 input.b8 t0 <- __in[x][y][0];
 )") + GetParam().code +
-                      "\noutput.s.b32 __out[x][y][0] <- t9;\nterminate;\n";
+                      "\noutput.s.b32 __out[x][y][0] <- t9;";
   pass_case.pictures["__in"] = [](int64_t x, int64_t y, int64_t) {
     return (x * 37 + y * 11) % 256;
   };

@@ -20,11 +20,8 @@ class BlockGateInsertionTest : public testing::TestWithParam<GateCase> {};
 
 TEST_P(BlockGateInsertionTest, ReadersGetWhatWasWrittenLast) {
   PassCase pass_case;
-  pass_case.program = std::string(R"([test]
-!visa
-.buffer __out OUT[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
-)") + GetParam().code +
-                      "output __out[x][y][0] <- t9; terminate;";
+  pass_case.program =
+      std::string(GetParam().code) + "output __out[x][y][0] <- t9;";
   pass_case.prepare = ProcessLoops;
   pass_case.pass = [](Program* program) {
     BlockGateInsertion(program).Translate();

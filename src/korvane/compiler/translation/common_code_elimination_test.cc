@@ -25,15 +25,11 @@ class CommonCodeTest : public testing::TestWithParam<CommonCodeCase> {};
 
 TEST_P(CommonCodeTest, IsComputedOnce) {
   PassCase pass_case;
-  pass_case.program = std::string(R"([test]
-!visa
-.buffer __in IN[0].b16 1/1:1/1 [0..1][0..0][0..0][0..-1][0..-1] -1 -1 16
-.buffer __out OUT[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] -1 -1 16
-.buffer __words LOCAL[0].b16 1/1:1/1 [0..0][0..0][0..3][0..-1][0..-1] -1 -1 16
+  pass_case.program = std::string(R"(
 input t0 <- __in[x][y][0];
 input t1 <- __in[x+1][y][0];
 )") + GetParam().code +
-                      "\noutput __out[x][y][0] <- t9;\nterminate;\n";
+                      "\noutput __out[x][y][0] <- t9;";
   pass_case.pictures["__in"] = [](int64_t x, int64_t y, int64_t) {
     return 10 * y + x * x;
   };

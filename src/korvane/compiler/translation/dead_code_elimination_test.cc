@@ -25,12 +25,10 @@ class DeadCodeTest : public testing::TestWithParam<DeadCodeCase> {};
 
 TEST_P(DeadCodeTest, GoesWithoutATrace) {
   PassCase pass_case;
-  pass_case.program = std::string(R"([test]
-!visa
-.buffer __out OUT[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
+  pass_case.program = std::string(R"(
 set t0 <- 3;
 )") + GetParam().code +
-                      "\noutput __out[x][y][0] <- t9;\nterminate;\n";
+                      "\noutput __out[x][y][0] <- t9;";
   pass_case.prepare = [](Program* program) {
     program->set_has_block_gates(true);
   };

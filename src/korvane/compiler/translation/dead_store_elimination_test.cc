@@ -15,10 +15,8 @@ using testing::Not;
 
 PassCase PassCaseFor(const std::string& rest) {
   PassCase pass_case;
-  pass_case.program = R"([test]
-!visa
+  pass_case.program = R"(
 .buffer __own ACCUM[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] -1 -1 16
-.buffer __out OUT[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] -1 -1 16
 mmov spill0 <- x;
 mmov spill1 <- y;
 stsheet interlock0 <- __own, sx, sy, 0, spt, spf, spf, spf, 0, 0, 16, 16, 0, 0, spill0;
@@ -26,7 +24,6 @@ stall <- interlock0, spill0;
 )" + rest + R"(
 stsheet interlock2 <- __out, sx, sy, 0, spt, spf, spf, spf, 0, 0, 16, 16, 0, 0, spill1;
 stall <- interlock2, spill1;
-terminate;
 )";
   pass_case.pass = [](Program* program) {
     DeadStoreElimination(program).Translate();

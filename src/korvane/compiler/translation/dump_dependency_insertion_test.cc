@@ -13,9 +13,7 @@ class DumpOrderTest : public testing::TestWithParam<uint32_t> {};
 
 TEST_P(DumpOrderTest, NoScheduleChangesTheText) {
   PassCase pass_case;
-  pass_case.program = R"([test]
-!visa
-.buffer __out OUT[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
+  pass_case.program = R"(
 dump <- "a", sx;
 loop handle0, st0, null, null <- null, 0, 2, 1;
   dump <- "b", st0;
@@ -23,7 +21,6 @@ loop handle0, st0, null, null <- null, 0, 2, 1;
 endloop null, st1, null, null <- handle0, st0, 2, 1;
 output __out[x][y][0] <- 1;
 dump <- "d", sy;
-terminate;
 )";
   pass_case.prepare = [](Program* program) {
     program->set_has_block_gates(true);

@@ -16,10 +16,7 @@ using testing::Not;
 
 PassCase MakeCase(const std::string& code, const Matcher<std::string>& result) {
   PassCase pass_case;
-  pass_case.program = R"([test]
-!visa
-.buffer __out OUT[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
-)" + code + "\noutput __out[x][y][0] <- t9;\nterminate;\n";
+  pass_case.program = code + "\noutput __out[x][y][0] <- t9;";
   pass_case.code = result;
   return pass_case;
 }

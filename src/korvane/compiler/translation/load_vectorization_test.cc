@@ -24,16 +24,14 @@ class LoadVectorizationTest : public testing::TestWithParam<LoadCase> {};
 
 TEST_P(LoadVectorizationTest, NeighboursComeTogether) {
   PassCase pass_case;
-  pass_case.program = std::string(R"([test]
-!visa
+  pass_case.program = std::string(R"(
 .set __base=3
 .buffer __constants CONST[0].s.b16 1/1:1/1 [0..0][0..0][0..63][0..-1][0..-1] 4 64 16
-.buffer __out OUT[0].s.b32 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] -1 -1 32
 and st0 <- __base, 6;
 add st1 <- st0, 9;
 )") + GetParam().code +
                       "\nsub.s.b32 t9 <- st8, st9;\n"
-                      "output.s.b32 __out[x][y][0] <- t9;\nterminate;\n";
+                      "output.s.b32 __out[x][y][0] <- t9;";
   pass_case.pictures["__constants"] = [](int64_t, int64_t, int64_t z) {
     return 1000 * z - 9000;
   };

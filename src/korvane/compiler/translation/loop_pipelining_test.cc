@@ -19,10 +19,7 @@ using testing::Matcher;
 using testing::Not;
 
 // Adds each sheet to the one next to it.
-constexpr char kProgram[] = R"([test]
-!visa
-.buffer __in IN[0].b16 1/1:1/1 [0..16][0..0][0..0][0..-1][0..-1] 0 1 16
-.buffer __out OUT[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
+constexpr char kProgram[] = R"(
 .property __option_traversal_loops=1
 loop handle0, sy, null, null <- null, 0, 32, 16;
   loop handle1, sx, null, null <- null, 0, 48, 16;
@@ -39,7 +36,6 @@ loop handle0, sy, null, null <- null, 0, 32, 16;
     stall <- interlock2, sheet4;
   endloop null, sx, null, null <- handle1, sx, 48, 16;
 endloop null, sy, null, null <- handle0, sy, 32, 16;
-terminate;
 )";
 
 struct PipeliningCase {
@@ -125,9 +121,7 @@ TEST_P(AccumulatorTest, RoundsWaitForWhatTheyRead) {
     SCOPED_TRACE(seed);
     PassCase pass_case;
     pass_case.program =
-        std::string(R"([test]
-!visa
-.buffer __acc ACCUM[0].b16 1/1:1/1 [0..16][0..0][0..0][0..-1][0..-1] 0 1 16
+        std::string(R"(
 .property __option_traversal_loops=1
 loop handle0, sy, null, null <- null, 0, 32, 16;
   loop handle1, sx, null, null <- null, 0, 32, 16;
@@ -145,7 +139,6 @@ loop handle0, sy, null, null <- null, 0, 32, 16;
     stall <- interlock2, sheet4;
   endloop null, sx, null, null <- handle1, sx, 32, 16;
 endloop null, sy, null, null <- handle0, sy, 32, 16;
-terminate;
 )";
     pass_case.pictures["__acc"] = [](int64_t x, int64_t y, int64_t) {
       return 10 * y + x;
@@ -172,9 +165,7 @@ terminate;
 // Only the last store of a round may still be on its way in the next one.
 TEST(LoopPipeliningStoresTest, AreDoneWhenOthersFollowInTheSameRound) {
   PassCase stores;
-  stores.program = R"([test]
-!visa
-.buffer __acc ACCUM[0].b16 1/1:1/1 [0..0][0..0][0..0][0..-1][0..-1] 0 1 16
+  stores.program = R"(
 .property __option_traversal_loops=1
 loop handle0, sy, null, null <- null, 0, 32, 16;
   loop handle1, sx, null, null <- null, 0, 32, 16;
@@ -188,7 +179,6 @@ loop handle0, sy, null, null <- null, 0, 32, 16;
     endloop null, st2, null, null, dep3 <- handle2, st2, 2, 1, dep2;
   endloop null, sx, null, null <- handle1, sx, 32, 16;
 endloop null, sy, null, null <- handle0, sy, 32, 16;
-terminate;
 )";
   stores.prepare = [](Program* program) { program->set_has_block_gates(true); };
   stores.pass = [](Program* program) {

@@ -14,16 +14,13 @@ using testing::Not;
 
 TEST(ParameterBufferTest, HoldsWhatTheHostTellsLater) {
   PassCase pass_case;
-  pass_case.program = R"([test]
-!visa
+  pass_case.program = R"(
 .buffer __constants CONST[0].b16 1/1:1/1 [0..0][0..0][0..3][0..-1][0..-1] 900 4 16
 .buffer __table CONST[1].b16 1/1:1/1 [0..0][0..0][0..3][0..-1][0..-1] 700 4 16
-.buffer __out OUT[0].s.b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] -1 -1 16
 mul.s t0 <- __width, __width;
 add.s t1 <- t0, __height;
 sub.s t2 <- t1, __fixed;
 output.s __out[x][y][0] <- t2;
-terminate;
 )";
   pass_case.symbols = {
       {"__width", 7}, {"__height", -60}, {"__fixed", 3}, {"__unused", 5}};

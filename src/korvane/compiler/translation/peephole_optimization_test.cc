@@ -18,17 +18,14 @@ using testing::Not;
 // bytes.
 PassCase PassCaseFor(const std::string& code) {
   PassCase pass_case;
-  pass_case.program = R"([test]
-!visa
-.buffer __in IN[0].b16 1/1:1/1 [0..1][0..0][0..0][0..-1][0..-1] -1 -1 16
-.buffer __out OUT[0].s.b32 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] -1 -1 32
+  pass_case.program = R"(
 input t0 <- __in[x][y][0];
 input t1 <- __in[x+1][y][0];
 mov.s t2 <- t0;
 mov.s t3 <- t1;
 mov.b8 t4 <- t0;
 mov.b8 t5 <- t1;
-)" + code + "\noutput.s.b32 __out[x][y][0] <- t9;\nterminate;\n";
+)" + code + "\noutput.s.b32 __out[x][y][0] <- t9;";
   pass_case.pictures["__in"] = [](int64_t x, int64_t y, int64_t) {
     return (x * 27011 + y * 9773) % 65536;
   };

@@ -11,7 +11,7 @@ namespace korvane::translation {
 
 PassCase MakePreparedCase(const std::string& code, PassCase::Pass pass) {
   PassCase pass_case;
-  pass_case.program = "[test]\n!visa\n" + code + "\nterminate;\n";
+  pass_case.program = code;
   pass_case.pictures["__in"] = [](int64_t x, int64_t y, int64_t) {
     return 10 * y + x;
   };

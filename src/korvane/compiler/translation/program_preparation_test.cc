@@ -44,11 +44,7 @@ TEST(ProgramPreparationTest, RandomProgramsKeepTheirResults) {
   std::mt19937 random(1);
   for (int i = 0; i < 50 && !HasFailure(); ++i) {
     PassCase pass_case;
-    pass_case.program =
-        "[test]\n!visa\n"
-        ".buffer __out OUT[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 "
-        "16\n" +
-        MakeRandomProgram(&random) + "terminate;\n";
+    pass_case.program = MakeRandomProgram(&random);
     SCOPED_TRACE(pass_case.program);
     pass_case.prepare = ProcessLoops;
     pass_case.pass = [](Program* program) {

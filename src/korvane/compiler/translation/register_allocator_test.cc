@@ -107,12 +107,10 @@ class FewSlotsTest : public testing::TestWithParam<SlotCase> {};
 // There is one slot without a halo.
 TEST_P(FewSlotsTest, ValuesTakeThoseOfTheOtherKind) {
   PassCase pass_case;
-  pass_case.program = std::string(R"([test]
-!visa
-.buffer __out OUT[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
+  pass_case.program = std::string(R"(
 slt sp0 <- sx, 20;
 )") + GetParam().code +
-                      "output __out[x][y][0] <- t0;\nterminate;\n";
+                      "output __out[x][y][0] <- t0;";
   pass_case.prepare = [](Program* program) {
     program->set_has_block_gates(true);
   };
@@ -244,11 +242,7 @@ TEST(RegisterAllocatorTest, AFilterFitsIntoTheHardware) {
 // Whatever a scheduler does with a program of sheets.
 TEST(RegisterAllocatorTest, AnyOrderComputesTheSame) {
   PassCase pass_case;
-  pass_case.program = R"([test]
-!visa
-.buffer __in IN[0].b16 1/1:1/1 [0..16][0..0][0..0][0..-1][0..-1] 0 1 16
-.buffer __out OUT[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
-.buffer __local LOCAL[0].b16 1/1:1/1 [0..0][0..0][0..3][0..-1][0..-1] -1 -1 16
+  pass_case.program = R"(
 .property __option_traversal_loops=1
 loop.s handle0, sy, null, null <- null, 0, 32, 16;
   loop.s handle1, sx, null, null <- null, 0, 48, 16;
@@ -275,7 +269,6 @@ loop.s handle0, sy, null, null <- null, 0, 32, 16;
     stall <- interlock2, sheet4;
   endloop.s null, sx, null, null <- handle1, sx, 48, 16;
 endloop.s null, sy, null, null <- handle0, sy, 32, 16;
-terminate;
 )";
   pass_case.pictures["__in"] = [](int64_t x, int64_t y, int64_t) {
     return 10 * y + x;
@@ -302,9 +295,7 @@ terminate;
 // The block computes the next t4 while it still needs the old one.
 TEST(RegisterAllocatorTest, MemoryKeepsAValueUntilItWasRead) {
   PassCase pass_case;
-  pass_case.program = R"([test]
-!visa
-.buffer __out OUT[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
+  pass_case.program = R"(
 add t0 <- x, 19;
 add t1 <- x, 18;
 add t2 <- y, 10;
@@ -319,7 +310,6 @@ mad t15 <- t11, 3, t12;
 mad t16 <- t15, 3, t13;
 mad t17 <- t16, 3, t14;
 output __out[x][y][0] <- t17;
-terminate;
 )";
   pass_case.prepare = [](Program* program) {
     program->set_has_block_gates(true);

@@ -25,11 +25,7 @@ class SheetPreloadTest : public testing::TestWithParam<PreloadCase> {};
 TEST_P(SheetPreloadTest, LoopsChooseAmongSheets) {
   const PreloadCase& c = GetParam();
   PassCase pass_case;
-  pass_case.program = std::string(R"([test]
-!visa
-.buffer __in IN[0].b16 1/1:1/1 [0..0][0..3][0..3][0..-1][0..-1] 0 4 16
-.buffer __acc ACCUM[0].b16 1/1:1/1 [0..0][0..0][0..4][0..0][0..0] 0 5 16
-.buffer __out OUT[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
+  pass_case.program = std::string(R"(
 mov t0 <- 0;
 loop st1 <- 0, 3, 1;
 add.s st2 <- st1, 1;
@@ -43,7 +39,6 @@ shl t0 <- t0, 1;
 add t0 <- t0, t1;
 endloop;
 output __out[x][y][0] <- t0;
-terminate;
 )";
   pass_case.pictures["__acc"] = pass_case.pictures["__in"] =
       [](int64_t x, int64_t y, int64_t z) { return 10 * y + x + 1000 * z; };

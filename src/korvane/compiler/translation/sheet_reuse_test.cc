@@ -11,10 +11,7 @@
 namespace korvane::translation {
 namespace {
 
-constexpr char kBuffers[] = R"([test]
-!visa
-.buffer __in IN[0].b16 1/1:1/1 [0..31][0..0][0..0][0..-1][0..-1] 0 1 16
-.buffer __out OUT[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
+constexpr char kBuffers[] = R"(
 mov st8 <- 0;
 loop handle0, sy, null, null <- null, st8, 32, 16;
 mov st9 <- 0;
@@ -23,7 +20,6 @@ loop handle1, sx, null, null <- null, st9, 48, 16;
 constexpr char kEnd[] = R"(
 endloop null, sx, null, null <- handle1, sx, 48, 16;
 endloop null, sy, null, null <- handle0, sy, 32, 16;
-terminate;
 )";
 
 // Loads 16 x 16 elements into a sheet register.

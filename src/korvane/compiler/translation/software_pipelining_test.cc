@@ -16,11 +16,7 @@ std::string MakeProgram(const std::string& end) {
   // So that a store comes late.
   std::string long_computation;
   for (int i = 0; i < 60; ++i) long_computation += "add t0 <- t0, 1;\n";
-  return R"([test]
-!visa
-.buffer __in IN[0].b16 1/1:1/1 [0..0][0..0][0..0][0..-1][0..-1] 0 1 16
-.buffer __out OUT[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
-.buffer __all OUT[1].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
+  return R"(
 output __all[x][y][0] <- 1;
 mov.s sy <- 0;
 loop.s handle0, sy, null, null <- null, sy, 32, 16;
@@ -38,7 +34,6 @@ stall <- interlock6, sheet3;
 endloop.s null, sx, null, null <- handle1, sx, )" +
          end + R"(, 16;
 endloop.s null, sy, null, null <- handle0, sy, 32, 16;
-terminate;
 )";
 }
 
@@ -74,8 +69,6 @@ TEST(SoftwarePipeliningTest, SheetsTravelWhileOthersCompute) {
 // A round that reads what the last one has stored cannot be ahead of it.
 TEST(SoftwarePipeliningTest, StoresThatTheNextRoundReadsStayInTheirs) {
   std::string code = MakeProgram("48");
-  const std::string output = "__out OUT[0]";
-  code.replace(code.find(output), output.size(), "__out ACCUM[0]");
   const std::string load = "add t0 <- sheet2, 1;";
   code.replace(code.find(load), load.size(), R"(sub st0 <- sx, 16;
 ldsheet interlock7, sheet4 <- __out, st0, sy, 0, spt, spf, spf, spf, 0, 0, 16, 16, 0, 0;

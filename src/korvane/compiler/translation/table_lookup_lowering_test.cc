@@ -24,10 +24,8 @@ using testing::Not;
 PassCase PassCaseFor(const std::string& code,
                      const TranslatorOptions& options = {}) {
   PassCase pass_case;
-  pass_case.program =
-      "[test]\n!visa\n.set __test.start.0=0\n"
-      ".set __test.start.1=0\n" +
-      code + "\noutput __out[x][y][0] <- t9;\nterminate;\n";
+  pass_case.program = code + "\noutput __out[x][y][0] <- t9;";
+  pass_case.symbols = {{"__test.start.0", 0}, {"__test.start.1", 0}};
   pass_case.pictures = {
       {"__in",
        [](int64_t x, int64_t y, int64_t) { return (37 * x + 11 * y) % 251; }},
