@@ -11,6 +11,7 @@
 #include "korvane/base/integer_math.h"
 #include "korvane/compiler/mapping/region_splitting.h"
 #include "korvane/compiler/mapping/shape_calculation.h"
+#include "korvane/compiler/pipeline_ir/pipeline_shape_splitter.h"
 #include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
 #include "korvane/interfaces/hardware/noc_description.h"
@@ -21,9 +22,8 @@ namespace {
 
 using base::ImageRegion;
 using common::hardware::kNocDataBlockWidth;
+using pipeline_ir::kMaxStripes;
 using translation::TranslatorOptions;
-
-constexpr int64_t kMaxStripes = 1 << 13;
 
 // Stages need some columns to begin with, the more the wider stripes are.
 constexpr int32_t kWideStripe = 32;

@@ -17,9 +17,6 @@
 namespace pipeline_ir {
 namespace {
 
-// No camera's image is that wide, and each stripe takes memory.
-constexpr int64_t kMaxStripes = 1024;
-
 util::StatusOr<SeedRanges> FindSeedRanges(
     const PipelineReshapeInfo& reshape_info, const PipelineShape& shape,
     ImageDimension dimension) {

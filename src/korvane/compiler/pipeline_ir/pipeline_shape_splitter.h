@@ -1,6 +1,7 @@
 #ifndef KORVANE_COMPILER_PIPELINE_IR_PIPELINE_SHAPE_SPLITTER_H_
 #define KORVANE_COMPILER_PIPELINE_IR_PIPELINE_SHAPE_SPLITTER_H_
 
+#include <cstdint>
 #include <vector>
 
 #include "korvane/compiler/pipeline_ir/proto/pipeline_reshape_info.pb.h"
@@ -8,6 +9,10 @@
 #include "util/task/statusor.h"
 
 namespace pipeline_ir {
+
+// Of an image. Each takes memory, and has at least four columns: no camera's
+// image is that wide.
+inline constexpr int64_t kMaxStripes = 8192;
 
 // Lets a compiled pipeline process images of another size: one stripe after the
 // other, from left to right. Each has all rows, and no more columns than the

@@ -99,6 +99,13 @@ TEST(SplitPipelineShapeTest, CutsSeedsOfOneGroupAlike) {
             (base::Range{128, 199}));
 }
 
+// As many as the compiler would have made.
+TEST(SplitPipelineShapeTest, MakesThousandsOfNarrowStripes) {
+  const auto stripes = Split(HalvingPipeline(), TargetShape(2'000'000, 16));
+  ASSERT_TRUE(stripes.ok()) << stripes.status();
+  EXPECT_GT(stripes->size(), 1500u);
+}
+
 TEST(SplitPipelineShapeTest, RefusesImagesThatNoHostCanMean) {
   const PipelineIr ir = HalvingPipeline();
   EXPECT_FALSE(Split(ir, PipelineShape()).ok());

@@ -8,7 +8,7 @@
 
 #include "korvane/compiler/representation/isa_enums.h"
 #include "korvane/compiler/representation/memory.h"
-#include "korvane/interfaces/hardware/processor_features.h"
+#include "korvane/interfaces/hardware/hw_config.h"
 
 namespace korvane {
 
@@ -84,8 +84,8 @@ class Processor {
 
   Program* GetProgram() const { return program_; }
   const ProcessorConfig& config() const { return config_; }
-  common::hardware::ProcessorFeatures features() const {
-    return FeaturesOf(config_.isa_version);
+  bool HasFirstIsa() const {
+    return config_.isa_version == common::hardware::IsaVersion::TAVIK;
   }
 
   // --- Storage. Never null.
