@@ -8,11 +8,13 @@
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "korvane/compiler/representation/isa_parser.h"
+#include "korvane/interfaces/hardware/processor_features.h"
 
 namespace korvane::assembler {
 namespace {
 
 using common::hardware::IsaVersion;
+using common::hardware::kIsaVersions;
 using ::testing::ElementsAre;
 
 std::unique_ptr<Program> ReadWords(const std::string& words) {

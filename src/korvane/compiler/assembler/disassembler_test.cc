@@ -13,11 +13,13 @@
 #include "gtest/gtest.h"
 #include "korvane/compiler/assembler/random_words.h"
 #include "korvane/compiler/representation/isa_parser.h"
+#include "korvane/interfaces/hardware/processor_features.h"
 
 namespace korvane::assembler {
 namespace {
 
 using common::hardware::IsaVersion;
+using common::hardware::kIsaVersions;
 
 AssemblerOptions ForVersion(IsaVersion version) {
   AssemblerOptions options;

@@ -5,11 +5,13 @@
 #include <iterator>
 
 #include "base/check.h"
+#include "korvane/interfaces/hardware/processor_features.h"
 
 namespace korvane::assembler {
 namespace {
 
 using common::hardware::IsaVersion;
+using common::hardware::kIsaVersions;
 
 // In the order of OperationSet.
 constexpr CodeTable IsaEncoding::*kOperationTables[] = {

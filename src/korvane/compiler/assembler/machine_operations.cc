@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <iterator>
 
+#include "korvane/interfaces/hardware/processor_features.h"
+
 namespace korvane::assembler {
 
 // Reads a line like "r <- =0 r r".
@@ -37,7 +39,7 @@ namespace {
 using common::hardware::IsaVersion;
 
 constexpr VersionRange Since(IsaVersion version) {
-  return {version, *std::rbegin(kIsaVersions)};
+  return {version, *std::rbegin(common::hardware::kIsaVersions)};
 }
 constexpr VersionRange kTavik = Since(IsaVersion::TAVIK);
 constexpr VersionRange kPelmar = Since(IsaVersion::PELMAR);

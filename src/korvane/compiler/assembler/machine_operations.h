@@ -14,14 +14,6 @@
 // operations is in machine_operations.cc.
 namespace korvane::assembler {
 
-// Of the instruction set, the oldest first.
-inline constexpr common::hardware::IsaVersion kIsaVersions[] = {
-    common::hardware::IsaVersion::TAVIK,
-    common::hardware::IsaVersion::PELMAR,
-    common::hardware::IsaVersion::MIRLOX,
-    common::hardware::IsaVersion::BORVELL,
-};
-
 struct VersionRange {
   constexpr bool Has(common::hardware::IsaVersion version) const {
     return first <= version && version <= last;
@@ -30,7 +22,8 @@ struct VersionRange {
   common::hardware::IsaVersion first;
   common::hardware::IsaVersion last;
 };
-inline constexpr VersionRange kNever = {kIsaVersions[1], kIsaVersions[0]};
+inline constexpr VersionRange kNever = {common::hardware::IsaVersion::PELMAR,
+                                        common::hardware::IsaVersion::TAVIK};
 
 // Codes mean something else in each set.
 enum class OperationSet {
