@@ -96,8 +96,10 @@ util::Status DynamicInputEmulation::Emulate(Instruction* input) {
        (is_near(x, buffer.x) && is_near(y, buffer.y)));
   // The halo comes from a second sheet.
   const double sheets = input->Output(0)->HasHalo() ? 2 * pixels : pixels;
-  if (can_select &&
-      (!can_compute_place || num_sheets_ + sheets <= kMaxSheets)) {
+  // Inputs at fractions share one image, and would load it again in a loop.
+  const bool has_room =
+      buffer.IsFractional() || num_sheets_ + sheets <= kMaxSheets;
+  if (can_select && (has_room || !can_compute_place)) {
     num_sheets_ += sheets;
     SelectPixel(input, x, y);
     return util::OkStatus();

@@ -465,6 +465,13 @@ std::vector<Written> GetWrittenPrograms() {
        {"mov t0 <- 0;\nloop.s st0 <- -2, 3, 1;\n"
         "input t1 <- __in[(x*2+st0)/3][y][0];\nadd t0 <- t0, t1;\n"
         "endloop;\noutput __out[x][y][0] <- t0;\n"}},
+      {"TwoColumnsAtFractionsInLoops",
+       {"mov.b32 t0 <- 0;\nloop.s st0 <- -4, 5, 1;\n"
+        "input.b32 t1 <- __in[(x*6144+-1)/4096][(y*6144+st0)/4096][0];\n"
+        "add.b32 t0 <- t0, t1;\n"
+        "input.b32 t1 <- __in[(x*6144+1)/4096][(y*6144+st0)/4096][0];\n"
+        "mad.b32 t0 <- t0, 3, t1;\nendloop;\n"
+        "output.b32 __out[x][y][0] <- t0;\n"}},
       {"FractionBesideThirds",
        {"input t0 <- __in[(x*6144+0)/4096][(y+1)/3][0];\n"
         "input t1 <- __in[(x*6144+0)/4096][(y+-3)/3][0];\nadd t0 <- t0, t1;\n"
