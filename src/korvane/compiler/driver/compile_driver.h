@@ -37,7 +37,8 @@ util::Status TransformPipeline(const common::hardware::IpuDescription& ipu,
                                Pipeline* pipeline);
 
 // Makes words of instructions from all programs. With `sets_pipeline`, these
-// ask the pipeline about their buffers.
+// ask the pipeline about their buffers. A program that has no room for its
+// values is tried again with less of what makes it fast.
 util::Status TranslatePipeline(const common::hardware::IpuDescription& ipu,
                                const TranslatorOptions& options,
                                bool sets_pipeline, Pipeline* pipeline);
