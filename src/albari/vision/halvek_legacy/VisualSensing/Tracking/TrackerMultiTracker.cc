@@ -270,7 +270,6 @@ bool vtr_MultiTracker::wantsDetector(bool hasLostA, int32* orientationA,
 void vtr_MultiTracker::propose(const eim_Image& imageA, vde_Detector& detectorA,
                                int64 minAreaA) {
   State& s = stateE;
-  if (s.hwFaces.empty()) return;
   std::vector<const HwFace*> proposed;
   std::vector<int64> areas;
   std::vector<ets_IntRect> newRects;
