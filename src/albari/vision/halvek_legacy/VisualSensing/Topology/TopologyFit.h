@@ -15,8 +15,9 @@ FACE_NAMESPACE_BEGIN
 //   fit.setTopology(topology, lastFace);
 //   if (fit.process(detection, pose, face) < vtp_NO_FIT) ...
 //
-// Fits return the energy of the shape that they find, or vtp_NO_FIT if the
-// detections do not determine one. Detections need the ids of the topology.
+// Fits return the energy of the shape that they find, or more than vtp_NO_FIT
+// if the detections do not determine one. Detections need the ids of the
+// topology.
 class vtp_TopologyFit
     : public ebs_TmplRecord<vtp_TopologyFit, vde_PoseEstimator> {
  public:
