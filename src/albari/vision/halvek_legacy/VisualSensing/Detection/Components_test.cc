@@ -1,8 +1,8 @@
 // The standard implementations of the interfaces, and the library.
 
 #include <limits>
-#include <string>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_create.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/test_head.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/RGBByteImage.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/DownscaleImageTrafo.h"
@@ -145,26 +145,19 @@ TEST(RefDistanceTest, IsMeasuredInSpaceAndInTheImage) {
 }
 
 TEST(DetectionLibraryTest, CreatesObjectsThatAreClonedAndStored) {
-  std::string created;
-  for (uint32 number = 0x41F000; number <= 0x41F018; ++number) {
-    ebs_ObjectPtr ptr;
-    const std::string error = errorOf([&] { ptr.adopt(vde_create(number)); });
-    if (!error.empty()) {
-      EXPECT_THAT(error, testing::HasSubstr("is disabled or not implemented"));
-      continue;
-    }
-    created += std::to_string(number - 0x41F000) + " ";
-    EXPECT_EQ(ptr->classId().number, number);
-    for (const esm_IOType ioType : {esm_IO_TEXT, esm_IO_BINARY}) {
-      ebs_ObjectRef ref;
-      readFrom(written(*ptr->clone(), ioType), ref, ioType);
-      EXPECT_EQ(written(*ref.object(), ioType), written(*ptr, ioType));
-    }
-  }
+  EXPECT_EQ(createdClasses(&vde_create, 0x41F000, 0x41F018),
 #ifdef FACE_NAMESPACE
-  EXPECT_EQ(created, "2 3 10 11 12 14 16 18 20 24 ");
+            "vde_DetInfo vde_DetInfoArr vde_LinearPoseEstimator "
+            "vde_DetectorModule vde_BoxParam vde_TrackerModule "
+            "vde_TrackInfoArr vde_RefDistance vde_LandmarkerModule "
+            "vde_StdSurfaceEstimator ");
 #else
-  EXPECT_EQ(created, "2 3 6 7 8 10 11 12 14 16 18 19 20 22 24 ");
+            "vde_DetInfo vde_DetInfoArr vde_LocalDetectorSequence "
+            "vde_LocalDetectorPrlArr vde_LocalPoseDetector "
+            "vde_LinearPoseEstimator vde_DetectorModule vde_BoxParam "
+            "vde_TrackerModule vde_TrackInfoArr vde_RefDistance "
+            "vde_StdGraphMerger vde_LandmarkerModule vde_DownscaleImageTrafo "
+            "vde_StdSurfaceEstimator ");
 #endif
   EXPECT_THAT(errorOf([] { vde_create(0x41F019); }),
               testing::HasSubstr("type number '4321305' class is not"));

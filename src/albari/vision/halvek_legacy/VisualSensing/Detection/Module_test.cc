@@ -14,12 +14,6 @@ FACE_NAMESPACE_BEGIN
 
 namespace {
 
-#ifdef FACE_NAMESPACE
-constexpr bool kIsForTracking = true;
-#else
-constexpr bool kIsForTracking = false;
-#endif
-
 constexpr char kDetectorFile[] = R"(vde_DetectorModule 1.02
 detector = vap_TestDetector
 pass color image = false
@@ -92,8 +86,8 @@ TEST(DetectorModuleTest, HandsOnSettingsThatItsFileAllows) {
   EXPECT_FALSE(module.executes("set pan range"));
   EXPECT_THAT(errorOf([&] { module.execute("set pan range", range); }),
               testing::EndsWith("no function matches command 'set pan range'"));
-  EXPECT_EQ(module.executes("set conf thresh"), kIsForTracking);
-  EXPECT_EQ(module.executes("set ensemble detector"), kIsForTracking);
+  EXPECT_EQ(module.executes("set conf thresh"), vde_isForTracking);
+  EXPECT_EQ(module.executes("set ensemble detector"), vde_isForTracking);
 
   const int32 point[] = {10, 10, 10, 10};
   module.execute("set region", point);
@@ -158,7 +152,7 @@ TEST(TrackerModuleTest, FollowsFacesOverFrames) {
   for (int32 i = 0; i < 3; ++i) {
     EXPECT_EQ(faceX(faces[i]), i);
     EXPECT_EQ(faces[i].trackIdOrMinusOne(), 11);
-    EXPECT_FLOAT_EQ(faces[i].confidence(), kIsForTracking ? 0.5f : 0.75f);
+    EXPECT_FLOAT_EQ(faces[i].confidence(), vde_isForTracking ? 0.5f : 0.75f);
   }
   EXPECT_EQ(module.tracker.object<vap_TestTracker>().lastTime, -1);
   EXPECT_FALSE(module.out().topFlag());  // Not sure of the second one.
@@ -170,8 +164,8 @@ TEST(TrackerModuleTest, FollowsFacesOverFrames) {
 
 TEST(TrackerModuleTest, HandsOnSettingsThatItsFileAllows) {
   vde_TrackerModule module;
-  EXPECT_EQ(module.executes("set max objects"), !kIsForTracking);
-  EXPECT_EQ(module.executes("set hw result"), kIsForTracking);
+  EXPECT_EQ(module.executes("set max objects"), !vde_isForTracking);
+  EXPECT_EQ(module.executes("set hw result"), vde_isForTracking);
   EXPECT_FALSE(module.executes("set region"));
   module.allowRollChange = true;
   module.tracker.create(vap_TestTracker::staticClassId());
@@ -180,7 +174,7 @@ TEST(TrackerModuleTest, HandsOnSettingsThatItsFileAllows) {
   const std::string& settings =
       module.tracker.object<vap_TestTracker>().settings;
   EXPECT_EQ(settings, "roll -10 30");
-  if (kIsForTracking) {
+  if (vde_isForTracking) {
     module.execute("set hw result", range);
     EXPECT_EQ(settings, "hw result");
     module.execute("set hw result", nullptr);

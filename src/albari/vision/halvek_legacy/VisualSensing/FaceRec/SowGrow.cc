@@ -1,5 +1,6 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/SowGrow.h"
 
+#include <algorithm>
 #include <limits>
 #include <numeric>
 

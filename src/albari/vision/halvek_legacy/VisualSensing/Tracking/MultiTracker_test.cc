@@ -178,8 +178,8 @@ TEST_F(MultiTrackerTest, ReportsWhatItDoesNotFollow) {
   script.faces.append(vde_DetInfo({50, 50, 1}, -0.5f));
   tracker.process(eim_ByteImage(320, 240), -1, infos, vde_BoxParam());
   if (vde_isForTracking) {
-    EXPECT_EQ(infos.size(),
-              0);  // Hardware has seen nothing, so it did not look.
+    // Hardware has seen nothing, so it did not look.
+    EXPECT_EQ(infos.size(), 0);
     return;
   }
   ASSERT_EQ(infos.size(), 1);
