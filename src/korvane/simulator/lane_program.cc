@@ -215,12 +215,14 @@ SimulatedLineBuffer* LaneProgram::FindReady(
   SimulatedLineBuffer* const line_buffer =
       units_->FindLineBuffer(id.pool_id, id.line_buffer_id);
   if (line_buffer == nullptr) return nullptr;
-  // It may read what it writes itself.
+  // It may read what it writes itself. To find that out takes as long as to run
+  // it.
   const bool is_ready =
       is_rehearsal_ || used_.count(written) != 0 ||
       (transfer.is_load()
            ? line_buffer->CanBeRead(id.read_pointer) ||
-                 (line_buffer->CanBeFilled() && WillWrite(written))
+                 (units_->all_wait && line_buffer->CanBeFilled() &&
+                  WillWrite(written))
            : line_buffer->CanBeFilled());
   if (!is_ready) return nullptr;
   used_[id] = line_buffer;

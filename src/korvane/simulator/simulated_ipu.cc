@@ -315,16 +315,23 @@ int SimulatedIpu::WaitForInterrupts(User user, const Wait& wait,
 }
 
 void SimulatedIpu::Work() {
-  bool goes_on = true;
-  while (goes_on) {
-    goes_on = false;
-    for (int32_t id = 0; id < static_cast<int32_t>(channels_.size()); ++id) {
-      goes_on |= RunTransfer(id);
+  do {
+    units_.all_wait = false;
+    while (GiveAllATurn()) {
     }
-    for (int32_t id = 1; id <= description_.num_stencil_processors; ++id) {
-      goes_on |= RunProgram(id);
-    }
+    units_.all_wait = true;
+  } while (GiveAllATurn());
+}
+
+bool SimulatedIpu::GiveAllATurn() {
+  bool goes_on = false;
+  for (int32_t id = 0; id < static_cast<int32_t>(channels_.size()); ++id) {
+    goes_on |= RunTransfer(id);
   }
+  for (int32_t id = 1; id <= description_.num_stencil_processors; ++id) {
+    goes_on |= RunProgram(id);
+  }
+  return goes_on;
 }
 
 bool SimulatedIpu::RunTransfer(int32_t channel_id) {

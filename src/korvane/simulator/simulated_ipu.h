@@ -166,6 +166,8 @@ class SimulatedIpu {
 
   // Does whatever was started, as far as that is possible.
   void Work() ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
+  // False if all wait.
+  bool GiveAllATurn() ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
   bool RunTransfer(int32_t channel_id) ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
   bool RunProgram(int32_t stp_id) ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
   void Raise(const UnitId& unit, uint16_t payload)

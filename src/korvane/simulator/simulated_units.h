@@ -138,6 +138,8 @@ struct SimulatedUnits {
 
   std::vector<SimulatedProcessor> processors;
   std::vector<SimulatedLineBufferPool> pools;
+  // Nobody can go on unless he finds out that he waits for himself.
+  bool all_wait = false;
 };
 
 }  // namespace korvane
