@@ -83,6 +83,19 @@ Groups FindGroups(const Program& program,
   return groups;
 }
 
+// Where a loop chooses the place, what lies before all of the group may lie
+// before all that the program reads.
+void BeginWithFirst(const BufferAxis& axis, int64_t Neighbour::*distance,
+                    OffsetOperand* place, std::vector<Neighbour>* neighbours) {
+  if (place->base == nullptr) return;
+  int64_t least = neighbours->front().*distance;
+  for (const Neighbour& neighbour : *neighbours) {
+    least = std::min(least, neighbour.*distance);
+  }
+  place->offset += least * axis.scale;
+  for (Neighbour& neighbour : *neighbours) neighbour.*distance -= least;
+}
+
 // The input for a whole group, before the first of them.
 Operand* ReadForGroup(const SheetKey& key, Instruction* first) {
   const ProgramBuffer& buffer = GetIoBufferRecord(first);
@@ -121,9 +134,14 @@ void ReplaceInput(const Neighbour& neighbour, Operand* value) {
 }  // namespace
 
 void ShiftInsertion::Translate() {
-  for (const auto& [key, neighbours] : FindGroups(*program_, processor_)) {
+  Groups groups = FindGroups(*program_, processor_);
+  for (auto& [key, neighbours] : groups) {
     if (neighbours.size() < 2) continue;
-    Operand* const value = ReadForGroup(key.first, neighbours.front().input);
+    SheetKey first = key.first;
+    const ProgramBuffer& buffer = GetIoBufferRecord(neighbours.front().input);
+    BeginWithFirst(buffer.x, &Neighbour::x, &first.x, &neighbours);
+    BeginWithFirst(buffer.y, &Neighbour::y, &first.y, &neighbours);
+    Operand* const value = ReadForGroup(first, neighbours.front().input);
     for (const Neighbour& neighbour : neighbours) {
       ReplaceInput(neighbour, value);
     }

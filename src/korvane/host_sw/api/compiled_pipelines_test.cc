@@ -449,6 +449,12 @@ std::vector<Written> GetWrittenPrograms() {
        {"input t0 <- __in[x/6][y][0];\noutput __out[x][y][0] <- t0;\n"}},
       {"Seventh",
        {"input t0 <- __in[x/7][y][0];\noutput __out[x][y][0] <- t0;\n"}},
+      {"NeighbouringThirdsInLoop",
+       {"mov t0 <- 0;\nloop.s st0 <- -1, 2, 1;\n"
+        "input t1 <- __in[(x+-1)/3][y+st0][0];\nmad t0 <- t0, 3, t1;\n"
+        "input t1 <- __in[x/3][y+st0][0];\nmad t0 <- t0, 3, t1;\n"
+        "input t1 <- __in[(x+1)/3][y+st0][0];\nmad t0 <- t0, 3, t1;\n"
+        "endloop;\noutput __out[x][y][0] <- t0;\n"}},
       {"LargeCells",
        {"input t0 <- __in[(x+5)/48][y/64][0];\n"
         "output __out[x][y][0] <- t0;\n"}},
