@@ -1,8 +1,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/BckSupCnv.h"
 
-#include "albari/vision/halvek_legacy/Kernel/common/src/API/SubRect.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ImageInfo.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/RelativeRect.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -14,10 +14,10 @@ ets_IntPolygon section(const epi_BckSupCnv& converterA, const eim_Image& imageA,
   switch (converterA.imageSectionType) {
     case epi_BOUNDING_BOX:
       return ets_IntPolygon(
-          epi_subRect(infoA.boundingBox, converterA.subBoundingBox));
+          eim_relativeRect(infoA.boundingBox, converterA.subBoundingBox));
     case epi_WHOLE_IMAGE:
       return ets_IntPolygon(
-          epi_subRect(imageA.rect(), converterA.subBoundingBox));
+          eim_relativeRect(imageA.rect(), converterA.subBoundingBox));
     case epi_BOUNDING_POLYGON:
       if (infoA.boundingPolygon.size() > 0) {
         return ets_IntPolygon(infoA.boundingPolygon);

@@ -1,13 +1,13 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/CrpRszCnv.h"
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/Input.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/API/SubRect.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Geometry/Cluster2D.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ImageInfo.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/Limits.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/RelativeRect.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ToneDownBckSpp.h"
 
 FACE_NAMESPACE_BEGIN
@@ -92,7 +92,7 @@ epi_CrpRszCnv::Region epi_CrpRszCnv::findRegion(
   const ets_IntRect whole = imageA.rect();
   const bool hasSize = srcWidth > 0 && srcHeight > 0;
   return {hasSize ? partOf(whole, ets_Float2DVec(whole.center()), imageA)
-                  : ets_FloatRect(epi_subRect(whole, subBoundingBox)),
+                  : ets_FloatRect(eim_relativeRect(whole, subBoundingBox)),
           1};
 }
 
@@ -141,12 +141,12 @@ ets_FloatRect epi_CrpRszCnv::partOf(const ets_FloatRect& rectA,
                                     const ets_Float2DVec& centerA,
                                     const eim_Image& imageA) const {
   if (!(srcWidth > 0 && srcHeight > 0)) {
-    return epi_subRect(rectA, subBoundingBox);
+    return eim_relativeRect(rectA, subBoundingBox);
   }
   const ets_FloatRect sized(centerA,
                             srcWidth * static_cast<float>(imageA.width()),
                             srcHeight * static_cast<float>(imageA.height()));
-  return epi_subRect(sized, subBoundingBox);
+  return eim_relativeRect(sized, subBoundingBox);
 }
 
 ets_FloatRect epi_CrpRszCnv::sectionFor(const Region& regionA) const {

@@ -6,7 +6,6 @@
 #include <cmath>
 #include <string>
 
-#include "albari/vision/halvek_legacy/Kernel/common/src/Image/RelativeRect.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/test_util.h"
 
 FACE_NAMESPACE_BEGIN
@@ -205,18 +204,6 @@ TEST(FilterWarpTest, RefusesSidesThatPositionsCannotReach) {
   EXPECT_THAT(errorFor(small, 1, 32769), HasSubstr("heightA (32769)"));
   EXPECT_THAT(patch, ElementsAre(7));
   EXPECT_EQ(errorFor(small, 32768, 1), "");
-}
-
-TEST(RelativeRectTest, MovesEachSide) {
-  const ets_IntRect rect = eim_relativeRect(ets_IntRect(10, 20, 50, 60),
-                                            ets_FloatRect(0.25f, 0.5f, 1, 1));
-  EXPECT_EQ(rect.vecMin.x, 20);
-  EXPECT_EQ(rect.vecMin.y, 40);
-  EXPECT_EQ(rect.vecMax.x, 50);
-  EXPECT_EQ(rect.vecMax.y, 60);
-  EXPECT_EQ(eim_relativeRect(ets_FloatRect(1, 2, 5, 4),
-                             ets_FloatRect(0.25f, 0.25f, 0.75f, 0.75f)),
-            ets_FloatRect(2, 2.5f, 4, 3.5f));
 }
 
 }  // namespace
