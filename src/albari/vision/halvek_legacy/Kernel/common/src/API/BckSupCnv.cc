@@ -39,15 +39,15 @@ void epi_BckSupCnv::inProcess() {
     info = carrier.object<eim_ImageInfo>(inImageInfoId);
   }
   const bool isDone = actionType != epi_ENFORCE && info.backgroundSuppression;
-  if (isDone) {
-    carrier.set<eim_ByteImage>(outImageId);
-  } else {
+  if (!isDone) {
     // A new image, because others may share the old one.
     eim_ByteImagePtr suppressed;
     suppressed.create();
     suppressor.suppress(*image, section(*this, *image, info), *suppressed);
     carrier.set(outImageId).ptr = suppressed.objectPtr;
     info.backgroundSuppression = true;
+  } else if (!carrier.contains(outImageId)) {
+    carrier.set<eim_ByteImage>(outImageId) = *image;
   }
   if (outImageInfoId != epi_UNUSED) {
     carrier.set<eim_ImageInfo>(outImageInfoId) = info;

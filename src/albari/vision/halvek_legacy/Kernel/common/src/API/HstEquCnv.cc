@@ -18,15 +18,15 @@ void epi_HstEquCnv::inProcess() {
   const auto image = carrier.share<eim_Image>(inImageId);
   eim_ImageInfo info = carrier.object<eim_ImageInfo>(inImageInfoId);
   const bool isDone = actionType != epi_ENFORCE && info.histogramEqualization;
-  if (isDone) {
-    carrier.set<eim_ByteImage>(outImageId);
-  } else {
+  if (!isDone) {
     // A new image, because others may share the old one.
     eim_ByteImagePtr equalized;
     equalized.create();
     equalize(*image, info, *equalized);
     carrier.set(outImageId).ptr = equalized.objectPtr;
     info.histogramEqualization = true;
+  } else if (!carrier.contains(outImageId)) {
+    carrier.set<eim_ByteImage>(outImageId) = *image;
   }
   carrier.set<eim_ImageInfo>(outImageInfoId) = info;
 }

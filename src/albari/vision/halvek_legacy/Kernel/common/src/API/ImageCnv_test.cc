@@ -96,6 +96,24 @@ TEST(ImageCnvTest, LeavesTheCallersPictureAlone) {
   expectNewImage<epi_HstEquCnv>("histogram equalization");
 }
 
+// Whoever comes next looks for the picture where the settings say.
+template <typename Converter>
+void expectPassedOn(bool eim_ImageInfo::*isDoneA) {
+  Converter converter;
+  converter.actionType = epi_WAIVE;
+  converter.outImageId = epi_TEMP_IMAGE;
+  epi_CommonDCR carrier = carrierWithBox({});
+  carrier.object<eim_ImageInfo>(epi_MAIN_IMAGE_INFO).*isDoneA = true;
+  converter.in(carrier);
+  EXPECT_TRUE(carrier.object<eim_ByteImage>(epi_TEMP_IMAGE) ==
+              gradient(64, 48));
+}
+
+TEST(ImageCnvTest, PassesOnWhatIsDone) {
+  expectPassedOn<epi_BckSupCnv>(&eim_ImageInfo::backgroundSuppression);
+  expectPassedOn<epi_HstEquCnv>(&eim_ImageInfo::histogramEqualization);
+}
+
 TEST(ImageCnvTest, IsStoredWithItsSettings) {
   epi_BckSupCnv suppression;
   suppression.outImageId = epi_TEMP_IMAGE;
