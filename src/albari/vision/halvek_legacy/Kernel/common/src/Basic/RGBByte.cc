@@ -24,12 +24,6 @@ ebs_RGBByte& ebs_RGBByte::operator-=(const ebs_RGBByte& pixelA) {
                              limit(b - pixelA.b));
 }
 
-void ebs_RGBByte::toFloats(float (&rgbA)[3]) const {
-  rgbA[0] = r;
-  rgbA[1] = g;
-  rgbA[2] = b;
-}
-
 esm_OutStream& ebs_RGBByte::write(esm_OutStream& outA) const {
   if (!outA.isText()) return outA << r << g << b;
   return outA << "[r = " << r << ", g = " << g << ", b = " << b << "]";

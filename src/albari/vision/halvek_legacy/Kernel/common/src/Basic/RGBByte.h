@@ -18,7 +18,6 @@ class ebs_RGBByte {
   // Stop at 0 and 255.
   ebs_RGBByte& operator+=(const ebs_RGBByte& pixelA);
   ebs_RGBByte& operator-=(const ebs_RGBByte& pixelA);
-  void toFloats(float (&rgbA)[3]) const;
 
   esm_OutStream& write(esm_OutStream& outA) const;
   esm_InStream& read(esm_InStream& inA);

@@ -10,8 +10,9 @@ FACE_NAMESPACE_BEGIN
 // What takes jets of the same wavelets, one after the other:
 //
 //   jets.init(nodes, param);
-//   for (int32 i = 0; i < nodes; ++i) jets.setCue(i,
-//   cueImage.cue(position[i]));
+//   for (int32 i = 0; i < nodes; ++i) {
+//     jets.setCue(i, cueImage.cue(position[i]));
+//   }
 class egc_JetCollection : public evc_CueCollection {
  public:
   // The jets are undefined until they are set.
