@@ -131,6 +131,24 @@ TEST_F(TrackerBuildTest, FindsALostFaceWithoutNewsFromHardware) {
   EXPECT_GT(infos[0].conf, 0);
 }
 
+TEST_F(TrackerBuildTest, ForgetsWhereToLookWhenTheDetectorFails) {
+  script.faces.append(vde_DetInfo({50, 50, 1}, 0.9f));
+  setHwFaces({50});
+  EXPECT_EQ(process(), 1);
+  script.flowConfidence = 0;
+  script.revisorConfidence = -1;
+  script.detectorRaises = true;
+  EXPECT_THAT(errorOf([&] { process(); }), testing::HasSubstr("no detection"));
+  EXPECT_EQ(script.proposals, 1);
+  script.detectorRaises = false;
+  setHwFaces({});
+  setHwFaces({});
+  script.takeEvents();
+  process();
+  EXPECT_THAT(script.takeEvents(), testing::HasSubstr("detect"));
+  EXPECT_EQ(script.proposals, 0);
+}
+
 // Hardware misses it first, and five others keep the detector from looking.
 TEST_F(TrackerBuildTest, ForgetsAFaceThatHasLeftACrowd) {
   vde_BoxParam box;

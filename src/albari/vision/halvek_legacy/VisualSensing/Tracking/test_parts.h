@@ -47,11 +47,12 @@ struct Script {
   vde_DetInfoArr faces;  // What the detector finds, each at its corner.
   // How sure it is of them, by their gdx. Else their activities tell.
   std::vector<float> confidences;
+  bool detectorRaises = false;
   float depth = 0;  // Of one eye behind the other.
   // Whether flows and revisors see the faces, too, and nothing else. When the
   // face has gone, flows say 0, and revisors what they always do.
   bool hasVision = false;
-  bool flowRaises = false;  // When it begins.
+  bool flowRaises = false;      // When it begins.
   float flowConfidence = 0.5f;  // While there is a face.
   float revisorConfidence = 0.8f;
   ets_Float3DVec flowStep;      // How far a flow moves the face,
@@ -63,7 +64,7 @@ struct Script {
   float maxScale = 0;
   float sensitivity = 0;
   bool ensembleMode = false;
-  int32 proposals = 0;
+  int32 proposals = 0;   // In how many places it was told to look.
   bool hasChin = false;  // Whether every other graph has one more node.
 };
 
@@ -97,6 +98,8 @@ class ScriptedDetector : public ScriptedPart<ScriptedDetector, vde_Detector> {
                 vde_DetInfoArr& infoArrA) const override {
     script.add("detect");
     script.exclusions = regions;
+    script.proposals = proposals;
+    if (script.detectorRaises) throw ert_Error("no detection");
     infoArrA = vde_DetInfoArr();
     for (const vde_DetInfo& face : script.faces) {
       const ets_Int2DVec place(ets_Float2DVec(face.uls.x, face.uls.y));
@@ -142,7 +145,7 @@ class ScriptedDetector : public ScriptedPart<ScriptedDetector, vde_Detector> {
   }
   bool setProposals(const ert_TmplArr<ets_IntRect>& rectsA, const ebs_IntArr&,
                     int32, int32) override {
-    script.proposals = std::max(script.proposals, rectsA.size());
+    proposals = rectsA.size();
     return true;
   }
   bool addRegion(const ets_IntRect& regionA) override {
@@ -156,6 +159,7 @@ class ScriptedDetector : public ScriptedPart<ScriptedDetector, vde_Detector> {
 
  private:
   std::vector<ets_IntRect> regions;
+  int32 proposals = 0;
   mutable int32 graphs = 0;
 };
 
