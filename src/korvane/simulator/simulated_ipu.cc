@@ -5,7 +5,6 @@
 #include "base/check.h"
 #include "korvane/compiler/common/interrupt_config.h"
 #include "korvane/compiler/hardware_setup/ipu_description_builder.h"
-#include "korvane/compiler/hardware_setup/known_ipus.h"
 
 namespace korvane {
 namespace {
@@ -17,12 +16,6 @@ using common::hardware::MipiInterfaceDescription;
 
 // What each piece of work takes.
 constexpr int64_t kWorkTimeNs = 1000;
-
-HwConfig FindConfig(int32_t hardware_id) {
-  const auto config = HardwareConfigForHardwareId(hardware_id);
-  CHECK(config.has_value()) << hardware_id;
-  return *config;
-}
 
 uint64_t FirstIds(int32_t count) {
   return count == 64 ? ~uint64_t{0} : (uint64_t{1} << count) - 1;
@@ -40,8 +33,8 @@ bool Has(uint64_t mask, int32_t id) {
 
 }  // namespace
 
-SimulatedIpu::SimulatedIpu(int32_t hardware_id)
-    : config_(FindConfig(hardware_id)),
+SimulatedIpu::SimulatedIpu(Chip chip)
+    : config_(HardwareConfigForHardwareId(chip).value()),
       description_(*BuildIpuDescription(config_)),
       run_program_([](int32_t, SimulatedUnits*) {
         return SimulatedProgramState::kEnds;

@@ -16,6 +16,7 @@
 #include "absl/functional/function_ref.h"
 #include "absl/synchronization/mutex.h"
 #include "absl/time/time.h"
+#include "korvane/compiler/hardware_setup/known_ipus.h"
 #include "korvane/interfaces/hardware/dma_channel_config.h"
 #include "korvane/interfaces/hardware/hal_types.h"
 #include "korvane/interfaces/hardware/hw_config.h"
@@ -67,8 +68,7 @@ class SimulatedIpu {
   using ProgramRunner =
       std::function<SimulatedProgramState(int32_t stp_id, SimulatedUnits*)>;
 
-  // One of the known image processors.
-  explicit SimulatedIpu(int32_t hardware_id);
+  explicit SimulatedIpu(Chip chip);
 
   const common::hardware::HwConfig& config() const { return config_; }
   const common::hardware::IpuDescription& description() const {

@@ -14,7 +14,7 @@ namespace korvane {
 
 // The kernel driver of a simulated image processor:
 //
-//   SimulatedIpu ipu(/*hardware_id=*/6);
+//   SimulatedIpu ipu(kTavik);
 //   SimulatedIpuDriver driver(&ipu, "/dev/korvane");
 //
 // It reads and writes records where the real one does, by offsets of its own,

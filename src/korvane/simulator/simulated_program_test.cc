@@ -77,7 +77,7 @@ std::string AddOneText(const common::hardware::IpuDescription& ipu) {
 }
 
 // An older (6) and a newer (11) image processor.
-class SimulatedProgramTest : public testing::TestWithParam<int32_t> {
+class SimulatedProgramTest : public testing::TestWithParam<Chip> {
  protected:
   SimulatedProgramTest() : ipu_(GetParam()) {
     ipu_.SetProgramRunner(MakeProgramRunner({{"add_one", AddOne}}));
@@ -123,8 +123,9 @@ class SimulatedProgramTest : public testing::TestWithParam<int32_t> {
 };
 
 INSTANTIATE_TEST_SUITE_P(HardwareId, SimulatedProgramTest,
-                         testing::Values(6, 11), [](const auto& info) {
-                           return std::to_string(info.param);
+                         testing::Values(kTavik, kMirlox),
+                         [](const auto& info) {
+                           return NameOfChip(info.param);
                          });
 
 TEST_P(SimulatedProgramTest, AllFormsGiveTheSamePicture) {

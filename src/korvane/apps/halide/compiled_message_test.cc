@@ -113,11 +113,12 @@ void CheckRows(const PipelineIr& ir, const PipelineShape& stripe,
   }
 }
 
-class CompiledMessageTest : public testing::TestWithParam<int32_t> {};
+class CompiledMessageTest : public testing::TestWithParam<Chip> {};
 
 INSTANTIATE_TEST_SUITE_P(HardwareId, CompiledMessageTest,
-                         testing::Values(6, 11, 23), [](const auto& info) {
-                           return std::to_string(info.param);
+                         testing::Values(kTavik, kMirlox, kOstrel),
+                         [](const auto& info) {
+                           return NameOfChip(info.param);
                          });
 
 TEST_P(CompiledMessageTest, HasRoomForTheRowsOfImagesOfAnySize) {

@@ -18,15 +18,15 @@ struct EmbeddedGraph {
 // Each kind has the same graphs in the same order. write_embedded_graphs.cc
 // makes them.
 inline constexpr int kNumEmbeddedGraphs = 20;
-extern const EmbeddedGraph kEmbeddedGraphs6[kNumEmbeddedGraphs];
-extern const EmbeddedGraph kEmbeddedGraphs11[kNumEmbeddedGraphs];
-extern const EmbeddedGraph kEmbeddedGraphs16[kNumEmbeddedGraphs];
-extern const EmbeddedGraph kEmbeddedGraphs18[kNumEmbeddedGraphs];
-extern const EmbeddedGraph kEmbeddedGraphs23[kNumEmbeddedGraphs];
-extern const EmbeddedGraph kEmbeddedGraphs19[kNumEmbeddedGraphs];
+extern const EmbeddedGraph kTavikGraphs[kNumEmbeddedGraphs];
+extern const EmbeddedGraph kMirloxGraphs[kNumEmbeddedGraphs];
+extern const EmbeddedGraph kBorvellGraphs[kNumEmbeddedGraphs];
+extern const EmbeddedGraph kTravineGraphs[kNumEmbeddedGraphs];
+extern const EmbeddedGraph kOstrelGraphs[kNumEmbeddedGraphs];
+extern const EmbeddedGraph kFendrakeGraphs[kNumEmbeddedGraphs];
 inline constexpr const EmbeddedGraph* kEmbeddedGraphs[] = {
-    kEmbeddedGraphs6,  kEmbeddedGraphs11, kEmbeddedGraphs16,
-    kEmbeddedGraphs18, kEmbeddedGraphs23, kEmbeddedGraphs19};
+    kTavikGraphs,   kMirloxGraphs, kBorvellGraphs,
+    kTravineGraphs, kOstrelGraphs, kFendrakeGraphs};
 
 // All kinds of one graph.
 std::vector<ipu_runtime::PipelineIr> FindEmbeddedGraphs(

@@ -32,21 +32,22 @@ TEST(EmbeddedGraphsTest, AreCompletePipelinesForAllProcessors) {
   for (size_t i = 0; i < graphs.size(); ++i) {
     const Graph& graph = graphs[i];
     pipeline_ir::PipelineGraph wiring;
-    for (size_t kind = 0; kind < std::size(kDeviceHashes); ++kind) {
-      const int32_t device_hash = kDeviceHashes[kind];
+    for (const EmbeddedGraph* const of_chip : kEmbeddedGraphs) {
+      const EmbeddedGraph& embedded = of_chip[i];
+      const int32_t device_hash = embedded.ir.device_hash;
       SCOPED_TRACE(graph.name + " for " + std::to_string(device_hash));
-      const EmbeddedGraph& embedded = kEmbeddedGraphs[kind][i];
       EXPECT_EQ(embedded.name, graph.name);
       pipeline_ir::PipelineIr ir;
       ASSERT_TRUE(ir.ParseFromArray(embedded.ir.data, embedded.ir.size));
       EXPECT_EQ(ir.pipeline_name(), graph.name);
       EXPECT_EQ(ir.target_device_hash(), device_hash);
       EXPECT_EQ(pipeline_ir::ValidatePipelineIr(ir), util::OkStatus());
-      if (kind == 0) wiring = WiringOf(ir);
+      if (of_chip == kEmbeddedGraphs[0]) wiring = WiringOf(ir);
       EXPECT_TRUE(MessageDifferencer::Equals(WiringOf(ir), wiring));
     }
   }
-  EXPECT_EQ(FindEmbeddedGraphs("ipu_PyramidLaplaceLayer_cluster0").size(), 6u);
+  EXPECT_EQ(FindEmbeddedGraphs("ipu_PyramidLaplaceLayer_cluster0").size(),
+            std::size(kEmbeddedGraphs));
 }
 
 }  // namespace

@@ -59,9 +59,6 @@ struct Graph {
 // In the order in which the host API learns of them.
 std::vector<Graph> GetGraphCatalog();
 
-// The kinds of image processors, in the order of the graphs for them.
-inline constexpr int32_t kDeviceHashes[] = {6, 11, 16, 18, 23, 19};
-
 }  // namespace korvane::halide
 
 #endif  // KORVANE_APPS_HALIDE_GRAPH_CATALOG_H_

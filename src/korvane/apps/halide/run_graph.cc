@@ -11,9 +11,9 @@ namespace korvane::halide {
 
 using imx_internal::HostImage;
 
-void RunGraph(const Graph& graph, int32_t hardware_id, Pictures* pictures,
+void RunGraph(const Graph& graph, Chip chip, Pictures* pictures,
               const std::vector<std::pair<const char*, int16_t>>& constants) {
-  const imx_internal::SummingGraph processor(hardware_id);
+  const imx_internal::SummingGraph processor(chip);
   std::map<std::string, std::unique_ptr<HostImage>> images;
   std::vector<std::unique_ptr<ImxNode, decltype(&ImxDeleteNode)>> inner_images;
   std::vector<std::string> names;

@@ -18,7 +18,7 @@ using Pictures = std::map<std::string, Picture>;
 // processor. Fills the outputs among the images; the others are what goes in,
 // and how large images between programs are. Tells the test of failures.
 void RunGraph(
-    const Graph& graph, int32_t hardware_id, Pictures* pictures,
+    const Graph& graph, Chip chip, Pictures* pictures,
     const std::vector<std::pair<const char*, int16_t>>& constants = {});
 
 }  // namespace korvane::halide

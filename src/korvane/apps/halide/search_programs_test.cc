@@ -35,7 +35,7 @@ double Waves(double x, double y) {
 // Looks for the tiles of a picture, row by row.
 std::vector<FoundTile> Search(const Picture& before, const Picture& now,
                               const Place& guess, int32_t square_size = 16,
-                              int32_t hardware_id = 6) {
+                              Chip chip = kTavik) {
   const int32_t columns = (now.width + square_size - 1) / square_size;
   const int32_t rows = (now.height + square_size - 1) / square_size;
   Picture guesses(columns, rows, 3);
@@ -46,7 +46,7 @@ std::vector<FoundTile> Search(const Picture& before, const Picture& now,
                        {"previous", before},
                        {"offset", guesses},
                        {"out_out_out_offset_im", Picture(columns, rows, 3)}};
-  RunGraph(GetGraphCatalog()[square_size == kTileSize ? 0 : 2], hardware_id,
+  RunGraph(GetGraphCatalog()[square_size == kTileSize ? 0 : 2], chip,
            &pictures);
   const Picture& found = pictures.at("out_out_out_offset_im");
   std::vector<FoundTile> tiles;
@@ -89,7 +89,7 @@ double ErrorOf(int32_t column, int32_t row, const Place& place,
 
 struct MotionCase {
   const char* name;
-  int32_t hardware_id;
+  Chip chip;
   int32_t square_size;
   Place place;
   Place guess;
@@ -106,7 +106,7 @@ TEST_P(MotionTest, IsFoundInFractionsOfPixels) {
     return Waves(x - c.place.x, y - c.place.y);
   });
   for (const FoundTile& tile :
-       Search(before, now, c.guess, c.square_size, c.hardware_id)) {
+       Search(before, now, c.guess, c.square_size, c.chip)) {
     EXPECT_NEAR(tile.place.x, c.place.x, 0.2);
     EXPECT_NEAR(tile.place.y, c.place.y, 0.2);
     EXPECT_LT(tile.error, 1.5);
@@ -115,12 +115,13 @@ TEST_P(MotionTest, IsFoundInFractionsOfPixels) {
 
 INSTANTIATE_TEST_SUITE_P(
     Search, MotionTest,
-    testing::Values(MotionCase{"Fraction", 6, 16, {-1.5, -0.75}, {0, 0}},
-                    MotionCase{"Id11", 11, 16, {-1.5, -0.75}, {0, 0}},
-                    MotionCase{"Id23", 23, 16, {-1.5, -0.75}, {0, 0}},
-                    MotionCase{"Far", 6, 16, {-9.5, -6.25}, {-8, -6}},
-                    MotionCase{"SmallSquares", 6, 12, {-1.5, -0.75}, {0, 0}},
-                    MotionCase{"SmallSquaresId23", 23, 12, {0.5, 1}, {0, 0}}),
+    testing::Values(
+        MotionCase{"Fraction", kTavik, 16, {-1.5, -0.75}, {0, 0}},
+        MotionCase{"Mirlox", kMirlox, 16, {-1.5, -0.75}, {0, 0}},
+        MotionCase{"Ostrel", kOstrel, 16, {-1.5, -0.75}, {0, 0}},
+        MotionCase{"Far", kTavik, 16, {-9.5, -6.25}, {-8, -6}},
+        MotionCase{"SmallSquares", kTavik, 12, {-1.5, -0.75}, {0, 0}},
+        MotionCase{"SmallSquaresOstrel", kOstrel, 12, {0.5, 1}, {0, 0}}),
     [](const auto& info) { return std::string(info.param.name); });
 
 TEST(SearchProgramsTest, StayWithAGuessThatIsBest) {

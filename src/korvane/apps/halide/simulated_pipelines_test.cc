@@ -41,7 +41,7 @@ TEST(NoImageProcessorTest, EndsCallsAndNotTheProcess) {
 
 // The pipelines with the whole host API, down to the image processor's driver:
 // an older (6) and a newer (11) one.
-class SimulatedPipelinesTest : public testing::TestWithParam<int32_t> {
+class SimulatedPipelinesTest : public testing::TestWithParam<Chip> {
  protected:
   SimulatedPipelinesTest() { ipu_.SetProgramRunner(MakeProgramRunner({})); }
   ~SimulatedPipelinesTest() override {
@@ -56,8 +56,9 @@ class SimulatedPipelinesTest : public testing::TestWithParam<int32_t> {
 };
 
 INSTANTIATE_TEST_SUITE_P(HardwareId, SimulatedPipelinesTest,
-                         testing::Values(6, 11), [](const auto& info) {
-                           return std::to_string(info.param);
+                         testing::Values(kTavik, kMirlox),
+                         [](const auto& info) {
+                           return NameOfChip(info.param);
                          });
 
 TEST_P(SimulatedPipelinesTest, FindTheirPrograms) {

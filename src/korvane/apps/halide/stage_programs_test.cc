@@ -23,7 +23,7 @@ Graph FindGraph(const std::string& name) {
 
 struct Device {
   const char* name;
-  int32_t hardware_id;
+  Chip chip;
 };
 
 class StageProgramsTest : public testing::TestWithParam<Device> {};
@@ -41,7 +41,7 @@ TEST_P(StageProgramsTest, HalveImagesFourTimes) {
         expected.emplace(output.name, picture);
       }
     }
-    RunGraph(graph, GetParam().hardware_id, &pictures);
+    RunGraph(graph, GetParam().chip, &pictures);
     for (const std::string& output : graph.outputs) {
       EXPECT_EQ(Compare(pictures.at(output), expected.at(output)), "")
           << output << ", " << height << " rows";
@@ -54,8 +54,7 @@ TEST_P(StageProgramsTest, TakeTheHalfFromAnImage) {
   Pictures pictures = {{"gaussian_l0", fine},
                        {"gaussian_l1", coarse},
                        {"laplace", Picture(fine.width, fine.height)}};
-  RunGraph(FindGraph("ipu_PyramidLaplaceLayer"), GetParam().hardware_id,
-           &pictures);
+  RunGraph(FindGraph("ipu_PyramidLaplaceLayer"), GetParam().chip, &pictures);
   EXPECT_EQ(Compare(pictures.at("laplace"), Laplace(fine, coarse)), "");
 }
 
@@ -71,14 +70,15 @@ TEST_P(StageProgramsTest, PutPyramidsTogether) {
     level = coarse;
   }
   pictures.emplace("gauss_top", level);
-  RunGraph(FindGraph("ipu_FxpCollapsePyramid3x3Halide"), GetParam().hardware_id,
+  RunGraph(FindGraph("ipu_FxpCollapsePyramid3x3Halide"), GetParam().chip,
            &pictures);
   EXPECT_EQ(Compare(pictures.at("gauss_array_0"), scene), "");
 }
 
 INSTANTIATE_TEST_SUITE_P(Devices, StageProgramsTest,
-                         testing::Values(Device{"Tavik", 6}, Device{"Id11", 11},
-                                         Device{"Id23", 23}),
+                         testing::Values(Device{"Tavik", kTavik},
+                                         Device{"Mirlox", kMirlox},
+                                         Device{"Ostrel", kOstrel}),
                          [](const auto& info) {
                            return std::string(info.param.name);
                          });
@@ -94,7 +94,7 @@ struct FilterCase {
 
 constexpr int32_t kWidth = 93, kHeight = 77;  // Ends within tiles.
 
-using FilterOnDevice = std::tuple<FilterCase, int32_t>;
+using FilterOnDevice = std::tuple<FilterCase, Chip>;
 
 class FilterProgramsTest : public testing::TestWithParam<FilterOnDevice> {
  protected:
@@ -150,17 +150,17 @@ constexpr FilterCase kFilters[] = {
 
 std::string NameOf(const testing::TestParamInfo<FilterOnDevice>& info) {
   return absl::StrCat(std::get<0>(info.param).name, "On",
-                      std::get<1>(info.param));
+                      NameOfChip(std::get<1>(info.param)));
 }
 
 INSTANTIATE_TEST_SUITE_P(Levels, FilterProgramsTest,
                          testing::Combine(testing::ValuesIn(kFilters),
-                                          testing::Values(6)),
+                                          testing::Values(kTavik)),
                          NameOf);
 INSTANTIATE_TEST_SUITE_P(
     Devices, FilterProgramsTest,
     testing::Combine(testing::Values(kFilters[0], kFilters[4], kFilters[5]),
-                     testing::Values(11, 23)),
+                     testing::Values(kMirlox, kOstrel)),
     NameOf);
 
 class LaplaceDenoiserTest : public FilterProgramsTest {};
@@ -198,12 +198,12 @@ constexpr FilterCase kDenoisers[] = {
 
 INSTANTIATE_TEST_SUITE_P(Levels, LaplaceDenoiserTest,
                          testing::Combine(testing::ValuesIn(kDenoisers),
-                                          testing::Values(6)),
+                                          testing::Values(kTavik)),
                          NameOf);
 INSTANTIATE_TEST_SUITE_P(Devices, LaplaceDenoiserTest,
                          testing::Combine(testing::Values(kDenoisers[0],
                                                           kDenoisers[1]),
-                                          testing::Values(11, 23)),
+                                          testing::Values(kMirlox, kOstrel)),
                          NameOf);
 
 }  // namespace

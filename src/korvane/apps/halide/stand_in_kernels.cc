@@ -143,7 +143,8 @@ void RegisterStandInGraphs() {
   std::vector<EmbeddedGraph> graphs;
   for (const Graph& graph : GetGraphCatalog()) {
     const char* const name = names.emplace_back(graph.name).c_str();
-    for (const int32_t device_hash : kDeviceHashes) {
+    for (const EmbeddedGraph* const replaced : kEmbeddedGraphs) {
+      const int32_t device_hash = replaced->ir.device_hash;
       const std::string& message = messages.emplace_back(
           MakePipelineIr(graph, device_hash).SerializeAsString());
       graphs.push_back({name,

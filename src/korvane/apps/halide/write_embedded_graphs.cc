@@ -1,13 +1,12 @@
 // Writes the source file with all graphs that the library carries for one kind
 // of image processor:
 //
-//   write_embedded_graphs 6 embedded_graphs_6.cc
+//   write_embedded_graphs Tavik embedded_graphs_Tavik.cc
 //
-// What the compiler has to say goes to embedded_graphs_6.cc.log.
+// What the compiler has to say goes to embedded_graphs_Tavik.cc.log.
 
 #include <cstdint>
 #include <cstdio>
-#include <cstdlib>
 #include <fstream>
 #include <iostream>
 #include <string>
@@ -16,6 +15,7 @@
 #include "google/protobuf/io/zero_copy_stream_impl_lite.h"
 #include "korvane/apps/halide/compiled_message.h"
 #include "korvane/apps/halide/graph_catalog.h"
+#include "korvane/compiler/hardware_setup/known_ipus.h"
 
 namespace {
 
@@ -46,19 +46,20 @@ std::string Escape(const std::string& bytes) {
 
 int main(int argc, char** argv) {
   if (argc != 3) return 1;
-  const int32_t device_hash = std::atoi(argv[1]);
+  const std::string name = argv[1];
+  const int32_t device_hash = korvane::FindChip(name).value();
   const std::string path = argv[2];
   if (std::freopen((path + ".log").c_str(), "w", stderr) == nullptr) return 1;
   std::ofstream file(path);
   file << "#include \"korvane/apps/halide/embedded_graphs.h\"\n\n"
           "namespace korvane::halide {\n\n"
-          "const EmbeddedGraph kEmbeddedGraphs"
-       << device_hash << "[kNumEmbeddedGraphs] = {\n";
+          "const EmbeddedGraph k"
+       << name << "Graphs[kNumEmbeddedGraphs] = {\n";
   for (const auto& graph : korvane::halide::GetGraphCatalog()) {
     const auto compiled = korvane::halide::CompileMessage(graph, device_hash);
     if (!compiled.ok()) {
-      std::cout << graph.name << " for processor " << device_hash << ": "
-                << compiled.status() << '\n';
+      std::cout << graph.name << " for " << name << ": " << compiled.status()
+                << '\n';
       return 1;
     }
     const std::string message = Serialize(compiled->ir);

@@ -61,7 +61,7 @@ std::string CodeOf(const PipelineStage& stage) {
 }
 
 TEST(CompileDriverTest, MakesWordsForEveryProcessor) {
-  const IpuDescription ipu = mapping::DescribeIpu(6);
+  const IpuDescription ipu = mapping::DescribeIpu(kTavik);
   const auto target = mapping::MakeWholeTarget(ipu);
   const TestPipeline pipeline = MakePipeline(TwoStages());
   const util::Status status =
@@ -83,7 +83,7 @@ TEST(CompileDriverTest, MakesWordsForEveryProcessor) {
 }
 
 TEST(CompileDriverTest, CopiesFinishedPrograms) {
-  const IpuDescription ipu = mapping::DescribeIpu(6);
+  const IpuDescription ipu = mapping::DescribeIpu(kTavik);
   const auto target = mapping::MakeWholeTarget(ipu);
   TranslatorOptions options = TavikOptions();
   options.clone_pipeline = 2;
@@ -95,7 +95,7 @@ TEST(CompileDriverTest, CopiesFinishedPrograms) {
 }
 
 TEST(CompileDriverTest, DumpsChangeNothing) {
-  const IpuDescription ipu = mapping::DescribeIpu(6);
+  const IpuDescription ipu = mapping::DescribeIpu(kTavik);
   const auto target = mapping::MakeWholeTarget(ipu);
   TranslatorOptions options = TavikOptions();
   const TestPipeline expected = MakePipeline(TwoStages());
@@ -139,7 +139,7 @@ std::string DropSecondInput(std::string stage) {
 }
 
 TEST(CompileDriverTest, DisconnectsImagesThatProgramsDoNotUse) {
-  const IpuDescription ipu = mapping::DescribeIpu(6);
+  const IpuDescription ipu = mapping::DescribeIpu(kTavik);
   const auto target = mapping::MakeWholeTarget(ipu);
   const TestPipeline pipeline = MakePipeline(
       mapping::SumStage("a", {{"__in"}}, "__x") +
@@ -164,7 +164,7 @@ TEST(CompileDriverTest, DisconnectsImagesThatProgramsDoNotUse) {
 }
 
 TEST(CompileDriverTest, TellsAuthorsWhatIsWrong) {
-  const IpuDescription ipu = mapping::DescribeIpu(6);
+  const IpuDescription ipu = mapping::DescribeIpu(kTavik);
   const auto target = mapping::MakeWholeTarget(ipu);
   const TestPipeline pipeline = MakePipeline(TwoStages());
   pipeline->FindStageById(0)->program()->properties().SetStringProperty(

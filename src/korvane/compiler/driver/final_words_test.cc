@@ -153,12 +153,12 @@ output __out[x][y][0] <- t0;
 
 struct Target {
   const char* name;
-  int32_t hardware_id;
+  Chip chip;
   TranslatorConfig config;
 };
 
-const Target kTargets[] = {{"Tavik", 6, TranslatorConfig::TAVIK},
-                           {"Pelmar", 8, TranslatorConfig::PELMAR}};
+const Target kTargets[] = {{"Tavik", kTavik, TranslatorConfig::TAVIK},
+                           {"Pelmar", kPelmar, TranslatorConfig::PELMAR}};
 
 std::vector<uint8_t> Compile(const std::string& code, const Target& target,
                              const IpuDescription& ipu) {
@@ -191,8 +191,7 @@ std::vector<uint8_t> Compile(const std::string& code, const Target& target,
 // image processor.
 SimulatedUnits RunWords(const std::string& code, const Target& target) {
   const IpuDescription ipu =
-      BuildIpuDescription(*HardwareConfigForHardwareId(target.hardware_id))
-          .value();
+      BuildIpuDescription(*HardwareConfigForHardwareId(target.chip)).value();
   assembler::AssembledProgram assembled;
   assembled.binary = Compile(code, target, ipu);
   assembler::AssemblerOptions options;

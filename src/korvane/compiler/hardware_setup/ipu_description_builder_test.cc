@@ -25,7 +25,7 @@ IpuDescription Describe(const HwConfig& config) {
 
 TEST(IpuDescriptionBuilderTest, NumbersInterruptsByUnit) {
   const InterruptDescription interrupts =
-      Describe(*HardwareConfigForHardwareId(8)).interrupt_desc;
+      Describe(*HardwareConfigForHardwareId(kPelmar)).interrupt_desc;
   EXPECT_EQ(interrupts.stp_interrupt_base, 16);
   EXPECT_EQ(interrupts.bif_interrupt, 24);
   EXPECT_EQ(interrupts.mmu_interrupt, 25);
@@ -36,7 +36,7 @@ TEST(IpuDescriptionBuilderTest, NumbersInterruptsByUnit) {
 
 TEST(IpuDescriptionBuilderTest, InterruptsOfMissingStreamsStayZero) {
   const InterruptDescription interrupts =
-      Describe(*HardwareConfigForHardwareId(18)).interrupt_desc;
+      Describe(*HardwareConfigForHardwareId(kTravine)).interrupt_desc;
   EXPECT_EQ(interrupts.bif_interrupt, 32);
   EXPECT_EQ(interrupts.num_interrupts, 34);
   EXPECT_EQ(interrupts.mipi_input_interrupt_base, 0);
@@ -44,14 +44,14 @@ TEST(IpuDescriptionBuilderTest, InterruptsOfMissingStreamsStayZero) {
 }
 
 TEST(IpuDescriptionBuilderTest, StreamsHaveDmaChannelsUnlessShared) {
-  const auto tavik = Describe(*HardwareConfigForHardwareId(6)).mipi_desc;
+  const auto tavik = Describe(*HardwareConfigForHardwareId(kTavik)).mipi_desc;
   ASSERT_EQ(tavik.input_interfaces.size(), 3);
   EXPECT_EQ(tavik.input_interfaces[2].first_stream_id, 8);
   EXPECT_EQ(tavik.input_interfaces[2].first_dma_channel_id, 8);
   ASSERT_EQ(tavik.output_interfaces.size(), 2);
   EXPECT_EQ(tavik.output_interfaces[1].first_dma_channel_id, 15);
 
-  const auto pelmar = Describe(*HardwareConfigForHardwareId(8)).mipi_desc;
+  const auto pelmar = Describe(*HardwareConfigForHardwareId(kPelmar)).mipi_desc;
   ASSERT_EQ(pelmar.output_interfaces.size(), 2);
   EXPECT_EQ(pelmar.output_interfaces[1].first_stream_id, 4);
   EXPECT_EQ(pelmar.output_interfaces[1].first_dma_channel_id, 12);
@@ -59,7 +59,7 @@ TEST(IpuDescriptionBuilderTest, StreamsHaveDmaChannelsUnlessShared) {
 
 TEST(IpuDescriptionBuilderTest, OnlyOneNameMakesAMesh) {
   for (const char* type : {"wide_mesh", "ring", "Wide_mesh", "wide_mesh "}) {
-    HwConfig config = *HardwareConfigForHardwareId(11);
+    HwConfig config = *HardwareConfigForHardwareId(kMirlox);
     config.noc_config.type = type;
     const IpuDescription ipu = Describe(config);
     EXPECT_EQ(ipu.noc_desc->num_noc_nodes(), 16);
@@ -90,7 +90,7 @@ struct ImpossibleCase {
 class ImpossibleConfigTest : public testing::TestWithParam<ImpossibleCase> {};
 
 TEST_P(ImpossibleConfigTest, IsRefused) {
-  HwConfig config = *HardwareConfigForHardwareId(6);
+  HwConfig config = *HardwareConfigForHardwareId(kTavik);
   GetParam().change(&config);
   EXPECT_EQ(BuildIpuDescription(config).status().error_code(),
             util::error::INVALID_ARGUMENT);

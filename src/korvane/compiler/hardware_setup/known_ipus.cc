@@ -168,28 +168,39 @@ void SetUpOstrel(HwConfig* ipu) {
 }
 
 struct KnownIpu {
-  int32_t hardware_id;
+  Chip chip;
+  const char* name;
   int32_t num_stencil_processors;
   int32_t num_line_buffer_pools;
   void (*set_up)(HwConfig* ipu);
 };
 
 constexpr KnownIpu kKnownIpus[] = {
-    {3, 2, 3, SetUpSmallPrototype}, {5, 2, 3, SetUpMipiPrototype},
-    {6, 8, 9, SetUpTavik},          {7, 8, 9, SetUpLargePrototype},
-    {8, 8, 9, SetUpPelmar},         {9, 12, 13, SetUpLargePelmar},
-    {11, 14, 16, SetUpMirlox},      {13, 2, 3, SetUpMirlox},
-    {14, 8, 9, SetUpMirlox},        {15, 2, 3, SetUpTavik},
-    {16, 12, 14, SetUpBorvell},     {18, 8, 9, SetUpTravine},
-    {19, 8, 9, SetUpFendrake},      {20, 2, 3, SetUpTravine},
-    {21, 2, 3, SetUpBorvell},       {22, 2, 3, SetUpFendrake},
-    {23, 10, 11, SetUpOstrel},      {24, 2, 3, SetUpOstrel}};
+#define KORVANE_CHIP(name, id, stencil_processors, pools, set_up) \
+  {k##name, #name, stencil_processors, pools, set_up},
+    KORVANE_CHIPS(KORVANE_CHIP)
+#undef KORVANE_CHIP
+};
 
 }  // namespace
 
+std::string NameOfChip(Chip chip) {
+  for (const KnownIpu& known : kKnownIpus) {
+    if (known.chip == chip) return known.name;
+  }
+  return std::to_string(chip);
+}
+
+std::optional<Chip> FindChip(std::string_view name) {
+  for (const KnownIpu& known : kKnownIpus) {
+    if (known.name == name) return known.chip;
+  }
+  return std::nullopt;
+}
+
 std::optional<HwConfig> HardwareConfigForHardwareId(int32_t hardware_id) {
   for (const KnownIpu& known : kKnownIpus) {
-    if (known.hardware_id != hardware_id) continue;
+    if (known.chip != hardware_id) continue;
     HwConfig ipu;
     ipu.hardware_id = hardware_id;
     ipu.num_stencil_processors = known.num_stencil_processors;

@@ -73,7 +73,7 @@ TEST(KnownIpusTest, AllCanBeDescribed) {
 }
 
 TEST(KnownIpusTest, NumberNineGoesItsOwnWay) {
-  const HwConfig ipu = *HardwareConfigForHardwareId(9);
+  const HwConfig ipu = *HardwareConfigForHardwareId(kLargePelmar);
   EXPECT_EQ(ipu.compiler_config.imx_api_translator_config,
             TranslatorConfig::TAVIK);
   EXPECT_EQ(

@@ -26,7 +26,7 @@ std::string Chain(int num_stages) {
 
 template <typename Mapper>
 void BM_Map(benchmark::State& state) {
-  const auto target = MakeWholeTarget(DescribeIpu(11));
+  const auto target = MakeWholeTarget(DescribeIpu(kMirlox));
   const std::string text = Chain(static_cast<int>(state.range(0)));
   for (auto _ : state) {
     state.PauseTiming();

@@ -72,7 +72,8 @@ class MapperTest : public testing::TestWithParam<MapperCase> {
     return listing;
   }
 
-  const std::unique_ptr<IpuTarget> target_ = MakeWholeTarget(DescribeIpu(6));
+  const std::unique_ptr<IpuTarget> target_ =
+      MakeWholeTarget(DescribeIpu(kTavik));
   translation::TranslatorOptions options_;
 };
 
@@ -118,7 +119,7 @@ INSTANTIATE_TEST_SUITE_P(PipelineMapper, MapperTest,
 
 // The ways between four processors and five pools, in units of 512 bytes.
 TEST(SimulatedAnnealingPipelineMapperTest, FindsTheBestOfAllPlacements) {
-  IpuDescription ipu = DescribeIpu(6);
+  IpuDescription ipu = DescribeIpu(kTavik);
   ipu.num_stencil_processors = 4;
   ipu.num_line_buffer_pools = 5;
   ipu.noc_desc = std::make_unique<common::hardware::BidirRingNocDescription>(5);
@@ -140,7 +141,8 @@ TEST(SimulatedAnnealingPipelineMapperTest, FindsTheBestOfAllPlacements) {
 }
 
 TEST(AffinityPipelineMapperTest, PutsAChainBesideTheDmaUnit) {
-  const std::unique_ptr<IpuTarget> target = MakeWholeTarget(DescribeIpu(6));
+  const std::unique_ptr<IpuTarget> target =
+      MakeWholeTarget(DescribeIpu(kTavik));
   const TestPipeline pipeline = MakeChain(3, 5);
   ASSERT_TRUE(
       CreatePipelineMapper(pipeline.get(), target.get(), {})->Map().ok());
@@ -152,7 +154,8 @@ TEST(AffinityPipelineMapperTest, PutsAChainBesideTheDmaUnit) {
 }
 
 TEST(AffinityPipelineMapperTest, ProgramsChooseTheirProcessor) {
-  const std::unique_ptr<IpuTarget> target = MakeWholeTarget(DescribeIpu(6));
+  const std::unique_ptr<IpuTarget> target =
+      MakeWholeTarget(DescribeIpu(kTavik));
   const TestPipeline pipeline = MakeChain(2, 5);
   constexpr char kOption[] = "__translator_option_force_stp_mapping";
   const auto& stages = pipeline->compute_stages();
@@ -166,7 +169,8 @@ TEST(AffinityPipelineMapperTest, ProgramsChooseTheirProcessor) {
 }
 
 TEST(AffinityPipelineMapperTest, SaysWhatFitsNowhere) {
-  const std::unique_ptr<IpuTarget> target = MakeWholeTarget(DescribeIpu(6));
+  const std::unique_ptr<IpuTarget> target =
+      MakeWholeTarget(DescribeIpu(kTavik));
   const TestPipeline pipeline = MakeChain(1, 200);
   const base::LogCapture log;
   EXPECT_THAT(
@@ -184,7 +188,8 @@ TEST(AffinityPipelineMapperTest, SaysWhatFitsNowhere) {
 }
 
 TEST(ManualPipelineMapperTest, FollowsTheAuthor) {
-  const std::unique_ptr<IpuTarget> target = MakeWholeTarget(DescribeIpu(6));
+  const std::unique_ptr<IpuTarget> target =
+      MakeWholeTarget(DescribeIpu(kTavik));
   const TestPipeline pipeline = MakeChain(2, 33);
   ProgramProperties* const properties[] = {
       &pipeline->compute_stages()[0]->program()->properties(),
@@ -219,7 +224,8 @@ TEST(ManualPipelineMapperTest, FollowsTheAuthor) {
 
 // Neighbouring pools of the wide mesh lie in two rows.
 TEST(SimplePipelineMapperTest, SpreadsABufferOverNeighbouringPools) {
-  const std::unique_ptr<IpuTarget> target = MakeWholeTarget(DescribeIpu(11));
+  const std::unique_ptr<IpuTarget> target =
+      MakeWholeTarget(DescribeIpu(kMirlox));
   const TestPipeline pipeline = MakeChain(6, 33);
   PipelineBuffer* const output =
       pipeline->FindBufferByProgramBufferName("__out");

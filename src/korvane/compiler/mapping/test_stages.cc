@@ -5,7 +5,6 @@
 
 #include "base/check.h"
 #include "korvane/compiler/hardware_setup/ipu_description_builder.h"
-#include "korvane/compiler/hardware_setup/known_ipus.h"
 #include "korvane/compiler/representation/program_pass.h"
 
 namespace korvane::mapping {
@@ -91,8 +90,8 @@ TestPipeline MakeImagePipeline(const std::string& text, int32_t width,
 
 int64_t Gradient(int64_t x, int64_t y, int64_t /*z*/) { return 10 * y + x; }
 
-common::hardware::IpuDescription DescribeIpu(int32_t hardware_id) {
-  const auto config = HardwareConfigForHardwareId(hardware_id);
+common::hardware::IpuDescription DescribeIpu(Chip chip) {
+  const auto config = HardwareConfigForHardwareId(chip);
   const auto ipu = BuildIpuDescription(*config);
   CHECK(ipu.ok()) << ipu.status();
   return *ipu;

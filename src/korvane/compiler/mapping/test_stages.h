@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "korvane/compiler/hardware_setup/known_ipus.h"
 #include "korvane/compiler/mapping/ipu_target.h"
 #include "korvane/compiler/representation/test_pipelines.h"
 #include "korvane/interfaces/hardware/ipu_description.h"
@@ -42,8 +43,7 @@ TestPipeline MakeImagePipeline(const std::string& text, int32_t width,
 // A picture for them: 10 * y + x.
 int64_t Gradient(int64_t x, int64_t y, int64_t z);
 
-// One that exists.
-common::hardware::IpuDescription DescribeIpu(int32_t hardware_id);
+common::hardware::IpuDescription DescribeIpu(Chip chip);
 // All of an image processor.
 std::unique_ptr<IpuTarget> MakeWholeTarget(
     const common::hardware::IpuDescription& ipu);

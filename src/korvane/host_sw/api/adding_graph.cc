@@ -78,7 +78,8 @@ uint16_t* GetPixels(ImxDeviceBuffer* buffer) {
 }  // namespace
 
 AddingGraph::AddingGraph(Place place, int32_t height)
-    : device_(place == Place::kOtherChip ? 11 : 6, place),
+    : device_(place == Place::kOtherChip ? korvane::kMirlox : korvane::kTavik,
+              place),
       num_pixels_(kWidth * height),
       nodes_{MakeNode(IMX_DMA_INPUT_NODE, height),
              MakeNode(IMX_DMA_OUTPUT_NODE, height)} {

@@ -12,7 +12,7 @@
 //
 // It also checks programs from a file:
 //
-//   korvane_check_pipelines --processor=8 pipeline.visa
+//   korvane_check_pipelines --processor=Pelmar pipeline.visa
 //
 // Each pipeline has a process of its own, which may crash or hang. The exit
 // status is 1 if something failed. Refused pipelines alone are no failure.
@@ -52,7 +52,8 @@
 DEFINE_FLAG(int32_t, pipelines, 1000, "How many random pipelines to check.");
 DEFINE_FLAG(int32_t, first, 1, "The seed of the first one.");
 DEFINE_FLAG(int32_t, jobs, 1, "How many to check side by side.");
-DEFINE_FLAG(int32_t, processor, 0, "Its hardware id; 0 for all in turn.");
+DEFINE_FLAG(std::string, processor, "",
+            "Such as Tavik. Without it, all in turn.");
 DEFINE_FLAG(int32_t, stripe_width, -1,
             "Of the images; 0 for whole ones, -1 for some of each.");
 DEFINE_FLAG(std::string, without, "",
@@ -69,12 +70,18 @@ namespace {
 using imx_internal::PipelineOptions;
 using imx_internal::PipelineResult;
 
-constexpr int32_t kProcessors[] = {6, 8, 9, 11, 16, 18, 19, 23};
 constexpr int kMaxSeconds = 600;   // The machine may be busy.
 constexpr int kMaxAttempts = 300;  // To make a pipeline smaller.
 
+std::vector<korvane::Chip> ChooseProcessors() {
+  if (!FLAGS_processor.empty()) return {*korvane::FindChip(FLAGS_processor)};
+  return {korvane::kTavik,    korvane::kPelmar,  korvane::kLargePelmar,
+          korvane::kMirlox,   korvane::kBorvell, korvane::kTravine,
+          korvane::kFendrake, korvane::kOstrel};
+}
+
 struct Pipeline {
-  int32_t processor = 6;
+  korvane::Chip processor = korvane::kTavik;
   PipelineOptions options;
   std::vector<std::string> lines;
 
@@ -89,7 +96,7 @@ struct Pipeline {
 };
 
 std::string Describe(const Pipeline& pipeline) {
-  return absl::StrCat("processor ", pipeline.processor,
+  return absl::StrCat(korvane::NameOfChip(pipeline.processor),
                       pipeline.options.stripe_width > 0 ? ", stripes" : "",
                       pipeline.options.repeats_edge ? ", repeated edges" : "");
 }
@@ -304,7 +311,8 @@ std::string FindSmaller(const Pipeline& pipeline, const Outcome& outcome) {
 Pipeline MakePipeline(int32_t seed) {
   std::mt19937 random(static_cast<uint32_t>(seed));
   Pipeline pipeline;
-  pipeline.processor = kProcessors[seed % std::size(kProcessors)];
+  const std::vector<korvane::Chip> processors = ChooseProcessors();
+  pipeline.processor = processors[seed % processors.size()];
   pipeline.options.stripe_width = random() % 3 == 0 ? 32 : 0;
   pipeline.options.repeats_edge = random() % 2 == 0;
   korvane::RandomPipelineOptions options;
@@ -313,7 +321,6 @@ Pipeline MakePipeline(int32_t seed) {
   const std::string text =
       absl::StrJoin(korvane::MakeRandomPipeline(&random, options), "");
   pipeline.lines = absl::StrSplit(absl::StripSuffix(text, "\n"), '\n');
-  if (FLAGS_processor != 0) pipeline.processor = FLAGS_processor;
   if (FLAGS_stripe_width >= 0) {
     pipeline.options.stripe_width = FLAGS_stripe_width;
   }
@@ -385,8 +392,7 @@ bool CheckFile(const char* path) {
   }
   pipeline.options.stripe_width = std::max(FLAGS_stripe_width, 0);
   bool is_right = true;
-  for (const int32_t processor : kProcessors) {
-    if (FLAGS_processor != 0 && FLAGS_processor != processor) continue;
+  for (const korvane::Chip processor : ChooseProcessors()) {
     pipeline.processor = processor;
     const Outcome outcome = Run(pipeline);
     const bool is_right_here = outcome.kind == kRight;
@@ -399,8 +405,10 @@ bool CheckFile(const char* path) {
 }
 
 // Says which names are unknown.
-bool CheckFeatures() {
-  bool are_known = true;
+bool CheckNames() {
+  bool are_known =
+      FLAGS_processor.empty() || korvane::FindChip(FLAGS_processor).has_value();
+  if (!are_known) std::cerr << "No processor: " << FLAGS_processor << "\n";
   for (const absl::string_view name :
        absl::StrSplit(FLAGS_without, ',', absl::SkipEmpty())) {
     const bool is_known =
@@ -415,7 +423,7 @@ bool CheckFeatures() {
 
 int main(int argc, char** argv) {
   ParseFlagArguments(&argc, &argv, /*remove_flags=*/true);
-  if (!CheckFeatures()) return 2;
+  if (!CheckNames()) return 2;
   bool is_right = true;
   for (int i = 1; i < argc; ++i) is_right &= CheckFile(argv[i]);
   if (argc <= 1) is_right = Campaign().Run();

@@ -31,7 +31,7 @@ void ExpectRight(const std::vector<std::string>& programs,
 
 struct Device {
   const char* name;
-  int32_t hardware_id;
+  korvane::Chip chip;
 };
 
 class CompiledPipelinesTest : public testing::TestWithParam<Device> {};
@@ -50,7 +50,7 @@ input t0 <- __out1[x+-1][y][0];
 output __out2[x][y][0] <- t0;
 terminate;
 )"},
-              SummingGraph(GetParam().hardware_id), {/*stripe_width=*/32});
+              SummingGraph(GetParam().chip), {/*stripe_width=*/32});
 }
 
 // The window is higher than a sheet.
@@ -65,7 +65,7 @@ endloop;
 output __out[x][y][0] <- t0;
 terminate;
 )"},
-              SummingGraph(GetParam().hardware_id));
+              SummingGraph(GetParam().chip));
 }
 
 // The second component of __a is only known to be of no use once nobody reads
@@ -102,7 +102,7 @@ add t0 <- t0, t1;
 output __out[x][y][0] <- t0;
 terminate;
 )"},
-              SummingGraph(GetParam().hardware_id));
+              SummingGraph(GetParam().chip));
 }
 
 // Merged, they read rows that they have written one step before.
@@ -122,7 +122,7 @@ add t0 <- t0, t1;
 output __out[x][y][0] <- t0;
 terminate;
 )"},
-              SummingGraph(GetParam().hardware_id));
+              SummingGraph(GetParam().chip));
 }
 
 // Then nothing of the image between them comes from the line buffer.
@@ -144,7 +144,7 @@ endloop;
 output __out[x][y][0] <- t0;
 terminate;
 )"},
-              SummingGraph(GetParam().hardware_id));
+              SummingGraph(GetParam().chip));
 }
 
 // Both outputs wait in registers until all pixels of a block are there.
@@ -158,7 +158,7 @@ output __out1[x][y][0] <- t0;
 output __out2[x][y][0] <- t1;
 terminate;
 )"},
-              SummingGraph(GetParam().hardware_id));
+              SummingGraph(GetParam().chip));
 }
 
 // Each quarter of a sheet comes from elsewhere.
@@ -184,7 +184,7 @@ mad t9 <- t9, 3, t1;
 )" + code + R"(output __out[x][y][0] <- t9;
 terminate;
 )"},
-              SummingGraph(GetParam().hardware_id), {},
+              SummingGraph(GetParam().chip), {},
               [](InterpretedPipeline* pipeline, int64_t x, int64_t y,
                  int64_t z) {
                 int64_t sum = 0;
@@ -210,7 +210,7 @@ broadcast t1 <- t0, 0, 0, 16, 16;
 output __out[x][y][0] <- t1;
 terminate;
 )"},
-      SummingGraph(GetParam().hardware_id), {},
+      SummingGraph(GetParam().chip), {},
       [](InterpretedPipeline* pipeline, int64_t x, int64_t y, int64_t z) {
         return pipeline->At("__in", (x / 16 * 16 + 6) / 16,
                             (y / 16 * 16 + 41) / 16, z);
@@ -220,7 +220,7 @@ terminate;
 // Its components go to three stages, one after the other, so that the compiler
 // gives each a buffer of its own.
 TEST_P(CompiledPipelinesTest, FindTheBorderOfEachComponent) {
-  const SummingGraph summing(GetParam().hardware_id);
+  const SummingGraph summing(GetParam().chip);
   for (const bool repeats_edge : {false, true}) {
     ExpectRight({R"([colours]
 !visa
@@ -274,7 +274,7 @@ broadcast st0 <- t0, 0, 0, 1, 1;
 output.s __out[x][y][0] <- st0;
 terminate;
 )"},
-      SummingGraph(GetParam().hardware_id), {},
+      SummingGraph(GetParam().chip), {},
       [](InterpretedPipeline* pipeline, int64_t x, int64_t y, int64_t z) {
         return pipeline->At("__in", x / 2 * 2, y / 2 * 2, z);
       });
@@ -297,7 +297,7 @@ input t1 <- __in[x+st1][y][0];
 output __out[x][y][0] <- t1;
 terminate;
 )"},
-      SummingGraph(GetParam().hardware_id), {},
+      SummingGraph(GetParam().chip), {},
       [](InterpretedPipeline* pipeline, int64_t x, int64_t y, int64_t z) {
         x += pipeline->At("__in2", x / 16, y / 16, z) / 32;
         // Transfers ignore the image's border.
@@ -318,14 +318,15 @@ terminate;
         "[reader", i, "]\n!visa\n", "input t0 <- __shared[x+", i, "][y][0];\n",
         "output __out", i, "[x][y][0] <- t0;\n", "terminate;\n"));
   }
-  ExpectRight(programs, SummingGraph(11));
+  ExpectRight(programs, SummingGraph(korvane::kMirlox));
   // Its driver knows no such pairs.
-  EXPECT_EQ(CheckPipeline(programs, {}, SummingGraph(9)).kind,
-            PipelineResult::kRefused);
+  EXPECT_EQ(
+      CheckPipeline(programs, {}, SummingGraph(korvane::kLargePelmar)).kind,
+      PipelineResult::kRefused);
 }
 
 // A few of those that korvane_check_pipelines writes.
-class RandomPipelinesTest : public testing::TestWithParam<int32_t> {
+class RandomPipelinesTest : public testing::TestWithParam<korvane::Chip> {
  protected:
   // Some may ask for more than the compiler can do.
   void Check(const korvane::RandomPipelineOptions& options, int max_refused) {
@@ -359,7 +360,11 @@ TEST_P(RandomPipelinesTest, GiveThatWithOptionsOrAnError) {
 }
 
 INSTANTIATE_TEST_SUITE_P(Processors, RandomPipelinesTest,
-                         testing::Values(6, 8, 9, 11, 16, 18, 19, 23),
+                         testing::Values(korvane::kTavik, korvane::kPelmar,
+                                         korvane::kLargePelmar,
+                                         korvane::kMirlox, korvane::kBorvell,
+                                         korvane::kTravine, korvane::kFendrake,
+                                         korvane::kOstrel),
                          testing::PrintToStringParamName());
 
 // Each of nine stages reads another row, and one more adds up their images. On
@@ -395,16 +400,16 @@ struct Written {
 };
 
 class WrittenProgramsTest
-    : public testing::TestWithParam<std::tuple<int32_t, Written>> {};
+    : public testing::TestWithParam<std::tuple<korvane::Chip, Written>> {};
 
 TEST_P(WrittenProgramsTest, GiveTheirPicture) {
-  const auto& [hardware_id, written] = GetParam();
+  const auto& [chip, written] = GetParam();
   std::vector<std::string> programs;
   for (const std::string& stage : written.stages) {
     programs.push_back(absl::StrCat("[s", programs.size(), "]\n!visa\n", stage,
                                     "terminate;\n"));
   }
-  ExpectRight(programs, SummingGraph(hardware_id));
+  ExpectRight(programs, SummingGraph(chip));
 }
 
 std::vector<Written> GetWrittenPrograms() {
@@ -671,16 +676,16 @@ std::vector<Written> GetWrittenPrograms() {
 
 INSTANTIATE_TEST_SUITE_P(
     Devices, WrittenProgramsTest,
-    testing::Combine(testing::Values(6, 8),
+    testing::Combine(testing::Values(korvane::kTavik, korvane::kPelmar),
                      testing::ValuesIn(GetWrittenPrograms())),
     [](const auto& info) {
       return absl::StrCat(std::get<1>(info.param).name, "On",
-                          std::get<0>(info.param));
+                          NameOfChip(std::get<0>(info.param)));
     });
 
 // With its driver on this chip, all others look at the same images.
 class OtherChipsTest : public testing::TestWithParam<
-                           std::pair<int32_t, SimulatedDevice::Place>> {};
+                           std::pair<korvane::Chip, SimulatedDevice::Place>> {};
 
 TEST_P(OtherChipsTest, FindTheBorderOfAnImage) {
   const auto run = [] {
@@ -716,15 +721,16 @@ terminate;
 
 INSTANTIATE_TEST_SUITE_P(
     Devices, OtherChipsTest,
-    testing::Values(std::pair(6, SimulatedDevice::Place::kLinkedChip),
-                    std::pair(11, SimulatedDevice::Place::kOtherChip)),
+    testing::Values(
+        std::pair(korvane::kTavik, SimulatedDevice::Place::kLinkedChip),
+        std::pair(korvane::kMirlox, SimulatedDevice::Place::kOtherChip)),
     [](const auto& info) {
-      return info.param.first == 6 ? "Link" : "JobQueues";
+      return info.param.first == korvane::kTavik ? "Link" : "JobQueues";
     });
 
 INSTANTIATE_TEST_SUITE_P(Devices, CompiledPipelinesTest,
-                         testing::Values(Device{"Tavik", 6},
-                                         Device{"Pelmar", 8}),
+                         testing::Values(Device{"Tavik", korvane::kTavik},
+                                         Device{"Pelmar", korvane::kPelmar}),
                          [](const auto& info) {
                            return std::string(info.param.name);
                          });

@@ -50,7 +50,7 @@ class DeviceBufferTest : public testing::TestWithParam<Kind> {
   }
 
   korvane::SimulatedIon ion_{/*is_legacy=*/false};
-  korvane::SimulatedIpu ipu_{11};
+  korvane::SimulatedIpu ipu_{korvane::kMirlox};
   korvane::SimulatedIpuDriver driver_{&ipu_, "/dev/korvane"};
   imx_hal::IpuHardwareHal hal_{platform::OpenDeviceNode("/dev/korvane", O_RDWR),
                                &ipu_.description()};

@@ -31,7 +31,7 @@ class DeviceTest : public testing::Test {
   }
 
   korvane::SimulatedIon& ion_ = korvane::SimulatedIon::GetInstance();
-  korvane::SimulatedIpu ipu_{6};
+  korvane::SimulatedIpu ipu_{korvane::kTavik};
   korvane::SimulatedIpuDriver driver_{&ipu_, "/dev/korvane"};
   ImxDeviceDescription everything_;
 };

@@ -31,13 +31,13 @@ ImxOption Text(int32_t key, const char* text) {
 
 struct Device {
   const char* name;
-  int32_t hardware_id;
+  korvane::Chip chip;
 };
 
 class CompiledImagesTest : public testing::TestWithParam<Device> {};
 
 TEST_P(CompiledImagesTest, AreThoseOfAPlainLoop) {
-  const SummingGraph summing(GetParam().hardware_id);
+  const SummingGraph summing(GetParam().chip);
   for (const int64_t assembles : {0, 1}) {
     for (const int32_t stripe_width : {0, 64}) {
       const Images images(200, 48, stripe_width, /*border=*/7);
@@ -54,7 +54,7 @@ TEST_P(CompiledImagesTest, AreThoseOfAPlainLoop) {
 
 // Then not all of the input is needed.
 TEST_P(CompiledImagesTest, MayBePartsOfTheInput) {
-  const SummingGraph summing(GetParam().hardware_id);
+  const SummingGraph summing(GetParam().chip);
   for (const int32_t stripe_width : {0, 64}) {
     const Images images(200, 48, {40, 24, 100, 16}, stripe_width);
     const CompiledGraphPtr graph = summing.Compile(
@@ -67,7 +67,7 @@ TEST_P(CompiledImagesTest, MayBePartsOfTheInput) {
 
 TEST_P(CompiledImagesTest, GoFromProcessorToProcessor) {
   using korvane::mapping::SumStage;
-  const SummingGraph summing(GetParam().hardware_id);
+  const SummingGraph summing(GetParam().chip);
   const Images images(200, 48, 64);
   const GraphPtr graph =
       CreateGraph({SumStage("copy", {{"__in"}}, "__copy"),
@@ -82,7 +82,7 @@ TEST_P(CompiledImagesTest, GoFromProcessorToProcessor) {
 
 // In every stripe, and not one half of the image each.
 TEST_P(CompiledImagesTest, AreSharedByCopiesOfAStage) {
-  const SummingGraph summing(GetParam().hardware_id);
+  const SummingGraph summing(GetParam().chip);
   const Images images(640, 48, 256);
   const CompiledGraphPtr compiled =
       summing.Compile(SummingGraph::Create(images, /*num_processors=*/2),
@@ -97,8 +97,8 @@ TEST_P(CompiledImagesTest, AreSharedByCopiesOfAStage) {
 }
 
 INSTANTIATE_TEST_SUITE_P(GraphCompilation, CompiledImagesTest,
-                         testing::Values(Device{"Tavik", 6},
-                                         Device{"Pelmar", 8}),
+                         testing::Values(Device{"Tavik", korvane::kTavik},
+                                         Device{"Pelmar", korvane::kPelmar}),
                          [](const auto& info) {
                            return std::string(info.param.name);
                          });
@@ -372,7 +372,8 @@ class CameraTest : public testing::Test {
     return camera;
   }
 
-  const SummingGraph summing_{6, SimulatedDevice::Place::kHere, Units()};
+  const SummingGraph summing_{korvane::kTavik, SimulatedDevice::Place::kHere,
+                              Units()};
 };
 
 // Packed pixels pass as what they are, so that none is lost.

@@ -36,7 +36,7 @@ class ImxBuffersTest : public testing::Test {
   }
 
   korvane::SimulatedIon& ion_ = korvane::SimulatedIon::GetInstance();
-  korvane::SimulatedIpu ipu_{6};
+  korvane::SimulatedIpu ipu_{korvane::kTavik};
   korvane::SimulatedIpuDriver driver_{&ipu_, "/dev/korvane"};
   ImxDevice* device_ = nullptr;
 };

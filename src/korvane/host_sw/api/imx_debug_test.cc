@@ -30,7 +30,7 @@ class ImxDebugTest : public testing::Test {
                                 hal_.get());
   }
 
-  korvane::SimulatedIpu ipu_{6};
+  korvane::SimulatedIpu ipu_{korvane::kTavik};
   const korvane::SimulatedIpuDriver driver_{&ipu_, "/dev/korvane"};
   const std::unique_ptr<imx_hal::IpuHardwareSetup> setup_;
   const std::unique_ptr<imx_hal::HalInterface> hal_;

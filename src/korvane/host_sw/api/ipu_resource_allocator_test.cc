@@ -51,7 +51,7 @@ class IpuResourceAllocatorTest : public testing::Test {
                                             0) == 0;
   }
 
-  SimulatedIpu ipu_{6};
+  SimulatedIpu ipu_{korvane::kTavik};
   SimulatedIpuDriver driver_{&ipu_, "/dev/korvane"};
   std::unique_ptr<imx_hal::IpuHardwareSetup> setup_;
   IpuResources resources_;

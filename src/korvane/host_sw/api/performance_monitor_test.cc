@@ -51,7 +51,7 @@ class PerformanceMonitorTest : public testing::Test {
   }
 
   const base::TempFolder folder_;
-  korvane::SimulatedIpu ipu_{6};
+  korvane::SimulatedIpu ipu_{korvane::kTavik};
   const korvane::SimulatedIpuDriver driver_{&ipu_, "/dev/korvane"};
   const std::unique_ptr<imx_hal::HardwareSetup> setup_;
   const std::unique_ptr<imx_hal::HalInterface> hal_;

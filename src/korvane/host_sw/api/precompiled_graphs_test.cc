@@ -19,7 +19,7 @@ using testing::MatchesRegex;
 
 class Machine {
  public:
-  explicit Machine(int32_t hardware_id) : ipu_(hardware_id) {
+  explicit Machine(korvane::Chip chip) : ipu_(chip) {
     ImxDeviceDescription description;
     description.core_resource_description_mode = IMX_ALL_RESOURCES_DESCRIPTION;
     EXPECT_EQ(ImxGetDeviceWithOptions(&description, 0, nullptr, &device_),
@@ -55,7 +55,7 @@ TEST(PrecompiledGraphsTest, AreLentToOneUserAfterTheOther) {
   EXPECT_EQ(ImxHasStaticallyCompiledGraphs(&has_graphs), IMX_SUCCESS);
   EXPECT_FALSE(has_graphs);
   {
-    const Machine machine(6);
+    const Machine machine(korvane::kTavik);
     EXPECT_EQ(
         ImxPreloadCompiledGraphsFromPipelineIrs(machine.device(), &graphs),
         IMX_FAILURE);
@@ -68,7 +68,7 @@ TEST(PrecompiledGraphsTest, AreLentToOneUserAfterTheOther) {
   EXPECT_EQ(ImxHasStaticallyCompiledGraphs(&has_graphs), IMX_SUCCESS);
   EXPECT_TRUE(has_graphs);
   {
-    const Machine other_machine(11);
+    const Machine other_machine(korvane::kMirlox);
     const base::LogCapture log;
     EXPECT_EQ(ImxPreloadCompiledGraphsFromPipelineIrs(other_machine.device(),
                                                       &graphs),
@@ -79,7 +79,7 @@ TEST(PrecompiledGraphsTest, AreLentToOneUserAfterTheOther) {
                                       "found\\)")));
   }
 
-  const Machine machine(6);
+  const Machine machine(korvane::kTavik);
   ASSERT_EQ(ImxPreloadCompiledGraphsFromPipelineIrs(machine.device(), &graphs),
             IMX_SUCCESS);
   ImxNode* const nodes[] = {MakeNode(IMX_DMA_INPUT_NODE, 1280),

@@ -65,7 +65,7 @@ class ProcessorUploadTest : public testing::Test {
   }
 
   korvane::SimulatedIon& ion_ = korvane::SimulatedIon::GetInstance();
-  korvane::SimulatedIpu ipu_{6};
+  korvane::SimulatedIpu ipu_{korvane::kTavik};
   korvane::SimulatedIpuDriver driver_{&ipu_, "/dev/korvane"};
   ImxDevice* device_ = nullptr;
   CompiledApplication application_{korvane::PROGRAM_PISA};

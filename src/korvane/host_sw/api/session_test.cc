@@ -36,7 +36,7 @@ TEST(SessionTest, FailsWithoutAnImageProcessorAndCanBeTriedAgain) {
   ExpectAllWell([] {
     EXPECT_EQ(ImxOpenSession(""), IMX_FAILURE);
     EXPECT_EQ(ImxOpenSession(""), IMX_FAILURE);
-    SimulatedIpu ipu(6);
+    SimulatedIpu ipu(korvane::kTavik);
     const SimulatedIpuDriver driver(&ipu, "/dev/korvane");
     EXPECT_EQ(ImxOpenSession(nullptr), IMX_SUCCESS);
     EXPECT_FALSE(Session::GetInstance().UsesCommandQueues());
@@ -46,7 +46,7 @@ TEST(SessionTest, FailsWithoutAnImageProcessorAndCanBeTriedAgain) {
 TEST(SessionTest, ConnectsToTheChipOnceItAnswers) {
   ExpectAllWell([] {
     SetCommandQueues("true");
-    SimulatedIpu ipu(11);
+    SimulatedIpu ipu(korvane::kMirlox);
     {
       const SimulatedIpuDriver driver(&ipu, "/dev/korvane");
       EXPECT_EQ(ImxOpenSession(""), IMX_FAILURE);
@@ -59,7 +59,7 @@ TEST(SessionTest, ConnectsToTheChipOnceItAnswers) {
 
 TEST(SessionTest, HardwareUsesQueuesUnlessToldOtherwise) {
   ExpectAllWell([] {
-    SimulatedIpu ipu(11);
+    SimulatedIpu ipu(korvane::kMirlox);
     SimulatedIpuDriver driver(&ipu, "/dev/korvane");
     driver.SetPlatform(/*is_emulator=*/false, /*is_fpga=*/false);
     EXPECT_EQ(ImxOpenSession(""), IMX_FAILURE);  // Nobody takes commands.

@@ -10,9 +10,9 @@ ImxDeviceDescription SimulatedDevice::AllUnits() {
   return units;
 }
 
-SimulatedDevice::SimulatedDevice(int32_t hardware_id, Place place,
+SimulatedDevice::SimulatedDevice(korvane::Chip chip, Place place,
                                  const ImxDeviceDescription& units)
-    : ipu_(hardware_id) {
+    : ipu_(chip) {
   if (place == Place::kOtherChip) {
     chip_.emplace(&ipu_);
   } else {

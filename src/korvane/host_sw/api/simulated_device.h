@@ -22,7 +22,7 @@ class SimulatedDevice {
   enum class Place { kHere, kLinkedChip, kOtherChip };
 
   static ImxDeviceDescription AllUnits();
-  SimulatedDevice(int32_t hardware_id, Place place,
+  SimulatedDevice(korvane::Chip chip, Place place,
                   const ImxDeviceDescription& units = AllUnits());
   ~SimulatedDevice();
   SimulatedDevice(const SimulatedDevice&) = delete;

@@ -69,7 +69,7 @@ class StaticGraphTest : public testing::Test {
   }
 
   korvane::SimulatedIon& ion_ = korvane::SimulatedIon::GetInstance();
-  korvane::SimulatedIpu ipu_{6};
+  korvane::SimulatedIpu ipu_{korvane::kTavik};
   const korvane::SimulatedIpuDriver driver_{&ipu_, "/dev/korvane"};
   ImxDevice* device_ = nullptr;
   ImxCompileGraphInfo info_;

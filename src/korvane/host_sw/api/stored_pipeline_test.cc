@@ -56,7 +56,7 @@ TEST(StoredTranslatorOptionsTest, RefuseWhatNobodyKnows) {
 }
 
 TEST(StoredPipelineTest, ShapeAndMappingComeBack) {
-  const auto ipu = mapping::DescribeIpu(6);
+  const auto ipu = mapping::DescribeIpu(korvane::kTavik);
   const auto target = mapping::MakeWholeTarget(ipu);
   const korvane::TestPipeline pipeline = mapping::MakeImagePipeline(
       mapping::SumStage("a", {{"__in", -1, 1}}, "__x") +

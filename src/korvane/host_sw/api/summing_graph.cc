@@ -170,9 +170,9 @@ std::vector<uint16_t> SummingGraph::Images::ExpectedOutput() const {
   return output;
 }
 
-SummingGraph::SummingGraph(int32_t hardware_id, SimulatedDevice::Place place,
+SummingGraph::SummingGraph(korvane::Chip chip, SimulatedDevice::Place place,
                            const ImxDeviceDescription& units)
-    : device_(hardware_id, place, units) {
+    : device_(chip, place, units) {
   ipu().SetProgramRunner(korvane::MakeProgramRunner({}));
   info_.device = device();
 }

@@ -117,7 +117,7 @@ class SummingGraph {
   };
 
   explicit SummingGraph(
-      int32_t hardware_id = 6,
+      korvane::Chip chip = korvane::kTavik,
       SimulatedDevice::Place place = SimulatedDevice::Place::kHere,
       const ImxDeviceDescription& units = SimulatedDevice::AllUnits());
 

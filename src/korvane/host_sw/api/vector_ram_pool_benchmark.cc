@@ -12,7 +12,7 @@ namespace {
 
 // 64 KB of parameters, which are new each time or else the same.
 void BM_Commit(benchmark::State& state) {
-  korvane::SimulatedIpu ipu(6);
+  korvane::SimulatedIpu ipu(korvane::kTavik);
   const korvane::SimulatedIpuDriver driver(&ipu, "/dev/korvane");
   imx_hal::IpuHardwareHal hal(platform::OpenDeviceNode("/dev/korvane", O_RDWR),
                               &ipu.description());

@@ -24,7 +24,7 @@ class VectorRamPoolTest : public testing::Test {
     return image;
   }
 
-  korvane::SimulatedIpu ipu_{6};
+  korvane::SimulatedIpu ipu_{korvane::kTavik};
   korvane::SimulatedIpuDriver driver_{&ipu_, "/dev/korvane"};
   imx_hal::IpuHardwareHal hal_{platform::OpenDeviceNode("/dev/korvane", O_RDWR),
                                &ipu_.description()};

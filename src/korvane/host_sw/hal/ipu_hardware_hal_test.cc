@@ -63,10 +63,10 @@ struct HostImage : BufferDescription {
 };
 
 // One HAL with all units of an older (6) or newer (11) image processor.
-class IpuHardwareHalTest : public testing::TestWithParam<int32_t> {
+class IpuHardwareHalTest : public testing::TestWithParam<korvane::Chip> {
  protected:
-  explicit IpuHardwareHalTest(int32_t hardware_id = GetParam())
-      : ipu_(hardware_id),
+  explicit IpuHardwareHalTest(korvane::Chip chip = GetParam())
+      : ipu_(chip),
         driver_(&ipu_, "/dev/korvane"),
         hal_(platform::OpenDeviceNode("/dev/korvane", O_RDWR),
              &ipu_.description()) {
@@ -122,9 +122,10 @@ class IpuHardwareHalTest : public testing::TestWithParam<int32_t> {
   TriggeredInterrupts fired_{ipu_.description().interrupt_desc};
 };
 
-INSTANTIATE_TEST_SUITE_P(HardwareId, IpuHardwareHalTest, testing::Values(6, 11),
+INSTANTIATE_TEST_SUITE_P(HardwareId, IpuHardwareHalTest,
+                         testing::Values(korvane::kTavik, korvane::kMirlox),
                          [](const auto& info) {
-                           return std::to_string(info.param);
+                           return korvane::NameOfChip(info.param);
                          });
 
 TEST_P(IpuHardwareHalTest, CarriesImageThroughLineBuffer) {
@@ -277,9 +278,10 @@ TEST_P(MemoryTest, RefusesWhatItCannotMove) {
             -EOPNOTSUPP);
 }
 
-INSTANTIATE_TEST_SUITE_P(HardwareId, MemoryTest, testing::Values(6, 11),
+INSTANTIATE_TEST_SUITE_P(HardwareId, MemoryTest,
+                         testing::Values(korvane::kTavik, korvane::kMirlox),
                          [](const auto& info) {
-                           return std::to_string(info.param);
+                           return korvane::NameOfChip(info.param);
                          });
 
 // What the image of a transfer is copied back to may be gone after that.

@@ -25,12 +25,12 @@ using testing::HasSubstr;
 TEST(IpuHardwareSetupTest, FindsTheDeviceThatIsThere) {
   for (const char* const node : {driver::kKorvaneNode, driver::kIpuNode}) {
     SCOPED_TRACE(node);
-    SimulatedIpu ipu(11);
+    SimulatedIpu ipu(korvane::kMirlox);
     SimulatedIpuDriver driver(&ipu, node);
     driver.SetPlatform(/*is_emulator=*/true, /*is_fpga=*/true);
     const auto setup = CreateHardwareSetup("");
     ASSERT_NE(setup, nullptr);
-    EXPECT_EQ(setup->ipu_description().hardware_id, 11);
+    EXPECT_EQ(setup->ipu_description().hardware_id, korvane::kMirlox);
     EXPECT_EQ(setup->hw_config().execution_platform,
               ExecutionPlatform::EMULATION);
     const auto hal = setup->CreateHal();
@@ -51,7 +51,7 @@ TEST(IpuHardwareSetupTest, ReportsWhatIsMissing) {
 }
 
 TEST(IpuHardwareSetupTest, ReportsWhatTheDriverRefuses) {
-  SimulatedIpu ipu(6);
+  SimulatedIpu ipu(korvane::kTavik);
   SimulatedIpuDriver driver(&ipu, driver::kKorvaneNode);
   driver.Fail(driver::kGetCapabilities, EIO);
   EXPECT_EQ(IpuHardwareSetup().ConfigureHardwareFromDevPath(""), -EIO);
@@ -90,7 +90,7 @@ TEST(IpuHardwareSetupTest, RefusesImpossibleProcessors) {
 
 // Any one number may be wrong.
 TEST(IpuHardwareSetupTest, SurvivesWrongCapabilities) {
-  SimulatedIpu ipu(6);
+  SimulatedIpu ipu(korvane::kTavik);
   const SimulatedIpuDriver driver(&ipu, driver::kKorvaneNode);
   constexpr uint32_t kNumbers[] = {0,  1,  2,   3,    5,          31,        32,
                                    33, 64, 100, 1000, 0x7fffffff, 0xffffffff};
@@ -112,7 +112,7 @@ TEST(IpuHardwareSetupTest, SurvivesWrongCapabilities) {
 }
 
 TEST(ReadHardwareInfoTest, PrefersTheLocalProcessor) {
-  SimulatedIpu ipu(11);
+  SimulatedIpu ipu(korvane::kMirlox);
   SimulatedIpuDriver driver(&ipu, driver::kKorvaneNode);
   driver.SetPlatform(/*is_emulator=*/false, /*is_fpga=*/true);
   const platform::SimulatedDeviceNode link(tavik::driver::kClientNode,

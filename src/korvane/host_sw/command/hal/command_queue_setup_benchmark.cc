@@ -18,7 +18,7 @@ constexpr absl::Duration kTimeout = absl::Seconds(60);
 // To a chip and back. The line buffers are small, so that setting them up there
 // takes little time.
 void BM_SetUpLineBuffers(benchmark::State& state) {
-  korvane::SimulatedIpu ipu(11);
+  korvane::SimulatedIpu ipu(korvane::kMirlox);
   korvane::SimulatedIpuDriver driver(&ipu, "/dev/korvane");
   SimulatedCommandProcessor processor;
   processor.Listen();

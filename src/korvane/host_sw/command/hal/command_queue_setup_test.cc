@@ -37,7 +37,7 @@ class CommandQueueSetupTest : public testing::Test {
         std::make_unique<TavikCommandTransport>(ShortTimeouts()), &recorder_);
   }
 
-  korvane::SimulatedIpu ipu_{11};
+  korvane::SimulatedIpu ipu_{korvane::kMirlox};
   korvane::SimulatedIpuDriver driver_{&ipu_, "/dev/korvane"};
   SimulatedCommandProcessor processor_;
   CommandRecorder recorder_{""};

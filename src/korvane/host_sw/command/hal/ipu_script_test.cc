@@ -56,7 +56,7 @@ class Machine {
 // One with a kernel driver.
 class LocalMachine : public Machine {
  public:
-  explicit LocalMachine(int32_t hardware_id) : ipu_(hardware_id) {
+  explicit LocalMachine(korvane::Chip chip) : ipu_(chip) {
     setup_ = imx_hal::CreateHardwareSetup("");
     CHECK(setup_ != nullptr);
     hal_ = setup_->CreateHal();
@@ -160,7 +160,7 @@ class LinkedMachine : public RemoteMachine {
   SimulatedIpu& ipu() override { return ipu_; }
 
  private:
-  SimulatedIpu ipu_{11};
+  SimulatedIpu ipu_{korvane::kMirlox};
   SimulatedIpuDriver driver_{&ipu_, "/dev/korvane"};
   SimulatedCommandProcessor processor_;
 };
@@ -175,7 +175,7 @@ class JobQueueMachine : public RemoteMachine {
   SimulatedIpu& ipu() override { return ipu_; }
 
  private:
-  SimulatedIpu ipu_{11};
+  SimulatedIpu ipu_{korvane::kMirlox};
   SimulatedMirloxChip chip_{&ipu_};
 };
 
@@ -338,7 +338,7 @@ class IpuScriptTest : public testing::TestWithParam<MachineCase> {};
 TEST_P(IpuScriptTest, LeavesTheSameBehind) {
   Outcome expected;
   {
-    LocalMachine machine(11);
+    LocalMachine machine(korvane::kMirlox);
     expected = RunScript(&machine);
   }
   EXPECT_EQ(expected.image, MakeImage());
@@ -350,7 +350,7 @@ TEST_P(IpuScriptTest, LeavesTheSameBehind) {
   EXPECT_EQ(outcome.num_transfers, 2);
   ExpectEqualState(outcome, expected);
   // Older ones lack some of it.
-  if (machine->ipu().description().hardware_id == 11) {
+  if (machine->ipu().description().hardware_id == korvane::kMirlox) {
     EXPECT_EQ(outcome.line_buffer_config, expected.line_buffer_config);
   }
 }
@@ -376,7 +376,7 @@ TEST(CommandRecordTest, LeavesTheSameBehindWhenReplayed) {
   CommandRecordFile file;
   ASSERT_TRUE(file.ParseFromString(base::ReadFile(path)));
 
-  SimulatedIpu ipu(11);
+  SimulatedIpu ipu(korvane::kMirlox);
   SimulatedIpuDriver driver(&ipu, "/dev/korvane");
   SimulatedCommandProcessor processor;
   std::string payload;

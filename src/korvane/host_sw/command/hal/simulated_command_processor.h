@@ -23,7 +23,7 @@ namespace ipu {
 // What a companion chip does with commands, for tests: it drives its image
 // processor through the kernel driver, whose node is simulated as well.
 //
-//   korvane::SimulatedIpu ipu(/*hardware_id=*/11);
+//   korvane::SimulatedIpu ipu(korvane::kMirlox);
 //   korvane::SimulatedIpuDriver driver(&ipu, "/dev/korvane");
 //   SimulatedCommandProcessor processor;
 //   processor.Listen();

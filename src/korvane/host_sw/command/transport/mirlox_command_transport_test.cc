@@ -87,7 +87,7 @@ class MirloxCommandTransportTest : public testing::Test {
                            static_cast<uint32_t>(payload.size()));
   }
 
-  korvane::SimulatedIpu ipu_{11};
+  korvane::SimulatedIpu ipu_{korvane::kMirlox};
   SimulatedMirloxChip chip_{&ipu_};
   MirloxCommandTransport transport_{"/dev/ipu"};
   Inbox inbox_{&transport_};

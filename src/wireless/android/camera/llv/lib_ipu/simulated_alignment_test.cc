@@ -39,7 +39,7 @@ class SimulatedAlignmentTest : public testing::Test {
   }
 
   korvane::SimulatedIon& ion_ = korvane::SimulatedIon::GetInstance();
-  korvane::SimulatedIpu ipu_{/*hardware_id=*/6};
+  korvane::SimulatedIpu ipu_{korvane::kTavik};
   korvane::SimulatedIpuDriver driver_{&ipu_, "/dev/korvane"};
   // Searches all levels that the image processor can search.
   const AlignParam param_ = *AlignParam::ForDevice(k845ChromaDevice);

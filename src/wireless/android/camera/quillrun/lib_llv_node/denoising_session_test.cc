@@ -58,7 +58,7 @@ constexpr char kTuning[] = R"({
 // Its image processor is no emulator: hosts wait minutes for those.
 class Machine {
  public:
-  explicit Machine(int32_t hardware_id) : ipu_(hardware_id) {
+  explicit Machine(korvane::Chip chip) : ipu_(chip) {
     ipu_.SetProgramRunner([this, run = korvane::MakeProgramRunner(
                                      korvane::halide::GetStandInKernels())](
                               int32_t stp_id, korvane::SimulatedUnits* units) {
@@ -92,7 +92,9 @@ class Machine {
 
 class MachineWithDriver : public Machine {
  public:
-  MachineWithDriver() : Machine(6) { driver_.SetPlatform(false, false); }
+  MachineWithDriver() : Machine(korvane::kTavik) {
+    driver_.SetPlatform(false, false);
+  }
 
   void FailOnTheWay(uint32_t random) override {
     driver_.Fail(kWait, EINTR, 5);
@@ -158,7 +160,7 @@ class LinkedMachine : public MachineWithDriver {
 
 class MachineWithSecondChip : public Machine {
  public:
-  MachineWithSecondChip() : Machine(11) {
+  MachineWithSecondChip() : Machine(korvane::kMirlox) {
     chip_.SetIsEmulator(false);
     chip_.SetSignals([this] { return ++num_waits_ % 3 != 0; });
   }

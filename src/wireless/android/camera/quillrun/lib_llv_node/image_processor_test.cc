@@ -49,7 +49,7 @@ int32_t CountDifferences(const common::Plane<uint8_t, C>& a,
 }
 
 struct SimulatedDevice {
-  explicit SimulatedDevice(int32_t hardware_id) : ipu(hardware_id) {
+  explicit SimulatedDevice(korvane::Chip chip) : ipu(chip) {
     ipu.SetProgramRunner(korvane::MakeProgramRunner({}));
   }
 
@@ -59,15 +59,15 @@ struct SimulatedDevice {
 };
 
 // The library may give its device back when the process ends.
-SimulatedDevice& CreateDevice(int32_t hardware_id) {
+SimulatedDevice& CreateDevice(korvane::Chip chip) {
   static SimulatedDevice* device;
-  device = new SimulatedDevice(hardware_id);
+  device = new SimulatedDevice(chip);
   return *device;
 }
 
 struct Video {
   const char* name;
-  int32_t hardware_id;
+  korvane::Chip chip;
   TestClip::Motion motion;
   int num_frames;  // The first one stays as it is.
 };
@@ -76,7 +76,7 @@ class ImageProcessorTest : public testing::TestWithParam<Video> {};
 
 TEST_P(ImageProcessorTest, GivesTheVideoOfTheCpu) {
   const Video& video = GetParam();
-  CreateDevice(video.hardware_id);
+  CreateDevice(video.chip);
   const TestClip clip(video.motion, kSize, kSize);
   const base::LogCapture log;
   LlvTestHost cpu(kSize, kSize, Tuning(/*uses_ipu=*/false));
@@ -106,17 +106,18 @@ TEST_P(ImageProcessorTest, GivesTheVideoOfTheCpu) {
 
 INSTANTIATE_TEST_SUITE_P(
     Videos, ImageProcessorTest,
-    testing::Values(Video{"Pan6", 6, TestClip::kPan, 3},
-                    Video{"Square6", 6, TestClip::kMovingSquare, 3},
-                    Video{"Pan11", 11, TestClip::kPan, 2},
+    testing::Values(Video{"Pan6", korvane::kTavik, TestClip::kPan, 3},
+                    Video{"Square6", korvane::kTavik, TestClip::kMovingSquare,
+                          3},
+                    Video{"Pan11", korvane::kMirlox, TestClip::kPan, 2},
                     Video{"Pan16", 16, TestClip::kPan, 2},
                     Video{"Pan18", 18, TestClip::kPan, 2},
                     Video{"Pan19", 19, TestClip::kPan, 2},
-                    Video{"Still23", 23, TestClip::kStatic, 2}),
+                    Video{"Still23", korvane::kOstrel, TestClip::kStatic, 2}),
     [](const auto& info) { return std::string(info.param.name); });
 
 TEST(ImageProcessorFailureTest, LeavesTheVideoToTheCpuIfItFails) {
-  SimulatedDevice& device = CreateDevice(/*hardware_id=*/6);
+  SimulatedDevice& device = CreateDevice(korvane::kTavik);
   const TestClip clip(TestClip::kStatic, kSize, kSize);
   const base::LogCapture log;
   LlvTestHost host(kSize, kSize, Tuning(/*uses_ipu=*/true));
