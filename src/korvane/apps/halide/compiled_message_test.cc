@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "gtest/gtest.h"
+#include "korvane/compiler/hardware_setup/known_ipus.h"
 #include "korvane/compiler/mapping/pipeline_runner.h"
 #include "korvane/compiler/pipeline_ir/pipeline_shape_splitter.h"
 #include "korvane/compiler/pipeline_ir/validate_pipeline_ir.h"

@@ -9,6 +9,7 @@
 
 #include "korvane/apps/halide/expected_pixels.h"
 #include "korvane/apps/halide/graph_catalog.h"
+#include "korvane/compiler/hardware_setup/known_ipus.h"
 
 namespace korvane::halide {
 

@@ -358,8 +358,9 @@ TEST_P(IpuScriptTest, LeavesTheSameBehind) {
 INSTANTIATE_TEST_SUITE_P(
     Machines, IpuScriptTest,
     testing::Values(
-        MachineCase{"OlderDriver",
-                    [] { return std::make_unique<LocalMachine>(6); }},
+        MachineCase{
+            "OlderDriver",
+            [] { return std::make_unique<LocalMachine>(korvane::kTavik); }},
         MachineCase{"JobQueues",
                     [] { return std::make_unique<JobQueueMachine>(); }},
         MachineCase{"Link", [] { return std::make_unique<LinkedMachine>(); }}),
