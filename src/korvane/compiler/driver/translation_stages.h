@@ -21,7 +21,7 @@
 //
 // others as a lambda that gets the whole Translation:
 //
-//   [](Translation& t) { LoopUnrolling(t.program, t.options).Translate(); },
+//   [](Translation& t) { LowerVote(t.program, t.processor).Translate(); },
 namespace korvane::translation {
 
 // One program on its way through the stages.
