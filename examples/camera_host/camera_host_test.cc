@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <fstream>
 #include <iterator>
+#include <new>
 #include <string>
 
 #include "gtest/gtest.h"
@@ -52,6 +53,19 @@ TEST(ShowTest, GivesFacesTheirShape) {
   const Result result = ShowWideAnglePicture(Library());
   EXPECT_GT(result.before, 20);
   EXPECT_NEAR(result.after, 0, 8.5);
+}
+
+TEST(VideoFrameTest, LeavesToTheLibraryWhatOnlyThatKnows) {
+  VideoFrame frame(16, 8);
+  // Whatever the record leaves out would keep these bytes.
+  alignas(QuillFrame) unsigned char memory[sizeof(QuillFrame)];
+  for (volatile unsigned char& byte : memory) byte = 0xAA;
+  const QuillFrame& record = *new (memory) QuillFrame(frame.Record());
+  EXPECT_EQ(record.initialized, 0);
+  EXPECT_EQ(record.hal_format, 0u);
+  EXPECT_EQ(record.texture_id, 0u);
+  EXPECT_EQ(record.buffer, nullptr);
+  EXPECT_EQ(record.base_ptr[2], nullptr);
 }
 
 TEST(EstimateNoiseTest, FindsTheNoiseInADetailedPicture) {

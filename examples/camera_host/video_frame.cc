@@ -56,7 +56,7 @@ Picture VideoFrame::ToPicture() const {
 }
 
 QuillFrame VideoFrame::Record() {
-  QuillFrame record;
+  QuillFrame record = {};
   record.num_planes = 2;
   for (int plane = 0; plane < 2; ++plane) {
     record.width[plane] = width >> plane;
