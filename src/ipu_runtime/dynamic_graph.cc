@@ -2,8 +2,8 @@
 
 #include <atomic>
 #include <cstdint>
-#include <cstdlib>
-#include <string_view>
+#include <optional>
+#include <utility>
 #include <vector>
 
 #include "absl/strings/str_cat.h"
@@ -35,11 +35,6 @@ const Mode& GetMode() {
     if (name == mode.name) return mode;
   }
   return kCompileOnly;
-}
-
-std::string_view GetSetting(const char* name, const char* default_value) {
-  const char* const value = std::getenv(name);
-  return value != nullptr ? value : default_value;
 }
 
 // --- The parts of the id. Sums wrap.
@@ -99,20 +94,20 @@ struct StoredGraph {
   std::string programs;
 };
 
-// Null, after a report, if nobody said where graphs are kept.
-bool FindStoredGraph(const std::string& id, StoredGraph* stored) {
+// Nothing, after a report, if nobody said where graphs are kept.
+std::optional<StoredGraph> PlaceStoredGraph(const std::string& id) {
   static std::atomic<int> next_number = 0;
   const std::string root = GetPrecompiledGraphRoot();
   if (root.empty()) {
     ReportUnmet("root_dir != NULL");
-    return false;
+    return std::nullopt;
   }
-  stored->folder = absl::StrCat(root, "/", id);
-  if (GetSetting("HL_IPU_GENERATE_UNIQUE_PRECOMPILED_GRAPH", "") == "true") {
-    absl::StrAppend(&stored->folder, "/", next_number++);
+  StoredGraph stored = {absl::StrCat(root, "/", id),
+                        GetProgramBinaryFolder(root)};
+  if (AreStoredGraphsNumbered()) {
+    absl::StrAppend(&stored.folder, "/", next_number++);
   }
-  stored->programs = GetProgramBinaryFolder(root);
-  return true;
+  return stored;
 }
 
 // Holds on to a graph until somebody wants it.
@@ -158,11 +153,11 @@ class DynamicGraph {
 
   // Unless it has been stored before.
   bool Save(ImxCompiledGraph* compiled) {
-    StoredGraph stored;
-    if (!FindStoredGraph(id_, &stored)) return false;
+    stored_ = PlaceStoredGraph(id_);
+    if (!stored_.has_value()) return false;
     ImxFindPcgResult result = IMX_PCG_GENERIC_FAILURE;
     ImxFindMatchingPrecompiledGraph(
-        stored.folder.c_str(), IMX_kPcgFileName, stored.programs.c_str(),
+        stored_->folder.c_str(), IMX_kPcgFileName, stored_->programs.c_str(),
         nodes(), node_names_.data(), graph_.num_nodes(), &info_, &result);
     switch (result) {
       case IMX_PCG_EQUAL_DIMENSIONS:
@@ -171,8 +166,8 @@ class DynamicGraph {
       case IMX_PCG_NOT_FOUND:
       case IMX_PCG_BIGGER_THAN_MAXIMUM:
         return Succeeds(
-            ImxSaveCompiledGraph(stored.folder.c_str(), IMX_kPcgFileName,
-                                 stored.programs.c_str(), compiled),
+            ImxSaveCompiledGraph(stored_->folder.c_str(), IMX_kPcgFileName,
+                                 stored_->programs.c_str(), compiled),
             "ImxSaveCompiledGraph( pcg_base_dir, IMX_kPcgFileName, bpisa_dir, "
             "created_cg)");
       case IMX_PCG_GENERIC_FAILURE:
@@ -200,12 +195,12 @@ class DynamicGraph {
       ReportMissingGraph();
       return false;
     }
-    StoredGraph stored;
-    return FindStoredGraph(id_, &stored) &&
+    if (!stored_.has_value()) stored_ = PlaceStoredGraph(id_);
+    return stored_.has_value() &&
            Succeeds(
                ImxLoadMatchingPrecompiledGraph(
-                   stored.folder.c_str(), IMX_kPcgFileName,
-                   stored.programs.c_str(), nodes(), node_names_.data(),
+                   stored_->folder.c_str(), IMX_kPcgFileName,
+                   stored_->programs.c_str(), nodes(), node_names_.data(),
                    graph_.num_nodes(), &info_, loaded),
                "ImxLoadMatchingPrecompiledGraph( pcg_base_dir, "
                "IMX_kPcgFileName, bpisa_dir, nodes, node_names, node_count, "
@@ -234,13 +229,13 @@ class DynamicGraph {
   PipelineGraph& graph_;
   const std::string id_;
   const std::vector<const char*> node_names_;
+  std::optional<StoredGraph> stored_;  // What was saved is loaded from there.
 };
 
 }  // namespace
 
 std::string GetUniqueGraphId(const PipelineRun& run, ImxDevice* device) {
-  const std::string_view verified =
-      GetSetting("HL_IPU_VERIFY_PRECOMPILED_GRAPH", "all");
+  const std::string verified = GetPrecompiledGraphVerification();
   const bool verifies_all = verified == "all";
   const bool verifies_values = verifies_all || verified == "symbols";
   const bool verifies_sizes = verifies_all || verified == "nodes";

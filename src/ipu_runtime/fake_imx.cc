@@ -130,6 +130,10 @@ ImxError Compile(const char* function, const ImxGraph& graph,
   return IMX_SUCCESS;
 }
 
+ImxPrecompiledGraphs* GetPreloadedGraphs() {
+  return FakeImx::Get().has_preloaded_graphs ? &precompiled_graphs : nullptr;
+}
+
 // What has a name, but no work to do.
 ImxError Note(const char* function) { return FakeImx::Get().Call(function); }
 
@@ -438,7 +442,7 @@ ImxError ImxHasStaticallyCompiledGraphs(bool* has_graphs) {
 ImxError ImxPreloadCompiledGraphsFromPipelineIrs(
     ImxDevice* device, ImxPrecompiledGraphs** graphs) {
   CHECK(device != nullptr);
-  *graphs = &precompiled_graphs;
+  *graphs = GetPreloadedGraphs();
   return Note(__func__);
 }
 
@@ -458,8 +462,9 @@ ImxError ImxStaticCreateCompiledGraph(
   return IMX_SUCCESS;
 }
 
-ImxError ImxSaveCompiledGraph(const char*, const char*, const char*,
+ImxError ImxSaveCompiledGraph(const char* base_dir, const char*, const char*,
                               ImxCompiledGraph*) {
+  FakeImx::Get().stored_graphs.insert(base_dir);
   return Note(__func__);
 }
 
@@ -471,12 +476,13 @@ ImxError ImxFindMatchingPrecompiledGraph(const char*, const char*, const char*,
   return Note(__func__);
 }
 
-ImxError ImxLoadMatchingPrecompiledGraph(const char*, const char*, const char*,
-                                         ImxNode* const* nodes,
+ImxError ImxLoadMatchingPrecompiledGraph(const char* base_dir, const char*,
+                                         const char*, ImxNode* const* nodes,
                                          const char* const* node_names,
                                          int32_t node_count,
                                          const ImxCompileGraphInfo*,
                                          ImxCompiledGraph** compiled_graph) {
+  if (FakeImx::Get().stored_graphs.count(base_dir) == 0) return IMX_FAILURE;
   const ImxError error = Create(__func__, compiled_graph);
   if (error == IMX_SUCCESS) {
     (*compiled_graph)->node_names = NameNodes(nodes, node_names, node_count);
@@ -486,7 +492,7 @@ ImxError ImxLoadMatchingPrecompiledGraph(const char*, const char*, const char*,
 
 ImxError ImxPreloadPrecompiledGraphs(const char*, const char*, const char*,
                                      ImxPrecompiledGraphs** graphs) {
-  *graphs = &precompiled_graphs;
+  *graphs = GetPreloadedGraphs();
   return Note(__func__);
 }
 

@@ -86,6 +86,7 @@ class FakeImx {
   // The kind of image processor.
   int32_t device_hash = 6;
   bool has_embedded_graphs = true;
+  bool has_preloaded_graphs = true;
 
   // --- For the functions of the host API
 
@@ -97,6 +98,7 @@ class FakeImx {
   std::map<std::string, GraphFunction> graphs;
   std::map<std::string, int> num_objects;  // By type.
   std::set<std::string> graphs_in_use;     // Of those made in advance.
+  std::set<std::string> stored_graphs;     // By folder.
   std::vector<std::function<void()>> queue;
 
  private:

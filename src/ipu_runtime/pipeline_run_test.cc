@@ -159,10 +159,17 @@ TEST_F(PipelineRunTest, RefusesWhatTheProcessorCannotDo) {
 
 class DynamicGraphTest : public PipelineRunTest {
  protected:
+  // Forgets the graphs that earlier tests preloaded.
+  DynamicGraphTest() {
+    fake_.has_preloaded_graphs = false;
+    EXPECT_EQ(preload_precompiled_graphs(), 0);
+    fake_.has_preloaded_graphs = true;
+  }
   ~DynamicGraphTest() override {
     for (const char* const name :
          {"HL_IPU_SAVE_LOAD_PRECOMPILED_GRAPH", "HL_IPU_PRECOMPILED_GRAPH_PATH",
-          "HL_IPU_VERIFY_PRECOMPILED_GRAPH"}) {
+          "HL_IPU_VERIFY_PRECOMPILED_GRAPH",
+          "HL_IPU_GENERATE_UNIQUE_PRECOMPILED_GRAPH"}) {
       unsetenv(name);
     }
   }
@@ -193,6 +200,14 @@ TEST_F(DynamicGraphTest, AreKeptWhereDevelopersSay) {
   EXPECT_EQ(fake_.Count("ImxCompileGraph"), 0);
   EXPECT_EQ(RunInMode("load_and_compare"), 0);
   EXPECT_EQ(fake_.Count("ImxCompareCompiledGraphs"), 1);
+}
+
+TEST_F(DynamicGraphTest, AreReloadedFromWhereTheyWereSaved) {
+  setenv("HL_IPU_PRECOMPILED_GRAPH_PATH", "/graphs", 1);
+  setenv("HL_IPU_GENERATE_UNIQUE_PRECOMPILED_GRAPH", "true", 1);
+  EXPECT_EQ(RunInMode("reload"), 0);
+  EXPECT_EQ(RunInMode("reload"), 0);
+  EXPECT_EQ(fake_.stored_graphs.size(), 2);
 }
 
 TEST_F(DynamicGraphTest, ReportsSayForWhatAGraphIsMissing) {

@@ -20,6 +20,14 @@ std::string GetPrecompiledGraphMode() {
   return GetSetting("HL_IPU_SAVE_LOAD_PRECOMPILED_GRAPH", "none");
 }
 
+std::string GetPrecompiledGraphVerification() {
+  return GetSetting("HL_IPU_VERIFY_PRECOMPILED_GRAPH", "all");
+}
+
+bool AreStoredGraphsNumbered() {
+  return GetSetting("HL_IPU_GENERATE_UNIQUE_PRECOMPILED_GRAPH", "") == "true";
+}
+
 std::string GetProgramBinaryFolder(const std::string& root) {
   return root + "/imx_bpisa_dir";
 }
