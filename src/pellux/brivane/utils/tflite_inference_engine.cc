@@ -67,8 +67,6 @@ TfLiteInferenceEngine::~TfLiteInferenceEngine() {
     interpreter_.reset();
     delegate_.reset();
   });
-  // The EGL context, now current nowhere, ends on this thread: only here it can
-  // be seen whether the host still needs the display.
 }
 
 void TfLiteInferenceEngine::RunOnWorker(const std::function<void()>& task) {
