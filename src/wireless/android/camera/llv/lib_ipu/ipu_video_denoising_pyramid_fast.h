@@ -21,15 +21,14 @@ namespace llv {
 //   IpuBuildGaussianPyramid(gauss_pyramid);
 //   if (!denoiser.ProcessFrame(&input, &alignment_map, noise_profile,
 //                              &gauss_pyramid, &output)) {
-//     if (denoiser.lacks_memory()) UseAnotherDenoiser();
 //     input.CopyTo(&output);
 //   }
 //
 // A video's first frame comes back as it was. The output may be the input,
 // which a failure leaves as it was; another output then holds anything. The
 // next frame is filtered against the last success. All frames have the size of
-// the first. When ProcessFrame returns, the image processor has finished with
-// the caller's images.
+// the first, and all fail if that found too little memory. When ProcessFrame
+// returns, the image processor has finished with the caller's images.
 class IpuVideoDenoisingPyramidFast : public VideoDenoisingReference {
  public:
   using GaussPyramid = std::vector<Halide::Runtime::Buffer<uint8_t>*>;
@@ -48,9 +47,6 @@ class IpuVideoDenoisingPyramidFast : public VideoDenoisingReference {
                     common::Frame420* output) override;
 
   void Reset() override { starts_video_ = true; }
-
-  // Whether the first frame found too little memory. Then all frames fail.
-  bool lacks_memory() const { return lacks_memory_; }
 
  private:
   using Image = Halide::Runtime::Buffer<uint8_t>;

@@ -269,9 +269,9 @@ TEST_F(IpuVideoDenoisingPyramidFastTest, TellsWhenMemoryRunsOut) {
   const base::LogCapture log;
   SetInput(100);
   fake_.FailAlways("ImxCreateDeviceBuffer", IMX_OUT_OF_MEMORY);
-  EXPECT_FALSE(denoiser_->ProcessFrame(&input_, &alignment_map_, nullptr,
-                                       &pyramid_, &output_));
-  EXPECT_TRUE(denoiser_->lacks_memory());
+  EXPECT_FALSE(ProcessInput(&output_));
+  EXPECT_THAT(log.Errors(), Contains("The denoiser has no memory of the image "
+                                     "processor."));
 }
 
 TEST_F(IpuVideoDenoisingPyramidFastTest, RoundsNoiseToWhatPipelinesCanRead) {
