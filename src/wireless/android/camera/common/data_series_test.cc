@@ -528,7 +528,7 @@ TEST(ConnectionTest, NeedsEqualElementTypes) {
   EXPECT_EQ(nine.Read(0), nullptr);
 }
 
-TEST(ConnectionTest, TakesDecendentsAlong) {
+TEST(ConnectionTest, TakesDescendantsAlong) {
   DataSeries<int32_t> a, b;
   a[0] = 1;
   b[0] = 2;

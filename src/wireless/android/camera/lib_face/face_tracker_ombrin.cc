@@ -22,9 +22,9 @@ using common::Vector3_32f;
 
 using GpuLandmarkTracker = FaceTrackerWrapper<Wrapper::kGpuLandmarks>;
 
-// The middles of the eyes, as ids of the face models.
-constexpr int32_t kLeftEye = 223;
-constexpr int32_t kRightEye = 225;
+// The outer corners of the eyes, as ids of the face models.
+constexpr int32_t kLeftEyeCorner = 223;
+constexpr int32_t kRightEyeCorner = 225;
 
 // By how much the width of the search region may differ from that of the face.
 constexpr float kMaxWidthDifference = 0.25f;
@@ -181,8 +181,8 @@ bool GpuLandmarkTracker::RegionOfFace(const Vector2_32i& image_size,
 // line between the eyes, enlarged.
 void GpuLandmarkTracker::RegionOfLandmarks(
     const Vector2_32i& image_size, const std::vector<Vector3_32f>& landmarks) {
-  const int32_t left_eye = IndexOf(kLeftEye);
-  const int32_t right_eye = IndexOf(kRightEye);
+  const int32_t left_eye = IndexOf(kLeftEyeCorner);
+  const int32_t right_eye = IndexOf(kRightEyeCorner);
   const int32_t count = landmarks.size();
   if (std::min(left_eye, right_eye) < 0 ||
       std::max(left_eye, right_eye) >= count) {

@@ -4,7 +4,6 @@
 #include <atomic>
 #include <cstdint>
 
-#include "absl/synchronization/mutex.h"
 #include "wireless/android/camera/common/ring_buffer.h"
 #include "wireless/android/camera/common/vector.h"
 #include "wireless/android/camera/eis/lib_eis/sample_clock.h"

@@ -17,20 +17,20 @@ namespace eis {
 // Stabilises frame after frame with the method that the parameters name, for as
 // long as it lives:
 //
-//   0  follows a low-pass of the image motion
-//   1  holds the first frame's view by the image motion
-//   2  holds a view by the gyro
-//   3  follows the gyro smoothly
-//   4  does so knowing what comes next
+//   kSmoothImageMotion  follows a low-pass of the image motion
+//   kLockFirstImage     holds the first frame's view by the image motion
+//   kLockGyroPose       holds a view by the gyro
+//   kSmoothGyroPath     follows the gyro smoothly
+//   kLookAhead          does so knowing what comes next
 class MotionFilter {
  public:
   MotionFilter(int width, int height, const MotionFilteringParams& params,
                const CameraInfo& camera_info);
 
   // `motion` and `record` say how the image moved since the last frame; methods
-  // 2 to 4 read the queues instead. Writes the stabilising transform, in
-  // normalised coordinates, and the same as a warp; `mesh` may be null. After a
-  // failure both mean nothing.
+  // that go by the gyro read the queues instead. Writes the stabilising
+  // transform, in normalised coordinates, and the same as a warp; `mesh` may be
+  // null. After a failure both mean nothing.
   bool Filter(const common::HomographyTransform& motion,
               const MotionRecord& record, const FrameMetadata& metadata,
               const GyroQueue& gyro_queue,

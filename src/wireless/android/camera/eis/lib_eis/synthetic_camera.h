@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <utility>
 
 #include "Eigen/Core"
 #include "wireless/android/camera/eis/lib_eis/frame_records.h"
@@ -38,7 +39,7 @@ class SyntheticCamera {
   // When a frame's exposure begins, on the gyro's clock.
   static int64_t FrameStartNs(int frame, const FilmSpeed& speed = {});
 
-  // Samples are numbered from 0; sample i comes at FirstSampleNs() + i * step.
+  // Samples are numbered from 0, and kGyroStepNs apart.
   static int64_t SampleTimeNs(int index);
   GyroSample Gyro(int index) const;
   LensOffsetSample LensOffset(int index) const;

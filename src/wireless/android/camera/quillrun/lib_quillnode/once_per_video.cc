@@ -6,6 +6,7 @@
 
 namespace wireless_android_camera {
 namespace quillrun {
+
 bool OncePerVideo::Check(int64_t frame_id, bool holds) {
   const int64_t last_id = std::exchange(last_frame_id_, frame_id);
   if (!FrameIds::AreOfOneVideo(last_id, frame_id)) held_ = false;
