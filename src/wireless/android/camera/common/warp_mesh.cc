@@ -164,6 +164,8 @@ void InverseWarpColumns(DisplacementFunction displacement,
     };
     const float first = landing(0).position;
     const float end = area.bottom + displacement({x, area.bottom}).y();
+    // The end is rounded down, unlike that of the second pass, so the last row
+    // that the column reaches may get nothing. Areas go beyond what is needed.
     InvertLine(
         landing, last, target_spacing.y(),
         IndexWithin(std::ceil(first / target_spacing.y()), rows),
