@@ -481,7 +481,7 @@ class RandomChain {
         result_(model_.Input(Shape())) {}
 
   void Grow() {
-    switch (Pick(0, 7)) {
+    switch (Pick(0, 8)) {
       case 0:
         return Convolve();
       case 1:
@@ -499,6 +499,9 @@ class RandomChain {
                       {result_, model_.Constant({1, 1, channels_}, 1)});
       case 6:
         return Append(kTfLiteLogistic, {result_});
+      case 7:
+        Pad();
+        return Pick(0, 1) == 0 ? Convolve() : Pool(kTfLiteAveragePool2D);
       default:
         return JoinBranch();
     }
@@ -537,6 +540,15 @@ class RandomChain {
     Append(code, {result_},
            TfLitePool2DOptions{kTfLitePaddingSame, stride, stride, size, size});
     Shrink(stride);
+  }
+  // Becomes part of what follows.
+  void Pad() {
+    const int top = Pick(0, 2), bottom = Pick(0, 2), left = Pick(0, 2);
+    const int sizes = model_->AddIntegers("sizes", {4, 2},
+                                          {0, 0, top, bottom, left, 0, 0, 0});
+    Append(kTfLitePad, {result_, sizes});
+    height_ += top + bottom;
+    width_ += left;
   }
   // Keeps a value alive while others are computed.
   void JoinBranch() {
