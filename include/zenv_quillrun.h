@@ -100,8 +100,8 @@ enum QuillTag {
 
   // Result: how to warp the frame. 33 x 25 points lie evenly over the new
   // picture; for each, the place in the camera's frame that it shows. First all
-  // x, row by row, then all y. Whatever its size, the frame reaches from -32768
-  // to 32768 and from -24576 to 24576.
+  // x, row by row from the top, then all y. Whatever its size, the frame
+  // reaches from -32768 to 32768 and from -24576 to 24576.
   QUILL_REALTIME_GRID_TRANSFORM = 13,  // float x 1650
   QUILL_VIDEO_GRID_TRANSFORM = 14,     // float x 1650, unused.
 
