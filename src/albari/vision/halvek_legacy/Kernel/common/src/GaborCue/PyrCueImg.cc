@@ -96,6 +96,29 @@ float egc_TmplPyrCueImg<Self, Jet, Image>::interpolate(const Image& imageA,
 }
 
 template <typename Self, typename Jet, typename Image>
+void egc_TmplPyrCueImg<Self, Jet, Image>::writeHead(esm_OutStream& outA) const {
+  evc_CueImage::write(outA);
+  ebs_writeVersion(outA, Self::staticClassId(), 100, false);
+  const ebs_FieldWriter field{outA};
+  field("width =  ", width());
+  field("height = ", height());
+  field("gabor param = ", gaborParam());
+}
+
+template <typename Self, typename Jet, typename Image>
+void egc_TmplPyrCueImg<Self, Jet, Image>::readHead(esm_InStream& inA) {
+  egc_GaborParam param;
+  int32 width = 0;
+  int32 height = 0;
+  evc_CueImage::read(inA);
+  ebs_version(inA, Self::staticClassId(), 100, false);
+  ebs_readField(inA, "width =", width);
+  ebs_readField(inA, "height =", height);
+  ebs_readField(inA, "gabor param =", param);
+  init(width, height, param);
+}
+
+template <typename Self, typename Jet, typename Image>
 void egc_TmplPyrCueImg<Self, Jet, Image>::writeImages(
     esm_OutStream& outA) const {
   if (outA.isText()) outA << "float image arr:\n";
@@ -117,29 +140,16 @@ template class egc_TmplPyrCueImg<egc_APhPyrCueImg, egc_APhCue,
                                  eim_AbsPhaseImage>;
 
 esm_OutStream& egc_AbsPyrCueImg::write(esm_OutStream& outA) const {
-  evc_CueImage::write(outA);
-  ebs_writeVersion(outA, staticClassId(), 100, false);
-  const ebs_FieldWriter field{outA};
-  field("width =  ", width());
-  field("height = ", height());
-  field("gabor param = ", gaborParam());
-  field("sub pixel precision = ", subPixelPrecision);
+  writeHead(outA);
+  ebs_FieldWriter{outA}("sub pixel precision = ", subPixelPrecision);
   writeImages(outA);
   return outA;
 }
 
 esm_InStream& egc_AbsPyrCueImg::read(esm_InStream& inA) {
   egc_AbsPyrCueImg image;
-  egc_GaborParam param;
-  int32 width = 0;
-  int32 height = 0;
-  evc_CueImage::read(inA);
-  ebs_version(inA, staticClassId(), 100, false);
-  ebs_readField(inA, "width =", width);
-  ebs_readField(inA, "height =", height);
-  ebs_readField(inA, "gabor param =", param);
+  image.readHead(inA);
   ebs_readField(inA, "sub pixel precision =", image.subPixelPrecision);
-  image.init(width, height, param);
   image.readImages(inA);
   *this = image;
   return inA;
@@ -168,30 +178,18 @@ evc_CueCollection& egc_AbsPyrCueImg::extractCues(
 }
 
 esm_OutStream& egc_APhPyrCueImg::write(esm_OutStream& outA) const {
-  evc_CueImage::write(outA);
-  ebs_writeVersion(outA, staticClassId(), 100, false);
-  const ebs_FieldWriter field{outA};
-  field("width =  ", width());
-  field("height = ", height());
-  field("gabor param = ", gaborParam());
-  field("k offset arr:\n", kOffsetArrE);
+  writeHead(outA);
+  ebs_FieldWriter{outA}("k offset arr:\n", kOffsetArrE);
   writeImages(outA);
   return outA;
 }
 
 esm_InStream& egc_APhPyrCueImg::read(esm_InStream& inA) {
   egc_APhPyrCueImg image;
-  egc_GaborParam param;
-  ets_Float2DVecArr kOffsetArr;
-  int32 width = 0;
-  int32 height = 0;
-  evc_CueImage::read(inA);
-  ebs_version(inA, staticClassId(), 100, false);
-  ebs_readField(inA, "width =", width);
-  ebs_readField(inA, "height =", height);
-  ebs_readField(inA, "gabor param =", param);
-  ebs_readField(inA, "k offset arr:", kOffsetArr);
-  image.init(width, height, param, kOffsetArr);
+  image.readHead(inA);
+  ebs_readField(inA, "k offset arr:", image.kOffsetArrE);
+  egc_requireSize(image.gaborParam().size(), image.kOffsetArrE.size(),
+                  "egc_APhPyrCueImg::read()");
   image.readImages(inA);
   *this = image;
   return inA;

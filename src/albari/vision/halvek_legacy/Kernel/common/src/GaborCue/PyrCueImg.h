@@ -47,6 +47,9 @@ class egc_TmplPyrCueImg : public evc_CueImage {
   static float interpolate(const Image& imageA, const Cell& cellA,
                            const Abs& absA);
 
+  // How files begin, and how they end. The first leaves room for the images.
+  void writeHead(esm_OutStream& outA) const;
+  void readHead(esm_InStream& inA);
   void writeImages(esm_OutStream& outA) const;
   void readImages(esm_InStream& inA);
 
