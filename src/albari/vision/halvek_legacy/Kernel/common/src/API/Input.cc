@@ -1,5 +1,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/Input.h"
 
+#include <unistd.h>
+
 FACE_NAMESPACE_BEGIN
 
 void epi_requireInput(const epi_CommonDCR& carrierA, epi_DCRID dcrIdA,
@@ -21,7 +23,7 @@ egp_SpatialGraph& epi_inputGraph(epi_CommonDCR& carrierA, epi_DCRID dcrIdA,
 }
 
 ebs_Object* epi_accessibleObject(const ebs_ObjectFRef& refA) {
-  return refA.frPtr.isAccessible(4) ? refA.object() : nullptr;
+  return refA.frPtr.isAccessible(R_OK) ? refA.object() : nullptr;
 }
 
 FACE_NAMESPACE_END

@@ -1,5 +1,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/PoseEst.h"
 
+#include <unistd.h>
+
 #include <cmath>
 #include <limits>
 #include <optional>
@@ -216,7 +218,7 @@ esm_InStream& epi_PoseEst::read(esm_InStream& inA) {
 }
 
 void epi_PoseEst::collectivate() {
-  if (!referenceGraph.frPtr.isAccessible(4)) {
+  if (!referenceGraph.frPtr.isAccessible(R_OK)) {
     throw ert_Error(
         "void epi_PoseEst::collectivate(): file '%s' not accessible",
         referenceGraph.frPtr.fileName().c_str());

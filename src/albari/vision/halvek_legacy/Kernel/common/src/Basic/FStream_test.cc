@@ -49,7 +49,7 @@ TEST_F(FStreamTest, ReadsBackAndForthAcrossItsWindow) {
   }
   EXPECT_TRUE(in.eof());
   EXPECT_EQ(in.get(), 0);
-  EXPECT_EQ(in.seekg(-1, 2), 39999);
+  EXPECT_EQ(in.seekg(-1, SEEK_END), 39999);
   EXPECT_EQ(in._peek(&block[0], 100), 1);
   EXPECT_THROW(in._peek(&block[0], 16385), ert_Error);
 }
@@ -104,20 +104,20 @@ TEST_F(OutFStreamTest, OverwritesWhatWasWritten) {
     esm_OutFStream out(descriptor, esm_IO_BINARY);
     const std::string block(20000, 'a');
     out.writeBlock(block.data(), 20000);
-    EXPECT_EQ(out.seekp(-2, 2), 19998);
+    EXPECT_EQ(out.seekp(-2, SEEK_END), 19998);
     out << 'b';
     EXPECT_EQ(out.length(), 20000);
-    EXPECT_THROW(out.seekp(20001, 0), esm_BoundsError);
+    EXPECT_THROW(out.seekp(20001, SEEK_SET), esm_BoundsError);
   }
   esm_InFStream in(descriptor, esm_IO_TEXT);
   EXPECT_EQ(in.length(), 20000);
-  in.seekg(19997, 0);
+  in.seekg(19997, SEEK_SET);
   EXPECT_EQ(in.readSymbol(10, ""), "aba");
 }
 
 TEST_F(OutFStreamTest, HasNoPositionsInText) {
   esm_OutFStream out(descriptor, esm_IO_TEXT);
-  EXPECT_THROW(out.seekp(0, 0), ert_NotImplementedError);
+  EXPECT_THROW(out.seekp(0, SEEK_SET), ert_NotImplementedError);
 }
 
 TEST(FullDiskTest, FailedWritesRaise) {

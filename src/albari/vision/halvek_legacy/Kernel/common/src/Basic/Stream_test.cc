@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <cstdio>
 #include <string>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Error.h"
@@ -140,7 +141,7 @@ TEST(InStreamTest, MissingBytesRaise) {
   EXPECT_THROW(in >> value, ert_Error);
   EXPECT_EQ(value, 0);
   char block[4];
-  in.seekg(0, 0);
+  in.seekg(0, SEEK_SET);
   EXPECT_THROW(in.readBlock(block, 4), ert_Error);
   uint8 byte = 7;
   in >> byte;  // At the end single bytes are 0.
@@ -151,7 +152,7 @@ TEST(InStreamTest, CountsMustFitIntoTheData) {
   const char data[] = "\2\0\0\0abcdefg";
   esm_InMemStream in(data, 12, esm_IO_BINARY);
   EXPECT_EQ(in.readCount(4), 2);
-  in.seekg(0, 0);
+  in.seekg(0, SEEK_SET);
   EXPECT_THROW(in.readCount(5), ert_Error);
   InText text("2 ( 1, 2 )");
   EXPECT_EQ(text.readCount(100), 2);

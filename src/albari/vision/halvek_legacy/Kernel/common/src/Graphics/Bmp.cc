@@ -1,6 +1,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graphics/Bmp.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <vector>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Error.h"
@@ -144,7 +145,7 @@ std::vector<uint32> readPalette(esm_InStream& inA, const Header& headerA) {
     throw ert_Error("%s: pixels begin at %u, after the end", kRead,
                     headerA.dataOffset);
   }
-  if (gap > 0) inA.seekg(gap, 1);
+  if (gap > 0) inA.seekg(gap, SEEK_CUR);
   return palette;
 }
 
