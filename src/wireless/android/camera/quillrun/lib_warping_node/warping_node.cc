@@ -214,6 +214,13 @@ FrameWarp WarpingNode::WarpFrame(int64_t frame_id,
       return warp;
     }
     default:
+      if (is_other_camera_.Check(
+              frame_id, metadata_.camera_id.Read(frame_id) != nullptr)) {
+        LOG(WARNING) << "Frame " << frame_id
+                     << " is only cropped: this node is for cameras 1 and 2, "
+                        "not for camera "
+                     << camera_id << ".";
+      }
       VLOG(1) << "Returning identity mesh without crop for current camera "
               << camera_id;
       return {MarginGridTransform(ForwardMeshScale(CropScale(0)))};

@@ -88,6 +88,7 @@ class WarpingNode : public Node {
   mutable absl::Mutex intake_mutex_;
   WarpingMetadata metadata_;
   OncePerVideo is_camera_unknown_;  // When samples come.
+  OncePerVideo is_other_camera_;
   FrameSeries frame_in_{1};
   WarpingProperties properties_;
 

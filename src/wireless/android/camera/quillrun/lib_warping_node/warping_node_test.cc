@@ -101,7 +101,12 @@ TEST(WarpingNodeTest, OnlyCropsFramesOfOtherCameras) {
   // A stabilisation mode that needs no cropping.
   EXPECT_TRUE(host.SetProperty("persist.camera.warping.stabmode", 0u));
   host.Send<int64_t>("camera_id", 1, {3});
+  const base::LogCapture log;
   host.Process(1);
+  host.Process(2);
+  EXPECT_THAT(log.Warnings(),
+              ElementsAre("Frame 1 is only cropped: this node is for cameras 1 "
+                          "and 2, not for camera 3."));
   mesh = host.Get<float>("realtime_grid_transform", 1);
   ASSERT_THAT(mesh, SizeIs(2 * kNumPoints));
   EXPECT_EQ(mesh.front(), -32768);
