@@ -7,16 +7,14 @@
 
 FACE_NAMESPACE_BEGIN
 
-// Chains of maps, applied in the order of a collection. An empty chain changes
+// A chain of maps, applied in the order of a collection. An empty chain changes
 // nothing. An element of the collection that is no such map raises when its
 // turn comes.
-
-class ets_VectorMapArr
-    : public ebs_TmplRecord<ets_VectorMapArr, ets_VectorMap> {
+template <typename Self, typename Map, typename Vec>
+class ets_TmplVectorMapArr : public ebs_TmplRecord<Self, Map> {
  public:
-  FACE_CLASS_ID(ets_VectorMapArr)
-  template <typename Self, typename Visitor>
-  static void forFields(Self& selfA, const Visitor& visitA) {
+  template <typename Arr, typename Visitor>
+  static void forFields(Arr& selfA, const Visitor& visitA) {
     visitA("map arr ref = ", selfA.mapArrE);
   }
 
@@ -25,34 +23,27 @@ class ets_VectorMapArr
   void collectivate() override;
   void free() override { mapArrE = ebs_ObjectRef(); }
 
-  using ets_VectorMap::map;
-  const ets_VectorMap& map(const ets_FloatVec& inVecA,
-                           ets_FloatVec& outVecA) const override;
+  using Map::map;
+  const Map& map(const Vec& inA, Vec& outA) const override;
 
  private:
   ebs_ObjectRef mapArrE;
 };
 
+class ets_VectorMapArr
+    : public ets_TmplVectorMapArr<ets_VectorMapArr, ets_VectorMap,
+                                  ets_FloatVec> {
+ public:
+  FACE_CLASS_ID(ets_VectorMapArr)
+  using ets_TmplVectorMapArr::operator=;
+};
+
 class ets_VectorMap2DArr
-    : public ebs_TmplRecord<ets_VectorMap2DArr, ets_VectorMap2D> {
+    : public ets_TmplVectorMapArr<ets_VectorMap2DArr, ets_VectorMap2D,
+                                  ets_Float2DVec> {
  public:
   FACE_CLASS_ID(ets_VectorMap2DArr)
-  template <typename Self, typename Visitor>
-  static void forFields(Self& selfA, const Visitor& visitA) {
-    visitA("map arr ref = ", selfA.mapArrE);
-  }
-
-  // Takes a collection of maps, too.
-  ebs_Object& operator=(const ebs_Object& objectA) override;
-  void collectivate() override;
-  void free() override { mapArrE = ebs_ObjectRef(); }
-
-  using ets_VectorMap2D::map;
-  const ets_VectorMap2D& map(const ets_Float2DVec& inA,
-                             ets_Float2DVec& outA) const override;
-
- private:
-  ebs_ObjectRef mapArrE;
+  using ets_TmplVectorMapArr::operator=;
 };
 
 FACE_NAMESPACE_END
