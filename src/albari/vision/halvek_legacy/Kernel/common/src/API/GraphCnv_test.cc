@@ -1,5 +1,6 @@
 // Modules that work on the graph of a face.
 
+#include <filesystem>
 #include <fstream>
 #include <string>
 
@@ -378,6 +379,7 @@ TEST(DetectorTestTest, CountsWhatIsMissedAndMadeUp) {
               testing::EndsWith("FNR (0.5) exceeds expected maximum (0.4)"));
   test.maxFnr = 0.5f;
   test.run();
+  std::filesystem::remove(file);
 }
 
 }  // namespace

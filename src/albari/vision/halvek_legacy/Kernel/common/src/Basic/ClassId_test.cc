@@ -7,6 +7,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Catalogue.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Error.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/MemStream.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_util.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -32,16 +33,6 @@ void registerAll() {
   for (const char* const lib : kLibraries) {
     ebs_registerCatalogued(lib, &createNothing);
   }
-}
-
-template <typename Function>
-std::string errorOf(Function function) {
-  try {
-    function();
-  } catch (const ert_Error& error) {
-    return error.text();
-  }
-  return "none";
 }
 
 class ClassIdTest : public testing::Test {

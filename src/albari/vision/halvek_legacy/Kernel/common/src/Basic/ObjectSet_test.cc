@@ -28,8 +28,6 @@ TEST_F(ObjectSetTest, HasTheFormOfStoredFiles) {
   EXPECT_EQ(written(set),
             "ebs_ObjectSet id = 2\nebs_ObjectRef to ebs_IntObj 7 \n"
             "id = 9\nebs_ObjectRef to NULL \nend_of_list\n");
-  const std::string ids =
-      written(readFrom<ebs_ObjectSet>("ebs_ObjectSet"), esm_IO_BINARY);
   for (const esm_IOType ioType :
        {esm_IO_TEXT, esm_IO_BINARY, esm_IO_BINARY4, esm_IO_BINARY5}) {
     EXPECT_TRUE(readFrom<ebs_ObjectSet>(written(set, ioType), ioType) == set);

@@ -1,13 +1,13 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Path.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 #include <unistd.h>
 
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
 
-#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Error.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_util.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -36,11 +36,9 @@ TEST(PathTest, NormalizesPaths) {
   EXPECT_EQ(esm_normalizePath("/a/b/../../c"), "/c");
   EXPECT_EQ(esm_normalizePath("x\\y"), esm_currentDir() + "/x/y");
 
-  static std::string warning;
-  ert_setWarningHandler([](const char* textA) { warning = textA; });
-  EXPECT_EQ(esm_normalizePath("/../a"), "/../a");
-  EXPECT_NE(warning.find("parent directory"), std::string::npos);
-  ert_setWarningHandler(nullptr);
+  EXPECT_THAT(
+      warningsOf([] { EXPECT_EQ(esm_normalizePath("/../a"), "/../a"); }),
+      testing::HasSubstr("parent directory"));
 }
 
 class FindFileTest : public testing::Test {

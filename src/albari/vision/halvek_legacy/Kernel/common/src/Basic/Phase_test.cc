@@ -6,7 +6,7 @@
 #include <limits>
 #include <string>
 
-#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/MemStream.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_util.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -54,21 +54,14 @@ TEST(AbsPhaseTest, ConvertsFromAndToComplexNumbers) {
   EXPECT_EQ((turned.phase - absPhase.phase).steps, -32768);
 }
 
-template <typename T>
-std::string write(const T& valueA, esm_IOType ioTypeA) {
-  esm_OutMemStream out(ioTypeA);
-  out << valueA;
-  return std::string(static_cast<const char*>(out.data()), out.length());
-}
-
 TEST(AbsPhaseTest, ReadsWhatItWrote) {
   const ebs_AbsPhase absPhase(2, ebs_Phase(int16{16384}));
-  EXPECT_EQ(write(absPhase, esm_IO_TEXT), "2 exp( 0.5PI i ) ");
-  EXPECT_EQ(write(absPhase, esm_IO_BINARY).size(), 6);
-  EXPECT_EQ(write(ebs_Complex(3, -4), esm_IO_TEXT), "( 3 + i-4 )");
+  EXPECT_EQ(written(absPhase), "2 exp( 0.5PI i ) ");
+  EXPECT_EQ(written(absPhase, esm_IO_BINARY).size(), 6);
+  EXPECT_EQ(written(ebs_Complex(3, -4)), "( 3 + i-4 )");
   for (const esm_IOType ioType : {esm_IO_TEXT, esm_IO_BINARY}) {
     const std::string data =
-        write(absPhase, ioType) + write(ebs_Complex(3, -4), ioType);
+        written(absPhase, ioType) + written(ebs_Complex(3, -4), ioType);
     esm_InMemStream in(data.data(), data.size(), ioType);
     ebs_AbsPhase absPhaseRead;
     ebs_Complex complexRead;

@@ -7,6 +7,7 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Error.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/MemStream.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_util.h"
 #include "base/comma_locale.h"
 
 FACE_NAMESPACE_BEGIN
@@ -26,13 +27,6 @@ class InText : public esm_InMemStream {
 };
 
 template <typename T>
-std::string write(const T& valueA, esm_IOType ioTypeA = esm_IO_TEXT) {
-  esm_OutMemStream out(ioTypeA);
-  out << valueA;
-  return std::string(static_cast<const char*>(out.data()), out.length());
-}
-
-template <typename T>
 T read(const std::string& textA) {
   InText in(textA);
   T value;
@@ -41,24 +35,24 @@ T read(const std::string& textA) {
 }
 
 TEST(OutStreamTest, WritesNumbersAsText) {
-  EXPECT_EQ(write(int32{-5}), "-5");
-  EXPECT_EQ(write(uint8{200}), "200");
-  EXPECT_EQ(write('x'), "x");
-  EXPECT_EQ(write(int64{1} << 40), "1099511627776");
-  EXPECT_EQ(write(0.1f), "0.1");
-  EXPECT_EQ(write(123456789.0), "1.23457e+08");
-  EXPECT_EQ(write(true), "true");
+  EXPECT_EQ(written(int32{-5}), "-5");
+  EXPECT_EQ(written(uint8{200}), "200");
+  EXPECT_EQ(written('x'), "x");
+  EXPECT_EQ(written(int64{1} << 40), "1099511627776");
+  EXPECT_EQ(written(0.1f), "0.1");
+  EXPECT_EQ(written(123456789.0), "1.23457e+08");
+  EXPECT_EQ(written(true), "true");
 }
 
 TEST(OutStreamTest, WritesTheSameTextInAnyLanguage) {
   const base::CommaLocale language;
-  EXPECT_EQ(write(0.1f), "0.1");
+  EXPECT_EQ(written(0.1f), "0.1");
 }
 
 TEST(OutStreamTest, WritesBytesInBinaryForms) {
-  EXPECT_EQ(write(int16{0x102}, esm_IO_BINARY), std::string("\2\1", 2));
-  EXPECT_EQ(write(1.5f, esm_IO_BINARY4), std::string("\0\0\xC0\x3F", 4));
-  EXPECT_EQ(write(true, esm_IO_BINARY), "\1");
+  EXPECT_EQ(written(int16{0x102}, esm_IO_BINARY), std::string("\2\1", 2));
+  EXPECT_EQ(written(1.5f, esm_IO_BINARY4), std::string("\0\0\xC0\x3F", 4));
+  EXPECT_EQ(written(true, esm_IO_BINARY), "\1");
 }
 
 TEST(OutStreamTest, IndentsLinesButNotEmptyOnes) {

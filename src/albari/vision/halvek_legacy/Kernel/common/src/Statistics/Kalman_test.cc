@@ -12,17 +12,6 @@ FACE_NAMESPACE_BEGIN
 
 namespace {
 
-// What is said while a function runs.
-template <typename Function>
-std::string warningsOf(const Function& functionA) {
-  static std::string warnings;
-  warnings.clear();
-  ert_setWarningHandler([](const char* textA) { warnings += textA; });
-  functionA();
-  ert_setWarningHandler(nullptr);
-  return warnings;
-}
-
 // One state that stays, with a variance of 4 at first. In each step it gains 1,
 // and measurements have 2.
 std::string oneStateText(const std::string& classNameA) {
@@ -136,7 +125,7 @@ TEST_P(KalmanTest, IgnoresMeasurementsThatDoNotFit) {
                       ? "est_KalmanSeq"
                       : "est_KalmanReg") +
       "::setAbsMex( float absA, ets_FloatVec cA ): jacobian of measurement "
-      "equation has wrong size";
+      "equation has wrong size\n";
   EXPECT_EQ(warningsOf([&] {
               EXPECT_EQ(filter().setAbsMex(9, floatVec({1, 2})), 0);
             }),
