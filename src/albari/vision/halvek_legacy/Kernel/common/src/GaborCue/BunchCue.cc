@@ -32,19 +32,15 @@ float bestOf(const ebs_IntArr& indicesA, ets_Float2DVec& vecA,
   return best;
 }
 
-ebs_IntArr allOf(const evc_CueCollection& bunchA) {
-  ebs_IntArr indices;
-  indices.size(bunchA.size(), false);
-  for (int32 i = 0; i < indices.size(); ++i) indices[i] = i;
-  return indices;
-}
-
-// The fraction of the jets for which simA( i ) is highest.
+// The fraction of the jets for which simA( i ) is highest. Nothing is compared
+// if all are wanted.
 template <typename Sim>
 ebs_IntArr highestOf(const evc_CueCollection& bunchA, float fractionA,
                      const Sim& simA) {
-  ebs_IntArr indices = allOf(bunchA);
-  if (indices.size() == 0) return indices;
+  ebs_IntArr indices;
+  indices.size(bunchA.size(), false);
+  for (int32 i = 0; i < indices.size(); ++i) indices[i] = i;
+  if (fractionA == 1 || indices.size() == 0) return indices;
   ebs_FloatArr sims;
   sims.size(indices.size(), false);
   for (const int32 i : indices) sims[i] = simA(i);
@@ -97,9 +93,7 @@ float egc_APhBunchCue::rangeDisp(const egc_APhCue& cueA, int32 startA,
 float egc_APhBunchCue::fastDisp(const egc_APhCue& cueA, float fractionA,
                                 ets_Float2DVec& vecA) const {
   const ebs_IntArr tried =
-      fractionA == 1 ? allOf(*this) : highestOf(*this, fractionA, [&](int32 i) {
-        return cue(i).sim(cueA);
-      });
+      highestOf(*this, fractionA, [&](int32 i) { return cue(i).sim(cueA); });
   return bestOf(tried, vecA, [&](int32 i, ets_Float2DVec& outA) {
     return cue(i).disp(cueA, outA);
   });
@@ -108,10 +102,9 @@ float egc_APhBunchCue::fastDisp(const egc_APhCue& cueA, float fractionA,
 float egc_APhBunchCue::rangeFastDisp(const egc_APhCue& cueA, float fractionA,
                                      int32 startA, int32 sizeA,
                                      ets_Float2DVec& vecA) const {
-  const ebs_IntArr tried =
-      fractionA == 1 ? allOf(*this) : highestOf(*this, fractionA, [&](int32 i) {
-        return cue(i).rangeSim(cueA, startA, sizeA);
-      });
+  const ebs_IntArr tried = highestOf(*this, fractionA, [&](int32 i) {
+    return cue(i).rangeSim(cueA, startA, sizeA);
+  });
   return bestOf(tried, vecA, [&](int32 i, ets_Float2DVec& outA) {
     return cue(i).rangeDisp(cueA, startA, sizeA, outA);
   });
