@@ -43,9 +43,9 @@ esm_InStream& epi_DataChannel::read(esm_InStream& inA) {
   clearBuffer();
   maxBufferSize(maxSize);
   for (int32 i = 0; i < size; ++i) {
-    epi_CommonDCR carrier;  // A new one each time, as channels may share them.
+    epi_CommonDCR carrier;
     inA >> carrier;
-    in(carrier);
+    if (!isFull()) queueE.push_back(carrier);
   }
   return inA;
 }

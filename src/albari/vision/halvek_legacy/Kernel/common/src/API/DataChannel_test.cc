@@ -59,13 +59,15 @@ TEST(DataChannelTest, IsStoredAndCopiedWithItsQueue) {
     EXPECT_EQ(written(other), written(channel));
     EXPECT_EQ(other[1].imageID(), 2);
   }
-  // Also if the copy waits for approved carriers and these are none.
+  // Also what would not come in any more.
   channel.suppressCopy = false;
   channel.processApprovedOnly = false;
   channel.in(epi_CommonDCR());
   channel.processApprovedOnly = true;
   const ebs_ObjectPtr copy = channel.clone();
   EXPECT_EQ(ebs_cast<epi_DataChannel>(*copy)->bufferSize(), 3);
+  const auto read = readFrom<epi_DataChannel>(written(channel));
+  EXPECT_EQ(read.bufferSize(), 3);
   const epi_DataChannel& self = channel;
   channel = self;
   EXPECT_EQ(channel.bufferSize(), 3);
