@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
+#include <iterator>
 #include <limits>
 #include <optional>
 #include <utility>
@@ -89,6 +90,16 @@ util::Status CheckForm(std::string_view name, const std::string& entry,
   return util::MakeInvalidArgumentStatus()
          << name << " can't be \"" << entry << "\", but for example \""
          << example << "\"";
+}
+
+template <size_t kCount>
+constexpr bool TakeEachPlaceOnce(const size_t (&places)[kCount]) {
+  bool is_taken[kCount] = {};
+  for (const size_t place : places) {
+    if (place >= kCount || is_taken[place]) return false;
+    is_taken[place] = true;
+  }
+  return true;
 }
 
 // What all presets for processors have in common.
@@ -184,13 +195,15 @@ util::Status TranslatorOptions::Validate() const {
 
 std::vector<std::pair<std::string, std::string>> TranslatorOptions::List()
     const {
-#define KORVANE_COUNT(place, option, default_value, range) +1
-  constexpr size_t kCount =
-      0 KORVANE_TRANSLATOR_OPTIONS(KORVANE_COUNT, KORVANE_COUNT, KORVANE_COUNT);
-#undef KORVANE_COUNT
-  std::vector<std::pair<std::string, std::string>> list(kCount);
+#define KORVANE_PLACE(place, option, default_value, range) place,
+  constexpr size_t kPlaces[] = {
+      KORVANE_TRANSLATOR_OPTIONS(KORVANE_PLACE, KORVANE_PLACE, KORVANE_PLACE)};
+#undef KORVANE_PLACE
+  static_assert(TakeEachPlaceOnce(kPlaces),
+                "A new option gets the place after all others.");
+  std::vector<std::pair<std::string, std::string>> list(std::size(kPlaces));
 #define KORVANE_LIST(place, option, default_value, range) \
-  list.at(place) = {#option, absl::StrCat(option)};
+  list[place] = {#option, absl::StrCat(option)};
   KORVANE_TRANSLATOR_OPTIONS(KORVANE_LIST, KORVANE_LIST, KORVANE_LIST)
 #undef KORVANE_LIST
   return list;

@@ -33,7 +33,7 @@ std::map<std::string, std::string> Parse(const std::string& text) {
 
 TEST(TranslatorOptionsTest, EveryOptionIsSetByNameAndPrinted) {
   const auto defaults = Parse(Print(TranslatorOptions()));
-  EXPECT_EQ(defaults.size(), 102u);
+  EXPECT_GE(defaults.size(), 102u);  // Stored graphs know so many.
   for (const auto& [name, old_value] : defaults) {
     TranslatorOptions options;
     const std::string value = old_value == "0" ? "1" : "0";
