@@ -22,7 +22,7 @@ TEST(ImageTypeTest, NamesPixelsAndWhatIsMadeOfThem) {
   EXPECT_EQ(nameOf(521), "StereoSeqmLCByteImage");
   EXPECT_EQ(nameOf(1030), "RGBByteImageSequence");
   EXPECT_EQ(nameOf(1545), "StereoSegmLCByteImageSequence");
-  for (const int32 number : {0, 12, 514, 1034}) {
+  for (const int32 number : {0, 255, 514, 1034}) {
     EXPECT_THAT(errorOf([&] { nameOf(number); }),
                 HasSubstr("imageTypeA ): undefined image type"));
   }

@@ -14,12 +14,9 @@ namespace {
 
 using testing::HasSubstr;
 
-constexpr uint32 kFirstNumber = 0x4000;
-constexpr uint32 kLastNumber = 0x4020;
-
 TEST(ImageLibraryTest, CreatesObjectsThatAreClonedAndStored) {
   std::string created;
-  for (uint32 number = kFirstNumber; number <= kLastNumber; ++number) {
+  for (uint32 number = 0x4000; ebs_isClassId(number); ++number) {
     ebs_ObjectPtr ptr;
     const std::string error = errorOf([&] { ptr.adopt(eim_create(number)); });
     if (!ptr) {
