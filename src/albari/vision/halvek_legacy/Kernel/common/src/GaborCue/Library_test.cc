@@ -12,7 +12,7 @@ namespace {
 using testing::HasSubstr;
 
 TEST(GaborCueLibraryTest, CreatesObjectsThatAreClonedAndStored) {
-  for (uint32 number = 0x16001; ebs_isClassId(number); ++number) {
+  for (uint32 number = 0x16001; number <= 0x16022; ++number) {
     SCOPED_TRACE(number);
     ebs_ObjectPtr ptr;
     ptr.adopt(egc_create(number));

@@ -14,9 +14,12 @@ namespace {
 
 using testing::HasSubstr;
 
+constexpr uint32 kFirstNumber = 0x4000;
+constexpr uint32 kLastNumber = 0x4020;
+
 TEST(ImageLibraryTest, CreatesObjectsThatAreClonedAndStored) {
   std::string created;
-  for (uint32 number = 0x4000; ebs_isClassId(number); ++number) {
+  for (uint32 number = kFirstNumber; number <= kLastNumber; ++number) {
     ebs_ObjectPtr ptr;
     const std::string error = errorOf([&] { ptr.adopt(eim_create(number)); });
     if (!ptr) {

@@ -10,7 +10,7 @@ FACE_NAMESPACE_BEGIN
 namespace {
 
 TEST(NeuralNetLibraryTest, CreatesObjectsThatAreClonedAndStored) {
-  for (uint32 number = 0xD005; ebs_isClassId(number); ++number) {
+  for (uint32 number = 0xD005; number <= 0xD00D; ++number) {
     ebs_ObjectPtr ptr;
     ptr.adopt(enn_create(number));
     EXPECT_EQ(ptr->classId().number, number);

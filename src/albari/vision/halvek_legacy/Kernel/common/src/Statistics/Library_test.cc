@@ -11,7 +11,7 @@ namespace {
 
 TEST(StatisticsLibraryTest, CreatesObjectsThatAreClonedAndStored) {
   std::string created;
-  for (uint32 number = 0xC000; ebs_isClassId(number); ++number) {
+  for (uint32 number = 0xC000; number <= 0xC013; ++number) {
     ebs_ObjectPtr ptr;
     const std::string error = errorOf([&] { ptr.adopt(est_create(number)); });
     if (!error.empty()) {

@@ -96,7 +96,7 @@ TEST(TensorLibraryTest, ClonesAndStoresEveryClass) {
 
 TEST(TensorLibraryTest, CreatesTheseClassesOnly) {
   auto next = kStored.begin();
-  for (uint32 number = 0x1000; ebs_isClassId(number); ++number) {
+  for (uint32 number = 0x1000; number <= 0x1033; ++number) {
     ebs_ObjectPtr ptr;
     const std::string error = errorOf([&] { ptr.adopt(ets_create(number)); });
     if (next == kStored.end() || next->number != number) {
