@@ -12,14 +12,13 @@ namespace korvane {
 
 // Reads programs as text, which Program::ToString() writes and people do:
 //
-//   [sum]                                 // The program's name.
-//   !visa                                 // Or !pisa, words of instructions.
-//   .set __limit=4                        // Declarations begin lines.
+//   [sum]                                // The program's name.
+//   !visa                                // Or !pisa, words of instructions.
+//   .set __limit=4                       // Declarations begin lines.
 //   add.s t0 <- t1, __limit;
-//   input t1 <- __in[x*2+1][y][0];        // Column, row and component.
-//   add&shl st1, st2 <- st0, 4, st0, 3;   // A pair.
-//   add.shl st3 <- st0, 4, 3;             // The second uses the first's
-//   result.
+//   input t1 <- __in[x*2+1][y][0];       // Column, row and component.
+//   add&shl st1, st2 <- st0, 4, st0, 3;  // A pair.
+//   add.shl st3 <- st0, 4, 3;            // (st0 + 4) << 3
 //
 // Whatever is wrong with a text gives an error like "Line 3: syntax error",
 // never less than that: texts come with stored pipelines. Threads may read side

@@ -16,10 +16,8 @@ namespace korvane {
 //
 //   std::string name;
 //   int32_t value;
-//   if (!text.ReadName(&name) || !text.Expect('=') ||
-//   !text.ReadInteger(&value)) {
-//     return false;
-//   }
+//   if (!text.ReadName(&name) || !text.Expect('=')) return false;
+//   if (!text.ReadInteger(&value)) return false;
 //   if (value < 0) return text.Fail("Negative size");
 class IsaTokenReader {
  public:

@@ -43,8 +43,7 @@ bool IsSameLineBuffer(const LineBufferMapping& a, const LineBufferMapping& b);
 
 // As in the text of a program:
 //
-//   __in[3:5:0] buffer_type: MAPPING_CONSTANT cb_num_entries: 8 base_address:
-//   64
+//   __in[3:5:0] buffer_type: MAPPING_UNKNOWN base_address: -1
 std::ostream& operator<<(std::ostream& stream,
                          const LineBufferMapping& mapping);
 

@@ -1,6 +1,6 @@
 // Prints image processor programs as the compiler sees them:
 //
-//   print_program < sum.visa
+//   korvane_print_program < sum.visa
 //
 // A text that is no program gives an error and exit status 1.
 

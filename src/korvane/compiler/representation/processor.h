@@ -84,9 +84,6 @@ class Processor {
 
   Program* GetProgram() const { return program_; }
   const ProcessorConfig& config() const { return config_; }
-  bool HasFirstIsa() const {
-    return config_.isa_version == common::hardware::IsaVersion::TAVIK;
-  }
 
   // --- Storage. Never null.
 

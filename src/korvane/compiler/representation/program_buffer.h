@@ -47,8 +47,6 @@ class ScaleFactor {
 
   bool is_late_bound() const { return is_late_bound_; }
   const std::string& buffer_name() const { return buffer_name_; }
-  // The buffer number that the ldc reads; null if there is none.
-  const Operand* buffer_operand() const { return buffer_operand_; }
   int32_t min() const { return min_; }
   int32_t GetMax() const;
 
@@ -59,7 +57,7 @@ class ScaleFactor {
   bool is_late_bound_ = false;
   int32_t min_ = 0;
   int32_t max_ = 0;
-  const Operand* buffer_operand_ = nullptr;
+  const Operand* buffer_operand_ = nullptr;  // What the ldc reads.
   std::string buffer_name_;
 };
 

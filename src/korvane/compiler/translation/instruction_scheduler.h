@@ -34,8 +34,8 @@ class InstructionScheduler;
 //       return std::make_unique<LastComeFirstServed>();
 //     }
 //     Instruction* Select() override {
-//       return ready().empty() ? parent()->FailUnscheduled() :
-//       *--ready().end();
+//       if (ready().empty()) parent()->FailUnscheduled();
+//       return *--ready().end();
 //     }
 //   };
 class BlockScheduler {

@@ -10,7 +10,8 @@ namespace korvane::translation {
 // Makes two loops of one: the inner one runs a block of its rounds, the outer
 // one goes from block to block. In blocks of 4, a loop from 0 to 12 becomes
 //
-//   for (a = 0; a < 12; a += 4) for (b = 0; b < 4; ++b) { counter = a + b; ...
+//   for (a = 0; a < 12; a += 4) {
+//     for (b = 0; b < 4; ++b) { counter = a + b; ... }
 //   }
 //
 // No stage of the compiler uses it yet.
