@@ -32,17 +32,16 @@ void vbs_PoseRange::mirror(float angleA) {
 }
 
 float vbs_PoseRange::rollOverlap(float startA, float extentA) const {
-  const float start = vbs_wrapRoll(startA);
-  const float ownStart = vbs_wrapRoll(roll - rollDev);
-  return std::min(ownStart + 2 * rollDev, start + extentA) -
-         std::max(ownStart, start);
+  const float reach = extentA / 2;
+  const float distance = std::abs(vbs_wrapRoll(startA + reach - roll));
+  return std::min({rollDev + reach - distance, 2 * rollDev, extentA});
 }
 
 bool vbs_PoseRange::matches(const vbs_PoseRange& rangeA,
                             float toleranceA) const {
   return std::abs(rangeA.tilt - tilt) <= tiltDev + toleranceA &&
          std::abs(rangeA.pan - pan) <= panDev + toleranceA &&
-         std::abs(rangeA.roll - roll) <= rollDev + toleranceA;
+         std::abs(vbs_wrapRoll(rangeA.roll - roll)) <= rollDev + toleranceA;
 }
 
 FACE_NAMESPACE_END

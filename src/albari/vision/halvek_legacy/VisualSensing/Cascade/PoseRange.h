@@ -25,7 +25,7 @@ struct vbs_PoseRange {
   // for 90. Other angles raise.
   void mirror(float angleA);
 
-  // How much of a range of rolls they share. Negative if none.
+  // The longest stretch of a range of rolls that it shares. Negative if none.
   float rollOverlap(float startA, float extentA) const;
   // Whether the middle of another range lies in this one, grown by so much.
   bool matches(const vbs_PoseRange& rangeA, float toleranceA) const;

@@ -50,7 +50,8 @@ TEST(PoseRangeTest, TellsWhatItSharesWithARangeOfRolls) {
   for (const auto& [roll, rollDev, start, extent, overlap] :
        {OverlapCase{0, 20, -30, 60, 40}, OverlapCase{90, 20, -30, 60, -40},
         OverlapCase{0, 10, 5, 1, 1}, OverlapCase{0, 0, -180, 360, 0},
-        OverlapCase{180, 20, -180, 360, 20}}) {
+        OverlapCase{180, 20, -180, 360, 20}, OverlapCase{-150, 15, 135, 90, 30},
+        OverlapCase{170, 20, -180, 45, 10}}) {
     EXPECT_EQ(range(roll, rollDev).rollOverlap(start, extent), overlap)
         << roll << " " << start;
   }
@@ -59,6 +60,7 @@ TEST(PoseRangeTest, TellsWhatItSharesWithARangeOfRolls) {
 TEST(PoseRangeTest, MatchesWhatIsClose) {
   EXPECT_TRUE(range(0, 10).matches(range(10, 0), 0));
   EXPECT_FALSE(range(0, 10).matches(range(10.2f, 0), 0.1f));
+  EXPECT_TRUE(range(180, 45).matches(range(-150, 15), 0));
   vbs_PoseRange tilted = range(0, 0);
   tilted.tilt = 1;
   EXPECT_FALSE(range(0, 10).matches(tilted, 0.1f));

@@ -45,6 +45,15 @@ TEST(PrecisionDetectorTest, FindsTurnedFacesWhenAsked) {
   detector.setRollRange(-180, 360);
   EXPECT_EQ(foundBy(detector, image),
             "(32 8 1) roll 90 0.925432  (16 32 2) roll 90 0.925432  ");
+  // Upside down, from both sides of the place where rolls begin anew.
+  const eim_SegmLCByteImage turned =
+      colorImage(turnedRight(turnedRight(twoTestFaces())));
+  for (const float start : {-180.f, 175.f}) {
+    detector.setRollRange(start, 5);
+    EXPECT_EQ(foundBy(detector, turned),
+              "(48 32 1) roll 180 0.925432  (16 16 2) roll 180 0.925432  ")
+        << start;
+  }
 }
 
 // The features that look first skip what is excluded.
