@@ -66,7 +66,7 @@ int64 vcr_ClustererCache::createRawCache(float thrA,
     throw ert_Error("%s:\nrow range outside source data range\n", kCreateRaw);
   }
   if (rowOffsA < cachedOffset ||
-      rowsA > data.size() - (rowOffsA - cachedOffset)) {
+      rowsA > data.size() - (int64{rowOffsA} - cachedOffset)) {
     throw ert_Error("%s:\nrow range outside target data range\n", kCreateRaw);
   }
   if (symmetric) throw ert_Error("%s:\nsymmetricE == true\n", kCreateRaw);
@@ -112,13 +112,13 @@ void vcr_ClustererCache::checkMergeable(
   if (symmetric && !partialCacheA.symmetric) {
     throw ert_Error("%s:\nsymmetricE == true\n", kMerge);
   }
-  if (!merging && data.size() != cachedRows) {
-    throw ert_Error("%s:\ndata size mismatch\n", kMerge);
-  }
   if (rows != 0 && rows != partialCacheA.rows) {
     throw ert_Error(
         "%s:\nRows size mismatch (rowsE = %i, partialCacheA.rows() = %i)\n",
         kMerge, rows, partialCacheA.rows);
+  }
+  if (data.size() != (merging ? partialCacheA.rows : cachedRows)) {
+    throw ert_Error("%s:\ndata size mismatch\n", kMerge);
   }
   checkRange();
   partialCacheA.checkRange();

@@ -107,6 +107,9 @@ TEST_F(ClustererCacheTest, RefusesRowsThatDontFit) {
   EXPECT_THAT(errorOf([&] { cache.mergeFrom(part); }),
               HasSubstr("Row index (20) out of range [0, 19]"));
   part.cachedOffset = 14;
+  cache.merging = true;  // But there is no row to merge with.
+  EXPECT_THAT(errorOf([&] { cache.mergeFrom(part); }),
+              HasSubstr("data size mismatch"));
   part.rows = 21;
   EXPECT_THAT(errorOf([&] { whole.mergeFrom(part); }),
               HasSubstr("Rows size mismatch (rowsE = 20, "
