@@ -1,5 +1,6 @@
 #include "albari/vision/halvek_legacy/VisualSensing/CueSearcher/RandomFlatCluster.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "albari/vision/halvek_legacy/VisualSensing/CueSearcher/BestCues.h"
@@ -64,7 +65,7 @@ int32 vcs_RandomFlatCluster::search(const evc_Cue& probeA, int32 sizeA,
   }
 
   const auto& relator = relatorRef.object<evc_Relator>();
-  vcs_BestCues best(sizeA, idxArrA, simArrA);
+  vcs_BestCues best(std::min(members.size(), sizeA), idxArrA, simArrA);
   ebs_IntArr centres;
   ebs_FloatArr centreSims;
   vcs_BestCues bestCentres(centreCount, centres, centreSims);

@@ -97,7 +97,7 @@ TEST_F(SearcherTest, ClustersAreLookedIntoByTheirCentres) {
   EXPECT_THAT(found(searcher, 5), ElementsAre(2, 4, 1, 5));
   EXPECT_THAT(found(searcher, 2), ElementsAre(2, 4));
   searcher.searchDensity = 1;
-  EXPECT_THAT(found(searcher, 9), ElementsAre(2, 4, 1, 3, 0, 5));
+  EXPECT_THAT(found(searcher, 0x7FFFFFFF), ElementsAre(2, 4, 1, 3, 0, 5));
 
   // No cluster is better than the others.
   struct Unsure : evc_Relator {
