@@ -32,8 +32,9 @@ void vfr_fadeToMean(eim_FloatImage& patchA) {
   const float steepness = 8 / static_cast<float>(centerX);
   for (int32 y = 0; y < patchA.height(); ++y) {
     for (int32 x = 0; x < patchA.width(); ++x) {
-      const float distance = std::hypot(static_cast<float>(centerX - x),
-                                        static_cast<float>(centerY - y));
+      const int32 distance2 =
+          (centerX - x) * (centerX - x) + (centerY - y) * (centerY - y);
+      const float distance = std::sqrt(static_cast<float>(distance2));
       const double weight = 1 / (1 + std::exp(steepness * (distance - radius)));
       float& pixel = patchA.pixel(x, y);
       pixel = static_cast<float>(pixel * weight + mean * (1 - weight));

@@ -6,6 +6,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/OptionalField.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/GaborCue/FFT2D.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/FloatImage.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Cascade/NormalizePatch.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -13,20 +14,6 @@ namespace {
 
 float distance(int32 dxA, int32 dyA) {
   return std::sqrt(static_cast<float>(dxA * dxA + dyA * dyA));
-}
-
-void fadeToMean(eim_FloatImage& patchA, float meanA) {
-  const int32 width = patchA.width(), middle = width / 2;
-  const auto radius = static_cast<float>(middle - width / 8);
-  const float slope = 8 / static_cast<float>(middle);
-  for (int32 y = 0; y < width; ++y) {
-    for (int32 x = 0; x < width; ++x) {
-      const float outside = slope * (distance(middle - x, middle - y) - radius);
-      const float share = 1 / (1 + std::exp(outside));
-      float& pixel = patchA.pixel(x, y);
-      pixel = pixel * share + (1 - share) * meanA;
-    }
-  }
 }
 
 }  // namespace
@@ -58,7 +45,7 @@ ets_FloatVec vop_RingSpectrum::image(const ets_FloatVec& vecA,
   eim_FloatImage patch, spectrum;
   patch.size(side, side);
   std::copy(vecA.begin(), vecA.end(), patch.begin());
-  fadeToMean(patch, vecA.mean());
+  vfr_fadeToMean(patch);
   egc_FFT2D().transform(patch, spectrum);
 
   const int32 middle = side / 2;
