@@ -10,6 +10,29 @@
 
 FACE_NAMESPACE_BEGIN
 
+namespace {
+
+// From where the landmarks should be to where they are.
+struct Movement {
+  explicit Movement(const std::vector<vbs_Landmark>& landmarksA) {
+    for (const vbs_Landmark& landmark : landmarksA) {
+      from.add(landmark.start);
+      to.add(landmark.found);
+    }
+  }
+
+  ege_Cluster2D from, to;
+};
+
+void addMissingNodes(const egp_SpatialGraph& fromA, egp_SpatialGraph& graphA) {
+  for (int32 i = 0; i < fromA.nodeCount(); ++i) {
+    const egp_SpatialNode& node = fromA.node(i);
+    if (graphA.nodeIndex(node.id) < 0) graphA.addNode() = node;
+  }
+}
+
+}  // namespace
+
 ets_IntRect vbs_Landmark::around(int32 widthA, int32 heightA) const {
   const ets_Float2DVec reach(widthA * 0.5f, heightA * 0.5f);
   const ets_Float2DVec first = start - reach;
@@ -22,67 +45,65 @@ std::vector<vbs_Landmark> vbs_LandmarkSearch::place(
     const eim_ByteImage& imageA, const egp_SpatialGraph& inGraphA, int32 widthA,
     int32 heightA, const Look& lookA, egp_SpatialGraph& outGraphA,
     const char* signatureA) const {
-  const auto& reference = refGraph.object<egp_SpatialGraph>();
+  const UprightFace face = turnUpright(imageA, inGraphA, widthA, heightA);
+  std::vector<vbs_Landmark> landmarks(face.starts.size());
+  for (int32 i = 0; i < face.starts.size(); ++i) {
+    landmarks[i].start = face.starts[i];
+  }
+  lookA(face.image, landmarks);
+  dropOutliers(landmarks);
 
-  // The face upright, and the reference as it would look there.
-  ets_Float2DAlt upright = egp_alt(inGraphA, reference, ets_RIGID_MIRROR);
-  egp_SpatialGraph shape = inGraphA;
-  shape.mapXY(upright);
+  const Movement movement(reliable(landmarks));
+  ege_RBFMap2D move;
+  move.setAltType(ets_RIGID_MIRROR);
+  move.setSrcCluster(movement.from, true);
+  move.setDstCluster(movement.to, true);
+  egp_SpatialGraph shape = face.shape;
+  shape.mapXY(move);
+  shape.mapXY(face.fromPicture.inverse());
+  if (keepInputNodes) addMissingNodes(inGraphA, shape);
+  outGraphA = shapeMap.ptr ? mapped(shape, signatureA) : shape;
+  return landmarks;
+}
+
+vbs_LandmarkSearch::UprightFace vbs_LandmarkSearch::turnUpright(
+    const eim_ByteImage& imageA, const egp_SpatialGraph& graphA, int32 widthA,
+    int32 heightA) const {
+  const auto& reference = refGraph.object<egp_SpatialGraph>();
+  UprightFace face;
+  face.fromPicture = egp_alt(graphA, reference, ets_RIGID_MIRROR);
+  egp_SpatialGraph upright = graphA;
+  upright.mapXY(face.fromPicture);
   const ege_RBFMap2D bend =
-      egp_rbfMap(reference, shape, ets_RIGID_MIRROR, ege_RBF_LINEAR);
-  ege_Cluster2D starts = scanNodes;
-  starts.map(bend);
-  shape = reference;
-  shape.mapXY(bend);
+      egp_rbfMap(reference, upright, ets_RIGID_MIRROR, ege_RBF_LINEAR);
+  face.starts = scanNodes;
+  face.starts.map(bend);
+  face.shape = reference;
+  face.shape.mapXY(bend);
 
   // Only what the features will look at.
-  ets_FloatRect rect = starts.boundingBox();
+  ets_FloatRect rect = face.starts.boundingBox();
   const ets_Float2DVec margin(widthA * 0.5f + 1, heightA * 0.5f + 1);
   rect.vecMin -= margin;
   rect.vecMax += margin;
-  starts.translate(-rect.vecMin);
-  shape.translate(-rect.vecMin);
-  upright.vec -= rect.vecMin;
-  eim_ByteImage face;
-  eim_filterWarp(face, imageA, upright, ebs_toInt32(rect.width()),
-                 ebs_toInt32(rect.height()), warpScaleThreshold,
-                 interpolatedWarping, false);
+  face.starts.translate(-rect.vecMin);
+  face.shape.translate(-rect.vecMin);
+  face.fromPicture.vec -= rect.vecMin;
+  eim_filterWarp(face.image, imageA, face.fromPicture,
+                 ebs_toInt32(rect.width()), ebs_toInt32(rect.height()),
+                 warpScaleThreshold, interpolatedWarping, false);
+  return face;
+}
 
-  std::vector<vbs_Landmark> landmarks(starts.size());
-  for (int32 i = 0; i < starts.size(); ++i) landmarks[i].start = starts[i];
-  lookA(face, landmarks);
-  dropOutliers(landmarks);
-  const std::vector<vbs_Landmark> result = landmarks;
-  keepReliable(landmarks);
-
-  ege_RBFMap2D move;
-  ege_Cluster2D from, to;
-  for (const vbs_Landmark& landmark : landmarks) {
-    from.add(landmark.start);
-    to.add(landmark.found);
+egp_SpatialGraph vbs_LandmarkSearch::mapped(const egp_SpatialGraph& graphA,
+                                            const char* signatureA) const {
+  const auto* const map = ebs_cast<egp_SpatialMap>(*shapeMap.ptr);
+  if (map == nullptr) {
+    throw ert_Error("%s:\nwrong shape map attached (%s)", signatureA,
+                    shapeMap.ptr->classId().name);
   }
-  move.setAltType(ets_RIGID_MIRROR);
-  move.setSrcCluster(from, true);
-  move.setDstCluster(to, true);
-  shape.mapXY(move);
-  shape.mapXY(upright.inverse());
-  if (keepInputNodes) {
-    for (int32 i = 0; i < inGraphA.nodeCount(); ++i) {
-      const egp_SpatialNode& node = inGraphA.node(i);
-      if (shape.nodeIndex(node.id) < 0) shape.addNode() = node;
-    }
-  }
-  if (shapeMap.ptr) {
-    const auto* const map = ebs_cast<egp_SpatialMap>(*shapeMap.ptr);
-    if (map == nullptr) {
-      throw ert_Error("%s:\nwrong shape map attached (%s)", signatureA,
-                      shapeMap.ptr->classId().name);
-    }
-    egp_SpatialGraph mapped;
-    map->map(shape, mapped);
-    shape = mapped;
-  }
-  outGraphA = shape;
+  egp_SpatialGraph result;
+  map->map(graphA, result);
   return result;
 }
 
@@ -105,12 +126,8 @@ float vbs_LandmarkSearch::confidence(
 void vbs_LandmarkSearch::dropOutliers(
     std::vector<vbs_Landmark>& landmarksA) const {
   if (outlierDistance <= 0) return;
-  ege_Cluster2D from, to;
-  for (const vbs_Landmark& landmark : landmarksA) {
-    from.add(landmark.start);
-    to.add(landmark.found);
-  }
-  const ets_Float2DAlt move = from.alt(to, ets_RIGID_MIRROR);
+  const Movement movement(landmarksA);
+  const ets_Float2DAlt move = movement.from.alt(movement.to, ets_RIGID_MIRROR);
   for (vbs_Landmark& landmark : landmarksA) {
     const double distance =
         (landmark.found - move.mapVec(landmark.start)).norm();
@@ -122,13 +139,13 @@ void vbs_LandmarkSearch::dropOutliers(
 
 // The more confident half always counts, and those that follow until one was
 // not detected.
-void vbs_LandmarkSearch::keepReliable(
-    std::vector<vbs_Landmark>& landmarksA) const {
+std::vector<vbs_Landmark> vbs_LandmarkSearch::reliable(
+    std::vector<vbs_Landmark> landmarksA) const {
   if (resetUndetectedPositions) {
     for (vbs_Landmark& landmark : landmarksA) {
       if (!landmark.isDetected) landmark.found = landmark.start;
     }
-    return;
+    return landmarksA;
   }
   std::stable_sort(landmarksA.begin(), landmarksA.end(),
                    [](const vbs_Landmark& aA, const vbs_Landmark& bA) {
@@ -138,6 +155,7 @@ void vbs_LandmarkSearch::keepReliable(
       std::find_if(landmarksA.begin() + landmarksA.size() / 2, landmarksA.end(),
                    [](const vbs_Landmark& markA) { return !markA.isDetected; }),
       landmarksA.end());
+  return landmarksA;
 }
 
 FACE_NAMESPACE_END

@@ -58,8 +58,22 @@ struct vbs_LandmarkSearch : vbs_LandmarkTable {
   bool doubtsOutliersE = false;
 
  private:
+  // What the features look at. All but the map counts in its pixels.
+  struct UprightFace {
+    eim_ByteImage image;
+    ets_Float2DAlt fromPicture;
+    egp_SpatialGraph shape;  // The reference graph, bent to the face.
+    ege_Cluster2D starts;    // Where the landmarks should be.
+  };
+
+  UprightFace turnUpright(const eim_ByteImage& imageA,
+                          const egp_SpatialGraph& graphA, int32 widthA,
+                          int32 heightA) const;
   void dropOutliers(std::vector<vbs_Landmark>& landmarksA) const;
-  void keepReliable(std::vector<vbs_Landmark>& landmarksA) const;
+  std::vector<vbs_Landmark> reliable(
+      std::vector<vbs_Landmark> landmarksA) const;
+  egp_SpatialGraph mapped(const egp_SpatialGraph& graphA,
+                          const char* signatureA) const;
 };
 
 FACE_NAMESPACE_END
