@@ -53,7 +53,7 @@ class vfh_BitImgCue : public ebs_TmplRecord<vfh_BitImgCue, evc_Cue> {
   uint32 err32(int32 xA, int32 yA, const uint32* patchA) const;
   // The smallest error at the places of a window, and where that is; that stays
   // as it is if there are none. The last row and the last column of places are
-  // left out.
+  // left out. A window that begins before the image is moved into it.
   uint32 search32(int32 xA, int32 yA, int32 wA, int32 hA, const uint32* patchA,
                   int32& bestXA, int32& bestYA) const;
   // The same for any places.
