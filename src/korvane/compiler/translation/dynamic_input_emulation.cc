@@ -27,8 +27,6 @@ constexpr int kOffsetX = GRID_INPUT_X + GRID_OFFSET;
 constexpr int kOffsetY = GRID_INPUT_Y + GRID_OFFSET;
 constexpr int kScaleX = GRID_INPUT_X + GRID_SCALE;
 constexpr int kScaleY = GRID_INPUT_Y + GRID_SCALE;
-constexpr int kDivisorX = GRID_INPUT_X + GRID_DIVISOR;
-constexpr int kDivisorY = GRID_INPUT_Y + GRID_DIVISOR;
 
 bool IsUniform(const Operand* operand) {
   return operand->IsScalar() || operand->IsConstant();
