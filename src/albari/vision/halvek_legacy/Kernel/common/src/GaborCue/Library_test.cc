@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Catalogue.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectRef.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/GaborCue/test_util.h"
 
@@ -12,7 +13,8 @@ namespace {
 using testing::HasSubstr;
 
 TEST(GaborCueLibraryTest, CreatesObjectsThatAreClonedAndStored) {
-  for (uint32 number = 0x16001; number <= 0x16022; ++number) {
+  for (int32 i = 1; i < ebs_classTable("egc").size; ++i) {
+    const uint32 number = 0x16000 + i;
     SCOPED_TRACE(number);
     ebs_ObjectPtr ptr;
     ptr.adopt(egc_create(number));

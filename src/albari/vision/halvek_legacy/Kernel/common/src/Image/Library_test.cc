@@ -4,6 +4,7 @@
 
 #include <string>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Catalogue.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectRef.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/Image.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/test_util.h"
@@ -14,12 +15,10 @@ namespace {
 
 using testing::HasSubstr;
 
-constexpr uint32 kFirstNumber = 0x4000;
-constexpr uint32 kLastNumber = 0x4020;
-
 TEST(ImageLibraryTest, CreatesObjectsThatAreClonedAndStored) {
   std::string created;
-  for (uint32 number = kFirstNumber; number <= kLastNumber; ++number) {
+  for (int32 i = 0; i < ebs_classTable("eim").size; ++i) {
+    const uint32 number = 0x4000 + i;
     ebs_ObjectPtr ptr;
     const std::string error = errorOf([&] { ptr.adopt(eim_create(number)); });
     if (!ptr) {

@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Catalogue.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectRef.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/NeuralNet/test_util.h"
 
@@ -10,7 +11,8 @@ FACE_NAMESPACE_BEGIN
 namespace {
 
 TEST(NeuralNetLibraryTest, CreatesObjectsThatAreClonedAndStored) {
-  for (uint32 number = 0xD005; number <= 0xD00D; ++number) {
+  for (int32 i = 5; i < ebs_classTable("enn").size; ++i) {
+    const uint32 number = 0xD000 + i;
     ebs_ObjectPtr ptr;
     ptr.adopt(enn_create(number));
     EXPECT_EQ(ptr->classId().number, number);

@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Catalogue.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectRef.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/test_util.h"
 
@@ -11,7 +12,8 @@ namespace {
 
 TEST(StatisticsLibraryTest, CreatesObjectsThatAreClonedAndStored) {
   std::string created;
-  for (uint32 number = 0xC000; number <= 0xC013; ++number) {
+  for (int32 i = 0; i < ebs_classTable("est").size; ++i) {
+    const uint32 number = 0xC000 + i;
     ebs_ObjectPtr ptr;
     const std::string error = errorOf([&] { ptr.adopt(est_create(number)); });
     if (!error.empty()) {

@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Catalogue.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectRef.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/test_util.h"
 
@@ -96,7 +97,8 @@ TEST(TensorLibraryTest, ClonesAndStoresEveryClass) {
 
 TEST(TensorLibraryTest, CreatesTheseClassesOnly) {
   auto next = kStored.begin();
-  for (uint32 number = 0x1000; number <= 0x1033; ++number) {
+  for (int32 i = 0; i < ebs_classTable("ets").size; ++i) {
+    const uint32 number = 0x1000 + i;
     ebs_ObjectPtr ptr;
     const std::string error = errorOf([&] { ptr.adopt(ets_create(number)); });
     if (next == kStored.end() || next->number != number) {
