@@ -25,13 +25,16 @@ TEST(TimedCallTest, RunsInOrderOfDeadlinesOnTheTimerThread) {
   const absl::Time soon = absl::Now() + absl::Milliseconds(30);
   std::string order;
   absl::Notification done;
-  NewOneShotTimedCall(soon, [&] { order += "b"; });
-  NewOneShotTimedCall(soon, [&] { order += "c"; });
-  NewOneShotTimedCall(soon + absl::Milliseconds(1), [&] {
-    EXPECT_THAT(LiveThread::Current()->name, StartsWith("timedcall/"));
-    done.Notify();
+  // None of the others runs meanwhile.
+  NewOneShotTimedCall(absl::Now(), [&] {
+    NewOneShotTimedCall(soon, [&] { order += "b"; });
+    NewOneShotTimedCall(soon, [&] { order += "c"; });
+    NewOneShotTimedCall(soon + absl::Milliseconds(1), [&] {
+      EXPECT_THAT(LiveThread::Current()->name, StartsWith("timedcall/"));
+      done.Notify();
+    });
+    NewOneShotTimedCall(absl::UnixEpoch(), [&] { order += "a"; });
   });
-  NewOneShotTimedCall(absl::UnixEpoch(), [&] { order += "a"; });
   done.WaitForNotification();
   EXPECT_GE(absl::Now(), soon);
   EXPECT_EQ(order, "abc");
@@ -44,9 +47,11 @@ TEST(TimedCallTest, SchedulingAgainReplaces) {
   call.Schedule(absl::Now(), [&] { order += "b"; });
   DrainTimer();
   EXPECT_EQ(order, "b");
-  call.Schedule(absl::Now() + absl::Milliseconds(20), [&] { order += "c"; });
-  call.Cancel();
-  absl::SleepFor(absl::Milliseconds(40));
+  NewOneShotTimedCall(absl::Now(), [&] {
+    call.Schedule(absl::Now(), [&] { order += "c"; });
+    call.Cancel();
+  });
+  DrainTimer();
   DrainTimer();
   EXPECT_EQ(order, "b");
 }
