@@ -223,8 +223,19 @@ util::Status CheckBlockStart(const Instruction& start) {
       !start.Input(first + 2)->IsScalar()) {
     return Refuse(start, "Rounds that aren't counted by scalar numbers");
   }
-  return IsZero(start, first + 2) ? Refuse(start, "An endless loop")
-                                  : util::OkStatus();
+  if (IsZero(start, first + 2)) return Refuse(start, "An endless loop");
+  if (!start.HasConstantInput(first) || !start.HasConstantInput(first + 1) ||
+      !start.HasConstantInput(first + 2)) {
+    return util::OkStatus();
+  }
+  const int64_t step = start.ReadConstantInput(first + 2);
+  if (step < 0) return Refuse(start, "Rounds that are counted down");
+  constexpr int64_t kMaxRounds = UINT16_MAX;
+  const int64_t length =
+      start.ReadConstantInput(first + 1) - start.ReadConstantInput(first);
+  return length > kMaxRounds * step
+             ? Refuse(start, absl::StrCat("More than ", kMaxRounds, " rounds"))
+             : util::OkStatus();
 }
 
 class SourceChecker {

@@ -7,6 +7,7 @@
 #include "korvane/compiler/translation/util/buffer_discovery.h"
 #include "korvane/compiler/translation/util/constant_folding_pass.h"
 #include "korvane/compiler/translation/util/debug_output.h"
+#include "korvane/compiler/translation/util/loop_counters.h"
 #include "korvane/compiler/translation/util/preload_selection.h"
 #include "korvane/compiler/translation/util/value_inference.h"
 #include "korvane/compiler/translation/util/visa_preprocessor.h"
@@ -31,6 +32,7 @@ void PrepareVisaProgram(
   PrintProgress("loop processing", *program);
   BlockGateInsertion(program).Translate();
   PrintProgress("block gate insertion", *program);
+  FitLoopCounters(program);
   AddConversionWidths(program);
   FoldConstants(program);
   PrintProgress("constant folding", *program);

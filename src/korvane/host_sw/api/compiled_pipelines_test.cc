@@ -671,6 +671,17 @@ std::vector<Written> GetWrittenPrograms() {
         "input.s t1 <- __in[x][y][0];\nmul.s.b32 t1 <- t1, 3072;\n"
         "add.s.b32 t1 <- t1, st0;\nmad.s.b32 t0 <- t0, 3, t1;\n"
         "endloop;\noutput.s.b32 __out[x][y][0] <- t0;\n"}},
+      {"CounterBeyond15Bits",
+       {"mov t0 <- 0;\nloop st0 <- 0, 60000, 10000;\nmad t0 <- t0, 3, st0;\n"
+        "endloop;\noutput __out[x][y][0] <- t0;\n"}},
+      {"CountersBeyond16Bits",
+       {".set __near=0 null[-1]\nmov.b32 st1 <- __near;\n"
+        "add.b32 st1 <- st1, 100000;\nadd.b32 st2 <- st1, 5;\n"
+        "mov.b32 t0 <- 0;\nloop.b32 st0 <- st1, st2, 2;\n"
+        "mad.b32 t0 <- t0, 3, st0;\nendloop;\nadd.b32 t0 <- t0, st0;\n"
+        "loop.b32 st0 <- -70000, 70000, 30001;\nmad.b32 t0 <- t0, 3, st0;\n"
+        "endloop;\nadd.b32 t0 <- t0, st0;\n"
+        "output.b32 __out[x][y][0] <- t0;\n"}},
   };
 }
 

@@ -483,6 +483,9 @@ void RefineBounds(Program* program) {
 }
 
 Bounds InferBoundsOf(Program* program, const Operand* value) {
+  if (value->IsConstant() && value->IsData()) {
+    return Bounds(static_cast<double>(value->Read(program->ConstantContext())));
+  }
   std::unordered_set<const Instruction*> done;
   InferProducers(program, value, &done);
   return program->inferred_values().GetBounds(value);

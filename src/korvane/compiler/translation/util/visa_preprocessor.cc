@@ -29,19 +29,6 @@ void CompleteBlock(Instruction* start, Instruction* end) {
   if (end->Opcode() == OPCODE_endif) LinkIf(start, end);
 }
 
-// People leave the sign out. A counter that begins below 0 would then be above
-// every limit.
-void SignLoops(Program* program) {
-  for (Instruction* loop : program->instructions()) {
-    if (loop->Opcode() != OPCODE_loop ||
-        InferBoundsOf(program, loop->Input(kLoopCounter)).min >= 0) {
-      continue;
-    }
-    loop->AddModifier(INSTRUCTION_MODIFIER_s);
-    GetBlockHandleTarget(loop)->AddModifier(INSTRUCTION_MODIFIER_s);
-  }
-}
-
 // The instruction that says how the input of a conversion is to be read. A
 // value that nobody computes is the conversion's own.
 const Instruction& SourceOf(const Instruction& conversion) {
@@ -92,7 +79,6 @@ void ProcessLoops(Program* program) {
     }
   }
   CHECK(block == nullptr) << "Nothing ends " << *block;
-  SignLoops(program);
 }
 
 void AddConversionWidths(Program* program) {

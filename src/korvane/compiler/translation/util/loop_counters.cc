@@ -1,0 +1,91 @@
+#include "korvane/compiler/translation/util/loop_counters.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "korvane/compiler/representation/block_util.h"
+#include "korvane/compiler/representation/bounds.h"
+#include "korvane/compiler/representation/creation.h"
+#include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/util/emitter.h"
+#include "korvane/compiler/translation/util/loop_util.h"
+#include "korvane/compiler/translation/util/value_inference.h"
+
+namespace korvane::translation {
+namespace {
+
+constexpr int32_t kCounterWidth = 16;
+
+bool Fits(const Bounds& numbers, bool is_signed) {
+  return numbers.IsWithin(Bounds::ForBitWidth(kCounterWidth, is_signed));
+}
+
+// All numbers that the counter has, with the one behind the last round. A limit
+// that is not known counts as one that fits.
+Bounds GetNumbers(Program* program, const Instruction& loop) {
+  const Bounds start = InferBoundsOf(program, loop.Input(kLoopCounter));
+  const Bounds limit = InferBoundsOf(program, loop.Input(kLoopLimit));
+  const Bounds step = InferBoundsOf(program, loop.Input(kLoopStep));
+  if (limit.Range() != 0) return start;
+  if (start.Range() != 0 || step.Range() != 0) {
+    return start.Union(limit + step - Bounds(1));
+  }
+  const double rounds = std::ceil((limit.min - start.min) / step.min);
+  return start.Union(start + step * Bounds(std::max(rounds, 0.0)));
+}
+
+Operand* ComputeRounds(Instruction* loop) {
+  const Emitter s32(loop, InstructionModifiers::Signed32());
+  Operand* const step = loop->Input(kLoopStep);
+  Operand* const length = s32(
+      OPCODE_max,
+      {s32(OPCODE_sub, {loop->Input(kLoopLimit), loop->Input(kLoopCounter)}),
+       0});
+  if (loop->IsConstantInt(kLoopStep, 1)) return length;
+  return s32(OPCODE_div,
+             {s32(OPCODE_add, {length, s32(OPCODE_sub, {step, 1})}), step});
+}
+
+void CountRounds(Instruction* loop) {
+  Instruction* const end = GetBlockHandleTarget(loop);
+  Operand* const rounds = ComputeRounds(loop);
+  const LoopCarriedValue number = AddLoopCarriedValue(
+      loop, Emitter(loop).Into(OPERAND_REGISTER_ScalarTemp, OPCODE_mov,
+                               {loop->Input(kLoopCounter)}));
+  Emitter(end, loop->modifiers())
+      .EmitInto(number.bottom, OPCODE_add,
+                {number.top, loop->Input(kLoopStep)});
+  ReplaceOperandIf(loop->Output(kLoopCounter), number.top,
+                   [end](const Instruction* reader) { return reader != end; });
+  ReplaceAllUses(end->Output(kLoopCounter), end->Outputs().back());
+
+  SetInput(loop, kLoopCounter, CreateNumber(0));
+  for (Instruction* boundary : {loop, end}) {
+    SetInput(boundary, kLoopLimit, rounds);
+    SetInput(boundary, kLoopStep, CreateNumber(1));
+    boundary->set_modifiers(InstructionModifiers::Unsigned16());
+  }
+}
+
+}  // namespace
+
+void FitLoopCounters(Program* program) {
+  const std::vector<Instruction*> instructions(program->instructions().begin(),
+                                               program->instructions().end());
+  for (Instruction* loop : instructions) {
+    if (loop->Opcode() != OPCODE_loop) continue;
+    const Bounds numbers = GetNumbers(program, *loop);
+    if (Fits(numbers, /*is_signed=*/false)) continue;
+    const bool is_known = !std::isinf(numbers.Range());
+    if (Fits(numbers, /*is_signed=*/true) ||
+        (!is_known && loop->width() <= kCounterWidth)) {
+      loop->AddModifier(INSTRUCTION_MODIFIER_s);
+      GetBlockHandleTarget(loop)->AddModifier(INSTRUCTION_MODIFIER_s);
+    } else {
+      CountRounds(loop);
+    }
+  }
+}
+
+}  // namespace korvane::translation

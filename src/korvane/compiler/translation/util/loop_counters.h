@@ -1,0 +1,19 @@
+#ifndef KORVANE_COMPILER_TRANSLATION_UTIL_LOOP_COUNTERS_H_
+#define KORVANE_COMPILER_TRANSLATION_UTIL_LOOP_COUNTERS_H_
+
+#include "korvane/compiler/representation/program.h"
+
+namespace korvane::translation {
+
+// Processors count loops with 16 bits. Loops that may count below 0 get their
+// sign, which people leave out. Where the numbers need more bits, the loop
+// counts its rounds, and computes its numbers beside that:
+//
+//   loop.b32 st0 <- 100000, 100009, 2;   // 5 rounds
+//
+// Values must already cross the borders of blocks by name.
+void FitLoopCounters(Program* program);
+
+}  // namespace korvane::translation
+
+#endif  // KORVANE_COMPILER_TRANSLATION_UTIL_LOOP_COUNTERS_H_
