@@ -56,11 +56,9 @@ util::Status CheckNumbers(const Instruction& instruction) {
           : 32;
   const bool computes =
       instruction.IsArithmetic() || instruction.Opcode() == OPCODE_loop;
-  // Where a store has its value. Its other numbers are places.
-  constexpr int kValueForMemory = 2;
-  const int value = !instruction.IsStore()                 ? -1
-                    : instruction.Opcode() == OPCODE_store ? kValueForMemory
-                                                           : GRID_INPUT_VALUE;
+  // A store's other numbers are places.
+  const int value =
+      instruction.IsStore() ? instruction.GetNumDataInputs() - 1 : -1;
   for (int i = 0; i < static_cast<int>(instruction.Inputs().size()); ++i) {
     const Operand& input = *instruction.Input(i);
     if (input.ConstantType() != OPERAND_CONSTANT_Constant) continue;
@@ -112,6 +110,72 @@ util::Status CheckOperands(const Instruction& instruction) {
   return divides && IsZero(instruction, 1)
              ? Refuse(instruction, "Division by 0")
              : util::OkStatus();
+}
+
+// --- Floats
+
+// The bits of a float, or this.
+constexpr int32_t kInteger = 0;
+
+std::string NameOfFormat(int32_t format) {
+  return format == kInteger ? "an integer"
+                            : absl::StrCat("a float of ", format, " bits");
+}
+
+// Whether a number may stand for a float. Processors take very small ones for
+// 0, and integers or floats of fewer bits look like those.
+bool IsFloat(int64_t bits, int32_t width) {
+  // Instructions of 16 bits know those of 32, too.
+  const bool is_half = width == 16 && bits >> 16 == 0;
+  const int64_t magnitude = bits & (is_half ? INT16_MAX : INT32_MAX);
+  return magnitude == 0 || magnitude >= (is_half ? 1 << 10 : 1 << 23);
+}
+
+util::Status CheckFormat(const Instruction& reader, int input, int32_t format) {
+  const Operand& value = *reader.Input(input);
+  if (value.IsPredicate() || value.IsSymbol()) return util::OkStatus();
+  const Instruction* const writer = value.producer();
+  const bool is_moved_number =
+      writer != nullptr && writer->Opcode() == OPCODE_mov &&
+      !writer->IsFloatingPoint() && writer->HasConstantInput(0);
+  if (value.IsConstant() || is_moved_number) {
+    const int64_t number = is_moved_number ? writer->ReadConstantInput(0)
+                                           : reader.ReadConstantInput(input);
+    if (format == kInteger || IsFloat(number, format)) return util::OkStatus();
+    return Refuse(reader,
+                  absl::StrCat(number, " is not ", NameOfFormat(format),
+                               format == 16 ? ", like 1.0h," : ", like 1.0f,"));
+  }
+  if (writer == nullptr) return util::OkStatus();
+  const int32_t actual = writer->IsFloatingPoint() ? writer->width() : kInteger;
+  if (actual == format) return util::OkStatus();
+  return Refuse(
+      reader,
+      absl::StrCat(value.ToString(), ", ", NameOfFormat(actual), " from line ",
+                   writer->source_line(), ", as ", NameOfFormat(format)));
+}
+
+// No processor sees what a register holds.
+util::Status CheckFormats(const Instruction& reader) {
+  const Opcode opcode = reader.Opcode();
+  const int inputs = reader.GetNumDataInputs();
+  if (inputs == 0) return util::OkStatus();
+  if (opcode == OPCODE_i2f) return CheckFormat(reader, 0, kInteger);
+  if (opcode == OPCODE_f2i) {
+    const Instruction* const writer = reader.Input(0)->producer();
+    const bool is_float = writer != nullptr && writer->IsFloatingPoint();
+    const int64_t format = inputs > 1 ? reader.ReadConstantInputOr(1, 32)
+                           : is_float ? writer->width()
+                                      : 32;
+    return CheckFormat(reader, 0, static_cast<int32_t>(format));
+  }
+  const int32_t format = reader.IsFloatingPoint() ? reader.width() : kInteger;
+  if (!reader.IsArithmetic() && !reader.IsStore()) return util::OkStatus();
+  // A store's other inputs are places.
+  for (int i = reader.IsStore() ? inputs - 1 : 0; i < inputs; ++i) {
+    RETURN_IF_ERROR(CheckFormat(reader, i, format));
+  }
+  return util::OkStatus();
 }
 
 // --- Images
@@ -261,6 +325,7 @@ class SourceChecker {
       RETURN_IF_ERROR(CheckNames(*instruction));
       RETURN_IF_ERROR(CheckBlocks(*instruction));
       RETURN_IF_ERROR(CheckNumbers(*instruction));
+      RETURN_IF_ERROR(CheckFormats(*instruction));
       last = instruction;
     }
     if (!blocks_.empty()) return Refuse(*blocks_.back(), "No end of the block");

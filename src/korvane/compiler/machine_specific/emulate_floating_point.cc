@@ -274,8 +274,12 @@ FloatPair EmulateFloatingPoint::GetPair(const Operand* value,
                         reader->width());
   }
   const auto pair = pairs_.find(value->id());
-  CHECK(pair != pairs_.end()) << *reader << ": " << *value;
-  return pair->second;
+  if (pair != pairs_.end()) return pair->second;
+  // Where a block carries a float, it may begin as any number.
+  const Instruction* const move = value->producer();
+  CHECK(move != nullptr && IsMove(move) && move->HasConstantInput(0))
+      << *reader << ": " << *value;
+  return ConstantPair(move->ReadConstantInput(0), reader->width());
 }
 
 void EmulateFloatingPoint::SetPair(Instruction* instruction,

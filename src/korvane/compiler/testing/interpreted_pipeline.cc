@@ -246,6 +246,13 @@ class InterpretedPipeline::Stage {
       if (is_name) step.data = input->ToString();
       step.inputs.push_back(is_name ? Step::Value{} : ToValue(*input));
     }
+    const bool converts =
+        step.opcode == OPCODE_i2f || step.opcode == OPCODE_f2i;
+    if (converts && step.inputs.size() == 1) {
+      const Instruction* const writer = instruction.Input(0)->producer();
+      step.inputs.push_back(
+          {Step::Value::kNumber, writer == nullptr ? 32 : writer->width()});
+    }
     if (!instruction.Outputs().empty()) {
       step.result =
           static_cast<int>(ToValue(*instruction.Outputs().front()).number);

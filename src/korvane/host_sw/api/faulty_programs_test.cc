@@ -87,6 +87,23 @@ std::vector<Mistake> GetMistakes() {
       {"NothingOnTheProcessor",
        "loop st0 <- 0, 3, 1;\nmulhi.b32 t0 <- t0, st0;\nendloop;\n",
        "(line 5)"},
+      {"HalfFloatForAFloat",
+       "i2f.s.b16 t1 <- t0;\naddfp.b32 t1 <- t1, t1;\nf2i.s t0 <- t1;\n",
+       "t1, a float of 16 bits from line 4, as a float of 32 bits in "
+       "addfp.b32"},
+      {"HalfFloatForAFloatInAConversion",
+       "i2f.s.b16 t1 <- t0;\nf2i.s t0 <- t1, 32;\n", "(line 5)"},
+      {"IntegerForAFloat", "mulfp.b32 t1 <- t0, 1.5f;\nf2i.s t0 <- t1;\n",
+       "t0, an integer from line 3, as a float of 32 bits"},
+      {"FloatForAnInteger", "i2f.s.b32 t1 <- t0;\nadd t0 <- t1, t0;\n",
+       "t1, a float of 32 bits from line 4, as an integer"},
+      {"FloatForAPixel", "i2f.s.b16 t0 <- t0;\n", "(line 5)"},
+      {"WholeNumberForAFloat",
+       "i2f.s.b32 t1 <- t0;\nmulfp.b32 t1 <- t1, 5;\nf2i.s t0 <- t1;\n",
+       "5 is not a float of 32 bits, like 1.0f, in mulfp.b32"},
+      {"HalfNumberForAFloat",
+       "i2f.s.b32 t1 <- t0;\nmulfp.b32 t1 <- t1, 1.5;\nf2i.s t0 <- t1;\n",
+       "(line 5)"},
 
       // Blocks.
       {"NoTerminate",
