@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstddef>
-#include <cstdlib>
 #include <fstream>
 #include <iterator>
 
@@ -184,12 +183,12 @@ bool PerformanceMonitor::SetUp(const Core& core,
                                const std::set<Settings>& counters) {
   const auto& [block, core_id] = core;
   if (NeedsAllocation(block) && allocated_blocks_.count(block) == 0) {
-    const int32_t error = hal_->PerformanceMonitorAllocate(block);
-    if (error != 0) {
+    if (hal_->PerformanceMonitorAllocate(block) != 0) {
+      const int error = errno;
       // Somebody else has it. Perhaps it can be used all the same.
       LOG(ERROR) << "IMX Validation failed: (nerrno == 0)"
                     "PerformanceMonitorAllocate("
-                 << block << ")==" << base::StrError(std::abs(error));
+                 << block << ")==" << base::StrError(error);
     } else {
       allocated_blocks_.insert(block);
     }

@@ -1,10 +1,13 @@
 #include "korvane/host_sw/api/performance_monitor.h"
 
+#include <cerrno>
 #include <fstream>
 #include <memory>
 #include <string>
 
 #include "base/check.h"
+#include "base/log.h"
+#include "base/log_capture.h"
 #include "gmock/gmock.h"
 #include "google/protobuf/text_format.h"
 #include "gtest/gtest.h"
@@ -15,6 +18,9 @@
 
 namespace imx_internal {
 namespace {
+
+using testing::Contains;
+using testing::EndsWith;
 
 const MonitoredJob kJob = {"graph", {{1, "blur"}, {2, "add"}}, {0}};
 
@@ -106,6 +112,17 @@ TEST_F(PerformanceMonitorTest, LeavesCountersToOthersWhenAJobEnds) {
     EXPECT_EQ(
         other->PerformanceMonitorRelease(imx_hal::PERFORMANCE_MONITOR_DMA), 0);
   }
+}
+
+TEST_F(PerformanceMonitorTest, SaysWhyItGetsNoCounters) {
+  ASSERT_EQ(Read("performance_monitor_config { block: 2 }"), IMX_SUCCESS);
+  const auto other = setup_->CreateHal();
+  ASSERT_EQ(other->PerformanceMonitorAllocate(imx_hal::PERFORMANCE_MONITOR_DMA),
+            0);
+  const base::LogCapture log;
+  EXPECT_EQ(monitor_->Start(kJob, 0), IMX_FAILURE);
+  EXPECT_THAT(log.Errors(),
+              Contains(EndsWith("(2)==" + base::StrError(EBUSY))));
 }
 
 TEST_F(PerformanceMonitorTest, DoesNothingByDefault) {
