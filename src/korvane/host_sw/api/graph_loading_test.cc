@@ -470,6 +470,8 @@ TEST_F(GraphLoadingTest, ChecksWhatProgramsWereCompiledFor) {
   value = 2;
   EXPECT_EQ(find(), IMX_PCG_NOT_FOUND);
   EXPECT_THAT(log.Errors(), Contains(StartsWith("Mismatched external symbol")));
+  setting.name = nullptr;
+  EXPECT_EQ(find(), IMX_PCG_NOT_FOUND);
   info.num_parameter_settings = 0;
   EXPECT_EQ(find(), IMX_PCG_NOT_FOUND);
   EXPECT_THAT(log.Errors(), Contains(HasSubstr("has 1 symbols")));

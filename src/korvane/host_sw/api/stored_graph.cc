@@ -299,7 +299,8 @@ bool StoredGraph::HasSameParameters(const ImxCompileGraphInfo& info) const {
     const auto* const end = info.parameter_settings + count;
     const auto* const setting = std::find_if(
         info.parameter_settings, end, [&name = name](const auto& candidate) {
-          return candidate.name == name && candidate.value != nullptr &&
+          return candidate.name != nullptr && candidate.name == name &&
+                 candidate.value != nullptr &&
                  candidate.type.shape.dimensions == 0;
         });
     if (setting == end) {
