@@ -144,9 +144,11 @@ struct Image {
   uint8_t is_raw_packing;
 };
 
+enum DramKind : uint32_t { kAddress = 1, kSharedMemory = 2 };
+
 template <typename Address>
 struct DramTerminal {
-  uint32_t kind;  // 1 for an address, 2 for shared memory.
+  uint32_t kind;  // DramKind
   Address address_or_fd;
   uint32_t share_offset;
   uint64_t length;
@@ -292,6 +294,8 @@ struct Histogram {
   uint32_t running;
 };
 
+enum InterruptFlag : uint8_t { kPriority = 1, kRequired = 2 };
+
 struct InterruptWait {
   uint32_t num_entries;
   uint32_t num_required;
@@ -302,7 +306,7 @@ struct InterruptWait {
     int32_t error;
     uint16_t payload;
     uint32_t interrupt_id;
-    uint8_t flags;  // 2 for required, 1 for priority.
+    uint8_t flags;  // InterruptFlag
     uint8_t fired;
   } entries[common::hardware::kMaxInterrupts];
 };

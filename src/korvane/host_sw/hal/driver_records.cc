@@ -79,11 +79,11 @@ driver::DramTerminal<Address> MakeDramTerminal(const DmaChannelConfig& config) {
   const BufferDescription& image = config.buffer_description;
   auto record = driver::DramTerminal<Address>();
   if (image.shareable) {
-    record.kind = 2;
+    record.kind = driver::kSharedMemory;
     record.address_or_fd = image.share_fd;
     record.share_offset = static_cast<uint32_t>(image.share_offset_bytes);
   } else {
-    record.kind = 1;
+    record.kind = driver::kAddress;
     record.address_or_fd = static_cast<Address>(image.base_address);
   }
   record.length = config.length_in_bytes != 0 ? config.length_in_bytes

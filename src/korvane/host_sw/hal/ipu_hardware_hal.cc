@@ -397,9 +397,11 @@ int32_t IpuHardwareHal::WaitForInterrupts(const WaitInterrupts& wait,
   for (const WaitInterrupts::Entry& entry : wait.entries()) {
     auto& interrupt = record.entries[record.num_entries++];
     interrupt.interrupt_id = entry.interrupt_id;
-    interrupt.flags = (entry.required ? 2 : 0) | (entry.priority ? 1 : 0);
     interrupt.fired = fired->HasInterrupt(entry.interrupt_id);
-    if (entry.required) ++record.num_required;
+    if (entry.priority) interrupt.flags |= driver::kPriority;
+    if (!entry.required) continue;
+    interrupt.flags |= driver::kRequired;
+    ++record.num_required;
   }
   const bool goes_on =
       time_left_ns_ != 0 && waited_mask_ == wait.interrupts_mask();
