@@ -4,19 +4,15 @@
 #include <limits>
 #include <utility>
 
-#include "base/log.h"
+#include "korvane/host_sw/hal/driver_answer.h"
 
 namespace ipu {
 namespace {
 
 using common::hardware::IpuMemoryLocation;
 using common::software::BufferDescription;
+using imx_hal::NotSupported;
 using imx_hal::PerformanceMonitorBlock;
-
-int32_t NotSupported(const char* reason) {
-  LOG(ERROR) << reason;
-  return -EOPNOTSUPP;
-}
 
 }  // namespace
 
