@@ -230,7 +230,9 @@ ImxError ImxJob::StartMipiOutputs() {
   if (streams.empty()) return IMX_SUCCESS;
   const ImxError error =
       ToImxError(hal_->EnableMipiOutputStreams(streams, imx_hal::kNoInterrupt));
-  if (error != IMX_SUCCESS) {
+  if (error == IMX_SUCCESS) {
+    LOG(INFO) << "Starting MIPI Output Streams";
+  } else {
     LOG(ERROR) << "Could not enable MIPI Output Streams";
   }
   return error;
@@ -239,11 +241,12 @@ ImxError ImxJob::StartMipiOutputs() {
 ImxError ImxJob::StartMipiInputs() {
   for (const bool to_memory : {true, false}) {
     const std::vector<uint8_t> streams = GetMipiStreams(true, to_memory);
-    if (!streams.empty() &&
-        hal_->EnableMipiInputStreams(streams, imx_hal::kNoInterrupt,
+    if (streams.empty()) continue;
+    if (hal_->EnableMipiInputStreams(streams, imx_hal::kNoInterrupt,
                                      /*to_line_buffers=*/!to_memory) != 0) {
       return IMX_FAILURE;
     }
+    LOG(INFO) << "Starting MIPI Input Streams";
   }
   return IMX_SUCCESS;
 }
