@@ -383,6 +383,10 @@ class Campaign {
 
 bool CheckFile(const char* path) {
   std::ifstream file(path);
+  if (!file) {
+    std::cout << path << " cannot be read\n";
+    return false;
+  }
   const std::string text{std::istreambuf_iterator<char>(file), {}};
   Pipeline pipeline;
   pipeline.lines = absl::StrSplit(text, '\n');
