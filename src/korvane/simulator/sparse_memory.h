@@ -18,8 +18,8 @@ namespace korvane {
 // A memory of any size that knows what was written. Only that can be read, and
 // what a source supplies:
 //
-//   memory.set_source([](const Place& place) { return 10 * place.y + place.x;
-//   });
+//   memory.set_source(
+//       [](const Place& place) { return 10 * place.y + place.x; });
 class SparseMemory final : public Memory {
  public:
   struct Place {

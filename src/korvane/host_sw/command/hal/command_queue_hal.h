@@ -21,8 +21,8 @@ namespace ipu {
 //
 // Operations only put commands into the queue and return 0, or -EINVAL for what
 // no command can say. How these went, and what they return, is known after the
-// next wait. The processor frees
-// everything at Cleanup(), so that freeing single units does nothing.
+// next wait. The processor frees everything at Cleanup(), so that freeing
+// single units does nothing.
 class CommandQueueHal : public imx_hal::HalInterface {
  public:
   using Commands = std::vector<std::unique_ptr<Command>>;

@@ -5,9 +5,8 @@
 #include <cstdint>
 
 // The kernel's allocator for memory that image processors and the host share,
-// behind
-// "/dev/ion". Kernels have one of two interfaces: older ones name buffers by
-// handles, newer ones by descriptors only.
+// behind "/dev/ion". Kernels have one of two interfaces: older ones name
+// buffers by handles, newer ones by descriptors only.
 //
 //   const int ion = ion_open();
 //   int buffer;
