@@ -76,8 +76,8 @@ util::Status CheckOperands(const Instruction& instruction) {
       instruction.GetNumDataInputs() + instruction.GetNumDataOutputs() > 0) {
     return Refuse(instruction, "Operands without a use");
   }
-  for (const Instruction* part : instruction.Children()) {
-    if (!part->IsArithmetic()) return Refuse(instruction, "No such pair");
+  if (!instruction.Children().empty()) {
+    return Refuse(instruction, "A pair, which only the compiler makes,");
   }
   // Moves between kinds of registers, and numbers in two registers, come from
   // the compiler.

@@ -59,6 +59,7 @@ void CopyInstructions(const Program& program, Program* copy) {
   for (Instruction* source : program.instructions()) {
     Instruction* const instruction =
         CreateInstruction(nullptr, source->Opcode());
+    CHECK(instruction != nullptr) << "No copies of " << *source;
     instruction->set_modifiers(source->modifiers());
     instruction->set_source_line(source->source_line());
     instruction->annotations() = source->annotations();

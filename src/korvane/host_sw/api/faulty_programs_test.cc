@@ -83,6 +83,7 @@ std::vector<Mistake> GetMistakes() {
        "[a]\n!visa\n.set __gain=5000000000\ninput t0 <- __in[x][y][0];\n"
        "add t0 <- t0, __gain;\noutput __out[x][y][0] <- t0;\nterminate;\n",
        "__gain can't be 5000000000"},
+      {"Pair", "add&shl t0, t1 <- t0, 4, t0, 3;\n", "A pair"},
       {"PairOfNothing", "mul.terminate t0 <- t0, 7;\n", "(line 4)"},
       {"NothingOnTheProcessor",
        "loop st0 <- 0, 3, 1;\nmulhi.b32 t0 <- t0, st0;\nendloop;\n",
