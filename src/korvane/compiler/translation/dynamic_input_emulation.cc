@@ -10,11 +10,11 @@
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/bounds.h"
 #include "korvane/compiler/representation/creation.h"
-#include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/util/buffer_use.h"
 #include "korvane/compiler/translation/util/dependency_edges.h"
+#include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/loop_util.h"
 #include "korvane/compiler/translation/util/value_inference.h"
 #include "korvane/compiler/translation/util/value_util.h"
@@ -27,10 +27,6 @@ constexpr int kOffsetX = GRID_INPUT_X + GRID_OFFSET;
 constexpr int kOffsetY = GRID_INPUT_Y + GRID_OFFSET;
 constexpr int kScaleX = GRID_INPUT_X + GRID_SCALE;
 constexpr int kScaleY = GRID_INPUT_Y + GRID_SCALE;
-
-bool IsUniform(const Operand* operand) {
-  return operand->IsScalar() || operand->IsConstant();
-}
 
 bool NeedsEmulation(const Instruction& instruction) {
   return instruction.Opcode() == OPCODE_input &&
@@ -55,11 +51,6 @@ void Hoist(Instruction* input) {
     }
     HoistOutOfBlock(input);
   }
-}
-
-Operand* Build(Opcode opcode, const std::vector<Operand*>& inputs) {
-  return BuildInstruction(opcode, inputs, InstructionModifiers::Signed16())
-      ->Output(0);
 }
 
 }  // namespace
@@ -89,7 +80,8 @@ util::Status DynamicInputEmulation::Emulate(Instruction* input) {
            kMaxRegion * static_cast<double>(axis.divisor);
   };
   const bool can_compute_place =
-      IsUniform(input->Input(kOffsetX)) && IsUniform(input->Input(kOffsetY)) &&
+      input->Input(kOffsetX)->IsScalar() &&
+      input->Input(kOffsetY)->IsScalar() &&
       (!buffer.IsFractional() ||
        (is_near(x, buffer.x) && is_near(y, buffer.y)));
   // The halo comes from a second sheet.
@@ -140,47 +132,36 @@ void DynamicInputEmulation::SelectPixel(Instruction* input, const Offsets& x,
   };
   Instruction* before = nullptr;
   if (input->GetNumDataInputs() < static_cast<int>(input->Inputs().size())) {
-    before = CreateInstruction(input, OPCODE_memdep);
-    program_->InsertInstruction(input, before);
+    before = InsertMemdep(input);
     MoveDependencyInputs(input, before);
   }
+  const RegisterType type = input->Output(0)->HasHalo()
+                                ? OPERAND_REGISTER_Sheet
+                                : OPERAND_REGISTER_Spill;
+  std::vector<Operand*> inputs = input->Inputs();
   std::vector<Operand*> pixels;
   for (int64_t row = 0; row < static_cast<int64_t>(y.count); ++row) {
     for (int64_t column = 0; column < static_cast<int64_t>(x.count); ++column) {
-      Instruction* const candidate = CreateInstruction(input, OPCODE_input);
-      for (int i = 0; i < input->GetNumDataInputs(); ++i) {
-        candidate->AddInput(i == kOffsetX ? constant(x.first + column * x.step)
-                            : i == kOffsetY ? constant(y.first + row * y.step)
-                                            : input->Input(i));
-      }
-      candidate->AddOutput(CreateOperand(input->Output(0)->HasHalo()
-                                             ? OPERAND_REGISTER_Sheet
-                                             : OPERAND_REGISTER_Spill));
-      candidate->set_modifiers(input->modifiers());
-      program_->InsertInstruction(input, candidate);
+      inputs[kOffsetX] = constant(x.first + column * x.step);
+      inputs[kOffsetY] = constant(y.first + row * y.step);
+      Instruction* const candidate =
+          Emitter(input).EmitInto(CreateOperand(type), OPCODE_input, inputs);
       if (before != nullptr) AddGenericDependency(before, candidate);
       Hoist(candidate);
       pixels.push_back(candidate->Output(0));
     }
   }
 
+  const Emitter s16(input, InstructionModifiers::Signed16());
   const auto place = [&](Operand* offset, const Offsets& offsets) {
     if (offset->IsConstant()) return constant(0);
-    Operand* const distance =
-        offsets.first == 0
-            ? offset
-            : Build(OPCODE_sub, {offset, constant(offsets.first)});
-    return offsets.step == 1
-               ? distance
-               : Build(OPCODE_div, {distance, constant(offsets.step)});
+    if (offsets.first != 0) offset = s16(OPCODE_sub, {offset, offsets.first});
+    return offsets.step == 1 ? offset : s16(OPCODE_div, {offset, offsets.step});
   };
-  Operand* const index =
-      Build(OPCODE_mad, {place(input->Input(kOffsetY), y),
-                         constant(static_cast<int64_t>(x.count)),
-                         place(input->Input(kOffsetX), x)});
-  InsertTree(input, index->producer());
-
-  Select(input, index, pixels);
+  Operand* const row = place(input->Input(kOffsetY), y);
+  Operand* const column = place(input->Input(kOffsetX), x);
+  Select(input, s16(OPCODE_mad, {row, static_cast<int64_t>(x.count), column}),
+         pixels);
   if (program_->has_block_gates()) {
     for (Operand* pixel : pixels) ImportForAllConsumers(pixel);
   }
@@ -195,12 +176,10 @@ void DynamicInputEmulation::Select(Instruction* input, Operand* index,
   const int32_t lanes = processor_.lane_group_size();
   Instruction* select;
   if (index->IsScalar()) {
-    select = CreateInstruction(input, OPCODE_vldpm);
-    select->AddInput(program_->GetConstantOperand(0));
-    select->AddInput(program_->GetConstantOperand((int64_t{1} << lanes) - 1));
-    select->AddInput(index);
-    for (Operand* element : vector) select->AddInput(element);
-    select->set_modifiers(input->modifiers());
+    vector.insert(
+        vector.begin(),
+        {CreateNumber(0), CreateNumber((int64_t{1} << lanes) - 1), index});
+    select = Emitter(input).Make(OPCODE_vldpm, vector);
   } else {
     select = MakeLaneMaskedChain(lanes, input, OPCODE_vldpm, index, vector);
   }
@@ -219,45 +198,42 @@ void DynamicInputEmulation::LoadSheet(Instruction* input) {
   const ProgramBuffer& buffer = GetIoBufferConfiguration(input);
   const bool has_halo = input->Output(0)->HasHalo();
 
-  struct Place {
-    Operand* position;
-    Operand* element;  // Of that position.
-  };
+  const Emitter s16(input, InstructionModifiers::Signed16());
   const auto constant = [this](int64_t value) {
     return program_->GetConstantOperand(value);
   };
-  const auto find_place = [&](int32_t axis, int offset,
-                              const BufferAxis& range) -> Place {
+  // How far the pixel is behind the first one that the program reads.
+  const auto find_distance = [&](int offset, const BufferAxis& range) {
     CHECK_LE(range.max_offset - range.min_offset + 1, kMaxExtent)
         << "Offset in access to " << buffer.name
         << " is unconstrained or too large " << buffer;
-    Operand* const elements =
-        Build(OPCODE_add, {input->Input(offset), constant(-range.min_offset)});
-    Operand* const distance =
-        range.scale == 1 ? elements
-                         : Build(OPCODE_div, {elements, constant(range.scale)});
-    Operand* const position =
-        Build(OPCODE_add, {program_->GetScalarPositionOperand(axis), distance});
-    InsertTree(input, position->producer());
-    if (range.scale == 1) return {position, constant(0)};
-    return {position, Build(OPCODE_rem, {elements, constant(range.scale)})};
+    return s16(OPCODE_add, {input->Input(offset), -range.min_offset});
+  };
+  const auto find_position = [&](int32_t axis, Operand* distance,
+                                 int64_t scale) {
+    if (scale != 1) distance = s16(OPCODE_div, {distance, scale});
+    return s16(OPCODE_add,
+               {program_->GetScalarPositionOperand(axis), distance});
+  };
+  const auto find_element = [&](Operand* distance, int64_t scale) {
+    return scale == 1 ? constant(0) : s16(OPCODE_rem, {distance, scale});
   };
   const auto size = [&](int32_t lanes, int32_t halo) {
     return constant(lanes + (has_halo ? halo : 0));
   };
-  const Place x = find_place(0, kOffsetX, buffer.x);
-  const Place y = find_place(1, kOffsetY, buffer.y);
   IoInstructionOperands operands;
   operands.buffer = input->Input(GRID_INPUT_BUFFER);
-  operands.x = x.position;
-  operands.y = y.position;
+  Operand* const x = find_distance(kOffsetX, buffer.x);
+  operands.x = find_position(0, x, buffer.x.scale);
+  Operand* const y = find_distance(kOffsetY, buffer.y);
+  operands.y = find_position(1, y, buffer.y.scale);
   operands.z = input->Input(GRID_INPUT_Z);
   operands.width = size(processor_.simd_width, processor_.halo_width);
   operands.height = size(processor_.simd_height, processor_.halo_height);
   operands.output_type =
       has_halo ? OPERAND_REGISTER_Sheet : OPERAND_REGISTER_Spill;
   operands.output_count = static_cast<int32_t>(buffer.x.scale * buffer.y.scale);
-  CHECK(IsUniform(operands.buffer) && IsUniform(operands.z)) << *input;
+  CHECK(operands.buffer->IsScalar() && operands.z->IsScalar()) << *input;
 
   const StalledIo load =
       MakeIoInstruction(input, OPCODE_ldsheet, input->modifiers(), operands);
@@ -268,10 +244,10 @@ void DynamicInputEmulation::LoadSheet(Instruction* input) {
     program_->Keep(output);
     EmitMove(input, load.stall->Output(0), output, OPCODE_set);
   } else {
-    Operand* const index =
-        Build(OPCODE_mad, {y.element, constant(buffer.x.scale), x.element});
-    InsertTree(input, index->producer());
-    Select(input, index, load.stall->Outputs());
+    Operand* const row = find_element(y, buffer.y.scale);
+    Operand* const column = find_element(x, buffer.x.scale);
+    Select(input, s16(OPCODE_mad, {row, buffer.x.scale, column}),
+           load.stall->Outputs());
   }
   RemoveInstruction(input, /*recursive=*/true);
 }

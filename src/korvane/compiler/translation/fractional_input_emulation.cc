@@ -7,9 +7,9 @@
 #include "base/check.h"
 #include "korvane/base/integer_math.h"
 #include "korvane/compiler/representation/creation.h"
-#include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/util/dependency_edges.h"
+#include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/value_util.h"
 
 namespace korvane::translation {
@@ -32,22 +32,11 @@ constexpr int GridCoordinate(int32_t axis) {
   return axis == 0 ? GRID_INPUT_X : GRID_INPUT_Y;
 }
 
-Operand* Insert(Instruction* before, RegisterType type, Opcode opcode,
-                const std::vector<Operand*>& inputs) {
-  return InsertTree(before, BuildInstructionWithOutput(type, opcode, inputs,
-                                                       before->modifiers()))
-      ->Output(0);
-}
-
 Operand* ShiftBy(Instruction* before, Operand* sheet, int32_t axis,
                  int64_t distance) {
-  return Insert(before, OPERAND_REGISTER_Shift, OPCODE_shift,
-                {sheet, CreateNumber(axis == 0 ? distance : 0),
-                 CreateNumber(axis == 0 ? 0 : distance)});
-}
-
-bool IsUniform(const Operand* operand) {
-  return operand->IsConstant() || operand->IsScalar();
+  return Emitter(before).Into(
+      OPERAND_REGISTER_Shift, OPCODE_shift,
+      {sheet, axis == 0 ? distance : 0, axis == 0 ? 0 : distance});
 }
 
 Operand* Select(Instruction* before, const RegisterVector& sheets,
@@ -56,7 +45,7 @@ Operand* Select(Instruction* before, const RegisterVector& sheets,
     before->program()->InsertInstruction(before, load);
     return load->Output(0);
   };
-  if (IsUniform(index)) {
+  if (index->IsScalar()) {
     return insert(sheets.MakeLoadOrZero(before, before->modifiers(), index));
   }
   Operand* value = CreateConstantOperand(OPERAND_CONSTANT_Zero);
@@ -168,7 +157,7 @@ FractionalInputEmulation::LoadedImage FractionalInputEmulation::LoadImage(
       operands.x = program_->GetScalarPositionOperand(0);
       operands.y = program_->GetScalarPositionOperand(1);
       operands.z = input->Input(GRID_INPUT_Z);
-      CHECK(operands.z->IsScalar() || operands.z->IsConstant()) << *input;
+      CHECK(operands.z->IsScalar()) << *input;
       operands.skip_x = CreateNumber(column * width);
       operands.skip_y = CreateNumber(row * height);
       operands.width = CreateNumber((column + 1) * width);
@@ -197,9 +186,10 @@ FractionalInputEmulation::ShiftedSheets FractionalInputEmulation::Shift(
   const int32_t ring = axis == 0
                            ? processor_.simd_width + processor_.halo_width
                            : processor_.simd_height + processor_.halo_height;
+  const Emitter emit(before);
   for (Operand*& sheet : sheets) {
     if (sheet->RegisterType() != OPERAND_REGISTER_Shift) {
-      sheet = Insert(before, OPERAND_REGISTER_Shift, OPCODE_mmov, {sheet});
+      sheet = emit.Into(OPERAND_REGISTER_Shift, OPCODE_mmov, {sheet});
     }
   }
   ShiftedSheets result(1, type);
@@ -214,13 +204,13 @@ FractionalInputEmulation::ShiftedSheets FractionalInputEmulation::Shift(
         next < sheets.size()) {
       const int64_t code =
           kHaloLanesOnly | (axis == 0 ? 0 : kAlongY) | kNextFour;
-      sheets[0] = Insert(
-          before, OPERAND_REGISTER_Shift, OPCODE_rdnxyi,
+      sheets[0] = emit.Into(
+          OPERAND_REGISTER_Shift, OPCODE_rdnxyi,
           {sheets[next], CreateConstantOperand(OPERAND_CONSTANT_MemImm, code),
            sheets[0]});
       sheets[next] = ShiftBy(before, sheets[next], axis, kRefill);
     }
-    result.Add(Insert(before, type, OPCODE_mmov, {sheets[0]}));
+    result.Add(emit.Into(type, OPCODE_mmov, {sheets[0]}));
   }
   return result;
 }
@@ -259,14 +249,8 @@ Operand* FractionalInputEmulation::FindDistance(Instruction* input,
                                                 int32_t first) const {
   const int coordinate = GridCoordinate(axis);
   const int64_t divisor = elements.divisor;
-  const InstructionModifiers modifiers = InstructionModifiers::Signed16();
-  const InstructionModifiers wide = InstructionModifiers::Signed32();
-  const auto divide = [&](Operand* dividend) {
-    return BuildInstruction(
-               OPCODE_div,
-               std::vector<Operand*>{dividend, CreateNumber(divisor)}, wide)
-        ->Output(0);
-  };
+  const Emitter s16(input, InstructionModifiers::Signed16());
+  const Emitter s32(input, InstructionModifiers::Signed32());
   Operand* const scale = input->Input(coordinate + GRID_SCALE);
   Operand* const offset = input->Input(coordinate + GRID_OFFSET);
   const int64_t start_offset = elements.min_offset + first * divisor;
@@ -275,61 +259,44 @@ Operand* FractionalInputEmulation::FindDistance(Instruction* input,
           ? program_->GetConstantOperand(
                 input->ReadConstantInput(coordinate + GRID_OFFSET) -
                 start_offset)
-          : BuildInstruction(
-                OPCODE_add,
-                std::vector<Operand*>{offset, CreateNumber(-start_offset)},
-                wide)
-                ->Output(0);
+          : s32(OPCODE_add, {offset, -start_offset});
   if (scale->IsConstant() &&
       input->ReadConstantInput(coordinate + GRID_SCALE) == divisor) {
     return distance->IsConstant()
                ? program_->GetConstantOperand(
                      base::FloorOfRatio(distance->Index(), divisor))
-               : InsertTree(input, divide(distance)->producer())->Output(0);
+               : s32(OPCODE_div, {distance, divisor});
   }
 
   const auto pixel_at = [&](Operand* position, Operand* distance) {
     if (divisor == kFixedPointOne && distance->IsConstant() &&
         distance->Index() % divisor == 0) {
-      InstructionModifiers fixed_point = modifiers;
+      InstructionModifiers fixed_point = InstructionModifiers::Signed16();
       fixed_point.Add(INSTRUCTION_MODIFIER_f12);
-      return BuildInstruction(OPCODE_madnn,
-                              std::vector<Operand*>{
-                                  position, scale,
-                                  CreateNumber(distance->Index() / divisor)},
-                              fixed_point)
-          ->Output(0);
+      return Emitter(input, fixed_point)(
+          OPCODE_madnn, {position, scale, distance->Index() / divisor});
     }
-    return divide(
-        BuildInstruction(OPCODE_mad,
-                         std::vector<Operand*>{position, scale, distance}, wide)
-            ->Output(0));
+    Operand* const element = s32(OPCODE_mad, {position, scale, distance});
+    return s32(OPCODE_div, {element, divisor});
   };
-  const auto subtract = [&](Operand* a, Operand* b) {
-    return BuildInstruction(OPCODE_sub, std::vector<Operand*>{a, b}, modifiers)
-        ->Output(0);
-  };
-  Operand* const lane =
-      BuildInstructionWithOutput(OPERAND_REGISTER_Temp, OPCODE_rdstat,
-                                 std::vector<Operand*>{CreateConstantOperand(
-                                     OPERAND_CONSTANT_SourceEncoded, axis)},
-                                 modifiers)
-          ->Output(0);
   Operand* const pixel = pixel_at(program_->GetPositionOperand(axis), distance);
   Operand* const start = pixel_at(program_->GetScalarPositionOperand(axis),
                                   program_->GetConstantOperand(0));
-  return InsertTree(input, subtract(subtract(pixel, start), lane)->producer())
-      ->Output(0);
+  Operand* const way = s16(OPCODE_sub, {pixel, start});
+  Operand* const lane =
+      s16.Into(OPERAND_REGISTER_Temp, OPCODE_rdstat,
+               {CreateConstantOperand(OPERAND_CONSTANT_SourceEncoded, axis)});
+  return s16(OPCODE_sub, {way, lane});
 }
 
 // Rows of the halo have the columns of those in the array.
 Operand* FractionalInputEmulation::ExtendToHaloRows(Instruction* before,
                                                     Operand* index) const {
-  if (IsUniform(index)) return index;
-  Operand* const copy =
-      Insert(before, OPERAND_REGISTER_Shift, OPCODE_copy, {index});
-  return Insert(
-      before, OPERAND_REGISTER_Shift, OPCODE_rdnxyi,
+  if (index->IsScalar()) return index;
+  const Emitter emit(before);
+  Operand* const copy = emit.Into(OPERAND_REGISTER_Shift, OPCODE_copy, {index});
+  return emit.Into(
+      OPERAND_REGISTER_Shift, OPCODE_rdnxyi,
       {copy,
        CreateConstantOperand(OPERAND_CONSTANT_MemImm,
                              kHaloLanesOnly | kAlongY | kPreviousFour),
