@@ -61,6 +61,8 @@ INSTANTIATE_TEST_SUITE_P(
         PeepHoleCase{"Absorbing",
                      "mul t7 <- t0, 0; sub t8 <- t1, t1; or t9 <- t7, t8;",
                      HasSubstr("<- 0;\nterminate")},
+        PeepHoleCase{"NoBits", "and t9 <- t0, 0;",
+                     HasSubstr("<- 0;\nterminate")},
         PeepHoleCase{"AllBits",
                      "and t7 <- t0, 65535; or t8 <- t1, -1; add t9 <- t7, t8;",
                      HasSubstr("add t9 <- t0, 65535")},
