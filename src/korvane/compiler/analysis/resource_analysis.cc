@@ -26,8 +26,8 @@ int64_t CountRounds(const Program& program, const Instruction& loop,
 ProgramResources AnalyzeResources(const Program& program) {
   ProgramResources resources;
   int64_t cycles = 0;
-  std::vector<int64_t> rounds = {
-      0};  // Of the loops around a word, innermost last.
+  // Of the loops around a word, innermost last.
+  std::vector<int64_t> rounds = {0};
   for (const Instruction* word : program.instructions()) {
     for (const Instruction* part : word->Children()) {
       if (part->Opcode() == OPCODE_loop)

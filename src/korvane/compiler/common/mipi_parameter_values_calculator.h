@@ -30,7 +30,7 @@ enum class MipiDirection { kInput, kOutput };
 //   auto calculator = MipiParameterValuesCalculator::Create(image);
 //   if (!calculator.ok()) return calculator.status();
 //   stream.segments_per_row =
-//   calculator->SegmentsPerRow(MipiDirection::kInput);
+//       calculator->SegmentsPerRow(MipiDirection::kInput);
 //
 // What comes in keeps the pixels of its data type, what goes out has 16 bits
 // each.

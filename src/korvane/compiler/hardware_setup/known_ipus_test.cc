@@ -72,7 +72,7 @@ TEST(KnownIpusTest, AllCanBeDescribed) {
             586);
 }
 
-TEST(KnownIpusTest, NumberNineGoesItsOwnWay) {
+TEST(KnownIpusTest, LargePelmarGoesItsOwnWay) {
   const HwConfig ipu = *HardwareConfigForHardwareId(kLargePelmar);
   EXPECT_EQ(ipu.compiler_config.imx_api_translator_config,
             TranslatorConfig::TAVIK);
