@@ -7,7 +7,6 @@
 #include <utility>
 #include <vector>
 
-#include "absl/strings/match.h"
 #include "base/vlog.h"
 #include "korvane/compiler/driver/pipeline_dumps.h"
 #include "korvane/compiler/mapping/access_boundary_matcher.h"
@@ -59,15 +58,6 @@ util::Status MergeStages(const IpuDescription& ipu,
              ipu.stp_desc, options,
              static_cast<mapping::MergeStrategy>(strategy), pipeline)
       .Transform();
-}
-
-const ProgramBuffer* FindParameterBuffer(const Program& program) {
-  const auto buffer =
-      std::find_if(program.buffers().begin(), program.buffers().end(),
-                   [](const ProgramBuffer& candidate) {
-                     return absl::EndsWith(candidate.name, ".ipu_params");
-                   });
-  return buffer == program.buffers().end() ? nullptr : &*buffer;
 }
 
 util::Status CalculateImageRegions(const TranslatorOptions& options,
@@ -163,7 +153,7 @@ util::Status ConnectParameterBuffers(const TranslatorOptions& options,
                                      Pipeline* pipeline) {
   for (PipelineStage* stage : pipeline->compute_stages()) {
     const ProgramBuffer* const parameters =
-        FindParameterBuffer(*stage->program());
+        stage->program()->FindParameterBuffer();
     if (parameters == nullptr) continue;
     const std::string& name = parameters->name;
     if (stage->FindInputBufferByName(name) != nullptr) {

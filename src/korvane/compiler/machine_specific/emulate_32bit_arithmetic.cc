@@ -130,7 +130,7 @@ OperandPair Extend(Operand* value, bool is_signed, Instruction* before) {
   halves.lo = value;
   halves.hi = is_signed ? Emitter(before, InstructionModifiers::Signed16())(
                               OPCODE_shr, {value, kHalfWidth - 1})
-                        : CreateConstantOperand(OPERAND_CONSTANT_Constant, 0);
+                        : CreateNumber(0);
   halves.extends_signed = is_signed;
   halves.extends_unsigned = !is_signed;
   return halves;

@@ -40,7 +40,7 @@ void ComputePredicateForLanes(Instruction* instruction) {
 void ReadHaloFromRegister(Instruction* makehalo) {
   constexpr int kHalo = 1;
   Operand* const halo = makehalo->Input(kHalo);
-  if (!halo->IsConstant() && !halo->IsScalar()) return;
+  if (!halo->IsScalar()) return;
   SetInput(makehalo, kHalo, EmitMove(makehalo, halo, CreateShiftOperand()));
 }
 
@@ -90,9 +90,7 @@ void SimplifyNumbers(Instruction* instruction) {
       SetInput(instruction, i, CreateConstantOperand(OPERAND_CONSTANT_Zero));
     } else if (!IsBlockBoundary(instruction) &&
                ReadAs16Bits(*instruction, value) != value) {
-      SetInput(instruction, i,
-               CreateConstantOperand(OPERAND_CONSTANT_Constant,
-                                     ReadAs16Bits(*instruction, value)));
+      SetInput(instruction, i, CreateNumber(ReadAs16Bits(*instruction, value)));
     }
   }
 }

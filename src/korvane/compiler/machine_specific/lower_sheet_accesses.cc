@@ -92,7 +92,7 @@ class GeneratorWords {
   Operand* ValueOf(const Word& word) const {
     if (word.is_patchable) return new PatchOperand(word.bits);
     if (word.added == nullptr) {
-      return CreateConstantOperand(OPERAND_CONSTANT_Constant, word.bits);
+      return CreateNumber(word.bits);
     }
     if (word.bits == 0) return word.added;
     return Emitter(transfer_, InstructionModifiers::Signed16())(
@@ -244,8 +244,7 @@ Coordinate ComputeVectorCoordinate(Instruction* transfer, int axis) {
     return {CreateAddressCalculation(transfer, position, 4, 0, {16})};
   }
   if (transfer->HasConstantInput(IO_INPUT_X)) {
-    return {CreateConstantOperand(OPERAND_CONSTANT_Constant,
-                                  transfer->ReadConstantInput(IO_INPUT_X) / 4)};
+    return {CreateNumber(transfer->ReadConstantInput(IO_INPUT_X) / 4)};
   }
   return {Emitter(transfer, InstructionModifiers::Signed16())(OPCODE_shr,
                                                               {position, 2})};
@@ -298,9 +297,7 @@ void AddRunTimeRectangle(Instruction* transfer, GeneratorWords* words) {
 Operand* ComputeComponent(Instruction* transfer) {
   const ProgramBuffer& buffer = GetIoBufferConfiguration(transfer);
   if (transfer->HasConstantInput(IO_INPUT_Z)) {
-    return CreateConstantOperand(
-        OPERAND_CONSTANT_Constant,
-        transfer->ReadConstantInput(IO_INPUT_Z) - buffer.min_z);
+    return CreateNumber(transfer->ReadConstantInput(IO_INPUT_Z) - buffer.min_z);
   }
   const Emitter s16(transfer, InstructionModifiers::Signed16());
   Operand* const component =
@@ -469,9 +466,7 @@ void PatchStartioTargets::Patch(Instruction* startio) const {
   const Target target = FindTarget(processor_, sheet_entries_, base);
   registers.target = target.is_memory;
   registers.ram_rf_address = static_cast<int32_t>(target.index);
-  ReplaceAllUses(patch,
-                 CreateConstantOperand(OPERAND_CONSTANT_Constant,
-                                       registers.EncodeWord(kTargetWord)));
+  ReplaceAllUses(patch, CreateNumber(registers.EncodeWord(kTargetWord)));
 }
 
 }  // namespace korvane::translation

@@ -114,7 +114,7 @@ InputOutputTranslation::SheetId InputOutputTranslation::IdOf(
   Operand* const channel = access->Input(GRID_INPUT_Z);
   SheetId id = {&buffer,
                 DecomposeScaledOffsetOperand(channel),
-                !channel->IsScalar() && !channel->IsConstant(),
+                !channel->IsScalar(),
                 /*phase=*/0,
                 /*x=*/0,
                 /*y=*/0,
@@ -477,7 +477,7 @@ InputOutputTranslation::StoredSheet InputOutputTranslation::CreateStore(
             ->Output(0));
   }
   for (const Operand* operand : {operands.x, operands.y, operands.z}) {
-    CHECK(operand->IsScalar() || operand->IsConstant()) << *output;
+    CHECK(operand->IsScalar()) << *output;
   }
   const auto [io, stall] =
       MakeIoInstruction(output, OPCODE_stsheet, output->modifiers(), operands);

@@ -131,7 +131,7 @@ void AccumulateSubsample::Translate() {
     next = program_->NextInstruction(i);
     if (i->Opcode() != OPCODE_aadd && i->Opcode() != OPCODE_aaddfp) continue;
     const Operand* const component = i->Input(GRID_INPUT_Z);
-    if (component->IsScalar() || component->IsConstant()) {
+    if (component->IsScalar()) {
       AccumulateInLane(i);
     } else {
       AccumulateInGroup(i);

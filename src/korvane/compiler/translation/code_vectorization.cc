@@ -64,10 +64,9 @@ util::Status VectorizeInput(const StencilProcessorDescription& processor,
     const int offset = axis.coordinate + GRID_OFFSET;
     const int divisor = axis.coordinate + GRID_DIVISOR;
     const int64_t positions = input->ReadConstantInput(divisor);
-    if ((!component.IsScalar() && !component.IsConstant()) ||
-        !input->IsConstantInt(scale, 1) || !input->HasConstantInput(offset) ||
-        !input->IsConstantInt(offset, 0) || positions <= 0 ||
-        positions % axis.lanes != 0) {
+    if (!component.IsScalar() || !input->IsConstantInt(scale, 1) ||
+        !input->HasConstantInput(offset) || !input->IsConstantInt(offset, 0) ||
+        positions <= 0 || positions % axis.lanes != 0) {
       return util::MakeInvalidArgumentStatus()
              << "Vectorizable input instruction can only have scale = 1, "
                 "offset = 0, div % "
@@ -84,8 +83,7 @@ util::Status VectorizeArithmetic(const StencilProcessorDescription& processor,
   bool is_vector = false;
   for (int i = 0; i < static_cast<int>(instruction->Inputs().size()); ++i) {
     Operand* const input = instruction->Input(i);
-    is_vector = is_vector || (!input->IsScalar() && !input->IsConstant()) ||
-                input->IsPosition();
+    is_vector = is_vector || !input->IsScalar() || input->IsPosition();
     if (!input->IsPosition()) continue;
     if (input->Index() > 1) {
       return util::MakeInvalidArgumentStatus()

@@ -292,7 +292,7 @@ bool NeedsGather(const Instruction* instruction, int32_t max_range) {
   if (instruction->Opcode() != OPCODE_input) return false;
   for (const int offset : kOffsets) {
     const Operand& input = *instruction->Input(offset);
-    if (input.IsScalar() || input.IsConstant()) continue;
+    if (input.IsScalar()) continue;
     VLOG(1) << "Non-scalar offset (x,y,z) registers are not supported yet!";
     return false;
   }

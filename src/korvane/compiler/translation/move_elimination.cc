@@ -51,7 +51,7 @@ bool MoveElimination::AreTypesCompatible(const Operand& result,
                                          const Operand& source) const {
   if (result.RegisterType() == source.RegisterType()) return true;
   if (settings_.keeps_type) return false;
-  if (!IsVector(result) || source.IsConstant() || source.IsScalar()) {
+  if (!IsVector(result) || source.IsScalar()) {
     return true;
   }
   // Instructions that move data between lanes need the halo.

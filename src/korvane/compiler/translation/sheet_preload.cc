@@ -81,8 +81,7 @@ void SheetPreload::Preload(Instruction* load) const {
   std::vector<RegisterVector> sheets(count, RegisterVector(count));
   Instruction* const vector = CreateInstruction(loop, OPCODE_declvec);
   for (int64_t round = first; round <= last; ++round) {
-    OperandMap operands = {
-        {counter, CreateConstantOperand(OPERAND_CONSTANT_Constant, round)}};
+    OperandMap operands = {{counter, CreateNumber(round)}};
     const std::list<Instruction*> copies = cluster.Clone(loop, &operands);
     for (Instruction* copy : copies) {
       CopyDependencyInputs(loop, copy, /*filter=*/true);

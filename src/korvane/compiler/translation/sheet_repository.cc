@@ -38,10 +38,6 @@ void PrintBase(const Operand* base, std::ostream& stream) {
   if (base != nullptr) stream << *base << "+";
 }
 
-Operand* CreateNumber(int64_t value) {
-  return CreateConstantOperand(OPERAND_CONSTANT_Constant, value);
-}
-
 // --- Geometry
 
 // The lanes along an axis, and what is special about it.
@@ -311,7 +307,7 @@ const Sheet* SheetRepository::LoadSheet(Instruction* before,
   operands.z = CreateAddressCalculation(before, key.index.base, key.index.scale,
                                         key.index.offset);
   for (const Operand* address : {operands.x, operands.y, operands.z}) {
-    CHECK(address->IsScalar() || address->IsConstant()) << key;
+    CHECK(address->IsScalar()) << key;
   }
   operands.skip_x = CreateNumber(rectangle.left);
   operands.skip_y = CreateNumber(rectangle.top);

@@ -45,8 +45,7 @@ void WidenWindow(Instruction* load, const Instruction& other) {
     const int64_t b = other.ReadConstantInput(input);
     const bool is_end = input == IO_INPUT_WIDTH || input == IO_INPUT_HEIGHT;
     SetInput(load, input,
-             CreateConstantOperand(OPERAND_CONSTANT_Constant,
-                                   is_end ? std::max(a, b) : std::min(a, b)));
+             CreateNumber(is_end ? std::max(a, b) : std::min(a, b)));
   }
 }
 

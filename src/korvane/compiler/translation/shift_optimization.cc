@@ -48,8 +48,7 @@ Distance DistanceOf(const StencilProcessorDescription& processor,
 }
 
 void SetNumber(Instruction* instruction, int input, int64_t value) {
-  SetInput(instruction, input,
-           CreateConstantOperand(OPERAND_CONSTANT_Constant, value));
+  SetInput(instruction, input, CreateNumber(value));
 }
 
 // For a source that is on its way already.

@@ -235,7 +235,7 @@ Instruction* TableLookupLowering::LoadFromPage(Instruction* ldc,
     operands.height = CreateNumber(1);
     operands.output_type = OPERAND_REGISTER_ScalarSpill;
     operands.output_count = page_size_;
-    CHECK(operands.x->IsScalar() || operands.x->IsConstant()) << *ldc;
+    CHECK(operands.x->IsScalar()) << *ldc;
     page =
         MakeIoInstruction(ldc, OPCODE_ldvec, ldc->modifiers(), operands).stall;
   }
@@ -266,7 +266,7 @@ Instruction* TableLookupLowering::LowerLoad(Instruction* load,
   const bool is_shared = load->HasModifier(INSTRUCTION_MODIFIER_shared);
   Operand* const address = ElementAddress(load, *buffer, is_shared ? lanes : 1);
   const Opcode masked_opcode = is_shared ? OPCODE_lddm : OPCODE_ldpm;
-  if (!address->IsScalar() && !address->IsConstant()) {
+  if (!address->IsScalar()) {
     // The lanes of a group take turns.
     Instruction* result;
     Operand* previous = CreateConstantOperand(OPERAND_CONSTANT_Zero);
@@ -299,7 +299,7 @@ Instruction* TableLookupLowering::LowerStore(Instruction* store,
   }
   Operand* const address = ElementAddress(store, *buffer);
   const int32_t lanes = processor_.lane_group_size();
-  const bool takes_turns = !address->IsScalar() && !address->IsConstant();
+  const bool takes_turns = !address->IsScalar();
   const auto create = [&](int64_t mask) {
     return Emitter(store).Make(OPCODE_stpm, {mask, address, value});
   };
@@ -429,7 +429,7 @@ Operand* TableLookupLowering::LoadWord(Instruction* lut,
                                        Operand* address) const {
   const int32_t lanes = processor_.lane_group_size();
   Instruction* load;
-  if (address->IsScalar() || address->IsConstant()) {
+  if (address->IsScalar()) {
     load =
         Emitter(lut).Make(OPCODE_lddm, {0, (int64_t{1} << lanes) - 1, address});
   } else {

@@ -70,6 +70,13 @@ void Widen(Program* program, Instruction* address, const Operand* base,
   }
 }
 
+bool IsLoopCounter(const Instruction& boundary, const Operand* output) {
+  return (boundary.Opcode() == OPCODE_loop ||
+          boundary.Opcode() == OPCODE_endloop) &&
+         boundary.Outputs().size() > kLoopCounter &&
+         boundary.Output(kLoopCounter) == output;
+}
+
 }  // namespace
 
 Operand* CreateAddressCalculation(Instruction* before, Operand* base,
@@ -145,17 +152,6 @@ Operand* BroadcastScalarPredicate(Instruction* before,
       emit.Into(OPERAND_REGISTER_Temp, OPCODE_sel, {scalar_predicate, 1, 0});
   return emit.Into(OPERAND_REGISTER_Predicate, OPCODE_sne, {number, 0});
 }
-
-namespace {
-
-bool IsLoopCounter(const Instruction& boundary, const Operand* output) {
-  return (boundary.Opcode() == OPCODE_loop ||
-          boundary.Opcode() == OPCODE_endloop) &&
-         boundary.Outputs().size() > kLoopCounter &&
-         boundary.Output(kLoopCounter) == output;
-}
-
-}  // namespace
 
 Instruction* GetDefiningInstruction(const Operand* operand) {
   Instruction* producer = operand->producer();
