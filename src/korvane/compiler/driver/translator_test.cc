@@ -14,6 +14,7 @@
 #include "korvane/compiler/testing/random_programs.h"
 #include "korvane/compiler/translation/prepared_case.h"
 #include "korvane/compiler/translation/program_preparation.h"
+#include "korvane/compiler/translation/util/program_util.h"
 
 namespace korvane::translation {
 namespace {
@@ -124,7 +125,10 @@ void CheckStages(
   const auto& stages = GetTranslationStages();
   const StencilProcessorDescription processor;
   PassCase pass_case = MakePreparedCase(code, [&](Program* program) {
-    Translation translation = {program, processor, options};
+    TranslatorOptions chosen = options;
+    // The error is about options that only real processors need.
+    static_cast<void>(ApplyOptionProperties(*program, &chosen));
+    Translation translation = {program, processor, chosen};
     for (size_t i = 0; i < count; ++i) {
       RunStage(stages[i], &translation);
       // Where data arrive is settled when a transfer begins.
