@@ -1,6 +1,7 @@
 #include "korvane/simulator/lane_processor.h"
 
 #include <memory>
+#include <sstream>
 
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
@@ -84,6 +85,25 @@ TEST_F(LaneProcessorTest, AllLanesComputeTheirPixels) {
   EXPECT_THAT(Row(2), ElementsAre(40, 40, 40, 40));
   EXPECT_THAT(Row(3), ElementsAre(40, 40, 40, 40));
   EXPECT_EQ(processor_.steps(), 7);
+}
+
+TEST(LaneProcessorTraceTest, TellsWhatInstructionsLeaveInRegisters) {
+  LaneProcessor processor(LaneProcessor::ConfigForLanes(2, 2));
+  std::ostringstream trace;
+  processor.set_trace(&trace);
+  const auto program = ReadCode(
+      "set st0 <- 10; add t0 <- x, st0; slt p0 <- t0, 11; "
+      "terminate;");
+  ASSERT_EQ(processor.Run(program.get()), util::OkStatus());
+  EXPECT_EQ(trace.str(),
+            "LAUNCH stp_id:1\n"
+            "REGISTER stage:1 pc:0 reg:pc bits:16 0000\n"
+            "REGISTER stage:1 pc:0 reg:st0 bits:16 000a\n"
+            "REGISTER stage:1 pc:1 reg:pc bits:16 0001\n"
+            "REGISTER stage:1 pc:1 reg:t0 bits:16\n000a 000b\n000a 000b\n"
+            "REGISTER stage:1 pc:2 reg:pc bits:16 0002\n"
+            "REGISTER stage:1 pc:2 reg:p0 bits:1\n1 0\n1 0\n"
+            "REGISTER stage:1 pc:3 reg:pc bits:16 0003\n");
 }
 
 struct FaultCase {

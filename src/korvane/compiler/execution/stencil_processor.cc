@@ -76,16 +76,12 @@ void StencilProcessor::TraceOutputs(const Instruction& instruction) {
 void StencilProcessor::TraceOperand(const Operand& operand, int32_t width) {
   const LaneExtent lanes =
       operand.IsScalar() ? LaneExtent{1, 1} : LanesOf(operand, *this);
-  const auto is_known = [&](int32_t x, int32_t y) {
-    return !operand.IsRegister() ||
-           GetMemory(operand.RegisterType())
-               ->IsInitialized(static_cast<int32_t>(operand.Index()), x, y);
-  };
   std::vector<int64_t> values;
   for (int32_t y = 0; y < lanes.height; ++y) {
     for (int32_t x = 0; x < lanes.width; ++x) {
-      values.push_back(is_known(x, y) ? operand.Read({this, x, y})
-                                      : kUnknownValue);
+      const ExecutionContext lane = {this, x, y};
+      values.push_back(HasValue(operand, lane) ? operand.Read(lane)
+                                               : kUnknownValue);
     }
   }
   TraceRegister(operand.ToString(), operand.IsPredicate() ? 1 : width,
