@@ -55,7 +55,7 @@ Instruction* Replace(Instruction* access, Opcode opcode,
 // other share the address.
 void ReadAddressFromRegister(Instruction* access, int input) {
   Operand* const address = access->Input(input);
-  if (address->Type() != OPERAND_TYPE_PLACEHOLDER) return;
+  if (!IsPatch(address)) return;
   const std::vector<Instruction*> accesses(address->consumers().begin(),
                                            address->consumers().end());
   Operand* const place = EmitMove(access, address, CreateTempOperand());
@@ -130,17 +130,14 @@ void LowerImmediates::Translate() {
   });
 }
 
-bool LowerImmediates::SelectsAllLanes(const Instruction& access,
-                                      int mask) const {
-  return access.HasConstantInput(mask) &&
-         (access.ReadConstantInput(mask) & all_lanes_) == all_lanes_;
-}
-
 Instruction* LowerImmediates::LowerMemoryAccess(Instruction* access) const {
+  const auto is_for_all_lanes = [&](int mask_input) {
+    return SelectsAllLanes(*access, mask_input, lane_group_size_);
+  };
   switch (access->Opcode()) {
     case OPCODE_ldpm:
     case OPCODE_lddm:
-      if (!SelectsAllLanes(*access, 1)) {
+      if (!is_for_all_lanes(1)) {
         UseMemoryField(access, 1);
         return access;
       }
@@ -151,15 +148,15 @@ Instruction* LowerImmediates::LowerMemoryAccess(Instruction* access) const {
       return access;
     case OPCODE_vldpm:
     case OPCODE_vlddm:
-      if (!SelectsAllLanes(*access, 1)) ReadAddressFromRegister(access, 2);
+      if (!is_for_all_lanes(1)) ReadAddressFromRegister(access, 2);
       UseMemoryField(access, 1);
       return access;
     case OPCODE_vstpm:
-      if (!SelectsAllLanes(*access, 0)) ReadAddressFromRegister(access, 1);
+      if (!is_for_all_lanes(0)) ReadAddressFromRegister(access, 1);
       UseMemoryField(access, 1);
       return access;
     case OPCODE_stpm:
-      if (!SelectsAllLanes(*access, 0)) {
+      if (!is_for_all_lanes(0)) {
         UseMemoryField(access, 0);
         return access;
       }

@@ -18,17 +18,15 @@ class LowerImmediates final : public BaseTranslation {
  public:
   // How many lanes a group has.
   LowerImmediates(Program* program, int32_t lane_group_size)
-      : BaseTranslation(program),
-        all_lanes_((int64_t{1} << lane_group_size) - 1) {}
+      : BaseTranslation(program), lane_group_size_(lane_group_size) {}
 
   void Translate() override;
 
  private:
   // Returns what stands in its place.
   Instruction* LowerMemoryAccess(Instruction* access) const;
-  bool SelectsAllLanes(const Instruction& access, int mask) const;
 
-  const int64_t all_lanes_;  // One bit for each.
+  const int32_t lane_group_size_;
 };
 
 }  // namespace korvane::translation

@@ -13,10 +13,6 @@
 namespace korvane::translation {
 namespace {
 
-bool IsPatch(const Operand* operand) {
-  return operand->Type() == OPERAND_TYPE_PLACEHOLDER;
-}
-
 Operand* MemoryNumber(int64_t value) {
   return CreateConstantOperand(OPERAND_CONSTANT_MemImm, value);
 }
@@ -113,13 +109,6 @@ int64_t LowerMemoryMove::AddressOf(const Operand* operand) const {
   return operand->Index() + (is_behind_sheets ? sheet_entries_ : 0);
 }
 
-bool LowerMemoryMove::SelectsAllLanes(const Instruction& access,
-                                      int mask) const {
-  const int64_t all_lanes = (int64_t{1} << processor_.lane_group_size()) - 1;
-  return access.HasConstantInput(mask) &&
-         (access.ReadConstantInput(mask) & all_lanes) == all_lanes;
-}
-
 Instruction* LowerMemoryMove::LowerVectorAccess(Instruction* access) {
   switch (access->Opcode()) {
     case OPCODE_vlddm:
@@ -168,7 +157,7 @@ Instruction* LowerMemoryMove::LowerVectorLoad(Instruction* load) {
   const bool is_shared = load->Opcode() == OPCODE_vlddm;
   CheckIsVector(*load, load->Inputs(), kFirstElement,
                 load->ReadConstantInput(3));
-  const bool is_full = SelectsAllLanes(*load, 1);
+  const bool is_full = SelectsAllLanes(*load, 1, processor_.lane_group_size());
   std::vector<Operand*> inputs;
   if (!is_full) {
     inputs = {load->Input(0), MemoryNumber(load->ReadConstantInput(1))};
@@ -189,7 +178,7 @@ Instruction* LowerMemoryMove::LowerVectorStore(Instruction* store) {
   CheckIsVector(*store, store->Outputs(), 0, store->ReadConstantInput(3));
   Operand* const address = store->Input(1);
   Operand* const value = store->Input(2);
-  const bool is_full = SelectsAllLanes(*store, 0);
+  const bool is_full = SelectsAllLanes(*store, 0, processor_.lane_group_size());
   const bool is_known = IsPatch(address) || address->IsConstant();
   Instruction* const result =
       is_full ? CreateSlot(store, is_known ? OPCODE_stia : OPCODE_stp,

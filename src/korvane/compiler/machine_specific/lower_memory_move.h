@@ -33,7 +33,6 @@ class LowerMemoryMove final : public BaseTranslation {
  private:
   void CheckCapacity() const;
   int64_t AddressOf(const Operand* operand) const;
-  bool SelectsAllLanes(const Instruction& access, int mask) const;
 
   // These return what takes the instruction's place; null if it stays.
   Instruction* LowerVectorAccess(Instruction* access);

@@ -1,6 +1,7 @@
 #include "korvane/compiler/machine_specific/make_patchable.h"
 
 #include "base/check.h"
+#include "korvane/compiler/machine_specific/util/machine_specific_util.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/util/emitter.h"
@@ -11,10 +12,6 @@ namespace {
 bool IsVectorLoad(const Instruction* instruction) {
   return instruction != nullptr && (instruction->Opcode() == OPCODE_vlddm ||
                                     instruction->Opcode() == OPCODE_vldpm);
-}
-
-bool IsPatch(const Operand* operand) {
-  return operand->Type() == OPERAND_TYPE_PLACEHOLDER;
 }
 
 // Whether the first load leaves lanes to the second one, from the same vector.

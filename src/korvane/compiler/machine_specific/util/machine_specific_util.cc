@@ -67,12 +67,23 @@ int32_t EncodeNeighbour(int32_t axis, int32_t distance, int32_t edge_mask) {
 bool IsImmediateOperand(const Operand* operand) {
   return operand->IsSymbol() ||
          operand->ConstantType() == OPERAND_CONSTANT_Constant ||
-         dynamic_cast<const PatchOperand*>(operand) != nullptr;
+         IsPatch(operand);
 }
 
 bool IsScalarRegisterOperand(const Operand* operand) {
   return operand->IsRegister() && operand->IsScalar() &&
          operand->RegisterType() != OPERAND_REGISTER_Bypass;
+}
+
+bool IsPatch(const Operand* operand) {
+  return operand->Type() == OPERAND_TYPE_PLACEHOLDER;
+}
+
+bool SelectsAllLanes(const Instruction& access, int mask_input,
+                     int32_t lane_group_size) {
+  const int64_t all_lanes = (int64_t{1} << lane_group_size) - 1;
+  return access.HasConstantInput(mask_input) &&
+         (access.ReadConstantInput(mask_input) & all_lanes) == all_lanes;
 }
 
 Operand* GetBroadcastOperand(const Instruction* instruction) {

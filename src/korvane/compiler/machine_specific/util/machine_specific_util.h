@@ -18,6 +18,13 @@ namespace korvane::translation {
 // Whether it goes into a word's field for immediate values.
 bool IsImmediateOperand(const Operand* operand);
 bool IsScalarRegisterOperand(const Operand* operand);
+// Whether it is a PatchOperand.
+bool IsPatch(const Operand* operand);
+
+// Whether a memory access is for all lanes of a group. The input has a bit for
+// each of them.
+bool SelectsAllLanes(const Instruction& access, int mask_input,
+                     int32_t lane_group_size);
 
 // The input of a vector instruction that all lanes get from the scalar unit,
 // and the one that is an immediate value. Null if there is none; a word has
