@@ -30,15 +30,17 @@ ProgramResources AnalyzeResources(const Program& program) {
   std::vector<int64_t> rounds = {0};
   for (const Instruction* word : program.instructions()) {
     for (const Instruction* part : word->Children()) {
-      if (part->Opcode() == OPCODE_loop)
+      if (part->Opcode() == OPCODE_loop) {
         rounds.push_back(CountRounds(program, *part, rounds));
+      }
     }
-    resources.profile.push_back({static_cast<int32_t>(rounds.size()),
-                                 static_cast<int32_t>(rounds.back()), word});
+    resources.profile.push_back(
+        {static_cast<int32_t>(rounds.size()), rounds.back(), word});
     cycles += rounds.back();
     for (const Instruction* part : word->Children()) {
-      if (part->Opcode() == OPCODE_endloop && rounds.size() > 1)
+      if (part->Opcode() == OPCODE_endloop && rounds.size() > 1) {
         rounds.pop_back();
+      }
     }
   }
 

@@ -22,7 +22,7 @@ std::string PropertiesToString(const PropertyList& list);
 
 struct ListingEntry {
   int32_t level;   // How many blocks are around the instruction.
-  int32_t number;  // Stands in front of it.
+  int64_t number;  // Stands in front of it.
   const Instruction* instruction;
 };
 std::string ProfileListingToString(const std::vector<ListingEntry>& entries);
