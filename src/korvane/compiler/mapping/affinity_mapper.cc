@@ -88,11 +88,10 @@ util::Status AffinityPipelineMapper::Map() {
   MapDmaStages();
   RETURN_IF_ERROR(FindForcedNodes());
   MapForcedStages();
-  const Stages stages = FindTargetStages();
+  ASSIGN_OR_RETURN(const Stages stages, FindTargetStages());
   const std::vector<ComputeNode*> nodes = SortComputeNodes();
-  ASSIGN_OR_RETURN(const auto placements, SearchPlacements(stages, nodes));
   int count = 0;
-  for (const auto& [cost, placement] : placements) {
+  for (const auto& [cost, placement] : SearchPlacements(stages, nodes)) {
     VLOG(1) << "Try stage mapping: count " << count++ << ", cost " << cost
             << " [" << NodesToString(placement, nodes) << "]";
     ClearMapping();
@@ -141,10 +140,19 @@ void AffinityPipelineMapper::MapForcedStages() {
   }
 }
 
-Stages AffinityPipelineMapper::FindTargetStages() const {
+util::StatusOr<Stages> AffinityPipelineMapper::FindTargetStages() const {
   Stages stages;
   for (PipelineStage* stage : pipeline().compute_stages()) {
     if (!stage->HasMappedIpuNode()) stages.push_back(stage);
+  }
+  const size_t num_free =
+      target().compute_nodes().size() - forced_nodes_.size();
+  // Traffic takes too many ways through such a pipeline to follow them all.
+  if (stages.size() > num_free) {
+    return util::MakeInvalidArgumentStatus()
+           << "Cannot map: there are more stages than available STP cores! num "
+              "stages "
+           << stages.size() << ", num STPs " << num_free;
   }
   Traffic traffic = FindTraffic(pipeline().dma_stages());
   std::stable_sort(stages.begin(), stages.end(),
@@ -167,8 +175,7 @@ std::vector<ComputeNode*> AffinityPipelineMapper::SortComputeNodes() const {
   return nodes;
 }
 
-util::StatusOr<std::multimap<int64_t, Placement>>
-AffinityPipelineMapper::SearchPlacements(
+std::multimap<int64_t, Placement> AffinityPipelineMapper::SearchPlacements(
     const Stages& stages, const std::vector<ComputeNode*>& nodes) const {
   std::vector<bool> taken;
   Table distances(nodes.size(), std::vector<int64_t>(nodes.size()));
@@ -180,14 +187,6 @@ AffinityPipelineMapper::SearchPlacements(
       distances[a][b] = target().Distance(*nodes[a], *nodes[b]);
     }
   }
-  const auto num_free = std::count(taken.begin(), taken.end(), false);
-  if (stages.size() > static_cast<size_t>(num_free)) {
-    return util::MakeInvalidArgumentStatus()
-           << "Cannot map: there are more stages than available STP cores! num "
-              "stages "
-           << stages.size() << ", num STPs " << num_free;
-  }
-
   const auto nodes_to_try =
       static_cast<size_t>(std::max(0, options().affinity_mapper_nodes_to_try));
   StagePlacementSearch search(FindAffinities(stages), std::move(distances),

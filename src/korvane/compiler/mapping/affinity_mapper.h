@@ -33,14 +33,15 @@ class AffinityPipelineMapper final : public PipelineMapper {
 
   util::Status FindForcedNodes();
   void MapForcedStages();
-  // Those that still need a processor, the most important first.
-  std::vector<PipelineStage*> FindTargetStages() const;
+  // Those that still need a processor, the most important first. Fails if there
+  // are more than processors.
+  util::StatusOr<std::vector<PipelineStage*>> FindTargetStages() const;
   // The nearest to the DMA unit first.
   std::vector<ComputeNode*> SortComputeNodes() const;
   // By their costs.
-  util::StatusOr<std::multimap<int64_t, StagePlacementSearch::Placement>>
-  SearchPlacements(const std::vector<PipelineStage*>& stages,
-                   const std::vector<ComputeNode*>& nodes) const;
+  std::multimap<int64_t, StagePlacementSearch::Placement> SearchPlacements(
+      const std::vector<PipelineStage*>& stages,
+      const std::vector<ComputeNode*>& nodes) const;
 
   bool MapAllBuffers();
   bool MapBuffersFrom(size_t index);

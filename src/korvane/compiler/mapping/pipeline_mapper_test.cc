@@ -168,6 +168,24 @@ TEST(AffinityPipelineMapperTest, ProgramsChooseTheirProcessor) {
   target->ClearMapping();
 }
 
+// Each reads all before it, so that there are 2^30 ways through the pipeline.
+TEST(AffinityPipelineMapperTest, RefusesTooManyStagesAtOnce) {
+  std::string text;
+  std::vector<TestInput> inputs = {{"__in"}};
+  for (int i = 0; i < 32; ++i) {
+    const std::string output = i < 31 ? "__b" + std::to_string(i) : "__out";
+    text += SumStage("s" + std::to_string(i), inputs, output);
+    inputs.push_back({output});
+  }
+  const TestPipeline pipeline = MakeImagePipeline(text, 2048, 2048);
+  const std::unique_ptr<IpuTarget> target =
+      MakeWholeTarget(DescribeIpu(kTavik));
+  EXPECT_THAT(
+      CreatePipelineMapper(pipeline.get(), target.get(), {})->Map().message(),
+      HasSubstr("num stages 32, num STPs 8"));
+  target->ClearMapping();
+}
+
 TEST(AffinityPipelineMapperTest, SaysWhatFitsNowhere) {
   const std::unique_ptr<IpuTarget> target =
       MakeWholeTarget(DescribeIpu(kTavik));
