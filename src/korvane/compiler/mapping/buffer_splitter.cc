@@ -61,11 +61,7 @@ void AddPlaces(const std::string& buffer_name, const Components& components,
 
 void MoveAccesses(const std::string& buffer_name, const Places& places,
                   Program* program) {
-  for (Instruction* access : program->instructions()) {
-    if (!IsHighLevelLineBufferAccess(access) ||
-        GetIoBufferRecord(access).name != buffer_name) {
-      continue;
-    }
+  for (Instruction* access : FindHighLevelAccesses(*program, buffer_name)) {
     VLOG(2) << "Renaming inst: " << *access;
     const Place& place = places.at(access->ReadConstantInput(GRID_INPUT_Z));
     SetInput(access, GRID_INPUT_BUFFER,

@@ -70,22 +70,15 @@ class PipelinePlayer::RingBuffer {
   }
 
   void Write(int64_t x, int64_t y, int64_t z, int64_t value) {
-    if (x < region_.left || x > region_.right || y < region_.top ||
-        y > region_.bottom) {
-      return;
-    }
-    elements_[{z, y % num_rows_, x}] = {y, value};
+    if (Contains(x, y)) elements_[{z, PlaceOf(y), x}] = {y, value};
   }
   void FinishWrite(const Range& rows) {
     written_end_ = std::max(written_end_, rows.end + 1);
   }
 
   int64_t Read(int64_t x, int64_t y, int64_t z) const {
-    if (x < region_.left || x > region_.right || y < region_.top ||
-        y > region_.bottom) {
-      return 0;
-    }
-    const auto [row, value] = elements_.at({z, y % num_rows_, x});
+    if (!Contains(x, y)) return 0;
+    const auto [row, value] = elements_.at({z, PlaceOf(y), x});
     CHECK_EQ(row, y) << "Overwritten before it was read";
     return value;
   }
@@ -93,6 +86,14 @@ class PipelinePlayer::RingBuffer {
   const base::ImageRegion& region() const { return region_; }
 
  private:
+  bool Contains(int64_t x, int64_t y) const {
+    return region_.left <= x && x <= region_.right && region_.top <= y &&
+           y <= region_.bottom;
+  }
+  int64_t PlaceOf(int64_t y) const {
+    return base::remainder_round_minus_inf(y, num_rows_);
+  }
+
   const base::ImageRegion region_;
   const int32_t num_rows_;
   int32_t written_end_;

@@ -48,7 +48,7 @@ class PipelineRunner {
   bool ForceWrites();
   // An edge leads from each stage to one that it waits for.
   base::Graph<PipelineStage*> BuildDependencyGraph() const;
-  // The first line that keeps others waiting counts most.
+  // Who can write with the fewest additional lines comes first.
   Stages InOrderOfNeed(Stages stages) const;
 
   std::map<const PipelineBuffer*, std::unique_ptr<BufferRunner>> buffers_;

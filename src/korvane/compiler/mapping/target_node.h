@@ -60,7 +60,7 @@ class TargetNode : public IpuNode {
     return mapped_slices_;
   }
   void AddMappedStage(PipelineStage* stage) { mapped_stages_.push_back(stage); }
-  virtual void AddMappedSlice(PipelineBuffer* buffer, int32_t slice_id);
+  void AddMappedSlice(PipelineBuffer* buffer, int32_t slice_id);
   // On both sides.
   virtual void ClearMapping();
 
