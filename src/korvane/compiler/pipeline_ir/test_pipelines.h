@@ -20,8 +20,8 @@ PipelineIr HalvingPipeline();
 // one pixel around each of its positions.
 PipelineIr BlurringPipeline();
 
-// HalvingPipeline() behind a row of programs that keep the size: with 29 of them, 60
-// nodes and 95 KB.
+// HalvingPipeline() behind a row of programs that keep the size: with 29 of
+// them, 60 nodes and 95 KB.
 PipelineIr LongPipeline(int num_programs);
 
 // Of an image that begins at (0, 0).
