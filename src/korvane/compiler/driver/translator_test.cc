@@ -76,6 +76,21 @@ terminate;
   }
 }
 
+// What is reported can be texts and registers, in any order.
+TEST(TranslatorTest, ProgramsMayDumpRegisters) {
+  TranslatorOptions options;
+  options.dump_path.clear();
+  const auto program = ReadCode(R"(input t0 <- __in[x][y][0];
+dump <- 10, t0;
+output __out[x][y][0] <- t0;
+terminate;
+)");
+  PrepareVisaProgram(program.get(), {}, options);
+  const util::Status status = TranslateProgram(program.get(), {}, options);
+  EXPECT_TRUE(status.ok()) << status;
+  EXPECT_THAT(program->ToString(), testing::HasSubstr("interrupt"));
+}
+
 // A filter that reads 5 x 5 pixels.
 std::string MakeFilter() {
   std::string code = "mov t0 <- 0;\n";

@@ -15,18 +15,15 @@ namespace {
 
 std::atomic<int32_t> next_instruction_id{0};
 
+// Texts may stand among them, dependencies only behind them.
 int CountDataOperands(const std::vector<Operand*>& operands) {
-  bool saw_non_data_operand = false;
-  int count = 0;
-  for (const Operand* operand : operands) {
-    if (operand->IsData()) {
-      CHECK(!saw_non_data_operand) << *operand;
-      ++count;
-    } else {
-      saw_non_data_operand = true;
-    }
-  }
-  return count;
+  const auto is_dependency = [](const Operand* operand) {
+    return operand->Type() == OPERAND_TYPE_DEPENDENCY;
+  };
+  const auto end =
+      std::find_if(operands.begin(), operands.end(), is_dependency);
+  CHECK(std::all_of(end, operands.end(), is_dependency)) << **end;
+  return static_cast<int>(end - operands.begin());
 }
 
 // Whether all operands with data are scalar.
