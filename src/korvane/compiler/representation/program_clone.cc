@@ -1,9 +1,14 @@
 #include "korvane/compiler/representation/program_clone.h"
 
+#include <algorithm>
 #include <string>
 #include <unordered_map>
 #include <utility>
+#include <vector>
 
+#include "absl/strings/match.h"
+#include "absl/strings/str_join.h"
+#include "absl/strings/str_split.h"
 #include "base/check.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/isa_parser.h"
@@ -93,10 +98,19 @@ void CopyDeclarations(const Program& program, Program* copy) {
 
 // Instruction words are made of others, which their text knows best.
 std::unique_ptr<Program> ReadAgain(const Program& program) {
-  const std::string text = program.ToString();
+  // Hosts name parameters as no text can, but then no instruction reads them.
+  std::vector<std::string> lines = absl::StrSplit(program.ToString(), '\n');
+  lines.erase(std::remove_if(lines.begin(), lines.end(),
+                             [](const std::string& line) {
+                               return absl::StartsWith(line, ".set ") &&
+                                      !absl::StartsWith(line, ".set __");
+                             }),
+              lines.end());
+  const std::string text = absl::StrJoin(lines, "\n");
   auto parsed = ParseProgramFromString(text);
   CHECK(parsed.ok()) << "Error parsing program: " << parsed.status() << "\n"
                      << text;
+  (*parsed)->symbol_table() = program.symbol_table();
   return *std::move(parsed);
 }
 

@@ -39,6 +39,13 @@ TEST(ProgramCloneTest, KeepsNumbersThatTextsCutOff) {
 }
 
 // Hosts name their parameters as they like.
+TEST(ProgramCloneTest, KeepsWordsAndNamesThatNoTextKnows) {
+  const auto program = *ParseProgramFromString(
+      "[p]\n!pisa\nadd.b16 st0 <- st1, 1 | nop.b16 | nop.b16 | nop.b16;\n");
+  program->DefineSymbol("gain", 7);
+  EXPECT_EQ(CopyProgram(*program)->ToString(), program->ToString());
+}
+
 TEST(ProgramCloneTest, KeepsBlocksAndNamesAndWhatIsKnownOfValues) {
   const auto program = ReadCode(
       "mov t0 <- x; loop.s st0 <- -1, 2, 1; add t0 <- t0, st0; endloop;"
