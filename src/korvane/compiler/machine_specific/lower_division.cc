@@ -1,5 +1,7 @@
 #include "korvane/compiler/machine_specific/lower_division.h"
 
+#include <cstdlib>
+
 #include "base/check.h"
 #include "korvane/base/integer_math.h"
 #include "korvane/compiler/representation/creation.h"
@@ -137,6 +139,14 @@ class DivisionEmitter {
                        : s16_(OPCODE_abs, {value});
   }
   Halves Absolute(const Halves& value) const {
+    if (value.lo->ConstantType() == OPERAND_CONSTANT_Constant &&
+        value.hi->ConstantType() == OPERAND_CONSTANT_Constant) {
+      const int64_t number = std::abs(
+          base::ExtendBits(value.hi->Index(), kWidth, true) * (1 << kWidth) +
+          base::ExtendBits(value.lo->Index(), kWidth, false));
+      return {CreateNumber(base::ExtendBits(number, kWidth, false)),
+              CreateNumber(number >> kWidth)};
+    }
     if (has_absadd_) {
       return Wide(OPCODE_absaddw, value, {CreateNumber(0), CreateNumber(0)});
     }

@@ -671,6 +671,10 @@ std::vector<Written> GetWrittenPrograms() {
         "input.s t1 <- __in[x][y][0];\nmul.s.b32 t1 <- t1, 3072;\n"
         "add.s.b32 t1 <- t1, st0;\nmad.s.b32 t0 <- t0, 3, t1;\n"
         "endloop;\noutput.s.b32 __out[x][y][0] <- t0;\n"}},
+      {"DivisorOf32BitsBelowZero",
+       {"input.s.b32 t0 <- __in[x][y][0];\ndiv.s.b32 t1 <- t0, -1000;\n"
+        "rem.s.b32 t2 <- t0, -1000;\nadd.s.b32 t1 <- t1, t2;\n"
+        "output.s.b32 __out[x][y][0] <- t1;\n"}},
       {"FloatsThatBeginAsZero",
        {"input.s t0 <- __in[x][y][0];\nand.s t0 <- t0, 63;\n"
         "i2f.s.b32 t0 <- t0;\nmov.b32 t1 <- 0;\nloop st0 <- 0, 3, 1;\n"
