@@ -926,6 +926,24 @@ util::Status RegisterAllocator::MakeError(
     const Instruction& instruction) const {
   PrintState(instruction);
   std::ostringstream report;
+  report << program_->name() << ": More values are needed at once";
+  if (instruction.source_line() > 0) {
+    report << " for line " << instruction.source_line();
+  }
+  report << " than the processor has room for.\n";
+  for (const ProgramBuffer& image : program_->buffers()) {
+    if (image.type != IO_INPUT) continue;
+    const auto count = [](const BufferAxis& axis, int32_t lanes) {
+      const BufferAxis::Span elements = axis.AccessedBy({0, lanes - 1});
+      return elements.last - elements.first + 1;
+    };
+    report << "Each step reads " << count(image.x, processor_.simd_width)
+           << " x " << count(image.y, processor_.simd_height) << " elements of "
+           << image.max_z - image.min_z + 1 << " components from " << image.name
+           << ".\n";
+  }
+  report << "What reads fewer neighbours, smaller steps or fewer bits needs "
+            "less room, and so do two stages in place of one.\n";
   report << program_->name()
          << ": Failed to allocate instruction: " << instruction << "\n";
   for (const Operand* input : instruction.Inputs()) {
@@ -953,20 +971,7 @@ util::Status RegisterAllocator::MakeError(
              << "try partitioning it to save STP memory.\n";
     }
   }
-  for (const ProgramBuffer& image : program_->buffers()) {
-    if (image.type != IO_INPUT) continue;
-    const auto count = [](const BufferAxis& axis, int32_t lanes) {
-      const BufferAxis::Span elements = axis.AccessedBy({0, lanes - 1});
-      return elements.last - elements.first + 1;
-    };
-    report << "Each step reads " << count(image.x, processor_.simd_width)
-           << " x " << count(image.y, processor_.simd_height) << " elements of "
-           << image.max_z - image.min_z + 1 << " components from " << image.name
-           << ".\n";
-  }
-  report << "What reads fewer neighbours, smaller steps or fewer bits needs "
-            "less room, and so do two stages in place of one.\n"
-         << "Allocation Error!";
+  report << "Allocation Error!";
   return util::Status(util::error::RESOURCE_EXHAUSTED, report.str());
 }
 

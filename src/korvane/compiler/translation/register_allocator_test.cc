@@ -400,7 +400,8 @@ TEST(RegisterAllocatorTest, TellsWhatTakesTheMemory) {
           RegisterAllocator(processor, program.get(), MemorySlots(64, 1, 128))
               .TryTranslate()
               .message()),
-      AllOf(HasSubstr("Failed to allocate instruction"),
+      AllOf(HasSubstr("More values are needed at once"),
+            HasSubstr("Failed to allocate instruction"),
             HasSubstr("finds no room among 1 of OPERAND_REGISTER_Spill"),
             HasSubstr("Spill: remaining 0, allocated 1"),
             HasSubstr("spill/sheet slots in SRAM (75%)"),

@@ -78,7 +78,8 @@ void CheckTight(const Bounds& bounds, const char* what,
   constexpr double kMaxRange = 1 << 24;
   CHECK(bounds.Range() < kMaxRange)
       << "Unable to determine tight bounds for " << what << " in "
-      << instruction << " (" << bounds << ")";
+      << instruction << " (" << bounds
+      << "). Something like and st0 <- st0, 15 in front of it gives them";
 }
 
 class BufferFinder {
