@@ -14,6 +14,8 @@
 #include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
 #include "korvane/compiler/representation/pipeline_util.h"
+#include "korvane/compiler/translation/util/loop_util.h"
+#include "korvane/compiler/translation/util/value_util.h"
 
 namespace korvane::mapping {
 namespace {
@@ -91,8 +93,18 @@ std::set<int64_t> FindComponents(const PipelineStage& stage,
   }
   for (const Instruction* access :
        FindHighLevelAccesses(*stage.program(), image)) {
-    if (!access->HasConstantInput(GRID_INPUT_Z)) return {};
-    components.insert(access->ReadConstantInput(GRID_INPUT_Z));
+    if (access->HasConstantInput(GRID_INPUT_Z)) {
+      components.insert(access->ReadConstantInput(GRID_INPUT_Z));
+      continue;
+    }
+    const Instruction* const loop =
+        translation::GetDefiningInstruction(access->Input(GRID_INPUT_Z));
+    if (loop == nullptr || !translation::HasConstantLoopBounds(loop)) return {};
+    const translation::LoopBounds bounds =
+        translation::GetConstantLoopBounds(loop);
+    for (int64_t i = translation::CountRounds(bounds); i > 0;) {
+      components.insert(bounds.start + --i * bounds.step);
+    }
   }
   return components;
 }

@@ -131,6 +131,10 @@ std::vector<Mistake> GetMistakes() {
       {"NoSuchImage", "input t0 <- __inn[x][y][0];\n", "__inn"},
       {"NoSuchComponent", "input t0 <- __in[x][y][1];\n",
        "__in has no component 1"},
+      {"NoSuchComponentInALoop",
+       "loop st0 <- 0, 3, 1;\ninput t1 <- __in[x][y][st0];\n"
+       "add t0 <- t0, t1;\nendloop;\n",
+       "__in has no component 1"},
       {"OutputsAtTwoPlaces", "output __out[x+1][y][0] <- t0;\n",
        "Outputs at two places"},
       {"SumsWithoutRoom",
