@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "absl/base/casts.h"
+#include "absl/numeric/bits.h"
 #include "absl/strings/str_cat.h"
 #include "base/half_float.h"
 #include "korvane/base/half_arithmetic.h"
@@ -101,6 +102,20 @@ std::optional<int64_t> Compute(Opcode opcode, int32_t width, int64_t a,
       return a ^ b;
     case OPCODE_not:
       return ~a;
+    case OPCODE_mulhi:
+      return a * b >> width;
+    case OPCODE_clz:
+      return width - absl::bit_width(static_cast<uint32_t>(
+                         ExtendBits(a, width, /*is_signed=*/false)));
+    case OPCODE_popc:
+      return absl::popcount(
+          static_cast<uint32_t>(ExtendBits(a, width, /*is_signed=*/false)));
+    case OPCODE_pand:
+      return a & b;
+    case OPCODE_por:
+      return a | b;
+    case OPCODE_pnot:
+      return a == 0;
     case OPCODE_shl:
       return has_shift ? a * (int64_t{1} << b) : 0;
     case OPCODE_shr:
@@ -195,15 +210,20 @@ class InterpretedPipeline::Stage {
   }
 
   int64_t Read(const std::string& image, int64_t x, int64_t y, int64_t z) {
+    bool begins_at_0 = false;
     for (const Step& step : steps_) {
-      if (IsStore(step.opcode) && step.data == image) RunFor(step, x, y);
+      if (!IsStore(step.opcode) || step.data != image) continue;
+      RunFor(step, x, y);
+      begins_at_0 |= step.opcode == OPCODE_aadd;
     }
     const auto element = elements_.find(image);
     if (element != elements_.end()) {
       const auto value = element->second.find({z, y, x});
       if (value != element->second.end()) return value->second;
     }
-    pipeline_.AddFault(absl::StrCat("Nobody writes all of ", image));
+    if (!begins_at_0) {
+      pipeline_.AddFault(absl::StrCat("Nobody writes all of ", image));
+    }
     return 0;
   }
 
@@ -421,6 +441,10 @@ class InterpretedPipeline::Stage {
                          convert(ValueOf(step, 1)), convert(ValueOf(step, 2)));
     }
     if (!result.has_value()) return Fail(step, "No result");
+    if (step.instruction->HasModifier(INSTRUCTION_MODIFIER_sat)) {
+      const int64_t end = int64_t{1} << (step.width - step.is_signed);
+      result = std::clamp(*result, step.is_signed ? -end : 0, end - 1);
+    }
     contents_[step.result] = convert(*result);
   }
 
