@@ -110,9 +110,9 @@ INSTANTIATE_TEST_SUITE_P(
                     Video{"Square6", korvane::kTavik, TestClip::kMovingSquare,
                           3},
                     Video{"Pan11", korvane::kMirlox, TestClip::kPan, 2},
-                    Video{"Pan16", 16, TestClip::kPan, 2},
-                    Video{"Pan18", 18, TestClip::kPan, 2},
-                    Video{"Pan19", 19, TestClip::kPan, 2},
+                    Video{"Pan16", korvane::kBorvell, TestClip::kPan, 2},
+                    Video{"Pan18", korvane::kTravine, TestClip::kPan, 2},
+                    Video{"Pan19", korvane::kFendrake, TestClip::kPan, 2},
                     Video{"Still23", korvane::kOstrel, TestClip::kStatic, 2}),
     [](const auto& info) { return std::string(info.param.name); });
 
