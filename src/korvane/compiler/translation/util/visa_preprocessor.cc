@@ -1,7 +1,6 @@
 #include "korvane/compiler/translation/util/visa_preprocessor.h"
 
 #include "base/check.h"
-#include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/program_pass.h"
 #include "korvane/compiler/translation/util/block_construction.h"
