@@ -88,7 +88,9 @@ void OrderLocalMemory(const Program& program) {
     AddDependencyAtCommonLevel(OPERAND_DEPENDENCY_LocalMemory, first, second);
   };
   for (Instruction* instruction : program.instructions()) {
-    const bool is_store = instruction->Opcode() == OPCODE_store;
+    const bool is_store = instruction->Opcode() == OPCODE_store ||
+                          instruction->Opcode() == OPCODE_daadd ||
+                          instruction->Opcode() == OPCODE_daaddfp;
     if (!is_store && instruction->Opcode() != OPCODE_load) continue;
     Buffer& buffer = buffers[GetIoBufferIndex(instruction)];
     order(buffer.last_store, instruction);

@@ -57,6 +57,14 @@ endloop;
 load t3 <- __local, 0;
 add t4 <- t2, t3;
 output __out[x][y][0] <- t4;)"},
+                                         OrderCase{"SharedMemory", R"(
+store __sums, 0 <- 0;
+and t0 <- x, 7;
+daadd t1, __sums, t0 <- 1;
+daadd t2, __sums, t0 <- x;
+load t3 <- __sums, 0;
+store __sums, 0 <- 0;
+output __out[x][y][0] <- t3;)"},
                                          OrderCase{"BarrierForAll", R"(
 output __cells[x][y][0] <- x;
 output __out[x][y][0] <- 1;

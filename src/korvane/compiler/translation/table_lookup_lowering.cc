@@ -327,7 +327,8 @@ void TableLookupLowering::LowerGroupAddition(Instruction* addition,
   const Opcode opcode =
       addition->Opcode() == OPCODE_daadd ? OPCODE_add : OPCODE_addfp;
   const Emitter emit(addition);
-  Operand* loaded = CreateNumber(0);
+  // Any number will do for lanes whose turn is still to come.
+  Operand* loaded = Insert(addition, ReadLaneStatus(kLanePlace)->producer());
   Instruction* store = nullptr;
   for (int32_t lane = 0; lane < lanes; ++lane) {
     Operand* const mask = Mask(int64_t{1} << lane);
