@@ -344,10 +344,6 @@ class PointerUpdater {
     for (int axis = 0; axis < 3; ++axis) {
       operands.flags[axis] = CreateFlag(moves[axis]);
     }
-    if (Operand* const is_last = FindEndCondition(buffer, position, moves)) {
-      operands.enable = operands.flags[0] = is_last;
-      if (moves[1]) operands.flags[1] = is_last;
-    }
     InstructionModifiers modifiers;
     if (buffer.IsFractional()) modifiers.Add(INSTRUCTION_MODIFIER_raw);
     Instruction* const update =
@@ -358,32 +354,6 @@ class PointerUpdater {
     update->set_source_line(position->source_line());
     if (port.is_read && !moves[2]) StopAtBound(update);
     return update;
-  }
-
-  // Elements that many sheets write are complete only at the end of the row or
-  // image. Null for all others.
-  Operand* FindEndCondition(const ProgramBuffer& buffer, Instruction* position,
-                            const Moves& moves) const {
-    if (!buffer.is_indexed_dynamically || moves[2]) return nullptr;
-    Operand* condition = nullptr;
-    const auto add = [&](int32_t axis, const char* edge, int64_t lanes) {
-      Operand* const next = Compute(position, OPCODE_add,
-                                    program_->GetScalarPositionOperand(axis),
-                                    program_->GetConstantOperand(lanes));
-      Operand* const is_last =
-          Compute(position, OPCODE_sle,
-                  program_->GetIoSymbolOperand(buffer.name, edge, false), next);
-      condition = condition == nullptr
-                      ? is_last
-                      : Compute(position, OPCODE_pand, condition, is_last);
-    };
-    if (!moves[1] && processor_.simd_width < buffer.x.divisor) {
-      add(0, "right", processor_.simd_width);
-    }
-    if (processor_.simd_height < buffer.y.divisor) {
-      add(1, "bottom", processor_.simd_height);
-    }
-    return condition;
   }
 
   // A reader's pointer begins to move only when it comes to the image that the
