@@ -36,6 +36,15 @@ util::Status CoreMemoryMapper::TryTranslate() {
     usage_[buffer.type] += static_cast<int32_t>(buffer.size);
     VLOG(2) << "Buffer " << buffer.name << " requires " << buffer.size << ": "
             << buffer;
+    // Pipelines have no line buffers for these.
+    if (buffer.type == IO_LOCAL && program_->pipeline() != nullptr &&
+        buffer.size < CountLoadedElements(buffer)) {
+      return util::MakeInvalidArgumentStatus()
+             << buffer.name << " needs " << CountLoadedElements(buffer)
+             << " elements of memory for each pixel, and the option "
+             << "local_buffer_threshold allows "
+             << options_.local_buffer_threshold;
+    }
   }
   RETURN_IF_ERROR(PlaceTypes());
   RETURN_IF_ERROR(ReserveSheetsForSpills());
