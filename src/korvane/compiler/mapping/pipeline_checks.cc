@@ -129,19 +129,6 @@ void VerifyComponents(const PipelineBuffer& image) {
   }
 }
 
-// Sums whose component differs from pixel to pixel lie side by side, where only
-// the host looks for them.
-void VerifyHasNoHistogram(const PipelineStage& writer,
-                          const std::string& image) {
-  for (const Instruction* sum :
-       FindHighLevelAccesses(*writer.program(), image)) {
-    CHECK(sum->HasConstantInput(GRID_INPUT_Z) ||
-          sum->Input(GRID_INPUT_Z)->IsScalar())
-        << "No stage can read " << image
-        << ", as pixels choose its component in " << *sum;
-  }
-}
-
 void VerifyBuffer(const PipelineBuffer& buffer) {
   const std::string& name = buffer.program_buffer_name();
   switch (buffer.kind()) {
@@ -156,9 +143,7 @@ void VerifyBuffer(const PipelineBuffer& buffer) {
       const PipelineStage* const writer = buffer.GetUniqueWriter();
       CheckProgramBufferType(*writer, name, IO_ACCUMULATOR);
       for (const PipelineStage* reader : buffer.readers()) {
-        if (reader == writer) continue;
-        CheckProgramBufferType(*reader, name, IO_INPUT);
-        if (reader->IsComputeStage()) VerifyHasNoHistogram(*writer, name);
+        if (reader != writer) CheckProgramBufferType(*reader, name, IO_INPUT);
       }
       VerifyComponents(buffer);
       return;

@@ -291,15 +291,34 @@ class InterpretedPipeline::Stage {
       data.kind = Data::kTable;
       return;
     }
-    const Step::Value& z = step.inputs[GRID_INPUT_Z];
-    if (z.kind == Step::Value::kNumber) {
-      data.num_components =
-          std::max(data.num_components, static_cast<int32_t>(z.number) + 1);
-    }
+    data.num_components = std::max(
+        data.num_components, static_cast<int32_t>(LastComponentOf(step)) + 1);
     if (!writes) return;
     pipeline_.writers_[step.data] = this;
     data.x = AxisOf(step, GRID_INPUT_X);
     data.y = AxisOf(step, GRID_INPUT_Y);
+  }
+
+  // Where a loop or the pixels choose it, "loop", "and" or "min" say how many
+  // there are.
+  static int64_t LastComponentOf(const Step& access) {
+    const Step::Value& component = access.inputs[GRID_INPUT_Z];
+    if (component.kind == Step::Value::kNumber) return component.number;
+    const Instruction* const choice =
+        access.instruction->Input(GRID_INPUT_Z)->producer();
+    if (choice == nullptr || choice->Inputs().size() < 2 ||
+        !choice->Input(1)->IsConstant()) {
+      return 0;
+    }
+    switch (choice->Opcode()) {
+      case OPCODE_loop:
+        return choice->Input(1)->Index() - 1;
+      case OPCODE_and:
+      case OPCODE_min:
+        return choice->Input(1)->Index();
+      default:
+        return 0;
+    }
   }
 
   static Data::Axis AxisOf(const Step& step, int input) {

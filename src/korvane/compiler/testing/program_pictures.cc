@@ -6,7 +6,6 @@
 #include "base/check.h"
 #include "korvane/base/integer_math.h"
 #include "korvane/compiler/execution/buffer_access.h"
-#include "korvane/compiler/representation/io_instruction.h"
 
 namespace korvane {
 namespace {
@@ -73,10 +72,8 @@ std::map<std::string, Elements> ProgramPictures::Written() const {
          processor_->GetDataMemory(memory)->Contents()) {
       const ProgramBuffer& buffer =
           *CHECK_NOTNULL(FindBuffer(memory, place.index));
-      const Element element = {ComponentAt(buffer, place.index), place.y,
-                               place.x};
-      pictures[buffer.name][IsRaw(buffer) ? ComponentOfCell(element)
-                                          : element] = Convert(buffer, value);
+      pictures[buffer.name][{ComponentAt(buffer, place.index), place.y,
+                             place.x}] = Convert(buffer, value);
     }
   }
   return pictures;
@@ -130,39 +127,6 @@ bool ProgramPictures::IsAccumulated(const ProgramBuffer& buffer) const {
                        return (instruction->Meta() & META_ACCUMULATE) != 0 &&
                               instruction->Input(0)->ToString() == buffer.name;
                      });
-}
-
-// Whether the program writes a sheet of components for each element. Smaller
-// ones hold elements that were packed together.
-bool ProgramPictures::IsRaw(const ProgramBuffer& buffer) const {
-  const ProcessorConfig& config = processor_->config();
-  return std::any_of(
-      program_.instructions().begin(), program_.instructions().end(),
-      [&buffer, &config](const Instruction* instruction) {
-        if (!instruction->IsStore() ||
-            !instruction->HasModifier(INSTRUCTION_MODIFIER_raw) ||
-            instruction->Input(0)->ToString() != buffer.name) {
-          return false;
-        }
-        return instruction->Opcode() != OPCODE_stsheet ||
-               (instruction->IsConstantInt(IO_INPUT_WIDTH, config.lanes_x) &&
-                instruction->IsConstantInt(IO_INPUT_HEIGHT, config.lanes_y));
-      });
-}
-
-// The lanes of such a sheet are in the order of a line buffer: in blocks of 4 x
-// 4.
-Element ProgramPictures::ComponentOfCell(const Element& element) const {
-  constexpr int64_t kBlock = 4;
-  const auto [sheet, row, column] = element;
-  const int64_t lanes_x = processor_->config().lanes_x;
-  const int64_t lanes_y = processor_->config().lanes_y;
-  const int64_t x = column % lanes_x;
-  const int64_t y = row % lanes_y;
-  const int64_t block = y / kBlock * (lanes_x / kBlock) + x / kBlock;
-  return {sheet * lanes_x * lanes_y + block * kBlock * kBlock +
-              y % kBlock * kBlock + x % kBlock,
-          row / lanes_y, column / lanes_x};
 }
 
 std::optional<int64_t> ProgramPictures::Read(const ProgramBuffer& buffer,

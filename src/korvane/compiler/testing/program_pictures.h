@@ -43,8 +43,6 @@ class ProgramPictures {
   const ProgramBuffer* FindBuffer(DataMemory memory, int64_t index) const;
   int64_t ComponentAt(const ProgramBuffer& buffer, int64_t index) const;
   bool IsAccumulated(const ProgramBuffer& buffer) const;
-  bool IsRaw(const ProgramBuffer& buffer) const;
-  Element ComponentOfCell(const Element& element) const;
   std::optional<int64_t> Read(const ProgramBuffer& buffer, int64_t x, int64_t y,
                               int64_t z) const;
 

@@ -477,17 +477,30 @@ class PipelineWriter {
     }
   }
 
-  // Of cells, for one or two values.
+  // Of cells: of one or two values, or of what pixels choose.
   void WriteSums(const Image& image) {
-    const Ratio x = {1, 1 << (1 + Number(3))};
-    const Ratio y = {1, 1 << (1 + Number(3))};
-    const Type type = {Has("wide") && Chance(2) ? 32 : 16, false};
-    const int num_components = Chance(3) ? 2 : 1;
-    for (int component = 0; component < num_components; ++component) {
-      Add("aadd", type.modifiers(), " ", image.name, Place("x", x, "0"),
-          Place("y", y, "0"), "[", component, "] <- ",
-          component == 0 ? "t0" : AnyValue().name);
+    const auto choose_size = [this] {
+      return Chance(6) ? 16 * (2 + Number(4)) : 1 << (1 + Number(4));
+    };
+    const Ratio x = {1, choose_size()};
+    const Ratio y = {1, choose_size()};
+    if (y.divisor > 16) {
+      Declare(absl::StrCat(kOptionPrefix, "reduction_input_width=72"));
     }
+    const Type type = {Has("wide") && Chance(2) ? 32 : 16, false};
+    const auto add = [&](const auto& component, const std::string& value) {
+      Add("aadd", type.modifiers(), " ", image.name, Place("x", x, "0"),
+          Place("y", y, "0"), "[", component, "] <- ", value);
+    };
+    if (Has("histograms") && Chance(3)) {
+      const std::string component = absl::StrCat("t", num_registers_++);
+      Add("and ", component, " <- t0, ", Pick({"1", "3", "6", "15", "40"}));
+      add(component, Pick({"1", "1", "7", "t0"}));
+      if (Chance(4)) add(0, "5");
+      return;
+    }
+    add(0, "t0");
+    if (Chance(3)) add(1, AnyValue().name);
   }
 
   std::mt19937& random_;

@@ -22,7 +22,8 @@ inline constexpr const char* kPipelineFeatures[] = {
     "tables",      // Which stages share.
     "parameters",  // Late ones.
     "branches",    // Around stores.
-    "sums",        // Of cells.
+    "sums",        // Of cells,
+    "histograms",  // whose component pixels choose.
     "floats",
     "unneeded",  // What is read for nothing.
     "merging",   // Of stages, where options ask for it.

@@ -1,6 +1,9 @@
 #include "korvane/compiler/translation/accumulate_subsample.h"
 
 #include <algorithm>
+#include <cmath>
+#include <limits>
+#include <map>
 #include <tuple>
 #include <utility>
 
@@ -36,10 +39,12 @@ constexpr int64_t kGroupBits = 0x0C0E;
 constexpr int32_t kGroupWidth = 4;
 constexpr int32_t kGroupHeight = 2;
 
+// Local buffers.
 std::string LaneSumsOf(const std::string& buffer) { return buffer + ".row"; }
-std::string SharedSumsOf(const std::string& buffer) {
+std::string GroupSumsOf(const std::string& buffer) {
   return buffer + ".diverged";
 }
+std::string StepsOf(const std::string& buffer) { return buffer + ".steps"; }
 
 Operand* Emit(Instruction* before, Opcode opcode, Emitter::Inputs inputs,
               const InstructionModifiers& modifiers) {
@@ -79,28 +84,37 @@ Operand* SumOfLanes(Instruction* before, Operand* value, Opcode opcode,
   return value;
 }
 
-struct GridScale {
-  int64_t offset_x;
-  int64_t divisor_x;
-  int64_t offset_y;
-  int64_t divisor_y;
-};
-
-void EmitOutput(Instruction* before, const std::string& buffer,
-                const GridScale& scale, Operand* component, Operand* value,
-                const InstructionModifiers& modifiers) {
-  Program* const program = before->program();
-  Emitter(before, modifiers)
-      .EmitInto(
-          nullptr, OPCODE_output,
-          {program->GetSymbolOperand(buffer), program->GetPositionOperand(0), 1,
-           scale.offset_x, scale.divisor_x, program->GetPositionOperand(1), 1,
-           scale.offset_y, scale.divisor_y, component, value});
+// The value as it is in the next group of lanes, or the one before. Groups are
+// counted along the rows of groups, around whose ends shifts go.
+Operand* MoveByGroup(Instruction* before, Operand* value, Operand* group,
+                     int64_t direction, const InstructionModifiers& modifiers) {
+  Operand* const column = Emit(before, OPCODE_and, {group, 3}, Unsigned());
+  Operand* const is_last = Emit(before, OPCODE_seq, {column, 3}, Unsigned());
+  Operand* const rows = Emit(before, OPCODE_sel,
+                             {is_last, direction * kGroupHeight, 0}, Signed());
+  return EmitInLanes(before, OPCODE_shift,
+                     {value, direction * kGroupWidth, rows}, modifiers);
 }
 
 Operand* LoopBoundOf(Program* program, LoopBound bound, int32_t axis) {
   return program->GetSymbolOperand(
       common::software::MakeLoopBoundSymbolName(program->name(), bound, axis));
+}
+
+// How often the loops around an instruction let it run for a sheet, at most.
+double MostRoundsAround(const Instruction& instruction) {
+  const InferredValues& values = instruction.program()->inferred_values();
+  double rounds = 1;
+  for (const Instruction* block = instruction.block_head(); block != nullptr;
+       block = block->block_head()) {
+    if (block->Opcode() != OPCODE_loop) continue;
+    const Bounds start = values.GetBounds(GetLoopStart(block));
+    const Bounds limit = values.GetBounds(GetLoopEnd(block));
+    const Bounds step = values.GetBounds(block->Input(kLoopStep));
+    if (step.min <= 0) return std::numeric_limits<double>::infinity();
+    rounds *= std::max(0.0, std::ceil((limit.max - start.min) / step.min));
+  }
+  return rounds;
 }
 
 }  // namespace
@@ -117,41 +131,49 @@ bool AccumulateSubsample::Cells::operator==(const Cells& other) const {
 AccumulateSubsample::AccumulateSubsample(
     Program* program,
     const common::hardware::StencilProcessorDescription& processor)
-    : BaseTranslation(program),
-      processor_(processor),
-      lane_groups_(static_cast<int32_t>(
-          base::ExactRatio(processor.simd_width, processor.lane_group_width) *
-          base::ExactRatio(processor.simd_height,
-                           processor.lane_group_height))) {}
+    : BaseTranslation(program), processor_(processor) {}
 
 void AccumulateSubsample::Translate() {
   InferBounds(program_);
-  Instruction* next;
-  for (Instruction* i = program_->FirstInstruction(); i != nullptr; i = next) {
-    next = program_->NextInstruction(i);
-    if (i->Opcode() != OPCODE_aadd && i->Opcode() != OPCODE_aaddfp) continue;
-    const Operand* const component = i->Input(GRID_INPUT_Z);
-    if (component->IsScalar()) {
-      AccumulateInLane(i);
-    } else {
-      AccumulateInGroup(i);
+  std::map<std::string, std::vector<Instruction*>> accumulations;  // By buffer.
+  for (Instruction* i : program_->instructions()) {
+    if (i->Opcode() == OPCODE_aadd || i->Opcode() == OPCODE_aaddfp) {
+      accumulations[i->Input(GRID_INPUT_BUFFER)->ToString()].push_back(i);
     }
   }
-  if (lane_sums_.empty() && shared_sums_.empty()) return;
+  if (accumulations.empty()) return;
   // The translator adds the terminate later.
-  Instruction* end = program_->LastInstruction();
-  const bool has_terminate = end->Opcode() == OPCODE_terminate;
+  end_ = program_->LastInstruction();
+  const bool has_terminate = end_->Opcode() == OPCODE_terminate;
   if (!has_terminate) {
-    end = CreateInstruction(nullptr, OPCODE_nop);
-    program_->AppendInstruction(end);
+    end_ = CreateInstruction(nullptr, OPCODE_nop);
+    program_->AppendInstruction(end_);
   }
-  for (const auto& [name, cells] : lane_sums_) {
-    WriteCells(cells, end);
-    AlignStart(cells);
+  for (const auto& [buffer, all] : accumulations) {
+    WidenInput(DescribeCells(all.front()).divisor_x);
   }
-  for (const auto& [name, sums] : shared_sums_) FlushSharedSums(sums, end);
-  if (!has_terminate) RemoveInstruction(end);
+  for (const auto& [buffer, all] : accumulations) Accumulate(all);
+  if (!has_terminate) RemoveInstruction(end_);
   if (program_->has_block_gates()) ImportValues();
+}
+
+// All that go to one buffer.
+void AccumulateSubsample::Accumulate(
+    const std::vector<Instruction*>& accumulations) {
+  Cells cells = DescribeCells(accumulations.front());
+  for (const Instruction* accumulation : accumulations) {
+    CHECK(DescribeCells(accumulation) == cells)
+        << *accumulation << " differs from what the cells got before";
+  }
+  const GroupSums group_sums = PlanGroupSums(cells, accumulations);
+  if (group_sums.steps_until_full > 0) {
+    cells.lane_sums = 1;
+    AccumulateInGroups(cells, accumulations, group_sums);
+  } else {
+    cells.lane_sums = cells.CountComponents();
+    AccumulateInLanes(cells, accumulations);
+  }
+  AlignStart(cells);
 }
 
 AccumulateSubsample::Cells AccumulateSubsample::DescribeCells(
@@ -183,38 +205,61 @@ AccumulateSubsample::Cells AccumulateSubsample::DescribeCells(
   return cells;
 }
 
-// --- A sum in each lane
-
-void AccumulateSubsample::AccumulateInLane(Instruction* accumulation) {
-  const Cells cells = DescribeCells(accumulation);
-  const std::string sums = LaneSumsOf(cells.buffer);
-  const auto [entry, is_new] = lane_sums_.emplace(cells.buffer, cells);
-  CHECK(entry->second == cells)
-      << *accumulation << " differs from what the cells got before";
-  if (is_new) {
-    const bool has_one_row = HasOneRowOfSums(cells);
-    CreateSums(sums, has_one_row ? cells.CountComponents() : RowLength(cells),
-               cells.modifiers);
-    LimitWidth(cells, has_one_row ? cells.divisor_x : GetInputWidth());
-  }
-  Operand* index = CreateAddressCalculation(
-      accumulation, accumulation->Input(GRID_INPUT_Z), 1, -cells.min_z);
-  if (Operand* const offset = RowOffset(cells, accumulation)) {
-    index = Emit(accumulation, OPCODE_add, {index, offset}, Unsigned());
-  }
-  Operand* const sum =
-      EmitInLanes(accumulation, cells.opcode,
-                  {EmitLoad(accumulation, sums, index, cells.modifiers),
-                   accumulation->Input(GRID_INPUT_VALUE)},
-                  cells.modifiers);
-  Instruction* const store =
-      EmitStore(accumulation, sums, index, sum, cells.modifiers);
-  MoveDependencyInputs(accumulation, store);
-  MoveDependencyOutputs(accumulation, store);
-  RemoveInstruction(accumulation);
+void AccumulateSubsample::WriteComponent(const Cells& cells, Operand* component,
+                                         Operand* value,
+                                         Instruction* before) const {
+  Emitter(before, cells.modifiers)
+      .EmitInto(nullptr, OPCODE_output,
+                {program_->GetSymbolOperand(cells.buffer),
+                 program_->GetPositionOperand(0), 1, cells.offset_x,
+                 cells.divisor_x, program_->GetPositionOperand(1), 1,
+                 cells.offset_y, cells.divisor_y, component, value});
 }
 
-void AccumulateSubsample::WriteCells(const Cells& cells, Instruction* before) {
+// --- A sum for each component in each lane
+
+void AccumulateSubsample::AccumulateInLanes(
+    const Cells& cells, const std::vector<Instruction*>& accumulations) {
+  CreateLaneSums(cells);
+  for (Instruction* accumulation : accumulations) {
+    Operand* const component = accumulation->Input(GRID_INPUT_Z);
+    Operand* const value = accumulation->Input(GRID_INPUT_VALUE);
+    Instruction* store = nullptr;
+    if (component->IsScalar()) {
+      store = AddToLaneSum(cells, component, value, accumulation);
+    } else {
+      for (int64_t z = cells.min_z; z <= cells.max_z; ++z) {
+        Operand* const is_chosen =
+            Emit(accumulation, OPCODE_seq, {component, z}, Unsigned());
+        Operand* const chosen = EmitInLanes(
+            accumulation, OPCODE_sel, {is_chosen, value, 0}, cells.modifiers);
+        store = AddToLaneSum(cells, CreateNumber(z), chosen, accumulation);
+      }
+    }
+    MoveDependencyInputs(accumulation, store);
+    MoveDependencyOutputs(accumulation, store);
+    RemoveInstruction(accumulation);
+  }
+  WriteLaneSums(cells);
+}
+
+Instruction* AccumulateSubsample::AddToLaneSum(const Cells& cells,
+                                               Operand* component,
+                                               Operand* value,
+                                               Instruction* before) const {
+  const std::string sums = LaneSumsOf(cells.buffer);
+  Operand* index = CreateAddressCalculation(before, component, 1, -cells.min_z);
+  if (Operand* const offset = RowOffset(cells, before)) {
+    index = Emit(before, OPCODE_add, {index, offset}, Unsigned());
+  }
+  Operand* const sum = EmitInLanes(
+      before, cells.opcode,
+      {EmitLoad(before, sums, index, cells.modifiers), value}, cells.modifiers);
+  return EmitStore(before, sums, index, sum, cells.modifiers);
+}
+
+void AccumulateSubsample::WriteLaneSums(const Cells& cells) const {
+  Instruction* before = end_;
   if (!IsCellInSheet(cells)) {
     before = GetBlockHandleTarget(
         CreateIfBlock(before, FindEdges(cells, before).is_last_in_cell));
@@ -232,10 +277,7 @@ void AccumulateSubsample::WriteCells(const Cells& cells, Instruction* before) {
     value =
         SumOfLanes(before, value, cells.opcode, cells.modifiers, 1, 1,
                    std::min<int64_t>(cells.divisor_y, processor_.simd_height));
-    EmitOutput(
-        before, cells.buffer,
-        {cells.offset_x, cells.divisor_x, cells.offset_y, cells.divisor_y},
-        CreateNumber(z), value, cells.modifiers);
+    WriteComponent(cells, CreateNumber(z), value, before);
   }
 }
 
@@ -256,93 +298,153 @@ void AccumulateSubsample::AlignStart(const Cells& cells) {
   program_->SetStartAddressAlignment(alignment);
 }
 
-// --- A sum in each lane group
+// --- A sum for each component in each group of lanes
 
-void AccumulateSubsample::AccumulateInGroup(Instruction* accumulation) {
-  const Cells cells = DescribeCells(accumulation);
-  const bool is_integer = accumulation->Opcode() == OPCODE_aadd;
-  const auto [entry, is_new] = shared_sums_.emplace(
-      cells.buffer, SharedSums{cells, cells.modifiers, 0, {}});
-  SharedSums& sums = entry->second;
-  CHECK(sums.cells == cells)
-      << *accumulation << " differs from what the cells got before";
-  if (is_new) {
-    LimitWidth(cells, cells.divisor_x);
-    if (is_integer) sums.modifiers = WithWidth(cells.modifiers, 16);
-    CreateSums(SharedSumsOf(cells.buffer),
-               base::CeilOfRatio(cells.CountComponents(),
-                                 processor_.lane_group_size()),
-               sums.modifiers);
-    CreateSums(
-        LaneSumsOf(cells.buffer),
-        base::CeilOfRatio(cells.CountComponents(),
-                          processor_.simd_width * processor_.simd_height),
-        cells.modifiers);
-  }
-  Operand* const value = accumulation->Input(GRID_INPUT_VALUE);
-  if (is_integer) {
-    const Bounds increment =
-        value->IsConstant() ? Bounds(static_cast<double>(
-                                  value->Read(program_->ConstantContext())))
-                            : program_->inferred_values().GetBounds(value);
-    CHECK_GE(increment.min, 0) << *accumulation;
-    sums.largest_increment += increment.max;
-  }
-  Operand* index =
-      Emit(accumulation, OPCODE_max,
-           {accumulation->Input(GRID_INPUT_Z), cells.min_z}, Signed());
-  index = Emit(accumulation, OPCODE_min, {index, cells.max_z}, Signed());
-  index = CreateAddressCalculation(accumulation, index, 1, -cells.min_z);
-
-  const Instruction* const addition =
-      Emitter(accumulation, sums.modifiers)
-          .EmitInto(CreateTempOperand(),
-                    is_integer ? OPCODE_daadd : OPCODE_daaddfp,
-                    {program_->GetSymbolOperand(SharedSumsOf(cells.buffer)),
-                     index, value});
-  CHECK(sums.results.empty() ||
-        sums.results.back()->producer()->block_head() == addition->block_head())
-      << *accumulation << " is in another block than those before";
-  sums.results.push_back(addition->Output(0));
-  RemoveInstruction(accumulation);
-}
-
-void AccumulateSubsample::FlushSharedSums(const SharedSums& sums,
-                                          Instruction* end) {
-  const EdgePredicates edges = FindEdges(sums.cells, end);
-  Operand* must_flush = edges.is_last_in_cell;
-  if (sums.cells.opcode == OPCODE_add) {
-    // What the next sheet can add must still fit.
-    const double limit =
-        (1 << 16) - sums.largest_increment * processor_.lane_group_size();
-    CHECK_GT(limit, 0) << "Increments of " << sums.cells.buffer
-                       << " are too large for sums of 16 bits";
-    for (Operand* result : sums.results) {
-      Operand* const is_full = Emit(
-          end, OPCODE_sle, {static_cast<int64_t>(limit), result}, Unsigned());
-      Operand* const is_any_full =
-          Emitter(end, Unsigned())
-              .Into(OPERAND_REGISTER_ScalarPredicate, OPCODE_voteor, {is_full});
-      must_flush = Emit(end, OPCODE_por, {must_flush, is_any_full}, Unsigned());
-    }
-  }
-  Instruction* const flush = CreateIfBlock(end, must_flush);
-  WriteSharedSums(sums, edges, GetBlockHandleTarget(flush));
-}
-
-// The lanes of a group have the sums of that many components, one slot after
-// the other. Each round adds up the groups for as many slots as there are
-// groups, so that every lane gets a component of its own, and writes them as
-// one sheet.
-void AccumulateSubsample::WriteSharedSums(const SharedSums& sums,
-                                          const EdgePredicates& edges,
-                                          Instruction* before) {
-  const Cells& cells = sums.cells;
-  const std::string lane_sums = LaneSumsOf(cells.buffer);
+AccumulateSubsample::GroupSums AccumulateSubsample::PlanGroupSums(
+    const Cells& cells, const std::vector<Instruction*>& accumulations) const {
+  const bool has_whole_sheets = cells.divisor_x % processor_.simd_width == 0 &&
+                                cells.divisor_y % processor_.simd_height == 0;
+  const bool lanes_choose =
+      std::any_of(accumulations.begin(), accumulations.end(),
+                  [](const Instruction* accumulation) {
+                    return !accumulation->Input(GRID_INPUT_Z)->IsScalar();
+                  });
   const int32_t width = cells.modifiers.width();
-  CHECK(width == 16 || width == 32) << cells.buffer;
-  CHECK_EQ(processor_.lane_group_width, kGroupWidth);
-  CHECK_EQ(processor_.lane_group_height, kGroupHeight);
+  if (!lanes_choose || !has_whole_sheets || (width != 16 && width != 32) ||
+      processor_.lane_group_width != kGroupWidth ||
+      processor_.lane_group_height != kGroupHeight ||
+      cells.CountComponents() >
+          processor_.simd_width * processor_.simd_height) {
+    return {};
+  }
+  if (cells.IsFloat()) {
+    if (width != 16) return {};
+    return {1, std::numeric_limits<int64_t>::max()};
+  }
+  Bounds values(0);
+  double rounds = 0;
+  for (const Instruction* accumulation : accumulations) {
+    const Bounds value =
+        InferBoundsOf(program_, accumulation->Input(GRID_INPUT_VALUE));
+    values.min = std::min(values.min, value.min);
+    values.max = std::max(values.max, value.max);
+    rounds += MostRoundsAround(*accumulation);
+  }
+  const auto count_steps = [&](double largest_value) {
+    constexpr double kLargestSum = 65535;
+    return static_cast<int64_t>(
+        kLargestSum /
+        std::max(1.0, largest_value * rounds * processor_.lane_group_size()));
+  };
+  if (values.min == 0 && count_steps(values.max) > 0) {
+    return {1, count_steps(values.max)};
+  }
+  constexpr int32_t kByte = 256;
+  int32_t bytes = width / 8;
+  if (values.min == 0) {
+    while (values.max < std::pow(kByte, bytes - 1)) --bytes;
+  }
+  return {bytes, count_steps(kByte - 1)};
+}
+
+void AccumulateSubsample::AccumulateInGroups(
+    const Cells& cells, const std::vector<Instruction*>& accumulations,
+    const GroupSums& sums) {
+  const std::string buffer = GroupSumsOf(cells.buffer);
+  const int64_t slots = CountGroupSlots(cells);
+  CreateSums(buffer, sums.parts * slots, Unsigned());
+  for (Instruction* accumulation : accumulations) {
+    Operand* component =
+        EmitInLanes(accumulation, OPCODE_max,
+                    {accumulation->Input(GRID_INPUT_Z), cells.min_z}, Signed());
+    component =
+        Emit(accumulation, OPCODE_min, {component, cells.max_z}, Signed());
+    Operand* const value = accumulation->Input(GRID_INPUT_VALUE);
+    for (int32_t i = 0; i < sums.parts; ++i) {
+      Operand* part = value;
+      if (sums.parts > 1) {
+        part = Emit(accumulation, OPCODE_shr, {part, 8 * i}, cells.modifiers);
+        part = Emit(accumulation, OPCODE_and, {part, 0xFF}, Unsigned());
+      }
+      Emitter(accumulation, Unsigned())
+          .EmitInto(
+              CreateTempOperand(),
+              cells.IsFloat() ? OPCODE_daaddfp : OPCODE_daadd,
+              {program_->GetSymbolOperand(buffer),
+               CreateAddressCalculation(
+                   accumulation, component, 1,
+                   i * slots * processor_.lane_group_size() - cells.min_z),
+               part});
+    }
+    RemoveInstruction(accumulation);
+  }
+  WriteGroupSums(cells, sums);
+}
+
+void AccumulateSubsample::WriteGroupSums(const Cells& cells,
+                                         const GroupSums& sums) {
+  if (IsCellInSheet(cells)) {
+    return WriteGatheredSums(cells, GatherGroupSums(cells, sums.parts, end_),
+                             end_);
+  }
+  CreateLaneSums(cells);
+  const Edges edges = FindEdges(cells, end_);
+  Operand* must_gather =
+      IsCellInRow(cells) ? edges.is_last_in_cell : edges.is_last_column;
+  const bool can_overflow =
+      sums.steps_until_full < cells.divisor_x / processor_.simd_width *
+                                  (cells.divisor_y / processor_.simd_height);
+  const std::string steps = StepsOf(cells.buffer);
+  if (can_overflow) {
+    CreateSums(steps, 1, Unsigned());
+    Operand* const count = EmitInLanes(
+        end_, OPCODE_add,
+        {EmitLoad(end_, steps, CreateNumber(0), Unsigned()), 1}, Unsigned());
+    EmitStore(end_, steps, CreateNumber(0), count, Unsigned());
+    Operand* const is_full =
+        Emit(end_, OPCODE_sle, {sums.steps_until_full, count}, Unsigned());
+    must_gather = Emit(end_, OPCODE_por,
+                       {must_gather, Emitter(end_, Unsigned())
+                                         .Into(OPERAND_REGISTER_ScalarPredicate,
+                                               OPCODE_voteor, {is_full})},
+                       Unsigned());
+  }
+  Instruction* before = GetBlockHandleTarget(CreateIfBlock(end_, must_gather));
+  if (can_overflow) {
+    EmitStore(before, steps, CreateNumber(0), CreateNumber(0), Unsigned());
+  }
+  const std::string lane_sums = LaneSumsOf(cells.buffer);
+  Operand* const place =
+      CreateAddressCalculation(before, RowOffset(cells, before), 1, 0);
+  Operand* const sum =
+      EmitInLanes(before, cells.opcode,
+                  {EmitLoad(before, lane_sums, place, cells.modifiers),
+                   GatherGroupSums(cells, sums.parts, before)},
+                  cells.modifiers);
+  EmitStore(before, lane_sums, place, sum, cells.modifiers);
+  before = GetBlockHandleTarget(CreateIfBlock(before, edges.is_last_in_cell));
+  WriteGatheredSums(cells, sum, before);
+  EmitStore(before, lane_sums, place, CreateNumber(0), cells.modifiers);
+}
+
+// A word of each lane for the components of a group.
+int64_t AccumulateSubsample::CountGroupSlots(const Cells& cells) const {
+  return base::CeilOfRatio(cells.CountComponents(),
+                           processor_.lane_group_size());
+}
+
+// The sum of all groups for each component, in a lane of its own: group by
+// group along the rows of groups, as memory has them. Begins with 0 again.
+//
+// Each round adds up the groups for as many components as a group has lanes,
+// which all groups get to know, and leaves the result in one of them.
+Operand* AccumulateSubsample::GatherGroupSums(const Cells& cells, int32_t parts,
+                                              Instruction* before) const {
+  const std::string buffer = GroupSumsOf(cells.buffer);
+  const int64_t slots = CountGroupSlots(cells);
+  // All sums are positive.
+  const InstructionModifiers wide =
+      WithWidth(Unsigned(), cells.modifiers.width());
   Operand* const place = EmitInLanes(
       before, OPCODE_rdstat,
       {CreateConstantOperand(OPERAND_CONSTANT_SourceEncoded, kLanePlace)},
@@ -353,109 +455,72 @@ void AccumulateSubsample::WriteSharedSums(const SharedSums& sums,
       Emit(before, OPCODE_seq, {group_bits, 0}, Unsigned());
   Operand* const first_group =
       EmitInLanes(before, OPCODE_sel, {is_first_group, 0xFFFF, 0}, Unsigned());
+  Operand* const none = EmitInLanes(before, OPCODE_mov, {0}, wide);
 
-  const int64_t components = cells.CountComponents();
-  const int64_t lanes = processor_.simd_width * processor_.simd_height;
-  Instruction* const rounds =
-      CreateLoop(before, CreateNumber(0),
-                 CreateNumber(base::CeilOfRatio(components, lanes)),
-                 CreateNumber(1), Unsigned());
-  Instruction* const rounds_end = GetBlockHandleTarget(rounds);
-  Operand* const round = rounds->Output(kLoopCounter);
-  const LoopCarriedValue group = AddLoopCarriedValue(rounds, first_group);
-
-  const int64_t slots =
-      base::CeilOfRatio(components, processor_.lane_group_size());
-  Operand* const done =
-      Emit(rounds_end, OPCODE_mul, {round, lane_groups_}, Unsigned());
-  Operand* const left = Emit(rounds_end, OPCODE_sub, {slots, done}, Unsigned());
-  Operand* const count =
-      Emit(rounds_end, OPCODE_min, {left, lane_groups_}, Unsigned());
-  Operand* const none =
-      EmitInLanes(rounds_end, OPCODE_mov, {0}, cells.modifiers);
-  Instruction* const groups = CreateLoop(rounds_end, CreateNumber(0), count,
-                                         CreateNumber(1), Unsigned());
-  AddLoopCarriedValue(groups, group.top, group.bottom);
-  AddLoopCarriedValue(groups, none);
-  GatherComponents(sums, done, groups);
-
-  Operand* const earlier =
-      EmitLoad(rounds_end, lane_sums, round, cells.modifiers);
-  Operand* const sum =
-      EmitInLanes(rounds_end, cells.opcode,
-                  {earlier, GetLoopExitValue(groups, none)}, cells.modifiers);
-  EmitStore(rounds_end, lane_sums, round, sum, cells.modifiers);
-  Instruction* const write_end =
-      GetBlockHandleTarget(CreateIfBlock(rounds_end, edges.is_last_in_cell));
-  InstructionModifiers raw = cells.modifiers;
-  raw.Add(INSTRUCTION_MODIFIER_raw);
-  EmitOutput(write_end, cells.buffer,
-             {0, base::ExactRatio(cells.divisor_x, processor_.simd_width), 0,
-              base::ExactRatio(cells.divisor_y, processor_.simd_height)},
-             round, sum, raw);
-  EmitStore(write_end, lane_sums, round, CreateNumber(0), cells.modifiers);
-
-  const auto next_cell = [&](int32_t axis, int64_t divisor, int32_t step) {
-    Operand* const next =
-        Emit(before, OPCODE_add,
-             {program_->GetScalarPositionOperand(axis), step}, Unsigned());
-    return Emit(before, OPCODE_div, {next, divisor / step}, Unsigned());
-  };
-  IoInstructionOperands operands;
-  operands.buffer = program_->GetSymbolOperand(cells.buffer);
-  operands.x = next_cell(0, cells.divisor_x, processor_.simd_width);
-  operands.y = next_cell(1, cells.divisor_y, processor_.simd_height);
-  operands.z = CreateNull();
-  operands.enable = operands.flags[0] = edges.is_last_in_cell;
-  operands.flags[1] = edges.is_last_row;
-  AddGenericDependency(
-      rounds_end,
-      MakeIoInstruction(before, OPCODE_commit, Unsigned(), operands).io);
+  Instruction* const loop =
+      CreateLoop(before, CreateNumber(0), CreateNumber(slots), CreateNumber(1),
+                 Unsigned());
+  Instruction* const end = GetBlockHandleTarget(loop);
+  Operand* const round = loop->Output(kLoopCounter);
+  const LoopCarriedValue group = AddLoopCarriedValue(loop, first_group);
+  const LoopCarriedValue result = AddLoopCarriedValue(loop, none);
+  Operand* value = nullptr;
+  for (int32_t i = 0; i < parts; ++i) {
+    Operand* const place = CreateAddressCalculation(end, round, 1, i * slots);
+    Operand* const part = EmitLoad(end, buffer, place, Unsigned());
+    EmitStore(end, buffer, place, CreateNumber(0), Unsigned());
+    value =
+        i == 0 ? part
+               : EmitInLanes(
+                     end, OPCODE_add,
+                     {value, EmitInLanes(end, OPCODE_shl, {part, 8 * i}, wide)},
+                     wide);
+  }
+  value = SumOfLanes(end, value, cells.opcode, wide, 0, kGroupWidth,
+                     processor_.simd_width);
+  value = SumOfLanes(end, value, cells.opcode, wide, 1, kGroupHeight,
+                     processor_.simd_height);
+  Operand* const mask =
+      cells.modifiers.width() == 16
+          ? group.top
+          : EmitInLanes(end, OPCODE_pack, {group.top, group.top}, wide);
+  Operand* const own = EmitInLanes(end, OPCODE_and, {mask, value}, wide);
+  EmitMove(end, EmitInLanes(end, OPCODE_or, {result.top, own}, wide),
+           result.bottom);
+  EmitMove(end, MoveByGroup(end, group.top, round, -1, Unsigned()),
+           group.bottom);
+  return GetLoopExitValue(loop, none);
 }
 
-// One slot in each turn, for one group of lanes. The loop carries a mask of
-// this group, and the result.
-void AccumulateSubsample::GatherComponents(const SharedSums& sums,
-                                           Operand* first_slot,
-                                           Instruction* groups) const {
-  const Cells& cells = sums.cells;
-  const std::string shared_sums = SharedSumsOf(cells.buffer);
-  Instruction* const end = GetBlockHandleTarget(groups);
-  Operand* const turn = groups->Output(kLoopCounter);
-  const int mask_place = GetBlockImportIndex(groups);
-  Operand* const mask = groups->Output(mask_place);
-  Operand* const result = groups->Output(mask_place + 1);
-
-  Operand* const slot = Emit(end, OPCODE_add, {first_slot, turn}, Unsigned());
-  Operand* value = EmitLoad(end, shared_sums, slot, sums.modifiers);
-  EmitStore(end, shared_sums, slot, CreateNumber(0), sums.modifiers);
-  value = SumOfLanes(end, value, cells.opcode, cells.modifiers, 0, kGroupWidth,
-                     processor_.simd_width);
-  value = SumOfLanes(end, value, cells.opcode, cells.modifiers, 1, kGroupHeight,
-                     processor_.simd_height);
-  Operand* const wide_mask =
-      cells.modifiers.width() == 16
-          ? mask
-          : EmitInLanes(end, OPCODE_pack, {mask, mask}, cells.modifiers);
-  Operand* const part =
-      EmitInLanes(end, OPCODE_and, {wide_mask, value}, cells.modifiers);
-  EmitMove(end, EmitInLanes(end, OPCODE_or, {result, part}, cells.modifiers),
-           end->Input(mask_place + 1));
-
-  // Line buffers are stored in blocks of two groups: down, then up to the
-  // right, and at the end of a row to the next one.
-  const auto is_bit = [&](int64_t bits, int64_t value) {
-    Operand* const masked = Emit(end, OPCODE_and, {turn, bits}, Unsigned());
-    return Emit(end, OPCODE_seq, {masked, value}, Unsigned());
+// Each output takes the first lane.
+void AccumulateSubsample::WriteGatheredSums(const Cells& cells, Operand* sums,
+                                            Instruction* before) const {
+  const auto write_group = [&](Instruction* place, Operand* values,
+                               Operand* group, int64_t count) {
+    for (int64_t i = 0; i < count; ++i) {
+      Operand* const component = CreateAddressCalculation(
+          place, group, processor_.lane_group_size(), cells.min_z + i);
+      Operand* const value = EmitInLanes(
+          place, OPCODE_shift, {values, i % kGroupWidth, i / kGroupWidth},
+          cells.modifiers);
+      WriteComponent(cells, component, value, place);
+    }
   };
-  Operand* const is_odd = Emit(end, OPCODE_and, {turn, 1}, Unsigned());
-  Operand* const dx = Emit(end, OPCODE_mul, {is_odd, -kGroupWidth}, Signed());
-  Operand* const goes_down =
-      Emit(end, OPCODE_por, {is_bit(7, 7), is_bit(1, 0)}, Unsigned());
-  Operand* const dy =
-      Emit(end, OPCODE_sel, {goes_down, -kGroupHeight, kGroupHeight}, Signed());
-  EmitMove(end, EmitInLanes(end, OPCODE_shift, {mask, dx, dy}, Unsigned()),
-           end->Input(mask_place));
+  const int64_t groups = cells.CountComponents() / processor_.lane_group_size();
+  const int64_t others = cells.CountComponents() % processor_.lane_group_size();
+  if (groups > 0) {
+    Instruction* const loop =
+        CreateLoop(before, CreateNumber(0), CreateNumber(groups),
+                   CreateNumber(1), Unsigned());
+    Instruction* const end = GetBlockHandleTarget(loop);
+    Operand* const round = loop->Output(kLoopCounter);
+    const LoopCarriedValue rest = AddLoopCarriedValue(loop, sums);
+    write_group(end, rest.top, round, processor_.lane_group_size());
+    EmitMove(end, MoveByGroup(end, rest.top, round, 1, cells.modifiers),
+             rest.bottom);
+    sums = GetLoopExitValue(loop, sums);
+  }
+  write_group(before, sums, CreateNumber(groups), others);
 }
 
 // --- Places of cells and sums
@@ -465,25 +530,49 @@ bool AccumulateSubsample::IsCellInSheet(const Cells& cells) const {
          cells.divisor_y <= processor_.simd_height;
 }
 
-int64_t AccumulateSubsample::GetInputWidth() const {
+// Programs also go over what cells have beyond the edge of the image.
+void AccumulateSubsample::WidenInput(int64_t divisor_x) {
   const ProgramProperties& properties = program_->properties();
-  return properties.HasIntegerProperty(kInputWidth)
-             ? properties.GetIntegerProperty(kInputWidth)
-             : 0;
+  if (!properties.HasIntegerProperty(kInputWidth)) return;
+  const int64_t width = properties.GetIntegerProperty(kInputWidth);
+  CHECK_GT(width, 0) << kInputWidth << " must be positive!";
+  input_width_ =
+      std::max(input_width_, base::CeilOfRatio(width, divisor_x) * divisor_x);
 }
 
 // Whether the program comes to the next cell only when this one is complete.
-// Nobody has to tell the width of an image that large cells cover.
-bool AccumulateSubsample::HasOneRowOfSums(const Cells& cells) const {
+bool AccumulateSubsample::IsCellInRow(const Cells& cells) const {
+  return cells.divisor_y <= processor_.simd_height;
+}
+
+// Of neighbouring cells, lanes have one in each step.
+int64_t AccumulateSubsample::CellWidth(const Cells& cells) const {
+  return std::max<int64_t>(cells.divisor_x, processor_.simd_width);
+}
+
+// Those that lanes have sums for at once. Other stages may need some pixels on
+// either side of the image.
+int64_t AccumulateSubsample::CountCells(const Cells& cells) const {
+  if (IsCellInRow(cells)) return 1;
+  // Nobody has to tell the width of an image that a large cell covers.
   constexpr int64_t kLargeCell = 256;
-  return cells.divisor_y <= processor_.simd_height ||
-         (cells.divisor_x >= kLargeCell && GetInputWidth() <= cells.divisor_x);
+  CHECK(input_width_ > 0 || cells.divisor_x >= kLargeCell)
+      << "IPU compile option reduction_input_width must be set when using "
+         "subsampling accumulation!";
+  return std::max<int64_t>(1,
+                           base::CeilOfRatio(input_width_, CellWidth(cells))) +
+         2;
+}
+
+void AccumulateSubsample::CreateLaneSums(const Cells& cells) {
+  const int64_t count = CountCells(cells);
+  if (!IsCellInRow(cells)) LimitWidth((count - 1) * CellWidth(cells));
+  CreateSums(LaneSumsOf(cells.buffer), count * cells.lane_sums,
+             cells.modifiers);
 }
 
 // Cells beyond would get the sums of others.
-void AccumulateSubsample::LimitWidth(const Cells& cells, int64_t width) {
-  if (cells.divisor_y <= processor_.simd_height) return;
-  width = base::CeilOfRatio(width, cells.divisor_x) * cells.divisor_x;
+void AccumulateSubsample::LimitWidth(int64_t width) {
   ProgramProperties& properties = program_->properties();
   if (properties.HasIntegerProperty(kMaxSummedWidth)) {
     width = std::min<int64_t>(width,
@@ -492,58 +581,45 @@ void AccumulateSubsample::LimitWidth(const Cells& cells, int64_t width) {
   properties.SetIntegerProperty(kMaxSummedWidth, static_cast<int32_t>(width));
 }
 
-int64_t AccumulateSubsample::RowLength(const Cells& cells) const {
-  CHECK(program_->properties().HasIntegerProperty(kInputWidth))
-      << "IPU compile option reduction_input_width must be set when using "
-         "subsampling accumulation!";
-  const int64_t width = GetInputWidth();
-  CHECK_GT(width, 0) << kInputWidth << " must be positive!";
-  const int64_t cells_in_sheet =
-      std::max<int64_t>(1, processor_.simd_width / cells.divisor_x);
-  return cells.CountComponents() *
-         base::CeilOfRatio(base::CeilOfRatio(width, cells.divisor_x),
-                           cells_in_sheet);
-}
-
 // Of the cells below the program, among the sums for a row of them. Null for 0.
 Operand* AccumulateSubsample::RowOffset(const Cells& cells,
                                         Instruction* before) const {
-  if (HasOneRowOfSums(cells)) return nullptr;
-  const int64_t step =
-      cells.divisor_x *
-      std::max<int64_t>(1, processor_.simd_width / cells.divisor_x);
-  Operand* const distance = Emit(before, OPCODE_sub,
-                                 {program_->GetScalarPositionOperand(0),
-                                  LoopBoundOf(program_, LoopBound::kStart, 0)},
-                                 Unsigned());
-  Operand* const place = Emit(before, OPCODE_div, {distance, step}, Unsigned());
-  Operand* const offset =
-      Emit(before, OPCODE_mul, {place, cells.CountComponents()}, Unsigned());
-  return Emit(before, OPCODE_min, {offset, RowLength(cells) - 1}, Unsigned());
+  if (IsCellInRow(cells)) return nullptr;
+  const Emitter emit(before, Signed());
+  const int64_t width = CellWidth(cells);
+  // Where the first cell begins. The program may begin within it, and to the
+  // left of the image.
+  constexpr int64_t kFarLeft = 1024;
+  Operand* const start = LoopBoundOf(program_, LoopBound::kStart, 0);
+  Operand* const from_far_left =
+      emit(OPCODE_add, {start, base::CeilOfRatio(kFarLeft, width) * width});
+  Operand* const first =
+      emit(OPCODE_sub, {start, emit(OPCODE_rem, {from_far_left, width})});
+  Operand* const distance =
+      emit(OPCODE_sub, {program_->GetScalarPositionOperand(0), first});
+  Operand* cell = Emit(before, OPCODE_div, {distance, width}, Unsigned());
+  cell = Emit(before, OPCODE_min, {cell, CountCells(cells) - 1}, Unsigned());
+  return Emit(before, OPCODE_mul, {cell, cells.lane_sums}, Unsigned());
 }
 
 // Whether the next step leads to another cell, or out of the image.
-AccumulateSubsample::EdgePredicates AccumulateSubsample::FindEdges(
+AccumulateSubsample::Edges AccumulateSubsample::FindEdges(
     const Cells& cells, Instruction* before) const {
+  const Emitter emit(before, Signed());
   const auto is_edge = [&](int32_t axis, int64_t divisor) {
-    Operand* const position = program_->GetScalarPositionOperand(axis);
-    Operand* const next = Emit(
-        before, OPCODE_add,
-        {position, LoopBoundOf(program_, LoopBound::kStep, axis)}, Signed());
-    const auto cell_at = [&](Operand* place) {
-      return Emit(before, OPCODE_div, {place, divisor}, Signed());
-    };
+    Operand* const next =
+        emit(OPCODE_add, {program_->GetScalarPositionOperand(axis),
+                          LoopBoundOf(program_, LoopBound::kStep, axis)});
     Operand* const is_other_cell =
-        Emit(before, OPCODE_sne, {cell_at(position), cell_at(next)}, Signed());
+        emit(OPCODE_seq, {emit(OPCODE_rem, {next, divisor}), 0});
     Operand* const is_end =
-        Emit(before, OPCODE_sle,
-             {LoopBoundOf(program_, LoopBound::kEnd, axis), next}, Signed());
+        emit(OPCODE_sle, {LoopBoundOf(program_, LoopBound::kEnd, axis), next});
     return Emit(before, OPCODE_por, {is_other_cell, is_end}, Unsigned());
   };
   Operand* const is_last_row = is_edge(1, cells.divisor_y);
   Operand* const is_last_column = is_edge(0, cells.divisor_x);
   return {Emit(before, OPCODE_pand, {is_last_row, is_last_column}, Unsigned()),
-          is_last_row};
+          is_last_column};
 }
 
 // Before the program begins, all are 0.

@@ -2,7 +2,6 @@
 #define KORVANE_COMPILER_TRANSLATION_ACCUMULATE_SUBSAMPLE_H_
 
 #include <cstdint>
-#include <map>
 #include <string>
 #include <vector>
 
@@ -22,9 +21,9 @@ inline constexpr char kMaxSummedWidth[] = "__max_summed_width";
 // Each lane keeps a sum of its own in a local buffer. Behind the last pixel of
 // a cell, the program joins these sums and writes the cell.
 //
-// Where lanes choose the component, as for a histogram, the lanes of a group
-// share a sum for each component, of 16 bits for integers. Before these can
-// overflow, they go to wider ones.
+// Where pixels choose the component, as for a histogram, that would need too
+// much memory and time. So the lanes of a group share a sum for each component.
+// Before these can overflow, they go to wider ones.
 class AccumulateSubsample final : public BaseTranslation {
  public:
   AccumulateSubsample(
@@ -44,49 +43,65 @@ class AccumulateSubsample final : public BaseTranslation {
     int64_t offset_y;
     int64_t min_z;
     int64_t max_z;
+    int64_t lane_sums = 0;  // How many each lane has for one of them.
 
     int64_t CountComponents() const { return max_z - min_z + 1; }
+    bool IsFloat() const { return opcode == OPCODE_addfp; }
     bool operator==(const Cells& other) const;
   };
-  // Sums that the lanes of a group share.
-  struct SharedSums {
-    Cells cells;
-    InstructionModifiers modifiers;
-    double largest_increment = 0;  // Of all accumulations together.
-    std::vector<Operand*> results;
+  // How groups hold them, in 16 bits for each.
+  struct GroupSums {
+    int32_t parts = 0;             // One for each byte of large values.
+    int64_t steps_until_full = 0;  // With 0, lanes must have the sums.
   };
-  struct EdgePredicates {
+  struct Edges {
     Operand* is_last_in_cell;
-    Operand* is_last_row;
+    Operand* is_last_column;
   };
 
   Cells DescribeCells(const Instruction* accumulation) const;
-  void AccumulateInLane(Instruction* accumulation);
-  void AccumulateInGroup(Instruction* accumulation);
+  void Accumulate(const std::vector<Instruction*>& accumulations);
+  void WriteComponent(const Cells& cells, Operand* component, Operand* value,
+                      Instruction* before) const;
 
-  void WriteCells(const Cells& cells, Instruction* before);
+  // --- A sum for each component in each lane
+  void AccumulateInLanes(const Cells& cells,
+                         const std::vector<Instruction*>& accumulations);
+  Instruction* AddToLaneSum(const Cells& cells, Operand* component,
+                            Operand* value, Instruction* before) const;
+  void WriteLaneSums(const Cells& cells) const;
   void AlignStart(const Cells& cells);
-  void FlushSharedSums(const SharedSums& sums, Instruction* end);
-  void WriteSharedSums(const SharedSums& sums, const EdgePredicates& edges,
-                       Instruction* before);
-  void GatherComponents(const SharedSums& sums, Operand* round,
-                        Instruction* groups) const;
 
+  // --- A sum for each component in each group of lanes
+  GroupSums PlanGroupSums(const Cells& cells,
+                          const std::vector<Instruction*>& accumulations) const;
+  void AccumulateInGroups(const Cells& cells,
+                          const std::vector<Instruction*>& accumulations,
+                          const GroupSums& sums);
+  void WriteGroupSums(const Cells& cells, const GroupSums& sums);
+  int64_t CountGroupSlots(const Cells& cells) const;
+  Operand* GatherGroupSums(const Cells& cells, int32_t parts,
+                           Instruction* before) const;
+  void WriteGatheredSums(const Cells& cells, Operand* sums,
+                         Instruction* before) const;
+
+  // --- Places of cells and sums
   bool IsCellInSheet(const Cells& cells) const;
-  int64_t GetInputWidth() const;  // 0 if nobody has told.
-  bool HasOneRowOfSums(const Cells& cells) const;
-  void LimitWidth(const Cells& cells, int64_t width);
-  int64_t RowLength(const Cells& cells) const;
+  bool IsCellInRow(const Cells& cells) const;
+  int64_t CellWidth(const Cells& cells) const;
+  void WidenInput(int64_t divisor_x);
+  int64_t CountCells(const Cells& cells) const;
+  void LimitWidth(int64_t width);
   Operand* RowOffset(const Cells& cells, Instruction* before) const;
-  EdgePredicates FindEdges(const Cells& cells, Instruction* before) const;
+  Edges FindEdges(const Cells& cells, Instruction* before) const;
+  void CreateLaneSums(const Cells& cells);
   void CreateSums(const std::string& name, int64_t length,
                   const InstructionModifiers& modifiers);
   void ImportValues();
 
   const common::hardware::StencilProcessorDescription processor_;
-  const int32_t lane_groups_;
-  std::map<std::string, Cells> lane_sums_;         // By buffer.
-  std::map<std::string, SharedSums> shared_sums_;  // The same.
+  int64_t input_width_ = 0;     // If somebody has told.
+  Instruction* end_ = nullptr;  // Behind all that a program does for a sheet.
 };
 
 }  // namespace korvane::translation

@@ -67,10 +67,23 @@ aadd.b32 __cells[x/8][y/32][1] <- 1;)"},
 input t0 <- __in[x][y][0];
 and t1 <- t0, 63;
 aadd.b32 __histogram[x/48][y/16][t1] <- 1;)"},
-        CellCase{"MoreComponentsThanLanes", R"(
+        CellCase{"ComponentForEachLane", R"(
 input t0 <- __in[x][y][0];
-and t1 <- t0, 511;
+and t1 <- t0, 255;
 aadd __histogram[x/16][y/16][t1] <- 3;)"},
+        CellCase{"ComponentsOfSmallCells", R"(
+input t0 <- __in[x][y][0];
+and t1 <- t0, 10;
+aadd __histogram[x/4][y/8][t1] <- t0;)"},
+        CellCase{"RowOfHistograms", R"(
+input t0 <- __in[x][y][0];
+and t1 <- t0, 10;
+aadd __histogram[x/16][y/32][t1] <- t1;)"},
+        CellCase{"HistogramWithOneMoreSum", R"(
+input t0 <- __in[x][y][0];
+and t1 <- t0, 10;
+aadd __histogram[x/16][y/16][t1] <- 1;
+aadd __histogram[x/16][y/16][3] <- t1;)"},
         // Groups reach 65536 long before the image ends.
         CellCase{"LargeIncrements", R"(
 input t0 <- __in[x][y][0];

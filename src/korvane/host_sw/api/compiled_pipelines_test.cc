@@ -570,6 +570,29 @@ std::vector<Written> GetWrittenPrograms() {
         "input.b32 t0 <- __sums[x/8][y/8][0];\nshr.b32 t0 <- t0, 6;\n"
         "input t1 <- __in[x][y][0];\nsub t0 <- t1, t0;\n"
         "output __out[x][y][0] <- t0;\n"}},
+      {"Histogram",
+       {"input t0 <- __in[x][y][0];\nand t1 <- t0, 60;\n"
+        "aadd.b32 __out[x/16][y/16][t1] <- 1;\n"
+        "aadd.b32 __out[x/16][y/16][0] <- t0;\n"}},
+      {"HistogramsOfSmallCells",
+       {"input t0 <- __in[x][y][0];\nand t1 <- t0, 10;\n"
+        "aadd __out[x/4][y/8][t1] <- t0;\n"}},
+      // Other cells ask for more steps than the image's width.
+      {"HistogramsOfLargeCells",
+       {".property __translator_option_reduction_input_width=72\n"
+        "input t0 <- __in[x][y][0];\nand t1 <- t0, 25;\n"
+        "aadd.b32 __out1[x/48][y/32][t1] <- t0;\n"
+        "aadd.b32 __out2[x/16][y/48][1] <- t0;\n"}},
+      {"HistogramOfNeighboursInABranch",
+       {".set __near=0 null[-1]\nslt sp0 <- __near, 9;\nif <- sp0;\n"
+        "loop.s st0 <- -1, 2, 1;\ninput t0 <- __in[x][y+st0][0];\n"
+        "and t1 <- t0, 7;\naadd __out[x/16][y/16][t1] <- 1;\n"
+        "endloop;\nendif;\n"}},
+      {"HistogramForTheNextStage",
+       {"input t0 <- __in[x][y][0];\nand t1 <- t0, 3;\n"
+        "aadd __counts[x/16][y/16][t1] <- 1;\n",
+        "input t0 <- __in[x][y][0];\ninput t1 <- __counts[x/16][y/16][2];\n"
+        "add t0 <- t0, t1;\noutput __out[x][y][0] <- t0;\n"}},
       {"ImagesOf32Bits",
        {"input.b32 t0 <- __in[x][y][0];\ninput.b32 t1 <- __in[x][y][1];\n"
         "add.b32 t0 <- t0, t1;\noutput.b32 __out[x][y][0] <- t0;\n"

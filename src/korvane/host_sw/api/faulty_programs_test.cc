@@ -142,6 +142,11 @@ std::vector<Mistake> GetMistakes() {
        "input t0 <- __in[x][y][0];\naadd __out[x/16][y/32][0] <- t0;\n"
        "terminate;\n",
        "reduction_input_width"},
+      {"TooManySums",
+       "[a]\n!visa\n.property __translator_option_reduction_input_width=512\n"
+       "input t0 <- __in[x][y][0];\nand t1 <- t0, 7;\n"
+       "aadd __out[x/4][y/32][t1] <- t0;\nterminate;\n",
+       "__out.row needs"},
       {"SumsOfPartsOfCells",
        "[a]\n!visa\ninput t0 <- __in[x][y][0];\n"
        "aadd __out[(x+4)/8][y/8][0] <- t0;\nterminate;\n",
@@ -197,14 +202,6 @@ std::vector<Mistake> GetMistakes() {
            Stage("b",
                  "input t0 <- __a[x][y][3];\noutput __out[x][y][0] <- t0;\n"),
        "__a has no component 3"},
-      {"HistogramForAnotherStage",
-       Stage("a",
-             "input t0 <- __in[x][y][0];\nand t1 <- t0, 3;\n"
-             "aadd __a[x/16][y/16][t1] <- 1;\n") +
-           Stage("b",
-                 "input t0 <- __a[x/16][y/16][3];\n"
-                 "output __out[x][y][0] <- t0;\n"),
-       "No stage can read __a, as pixels choose its component in aadd"},
       {"TableAsConstantsOfAnotherStage",
        Stage("a",
              "input t0 <- __in[x][y][0];\nlut t1 <- __k, 3;\n"
