@@ -22,7 +22,7 @@ std::optional<int64_t> MeasureIpuClockOffset(
         queue->CreateCtrlGetTimestamp(&ipu_time_ns)->SendAndWait(timeout);
     const int64_t travel_us = now_us() - asked_us;
     if (!is_answered) continue;
-    samples.push_back(asked_us - ipu_time_ns / 1000 - travel_us / 2);
+    samples.push_back(asked_us + travel_us / 2 - ipu_time_ns / 1000);
   }
   if (samples.empty()) return std::nullopt;
   std::sort(samples.begin(), samples.end());

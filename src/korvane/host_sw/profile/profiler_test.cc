@@ -120,22 +120,29 @@ TEST_F(ProfilerTest, ForgetsWorkThatIsCancelled) {
   EXPECT_EQ(ReadProfile(path_).size(), 0u);
 }
 
+// The host's clock goes on while a question and its answer travel.
 TEST_F(ProfilerTest, TakesTheFourthSmallestClockOffset) {
+  constexpr int64_t kTravelUs = 500;
+  int64_t now_us = 1000;
   std::vector<int64_t> offsets_us = {10, 50, 20, 40, 30};
-  transport_->answer = [&offsets_us](const ipu::CommandMessages& commands) {
-    const int64_t time_ns = 1000 * (1000 - offsets_us.back());
+  transport_->answer = [&](const ipu::CommandMessages& commands) {
+    now_us += kTravelUs;
+    const int64_t time_ns = 1000 * (now_us - offsets_us.back());
     offsets_us.pop_back();
+    now_us += kTravelUs;
     return absl::StrCat(
         "statuses { error: ERROR_NONE cmd_id: ", commands.cmds(0).cmd_id(),
         " ctrl_get_timestamp { timestamp_ns: ", time_ns,
         " } } statuses { error: ERROR_NONE cmd_id: ", commands.cmds(1).cmd_id(),
         " }");
   };
-  const auto now_us = [] { return int64_t{1000}; };
-  EXPECT_EQ(MeasureIpuClockOffset(queue_.get(), absl::Seconds(20), now_us), 40);
+  const auto get_now_us = [&now_us] { return now_us; };
+  EXPECT_EQ(MeasureIpuClockOffset(queue_.get(), absl::Seconds(20), get_now_us),
+            40);
   transport_->answer = nullptr;
-  EXPECT_EQ(MeasureIpuClockOffset(queue_.get(), absl::Milliseconds(1), now_us),
-            std::nullopt);
+  EXPECT_EQ(
+      MeasureIpuClockOffset(queue_.get(), absl::Milliseconds(1), get_now_us),
+      std::nullopt);
 }
 
 }  // namespace
