@@ -8,32 +8,15 @@
 #include "gtest/gtest.h"
 #include "korvane/compiler/pipeline_ir/test_pipelines.h"
 #include "korvane/host_sw/api/imx.h"
-#include "korvane/simulator/simulated_ion.h"
-#include "korvane/simulator/simulated_ipu.h"
-#include "korvane/simulator/simulated_ipu_driver.h"
+#include "korvane/host_sw/api/simulated_device.h"
 
 namespace {
 
+using imx_internal::SimulatedDevice;
 using testing::Contains;
 using testing::MatchesRegex;
 
-class Machine {
- public:
-  explicit Machine(korvane::Chip chip) : ipu_(chip) {
-    ImxDeviceDescription description;
-    description.core_resource_description_mode = IMX_ALL_RESOURCES_DESCRIPTION;
-    EXPECT_EQ(ImxGetDeviceWithOptions(&description, 0, nullptr, &device_),
-              IMX_SUCCESS);
-  }
-  ~Machine() { EXPECT_EQ(ImxReleaseDevice(device_), IMX_SUCCESS); }
-
-  ImxDevice* device() const { return device_; }
-
- private:
-  korvane::SimulatedIpu ipu_;
-  korvane::SimulatedIpuDriver driver_{&ipu_, "/dev/korvane"};
-  ImxDevice* device_ = nullptr;
-};
+constexpr auto kHere = SimulatedDevice::Place::kHere;
 
 ImxNode* MakeNode(ImxTransferNodeType type, int32_t width) {
   ImxCreateTransferNodeInfo info;
@@ -49,16 +32,14 @@ ImxNode* MakeNode(ImxTransferNodeType type, int32_t width) {
 
 // The list of pipelines belongs to the process, so this is one story.
 TEST(PrecompiledGraphsTest, AreLentToOneUserAfterTheOther) {
-  korvane::SimulatedIon::GetInstance();
   ImxPrecompiledGraphs* graphs = nullptr;
   bool has_graphs = true;
   EXPECT_EQ(ImxHasStaticallyCompiledGraphs(&has_graphs), IMX_SUCCESS);
   EXPECT_FALSE(has_graphs);
   {
-    const Machine machine(korvane::kTavik);
-    EXPECT_EQ(
-        ImxPreloadCompiledGraphsFromPipelineIrs(machine.device(), &graphs),
-        IMX_FAILURE);
+    const SimulatedDevice device(korvane::kTavik, kHere);
+    EXPECT_EQ(ImxPreloadCompiledGraphsFromPipelineIrs(device.get(), &graphs),
+              IMX_FAILURE);
     EXPECT_NE(graphs, nullptr);
   }
 
@@ -68,25 +49,25 @@ TEST(PrecompiledGraphsTest, AreLentToOneUserAfterTheOther) {
   EXPECT_EQ(ImxHasStaticallyCompiledGraphs(&has_graphs), IMX_SUCCESS);
   EXPECT_TRUE(has_graphs);
   {
-    const Machine other_machine(korvane::kMirlox);
+    const SimulatedDevice other_device(korvane::kMirlox, kHere);
     const base::LogCapture log;
-    EXPECT_EQ(ImxPreloadCompiledGraphsFromPipelineIrs(other_machine.device(),
-                                                      &graphs),
-              IMX_SUCCESS);
+    EXPECT_EQ(
+        ImxPreloadCompiledGraphsFromPipelineIrs(other_device.get(), &graphs),
+        IMX_SUCCESS);
     EXPECT_THAT(log.Infos(),
                 Contains(MatchesRegex("Preloaded 0 built-in graphs in .* "
                                       "\\(1 graphs for all target devices "
                                       "found\\)")));
   }
 
-  const Machine machine(korvane::kTavik);
-  ASSERT_EQ(ImxPreloadCompiledGraphsFromPipelineIrs(machine.device(), &graphs),
+  const SimulatedDevice device(korvane::kTavik, kHere);
+  ASSERT_EQ(ImxPreloadCompiledGraphsFromPipelineIrs(device.get(), &graphs),
             IMX_SUCCESS);
   ImxNode* const nodes[] = {MakeNode(IMX_DMA_INPUT_NODE, 1280),
                             MakeNode(IMX_DMA_OUTPUT_NODE, 1280)};
   const char* const names[] = {"__in", "__out"};
   ImxCompileGraphInfo info;
-  info.device = machine.device();
+  info.device = device.get();
   ImxCompiledGraph* graph = nullptr;
   const auto borrow = [&](const char* name, int32_t num_nodes) {
     return ImxStaticCreateCompiledGraph(graphs, name, nodes, names, num_nodes,
@@ -101,7 +82,7 @@ TEST(PrecompiledGraphsTest, AreLentToOneUserAfterTheOther) {
   EXPECT_EQ(graph, nullptr);
 
   // What somebody uses stays as it is.
-  EXPECT_EQ(ImxPreloadCompiledGraphsFromPipelineIrs(machine.device(), &graphs),
+  EXPECT_EQ(ImxPreloadCompiledGraphsFromPipelineIrs(device.get(), &graphs),
             IMX_SUCCESS);
   EXPECT_EQ(lent->stripes->size(), 2u);
   EXPECT_EQ(ImxDeleteCompiledGraph(lent), IMX_SUCCESS);
@@ -115,11 +96,11 @@ TEST(PrecompiledGraphsTest, AreLentToOneUserAfterTheOther) {
   broken.clear_pipeline_mapping();
   std::string bytes = broken.SerializeAsString();
   RegisterEmbeddedPrecompiledGraph(bytes.data(), bytes.size());
-  EXPECT_EQ(ImxPreloadCompiledGraphsFromPipelineIrs(machine.device(), &graphs),
+  EXPECT_EQ(ImxPreloadCompiledGraphsFromPipelineIrs(device.get(), &graphs),
             IMX_FAILURE);
   EXPECT_EQ(borrow("broken", 2), IMX_NOT_FOUND);
   std::fill(bytes.begin(), bytes.end(), '\xff');
-  EXPECT_NE(ImxPreloadCompiledGraphsFromPipelineIrs(machine.device(), &graphs),
+  EXPECT_NE(ImxPreloadCompiledGraphsFromPipelineIrs(device.get(), &graphs),
             IMX_SUCCESS);
   EXPECT_EQ(borrow("halving_cluster0", 2), IMX_SUCCESS);
   EXPECT_EQ(ImxDeleteCompiledGraph(graph), IMX_SUCCESS);

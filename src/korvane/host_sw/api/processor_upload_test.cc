@@ -13,9 +13,7 @@
 #include "gtest/gtest.h"
 #include "korvane/host_sw/api/image_description.h"
 #include "korvane/host_sw/api/memory_allocator.h"
-#include "korvane/simulator/simulated_ion.h"
-#include "korvane/simulator/simulated_ipu.h"
-#include "korvane/simulator/simulated_ipu_driver.h"
+#include "korvane/host_sw/api/simulated_device.h"
 
 namespace imx_internal {
 namespace {
@@ -27,16 +25,6 @@ using korvane::mapping::DataBlob;
 class ProcessorUploadTest : public testing::Test {
  protected:
   static constexpr int32_t kStp = 3;
-
-  ProcessorUploadTest() {
-    ImxDeviceDescription description;
-    description.core_resource_description_mode = IMX_ALL_RESOURCES_DESCRIPTION;
-    EXPECT_EQ(ImxGetDeviceWithOptions(&description, 0, nullptr, &device_),
-              IMX_SUCCESS);
-  }
-  ~ProcessorUploadTest() override {
-    EXPECT_EQ(ImxReleaseDevice(device_), IMX_SUCCESS);
-  }
 
   DataBlob* AddBlob(std::vector<int32_t> extents, IpuMemoryType memory,
                     int32_t offset, std::vector<int16_t> values) {
@@ -53,21 +41,21 @@ class ProcessorUploadTest : public testing::Test {
 
   ImxError Upload() {
     DeviceConfigurationTimers timers;
-    return UploadParameters(/*with_vector_data=*/true, &application_, device_,
-                            &timers);
+    return UploadParameters(/*with_vector_data=*/true, &application_,
+                            device_.get(), &timers);
   }
 
   int16_t ReadScalar(IpuMemoryType memory, size_t offset) {
     int16_t value;
-    std::memcpy(&value, &ipu_.units().processor(kStp).memories[memory][offset],
-                sizeof(value));
+    std::memcpy(&value, &processor().memories[memory][offset], sizeof(value));
     return value;
   }
 
-  korvane::SimulatedIon& ion_ = korvane::SimulatedIon::GetInstance();
-  korvane::SimulatedIpu ipu_{korvane::kTavik};
-  korvane::SimulatedIpuDriver driver_{&ipu_, "/dev/korvane"};
-  ImxDevice* device_ = nullptr;
+  korvane::SimulatedProcessor& processor() {
+    return device_.ipu().units().processor(kStp);
+  }
+
+  SimulatedDevice device_{korvane::kTavik, SimulatedDevice::Place::kHere};
   CompiledApplication application_{korvane::PROGRAM_PISA};
 };
 
@@ -98,9 +86,8 @@ TEST_F(ProcessorUploadTest, DealsTablesOutAmongTheLanes) {
   for (size_t i = 0; i < values.size(); ++i) values[i] = 100 + i;
   DataBlob* const table =
       AddBlob({40}, common::hardware::STP_VECTOR_BROADCAST_MEMORY, 512, values);
-  const auto& lanes = ipu_.units().processor(kStp).lane_memory;
-  const auto at = [&lanes](int32_t x, int32_t y, int32_t entry) {
-    return const_cast<korvane::SimulatedImage&>(lanes).At(x, y, entry);
+  const auto at = [this](int32_t x, int32_t y, int32_t entry) {
+    return processor().lane_memory.At(x, y, entry);
   };
   ASSERT_EQ(Upload(), IMX_SUCCESS);
   EXPECT_EQ(at(0, 0, 1), 100);
@@ -126,7 +113,7 @@ TEST_F(ProcessorUploadTest, GivesEachLaneItsOwnValues) {
   for (size_t i = 0; i < values.size(); ++i) values[i] = i;
   AddBlob({16, 16, 2}, common::hardware::STP_VECTOR_MEMORY, 0, values);
   ASSERT_EQ(Upload(), IMX_SUCCESS);
-  korvane::SimulatedImage& lanes = ipu_.units().processor(kStp).lane_memory;
+  korvane::SimulatedImage& lanes = processor().lane_memory;
   EXPECT_EQ(lanes.At(5, 1, 0), 21);
   EXPECT_EQ(lanes.At(5, 1, 1), 256 + 21);
 }
@@ -136,7 +123,8 @@ TEST_F(ProcessorUploadTest, GivesItsImagesBackAfterFailures) {
   AddBlob({16, 16, 1}, common::hardware::STP_VECTOR_MEMORY, 64 << 10,
           std::vector<int16_t>(256));
   for (int i = 0; i < 40; ++i) EXPECT_EQ(Upload(), IMX_FAILURE);
-  EXPECT_NE(device_->vector_ram()->Acquire(absl::ZeroDuration()), nullptr);
+  EXPECT_NE(device_.get()->vector_ram()->Acquire(absl::ZeroDuration()),
+            nullptr);
 }
 
 TEST_F(ProcessorUploadTest, TurnsTheWordsOfPrograms) {
@@ -150,7 +138,7 @@ TEST_F(ProcessorUploadTest, TurnsTheWordsOfPrograms) {
   DeviceConfigurationTimers timers;
   const base::LogCapture log;
   SetFlagFromText("debug_dump_stp_config", "true", kSetFlag);
-  ASSERT_EQ(UploadPrograms(programs, device_, &timers), IMX_SUCCESS);
+  ASSERT_EQ(UploadPrograms(programs, device_.get(), &timers), IMX_SUCCESS);
   SetFlagFromText("debug_dump_stp_config", "false", kSetFlag);
   // Tools look for these lines.
   EXPECT_THAT(log.Infos(), testing::Contains(testing::StartsWith(
@@ -158,9 +146,8 @@ TEST_F(ProcessorUploadTest, TurnsTheWordsOfPrograms) {
   EXPECT_THAT(log.Infos(),
               testing::Contains(testing::EndsWith(
                   " information after dma configuration, before upload:")));
-  const auto& memory = ipu_.units()
-                           .processor(kStp)
-                           .memories[common::hardware::STP_INSTRUCTION_MEMORY];
+  const auto& memory =
+      processor().memories[common::hardware::STP_INSTRUCTION_MEMORY];
   EXPECT_EQ(timers.program.count(kStp), 1u);
   EXPECT_EQ(memory[0], 0);
   EXPECT_EQ(memory[17], 17);

@@ -4,6 +4,7 @@
 #include <initializer_list>
 #include <random>
 #include <string>
+#include <vector>
 
 #include "gmock/gmock.h"
 #include "google/protobuf/text_format.h"
@@ -12,28 +13,18 @@
 #include "korvane/base/temp_folder.h"
 #include "korvane/compiler/pipeline_ir/test_pipelines.h"
 #include "korvane/host_sw/api/imx.h"
-#include "korvane/simulator/simulated_ion.h"
-#include "korvane/simulator/simulated_ipu.h"
-#include "korvane/simulator/simulated_ipu_driver.h"
+#include "korvane/host_sw/api/simulated_device.h"
 
 namespace {
 
+using imx_internal::SimulatedDevice;
 using pipeline_ir::PipelineIr;
 
 class StaticGraphTest : public testing::Test {
  protected:
-  StaticGraphTest() {
-    ImxDeviceDescription description;
-    description.core_resource_description_mode = IMX_ALL_RESOURCES_DESCRIPTION;
-    EXPECT_EQ(ImxGetDeviceWithOptions(&description, 0, nullptr, &device_),
-              IMX_SUCCESS);
-    info_.device = device_;
-    nodes_[0] = MakeNode(IMX_DMA_INPUT_NODE, {640, 480});
-    nodes_[1] = MakeNode(IMX_DMA_OUTPUT_NODE, {640, 480});
-  }
+  StaticGraphTest() { info_.device = device_.get(); }
   ~StaticGraphTest() override {
     for (ImxNode* node : nodes_) ImxDeleteNode(node);
-    EXPECT_EQ(ImxReleaseDevice(device_), IMX_SUCCESS);
   }
 
   static ImxNode* MakeNode(ImxTransferNodeType type,
@@ -54,10 +45,10 @@ class StaticGraphTest : public testing::Test {
   // Deletes the graph again. Says what went wrong, wherever that was.
   ImxError Build(const PipelineIr& pipeline) {
     const std::string bytes = pipeline.SerializeAsString();
-    const char* const names[] = {"__in", "__out"};
     ImxGraph* graph = nullptr;
     ImxError error = ImxStaticCreateGraphFromPipelineIr(
-        nullptr, bytes.data(), bytes.size(), nodes_, names, 2, &graph);
+        nullptr, bytes.data(), bytes.size(), nodes_.data(), names_.data(),
+        static_cast<int32_t>(nodes_.size()), &graph);
     if (error != IMX_SUCCESS) return error;
     name_ = graph->name;
     ImxCompiledGraph* compiled_graph = nullptr;
@@ -68,13 +59,12 @@ class StaticGraphTest : public testing::Test {
     return error;
   }
 
-  korvane::SimulatedIon& ion_ = korvane::SimulatedIon::GetInstance();
-  korvane::SimulatedIpu ipu_{korvane::kTavik};
-  const korvane::SimulatedIpuDriver driver_{&ipu_, "/dev/korvane"};
-  ImxDevice* device_ = nullptr;
+  const SimulatedDevice device_{korvane::kTavik, SimulatedDevice::Place::kHere};
   ImxCompileGraphInfo info_;
-  ImxNode* nodes_[2];
-  std::string name_;
+  std::vector<ImxNode*> nodes_ = {MakeNode(IMX_DMA_INPUT_NODE, {640, 480}),
+                                  MakeNode(IMX_DMA_OUTPUT_NODE, {640, 480})};
+  std::vector<const char*> names_ = {"__in", "__out"};
+  std::string name_;  // Of the last graph.
 };
 
 TEST_F(StaticGraphTest, ShowsDevelopersItsPipeline) {
