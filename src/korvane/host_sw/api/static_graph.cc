@@ -60,6 +60,10 @@ util::Status TryToBindNodes(const NamedNodes& nodes, const ImxDevice& device,
   for (const auto& [name, node] : nodes) {
     switch (node->kind) {
       case NodeKind::kDmaTransfer:
+        if (graph->FindTransferNode(name) != nullptr) {
+          return util::MakeInvalidArgumentStatus()
+                 << "Two images are called " << name;
+        }
         graph->transfer_nodes.push_back({node, name});
         break;
       case NodeKind::kInternal:

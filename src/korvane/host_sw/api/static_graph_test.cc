@@ -146,4 +146,10 @@ TEST_F(StaticGraphTest, RefusesImagesThatItsPipelineCannotHave) {
   EXPECT_EQ(Build(pipeline_ir::BlurringPipeline()), IMX_FAILURE);
 }
 
+TEST_F(StaticGraphTest, TakesOneImageForEachName) {
+  nodes_.push_back(MakeNode(IMX_DMA_INPUT_NODE, {640, 480}));
+  names_.push_back("__in");
+  EXPECT_EQ(Build(pipeline_ir::BlurringPipeline()), IMX_FAILURE);
+}
+
 }  // namespace

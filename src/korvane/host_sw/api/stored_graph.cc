@@ -352,15 +352,18 @@ ImxFindPcgResult StoredGraph::Compare(const NamedNodes& nodes,
 }
 
 ImxFindPcgResult StoredGraph::CompareImages(const NamedNodes& nodes) const {
-  size_t num_transfers = 0;
+  std::set<const StoredNode*> compared;
   bool is_smaller = false, is_larger = false;
   for (const auto& [name, node] : nodes) {
     if (!node->IsTransfer()) continue;
-    ++num_transfers;
     const StoredNode* const stored = FindNode(name, *node);
     if (stored == nullptr) {
       LOG(ERROR) << "Could not find GraphTransferNode: " << name
                  << " in precompiled graph proto";
+      return IMX_PCG_INCOMPATIBLE;
+    }
+    if (!compared.insert(stored).second) {
+      LOG(ERROR) << "Two images are called " << name;
       return IMX_PCG_INCOMPATIBLE;
     }
     VLOG(1) << "For transfer node: " << name
@@ -381,9 +384,9 @@ ImxFindPcgResult StoredGraph::CompareImages(const NamedNodes& nodes) const {
       }
     }
   }
-  if (num_transfers != nodes_.size()) {
+  if (compared.size() != nodes_.size()) {
     LOG(ERROR) << "Graph " << name_ << " has " << nodes_.size()
-               << " images, not " << num_transfers;
+               << " images, not " << compared.size();
     return IMX_PCG_INCOMPATIBLE;
   }
   if (is_smaller && is_larger) {

@@ -83,6 +83,22 @@ TEST_F(StoredGraphTest, HasNoPathAsName) {
   EXPECT_EQ((*graph)->name, "___");
 }
 
+TEST_F(StoredGraphTest, NeedsEachImageOnce) {
+  const auto stored = Load(bytes_);
+  ASSERT_TRUE(stored.ok()) << stored.status();
+  const Images images(200, 48, 64);
+  ImxNode* const input = images.nodes()[0];
+  ImxNode* const output = images.nodes()[1];
+  const auto compare = [&](const NamedNodes& nodes) {
+    return (*stored)->Compare(nodes, summing_.info());
+  };
+  EXPECT_EQ(compare({{"__out", output}, {"__in", input}}),
+            IMX_PCG_EQUAL_DIMENSIONS);
+  EXPECT_EQ(compare({{"__in", input}}), IMX_PCG_INCOMPATIBLE);
+  EXPECT_EQ(compare({{"__in", input}, {"__in", input}}), IMX_PCG_INCOMPATIBLE);
+  EXPECT_EQ(compare({{"__in", input}, {"__out", input}}), IMX_PCG_INCOMPATIBLE);
+}
+
 struct Damage {
   const char* name;
   std::function<void(PrecompiledGraph*)> harm;
