@@ -9,7 +9,6 @@
 #include <cstring>
 #include <functional>
 #include <memory>
-#include <numeric>
 #include <string>
 #include <utility>
 #include <vector>
@@ -56,13 +55,16 @@ struct HostImage : BufferDescription {
   ~HostImage() { FreeHostMemory(); }
   HostImage(const HostImage&) = delete;
 
-  void FillWithNumbers() { std::iota(bytes().begin(), bytes().end(), 1); }
+  // No rows or stripes are equal.
+  void FillWithNumbers() {
+    for (size_t i = 0; i < bytes().size(); ++i) bytes()[i] = i % 251;
+  }
   absl::Span<uint8_t> bytes() const {
     return {GetBaseAddressAsPointer(), static_cast<size_t>(ComputeSize())};
   }
 };
 
-// One HAL with all units of an older (6) or newer (11) image processor.
+// One HAL with all units of an older or newer image processor.
 class IpuHardwareHalTest : public testing::TestWithParam<korvane::Chip> {
  protected:
   explicit IpuHardwareHalTest(korvane::Chip chip = GetParam())
@@ -288,7 +290,7 @@ INSTANTIATE_TEST_SUITE_P(HardwareId, MemoryTest,
 TEST_P(IpuHardwareHalTest, ForgetsBuffersWhenTheirChannelIsReset) {
   HostImage image(64, 16, 1, 8);
   DmaChannelConfig out = MakeOutputTransfer(image);
-  const bool is_older = GetParam() == 6;
+  const bool is_older = GetParam() == korvane::kTavik;
   driver_.Fail(
       is_older ? driver::kSetUpDmaChannel : driver::kSetUpDmaChannelSecond,
       EIO);
@@ -368,7 +370,7 @@ struct RefusedRequest {
 
 TEST_P(IpuHardwareHalTest, ReportsWhateverTheDriverRefuses) {
   HostImage image(64, 16, 1, 8);
-  const bool is_older = GetParam() == 6;
+  const bool is_older = GetParam() == korvane::kTavik;
   ProcessorState state;
   PerformanceMonitorValue value;
   StencilProcessorPcHistogram histogram;

@@ -4,7 +4,6 @@
 
 #include <cstring>
 #include <memory>
-#include <numeric>
 #include <sstream>
 #include <string>
 #include <vector>
@@ -230,11 +229,14 @@ Outcome LookAt(SimulatedIpu* ipu) {
   return outcome;
 }
 
-std::string MakeImage() {
-  std::string image(size_t{kWidth} * kHeight, '\0');
-  std::iota(image.begin(), image.end(), 1);
-  return image;
+// No rows or stripes of an image are equal.
+std::string MakeBytes(size_t size) {
+  std::string bytes(size, '\0');
+  for (size_t i = 0; i < size; ++i) bytes[i] = static_cast<char>(i % 251);
+  return bytes;
 }
+
+std::string MakeImage() { return MakeBytes(size_t{kWidth} * kHeight); }
 
 // Takes some units, counts transfers, writes constants, and lets an image pass
 // through a line buffer.
@@ -259,8 +261,7 @@ Outcome RunScript(Machine* machine) {
                                          true, 2, 3, 0),
             0);
 
-  std::string constants(2048, '\0');
-  std::iota(constants.begin(), constants.end(), 7);
+  const std::string constants = MakeBytes(2048);
   BufferDescription blob(static_cast<int64_t>(constants.size()), 8);
   blob.memory_space = common::software::BUFFER_MEMORY_SPACE_HOST;
   blob.base_address = reinterpret_cast<intptr_t>(constants.data());
