@@ -130,13 +130,16 @@ class SimulatedMirloxChip::IpuFile : public platform::SimulatedFile {
         return 0;
       case 0xc00c6905: {
         absl::MutexLock lock(&chip_->mutex_);
-        const int32_t id = static_cast<int32_t>(chip_->buffers_.size()) + 1;
+        const int32_t id = ++chip_->last_buffer_id_;
         chip_->buffers_[id] = record.Int(0);
         reinterpret_cast<int32_t*>(argument)[2] = id;
         return 0;
       }
-      case 0x40046906:
-        return 0;
+      case 0x40046906: {
+        absl::MutexLock lock(&chip_->mutex_);
+        const auto id = static_cast<int32_t>(argument);
+        return chip_->buffers_.erase(id) != 0 ? 0 : Fail(EINVAL);
+      }
       default:
         return Fail(ENOTTY);
     }

@@ -58,6 +58,7 @@ class SimulatedMirloxChip {
   absl::Mutex mutex_;
   std::map<int32_t, int> buffers_
       ABSL_GUARDED_BY(mutex_);  // Descriptors by id.
+  int32_t last_buffer_id_ ABSL_GUARDED_BY(mutex_) = 0;
   Fault fault_ ABSL_GUARDED_BY(mutex_);
   int write_error_ ABSL_GUARDED_BY(mutex_) = 0;
   std::function<bool()> is_interrupted_ ABSL_GUARDED_BY(mutex_);
