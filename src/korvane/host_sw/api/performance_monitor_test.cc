@@ -132,6 +132,12 @@ TEST_F(PerformanceMonitorTest, DoesNothingByDefault) {
   EXPECT_EQ(monitor_->WriteResults("/no/such/folder"), IMX_SUCCESS);
 }
 
+TEST_F(PerformanceMonitorTest, FailsWithoutItsFiles) {
+  EXPECT_EQ(monitor_->ReadConfigs("/no/such/file"), IMX_FAILURE);
+  ASSERT_EQ(Read("performance_monitor_config { block: 4 }"), IMX_SUCCESS);
+  EXPECT_EQ(monitor_->WriteResults("/no/such/file"), IMX_FAILURE);
+}
+
 struct ConfigCase {
   const char* name;
   const char* configs;
@@ -151,7 +157,7 @@ TEST_P(ConfigTest, IsTakenIfTheHardwareCanDoIt) {
 INSTANTIATE_TEST_SUITE_P(
     PerformanceMonitor, ConfigTest,
     testing::Values(
-        ConfigCase{"NoConfig", "performance_monitor_config { block: 7 }",
+        ConfigCase{"NoSuchBlock", "performance_monitor_config { block: 7 }",
                    IMX_FAILURE},
         ConfigCase{
             "NoSuchChannel",
@@ -182,7 +188,7 @@ INSTANTIATE_TEST_SUITE_P(
                    "performance_monitor_config { block: 3 rd_pointer: 1 }"
                    "performance_monitor_config { block: 3 rd_pointer: 2 }",
                    IMX_SUCCESS, IMX_FAILURE},
-        ConfigCase{"ThreeOfAnUnusedPool",
+        ConfigCase{"TwoOfAnUnusedPoolThatWatchDifferentThings",
                    "performance_monitor_config { block: 3 core_mask: 2 }"
                    "performance_monitor_config { block: 3 core_mask: 2 "
                    "rd_pointer: 2 }",

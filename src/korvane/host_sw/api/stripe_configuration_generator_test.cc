@@ -166,6 +166,26 @@ TEST(StripeConfigurationGeneratorTest, LetsBuffersShareAnOutput) {
   }
 }
 
+// What is read out of order may lie anywhere in an image of any size.
+TEST(StripeConfigurationGeneratorTest, GathersWithoutKnowingTheImage) {
+  PipelineIr ir = pipeline_ir::BlurringPipeline();
+  (*ir.mutable_pipeline_graph()->mutable_stage_map())[kIn]
+      .mutable_transfer()
+      ->set_is_gather(true);
+  PipelineShape image = ir.pipeline_shape();
+  image.mutable_stage_shapes()->erase(kIn);
+  const IpuDescription ipu;
+  const auto config =
+      StripeConfigurationGenerator(ir, ipu, image, ir.pipeline_shape())
+          .Generate(0);
+  ASSERT_TRUE(config.ok()) << config.status();
+  const DmaChannelInfo& channel = config->dma_channel_configurations.at(0);
+  EXPECT_TRUE(channel.gather_mode);
+  EXPECT_EQ(channel.image_offset.x, 0);
+  EXPECT_EQ(channel.line_buffer_offset.x, channel.image_region.left);
+  EXPECT_LT(channel.image_region.left, 0);
+}
+
 TEST(StripeConfigurationGeneratorTest, RefusesImagesThatDoNotFit) {
   PipelineIr ir = pipeline_ir::BlurringPipeline();
   const auto generate = [&ir](const PipelineShape& image,
