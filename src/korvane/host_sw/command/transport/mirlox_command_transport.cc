@@ -62,13 +62,17 @@ int MirloxCommandTransport::Start() {
 
 int MirloxCommandTransport::ReopenQueues() {
   for (uint32_t q_id = 0; q_id < kNumJobQueues; ++q_id) {
+    bool has_cores;
     {
       absl::MutexLock lock(&mutex_);
       if (!queues_[q_id].IsBroken()) continue;
+      has_cores = queues_[q_id].has_cores;
     }
     UnregisterQueue(q_id);
-    if (RegisterQueue(q_id)) continue;
+    const bool is_open = RegisterQueue(q_id);
     absl::MutexLock lock(&mutex_);
+    queues_[q_id].has_cores = has_cores;
+    if (is_open) continue;
     queues_[q_id].is_registered = true;  // For the next time.
     return -EIO;
   }
@@ -104,6 +108,7 @@ bool MirloxCommandTransport::UnregisterQueue(uint32_t q_id) {
   Queue& queue = queues_[q_id];
   jobs.swap(queue.jobs);
   queue.Clear(&lost_buffers_);
+  queue.has_cores = false;
   return std::exchange(queue.is_registered, false);
 }
 
@@ -138,7 +143,8 @@ int MirloxCommandTransport::Send(const CommandMessages& commands,
     }
     const size_t size_before = records.size();
     LocalStatus local;
-    const bool has_status = Perform(command, data, &records, &local);
+    const bool has_status =
+        Perform(commands.q_id(), command, data, &records, &local);
 
     absl::MutexLock lock(&mutex_);
     Queue& queue = queues_[commands.q_id()];
@@ -181,7 +187,8 @@ void MirloxCommandTransport::AwaitWaits() {
   mutex_.AwaitWithDeadline(absl::Condition(&are_over), waits_end_);
 }
 
-bool MirloxCommandTransport::Perform(const CommandMessage& command,
+bool MirloxCommandTransport::Perform(uint32_t q_id,
+                                     const CommandMessage& command,
                                      absl::string_view payload,
                                      std::string* records, LocalStatus* local) {
   CommandStatusMessage* const status = &local->status;
@@ -202,14 +209,14 @@ bool MirloxCommandTransport::Perform(const CommandMessage& command,
       return status->error() != Status::ERROR_NONE;
     }
     case CommandMessage::IPU_CLEANUP:
-      FreeCores();
+      FreeCores(q_id);
       break;
     case CommandMessage::IPU_GET_HW_CONFIG:
       HardwareConfigToProto(setup_.hw_config(),
                             status->mutable_ipu_get_hw_config());
       break;
     case CommandMessage::IPU_ACQUIRE_RESOURCES:
-      result = AllocateCores(command.ipu_acquire_resources());
+      result = AllocateCores(q_id, command.ipu_acquire_resources());
       break;
     case CommandMessage::BUFFER_ALLOC:
     case CommandMessage::BUFFER_FREE:
@@ -261,17 +268,25 @@ int MirloxCommandTransport::PerformBufferCommand(const CommandMessage& command,
 }
 
 int MirloxCommandTransport::AllocateCores(
-    const CommandMessage::IpuAcquireResources& wanted) {
+    uint32_t q_id, const CommandMessage::IpuAcquireResources& wanted) {
   mirlox::Cores record = {wanted.stp_id_mask(), wanted.lbp_id_mask(),
                           wanted.dma_chan_id_mask(), wanted.timeout_ns()};
-  return platform::DeviceNodeIoctl(ipu_fd_, mirlox::kAllocateCores, &record) < 0
-             ? -errno
-             : 0;
+  if (platform::DeviceNodeIoctl(ipu_fd_, mirlox::kAllocateCores, &record) < 0) {
+    return -errno;
+  }
+  absl::MutexLock lock(&mutex_);
+  queues_[q_id].has_cores = true;
+  return 0;
 }
 
-void MirloxCommandTransport::FreeCores() {
+void MirloxCommandTransport::FreeCores(uint32_t q_id) {
   {
     absl::MutexLock lock(&mutex_);
+    queues_[q_id].has_cores = false;
+    if (std::any_of(queues_.begin(), queues_.end(),
+                    [](const Queue& queue) { return queue.has_cores; })) {
+      return;
+    }
     adapter_.ClearInterrupts();
   }
   if (platform::DeviceNodeIoctl(ipu_fd_, mirlox::kFreeCores) < 0) {

@@ -82,6 +82,7 @@ class MirloxCommandTransport : public CommandTransportInterface {
     }
 
     bool is_registered = false;
+    bool has_cores = false;
     std::shared_ptr<JobQueue> jobs;
     std::deque<LocalStatus> local_statuses;
     std::deque<Record> records;  // Their ids at the chip end before next_id.
@@ -97,13 +98,15 @@ class MirloxCommandTransport : public CommandTransportInterface {
   void AwaitWaits() ABSL_LOCKS_EXCLUDED(mutex_);
 
   // Does it, or appends what the chip has to do. False if there is no status.
-  bool Perform(const CommandMessage& command, absl::string_view payload,
-               std::string* records, LocalStatus* local)
-      ABSL_LOCKS_EXCLUDED(mutex_);
+  bool Perform(uint32_t q_id, const CommandMessage& command,
+               absl::string_view payload, std::string* records,
+               LocalStatus* local) ABSL_LOCKS_EXCLUDED(mutex_);
   int PerformBufferCommand(const CommandMessage& command,
                            absl::string_view payload, LocalStatus* local);
-  int AllocateCores(const CommandMessage::IpuAcquireResources& wanted);
-  void FreeCores();
+  int AllocateCores(uint32_t q_id,
+                    const CommandMessage::IpuAcquireResources& wanted);
+  // The driver can only free all of them. So the last queue that has some does.
+  void FreeCores(uint32_t q_id);
 
   void OnStatus(uint32_t q_id, absl::string_view record);
   void OnBreak(uint32_t q_id);

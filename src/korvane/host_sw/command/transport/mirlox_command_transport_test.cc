@@ -4,6 +4,7 @@
 #include <cerrno>
 #include <numeric>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "absl/synchronization/mutex.h"
@@ -196,6 +197,37 @@ TEST_F(MirloxCommandTransportTest, WaitsKeepTheirInterruptsAndCores) {
       "cmds { cmd_id: 7 type: CTRL_FLUSH_STATUSES }");
   for (const auto& received : inbox_.Wait(5)) {
     EXPECT_EQ(received.status.error(), CommandStatusMessage::ERROR_NONE)
+        << received.status.ShortDebugString();
+  }
+}
+
+TEST_F(MirloxCommandTransportTest, KeepsCoresThatAnotherQueueHas) {
+  ASSERT_TRUE(transport_.RegisterQueue(1));
+  const std::string acquire =
+      " type: IPU_ACQUIRE_RESOURCES ipu_acquire_resources { stp_id_mask: 4 } }";
+  // With the statuses that there are by then.
+  const std::pair<std::string, size_t> batches[] = {
+      {"cmds { cmd_id: 1" + acquire +
+           "cmds { cmd_id: 2 type: CTRL_FLUSH_STATUSES }",
+       2},
+      {"q_id: 1 cmds { cmd_id: 11" + acquire +
+           "cmds { cmd_id: 12 type: IPU_CLEANUP }"
+           "cmds { cmd_id: 13 type: CTRL_FLUSH_STATUSES }",
+       5},
+      {"cmds { cmd_id: 3 type: STP_START stp_start { stp_id: 2 } }"
+       "cmds { cmd_id: 4 type: IPU_CLEANUP }"
+       "cmds { cmd_id: 5 type: CTRL_FLUSH_STATUSES }",
+       8},
+      {"q_id: 1 cmds { cmd_id: 14" + acquire +
+           "cmds { cmd_id: 15 type: CTRL_FLUSH_STATUSES }",
+       10}};
+  for (const auto& [commands, num_statuses] : batches) {
+    EXPECT_EQ(Send(commands), 0);
+    ASSERT_EQ(inbox_.Wait(num_statuses).size(), num_statuses);
+  }
+  for (const auto& received : inbox_.Wait(0)) {
+    EXPECT_EQ(received.status.error() == CommandStatusMessage::ERROR_NONE,
+              received.status.cmd_id() != 11)
         << received.status.ShortDebugString();
   }
 }
