@@ -9,7 +9,6 @@
 #include "absl/time/time.h"
 #include "base/check.h"
 #include "base/log.h"
-#include "korvane/base/integer_math.h"
 #include "korvane/compiler/common/line_buffer_util.h"
 #include "korvane/host_sw/hal/driver_answer.h"
 #include "korvane/host_sw/hal/driver_records.h"
@@ -431,34 +430,27 @@ int32_t IpuHardwareHal::WaitForInterrupts(const WaitInterrupts& wait,
 // Where an image is wider than its part, others write what lies between.
 int32_t IpuHardwareHal::FetchReadBack(int32_t channel_id,
                                       const BufferDescription& image) {
-  const auto fetch = [&](void* data) {
-    driver::UnitData<Address> record = {
-        channel_id, ToAddress(data),
-        static_cast<uint32_t>(image.ComputeSize())};
-    const int32_t error =
-        Report(Request(driver::kReadBack, &record), "read dma transfer failed");
-    if (error != 0) {
-      LOG(ERROR) << "error reading data for dma channel_id " << channel_id
-                 << " err = " << error;
-    }
-    return error;
-  };
-  uint8_t* const pixels = image.GetBaseAddressAsPointer();
-  const int64_t row_size = base::CeilOfRatio(
-      base::CeilOfRatio(image.width, image.pixelgroup_size_in_pixels) *
-          image.pixelgroup_stride_in_bits,
-      8);
-  if (image.layout != common::software::BUFFER_LAYOUT_LINEAR ||
-      row_size >= image.row_stride_in_bytes) {
-    return fetch(pixels);
-  }
   std::vector<uint8_t> bytes(image.ComputeSize());
-  const int32_t error = fetch(bytes.data());
-  if (error != 0) return error;
+  driver::UnitData<Address> record = {channel_id, ToAddress(bytes.data()),
+                                      static_cast<uint32_t>(bytes.size())};
+  const int32_t error =
+      Report(Request(driver::kReadBack, &record), "read dma transfer failed");
+  if (error != 0) {
+    LOG(ERROR) << "error reading data for dma channel_id " << channel_id
+               << " err = " << error;
+    return error;
+  }
+  // Of pixels, or of tiles.
+  BufferDescription row = image;
+  row.planes = row.height = 1;
+  const auto row_size = static_cast<size_t>(row.ComputeUsedSize());
+  const int64_t row_height =
+      image.layout == common::software::BUFFER_LAYOUT_TILED ? 4 : 1;
+  uint8_t* const pixels = image.GetBaseAddressAsPointer();
   for (int64_t plane = 0; plane < image.planes; ++plane) {
-    for (int64_t y = 0; y < image.height; ++y) {
-      const int64_t row = image.GetBitOffset(0, y, plane) / 8;
-      std::memcpy(pixels + row, &bytes[row], row_size);
+    for (int64_t y = 0; y < image.height; y += row_height) {
+      const int64_t offset = image.GetBitOffset(0, y, plane) / 8;
+      std::memcpy(pixels + offset, &bytes[offset], row_size);
     }
   }
   return 0;

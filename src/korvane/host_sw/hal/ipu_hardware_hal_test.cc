@@ -152,25 +152,38 @@ TEST_P(IpuHardwareHalTest, CarriesImageThroughLineBuffer) {
 
 // Another channel may write there.
 TEST_P(IpuHardwareHalTest, LeavesTheRestOfARowAlone) {
-  HostImage input(32, 16, 1, 8), output(64, 16, 1, 8);
+  HostImage input(32, 16, 1, 8);
   input.FillWithNumbers();
-  ASSERT_EQ(hal_.SetupLineBuffer(1, 4, MakeLineBuffer(input)), 0);
   DmaChannelConfig in = MakeTransfer(input);
-  DmaChannelConfig out = MakeOutputTransfer(output);
-  out.buffer_description.width = 32;
-  for (DmaChannelConfig* config : {&in, &out}) {
-    config->line_buffer_address.pool_id = 1;
-    config->line_buffer_address.lb_id = 4;
-  }
-  ASSERT_EQ(hal_.AttachDmaBuffer(kInputChannel, in, true, false), 0);
-  ASSERT_EQ(hal_.AttachDmaBuffer(kOutputChannel, out, true, true), 0);
-  ASSERT_EQ(hal_.BindDmaInterrupt(kOutputChannel, 7), 0);
-  std::fill(output.bytes().begin(), output.bytes().end(), 55);
-  ASSERT_EQ(hal_.WaitForInterrupts(MakeWait(7), &fired_), 0);
-  for (int y = 0; y < 16; ++y) {
-    EXPECT_EQ(output.bytes().subspan(64 * y, 32),
-              input.bytes().subspan(32 * y, 32));
-    EXPECT_THAT(output.bytes().subspan(64 * y + 32, 32), Each(55));
+  for (const auto layout : {common::software::BUFFER_LAYOUT_LINEAR,
+                            common::software::BUFFER_LAYOUT_TILED}) {
+    if (layout == common::software::BUFFER_LAYOUT_TILED &&
+        GetParam() == korvane::kTavik) {
+      continue;  // It cannot write tiles.
+    }
+    HostImage output(layout, 64, 16, 1, 8, 1);
+    DmaChannelConfig out = MakeOutputTransfer(output);
+    out.buffer_description.width = 32;
+    out.buffer_description.base_address = output.GetPixelAddress(32, 0, 0);
+    for (DmaChannelConfig* config : {&in, &out}) {
+      config->line_buffer_address.pool_id = 1;
+      config->line_buffer_address.lb_id = 4;
+    }
+    ASSERT_EQ(hal_.SetupLineBuffer(1, 4, MakeLineBuffer(input)), 0);
+    ASSERT_EQ(hal_.AttachDmaBuffer(kInputChannel, in, true, false), 0);
+    ASSERT_EQ(hal_.AttachDmaBuffer(kOutputChannel, out, true, true), 0);
+    ASSERT_EQ(hal_.BindDmaInterrupt(kOutputChannel, 7), 0);
+    std::fill(output.bytes().begin(), output.bytes().end(), 55);
+    ASSERT_EQ(hal_.WaitForInterrupts(MakeWait(7), &fired_), 0);
+    fired_.RemoveTriggeredInterrupt(7);
+    for (int y = 0; y < 16; ++y) {
+      for (int x = 0; x < 32; ++x) {
+        ASSERT_EQ(output.ReadComponent(x, y, 0), 55) << x << ", " << y;
+        ASSERT_EQ(output.ReadComponent(32 + x, y, 0),
+                  input.ReadComponent(x, y, 0))
+            << x << ", " << y;
+      }
+    }
   }
 }
 

@@ -261,11 +261,17 @@ int64_t BufferDescription::ComputeSize() const {
 }
 
 int64_t BufferDescription::ComputeUsedSize() const {
-  if (layout != BUFFER_LAYOUT_LINEAR) return ComputeSize();
+  if (layout == BUFFER_LAYOUT_TILED_PLANE_INTERLEAVED) return ComputeSize();
+  const bool is_tiled = layout == BUFFER_LAYOUT_TILED;
+  const int64_t row_size =
+      is_tiled ? CountTiles(width) * GetTileSizeInBytes(*this)
+               : base::CeilOfRatio(
+                     base::CeilOfRatio(width, pixelgroup_size_in_pixels) *
+                         pixelgroup_stride_in_bits,
+                     8);
   return (planes - 1) * plane_stride_in_bytes +
-         (height - 1) * row_stride_in_bytes +
-         base::CeilOfRatio(
-             width / pixelgroup_size_in_pixels * pixelgroup_stride_in_bits, 8);
+         ((is_tiled ? CountTiles(height) : height) - 1) * row_stride_in_bytes +
+         row_size;
 }
 
 bool BufferDescription::AreCoordinatesInBounds(int64_t x, int64_t y,

@@ -167,6 +167,10 @@ TEST(BufferDescriptionTest, UsesItsLastRowUpToTheLastPixel) {
   image.row_stride_in_bytes = 64;
   image.plane_stride_in_bytes = 200;
   EXPECT_EQ(image.ComputeUsedSize(), 200 + 2 * 64 + 10);
+  // Two rows of two tiles.
+  image = BufferDescription(BUFFER_LAYOUT_TILED, 5, 7, 1, 16, 1);
+  image.row_stride_in_bytes = 256;
+  EXPECT_EQ(image.ComputeUsedSize(), 256 + 2 * 32);
 }
 
 TEST(BufferDescriptionTest, AllocatesAgainAfterFreeing) {
