@@ -176,6 +176,11 @@ util::StatusOr<BufferDescription> DescribeTransferImage(
     image.is_raw_packing = true;
     image.encoding = common::software::BUFFER_ENCODING_RAW10;
   } else if (node.storage.layout == IMX_LAYOUT_TILED) {
+    if (image.components_per_plane != 1) {
+      return util::MakeInvalidArgumentStatus()
+             << "Tiles hold one component of each pixel, not those of "
+             << shape;
+    }
     image.layout = common::software::BUFFER_LAYOUT_TILED;
   }
   image.ComputeStrides();

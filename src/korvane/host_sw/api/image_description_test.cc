@@ -82,6 +82,17 @@ INSTANTIATE_TEST_SUITE_P(
             "NarrowInMemoryWithoutConversion",
             [](auto* node, auto*) { node->storage.element_type = IMX_UINT8; },
             0, 0},
+        ImageCase{
+            "Tiled",
+            [](auto* node, auto*) { node->storage.layout = IMX_LAYOUT_TILED; },
+            5120, 614400},
+        ImageCase{"TilesOfWholePixels",
+                  [](auto* node, auto*) {
+                    node->storage.layout = IMX_LAYOUT_TILED;
+                    node->parameter_type.shape.dimensions = 4;
+                    node->parameter_type.shape.dimension[3].extent = 2;
+                  },
+                  0, 0},
         ImageCase{"TenBitsPacked",
                   [](auto* node, auto*) {
                     node->storage = {IMX_UINT10, IMX_LAYOUT_PACKED_UINT10};
