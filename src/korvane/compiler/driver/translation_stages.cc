@@ -548,7 +548,7 @@ std::vector<TranslationStage> MakeStages() {
        }},
        Unless(&Options::use_llvm_backend)},
       {"pointer_update_insertion",
-       {RunWithProcessor<PointerUpdateInsertion>},
+       {Run<PointerUpdateInsertion>},
        If(&Options::insert_pointer_updates),
        "inserting pointer updates"},
       {nullptr,

@@ -28,7 +28,6 @@ namespace {
 
 using common::hardware::BufferPadding;
 using common::hardware::PaddingMethod;
-using common::hardware::StencilProcessorDescription;
 
 // The flags of a transfer, from IO_INPUT_FLAGS on, say whether it also moves
 // the buffer's pointer along the row, to the next row and to the next image.
@@ -63,9 +62,8 @@ struct Port {
 
 class PointerUpdater {
  public:
-  PointerUpdater(Program* program, const StencilProcessorDescription& processor)
+  explicit PointerUpdater(Program* program)
       : program_(program),
-        processor_(processor),
         info_(program),
         loop_x_(FindTraversalLoop(*program, 0)),
         loop_y_(FindTraversalLoop(*program, 1)),
@@ -414,7 +412,6 @@ class PointerUpdater {
   }
 
   Program* const program_;
-  const StencilProcessorDescription& processor_;
   const TraversalInfo info_;
   Instruction* const loop_x_;  // Null if the program works at one place.
   Instruction* const loop_y_;
@@ -426,8 +423,6 @@ class PointerUpdater {
 
 }  // namespace
 
-void PointerUpdateInsertion::Translate() {
-  PointerUpdater(program_, processor_).Run();
-}
+void PointerUpdateInsertion::Translate() { PointerUpdater(program_).Run(); }
 
 }  // namespace korvane::translation

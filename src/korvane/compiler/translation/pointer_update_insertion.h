@@ -2,7 +2,6 @@
 #define KORVANE_COMPILER_TRANSLATION_POINTER_UPDATE_INSERTION_H_
 
 #include "korvane/compiler/translation/base_translation.h"
-#include "korvane/interfaces/hardware/ipu_description.h"
 
 namespace korvane::translation {
 
@@ -16,14 +15,8 @@ namespace korvane::translation {
 // program's properties name those that are moved by their transfers.
 class PointerUpdateInsertion final : public BaseTranslation {
  public:
-  PointerUpdateInsertion(
-      Program* program,
-      const common::hardware::StencilProcessorDescription& processor)
-      : BaseTranslation(program), processor_(processor) {}
+  using BaseTranslation::BaseTranslation;
   void Translate() override;
-
- private:
-  const common::hardware::StencilProcessorDescription processor_;
 };
 
 }  // namespace korvane::translation

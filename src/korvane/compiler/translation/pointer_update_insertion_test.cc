@@ -98,7 +98,7 @@ terminate;
 TEST_P(PointerUpdateTest, NothingIsReadBehindItsPointer) {
   for (uint32_t seed = 0; seed < 5; ++seed) {
     const std::unique_ptr<Program> program = Read();
-    PointerUpdateInsertion(program.get(), /*processor=*/{}).Translate();
+    PointerUpdateInsertion(program.get()).Translate();
     VerifyProgram(*program);
     if (seed > 0) ShuffleInstructions(program.get(), seed);
 
@@ -119,7 +119,7 @@ TEST_P(PointerUpdateTest, NothingIsReadBehindItsPointer) {
 
 TEST_P(PointerUpdateTest, TellsWhichBuffersMoveByThemselves) {
   const std::unique_ptr<Program> program = Read();
-  PointerUpdateInsertion(program.get(), /*processor=*/{}).Translate();
+  PointerUpdateInsertion(program.get()).Translate();
   EXPECT_TRUE(program->IsOptionSet(kOptionConsumeAndCommit));
   EXPECT_EQ(
       program->properties().GetStringProperty(kImplicitUpdateInputBufferList),

@@ -284,7 +284,7 @@ endloop.s null, sy, null, null <- handle0, sy, 32, 16;
       const auto processor = ProcessorWith(4);
       IODependencyInsertion(program).Translate();
       MemoryDependencyInsertion(program).Translate();
-      PointerUpdateInsertion(program, processor).Translate();
+      PointerUpdateInsertion(program).Translate();
       Allocate(processor, program);
       ShuffleInstructions(program, seed);
     };
