@@ -204,6 +204,11 @@ ImxError ImxJob::UpdateImageDimensions() {
 }
 
 ImxError ImxJob::Execute(absl::Duration timeout) {
+  device_.job_queue().WaitUntilIdle();
+  return ExecuteNow(timeout);
+}
+
+ImxError ImxJob::ExecuteNow(absl::Duration timeout) {
   ImxError error = Run(timeout);
   if (auto* const remote_hal = dynamic_cast<ipu::CommandQueueHal*>(hal_)) {
     error = std::max(error,
@@ -222,7 +227,7 @@ ImxError ImxJob::Enqueue(absl::Duration timeout) {
   auto* const remote_hal = dynamic_cast<ipu::CommandQueueHal*>(hal_);
   if (remote_hal == nullptr) {
     device_.job_queue().Enqueue(
-        [=, ticket = MakeQueueTicket()] { return Execute(timeout); });
+        [=, ticket = MakeQueueTicket()] { return ExecuteNow(timeout); });
     return IMX_SUCCESS;
   }
   // The other chip has a queue of its own. Ours only waits for it.

@@ -43,6 +43,7 @@ class ImxJob {
   // Before the job runs, if its images or scales may differ from those before.
   ImxError UpdateImageDimensions();
 
+  // When the device's queue is empty.
   ImxError Execute(absl::Duration timeout);
   // In the device's queue.
   ImxError Enqueue(absl::Duration timeout);
@@ -67,6 +68,8 @@ class ImxJob {
 
   // Says whether it had to.
   util::StatusOr<bool> FitGraphToImages();
+
+  ImxError ExecuteNow(absl::Duration timeout);
 
   // Tells the image processor what to do, and waits for it unless that is on
   // another chip.

@@ -83,6 +83,15 @@ ImxError JobQueue::WaitForQueueEmpty() {
   return IMX_SUCCESS;
 }
 
+void JobQueue::WaitUntilIdle() {
+  const auto is_idle = [this] {
+    mutex_.AssertReaderHeld();
+    return items_.empty();
+  };
+  absl::MutexLock lock(&mutex_);
+  mutex_.Await(absl::Condition(&is_idle));
+}
+
 void JobQueue::Run() {
   LOG(INFO) << "IPU Runtime: job queue thread started";
   UseRealTimePriority();

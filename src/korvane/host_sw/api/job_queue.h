@@ -45,6 +45,9 @@ class JobQueue {
   // somebody enqueues meanwhile.
   ImxError WaitForQueueEmpty();
 
+  // For who works with the image processor on another thread.
+  void WaitUntilIdle();
+
   // Waits for the job that runs, leaves out the others, and cleans up.
   void Stop();
 

@@ -184,6 +184,25 @@ TEST(JobTest, KeepsItsParametersWhileOthersRun) {
   for (ImxJob* job : jobs) ImxDeleteJob(job);
 }
 
+TEST(JobTest, WaitsForWhatIsQueued) {
+  AddingGraph adding;
+  std::atomic<bool> is_busy = true;
+  adding.ipu().SetProgramRunner(
+      [&, run = AddingGraph::MakeProgramRunner()](
+          int32_t stp_id, korvane::SimulatedUnits* units) {
+        EXPECT_FALSE(is_busy);
+        return run(stp_id, units);
+      });
+  adding.device()->job_queue().Enqueue([&] {
+    absl::SleepFor(absl::Milliseconds(50));
+    is_busy = false;
+    return IMX_SUCCESS;
+  });
+  ImxJob* const job = adding.MakeJob();
+  EXPECT_EQ(ImxExecuteJob(job), IMX_SUCCESS);
+  ImxDeleteJob(job);
+}
+
 TEST(JobTest, NeedsALargeEnoughBufferForEachImage) {
   AddingGraph adding;
   ImxJob* job = nullptr;
