@@ -1,5 +1,4 @@
 #include <cstdint>
-#include <cstdlib>
 #include <random>
 #include <string>
 #include <tuple>
@@ -9,6 +8,7 @@
 #include "absl/strings/str_cat.h"
 #include "absl/strings/str_join.h"
 #include "gtest/gtest.h"
+#include "korvane/base/new_process.h"
 #include "korvane/compiler/testing/random_pipelines.h"
 #include "korvane/host_sw/api/pipeline_check.h"
 #include "korvane/host_sw/api/summing_graph.h"
@@ -29,12 +29,7 @@ void ExpectRight(const std::vector<std::string>& programs,
   EXPECT_EQ(result.kind, PipelineResult::kRight) << result.text;
 }
 
-struct Device {
-  const char* name;
-  korvane::Chip chip;
-};
-
-class CompiledPipelinesTest : public testing::TestWithParam<Device> {};
+class CompiledPipelinesTest : public testing::TestWithParam<korvane::Chip> {};
 
 // Where it is cut into stripes, the other stage needs more of it than the host.
 TEST_P(CompiledPipelinesTest, MayReadWhatTheHostGetsToo) {
@@ -50,7 +45,7 @@ input t0 <- __out1[x+-1][y][0];
 output __out2[x][y][0] <- t0;
 terminate;
 )"},
-              SummingGraph(GetParam().chip), {/*stripe_width=*/32});
+              SummingGraph(GetParam()), {/*stripe_width=*/32});
 }
 
 // The window is higher than a sheet.
@@ -65,7 +60,7 @@ endloop;
 output __out[x][y][0] <- t0;
 terminate;
 )"},
-              SummingGraph(GetParam().chip));
+              SummingGraph(GetParam()));
 }
 
 // The second component of __a is only known to be of no use once nobody reads
@@ -102,7 +97,7 @@ add t0 <- t0, t1;
 output __out[x][y][0] <- t0;
 terminate;
 )"},
-              SummingGraph(GetParam().chip));
+              SummingGraph(GetParam()));
 }
 
 // Merged, they read rows that they have written one step before.
@@ -122,7 +117,7 @@ add t0 <- t0, t1;
 output __out[x][y][0] <- t0;
 terminate;
 )"},
-              SummingGraph(GetParam().chip));
+              SummingGraph(GetParam()));
 }
 
 // Then nothing of the image between them comes from the line buffer.
@@ -144,7 +139,7 @@ endloop;
 output __out[x][y][0] <- t0;
 terminate;
 )"},
-              SummingGraph(GetParam().chip));
+              SummingGraph(GetParam()));
 }
 
 // Both outputs wait in registers until all pixels of a block are there.
@@ -158,7 +153,7 @@ output __out1[x][y][0] <- t0;
 output __out2[x][y][0] <- t1;
 terminate;
 )"},
-              SummingGraph(GetParam().chip));
+              SummingGraph(GetParam()));
 }
 
 // Each quarter of a sheet comes from elsewhere.
@@ -184,7 +179,7 @@ mad t9 <- t9, 3, t1;
 )" + code + R"(output __out[x][y][0] <- t9;
 terminate;
 )"},
-              SummingGraph(GetParam().chip), {},
+              SummingGraph(GetParam()), {},
               [](InterpretedPipeline* pipeline, int64_t x, int64_t y,
                  int64_t z) {
                 int64_t sum = 0;
@@ -210,7 +205,7 @@ broadcast t1 <- t0, 0, 0, 16, 16;
 output __out[x][y][0] <- t1;
 terminate;
 )"},
-      SummingGraph(GetParam().chip), {},
+      SummingGraph(GetParam()), {},
       [](InterpretedPipeline* pipeline, int64_t x, int64_t y, int64_t z) {
         return pipeline->At("__in", (x / 16 * 16 + 6) / 16,
                             (y / 16 * 16 + 41) / 16, z);
@@ -220,7 +215,7 @@ terminate;
 // Its components go to three stages, one after the other, so that the compiler
 // gives each a buffer of its own.
 TEST_P(CompiledPipelinesTest, FindTheBorderOfEachComponent) {
-  const SummingGraph summing(GetParam().chip);
+  const SummingGraph summing(GetParam());
   for (const bool repeats_edge : {false, true}) {
     ExpectRight({R"([colours]
 !visa
@@ -274,7 +269,7 @@ broadcast st0 <- t0, 0, 0, 1, 1;
 output.s __out[x][y][0] <- st0;
 terminate;
 )"},
-      SummingGraph(GetParam().chip), {},
+      SummingGraph(GetParam()), {},
       [](InterpretedPipeline* pipeline, int64_t x, int64_t y, int64_t z) {
         return pipeline->At("__in", x / 2 * 2, y / 2 * 2, z);
       });
@@ -297,7 +292,7 @@ input t1 <- __in[x+st1][y][0];
 output __out[x][y][0] <- t1;
 terminate;
 )"},
-      SummingGraph(GetParam().chip), {},
+      SummingGraph(GetParam()), {},
       [](InterpretedPipeline* pipeline, int64_t x, int64_t y, int64_t z) {
         x += pipeline->At("__in2", x / 16, y / 16, z) / 32;
         // Transfers ignore the image's border.
@@ -359,13 +354,12 @@ TEST_P(RandomPipelinesTest, GiveThatWithOptionsOrAnError) {
   Check(options, /*max_refused=*/3);
 }
 
-INSTANTIATE_TEST_SUITE_P(Processors, RandomPipelinesTest,
-                         testing::Values(korvane::kTavik, korvane::kPelmar,
-                                         korvane::kLargePelmar,
-                                         korvane::kMirlox, korvane::kBorvell,
-                                         korvane::kTravine, korvane::kFendrake,
-                                         korvane::kOstrel),
-                         testing::PrintToStringParamName());
+INSTANTIATE_TEST_SUITE_P(
+    Processors, RandomPipelinesTest,
+    testing::Values(korvane::kTavik, korvane::kPelmar, korvane::kLargePelmar,
+                    korvane::kMirlox, korvane::kBorvell, korvane::kTravine,
+                    korvane::kFendrake, korvane::kOstrel),
+    [](const auto& info) { return NameOfChip(info.param); });
 
 // Each of nine stages reads another row, and one more adds up their images. On
 // its own, none of them needs more than the input.
@@ -731,11 +725,10 @@ class OtherChipsTest : public testing::TestWithParam<
                            std::pair<korvane::Chip, SimulatedDevice::Place>> {};
 
 TEST_P(OtherChipsTest, FindTheBorderOfAnImage) {
-  const auto run = [] {
-    {
-      const SummingGraph summing(GetParam().first, GetParam().second);
-      for (const bool repeats_edge : {false, true}) {
-        ExpectRight({R"([window]
+  base::RunInNewProcess([] {
+    const SummingGraph summing(GetParam().first, GetParam().second);
+    for (const bool repeats_edge : {false, true}) {
+      ExpectRight({R"([window]
 !visa
 mov t0 <- 0;
 loop.s st0 <- -2, 3, 1;
@@ -747,19 +740,15 @@ endloop;
 output __mid[x][y][0] <- t0;
 terminate;
 )",
-                     R"([shift]
+                   R"([shift]
 !visa
 input t0 <- __mid[x+1][y+-1][0];
 output __out[x][y][0] <- t0;
 terminate;
 )"},
-                    summing, {0, repeats_edge, /*has_inner_borders=*/true});
-      }
+                  summing, {0, repeats_edge, /*has_inner_borders=*/true});
     }
-    std::_Exit(HasFailure() ? 1 : 0);
-  };
-  GTEST_FLAG_SET(death_test_style, "threadsafe");
-  EXPECT_EXIT(run(), testing::ExitedWithCode(0), "");
+  });
 }
 
 INSTANTIATE_TEST_SUITE_P(
@@ -772,10 +761,9 @@ INSTANTIATE_TEST_SUITE_P(
     });
 
 INSTANTIATE_TEST_SUITE_P(Devices, CompiledPipelinesTest,
-                         testing::Values(Device{"Tavik", korvane::kTavik},
-                                         Device{"Pelmar", korvane::kPelmar}),
+                         testing::Values(korvane::kTavik, korvane::kPelmar),
                          [](const auto& info) {
-                           return std::string(info.param.name);
+                           return NameOfChip(info.param);
                          });
 
 }  // namespace

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "gtest/gtest.h"
+#include "korvane/base/new_process.h"
 #include "korvane/host_sw/command/hal/simulated_command_processor.h"
 #include "korvane/host_sw/command/transport/tavik_command_transport.h"
 #include "korvane/host_sw/hal/ipu_hardware_hal.h"
@@ -189,10 +190,10 @@ TEST(DeviceBufferAllocatorTest, DoesNotBelieveInCountlessHeaps) {
   EXPECT_NE(CreateDeviceBuffer(*allocator, kSize, {}), nullptr);
 }
 
-// Older kernels leave some caches to their users. In a process of its own, as
-// each keeps to the kind of kernel that it met first.
+// Older kernels leave some caches to their users. Each process keeps to the
+// kind of kernel that it met first.
 TEST(DeviceBufferAllocatorTest, FlushesOlderKernelsCaches) {
-  const auto use_older_kernel = [] {
+  base::RunInNewProcess([] {
     korvane::SimulatedIon ion(/*is_legacy=*/true);
     const auto allocator = MemoryAllocator::CreateForKernel();
     void* address = nullptr;
@@ -204,10 +205,7 @@ TEST(DeviceBufferAllocatorTest, FlushesOlderKernelsCaches) {
     }
     EXPECT_EQ(ion.CountFlushes(), 1);
     EXPECT_EQ(ion.CountHandles(), 0);
-    std::_Exit(testing::Test::HasFailure() ? 1 : 0);
-  };
-  GTEST_FLAG_SET(death_test_style, "threadsafe");
-  EXPECT_EXIT(use_older_kernel(), testing::ExitedWithCode(0), "");
+  });
 }
 
 }  // namespace

@@ -13,7 +13,7 @@ namespace imx_internal {
 //
 //   DeviceConfigurationTimers timers;
 //   {
-//     const ScopedTimer timer(&timers.programs[stp_id]);
+//     const ScopedTimer timer(&timers.program[stp_id]);
 //     Upload(program);
 //   }
 //   timers.Report(FlagValue(FLAGS_runtime_timing_info_log_level));

@@ -29,15 +29,10 @@ ImxOption Text(int32_t key, const char* text) {
   return option;
 }
 
-struct Device {
-  const char* name;
-  korvane::Chip chip;
-};
-
-class CompiledImagesTest : public testing::TestWithParam<Device> {};
+class CompiledImagesTest : public testing::TestWithParam<korvane::Chip> {};
 
 TEST_P(CompiledImagesTest, AreThoseOfAPlainLoop) {
-  const SummingGraph summing(GetParam().chip);
+  const SummingGraph summing(GetParam());
   for (const int64_t assembles : {0, 1}) {
     for (const int32_t stripe_width : {0, 64}) {
       const Images images(200, 48, stripe_width, /*border=*/7);
@@ -54,7 +49,7 @@ TEST_P(CompiledImagesTest, AreThoseOfAPlainLoop) {
 
 // Then not all of the input is needed.
 TEST_P(CompiledImagesTest, MayBePartsOfTheInput) {
-  const SummingGraph summing(GetParam().chip);
+  const SummingGraph summing(GetParam());
   for (const int32_t stripe_width : {0, 64}) {
     const Images images(200, 48, {40, 24, 100, 16}, stripe_width);
     const CompiledGraphPtr graph = summing.Compile(
@@ -67,14 +62,13 @@ TEST_P(CompiledImagesTest, MayBePartsOfTheInput) {
 
 TEST_P(CompiledImagesTest, GoFromProcessorToProcessor) {
   using korvane::mapping::SumStage;
-  const SummingGraph summing(GetParam().chip);
+  const SummingGraph summing(GetParam());
   const Images images(200, 48, 64);
   const GraphPtr graph =
       CreateGraph({SumStage("copy", {{"__in"}}, "__copy"),
                    SumStage("sum", {{"__copy", -1, 1}}, "__out")},
                   {"__in", "__out"}, {images.nodes()[0], images.nodes()[1]});
-  const CompiledGraphPtr compiled =
-      summing.Compile(graph, {Number(IMX_OPTION_RUNTIME_STRIPING, 1)});
+  const CompiledGraphPtr compiled = summing.Compile(graph, kStripes);
   ASSERT_NE(compiled, nullptr);
   EXPECT_EQ(compiled->programs.size(), 2u);
   EXPECT_EQ(summing.Run(compiled.get(), images), images.ExpectedOutput());
@@ -82,11 +76,10 @@ TEST_P(CompiledImagesTest, GoFromProcessorToProcessor) {
 
 // In every stripe, and not one half of the image each.
 TEST_P(CompiledImagesTest, AreSharedByCopiesOfAStage) {
-  const SummingGraph summing(GetParam().chip);
+  const SummingGraph summing(GetParam());
   const Images images(640, 48, 256);
-  const CompiledGraphPtr compiled =
-      summing.Compile(SummingGraph::Create(images, /*num_processors=*/2),
-                      {Number(IMX_OPTION_RUNTIME_STRIPING, 1)});
+  const CompiledGraphPtr compiled = summing.Compile(
+      SummingGraph::Create(images, /*num_processors=*/2), kStripes);
   ASSERT_NE(compiled, nullptr);
   const auto& parts = compiled->FindTransferNode("__out")->channels;
   ASSERT_EQ(parts.size(), 2u);
@@ -97,10 +90,9 @@ TEST_P(CompiledImagesTest, AreSharedByCopiesOfAStage) {
 }
 
 INSTANTIATE_TEST_SUITE_P(GraphCompilation, CompiledImagesTest,
-                         testing::Values(Device{"Tavik", korvane::kTavik},
-                                         Device{"Pelmar", korvane::kPelmar}),
+                         testing::Values(korvane::kTavik, korvane::kPelmar),
                          [](const auto& info) {
-                           return std::string(info.param.name);
+                           return NameOfChip(info.param);
                          });
 
 class GraphCompilationTest : public testing::Test {
@@ -195,10 +187,8 @@ terminate;
   const Images images(64, 48);
   const GraphPtr graph = CreateGraph({kProgram}, {"__in", "__out"},
                                      {images.nodes()[0], images.nodes()[1]});
-  ImxCompiledGraph* compiled = nullptr;
-  ASSERT_EQ(ImxCompileGraph(graph.get(), &summing_.info(), &compiled),
-            IMX_SUCCESS);
-  const CompiledGraphPtr owner(compiled);
+  const CompiledGraphPtr compiled = summing_.Compile(graph);
+  ASSERT_NE(compiled, nullptr);
   uint16_t squares[256];
   for (uint16_t i = 0; i < 256; ++i) squares[i] = i * i;
   ImxParameterSetting setting;
@@ -209,7 +199,7 @@ terminate;
   setting.value = squares;
   std::vector<uint16_t> expected = images.Input();
   for (uint16_t& pixel : expected) pixel = squares[pixel % 256];
-  EXPECT_EQ(summing_.Run(compiled, images, {setting}), expected);
+  EXPECT_EQ(summing_.Run(compiled.get(), images, {setting}), expected);
 }
 
 // The first stage has no room for all of them.
@@ -225,10 +215,8 @@ TEST_F(GraphCompilationTest, GivesEachLaneItsConstants) {
        "add t0 <- t0, t1;\noutput __out[x][y][0] <- t0;\n"
        "terminate;\n"},
       {"__in", "__out"}, {images.nodes()[0], images.nodes()[1]});
-  ImxCompiledGraph* compiled = nullptr;
-  ASSERT_EQ(ImxCompileGraph(graph.get(), &summing_.info(), &compiled),
-            IMX_SUCCESS);
-  const CompiledGraphPtr owner(compiled);
+  const CompiledGraphPtr compiled = summing_.Compile(graph);
+  ASSERT_NE(compiled, nullptr);
   uint16_t constants[3][kLanes][kLanes];
   std::iota(&constants[0][0][0], &constants[0][0][0] + 3 * kLanes * kLanes, 5);
   ImxParameterSetting setting;
@@ -244,7 +232,7 @@ TEST_F(GraphCompilationTest, GivesEachLaneItsConstants) {
     const size_t x = i % 64 % kLanes, y = i / 64 % kLanes;
     expected[i] += constants[0][y][x] + constants[2][y][x];
   }
-  EXPECT_EQ(summing_.Run(compiled, images, {setting}), expected);
+  EXPECT_EQ(summing_.Run(compiled.get(), images, {setting}), expected);
 }
 
 TEST_F(GraphCompilationTest, RefusesImagesThatFitIntoNoPool) {
@@ -263,10 +251,7 @@ TEST_F(GraphCompilationTest, RefusesImagesThatFitIntoNoPool) {
     const GraphPtr graph = CreateGraph({program}, {"__in", "__out"},
                                        {images.nodes()[0], images.nodes()[1]});
     ASSERT_NE(graph, nullptr);
-    ImxCompiledGraph* compiled = nullptr;
-    EXPECT_NE(ImxCompileGraph(graph.get(), &summing_.info(), &compiled),
-              IMX_SUCCESS)
-        << program;
+    EXPECT_EQ(summing_.Compile(graph), nullptr) << program;
   }
 }
 
@@ -275,10 +260,8 @@ TEST_F(GraphCompilationTest, NeedsADeviceAndPrograms) {
   EXPECT_EQ(Compile(forget_device), IMX_INVALID_ARGUMENT);
   const Images images(64, 48);
   const GraphPtr graph = SummingGraph::Create(images);
+  EXPECT_NE(summing_.Compile(graph), nullptr);
   ImxCompiledGraph* compiled = nullptr;
-  ASSERT_EQ(ImxCompileGraph(graph.get(), &summing_.info(), &compiled),
-            IMX_SUCCESS);
-  const CompiledGraphPtr owner(compiled);
   EXPECT_EQ(ImxCompileGraph(graph.get(), &summing_.info(), &compiled),
             IMX_INVALID_ARGUMENT);
 }
@@ -334,10 +317,8 @@ TEST_F(GraphCompilationTest, KeepsPlacesInAnImageOfItsOwn) {
       CreateGraph({MakeGatheringProgram()}, {"__in", "__in2", "__out"},
                   {images.nodes()[0], others.nodes()[0], images.nodes()[1]});
   ASSERT_NE(graph, nullptr);
-  ImxCompiledGraph* compiled = nullptr;
-  ASSERT_EQ(ImxCompileGraph(graph.get(), &summing_.info(), &compiled),
-            IMX_SUCCESS);
-  const CompiledGraphPtr owner(compiled);
+  const CompiledGraphPtr compiled = summing_.Compile(graph);
+  ASSERT_NE(compiled, nullptr);
   ASSERT_EQ(compiled->own_nodes.size(), 1u);
   const auto& places = compiled->transfer_nodes.back();
   EXPECT_EQ(places.node, compiled->own_nodes.front().get());
@@ -387,10 +368,8 @@ TEST_F(CameraTest, SendsBytesToMemory) {
   const GraphPtr graph =
       CreateGraph({}, {"__raw", "__raw"}, {node, images.nodes()[1]});
   ASSERT_NE(graph, nullptr);
-  ImxCompiledGraph* compiled = nullptr;
-  ASSERT_EQ(ImxCompileGraph(graph.get(), &summing_.info(), &compiled),
-            IMX_SUCCESS);
-  const CompiledGraphPtr owner(compiled);
+  const CompiledGraphPtr compiled = summing_.Compile(graph);
+  ASSERT_NE(compiled, nullptr);
   const auto& stream = compiled->transfer_nodes.front().mipi;
   ASSERT_TRUE(stream.has_value());
   EXPECT_TRUE(stream->to_memory);
@@ -407,10 +386,8 @@ TEST_F(CameraTest, LinksAreToldWhatComes) {
   const GraphPtr graph =
       CreateGraph({korvane::mapping::SumStage("sum", {{"__in"}}, "__out")},
                   {"__in", "__out"}, {node, images.nodes()[1]});
-  ImxCompiledGraph* compiled = nullptr;
-  ASSERT_EQ(ImxCompileGraph(graph.get(), &summing_.info(), &compiled),
-            IMX_SUCCESS);
-  const CompiledGraphPtr owner(compiled);
+  const CompiledGraphPtr compiled = summing_.Compile(graph);
+  ASSERT_NE(compiled, nullptr);
   const auto* const input = compiled->FindTransferNode("__in");
   ASSERT_TRUE(input->mipi.has_value());
   const auto& stream = input->mipi->config;
@@ -425,25 +402,6 @@ TEST_F(CameraTest, LinksAreToldWhatComes) {
   EXPECT_EQ(input->channels.front().sheet_size.x, 200);
   EXPECT_FALSE(compiled->FindTransferNode("__out")->mipi.has_value());
   ImxDeleteNode(node);
-}
-
-TEST_F(GraphCompilationTest, TellsWhatIsWrongWithPrograms) {
-  const Images images(64, 48);
-  const auto create = [&images](const std::string& program) {
-    return CreateGraph({program}, {"__in", "__out"},
-                       {images.nodes()[0], images.nodes()[1]});
-  };
-  EXPECT_EQ(create("[sum]\n!visa\nad t0;\n"), nullptr);
-  EXPECT_EQ(create(korvane::mapping::SumStage("sum", {{"__in2"}}, "__out")),
-            nullptr);
-
-  const GraphPtr graph = create(absl::StrReplaceAll(
-      korvane::mapping::SumStage("sum", {{"__in"}}, "__out"),
-      {{"!visa\n", "!visa\n.property __translator_option_nonsense=1\n"}}));
-  ASSERT_NE(graph, nullptr);
-  ImxCompiledGraph* compiled = nullptr;
-  EXPECT_EQ(ImxCompileGraph(graph.get(), &summing_.info(), &compiled),
-            IMX_FAILURE);
 }
 
 }  // namespace

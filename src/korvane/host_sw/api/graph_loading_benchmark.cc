@@ -12,9 +12,7 @@ void BM_Preload20Graphs(benchmark::State& state) {
   const std::string programs = folder.PathOf("programs");
   const SummingGraph summing;
   const SummingGraph::Images images(640, 480, 128);
-  const CompiledGraphPtr graph = summing.Compile(
-      images,
-      {{IMX_OPTION_RUNTIME_STRIPING, {IMX_OPTION_VALUE_TYPE_INT64, {1}}}});
+  const CompiledGraphPtr graph = summing.Compile(images, kStripes);
   for (int i = 0; i < 20; ++i) {
     CHECK_EQ(
         ImxSaveCompiledGraph(folder.PathOf(std::to_string(i)).c_str(),

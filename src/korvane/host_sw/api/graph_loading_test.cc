@@ -22,6 +22,7 @@
 namespace imx_internal {
 namespace {
 
+using precompiled_graph_proto::PrecompiledGraph;
 using testing::Contains;
 using testing::Each;
 using testing::ElementsAre;
@@ -30,8 +31,15 @@ using testing::IsEmpty;
 using testing::StartsWith;
 using Images = SummingGraph::Images;
 
-const std::vector<ImxOption> kStripes = {
-    {IMX_OPTION_RUNTIME_STRIPING, {IMX_OPTION_VALUE_TYPE_INT64, {1}}}};
+PrecompiledGraph ReadGraph(const std::string& path) {
+  PrecompiledGraph graph;
+  EXPECT_TRUE(graph.ParseFromString(base::ReadFile(path)));
+  return graph;
+}
+
+void WriteGraph(const PrecompiledGraph& graph, const std::string& path) {
+  std::ofstream(path, std::ios::binary) << graph.SerializeAsString();
+}
 
 class GraphLoadingTest : public testing::Test {
  protected:
@@ -92,10 +100,7 @@ TEST_F(GraphLoadingTest, TakesTablesThatNoProgramNeedsAnyMore) {
        "lut t1 <- __lut, 3;\nmul t1 <- t1, 0;\nadd t0 <- t0, t1;\n"
        "output __out[x][y][0] <- t0;\nterminate;\n"},
       {"__in", "__out"}, {images.nodes()[0], images.nodes()[1]});
-  ImxCompiledGraph* compiled = nullptr;
-  ASSERT_EQ(ImxCompileGraph(graph.get(), &summing_.info(), &compiled),
-            IMX_SUCCESS);
-  ASSERT_EQ(Save(CompiledGraphPtr(compiled).get(), "table"), IMX_SUCCESS);
+  ASSERT_EQ(Save(summing_.Compile(graph).get(), "table"), IMX_SUCCESS);
   const CompiledGraphPtr loaded = Load(images, "table");
   ASSERT_NE(loaded, nullptr);
   const uint16_t values[16] = {};
@@ -322,11 +327,9 @@ TEST(StoredPipelineTest, GivesTheGraphBack) {
 
   // Another device may have other machine words, or lack what it needs.
   const std::string file_path = path + IMX_kPcgFileName;
-  precompiled_graph_proto::PrecompiledGraph stored;
-  std::ifstream file(file_path, std::ios::binary);
-  ASSERT_TRUE(stored.ParseFromIstream(&file));
+  PrecompiledGraph stored = ReadGraph(file_path);
   stored.mutable_pipeline_ir()->set_target_device_hash(18);
-  std::ofstream(file_path, std::ios::binary) << stored.SerializeAsString();
+  WriteGraph(stored, file_path);
   const base::LogCapture log;
   EXPECT_EQ(load(), IMX_FAILURE);
   EXPECT_THAT(log.Errors(),
@@ -336,7 +339,7 @@ TEST(StoredPipelineTest, GivesTheGraphBack) {
       ->mutable_linebuffer_configuration(0)
       ->mutable_linebuffer_identifier()
       ->set_lbp_id(77);
-  std::ofstream(file_path, std::ios::binary) << stored.SerializeAsString();
+  WriteGraph(stored, file_path);
   EXPECT_EQ(load(), IMX_FAILURE);
   EXPECT_THAT(log.Infos(), Contains("Device does not have LBP: 77 required by "
                                     "precompiled_graph"));
@@ -353,9 +356,7 @@ TEST(StoredPipelineTest, SurvivesJobsOfDamagedFiles) {
                                  adding.graph()),
             IMX_SUCCESS);
   const std::string file_path = path + IMX_kPcgFileName;
-  precompiled_graph_proto::PrecompiledGraph stored;
-  std::ifstream file(file_path, std::ios::binary);
-  ASSERT_TRUE(stored.ParseFromIstream(&file));
+  PrecompiledGraph stored = ReadGraph(file_path);
   const auto bindings = adding.MakeBindings();
   ImxNode* const nodes[] = {bindings[0].node, bindings[1].node};
   ImxCompileGraphInfo info;
@@ -364,7 +365,7 @@ TEST(StoredPipelineTest, SurvivesJobsOfDamagedFiles) {
   for (int i = 0; i < 300; ++i) {
     auto damaged = stored;
     base::DamageMessage(&random, damaged.mutable_pipeline_ir());
-    std::ofstream(file_path, std::ios::binary) << damaged.SerializeAsString();
+    WriteGraph(damaged, file_path);
     ImxCompiledGraph* graph = nullptr;
     if (ImxLoadMatchingPrecompiledGraph(path.c_str(), IMX_kPcgFileName, nullptr,
                                         nodes, Images::names(), 2, &info,
@@ -384,16 +385,9 @@ TEST_F(GraphLoadingTest, SoonRefusesBuffersThatFitNowhere) {
       CreateGraph({SumStage("copy", {{"__in"}}, "__copy"),
                    SumStage("sum", {{"__copy", -1, 1}}, "__out")},
                   {"__in", "__out"}, {images.nodes()[0], images.nodes()[1]});
-  ImxCompileGraphInfo info = summing_.info();
-  info.options = kStripes.data();
-  info.num_options = 1;
-  ImxCompiledGraph* compiled = nullptr;
-  ASSERT_EQ(ImxCompileGraph(graph.get(), &info, &compiled), IMX_SUCCESS);
-  ASSERT_EQ(Save(CompiledGraphPtr(compiled).get(), "sum"), IMX_SUCCESS);
+  ASSERT_EQ(Save(summing_.Compile(graph, kStripes).get(), "sum"), IMX_SUCCESS);
   const std::string path = folder_.PathOf("sum/") + IMX_kPcgFileName;
-  precompiled_graph_proto::PrecompiledGraph stored;
-  std::ifstream file(path, std::ios::binary);
-  ASSERT_TRUE(stored.ParseFromIstream(&file));
+  PrecompiledGraph stored = ReadGraph(path);
   auto& pipeline = *stored.mutable_pipeline_graph();
   for (auto& buffer : *pipeline.mutable_buffer()) {
     if (buffer.program_buffer_name() != "__copy") continue;
@@ -409,7 +403,7 @@ TEST_F(GraphLoadingTest, SoonRefusesBuffersThatFitNowhere) {
       *places.Add() = slice;
     }
   }
-  std::ofstream(path, std::ios::binary) << stored.SerializeAsString();
+  WriteGraph(stored, path);
   const CompiledGraphPtr loaded = Load(others, "sum");
   ASSERT_NE(loaded, nullptr);
   EXPECT_THAT(summing_.Run(loaded.get(), others), IsEmpty());
@@ -429,13 +423,11 @@ TEST_F(GraphLoadingTest, SurvivesWrongContent) {
     ASSERT_EQ(Save(summing_.Compile(images, options).get(), "sum"),
               IMX_SUCCESS);
     const std::string path = folder_.PathOf("sum/") + IMX_kPcgFileName;
-    precompiled_graph_proto::PrecompiledGraph stored;
-    std::ifstream file(path, std::ios::binary);
-    ASSERT_TRUE(stored.ParseFromIstream(&file));
+    PrecompiledGraph stored = ReadGraph(path);
     for (int i = 0; i < 100; ++i) {
       auto damaged = stored;
       base::DamageMessage(&random, &damaged);
-      std::ofstream(path, std::ios::binary) << damaged.SerializeAsString();
+      WriteGraph(damaged, path);
       const CompiledGraphPtr graph = Load(others, "sum");
       if (graph != nullptr) summing_.Run(graph.get(), others);
     }

@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "gtest/gtest.h"
+#include "korvane/base/new_process.h"
 #include "korvane/base/temp_folder.h"
 #include "korvane/simulator/simulated_ion.h"
 
@@ -48,21 +49,17 @@ TEST_F(GraphProgramsTest, ComeBackFromFilesNamedAfterTheirBytes) {
 
 // The form of upload belongs to the process, so this is another one.
 TEST(GraphProgramsDeathTest, AreStoredAsTheyAreForUploadsWordByWord) {
-  testing::FLAGS_gtest_death_test_style = "threadsafe";
-  EXPECT_EXIT(
-      {
-        setenv("KORVANE_USE_CSR_FOR_UPLOAD", "true", 1);
-        const base::TempFolder folder;
-        const std::string path = folder.PathOf("");
-        ImxCompiledGraph::Program program;
-        MakeProgram("blur", MakeWords(), &program);
-        const auto stored = SaveProgram(program, 3, path).value();
-        EXPECT_EQ(stored.filename(), "3002573403.bpisa");
-        EXPECT_EQ(base::ReadFile(path + stored.filename()), MakeWords());
-        EXPECT_EQ(LoadProgram(stored, path)->words, MakeWords());
-        std::exit(testing::Test::HasFailure() ? 1 : 0);
-      },
-      testing::ExitedWithCode(0), "");
+  base::RunInNewProcess([] {
+    setenv("KORVANE_USE_CSR_FOR_UPLOAD", "true", 1);
+    const base::TempFolder folder;
+    const std::string path = folder.PathOf("");
+    ImxCompiledGraph::Program program;
+    MakeProgram("blur", MakeWords(), &program);
+    const auto stored = SaveProgram(program, 3, path).value();
+    EXPECT_EQ(stored.filename(), "3002573403.bpisa");
+    EXPECT_EQ(base::ReadFile(path + stored.filename()), MakeWords());
+    EXPECT_EQ(LoadProgram(stored, path)->words, MakeWords());
+  });
 }
 
 TEST_F(GraphProgramsTest, ShareFilesOnlyWithTheSameProgram) {

@@ -7,9 +7,7 @@
 
 #include "gtest/gtest.h"
 #include "korvane/host_sw/api/imx.h"
-#include "korvane/simulator/simulated_ion.h"
-#include "korvane/simulator/simulated_ipu.h"
-#include "korvane/simulator/simulated_ipu_driver.h"
+#include "korvane/host_sw/api/simulated_device.h"
 
 namespace {
 
@@ -25,20 +23,8 @@ int64_t CountMappings() {
 
 class ImxBuffersTest : public testing::Test {
  protected:
-  ImxBuffersTest() {
-    ImxDeviceDescription everything;
-    everything.core_resource_description_mode = IMX_ALL_RESOURCES_DESCRIPTION;
-    EXPECT_EQ(ImxGetDeviceWithOptions(&everything, 0, nullptr, &device_),
-              IMX_SUCCESS);
-  }
-  ~ImxBuffersTest() override {
-    EXPECT_EQ(ImxReleaseDevice(device_), IMX_SUCCESS);
-  }
-
-  korvane::SimulatedIon& ion_ = korvane::SimulatedIon::GetInstance();
-  korvane::SimulatedIpu ipu_{korvane::kTavik};
-  korvane::SimulatedIpuDriver driver_{&ipu_, "/dev/korvane"};
-  ImxDevice* device_ = nullptr;
+  const imx_internal::SimulatedDevice device_{
+      korvane::kTavik, imx_internal::SimulatedDevice::Place::kHere};
 };
 
 TEST_F(ImxBuffersTest, LeaveNothingBehind) {
@@ -52,15 +38,15 @@ TEST_F(ImxBuffersTest, LeaveNothingBehind) {
     static_cast<uint8_t*>(address)[499] = 1;
     ASSERT_EQ(ImxUnlockDeviceBuffer(buffer), IMX_SUCCESS);
     ASSERT_EQ(i % 2 == 0 ? ImxDeleteDeviceBuffer(buffer)
-                         : ImxDeleteDeviceBufferAsync(buffer, device_),
+                         : ImxDeleteDeviceBufferAsync(buffer, device_.get()),
               IMX_SUCCESS);
     if (i == 1) {  // By then, both ways are set up.
-      ASSERT_EQ(ImxWaitForQueueEmpty(device_), IMX_SUCCESS);
+      ASSERT_EQ(ImxWaitForQueueEmpty(device_.get()), IMX_SUCCESS);
       descriptors = CountDescriptors();
       mappings = CountMappings();
     }
   }
-  ASSERT_EQ(ImxWaitForQueueEmpty(device_), IMX_SUCCESS);
+  ASSERT_EQ(ImxWaitForQueueEmpty(device_.get()), IMX_SUCCESS);
   EXPECT_EQ(CountDescriptors(), descriptors);
   // The heap may have grown by a few.
   EXPECT_LE(CountMappings(), mappings + 10);
@@ -90,16 +76,16 @@ TEST_F(ImxBuffersTest, TheHostCopiesIntoThemAndBack) {
   ASSERT_EQ(ImxLockDeviceBuffer(buffer, &address), IMX_SUCCESS);
   std::copy(data.begin(), data.end(), static_cast<uint8_t*>(address));
   EXPECT_EQ(ImxUnlockDeviceBuffer(buffer), IMX_SUCCESS);
-  EXPECT_EQ(
-      ImxCopyDeviceBufferToHostVaddr(device_, &info, buffer, result.data()),
-      IMX_SUCCESS);
+  EXPECT_EQ(ImxCopyDeviceBufferToHostVaddr(device_.get(), &info, buffer,
+                                           result.data()),
+            IMX_SUCCESS);
   EXPECT_EQ(result, data);
 
   info.flags = 1;
-  EXPECT_EQ(
-      ImxCopyDeviceBufferToHostVaddr(device_, &info, buffer, result.data()),
-      IMX_INVALID_ARGUMENT);
-  EXPECT_EQ(ImxCopyDeviceBufferFromHostVaddrDeferred(device_, &info,
+  EXPECT_EQ(ImxCopyDeviceBufferToHostVaddr(device_.get(), &info, buffer,
+                                           result.data()),
+            IMX_INVALID_ARGUMENT);
+  EXPECT_EQ(ImxCopyDeviceBufferFromHostVaddrDeferred(device_.get(), &info,
                                                      data.data(), buffer),
             IMX_INVALID_ARGUMENT);
   EXPECT_EQ(ImxDeleteDeviceBuffer(buffer), IMX_SUCCESS);

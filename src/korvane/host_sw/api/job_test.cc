@@ -2,7 +2,6 @@
 
 #include <atomic>
 #include <cstdio>
-#include <cstdlib>
 #include <cstring>
 #include <iterator>
 #include <random>
@@ -18,6 +17,7 @@
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "korvane/base/message_damage.h"
+#include "korvane/base/new_process.h"
 #include "korvane/base/temp_folder.h"
 #include "korvane/host_sw/api/adding_graph.h"
 #include "korvane/host_sw/api/imx.h"
@@ -32,6 +32,7 @@ namespace imx_internal {
 namespace {
 
 using testing::Each;
+using testing::ElementsAre;
 
 TEST(JobTest, RunsWideImagesInStripesDirectlyAndQueued) {
   AddingGraph adding(AddingGraph::Place::kHere, /*height=*/480);
@@ -49,33 +50,21 @@ TEST(JobTest, RunsWideImagesInStripesDirectlyAndQueued) {
   EXPECT_EQ(ImxDeleteJob(job), IMX_SUCCESS);
 }
 
-class OtherChipTest : public testing::TestWithParam<AddingGraph::Place> {
- protected:
-  OtherChipTest() { GTEST_FLAG_SET(death_test_style, "threadsafe"); }
-
-  // In a process of its own.
-  static void Run(void (*test)(AddingGraph* adding)) {
-    {
-      AddingGraph adding(GetParam());
-      test(&adding);
-    }
-    std::_Exit(testing::Test::HasFailure() ? 1 : 0);
-  }
-};
+class OtherChipTest : public testing::TestWithParam<AddingGraph::Place> {};
 
 TEST_P(OtherChipTest, RunsJobs) {
-  const auto run = [](AddingGraph* adding) {
-    adding->FillInput();
-    ImxJob* const job = adding->MakeJob();
+  base::RunInNewProcess([] {
+    AddingGraph adding(GetParam());
+    adding.FillInput();
+    ImxJob* const job = adding.MakeJob();
     EXPECT_EQ(AddingGraph::Set("amount", 1, job), IMX_SUCCESS);
     EXPECT_EQ(ImxExecuteJob(job), IMX_SUCCESS);
-    EXPECT_THAT(adding->TakeDifference(), Each(1));
+    EXPECT_THAT(adding.TakeDifference(), Each(1));
     EXPECT_EQ(ImxExecuteJobAsync(job), IMX_SUCCESS);
-    EXPECT_EQ(ImxWaitForQueueEmpty(adding->device()), IMX_SUCCESS);
-    EXPECT_THAT(adding->TakeDifference(), Each(1));
+    EXPECT_EQ(ImxWaitForQueueEmpty(adding.device()), IMX_SUCCESS);
+    EXPECT_THAT(adding.TakeDifference(), Each(1));
     ImxDeleteJob(job);
-  };
-  EXPECT_EXIT(Run(run), testing::ExitedWithCode(0), "");
+  });
 }
 
 INSTANTIATE_TEST_SUITE_P(Job, OtherChipTest,
@@ -89,25 +78,20 @@ INSTANTIATE_TEST_SUITE_P(Job, OtherChipTest,
 
 // The first answers are those to its copies.
 TEST(LinkedChipTest, ALostAnswerCostsAJobNoMoreThanItsTime) {
-  const auto run = [] {
-    {
-      AddingGraph adding(AddingGraph::Place::kLinkedChip);
-      for (const int answer : {1, 2, 3}) {
-        adding.FillInput();
-        ImxJob* const job = adding.MakeJob();
-        adding.processor().SpoilAnswer(answer,
-                                       [](auto* lost) { lost->num_times = 0; });
-        const absl::Time start = absl::Now();
-        ImxExecuteJob(job);
-        EXPECT_LT(absl::Now() - start, absl::Seconds(10));
-        adding.processor().SpoilAnswer(answer, nullptr);
-        ImxDeleteJob(job);
-      }
+  base::RunInNewProcess([] {
+    AddingGraph adding(AddingGraph::Place::kLinkedChip);
+    for (const int answer : {1, 2, 3}) {
+      adding.FillInput();
+      ImxJob* const job = adding.MakeJob();
+      adding.processor().SpoilAnswer(answer,
+                                     [](auto* lost) { lost->num_times = 0; });
+      const absl::Time start = absl::Now();
+      ImxExecuteJob(job);
+      EXPECT_LT(absl::Now() - start, absl::Seconds(10));
+      adding.processor().SpoilAnswer(answer, nullptr);
+      ImxDeleteJob(job);
     }
-    std::_Exit(testing::Test::HasFailure() ? 1 : 0);
-  };
-  GTEST_FLAG_SET(death_test_style, "threadsafe");
-  EXPECT_EXIT(run(), testing::ExitedWithCode(0), "");
+  });
 }
 
 // Each kind of event once, as "type: log info (description)".
@@ -117,13 +101,13 @@ std::set<std::string> DescribeEvents(const std::string& profile) {
   for (const auto& event : korvane::ReadProfile(profile)) {
     const auto& details = event.GetExtension(KorvaneTimeslice::korvane);
     events.insert(KorvaneTimeslice::EventType_Name(details.type()) + ": " +
-                  details.log_info() + " (" + event.description() + ")\n");
+                  details.log_info() + " (" + event.description() + ")");
   }
   return events;
 }
 
 TEST(JobTest, TellsTheProfileWhatTakesTime) {
-  const auto run = [] {
+  base::RunInNewProcess([] {
     const base::TempFolder folder;
     korvane::Profiler& profiler = korvane::Profiler::GetInstance();
     profiler.SetOutput(folder.PathOf("profile"));
@@ -141,34 +125,26 @@ TEST(JobTest, TellsTheProfileWhatTakesTime) {
       ImxDeleteJob(job);
     }
     profiler.Close();
-    std::string text;
-    for (const auto& event : DescribeEvents(folder.PathOf("profile"))) {
-      text += event;
-    }
-    std::fputs(text.c_str(), stderr);
-    std::_Exit(0);
-  };
-  GTEST_FLAG_SET(death_test_style, "threadsafe");
-  EXPECT_EXIT(run(), testing::ExitedWithCode(0),
-              testing::EndsWith(R"(AP_JOB_SETUP:  (phase)
-AP_JOB_WAIT:  (phase)
-AP_JOB_WRITE:  (phase)
-AP_WRITE:  (phase)
-ASYNC_TASK: Async wait completed (JobQueue)
-ASYNC_TASK: One job queue item async wait completed (JobQueue: )
-BUFFER_MALLOC: malloc (phase)
-CONFIG_TASK: AP IPU configuration (phase)
-CONFIG_TASK: IPU initialization (phase)
-GRAPH_COMPILE: Compile graph (graph0_adding)
-GRAPH_CREATE: Create graph (graph0_adding)
-IMXB_H2D: Imx Buffer Copy Host-to-Device; size: 32 (phase)
-IMXB_H2D: Imx Buffer Copy Host-to-Device; size: 65536 (phase)
-IPU_TASK: AP IPU execution (phase)
-STRIPE_TASK: Patch Job for Stripe: 0 (phase)
-STRIPE_TASK: Patch Job for Stripe: 1 (phase)
-TAVIK_CONFIG: IPU configuration (phase)
-TAVIK_EXECUTE: IPU execution (phase)
-)"));
+    EXPECT_THAT(
+        DescribeEvents(folder.PathOf("profile")),
+        ElementsAre(
+            "AP_JOB_SETUP:  (phase)", "AP_JOB_WAIT:  (phase)",
+            "AP_JOB_WRITE:  (phase)", "AP_WRITE:  (phase)",
+            "ASYNC_TASK: Async wait completed (JobQueue)",
+            "ASYNC_TASK: One job queue item async wait completed (JobQueue: )",
+            "BUFFER_MALLOC: malloc (phase)",
+            "CONFIG_TASK: AP IPU configuration (phase)",
+            "CONFIG_TASK: IPU initialization (phase)",
+            "GRAPH_COMPILE: Compile graph (graph0_adding)",
+            "GRAPH_CREATE: Create graph (graph0_adding)",
+            "IMXB_H2D: Imx Buffer Copy Host-to-Device; size: 32 (phase)",
+            "IMXB_H2D: Imx Buffer Copy Host-to-Device; size: 65536 (phase)",
+            "IPU_TASK: AP IPU execution (phase)",
+            "STRIPE_TASK: Patch Job for Stripe: 0 (phase)",
+            "STRIPE_TASK: Patch Job for Stripe: 1 (phase)",
+            "TAVIK_CONFIG: IPU configuration (phase)",
+            "TAVIK_EXECUTE: IPU execution (phase)"));
+  });
 }
 
 TEST(JobTest, KeepsItsParametersWhileOthersRun) {

@@ -277,8 +277,7 @@ PipelineResult CheckPipeline(const std::vector<std::string>& programs,
   const base::LogCapture log;
   const CompiledGraphPtr compiled = summing.Compile(
       host.CreateGraph(programs),
-      {{IMX_OPTION_RUNTIME_STRIPING,
-        {IMX_OPTION_VALUE_TYPE_INT64, {options.stripe_width}}}});
+      options.stripe_width > 0 ? kStripes : std::vector<ImxOption>());
   if (compiled == nullptr) return Fail(PipelineResult::kRefused, log);
   if (!host.Run(compiled.get())) return Fail(PipelineResult::kFailed, log);
   const std::string wrong_pixel = host.FindWrongPixel();

@@ -1,10 +1,9 @@
 #include "korvane/host_sw/api/session.h"
 
-#include <cstdlib>
-#include <functional>
 #include <string>
 
 #include "gtest/gtest.h"
+#include "korvane/base/new_process.h"
 #include "korvane/host_sw/api/imx_flags.h"
 #include "korvane/host_sw/command/transport/simulated_mirlox_chip.h"
 #include "korvane/simulator/simulated_ipu.h"
@@ -22,18 +21,9 @@ void SetCommandQueues(const char* value) {
   EXPECT_EQ(ImxSetCommandLineOptions(options, 2), IMX_SUCCESS);
 }
 
-// There is one session per process, so each test has a process of its own.
-void ExpectAllWell(const std::function<void()>& test) {
-  GTEST_FLAG_SET(death_test_style, "threadsafe");
-  const auto run = [&test] {
-    test();
-    std::_Exit(testing::Test::HasFailure() ? 1 : 0);
-  };
-  EXPECT_EXIT(run(), testing::ExitedWithCode(0), "");
-}
-
+// There is one session per process.
 TEST(SessionTest, FailsWithoutAnImageProcessorAndCanBeTriedAgain) {
-  ExpectAllWell([] {
+  base::RunInNewProcess([] {
     EXPECT_EQ(ImxOpenSession(""), IMX_FAILURE);
     EXPECT_EQ(ImxOpenSession(""), IMX_FAILURE);
     SimulatedIpu ipu(korvane::kTavik);
@@ -44,7 +34,7 @@ TEST(SessionTest, FailsWithoutAnImageProcessorAndCanBeTriedAgain) {
 }
 
 TEST(SessionTest, ConnectsToTheChipOnceItAnswers) {
-  ExpectAllWell([] {
+  base::RunInNewProcess([] {
     SetCommandQueues("true");
     SimulatedIpu ipu(korvane::kMirlox);
     {
@@ -58,7 +48,7 @@ TEST(SessionTest, ConnectsToTheChipOnceItAnswers) {
 }
 
 TEST(SessionTest, HardwareUsesQueuesUnlessToldOtherwise) {
-  ExpectAllWell([] {
+  base::RunInNewProcess([] {
     SimulatedIpu ipu(korvane::kMirlox);
     SimulatedIpuDriver driver(&ipu, "/dev/korvane");
     driver.SetPlatform(/*is_emulator=*/false, /*is_fpga=*/false);

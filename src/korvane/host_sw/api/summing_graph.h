@@ -26,6 +26,10 @@ GraphPtr CreateGraph(const std::vector<std::string>& programs,
                      const std::vector<const char*>& names,
                      const std::vector<ImxNode*>& nodes);
 
+// For graphs whose images are cut into stripes.
+inline const std::vector<ImxOption> kStripes = {
+    {IMX_OPTION_RUNTIME_STRIPING, {IMX_OPTION_VALUE_TYPE_INT64, {1}}}};
+
 // An image of the host, in memory that both sides see. It needs a device.
 class HostImage {
  public:

@@ -1,7 +1,5 @@
 #include "korvane/apps/halide/common/ipu_path.h"
 
-#include <cstdlib>
-#include <functional>
 #include <set>
 #include <string>
 #include <vector>
@@ -9,6 +7,7 @@
 #include "base/flags.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
+#include "korvane/base/new_process.h"
 #include "platform/device_node.h"
 
 namespace korvane::halide {
@@ -41,17 +40,8 @@ void ForceIpuPath(const char* value) {
 }
 
 // Decisions last as long as their process.
-void RunInNewProcess(const std::function<void()>& test) {
-  EXPECT_EXIT(
-      {
-        test();
-        std::_Exit(testing::Test::HasFailure() ? 1 : 0);
-      },
-      testing::ExitedWithCode(0), "");
-}
-
 TEST(IpuPathTest, IsOpenWithoutACompanionChip) {
-  RunInNewProcess([] {
+  base::RunInNewProcess([] {
     FakeNodes nodes({});
     EXPECT_TRUE(IpuPathAllowed(false));
     EXPECT_THAT(nodes.asked, ElementsAre(kClient, kDebugFolder, kServer));
@@ -64,7 +54,7 @@ TEST(IpuPathTest, IsOpenWithoutACompanionChip) {
 TEST(IpuPathTest, IsClosedByEachSignOfACompanionChip) {
   for (const char* const path : {kClient, kDebugFolder, kServer}) {
     SCOPED_TRACE(path);
-    RunInNewProcess([path] {
+    base::RunInNewProcess([path] {
       const FakeNodes nodes({path});
       EXPECT_FALSE(IpuPathAllowed(false));
       EXPECT_EQ(nodes.asked.back(), path);
@@ -73,7 +63,7 @@ TEST(IpuPathTest, IsClosedByEachSignOfACompanionChip) {
 }
 
 TEST(IpuPathTest, FollowsItsFlagWhenRefreshed) {
-  RunInNewProcess([] {
+  base::RunInNewProcess([] {
     const FakeNodes nodes({kClient});
     EXPECT_FALSE(IpuPathAllowed(false));
     ForceIpuPath("true");

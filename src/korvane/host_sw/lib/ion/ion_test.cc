@@ -4,18 +4,17 @@
 #include <unistd.h>
 
 #include <cerrno>
-#include <cstdlib>
 
 #include "base/log_capture.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
+#include "korvane/base/new_process.h"
 #include "korvane/simulator/simulated_ion.h"
 
 namespace korvane {
 namespace {
 
 using testing::ElementsAre;
-using testing::ExitedWithCode;
 
 constexpr uint32_t kHeaps = 1;
 
@@ -67,35 +66,30 @@ TEST(IonTest, OlderKernelsShareHandles) {
   EXPECT_EQ(ion_close(fd), 0);
 }
 
-// In a process of its own: each takes all kernels for the first one that it
-// met.
-void UseNewerKernel() {
-  SimulatedIon ion(/*is_legacy=*/false);
-  const int fd = ion_open();
-  EXPECT_FALSE(ion_is_legacy(fd));
-  int buffer_fd = -1;
-  EXPECT_GE(ion_alloc_fd(fd, 5000, 0, kHeaps, 0, &buffer_fd), 0);
-  ExpectSharedMemory(buffer_fd, 5000);
-  int count = 0;
-  EXPECT_GE(ion_query_heap_cnt(fd, &count), 0);
-  ASSERT_EQ(count, 3);
-  ion_heap_data heaps[3];
-  EXPECT_GE(ion_query_get_heaps(fd, count, heaps), 0);
-  EXPECT_STREQ(heaps[1].name, "contiguous");
-  EXPECT_EQ(heaps[1].type, 1u);
-  EXPECT_EQ(heaps[1].heap_id, 3u);
-
-  ion_user_handle_t handle = 0;
-  EXPECT_EQ(ion_alloc(fd, 5000, 0, kHeaps, 0, &handle), -EINVAL);
-  EXPECT_EQ(ion_share(fd, handle, &buffer_fd), -EINVAL);
-  EXPECT_EQ(ion_import(fd, buffer_fd, &handle), -EINVAL);
-  EXPECT_EQ(ion_flush_invalidate(fd, handle), -EINVAL);
-  std::_Exit(testing::Test::HasFailure() ? 1 : 0);
-}
-
+// Each process takes all kernels for the first one that it met.
 TEST(IonTest, NewerKernelsShareDescriptors) {
-  testing::FLAGS_gtest_death_test_style = "threadsafe";
-  EXPECT_EXIT(UseNewerKernel(), ExitedWithCode(0), "");
+  base::RunInNewProcess([] {
+    SimulatedIon ion(/*is_legacy=*/false);
+    const int fd = ion_open();
+    EXPECT_FALSE(ion_is_legacy(fd));
+    int buffer_fd = -1;
+    EXPECT_GE(ion_alloc_fd(fd, 5000, 0, kHeaps, 0, &buffer_fd), 0);
+    ExpectSharedMemory(buffer_fd, 5000);
+    int count = 0;
+    EXPECT_GE(ion_query_heap_cnt(fd, &count), 0);
+    ASSERT_EQ(count, 3);
+    ion_heap_data heaps[3];
+    EXPECT_GE(ion_query_get_heaps(fd, count, heaps), 0);
+    EXPECT_STREQ(heaps[1].name, "contiguous");
+    EXPECT_EQ(heaps[1].type, 1u);
+    EXPECT_EQ(heaps[1].heap_id, 3u);
+
+    ion_user_handle_t handle = 0;
+    EXPECT_EQ(ion_alloc(fd, 5000, 0, kHeaps, 0, &handle), -EINVAL);
+    EXPECT_EQ(ion_share(fd, handle, &buffer_fd), -EINVAL);
+    EXPECT_EQ(ion_import(fd, buffer_fd, &handle), -EINVAL);
+    EXPECT_EQ(ion_flush_invalidate(fd, handle), -EINVAL);
+  });
 }
 
 TEST(IonTest, SaysThatThereIsNoDriver) {
