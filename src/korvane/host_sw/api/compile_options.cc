@@ -48,6 +48,7 @@ ImxError ReadCompileOptions(const ImxCompileGraphInfo& info,
 ImxError DefineEarlyParameters(const ImxCompileGraphInfo& info,
                                korvane::Pipeline* pipeline,
                                std::map<std::string, int64_t>* parameters) {
+  parameters->clear();
   for (int32_t i = 0; i < info.num_parameter_settings; ++i) {
     const ImxParameterSetting& setting = info.parameter_settings[i];
     const bool is_good = setting.node == nullptr && setting.name != nullptr &&
@@ -61,8 +62,10 @@ ImxError DefineEarlyParameters(const ImxCompileGraphInfo& info,
                  << setting.type;
       return IMX_INVALID_ARGUMENT;
     }
-    pipeline->DefineSymbolInAllPrograms(setting.name, *value);
     (*parameters)[setting.name] = *value;
+  }
+  for (const auto& [name, value] : *parameters) {
+    pipeline->DefineSymbolInAllPrograms(name, value);
   }
   return IMX_SUCCESS;
 }

@@ -23,6 +23,7 @@ ImxError ReadCompileOptions(const ImxCompileGraphInfo& info,
                             CompileOptions* options);
 
 // Tells the programs the values for which they are compiled, and collects them.
+// After a failure, programs know none.
 ImxError DefineEarlyParameters(const ImxCompileGraphInfo& info,
                                korvane::Pipeline* pipeline,
                                std::map<std::string, int64_t>* parameters);

@@ -182,17 +182,17 @@ ImxError ImxCompileGraph(ImxGraph* graph, const ImxCompileGraphInfo* info,
   CompileOptions options;
   options.dump_path = FlagValue(FLAGS_dump_path);
   options.uses_assembler = config != TranslatorConfig::API_DEFAULT;
-  auto new_graph = std::make_unique<ImxCompiledGraph>(graph->name);
-  ImxError error = imx_internal::DefineEarlyParameters(
-      *info, graph->programs.get(), &new_graph->early_parameters);
-  if (error == IMX_SUCCESS) {
-    error = imx_internal::ReadCompileOptions(*info, &options);
-  }
+  ImxError error = imx_internal::ReadCompileOptions(*info, &options);
   if (error != IMX_SUCCESS) return error;
   if (!options.generates_pisa) {
     LOG(ERROR) << "vISA simulation is not compatible with driver HAL.";
     return IMX_INVALID_ARGUMENT;
   }
+  // From here on, the graph's programs change.
+  auto new_graph = std::make_unique<ImxCompiledGraph>(graph->name);
+  error = imx_internal::DefineEarlyParameters(*info, graph->programs.get(),
+                                              &new_graph->early_parameters);
+  if (error != IMX_SUCCESS) return error;
   options.dump_path = MakeDumpFolder(options.dump_path, graph->name);
   new_graph->device = info->device;
   const auto programs = std::move(graph->programs);

@@ -171,6 +171,31 @@ TEST_F(GraphCompilationTest, NeedsTheParametersOfPrograms) {
   }
 }
 
+TEST_F(GraphCompilationTest, ForgetsTheParametersOfFailedAttempts) {
+  const Images images(64, 48);
+  const GraphPtr graph = CreateGraph(
+      {"[a]\n!visa\ninput t0 <- __in[x][y][0];\nadd t0 <- t0, __gain;\n"
+       "output __out[x][y][0] <- t0;\nterminate;\n"},
+      {"__in", "__out"}, {images.nodes()[0], images.nodes()[1]});
+  const int32_t gain = 7;
+  ImxParameterSetting settings[2];
+  settings[0].name = "__gain";
+  settings[0].value = &gain;
+  ImxCompileGraphInfo info = summing_.info();
+  info.parameter_settings = settings;
+  info.num_parameter_settings = 2;  // The second one has no name.
+  ImxCompiledGraph* compiled = nullptr;
+  EXPECT_EQ(ImxCompileGraph(graph.get(), &info, &compiled),
+            IMX_INVALID_ARGUMENT);
+  info.num_parameter_settings = 1;
+  const ImxOption option = Number(IMX_OPTION_GENERATE_PISA, 0);
+  info.options = &option;
+  info.num_options = 1;
+  EXPECT_EQ(ImxCompileGraph(graph.get(), &info, &compiled),
+            IMX_INVALID_ARGUMENT);
+  EXPECT_EQ(summing_.Compile(graph), nullptr);
+}
+
 TEST_F(GraphCompilationTest, LooksUpWhatJobsGive) {
   constexpr char kProgram[] = R"([look_up]
 !visa
