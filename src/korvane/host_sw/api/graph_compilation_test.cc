@@ -196,6 +196,31 @@ TEST_F(GraphCompilationTest, ForgetsTheParametersOfFailedAttempts) {
   EXPECT_EQ(summing_.Compile(graph), nullptr);
 }
 
+// The first stage computes with 16 bits, the second one with 32.
+TEST_F(GraphCompilationTest, TakesLateNumbersOfAllWidths) {
+  const Images images(64, 48);
+  const CompiledGraphPtr compiled = summing_.Compile(CreateGraph(
+      {"[a]\n!visa\n.set __gain=0 null[-1]\ninput t0 <- __in[x][y][0];\n"
+       "mul t0 <- t0, __gain;\noutput __a[x][y][0] <- t0;\nterminate;\n",
+       "[b]\n!visa\n.external_type __gain INT 32\n.set __gain=0 null[-1]\n"
+       "input t0 <- __a[x][y][0];\nadd.b32 t1 <- t0, __gain;\n"
+       "mul.b32 t1 <- t1, __gain;\noutput __out[x][y][0] <- t1;\n"
+       "terminate;\n"},
+      {"__in", "__out"}, {images.nodes()[0], images.nodes()[1]}));
+  ASSERT_NE(compiled, nullptr);
+  const int32_t gain = 3;
+  ImxParameterSetting setting;
+  setting.name = "__gain";
+  setting.value = &gain;
+  std::vector<uint16_t> expected = images.Input();
+  for (uint16_t& pixel : expected) pixel = (pixel * gain + gain) * gain;
+  for (const ImxNumericType type : {IMX_UINT8, IMX_INT16, IMX_INT32}) {
+    setting.type.element_type = type;
+    EXPECT_EQ(summing_.Run(compiled.get(), images, {setting}), expected)
+        << type;
+  }
+}
+
 TEST_F(GraphCompilationTest, LooksUpWhatJobsGive) {
   constexpr char kProgram[] = R"([look_up]
 !visa

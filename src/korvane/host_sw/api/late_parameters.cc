@@ -23,6 +23,10 @@ using korvane::mapping::DataBlob;
 util::Status SetScalar16(const std::string& name, int64_t value,
                          const CompiledApplication& application) {
   for (DataBlob* const blob : application.GetDataBlobsWithParameter(name)) {
+    if (value < INT16_MIN || value > UINT16_MAX) {
+      return util::MakeInvalidArgumentStatus()
+             << value << " needs more than 16 bits";
+    }
     RETURN_IF_ERROR(blob->UpdateParameter(name, static_cast<int16_t>(value)));
   }
   return util::OkStatus();
@@ -41,14 +45,14 @@ ImxError SetScalar(const std::string& name, const ImxParameterSetting& setting,
                << setting.type;
     return IMX_INVALID_ARGUMENT;
   }
-  util::Status status;
-  if (type == IMX_INT32 || type == IMX_UINT32) {
-    // Processors compute with 16 bits, so such values have two names.
-    status = SetScalar16(name + ".lo", *value, application);
-    if (status.ok())
-      status = SetScalar16(name + ".hi", *value >> 16, application);
-  } else {
-    status = SetScalar16(name, *value, application);
+  // Processors compute with 16 bits, so wide values have two names. Each
+  // program knows the parameter as wide as it needs it.
+  util::Status status = SetScalar16(name, *value, application);
+  if (status.ok()) {
+    status = SetScalar16(name + ".lo", *value & 0xffff, application);
+  }
+  if (status.ok()) {
+    status = SetScalar16(name + ".hi", *value >> 16, application);
   }
   if (status.ok()) return IMX_SUCCESS;
   LOG(ERROR) << "Cannot set " << name << ": " << status;
@@ -116,7 +120,9 @@ ImxError SetArray(const std::string& name, const ImxParameterSetting& setting,
     return IMX_INVALID_ARGUMENT;
   }
   for (DataBlob* const blob : blobs) {
-    if (blob->data_type() != ToDataType(type.element_type) ||
+    // Scalars share theirs with others.
+    if (blob->IsIpuParamsBlob() ||
+        blob->data_type() != ToDataType(type.element_type) ||
         !Fits(type.shape, *blob)) {
       LOG(ERROR) << "Late bound parameter type doesn't match program type: "
                  << name << ", program type " << blob->data_type()

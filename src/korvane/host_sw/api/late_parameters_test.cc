@@ -15,12 +15,13 @@ namespace {
 using common::software::DataType;
 using korvane::mapping::CompiledApplication;
 using korvane::mapping::DataBlob;
+using testing::Each;
 using testing::ElementsAre;
 
 class LateParametersTest : public testing::Test {
  protected:
   LateParametersTest() {
-    scalars_ = AddBlob(common::software::DATA_TYPE_INT16, {8});
+    scalars_ = AddBlob(common::software::DATA_TYPE_INT16, {8}, "a.ipu_params");
     int32_t index = 0;
     for (const char* const name : {"size", "count.lo", "count.hi"}) {
       EXPECT_TRUE(scalars_->AddParameter(name, index++).ok());
@@ -32,8 +33,9 @@ class LateParametersTest : public testing::Test {
     EXPECT_TRUE(AllocateDataBlobs(&application_).ok());
   }
 
-  DataBlob* AddBlob(DataType type, std::vector<int32_t> extents) {
-    auto blob = std::make_unique<DataBlob>("data", "buffer");
+  DataBlob* AddBlob(DataType type, std::vector<int32_t> extents,
+                    const char* buffer_name = "buffer") {
+    auto blob = std::make_unique<DataBlob>("data", buffer_name);
     blob->set_data_type(type);
     EXPECT_TRUE(blob->SetExtents(std::move(extents)).ok());
     EXPECT_TRUE(
@@ -82,6 +84,25 @@ TEST_F(LateParametersTest, ScalarsGoToAllWhoKnowThem) {
   EXPECT_EQ(Set("size", IMX_FLOAT32, {}, &real), IMX_INVALID_ARGUMENT);
   EXPECT_EQ(Set("size", IMX_FLOAT16, {}, &real), IMX_INVALID_ARGUMENT);
   EXPECT_EQ(Set("size", IMX_INT16, {}, nullptr), IMX_INVALID_ARGUMENT);
+}
+
+// Each stage may know the same one with another width.
+TEST_F(LateParametersTest, ScalarsMayBeWiderOrNarrowerThanPrograms) {
+  const int16_t narrow = -2;
+  EXPECT_EQ(Set("count", IMX_INT16, {}, &narrow), IMX_SUCCESS);
+  EXPECT_THAT(ValuesOf(*scalars_), ElementsAre(0, -2, -1, 0, 0, 0, 0, 0));
+  const int32_t wide = 40000, too_wide = 65536;
+  EXPECT_EQ(Set("size", IMX_INT32, {}, &wide), IMX_SUCCESS);
+  EXPECT_EQ(ValuesOf(*scalars_)[0], static_cast<int16_t>(40000));
+  EXPECT_EQ(Set("size", IMX_INT32, {}, &too_wide), IMX_PARAMETER_MISMATCH);
+}
+
+// They would take those of others with them.
+TEST_F(LateParametersTest, ScalarsAreNoArrays) {
+  const int16_t values[] = {7, 8};
+  EXPECT_EQ(Set("size", IMX_INT16, {1}, values), IMX_PARAMETER_MISMATCH);
+  EXPECT_EQ(Set("count.lo", IMX_INT16, {2}, values), IMX_PARAMETER_MISMATCH);
+  EXPECT_THAT(ValuesOf(*scalars_), Each(0));
 }
 
 TEST_F(LateParametersTest, ArraysFillTheirTables) {
