@@ -168,8 +168,8 @@ util::StatusOr<std::string> GetWords(const ImxCompiledGraph::Program& program) {
 }
 
 util::Status WriteWholeFile(const std::string& path, const std::string& bytes) {
-  // Other processes may write the same file now.
-  const std::string new_path = absl::StrCat(path, ".", getpid());
+  // Others may write the same file now.
+  const std::string new_path = absl::StrCat(path, ".", gettid());
   std::ofstream file(new_path, std::ios::binary);
   file << bytes;
   file.close();

@@ -3,6 +3,8 @@
 #include <cstdlib>
 #include <fstream>
 #include <numeric>
+#include <thread>
+#include <vector>
 
 #include "gtest/gtest.h"
 #include "korvane/base/new_process.h"
@@ -71,6 +73,21 @@ TEST_F(GraphProgramsTest, ShareFilesOnlyWithTheSameProgram) {
   EXPECT_TRUE(LoadProgram(*stored, FolderPath()).ok());
   EXPECT_EQ(SaveProgram(program_, 4, FolderPath())->filename(),
             stored->filename());
+}
+
+TEST_F(GraphProgramsTest, MayBeSavedByAllThreadsAtOnce) {
+  std::vector<std::thread> threads;
+  for (int i = 0; i < 4; ++i) {
+    threads.emplace_back([this] {
+      for (int j = 0; j < 50; ++j) {
+        const util::Status status =
+            WriteWholeFile(folder_.PathOf("program"), MakeWords());
+        EXPECT_TRUE(status.ok()) << status;
+      }
+    });
+  }
+  for (std::thread& thread : threads) thread.join();
+  EXPECT_EQ(base::ReadFile(folder_.PathOf("program")), MakeWords());
 }
 
 TEST_F(GraphProgramsTest, SaysWhenAFileCannotBeWritten) {
