@@ -300,6 +300,10 @@ ImxError ImxExecuteJob(ImxJob* job) {
 ImxError ImxExecuteJobWithTimeout(ImxJob* job, int64_t timeout_ns) {
   const int32_t num_launches = FlagValue(FLAGS_job_execute_loop_count);
   VLOG(1) << "Running with " << num_launches << " launches of the same job";
+  if (num_launches < 0) {
+    LOG(ERROR) << "No job can run " << num_launches << " times";
+    return IMX_INVALID_ARGUMENT;
+  }
   if (num_launches == 0) job->PretendToExecute();
   for (int32_t i = 0; i < num_launches; ++i) {
     const ImxError error = job->Execute(absl::Nanoseconds(timeout_ns));

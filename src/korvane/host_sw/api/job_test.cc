@@ -256,6 +256,36 @@ TEST(JobTest, ReportsHowLongEachUnitTakes) {
   ImxDeleteJob(job);
 }
 
+TEST(JobTest, RunsAsOftenAsDevelopersWant) {
+  AddingGraph adding;
+  int num_runs = 0;
+  adding.ipu().SetProgramRunner(
+      [&, run = AddingGraph::MakeProgramRunner()](
+          int32_t stp_id, korvane::SimulatedUnits* units) {
+        const auto state = run(stp_id, units);
+        if (state == korvane::SimulatedProgramState::kEnds) ++num_runs;
+        return state;
+      });
+  ImxJob* const job = adding.MakeJob();
+  const auto execute = [&](const char* count, auto* run) {
+    const std::string option = std::string("--job_execute_loop_count=") + count;
+    const char* const options[] = {"", option.c_str()};
+    EXPECT_EQ(ImxSetCommandLineOptions(options, 2), IMX_SUCCESS);
+    num_runs = 0;
+    return run(job);
+  };
+  EXPECT_EQ(execute("3", &ImxExecuteJob), IMX_SUCCESS);
+  EXPECT_EQ(num_runs, 3 * 2);  // There are two stripes.
+  EXPECT_EQ(execute("3", &ImxExecuteJobAsync), IMX_INVALID_ARGUMENT);
+  EXPECT_EQ(execute("-1", &ImxExecuteJob), IMX_INVALID_ARGUMENT);
+  adding.output()->MarkOnHost();
+  EXPECT_EQ(execute("0", &ImxExecuteJob), IMX_SUCCESS);
+  EXPECT_EQ(num_runs, 0);
+  EXPECT_TRUE(adding.output()->IsOnDevice());
+  EXPECT_EQ(execute("1", &ImxExecuteJob), IMX_SUCCESS);
+  ImxDeleteJob(job);
+}
+
 TEST(JobTest, EndsInTimeIfAProgramHangs) {
   AddingGraph adding;
   adding.ipu().SetProgramRunner([](int32_t, korvane::SimulatedUnits*) {
