@@ -4,7 +4,6 @@
 #include <cstdint>
 
 #include "base/vlog.h"
-#include "korvane/base/integer_math.h"
 #include "korvane/host_sw/api/node.h"
 #include "util/task/status_builder.h"
 
@@ -39,24 +38,6 @@ util::Status Unpack(BufferDescription* image) {
   }
   image->encoding = common::software::BUFFER_ENCODING_FLAT;
   image->ComputeStrides();
-  return util::OkStatus();
-}
-
-// Tables, which have no rows, are moved as if they had four, which is faster.
-util::Status FoldTable(BufferDescription* table) {
-  if (table->bits_per_component != 8 && table->bits_per_component != 16 &&
-      table->bits_per_component != 32) {
-    return util::MakeInvalidArgumentStatus()
-           << "Invalid bits_pre_component in table buffer config!";
-  }
-  if (table->bits_per_component == 32) {
-    table->width *= 2;
-    table->bits_per_component = 16;
-  }
-  table->width =
-      base::RoundUpToCongruent(base::CeilOfRatio(table->width, 4), 4, 0);
-  table->height = 4;
-  table->ComputeStrides();
   return util::OkStatus();
 }
 
@@ -172,10 +153,6 @@ util::StatusOr<DmaChannelConfig> MakeTransferConfig(
     RETURN_IF_ERROR(Unpack(&part));
   }
   RETURN_IF_ERROR(MoveOffsetIntoAddress(&config));
-  const bool is_table = node.node->parameter_type.shape.dimensions == 1;
-  if (is_table && config.src_terminal == DMA_CHANNEL_TERMINAL_DRAM) {
-    RETURN_IF_ERROR(FoldTable(&part));
-  }
   if (emulate_32bit_io) RETURN_IF_ERROR(SplitWideValues(&part));
   RETURN_IF_ERROR(SelectComponents(channel, &part));
   config.length_in_bytes = part.ComputeSize();

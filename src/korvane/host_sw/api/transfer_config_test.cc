@@ -54,28 +54,6 @@ TEST(TransferConfigTest, MakesTwoComponentsOfWideValues) {
   EXPECT_EQ(config->buffer_description.base_address, 4 * 320);
 }
 
-struct TableCase {
-  int64_t bits;
-  int64_t width;
-  int64_t bits_in_transfer;
-};
-
-TEST(TransferConfigTest, FoldsTablesIntoFourRows) {
-  ImxNode table;
-  table.parameter_type.shape.dimensions = 1;
-  for (const TableCase& c :
-       {TableCase{8, 28, 8}, TableCase{16, 28, 16}, TableCase{32, 52, 16}}) {
-    const auto config =
-        MakeTransferConfig({&table, "in"}, Cover({0, 99, 0, 0}),
-                           BufferDescription(100, c.bits), true);
-    ASSERT_TRUE(config.ok()) << config.status();
-    EXPECT_EQ(config->buffer_description.width, c.width) << c.bits;
-    EXPECT_EQ(config->buffer_description.height, 4) << c.bits;
-    EXPECT_EQ(config->buffer_description.bits_per_component, c.bits_in_transfer)
-        << c.bits;
-  }
-}
-
 TEST(TransferConfigTest, LeavesImagesWithOneRowAsTheyAre) {
   const auto config = MakeTransferConfig(kInput, Cover({0, 99, 0, 0}),
                                          BufferDescription(100, 16), true);
