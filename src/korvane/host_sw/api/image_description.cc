@@ -24,6 +24,9 @@ using korvane::mapping::GraphImage;
 
 constexpr int32_t kMaxSize = std::numeric_limits<int32_t>::max();
 
+// Programs count to less, and compilers would take forever to get there.
+constexpr int64_t kMaxCoordinate = 1 << 20;
+
 // Far more than the memories of all processors hold.
 constexpr int64_t kMaxDataBytes = 1 << 26;
 
@@ -202,8 +205,8 @@ util::StatusOr<base::ImageRegion> GetImageRegion(const ImxShape& shape) {
                                 {&region.top, &region.bottom}};
   for (int32_t i = 0; i < std::min(shape.dimensions, 2); ++i) {
     const auto& [kind, extent, min] = shape.dimension[i];
-    if (extent < 1 || extent > kMaxSize || min < -kMaxSize ||
-        min > kMaxSize - extent) {
+    if (extent < 1 || extent > kMaxCoordinate || min < -kMaxCoordinate ||
+        min > kMaxCoordinate - extent) {
       return util::MakeInvalidArgumentStatus() << "Impossible image: " << shape;
     }
     *bounds[i][0] = min;

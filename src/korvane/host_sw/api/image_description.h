@@ -26,7 +26,7 @@ util::StatusOr<common::software::BufferDescription> DescribeTransferImage(
 util::StatusOr<common::software::BufferDescription> DescribeProgramImage(
     const ImxNode& node);
 
-// The columns and rows of an image, which must lie within 32 bits.
+// The columns and rows of an image, which must not lie a million away from 0.
 util::StatusOr<base::ImageRegion> GetImageRegion(const ImxShape& shape);
 
 // What the compiler wants to know about the nodes.

@@ -1,6 +1,8 @@
 #include <cstddef>
 #include <cstdint>
 #include <cstring>
+#include <limits>
+#include <numeric>
 #include <string>
 #include <tuple>
 #include <vector>
@@ -10,7 +12,8 @@
 #include "korvane/host_sw/api/parameter_type.h"
 #include "korvane/host_sw/api/summing_graph.h"
 
-// Hosts have gaps between rows, and several images in a buffer.
+// Where images lie: in the memory of hosts, which have gaps between rows and
+// several images in a buffer, and on the plane that they share with others.
 namespace imx_internal {
 namespace {
 
@@ -149,6 +152,38 @@ INSTANTIATE_TEST_SUITE_P(
       return absl::StrCat(std::get<Layout>(info.param).name, "On",
                           NameOfChip(std::get<korvane::Chip>(info.param)));
     });
+
+// Programs count columns and rows with 16 bits.
+TEST(DistantImagesTest, AreWhereTheHostSaysOrRefused) {
+  constexpr int32_t kSize = 48;
+  const SummingGraph summing;
+  std::vector<uint16_t> pixels(kSize * kSize);
+  std::iota(pixels.begin(), pixels.end(), 1);
+  for (const auto& [place, is_near] :
+       {std::pair(-32768, true),
+        {32000, true},
+        {-40000, false},
+        {40000, false},
+        {std::numeric_limits<int32_t>::min(), false},
+        {std::numeric_limits<int32_t>::max() - kSize, false}}) {
+    for (const int32_t stripe_width : {0, 32}) {
+      HostImage input(IMX_DMA_INPUT_NODE, kSize, kSize,
+                      {place, place, stripe_width});
+      const HostImage output(IMX_DMA_OUTPUT_NODE, kSize, kSize,
+                             {place, place, stripe_width});
+      const CompiledGraphPtr graph = summing.Compile(
+          CreateGraph({"[copy]\n!visa\ninput t0 <- __in[x][y][0];\n"
+                       "output __out[x][y][0] <- t0;\nterminate;\n"},
+                      {"__in", "__out"}, {input.node(), output.node()}),
+          stripe_width > 0 ? kStripes : std::vector<ImxOption>());
+      ASSERT_EQ(graph != nullptr, is_near) << place;
+      if (graph == nullptr) continue;
+      input.Write(pixels);
+      EXPECT_TRUE(RunGraph(graph.get(), {input.binding(), output.binding()}));
+      EXPECT_EQ(output.Read(), pixels) << place;
+    }
+  }
+}
 
 }  // namespace
 }  // namespace imx_internal

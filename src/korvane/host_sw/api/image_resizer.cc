@@ -189,7 +189,7 @@ util::StatusOr<ImxCompiledGraph::Stripes> CutIntoStripes(
                                                     stripe_shape);
     ASSIGN_OR_RETURN(StripeConfig stripe,
                      generator.Generate(static_cast<int32_t>(stripes.size())));
-    korvane::ResolveLateBoundSymbols(application, &stripe);
+    RETURN_IF_ERROR(korvane::ResolveLateBoundSymbols(application, &stripe));
     stripes.push_back(std::move(stripe));
   }
   return stripes;

@@ -74,7 +74,8 @@ util::StatusOr<StripeConfig> PipelineConfigurator::Configure(
     for (const PipelineStage* stage : pipeline_.compute_stages()) {
       AddProgram(*stage, &config);
     }
-    korvane::ResolveLateBoundSymbols(*graph_.application, &config);
+    RETURN_IF_ERROR(
+        korvane::ResolveLateBoundSymbols(*graph_.application, &config));
   }
   for (const auto& node : graph_.transfer_nodes) {
     RETURN_IF_ERROR(AddTransfer(node, &config)) << "of " << node.name;

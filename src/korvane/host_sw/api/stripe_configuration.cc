@@ -22,17 +22,22 @@ std::ostream& operator<<(std::ostream& stream, const DmaChannelInfo& channel) {
                 << channel.gather_mode;
 }
 
-void ResolveLateBoundSymbols(const mapping::CompiledApplication& application,
-                             StripeConfig* config) {
+util::Status ResolveLateBoundSymbols(
+    const mapping::CompiledApplication& application, StripeConfig* config) {
   for (const auto& [stp_id, symbols] : config->stp_configurations) {
     for (const auto& [name, value] : symbols) {
       const auto* const blob =
           application.FindDataBlob({common::hardware::STP_NODE, stp_id}, name);
       if (blob == nullptr) continue;  // The program does not ask.
+      if (value < INT16_MIN || value > INT16_MAX) {
+        return util::MakeInvalidArgumentStatus()
+               << "Too far away for programs: " << name << " is " << value;
+      }
       config->late_bound_symbols.push_back(
           {value, blob->id(), blob->parameters().find(name)->second});
     }
   }
+  return util::OkStatus();
 }
 
 util::Status ChainLineBuffers(

@@ -59,9 +59,10 @@ struct StripeConfig {
   std::map<int32_t, DmaChannelInfo> dma_channel_configurations;  // By channel.
 };
 
-// Finds the places for what programs ask about their stripe.
-void ResolveLateBoundSymbols(const mapping::CompiledApplication& application,
-                             StripeConfig* config);
+// Finds the places for what programs ask about their stripe. They count columns
+// and rows with 16 bits.
+util::Status ResolveLateBoundSymbols(
+    const mapping::CompiledApplication& application, StripeConfig* config);
 
 // Newer pools serve more readers than a line buffer has with the next one, too.
 util::Status ChainLineBuffers(
