@@ -320,6 +320,20 @@ TEST_F(GraphCompilationTest, OnlyCutsImagesWithStripes) {
   EXPECT_EQ(Compile([](auto*) {}, Images(200, 48, 64)), IMX_FAILURE);
 }
 
+// Unless told, it is -1.
+TEST_F(GraphCompilationTest, NeedsTheNumberOfConsumersOfASharedLineBuffer) {
+  const Images images(64, 48);
+  ImxNode input = *images.nodes()[0];
+  input.overrides.has_linebuffer_num_consumers = 1;
+  for (const int32_t count : {-1, 0, 1}) {
+    input.overrides.linebuffer_num_consumers = count;
+    const GraphPtr graph =
+        CreateGraph({korvane::mapping::SumStage("sum", {{"__in"}}, "__out")},
+                    {"__in", "__out"}, {&input, images.nodes()[1]});
+    EXPECT_EQ(summing_.Compile(graph) != nullptr, count > 0) << count;
+  }
+}
+
 TEST_F(GraphCompilationTest, DumpsWhereTheEnvironmentSays) {
   const base::TempFolder folder;
   const auto count_files = [&folder](const char* name) {

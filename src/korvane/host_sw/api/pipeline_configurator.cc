@@ -290,6 +290,12 @@ util::Status PipelineConfigurator::ApplyOverrides(
       overrides.has_linebuffer_num_consumers == 0) {
     return util::OkStatus();
   }
+  if (overrides.has_linebuffer_num_consumers != 0 &&
+      overrides.linebuffer_num_consumers < 1) {
+    return util::MakeInvalidArgumentStatus()
+           << "No line buffer has " << overrides.linebuffer_num_consumers
+           << " consumers";
+  }
   const PipelineBuffer* const buffer =
       pipeline_.FindBufferByProgramBufferName(node.name);
   const auto slice = buffer == nullptr
