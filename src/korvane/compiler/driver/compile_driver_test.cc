@@ -134,8 +134,8 @@ TEST(CompileDriverTest, DumpsChangeNothing) {
 
 // The stage's second input, without a use for its pixels.
 std::string DropSecondInput(std::string stage) {
-  const std::string sum = "add t4 <- t2, t3;\n";
-  return stage.replace(stage.find(sum), sum.size(), "mov t4 <- t2;\n");
+  const std::string sum = "add t0 <- t0, t1;\n";
+  return stage.erase(stage.rfind(sum), sum.size());
 }
 
 TEST(CompileDriverTest, DisconnectsImagesThatProgramsDoNotUse) {

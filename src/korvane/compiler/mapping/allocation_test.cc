@@ -14,7 +14,6 @@ namespace korvane::mapping {
 namespace {
 
 using common::hardware::DmaDescription;
-using common::hardware::LbpVersion;
 using common::hardware::LineBufferPoolDescription;
 using testing::ElementsAre;
 using testing::HasSubstr;

@@ -44,6 +44,19 @@ TEST_F(BufferPaddingsTest, FollowTheImages) {
   EXPECT_EQ(PaddingOf("__out"), BufferPadding());
 }
 
+// Stored pipelines have no programs that could ask for them again.
+TEST_F(BufferPaddingsTest, KeepTheMirrorsThatProgramsAskedFor) {
+  PipelineBuffer* const x =
+      pipeline_->FindBufferByProgramBufferName("__x.bypass.0");
+  x->set_padding({PaddingMethod::MIRROR_IMAGE, 0, {0, 63, 0, 47}});
+  const util::Status status = SetBufferPaddings(
+      {{"__in", Kind::kInput, repeated_}, {"__x", Kind::kInternal, constant_}},
+      pipeline_.get());
+  ASSERT_TRUE(status.ok()) << status;
+  EXPECT_EQ(x->padding(), (BufferPadding{PaddingMethod::MIRROR_IMAGE, 0,
+                                         constant_.padding_region}));
+}
+
 TEST_F(BufferPaddingsTest, NeedADescriptionOfEachInput) {
   EXPECT_FALSE(
       SetBufferPaddings({{"__in", Kind::kInternal, constant_}}, pipeline_.get())

@@ -77,15 +77,15 @@ TEST_F(BufferSizeCalculatorTest, WhatNobodyReadsTakesTheLeast) {
 }
 
 TEST_F(BufferSizeCalculatorTest, OnlyOneMayReadAtAFraction) {
-  const TestPipeline pipeline = MakeImagePipeline(
-      SumStage("a", {{"__in"}}, "__x") + SumStage("b", {{"__x"}}, "__y") +
-          SumStage("c", {{"__x"}, {"__y"}}, "__out"),
-      640, 480);
-  EXPECT_TRUE(CheckReaders(*pipeline).ok());
-  ProgramBuffer* const read =
-      pipeline->FindStageById(1)->program()->FindBuffer("__x");
-  read->x.scale = 3072;
-  read->x.divisor = 4096;
+  const auto read_at = [](const std::string& column) {
+    return MakeImagePipeline(
+        SumStage("a", {{"__in"}}, "__x") + "[b]\n!visa\ninput t0 <- __x[" +
+            column + "][y][0];\noutput __y[x][y][0] <- t0;\nterminate;\n" +
+            SumStage("c", {{"__x"}, {"__y"}}, "__out"),
+        640, 480);
+  };
+  EXPECT_TRUE(CheckReaders(*read_at("x/2")).ok());
+  const TestPipeline pipeline = read_at("(x*3+0)/4");
   EXPECT_FALSE(CheckReaders(*pipeline).ok());
   pipeline->FindBufferByProgramBufferName("__x")->set_preferred_size(
       {MAPPING_FULLWIDTH, 64, 0});

@@ -38,7 +38,7 @@ TEST(OptimizeCommunicationTest, PixelsOfOnePositionBecomeComponents) {
   EXPECT_THAT(writer.ToString(), Not(HasSubstr("output.b16 __unread")));
 }
 
-TEST(OptimizeCommunicationTest, OneStageWithSmallerPixelsIsEnough) {
+TEST(OptimizeCommunicationTest, ImagesReadAtAnotherRatioStayAsTheyAre) {
   const TestPipeline pipeline = MakeImagePipeline(
       kWriter + std::string("[reader]\n!visa\ninput t0 <- __big[x][y][0];\n"
                             "output __out[x][y][0] <- t0;\nterminate;\n"),

@@ -1,12 +1,13 @@
 #include "korvane/compiler/mapping/pipeline_application_builder.h"
 
+#include <cstddef>
+#include <memory>
 #include <string>
+#include <vector>
 
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
-#include "korvane/compiler/mapping/ipu_target.h"
-#include "korvane/compiler/representation/pipeline_construction.h"
-#include "korvane/compiler/representation/test_pipelines.h"
+#include "korvane/compiler/mapping/test_stages.h"
 
 namespace korvane::mapping {
 namespace {
@@ -14,57 +15,45 @@ namespace {
 using common::hardware::IpuMemoryLocation;
 using common::hardware::IpuMemoryType;
 using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::Pair;
 
-// A stage that adds a constant to what it looks up.
-std::string Stage(const std::string& name, int32_t constants_address,
-                  int32_t num_constants = 1024) {
-  return "[" + name + "]\n!visa\n.buffer __in IN[0].b16 1/1:1/1 [0..0][0..0]" +
-         "[0..0][0..-1][0..-1] 0 1 16\n"
-         ".buffer __k CONST[0].b16 1/1:1/1 "
-         "[0..0][0..0][0.." +
-         std::to_string(num_constants - 1) + "][0..-1][0..-1] " +
-         std::to_string(constants_address) + " " +
-         std::to_string(num_constants) +
-         " 16\n"
-         ".buffer __lut LUT[0].b16 1/1:1/1 [0..0][0..0][0..255][0..-1][0..-1] "
-         "1 256 16\n"
-         ".buffer __" +
-         name +
-         " OUT[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16\n"
-         ".external_type __k UINT 16\n.external_type __lut UINT 16\n"
-         "input t0 <- __in[x][y][0];\nlut t1 <- __lut, t0;\nldc st0 <- __k, "
-         "5;\n"
-         "add t2 <- t1, st0;\nadd t3 <- t2, __strength;\noutput __" +
-         name + "[x][y][0] <- t3;\nterminate;\n";
-}
-
-TestPipeline MakePipeline(const std::string& text, TargetNode* processors[]) {
-  TestPipeline pipeline = ReadPipeline(text);
-  pipeline->AddDmaStage(MakeInputOperation("__in"));
-  for (const char* name : {"__a", "__b"}) {
-    if (text.find(std::string(name) + " OUT") == std::string::npos) continue;
-    pipeline->AddDmaStage(MakeOutputOperation(name));
-  }
-  AddDmaStagesForPrograms(pipeline.get());
-  FinalizeTestPipeline(pipeline.get());
-  for (PipelineStage* stage : pipeline->compute_stages()) {
-    stage->SetMappedIpuNode(*processors++);
-  }
-  return pipeline;
+// Adds a constant to what it looks up.
+std::string Stage(const std::string& name, const std::string& input,
+                  const std::string& output, int32_t num_constants = 1024) {
+  return "[" + name + "]\n!visa\ninput t0 <- " + input +
+         "[x][y][0];\nand t0 <- t0, 255;\nlut t0 <- __lut, t0;\n"
+         "ldc st0 <- __k, " +
+         std::to_string(num_constants - 1) +
+         ";\nadd t0 <- t0, st0;\nadd t0 <- t0, __strength;\noutput " + output +
+         "[x][y][0] <- t0;\nterminate;\n";
 }
 
 IpuMemoryLocation At(int32_t processor, IpuMemoryType memory, int32_t offset) {
   return {{{common::hardware::STP_NODE, processor}, memory}, offset};
 }
 
-TEST(BuildCompiledApplicationTest, StagesShareBlobs) {
-  const common::hardware::IpuDescription ipu;
-  ComputeNode processors[] = {{1, ipu.stp_desc}, {2, ipu.stp_desc}};
-  TargetNode* nodes[] = {&processors[0], &processors[1]};
-  const TestPipeline pipeline =
-      MakePipeline(Stage("a", 5) + Stage("b", 7), nodes);
-  const auto application = BuildCompiledApplication(*pipeline, ipu);
+class BuildCompiledApplicationTest : public testing::Test {
+ protected:
+  // Each stage has a processor, and its constants lie at these places there.
+  util::StatusOr<std::unique_ptr<CompiledApplication>> Build(
+      const std::string& text, const std::vector<int64_t>& constants) const {
+    const TestPipeline pipeline = MakeImagePipeline(text, 48, 64);
+    for (size_t i = 0; i < constants.size(); ++i) {
+      PipelineStage* const stage = pipeline->compute_stages()[i];
+      stage->program()->FindBuffer("__k")->address = constants[i];
+      stage->program()->FindBuffer("__lut")->address = 1;
+      stage->SetMappedIpuNode(target_->compute_nodes()[i].get());
+    }
+    return BuildCompiledApplication(*pipeline, target_->description());
+  }
+
+  const std::unique_ptr<IpuTarget> target_ = MakeRingTarget(2, 2);
+};
+
+TEST_F(BuildCompiledApplicationTest, StagesShareBlobs) {
+  const auto application =
+      Build(Stage("a", "__in", "__x") + Stage("b", "__x", "__out"), {5, 7});
   ASSERT_TRUE(application.ok()) << application.status();
 
   const auto tables = (*application)->GetDataBlobsWithParameter("__lut");
@@ -86,13 +75,9 @@ TEST(BuildCompiledApplicationTest, StagesShareBlobs) {
 }
 
 // They would write over what lies behind them.
-TEST(BuildCompiledApplicationTest, NoProgramGetsMoreThanItHasRoomFor) {
-  const common::hardware::IpuDescription ipu;
-  ComputeNode processors[] = {{1, ipu.stp_desc}, {2, ipu.stp_desc}};
-  TargetNode* nodes[] = {&processors[0], &processors[1]};
-  const TestPipeline pipeline =
-      MakePipeline(Stage("a", 5, 8) + Stage("b", 7, 6), nodes);
-  const auto application = BuildCompiledApplication(*pipeline, ipu);
+TEST_F(BuildCompiledApplicationTest, NoProgramGetsMoreThanItHasRoomFor) {
+  const auto application = Build(
+      Stage("a", "__in", "__x", 8) + Stage("b", "__x", "__out", 6), {5, 7});
   ASSERT_TRUE(application.ok()) << application.status();
   constexpr IpuMemoryType kData = common::hardware::STP_SCALAR_DATA_MEMORY;
   const auto constants = (*application)->GetDataBlobsWithParameter("__k");
@@ -105,26 +90,23 @@ TEST(BuildCompiledApplicationTest, NoProgramGetsMoreThanItHasRoomFor) {
   }
 }
 
-TEST(BuildCompiledApplicationTest, ConstantMemoryLiesBehindThatForData) {
-  const common::hardware::IpuDescription ipu;
-  ComputeNode processor(1, ipu.stp_desc);
-  TargetNode* nodes[] = {&processor};
-  const TestPipeline pipeline =
-      MakePipeline(Stage("a", ipu.stp_desc.scalar_memory_entries), nodes);
-  const auto application = BuildCompiledApplication(*pipeline, ipu);
+TEST_F(BuildCompiledApplicationTest, ConstantMemoryLiesBehindThatForData) {
+  const auto application =
+      Build(Stage("a", "__in", "__out"),
+            {target_->description().stp_desc.scalar_memory_entries});
   ASSERT_TRUE(application.ok()) << application.status();
   EXPECT_THAT(
       (*application)->GetDataBlobsWithParameter("__k")[0]->ipu_locations(),
       ElementsAre(At(1, common::hardware::STP_SCALAR_CONSTANT_MEMORY, 0)));
 }
 
-TEST(BuildCompiledApplicationTest, DataNeedAType) {
-  const common::hardware::IpuDescription ipu;
-  ComputeNode processor(1, ipu.stp_desc);
-  TargetNode* nodes[] = {&processor};
-  std::string text = Stage("a", 5);
-  text.erase(text.find(".external_type __k UINT 16\n"), 27);
-  EXPECT_FALSE(BuildCompiledApplication(*MakePipeline(text, nodes), ipu).ok());
+TEST_F(BuildCompiledApplicationTest, StagesAgreeOnTheTypeOfConstants) {
+  std::string other = Stage("b", "__x", "__out");
+  other.replace(other.find("ldc "), 4, "ldc.s ");
+  EXPECT_THAT(
+      std::string(
+          Build(Stage("a", "__in", "__x") + other, {5, 7}).status().message()),
+      HasSubstr("Stages read __k with different data types"));
 }
 
 }  // namespace

@@ -3,15 +3,12 @@
 #include <memory>
 #include <string>
 
-#include "base/flags.h"
 #include "base/log_capture.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "korvane/compiler/mapping/annealing_mapper.h"
 #include "korvane/compiler/mapping/mapper_selection.h"
 #include "korvane/compiler/mapping/test_stages.h"
-
-DECLARE_FLAG(bool, force_simulated_annealing);
 
 namespace korvane::mapping {
 namespace {

@@ -55,15 +55,23 @@ TEST_P(LineBufferPlayTest, EveryRowIsNeededAndNoneIsMissing) {
   }
 }
 
+// c waits for b, which looks further ahead.
+std::string LookAhead(int32_t rows) {
+  return SumStage("a", {{"__in"}}, "__x") +
+         SumStage("b", {{"__x", 0, rows}}, "__y") +
+         SumStage("c", {{"__x"}, {"__y"}}, "__out");
+}
+
 INSTANTIATE_TEST_SUITE_P(
     PipelineRunner, LineBufferPlayTest,
-    testing::Values(PlayCase{"OneRowAroundTwice",
+    testing::Values(PlayCase{"SameRow", SumStage("a", {{"__in"}}, "__out")},
+                    PlayCase{"TwoRowsAround",
+                             SumStage("a", {{"__in", -2, 2}}, "__out")},
+                    PlayCase{"OneRowAroundTwice",
                              SumStage("a", {{"__in", -1, 1}}, "__x") +
                                  SumStage("b", {{"__x", -1, 1}}, "__out")},
-                    PlayCase{"OneReaderAheadOfTheOther",
-                             SumStage("a", {{"__in"}}, "__x") +
-                                 SumStage("b", {{"__x", 0, 8}}, "__y") +
-                                 SumStage("c", {{"__x"}, {"__y"}}, "__out")}),
+                    PlayCase{"HalfASheetAhead", LookAhead(8)},
+                    PlayCase{"ManyRowsAhead", LookAhead(40)}),
     [](const auto& info) { return std::string(info.param.name); });
 
 }  // namespace

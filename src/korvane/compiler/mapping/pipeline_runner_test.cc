@@ -10,53 +10,11 @@ namespace korvane::mapping {
 namespace {
 
 using analysis::Dimension;
-using Candidates = std::set<const PipelineBuffer*>;
 
 const PipelineBuffer& Buffer(const TestPipeline& pipeline,
                              const std::string& name) {
   return *pipeline->FindBufferByProgramBufferName(name);
 }
-
-struct LinesCase {
-  const char* name;
-  std::string text;
-  int32_t height;
-  const char* buffer;
-  int32_t min_required_lines;
-};
-
-class RequiredLinesTest : public testing::TestWithParam<LinesCase> {};
-
-TEST_P(RequiredLinesTest, AreWhatStagesNeedAtOnce) {
-  const TestPipeline pipeline =
-      MakeImagePipeline(GetParam().text, 48, GetParam().height);
-  PipelineRunner runner(Dimension::kRows, *pipeline, {});
-  runner.Run();
-  EXPECT_EQ(runner.GetBufferStats(Buffer(pipeline, GetParam().buffer))
-                .min_required_lines,
-            GetParam().min_required_lines);
-}
-
-std::string AheadText(int32_t rows) {
-  return SumStage("a", {{"__in"}}, "__x") +
-         SumStage("b", {{"__x", 0, rows}}, "__y") +
-         SumStage("c", {{"__x"}, {"__y"}}, "__out");
-}
-
-INSTANTIATE_TEST_SUITE_P(
-    PipelineRunner, RequiredLinesTest,
-    testing::Values(LinesCase{"SameRow", SumStage("a", {{"__in"}}, "__out"), 64,
-                              "__in", 16},
-                    LinesCase{"OneRowAround",
-                              SumStage("a", {{"__in", -1, 1}}, "__out"), 64,
-                              "__in", 33},
-                    LinesCase{"TwoRowsAround",
-                              SumStage("a", {{"__in", -2, 2}}, "__out"), 64,
-                              "__in", 34},
-                    // c waits for b, which looks further ahead.
-                    LinesCase{"HalfASheetAhead", AheadText(8), 128, "__x", 32},
-                    LinesCase{"ManyRowsAhead", AheadText(40), 128, "__x", 64}),
-    [](const auto& info) { return std::string(info.param.name); });
 
 TEST(PipelineRunnerTest, KnowsWhatReadsHaveInCommon) {
   const TestPipeline pipeline =
@@ -88,7 +46,11 @@ TEST(PipelineRunnerTest, RowsOneAtATimeNeedTheWindowOnly) {
 }
 
 TEST(PipelineRunnerTest, GivesUpSlidingWhereAReaderMustWaitForAnother) {
-  const TestPipeline pipeline = MakeImagePipeline(AheadText(8), 48, 128);
+  // c waits for b, which looks further ahead.
+  const TestPipeline pipeline = MakeImagePipeline(
+      SumStage("a", {{"__in"}}, "__x") + SumStage("b", {{"__x", 0, 8}}, "__y") +
+          SumStage("c", {{"__x"}, {"__y"}}, "__out"),
+      48, 128);
   const PipelineBuffer& x = Buffer(pipeline, "__x");
   PipelineRunner runner(Dimension::kRows, *pipeline, {&x});
   runner.Run();

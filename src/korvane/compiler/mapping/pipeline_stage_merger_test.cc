@@ -103,7 +103,7 @@ output __x[x/2][y][0] <- t0;
 terminate;
 [b]
 !visa
-input t0 <- __x, x, 1, 2, 2, y, 1, 0, 1, 0;
+input t0 <- __x[(x+2)/2][y][0];
 input t1 <- __x[x/2][y][0];
 add t0 <- t0, t1;
 output __out[x/2][y][0] <- t0;

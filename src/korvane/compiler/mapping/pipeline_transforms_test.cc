@@ -7,6 +7,8 @@
 #include <string>
 #include <vector>
 
+#include "absl/strings/str_join.h"
+#include "absl/strings/str_replace.h"
 #include "gtest/gtest.h"
 #include "korvane/compiler/mapping/buffer_splitter.h"
 #include "korvane/compiler/mapping/communication_optimizer.h"
@@ -46,7 +48,6 @@ const std::vector<Transform>& Transforms() {
          const util::Status status = SplitBuffers({}, {}, pipeline);
          EXPECT_TRUE(status.ok()) << status;
        }},
-      MergeWith(NO_MERGE, "merge hinted"),
       MergeWith(SAME_ACCESS_MERGE, "merge"),
       {"linearize",
        [](Pipeline* pipeline) { LinearizePipeline({}, {}, pipeline); }},
@@ -80,33 +81,50 @@ PipelinePlayer::Elements Play(const TestPipeline& pipeline) {
   return player.results().at("__out");
 }
 
-std::string StagesOf(const Pipeline& pipeline) {
-  std::string names;
+// "a(__x __y) b(__out) ": each stage and what it writes.
+std::string ListStages(const Pipeline& pipeline) {
+  std::string text;
   for (const PipelineStage* stage : pipeline.compute_stages()) {
-    names += stage->program()->name() + " ";
+    std::vector<std::string> images;
+    for (const PipelineBuffer* output : stage->output_buffers()) {
+      images.push_back(output->program_buffer_name());
+    }
+    text += stage->program()->name() + "(" + absl::StrJoin(images, " ") + ") ";
   }
-  return names;
+  return text;
 }
 
 TEST(PipelineTransformsTest, EachKeepsThePicture) {
+  const std::string kUnchanged = "a(__a) b(__b) c(__out) ";
+  const std::map<std::string, std::string> changed = {
+      {"split", "a(__a.splitted_one __a.splitted_two) b(__b) c(__out) "},
+      {"merge", "a.b(__a __b) c(__out) "},
+      {"merge all", "a.b.c(__out) "},
+      {"linearize", "a(__a) b(__b __a.bypass.0) c(__out) "},
+      {"balance", kUnchanged + kUnchanged}};
+  // What stands in components there are pixels here, two for each position.
+  const std::string pixels =
+      absl::StrReplaceAll(kThreeStages, {{"__a[x][y][0]", "__a[x*2][y][0]"},
+                                         {"__a[x][y][1]", "__a[x*2+1][y][0]"}});
   std::vector<Transform> transforms = Transforms();
   transforms.push_back(MergeWith(ALWAYS_MERGE, "merge all"));
-  const std::map<std::string, std::string> stages = {
-      {"merge", "a.b c "},
-      {"merge all", "a.b.c "},
-      {"balance", "a b c a b c "}};
   for (const Transform& transform : transforms) {
-    const TestPipeline pipeline = MakePipeline(kThreeStages);
-    transform.run(pipeline.get());
-    const auto expected = stages.find(transform.name);
-    EXPECT_EQ(StagesOf(*pipeline),
-              expected == stages.end() ? "a b c " : expected->second)
-        << transform.name;
-    const PipelinePlayer::Elements picture = Play(pipeline);
-    ASSERT_EQ(picture.size(), size_t{kWidth * kHeight});
-    for (const auto& [element, value] : picture) {
-      const auto [z, y, x] = element;
-      ASSERT_EQ(value, 3 * Gradient(x, y, z) + 2) << transform.name;
+    for (const std::string& text : {std::string(kThreeStages), pixels}) {
+      const TestPipeline pipeline = MakePipeline(text);
+      transform.run(pipeline.get());
+      if (text != pixels) {
+        const auto expected = changed.find(transform.name);
+        EXPECT_EQ(ListStages(*pipeline),
+                  expected == changed.end() ? kUnchanged : expected->second)
+            << transform.name;
+      }
+      const PipelinePlayer::Elements picture = Play(pipeline);
+      ASSERT_EQ(picture.size(), size_t{kWidth * kHeight});
+      for (const auto& [element, value] : picture) {
+        const auto [z, y, x] = element;
+        ASSERT_EQ(value, 3 * Gradient(x, y, z) + 2) << transform.name << "\n"
+                                                    << text;
+      }
     }
   }
 }

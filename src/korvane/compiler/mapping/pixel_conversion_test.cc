@@ -26,14 +26,14 @@ TEST_P(PixelConversionTest, ImageRegionsCountPositions) {
       MakeImagePipeline(SumStage(c.stage, {{"__in"}}, "__out"), 10, 6);
   PipelineStage* const stage = pipeline->compute_stages().front();
   Program* const program = stage->program();
-  program->SetStartAddressAlignment({4, 6, 0, 0});
+  program->SetStartAddressAlignment({6, 4, 0, 0});
   program->properties().SetIntegerProperty("__translator_option_subsample_rate",
                                            c.rate);
   ASSERT_TRUE(ConvertToSubPixels({}, {}, pipeline.get()).ok());
   EXPECT_EQ(stage->image_region(), c.sub_pixels);
   const int64_t rate = c.rate > 1 ? c.rate : 1;
   EXPECT_EQ(program->FindBuffer("__in")->x.divisor, rate);
-  EXPECT_EQ(program->GetStartAddressAlignment().x, rate == 3 ? 12 : 4);
+  EXPECT_EQ(program->GetStartAddressAlignment().x, rate == 4 ? 12 : 6);
   ASSERT_TRUE(ConvertToSuperPixels({}, {}, pipeline.get()).ok());
   EXPECT_EQ(stage->image_region(), c.super_pixels);
 }
@@ -42,7 +42,7 @@ INSTANTIATE_TEST_SUITE_P(
     Stages, PixelConversionTest,
     testing::Values(
         ConversionCase{"Ordinary", "sum", 0, {0, 9, 0, 5}, {0, 9, 0, 5}},
-        ConversionCase{"SubPixels", "sum", 3, {0, 29, 0, 17}, {0, 29, 0, 17}},
+        ConversionCase{"SubPixels", "sum", 4, {0, 39, 0, 23}, {0, 39, 0, 23}},
         ConversionCase{
             "SuperPixels", "denoised", 1, {0, 9, 0, 5}, {0, 4, 0, 2}}),
     [](const auto& info) { return std::string(info.param.name); });

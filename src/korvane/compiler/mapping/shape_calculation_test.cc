@@ -7,7 +7,6 @@ namespace korvane::mapping {
 namespace {
 
 using base::ImageRegion;
-using common::software::BufferDescription;
 
 class ShapeCalculationTest : public testing::Test {
  protected:
@@ -35,12 +34,13 @@ class ShapeCalculationTest : public testing::Test {
                         80, 64);
 };
 
-TEST_F(ShapeCalculationTest, LetsReadersEndWithTheirWriters) {
-  CalculateShape({}, pipeline_.get());
-  const ImageRegion& writer = RegionOf(0);
-  const ImageRegion& reader = RegionOf(1);
-  EXPECT_LT(reader.top, writer.top);
-  EXPECT_EQ(reader.right, 79);
+TEST_F(ShapeCalculationTest, LetsReadersBeginEarlierIfAskedTo) {
+  translation::TranslatorOptions options;
+  CalculateShape(options, pipeline_.get());
+  EXPECT_LT(RegionOf(1).top, RegionOf(0).top);
+  options.match_boundaries = false;
+  CalculateShape(options, pipeline_.get());
+  EXPECT_EQ(RegionOf(1), (ImageRegion{0, 79, 0, 63}));
 }
 
 TEST_F(ShapeCalculationTest, KeepsPartsOfAnImageOnItsGrid) {

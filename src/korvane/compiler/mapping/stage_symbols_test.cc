@@ -19,17 +19,21 @@ class StageSymbolsTest : public testing::Test {
   StageSymbolsTest() {
     input()->set_preferred_size({common::hardware::MAPPING_FULLWIDTH,
                                  /*fb_rows=*/33, /*reuse_rows=*/2});
-    BufferAxis& x = stage()->program()->FindBuffer("__in")->x;
-    x.min_offset = -1;
-    x.max_offset = 1;
   }
   PipelineBuffer* input() {
     return pipeline_->FindBufferByProgramBufferName("__in");
   }
   PipelineStage* stage() { return pipeline_->compute_stages().front(); }
 
-  const TestPipeline pipeline_ =
-      MakeImagePipeline(SumStage("a", {{"__in", -1, 1}}, "__out"), 640, 480);
+  const TestPipeline pipeline_ = MakeImagePipeline(R"([a]
+!visa
+input t0 <- __in[x+-1][y+-1][0];
+input t1 <- __in[x+1][y+1][0];
+add t0 <- t0, t1;
+output __out[x][y][0] <- t0;
+terminate;
+)",
+                                                   640, 480);
 };
 
 TEST_F(StageSymbolsTest, TellWhereLoopsAndPaddedImagesEnd) {

@@ -5,7 +5,7 @@
 
 #include "base/check.h"
 #include "korvane/compiler/hardware_setup/ipu_description_builder.h"
-#include "korvane/compiler/representation/program_pass.h"
+#include "korvane/compiler/translation/util/visa_preprocessor.h"
 
 namespace korvane::mapping {
 
@@ -34,26 +34,16 @@ terminate;
 std::string SumStage(const std::string& name,
                      const std::vector<TestInput>& inputs,
                      const std::string& output) {
-  std::ostringstream declarations, code;
-  int32_t type_index = 0;
-  int32_t sum = 0;  // The register.
-  code << "set t0 <- 0;\n";
+  std::ostringstream text;
+  text << "[" << name << "]\n!visa\nmov t0 <- 0;\n";
   for (const TestInput& input : inputs) {
-    declarations << ".buffer " << input.buffer << " IN[" << type_index++
-                 << "].b16 1/1:1/1 [0..0][" << input.first_row << ".."
-                 << input.last_row << "][0..0][0..-1][0..-1] 0 1 16\n";
     for (int32_t row = input.first_row; row <= input.last_row; ++row) {
-      code << "input t" << sum + 1 << " <- " << input.buffer << "[x][y";
-      if (row != 0) code << "+" << row;
-      code << "][0];\nadd t" << sum + 2 << " <- t" << sum << ", t" << sum + 1
-           << ";\n";
-      sum += 2;
+      text << "input t1 <- " << input.buffer << "[x][y+" << row
+           << "][0];\nadd t0 <- t0, t1;\n";
     }
   }
-  declarations << ".buffer " << output
-               << " OUT[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16\n";
-  code << "output " << output << "[x][y][0] <- t" << sum << ";\nterminate;\n";
-  return "[" + name + "]\n!visa\n" + declarations.str() + code.str();
+  text << "output " << output << "[x][y][0] <- t0;\nterminate;\n";
+  return text.str();
 }
 
 std::string TwoStages(int32_t first_row, int32_t last_row) {
@@ -65,8 +55,7 @@ TestPipeline MakeImagePipeline(const std::string& text, int32_t width,
                                int32_t height) {
   TestPipeline pipeline = ReadPipeline(text);
   for (const PipelineStage* stage : pipeline->compute_stages()) {
-    if (!stage->program()->buffers().empty()) continue;
-    RunProgramPass(ProgramPass::kPreprocess, stage->program());
+    translation::PreprocessProgram(stage->program());
   }
   for (const char* name : {"__in", "__in2"}) {
     if (text.find(std::string(name) + "[") == std::string::npos) continue;

@@ -35,8 +35,7 @@ std::string TwoStages(int32_t first_row = 0, int32_t last_row = 0);
 extern const char kThreeStages[];
 
 // Connects the stages, reads "__in" and "__in2" from memory and writes "__out"
-// there, for images of this size. Everything goes in steps of 16 x 16. Programs
-// that declare no buffers need the compiler's preprocessor in the test.
+// there, for images of this size. Everything goes in steps of 16 x 16.
 TestPipeline MakeImagePipeline(const std::string& text, int32_t width,
                                int32_t height);
 

@@ -14,12 +14,6 @@ using testing::ElementsAre;
 
 class TransferRegionsTest : public testing::Test {
  protected:
-  TransferRegionsTest() {
-    for (const PipelineStage* stage : pipeline_->dma_stages()) {
-      stage->dma_operation()->buffer.emplace(64, 48, 1, 16);
-    }
-  }
-
   const TestPipeline pipeline_ =
       MakeImagePipeline(SumStage("sum", {{"__in"}}, "__out"), 64, 48);
   PipelineStage& input_ = *pipeline_->FindInputDmaStage("__in");

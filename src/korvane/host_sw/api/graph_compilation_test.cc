@@ -151,7 +151,7 @@ TEST_F(GraphCompilationTest, NeedsTheParametersOfPrograms) {
   const Images images(64, 48);
   const std::string program = absl::StrReplaceAll(
       korvane::mapping::SumStage("sum", {{"__in"}}, "__out"),
-      {{"set t0 <- 0", "set t0 <- __gain"}});
+      {{"mov t0 <- 0", "mov t0 <- __gain"}});
   const int32_t gain = 7;
   ImxParameterSetting setting;
   setting.name = "__gain";
