@@ -1,6 +1,6 @@
 #include "korvane/compiler/driver/compile_driver.h"
 
-#include <fstream>
+#include <algorithm>
 #include <memory>
 #include <string>
 #include <utility>
@@ -60,7 +60,12 @@ std::vector<TranslatorOptions> GetAttempts(const TranslatorOptions& options) {
       attempt.minimize_liveness = minimizes_liveness;
       attempt.pipeline_loops &= runs_ahead;
       attempt.reuse_sheets &= runs_ahead;
-      attempts.push_back(attempt);
+      const auto is_same = [&attempt](const TranslatorOptions& other) {
+        return other.List() == attempt.List();
+      };
+      if (std::none_of(attempts.begin(), attempts.end(), is_same)) {
+        attempts.push_back(attempt);
+      }
     }
   }
   return attempts;
@@ -72,13 +77,13 @@ util::Status TranslateStage(
   const std::vector<TranslatorOptions> attempts = GetAttempts(options);
   for (size_t i = 0;; ++i) {
     Program* const program = stage->program();
+    const bool is_last = i + 1 == attempts.size();
     std::unique_ptr<Program> untouched;
-    if (i + 1 < attempts.size()) untouched = CopyProgram(*program);
+    if (!is_last) untouched = CopyProgram(*program);
     const util::Status status = AnswerFailures(program->name(), [&] {
-      return TranslateProgram(program, processor, attempts[i]);
+      return TranslateProgram(program, processor, attempts[i], is_last);
     });
-    if (untouched == nullptr ||
-        status.CanonicalCode() != util::error::RESOURCE_EXHAUSTED) {
+    if (is_last || status.CanonicalCode() != util::error::RESOURCE_EXHAUSTED) {
       return status;
     }
     LOG(INFO) << program->name()

@@ -4,7 +4,10 @@
 #include <regex>
 #include <set>
 #include <string>
+#include <vector>
 
+#include "absl/strings/str_cat.h"
+#include "absl/strings/str_split.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "korvane/compiler/driver/pipeline_dumps.h"
@@ -161,6 +164,34 @@ TEST(CompileDriverTest, DisconnectsImagesThatProgramsDoNotUse) {
   ASSERT_TRUE(Compile(ipu, options, target.get(), unused.get()).ok());
   EXPECT_TRUE(
       unused->FindBufferByProgramBufferName("__in2")->readers().empty());
+}
+
+// A loop that goes on with so many values.
+std::string CarryValues(int count) {
+  std::string start, round, sum;
+  for (int i = 1; i < count; ++i) {
+    const std::string value = absl::StrCat("t", i);
+    const std::string last = absl::StrCat("t", i - 1);
+    absl::StrAppend(&start, "add ", value, " <- ", last, ", x;\n");
+    absl::StrAppend(&round, "add ", value, " <- ", value, ", ", last, ";\n");
+    absl::StrAppend(&sum, "add t0 <- t0, ", value, ";\n");
+  }
+  return absl::StrCat("[a]\n!visa\ninput t0 <- __in[x][y][0];\n", start,
+                      "loop st0 <- 0, 9, 1;\n", round, "endloop;\n", sum,
+                      "output __out[x][y][0] <- t0;\nterminate;\n");
+}
+
+TEST(CompileDriverTest, PrintsProgramsWithoutRoomOnce) {
+  const IpuDescription ipu = mapping::DescribeIpu(kTavik);
+  const auto target = mapping::MakeWholeTarget(ipu);
+  const TestPipeline pipeline = MakePipeline(CarryValues(150));
+  testing::internal::CaptureStderr();
+  const util::Status status =
+      Compile(ipu, TavikOptions(), target.get(), pipeline.get());
+  const std::vector<std::string> parts = absl::StrSplit(
+      testing::internal::GetCapturedStderr(), "Error when allocating ");
+  EXPECT_EQ(status.CanonicalCode(), util::error::RESOURCE_EXHAUSTED) << status;
+  EXPECT_EQ(parts.size(), 2u);
 }
 
 TEST(CompileDriverTest, TellsAuthorsWhatIsWrong) {

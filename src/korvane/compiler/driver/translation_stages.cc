@@ -230,7 +230,8 @@ int32_t SheetEntries(const Translation& t) {
 }
 
 void Allocate(const std::vector<RegisterClass>& classes,
-              const RegisterAllocator::Options& options, Translation* t) {
+              RegisterAllocator::Options options, Translation* t) {
+  options.prints_failure = t->is_last_attempt;
   t->status = RegisterAllocator(t->processor, t->program, classes, options)
                   .TryTranslate();
 }

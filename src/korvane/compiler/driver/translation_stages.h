@@ -29,6 +29,8 @@ struct Translation {
   Program* program;
   const common::hardware::StencilProcessorDescription& processor;
   const TranslatorOptions& options;
+  // Whether nobody tries it with other options if it finds no room.
+  bool is_last_attempt = true;
 
   // --- What stages leave for later ones.
 

@@ -11,11 +11,12 @@ namespace korvane::translation {
 // Makes words of instructions for a processor from the program of a stage, by
 // all of GetTranslationStages(). The program must be prepared; see
 // program_preparation.h. An error if the processor cannot run it, such as for
-// lack of memory. One thread at a time: some switches are the process's.
+// lack of memory; then the last attempt prints the program to standard error.
+// One thread at a time: some switches are the process's.
 util::Status TranslateProgram(
     Program* program,
     const common::hardware::StencilProcessorDescription& processor,
-    const TranslatorOptions& options);
+    const TranslatorOptions& options, bool is_last_attempt = true);
 
 }  // namespace korvane::translation
 

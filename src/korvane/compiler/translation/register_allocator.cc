@@ -924,7 +924,7 @@ void RegisterAllocator::PrintState(const Instruction& instruction) const {
 
 util::Status RegisterAllocator::MakeError(
     const Instruction& instruction) const {
-  PrintState(instruction);
+  if (options_.prints_failure) PrintState(instruction);
   std::ostringstream report;
   report << program_->name() << ": More values are needed at once";
   if (instruction.source_line() > 0) {

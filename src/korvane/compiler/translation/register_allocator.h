@@ -38,6 +38,8 @@ class RegisterAllocator : public FallibleTranslation {
     bool retypes_registers = false;
     // Whether a value that came from memory stays there when it goes back.
     bool optimizes_spills = false;
+    // Whether a program that finds no room is printed to standard error.
+    bool prints_failure = true;
   };
 
   RegisterAllocator(
