@@ -65,7 +65,7 @@ class Instruction {
   Operand* Input(int index) const;
   Operand* Output(int index) const;
   bool HasInput(const Operand* operand) const;
-  // How many carry a value. They must come first.
+  // How many carry a value or, as those of dump, a text. They must come first.
   int GetNumDataInputs() const;
   int GetNumDataOutputs() const;
 
