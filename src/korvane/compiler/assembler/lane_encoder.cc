@@ -546,11 +546,11 @@ uint32_t LaneEncoder::ShiftCode() const {
 
 std::string LaneEncoder::Context() const {
   std::ostringstream text;
+  // It knows the line of the source.
+  if (instruction_ != nullptr) text << " in " << *instruction_;
   text << "\nProblem assembling " << assembler::NameOf(lane_)
        << " lane in VLIW " << word_->sequence_number() << ":\n"
-       << *word_ << "\n";
-  // It knows the line of the source.
-  if (instruction_ != nullptr) text << "from " << *instruction_;
+       << *word_;
   return text.str();
 }
 

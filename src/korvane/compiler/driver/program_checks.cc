@@ -2,27 +2,33 @@
 
 #include "base/check.h"
 #include "base/log.h"
+#include "util/task/status_builder.h"
 
 namespace korvane::translation {
 namespace {
 
-void CheckIsBasic(const Instruction& instruction) {
+util::Status CheckIsBasic(const Instruction& instruction) {
   const Opcode opcode = instruction.Opcode();
-  CHECK(opcode != OPCODE_satu && opcode != OPCODE_shrw &&
-        opcode != OPCODE_shlw &&
-        (opcode != OPCODE_avg || !instruction.is_signed()))
-      << instruction.ToString() << " requires the Pelmar extended ISA";
-  for (const Instruction* child : instruction.Children()) CheckIsBasic(*child);
+  if (opcode == OPCODE_satu || opcode == OPCODE_shrw || opcode == OPCODE_shlw ||
+      (opcode == OPCODE_avg && instruction.is_signed())) {
+    return util::MakeInvalidArgumentStatus()
+           << instruction << " requires the Pelmar extended ISA";
+  }
+  for (const Instruction* child : instruction.Children()) {
+    RETURN_IF_ERROR(CheckIsBasic(*child));
+  }
+  return util::OkStatus();
 }
 
 }  // namespace
 
-void CheckExtendedIsa(const Program& program,
-                      const TranslatorOptions& options) {
-  if (options.pelmar_extended_isa) return;
+util::Status CheckExtendedIsa(const Program& program,
+                              const TranslatorOptions& options) {
+  if (options.pelmar_extended_isa) return util::OkStatus();
   for (const Instruction* instruction : program.instructions()) {
-    CheckIsBasic(*instruction);
+    RETURN_IF_ERROR(CheckIsBasic(*instruction)) << "in " << program.name();
   }
+  return util::OkStatus();
 }
 
 void CheckSizeModifiers(const Program& program) {

@@ -3,13 +3,16 @@
 
 #include "korvane/compiler/representation/program.h"
 #include "korvane/compiler/translation/util/translator_options.h"
+#include "util/task/status.h"
 
 // What no translated program may contain. A fault of a pass ends the process,
 // with the text of the first instruction that shows it.
 namespace korvane::translation {
 
-// Only some processors have all instructions. Also looks into words.
-void CheckExtendedIsa(const Program& program, const TranslatorOptions& options);
+// Only some processors have all instructions, and an author may want one of
+// these. Also looks into words.
+util::Status CheckExtendedIsa(const Program& program,
+                              const TranslatorOptions& options);
 
 // Processors compute in 16 bits: other widths must be emulated by now.
 void CheckSizeModifiers(const Program& program);

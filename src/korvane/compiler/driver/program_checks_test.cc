@@ -9,11 +9,10 @@ namespace {
 TEST(ProgramChecksTest, ExtendedInstructionsNeedTheirProcessor) {
   TranslatorOptions options;
   const auto extended = ReadCode("avg.s t0 <- t1, t2;");
-  EXPECT_DEATH(CheckExtendedIsa(*extended, options), "extended ISA");
+  EXPECT_FALSE(CheckExtendedIsa(*extended, options).ok());
+  EXPECT_TRUE(CheckExtendedIsa(*ReadCode("avg t0 <- t1, t2;"), options).ok());
   options.pelmar_extended_isa = true;
-  CheckExtendedIsa(*extended, options);
-  options.pelmar_extended_isa = false;
-  CheckExtendedIsa(*ReadCode("avg t0 <- t1, t2;"), options);
+  EXPECT_TRUE(CheckExtendedIsa(*extended, options).ok());
 }
 
 TEST(ProgramChecksTest, OnlySixteenBitsAreLeft) {

@@ -79,6 +79,12 @@ util::Status CheckOperands(const Instruction& instruction) {
   if (!instruction.Children().empty()) {
     return Refuse(instruction, "A pair, which only the compiler makes,");
   }
+  for (const Operand* input : instruction.Inputs()) {
+    if (input->Type() != OPERAND_TYPE_PLACEHOLDER) continue;
+    return Refuse(
+        instruction,
+        absl::StrCat(input->ToString(), ", which only the compiler fills,"));
+  }
   // Moves between kinds of registers, and numbers in two registers, come from
   // the compiler.
   constexpr uint32_t kOthers = META_SHIFT_NETWORK | META_WIDE;
@@ -263,6 +269,20 @@ absl::string_view KindOfBuffer(const Instruction& access) {
   }
 }
 
+// Whether it should say which image or memory it accesses, and doesn't. A
+// program may also choose one when it runs.
+bool MissesBuffer(const Instruction& instruction) {
+  constexpr uint32_t kTransfer = META_HIGH_LEVEL | META_LINE_BUFFER;
+  if ((!instruction.IsLoad() && !instruction.IsStore()) ||
+      (instruction.Meta() & kTransfer) != META_HIGH_LEVEL) {
+    return false;
+  }
+  if (instruction.Inputs().empty()) return true;
+  const Operand& buffer = *instruction.Input(0);
+  return !buffer.IsSymbol() && (buffer.producer() == nullptr ||
+                                buffer.producer()->Opcode() != OPCODE_sel);
+}
+
 // --- Blocks
 
 util::Status CheckBlockStart(const Instruction& start) {
@@ -410,6 +430,9 @@ class SourceChecker {
       if (instruction.Opcode() == OPCODE_sel || users_.count(input) == 0)
         continue;
       return Refuse(instruction, input + " as a number");
+    }
+    if (MissesBuffer(instruction)) {
+      return Refuse(instruction, "No name of an image or a memory");
     }
     if (!has_buffer) return util::OkStatus();
     const std::string name = instruction.Input(0)->ToString();

@@ -159,7 +159,8 @@ void EmulateIfNeeded(Emulation emulation, void (*schedule)(Translation&),
                      Translation* t) {
   t->is_unchanged = !emulation.NeedsEmulation();
   if (t->is_unchanged) return;
-  emulation.Translate();
+  t->status = emulation.TryTranslate();
+  if (!t->status.ok()) return;
   FoldConstants(t->program);
   DeadCodeElimination(t->program).Translate();
   MoveElimination(t->program, {false, false, true, true}).Translate();
@@ -668,8 +669,9 @@ std::vector<TranslationStage> MakeStages() {
        [](const Translation& t) { return !t.options.dump_path.empty(); }},
       {nullptr, {DropDependencies, Verify}},
       {"final", {Call<LowerScalarPseudoOps>}},
-      {nullptr,
-       {[](Translation& t) { CheckExtendedIsa(*t.program, t.options); }}},
+      {nullptr, {[](Translation& t) {
+         t.status = CheckExtendedIsa(*t.program, t.options);
+       }}},
       {nullptr,
        {[](Translation& t) { WriteAnnotatedPisa(t.options, *t.program); }},
        [](const Translation& t) { return !t.options.dump_path.empty(); }},

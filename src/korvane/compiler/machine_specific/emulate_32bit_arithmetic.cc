@@ -17,6 +17,7 @@
 #include "korvane/compiler/translation/util/debug_output.h"
 #include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/value_util.h"
+#include "util/task/status_builder.h"
 
 namespace korvane::translation {
 namespace {
@@ -164,14 +165,17 @@ bool Emulate32bitArithmetic::NeedsEmulation() const {
                      });
 }
 
-void Emulate32bitArithmetic::Translate() {
+util::Status Emulate32bitArithmetic::TryTranslate() {
   SplitParameters();
   CarryHalvesThroughBlocks(
       program_, {INSTRUCTION_MODIFIER_b32},
       [values = FindValuesWithHalves(*program_)](const Operand* value) {
         return values.count(value) > 0;
       });
-  VisitInstructions([this](Instruction* i) { Rewrite(i); });
+  VisitInstructions([this](Instruction* i) {
+    if (status_.ok()) Rewrite(i);
+  });
+  RETURN_IF_ERROR(status_);
   for (const auto& [id, halves] : halves_) {
     ImportForAllConsumers(halves.lo);
     ImportForAllConsumers(halves.hi);
@@ -179,6 +183,7 @@ void Emulate32bitArithmetic::Translate() {
   for (const std::string& name : split_parameters_) {
     program_->RemoveSymbol(name);
   }
+  return util::OkStatus();
 }
 
 void Emulate32bitArithmetic::SplitParameters() {
@@ -257,11 +262,12 @@ void Emulate32bitArithmetic::RewriteArithmetic(Instruction* instruction) {
   int count = 0;
   for (Operand* const input : instruction->Inputs()) {
     if (!input->IsData() || input->IsPredicate()) continue;
-    CHECK_LT(count, 3) << *instruction;
+    if (count == 3) return Refuse(*instruction);
     operands[count++] = GetHalves(input, instruction);
   }
   const OperandPair result = EmulateWideArithmetic(
       instruction, {operands[0], operands[1], operands[2]}, options_);
+  if (result.lo == nullptr) return Refuse(*instruction);
   if (ShowsDebugOutput()) {
     std::printf("Emulated %s\n", instruction->ToString().c_str());
   }
@@ -272,6 +278,12 @@ void Emulate32bitArithmetic::RewriteArithmetic(Instruction* instruction) {
     SetHalves(instruction, result);
   }
   RemoveInstruction(instruction);
+}
+
+void Emulate32bitArithmetic::Refuse(const Instruction& instruction) {
+  status_ = util::MakeInvalidArgumentStatus()
+            << program_->name() << ": Don't know how to emulate " << instruction
+            << ". It only goes with 16 bits";
 }
 
 void Emulate32bitArithmetic::RewriteHalfByHalf(Instruction* instruction,

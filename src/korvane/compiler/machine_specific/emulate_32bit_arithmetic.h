@@ -9,6 +9,7 @@
 #include "korvane/compiler/machine_specific/wide_arithmetic.h"
 #include "korvane/compiler/representation/program.h"
 #include "korvane/compiler/translation/base_translation.h"
+#include "util/task/status.h"
 
 namespace korvane::translation {
 
@@ -20,15 +21,16 @@ namespace korvane::translation {
 //
 // What only needs 16 bits reads the low half. A parameter "g" becomes two,
 // "g.lo" and "g.hi". Blocks must import what they read.
-class Emulate32bitArithmetic final : public BaseTranslation {
+class Emulate32bitArithmetic final : public FallibleTranslation {
  public:
   explicit Emulate32bitArithmetic(Program* program,
                                   const WideArithmeticOptions& options = {})
-      : BaseTranslation(program), options_(options) {}
+      : FallibleTranslation(program), options_(options) {}
 
   // Whether there is anything to do.
   bool NeedsEmulation() const;
-  void Translate() override;
+  // An error if the program asks for what only goes with 16 bits.
+  util::Status TryTranslate() override;
 
  private:
   void SplitParameters();
@@ -38,6 +40,7 @@ class Emulate32bitArithmetic final : public BaseTranslation {
   void RewriteUnpack(Instruction* unpack);
   void RewriteDump(Instruction* dump);
   void RewriteArithmetic(Instruction* instruction);
+  void Refuse(const Instruction& instruction);
   // For what does the same with both halves of some inputs: bit i stands for
   // input i.
   void RewriteHalfByHalf(Instruction* instruction, uint32_t inputs);
@@ -57,6 +60,7 @@ class Emulate32bitArithmetic final : public BaseTranslation {
   const WideArithmeticOptions options_;
   std::map<int32_t, OperandPair> halves_;  // By the ids of whole values.
   std::set<std::string> split_parameters_;
+  util::Status status_ = util::OkStatus();
 };
 
 }  // namespace korvane::translation

@@ -17,6 +17,7 @@
 #include "korvane/compiler/translation/util/debug_output.h"
 #include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/value_util.h"
+#include "util/task/status_builder.h"
 
 namespace korvane::translation {
 namespace {
@@ -168,28 +169,36 @@ bool EmulateFloatingPoint::NeedsEmulation() const {
                      });
 }
 
-void EmulateFloatingPoint::Translate() {
+util::Status EmulateFloatingPoint::TryTranslate() {
   CarryHalvesThroughBlocks(program_, {INSTRUCTION_MODIFIER_fp}, IsFloat);
-  VisitInstructions([this](Instruction* i) { Rewrite(i); });
+  VisitInstructions([this](Instruction* i) {
+    if (status_.ok()) Rewrite(i);
+  });
+  RETURN_IF_ERROR(status_);
   for (const auto& [id, pair] : pairs_) {
     ImportForAllConsumers(pair.exponent);
     ImportForAllConsumers(pair.mantissa);
   }
+  return util::OkStatus();
 }
 
 void EmulateFloatingPoint::Rewrite(Instruction* instruction) {
   const FloatEmitter emit(instruction);
   if (instruction->Opcode() == OPCODE_f2i) {
-    CHECK(instruction->is_signed()) << "Unsigned f2i not supported yet\n"
-                                    << *instruction;
+    if (!instruction->is_signed()) {
+      return Refuse("Unsigned f2i not supported yet: ", *instruction,
+                    "f2i.s gives the same for floats that aren't negative");
+    }
     ReplaceByResult(instruction,
                     emit.ToInteger(GetPair(instruction->Input(0), instruction),
                                    instruction->width() == 32));
   } else if (!instruction->IsFloatingPoint()) {
     return;
   } else if (instruction->Opcode() == OPCODE_i2f) {
-    CHECK(instruction->is_signed())
-        << "Unsigned i2f not supported yet: " << *instruction;
+    if (!instruction->is_signed()) {
+      return Refuse("Unsigned i2f not supported yet: ", *instruction,
+                    "What it reads must have a sign, as from input.s or add.s");
+    }
     Operand* const value = instruction->Input(0);
     SetPair(instruction,
             emit.FromInteger(
@@ -263,8 +272,18 @@ void EmulateFloatingPoint::RewriteArithmetic(Instruction* instruction) {
     case OPCODE_sltfp:
       return ReplaceByResult(instruction, emit.IsLess(a, b));
     default:
-      LOG(FATAL) << "Don't know how to emulate " << *instruction;
+      return Refuse("Don't know how to emulate ", *instruction,
+                    "Floats know absfp, addfp, subfp, mulfp, madfp, divfp, "
+                    "sltfp, sel and conversions");
   }
+}
+
+void EmulateFloatingPoint::Refuse(const char* fault,
+                                  const Instruction& instruction,
+                                  const char* remedy) {
+  status_ = util::MakeInvalidArgumentStatus()
+            << program_->name() << ": " << fault << instruction << ". "
+            << remedy;
 }
 
 FloatPair EmulateFloatingPoint::GetPair(const Operand* value,

@@ -6,6 +6,7 @@
 
 #include "korvane/compiler/representation/program.h"
 #include "korvane/compiler/translation/base_translation.h"
+#include "util/task/status.h"
 
 namespace korvane::translation {
 
@@ -20,24 +21,28 @@ struct FloatPair {
 // Computes with floats on processors that only have integers. Floats come from
 // constants and i2f, and go to f2i, comparisons and dumps. There is no
 // infinity: results that are too large are wrong.
-class EmulateFloatingPoint final : public BaseTranslation {
+class EmulateFloatingPoint final : public FallibleTranslation {
  public:
-  using BaseTranslation::BaseTranslation;
+  using FallibleTranslation::FallibleTranslation;
 
   // Whether there is anything to do.
   bool NeedsEmulation() const;
-  void Translate() override;
+  // An error if the program asks for what isn't known here.
+  util::Status TryTranslate() override;
 
  private:
   void Rewrite(Instruction* instruction);
   void RewriteUnpack(Instruction* unpack);
   void RewriteDump(Instruction* dump);
   void RewriteArithmetic(Instruction* instruction);
+  void Refuse(const char* fault, const Instruction& instruction,
+              const char* remedy);
 
   FloatPair GetPair(const Operand* value, const Instruction* reader) const;
   void SetPair(Instruction* instruction, const FloatPair& pair);
 
   std::map<int32_t, FloatPair> pairs_;  // By the ids of floats.
+  util::Status status_ = util::OkStatus();
 };
 
 }  // namespace korvane::translation

@@ -251,8 +251,7 @@ OperandPair EmulateWideArithmetic(Instruction* instruction,
   for (const InstructionModifier lost :
        {INSTRUCTION_MODIFIER_sat, INSTRUCTION_MODIFIER_ci,
         INSTRUCTION_MODIFIER_co, INSTRUCTION_MODIFIER_ov}) {
-    CHECK(!instruction->HasModifier(lost))
-        << "Don't know how to emulate " << *instruction;
+    if (instruction->HasModifier(lost)) return {};
   }
   const Emulation emulation(instruction);
   const auto& [a, b, c] = operands;
@@ -276,7 +275,6 @@ OperandPair EmulateWideArithmetic(Instruction* instruction,
     case OPCODE_popc:
       return emulation.CountOnes(a);
     default:
-      LOG(FATAL) << "Don't know how to emulate " << *instruction;
       return {};
   }
 }

@@ -30,7 +30,7 @@ struct OperandPair {
 };
 
 // Computes what an instruction of 32 bits does, in front of it. The operands
-// are its data inputs. Ends the process if there is no way to do it.
+// are its data inputs. Gives no operands if there is no way to do it.
 struct WideOperands {
   OperandPair a, b, c;
 };

@@ -194,7 +194,8 @@ bool Instruction::HasConstantInput(int index) const {
 }
 
 int64_t Instruction::ReadConstantInput(int index) const {
-  CHECK(HasConstantInput(index)) << index << " of " << *this;
+  CHECK(HasConstantInput(index))
+      << "Input " << index << " is no constant in " << *this;
   return Input(index)->Read(program_ == nullptr ? ExecutionContext{}
                                                 : program_->ConstantContext());
 }
