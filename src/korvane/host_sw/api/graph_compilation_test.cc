@@ -3,7 +3,10 @@
 #include <functional>
 #include <numeric>
 #include <string>
+#include <thread>
+#include <vector>
 
+#include "absl/strings/str_cat.h"
 #include "absl/strings/str_replace.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
@@ -11,6 +14,10 @@
 #include "korvane/compiler/mapping/test_stages.h"
 #include "korvane/host_sw/api/compiled_graph.h"
 #include "korvane/host_sw/api/summing_graph.h"
+#include "korvane/simulator/simulated_ion.h"
+#include "korvane/simulator/simulated_ipu.h"
+#include "korvane/simulator/simulated_ipu_driver.h"
+#include "korvane/simulator/simulated_program.h"
 
 namespace imx_internal {
 namespace {
@@ -392,6 +399,41 @@ TEST_F(GraphCompilationTest, KeepsPlacesInAnImageOfItsOwn) {
   EXPECT_EQ(channel % 2, 0);
   EXPECT_EQ(compiled->FindTransferNode("__in")->channels.front().channel_id,
             channel + 1);
+}
+
+// Each has some of the units, and a graph of its own.
+TEST(SharedImageProcessorTest, ServesSeveralThreadsAtOnce) {
+  korvane::SimulatedIon::GetInstance();
+  korvane::SimulatedIpu ipu(korvane::kTavik);
+  const korvane::SimulatedIpuDriver driver(&ipu, "/dev/korvane");
+  ipu.SetProgramRunner(korvane::MakeProgramRunner({}));
+  const auto use = [](int number) {
+    ImxDeviceDescription units;
+    units.core_resource_description_mode = IMX_NUMBER_OF_RESOURCES_DESCRIPTION;
+    units.core_counts = {1, 2, 4};
+    ImxCompileGraphInfo info;
+    ASSERT_EQ(ImxGetDeviceWithOptions(&units, 0, nullptr, &info.device),
+              IMX_SUCCESS);
+    HostImage input(IMX_DMA_INPUT_NODE, 64, 48, {});
+    const HostImage output(IMX_DMA_OUTPUT_NODE, 64, 48, {});
+    const GraphPtr graph = CreateGraph(
+        {absl::StrCat(
+            "[add]\n!visa\ninput t0 <- __in[x][y][0];\nadd t0 <- t0, ", number,
+            ";\noutput __out[x][y][0] <- t0;\nterminate;\n")},
+        {"__in", "__out"}, {input.node(), output.node()});
+    ImxCompiledGraph* compiled = nullptr;
+    ASSERT_EQ(ImxCompileGraph(graph.get(), &info, &compiled), IMX_SUCCESS);
+    for (uint16_t frame = 0; frame < 20; ++frame) {
+      input.Write(std::vector<uint16_t>(64 * 48, frame));
+      EXPECT_TRUE(RunGraph(compiled, {input.binding(), output.binding()}));
+      EXPECT_THAT(output.Read(), testing::Each(frame + number));
+    }
+    ImxDeleteCompiledGraph(compiled);
+    EXPECT_EQ(ImxReleaseDevice(info.device), IMX_SUCCESS);
+  };
+  std::vector<std::thread> threads;
+  for (const int number : {1, 2, 3}) threads.emplace_back(use, number);
+  for (std::thread& thread : threads) thread.join();
 }
 
 class CameraTest : public testing::Test {
