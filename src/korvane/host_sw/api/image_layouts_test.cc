@@ -153,6 +153,19 @@ INSTANTIATE_TEST_SUITE_P(
                           NameOfChip(std::get<korvane::Chip>(info.param)));
     });
 
+// Older image processors only move whole blocks.
+TEST(CroppedImagesTest, MayBeginAnywhereOnNewerOnes) {
+  for (const auto& [chip, is_possible] :
+       {std::pair(korvane::kTavik, false), {korvane::kMirlox, true}}) {
+    const SummingGraph summing(chip);
+    const SummingGraph::Images images(64, 48, {10, 7, 33, 20});
+    const CompiledGraphPtr graph = summing.Compile(images);
+    ASSERT_EQ(graph != nullptr, is_possible) << chip;
+    if (!is_possible) continue;
+    EXPECT_EQ(summing.Run(graph.get(), images), images.ExpectedOutput());
+  }
+}
+
 // Programs count columns and rows with 16 bits.
 TEST(DistantImagesTest, AreWhereTheHostSaysOrRefused) {
   constexpr int32_t kSize = 48;

@@ -43,6 +43,18 @@ LineBufferAddress NoLineBuffer() {
   return korvane::LineBufferMapping().address;
 }
 
+// Drivers refuse what the hardware cannot do, but only once a job runs. Before
+// that, jobs move what is not below 0 into the address of the image.
+util::Status CheckOffsets(const DmaChannelInfo& channel,
+                          const common::hardware::DmaDescription& dma) {
+  common::hardware::DmaChannelConfig transfer;
+  transfer.gather_mode = channel.gather_mode;
+  transfer.line_buffer_offset = channel.line_buffer_offset;
+  transfer.image_offset = {std::min(channel.image_offset.x, 0),
+                           std::min(channel.image_offset.y, 0)};
+  return korvane::CheckDmaChannelConfigAlignment(transfer, dma);
+}
+
 korvane::Pixels OriginOf(const ImxShape& image) {
   const auto min = [&image](int32_t dimension) {
     return static_cast<int32_t>(
@@ -212,6 +224,7 @@ util::Status PipelineConfigurator::AddTransfer(
     channel.sheet_size = steps.sheet_size;
     channel.stripe_height = steps.stripe_height;
     channel.gather_mode = stage->dma_operation()->gather_mode;
+    RETURN_IF_ERROR(CheckOffsets(channel, ipu_.dma_desc));
     SetPace(*node.node, &channel);
     config->dma_channel_configurations.emplace(channel.channel_id, channel);
   }
