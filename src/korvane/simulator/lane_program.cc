@@ -42,6 +42,16 @@ uint8_t* FindScalar(SimulatedProcessor* stp, int32_t address) {
   return nullptr;
 }
 
+void StoreLanes(const SparseMemory& from, int32_t first_entry,
+                SimulatedImage* to) {
+  for (const auto& [place, value] : from.Contents()) {
+    const int32_t entry = first_entry + place.index;
+    if (to->Contains(place.x, place.y, entry)) {
+      to->At(place.x, place.y, entry) = static_cast<uint16_t>(value);
+    }
+  }
+}
+
 }  // namespace
 
 bool LaneProgram::LineBufferId::operator<(const LineBufferId& other) const {
@@ -109,13 +119,15 @@ void LaneProgram::StoreMemories() {
     bytes[0] = static_cast<uint8_t>(value);
     bytes[1] = static_cast<uint8_t>(value >> 8);
   }
-  for (const auto& [place, value] :
-       lanes_.GetDataMemory(DATA_MEMORY_VECTOR)->Contents()) {
-    SimulatedImage& memory = stp_.lane_memory;
-    if (memory.Contains(place.x, place.y, place.index)) {
-      memory.At(place.x, place.y, place.index) = static_cast<uint16_t>(value);
-    }
-  }
+  StoreLanes(*lanes_.GetDataMemory(DATA_MEMORY_VECTOR), 0, &stp_.lane_memory);
+}
+
+void LaneProgram::StoreRegisters() {
+  StoreLanes(*lanes_.GetMemory(OPERAND_REGISTER_Shift), 0,
+             &stp_.lane_registers);
+  StoreLanes(*lanes_.GetMemory(OPERAND_REGISTER_Temp),
+             stp_.description.number_of_register[OPERAND_REGISTER_Shift],
+             &stp_.lane_registers);
 }
 
 bool LaneProgram::IsAtEnd() const {
@@ -134,6 +146,9 @@ SimulatedProgramState LaneProgram::Work(SimulatedUnits* units) {
     lanes_.Step();
     if (lanes_.is_stalled()) return SimulatedProgramState::kWaits;
     if (std::exchange(is_interrupted_, false)) {
+      // The host may want to see them.
+      StoreMemories();
+      StoreRegisters();
       return SimulatedProgramState::kStalls;
     }
   }

@@ -51,6 +51,7 @@ class LaneProgram {
 
   void ShowMemories();
   void StoreMemories();
+  void StoreRegisters();
   bool IsAtEnd() const;
 
   SheetGeneratorTransfer ReadSheetGenerator(

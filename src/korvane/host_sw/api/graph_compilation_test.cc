@@ -1,3 +1,4 @@
+#include <cstdio>
 #include <cstdlib>
 #include <filesystem>
 #include <functional>
@@ -290,6 +291,23 @@ TEST_F(GraphCompilationTest, GivesEachLaneItsConstants) {
     expected[i] += constants[0][y][x] + constants[2][y][x];
   }
   EXPECT_EQ(summing_.Run(compiled.get(), images, {setting}), expected);
+}
+
+TEST_F(GraphCompilationTest, LetsProgramsPrintTheirNumbers) {
+  const Images images(16, 16);
+  const CompiledGraphPtr compiled = summing_.Compile(CreateGraph(
+      {"[a]\n!visa\ninput t0 <- __in[x][y][0];\nloop st0 <- 0, 2, 1;\n"
+       "dump <- st0;\nendloop;\nmov.b32 t1 <- 100000;\nadd.b32 t1 <- t1, y;\n"
+       "dump.b32 <- t1;\noutput __out[x][y][0] <- t0;\nterminate;\n"},
+      {"__in", "__out"}, {images.nodes()[0], images.nodes()[1]}));
+  ASSERT_NE(compiled, nullptr);
+  testing::internal::CaptureStdout();
+  const std::vector<uint16_t> output = summing_.Run(compiled.get(), images);
+  std::fflush(stdout);
+  const std::string text = testing::internal::GetCapturedStdout();
+  EXPECT_EQ(output, images.Input());
+  EXPECT_THAT(text, testing::StartsWith("0000\n0001\n\n000186a0 000186a0 "));
+  EXPECT_THAT(text, testing::EndsWith(" 000186af 000186af\n"));
 }
 
 TEST_F(GraphCompilationTest, RefusesImagesThatFitIntoNoPool) {
