@@ -262,7 +262,8 @@ class InterpretedPipeline::Stage {
     step.width = instruction.width();
     step.is_signed = instruction.is_signed();
     for (const Operand* input : instruction.Inputs()) {
-      const bool is_name = instruction.IsMemoryAccess() && step.inputs.empty();
+      const bool is_name = instruction.IsMemoryAccess() && input->IsSymbol() &&
+                           step.inputs.empty();
       if (is_name) step.data = input->ToString();
       step.inputs.push_back(is_name ? Step::Value{} : ToValue(*input));
     }
@@ -458,6 +459,13 @@ class InterpretedPipeline::Stage {
       default:
         result = Compute(step.opcode, step.width, convert(ValueOf(step, 0)),
                          convert(ValueOf(step, 1)), convert(ValueOf(step, 2)));
+        if (step.opcode == OPCODE_mul || step.opcode == OPCODE_mad) {
+          const InstructionModifiers& modifiers = step.instruction->modifiers();
+          const int64_t addend = convert(ValueOf(step, 2));
+          result = ((*result - addend + modifiers.rounding_addend()) >>
+                    modifiers.fraction_bits()) +
+                   addend;
+        }
     }
     if (!result.has_value()) return Fail(step, "No result");
     if (step.instruction->HasModifier(INSTRUCTION_MODIFIER_sat)) {
