@@ -71,6 +71,9 @@ util::Status CheckNumbers(const Instruction& instruction) {
 }
 
 util::Status CheckOperands(const Instruction& instruction) {
+  if (instruction.HasModifier(INSTRUCTION_MODIFIER_b64)) {
+    return Refuse(instruction, "More than 32 bits");
+  }
   if ((instruction.Opcode() == OPCODE_terminate ||
        instruction.Opcode() == OPCODE_nop) &&
       instruction.GetNumDataInputs() + instruction.GetNumDataOutputs() > 0) {
@@ -292,9 +295,12 @@ util::Status CheckBlockStart(const Instruction& start) {
   const int inputs = start.GetNumDataInputs() - first;
   if (start.Opcode() == OPCODE_if) {
     if (inputs < 1) return Refuse(start, "No condition");
-    return start.Input(first)->IsScalar()
-               ? util::OkStatus()
-               : Refuse(start, "A condition that differs from pixel to pixel");
+    if (!start.Input(first)->IsScalar()) {
+      return Refuse(start, "A condition that differs from pixel to pixel");
+    }
+    return start.Input(first)->RegisterType() == OPERAND_REGISTER_ScalarTemp
+               ? Refuse(start, "A number as a condition")
+               : util::OkStatus();
   }
   if (start.Opcode() != OPCODE_loop) return util::OkStatus();
   // The start, the limit and the step.

@@ -533,7 +533,9 @@ std::vector<TranslationStage> MakeStages() {
        If(&Options::emulate_32bit),
        "32bit emulation"},
       {"emulate_8bit",
-       {Run<Emulate8bitArithmetic>},
+       {[](Translation& t) {
+         t.status = Emulate8bitArithmetic(t.program).TryTranslate();
+       }},
        If(&Options::emulate_8bit)},
       {"emulate_popcount",
        {Run<EmulatePopcount>},

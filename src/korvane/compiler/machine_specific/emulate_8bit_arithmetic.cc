@@ -5,7 +5,6 @@
 #include <iterator>
 #include <vector>
 
-#include "base/check.h"
 #include "korvane/base/integer_math.h"
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
@@ -14,6 +13,7 @@
 #include "korvane/compiler/translation/util/debug_output.h"
 #include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/value_util.h"
+#include "util/task/status_builder.h"
 
 namespace korvane::translation {
 namespace {
@@ -151,18 +151,19 @@ Emulate8bitArithmetic::Fit FitOfResult(const ByteRule& rule, bool is_signed) {
           rule.result != ByteRule::kAny && !is_signed};
 }
 
-const ByteRule& FindRule(const Instruction& instruction) {
+// Null if there is none.
+const ByteRule* FindRule(const Instruction& instruction) {
   const auto rule = std::find_if(std::begin(kRules), std::end(kRules),
                                  [&instruction](const ByteRule& r) {
                                    return r.opcode == instruction.Opcode();
                                  });
-  CHECK(rule != std::end(kRules) &&
-        std::none_of(std::begin(kLostModifiers), std::end(kLostModifiers),
-                     [&instruction](InstructionModifier modifier) {
-                       return instruction.HasModifier(modifier);
-                     }))
-      << "Unimplemented code Unable to emulate " << instruction;
-  return *rule;
+  const bool is_known =
+      rule != std::end(kRules) &&
+      std::none_of(std::begin(kLostModifiers), std::end(kLostModifiers),
+                   [&instruction](InstructionModifier modifier) {
+                     return instruction.HasModifier(modifier);
+                   });
+  return is_known ? rule : nullptr;
 }
 
 }  // namespace
@@ -194,9 +195,13 @@ void Emulate8bitIO::Translate() {
   });
 }
 
-void Emulate8bitArithmetic::Translate() {
-  VisitInstructions([this](Instruction* i) { Rewrite(i); });
+util::Status Emulate8bitArithmetic::TryTranslate() {
+  VisitInstructions([this](Instruction* i) {
+    if (status_.ok()) Rewrite(i);
+  });
+  RETURN_IF_ERROR(status_);
   for (const auto& [key, value] : extended_) ImportForAllConsumers(value);
+  return util::OkStatus();
 }
 
 void Emulate8bitArithmetic::Rewrite(Instruction* instruction) {
@@ -243,7 +248,14 @@ void Emulate8bitArithmetic::RewriteBlockBoundary(Instruction* boundary) {
 }
 
 void Emulate8bitArithmetic::RewriteArithmetic(Instruction* instruction) {
-  const ByteRule& rule = FindRule(*instruction);
+  const ByteRule* const found = FindRule(*instruction);
+  if (found == nullptr) {
+    status_ = util::MakeInvalidArgumentStatus()
+              << program_->name() << ": Unimplemented code Unable to emulate "
+              << *instruction << ". It doesn't go with 8 bits";
+    return;
+  }
+  const ByteRule& rule = *found;
   const bool is_signed = instruction->is_signed();
   const bool uses_halves = uses_halves_ && rule.halves != OPCODE_NONE;
   // But dshr shifts both by the same amount, and needs to know it.

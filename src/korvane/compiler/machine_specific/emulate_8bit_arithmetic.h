@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "korvane/compiler/translation/base_translation.h"
+#include "util/task/status.h"
 
 // Lanes compute with 16 bits. Two passes make programs with bytes do so: an
 // early one for what loads and stores them, a late one for the rest.
@@ -25,14 +26,15 @@ class Emulate8bitIO final : public BaseTranslation {
 //   add.b8 t2 <- t0, t1;             add t2 <- t0, t1;
 //   slt.b8 p0 <- t2, 9;       ->     and t3 <- t2, 255;
 //                                    slt p0 <- t3, 9;
-class Emulate8bitArithmetic final : public BaseTranslation {
+class Emulate8bitArithmetic final : public FallibleTranslation {
  public:
   // The processor may have instructions that compute with both halves of a
   // register on their own: dadd and its kin.
   explicit Emulate8bitArithmetic(Program* program, bool uses_halves = false)
-      : BaseTranslation(program), uses_halves_(uses_halves) {}
+      : FallibleTranslation(program), uses_halves_(uses_halves) {}
 
-  void Translate() override;
+  // An error if the program asks for what needs more bits.
+  util::Status TryTranslate() override;
 
   // For whom the upper half of a register is right as it is.
   struct Fit {
@@ -55,6 +57,7 @@ class Emulate8bitArithmetic final : public BaseTranslation {
   std::map<int32_t, Fit> bytes_;  // By the ids of values.
   // What Extend() has made, by id and sign.
   std::map<std::pair<int32_t, bool>, Operand*> extended_;
+  util::Status status_ = util::OkStatus();
 };
 
 }  // namespace korvane::translation

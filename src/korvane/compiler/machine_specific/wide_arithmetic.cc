@@ -1,6 +1,5 @@
 #include "korvane/compiler/machine_specific/wide_arithmetic.h"
 
-#include "base/check.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/program.h"
 #include "korvane/compiler/translation/util/emitter.h"
