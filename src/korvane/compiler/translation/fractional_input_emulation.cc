@@ -64,6 +64,19 @@ std::vector<int32_t> FindOrder(const Instruction& input,
                                  : std::vector<int32_t>{input.id()};
 }
 
+bool IsFractionalInput(const Instruction* instruction) {
+  return instruction->Opcode() == OPCODE_input &&
+         GetIoBufferConfiguration(instruction).IsFractional();
+}
+
+// Whether it reads nothing that the program computes.
+bool HasFixedPlace(const Instruction& input) {
+  return std::all_of(input.Inputs().begin(), input.Inputs().end(),
+                     [](const Operand* operand) {
+                       return !operand->IsData() || !operand->IsRegister();
+                     });
+}
+
 void UpdateScale(const Instruction& input, int32_t axis, BufferAxis* elements) {
   const int scale = GridCoordinate(axis) + GRID_SCALE;
   if (input.HasConstantInput(scale)) return;
@@ -74,14 +87,20 @@ void UpdateScale(const Instruction& input, int32_t axis, BufferAxis* elements) {
 }  // namespace
 
 void FractionalInputEmulation::Translate() {
-  Instruction* next;
-  for (Instruction* i = program_->FirstInstruction(); i != nullptr; i = next) {
-    next = program_->NextInstruction(i);
-    if (i->Opcode() == OPCODE_input &&
-        GetIoBufferConfiguration(i).IsFractional()) {
-      Emulate(i);
-    }
-  }
+  GroupByImage();
+  VisitInstructions([this](Instruction* i) {
+    if (IsFractionalInput(i)) Emulate(i);
+  });
+}
+
+void FractionalInputEmulation::GroupByImage() {
+  std::map<ImageKey, Instruction*> last;
+  VisitInstructions([&](Instruction* i) {
+    if (!IsFractionalInput(i) || !HasFixedPlace(*i)) return;
+    Instruction*& neighbour = last[KeyOf(*i, GetIoBufferRecord(i))];
+    if (neighbour != nullptr) program_->MoveInstructionAfter(neighbour, i);
+    neighbour = i;
+  });
 }
 
 void FractionalInputEmulation::Emulate(Instruction* input) {
@@ -126,14 +145,18 @@ FractionalInputEmulation::Distances FractionalInputEmulation::GetDistances(
   return distances;
 }
 
+FractionalInputEmulation::ImageKey FractionalInputEmulation::KeyOf(
+    const Instruction& input, const ProgramBuffer& buffer) const {
+  const Instruction* const block = input.block_head();
+  return {&buffer, block == nullptr ? -1 : block->id(),
+          DecomposeScaledOffsetOperand(input.Input(GRID_INPUT_Z)),
+          FindOrder(input, buffer)};
+}
+
 FractionalInputEmulation::LoadedImage& FractionalInputEmulation::GetImage(
     Instruction* input, const ProgramBuffer& buffer) {
-  const Instruction* const block = input->block_head();
-  const auto [entry, is_new] = images_.emplace(
-      ImageKey{&buffer, block == nullptr ? -1 : block->id(),
-               DecomposeScaledOffsetOperand(input->Input(GRID_INPUT_Z)),
-               FindOrder(*input, buffer)},
-      LoadedImage());
+  const auto [entry, is_new] =
+      images_.emplace(KeyOf(*input, buffer), LoadedImage());
   if (is_new) entry->second = LoadImage(input, buffer);
   return entry->second;
 }

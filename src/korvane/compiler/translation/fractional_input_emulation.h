@@ -51,6 +51,10 @@ class FractionalInputEmulation final : public BaseTranslation {
   using ImageKey = std::tuple<const ProgramBuffer*, int32_t,
                               ScaledOffsetOperand, std::vector<int32_t>>;
 
+  // Brings the inputs of each image together: a program may not have room for
+  // the shifted sheets of several.
+  void GroupByImage();
+  ImageKey KeyOf(const Instruction& input, const ProgramBuffer& buffer) const;
   void Emulate(Instruction* input);
   LoadedImage& GetImage(Instruction* input, const ProgramBuffer& buffer);
   LoadedImage LoadImage(Instruction* input, const ProgramBuffer& buffer);

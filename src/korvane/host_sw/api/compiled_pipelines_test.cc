@@ -501,6 +501,12 @@ std::vector<Written> GetWrittenPrograms() {
         "input t2 <- __in2[x+st1][y*2+st0][0];\nmax t1 <- t1, t2;\n"
         "endloop;\nendloop;\nadd.b32 t0 <- t0, t1;\n"
         "output.b32 __out[x][y][0] <- t0;\n"}},
+      // Each half of the pixels takes half of the memory while lanes look for
+      // theirs.
+      {"TwoColumnsOf32BitsAtLargeSteps",
+       {"input.b32 t0 <- __in[x*3+2][(y*2+0)/3][0];\n"
+        "input.b32 t1 <- __in[x*3+4][(y*2+0)/3][0];\n"
+        "mad.b32 t0 <- t0, 3, t1;\noutput.b32 __out[x][y][0] <- t0;\n"}},
       {"ManyOffsetsAtHalfScale",
        {"mov t0 <- 0;\nloop st0 <- 0, 20, 1;\n"
         "input t1 <- __in[x*2+st0][y][0];\nadd t0 <- t0, t1;\n"
