@@ -108,7 +108,10 @@ util::Status ApplyStrides(const ImxNode& node, const int64_t* strides,
   for (int32_t i = 0; i < node.parameter_type.shape.dimensions; ++i) {
     const int64_t stride = strides[i];
     if (stride == 0) continue;
-    bool is_good = stride > 0 && stride <= kMaxSize;
+    if (stride < 0 || stride > kMaxSize) {
+      return MakeBadStrideStatus(i, stride, *image);
+    }
+    bool is_good = true;
     switch (i) {
       case 0:
         is_good &= is_packed || 8 * stride == image->pixelgroup_stride_in_bits;

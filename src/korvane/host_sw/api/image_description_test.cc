@@ -1,6 +1,8 @@
 #include "korvane/host_sw/api/image_description.h"
 
+#include <cstdint>
 #include <functional>
+#include <limits>
 #include <memory>
 #include <string>
 #include <utility>
@@ -56,6 +58,12 @@ INSTANTIATE_TEST_SUITE_P(
             "EverySecondPixel",
             [](auto*, auto* binding) { binding->host_strides_in_bytes[0] = 4; },
             0, 0},
+        ImageCase{"PixelsAtTheEndsOfMemory",
+                  [](auto*, auto* binding) {
+                    binding->host_strides_in_bytes[0] =
+                        std::numeric_limits<int64_t>::max();
+                  },
+                  0, 0},
         ImageCase{"RowsThatOverlap",
                   [](auto*, auto* binding) {
                     binding->host_strides_in_bytes[1] = 1278;
