@@ -9,6 +9,7 @@
 
 #include "absl/strings/str_cat.h"
 #include "gtest/gtest.h"
+#include "korvane/base/new_process.h"
 #include "korvane/host_sw/api/parameter_type.h"
 #include "korvane/host_sw/api/summing_graph.h"
 
@@ -26,9 +27,17 @@ struct Layout {
   ImxNumericType program_type = type;
 };
 
+struct Machine {
+  const char* name;
+  korvane::Chip chip;
+  SimulatedDevice::Place place;
+};
+
 class ImageLayoutsTest
-    : public testing::TestWithParam<std::tuple<korvane::Chip, Layout>> {
+    : public testing::TestWithParam<std::tuple<Machine, Layout>> {
  protected:
+  static void Check(const SummingGraph& summing, int32_t stripe_width);
+
   static int64_t Extent(size_t dimension) {
     const std::vector<int32_t>& extents = std::get<Layout>(GetParam()).extents;
     return dimension < extents.size() ? extents[dimension] : 1;
@@ -36,8 +45,9 @@ class ImageLayoutsTest
 };
 
 // Adds something to each component. What lies between the pixels stays.
-TEST_P(ImageLayoutsTest, AreThoseOfTheHost) {
-  const auto& [chip, layout] = GetParam();
+void ImageLayoutsTest::Check(const SummingGraph& summing,
+                             int32_t stripe_width) {
+  const Layout& layout = std::get<Layout>(GetParam());
   const int64_t value_size = NumericTypeSizeInBytes(layout.type);
   int64_t strides[] = {value_size * Extent(3), 0, 0, value_size};
   for (const int i : {0, 1, 2}) {
@@ -54,78 +64,92 @@ TEST_P(ImageLayoutsTest, AreThoseOfTheHost) {
   }
   program += "terminate;\n";
 
-  for (const int32_t stripe_width : {0, 32}) {
-    const SummingGraph summing(chip);
-    std::vector<ImxNode*> nodes;
-    std::vector<ImxTransferNodeBinding> bindings;
-    std::vector<uint8_t*> memory;
-    for (const auto type : {IMX_DMA_INPUT_NODE, IMX_DMA_OUTPUT_NODE}) {
-      ImxCreateTransferNodeInfo info;
-      ImxDefaultCreateTransferNodeInfo(&info);
-      info.type = type;
-      info.parameter_type.element_type = layout.program_type;
-      info.storage.element_type = layout.type;
-      if (layout.program_type != layout.type) {
-        info.conversion = IMX_CONVERT_LOWBITS;
-      }
-      ImxShape& shape = info.parameter_type.shape;
-      shape.dimensions = static_cast<int32_t>(layout.extents.size());
-      for (int32_t i = 0; i < shape.dimensions; ++i) {
-        shape.dimension[i].extent = layout.extents[i];
-      }
-      info.stripe_tag = stripe_width;
-      ASSERT_EQ(ImxCreateTransferNode(&info, &nodes.emplace_back()),
-                IMX_SUCCESS);
-      ImxTransferNodeBinding& binding = bindings.emplace_back();
-      binding.node = nodes.back();
-      ImxBufferConfig& buffer = binding.buffer_config;
-      buffer.offset_in_bytes = layout.offset;
-      std::copy(layout.strides.begin(), layout.strides.end(),
-                buffer.host_strides_in_bytes);
-      ASSERT_EQ(ImxCreateDeviceBuffer(size, 0, &buffer.device_buffer),
-                IMX_SUCCESS);
-      void* address = nullptr;
-      ASSERT_EQ(ImxLockDeviceBuffer(buffer.device_buffer, &address),
-                IMX_SUCCESS);
-      ASSERT_EQ(ImxUnlockDeviceBuffer(buffer.device_buffer), IMX_SUCCESS);
-      memory.push_back(static_cast<uint8_t*>(address));
-      for (int64_t i = 0; i < size; ++i) memory.back()[i] = i * i % 251;
+  std::vector<ImxNode*> nodes;
+  std::vector<ImxTransferNodeBinding> bindings;
+  std::vector<uint8_t*> memory;
+  for (const auto type : {IMX_DMA_INPUT_NODE, IMX_DMA_OUTPUT_NODE}) {
+    ImxCreateTransferNodeInfo info;
+    ImxDefaultCreateTransferNodeInfo(&info);
+    info.type = type;
+    info.parameter_type.element_type = layout.program_type;
+    info.storage.element_type = layout.type;
+    if (layout.program_type != layout.type) {
+      info.conversion = IMX_CONVERT_LOWBITS;
     }
+    ImxShape& shape = info.parameter_type.shape;
+    shape.dimensions = static_cast<int32_t>(layout.extents.size());
+    for (int32_t i = 0; i < shape.dimensions; ++i) {
+      shape.dimension[i].extent = layout.extents[i];
+    }
+    info.stripe_tag = stripe_width;
+    ASSERT_EQ(ImxCreateTransferNode(&info, &nodes.emplace_back()), IMX_SUCCESS);
+    ImxTransferNodeBinding& binding = bindings.emplace_back();
+    binding.node = nodes.back();
+    ImxBufferConfig& buffer = binding.buffer_config;
+    buffer.offset_in_bytes = layout.offset;
+    std::copy(layout.strides.begin(), layout.strides.end(),
+              buffer.host_strides_in_bytes);
+    ASSERT_EQ(ImxCreateDeviceBuffer(size, 0, &buffer.device_buffer),
+              IMX_SUCCESS);
+    void* address = nullptr;
+    ASSERT_EQ(ImxLockDeviceBuffer(buffer.device_buffer, &address), IMX_SUCCESS);
+    ASSERT_EQ(ImxUnlockDeviceBuffer(buffer.device_buffer), IMX_SUCCESS);
+    memory.push_back(static_cast<uint8_t*>(address));
+    for (int64_t i = 0; i < size; ++i) memory.back()[i] = i * i % 251;
+  }
 
-    std::vector<uint8_t> expected(memory[1], memory[1] + size);
-    for (int64_t plane = 0; plane < Extent(2); ++plane) {
-      for (int64_t y = 0; y < Extent(1); ++y) {
-        for (int64_t x = 0; x < Extent(0); ++x) {
-          for (int64_t c = 0; c < Extent(3); ++c) {
-            uint8_t* const pixel =
-                &expected[layout.offset + x * strides[0] + y * strides[1] +
-                          plane * strides[2] + c * strides[3]];
-            uint16_t value = 0;
-            std::memcpy(&value, pixel, value_size);
-            value += plane * Extent(3) + c + 1;
-            std::memcpy(pixel, &value, value_size);
-          }
+  std::vector<uint8_t> expected(memory[1], memory[1] + size);
+  for (int64_t plane = 0; plane < Extent(2); ++plane) {
+    for (int64_t y = 0; y < Extent(1); ++y) {
+      for (int64_t x = 0; x < Extent(0); ++x) {
+        for (int64_t c = 0; c < Extent(3); ++c) {
+          uint8_t* const pixel =
+              &expected[layout.offset + x * strides[0] + y * strides[1] +
+                        plane * strides[2] + c * strides[3]];
+          uint16_t value = 0;
+          std::memcpy(&value, pixel, value_size);
+          value += plane * Extent(3) + c + 1;
+          std::memcpy(pixel, &value, value_size);
         }
       }
     }
-    const CompiledGraphPtr graph =
-        summing.Compile(CreateGraph({program}, {"__in", "__out"}, nodes),
-                        stripe_width > 0 ? kStripes : std::vector<ImxOption>());
-    ASSERT_NE(graph, nullptr);
-    EXPECT_TRUE(RunGraph(graph.get(), bindings));
-    EXPECT_EQ(std::vector<uint8_t>(memory[1], memory[1] + size), expected)
-        << stripe_width;
-    for (const ImxTransferNodeBinding& binding : bindings) {
-      ImxDeleteDeviceBuffer(binding.buffer_config.device_buffer);
-      ImxDeleteNode(binding.node);
-    }
+  }
+  const CompiledGraphPtr graph =
+      summing.Compile(CreateGraph({program}, {"__in", "__out"}, nodes),
+                      stripe_width > 0 ? kStripes : std::vector<ImxOption>());
+  ASSERT_NE(graph, nullptr);
+  EXPECT_TRUE(RunGraph(graph.get(), bindings));
+  EXPECT_EQ(std::vector<uint8_t>(memory[1], memory[1] + size), expected)
+      << stripe_width;
+  for (const ImxTransferNodeBinding& binding : bindings) {
+    ImxDeleteDeviceBuffer(binding.buffer_config.device_buffer);
+    ImxDeleteNode(binding.node);
+  }
+}
+
+TEST_P(ImageLayoutsTest, AreThoseOfTheHost) {
+  const Machine& machine = std::get<Machine>(GetParam());
+  const auto check = [&machine] {
+    const SummingGraph summing(machine.chip, machine.place);
+    for (const int32_t stripe_width : {0, 32}) Check(summing, stripe_width);
+  };
+  if (machine.place == SimulatedDevice::Place::kHere) {
+    check();
+  } else {
+    base::RunInNewProcess(check);
   }
 }
 
 INSTANTIATE_TEST_SUITE_P(
     Images, ImageLayoutsTest,
     testing::Combine(
-        testing::Values(korvane::kTavik, korvane::kPelmar),
+        testing::Values(
+            Machine{"Tavik", korvane::kTavik, SimulatedDevice::Place::kHere},
+            Machine{"Pelmar", korvane::kPelmar, SimulatedDevice::Place::kHere},
+            Machine{"Link", korvane::kTavik,
+                    SimulatedDevice::Place::kLinkedChip},
+            Machine{"JobQueues", korvane::kMirlox,
+                    SimulatedDevice::Place::kOtherChip}),
         testing::Values(
             Layout{"Dense", {72, 40}},
             Layout{"RowsWithGaps", {71, 39}, IMX_UINT16, 64, {0, 150, 0, 0}},
@@ -150,7 +174,7 @@ INSTANTIATE_TEST_SUITE_P(
             Layout{"OneRow", {100, 1}}, Layout{"OneDimension", {100}})),
     [](const auto& info) {
       return absl::StrCat(std::get<Layout>(info.param).name, "On",
-                          NameOfChip(std::get<korvane::Chip>(info.param)));
+                          std::get<Machine>(info.param).name);
     });
 
 // Older image processors only move whole blocks.
