@@ -1,10 +1,13 @@
 #include "korvane/compiler/driver/graph_compiler.h"
 
+#include <algorithm>
+#include <cstdint>
 #include <utility>
 
 #include "base/check.h"
 #include "base/log.h"
 #include "base/vlog.h"
+#include "korvane/base/image_region.h"
 #include "korvane/compiler/assembler/fake_assembler.h"
 #include "korvane/compiler/driver/compile_driver.h"
 #include "korvane/compiler/driver/pipeline_dumps.h"
@@ -104,10 +107,25 @@ class GraphCompiler {
     }
     RETURN_IF_ERROR(
         PostProcessPipeline(ipu_, graph_.options, &target_, &pipeline_));
+    RETURN_IF_ERROR(CheckPlaces());
     graph_.shape = graph_.image_shape = PipelineShape(pipeline_);
     mapping::DefineStageMetadataSymbols(&pipeline_,
                                         /*include_buffer_symbols=*/true);
     graph_.stripes = {{{}, graph_.shape}};
+    return util::OkStatus();
+  }
+
+  // Programs count columns and rows with 16 bits.
+  util::Status CheckPlaces() const {
+    for (const PipelineStage* stage : pipeline_.compute_stages()) {
+      const base::ImageRegion& places = stage->image_region();
+      if (std::min(places.left, places.top) < INT16_MIN ||
+          std::max(places.right, places.bottom) >= INT16_MAX) {
+        return util::MakeInvalidArgumentStatus()
+               << "Too far away for " << stage->program()->name() << ": "
+               << places;
+      }
+    }
     return util::OkStatus();
   }
 

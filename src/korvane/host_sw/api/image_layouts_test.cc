@@ -8,6 +8,8 @@
 #include <vector>
 
 #include "absl/strings/str_cat.h"
+#include "base/log_capture.h"
+#include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "korvane/base/new_process.h"
 #include "korvane/host_sw/api/parameter_type.h"
@@ -17,6 +19,9 @@
 // several images in a buffer, and on the plane that they share with others.
 namespace imx_internal {
 namespace {
+
+using testing::Contains;
+using testing::HasSubstr;
 
 struct Layout {
   const char* name;
@@ -208,13 +213,17 @@ TEST(DistantImagesTest, AreWhereTheHostSaysOrRefused) {
                       {place, place, stripe_width});
       const HostImage output(IMX_DMA_OUTPUT_NODE, kSize, kSize,
                              {place, place, stripe_width});
+      const base::LogCapture log;
       const CompiledGraphPtr graph = summing.Compile(
           CreateGraph({"[copy]\n!visa\ninput t0 <- __in[x][y][0];\n"
                        "output __out[x][y][0] <- t0;\nterminate;\n"},
                       {"__in", "__out"}, {input.node(), output.node()}),
           stripe_width > 0 ? kStripes : std::vector<ImxOption>());
       ASSERT_EQ(graph != nullptr, is_near) << place;
-      if (graph == nullptr) continue;
+      if (graph == nullptr) {
+        EXPECT_THAT(log.Errors(), Contains(HasSubstr("invalid_argument")));
+        continue;
+      }
       input.Write(pixels);
       EXPECT_TRUE(RunGraph(graph.get(), {input.binding(), output.binding()}));
       EXPECT_EQ(output.Read(), pixels) << place;
