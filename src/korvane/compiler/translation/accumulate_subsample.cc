@@ -233,7 +233,8 @@ void AccumulateSubsample::AccumulateInLanes(
             Emit(accumulation, OPCODE_seq, {component, z}, Unsigned());
         Operand* const chosen = EmitInLanes(
             accumulation, OPCODE_sel, {is_chosen, value, 0}, cells.modifiers);
-        store = AddToLaneSum(cells, CreateNumber(z), chosen, accumulation);
+        store = AddToLaneSum(cells, program_->GetConstantOperand(z), chosen,
+                             accumulation);
       }
     }
     MoveDependencyInputs(accumulation, store);
@@ -520,7 +521,7 @@ void AccumulateSubsample::WriteGatheredSums(const Cells& cells, Operand* sums,
              rest.bottom);
     sums = GetLoopExitValue(loop, sums);
   }
-  write_group(before, sums, CreateNumber(groups), others);
+  write_group(before, sums, program_->GetConstantOperand(groups), others);
 }
 
 // --- Places of cells and sums
