@@ -289,8 +289,12 @@ void EmulateFloatingPoint::Refuse(const char* fault,
 FloatPair EmulateFloatingPoint::GetPair(const Operand* value,
                                         const Instruction* reader) const {
   if (value->IsConstant()) {
-    return ConstantPair(value->Read(program_->ConstantContext()),
-                        reader->width());
+    const FloatPair pair =
+        ConstantPair(value->Read(program_->ConstantContext()), reader->width());
+    // Maybe nobody reads both.
+    program_->Keep(pair.exponent);
+    program_->Keep(pair.mantissa);
+    return pair;
   }
   const auto pair = pairs_.find(value->id());
   if (pair != pairs_.end()) return pair->second;
