@@ -30,6 +30,28 @@ function(quill_list_unit name)
     "${name}|${folder}|${arg_SRCS}|${arg_DEPS}|${arg_TESTS};${arg_BENCHMARKS}|${arg_TEST_DEPS}\n")
 endfunction()
 
+# Much of what a file compiles are standard headers, so these are compiled once for all.
+# The build for ARM does without them: it finds files that forget to include one.
+if(NOT CMAKE_CROSSCOMPILING)
+  file(CONFIGURE OUTPUT standard_headers.cc CONTENT "")
+  add_library(quill_standard_headers OBJECT ${PROJECT_BINARY_DIR}/standard_headers.cc)
+  set_target_properties(quill_standard_headers PROPERTIES POSITION_INDEPENDENT_CODE ON)
+  target_compile_options(quill_standard_headers PRIVATE ${QUILL_WARNINGS})
+  target_precompile_headers(quill_standard_headers PRIVATE
+    <algorithm> <array> <atomic> <cmath> <cstdint> <cstring> <functional> <map> <memory>
+    <optional> <set> <sstream> <string> <utility> <vector>)
+endif()
+
+# Files with options of their own can't use them. The folder may set these further below.
+function(quill_spare_standard_headers sources)
+  foreach(source IN LISTS sources)
+    get_source_file_property(options ${source} COMPILE_OPTIONS)
+    if(options)
+      set_source_files_properties(${source} PROPERTIES SKIP_PRECOMPILE_HEADERS ON)
+    endif()
+  endforeach()
+endfunction()
+
 function(quill_library name)
   quill_test_library(${name} ${ARGN})
   string(REPLACE "::" "_" target ${name})
@@ -48,6 +70,11 @@ function(quill_test_library name)
   add_library(${name} ALIAS ${target})
   set_target_properties(${target} PROPERTIES POSITION_INDEPENDENT_CODE ON)
   target_compile_options(${target} PRIVATE ${QUILL_WARNINGS})
+  if(TARGET quill_standard_headers)
+    target_precompile_headers(${target} REUSE_FROM quill_standard_headers)
+    cmake_language(EVAL CODE
+      "cmake_language(DEFER CALL quill_spare_standard_headers \"${arg_SRCS}\")")
+  endif()
   target_include_directories(${target} PUBLIC ${PROJECT_SOURCE_DIR}/src)
   target_link_libraries(${target} PUBLIC ${arg_DEPS})
   set_target_properties(${target} PROPERTIES QUILL_NO_EMULATOR ${arg_NO_EMULATOR})
