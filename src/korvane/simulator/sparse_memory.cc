@@ -23,7 +23,9 @@ void SparseMemory::Clear() {
 int64_t SparseMemory::Read(int32_t index, int32_t x, int32_t y,
                            const char* caller) {
   const Place place = Translate({index, x, y});
-  const std::optional<int64_t> value = Find(place);
+  if (const int64_t* const written = FindWritten(place)) return *written;
+  const std::optional<int64_t> value =
+      source_ == nullptr ? std::nullopt : source_(place);
   if (!value) {
     on_fault_(absl::StrCat(caller, " reads ", place.index, " at (", place.x,
                            ", ", place.y, "), where nothing was written"));
@@ -45,7 +47,9 @@ void SparseMemory::Write(int32_t index, int32_t x, int32_t y, int64_t value,
 }
 
 bool SparseMemory::IsInitialized(int32_t index, int32_t x, int32_t y) const {
-  return Find(Translate({index, x, y})).has_value();
+  const Place place = Translate({index, x, y});
+  return FindWritten(place) != nullptr ||
+         (source_ != nullptr && source_(place).has_value());
 }
 
 std::map<SparseMemory::Place, int64_t> SparseMemory::Contents() const {

@@ -115,17 +115,14 @@ class SparseMemory final : public Memory {
     }
     return recent.sheet;
   }
-  // Nothing where nothing was written.
-  std::optional<int64_t> Find(const Place& place) const {
+  const int64_t* FindWritten(const Place& place) const {
     const Sheet* const sheet = FindSheet(KeyOf(place));
-    if (sheet != nullptr) {
-      const Column* const column = sheet->columns[InSheet(place.x)].get();
-      const int32_t row = InSheet(place.y);
-      if (column != nullptr && (column->is_written >> row & 1) != 0) {
-        return column->values[row];
-      }
-    }
-    return source_ == nullptr ? std::nullopt : source_(place);
+    if (sheet == nullptr) return nullptr;
+    const Column* const column = sheet->columns[InSheet(place.x)].get();
+    const int32_t row = InSheet(place.y);
+    return column != nullptr && (column->is_written >> row & 1) != 0
+               ? &column->values[row]
+               : nullptr;
   }
 
   std::unordered_map<Key, Sheet, KeyHash> sheets_;
