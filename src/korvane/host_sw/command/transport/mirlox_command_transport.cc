@@ -62,19 +62,16 @@ int MirloxCommandTransport::Start() {
 
 int MirloxCommandTransport::ReopenQueues() {
   for (uint32_t q_id = 0; q_id < kNumJobQueues; ++q_id) {
-    bool has_cores;
+    std::shared_ptr<JobQueue> broken;  // Its thread may want the mutex.
     {
       absl::MutexLock lock(&mutex_);
-      if (!queues_[q_id].IsBroken()) continue;
-      has_cores = queues_[q_id].has_cores;
+      Queue& queue = queues_[q_id];
+      if (!queue.IsBroken()) continue;
+      broken.swap(queue.jobs);
+      queue.Clear(&lost_buffers_);
     }
-    UnregisterQueue(q_id);
-    const bool is_open = RegisterQueue(q_id);
-    absl::MutexLock lock(&mutex_);
-    queues_[q_id].has_cores = has_cores;
-    if (is_open) continue;
-    queues_[q_id].is_registered = true;  // For the next time.
-    return -EIO;
+    broken.reset();
+    if (!RegisterQueue(q_id)) return -EIO;  // It stays broken.
   }
   return 0;
 }
@@ -108,7 +105,7 @@ bool MirloxCommandTransport::UnregisterQueue(uint32_t q_id) {
   Queue& queue = queues_[q_id];
   jobs.swap(queue.jobs);
   queue.Clear(&lost_buffers_);
-  queue.has_cores = false;
+  queue.cores = {};
   return std::exchange(queue.is_registered, false);
 }
 
@@ -269,24 +266,44 @@ int MirloxCommandTransport::PerformBufferCommand(const CommandMessage& command,
 
 int MirloxCommandTransport::AllocateCores(
     uint32_t q_id, const CommandMessage::IpuAcquireResources& wanted) {
-  mirlox::Cores record = {wanted.stp_id_mask(), wanted.lbp_id_mask(),
-                          wanted.dma_chan_id_mask(), wanted.timeout_ns()};
-  if (platform::DeviceNodeIoctl(ipu_fd_, mirlox::kAllocateCores, &record) < 0) {
+  const CoreMasks cores = {wanted.stp_id_mask(), wanted.lbp_id_mask(),
+                           wanted.dma_chan_id_mask()};
+  CoreMasks missing;
+  {
+    absl::MutexLock lock(&mutex_);
+    const CoreMasks used = GetUsedCores();
+    for (size_t i = 0; i < cores.size(); ++i) {
+      missing[i] = cores[i] & (used[i] | ~cores_[i]);
+    }
+  }
+  mirlox::Cores record = {missing[0], missing[1], missing[2],
+                          wanted.timeout_ns()};
+  if (missing != CoreMasks() &&
+      platform::DeviceNodeIoctl(ipu_fd_, mirlox::kAllocateCores, &record) < 0) {
     return -errno;
   }
   absl::MutexLock lock(&mutex_);
-  queues_[q_id].has_cores = true;
+  for (size_t i = 0; i < cores.size(); ++i) {
+    queues_[q_id].cores[i] |= cores[i];
+    cores_[i] |= cores[i];
+  }
   return 0;
+}
+
+MirloxCommandTransport::CoreMasks MirloxCommandTransport::GetUsedCores() const {
+  CoreMasks used = {};
+  for (const Queue& queue : queues_) {
+    for (size_t i = 0; i < used.size(); ++i) used[i] |= queue.cores[i];
+  }
+  return used;
 }
 
 void MirloxCommandTransport::FreeCores(uint32_t q_id) {
   {
     absl::MutexLock lock(&mutex_);
-    queues_[q_id].has_cores = false;
-    if (std::any_of(queues_.begin(), queues_.end(),
-                    [](const Queue& queue) { return queue.has_cores; })) {
-      return;
-    }
+    queues_[q_id].cores = {};
+    if (GetUsedCores() != CoreMasks()) return;
+    cores_ = {};
     adapter_.ClearInterrupts();
   }
   if (platform::DeviceNodeIoctl(ipu_fd_, mirlox::kFreeCores) < 0) {

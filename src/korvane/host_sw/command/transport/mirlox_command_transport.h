@@ -54,6 +54,9 @@ class MirloxCommandTransport : public CommandTransportInterface {
   // The chip has one queue less than the host.
   static constexpr uint32_t kNumJobQueues = kMaxQueues - 1;
 
+  // Of processors, line buffer pools and DMA channels.
+  using CoreMasks = std::array<uint64_t, 3>;
+
   struct LocalStatus {
     CommandStatusMessage status;
     std::string payload;
@@ -82,7 +85,7 @@ class MirloxCommandTransport : public CommandTransportInterface {
     }
 
     bool is_registered = false;
-    bool has_cores = false;
+    CoreMasks cores = {};
     std::shared_ptr<JobQueue> jobs;
     std::deque<LocalStatus> local_statuses;
     std::deque<Record> records;  // Their ids at the chip end before next_id.
@@ -103,10 +106,12 @@ class MirloxCommandTransport : public CommandTransportInterface {
                LocalStatus* local) ABSL_LOCKS_EXCLUDED(mutex_);
   int PerformBufferCommand(const CommandMessage& command,
                            absl::string_view payload, LocalStatus* local);
+  // The driver can only free all of them. So the last queue that has some does;
+  // until then, other queues can have those that nobody uses any more.
   int AllocateCores(uint32_t q_id,
                     const CommandMessage::IpuAcquireResources& wanted);
-  // The driver can only free all of them. So the last queue that has some does.
   void FreeCores(uint32_t q_id);
+  CoreMasks GetUsedCores() const ABSL_SHARED_LOCKS_REQUIRED(mutex_);
 
   void OnStatus(uint32_t q_id, absl::string_view record);
   void OnBreak(uint32_t q_id);
@@ -131,6 +136,7 @@ class MirloxCommandTransport : public CommandTransportInterface {
   absl::Mutex mutex_;
   JqsCommandAdapter adapter_ ABSL_GUARDED_BY(mutex_);
   std::array<Queue, kNumJobQueues> queues_ ABSL_GUARDED_BY(mutex_);
+  CoreMasks cores_ ABSL_GUARDED_BY(mutex_) = {};  // That the driver has given.
   std::vector<int32_t> lost_buffers_ ABSL_GUARDED_BY(mutex_);
   absl::Time waits_end_ ABSL_GUARDED_BY(mutex_) = absl::InfinitePast();
 };

@@ -201,26 +201,31 @@ TEST_F(MirloxCommandTransportTest, WaitsKeepTheirInterruptsAndCores) {
   }
 }
 
-TEST_F(MirloxCommandTransportTest, KeepsCoresThatAnotherQueueHas) {
+// Once nobody else has some, they are free for other processes.
+TEST_F(MirloxCommandTransportTest, SharesCoresAmongItsQueues) {
   ASSERT_TRUE(transport_.RegisterQueue(1));
-  const std::string acquire =
-      " type: IPU_ACQUIRE_RESOURCES ipu_acquire_resources { stp_id_mask: 4 } }";
+  const std::string acquire = " type: IPU_ACQUIRE_RESOURCES ";
+  const std::string first = acquire + "ipu_acquire_resources {stp_id_mask: 4}}";
+  const std::string other = acquire + "ipu_acquire_resources {stp_id_mask: 8}}";
   // With the statuses that there are by then.
   const std::pair<std::string, size_t> batches[] = {
-      {"cmds { cmd_id: 1" + acquire +
+      {"cmds { cmd_id: 1" + first +
            "cmds { cmd_id: 2 type: CTRL_FLUSH_STATUSES }",
        2},
-      {"q_id: 1 cmds { cmd_id: 11" + acquire +
-           "cmds { cmd_id: 12 type: IPU_CLEANUP }"
-           "cmds { cmd_id: 13 type: CTRL_FLUSH_STATUSES }",
-       5},
+      {"q_id: 1 cmds { cmd_id: 11" + first +
+           "cmds { cmd_id: 12 type: IPU_CLEANUP } cmds { cmd_id: 13" + other +
+           "cmds { cmd_id: 14 type: IPU_CLEANUP } cmds { cmd_id: 15" + other +
+           "cmds { cmd_id: 16 type: STP_START stp_start { stp_id: 3 } }"
+           "cmds { cmd_id: 17 type: IPU_CLEANUP }"
+           "cmds { cmd_id: 18 type: CTRL_FLUSH_STATUSES }",
+       10},
       {"cmds { cmd_id: 3 type: STP_START stp_start { stp_id: 2 } }"
        "cmds { cmd_id: 4 type: IPU_CLEANUP }"
        "cmds { cmd_id: 5 type: CTRL_FLUSH_STATUSES }",
-       8},
-      {"q_id: 1 cmds { cmd_id: 14" + acquire +
-           "cmds { cmd_id: 15 type: CTRL_FLUSH_STATUSES }",
-       10}};
+       13},
+      {"q_id: 1 cmds { cmd_id: 19" + first +
+           "cmds { cmd_id: 20 type: CTRL_FLUSH_STATUSES }",
+       15}};
   for (const auto& [commands, num_statuses] : batches) {
     EXPECT_EQ(Send(commands), 0);
     ASSERT_EQ(inbox_.Wait(num_statuses).size(), num_statuses);
