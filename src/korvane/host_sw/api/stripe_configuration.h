@@ -34,6 +34,7 @@ struct DmaChannelInfo {
   int32_t noc_outstanding = 0;
   int32_t retry_interval = 0;
   bool gather_mode = false;
+  bool is_table = false;  // Constants: four share a line buffer's column.
 };
 
 std::ostream& operator<<(std::ostream& stream, const DmaChannelInfo& channel);

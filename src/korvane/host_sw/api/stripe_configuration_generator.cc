@@ -318,6 +318,10 @@ util::Status StripeConfigurationGenerator::AddTransfer(
     channel.noc_outstanding = ipu_.dma_desc.max_noc_outstanding;
     channel.retry_interval = ipu_.dma_desc.default_retry_interval;
     channel.gather_mode = transfer.is_gather();
+    channel.is_table = ir_.pipeline_configurations()
+                           .line_buffer_size_parameters()
+                           .at(buffer_id)
+                           .has_cb_size();
     config->dma_channel_configurations.emplace(channel.channel_id, channel);
   }
   return util::OkStatus();

@@ -186,6 +186,28 @@ TEST(StripeConfigurationGeneratorTest, GathersWithoutKnowingTheImage) {
   EXPECT_LT(channel.image_region.left, 0);
 }
 
+// Four of them share a column.
+TEST(StripeConfigurationGeneratorTest, LetsConstantsFillTheirBlocks) {
+  PipelineIr ir = pipeline_ir::BlurringPipeline();
+  auto& size = (*ir.mutable_pipeline_configurations()
+                     ->mutable_line_buffer_size_parameters())[0];
+  size.mutable_cb_size()->set_num_entries(100);
+  PipelineShape image = ir.pipeline_shape();
+  auto& table = (*image.mutable_stage_shapes())[kIn];
+  pipeline_ir::SetImageSize(100, 1, &table);
+  table.mutable_dimension()->RemoveLast();
+  const IpuDescription ipu;
+  const auto config =
+      StripeConfigurationGenerator(ir, ipu, image, ir.pipeline_shape())
+          .Generate(0);
+  ASSERT_TRUE(config.ok()) << config.status();
+  EXPECT_TRUE(config->dma_channel_configurations.at(0).is_table);
+  EXPECT_FALSE(config->dma_channel_configurations.at(1).is_table);
+  const auto& line_buffer = config->linebuffer_configurations.at({0, 0});
+  EXPECT_EQ(line_buffer.image_width, 28);
+  EXPECT_EQ(line_buffer.fb_rows, 4);
+}
+
 TEST(StripeConfigurationGeneratorTest, RefusesImagesThatDoNotFit) {
   PipelineIr ir = pipeline_ir::BlurringPipeline();
   const auto generate = [&ir](const PipelineShape& image,

@@ -4,7 +4,7 @@
 #include <cstdint>
 
 #include "base/vlog.h"
-#include "korvane/host_sw/api/node.h"
+#include "korvane/base/integer_math.h"
 #include "util/task/status_builder.h"
 
 namespace imx_internal {
@@ -38,6 +38,24 @@ util::Status Unpack(BufferDescription* image) {
   }
   image->encoding = common::software::BUFFER_ENCODING_FLAT;
   image->ComputeStrides();
+  return util::OkStatus();
+}
+
+// Constants fill whole blocks.
+util::Status FoldTable(BufferDescription* table) {
+  if (table->bits_per_component != 8 && table->bits_per_component != 16 &&
+      table->bits_per_component != 32) {
+    return util::MakeInvalidArgumentStatus()
+           << "Invalid bits_pre_component in table buffer config!";
+  }
+  if (table->bits_per_component == 32) {
+    table->width *= 2;
+    table->bits_per_component = 16;
+  }
+  table->width =
+      base::RoundUpToCongruent(base::CeilOfRatio(table->width, 4), 4, 0);
+  table->height = 4;
+  table->ComputeStrides();
   return util::OkStatus();
 }
 
@@ -153,6 +171,7 @@ util::StatusOr<DmaChannelConfig> MakeTransferConfig(
     RETURN_IF_ERROR(Unpack(&part));
   }
   RETURN_IF_ERROR(MoveOffsetIntoAddress(&config));
+  if (channel.is_table) RETURN_IF_ERROR(FoldTable(&part));
   if (emulate_32bit_io) RETURN_IF_ERROR(SplitWideValues(&part));
   RETURN_IF_ERROR(SelectComponents(channel, &part));
   config.length_in_bytes = part.ComputeSize();

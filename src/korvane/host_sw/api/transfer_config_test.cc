@@ -3,7 +3,6 @@
 #include <cstdint>
 
 #include "gtest/gtest.h"
-#include "korvane/host_sw/api/node.h"
 
 namespace imx_internal {
 namespace {
@@ -11,8 +10,7 @@ namespace {
 using common::software::BufferDescription;
 using korvane::DmaChannelInfo;
 
-const ImxNode kImage = {};
-const ImxCompiledGraph::TransferNode kInput = {&kImage, "in"};
+const ImxCompiledGraph::TransferNode kInput = {nullptr, "in"};
 
 DmaChannelInfo Cover(base::ImageRegion region) {
   DmaChannelInfo channel;
@@ -52,6 +50,27 @@ TEST(TransferConfigTest, MakesTwoComponentsOfWideValues) {
   EXPECT_EQ(config->buffer_description.bits_per_component, 16);
   EXPECT_EQ(config->buffer_description.row_stride_in_bytes, 2560);
   EXPECT_EQ(config->buffer_description.base_address, 4 * 320);
+}
+
+struct TableCase {
+  int64_t bits;
+  int64_t width;
+  int64_t bits_in_transfer;
+};
+
+TEST(TransferConfigTest, FoldsTablesIntoFourRows) {
+  DmaChannelInfo channel = Cover({0, 99, 0, 0});
+  channel.is_table = true;
+  for (const TableCase& c :
+       {TableCase{8, 28, 8}, TableCase{16, 28, 16}, TableCase{32, 52, 16}}) {
+    const auto config = MakeTransferConfig(
+        kInput, channel, BufferDescription(100, c.bits), true);
+    ASSERT_TRUE(config.ok()) << config.status();
+    EXPECT_EQ(config->buffer_description.width, c.width) << c.bits;
+    EXPECT_EQ(config->buffer_description.height, 4) << c.bits;
+    EXPECT_EQ(config->buffer_description.bits_per_component, c.bits_in_transfer)
+        << c.bits;
+  }
 }
 
 TEST(TransferConfigTest, LeavesImagesWithOneRowAsTheyAre) {
