@@ -303,12 +303,6 @@ util::Status PipelineConfigurator::ApplyOverrides(
       overrides.has_linebuffer_num_consumers == 0) {
     return util::OkStatus();
   }
-  if (overrides.has_linebuffer_num_consumers != 0 &&
-      overrides.linebuffer_num_consumers < 1) {
-    return util::MakeInvalidArgumentStatus()
-           << "No line buffer has " << overrides.linebuffer_num_consumers
-           << " consumers";
-  }
   const PipelineBuffer* const buffer =
       pipeline_.FindBufferByProgramBufferName(node.name);
   const auto slice = buffer == nullptr
@@ -324,10 +318,15 @@ util::Status PipelineConfigurator::ApplyOverrides(
                                          slice->second.lb_id};
   if (overrides.skip_configure_linebuffer != 0) {
     config->linebuffer_configurations.erase(id);
-  } else {
-    config->linebuffer_configurations.at(id).num_consumers =
-        overrides.linebuffer_num_consumers;
+    return util::OkStatus();
   }
+  const int32_t num_consumers = overrides.linebuffer_num_consumers;
+  if (num_consumers < 1 ||
+      num_consumers > ipu_.lbp_desc.max_num_line_buffer_consumers) {
+    return util::MakeInvalidArgumentStatus()
+           << "No line buffer has " << num_consumers << " consumers";
+  }
+  config->linebuffer_configurations.at(id).num_consumers = num_consumers;
   return util::OkStatus();
 }
 
