@@ -12,6 +12,7 @@
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "korvane/base/new_process.h"
+#include "korvane/host_sw/api/node.h"
 #include "korvane/host_sw/api/parameter_type.h"
 #include "korvane/host_sw/api/summing_graph.h"
 
@@ -182,7 +183,7 @@ INSTANTIATE_TEST_SUITE_P(
                           std::get<Machine>(info.param).name);
     });
 
-// Older image processors only move whole blocks.
+// Older image processors only move whole blocks, as all do with tiles.
 TEST(CroppedImagesTest, MayBeginAnywhereOnNewerOnes) {
   for (const auto& [chip, is_possible] :
        {std::pair(korvane::kTavik, false), {korvane::kMirlox, true}}) {
@@ -192,6 +193,47 @@ TEST(CroppedImagesTest, MayBeginAnywhereOnNewerOnes) {
     ASSERT_EQ(graph != nullptr, is_possible) << chip;
     if (!is_possible) continue;
     EXPECT_EQ(summing.Run(graph.get(), images), images.ExpectedOutput());
+    images.nodes()[1]->storage.layout = IMX_LAYOUT_TILED;
+    EXPECT_EQ(summing.Compile(images), nullptr);
+  }
+}
+
+// Tiles have four rows and columns, and lie one after the other.
+TEST(TiledImagesTest, AreReadAndOnNewerOnesWritten) {
+  constexpr int32_t kWidth = 72, kHeight = 40;
+  std::vector<uint16_t> pixels(kWidth * kHeight);
+  std::iota(pixels.begin(), pixels.end(), 1);
+  std::vector<uint16_t> tiles(pixels.size());
+  for (int32_t y = 0; y < kHeight; ++y) {
+    for (int32_t x = 0; x < kWidth; ++x) {
+      const int32_t tile = y / 4 * (kWidth / 4) + x / 4;
+      tiles[16 * tile + y % 4 * 4 + x % 4] = pixels[y * kWidth + x];
+    }
+  }
+  for (const auto& [chip, writes_tiles] :
+       {std::pair(korvane::kTavik, false), {korvane::kMirlox, true}}) {
+    const SummingGraph summing(chip);
+    for (const int32_t stripe_width : {0, 32}) {
+      HostImage input(IMX_DMA_INPUT_NODE, kWidth, kHeight,
+                      {0, 0, stripe_width});
+      const HostImage output(IMX_DMA_OUTPUT_NODE, kWidth, kHeight,
+                             {0, 0, stripe_width});
+      input.node()->storage.layout = IMX_LAYOUT_TILED;
+      input.Write(tiles);
+      for (const auto layout : {IMX_LAYOUT_LINEAR, IMX_LAYOUT_TILED}) {
+        output.node()->storage.layout = layout;
+        const CompiledGraphPtr graph = summing.Compile(
+            CreateGraph({"[copy]\n!visa\ninput t0 <- __in[x][y][0];\n"
+                         "output __out[x][y][0] <- t0;\nterminate;\n"},
+                        {"__in", "__out"}, {input.node(), output.node()}),
+            stripe_width > 0 ? kStripes : std::vector<ImxOption>());
+        const bool is_tiled = layout == IMX_LAYOUT_TILED;
+        ASSERT_EQ(graph != nullptr, !is_tiled || writes_tiles) << chip;
+        if (graph == nullptr) continue;
+        EXPECT_TRUE(RunGraph(graph.get(), {input.binding(), output.binding()}));
+        EXPECT_EQ(output.Read(), is_tiled ? tiles : pixels) << chip;
+      }
+    }
   }
 }
 

@@ -17,6 +17,7 @@
 #include "korvane/host_sw/api/imx_flags.h"
 #include "korvane/host_sw/api/mipi_streams.h"
 #include "korvane/host_sw/api/node.h"
+#include "korvane/host_sw/api/transfer_config.h"
 #include "util/task/status_builder.h"
 
 namespace imx_internal {
@@ -41,18 +42,6 @@ bool IsCamera(const ImxCompiledGraph::TransferNode& node) {
 // Of a transfer that goes past all line buffers.
 LineBufferAddress NoLineBuffer() {
   return korvane::LineBufferMapping().address;
-}
-
-// Drivers refuse what the hardware cannot do, but only once a job runs. Before
-// that, jobs move what is not below 0 into the address of the image.
-util::Status CheckOffsets(const DmaChannelInfo& channel,
-                          const common::hardware::DmaDescription& dma) {
-  common::hardware::DmaChannelConfig transfer;
-  transfer.gather_mode = channel.gather_mode;
-  transfer.line_buffer_offset = channel.line_buffer_offset;
-  transfer.image_offset = {std::min(channel.image_offset.x, 0),
-                           std::min(channel.image_offset.y, 0)};
-  return korvane::CheckDmaChannelConfigAlignment(transfer, dma);
 }
 
 korvane::Pixels OriginOf(const ImxShape& image) {
@@ -224,7 +213,7 @@ util::Status PipelineConfigurator::AddTransfer(
     channel.sheet_size = steps.sheet_size;
     channel.stripe_height = steps.stripe_height;
     channel.gather_mode = stage->dma_operation()->gather_mode;
-    RETURN_IF_ERROR(CheckOffsets(channel, ipu_.dma_desc));
+    RETURN_IF_ERROR(CheckTransfer(node, channel, ipu_));
     SetPace(*node.node, &channel);
     config->dma_channel_configurations.emplace(channel.channel_id, channel);
   }

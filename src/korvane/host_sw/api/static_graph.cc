@@ -18,6 +18,7 @@
 #include "korvane/host_sw/api/image_resizer.h"
 #include "korvane/host_sw/api/imx_flags.h"
 #include "korvane/host_sw/api/node.h"
+#include "korvane/host_sw/api/transfer_config.h"
 #include "korvane/host_sw/profile/profiler.h"
 #include "util/task/status_builder.h"
 
@@ -79,7 +80,14 @@ util::Status TryToBindNodes(const NamedNodes& nodes, const ImxDevice& device,
   if (!pipeline_ir::PipelineShapesEqual(image_shape, graph->image_shape)) {
     RETURN_IF_ERROR(MakeStripes(image_shape, device.ipu_description(), graph));
   }
-  return ConnectTransferNodes(graph);
+  RETURN_IF_ERROR(ConnectTransferNodes(graph));
+  for (const auto& node : graph->transfer_nodes) {
+    for (const korvane::DmaChannelInfo& channel : node.channels) {
+      RETURN_IF_ERROR(CheckTransfer(node, channel, device.ipu_description()))
+          << "of " << node.name;
+    }
+  }
+  return util::OkStatus();
 }
 
 }  // namespace

@@ -13,6 +13,7 @@
 #include "korvane/base/temp_folder.h"
 #include "korvane/compiler/pipeline_ir/test_pipelines.h"
 #include "korvane/host_sw/api/imx.h"
+#include "korvane/host_sw/api/node.h"
 #include "korvane/host_sw/api/simulated_device.h"
 
 namespace {
@@ -144,6 +145,15 @@ TEST_F(StaticGraphTest, RefusesImagesThatItsPipelineCannotHave) {
   ImxDeleteNode(nodes_[0]);
   nodes_[0] = MakeNode(IMX_DMA_INPUT_NODE, {int64_t{1} << 40, 480});
   EXPECT_EQ(Build(pipeline_ir::BlurringPipeline()), IMX_FAILURE);
+}
+
+TEST_F(StaticGraphTest, RefusesImagesThatDoNotBeginAtABlock) {
+  nodes_[0]->parameter_type.shape.dimension[0] = {IMX_ACTUAL_SIZE, 320, 0};
+  for (const int64_t min : {2, 4}) {
+    nodes_[0]->parameter_type.shape.dimension[0].min = min;
+    EXPECT_EQ(Build(pipeline_ir::BlurringPipeline()),
+              min == 4 ? IMX_SUCCESS : IMX_FAILURE);
+  }
 }
 
 TEST_F(StaticGraphTest, TakesOneImageForEachName) {

@@ -5,6 +5,9 @@
 
 #include "base/vlog.h"
 #include "korvane/base/integer_math.h"
+#include "korvane/compiler/common/line_buffer_util.h"
+#include "korvane/host_sw/api/node.h"
+#include "korvane/interfaces/hardware/processor_features.h"
 #include "util/task/status_builder.h"
 
 namespace imx_internal {
@@ -176,6 +179,25 @@ util::StatusOr<DmaChannelConfig> MakeTransferConfig(
   RETURN_IF_ERROR(SelectComponents(channel, &part));
   config.length_in_bytes = part.ComputeSize();
   return config;
+}
+
+util::Status CheckTransfer(const ImxCompiledGraph::TransferNode& node,
+                           const DmaChannelInfo& channel,
+                           const common::hardware::IpuDescription& ipu) {
+  DmaChannelConfig config;
+  config.gather_mode = channel.gather_mode;
+  config.line_buffer_offset = channel.line_buffer_offset;
+  // The rest is moved into the address of the image.
+  config.image_offset = {std::min(channel.image_offset.x, 0),
+                         std::min(channel.image_offset.y, 0)};
+  if (node.node->storage.layout == IMX_LAYOUT_TILED) {
+    if (!node.node->is_input &&
+        !common::hardware::FeaturesOf(ipu.isa_version).writes_tiles) {
+      return util::MakeInvalidArgumentStatus() << "No tiles can be written";
+    }
+    config.buffer_description.layout = common::software::BUFFER_LAYOUT_TILED;
+  }
+  return korvane::CheckDmaChannelConfigAlignment(config, ipu.dma_desc);
 }
 
 }  // namespace imx_internal
