@@ -160,6 +160,8 @@ class FloatEmitter {
   const Emitter s32_;
 };
 
+constexpr char kNowhereStored[] = "Images and memories have no floats";
+
 }  // namespace
 
 bool EmulateFloatingPoint::NeedsEmulation() const {
@@ -209,6 +211,8 @@ void EmulateFloatingPoint::Rewrite(Instruction* instruction) {
     RewriteUnpack(instruction);
   } else if (instruction->Opcode() == OPCODE_dump) {
     RewriteDump(instruction);
+  } else if (instruction->IsLoad() || instruction->IsStore()) {
+    Refuse("Don't know how to emulate ", *instruction, kNowhereStored);
   } else {
     RewriteArithmetic(instruction);
   }
@@ -287,7 +291,7 @@ void EmulateFloatingPoint::Refuse(const char* fault,
 }
 
 FloatPair EmulateFloatingPoint::GetPair(const Operand* value,
-                                        const Instruction* reader) const {
+                                        const Instruction* reader) {
   if (value->IsConstant()) {
     const FloatPair pair =
         ConstantPair(value->Read(program_->ConstantContext()), reader->width());
@@ -300,9 +304,11 @@ FloatPair EmulateFloatingPoint::GetPair(const Operand* value,
   if (pair != pairs_.end()) return pair->second;
   // Where a block carries a float, it may begin as any number.
   const Instruction* const move = value->producer();
-  CHECK(move != nullptr && IsMove(move) && move->HasConstantInput(0))
-      << *reader << ": " << *value;
-  return ConstantPair(move->ReadConstantInput(0), reader->width());
+  if (move != nullptr && IsMove(move) && move->HasConstantInput(0)) {
+    return ConstantPair(move->ReadConstantInput(0), reader->width());
+  }
+  Refuse("Don't know how to emulate ", *reader, kNowhereStored);
+  return ConstantPair(0, reader->width());
 }
 
 void EmulateFloatingPoint::SetPair(Instruction* instruction,

@@ -38,7 +38,7 @@ class EmulateFloatingPoint final : public FallibleTranslation {
   void Refuse(const char* fault, const Instruction& instruction,
               const char* remedy);
 
-  FloatPair GetPair(const Operand* value, const Instruction* reader) const;
+  FloatPair GetPair(const Operand* value, const Instruction* reader);
   void SetPair(Instruction* instruction, const FloatPair& pair);
 
   std::map<int32_t, FloatPair> pairs_;  // By the ids of floats.

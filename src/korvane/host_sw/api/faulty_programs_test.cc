@@ -117,6 +117,21 @@ std::vector<Mistake> GetMistakes() {
       {"FloatForAnInteger", "i2f.s.b32 t1 <- t0;\nadd t0 <- t1, t0;\n",
        "t1, a float of 32 bits from line 4, as an integer"},
       {"FloatForAPixel", "i2f.s.b16 t0 <- t0;\n", "(line 5)"},
+      {"SumOfFloats",
+       Stage("a",
+             "input.s t0 <- __in[x][y][0];\ni2f.s.b32 t0 <- t0;\n"
+             "aaddfp.b32 __out[x/4][y/4][0] <- t0;\n"),
+       "(line 5). Images and memories have no floats"},
+      {"ImageOfFloats",
+       Stage("a",
+             "input.fp.b32 t0 <- __in[x][y][0];\naddfp.b32 t0 <- t0, 1.5f;\n"
+             "f2i.s t0 <- t0;\noutput __out[x][y][0] <- t0;\n"),
+       "(line 3). Images and memories have no floats"},
+      {"OutputOfFloats",
+       Stage("a",
+             "input.s t0 <- __in[x][y][0];\ni2f.s.b32 t0 <- t0;\n"
+             "output.fp.b32 __out[x][y][0] <- t0;\n"),
+       "Images and memories have no floats"},
       {"WholeNumberForAFloat",
        "i2f.s.b32 t1 <- t0;\nmulfp.b32 t1 <- t1, 5;\nf2i.s t0 <- t1;\n",
        "5 is not a float of 32 bits, like 1.0f, in mulfp.b32"},
