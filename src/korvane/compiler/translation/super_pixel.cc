@@ -284,7 +284,9 @@ bool CanUseSuperPixels(const Program& program, const PixelFactor& factor) {
       std::any_of(instructions.begin(), instructions.end(), DividesPositions);
   return std::all_of(
       instructions.begin(), instructions.end(), [&](const Instruction* access) {
-        if (!IsInputOrOutput(access)) return true;
+        if (!IsInputOrOutput(access)) {
+          return (access->Meta() & META_ACCUMULATE) == 0;
+        }
         if (!divides_positions) {
           return access->width() != 32 && (access->Opcode() == OPCODE_output ||
                                            ReadsFewPlaces(*access, factor));

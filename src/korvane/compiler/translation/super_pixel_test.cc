@@ -77,6 +77,7 @@ TEST(SuperPixelTest, EveryPixelMustBeWritten) {
       {"input t0 <- __in, x, 1, 1, 2, y, 1, 0, 1, 0; "
        "output __out[x/2][y/2][0] <- t0;",
        false},
+      {"aadd __out[x/2][y/2][0] <- x;", false},
       // More places than a lane can choose among.
       {"loop st0 <- 0, 5, 1; input t0 <- __in[x+st0][y+st0][0]; endloop; "
        "output __out[x][y][0] <- t0;",
