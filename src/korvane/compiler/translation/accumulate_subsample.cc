@@ -390,11 +390,9 @@ void AccumulateSubsample::WriteGroupSums(const Cells& cells,
   }
   CreateLaneSums(cells);
   const Edges edges = FindEdges(cells, end_);
-  Operand* must_gather =
-      IsCellInRow(cells) ? edges.is_last_in_cell : edges.is_last_column;
+  Operand* must_gather = edges.is_last_column;
   const bool can_overflow =
-      sums.steps_until_full < cells.divisor_x / processor_.simd_width *
-                                  (cells.divisor_y / processor_.simd_height);
+      sums.steps_until_full < cells.divisor_x / processor_.simd_width;
   const std::string steps = StepsOf(cells.buffer);
   if (can_overflow) {
     CreateSums(steps, 1, Unsigned());
