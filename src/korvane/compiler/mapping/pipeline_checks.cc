@@ -97,6 +97,14 @@ std::set<int64_t> FindComponents(const PipelineStage& stage,
       components.insert(access->ReadConstantInput(GRID_INPUT_Z));
       continue;
     }
+    if ((access->Meta() & META_ACCUMULATE) != 0) {
+      // Of sums, it writes all that it may add to.
+      const ProgramBuffer& buffer = *stage.program()->FindBuffer(image);
+      for (int64_t i = buffer.min_z; i <= buffer.max_z; ++i) {
+        components.insert(i);
+      }
+      continue;
+    }
     const Instruction* const loop =
         translation::GetDefiningInstruction(access->Input(GRID_INPUT_Z));
     if (loop == nullptr || !translation::HasConstantLoopBounds(loop)) return {};

@@ -179,10 +179,17 @@ std::vector<Mistake> GetMistakes() {
        "terminate;\n",
        "reduction_input_width"},
       {"TooManySums",
-       "[a]\n!visa\n.property __translator_option_reduction_input_width=512\n"
-       "input t0 <- __in[x][y][0];\nand t1 <- t0, 7;\n"
-       "aadd __out[x/4][y/32][t1] <- t0;\nterminate;\n",
-       "__out.row needs"},
+       Stage("a", Option("reduction_input_width=512") +
+                      "input t0 <- __in[x][y][0];\nand t1 <- t0, 7;\n"
+                      "aadd __a[x/4][y/32][t1] <- t0;\n") +
+           Stage("b",
+                 "input t0 <- __a[x][y][7];\noutput __out[x][y][0] <- t0;\n"),
+       "__a.row needs"},
+      {"HistogramWithoutRoomOnTheHost",
+       Stage("a",
+             "input t0 <- __in[x][y][0];\nand t1 <- t0, 7;\n"
+             "aadd __out[x/16][y/16][t1] <- 1;\n"),
+       "__out has no component 1"},
       {"SumsOfPartsOfCells",
        "[a]\n!visa\ninput t0 <- __in[x][y][0];\n"
        "aadd __out[(x+4)/8][y/8][0] <- t0;\nterminate;\n",
