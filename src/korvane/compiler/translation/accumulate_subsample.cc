@@ -202,6 +202,14 @@ AccumulateSubsample::Cells AccumulateSubsample::DescribeCells(
   CHECK(cells.offset_x % cells.divisor_x == 0 &&
         cells.offset_y % cells.divisor_y == 0)
       << "Cells must begin at multiples of their size in " << *accumulation;
+  const TraversalMethod& steps = program_->traversal_method();
+  const auto is_whole = [](int32_t step, int64_t divisor, int32_t lanes) {
+    return step % std::min<int64_t>(divisor, lanes) == 0;
+  };
+  CHECK(is_whole(steps.block_width, cells.divisor_x, processor_.simd_width) &&
+        is_whole(steps.block_height, cells.divisor_y, processor_.simd_height))
+      << "Steps like custom_stride_x must not cut through the cells of "
+      << *accumulation;
   return cells;
 }
 
@@ -565,9 +573,12 @@ int64_t AccumulateSubsample::CountCells(const Cells& cells) const {
 
 void AccumulateSubsample::CreateLaneSums(const Cells& cells) {
   const int64_t count = CountCells(cells);
+  const std::string sums = LaneSumsOf(cells.buffer);
+  // The program for all of them could become very long.
+  CHECK_LE(count * cells.lane_sums, processor_.private_memory_entries)
+      << sums << " needs more memory than there is";
   if (!IsCellInRow(cells)) LimitWidth((count - 1) * CellWidth(cells));
-  CreateSums(LaneSumsOf(cells.buffer), count * cells.lane_sums,
-             cells.modifiers);
+  CreateSums(sums, count * cells.lane_sums, cells.modifiers);
 }
 
 // Cells beyond would get the sums of others.

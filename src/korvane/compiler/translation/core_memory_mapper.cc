@@ -38,9 +38,10 @@ util::Status CoreMemoryMapper::TryTranslate() {
             << buffer;
     // Pipelines have no line buffers for these.
     if (buffer.type == IO_LOCAL && program_->pipeline() != nullptr &&
-        buffer.size < CountLoadedElements(buffer)) {
+        CountLoadedElements(buffer) > options_.local_buffer_threshold) {
       return util::MakeInvalidArgumentStatus()
-             << buffer.name << " needs " << CountLoadedElements(buffer)
+             << program_->name() << ": " << buffer.name << " needs "
+             << CountLoadedElements(buffer)
              << " elements of memory for each pixel, and the option "
              << "local_buffer_threshold allows "
              << options_.local_buffer_threshold;

@@ -185,11 +185,22 @@ std::vector<Mistake> GetMistakes() {
            Stage("b",
                  "input t0 <- __a[x][y][7];\noutput __out[x][y][0] <- t0;\n"),
        "__a.row needs"},
+      {"HistogramOfAllNumbers",
+       Stage("a",
+             "input t0 <- __in[x][y][0];\naadd __a[x/16][y/16][t0] <- 1;\n") +
+           Stage("b",
+                 "input t0 <- __a[x][y][7];\noutput __out[x][y][0] <- t0;\n"),
+       "__a.row needs"},
       {"HistogramWithoutRoomOnTheHost",
        Stage("a",
              "input t0 <- __in[x][y][0];\nand t1 <- t0, 7;\n"
              "aadd __out[x/16][y/16][t1] <- 1;\n"),
        "__out has no component 1"},
+      {"SumsOfOverlappingSteps",
+       Stage("a", Option("custom_stride_x=8") +
+                      "input t0 <- __in[x][y][0];\n"
+                      "aadd __out[x/16][y/16][0] <- t0;\n"),
+       "must not cut through the cells"},
       {"SumsOfPartsOfCells",
        "[a]\n!visa\ninput t0 <- __in[x][y][0];\n"
        "aadd __out[(x+4)/8][y/8][0] <- t0;\nterminate;\n",
