@@ -1,12 +1,14 @@
 #include "korvane/compiler/mapping/buffer_paddings.h"
 
 #include <algorithm>
+#include <map>
 
 #include "absl/strings/string_view.h"
 #include "base/vlog.h"
 #include "korvane/compiler/mapping/pipeline_checks.h"
 #include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
+#include "korvane/interfaces/hardware/noc_description.h"
 #include "util/task/status_builder.h"
 
 namespace korvane::mapping {
@@ -30,6 +32,46 @@ const GraphImage* FindImage(const std::vector<GraphImage>& images,
         return image.name == name && image.kind == kind;
       });
   return found == images.rend() ? nullptr : &*found;
+}
+
+using RegionsByBuffer = std::map<const PipelineBuffer*, base::ImageRegion>;
+
+void Add(const base::ImageRegion& region, base::ImageRegion* all) {
+  *all = all->IsValid() ? all->Union(region) : region;
+}
+
+// What a pipeline needs of its images for the pixels that leave it, and not for
+// others that it computes beside them.
+RegionsByBuffer FindNeededRegions(const Pipeline& pipeline) {
+  RegionsByBuffer needed;
+  const std::vector<PipelineStage*>& stages = pipeline.topological_order();
+  for (auto i = stages.rbegin(); i != stages.rend(); ++i) {
+    const PipelineStage& stage = **i;
+    if (stage.IsDmaStage()) {
+      const DmaOperation& transfer = *stage.dma_operation();
+      if (!transfer.buffer.has_value()) continue;
+      const auto& [x, y] = transfer.origin;
+      for (const PipelineBuffer* output : stage.input_buffers()) {
+        Add({x, x + transfer.buffer->width - 1, y,
+             y + transfer.buffer->height - 1},
+            &needed[output]);
+      }
+      continue;
+    }
+    for (const PipelineBuffer* output : stage.output_buffers()) {
+      const base::ImageRegion region = needed[output];
+      if (!output->IsImage() || !region.IsValid()) continue;
+      const base::ImageRegion positions =
+          output->GetWriterProgramBuffer(&stage).IterationRangeForWrittenRegion(
+              region);
+      for (const PipelineBuffer* input : stage.GetInputBuffersOf(*output)) {
+        if (!input->IsImage()) continue;
+        Add(input->GetProgramBuffer(&stage).AccessedRegion(positions),
+            &needed[input]);
+      }
+    }
+  }
+  return needed;
 }
 
 }  // namespace
@@ -65,6 +107,26 @@ util::Status SetBufferPaddings(const std::vector<GraphImage>& images,
     buffer->set_padding(padding);
   }
   ApplyEnforcedPaddingMethods(pipeline);
+  return util::OkStatus();
+}
+
+util::Status CheckPaddingBeginsAtBlocks(const Pipeline& pipeline) {
+  for (const auto& [buffer, needed] : FindNeededRegions(pipeline)) {
+    const BufferPadding& padding = buffer->padding();
+    const base::ImageRegion& image = padding.padding_region;
+    if (padding.method == PaddingMethod::DO_NOT_PAD || !image.IsValid()) {
+      continue;
+    }
+    if ((needed.left < image.left &&
+         image.left % common::hardware::kNocDataBlockWidth != 0) ||
+        (needed.top < image.top &&
+         image.top % common::hardware::kNocDataBlockHeight != 0)) {
+      return util::MakeInvalidArgumentStatus()
+             << ImageNameOf(*buffer) << " begins at column " << image.left
+             << " and row " << image.top
+             << ". Programs that read beside it need multiples of 4.";
+    }
+  }
   return util::OkStatus();
 }
 

@@ -29,6 +29,11 @@ struct GraphImage {
 util::Status SetBufferPaddings(const std::vector<GraphImage>& images,
                                Pipeline* pipeline);
 
+// Line buffers hold whole blocks of 4 x 4 pixels, so they take what lies beside
+// an image in its first block for a part of it. Refuses pipelines that need its
+// padding there. Stages must be in their order.
+util::Status CheckPaddingBeginsAtBlocks(const Pipeline& pipeline);
+
 }  // namespace korvane::mapping
 
 #endif  // KORVANE_COMPILER_MAPPING_BUFFER_PADDINGS_H_

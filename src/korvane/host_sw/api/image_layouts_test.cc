@@ -237,6 +237,34 @@ TEST(TiledImagesTest, AreReadAndOnNewerOnesWritten) {
   }
 }
 
+// There, the row above the first one is in the same block of pixels.
+TEST(CroppedImagesTest, MustNotBeginWithinABlockWhereTheirPaddingIsRead) {
+  constexpr int32_t kSize = 40;
+  const SummingGraph summing(korvane::kMirlox);
+  std::vector<uint16_t> pixels(kSize * kSize);
+  std::iota(pixels.begin(), pixels.end(), 1);
+  for (const auto& [first_row, is_possible] :
+       {std::pair(5, false), {6, true}}) {
+    HostImage input(IMX_DMA_INPUT_NODE, kSize, kSize, {0, 5});
+    const HostImage output(IMX_DMA_OUTPUT_NODE, kSize, 4, {0, first_row});
+    const base::LogCapture log;
+    const CompiledGraphPtr graph = summing.Compile(
+        CreateGraph({"[above]\n!visa\ninput t0 <- __in[x][y+-1][0];\n"
+                     "output __out[x][y][0] <- t0;\nterminate;\n"},
+                    {"__in", "__out"}, {input.node(), output.node()}));
+    ASSERT_EQ(graph != nullptr, is_possible) << first_row;
+    if (graph == nullptr) {
+      EXPECT_THAT(log.Errors(), Contains(HasSubstr("__in begins at column 0 "
+                                                   "and row 5")));
+      continue;
+    }
+    input.Write(pixels);
+    EXPECT_TRUE(RunGraph(graph.get(), {input.binding(), output.binding()}));
+    EXPECT_EQ(output.Read(), std::vector<uint16_t>(pixels.begin(),
+                                                   pixels.begin() + 4 * kSize));
+  }
+}
+
 // Programs count columns and rows with 16 bits.
 TEST(DistantImagesTest, AreWhereTheHostSaysOrRefused) {
   constexpr int32_t kSize = 48;
