@@ -108,9 +108,15 @@ target_link_libraries(quill_test_headers PRIVATE GTest::gmock_main)
 target_compile_options(quill_test_headers PRIVATE ${QUILL_WARNINGS} ${QUILL_TEST_OPTIONS})
 target_precompile_headers(quill_test_headers PRIVATE <gmock/gmock.h> <gtest/gtest.h>)
 
+# These take minutes under sanitizers. They begin first, or all would wait for them in the end.
+set(QUILL_LONG_TESTS "^(camera_host|korvane_(compiled_message|expected_pixels|graph_compilation|search_programs|stage_programs|translator)|llv_node_(image_processor_.*|llv_node))_test$")
+
 # Every test runs like this: quill_add_test(name program arguments...).
 function(quill_add_test name)
   add_test(NAME ${name} COMMAND ${ARGN})
+  if(name MATCHES "${QUILL_LONG_TESTS}")
+    set_tests_properties(${name} PROPERTIES COST 100)
+  endif()
   # OpenGL ES runs in software, without a window system.
   set_tests_properties(${name} PROPERTIES
     ENVIRONMENT EGL_PLATFORM=surfaceless TIMEOUT 600)
