@@ -176,6 +176,8 @@ void Emulate8bitIO::Translate() {
       case OPCODE_ldc:
       case OPCODE_lut:
       case OPCODE_input:
+      case OPCODE_vlddm:
+      case OPCODE_vldpm:
         ExtendLoaded(instruction);
         break;
       case OPCODE_store:
@@ -184,8 +186,6 @@ void Emulate8bitIO::Translate() {
       case OPCODE_output:
         ExtendStored(instruction, 10);
         break;
-      case OPCODE_vlddm:
-      case OPCODE_vldpm:
       case OPCODE_vstpm:
         break;
       default:

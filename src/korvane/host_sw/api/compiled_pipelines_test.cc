@@ -148,7 +148,8 @@ TEST_P(CompiledPipelinesTest, MayWorkOnBlocksOfPixels) {
 !visa
 .property __translator_option_automatic_super_pixel=1
 input t0 <- __in[x][y][0];
-add t1 <- t0, 5;
+input.s.b8 t1 <- __in2[x][y][0];
+add t1 <- t1, 5;
 output __out1[x][y][0] <- t0;
 output __out2[x][y][0] <- t1;
 terminate;
