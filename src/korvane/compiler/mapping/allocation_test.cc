@@ -119,6 +119,9 @@ TEST_F(StorageNodeTest, TakesNoMoreThanItHolds) {
           "exceeds linebuffer pool size: allocated 16384, LBP3 size 12288"));
   node.RemoveMappedSlice(*large, 0);
   EXPECT_TRUE(node.VerifyAllocation().ok());
+  buffers_[0]->set_component_range({0, 255});
+  EXPECT_THAT(node.VerifyAllocation().message(),
+              HasSubstr("no line buffers like that of"));
 }
 
 TEST_F(StorageNodeTest, HasOnlySoManyLineBuffers) {

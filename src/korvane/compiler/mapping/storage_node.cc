@@ -21,6 +21,8 @@ using common::hardware::LineBufferSize;
 
 constexpr int32_t kNone = LineBufferMapping::kNone;
 
+constexpr int64_t kMaxComponents = 255;  // Drivers have 8 bits for them.
+
 bool SupportsChaining(const LineBufferPoolDescription& lbp) {
   return lbp.lbp_version > LbpVersion::TAVIK;
 }
@@ -196,7 +198,8 @@ util::Status StorageNode::VerifyAllocation() const {
     const LineBufferSize& size = buffer.preferred_size();
     if (buffer.IsImage() && size.type != common::hardware::MAPPING_CONSTANT &&
         (!size.IsValid() || size.fb_rows > lbp_.max_num_line_buffer_fb_rows ||
-         size.reuse_rows < 0)) {
+         size.reuse_rows < 0 ||
+         buffer.component_range().GetLength() > kMaxComponents)) {
       return util::MakeInvalidArgumentStatus()
              << *this << " has no line buffers like that of " << buffer;
     }
