@@ -292,23 +292,23 @@ void EmulateFloatingPoint::Refuse(const char* fault,
 
 FloatPair EmulateFloatingPoint::GetPair(const Operand* value,
                                         const Instruction* reader) {
-  if (value->IsConstant()) {
-    const FloatPair pair =
-        ConstantPair(value->Read(program_->ConstantContext()), reader->width());
-    // Maybe nobody reads both.
-    program_->Keep(pair.exponent);
-    program_->Keep(pair.mantissa);
-    return pair;
-  }
-  const auto pair = pairs_.find(value->id());
-  if (pair != pairs_.end()) return pair->second;
+  const auto known = pairs_.find(value->id());
+  if (known != pairs_.end()) return known->second;
   // Where a block carries a float, it may begin as any number.
   const Instruction* const move = value->producer();
-  if (move != nullptr && IsMove(move) && move->HasConstantInput(0)) {
-    return ConstantPair(move->ReadConstantInput(0), reader->width());
+  int64_t bits = 0;
+  if (value->IsConstant()) {
+    bits = value->Read(program_->ConstantContext());
+  } else if (move != nullptr && IsMove(move) && move->HasConstantInput(0)) {
+    bits = move->ReadConstantInput(0);
+  } else {
+    Refuse("Don't know how to emulate ", *reader, kNowhereStored);
   }
-  Refuse("Don't know how to emulate ", *reader, kNowhereStored);
-  return ConstantPair(0, reader->width());
+  const FloatPair pair = ConstantPair(bits, reader->width());
+  // Maybe nobody reads both.
+  program_->Keep(pair.exponent);
+  program_->Keep(pair.mantissa);
+  return pair;
 }
 
 void EmulateFloatingPoint::SetPair(Instruction* instruction,
