@@ -36,11 +36,6 @@ extern "C" int __android_log_write(int /*priority*/, const char* /*tag*/,
   return 1;
 }
 
-// No frame here needs a hundredth of this.
-extern "C" const char* __asan_default_options() {
-  return "max_allocation_size_mb=1000";
-}
-
 namespace wireless_android_camera {
 namespace quillrun {
 namespace {
