@@ -23,8 +23,9 @@ const char* __lsan_default_suppressions() {
 }
 
 const char* __asan_default_options() {
-  // Whoever asks for a gigabyte at once believed a damaged number. And freed memory
-  // waits for late readers, but not 256 MB of it, as usual: that takes longer.
+  // Whoever asks for a gigabyte at once believed a damaged number. And freed
+  // memory waits for late readers, but not 256 MB of it, as usual: that takes
+  // longer.
   return "max_allocation_size_mb=1000:quarantine_size_mb=64";
 }
 
