@@ -22,12 +22,9 @@ const char* __lsan_default_suppressions() {
          "leak:libglapi\n";
 }
 
-const char* __asan_default_options() {
-  // Whoever asks for a gigabyte at once believed a damaged number. And freed
-  // memory waits for late readers, but not 256 MB of it, as usual: that takes
-  // longer.
-  return "max_allocation_size_mb=1000:quarantine_size_mb=64";
-}
+// Freed memory waits for late readers, but not 256 MB of it, as usual: that
+// takes longer.
+const char* __asan_default_options() { return "quarantine_size_mb=64"; }
 
 const char* __ubsan_default_options() { return "print_stacktrace=1"; }
 }
