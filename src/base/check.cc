@@ -1,8 +1,11 @@
 #include "base/check.h"
 
+#include <locale>
+
 namespace base_logging {
 
 CheckOpMessageBuilder::CheckOpMessageBuilder(const char* expression) {
+  stream_.imbue(std::locale::classic());
   stream_ << expression << " (";
 }
 

@@ -4,6 +4,7 @@
 #include <string>
 #include <thread>
 
+#include "base/comma_locale.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 
@@ -70,6 +71,12 @@ TEST(CheckTest, FailuresThrowWhereTheyAreAskedTo) {
   EXPECT_THAT(ThrownBy([] { LOG(FATAL) << "No way on."; }),
               testing::HasSubstr(" No way on."));
   EXPECT_EQ(ThrownBy([] { LOG(INFO) << "All is well."; }), "nothing");
+}
+
+TEST(CheckTest, ValuesAreTheSameInAnyLanguage) {
+  const base::CommaLocale language;
+  EXPECT_THAT(ThrownBy([] { CHECK_EQ(1080, 1920); }),
+              testing::HasSubstr("(1080 vs. 1920)"));
 }
 
 TEST_F(CheckDeathTest, FailuresEndTheProcessBehindAndBesideThrowingScopes) {

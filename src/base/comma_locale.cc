@@ -21,6 +21,12 @@ constexpr std::string_view kNumbers(
     ",\0.\0\3\3\0\0,\0\0\0.\0\0\0UTF-8\0",
     54);
 
+struct Punctuation : std::numpunct<char> {
+  char do_decimal_point() const override { return ','; }
+  char do_thousands_sep() const override { return '.'; }
+  std::string do_grouping() const override { return "\3"; }
+};
+
 locale_t LoadLocale() {
   const std::filesystem::path folder =
       testing::TempDir() + "locales" + std::to_string(getpid());
@@ -38,9 +44,13 @@ locale_t LoadLocale() {
 }  // namespace
 
 CommaLocale::CommaLocale()
-    : locale_(LoadLocale()), previous_(uselocale(locale_)) {}
+    : locale_(LoadLocale()),
+      previous_(uselocale(locale_)),
+      previous_of_streams_(std::locale::global(
+          std::locale(std::locale::classic(), new Punctuation))) {}
 
 CommaLocale::~CommaLocale() {
+  std::locale::global(previous_of_streams_);
   uselocale(previous_);
   freelocale(locale_);
 }

@@ -3,10 +3,13 @@
 
 #include <locale.h>
 
+#include <locale>
+
 namespace base {
 
-// While it lives, this thread belongs to a host whose language writes decimal
-// commas. Brings such a language along, as few machines have one installed.
+// While it lives, the host's language writes decimal commas: in C for this
+// thread, in C++ for all streams that are made. Brings such a language along,
+// as few machines have one installed.
 class CommaLocale {
  public:
   CommaLocale();
@@ -17,6 +20,7 @@ class CommaLocale {
  private:
   const locale_t locale_;
   const locale_t previous_;
+  const std::locale previous_of_streams_;
 };
 
 }  // namespace base

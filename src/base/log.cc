@@ -9,6 +9,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <locale>
 
 #include "absl/base/internal/raw_logging.h"
 #include "absl/strings/str_cat.h"
@@ -171,6 +172,7 @@ LogMessage::LogMessage(const char* file, int line, int severity)
   record_->time = absl::Now();
   const time_t seconds = absl::ToTimeT(record_->time);
   localtime_r(&seconds, &record_->local_time);
+  stream_.imbue(std::locale::classic());  // Not that of the host's language.
   stream_.setf(std::ios_base::showbase);
 }
 

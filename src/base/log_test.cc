@@ -9,6 +9,7 @@
 #include "absl/base/internal/raw_logging.h"
 #include "absl/strings/str_cat.h"
 #include "absl/time/clock.h"
+#include "base/comma_locale.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "platform/android_log.h"
@@ -57,6 +58,13 @@ TEST_F(LogTest, TextIsLeftAsItIs) {
                   "4 native c.cc:3 0xff 2.5 0x1\n",
                   "4 native c.cc:4 (null) still here\n",
                   "4 native c.cc:5 " + std::string(100000, 'x') + "\n"));
+}
+
+// Tools look for them.
+TEST_F(LogTest, NumbersAreTheSameInAnyLanguage) {
+  const base::CommaLocale language;
+  LogMessage("c.cc", 1) << 1234567 << ' ' << 2.5;
+  EXPECT_THAT(lines_, ElementsAre("4 native c.cc:1 1234567 2.5\n"));
 }
 
 struct PriorityCase {

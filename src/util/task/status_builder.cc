@@ -1,6 +1,7 @@
 #include "util/task/status_builder.h"
 
 #include <cstdint>
+#include <locale>
 #include <string>
 #include <unordered_map>
 #include <utility>
@@ -28,7 +29,10 @@ std::atomic<uint32_t>* VLogSiteOfFile(const char* file) {
 }  // namespace
 
 StatusBuilder::Details& StatusBuilder::GetDetails() {
-  if (details_ == nullptr) details_ = std::make_unique<Details>();
+  if (details_ == nullptr) {
+    details_ = std::make_unique<Details>();
+    details_->text.imbue(std::locale::classic());
+  }
   return *details_;
 }
 

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "absl/strings/str_cat.h"
+#include "base/comma_locale.h"
 #include "base/log_capture.h"
 #include "base/vlog.h"
 #include "gmock/gmock.h"
@@ -214,6 +215,12 @@ TEST(StatusBuilderTest, VerboseStatusFollowsTheLevelOfItsFile) {
 TEST(StatusBuilderTest, InvalidArgumentTakesStreamedText) {
   const Status status = MakeInvalidArgumentStatus() << "Bad width " << 7;
   EXPECT_EQ(status, InvalidArgumentError("Bad width 7"));
+}
+
+TEST(StatusBuilderTest, NumbersAreTheSameInAnyLanguage) {
+  const base::CommaLocale language;
+  const Status status = MakeInvalidArgumentStatus() << "Bad width " << 1920;
+  EXPECT_EQ(status, InvalidArgumentError("Bad width 1920"));
 }
 
 StatusOr<int> Half(int x) {
