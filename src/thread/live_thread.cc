@@ -59,6 +59,7 @@ AlternateSignalStack::~AlternateSignalStack() {
 }
 
 struct Record : LiveThread {
+  pid_t process_id;
   std::unique_ptr<AlternateSignalStack> alternate_stack;
   Record* next_pending = nullptr;
   int64_t generation = 0;  // Of the registry, when this was moved in.
@@ -128,7 +129,8 @@ bool Registry::Visit(WhenBusy when_busy,
   bool go_on = true;
   for (auto i = records_.begin(); go_on && i != records_.end(); ++i) {
     Record* const record = *i;
-    if (record->generation > newest) continue;
+    // A fork copies the records, but not the threads.
+    if (record->generation > newest || record->process_id != getpid()) continue;
     ++record->visitors;
     mutex_.Unlock();
     go_on = visit(*record);
@@ -149,8 +151,22 @@ void DeleteRecord(void* value) {
   delete record;
 }
 
+// Notes the calling thread's ids, which change in a fork.
+void Identify(const std::string& name_prefix, Record* record) {
+  record->process_id = getpid();
+  record->thread_id = gettid();
+  record->name = name_prefix + "/" + std::to_string(record->thread_id);
+}
+
+void FollowFork() {
+  if (current_record == nullptr) return;
+  const std::string& name = current_record->name;
+  Identify(name.substr(0, name.find('/')), current_record);
+}
+
 const bool main_thread_is_registered = [] {
   RegisterLiveThread("main", nullptr, 0);
+  pthread_atfork(nullptr, nullptr, &FollowFork);
   return true;
 }();
 
@@ -168,9 +184,7 @@ void RegisterLiveThread(const std::string& name_prefix,
   CHECK(current_record == nullptr);
   Record* const record = new Record;
   record->handle = pthread_self();
-  record->thread_id = gettid();
-  record->name = (name_prefix.empty() ? "unnamed" : name_prefix) + "/" +
-                 std::to_string(record->thread_id);
+  Identify(name_prefix.empty() ? "unnamed" : name_prefix, record);
   std::copy_n(creator_stack, creator_stack_depth, record->creator_stack);
   record->creator_stack_depth = creator_stack_depth;
   if (NeedsAlternateSignalStack()) {

@@ -10,7 +10,8 @@
 #include "base/stack_trace.h"
 
 // What diagnostics know about a running thread. The thread that loaded this
-// library, "main", has a record, and so has every one that Thread started.
+// library, "main", has a record, and so has every one that Thread started. In a
+// forked process, only the thread that forked keeps its own.
 struct LiveThread {
   // The calling thread's record, or null.
   static LiveThread* Current();

@@ -1,5 +1,6 @@
 #include "thread/live_thread.h"
 
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <thread>
@@ -36,6 +37,27 @@ TEST(LiveThreadTest, ListsThreadsWhileTheyRun) {
     EXPECT_THAT(VisitedNames(), ElementsAre(main, name));
   }).join();
   EXPECT_THAT(VisitedNames(), ElementsAre(main));
+}
+
+// A host that becomes a daemon would be ended for its vanished threads.
+TEST(LiveThreadTest, ForkedProcessListsOnlyTheThreadThatWentAlong) {
+  absl::Notification registered, may_end;
+  std::thread left_behind([&] {
+    RegisterLiveThread("worker", nullptr, 0);
+    registered.Notify();
+    may_end.WaitForNotification();
+  });
+  registered.WaitForNotification();
+  const pid_t child = fork();
+  if (child == 0) {
+    const std::string main = "main/" + std::to_string(getpid());
+    _exit(VisitedNames() == std::vector<std::string>{main} ? 0 : 1);
+  }
+  int status = -1;
+  EXPECT_EQ(waitpid(child, &status, 0), child);
+  EXPECT_EQ(status, 0);
+  may_end.Notify();
+  left_behind.join();
 }
 
 TEST(LiveThreadTest, ThreadWithoutPrefixIsUnnamed) {
