@@ -22,6 +22,17 @@ bool IsMethod(int32_t method) {
          method == static_cast<int32_t>(lib_face::Wrapper::kGpuLandmarks);
 }
 
+// Hosts may list faces without a size where they have none. Such a one could
+// never be found again.
+FaceInfo WithoutEmptyFaces(const FaceInfo& listed) {
+  FaceInfo faces;
+  for (int32_t i = 0; i < listed.NumFaces(); ++i) {
+    const FaceBox box = lib_face::GetFaceBox(listed, i);
+    if (box.width > 0 && box.height > 0) faces.AppendFace(listed, i);
+  }
+  return faces;
+}
+
 }  // namespace
 
 FaceFollower::FaceFollower(const lib_face::FaceTrackerOptions& tracker_options,
@@ -60,7 +71,8 @@ FollowedFace FaceFollower::Follow(const Luma& frame, const Faces& detected,
   return *std::move(followed);
 }
 
-FollowedFace FaceFollower::Choose(const FaceInfo& faces) const {
+FollowedFace FaceFollower::Choose(const FaceInfo& listed) const {
+  const FaceInfo faces = WithoutEmptyFaces(listed);
   FollowedFace chosen;
   if (faces.NumFaces() == 0) return chosen;
   if (!last_face_) {

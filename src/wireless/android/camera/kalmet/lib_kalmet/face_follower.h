@@ -46,7 +46,7 @@ class FaceFollower {
                       const BudgetTimer& timer);
 
  private:
-  FollowedFace Choose(const lib_face::FaceInfo& faces) const;
+  FollowedFace Choose(const lib_face::FaceInfo& listed) const;
   util::StatusOr<FollowedFace> Find(const Luma& frame, const Faces& detected,
                                     bool need_landmarks,
                                     const BudgetTimer& timer);

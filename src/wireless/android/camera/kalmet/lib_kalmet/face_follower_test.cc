@@ -131,6 +131,19 @@ TEST_F(FaceFollowerTest, UnknownFacesAreNotOne) {
   EXPECT_EQ(Follow(kNone, faces).face.face_boxes[0], faces.face_boxes[1]);
 }
 
+TEST_F(FaceFollowerTest, PassesOverFacesWithoutASize) {
+  FaceInfo nobody, faces;
+  AddFace({0.5f, 0.5f}, 0, &nobody);
+  nobody.face_boxes[0] = {};
+  EXPECT_EQ(Follow(kNone, nobody).face.NumFaces(), 0);
+  faces = nobody;
+  AddFace({0.3f, 0.4f}, 5, &faces);
+  EXPECT_THAT(Follow(kNone, faces).face.track_ids, ElementsAre(5));
+  nobody.track_ids[0] = 5;
+  EXPECT_EQ(Follow(kNone, nobody).face.NumFaces(), 0);
+  EXPECT_TRUE(Follow(kNone, faces).same_as_before);
+}
+
 TEST_F(FaceFollowerTest, MapsDetectedFacesIntoThePicture) {
   FaceInfo faces;
   AddFace({0.3f, 0.4f}, 1, &faces);
