@@ -1,6 +1,7 @@
 #include "wireless/android/camera/kalmet/lib_kalmet/head_center.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "base/log.h"
 #include "base/weighted_error.h"
@@ -63,7 +64,10 @@ Vector2_32f HeadCenter::Update(const std::vector<Vector3_32f>& landmarks,
 
 // `face` is a fraction of the frame.
 Vector2_32f HeadCenter::Follow(const Vector2_32f& face) const {
-  if (!center_) return face * frame_size_;
+  // A frame with an impossible lens leaves no place.
+  if (!center_ || !std::isfinite(center_->x() + center_->y())) {
+    return face * frame_size_;
+  }
   const Vector2_32f previous = *center_ / frame_size_;
   double center[kNumHeadCenterParameters];
   ceres::Problem problem;

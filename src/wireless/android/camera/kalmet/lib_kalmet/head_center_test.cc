@@ -49,6 +49,16 @@ TEST_F(HeadCenterTest, FollowsFacesThatJump) {
   EXPECT_NEAR(Update(0.6f, true, VirtualPose()).x(), 0.5526f, 1e-3f);
 }
 
+TEST_F(HeadCenterTest, FindsTheFaceAgainAfterAnImpossibleLens) {
+  const FrameCameras good = cameras_;
+  cameras_.row_projections.assign(
+      2, eis::MakeProjectionMatrix(
+             {}, eis::MakeIntrinsicMatrix(0, cameras_.frame_size, {})));
+  Update(0.5f, false, VirtualPose());
+  cameras_ = good;
+  EXPECT_FLOAT_EQ(Update(0.5f, true, VirtualPose()).x(), 0.5f);
+}
+
 TEST_F(HeadCenterTest, NewFacesStayWhereTheOutputShowsThem) {
   const VirtualPose shifted = {{}, {64, 0}};
   EXPECT_FLOAT_EQ(Update(0.5f, false, std::nullopt).x(), 0.5f);
