@@ -85,8 +85,12 @@ bool HomographyTransform::Set(absl::Span<const float> values) {
 bool HomographyTransform::NormalizeBySingularValue() {
   // The transpose, which has the same singular values.
   const Eigen::Matrix3f matrix = Eigen::Map<Eigen::Matrix3f>(values_.data());
-  const float middle =
-      Eigen::JacobiSVD<Eigen::Matrix3f>(matrix).singularValues()[1];
+  const Eigen::JacobiSVD<Eigen::Matrix3f> svd(matrix);
+  if (svd.info() != Eigen::Success) {  // Infinite or NaN values.
+    LOG(ERROR) << "Values that are not finite have no singular value!";
+    return false;
+  }
+  const float middle = svd.singularValues()[1];
   if (middle == 0) {
     LOG(ERROR) << "The second singular value can't be 0!";
     return false;

@@ -43,7 +43,7 @@ class HomographyTransform {
   bool Set(const HomographyTransform& other) { return Set(other.Values()); }
 
   // Divide all values by the middle singular value or by the last value. False,
-  // changing nothing, if that is 0.
+  // changing nothing, if that is 0 or, of values that are not finite, unknown.
   bool NormalizeBySingularValue();
   bool NormalizeByLastValue();
 

@@ -97,6 +97,10 @@ TEST(HomographyTransformTest, NormalizesByTheMiddleSingularValue) {
   EXPECT_FALSE(transform.NormalizeBySingularValue());
   EXPECT_THAT(log.Errors(),
               ElementsAre("The second singular value can't be 0!"));
+  for (const float wild : {NAN, INFINITY}) {
+    EXPECT_FALSE(
+        Make({1, 0, wild, 0, 1, 0, 0, 0, 1}).NormalizeBySingularValue());
+  }
 }
 
 TEST(HomographyTransformTest, PreMultiplyAppliesTheOtherLast) {
