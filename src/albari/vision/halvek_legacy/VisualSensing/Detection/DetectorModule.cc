@@ -53,12 +53,14 @@ const vde_Command<vde_DetectorModule>* vde_DetectorModule::findCommand(
   return vde_findCommand(kTrackingCommands, *this, nameA);
 }
 
-void vde_DetectorModule::inProcess() {
-  constexpr char kFunction[] = "void vde_DetectorModule::inProcess() const";
-  // First, because the detector may raise.
+void vde_DetectorModule::dropResults() {
   orderE.clear();
   nextE = 0;
   foundE.free();
+}
+
+void vde_DetectorModule::inProcess() {
+  constexpr char kFunction[] = "void vde_DetectorModule::inProcess() const";
   if (!detector.ptr) throw ert_Error("%s:\ndetector is missing", kFunction);
   if (ebs_cast<vde_Detector>(*detector.ptr) == nullptr) {
     throw ert_Error(

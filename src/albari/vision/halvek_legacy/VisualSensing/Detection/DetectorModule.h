@@ -52,6 +52,7 @@ class vde_DetectorModule
   bool allowMaxObjectsChange = false;
 
  protected:
+  void dropResults() override;
   void inProcess() override;
   void outProcess() override;
 

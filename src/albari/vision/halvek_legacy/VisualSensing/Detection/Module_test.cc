@@ -66,6 +66,18 @@ TEST(DetectorModuleTest, ForgetsOldFacesWhenItsDetectorFails) {
   EXPECT_FALSE(module.out().topFlag());
 }
 
+TEST(DetectorModuleTest, HandsOutNothingOfFramesBeforeOneThatItSkips) {
+  vde_DetectorModule module;
+  readFrom(kDetectorFile, module);
+  module.processApprovedOnly = true;
+  EXPECT_TRUE(module.process(frame()).topFlag());  // The other faces are left.
+  epi_CommonDCR rejected = frame();
+  rejected.setTopFlag(false);
+  const epi_CommonDCR result = module.process(rejected);
+  EXPECT_FALSE(result.topFlag());
+  EXPECT_FALSE(result.contains(epi_MAIN_SPATIAL_GRAPH));
+}
+
 TEST(DetectorModuleTest, HandsOnSettingsThatItsFileAllows) {
   vde_DetectorModule module;
   const float range[] = {80, 40};
@@ -160,6 +172,16 @@ TEST(TrackerModuleTest, FollowsFacesOverFrames) {
   EXPECT_FALSE(last.topFlag());
   EXPECT_EQ(last.confidence(), 0);
   EXPECT_GT(faces[2].confidence(), 0);
+}
+
+TEST(TrackerModuleTest, ForgetsFacesOfOtherFrames) {
+  vde_TrackerModule module;
+  module.tracker.create(vap_TestTracker::staticClassId());
+  module.process(frame());
+  EXPECT_EQ(faceX(module.process(frame())), 1);
+  epi_CommonDCR rejected = frame();
+  rejected.setTopFlag(false);
+  EXPECT_FALSE(module.process(rejected).contains(epi_MAIN_SPATIAL_GRAPH));
 }
 
 TEST(TrackerModuleTest, HandsOnSettingsThatItsFileAllows) {

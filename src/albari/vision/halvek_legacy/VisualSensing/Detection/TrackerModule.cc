@@ -80,10 +80,13 @@ const vde_Command<vde_TrackerModule>* vde_TrackerModule::findCommand(
              : vde_findCommand(kRecognitionCommands, *this, nameA);
 }
 
+void vde_TrackerModule::dropResults() {
+  nextE = 0;
+  tracksE.free();
+}
+
 void vde_TrackerModule::inProcess() {
   constexpr char kFunction[] = "void vde_TrackerModule::inProcess() const";
-  nextE = 0;  // First, because the tracker may raise.
-  tracksE.free();
   if (!tracker.ptr) throw ert_Error("%s:\ndetector is missing", kFunction);
   if (ebs_cast<vde_Tracker>(*tracker.ptr) == nullptr) {
     throw ert_Error("%s:\nincorrect tracker attached (%s); must be vde_Tracker",

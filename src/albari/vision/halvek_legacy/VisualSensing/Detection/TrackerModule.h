@@ -50,6 +50,7 @@ class vde_TrackerModule
   vde_BoxParam boxParam;
 
  protected:
+  void dropResults() override;
   void inProcess() override;
   void outProcess() override;
 

@@ -122,6 +122,21 @@ TYPED_TEST(FaceFinderTest, HandsNothingOutOfAnEmptyImage) {
   EXPECT_FALSE(finder.out().topFlag());
 }
 
+TYPED_TEST(FaceFinderTest, HandsNothingOutOfTheImageBefore) {
+  TypeParam finder;
+  finder.detector.set(CellDetector());
+  eim_ByteImage image(32, 32);
+  image.fill(128);
+  for (const int32 y : {0, 20}) {
+    drawCell(image, 8, y, 255);
+    drawCell(image, 16, y, 0);
+  }
+  finder.in(carrierWith(image));
+  EXPECT_TRUE(finder.out().topFlag());  // One face is left.
+  finder.in(epi_CommonDCR());           // It doesn't look at this one.
+  EXPECT_FALSE(finder.out().topFlag());
+}
+
 TYPED_TEST(FaceFinderTest, LooksForRollsToBothSides) {
   const struct {
     float step, reach;

@@ -8,7 +8,6 @@ FACE_NAMESPACE_BEGIN
 
 // The faces that a finder found in an image, to be handed out one by one.
 //
-//   queue.clear();  // First, because the search may raise.
 //   queue.frame.take(carrier);
 //   queue.fill(vfr_sortedFaces(found));
 //   while (const vde_DetInfo* face = queue.next()) ...

@@ -70,7 +70,6 @@ void vfr_MultiPoseFaceDetector::listGraphs() {
 }
 
 void vfr_MultiPoseFaceDetector::inProcess() {
-  queueE.clear();
   listGraphs();  // The detector may be another one by now.
   queueE.frame.takeAll(commonDCR());
   vde_DetInfoArr found =

@@ -50,6 +50,7 @@ class vfr_MultiPoseFaceDetector
   float maxRefDistance = -1;  // Below 0 for no limit.
 
  protected:
+  void dropResults() override { queueE.clear(); }
   void inProcess() override;
   void outProcess() override;
 

@@ -102,6 +102,14 @@ TEST(MultiPoseFaceDetectorTest, TakesLandmarksFromTheDetectorThatItHas) {
               UnorderedElementsAre("pan 0 at (9 12)", "pan 0 at (34 24)"));
 }
 
+TEST(MultiPoseFaceDetectorTest, HandsNothingOutOfTheImageBefore) {
+  vfr_MultiPoseFaceDetector detector = module();
+  detector.in(carrierWith(twoTestFaces()));
+  EXPECT_TRUE(detector.out().topFlag());  // One face is left.
+  detector.in(epi_CommonDCR());           // It doesn't look at this one.
+  EXPECT_FALSE(detector.out().topFlag());
+}
+
 TEST(MultiPoseFaceDetectorTest, NeedsADetectorWithFeatures) {
   vfr_MultiPoseFaceDetector detector;
   EXPECT_THAT(errorOf([&] { facesOf(detector, twoTestFaces()); }),

@@ -23,7 +23,6 @@ const vde_Command<Finder>* vfr_VbfFaceFinder::findCommand(
 
 void vfr_VbfFaceFinder::inProcess() {
   constexpr char kFunction[] = "void vfr_VbfFaceFinder::inProcess() const";
-  queueE.clear();
   if (!detector.ptr) throw ert_Error("%s:\ndetector is missing", kFunction);
   if (ebs_cast<vbf_Detector>(*detector.ptr) == nullptr) {
     throw ert_Error(

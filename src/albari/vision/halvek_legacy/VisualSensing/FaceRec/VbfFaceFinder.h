@@ -30,6 +30,7 @@ class vfr_VbfFaceFinder : public vde_TmplCommandModule<vfr_VbfFaceFinder> {
   vfr_RollFan rolls{0, 0, 0};
 
  protected:
+  void dropResults() override { queueE.clear(); }
   void inProcess() override;
   void outProcess() override;
 

@@ -36,7 +36,6 @@ bool vfr_VdeFaceFinder::executes(const ebs_String& commandA) const {
 }
 
 void vfr_VdeFaceFinder::inProcess() {
-  queueE.clear();
   if (!detector.ptr) throw ert_Error("%s:\ndetector is missing", kInProcess);
   if (ebs_cast<vde_Detector>(*detector.ptr) == nullptr) {
     throw ert_Error(

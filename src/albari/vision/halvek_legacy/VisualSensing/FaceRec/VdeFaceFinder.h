@@ -47,6 +47,7 @@ class vfr_VdeFaceFinder : public vde_TmplCommandModule<vfr_VdeFaceFinder> {
   ets_IntRect scanRegion;  // Empty for the whole image.
 
  protected:
+  void dropResults() override { queueE.clear(); }
   void inProcess() override;
   void outProcess() override;
 

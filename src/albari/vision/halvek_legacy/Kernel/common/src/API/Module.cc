@@ -77,6 +77,7 @@ esm_InStream& epi_Module::read(esm_InStream& inA) {
 
 epi_Module& epi_Module::in(const epi_CommonDCR& carrierA) {
   carrierE = carrierA;
+  dropResults();
   if (processApprovedOnly && !carrierA.topFlag()) return *this;
   try {
     inProcess();

@@ -82,6 +82,9 @@ class epi_Module : public ebs_Object {
   const epi_Module* parent = nullptr;
 
  protected:
+  // Forgets results of the last carrier that nobody has fetched. in() calls it
+  // for each new one, even if the module is not to look at that.
+  virtual void dropResults() {}
   virtual void inProcess() {}
   virtual void outProcess() {}
 
