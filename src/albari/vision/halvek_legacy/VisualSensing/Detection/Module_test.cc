@@ -182,6 +182,12 @@ TEST(TrackerModuleTest, ForgetsFacesOfOtherFrames) {
   epi_CommonDCR rejected = frame();
   rejected.setTopFlag(false);
   EXPECT_FALSE(module.process(rejected).contains(epi_MAIN_SPATIAL_GRAPH));
+
+  module.in(frame());
+  module.reset();
+  EXPECT_FALSE(module.out().topFlag());
+  EXPECT_EQ(faceX(module.process(frame())), 0);
+  vde_TrackerModule().reset();  // Has no tracker.
 }
 
 TEST(TrackerModuleTest, HandsOnSettingsThatItsFileAllows) {

@@ -80,6 +80,11 @@ const vde_Command<vde_TrackerModule>* vde_TrackerModule::findCommand(
              : vde_findCommand(kRecognitionCommands, *this, nameA);
 }
 
+void vde_TrackerModule::reset() {
+  dropResults();
+  if (tracker.ptr) worker().reset();
+}
+
 void vde_TrackerModule::dropResults() {
   nextE = 0;
   tracksE.free();

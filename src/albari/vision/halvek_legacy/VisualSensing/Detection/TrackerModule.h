@@ -38,6 +38,9 @@ class vde_TrackerModule
   vde_TrackerModule& operator=(const vde_TrackerModule& moduleA);
   using ebs_TmplRecord::operator=;
 
+  // The tracker forgets all faces.
+  void reset() override;
+
   const vde_Command<vde_TrackerModule>* findCommand(
       const ebs_String& nameA) const;
 
