@@ -75,6 +75,7 @@ void vcv_ConverterPluginModule::inProcess() {
         kInProcess);
   }
   process(parent, prepared());
+  outputE.last = workingCarrier();
   ++outputE.pending;
 }
 
@@ -108,7 +109,7 @@ void vcv_ConverterPluginModule::outProcess() {
   if (outputE.pending < 1) return;
   // Only then is it sure which face the template will belong to.
   if (outputE.pending == 1) {
-    result = workingCarrier();
+    result = outputE.last;
     result.unshareEntries();
     result.setTopFlag(false);
   }

@@ -51,7 +51,8 @@ class vcv_ConverterPluginModule
  private:
   struct Output {
     epi_CommonDCR carrier;
-    int32 pending = 0;  // What the engine got and nobody fetched yet.
+    epi_CommonDCR last;  // What the engine got last.
+    int32 pending = 0;   // What it got and nobody fetched yet.
   };
 
   epi_CommonDCR prepared();

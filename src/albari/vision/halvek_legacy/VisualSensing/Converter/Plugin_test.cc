@@ -94,6 +94,22 @@ TEST_F(PluginTest, FetchesOneTemplateForEachPicture) {
   EXPECT_TRUE(second.contains(epi_MAIN_VISUAL_CUE));
 }
 
+TEST_F(PluginTest, TellsWhichPictureTheTemplateIsOf) {
+  module.imageTrafo.set(vfx_TestImageTrafo());
+  epi_CommonDCR carrier = faceCarrier(false);
+  carrier.imageID(3);
+  module.in(carrier);
+  // The engine gets neither of these.
+  epi_CommonDCR rejected = faceCarrier(false);
+  rejected.setTopFlag(false);
+  module.in(rejected);
+  EXPECT_THAT(errorOf([&] { module.in(approved(0)); }),
+              HasSubstr("has no graph"));
+  const epi_CommonDCR result = module.out();
+  EXPECT_TRUE(result.contains(epi_MAIN_VISUAL_CUE));
+  EXPECT_EQ(result.imageID(), 3);
+}
+
 TEST_F(PluginTest, WritesBothHeaders) {
   const std::vector<uint32> words = exported(cueOf("Alexandria"));
   ASSERT_EQ(words.size(), 8u);
