@@ -86,6 +86,15 @@ TEST(ConverterModuleTest, RestoresPictures) {
   EXPECT_TRUE(alone.contains(epi_MAIN_UV_IMAGE));
   EXPECT_EQ(
       alone.object<egp_SpatialGraph>(epi_MAIN_SPATIAL_GRAPH).position(0).x, 5);
+
+  // Without the colours of the picture that was there before.
+  module.execute("set pretemplate mode", "out");
+  const epi_CommonDCR grey = module.process(faceCarrier(false));
+  epi_CommonDCR other = faceCarrier(true);
+  other.set(epi_PRE_CUE).set(grey.object(epi_PRE_CUE));
+  module.execute("set pretemplate mode", "restore");
+  module.in(other);
+  EXPECT_FALSE(other.contains(epi_MAIN_UV_IMAGE));
 }
 
 TEST(ConverterModuleTest, TakesTheScoreFromTheBestSource) {

@@ -77,7 +77,11 @@ void vcv_pack(const epi_CommonDCR& faceA, const ebs_ObjectRef& creatorA,
 void vcv_restore(epi_CommonDCR& faceA, epi_CommonDCR& carrierA) {
   for (const epi_DCRID id :
        {epi_MAIN_BYTE_IMAGE, epi_MAIN_UV_IMAGE, epi_MAIN_SPATIAL_GRAPH}) {
-    if (faceA.contains(id)) carrierA.set(id).ptr = faceA.set(id).ptr;
+    if (faceA.contains(id)) {
+      carrierA.set(id).ptr = faceA.set(id).ptr;
+    } else {
+      carrierA.remove(id);  // Such as the colours of another picture.
+    }
   }
   carrierA.remove(epi_MAIN_VISUAL_CUE);
   carrierA.remove(epi_PRE_CUE);
