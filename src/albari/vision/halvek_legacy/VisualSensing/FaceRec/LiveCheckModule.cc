@@ -65,9 +65,11 @@ void vfr_LiveCheckModule::inProcess() {
   float confidence = 0;
   if (analyzer.ptr) {
     const auto& maps = analyzer.object<ebs_ObjectCollection>();
-    for (int32 i = 0; i < 2; ++i) {
-      historiesE[i].push_back(maps.elementAs<ets_VectorMap>(i).map(face));
-    }
+    // Both or none, because maps may raise.
+    const ets_FloatVec projections[] = {
+        maps.elementAs<ets_VectorMap>(0).map(face),
+        maps.elementAs<ets_VectorMap>(1).map(face)};
+    for (int32 i = 0; i < 2; ++i) historiesE[i].push_back(projections[i]);
     confidence = score();
   }
   vde_setOwnConfidence(commonDCR(), confidence);

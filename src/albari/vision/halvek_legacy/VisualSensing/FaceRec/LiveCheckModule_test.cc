@@ -94,6 +94,22 @@ TEST(LiveCheckModuleTest, ComparesTheVariancesOfBothProjections) {
   EXPECT_NEAR(scoreOf(module, 1), 1 / (1 + std::exp(-100 * 0.0075)), 1e-5);
 }
 
+// What one map said of a frame that the other one refused does not count.
+TEST(LiveCheckModuleTest, CountsOnlyFramesThatBothMapsTake) {
+  vfr_LiveCheckModule module = changeDetector();
+  const ebs_ObjectRef analyzer = module.analyzer;
+  ebs_ObjectArr maps;
+  maps.append().set(Scale(1));
+  module.analyzer.set(maps);
+  for (int32 i = 0; i < 3; ++i) {
+    EXPECT_NE(errorOf([&] { scoreOf(module, 1); }), "");
+  }
+  module.analyzer = analyzer;
+  EXPECT_EQ(scoreOf(module, 1), 0);
+  EXPECT_EQ(scoreOf(module, 1), 0);
+  EXPECT_EQ(scoreOf(module, 1), 0.5f);
+}
+
 TEST(LiveCheckModuleTest, NeedsTwoFramesAtLeast) {
   vfr_LiveCheckModule module;
   module.bufSize = 1;
