@@ -149,6 +149,24 @@ TYPED_TEST(ClusterersTest, MergeClustersWithSimilarCentres) {
               HasSubstr("indexing failure"));
 }
 
+TYPED_TEST(ClusterersTest, TakeABaseAgain) {
+  Cues cues(5, {{0, 1, .9f}, {1, 2, .6f}, {3, 4, .8f}});
+  vcr_CueInfoBase base(kRelator);
+  base.create(cues.infos, vcr_ALL_CUES);
+  const auto ids = [&] {
+    std::vector<int32> ids;
+    for (const vcr_CueInfo& record : base) ids.push_back(record.id);
+    return ids;
+  };
+  // Without a threshold, that of the clusterer counts.
+  EXPECT_EQ(this->clusterer.createClusters(-1, base), 2);
+  EXPECT_THAT(ids(), ElementsAre(0, 0, -1, 1, 1));
+  EXPECT_EQ(this->clusterer.assignClusters(0.5f, base), 0);
+  EXPECT_THAT(ids(), ElementsAre(0, 0, 0, 1, 1));
+  EXPECT_EQ(this->clusterer.createClusters(0.85f, base), 1);
+  EXPECT_THAT(ids(), ElementsAre(0, 0, -1, -1, -1));
+}
+
 TYPED_TEST(ClusterersTest, DoNothingWithNothing) {
   Cues cues(0, {});
   EXPECT_EQ(this->clusterer.createClusters(kRelator, 0.5f, cues.infos), 0);

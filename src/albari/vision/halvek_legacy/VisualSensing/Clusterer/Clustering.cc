@@ -11,6 +11,13 @@ constexpr int32 kCandidates = 64;
 
 }  // namespace
 
+vcr_Clustering::vcr_Clustering(const vcr_Neighbours& neighboursA,
+                               float maxSimThrA, vcr_CueInfoBase& baseA)
+    : neighboursE(neighboursA), maxSimThrE(maxSimThrA), baseE(baseA) {
+  // The base may have been through this before.
+  for (vcr_CueInfo& record : baseE) record.resetState();
+}
+
 template <typename Wanted, typename Function>
 void vcr_Clustering::forNeighbours(int32 indexA, const Wanted& wantedA,
                                    const Function& functionA) const {

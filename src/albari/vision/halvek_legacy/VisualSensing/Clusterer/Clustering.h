@@ -26,8 +26,7 @@ class vcr_Clustering {
  public:
   // Similarities above maxSimThrA are those of copies, and say less.
   vcr_Clustering(const vcr_Neighbours& neighboursA, float maxSimThrA,
-                 vcr_CueInfoBase& baseA)
-      : neighboursE(neighboursA), maxSimThrE(maxSimThrA), baseE(baseA) {}
+                 vcr_CueInfoBase& baseA);
 
   // Makes clusters of records that have none. Returns how many.
   int32 create();

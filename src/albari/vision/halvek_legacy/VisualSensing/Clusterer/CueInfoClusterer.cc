@@ -88,7 +88,7 @@ int32 vcr_CueInfoClusterer::createClusters(const evc_Relator& relatorA,
                                            evc_CueInfoArr& cueInfoArrA) const {
   vcr_CueInfoBase base = makeBase(relatorA, vcr_UNCLUSTERED_CUES, cueInfoArrA);
   if (base.size() == 0) return 0;
-  const int32 clusters = createClusters(usableThr(thrA, minSimThr), base);
+  const int32 clusters = createClusters(thrA, base);
   if (clusters < 0) return -1;
   const int64 first = base.freeIdOffset(base.maxId());
   writeBack(
@@ -101,7 +101,7 @@ int32 vcr_CueInfoClusterer::assignClusters(const evc_Relator& relatorA,
                                            evc_CueInfoArr& cueInfoArrA) const {
   vcr_CueInfoBase base = makeBase(relatorA, vcr_ALL_CUES, cueInfoArrA);
   if (base.srcIdFrq.size() == 0) return 0;
-  if (assignClusters(usableThr(thrA, minSimThr), base) < 0) return -1;
+  if (assignClusters(thrA, base) < 0) return -1;
   writeBackOldIds(base, cueInfoArrA);
   return cueInfoArrA.assignedCount();
 }
@@ -112,15 +112,16 @@ int32 vcr_CueInfoClusterer::mergeClusters(const evc_Relator& relatorA,
   vcr_CueInfoBase base = makeBase(relatorA, vcr_CLUSTERED_CUES, cueInfoArrA);
   if (base.size() == 0) return 0;
   const int32 before = base.clusters();
-  if (mergeClusters(usableThr(thrA, minSimThr), base) < 0) return -1;
+  if (mergeClusters(thrA, base) < 0) return -1;
   writeBackOldIds(base, cueInfoArrA);
   return before - base.clusters();
 }
 
 int32 vcr_CueInfoClusterer::createClusters(
     float thrA, vcr_CueInfoBase& cueInfoBaseA) const {
+  for (vcr_CueInfo& record : cueInfoBaseA) record.id = -1;
   vcr_Neighbours neighbours;
-  neighbours.thr = thrA;
+  neighbours.thr = usableThr(thrA, minSimThr);
   if (!findNeighbours(vcr_CREATE, cueInfoBaseA, neighbours)) return -1;
   return vcr_Clustering(neighbours, maxSimThr, cueInfoBaseA).create();
 }
@@ -128,7 +129,7 @@ int32 vcr_CueInfoClusterer::createClusters(
 int32 vcr_CueInfoClusterer::assignClusters(
     float thrA, vcr_CueInfoBase& cueInfoBaseA) const {
   vcr_Neighbours neighbours;
-  neighbours.thr = thrA;
+  neighbours.thr = usableThr(thrA, minSimThr);
   if (!findNeighbours(vcr_ASSIGN, cueInfoBaseA, neighbours)) return -1;
   vcr_Clustering(neighbours, maxSimThr, cueInfoBaseA).assign();
   return 0;
@@ -140,7 +141,7 @@ int32 vcr_CueInfoClusterer::mergeClusters(float thrA,
   std::vector<int32> centres;
   {
     vcr_Neighbours neighbours;
-    neighbours.thr = thrA;
+    neighbours.thr = usableThr(thrA, minSimThr);
     if (!findNeighbours(vcr_MERGE, cueInfoBaseA, neighbours)) return -1;
     centres = vcr_Clustering(neighbours, maxSimThr, cueInfoBaseA).centres();
   }
@@ -156,10 +157,7 @@ int32 vcr_CueInfoClusterer::mergeClusters(float thrA,
 
   vcr_CueInfoBase centreBase(*cueInfoBaseA.relator);
   for (const int32 centre : centres) {
-    vcr_CueInfo record = cueInfoBaseA[centre];
-    record.resetState();
-    record.id = -1;
-    centreBase.append(record);
+    centreBase.append(cueInfoBaseA[centre]);
   }
   const int64 bytes = cacheBytesE.value;
   const int32 mergedClusters = createClusters(thrA, centreBase);

@@ -50,7 +50,8 @@ class vcr_CueInfoClusterer : public evc_Clusterer {
   using evc_Clusterer::assignClusters;
   using evc_Clusterer::createClusters;
 
-  // The same in a base. The last two return 0 when they are done.
+  // The same in a base, where the first one makes all clusters anew. The last
+  // two return 0 when they are done.
   int32 createClusters(float thrA, vcr_CueInfoBase& cueInfoBaseA) const;
   int32 assignClusters(float thrA, vcr_CueInfoBase& cueInfoBaseA) const;
   int32 mergeClusters(float thrA, vcr_CueInfoBase& cueInfoBaseA) const;
