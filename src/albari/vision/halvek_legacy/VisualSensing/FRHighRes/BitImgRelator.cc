@@ -10,6 +10,9 @@ FACE_NAMESPACE_BEGIN
 
 namespace {
 
+constexpr char kLandmarkSim[] =
+    "float vfh_BitImgRelator::sim( const evc_Cue& cue1A, const evc_Cue& cue2A "
+    ") const";
 constexpr int32 kBlock = 32;
 
 // Things that belong together, directly or through others.
@@ -88,18 +91,15 @@ ets_Int2DVec blockSearch(int32 columnA, int32 rowA, const vfh_BitImgCue& cue1A,
 }  // namespace
 
 float vfh_BitImgRelator::sim(const evc_Cue& cue1A, const evc_Cue& cue2A) const {
-  constexpr const char* kSignature =
-      "float vfh_BitImgRelator::sim( const evc_Cue& cue1A, const evc_Cue& "
-      "cue2A ) const";
-  const vfh_BitImgCue& cue1 = bitImage(cue1A, kSignature);
-  const vfh_BitImgCue& cue2 = bitImage(cue2A, kSignature);
+  const vfh_BitImgCue& cue1 = bitImage(cue1A, kLandmarkSim);
+  const vfh_BitImgCue& cue2 = bitImage(cue2A, kLandmarkSim);
   if (patchWidth != 16 && patchWidth != 32) {
-    throw ert_Error("%s:\npatch width %i is not supported", kSignature,
+    throw ert_Error("%s:\npatch width %i is not supported", kLandmarkSim,
                     patchWidth);
   }
   std::vector<ets_Int2DVec> points = grid(cue1);
   if (points.empty() || cols < 1 || static_cast<int32>(points.size()) % cols) {
-    throw ert_Error("%s:\ncols, rows mismatch", kSignature);
+    throw ert_Error("%s:\ncols, rows mismatch", kLandmarkSim);
   }
   for (ets_Int2DVec& point : points) point = displacement(point, cue1, cue2);
   return consistency(points, cols, maxDev);
@@ -112,6 +112,12 @@ std::vector<ets_Int2DVec> vfh_BitImgRelator::grid(
   graph.mapXY(egp_rbfMap(graph, cueA.refGraph.object<egp_SpatialGraph>(),
                          ets_RIGID_MIRROR, ege_RBF_THIN_PLATE_SPLINE));
   const int64 margin = (int64{patchWidth} + searchWidth) / 2 + 1;
+  if (2 * margin >= std::max(cueA.width(), cueA.height())) {
+    // All patches would be one, which moves together with itself.
+    throw ert_Error(
+        "%s:\nsearch width %i is out of range for a picture of %i x %i pixels",
+        kLandmarkSim, searchWidth, cueA.width(), cueA.height());
+  }
   const auto inside = [margin](int64 placeA, int32 sizeA) {
     return static_cast<int32>(
         std::max(std::min(placeA, sizeA - margin), margin));

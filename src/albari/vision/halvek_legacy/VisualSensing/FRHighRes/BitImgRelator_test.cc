@@ -56,6 +56,19 @@ INSTANTIATE_TEST_SUITE_P(PatchWidths, BitImgRelatorTest,
                          testing::Values(16, 32),
                          testing::PrintToStringParamName());
 
+// There, all patches would be the same one.
+TEST(BitImgRelatorTest, RefusesPicturesWithoutRoomToSearch) {
+  vfh_BitImgRelator relator = makeRelator(32);
+  relator.searchWidth = 96;
+  const vfh_BitImgCue cue = makeCue(noise(120, 128));
+  EXPECT_THAT(errorOf([&] { relator.sim(cue, makeCue(noise(120, 128, 999))); }),
+              HasSubstr("search width 96 is out of range for a picture of 120 "
+                        "x 128 pixels"));
+  const vfh_BitImgCue high = makeCue(noise(120, 160));
+  EXPECT_GT(relator.sim(high, high),
+            relator.sim(high, makeCue(noise(120, 160, 999))));
+}
+
 TEST(BitImgRelatorTest, SaysWhatIsMissing) {
   const vfh_BitImgCue cue = makeCue(noise(160, 160));
   const auto errorWith = [&](const auto& spoilA) {
