@@ -1,33 +1,42 @@
 #include "albari/vision/halvek_legacy/VisualSensing/CueSearcher/BestCues.h"
 
-#include <limits>
+#include <algorithm>
 
 FACE_NAMESPACE_BEGIN
 
-vcs_BestCues::vcs_BestCues(int32 sizeA, ebs_IntArr& idxArrA,
-                           ebs_FloatArr& simArrA)
-    : idxArrE(idxArrA), simArrE(simArrA) {
-  idxArrE.size(sizeA, false);
-  idxArrE.fill(-1);
-  simArrE.size(sizeA, false);
-  simArrE.fill(std::numeric_limits<float>::lowest());
+vcs_BestCues::vcs_BestCues(int32 sizeA) : sizeE(static_cast<size_t>(sizeA)) {
+  if (sizeA < 0) {
+    throw ert_RangeError(
+        "vcs_BestCues::vcs_BestCues( int32 sizeA ): sizeA = %i is negative",
+        sizeA);
+  }
 }
 
 void vcs_BestCues::offer(int32 indexA, float simA) {
-  int32 place = simArrE.size();
-  while (place > 0 && simA > simArrE[place - 1]) --place;
-  if (place == simArrE.size()) return;
-  std::copy_backward(simArrE.begin() + place, simArrE.end() - 1, simArrE.end());
-  std::copy_backward(idxArrE.begin() + place, idxArrE.end() - 1, idxArrE.end());
-  simArrE[place] = simA;
-  idxArrE[place] = indexA;
+  if (sizeE == 0 || !(simA > limitE)) return;
+  cuesE.push_back({indexA, simA, turnE++});
+  if (cuesE.size() < 2 * sizeE) return;
+  // Now and then, which takes less than to keep them in order.
+  const auto last = cuesE.begin() + static_cast<int64>(sizeE) - 1;
+  std::nth_element(cuesE.begin(), last, cuesE.end(), &isBetter);
+  limitE = last->sim;
+  cuesE.resize(sizeE);
 }
 
-int32 vcs_BestCues::finish() {
-  const int32 count = idxArrE.find(-1);
-  idxArrE.size(count, true);
-  simArrE.size(count, true);
+int32 vcs_BestCues::finish(ebs_IntArr& idxArrA, ebs_FloatArr& simArrA) {
+  std::sort(cuesE.begin(), cuesE.end(), &isBetter);
+  const auto count = static_cast<int32>(std::min(cuesE.size(), sizeE));
+  idxArrA.size(count, false);
+  simArrA.size(count, false);
+  for (int32 i = 0; i < count; ++i) {
+    idxArrA[i] = cuesE[i].index;
+    simArrA[i] = cuesE[i].sim;
+  }
   return count;
+}
+
+bool vcs_BestCues::isBetter(const Cue& aA, const Cue& bA) {
+  return aA.sim != bA.sim ? aA.sim > bA.sim : aA.turn < bA.turn;
 }
 
 FACE_NAMESPACE_END

@@ -27,7 +27,7 @@ int32 vcs_Exhaustive::search(const evc_Cue& probeA, int32 sizeA,
   }
   const auto& relator = assignedE.relator.object<evc_Relator>();
   const auto cueCount = static_cast<int32>(assignedE.cues.size());
-  vcs_BestCues best(std::min(cueCount, sizeA), idxArrA, simArrA);
+  vcs_BestCues best(sizeA);
   // The plain relator leaves it to the cues, of which vectors are compared
   // several at a time.
   const bool hasVector =
@@ -44,7 +44,7 @@ int32 vcs_Exhaustive::search(const evc_Cue& probeA, int32 sizeA,
     }
     for (int32 k = 0; k < count; ++k) best.offer(i++, sims[k]);
   }
-  return best.finish();
+  return best.finish(idxArrA, simArrA);
 }
 
 FACE_NAMESPACE_END

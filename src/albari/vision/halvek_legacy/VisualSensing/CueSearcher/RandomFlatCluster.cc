@@ -65,10 +65,8 @@ int32 vcs_RandomFlatCluster::search(const evc_Cue& probeA, int32 sizeA,
   }
 
   const auto& relator = relatorRef.object<evc_Relator>();
-  vcs_BestCues best(std::min(members.size(), sizeA), idxArrA, simArrA);
-  ebs_IntArr centres;
-  ebs_FloatArr centreSims;
-  vcs_BestCues bestCentres(centreCount, centres, centreSims);
+  vcs_BestCues best(sizeA);
+  vcs_BestCues bestCentres(centreCount);
   for (int32 i = 0; i < centreCount; ++i) {
     const float sim = relator.sim(probeA, *cues[members[i]]);
     best.offer(members[i], sim);
@@ -76,14 +74,17 @@ int32 vcs_RandomFlatCluster::search(const evc_Cue& probeA, int32 sizeA,
   }
   const float share = static_cast<float>(clusters) * searchDensity;
   const auto wanted = static_cast<int32>(std::lrint(share));
-  const int32 visited = std::min(std::max(wanted, 1), bestCentres.finish());
+  ebs_IntArr centres;
+  ebs_FloatArr centreSims;
+  const int32 visited =
+      std::min(std::max(wanted, 1), bestCentres.finish(centres, centreSims));
   for (int32 i = 0; i < visited; ++i) {
     const int32 centre = centres[i];
     for (int32 k = starts[centre]; k < starts[centre + 1]; ++k) {
       best.offer(members[k], relator.sim(probeA, *cues[members[k]]));
     }
   }
-  return best.finish();
+  return best.finish(idxArrA, simArrA);
 }
 
 FACE_NAMESPACE_END
