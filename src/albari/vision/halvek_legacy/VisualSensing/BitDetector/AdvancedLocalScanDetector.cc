@@ -132,11 +132,6 @@ float vbf_AdvancedLocalScanDetector::process(
   return placeNodes(
       imageA, inGraphA, scaleExp,
       [&](const eim_ByteImage& faceA, std::vector<vbs_Landmark>& landmarksA) {
-        // Those that are never seen stay where they should be.
-        for (vbs_Landmark& landmark : landmarksA) {
-          landmark.found = landmark.start;
-          landmark.confidence = -1;
-        }
         scannerE.assign(faceA, levels[0].bitParam);
         if (sequentialFilter) {
           searchInSequence(levels, landmarksA);

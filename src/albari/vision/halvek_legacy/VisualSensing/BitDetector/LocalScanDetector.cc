@@ -55,7 +55,6 @@ float vbf_LocalScanDetector::process(const eim_ByteImage& imageA,
         face.copy(faceA, {0, 0, faceA.width() - 1, faceA.height() - 1});
         scannerE.assign(face, param);
         for (size_t i = 0; i < landmarksA.size(); ++i) {
-          landmarksA[i].found = landmarksA[i].start;
           landmarksA[i].confidence = std::numeric_limits<float>::lowest();
           look(*features[i], landmarksA[i]);
         }

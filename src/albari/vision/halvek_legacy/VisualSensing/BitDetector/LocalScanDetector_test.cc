@@ -102,6 +102,17 @@ TEST(LocalScanDetectorTest, LeavesNodesWhereItLooksNowhereElse) {
   }
 }
 
+TEST(LocalScanDetectorTest, LeavesNodesInTheDark) {
+  eim_ByteImage dark(64, 56);
+  dark.fill(0);
+  constexpr char kStarts[] = "0.000 (22.00 21.00) (46.00 21.00) (34.00 39.00)";
+  EXPECT_EQ(placedBy(placeDetector(), dark), kStarts);
+  auto advanced = placeDetector<vbf_AdvancedLocalScanDetector>();
+  EXPECT_EQ(placedBy(advanced, dark), kStarts);
+  advanced.sequentialFilter = true;
+  EXPECT_EQ(placedBy(advanced, dark), kStarts);
+}
+
 // Features are trained with the bits of vbf_Scanner, also at the border.
 TEST(LocalScanDetectorTest, SeesTheBitsOfAScanner) {
   const vbf_L00Tld1x1Ftr count = countingFeature();

@@ -1,5 +1,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/BitDetector/NodeDetector.h"
 
+#include <algorithm>
+
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectArr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectSet.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/Limits.h"
@@ -12,6 +14,11 @@ namespace {
 constexpr ert_Require require{
     "float vbf_LocalDetector::process( const eim_ByteImage& imageA, const "
     "egp_SpatialGraph& inGraphA, egp_SpatialGraph& outGraphA ) const"};
+
+bool isPlain(const eim_ByteImage& imageA) {
+  return std::all_of(imageA.begin(), imageA.end(),
+                     [&](uint8 greyA) { return greyA == *imageA.begin(); });
+}
 
 }  // namespace
 
@@ -43,10 +50,19 @@ float vbf_NodeDetector::placeNodes(const eim_ByteImage& imageA,
   scannerE.patchWidth = patchWidth;
   scannerE.patchHeight = patchHeight;
   scannerE.scaleExp = scaleExpA;
+  const auto search = [&](const eim_ByteImage& faceA,
+                          std::vector<vbs_Landmark>& landmarksA) {
+    for (vbs_Landmark& landmark : landmarksA) {
+      landmark.found = landmark.start;
+      landmark.confidence = -1;
+    }
+    // In the dark, the first window would be as good as any.
+    if (!isPlain(faceA)) lookA(faceA, landmarksA);
+  };
   egp_SpatialGraph placed;
   const std::vector<vbs_Landmark> landmarks =
       place(imageA, inGraphA, (patchWidth << scaleExpA) + scanWidth,
-            (patchHeight << scaleExpA) + scanHeight, lookA, placed,
+            (patchHeight << scaleExpA) + scanHeight, search, placed,
             require.signature);
   if (shapes.ptr) {
     vop_EigenShapeMap map;
