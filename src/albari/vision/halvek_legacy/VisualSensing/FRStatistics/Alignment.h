@@ -8,7 +8,8 @@ FACE_NAMESPACE_BEGIN
 
 // Bring a face, which a graph locates in an image, together with a reference
 // graph, so that faces can be compared place by place. Both graphs need two
-// nodes with the same ids, and both images need pixels; else all of them raise.
+// nodes with the same ids, and both images need pixels; else all of them raise
+// but vfs_bendGraph.
 
 // Becomes the face turned, scaled, moved and maybe mirrored, so that its nodes
 // come closest to those of the reference. Returns the map from the image there.
@@ -25,7 +26,7 @@ void vfs_alignFaceAndReference(const eim_ByteImage& imageA,
                                egp_SpatialGraph& referenceA);
 
 // Moves the nodes of a graph to where the face has them, and the others along.
-// Their depth becomes 0.
+// Their depth becomes 0. A face without any of the nodes leaves them in place.
 void vfs_bendGraph(const egp_SpatialGraph& faceA, egp_SpatialGraph& graphA);
 
 // Becomes the face bent, so that all nodes lie where the reference has them.
