@@ -395,6 +395,18 @@ constexpr OperatorCase kOperators[] = {
                              {result}, TfLiteFullyConnectedOptions{});
        return result;
      }},
+    {"TransposedConvolutionWithBias",
+     [](TestModel* model) {
+       const int shape = (*model)->AddIntegers("shape", {4}, {1, 6, 8, 5});
+       const int weights = model->Constant({5, 3, 3, 3});
+       const int input = model->Input({1, 3, 4, 3});
+       const int bias = model->Constant({5});
+       const int result = model->Result();
+       (*model)->AddOperator(
+           kTfLiteTransposeConv, {shape, weights, input, bias}, {result},
+           TfLiteTransposeConvOptions{kTfLitePaddingSame, 2, 2});
+       return result;
+     }},
     {"Logistic", &WriteSimple<kTfLiteLogistic>},
     {"ReLU", &WriteSimple<kTfLiteReLU>},
     {"ReLU6", &WriteSimple<kTfLiteReLU6>},

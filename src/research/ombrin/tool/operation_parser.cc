@@ -72,9 +72,10 @@ util::Status PlaceKernel(const Options& options, const HW& dilations,
 }
 
 // An operator can do without, but not without one that it has.
-util::Status ReadBias(TfLiteNodeReader* reader, Tensor<Linear>* bias) {
-  if (!reader->HasInput(2)) return util::OkStatus();
-  return reader->ReadConstTensor(2, bias);
+util::Status ReadBias(TfLiteNodeReader* reader, int32_t position,
+                      Tensor<Linear>* bias) {
+  if (!reader->HasInput(position)) return util::OkStatus();
+  return reader->ReadConstTensor(position, bias);
 }
 
 bool HasOneConstantOfTwo(const TfLiteNodeReader& reader) {
@@ -294,7 +295,7 @@ util::Status ParseConv2D(TfLiteNodeReader* reader, Model* graph) {
   RETURN_IF_ERROR(reader->ProduceOutputs(node->id));
   flow::Convolution2DAttributes attr;
   RETURN_IF_ERROR(reader->ReadConstTensor(1, &attr.weights));
-  RETURN_IF_ERROR(ReadBias(reader, &attr.bias));
+  RETURN_IF_ERROR(ReadBias(reader, 2, &attr.bias));
   const auto tf_options = reader->BuiltinOptions<TfLiteConv2DOptions>();
   RET_CHECK(tf_options);
   RETURN_IF_ERROR(PlaceKernel(
@@ -312,7 +313,7 @@ util::Status ParseDepthwiseConv2D(TfLiteNodeReader* reader, Model* graph) {
   RETURN_IF_ERROR(reader->ProduceOutputs(node->id));
   flow::DepthwiseConvolution2DAttributes attr;
   RETURN_IF_ERROR(reader->ReadConstTensor(1, &attr.weights));
-  RETURN_IF_ERROR(ReadBias(reader, &attr.bias));
+  RETURN_IF_ERROR(ReadBias(reader, 2, &attr.bias));
   const auto tf_options =
       reader->BuiltinOptions<TfLiteDepthwiseConv2DOptions>();
   RET_CHECK(tf_options);
@@ -348,7 +349,7 @@ util::Status ParseFullyConnected(TfLiteNodeReader* reader, Model* graph) {
   attr.weights = {weights.name,
                   {weights.shape.h, 1, 1, input_size},
                   std::move(weights.data)};
-  RETURN_IF_ERROR(ReadBias(reader, &attr.bias));
+  RETURN_IF_ERROR(ReadBias(reader, 2, &attr.bias));
 
   Value* input;
   RETURN_IF_ERROR(reader->ValueOfInput(0, &input));
@@ -613,6 +614,7 @@ util::Status ParseTransposeConv(TfLiteNodeReader* reader, Model* graph) {
   RET_CHECK(params);
   flow::ConvolutionTransposedAttributes attr;
   RETURN_IF_ERROR(reader->ReadConstTensor(1, &attr.weights));
+  RETURN_IF_ERROR(ReadBias(reader, 3, &attr.bias));
   RETURN_IF_ERROR(
       CheckChannels(attr, input->tensor.shape, output->tensor.shape));
   RETURN_IF_ERROR(SetStridesAndPadding(*params, output->tensor.shape, &attr));
@@ -628,7 +630,7 @@ util::Status ParseConvolution2DTransposeBias(TfLiteNodeReader* reader,
   RETURN_IF_ERROR(reader->ProduceOutput(node->id, 0, &output));
   flow::ConvolutionTransposedAttributes attr;
   RETURN_IF_ERROR(reader->ReadConstTensor(1, &attr.weights));
-  RETURN_IF_ERROR(ReadBias(reader, &attr.bias));
+  RETURN_IF_ERROR(ReadBias(reader, 2, &attr.bias));
   RETURN_IF_ERROR(
       CheckChannels(attr, input->tensor.shape, output->tensor.shape));
   const auto params = reader->CustomOptions<TfLiteTransposeConvOptions>();
