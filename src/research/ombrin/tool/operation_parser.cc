@@ -476,6 +476,9 @@ util::Status ParseResizeBilinear(TfLiteNodeReader* reader, Model* graph) {
   RETURN_IF_ERROR(reader->ProduceOutput(node->id, 0, &output));
   const auto tf_options = reader->BuiltinOptions<TfLiteResizeBilinearOptions>();
   RET_CHECK(tf_options);
+  if (tf_options->half_pixel_centers) {
+    return util::UnimplementedError("Half pixel centers are not supported.");
+  }
   node->operation.attributes = flow::Upsample2DAttributes{
       flow::ConvertShape<HW>(output->tensor.shape),
       flow::UpsamplingType::kBilinear, tf_options->align_corners};

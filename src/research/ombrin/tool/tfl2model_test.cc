@@ -396,6 +396,13 @@ constexpr RefusedCase kRefusedCases[] = {
                            TfLiteSoftmaxOptions{0.5f});
      },
      "generic::unimplemented: Softmax.beta != 1 is not supported."},
+    {"HalfPixelCenters",
+     [](TfLiteModelWriter* writer, int input, int output) {
+       const int size = writer->AddIntegers("size", {2}, {8, 8});
+       writer->AddOperator(kTfLiteResizeBilinear, {input, size}, {output},
+                           TfLiteResizeBilinearOptions{false, true});
+     },
+     "Half pixel centers are not supported."},
     {"SeveralImages",
      [](TfLiteModelWriter* writer, int input, int output) {
        const int shape = writer->AddIntegers("shape", {4}, {2, 4, 4, 1});

@@ -114,6 +114,7 @@ struct TfLiteSoftmaxOptions {
 
 struct TfLiteResizeBilinearOptions {
   bool align_corners = false;
+  bool half_pixel_centers = false;
 };
 
 // Bits count the dimensions from the first one.

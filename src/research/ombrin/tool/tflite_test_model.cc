@@ -177,10 +177,10 @@ TfLiteModelWriter::WrittenOptions TfLiteModelWriter::Write(
 
 TfLiteModelWriter::WrittenOptions TfLiteModelWriter::Write(
     int32_t, const TfLiteResizeBilinearOptions& options) {
-  return {
-      schema::OperatorOptions::ResizeBilinearOptions,
-      schema::CreateResizeBilinearOptions(builder_, 0, 0, options.align_corners)
-          .Union()};
+  return {schema::OperatorOptions::ResizeBilinearOptions,
+          schema::CreateResizeBilinearOptions(
+              builder_, 0, 0, options.align_corners, options.half_pixel_centers)
+              .Union()};
 }
 
 TfLiteModelWriter::WrittenOptions TfLiteModelWriter::Write(
