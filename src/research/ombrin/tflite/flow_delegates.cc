@@ -84,6 +84,7 @@ class FlowKernel {
                        std::unique_ptr<CompiledModel>* model) const;
   util::Status AddTensors(const std::vector<TensorValue>& values,
                           const flow::Model& graph,
+                          const TfLiteContext& context,
                           const LayoutConverter& converter,
                           std::vector<ExchangedTensor>* tensors);
   util::Status Upload(const ExchangedTensor& tensor,
@@ -120,10 +121,10 @@ util::Status FlowKernel::Initialize(TfLiteContext* context,
                                           &gpu_->bhwc_to_phwc4));
   RETURN_IF_ERROR(LayoutConverter::Create(LayoutConverter::kPhwc4ToBhwc,
                                           &gpu_->phwc4_to_bhwc));
-  RETURN_IF_ERROR(
-      AddTensors(tensors.inputs, graph, gpu_->bhwc_to_phwc4, &gpu_->inputs));
-  RETURN_IF_ERROR(
-      AddTensors(tensors.outputs, graph, gpu_->phwc4_to_bhwc, &gpu_->outputs));
+  RETURN_IF_ERROR(AddTensors(tensors.inputs, graph, *context,
+                             gpu_->bhwc_to_phwc4, &gpu_->inputs));
+  RETURN_IF_ERROR(AddTensors(tensors.outputs, graph, *context,
+                             gpu_->phwc4_to_bhwc, &gpu_->outputs));
   std::unique_ptr<CompiledModel> model;
   RETURN_IF_ERROR(Compile(options, graph, &model));
   return model->NewRun({/*reuse_internal_buffers=*/true,
@@ -153,10 +154,17 @@ util::Status FlowKernel::Compile(const FlowDelegateOptions& options,
 
 util::Status FlowKernel::AddTensors(const std::vector<TensorValue>& values,
                                     const flow::Model& graph,
+                                    const TfLiteContext& context,
                                     const LayoutConverter& converter,
                                     std::vector<ExchangedTensor>* tensors) {
   for (const TensorValue& value : values) {
     const flow::TensorRef& tensor = graph.ValueById(value.value)->tensor;
+    // Models say themselves what shapes custom operators give.
+    if (context.tensors[value.tensor_index].bytes / sizeof(float) !=
+        static_cast<size_t>(ElementCount(tensor.shape))) {
+      return util::InvalidArgumentError(absl::StrCat(
+          "Tensor has another size than ", ToString(tensor.shape)));
+    }
     GlBuffer phwc4, bhwc;
     RETURN_IF_ERROR(CreatePHWC4BufferFromTensorRef(tensor, &phwc4));
     if (tensor.shape.c != 4) {

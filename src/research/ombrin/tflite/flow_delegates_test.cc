@@ -619,6 +619,22 @@ TEST_F(CustomOperatorTest, MaxPoolingWithArgmaxPoolsLikeMaxPool) {
   ExpectOnGpu(own.Finish({result}), own.input_data(), outputs);
 }
 
+// Nobody would fill the rest of the result.
+TEST_F(CustomOperatorTest, ResultMustHaveTheShapeThatItGets) {
+  TestModel model;
+  const int result = model.Result({1, 9, 9, 5});
+  const int indices = model.Result({1, 4, 5, 5});
+  model->AddCustomOperator(kMaxPoolingWithArgmax2D, {model.Input({1, 7, 9, 5})},
+                           {result, indices}, kPooling);
+  const DelegatePtr delegate = NewDelegate();
+  TfLiteTestInterpreter interpreter(model.Finish({result}));
+  const base::LogCapture log;
+  EXPECT_FALSE(interpreter.Apply(delegate.get()));
+  EXPECT_THAT(log.Warnings(),
+              Contains(EndsWith("Tensor has another size than {bhwc, {1, 4, 5, "
+                                "5}}")));
+}
+
 TEST_F(CustomOperatorTest, MaxUnpoolingPutsMaximaBackToTheirPlaces) {
   constexpr int kHeight = 6, kWidth = 8, kChannels = 5;
   constexpr TfLitePool2DOptions kQuarter = {kTfLitePaddingValid, 2, 2, 2, 2};

@@ -64,6 +64,12 @@ util::Status MakeOutput(Model* graph, Value** value) {
   return graph->LinkProducer(copier->id, copy->id);
 }
 
+// Models may give custom operators more results than these have.
+util::Status MissingResultError() {
+  return util::InvalidArgumentError(
+      "An operator has more results than the graph gives.");
+}
+
 // A delegate that takes over whole models, only to translate them. They cannot
 // run afterwards.
 class ImportDelegate {
@@ -225,9 +231,13 @@ util::Status BuildModel(TfLiteContext* context,
     if (index < 0 || values[index] == nullptr) continue;
     exchanged.inputs.push_back({index, values[index]->id});
   }
+  if (graph->GraphInputs().size() != exchanged.inputs.size()) {
+    return MissingResultError();
+  }
   for (int32_t i = 0; i < params->output_tensors->size; ++i) {
     const int32_t index = params->output_tensors->data[i];
-    if (index < 0 || values[index] == nullptr) continue;
+    if (index < 0) continue;
+    if (values[index] == nullptr) return MissingResultError();
     RETURN_IF_ERROR(MakeOutput(graph, &values[index]));
     exchanged.outputs.push_back({index, values[index]->id});
   }

@@ -513,6 +513,27 @@ constexpr RefusedCase kRefusedCases[] = {
                            TfLiteResizeBilinearOptions{});
      },
      "Tensor is too large: {bhwc, {1, 8192, 16384, 2}}"},
+    {"SecondResultThatNobodyGives",
+     [](TfLiteModelWriter* writer, int input, int output) {
+       const int first = writer->AddTensor("first", {1, 4, 4, 2});
+       const int weights =
+           writer->AddConstant("weights", {2, 1, 1, 2}, {1, 2, 3, 4});
+       writer->AddCustomOperator(kConvolution2DTransposeBias, {input, weights},
+                                 {first, output});
+     },
+     "An operator has more results than the graph gives."},
+    {"SecondResultThatOthersRead",
+     [](TfLiteModelWriter* writer, int input, int output) {
+       const int first = writer->AddTensor("first", {1, 4, 4, 2});
+       const int second = writer->AddTensor("second", {1, 4, 4, 2});
+       const int weights =
+           writer->AddConstant("weights", {2, 1, 1, 2}, {1, 2, 3, 4});
+       writer->AddCustomOperator(kConvolution2DTransposeBias, {input, weights},
+                                 {first, second});
+       writer->AddOperator(kTfLiteAdd, {first, second}, {output},
+                           TfLiteArithmeticOptions{});
+     },
+     "An operator has more results than the graph gives."},
     {"TransposedWeightsForOtherChannels",
      [](TfLiteModelWriter* writer, int input, int output) {
        const int shape = writer->AddIntegers("shape", {4}, {1, 4, 4, 9});
