@@ -474,6 +474,15 @@ constexpr OperatorCase kOperators[] = {
        (*model)->AddOperator(kTfLitePReLU, {input, alpha}, {result});
        return result;
      }},
+    {"MoreConstantsThanAShaderHas",
+     [](TestModel* model) {
+       int result = model->Input({1, 3, 5, 5});
+       for (int i = 0; i < 100; ++i) {
+         result = WriteArithmetic<kTfLiteAdd>(
+             model, {result, model->Constant({5}, 0.1f)});
+       }
+       return result;
+     }},
 };
 
 INSTANTIATE_TEST_SUITE_P(FlowDelegate, OperatorTest,

@@ -1,5 +1,6 @@
 #include "research/ombrin/flow/opengl31/compiler.h"
 
+#include <algorithm>
 #include <cstring>
 #include <set>
 #include <utility>
@@ -39,6 +40,15 @@ void MaybeConvertToFloat16(Object* object) {
 uint3 WorkloadFor(const BHWC& shape) {
   return {static_cast<uint32_t>(shape.w), static_cast<uint32_t>(shape.h),
           static_cast<uint32_t>(SliceCount(shape.c))};
+}
+
+// How many buffers and textures a shader can have; no limit if unknown.
+size_t MaxObjects(const GpuInfo& gpu_info, ObjectType preferred_type) {
+  const int32_t limit =
+      preferred_type == ObjectType::kTexture
+          ? std::min(gpu_info.max_ssbo_bindings, gpu_info.max_image_units)
+          : gpu_info.max_ssbo_bindings;
+  return limit > 0 ? limit : SIZE_MAX;
 }
 
 class ShaderGenerator {
@@ -104,7 +114,8 @@ class ShaderGenerator {
   }
 
   util::Status FuseNodes() {
-    FuseAutoOutputWithInline fuse;
+    FuseAutoOutputWithInline fuse(
+        MaxObjects(gpu_info_, options_.preferred_obj_type));
     GraphTransformer transformer(&graph_, nullptr);
     return transformer.Apply("fuse_auto_with_inline", &fuse)
                ? util::OkStatus()

@@ -13,7 +13,17 @@
 namespace research::ombrin::flow::opengl {
 namespace {
 
-bool CanFuse(const Model& graph, const Node& node1, const Node& node2) {
+// Whether one shader can bind what both nodes need.
+bool HasRoom(const GeneratedCode& code1, const GeneratedCode& code2,
+             size_t input_count, size_t max_objects) {
+  constexpr size_t kOutputCount = 1;
+  const size_t object_count =
+      code1.objects.size() + code2.objects.size() + input_count + kOutputCount;
+  return code2.objects.empty() || object_count <= max_objects;
+}
+
+bool CanFuse(const Model& graph, const Node& node1, const Node& node2,
+             size_t max_objects) {
   const auto& code1 = node1.operation.As<CompiledNodeAttributes>().code;
   const auto& code2 = node2.operation.As<CompiledNodeAttributes>().code;
   return code1.output == IOStructure::kAuto &&
@@ -22,7 +32,8 @@ bool CanFuse(const Model& graph, const Node& node1, const Node& node2) {
          code1.workload == code2.workload &&
          graph.NodeOutputs(node1.id).size() == 1 &&
          graph.NodeInputs(node2.id).size() == 1 &&
-         graph.NodeOutputs(node2.id).size() == 1;
+         graph.NodeOutputs(node2.id).size() == 1 &&
+         HasRoom(code1, code2, graph.NodeInputs(node1.id).size(), max_objects);
 }
 
 // Each node's code keeps its variables to itself.
@@ -57,7 +68,7 @@ TransformResult FuseAutoOutputWithInline::ApplyToNodesSequence(
     const std::vector<Node*>& sequence, Model* graph) {
   Node* const node1 = sequence[0];
   Node* const node2 = sequence[1];
-  if (!CanFuse(*graph, *node1, *node2)) return {};
+  if (!CanFuse(*graph, *node1, *node2, max_objects_)) return {};
 
   Operation& operation1 = node1->operation;
   Operation& operation2 = node2->operation;

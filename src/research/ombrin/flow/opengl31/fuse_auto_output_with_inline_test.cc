@@ -68,6 +68,20 @@ TEST_F(FuseAutoOutputWithInlineTest, OneShaderDoesTheWorkOfAChain) {
   EXPECT_THAT(fused.node_indices, ElementsAre(0, 1, 2));
 }
 
+TEST_F(FuseAutoOutputWithInlineTest, ShaderBindsNoMoreThanTheGpuTakes) {
+  ValueId value = input_;
+  for (int i = 0; i < 4; ++i) {
+    value = AddNode(OperationType::kPReLU, {value}, "", kAuto, kAuto);
+    graph_.Nodes()[i]->operation.As<CompiledNodeAttributes>().code.objects = {
+        {"alpha", Object()}};
+  }
+  AddNode(OperationType::kReLU, {value}, "", kAuto, kAuto);
+  // Input, output and the slopes of two.
+  FuseAutoOutputWithInline fuse(/*max_objects=*/4);
+  EXPECT_TRUE(GraphTransformer(&graph_, nullptr).Apply("fuse", &fuse));
+  EXPECT_EQ(TextOf(graph_), "prelu+prelu(0)=2 prelu+prelu+relu(2)=5");
+}
+
 TEST_F(FuseAutoOutputWithInlineTest, ShadersOfDifferentFormStayApart) {
   // Writes its output itself.
   const ValueId a = AddNode(OperationType::kSoftMax, {input_}, "", kOwn, kOwn);
