@@ -6,6 +6,7 @@
 #include "absl/strings/match.h"
 #include "absl/strings/str_cat.h"
 #include "platform/egl_display.h"
+#include "research/ombrin/flow/opengl31/gl_call.h"
 #include "util/task/status_builder.h"
 
 namespace research::ombrin::flow::opengl {
@@ -172,8 +173,11 @@ void EglEnvironment::DestroyContext() {
 
 // Contexts without a surface have nothing to draw on, which some drivers want.
 void EglEnvironment::BindFramebuffer() {
-  // Whoever draws on a surface of its own goes on doing so.
-  if (!is_own_ && draw_surface_ != EGL_NO_SURFACE) return;
+  // Whoever draws on something of its own goes on doing so.
+  if (!is_own_ &&
+      glCheckFramebufferStatus(GL_FRAMEBUFFER) == GL_FRAMEBUFFER_COMPLETE) {
+    return;
+  }
   GLuint framebuffer = 0, texture = 0;
   glGenFramebuffers(1, &framebuffer);
   framebuffer_ = GlFramebufferName(framebuffer);
@@ -200,13 +204,22 @@ EglEnvironment::~EglEnvironment() {
 }
 
 EglEnvironmentScope::EglEnvironmentScope(const EglEnvironment& environment) {
-  if (environment.IsCurrent()) return;
-  guard_.emplace();
-  status_ = environment.MakeCurrent();
+  if (!environment.IsCurrent()) {
+    guard_.emplace();
+    status_ = environment.MakeCurrent();
+  }
   if (!status_.ok()) {
     eglMakeCurrent(environment.display_, EGL_NO_SURFACE, EGL_NO_SURFACE,
                    EGL_NO_CONTEXT);
+    return;
   }
+  // What others have done wrong in the context is not the engine's failure.
+  static_cast<void>(GetGlErrors());
+  glGetIntegerv(GL_CURRENT_PROGRAM, &program_);
+}
+
+EglEnvironmentScope::~EglEnvironmentScope() {
+  if (status_.ok()) glUseProgram(program_);
 }
 
 }  // namespace research::ombrin::flow::opengl
