@@ -115,6 +115,17 @@ TEST_F(TfLiteInferenceEngineTest, CopiesWhatInputAndModelHaveInCommon) {
   EXPECT_EQ(outputs_[0](3, 2, 0), 10);
 }
 
+TEST_F(TfLiteInferenceEngineTest, InputMayBePartOfALargerImage) {
+  ASSERT_TRUE(Init(DoublingModel()));
+  Buffer whole = Buffer::make_interleaved(10, 10, kChannels);
+  whole.for_each_element(
+      [&](int x, int y, int c) { whole(x, y, c) = 100 * x + 10 * y + c; });
+  const Buffer part = whole.cropped(0, 5, kWidth).cropped(1, 6, kHeight);
+  ASSERT_TRUE(engine_->Run({{"image", part}}, {"double"}, &outputs_));
+  EXPECT_EQ(outputs_[0](0, 0, 0), 2 * whole(5, 6, 0));
+  EXPECT_EQ(outputs_[0](3, 2, 1), 2 * whole(8, 8, 1));
+}
+
 TEST_F(TfLiteInferenceEngineTest, RefusesOtherInputs) {
   ASSERT_TRUE(Init(DoublingModel()));
   const auto run = [&](const std::string& name, const Buffer& image) {
