@@ -251,7 +251,10 @@ std::vector<InferenceEngine::ConstBuffer> TfLiteInferenceEngine::Invoke(
   LOG(INFO) << "Starting Run thread.";
   {
     MEASURE_TIME("Invoke()");
-    if (TfLiteInterpreterInvoke(interpreter_.get()) != kTfLiteOk) {
+    // Tensors behind one of unknown size get their memory only now.
+    const TfLiteStatus status = TryToAllocate(
+        [this] { return TfLiteInterpreterInvoke(interpreter_.get()); });
+    if (status != kTfLiteOk) {
       LOG(ERROR) << "Failed to invoke the interpreter.";
       return {};
     }

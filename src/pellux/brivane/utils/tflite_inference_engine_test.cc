@@ -222,6 +222,26 @@ TEST_P(RunTest, ModelThatNoMemoryHoldsIsNotReady) {
   EXPECT_THAT(log_.Errors(),
               Contains("There is not enough memory for the model's tensors."));
 }
+
+// Tensors get their memory late if the size of one before them is computed.
+TEST_P(RunTest, ModelMayFindOutLateThatNoMemoryHoldsIt) {
+  TfLiteModelWriter writer;
+  const int input = writer.AddTensor("input", {1, 1, 1, 1});
+  const int one = writer.AddIntegers("one", {2}, {1, 1});
+  const int two = writer.AddTensor("two", {2}, TfLiteModelWriter::Type::INT32);
+  const int small = writer.AddTensor("small", {1, 2, 2, 1});
+  const int size = writer.AddIntegers("size", {2}, {1 << 22, 1 << 22});
+  const int result = writer.AddTensor("result", {1, 1 << 22, 1 << 22, 1});
+  writer.AddOperator(kTfLiteAdd, {one, one}, {two}, TfLiteArithmeticOptions{});
+  writer.AddOperator(kTfLiteResizeBilinear, {input, two}, {small},
+                     TfLiteResizeBilinearOptions{});
+  writer.AddOperator(kTfLiteResizeBilinear, {small, size}, {result},
+                     TfLiteResizeBilinearOptions{});
+  ASSERT_TRUE(Init(writer.Finish({input}, {result}), /*use_gpu=*/GetParam()));
+  EXPECT_FALSE(engine_->Run({}, {"result"}, &outputs_));
+  EXPECT_THAT(log_.Errors(),
+              Contains("There is not enough memory for the model's tensors."));
+}
 #endif
 
 // The host's buffers have names that the engine uses in its own context, too.
