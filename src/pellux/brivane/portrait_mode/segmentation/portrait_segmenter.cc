@@ -87,6 +87,10 @@ PortraitSegmenter::PortraitSegmenter(const void* model_data,
     model_data = model_.data();
     model_data_size = model_.size();
   }
+  if (model_data_size <= 0) {
+    LOG(ERROR) << "The model is empty.";
+    return;
+  }
   engine_ = std::make_unique<TfLiteInferenceEngine>(
       options_.use_gpu(), options_.gpu_delegate_flag());
   if (!engine_->Init(model_data, model_data_size)) {

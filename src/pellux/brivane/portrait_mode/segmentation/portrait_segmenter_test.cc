@@ -277,6 +277,14 @@ TEST(PortraitSegmenterTest, SaysThatItHasNoModel) {
                 .error_code(),
             util::error::FAILED_PRECONDITION);
 
+  const uint8_t end = 0;
+  const wireless_android_camera::common::EmbeddedFile empty[] = {
+      {kDefaultPortraitModel, &end, 0, {}}, {}};
+  SetPortraitModels(empty);
+  EXPECT_FALSE(CreateDefaultPortraitSegmenter()->Ready());
+  SetPortraitModels(nullptr);
+  EXPECT_THAT(log.Errors(), Contains("The model is empty."));
+
   Options options = StandinOptions(false);
   options.set_model_path("/nowhere");
   EXPECT_FALSE(PortraitSegmenter(nullptr, 0, options).Ready());
