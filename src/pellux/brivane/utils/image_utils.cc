@@ -67,8 +67,11 @@ cv::Rect ResizeIntoTarget(const cv::Mat& source, const cv::Point2f& center,
                           cv::Mat* target) {
   const float scale = std::min(static_cast<float>(target->cols) / source.cols,
                                static_cast<float>(target->rows) / source.rows);
-  const cv::Rect placed(RoundPosition(0.5f * target->cols - scale * center.x),
-                        RoundPosition(0.5f * target->rows - scale * center.y),
+  const int x = RoundPosition(0.5f * target->cols - scale * center.x);
+  const int y = RoundPosition(0.5f * target->rows - scale * center.y);
+  // What is left of a line can be rounded to behind the last pixel.
+  const cv::Rect placed(std::min(x, target->cols - 1),
+                        std::min(y, target->rows - 1),
                         std::max(RoundPosition(scale * source.cols), 1),
                         std::max(RoundPosition(scale * source.rows), 1));
   const cv::Rect visible = placed & cv::Rect({}, target->size());
