@@ -1,9 +1,9 @@
 #include "ipu_runtime/pipeline_parameter.h"
 
-#include <sstream>
 
 #include "absl/strings/str_cat.h"
 #include "absl/strings/strip.h"
+#include "base/text_stream.h"
 #include "ipu_runtime/report.h"
 
 namespace ipu_runtime {
@@ -61,7 +61,7 @@ std::ostream& operator<<(std::ostream& stream,
 }
 
 std::string ToText(const PipelineParameter& parameter) {
-  std::ostringstream text;
+  base::TextStream text;
   text << parameter;
   return text.str();
 }

@@ -1,9 +1,9 @@
 #include "korvane/compiler/analysis/resource_report.h"
 
 #include <iomanip>
-#include <sstream>
 
 #include "absl/strings/str_join.h"
+#include "base/text_stream.h"
 
 namespace korvane::translation {
 
@@ -28,7 +28,7 @@ std::string PropertiesToString(const PropertyList& list) {
 }
 
 std::string ProfileListingToString(const std::vector<ListingEntry>& entries) {
-  std::ostringstream text;
+  base::TextStream text;
   for (const ListingEntry& entry : entries) {
     text << std::setw(4) << entry.number << std::string(2 * entry.level, ' ')
          << entry.instruction->ToString() << '\n';

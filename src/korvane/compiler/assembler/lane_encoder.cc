@@ -2,11 +2,11 @@
 
 #include <algorithm>
 #include <initializer_list>
-#include <sstream>
 #include <utility>
 
 #include "absl/strings/str_cat.h"
 #include "base/check.h"
+#include "base/text_stream.h"
 #include "korvane/compiler/representation/program.h"
 
 namespace korvane::assembler {
@@ -545,7 +545,7 @@ uint32_t LaneEncoder::ShiftCode() const {
 }
 
 std::string LaneEncoder::Context() const {
-  std::ostringstream text;
+  base::TextStream text;
   // It knows the line of the source.
   if (instruction_ != nullptr) text << " in " << *instruction_;
   text << "\nProblem assembling " << assembler::NameOf(lane_)

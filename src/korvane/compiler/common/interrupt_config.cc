@@ -1,10 +1,10 @@
 #include "korvane/compiler/common/interrupt_config.h"
 
 #include <algorithm>
-#include <sstream>
 
 #include "base/check.h"
 #include "base/log.h"
+#include "base/text_stream.h"
 
 namespace imx_hal {
 
@@ -79,7 +79,7 @@ void TriggeredInterrupts::Clear() {
 void TriggeredInterrupts::LogTriggeredInterrupts() const {
   for (const Entry& entry : interrupts_) {
     const int32_t id = entry.interrupt_id;
-    std::ostringstream source;
+    base::TextStream source;
     if (description_.GetInterruptType(id) == IpuInterruptType::STP_INTERRUPT) {
       source << "STP Id: " << description_.GetStpIdForInterrupt(id)
              << " (Interrupt Id: " << id << ")";

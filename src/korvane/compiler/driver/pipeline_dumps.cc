@@ -6,6 +6,7 @@
 
 #include "absl/strings/match.h"
 #include "absl/strings/str_cat.h"
+#include "base/text_stream.h"
 #include "base/vlog.h"
 #include "korvane/compiler/driver/dump_file.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
@@ -17,7 +18,7 @@ namespace {
 namespace fs = std::filesystem;
 
 std::string TextOf(const Pipeline& pipeline) {
-  std::ostringstream text;
+  base::TextStream text;
   PrintPrograms(pipeline, {}, &text);
   return text.str();
 }
@@ -108,7 +109,7 @@ void DumpPipelineGraphs(const Pipeline& pipeline,
 
 void DumpOptions(const std::string& name, const TranslatorOptions& options) {
   if (options.dump_path.empty()) return;
-  std::ostringstream text;
+  base::TextStream text;
   options.Print(text);
   WriteDump(GetDumpPath(options, name + ".translator_options.txt"), text.str());
 }

@@ -1,12 +1,12 @@
 #include "korvane/compiler/mapping/affinity_mapper.h"
 
 #include <algorithm>
-#include <sstream>
 #include <utility>
 
 #include "absl/strings/str_cat.h"
 #include "base/check.h"
 #include "base/log.h"
+#include "base/text_stream.h"
 #include "base/vlog.h"
 #include "korvane/compiler/mapping/deadlock_check.h"
 #include "korvane/compiler/representation/pipeline_buffer.h"
@@ -73,7 +73,7 @@ Table FindAffinities(const Stages& stages) {
 
 std::string NodesToString(const Placement& placement,
                           const std::vector<ComputeNode*>& nodes) {
-  std::ostringstream text;
+  base::TextStream text;
   for (const size_t node : placement) text << *nodes[node] << " ";
   return text.str();
 }

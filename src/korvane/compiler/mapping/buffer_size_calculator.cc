@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <map>
 #include <optional>
-#include <sstream>
 #include <string>
 #include <vector>
 
 #include "base/check.h"
+#include "base/text_stream.h"
 #include "base/vlog.h"
 #include "korvane/base/integer_math.h"
 #include "korvane/base/parse_number.h"
@@ -219,7 +219,7 @@ LineBufferSize BufferSizeCalculator::SlidingSize(
   size.reuse_rows =
       KeepsReusedRows(buffer) ? y.lines_from_current.end - size.sb_rows : 0;
 
-  std::ostringstream reason;
+  base::TextStream reason;
   const int64_t width = buffer.image_region().GetWidth();
   if (x.sliding_buffer_disabled || y.sliding_buffer_disabled) {
     reason << "sliding buffer constrants failed in pipeline runner.";

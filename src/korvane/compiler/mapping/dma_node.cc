@@ -1,9 +1,9 @@
 #include "korvane/compiler/mapping/dma_node.h"
 
 #include <algorithm>
-#include <sstream>
 
 #include "base/check.h"
+#include "base/text_stream.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
 #include "korvane/compiler/representation/pipeline_util.h"
 #include "util/task/status_builder.h"
@@ -230,7 +230,7 @@ void DmaNode::ClearMapping() {
 }
 
 std::string DmaNode::ToString() const {
-  std::ostringstream text;
+  base::TextStream text;
   text << TargetNode::ToString() << "  Channel ID Map: ( "
        << channel_ids_.size() << " entries)\n";
   for (const PipelineStage* stage : mapped_stages()) {

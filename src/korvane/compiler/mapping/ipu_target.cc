@@ -1,8 +1,7 @@
 #include "korvane/compiler/mapping/ipu_target.h"
 
-#include <sstream>
-
 #include "base/check.h"
+#include "base/text_stream.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
 #include "util/task/status_builder.h"
 
@@ -115,7 +114,7 @@ std::string IpuTarget::AllocationToString() const {
 }
 
 std::string IpuTarget::ToString() const {
-  std::ostringstream text;
+  base::TextStream text;
   text << "## IPU Target\n** Compute Nodes\n";
   for (const auto& node : compute_nodes_) {
     if (!node->mapped_stages().empty()) text << node->ToString();

@@ -1,7 +1,6 @@
 #include "korvane/compiler/mapping/manual_mapper.h"
 
-#include <sstream>
-
+#include "base/text_stream.h"
 #include "base/vlog.h"
 #include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
@@ -22,7 +21,7 @@ util::Status ManualPipelineMapper::Map() {
 }
 
 util::Status ManualPipelineMapper::MapComputeStages() {
-  std::ostringstream log;
+  base::TextStream log;
   for (PipelineStage* stage : pipeline().topological_order()) {
     if (stage->IsDmaStage()) continue;
     ComputeNode* const node = target().FindComputeNode(

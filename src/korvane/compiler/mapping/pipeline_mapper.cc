@@ -1,10 +1,10 @@
 #include "korvane/compiler/mapping/pipeline_mapper.h"
 
 #include <algorithm>
-#include <sstream>
 #include <vector>
 
 #include "base/check.h"
+#include "base/text_stream.h"
 #include "korvane/compiler/mapping/stage_queries.h"
 #include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
@@ -181,7 +181,7 @@ void PipelineMapper::RecordMappedStpIds() {
 }
 
 std::string PipelineMapper::MappingResultToString() const {
-  std::ostringstream text;
+  base::TextStream text;
   text << "## Mapping Result:\n";
   for (const PipelineStage* stage : pipeline_.stages()) {
     if (!stage->HasMappedIpuNode()) continue;

@@ -1,10 +1,10 @@
 #include "korvane/compiler/mapping/stage_queries.h"
 
 #include <algorithm>
-#include <sstream>
 #include <vector>
 
 #include "base/check.h"
+#include "base/text_stream.h"
 #include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
 
@@ -157,7 +157,7 @@ std::map<const PipelineStage*, StartAddressAlignment> CollectStageAlignments(
 }
 
 std::string AlignmentToString(const StartAddressAlignment& alignment) {
-  std::ostringstream text;
+  base::TextStream text;
   text << alignment.x << ":" << alignment.y << "/" << alignment.x_offset << ":"
        << alignment.y_offset;
   return text.str();

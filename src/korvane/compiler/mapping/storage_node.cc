@@ -4,11 +4,11 @@
 #include <deque>
 #include <list>
 #include <numeric>
-#include <sstream>
 #include <vector>
 
 #include "base/check.h"
 #include "base/log.h"
+#include "base/text_stream.h"
 #include "korvane/compiler/representation/pipeline_buffer.h"
 #include "util/task/status_builder.h"
 
@@ -217,7 +217,7 @@ util::Status StorageNode::VerifyAllocation() const {
 }
 
 std::string StorageNode::AllocationToString() const {
-  std::ostringstream text;
+  base::TextStream text;
   text << "Storage node (lbp id) " << id() << ":\n";
   for (const BufferSlice& slice : mapped_slices()) {
     const PipelineBuffer& buffer = *slice.buffer;
@@ -235,7 +235,7 @@ std::string StorageNode::AllocationToString() const {
 }
 
 std::string StorageNode::ToString() const {
-  std::ostringstream text;
+  base::TextStream text;
   text << TargetNode::ToString() << "  Allocation Map: ( "
        << line_buffers_.size() << " entries)\n";
   // Not in the order of the map's addresses, so that logs can be compared.

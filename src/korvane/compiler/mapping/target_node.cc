@@ -1,8 +1,7 @@
 #include "korvane/compiler/mapping/target_node.h"
 
-#include <sstream>
-
 #include "base/check.h"
+#include "base/text_stream.h"
 #include "korvane/base/ipu_memory.h"
 #include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
@@ -26,7 +25,7 @@ void TargetNode::ClearMapping() {
 }
 
 std::string TargetNode::ToString() const {
-  std::ostringstream text;
+  base::TextStream text;
   text << *this << "\n";
   if (type() == common::hardware::LBP_NODE) {
     text << "  Mapped Buffers: ( " << mapped_slices_.size() << " entries)\n";

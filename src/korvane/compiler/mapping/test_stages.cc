@@ -1,9 +1,9 @@
 #include "korvane/compiler/mapping/test_stages.h"
 
 #include <numeric>
-#include <sstream>
 
 #include "base/check.h"
+#include "base/text_stream.h"
 #include "korvane/compiler/hardware_setup/ipu_description_builder.h"
 #include "korvane/compiler/translation/util/visa_preprocessor.h"
 
@@ -34,7 +34,7 @@ terminate;
 std::string SumStage(const std::string& name,
                      const std::vector<TestInput>& inputs,
                      const std::string& output) {
-  std::ostringstream text;
+  base::TextStream text;
   text << "[" << name << "]\n!visa\nmov t0 <- 0;\n";
   for (const TestInput& input : inputs) {
     for (int32_t row = input.first_row; row <= input.last_row; ++row) {

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <iomanip>
 #include <iterator>
-#include <sstream>
 #include <vector>
 
 #include "base/check.h"
+#include "base/text_stream.h"
 #include "base/vlog.h"
 #include "korvane/base/integer_math.h"
 #include "korvane/compiler/pipeline_ir/pipeline_ir_util.h"
@@ -312,7 +312,7 @@ void PipelineShapeCalculator::UpdatePipelineShape(PipelineShape* shape) const {
 }
 
 std::string PipelineShapeCalculator::DebugString() const {
-  std::ostringstream text;
+  base::TextStream text;
   text << "### Pipeline Shape Calculator ###\n";
   for (const auto& [node, range] : node_ranges_) {
     text << "node " << std::setw(2) << node << " : " << range << "\n";

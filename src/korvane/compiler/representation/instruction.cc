@@ -2,10 +2,10 @@
 
 #include <algorithm>
 #include <atomic>
-#include <sstream>
 #include <utility>
 
 #include "base/check.h"
+#include "base/text_stream.h"
 #include "korvane/base/integer_math.h"
 #include "korvane/compiler/representation/processor.h"
 #include "korvane/compiler/representation/program.h"
@@ -249,7 +249,7 @@ bool Instruction::Equals(const Instruction& other) const {
 }
 
 std::string Instruction::ToString() const {
-  std::ostringstream text;
+  base::TextStream text;
   Print(text);
   return text.str();
 }

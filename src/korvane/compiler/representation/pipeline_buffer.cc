@@ -1,13 +1,13 @@
 #include "korvane/compiler/representation/pipeline_buffer.h"
 
 #include <algorithm>
-#include <sstream>
 #include <utility>
 
 #include "absl/strings/ascii.h"
 #include "absl/strings/match.h"
 #include "absl/strings/str_split.h"
 #include "base/check.h"
+#include "base/text_stream.h"
 #include "korvane/compiler/common/line_buffer_util.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
 #include "korvane/compiler/representation/pipeline_util.h"
@@ -84,7 +84,7 @@ PipelineBuffer::PipelineBuffer(int32_t buffer_id,
       kind_(kind) {}
 
 std::string PipelineBuffer::ToString() const {
-  std::ostringstream text;
+  base::TextStream text;
   text << name() << "(" << program_buffer_name_ << ")[" << KindText(kind_)
        << ":" << image_region() << ",(" << component_range_.start << ":"
        << component_range_.end << ")," << mapping_.size << ", bytes "

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 #include <set>
-#include <sstream>
 #include <utility>
 
 #include "base/check.h"
+#include "base/text_stream.h"
 #include "korvane/base/integer_math.h"
 #include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/pipeline_util.h"
@@ -72,7 +72,7 @@ PipelineStage::PipelineStage(int32_t stage_id,
 
 std::string PipelineStage::ToString() const {
   const Pixels stride = Stride();
-  std::ostringstream text;
+  base::TextStream text;
   text << name() << "(" << program_or_operation_name() << ")"
        << (IsDmaStage() ? "[DMA:" : "[COMPUTE:") << image_region()
        << "], stride " << stride.x << ":" << stride.y;

@@ -1,9 +1,10 @@
 #include "korvane/compiler/representation/pipeline_text.h"
 
 #include <fstream>
-#include <sstream>
+#include <locale>
 #include <vector>
 
+#include "base/text_stream.h"
 #include "korvane/base/integer_math.h"
 #include "korvane/compiler/representation/program_pass.h"
 
@@ -166,7 +167,7 @@ class DotWriter {
 }  // namespace
 
 std::string PipelineToString(const Pipeline& pipeline) {
-  std::ostringstream text;
+  base::TextStream text;
   text << "## Pipeline contents:\n* Stages:\n";
   for (const PipelineStage* stage : pipeline.stages()) {
     text << "  " << *stage << "\n";
@@ -183,6 +184,7 @@ std::string PipelineToString(const Pipeline& pipeline) {
 bool WritePipelineDot(const Pipeline& pipeline, bool is_simple,
                       const std::string& file_name) {
   std::ofstream file(file_name);
+  file.imbue(std::locale::classic());
   DotWriter(pipeline, is_simple, file).Write();
   file.close();
   return file.good();

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 #include <iterator>
-#include <sstream>
 
 #include "base/check.h"
+#include "base/text_stream.h"
 #include "korvane/base/integer_math.h"
 #include "korvane/compiler/representation/instruction.h"
 #include "korvane/compiler/representation/program.h"
@@ -383,7 +383,7 @@ bool ProgramBuffer::HasSameConfigurations(const ProgramBuffer& other) const {
 }
 
 std::string ProgramBuffer::DebugString() const {
-  std::ostringstream text;
+  base::TextStream text;
   text << *this << ", lb_addr " << line_buffer.address
        << ", wr_offsets: " << x.write_offsets << y.write_offsets
        << ", in access: " << input_access.region << "("

@@ -1,11 +1,11 @@
 #include "korvane/compiler/representation/program_properties.h"
 
-#include <sstream>
 #include <utility>
 
 #include "absl/strings/str_join.h"
 #include "absl/strings/str_replace.h"
 #include "base/check.h"
+#include "base/text_stream.h"
 
 namespace korvane {
 
@@ -55,7 +55,7 @@ void ProgramProperties::Merge(const ProgramProperties& other) {
 }
 
 std::string ProgramProperties::ToString() const {
-  std::ostringstream text;
+  base::TextStream text;
   for (const auto& [name, value] : integers_) {
     text << ".property " << name << "=" << value << "\n";
   }

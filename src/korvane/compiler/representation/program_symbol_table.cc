@@ -1,8 +1,7 @@
 #include "korvane/compiler/representation/program_symbol_table.h"
 
-#include <sstream>
-
 #include "base/check.h"
+#include "base/text_stream.h"
 
 namespace korvane {
 namespace {
@@ -158,7 +157,7 @@ void ProgramSymbolTable::Merge(const ProgramSymbolTable& other) {
 }
 
 std::string ProgramSymbolTable::ToString() const {
-  std::ostringstream text;
+  base::TextStream text;
   for (const auto& [name, symbol] : symbols_) {
     if (symbol.kind != SYMBOL_EXTERNAL) continue;
     text << ".set " << name << "=" << symbol.value;

@@ -1,11 +1,11 @@
 #include <algorithm>
 #include <iomanip>
-#include <sstream>
 #include <string>
 #include <utility>
 #include <vector>
 
 #include "base/check.h"
+#include "base/text_stream.h"
 #include "korvane/compiler/representation/program.h"
 
 namespace korvane {
@@ -54,7 +54,7 @@ std::vector<std::pair<int32_t, std::string>> SortedLabels(
 }  // namespace
 
 std::string Program::DeclarationsToString() const {
-  std::ostringstream text;
+  base::TextStream text;
   for (const std::string& comment : comments_) text << "// " << comment << "\n";
   text << "[" << name_ << "]\n" << Header(type_) << "\n";
   for (const ProgramBuffer& buffer : buffers_) {
@@ -74,7 +74,7 @@ std::string Program::DeclarationsToString() const {
 std::string Program::ToString(const ProgramTextOptions& options) const {
   const auto labels = SortedLabels(symbol_table_);
   auto label = labels.begin();
-  std::ostringstream text;
+  base::TextStream text;
   text << DeclarationsToString();
   int32_t place = 0;
   int32_t depth = 0;

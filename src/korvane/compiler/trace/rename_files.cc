@@ -1,6 +1,7 @@
 #include "korvane/compiler/trace/rename_files.h"
 
 #include <fstream>
+#include <locale>
 #include <map>
 #include <optional>
 
@@ -20,6 +21,7 @@ void WriteTraceRenameFiles(const std::vector<TraceName>& names,
                                std::to_string(name.processor) + "_launch" +
                                std::to_string(name.launch) + ".rename";
       file->second.open(path);
+      file->second.imbue(std::locale::classic());
       if (!file->second) LOG(ERROR) << "Cannot write " << path;
     }
     file->second << "NAME " << name.name;

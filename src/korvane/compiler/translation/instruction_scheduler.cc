@@ -2,10 +2,10 @@
 
 #include <algorithm>
 #include <iterator>
-#include <sstream>
 #include <utility>
 
 #include "base/check.h"
+#include "base/text_stream.h"
 #include "korvane/compiler/representation/block_util.h"
 
 namespace korvane::translation {
@@ -272,7 +272,7 @@ void InstructionScheduler::FollowBlocks(Instruction* instruction) {
 }
 
 Instruction* InstructionScheduler::FailUnscheduled() const {
-  std::ostringstream report;
+  base::TextStream report;
   const Instruction* first = nullptr;
   for (Instruction* instruction : program_->instructions()) {
     const auto block = blocks_.find(BlockOf(instruction));

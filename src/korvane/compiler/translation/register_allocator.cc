@@ -4,12 +4,12 @@
 #include <iostream>
 #include <limits>
 #include <set>
-#include <sstream>
 #include <tuple>
 #include <utility>
 
 #include "absl/functional/function_ref.h"
 #include "base/check.h"
+#include "base/text_stream.h"
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/program_editing.h"
@@ -533,9 +533,9 @@ int32_t RegisterAllocator::ChooseNumber(int index) {
   if (HasSlots(*file) && other != files_.end() &&
       CanRetypeSlots(group, other->first)) {
     const FreeNumber elsewhere = FindFreeNumber(group, other->second);
-    const bool leaves_halo = other->first == OPERAND_REGISTER_Spill &&
-                             other->second.free_numbers().size() >
-                                 file->free_numbers().size();
+    const bool leaves_halo =
+        other->first == OPERAND_REGISTER_Spill &&
+        other->second.free_numbers().size() > file->free_numbers().size();
     if (elsewhere.weight < best.weight ||
         (leaves_halo && elsewhere.weight == 0)) {
       for (const auto& [member, distance] : group.members) {
@@ -925,7 +925,7 @@ void RegisterAllocator::PrintState(const Instruction& instruction) const {
 util::Status RegisterAllocator::MakeError(
     const Instruction& instruction) const {
   if (options_.prints_failure) PrintState(instruction);
-  std::ostringstream report;
+  base::TextStream report;
   report << program_->name() << ": More values are needed at once";
   if (instruction.source_line() > 0) {
     report << " for line " << instruction.source_line();

@@ -9,6 +9,7 @@
 
 #include "absl/strings/str_cat.h"
 #include "absl/strings/str_replace.h"
+#include "base/comma_locale.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "korvane/base/temp_folder.h"
@@ -53,6 +54,16 @@ TEST_P(CompiledImagesTest, AreThoseOfAPlainLoop) {
           << assembles << ", " << stripe_width;
     }
   }
+}
+
+// Programs are texts on their way, with numbers.
+TEST_P(CompiledImagesTest, AreTheSameInAnyLanguage) {
+  const base::CommaLocale language;
+  const SummingGraph summing(GetParam());
+  const Images images(200, 48, /*stripe_width=*/0, /*border=*/7);
+  const CompiledGraphPtr graph = summing.Compile(images, {});
+  ASSERT_NE(graph, nullptr);
+  EXPECT_EQ(summing.Run(graph.get(), images), images.ExpectedOutput());
 }
 
 // Then not all of the input is needed.

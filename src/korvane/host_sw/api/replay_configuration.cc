@@ -4,13 +4,13 @@
 #include <cstdint>
 #include <fstream>
 #include <map>
-#include <sstream>
 #include <tuple>
 #include <vector>
 
 #include "absl/strings/escaping.h"
 #include "absl/strings/str_cat.h"
 #include "base/log.h"
+#include "base/text_stream.h"
 #include "korvane/base/data_type.h"
 #include "korvane/base/directory.h"
 #include "korvane/host_sw/api/node.h"
@@ -69,7 +69,7 @@ class ConfigText {
  private:
   std::ostream& Indent() { return text_ << std::string(2 * depth_, ' '); }
 
-  std::ostringstream text_;
+  base::TextStream text_;
   size_t depth_ = 0;
 };
 

@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <cstdlib>
 #include <set>
-#include <sstream>
 #include <string_view>
 #include <utility>
 
 #include "absl/strings/str_replace.h"
 #include "base/file_path.h"
 #include "base/log.h"
+#include "base/text_stream.h"
 #include "base/vlog.h"
 #include "korvane/compiler/mapping/buffer_paddings.h"
 #include "korvane/compiler/mapping/stage_queries.h"
@@ -38,7 +38,7 @@ util::StatusBuilder Refuse(const char* why) {
 }
 
 std::string DescribeTransferNodes(const ImxCompiledGraph& graph) {
-  std::ostringstream text;
+  base::TextStream text;
   for (const ImxCompiledGraph::TransferNode& transfer : graph.transfer_nodes) {
     text << "  Node: " << transfer.name << "("
          << korvane::mapping::MakeInternalNodeName(transfer.name,
