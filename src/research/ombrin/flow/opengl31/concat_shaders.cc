@@ -21,6 +21,25 @@ std::vector<int32_t> ChannelsOf(const std::vector<BHWC>& shapes) {
   return channels;
 }
 
+// Each invocation looks for the channels of its slice.
+void FindChannels(const std::vector<BHWC>& inputs, GeneratedCode* code) {
+  code->source_code = R"(
+  int pixel = gid.y * $workload_x$ + gid.x;
+  int plane_size = $workload_x$ * $workload_y$;
+  for (int i = 0; i < 4; ++i) {
+    int channel = gid.z * 4 + i;
+)";
+  for (size_t i = 0; i < inputs.size(); ++i) {
+    absl::StrAppend(&code->source_code, "    if (channel < ", inputs[i].c,
+                    ") {\n      value_0[i] = $input_data_", i,
+                    "[channel / 4 * plane_size + pixel]$[channel % 4];\n"
+                    "      continue;\n    }\n    channel -= ",
+                    inputs[i].c, ";\n");
+  }
+  code->source_code += "  }\n";
+  code->output = IOStructure::kAuto;
+}
+
 }  // namespace
 
 util::Status GenerateSpecificConcat(const GenerationContext& context,
@@ -109,7 +128,7 @@ util::Status GenerateFlatConcat(const GenerationContext& context,
   return util::OkStatus();
 }
 
-// One invocation takes all channels of a pixel.
+// One invocation takes all channels of a pixel, unless they are many.
 util::Status GenerateConcatByAnyChannel(const GenerationContext& context,
                                         GeneratedCode* code) {
   const std::vector<BHWC> inputs = InputShapes(context);
@@ -117,6 +136,12 @@ util::Status GenerateConcatByAnyChannel(const GenerationContext& context,
     return util::UnimplementedError("This case is not supported by concat");
   }
   const BHWC output = OutputShape(context);
+  // Drivers take minutes to compile a line for each of some thousand.
+  constexpr int32_t kMostChannelsWithALine = 256;
+  if (output.c > kMostChannelsWithALine) {
+    FindChannels(inputs, code);
+    return util::OkStatus();
+  }
   code->workload = {static_cast<uint32_t>(output.w),
                     static_cast<uint32_t>(output.h), 1};
   std::string& source = code->source_code;

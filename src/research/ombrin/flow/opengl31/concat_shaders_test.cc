@@ -57,6 +57,8 @@ INSTANTIATE_TEST_SUITE_P(
         ConcatCase{"ElevenFive", Axis::kChannels, {11, 5}, {1, 3, 2, 0}},
         ConcatCase{"WholeSlices", Axis::kChannels, {8, 4}, {1, 3, 2, 0}},
         ConcatCase{"AnyChannels", Axis::kChannels, {3, 2, 9, 4}, {1, 3, 2, 0}},
+        ConcatCase{
+            "ManyChannels", Axis::kChannels, {2001, 3, 4002}, {1, 1, 2, 0}},
         ConcatCase{"Rows", Axis::kHeight, {2, 3, 4}, {1, 0, 3, 5}},
         ConcatCase{"Columns", Axis::kWidth, {2, 3, 4}, {1, 3, 0, 5}}),
     [](const auto& info) { return std::string(info.param.name); });
