@@ -106,7 +106,7 @@ bool ReadFractions(absl::string_view json, Json::Value* value) {
   const absl::string_view text =
       json.substr(value->getOffsetStart(),
                   value->getOffsetLimit() - value->getOffsetStart());
-  if (!value->isNumeric() || text.find_first_of(".eE") == text.npos) {
+  if (!value->isNumeric() || text.find_first_of(".eE+-", 1) == text.npos) {
     return true;
   }
   double number;

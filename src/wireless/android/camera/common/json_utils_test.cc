@@ -28,7 +28,7 @@ TEST(JsonUtilsTest, ParsesObjectsOnly) {
   for (const std::string& text :
        {std::string(), std::string("[1]"), std::string("{\"key\": "),
         std::string("{\"key\": 1.2.3}"), std::string("{\"key\": 1e}"),
-        std::string(100000, '[')}) {
+        std::string("{\"key\": 1-1}"), std::string(100000, '[')}) {
     EXPECT_TRUE(ParseJsonObject(text).isNull()) << text.substr(0, 10);
   }
   std::string error;
