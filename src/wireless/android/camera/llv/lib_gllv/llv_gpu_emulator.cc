@@ -86,7 +86,10 @@ class LlvGpuEmulator::Device {
                             stride, bytes_per_pixel));
   }
 
+  void Fail(const std::string& function) { broken_function_ = function; }
+
   intptr_t Call(const std::string& function, const Arguments& a) {
+    if (function == broken_function_) return 1;
     static const std::map<std::string, void (Device::*)(const Arguments&)>
         kSteps = {
             {"GLlvGaussUp", &Device::GaussUp},
@@ -234,6 +237,7 @@ class LlvGpuEmulator::Device {
     Call("GLlvMemFree", {laplace});
   }
 
+  std::string broken_function_;
   std::map<void*, std::vector<uint8_t>> memory_;
   std::map<void*, SharedImage> images_;
   std::vector<std::function<void()>> late_steps_;
@@ -247,6 +251,10 @@ LlvGpuEmulator::LlvGpuEmulator()
                }) {}
 
 LlvGpuEmulator::~LlvGpuEmulator() = default;
+
+void LlvGpuEmulator::Fail(const std::string& function) {
+  device_->Fail(function);
+}
 
 void LlvGpuEmulator::ShareFrame(const common::Frame420& frame) {
   device_->Share(frame.y.data, frame.y.width, frame.y.height, frame.y.stride,

@@ -125,6 +125,7 @@ LlvEngine::~LlvEngine() {
 
 void LlvEngine::UseCpu(const std::string& debug_path) {
   is_on_ipu_ = false;
+  route_ = nullptr;  // Its memory may be needed.
   route_ = MakeCpuRoute(align_param_, denoise_param_, frame_size_, debug_path);
   LOG(INFO) << "Use CPU+GPU denoiser.";
 }
@@ -162,13 +163,24 @@ bool LlvEngine::Process(const common::Frame420& input, common::Frame420* output,
     displacements_.CopyTo(&packed);
   }
   if (denoised) return true;
-  if (is_on_ipu_ && input.y.Size() == frame_size_ &&
-      output->y.Size() == frame_size_) {
-    LOG(ERROR) << "The image processor failed.";
-    UseCpu(/*debug_path=*/"");
-    restart_pending_ = true;
+  restart_pending_ = true;
+  GpuLlvWaitFinish();  // It may still be at work on any of this.
+  if (input.y.Size() == frame_size_ && output->y.Size() == frame_size_) {
+    LeaveFailedProcessor();
   }
   return input.CopyTo(output);
+}
+
+void LlvEngine::LeaveFailedProcessor() {
+  if (is_on_ipu_) {
+    LOG(ERROR) << "The image processor failed.";
+  } else if (IsGpuLlvAvailable() && !std::exchange(gpu_has_failed_, true)) {
+    LOG(ERROR) << "The GPU failed.";
+    LeaveOutGpu(&align_param_, &denoise_param_);
+  } else {
+    return;
+  }
+  UseCpu(/*debug_path=*/"");
 }
 
 bool LlvEngine::AlignToPrevious(const common::Frame420& frame) {

@@ -31,8 +31,8 @@ namespace llv {
 //     engine->SetFrameInfo(info);
 //     engine->Process(input, &output, nullptr);
 //
-// Works on the image processor if the tuning wants that, and goes on with the
-// CPU should it fail.
+// Works on the image processor if the tuning wants that, else on the CPU with
+// the GPU's help. Should one of them fail, the others go on without it.
 //
 // For one thread at a time.
 class LlvEngine {
@@ -66,8 +66,8 @@ class LlvEngine {
   void RequestRestart() { restart_pending_ = true; }
 
   // Denoises a frame, which may be its own output. If that fails, the output
-  // becomes the input, and the log says why. False if not even that is
-  // possible.
+  // becomes the input, the log says why, and the next frame begins a new video.
+  // False if not even that is possible.
   //
   // `displacement_map` is null or has room for three numbers per tile: the way
   // to its place in the previous frame (x, y) and the weight of that match,
@@ -95,17 +95,19 @@ class LlvEngine {
             const std::string& debug_path);
 
   void UseCpu(const std::string& debug_path);
+  void LeaveFailedProcessor();
   bool AlignToPrevious(const common::Frame420& frame);
   bool Denoise(const common::Frame420& input, common::Frame420* output);
 
   // First, because the others hold memory of it.
   const GpuLibrary gpu_library_;
-  const AlignParam align_param_;
+  AlignParam align_param_;
   DenoiseParam denoise_param_;  // Follows the scene.
   const common::Vector2_32i frame_size_;
   NoiseModel noise_model_;
   std::unique_ptr<DenoisingRoute> route_;
   bool is_on_ipu_ = false;
+  bool gpu_has_failed_ = false;
 
   DisplacementMapInfo map_info_;
   AlignmentMap alignment_map_;
