@@ -27,10 +27,8 @@ bool AllWithin(const std::vector<int32_t>& values, int32_t least,
 // The flatness test compares a tile with lines of the next finer level that run
 // around it. They must fit into the smallest frame, which is 32 tiles wide.
 bool FlatnessTestFits(const AlignParam& param) {
+  if (!param.TestsForFlatness()) return true;
   const int32_t level = param.last_process_level;
-  if (level == kNumPyramidLevel || param.valid_gradient_ratio[level] == 1.0f) {
-    return true;
-  }
   return param.ilk_tile_stride[level] >= 16 &&
          param.ilk_tile_stride[0] >= 1 << (level - 1);
 }

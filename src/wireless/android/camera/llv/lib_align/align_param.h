@@ -35,6 +35,13 @@ struct AlignParam {
   // `load`, compares instead and changes nothing.
   bool Parse(const Json::Value& section, bool load);
 
+  // Whether the search looks for detail in the level below the finest that it
+  // searches.
+  bool TestsForFlatness() const {
+    return last_process_level < kNumPyramidLevel &&
+           valid_gradient_ratio[last_process_level] != 1.0f;
+  }
+
   int32_t last_process_level = 2;  // The finest that is searched; 5 for none.
   int32_t baseline_search_radius = 128;  // Unused.
   // The search moves a tile by less than this. Negative: not at all.

@@ -215,8 +215,14 @@ bool AlignmentPyramids::ReadByCpu(int32_t gauss_level) const {
   const size_t level = gauss_level;
   const std::vector<int32_t>& gauss = param_.gpu_gauss_up_flag;
   const std::vector<int32_t>& laplace = param_.gpu_laplace_down_flag;
-  return gauss_level >= param_.last_process_level || laplace[level - 1] == 0 ||
-         (level < gauss.size() && (gauss[level] == 0 || laplace[level] == 0)) ||
+  const int32_t finest_in_search =
+      param_.last_process_level - (param_.TestsForFlatness() ? 1 : 0);
+  const bool shows_global_motion =
+      param_.use_single_translation_align &&
+      gauss_level == param_.single_translation_align_level;
+  return gauss_level >= finest_in_search || shows_global_motion ||
+         laplace[level - 1] < 1 ||
+         (level < gauss.size() && (gauss[level] < 1 || laplace[level] < 1)) ||
          gauss_flags_[level - 1] == 0;
 }
 

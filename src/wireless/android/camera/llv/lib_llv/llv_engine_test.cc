@@ -354,7 +354,18 @@ INSTANTIATE_TEST_SUITE_P(
                 R"({"align": {"gpu_gauss_up_flag": [0, 0, 0, 0],
                               "gpu_laplace_down_flag": [0, 0, 0, 0]}})",
                 "3in1",
-                {"GLlvLapDownDenoisePyrDown "}}),
+                {"GLlvLapDownDenoisePyrDown "}},
+        // The search also reads the level below the finest that it searches.
+        GpuCase{"TestForFlatness",
+                R"({"align": {"last_process_level": 2,
+                              "valid_gradient_intensity": [0, 0, 255, 0, 0]}})",
+                "3in1",
+                {"GLlvGaussUp "}},
+        GpuCase{"MotionOfTheWholeFrame",
+                R"({"align": {"use_single_translation_align": true,
+                              "single_translation_align_level": 2}})",
+                "3in1",
+                {"GLlvGaussUp "}}),
     [](const auto& info) { return std::string(info.param.name); });
 
 struct GpuFailure {
