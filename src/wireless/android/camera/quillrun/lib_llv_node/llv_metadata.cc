@@ -47,15 +47,23 @@ bool HasAny(int64_t frame_id, const Series&... series) {
 
 }  // namespace
 
+std::optional<int64_t> LlvMetadata::LastDescribedFrame(int64_t frame_id) const {
+  for (int64_t id = frame_id; id > frame_id - kNumFrames; --id) {
+    if (HasAny(id, noise_param, lux_index, total_gain, digital_gain,
+               white_balance_gains, color_correction_matrix, gtm_lut_845,
+               gamma_lut_845, lens_shading_map, ltm_curve_lut_845,
+               ltm_scale_lut_845)) {
+      return id;
+    }
+  }
+  return std::nullopt;
+}
+
 void LlvMetadata::KeepForFrame(int64_t frame_id) {
-  const bool is_described = HasAny(
-      frame_id, noise_param, lux_index, total_gain, digital_gain,
-      white_balance_gains, color_correction_matrix, gtm_lut_845, gamma_lut_845,
-      lens_shading_map, ltm_curve_lut_845, ltm_scale_lut_845);
+  const std::optional<int64_t> described_id = LastDescribedFrame(frame_id);
   const auto keep = [&](auto*... series) {
-    ((is_described ? latest_.Note(frame_id, *series)
-                   : latest_.CarryOver(frame_id, series)),
-     ...);
+    if (described_id) (latest_.Note(*described_id, *series), ...);
+    (latest_.Repeat(frame_id, series), ...);
   };
   keep(&white_balance_gains, &color_correction_matrix, &gtm_lut_845,
        &gamma_lut_845, &lens_shading_map, &ltm_curve_lut_845,

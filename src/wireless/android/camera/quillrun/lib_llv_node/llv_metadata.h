@@ -2,6 +2,7 @@
 #define WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_LLV_NODE_LLV_METADATA_H_
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -54,6 +55,9 @@ struct LlvMetadata {
   void KeepForFrame(int64_t frame_id);
 
  private:
+  // None if series no longer have one.
+  std::optional<int64_t> LastDescribedFrame(int64_t frame_id) const;
+
   LatestMetadata latest_;
 };
 

@@ -95,6 +95,15 @@ TEST(LlvMetadataTest, KeepsEverythingWhereTheHostSaysNothing) {
   EXPECT_EQ((*metadata.gamma_lut_845.Read(5))[255], 1023);
 }
 
+TEST(LlvMetadataTest, ForgetsAToneCurveThatTheHostNoLongerSends) {
+  LlvMetadata metadata;
+  metadata.total_gain[3] = metadata.total_gain[4] = 40;
+  metadata.gamma_lut_845[3][255] = 1023;
+  for (int id = 3; id <= 6; ++id) metadata.KeepForFrame(id);
+  EXPECT_EQ(metadata.total_gain[6], 40);
+  EXPECT_EQ(metadata.gamma_lut_845.Read(6), nullptr);
+}
+
 }  // namespace
 }  // namespace quillrun
 }  // namespace wireless_android_camera

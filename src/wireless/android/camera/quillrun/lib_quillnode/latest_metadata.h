@@ -45,25 +45,38 @@ class LatestMetadata {
   // Repeats for a frame what the host sent last, unless it sent something new.
   template <typename T>
   void CarryOver(int64_t frame_id, common::DataSeries<T>* series) {
-    Note(frame_id, *series);
-    const std::vector<uint8_t>& bytes = values_[series];
-    if (bytes.empty() || series->Read(frame_id) != nullptr) return;
-    T* const element = series->Write(frame_id);
-    if (element != nullptr) std::memcpy(element, bytes.data(), sizeof(T));
+    Remember(*series, FindLatest(*series, frame_id));
+    Repeat(frame_id, series);
   }
 
-  // Only remembers it for later frames.
+  // For metadata that also end when the host leaves them out: remembers what it
+  // sent for a frame, be it nothing.
   template <typename T>
   void Note(int64_t frame_id, const common::DataSeries<T>& series) {
-    static_assert(std::is_trivially_copyable_v<T>);
-    const T* const latest = FindLatest(series, frame_id);
-    if (latest == nullptr) return;
-    std::vector<uint8_t>& bytes = values_[&series];
-    bytes.resize(sizeof(T));
-    std::memcpy(bytes.data(), latest, sizeof(T));
+    values_.erase(&series);
+    Remember(series, series.Read(frame_id));
+  }
+  // Repeats for a frame what is remembered, unless the host sent something.
+  template <typename T>
+  void Repeat(int64_t frame_id, common::DataSeries<T>* series) {
+    const auto found = values_.find(series);
+    if (found == values_.end() || series->Read(frame_id) != nullptr) return;
+    T* const element = series->Write(frame_id);
+    if (element != nullptr) {
+      std::memcpy(element, found->second.data(), sizeof(T));
+    }
   }
 
  private:
+  template <typename T>
+  void Remember(const common::DataSeries<T>& series, const T* value) {
+    static_assert(std::is_trivially_copyable_v<T>);
+    if (value == nullptr) return;
+    std::vector<uint8_t>& bytes = values_[&series];
+    bytes.resize(sizeof(T));
+    std::memcpy(bytes.data(), value, sizeof(T));
+  }
+
   std::unordered_map<const common::DataSeriesBase*, std::vector<uint8_t>>
       values_;
 };
