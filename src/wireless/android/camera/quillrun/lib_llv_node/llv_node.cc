@@ -55,6 +55,7 @@ LlvNode::LlvNode() : has_ion_memory_(aion::Init() == 0) {
   RegisterFramePort("frame_in", &frame_in_);
   RegisterFramePort("frame_out", &frame_out_);
   RegisterProperty("displacement_map", &displacement_map_);
+  RegisterNotes(&displacement_map_);
 
   RegisterProperty("persist.camera.llv.enable", &enable_, true);
   RegisterProperty("persist.camera.llv.mode", &mode_, LlvDebugOutput::kResult);

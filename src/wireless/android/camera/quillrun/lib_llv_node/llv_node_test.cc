@@ -198,6 +198,19 @@ TEST_F(LlvNodeTest, TakesItsTuningFromAFileIfAsked) {
   }
 }
 
+TEST_F(LlvNodeTest, KeepsHowTilesMovedWhereverTheHostCounts) {
+  TestHost host(std::make_unique<LlvNode>());
+  ASSERT_TRUE(host.SetProperty("output_displacement_map", true));
+  HostFrame input(kWidth, kHeight), output(kWidth, kHeight);
+  const base::LogCapture log;
+  for (const int64_t id : {100, 0, 1, 2}) {  // Frame 0 may be a mistake.
+    host.BindFrame("frame_in", id, &input);
+    host.BindFrame("frame_out", id, &output);
+    host.Process(id);
+  }
+  EXPECT_THAT(log.Errors(), Not(Contains(HasSubstr("DataSeries"))));
+}
+
 TEST_F(LlvNodeTest, ShowsWhatItDoes) {
   LlvTestHost host(kWidth, kHeight);
   host.SetProperty("persist.camera.llv.debug", LlvDebugOutput::kInputVideo);
