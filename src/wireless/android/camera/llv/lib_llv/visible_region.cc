@@ -18,8 +18,10 @@ SensorCrop VisibleRegion(const SensorCrop& crop, float margin,
       crop.sensor_height < 1) {
     return crop;
   }
-  const float sensor_width = crop.sensor_width;
-  const float sensor_height = crop.sensor_height;
+  // Floats would round larger numbers up to what no integer holds.
+  constexpr float kMaxSize = 2147483520.0f;
+  const float sensor_width = std::min<float>(crop.sensor_width, kMaxSize);
+  const float sensor_height = std::min<float>(crop.sensor_height, kMaxSize);
 
   std::array<float, HomographyTransform::kDimension> values;
   std::copy_n(transform, values.size(), values.begin());

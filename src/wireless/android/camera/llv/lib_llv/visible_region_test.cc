@@ -64,6 +64,11 @@ INSTANTIATE_TEST_SUITE_P(
                    0,
                    {1, 0, 0, 0, 1, 0, 0, 0, 1},
                    {0, 0, 5, 6, 0, 7}},
+        RegionCase{"ImpossibleSensor",
+                   {INT32_MAX, INT32_MAX, 0, 0, 4000, 3000},
+                   0,
+                   {1, 0, -1e6f, 0, 1, -1e6f, 0, 0, 1},
+                   {0, 0, 0, 0, 4000, 3000}},
         RegionCase{"SingularTransform", kWide, 0.1f, {}, kWide}),
     [](const auto& info) { return std::string(info.param.name); });
 
