@@ -43,6 +43,8 @@ TEST(GaborTest, AnswersToItsWaveOnly) {
   // Half the wavelet lies in the image, then nothing of it.
   EXPECT_NEAR(magnitude({0, 32.5f}, {kPi / 4, kPi / 4}), 155, 10);
   EXPECT_EQ(magnitude({-50, 32.5f}, {kPi / 4, kPi / 4}), 0);
+  const eim_ByteImage empty(64, 0);
+  EXPECT_EQ(vfv_Gabor::response(empty, center, {1, 1}, 1, 1), 0.f);
 }
 
 vfv_CueInfo makeCue() {

@@ -100,6 +100,7 @@ std::complex<float> vfv_Gabor::response(const eim_ByteImage& imageA,
                                         float sigmaA, float logPrecisionA) {
   const float decay = static_cast<float>(waveA.norm2()) / (sigmaA * sigmaA);
   if (sigmaA * sigmaA == 0 || !(decay > 0)) return {};
+  if (imageA.pixelCount() == 0) return {};
   const auto radius2 = static_cast<float>(2.0 * logPrecisionA / decay);
   const Window across(positionA.x, std::sqrt(radius2), imageA.width());
   const Window down(positionA.y, std::sqrt(radius2), imageA.height());
