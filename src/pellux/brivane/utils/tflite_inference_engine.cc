@@ -159,6 +159,7 @@ void TfLiteInferenceEngine::FindTensors() {
   const auto find = [](const TfLiteTensor* tensor, const char* kind,
                        int32_t index,
                        std::unordered_map<std::string, int32_t>* indices) {
+    if (tensor == nullptr) return;  // Models can leave some out.
     const std::string name = TfLiteTensorName(tensor);
     if (TfLiteTensorType(tensor) != kTfLiteFloat32) {
       LOG(WARNING) << "No floats in TF lite " << kind << " node: " << name;

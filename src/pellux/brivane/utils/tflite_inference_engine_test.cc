@@ -115,6 +115,19 @@ TEST_F(TfLiteInferenceEngineTest, CopiesWhatInputAndModelHaveInCommon) {
   EXPECT_EQ(outputs_[0](3, 2, 0), 10);
 }
 
+TEST_F(TfLiteInferenceEngineTest, ModelMayLeaveOutInputs) {
+  constexpr int kNone = -1;
+  TfLiteModelWriter writer;
+  const int input = writer.AddTensor("input", {1, 1, 1, 2});
+  const int result = writer.AddTensor("result", {1, 1, 1, 2});
+  writer.AddOperator(kTfLiteSoftmax, {input}, {result}, TfLiteSoftmaxOptions{});
+  ASSERT_TRUE(Init(writer.Finish({kNone, input}, {result})));
+  Buffer image = Buffer::make_interleaved(1, 1, 2);
+  image.fill(3);
+  ASSERT_TRUE(engine_->Run({{"input", image}}, {"result"}, &outputs_));
+  EXPECT_EQ(outputs_[0](0, 0, 1), 0.5f);
+}
+
 TEST_F(TfLiteInferenceEngineTest, InputMayBePartOfALargerImage) {
   ASSERT_TRUE(Init(DoublingModel()));
   Buffer whole = Buffer::make_interleaved(10, 10, kChannels);
