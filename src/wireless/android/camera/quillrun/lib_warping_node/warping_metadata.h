@@ -63,7 +63,10 @@ struct WarpingMetadata : GyroMetadata {
   Series<int32_t> face_num_landmarks{kNumFrames};  // Of each face.
   Series<float[30]> face_3d_pose{kNumFrames};
 
-  Series<uint32_t> face_count{kNumFrames};  // Noted by the node.
+  // Noted by the node.
+  Series<uint32_t> face_count{kNumFrames};
+  // What the host sent as "scaler_crop_region", where the result now is.
+  Series<int32_t[4]> host_crop_region{kNumFrames};
 
   // Repeats for this frame what the host told of the camera with an earlier one
   // and that still holds.

@@ -96,6 +96,7 @@ void WarpingNode::RegisterAll() {
   RegisterConstant(TagId("eis_crop_margin"), &m.eis_crop_margin);
   RegisterNotes(&m.gyro_sample_count);
   RegisterNotes(&m.face_count);
+  RegisterNotes(&m.host_crop_region);
 }
 
 bool WarpingNode::HALSetProperty(std::string_view name, int32_t type_code,
@@ -120,11 +121,15 @@ bool WarpingNode::HALSendDataToQuillNode(uint32_t tag_id, int32_t type_code,
   }
   const uint64_t end = uint64_t{offset} + count;
   constexpr uint32_t kFaceIds = TagId("face_ids");
+  constexpr uint32_t kCropRegion = TagId("scaler_crop_region");
   if (metadata_.CompletesSamples(tag_id, offset, frame_id)) {
     ForwardGyroSamples(offset, end, frame_id);
   } else if (tag_id == kFaceIds) {
     metadata_.face_count[frame_id] =
         std::min<uint64_t>(end, WarpingMetadata::kMaxFaces);
+  } else if (tag_id == kCropRegion) {
+    std::copy_n(metadata_.scaler_crop_region[frame_id], 4,
+                metadata_.host_crop_region[frame_id]);
   }
   return true;
 }
@@ -254,13 +259,17 @@ void WarpingNode::ReportMissingForWideAngle(int64_t frame_id) {
 
 void WarpingNode::UpdateCropRegion(int64_t frame_id,
                                    const std::array<float, 9>& compensation) {
+  const auto* const seen = metadata_.host_crop_region.Read(frame_id);
   if (ReadOrZero(metadata_.video_stabilization_mode, frame_id) == 0 ||
-      metadata_.scaler_crop_region.Read(frame_id) == nullptr) {
+      seen == nullptr) {
     return;
   }
   const auto& array = ReadOrZero(metadata_.active_sensor_array_size, frame_id);
+  auto& region = metadata_.scaler_crop_region[frame_id];
+  // An earlier call for this frame may have left its result there.
+  std::copy_n(*seen, 4, region);
   StabilizeCropRegion({array[0], array[1]}, frame_size_, CropMargin(),
-                      compensation, &metadata_.scaler_crop_region[frame_id]);
+                      compensation, &region);
 }
 
 void WarpingNode::SwitchLogs(int64_t frame_id) {

@@ -177,8 +177,12 @@ TEST(WarpingNodeTest, SaysWhatPartOfTheSensorIsLeft) {
   }
   EXPECT_THAT(host.Get<int64_t>("scaler_crop_region", 0),
               ElementsAre(0, 0, 4000, 3000));
-  EXPECT_THAT(host.Get<int64_t>("scaler_crop_region", 1),
-              ElementsAre(300, 225, 3400, 2550));
+  // A frame may take two calls.
+  for (int call = 0; call < 2; ++call) {
+    EXPECT_THAT(host.Get<int64_t>("scaler_crop_region", 1),
+                ElementsAre(300, 225, 3400, 2550));
+    host.Process(1);
+  }
   host.Send<int64_t>("video_stabilization_mode", 2, {1});
   host.Process(2);
   EXPECT_THAT(host.Get<int64_t>("scaler_crop_region", 2), IsEmpty());
