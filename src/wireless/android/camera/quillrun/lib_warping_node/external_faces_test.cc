@@ -124,6 +124,14 @@ TEST_F(ExternalFacesTest, LeaveOutWhatIsNoNumber) {
   EXPECT_THAT(faces.landmarks, ElementsAre(IsEmpty(), IsEmpty()));
 }
 
+TEST_F(ExternalFacesTest, LeaveOutWhatHasNoSize) {
+  metadata_.face_count[kId] = 4;
+  auto& rects = metadata_.face_rects[kId];
+  rects[4 * 0 + 2] = rects[4 * 0 + 0];
+  rects[4 * 2 + 3] = rects[4 * 2 + 1] - 1;
+  EXPECT_THAT(Get().track_ids, ElementsAre(71, 73));
+}
+
 TEST_F(ExternalFacesTest, NeedAllThatBelongsToFaces) {
   // Binding nothing takes a value away.
   common::DataSeriesBase* const needed[] = {
