@@ -65,14 +65,18 @@ void StabilizeCropRegion(const Vector2_32i& array_size,
   const Vector2_32f offset = (array - shown) / 2;
   seen.Translate(offset.x(), offset.y());
 
-  Vector2_32f first = array;
+  // Larger floats are no int32_t.
+  constexpr float kMaxPosition = 2147483520;
+  const Vector2_32f end = {std::min(array.x(), kMaxPosition),
+                           std::min(array.y(), kMaxPosition)};
+  Vector2_32f first = end;
   Vector2_32f last;
   for (int i = 0; i < Quad::kNumCorners; ++i) {
     for (int axis = 0; axis < 2; ++axis) {
       const float position = seen.Corner(i)[axis];
       if (!std::isfinite(position)) return;
       first[axis] = std::max(std::min(first[axis], position), 0.0f);
-      last[axis] = std::min(std::max(last[axis], position), array[axis]);
+      last[axis] = std::min(std::max(last[axis], position), end[axis]);
     }
   }
   const Vector2_32i from = first.Cast<int32_t>();

@@ -70,6 +70,13 @@ INSTANTIATE_TEST_SUITE_P(
                                {0, 225, 0, 2550}}),
     [](const auto& info) { return std::string(info.param.name); });
 
+TEST(StabilizeCropRegionLimitTest, LiesInTheLargestArray) {
+  constexpr int32_t kMax = std::numeric_limits<int32_t>::max();
+  int32_t region[4] = {0, 0, kMax, kMax};
+  StabilizeCropRegion({kMax, kMax}, {640, 640}, 0, kIdentity, &region);
+  EXPECT_THAT(region, ElementsAre(0, 0, 2147483520, 2147483520));
+}
+
 TEST(StabilizeCropRegionRefusalTest, LeavesTheRegionAlone) {
   const Vector2_32i size = {4000, 3000};
   const std::vector<float> singular(9, 0);
