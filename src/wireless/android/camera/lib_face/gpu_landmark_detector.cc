@@ -1,5 +1,7 @@
 #include "wireless/android/camera/lib_face/gpu_landmark_detector.h"
 
+#include <algorithm>
+#include <cmath>
 #include <cstddef>
 
 #include "base/log.h"
@@ -81,7 +83,15 @@ bool GpuLandmarkDetector::DetectLandmarks(
   }
   TransformLandmarks(image.Size(), gpu_->network->InputSize(), face_region,
                      landmarks);
-  return true;
+  const bool are_numbers = std::all_of(
+      landmarks->begin(), landmarks->end(), [](const common::Vector3_32f& l) {
+        return std::isfinite(l.x()) && std::isfinite(l.y());
+      });
+  if (!are_numbers) {
+    LOG(ERROR) << "The landmark network gives no numbers.";
+    landmarks->clear();
+  }
+  return are_numbers;
 }
 
 bool GpuLandmarkDetector::RunNetwork(

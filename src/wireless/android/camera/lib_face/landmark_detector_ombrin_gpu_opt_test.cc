@@ -122,6 +122,21 @@ TEST_F(OmbrinLandmarkDetectorGPUOptimizedTest, SaysWhatIsMissing) {
       ElementsAre("Failed to initialize model for precompiled binaries."));
 }
 
+TEST_F(OmbrinLandmarkDetectorGPUOptimizedTest, FindsNothingByBrokenWeights) {
+  std::vector<common::EmbeddedFile> files = files_;
+  files.insert(
+      files.begin(),
+      MakeEmbeddedFile("buffer_3_1.f16", {"\0\x7E\0\x7E\0\x7E\0\x7E", 8}));
+  OmbrinLandmarkDetectorGPUOptimized detector(files.data(), &store_);
+  DieImage die;
+  std::vector<common::Vector3_32f> landmarks;
+  const base::LogCapture log;
+  EXPECT_FALSE(detector.DetectLandmarks(die.plane(), kDie, &landmarks));
+  EXPECT_THAT(landmarks, IsEmpty());
+  EXPECT_THAT(log.Errors(),
+              ElementsAre("The landmark network gives no numbers."));
+}
+
 struct IncompleteCase {
   const char* name;
   const char* description;
