@@ -205,6 +205,10 @@ util::StatusOr<HeadPose> EstimateHeadPose(const LandmarksById& landmarks,
   solver_options.function_tolerance = options.function_tolerance;
   ceres::Solver::Summary summary;
   ceres::Solve(solver_options, &problem, &summary);
+  if (!summary.IsSolutionUsable()) {
+    return util::AbortedError("No head has these landmarks: " +
+                              summary.message);
+  }
 
   const auto parameter = [&pose](int i) { return static_cast<float>(pose[i]); };
   return HeadPose{{parameter(0), parameter(1), parameter(2)},

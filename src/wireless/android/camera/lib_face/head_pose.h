@@ -55,7 +55,8 @@ util::Status InitializeHeadScaleAndTranslation(const LandmarksById& landmarks,
                                                HeadPose* pose);
 
 // Starts from `initial_pose` and stays near `previous_pose`, as far as the
-// options ask for that. ABORTED with fewer than three useful landmarks.
+// options ask for that. ABORTED with fewer than three useful landmarks, or if
+// no head can have them.
 util::StatusOr<HeadPose> EstimateHeadPose(const LandmarksById& landmarks,
                                           const HeadPose& previous_pose,
                                           const HeadPose& initial_pose,

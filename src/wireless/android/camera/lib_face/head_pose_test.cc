@@ -113,6 +113,13 @@ TEST(HeadPoseTest, NeedsVisibleKnownLandmarks) {
                 .CanonicalCode(),
             util::error::ABORTED);
 
+  landmarks = Project(truth);
+  landmarks[9].x() = 3e38f;
+  EXPECT_EQ(EstimateHeadPose(landmarks, truth, truth, LandmarksOnly())
+                .status()
+                .CanonicalCode(),
+            util::error::ABORTED);
+
   HeadPoseOptions options = LandmarksOnly();
   options.landmark_weight = 0;
   EXPECT_EQ(EstimateHeadPose(Project(truth), truth, truth, options)
