@@ -24,6 +24,7 @@ namespace {
 using common::LookupMesh;
 using common::Vector2_32f;
 using common::Vector2_32i;
+using lib_face::FaceInfo;
 using orthane::GeometricCalibration;
 using orthane::LiveOrthaneProcessor;
 using orthane::OrthanePreviewManager;
@@ -86,6 +87,16 @@ bool HaveSameShape(const Vector2_32i& a, const Vector2_32i& b) {
   const double ratio =
       static_cast<double>(a.x()) * b.y() / (static_cast<double>(a.y()) * b.x());
   return std::abs(ratio - 1) < kTolerance;
+}
+
+// Where the middle of the frame grows by these factors.
+void ZoomIn(const Vector2_32f& factors, FaceInfo* faces) {
+  constexpr FaceInfo::Vector4_32f kMiddle = {0.5f, 0.5f, 0.5f, 0.5f};
+  const FaceInfo::Vector4_32f scale = {factors.x(), factors.x(), factors.y(),
+                                       factors.y()};
+  for (FaceInfo::Vector4_32f& box : faces->face_boxes) {
+    box = (box - kMiddle) * scale + kMiddle;
+  }
 }
 
 // No lens bends a picture by ten times its width.
@@ -167,10 +178,16 @@ LookupMesh CorrectionStep::CorrectFaces(int64_t frame_id,
   *request.mutable_unused_2() = crop;
   live_processor_->SetFrameRequest(request);
 
-  const util::StatusOr<lib_face::FaceInfo> faces =
+  const util::StatusOr<FaceInfo> news =
       GetExternalFaces(metadata_, frame_id, /*crop=*/{});
-  if (faces.ok()) {
-    live_processor_->SetFaceInfo(*faces);
+  const Vector2_32i last_size = std::exchange(faces_frame_size_, frame_size);
+  if (news.ok()) {
+    faces_ = *news;
+  } else {
+    ZoomIn(last_size.Cast<float>() / frame_size.Cast<float>(), &faces_);
+  }
+  if (news.ok() || last_size != frame_size) {
+    live_processor_->SetFaceInfo(faces_);
     const util::Status status = live_processor_->Process();
     if (!status.ok()) LOG(WARNING) << "Faces are not corrected: " << status;
   }

@@ -8,6 +8,7 @@
 
 #include "wireless/android/camera/common/vector.h"
 #include "wireless/android/camera/common/warp_mesh.h"
+#include "wireless/android/camera/lib_face/face_info.h"
 #include "wireless/android/camera/orthane/lib_orthane/preview_manager.h"
 #include "wireless/android/camera/orthane/live_orthane/live_orthane_processor.h"
 #include "wireless/android/camera/quillrun/lib_warping_node/warping_metadata.h"
@@ -52,6 +53,9 @@ class CorrectionStep {
   std::unique_ptr<orthane::LiveOrthaneProcessor> live_processor_;
   common::Vector2_32i live_frame_size_;  // That it was made for.
   std::string lens_;  // How the host described that of the preview.
+  // The last that the host told, where they are in the last frame.
+  lib_face::FaceInfo faces_;
+  common::Vector2_32i faces_frame_size_;
 };
 
 }  // namespace quillrun

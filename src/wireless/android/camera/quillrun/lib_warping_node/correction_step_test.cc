@@ -22,7 +22,10 @@ namespace {
 
 using common::Vector2_32f;
 using testing::Contains;
+using testing::FloatNear;
 using testing::HasSubstr;
+using testing::Not;
+using testing::Pointwise;
 using testing::SizeIs;
 
 constexpr int kNumPoints = 33 * 25;
@@ -300,6 +303,23 @@ TEST_F(CorrectionStepTest, CorrectsFacesInZoomedFrames) {
       ExpectPoint(id, column, 12, (column / 32.0f - 0.5f) * 65536, 0);
     }
   }
+}
+
+TEST_F(CorrectionStepTest, KnowsWhereFacesAreAfterZoomWithoutNewsOfThem) {
+  host_.SetProperty("persist.camera.warping.liverf", uint8_t{1});
+  std::vector<float> meshes[3];
+  for (const int64_t id : {0, 1, 2}) {
+    SendMetadata(id, 0);
+    SendLens(id, std::vector<float>(12));
+    if (id > 0) {
+      host_.Send<int64_t>("sensor_crop_info", id, {1000, 750, 2000, 1500});
+    }
+    if (id != 1) SendFace(id, {2510.5f, 1207.5f, 2790.8f, 1593.9f});
+    host_.Process(id);
+    meshes[id] = host_.Get<float>("realtime_grid_transform", id);
+  }
+  EXPECT_THAT(meshes[1], Pointwise(FloatNear(1), meshes[2]));
+  EXPECT_THAT(meshes[0], Not(Pointwise(FloatNear(100), meshes[2])));
 }
 
 TEST_F(CorrectionStepTest, StraightensFramesWhoseFacesItCannotCorrect) {
