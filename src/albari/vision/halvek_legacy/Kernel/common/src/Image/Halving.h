@@ -24,7 +24,7 @@ void eim_halve(eim_TmplImage<Pixel>& imageA) {
     eim_halveRows(imageA.row(2 * y), imageA.row(2 * y + 1), width,
                   imageA.data + int64{y} * width);
   }
-  imageA.size(width, height);  // Keeps the pixels, since it needs less memory.
+  imageA.size(width, height);  // Keeps them.
 }
 
 FACE_NAMESPACE_END

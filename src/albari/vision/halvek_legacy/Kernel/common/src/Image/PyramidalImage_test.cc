@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/FloatImage.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/Halving.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/RGBByteImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/SegmLCByteImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/test_util.h"
@@ -41,6 +42,18 @@ TEST_F(PyramidalImageTest, HoldsRoundedMeans) {
   const eim_PyramidalImage copy(pyramid);
   pyramid = square;
   EXPECT_THAT(levelOf<eim_ByteImage>(copy, 2), ElementsAre(0));
+}
+
+// In place, also where the memory shrinks with the image.
+TEST_F(PyramidalImageTest, HasTheLevelsOfHalvedImages) {
+  for (const bool exactSize : {false, true}) {
+    eim_ByteImage image(square);
+    image.exactSize(exactSize);
+    eim_halve(image);
+    EXPECT_THAT(image, ElementsAre(3, 5, 11, 13));
+    eim_halve(image);
+    EXPECT_THAT(image, ElementsAre(8));
+  }
 }
 
 TEST_F(PyramidalImageTest, TakesOverTheClass) {

@@ -73,7 +73,10 @@ class Sep2DConvolutionTest : public testing::Test {
 };
 
 TEST_F(Sep2DConvolutionTest, FiltersRowsThenColumnsAlsoInPlace) {
-  eim_FloatImage filtered = image;
+  eim_FloatImage filtered;
+  filtered.size(9, 9);
+  filtered = image;
+  filtered.exactSize(true);  // The rest of the memory goes with the next size.
   convolution.process(filtered, filtered);
   EXPECT_THAT(filtered, ElementsAre(20, 38, 6, 17, 0, 2));
 }

@@ -26,8 +26,9 @@ class eim_TmplImage : private ert_TmplArr<Pixel> {
   int32 width() const { return widthE; }
   int32 height() const { return heightE; }
   int32 pixelCount() const { return Arr::size(); }
-  // The pixels are undefined afterwards. Negative sizes raise, and those that
-  // no memory can hold.
+  // Keeps the first pixels if there will be no more of them; otherwise all are
+  // undefined afterwards. Negative sizes raise, and those that no memory can
+  // hold.
   void size(int32 widthA, int32 heightA);
   // Frees the memory, too.
   void clear() {
@@ -69,12 +70,10 @@ void eim_TmplImage<Pixel>::size(int32 widthA, int32 heightA) {
         "for %i x %i pixels",
         widthA, heightA);
   }
-  // An image that finds no memory is empty.
-  widthE = 0;
-  heightE = 0;
   try {
-    Arr::size(static_cast<int32>(count), false);
+    Arr::size(static_cast<int32>(count), count <= pixelCount());
   } catch (const std::bad_alloc&) {
+    clear();
     throw ert_Error(
         "void eim_TmplImage<T>::size( int32 widthA, int32 heightA ): no memory "
         "for %i x %i pixels",
