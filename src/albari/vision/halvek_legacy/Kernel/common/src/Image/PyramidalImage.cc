@@ -106,6 +106,7 @@ eim_PyramidalImage& eim_PyramidalImage::operator=(const eim_Image& imageA) {
 }
 
 void eim_PyramidalImage::assignBase(const eim_Image& imageA) {
+  requireDivisible(imageA.width(), imageA.height());
   // The image may be a plane of a level that goes.
   ert_TmplArr<eim_ImagePtr> oldLevels;
   if (imageA.classId().number != levelClassE.number) {
@@ -116,7 +117,6 @@ void eim_PyramidalImage::assignBase(const eim_Image& imageA) {
     levelsE.clear();
     levelsE.size(depth, false);
   }
-  requireDivisible(imageA.width(), imageA.height());
   level(0) = imageA;
   renewLevels();
 }

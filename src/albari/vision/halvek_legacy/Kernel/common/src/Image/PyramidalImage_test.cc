@@ -139,6 +139,7 @@ TEST_F(PyramidalImageTest, RefusesWhatHasNoLevels) {
   EXPECT_EQ(pyramid.image(2).width(), 3);
   EXPECT_THAT(errorOf([&] { pyramid.size(10, 8); }),
               EndsWith("of depth 3 from width = 10 and height = 8"));
+  EXPECT_THROW(pyramid = eim_SegmLCByteImage(eim_ByteImage(10, 8)), ert_Error);
   EXPECT_EQ(pyramid.width(), 12);
   EXPECT_THAT(errorOf([&] {
                 pyramid = makeImage<eim_FloatImage>(4, {1, 2, 3, 4,  //
