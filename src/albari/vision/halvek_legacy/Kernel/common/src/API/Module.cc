@@ -82,6 +82,7 @@ epi_Module& epi_Module::in(const epi_CommonDCR& carrierA) {
   try {
     inProcess();
   } catch (const ert_Error& error) {
+    commonDCR().setTopFlag(false);  // What came in is no result.
     throw ert_Error(
         "const epi_Module& epi_Module::in( const epi_CommonDCR& commonDCRA ) "
         "const: In module '%s':\n-> %s",

@@ -34,7 +34,7 @@ class epi_Module : public ebs_Object {
   esm_InStream& read(esm_InStream& inA) override;
 
   // Works on a carrier, unless it waits for approved ones and this is none.
-  // Errors name the module.
+  // Errors name the module and leave nothing approved.
   epi_Module& in(const epi_CommonDCR& carrierA);
   // The result, which shares its entries with the module's carrier.
   epi_CommonDCR out();

@@ -35,6 +35,7 @@ TEST(ModuleTest, NamesItselfInErrors) {
   EXPECT_THAT(errorOf([&] { module.in(approvedCarrier()); }),
               testing::EndsWith("In module 'esa_TestModule':\n-> ert_Error no "
                                 "luck"));
+  EXPECT_FALSE(module.out().topFlag());
 }
 
 TEST(ModuleTest, TakesOnlyItsOwnCommands) {
