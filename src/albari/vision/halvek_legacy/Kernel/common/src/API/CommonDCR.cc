@@ -55,11 +55,8 @@ ebs_Object& epi_CommonDCR::copy(const ebs_Object& objectA) {
   if (entriesE.objectPtr == source.entriesE.objectPtr) entriesE.create();
   for (const auto& [id, ref] : source.entries()) {
     if (epi_isTemporary(id)) continue;
-    if (ref.ptr) {
-      entriesE->set(id, ref.ptr->classId()).copy(*ref.ptr);
-    } else {
-      entriesE->set(id).ptr.release();
-    }
+    // A new object, because others may share the old one.
+    entriesE->set(id).ptr = ebs_take(ref.ptr, ebs_COPY);
   }
   return *this;
 }

@@ -5,6 +5,7 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/test_util.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Graph/ObjGraph.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ImageInfo.h"
@@ -40,6 +41,19 @@ TEST(CommonDCRTest, CopiesWhatIsNotTemporary) {
   EXPECT_EQ(errorOf([&] { copy.copy(ebs_IntObj()); }),
             "ert_Error ebs_Object& epi_CommonDCR::copy( const ebs_Object& "
             "objectA ): cannot copy object 'ebs_IntObj'");
+}
+
+TEST(CommonDCRTest, LeavesWhatItHeldAsItWas) {
+  epi_CommonDCR carrier, other;
+  carrier.set<ebs_IntObj>(epi_TRACK_ID).value = 7;
+  carrier.set<egp_SpatialGraph>(epi_MAIN_SPATIAL_GRAPH).addNode();
+  const ebs_ObjectPtr held(&other.set<ebs_IntObj>(epi_TRACK_ID));
+  other.set<egp_ObjGraph>(epi_MAIN_SPATIAL_GRAPH);
+  other.copy(carrier);
+  EXPECT_EQ(other.trackIdOrMinusOne(), 7);
+  EXPECT_TRUE(other.object(epi_MAIN_SPATIAL_GRAPH) ==
+              carrier.object(epi_MAIN_SPATIAL_GRAPH));
+  EXPECT_TRUE(*held == ebs_IntObj());
 }
 
 TEST(CommonDCRTest, MaySeparateItsEntriesFromTheirObjects) {

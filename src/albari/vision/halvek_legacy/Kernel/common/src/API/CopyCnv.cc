@@ -100,7 +100,8 @@ void epi_CopyCnv::inProcess() {
     // Held, because setting may replace it.
     const ebs_ObjectPtr source(&carrier.object(action.from));
     if (action.kind == Action::COPY) {
-      carrier.set(action.to, *source);
+      // A new object, because others may share the old one.
+      carrier.set(action.to).set(*source);
     } else {
       carrier.set(action.to).ptr = source;
     }

@@ -44,6 +44,17 @@ TEST(CopyCnvTest, CopiesAnEntryOntoItself) {
   EXPECT_EQ(carrier.object<ebs_IntObj>(epi_USER1).value, 1);
 }
 
+TEST(CopyCnvTest, LeavesObjectsThatOthersShare) {
+  epi_CopyCnv converter;
+  converter.actions = {{epi_CopyCnv::Action::COPY, epi_USER1, epi_USER2}};
+  epi_CommonDCR carrier;
+  carrier.set<ebs_IntObj>(epi_USER1).value = 1;
+  const ebs_ObjectPtr held(&carrier.set<ebs_IntObj>(epi_USER2));
+  converter.in(carrier);
+  EXPECT_EQ(carrier.object<ebs_IntObj>(epi_USER2).value, 1);
+  EXPECT_TRUE(*held == ebs_IntObj());
+}
+
 TEST(CopyCnvTest, RefusesOtherCommands) {
   epi_CopyCnv converter;
   EXPECT_THAT(errorOf([&] {
