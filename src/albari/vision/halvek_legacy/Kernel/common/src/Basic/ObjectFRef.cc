@@ -156,13 +156,13 @@ void ebs_ObjectFRPtr::load(esm_InStream& inA) {
   if (classId.number == ebs_ObjectFRef::staticClassId().number) {
     ebs_ObjectFRef fRef;
     inA >> fRef;
-    ptrE = fRef.frPtr.ptr();
+    setObject(fRef.frPtr.ptr());
     return;
   }
   ebs_ObjectPtr loaded;
   loaded.create(classId);
   loaded->read(inA);
-  ptrE = loaded;
+  setObject(loaded);
 }
 
 void ebs_ObjectFRPtr::unload() {

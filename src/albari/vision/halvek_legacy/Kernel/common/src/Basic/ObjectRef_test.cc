@@ -228,6 +228,7 @@ TEST_P(DataOrFileTest, ReadsBoth) {
   esm_InMemStream in(c.data.data(), static_cast<int64>(c.data.size()),
                      c.ioType);
   ebs_ObjectFRPtr frPtr;
+  frPtr.setFile("other.txt", nullptr);
   ebs_readDataOrFile(in, frPtr);
   EXPECT_EQ(frPtr.fileName(), c.fileName);
   EXPECT_TRUE(*frPtr.object() == kSeven);
