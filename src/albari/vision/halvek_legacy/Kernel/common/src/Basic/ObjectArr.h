@@ -24,7 +24,10 @@ class ebs_ObjectArr : public ebs_ObjectCollection {
     assign(collectionA, modeA);
   }
 
-  ebs_ObjectArr& operator=(const ebs_ObjectArr&) = default;
+  ebs_ObjectArr& operator=(const ebs_ObjectArr& arrA) {
+    assign(arrA, ebs_CLONE);
+    return *this;
+  }
   // Takes lists and, like copy(), keyed sets, too.
   ebs_Object& operator=(const ebs_Object& objectA) override;
   ebs_Object& copy(const ebs_Object& objectA) override;

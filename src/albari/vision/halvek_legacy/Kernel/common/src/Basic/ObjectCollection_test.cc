@@ -116,6 +116,24 @@ TEST_F(ObjectCollectionTest, ConvertIntoEachOther) {
   EXPECT_EQ(arr.size() + list.size() + fList.size(), 9);
 }
 
+TEST_F(ObjectCollectionTest, BecomeTheirElements) {
+  ebs_ObjectList lists;
+  lists.append(list);
+  lists = lists[0].object<ebs_ObjectList>();
+  EXPECT_TRUE(lists == list);
+  ebs_ObjectArr arrs;
+  arrs.setSize(arr.size());
+  arrs[0].set(arr);
+  arrs = arrs[0].object<ebs_ObjectArr>();
+  EXPECT_TRUE(arrs == arr);
+  ebs_ObjectSSet sets, set;
+  set.set("a", kSeven);
+  set.set("b", kEight);
+  sets.set("c", set);
+  sets = sets.objectRef("c").object<ebs_ObjectSSet>();
+  EXPECT_TRUE(sets == set);
+}
+
 TEST_F(ObjectCollectionTest, EqualsOnlyTheSameElements) {
   ebs_ObjectArr other;
   other.copy(arr);

@@ -11,10 +11,9 @@ ebs_Object& ebs_ObjectFList::operator=(const ebs_Object& objectA) {
     return *this = *files;
   }
   if (const auto* const names = ebs_cast<ebs_StringListObj>(objectA)) {
+    const ebs_StringList list = names->list;  // It may lie in an element.
     free();
-    for (const ebs_String& name : names->list) {
-      append().frPtr.setFile(name, nullptr);
-    }
+    for (const ebs_String& name : list) append().frPtr.setFile(name, nullptr);
     return *this;
   }
   const auto* const list = ebs_cast<ebs_ObjectList>(objectA);

@@ -120,10 +120,11 @@ auto findPlace(Entries firstA, Entries lastA, const Key& keyA) {
 template <typename Key>
 ebs_TmplKeySet<Key>& ebs_TmplKeySet<Key>::operator=(
     const ebs_TmplKeySet& setA) {
-  if (this == &setA) return *this;
-  entriesE = setA.entriesE;
+  std::vector<Entry> entries = setA.entriesE;
   blockSizeE = setA.blockSizeE;
   fillMergeSizeE = setA.fillMergeSizeE;
+  // Last, because the other set may lie in one of the old elements.
+  entriesE.swap(entries);
   mergeBlocks();
   return *this;
 }

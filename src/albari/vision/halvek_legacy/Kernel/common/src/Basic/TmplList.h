@@ -50,13 +50,14 @@ class ert_TmplList {
   using const_iterator = Iterator<const Type, typename Holders::const_iterator>;
 
   ert_TmplList() = default;
-  ert_TmplList(const ert_TmplList& listA) { *this = listA; }
+  ert_TmplList(const ert_TmplList& listA) {
+    for (const Type& element : listA) append() = element;
+  }
   ert_TmplList(ert_TmplList&&) noexcept = default;
   ert_TmplList& operator=(ert_TmplList&&) noexcept = default;
+  // The other list may lie in one of the elements that go.
   ert_TmplList& operator=(const ert_TmplList& listA) {
-    setSize(listA.size());
-    std::copy(listA.begin(), listA.end(), begin());
-    return *this;
+    return *this = ert_TmplList(listA);
   }
 
   int32 size() const { return static_cast<int32>(holdersE.size()); }
