@@ -62,10 +62,11 @@ egr_Bitmap::Form::Form(egr_PixelType pixelTypeA, int32 widthA, int32 heightA,
 
 egr_Bitmap& egr_Bitmap::operator=(const egr_Bitmap& bitmapA) {
   if (this == &bitmapA) return *this;
-  create(bitmapA.pixelType(), bitmapA.width(), bitmapA.height(),
-         bitmapA.alignmentExponent());
-  std::copy_n(bitmapA.dataE, bitmapA.size(), dataE);
-  return *this;
+  egr_Bitmap copy;  // First, because the other one may show pixels of this one.
+  copy.create(bitmapA.pixelType(), bitmapA.width(), bitmapA.height(),
+              bitmapA.alignmentExponent());
+  std::copy_n(bitmapA.dataE, bitmapA.size(), copy.dataE);
+  return *this = std::move(copy);
 }
 
 egr_Bitmap& egr_Bitmap::operator=(egr_Bitmap&& bitmapA) noexcept {

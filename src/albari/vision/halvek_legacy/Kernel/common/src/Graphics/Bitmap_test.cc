@@ -92,6 +92,14 @@ TEST(BitmapTest, ShowsTheMemoryOfOthers) {
   EXPECT_EQ(view, egr_Bitmap());  // NOLINT: it is documented to be empty.
 }
 
+TEST(BitmapTest, BecomesItsLowerHalf) {
+  egr_Bitmap bitmap = makeBitmap(egr_BYTE_GRAY, 4, {1, 2, 3, 4, 5, 6, 7, 8});
+  egr_Bitmap half;
+  half.create(bitmap.row(1), egr_BYTE_GRAY, 4, 1);
+  bitmap = half;
+  EXPECT_THAT(pixelsOf(bitmap), ElementsAre(5, 6, 7, 8));
+}
+
 constexpr char kText[] =
     "egr_Bitmap version = 1.00 \n"
     "width =              2\n"
