@@ -120,8 +120,11 @@ float enn_BoostedClassifier::batchLearn(const ebs_Object& inObjA,
     normalize(sampleWeightArr);
   }
   normalize(result.weightArrE);
+  // First, because the weights may be those that the last training left here.
+  const float error =
+      weightedError(mistakes(result, inObjA, refActivityArrA), weightArrA);
   *this = result;
-  return weightedError(mistakes(*this, inObjA, refActivityArrA), weightArrA);
+  return error;
 }
 
 FACE_NAMESPACE_END

@@ -51,6 +51,16 @@ TEST(BoostedClassifierTest, VotesBetterThanOneOfItsClassifiers) {
   EXPECT_EQ(many.inNodes(), 0);
 }
 
+TEST(BoostedClassifierTest, GoesOnWithTheWeightsThatItLeft) {
+  enn_BoostedClassifier classifier;
+  classifier.batchLearn(samples(), references(), boostParam(1));
+  enn_BoostedClassifier copy = classifier;
+  const ebs_FloatArr weights = classifier.sampleWeights();
+  EXPECT_EQ(classifier.batchLearn(samples(), references(),
+                                  classifier.sampleWeights(), boostParam(2)),
+            copy.batchLearn(samples(), references(), weights, boostParam(2)));
+}
+
 TEST(BoostedClassifierTest, EndsWithAFiniteVoteOfWhatIsAlwaysRight) {
   enn_BoostedClassifier classifier;
   const ebs_FloatArr isRight = floatVec({0, 0, 0, 0, 1, 1, 1, 1, 1});
