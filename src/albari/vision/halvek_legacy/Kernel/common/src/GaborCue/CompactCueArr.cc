@@ -95,8 +95,8 @@ esm_InStream& egc_APhCompactCueArr::read(esm_InStream& inA) {
   egc_APhCompactCueArr arr;
   arr.ebs_TmplRecord::read(inA);
   egc_checkSize(inA, arr.blockSizeE, arr.ladderE.size());
-  egc_checkSize(inA, arr.dataE.size(), 2 * int64{arr.cuesE} * arr.blockSizeE);
   egc_checkSize(inA, arr.cuesE, std::abs(int64{arr.cuesE}));
+  egc_checkSize(inA, arr.dataE.size(), 2 * int64{arr.cuesE} * arr.blockSizeE);
   *this = arr;
   return inA;
 }
