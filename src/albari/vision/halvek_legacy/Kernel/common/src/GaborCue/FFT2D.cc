@@ -35,6 +35,7 @@ void egc_FFT2D::setWidth(int32 widthA) {
     throw ert_RangeError("width : width is not a power of 2 : %d", widthA);
   }
   if (widthA == widthE) return;
+  widthE = 0;  // Until there is memory for all of it.
   const auto width = static_cast<size_t>(widthA);
   twiddlesE.clear();
   for (int32 i = 0; i < widthA / 2; ++i) {
