@@ -12,6 +12,7 @@
 namespace brivane {
 
 using research::ombrin::FlowDelegateOptions;
+using research::ombrin::NewTfLiteModel;
 using research::ombrin::TfLiteInterpreterOptionsPtr;
 using research::ombrin::TryToAllocate;
 
@@ -95,7 +96,7 @@ bool TfLiteInferenceEngine::Init(const void* model_data,
   CHECK(model_data_size > 0);
   {
     MEASURE_TIME("BuildFromBuffer()");
-    model_.reset(TfLiteModelCreate(model_data, model_data_size));
+    model_ = NewTfLiteModel(model_data, model_data_size);
   }
   if (model_ == nullptr) {
     LOG(ERROR) << "Could not create TFLite model from byte array.";

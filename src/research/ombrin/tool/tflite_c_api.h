@@ -2,6 +2,7 @@
 #define RESEARCH_OMBRIN_TOOL_TFLITE_C_API_H_
 
 #include <cstdarg>
+#include <cstddef>
 #include <cstdint>
 #include <functional>
 #include <memory>
@@ -12,7 +13,7 @@
 // TensorFlow Lite's C interface, with owners for its objects and the functions
 // that its library has but its headers leave out:
 //
-//   const TfLiteModelPtr model(TfLiteModelCreate(data, size));
+//   const TfLiteModelPtr model = NewTfLiteModel(data, size);
 //   if (model == nullptr) return false;
 //   const TfLiteInterpreterOptionsPtr options(
 //       TfLiteInterpreterOptionsCreate());
@@ -55,6 +56,10 @@ using TfLiteInterpreterPtr = std::unique_ptr<TfLiteInterpreter, TfLiteDeleter>;
 using TfLiteInterpreterOptionsPtr =
     std::unique_ptr<TfLiteInterpreterOptions, TfLiteDeleter>;
 using TfLiteIntArrayPtr = std::unique_ptr<TfLiteIntArray, TfLiteDeleter>;
+
+// In place of TfLiteModelCreate, for models from files. Null if TensorFlow Lite
+// cannot read the model or, damaged as it is, would crash later.
+TfLiteModelPtr NewTfLiteModel(const void* data, size_t size);
 
 // Calls something that may give tensors their memory. Models can ask for more
 // than there is, which also is an error, in place of an exception.

@@ -131,8 +131,8 @@ bool OmbrinNetwork::Run(const common::gl::Texture2D& image,
 }
 
 bool ImportModel(const common::EmbeddedFile& file, flow::Model* graph) {
-  const research::ombrin::TfLiteModelPtr model(
-      TfLiteModelCreate(file.data, file.size));
+  const research::ombrin::TfLiteModelPtr model =
+      research::ombrin::NewTfLiteModel(file.data, file.size);
   if (model == nullptr) {
     LOG(ERROR) << kModelName << " is no model.";
     return false;
