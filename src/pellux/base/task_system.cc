@@ -118,7 +118,9 @@ void ThreadPoolTaskSystem::Run(TaskGroup* group) {
     };
     while (!job.finished()) {
       mutex_.Await(absl::Condition(&has_news));
-      if (!job.finished()) RunNextTask();
+      if (job.finished()) break;
+      // Others' tasks may run groups, too, which would pile up on this thread.
+      RunNextTask(job.handed_out() ? pending_.front() : &job);
     }
   }
   VLOG(2) << absl::StrFormat("Thread pool %p finished group %p @ %.2f ms", this,
@@ -154,7 +156,7 @@ void ThreadPoolTaskSystem::WorkerMain(int thread_index,
   while (true) {
     mutex_.Await(absl::Condition(&has_news));
     if (shutting_down_) return;
-    RunNextTask();
+    RunNextTask(pending_.front());
   }
 }
 
@@ -162,10 +164,11 @@ bool ThreadPoolTaskSystem::CanRunTask(int thread_index) const {
   return !pending_.empty() && pending_.front()->max_threads > thread_index;
 }
 
-void ThreadPoolTaskSystem::RunNextTask() {
-  Job* const job = pending_.front();
+void ThreadPoolTaskSystem::RunNextTask(Job* job) {
   const int task = job->next_task++;
-  if (job->handed_out()) pending_.pop_front();
+  if (job->handed_out()) {
+    pending_.erase(std::find(pending_.begin(), pending_.end(), job));
+  }
   ++job->running;
   mutex_.Unlock();
   job->group->RunTask(task);

@@ -51,8 +51,9 @@ class UnthreadedTaskSystem : public TaskSystem {
 };
 
 // Shares the tasks between the calling thread and its own workers, which start
-// with the first group. Groups of several callers are served in the order in
-// which they came, and every caller helps.
+// with the first group. These serve the groups of several callers in the order
+// in which they came; every caller begins with its own and then helps. Tasks
+// may run groups themselves.
 class ThreadPoolTaskSystem : public TaskSystem {
  public:
   // The caller is one of the `num_threads`. Workers take the given nice level,
@@ -72,7 +73,7 @@ class ThreadPoolTaskSystem : public TaskSystem {
   void StartWorkers() ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
   void WorkerMain(int thread_index, const std::string& name);
   bool CanRunTask(int thread_index) const ABSL_SHARED_LOCKS_REQUIRED(mutex_);
-  void RunNextTask() ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
+  void RunNextTask(Job* job) ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
 
   const int num_workers_;
   const std::string name_;

@@ -2,6 +2,7 @@
 
 #include <pthread.h>
 
+#include <atomic>
 #include <numeric>
 #include <set>
 #include <string>
@@ -112,6 +113,19 @@ TEST(ThreadPoolTaskSystemTest, CallersShareTheWorkers) {
     });
   }
   for (std::thread& caller : callers) caller.join();
+}
+
+TEST(ThreadPoolTaskSystemTest, TasksMayRunGroups) {
+  for (const int num_threads : {1, 4}) {
+    ThreadPoolTaskSystem system(num_threads, "pool", false, 0);
+    Context context;
+    context.task_system = &system;
+    constexpr int kGroups = 30000;  // More than a thread can have begun.
+    std::atomic<int> runs = 0;
+    ParallelFor(kGroups, context,
+                [&](int) { ParallelFor(2, context, [&](int) { ++runs; }); });
+    EXPECT_EQ(runs, 2 * kGroups);
+  }
 }
 
 TEST(ParallelForTest, ScaleDecidesHowManyThreadsTakePart) {
