@@ -131,6 +131,30 @@ TEST_F(TrackerBuildTest, FindsALostFaceWithoutNewsFromHardware) {
   EXPECT_GT(infos[0].conf, 0);
 }
 
+// The new face is more like the one beside it than the other is like itself.
+TEST_F(TrackerBuildTest, KnowsAFaceThatHasJumpedWhenANewOneComes) {
+  vde_BoxParam box;
+  box.scale = 4;
+  tracker.blindRegion.set(box);
+  tracker.matchGraphSimThr = 0.5f;
+  script.hasVision = true;
+  script.revisorConfidence = -1;
+  for (const std::vector<float>& places :
+       {std::vector<float>{50, 200}, {50, 80, 240}}) {
+    script.faces.size(0, false);
+    for (const float x : places) {
+      script.faces.append(vde_DetInfo({x, 50, 1}, 0.9f));
+    }
+    for (int32 frame = 0; frame < 5; ++frame) {
+      setHwFaces(places);
+      process();
+    }
+  }
+  ASSERT_EQ(infos.size(), 3);
+  EXPECT_EQ(infos[1].id, 1);
+  EXPECT_NEAR(infos[1].graph.center().x, 240, 1e-3);
+}
+
 TEST_F(TrackerBuildTest, ForgetsWhereToLookWhenTheDetectorFails) {
   script.faces.append(vde_DetInfo({50, 50, 1}, 0.9f));
   setHwFaces({50});

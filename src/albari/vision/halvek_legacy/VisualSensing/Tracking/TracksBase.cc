@@ -57,19 +57,19 @@ void vtr_TracksBase::match(
     std::vector<Face>& facesA,
     const std::function<float(int32 trackA)>& thresholdA) const {
   const size_t count = tracks().size();
-  std::vector<float> sims;  // A row for each face.
+  std::vector<float> sims;  // A row for each face. 0 where they do not match.
   for (const Face& face : facesA) {
-    for (const TrackPtr& followed : tracks()) {
-      sims.push_back(egp_sim(face.graph, followed->graph()));
+    for (size_t i = 0; i < count; ++i) {
+      const float sim = egp_sim(face.graph, tracks()[i]->graph());
+      sims.push_back(sim >= thresholdA(static_cast<int32>(i)) ? sim : 0);
     }
   }
   while (!sims.empty()) {
     const auto best = std::max_element(sims.begin(), sims.end());
     const auto place = static_cast<size_t>(best - sims.begin());
     const size_t column = place % count;
-    const auto index = static_cast<int32>(column);
-    if (!(*best > 0) || *best < thresholdA(index)) return;
-    facesA[place / count].track = index;
+    if (!(*best > 0)) return;
+    facesA[place / count].track = static_cast<int32>(column);
     const auto row = sims.begin() + static_cast<int32>(place - column);
     std::fill(row, row + static_cast<int32>(count), 0.0f);
     for (size_t i = column; i < sims.size(); i += count) sims[i] = 0;
