@@ -80,7 +80,8 @@ class vtr_GaborFlow : public ebs_TmplRecord<vtr_GaborFlow, vtr_Flow> {
 
     // Only for the face tracker's second try.
     eim_ByteImage firstImage;
-    eim_ByteImage lastImage;  // In which the first try succeeded.
+    eim_ByteImage lastImage;  // In which the first try succeeded,
+    ets_Float2DAlt lastMap;   // through this map.
     Anchors secondAnchors;
     bool hasSecondAnchors = false;
   };

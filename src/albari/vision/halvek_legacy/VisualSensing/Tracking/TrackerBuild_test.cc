@@ -3,6 +3,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/MultiTracker.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/StdTrack.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/test_util.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Tracking/test_video.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -197,6 +198,18 @@ TEST_F(TrackerBuildTest, ForgetsAFaceThatHasLeftACrowd) {
     process();
   }
   EXPECT_EQ(infos.size(), 5);
+}
+
+// Where it jumps, the first try fails.
+TEST(TrackerFlowTest, StaysWithAFaceThatJumps) {
+  vtr_GaborFlow flow = makeSquareFlow();
+  flow.confOffset = -0.8f;
+  flow.init(squareAt(60, 90), squareFace(60, 90));
+  egp_SpatialGraph face;
+  for (const int32 x : {60, 64, 76, 76, 76, 78}) {
+    EXPECT_GT(flow.process(squareAt(x, 90), face), 0) << x;
+    EXPECT_LT(distance(face, squareFace(static_cast<float>(x), 90)), 1) << x;
+  }
 }
 
 TEST_F(TrackerBuildTest, LooksAgainWhenAFaceHasChanged) {
