@@ -45,6 +45,7 @@ int32 vtr_StdTracker::process(const eim_Image& imageA, double timeStampA,
   bool revises = time - s.revisionTime > revisionInterval.at(quality);
   if (!s.isLost()) {
     if (hasFlow) {
+      s.confidence = 0;  // In case it raises.
       s.confidence = flow.object<vtr_Flow>().process(imageA, s.graph);
     }
     revises = revises || !hasFlow || s.isLost();

@@ -87,7 +87,7 @@ TEST_F(StdTrackerTest, AsksTheDetectorWhenTheOthersTellNothing) {
   EXPECT_EQ(infos[0].conf, 0.9f);
 }
 
-TEST_F(StdTrackerTest, FindsAFaceAgainThatTheFlowCouldNotTake) {
+TEST_F(StdTrackerTest, FindsAFaceAgainAfterErrorsOfTheFlow) {
   script.faces.append(vde_DetInfo({50, 50, 1}, 0.9f));
   script.flowRaises = true;
   EXPECT_THAT(errorOf([&] { process(0); }), HasSubstr("no flow"));
@@ -95,6 +95,10 @@ TEST_F(StdTrackerTest, FindsAFaceAgainThatTheFlowCouldNotTake) {
   script.takeEvents();
   EXPECT_EQ(process(1), 1);
   EXPECT_THAT(script.takeEvents(), testing::EndsWith("start"));
+
+  tracker.flow.set(ScriptedFlow(script));  // This one knows no face yet.
+  EXPECT_THAT(errorOf([&] { process(2); }), HasSubstr("has not begun"));
+  EXPECT_EQ(process(3), 1);
 }
 
 TEST_F(StdTrackerTest, TakesSettingsInTheirRange) {
