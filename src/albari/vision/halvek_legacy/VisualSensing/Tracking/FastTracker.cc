@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Image/SegmLCByteImage.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/RefDistance.h"
 
 FACE_NAMESPACE_BEGIN
@@ -137,44 +136,27 @@ void vtr_FastTracker::searchAll(Search searchA, const eim_Image& imageA,
 void vtr_FastTracker::searchDormant(const eim_Image& imageA,
                                     vde_Detector& detectorA,
                                     vde_DetInfoArr& infoArrA) const {
-  const std::vector<ets_IntRect> boxes = blindBoxes(detectorA);
+  const bool isBlind = !excludeTracks(detectorA).empty();
   detectorA.setSensitivity(sensitivity + dormantSensitivityOffset);
-  const auto* const coloured = ebs_cast<eim_SegmLCByteImage>(imageA);
-  const eim_Image& gray = coloured != nullptr ? coloured->yImage() : imageA;
   for (const TrackPtr& dormant : tracks()) {
     const float size = sizeOf(*dormant);
-    const int32 side = ebs_roundToInt32(size * dormantRegionScale);
-    const int32 largestSide = 2 * std::max(imageA.width(), imageA.height());
-    if (!dormant->isLost() || size <= 0 || side < 1 || side > largestSide) {
-      continue;
-    }
-    const ets_Float3DVec center = dormant->graph().center();
-    const ets_Int2DVec corner(ebs_roundToInt32(center.x - side * 0.5),
-                              ebs_roundToInt32(center.y - side * 0.5));
-    ets_IntRect section(0, 0, side, side);
-    section += corner;
-    eim_ByteImage patch;
-    patch.copy(gray, section);
-    for (const ets_IntRect& box : boxes) {
-      const bool touches =
-          box.vecMin.x < section.vecMax.x && section.vecMin.x < box.vecMax.x &&
-          box.vecMin.y < section.vecMax.y && section.vecMin.y < box.vecMax.y;
-      if (touches) {
-        detectorA.addRegion({box.vecMin - corner, box.vecMax - corner});
-      }
-    }
+    if (!dormant->isLost() || !(size > 0)) continue;
+    const float side = size * dormantRegionScale;
+    const ets_Float2DVec center(dormant->graph().center());
+    ets_IntRect section;
+    section.import({center, side, side}, ebs_ROUND);
+    section = section.intersect(imageA.rect());
+    if (section.isEmpty()) continue;
     detectorA.setScaleRange(std::max(size * adaptRangeRatio, scaleRange.min),
                             scaleRange.max);
     vde_DetInfoArr infos;
-    detectorA.process(patch, ets_IntRect(), infos);
-    detectorA.clearRegions();
+    detectorA.process(imageA, section, infos);
     dropRejected(infos);
-    for (vde_DetInfo& info : infos) {
-      info.uls.x += static_cast<float>(corner.x);
-      info.uls.y += static_cast<float>(corner.y);
-      infoArrA.append(info);
-    }
+    for (const vde_DetInfo& info : infos) infoArrA.append(info);
   }
+  if (isBlind) detectorA.clearRegions();
+  // Of two faces that were lost together, each may be found beside the other.
+  infoArrA.mergeOverlaps(0.5f, detectorA.width(), detectorA.height());
 }
 
 std::vector<vtr_FastTracker::Face> vtr_FastTracker::facesOf(

@@ -57,13 +57,12 @@ TEST_F(FastTrackerTest, GivesFacesTheirIdsBack) {
   script.revisorConfidence = -1;
   setFaces({});
   EXPECT_THAT(process(3), ElementsAre());
-  // Each is looked for in a square about its last place: there the first one is
-  // in the middle again.
-  setFaces({80});
-  script.faces[0].uls.y = 73;
+  setFaces({100, 250});
   script.flowConfidence = 0.5f;
   tracker.maxDormantRegions = 4;
   EXPECT_THAT(process(4), ElementsAre(0, 1));
+  // In a square about its last place.
+  EXPECT_EQ(script.region, ets_IntRect(20, 7, 180, 167));
   EXPECT_FLOAT_EQ(script.sensitivity, 0.2f);
   EXPECT_FLOAT_EQ(script.minScale, 10);
 
@@ -73,6 +72,19 @@ TEST_F(FastTrackerTest, GivesFacesTheirIdsBack) {
     EXPECT_THAT(process(time), ElementsAre());
   setFaces({100});
   EXPECT_THAT(process(12), ElementsAre(2));  // Too late.
+}
+
+TEST_F(FastTrackerTest, KnowsNeighboursThatWereLostTogether) {
+  setFaces({100, 140});
+  EXPECT_THAT(process(1), ElementsAre(0, 1));
+  script.flowConfidence = 0;
+  script.revisorConfidence = -1;
+  setFaces({});
+  EXPECT_THAT(process(2), ElementsAre());
+  // Where both are looked for, one may be found twice.
+  setFaces({100, 101, 140});
+  script.faces[0].act = 0.8f;
+  EXPECT_THAT(process(3), ElementsAre(0, 1));
 }
 
 // Detectors need not be most sure of what they see best.
@@ -101,8 +113,9 @@ TEST_F(FastTrackerTest, LooksForLostFacesInColouredFrames) {
   script.revisorConfidence = -1;
   setFaces({});
   EXPECT_EQ(countFaces(2), 0);
-  setFaces({80});
+  setFaces({100});
   EXPECT_EQ(countFaces(3), 1);
+  EXPECT_EQ(script.image, &frame);  // Some detectors need the colours.
 }
 
 TEST_F(FastTrackerTest, MergesLostFacesInTheirOrder) {

@@ -76,7 +76,7 @@ void vtr_TracksBase::match(
   }
 }
 
-std::vector<ets_IntRect> vtr_TracksBase::blindBoxes(
+std::vector<ets_IntRect> vtr_TracksBase::excludeTracks(
     vde_Detector& detectorA) const {
   if (!blindRegion.ptr || !detectorA.clearRegions()) return {};
   const auto& boxParam = blindRegion.object<vde_BoxParam>();
@@ -84,14 +84,8 @@ std::vector<ets_IntRect> vtr_TracksBase::blindBoxes(
   for (const TrackPtr& followed : tracks()) {
     if (followed->isLost()) continue;
     boxes.emplace_back(boxParam.box(followed->graph()));
+    detectorA.addRegion(boxes.back());
   }
-  return boxes;
-}
-
-std::vector<ets_IntRect> vtr_TracksBase::excludeTracks(
-    vde_Detector& detectorA) const {
-  const std::vector<ets_IntRect> boxes = blindBoxes(detectorA);
-  for (const ets_IntRect& box : boxes) detectorA.addRegion(box);
   return boxes;
 }
 

@@ -55,10 +55,8 @@ class vtr_TracksBase : public vtr_TrackerBase {
   // exceeds the threshold of the track.
   void match(std::vector<Face>& facesA,
              const std::function<float(int32 trackA)>& thresholdA) const;
-  // Around the faces that are followed, where the detector need not look. None
-  // if it looks everywhere.
-  std::vector<ets_IntRect> blindBoxes(vde_Detector& detectorA) const;
-  // Tells the detector, and returns, what these are.
+  // Tells the detector, and returns, where it need not look: around the faces
+  // that are followed. None if it looks everywhere.
   std::vector<ets_IntRect> excludeTracks(vde_Detector& detectorA) const;
   // Tells tracks about the faces that belong to them, and begins new ones for
   // the others. Tracks without a face end, unless they are followed themselves

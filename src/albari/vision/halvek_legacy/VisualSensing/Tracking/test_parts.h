@@ -59,7 +59,9 @@ struct Script {
   ets_Float3DVec revisionStep;  // and a revisor.
 
   std::string events;
-  std::vector<ets_IntRect> exclusions;  // Where the detector need not look.
+  const eim_Image* image = nullptr;     // In which the detector looked last,
+  ets_IntRect region;                   // and where.
+  std::vector<ets_IntRect> exclusions;  // Where it need not look.
   float minScale = 0;                   // What it was told last.
   float maxScale = 0;
   float sensitivity = 0;
@@ -94,9 +96,11 @@ class ScriptedDetector : public ScriptedPart<ScriptedDetector, vde_Detector> {
 
   int32 width() const override { return 10; }
   int32 height() const override { return 10; }
-  int32 process(const eim_Image&, const ets_IntRect&,
+  int32 process(const eim_Image& imageA, const ets_IntRect& regionA,
                 vde_DetInfoArr& infoArrA) const override {
     script.add("detect");
+    script.image = &imageA;
+    script.region = regionA;
     script.exclusions = regions;
     script.proposals = proposals;
     if (script.detectorRaises) throw ert_Error("no detection");
