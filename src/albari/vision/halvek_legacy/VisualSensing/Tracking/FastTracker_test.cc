@@ -1,5 +1,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/FastTracker.h"
 
+#include <cmath>
+
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/SegmLCByteImage.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/StdTrack.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/test_util.h"
@@ -116,6 +118,12 @@ TEST_F(FastTrackerTest, LooksForLostFacesInColouredFrames) {
   setFaces({100});
   EXPECT_EQ(countFaces(3), 1);
   EXPECT_EQ(script.image, &frame);  // Some detectors need the colours.
+}
+
+TEST_F(FastTrackerTest, CountsAFrameWhoseTimeIsNoNumber) {
+  process(std::nan(""));
+  setFaces({100});
+  EXPECT_THAT(process(-1), ElementsAre(0));
 }
 
 TEST_F(FastTrackerTest, MergesLostFacesInTheirOrder) {

@@ -80,7 +80,7 @@ void vtr_TrackerBase::prepareDetector(vde_Detector& detectorA,
 }
 
 double vtr_TrackerBase::advance(double timeStampA, double frameTimeA) {
-  if (timeStampA < 0) return clockE.time += frameTimeA;
+  if (!(timeStampA >= 0)) return clockE.time += frameTimeA;
   if (clockE.time > timeStampA) reset();
   return clockE.time = timeStampA;
 }
