@@ -319,6 +319,9 @@ TEST(SingleLocalDetectorTest, PutsItsGraphOnThePart) {
   graph = face;
   detector.process(marksAt({{70, 80}}), graph, graph);
   expectNodes(graph, {{90, 73}, {70, 80}}, 0.05f);
+  graph = face;
+  EXPECT_EQ(detector.process(ground(kSize, kSize), graph, graph), 0);
+  expectNodes(graph, {{70, 73}, {90, 73}, {80, 93}, {80, 81}});
 
   EXPECT_EQ(written(readFrom<vlf_SingleLocalDetector>(written(detector))),
             written(detector));

@@ -1,5 +1,6 @@
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/LocalDetector.h"
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 
@@ -236,6 +237,7 @@ void vpf_LocalDetector::look(const vpf_Feature& featureA,
       landmarkA.around(patchWidth + scanWidth, patchHeight + scanHeight));
   float total = 0;
   float best = std::numeric_limits<float>::lowest();
+  float worst = std::numeric_limits<float>::max();
   ets_Float2DVec sum, bestPlace;
   do {
     const float activity =
@@ -249,10 +251,15 @@ void vpf_LocalDetector::look(const vpf_Feature& featureA,
       best = activity;
       bestPlace = place;
     }
+    worst = std::min(worst, activity);
   } while (scannerA.next());
   const bool isMean = weightedPosition && total > 0;
-  landmarkA.found = (isMean ? sum * (1 / total) : bestPlace) +
-                    ets_Float2DVec(patchWidth * 0.5f, patchHeight * 0.5f);
+  landmarkA.found = landmarkA.start;
+  // Otherwise all windows look alike, as in the dark.
+  if (total > 0 || best > worst) {
+    landmarkA.found = (isMean ? sum * (1 / total) : bestPlace) +
+                      ets_Float2DVec(patchWidth * 0.5f, patchHeight * 0.5f);
+  }
   landmarkA.confidence = total > 0 ? total : best;
   landmarkA.isDetected = landmarkA.confidence >= 0;
 }

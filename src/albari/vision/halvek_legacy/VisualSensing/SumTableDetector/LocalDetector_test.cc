@@ -81,7 +81,8 @@ TEST(LocalDetectorTest, BringsNodesBackOntoTheirDots) {
   detector.weightedPosition = true;
   EXPECT_EQ(placedBy(detector, dotImage()), kPlaced);
   detector.minContrast = 50;  // Sees nothing any more.
-  EXPECT_EQ(placedBy(detector, dotImage()).substr(0, 8), "0.000000");
+  EXPECT_EQ(placedBy(detector, dotImage()),
+            "0.000000 (22.000 21.000) (46.000 21.000) (34.000 39.000)");
   detector.compactFeatures = true;
   detector.minContrast = 0.5f;
   EXPECT_THAT(errorOf([&] { placedBy(detector, dotImage()); }),
