@@ -20,7 +20,7 @@ int32 quadrantOf(int32 stepA) {
 ebs_BoolArr vlf_rollQuadrants(float startA, float extentA) {
   const int32 start = ebs_roundToInt32(startA * kStepsPerDegree);
   const int32 extent =
-      std::min(ebs_roundToInt32(extentA * kStepsPerDegree), 256);
+      std::clamp(ebs_roundToInt32(extentA * kStepsPerDegree), 1, 256);
   int32 steps[vlf_QUADRANTS] = {};
   for (int32 i = 0; i < extent; ++i) ++steps[quadrantOf((start & 255) + i)];
   ebs_BoolArr quadrants;

@@ -21,8 +21,9 @@ TEST(QuadrantTest, CoversARangeOfRolls) {
   for (const auto& [start, extent, expected] :
        {RollCase{-180, 360, "1111"}, RollCase{-30, 60, "1000"},
         RollCase{50, 10, "0001"}, RollCase{40, 10, "1000"},
-        RollCase{0, 0, "1000"}, RollCase{30, 30, "1000"},
-        RollCase{-180, 50, "0010"}, RollCase{0, 90, "1001"}}) {
+        RollCase{0, 0, "1000"}, RollCase{-90, 0, "0100"},
+        RollCase{30, 30, "1000"}, RollCase{-180, 50, "0010"},
+        RollCase{0, 90, "1001"}}) {
     std::string quadrants;
     for (const bool isOn : vlf_rollQuadrants(start, extent)) {
       quadrants += isOn ? '1' : '0';
