@@ -75,6 +75,13 @@ TEST(SatDetectorTest, FindsTurnedFacesWhenAsked) {
   EXPECT_TRUE(detector.setRollRange(-180, 360));
   EXPECT_EQ(foundBy(detector, image),
             "(32 8 1) roll 90 0.905148  (16 32 2) roll 90 0.905148  ");
+  // Upside down, from both sides of the place where rolls begin anew.
+  for (const float start : {-180.f, 175.f}) {
+    detector.setRollRange(start, 5);
+    EXPECT_EQ(foundBy(detector, turnedRight(image)),
+              "(48 32 1) roll -180 0.905148  (16 16 2) roll -180 0.905148  ")
+        << start;
+  }
 }
 
 TEST(SatDetectorTest, SeesTheSameWithCompactFeatures) {

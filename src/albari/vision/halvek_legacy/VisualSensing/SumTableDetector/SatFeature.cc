@@ -1,12 +1,14 @@
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/SatFeature.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/CastPtr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectCollection.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Cascade/Feature.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Cascade/PoseRange.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/CompactRectFeature.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/PyramidSatDetector.h"
 
@@ -185,12 +187,11 @@ std::vector<vpf_RollStep> vpf_rollSteps(int32 countA, float rollStartA,
                                         float rollExtentA) {
   std::vector<vpf_RollStep> steps;
   const float step = 90.0f / std::max(countA, 1);
+  const float middle = rollStartA + rollExtentA / 2;
   for (int32 i = -2 * countA; i < 2 * countA; ++i) {
     const float roll = step * i;
-    if (roll <= rollStartA - step / 2 ||
-        roll >= rollStartA + rollExtentA + step / 2) {
-      continue;
-    }
+    const float distance = std::abs(vbs_wrapRoll(roll - middle));
+    if (distance >= (rollExtentA + step) / 2) continue;
     steps.push_back(
         {roll, (i + 2 * countA) % countA, (i + 4 * countA) / countA % 4});
   }
