@@ -18,6 +18,9 @@ namespace {
 // Beyond all images, without an overflow.
 constexpr int32 kFar = 1 << 30;
 
+// What networks tell of the largest image that detectors make of a picture.
+constexpr int64 kMaxResults = 1 << 26;
+
 std::string evaluateOf(const ebs_ClassId& cidA) {
   return std::string("int32 ") + cidA.name +
          "::evaluate( const eim_ByteImage& imageA, vlf_WayPoint& wayPointA ) "
@@ -40,7 +43,7 @@ int64 stepOf(const vin_ImageSize& areaA, const vin_ImageSize& tileA) {
 int32 resultOf(float positionA, int32 originA, int32 areaA, int32 sizeA) {
   const int64 tile = ebs_roundToInt32((positionA - originA - areaA) / areaA);
   // What is far outside is so afterwards, too.
-  return static_cast<int32>(std::clamp<int64>(tile * sizeA, -0x10000, 0x10000));
+  return static_cast<int32>(std::clamp<int64>(tile * sizeA, -kFar, kFar));
 }
 
 bool touches(const ert_TmplArr<ets_IntRect>& regionsA,
@@ -71,7 +74,7 @@ vin_TmplTileTracer<Self, Net>::nets(
   // Of the four tiles about a way point.
   vin_requireMapSize({2 * seen.w, 2 * seen.h});
   vin_requireMapSize({2 * area.w, 2 * area.h});
-  if (seen.w == 0 || seen.h == 0 || area.h == 0 ||
+  if (std::min({seen.w, seen.h, told.w, told.h, area.h}) == 0 ||
       !merge->fArea().is(2 * int64{told.w}, 2 * int64{told.h})) {
     throw ert_Error("%s: tile-merge area mismatch\n",
                     functionA(Self::staticClassId()).c_str());
@@ -100,17 +103,22 @@ void vin_TmplTileTracer<Self, Net>::initTiling(
   const vin_ImageSize& told = nets.tile.rArea();
   const int64 columns = int64{xStepsA} + 1;
   const int64 rows = int64{yStepsA} + 1;
-  vin_requireSizes(
-      {columns * xStepA, rows * yStepA, columns * told.w, rows * told.h},
-      *this);
+  const int64 width = columns * told.w;
+  const int64 height = rows * told.h;
+  if (std::min(columns, rows) < 0 ||
+      std::max({columns * xStepA, rows * yStepA, width, height}) > kFar ||
+      width * height > kMaxResults) {
+    throw ert_Error("%s: %lli x %lli are no tiles of an image\n",
+                    function.c_str(), static_cast<long long>(columns),
+                    static_cast<long long>(rows));
+  }
 
   auto prepared = std::make_unique<Tiling>();
   Tiling& tiling = *prepared;
   tiling.origin = {x0A, y0A};
   tiling.area = nets.area;
-  tiling.results.init(
-      {static_cast<int32>(columns * told.w), static_cast<int32>(rows * told.h)},
-      0);
+  tiling.results.size(static_cast<int32>(width), static_cast<int32>(height));
+  tiling.results.fill(0);
 
   const eim_ByteImage* image = &srcA;
   vin_Offset origin = tiling.origin;

@@ -255,6 +255,29 @@ TEST(TileTracerTest, LooksAtAllTilesAtOnceOrOneByOne) {
   EXPECT_FLOAT_EQ(wayPoint.activity, 0.6f) << "no tile was looked at";
 }
 
+// Side by side, the tiles of large pictures tell more than 65535 numbers.
+TEST(TileTracerTest, LooksAtTheEndOfWideImages) {
+  constexpr int32 kTiles = 1400;
+  constexpr int32 kLeft = kTiles * 24;
+  const eim_ByteImage image = hashedImage(72, 72);
+  eim_ByteImage wide(kLeft + 72, 72);
+  for (int32 y = 0; y < 72; ++y) {
+    std::copy_n(image.row(y), 72, wide.row(y) + kLeft);
+  }
+  const vin_HmsTileMergeScanInt8Tracer tracer = detectorTracer();
+  ert_TmplArr<ets_IntRect> regions;
+  regions.append(image.rect());
+  vlf_WayPoint expected = at(24, 24);
+  tracer.initTiling(image, 0, 0, 24, 24, 2, 2, expected, &regions);
+  tracer.evaluate(image, expected);
+  regions[0] += ets_Int2DVec(kLeft, 0);
+  vlf_WayPoint wayPoint = at(kLeft + 24, 24);
+  tracer.initTiling(wide, 0, 0, 24, 24, kTiles + 2, 2, wayPoint, &regions);
+  tracer.evaluate(wide, wayPoint);
+  EXPECT_EQ(wayPoint.activity, expected.activity);
+  EXPECT_NEAR(wayPoint.pos.x, kLeft + expected.pos.x, 0.01);
+}
+
 // Tiles that cover more of the image than the network has pixels are cut from a
 // smaller image, here from -35 * 24 / 112 = -7.5 on, which rounds to -8.
 TEST(TileTracerTest, FindsItsTilesInASmallerImage) {
