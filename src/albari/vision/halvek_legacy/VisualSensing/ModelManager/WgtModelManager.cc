@@ -130,6 +130,8 @@ bool vmm_WgtModelManager::accept(const ebs_String& keyA, const evc_Cue& cueA,
   model.validateKey(keyA);
   if (!scoreSuffices(cueA)) return false;
   const double joiningWeight = weight(cueA, model);
+  // Beside an infinite one, no other would count.
+  if (!std::isfinite(joiningWeight)) return false;
   // First, because it may be the cue that goes.
   const ebs_ObjectRef cue(cueA);
   if (model.size() >= maxSize) {

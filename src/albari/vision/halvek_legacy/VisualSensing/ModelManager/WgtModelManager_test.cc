@@ -155,10 +155,12 @@ TEST(WgtModelManagerTest, ReplacesTheLightestCueOfAFullModel) {
   EXPECT_TRUE(manager.accept("1", scene.seen(), model));
   EXPECT_TRUE(model.contains("0"));
   EXPECT_EQ(model.weight(model.index("1")), 8);
-  // Unless it is too light for any.
-  manager.infoTargetMapSet.set(0, constantMap(-1));
-  EXPECT_FALSE(manager.accept("1", scene.seen(), model));
-  EXPECT_EQ(model.weight(model.index("1")), 8);
+  // Unless it is too light for any, or too heavy for all others.
+  for (const float exponent : {-1.f, 2000.f}) {
+    manager.infoTargetMapSet.set(0, constantMap(exponent));
+    EXPECT_FALSE(manager.accept("1", scene.seen(), model));
+    EXPECT_EQ(model.weight(model.index("1")), 8);
+  }
   manager.infoTargetMapSet.set(0, constantMap(3));
   // The cue itself is the lightest one.
   EXPECT_TRUE(manager.accept("new", model.cue("0"), model));
