@@ -10,6 +10,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/FilterWarp.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/Limits.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/Alt3D.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/MirrorIds.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
@@ -128,6 +129,7 @@ float vlf_LocalTopologyLayer::process(const eim_ByteImage& imageA,
       ebs_toInt32(box.width() + first.patchWidth() + scanWidth + 2.0);
   const int32 height =
       ebs_toInt32(box.height() + first.patchHeight() + scanHeight + 2.0);
+  eim_requireFaceSize(width, height, signature);
   frame.graph.translate(ets_Float2DVec(0.5f * width, 0.5f * height) -
                         box.center());
 

@@ -146,11 +146,15 @@ TEST(LocalTopologyLayerTest, LetsFeaturesServeTheOtherSide) {
 
 TEST(LocalTopologyLayerTest, RefusesWhatLeadsNowhere) {
   vlf_LocalTopologyLayerDetector detector = markDetector();
-  detector.layerArr[0].object<vlf_LocalTopologyLayer>().scanHeight = 1;
   detector.initFeatures();
+  auto& layer = detector.layerArr[0].object<vlf_LocalTopologyLayer>();
   egp_SpatialGraph graph = face().graph();
-  EXPECT_THAT(errorOf([&] { detector.process(ground(9, 9), graph, graph); }),
-              HasSubstr("leads nowhere"));
+  for (const auto& [height, error] :
+       {std::pair(1, "leads nowhere"), {1 << 14, "pixels is too large"}}) {
+    layer.scanHeight = height;
+    EXPECT_THAT(errorOf([&] { detector.process(ground(9, 9), graph, graph); }),
+                HasSubstr(error));
+  }
   detector.idAssoc = ebs_ObjectRef();
   EXPECT_THAT(errorOf([&] { detector.initFeatures(); }),
               HasSubstr("missing or incorrect idAssocE"));
