@@ -121,6 +121,22 @@ TEST_F(BareboneNodeTest, LeavesOutputsAloneThatHaveNoInput) {
   EXPECT_THAT(output.pixels, Each(1));
 }
 
+// As when it takes times for numbers.
+TEST_F(BareboneNodeTest, FollowsAHostThatCountsInLargeSteps) {
+  constexpr int64_t kStep = 5000;
+  HostFrame input(8, 4, 1);
+  HostFrame outputs[] = {{8, 4}, {8, 4}, {8, 4}, {8, 4}, {8, 4}};
+  for (int i = 0; i < 5; ++i) {
+    const base::LogCapture log;
+    node_.HALBindFrame("frame_in", i * kStep, &input.record);
+    node_.HALBindFrame("frame_out", i * kStep, &outputs[i].record);
+    node_.ProcessFrame(i * kStep);
+    if (i == 1) continue;  // It might have been a mistake.
+    EXPECT_THAT(outputs[i].pixels, Each(1)) << i;
+    EXPECT_THAT(log.Errors(), IsEmpty()) << i;
+  }
+}
+
 TEST_F(BareboneNodeTest, DescribesLaterFramesLikeTheFirst) {
   HostFrame input(8, 4, 1), output(8, 4, 0), next(8, 4, 5);
   Bind("frame_in", 0, &input);

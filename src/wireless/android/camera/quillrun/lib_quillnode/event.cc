@@ -41,6 +41,7 @@ Event::Event(EventConditions conditions, InvokeFunction invoke_function)
       invoke_function_(std::move(invoke_function)) {}
 
 bool Event::InvokeNext() {
+  next_id_ = std::max(next_id_, FirstPossibleId());
   if (!IsReady(next_id_)) return false;
   invoke_function_(next_id_++);
   return true;
@@ -56,6 +57,23 @@ int64_t Event::LastUnneededId(const common::DataInterface* series) const {
     }
   }
   return offset == EventCondition::kMax ? offset : next_id_ - 1 + offset;
+}
+
+// Series that have moved on, as hosts may count in steps of a million, have
+// nothing for the frames before.
+int64_t Event::FirstPossibleId() const {
+  int64_t first_id = EventCondition::kMax;
+  for (const auto& group : conditions_) {
+    int64_t first_of_group = EventCondition::kMin;
+    for (const EventCondition& condition : group) {
+      if (condition.id_range_end == EventCondition::kMin) continue;
+      common::DataInterface* const series = condition.data_series;
+      first_of_group = std::max(
+          first_of_group, series->get_base_id(series) - condition.id_range_end);
+    }
+    first_id = std::min(first_id, first_of_group);
+  }
+  return first_id;
 }
 
 bool Event::IsReady(int64_t frame_id) const {

@@ -33,8 +33,8 @@ EventConditions SingleSeriesConditions(const common::DataSeriesBase* series,
                                        int64_t begin, int64_t end,
                                        bool is_timestamp = false);
 
-// Work to do once for every frame, in order, as soon as its data is there. A
-// NodeEventManager drives it.
+// Work to do once for every frame, in order, as soon as its data is there.
+// Frames whose data was given up are left out. A NodeEventManager drives it.
 class Event {
  public:
   using InvokeFunction = std::function<void(int64_t frame_id)>;
@@ -52,6 +52,7 @@ class Event {
   int64_t LastUnneededId(const common::DataInterface* series) const;
 
  private:
+  int64_t FirstPossibleId() const;
   bool IsReady(int64_t frame_id) const;
 
   const EventConditions conditions_;
