@@ -62,6 +62,7 @@ bool Node::SendMetadata(uint32_t tag_id, int32_t type_code, uint32_t count,
   absl::MutexLock lock(&arrival_mutex_);
   const FrameIds::Place place = frame_ids_.Locate(frame_id);
   if (place == FrameIds::kNowhere) return false;
+  tells_ahead_ = place == FrameIds::kAhead;
   const bool must_wait = place == FrameIds::kElsewhere && !IsConstant(tag_id);
   if (is_elsewhere_.Check(frame_id, must_wait)) {
     LOG(INFO) << "Metadata of frame " << frame_id
@@ -220,11 +221,13 @@ void Node::MoveTo(int64_t frame_id, FrameSeries* port) {
 }
 
 void Node::BeginMetadataAt(int64_t first_id, int64_t frame_id) {
+  constexpr int64_t kAll = std::numeric_limits<int64_t>::max();
   for (DataSeriesBase* const series : series_of_frames_) {
     DataInterface* const interface = series->GetDataInterface();
-    // Those of frames with the same numbers.
+    // Those of frames with the same numbers. What lies ahead may be new.
     if (frame_id <= last_processed_id_) {
-      interface->release_before(interface, last_processed_id_);
+      interface->release_before(interface,
+                                tells_ahead_ ? last_processed_id_ : kAll);
     }
     if (interface->get_base_id(interface) > first_id) series->BeginAt(first_id);
   }

@@ -129,7 +129,8 @@ class Node {
   bool Expect(int64_t frame_id, FrameSeries* port);
   // Lets the port take a frame, wherever the others are.
   static void MoveTo(int64_t frame_id, FrameSeries* port);
-  void BeginMetadataAt(int64_t first_id, int64_t frame_id);
+  void BeginMetadataAt(int64_t first_id, int64_t frame_id)
+      ABSL_EXCLUSIVE_LOCKS_REQUIRED(arrival_mutex_);
   // Gives up the host's frames up to this one, at all ports.
   void ReleaseFrames(int64_t last_id);
 
@@ -147,6 +148,8 @@ class Node {
   absl::Mutex arrival_mutex_;
   WaitingMetadata waiting_metadata_ ABSL_GUARDED_BY(arrival_mutex_);
   OncePerVideo is_elsewhere_ ABSL_GUARDED_BY(arrival_mutex_);
+  // Whether the last metadata were for a frame ahead.
+  bool tells_ahead_ ABSL_GUARDED_BY(arrival_mutex_) = false;
 
   FrameIds frame_ids_;
   int64_t last_processed_id_ = -1;

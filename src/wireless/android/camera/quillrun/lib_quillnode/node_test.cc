@@ -240,6 +240,20 @@ TEST(NodeMetadataTest, CountWhereTheHostBeginsAgain) {
   }
 }
 
+TEST(NodeMetadataTest, OfFramesThatTheHostGaveUpDoNotCountWhenItBeginsAgain) {
+  RingNode node;
+  for (int id = 0; id < 20; ++id) {
+    node.SendLux(id + 8, -1);
+    node.ProcessFrame(id);
+  }
+  for (int id = 0; id < 20; ++id) {
+    node.SendLux(id, id);
+    node.ProcessFrame(id);
+  }
+  EXPECT_EQ(*node.lux.Read(19), 19);
+  EXPECT_EQ(node.lux.Read(20), nullptr);
+}
+
 TEST(NodePropertyTest, ConvertsTypesAndSaysSoEveryTime) {
   TestNode node;
   const base::LogCapture log;
