@@ -20,6 +20,16 @@ bool IsTime(int64_t time_ns, int64_t max_ns) {
   return time_ns >= 0 && time_ns <= max_ns;
 }
 
+// Where the lens was for a frame. The first frames come before the host has
+// told that, so where it is by now must do.
+int32_t LensPosition(const EisMetadata& metadata, int64_t frame_id,
+                     int32_t lens_delay) {
+  const int32_t* const position = FindLatest(
+      metadata.lens_vcm_position, LensFrameId(frame_id, lens_delay));
+  return position != nullptr ? *position
+                             : ReadLatest(metadata.lens_vcm_position, frame_id);
+}
+
 }  // namespace
 
 void EisMetadata::KeepForFrame(int64_t frame_id) {
@@ -90,8 +100,8 @@ std::optional<eis::FrameMetadata> GetFrameMetadata(const EisMetadata& metadata,
   frame.crop_window_height = shown_height;
   frame.lock_focal_ratio = focal_ratio;
   frame.focal_ratio = eis::FovCorrectedFocalRatio(
-      ReadLatest(metadata.lens_vcm_position, LensFrameId(frame_id, lens_delay)),
-      focal_ratio, ReadLatest(metadata.camera_id, frame_id), eis::kVideoDevice);
+      LensPosition(metadata, frame_id, lens_delay), focal_ratio,
+      ReadLatest(metadata.camera_id, frame_id), eis::kVideoDevice);
   return frame;
 }
 

@@ -81,6 +81,12 @@ TEST_F(EisMetadataTest, CorrectsTheFocalRatioByTheLensOfAnEarlierFrame) {
   EXPECT_NEAR(corrected(9), 1.04235f, 1e-5f);  // Never before frame 0.
 }
 
+TEST_F(EisMetadataTest, TakesTheLensOfTheFirstFrameForThoseBefore) {
+  metadata_.lens_vcm_position[kId] = 333;
+  const auto frame = GetFrameMetadata(metadata_, kId, /*lens_delay=*/2);
+  EXPECT_NEAR(frame->focal_ratio, 6.17f / 4.38f, 1e-4f);
+}
+
 TEST_F(EisMetadataTest, TakesWhatTheHostSaidLast) {
   metadata_.soe_aligned_timestamp[kId + 1] = kStartNs + 33000000;
   const auto frame = GetFrameMetadata(metadata_, kId + 1, 0);
