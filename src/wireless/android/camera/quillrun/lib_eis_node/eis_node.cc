@@ -151,9 +151,8 @@ void EisNode::Stabilize(int64_t frame_id, uint32_t camera_id, uint32_t mode,
       RepeatLastGrid(frame_id);
     }
     return;
-  } else {
-    stabilizer->motion_filter()->BeginAnew();
   }
+  if (stabilizer != nullptr) stabilizer->motion_filter()->BeginAnew();
   StoreGrid(frame_id, DefaultGrid(frame_id));
 }
 

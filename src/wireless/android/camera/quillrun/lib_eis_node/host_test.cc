@@ -311,6 +311,23 @@ TEST_P(EisHostTest, SeesNoSlideWhenSteadyingIsBack) {
   }
 }
 
+TEST_P(EisHostTest, BeginsInTheMiddleAfterAnotherCamera) {
+  constexpr int kOther = 60, kBack = 70, kFramesAhead = 8;
+  const SyntheticCamera camera;
+  Host off(VideoSettings(), camera), elsewhere(VideoSettings(), camera);
+  for (int frame = 0; frame <= kBack + kFramesAhead; ++frame) {
+    const bool is_on = frame < kOther || frame >= kBack;
+    off.SendFrame(frame);
+    off.Send<uint32_t>("video_stabilization_mode", frame, {is_on});
+    elsewhere.SendFrame(frame);
+    elsewhere.Send<uint32_t>("camera_id", frame, {is_on ? 0u : 2u});
+    if (frame < kFramesAhead) continue;
+    off.Process(frame - kFramesAhead);
+    elsewhere.Process(frame - kFramesAhead);
+  }
+  EXPECT_EQ(elsewhere.grid, off.grid);
+}
+
 TEST_P(EisHostTest, NeverSeesBeyondTheFrame) {
   const SyntheticCamera camera(
       [](double t) { return 200 * std::clamp(t - 2, 0.0, 0.3); });
