@@ -16,13 +16,13 @@ struct LensCase {
 
 class LensMovementTest : public testing::TestWithParam<LensCase> {};
 
-// The lens goes to (10, 20) within 10 ms and back.
+// The lens goes to (10, 20) within 10 ms, and half the way back.
 TEST_P(LensMovementTest, ShiftsThePrincipalPointByItsMeanOverTheExposure) {
   const LensCase& c = GetParam();
   LensOffsetQueue lens;
   lens.Enqueue({0, 0, 0}, {1, 1, 0});
   lens.Enqueue({10, 20, 10 * kMs}, {1, 1, 0});
-  lens.Enqueue({0, 0, 20 * kMs}, {1, 1, 0});
+  lens.Enqueue({5, 10, 20 * kMs}, {1, 1, 0});
   FrameMetadata frame;
   frame.exposure_time_ns = c.exposure_ns;
   // The frame has half as many columns as its part of the sensor, and a quarter
@@ -43,11 +43,14 @@ TEST_P(LensMovementTest, ShiftsThePrincipalPointByItsMeanOverTheExposure) {
 INSTANTIATE_TEST_SUITE_P(
     Exposures, LensMovementTest,
     testing::Values(LensCase{"Short", 10, 2 * kMs - 1, 10},
-                    // 6, 8, 10, 8 and 6, every 2 ms.
-                    LensCase{"Long", 10, 8 * kMs, 7.6f},
+                    // 6, 8, 10, 9 and 8, every 2 ms.
+                    LensCase{"Long", 10, 8 * kMs, 8.2f},
                     // Only 16, 18 and 20 ms are known.
-                    LensCase{"PartlyCovered", 20, 8 * kMs, 2},
-                    LensCase{"LongAndUnknown", 40, 8 * kMs, 0}),
+                    LensCase{"PartlyCovered", 20, 8 * kMs, 6},
+                    LensCase{"ShortAndLate", 40, 0, 5},
+                    LensCase{"LongAndLate", 40, 8 * kMs, 5},
+                    LensCase{"ShortAndUnknown", 100, 0, 0},
+                    LensCase{"LongAndUnknown", 100, 8 * kMs, 0}),
     [](const auto& info) { return std::string(info.param.name); });
 
 }  // namespace

@@ -145,9 +145,13 @@ void EisManager::WaitForSamples(const FrameMetadata& metadata,
   }
   if (!motion_filter_.params().use_ois_lens_offset) return;
   {
-    // Some lenses never move.
+    // Some lenses never move, others stop.
+    constexpr int64_t kSilenceNs = 1000000000;
     absl::MutexLock lock(&lens_offset_mutex_);
-    if (lens_offset_queue_.IsEmpty()) return;
+    if (!lens_offset_queue_.HasSampleSince(metadata.lens_offset_timestamp_ns -
+                                           kSilenceNs)) {
+      return;
+    }
   }
   // The lens counts for as long as the last row is exposed.
   lens_offset_queue_.BlockTillTimeWithTimeout(

@@ -199,19 +199,24 @@ TEST_F(EisManagerTest, WaitsForSamplesOnBothClocks) {
   EXPECT_THAT(log.Warnings(), IsEmpty());  // and nothing was only cropped.
 
   // Without samples, the second wait only gets what the first has left.
-  Process(&manager, Metadata(90), 50);
+  Process(&manager, Metadata(20), 50);
   EXPECT_THAT(log.Infos(),
               ElementsAre(HasSubstr("GyroQueue"),
                           Not(HasSubstr("timeout in 50 milliseconds"))));
 }
 
-TEST_F(EisManagerTest, WaitsForNoLensThatNeverMoves) {
-  EisManager manager(CameraInfo(), kWidth, kHeight, {},
-                     GetMotionFilteringParams(kVideoDevice), &recorder_);
-  for (int i = 0; i < 100; ++i) manager.AddGyroSample(camera_.Gyro(i));
-  base::LogCapture log;
-  Process(&manager, Metadata(0), 50);
-  EXPECT_THAT(log.Infos(), IsEmpty());
+TEST_F(EisManagerTest, WaitsForNoLensThatNeverMovesOrHasStopped) {
+  for (const int num_reports : {0, 30}) {
+    EisManager manager(CameraInfo(), kWidth, kHeight, {},
+                       GetMotionFilteringParams(kVideoDevice), &recorder_);
+    Feed(&manager, 0, num_reports);
+    for (int i = num_reports; i < 400; ++i) {
+      manager.AddGyroSample(camera_.Gyro(i));
+    }
+    const base::LogCapture log;
+    Process(&manager, Metadata(40), 50);
+    EXPECT_THAT(log.Infos(), IsEmpty()) << num_reports;
+  }
 }
 
 // The next sample comes when somebody waits for it.

@@ -1,5 +1,7 @@
 #include "wireless/android/camera/eis/lib_eis/lens_offset.h"
 
+#include <cmath>
+
 #include "base/log.h"
 #include "base/vlog.h"
 
@@ -8,6 +10,8 @@ namespace eis {
 namespace {
 
 constexpr int kCapacity = 10000;
+// The lens swings: where it was longer ago, or by another clock, tells nothing.
+constexpr double kLongestDelayNs = 4e7;
 
 common::Vector2_32f Offset(const LensOffsetSample& sample) {
   return {sample.x, sample.y};
@@ -86,8 +90,11 @@ bool LensOffsetQueue::GetLensOffset(int64_t timestamp_ns,
       LOG(ERROR) << "timestamp " << timestamp_ns << " invalid. (" << excess
                  << " ns away from the latest one)";
     }
-    *offset = Offset(
-        timestamp_ns > newest.timestamp ? newest : lens_offset_buffer_.At(0));
+    const LensOffsetSample& nearest =
+        timestamp_ns > newest.timestamp ? newest : lens_offset_buffer_.At(0);
+    const double distance_ns = static_cast<double>(timestamp_ns) -
+                               static_cast<double>(nearest.timestamp);
+    if (std::abs(distance_ns) < kLongestDelayNs) *offset = Offset(nearest);
     return false;
   }
   const int later_index = lens_offset_buffer_.LowerBound(

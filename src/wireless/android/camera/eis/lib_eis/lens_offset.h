@@ -40,12 +40,16 @@ class LensOffsetQueue {
   // Waits for a sample at or after the timestamp.
   bool BlockTillTimeWithTimeout(int64_t timestamp_ns, int64_t timeout_ms);
 
-  bool IsEmpty() const { return lens_offset_buffer_.Size() == 0; }
+  bool HasSampleSince(int64_t timestamp_ns) const {
+    return lens_offset_buffer_.Size() > 0 &&
+           lens_offset_buffer_.Back().timestamp >= timestamp_ns;
+  }
   bool IsTimestampValid(int64_t timestamp_ns) const;
 
-  // Outside the covered time it answers false, yet gives the offset at the near
-  // end, and logs that once until there are new samples: each frame asks for
-  // more than a hundred instants. An empty queue leaves the offset as it is.
+  // Outside the covered time it answers false, and logs that once until there
+  // are new samples: each frame asks for more than a hundred instants. It then
+  // gives the offset at the near end, or leaves it as it is if there is none
+  // within 40 ms.
   bool GetLensOffset(int64_t timestamp_ns, common::Vector2_32f* offset) const;
 
  private:
