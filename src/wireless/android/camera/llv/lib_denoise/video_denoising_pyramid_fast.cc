@@ -137,11 +137,12 @@ bool VideoDenoisingPyramidFast::ProcessFrame(
 
   if (!Prepare(job)) return false;
   GpuLlvWaitFinish();  // For the aligner's steps.
-  if (!(starts_video_ ? StartVideo(job) : Denoise(job))) {
-    LOG(ERROR) << "Laplacian Pyramid unsuccessful.";
+  if (starts_video_) {
+    starts_video_ = false;
+    StartVideo(job);
+  } else if (!Denoise(job)) {
     return false;
   }
-  starts_video_ = false;
   return output != nullptr;
 }
 
@@ -201,15 +202,13 @@ bool VideoDenoisingPyramidFast::Allocate(const Job& job) {
 }
 
 // The frame itself becomes the first result.
-bool VideoDenoisingPyramidFast::StartVideo(const Job& job) {
+void VideoDenoisingPyramidFast::StartVideo(const Job& job) {
   for (int32_t level = 0; level < pyramid_levels(); ++level) {
     const LaplaceLevel& current = job.laplace_pyramid[level];
     LaplaceLevel& previous = previous_laplace_[level];
     if (FiltersOnGpu(level)) {
-      if (GpuLlvLaplacePassthrough(current.data, previous.data,
-                                   DenoisedGauss(job, level).data) != 0) {
-        return false;
-      }
+      GpuLlvLaplacePassthrough(current.data, previous.data,
+                               DenoisedGauss(job, level).data);
     } else {
       current.CopyTo(&previous);
       GpuLlvFlush(previous.data);
@@ -224,13 +223,15 @@ bool VideoDenoisingPyramidFast::StartVideo(const Job& job) {
   }
   job.input.CopyTo(&job.output);
   if (LumaComesFromGpu()) GpuLlvFlushInvalidate(job.output.y.data);
-  return true;
 }
 
 bool VideoDenoisingPyramidFast::Denoise(const Job& job) {
   const ScopedTimer timer("ProcessFrameTotal");
   if (gpu_) SendMapsToGpu(job);
-  if (FilterLuma(job) != 0 || FilterChroma(job) != 0) return false;
+  if (FilterLuma(job) != 0 || FilterChroma(job) != 0) {
+    LOG(ERROR) << "Laplacian Pyramid unsuccessful.";
+    return false;
+  }
   previous_laplace_.swap(denoised_laplace_);
   std::swap(previous_top_, denoised_gauss_.back());
   std::swap(previous_uv_, denoised_uv_);
@@ -256,10 +257,11 @@ int32_t VideoDenoisingPyramidFast::FilterLuma(const Job& job) {
   if (const int32_t result = FilterTop(job)) return result;
   for (int32_t level = levels - 1; level >= 0; --level) {
     threads.Enter(level);
-    const int32_t result = gpu_combines_steps_
-                               ? FilterAndCollapseLevel(job, level)
-                               : FilterLevel(job, level);
-    if (result != 0) return result;
+    if (gpu_combines_steps_) {
+      FilterAndCollapseLevel(job, level);
+    } else if (const int32_t result = FilterLevel(job, level)) {
+      return result;
+    }
   }
   if (!gpu_combines_steps_) {
     const ScopedTimer timer("CollapseLaplacePyramid");
@@ -325,8 +327,8 @@ int32_t VideoDenoisingPyramidFast::FilterLevel(const Job& job, int32_t level) {
   return result;
 }
 
-int32_t VideoDenoisingPyramidFast::FilterAndCollapseLevel(const Job& job,
-                                                          int32_t level) {
+void VideoDenoisingPyramidFast::FilterAndCollapseLevel(const Job& job,
+                                                       int32_t level) {
   const LevelParam param = ParamOf(level);
   const void* const previous = previous_laplace_[level].data;
   const void* const map = job.displacement_map.data();
@@ -338,19 +340,20 @@ int32_t VideoDenoisingPyramidFast::FilterAndCollapseLevel(const Job& job,
     const ScopedTimer timer(absl::StrCat("LapDownDenoisePyrDownL", level));
     const GaussLevel& current =
         level == 0 ? job.input.y : job.gauss_pyramid[level];
-    return GpuLlvLapDownDenoisePyrDown(
+    GpuLlvLapDownDenoisePyrDown(
         current.data, job.gauss_pyramid[level + 1].data, previous, map, noise,
         next_gauss, param.noise_factor, param.contrast_boost,
         param.speedup_factor, 0, 0, param.tile_columns, param.tile_rows,
         param.min_current_weight, level, job.use_gauss3x3, laplace, gauss,
         /*no_wait=*/0);
+  } else {
+    const ScopedTimer timer(absl::StrCat("LapDenoisePyrDownL", level));
+    GpuLlvLapDenoisePyrDown(
+        job.laplace_pyramid[level].data, previous, map, noise, next_gauss,
+        param.noise_factor, param.contrast_boost, param.speedup_factor, 0, 0,
+        param.tile_columns, param.tile_rows, param.min_current_weight, level,
+        job.use_gauss3x3, laplace, gauss, /*no_wait=*/0);
   }
-  const ScopedTimer timer(absl::StrCat("LapDenoisePyrDownL", level));
-  return GpuLlvLapDenoisePyrDown(
-      job.laplace_pyramid[level].data, previous, map, noise, next_gauss,
-      param.noise_factor, param.contrast_boost, param.speedup_factor, 0, 0,
-      param.tile_columns, param.tile_rows, param.min_current_weight, level,
-      job.use_gauss3x3, laplace, gauss, /*no_wait=*/0);
 }
 
 int32_t VideoDenoisingPyramidFast::CollapseLevel(const Job& job,
@@ -386,11 +389,12 @@ int32_t VideoDenoisingPyramidFast::FilterChroma(const Job& job) {
   const int32_t tile_rows = aligned_uv_height_ / kUvTileSize;
   if (gpu_filters_chroma_) {
     GpuLlvInvalidate(output.data);
-    return GpuLlvProfiledUVWienerFilter(
+    GpuLlvProfiledUVWienerFilter(
         current.data, previous_uv_.data, job.displacement_map.data(),
         half_noise_profile_.data, param_.noise_factor_uv, 0, 0, tile_columns,
         tile_rows, param_.min_current_weight_uv, denoised_uv_.data, output.data,
         /*no_wait=*/0);
+    return 0;
   }
   const int32_t result = llv_pipelines::ProfiledUVWienerFilterHalide(
       nullptr, PlaneBuffer(current),

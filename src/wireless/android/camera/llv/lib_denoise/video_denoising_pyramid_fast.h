@@ -90,15 +90,15 @@ class VideoDenoisingPyramidFast : public VideoDenoisingReference {
 
   bool Prepare(const Job& job);
   bool Allocate(const Job& job);
-  bool StartVideo(const Job& job);
+  void StartVideo(const Job& job);
   bool Denoise(const Job& job);
   void SendMapsToGpu(const Job& job);
 
-  // Error codes of Halide or of the GPU's library, or 0.
+  // Halide's error codes, or 0.
   int32_t FilterLuma(const Job& job);
   int32_t FilterTop(const Job& job);
   int32_t FilterLevel(const Job& job, int32_t level);
-  int32_t FilterAndCollapseLevel(const Job& job, int32_t level);
+  void FilterAndCollapseLevel(const Job& job, int32_t level);
   int32_t CollapseLevel(const Job& job, int32_t level);
   int32_t FilterChroma(const Job& job);
 

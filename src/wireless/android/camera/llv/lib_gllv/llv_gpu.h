@@ -17,7 +17,8 @@
 // The library knows a buffer by its address. It sees what the CPU wrote after a
 // Flush. The CPU sees what the library wrote if an Invalidate came before the
 // step. Steps that were told not to wait need GpuLlvWaitFinish before the CPU
-// uses their result. A step's result is 0 on success.
+// uses their result. A step returns 0 on success; what the combined steps, the
+// chroma filter and the passthrough return says nothing.
 //
 // Engines may come and go on any thread. Whether two of them may work at the
 // same time is up to the library.

@@ -86,10 +86,7 @@ class LlvGpuEmulator::Device {
                             stride, bytes_per_pixel));
   }
 
-  void Fail(const std::string& function) { broken_function_ = function; }
-
   intptr_t Call(const std::string& function, const Arguments& a) {
-    if (function == broken_function_) return 1;
     static const std::map<std::string, void (Device::*)(const Arguments&)>
         kSteps = {
             {"GLlvGaussUp", &Device::GaussUp},
@@ -106,6 +103,13 @@ class LlvGpuEmulator::Device {
       late_steps_.push_back([=] { (this->*step->second)(a); });
       const bool no_wait = a.back().number != 0;
       if (!no_wait) Finish();
+      // What these return means nothing.
+      if (function == "GLlvProfiledUVWienerFilter" ||
+          function == "GLlvLaplacePassthrough" ||
+          function == "GLlvLapDenoisePyrDown" ||
+          function == "GLlvLapDownDenoisePyrDown") {
+        return 1;
+      }
     } else if (function == "GLlvMemAlloc" || function == "GLlvGpuMemAlloc") {
       return reinterpret_cast<intptr_t>(Allocate(a));
     } else if (function == "GLlvMemFree") {
@@ -237,7 +241,6 @@ class LlvGpuEmulator::Device {
     Call("GLlvMemFree", {laplace});
   }
 
-  std::string broken_function_;
   std::map<void*, std::vector<uint8_t>> memory_;
   std::map<void*, SharedImage> images_;
   std::vector<std::function<void()>> late_steps_;
@@ -251,10 +254,6 @@ LlvGpuEmulator::LlvGpuEmulator()
                }) {}
 
 LlvGpuEmulator::~LlvGpuEmulator() = default;
-
-void LlvGpuEmulator::Fail(const std::string& function) {
-  device_->Fail(function);
-}
 
 void LlvGpuEmulator::ShareFrame(const common::Frame420& frame) {
   device_->Share(frame.y.data, frame.y.width, frame.y.height, frame.y.stride,

@@ -26,9 +26,6 @@ class LlvGpuEmulator {
   // Takes the pixels for new from the camera.
   void ShareFrame(const common::Frame420& frame);
 
-  // From now on, this function does nothing and returns an error.
-  void Fail(const std::string& function);
-
   // See LlvGpuStandin.
   std::vector<std::string> TakeCalls() { return library_.TakeCalls(); }
 

@@ -1,6 +1,5 @@
 #include "wireless/android/camera/llv/lib_llv/denoising_route.h"
 
-#include <algorithm>
 #include <utility>
 #include <vector>
 
@@ -134,19 +133,6 @@ std::unique_ptr<DenoisingRoute> MakeCpuRoute(
   return std::make_unique<CpuRoute>(
       pyramids, AlignILK::Create(param, std::move(search), debug_path), param,
       denoise_param);
-}
-
-void LeaveOutGpu(AlignParam* align_param, DenoiseParam* denoise_param) {
-  for (std::vector<int32_t>* const flags :
-       {&align_param->gpu_gauss_up_flag, &align_param->gpu_laplace_down_flag,
-        &denoise_param->gpu_collapse_flag,
-        &denoise_param->gpu_denoise_laplace_flag}) {
-    std::fill(flags->begin(), flags->end(), 0);
-  }
-  denoise_param->gpu_denoise_gauss_flag = false;
-  denoise_param->gpu_denoise_uv_flag = false;
-  denoise_param->gpu_lap_denoise_pyr_down = false;
-  denoise_param->gpu_lap_down_denoise_pyr_down = false;
 }
 
 std::unique_ptr<DenoisingRoute> MakeIpuRoute(

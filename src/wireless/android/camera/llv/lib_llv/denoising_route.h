@@ -43,12 +43,10 @@ class DenoisingRoute {
 // For frames of a size that AlignILK takes. A debug path names a file for
 // whoever debugs the aligner.
 //
-// The CPU, which the GPU helps if the parameters want that and it can.
+// The CPU, which the GPU helps if it can.
 std::unique_ptr<DenoisingRoute> MakeCpuRoute(
     const AlignParam& align_param, const DenoiseParam& denoise_param,
     const common::Vector2_32i& frame_size, const std::string& debug_path);
-// Has the parameters want nothing of the GPU.
-void LeaveOutGpu(AlignParam* align_param, DenoiseParam* denoise_param);
 // The image processor. Null, with the reason in the log, if there is none, or
 // too little of its memory.
 std::unique_ptr<DenoisingRoute> MakeIpuRoute(

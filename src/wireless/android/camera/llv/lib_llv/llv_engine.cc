@@ -165,22 +165,12 @@ bool LlvEngine::Process(const common::Frame420& input, common::Frame420* output,
   if (denoised) return true;
   restart_pending_ = true;
   GpuLlvWaitFinish();  // It may still be at work on any of this.
-  if (input.y.Size() == frame_size_ && output->y.Size() == frame_size_) {
-    LeaveFailedProcessor();
+  if (is_on_ipu_ && input.y.Size() == frame_size_ &&
+      output->y.Size() == frame_size_) {
+    LOG(ERROR) << "The image processor failed.";
+    UseCpu(/*debug_path=*/"");
   }
   return input.CopyTo(output);
-}
-
-void LlvEngine::LeaveFailedProcessor() {
-  if (is_on_ipu_) {
-    LOG(ERROR) << "The image processor failed.";
-  } else if (IsGpuLlvAvailable() && !std::exchange(gpu_has_failed_, true)) {
-    LOG(ERROR) << "The GPU failed.";
-    LeaveOutGpu(&align_param_, &denoise_param_);
-  } else {
-    return;
-  }
-  UseCpu(/*debug_path=*/"");
 }
 
 bool LlvEngine::AlignToPrevious(const common::Frame420& frame) {

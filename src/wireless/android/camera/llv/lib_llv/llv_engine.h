@@ -31,8 +31,8 @@ namespace llv {
 //     engine->SetFrameInfo(info);
 //     engine->Process(input, &output, nullptr);
 //
-// Works on the image processor if the tuning wants that, else on the CPU with
-// the GPU's help. Should one of them fail, the others go on without it.
+// Works on the image processor if the tuning wants that, and goes on with the
+// CPU should it fail.
 //
 // For one thread at a time.
 class LlvEngine {
@@ -95,19 +95,17 @@ class LlvEngine {
             const std::string& debug_path);
 
   void UseCpu(const std::string& debug_path);
-  void LeaveFailedProcessor();
   bool AlignToPrevious(const common::Frame420& frame);
   bool Denoise(const common::Frame420& input, common::Frame420* output);
 
   // First, because the others hold memory of it.
   const GpuLibrary gpu_library_;
-  AlignParam align_param_;
+  const AlignParam align_param_;
   DenoiseParam denoise_param_;  // Follows the scene.
   const common::Vector2_32i frame_size_;
   NoiseModel noise_model_;
   std::unique_ptr<DenoisingRoute> route_;
   bool is_on_ipu_ = false;
-  bool gpu_has_failed_ = false;
 
   DisplacementMapInfo map_info_;
   AlignmentMap alignment_map_;

@@ -263,8 +263,10 @@ INSTANTIATE_TEST_SUITE_P(
     [](const auto& info) { return std::string(info.param.name); });
 
 // What becomes of a pan, on the GPU if there is one.
-std::vector<Frame420> DenoisePan(LlvEngine* engine, LlvGpuEmulator* gpu) {
+std::vector<Frame420> DenoisePan(const std::string& tuning,
+                                 LlvGpuEmulator* gpu) {
   const TestClip clip(TestClip::kPan, kWidth, kHeight);
+  const auto engine = MakeEngine(tuning);
   std::vector<Frame420> outputs;
   for (int t = 0; t < 4; ++t) {
     const Frame420 input = MakeFrame(clip.NoisyFrame(t));
@@ -288,12 +290,10 @@ struct GpuCase {
 class GpuTest : public testing::TestWithParam<GpuCase> {};
 
 TEST_P(GpuTest, GivesTheSamePixelsAsTheCpu) {
-  const std::vector<Frame420> expected =
-      DenoisePan(MakeEngine(GetParam().tuning).get(), nullptr);
+  const std::vector<Frame420> expected = DenoisePan(GetParam().tuning, nullptr);
   LlvGpuEmulator gpu;
   const base::LogCapture log;
-  const std::vector<Frame420> outputs =
-      DenoisePan(MakeEngine(GetParam().tuning).get(), &gpu);
+  const std::vector<Frame420> outputs = DenoisePan(GetParam().tuning, &gpu);
   EXPECT_THAT(log.Infos(),
               Contains(absl::StrCat("Use ", GetParam().kernels,
                                     " kernels for Laplace Processing.")));
@@ -366,53 +366,6 @@ INSTANTIATE_TEST_SUITE_P(
                               "single_translation_align_level": 2}})",
                 "3in1",
                 {"GLlvGaussUp "}}),
-    [](const auto& info) { return std::string(info.param.name); });
-
-struct GpuFailure {
-  const char* name;
-  const char* function;
-  const char* tuning;
-};
-
-class GpuFailureTest : public testing::TestWithParam<GpuFailure> {};
-
-TEST_P(GpuFailureTest, LeavesTheVideoToTheCpu) {
-  const std::vector<Frame420> expected =
-      DenoisePan(MakeEngine(GetParam().tuning).get(), nullptr);
-  LlvGpuEmulator gpu;
-  const auto engine = MakeEngine(GetParam().tuning);
-  gpu.Fail(GetParam().function);
-  const base::LogCapture log;
-  const std::vector<Frame420> outputs = DenoisePan(engine.get(), &gpu);
-  EXPECT_THAT(log.Errors(), Contains("The GPU failed.").Times(1));
-  // One of these began the video, the other one failed.
-  const TestClip clip(TestClip::kPan, kWidth, kHeight);
-  EXPECT_TRUE(SamePixels(outputs[0], MakeFrame(clip.NoisyFrame(0))));
-  EXPECT_TRUE(SamePixels(outputs[1], MakeFrame(clip.NoisyFrame(1))));
-
-  engine->RequestRestart();
-  const std::vector<Frame420> later_outputs = DenoisePan(engine.get(), &gpu);
-  for (size_t t = 0; t < expected.size(); ++t) {
-    EXPECT_TRUE(SamePixels(later_outputs[t], expected[t])) << "frame " << t;
-  }
-}
-
-constexpr char kTwoStepsInOne[] =
-    R"({"denoise": {"gpu_lap_down_denoise_pyr_down": false,
-                    "gpu_lap_denoise_pyr_down": true}})";
-constexpr char kSingleSteps[] =
-    R"({"denoise": {"gpu_lap_down_denoise_pyr_down": false,
-                    "chroma_denoise": true}})";
-
-INSTANTIATE_TEST_SUITE_P(
-    LlvEngine, GpuFailureTest,
-    testing::Values(
-        GpuFailure{"Pyramid", "GLlvGaussUp", kSingleSteps},
-        GpuFailure{"FirstFrame", "GLlvLaplacePassthrough", ""},
-        GpuFailure{"ThreeStepsInOne", "GLlvLapDownDenoisePyrDown", ""},
-        GpuFailure{"TwoStepsInOne", "GLlvLapDenoisePyrDown", kTwoStepsInOne},
-        GpuFailure{"Filter", "GLlvProfiledLaplaceWienerFilter", kSingleSteps},
-        GpuFailure{"Chroma", "GLlvProfiledUVWienerFilter", kSingleSteps}),
     [](const auto& info) { return std::string(info.param.name); });
 
 }  // namespace
