@@ -71,14 +71,14 @@ FrameWarp StabilizationStep::Run(int64_t frame_id, const FrameSeries& frames,
   const RelativeCrop face_crop = GetFaceDetectionCrop(metadata_, frame_id);
   const util::StatusOr<FaceInfo> external_faces =
       GetExternalFaces(metadata_, frame_id, face_crop);
-  const FilterMode mode = ToFilterMode(properties_.process);
-  if (mode == FilterMode::kCropOnly || !CanStabilize(frame_id, params)) {
+  if (!CanStabilize(frame_id, params)) {
     if (external_faces.ok()) *faces = *external_faces;
     stabilizer_->BeginAnew();
     const common::Vector2_32i size = stabilizer_->GridSize();
     return {IdentityGridTransform(size.x(), size.y(), crop_scale)};
   }
 
+  const FilterMode mode = ToFilterMode(properties_.process);
   if (mode == FilterMode::kExtractFaceInfo ||
       mode == FilterMode::kExtractAndFilter) {
     start_time_ = steady_clock::now();

@@ -273,12 +273,6 @@ TEST_F(StabilizationStepTest, OnlyCropsWhatItShouldNotOrCannotStabilise) {
   host_.Send<float>("focal_length_mm", 1, {0});
   host_.Process(1);
   EXPECT_EQ(Mesh(1)[8], -16384);
-
-  SendMetadata(2);
-  host_.SetProperty("persist.camera.warping.process", 3u);
-  host_.Process(2);
-  ASSERT_THAT(Mesh(2), SizeIs(2 * kNumPoints));
-  EXPECT_EQ(Mesh(2)[8], -16384);
   EXPECT_THAT(record_.frames, IsEmpty());
 }
 
