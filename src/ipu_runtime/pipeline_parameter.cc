@@ -1,6 +1,5 @@
 #include "ipu_runtime/pipeline_parameter.h"
 
-
 #include "absl/strings/str_cat.h"
 #include "absl/strings/strip.h"
 #include "base/text_stream.h"
