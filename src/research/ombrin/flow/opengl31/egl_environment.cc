@@ -174,10 +174,9 @@ void EglEnvironment::DestroyContext() {
 // Contexts without a surface have nothing to draw on, which some drivers want.
 void EglEnvironment::BindFramebuffer() {
   // Whoever draws on something of its own goes on doing so.
-  if (!is_own_ &&
-      glCheckFramebufferStatus(GL_FRAMEBUFFER) == GL_FRAMEBUFFER_COMPLETE) {
-    return;
-  }
+  GLint bound = 0;
+  glGetIntegerv(GL_FRAMEBUFFER_BINDING, &bound);
+  if (!is_own_ && (draw_surface_ != EGL_NO_SURFACE || bound != 0)) return;
   GLuint framebuffer = 0, texture = 0;
   glGenFramebuffers(1, &framebuffer);
   framebuffer_ = GlFramebufferName(framebuffer);

@@ -152,23 +152,21 @@ TEST(EglEnvironmentTest, AdoptsTheCurrentContext) {
   EXPECT_TRUE(host.Works());
 }
 
-TEST(EglEnvironmentTest, HostMayHaveAFramebufferInPlaceOfASurface) {
+TEST(EglEnvironmentTest, HostKeepsItsFramebufferWithOrWithoutASurface) {
   const platform::EglTestHost host;
-  ASSERT_TRUE(eglMakeCurrent(host.display(), EGL_NO_SURFACE, EGL_NO_SURFACE,
-                             host.context()));
-  GLuint framebuffer = 0, texture = 0;
-  glGenTextures(1, &texture);
-  glBindTexture(GL_TEXTURE_2D, texture);
-  glTexStorage2D(GL_TEXTURE_2D, 1, GL_RGBA8, 16, 16);
+  GLuint framebuffer = 0;  // Gets its picture later.
   glGenFramebuffers(1, &framebuffer);
   glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
-  glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D,
-                         texture, 0);
-  std::unique_ptr<EglEnvironment> environment;
-  ASSERT_TRUE(EglEnvironment::Create(&environment).ok());
-  GLint bound = -1;
-  glGetIntegerv(GL_FRAMEBUFFER_BINDING, &bound);
-  EXPECT_EQ(bound, framebuffer);
+  for (const EGLSurface surface :
+       {eglGetCurrentSurface(EGL_DRAW), EGL_NO_SURFACE}) {
+    ASSERT_TRUE(
+        eglMakeCurrent(host.display(), surface, surface, host.context()));
+    std::unique_ptr<EglEnvironment> environment;
+    ASSERT_TRUE(EglEnvironment::Create(&environment).ok());
+    GLint bound = -1;
+    glGetIntegerv(GL_FRAMEBUFFER_BINDING, &bound);
+    EXPECT_EQ(bound, framebuffer);
+  }
 }
 
 // Many hosts never ask.
