@@ -60,7 +60,7 @@ TEST(NamedTimersTest, MeasuresTheTimeBetweenStartAndStop) {
              &total_ms, &average_ms),
       2);
   EXPECT_GE(total_ms, 3.9);
-  EXPECT_LE(total_ms, elapsed_ms + 0.01);
+  EXPECT_LE(total_ms, 1.01 * elapsed_ms);  // The report rounds the frequency.
   EXPECT_NEAR(average_ms, total_ms / 2, 1e-6);
 }
 
