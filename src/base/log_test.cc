@@ -1,5 +1,6 @@
 #include "base/log.h"
 
+#include <atomic>
 #include <cerrno>
 #include <cstring>
 #include <string>
@@ -146,7 +147,7 @@ class TalkativeSink : public LogSink {
   void WaitUntilSent() override { ++waits; }
 
   std::vector<std::string> received;
-  int waits = 0;
+  std::atomic<int> waits{0};
 };
 
 TEST_F(LogTest, SinksReceiveRecordsButNotTheirOwnMessages) {
