@@ -100,10 +100,15 @@ Vector2_32f ComputeVirtualBlur(int frame_width, const Quaternion& from,
 
 Vector2_32f GetAveragedLensOffset(const LensOffsetQueue& lens_queue,
                                   int64_t timestamp_ns, int64_t window_ns) {
-  const int64_t half_window_ns =
-      window_ns < kLensAveragingStepNs ? 0 : window_ns / 2;
-  Vector2_32f offset = Vector2_32f::Zero(), sum = Vector2_32f::Zero();
+  Vector2_32f offset = Vector2_32f::Zero();
+  if (window_ns < kLensAveragingStepNs) {
+    // Outside the covered time, the offset at the near end will do.
+    lens_queue.GetLensOffset(timestamp_ns, &offset);
+    return offset;
+  }
+  Vector2_32f sum = Vector2_32f::Zero();
   int count = 0;
+  const int64_t half_window_ns = window_ns / 2;
   for (int64_t time_ns = timestamp_ns - half_window_ns;
        time_ns <= timestamp_ns + half_window_ns;
        time_ns += kLensAveragingStepNs) {
@@ -112,8 +117,7 @@ Vector2_32f GetAveragedLensOffset(const LensOffsetQueue& lens_queue,
       ++count;
     }
   }
-  // Outside the covered time, the offset at the near end will do.
-  return count > 0 ? sum / static_cast<float>(count) : offset;
+  return count > 0 ? sum / static_cast<float>(count) : Vector2_32f::Zero();
 }
 
 RollingShutterCamera::RollingShutterCamera(
