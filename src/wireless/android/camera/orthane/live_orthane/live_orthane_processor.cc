@@ -82,13 +82,13 @@ std::vector<PixelBox> ToPixels(const FaceInfo& faces,
 
 // The border of the mesh stays in its place, whatever faces do. They let go of
 // it over two cells: else these could fold, and the mesh would jump when a face
-// comes near.
+// comes near. Weights are squared later, so a small one is needed in between.
 void FadeToBorder(common::Plane<float, 1>* weights) {
   const int32_t last_x = weights->Width() - 1, last_y = weights->Height() - 1;
   for (int32_t y = 0; y <= last_y; ++y) {
     for (int32_t x = 0; x <= last_x; ++x) {
       const int32_t distance = std::min({x, y, last_x - x, last_y - y});
-      if (distance < 2) weights->At(x, y) *= 0.5f * distance;
+      if (distance < 2) weights->At(x, y) *= 0.125f * distance;
     }
   }
 }

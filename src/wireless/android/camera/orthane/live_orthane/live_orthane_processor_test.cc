@@ -5,6 +5,7 @@
 #include <limits>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "base/log_capture.h"
 #include "gmock/gmock.h"
@@ -79,9 +80,9 @@ TEST(LiveOrthaneProcessorTest, GivesAFaceItsShape) {
   for (int frame = 0; frame < 2; ++frame) {
     ASSERT_TRUE(processor->Process().ok());
     const WarpMesh& mesh = processor->OutputMesh();
-    ExpectVertex(mesh, 25, 11, 17197.5f, -1992.4f);
-    ExpectVertex(mesh, 16, 11, -579.7f, -1945.6f);
-    ExpectVertex(mesh, 25, 16, 17303.4f, 7802.7f);
+    ExpectVertex(mesh, 25, 11, 17340.8f, -1992.4f);
+    ExpectVertex(mesh, 16, 11, -519.0f, -1945.6f);
+    ExpectVertex(mesh, 25, 16, 17446.4f, 7855.0f);
   }
   processor->SetFaceInfo(FaceInfo());
   EXPECT_TRUE(processor->Process().ok());
@@ -118,25 +119,58 @@ TEST_P(SlowFaceTest, MovesTheMeshWithoutJumps) {
 
 INSTANTIATE_TEST_SUITE_P(LiveOrthaneProcessor, SlowFaceTest, testing::Bool());
 
-TEST(LiveOrthaneProcessorTest, NeverFoldsTheMesh) {
-  const auto processor = LiveOrthaneProcessor::Create(WideCamera(), Preview());
+struct FoldCase {
+  const char* name;
+  double field_of_view;
+  std::vector<FaceInfo::Vector4_32f> faces;
+};
+
+class FoldTest : public testing::TestWithParam<FoldCase> {};
+
+TEST_P(FoldTest, NeverHappensToTheMesh) {
+  CameraInfo camera = WideCamera();
+  camera.set_field_of_view(GetParam().field_of_view);
+  const auto processor = LiveOrthaneProcessor::Create(camera, Preview());
   processor->SetFrameRequest(WholeSensor());
   FaceInfo faces;
-  faces.face_boxes = {{0.24f, 0.41f, 0.68f, 0.91f},
-                      {0.69f, 0.92f, -0.04f, 0.27f}};
+  faces.face_boxes = GetParam().faces;
   processor->SetFaceInfo(faces);
   ASSERT_TRUE(processor->Process().ok());
   const common::Plane<float, 2>& vertices = processor->OutputMesh().GridData();
+  const auto area = [](const Vector2_32f& a, const Vector2_32f& b) {
+    return a.x() * b.y() - a.y() * b.x();
+  };
   for (int row = 1; row < vertices.Height(); ++row) {
     for (int column = 1; column < vertices.Width(); ++column) {
-      const Vector2_32f& corner = vertices.At(column, row);
-      const Vector2_32f left = corner - vertices.At(column - 1, row);
-      const Vector2_32f up = corner - vertices.At(column, row - 1);
-      EXPECT_GT(left.x() * up.y() - left.y() * up.x(), 0)
-          << column << ", " << row;
+      const Vector2_32f& upper_left = vertices.At(column - 1, row - 1);
+      const Vector2_32f& upper_right = vertices.At(column, row - 1);
+      const Vector2_32f& lower_left = vertices.At(column - 1, row);
+      const Vector2_32f& lower_right = vertices.At(column, row);
+      const Vector2_32f top = upper_right - upper_left;
+      const Vector2_32f bottom = lower_right - lower_left;
+      const Vector2_32f left = lower_left - upper_left;
+      const Vector2_32f right = lower_right - upper_right;
+      for (const float corner : {area(top, left), area(top, right),
+                                 area(bottom, left), area(bottom, right)}) {
+        EXPECT_GT(corner, 0) << column << ", " << row;
+      }
     }
   }
 }
+
+INSTANTIATE_TEST_SUITE_P(
+    LiveOrthaneProcessor, FoldTest,
+    testing::Values(FoldCase{"TwoFaces",
+                             90,
+                             {{0.24f, 0.41f, 0.68f, 0.91f},
+                              {0.69f, 0.92f, -0.04f, 0.27f}}},
+                    FoldCase{"UltraWide", 120, {{0.7f, 0.98f, -0.05f, 0.4f}}},
+                    FoldCase{"UltraWideCrowd",
+                             120,
+                             {{0.75f, 0.99f, -0.05f, 0.4f},
+                              {0.35f, 0.6f, 0.3f, 0.7f},
+                              {0, 0.2f, 0.7f, 1}}}),
+    [](const auto& info) { return std::string(info.param.name); });
 
 TEST(LiveOrthaneProcessorTest, MovesNothingWithoutFacesOrFrame) {
   const auto processor = LiveOrthaneProcessor::Create(WideCamera(), Preview());

@@ -176,14 +176,14 @@ TEST_F(CorrectionStepTest, GivesFacesBackTheirShape) {
   SendMetadata(1, 0);
   SendFace(1);
   host_.Process(1);
-  ExpectPoint(1, 25, 11, 17197.5f, -1992.4f, kPixel);
-  ExpectPoint(1, 16, 11, -579.7f, -1945.6f, kPixel);
-  ExpectPoint(1, 25, 16, 17303.4f, 7802.7f, kPixel);
+  ExpectPoint(1, 25, 11, 17340.8f, -1992.4f, kPixel);
+  ExpectPoint(1, 16, 11, -519.0f, -1945.6f, kPixel);
+  ExpectPoint(1, 25, 16, 17446.4f, 7855.0f, kPixel);
 
   // Without news of the face, it stays.
   SendMetadata(2, 0);
   host_.Process(2);
-  ExpectPoint(2, 25, 11, 17197.5f, -1992.4f, kPixel);
+  ExpectPoint(2, 25, 11, 17340.8f, -1992.4f, kPixel);
 }
 
 // A lens that sees 93 degrees from left to right, and somebody's round face
