@@ -114,8 +114,8 @@ void QuaternionToAxisAngle(const Quaternion& q, Vector3_32f* axis,
     return;
   }
   *axis = v / length;
-  // Rounding may carry w past 1.
-  *angle = 2 * std::acos(std::clamp(m.w, -1.0f, 1.0f));
+  // The arc cosine of w would lose small angles.
+  *angle = 2 * std::atan2(length, m.w);
 }
 
 void QuaternionToRotationMatrix(const Quaternion& q, float* rotation) {

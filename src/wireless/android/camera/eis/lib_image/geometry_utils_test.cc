@@ -49,6 +49,9 @@ TEST(QuaternionTest, ConvertsFromAndToAxisAndAngle) {
   EXPECT_NEAR(axis.z(), 0.8f, 1e-6f);
   EXPECT_NEAR(angle, 4, 1e-5f);
 
+  QuaternionToAxisAngle(Turn({0, 1, 0}, 1e-3f), &axis, &angle);
+  EXPECT_NEAR(angle, 1e-3f, 1e-7f);
+
   QuaternionToAxisAngle(Quaternion(), &axis, &angle);
   EXPECT_EQ(axis, (Vector3_32f{1, 0, 0}));
   EXPECT_EQ(angle, 0);
