@@ -85,8 +85,8 @@ Quaternion Slerp(const Quaternion& q0, const Quaternion& q1, float t) {
 }
 
 float AngleBetweenQuaternions(const Quaternion& a, const Quaternion& b) {
-  const float dot = Dot(Normalized(a), Normalized(b));
-  return std::acos(std::abs(std::clamp(dot, -1.0f, 1.0f)));
+  const Quaternion turn = QuaternionMultiply(a, QuaternionInverse(b));
+  return std::atan2(Length({turn.x, turn.y, turn.z}), std::abs(turn.w));
 }
 
 void AxisAngleToQuaternion(const Vector3_32f& axis, float angle,

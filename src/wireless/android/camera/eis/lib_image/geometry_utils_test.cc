@@ -121,7 +121,9 @@ TEST(QuaternionTest, AngleBetweenIsHalfTheTurn) {
   const Quaternion b = Turn({1, 0, 0}, 1.1f);
   EXPECT_NEAR(AngleBetweenQuaternions(a, b), 0.4f, 1e-5f);
   EXPECT_NEAR(AngleBetweenQuaternions(a, b * -3), 0.4f, 1e-5f);
-  EXPECT_NEAR(AngleBetweenQuaternions(a, a * -1), 0, 1e-3f);
+  EXPECT_NEAR(AngleBetweenQuaternions(a, a * -1), 0, 1e-6f);
+  EXPECT_NEAR(AngleBetweenQuaternions(a, Turn({1, 0, 0}, 0.3002f)), 1e-4f,
+              1e-6f);
 }
 
 TEST(EulerTest, MatrixTurnsAboutXThenYThenZ) {
