@@ -92,6 +92,11 @@ TYPED_TEST(PixelImageTest, CopiesWhatLiesInTheTarget) {
               makeOf<TypeParam>(2, {1, 1, 1, 1}));
   EXPECT_TRUE(copied(kMin, 0, {kMin, 0, kMax, 1}) ==
               makeOf<TypeParam>(2, {1, 2, 0, 0}));
+  // Beside the target, some raise.
+  TypeParam withoutColumns;
+  withoutColumns.size(0, 2);
+  errorOf([&] { withoutColumns.copy(1, 0, source); });
+  EXPECT_EQ(withoutColumns.width(), 0);
   // What only touches the target is no mistake.
   EXPECT_EQ(warningsOf([&] { copied(2, 2, source.rect()); }), "");
 }

@@ -40,6 +40,7 @@ class eim_Section {
   template <typename... Sources, typename Pixel>
   bool copy(const eim_Image& imageA, eim_PixelImage<Pixel>& targetA) const {
     return eim_visit<Sources...>(imageA, [&](const auto& sourceA) {
+      if (isEmpty()) return;
       for (int64 y = yE.begin; y < yE.end; ++y) {
         copyRow(sourceA.row(yE.sourceOf(y, sourceA.height())), sourceA.width(),
                 targetA.row(static_cast<int32>(y)));
