@@ -47,6 +47,7 @@ FrameIds::Verdict FrameIds::Admit(int64_t id) {
   }
   left_ = last_step_ > 1 ? from : std::nullopt;
   stray_.reset();
+  elsewhere_.reset();
   last_ = id;
   return verdict;
 }
@@ -63,7 +64,12 @@ FrameIds::Place FrameIds::Locate(int64_t id) {
   absl::MutexLock lock(&mutex_);
   if (!mentioned_) mentioned_ = id;
   const int64_t distance = id - last_.value_or(*mentioned_);
-  if (distance < -kMaxBehind || distance > kMaxAhead) return kElsewhere;
+  // Where the host tells of one frame after the other, they stay together.
+  if (distance < -kMaxBehind || distance > kMaxAhead ||
+      (elsewhere_ && AreOfOneVideo(*elsewhere_, id))) {
+    elsewhere_ = id;
+    return kElsewhere;
+  }
   return distance <= 0 && last_ ? kDone : kAhead;
 }
 

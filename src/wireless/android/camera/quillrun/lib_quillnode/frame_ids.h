@@ -73,6 +73,8 @@ class FrameIds {
   std::optional<int64_t> left_ ABSL_GUARDED_BY(mutex_);
   // Not believed, since the last one.
   std::optional<int64_t> stray_ ABSL_GUARDED_BY(mutex_);
+  // Of which the host told last, since then.
+  std::optional<int64_t> elsewhere_ ABSL_GUARDED_BY(mutex_);
   Beginning beginning_ ABSL_GUARDED_BY(mutex_);
 };
 

@@ -76,6 +76,17 @@ TEST(FrameIdsTest, LocateWhatTheHostTells) {
   EXPECT_EQ(ids.Locate(kMax), FrameIds::kNowhere);
 }
 
+TEST(FrameIdsTest, KeepTogetherWhatTheHostTellsBeforeItBeginsAgain) {
+  FrameIds ids;
+  for (int id = 0; id < 15; ++id) ids.Admit(id);
+  for (int id = 0; id < 20; ++id) {
+    EXPECT_EQ(ids.Locate(id), FrameIds::kElsewhere) << id;
+  }
+  ids.Admit(15);  // It does not.
+  EXPECT_EQ(ids.Locate(14), FrameIds::kDone);
+  EXPECT_EQ(ids.Locate(20), FrameIds::kAhead);
+}
+
 TEST(FrameIdsTest, ImpossibleOnesAreNoBeginning) {
   FrameIds ids;
   const base::LogCapture log;
