@@ -39,10 +39,11 @@ constexpr int64_t kStart = 1000 * kMillisecond;
 class EisNodeTest : public testing::Test {
  protected:
   // One sample every 5 ms, up to and including the start of the next frame.
-  void SendGyro(int64_t frame_id, float azimuth) {
+  void SendGyro(int64_t frame_id, float azimuth, int64_t delay_ns = 0) {
     std::vector<int64_t> times;
     for (int i = 0; i < 8; ++i) {
-      times.push_back(FrameStart(frame_id) + (i - 1) * 5 * kMillisecond);
+      times.push_back(FrameStart(frame_id) + (i - 1) * 5 * kMillisecond +
+                      delay_ns);
     }
     const std::vector<float> none(times.size());
     host_.Send("gyro_timestamp", frame_id, times);
@@ -183,6 +184,16 @@ TEST_F(EisNodeTest, PassesSamplesOnWhenTheirLastPartArrives) {
   SendGyro(30, NAN);
   for (int id = 31; id < 50; ++id) SendGyro(id, 0.2f);
   EXPECT_GT(Skew(Grid(40)), 100);
+}
+
+TEST_F(EisNodeTest, TakesNewSamplesWhereTheHostBeginsAgain) {
+  host_.SetFrameSize(1920, 1080);
+  constexpr int64_t kDelayNs = 400 * kMillisecond;
+  for (int id = 20; id < 30; ++id) SendGyro(id, 0);
+  for (int id = 20; id < 30; ++id) SendGyro(id, 0.2f, kDelayNs);
+  SendFrame(20);
+  host_.Send<int64_t>("soe_aligned_timestamp", 20, {FrameStart(20) + kDelayNs});
+  EXPECT_GT(Skew(Grid(20)), 100);
 }
 
 TEST_F(EisNodeTest, TakesSamplesOneByOne) {

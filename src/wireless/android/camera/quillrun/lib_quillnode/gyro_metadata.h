@@ -1,6 +1,7 @@
 #ifndef WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_QUILLNODE_GYRO_METADATA_H_
 #define WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_QUILLNODE_GYRO_METADATA_H_
 
+#include <bitset>
 #include <cstdint>
 #include <vector>
 
@@ -25,8 +26,7 @@ struct GyroMetadata {
   // Whether nothing is missing any more of the samples that a tag brought some
   // of, from the one at `begin` on. The host may send a frame's samples in
   // pieces, each with its times at the end.
-  bool CompletesSamples(uint32_t tag_id, uint32_t begin,
-                        int64_t frame_id) const;
+  bool CompletesSamples(uint32_t tag_id, uint32_t begin, int64_t frame_id);
 
   // A frame's samples from `begin` to `end`, about the axes of its camera.
   // Notes how many there are by now; more than there is room for are lost,
@@ -50,6 +50,9 @@ struct GyroMetadata {
 
  private:
   OncePerVideo has_too_many_;
+  // Which tags brought their part again, of the frame for which one did last.
+  int64_t retold_frame_id_ = -1;
+  std::bitset<4> retold_;
 };
 
 }  // namespace quillrun
