@@ -9,6 +9,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_damage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_object.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/SegmLCByteImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/ScalarMap.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/test_library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/test_spots.h"
@@ -59,6 +60,8 @@ TEST(TiledDetectorTest, FindsTheSpot) {
   vlf_TiledDetector detector = spotDetector();
   const eim_ByteImage image = spotAt(140, 96);
   EXPECT_EQ(found(detector, image), "(112 68 4) 0.5  ");
+  EXPECT_EQ(found(detector, eim_SegmLCByteImage(image), {80, 40, 320, 240}),
+            "(112 68 4) 0.5  ");
   detector.tiledMethod = 2;
   EXPECT_EQ(found(detector, image), "(112 68 4) 0.75  ");
   detector.tiledMethod = 3;

@@ -5,6 +5,7 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/Halving.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/SegmLCByteImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/ScalarMap.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Cascade/Status.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
@@ -38,6 +39,9 @@ ets_IntRect scanRect(const eim_Image& imageA, const ets_IntRect& regionA) {
 }
 
 eim_ByteImage cut(const eim_Image& imageA, const ets_IntRect& rectA) {
+  if (const auto* const coloured = ebs_cast<eim_SegmLCByteImage>(imageA)) {
+    return cut(coloured->yImage(), rectA);
+  }
   const auto* const bytes = ebs_cast<eim_ByteImage>(imageA);
   if (bytes == nullptr) return cut(eim_ByteImage(imageA), rectA);
   eim_ByteImage part;
