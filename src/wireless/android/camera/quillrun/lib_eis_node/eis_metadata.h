@@ -9,6 +9,8 @@
 #include "wireless/android/camera/eis/lib_eis/frame_records.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/gyro_metadata.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/latest_metadata.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/metadata_tags.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/sample_parts.h"
 
 namespace wireless_android_camera {
 namespace quillrun {
@@ -41,6 +43,10 @@ struct EisMetadata : GyroMetadata {
   Series<float[kMaxSamples]> ois_y_readout{kNumFrames};
   Series<long long[kMaxSamples]> ois_timestamp{kNumFrames};
   Series<uint32_t> ois_sample_count{kNumFrames};  // Noted by the node.
+  SampleParts lens_parts{{{TagId("ois_x_readout"), &ois_x_readout},
+                          {TagId("ois_y_readout"), &ois_y_readout},
+                          {TagId("ois_timestamp"), &ois_timestamp}},
+                         &ois_sample_count};
 
   // Repeats for this frame what the host sent for an earlier one and that still
   // holds.

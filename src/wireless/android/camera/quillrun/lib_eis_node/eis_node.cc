@@ -39,23 +39,6 @@ int64_t CheckedTimeBudget(int64_t budget_ms) {
   return 0;
 }
 
-bool HasLensOffsets(uint32_t tag_id) {
-  switch (tag_id) {
-    case TagId("ois_x_readout"):
-    case TagId("ois_y_readout"):
-    case TagId("ois_timestamp"):
-      return true;
-    default:
-      return false;
-  }
-}
-
-bool AreLensOffsetsComplete(const EisMetadata& metadata, int64_t frame_id) {
-  return metadata.ois_x_readout.Read(frame_id) != nullptr &&
-         metadata.ois_y_readout.Read(frame_id) != nullptr &&
-         metadata.ois_timestamp.Read(frame_id) != nullptr;
-}
-
 }  // namespace
 
 EisNode::EisNode() {
@@ -260,10 +243,9 @@ bool EisNode::HALSendDataToQuillNode(uint32_t tag_id, int32_t type_code,
   }
   const uint64_t end = uint64_t{offset} + count;
   // Samples leave as soon as nothing of them is missing.
-  if (metadata_.CompletesSamples(tag_id, offset, frame_id)) {
+  if (metadata_.gyro_parts.AreCompleteWith(tag_id, offset, frame_id)) {
     SendGyroSamples(offset, end, frame_id);
-  } else if (HasLensOffsets(tag_id) &&
-             AreLensOffsetsComplete(metadata_, frame_id)) {
+  } else if (metadata_.lens_parts.AreCompleteWith(tag_id, offset, frame_id)) {
     SendLensOffsets(offset, end, frame_id);
   }
   return true;

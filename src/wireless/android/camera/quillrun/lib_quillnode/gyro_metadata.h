@@ -1,14 +1,15 @@
 #ifndef WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_QUILLNODE_GYRO_METADATA_H_
 #define WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_QUILLNODE_GYRO_METADATA_H_
 
-#include <bitset>
 #include <cstdint>
 #include <vector>
 
 #include "wireless/android/camera/common/data_series.h"
 #include "wireless/android/camera/eis/lib_eis/gyro.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/frame_ids.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/metadata_tags.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/once_per_video.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/sample_parts.h"
 
 namespace wireless_android_camera {
 namespace quillrun {
@@ -22,11 +23,6 @@ struct GyroMetadata {
   static constexpr uint32_t kNumFrames = FrameIds::kNumKept;
   // How many samples the host may send with a frame.
   static constexpr uint32_t kMaxSamples = 20;
-
-  // Whether nothing is missing any more of the samples that a tag brought some
-  // of, from the one at `begin` on. The host may send a frame's samples in
-  // pieces, each with its times at the end.
-  bool CompletesSamples(uint32_t tag_id, uint32_t begin, int64_t frame_id);
 
   // A frame's samples from `begin` to `end`, about the axes of its camera.
   // Notes how many there are by now; more than there is room for are lost,
@@ -47,12 +43,14 @@ struct GyroMetadata {
   Series<long long[kMaxSamples]> gyro_timestamp{kNumFrames};
   Series<long long[kMaxSamples]> gyro_arrival_timestamp{kNumFrames};
   Series<uint32_t> gyro_sample_count{kNumFrames};  // Noted by the node.
+  SampleParts gyro_parts{{{TagId("gyro_azimuth"), &gyro_azimuth},
+                          {TagId("gyro_pitch"), &gyro_pitch},
+                          {TagId("gyro_roll"), &gyro_roll},
+                          {TagId("gyro_timestamp"), &gyro_timestamp}},
+                         &gyro_sample_count};
 
  private:
   OncePerVideo has_too_many_;
-  // Which tags brought their part again, of the frame for which one did last.
-  int64_t retold_frame_id_ = -1;
-  std::bitset<4> retold_;
 };
 
 }  // namespace quillrun

@@ -122,7 +122,7 @@ bool WarpingNode::HALSendDataToQuillNode(uint32_t tag_id, int32_t type_code,
   const uint64_t end = uint64_t{offset} + count;
   constexpr uint32_t kFaceIds = TagId("face_ids");
   constexpr uint32_t kCropRegion = TagId("scaler_crop_region");
-  if (metadata_.CompletesSamples(tag_id, offset, frame_id)) {
+  if (metadata_.gyro_parts.AreCompleteWith(tag_id, offset, frame_id)) {
     ForwardGyroSamples(offset, end, frame_id);
   } else if (tag_id == kFaceIds) {
     metadata_.face_count[frame_id] =
