@@ -208,6 +208,20 @@ TEST(CompactCueArrTest, RefusesSpoiledTemplates) {
   }
 }
 
+TEST(CompactCueArrTest, RefusesNegativeNumbers) {
+  egc_APhCompactCueArr jets;
+  EXPECT_THAT(
+      errorOf([&] {
+        readFrom(
+            "egc_APhCompactCueArr egc_APhCompactCueArr version = 1.00\n"
+            "block size = -2147483648 cues = -2147483648 levels = -2147483648 "
+            "directions = 1 maximum = 0 factor = 0 sigma = 0 precision = 0 "
+            "data = ebs_ShortArr size = 0 ( )",
+            jets);
+      }),
+      HasSubstr("do not fit"));
+}
+
 }  // namespace
 
 FACE_NAMESPACE_END
