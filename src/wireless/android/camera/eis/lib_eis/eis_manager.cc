@@ -101,11 +101,14 @@ void EisManager::ProcessFrame(const Luma& frame, const FrameMetadata& metadata,
     WaitForSamples(completed, start, timeout_ms);
     absl::MutexLock gyro_lock(&gyro_mutex_);
     absl::MutexLock lens_offset_lock(&lens_offset_mutex_);
+    const LensOffsetQueue& lens_offsets =
+        lens_offset_queue_.HasSamplesNear(completed.lens_offset_timestamp_ns)
+            ? lens_offset_queue_
+            : resting_lens_;
     // Samples that contradict each other may lead anywhere.
-    stabilized =
-        motion_filter_.Filter(motion, record, completed, gyro_queue_,
-                              lens_offset_queue_, &compensation, &mesh) &&
-        IsFinite(compensation, mesh);
+    stabilized = motion_filter_.Filter(motion, record, completed, gyro_queue_,
+                                       lens_offsets, &compensation, &mesh) &&
+                 IsFinite(compensation, mesh);
   }
   if (!stabilized) {
     LOG(WARNING) << "Error in applying motion filter. Using crop only.";
@@ -145,11 +148,8 @@ void EisManager::WaitForSamples(const FrameMetadata& metadata,
   }
   if (!motion_filter_.params().use_ois_lens_offset) return;
   {
-    // Some lenses never move, others stop.
-    constexpr int64_t kSilenceNs = 1000000000;
     absl::MutexLock lock(&lens_offset_mutex_);
-    if (!lens_offset_queue_.HasSampleSince(metadata.lens_offset_timestamp_ns -
-                                           kSilenceNs)) {
+    if (!lens_offset_queue_.HasSamplesNear(metadata.lens_offset_timestamp_ns)) {
       return;
     }
   }

@@ -103,6 +103,7 @@ class EisManager {
   GyroQueue gyro_queue_;
   absl::Mutex lens_offset_mutex_;
   LensOffsetQueue lens_offset_queue_;
+  const LensOffsetQueue resting_lens_;  // Never gets any samples.
 };
 
 }  // namespace eis

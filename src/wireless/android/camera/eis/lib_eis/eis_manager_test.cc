@@ -219,6 +219,22 @@ TEST_F(EisManagerTest, WaitsForNoLensThatNeverMovesOrHasStopped) {
   }
 }
 
+TEST_F(EisManagerTest, LensOnAnUnknownClockCountsAsAtRest) {
+  Recorder recorder;
+  EisManager manager(CameraInfo(), kWidth, kHeight, {},
+                     GetMotionFilteringParams(kVideoDevice), &recorder);
+  EisManager lensless(CameraInfo(), kWidth, kHeight, {},
+                      GetMotionFilteringParams(kVideoDevice), &recorder_);
+  Feed(&manager, 0, 100);
+  for (int i = 0; i < 100; ++i) lensless.AddGyroSample(camera_.Gyro(i));
+  for (int frame = 0; frame < 3; ++frame) {
+    Process(&manager, SyntheticCamera::Metadata(frame));
+    Process(&lensless, SyntheticCamera::Metadata(frame));
+    EXPECT_EQ(recorder.results[frame].compensation,
+              recorder_.results[frame].compensation);
+  }
+}
+
 // The next sample comes when somebody waits for it.
 TEST_F(EisManagerTest, WaitsForAllThatItReads) {
   for (const Device device : {kVideoDevice, k4kVideoDevice}) {

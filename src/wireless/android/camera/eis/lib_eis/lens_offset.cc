@@ -1,7 +1,5 @@
 #include "wireless/android/camera/eis/lib_eis/lens_offset.h"
 
-#include <cmath>
-
 #include "base/log.h"
 #include "base/vlog.h"
 
@@ -10,8 +8,6 @@ namespace eis {
 namespace {
 
 constexpr int kCapacity = 10000;
-// The lens swings: where it was longer ago, or by another clock, tells nothing.
-constexpr double kLongestDelayNs = 4e7;
 
 common::Vector2_32f Offset(const LensOffsetSample& sample) {
   return {sample.x, sample.y};
@@ -60,6 +56,13 @@ bool LensOffsetQueue::BlockTillTimeWithTimeout(int64_t timestamp_ns,
   return false;
 }
 
+bool LensOffsetQueue::HasSamplesNear(int64_t timestamp_ns) const {
+  constexpr int64_t kNearNs = 1000000000;
+  return lens_offset_buffer_.Size() > 0 &&
+         lens_offset_buffer_.At(0).timestamp <= timestamp_ns + kNearNs &&
+         lens_offset_buffer_.Back().timestamp >= timestamp_ns - kNearNs;
+}
+
 bool LensOffsetQueue::IsTimestampValid(int64_t timestamp_ns) const {
   if (timestamp_ns < 0) {
     VLOG(2) << "timestamp must be non-negative.";
@@ -90,11 +93,8 @@ bool LensOffsetQueue::GetLensOffset(int64_t timestamp_ns,
       LOG(ERROR) << "timestamp " << timestamp_ns << " invalid. (" << excess
                  << " ns away from the latest one)";
     }
-    const LensOffsetSample& nearest =
-        timestamp_ns > newest.timestamp ? newest : lens_offset_buffer_.At(0);
-    const double distance_ns = static_cast<double>(timestamp_ns) -
-                               static_cast<double>(nearest.timestamp);
-    if (std::abs(distance_ns) < kLongestDelayNs) *offset = Offset(nearest);
+    *offset = Offset(
+        timestamp_ns > newest.timestamp ? newest : lens_offset_buffer_.At(0));
     return false;
   }
   const int later_index = lens_offset_buffer_.LowerBound(

@@ -40,16 +40,14 @@ class LensOffsetQueue {
   // Waits for a sample at or after the timestamp.
   bool BlockTillTimeWithTimeout(int64_t timestamp_ns, int64_t timeout_ms);
 
-  bool HasSampleSince(int64_t timestamp_ns) const {
-    return lens_offset_buffer_.Size() > 0 &&
-           lens_offset_buffer_.Back().timestamp >= timestamp_ns;
-  }
+  // Whether the lens reported within a second of the timestamp. Some never do,
+  // others stop, or keep a clock that the host does not tell.
+  bool HasSamplesNear(int64_t timestamp_ns) const;
   bool IsTimestampValid(int64_t timestamp_ns) const;
 
-  // Outside the covered time it answers false, and logs that once until there
-  // are new samples: each frame asks for more than a hundred instants. It then
-  // gives the offset at the near end, or leaves it as it is if there is none
-  // within 40 ms.
+  // Outside the covered time it answers false, yet gives the offset at the near
+  // end, and logs that once until there are new samples: each frame asks for
+  // more than a hundred instants. An empty queue leaves the offset as it is.
   bool GetLensOffset(int64_t timestamp_ns, common::Vector2_32f* offset) const;
 
  private:
