@@ -32,8 +32,8 @@ class InferenceEngine {
 
   // Copies the inputs, runs the model and gives the outputs memory of their
   // own. Inputs need the width and the pixel stride of the model; of the rest,
-  // what both have is copied. False, with an error in the log, if there is no
-  // output.
+  // what lies at coordinates that both have is copied. False, with an error in
+  // the log, if there is no output.
   virtual bool Run(
       const std::vector<std::pair<std::string, ConstBuffer>>& inputs,
       const std::vector<std::string>& output_names,

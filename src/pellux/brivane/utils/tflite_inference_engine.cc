@@ -226,12 +226,7 @@ bool TfLiteInferenceEngine::CopyInput(const std::string& name,
                << StridesOf(view);
     return false;
   }
-  // A part of a larger image keeps its place there, which is not the model's.
-  ConstBuffer image = buffer;
-  for (int i = 0; i < image.dimensions(); ++i) {
-    image.translate(i, -image.dim(i).min());
-  }
-  view.copy_from(image);
+  view.copy_from(buffer);
   return true;
 }
 

@@ -113,6 +113,13 @@ TEST_F(TfLiteInferenceEngineTest, CopiesWhatInputAndModelHaveInCommon) {
   EXPECT_EQ(outputs_[0](3, 1, 0), 620);
   EXPECT_EQ(outputs_[0](3, 1, 1), 10);
   EXPECT_EQ(outputs_[0](3, 2, 0), 10);
+
+  // Coordinates say which row is which.
+  engine_->GetInputView("image").fill(5);
+  const Buffer rest = Image().cropped(1, 1, 2);
+  ASSERT_TRUE(engine_->Run({{"image", rest}}, {"double"}, &outputs_));
+  EXPECT_EQ(outputs_[0](3, 0, 0), 10);
+  EXPECT_EQ(outputs_[0](3, 1, 0), 620);
 }
 
 TEST_F(TfLiteInferenceEngineTest, ModelMayLeaveOutInputs) {
@@ -126,17 +133,6 @@ TEST_F(TfLiteInferenceEngineTest, ModelMayLeaveOutInputs) {
   image.fill(3);
   ASSERT_TRUE(engine_->Run({{"input", image}}, {"result"}, &outputs_));
   EXPECT_EQ(outputs_[0](0, 0, 1), 0.5f);
-}
-
-TEST_F(TfLiteInferenceEngineTest, InputMayBePartOfALargerImage) {
-  ASSERT_TRUE(Init(DoublingModel()));
-  Buffer whole = Buffer::make_interleaved(10, 10, kChannels);
-  whole.for_each_element(
-      [&](int x, int y, int c) { whole(x, y, c) = 100 * x + 10 * y + c; });
-  const Buffer part = whole.cropped(0, 5, kWidth).cropped(1, 6, kHeight);
-  ASSERT_TRUE(engine_->Run({{"image", part}}, {"double"}, &outputs_));
-  EXPECT_EQ(outputs_[0](0, 0, 0), 2 * whole(5, 6, 0));
-  EXPECT_EQ(outputs_[0](3, 2, 1), 2 * whole(8, 8, 1));
 }
 
 TEST_F(TfLiteInferenceEngineTest, RefusesOtherInputs) {
