@@ -87,7 +87,7 @@ Result fused(const std::vector<Result>& resultsA) {
       weights[index] += confidence;
     }
   }
-  if (count == 0) return {{}, -1};
+  if (count == 0) return mean;
   mean.graph.principalMat = matSum * (1 / sum);
   for (int32 i = 0; i < mean.graph.nodeCount(); ++i) {
     mean.graph.position(i) *= 1 / weights[i];

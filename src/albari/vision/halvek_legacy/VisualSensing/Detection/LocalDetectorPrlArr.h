@@ -14,8 +14,8 @@ FACE_NAMESPACE_BEGIN
 //   "append nodes"     the nodes of all
 //   "fuse graphs"      the mean of those with a positive confidence, by weight
 //
-// With a negative confidence, or nothing to fuse, the graph stays as it is, and
-// the confidence is 0.
+// With a negative confidence the graph stays as it is, and the confidence is 0.
+// Where there is nothing to fuse, the graph is empty.
 class vde_LocalDetectorPrlArr
     : public ebs_TmplRecord<vde_LocalDetectorPrlArr, vde_LocalDetector> {
  public:

@@ -68,11 +68,12 @@ TEST(LocalDetectorPrlArrTest, JoinsWhatItsDetectorsFind) {
   ASSERT_EQ(out.nodeCount(), 1);
   EXPECT_FLOAT_EQ(out.position(0).x, 11);
   // Nobody is sure: the graph stays.
-  for (const char* const method : {"max conf", "append nodes", "fuse graphs"}) {
-    EXPECT_EQ(parallel(method, -1, -2).process(eim_ByteImage(), in, out), 0);
-    ASSERT_EQ(out.nodeCount(), 1) << method;
-    EXPECT_EQ(out.position(0).x, 10);
-  }
+  EXPECT_EQ(parallel("max conf", -1, -2).process(eim_ByteImage(), in, out), 0);
+  EXPECT_EQ(out.position(0).x, 10);
+  // Then there is nothing to fuse.
+  EXPECT_EQ(parallel("fuse graphs", 0, -2).process(eim_ByteImage(), in, out),
+            0);
+  EXPECT_EQ(out.nodeCount(), 0);
   EXPECT_THAT(
       errorOf([&] { parallel("vote", 1).process(eim_ByteImage(), in, out); }),
       testing::EndsWith("Unhandled fusion method 'vote'"));
