@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstdint>
 #include <functional>
+#include <limits>
 #include <string>
 #include <string_view>
 #include <thread>
@@ -81,6 +82,7 @@ struct Settings {
   bool tells_sensor_once = false;
   int frame_with_impossible_gyro_time = -1;
   int frame_with_impossible_lens_time = -1;
+  int numbered_anew_from = std::numeric_limits<int>::max();
 };
 
 class Host {
@@ -110,7 +112,7 @@ class Host {
 
   template <typename T>
   void Send(std::string_view tag, int frame, const std::vector<T>& values) {
-    EXPECT_TRUE(host_.Send(tag, frame, values)) << tag;
+    EXPECT_TRUE(host_.Send(tag, Number(frame), values)) << tag;
   }
 
   // All that belongs to a frame, with the samples that come before the next.
@@ -132,9 +134,11 @@ class Host {
 
   // Reads the results, too.
   void Process(int frame) {
-    host_.Process(frame);
-    grid = host_.Get<float>("realtime_grid_transform", frame);
-    compensation = host_.Get<float>("eis_compensation_transform", frame);
+    host_.Process(Number(frame));
+    if (frame == settings_.numbered_anew_from) return;  // Has none.
+    grid = host_.Get<float>("realtime_grid_transform", Number(frame));
+    compensation =
+        host_.Get<float>("eis_compensation_transform", Number(frame));
     ASSERT_EQ(grid.size(), 2u * kCols * kRows);
     ASSERT_EQ(compensation.size(), 9u);
   }
@@ -157,6 +161,11 @@ class Host {
   std::vector<float> compensation;
 
  private:
+  int Number(int frame) const {
+    const int first = settings_.numbered_anew_from;
+    return frame < first ? frame : frame - first;
+  }
+
   void SendSensor(int frame) {
     Send<int32_t>("sensor_crop_info", frame, {0, 376, 4032, 2272});
     Send<int32_t>("active_sensor_array_size", frame, {4032, 3024});
@@ -240,6 +249,16 @@ TEST_P(EisHostTest, SeesAlmostNoShake) {
   const SyntheticCamera camera;
   const std::vector<Grid> grids = Host(VideoSettings(), camera).Run(240);
   EXPECT_LE(ShakeLeft(camera, grids, 90, 239), 0.02);
+}
+
+TEST_P(EisHostTest, SeesNoShakeWhereNumbersBeginAgain) {
+  const SyntheticCamera camera;
+  for (const int first : {12, 19, 60}) {
+    Settings settings = VideoSettings();
+    settings.numbered_anew_from = first;
+    const std::vector<Grid> grids = Host(settings, camera).Run(first + 40);
+    EXPECT_LE(ShakeLeft(camera, grids, first + 4, first + 39), 0.1) << first;
+  }
 }
 
 struct CarelessHostCase {
