@@ -309,6 +309,13 @@ TEST(SingleLocalDetectorTest, PutsItsGraphOnThePart) {
   const float confidence = detector.process(marksAt({{70, 80}}), graph, graph);
   expectNodes(graph, {{70, 80}}, 0.05f);
   EXPECT_NEAR(confidence, 64.0 / (44 * 44), 1e-4);
+  const eim_ByteImage dark = ground(kSize, kSize);
+  graph = face;
+  const ets_Float3DMat pose = ets_Float3DMat().rotationZ(0.5f);
+  graph.principalMat = pose;
+  EXPECT_EQ(detector.process(dark, graph, graph), 0);
+  expectNodes(graph, {{70, 73}});
+  EXPECT_TRUE(graph.principalMat == pose);
 
   vlf_SelectiveGraphMerger merger;
   merger.idArr1.append(1);
@@ -320,8 +327,8 @@ TEST(SingleLocalDetectorTest, PutsItsGraphOnThePart) {
   detector.process(marksAt({{70, 80}}), graph, graph);
   expectNodes(graph, {{90, 73}, {70, 80}}, 0.05f);
   graph = face;
-  EXPECT_EQ(detector.process(ground(kSize, kSize), graph, graph), 0);
-  expectNodes(graph, {{70, 73}, {90, 73}, {80, 93}, {80, 81}});
+  EXPECT_EQ(detector.process(dark, graph, graph), 0);
+  expectNodes(graph, {{90, 73}, {70, 73}});
 
   EXPECT_EQ(written(readFrom<vlf_SingleLocalDetector>(written(detector))),
             written(detector));

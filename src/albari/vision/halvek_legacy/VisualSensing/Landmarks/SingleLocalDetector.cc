@@ -71,22 +71,23 @@ float vlf_SingleLocalDetector::process(const eim_Image& imageA,
     pyramid.scale(scale, scaled);
     scan(scaled, window, scale, sums);
   }
-  outGraphA = inGraphA;
+  egp_SpatialGraph part = refGraph.object<egp_SpatialGraph>();
   if (sums.weight > 0) {
     const double share = 1 / sums.weight;
     const auto scale = static_cast<float>(std::exp(sums.logScales * share));
     const ets_Float2DVec center(sums.centers * share);
     const ets_Float2DVec middle(window.patchWidth() * 0.5f,
                                 window.patchHeight() * 0.5f);
-    egp_SpatialGraph part = refGraph.object<egp_SpatialGraph>();
     part.scale(scale, ets_Float3DVec());
     part.translate(center - middle * scale);
     part.map(ets_Float3DAlt(toImage));
-    if (graphMerger.ptr) {
-      part = graphMerger.object<egp_GraphMerger>().merge(inGraphA, part);
-    }
-    outGraphA = part;
+  } else {
+    part.subGraph(inGraphA, part.nodeIds(), egp_NODE_ID);
+    part.principalMat = inGraphA.principalMat;
   }
+  outGraphA = graphMerger.ptr
+                  ? graphMerger.object<egp_GraphMerger>().merge(inGraphA, part)
+                  : part;
   const auto confidence = static_cast<float>(
       sums.weight / static_cast<double>(std::max<int64>(sums.count, 1)));
   return map != nullptr ? map->map(confidence) : confidence;

@@ -11,7 +11,7 @@ class vlf_Feature;
 
 // Finds a part of the face as a whole, such as an eye: looks over the upright
 // face with one feature in several sizes, and puts a graph where it saw most.
-// The face keeps its graph where nothing is to be seen.
+// Where nothing is to be seen, the part stays where the face has it.
 class vlf_SingleLocalDetector
     : public ebs_TmplRecord<vlf_SingleLocalDetector, vde_LocalDetector> {
  public:
