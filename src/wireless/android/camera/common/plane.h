@@ -163,8 +163,9 @@ class Plane {
   template <typename Expression>
   void Evaluate(const Expression& expr) {
     const bool same_size = width == expr.Width() && height == expr.Height();
+    Plane previous;  // Operands may be views of its memory.
     if (!same_size || (data == nullptr && width > 0)) {
-      Deallocate();
+      if (owns_memory) previous.TakeFieldsOf(this);
       CHECK(Allocate(expr.Width(), expr.Height()))
           << "memory allocation fails at image assignment.";
     }

@@ -74,6 +74,16 @@ TEST(PlaneExpressionTest, AssignmentGivesAReleasedPlaneMemoryAgain) {
   EXPECT_EQ(released.At(3, 2), (Vector2_32f{2, 20}));
 }
 
+TEST(PlaneExpressionTest, APlaneMayBecomeAPartOfItself) {
+  FieldPlane field = Field(6, 5);
+  FieldPlane part;
+  ASSERT_TRUE(field.SubPlane(0, 0, 2, 1, &part));
+  field = Vector2_32f{3, 1} * part;
+  EXPECT_EQ(field.Size(), (Vector2_32i{2, 1}));
+  EXPECT_EQ(field.At(0, 0), Vector2_32f::Zero());
+  EXPECT_EQ(field.At(1, 0), (Vector2_32f{3, 0}));
+}
+
 TEST(PlaneExpressionTest, EmptyPlanesStayEmpty) {
   FieldPlane plane;
   plane -= Vector2_32f{1, 1};
