@@ -24,8 +24,8 @@ bool IsTime(int64_t time_ns, int64_t max_ns) {
 // told that, so where it is by now must do.
 int32_t LensPosition(const EisMetadata& metadata, int64_t frame_id,
                      int32_t lens_delay) {
-  const int32_t* const position = FindLatest(
-      metadata.lens_vcm_position, LensFrameId(frame_id, lens_delay));
+  const int32_t* const position =
+      FindLatest(metadata.lens_vcm_position, LensFrameId(frame_id, lens_delay));
   return position != nullptr ? *position
                              : ReadLatest(metadata.lens_vcm_position, frame_id);
 }
