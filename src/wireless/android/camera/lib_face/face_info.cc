@@ -15,6 +15,11 @@ void FaceInfo::AppendFace(const FaceInfo& other, int32_t index) {
   landmark_confidences.push_back(other.landmark_confidences[index]);
 }
 
+bool HasSize(const FaceInfo::Vector4_32f& box) {
+  const auto& [x_min, x_max, y_min, y_max] = box.values;
+  return x_max > x_min && y_max > y_min;
+}
+
 std::string FormatFaceInfoLine(const FaceInfo& face_info) {
   std::string line = absl::StrFormat("%d ", face_info.NumFaces());
   for (int32_t i = 0; i < face_info.NumFaces(); ++i) {

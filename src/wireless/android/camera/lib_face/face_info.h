@@ -30,6 +30,11 @@ struct FaceInfo {
   std::vector<float> landmark_confidences;
 };
 
+// Whether there is anything in one of `face_boxes`. Hosts cut off what lies
+// beyond the border, until nothing is left of a face, or fill up their lists
+// with empty boxes.
+bool HasSize(const FaceInfo::Vector4_32f& box);
+
 // The faces as one line of a log: their number, then for each one its pose, its
 // box, two blanks, the number of landmarks and these, the confidence and the
 // id.

@@ -11,7 +11,6 @@ namespace wireless_android_camera {
 namespace kalmet {
 namespace {
 
-using lib_face::FaceBox;
 using lib_face::FaceInfo;
 
 constexpr int32_t kNoTrackId = -1;
@@ -22,13 +21,11 @@ bool IsMethod(int32_t method) {
          method == static_cast<int32_t>(lib_face::Wrapper::kGpuLandmarks);
 }
 
-// Hosts may list faces without a size where they have none. Such a one could
-// never be found again.
+// A face without a size could never be found again.
 FaceInfo WithoutEmptyFaces(const FaceInfo& listed) {
   FaceInfo faces;
   for (int32_t i = 0; i < listed.NumFaces(); ++i) {
-    const FaceBox box = lib_face::GetFaceBox(listed, i);
-    if (box.width > 0 && box.height > 0) faces.AppendFace(listed, i);
+    if (lib_face::HasSize(listed.face_boxes[i])) faces.AppendFace(listed, i);
   }
   return faces;
 }

@@ -45,13 +45,6 @@ class CropCoordinates {
   const RelativeCrop crop_;
 };
 
-// Hosts cut off what lies beyond the border, until nothing is left of a face,
-// or fill up their lists with such boxes.
-bool HasSize(const common::Vector<float, 4>& box) {
-  const auto& [x_min, x_max, y_min, y_max] = box.values;
-  return x_max > x_min && y_max > y_min;
-}
-
 template <int N>
 bool IsFinite(const common::Vector<float, N>& vector) {
   return std::all_of(std::begin(vector.values), std::end(vector.values),
@@ -136,7 +129,7 @@ util::StatusOr<FaceInfo> GetExternalFaces(const WarpingMetadata& metadata,
         coordinates.X(rect[0]), coordinates.X(rect[2]), coordinates.Y(rect[1]),
         coordinates.Y(rect[3])};
     const common::Vector<float, 4> pose = {angles[0], angles[1], angles[2], 1};
-    if (!IsFinite(box) || !HasSize(box) || !IsFinite(pose)) continue;
+    if (!IsFinite(box) || !lib_face::HasSize(box) || !IsFinite(pose)) continue;
     faces.face_boxes.push_back(box);
     faces.poses.push_back(pose);
     faces.track_ids.push_back((*ids)[i]);
