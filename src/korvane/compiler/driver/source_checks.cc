@@ -233,6 +233,16 @@ util::Status CheckAxis(const Instruction& access, int coordinate) {
 util::Status CheckImageAccess(const Instruction& access) {
   RETURN_IF_ERROR(CheckAxis(access, GRID_INPUT_X));
   RETURN_IF_ERROR(CheckAxis(access, GRID_INPUT_Y));
+  // Lanes keep all elements of their position at once.
+  constexpr int64_t kMaxElements = 64;
+  const auto count = [&access](int coordinate) {
+    return access.ReadConstantInputOr(coordinate + GRID_SCALE, 1) /
+           access.ReadConstantInput(coordinate + GRID_DIVISOR);
+  };
+  const int64_t columns = count(GRID_INPUT_X), rows = count(GRID_INPUT_Y);
+  if (std::max(columns, rows) > kMaxElements || columns * rows > kMaxElements) {
+    return Refuse(access, "More than 64 elements for each position");
+  }
   if (access.ReadConstantInputOr(GRID_INPUT_Z, 0) < 0) {
     return Refuse(access, "A component below 0");
   }
