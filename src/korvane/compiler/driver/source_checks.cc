@@ -103,7 +103,9 @@ util::Status CheckOperands(const Instruction& instruction) {
   const int inputs = instruction.GetNumDataInputs() - reads_carry;
   const int outputs = instruction.GetNumDataOutputs() - writes_flag;
   if (inputs < expected) return Refuse(instruction, "Too few inputs");
-  if (inputs > expected) return Refuse(instruction, "Too many inputs");
+  constexpr uint32_t kReorderable = META_COMMUTATIVE | META_ASSOCIATIVE;
+  if (inputs > expected && (instruction.Meta() & kReorderable) != kReorderable)
+    return Refuse(instruction, "Too many inputs");
   if (outputs != 1) return Refuse(instruction, "Not one result");
   const Operand& result = *instruction.Output(0);
   if (!result.IsRegister()) return Refuse(instruction, "No result");

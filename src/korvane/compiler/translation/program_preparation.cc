@@ -4,6 +4,7 @@
 
 #include "korvane/compiler/translation/block_gate_insertion.h"
 #include "korvane/compiler/translation/dead_code_elimination.h"
+#include "korvane/compiler/translation/mega_operations.h"
 #include "korvane/compiler/translation/util/buffer_discovery.h"
 #include "korvane/compiler/translation/util/constant_folding_pass.h"
 #include "korvane/compiler/translation/util/debug_output.h"
@@ -34,6 +35,7 @@ void PrepareVisaProgram(
   PrintProgress("block gate insertion", *program);
   FitLoopCounters(program);
   AddConversionWidths(program);
+  CrackMegaOps(program);
   FoldConstants(program);
   PrintProgress("constant folding", *program);
   DeadCodeElimination(program).Translate();
