@@ -470,9 +470,10 @@ void LaneEncoder::SetMemoryImmediate(int64_t value, bool allow_signed) {
 
 void LaneEncoder::CheckRange(int64_t value, int32_t width,
                              bool allow_signed) const {
-  const bool is_signed = allow_signed && is_signed_;
+  // All 16 bits are the same for both.
+  const bool is_signed = (allow_signed && is_signed_) || width == 16;
   // Two operations may read the same bits in both ways.
-  const bool is_unsigned = !is_signed || mixes_signs_;
+  const bool is_unsigned = !is_signed || mixes_signs_ || width == 16;
   const int64_t half = int64_t{1} << (width - 1);
   const int64_t end = is_unsigned ? 2 * half : half;
   const int64_t min = is_signed ? -half : 0;

@@ -71,7 +71,9 @@ void UseMemoryField(Instruction* access, int input) {
 
 // The number that the instruction finds in 16 bits.
 int64_t ReadAs16Bits(const Instruction& instruction, int64_t value) {
-  const int64_t number = instruction.ConvertInput(value, 16);
+  // Pairs leave it as it is.
+  const int64_t number =
+      base::ExtendBits(instruction.ConvertInput(value, 16), 16, value < 0);
   return number < 0 && !instruction.is_signed()
              ? base::ExtendBits(number, 16, /*is_signed=*/false)
              : number;
