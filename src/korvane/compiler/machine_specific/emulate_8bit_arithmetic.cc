@@ -169,13 +169,18 @@ const ByteRule* FindRule(const Instruction& instruction) {
 }  // namespace
 
 void Emulate8bitIO::Translate() {
-  VisitInstructions([](Instruction* instruction) {
+  VisitInstructions([this](Instruction* instruction) {
     if (instruction->width() != kByte) return;
     switch (instruction->Opcode()) {
-      case OPCODE_load:
       case OPCODE_ldc:
       case OPCODE_lut:
       case OPCODE_input:
+        // Later passes ask, too.
+        program_->inferred_values().AddBufferBounds(
+            instruction->Input(0)->ToString(), Bounds::ForBitWidth(8, false));
+        ExtendLoaded(instruction);
+        break;
+      case OPCODE_load:
       case OPCODE_vlddm:
       case OPCODE_vldpm:
         ExtendLoaded(instruction);
