@@ -1,5 +1,7 @@
 #include "korvane/compiler/machine_specific/lower_math_macros.h"
 
+#include <algorithm>
+
 #include "base/check.h"
 #include "korvane/compiler/representation/bounds.h"
 #include "korvane/compiler/translation/util/emitter.h"
@@ -111,7 +113,14 @@ void LowerMathMacros::LowerSaturation(Instruction* instruction) const {
       << "Saturation is not supported for " << *instruction;
   InstructionModifiers modifiers = instruction->modifiers();
   modifiers.Remove(INSTRUCTION_MODIFIER_sat);
-  const bool has_flag = options_.has_extended_isa && instruction->width() == 16;
+  // Where all is scalar, the flag and the result may need different registers.
+  const bool is_scalar =
+      std::all_of(instruction->Inputs().begin(), instruction->Inputs().end(),
+                  [](const Operand* input) {
+                    return !input->IsData() || input->IsScalar();
+                  });
+  const bool has_flag =
+      options_.has_extended_isa && instruction->width() == 16 && !is_scalar;
   ReplaceByResult(instruction,
                   has_flag ? SaturateByFlag(instruction, modifiers)
                            : SaturateByComparison(instruction, modifiers));
