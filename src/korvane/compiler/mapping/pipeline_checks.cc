@@ -117,8 +117,25 @@ std::set<int64_t> FindComponents(const PipelineStage& stage,
   return components;
 }
 
+// Whether the host has only half of each element that a program uses.
+bool AreHalves(const PipelineStage& transfer, const PipelineStage& stage,
+               const std::string& image) {
+  if (!transfer.IsDmaStage() || stage.IsDmaStage()) return false;
+  const auto& on_host = transfer.dma_operation()->buffer;
+  const std::vector<Instruction*> accesses =
+      FindHighLevelAccesses(*stage.program(), image);
+  return on_host.has_value() && on_host->bits_per_component <= 16 &&
+         !accesses.empty() && accesses.front()->width() > 16 &&
+         !accesses.front()->IsFloatingPoint();
+}
+
 void VerifyComponents(const PipelineBuffer& image) {
   const std::string& name = image.program_buffer_name();
+  // Then the upper halves are 0.
+  const common::hardware::BufferPadding& border = image.padding();
+  const bool is_extended =
+      border.method == common::hardware::PaddingMethod::CONSTANT &&
+      border.value_or_period == 0;
   for (const PipelineStage* writer : image.writers()) {
     const std::set<int64_t> written = FindComponents(*writer, name);
     for (const PipelineStage* reader : image.readers()) {
@@ -128,10 +145,18 @@ void VerifyComponents(const PipelineBuffer& image) {
       const auto& [used, given] = reader->IsDmaStage()
                                       ? std::tie(written, read)
                                       : std::tie(read, written);
+      const bool reads_halves = AreHalves(*writer, *reader, name);
+      const bool writes_halves = AreHalves(*reader, *writer, name);
       for (const int64_t component : used) {
         CHECK(given.count(component) != 0)
             << name << " has no component " << component << " between "
             << *writer << " and " << *reader;
+        // The lower half of the first one may be all that the host wants.
+        CHECK((!reads_halves ||
+               given.count(2 * component + (is_extended ? 0 : 1)) != 0) &&
+              (!writes_halves || given.count(2 * component) != 0))
+            << name
+            << " has 16 bits or less on the host, and 32 in the program";
       }
     }
   }
