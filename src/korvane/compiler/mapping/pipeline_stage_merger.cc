@@ -217,6 +217,22 @@ bool Refuse(const PipelineStage& one, const PipelineStage& two,
 
 // Options, and what a program reserves. Alignments find a way.
 bool CanShareNumbers(const Program& one, const Program& two) {
+  // Programs may give one name to different constants or memories.
+  for (const auto& [name, symbol] : one.symbol_table().symbols()) {
+    if (!two.HasSymbol(name)) continue;
+    const SymbolInfo& other = two.symbol_table().GetSymbol(name);
+    if (symbol.kind != other.kind ||
+        (symbol.kind == SYMBOL_EXTERNAL &&
+         (symbol.value != other.value ||
+          symbol.store_in_buffer != other.store_in_buffer))) {
+      return false;
+    }
+    const ProgramBuffer* const buffer = one.FindBuffer(name);
+    if (buffer != nullptr &&
+        (buffer->type == IO_LOCAL || buffer->type == IO_GROUP_LOCAL)) {
+      return false;
+    }
+  }
   const ProgramProperties& others = two.properties();
   const auto& numbers = one.properties().integers();
   return std::all_of(numbers.begin(), numbers.end(), [&](const auto& number) {
