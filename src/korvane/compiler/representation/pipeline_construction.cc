@@ -47,7 +47,11 @@ class BufferFinder {
   // is an image.
   PipelineBuffer* GetOrAdd(const std::string& name, PipelineBuffer::Kind kind) {
     PipelineBuffer*& buffer = buffers_[name];
-    if (buffer == nullptr) buffer = pipeline_.AddBuffer(name, kind);
+    // Each program has memories of its own.
+    const bool is_taken =
+        buffer != nullptr && !buffer->writers().empty() &&
+        (kind == PipelineBuffer::LOCAL || kind == PipelineBuffer::GROUP_LOCAL);
+    if (buffer == nullptr || is_taken) buffer = pipeline_.AddBuffer(name, kind);
     if (buffer->kind() == PipelineBuffer::INPUT_OUTPUT) buffer->set_kind(kind);
     return buffer;
   }
