@@ -165,8 +165,15 @@ int32_t ScaleFactor::GetMax() const {
 }
 
 Span BufferAxis::AccessedBy(const Span& positions) const {
-  return {base::FloorOfRatio(scale * positions.first + min_offset, divisor),
-          base::FloorOfRatio(scale * positions.last + max_offset, divisor)};
+  // Any scale within its limits may come.
+  const int64_t least =
+      run_time_scale.is_late_bound() ? run_time_scale.min() : scale;
+  const auto reach = [&](int64_t position, bool is_last) {
+    return ((position < 0) == is_last ? least : scale) * position;
+  };
+  return {
+      base::FloorOfRatio(reach(positions.first, false) + min_offset, divisor),
+      base::FloorOfRatio(reach(positions.last, true) + max_offset, divisor)};
 }
 
 Span BufferAxis::WrittenBy(const Span& positions) const {
