@@ -67,7 +67,11 @@ void EliminateAlignmentChecks(Program* program) {
         (!alignment.IsConstant() && !base::is_power_of_two(divisor))) {
       continue;
     }
-    SetInput(instruction, 0, CreateNumber(alignment.offset % divisor));
+    const int64_t offset =
+        alignment.IsConstant()
+            ? instruction->ConvertInput(alignment.offset, instruction->width())
+            : alignment.offset;
+    SetInput(instruction, 0, CreateNumber(offset % divisor));
   }
 }
 
