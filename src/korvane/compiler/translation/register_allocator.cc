@@ -664,8 +664,10 @@ bool RegisterAllocator::CanRetype(const Operand* operand,
            producer->GetNumDataInputs() > 2) &&
          std::none_of(operand->consumers().begin(), operand->consumers().end(),
                       [](const Instruction* consumer) {
+                        // In the halo, a store would find an old address.
                         return IsNeighbourRead(consumer) ||
-                               IsBlockBoundary(consumer);
+                               IsBlockBoundary(consumer) ||
+                               consumer->Opcode() == OPCODE_stpm;
                       }) &&
          !constraints_.IsConstrained(operand);
 }
