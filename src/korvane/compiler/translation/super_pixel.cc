@@ -1,6 +1,8 @@
 #include "korvane/compiler/translation/super_pixel.h"
 
 #include <algorithm>
+#include <set>
+#include <string>
 #include <vector>
 
 #include "base/check.h"
@@ -134,13 +136,22 @@ class PixelLoops {
     Operand* const row = emit(OPCODE_mul, {Counter(1, first), factor_.x});
     pixel_ = emit(OPCODE_add, {row, Counter(0, first)});
 
+    // Their last values come from where they are.
+    std::set<std::string> written_in_place;
+    for (Instruction* access = first; access != GetBlockHandleTarget(x_loop_);
+         access = program_->NextInstruction(access)) {
+      if (access->Opcode() == OPCODE_output &&
+          (access->block_head() != x_loop_ || !HasConstantPlace(*access))) {
+        written_in_place.insert(access->Input(0)->ToString());
+      }
+    }
     Instruction* next;
     for (Instruction* access = first; access != GetBlockHandleTarget(x_loop_);
          access = next) {
       next = program_->NextInstruction(access);
       if (!IsHighLevelLineBufferAccess(access)) continue;
       if (access->Opcode() == OPCODE_output &&
-          access->block_head() == x_loop_ && HasConstantPlace(*access)) {
+          written_in_place.count(access->Input(0)->ToString()) == 0) {
         WriteBehindLoops(access);
       } else if (access->Opcode() == OPCODE_input && ReadsOneElement(*access) &&
                  HasConstantPlace(*access)) {
