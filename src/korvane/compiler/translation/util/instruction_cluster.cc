@@ -192,6 +192,12 @@ bool HoistCluster::Accept(Instruction* instruction) {
     }
     if (!Accept(input->producer())) return false;
   }
+  // Only these places are known before the loop.
+  if (instruction->Opcode() == OPCODE_ldsheet) {
+    const Operand* const x =
+        DecomposeOffsetOperand(instruction->Input(IO_INPUT_X)).base;
+    if (x == nullptr || !IsCounter(x)) return false;
+  }
   return std::none_of(instruction->Outputs().begin(),
                       instruction->Outputs().end(), HasBlockEndConsumer);
 }
@@ -425,11 +431,17 @@ void SinkCluster::AppendLastRound(Instruction* behind,
   loop()->program()->InsertInstructionListBefore(behind, last_round);
   Instruction* previous = loop();
   for (Instruction* copy : last_round) {
+    // Whoever waits for the end of a transfer need not wait for others to
+    // begin.
+    if (copy->Opcode() == OPCODE_stall) continue;
     AddGenericDependency(previous, copy);
     previous = copy;
   }
   for (Instruction* consumer : waiting) {
     AddGenericDependency(previous, consumer);
+    for (Instruction* copy : last_round) {
+      if (copy->Opcode() == OPCODE_stall) AddGenericDependency(copy, consumer);
+    }
   }
 
   Operand* const has_rounds = Emitter(last_round.front(), loop()->modifiers())(
