@@ -108,14 +108,17 @@ class ResultBounds {
   void InferOperand(const Operand* operand) {
     if (operand->IsPosition()) {
       values_->SetBounds(operand, Bounds::ForBitWidth(16, true));
-    } else if (operand->IsSymbol()) {
+    } else if (operand->IsSymbol() && !operand->IsConstant()) {
       values_->SetBounds(operand, type_);
     } else if (operand->IsConstant()) {
       const int64_t value = operand->Read(program_->ConstantContext());
       values_->SetBounds(
-          operand, Bounds(ReadsFloats(instruction_) && !operand->IsPredicate()
-                              ? DecodeFloat(instruction_, value)
-                              : static_cast<double>(value)));
+          operand,
+          Bounds(ReadsFloats(instruction_) && !operand->IsPredicate() &&
+                         !(instruction_.Opcode() == OPCODE_f2i &&
+                           operand != instruction_.Input(0))
+                     ? DecodeFloat(instruction_, value)
+                     : static_cast<double>(value)));
     }
   }
 
