@@ -148,8 +148,8 @@ Operand* BroadcastScalarPredicate(Instruction* before,
         scalar_predicate->Read(before->program()->ConstantContext()));
   }
   const Emitter emit(before, {});
-  Operand* const number =
-      emit.Into(OPERAND_REGISTER_Temp, OPCODE_sel, {scalar_predicate, 1, 0});
+  Operand* const number = emit.Into(OPERAND_REGISTER_ScalarTemp, OPCODE_sel,
+                                    {scalar_predicate, 1, 0});
   return emit.Into(OPERAND_REGISTER_Predicate, OPCODE_sne, {number, 0});
 }
 
