@@ -272,12 +272,15 @@ bool GetCopyInfo(ImxCopyDeviceBufferInfo* info) {
                   "ImxDefaultCopyDeviceBufferInfo(&device_copy_info)");
 }
 
-// After a failure, the device is replaced.
-int Finish(bool has_succeeded, const std::shared_ptr<ImxDevice>& device) {
+// After a failure, the device is replaced. Whoever gives it back holds the lock
+// until nobody else has it.
+int Finish(bool has_succeeded, std::shared_ptr<ImxDevice> device) {
   if (has_succeeded) return 0;
+  const ImxDevice* const failed = device.get();
+  device.reset();
   IpuHardware& hardware = IpuHardware::GetInstance();
   absl::MutexLock lock(&hardware.pipeline_mutex());
-  hardware.ReplaceDevice(device);
+  hardware.ReplaceDevice(failed);
   return kFailure;
 }
 
@@ -286,7 +289,7 @@ int CopyToDevice(void* user_context, halide_buffer_t* buffer) {
   if (error != 0) return error;
   if (buffer->host == nullptr) return ReportUnmet("buf->host && buf->device");
   IpuHardware& hardware = IpuHardware::GetInstance();
-  const std::shared_ptr<ImxDevice> device = hardware.GetOrAcquireDevice();
+  std::shared_ptr<ImxDevice> device = hardware.GetOrAcquireDevice();
   if (device == nullptr) return kFailure;
   error = FillSharedMemory(user_context, *buffer);
   if (error != 0) return error;
@@ -294,13 +297,13 @@ int CopyToDevice(void* user_context, halide_buffer_t* buffer) {
   if (!GetCopyInfo(&info)) return kFailure;
   ImxDeviceBuffer* const memory = FindDeviceHandle(*buffer)->buffer;
   hardware.MarkWritten(memory);
-  return Finish(Succeeds(ImxCopyDeviceBufferFromHostVaddrDeferred(
-                             device.get(), &info, nullptr, memory),
-                         "ImxCopyDeviceBufferFromHostVaddrDeferred( "
-                         "get_or_acquire_ipu_hardware_handle(), "
-                         "&device_copy_info, host_vaddr_to_transfer, "
-                         "imx_buffer)"),
-                device);
+  const bool has_succeeded =
+      Succeeds(ImxCopyDeviceBufferFromHostVaddrDeferred(device.get(), &info,
+                                                        nullptr, memory),
+               "ImxCopyDeviceBufferFromHostVaddrDeferred( "
+               "get_or_acquire_ipu_hardware_handle(), &device_copy_info, "
+               "host_vaddr_to_transfer, imx_buffer)");
+  return Finish(has_succeeded, std::move(device));
 }
 
 int CopyToHost(void* user_context, halide_buffer_t* buffer) {
@@ -310,16 +313,16 @@ int CopyToHost(void* user_context, halide_buffer_t* buffer) {
   }
   IpuHardware& hardware = IpuHardware::GetInstance();
   if (hardware.WaitForJobs(handle->buffer) != 0) return kFailure;
-  const std::shared_ptr<ImxDevice> device = hardware.GetOrAcquireDevice();
+  std::shared_ptr<ImxDevice> device = hardware.GetOrAcquireDevice();
   ImxCopyDeviceBufferInfo info;
   if (device == nullptr || !GetCopyInfo(&info)) return kFailure;
-  const int error = Finish(
+  const bool has_succeeded =
       Succeeds(ImxCopyDeviceBufferToHostVaddr(device.get(), &info,
                                               handle->buffer, nullptr),
                "ImxCopyDeviceBufferToHostVaddr( "
                "get_or_acquire_ipu_hardware_handle(), &device_copy_info, "
-               "imx_buffer, host_vaddr_to_transfer)"),
-      device);
+               "imx_buffer, host_vaddr_to_transfer)");
+  const int error = Finish(has_succeeded, std::move(device));
   if (error != 0) return error;
   const uint8_t* const shared = GetHostAddress(handle);
   if (shared == nullptr) return kFailure;

@@ -137,6 +137,12 @@ ImxPrecompiledGraphs* GetPreloadedGraphs() {
 // What has a name, but no work to do.
 ImxError Note(const char* function) { return FakeImx::Get().Call(function); }
 
+ImxError NoteCopy(const char* function) {
+  const FakeImx& fake = FakeImx::Get();
+  if (fake.during_copies) fake.during_copies();
+  return Note(function);
+}
+
 template <typename T>
 ImxError Delete(const char* function, T* object) {
   const ImxError error = Note(function);
@@ -363,12 +369,12 @@ ImxError ImxDefaultCopyDeviceBufferInfo(ImxCopyDeviceBufferInfo*) {
 ImxError ImxCopyDeviceBufferToHostVaddr(ImxDevice*,
                                         const ImxCopyDeviceBufferInfo*,
                                         ImxDeviceBuffer*, void*) {
-  return Note(__func__);
+  return NoteCopy(__func__);
 }
 
 ImxError ImxCopyDeviceBufferFromHostVaddrDeferred(
     ImxDevice*, const ImxCopyDeviceBufferInfo*, const void*, ImxDeviceBuffer*) {
-  return Note(__func__);
+  return NoteCopy(__func__);
 }
 
 // --- Nodes

@@ -80,6 +80,9 @@ class FakeImx {
   // Nodes, graphs, jobs, devices and buffers that nobody has deleted.
   int CountObjects() const;
 
+  // Called by each copy to or from a device, if there is one.
+  std::function<void()> during_copies;
+
   // What the newest device was given.
   std::vector<std::string> device_options;
 

@@ -149,9 +149,9 @@ int IpuHardware::WaitForJobsLocked() {
   return 0;
 }
 
-void IpuHardware::ReplaceDevice(const std::shared_ptr<ImxDevice>& device) {
+void IpuHardware::ReplaceDevice(const ImxDevice* device) {
   // Others' jobs end first. If one of them fails, the device is replaced, too.
-  if (device == keeper_.device() && WaitForJobsLocked() == 0) {
+  if (device == keeper_.device().get() && WaitForJobsLocked() == 0) {
     keeper_.Replace(options(), {});
   }
 }

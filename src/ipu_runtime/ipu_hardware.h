@@ -74,7 +74,7 @@ class IpuHardware {
   // Fails if one of the jobs has, or if the buffer's contents are lost.
   int WaitForJobs(const ImxDeviceBuffer* buffer = nullptr);
   // For those who see anything else fail on the device.
-  void ReplaceDevice(const std::shared_ptr<ImxDevice>& device)
+  void ReplaceDevice(const ImxDevice* device)
       ABSL_EXCLUSIVE_LOCKS_REQUIRED(pipeline_mutex_);
 
   // Whether the job that should have written the buffer has failed, and nobody

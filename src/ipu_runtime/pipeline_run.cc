@@ -124,7 +124,7 @@ int Execute(void* user_context, PipelineRun run) {
       RunJob(graph, &hardware) == 0) {
     return 0;
   }
-  hardware.ReplaceDevice(device);
+  hardware.ReplaceDevice(device.get());
   return kFailure;
 }
 
