@@ -70,7 +70,7 @@ TEST_P(SimulatedPipelinesTest, FindTheirPrograms) {
 }
 
 // Square images, in the order of a pipeline's inputs. Returns its outputs,
-// which have these sizes.
+// which have these sizes and begin where the entry says.
 std::vector<Picture> RunPipeline(PipelineEntry entry,
                                  const std::vector<Picture>& inputs,
                                  const std::vector<int32_t>& output_sizes) {
@@ -78,7 +78,7 @@ std::vector<Picture> RunPipeline(PipelineEntry entry,
     entry.inputs[i].last = inputs[i].width - 1;
   }
   for (size_t i = 0; i < output_sizes.size(); ++i) {
-    entry.outputs[i].last = output_sizes[i] - 1;
+    entry.outputs[i].last = entry.outputs[i].first + output_sizes[i] - 1;
   }
   PipelineCall call(entry);
   call.Allocate();
@@ -102,7 +102,7 @@ std::vector<Picture> RunPipeline(PipelineEntry entry,
         outputs.emplace_back(output_sizes[i], output_sizes[i],
                              std::max(entry.outputs[i].num_components, 1));
     picture.Fill([&image](int32_t x, int32_t y, int32_t component) {
-      return image.Get(x, y, component);
+      return image.Get(image.first() + x, image.first() + y, component);
     });
   }
   return outputs;
@@ -125,6 +125,24 @@ void CheckPyramids(int32_t size) {
       Compare(RunPipeline(LaplaceLayerEntry(), {scene, levels[1]}, {size})[0],
               Laplace(scene, levels[1])),
       "");
+}
+
+TEST_P(SimulatedPipelinesTest, WriteAnyPartOfAnImage) {
+  ASSERT_EQ(preload_precompiled_graphs(), 0);
+  set_use_async_ipu_runtime(false);
+  constexpr int32_t kSize = 61;
+  const Picture scene = MakeScene(kSize, kSize), half = Halve(scene);
+  const Picture whole = Laplace(scene, half);
+  for (const int32_t first : {4, 8, 20, 36}) {
+    PipelineEntry entry = LaplaceLayerEntry();
+    entry.outputs[0].first = first;
+    const int32_t size = kSize - first;
+    const Picture part = Picture::Draw(size, size, [&](int32_t x, int32_t y) {
+      return whole.At(first + x, first + y);
+    });
+    EXPECT_EQ(Compare(RunPipeline(entry, {scene, half}, {size})[0], part), "")
+        << first;
+  }
 }
 
 // Tiles have moved by up to so many pixels.

@@ -18,6 +18,7 @@
 namespace korvane::translation {
 namespace {
 
+using common::hardware::kNocDataBlockHeight;
 using common::hardware::kNocDataBlockWidth;
 using common::hardware::PaddingMethod;
 using common::software::BufferDescription;
@@ -149,9 +150,17 @@ class Writer {
     for (size_t i = 0; i < num_nodes; ++i) {
       const int32_t node = next_node_++;
       (*info.mutable_stage_node_map())[id].add_entry(node);
-      for (auto* const alignments : {info.mutable_stage_pre_alignments(),
-                                     info.mutable_stage_post_alignments()}) {
-        AddAlignment(compiled, &(*alignments)[node]);
+      pipeline_ir::NodeAlignment& before =
+          (*info.mutable_stage_pre_alignments())[node];
+      pipeline_ir::NodeAlignment& after =
+          (*info.mutable_stage_post_alignments())[node];
+      AddAlignment(compiled, &before);
+      after = before;
+      // Whatever the steps of a transfer, its line buffer may begin at any
+      // block of rows.
+      if (compiled.IsInputDmaStage()) {
+        after.mutable_dimension(1)->set_stride(kNocDataBlockHeight);
+        after.mutable_dimension(1)->set_offset(0);
       }
     }
   }
