@@ -108,7 +108,7 @@ ImxDevice::ImxDevice(std::unique_ptr<imx_hal::HardwareSetup> setup,
 ImxError ImxDevice::Initialize(const ImxDeviceDescription& description,
                                absl::Duration timeout) {
   korvane::Profiler& profiler = korvane::Profiler::GetInstance();
-  auto* const remote_hal = dynamic_cast<ipu::CommandQueueHal*>(hal_.get());
+  auto* const remote_hal = ipu::CommandQueueHal::From(hal_.get());
   if (remote_hal != nullptr && profiler.IsEnabled()) {
     profiler.StartIpuProfiling(remote_hal->queue());
   }

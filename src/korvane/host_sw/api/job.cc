@@ -210,7 +210,7 @@ ImxError ImxJob::Execute(absl::Duration timeout) {
 
 ImxError ImxJob::ExecuteNow(absl::Duration timeout) {
   ImxError error = Run(timeout);
-  if (auto* const remote_hal = dynamic_cast<ipu::CommandQueueHal*>(hal_)) {
+  if (auto* const remote_hal = ipu::CommandQueueHal::From(hal_)) {
     error = std::max(error,
                      WaitForCommands(SendPendingCommands(remote_hal), timeout));
   }
@@ -224,7 +224,7 @@ std::shared_ptr<void> ImxJob::MakeQueueTicket() {
 }
 
 ImxError ImxJob::Enqueue(absl::Duration timeout) {
-  auto* const remote_hal = dynamic_cast<ipu::CommandQueueHal*>(hal_);
+  auto* const remote_hal = ipu::CommandQueueHal::From(hal_);
   if (remote_hal == nullptr) {
     device_.job_queue().Enqueue(
         [=, ticket = MakeQueueTicket()] { return ExecuteNow(timeout); });

@@ -62,7 +62,7 @@ DmaChannelInfo ForStripe(DmaChannelInfo channel, const StripeConfig& stripe) {
 
 // Null unless the image processor is on another chip.
 ipu::CommandQueue* GetQueue(imx_hal::HalInterface* hal) {
-  auto* const remote_hal = dynamic_cast<ipu::CommandQueueHal*>(hal);
+  auto* const remote_hal = ipu::CommandQueueHal::From(hal);
   return remote_hal != nullptr ? remote_hal->queue() : nullptr;
 }
 
@@ -386,7 +386,7 @@ ImxError ImxJob::ResetProcessors() {
 }
 
 ImxError ImxJob::StartProcessor(int32_t stp_id) {
-  if (auto* const remote_hal = dynamic_cast<ipu::CommandQueueHal*>(hal_)) {
+  if (auto* const remote_hal = ipu::CommandQueueHal::From(hal_)) {
     remote_hal->ResumeOrStartStp(stp_id);
     return IMX_SUCCESS;
   }

@@ -9,7 +9,7 @@ namespace imx_internal {
 
 bool CompletePendingCommands(imx_hal::HalInterface* hal,
                              absl::Duration timeout) {
-  auto* const remote_hal = dynamic_cast<ipu::CommandQueueHal*>(hal);
+  auto* const remote_hal = ipu::CommandQueueHal::From(hal);
   return remote_hal == nullptr || remote_hal->WaitForPendingCommands(timeout);
 }
 

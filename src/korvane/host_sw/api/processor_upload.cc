@@ -63,7 +63,7 @@ ImxError WaitForChannel(int32_t channel, ImxDevice* device) {
   wait.set_timeout(GetJobTimeout());
   imx_hal::TriggeredInterrupts fired(interrupts);
   // Others hear later how it went.
-  const bool is_remote = dynamic_cast<ipu::CommandQueueHal*>(hal) != nullptr;
+  const bool is_remote = ipu::CommandQueueHal::From(hal) != nullptr;
   const ImxError error =
       ToImxError(hal->WaitForInterrupts(wait, is_remote ? nullptr : &fired));
   if (error != IMX_SUCCESS) return error;
@@ -223,7 +223,7 @@ ImxError UploadVectorData(const std::vector<const DataBlob*>& blobs,
   const auto images = std::make_shared<LaneImages>(device);
   ImxError error = images->Fill(blobs);
   if (error == IMX_SUCCESS) error = images->Upload();
-  if (auto* const hal = dynamic_cast<ipu::CommandQueueHal*>(device->hal())) {
+  if (auto* const hal = ipu::CommandQueueHal::From(device->hal())) {
     // The transfers come later, but before this.
     auto flush = hal->queue()->CreateCtrlFlushStatuses();
     flush->SetCompletionCallback([images] { images->Release(); });

@@ -27,6 +27,11 @@ class CommandQueueHal : public imx_hal::HalInterface {
  public:
   using Commands = std::vector<std::unique_ptr<Command>>;
 
+  // The same object, or null if the image processor is on this chip.
+  static CommandQueueHal* From(imx_hal::HalInterface* hal) {
+    return dynamic_cast<CommandQueueHal*>(hal);
+  }
+
   // The queue must live longer.
   CommandQueueHal(CommandQueue* queue, const CommandTimeouts& timeouts)
       : queue_(queue), timeouts_(timeouts) {}
