@@ -15,10 +15,13 @@
 
 // Work that splits into independent tasks, and the threads that share it:
 //
-//   pellux::ThreadPoolTaskSystem threads(4, "aligner", false, 0);
+//   pellux::ThreadPoolTaskSystem threads(4, "rows", false, 0);
 //   pellux::Context context;
 //   context.task_system = &threads;
-//   pellux::ParallelFor(rows, context, [&](int row) { AlignRow(row); });
+//   pellux::ParallelFor(rows, context, [&](int row) { ChangeRow(row); });
+//
+// None of the library's engines uses the pool: their tasks run one after the
+// other, on the thread that calls.
 namespace pellux {
 
 // Tasks numbered from 0, which may run at the same time.

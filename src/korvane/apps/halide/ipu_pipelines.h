@@ -10,7 +10,7 @@
 //
 // Afterwards the results are in device memory. halide_copy_to_host() brings
 // them back, once the image processor is done. Images must begin at multiples
-// of 4. One thread at a time.
+// of 4. Threads may call at any time, and take turns.
 extern "C" {
 
 // --- Pyramids

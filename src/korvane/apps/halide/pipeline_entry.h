@@ -58,7 +58,8 @@ struct Image {
 struct Accesses {
   // By image, in their order. What it writes is the caller's choice.
   std::vector<Region> regions;
-  // Numbers that its programs ask for.
+  // Numbers that graphs may ask for, by names that are fixed. The library's own
+  // graphs ask for none; those from elsewhere may.
   std::vector<std::pair<std::string, int64_t>> scalars;
   struct Border {
     const char* name;

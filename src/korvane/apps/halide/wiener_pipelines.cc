@@ -37,7 +37,8 @@ Range GetPreviousPixels(const Range& output) {
           kBlockSize * BlockOf(output.last) + 63};
 }
 
-// --- Names of numbers that programs ask for
+// --- Names of numbers that graphs from elsewhere may ask for. They are fixed,
+// numbered ones too: none of the library's own programs has a "t303".
 
 using Scalars = std::vector<std::pair<std::string, int64_t>>;
 

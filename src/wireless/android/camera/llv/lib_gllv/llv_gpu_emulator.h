@@ -17,7 +17,8 @@ namespace llv {
 //
 // Its steps are the CPU's pipelines. But it works on a copy of each buffer,
 // which only Flush and Invalidate keep up to date, and puts off what nobody
-// waits for. So a forgotten call shows in the pixels.
+// waits for. So a forgotten call shows in the pixels. Flush finds what the CPU
+// wrote by comparing: who writes the value that was there has written nothing.
 class LlvGpuEmulator {
  public:
   LlvGpuEmulator();
