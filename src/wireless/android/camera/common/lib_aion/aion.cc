@@ -122,9 +122,11 @@ void BindImageToTexture(EGLImageKHR image, GLuint texture) {
 
 // A context that shares the owner's textures, or none if the owner is gone.
 EGLContext CreateSharingContext(const EglState& owner) {
-  EGLint config_id = 0;
+  EGLint config_id = 0, version = 0;
   if (!eglQueryContext(owner.display, owner.context, EGL_CONFIG_ID,
-                       &config_id)) {
+                       &config_id) ||
+      !eglQueryContext(owner.display, owner.context, EGL_CONTEXT_CLIENT_VERSION,
+                       &version)) {
     return EGL_NO_CONTEXT;
   }
   EGLConfig config = EGL_NO_CONFIG_KHR;
@@ -133,15 +135,16 @@ EGLContext CreateSharingContext(const EglState& owner) {
     EGLint count = 0;
     eglChooseConfig(owner.display, wanted, &config, 1, &count);
   }
-  const EGLint version[] = {EGL_CONTEXT_CLIENT_VERSION, 2, EGL_NONE};
-  return eglCreateContext(owner.display, config, owner.context, version);
+  // One of an earlier version could not tell whose a texture is.
+  const EGLint attributes[] = {EGL_CONTEXT_CLIENT_VERSION, version, EGL_NONE};
+  return eglCreateContext(owner.display, config, owner.context, attributes);
 }
 
-// Deletes a texture from the current context, unless it may be somebody else's:
-// the one with its name may have ended with a context that had this one's
-// handle.
-void DeleteOwnTexture(GLuint texture) {
-  if (!glIsTexture(texture) || !KnowsLevels()) return;
+// Whether a texture of the current context is this library's. Where that cannot
+// be told, it is.
+bool IsOwnTexture(GLuint texture) {
+  if (!glIsTexture(texture)) return false;
+  if (!KnowsLevels()) return true;
   GLint previous = 0;
   glGetIntegerv(GL_TEXTURE_BINDING_2D, &previous);
   glBindTexture(GL_TEXTURE_2D, texture);
@@ -150,11 +153,17 @@ void DeleteOwnTexture(GLuint texture) {
   GLfloat highest_level = 0;
   glGetTexParameterfv(GL_TEXTURE_2D, GL_TEXTURE_MAX_LOD, &highest_level);
   glBindTexture(GL_TEXTURE_2D, previous);
-  if (bound != static_cast<GLint>(texture)) {
-    glGetError();  // Not the host's.
-  } else if (highest_level == kHighestLevel) {
-    glDeleteTextures(1, &texture);
+  if (bound == static_cast<GLint>(texture)) {
+    return highest_level == kHighestLevel;
   }
+  glGetError();  // Not the host's.
+  return false;
+}
+
+// Deletes a texture from the current context, unless it is somebody else's: the
+// one with its name may have ended with a context that had this one's handle.
+void DeleteOwnTexture(GLuint texture) {
+  if (IsOwnTexture(texture)) glDeleteTextures(1, &texture);
 }
 
 // Deletes a texture of any context. Unless that is current here, it stays

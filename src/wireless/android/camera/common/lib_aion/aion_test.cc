@@ -1,6 +1,9 @@
 #include "wireless/android/camera/common/lib_aion/aion.h"
 
+#include <EGL/egl.h>
+#include <EGL/eglext.h>
 #include <GLES3/gl3.h>
+#include <dlfcn.h>
 
 #include <cstring>
 #include <map>
@@ -15,6 +18,25 @@
 #include "gtest/gtest.h"
 #include "platform/egl_test_host.h"
 #include "wireless/android/camera/common/lib_aion/aion_standin.h"
+
+namespace {
+
+bool driver_is_strict = false;
+
+}  // namespace
+
+// Strict drivers give contexts no later version than these ask for.
+extern "C" const GLubyte* glGetString(GLenum name) {
+  EGLint version = 0;
+  eglQueryContext(eglGetCurrentDisplay(), eglGetCurrentContext(),
+                  EGL_CONTEXT_CLIENT_VERSION, &version);
+  if (driver_is_strict && name == GL_VERSION && version == 2) {
+    return reinterpret_cast<const GLubyte*>("OpenGL ES 2.0");
+  }
+  static const auto drivers =
+      reinterpret_cast<decltype(&glGetString)>(dlsym(RTLD_NEXT, "glGetString"));
+  return drivers(name);
+}
 
 namespace aion {
 namespace {
@@ -300,6 +322,27 @@ TEST_F(AionTextureTest, FreeingABlockUnmapsItFromAnyThread) {
   EXPECT_EQ(ion_.counts().native_buffers, 1);
   Free(others);
   EXPECT_FALSE(glIsTexture(other));
+}
+
+TEST_F(AionTextureTest, FreeingABlockUnmapsItFromContextsOfAnyVersion) {
+  driver_is_strict = true;
+  for (const EGLint version : {2, 3}) {
+    SCOPED_TRACE(version);
+    const EGLint attributes[] = {EGL_CONTEXT_CLIENT_VERSION, version, EGL_NONE};
+    const EGLContext context = eglCreateContext(
+        host_.display(), EGL_NO_CONFIG_KHR, EGL_NO_CONTEXT, attributes);
+    eglMakeCurrent(host_.display(), EGL_NO_SURFACE, EGL_NO_SURFACE, context);
+    void* const pixels[] = {Alloc(64), Alloc(64)};
+    const GLuint textures[] = {
+        MapTexture2D(pixels[0], 64, 1, 64, 1, kLuma, 64, false),
+        MapTexture2D(pixels[1], 64, 1, 64, 1, kLuma, 64, false)};
+    Free(pixels[0]);
+    std::thread([&] { Free(pixels[1]); }).join();
+    EXPECT_FALSE(glIsTexture(textures[0]));
+    EXPECT_FALSE(glIsTexture(textures[1]));
+    eglDestroyContext(host_.display(), context);
+  }
+  driver_is_strict = false;
 }
 
 TEST_F(AionTextureTest, FreeingABlockLeavesTexturesOfLaterContextsAlone) {
