@@ -99,6 +99,31 @@ void ZoomIn(const Vector2_32f& factors, FaceInfo* faces) {
   }
 }
 
+// The mesh of a picture that is `scale` times as large, seen from its middle.
+// Around the old one, the outer cells go on straight.
+LookupMesh ScalePicture(const LookupMesh& mesh, float scale) {
+  const common::Plane<float, 2>& points = mesh.GridData();
+  const int columns = points.Width() - 1;
+  const int rows = points.Height() - 1;
+  LookupMesh scaled = mesh;
+  for (int row = 0; row <= rows; ++row) {
+    const float y = (row - 0.5f * rows) / scale + 0.5f * rows;
+    const int j = std::clamp(static_cast<int>(y), 0, rows - 1);
+    const float down = y - j;
+    for (int column = 0; column <= columns; ++column) {
+      const float x = (column - 0.5f * columns) / scale + 0.5f * columns;
+      const int i = std::clamp(static_cast<int>(x), 0, columns - 1);
+      const float right = x - i;
+      scaled.GridData().At(column, row) =
+          (1 - down) *
+              ((1 - right) * points.At(i, j) + right * points.At(i + 1, j)) +
+          down * ((1 - right) * points.At(i, j + 1) +
+                  right * points.At(i + 1, j + 1));
+    }
+  }
+  return scaled;
+}
+
 // No lens bends a picture by ten times its width.
 bool IsPlausible(float coordinate) {
   return std::abs(coordinate) < 10 * kGridTransformWidth;
@@ -134,8 +159,8 @@ std::vector<float> CorrectionStep::Run(int64_t frame_id, float crop_scale) {
   if (properties_.liverf) mesh = CorrectFaces(frame_id, size, mesh);
 
   orthane::NormalizeMesh(size.Cast<float>(), &mesh);
-  mesh.GridData() *= Vector2_32f{1, 1} / crop_scale;
-  std::vector<float> transform = LookupMeshToGridTransform(mesh);
+  std::vector<float> transform =
+      LookupMeshToGridTransform(ScalePicture(mesh, crop_scale));
   if (std::all_of(transform.begin(), transform.end(), IsPlausible)) {
     return transform;
   }

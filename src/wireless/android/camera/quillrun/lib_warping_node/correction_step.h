@@ -31,7 +31,7 @@ class CorrectionStep {
     return preview_manager_ != nullptr && preview_manager_->HasLens();
   }
 
-  // Makes the frame's mesh. `crop_scale` enlarges the picture if it is below 1.
+  // Makes the frame's mesh. The picture becomes `crop_scale` times as large.
   std::vector<float> Run(int64_t frame_id, float crop_scale);
 
  private:

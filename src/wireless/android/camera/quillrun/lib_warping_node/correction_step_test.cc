@@ -192,6 +192,7 @@ struct FaceShapeCase {
   const char* name;
   float k1;  // How the lens bends.
   int64_t correction_mode;
+  int64_t stabilization_mode;
   // What the first frame shows. The face is in the second, which is whole.
   int64_t first_width, first_height;
 };
@@ -200,6 +201,16 @@ class FaceShapeTest : public CorrectionStepTest,
                       public testing::WithParamInterface<FaceShapeCase> {
  protected:
   static constexpr float kFocalLengthPx = 1900;
+
+  // Gives the second frame the face.
+  void SetUp() override;
+
+  // Where the second frame's warped picture shows what was captured here.
+  Vector2_32f Warped(const Vector2_32f& captured) const {
+    Vector2_32f place = captured;
+    for (int i = 0; i < 30; ++i) place += captured - SampleMesh(mesh_, place);
+    return place;
+  }
 
   // Where the camera captures a direction.
   Vector2_32f PixelOf(float x, float y, float z) const {
@@ -224,6 +235,8 @@ class FaceShapeTest : public CorrectionStepTest,
   }
 
   static constexpr float kPi = 3.14159265f;
+  // For each place in the warped picture, a shader looks up what it shows.
+  common::LookupMesh mesh_{32, 24, 125};
 };
 
 // Left, top, right, bottom.
@@ -241,12 +254,13 @@ float WidthOverHeight(const std::vector<Vector2_32f>& outline) {
   return (box[2] - box[0]) / (box[3] - box[1]);
 }
 
-TEST_P(FaceShapeTest, IsNaturalInTheWarpedPicture) {
+void FaceShapeTest::SetUp() {
   const FaceShapeCase& c = GetParam();
   host_.SetProperty("persist.camera.warping.liverf", uint8_t{1});
   for (const int64_t id : {0, 1}) {
     SendMetadata(id, c.correction_mode);
     SendLens(id, {c.k1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0});
+    host_.Send<int64_t>("video_stabilization_mode", id, {c.stabilization_mode});
     host_.Send<float>("lens_distortion_normalization", id,
                       {kFocalLengthPx, kFocalLengthPx});
     if (id == 0) {
@@ -258,37 +272,43 @@ TEST_P(FaceShapeTest, IsNaturalInTheWarpedPicture) {
     }
     host_.Process(id);
   }
-
-  // For each place in the warped picture, a shader looks up what it shows.
   const std::vector<float> transform =
       host_.Get<float>("realtime_grid_transform", 1);
-  common::LookupMesh mesh(32, 24, 125);
   for (int i = 0; i < kNumPoints; ++i) {
-    mesh.GridData().At(i % 33, i / 33) = {
+    mesh_.GridData().At(i % 33, i / 33) = {
         (transform[i] / 65536 + 0.5f) * 4000,
         (transform[i + kNumPoints] / 49152 + 0.5f) * 3000};
   }
-  const auto warped = [&](const Vector2_32f& captured) {
-    Vector2_32f place = captured;
-    for (int i = 0; i < 20; ++i) place += captured - SampleMesh(mesh, place);
-    return place;
-  };
+}
 
+TEST_P(FaceShapeTest, IsNaturalInTheWarpedPicture) {
   std::vector<Vector2_32f> outline = Outline();
   EXPECT_GT(WidthOverHeight(outline), 1.12f);
-  for (Vector2_32f& point : outline) point = warped(point);
+  for (Vector2_32f& point : outline) point = Warped(point);
   EXPECT_NEAR(WidthOverHeight(outline), 1, 0.08f);
+}
+
+TEST_P(FaceShapeTest, LeavesLinesElsewhereStraight) {
+  std::vector<Vector2_32f> line;
+  for (float x = -0.9f; x < 0; x += 0.05f) {
+    line.push_back(Warped(PixelOf(x, -0.65f, 1)));
+  }
+  const std::array<float, 4> box = BoxAround(line);
+  EXPECT_GT(box[2] - box[0], 1200);
+  EXPECT_LT(box[3] - box[1], 2);
 }
 
 INSTANTIATE_TEST_SUITE_P(
     CorrectionStep, FaceShapeTest,
-    testing::Values(FaceShapeCase{"StraightLens", 0, 0, 4000, 3000},
-                    FaceShapeCase{"StraightLensInCorrectionMode", 0, 1, 4000,
-                                  3000},
-                    FaceShapeCase{"BendingLens", -0.08f, 1, 4000, 3000},
-                    FaceShapeCase{"AfterZoom", 0, 0, 2000, 1500},
-                    FaceShapeCase{"BendingLensAfterZoom", -0.08f, 1, 1000, 750},
-                    FaceShapeCase{"AfterSquareFrame", 0, 0, 3000, 3000}),
+    testing::Values(
+        FaceShapeCase{"StraightLens", 0, 0, 1, 4000, 3000},
+        FaceShapeCase{"StraightLensInCorrectionMode", 0, 1, 1, 4000, 3000},
+        FaceShapeCase{"BendingLens", -0.08f, 1, 1, 4000, 3000},
+        FaceShapeCase{"StraightLensWithoutMargin", 0, 0, 0, 4000, 3000},
+        FaceShapeCase{"BendingLensWithoutMargin", -0.08f, 1, 0, 4000, 3000},
+        FaceShapeCase{"AfterZoom", 0, 0, 1, 2000, 1500},
+        FaceShapeCase{"BendingLensAfterZoom", -0.08f, 1, 1, 1000, 750},
+        FaceShapeCase{"AfterSquareFrame", 0, 0, 1, 3000, 3000}),
     [](const auto& info) { return std::string(info.param.name); });
 
 TEST_F(CorrectionStepTest, CorrectsFacesInZoomedFrames) {
