@@ -1,5 +1,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/TrackerModule.h"
 
+#include <algorithm>
+
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
 
@@ -102,6 +104,8 @@ void vde_TrackerModule::inProcess() {
   worker().process(*frameE.image(passColorImage),
                    hasTime ? frameE.carrier().acquisitionTime() : -1, tracksE,
                    boxParam);
+  std::stable_partition(tracksE.begin(), tracksE.end(),
+                        [](const vde_TrackInfo& t) { return t.conf > 0; });
 }
 
 void vde_TrackerModule::outProcess() {

@@ -8,7 +8,8 @@
 FACE_NAMESPACE_BEGIN
 
 // Follows faces from frame to frame. Each out() hands one of them out, as a
-// vde_DetectorModule does, and with the id of its track.
+// vde_DetectorModule does, and with the id of its track. Those that are lost
+// come last, without a top flag: hosts stop there.
 class vde_TrackerModule
     : public vde_TmplWorkerModule<vde_TrackerModule, vde_Tracker> {
  public:

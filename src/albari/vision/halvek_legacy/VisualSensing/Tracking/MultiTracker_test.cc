@@ -1,8 +1,10 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/MultiTracker.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Command.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/TrackerModule.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/StdTrack.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/test_util.h"
 
@@ -122,6 +124,58 @@ TEST_F(MultiTrackerTest, GivesBackIdsAfterShortGaps) {
     }
     EXPECT_THAT(ids, ElementsAre(0, id)) << gap;
   }
+}
+
+// Hosts ask a module for faces until one does not count.
+class CrowdTest : public MultiTrackerTest {
+ protected:
+  // Where the host sees faces when these can be seen.
+  std::vector<float> hostSees(const std::vector<float>& placesA) {
+    if (!module.tracker.ptr) module.tracker.set(tracker);
+    script.faces.size(0, false);
+    std::vector<float> hwResult = {0,
+                                   8.0f * static_cast<float>(placesA.size())};
+    for (const float x : placesA) {
+      script.faces.append(vde_DetInfo({x, 50, 1}, 0.9f));
+      hwResult.insert(hwResult.end(), {x - 15, 42, x + 15, 72, 0, 0, 0, 0});
+    }
+    if (module.executes("set hw result")) {
+      module.execute("set hw result", hwResult.data());
+    }
+    epi_CommonDCR frame;
+    frame.set(epi_MAIN_BYTE_IMAGE).set(eim_ByteImage(600, 240));
+    frame.setTopFlag(true);
+    module.in(frame);
+    std::vector<float> seen;
+    for (epi_CommonDCR face = module.out(); face.topFlag();
+         face = module.out()) {
+      seen.push_back(
+          face.object<egp_SpatialGraph>(epi_MAIN_SPATIAL_GRAPH).center().x);
+    }
+    std::sort(seen.begin(), seen.end());
+    return seen;
+  }
+
+  vde_TrackerModule module;
+};
+
+TEST_F(CrowdTest, AHostGetsAllWhoCanBeSeen) {
+  script.hasVision = true;
+  script.revisorConfidence = 0;
+  tracker.detectionInterval = {1, 1};
+  const std::vector<float> standing = {80, 150, 220, 290, 360, 430, 500};
+  for (int32 frame = 0; frame < 200; ++frame) {
+    // One walks past the others, behind whom nobody sees her, and leaves.
+    const auto walker = static_cast<float>(20 + 3 * frame);
+    std::vector<float> places = standing;
+    if (walker < 550 &&
+        std::none_of(standing.begin(), standing.end(),
+                     [&](float x) { return std::abs(x - walker) < 20; })) {
+      places.insert(places.begin(), walker);
+    }
+    EXPECT_THAT(hostSees(places), testing::IsSupersetOf(standing)) << frame;
+  }
+  EXPECT_THAT(hostSees(standing), testing::ElementsAreArray(standing));
 }
 
 TEST_F(MultiTrackerTest, KeepsOneTrackForEachFace) {
