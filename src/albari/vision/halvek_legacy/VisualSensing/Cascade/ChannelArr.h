@@ -69,7 +69,7 @@ vbs_TmplChannelArr<Self, FeatureType>::channels(float rollStartA,
         continue;
       }
       channels.push_back(vbs_clone(featureA));
-      channels.back()->roll(90.0f * turns);
+      if (turns > 0) channels.back()->roll(90.0f * turns);
     }
   };
   for (int32 i = 0; i < featureList.size(); ++i) {

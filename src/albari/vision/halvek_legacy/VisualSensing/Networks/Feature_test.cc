@@ -2,7 +2,12 @@
 
 #include <gmock/gmock.h>
 
+#include <algorithm>
+
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_damage.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Landmarks/AdvancedDetector.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Landmarks/test_util.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Networks/WeightedLayer.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Networks/test_library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Networks/test_nets.h"
 
@@ -81,6 +86,60 @@ TEST(NetFeatureTest, RefusesOtherWindows) {
                         "(2x1)."));
   feature.net = ebs_ObjectRef();
   EXPECT_EQ(feature.test(Pixel(1).patch), vbs_PASSED);
+}
+
+// Sees the mark of the tests of other features.
+vin_Feature markNetwork() {
+  eim_ByteImage mark(16, 16);
+  drawMark(mark, 0, 0);
+  vin_FullLayer layer;
+  layer.fAreaE = {16, 16};
+  layer.rAreaE = {1, 1};
+  vin_Image weights({16, 16}, 0);
+  std::transform(mark.begin(), mark.end(), weights.begin(),
+                 [](uint8 pixelA) { return pixelA > 150 ? 1.0f : -1.0f; });
+  layer.weightImageArr.append(weights);
+  vin_Feature feature;
+  feature.width = 16;
+  feature.height = 16;
+  feature.specsE.rollDev = 20;
+  feature.rejThr = 50;
+  feature.net.set(layer);
+  return feature;
+}
+
+// Networks cannot be turned, but for upright faces they need not be.
+TEST(NetFeatureTest, LooksFirstForADetector) {
+  vlf_AdvancedDetector detector;
+  detector.patchSize = {16, 16};
+  egp_SpatialGraph eyes;
+  eyes.addNode(0, {3, 8, 0});
+  eyes.addNode(1, {13, 8, 0});
+  detector.graph.set(eyes);
+  detector.refId2 = 1;
+  detector.scaleStep = 1.2f;
+  detector.setRange(10, 11);
+  detector.setSensitivity(0);
+  detector.preChannels.featureList.append(markNetwork());
+  vlf_CompactQuadFeature feature = markFeature();
+  feature.specs(markNetwork().specs());
+  detector.mainChannels.featureList.append(feature);
+
+  eim_ByteImage image = ground(64, 64);
+  vde_DetInfoArr found;
+  detector.process(image, ets_IntRect(), found);
+  ASSERT_EQ(found.size(), 1);
+  EXPECT_LT(found[0].act, 0);
+  drawMark(image, 24, 20);
+  detector.process(image, ets_IntRect(), found);
+  ASSERT_EQ(found.size(), 1);
+  EXPECT_GT(found[0].act, 0);
+  EXPECT_EQ(found[0].uls.x, 24);
+  EXPECT_EQ(found[0].uls.y, 20);
+
+  detector.setRollRange(-90, 180);
+  EXPECT_THAT(errorOf([&] { detector.process(image, ets_IntRect(), found); }),
+              HasSubstr("void vin_Feature::roll( float angleA )"));
 }
 
 template <typename Feature>
