@@ -14,6 +14,10 @@ constexpr int32 eim_MAX_SIDE = 1 << 15;
 // Useful ones ask for some hundred, damaged ones for all memory.
 constexpr int32 eim_MAX_FACE_SIDE = 8192;
 
+// How many corners the outline of a face may have to fade what is around it.
+// Each costs up to a millisecond.
+constexpr int32 eim_MAX_OUTLINE = 16384;
+
 // Raises in the name of a function if it has more.
 void eim_requireFaceSize(int64 widthA, int64 heightA, const char* functionA);
 
