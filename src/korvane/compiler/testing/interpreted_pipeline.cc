@@ -1,21 +1,17 @@
 #include "korvane/compiler/testing/interpreted_pipeline.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstddef>
 #include <optional>
 #include <set>
 #include <utility>
 
-#include "absl/base/casts.h"
-#include "absl/numeric/bits.h"
 #include "absl/strings/str_cat.h"
-#include "base/half_float.h"
-#include "korvane/base/half_arithmetic.h"
 #include "korvane/base/integer_math.h"
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/isa_parser.h"
 #include "korvane/compiler/representation/program.h"
+#include "korvane/compiler/testing/interpreted_arithmetic.h"
 
 namespace korvane {
 namespace {
@@ -25,139 +21,6 @@ using base::ExtendBits;
 using base::FloorOfRatio;
 
 constexpr int64_t kMaxSteps = 1'000'000;  // For each position.
-
-float ToFloat(int64_t bits) {
-  return absl::bit_cast<float>(static_cast<uint32_t>(bits));
-}
-int64_t ToBits(float value) { return absl::bit_cast<uint32_t>(value); }
-
-// Leaves a remainder that is not negative.
-int64_t Remainder(int64_t a, int64_t b) {
-  const int64_t remainder = a % b;
-  return remainder < 0 ? remainder + std::abs(b) : remainder;
-}
-
-std::optional<int64_t> ComputeHalf(Opcode opcode, uint16_t a, uint16_t b,
-                                   uint16_t c) {
-  constexpr uint16_t kSign = 0x8000;
-  const bool is_less = base::HalfOrder(a) < base::HalfOrder(b);
-  switch (opcode) {
-    case OPCODE_absfp:
-      return a & ~kSign;
-    case OPCODE_addfp:
-      return base::HalfAdd(a, b);
-    case OPCODE_subfp:
-      return base::HalfAdd(a, b ^ kSign);
-    case OPCODE_mulfp:
-      return base::HalfMultiply(a, b);
-    case OPCODE_madfp:
-      return base::HalfAdd(base::HalfMultiply(a, b), c);
-    case OPCODE_maxfp:
-      return is_less ? b : a;
-    case OPCODE_minfp:
-      return is_less ? a : b;
-    case OPCODE_sltfp:
-      return is_less;
-    default:
-      return {};
-  }
-}
-
-// The inputs have the instruction's width and sign. Nothing if there is no
-// result.
-std::optional<int64_t> Compute(Opcode opcode, int32_t width, int64_t a,
-                               int64_t b, int64_t c) {
-  if (opcode >= OPCODE_absfp && opcode <= OPCODE_slefp && width != 32) {
-    return ComputeHalf(opcode, static_cast<uint16_t>(a),
-                       static_cast<uint16_t>(b), static_cast<uint16_t>(c));
-  }
-  const bool has_shift = b >= 0 && b < width;
-  switch (opcode) {
-    case OPCODE_mov:
-    case OPCODE_set:
-      return a;
-    case OPCODE_add:
-      return a + b;
-    case OPCODE_sub:
-      return a - b;
-    case OPCODE_mul:
-      return a * b;
-    case OPCODE_mad:
-      return a * b + c;
-    case OPCODE_max:
-      return std::max(a, b);
-    case OPCODE_min:
-      return std::min(a, b);
-    case OPCODE_abs:
-      return std::abs(ExtendBits(a, width, true));
-    case OPCODE_absd:
-      return std::abs(a - b);
-    case OPCODE_avg:
-      return (a + b + 1) >> 1;
-    case OPCODE_and:
-      return a & b;
-    case OPCODE_or:
-      return a | b;
-    case OPCODE_xor:
-      return a ^ b;
-    case OPCODE_not:
-      return ~a;
-    case OPCODE_mulhi:
-      return a * b >> width;
-    case OPCODE_clz:
-      return width - absl::bit_width(static_cast<uint32_t>(
-                         ExtendBits(a, width, /*is_signed=*/false)));
-    case OPCODE_popc:
-      return absl::popcount(
-          static_cast<uint32_t>(ExtendBits(a, width, /*is_signed=*/false)));
-    case OPCODE_pand:
-      return a & b;
-    case OPCODE_por:
-      return a | b;
-    case OPCODE_pnot:
-      return a == 0;
-    case OPCODE_shl:
-      return has_shift ? a * (int64_t{1} << b) : 0;
-    case OPCODE_shr:
-      return has_shift ? a >> b : (a < 0 ? -1 : 0);
-    case OPCODE_div:
-      if (b == 0) return {};
-      return (a - Remainder(a, b)) / b;
-    case OPCODE_rem:
-      if (b == 0) return {};
-      return Remainder(a, b);
-    case OPCODE_seq:
-      return a == b;
-    case OPCODE_sne:
-      return a != b;
-    case OPCODE_slt:
-      return a < b;
-    case OPCODE_sle:
-      return a <= b;
-    case OPCODE_sel:
-      return a != 0 ? b : c;
-    case OPCODE_absfp:
-      return ToBits(std::fabs(ToFloat(a)));
-    case OPCODE_addfp:
-      return ToBits(ToFloat(a) + ToFloat(b));
-    case OPCODE_subfp:
-      return ToBits(ToFloat(a) - ToFloat(b));
-    case OPCODE_mulfp:
-      return ToBits(ToFloat(a) * ToFloat(b));
-    case OPCODE_madfp: {
-      const volatile float product = ToFloat(a) * ToFloat(b);
-      return ToBits(product + ToFloat(c));
-    }
-    case OPCODE_maxfp:
-      return ToBits(std::max(ToFloat(a), ToFloat(b)));
-    case OPCODE_minfp:
-      return ToBits(std::min(ToFloat(a), ToFloat(b)));
-    case OPCODE_sltfp:
-      return ToFloat(a) < ToFloat(b);
-    default:
-      return {};
-  }
-}
 
 // An instruction, as it is easy to run.
 struct Step {
@@ -171,13 +34,81 @@ struct Step {
   int32_t width;
   bool is_signed;
   std::vector<Value> inputs;
-  int result = -1;     // The register.
-  size_t partner = 0;  // The other end of the block.
-  std::string data;    // That it reads or writes.
+  std::vector<int> results;  // Registers, or -1.
+  size_t partner = 0;        // The other end of the block.
+  std::string data;          // That it reads or writes.
 };
 
+bool IsSum(korvane::Opcode opcode) {
+  return opcode == OPCODE_aadd || opcode == OPCODE_aaddfp;
+}
+
 bool IsStore(korvane::Opcode opcode) {
-  return opcode == OPCODE_output || opcode == OPCODE_aadd;
+  return opcode == OPCODE_output || IsSum(opcode);
+}
+
+// Whether pictures are the same without it.
+bool IsForDevelopers(korvane::Opcode opcode) {
+  switch (opcode) {
+    case OPCODE_nop:
+    case OPCODE_membar:
+    case OPCODE_membarall:
+    case OPCODE_memdep:
+    case OPCODE_assert:
+    case OPCODE_dump:
+    case OPCODE_dumpc:
+    case OPCODE_dump32:
+    case OPCODE_dumpswfp:
+      return true;
+    default:
+      return false;
+  }
+}
+
+// What a register holds. People leave out the sign where they compute how far
+// away a pixel is: after "add st1 <- st0, -1", the register may hold 65535, but
+// as an offset it is the pixel to the left.
+struct Content {
+  int64_t value;
+  int64_t offset;
+};
+
+// The result as an offset, if the register has lost no more than its sign.
+int64_t OffsetOf(const Instruction& instruction,
+                 const std::vector<Content>& inputs, int64_t value) {
+  if (instruction.is_signed() ||
+      instruction.HasModifier(INSTRUCTION_MODIFIER_sat) ||
+      instruction.modifiers().fraction_bits() != 0) {
+    return value;
+  }
+  int64_t offset;
+  switch (instruction.Opcode()) {
+    case OPCODE_mov:
+      offset = inputs[0].offset;
+      break;
+    case OPCODE_sel:
+      offset = inputs[inputs[0].value != 0 ? 1 : 2].offset;
+      break;
+    case OPCODE_add:
+      offset = 0;
+      for (const Content& input : inputs) offset += input.offset;
+      break;
+    case OPCODE_sub:
+      offset = inputs[0].offset - inputs[1].offset;
+      break;
+    case OPCODE_mul:
+      offset = inputs[0].offset * inputs[1].offset;
+      break;
+    case OPCODE_mad:
+      offset = inputs[0].offset * inputs[1].offset + inputs[2].offset;
+      break;
+    default:
+      return value;
+  }
+  const int32_t width = instruction.width();
+  return offset < 0 && offset == ExtendBits(value, width, /*is_signed=*/true)
+             ? offset
+             : value;
 }
 
 // Of a memory that each position has for itself.
@@ -194,8 +125,8 @@ class InterpretedPipeline::Stage {
   Stage(std::unique_ptr<Program> program, InterpretedPipeline* pipeline)
       : pipeline_(*pipeline), program_(std::move(program)) {
     std::vector<size_t> blocks;
-    for (const Instruction* instruction : program_->instructions()) {
-      AddStep(*instruction);
+    for (Instruction* instruction : program_->instructions()) {
+      AddStep(instruction);
       Step& step = steps_.back();
       if (instruction->IsBlockStart()) blocks.push_back(steps_.size() - 1);
       if (!instruction->IsBlockEnd()) continue;
@@ -214,7 +145,7 @@ class InterpretedPipeline::Stage {
     for (const Step& step : steps_) {
       if (!IsStore(step.opcode) || step.data != image) continue;
       RunFor(step, x, y);
-      begins_at_0 |= step.opcode == OPCODE_aadd;
+      begins_at_0 |= IsSum(step.opcode);
     }
     const auto element = elements_.find(image);
     if (element != elements_.end()) {
@@ -235,19 +166,26 @@ class InterpretedPipeline::Stage {
                                     step.instruction->ToString()));
   }
 
-  Step::Value ToValue(const Operand& operand) {
+  Step::Value ToValue(const Operand& operand, const Step& reader) {
     if (operand.IsRegister()) {
       const auto [place, is_new] = registers_.try_emplace(
           {operand.RegisterType(), operand.Index()}, registers_.size());
       return {Step::Value::kRegister, place->second};
     }
-    if (operand.IsPosition()) return {Step::Value::kAxis, operand.Index()};
+    if (operand.IsPosition()) {
+      if (operand.IsScalar() || operand.Index() > 1) {
+        Fail(reader, "A position that only processors know");
+      }
+      return {Step::Value::kAxis, operand.Index()};
+    }
     if (operand.IsSymbol()) {
       const std::string name = operand.ToString();
       if (operand.IsConstant()) {
         return {Step::Value::kNumber, program_->SymbolValue(name)};
       }
-      pipeline_.data_[name].kind = Data::kParameter;
+      Data& data = pipeline_.data_[name];
+      data.kind = Data::kParameter;
+      data.is_early |= !program_->HasSymbol(name);
       parameters_.push_back(name);
       return {Step::Value::kParameter,
               static_cast<int64_t>(parameters_.size()) - 1};
@@ -255,31 +193,58 @@ class InterpretedPipeline::Stage {
     return {Step::Value::kNumber, operand.Index()};
   }
 
-  void AddStep(const Instruction& instruction) {
+  void AddStep(Instruction* added) {
+    if (added->Inputs().size() == 1 &&
+        (added->Opcode() == OPCODE_i2f || added->Opcode() == OPCODE_f2i)) {
+      CompleteConversion(added);
+    }
+    const Instruction& instruction = *added;
     Step step;
-    step.instruction = &instruction;
+    step.instruction = added;
     step.opcode = instruction.Opcode();
     step.width = instruction.width();
     step.is_signed = instruction.is_signed();
+    if (IsForDevelopers(step.opcode)) {
+      steps_.push_back(std::move(step));
+      return;
+    }
     for (const Operand* input : instruction.Inputs()) {
+      if (!input->IsData()) break;
       const bool is_name = instruction.IsMemoryAccess() && input->IsSymbol() &&
                            step.inputs.empty();
       if (is_name) step.data = input->ToString();
-      step.inputs.push_back(is_name ? Step::Value{} : ToValue(*input));
+      step.inputs.push_back(is_name ? Step::Value{} : ToValue(*input, step));
     }
-    const bool converts =
-        step.opcode == OPCODE_i2f || step.opcode == OPCODE_f2i;
-    if (converts && step.inputs.size() == 1) {
-      const Instruction* const writer = instruction.Input(0)->producer();
-      step.inputs.push_back(
-          {Step::Value::kNumber, writer == nullptr ? 32 : writer->width()});
+    for (const Operand* output : instruction.Outputs()) {
+      step.results.push_back(
+          output->IsRegister() ? static_cast<int>(ToValue(*output, step).number)
+                               : -1);
     }
-    if (!instruction.Outputs().empty()) {
-      step.result =
-          static_cast<int>(ToValue(*instruction.Outputs().front()).number);
+    // The compiler's own texts link both ends of a block: each begins with an
+    // input and an output for that.
+    const bool is_linked =
+        instruction.IsBlockStart()
+            ? !step.results.empty() && instruction.Output(0)->RegisterType() ==
+                                           OPERAND_REGISTER_Handle
+            : instruction.IsBlockEnd() && !step.inputs.empty();
+    if (is_linked) {
+      step.inputs.erase(step.inputs.begin());
+      step.results.erase(step.results.begin());
     }
     if (!step.data.empty() && !IsPrivate(step.opcode)) Describe(step);
     steps_.push_back(std::move(step));
+  }
+
+  // Whoever wrote a number says how wide it is, and whether an integer has a
+  // sign.
+  void CompleteConversion(Instruction* conversion) const {
+    const Instruction* const writer = conversion->Input(0)->producer();
+    const Instruction& source = writer == nullptr ? *conversion : *writer;
+    const bool is_signed = source.is_signed();
+    conversion->AddInput(program_->GetConstantOperand(source.width()));
+    if (conversion->Opcode() == OPCODE_f2i) return;
+    conversion->RemoveModifier(INSTRUCTION_MODIFIER_s);
+    if (is_signed) conversion->AddModifier(INSTRUCTION_MODIFIER_s);
   }
 
   void Describe(const Step& step) {
@@ -288,37 +253,62 @@ class InterpretedPipeline::Stage {
     (writes ? data.is_written : data.is_read) = true;
     data.width = step.width;
     data.is_signed = step.is_signed;
+    data.is_float = step.instruction->IsFloatingPoint();
     if (step.opcode == OPCODE_lut || step.opcode == OPCODE_ldc) {
       data.kind = Data::kTable;
       return;
     }
-    data.num_components = std::max(
-        data.num_components, static_cast<int32_t>(LastComponentOf(step)) + 1);
+    constexpr int64_t kMaxComponents = 1024;
+    const int64_t last = LimitOf(*step.instruction->Input(GRID_INPUT_Z));
+    if (last < kMaxComponents) {
+      data.num_components =
+          std::max(data.num_components, static_cast<int32_t>(last) + 1);
+    }
     if (!writes) return;
     pipeline_.writers_[step.data] = this;
     data.x = AxisOf(step, GRID_INPUT_X);
     data.y = AxisOf(step, GRID_INPUT_Y);
   }
 
-  // Where a loop or the pixels choose it, "loop", "and" or "min" say how many
-  // there are.
-  static int64_t LastComponentOf(const Step& access) {
-    const Step::Value& component = access.inputs[GRID_INPUT_Z];
-    if (component.kind == Step::Value::kNumber) return component.number;
-    const Instruction* const choice =
-        access.instruction->Input(GRID_INPUT_Z)->producer();
-    if (choice == nullptr || choice->Inputs().size() < 2 ||
-        !choice->Input(1)->IsConstant()) {
-      return 0;
+  // The largest number that an operand may hold, as far as that is easy to see.
+  int64_t LimitOf(const Operand& operand, int depth = 0) const {
+    if (operand.IsSymbol() && operand.IsConstant()) {
+      return program_->SymbolValue(operand.ToString());
     }
-    switch (choice->Opcode()) {
+    if (operand.IsConstant()) return operand.Index();
+    constexpr int64_t kUnknown = UINT16_MAX;
+    constexpr int kMaxDepth = 8;
+    const Instruction* const writer = operand.producer();
+    if (writer == nullptr || depth == kMaxDepth) return kUnknown;
+    const auto limit = [&](int input) {
+      return LimitOf(*writer->Input(input), depth + 1);
+    };
+    const int64_t all_bits =
+        writer->width() < 16 ? (int64_t{1} << writer->width()) - 1 : kUnknown;
+    switch (writer->Opcode()) {
       case OPCODE_loop:
-        return choice->Input(1)->Index() - 1;
+        return limit(writer->Inputs().size() > 3 ? 2 : 1) - 1;
+      case OPCODE_mov:
+        return limit(0);
+      case OPCODE_sel:
+        return std::max(limit(1), limit(2));
+      case OPCODE_max:
+        return std::max(limit(0), limit(1));
       case OPCODE_and:
       case OPCODE_min:
-        return choice->Input(1)->Index();
+        return std::min(limit(0), limit(1));
+      case OPCODE_add:
+        return std::min(limit(0) + limit(1), all_bits);
+      case OPCODE_mul:
+        return std::min(limit(0) * limit(1), all_bits);
+      case OPCODE_div:
+        return limit(0) / std::max<int64_t>(limit(1), 1);
+      case OPCODE_rem:
+        return limit(1) - 1;
+      case OPCODE_shr:
+        return limit(0) >> std::min<int64_t>(limit(1), 63);
       default:
-        return 0;
+        return all_bits;
     }
   }
 
@@ -343,30 +333,35 @@ class InterpretedPipeline::Stage {
     }
   }
 
-  int64_t ValueOf(const Step& step, size_t input) {
-    if (input >= step.inputs.size()) return 0;
+  Content ContentOf(const Step& step, size_t input) {
+    if (input >= step.inputs.size()) return {};
     const Step::Value& value = step.inputs[input];
+    int64_t number = value.number;
     switch (value.kind) {
       case Step::Value::kNumber:
-        return value.number;
-      case Step::Value::kAxis:
-        return value.number == 0 ? x_ : y_;
-      case Step::Value::kParameter:
-        return pipeline_.At(parameters_[value.number], 0, 0, 0);
-      case Step::Value::kRegister:
         break;
+      case Step::Value::kAxis:
+        number = number == 0 ? x_ : y_;
+        break;
+      case Step::Value::kParameter:
+        number = pipeline_.At(parameters_[number], 0, 0, 0);
+        break;
+      case Step::Value::kRegister:
+        if (contents_[number].has_value()) return *contents_[number];
+        Fail(step, "A register that nobody has written");
+        return {};
     }
-    const std::optional<int64_t>& content = contents_[value.number];
-    if (!content.has_value()) Fail(step, "A register that nobody has written");
-    return content.value_or(0);
+    return {number, number};
+  }
+  int64_t ValueOf(const Step& step, size_t input) {
+    return ContentOf(step, input).value;
   }
 
   int64_t ElementOf(const Step& step, int input) {
-    const int64_t divisor = ValueOf(step, input + GRID_DIVISOR);
     return FloorOfRatio(
         ValueOf(step, input) * ValueOf(step, input + GRID_SCALE) +
-            ValueOf(step, input + GRID_OFFSET),
-        divisor);
+            ContentOf(step, input + GRID_OFFSET).offset,
+        ValueOf(step, input + GRID_DIVISOR));
   }
 
   void Run(int64_t x, int64_t y) {
@@ -390,23 +385,28 @@ class InterpretedPipeline::Stage {
         case OPCODE_terminate:
           return;
         case OPCODE_loop:
-          contents_[step.result] = ValueOf(step, 0);
-          if (ValueOf(step, 0) >= ValueOf(step, 1)) i = step.partner;
+          if (!BeginRound(step, step, ValueOf(step, 0))) i = step.partner;
           break;
         case OPCODE_endloop: {
           const Step& start = steps_[step.partner];
-          std::optional<int64_t>& counter = contents_[start.result];
-          *counter += ValueOf(start, 2);
-          if (*counter < ValueOf(start, 1)) i = step.partner;
+          const int64_t counter = contents_[start.results[0]]->value;
+          if (BeginRound(start, step, counter + ValueOf(start, 2))) {
+            i = step.partner;
+          }
           break;
         }
-        case OPCODE_if:
-          if (ValueOf(step, 0) == 0) i = step.partner;
+        case OPCODE_if: {
+          const bool is_true = ValueOf(step, 0) != 0;
+          HandOver(step, is_true ? step : steps_[step.partner], 1);
+          if (!is_true) i = step.partner;
           break;
+        }
         case OPCODE_endif:
+          HandOver(step, step, 1);
           break;
         case OPCODE_output:
         case OPCODE_aadd:
+        case OPCODE_aaddfp:
           Store(step);
           break;
         case OPCODE_store:
@@ -414,65 +414,76 @@ class InterpretedPipeline::Stage {
               ExtendBits(ValueOf(step, 2), step.width, step.is_signed);
           break;
         default:
-          RunOne(step);
+          if (!IsForDevelopers(step.opcode)) RunOne(step);
       }
     }
   }
 
-  void RunOne(const Step& step) {
-    const auto convert = [&step](int64_t value) {
-      return ExtendBits(value, step.width, step.is_signed);
-    };
-    std::optional<int64_t> result;
-    switch (step.opcode) {
-      case OPCODE_input: {
-        // Running other programs changes nothing here.
-        const int64_t x = ElementOf(step, GRID_INPUT_X);
-        const int64_t y = ElementOf(step, GRID_INPUT_Y);
-        result = pipeline_.At(step.data, x, y, ValueOf(step, GRID_INPUT_Z));
-        break;
-      }
-      case OPCODE_lut:
-      case OPCODE_ldc:
-        result = pipeline_.At(step.data, 0, 0, ValueOf(step, 1));
-        break;
-      case OPCODE_load: {
-        const auto word = memories_.find({step.data, ValueOf(step, 1)});
-        if (word != memories_.end()) result = word->second;
-        break;
-      }
-      case OPCODE_i2f: {
-        const int64_t integer =
-            ExtendBits(ValueOf(step, 0), static_cast<int32_t>(ValueOf(step, 1)),
-                       step.is_signed);
-        result = step.width == 16 ? IntToHalf(integer)
-                                  : ToBits(static_cast<float>(integer));
-        break;
-      }
-      case OPCODE_f2i: {
-        const int64_t bits = ValueOf(step, 0);
-        result = ValueOf(step, 1) == 16
-                     ? base::HalfToInt(static_cast<uint16_t>(bits))
-                     : static_cast<int64_t>(ToFloat(bits));
-        break;
-      }
-      default:
-        result = Compute(step.opcode, step.width, convert(ValueOf(step, 0)),
-                         convert(ValueOf(step, 1)), convert(ValueOf(step, 2)));
-        if (step.opcode == OPCODE_mul || step.opcode == OPCODE_mad) {
-          const InstructionModifiers& modifiers = step.instruction->modifiers();
-          const int64_t addend = convert(ValueOf(step, 2));
-          result = ((*result - addend + modifiers.rounding_addend()) >>
-                    modifiers.fraction_bits()) +
-                   addend;
-        }
+  // Values that a block's end takes from before or within it, behind those
+  // that belong to the block itself.
+  void HandOver(const Step& from, const Step& to, size_t first) {
+    std::vector<std::pair<int, Content>> values;
+    for (size_t i = first; i < std::min(from.inputs.size(), to.results.size());
+         ++i) {
+      if (to.results[i] < 0) continue;
+      values.emplace_back(to.results[i], ContentOf(from, i));
     }
-    if (!result.has_value()) return Fail(step, "No result");
-    if (step.instruction->HasModifier(INSTRUCTION_MODIFIER_sat)) {
+    for (const auto& [place, content] : values) contents_[place] = content;
+  }
+
+  // Comes from the start or the end of a loop. False if the loop is over.
+  bool BeginRound(const Step& loop, const Step& from, int64_t counter) {
+    const bool goes_on = counter < ValueOf(loop, 1);
+    const Step& end = steps_[loop.partner];
+    const Step& to = goes_on || end.results.empty() ? loop : end;
+    HandOver(from, to, 3);
+    contents_[to.results[0]] = {counter, counter};
+    return goes_on;
+  }
+
+  std::optional<int64_t> Load(const Step& step) {
+    if (step.opcode == OPCODE_input) {
+      // Running other programs changes nothing here.
+      const int64_t x = ElementOf(step, GRID_INPUT_X);
+      const int64_t y = ElementOf(step, GRID_INPUT_Y);
+      return pipeline_.At(step.data, x, y, ValueOf(step, GRID_INPUT_Z));
+    }
+    if (!IsPrivate(step.opcode)) {
+      return pipeline_.At(step.data, 0, 0, ValueOf(step, 1));
+    }
+    const auto word = memories_.find({step.data, ValueOf(step, 1)});
+    if (word == memories_.end()) return {};
+    return word->second;
+  }
+
+  void RunOne(const Step& step) {
+    const Instruction& instruction = *step.instruction;
+    std::vector<Content> inputs;
+    std::vector<int64_t> values;
+    if (step.data.empty()) {
+      for (size_t i = 0; i < step.inputs.size(); ++i) {
+        inputs.push_back(ContentOf(step, i));
+        values.push_back(inputs.back().value);
+      }
+    }
+    std::optional<int64_t> result =
+        step.data.empty() ? InterpretArithmetic(instruction, values)
+                          : Load(step);
+    if (!result.has_value() || step.results.empty() || step.results[0] < 0) {
+      return Fail(step, "No result");
+    }
+    if (step.results.size() > 1 && step.results[1] >= 0) {
+      const int64_t flag = InterpretFlag(instruction, *result);
+      contents_[step.results[1]] = {flag, flag};
+    }
+    if (instruction.HasModifier(INSTRUCTION_MODIFIER_sat)) {
       const int64_t end = int64_t{1} << (step.width - step.is_signed);
       result = std::clamp(*result, step.is_signed ? -end : 0, end - 1);
     }
-    contents_[step.result] = convert(*result);
+    const int64_t value = ExtendBits(*result, step.width, step.is_signed);
+    const int64_t offset =
+        step.data.empty() ? OffsetOf(instruction, inputs, value) : value;
+    contents_[step.results[0]] = {value, offset};
   }
 
   void Store(const Step& step) {
@@ -481,9 +492,16 @@ class InterpretedPipeline::Stage {
     int64_t& element = elements_[step.data][{ValueOf(step, GRID_INPUT_Z),
                                              ElementOf(step, GRID_INPUT_Y),
                                              ElementOf(step, GRID_INPUT_X)}];
-    element = step.opcode == OPCODE_output
-                  ? value
-                  : ExtendBits(element + value, step.width, step.is_signed);
+    switch (step.opcode) {
+      case OPCODE_aadd:
+        element = ExtendBits(element + value, step.width, step.is_signed);
+        break;
+      case OPCODE_aaddfp:
+        element = InterpretFloatSum(element, value, step.width);
+        break;
+      default:
+        element = value;
+    }
   }
 
   InterpretedPipeline& pipeline_;
@@ -498,7 +516,7 @@ class InterpretedPipeline::Stage {
   bool is_running_ = false;
   int64_t x_ = 0;
   int64_t y_ = 0;
-  std::vector<std::optional<int64_t>> contents_;  // Of registers.
+  std::vector<std::optional<Content>> contents_;  // Of registers.
   std::map<std::pair<std::string, int64_t>, int64_t> memories_;
 };
 

@@ -38,8 +38,12 @@ class InterpretedPipeline {
     Kind kind = kImage;
     bool is_written = false;
     bool is_read = false;
+    // A parameter that programs use without declaring it, so that the compiler
+    // must know it.
+    bool is_early = false;
     int32_t width = 16;  // Of its elements, in bits.
     bool is_signed = false;
+    bool is_float = false;
     int32_t num_components = 1;
     Axis x, y;
   };

@@ -14,6 +14,9 @@
 //
 //   korvane_check_pipelines --processor=Pelmar pipeline.visa
 //
+// Images that no program reads are the host's. Parameters whose names end with
+// a number, such as __late_3 and __early_n3, have the value 3 or -3.
+//
 // Each pipeline has a process of its own, which may crash or hang. The exit
 // status is 1 if something failed. Refused pipelines alone are no failure.
 
@@ -43,6 +46,7 @@
 #include "absl/strings/match.h"
 #include "absl/strings/str_cat.h"
 #include "absl/strings/str_join.h"
+#include "absl/strings/str_replace.h"
 #include "absl/strings/str_split.h"
 #include "absl/strings/strip.h"
 #include "base/flags.h"
@@ -56,6 +60,11 @@ DEFINE_FLAG(std::string, processor, "",
             "Such as Tavik. Without it, all in turn.");
 DEFINE_FLAG(int32_t, stripe_width, -1,
             "Of the images; 0 for whole ones, -1 for some of each.");
+DEFINE_FLAG(bool, repeats_edge, false, "For a file: of inputs.");
+DEFINE_FLAG(int32_t, width, 72, "For a file: of the host's images.");
+DEFINE_FLAG(int32_t, height, 40, "For a file, too.");
+DEFINE_FLAG(bool, mixes_sizes, false, "For a file: some are larger.");
+DEFINE_FLAG(int32_t, first_pixel, 0, "For a file: where outputs begin.");
 DEFINE_FLAG(std::string, without, "",
             "Features that they do not have: \"windows,floats\" and so on; see "
             "random_pipelines.h.");
@@ -95,10 +104,21 @@ struct Pipeline {
   }
 };
 
+// With the flags that show the same from a file.
 std::string Describe(const Pipeline& pipeline) {
-  return absl::StrCat(korvane::NameOfChip(pipeline.processor),
-                      pipeline.options.stripe_width > 0 ? ", stripes" : "",
-                      pipeline.options.repeats_edge ? ", repeated edges" : "");
+  const auto [stripe_width, repeats_edge, has_inner_borders, width, height,
+              mixes_sizes, first] = pipeline.options;
+  std::string text =
+      absl::StrCat("--processor=", korvane::NameOfChip(pipeline.processor));
+  const PipelineOptions usual;
+  if (stripe_width > 0)
+    absl::StrAppend(&text, " --stripe_width=", stripe_width);
+  if (repeats_edge) text += " --repeats_edge";
+  if (width != usual.width) absl::StrAppend(&text, " --width=", width);
+  if (height != usual.height) absl::StrAppend(&text, " --height=", height);
+  if (mixes_sizes) text += " --mixes_sizes";
+  if (first != 0) absl::StrAppend(&text, " --first_pixel=", first);
+  return text;
 }
 
 struct Outcome {
@@ -107,6 +127,7 @@ struct Outcome {
 };
 constexpr char kRight[] = "right";
 constexpr char kWrongPixel[] = "wrong pixel";
+constexpr char kInvalid[] = "no valid pipeline";
 
 const char* NameOf(PipelineResult::Kind kind) {
   switch (kind) {
@@ -119,7 +140,7 @@ const char* NameOf(PipelineResult::Kind kind) {
     case PipelineResult::kFailed:
       return "did not run";
     case PipelineResult::kInvalid:
-      return "no valid pipeline";
+      return kInvalid;
   }
   return "";
 }
@@ -192,10 +213,10 @@ Outcome Run(const Pipeline& pipeline) {
 
 // --- Smaller pipelines
 
-// Without the numbers by which texts for one cause differ.
+// In one line, without the numbers by which texts for one cause differ.
 std::string Generalize(const std::string& text) {
   std::string general;
-  for (const char c : text.substr(0, 120)) {
+  for (const char c : absl::StrReplaceAll(text.substr(0, 120), {{"\n", " "}})) {
     const bool is_digit = c >= '0' && c <= '9';
     if (!is_digit) general += c;
     if (is_digit && !absl::EndsWith(general, "#")) general += '#';
@@ -235,12 +256,17 @@ class Shrinking {
   }
 
   void TryOptions() {
-    Pipeline plain = pipeline_;
-    plain.options = {};
-    if (plain.options.stripe_width != pipeline_.options.stripe_width ||
-        plain.options.repeats_edge != pipeline_.options.repeats_edge) {
-      Try(plain);
-    }
+    const auto try_usual = [this](auto option) {
+      Pipeline plain = pipeline_;
+      plain.options.*option = PipelineOptions().*option;
+      if (plain.options.*option != pipeline_.options.*option) Try(plain);
+    };
+    try_usual(&PipelineOptions::stripe_width);
+    try_usual(&PipelineOptions::repeats_edge);
+    try_usual(&PipelineOptions::width);
+    try_usual(&PipelineOptions::height);
+    try_usual(&PipelineOptions::mixes_sizes);
+    try_usual(&PipelineOptions::first);
   }
 
   void RemoveLines(size_t count) {
@@ -298,23 +324,39 @@ class Shrinking {
   int attempts_ = 0;
 };
 
-// What a report says of it.
+// What a report says of it. With fewer lines, a pipeline that means nothing
+// would do so for other reasons.
 std::string FindSmaller(const Pipeline& pipeline, const Outcome& outcome) {
-  if (!FLAGS_shrink) return "";
-  const Pipeline small = Shrinking(pipeline, outcome).Run();
+  const Pipeline small = FLAGS_shrink && outcome.kind != kInvalid
+                             ? Shrinking(pipeline, outcome).Run()
+                             : pipeline;
   return absl::StrCat("On ", Describe(small), ":\n\n",
                       absl::StrJoin(small.lines, "\n"), "\n");
 }
 
 // --- Many
 
+PipelineOptions ChooseHost(std::mt19937* random) {
+  const auto chance = [random](uint32_t one_in) {
+    return (*random)() % one_in == 0;
+  };
+  PipelineOptions options;
+  options.stripe_width = chance(3) ? 32 : 0;
+  options.repeats_edge = chance(2);
+  if (chance(12)) options.width = chance(2) ? 1 : 19;
+  if (chance(12)) options.height = chance(2) ? 1 : 7;
+  // All are cut into as many stripes.
+  options.mixes_sizes = options.stripe_width == 0 && chance(3);
+  options.first = chance(8) ? 8 : 0;
+  return options;
+}
+
 Pipeline MakePipeline(int32_t seed) {
   std::mt19937 random(static_cast<uint32_t>(seed));
   Pipeline pipeline;
   const std::vector<korvane::Chip> processors = ChooseProcessors();
   pipeline.processor = processors[seed % processors.size()];
-  pipeline.options.stripe_width = random() % 3 == 0 ? 32 : 0;
-  pipeline.options.repeats_edge = random() % 2 == 0;
+  pipeline.options = ChooseHost(&random);
   korvane::RandomPipelineOptions options;
   options.without = absl::StrSplit(FLAGS_without, ',');
   options.options_percent = FLAGS_options_percent;
@@ -394,16 +436,23 @@ bool CheckFile(const char* path) {
     std::cout << path << " has no program that begins with its [name]\n";
     return false;
   }
-  pipeline.options.stripe_width = std::max(FLAGS_stripe_width, 0);
+  pipeline.options = {std::max(FLAGS_stripe_width, 0),
+                      FLAGS_repeats_edge,
+                      /*has_inner_borders=*/false,
+                      FLAGS_width,
+                      FLAGS_height,
+                      FLAGS_mixes_sizes,
+                      FLAGS_first_pixel};
   bool is_right = true;
   for (const korvane::Chip processor : ChooseProcessors()) {
     pipeline.processor = processor;
     const Outcome outcome = Run(pipeline);
-    const bool is_right_here = outcome.kind == kRight;
     std::cout << Describe(pipeline) << ": " << outcome.kind << ". "
-              << outcome.text << "\n"
-              << (is_right_here ? "" : FindSmaller(pipeline, outcome));
-    is_right &= is_right_here;
+              << outcome.text << "\n";
+    if (outcome.kind == kInvalid) return false;  // On no processor.
+    if (outcome.kind == kRight) continue;
+    if (FLAGS_shrink) std::cout << FindSmaller(pipeline, outcome);
+    is_right = false;
   }
   return is_right;
 }

@@ -7,10 +7,16 @@
 #include <memory>
 #include <utility>
 
+#include "absl/base/casts.h"
+#include "absl/strings/ascii.h"
 #include "absl/strings/match.h"
+#include "absl/strings/numbers.h"
 #include "absl/strings/str_cat.h"
 #include "absl/strings/str_split.h"
+#include "absl/strings/string_view.h"
+#include "absl/strings/strip.h"
 #include "base/check.h"
+#include "base/half_float.h"
 #include "base/log_capture.h"
 #include "korvane/base/integer_math.h"
 
@@ -19,13 +25,19 @@ namespace {
 
 using Data = korvane::InterpretedPipeline::Data;
 
-// No multiples of a sheet.
-constexpr int32_t kWidth = 72;
-constexpr int32_t kHeight = 40;
 constexpr int32_t kBorder = 7;
-constexpr int64_t kTableSize = 256;
+constexpr int64_t kTableSize = 4096;
+
+// Images that nobody reads, and others that the host wants to see, too. Some
+// programs write what nobody needs.
+bool IsForHost(const std::string& name, const Data& data) {
+  return data.is_written &&
+         (absl::StartsWith(name, "__out") ||
+          (!data.is_read && !absl::StartsWith(name, "__unread")));
+}
 
 ImxNumericType TypeOf(const Data& data) {
+  if (data.is_float) return data.width == 16 ? IMX_FLOAT16 : IMX_FLOAT32;
   switch (data.width) {
     case 8:
       return data.is_signed ? IMX_INT8 : IMX_UINT8;
@@ -46,16 +58,51 @@ korvane::Picture AddBorder(korvane::Picture image, int32_t width,
   };
 }
 
+struct Size {
+  int32_t width;
+  int32_t height;
+};
+
+// In positions.
+Size SizeOf(const std::string& name, const PipelineOptions& options) {
+  const auto [width, height] = Size{options.width, options.height};
+  switch (options.mixes_sizes ? name.back() % 3 : 0) {
+    case 1:
+      return {width * 3 / 2 + 1, height * 3 / 2 + 1};
+    case 2:
+      return {width / 2 + 1, height / 2 + 1};
+    default:
+      return {width, height};
+  }
+}
+
+// Of a parameter: what its name tells, as "__late_n3", or any small number.
+int64_t ValueOf(const std::string& name) {
+  absl::string_view number = name;
+  number.remove_prefix(name.rfind('_') + 1);
+  const bool is_negative = absl::ConsumePrefix(&number, "n");
+  int64_t value;
+  if (!absl::SimpleAtoi(number, &value)) return (name.size() + name.back()) % 5;
+  return is_negative ? -value : value;
+}
+
 // What the host has, as wide as it may be.
 korvane::Picture MakeInput(const std::string& name, const Data& data,
-                           bool repeats_edge) {
+                           const PipelineOptions& options) {
   const int64_t seed = name.size() + name.back();
-  const auto convert = [data](int64_t value) {
-    return base::ExtendBits(value, data.width, data.is_signed);
+  const auto convert = [data](int64_t value) -> int64_t {
+    if (!data.is_float) {
+      return base::ExtendBits(value, data.width, data.is_signed);
+    }
+    value %= 509;  // Small enough for half precision.
+    return data.width == 16
+               ? IntToHalf(value)
+               : absl::bit_cast<uint32_t>(static_cast<float>(value));
   };
   switch (data.kind) {
     case Data::kParameter:
-      return [seed](int64_t, int64_t, int64_t) { return seed % 5; };
+      return
+          [value = ValueOf(name)](int64_t, int64_t, int64_t) { return value; };
     case Data::kTable:
       return [=](int64_t, int64_t, int64_t z) {
         return convert(z * z * (seed | 1) + 3);
@@ -63,12 +110,13 @@ korvane::Picture MakeInput(const std::string& name, const Data& data,
     case Data::kImage:
       break;
   }
+  const Size size = SizeOf(name, options);
   return AddBorder(
       [=](int64_t x, int64_t y, int64_t z) {
         const int64_t value = 7 * x + 131 * y + 3 * x * y + 59 * z + seed;
         return convert(data.width == 32 ? value * 1'000'003 : value % 1009);
       },
-      kWidth, kHeight, repeats_edge);
+      size.width, size.height, options.repeats_edge);
 }
 
 int32_t ExtentOf(int32_t positions, const Data::Axis& axis) {
@@ -84,14 +132,14 @@ class Host {
       : pipeline_(*pipeline) {
     for (const auto& [name, data] : pipeline_.data()) {
       if (!data.is_written) {
-        pipeline_.Show(name, MakeInput(name, data, options.repeats_edge));
+        pipeline_.Show(name, MakeInput(name, data, options));
       }
       if (data.kind != Data::kImage) {
         AddParameter(name, data);
-      } else if (!data.is_written || absl::StartsWith(name, "__out")) {
+      } else if (!data.is_written || IsForHost(name, data)) {
         AddImage(name, data, options);
       } else if (options.has_inner_borders) {
-        AddInnerBorder(name, data, options.repeats_edge);
+        AddInnerBorder(name, data, options);
       }
       if (data.is_written && expected != nullptr) {
         pipeline_.Show(name, [this, expected](int64_t x, int64_t y, int64_t z) {
@@ -115,18 +163,24 @@ class Host {
     return imx_internal::CreateGraph(programs, names, nodes);
   }
 
+  // Those that the compiler must know, or all others.
+  std::vector<ImxParameterSetting> Parameters(bool are_early) const {
+    std::vector<ImxParameterSetting> settings;
+    for (const Parameter& parameter : parameters_) {
+      if (parameter.is_early != are_early) continue;
+      settings.push_back(parameter.setting);
+      settings.back().name = parameter.name.c_str();
+      settings.back().value = parameter.bytes.data();
+    }
+    return settings;
+  }
+
   bool Run(ImxCompiledGraph* graph) const {
     std::vector<ImxTransferNodeBinding> bindings;
     for (const Image& image : images_) {
       bindings.push_back(image.memory->binding());
     }
-    std::vector<ImxParameterSetting> settings;
-    for (const Parameter& parameter : parameters_) {
-      settings.push_back(parameter.setting);
-      settings.back().name = parameter.name.c_str();
-      settings.back().value = parameter.bytes.data();
-    }
-    return RunGraph(graph, bindings, settings);
+    return RunGraph(graph, bindings, Parameters(/*are_early=*/false));
   }
 
   // The first pixel that is not what the programs say; nothing if all are.
@@ -144,8 +198,8 @@ class Host {
       for (size_t i = 0; i < actual.size(); i += size) {
         if (std::memcmp(&actual[i], &expected[i], size) != 0) ++count;
       }
-      return absl::StrCat(image.name, "[", pixel % image.width, "][",
-                          pixel / image.width % image.height, "][",
+      return absl::StrCat(image.name, "[", image.x + pixel % image.width, "][",
+                          image.y + pixel / image.width % image.height, "][",
                           pixel / image.width / image.height, "] is ",
                           ValueAt(image, actual, pixel), ", not ",
                           ValueAt(image, expected, pixel), "; ", count, " of ",
@@ -158,11 +212,12 @@ class Host {
   struct Image {
     std::string name;
     Data data;
-    int32_t width, height;
+    int32_t x, y, width, height;
     std::unique_ptr<HostImage> memory;
   };
   struct Parameter {
     std::string name;
+    bool is_early;
     ImxParameterSetting setting;
     std::vector<uint8_t> bytes;
   };
@@ -183,7 +238,7 @@ class Host {
   }
 
   void AddParameter(const std::string& name, const Data& data) {
-    Parameter parameter = {name, {}, {}};
+    Parameter parameter = {name, data.is_early, {}, {}};
     ImxParameterType& type = parameter.setting.type;
     type.element_type = TypeOf(data);
     const bool is_table = data.kind == Data::kTable;
@@ -199,26 +254,34 @@ class Host {
 
   void AddImage(const std::string& name, const Data& data,
                 const PipelineOptions& options) {
-    Image image = {name, data, ExtentOf(kWidth, data.x),
-                   ExtentOf(kHeight, data.y), nullptr};
+    const auto [width, height] = SizeOf(name, options);
+    const int32_t first = data.is_written ? options.first : 0;
+    Image image = {name,
+                   data,
+                   ExtentOf(first, data.x),
+                   ExtentOf(first, data.y),
+                   ExtentOf(width, data.x),
+                   ExtentOf(height, data.y),
+                   nullptr};
     image.memory = std::make_unique<HostImage>(
         data.is_written ? IMX_DMA_OUTPUT_NODE : IMX_DMA_INPUT_NODE, image.width,
         image.height,
-        HostImage::Options{0, 0, ExtentOf(options.stripe_width, data.x),
-                           kBorder, options.repeats_edge, data.num_components,
-                           TypeOf(data)});
+        HostImage::Options{
+            image.x, image.y, ExtentOf(options.stripe_width, data.x), kBorder,
+            options.repeats_edge, data.num_components, TypeOf(data)});
     if (!data.is_written) image.memory->Write(PixelsOf(image));
     images_.push_back(std::move(image));
   }
 
   void AddInnerBorder(const std::string& name, const Data& data,
-                      bool repeats_edge) {
+                      const PipelineOptions& options) {
     ImxCreateInternalNodeInfo info;
-    info.border = {repeats_edge ? IMX_BORDER_REPEAT_EDGE : IMX_BORDER_CONSTANT,
-                   kBorder};
+    info.border = {
+        options.repeats_edge ? IMX_BORDER_REPEAT_EDGE : IMX_BORDER_CONSTANT,
+        kBorder};
     info.shape.dimensions = 2;
-    const int32_t width = ExtentOf(kWidth, data.x);
-    const int32_t height = ExtentOf(kHeight, data.y);
+    const int32_t width = ExtentOf(options.width, data.x);
+    const int32_t height = ExtentOf(options.height, data.y);
     info.shape.dimension[0] = {IMX_MAXIMUM_SIZE, width};
     info.shape.dimension[1] = {IMX_MAXIMUM_SIZE, height};
     ImxNode* node = nullptr;
@@ -228,7 +291,7 @@ class Host {
                              [this, name](int64_t x, int64_t y, int64_t z) {
                                return pipeline_.WrittenAt(name, x, y, z);
                              },
-                             width, height, repeats_edge));
+                             width, height, options.repeats_edge));
   }
 
   std::vector<uint8_t> PixelsOf(const Image& image) const {
@@ -236,7 +299,8 @@ class Host {
     for (int32_t z = 0; z < image.data.num_components; ++z) {
       for (int32_t y = 0; y < image.height; ++y) {
         for (int32_t x = 0; x < image.width; ++x) {
-          AppendValue(pipeline_.At(image.name, x, y, z), image.data, &pixels);
+          AppendValue(pipeline_.At(image.name, image.x + x, image.y + y, z),
+                      image.data, &pixels);
         }
       }
     }
@@ -249,6 +313,20 @@ class Host {
   std::map<std::string, std::shared_ptr<ImxNode>> inner_nodes_;
 };
 
+CompiledGraphPtr Compile(const GraphPtr& graph,
+                         const std::vector<ImxParameterSetting>& parameters,
+                         const std::vector<ImxOption>& options,
+                         const SummingGraph& summing) {
+  ImxCompileGraphInfo info = summing.info();
+  info.parameter_settings = parameters.data();
+  info.num_parameter_settings = static_cast<int32_t>(parameters.size());
+  info.options = options.data();
+  info.num_options = static_cast<int32_t>(options.size());
+  ImxCompiledGraph* compiled = nullptr;
+  if (graph != nullptr) ImxCompileGraph(graph.get(), &info, &compiled);
+  return CompiledGraphPtr(compiled);
+}
+
 // What the compiler answers says it all. Else errors come in the order of their
 // layers, the cause first.
 PipelineResult Fail(PipelineResult::Kind kind, const base::LogCapture& log) {
@@ -260,7 +338,7 @@ PipelineResult Fail(PipelineResult::Kind kind, const base::LogCapture& log) {
         error, absl::MaxSplits("cannot be compiled: generic::", 1));
     if (parts.size() > 1) text = parts.back();
   }
-  return {kind, text.substr(0, text.find('\n'))};
+  return {kind, std::string(absl::StripTrailingAsciiWhitespace(text))};
 }
 
 }  // namespace
@@ -275,9 +353,9 @@ PipelineResult CheckPipeline(const std::vector<std::string>& programs,
   }
   const Host host(&pipeline, options, expected);
   const base::LogCapture log;
-  const CompiledGraphPtr compiled = summing.Compile(
-      host.CreateGraph(programs),
-      options.stripe_width > 0 ? kStripes : std::vector<ImxOption>());
+  const CompiledGraphPtr compiled = Compile(
+      host.CreateGraph(programs), host.Parameters(/*are_early=*/true),
+      options.stripe_width > 0 ? kStripes : std::vector<ImxOption>(), summing);
   if (compiled == nullptr) return Fail(PipelineResult::kRefused, log);
   if (!host.Run(compiled.get())) return Fail(PipelineResult::kFailed, log);
   const std::string wrong_pixel = host.FindWrongPixel();

@@ -16,6 +16,11 @@ struct PipelineOptions {
   bool repeats_edge = false;  // Else, programs find a constant around inputs.
   // Around images between them, too. Else, programs go on writing there.
   bool has_inner_borders = false;
+  // Of the host's images, in positions: no multiples of a sheet.
+  int32_t width = 72;
+  int32_t height = 40;
+  bool mixes_sizes = false;  // Some images are larger or smaller than that.
+  int32_t first = 0;         // The column and row where outputs begin.
 };
 
 struct PipelineResult {
@@ -34,8 +39,10 @@ struct PipelineResult {
 using ExpectedPixel = std::function<int64_t(
     korvane::InterpretedPipeline* pipeline, int64_t x, int64_t y, int64_t z)>;
 
-// Compiles programs, runs them on a simulated image processor, and compares all
-// images whose names begin with "__out" with what the programs say.
+// Compiles programs, runs them on a simulated image processor, and compares the
+// host's images with what the programs say. The host wants all images that no
+// program reads, unless their names begin with "__unread", and those whose
+// names begin with "__out".
 //
 // Everything else follows from the programs: what nobody writes comes from the
 // host, with pixels of the size and sign that their readers ask for. So do

@@ -1,0 +1,29 @@
+#ifndef KORVANE_COMPILER_TESTING_INTERPRETED_ARITHMETIC_H_
+#define KORVANE_COMPILER_TESTING_INTERPRETED_ARITHMETIC_H_
+
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+#include "korvane/compiler/representation/instruction.h"
+
+// What single instructions compute, for the interpreter of pipelines. It shares
+// nothing with the compiler's own arithmetic, so that each can find the
+// other's faults.
+namespace korvane {
+
+// The sum of floats of 16 or 32 bits.
+int64_t InterpretFloatSum(int64_t a, int64_t b, int32_t width);
+
+// The result before it is cut off, or nothing if there is none. Inputs are as
+// the registers hold them.
+std::optional<int64_t> InterpretArithmetic(const Instruction& instruction,
+                                           const std::vector<int64_t>& inputs);
+
+// The carry or overflow of such a result, where an instruction also writes
+// that.
+bool InterpretFlag(const Instruction& instruction, int64_t result);
+
+}  // namespace korvane
+
+#endif  // KORVANE_COMPILER_TESTING_INTERPRETED_ARITHMETIC_H_
