@@ -81,25 +81,25 @@ void VerifyPrivateBuffer(const PipelineBuffer& buffer, ProgramBufferType type) {
 // The components that a stage uses, or those that the host has. None if they
 // are only known at run time.
 std::set<int64_t> FindComponents(const PipelineStage& stage,
-                                 const std::string& image) {
+                                 const PipelineBuffer& image) {
   std::set<int64_t> components;
   if (stage.IsDmaStage()) {
     const auto& on_host = stage.dma_operation()->buffer;
     if (!on_host.has_value()) return {};
-    for (int64_t i = on_host->planes * on_host->components_per_plane; i > 0;) {
-      components.insert(--i);
-    }
+    int64_t count = on_host->GetTotalComponents();
+    while (count > 0) components.insert(--count);
     return components;
   }
+  const std::string& name = image.program_buffer_name();
   for (const Instruction* access :
-       FindHighLevelAccesses(*stage.program(), image)) {
+       FindHighLevelAccesses(*stage.program(), name)) {
     if (access->HasConstantInput(GRID_INPUT_Z)) {
       components.insert(access->ReadConstantInput(GRID_INPUT_Z));
       continue;
     }
     if ((access->Meta() & META_ACCUMULATE) != 0) {
       // Of sums, it writes all that it may add to.
-      const ProgramBuffer& buffer = *stage.program()->FindBuffer(image);
+      const ProgramBuffer& buffer = *stage.program()->FindBuffer(name);
       for (int64_t i = buffer.min_z; i <= buffer.max_z; ++i) {
         components.insert(i);
       }
@@ -117,46 +117,47 @@ std::set<int64_t> FindComponents(const PipelineStage& stage,
   return components;
 }
 
-// Whether the host has only half of each element that a program uses.
-bool AreHalves(const PipelineStage& transfer, const PipelineStage& stage,
-               const std::string& image) {
-  if (!transfer.IsDmaStage() || stage.IsDmaStage()) return false;
+// Elements of 32 bits lie in two components of 16. An image of the host that
+// has only one can be the lower half, as long as the upper one is 0.
+void VerifyWidth(const PipelineBuffer& image, const PipelineStage& transfer,
+                 const PipelineStage& stage) {
+  if (!transfer.IsDmaStage() || stage.IsDmaStage()) return;
   const auto& on_host = transfer.dma_operation()->buffer;
   const std::vector<Instruction*> accesses =
-      FindHighLevelAccesses(*stage.program(), image);
-  return on_host.has_value() && on_host->bits_per_component <= 16 &&
-         !accesses.empty() && accesses.front()->width() > 16 &&
-         !accesses.front()->IsFloatingPoint();
+      FindHighLevelAccesses(*stage.program(), image.program_buffer_name());
+  if (!on_host.has_value() || on_host->bits_per_component > 16 ||
+      accesses.empty() || accesses.front()->width() <= 16) {
+    return;
+  }
+  const Instruction& access = *accesses.front();
+  const BufferPadding& border = image.padding();
+  const bool is_extended =
+      border.method == PaddingMethod::CONSTANT && border.value_or_period == 0 &&
+      !(access.is_signed() &&
+        on_host->numeric_type == common::software::BUFFER_NUMERIC_TYPE_SINT);
+  CHECK(on_host->GetTotalComponents() == 1 &&
+        (is_extended || transfer.IsOutputDmaStage()))
+      << image.program_buffer_name() << " has " << on_host->bits_per_component
+      << " bits on the host, and 32 in " << access;
 }
 
 void VerifyComponents(const PipelineBuffer& image) {
   const std::string& name = image.program_buffer_name();
-  // Then the upper halves are 0.
-  const common::hardware::BufferPadding& border = image.padding();
-  const bool is_extended =
-      border.method == common::hardware::PaddingMethod::CONSTANT &&
-      border.value_or_period == 0;
   for (const PipelineStage* writer : image.writers()) {
-    const std::set<int64_t> written = FindComponents(*writer, name);
+    const std::set<int64_t> written = FindComponents(*writer, image);
     for (const PipelineStage* reader : image.readers()) {
-      const std::set<int64_t> read = FindComponents(*reader, name);
+      VerifyWidth(image, *writer, *reader);
+      VerifyWidth(image, *reader, *writer);
+      const std::set<int64_t> read = FindComponents(*reader, image);
       if (written.empty() || read.empty()) continue;
       // The host may leave room for more than it gets.
       const auto& [used, given] = reader->IsDmaStage()
                                       ? std::tie(written, read)
                                       : std::tie(read, written);
-      const bool reads_halves = AreHalves(*writer, *reader, name);
-      const bool writes_halves = AreHalves(*reader, *writer, name);
       for (const int64_t component : used) {
         CHECK(given.count(component) != 0)
             << name << " has no component " << component << " between "
             << *writer << " and " << *reader;
-        // The lower half of the first one may be all that the host wants.
-        CHECK((!reads_halves ||
-               given.count(2 * component + (is_extended ? 0 : 1)) != 0) &&
-              (!writes_halves || given.count(2 * component) != 0))
-            << name
-            << " has 16 bits or less on the host, and 32 in the program";
       }
     }
   }

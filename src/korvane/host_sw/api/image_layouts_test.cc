@@ -237,6 +237,75 @@ TEST(TiledImagesTest, AreReadAndOnNewerOnesWritten) {
   }
 }
 
+struct NarrowImage {
+  const char* name;
+  HostImage::Options input;
+  HostImage::Options output;
+  bool is_possible;
+};
+
+class NarrowImagesTest : public testing::TestWithParam<NarrowImage> {};
+
+// Two components of 16 bits are one of 32. Of those, the host only has the
+// first.
+TEST_P(NarrowImagesTest, AreRightOrRefusedWherePixelsHave32Bits) {
+  const NarrowImage& narrow = GetParam();
+  const SummingGraph summing;
+  constexpr int32_t kWidth = 72, kHeight = 40;
+  HostImage input(IMX_DMA_INPUT_NODE, kWidth, kHeight, narrow.input);
+  const HostImage output(IMX_DMA_OUTPUT_NODE, kWidth, kHeight, narrow.output);
+  const char* const modifiers =
+      narrow.input.type == IMX_INT16 ? ".s.b32" : ".b32";
+  const base::LogCapture log;
+  const CompiledGraphPtr graph = summing.Compile(
+      CreateGraph({absl::StrCat("[add]\n!visa\ninput", modifiers,
+                                " t0 <- __in[x+1][y][0];\nadd", modifiers,
+                                " t0 <- t0, 1;\noutput", modifiers,
+                                " __out[x][y][0] <- t0;\nterminate;\n")},
+                  {"__in", "__out"}, {input.node(), output.node()}));
+  ASSERT_EQ(graph != nullptr, narrow.is_possible);
+  if (graph == nullptr) {
+    EXPECT_THAT(log.Errors(), Contains(HasSubstr("and 32 in")));
+    return;
+  }
+  std::vector<uint8_t> pixels = input.Read<uint8_t>();
+  for (size_t i = 0; i < pixels.size(); ++i) pixels[i] = i % 251;
+  input.Write(pixels);
+  ASSERT_TRUE(RunGraph(graph.get(), {input.binding(), output.binding()}));
+  const auto value = [](const std::vector<uint8_t>& bytes,
+                        const HostImage::Options& image, int32_t pixel) {
+    uint32_t bits = 0;
+    const int32_t size = NumericTypeSizeInBytes(image.type);
+    std::memcpy(&bits, &bytes[pixel * size], size);
+    return bits;
+  };
+  const std::vector<uint8_t> result = output.Read<uint8_t>();
+  for (int32_t i = 0; i < kWidth * kHeight; ++i) {
+    const bool is_inside = (i + 1) % kWidth != 0;
+    EXPECT_EQ(value(result, narrow.output, i),
+              (is_inside ? value(pixels, narrow.input, i + 1) : 0) + 1)
+        << i;
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Images, NarrowImagesTest,
+    testing::Values(
+        NarrowImage{"Bytes",
+                    {0, 0, 0, 0, false, 1, IMX_UINT8},
+                    {0, 0, 0, 0, false, 1, IMX_UINT32},
+                    true},
+        NarrowImage{"Words", {}, {}, true},
+        NarrowImage{"WithASign",
+                    {0, 0, 0, 0, false, 1, IMX_INT16},
+                    {0, 0, 0, 0, false, 1, IMX_INT32},
+                    false},
+        NarrowImage{"WithABorder", {0, 0, 0, 7}, {}, false},
+        NarrowImage{"WithRepeatedEdges", {0, 0, 0, 0, true}, {}, false},
+        NarrowImage{"InputOfTwoPlanes", {0, 0, 0, 0, false, 2}, {}, false},
+        NarrowImage{"OutputOfTwoPlanes", {}, {0, 0, 0, 0, false, 2}, false}),
+    [](const auto& info) { return std::string(info.param.name); });
+
 // There, the row above the first one is in the same block of pixels.
 TEST(CroppedImagesTest, MustNotBeginWithinABlockWhereTheirPaddingIsRead) {
   constexpr int32_t kSize = 40;
