@@ -45,8 +45,19 @@ std::unique_ptr<Program> MakeFilter(int64_t instructions) {
                   number(instructions - 1) + ";\nterminate;\n");
 }
 
+// The mean of blocks of pixels, all of which a lane has at once.
+std::unique_ptr<Program> MakeBlockMean(int64_t length) {
+  const std::string size = std::to_string(length);
+  return ReadCode("mov t0 <- 0;\nloop st0 <- 0, " + size +
+                  ", 1;\nloop st1 <- 0, " + size + ", 1;\ninput t1 <- __in[x*" +
+                  size + "+st0][y*" + size +
+                  "+st1][0];\nadd t0 <- t0, t1;\nendloop;\nendloop;\n"
+                  "output __out[x][y][0] <- t0;\nterminate;\n");
+}
+
 // Prints the slowest stages besides the sum.
-void BM_TranslateFilter(benchmark::State& state) {
+void BM_Translate(benchmark::State& state,
+                  std::unique_ptr<Program> (*make)(int64_t)) {
   using Clock = std::chrono::steady_clock;
   const common::hardware::StencilProcessorDescription processor;
   TranslatorOptions options;
@@ -54,7 +65,7 @@ void BM_TranslateFilter(benchmark::State& state) {
   std::map<std::string, double> milliseconds;
   for (auto _ : state) {
     state.PauseTiming();
-    const std::unique_ptr<Program> program = MakeFilter(state.range(0));
+    const std::unique_ptr<Program> program = make(state.range(0));
     PrepareVisaProgram(program.get(), processor, options);
     Translation translation = {program.get(), processor, options};
     state.ResumeTiming();
@@ -78,8 +89,12 @@ void BM_TranslateFilter(benchmark::State& state) {
     std::cerr << name << " " << time << " ms\n";
   }
 }
-BENCHMARK(BM_TranslateFilter)
+BENCHMARK_CAPTURE(BM_Translate, Filter, MakeFilter)
     ->Arg(5000)
+    ->Iterations(1)
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(BM_Translate, BlockMean, MakeBlockMean)
+    ->Arg(8)
     ->Iterations(1)
     ->Unit(benchmark::kMillisecond);
 

@@ -5,6 +5,7 @@
 #include <limits>
 #include <set>
 #include <tuple>
+#include <unordered_map>
 #include <utility>
 
 #include "absl/functional/function_ref.h"
@@ -494,6 +495,21 @@ bool RegisterAllocator::AllocateInput(int index, int32_t number) {
 std::vector<int32_t> RegisterAllocator::GetDemand(
     const RegisterConstraints::Answer& group, const RegisterFile& file) const {
   std::vector<int32_t> demand(file.registers().count);
+  // Whole groups are looked up at once: those of windows are large.
+  std::unordered_map<const Operand*, std::optional<int32_t>> numbers;
+  const auto find_number = [&](Operand* operand) {
+    const auto known = numbers.find(operand);
+    if (known != numbers.end()) return known->second;
+    const RegisterConstraints::Answer answer = constraints_.Find(operand);
+    for (const auto& [member, distance] : answer.members) {
+      if (answer.number.has_value()) {
+        numbers[member] = *answer.number + distance;
+      } else {
+        numbers[member] = std::nullopt;
+      }
+    }
+    return answer.number;
+  };
   for (const auto& [member, distance] : group.members) {
     if (member->producer() == nullptr) continue;
     const ConflictGraph::Conflicts* const conflicts =
@@ -505,7 +521,7 @@ std::vector<int32_t> RegisterAllocator::GetDemand(
           settled_.count(other->id()) > 0) {
         continue;
       }
-      const std::optional<int32_t> number = constraints_.Find(other).number;
+      const std::optional<int32_t> number = find_number(other);
       if (!number.has_value()) continue;
       const int32_t wanted = *number - distance;
       if (wanted >= 0 && wanted < file.registers().count) {
