@@ -211,7 +211,13 @@ void TableLookupLowering::ShiftBlockConstants() {
 Instruction* TableLookupLowering::LowerConstantLoad(
     Instruction* ldc, const ProgramBuffer& buffer) {
   if (buffer.size == 0) return LoadFromPage(ldc, buffer);
-  return Emitter(ldc).Make(OPCODE_ldu, {ElementAddress(ldc, buffer)});
+  Operand* const address = ElementAddress(ldc, buffer);
+  if (ldc->Output(0)->IsScalar()) {
+    return Emitter(ldc).Make(OPCODE_ldu, {address});
+  }
+  return Emitter(ldc).Make(
+      OPCODE_mov,
+      {Emitter(ldc).Into(OPERAND_REGISTER_ScalarTemp, OPCODE_ldu, {address})});
 }
 
 // A page is loaded once in a block, and its entries are read in pairs.

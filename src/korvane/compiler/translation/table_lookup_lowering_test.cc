@@ -174,6 +174,12 @@ TEST(ConstantTableTest, LiesInScalarMemory) {
   CheckPass(pass_case);
 }
 
+TEST(ConstantTableTest, GoesToLanesThroughAScalar) {
+  PassCase pass_case = PassCaseFor("set st0 <- 3; ldc t9 <- __constants, st0;");
+  pass_case.code = ContainsRegex("ldu st([0-9]+) <-[^;]*;\nmov t9 <- st");
+  CheckPass(pass_case);
+}
+
 // The second pair of the page is read once.
 TEST(ConstantTableTest, ComesInPagesIfItIsLarge) {
   TranslatorOptions options;
