@@ -1,5 +1,6 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/CompactVec.h"
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/DotProduct.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Field.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Version.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/CompactCodes.h"
@@ -84,6 +85,14 @@ float ets_CompactVec::operator*(const ets_CompactVec& vecA) const {
     throw ert_Error(
         "%s:\nVectors have different size\n",
         "float ets_CompactVec::operator*( const ets_CompactVec& vecA )");
+  }
+  // Codes of 8 bits are bytes. The sum of more products could overflow.
+  if (bitsE == 8 && vecA.bitsE == 8 && sizeE <= 131071) {
+    const double sum =
+        65536.0 * ebs_dotProduct(
+                      reinterpret_cast<const int8*>(dataArrE.data),
+                      reinterpret_cast<const int8*>(vecA.dataArrE.data), sizeE);
+    return static_cast<float>(sum * bwdFactorE * vecA.bwdFactorE);
   }
   ets_CodeReader codes(dataArrE.data, bitsE);
   ets_CodeReader otherCodes(vecA.dataArrE.data, vecA.bitsE);

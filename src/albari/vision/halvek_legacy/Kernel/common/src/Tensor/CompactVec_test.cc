@@ -61,15 +61,26 @@ TEST(CompactVecTest, MultipliesLikeTheExpandedVectors) {
   const ets_FloatVec other = wave(40).part(37, 3);
   for (int32 bits = 2; bits <= 16; ++bits) {
     const ets_CompactVec compact(vec, bits);
-    const ets_CompactVec otherCompact(other, 18 - bits);
     EXPECT_NEAR(compact.dotProduct(other.data), expanded(compact).dotPrd(other),
                 1e-3);
-    EXPECT_NEAR(compact * otherCompact,
-                expanded(compact).dotPrd(expanded(otherCompact)), 1e-3);
+    for (const int32 otherBits : {bits, 18 - bits}) {
+      const ets_CompactVec otherCompact(other, otherBits);
+      EXPECT_NEAR(compact * otherCompact,
+                  expanded(compact).dotPrd(expanded(otherCompact)), 1e-3);
+    }
   }
   EXPECT_THAT(
       errorOf([&] { ets_CompactVec(vec, 8) * ets_CompactVec(wave(3), 8); }),
       testing::HasSubstr("Vectors have different size"));
+}
+
+TEST(CompactVecTest, MultipliesLongVectors) {
+  constexpr int32 kSize = 200000;
+  ets_FloatVec ones;
+  ones.size(kSize, false);
+  ones.fill(1);
+  const ets_CompactVec compact(ones, 8);
+  EXPECT_NEAR(compact * compact, kSize, 0.1);
 }
 
 TEST(CompactVecTest, KeepsItsBitsForTheNextVector) {
