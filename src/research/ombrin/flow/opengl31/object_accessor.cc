@@ -202,7 +202,12 @@ RewriteStatus ObjectAccessor::Rewrite(const std::string& reference,
       object.object_type == ObjectType::kTexture
           ? PlaceInTexture(object, element.indices)
           : PlaceInBuffer(element.name, object, element.indices);
-  if (place.empty()) return Fail("WRONG_NUMBER_OF_INDICES", output);
+  // Buffers are written with one index.
+  const bool has_too_many = sides.size() == 2 && element.indices.size() > 1 &&
+                            object.object_type == ObjectType::kBuffer;
+  if (place.empty() || has_too_many) {
+    return Fail("WRONG_NUMBER_OF_INDICES", output);
+  }
   *output += sides.size() == 1 ? Load(element.name, object, place)
                                : Store(element.name, object, place,
                                        absl::StripAsciiWhitespace(sides[1]));

@@ -87,6 +87,8 @@ TEST(ObjectAccessorTest, FindsElementsOfBuffersAndTextures) {
        "error WRONG_NUMBER_OF_INDICES"},
       {"out[i, j] = a", "error WRONG_NUMBER_OF_INDICES",
        "error WRONG_NUMBER_OF_INDICES"},
+      {"plane[i, j] = a", "error WRONG_NUMBER_OF_INDICES",
+       "imageStore(plane, ivec2(i,  j), a)"},
       {"other[i]", "unknown", "unknown"},
       {" ", "unknown", "unknown"},
       {"line", "error UNABLE_TO_PARSE_INDEXED_ELEMENT",
