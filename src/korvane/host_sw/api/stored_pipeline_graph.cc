@@ -458,9 +458,9 @@ class PipelineLoader {
     } else {
       record->type = korvane::IO_ACCUMULATOR;
     }
-    const auto set_offsets = [is_read](const proto::Range& stored,
-                                       BufferAxis* axis) {
-      if (is_read || axis->write_offsets.IsEmpty()) {
+    const auto set_offsets = [is_read, record](const proto::Range& stored,
+                                               BufferAxis* axis) {
+      if (is_read || record->type == korvane::IO_OUTPUT) {
         axis->min_offset = stored.start();
         axis->max_offset = stored.end();
       }

@@ -39,6 +39,20 @@ TEST(StoredPipelineGraphTest, ComesBack) {
   EXPECT_EQ(PipelineToProto(pipeline).DebugString(), stored.DebugString());
 }
 
+// Where a stage reads back what it writes, it has an edge for both.
+TEST(StoredPipelineGraphTest, EdgesComeInAnyOrder) {
+  const korvane::TestPipeline pipeline = mapping::MakeImagePipeline(
+      mapping::SumStage("a", {{"__in"}, {"__out", -1, -1}}, "__out"), 48, 64);
+  const proto::PipelineGraph stored = PipelineToProto(*pipeline);
+  proto::PipelineGraph reversed = stored;
+  std::reverse(reversed.mutable_edge()->begin(),
+               reversed.mutable_edge()->end());
+  const auto bundle = ProtoToPipeline(reversed);
+  ASSERT_TRUE(bundle.ok()) << bundle.status();
+  EXPECT_EQ(PipelineToProto((*bundle)->pipeline).DebugString(),
+            stored.DebugString());
+}
+
 // Only readers must tell what they use.
 TEST(StoredPipelineGraphTest, WritersNeedNoRegion) {
   const proto::PipelineGraph stored = StorePipeline();
