@@ -356,18 +356,23 @@ TEST_F(GraphCompilationTest, OnlyCutsImagesWithStripes) {
   EXPECT_EQ(Compile([](auto*) {}, Images(200, 48, 64)), IMX_FAILURE);
 }
 
-// Unless told, it is -1. Eight can read there.
-TEST_F(GraphCompilationTest, NeedsTheNumberOfConsumersOfASharedLineBuffer) {
-  const Images images(64, 48);
-  ImxNode input = *images.nodes()[0];
-  input.overrides.has_linebuffer_num_consumers = 1;
-  for (const int32_t count : {-1, 0, 1, 8, 9, 256}) {
-    input.overrides.linebuffer_num_consumers = count;
-    const GraphPtr graph =
-        CreateGraph({korvane::mapping::SumStage("sum", {{"__in"}}, "__out")},
-                    {"__in", "__out"}, {&input, images.nodes()[1]});
-    EXPECT_EQ(summing_.Compile(graph) != nullptr, count >= 1 && count <= 8)
-        << count;
+// Unless told, it is -1. Eight can read there, and later chips let two line
+// buffers share their readers.
+TEST(SharedLineBufferTest, NeedsTheNumberOfItsConsumers) {
+  for (const auto& [chip, most] :
+       {std::pair(korvane::kTavik, 8), std::pair(korvane::kMirlox, 16)}) {
+    const SummingGraph summing(chip);
+    const Images images(64, 48);
+    ImxNode input = *images.nodes()[0];
+    input.overrides.has_linebuffer_num_consumers = 1;
+    for (const int32_t count : {-1, 0, 1, 8, 9, 16, 17, 256}) {
+      input.overrides.linebuffer_num_consumers = count;
+      const GraphPtr graph =
+          CreateGraph({korvane::mapping::SumStage("sum", {{"__in"}}, "__out")},
+                      {"__in", "__out"}, {&input, images.nodes()[1]});
+      EXPECT_EQ(summing.Compile(graph) != nullptr, count >= 1 && count <= most)
+          << count << " on " << NameOfChip(chip);
+    }
   }
 }
 

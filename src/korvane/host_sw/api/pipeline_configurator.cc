@@ -90,11 +90,11 @@ util::StatusOr<StripeConfig> PipelineConfigurator::Configure(
       RETURN_IF_ERROR(AddLineBuffer(*buffer, slice->first.second, &config));
     }
   }
-  RETURN_IF_ERROR(korvane::ChainLineBuffers(ipu_.lbp_desc, &config));
-  RETURN_IF_ERROR(CheckChains(config));
   for (const auto& node : graph_.transfer_nodes) {
     RETURN_IF_ERROR(ApplyOverrides(node, &config)) << "of " << node.name;
   }
+  RETURN_IF_ERROR(korvane::ChainLineBuffers(ipu_.lbp_desc, &config));
+  RETURN_IF_ERROR(CheckChains(config));
   return config;
 }
 
@@ -310,8 +310,11 @@ util::Status PipelineConfigurator::ApplyOverrides(
     return util::OkStatus();
   }
   const int32_t num_consumers = overrides.linebuffer_num_consumers;
+  const int32_t num_line_buffers =
+      ipu_.lbp_desc.lbp_version < common::hardware::LbpVersion::MIRLOX ? 1 : 2;
   if (num_consumers < 1 ||
-      num_consumers > ipu_.lbp_desc.max_num_line_buffer_consumers) {
+      num_consumers >
+          num_line_buffers * ipu_.lbp_desc.max_num_line_buffer_consumers) {
     return util::MakeInvalidArgumentStatus()
            << "No line buffer has " << num_consumers << " consumers";
   }
