@@ -34,6 +34,7 @@ using common::hardware::TranslatorConfig;
 using imx_internal::CompileOptions;
 using imx_internal::NamedNodes;
 using korvane::Pipeline;
+using korvane::PipelineBuffer;
 using korvane::PipelineStage;
 using korvane::mapping::GraphImage;
 using korvane::translation::CompiledGraph;
@@ -120,10 +121,22 @@ util::Status AddPrograms(const Pipeline& pipeline,
   return util::OkStatus();
 }
 
+// A graph may be made without them.
+util::Status CheckInputs(const Pipeline& pipeline) {
+  for (const PipelineBuffer* buffer : pipeline.buffers()) {
+    if (buffer->IsImage() && buffer->writers().empty()) {
+      return util::MakeInvalidArgumentStatus()
+             << "Nobody gives " << buffer->program_buffer_name();
+    }
+  }
+  return util::OkStatus();
+}
+
 // The graph has its device.
 util::Status Compile(const NamedNodes& nodes,
                      const GraphCompilerOptions& options, Pipeline* pipeline,
                      ImxCompiledGraph* graph) {
+  RETURN_IF_ERROR(CheckInputs(*pipeline));
   ASSIGN_OR_RETURN(const std::vector<GraphImage> images,
                    imx_internal::DescribeGraphImages(nodes));
   ASSIGN_OR_RETURN(CompiledGraph compiled,

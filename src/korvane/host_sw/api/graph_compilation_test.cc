@@ -10,6 +10,7 @@
 #include "absl/strings/str_cat.h"
 #include "absl/strings/str_replace.h"
 #include "base/comma_locale.h"
+#include "base/log_capture.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "korvane/base/temp_folder.h"
@@ -350,6 +351,16 @@ TEST_F(GraphCompilationTest, NeedsADeviceAndPrograms) {
   ImxCompiledGraph* compiled = nullptr;
   EXPECT_EQ(ImxCompileGraph(graph.get(), &summing_.info(), &compiled),
             IMX_INVALID_ARGUMENT);
+}
+
+TEST_F(GraphCompilationTest, NeedsTheImagesOfPrograms) {
+  const GraphPtr graph = CreateGraph(
+      {korvane::mapping::SumStage("sum", {{"__in"}}, "__out")}, {}, {});
+  ASSERT_NE(graph, nullptr);
+  const base::LogCapture log;
+  EXPECT_EQ(summing_.Compile(graph), nullptr);
+  EXPECT_THAT(log.Errors(),
+              testing::Contains(testing::HasSubstr("Nobody gives __in")));
 }
 
 TEST_F(GraphCompilationTest, OnlyCutsImagesWithStripes) {

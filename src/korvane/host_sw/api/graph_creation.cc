@@ -6,7 +6,6 @@
 #include "base/log.h"
 #include "korvane/compiler/common/mipi_parameter_values_calculator.h"
 #include "korvane/compiler/mapping/stage_queries.h"
-#include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/pipeline_construction.h"
 #include "korvane/compiler/representation/pipeline_parser.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
@@ -22,7 +21,6 @@
 using imx_internal::NodeKind;
 using korvane::DmaOperation;
 using korvane::Pipeline;
-using korvane::PipelineBuffer;
 
 namespace {
 
@@ -70,14 +68,7 @@ util::Status BuildPipeline(const pipeline_ir::PipelineIr& ir,
     RETURN_IF_ERROR(AddTransfer(name, *node, pipeline)) << "for " << name;
   }
   korvane::AddDmaStagesForPrograms(pipeline);
-  RETURN_IF_ERROR(korvane::FinalizePipeline(pipeline));
-  for (const PipelineBuffer* buffer : pipeline->buffers()) {
-    if (buffer->IsImage() && buffer->writers().empty()) {
-      return util::MakeInvalidArgumentStatus()
-             << "Nobody gives " << buffer->program_buffer_name();
-    }
-  }
-  return util::OkStatus();
+  return korvane::FinalizePipeline(pipeline);
 }
 
 }  // namespace
