@@ -476,7 +476,7 @@ TEST(WienerFilterQueryTest, TellsWhatTilesNeed) {
   EXPECT_THAT(Shape(level_3.output),
               ElementsAre(ElementsAre(2, 40, 1), ElementsAre(2, 34, 40)));
   EXPECT_THAT(Shape(level_3.current),
-              ElementsAre(ElementsAre(2, 8, 1), ElementsAre(2, 4, 8)));
+              ElementsAre(ElementsAre(2, 10, 1), ElementsAre(2, 4, 10)));
 
   const auto chroma = MakeQueries<uint8_t>(FindFilter("Chroma"));
   EXPECT_THAT(Shape(chroma.output),
