@@ -2,6 +2,7 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/CommonDCR.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/Module.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/API/PutImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/FStream.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/MemStream.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Path.h"
@@ -95,25 +96,20 @@ class KernelCarrier : public DataCarrier {
  private:
   // New images, because modules may still hold the old ones.
   Pixels NewImage(const Size& size, bool has_chroma) override {
+    eim_ImagePtr image;
+    image.create(has_chroma ? eim_SEGM_LC_BYTE_IMAGE : eim_BYTE_IMAGE);
+    image->size(size.width, size.height);
+    epi_putImage(image, carrier);
     Pixels pixels = {};
-    eim_ByteImagePtr luma;
-    luma.create();
-    luma->size(size.width, size.height);
-    pixels.luma = luma->begin();
-    carrier.set(epi_MAIN_BYTE_IMAGE).ptr = luma.objectPtr;
-    carrier.remove(epi_MAIN_UV_IMAGE);
+    pixels.luma = carrier.object<eim_ByteImage>(epi_MAIN_BYTE_IMAGE).begin();
     if (has_chroma) {
-      ert_TmplPtr<eim_UVByteImage> chroma;
-      chroma.create();
-      chroma->size(size.width, size.height);
-      pixels.chroma = reinterpret_cast<uint8_t*>(chroma->begin());
-      carrier.set(epi_MAIN_UV_IMAGE).ptr = chroma.objectPtr;
+      pixels.chroma = reinterpret_cast<uint8_t*>(
+          carrier.object<eim_UVByteImage>(epi_MAIN_UV_IMAGE).begin());
     }
     carrier.clearDetections();
     // Those who look for landmarks keep these two.
     carrier.remove(epi_TOOLKIT_BOUNDING_BOX);
     carrier.remove(epi_TRACK_ID);
-    carrier.setTopFlag(true);
     carrier.confidence(1);
     return pixels;
   }

@@ -5,6 +5,9 @@
 #include <vector>
 
 #include "albari/vision/face/sdk/internal/module.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/API/BckSupCnv.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/API/CopyCnv.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/API/ModuleList.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/test_module.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_util.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
@@ -46,8 +49,8 @@ TEST_F(KernelFaceLibraryTest, RunsModulesOnImages) {
   EXPECT_EQ(carrier->GetTrackId(), -1);
 }
 
-// The file of a detector that sees squares in place of faces.
-std::string SquareDetectorFile() {
+// Sees squares in place of faces.
+vde_DetectorModule SquareDetector() {
   vin_TileMergeScanTracer scan_tracer = squareTracer();
   egp_SpatialGraph model;
   model.addNode(0, {-12, 0, 0});
@@ -72,19 +75,28 @@ std::string SquareDetectorFile() {
   detector.setScaleRange(24, 24);
   vde_DetectorModule module;
   module.detector.set(detector);
-  return written(module);
+  return module;
+}
+
+constexpr int kWidth = 240;
+constexpr int kHeight = 192;
+
+// A bright square of 24 x 24 pixels on a dark ground.
+void PutSquare(int left, int top, DataCarrier* carrier) {
+  std::vector<uint8_t> pixels(kWidth * kHeight, 28);
+  for (int y = top; y < top + 24; ++y) {
+    std::fill_n(&pixels[kWidth * y + left], 24, uint8_t{228});
+  }
+  carrier->PutImage(pixels.data(), kWidth, kHeight, /*channels=*/1,
+                    /*stride=*/kWidth);
 }
 
 TEST_F(KernelFaceLibraryTest, DetectsWhatTheNetworksOfAFileSee) {
-  const std::string file = SquareDetectorFile();
+  const std::string file = written(SquareDetector());
   Module module;
   ASSERT_TRUE(module.Load(file.data(), file.size()));
-  std::vector<uint8_t> pixels(240 * 192, 28);
-  for (int y = 60; y < 84; ++y) {
-    std::fill_n(&pixels[240 * y + 84], 24, uint8_t{228});
-  }
   const auto carrier = GetFaceLibrary()->NewCarrier();
-  carrier->PutImage(pixels.data(), 240, 192, /*channels=*/1, /*stride=*/240);
+  PutSquare(84, 60, carrier.get());
   ASSERT_TRUE(module.Process(*carrier));
   ASSERT_TRUE(module.NextResult(carrier.get()));
   const auto graph = carrier->GetLandmark(1);
@@ -94,9 +106,36 @@ TEST_F(KernelFaceLibraryTest, DetectsWhatTheNetworksOfAFileSee) {
 
   // Another image has nothing of that.
   EXPECT_TRUE(carrier->GetBoundingBox().has_value());
-  carrier->PutImage(pixels.data(), 240, 192, /*channels=*/1, /*stride=*/240);
+  PutSquare(84, 60, carrier.get());
   EXPECT_FALSE(carrier->GetBoundingBox().has_value());
   EXPECT_FALSE(carrier->GetLandmark(1).has_value());
+}
+
+// Its first module leaves alone what was done before.
+TEST_F(KernelFaceLibraryTest, LooksAtEachImageOfACarrier) {
+  epi_BckSupCnv suppressor;
+  suppressor.actionType = epi_WAIVE;
+  suppressor.imageSectionType = epi_WHOLE_IMAGE;
+  suppressor.outImageId = epi_TEMP_IMAGE;
+  epi_CopyCnv copier;
+  readFrom(
+      "epi_CopyCnv epi_CopyCnv version = 2.00\n"
+      "copy epi_TEMP_IMAGE to epi_MAIN_BYTE_IMAGE\nend_of_list",
+      copier);
+  epi_ModuleList list;
+  list.append(suppressor);
+  list.append(copier);
+  list.append(SquareDetector());
+  const std::string file = written(list);
+  Module module;
+  ASSERT_TRUE(module.Load(file.data(), file.size()));
+  const auto carrier = GetFaceLibrary()->NewCarrier();
+  for (const int left : {84, 36, 132}) {
+    PutSquare(left, 60, carrier.get());
+    ASSERT_TRUE(module.Process(*carrier));
+    ASSERT_TRUE(module.NextResult(carrier.get()));
+    EXPECT_NEAR((*carrier->GetLandmark(0))[0], left, 1);
+  }
 }
 
 TEST_F(KernelFaceLibraryTest, HasNoConfidenceInOtherObjects) {

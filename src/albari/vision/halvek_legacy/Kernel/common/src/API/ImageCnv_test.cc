@@ -114,6 +114,39 @@ TEST(ImageCnvTest, PassesOnWhatIsDone) {
   expectPassedOn<epi_HstEquCnv>(&eim_ImageInfo::histogramEqualization);
 }
 
+// Hosts keep their carrier from picture to picture.
+template <typename Converter>
+void expectDoneToEach(bool eim_ImageInfo::*isDoneA, epi_DCRID outIdA) {
+  Converter converter;
+  converter.actionType = epi_WAIVE;
+  converter.imageSectionType = epi_BOUNDING_BOX;
+  converter.outImageId = outIdA;
+  epi_CommonDCR carrier = carrierWithBox({16, 0, 48, 48});
+  epi_CommonDCR first = converter.process(carrier);
+  first.unshareEntries();
+
+  eim_ByteImage next = gradient(64, 48);
+  next.mirrorX();
+  epi_putImage(next, carrier);
+  EXPECT_TRUE(first.object<eim_ImageInfo>(epi_MAIN_IMAGE_INFO).*isDoneA);
+  converter.in(carrier);
+  epi_CommonDCR fresh = carrierWithBox({16, 0, 48, 48});
+  epi_putImage(next, fresh);
+  converter.in(fresh);
+  EXPECT_TRUE(carrier.object<eim_ByteImage>(outIdA) ==
+              fresh.object<eim_ByteImage>(outIdA));
+  EXPECT_FALSE(carrier.object<eim_ByteImage>(outIdA) ==
+               first.object<eim_ByteImage>(outIdA));
+}
+
+TEST(ImageCnvTest, WorksOnEachPictureOfACarrier) {
+  for (const epi_DCRID id : {epi_MAIN_BYTE_IMAGE, epi_TEMP_IMAGE}) {
+    SCOPED_TRACE(epi_name(id));
+    expectDoneToEach<epi_BckSupCnv>(&eim_ImageInfo::backgroundSuppression, id);
+    expectDoneToEach<epi_HstEquCnv>(&eim_ImageInfo::histogramEqualization, id);
+  }
+}
+
 TEST(ImageCnvTest, IsStoredWithItsSettings) {
   epi_BckSupCnv suppression;
   suppression.outImageId = epi_TEMP_IMAGE;

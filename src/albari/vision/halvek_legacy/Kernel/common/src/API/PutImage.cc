@@ -1,6 +1,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/PutImage.h"
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/ImageInfo.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/RGBByteImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/SegmLCByteImage.h"
 
@@ -31,6 +32,14 @@ void epi_putImage(const eim_ImagePtr& imagePtrA, epi_CommonDCR& carrierA) {
         "epi_CommonDCR& operator>>( const eim_ImagePtr& imagePtrA, "
         "epi_CommonDCR& commonDCRA ): cannot assign '%s' to data carrier",
         image != nullptr ? image->classId().name : "NULL");
+  }
+  if (const auto* const info =
+          carrierA.find<eim_ImageInfo>(epi_MAIN_IMAGE_INFO)) {
+    // A new object, because results of the image before may share the old one.
+    eim_ImageInfo next = *info;
+    next.backgroundSuppression = false;
+    next.histogramEqualization = false;
+    carrierA.set(epi_MAIN_IMAGE_INFO).set(next);
   }
   carrierA.set<ebs_StringObj>(epi_IMAGE_TAG);
   carrierA.set<ebs_IntObj>(epi_IMAGE_ID);

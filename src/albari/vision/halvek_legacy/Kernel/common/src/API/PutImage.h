@@ -13,7 +13,7 @@ FACE_NAMESPACE_BEGIN
 //
 // Takes grey, segmented and RGB images; others raise. Grey and segmented ones
 // are shared if they come by pointer. Tag and id stay those of the image
-// before.
+// before; what was done to that one is still to be done to this one.
 void epi_putImage(const eim_ImagePtr& imagePtrA, epi_CommonDCR& carrierA);
 void epi_putImage(const eim_Image& imageA, epi_CommonDCR& carrierA);
 
