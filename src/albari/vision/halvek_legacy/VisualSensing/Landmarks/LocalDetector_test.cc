@@ -340,6 +340,51 @@ TEST(SingleLocalDetectorTest, PutsItsGraphOnThePart) {
               EndsWith("lead nowhere"));
 }
 
+// A part may have landmarks that the face has not, such as the corners of an
+// eye. Here the face has its nodes 0 and 1 at (70, 73) and (90, 73), and the
+// upright face begins at (50, 50).
+TEST(SingleLocalDetectorTest, KeepsAllLandmarksWhereItSeesNothing) {
+  const struct {
+    const char* name;
+    std::vector<std::pair<int32, ets_Float2DVec>> part;
+    std::vector<ets_Float2DVec> expected;
+  } kCases[] = {
+      {"one in common",
+       {{0, {8, 8}}, {7, {8, 12}}, {8, {12, 8}}},
+       {{70, 73}, {70, 77}, {74, 73}}},
+      {"two in common, half as far apart",
+       {{7, {8, 12}}, {0, {3, 8}}, {1, {13, 8}}},
+       {{80, 81}, {70, 73}, {90, 73}}},
+      {"none in common", {{7, {8, 8}}, {8, {12, 8}}}, {{50, 50}, {54, 50}}},
+  };
+  vlf_SingleLocalDetector detector;
+  vlf_PatchImageTrafo trafo = patchTrafo();
+  trafo.depthFit = false;
+  detector.imageTrafo.set(trafo);
+  detector.feature.set(markFeature());
+  detector.minScale = 1;
+  detector.maxScale = 1.1f;
+  detector.scaleStep = 1.2f;
+  detector.stride = 1;
+  egp_SpatialGraph face = meanFace();
+  face.translate(ets_Float2DVec(80, 80 - 7));
+  for (const auto& c : kCases) {
+    SCOPED_TRACE(c.name);
+    egp_SpatialGraph part;
+    for (const auto& [id, place] : c.part) part.addNode(id, place);
+    detector.refGraph.set(part);
+    egp_SpatialGraph found;
+    EXPECT_EQ(detector.process(ground(kSize, kSize), face, found), 0);
+    ASSERT_EQ(found.nodeCount(), part.nodeCount());
+    for (int32 i = 0; i < part.nodeCount(); ++i) {
+      EXPECT_EQ(found.nodeIndex(c.part[i].first), i);
+      const ets_Float2DVec place(found.position(i));
+      EXPECT_LT((place - c.expected[i]).norm(), 0.01f)
+          << place.x << " " << place.y;
+    }
+  }
+}
+
 template <typename Detector>
 void runDamaged(const Detector& detectorA) {
   const eim_ByteImage image = threeMarks();

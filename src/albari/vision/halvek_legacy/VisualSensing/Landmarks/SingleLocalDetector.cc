@@ -22,6 +22,17 @@ constexpr char kProcess[] =
     "float vlf_SingleLocalDetector::process( const eim_Image& imageA, const "
     "egp_SpatialGraph& inGraphA, egp_SpatialGraph& outGraphA ) const )";
 
+// Puts a part where the face has it. Landmarks that the face has not go along.
+void moveToFace(const egp_SpatialGraph& faceA, egp_SpatialGraph& partA) {
+  const egp_CommonNodes common(partA, faceA);
+  if (common.indices1.size() == 0) return;
+  partA.map(ets_Float3DAlt(egp_alt(partA, faceA, ets_RIGID)));
+  for (int32 i = 0; i < common.indices1.size(); ++i) {
+    partA.position(common.indices1[i]) = faceA.position(common.indices2[i]);
+  }
+  partA.principalMat = faceA.principalMat;
+}
+
 }  // namespace
 
 // Of all windows, by their weight.
@@ -72,19 +83,15 @@ float vlf_SingleLocalDetector::process(const eim_Image& imageA,
     scan(scaled, window, scale, sums);
   }
   egp_SpatialGraph part = refGraph.object<egp_SpatialGraph>();
-  if (sums.weight > 0) {
-    const double share = 1 / sums.weight;
-    const auto scale = static_cast<float>(std::exp(sums.logScales * share));
-    const ets_Float2DVec center(sums.centers * share);
-    const ets_Float2DVec middle(window.patchWidth() * 0.5f,
-                                window.patchHeight() * 0.5f);
-    part.scale(scale, ets_Float3DVec());
-    part.translate(center - middle * scale);
-    part.map(ets_Float3DAlt(toImage));
-  } else {
-    part.subGraph(inGraphA, part.nodeIds(), egp_NODE_ID);
-    part.principalMat = inGraphA.principalMat;
-  }
+  const double share = sums.weight > 0 ? 1 / sums.weight : 1;
+  const auto scale = static_cast<float>(std::exp(sums.logScales * share));
+  const ets_Float2DVec center(sums.centers * share);
+  const ets_Float2DVec middle(window.patchWidth() * 0.5f,
+                              window.patchHeight() * 0.5f);
+  part.scale(scale, ets_Float3DVec());
+  part.translate(center - middle * scale);
+  part.map(ets_Float3DAlt(toImage));
+  if (!(sums.weight > 0)) moveToFace(inGraphA, part);
   outGraphA = graphMerger.ptr
                   ? graphMerger.object<egp_GraphMerger>().merge(inGraphA, part)
                   : part;
