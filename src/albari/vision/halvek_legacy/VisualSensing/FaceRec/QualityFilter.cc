@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/GaborCue/FFT2D.h"
@@ -28,8 +29,11 @@ void forPixelsIn(const ets_FloatPolygon& polygonA, const eim_ByteImage& imageA,
   rect.vecMax += {1, 1};
   rect = rect.intersect(imageA.rect());
   for (int32 y = rect.vecMin.y; y < rect.vecMax.y; ++y) {
+    const std::vector<float> xs = polygonA.crossings(static_cast<float>(y));
+    auto next = xs.begin();
     for (int32 x = rect.vecMin.x; x < rect.vecMax.x; ++x) {
-      if (polygonA.contains(static_cast<float>(x), static_cast<float>(y))) {
+      while (next != xs.end() && *next < static_cast<float>(x)) ++next;
+      if ((xs.end() - next) % 2 == 1) {
         function(x, y, int32{imageA.pixel(x, y)});
       }
     }

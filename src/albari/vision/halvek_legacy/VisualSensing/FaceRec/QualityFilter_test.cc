@@ -115,6 +115,24 @@ TEST(QualityFilterTest, SeesWhereFacesAreTooBright) {
   EXPECT_EQ(fair.saturationMask.pixel(18, 18), 1);
 }
 
+TEST(QualityFilterTest, LooksOnlyInsideTheOutline) {
+  egp_SpatialGraph face;
+  int32 id = 0;
+  for (const auto& [x, y] : {std::pair(30, 3), {61, 25}, {40, 59}, {6, 41}}) {
+    face.addNode(id++, {static_cast<float>(x), static_cast<float>(y), 0});
+  }
+  const ets_FloatPolygon outline = face.convexHull();
+  const vfr_FaceQuality quality = measure(
+      filter(), imageOf([&](int32 x, int32 y) {
+        return outline.contains(static_cast<float>(x), static_cast<float>(y))
+                   ? 100 + y
+                   : 200;
+      }),
+      face);
+  EXPECT_EQ(quality.minGrey, 103);
+  EXPECT_EQ(quality.maxGrey, 159);
+}
+
 TEST(QualityFilterTest, LooksOnlyAtThePicture) {
   vfr_QualityFilter curious = filter();
   curious.outputFurtherInfo = true;
