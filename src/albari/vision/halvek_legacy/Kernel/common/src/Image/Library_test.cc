@@ -6,7 +6,17 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Catalogue.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectRef.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/AbsPhaseImage.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/ComplexImage.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/FloatImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/Image.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/IntImage.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/RGBByteImage.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/SegmLCByteImage.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/ShortImage.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/StereoImage.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/UVByteImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/test_util.h"
 
 FACE_NAMESPACE_BEGIN
@@ -14,6 +24,21 @@ FACE_NAMESPACE_BEGIN
 namespace {
 
 using testing::HasSubstr;
+
+// Pixels have no value before.
+void fillWithZeros(eim_Image& imageA) {
+  eim_visit<eim_AbsPhaseImage, eim_ByteImage, eim_ComplexImage, eim_FloatImage,
+            eim_IntImage, eim_RGBByteImage, eim_ShortImage, eim_UVByteImage>(
+      imageA, [](auto& image) { image.fill({}); });
+  eim_visit<eim_SegmLCByteImage>(imageA, [](auto& image) {
+    fillWithZeros(image.yImage());
+    fillWithZeros(image.uvImage());
+  });
+  eim_visit<eim_StereoImage>(imageA, [](auto& image) {
+    fillWithZeros(image.left());
+    fillWithZeros(image.right());
+  });
+}
 
 TEST(ImageLibraryTest, CreatesObjectsThatAreClonedAndStored) {
   std::string created;
@@ -29,8 +54,9 @@ TEST(ImageLibraryTest, CreatesObjectsThatAreClonedAndStored) {
     EXPECT_EQ(ptr->classId().number, number);
     EXPECT_EQ(ptr->refCount, 1);
     EXPECT_EQ(ptr->clone()->classId().number, number);
-    if (ebs_cast<eim_Image>(*ptr) != nullptr) {
-      ebs_cast<eim_Image>(*ptr)->size(4, 2);
+    if (auto* const image = ebs_cast<eim_Image>(*ptr)) {
+      image->size(4, 2);
+      fillWithZeros(*image);
     }
     for (const esm_IOType ioType : {esm_IO_TEXT, esm_IO_BINARY}) {
       if (ptr->classId().name == std::string("eim_PyramidalImage")) {
