@@ -238,28 +238,42 @@ bool IsaInstructionParser::ParseNumberedWord(Operand** operand) {
 
 // [x], [x*2+1], [x/2] or [(x*2+1)/2]
 bool IsaInstructionParser::ParseCoordinate(Operands* operands, bool* is_plain) {
+  const IsaToken start = text_.token();
+  if (!text_.Expect('[')) return false;
+  return ParseQuotient(operands, is_plain) ||
+         text_.Fail(absl::StrCat("syntax error: ", text_.Quote(start, ']'),
+                                 " is no place like [x+-1], [x*2+st0], [x/2] "
+                                 "or [(x*3+1)/2]"));
+}
+
+bool IsaInstructionParser::ParseQuotient(Operands* operands, bool* is_plain) {
   Operand* value;
   Operand* factor = program_.GetConstantOperand(1);
   Operand* offset = program_.GetConstantOperand(0);
   Operand* divisor = program_.GetConstantOperand(1);
-  if (!text_.Expect('[')) return false;
   const bool has_parentheses = text_.Accept('(');
-  if (!ParseSingleOperand(&value)) return false;
+  if (!ParseWhole(&value)) return false;
   if (is_plain != nullptr)
     *is_plain = !has_parentheses && text_.token().Is(']');
   if (!has_parentheses && text_.Accept('/')) {
-    if (!ParseSingleOperand(&divisor)) return false;
+    if (!ParseWhole(&divisor)) return false;
   } else {
-    if (text_.Accept('*') && !ParseSingleOperand(&factor)) return false;
+    if (text_.Accept('*') && !ParseWhole(&factor)) return false;
     if (has_parentheses && !text_.token().Is('+')) return text_.FailAtToken();
-    if (text_.Accept('+') && !ParseSingleOperand(&offset)) return false;
-    if (has_parentheses && !(text_.Expect(')') && text_.Expect('/') &&
-                             ParseSingleOperand(&divisor))) {
+    if (text_.Accept('+') && !ParseWhole(&offset)) return false;
+    if (has_parentheses &&
+        !(text_.Expect(')') && text_.Expect('/') && ParseWhole(&divisor))) {
       return false;
     }
   }
   operands->insert(operands->end(), {value, factor, offset, divisor});
   return text_.Expect(']');
+}
+
+// Only the bits of a fraction would be left, such as 15872 for 1.5.
+bool IsaInstructionParser::ParseWhole(Operand** operand) {
+  return text_.token().type == IsaToken::kFloat ? text_.FailAtToken()
+                                                : ParseSingleOperand(operand);
 }
 
 // [x][y][0] or [5]
@@ -272,10 +286,13 @@ bool IsaInstructionParser::ParsePlace(Operands* operands) {
     return true;
   }
   operands->insert(operands->end(), column.begin(), column.end());
+  if (!ParseCoordinate(operands)) return false;
+  const IsaToken start = text_.token();
+  if (!text_.Expect('[')) return false;
   Operand* component;
-  if (!ParseCoordinate(operands) || !text_.Expect('[') ||
-      !ParseSingleOperand(&component) || !text_.Expect(']')) {
-    return false;
+  if (!ParseWhole(&component) || !text_.Expect(']')) {
+    return text_.Fail(absl::StrCat("syntax error: ", text_.Quote(start, ']'),
+                                   " is no component like [1] or [st0]"));
   }
   operands->push_back(component);
   return true;

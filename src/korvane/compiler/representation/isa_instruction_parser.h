@@ -35,6 +35,8 @@ class IsaInstructionParser {
   bool ParseNumberedWord(Operand** operand);
   // Appends the value, its factor, an offset and a divisor. Plain is "[x]".
   bool ParseCoordinate(Operands* operands, bool* is_plain = nullptr);
+  bool ParseQuotient(Operands* operands, bool* is_plain);
+  bool ParseWhole(Operand** operand);
   // Behind a buffer or table.
   bool ParsePlace(Operands* operands);
 

@@ -186,7 +186,14 @@ INSTANTIATE_TEST_SUITE_P(
         ErrorCase{"PairBehindModifier", "mad.b32.add t0 <- t1;",
                   "Line 3: syntax error"},
         ErrorCase{"QuotientInSum", "input t0 <- 0[x+1/2][y][0];",
-                  "Line 3: syntax error"},
+                  "Line 3: syntax error: [x+1/2] is no place like [x+-1], "
+                  "[x*2+st0], [x/2] or [(x*3+1)/2]"},
+        ErrorCase{"ScaleWithFraction", "input t0 <- 0[x*1.5][y][0];",
+                  "Line 3: syntax error: [x*1.5] is no place like [x+-1], "
+                  "[x*2+st0], [x/2] or [(x*3+1)/2]"},
+        ErrorCase{"SumAsComponent", "input t0 <- 0[x][y][st0+1];",
+                  "Line 3: syntax error: [st0+1] is no component like [1] or "
+                  "[st0]"},
         ErrorCase{"TableWithProduct", "lut t0 <- __b[t1*2];",
                   "Line 3: syntax error"},
         ErrorCase{"HugeNumber", "\nset t0 <- 99999999999999999999;",

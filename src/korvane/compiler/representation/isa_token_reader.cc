@@ -1,5 +1,7 @@
 #include "korvane/compiler/representation/isa_token_reader.h"
 
+#include <cstddef>
+
 #include "absl/strings/str_cat.h"
 
 namespace korvane {
@@ -75,6 +77,14 @@ bool IsaTokenReader::ReadModifier(InstructionModifiers* modifiers) {
   if (!modifiers->HasRoomFor(modifier)) return Fail("Two sizes or precisions");
   modifiers->Add(modifier);
   return true;
+}
+
+std::string IsaTokenReader::Quote(const IsaToken& first, char last) const {
+  const std::string_view rest =
+      text_.substr(static_cast<size_t>(first.text.data() - text_.data()));
+  const std::string_view line = rest.substr(0, rest.find('\n'));
+  const size_t end = line.find(last);
+  return std::string(end < line.size() ? line.substr(0, end + 1) : line);
 }
 
 bool IsaTokenReader::Fail(int32_t line, const std::string& message) {

@@ -22,7 +22,9 @@ namespace korvane {
 class IsaTokenReader {
  public:
   // The text must outlive the reader.
-  explicit IsaTokenReader(std::string_view text) : scanner_(text) { Advance(); }
+  explicit IsaTokenReader(std::string_view text) : text_(text), scanner_(text) {
+    Advance();
+  }
 
   // The next one, not read yet.
   const IsaToken& token() const { return token_; }
@@ -53,12 +55,15 @@ class IsaTokenReader {
   bool FailAtToken(const char* message = "syntax error") {
     return Fail(token_.line, message);
   }
+  // What stands there from a punctuation to another one in the same line.
+  std::string Quote(const IsaToken& first, char last) const;
   // "Line 3: syntax error". Empty if nothing has failed.
   const std::string& error() const { return error_; }
 
  private:
   bool Fail(int32_t line, const std::string& message);
 
+  const std::string_view text_;
   IsaScanner scanner_;
   IsaToken token_;
   int32_t statement_line_ = 1;
