@@ -21,6 +21,13 @@ int64_t CountRounds(const Program& program, const Instruction& loop,
   return static_cast<int64_t>(range + 1) * std::max<int64_t>(around.back(), 1);
 }
 
+// Lowered loops still have bounds in place of their counter.
+bool IsLoop(const Program& program, const Instruction& start) {
+  return start.Opcode() == OPCODE_loop ||
+         (start.Opcode() == OPCODE_block_start &&
+          program.inferred_values().HasBounds(start.Output(kLoopCounter)));
+}
+
 }  // namespace
 
 ProgramResources AnalyzeResources(const Program& program) {
@@ -28,19 +35,20 @@ ProgramResources AnalyzeResources(const Program& program) {
   int64_t cycles = 0;
   // Of the loops around a word, innermost last.
   std::vector<int64_t> rounds = {0};
+  std::vector<bool> blocks;  // Whether each is a loop.
   for (const Instruction* word : program.instructions()) {
     for (const Instruction* part : word->Children()) {
-      if (part->Opcode() == OPCODE_loop) {
-        rounds.push_back(CountRounds(program, *part, rounds));
-      }
+      if (!part->IsBlockStart()) continue;
+      blocks.push_back(IsLoop(program, *part));
+      if (blocks.back()) rounds.push_back(CountRounds(program, *part, rounds));
     }
     resources.profile.push_back(
         {static_cast<int32_t>(rounds.size()), rounds.back(), word});
     cycles += rounds.back();
     for (const Instruction* part : word->Children()) {
-      if (part->Opcode() == OPCODE_endloop && rounds.size() > 1) {
-        rounds.pop_back();
-      }
+      if (!part->IsBlockEnd() || blocks.empty()) continue;
+      if (blocks.back()) rounds.pop_back();
+      blocks.pop_back();
     }
   }
 

@@ -91,6 +91,32 @@ terminate;
   EXPECT_THAT(program->ToString(), testing::HasSubstr("interrupt"));
 }
 
+int64_t CountCycles(int rounds) {
+  TranslatorOptions options;
+  options.dump_path.clear();
+  options.print_profile = true;
+  const auto program = ReadCode(absl::StrCat(
+      "input t0 <- __in[x][y][0];\nloop st0 <- 0, ", rounds,
+      ", 1;\nmul t0 <- t0, 3;\nslt sp0 <- st0, 5;\nif <- sp0;\n"
+      "add t0 <- t0, st0;\nendif;\nendloop;\noutput __out[x][y][0] <- t0;\n"
+      "terminate;\n"));
+  PrepareVisaProgram(program.get(), {}, options);
+  EXPECT_TRUE(TranslateProgram(program.get(), {}, options).ok());
+  for (const std::string& comment : program->comments()) {
+    constexpr char kCycles[] = "cycles:";
+    const size_t place = comment.find(kCycles);
+    if (comment.find("Resources") == std::string::npos) continue;
+    return std::stoll(comment.substr(place + sizeof(kCycles) - 1));
+  }
+  return -1;
+}
+
+TEST(TranslatorTest, EstimatesTheCyclesOfLoops) {
+  const int64_t ten_rounds = CountCycles(10);
+  EXPECT_GE(ten_rounds, 30);
+  EXPECT_EQ(CountCycles(30), 3 * ten_rounds);
+}
+
 // A filter that reads 5 x 5 pixels.
 std::string MakeFilter() {
   std::string code = "mov t0 <- 0;\n";

@@ -50,7 +50,8 @@ Bounds GetBounds(const Program& program, Operand* operand) {
                                : program.inferred_values().GetBounds(operand);
 }
 
-void LowerStart(Instruction* start, Operand* skip) {
+// Returns the new start.
+Instruction* LowerStart(Instruction* start, Operand* skip) {
   const Instruction* const end = GetBlockHandleTarget(start);
   const Program* const program = start->program();
   std::vector<Instruction*> inside;
@@ -62,6 +63,7 @@ void LowerStart(Instruction* start, Operand* skip) {
   Instruction* const lowered =
       Lower(start, OPCODE_block_start, CreateNull(), skip);
   for (Instruction* instruction : inside) instruction->set_block_head(lowered);
+  return lowered;
 }
 
 void LowerLoop(Instruction* loop) {
@@ -80,9 +82,15 @@ void LowerLoop(Instruction* loop) {
   const Program& program = *loop->program();
   const bool runs_at_least_once =
       GetBounds(program, start).max < GetBounds(program, limit).min;
-  LowerStart(loop, runs_at_least_once ? CreateFalse()
-                                      : Branch(loop, Compute(loop, OPCODE_sle,
-                                                             {limit, start})));
+  const Bounds counter =
+      program.inferred_values().GetBounds(loop->Output(kLoopCounter));
+  const Instruction* const lowered = LowerStart(
+      loop, runs_at_least_once
+                ? CreateFalse()
+                : Branch(loop, Compute(loop, OPCODE_sle, {limit, start})));
+  // Tells how often the block runs. Other blocks have no counter there.
+  lowered->program()->inferred_values().SetBounds(lowered->Output(kLoopCounter),
+                                                  counter);
 }
 
 void LowerEndloop(Instruction* endloop) {

@@ -7,7 +7,8 @@ namespace korvane::translation {
 
 // Makes a block_start and a block_end of every loop and if. These have a
 // predicate to skip the block and one to repeat it, and leave values where they
-// are: from here on, what a block carries must stay in its registers.
+// are: from here on, what a block carries must stay in its registers. A block
+// that was a loop keeps the counter's bounds in place of the counter.
 class LowerLoops final : public BaseTranslation {
  public:
   using BaseTranslation::BaseTranslation;
