@@ -3,9 +3,34 @@
 #include <optional>
 
 #include "base/log.h"
+#include "korvane/compiler/representation/pipeline_stage.h"
 #include "korvane/host_sw/api/parameter_type.h"
 
 namespace imx_internal {
+namespace {
+
+using korvane::SymbolInfo;
+
+// Whether programs may be compiled for a value of this name. They may also know
+// it as a label, as an image, or as a parameter of each job.
+bool CheckName(const std::string& name, const korvane::Pipeline& pipeline) {
+  for (const korvane::PipelineStage* stage : pipeline.compute_stages()) {
+    const korvane::Program& program = *stage->program();
+    if (!program.HasSymbol(name)) continue;
+    const SymbolInfo& symbol = program.symbol_table().GetSymbol(name);
+    if (symbol.kind == korvane::SYMBOL_EXTERNAL && !symbol.store_in_buffer) {
+      continue;
+    }
+    LOG(ERROR) << "No program can be compiled for a value of " << name << ": "
+               << program.name() << " knows it as "
+               << (symbol.store_in_buffer ? "a parameter that each job gives it"
+                                          : "something else");
+    return false;
+  }
+  return true;
+}
+
+}  // namespace
 
 ImxError ReadCompileOptions(const ImxCompileGraphInfo& info,
                             CompileOptions* options) {
@@ -62,6 +87,7 @@ ImxError DefineEarlyParameters(const ImxCompileGraphInfo& info,
                  << setting.type;
       return IMX_INVALID_ARGUMENT;
     }
+    if (!CheckName(setting.name, *pipeline)) return IMX_INVALID_ARGUMENT;
     (*parameters)[setting.name] = *value;
   }
   for (const auto& [name, value] : *parameters) {

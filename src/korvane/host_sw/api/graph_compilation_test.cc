@@ -191,6 +191,35 @@ TEST_F(GraphCompilationTest, NeedsTheParametersOfPrograms) {
   }
 }
 
+// What a job gives, or has another meaning, is no constant.
+TEST_F(GraphCompilationTest, RefusesConstantsForOtherNames) {
+  const Images images(64, 48);
+  const int32_t value = 7;
+  ImxParameterSetting setting;
+  setting.value = &value;
+  ImxCompileGraphInfo info = summing_.info();
+  info.parameter_settings = &setting;
+  info.num_parameter_settings = 1;
+  for (const char* name : {"__late", "here", "__early"}) {
+    const GraphPtr graph = CreateGraph(
+        {"[a]\n!visa\n.set __late=0 null[-1]\n.set __early=5\n"
+         "input t0 <- __in[x][y][0];\nhere:\nadd t0 <- t0, __late;\n"
+         "add t0 <- t0, __early;\noutput __out[x][y][0] <- t0;\n"
+         "terminate;\n"},
+        {"__in", "__out"}, {images.nodes()[0], images.nodes()[1]});
+    setting.name = name;
+    ImxCompiledGraph* compiled = nullptr;
+    const bool is_constant = std::string(name) == "__early";
+    EXPECT_EQ(ImxCompileGraph(graph.get(), &info, &compiled),
+              is_constant ? IMX_SUCCESS : IMX_INVALID_ARGUMENT)
+        << name;
+    ImxDeleteCompiledGraph(compiled);
+    // Its programs are as they were.
+    if (is_constant) continue;
+    EXPECT_NE(summing_.Compile(graph), nullptr) << name;
+  }
+}
+
 TEST_F(GraphCompilationTest, ForgetsTheParametersOfFailedAttempts) {
   const Images images(64, 48);
   const GraphPtr graph = CreateGraph(
