@@ -148,12 +148,7 @@ util::StatusOr<Stages> AffinityPipelineMapper::FindTargetStages() const {
   const size_t num_free =
       target().compute_nodes().size() - forced_nodes_.size();
   // Traffic takes too many ways through such a pipeline to follow them all.
-  if (stages.size() > num_free) {
-    return util::MakeInvalidArgumentStatus()
-           << "Cannot map: there are more stages than available STP cores! num "
-              "stages "
-           << stages.size() << ", num STPs " << num_free;
-  }
+  RETURN_IF_ERROR(CheckEnoughProcessors(stages.size(), num_free));
   Traffic traffic = FindTraffic(pipeline().dma_stages());
   std::stable_sort(stages.begin(), stages.end(),
                    [&traffic](const PipelineStage* a, const PipelineStage* b) {

@@ -118,6 +118,8 @@ void SimulatedAnnealingPipelineMapper::AddBuffers(AnnealingProblem* reads,
 util::Status SimulatedAnnealingPipelineMapper::Map() {
   CHECK(!pipeline().IsMapped())
       << "Mapped pipelines should go through the manual mapper";
+  RETURN_IF_ERROR(CheckEnoughProcessors(pipeline().compute_stages().size(),
+                                        target().compute_nodes().size()));
   Prepare();
   AnnealingProblem reads = MakeReadProblem();
   AnnealingProblem writes = MakeWriteProblem();

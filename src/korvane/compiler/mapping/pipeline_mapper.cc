@@ -64,6 +64,15 @@ void PipelineMapper::Prepare() {
   CombineDirectTransfers(&pipeline_);
 }
 
+util::Status PipelineMapper::CheckEnoughProcessors(size_t num_stages,
+                                                   size_t num_processors) {
+  if (num_stages <= num_processors) return util::OkStatus();
+  return util::MakeInvalidArgumentStatus()
+         << "Cannot map: there are more stages than available STP cores! num "
+            "stages "
+         << num_stages << ", num STPs " << num_processors;
+}
+
 void PipelineMapper::ClearMapping() {
   for (const auto& node : target_.compute_nodes()) node->ClearMapping();
   for (const auto& node : target_.storage_nodes()) node->ClearMapping();

@@ -1,6 +1,7 @@
 #ifndef KORVANE_COMPILER_MAPPING_PIPELINE_MAPPER_H_
 #define KORVANE_COMPILER_MAPPING_PIPELINE_MAPPER_H_
 
+#include <cstddef>
 #include <cstdint>
 #include <string>
 
@@ -40,6 +41,9 @@ class PipelineMapper {
 
   // Puts the stages in order, and joins transfers that need no line buffer.
   void Prepare();
+  // Each stage needs a processor of its own.
+  static util::Status CheckEnoughProcessors(size_t num_stages,
+                                            size_t num_processors);
   // Undoes the mapping of compute stages and buffers.
   void ClearMapping();
 

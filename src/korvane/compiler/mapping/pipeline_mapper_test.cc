@@ -103,7 +103,9 @@ TEST_P(MapperTest, GivesEachStageAProcessorOfItsOwn) {
     return status;
   };
   EXPECT_TRUE(map(8).ok());
-  EXPECT_FALSE(map(9).ok());
+  EXPECT_THAT(map(9).message(),
+              testing::AnyOf(HasSubstr("num stages 9, num STPs 8"),
+                             HasSubstr("greater than the number of compute")));
 }
 
 INSTANTIATE_TEST_SUITE_P(PipelineMapper, MapperTest,
