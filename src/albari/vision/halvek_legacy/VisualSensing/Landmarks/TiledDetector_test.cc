@@ -192,7 +192,9 @@ TEST(TiledDetectorTest, LeavesRegionsOutOfTurnedImages) {
   detector.scanTracer.set(WatchedTracer(&log));
   detector.setRollRange(-120, 60);
   detector.addRegion({0, 0, 320, 38});
-  found(detector, eim_ByteImage(320, 241));
+  eim_ByteImage image(320, 241);
+  image.fill(0);
+  found(detector, image);
   EXPECT_THAT(log.firstRow, testing::ElementsAre(0, 10, 20, 30, 40, 60));
 }
 

@@ -114,7 +114,8 @@ TEST(Int8NetDetectorTest, SurvivesDamagedData) {
   egp_SpatialGraph graph;
   graph.addNode(0, {20, 30, 0});
   graph.addNode(1, {40, 30, 0});
-  const eim_ByteImage image(60, 60);
+  eim_ByteImage image(60, 60);
+  image.fill(0);
   forDamagedData(spotDetector(),
                  [&](const std::string& dataA, esm_IOType typeA) {
                    errorOf([&] {

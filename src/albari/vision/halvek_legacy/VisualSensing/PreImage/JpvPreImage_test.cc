@@ -76,7 +76,7 @@ TEST(JpvPreImageTest, LeavesColorAway) {
 
 TEST(JpvPreImageTest, TakesPicturesAndFilesOfThem) {
   EXPECT_TRUE(packed(eim_RGBByteImage()).hasUVByteImage());
-  EXPECT_FALSE(packed(eim_ByteImage(8, 8)).hasUVByteImage());
+  EXPECT_FALSE(packed(makePicture(8, 8).yImage()).hasUVByteImage());
   EXPECT_THAT(errorOf([] { packed(eim_FloatImage()); }),
               EndsWith("unsupported imageA (eim_FloatImage)"));
   const std::string file = testing::TempDir() + "JpvPreImage_test.bin";
