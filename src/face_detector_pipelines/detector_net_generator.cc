@@ -120,6 +120,8 @@ class DetectorStage : public Halide::Generator<DetectorStage> {
     const Expr value = input.values(across % input.channels,
                                     x * layer.stride + across / input.channels,
                                     y * layer.stride + tap.z, column, row);
+    // With 32 bits in every stage. 16 would do for most windows of stage 1, but
+    // sums that wrap make faces of some into none: a 79 becomes -49.
     Func sum("sum");
     sum(c, x, y, column, row) +=
         cast<int32_t>(weights(tap.x, c, tap.y, tap.z)) *
