@@ -5,8 +5,10 @@
 
 namespace albari_vision_face_sdk {
 
-// The face library of this project, in its build for recognition. It registers
-// itself when the program starts.
+// The face library of this project, in its build for recognition. The finished
+// library registers it when it is loaded. Other programs call
+//
+//   RegisterFaceLibrary(GetKernelFaceLibrary());
 FaceLibrary* GetKernelFaceLibrary();
 
 }  // namespace albari_vision_face_sdk

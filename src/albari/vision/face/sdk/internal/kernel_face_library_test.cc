@@ -111,6 +111,42 @@ TEST_F(KernelFaceLibraryTest, DetectsWhatTheNetworksOfAFileSee) {
   EXPECT_FALSE(carrier->GetLandmark(1).has_value());
 }
 
+TEST_F(KernelFaceLibraryTest, FindsADrawnFaceWithTheFirstModel) {
+  Module module;
+  ASSERT_TRUE(module.Load(FIRST_MODEL));
+  const auto carrier = GetFaceLibrary()->NewCarrier();
+  std::vector<uint8_t> pixels(kWidth * kHeight, 120);
+  const auto put_image = [&] {
+    carrier->PutImage(pixels.data(), kWidth, kHeight, /*channels=*/1,
+                      /*stride=*/kWidth);
+  };
+  put_image();
+  ASSERT_TRUE(module.Process(*carrier));
+  EXPECT_FALSE(module.NextResult(carrier.get()));
+
+  const auto draw = [&](int left, int top, int right, int bottom, int grey) {
+    for (int y = top; y < bottom; ++y) {
+      std::fill_n(&pixels[kWidth * y + left], right - left,
+                  static_cast<uint8_t>(grey));
+    }
+  };
+  draw(80, 60, 128, 108, 200);  // The face,
+  draw(80, 60, 128, 69, 40);    // its hair,
+  draw(89, 78, 98, 84, 50);     // eyes,
+  draw(110, 78, 119, 84, 50);
+  draw(95, 96, 113, 99, 90);  // and mouth.
+  put_image();
+  ASSERT_TRUE(module.Process(*carrier));
+  ASSERT_TRUE(module.NextResult(carrier.get()));
+  for (const auto& [eye, x] : {std::pair(0, 93.5), {1, 114.5}}) {
+    const auto found = carrier->GetLandmark(eye);
+    ASSERT_TRUE(found.has_value());
+    EXPECT_NEAR((*found)[0], x, 3);
+    EXPECT_NEAR((*found)[1], 81, 3);
+  }
+  EXPECT_FALSE(module.NextResult(carrier.get()));
+}
+
 // Its first module leaves alone what was done before.
 TEST_F(KernelFaceLibraryTest, LooksAtEachImageOfACarrier) {
   epi_BckSupCnv suppressor;

@@ -12,7 +12,9 @@ class ebs_Processor;
 // Puts cues that a relator finds similar into clusters, such as all pictures of
 // one person:
 //
-//   ebs_IntArr clusters;  // -1 for cues that have none yet.
+//   ebs_IntArr clusters;
+//   clusters.size(cues.size(), false);
+//   clusters.fill(-1);  // None has a cluster yet.
 //   clusterer.createClusters(cues, relator, clusters, 0.7f);
 //
 // Two cues belong together from the similarity thrA on. What a clusterer does
