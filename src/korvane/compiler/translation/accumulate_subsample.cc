@@ -13,6 +13,7 @@
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/io_instruction.h"
+#include "korvane/compiler/representation/pipeline.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/traversal_code_insertion.h"
 #include "korvane/compiler/translation/util/block_construction.h"
@@ -117,6 +118,18 @@ double MostRoundsAround(const Instruction& instruction) {
   return rounds;
 }
 
+// Of the image that the host gets; 0 if it gets none.
+int64_t CountHostComponents(const Program& program, const std::string& image) {
+  const PipelineBuffer* const buffer = PipelineBufferOf(program, image);
+  if (buffer == nullptr) return 0;
+  for (const PipelineStage* reader : buffer->readers()) {
+    if (!reader->IsDmaStage()) continue;
+    const auto& on_host = reader->dma_operation()->buffer;
+    if (on_host.has_value()) return on_host->GetTotalComponents();
+  }
+  return 0;
+}
+
 }  // namespace
 
 bool AccumulateSubsample::Cells::operator==(const Cells& other) const {
@@ -190,7 +203,8 @@ AccumulateSubsample::Cells AccumulateSubsample::DescribeCells(
                        read(GRID_INPUT_X, GRID_OFFSET),
                        read(GRID_INPUT_Y, GRID_OFFSET),
                        buffer.min_z,
-                       buffer.max_z};
+                       buffer.max_z,
+                       CountHostComponents(*program_, buffer.name)};
   CHECK_EQ(read(GRID_INPUT_X, GRID_SCALE), 1) << *accumulation;
   CHECK_EQ(read(GRID_INPUT_Y, GRID_SCALE), 1) << *accumulation;
   const auto is_supported = [](int64_t divisor, int32_t lanes) {
@@ -222,6 +236,18 @@ void AccumulateSubsample::WriteComponent(const Cells& cells, Operand* component,
                  program_->GetPositionOperand(0), 1, cells.offset_x,
                  cells.divisor_x, program_->GetPositionOperand(1), 1,
                  cells.offset_y, cells.divisor_y, component, value});
+}
+
+// Hosts may have room for more than what pixels can reach.
+void AccumulateSubsample::ClearOtherComponents(const Cells& cells,
+                                               Instruction* before) const {
+  if (cells.max_z + 1 >= cells.host_components) return;
+  Instruction* const loop = CreateLoop(before, CreateNumber(cells.max_z + 1),
+                                       CreateNumber(cells.host_components),
+                                       CreateNumber(1), Unsigned());
+  Instruction* const end = GetBlockHandleTarget(loop);
+  WriteComponent(cells, loop->Output(kLoopCounter),
+                 EmitInLanes(end, OPCODE_mov, {0}, cells.modifiers), end);
 }
 
 // --- A sum for each component in each lane
@@ -288,6 +314,7 @@ void AccumulateSubsample::WriteLaneSums(const Cells& cells) const {
                    std::min<int64_t>(cells.divisor_y, processor_.simd_height));
     WriteComponent(cells, CreateNumber(z), value, before);
   }
+  ClearOtherComponents(cells, before);
 }
 
 // Sheets must not cut through small cells.
@@ -528,6 +555,7 @@ void AccumulateSubsample::WriteGatheredSums(const Cells& cells, Operand* sums,
     sums = GetLoopExitValue(loop, sums);
   }
   write_group(before, sums, program_->GetConstantOperand(groups), others);
+  ClearOtherComponents(cells, before);
 }
 
 // --- Places of cells and sums

@@ -43,7 +43,8 @@ class AccumulateSubsample final : public BaseTranslation {
     int64_t offset_y;
     int64_t min_z;
     int64_t max_z;
-    int64_t lane_sums = 0;  // How many each lane has for one of them.
+    int64_t host_components;  // 0 if the host doesn't get them.
+    int64_t lane_sums = 0;    // How many each lane has for one of them.
 
     int64_t CountComponents() const { return max_z - min_z + 1; }
     bool IsFloat() const { return opcode == OPCODE_addfp; }
@@ -63,6 +64,7 @@ class AccumulateSubsample final : public BaseTranslation {
   void Accumulate(const std::vector<Instruction*>& accumulations);
   void WriteComponent(const Cells& cells, Operand* component, Operand* value,
                       Instruction* before) const;
+  void ClearOtherComponents(const Cells& cells, Instruction* before) const;
 
   // --- A sum for each component in each lane
   void AccumulateInLanes(const Cells& cells,

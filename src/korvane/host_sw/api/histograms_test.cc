@@ -1,0 +1,126 @@
+#include <algorithm>
+#include <cstddef>
+#include <cstdint>
+#include <string>
+#include <tuple>
+#include <vector>
+
+#include "absl/strings/str_cat.h"
+#include "gtest/gtest.h"
+#include "korvane/host_sw/api/summing_graph.h"
+
+// Histograms as hosts get them, beside the same ones from plain loops.
+namespace imx_internal {
+namespace {
+
+constexpr int32_t kWidth = 80, kHeight = 48;
+
+struct Histogram {
+  const char* name;
+  int32_t num_bins;
+  int32_t cell_width = kWidth, cell_height = kHeight;
+  int32_t room = num_bins;  // For bins, on the host.
+  ImxNumericType type = IMX_UINT16;
+  bool adds_pixels = false;  // Else it counts them.
+};
+
+int32_t PixelAt(int32_t x, int32_t y) {
+  return (7 * x + 131 * y + 3 * x * y) % 1009;
+}
+
+std::string ProgramOf(const Histogram& histogram) {
+  return absl::StrCat("[count]\n!visa\ninput t0 <- __in[x][y][0];\n",
+                      "min t1 <- t0, ", histogram.num_bins - 1, ";\naadd",
+                      histogram.type == IMX_UINT32 ? ".b32" : "", " __out[x/",
+                      histogram.cell_width, "][y/", histogram.cell_height,
+                      "][t1] <- ", histogram.adds_pixels ? "t0" : "1",
+                      ";\nterminate;\n");
+}
+
+// The bins of all cells, as they lie in the host's memory.
+std::vector<uint32_t> Count(const Histogram& histogram) {
+  const int32_t columns = kWidth / histogram.cell_width;
+  const int32_t rows = kHeight / histogram.cell_height;
+  std::vector<uint32_t> bins(size_t{1} * columns * rows * histogram.room);
+  for (int32_t y = 0; y < kHeight; ++y) {
+    for (int32_t x = 0; x < kWidth; ++x) {
+      const int32_t pixel = PixelAt(x, y);
+      const int32_t bin = std::min(pixel, histogram.num_bins - 1);
+      bins[(bin * rows + y / histogram.cell_height) * columns +
+           x / histogram.cell_width] += histogram.adds_pixels ? pixel : 1;
+    }
+  }
+  return bins;
+}
+
+class HostHistogram {
+ public:
+  explicit HostHistogram(const Histogram& histogram)
+      : histogram_(histogram),
+        pixels_(IMX_DMA_INPUT_NODE, kWidth, kHeight, {}),
+        bins_(IMX_DMA_OUTPUT_NODE, kWidth / histogram.cell_width,
+              kHeight / histogram.cell_height, OptionsFor(histogram)) {
+    std::vector<uint16_t> pixels;
+    for (int32_t i = 0; i < kWidth * kHeight; ++i) {
+      pixels.push_back(static_cast<uint16_t>(PixelAt(i % kWidth, i / kWidth)));
+    }
+    pixels_.Write(pixels);
+    bins_.Write(std::vector<uint8_t>(bins_.Read<uint8_t>().size(), 0xAB));
+  }
+
+  CompiledGraphPtr Compile(const SummingGraph& summing) const {
+    return summing.Compile(CreateGraph({ProgramOf(histogram_)},
+                                       {"__in", "__out"},
+                                       {pixels_.node(), bins_.node()}));
+  }
+
+  std::vector<uint32_t> Run(ImxCompiledGraph* graph) const {
+    if (!RunGraph(graph, {pixels_.binding(), bins_.binding()})) return {};
+    if (histogram_.type == IMX_UINT32) return bins_.Read<uint32_t>();
+    const std::vector<uint16_t> bins = bins_.Read();
+    return {bins.begin(), bins.end()};
+  }
+
+ private:
+  static HostImage::Options OptionsFor(const Histogram& histogram) {
+    HostImage::Options options;
+    options.num_components = histogram.room;
+    options.type = histogram.type;
+    return options;
+  }
+
+  const Histogram histogram_;
+  HostImage pixels_;
+  HostImage bins_;
+};
+
+class HistogramsTest
+    : public testing::TestWithParam<std::tuple<korvane::Chip, Histogram>> {};
+
+TEST_P(HistogramsTest, CountAllPixels) {
+  const auto& [chip, histogram] = GetParam();
+  const SummingGraph summing(chip);
+  const HostHistogram host(histogram);
+  const CompiledGraphPtr graph = host.Compile(summing);
+  ASSERT_NE(graph, nullptr);
+  EXPECT_EQ(host.Run(graph.get()), Count(histogram));
+}
+
+// In one that no pixel reaches, the host finds 0 and not what was there before.
+INSTANTIATE_TEST_SUITE_P(
+    Histograms, HistogramsTest,
+    testing::Combine(testing::Values(korvane::kTavik, korvane::kPelmar,
+                                     korvane::kLargePelmar, korvane::kMirlox,
+                                     korvane::kBorvell, korvane::kTravine,
+                                     korvane::kFendrake, korvane::kOstrel),
+                     testing::Values(Histogram{"OfSheets", 40, 16, 16, 64},
+                                     Histogram{"OfSmallCells", 5, 4, 8, 12,
+                                               IMX_UINT32,
+                                               /*adds_pixels=*/true})),
+    [](const auto& info) {
+      return absl::StrCat(std::get<Histogram>(info.param).name, "On",
+                          korvane::NameOfChip(std::get<0>(info.param)));
+    });
+
+}  // namespace
+}  // namespace imx_internal
