@@ -172,8 +172,9 @@ void CheckRoomForSums(const PipelineStage& stage) {
   const ImageRegion& region = stage.image_region();
   const int64_t width = region.right - region.left + 1;
   CHECK_LE(width, properties.GetIntegerProperty(translation::kMaxSummedWidth))
-      << stage.program()->name() << " adds up a wider image than the option "
-      << "reduction_input_width tells";
+      << stage.program()->name() << " adds up " << width << " pixels in each "
+      << "row: its cells must be as wide, or the option reduction_input_width "
+      << "must tell";
 }
 
 // The steps of the program's loops, and its region with inclusive bounds.

@@ -178,6 +178,20 @@ void AccumulateSubsample::Accumulate(
     CHECK(DescribeCells(accumulation) == cells)
         << *accumulation << " differs from what the cells got before";
   }
+  cells.is_histogram =
+      std::any_of(accumulations.begin(), accumulations.end(),
+                  [](const Instruction* accumulation) {
+                    return !accumulation->Input(GRID_INPUT_Z)->IsScalar();
+                  });
+  // Nobody has to tell the width of an image that one cell covers, as those of
+  // histograms do.
+  constexpr int64_t kLargeCell = 256;
+  CHECK(input_width_ > 0 || IsCellInRow(cells) || cells.is_histogram ||
+        cells.divisor_x >= kLargeCell)
+      << "IPU compile option reduction_input_width must be set when using "
+         "subsampling accumulation! With images of 640 columns, write "
+         ".property "
+      << kInputWidth << "=640 above " << *accumulations.front();
   const GroupSums group_sums = PlanGroupSums(cells, accumulations);
   if (group_sums.steps_until_full > 0) {
     cells.lane_sums = 1;
@@ -212,7 +226,9 @@ AccumulateSubsample::Cells AccumulateSubsample::DescribeCells(
   };
   CHECK(is_supported(cells.divisor_x, processor_.simd_width) &&
         is_supported(cells.divisor_y, processor_.simd_height))
-      << "Cells must be sheets or parts of one in " << *accumulation;
+      << "Cells must be sheets or parts of one: 1, 2, 4, 8 or a multiple of "
+      << processor_.simd_width << " pixels wide and high, not as in "
+      << *accumulation;
   CHECK(cells.offset_x % cells.divisor_x == 0 &&
         cells.offset_y % cells.divisor_y == 0)
       << "Cells must begin at multiples of their size in " << *accumulation;
@@ -340,13 +356,9 @@ AccumulateSubsample::GroupSums AccumulateSubsample::PlanGroupSums(
     const Cells& cells, const std::vector<Instruction*>& accumulations) const {
   const bool has_whole_sheets = cells.divisor_x % processor_.simd_width == 0 &&
                                 cells.divisor_y % processor_.simd_height == 0;
-  const bool lanes_choose =
-      std::any_of(accumulations.begin(), accumulations.end(),
-                  [](const Instruction* accumulation) {
-                    return !accumulation->Input(GRID_INPUT_Z)->IsScalar();
-                  });
   const int32_t width = cells.modifiers.width();
-  if (!lanes_choose || !has_whole_sheets || (width != 16 && width != 32) ||
+  if (!cells.is_histogram || !has_whole_sheets ||
+      (width != 16 && width != 32) ||
       processor_.lane_group_width != kGroupWidth ||
       processor_.lane_group_height != kGroupHeight ||
       cells.CountComponents() >
@@ -589,11 +601,6 @@ int64_t AccumulateSubsample::CellWidth(const Cells& cells) const {
 // either side of the image.
 int64_t AccumulateSubsample::CountCells(const Cells& cells) const {
   if (IsCellInRow(cells)) return 1;
-  // Nobody has to tell the width of an image that a large cell covers.
-  constexpr int64_t kLargeCell = 256;
-  CHECK(input_width_ > 0 || cells.divisor_x >= kLargeCell)
-      << "IPU compile option reduction_input_width must be set when using "
-         "subsampling accumulation!";
   return std::max<int64_t>(1,
                            base::CeilOfRatio(input_width_, CellWidth(cells))) +
          2;

@@ -44,6 +44,7 @@ class AccumulateSubsample final : public BaseTranslation {
     int64_t min_z;
     int64_t max_z;
     int64_t host_components;  // 0 if the host doesn't get them.
+    bool is_histogram = false;  // Pixels choose the component.
     int64_t lane_sums = 0;    // How many each lane has for one of them.
 
     int64_t CountComponents() const { return max_z - min_z + 1; }

@@ -178,6 +178,15 @@ std::vector<Mistake> GetMistakes() {
        "input t0 <- __in[x][y][0];\naadd __out[x/16][y/32][0] <- t0;\n"
        "terminate;\n",
        "reduction_input_width"},
+      {"SumsOfUnknownWidth",
+       Stage("a",
+             "input t0 <- __in[x][y][0];\naadd __out[x/16][y/32][0] <- t0;\n"),
+       "write .property __translator_option_reduction_input_width=640 above "
+       "aadd"},
+      {"SumsOfOddCells",
+       Stage("a",
+             "input t0 <- __in[x][y][0];\naadd __out[x/18][y/16][0] <- t0;\n"),
+       "1, 2, 4, 8 or a multiple of 16 pixels wide and high"},
       {"TooManySums",
        Stage("a", Option("reduction_input_width=512") +
                       "input t0 <- __in[x][y][0];\nand t1 <- t0, 7;\n"

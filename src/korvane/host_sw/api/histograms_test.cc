@@ -114,8 +114,9 @@ INSTANTIATE_TEST_SUITE_P(
                                      korvane::kBorvell, korvane::kTravine,
                                      korvane::kFendrake, korvane::kOstrel),
                      testing::Values(Histogram{"OfSheets", 40, 16, 16, 64},
-                                     Histogram{"OfSmallCells", 5, 4, 8, 12,
-                                               IMX_UINT32,
+                                     Histogram{"OfSmallCells", 5, 4, 8, 12},
+                                     Histogram{"OfTheImage", 64, kWidth,
+                                               kHeight, 64, IMX_UINT32,
                                                /*adds_pixels=*/true})),
     [](const auto& info) {
       return absl::StrCat(std::get<Histogram>(info.param).name, "On",
