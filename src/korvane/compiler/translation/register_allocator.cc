@@ -683,7 +683,8 @@ bool RegisterAllocator::CanRetype(const Operand* operand,
                         // In the halo, a store would find an old address.
                         return IsNeighbourRead(consumer) ||
                                IsBlockBoundary(consumer) ||
-                               consumer->Opcode() == OPCODE_stpm;
+                               consumer->Opcode() == OPCODE_stpm ||
+                               consumer->Opcode() == OPCODE_stdm;
                       }) &&
          !constraints_.IsConstrained(operand);
 }

@@ -594,6 +594,11 @@ std::vector<Written> GetWrittenPrograms() {
         "aadd __counts[x/16][y/16][t1] <- 1;\n",
         "input t0 <- __in[x][y][0];\ninput t1 <- __counts[x/16][y/16][2];\n"
         "add t0 <- t0, t1;\noutput __out[x][y][0] <- t0;\n"}},
+      // The addresses of their bins must not change in the halo.
+      {"HistogramsOfSignedNumbers",
+       {"input t0 <- __in[x][y][0];\nmin t1 <- t0, 11;\nsub.s t2 <- t1, 6;\n"
+        "aadd.s __out1[x/4][y/16][t1] <- t2;\nand t3 <- t0, 31;\n"
+        "sub.s t4 <- t3, 128;\naadd.s __out2[x/80][y/48][t3] <- t4;\n"}},
       {"ImagesOf32Bits",
        {"input.b32 t0 <- __in[x][y][0];\ninput.b32 t1 <- __in[x][y][1];\n"
         "add.b32 t0 <- t0, t1;\noutput.b32 __out[x][y][0] <- t0;\n"
