@@ -12,9 +12,12 @@
 #include "base/log_capture.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
+#include "ipu_runtime/device_interface.h"
 #include "ipu_runtime/ipu_hardware.h"
+#include "ipu_runtime/pipeline_run.h"
 #include "korvane/apps/halide/expected_pixels.h"
 #include "korvane/apps/halide/pipeline_calls.h"
+#include "korvane/compiler/pipeline_ir/proto/pipeline_ir.pb.h"
 #include "korvane/host_sw/hal/driver_interface.h"
 #include "korvane/simulator/simulated_ion.h"
 #include "korvane/simulator/simulated_ipu.h"
@@ -285,6 +288,62 @@ TEST_P(SimulatedPipelinesTest, NobodyTakesALostResultForGood) {
   EXPECT_NE(halide_copy_to_host(nullptr, lost.arguments().back()), 0);
   EXPECT_EQ(lost.Run(), 0);
   lost.ExpectOutputs();
+}
+
+// A pipeline that is compiled on the device. Older ones cannot write tiles.
+TEST_P(SimulatedPipelinesTest, CountPixelsInAHistogram) {
+  set_use_async_ipu_runtime(false);
+  pipeline_ir::PipelineIr ir;
+  (*ir.mutable_pipeline_graph()->mutable_stage_map())[0]
+      .mutable_program()
+      ->set_visa_text(
+          "[count]\n!visa\ninput.b8 t0 <- __image[x][y][0];\n"
+          "aadd __bins[x/64][y/64][t0] <- 1;\nterminate;\n");
+  const std::string text = ir.SerializeAsString();
+
+  TestImage image(ImageSpec{});
+  image.Allocate();
+  std::vector<int32_t> expected(256);
+  for (int32_t y = 0; y < 64; ++y) {
+    for (int32_t x = 0; x < 64; ++x) {
+      const int32_t pixel = (x * y + 3 * x) % 200;
+      image.Set(x, y, 0, pixel);
+      ++expected[pixel];
+    }
+  }
+  TestImage bins({halide_type_t(halide_type_uint, 16), 0, 0, 0, 256});
+  bins.Allocate();
+
+  ipu_runtime::PipelineRun run;
+  run.name = "count";
+  run.compilation_mode = ipu_runtime::CompilationMode::kDynamic;
+  run.pipeline_irs = {{static_cast<int32_t>(GetParam()), text.data(),
+                       static_cast<int32_t>(text.size())}};
+  run.parameters.resize(2);
+  ipu_runtime::PipelineParameter& input = run.parameters[0];
+  input.name = "image.buffer";
+  input.kind = ipu_runtime::PipelineParameter::kInput;
+  input.usage = ipu_runtime::Usage::kInOut;
+  input.buffer = image.get();
+  ipu_runtime::PipelineParameter& output = run.parameters[1];
+  output.name = "bins.buffer";
+  output.kind = ipu_runtime::PipelineParameter::kOutput;
+  output.usage = ipu_runtime::Usage::kHistogram;
+  output.is_tiled = true;
+  output.buffer = bins.get();
+  for (auto* parameter : {&input, &output}) {
+    parameter->type = parameter->buffer->type;
+  }
+  ASSERT_EQ(halide_copy_to_device(nullptr, image.get(),
+                                  halide_ipu_device_interface()),
+            0);
+  const bool has_run = ipu_runtime::Execute(nullptr, run) == 0;
+  EXPECT_EQ(has_run, GetParam() == kMirlox);
+  if (!has_run) return;
+  EXPECT_EQ(halide_copy_to_host(nullptr, bins.get()), 0);
+  for (int32_t i = 0; i < 256; ++i) {
+    EXPECT_EQ(bins.Get(0, 0, i), expected[i]) << i;
+  }
 }
 
 // The graph was compiled for 480 columns.

@@ -14,6 +14,7 @@
 #include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
 #include "korvane/compiler/representation/pipeline_util.h"
+#include "korvane/compiler/translation/accumulate_subsample.h"
 #include "korvane/compiler/translation/util/loop_util.h"
 #include "korvane/compiler/translation/util/value_util.h"
 
@@ -87,6 +88,9 @@ std::set<int64_t> FindComponents(const PipelineStage& stage,
     const auto& on_host = stage.dma_operation()->buffer;
     if (!on_host.has_value()) return {};
     int64_t count = on_host->GetTotalComponents();
+    if (translation::HasTilesOfBins(image)) {
+      count *= on_host->width * on_host->height;
+    }
     while (count > 0) components.insert(--count);
     return components;
   }
@@ -157,7 +161,12 @@ void VerifyComponents(const PipelineBuffer& image) {
       for (const int64_t component : used) {
         CHECK(given.count(component) != 0)
             << name << " has no component " << component << " between "
-            << *writer << " and " << *reader;
+            << *writer << " and " << *reader
+            << (image.kind() == PipelineBuffer::ACCUMULATOR &&
+                        reader->IsDmaStage()
+                    ? ". Histograms with more bins than that go to tiled "
+                      "images of 16 x 16 pixels, 256 for each component"
+                    : "");
       }
     }
   }

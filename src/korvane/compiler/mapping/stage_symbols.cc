@@ -168,13 +168,18 @@ void Define(const StageSymbols& symbols, bool late_bound, Program* program) {
 
 void CheckRoomForSums(const PipelineStage& stage) {
   const ProgramProperties& properties = stage.program()->properties();
-  if (!properties.HasIntegerProperty(translation::kMaxSummedWidth)) return;
+  const auto check = [&](const char* property, int64_t size, const char* how) {
+    if (!properties.HasIntegerProperty(property)) return;
+    const int64_t room = properties.GetIntegerProperty(property);
+    CHECK_LE(size, room) << stage.program()->name() << " adds up " << size
+                         << " pixels " << how;
+  };
   const ImageRegion& region = stage.image_region();
-  const int64_t width = region.right - region.left + 1;
-  CHECK_LE(width, properties.GetIntegerProperty(translation::kMaxSummedWidth))
-      << stage.program()->name() << " adds up " << width << " pixels in each "
-      << "row: its cells must be as wide, or the option reduction_input_width "
-      << "must tell";
+  check(translation::kMaxSummedWidth, region.GetWidth(),
+        "in each row: its cells must be as wide, or the option "
+        "reduction_input_width must tell");
+  check(translation::kMaxSummedHeight, region.GetHeight(),
+        "in each column: its cells must be as high");
 }
 
 // The steps of the program's loops, and its region with inclusive bounds.

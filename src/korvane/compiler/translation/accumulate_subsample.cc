@@ -13,7 +13,7 @@
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/io_instruction.h"
-#include "korvane/compiler/representation/pipeline.h"
+#include "korvane/compiler/representation/pipeline_stage.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/traversal_code_insertion.h"
 #include "korvane/compiler/translation/util/block_construction.h"
@@ -39,6 +39,7 @@ constexpr int32_t kLanePlace = 2;
 constexpr int64_t kGroupBits = 0x0C0E;
 constexpr int32_t kGroupWidth = 4;
 constexpr int32_t kGroupHeight = 2;
+constexpr int64_t kTileSize = 16;  // Of a histogram for the host.
 
 // Local buffers.
 std::string LaneSumsOf(const std::string& buffer) { return buffer + ".row"; }
@@ -97,6 +98,24 @@ Operand* MoveByGroup(Instruction* before, Operand* value, Operand* group,
                      {value, direction * kGroupWidth, rows}, modifiers);
 }
 
+// The value as it is in the group before. Tiles have two groups, one above the
+// other, and lie along the rows.
+Operand* MoveInTiles(Instruction* before, Operand* value, Operand* group) {
+  const auto is_equal = [&](int64_t bits, int64_t wanted) {
+    return Emit(before, OPCODE_seq,
+                {Emit(before, OPCODE_and, {group, bits}, Unsigned()), wanted},
+                Unsigned());
+  };
+  Operand* const is_upper = is_equal(1, 0);
+  Operand* const goes_down =
+      Emit(before, OPCODE_por, {is_upper, is_equal(7, 7)}, Unsigned());
+  Operand* const columns =
+      Emit(before, OPCODE_sel, {is_upper, 0, -kGroupWidth}, Signed());
+  Operand* const rows = Emit(
+      before, OPCODE_sel, {goes_down, -kGroupHeight, kGroupHeight}, Signed());
+  return EmitInLanes(before, OPCODE_shift, {value, columns, rows}, Unsigned());
+}
+
 Operand* LoopBoundOf(Program* program, LoopBound bound, int32_t axis) {
   return program->GetSymbolOperand(
       common::software::MakeLoopBoundSymbolName(program->name(), bound, axis));
@@ -118,19 +137,33 @@ double MostRoundsAround(const Instruction& instruction) {
   return rounds;
 }
 
-// Of the image that the host gets; 0 if it gets none.
-int64_t CountHostComponents(const Program& program, const std::string& image) {
-  const PipelineBuffer* const buffer = PipelineBufferOf(program, image);
-  if (buffer == nullptr) return 0;
-  for (const PipelineStage* reader : buffer->readers()) {
-    if (!reader->IsDmaStage()) continue;
-    const auto& on_host = reader->dma_operation()->buffer;
-    if (on_host.has_value()) return on_host->GetTotalComponents();
+// To the host. Null if it doesn't get the image.
+const DmaOperation* FindTransferOf(const PipelineBuffer& image) {
+  for (const PipelineStage* reader : image.readers()) {
+    if (reader->IsDmaStage()) return reader->dma_operation();
   }
-  return 0;
+  return nullptr;
 }
 
 }  // namespace
+
+bool HasTilesOfBins(const PipelineBuffer& image) {
+  const DmaOperation* const transfer = FindTransferOf(image);
+  if (image.kind() != PipelineBuffer::ACCUMULATOR || transfer == nullptr ||
+      !transfer->transfer_description.has_value()) {
+    return false;
+  }
+  const PipelineStage* const writer = image.GetUniqueWriter();
+  const auto& tiles = *transfer->transfer_description;
+  return tiles.layout == common::software::BUFFER_LAYOUT_TILED &&
+         tiles.width == kTileSize && tiles.height == kTileSize &&
+         image.GetWriterProgramBuffer(writer).max_z >=
+             tiles.GetTotalComponents() &&
+         std::all_of(image.readers().begin(), image.readers().end(),
+                     [writer](const PipelineStage* reader) {
+                       return reader->IsDmaStage() || reader == writer;
+                     });
+}
 
 bool AccumulateSubsample::Cells::operator==(const Cells& other) const {
   const auto key = [](const Cells& cells) {
@@ -178,7 +211,7 @@ void AccumulateSubsample::Accumulate(
     CHECK(DescribeCells(accumulation) == cells)
         << *accumulation << " differs from what the cells got before";
   }
-  cells.is_histogram =
+  cells.is_histogram |=
       std::any_of(accumulations.begin(), accumulations.end(),
                   [](const Instruction* accumulation) {
                     return !accumulation->Input(GRID_INPUT_Z)->IsScalar();
@@ -194,9 +227,11 @@ void AccumulateSubsample::Accumulate(
       << kInputWidth << "=640 above " << *accumulations.front();
   const GroupSums group_sums = PlanGroupSums(cells, accumulations);
   if (group_sums.steps_until_full > 0) {
-    cells.lane_sums = 1;
+    cells.lane_sums = base::CeilOfRatio(cells.CountComponents(), CountLanes());
     AccumulateInGroups(cells, accumulations, group_sums);
   } else {
+    CHECK(!cells.has_tiles) << "Tiles have histograms of whole sheets, not "
+                            << *accumulations.front();
     cells.lane_sums = cells.CountComponents();
     AccumulateInLanes(cells, accumulations);
   }
@@ -209,16 +244,23 @@ AccumulateSubsample::Cells AccumulateSubsample::DescribeCells(
     return accumulation->ReadConstantInput(coordinate + place);
   };
   const ProgramBuffer& buffer = GetIoBufferRecord(accumulation);
-  const Cells cells = {accumulation->Input(GRID_INPUT_BUFFER)->ToString(),
-                       NonAccumulatingOpcode(accumulation->Opcode()),
-                       accumulation->modifiers(),
-                       read(GRID_INPUT_X, GRID_DIVISOR),
-                       read(GRID_INPUT_Y, GRID_DIVISOR),
-                       read(GRID_INPUT_X, GRID_OFFSET),
-                       read(GRID_INPUT_Y, GRID_OFFSET),
-                       buffer.min_z,
-                       buffer.max_z,
-                       CountHostComponents(*program_, buffer.name)};
+  Cells cells = {accumulation->Input(GRID_INPUT_BUFFER)->ToString(),
+                 NonAccumulatingOpcode(accumulation->Opcode()),
+                 accumulation->modifiers(),
+                 read(GRID_INPUT_X, GRID_DIVISOR),
+                 read(GRID_INPUT_Y, GRID_DIVISOR),
+                 read(GRID_INPUT_X, GRID_OFFSET),
+                 read(GRID_INPUT_Y, GRID_OFFSET),
+                 buffer.min_z,
+                 buffer.max_z};
+  if (const PipelineBuffer* const image =
+          PipelineBufferOf(*program_, buffer.name)) {
+    const DmaOperation* const transfer = FindTransferOf(*image);
+    if (transfer != nullptr && transfer->buffer.has_value()) {
+      cells.host_components = transfer->buffer->GetTotalComponents();
+    }
+    cells.has_tiles = cells.is_histogram = HasTilesOfBins(*image);
+  }
   CHECK_EQ(read(GRID_INPUT_X, GRID_SCALE), 1) << *accumulation;
   CHECK_EQ(read(GRID_INPUT_Y, GRID_SCALE), 1) << *accumulation;
   const auto is_supported = [](int64_t divisor, int32_t lanes) {
@@ -246,19 +288,28 @@ AccumulateSubsample::Cells AccumulateSubsample::DescribeCells(
 void AccumulateSubsample::WriteComponent(const Cells& cells, Operand* component,
                                          Operand* value,
                                          Instruction* before) const {
-  Emitter(before, cells.modifiers)
+  InstructionModifiers modifiers = cells.modifiers;
+  int64_t divisor_x = cells.divisor_x;
+  int64_t divisor_y = cells.divisor_y;
+  if (cells.has_tiles) {
+    modifiers.Add(INSTRUCTION_MODIFIER_raw);
+    divisor_x = base::ExactRatio(divisor_x, processor_.simd_width);
+    divisor_y = base::ExactRatio(divisor_y, processor_.simd_height);
+  }
+  Emitter(before, modifiers)
       .EmitInto(nullptr, OPCODE_output,
                 {program_->GetSymbolOperand(cells.buffer),
-                 program_->GetPositionOperand(0), 1, cells.offset_x,
-                 cells.divisor_x, program_->GetPositionOperand(1), 1,
-                 cells.offset_y, cells.divisor_y, component, value});
+                 program_->GetPositionOperand(0), 1, cells.offset_x, divisor_x,
+                 program_->GetPositionOperand(1), 1, cells.offset_y, divisor_y,
+                 component, value});
 }
 
 // Hosts may have room for more than what pixels can reach.
 void AccumulateSubsample::ClearOtherComponents(const Cells& cells,
                                                Instruction* before) const {
-  if (cells.max_z + 1 >= cells.host_components) return;
-  Instruction* const loop = CreateLoop(before, CreateNumber(cells.max_z + 1),
+  const int64_t first = cells.has_tiles ? cells.lane_sums : cells.max_z + 1;
+  if (first >= cells.host_components) return;
+  Instruction* const loop = CreateLoop(before, CreateNumber(first),
                                        CreateNumber(cells.host_components),
                                        CreateNumber(1), Unsigned());
   Instruction* const end = GetBlockHandleTarget(loop);
@@ -361,8 +412,7 @@ AccumulateSubsample::GroupSums AccumulateSubsample::PlanGroupSums(
       (width != 16 && width != 32) ||
       processor_.lane_group_width != kGroupWidth ||
       processor_.lane_group_height != kGroupHeight ||
-      cells.CountComponents() >
-          processor_.simd_width * processor_.simd_height) {
+      (cells.CountComponents() > CountLanes() && !cells.has_tiles)) {
     return {};
   }
   if (cells.IsFloat()) {
@@ -431,8 +481,8 @@ void AccumulateSubsample::AccumulateInGroups(
 
 void AccumulateSubsample::WriteGroupSums(const Cells& cells,
                                          const GroupSums& sums) {
-  if (IsCellInSheet(cells)) {
-    return WriteGatheredSums(cells, GatherGroupSums(cells, sums.parts, end_),
+  if (IsCellInSheet(cells) && !cells.has_tiles) {
+    return WriteGatheredSums(cells, GatherGroupSums(cells, sums.parts, 0, end_),
                              end_);
   }
   CreateLaneSums(cells);
@@ -460,17 +510,24 @@ void AccumulateSubsample::WriteGroupSums(const Cells& cells,
     EmitStore(before, steps, CreateNumber(0), CreateNumber(0), Unsigned());
   }
   const std::string lane_sums = LaneSumsOf(cells.buffer);
-  Operand* const place =
-      CreateAddressCalculation(before, RowOffset(cells, before), 1, 0);
-  Operand* const sum =
-      EmitInLanes(before, cells.opcode,
-                  {EmitLoad(before, lane_sums, place, cells.modifiers),
-                   GatherGroupSums(cells, sums.parts, before)},
-                  cells.modifiers);
-  EmitStore(before, lane_sums, place, sum, cells.modifiers);
+  LaneTotals totals;
+  for (int64_t sheet = 0; sheet < cells.lane_sums; ++sheet) {
+    Operand* const place =
+        CreateAddressCalculation(before, RowOffset(cells, before), 1, sheet);
+    Operand* const total =
+        EmitInLanes(before, cells.opcode,
+                    {EmitLoad(before, lane_sums, place, cells.modifiers),
+                     GatherGroupSums(cells, sums.parts, sheet, before)},
+                    cells.modifiers);
+    EmitStore(before, lane_sums, place, total, cells.modifiers);
+    totals.emplace_back(place, total);
+  }
   before = GetBlockHandleTarget(CreateIfBlock(before, edges.is_last_in_cell));
-  WriteGatheredSums(cells, sum, before);
-  EmitStore(before, lane_sums, place, CreateNumber(0), cells.modifiers);
+  for (const auto& [place, total] : totals) {
+    if (!cells.has_tiles) WriteGatheredSums(cells, total, before);
+    EmitStore(before, lane_sums, place, CreateNumber(0), cells.modifiers);
+  }
+  if (cells.has_tiles) WriteTiles(cells, totals, before);
 }
 
 // A word of each lane for the components of a group.
@@ -485,9 +542,11 @@ int64_t AccumulateSubsample::CountGroupSlots(const Cells& cells) const {
 // Each round adds up the groups for as many components as a group has lanes,
 // which all groups get to know, and leaves the result in one of them.
 Operand* AccumulateSubsample::GatherGroupSums(const Cells& cells, int32_t parts,
+                                              int64_t sheet,
                                               Instruction* before) const {
   const std::string buffer = GroupSumsOf(cells.buffer);
   const int64_t slots = CountGroupSlots(cells);
+  const int64_t groups = CountLanes() / processor_.lane_group_size();
   // All sums are positive.
   const InstructionModifiers wide =
       WithWidth(Unsigned(), cells.modifiers.width());
@@ -504,15 +563,17 @@ Operand* AccumulateSubsample::GatherGroupSums(const Cells& cells, int32_t parts,
   Operand* const none = EmitInLanes(before, OPCODE_mov, {0}, wide);
 
   Instruction* const loop =
-      CreateLoop(before, CreateNumber(0), CreateNumber(slots), CreateNumber(1),
-                 Unsigned());
+      CreateLoop(before, CreateNumber(0),
+                 CreateNumber(std::min(groups, slots - sheet * groups)),
+                 CreateNumber(1), Unsigned());
   Instruction* const end = GetBlockHandleTarget(loop);
   Operand* const round = loop->Output(kLoopCounter);
   const LoopCarriedValue group = AddLoopCarriedValue(loop, first_group);
   const LoopCarriedValue result = AddLoopCarriedValue(loop, none);
   Operand* value = nullptr;
   for (int32_t i = 0; i < parts; ++i) {
-    Operand* const place = CreateAddressCalculation(end, round, 1, i * slots);
+    Operand* const place =
+        CreateAddressCalculation(end, round, 1, sheet * groups + i * slots);
     Operand* const part = EmitLoad(end, buffer, place, Unsigned());
     EmitStore(end, buffer, place, CreateNumber(0), Unsigned());
     value =
@@ -533,7 +594,9 @@ Operand* AccumulateSubsample::GatherGroupSums(const Cells& cells, int32_t parts,
   Operand* const own = EmitInLanes(end, OPCODE_and, {mask, value}, wide);
   EmitMove(end, EmitInLanes(end, OPCODE_or, {result.top, own}, wide),
            result.bottom);
-  EmitMove(end, MoveByGroup(end, group.top, round, -1, Unsigned()),
+  EmitMove(end,
+           cells.has_tiles ? MoveInTiles(end, group.top, round)
+                           : MoveByGroup(end, group.top, round, -1, Unsigned()),
            group.bottom);
   return GetLoopExitValue(loop, none);
 }
@@ -570,7 +633,29 @@ void AccumulateSubsample::WriteGatheredSums(const Cells& cells, Operand* sums,
   ClearOtherComponents(cells, before);
 }
 
+// Each lane is a bin. The host gets them only when all are there.
+void AccumulateSubsample::WriteTiles(const Cells& cells,
+                                     const LaneTotals& totals,
+                                     Instruction* before) const {
+  for (size_t sheet = 0; sheet < totals.size(); ++sheet) {
+    WriteComponent(cells, CreateNumber(sheet), totals[sheet].second, before);
+  }
+  ClearOtherComponents(cells, before);
+  IoInstructionOperands operands;
+  operands.buffer = program_->GetSymbolOperand(cells.buffer);
+  operands.x = operands.y = CreateConstantOperand(OPERAND_CONSTANT_Zero);
+  operands.z = CreateNull();
+  operands.enable =
+      CreateConstantOperand(OPERAND_CONSTANT_ScalarPredicateConstant, 1);
+  for (Operand*& flag : operands.flags) flag = operands.enable;
+  MakeIoInstruction(before, OPCODE_commit, {}, operands);
+}
+
 // --- Places of cells and sums
+
+int64_t AccumulateSubsample::CountLanes() const {
+  return int64_t{1} * processor_.simd_width * processor_.simd_height;
+}
 
 bool AccumulateSubsample::IsCellInSheet(const Cells& cells) const {
   return cells.divisor_x <= processor_.simd_width &&
@@ -612,18 +697,22 @@ void AccumulateSubsample::CreateLaneSums(const Cells& cells) {
   // The program for all of them could become very long.
   CHECK_LE(count * cells.lane_sums, processor_.private_memory_entries)
       << sums << " needs more memory than there is";
-  if (!IsCellInRow(cells)) LimitWidth((count - 1) * CellWidth(cells));
+  if (cells.has_tiles) {
+    LimitImage(kMaxSummedWidth, cells.divisor_x);
+    LimitImage(kMaxSummedHeight, cells.divisor_y);
+  } else if (!IsCellInRow(cells)) {
+    LimitImage(kMaxSummedWidth, (count - 1) * CellWidth(cells));
+  }
   CreateSums(sums, count * cells.lane_sums, cells.modifiers);
 }
 
 // Cells beyond would get the sums of others.
-void AccumulateSubsample::LimitWidth(int64_t width) {
+void AccumulateSubsample::LimitImage(const char* property, int64_t size) {
   ProgramProperties& properties = program_->properties();
-  if (properties.HasIntegerProperty(kMaxSummedWidth)) {
-    width = std::min<int64_t>(width,
-                              properties.GetIntegerProperty(kMaxSummedWidth));
+  if (properties.HasIntegerProperty(property)) {
+    size = std::min<int64_t>(size, properties.GetIntegerProperty(property));
   }
-  properties.SetIntegerProperty(kMaxSummedWidth, static_cast<int32_t>(width));
+  properties.SetIntegerProperty(property, static_cast<int32_t>(size));
 }
 
 // Of the cells below the program, among the sums for a row of them. Null for 0.

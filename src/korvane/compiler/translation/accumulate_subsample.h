@@ -3,15 +3,23 @@
 
 #include <cstdint>
 #include <string>
+#include <utility>
 #include <vector>
 
+#include "korvane/compiler/representation/pipeline.h"
 #include "korvane/compiler/translation/base_translation.h"
 #include "korvane/interfaces/hardware/ipu_description.h"
 
 namespace korvane::translation {
 
-// A property of programs whose sums only have room for images up to some width.
+// Properties of programs whose sums only have room for images up to some size.
 inline constexpr char kMaxSummedWidth[] = "__max_summed_width";
+inline constexpr char kMaxSummedHeight[] = "__max_summed_height";
+
+// Whether the host wants a histogram that has more bins than images have
+// components: as one in tiles, where each pixel of 16 x 16 is a bin, and each
+// component has the next 256. No stage could read that.
+bool HasTilesOfBins(const PipelineBuffer& image);
 
 // Lets programs add up the pixels of each cell of an image without a memory
 // that all lanes could add to:
@@ -43,9 +51,10 @@ class AccumulateSubsample final : public BaseTranslation {
     int64_t offset_y;
     int64_t min_z;
     int64_t max_z;
-    int64_t host_components;  // 0 if the host doesn't get them.
-    bool is_histogram = false;  // Pixels choose the component.
-    int64_t lane_sums = 0;    // How many each lane has for one of them.
+    int64_t host_components = 0;  // If the host gets them.
+    bool is_histogram = false;    // Pixels choose the component.
+    bool has_tiles = false;       // Of the histogram's bins.
+    int64_t lane_sums = 0;        // How many each lane has for one of them.
 
     int64_t CountComponents() const { return max_z - min_z + 1; }
     bool IsFloat() const { return opcode == OPCODE_addfp; }
@@ -56,6 +65,8 @@ class AccumulateSubsample final : public BaseTranslation {
     int32_t parts = 0;             // One for each byte of large values.
     int64_t steps_until_full = 0;  // With 0, lanes must have the sums.
   };
+  // For each sheet, where it is kept, and what it is now.
+  using LaneTotals = std::vector<std::pair<Operand*, Operand*>>;
   struct Edges {
     Operand* is_last_in_cell;
     Operand* is_last_column;
@@ -83,18 +94,21 @@ class AccumulateSubsample final : public BaseTranslation {
                           const GroupSums& sums);
   void WriteGroupSums(const Cells& cells, const GroupSums& sums);
   int64_t CountGroupSlots(const Cells& cells) const;
-  Operand* GatherGroupSums(const Cells& cells, int32_t parts,
+  Operand* GatherGroupSums(const Cells& cells, int32_t parts, int64_t sheet,
                            Instruction* before) const;
   void WriteGatheredSums(const Cells& cells, Operand* sums,
                          Instruction* before) const;
+  void WriteTiles(const Cells& cells, const LaneTotals& totals,
+                  Instruction* before) const;
 
   // --- Places of cells and sums
+  int64_t CountLanes() const;
   bool IsCellInSheet(const Cells& cells) const;
   bool IsCellInRow(const Cells& cells) const;
   int64_t CellWidth(const Cells& cells) const;
   void WidenInput(int64_t divisor_x);
   int64_t CountCells(const Cells& cells) const;
-  void LimitWidth(int64_t width);
+  void LimitImage(const char* property, int64_t size);
   Operand* RowOffset(const Cells& cells, Instruction* before) const;
   Edges FindEdges(const Cells& cells, Instruction* before) const;
   void CreateLaneSums(const Cells& cells);

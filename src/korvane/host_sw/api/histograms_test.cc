@@ -6,12 +6,18 @@
 #include <vector>
 
 #include "absl/strings/str_cat.h"
+#include "base/log_capture.h"
+#include "gmock/gmock.h"
 #include "gtest/gtest.h"
+#include "korvane/host_sw/api/node.h"
 #include "korvane/host_sw/api/summing_graph.h"
 
 // Histograms as hosts get them, beside the same ones from plain loops.
 namespace imx_internal {
 namespace {
+
+using testing::Contains;
+using testing::HasSubstr;
 
 constexpr int32_t kWidth = 80, kHeight = 48;
 
@@ -20,6 +26,8 @@ struct Histogram {
   int32_t num_bins;
   int32_t cell_width = kWidth, cell_height = kHeight;
   int32_t room = num_bins;  // For bins, on the host.
+  // A component has 256 of them, as pixels. Else each has one.
+  bool has_tiles = false;
   ImxNumericType type = IMX_UINT16;
   bool adds_pixels = false;  // Else it counts them.
 };
@@ -33,14 +41,13 @@ std::string ProgramOf(const Histogram& histogram) {
                       "min t1 <- t0, ", histogram.num_bins - 1, ";\naadd",
                       histogram.type == IMX_UINT32 ? ".b32" : "", " __out[x/",
                       histogram.cell_width, "][y/", histogram.cell_height,
-                      "][t1] <- ", histogram.adds_pixels ? "t0" : "1",
-                      ";\nterminate;\n");
+                      "][t1] <- ", histogram.adds_pixels ? "t0" : "1", ";\n");
 }
 
 // The bins of all cells, as they lie in the host's memory.
 std::vector<uint32_t> Count(const Histogram& histogram) {
-  const int32_t columns = kWidth / histogram.cell_width;
-  const int32_t rows = kHeight / histogram.cell_height;
+  const int32_t columns = std::max(kWidth / histogram.cell_width, 1);
+  const int32_t rows = std::max(kHeight / histogram.cell_height, 1);
   std::vector<uint32_t> bins(size_t{1} * columns * rows * histogram.room);
   for (int32_t y = 0; y < kHeight; ++y) {
     for (int32_t x = 0; x < kWidth; ++x) {
@@ -58,8 +65,11 @@ class HostHistogram {
   explicit HostHistogram(const Histogram& histogram)
       : histogram_(histogram),
         pixels_(IMX_DMA_INPUT_NODE, kWidth, kHeight, {}),
-        bins_(IMX_DMA_OUTPUT_NODE, kWidth / histogram.cell_width,
-              kHeight / histogram.cell_height, OptionsFor(histogram)) {
+        bins_(IMX_DMA_OUTPUT_NODE,
+              histogram.has_tiles ? 16 : kWidth / histogram.cell_width,
+              histogram.has_tiles ? 16 : kHeight / histogram.cell_height,
+              OptionsFor(histogram)) {
+    if (histogram.has_tiles) bins_.node()->storage.layout = IMX_LAYOUT_TILED;
     std::vector<uint16_t> pixels;
     for (int32_t i = 0; i < kWidth * kHeight; ++i) {
       pixels.push_back(static_cast<uint16_t>(PixelAt(i % kWidth, i / kWidth)));
@@ -68,10 +78,21 @@ class HostHistogram {
     bins_.Write(std::vector<uint8_t>(bins_.Read<uint8_t>().size(), 0xAB));
   }
 
-  CompiledGraphPtr Compile(const SummingGraph& summing) const {
-    return summing.Compile(CreateGraph({ProgramOf(histogram_)},
-                                       {"__in", "__out"},
-                                       {pixels_.node(), bins_.node()}));
+  ImxNode* node() const { return bins_.node(); }
+
+  // The same program may also copy the image.
+  CompiledGraphPtr Compile(const SummingGraph& summing,
+                           const HostImage* copy = nullptr) const {
+    std::string program = ProgramOf(histogram_);
+    std::vector<const char*> names = {"__in", "__out"};
+    std::vector<ImxNode*> nodes = {pixels_.node(), bins_.node()};
+    if (copy != nullptr) {
+      program += "output __copy[x][y][0] <- t0;\n";
+      names.push_back("__copy");
+      nodes.push_back(copy->node());
+    }
+    return summing.Compile(
+        CreateGraph({program + "terminate;\n"}, names, nodes));
   }
 
   std::vector<uint32_t> Run(ImxCompiledGraph* graph) const {
@@ -84,7 +105,8 @@ class HostHistogram {
  private:
   static HostImage::Options OptionsFor(const Histogram& histogram) {
     HostImage::Options options;
-    options.num_components = histogram.room;
+    options.num_components =
+        histogram.has_tiles ? histogram.room / 256 : histogram.room;
     options.type = histogram.type;
     return options;
   }
@@ -101,27 +123,57 @@ TEST_P(HistogramsTest, CountAllPixels) {
   const auto& [chip, histogram] = GetParam();
   const SummingGraph summing(chip);
   const HostHistogram host(histogram);
+  const bool writes_tiles = chip != korvane::kTavik &&
+                            chip != korvane::kPelmar &&
+                            chip != korvane::kLargePelmar;
   const CompiledGraphPtr graph = host.Compile(summing);
-  ASSERT_NE(graph, nullptr);
+  ASSERT_EQ(graph != nullptr, writes_tiles || !histogram.has_tiles);
+  if (graph == nullptr) return;
   EXPECT_EQ(host.Run(graph.get()), Count(histogram));
 }
 
 // In one that no pixel reaches, the host finds 0 and not what was there before.
 INSTANTIATE_TEST_SUITE_P(
     Histograms, HistogramsTest,
-    testing::Combine(testing::Values(korvane::kTavik, korvane::kPelmar,
-                                     korvane::kLargePelmar, korvane::kMirlox,
-                                     korvane::kBorvell, korvane::kTravine,
-                                     korvane::kFendrake, korvane::kOstrel),
-                     testing::Values(Histogram{"OfSheets", 40, 16, 16, 64},
-                                     Histogram{"OfSmallCells", 5, 4, 8, 12},
-                                     Histogram{"OfTheImage", 64, kWidth,
-                                               kHeight, 64, IMX_UINT32,
-                                               /*adds_pixels=*/true})),
+    testing::Combine(
+        testing::Values(korvane::kTavik, korvane::kPelmar,
+                        korvane::kLargePelmar, korvane::kMirlox,
+                        korvane::kBorvell, korvane::kTravine,
+                        korvane::kFendrake, korvane::kOstrel),
+        testing::Values(
+            Histogram{"OfSheets", 40, 16, 16, 64},
+            Histogram{"OfSmallCells", 5, 4, 8, 12},
+            Histogram{"OfTheImage", 64, kWidth, kHeight, 64, false, IMX_UINT32,
+                      /*adds_pixels=*/true},
+            Histogram{"InTiles", 256, kWidth, kHeight, 256, true},
+            Histogram{"OfAllTenBitsInTiles", 768, kWidth, kHeight, 768, true},
+            Histogram{"InSomeOfTheTiles", 100, 4096, 4096, 512, true})),
     [](const auto& info) {
       return absl::StrCat(std::get<Histogram>(info.param).name, "On",
                           korvane::NameOfChip(std::get<0>(info.param)));
     });
+
+TEST(HistogramsInTilesTest, AreRefusedWhereTheHostWouldNotFindThem) {
+  const Histogram good = {"", 256, kWidth, kHeight, 256, true};
+  Histogram has_wide_bins = good, has_low_cells = good, has_slim_cells = good;
+  has_wide_bins.type = IMX_UINT32;
+  has_low_cells.cell_height = 16;
+  has_slim_cells.cell_width = 16;
+  const SummingGraph summing(korvane::kMirlox);
+  const HostImage copy(IMX_DMA_OUTPUT_NODE, kWidth, kHeight, {});
+  EXPECT_NE(HostHistogram(good).Compile(summing, &copy), nullptr);
+  const auto expect_error = [&](const HostHistogram& host, const char* error) {
+    const base::LogCapture log;
+    EXPECT_EQ(host.Compile(summing, &copy), nullptr);
+    EXPECT_THAT(log.Errors(), Contains(HasSubstr(error)));
+  };
+  const HostHistogram rows(good);
+  rows.node()->storage.layout = IMX_LAYOUT_PLANAR;
+  expect_error(rows, "go to tiled images of 16 x 16 pixels");
+  expect_error(HostHistogram(has_wide_bins), "more than 16 bits");
+  expect_error(HostHistogram(has_low_cells), "its cells must be as high");
+  expect_error(HostHistogram(has_slim_cells), "its cells must be as wide");
+}
 
 }  // namespace
 }  // namespace imx_internal

@@ -7,6 +7,7 @@
 #include "korvane/base/integer_math.h"
 #include "korvane/compiler/common/line_buffer_util.h"
 #include "korvane/host_sw/api/node.h"
+#include "korvane/host_sw/api/parameter_type.h"
 #include "korvane/interfaces/hardware/processor_features.h"
 #include "util/task/status_builder.h"
 
@@ -194,6 +195,10 @@ util::Status CheckTransfer(const ImxCompiledGraph::TransferNode& node,
     if (!node.node->is_input &&
         !common::hardware::FeaturesOf(ipu.isa_version).writes_tiles) {
       return util::MakeInvalidArgumentStatus() << "No tiles can be written";
+    }
+    if (NumericTypeSizeInBytes(node.node->storage.element_type) > 2) {
+      return util::MakeInvalidArgumentStatus()
+             << "Tiles cannot have more than 16 bits for each pixel";
     }
     config.buffer_description.layout = common::software::BUFFER_LAYOUT_TILED;
   }
