@@ -696,7 +696,8 @@ void AccumulateSubsample::CreateLaneSums(const Cells& cells) {
   const std::string sums = LaneSumsOf(cells.buffer);
   // The program for all of them could become very long.
   CHECK_LE(count * cells.lane_sums, processor_.private_memory_entries)
-      << sums << " needs more memory than there is";
+      << sums << " needs more memory than there is. Larger cells take less, as "
+      << "do fewer components";
   if (cells.has_tiles) {
     LimitImage(kMaxSummedWidth, cells.divisor_x);
     LimitImage(kMaxSummedHeight, cells.divisor_y);

@@ -599,6 +599,18 @@ std::vector<Written> GetWrittenPrograms() {
        {"input t0 <- __in[x][y][0];\nmin t1 <- t0, 11;\nsub.s t2 <- t1, 6;\n"
         "aadd.s __out1[x/4][y/16][t1] <- t2;\nand t3 <- t0, 31;\n"
         "sub.s t4 <- t3, 128;\naadd.s __out2[x/80][y/48][t3] <- t4;\n"}},
+      {"ManyBinsForTheNextStage",
+       {"input t0 <- __in[x][y][0];\nmin t1 <- t0, 79;\nand t2 <- t0, 127;\n"
+        "aadd __few[x/16][y/16][t1] <- 1;\naadd __all[x/16][y/16][t2] <- 1;\n",
+        "input t0 <- __few[x/16][y/16][79];\n"
+        "input t1 <- __all[x/16][y/16][3];\nmad t0 <- t0, 3, t1;\n"
+        "input t1 <- __all[x/16][y/16][127];\nmad t0 <- t0, 3, t1;\n"
+        "output __out[x][y][0] <- t0;\n"}},
+      {"HistogramsBesideAnImage",
+       {"input t0 <- __in[x][y][0];\nand t1 <- t0, 30;\nsub.s t2 <- t1, 8;\n"
+        "aadd.s.b32 __out1[x/16][y/16][t1] <- t2;\nshr t1 <- t0, 7;\n"
+        "and t1 <- t1, 7;\naadd __out2[x/48][y/48][t1] <- 5;\n"
+        "output __out3[x][y][0] <- t0;\n"}},
       {"ImagesOf32Bits",
        {"input.b32 t0 <- __in[x][y][0];\ninput.b32 t1 <- __in[x][y][1];\n"
         "add.b32 t0 <- t0, t1;\noutput.b32 __out[x][y][0] <- t0;\n"
