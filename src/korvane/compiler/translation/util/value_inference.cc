@@ -105,26 +105,32 @@ class ResultBounds {
     return instruction_.HasModifier(INSTRUCTION_MODIFIER_sat);
   }
 
+  // Numbers and parameters have many readers. What the table says of them is
+  // true for all: a number is the integer that it looks like.
   void InferOperand(const Operand* operand) {
     if (operand->IsPosition()) {
       values_->SetBounds(operand, Bounds::ForBitWidth(16, true));
-    } else if (operand->IsSymbol() && !operand->IsConstant()) {
-      values_->SetBounds(operand, type_);
     } else if (operand->IsConstant()) {
-      const int64_t value = operand->Read(program_->ConstantContext());
-      values_->SetBounds(
-          operand,
-          Bounds(ReadsFloats(instruction_) && !operand->IsPredicate() &&
-                         !(instruction_.Opcode() == OPCODE_f2i &&
-                           operand != instruction_.Input(0))
-                     ? DecodeFloat(instruction_, value)
-                     : static_cast<double>(value)));
+      values_->SetBounds(operand, Bounds(ReadConstant(operand)));
+    } else if (operand->IsSymbol()) {
+      values_->SetBounds(operand, values_->HasBounds(operand)
+                                      ? type_.Union(values_->GetBounds(operand))
+                                      : type_);
     }
+  }
+
+  double ReadConstant(const Operand* operand) const {
+    return static_cast<double>(operand->Read(program_->ConstantContext()));
   }
 
   // As the register holds it. Bits of a float tell nothing about an integer.
   Bounds Input(int index) const {
     const Operand* const operand = instruction_.Input(index);
+    if (operand->IsConstant() && ReadsFloats(instruction_) &&
+        !operand->IsPredicate()) {
+      return Bounds(DecodeFloat(instruction_,
+                                operand->Read(program_->ConstantContext())));
+    }
     const Instruction* const producer = operand->producer();
     if (producer != nullptr &&
         WritesFloats(*producer) != ReadsFloats(instruction_))
@@ -173,6 +179,11 @@ class ResultBounds {
     const Bounds amount = Held(1);
     if (!amount.IsWithin({0, instruction_.width() - 1.0})) return type_;
     return Term(0).ShiftLeft(amount);
+  }
+
+  // No other bits than or gives, where no sign is in the way.
+  Bounds Xor(const Bounds& a, const Bounds& b) const {
+    return a.min < 0 || b.min < 0 ? type_ : Bounds(0, a.Or(b).max);
   }
 
   // Loops count from the start to below the limit, and go on from the first
@@ -231,6 +242,9 @@ class ResultBounds {
         return Round(Held(0), instruction_.width());
       case OPCODE_f2i:
         return Input(0).Trunc();
+      case OPCODE_clz:
+      case OPCODE_popc:
+        return {0, static_cast<double>(instruction_.width())};
       default:
         return type_;
     }
@@ -261,6 +275,12 @@ class ResultBounds {
         return Term(0).And(Term(1));
       case OPCODE_or:
         return Term(0).Or(Term(1));
+      case OPCODE_xor:
+        return Xor(Held(0), Held(1));
+      case OPCODE_absd:
+        return (Held(0) - Held(1)).Abs();
+      case OPCODE_avg:
+        return (Held(0) + Held(1) + Bounds(1)).ShiftRight(Bounds(1));
       case OPCODE_addfp:
         return Round(Input(0) + Input(1), width);
       case OPCODE_subfp:

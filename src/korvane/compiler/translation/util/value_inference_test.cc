@@ -43,6 +43,9 @@ TEST(InferBoundsTest, FollowsWhatProcessorsCompute) {
       {"add.s t9 <- x, 1;", {-32768, 32767}},
       {"f2i.s t9 <- 15360;", Bounds(1)},
       {"f2i.s t9 <- 1;", Bounds(0)},
+      {"and t0 <- x, 255; absd t9 <- t0, 5;", {0, 250}},
+      {"clz t9 <- x;", {0, 16}},
+      {"and t0 <- x, 255; xor t9 <- t0, 256;", {0, 511}},
       {"addfp t0 <- 15360, 15360; mov t9 <- t0;", {0, 65535}},
       {"output __b, x, 1, 1, 1, y, 1, 0, 1, 0 <- 20;"
        "output __b, x, 1, 1, 1, y, 1, 0, 1, 0 <- 10;"
@@ -56,6 +59,24 @@ TEST(InferBoundsTest, FollowsWhatProcessorsCompute) {
               c.t9)
         << c.code;
   }
+}
+
+// Others ask the table, too, and don't know who has read the operand last.
+TEST(InferBoundsTest, WhatManyReadHasBoundsThatAreTrueForAll) {
+  const auto program = ReadCode(R"(.set __late=0 null[-1]
+.set __named=-3
+add t0 <- __late, 16;
+add.s t0 <- __named, 16;
+add.b8 t0 <- __late, 16;
+addfp t0 <- 15360, 16;
+)");
+  InferBounds(program.get());
+  const Instruction& first = *program->FirstInstruction();
+  const Instruction& second = *program->NextInstruction(&first);
+  const InferredValues& values = program->inferred_values();
+  EXPECT_EQ(values.GetBounds(first.Input(0)), Bounds(0, 65535));
+  EXPECT_EQ(values.GetBounds(first.Input(1)), Bounds(16));
+  EXPECT_EQ(values.GetBounds(second.Input(0)), Bounds(-3));
 }
 
 TEST(InferBoundsTest, LoopsCountToTheirLimitAndStopBehindIt) {
@@ -87,7 +108,7 @@ TEST(InferBoundsTest, HoldsEveryResultOfSmallNumbers) {
   const Opcode kOpcodes[] = {OPCODE_add, OPCODE_sub, OPCODE_max, OPCODE_min,
                              OPCODE_mul, OPCODE_div, OPCODE_rem, OPCODE_shr,
                              OPCODE_shl, OPCODE_and, OPCODE_or,  OPCODE_xor,
-                             OPCODE_avg};
+                             OPCODE_avg, OPCODE_absd};
   const std::vector<InstructionModifiers> kModifiers = {
       {INSTRUCTION_MODIFIER_b8},
       {INSTRUCTION_MODIFIER_b8, INSTRUCTION_MODIFIER_s},
