@@ -59,7 +59,11 @@ void EliminateAlignmentChecks(Program* program) {
         !instruction->HasConstantInput(1)) {
       continue;
     }
-    const int64_t divisor = instruction->ReadConstantInput(1);
+    // As the instruction reads them: below 0 only with a sign.
+    const auto read = [instruction](int64_t number) {
+      return instruction->ConvertInput(number, instruction->width());
+    };
+    const int64_t divisor = read(instruction->ReadConstantInput(1));
     const Alignment alignment =
         program->inferred_values().GetAlignment(instruction->Input(0));
     // Registers forget multiples of powers of two only.
@@ -68,9 +72,7 @@ void EliminateAlignmentChecks(Program* program) {
       continue;
     }
     const int64_t offset =
-        alignment.IsConstant()
-            ? instruction->ConvertInput(alignment.offset, instruction->width())
-            : alignment.offset;
+        alignment.IsConstant() ? read(alignment.offset) : alignment.offset;
     SetInput(instruction, 0, CreateNumber(offset % divisor));
   }
 }

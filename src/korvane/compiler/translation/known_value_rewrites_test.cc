@@ -28,6 +28,10 @@ TEST(KnownValueRewritesTest, AlignmentsTellRemainders) {
       {"forgotten by registers", "mul t0 <- t9, 3; rem t2 <- t0, 3;",
        "rem t2 <- t0, 3"},
       {"constant", "add t0 <- 3, 4; rem t2 <- t0, 3;", "rem t2 <- 1, 3"},
+      // -11 is 65525 without a sign, and -4 is 65532.
+      {"negative", "rem t2 <- -11, 11;", "rem t2 <- 9, 11"},
+      {"negative with a sign", "rem.s t2 <- -11, 11;", "rem.s t2 <- 0, 11"},
+      {"negative divisor", "rem t2 <- 9, -4;", "rem t2 <- 9, -4"},
       {"nothing", "mul t0 <- t9, 8; rem t2 <- t0, 0;", "rem t2 <- t0, 0"}};
   for (const RewriteCase& c : kCases) {
     const auto program = ReadCode(c.code);
