@@ -70,12 +70,7 @@ void LowerLoop(Instruction* loop) {
   Operand* start = loop->Input(kLoopCounter);
   if (!start->IsRegister()) {
     // The counter needs a register, like everything that a block carries.
-    const bool is_negative =
-        start->IsConstant() && start->IsData() &&
-        start->Read(loop->program()->ConstantContext()) < 0;
-    start = Emitter(loop, is_negative ? InstructionModifiers::Signed16()
-                                      : InstructionModifiers::Unsigned16())
-                .Into(OPERAND_REGISTER_ScalarTemp, OPCODE_mov, {start});
+    start = EmitMove(loop, start, CreateScalarTempOperand());
     SetInput(loop, kLoopCounter, start);
   }
   Operand* const limit = loop->Input(kLoopLimit);

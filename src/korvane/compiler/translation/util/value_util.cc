@@ -32,9 +32,6 @@ InstructionModifiers ModifiersOfValue(const Instruction& producer) {
 
 // How a move has to look that must not cut the value off.
 InstructionModifiers ModifiersOfValue(const Operand& value) {
-  if (value.ConstantType() == OPERAND_CONSTANT_Constant && value.Index() < 0) {
-    return InstructionModifiers::Signed16();
-  }
   const auto width_of = [](const Instruction* definition) {
     return definition == nullptr ? 16 : definition->width();
   };
@@ -125,8 +122,12 @@ Operand* EmitMove(Instruction* before, Operand* source, Operand* destination,
   } else if (destination->HasHalo()) {
     opcode = OPCODE_copy;
   }
-  Emitter(before, ModifiersOfValue(*source))
-      .EmitInto(destination, opcode, {source});
+  Instruction* const move = Emitter(before, ModifiersOfValue(*source))
+                                .EmitInto(destination, opcode, {source});
+  // Named numbers have a sign, too.
+  if (move->HasConstantInput(0) && move->ReadConstantInput(0) < 0) {
+    move->set_modifiers(InstructionModifiers::Signed16());
+  }
   return destination;
 }
 

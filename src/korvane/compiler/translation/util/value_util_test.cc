@@ -67,7 +67,8 @@ TEST(CreateAddressCalculationTest, AvoidsInstructions) {
 }
 
 TEST(EmitMoveTest, ChoosesTheMoveForTheRegister) {
-  const auto program = ReadCode("add.s t0 <- x, 1; terminate;");
+  const auto program =
+      ReadCode(".set __below=-2\nadd.s t0 <- x, 1; terminate;");
   Instruction* const last = program->LastInstruction();
   Operand* const value = FirstValue(*program);
   EXPECT_EQ(EmitMove(last, value, CreateSpillOperand())->producer()->Opcode(),
@@ -77,9 +78,10 @@ TEST(EmitMoveTest, ChoosesTheMoveForTheRegister) {
   const Instruction* const move = CopyToRegister(last, value)->producer();
   EXPECT_EQ(move->Opcode(), OPCODE_set);
   EXPECT_TRUE(move->is_signed());
-  EXPECT_TRUE(CopyToRegister(last, program->GetConstantOperand(-2))
-                  ->producer()
-                  ->is_signed());
+  for (Operand* const number : {program->GetConstantOperand(-2),
+                                program->GetSymbolOperand("__below")}) {
+    EXPECT_TRUE(CopyToRegister(last, number)->producer()->is_signed());
+  }
 }
 
 TEST(EmitMoveTest, KeepsWhateverABlockLetsThrough) {
@@ -107,6 +109,8 @@ TEST(BroadcastScalarPredicateTest, TakesItToAllLanes) {
   EXPECT_EQ(compare->Input(0), choice->Output(0));
   EXPECT_EQ(choice->Opcode(), OPCODE_sel);
   EXPECT_EQ(choice->Input(0), FirstValue(*program));
+  // The unit that knows the predicate writes no other registers.
+  EXPECT_TRUE(choice->Output(0)->IsScalar());
   // No instruction takes this one, so it stays ours.
   const std::unique_ptr<Operand> constant(BroadcastScalarPredicate(
       last, program->GetScalarPredicateConstantOperand(1)));
