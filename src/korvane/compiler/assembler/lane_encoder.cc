@@ -470,10 +470,9 @@ void LaneEncoder::SetMemoryImmediate(int64_t value, bool allow_signed) {
 
 void LaneEncoder::CheckRange(int64_t value, int32_t width,
                              bool allow_signed) const {
-  // All 16 bits are the same for both.
-  const bool is_signed = (allow_signed && is_signed_) || width == 16;
+  const bool is_signed = allow_signed && is_signed_;
   // Two operations may read the same bits in both ways.
-  const bool is_unsigned = !is_signed || mixes_signs_ || width == 16;
+  const bool is_unsigned = !is_signed || mixes_signs_;
   const int64_t half = int64_t{1} << (width - 1);
   const int64_t end = is_unsigned ? 2 * half : half;
   const int64_t min = is_signed ? -half : 0;

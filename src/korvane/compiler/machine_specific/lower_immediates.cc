@@ -1,5 +1,6 @@
 #include "korvane/compiler/machine_specific/lower_immediates.h"
 
+#include <algorithm>
 #include <cstdint>
 #include <initializer_list>
 #include <vector>
@@ -69,14 +70,15 @@ void UseMemoryField(Instruction* access, int input) {
                                  access->ReadConstantInput(input)));
 }
 
-// The number that the instruction finds in 16 bits.
+// The number that the instruction finds in 16 bits. A pair has a sign if one of
+// its operations has.
 int64_t ReadAs16Bits(const Instruction& instruction, int64_t value) {
-  // Pairs leave it as it is.
-  const int64_t number =
-      base::ExtendBits(instruction.ConvertInput(value, 16), 16, value < 0);
-  return number < 0 && !instruction.is_signed()
-             ? base::ExtendBits(number, 16, /*is_signed=*/false)
-             : number;
+  const auto& parts = instruction.Children();
+  const bool is_signed =
+      instruction.is_signed() ||
+      std::any_of(parts.begin(), parts.end(),
+                  [](const Instruction* part) { return part->is_signed(); });
+  return base::ExtendBits(value, 16, is_signed);
 }
 
 // Zeros, and numbers as the instruction reads them.
@@ -88,11 +90,13 @@ void SimplifyNumbers(Instruction* instruction) {
       continue;
     }
     const int64_t value = instruction->ReadConstantInput(i);
-    if (value == 0) {
+    const int64_t number = IsBlockBoundary(instruction)
+                               ? value
+                               : ReadAs16Bits(*instruction, value);
+    if (number == 0) {
       SetInput(instruction, i, CreateConstantOperand(OPERAND_CONSTANT_Zero));
-    } else if (!IsBlockBoundary(instruction) &&
-               ReadAs16Bits(*instruction, value) != value) {
-      SetInput(instruction, i, CreateNumber(ReadAs16Bits(*instruction, value)));
+    } else if (number != value) {
+      SetInput(instruction, i, CreateNumber(number));
     }
   }
 }

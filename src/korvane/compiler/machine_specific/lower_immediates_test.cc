@@ -39,6 +39,12 @@ INSTANTIATE_TEST_SUITE_P(
         ImmediateCase{"OtherSign",
                       "max.s t0 <- t1, 65529; xor t2 <- t1, 70000;",
                       "^max.s t0 <- t1, -7;\nxor t2 <- t1, 4464;"},
+        // A half of what had 32 bits before.
+        ImmediateCase{"OtherSignOfAChoice",
+                      "sel.s st0 <- sp0, 65529, st1; sel st2 <- sp0, st0, "
+                      "-2162688;",
+                      "^sel.s st0 <- sp0, -7, st1;\n.*sel st2 <- sp0, st0, "
+                      "zero;"},
         ImmediateCase{"AllLanes", "ldpm t0 <- t1, 31, 9;",
                       "^ldp t0 <- memimm.9.;"},
         ImmediateCase{"SomeLanes", "ldpm t0 <- t1, 7, t2;",
