@@ -68,7 +68,10 @@ absl::Span<Operand* const> OwnOperands(const Instruction& instruction,
 }
 
 bool CanNarrow(const Instruction& instruction) {
-  const Bounds limits = Bounds::ForBitWidth(kNewWidth, instruction.is_signed());
+  const bool reads_sign = instruction.is_signed() ||
+                          instruction.Opcode() == OPCODE_abs ||
+                          instruction.Opcode() == OPCODE_absadd;
+  const Bounds limits = Bounds::ForBitWidth(kNewWidth, reads_sign);
   const auto fits = [&](const Operand* operand) {
     return Fits(*instruction.program(), operand, limits);
   };

@@ -53,6 +53,8 @@ INSTANTIATE_TEST_SUITE_P(
         BitWidthCase{"NegativeInputWithoutASign",
                      "sub.s.b32 t1 <- t0, 1; add.b32 t9 <- t1, 1;",
                      AllOf(HasSubstr("sub.s t1"), HasSubstr("add.b32 t9"))},
+        BitWidthCase{"SignThatAbsReads", "mul t1 <- t0, 257; abs.b32 t9 <- t1;",
+                     HasSubstr("abs.b32 t9")},
         BitWidthCase{"Fraction", "mul.f8.b32 t9 <- t0, 2;",
                      HasSubstr("mul.b32.f8 t9")},
         BitWidthCase{"LeadingZeros", "clz.b32 t9 <- t0;", HasSubstr("clz.b32")},
