@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <limits>
 
 #include "base/check.h"
 #include "base/text_stream.h"
@@ -127,35 +128,44 @@ void ScaleFactor::BindBuffer(std::string_view buffer_name) {
 }
 
 void ScaleFactor::BindProducer(const Instruction* producer) {
-  const auto bind_limit = [this](const Instruction* clamp, int32_t* limit) {
-    CHECK(clamp->HasConstantInput(1)) << *clamp;
-    const int32_t value = static_cast<int32_t>(clamp->ReadConstantInput(1));
-    if (is_late_bound_) CHECK_EQ(*limit, value) << *clamp;
-    *limit = value;
-    return clamp->Input(0)->producer();
-  };
-  for (;;) {
-    CHECK(producer != nullptr) << "Invalid scale factor";
-    switch (producer->Opcode()) {
-      case OPCODE_min:
-        producer = bind_limit(producer, &max_);
-        break;
-      case OPCODE_max:
-        producer = bind_limit(producer, &min_);
-        break;
-      case OPCODE_ldc: {
-        const Operand* const buffer = producer->Input(0);
-        if (is_late_bound_) CHECK_EQ(buffer_operand_, buffer) << *producer;
-        BindBuffer(producer->program()
-                       ->GetBuffer(producer->ReadConstantInput(0))
-                       .name);
-        buffer_operand_ = buffer;
-        return;
-      }
-      default:
-        LOG(FATAL) << "Invalid opcode in scale factor " << *producer;
+  constexpr char kNeeds[] =
+      ". A scale that is only known when the program runs is the first word "
+      "that ldc finds, with max and min behind it, which tell how small and "
+      "how large it can be";
+  CHECK(producer != nullptr) << "No number that an instruction gives" << kNeeds;
+  const Instruction& scale = *producer;
+  int64_t min = 1, max = std::numeric_limits<int32_t>::max();
+  bool has_min = false, has_max = false;
+  while (producer != nullptr && producer->Opcode() != OPCODE_ldc) {
+    const bool is_limit =
+        producer->Opcode() == OPCODE_min || producer->Opcode() == OPCODE_max;
+    CHECK(is_limit ? producer->HasConstantInput(1)
+                   : producer->Opcode() == OPCODE_mov)
+        << *producer << kNeeds;
+    if (producer->Opcode() == OPCODE_min) {
+      max = std::min(max, producer->ReadConstantInput(1));
+      has_max = true;
+    } else if (producer->Opcode() == OPCODE_max) {
+      min = std::max(min, producer->ReadConstantInput(1));
+      has_min = true;
     }
+    producer = producer->Input(0)->producer();
   }
+  const bool has_limits = has_min && has_max && min <= max;
+  const bool is_first_word =
+      producer != nullptr && producer->IsConstantInt(1, 0);
+  CHECK(has_limits) << scale << kNeeds;
+  CHECK(is_first_word) << scale << kNeeds;
+  const Operand* const buffer = producer->Input(0);
+  if (is_late_bound_) {
+    CHECK(buffer == buffer_operand_ && min == min_ && max == max_)
+        << "Two scales for one image, one of them in " << scale;
+  }
+  BindBuffer(
+      producer->program()->GetBuffer(producer->ReadConstantInput(0)).name);
+  buffer_operand_ = buffer;
+  min_ = static_cast<int32_t>(min);
+  max_ = static_cast<int32_t>(max);
 }
 
 int32_t ScaleFactor::GetMax() const {

@@ -6,6 +6,7 @@
 #include "gtest/gtest.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/program.h"
+#include "korvane/compiler/representation/test_programs.h"
 
 namespace korvane {
 namespace {
@@ -138,26 +139,38 @@ TEST(ProgramBufferTest, PrintsItsDeclaration) {
   EXPECT_EQ(text.str(), "__in LUT[0].b16 [0..0]/4,2 -1 -1 16");
 }
 
-TEST(ScaleFactorTest, FollowsClampsToTheBufferThatHoldsIt) {
-  Program program;
-  program.AddBuffer(MakeBuffer("__parameters", IO_CONSTANTS));
-  const auto append = [&](Opcode opcode, Operand* value, int64_t constant) {
-    Instruction* const instruction = CreateInstruction(nullptr, opcode);
-    if (value != nullptr) instruction->AddInput(value);
-    instruction->AddInput(program.GetConstantOperand(constant));
-    instruction->AddOutput(CreateScalarTempOperand());
-    program.AppendInstruction(instruction);
-    return instruction;
-  };
-  Instruction* const ldc = append(OPCODE_ldc, nullptr, 0);
-  Instruction* const max = append(OPCODE_max, ldc->Output(0), 1);
-  Instruction* const min = append(OPCODE_min, max->Output(0), 16);
+// The scale that the last instruction of a program gives.
+ScaleFactor BindLast(const std::string& code) {
+  const auto program = ReadCode(
+      ".buffer __zoom CONST[0].b16 1/1:1/1 [0..0][0..0][0..0][0..-1][0..-1] "
+      "-1 -1 16\n" +
+      code);
   ScaleFactor scale;
-  scale.BindProducer(min);
+  scale.BindProducer(program->LastInstruction());
+  return scale;
+}
+
+TEST(ScaleFactorTest, FollowsClampsToTheBufferThatHoldsIt) {
+  const ScaleFactor scale = BindLast(
+      "ldc st0 <- __zoom, 0; max st1 <- st0, 1; min st2 <- st1, 16;"
+      "mov st3 <- st2; max st4 <- st3, 2; min st5 <- st4, 20;");
   EXPECT_TRUE(scale.is_late_bound());
-  EXPECT_EQ(scale.buffer_name(), "__parameters");
-  EXPECT_EQ(scale.min(), 1);
+  EXPECT_EQ(scale.buffer_name(), "__zoom");
+  // Those that hold for the result.
+  EXPECT_EQ(scale.min(), 2);
   EXPECT_EQ(scale.GetMax(), 16);
+}
+
+// Else nobody would know how much of an image to load.
+TEST(ScaleFactorTest, NeedsBothLimits) {
+  for (const char* code :
+       {"ldc st0 <- __zoom, 0;", "ldc st0 <- __zoom, 0; max st1 <- st0, 1;",
+        "ldc st0 <- __zoom, 0; min st1 <- st0, 16;",
+        // Whoever lays out the images only reads the first word.
+        "ldc st0 <- __zoom, 3; max st1 <- st0, 1; min st2 <- st1, 16;",
+        "ldc st0 <- __zoom, 0; add st1 <- st0, 1;"}) {
+    EXPECT_DEATH(BindLast(code), "with max and min behind it") << code;
+  }
 }
 
 TEST(BufferTableTest, BufferSymbolsFollowTheTable) {

@@ -131,6 +131,9 @@ class BufferFinder {
         buffer.type = stored_.count(BufferName(instruction)) != 0
                           ? IO_LOCAL
                           : IO_BLOCK_CONSTANTS;
+        CHECK(buffer.type == IO_LOCAL || instruction.width() <= 16)
+            << "The host has no more than 16 bits for each lane in "
+            << instruction << ". Two loads could read the halves";
         break;
       case OPCODE_store:
         buffer.type = IO_LOCAL;
@@ -176,6 +179,10 @@ class BufferFinder {
     CHECK(instruction.Input(coordinate + GRID_DIVISOR)->IsConstant())
         << instruction;
     axis->divisor = instruction.ReadConstantInput(coordinate + GRID_DIVISOR);
+    CHECK(instruction.HasConstantInput(coordinate + GRID_SCALE) ||
+          (instruction.Opcode() == OPCODE_input && axis->divisor > 1))
+        << "A scale that is only known when the program runs needs a divisor, "
+        << "such as 4096, and an input, in " << instruction;
     axis->scale =
         instruction.ReadConstantInputOr(coordinate + GRID_SCALE, axis->divisor);
   }

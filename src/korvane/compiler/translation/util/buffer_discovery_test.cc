@@ -91,13 +91,17 @@ TEST(FindIoBuffersTest, NumbersBuffersOfEachKind) {
 }
 
 TEST(FindIoBuffersTest, RefusesWhatMakesNoBuffer) {
-  EXPECT_DEATH(Find("ldu t0 <- 0; load.b32 t1 <- __a, t0;"
+  EXPECT_DEATH(Find("ldu t0 <- 0; load t1 <- __a, t0;"
                     "input t2 <- __a[x][y][0];"),
                "Invalid type change");
-  EXPECT_DEATH(Find("ldu.b32 t0 <- 0; load.b32 t1 <- __a, t0;"),
+  EXPECT_DEATH(Find("ldu.b32 t0 <- 0; load t1 <- __a, t0;"),
                "Unable to determine tight bounds for z in load");
   EXPECT_DEATH(Find("input t0 <- __a[x][y][0]; input t1 <- __a[x/2][y][0];"),
                "divisor");
+  EXPECT_DEATH(Find("ldc st0 <- __k, 0; input t0 <- __a, x, st0, 0, 1, y, 1, "
+                    "0, 1, 0;"),
+               "needs a divisor");
+  EXPECT_DEATH(Find("load.b32 t1 <- __a, 0;"), "no more than 16 bits");
 }
 
 }  // namespace
