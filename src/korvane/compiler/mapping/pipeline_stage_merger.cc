@@ -215,24 +215,28 @@ bool Refuse(const PipelineStage& one, const PipelineStage& two,
   return false;
 }
 
+// Programs may give one name to different constants, or to memories.
+bool CanShareNames(const Program& one, const Program& two) {
+  const auto is_memory = [](const ProgramBuffer* buffer) {
+    return buffer != nullptr &&
+           (buffer->type == IO_LOCAL || buffer->type == IO_GROUP_LOCAL);
+  };
+  const auto& symbols = one.symbol_table().symbols();
+  return std::all_of(symbols.begin(), symbols.end(), [&](const auto& named) {
+    const auto& [name, symbol] = named;
+    if (!two.HasSymbol(name)) return true;
+    const SymbolInfo& other = two.symbol_table().GetSymbol(name);
+    if (symbol.kind != other.kind) return false;
+    return symbol.kind == SYMBOL_EXTERNAL
+               ? symbol.value == other.value &&
+                     symbol.store_in_buffer == other.store_in_buffer
+               : !is_memory(one.FindBuffer(name)) &&
+                     !is_memory(two.FindBuffer(name));
+  });
+}
+
 // Options, and what a program reserves. Alignments find a way.
 bool CanShareNumbers(const Program& one, const Program& two) {
-  // Programs may give one name to different constants or memories.
-  for (const auto& [name, symbol] : one.symbol_table().symbols()) {
-    if (!two.HasSymbol(name)) continue;
-    const SymbolInfo& other = two.symbol_table().GetSymbol(name);
-    if (symbol.kind != other.kind ||
-        (symbol.kind == SYMBOL_EXTERNAL &&
-         (symbol.value != other.value ||
-          symbol.store_in_buffer != other.store_in_buffer))) {
-      return false;
-    }
-    const ProgramBuffer* const buffer = one.FindBuffer(name);
-    if (buffer != nullptr &&
-        (buffer->type == IO_LOCAL || buffer->type == IO_GROUP_LOCAL)) {
-      return false;
-    }
-  }
   const ProgramProperties& others = two.properties();
   const auto& numbers = one.properties().integers();
   return std::all_of(numbers.begin(), numbers.end(), [&](const auto& number) {
@@ -406,6 +410,9 @@ bool PipelineStageMerger::CanMergeSiblings(const Pair& pair) const {
   if (!CanShareNumbers(*one.program(), *two.program())) {
     return Refuse(one, two, "different properties");
   }
+  if (!CanShareNames(*one.program(), *two.program())) {
+    return Refuse(one, two, "one name for different things");
+  }
   return ReadAtSameRatios(one, two) ||
          Refuse(one, two, "different sizing factors.");
 }
@@ -419,6 +426,9 @@ bool PipelineStageMerger::CanMergeWithConsumer(const Pair& pair) const {
   }
   if (!CanShareNumbers(*producer.program(), *consumer.program())) {
     return Refuse(producer, consumer, "different properties");
+  }
+  if (!CanShareNames(*producer.program(), *consumer.program())) {
+    return Refuse(producer, consumer, "one name for different things");
   }
   if (!translation::IsSoleConnection(producer, consumer)) {
     return Refuse(producer, consumer, "multiple paths in DAG");

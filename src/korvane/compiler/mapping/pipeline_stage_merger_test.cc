@@ -54,6 +54,15 @@ std::string Hint(const std::string& names, std::string text) {
                      ".property __hint_stage_merge_group=\"" + names + "\"\n");
 }
 
+// Two stages that use one name, each in its own way.
+std::string TwoStagesWith(const std::string& lines_of_a,
+                          const std::string& lines_of_b) {
+  return "[a]\n!visa\n" + lines_of_a +
+         "output __x[x][y][0] <- t0;\nterminate;\n"
+         "[b]\n!visa\n" +
+         lines_of_b + "output __out[x][y][0] <- t0;\nterminate;\n";
+}
+
 INSTANTIATE_TEST_SUITE_P(
     Pipelines, PipelineStageMergerTest,
     testing::Values(
@@ -112,6 +121,22 @@ terminate;
                   ALWAYS_MERGE,
                   {"a", "b"},
                   {"__x", "__out"}},
+        MergeCase{"ConstantsOfOneName",
+                  TwoStagesWith(".set __n=3\ninput t0 <- __in[x][y][0];\n"
+                                "add t0 <- t0, __n;\n",
+                                ".set __n=5\ninput t0 <- __x[x][y][0];\n"
+                                "add t0 <- t0, __n;\n"),
+                  ALWAYS_MERGE,
+                  {"a", "b"},
+                  {"__x", "__out"}},
+        MergeCase{"MemoriesOfOneName",
+                  TwoStagesWith("input t0 <- __in[x][y][0];\n"
+                                "store __m, 0 <- t0;\nload t0 <- __m, 0;\n",
+                                "input t0 <- __x[x][y][0];\n"
+                                "store __m, 0 <- t0;\nload t0 <- __m, 0;\n"),
+                  ALWAYS_MERGE,
+                  {"a", "b"},
+                  {"__x", "__m", "__out", "__m"}},
         // a and c read one image, and so do b and d. Both pairs would feed each
         // other.
         MergeCase{"CrossedPairs",

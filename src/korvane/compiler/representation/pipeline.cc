@@ -175,7 +175,8 @@ PipelineBuffer* Pipeline::FindBufferById(int32_t buffer_id) const {
 PipelineBuffer* Pipeline::FindBufferByProgramBufferName(
     std::string_view name) const {
   return FindNode(buffers_, [name](const PipelineBuffer* buffer) {
-    return buffer->program_buffer_name() == name;
+    return !PipelineBuffer::IsMemory(buffer->kind()) &&
+           buffer->program_buffer_name() == name;
   });
 }
 

@@ -81,6 +81,7 @@ class Pipeline {
   // Null if there is none.
   PipelineStage* FindStageById(int32_t stage_id) const;
   PipelineBuffer* FindBufferById(int32_t buffer_id) const;
+  // An image or a table. Several programs may have a memory of the name.
   PipelineBuffer* FindBufferByProgramBufferName(std::string_view name) const;
   PipelineStage* FindStageByProgram(const Program* program) const;
   // The transfer that fills or empties the buffer of this name, or has the name

@@ -45,6 +45,10 @@ class PipelineBuffer final : public PipelineNode {
   Kind kind() const { return kind_; }
   void set_kind(Kind kind) { kind_ = kind; }
   bool IsImage() const { return kind_ == INPUT_OUTPUT || kind_ == ACCUMULATOR; }
+  // Each program has its own, whatever others call theirs.
+  static bool IsMemory(Kind kind) {
+    return kind == LOCAL || kind == GROUP_LOCAL;
+  }
 
   const common::hardware::BufferPadding& padding() const { return padding_; }
   void set_padding(const common::hardware::BufferPadding& padding) {

@@ -39,24 +39,34 @@ class BufferFinder {
  public:
   explicit BufferFinder(Pipeline* pipeline) : pipeline_(*pipeline) {
     for (PipelineBuffer* buffer : pipeline->buffers()) {
-      buffers_.emplace(buffer->program_buffer_name(), buffer);
+      if (!PipelineBuffer::IsMemory(buffer->kind())) {
+        buffers_.emplace(buffer->program_buffer_name(), buffer);
+      }
     }
   }
 
-  // The buffer may have another kind only if nobody has said more than that it
-  // is an image.
+  // Images and tables have one name for all programs. The buffer may have
+  // another kind only if nobody has said more than that it is an image.
   PipelineBuffer* GetOrAdd(const std::string& name, PipelineBuffer::Kind kind) {
+    if (PipelineBuffer::IsMemory(kind)) return GetOrAddMemory(name, kind);
     PipelineBuffer*& buffer = buffers_[name];
-    // Each program has memories of its own.
-    const bool is_taken =
-        buffer != nullptr && !buffer->writers().empty() &&
-        (kind == PipelineBuffer::LOCAL || kind == PipelineBuffer::GROUP_LOCAL);
-    if (buffer == nullptr || is_taken) buffer = pipeline_.AddBuffer(name, kind);
+    if (buffer == nullptr) buffer = pipeline_.AddBuffer(name, kind);
     if (buffer->kind() == PipelineBuffer::INPUT_OUTPUT) buffer->set_kind(kind);
     return buffer;
   }
 
  private:
+  PipelineBuffer* GetOrAddMemory(const std::string& name,
+                                 PipelineBuffer::Kind kind) {
+    for (PipelineBuffer* buffer : pipeline_.buffers()) {
+      if (buffer->kind() == kind && buffer->program_buffer_name() == name &&
+          buffer->writers().empty()) {
+        return buffer;
+      }
+    }
+    return pipeline_.AddBuffer(name, kind);
+  }
+
   Pipeline& pipeline_;
   std::map<std::string, PipelineBuffer*> buffers_;
 };
@@ -107,11 +117,13 @@ util::Status ConnectDmaStage(PipelineStage* stage, BufferFinder* buffers) {
   return util::OkStatus();
 }
 
+constexpr char kStaysInProcessor[] =
+    "A transfer reads what stays in the processor: ";
+
 // Compilation asks who writes a buffer, and whether a table is loaded before
 // the pipeline runs. Local buffers belong to their program.
 util::Status CheckConnections(const PipelineBuffer& buffer) {
-  const bool is_local = buffer.kind() == PipelineBuffer::LOCAL ||
-                        buffer.kind() == PipelineBuffer::GROUP_LOCAL;
+  const bool is_local = PipelineBuffer::IsMemory(buffer.kind());
   const auto num_writers =
       std::count_if(buffer.writers().begin(), buffer.writers().end(),
                     [](const PipelineStage* stage) {
@@ -122,21 +134,28 @@ util::Status CheckConnections(const PipelineBuffer& buffer) {
            << "Multiple writers found that are not skipped dma stages: "
            << buffer;
   }
-  if (!buffer.IsImage() && buffer.HasDmaReader() &&
-      (is_local || buffer.HasDmaWriter())) {
-    return util::MakeInvalidArgumentStatus()
-           << "A transfer reads what stays in the processor: " << buffer;
+  if (!buffer.IsImage() && buffer.HasDmaReader() && buffer.HasDmaWriter()) {
+    return util::MakeInvalidArgumentStatus() << kStaysInProcessor << buffer;
   }
   return util::OkStatus();
 }
 
-util::Status CheckDmaStage(const PipelineStage& stage) {
+util::Status CheckDmaStage(const Pipeline& pipeline,
+                           const PipelineStage& stage) {
   if (stage.IsInputDmaStage()) {
     if (!stage.ConsumerStages().empty()) return util::OkStatus();
     return util::MakeInvalidArgumentStatus()
            << "Input DMA stage has no consumer: " << stage;
   }
   if (!stage.ProducerStages().empty()) return util::OkStatus();
+  // Whoever stores there may have meant an image.
+  for (const PipelineBuffer* buffer : pipeline.buffers()) {
+    if (buffer->program_buffer_name() != stage.dma_operation()->input_name ||
+        buffer->writers().empty()) {
+      continue;
+    }
+    return util::MakeInvalidArgumentStatus() << kStaysInProcessor << *buffer;
+  }
   return util::MakeInvalidArgumentStatus()
          << "Ouptut DMA stage has no producer: " << stage;
 }
@@ -231,7 +250,7 @@ void SetPreloadBufferLists(Pipeline* pipeline) {
 util::Status FinalizePipeline(Pipeline* pipeline) {
   RETURN_IF_ERROR(ReconnectStages(pipeline->stages(), pipeline));
   for (const PipelineStage* stage : pipeline->dma_stages()) {
-    RETURN_IF_ERROR(CheckDmaStage(*stage));
+    RETURN_IF_ERROR(CheckDmaStage(*pipeline, *stage));
   }
   for (const PipelineBuffer* buffer : pipeline->buffers()) {
     RETURN_IF_ERROR(CheckConnections(*buffer));

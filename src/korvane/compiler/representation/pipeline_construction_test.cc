@@ -3,6 +3,7 @@
 #include <string>
 #include <utility>
 
+#include "absl/strings/str_cat.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "korvane/compiler/representation/test_pipelines.h"
@@ -55,6 +56,25 @@ TEST(PipelineConstructionTest, OnlyPlainImagesBecomeSomethingElse) {
   EXPECT_EQ(kind_of("IN", "ACCUM"), PipelineBuffer::ACCUMULATOR);
   EXPECT_EQ(kind_of("ACCUM", "IN"), PipelineBuffer::ACCUMULATOR);
   EXPECT_EQ(kind_of("LUT", "IN"), PipelineBuffer::LUT);
+}
+
+TEST(PipelineConstructionTest, MemoriesBelongToTheirProgram) {
+  std::string text;
+  char name = 'a';
+  for (const char* type : {"LOCAL", "LOCAL", "OUT", "IN"}) {
+    text += absl::StrCat(
+        "[", std::string(1, name++), "]\n!visa\n.buffer __b ", type,
+        "[0] 1/1:1/1 [0..0][0..0][0..0][0..-1][0..-1] 0 1 16\n");
+  }
+  const TestPipeline pipeline = ReadPipeline(text);
+  FinalizeTestPipeline(pipeline.get());
+  std::string buffers;
+  for (const PipelineBuffer* buffer : pipeline->buffers()) {
+    buffers += StageIds(buffer->writers()) + buffer->program_buffer_name() +
+               StageIds(buffer->readers()) + " ";
+  }
+  EXPECT_EQ(buffers, "0__b0 1__b1 2__b3 ");
+  EXPECT_TRUE(pipeline->FindBufferByProgramBufferName("__b")->IsImage());
 }
 
 std::string FinalizeError(Pipeline* pipeline) {
