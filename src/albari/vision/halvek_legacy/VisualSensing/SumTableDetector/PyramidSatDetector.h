@@ -29,6 +29,9 @@ class vpf_PyramidSatDetector : public ebs_TmplRecord<vpf_PyramidSatDetector> {
 
   // Its settings, and how to look with all features at once.
   const vpf_SatDetector& detector() const { return detectorE; }
+  void setRange(float minDistA, float maxDistA) {
+    detectorE.setRange(minDistA, maxDistA, staticClassId());
+  }
   bool setRollRange(float startA, float extentA) {
     return detectorE.setRollRange(startA, extentA);
   }

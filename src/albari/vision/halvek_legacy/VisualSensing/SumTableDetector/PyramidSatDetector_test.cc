@@ -68,6 +68,19 @@ TEST(PyramidSatDetectorTest, LooksWithOneChannelAtATime) {
               HasSubstr("only support vpf_PoseFeature"));
 }
 
+TEST(PyramidSatDetectorTest, TakesARangeForAllChannels) {
+  vpf_PyramidSatDetector detector = sideDetector();
+  EXPECT_THAT(errorOf([&] { detector.setRange(12, 20); }),
+              HasSubstr("void vpf_PyramidSatDetector::setRange( float minDistA, "
+                        "float maxDistA ):\nCould not determine"));
+  vpf_SatDetector withGraph = detector.detector();
+  withGraph.graph.set(sideFeature().refGraph);
+  detector = vpf_PyramidSatDetector(withGraph);
+  detector.setRange(12, 20);
+  EXPECT_EQ(foundIn(detector, 0, twoTestFaces()),
+            "(32 16 2) pan 30 roll 0 graph 0  ");
+}
+
 TEST(PyramidSatFeatureTest, NeedsAPoseForEachFeature) {
   vpf_PyramidSatFeature feature;
   feature.mainFeatureRef.set(faceFeature());

@@ -93,12 +93,18 @@ const egp_SpatialGraph& vpf_SatDetector::refGraph(int32 indexA) const {
 }
 
 void vpf_SatDetector::setRange(float minDistA, float maxDistA) {
+  setRange(minDistA, maxDistA, staticClassId());
+}
+
+void vpf_SatDetector::setRange(float minDistA, float maxDistA,
+                               const ebs_ClassId& cidA) {
   const vde_RefDistance reference(refId1, refId2, 0);
   const float distance = graph.ptr ? reference.distanceInImage(refGraph()) : -1;
   if (!(distance > 0)) {
     throw ert_Error(
-        "void vpf_SatDetector::setRange( float minDistA, float maxDistA "
-        "):\nCould not determine reference distance in reference graph");
+        "void %s::setRange( float minDistA, float maxDistA ):\nCould not "
+        "determine reference distance in reference graph",
+        cidA.name);
   }
   maxScaleE = maxDistA / distance;
   minScaleE = std::max(std::min(minDistA, maxDistA) / distance, 1.0f);

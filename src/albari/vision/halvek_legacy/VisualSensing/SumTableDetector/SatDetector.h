@@ -75,6 +75,7 @@ class vpf_SatDetector : public ebs_TmplRecord<vpf_SatDetector, vde_Detector> {
 
   // The class is that of the object, for errors.
   void readFields(esm_InStream& inA, const ebs_ClassId& cidA);
+  void setRange(float minDistA, float maxDistA, const ebs_ClassId& cidA);
   // What later versions have no more raises if it was used.
   void readOldFields(esm_InStream& inA, int32 versionA,
                      const ebs_ClassId& cidA);
