@@ -243,7 +243,10 @@ TEST_F(MultiTrackerTest, ReportsWhatItDoesNotFollow) {
 
 TEST_F(MultiTrackerTest, NamesTheSettingThatIsOutOfRange) {
   EXPECT_THAT(errorOf([&] { tracker.setQuality(2); }),
-              HasSubstr("vtr_MultiTracker::setQuality( float qualityA )"));
+              HasSubstr(std::string("vtr_MultiTracker::setQuality( float "
+                                    "qualityA ):\n") +
+                        (vde_isForTracking ? "quality" : "smoothness") +
+                        " out of range"));
   EXPECT_TRUE(tracker.setQuality(0.75f));
   EXPECT_EQ(tracker.track.object<vtr_StdTrack>().quality, 0.75f);
 }

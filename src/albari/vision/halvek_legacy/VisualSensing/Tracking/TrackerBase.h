@@ -3,6 +3,7 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectRef.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/OptionalField.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/Command.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Detector.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Tracker.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/Range.h"
@@ -43,7 +44,9 @@ class vtr_TrackerBase : public vde_Tracker {
   double advance(double timeStampA, double frameTimeA);
   void restartClock() { clockE.time = 0; }
   // In errors.
-  virtual const char* qualityName() const { return "smoothness"; }
+  virtual const char* qualityName() const {
+    return vde_isForTracking ? "quality" : "smoothness";
+  }
 
  private:
   struct Clock {
