@@ -211,6 +211,10 @@ class DetectorStage : public Halide::Generator<DetectorStage> {
           .parallel(row);
     }
     for (Func& map : maps_) map.compute_at(result, column);
+    // The last stage writes all channels that there are before it complains.
+    if (stage == face_detector_pipelines::kStages - 1) {
+      maps_.back().compute_at(result, c);
+    }
   }
 
   GeneratorInput<Buffer<>>* image_;

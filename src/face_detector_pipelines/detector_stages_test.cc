@@ -136,7 +136,9 @@ TEST_P(DetectorStageTest, RefusesWrongBuffers) {
   };
   const Case kCases[] = {
       {"channels that the net lacks",
-       [](StageCall& call) { call.result.translate(0, 1); },
+       [](StageCall& call) {
+         call.result.translate(0, call.result.dim(0).extent());
+       },
        halide_error_code_explicit_bounds_too_small},
       {"short exponents",
        [](StageCall& call) { call.weights[1].exponents.crop(0, 0, 5); },
@@ -175,6 +177,30 @@ TEST_P(DetectorStageTest, NamesTheLayerThatLacksChannels) {
   call.Run();
   EXPECT_THAT(log.Errors(),
               testing::Contains(testing::HasSubstr(kReports[GetParam()])));
+}
+
+TEST(LastDetectorStageTest, WritesTheChannelsThatThereAreBeforeItComplains) {
+  const struct {
+    int first, channels;
+    const char* report;
+  } kCases[] = {{10, 4, "do not cover required region (from 12 to 12)"},
+                {-1, 3, "do not cover required region (from -1 to -1)"}};
+  for (const auto& c : kCases) {
+    SCOPED_TRACE(c.first);
+    StageCall call(kStages - 1);
+    call.result = Buffer<int8_t>(c.channels, 1, 1);
+    call.result.translate(0, c.first);
+    call.result.fill(77);
+    const base::LogCapture log;
+    EXPECT_EQ(call.Run(), halide_error_code_explicit_bounds_too_small);
+    EXPECT_THAT(log.Errors(), testing::Contains(testing::HasSubstr(c.report)));
+    const std::vector<int8_t> all = call.Expected(0, 0);
+    bool fits = true;
+    for (int i = c.first; i < c.first + c.channels; ++i) {
+      fits = fits && i >= 0 && i < static_cast<int>(all.size());
+      EXPECT_EQ(call.result(i, 0, 0), fits ? all[i] : 77) << i;
+    }
+  }
 }
 
 TEST_P(DetectorStageTest, TellsWhichPixelsItNeeds) {
