@@ -34,11 +34,16 @@ DataSeriesBase::~DataSeriesBase() {
   for (const auto& [field, own] : connected_decendents_) *field = own;
 }
 
-void DataSeriesBase::BeginAt(int64_t id) {
+void DataSeriesBase::Renumber(int64_t last_id, int64_t new_last_id) {
   DataSeriesBase* const storage = data_interface_->storage;
   absl::MutexLock lock(&storage->mutex_);
-  storage->MoveBase(id);
-  storage->ready_id_ = id - 1;
+  const int64_t num_left =
+      std::max<int64_t>(last_id + 1 - storage->base_id_, 0);
+  while (storage->slots_.size() > static_cast<uint64_t>(num_left)) {
+    storage->GiveUpNewest();
+  }
+  storage->base_id_ += new_last_id - last_id;
+  storage->ready_id_ = new_last_id;
 }
 
 uint32_t DataSeriesBase::GetSideInfo(const std::string& key) const {
@@ -231,20 +236,9 @@ bool DataSeriesBase::GrowRing(int64_t id) {
   return true;
 }
 
-void DataSeriesBase::MoveBase(int64_t id) {
-  while (!slots_.empty() && base_id_ < id) GiveUpOldest();
-  if (base_id_ > id) {
-    // A growing ring has no room of its own.
-    const uint64_t size = size_policy_ == kFixedSize ? capacity_ : 0;
-    const uint64_t missing = Distance(id, base_id_);
-    while (!slots_.empty() && missing + slots_.size() > size) GiveUpNewest();
-    if (!slots_.empty()) slots_.insert(slots_.begin(), missing, Slot());
-  }
-  base_id_ = id;
-}
-
 void DataSeriesBase::GiveUpNewest() {
-  if (slots_.back().owned) free_data_pool_.push_back(slots_.back().data);
+  const Slot& newest = slots_.back();
+  if (newest.owned) free_data_pool_.push_back(newest.data);
   slots_.pop_back();
 }
 

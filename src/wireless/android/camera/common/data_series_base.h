@@ -105,9 +105,9 @@ class DataSeriesBase {
   virtual bool ReadData(void* destination, int32_t destination_type,
                         uint32_t count, uint32_t offset, int64_t id) const = 0;
 
-  // Lets the ring begin with this id, which may lie before the others. Only
-  // those stay that it then still reaches, and none counts as complete.
-  void BeginAt(int64_t id);
+  // Lets other ids follow: the element of `last_id` gets `new_last_id`, those
+  // before it go along, and what came after it is given up. It is all complete.
+  void Renumber(int64_t last_id, int64_t new_last_id);
 
   uint32_t GetSideInfo(const std::string& key) const;
   void SetSideInfo(const std::string& key, uint32_t value);
@@ -161,7 +161,6 @@ class DataSeriesBase {
   Slot* Reach(int64_t id) ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
   bool MoveRing(int64_t id) ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
   bool GrowRing(int64_t id) ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
-  void MoveBase(int64_t id) ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
   void GiveUpNewest() ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
   void GiveUpOldest() ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
   void* TakeElement() ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);

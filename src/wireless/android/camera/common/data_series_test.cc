@@ -161,31 +161,28 @@ TEST(FixedRingTest, BearsTheEndsOfTheIdRange) {
   EXPECT_EQ(Size(series), 0u);
 }
 
-TEST(FixedRingTest, GoesBackWithWhatItStillReaches) {
+TEST(FixedRingTest, GoesOnWithOtherIds) {
   DataSeries<int32_t> series(3);
-  series[7] = 70;
-  series[6] = 60;
+  for (const int64_t id : {6, 7, 8}) series[id] = 10 * id;
   DataInterface* const interface = series.GetDataInterface();
-  interface->set_ready_id(interface, 7);
-  series.BeginAt(4);
-  EXPECT_EQ(Ids(series), From(4, 6));
-  EXPECT_EQ(*series.Read(6), 60);
-  EXPECT_EQ(interface->get_ready_id(interface), 3);
-  series.BeginAt(0);
-  EXPECT_EQ(series.Read(2), nullptr);
+  interface->set_ready_id(interface, 8);
+  series.Renumber(7, -1);
+  EXPECT_EQ(Ids(series), From(-2, -1));
+  EXPECT_EQ(*series.Read(-1), 70);
+  EXPECT_EQ(interface->get_ready_id(interface), -1);
   for (const int64_t id : {0, 1, 2}) series[id] = id;
   EXPECT_EQ(Ids(series), From(0, 2));
   EXPECT_EQ(Capacity(series), 3u);
 }
 
-TEST(GrowingRingTest, GoesBackWithoutTheOthers) {
+TEST(GrowingRingTest, GoesOnFarAwayWithoutItsElements) {
+  constexpr int64_t kFar = int64_t{1} << 62;
   DataSeries<int32_t> series;
-  series[1000000] = 1;
-  ReleaseBefore(series, 999999);
-  series.BeginAt(5);
+  series[5] = 50;
+  series.Renumber(-1, kFar - 1);
   EXPECT_EQ(Size(series), 0u);
-  series[6] = 60;
-  EXPECT_EQ(Ids(series), From(5, 6));
+  series[kFar] = 1;
+  EXPECT_EQ(Ids(series), From(kFar, kFar));
   EXPECT_EQ(Capacity(series), 1u);
 }
 

@@ -33,17 +33,17 @@ int32_t LensPosition(const EisMetadata& metadata, int64_t frame_id,
 }  // namespace
 
 void EisMetadata::KeepForFrame(int64_t frame_id) {
-  latest_.CarryOver(frame_id, &soe_hal_timestamp);
-  latest_.CarryOver(frame_id, &rolling_shutter_skew);
-  latest_.CarryOver(frame_id, &exposure_time);
-  latest_.CarryOver(frame_id, &sensor_width_mm);
-  latest_.CarryOver(frame_id, &focal_length_mm);
-  latest_.CarryOver(frame_id, &sensor_crop_info);
-  latest_.CarryOver(frame_id, &active_sensor_array_size);
-  latest_.CarryOver(frame_id, &sensor_binning_factor);
-  latest_.CarryOver(frame_id, &lens_vcm_position);
-  latest_.CarryOver(frame_id, &video_stream_on);
-  latest_.CarryOver(frame_id, &time_budget_in_ms);
+  RepeatLatest(frame_id, &soe_hal_timestamp);
+  RepeatLatest(frame_id, &rolling_shutter_skew);
+  RepeatLatest(frame_id, &exposure_time);
+  RepeatLatest(frame_id, &sensor_width_mm);
+  RepeatLatest(frame_id, &focal_length_mm);
+  RepeatLatest(frame_id, &sensor_crop_info);
+  RepeatLatest(frame_id, &active_sensor_array_size);
+  RepeatLatest(frame_id, &sensor_binning_factor);
+  RepeatLatest(frame_id, &lens_vcm_position);
+  RepeatLatest(frame_id, &video_stream_on);
+  RepeatLatest(frame_id, &time_budget_in_ms);
 }
 
 std::optional<eis::FrameMetadata> GetFrameMetadata(const EisMetadata& metadata,

@@ -8,7 +8,6 @@
 #include "wireless/android/camera/common/data_series.h"
 #include "wireless/android/camera/eis/lib_eis/frame_records.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/gyro_metadata.h"
-#include "wireless/android/camera/quillrun/lib_quillnode/latest_metadata.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/metadata_tags.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/sample_parts.h"
 
@@ -51,9 +50,6 @@ struct EisMetadata : GyroMetadata {
   // Repeats for this frame what the host sent for an earlier one and that still
   // holds.
   void KeepForFrame(int64_t frame_id);
-
- private:
-  LatestMetadata latest_;
 };
 
 // When the rows of a frame were exposed, in the middle of their exposure, and

@@ -135,7 +135,6 @@ class Host {
   // Reads the results, too.
   void Process(int frame) {
     host_.Process(Number(frame));
-    if (frame == settings_.numbered_anew_from) return;  // Has none.
     grid = host_.Get<float>("realtime_grid_transform", Number(frame));
     compensation =
         host_.Get<float>("eis_compensation_transform", Number(frame));
@@ -253,7 +252,7 @@ TEST_P(EisHostTest, SeesAlmostNoShake) {
 
 TEST_P(EisHostTest, SeesNoShakeWhereNumbersBeginAgain) {
   const SyntheticCamera camera;
-  for (const int first : {12, 19, 60}) {
+  for (const int first : {1, 5, 12, 19, 60}) {
     Settings settings = VideoSettings();
     settings.numbered_anew_from = first;
     const std::vector<Grid> grids = Host(settings, camera).Run(first + 40);

@@ -62,19 +62,20 @@ std::optional<int64_t> LlvMetadata::LastDescribedFrame(int64_t frame_id) const {
 void LlvMetadata::KeepForFrame(int64_t frame_id) {
   const std::optional<int64_t> described_id = LastDescribedFrame(frame_id);
   const auto keep = [&](auto*... series) {
-    if (described_id) (latest_.Note(*described_id, *series), ...);
-    (latest_.Repeat(frame_id, series), ...);
+    if (described_id) {
+      (Repeat(series->Read(*described_id), frame_id, series), ...);
+    }
   };
   keep(&white_balance_gains, &color_correction_matrix, &gtm_lut_845,
        &gamma_lut_845, &lens_shading_map, &ltm_curve_lut_845,
        &ltm_scale_lut_845);
-  latest_.CarryOver(frame_id, &camera_id);
-  latest_.CarryOver(frame_id, &noise_param);
-  latest_.CarryOver(frame_id, &active_sensor_array_size);
-  latest_.CarryOver(frame_id, &sensor_crop_info);
-  latest_.CarryOver(frame_id, &lux_index);
-  latest_.CarryOver(frame_id, &total_gain);
-  latest_.CarryOver(frame_id, &digital_gain);
+  RepeatLatest(frame_id, &camera_id);
+  RepeatLatest(frame_id, &noise_param);
+  RepeatLatest(frame_id, &active_sensor_array_size);
+  RepeatLatest(frame_id, &sensor_crop_info);
+  RepeatLatest(frame_id, &lux_index);
+  RepeatLatest(frame_id, &total_gain);
+  RepeatLatest(frame_id, &digital_gain);
 }
 
 std::string MetadataRecord(const LlvMetadata& metadata, int64_t frame_id) {

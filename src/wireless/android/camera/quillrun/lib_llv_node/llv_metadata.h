@@ -8,7 +8,6 @@
 
 #include "wireless/android/camera/common/data_series.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/frame_ids.h"
-#include "wireless/android/camera/quillrun/lib_quillnode/latest_metadata.h"
 
 namespace wireless_android_camera {
 namespace quillrun {
@@ -57,8 +56,6 @@ struct LlvMetadata {
  private:
   // None if series no longer have one.
   std::optional<int64_t> LastDescribedFrame(int64_t frame_id) const;
-
-  LatestMetadata latest_;
 };
 
 // A frame's metadata as text for analysis tools: a line for each value, a blank

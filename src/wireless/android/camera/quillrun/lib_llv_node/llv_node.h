@@ -93,7 +93,7 @@ class LlvNode : public Node {
   common::Plane<int16_t, 3> displacements_;
   FrameSelector selector_;
   LlvDebugOutput debug_output_;
-  NodeEventManager events_{frame_ids()};
+  NodeEventManager events_;
 };
 
 }  // namespace quillrun

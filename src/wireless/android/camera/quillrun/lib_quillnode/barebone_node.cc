@@ -49,7 +49,8 @@ void BareboneNode::HALCallProcessFrame(int64_t frame_id) {
 
 void BareboneNode::Process(int64_t frame_id) {
   const QuillFrame* const input = frame_in_.Read(frame_id);
-  if (input != nullptr && HasEvenSize(*input, frame_id, &is_odd_)) {
+  if (input == nullptr) return;  // The host left the frame out.
+  if (HasEvenSize(*input, frame_id, &is_odd_)) {
     CopyPixels(*input, frame_out_[frame_id], has_ion_memory_);
   }
   events_.MarkReady(&frame_out_, frame_id);

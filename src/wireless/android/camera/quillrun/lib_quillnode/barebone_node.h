@@ -29,7 +29,7 @@ class BareboneNode : public Node {
   FrameSeries frame_out_;
   bool first_frame_ = true;
   OncePerVideo is_odd_;
-  NodeEventManager events_{frame_ids()};
+  NodeEventManager events_;
 };
 
 }  // namespace quillrun

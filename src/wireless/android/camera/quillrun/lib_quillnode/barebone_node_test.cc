@@ -121,20 +121,20 @@ TEST_F(BareboneNodeTest, LeavesOutputsAloneThatHaveNoInput) {
   EXPECT_THAT(output.pixels, Each(1));
 }
 
-// As when it takes times for numbers.
-TEST_F(BareboneNodeTest, FollowsAHostThatCountsInLargeSteps) {
-  constexpr int64_t kStep = 5000;
+TEST_F(BareboneNodeTest, CopiesEveryFrameWhateverItsNumber) {
+  constexpr int64_t kMax = int64_t{1} << 62;
   HostFrame input(8, 4, 1);
-  HostFrame outputs[] = {{8, 4}, {8, 4}, {8, 4}, {8, 4}, {8, 4}};
-  for (int i = 0; i < 5; ++i) {
-    const base::LogCapture log;
-    node_.HALBindFrame("frame_in", i * kStep, &input.record);
-    node_.HALBindFrame("frame_out", i * kStep, &outputs[i].record);
-    node_.ProcessFrame(i * kStep);
-    if (i == 1) continue;  // It might have been a mistake.
-    EXPECT_THAT(outputs[i].pixels, Each(1)) << i;
-    EXPECT_THAT(log.Errors(), IsEmpty()) << i;
+  const base::LogCapture log;
+  for (const int64_t id : {int64_t{7}, int64_t{8}, int64_t{58}, int64_t{109},
+                           int64_t{0}, int64_t{1}, int64_t{0}, int64_t{0}, kMax,
+                           kMax - 1, int64_t{5000}, int64_t{4900}}) {
+    HostFrame output(8, 4);
+    Bind("frame_in", id, &input);
+    Bind("frame_out", id, &output);
+    node_.ProcessFrame(id);
+    EXPECT_THAT(output.pixels, Each(1)) << id;
   }
+  EXPECT_THAT(log.Errors(), IsEmpty());
 }
 
 TEST_F(BareboneNodeTest, DescribesLaterFramesLikeTheFirst) {

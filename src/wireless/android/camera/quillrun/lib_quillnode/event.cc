@@ -40,6 +40,10 @@ Event::Event(EventConditions conditions, InvokeFunction invoke_function)
     : conditions_(std::move(conditions)),
       invoke_function_(std::move(invoke_function)) {}
 
+void Event::FollowSeries() {
+  if (!IsReady(next_id_ - 1)) next_id_ = 0;
+}
+
 bool Event::InvokeNext() {
   next_id_ = std::max(next_id_, FirstPossibleId());
   if (!IsReady(next_id_)) return false;

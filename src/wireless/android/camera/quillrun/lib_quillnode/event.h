@@ -41,8 +41,8 @@ class Event {
 
   Event(EventConditions conditions, InvokeFunction invoke_function);
 
-  // The next frame is this one.
-  void BeginAt(int64_t frame_id) { next_id_ = frame_id; }
+  // Begins anew if its series have, which then lack what it has worked on.
+  void FollowSeries();
 
   // Does the work for the next frame. False if its data is not there yet.
   bool InvokeNext();

@@ -5,8 +5,6 @@
 #include <cstdint>
 #include <cstring>
 #include <type_traits>
-#include <unordered_map>
-#include <vector>
 
 #include "wireless/android/camera/common/data_series.h"
 
@@ -34,52 +32,23 @@ const T& ReadLatest(const common::DataSeries<T>& series, int64_t frame_id) {
   return value == nullptr ? kZero : *value;
 }
 
-// Metadata that hold until the host sends others, such as the size of the
-// sensor. Series forget old frames, so a node repeats these for each frame:
-//
-//   latest.CarryOver(frame_id, &metadata.active_sensor_array_size);
-//
-// Wherever the host goes on to count, they still hold there.
-class LatestMetadata {
- public:
-  // Repeats for a frame what the host sent last, unless it sent something new.
-  template <typename T>
-  void CarryOver(int64_t frame_id, common::DataSeries<T>* series) {
-    Remember(*series, FindLatest(*series, frame_id));
-    Repeat(frame_id, series);
-  }
+// Lets an earlier frame's value, if there is one, also hold for this frame,
+// unless the host sent it another.
+template <typename T>
+void Repeat(const T* value, int64_t frame_id, common::DataSeries<T>* series) {
+  static_assert(std::is_trivially_copyable_v<T>);
+  if (value == nullptr || series->Read(frame_id) != nullptr) return;
+  T* const element = series->Write(frame_id);
+  // The earlier frame may have had the same memory.
+  if (element != nullptr) std::memmove(element, value, sizeof(T));
+}
 
-  // For metadata that also end when the host leaves them out: remembers what it
-  // sent for a frame, be it nothing.
-  template <typename T>
-  void Note(int64_t frame_id, const common::DataSeries<T>& series) {
-    values_.erase(&series);
-    Remember(series, series.Read(frame_id));
-  }
-  // Repeats for a frame what is remembered, unless the host sent something.
-  template <typename T>
-  void Repeat(int64_t frame_id, common::DataSeries<T>* series) {
-    const auto found = values_.find(series);
-    if (found == values_.end() || series->Read(frame_id) != nullptr) return;
-    T* const element = series->Write(frame_id);
-    if (element != nullptr) {
-      std::memcpy(element, found->second.data(), sizeof(T));
-    }
-  }
-
- private:
-  template <typename T>
-  void Remember(const common::DataSeries<T>& series, const T* value) {
-    static_assert(std::is_trivially_copyable_v<T>);
-    if (value == nullptr) return;
-    std::vector<uint8_t>& bytes = values_[&series];
-    bytes.resize(sizeof(T));
-    std::memcpy(bytes.data(), value, sizeof(T));
-  }
-
-  std::unordered_map<const common::DataSeriesBase*, std::vector<uint8_t>>
-      values_;
-};
+// For metadata that hold until the host sends others, such as the size of the
+// sensor. Series forget old frames, so a node repeats them for each one.
+template <typename T>
+void RepeatLatest(int64_t frame_id, common::DataSeries<T>* series) {
+  Repeat(FindLatest(*series, frame_id), frame_id, series);
+}
 
 }  // namespace quillrun
 }  // namespace wireless_android_camera

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 #include <iterator>
-#include <limits>
 #include <string>
 #include <utility>
 
 #include "base/check.h"
 #include "base/log.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/frame_ids.h"
 
 namespace wireless_android_camera {
 namespace quillrun {
@@ -16,6 +16,36 @@ namespace {
 using common::DataInterface;
 using common::DataSeriesBase;
 using common::QuillFrame;
+
+bool IsPossible(int64_t frame_id) {
+  // No camera counts that far, and sums of ids stay in range.
+  constexpr int64_t kMaxId = int64_t{1} << 62;
+  if (frame_id >= 0 && frame_id <= kMaxId) return true;
+  LOG(ERROR) << "No frame has the id " << frame_id << ".";
+  return false;
+}
+
+// Whether the port has a place for the frame, or for each one on the way.
+bool Reaches(const FrameSeries& port, int64_t frame_id) {
+  DataInterface* const interface = port.GetDataInterface();
+  const int64_t base_id = interface->get_base_id(interface);
+  return frame_id >= base_id && frame_id - base_id <= FrameIds::kMaxAhead;
+}
+
+// Has the port give up all other frames.
+void BeginAt(int64_t frame_id, FrameSeries* port) {
+  DataInterface* const interface = port->GetDataInterface();
+  port->Renumber(interface->get_base_id(interface) - 1, frame_id - 1);
+}
+
+// Lets the port have a frame that was not yet processed, whatever its id.
+void Expect(int64_t frame_id, FrameSeries* port) {
+  DataInterface* const interface = port->GetDataInterface();
+  if (!Reaches(*port, frame_id) ||
+      frame_id <= interface->get_ready_id(interface)) {
+    BeginAt(frame_id, port);
+  }
+}
 
 bool HasData(const char* operation, const void* data) {
   if (data != nullptr) return true;
@@ -50,44 +80,41 @@ void Node::HALSetupFrameDimension(const FrameDimension* dims, uint32_t count) {
 }
 
 void Node::ProcessFrame(int64_t frame_id) {
-  const FrameIds::Verdict verdict = AdmitFrame(frame_id);
-  if (verdict == FrameIds::kRefused) return ReleaseFrames(last_processed_id_);
+  if (!IsPossible(frame_id)) return;
+  GoTo(frame_id);
   HALCallProcessFrame(frame_id);
-  ReleaseFrames(frame_id - 1);
-  if (verdict != FrameIds::kIsOld) last_processed_id_ = frame_id;
+  for (const auto& [name, port] : frame_ports_) {
+    DataInterface* const interface = port->GetDataInterface();
+    interface->release_before(interface, frame_id - 1);
+  }
+  absl::MutexLock lock(&arrival_mutex_);
+  is_done_ = true;
 }
 
 bool Node::SendMetadata(uint32_t tag_id, int32_t type_code, uint32_t count,
                         uint32_t offset, int64_t frame_id, const void* data) {
+  if (!IsPossible(frame_id)) return false;
   absl::MutexLock lock(&arrival_mutex_);
-  const FrameIds::Place place = frame_ids_.Locate(frame_id);
-  if (place == FrameIds::kNowhere) return false;
-  tells_ahead_ = place == FrameIds::kAhead;
-  const bool must_wait = place == FrameIds::kElsewhere && !IsConstant(tag_id);
-  if (is_elsewhere_.Check(frame_id, must_wait)) {
-    LOG(INFO) << "Metadata of frame " << frame_id
-              << " wait until the host gets there.";
+  if (!present_id_) present_id_ = frame_id;
+  // The host may be about to begin anew there. What follows waits, too, so that
+  // samples stay in order.
+  const bool may_be_new =
+      !IsNear(frame_id) || (is_done_ && frame_id <= *present_id_) ||
+      (new_id_ && FrameIds::AreOfOneVideo(*new_id_, frame_id));
+  if (may_be_new && IsOfFrames(tag_id)) {
+    new_id_ = frame_id;
+    return KeepWaiting(tag_id, type_code, count, offset, frame_id, data);
   }
-  if (!must_wait && !HALSendDataToQuillNode(tag_id, type_code, count, offset,
-                                            frame_id, data)) {
-    return false;
-  }
-  // What comes for a frame that is done may belong to another one of the same
-  // number: the host may be about to count anew.
-  const bool waits =
-      place != FrameIds::kAhead &&
-      KeepWaiting(tag_id, type_code, count, offset, frame_id, data);
-  return waits || !must_wait;
+  return HALSendDataToQuillNode(tag_id, type_code, count, offset, frame_id,
+                                data);
 }
 
 bool Node::KeepWaiting(uint32_t tag_id, int32_t type_code, uint32_t count,
                        uint32_t offset, int64_t frame_id, const void* data) {
-  constexpr char kOperation[] = "HALSendDataToQuillNode";
-  const DataSeriesBase* const series = FindMetadata(kOperation, tag_id);
-  if (series == nullptr || !HasRoom(*series, count, offset)) return false;
+  if (!HasRoom(*metadata_[tag_id], count, offset)) return false;
   if (static_cast<uint32_t>(type_code) >= std::size(kTypeSizes)) {
-    LOG(ERROR) << kOperation << " received unknown type_code " << type_code
-               << "!";
+    LOG(ERROR) << "HALSendDataToQuillNode received unknown type_code "
+               << type_code << "!";
     return false;
   }
   const uint32_t size = kMetadataTags[tag_id].count;
@@ -107,7 +134,7 @@ bool Node::HALSendDataToQuillNode(uint32_t tag_id, int32_t type_code,
   if (!HasData(kOperation, data)) return false;
   DataSeriesBase* const series = FindMetadata(kOperation, tag_id);
   if (series == nullptr || !HasRoom(*series, count, offset)) return false;
-  if (frame_id == frame_ids_.beginning().first_id) {
+  if (frame_id == 0) {
     LogConversion(kOperation, kMetadataTags[tag_id].name, type_code, *series);
   }
   return series->WriteData(data, type_code, count, offset, frame_id);
@@ -120,7 +147,7 @@ bool Node::HALReceiveDataFromQuillNode(uint32_t tag_id, int32_t type_code,
   if (!HasData(kOperation, data)) return false;
   const DataSeriesBase* const series = FindMetadata(kOperation, tag_id);
   if (series == nullptr) return false;
-  if (frame_id == frame_ids_.beginning().first_id) {
+  if (frame_id == 0) {
     LogConversion(kOperation, kMetadataTags[tag_id].name, type_code, *series);
   }
   return series->ReadData(data, type_code, count, offset, frame_id);
@@ -154,8 +181,9 @@ bool Node::HALBindFrame(std::string_view port_name, int64_t frame_id,
     LOG(ERROR) << "HALBindFrame has received nullptr frame!";
     return false;
   }
-  if (!Expect(frame_id, port)) return false;
+  if (!IsPossible(frame_id)) return false;
   DataInterface* const interface = port->GetDataInterface();
+  Expect(frame_id, port);
   interface->bind(interface, frame_id, frame);
   return port->Read(frame_id) == frame;
 }
@@ -169,74 +197,44 @@ bool Node::HALGetFrame(std::string_view port_name, int64_t frame_id,
     return false;
   }
   *frame = {};
-  if (!Expect(frame_id, port)) return false;
+  if (!IsPossible(frame_id)) return false;
   DataInterface* const interface = port->GetDataInterface();
   if (frame_id < interface->get_base_id(interface)) {
     LOG(ERROR) << "HALGetFrame: " << port_name << " no longer has frame "
                << frame_id << ".";
     return false;
   }
+  if (!Reaches(*port, frame_id)) BeginAt(frame_id, port);
   *frame = (*port)[frame_id];
   return port->Read(frame_id) != nullptr;
 }
 
-bool Node::Expect(int64_t frame_id, FrameSeries* port) {
-  const FrameIds::Verdict verdict = frame_ids_.Judge(frame_id);
-  if (verdict == FrameIds::kRefused) return false;
-  if (verdict != FrameIds::kIsOld) MoveTo(frame_id, port);
-  return true;
+bool Node::IsNear(int64_t frame_id) const {
+  const int64_t distance = frame_id - *present_id_;
+  return distance >= -FrameIds::kMaxBehind && distance <= FrameIds::kMaxAhead;
 }
 
-FrameIds::Verdict Node::AdmitFrame(int64_t frame_id) {
+void Node::GoTo(int64_t frame_id) {
+  for (const auto& [name, port] : frame_ports_) Expect(frame_id, port);
   absl::MutexLock lock(&arrival_mutex_);
-  const FrameIds::Verdict verdict = frame_ids_.Admit(frame_id);
-  if (verdict == FrameIds::kRefused || verdict == FrameIds::kIsOld) {
-    return verdict;
+  const int64_t first_id = frame_id - FrameIds::kMaxBehind;
+  const bool begins_anew =
+      present_id_ &&
+      (!IsNear(frame_id) || (is_done_ && new_id_ && frame_id < *present_id_));
+  if (begins_anew) {
+    LOG(WARNING) << "Frame ids go on from " << frame_id << ".";
+    // What the host told still holds, as though it had left a few frames out.
+    for (DataSeriesBase* const series : series_of_frames_) {
+      series->Renumber(*present_id_, first_id);
+    }
   }
-  for (const auto& [name, port] : frame_ports_) MoveTo(frame_id, port);
-  int64_t first_id = frame_id;
-  if (verdict == FrameIds::kBegins) {
-    first_id = std::max<int64_t>(frame_id - FrameIds::kMaxBehind, 0);
-    BeginMetadataAt(first_id, frame_id);
-  }
-  for (const WaitingMetadata::Piece& piece :
-       waiting_metadata_.Take(first_id, frame_id + FrameIds::kMaxAhead)) {
+  present_id_ = frame_id;
+  is_done_ = false;
+  new_id_.reset();
+  for (const WaitingMetadata::Piece& piece : waiting_metadata_.Take(
+           first_id, frame_id + FrameIds::kMaxAhead, begins_anew)) {
     HALSendDataToQuillNode(piece.tag_id, piece.type_code, piece.count,
                            piece.offset, piece.frame_id, piece.values.data());
-  }
-  return verdict;
-}
-
-void Node::MoveTo(int64_t frame_id, FrameSeries* port) {
-  // A port may keep a place for each frame on the way.
-  constexpr int64_t kMaxDistance = 1000;
-  DataInterface* const interface = port->GetDataInterface();
-  const int64_t base_id = interface->get_base_id(interface);
-  if (frame_id >= base_id && frame_id - base_id <= kMaxDistance &&
-      frame_id > interface->get_ready_id(interface)) {
-    return;
-  }
-  interface->release_before(interface, std::numeric_limits<int64_t>::max());
-  port->BeginAt(frame_id);
-}
-
-void Node::BeginMetadataAt(int64_t first_id, int64_t frame_id) {
-  constexpr int64_t kAll = std::numeric_limits<int64_t>::max();
-  for (DataSeriesBase* const series : series_of_frames_) {
-    DataInterface* const interface = series->GetDataInterface();
-    // Those of frames with the same numbers. What lies ahead may be new.
-    if (frame_id <= last_processed_id_) {
-      interface->release_before(interface,
-                                tells_ahead_ ? last_processed_id_ : kAll);
-    }
-    if (interface->get_base_id(interface) > first_id) series->BeginAt(first_id);
-  }
-}
-
-void Node::ReleaseFrames(int64_t last_id) {
-  for (const auto& [name, port] : frame_ports_) {
-    DataInterface* const interface = port->GetDataInterface();
-    interface->release_before(interface, last_id);
   }
 }
 
@@ -254,10 +252,10 @@ void Node::RegisterNotes(DataSeriesBase* series) {
   series_of_frames_.push_back(series);
 }
 
-bool Node::IsConstant(uint32_t tag_id) const {
-  return tag_id < kNumMetadataTags && metadata_[tag_id] != nullptr &&
+bool Node::IsOfFrames(uint32_t tag_id) const {
+  return tag_id < kNumMetadataTags &&
          std::count(series_of_frames_.begin(), series_of_frames_.end(),
-                    metadata_[tag_id]) == 0;
+                    metadata_[tag_id]) > 0;
 }
 
 void Node::RegisterConstant(uint32_t tag_id, DataSeriesBase* series) {

@@ -2,6 +2,7 @@
 #define WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_QUILLNODE_NODE_H_
 
 #include <cstdint>
+#include <optional>
 #include <string_view>
 #include <type_traits>
 #include <unordered_map>
@@ -12,10 +13,8 @@
 #include "wireless/android/camera/common/android_types_utility.h"
 #include "wireless/android/camera/common/data_series.h"
 #include "wireless/android/camera/common/quill_frame.h"
-#include "wireless/android/camera/quillrun/lib_quillnode/frame_ids.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/metadata_need.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/metadata_tags.h"
-#include "wireless/android/camera/quillrun/lib_quillnode/once_per_video.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/waiting_metadata.h"
 
 namespace wireless_android_camera {
@@ -60,12 +59,12 @@ class Node {
                                       uint32_t count);
   virtual void HALCallProcessFrame(int64_t frame_id) = 0;
 
-  // Has the node process a frame, unless its id may be a mistake, see FrameIds.
-  // Either way the node is done with the frames before.
+  // Has the node process a frame, after which it is done with those before. An
+  // id far from the last one, or before it, begins anew there.
   void ProcessFrame(int64_t frame_id);
 
-  // Hands metadata to the node, at the latest when the host gets to their
-  // frame. They are those of HALSendDataToQuillNode.
+  // Hands metadata to the node, at the latest when it processes their frame.
+  // They are those of HALSendDataToQuillNode.
   bool SendMetadata(uint32_t tag_id, int32_t type_code, uint32_t count,
                     uint32_t offset, int64_t frame_id, const void* data);
 
@@ -95,9 +94,6 @@ class Node {
                            common::QuillFrame* frame);
 
  protected:
-  // Where the host's ids begin.
-  const FrameIds* frame_ids() const { return &frame_ids_; }
-
   // Neither names nor series are copied: both must live as long as the node.
   void RegisterFramePort(std::string_view name, FrameSeries* series);
   // The series should keep FrameIds::kNumKept frames.
@@ -120,19 +116,15 @@ class Node {
   void ReportMissing(int64_t frame_id, MetadataNeed* need) const;
 
  private:
-  bool IsConstant(uint32_t tag_id) const;
+  bool IsOfFrames(uint32_t tag_id) const;
   bool KeepWaiting(uint32_t tag_id, int32_t type_code, uint32_t count,
                    uint32_t offset, int64_t frame_id, const void* data)
       ABSL_EXCLUSIVE_LOCKS_REQUIRED(arrival_mutex_);
-  FrameIds::Verdict AdmitFrame(int64_t frame_id);
-  // Whether the port may have a frame that the host has not wanted processed.
-  bool Expect(int64_t frame_id, FrameSeries* port);
-  // Lets the port take a frame, wherever the others are.
-  static void MoveTo(int64_t frame_id, FrameSeries* port);
-  void BeginMetadataAt(int64_t first_id, int64_t frame_id)
+  // Whether the series have room for what the host tells of a frame.
+  bool IsNear(int64_t frame_id) const
       ABSL_EXCLUSIVE_LOCKS_REQUIRED(arrival_mutex_);
-  // Gives up the host's frames up to this one, at all ports.
-  void ReleaseFrames(int64_t last_id);
+  // Lets the series follow the host to a frame, with what waits for it.
+  void GoTo(int64_t frame_id);
 
   common::DataSeriesBase* FindMetadata(const char* operation,
                                        uint32_t tag_id) const;
@@ -146,13 +138,14 @@ class Node {
   // Held while metadata come in, and while the node follows the host to another
   // frame.
   absl::Mutex arrival_mutex_;
+  // Where the host is: the last frame that it had processed; at first, the
+  // first that it told something of.
+  std::optional<int64_t> present_id_ ABSL_GUARDED_BY(arrival_mutex_);
+  bool is_done_ ABSL_GUARDED_BY(arrival_mutex_) = false;  // With that frame.
+  // Of which other frame it told last, since then, that may be a new one.
+  std::optional<int64_t> new_id_ ABSL_GUARDED_BY(arrival_mutex_);
   WaitingMetadata waiting_metadata_ ABSL_GUARDED_BY(arrival_mutex_);
-  OncePerVideo is_elsewhere_ ABSL_GUARDED_BY(arrival_mutex_);
-  // Whether the last metadata were for a frame ahead.
-  bool tells_ahead_ ABSL_GUARDED_BY(arrival_mutex_) = false;
 
-  FrameIds frame_ids_;
-  int64_t last_processed_id_ = -1;
   std::unordered_map<std::string_view, FrameSeries*> frame_ports_;
   common::DataSeriesBase* metadata_[kNumMetadataTags] = {};
   std::vector<common::DataSeriesBase*> series_of_frames_;

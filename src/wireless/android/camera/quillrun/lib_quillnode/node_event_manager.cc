@@ -61,13 +61,16 @@ void NodeEventManager::MarkReady(const common::DataSeriesBase* series,
                << last_id << ".";
     return;
   }
+  for (Event* const event : events_by_series_[interface]) event->FollowSeries();
   interface->set_ready_id(interface, id);
   pending_.push_back(interface);
 }
 
 void NodeEventManager::ProcessEvents() {
-  FollowFrameIds();
-  for (const auto& [series, id] : results_) series->release_before(series, id);
+  for (const auto& [series, id] : results_) {
+    // Else it has begun anew.
+    if (series->get_ready_id(series) == id) series->release_before(series, id);
+  }
   results_.clear();
 
   std::unordered_set<DataInterface*> touched;
@@ -81,14 +84,6 @@ void NodeEventManager::ProcessEvents() {
     }
   }
   for (DataInterface* const series : touched) Release(series);
-}
-
-void NodeEventManager::FollowFrameIds() {
-  const FrameIds::Beginning beginning = frame_ids_->beginning();
-  if (beginning.count == num_beginnings_) return;
-  num_beginnings_ = beginning.count;
-  for (Event& event : events_) event.BeginAt(beginning.first_id);
-  results_.clear();  // The node has given them up.
 }
 
 void NodeEventManager::Release(DataInterface* series) {

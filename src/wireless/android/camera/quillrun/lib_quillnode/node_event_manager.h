@@ -8,14 +8,13 @@
 
 #include "wireless/android/camera/common/data_series_base.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/event.h"
-#include "wireless/android/camera/quillrun/lib_quillnode/frame_ids.h"
 
 namespace wireless_android_camera {
 namespace quillrun {
 
 // Lets a node wait for its data and do its work frame by frame, without gaps:
 //
-//   NodeEventManager events_{frame_ids()};
+//   NodeEventManager events_;
 //   ...
 //   events_.HookInvokeFunction(
 //       SingleSeriesConditions(&frame_in_, 0, 0),
@@ -28,13 +27,10 @@ namespace quillrun {
 // same call. Afterwards, series give up what no work needs any more; results
 // that none waits for stay until the next call, so that the host can get them.
 //
-// Work begins, also anew, where the node's frame ids do. These and the series
-// must outlive the manager. One thread at a time.
+// Work begins, also anew, where the series do, which must outlive the manager.
+// One thread at a time.
 class NodeEventManager {
  public:
-  explicit NodeEventManager(const FrameIds* frame_ids)
-      : frame_ids_(frame_ids) {}
-
   // Refuses, with an error in the log, work that would never have to wait.
   void HookInvokeFunction(EventConditions conditions,
                           Event::InvokeFunction invoke_function);
@@ -45,11 +41,8 @@ class NodeEventManager {
   void ProcessEvents();
 
  private:
-  void FollowFrameIds();
   void Release(common::DataInterface* series);
 
-  const FrameIds* const frame_ids_;
-  int num_beginnings_ = 0;
   std::deque<Event> events_;
   std::unordered_map<common::DataInterface*, std::vector<Event*>>
       events_by_series_;

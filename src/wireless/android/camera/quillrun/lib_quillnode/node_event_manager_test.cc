@@ -49,8 +49,7 @@ class NodeEventManagerTest : public testing::Test {
   DataSeries<int32_t> other_input_;
   DataSeries<int32_t> output_;
   std::vector<int64_t> done_;
-  FrameIds frame_ids_;
-  NodeEventManager events_{&frame_ids_};
+  NodeEventManager events_;
 };
 
 TEST_F(NodeEventManagerTest, WorksOnceOnEveryFrameInOrder) {
@@ -136,12 +135,13 @@ TEST_F(NodeEventManagerTest, RangeOfTimeHasNoEffectYet) {
                        "Please discuss the usecase."));
 }
 
-TEST_F(NodeEventManagerTest, BeginsWhereTheNodesFramesDo) {
+TEST_F(NodeEventManagerTest, BeginsWhereItsSeriesDo) {
   events_.HookInvokeFunction(SingleSeriesConditions(&input_, 0, 0), Note());
-  constexpr int64_t kFirst = int64_t{1} << 40;
-  frame_ids_.Admit(kFirst);
-  events_.MarkReady(&input_, kFirst + 1);
-  EXPECT_THAT(Process(), ElementsAre(kFirst, kFirst + 1));
+  for (const int64_t first_id : {int64_t{1} << 40, int64_t{0}, int64_t{1}}) {
+    input_.Renumber(BaseId(input_) - 1, first_id - 1);
+    events_.MarkReady(&input_, first_id + 1);
+    EXPECT_THAT(Process(), ElementsAre(first_id, first_id + 1));
+  }
 }
 
 TEST_F(NodeEventManagerTest, SaysThatItWorksOnNoFrameTwice) {

@@ -9,6 +9,7 @@
 #include "base/log_capture.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/frame_ids.h"
 
 namespace wireless_android_camera {
 namespace quillrun {
@@ -226,6 +227,7 @@ TEST(NodeMetadataTest, CountWhereTheHostBeginsAgain) {
   for (const int num_frames : {1, 3, 12, 1000}) {
     RingNode node;
     for (int id = 0; id < num_frames; ++id) {
+      node.SendLux(id, -1);
       node.SendLux(id + 8, -1);
       node.ProcessFrame(id);
     }
@@ -340,10 +342,13 @@ TEST(NodeFrameTest, GetsFramesThatTheHostNeverBoundFromTheNode) {
   TestNode node;
   const FrameDimension dims = {{"frame_out", 9}, 64, 48};
   node.HALSetupFrameDimension(&dims, 1);
-  QuillFrame got;
-  EXPECT_TRUE(node.HALGetFrame("frame_out", 0, &got));
-  EXPECT_EQ(got.width[0], 64u);
-  EXPECT_NE(got.buffer, nullptr);
+  for (const int64_t id : {0, 5000}) {
+    QuillFrame got;
+    EXPECT_TRUE(node.HALGetFrame("frame_out", id, &got));
+    EXPECT_EQ(got.width[0], 64u);
+    EXPECT_NE(got.buffer, nullptr);
+    node.ProcessFrame(id);
+  }
 }
 
 TEST(NodeFrameTest, EmptyRecordStandsForFramesThatAreNotThere) {

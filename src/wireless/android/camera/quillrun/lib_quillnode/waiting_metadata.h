@@ -8,12 +8,14 @@
 namespace wireless_android_camera {
 namespace quillrun {
 
-// Metadata of frames that are not where the host is. They may be mistakes, or
-// the first that it tells of a place where it goes on:
+// Metadata of frames that are not where the host is. They may come late, be
+// mistakes, or the first that it tells of a place where it goes on:
 //
 //   waiting.Add({tag_id, type_code, count, offset, frame_id, values});
 //   for each frame:
-//     for (const auto& piece : waiting.Take(frame_id, last_id)) Use(piece);
+//     for (const auto& piece : waiting.Take(first_id, last_id, begins_anew)) {
+//       Use(piece);
+//     }
 class WaitingMetadata {
  public:
   struct Piece {
@@ -28,13 +30,15 @@ class WaitingMetadata {
   void Add(Piece piece);
 
   // Those of the frames from `first_id` to `last_id`, in the order in which
-  // they came. The others wait for some more calls.
-  std::vector<Piece> Take(int64_t first_id, int64_t last_id);
+  // they came. All wait for some more calls, as the host may be about to begin
+  // anew with these ids: only then are pieces taken again.
+  std::vector<Piece> Take(int64_t first_id, int64_t last_id, bool begins_anew);
 
  private:
   struct Entry {
     Piece piece;
     int64_t last_call;
+    bool was_taken = false;
   };
 
   std::deque<Entry> entries_;

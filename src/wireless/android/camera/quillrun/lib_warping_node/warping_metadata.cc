@@ -6,22 +6,22 @@ namespace wireless_android_camera {
 namespace quillrun {
 
 void WarpingMetadata::KeepForFrame(int64_t frame_id) {
-  latest_.CarryOver(frame_id, &camera_id);
-  latest_.CarryOver(frame_id, &video_stabilization_mode);
-  latest_.CarryOver(frame_id, &rolling_shutter_skew);
-  latest_.CarryOver(frame_id, &exposure_time);
-  latest_.CarryOver(frame_id, &active_sensor_array_size);
-  latest_.CarryOver(frame_id, &sensor_crop_info);
-  latest_.CarryOver(frame_id, &sensor_width_mm);
-  latest_.CarryOver(frame_id, &focal_length_mm);
-  latest_.CarryOver(frame_id, &lens_vcm_position);
-  latest_.CarryOver(frame_id, &lens_distortion_coefficients);
-  latest_.CarryOver(frame_id, &lens_distortion_optical_center);
-  latest_.CarryOver(frame_id, &lens_distortion_normalization);
-  latest_.CarryOver(frame_id, &lens_distortion_active_rectangle);
-  latest_.CarryOver(frame_id, &lens_distortion_valid_rectangle);
-  latest_.CarryOver(frame_id, &distortion_correction_mode);
-  latest_.CarryOver(frame_id, &video_stream_on);
+  RepeatLatest(frame_id, &camera_id);
+  RepeatLatest(frame_id, &video_stabilization_mode);
+  RepeatLatest(frame_id, &rolling_shutter_skew);
+  RepeatLatest(frame_id, &exposure_time);
+  RepeatLatest(frame_id, &active_sensor_array_size);
+  RepeatLatest(frame_id, &sensor_crop_info);
+  RepeatLatest(frame_id, &sensor_width_mm);
+  RepeatLatest(frame_id, &focal_length_mm);
+  RepeatLatest(frame_id, &lens_vcm_position);
+  RepeatLatest(frame_id, &lens_distortion_coefficients);
+  RepeatLatest(frame_id, &lens_distortion_optical_center);
+  RepeatLatest(frame_id, &lens_distortion_normalization);
+  RepeatLatest(frame_id, &lens_distortion_active_rectangle);
+  RepeatLatest(frame_id, &lens_distortion_valid_rectangle);
+  RepeatLatest(frame_id, &distortion_correction_mode);
+  RepeatLatest(frame_id, &video_stream_on);
 }
 
 }  // namespace quillrun

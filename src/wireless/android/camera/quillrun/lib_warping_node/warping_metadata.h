@@ -7,7 +7,6 @@
 
 #include "wireless/android/camera/quillrun/lib_quillnode/debug_properties.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/gyro_metadata.h"
-#include "wireless/android/camera/quillrun/lib_quillnode/latest_metadata.h"
 
 namespace wireless_android_camera {
 namespace quillrun {
@@ -71,9 +70,6 @@ struct WarpingMetadata : GyroMetadata {
   // Repeats for this frame what the host told of the camera with an earlier one
   // and that still holds.
   void KeepForFrame(int64_t frame_id);
-
- private:
-  LatestMetadata latest_;
 };
 
 // What the host gets for a frame: the values of "realtime_grid_transform", or

@@ -329,7 +329,7 @@ INSTANTIATE_TEST_SUITE_P(
 
 class CarelessPicturesTest : public testing::TestWithParam<QuillNodeType> {};
 
-TEST_P(CarelessPicturesTest, LoseOneFrameAtMost) {
+TEST_P(CarelessPicturesTest, LoseNoFrame) {
   constexpr int kSize = 512, kNumFrames = 10;
   std::mt19937 random(static_cast<uint32_t>(day));
   const auto any = [&random](int64_t first, int64_t last) {
@@ -360,10 +360,10 @@ TEST_P(CarelessPicturesTest, LoseOneFrameAtMost) {
     if (event == 1) id = 0;
     if (event == 2) time_ns += any(100, 5000) * kMillisecond;
     for (int i = 0; i < kNumFrames; ++i) {
-      if (event == 3 && i == 4) film(any(0, 2 * id + 1000), time_ns);
-      const bool has_picture = film(id, time_ns);
-      EXPECT_TRUE(has_picture || i == 0 || (event == 3 && i == 4))
-          << "frame " << id << ", event " << event;
+      if (event == 3 && i == 4) {
+        EXPECT_TRUE(film(any(0, 2 * id + 1000), time_ns));
+      }
+      EXPECT_TRUE(film(id, time_ns)) << "frame " << id << ", event " << event;
       ++id;
       time_ns += 33 * kMillisecond;
     }

@@ -5,6 +5,8 @@
 #include <cstdint>
 #include <deque>
 #include <iterator>
+#include <limits>
+#include <numeric>
 #include <string_view>
 #include <vector>
 
@@ -40,10 +42,11 @@ constexpr std::string_view kLasting[] = {"active_sensor_array_size",
 
 class Film {
  public:
-  explicit Film(QuillNodeType type)
-      : frames_ahead(type == QUILL_STABILIZER_NODE ? 8 : 1),
+  explicit Film(QuillNodeType type, bool is_4k_video = false)
+      : frames_ahead(type == QUILL_STABILIZER_NODE && !is_4k_video ? 8 : 1),
         type_(type),
         host_(type) {
+    host_.SetProperty("persist.camera.eis.is4kvideo", uint8_t{is_4k_video});
     // Else results depend on how busy the machine is.
     if (type == QUILL_WARPING_NODE) {
       host_.SetProperty("persist.camera.warping.timeout", int32_t{0});
@@ -110,6 +113,11 @@ class Film {
   TestHost host_;
 };
 
+double Mean(const std::vector<float>& values) {
+  return std::accumulate(values.begin(), values.end(), 0.0) /
+         static_cast<double>(values.size());
+}
+
 class FrameIdsHostTest : public testing::TestWithParam<QuillNodeType> {};
 
 INSTANTIATE_TEST_SUITE_P(Nodes, FrameIdsHostTest,
@@ -129,6 +137,50 @@ INSTANTIATE_TEST_SUITE_P(Nodes, FrameIdsHostTest,
                            }
                          });
 
+TEST_P(FrameIdsHostTest,
+       GetsTheResultOfEveryFrameThatItTellsBindsAndProcesses) {
+  constexpr int64_t kMin = std::numeric_limits<int64_t>::min();
+  constexpr int64_t kMax = std::numeric_limits<int64_t>::max();
+  constexpr int64_t kLast = int64_t{1} << 62;  // Beyond, no frame counts.
+  const std::vector<int64_t> sequences[] = {
+      {7, 8, 10, 13, 23, 73, 74, 125, 126, 3000, 3001, 4000, 4400, 4800, 5200},
+      {0, 0, 1, 2, 0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 0, 1, 2, 0, 1},
+      {0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0},
+      {9, 9, 10, 10, 12, 11, 13, 12, 9, 8, 7, 6, 5, 60, 59, 110, 60, 10, 9, 60},
+      {5, 900, 6, 7, 3, 8, 9, kLast, 10, 11, 12, 62, 13, 14, 15, 65, 64, 16},
+      {kLast - 2, kLast - 1, kLast, kLast, 0, kLast, kLast - 60, kLast - 9, 1},
+      {-1, 0, kMin, 1, -1, 2, kMax, 3, kLast + 1, 4, 5, -50, 6, -kLast, 7, 8}};
+
+  std::vector<std::vector<float>> expected;
+  Film careful(GetParam(), /*is_4k_video=*/true);
+  for (int frame = 0; frame < 24; ++frame) {
+    careful.SendMetadata(frame, frame);
+    expected.push_back(careful.Process(frame, frame));
+    // It takes samples from before.
+    if (frame < 3) continue;
+    ASSERT_NE(expected[frame], expected[frame - 1]);
+  }
+  for (const std::vector<int64_t>& ids : sequences) {
+    Film film(GetParam(), /*is_4k_video=*/true);
+    int frame = 0;
+    for (const int64_t id : ids) {
+      film.SendMetadata(frame, id);
+      const std::vector<float> result = film.Process(frame, id);
+      if (id < 0 || id > kLast) continue;
+      const auto place = testing::Message()
+                         << "frame " << frame << " with id " << id
+                         << " after ids " << ids[0] << ", " << ids[1];
+      if (GetParam() == QUILL_LOW_LIGHT_NODE) {
+        // How much noise is left depends on the frames before.
+        EXPECT_NEAR(Mean(result), Mean(expected[frame]), 1) << place;
+      } else {
+        EXPECT_TRUE(result == expected[frame]) << place;
+      }
+      ++frame;
+    }
+  }
+}
+
 TEST_P(FrameIdsHostTest, MayBeginAnywhere) {
   const std::vector<std::vector<float>> expected = Film(GetParam()).Run(0, 0);
   // Soon, every frame has a result of its own.
@@ -139,23 +191,24 @@ TEST_P(FrameIdsHostTest, MayBeginAnywhere) {
   }
 }
 
+// It costs what the host had already told of the next frames.
 TEST_P(FrameIdsHostTest, MayGoAstrayForAFrame) {
   constexpr int64_t kFirst = 5000;
-  const std::vector<std::vector<float>> expected =
-      Film(GetParam()).Run(0, kFirst);
+  constexpr int kStray = 5;
   for (const int64_t stray :
        {int64_t{3}, kFirst + 100, kFirst + 1000000, int64_t{1} << 50}) {
     Film film(GetParam());
-    for (int i = 0; i < film.frames_ahead; ++i)
+    std::vector<float> last_result;
+    for (int i = 0; i < 2 * (kNumFrames + film.frames_ahead); ++i) {
       film.SendMetadata(i, kFirst + i);
-    for (int i = 0; i < kNumFrames; ++i) {
-      film.SendMetadata(i + film.frames_ahead, kFirst + i + film.frames_ahead);
-      if (i == 5) {
-        film.SendMetadata(i, stray);
-        film.Process(i, stray);
+      const int frame = i - film.frames_ahead;
+      if (frame < 0) continue;
+      if (frame == kStray) film.Process(frame, stray);
+      const std::vector<float> result = film.Process(frame, kFirst + frame);
+      if (frame > kStray + film.frames_ahead) {
+        EXPECT_NE(result, last_result) << frame << " after " << stray;
       }
-      EXPECT_EQ(film.Process(i, kFirst + i), expected[i])
-          << i << " after " << stray;
+      last_result = result;
     }
   }
 }
