@@ -165,6 +165,7 @@ void LlvNode::HALCallProcessFrame(int64_t frame_id) {
     SetFrameSideInfo(&frame_in_, frame_id);
     SetFrameSideInfo(&frame_out_, frame_id);
   }
+  ReportUnbound(frame_in_, frame_id, &is_unbound_);
   events_.MarkReady(&frame_in_, frame_id);
   events_.ProcessEvents();
 }

@@ -84,6 +84,7 @@ class LlvNode : public Node {
       {"eis_crop_margin", "eis_compensation_transform"},
       "All of it counts as visible.",
       MetadataNeed::kAllOrNone};
+  OncePerVideo is_unbound_;
   OncePerVideo is_odd_;
   OncePerVideo has_other_size_;
 

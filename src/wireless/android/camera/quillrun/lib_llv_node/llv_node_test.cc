@@ -6,6 +6,7 @@
 #include <iterator>
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "base/log_capture.h"
 #include "gmock/gmock.h"
@@ -25,6 +26,7 @@ using llv::ClipScore;
 using llv::MeanSquaredError;
 using llv::TestClip;
 using testing::Contains;
+using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsSupersetOf;
 using testing::Not;
@@ -234,6 +236,21 @@ TEST_F(LlvNodeTest, HandsFramesOnThatAreTooSmall) {
   EXPECT_TRUE(SamePixels(host.input().uv, host.output().uv));
   EXPECT_THAT(log.Errors(),
               Contains("Cannot initialize Llv. Fallback to bypass mode."));
+}
+
+TEST_F(LlvNodeTest, SaysOnceThatFramesAreBoundTooEarly) {
+  const base::LogCapture log;
+  TestHost host(std::make_unique<LlvNode>());
+  std::vector<std::unique_ptr<HostFrame>> frames;
+  for (int id = 0; id < 5; ++id) {
+    for (const char* const port : {"frame_in", "frame_out"}) {
+      frames.push_back(std::make_unique<HostFrame>(kWidth, kHeight));
+      EXPECT_TRUE(host.BindFrame(port, id, frames.back().get()));
+    }
+    if (id > 0) host.Process(id - 1);
+  }
+  EXPECT_THAT(log.Warnings(),
+              ElementsAre(HasSubstr("Frame 0 gives no result:")));
 }
 
 TEST_F(LlvNodeTest, CopiesFramesOfAnotherSizeAndSaysSoOnce) {

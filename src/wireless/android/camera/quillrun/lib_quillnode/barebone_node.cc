@@ -43,6 +43,7 @@ void BareboneNode::HALCallProcessFrame(int64_t frame_id) {
     SetFrameSideInfo(&frame_out_, frame_id);
     first_frame_ = false;
   }
+  ReportUnbound(frame_in_, frame_id, &is_unbound_);
   events_.MarkReady(&frame_in_, frame_id);
   events_.ProcessEvents();
 }

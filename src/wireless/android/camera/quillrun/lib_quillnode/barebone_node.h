@@ -28,6 +28,7 @@ class BareboneNode : public Node {
   FrameSeries frame_in_;
   FrameSeries frame_out_;
   bool first_frame_ = true;
+  OncePerVideo is_unbound_;
   OncePerVideo is_odd_;
   NodeEventManager events_;
 };

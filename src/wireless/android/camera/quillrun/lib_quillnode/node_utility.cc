@@ -36,6 +36,15 @@ int64_t LensFrameId(int64_t frame_id, int32_t lens_delay) {
   return std::max<int64_t>(id, 0);
 }
 
+void ReportUnbound(const FrameSeries& port, int64_t frame_id,
+                   OncePerVideo* is_unbound) {
+  if (is_unbound->Check(frame_id, port.Read(frame_id) == nullptr)) {
+    LOG(WARNING) << "Frame " << frame_id
+                 << " gives no result: it is not bound, or no longer. Bind "
+                    "each frame after the last one is processed.";
+  }
+}
+
 bool HasEvenSize(const common::QuillFrame& frame, int64_t frame_id,
                  OncePerVideo* is_odd) {
   const bool odd = frame.width[0] % 2 != 0 || frame.height[0] % 2 != 0;

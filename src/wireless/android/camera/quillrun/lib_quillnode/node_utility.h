@@ -29,6 +29,11 @@ const T& ReadOrZero(const common::DataSeries<T>& series, int64_t frame_id) {
 // send any numbers.
 int64_t LensFrameId(int64_t frame_id, int32_t lens_delay);
 
+// Says once per video that the host has bound no such frame, or a later one
+// before this one was processed.
+void ReportUnbound(const FrameSeries& port, int64_t frame_id,
+                   OncePerVideo* is_unbound);
+
 // Whether the colours of a 4:2:0 frame can cover it. Says once per video if
 // not.
 bool HasEvenSize(const common::QuillFrame& frame, int64_t frame_id,
