@@ -16,6 +16,7 @@
 #include "korvane/compiler/translation/util/dependency_edges.h"
 #include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/loop_util.h"
+#include "korvane/compiler/translation/util/offset_signs.h"
 #include "korvane/compiler/translation/util/value_inference.h"
 #include "korvane/compiler/translation/util/value_util.h"
 #include "util/task/status_builder.h"
@@ -97,7 +98,10 @@ util::Status DynamicInputEmulation::Emulate(Instruction* input) {
   if (!can_compute_place) {
     return util::MakeInvalidArgumentStatus()
            << "Non-scalar dynamic offset region " << x.count << "x" << y.count
-           << " exceeds maximum size of " << kMaxRegion << " in " << *input;
+           << " exceeds maximum size of " << kMaxRegion << " in " << *input
+           << ". Lanes choose among few pixels; something like "
+           << kOffsetLimits << " limits them, and further ones need a stage of "
+           << "their own";
   }
   // The lanes of fractions look for their pixels anyway.
   if (!buffer.IsFractional()) LoadSheet(input);
@@ -206,7 +210,8 @@ void DynamicInputEmulation::LoadSheet(Instruction* input) {
   const auto find_distance = [&](int offset, const BufferAxis& range) {
     CHECK_LE(range.max_offset - range.min_offset + 1, kMaxExtent)
         << "Offset in access to " << buffer.name
-        << " is unconstrained or too large " << buffer;
+        << " is unconstrained or too large in " << *input << ". Something like "
+        << kOffsetLimits << " in front of it gives it limits";
     return s16(OPCODE_add, {input->Input(offset), -range.min_offset});
   };
   const auto find_position = [&](int32_t axis, Operand* distance,

@@ -9,6 +9,7 @@
 #include "korvane/compiler/translation/util/constant_folding_pass.h"
 #include "korvane/compiler/translation/util/debug_output.h"
 #include "korvane/compiler/translation/util/loop_counters.h"
+#include "korvane/compiler/translation/util/offset_signs.h"
 #include "korvane/compiler/translation/util/preload_selection.h"
 #include "korvane/compiler/translation/util/value_inference.h"
 #include "korvane/compiler/translation/util/visa_preprocessor.h"
@@ -34,6 +35,7 @@ void PrepareVisaProgram(
   BlockGateInsertion(program).Translate();
   PrintProgress("block gate insertion", *program);
   FitLoopCounters(program);
+  SignOffsets(program);
   AddConversionWidths(program);
   CrackMegaOps(program);
   FoldConstants(program);

@@ -521,6 +521,36 @@ std::vector<Written> GetWrittenPrograms() {
       {"PlaceThatAParameterChooses",
        {".set __near=0 null[-1]\nand st0 <- __near, 63;\n"
         "input t0 <- __in[x+st0][y][0];\noutput __out[x][y][0] <- t0;\n"}},
+      {"OffsetsWithoutASign",
+       {"mov t0 <- 0;\nloop st0 <- 0, 3, 1;\nsub st1 <- st0, 1;\n"
+        "mul st2 <- st1, 2;\nmov st3 <- st1;\n"
+        "input t1 <- __in[x+st1][y+st3][0];\nmad t0 <- t0, 3, t1;\n"
+        "slt sp0 <- st0, 2;\nif <- sp0;\ninput t1 <- __in[x+st2][y][0];\n"
+        "mad t0 <- t0, 3, t1;\nendif;\nendloop;\n"
+        "output __out[x][y][0] <- t0;\n"}},
+      {"OffsetsThatAreNumbersOf32BitsToo",
+       {"mov.b32 t0 <- 0;\nloop st0 <- 0, 3, 1;\nadd st1 <- st0, -1;\n"
+        "input t1 <- __in[x+st1][y][0];\nadd.b32 t0 <- t0, t1;\n"
+        "add.b32 t0 <- t0, st1;\nendloop;\n"
+        "output.b32 __out[x][y][0] <- t0;\n"}},
+      {"OffsetOfABranch",
+       {"mov t0 <- 0;\nloop st0 <- 0, 3, 1;\nmov st1 <- -2;\n"
+        "slt sp0 <- st0, 2;\nif <- sp0;\nmov st1 <- st0;\nendif;\n"
+        "sel st2 <- sp0, 1, -1;\ninput t1 <- __in[x+st1][y+st2][0];\n"
+        "mad t0 <- t0, 3, t1;\nendloop;\noutput __out[x][y][0] <- t0;\n"}},
+      {"OffsetsFromALimitedParameter",
+       {".set __near=0 null[-1]\nmin st0 <- __near, 8;\nsub st0 <- st0, 4;\n"
+        "input t0 <- __in[x+st0][y][0];\nadd st0 <- st0, 1;\n"
+        "input t1 <- __in[x+st0][y][0];\nsub t0 <- t0, t1;\n"
+        "output __out[x][y][0] <- t0;\n"}},
+      {"OffsetsThatLanesCompute",
+       {"input t0 <- __in[x][y][0];\nand t1 <- t0, 3;\nsub t1 <- t1, 1;\n"
+        "sub t2 <- 0, t1;\ninput t0 <- __in2[x+t1][y+t2][0];\n"
+        "output __out[x][y][0] <- t0;\n"}},
+      {"OffsetsFromBytes",
+       {"input.b8 t0 <- __in[x][y][0];\nsub.s t1 <- t0, 128;\n"
+        "max.s t1 <- t1, -2;\nmin.s t1 <- t1, 2;\n"
+        "input t0 <- __in2[x+t1][y][0];\noutput __out[x][y][0] <- t0;\n"}},
       {"ElementsFromSeveralBlocks",
        {"input t0 <- __in[x][y][0];\noutput __out[x*2][y][0] <- t0;\n"
         "loop st0 <- 0, 3, 1;\nadd t0 <- t0, st0;\n"

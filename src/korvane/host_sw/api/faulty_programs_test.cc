@@ -215,11 +215,25 @@ std::vector<Mistake> GetMistakes() {
        "aadd __out[(x+4)/8][y/8][0] <- t0;\nterminate;\n",
        "multiples of their size"},
       {"ComponentOfALane", "input t0 <- __in[x][y][t0];\n", "(line 4)"},
+      {"AnyOffset",
+       Stage("a",
+             ".set __near=0 null[-1]\ninput t0 <- __in[x+__near][y][0];\n"
+             "output __out[x][y][0] <- t0;\n"),
+       "(line 4). Something like max.s st0 <- st0, -8 and min.s st0"},
+      {"OffsetThatGrows",
+       "mov st1 <- 0;\nloop st0 <- 0, 3, 1;\ninput t1 <- __in[x+st1][y][0];\n"
+       "add t0 <- t0, t1;\nadd st1 <- st1, 2;\nendloop;\n",
+       "Something like max.s st0 <- st0, -8 and min.s st0"},
+      {"AnyOffsetOfALane", "input t0 <- __in[x+t0][y][0];\n",
+       "(line 4). Lanes choose among few pixels; something like max.s"},
       {"ColumnForARow", "input t0 <- __in[y][x][0];\n", "(line 4)"},
       {"ColumnWithoutPosition", "input t0 <- __in[0][y][0];\n", "(line 4)"},
       {"OffsetOutOfRange", "input t0 <- __in[x+70000][y][0];\n", "(line 4)"},
       {"DivisorZero", "input t0 <- __in[(x*3+0)/0][y][0];\n", "(line 4)"},
       {"ScaleZero", "input t0 <- __in[x*0][y][0];\n", "(line 4)"},
+      {"ScaleWithAFraction", "input t0 <- __in[x*1.5][y][0];\n",
+       "Line 4: syntax error: [x*1.5] is no place like [x+-1], [x*2+st0], "
+       "[x/2]"},
       {"TwoRatios", "input t1 <- __in[x][y*2][0];\nadd t0 <- t0, t1;\n",
        "__in at two ratios, this and that of line 3, in input.b16 t1 <- __in, "
        "x, 1, 0, 1, y, 2,"},

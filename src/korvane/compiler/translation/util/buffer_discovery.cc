@@ -13,6 +13,7 @@
 #include "korvane/compiler/representation/bounds.h"
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/program_buffer.h"
+#include "korvane/compiler/translation/util/offset_signs.h"
 #include "korvane/compiler/translation/util/preload_selection.h"
 
 namespace korvane::translation {
@@ -73,13 +74,25 @@ DataType DataTypeOf(const InstructionModifiers& element) {
 }
 
 // Offsets of unknown size would make a buffer of any size.
-void CheckTight(const Bounds& bounds, const char* what,
+void CheckTight(const Bounds& bounds, const char* what, const char* advice,
                 const Instruction& instruction) {
   constexpr double kMaxRange = 1 << 24;
   CHECK(bounds.Range() < kMaxRange)
       << "Unable to determine tight bounds for " << what << " in "
-      << instruction << " (" << bounds
-      << "). Something like and st0 <- st0, 15 in front of it gives them";
+      << instruction << " (" << bounds << "). Something like " << advice
+      << " in front of it gives them";
+}
+
+// Where lanes choose a component, all of them are loaded.
+void CheckChoice(const Bounds& components, const Instruction& access) {
+  constexpr double kMaxComponents = 64;
+  CHECK(access.Opcode() != OPCODE_input ||
+        access.Input(GRID_INPUT_Z)->IsScalar() ||
+        components.Range() < kMaxComponents)
+      << "Lanes choose among " << components.Range() + 1
+      << " components, and not among " << kMaxComponents << ", in " << access
+      << ". Something like and t0 <- t0, 3 in front of it tells how many there "
+         "are";
 }
 
 class BufferFinder {
@@ -98,9 +111,10 @@ class BufferFinder {
     for (const Instruction* instruction : program_->instructions()) {
       Access access;
       if (!Describe(*instruction, &access)) continue;
-      CheckTight(access.x, "x offset", *instruction);
-      CheckTight(access.y, "y offset", *instruction);
-      CheckTight(access.z, "z", *instruction);
+      CheckTight(access.x, "x offset", kOffsetLimits, *instruction);
+      CheckTight(access.y, "y offset", kOffsetLimits, *instruction);
+      CheckTight(access.z, "z", "and st0 <- st0, 15", *instruction);
+      CheckChoice(access.z, *instruction);
       Add(*instruction, &access);
     }
     for (const auto& [name, buffer] : buffers_) program_->AddBuffer(buffer);

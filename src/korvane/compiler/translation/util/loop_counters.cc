@@ -7,7 +7,6 @@
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/bounds.h"
 #include "korvane/compiler/representation/creation.h"
-#include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/loop_util.h"
@@ -69,48 +68,6 @@ void CountRounds(Instruction* loop) {
   }
 }
 
-// Scalar sums and products whose bits are the same with and without a sign.
-bool IsPlainMath(const Instruction& i) {
-  return (i.Opcode() == OPCODE_add || i.Opcode() == OPCODE_sub ||
-          i.Opcode() == OPCODE_mul) &&
-         i.width() == kCounterWidth && i.GetNumDataInputs() == 2 &&
-         i.Outputs().size() == 1 && i.Output(0)->IsScalar() &&
-         !i.HasModifier(INSTRUCTION_MODIFIER_sat) &&
-         i.modifiers().fraction_bits() == 0;
-}
-
-// Whether a value only says how far from a position pixels are read.
-bool IsOffset(const Operand* value) {
-  const auto& readers = value->consumers();
-  return !readers.empty() &&
-         std::all_of(readers.begin(), readers.end(), [&](const auto* reader) {
-           if (IsPlainMath(*reader)) return IsOffset(reader->Output(0));
-           if (!IsHighLevelLineBufferAccess(reader)) return false;
-           const std::vector<Operand*>& inputs = reader->Inputs();
-           for (int i = 0; i < static_cast<int>(inputs.size()); ++i) {
-             if (inputs[i] == value && i != GRID_INPUT_X + GRID_OFFSET &&
-                 i != GRID_INPUT_Y + GRID_OFFSET) {
-               return false;
-             }
-           }
-           return true;
-         });
-}
-
-// People leave out the sign there, too.
-void FitOffsets(Program* program) {
-  for (Instruction* i : program->instructions()) {
-    if (!IsPlainMath(*i) || i->is_signed() || !IsOffset(i->Output(0))) continue;
-    const Bounds a = InferBoundsOf(program, i->Input(0));
-    const Bounds b = InferBoundsOf(program, i->Input(1));
-    const Bounds result = i->Opcode() == OPCODE_add   ? a + b
-                          : i->Opcode() == OPCODE_sub ? a - b
-                                                      : a * b;
-    if (!Fits(result, /*is_signed=*/false) && Fits(result, /*is_signed=*/true))
-      i->AddModifier(INSTRUCTION_MODIFIER_s);
-  }
-}
-
 }  // namespace
 
 void FitLoopCounters(Program* program) {
@@ -129,7 +86,6 @@ void FitLoopCounters(Program* program) {
       CountRounds(loop);
     }
   }
-  FitOffsets(program);
 }
 
 }  // namespace korvane::translation

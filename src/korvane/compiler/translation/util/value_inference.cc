@@ -77,6 +77,10 @@ class ResultBounds {
     for (const Operand* operand : instruction_.Inputs()) InferOperand(operand);
     for (const Operand* operand : instruction_.Outputs()) InferOperand(operand);
     if (instruction_.IsStore()) RememberStore();
+    if (instruction_.Opcode() == OPCODE_if ||
+        instruction_.Opcode() == OPCODE_endif) {
+      return InferExports();
+    }
     const bool is_loop = IsLoopBoundary();
     const int output = is_loop ? kLoopCounter : 0;
     if (static_cast<int>(instruction_.Outputs().size()) <= output) return;
@@ -121,6 +125,22 @@ class ResultBounds {
 
   double ReadConstant(const Operand* operand) const {
     return static_cast<double>(operand->Read(program_->ConstantContext()));
+  }
+
+  // Behind a branch, a value is what it was before or what the branch has made
+  // of it.
+  void InferExports() {
+    for (int i = GetBlockExportIndex(&instruction_);
+         i < static_cast<int>(instruction_.Outputs().size()); ++i) {
+      const Operand* const output = instruction_.Output(i);
+      if (!output->IsRegister() || values_->HasBounds(output)) continue;
+      Bounds bounds = Input(i);
+      if (instruction_.IsBlockEnd()) {
+        const Instruction* const start = GetBlockHandleSource(&instruction_);
+        bounds = bounds.Union(ResultBounds(program_, *start).Input(i));
+      }
+      values_->SetBounds(output, bounds);
+    }
   }
 
   // As the register holds it. Bits of a float tell nothing about an integer.

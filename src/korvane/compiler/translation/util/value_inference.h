@@ -9,7 +9,7 @@
 // and what they are multiples of. Passes read the answers in
 // Program::inferred_values().
 //
-// Values that a program carries through its loops and blocks can be anything.
+// Values that a program carries through its loops can be anything.
 // Predicates count as 0 and 1.
 namespace korvane::translation {
 

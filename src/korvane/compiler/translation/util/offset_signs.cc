@@ -1,0 +1,157 @@
+#include "korvane/compiler/translation/util/offset_signs.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <memory>
+#include <unordered_set>
+#include <vector>
+
+#include "korvane/compiler/representation/block_util.h"
+#include "korvane/compiler/representation/bounds.h"
+#include "korvane/compiler/representation/creation.h"
+#include "korvane/compiler/representation/io_instruction.h"
+#include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/util/emitter.h"
+#include "korvane/compiler/translation/util/value_inference.h"
+
+namespace korvane::translation {
+namespace {
+
+using Values = std::unordered_set<const Operand*>;
+
+constexpr int kOffsets[] = {GRID_INPUT_X + GRID_OFFSET,
+                            GRID_INPUT_Y + GRID_OFFSET};
+
+// Whether all bits of the result are the same with and without a sign.
+bool WrapsAlike(const Instruction& instruction) {
+  switch (instruction.Opcode()) {
+    case OPCODE_add:
+    case OPCODE_sub:
+    case OPCODE_mul:
+    case OPCODE_mad:
+    case OPCODE_mov:
+    case OPCODE_sel:
+      break;
+    case OPCODE_shl:
+      if (instruction.HasConstantInput(1)) break;
+      return false;
+    default:
+      return false;
+  }
+  return instruction.Outputs().size() == 1 &&
+         !instruction.Output(0)->IsPredicate() &&
+         !instruction.HasModifier(INSTRUCTION_MODIFIER_sat) &&
+         instruction.modifiers().fraction_bits() == 0;
+}
+
+// The offsets of all accesses, and what these are computed from.
+Values FindOffsets(const Program& program) {
+  std::vector<const Operand*> open;
+  for (const Instruction* access : program.instructions()) {
+    if (!IsHighLevelLineBufferAccess(access)) continue;
+    for (const int offset : kOffsets) open.push_back(access->Input(offset));
+  }
+  Values offsets;
+  while (!open.empty()) {
+    const Operand* const value = open.back();
+    open.pop_back();
+    const Instruction* const producer = value->producer();
+    if (producer == nullptr || !offsets.insert(value).second) continue;
+    if (IsBlockBoundary(producer)) {
+      // A block gives what came into it or what it has made of that.
+      const Instruction* const other = producer->IsBlockStart()
+                                           ? GetBlockHandleTarget(producer)
+                                           : GetBlockHandleSource(producer);
+      const int place = FindOutputIndex(producer, value);
+      open.push_back(producer->Input(place));
+      open.push_back(other->Input(place));
+    } else if (WrapsAlike(*producer)) {
+      open.insert(open.end(), producer->Inputs().begin(),
+                  producer->Inputs().end());
+    }
+  }
+  return offsets;
+}
+
+bool HidesSign(const Operand* value, int32_t width, Values* seen);
+
+// Whether a reader of the value cannot tell if it has a sign: it reads no more
+// bits than there are, or an offset. Blocks hand the value on.
+bool HidesSign(const Operand* value, int32_t width, const Instruction& reader,
+               Values* seen) {
+  const bool is_access = IsHighLevelLineBufferAccess(&reader);
+  const bool is_boundary = IsBlockBoundary(&reader);
+  if (!is_access && !is_boundary) {
+    return reader.IsArithmetic() && !reader.IsFloatingPoint() &&
+           reader.width() <= width;
+  }
+  for (int i = 0; i < static_cast<int>(reader.Inputs().size()); ++i) {
+    if (reader.Input(i) != value) continue;
+    const bool is_hidden = is_access
+                               ? i == kOffsets[0] || i == kOffsets[1]
+                               : i >= GetBlockImportIndex(&reader) &&
+                                     HidesSign(reader.Output(i), width, seen);
+    if (!is_hidden) return false;
+  }
+  return true;
+}
+
+bool HidesSign(const Operand* value, int32_t width, Values* seen) {
+  if (!seen->insert(value).second) return true;
+  const auto& readers = value->consumers();
+  return std::all_of(readers.begin(), readers.end(),
+                     [&](const Instruction* reader) {
+                       return HidesSign(value, width, *reader, seen);
+                     });
+}
+
+// What the instruction would compute with more bits.
+Bounds InferExactResult(Program* program, Instruction* instruction) {
+  const std::unique_ptr<Instruction> exact(
+      Emitter(instruction, InstructionModifiers::Signed32())
+          .Make(instruction->Opcode(), instruction->Inputs()));
+  exact->AddOutput(CreateOperandLike(instruction->Output(0)));
+  return InferBoundsOf(program, exact->Output(0));
+}
+
+// Whoever can tell the difference keeps the old value.
+void AddSign(Instruction* instruction) {
+  Operand* const value = instruction->Output(0);
+  const int32_t width = instruction->width();
+  Values seen;
+  if (HidesSign(value, width, &seen)) {
+    instruction->AddModifier(INSTRUCTION_MODIFIER_s);
+    return;
+  }
+  Operand* const offset = CreateOperandLike(value);
+  Instruction* const twin =
+      Emitter(instruction).Make(instruction->Opcode(), instruction->Inputs());
+  twin->AddModifier(INSTRUCTION_MODIFIER_s);
+  twin->AddOutput(offset);
+  instruction->program()->AttachInstruction(instruction, twin);
+  ReplaceOperandIf(value, offset, [&](const Instruction* reader) {
+    return !IsBlockBoundary(reader) && HidesSign(value, width, *reader, &seen);
+  });
+  ImportForAllConsumers(offset);
+}
+
+}  // namespace
+
+void SignOffsets(Program* program) {
+  const Values offsets = FindOffsets(*program);
+  if (offsets.empty()) return;
+  for (Instruction* instruction : program->instructions()) {
+    if (!WrapsAlike(*instruction) || instruction->is_signed() ||
+        offsets.count(instruction->Output(0)) == 0) {
+      continue;
+    }
+    const int32_t width = instruction->width();
+    const Bounds result = InferExactResult(program, instruction);
+    if (!result.IsWithin(Bounds::ForBitWidth(width, /*is_signed=*/false)) &&
+        result.IsWithin(Bounds::ForBitWidth(width, /*is_signed=*/true))) {
+      AddSign(instruction);
+    }
+  }
+}
+
+}  // namespace korvane::translation
