@@ -107,13 +107,15 @@ util::Status PreparePipeline(const IpuDescription& ipu,
                              Pipeline* pipeline) {
   DumpInitialPipeline(*pipeline, options);
   DumpOptions(GetDumpName(*pipeline), options);
-  std::vector<Program*> sources;
-  for (const PipelineStage* stage : pipeline->compute_stages()) {
-    if (!compiles || stage->program()->Type() != PROGRAM_VISA) continue;
-    RETURN_IF_ERROR(CheckSource(*stage->program()));
-    sources.push_back(stage->program());
+  if (compiles) {
+    RETURN_IF_ERROR(CheckSources(*pipeline));
+    std::vector<Program*> sources;
+    for (const PipelineStage* stage : pipeline->compute_stages()) {
+      if (stage->program()->Type() != PROGRAM_VISA) continue;
+      sources.push_back(stage->program());
+    }
+    UnifyElementWidths(sources);
   }
-  UnifyElementWidths(sources);
   if (options.enable_dma_gather) {
     RETURN_IF_ERROR(mapping::ExtractGatherStages(ipu.stp_desc, pipeline));
   }

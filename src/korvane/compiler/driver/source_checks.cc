@@ -17,6 +17,7 @@
 #include "korvane/compiler/representation/instruction.h"
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/isa_enums.h"
+#include "korvane/compiler/representation/pipeline_stage.h"
 #include "korvane/compiler/translation/util/sheet_entries.h"
 #include "korvane/compiler/translation/util/visa_preprocessor.h"
 #include "util/task/status_builder.h"
@@ -70,6 +71,32 @@ util::Status CheckNumbers(const Instruction& instruction) {
   return util::OkStatus();
 }
 
+// Some are taken apart into several with two inputs. A carry belongs to one.
+bool TakesMoreInputs(const Instruction& instruction) {
+  constexpr uint32_t kReorderable = META_COMMUTATIVE | META_ASSOCIATIVE;
+  const std::vector<Operand*>& inputs = instruction.Inputs();
+  return (instruction.Meta() & kReorderable) == kReorderable &&
+         instruction.GetNumDataOutputs() == 1 &&
+         std::none_of(inputs.begin(), inputs.end(), [](const Operand* input) {
+           return input->IsPredicate();
+         });
+}
+
+// What only reads. Without an arrow, its operands look like results.
+bool HasNoResult(const Instruction& instruction) {
+  switch (instruction.Opcode()) {
+    case OPCODE_assert:
+    case OPCODE_dump:
+    case OPCODE_dumpc:
+    case OPCODE_dump32:
+    case OPCODE_dumpswfp:
+    case OPCODE_membar:
+      return true;
+    default:
+      return false;
+  }
+}
+
 util::Status CheckOperands(const Instruction& instruction) {
   if (instruction.HasModifier(INSTRUCTION_MODIFIER_b64)) {
     return Refuse(instruction, "More than 32 bits");
@@ -78,6 +105,11 @@ util::Status CheckOperands(const Instruction& instruction) {
        instruction.Opcode() == OPCODE_nop) &&
       instruction.GetNumDataInputs() + instruction.GetNumDataOutputs() > 0) {
     return Refuse(instruction, "Operands without a use");
+  }
+  if (HasNoResult(instruction) && !instruction.Outputs().empty()) {
+    return Refuse(instruction,
+                  absl::StrCat("No arrow, as in ",
+                               OpcodeName(instruction.Opcode()), " <- t0,"));
   }
   if (!instruction.Children().empty()) {
     return Refuse(instruction, "A pair, which only the compiler makes,");
@@ -103,9 +135,9 @@ util::Status CheckOperands(const Instruction& instruction) {
   const int inputs = instruction.GetNumDataInputs() - reads_carry;
   const int outputs = instruction.GetNumDataOutputs() - writes_flag;
   if (inputs < expected) return Refuse(instruction, "Too few inputs");
-  constexpr uint32_t kReorderable = META_COMMUTATIVE | META_ASSOCIATIVE;
-  if (inputs > expected && (instruction.Meta() & kReorderable) != kReorderable)
+  if (inputs > expected && !TakesMoreInputs(instruction)) {
     return Refuse(instruction, "Too many inputs");
+  }
   if (outputs != 1) return Refuse(instruction, "Not one result");
   const Operand& result = *instruction.Output(0);
   if (!result.IsRegister()) return Refuse(instruction, "No result");
@@ -153,9 +185,10 @@ util::Status CheckFormat(const Instruction& reader, int input, int32_t format) {
     const int64_t number = is_moved_number ? writer->ReadConstantInput(0)
                                            : reader.ReadConstantInput(input);
     if (format == kInteger || IsFloat(number, format)) return util::OkStatus();
-    return Refuse(reader,
-                  absl::StrCat(number, " is not ", NameOfFormat(format),
-                               format == 16 ? ", like 1.0h," : ", like 1.0f,"));
+    return Refuse(
+        reader, absl::StrCat(number, " is not ", NameOfFormat(format),
+                             format == 16 ? ", like 1.0,"
+                                          : ", like 1.0f (1.0 has 16 bits),"));
   }
   if (writer == nullptr) return util::OkStatus();
   const int32_t actual = writer->IsFloatingPoint() ? writer->width() : kInteger;
@@ -209,7 +242,8 @@ util::Status CheckAxis(const Instruction& access, int coordinate) {
   const bool is_column = coordinate == GRID_INPUT_X;
   const Operand& position = *access.Input(coordinate + GRID_POSITION);
   if (!position.IsPosition() || position.Index() != (is_column ? 0 : 1)) {
-    return Refuse(access, is_column ? "A column without x" : "A row without y");
+    return Refuse(access, is_column ? "A column without x, as in [x+st0],"
+                                    : "A row without y, as in [y+st0],");
   }
   const int scale = coordinate + GRID_SCALE;
   const int offset = coordinate + GRID_OFFSET;
@@ -232,31 +266,56 @@ util::Status CheckAxis(const Instruction& access, int coordinate) {
   return util::OkStatus();
 }
 
-util::Status CheckImageAccess(const Instruction& access) {
+// Lanes only keep so many elements for a position that lies between some.
+util::Status CheckRatio(const Instruction& input) {
+  constexpr int64_t kMaxRatio = 6;
+  for (const int coordinate : {GRID_INPUT_X, GRID_INPUT_Y}) {
+    const int64_t scale = input.ReadConstantInputOr(coordinate + GRID_SCALE, 1);
+    const int64_t divisor = input.ReadConstantInput(coordinate + GRID_DIVISOR);
+    if (scale % divisor == 0 || scale < kMaxRatio * divisor) continue;
+    return Refuse(input, absl::StrCat("A fraction above ", kMaxRatio,
+                                      ", which takes two stages,"));
+  }
+  return util::OkStatus();
+}
+
+// The width is that of the image's elements, which may be wider than what this
+// access asks for.
+util::Status CheckImageAccess(const Instruction& access, int32_t width) {
   RETURN_IF_ERROR(CheckAxis(access, GRID_INPUT_X));
   RETURN_IF_ERROR(CheckAxis(access, GRID_INPUT_Y));
-  // Lanes keep all elements of their position at once.
-  constexpr int64_t kMaxElements = 64;
+  // Sheets skip no more elements along an axis, and lanes keep all elements of
+  // their position at once.
+  constexpr int64_t kMaxScale = 32;
+  const int64_t max_elements = width > 16 ? 32 : 64;
   const auto count = [&access](int coordinate) {
     return access.ReadConstantInputOr(coordinate + GRID_SCALE, 1) /
            access.ReadConstantInput(coordinate + GRID_DIVISOR);
   };
   const int64_t columns = count(GRID_INPUT_X), rows = count(GRID_INPUT_Y);
-  if (std::max(columns, rows) > kMaxElements || columns * rows > kMaxElements) {
-    return Refuse(access, "More than 64 elements for each position");
+  if (std::max(columns, rows) > kMaxScale) {
+    return Refuse(access, absl::StrCat("More than ", kMaxScale,
+                                       " elements along an axis for each "
+                                       "position, which takes two stages,"));
+  }
+  if (columns * rows > max_elements) {
+    return Refuse(access, absl::StrCat("More than ", max_elements,
+                                       " elements for each position, which "
+                                       "takes two stages,"));
   }
   if (access.ReadConstantInputOr(GRID_INPUT_Z, 0) < 0) {
     return Refuse(access, "A component below 0");
   }
   if (access.Opcode() == OPCODE_input) {
+    RETURN_IF_ERROR(CheckRatio(access));
     const Operand& pixels = *access.Output(0);
     if (pixels.IsScalar()) return Refuse(access, "One register for all pixels");
     if (pixels.IsPredicate()) return Refuse(access, "Pixels as a predicate");
   }
-  return access.Input(GRID_INPUT_Z)->IsScalar() ||
-                 (access.Meta() & META_ACCUMULATE) != 0
-             ? util::OkStatus()
-             : Refuse(access, "A component that differs from pixel to pixel");
+  return access.Opcode() == OPCODE_output &&
+                 !access.Input(GRID_INPUT_Z)->IsScalar()
+             ? Refuse(access, "A component that differs from pixel to pixel")
+             : util::OkStatus();
 }
 
 // Whether both have the same elements for each position.
@@ -306,9 +365,11 @@ util::Status CheckBlockStart(const Instruction& start) {
                     start.Output(0)->RegisterType() == OPERAND_REGISTER_Handle;
   const int inputs = start.GetNumDataInputs() - first;
   if (start.Opcode() == OPCODE_if) {
-    if (inputs < 1) return Refuse(start, "No condition");
+    if (inputs < 1) return Refuse(start, "No condition, as in if <- sp0,");
     if (!start.Input(first)->IsScalar()) {
-      return Refuse(start, "A condition that differs from pixel to pixel");
+      return Refuse(start,
+                    "A condition that differs from pixel to pixel, which only "
+                    "sel knows,");
     }
     return start.Input(first)->RegisterType() == OPERAND_REGISTER_ScalarTemp
                ? Refuse(start, "A number as a condition")
@@ -340,15 +401,41 @@ util::Status CheckBlockStart(const Instruction& start) {
              : util::OkStatus();
 }
 
+// Names an image, a memory or a table.
+bool UsesBuffer(const Instruction& instruction) {
+  return (instruction.IsLoad() || instruction.IsStore()) &&
+         !instruction.Inputs().empty() && instruction.Input(0)->IsSymbol();
+}
+
+// All that the programs of a pipeline use, with the widths of their elements.
+// Who accesses one with fewer bits than others gets their elements, too.
+using BufferWidths = std::map<std::string, int32_t>;
+
+BufferWidths FindBuffers(const Pipeline& pipeline) {
+  BufferWidths widths;
+  for (const PipelineStage* stage : pipeline.compute_stages()) {
+    const Program& program = *stage->program();
+    for (const std::string& name : program.GetBufferNames()) widths[name];
+    for (const Instruction* instruction : program.instructions()) {
+      if (!UsesBuffer(*instruction)) continue;
+      int32_t& width = widths[instruction->Input(0)->ToString()];
+      width = std::max(width, instruction->width());
+    }
+  }
+  return widths;
+}
+
 class SourceChecker {
  public:
-  explicit SourceChecker(const Program& program) : program_(program) {
+  SourceChecker(const Program& program, const BufferWidths& buffers)
+      : program_(program), buffers_(buffers) {
     for (const Instruction* instruction : program.instructions()) {
       if (!UsesBuffer(*instruction)) continue;
       const std::string name = instruction->Input(0)->ToString();
       users_.emplace(name, instruction);
       if (!instruction->IsStore()) continue;
       stored_[name].insert(instruction->ReadConstantInputOr(1, kAnyWord));
+      if (instruction->Opcode() == OPCODE_output) outputs_.insert(name);
     }
   }
 
@@ -376,11 +463,6 @@ class SourceChecker {
 
  private:
   static constexpr int64_t kAnyWord = -1;
-
-  static bool UsesBuffer(const Instruction& instruction) {
-    return (instruction.IsLoad() || instruction.IsStore()) &&
-           !instruction.Inputs().empty() && instruction.Input(0)->IsSymbol();
-  }
 
   util::Status RefuseProperty(const std::string& name,
                               const std::string& fault) const {
@@ -425,13 +507,15 @@ class SourceChecker {
       }
       if (!absl::StartsWith(name, "__translator_option_")) continue;
       for (const std::string& entry : entries) {
-        // An option for an image names the beginning of that image's name.
+        // An option for an image names the beginning of that image's name. It
+        // may stand in any stage.
         const std::string image = entry.substr(0, entry.find(':'));
-        const auto user = users_.lower_bound(image);
+        const auto buffer = buffers_.lower_bound(image);
         if (absl::StartsWith(image, "__") &&
-            (user == users_.end() || !absl::StartsWith(user->first, image))) {
+            (buffer == buffers_.end() ||
+             !absl::StartsWith(buffer->first, image))) {
           return RefuseProperty(name,
-                                "is for " + image + ", which is not used");
+                                "is for " + image + ", which no stage uses");
         }
       }
     }
@@ -444,9 +528,11 @@ class SourceChecker {
     for (size_t i = has_buffer; i < instruction.Inputs().size(); ++i) {
       const std::string input =
           instruction.Input(static_cast<int>(i))->ToString();
-      // A program may choose between images.
-      if (instruction.Opcode() == OPCODE_sel || users_.count(input) == 0)
+      // A program may choose between images, and wait for one.
+      if (instruction.Opcode() == OPCODE_sel ||
+          instruction.Opcode() == OPCODE_membar || users_.count(input) == 0) {
         continue;
+      }
       return Refuse(instruction, input + " as a number");
     }
     if (MissesBuffer(instruction)) {
@@ -462,8 +548,12 @@ class SourceChecker {
                        KindOfBuffer(first), " in line ", first.source_line(),
                        " and needs another name,"));
     }
+    if (instruction.Opcode() == OPCODE_input && outputs_.count(name) != 0) {
+      return Refuse(instruction, "The stage's own output " + name +
+                                     ", which only others can read,");
+    }
     if (IsImageAccess(instruction)) {
-      RETURN_IF_ERROR(CheckImageAccess(instruction));
+      RETURN_IF_ERROR(CheckImageAccess(instruction, buffers_.at(name)));
       return HaveSameRatio(first, instruction)
                  ? util::OkStatus()
                  : Refuse(instruction,
@@ -503,16 +593,23 @@ class SourceChecker {
   }
 
   const Program& program_;
+  const BufferWidths& buffers_;
   // By buffer: who uses it first, and the words that are stored there.
   std::map<std::string, const Instruction*> users_;
   std::map<std::string, std::set<int64_t>> stored_;
+  std::set<std::string> outputs_;           // Images, but no sums.
   std::vector<const Instruction*> blocks_;  // Those that have not ended yet.
 };
 
 }  // namespace
 
-util::Status CheckSource(const Program& program) {
-  return SourceChecker(program).Check();
+util::Status CheckSources(const Pipeline& pipeline) {
+  const BufferWidths buffers = FindBuffers(pipeline);
+  for (const PipelineStage* stage : pipeline.compute_stages()) {
+    if (stage->program()->Type() != PROGRAM_VISA) continue;
+    RETURN_IF_ERROR(SourceChecker(*stage->program(), buffers).Check());
+  }
+  return util::OkStatus();
 }
 
 }  // namespace korvane::translation

@@ -551,6 +551,24 @@ std::vector<Written> GetWrittenPrograms() {
        {"input.b8 t0 <- __in[x][y][0];\nsub.s t1 <- t0, 128;\n"
         "max.s t1 <- t1, -2;\nmin.s t1 <- t1, 2;\n"
         "input t0 <- __in2[x+t1][y][0];\noutput __out[x][y][0] <- t0;\n"}},
+      {"ComponentsThatLanesChoose",
+       {"input t0 <- __in[x][y][0];\nand t1 <- t0, 3;\n"
+        "input t2 <- __in2[x][y][t1];\noutput __out[x][y][0] <- t2;\n"}},
+      {"SumsOfMoreThanTwo",
+       {"input t0 <- __in[x][y][0];\ninput t1 <- __in[x+1][y][0];\n"
+        "loop st0 <- 0, 3, 1;\nadd st1 <- st0, 3, 4, st0;\n"
+        "add t0 <- t0, st1, t1;\nendloop;\nmax t2 <- t0, t1, 500, 70;\n"
+        "min.s t3 <- t0, 7, -3, t1;\nadd t4 <- 3, 4, 5;\n"
+        "add.b32 t5 <- t2, t3, 70000, t4;\noutput.b32 __out[x][y][0] <- "
+        "t5;\n"}},
+      {"BarrierForAnImage",
+       {"input t0 <- __in[x][y][0];\noutput __out[x][y][0] <- t0;\n"
+        "membar <- __out;\nadd t0 <- t0, 1;\noutput __out[x][y][1] <- t0;\n"}},
+      {"OptionForAnImageOfOthers",
+       {".property __translator_option_fb_extra_rows=\"__mid:4\"\n"
+        "input t0 <- __in[x][y][0];\noutput __first[x][y][0] <- t0;\n",
+        "input t0 <- __first[x][y][0];\noutput __mid[x][y][0] <- t0;\n",
+        "input t0 <- __mid[x][y+1][0];\noutput __out[x][y][0] <- t0;\n"}},
       {"ElementsFromSeveralBlocks",
        {"input t0 <- __in[x][y][0];\noutput __out[x*2][y][0] <- t0;\n"
         "loop st0 <- 0, 3, 1;\nadd t0 <- t0, st0;\n"

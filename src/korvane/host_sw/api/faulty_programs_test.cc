@@ -68,6 +68,13 @@ std::vector<Mistake> GetMistakes() {
       {"TooFewInputsForHalves", "dadd t0 <- t0;\n", "Too few inputs"},
       {"TooFewOutputs", "dmadnw t0 <- t0, t0, t0;\n", "dmadnw"},
       {"OperandsForNothing", "nop t0;\n", "(line 4)"},
+      {"DumpWithoutAnArrow", "dump \"t0=\", t0;\n",
+       "No arrow, as in dump <- t0, in dump.b16 \"t0=\", t0 (line 4)"},
+      {"ThreeFactors", "mul t0 <- t0, 3, 5;\n", "Too many inputs"},
+      {"CarryOfSeveralSums", "slt p0 <- t0, 9;\nadd.ci t0 <- t0, 3, 5, p0;\n",
+       "Too many inputs"},
+      {"PredicateAmongNumbers", "slt p0 <- t0, 9;\nadd t0 <- t0, 3, p0;\n",
+       "Too many inputs"},
       {"NobodyWritesRegister", "add t0 <- t0, t5;\n", "(line 4)"},
       {"ScalarForALane", "add st0 <- t0, 1;\nadd t0 <- t0, st0;\n", "(line 4)"},
       {"PredicateForANumber", "add p0 <- t0, 1;\nsel t0 <- p0, t0, 1;\n",
@@ -134,7 +141,8 @@ std::vector<Mistake> GetMistakes() {
        "Images and memories have no floats"},
       {"WholeNumberForAFloat",
        "i2f.s.b32 t1 <- t0;\nmulfp.b32 t1 <- t1, 5;\nf2i.s t0 <- t1;\n",
-       "5 is not a float of 32 bits, like 1.0f, in mulfp.b32"},
+       "5 is not a float of 32 bits, like 1.0f (1.0 has 16 bits), in "
+       "mulfp.b32"},
       {"HalfNumberForAFloat",
        "i2f.s.b32 t1 <- t0;\nmulfp.b32 t1 <- t1, 1.5;\nf2i.s t0 <- t1;\n",
        "(line 5)"},
@@ -162,6 +170,9 @@ std::vector<Mistake> GetMistakes() {
        "A number as a condition in if.b16 <- st0 (line 5)"},
       {"ConditionOfALane",
        "slt p0 <- t0, 5;\nif <- p0;\nadd t0 <- t0, 1;\nendif;\n", "(line 5)"},
+      {"ConditionWithoutAnArrow",
+       "slt sp0 <- 3, 5;\nif sp0;\nadd t0 <- t0, 1;\nendif;\n",
+       "No condition, as in if <- sp0, in if.b16 sp0 (line 5)"},
 
       // Images and memories.
       {"NoSuchImage", "input t0 <- __inn[x][y][0];\n", "__inn"},
@@ -214,7 +225,13 @@ std::vector<Mistake> GetMistakes() {
        "[a]\n!visa\ninput t0 <- __in[x][y][0];\n"
        "aadd __out[(x+4)/8][y/8][0] <- t0;\nterminate;\n",
        "multiples of their size"},
-      {"ComponentOfALane", "input t0 <- __in[x][y][t0];\n", "(line 4)"},
+      {"ComponentOfALane", "output __out[x][y][t0] <- t0;\n", "(line 4)"},
+      {"AnyComponent", "input t0 <- __in[x][y][t0];\n",
+       "Lanes choose among 65536 components, and not among 64, in input.b16 t0 "
+       "<- __in"},
+      {"OwnOutput", "input t1 <- __out[x+-1][y][0];\nadd t0 <- t0, t1;\n",
+       "The stage's own output __out, which only others can read, in input.b16 "
+       "t1"},
       {"AnyOffset",
        Stage("a",
              ".set __near=0 null[-1]\ninput t0 <- __in[x+__near][y][0];\n"
@@ -234,6 +251,27 @@ std::vector<Mistake> GetMistakes() {
       {"ScaleWithAFraction", "input t0 <- __in[x*1.5][y][0];\n",
        "Line 4: syntax error: [x*1.5] is no place like [x+-1], [x*2+st0], "
        "[x/2]"},
+      {"ScaleOfALargeFraction",
+       Stage("a",
+             "input t0 <- __in[(x*17+0)/2][y][0];\noutput __out[x][y][0] <- "
+             "t0;\n"),
+       "A fraction above 6, which takes two stages,"},
+      {"ScaleBeyondTheSheets",
+       Stage("a",
+             "input t0 <- __in[x*33][y][0];\noutput __out[x][y][0] <- t0;\n"),
+       "More than 32 elements along an axis"},
+      {"TooManyElements",
+       Stage(
+           "a",
+           "input t0 <- __in[x*16][y*16][0];\noutput __out[x][y][0] <- t0;\n"),
+       "More than 64 elements for each position"},
+      {"TooManyElementsOf32Bits",
+       Stage("a",
+             "input t0 <- __in[x][y][0];\noutput.b32 __a[x][y][0] <- t0;\n") +
+           Stage(
+               "b",
+               "input t0 <- __a[x*8][y*8][0];\noutput __out[x][y][0] <- t0;\n"),
+       "More than 32 elements for each position"},
       {"TwoRatios", "input t1 <- __in[x][y*2][0];\nadd t0 <- t0, t1;\n",
        "__in at two ratios, this and that of line 3, in input.b16 t1 <- __in, "
        "x, 1, 0, 1, y, 2,"},
