@@ -112,6 +112,19 @@ std::string CoreMemoryMapper::DescribeUse() const {
   return absl::StrJoin(parts, ", ");
 }
 
+// How a table would need less.
+std::string CoreMemoryMapper::DescribeTables() const {
+  std::string advice;
+  for (const ProgramBuffer& buffer : program_->buffers()) {
+    if (buffer.type != IO_LUT) continue;
+    absl::StrAppend(&advice, ". The table ", buffer.name,
+                    " has an entry for each index: and t0 <- t0, 255 limits "
+                    "them. .partition ",
+                    buffer.name, " /2,1 halves its room");
+  }
+  return advice;
+}
+
 // Every memory is filled from its end.
 util::Status CoreMemoryMapper::PlaceTypes() {
   const auto reserved = [this](const char* property) {
@@ -150,7 +163,7 @@ util::Status CoreMemoryMapper::ReserveSheetsForSpills() {
     if (total_free < 0) {
       return util::MakeInvalidArgumentStatus()
              << "More vector memory was reserved than available. Entries: "
-             << DescribeUse();
+             << DescribeUse() << DescribeTables();
     }
     if (processor_.private_memory_entries > 4 * total_free) {
       LOG(INFO) << "more than 3/4 of STP memory is reserver for for local "

@@ -45,6 +45,7 @@ class CoreMemoryMapper final : public FallibleTranslation {
  private:
   int64_t CountEntries(const ProgramBuffer& buffer) const;
   std::string DescribeUse() const;
+  std::string DescribeTables() const;
   int64_t CountLoadedElements(const ProgramBuffer& buffer) const;
   int32_t ScalarEntries() const;
   util::Status PlaceTypes();

@@ -950,6 +950,13 @@ util::Status RegisterAllocator::MakeError(
     report << " for line " << instruction.source_line();
   }
   report << " than the processor has room for.\n";
+  for (const ProgramBuffer& table : program_->buffers()) {
+    if (table.type != IO_LUT) continue;
+    report << "Table " << table.name << " takes " << table.size << " of "
+           << processor_.private_memory_entries
+           << " entries of memory; .partition " << table.name
+           << " /2,1 needs half of that.\n";
+  }
   for (const ProgramBuffer& image : program_->buffers()) {
     if (image.type != IO_INPUT) continue;
     const auto count = [](const BufferAxis& axis, int32_t lanes) {

@@ -278,7 +278,9 @@ std::vector<Mistake> GetMistakes() {
       {"ImageAsMemory", "load t1 <- __in, 0;\nadd t0 <- t0, t1;\n", "__in"},
       {"WordOfALane", "ldc t1 <- __k, t0;\nadd t0 <- t0, t1;\n", "__k (65536)"},
       {"TooLargeATable", "lut t1 <- __lut, t0;\nadd t0 <- t0, t1;\n",
-       "__lut (8192)"},
+       "__lut (8192). The table __lut has an entry for each index: and t0 <- "
+       "t0, "
+       "255 limits them. .partition __lut /2,1 halves its room"},
       {"TooLargeAMemory",
        "loop st0 <- 0, 100, 1;\nstore __memory, st0 <- t0;\nendloop;\n"
        "loop st0 <- 0, 100, 1;\nload t0 <- __memory, st0;\nendloop;\n",
