@@ -148,6 +148,15 @@ TEST(IsaParserTest, NumbersInQuotesAreNumbers) {
               ElementsAre("8"));
 }
 
+TEST(IsaParserTest, NamesEndBeforeTheParenthesisAroundThem) {
+  const std::unique_ptr<Program> program =
+      Parse(Visa("input t0 <- __a(int)[(x*2+__b)/3][y][0];\n"));
+  const Instruction& input = *program->FirstInstruction();
+  EXPECT_EQ(input.Input(0)->ToString(), "__a(int)");
+  EXPECT_EQ(input.Input(3)->ToString(), "__b");
+  EXPECT_EQ(input.Input(4)->ToString(), "3");
+}
+
 TEST(IsaParserTest, ReadsSeveralPrograms) {
   const std::string text = "[a]\n[b]\n!visa\nnop;\n";
   const auto programs = ParseProgramsFromString(text);

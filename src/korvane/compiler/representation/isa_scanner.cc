@@ -141,6 +141,18 @@ size_t NameLength(std::string_view text, const char* others) {
   return static_cast<size_t>(end - text.begin());
 }
 
+// Of a name, which may have pairs of parentheses. Others are around it, as in
+// (x*2+__shift)/2.
+size_t PairedLength(std::string_view text) {
+  const size_t length = NameLength(text, "$.()");
+  int depth = 0;
+  for (size_t i = 0; i < length; ++i) {
+    if (text[i] == '(') ++depth;
+    if (text[i] == ')' && --depth < 0) return i;
+  }
+  return length;
+}
+
 size_t CountDigits(std::string_view text, size_t begin) {
   size_t end = begin;
   while (end < text.size() && IsDigit(text[end])) ++end;
@@ -212,8 +224,7 @@ IsaToken MatchNameOrWord(std::string_view text, size_t label) {
     consider(MakeToken(IsaToken::kLabel, text.substr(0, label + 1)));
   }
   if (text.substr(0, 2) == "__" && StartsName(At(text, 2))) {
-    consider(
-        MakeToken(IsaToken::kName, text.substr(0, NameLength(text, "$.()"))));
+    consider(MakeToken(IsaToken::kName, text.substr(0, PairedLength(text))));
   }
   return best.text.empty() ? UnknownToken(text) : best;
 }
