@@ -193,10 +193,17 @@ util::Status CheckFormat(const Instruction& reader, int input, int32_t format) {
   if (writer == nullptr) return util::OkStatus();
   const int32_t actual = writer->IsFloatingPoint() ? writer->width() : kInteger;
   if (actual == format) return util::OkStatus();
-  return Refuse(
-      reader,
-      absl::StrCat(value.ToString(), ", ", NameOfFormat(actual), " from line ",
-                   writer->source_line(), ", as ", NameOfFormat(format)));
+  // Both also take floats, if told.
+  const bool moves =
+      reader.Opcode() == OPCODE_mov || reader.Opcode() == OPCODE_sel;
+  const std::string advice =
+      moves && format == kInteger
+          ? absl::StrCat(" (", reader.Mnemonic(), ".fp takes floats)")
+          : "";
+  return Refuse(reader,
+                absl::StrCat(value.ToString(), ", ", NameOfFormat(actual),
+                             " from line ", writer->source_line(), ", as ",
+                             NameOfFormat(format), advice));
 }
 
 // No processor sees what a register holds.
@@ -371,7 +378,8 @@ util::Status CheckBlockStart(const Instruction& start) {
                     "A condition that differs from pixel to pixel, which only "
                     "sel knows,");
     }
-    return start.Input(first)->RegisterType() == OPERAND_REGISTER_ScalarTemp
+    return start.Input(first)->RegisterType() == OPERAND_REGISTER_ScalarTemp ||
+                   start.Input(first)->IsSymbol()
                ? Refuse(start, "A number as a condition")
                : util::OkStatus();
   }
@@ -560,6 +568,12 @@ class SourceChecker {
                           absl::StrCat(name,
                                        " at two ratios, this and that of line ",
                                        first.source_line(), ","));
+    }
+    if (instruction.Opcode() == OPCODE_ldc &&
+        !instruction.Input(1)->IsScalar()) {
+      return Refuse(instruction,
+                    "A word that differs from pixel to pixel, which only lut "
+                    "reads,");
     }
     if (instruction.ReadConstantInputOr(1, 0) < 0) {
       return Refuse(instruction, "A word below 0");

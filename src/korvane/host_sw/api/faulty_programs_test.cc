@@ -123,6 +123,10 @@ std::vector<Mistake> GetMistakes() {
        "t0, an integer from line 3, as a float of 32 bits"},
       {"FloatForAnInteger", "i2f.s.b32 t1 <- t0;\nadd t0 <- t1, t0;\n",
        "t1, a float of 32 bits from line 4, as an integer"},
+      {"FloatAmongIntegers",
+       "i2f.s.b32 t1 <- t0;\nsel.b32 t1 <- pt, t1, 1.5f;\nf2i.s t0 <- t1;\n",
+       "t1, a float of 32 bits from line 4, as an integer (sel.fp takes "
+       "floats) in sel"},
       {"FloatForAPixel", "i2f.s.b16 t0 <- t0;\n", "(line 5)"},
       {"SumOfFloats",
        Stage("a",
@@ -168,6 +172,11 @@ std::vector<Mistake> GetMistakes() {
       {"ConditionOfANumber",
        "ldc st0 <- __k, 0;\nif <- st0;\nadd t0 <- t0, 1;\nendif;\n",
        "A number as a condition in if.b16 <- st0 (line 5)"},
+      {"ConditionOfANamedNumber",
+       Stage("a",
+             ".set __on=1\ninput t0 <- __in[x][y][0];\nif <- __on;\n"
+             "add t0 <- t0, 1;\nendif;\noutput __out[x][y][0] <- t0;\n"),
+       "A number as a condition in if.b16 <- __on (line 5)"},
       {"ConditionOfALane",
        "slt p0 <- t0, 5;\nif <- p0;\nadd t0 <- t0, 1;\nendif;\n", "(line 5)"},
       {"ConditionWithoutAnArrow",
@@ -276,7 +285,9 @@ std::vector<Mistake> GetMistakes() {
        "__in at two ratios, this and that of line 3, in input.b16 t1 <- __in, "
        "x, 1, 0, 1, y, 2,"},
       {"ImageAsMemory", "load t1 <- __in, 0;\nadd t0 <- t0, t1;\n", "__in"},
-      {"WordOfALane", "ldc t1 <- __k, t0;\nadd t0 <- t0, t1;\n", "__k (65536)"},
+      {"WordOfALane", "ldc t1 <- __k, t0;\nadd t0 <- t0, t1;\n",
+       "A word that differs from pixel to pixel, which only lut reads, in "
+       "ldc.b16 t1 <- __k, t0 (line 4)"},
       {"TooLargeATable", "lut t1 <- __lut, t0;\nadd t0 <- t0, t1;\n",
        "__lut (8192). The table __lut has an entry for each index: and t0 <- "
        "t0, "
