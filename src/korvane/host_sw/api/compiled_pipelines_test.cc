@@ -538,6 +538,11 @@ std::vector<Written> GetWrittenPrograms() {
         "slt sp0 <- st0, 2;\nif <- sp0;\nmov st1 <- st0;\nendif;\n"
         "sel st2 <- sp0, 1, -1;\ninput t1 <- __in[x+st1][y+st2][0];\n"
         "mad t0 <- t0, 3, t1;\nendloop;\noutput __out[x][y][0] <- t0;\n"}},
+      {"DistancesAsOffsets",
+       {"mov t0 <- 0;\nloop st0 <- 0, 5, 1;\nsub st1 <- st0, 2;\n"
+        "abs st2 <- st1;\nmax.s st3 <- st1, 0;\n"
+        "input t1 <- __in[x+st2][y+st3][0];\nmad t0 <- t0, 3, t1;\n"
+        "endloop;\noutput __out[x][y][0] <- t0;\n"}},
       {"OffsetsFromALimitedParameter",
        {".set __near=0 null[-1]\nmin st0 <- __near, 8;\nsub st0 <- st0, 4;\n"
         "input t0 <- __in[x+st0][y][0];\nadd st0 <- st0, 1;\n"

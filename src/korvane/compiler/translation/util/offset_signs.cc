@@ -44,6 +44,12 @@ bool WrapsAlike(const Instruction& instruction) {
          instruction.modifiers().fraction_bits() == 0;
 }
 
+// Whether it reads numbers as ones with a sign, whoever has computed them.
+bool ReadsSign(const Instruction& instruction) {
+  return instruction.IsArithmetic() && !instruction.IsFloatingPoint() &&
+         (instruction.is_signed() || instruction.Opcode() == OPCODE_abs);
+}
+
 // The offsets of all accesses, and what these are computed from.
 Values FindOffsets(const Program& program) {
   std::vector<const Operand*> open;
@@ -65,7 +71,7 @@ Values FindOffsets(const Program& program) {
       const int place = FindOutputIndex(producer, value);
       open.push_back(producer->Input(place));
       open.push_back(other->Input(place));
-    } else if (WrapsAlike(*producer)) {
+    } else if (WrapsAlike(*producer) || ReadsSign(*producer)) {
       open.insert(open.end(), producer->Inputs().begin(),
                   producer->Inputs().end());
     }
