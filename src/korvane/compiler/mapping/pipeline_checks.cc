@@ -158,14 +158,16 @@ void VerifyComponents(const PipelineBuffer& image) {
       const auto& [used, given] = reader->IsDmaStage()
                                       ? std::tie(written, read)
                                       : std::tie(read, written);
+      const bool is_histogram =
+          image.kind() == PipelineBuffer::ACCUMULATOR && reader->IsDmaStage();
       for (const int64_t component : used) {
         CHECK(given.count(component) != 0)
             << name << " has no component " << component << " between "
             << *writer << " and " << *reader
-            << (image.kind() == PipelineBuffer::ACCUMULATOR &&
-                        reader->IsDmaStage()
-                    ? ". Histograms with more bins than that go to tiled "
-                      "images of 16 x 16 pixels, 256 for each component"
+            << (is_histogram
+                    ? ". Something like min t0 <- t0, 63 limits what pixels "
+                      "choose. Histograms with more bins than images have "
+                      "components go to tiled ones of 16 x 16 pixels"
                     : "");
       }
     }

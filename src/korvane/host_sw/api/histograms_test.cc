@@ -169,7 +169,7 @@ TEST(HistogramsInTilesTest, AreRefusedWhereTheHostWouldNotFindThem) {
   };
   const HostHistogram rows(good);
   rows.node()->storage.layout = IMX_LAYOUT_PLANAR;
-  expect_error(rows, "go to tiled images of 16 x 16 pixels");
+  expect_error(rows, "go to tiled ones of 16 x 16 pixels");
   expect_error(HostHistogram(has_wide_bins), "more than 16 bits");
   expect_error(HostHistogram(has_low_cells), "its cells must be as high");
   expect_error(HostHistogram(has_slim_cells), "its cells must be as wide");
