@@ -101,8 +101,8 @@ Vector2_32f ComputeVirtualBlur(int frame_width, const Quaternion& from,
 Vector2_32f GetAveragedLensOffset(const LensOffsetQueue& lens_queue,
                                   int64_t timestamp_ns, int64_t window_ns) {
   Vector2_32f offset = Vector2_32f::Zero();
+  // Outside the covered time, the offset at the near end will do.
   if (window_ns < kLensAveragingStepNs) {
-    // Outside the covered time, the offset at the near end will do.
     lens_queue.GetLensOffset(timestamp_ns, &offset);
     return offset;
   }
@@ -117,7 +117,7 @@ Vector2_32f GetAveragedLensOffset(const LensOffsetQueue& lens_queue,
       ++count;
     }
   }
-  return count > 0 ? sum / static_cast<float>(count) : Vector2_32f::Zero();
+  return count > 0 ? sum / static_cast<float>(count) : offset;
 }
 
 RollingShutterCamera::RollingShutterCamera(

@@ -48,7 +48,7 @@ INSTANTIATE_TEST_SUITE_P(
                     // Only 16, 18 and 20 ms are known.
                     LensCase{"PartlyCovered", 20, 8 * kMs, 6},
                     LensCase{"ShortAndLate", 40, 0, 5},
-                    LensCase{"LongAndUnknown", 40, 8 * kMs, 0}),
+                    LensCase{"LongAndLate", 40, 8 * kMs, 5}),
     [](const auto& info) { return std::string(info.param.name); });
 
 }  // namespace

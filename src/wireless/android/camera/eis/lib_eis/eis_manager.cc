@@ -101,10 +101,12 @@ void EisManager::ProcessFrame(const Luma& frame, const FrameMetadata& metadata,
     WaitForSamples(completed, start, timeout_ms);
     absl::MutexLock gyro_lock(&gyro_mutex_);
     absl::MutexLock lens_offset_lock(&lens_offset_mutex_);
+    // A lens that falls silent stays where it was.
+    knows_lens_clock_ =
+        knows_lens_clock_ ||
+        lens_offset_queue_.HasSamplesNear(completed.lens_offset_timestamp_ns);
     const LensOffsetQueue& lens_offsets =
-        lens_offset_queue_.HasSamplesNear(completed.lens_offset_timestamp_ns)
-            ? lens_offset_queue_
-            : resting_lens_;
+        knows_lens_clock_ ? lens_offset_queue_ : resting_lens_;
     // Samples that contradict each other may lead anywhere.
     stabilized = motion_filter_.Filter(motion, record, completed, gyro_queue_,
                                        lens_offsets, &compensation, &mesh) &&

@@ -104,6 +104,8 @@ class EisManager {
   absl::Mutex lens_offset_mutex_;
   LensOffsetQueue lens_offset_queue_;
   const LensOffsetQueue resting_lens_;  // Never gets any samples.
+  // Whether the lens has ever reported near the time of a frame.
+  bool knows_lens_clock_ ABSL_GUARDED_BY(lens_offset_mutex_) = false;
 };
 
 }  // namespace eis

@@ -1,5 +1,6 @@
 #include "wireless/android/camera/eis/lib_eis/eis_manager.h"
 
+#include <algorithm>
 #include <atomic>
 #include <chrono>
 #include <cmath>
@@ -232,6 +233,35 @@ TEST_F(EisManagerTest, LensOnAnUnknownClockCountsAsAtRest) {
     Process(&lensless, SyntheticCamera::Metadata(frame));
     EXPECT_EQ(recorder.results[frame].compensation,
               recorder_.results[frame].compensation);
+  }
+}
+
+TEST_F(EisManagerTest, LensThatComesToRestAndFallsSilentStaysWhereItWas) {
+  constexpr int kAtRest = 50, kSilent = 60;
+  for (const int64_t exposure_ns : {int64_t{0}, SyntheticCamera::kExposureNs}) {
+    Recorder expected, recorder;
+    EisManager reporting(CameraInfo(), kWidth, kHeight, {},
+                         GetMotionFilteringParams(kVideoDevice), &expected);
+    EisManager silent(CameraInfo(), kWidth, kHeight, {},
+                      GetMotionFilteringParams(kVideoDevice), &recorder);
+    for (int i = 0; i < 500; ++i) {
+      LensOffsetSample offset = camera_.LensOffset(std::min(i, kAtRest));
+      offset.timestamp = camera_.LensOffset(i).timestamp + kLensClockOffsetNs;
+      reporting.AddGyroSample(camera_.Gyro(i));
+      reporting.AddLensOffsetSample(offset);
+      silent.AddGyroSample(camera_.Gyro(i));
+      if (i < kSilent) silent.AddLensOffsetSample(offset);
+    }
+    for (int frame = 0; frame < 60; ++frame) {
+      FrameMetadata metadata = Metadata(frame);
+      metadata.exposure_time_ns = exposure_ns;
+      Process(&reporting, metadata);
+      Process(&silent, metadata);
+      EXPECT_THAT(
+          recorder.results[frame].compensation,
+          Pointwise(FloatNear(1e-3f), expected.results[frame].compensation))
+          << frame << " with an exposure of " << exposure_ns << " ns";
+    }
   }
 }
 
