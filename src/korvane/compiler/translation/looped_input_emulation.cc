@@ -29,6 +29,8 @@ constexpr int kOffset = 3;
 constexpr int kDivisor = 4;
 constexpr int kInputsPerAxis = 4;
 constexpr int kChannel = 9;
+// In bits. No processor loads single rows of bytes.
+constexpr int kByte = 8;
 
 int PlaceOf(int input, int32_t axis) { return input + axis * kInputsPerAxis; }
 
@@ -192,7 +194,8 @@ void LoopedInputEmulation::Emulate(Instruction* input) {
     return;
   } else if (motion.Way() <= Lanes(motion.axis)) {
     UseTwoPieces(input, motion);
-  } else if (input->IsConstantInt(PlaceOf(kScale, motion.axis), 1) &&
+  } else if (input->width() > kByte &&
+             input->IsConstantInt(PlaceOf(kScale, motion.axis), 1) &&
              input->IsConstantInt(PlaceOf(kDivisor, motion.axis), 1) &&
              input->Input(PlaceOf(kOffset, motion.axis))->IsScalar()) {
     LoadEdges(input, motion);

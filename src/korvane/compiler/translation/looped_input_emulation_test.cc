@@ -114,6 +114,11 @@ INSTANTIATE_TEST_SUITE_P(
                    "input t0 <- __in, x, 1, st0, 1, y, 1, t2, 1, 0; "
                    "add t1 <- t1, t0; endloop;",
                    kInputInLoop},
+        MotionCase{"ManyRowsOfBytes",
+                   "loop st0 <- 0, 20, 1; "
+                   "input.b8 t0 <- __in, x, 1, 0, 1, y, 1, st0, 1, 0; "
+                   "add t1 <- t1, t0; endloop;",
+                   kInputInLoop},
         MotionCase{"FractionalScale",
                    "loop st0 <- 0, 3, 1; "
                    "input t0 <- __in, x, 3072, 0, 4096, y, 1, st0, 1, 0; "
