@@ -756,6 +756,35 @@ std::vector<Written> GetWrittenPrograms() {
         "output __out2[x*2][y][0] <- t0;\nloop st0 <- 0, 3, 1;\n"
         "add t0 <- t0, st0;\noutput __out2[x*2+1][y][0] <- t0;\n"
         "endloop;\n"}},
+      // Filters, as their authors write them.
+      {"MinimumOfManyRowsOfBytes",
+       {"mov.s t0 <- 127;\nloop.s st0 <- -9, 10, 1;\n"
+        "input.s.b8 t1 <- __in[x][y+st0][0];\nmin.s t0 <- t0, t1;\n"
+        "endloop;\noutput.s.b8 __out[x][y][0] <- t0;\n"}},
+      {"NonLocalMeans",
+       {"mov t0 <- 1;\nmov.b32 t1 <- 0;\nloop.s st1 <- -2, 3, 1;\n"
+        "mov t2 <- 0;\nloop.s st0 <- -1, 2, 1;\nadd st2 <- st0, st1;\n"
+        "input.b8 t3 <- __in[x+st0][y][0];\n"
+        "input.b8 t4 <- __in[x+st2][y+st1][0];\nabsd t3 <- t3, t4;\n"
+        "add t2 <- t2, t3;\nendloop;\nshr t2 <- t2, 5;\n"
+        "sub.sat t2 <- 16, t2;\ninput.b8 t4 <- __in[x+st1][y+st1][0];\n"
+        "mad.b32 t1 <- t4, t2, t1;\nadd t0 <- t0, t2;\nendloop;\n"
+        "div.b32 t1 <- t1, t0;\noutput.b8 __out[x][y][0] <- t1;\n"}},
+      {"MostFrequentClass",
+       {"loop st0 <- 0, 4, 1;\nstore __votes, st0 <- 0;\nendloop;\n"
+        "loop.s st0 <- -1, 2, 1;\nloop.s st1 <- -1, 2, 1;\n"
+        "input.b8 t0 <- __in[x+st0][y+st1][0];\nshr t0 <- t0, 6;\n"
+        "load t1 <- __votes, t0;\nadd t1 <- t1, 1;\n"
+        "store __votes, t0 <- t1;\nendloop;\nendloop;\nmov t2 <- 0;\n"
+        "mov t3 <- 0;\nloop st0 <- 0, 4, 1;\nload t1 <- __votes, st0;\n"
+        "slt p0 <- t2, t1;\nsel t2 <- p0, t1, t2;\nsel t3 <- p0, st0, t3;\n"
+        "endloop;\noutput.b8 __out[x][y][0] <- t3;\n"}},
+      {"ConvolutionOfEachComponent",
+       {"loop st2 <- 0, 3, 1;\nmov.s.b32 t0 <- 0;\nloop.s st0 <- -1, 2, 1;\n"
+        "mad.s st1 <- st2, 3, st0;\nadd.s st1 <- st1, 1;\n"
+        "ldc.s t1 <- __taps, st1;\ninput.b8 t2 <- __in[x+st0][y][st2];\n"
+        "mad.s.b32 t0 <- t2, t1, t0;\nendloop;\nshr.s.b32 t0 <- t0, 7;\n"
+        "output.s __out[x][y][st2] <- t0;\nendloop;\n"}},
       {"NegativeStart",
        {"mov t0 <- 0;\nloop st0 <- -2, 3, 1;\n"
         "input t1 <- __in[x][y][0];\nadd t0 <- t0, t1;\n"
