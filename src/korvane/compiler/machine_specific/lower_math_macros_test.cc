@@ -68,6 +68,9 @@ TEST(LowerMathMacrosTest, SaturatesByAFlagWhereThereIsOne) {
               AllOf(HasSubstr("add.s.ov"), HasSubstr("satu.s t0 <- ")));
   EXPECT_THAT(Lower("sub.sat t0 <- x, 1;", {false, true}),
               AllOf(HasSubstr("sub.co"), HasSubstr("sel t0 <- ")));
+  // A scalar's flag would need the register of the sum.
+  EXPECT_THAT(Lower("add.sat st0 <- sx, 1;", {false, true}),
+              Not(HasSubstr("add.co")));
   EXPECT_DEATH(Lower("mul.sat t0 <- x, 1;", {}),
                "Saturation is not supported for mul.sat");
 }

@@ -683,8 +683,7 @@ bool RegisterAllocator::CanRetype(const Operand* operand,
                         // In the halo, a store would find an old address.
                         return IsNeighbourRead(consumer) ||
                                IsBlockBoundary(consumer) ||
-                               consumer->Opcode() == OPCODE_stpm ||
-                               consumer->Opcode() == OPCODE_stdm;
+                               IsStpFamily(consumer);
                       }) &&
          !constraints_.IsConstrained(operand);
 }

@@ -61,6 +61,10 @@ INSTANTIATE_TEST_SUITE_P(
                        "output __out[x*2][y][0] <- y; output __out[x*2+1][y][0]"
                        " <- x;",
                        0},
+        SuperPixelCase{"WrittenAgainInABranch",
+                       "output __out[x][y][0] <- x; slt sp0 <- 3, 5; "
+                       "if <- sp0; output __out[x][y][0] <- y; endif;",
+                       0},
         SuperPixelCase{"OwnLoop",
                        "mov t0 <- 0; loop st1 <- 0, 3, 1; add t0 <- t0, x; "
                        "add t0 <- t0, st1; endloop; output __out[x][y][0] <- "

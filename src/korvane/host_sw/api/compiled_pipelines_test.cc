@@ -806,6 +806,61 @@ std::vector<Written> GetWrittenPrograms() {
       {"CounterBeyond15Bits",
        {"mov t0 <- 0;\nloop st0 <- 0, 60000, 10000;\nmad t0 <- t0, 3, st0;\n"
         "endloop;\noutput __out[x][y][0] <- t0;\n"}},
+      {"NamedBoundsOfALoop",
+       {".set __step=1\n.set __first=-2\nmov t0 <- 0;\n"
+        "loop.s st0 <- __first, 3, __step;\ninput t1 <- __in[x+st0][y][0];\n"
+        "mad t0 <- t0, 3, t1;\nendloop;\nloop.s st0 <- -1, 2, __step;\n"
+        "input t1 <- __in[x][y+st0][0];\nmad t0 <- t0, 3, t1;\nendloop;\n"
+        "output __out[x][y][0] <- t0;\n"}},
+      {"ConditionsOnAParameter",
+       {".set __near=0 null[-1]\ninput t0 <- __in[x][y][0];\n"
+        "slt sp0 <- __near, 9;\npnot p1 <- sp0;\nslt p2 <- t0, 50;\n"
+        "pand p3 <- p2, sp0;\npor p4 <- p1, p2;\nsel t1 <- p3, 5, t0;\n"
+        "sel t2 <- p4, 7, t0;\nmad t0 <- t1, 3, t2;\n"
+        "output __out[x][y][0] <- t0;\n"}},
+      {"RemainderInABranch",
+       {".set __near=0 null[-1]\nmov t1 <- 0;\nslt sp0 <- __near, 9;\n"
+        "if <- sp0;\nrem t1 <- -11, 11;\nendif;\nadd t0 <- x, t1;\n"
+        "output __out[x][y][0] <- t0;\n"}},
+      {"NumbersOfOtherWidthsAndSigns",
+       {".set __half=32768\nnot.b32 st3 <- -2162688;\nadd t0 <- x, st3;\n"
+        "div.b32 t1 <- -128, 100;\nmad t0 <- t0, 3, t1;\n"
+        "loop.s st2 <- 0, 2, 1;\nsub.s.sat st4 <- __half, st2;\n"
+        "mad t0 <- t0, 3, st4;\nendloop;\noutput __out[x][y][0] <- t0;\n"}},
+      {"WordsThatPixelsChooseBesidePlacesThatPixelsChoose",
+       {"input t0 <- __in[x][y][0];\nloop st0 <- 0, 8, 1;\n"
+        "store __words, st0 <- st0;\nendloop;\nand t1 <- t0, 7;\n"
+        "store __words, t1 <- t0;\nand.s t2 <- t0, 3;\nsub.s t2 <- t2, 2;\n"
+        "input t3 <- __in2[x+t2][y][0];\nand t4 <- t3, 7;\n"
+        "load t5 <- __words, t4;\nmad t5 <- t5, 3, t3;\n"
+        "output __out[x][y][0] <- t5;\n"}},
+      {"MemoriesOfOneName",
+       {"input t0 <- __in[x][y][0];\nstore __a, 0 <- t0;\nadd t0 <- t0, 1;\n"
+        "load t1 <- __a, 0;\nadd t0 <- t0, t1;\noutput __b[x][y][0] <- t0;\n",
+        "input t0 <- __b[x][y][0];\nstore __a, 0 <- t0;\nadd t0 <- t0, 1;\n"
+        "load t1 <- __a, 0;\nadd t0 <- t0, t1;\n"
+        "output __c[x+0][y][0] <- t0;\n",
+        "input t0 <- __c[x+1][y][0];\nstore __in, 0 <- t0;\n"
+        "load t0 <- __in, 0;\noutput __a[x][y][0] <- t0;\n",
+        "input t0 <- __a[x][y+1][0];\noutput __out[x][y][0] <- t0;\n"}},
+      {"ZoomIntoAnImageThatBeginsLater",
+       {"ldc.s st0 <- __zoom, 0;\nmax.s st0 <- st0, 2;\n"
+        "min.s st0 <- st0, 5;\ninput t0 <- __in, x, st0, 0, 2, y, 1, 0, 1, 0;\n"
+        "output __mid[x][y][0] <- t0;\n",
+        "input t0 <- __mid[x+24][y][0];\noutput __out[x][y][0] <- t0;\n"}},
+      {"NewPipelinerWithAWindowAndAHistogram",
+       {".property __translator_option_use_new_pipeliner=1\nmov t0 <- 0;\n"
+        "loop.s st0 <- -3, 4, 1;\nloop.s st1 <- -3, 4, 1;\n"
+        "input t1 <- __in[x+st1][y+st0][0];\nadd t0 <- t0, t1;\nendloop;\n"
+        "endloop;\nand t1 <- t0, 15;\naadd __bins[x/8][y/8][t1] <- 1;\n",
+        "mov t0 <- 0;\nloop st0 <- 0, 16, 1;\n"
+        "input t1 <- __bins[x][y][st0];\nmad t0 <- t0, 3, t1;\n"
+        "endloop;\noutput __out[x][y][0] <- t0;\n"}},
+      {"NewPipelinerWithAPlaceThatAParameterChooses",
+       {".property __translator_option_use_new_pipeliner=1\n"
+        ".set __near=0 null[-1]\nand st1 <- __near, 31;\nmov t0 <- 0;\n"
+        "loop st0 <- 0, 3, 1;\ninput t1 <- __in[x+st1][y+st0][0];\n"
+        "mad t0 <- t0, 3, t1;\nendloop;\noutput __out[x][y][0] <- t0;\n"}},
       {"CountersBeyond16Bits",
        {".set __near=0 null[-1]\nmov.b32 st1 <- __near;\n"
         "add.b32 st1 <- st1, 100000;\nadd.b32 st2 <- st1, 5;\n"
