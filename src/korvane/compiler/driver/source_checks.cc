@@ -319,9 +319,17 @@ util::Status CheckImageAccess(const Instruction& access, int32_t width) {
     if (pixels.IsScalar()) return Refuse(access, "One register for all pixels");
     if (pixels.IsPredicate()) return Refuse(access, "Pixels as a predicate");
   }
-  return access.Opcode() == OPCODE_output &&
-                 !access.Input(GRID_INPUT_Z)->IsScalar()
-             ? Refuse(access, "A component that differs from pixel to pixel")
+  if (access.Input(GRID_INPUT_Z)->IsScalar()) return util::OkStatus();
+  if (access.Opcode() == OPCODE_output) {
+    return Refuse(access, "A component that differs from pixel to pixel");
+  }
+  const bool has_scale = !access.IsConstantInt(GRID_INPUT_X + GRID_SCALE, 1) ||
+                         !access.IsConstantInt(GRID_INPUT_Y + GRID_SCALE, 1);
+  return has_scale && access.Opcode() == OPCODE_input
+             ? Refuse(
+                   access,
+                   "A component that differs from pixel to pixel, at a scale "
+                   "that needs a stage of its own,")
              : util::OkStatus();
 }
 

@@ -235,6 +235,12 @@ std::vector<Mistake> GetMistakes() {
        "aadd __out[(x+4)/8][y/8][0] <- t0;\nterminate;\n",
        "multiples of their size"},
       {"ComponentOfALane", "output __out[x][y][t0] <- t0;\n", "(line 4)"},
+      {"ComponentOfALaneAtAScale",
+       Stage("a",
+             "input t0 <- __in[x*2][y][0];\nand t1 <- t0, 1;\n"
+             "input t0 <- __in[x*2][y][t1];\noutput __out[x][y][0] <- t0;\n"),
+       "at a scale that needs a stage of its own, in input.b16 t0 <- __in, x, "
+       "2,"},
       {"AnyComponent", "input t0 <- __in[x][y][t0];\n",
        "Lanes choose among 65536 components, and not among 64, in input.b16 t0 "
        "<- __in"},
