@@ -81,6 +81,25 @@ int64_t LimitByChannels(const Pipeline& pipeline, int64_t num_channels,
                           : (num_channels - num_inputs) / num_outputs;
 }
 
+// Copies share the images from memory. Since Mirlox, two line buffers can have
+// the readers of one image.
+int64_t LimitByReaders(const Pipeline& pipeline,
+                       const common::hardware::IpuDescription& ipu) {
+  const int64_t max_readers = ipu.lbp_desc.max_num_line_buffer_consumers;
+  const bool has_pairs = ipu.hardware_version_major >=
+                         common::hardware::HardwareVersionMajor::MIRLOX_MAJOR;
+  int64_t limit = max_readers;
+  for (const PipelineBuffer* buffer : pipeline.buffers()) {
+    if (!buffer->IsImage() || buffer->readers().empty() ||
+        !IsTransferred(buffer->writers())) {
+      continue;
+    }
+    limit = std::min(limit, max_readers * (has_pairs ? 2 : 1) /
+                                static_cast<int64_t>(buffer->readers().size()));
+  }
+  return std::max<int64_t>(limit, 1);
+}
+
 }  // namespace
 
 util::StatusOr<int64_t> FindMaxCloneFactor(const Pipeline& pipeline,
@@ -96,8 +115,7 @@ util::StatusOr<int64_t> FindMaxCloneFactor(const Pipeline& pipeline,
     return util::InvalidArgumentError("More stages than stencil processors");
   }
   if (!clone_dma_inputs) {
-    factor =
-        std::min<int64_t>(factor, ipu.lbp_desc.max_num_line_buffer_consumers);
+    factor = std::min(factor, LimitByReaders(pipeline, ipu));
   }
   factor = LimitByStripes(pipeline, factor,
                           std::max(ipu.stp_desc.simd_width, kMaxSplitBoundary));

@@ -1,6 +1,8 @@
 #include "korvane/compiler/mapping/spatial_load_balancer.h"
 
+#include <memory>
 #include <string>
+#include <utility>
 
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
@@ -43,6 +45,23 @@ TEST(FindMaxCloneFactorTest, DependsOnWhatCopiesShare) {
     ASSERT_TRUE(factor.ok()) << factor.status();
     EXPECT_EQ(*factor, c.factor)
         << c.num_processors << " processors, width " << c.width;
+  }
+}
+
+// Twelve processors have room for four copies of the stages, but not for the
+// twelve readers of their input.
+TEST(FindMaxCloneFactorTest, DependsOnHowManyCanReadAnInput) {
+  const TestPipeline pipeline =
+      MakeImagePipeline(SumStage("a", {{"__in"}}, "__a") +
+                            SumStage("b", {{"__in"}, {"__a"}}, "__b") +
+                            SumStage("c", {{"__in"}, {"__b"}}, "__out"),
+                        640, 64);
+  for (const auto& [chip, factor] :
+       {std::pair(kLargePelmar, 2), std::pair(kMirlox, 4)}) {
+    const std::unique_ptr<IpuTarget> target =
+        MakeWholeTarget(DescribeIpu(chip));
+    EXPECT_EQ(*FindMaxCloneFactor(*pipeline, *target, false), factor)
+        << NameOfChip(chip);
   }
 }
 
