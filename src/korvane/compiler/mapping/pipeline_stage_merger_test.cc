@@ -129,6 +129,12 @@ terminate;
                   ALWAYS_MERGE,
                   {"a", "b"},
                   {"__x", "__out"}},
+        MergeCase{"ImageWithAndWithoutSign",
+                  TwoStagesWith("input t0 <- __in[x][y][0];\n",
+                                "input.s t0 <- __x[x][y][0];\n"),
+                  ALWAYS_MERGE,
+                  {"a", "b"},
+                  {"__x", "__out"}},
         MergeCase{"MemoriesOfOneName",
                   TwoStagesWith("input t0 <- __in[x][y][0];\n"
                                 "store __m, 0 <- t0;\nload t0 <- __m, 0;\n",
