@@ -312,7 +312,8 @@ TEST(AdvancedRelatorTest, FindsTheBeginningOfATemplate) {
   auto relator = makeRelator<vqc_AdvancedRelator>(256);
   relator.cueFormatId = 5;
   std::vector<uint32> shifted = exported(largeCue(relator));
-  shifted.insert(shifted.begin(), 0x101);  // Taken for its length.
+  shifted.insert(shifted.begin(), 0x101);  // Taken for its length in bytes.
+  shifted.resize(0x101 / 4 + 1);
   ebs_String report;
   EXPECT_FALSE(relator.isConsistent(shifted.data(), &report));
   EXPECT_THAT(report.str(), EndsWith("discovered an offset of 4 bytes\n"));
