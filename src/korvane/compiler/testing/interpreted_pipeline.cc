@@ -99,6 +99,9 @@ int64_t OffsetOf(const Instruction& instruction,
     case OPCODE_mul:
       offset = inputs[0].offset * inputs[1].offset;
       break;
+    case OPCODE_shl:
+      offset = inputs[0].offset * (int64_t{1} << (inputs[1].value & 15));
+      break;
     case OPCODE_mad:
       offset = inputs[0].offset * inputs[1].offset + inputs[2].offset;
       break;
@@ -180,12 +183,15 @@ class InterpretedPipeline::Stage {
     }
     if (operand.IsSymbol()) {
       const std::string name = operand.ToString();
+      if (!program_->HasSymbol(name) && pipeline_.early_parameters_) {
+        pipeline_.data_[name].kind = Data::kParameter;
+        pipeline_.data_[name].is_early = true;
+        program_->DefineSymbol(name, pipeline_.early_parameters_(name));
+      }
       if (operand.IsConstant()) {
         return {Step::Value::kNumber, program_->SymbolValue(name)};
       }
-      Data& data = pipeline_.data_[name];
-      data.kind = Data::kParameter;
-      data.is_early |= !program_->HasSymbol(name);
+      pipeline_.data_[name].kind = Data::kParameter;
       parameters_.push_back(name);
       return {Step::Value::kParameter,
               static_cast<int64_t>(parameters_.size()) - 1};
@@ -251,6 +257,7 @@ class InterpretedPipeline::Stage {
     Data& data = pipeline_.data_[step.data];
     const bool writes = IsStore(step.opcode);
     (writes ? data.is_written : data.is_read) = true;
+    data.is_sum |= IsSum(step.opcode);
     data.width = step.width;
     data.is_signed = step.is_signed;
     data.is_float = step.instruction->IsFloatingPoint();
@@ -307,6 +314,12 @@ class InterpretedPipeline::Stage {
         return limit(1) - 1;
       case OPCODE_shr:
         return limit(0) >> std::min<int64_t>(limit(1), 63);
+      case OPCODE_or:
+      case OPCODE_xor: {
+        int64_t bits = 0;
+        while (bits < std::max(limit(0), limit(1))) bits = 2 * bits + 1;
+        return bits;
+      }
       default:
         return all_bits;
     }
@@ -317,20 +330,29 @@ class InterpretedPipeline::Stage {
             step.inputs[input + GRID_DIVISOR].number};
   }
 
-  // All positions at which a store reaches an element.
+  // All positions at which a store may reach an element.
   void RunFor(const Step& store, int64_t element_x, int64_t element_y) {
-    const auto first = [&store](int input, int64_t element) {
-      const auto [scale, divisor] = AxisOf(store, input);
-      return CeilOfRatio(
-          element * divisor - store.inputs[input + GRID_OFFSET].number, scale);
-    };
-    for (int64_t y = first(GRID_INPUT_Y, element_y);
-         y < first(GRID_INPUT_Y, element_y + 1); ++y) {
-      for (int64_t x = first(GRID_INPUT_X, element_x);
-           x < first(GRID_INPUT_X, element_x + 1); ++x) {
+    const Span columns = PositionsFor(store, GRID_INPUT_X, element_x);
+    const Span rows = PositionsFor(store, GRID_INPUT_Y, element_y);
+    for (int64_t y = rows.first; y < rows.end; ++y) {
+      for (int64_t x = columns.first; x < columns.end; ++x) {
         if (positions_.insert({x, y}).second) Run(x, y);
       }
     }
+  }
+
+  struct Span {
+    int64_t first, end;
+  };
+  Span PositionsFor(const Step& store, int input, int64_t element) const {
+    const auto [scale, divisor] = AxisOf(store, input);
+    const Step::Value& offset = store.inputs[input + GRID_OFFSET];
+    // Loops choose among few.
+    const bool is_known = offset.kind == Step::Value::kNumber;
+    const int64_t least = is_known ? offset.number : -16;
+    const int64_t most = is_known ? offset.number : 16;
+    return {CeilOfRatio(element * divisor - most, scale),
+            CeilOfRatio((element + 1) * divisor - least, scale)};
   }
 
   Content ContentOf(const Step& step, size_t input) {
@@ -521,7 +543,9 @@ class InterpretedPipeline::Stage {
 };
 
 InterpretedPipeline::InterpretedPipeline(
-    const std::vector<std::string>& programs) {
+    const std::vector<std::string>& programs,
+    std::function<int64_t(const std::string&)> early_parameters)
+    : early_parameters_(std::move(early_parameters)) {
   for (const std::string& text : programs) {
     auto program = ParseProgramFromString(text);
     if (!program.ok()) {

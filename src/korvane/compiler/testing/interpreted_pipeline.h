@@ -2,6 +2,7 @@
 #define KORVANE_COMPILER_TESTING_INTERPRETED_PIPELINE_H_
 
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <memory>
 #include <string>
@@ -38,9 +39,8 @@ class InterpretedPipeline {
     Kind kind = kImage;
     bool is_written = false;
     bool is_read = false;
-    // A parameter that programs use without declaring it, so that the compiler
-    // must know it.
-    bool is_early = false;
+    bool is_sum = false;  // Of cells.
+    bool is_early = false;  // A parameter that the compiler must know.
     int32_t width = 16;  // Of its elements, in bits.
     bool is_signed = false;
     bool is_float = false;
@@ -48,7 +48,10 @@ class InterpretedPipeline {
     Axis x, y;
   };
 
-  explicit InterpretedPipeline(const std::vector<std::string>& programs);
+  // Early parameters are those that programs use without declaring them.
+  explicit InterpretedPipeline(const std::vector<std::string>& programs,
+                               std::function<int64_t(const std::string& name)>
+                                   early_parameters = nullptr);
   ~InterpretedPipeline();
   InterpretedPipeline(const InterpretedPipeline&) = delete;
   InterpretedPipeline& operator=(const InterpretedPipeline&) = delete;
@@ -70,6 +73,7 @@ class InterpretedPipeline {
 
   void AddFault(const std::string& fault);
 
+  const std::function<int64_t(const std::string&)> early_parameters_;
   std::vector<std::unique_ptr<Stage>> stages_;
   std::map<std::string, Stage*> writers_;  // By image.
   std::map<std::string, Data> data_;

@@ -25,11 +25,10 @@ class InterpretedStageTest : public testing::TestWithParam<StageCase> {};
 TEST_P(InterpretedStageTest, SaysWhatItsProgramSays) {
   InterpretedPipeline pipeline(
       {absl::StrCat("[stage]\n!visa\n.set __late=0 null[-1]\n", GetParam().code,
-                    "output.s.b32 __out[x][y][0] <- t0;\nterminate;\n")});
+                    "output.s.b32 __out[x][y][0] <- t0;\nterminate;\n")},
+      [](const std::string&) { return 2; });
   pipeline.Show("__in", InputPixel);
-  for (const char* const parameter : {"__late", "__early"}) {
-    pipeline.Show(parameter, [](int64_t, int64_t, int64_t) { return 2; });
-  }
+  pipeline.Show("__late", [](int64_t, int64_t, int64_t) { return 2; });
   EXPECT_EQ(pipeline.At("__out", 3, 5, 0), GetParam().expected);
   EXPECT_EQ(pipeline.fault(), "");
 }
@@ -66,6 +65,8 @@ INSTANTIATE_TEST_SUITE_P(
         StageCase{"LanesThatChooseTheComponent",
                   "min t1 <- x, 2;\ninput t0 <- __in[x][y][t1];\n", 20503},
         StageCase{"Parameters", "mad t0 <- x, __late, __early;\n", 8},
+        StageCase{"ParametersInPlaces",
+                  "input t0 <- __in[x*__early+__late][y][__early];\n", 20508},
         StageCase{"NothingForDevelopers",
                   "mov t0 <- x;\nmembarall;\ndump <- \"t0=\", t0;\n", 3},
         // As the compiler writes them.
@@ -88,6 +89,21 @@ INSTANTIATE_TEST_SUITE_P(
                   "endif null, null <- handle0, sp0;\n",
                   7}),
     [](const auto& info) { return std::string(info.param.name); });
+
+TEST(InterpretedPipelineTest, FindsWhoWritesWhereALoopChooses) {
+  InterpretedPipeline pipeline({R"([stage]
+!visa
+mov t0 <- x;
+loop.s st0 <- -1, 1, 1;
+add t1 <- t0, st0;
+output __out[x*2+st0][y][0] <- t1;
+endloop;
+terminate;
+)"});
+  EXPECT_EQ(pipeline.At("__out", 5, 0, 0), 2);
+  EXPECT_EQ(pipeline.At("__out", 6, 0, 0), 3);
+  EXPECT_EQ(pipeline.fault(), "");
+}
 
 TEST(InterpretedPipelineTest, NamesWhatMeansNothing) {
   InterpretedPipeline pipeline({R"([stage]

@@ -14,14 +14,21 @@ inline constexpr const char* kPipelineFeatures[] = {
     "wide",        // 32 bits
     "signed",      // or signs,
     "components",  // several components,
+    "stacks",      // of which each pixel chooses one,
     "elements",    // or several elements for each position.
     "windows",     // Loops over up to 9 x 9 neighbours.
     "ratios",      // Reads at 1/4 to 3 elements for each position,
-    "fractions",   // and at 3/2 and the like.
+    "fractions",   // at 3/2 and the like,
+    "zooms",       // and at what a table says.
     "places",      // Offsets that are only known at run time.
+    "names",       // For numbers that are known when programs are compiled.
+    "types",       // Instructions that don't care for those of their inputs,
+    "many",        // or that add up three of them.
     "tables",      // Which stages share.
+    "memories",    // Which they don't.
     "parameters",  // Late ones.
-    "branches",    // Around stores.
+    "blocks",      // Loops and branches around instructions,
+    "branches",    // and around stores.
     "sums",        // Of cells,
     "histograms",  // whose component pixels choose.
     "floats",

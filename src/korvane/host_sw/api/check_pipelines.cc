@@ -84,9 +84,8 @@ constexpr int kMaxAttempts = 300;  // To make a pipeline smaller.
 
 std::vector<korvane::Chip> ChooseProcessors() {
   if (!FLAGS_processor.empty()) return {*korvane::FindChip(FLAGS_processor)};
-  return {korvane::kTavik,    korvane::kPelmar,  korvane::kLargePelmar,
-          korvane::kMirlox,   korvane::kBorvell, korvane::kTravine,
-          korvane::kFendrake, korvane::kOstrel};
+  return {std::begin(imx_internal::kCheckedChips),
+          std::end(imx_internal::kCheckedChips)};
 }
 
 struct Pipeline {
@@ -213,8 +212,10 @@ Outcome Run(const Pipeline& pipeline) {
 
 // --- Smaller pipelines
 
-// In one line, without the numbers by which texts for one cause differ.
-std::string Generalize(const std::string& text) {
+// In one line, without the numbers and instructions by which texts for one
+// cause differ.
+std::string Generalize(std::string text) {
+  text.resize(std::min(text.size(), text.find(" in ")));
   std::string general;
   for (const char c : absl::StrReplaceAll(text.substr(0, 120), {{"\n", " "}})) {
     const bool is_digit = c >= '0' && c <= '9';
@@ -311,8 +312,11 @@ class Shrinking {
       const bool is_scalar = absl::StartsWith(words[1], "st");
       if (!is_scalar && words[1][0] != 't') continue;
       Pipeline smaller = pipeline_;
+      // Wrong pixels show where they differ. Other errors may come from numbers
+      // that can be anything.
+      const bool can_be_x = !is_scalar && kind_ == kWrongPixel;
       smaller.lines[i] =
-          absl::StrCat("mov ", words[1], " <- ", is_scalar ? "1" : "x", ";");
+          absl::StrCat("mov ", words[1], " <- ", can_be_x ? "x" : "1", ";");
       has_replaced |= Try(smaller);
     }
     return has_replaced;
@@ -343,6 +347,8 @@ PipelineOptions ChooseHost(std::mt19937* random) {
   PipelineOptions options;
   options.stripe_width = chance(3) ? 32 : 0;
   options.repeats_edge = chance(2);
+  // Most faults show in few sheets, which take less time.
+  if (!chance(3)) options.width = 40, options.height = 22;
   if (chance(12)) options.width = chance(2) ? 1 : 19;
   if (chance(12)) options.height = chance(2) ? 1 : 7;
   // All are cut into as many stripes.

@@ -355,12 +355,10 @@ TEST_P(RandomPipelinesTest, GiveThatWithOptionsOrAnError) {
   Check(options, /*max_refused=*/3);
 }
 
-INSTANTIATE_TEST_SUITE_P(
-    Processors, RandomPipelinesTest,
-    testing::Values(korvane::kTavik, korvane::kPelmar, korvane::kLargePelmar,
-                    korvane::kMirlox, korvane::kBorvell, korvane::kTravine,
-                    korvane::kFendrake, korvane::kOstrel),
-    [](const auto& info) { return NameOfChip(info.param); });
+INSTANTIATE_TEST_SUITE_P(Processors, RandomPipelinesTest,
+                         testing::ValuesIn(kCheckedChips),
+                         [](const auto& info) { return NameOfChip(info.param);
+                         });
 
 // Each of nine stages reads another row, and one more adds up their images. On
 // its own, none of them needs more than the input.

@@ -10,6 +10,7 @@
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "korvane/host_sw/api/node.h"
+#include "korvane/host_sw/api/pipeline_check.h"
 #include "korvane/host_sw/api/summing_graph.h"
 
 // Histograms as hosts get them, beside the same ones from plain loops.
@@ -136,10 +137,7 @@ TEST_P(HistogramsTest, CountAllPixels) {
 INSTANTIATE_TEST_SUITE_P(
     Histograms, HistogramsTest,
     testing::Combine(
-        testing::Values(korvane::kTavik, korvane::kPelmar,
-                        korvane::kLargePelmar, korvane::kMirlox,
-                        korvane::kBorvell, korvane::kTravine,
-                        korvane::kFendrake, korvane::kOstrel),
+        testing::ValuesIn(kCheckedChips),
         testing::Values(
             Histogram{"OfSheets", 40, 16, 16, 64},
             Histogram{"OfSmallCells", 5, 4, 8, 12},

@@ -19,6 +19,7 @@
 #include "base/half_float.h"
 #include "base/log_capture.h"
 #include "korvane/base/integer_math.h"
+#include "korvane/host_sw/api/node.h"
 
 namespace imx_internal {
 namespace {
@@ -27,6 +28,7 @@ using Data = korvane::InterpretedPipeline::Data;
 
 constexpr int32_t kBorder = 7;
 constexpr int64_t kTableSize = 4096;
+constexpr int32_t kTileSize = 16;
 
 // Images that nobody reads, and others that the host wants to see, too. Some
 // programs write what nobody needs.
@@ -76,7 +78,8 @@ Size SizeOf(const std::string& name, const PipelineOptions& options) {
   }
 }
 
-// Of a parameter: what its name tells, as "__late_n3", or any small number.
+// Of a parameter, or first in a table: what its name tells, as "__late_n3", or
+// any small number.
 int64_t ValueOf(const std::string& name) {
   absl::string_view number = name;
   number.remove_prefix(name.rfind('_') + 1);
@@ -104,8 +107,8 @@ korvane::Picture MakeInput(const std::string& name, const Data& data,
       return
           [value = ValueOf(name)](int64_t, int64_t, int64_t) { return value; };
     case Data::kTable:
-      return [=](int64_t, int64_t, int64_t z) {
-        return convert(z * z * (seed | 1) + 3);
+      return [=, first = ValueOf(name)](int64_t, int64_t, int64_t z) {
+        return convert(z * z * (seed | 1) + first);
       };
     case Data::kImage:
       break;
@@ -213,6 +216,7 @@ class Host {
     std::string name;
     Data data;
     int32_t x, y, width, height;
+    bool has_tiles;
     std::unique_ptr<HostImage> memory;
   };
   struct Parameter {
@@ -237,7 +241,11 @@ class Host {
     return base::ExtendBits(value, image.data.width, image.data.is_signed);
   }
 
-  void AddParameter(const std::string& name, const Data& data) {
+  void AddParameter(const std::string& name, Data data) {
+    if (data.kind == Data::kParameter) {
+      data.width = 32;
+      data.is_signed = true;
+    }
     Parameter parameter = {name, data.is_early, {}, {}};
     ImxParameterType& type = parameter.setting.type;
     type.element_type = TypeOf(data);
@@ -255,20 +263,34 @@ class Host {
   void AddImage(const std::string& name, const Data& data,
                 const PipelineOptions& options) {
     const auto [width, height] = SizeOf(name, options);
-    const int32_t first = data.is_written ? options.first : 0;
+    // Cells begin with the image.
+    const bool has_cells = data.x.divisor * data.y.divisor > 1;
+    const int32_t first = data.is_written && !has_cells ? options.first : 0;
     Image image = {name,
                    data,
                    ExtentOf(first, data.x),
                    ExtentOf(first, data.y),
                    ExtentOf(width, data.x),
                    ExtentOf(height, data.y),
+                   /*has_tiles=*/false,
                    nullptr};
+    // More bins than an image has components come in tiles.
+    constexpr int32_t kMostComponents = 64;
+    if (data.is_sum && !data.is_read && data.num_components > kMostComponents) {
+      image.has_tiles = true;
+      image.width = image.height = kTileSize;
+      image.data.num_components = static_cast<int32_t>(base::CeilOfRatio(
+          data.num_components, kTileSize * kTileSize));
+    }
     image.memory = std::make_unique<HostImage>(
         data.is_written ? IMX_DMA_OUTPUT_NODE : IMX_DMA_INPUT_NODE, image.width,
         image.height,
         HostImage::Options{
             image.x, image.y, ExtentOf(options.stripe_width, data.x), kBorder,
-            options.repeats_edge, data.num_components, TypeOf(data)});
+            options.repeats_edge, image.data.num_components, TypeOf(data)});
+    if (image.has_tiles) {
+      image.memory->node()->storage.layout = IMX_LAYOUT_TILED;
+    }
     if (!data.is_written) image.memory->Write(PixelsOf(image));
     images_.push_back(std::move(image));
   }
@@ -299,8 +321,12 @@ class Host {
     for (int32_t z = 0; z < image.data.num_components; ++z) {
       for (int32_t y = 0; y < image.height; ++y) {
         for (int32_t x = 0; x < image.width; ++x) {
-          AppendValue(pipeline_.At(image.name, image.x + x, image.y + y, z),
-                      image.data, &pixels);
+          const int64_t value =
+              image.has_tiles
+                  ? pipeline_.At(image.name, 0, 0,
+                                 (z * kTileSize + y) * kTileSize + x)
+                  : pipeline_.At(image.name, image.x + x, image.y + y, z);
+          AppendValue(value, image.data, &pixels);
         }
       }
     }
@@ -347,7 +373,7 @@ PipelineResult CheckPipeline(const std::vector<std::string>& programs,
                              const PipelineOptions& options,
                              const SummingGraph& summing,
                              const ExpectedPixel& expected) {
-  korvane::InterpretedPipeline pipeline(programs);
+  korvane::InterpretedPipeline pipeline(programs, ValueOf);
   if (!pipeline.fault().empty()) {
     return {PipelineResult::kInvalid, pipeline.fault()};
   }

@@ -11,6 +11,12 @@
 
 namespace imx_internal {
 
+// Whose compiled pipelines are compared with their programs.
+inline constexpr korvane::Chip kCheckedChips[] = {
+    korvane::kTavik,    korvane::kPelmar,  korvane::kLargePelmar,
+    korvane::kMirlox,   korvane::kBorvell, korvane::kTravine,
+    korvane::kFendrake, korvane::kOstrel};
+
 struct PipelineOptions {
   int32_t stripe_width = 0;   // In positions, if images are cut into stripes.
   bool repeats_edge = false;  // Else, programs find a constant around inputs.

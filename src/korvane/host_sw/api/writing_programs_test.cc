@@ -38,12 +38,10 @@ TEST_P(WritingProgramsTest, BeginsWithAnExampleThatRuns) {
   EXPECT_EQ(result.kind, PipelineResult::kRight) << result.text;
 }
 
-INSTANTIATE_TEST_SUITE_P(
-    Processors, WritingProgramsTest,
-    testing::Values(korvane::kTavik, korvane::kPelmar, korvane::kLargePelmar,
-                    korvane::kMirlox, korvane::kBorvell, korvane::kTravine,
-                    korvane::kFendrake, korvane::kOstrel),
-    [](const auto& info) { return NameOfChip(info.param); });
+INSTANTIATE_TEST_SUITE_P(Processors, WritingProgramsTest,
+                         testing::ValuesIn(kCheckedChips),
+                         [](const auto& info) { return NameOfChip(info.param);
+                         });
 
 }  // namespace
 }  // namespace imx_internal

@@ -1,0 +1,237 @@
+#include "korvane/compiler/testing/random_computations.h"
+
+#include <algorithm>
+#include <string>
+
+#include "absl/strings/str_cat.h"
+
+namespace korvane {
+namespace {
+
+using Value = RandomStage::Value;
+
+// --- Instructions
+
+// Mostly that of the inputs, or any other.
+ElementType TypeFor(const Value& a, const Value& b, RandomStage* stage) {
+  if (stage->Has("types") && stage->Chance(3)) return stage->ChooseType();
+  return {std::max({a.type.width, b.type.width, 16}),
+          a.type.is_signed || b.type.is_signed};
+}
+
+void WriteLaneInstruction(RandomStage* stage) {
+  const Value a = stage->AnyValue();
+  const Value b = stage->AnyValue();
+  const ElementType type = TypeFor(a, b, stage);
+  const std::string input = stage->Chance(2) ? b.name : stage->AnyInput();
+  switch (stage->Number(10)) {
+    case 0:
+      stage->Compute(stage->Pick({"shr", "shr", "shl"}), type, a.name, ", ",
+                     stage->Name(1 + stage->Number(6)));
+      return;
+    case 1:
+      stage->Compute(stage->Pick({"div", "rem"}), type, a.name, ", ",
+                     stage->Name(1 + stage->Number(20)));
+      return;
+    case 2:
+      stage->Add(stage->Pick({"slt", "sle", "seq", "sne"}), type.modifiers(),
+                 " p0 <- ", a.name, ", ", input);
+      if (stage->Chance(5)) stage->Add("pnot p0 <- p0");
+      if (stage->Chance(5)) {
+        const std::string condition = stage->ScalarCondition();
+        stage->Add(stage->Pick({"pand", "por"}), " p0 <- p0, ", condition);
+      }
+      stage->Compute("sel", type, "p0, ", stage->AnyInput(), ", ",
+                     stage->AnyInput());
+      return;
+    case 3:
+      stage->Compute("mad", type, a.name, ", ", stage->Name(stage->Number(20)),
+                     ", ", input);
+      return;
+    case 4:
+      if (!stage->Has("many")) break;
+      stage->Compute(stage->Pick({"add", "max", "min"}), type, a.name, ", ",
+                     input, ", ", stage->AnyInput());
+      return;
+    case 5:
+      stage->Compute(stage->Pick({"add.sat", "sub.sat"}), type, a.name, ", ",
+                     input);
+      return;
+    case 6:
+      if (stage->Chance(2)) {
+        stage->Compute(stage->Pick({"abs", "not"}), type, a.name);
+      } else {
+        stage->Compute(stage->Pick({"clz", "popc"}), {}, a.name);
+      }
+      return;
+  }
+  stage->Compute(stage->Pick({"add", "sub", "mul", "max", "min", "xor", "and",
+                              "or", "absd", "avg"}),
+                 type, a.name, ", ", input);
+}
+
+// What is the same for all pixels.
+void WriteScalarInstruction(RandomStage* stage) {
+  const Value a = stage->AnyScalar();
+  const Value b = stage->AnyScalar();
+  const ElementType type = TypeFor(a, b, stage);
+  switch (stage->Number(5)) {
+    case 0:
+      stage->ComputeScalar(stage->Pick({"div", "rem", "shr"}), type, a.name,
+                           ", ", stage->Name(1 + stage->Number(9)));
+      return;
+    case 1:
+      stage->ComputeScalar("sel", type, stage->ScalarCondition(), ", ", a.name,
+                           ", ", stage->Name(stage->Number(30)));
+      return;
+    case 2:
+      stage->ComputeScalar(stage->Pick({"add.sat", "sub.sat"}), type, a.name,
+                           ", ", b.name);
+      return;
+    default:
+      stage->ComputeScalar(
+          stage->Pick({"add", "sub", "mul", "max", "min", "xor"}), type, a.name,
+          ", ",
+          stage->Chance(2) ? b.name : stage->Name(stage->Number(60) - 20));
+  }
+}
+
+// Whole numbers, so small that processors lose none of their digits.
+void WriteFloats(RandomStage* stage) {
+  // Half precision has whole numbers up to 2048.
+  const bool is_half = stage->Chance(3);
+  const std::string width = is_half ? ".b16 " : ".b32 ";
+  const char* const suffix = is_half ? ".0h" : ".0f";
+  const std::string number = stage->NewRegister();
+  const std::string result = stage->NewRegister();
+  // The conversion's width may follow from the number. So does the sign, and
+  // processors need one.
+  const bool tells_width = stage->Chance(2);
+  stage->Add(tells_width ? "and " : "and.s ", number, " <- ",
+             stage->AnyValue().name, is_half ? ", 31" : ", 63");
+  stage->Add("i2f.s", width, result, " <- ", number, tells_width ? ", 16" : "");
+  stage->Add(stage->Pick({"mulfp", "addfp", "subfp"}), width, result, " <- ",
+             result, ", ", 1 + stage->Number(30), suffix);
+  if (stage->Chance(2)) {
+    stage->Add("madfp", width, result, " <- ", result, ", 2", suffix, ", ",
+               stage->Number(9), suffix);
+  }
+  if (stage->Chance(3)) {
+    stage->Add("sltfp", width, "p0 <- ", result, ", ", stage->Number(60),
+               suffix);
+    stage->Compute("sel", {}, "p0, ", stage->AnyInput(), ", ",
+                   stage->AnyInput());
+  }
+  stage->Compute("f2i", {16, true}, result,
+                 stage->Chance(2) ? (is_half ? ", 16" : ", 32") : "");
+}
+
+// --- Tables and memories
+
+// Stages share the tables, and look at different parts of them.
+void WriteLookup(RandomStage* stage) {
+  const Value index = stage->Compute("and", {}, stage->AnyValue().name, ", ",
+                                     stage->Pick({"15", "63", "255"}));
+  if (stage->Has("bytes") && stage->Chance(3)) {
+    stage->Declare(".external_type __curve UINT 8");
+    stage->Compute("lut", {8}, "__curve, ", index.name);
+  } else {
+    stage->Declare(".external_type __lut UINT 16");
+    stage->Compute("lut", {}, "__lut, ", index.name);
+  }
+}
+
+// Each pixel has four words. Those of other stages may have the same name.
+void WriteMemory(RandomStage* stage) {
+  constexpr int kSize = 4;
+  const ElementType type = {stage->Has("wide") && stage->Chance(4) ? 32 : 16};
+  const std::string memory =
+      absl::StrCat(type.width == 32 ? "__wide_memory" : "__memory");
+  for (int i = 0; i < kSize; ++i) {
+    stage->Add("store", type.modifiers(), " ", memory, ", ", i, " <- ",
+               stage->AnyInput());
+  }
+  const auto index = [&] {
+    if (stage->Chance(2)) return stage->Name(stage->Number(kSize));
+    const bool is_for_lanes = stage->Chance(2);
+    const std::string result =
+        is_for_lanes ? stage->NewRegister() : stage->NewScalar();
+    stage->Add("and ", result, " <- ",
+               is_for_lanes ? stage->AnyValue().name : stage->AnyScalar().name,
+               ", ", kSize - 1);
+    return result;
+  };
+  if (stage->Chance(2)) {
+    const std::string place = index();
+    stage->Add("store", type.modifiers(), " ", memory, ", ", place, " <- ",
+               stage->AnyInput());
+  }
+  for (int count = 1 + stage->Number(2); count > 0; --count) {
+    const std::string place = index();
+    stage->Compute("load", type, memory, ", ", place);
+  }
+}
+
+// --- Blocks
+
+// Changes a value again and again, or sometimes.
+void WriteBlock(RandomStage* stage) {
+  const Value value = stage->Compute("mov", {}, stage->AnyInput());
+  std::string end = "endif";
+  std::string number = stage->Name(1 + stage->Number(9));
+  if (stage->Chance(2)) {
+    end = "endloop";
+    number = stage->NewScalar();
+    stage->BeginBlock(stage->Pick({"loop", "loop.s"}), " ", number, " <- ",
+                      stage->Name(stage->Number(3)), ", ",
+                      stage->Name(2 + stage->Number(5)), ", ",
+                      1 + stage->Number(2));
+  } else {
+    const std::string condition = stage->ScalarCondition();
+    stage->BeginBlock("if <- ", condition);
+  }
+  if (stage->Chance(3)) WriteLaneInstruction(stage);
+  stage->Add(stage->Pick({"add", "mul", "sub", "max", "xor"}), " ", value.name,
+             " <- ", value.name, ", ", number);
+  stage->Add("mad ", value.name, " <- ", value.name, ", 3, ",
+             stage->AnyInput());
+  stage->EndBlock(end);
+}
+
+}  // namespace
+
+void WriteComputation(RandomStage* stage) {
+  switch (stage->Number(16)) {
+    case 0:
+      if (stage->Has("tables")) return WriteLookup(stage);
+      break;
+    case 1:
+      if (stage->Has("memories")) return WriteMemory(stage);
+      break;
+    case 2:
+      if (stage->Has("floats")) return WriteFloats(stage);
+      break;
+    case 3:
+      if (stage->Has("blocks")) return WriteBlock(stage);
+      break;
+    case 4:
+      if (stage->Has("parameters")) {
+        stage->Compute(stage->Pick({"add", "mul"}), {}, stage->AnyValue().name,
+                       ", ", stage->LateParameter(stage->Number(9)));
+        return;
+      }
+      break;
+    case 5:
+      if (stage->Has("unneeded")) {
+        stage->Compute("mul", {}, stage->AnyInput(), ", 0");
+        return;
+      }
+      break;
+    case 6:
+    case 7:
+      return WriteScalarInstruction(stage);
+  }
+  WriteLaneInstruction(stage);
+}
+
+}  // namespace korvane
