@@ -14,6 +14,7 @@
 #include "absl/strings/match.h"
 #include "absl/strings/str_cat.h"
 #include "absl/strings/string_view.h"
+#include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/instruction.h"
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/isa_enums.h"
@@ -231,20 +232,6 @@ util::Status CheckFormats(const Instruction& reader) {
 
 // --- Images
 
-// Unlike IsHighLevelLineBufferAccess(), without sums in local memory, which
-// have no coordinates.
-bool IsImageAccess(const Instruction& instruction) {
-  switch (instruction.Opcode()) {
-    case OPCODE_input:
-    case OPCODE_output:
-    case OPCODE_aadd:
-    case OPCODE_aaddfp:
-      return true;
-    default:
-      return false;
-  }
-}
-
 util::Status CheckAxis(const Instruction& access, int coordinate) {
   const bool is_column = coordinate == GRID_INPUT_X;
   const Operand& position = *access.Input(coordinate + GRID_POSITION);
@@ -347,7 +334,7 @@ bool HaveSameRatio(const Instruction& a, const Instruction& b) {
 
 // What an access takes its buffer for. Each kind has a memory of its own.
 absl::string_view KindOfBuffer(const Instruction& access) {
-  if (IsImageAccess(access)) return "an image";
+  if (IsImageAccess(&access)) return "an image";
   switch (access.Opcode()) {
     case OPCODE_lut:
       return "a table for lut";
@@ -568,7 +555,7 @@ class SourceChecker {
       return Refuse(instruction, "The stage's own output " + name +
                                      ", which only others can read,");
     }
-    if (IsImageAccess(instruction)) {
+    if (IsImageAccess(&instruction)) {
       RETURN_IF_ERROR(CheckImageAccess(instruction, buffers_.at(name)));
       return HaveSameRatio(first, instruction)
                  ? util::OkStatus()

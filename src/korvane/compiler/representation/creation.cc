@@ -214,6 +214,11 @@ bool IsHighLevelLineBufferAccess(const Instruction* instruction) {
          IsOneOf(instruction, OPCODE_input, OPCODE_output);
 }
 
+bool IsImageAccess(const Instruction* instruction) {
+  return IsOneOf(instruction, OPCODE_input, OPCODE_output, OPCODE_aadd,
+                 OPCODE_aaddfp);
+}
+
 bool IsLocalMemoryAccess(const Instruction* instruction) {
   return IsOneOf(instruction, OPCODE_load, OPCODE_store, OPCODE_ldc,
                  OPCODE_lut);

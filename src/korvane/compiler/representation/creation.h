@@ -76,6 +76,8 @@ bool IsStpFamily(const Instruction* instruction);      // stp, stpm, stdm, stia
 bool IsStuFamily(const Instruction* instruction);      // stu, stw
 // aadd and its kin, input, output.
 bool IsHighLevelLineBufferAccess(const Instruction* instruction);
+// Those that have coordinates. Sums in local memory have none.
+bool IsImageAccess(const Instruction* instruction);
 // load, store, ldc, lut.
 bool IsLocalMemoryAccess(const Instruction* instruction);
 // Whether the neighbour is above or below.

@@ -54,7 +54,7 @@ bool ReadsSign(const Instruction& instruction) {
 Values FindOffsets(const Program& program) {
   std::vector<const Operand*> open;
   for (const Instruction* access : program.instructions()) {
-    if (!IsHighLevelLineBufferAccess(access)) continue;
+    if (!IsImageAccess(access)) continue;
     for (const int offset : kOffsets) open.push_back(access->Input(offset));
   }
   Values offsets;
@@ -85,7 +85,7 @@ bool HidesSign(const Operand* value, int32_t width, Values* seen);
 // bits than there are, or an offset. Blocks hand the value on.
 bool HidesSign(const Operand* value, int32_t width, const Instruction& reader,
                Values* seen) {
-  const bool is_access = IsHighLevelLineBufferAccess(&reader);
+  const bool is_access = IsImageAccess(&reader);
   const bool is_boundary = IsBlockBoundary(&reader);
   if (!is_access && !is_boundary) {
     return reader.IsArithmetic() && !reader.IsFloatingPoint() &&
