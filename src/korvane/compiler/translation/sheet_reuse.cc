@@ -107,7 +107,10 @@ bool SheetReuse::CanKeep(const SheetKey& key, const Sheet& sheet) const {
 bool SheetReuse::CanReplace(const SheetKey& key, const Sheet& sheet,
                             const Sheet& by) const {
   const auto is_known_before_loop = [&key](const Operand* base) {
-    return base == nullptr || !IsLoopDependent(key.block, base);
+    return base == nullptr ||
+           (!IsLoopDependent(key.block, base) &&
+            (base->producer() == nullptr ||
+             !IsSurroundingOrSameBlock(key.block, GetProducerBlock(base))));
   };
   const auto has_constant_window = [](const Instruction& load) {
     return std::all_of(

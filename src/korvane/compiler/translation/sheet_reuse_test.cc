@@ -23,11 +23,12 @@ endloop null, sy, null, null <- handle0, sy, 32, 16;
 )";
 
 // Loads 16 x 16 elements into a sheet register.
-std::string Load(int sheet, const std::string& x) {
+std::string Load(int sheet, const std::string& x,
+                 const std::string& component = "0") {
   const std::string s = "sheet" + std::to_string(sheet);
   const std::string interlock = "interlock" + std::to_string(sheet);
-  return "ldsheet " + interlock + ", " + s + " <- __in, " + x +
-         ", sy, 0, spt, spf, spf, spf, 0, 0, 16, 16, 0, 0;\nstall " + s +
+  return "ldsheet " + interlock + ", " + s + " <- __in, " + x + ", sy, " +
+         component + ", spt, spf, spf, spf, 0, 0, 16, 16, 0, 0;\nstall " + s +
          " <- " + interlock + ", " + s + ";\n";
 }
 
@@ -45,6 +46,10 @@ TEST(SheetReuseTest, TheNextRoundKeepsWhatItWouldLoadAgain) {
        "add.s st1 <- sx, 16;\n" + Load(1, "sx") + Load(2, "st1") + sum, 1},
       {"half a sheet away",
        "add.s st1 <- sx, 8;\n" + Load(1, "sx") + Load(2, "st1") + sum, 2},
+      {"component that each round computes",
+       "min st2 <- st8, 0;\nadd.s st1 <- sx, 16;\n" + Load(1, "sx", "st2") +
+           Load(2, "st1", "st2") + sum,
+       2},
       {"three in a row",
        "add.s st1 <- sx, 16;\nadd.s st2 <- sx, 32;\n" + Load(1, "sx") +
            Load(2, "st1") + Load(3, "st2") + "add t1 <- sheet3, sheet2;\n" +
