@@ -49,7 +49,9 @@ Operand* EmulateWideBorders::IsInside(const Instruction* input, int coordinate,
                                       const char* first, const char* end,
                                       Instruction* before) {
   constexpr int64_t kMaxFactor = 4;  // For places of 16 bits.
-  const int64_t scale = input->ReadConstantInput(coordinate + GRID_SCALE);
+  // May only be known when the program runs.
+  const int64_t scale =
+      input->ReadConstantInputOr(coordinate + GRID_SCALE, kMaxFactor + 1);
   const int64_t divisor = input->ReadConstantInput(coordinate + GRID_DIVISOR);
   const Emitter emit(before, scale > kMaxFactor || divisor > kMaxFactor
                                  ? InstructionModifiers::Signed32()
@@ -62,9 +64,13 @@ Operand* EmulateWideBorders::IsInside(const Instruction* input, int coordinate,
     return multiply(
         program_->GetIoSymbolOperand(image, name, /*is_input=*/true), divisor);
   };
+  Operand* const position = input->Input(coordinate);
+  Operand* const start =
+      scale == 1
+          ? position
+          : emit(OPCODE_mul, {position, input->Input(coordinate + GRID_SCALE)});
   Operand* const place =
-      emit(OPCODE_add, {multiply(input->Input(coordinate), scale),
-                        input->Input(coordinate + GRID_OFFSET)});
+      emit(OPCODE_add, {start, input->Input(coordinate + GRID_OFFSET)});
   return emit(OPCODE_pand, {emit(OPCODE_sle, {edge(first), place}),
                             emit(OPCODE_slt, {place, edge(end)})});
 }

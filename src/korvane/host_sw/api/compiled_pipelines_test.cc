@@ -832,6 +832,15 @@ std::vector<Written> GetWrittenPrograms() {
         "input t3 <- __in2[x+t2][y][0];\nand t4 <- t3, 7;\n"
         "load t5 <- __words, t4;\nmad t5 <- t5, 3, t3;\n"
         "output __out[x][y][0] <- t5;\n"}},
+      {"ComponentThatAParameterChooses",
+       {".set __late_1=0 null[-1]\nmin st0 <- __late_1, 2;\nmov t0 <- 0;\n"
+        "loop.s st2 <- -2, 3, 2;\nloop.s st3 <- -3, 4, 2;\n"
+        "input t1 <- __in[x+st3][y+st2][st0];\nmad t0 <- t0, 3, t1;\n"
+        "endloop;\nendloop;\noutput __out[x][y][0] <- t0;\n"}},
+      {"ZoomOf32Bits",
+       {"ldc.s st0 <- __zoom_3, 0;\nmax.s st0 <- st0, 2;\n"
+        "min.s st0 <- st0, 5;\ninput.b32 t0 <- __in[(x*st0+1)/2][y][0];\n"
+        "output.b32 __out[x][y][0] <- t0;\n"}},
       {"MemoriesOfOneName",
        {"input t0 <- __in[x][y][0];\nstore __a, 0 <- t0;\nadd t0 <- t0, 1;\n"
         "load t1 <- __a, 0;\nadd t0 <- t0, t1;\noutput __b[x][y][0] <- t0;\n",
