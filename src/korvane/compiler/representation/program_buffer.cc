@@ -119,12 +119,13 @@ void ScaleFactor::Set(int32_t scale) {
   min_ = max_ = scale;
 }
 
-void ScaleFactor::BindBuffer(std::string_view buffer_name) {
+void ScaleFactor::BindBuffer(std::string_view buffer_name, int32_t least) {
   if (is_late_bound_) {
     CHECK_EQ(buffer_name_, buffer_name) << "Conflicting buffer names";
   }
   is_late_bound_ = true;
   buffer_name_ = buffer_name;
+  min_ = least;
 }
 
 void ScaleFactor::BindProducer(const Instruction* producer) {
@@ -162,9 +163,9 @@ void ScaleFactor::BindProducer(const Instruction* producer) {
         << "Two scales for one image, one of them in " << scale;
   }
   BindBuffer(
-      producer->program()->GetBuffer(producer->ReadConstantInput(0)).name);
+      producer->program()->GetBuffer(producer->ReadConstantInput(0)).name,
+      static_cast<int32_t>(min));
   buffer_operand_ = buffer;
-  min_ = static_cast<int32_t>(min);
   max_ = static_cast<int32_t>(max);
 }
 

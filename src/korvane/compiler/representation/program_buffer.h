@@ -40,8 +40,8 @@ std::ostream& operator<<(std::ostream& stream, ProgramBufferType type);
 class ScaleFactor {
  public:
   void Set(int32_t scale);
-  // Reads it from this buffer.
-  void BindBuffer(std::string_view buffer_name);
+  // Reads it from this buffer, and takes the least one for what is smaller.
+  void BindBuffer(std::string_view buffer_name, int32_t least = 1);
   // The same, as an instruction computes it: an ldc with min and max behind it.
   void BindProducer(const Instruction* producer);
 

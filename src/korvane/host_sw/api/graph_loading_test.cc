@@ -1,5 +1,6 @@
 #include <sys/stat.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
@@ -192,7 +193,7 @@ terminate;
   std::iota(pixels.begin(), pixels.end(), 1);
   input.Write(pixels);
   for (ImxCompiledGraph* const each : {compiled.get(), loaded}) {
-    for (const int16_t scale : {4096, 8192, 2048, 4096}) {
+    for (const int16_t scale : {4096, 8192, 2048, 1000, 9000, 4096}) {
       ImxParameterSetting setting;
       setting.name = "__scale";
       setting.type.element_type = IMX_INT16;
@@ -201,10 +202,11 @@ terminate;
       setting.value = &scale;
       ASSERT_TRUE(
           RunGraph(each, {input.binding(), output.binding()}, {setting}));
+      const int32_t zoom = std::clamp<int32_t>(scale, 2048, 8192);
       std::vector<uint16_t> expected;
       for (int32_t y = 0; y < kHeight; ++y) {
         for (int32_t x = 0; x < kWidth; ++x) {
-          expected.push_back(pixels[y * kInputWidth + x * scale / 4096]);
+          expected.push_back(pixels[y * kInputWidth + x * zoom / 4096]);
         }
       }
       EXPECT_EQ(output.Read(), expected) << scale;

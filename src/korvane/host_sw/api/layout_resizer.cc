@@ -63,9 +63,10 @@ util::StatusOr<std::vector<DmaTransferDescription>> SetImages(
 void SetScale(const LateScales& scales, char axis_name, BufferAxis* axis) {
   if (!axis->run_time_scale.is_late_bound()) return;
   const std::string name = axis->run_time_scale.buffer_name();
-  // The stored one is the largest.
-  const auto scale =
-      static_cast<int32_t>(std::min<int64_t>(scales.at(name), axis->scale));
+  // The program has limits for it. The stored scale is the largest.
+  const auto scale = static_cast<int32_t>(std::min<int64_t>(
+      std::max<int64_t>(scales.at(name), axis->run_time_scale.min()),
+      axis->scale));
   VLOG(1) << "Updating late-bound scale factor " << axis_name << ": buffer "
           << name << ", factor " << scale;
   axis->scale = scale;

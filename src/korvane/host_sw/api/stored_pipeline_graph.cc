@@ -128,9 +128,11 @@ void StoreAccess(const PipelineStage& stage, const PipelineBuffer& buffer,
   edge->set_min_iteration(region.min_iteration);
   if (access.x.run_time_scale.is_late_bound()) {
     edge->set_scale_buffer_name_x(access.x.run_time_scale.buffer_name());
+    edge->set_least_scale_x(access.x.run_time_scale.min());
   }
   if (access.y.run_time_scale.is_late_bound()) {
     edge->set_scale_buffer_name_y(access.y.run_time_scale.buffer_name());
+    edge->set_least_scale_y(access.y.run_time_scale.min());
   }
 }
 
@@ -473,10 +475,12 @@ class PipelineLoader {
     region.region = LoadRegion(edge.access_region());
     region.min_iteration = edge.min_iteration();
     if (edge.has_scale_buffer_name_x()) {
-      record->x.run_time_scale.BindBuffer(edge.scale_buffer_name_x());
+      record->x.run_time_scale.BindBuffer(edge.scale_buffer_name_x(),
+                                          edge.least_scale_x());
     }
     if (edge.has_scale_buffer_name_y()) {
-      record->y.run_time_scale.BindBuffer(edge.scale_buffer_name_y());
+      record->y.run_time_scale.BindBuffer(edge.scale_buffer_name_y(),
+                                          edge.least_scale_y());
     }
     return util::OkStatus();
   }
