@@ -302,8 +302,10 @@ Operand* ComputeComponent(Instruction* transfer) {
   const Emitter s16(transfer, InstructionModifiers::Signed16());
   Operand* const component =
       s16(OPCODE_sub, {transfer->Input(IO_INPUT_Z), buffer.min_z});
-  return s16(OPCODE_max,
-             {s16(OPCODE_min, {component, buffer.max_z - buffer.min_z}), 0});
+  // Of a parameter, nobody may know the bounds.
+  const int64_t last =
+      std::min<int64_t>(buffer.max_z - buffer.min_z, INT16_MAX);
+  return s16(OPCODE_max, {s16(OPCODE_min, {component, last}), 0});
 }
 
 }  // namespace

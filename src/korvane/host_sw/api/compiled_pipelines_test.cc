@@ -868,6 +868,10 @@ std::vector<Written> GetWrittenPrograms() {
         ".set __near=0 null[-1]\nand st1 <- __near, 31;\nmov t0 <- 0;\n"
         "loop st0 <- 0, 3, 1;\ninput t1 <- __in[x+st1][y+st0][0];\n"
         "mad t0 <- t0, 3, t1;\nendloop;\noutput __out[x][y][0] <- t0;\n"}},
+      {"ComponentThatAParameterTells",
+       {".set __last_1=0 null[-1]\ninput t0 <- __in[x][y][__last_1];\n"
+        "input t1 <- __in[x][y][2];\nmad t0 <- t0, 3, t1;\n"
+        "output __out[x][y][0] <- t0;\n"}},
       {"CountersBeyond16Bits",
        {".set __near=0 null[-1]\nmov.b32 st1 <- __near;\n"
         "add.b32 st1 <- st1, 100000;\nadd.b32 st2 <- st1, 5;\n"
