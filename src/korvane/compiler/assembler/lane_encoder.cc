@@ -540,7 +540,7 @@ uint32_t LaneEncoder::ShiftCode() const {
   std::string name = "f" + std::to_string(modifiers.fraction_bits());
   if (modifiers.Has(INSTRUCTION_MODIFIER_rtn)) name += ".rtn";
   CHECK(encoding_.mad_shift.Has(name))
-      << "Unsupported shift modifier" << Context();
+      << "Unsupported shift modifier, unless with .b32," << Context();
   return encoding_.mad_shift.CodeOf(name);
 }
 

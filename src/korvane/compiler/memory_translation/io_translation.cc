@@ -230,7 +230,9 @@ ShiftedSheets InputOutputTranslation::LoadSheetStack(Instruction* input,
   CHECK(!options_.use_halo_emulation ||
         (buffer.x.max_offset - buffer.x.min_offset <= processor_.halo_width &&
          buffer.y.max_offset - buffer.y.min_offset <= processor_.halo_height))
-      << buffer;
+      << "Where lanes choose a component, the stage reads " << buffer.name
+      << " within " << processor_.halo_width << " columns and "
+      << processor_.halo_height << " rows, and not further: " << *input;
   Operand* const own_address =
       InsertMemoryMove(input, LaneAddress(input, id), CreateShiftOperand())
           ->Output(0);

@@ -238,7 +238,10 @@ void DynamicInputEmulation::LoadSheet(Instruction* input) {
   operands.output_type =
       has_halo ? OPERAND_REGISTER_Sheet : OPERAND_REGISTER_Spill;
   operands.output_count = static_cast<int32_t>(buffer.x.scale * buffer.y.scale);
-  CHECK(operands.buffer->IsScalar() && operands.z->IsScalar()) << *input;
+  CHECK(operands.buffer->IsScalar() && operands.z->IsScalar())
+      << "A component that differs from pixel to pixel, at an offset with "
+         "many values, in "
+      << *input;
 
   const StalledIo load =
       MakeIoInstruction(input, OPCODE_ldsheet, input->modifiers(), operands);
