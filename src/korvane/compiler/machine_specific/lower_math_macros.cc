@@ -89,6 +89,36 @@ Operand* SaturateByComparison(Instruction* instruction,
               {emit(OPCODE_slt, {has_other_sign, 0}), limit, result});
 }
 
+// Processors cut 8 or 12 bits off their products of 16 bits.
+bool HasOtherFraction(const Instruction& i) {
+  const int32_t bits = i.modifiers().fraction_bits();
+  return (i.Opcode() == OPCODE_mul || i.Opcode() == OPCODE_mad) &&
+         i.width() == 16 && bits != 0 && bits != 8 && bits != 12;
+}
+
+// Has the whole product, and then shifts it.
+Operand* MultiplyInSteps(Instruction* multiply) {
+  const bool is_signed = multiply->is_signed();
+  const Emitter narrow(multiply, is_signed
+                                     ? InstructionModifiers::Signed16()
+                                     : InstructionModifiers::Unsigned16());
+  const Emitter wide(multiply, WithSign({INSTRUCTION_MODIFIER_b32}, is_signed));
+  // The wide product reads both with this sign.
+  const auto read = [&](int input) {
+    return narrow(OPCODE_mov, {multiply->Input(input)});
+  };
+  const InstructionModifiers& modifiers = multiply->modifiers();
+  Operand* product = wide(OPCODE_mul, {read(0), read(1)});
+  if (modifiers.rounding_addend() != 0) {
+    product = wide(OPCODE_add, {product, modifiers.rounding_addend()});
+  }
+  Operand* const result =
+      wide(OPCODE_shr, {product, modifiers.fraction_bits()});
+  return multiply->Opcode() == OPCODE_mad
+             ? narrow(OPCODE_add, {result, multiply->Input(2)})
+             : narrow(OPCODE_mov, {result});
+}
+
 }  // namespace
 
 void LowerMathMacros::Translate() {
@@ -101,6 +131,8 @@ void LowerMathMacros::Translate() {
       ReplaceByResult(i, SignedAverage(i));
     } else if (i->Opcode() == OPCODE_abs && options_.has_absadd) {
       ReplaceByResult(i, Emitter(i)(OPCODE_absadd, {i->Input(0), 0}));
+    } else if (HasOtherFraction(*i)) {
+      ReplaceByResult(i, MultiplyInSteps(i));
     } else if (i->HasModifier(INSTRUCTION_MODIFIER_sat)) {
       LowerSaturation(i);
     }

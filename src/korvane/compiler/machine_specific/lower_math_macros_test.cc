@@ -43,7 +43,8 @@ dump$s$w <- t2;
 }
 
 INSTANTIATE_TEST_SUITE_P(Macros, MathMacroTest,
-                         testing::Values("absd", "avg", "add.sat", "sub.sat"));
+                         testing::Values("absd", "avg", "add.sat", "sub.sat",
+                                         "mul.f4", "mul.f16.rtn"));
 
 std::string Lower(const char* code, const LowerMathMacros::Options& options) {
   const auto program = ReadCode(code);

@@ -841,6 +841,13 @@ std::vector<Written> GetWrittenPrograms() {
        {"ldc.s st0 <- __zoom_3, 0;\nmax.s st0 <- st0, 2;\n"
         "min.s st0 <- st0, 5;\ninput.b32 t0 <- __in[(x*st0+1)/2][y][0];\n"
         "output.b32 __out[x][y][0] <- t0;\n"}},
+      {"ProductsWithFractions",
+       {"input t0 <- __in[x][y][0];\ninput.s t1 <- __in2[x][y][0];\n"
+        "sub.s t1 <- t1, 500;\nmul.f4 t2 <- t0, 300;\n"
+        "mul.s.f2 t3 <- t1, -7;\nmul.f1 t4 <- t1, 9;\n"
+        "mad.s.f16 t5 <- t1, 9000, t0;\nmul.f4 st0 <- 4000, 77;\n"
+        "mad t2 <- t2, 3, t3;\nmad t2 <- t2, 3, t4;\nmad t2 <- t2, 3, t5;\n"
+        "mad t2 <- t2, 3, st0;\noutput __out[x][y][0] <- t2;\n"}},
       {"MemoriesOfOneName",
        {"input t0 <- __in[x][y][0];\nstore __a, 0 <- t0;\nadd t0 <- t0, 1;\n"
         "load t1 <- __a, 0;\nadd t0 <- t0, t1;\noutput __b[x][y][0] <- t0;\n",
