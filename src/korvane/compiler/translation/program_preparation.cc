@@ -1,13 +1,19 @@
 #include "korvane/compiler/translation/program_preparation.h"
 
 #include <cstdio>
+#include <map>
+#include <set>
+#include <string>
+#include <vector>
 
+#include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/translation/block_gate_insertion.h"
 #include "korvane/compiler/translation/dead_code_elimination.h"
 #include "korvane/compiler/translation/mega_operations.h"
 #include "korvane/compiler/translation/util/buffer_discovery.h"
 #include "korvane/compiler/translation/util/constant_folding_pass.h"
 #include "korvane/compiler/translation/util/debug_output.h"
+#include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/loop_counters.h"
 #include "korvane/compiler/translation/util/offset_signs.h"
 #include "korvane/compiler/translation/util/preload_selection.h"
@@ -23,6 +29,57 @@ void PrintProgress(const char* step, const Program& program) {
               program.ToString().c_str());
 }
 
+// The registers that only blocks have written when others read them, such as
+// what one if or another sets, each with its first writer.
+std::map<std::string, const Instruction*> FindRegistersOfBlocks(
+    const Program& program) {
+  std::map<std::string, const Instruction*> written;
+  std::map<std::string, const Instruction*> found;
+  std::vector<std::set<std::string>> scopes(1);  // The innermost last.
+  for (const Instruction* instruction : program.instructions()) {
+    for (const Operand* input : instruction->Inputs()) {
+      if (!input->IsRegister()) continue;
+      const std::string name = input->ToString();
+      const auto writer = written.find(name);
+      if (writer != written.end() && scopes.back().count(name) == 0) {
+        found.insert(*writer);
+      }
+    }
+    if (instruction->IsBlockStart()) scopes.push_back(scopes.back());
+    if (instruction->IsBlockEnd()) scopes.pop_back();
+    for (const Operand* output : instruction->Outputs()) {
+      if (!output->IsRegister() ||
+          output->RegisterType() == OPERAND_REGISTER_Handle) {
+        continue;
+      }
+      written.emplace(output->ToString(), instruction);
+      scopes.back().insert(output->ToString());
+    }
+  }
+  return found;
+}
+
+// Blocks keep new registers to themselves. Those that are read behind them
+// begin as 0.
+void ShareRegistersOfBlocks(Program* program) {
+  for (const auto& [name, writer] : FindRegistersOfBlocks(*program)) {
+    for (const Operand* output : writer->Outputs()) {
+      if (output->ToString() != name) continue;
+      Operand* const zero =
+          !output->IsPredicate() ? program->GetConstantOperand(0)
+          : output->IsScalar()   ? program->GetScalarPredicateConstantOperand(0)
+                                 : program->GetPredicateConstantOperand(0);
+      const Emitter emit(program->instructions().front(),
+                         writer->width() > 16
+                             ? InstructionModifiers::Signed32()
+                             : InstructionModifiers::Signed16());
+      emit.EmitInto(CreateOperand(output->RegisterType(), output->Index()),
+                    OPCODE_mov, {zero});
+      break;
+    }
+  }
+}
+
 }  // namespace
 
 void PrepareVisaProgram(
@@ -31,6 +88,7 @@ void PrepareVisaProgram(
     const TranslatorOptions& options) {
   SetDebugOutput(options.show_debug_output);
   ProcessLoops(program);
+  ShareRegistersOfBlocks(program);
   PrintProgress("loop processing", *program);
   BlockGateInsertion(program).Translate();
   PrintProgress("block gate insertion", *program);

@@ -879,6 +879,13 @@ std::vector<Written> GetWrittenPrograms() {
        {".set __last_1=0 null[-1]\ninput t0 <- __in[x][y][__last_1];\n"
         "input t1 <- __in[x][y][2];\nmad t0 <- t0, 3, t1;\n"
         "output __out[x][y][0] <- t0;\n"}},
+      {"RegistersThatOnlyBlocksWrite",
+       {".set __mode_2=0 null[-1]\nslt sp0 <- __mode_2, 3;\nif <- sp0;\n"
+        "mov t0 <- 70;\nmov.b32 t1 <- 100000;\nslt p0 <- x, 9;\nendif;\n"
+        "pnot sp0 <- sp0;\nif <- sp0;\nmov t0 <- 5;\nendif;\n"
+        "loop st0 <- 0, 3, 1;\nadd st1 <- st0, 4;\nendloop;\n"
+        "sel t0 <- p0, t0, st1;\nadd.b32 t0 <- t0, t1;\n"
+        "output.b32 __out[x][y][0] <- t0;\n"}},
       {"CountersBeyond16Bits",
        {".set __near=0 null[-1]\nmov.b32 st1 <- __near;\n"
         "add.b32 st1 <- st1, 100000;\nadd.b32 st2 <- st1, 5;\n"
