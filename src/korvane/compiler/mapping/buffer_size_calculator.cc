@@ -101,7 +101,8 @@ util::Status CheckReaders(const Pipeline& pipeline) {
     return util::MakeInvalidArgumentStatus()
            << "Multi-reader is not currently supported with fractional "
               "resampling: "
-           << buffer->program_buffer_name();
+           << buffer->program_buffer_name()
+           << ". A stage can write a copy of it for the one that resamples";
   }
   return util::OkStatus();
 }

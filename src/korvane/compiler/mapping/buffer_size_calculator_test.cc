@@ -86,7 +86,8 @@ TEST_F(BufferSizeCalculatorTest, OnlyOneMayReadAtAFraction) {
   };
   EXPECT_TRUE(CheckReaders(*read_at("x/2")).ok());
   const TestPipeline pipeline = read_at("(x*3+0)/4");
-  EXPECT_FALSE(CheckReaders(*pipeline).ok());
+  EXPECT_THAT(std::string(CheckReaders(*pipeline).message()),
+              testing::HasSubstr("resampling: __x. A stage can write a copy"));
   pipeline->FindBufferByProgramBufferName("__x")->set_preferred_size(
       {MAPPING_FULLWIDTH, 64, 0});
   EXPECT_TRUE(CheckReaders(*pipeline).ok());
