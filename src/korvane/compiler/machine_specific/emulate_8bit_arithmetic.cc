@@ -70,19 +70,21 @@ void ExtendLoaded(Instruction* load) {
   ImportForAllConsumers(extended);
 }
 
-// Who loads an element relies on its upper half.
+// Who loads an element relies on its upper half, and without a sign on zeros
+// there. Readers with a sign extend it themselves.
 void ExtendStored(Instruction* store, int input) {
   Operand* const value = store->Input(input);
-  const bool is_signed = store->is_signed();
   // Behind a branch, only one of them may be such a byte.
   const std::vector<const Operand*> origins = GetOrigins(value);
-  const bool is_byte = std::all_of(
-      origins.begin(), origins.end(), [is_signed](const Operand* origin) {
+  const bool is_byte =
+      std::all_of(origins.begin(), origins.end(), [](const Operand* origin) {
         const Instruction* const definition = origin->producer();
         return definition != nullptr && definition->width() == kByte &&
-               definition->is_signed() == is_signed;
+               !definition->is_signed();
       });
-  if (!is_byte) SetInput(store, input, EmitExtension(value, is_signed, store));
+  if (!is_byte) {
+    SetInput(store, input, EmitExtension(value, /*is_signed=*/false, store));
+  }
 }
 
 // --- Arithmetic

@@ -848,6 +848,13 @@ std::vector<Written> GetWrittenPrograms() {
         "mad.s.f16 t5 <- t1, 9000, t0;\nmul.f4 st0 <- 4000, 77;\n"
         "mad t2 <- t2, 3, t3;\nmad t2 <- t2, 3, t4;\nmad t2 <- t2, 3, t5;\n"
         "mad t2 <- t2, 3, st0;\noutput __out[x][y][0] <- t2;\n"}},
+      {"BytesWithASignOnOneSide",
+       {"sub.s t0 <- x, 30;\noutput.s.b8 __a[x][y][0] <- t0;\n"
+        "output.s.b8 __out1[x][y][0] <- t0;\n",
+        "input.b8 t0 <- __a[x][y][0];\noutput __out2[x][y][0] <- t0;\n",
+        "input.s.b8 t0 <- __a[x+1][y][0];\nshr.s.b8 t1 <- t0, 1;\n"
+        "max.s.b8 t2 <- t0, -3;\nmad.s t0 <- t1, 3, t2;\n"
+        "output.s __out3[x][y][0] <- t0;\n"}},
       {"MemoriesOfOneName",
        {"input t0 <- __in[x][y][0];\nstore __a, 0 <- t0;\nadd t0 <- t0, 1;\n"
         "load t1 <- __a, 0;\nadd t0 <- t0, t1;\noutput __b[x][y][0] <- t0;\n",
