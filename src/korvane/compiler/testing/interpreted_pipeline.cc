@@ -183,11 +183,6 @@ class InterpretedPipeline::Stage {
     }
     if (operand.IsSymbol()) {
       const std::string name = operand.ToString();
-      if (!program_->HasSymbol(name) && pipeline_.early_parameters_) {
-        pipeline_.data_[name].kind = Data::kParameter;
-        pipeline_.data_[name].is_early = true;
-        program_->DefineSymbol(name, pipeline_.early_parameters_(name));
-      }
       if (operand.IsConstant()) {
         return {Step::Value::kNumber, program_->SymbolValue(name)};
       }
@@ -283,6 +278,9 @@ class InterpretedPipeline::Stage {
       return program_->SymbolValue(operand.ToString());
     }
     if (operand.IsConstant()) return operand.Index();
+    if (operand.IsSymbol() && pipeline_.parameters_of_host_ != nullptr) {
+      return pipeline_.parameters_of_host_(operand.ToString());
+    }
     constexpr int64_t kUnknown = UINT16_MAX;
     constexpr int kMaxDepth = 8;
     const Instruction* const writer = operand.producer();
@@ -544,15 +542,20 @@ class InterpretedPipeline::Stage {
 
 InterpretedPipeline::InterpretedPipeline(
     const std::vector<std::string>& programs,
-    std::function<int64_t(const std::string&)> early_parameters)
-    : early_parameters_(std::move(early_parameters)) {
+    std::function<int64_t(const std::string&)> parameters)
+    : parameters_of_host_(std::move(parameters)) {
+  std::vector<std::unique_ptr<Program>> parsed;
   for (const std::string& text : programs) {
     auto program = ParseProgramFromString(text);
     if (!program.ok()) {
       AddFault(std::string(program.status().message()));
       return;
     }
-    stages_.push_back(std::make_unique<Stage>(*std::move(program), this));
+    parsed.push_back(*std::move(program));
+  }
+  if (parameters_of_host_ != nullptr) DefineEarlyParameters(parsed);
+  for (std::unique_ptr<Program>& program : parsed) {
+    stages_.push_back(std::make_unique<Stage>(std::move(program), this));
   }
 }
 
@@ -575,6 +578,28 @@ int64_t InterpretedPipeline::WrittenAt(const std::string& name, int64_t x,
   if (writer != writers_.end()) return writer->second->Read(name, x, y, z);
   AddFault(absl::StrCat("Nobody writes ", name));
   return 0;
+}
+
+// All programs get them, even those that have a constant of that name.
+void InterpretedPipeline::DefineEarlyParameters(
+    const std::vector<std::unique_ptr<Program>>& programs) {
+  for (const auto& program : programs) {
+    for (const Instruction* instruction : program->instructions()) {
+      for (const Operand* input : instruction->Inputs()) {
+        const bool is_name = instruction->IsMemoryAccess() &&
+                             input == instruction->Inputs().front();
+        const std::string name = input->ToString();
+        if (!input->IsSymbol() || is_name || program->HasSymbol(name)) continue;
+        data_[name].kind = Data::kParameter;
+        data_[name].is_early = true;
+      }
+    }
+  }
+  for (const auto& [name, data] : data_) {
+    for (const auto& program : programs) {
+      program->DefineSymbol(name, parameters_of_host_(name));
+    }
+  }
 }
 
 void InterpretedPipeline::AddFault(const std::string& fault) {

@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "korvane/compiler/representation/program.h"
 #include "korvane/compiler/testing/program_pictures.h"
 
 namespace korvane {
@@ -48,10 +49,11 @@ class InterpretedPipeline {
     Axis x, y;
   };
 
-  // Early parameters are those that programs use without declaring them.
-  explicit InterpretedPipeline(const std::vector<std::string>& programs,
-                               std::function<int64_t(const std::string& name)>
-                                   early_parameters = nullptr);
+  // The host knows the values of parameters. Early ones are those that programs
+  // use without declaring them.
+  explicit InterpretedPipeline(
+      const std::vector<std::string>& programs,
+      std::function<int64_t(const std::string& name)> parameters = nullptr);
   ~InterpretedPipeline();
   InterpretedPipeline(const InterpretedPipeline&) = delete;
   InterpretedPipeline& operator=(const InterpretedPipeline&) = delete;
@@ -71,9 +73,11 @@ class InterpretedPipeline {
  private:
   class Stage;
 
+  void DefineEarlyParameters(
+      const std::vector<std::unique_ptr<Program>>& programs);
   void AddFault(const std::string& fault);
 
-  const std::function<int64_t(const std::string&)> early_parameters_;
+  const std::function<int64_t(const std::string&)> parameters_of_host_;
   std::vector<std::unique_ptr<Stage>> stages_;
   std::map<std::string, Stage*> writers_;  // By image.
   std::map<std::string, Data> data_;

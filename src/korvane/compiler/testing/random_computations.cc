@@ -19,31 +19,47 @@ ElementType TypeFor(const Value& a, const Value& b, RandomStage* stage) {
           a.type.is_signed || b.type.is_signed};
 }
 
+// By numbers that nobody can object to, or that the program computes.
+void WriteDivisionOrShift(const std::string& number, const ElementType& type,
+                          RandomStage* stage) {
+  const bool divides = stage->Chance(2);
+  std::string other = stage->Name(1 + stage->Number(divides ? 20 : 6));
+  if (stage->Chance(4)) {
+    const std::string value = stage->AnyValue().name;
+    other = stage->NewRegister();
+    stage->Add("and ", other, " <- ", value, divides ? ", 62" : ", 7");
+    if (divides) stage->Add("add ", other, " <- ", other, ", 1");
+  }
+  stage->Compute(divides ? stage->Pick({"div", "rem"})
+                         : stage->Pick({"shr", "shr", "shl"}),
+                 type, number, ", ", other);
+}
+
+void WriteChoice(const Value& value, const std::string& input,
+                 const ElementType& type, RandomStage* stage) {
+  stage->Add(stage->Pick({"slt", "sle", "seq", "sne"}), type.modifiers(),
+             " p0 <- ", value.name, ", ", input);
+  if (stage->Chance(5)) stage->Add("pnot p0 <- p0");
+  if (stage->Chance(5)) {
+    const std::string condition = stage->ScalarCondition();
+    stage->Add(stage->Pick({"pand", "por"}), " p0 <- p0, ", condition);
+  }
+  stage->Compute("sel", type, "p0, ", stage->AnyInput(type.width), ", ",
+                 stage->AnyInput(type.width));
+}
+
 void WriteLaneInstruction(RandomStage* stage) {
   const Value a = stage->AnyValue();
   const Value b = stage->AnyValue();
   const ElementType type = TypeFor(a, b, stage);
-  const std::string input = stage->Chance(2) ? b.name : stage->AnyInput();
-  switch (stage->Number(10)) {
+  const std::string input =
+      stage->Chance(2) ? b.name : stage->AnyInput(type.width);
+  switch (stage->Number(11)) {
     case 0:
-      stage->Compute(stage->Pick({"shr", "shr", "shl"}), type, a.name, ", ",
-                     stage->Name(1 + stage->Number(6)));
-      return;
     case 1:
-      stage->Compute(stage->Pick({"div", "rem"}), type, a.name, ", ",
-                     stage->Name(1 + stage->Number(20)));
-      return;
+      return WriteDivisionOrShift(a.name, type, stage);
     case 2:
-      stage->Add(stage->Pick({"slt", "sle", "seq", "sne"}), type.modifiers(),
-                 " p0 <- ", a.name, ", ", input);
-      if (stage->Chance(5)) stage->Add("pnot p0 <- p0");
-      if (stage->Chance(5)) {
-        const std::string condition = stage->ScalarCondition();
-        stage->Add(stage->Pick({"pand", "por"}), " p0 <- p0, ", condition);
-      }
-      stage->Compute("sel", type, "p0, ", stage->AnyInput(), ", ",
-                     stage->AnyInput());
-      return;
+      return WriteChoice(a, input, type, stage);
     case 3:
       stage->Compute("mad", type, a.name, ", ", stage->Name(stage->Number(20)),
                      ", ", input);
@@ -51,7 +67,7 @@ void WriteLaneInstruction(RandomStage* stage) {
     case 4:
       if (!stage->Has("many")) break;
       stage->Compute(stage->Pick({"add", "max", "min"}), type, a.name, ", ",
-                     input, ", ", stage->AnyInput());
+                     input, ", ", stage->AnyInput(type.width));
       return;
     case 5:
       stage->Compute(stage->Pick({"add.sat", "sub.sat"}), type, a.name, ", ",
@@ -63,6 +79,11 @@ void WriteLaneInstruction(RandomStage* stage) {
       } else {
         stage->Compute(stage->Pick({"clz", "popc"}), {}, a.name);
       }
+      return;
+    case 7:
+      // With so many digits behind the point.
+      stage->Compute(stage->Pick({"mul.f8", "mul.f12", "mul.rtn.f8", "mulhi"}),
+                     {16, type.is_signed}, a.name, ", ", input);
       return;
   }
   stage->Compute(stage->Pick({"add", "sub", "mul", "max", "min", "xor", "and",
@@ -132,7 +153,10 @@ void WriteFloats(RandomStage* stage) {
 void WriteLookup(RandomStage* stage) {
   const Value index = stage->Compute("and", {}, stage->AnyValue().name, ", ",
                                      stage->Pick({"15", "63", "255"}));
-  if (stage->Has("bytes") && stage->Chance(3)) {
+  if (stage->Has("wide") && stage->Chance(6)) {
+    stage->Declare(".external_type __wide_lut UINT 32");
+    stage->Compute("lut", {32}, "__wide_lut, ", index.name);
+  } else if (stage->Has("bytes") && stage->Chance(3)) {
     stage->Declare(".external_type __curve UINT 8");
     stage->Compute("lut", {8}, "__curve, ", index.name);
   } else {
@@ -175,21 +199,28 @@ void WriteMemory(RandomStage* stage) {
 // --- Blocks
 
 // Changes a value again and again, or sometimes.
-void WriteBlock(RandomStage* stage) {
+void WriteBlock(int depth, RandomStage* stage) {
   const Value value = stage->Compute("mov", {}, stage->AnyInput());
   std::string end = "endif";
   std::string number = stage->Name(1 + stage->Number(9));
   if (stage->Chance(2)) {
     end = "endloop";
+    std::string limit = stage->Name(2 + stage->Number(5));
+    if (stage->Chance(3)) {
+      // Perhaps no round at all.
+      const std::string any = stage->AnyScalar().name;
+      limit = stage->NewScalar();
+      stage->Add("and ", limit, " <- ", any, ", 7");
+    }
     number = stage->NewScalar();
     stage->BeginBlock(stage->Pick({"loop", "loop.s"}), " ", number, " <- ",
-                      stage->Name(stage->Number(3)), ", ",
-                      stage->Name(2 + stage->Number(5)), ", ",
+                      stage->Name(stage->Number(3)), ", ", limit, ", ",
                       1 + stage->Number(2));
   } else {
     const std::string condition = stage->ScalarCondition();
     stage->BeginBlock("if <- ", condition);
   }
+  if (depth < 2 && stage->Chance(4)) WriteBlock(depth + 1, stage);
   if (stage->Chance(3)) WriteLaneInstruction(stage);
   stage->Add(stage->Pick({"add", "mul", "sub", "max", "xor"}), " ", value.name,
              " <- ", value.name, ", ", number);
@@ -201,6 +232,7 @@ void WriteBlock(RandomStage* stage) {
 }  // namespace
 
 void WriteComputation(RandomStage* stage) {
+  if (stage->Chance(20)) stage->Add("membarall");
   switch (stage->Number(16)) {
     case 0:
       if (stage->Has("tables")) return WriteLookup(stage);
@@ -212,7 +244,7 @@ void WriteComputation(RandomStage* stage) {
       if (stage->Has("floats")) return WriteFloats(stage);
       break;
     case 3:
-      if (stage->Has("blocks")) return WriteBlock(stage);
+      if (stage->Has("blocks")) return WriteBlock(0, stage);
       break;
     case 4:
       if (stage->Has("parameters")) {

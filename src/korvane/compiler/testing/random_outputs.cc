@@ -27,6 +27,24 @@ void WriteElements(const RandomImage& image, const ElementRatio& x,
   }
 }
 
+// The columns come one after the other.
+void WriteElementsInLoop(const RandomImage& image, const ElementRatio& x,
+                         const ElementRatio& y, RandomStage* stage) {
+  const std::string column = stage->NewScalar();
+  const std::string value = stage->NewRegister();
+  stage->BeginBlock("loop ", column, " <- 0, ", stage->Name(x.scale), ", 1");
+  stage->Add("add ", value, " <- t0, ", column);
+  for (int row = 0; row < y.scale; ++row) {
+    for (int component = 0; component < image.components; ++component) {
+      const std::string place = PlaceOf("x", x, column, stage) +
+                                PlaceOf("y", y, absl::StrCat(row), stage);
+      stage->Add("output", image.type.modifiers(), " ", image.name, place, "[",
+                 component, "] <- ", value);
+    }
+  }
+  stage->EndBlock("endloop");
+}
+
 }  // namespace
 
 void WriteImage(RandomImage* image, RandomStage* stage) {
@@ -38,7 +56,11 @@ void WriteImage(RandomImage* image, RandomStage* stage) {
   };
   const ElementRatio x = choose_ratio();
   const ElementRatio y = choose_ratio();
-  WriteElements(*image, x, y, stage);
+  if (x.scale > 1 && image->type.width != 32 && stage->Chance(3)) {
+    WriteElementsInLoop(*image, x, y, stage);
+  } else {
+    WriteElements(*image, x, y, stage);
+  }
   if (!stage->Has("branches") || !stage->Chance(8)) return;
   const std::string condition = stage->ScalarCondition();
   stage->BeginBlock("if <- ", condition);

@@ -22,6 +22,7 @@ inline constexpr const char* kPipelineFeatures[] = {
     "zooms",       // and at what a table says.
     "places",      // Offsets that are only known at run time.
     "names",       // For numbers that are known when programs are compiled.
+    "limits",      // Numbers near the largest and the smallest ones.
     "types",       // Instructions that don't care for those of their inputs,
     "many",        // or that add up three of them.
     "tables",      // Which stages share.

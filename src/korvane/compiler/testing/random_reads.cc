@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "absl/strings/match.h"
 #include "absl/strings/str_cat.h"
 
 namespace korvane {
@@ -14,13 +15,18 @@ constexpr int kWhole = 4096;  // The divisor of ratios with many digits.
 class ReadWriter {
  public:
   ReadWriter(RandomImage* image, RandomStage* stage)
-      : image_(*image), stage_(*stage) {
+      : image_(*image), stage_(*stage), type_(ChooseType()) {
+    if (image_.components > 1 && stage_.Has("stacks") && stage_.Chance(3)) {
+      is_stack_ = true;
+      return;
+    }
     x_ = ChooseRatio();
     y_ = stage_.Chance(2) ? x_ : ChooseRatio();
     ChooseZoom();
   }
 
   void Write() {
+    if (is_stack_) return WriteChoices();
     if (zoom_.empty() && stage_.Has("windows") && stage_.Chance(4)) {
       return WriteWindow();
     }
@@ -31,11 +37,21 @@ class ReadWriter {
         (stage_.Chance(2) ? column : row) = RunTimeOffset();
       }
       const std::string place = Pixel(column, row, ChooseComponent());
-      stage_.Compute("input", image_.type, place);
+      stage_.Compute("input", type_, place);
     }
   }
 
  private:
+  // Not always that of who writes the image.
+  ElementType ChooseType() {
+    ElementType type = image_.type;
+    if (!stage_.Has("types") || !stage_.Chance(8)) return type;
+    type.is_signed = !type.is_signed;
+    const bool is_for_host = absl::StartsWith(image_.name, "__in");
+    if (!is_for_host && stage_.Chance(2)) type.width = stage_.Pick({8, 16, 32});
+    return type;
+  }
+
   ElementRatio ChooseRatio() {
     if (stage_.Has("fractions") && !image_.is_read && stage_.Chance(20)) {
       image_.is_taken = true;
@@ -82,14 +98,25 @@ class ReadWriter {
     if (last == 0 || !stage_.Chance(3)) {
       return stage_.Name(stage_.Number(last + 1));
     }
-    const bool is_for_lanes =
-        stage_.Has("stacks") && !stage_.values().empty() && stage_.Chance(2);
-    const std::string component =
-        is_for_lanes ? stage_.NewRegister() : stage_.NewScalar();
-    stage_.Add("min ", component, " <- ",
-               is_for_lanes ? stage_.AnyValue().name : stage_.AnyScalar().name,
-               ", ", last);
+    const std::string number = stage_.AnyScalar().name;
+    const std::string component = stage_.NewScalar();
+    stage_.Add("min ", component, " <- ", number, ", ", last);
     return component;
+  }
+
+  // Each pixel takes its component, or a near neighbour's.
+  void WriteChoices() {
+    stage_.Compute("input", type_, Pixel("0", "0", "0"));
+    for (int count = 1 + stage_.Number(2); count > 0; --count) {
+      const std::string component = stage_.NewRegister();
+      const bool is_rest = stage_.Chance(2);
+      stage_.Add(is_rest ? "rem " : "min ", component, " <- ",
+                 stage_.AnyValue().name, ", ", image_.components - !is_rest);
+      const std::string column = stage_.Name(stage_.Number(4));
+      const std::string row = stage_.Name(stage_.Number(4));
+      const std::string place = Pixel(column, row, component);
+      stage_.Compute("input", type_, place);
+    }
   }
 
   // --- Offsets that are only known at run time
@@ -148,7 +175,7 @@ class ReadWriter {
 
   // Adds up neighbours, or finds the largest one.
   void WriteWindow() {
-    ElementType type = image_.type;
+    ElementType type = type_;
     if (type.width == 8) type.width = 16;
     const Value result = stage_.Compute("mov", type, stage_.Number(9));
     const bool finds_largest = stage_.Chance(4);
@@ -157,7 +184,7 @@ class ReadWriter {
     const std::string row = BeginLoop(stage_.Number(5));
     const auto add = [&](const std::string& column) {
       const std::string pixel = stage_.NewRegister();
-      stage_.Add("input", image_.type.modifiers(), " ", pixel, " <- ",
+      stage_.Add("input", type_.modifiers(), " ", pixel, " <- ",
                  Pixel(column, row, component));
       if (finds_largest) {
         stage_.Add("max", type.modifiers(), " ", result.name, " <- ",
@@ -178,8 +205,10 @@ class ReadWriter {
 
   RandomImage& image_;
   RandomStage& stage_;
+  const ElementType type_;
   ElementRatio x_, y_;
-  std::string zoom_;  // The register.
+  std::string zoom_;       // The register.
+  bool is_stack_ = false;  // Each pixel chooses the component.
 };
 
 }  // namespace

@@ -47,6 +47,13 @@ std::string RandomStage::Name(int number) {
                                                       : absl::StrCat(number);
 }
 
+int RandomStage::AnyNumber(int width) {
+  if (width == 8 || !Has("limits") || !Chance(5)) {
+    return Number(120) - (Has("signed") ? 20 : 0);
+  }
+  return Pick({255, 256, -256, 1023, 32767, 32768, -32767, 65535, 50000});
+}
+
 std::string RandomStage::LateParameter(int number) {
   const std::string name = "__late_" + Spell(number);
   Declare(absl::StrCat(".set ", name, "=0 null[-1]"));
@@ -68,13 +75,13 @@ RandomStage::Value RandomStage::AnyScalar() {
   return ComputeScalar("mov", {}, Name(Number(40)));
 }
 
-std::string RandomStage::AnyInput() {
+std::string RandomStage::AnyInput(int width) {
   switch (Number(8)) {
     case 0:
       return Pick({"x", "y"});
     case 1:
     case 2:
-      return Name(Number(120) - (Has("signed") ? 20 : 0));
+      return Name(AnyNumber(width));
     case 3:
       return AnyScalar().name;
     default:

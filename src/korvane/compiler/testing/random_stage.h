@@ -101,6 +101,8 @@ class RandomStage {
   // This number, or the name of a constant or parameter that is known when the
   // program is compiled.
   std::string Name(int number);
+  // Rather one where something changes.
+  int AnyNumber(int width);
   // The name of a parameter that comes with each job, and has this value.
   std::string LateParameter(int number);
 
@@ -111,8 +113,8 @@ class RandomStage {
   }
   // Makes one if there is none.
   Value AnyScalar();
-  // A value, scalar, position or number.
-  std::string AnyInput();
+  // A value, scalar, position or number for an instruction of this width.
+  std::string AnyInput(int width = 16);
   // A register such as "sp2".
   std::string ScalarCondition();
 
