@@ -126,12 +126,14 @@ class CarriedPiece {
  public:
   CarriedPiece(Instruction* loop, Operand* first, bool in_memory)
       : end_(GetBlockHandleTarget(loop)) {
+    const InstructionModifiers modifiers = first->producer()->modifiers();
     if (in_memory) first = EmitMove(loop, first, CreateSheetOperand());
     carried_ = AddLoopCarriedValue(loop, first);
     value_ = carried_.top;
     if (in_memory) {
-      value_ = EmitMove(loop->program()->NextInstruction(loop), carried_.top,
-                        CreateShiftOperand());
+      // Bytes stay bytes: nobody has to cut them off, which loses the halo.
+      value_ = Emitter(loop->program()->NextInstruction(loop), modifiers)
+                   .Into(OPERAND_REGISTER_Shift, OPCODE_mmov, {carried_.top});
     }
   }
 

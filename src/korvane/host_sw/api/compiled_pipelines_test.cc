@@ -893,6 +893,11 @@ std::vector<Written> GetWrittenPrograms() {
         "loop st0 <- 0, 3, 1;\nadd st1 <- st0, 4;\nendloop;\n"
         "sel t0 <- p0, t0, st1;\nadd.b32 t0 <- t0, t1;\n"
         "output.b32 __out[x][y][0] <- t0;\n"}},
+      {"WindowOfBytesInMemory",
+       {".property __translator_option_register_map_local_memory=0\n"
+        "mov t0 <- 0;\nloop.s st0 <- -2, 3, 1;\n"
+        "input.b8 t1 <- __in[x+st0][y][0];\nmad t0 <- t0, 3, t1;\n"
+        "endloop;\noutput __out[x][y][0] <- t0;\n"}},
       {"CountersBeyond16Bits",
        {".set __near=0 null[-1]\nmov.b32 st1 <- __near;\n"
         "add.b32 st1 <- st1, 100000;\nadd.b32 st2 <- st1, 5;\n"
