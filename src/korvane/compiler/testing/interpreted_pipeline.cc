@@ -585,6 +585,7 @@ void InterpretedPipeline::DefineEarlyParameters(
     const std::vector<std::unique_ptr<Program>>& programs) {
   for (const auto& program : programs) {
     for (const Instruction* instruction : program->instructions()) {
+      if (IsForDevelopers(instruction->Opcode())) continue;
       for (const Operand* input : instruction->Inputs()) {
         const bool is_name = instruction->IsMemoryAccess() &&
                              input == instruction->Inputs().front();

@@ -68,7 +68,7 @@ INSTANTIATE_TEST_SUITE_P(
         StageCase{"ParametersInPlaces",
                   "input t0 <- __in[x*__early+__late][y][__early];\n", 20508},
         StageCase{"NothingForDevelopers",
-                  "mov t0 <- x;\nmembarall;\ndump <- \"t0=\", t0;\n", 3},
+                  "mov t0 <- x;\nmembar <- __in;\ndump <- \"t0=\", t0;\n", 3},
         // As the compiler writes them.
         StageCase{"LinkedLoop",
                   "mov t0 <- 0;\n"
