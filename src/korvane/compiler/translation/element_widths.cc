@@ -66,11 +66,7 @@ void UnifyElementWidths(const std::vector<Program*>& programs) {
   for (const auto& [key, buffer] : buffers) {
     if (buffer.has_floats) continue;
     for (Instruction* access : buffer.accesses) {
-      // Stored bytes already have 16 bits.
-      const bool is_cut = buffer.width > 16 || access->GetNumDataOutputs() > 0;
-      if (is_cut && access->width() < buffer.width) {
-        Widen(access, buffer.width);
-      }
+      if (access->width() < buffer.width) Widen(access, buffer.width);
     }
   }
 }

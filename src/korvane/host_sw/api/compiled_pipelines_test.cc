@@ -662,6 +662,11 @@ std::vector<Written> GetWrittenPrograms() {
         "aadd.s.b32 __out1[x/16][y/16][t1] <- t2;\nshr t1 <- t0, 7;\n"
         "and t1 <- t1, 7;\naadd __out2[x/48][y/48][t1] <- 5;\n"
         "output __out3[x][y][0] <- t0;\n"}},
+      {"SignedBytesForWiderReaders",
+       {"sub.s t0 <- x, 100;\noutput.s.b8 __mid[x][y][0] <- t0;\n"
+        "output.s.b8 __out1[x][y][0] <- t0;\n",
+        "input.s t0 <- __mid[x][y][0];\ninput.s t1 <- __out1[x][y][0];\n"
+        "output.s __out2[x][y][0] <- t0;\noutput.s __out3[x][y][0] <- t1;\n"}},
       {"ImagesOf32Bits",
        {"input.b32 t0 <- __in[x][y][0];\ninput.b32 t1 <- __in[x][y][1];\n"
         "add.b32 t0 <- t0, t1;\noutput.b32 __out[x][y][0] <- t0;\n"
