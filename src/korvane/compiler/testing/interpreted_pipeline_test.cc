@@ -58,6 +58,8 @@ INSTANTIATE_TEST_SUITE_P(
         StageCase{"Carry",
                   "add.co t1, p0 <- 65535, x;\nadd.ci t0 <- 10, 0, p0;\n", 11},
         StageCase{"SaturatedDifference", "sub.sat t0 <- x, y;\n", 0},
+        StageCase{"ProductBeyond32BitsWithAFraction",
+                  "mov.b32 t1 <- 65537;\nmul.b32.f8 t0 <- t1, 65536;\n", 256},
         StageCase{"SignOfTheConvertedNumber",
                   "sub.s t1 <- x, y;\ni2f.b32 t2 <- t1;\n"
                   "mulfp.b32 t2 <- t2, 2.0f;\nf2i.s t0 <- t2;\n",
