@@ -253,9 +253,11 @@ class InterpretedPipeline::Stage {
     const bool writes = IsStore(step.opcode);
     (writes ? data.is_written : data.is_read) = true;
     data.is_sum |= IsSum(step.opcode);
-    data.width = step.width;
-    data.is_signed = step.is_signed;
-    data.is_float = step.instruction->IsFloatingPoint();
+    if (writes || !data.is_written) {
+      data.width = step.width;
+      data.is_signed = step.is_signed;
+      data.is_float = step.instruction->IsFloatingPoint();
+    }
     if (step.opcode == OPCODE_lut || step.opcode == OPCODE_ldc) {
       data.kind = Data::kTable;
       return;
