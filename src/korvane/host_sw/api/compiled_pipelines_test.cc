@@ -903,6 +903,15 @@ std::vector<Written> GetWrittenPrograms() {
         "mov t0 <- 0;\nloop.s st0 <- -2, 3, 1;\n"
         "input.b8 t1 <- __in[x+st0][y][0];\nmad t0 <- t0, 3, t1;\n"
         "endloop;\noutput __out[x][y][0] <- t0;\n"}},
+      {"PlacesThatLoopsCarry",
+       {"loop st0 <- 0, 4, 1;\nstore __queue, st0 <- x;\nendloop;\n"
+        "mov t0 <- 0;\nmov st1 <- 0;\nmov.s st2 <- -2;\n"
+        "loop st3 <- 0, 2, 1;\nloop st0 <- 0, 5, 1;\n"
+        "input t1 <- __in[x+st2][y][0];\nload t2 <- __queue, st1;\n"
+        "mad t0 <- t0, 3, t2;\nstore __queue, st1 <- t1;\n"
+        "add st1 <- st1, 1;\nand st1 <- st1, 3;\n"
+        "add.s st2 <- st2, 1;\nmin.s st2 <- st2, 2;\nmax.s st2 <- st2, -2;\n"
+        "endloop;\nendloop;\noutput __out[x][y][0] <- t0;\n"}},
       {"CountersBeyond16Bits",
        {".set __near=0 null[-1]\nmov.b32 st1 <- __near;\n"
         "add.b32 st1 <- st1, 100000;\nadd.b32 st2 <- st1, 5;\n"
