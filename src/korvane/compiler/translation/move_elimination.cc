@@ -1,10 +1,12 @@
 #include "korvane/compiler/translation/move_elimination.h"
 
 #include <algorithm>
+#include <vector>
 
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/util/value_util.h"
 
 namespace korvane::translation {
 namespace {
@@ -45,6 +47,24 @@ bool CanHandOver(const Instruction& move, const Instruction* producer,
          !(waits && IsBlockBoundary(&reader));
 }
 
+// Whether all that a block may hand on has the move's width and sign. The
+// block's own say nothing about that.
+bool HasFormOf(const Operand& source, const Instruction& move) {
+  const Instruction& producer = *source.producer();
+  if (!IsBlockBoundary(&producer) ||
+      FindOutputIndex(&producer, &source) < GetBlockExportIndex(&producer)) {
+    return true;
+  }
+  const std::vector<const Operand*> origins = GetOrigins(&source);
+  return std::all_of(origins.begin(), origins.end(),
+                     [&move](const Operand* origin) {
+                       const Instruction* const writer = origin->producer();
+                       return writer == nullptr || origin->IsPredicate() ||
+                              (writer->width() == move.width() &&
+                               writer->is_signed() == move.is_signed());
+                     });
+}
+
 }  // namespace
 
 bool MoveElimination::AreTypesCompatible(const Operand& result,
@@ -67,7 +87,9 @@ bool MoveElimination::AreModifiersCompatible(const Instruction& move) const {
   const Operand& source = *move.Input(0);
   const Instruction* const producer = source.producer();
   if (producer != nullptr && producer->modifiers() == move.modifiers()) {
-    return true;
+    // Later on, all values have 16 bits.
+    return settings_.keeps_register || !settings_.keeps_modifiers ||
+           HasFormOf(source, move);
   }
   if (source.IsPredicate() && result.IsPredicate()) return true;
   if (settings_.keeps_modifiers) return false;

@@ -912,6 +912,12 @@ std::vector<Written> GetWrittenPrograms() {
         "add st1 <- st1, 1;\nand st1 <- st1, 3;\n"
         "add.s st2 <- st2, 1;\nmin.s st2 <- st2, 2;\nmax.s st2 <- st2, -2;\n"
         "endloop;\nendloop;\noutput __out[x][y][0] <- t0;\n"}},
+      {"MovesThatCutInBlocks",
+       {".set __mode_2=0 null[-1]\ninput.b32 t0 <- __in[x][y][0];\n"
+        "mov t1 <- 65530;\nslt sp0 <- __mode_2, 9;\nif <- sp0;\n"
+        "mov t0 <- t0;\nmov.s t1 <- t1;\nendif;\n"
+        "output.b32 __out[x][y][0] <- t0;\n"
+        "output.b32 __out2[x][y][0] <- t1;\n"}},
       {"CountersBeyond16Bits",
        {".set __near=0 null[-1]\nmov.b32 st1 <- __near;\n"
         "add.b32 st1 <- st1, 100000;\nadd.b32 st2 <- st1, 5;\n"
