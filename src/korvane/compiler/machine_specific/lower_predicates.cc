@@ -2,6 +2,7 @@
 
 #include "base/check.h"
 #include "korvane/compiler/machine_specific/util/machine_specific_util.h"
+#include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/util/emitter.h"
@@ -36,10 +37,15 @@ void StoreAsNumber(Instruction* store) {
            emit.Into(OPERAND_REGISTER_Temp, OPCODE_sel, {value, 1, 0}));
 }
 
-// Others may need the predicate under another number.
+// Others may need the predicate under another number, also those in the rest
+// of a block that has handed it on.
 void KeepForItself(Instruction* instruction, int predicate) {
   Operand* const value = instruction->Input(predicate);
-  if (value->consumers().size() < 2) return;
+  const Instruction* const producer = value->producer();
+  if (value->consumers().size() < 2 &&
+      (producer == nullptr || !IsBlockBoundary(producer))) {
+    return;
+  }
   const Emitter emit(instruction, InstructionModifiers::Unsigned16());
   SetInput(instruction, predicate,
            emit.Into(value->RegisterType(), OPCODE_copy, {value}));

@@ -918,6 +918,11 @@ std::vector<Written> GetWrittenPrograms() {
         "mov t0 <- t0;\nmov.s t1 <- t1;\nendif;\n"
         "output.b32 __out[x][y][0] <- t0;\n"
         "output.b32 __out2[x][y][0] <- t1;\n"}},
+      {"PredicateReadAndWrittenInABranch",
+       {".set __mode_3=0 null[-1]\nslt p0 <- x, 9;\nmov t0 <- x;\n"
+        "sne sp0 <- __mode_3, 2;\nif <- sp0;\nadd t1 <- t0, 3;\n"
+        "sel.s t0 <- p0, t1, 4;\nsle.s p0 <- y, t1;\nendif;\n"
+        "sel.s t1 <- p0, t0, 1;\noutput.b32 __out[x][y][0] <- t1;\n"}},
       {"CountersBeyond16Bits",
        {".set __near=0 null[-1]\nmov.b32 st1 <- __near;\n"
         "add.b32 st1 <- st1, 100000;\nadd.b32 st2 <- st1, 5;\n"
