@@ -143,7 +143,11 @@ util::Status CoreMemoryMapper::PlaceTypes() {
       return util::MakeInvalidArgumentStatus()
              << "No memory for " << static_cast<ProgramBufferType>(type)
              << " buffers of " << program_->name()
-             << ". Entries: " << DescribeUse();
+             << ". Entries: " << DescribeUse()
+             << (type == IO_CONSTANTS
+                     ? ". A table for ldc has one for each index: and st0 <- "
+                       "st0, 15 limits them"
+                     : "");
     }
     bases_[type] = *top - usage_[type];
     if (top == &vector_top_) vector_top_ = bases_[type];

@@ -85,7 +85,7 @@ TEST_F(CoreMemoryMapperTest, SpilledRegistersTakeTheRoomOfSheets) {
 TEST_F(CoreMemoryMapperTest, ConstantsMustFit) {
   processor_.scalar_memory_entries = 10;
   processor_.const_memory_entries = 4;
-  EXPECT_DEATH(Map(), "No memory for CONST buffers of test");
+  EXPECT_DEATH(Map(), "No memory for CONST buffers of test.*15 limits them");
 }
 
 }  // namespace
