@@ -106,6 +106,18 @@ bool HaveCommonBuffer(const std::vector<PipelineBuffer*>& some,
                             others.end()) != some.end();
 }
 
+// Whether a program reads at a scale that is only known when it runs. Nobody
+// can rewrite that for other positions.
+bool HasLateScale(const Program& program) {
+  const auto& instructions = program.instructions();
+  return std::any_of(
+      instructions.begin(), instructions.end(), [](const Instruction* access) {
+        return IsImageAccess(access) &&
+               !(access->HasConstantInput(GRID_INPUT_X + GRID_SCALE) &&
+                 access->HasConstantInput(GRID_INPUT_Y + GRID_SCALE));
+      });
+}
+
 // A program has one ratio for all that it reads of an image.
 bool ReadAtSameRatios(const PipelineStage& one, const PipelineStage& two) {
   return std::all_of(one.input_buffers().begin(), one.input_buffers().end(),
@@ -428,6 +440,9 @@ bool PipelineStageMerger::CanMergeSiblings(const Pair& pair) const {
   if (!CanShareNames(*one.program(), *two.program())) {
     return Refuse(one, two, "one name for different things");
   }
+  if (HasLateScale(*one.program()) || HasLateScale(*two.program())) {
+    return Refuse(one, two, "scales of each job");
+  }
   return ReadAtSameRatios(one, two) ||
          Refuse(one, two, "different sizing factors.");
 }
@@ -444,6 +459,9 @@ bool PipelineStageMerger::CanMergeWithConsumer(const Pair& pair) const {
   }
   if (!CanShareNames(*producer.program(), *consumer.program())) {
     return Refuse(producer, consumer, "one name for different things");
+  }
+  if (HasLateScale(*producer.program()) || HasLateScale(*consumer.program())) {
+    return Refuse(producer, consumer, "scales of each job");
   }
   if (!translation::IsSoleConnection(producer, consumer)) {
     return Refuse(producer, consumer, "multiple paths in DAG");
