@@ -3,8 +3,8 @@
 
 #include <string>
 
-// The folder in which the phone lets its camera process keep tuning files, debug
-// logs and dumps: "/data/vendor/camera".
+// The folder in which the phone lets its camera process keep tuning files,
+// debug logs and dumps: "/data/vendor/camera".
 namespace platform {
 
 std::string CameraDataDir();

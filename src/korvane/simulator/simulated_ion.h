@@ -18,8 +18,8 @@ namespace korvane {
 class SimulatedIon {
  public:
   explicit SimulatedIon(bool is_legacy);
-  // One of the newer kind for the rest of the process. The host API never closes
-  // what it has opened.
+  // One of the newer kind for the rest of the process. The host API never
+  // closes what it has opened.
   static SimulatedIon& GetInstance();
 
   // Makes a request fail until told otherwise; 0 lets it work again.

@@ -182,8 +182,7 @@ void TraversalInfo::AddAccess(Instruction* access) {
 TraversalInfo::Access TraversalInfo::DescribeWithoutLoop(
     const Instruction* access) const {
   const ProgramBuffer& buffer = GetIoBufferConfiguration(access);
-  Window window(*access,
-                PlaceOf(access->Input(IO_INPUT_X)).offset,
+  Window window(*access, PlaceOf(access->Input(IO_INPUT_X)).offset,
                 PlaceOf(access->Input(IO_INPUT_Y)).offset);
   window.right += ElementsPerPosition(buffer.x) - 1;
   window.bottom += ElementsPerPosition(buffer.y) - 1;

@@ -13,8 +13,8 @@ namespace korvane::translation {
 //
 //   return AnswerFailures("program blur", [&] { return Translate(program); });
 //
-// So is an exception. Whatever the steps worked on is of no use then, but can be
-// deleted.
+// So is an exception. Whatever the steps worked on is of no use then, but can
+// be deleted.
 util::Status AnswerFailures(absl::string_view subject,
                             absl::FunctionRef<util::Status()> compile);
 

@@ -28,8 +28,8 @@ class BufferDependencies {
   void AddDependencies(const BufferDependencies& other);
 
   void RenameInput(std::string_view old_name, std::string_view new_name);
-  // The stage no longer reads a buffer. What needed it now needs what it was made
-  // of, if the stage writes it itself.
+  // The stage no longer reads a buffer. What needed it now needs what it was
+  // made of, if the stage writes it itself.
   void RemoveInput(std::string_view name);
   // The same for a buffer between two merged stages, which is gone altogether.
   void BypassBuffer(std::string_view name);

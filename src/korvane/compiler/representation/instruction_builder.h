@@ -20,8 +20,7 @@ namespace korvane {
 // Writes new registers that suit the opcode and the inputs: a predicate or a
 // number, for all lanes or only one, with halo or without. A wide instruction
 // has two, the low and the high half.
-Instruction* BuildInstruction(Opcode opcode,
-                              absl::Span<Operand* const> inputs,
+Instruction* BuildInstruction(Opcode opcode, absl::Span<Operand* const> inputs,
                               const InstructionModifiers& modifiers = {});
 
 // Writes registers of this type, whatever the inputs are.

@@ -40,9 +40,9 @@ class InterpretedPipeline {
     Kind kind = kImage;
     bool is_written = false;
     bool is_read = false;
-    bool is_sum = false;  // Of cells.
+    bool is_sum = false;    // Of cells.
     bool is_early = false;  // A parameter that the compiler must know.
-    int32_t width = 16;  // Of its elements, in bits.
+    int32_t width = 16;     // Of its elements, in bits.
     bool is_signed = false;
     bool is_float = false;
     int32_t num_components = 1;

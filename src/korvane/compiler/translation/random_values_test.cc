@@ -46,10 +46,10 @@ void ExpectInferred(const Program& program, const Operand& value,
 TEST(RandomValuesTest, ValuesAreWhatWasInferred) {
   std::mt19937 random(2);
   for (int i = 0; i < 1000 && !HasFailure(); ++i) {
-    const auto program =
-        ReadCode(".buffer __out OUT[0].b16 1/1:1/1 "
-                 "[0..0][0..0][0..0][0..0][0..0] 0 1 16\n" +
-                 MakeRandomProgram(&random) + "terminate;");
+    const auto program = ReadCode(
+        ".buffer __out OUT[0].b16 1/1:1/1 "
+        "[0..0][0..0][0..0][0..0][0..0] 0 1 16\n" +
+        MakeRandomProgram(&random) + "terminate;");
     ProcessLoops(program.get());
     BlockGateInsertion(program.get()).Translate();
     InferBounds(program.get());

@@ -357,7 +357,8 @@ TEST_P(RandomPipelinesTest, GiveThatWithOptionsOrAnError) {
 
 INSTANTIATE_TEST_SUITE_P(Processors, RandomPipelinesTest,
                          testing::ValuesIn(kCheckedChips),
-                         [](const auto& info) { return NameOfChip(info.param);
+                         [](const auto& info) {
+                           return NameOfChip(info.param);
                          });
 
 // Each of nine stages reads another row, and one more adds up their images. On

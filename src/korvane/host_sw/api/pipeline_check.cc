@@ -279,8 +279,8 @@ class Host {
     if (data.is_sum && !data.is_read && data.num_components > kMostComponents) {
       image.has_tiles = true;
       image.width = image.height = kTileSize;
-      image.data.num_components = static_cast<int32_t>(base::CeilOfRatio(
-          data.num_components, kTileSize * kTileSize));
+      image.data.num_components = static_cast<int32_t>(
+          base::CeilOfRatio(data.num_components, kTileSize * kTileSize));
     }
     image.memory = std::make_unique<HostImage>(
         data.is_written ? IMX_DMA_OUTPUT_NODE : IMX_DMA_INPUT_NODE, image.width,

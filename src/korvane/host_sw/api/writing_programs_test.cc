@@ -40,7 +40,8 @@ TEST_P(WritingProgramsTest, BeginsWithAnExampleThatRuns) {
 
 INSTANTIATE_TEST_SUITE_P(Processors, WritingProgramsTest,
                          testing::ValuesIn(kCheckedChips),
-                         [](const auto& info) { return NameOfChip(info.param);
+                         [](const auto& info) {
+                           return NameOfChip(info.param);
                          });
 
 }  // namespace

@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
-// What the hardware layer is told and answers, beside the configurations of line
-// buffers and DMA channels.
+// What the hardware layer is told and answers, beside the configurations of
+// line buffers and DMA channels.
 namespace imx_hal {
 
 enum DramType : int32_t { HOST_DRAM = 0, IPU_DRAM = 1 };

@@ -34,8 +34,9 @@ BufferUse::BufferUse(const Instruction* first, const Instruction* last) {
 void BufferUse::Add(const Instruction* instruction) {
   std::vector<int64_t> buffers = GetAccessedBuffers(instruction);
   // Also what moves the pointers of a line buffer.
-  const bool writes = instruction->IsStore() ||
-                      (IsSheetIo(instruction) && HasNonZeroIoFlags(instruction));
+  const bool writes =
+      instruction->IsStore() ||
+      (IsSheetIo(instruction) && HasNonZeroIoFlags(instruction));
   if (buffers.empty() && (instruction->IsLoad() || instruction->IsStore())) {
     buffers = {kMemory};
   }
@@ -53,8 +54,8 @@ void BufferUse::Add(const Instruction* instruction) {
 }
 
 bool BufferUse::ConflictsWith(const BufferUse& other) const {
-  return Intersect(writes_, other.writes_) || Intersect(writes_, other.reads_) ||
-         Intersect(reads_, other.writes_);
+  return Intersect(writes_, other.writes_) ||
+         Intersect(writes_, other.reads_) || Intersect(reads_, other.writes_);
 }
 
 }  // namespace korvane::translation

@@ -88,8 +88,8 @@ TEST(HoistClusterTest, ReadsValuesThatMoveOnWithEachRound) {
 
 // Loads are known by how far they are from the counter.
 TEST(HoistClusterTest, OthersComputeAddressesAgain) {
-  const auto program = ReadLoop(
-      "3", "add st2 <- st1, 5; mul t1 <- st2, 3; add t6 <- t1, st2; ");
+  const auto program =
+      ReadLoop("3", "add st2 <- st1, 5; mul t1 <- st2, 3; add t6 <- t1, st2; ");
   HoistCluster cluster(Find(*program, OPCODE_loop));
   ASSERT_TRUE(cluster.TryAdd(Find(*program, OPCODE_mul)));
   cluster.Move();

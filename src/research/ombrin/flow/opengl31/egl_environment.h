@@ -22,8 +22,8 @@ namespace research::ombrin::flow::opengl {
 //   ...  // Calls to GL.
 //
 // Later, the thread may have somebody else's context current. See
-// EglEnvironmentScope. This library only runs the engine in contexts of its own,
-// never in one of the camera host.
+// EglEnvironmentScope. This library only runs the engine in contexts of its
+// own, never in one of the camera host.
 class EglEnvironment {
  public:
   static util::Status Create(std::unique_ptr<EglEnvironment>* environment);

@@ -108,14 +108,14 @@ TEST_F(FrameSeriesTest, ImpossibleDescriptionsLeaveTheFrameBlank) {
     const char* key;
     uint32_t value;
     const char* error;
-  } const cases[] = {{"num_planes", 5, "A frame cannot have 5 planes."},
-                     // 2^32 + 640 * 480 bytes.
-                     {"stride[1]", 1u << 31,
-                      "A frame of 2147483648 x 240 bytes is too large."},
-                     {"scanline", 1u << 20,
-                      "A frame of 640 x 1048576 bytes is too large."},
-                     {"scanline", 4294967295u,
-                      "A frame of 640 x 4294967295 bytes is too large."}};
+  } const cases[] = {
+      {"num_planes", 5, "A frame cannot have 5 planes."},
+      // 2^32 + 640 * 480 bytes.
+      {"stride[1]", 1u << 31,
+       "A frame of 2147483648 x 240 bytes is too large."},
+      {"scanline", 1u << 20, "A frame of 640 x 1048576 bytes is too large."},
+      {"scanline", 4294967295u,
+       "A frame of 640 x 4294967295 bytes is too large."}};
   for (const auto& c : cases) {
     DataSeries<QuillFrame> series;
     series.SetSideInfo("num_planes", 2);

@@ -68,8 +68,8 @@ class Plane {
   ~Plane() { Deallocate(); }
 
   // Copies the pixels: into the memory at hand if the size is the same, so that
-  // a view passes them on to its owner, otherwise into new memory. Fatal between
-  // planes on the same buffer.
+  // a view passes them on to its owner, otherwise into new memory. Fatal
+  // between planes on the same buffer.
   Plane& operator=(const Plane& other);
   // Takes over the memory: a view that is given a temporary leaves its owner.
   Plane& operator=(Plane&& other) noexcept;

@@ -118,11 +118,9 @@ TEST(AttributesTest, AreSelectedAndMapped) {
   EXPECT_EQ(chosen(R"("type" = "pan" "map" = vop_ScriptSclOp 1.00 { x+1 })"),
             0.5f);
   EXPECT_EQ(chosen(R"("type" = "age" "map" = "2*x" "default" = 7.5)"), 7.5f);
-  EXPECT_THAT(errorOf([] {
-    chosen(R"("type" = "age")"); }),
+  EXPECT_THAT(errorOf([] { chosen(R"("type" = "age")"); }),
               HasSubstr("Selection '0': Required attribute 'age' not found."));
-  EXPECT_THAT(errorOf([] {
-    chosen(R"("type" = "pan" "map" = 3)"); }),
+  EXPECT_THAT(errorOf([] { chosen(R"("type" = "pan" "map" = 3)"); }),
               HasSubstr("Selection '0' (pan): 'map' contains invalid operator "
                         "(ebs_DoubleObj)"));
 }

@@ -8,7 +8,8 @@
 
 FACE_NAMESPACE_BEGIN
 
-// Gabor wavelets in integers: waves that fade out around a point. Holds nothing.
+// Gabor wavelets in integers: waves that fade out around a point. Holds
+// nothing.
 class vfv_Gabor : public ebs_TmplRecord<vfv_Gabor> {
  public:
   FACE_CLASS_ID(vfv_Gabor)

@@ -81,8 +81,8 @@ class vqc_BaseRelator : public evc_Relator {
   void arrangeWeights();
 
   bool isInitializedE = false;
-  int32 bitsE = 0;       // Of a value.
-  int32 wordCountE = 0;  // That there are weights for.
+  int32 bitsE = 0;         // Of a value.
+  int32 wordCountE = 0;    // That there are weights for.
   int32 singleWordsE = 0;  // Those whose values have a weight each.
   ebs_FloatArr weightsE;
   ebs_FloatArr wordWeightsE;  // Of 4-bit values, the means by word.

@@ -141,8 +141,7 @@ const vpf_PyramidSatFeature& vpf_PoseFeature::feature(
   const auto* const feature =
       ebs_cast<vpf_PyramidSatFeature>(features.element(indexA));
   if (feature != nullptr) return *feature;
-  throw ert_Error("%s\n:only vpf_PyramidSatFeature is supported\n",
-                  signatureA);
+  throw ert_Error("%s\n:only vpf_PyramidSatFeature is supported\n", signatureA);
 }
 
 void vpf_PoseFeature::turn(vbs_Turn turnA) {

@@ -70,9 +70,10 @@ TEST(PyramidSatDetectorTest, LooksWithOneChannelAtATime) {
 
 TEST(PyramidSatDetectorTest, TakesARangeForAllChannels) {
   vpf_PyramidSatDetector detector = sideDetector();
-  EXPECT_THAT(errorOf([&] { detector.setRange(12, 20); }),
-              HasSubstr("void vpf_PyramidSatDetector::setRange( float minDistA, "
-                        "float maxDistA ):\nCould not determine"));
+  EXPECT_THAT(
+      errorOf([&] { detector.setRange(12, 20); }),
+      HasSubstr("void vpf_PyramidSatDetector::setRange( float minDistA, "
+                "float maxDistA ):\nCould not determine"));
   vpf_SatDetector withGraph = detector.detector();
   withGraph.graph.set(sideFeature().refGraph);
   detector = vpf_PyramidSatDetector(withGraph);

@@ -146,9 +146,9 @@ vbf_Cascade MakeBitCascade(const eim_ByteImage& image) {
                                  }),
                   windows.end());
   }
-  return readFrom<vbf_Cascade>("vbf_Cascade 1.00 feature arr = " +
-                               written(stages) + "thr arr = " +
-                               written(thresholds) + "info = \"\"");
+  return readFrom<vbf_Cascade>(
+      "vbf_Cascade 1.00 feature arr = " + written(stages) +
+      "thr arr = " + written(thresholds) + "info = \"\"");
 }
 
 Work SearchGallery(const FaceTasks& tasks) {

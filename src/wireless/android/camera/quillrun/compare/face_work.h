@@ -14,8 +14,8 @@ struct FaceTasks {
   static constexpr int kWidth = 640, kHeight = 480;
   static constexpr int kScaledWidth = 500, kScaledHeight = 375;
   static constexpr float kScaleStep = 1.1f;
-  // Up to twice the size of its window, OpenCV looks at every second place only.
-  // Large faces are wider than that.
+  // Up to twice the size of its window, OpenCV looks at every second place
+  // only. Large faces are wider than that.
   static constexpr float kLargeScale = 2.1436f;
 
   // Rejects windows in which its classifiers sum up to less than the threshold.

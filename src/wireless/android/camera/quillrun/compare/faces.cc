@@ -43,8 +43,8 @@ std::vector<FaceTasks::Stage> ReadCascade(const std::string& path) {
       for (const cv::FileNode& from_rect : features[int(node[2])]["rects"]) {
         std::vector<float> rect;
         from_rect >> rect;
-        classifier.rects.push_back({int(rect[0]), int(rect[1]), int(rect[2]),
-                                    int(rect[3]), rect[4]});
+        classifier.rects.push_back(
+            {int(rect[0]), int(rect[1]), int(rect[2]), int(rect[3]), rect[4]});
       }
       stage.classifiers.push_back(classifier);
     }
@@ -127,8 +127,8 @@ Work Convert(const cv::Mat& from, cv::ColorConversionCodes code) {
 FaceWork MakeOpenCvWork(const FaceTasks& tasks, const std::string& cascade,
                         const std::string& bit_cascade) {
   cv::setNumThreads(1);
-  const cv::Mat colors = MakeMat(FaceTasks::kHeight, FaceTasks::kWidth, CV_8UC3,
-                                 tasks.colors);
+  const cv::Mat colors =
+      MakeMat(FaceTasks::kHeight, FaceTasks::kWidth, CV_8UC3, tasks.colors);
   const cv::Mat grays =
       MakeMat(FaceTasks::kHeight, FaceTasks::kWidth, CV_8UC1, tasks.grays);
   cv::Mat frame;
@@ -154,8 +154,8 @@ FaceWork MakeOpenCvWork(const FaceTasks& tasks, const std::string& cascade,
 
 // --- Times
 
-// In processor time, as others may want the processor, too. The quickest of many
-// runs counts.
+// In processor time, as others may want the processor, too. The quickest of
+// many runs counts.
 double Milliseconds(const Work& work) {
   const auto run = [&](int num_times) {
     const std::clock_t start = std::clock();
