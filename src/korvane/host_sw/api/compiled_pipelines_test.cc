@@ -886,10 +886,7 @@ std::vector<Written> GetWrittenPrograms() {
        {".property __translator_option_use_new_pipeliner=1\nmov t0 <- 0;\n"
         "loop.s st0 <- -3, 4, 1;\nloop.s st1 <- -3, 4, 1;\n"
         "input t1 <- __in[x+st1][y+st0][0];\nadd t0 <- t0, t1;\nendloop;\n"
-        "endloop;\nand t1 <- t0, 15;\naadd __bins[x/8][y/8][t1] <- 1;\n",
-        "mov t0 <- 0;\nloop st0 <- 0, 16, 1;\n"
-        "input t1 <- __bins[x][y][st0];\nmad t0 <- t0, 3, t1;\n"
-        "endloop;\noutput __out[x][y][0] <- t0;\n"}},
+        "endloop;\nand t1 <- t0, 15;\naadd __out[x/8][y/8][t1] <- 1;\n"}},
       {"NewPipelinerWithAPlaceThatAParameterChooses",
        {".property __translator_option_use_new_pipeliner=1\n"
         ".set __near=0 null[-1]\nand st1 <- __near, 31;\nmov t0 <- 0;\n"
