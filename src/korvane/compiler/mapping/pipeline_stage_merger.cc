@@ -274,6 +274,20 @@ bool CanShareNumbers(const Program& one, const Program& two) {
   });
 }
 
+// Whether two programs can be one, whatever images they share.
+bool CanShareProgram(const PipelineStage& one, const PipelineStage& two) {
+  if (!CanShareNumbers(*one.program(), *two.program())) {
+    return Refuse(one, two, "different properties");
+  }
+  if (!CanShareNames(*one.program(), *two.program())) {
+    return Refuse(one, two, "one name for different things");
+  }
+  if (HasLateScale(*one.program()) || HasLateScale(*two.program())) {
+    return Refuse(one, two, "scales of each job");
+  }
+  return true;
+}
+
 bool RefuseAlignment(const PipelineStage& one, const PipelineStage& two) {
   VLOG(1) << "Cannot merge " << one.program_or_operation_name() << " & "
           << two.program_or_operation_name()
@@ -434,15 +448,7 @@ bool PipelineStageMerger::CanMergeSiblings(const Pair& pair) const {
   if (!CanShareAlignment(*one.program(), *two.program())) {
     return RefuseAlignment(one, two);
   }
-  if (!CanShareNumbers(*one.program(), *two.program())) {
-    return Refuse(one, two, "different properties");
-  }
-  if (!CanShareNames(*one.program(), *two.program())) {
-    return Refuse(one, two, "one name for different things");
-  }
-  if (HasLateScale(*one.program()) || HasLateScale(*two.program())) {
-    return Refuse(one, two, "scales of each job");
-  }
+  if (!CanShareProgram(one, two)) return false;
   return ReadAtSameRatios(one, two) ||
          Refuse(one, two, "different sizing factors.");
 }
@@ -454,15 +460,7 @@ bool PipelineStageMerger::CanMergeWithConsumer(const Pair& pair) const {
   if (!CanShareAlignment(*producer.program(), *consumer.program())) {
     return RefuseAlignment(producer, consumer);
   }
-  if (!CanShareNumbers(*producer.program(), *consumer.program())) {
-    return Refuse(producer, consumer, "different properties");
-  }
-  if (!CanShareNames(*producer.program(), *consumer.program())) {
-    return Refuse(producer, consumer, "one name for different things");
-  }
-  if (HasLateScale(*producer.program()) || HasLateScale(*consumer.program())) {
-    return Refuse(producer, consumer, "scales of each job");
-  }
+  if (!CanShareProgram(producer, consumer)) return false;
   if (!translation::IsSoleConnection(producer, consumer)) {
     return Refuse(producer, consumer, "multiple paths in DAG");
   }
