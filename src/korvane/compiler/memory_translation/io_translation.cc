@@ -257,7 +257,7 @@ ShiftedSheets InputOutputTranslation::LoadSheetStack(Instruction* input,
         CreateConstantOperand(OPERAND_CONSTANT_InternalConstant, 1)};
     vector.insert(vector.end(), sheets.phases.begin(), sheets.phases.end());
     load = MakeLaneMaskedChain(lanes, input, OPCODE_vldpm, address, vector);
-    if (!options_.reuse_sheets) WaitForStalls(input, sheets.stalls);
+    WaitForStalls(input, sheets.stalls);
   } else {
     load = MakeLaneMaskedChain(lanes, input, OPCODE_ldpm, address, {});
   }

@@ -159,15 +159,16 @@ output __own[x][y][0] <- 7;
 membarall;
 input t1 <- __own[x][y][0];
 membarall;
-input t2 <- __own[x][y][0];
+and t5 <- x, 1;
+input t2 <- __own[x][y][t5];
 mad t3 <- t0, 10, t1;
 mad t4 <- t3, 10, t2;
 output __out[x][y][0] <- t4;
 )",
                                        storage);
       pass_case.pictures["__own"] = [](int64_t, int64_t, int64_t) { return 3; };
-      pass_case.results["__out"] = [](int64_t, int64_t, int64_t) {
-        return 377;
+      pass_case.results["__out"] = [](int64_t x, int64_t, int64_t) {
+        return x % 2 == 0 ? 377 : 373;
       };
       pass_case.pass = [pass = pass_case.pass, seed](Program* program) {
         IODependencyInsertion(program).Translate();
