@@ -198,14 +198,19 @@ void ShiftProgram(const Pixels& shift, Program* program) {
   if (shift.x == 0 && shift.y == 0) return;
   VLOG(1) << "Shifting program " << program->name() << " by (" << shift.x << "x"
           << shift.y << ")";
-  const auto move = [](int coordinate, int32_t positions,
-                       Instruction* instruction) {
+  const auto move = [program](int coordinate, int32_t positions,
+                              Instruction* instruction) {
     const int64_t scale =
         instruction->ReadConstantInput(coordinate + GRID_SCALE);
     const int offset = coordinate + GRID_OFFSET;
-    SetInput(instruction, offset,
-             CreateAddressCalculation(instruction, instruction->Input(offset),
-                                      1, scale * positions));
+    // Named constants, too, can then be more than 16 bits have.
+    Operand* const old = instruction->HasConstantInput(offset)
+                             ? program->GetConstantOperand(
+                                   instruction->ReadConstantInput(offset))
+                             : instruction->Input(offset);
+    SetInput(
+        instruction, offset,
+        CreateAddressCalculation(instruction, old, 1, scale * positions));
   };
   const std::list<Instruction*> instructions = program->instructions();
   for (Instruction* instruction : instructions) {

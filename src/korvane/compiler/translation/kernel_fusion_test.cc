@@ -102,6 +102,15 @@ TEST(KernelFusionTest, ShiftedProgramsComputeWithTheirNewPositions) {
   CheckPass(pass_case);
 }
 
+TEST(KernelFusionTest, ShiftedOffsetsNeedNotFitInto16Bits) {
+  const std::unique_ptr<Program> program = ReadProgram(
+      ".set __left=12288\n"
+      "input t0 <- __in[(x * 6144 + __left) / 4096][y][0];"
+      "output __out[x][y][0] <- t0;");
+  ShiftProgram({4, 0}, program.get());
+  EXPECT_THAT(program->ToString(), HasSubstr("__in, x, 6144, 36864, 4096,"));
+}
+
 TEST(KernelFusionTest, NeighboursNeedWholeBlocks) {
   const std::unique_ptr<Program> program =
       ReadProgram("output __mid[x][y][0] <- x;");

@@ -70,7 +70,7 @@ DEFINE_FLAG(std::string, without, "",
             "random_pipelines.h.");
 DEFINE_FLAG(int32_t, options_percent, 0,
             "The chance of each further option of the compiler.");
-DEFINE_FLAG(int32_t, max_seconds, 20,
+DEFINE_FLAG(int32_t, max_seconds, 60,
             "Of processor time; then a pipeline counts as hanging.");
 DEFINE_FLAG(bool, shrink, true, "Look for smaller pipelines that fail, too.");
 

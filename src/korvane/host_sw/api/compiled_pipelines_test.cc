@@ -48,6 +48,24 @@ terminate;
               SummingGraph(GetParam()), {/*stripe_width=*/32});
 }
 
+// With the scale of the job, stripes begin at other columns than with the
+// largest one.
+TEST_P(CompiledPipelinesTest, MayZoomLessThanTheyCould) {
+  ExpectRight({R"([zoom]
+!visa
+ldc.s st0 <- __zoom_5500, 0;
+max.s st0 <- st0, 2048;
+min.s st0 <- st0, 6144;
+input t0 <- __in[(x*st0+16384)/4096][y][0];
+output __out[x][y][0] <- t0;
+terminate;
+)"},
+              SummingGraph(GetParam()),
+              {/*stripe_width=*/32, /*repeats_edge=*/false,
+               /*has_inner_borders=*/false, /*width=*/40, /*height=*/40,
+               /*mixes_sizes=*/false, /*first=*/8});
+}
+
 // The window is higher than a sheet.
 TEST_P(CompiledPipelinesTest, MayAddUpManyRows) {
   ExpectRight({R"([rows]
@@ -868,6 +886,11 @@ std::vector<Written> GetWrittenPrograms() {
         "output __mid[x][y][0] <- t0;\n",
         ".property __translator_option_stage_merge_strategy=2\n"
         "input t0 <- __mid[x][y+2][0];\noutput __out[x][y][0] <- t0;\n"}},
+      {"MergedZoomWithParametersAsOffsets",
+       {"input t0 <- __in[(x*6144+__early_12288)/4096][y][0];\n"
+        "output __mid[x][y][0] <- t0;\n",
+        ".property __translator_option_stage_merge_strategy=2\n"
+        "input t0 <- __mid[x+4][y+-4][0];\noutput __out[x][y][0] <- t0;\n"}},
       {"MemoriesOfOneName",
        {"input t0 <- __in[x][y][0];\nstore __a, 0 <- t0;\nadd t0 <- t0, 1;\n"
         "load t1 <- __a, 0;\nadd t0 <- t0, t1;\noutput __b[x][y][0] <- t0;\n",
