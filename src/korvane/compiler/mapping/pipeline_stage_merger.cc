@@ -128,6 +128,27 @@ bool ReadAtSameRatios(const PipelineStage& one, const PipelineStage& two) {
                      });
 }
 
+// Whether a program lets each lane choose which component it reads.
+bool ChoosesComponents(const Program& program, const std::string& buffer_name) {
+  const std::vector<Instruction*> accesses =
+      FindHighLevelAccesses(program, buffer_name);
+  return std::any_of(accesses.begin(), accesses.end(),
+                     [](const Instruction* access) {
+                       return !access->Input(GRID_INPUT_Z)->IsScalar();
+                     });
+}
+
+// Such lanes only see what is around one sheet. What two programs use of an
+// image can be further apart.
+bool ShareChosenComponents(const Program& one, const Program& two) {
+  return std::any_of(one.buffers().begin(), one.buffers().end(),
+                     [&](const ProgramBuffer& buffer) {
+                       return two.FindBuffer(buffer.name) != nullptr &&
+                              (ChoosesComponents(one, buffer.name) ||
+                               ChoosesComponents(two, buffer.name));
+                     });
+}
+
 void MoveBuffers(PipelineStage* from, PipelineStage* to) {
   const std::vector<PipelineBuffer*> inputs = from->input_buffers();
   for (PipelineBuffer* buffer : inputs) {
@@ -449,6 +470,9 @@ bool PipelineStageMerger::CanMergeSiblings(const Pair& pair) const {
     return RefuseAlignment(one, two);
   }
   if (!CanShareProgram(one, two)) return false;
+  if (!is_hinted && ShareChosenComponents(*one.program(), *two.program())) {
+    return Refuse(one, two, "components that lanes choose");
+  }
   return ReadAtSameRatios(one, two) ||
          Refuse(one, two, "different sizing factors.");
 }
@@ -471,6 +495,10 @@ bool PipelineStageMerger::CanMergeWithConsumer(const Pair& pair) const {
     return Refuse(producer, consumer, "sums");
   }
   const bool is_hinted = IsHinted(pair);
+  if (!is_hinted &&
+      ShareChosenComponents(*producer.program(), *consumer.program())) {
+    return Refuse(producer, consumer, "components that lanes choose");
+  }
   bool has_same_access = true;
   for (const PipelineBuffer* buffer : producer.OutputBuffersReadBy(&consumer)) {
     if (buffer->writers().size() != 1) {

@@ -891,6 +891,13 @@ std::vector<Written> GetWrittenPrograms() {
         "output __mid[x][y][0] <- t0;\n",
         ".property __translator_option_stage_merge_strategy=2\n"
         "input t0 <- __mid[x+4][y+-4][0];\noutput __out[x][y][0] <- t0;\n"}},
+      {"ComponentsOfOneImageThatTwoStagesChoose",
+       {"and t0 <- x, 1;\ninput t1 <- __in[x+2][y+2][t0];\n"
+        "output __mid[x][y][0] <- t1;\n",
+        ".property __translator_option_stage_merge_strategy=2\n"
+        "and t0 <- y, 1;\ninput t1 <- __in[x][y][t0];\n"
+        "input t2 <- __mid[x][y+3][0];\nmad t1 <- t1, 3, t2;\n"
+        "output __out[x][y][0] <- t1;\n"}},
       {"MemoriesOfOneName",
        {"input t0 <- __in[x][y][0];\nstore __a, 0 <- t0;\nadd t0 <- t0, 1;\n"
         "load t1 <- __a, 0;\nadd t0 <- t0, t1;\noutput __b[x][y][0] <- t0;\n",
