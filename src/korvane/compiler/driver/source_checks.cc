@@ -251,6 +251,9 @@ util::Status CheckAxis(const Instruction& access, int coordinate) {
   if (access.ReadConstantInput(divisor) < 1) {
     return Refuse(access, "A divisor below 1");
   }
+  if (NeedsMoreBits(access.ReadConstantInput(divisor), 16)) {
+    return Refuse(access, "A divisor of more than 16 bits");
+  }
   constexpr int64_t kMaxOffset = INT16_MAX;
   if (std::abs(access.ReadConstantInputOr(offset, 0)) /
           access.ReadConstantInput(divisor) >

@@ -266,6 +266,8 @@ std::vector<Mistake> GetMistakes() {
       {"ColumnWithoutPosition", "input t0 <- __in[0][y][0];\n", "(line 4)"},
       {"OffsetOutOfRange", "input t0 <- __in[x+70000][y][0];\n", "(line 4)"},
       {"DivisorZero", "input t0 <- __in[(x*3+0)/0][y][0];\n", "(line 4)"},
+      {"DivisorOf31Bits", "input t0 <- __in[x/2147483647][y][0];\n",
+       "(line 4)"},
       {"ScaleZero", "input t0 <- __in[x*0][y][0];\n", "(line 4)"},
       {"ScaleWithAFraction", "input t0 <- __in[x*1.5][y][0];\n",
        "Line 4: syntax error: [x*1.5] is no place like [x+-1], [x*2+st0], "
