@@ -1,26 +1,21 @@
 #include "korvane/compiler/testing/interpreted_arithmetic.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstddef>
 #include <cstdlib>
 
 #include "absl/base/casts.h"
 #include "absl/numeric/bits.h"
-#include "base/half_float.h"
 #include "korvane/base/half_arithmetic.h"
 #include "korvane/base/integer_math.h"
+#include "korvane/base/software_float.h"
 #include "korvane/base/stencil_arithmetic.h"
 
 namespace korvane {
 namespace {
 
 using base::ExtendBits;
-
-float ToFloat(int64_t bits) {
-  return absl::bit_cast<float>(static_cast<uint32_t>(bits));
-}
-int64_t ToBits(float value) { return absl::bit_cast<uint32_t>(value); }
+using base::SoftwareFloat;
 
 // Leaves a remainder that is not negative.
 int64_t Remainder(int64_t a, int64_t b) {
@@ -28,84 +23,102 @@ int64_t Remainder(int64_t a, int64_t b) {
   return remainder < 0 ? remainder + std::abs(b) : remainder;
 }
 
-std::optional<int64_t> ComputeHalf(Opcode opcode, uint16_t a, uint16_t b,
-                                   uint16_t c) {
-  constexpr uint16_t kSign = 0x8000;
-  const int32_t order = base::HalfOrder(a) - base::HalfOrder(b);
+// --- Floats
+//
+// Processors have none. Programs compute with an exponent and a mantissa of 15
+// bits, whatever the width of their instructions, and cut off the rest.
+
+// The exponent of a mantissa that is the number itself.
+constexpr int32_t kIntegerExponent = 141;
+
+// Moves the mantissa's first bit to the place where all have it.
+SoftwareFloat Normalise(int32_t exponent, int32_t mantissa) {
+  mantissa = std::max(mantissa, -INT16_MAX);
+  if (mantissa == 0) return {0, 0};
+  const int free_bits = 15 - absl::bit_width<uint32_t>(std::abs(mantissa));
+  exponent -= free_bits;
+  if (exponent <= 0) return {0, 0};
+  return {static_cast<uint16_t>(exponent),
+          static_cast<int16_t>(mantissa * (1 << free_bits))};
+}
+
+// Literals have 16 bits, unless they need more. Registers hold floats of 32.
+SoftwareFloat ReadFloat(int64_t bits, int32_t width) {
+  return SoftwareFloat(
+      width == 16 && bits >> 16 == 0
+          ? base::HalfToFloat(static_cast<uint16_t>(bits))
+          : absl::bit_cast<float>(static_cast<uint32_t>(bits)));
+}
+
+int64_t WriteFloat(const SoftwareFloat& value) {
+  return absl::bit_cast<uint32_t>(value.ToFloat());
+}
+
+// The sign of b is 1 or -1.
+SoftwareFloat Add(const SoftwareFloat& a, const SoftwareFloat& b, int sign) {
+  const int32_t exponent = std::max(a.exponent, b.exponent) + 1;
+  const auto align = [exponent](const SoftwareFloat& part) {
+    return part.mantissa >> std::min(exponent - part.exponent, 15);
+  };
+  return Normalise(exponent, align(a) + sign * align(b));
+}
+
+SoftwareFloat Multiply(const SoftwareFloat& a, const SoftwareFloat& b) {
+  return Normalise(a.exponent + b.exponent + 16 - kIntegerExponent,
+                   a.mantissa * b.mantissa >> 16);
+}
+
+SoftwareFloat Divide(const SoftwareFloat& a, const SoftwareFloat& b) {
+  // Selections may hide it.
+  if (b.mantissa == 0) return {UINT8_MAX - 1, INT16_MAX};
+  return Normalise(a.exponent - b.exponent + 127,
+                   a.mantissa * (1 << 14) / b.mantissa);
+}
+
+std::optional<int64_t> ComputeFloat(Opcode opcode, const SoftwareFloat& a,
+                                    const SoftwareFloat& b,
+                                    const SoftwareFloat& c) {
   switch (opcode) {
     case OPCODE_absfp:
-      return a & ~kSign;
+      return WriteFloat(
+          {a.exponent, static_cast<int16_t>(std::abs(a.mantissa))});
     case OPCODE_addfp:
-      return base::HalfAdd(a, b);
+      return WriteFloat(Add(a, b, 1));
     case OPCODE_subfp:
-      return base::HalfAdd(a, b ^ kSign);
+      return WriteFloat(Add(a, b, -1));
     case OPCODE_mulfp:
-      return base::HalfMultiply(a, b);
+      return WriteFloat(Multiply(a, b));
     case OPCODE_madfp:
-      return base::HalfAdd(base::HalfMultiply(a, b), c);
+      return WriteFloat(Add(Multiply(a, b), c, 1));
     case OPCODE_divfp:
-      return base::HalfDivide(a, b);
-    case OPCODE_maxfp:
-      return order < 0 ? b : a;
-    case OPCODE_minfp:
-      return order < 0 ? a : b;
-    case OPCODE_roundfp:
-      return base::HalfRound(a);
-    case OPCODE_rcpfp:
-      return base::HalfReciprocal(a);
-    case OPCODE_rsqrtfp:
-      return base::HalfReciprocalSqrt(a);
-    case OPCODE_seqfp:
-      return order == 0;
-    case OPCODE_snefp:
-      return order != 0;
+      return WriteFloat(Divide(a, b));
     case OPCODE_sltfp:
-      return order < 0;
-    case OPCODE_slefp:
-      return order <= 0;
+      return a.ToFloat() < b.ToFloat();
     default:
       return {};
   }
 }
 
-std::optional<int64_t> ComputeSingle(Opcode opcode, float a, float b, float c) {
-  switch (opcode) {
-    case OPCODE_absfp:
-      return ToBits(std::fabs(a));
-    case OPCODE_addfp:
-      return ToBits(a + b);
-    case OPCODE_subfp:
-      return ToBits(a - b);
-    case OPCODE_mulfp:
-      return ToBits(a * b);
-    case OPCODE_madfp: {
-      const volatile float product = a * b;  // Rounded on its own.
-      return ToBits(product + c);
-    }
-    case OPCODE_divfp:
-      return ToBits(a / b);
-    case OPCODE_maxfp:
-      return ToBits(a < b ? b : a);
-    case OPCODE_minfp:
-      return ToBits(b < a ? b : a);
-    case OPCODE_roundfp:
-      return ToBits(std::round(a));
-    case OPCODE_rcpfp:
-      return ToBits(1 / a);
-    case OPCODE_rsqrtfp:
-      return ToBits(1 / std::sqrt(a));
-    case OPCODE_seqfp:
-      return a == b;
-    case OPCODE_snefp:
-      return a != b;
-    case OPCODE_sltfp:
-      return a < b;
-    case OPCODE_slefp:
-      return a <= b;
-    default:
-      return {};
+int64_t ConvertToFloat(int64_t number, int32_t width) {
+  number = std::max<int64_t>(ExtendBits(number, width, /*is_signed=*/true),
+                             -INT32_MAX);
+  int32_t exponent = kIntegerExponent;
+  if (width == 32 && number != 0) {
+    const int free_bits = 31 - absl::bit_width<uint64_t>(std::abs(number));
+    number = number * (int64_t{1} << free_bits) >> 16;
+    exponent += 16 - free_bits;
   }
+  return WriteFloat(Normalise(exponent, static_cast<int32_t>(number)));
 }
+
+// Rounds down.
+int64_t ConvertToInteger(const SoftwareFloat& value) {
+  const int32_t bits = kIntegerExponent - value.exponent;
+  return bits >= 0 ? value.mantissa >> std::min(bits, 15)
+                   : value.mantissa * (int64_t{1} << std::min(-bits, 32));
+}
+
+// --- Integers
 
 // The inputs have the instruction's width and sign.
 std::optional<int64_t> ComputeInteger(const Instruction& instruction, int64_t a,
@@ -196,30 +209,7 @@ std::optional<int64_t> ComputeInteger(const Instruction& instruction, int64_t a,
   }
 }
 
-// The second input says how wide the number is.
-int64_t ConvertToFloat(const Instruction& instruction, int64_t number,
-                       int64_t width) {
-  number =
-      ExtendBits(number, static_cast<int32_t>(width), instruction.is_signed());
-  return instruction.width() == 16 ? IntToHalf(number)
-                                   : ToBits(static_cast<float>(number));
-}
-
-int64_t ConvertToInteger(int64_t number, int64_t width) {
-  if (width == 16) return base::HalfToInt(static_cast<uint16_t>(number));
-  constexpr float kLimit = 9223372036854775808.0f;  // 2^63
-  const float value = ToFloat(number);
-  if (std::fabs(value) < kLimit) return static_cast<int64_t>(value);
-  return std::signbit(value) ? INT64_MIN : INT64_MAX;
-}
-
 }  // namespace
-
-int64_t InterpretFloatSum(int64_t a, int64_t b, int32_t width) {
-  return width == 16
-             ? base::HalfAdd(static_cast<uint16_t>(a), static_cast<uint16_t>(b))
-             : ToBits(ToFloat(a) + ToFloat(b));
-}
 
 std::optional<int64_t> InterpretArithmetic(const Instruction& instruction,
                                            const std::vector<int64_t>& inputs) {
@@ -228,16 +218,20 @@ std::optional<int64_t> InterpretArithmetic(const Instruction& instruction,
   const auto input = [&](size_t i) {
     return i < inputs.size() ? inputs[i] : 0;
   };
+  const auto read = [&](size_t i) { return ReadFloat(input(i), width); };
+  // The second input says how wide the number is.
   if (opcode == OPCODE_i2f) {
-    return ConvertToFloat(instruction, input(0), input(1));
+    return ConvertToFloat(input(0), static_cast<int32_t>(input(1)));
   }
-  if (opcode == OPCODE_f2i) return ConvertToInteger(input(0), input(1));
-  if (opcode >= OPCODE_absfp && opcode <= OPCODE_slefp) {
-    return width == 16 ? ComputeHalf(opcode, static_cast<uint16_t>(input(0)),
-                                     static_cast<uint16_t>(input(1)),
-                                     static_cast<uint16_t>(input(2)))
-                       : ComputeSingle(opcode, ToFloat(input(0)),
-                                       ToFloat(input(1)), ToFloat(input(2)));
+  if (opcode == OPCODE_f2i) return ConvertToInteger(read(0));
+  if (opcode == OPCODE_sel && instruction.IsFloatingPoint()) {
+    return WriteFloat(read(input(0) != 0 ? 1 : 2));
+  }
+  if (opcode == OPCODE_mov && instruction.IsFloatingPoint()) {
+    return WriteFloat(read(0));
+  }
+  if (instruction.IsFloatingPoint()) {
+    return ComputeFloat(opcode, read(0), read(1), read(2));
   }
   const auto convert = [&](int64_t value) {
     return ExtendBits(value, width, instruction.is_signed());

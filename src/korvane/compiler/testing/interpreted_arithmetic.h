@@ -12,11 +12,8 @@
 // other's faults.
 namespace korvane {
 
-// The sum of floats of 16 or 32 bits.
-int64_t InterpretFloatSum(int64_t a, int64_t b, int32_t width);
-
 // The result before it is cut off, or nothing if there is none. Inputs are as
-// the registers hold them.
+// the registers hold them: floats always with 32 bits.
 std::optional<int64_t> InterpretArithmetic(const Instruction& instruction,
                                            const std::vector<int64_t>& inputs);
 

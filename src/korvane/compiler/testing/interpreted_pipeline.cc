@@ -428,7 +428,6 @@ class InterpretedPipeline::Stage {
           break;
         case OPCODE_output:
         case OPCODE_aadd:
-        case OPCODE_aaddfp:
           Store(step);
           break;
         case OPCODE_store:
@@ -502,7 +501,10 @@ class InterpretedPipeline::Stage {
       const int64_t end = int64_t{1} << (step.width - step.is_signed);
       result = std::clamp(*result, step.is_signed ? -end : 0, end - 1);
     }
-    const int64_t value = ExtendBits(*result, step.width, step.is_signed);
+    const int64_t value =
+        instruction.IsFloatingPoint()
+            ? *result
+            : ExtendBits(*result, step.width, step.is_signed);
     const int64_t offset =
         step.data.empty() ? OffsetOf(instruction, inputs, value) : value;
     contents_[step.results[0]] = {value, offset};
@@ -517,9 +519,6 @@ class InterpretedPipeline::Stage {
     switch (step.opcode) {
       case OPCODE_aadd:
         element = ExtendBits(element + value, step.width, step.is_signed);
-        break;
-      case OPCODE_aaddfp:
-        element = InterpretFloatSum(element, value, step.width);
         break;
       default:
         element = value;

@@ -117,31 +117,30 @@ void WriteScalarInstruction(RandomStage* stage) {
   }
 }
 
-// Whole numbers, so small that processors lose none of their digits.
 void WriteFloats(RandomStage* stage) {
-  // Half precision has whole numbers up to 2048.
-  const bool is_half = stage->Chance(3);
+  const bool is_half = stage->Chance(2);
   const std::string width = is_half ? ".b16 " : ".b32 ";
-  const char* const suffix = is_half ? ".0h" : ".0f";
+  const auto literal = [stage, is_half] {
+    return absl::StrCat(stage->Number(60), ".", stage->Number(99),
+                        is_half ? "h" : "f");
+  };
   const std::string number = stage->NewRegister();
   const std::string result = stage->NewRegister();
   // The conversion's width may follow from the number. So does the sign, and
   // processors need one.
   const bool tells_width = stage->Chance(2);
   stage->Add(tells_width ? "and " : "and.s ", number, " <- ",
-             stage->AnyValue().name, is_half ? ", 31" : ", 63");
+             stage->AnyValue().name, ", ", stage->Pick({"63", "1023"}));
   stage->Add("i2f.s", width, result, " <- ", number, tells_width ? ", 16" : "");
-  stage->Add(stage->Pick({"mulfp", "addfp", "subfp"}), width, result, " <- ",
-             result, ", ", 1 + stage->Number(30), suffix);
+  stage->Add(stage->Pick({"mulfp", "addfp", "subfp", "divfp"}), width, result,
+             " <- ", result, ", 1", literal());
   if (stage->Chance(2)) {
-    stage->Add("madfp", width, result, " <- ", result, ", 2", suffix, ", ",
-               stage->Number(9), suffix);
+    stage->Add("madfp", width, result, " <- ", result, ", ", literal(), ", ",
+               literal());
   }
   if (stage->Chance(3)) {
-    stage->Add("sltfp", width, "p0 <- ", result, ", ", stage->Number(60),
-               suffix);
-    stage->Compute("sel", {}, "p0, ", stage->AnyInput(), ", ",
-                   stage->AnyInput());
+    stage->Add("sltfp", width, "p0 <- ", result, ", ", literal());
+    stage->Add("sel.fp", width, result, " <- p0, ", result, ", ", literal());
   }
   stage->Compute("f2i", {16, true}, result,
                  stage->Chance(2) ? (is_half ? ", 16" : ", 32") : "");
