@@ -143,7 +143,7 @@ OperandPair Emulation::ShiftLeft(const OperandPair& a, const OperandPair& b,
   Operand* const far =
       emit_(OPCODE_shl, {a.lo, s16_(OPCODE_sub, {bits, kHalf})});
   return Pair(lo,
-              emit_(OPCODE_sel, {s16_(OPCODE_sle, {kHalf, bits}), far, near}));
+              emit_(OPCODE_sel, {u16_(OPCODE_sle, {kHalf, bits}), far, near}));
 }
 
 OperandPair Emulation::ShiftRight(const OperandPair& a, const OperandPair& b,
@@ -173,7 +173,7 @@ OperandPair Emulation::ShiftRight(const OperandPair& a, const OperandPair& b,
   if (b.constant.has_value()) return Pair(near, hi);
   Operand* const far =
       emit_(OPCODE_shr, {a.hi, s16_(OPCODE_sub, {bits, kHalf})});
-  return Pair(emit_(OPCODE_sel, {s16_(OPCODE_sle, {kHalf, bits}), far, near}),
+  return Pair(emit_(OPCODE_sel, {u16_(OPCODE_sle, {kHalf, bits}), far, near}),
               hi);
 }
 
