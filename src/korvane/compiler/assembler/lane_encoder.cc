@@ -159,8 +159,10 @@ void LaneEncoder::ReadOperations() {
   set_ = lane_ == Lane::kMemory ? OperationSet::kMemory : OperationSet::kMath;
   for (const Instruction* child : instruction_->Children()) {
     AddOperation(*child);
-    mixes_signs_ |= child->is_signed() != instruction_->is_signed();
-    is_signed_ |= child->HasModifier(INSTRUCTION_MODIFIER_s);
+    const bool is_signed =
+        child->is_signed() || operations_.back().machine->IsSigned();
+    mixes_signs_ |= is_signed != instruction_->is_signed();
+    is_signed_ |= is_signed;
   }
   if (operations_.empty()) {
     AddOperation(*instruction_);

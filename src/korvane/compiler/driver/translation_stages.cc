@@ -518,9 +518,9 @@ std::vector<TranslationStage> MakeStages() {
        "floating point emulation"},
       {"complex_math",
        {[](Translation& t) {
-         LowerMathMacros(t.program, {t.options.support_absadd,
-                                     t.options.pelmar_extended_isa})
-             .Translate();
+         t.status = LowerMathMacros(t.program, {t.options.support_absadd,
+                                                t.options.pelmar_extended_isa})
+                        .TryTranslate();
        }},
        {},
        "complex math emulation"},

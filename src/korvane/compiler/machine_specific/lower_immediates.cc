@@ -71,11 +71,12 @@ void UseMemoryField(Instruction* access, int input) {
 }
 
 // The number that the instruction finds in 16 bits. A pair has a sign if one of
-// its operations has.
+// its operations has. What takes absolute values always reads signs.
 int64_t ReadAs16Bits(const Instruction& instruction, int64_t value) {
   const auto& parts = instruction.Children();
   const bool is_signed =
-      instruction.is_signed() ||
+      instruction.is_signed() || instruction.Opcode() == OPCODE_abs ||
+      instruction.Opcode() == OPCODE_absadd ||
       std::any_of(parts.begin(), parts.end(),
                   [](const Instruction* part) { return part->is_signed(); });
   return base::ExtendBits(value, 16, is_signed);

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "base/check.h"
 #include "korvane/compiler/representation/bounds.h"
 #include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/value_inference.h"
+#include "util/task/status_builder.h"
 
 namespace korvane::translation {
 namespace {
@@ -64,6 +64,14 @@ Operand* SaturateByFlag(Instruction* instruction,
              : emit(OPCODE_satu, {flag, result});
 }
 
+// Below 0 if a sum or difference with a sign overflows: then a sum has a sign
+// that neither a nor b has; a difference one that a hasn't, but b has.
+Operand* OtherSign(const Emitter& emit, bool subtracts, Operand* a, Operand* b,
+                   Operand* result) {
+  return emit(OPCODE_and, {emit(OPCODE_xor, {a, result}),
+                           emit(OPCODE_xor, {subtracts ? a : result, b})});
+}
+
 Operand* SaturateByComparison(Instruction* instruction,
                               const InstructionModifiers& modifiers) {
   const bool subtracts = instruction->Opcode() == OPCODE_sub;
@@ -76,23 +84,77 @@ Operand* SaturateByComparison(Instruction* instruction,
                      : emit(OPCODE_sel, {emit(OPCODE_slt, {result, a}),
                                          emit(OPCODE_not, {0}), result});
   }
-  // A sum that overflows has a sign that neither a nor b has; a difference one
-  // that a hasn't, but b has.
   const int last_bit = instruction->width() - 1;
-  Operand* const has_other_sign =
-      emit(OPCODE_and, {emit(OPCODE_xor, {a, result}),
-                        emit(OPCODE_xor, {subtracts ? a : result, b})});
+  Operand* const other_sign = OtherSign(emit, subtracts, a, b, result);
   // The largest number, or for a negative a its complement.
   Operand* const limit = emit(OPCODE_xor, {emit(OPCODE_shr, {a, last_bit}),
                                            (int64_t{1} << last_bit) - 1});
-  return emit(OPCODE_sel,
-              {emit(OPCODE_slt, {has_other_sign, 0}), limit, result});
+  return emit(OPCODE_sel, {emit(OPCODE_slt, {other_sign, 0}), limit, result});
+}
+
+// Only some processors have carries and overflows, and these tie the flag's
+// register to another one.
+bool HasFlag(const Instruction& i) {
+  return (i.Opcode() == OPCODE_add || i.Opcode() == OPCODE_sub) &&
+         (i.HasModifier(INSTRUCTION_MODIFIER_ci) ||
+          i.HasModifier(INSTRUCTION_MODIFIER_co) ||
+          i.HasModifier(INSTRUCTION_MODIFIER_ov));
+}
+
+void LowerFlags(Instruction* instruction) {
+  const bool subtracts = instruction->Opcode() == OPCODE_sub;
+  const bool is_signed = instruction->is_signed();
+  InstructionModifiers modifiers = instruction->modifiers();
+  for (const InstructionModifier flag :
+       {INSTRUCTION_MODIFIER_ci, INSTRUCTION_MODIFIER_co,
+        INSTRUCTION_MODIFIER_ov}) {
+    modifiers.Remove(flag);
+  }
+  const Emitter emit(instruction, modifiers);
+  const Emitter logic(instruction, InstructionModifiers::Unsigned16());
+  Operand* const a = instruction->Input(0);
+  Operand* const b = instruction->Input(1);
+  Operand* const carry = instruction->HasModifier(INSTRUCTION_MODIFIER_ci)
+                             ? instruction->Input(2)
+                             : nullptr;
+  Operand* result = emit(instruction->Opcode(), {a, b});
+  if (carry != nullptr) {
+    // A difference without a carry has borrowed.
+    result =
+        emit(instruction->Opcode(),
+             {result,
+              emit(OPCODE_sel, {carry, subtracts ? 0 : 1, subtracts ? 1 : 0})});
+  }
+  if (instruction->GetNumDataOutputs() < 2) {
+    return ReplaceByResult(instruction, result);
+  }
+  Operand* flag = nullptr;
+  if (is_signed && instruction->HasModifier(INSTRUCTION_MODIFIER_ov)) {
+    flag = emit(OPCODE_slt, {OtherSign(emit, subtracts, a, b, result), 0});
+  } else {
+    // Whether the result is below 0, or without a sign, a sum has no carry.
+    Operand* const limit = subtracts ? b : emit(OPCODE_not, {b});
+    if (carry == nullptr) {
+      flag = emit(subtracts ? OPCODE_slt : OPCODE_sle, {a, limit});
+    } else {
+      flag = logic(OPCODE_por,
+                   {emit(OPCODE_slt, {a, limit}),
+                    logic(OPCODE_pand, {emit(OPCODE_seq, {a, limit}),
+                                        logic(OPCODE_pnot, {carry})})});
+    }
+    const bool is_below = instruction->HasModifier(INSTRUCTION_MODIFIER_ov)
+                              ? subtracts
+                              : is_signed && !subtracts;
+    if (!is_below) flag = logic(OPCODE_pnot, {flag});
+  }
+  ReplaceByResults(instruction, {emit(OPCODE_mov, {result}), flag});
 }
 
 // Processors cut 8 or 12 bits off their products of 16 bits.
 bool HasOtherFraction(const Instruction& i) {
   const int32_t bits = i.modifiers().fraction_bits();
-  return (i.Opcode() == OPCODE_mul || i.Opcode() == OPCODE_mad) &&
+  return (i.Opcode() == OPCODE_mul || i.Opcode() == OPCODE_mad ||
+          i.Opcode() == OPCODE_msub) &&
          i.width() == 16 && bits != 0 && bits != 8 && bits != 12;
 }
 
@@ -114,14 +176,19 @@ Operand* MultiplyInSteps(Instruction* multiply) {
   }
   Operand* const result =
       wide(OPCODE_shr, {product, modifiers.fraction_bits()});
-  return multiply->Opcode() == OPCODE_mad
-             ? narrow(OPCODE_add, {result, multiply->Input(2)})
-             : narrow(OPCODE_mov, {result});
+  switch (multiply->Opcode()) {
+    case OPCODE_mad:
+      return narrow(OPCODE_add, {result, multiply->Input(2)});
+    case OPCODE_msub:
+      return narrow(OPCODE_sub, {result, multiply->Input(2)});
+    default:
+      return narrow(OPCODE_mov, {result});
+  }
 }
 
 }  // namespace
 
-void LowerMathMacros::Translate() {
+util::Status LowerMathMacros::TryTranslate() {
   InferBounds(program_);
   VisitInstructions([this](Instruction* i) {
     if (i->Opcode() == OPCODE_absd) {
@@ -131,18 +198,31 @@ void LowerMathMacros::Translate() {
       ReplaceByResult(i, SignedAverage(i));
     } else if (i->Opcode() == OPCODE_abs && options_.has_absadd) {
       ReplaceByResult(i, Emitter(i)(OPCODE_absadd, {i->Input(0), 0}));
-    } else if (HasOtherFraction(*i)) {
-      ReplaceByResult(i, MultiplyInSteps(i));
+    } else if (i->Opcode() == OPCODE_absadd && !options_.has_absadd) {
+      const Emitter emit(i);
+      ReplaceByResult(
+          i, emit(OPCODE_add, {emit(OPCODE_abs, {i->Input(0)}), i->Input(1)}));
     } else if (i->HasModifier(INSTRUCTION_MODIFIER_sat)) {
       LowerSaturation(i);
+    } else if (HasFlag(*i)) {
+      LowerFlags(i);
+    } else if (HasOtherFraction(*i)) {
+      ReplaceByResult(i, MultiplyInSteps(i));
     }
   });
+  return status_;
 }
 
-void LowerMathMacros::LowerSaturation(Instruction* instruction) const {
-  CHECK(instruction->Opcode() == OPCODE_add ||
-        instruction->Opcode() == OPCODE_sub)
-      << "Saturation is not supported for " << *instruction;
+void LowerMathMacros::LowerSaturation(Instruction* instruction) {
+  if ((instruction->Opcode() != OPCODE_add &&
+       instruction->Opcode() != OPCODE_sub) ||
+      HasFlag(*instruction)) {
+    status_ = util::MakeInvalidArgumentStatus()
+              << program_->name() << ": Saturation is not supported for "
+              << *instruction
+              << ". Only add and sub know .sat; min and max limit others";
+    return;
+  }
   InstructionModifiers modifiers = instruction->modifiers();
   modifiers.Remove(INSTRUCTION_MODIFIER_sat);
   // Where all is scalar, the flag and the result may need different registers.

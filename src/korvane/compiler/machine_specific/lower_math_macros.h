@@ -6,9 +6,9 @@
 namespace korvane::translation {
 
 // Replaces arithmetic that no processor, or not this one, has instructions for:
-// absd, sums and differences with ".sat", and where needed avg of signed
-// numbers and abs.
-class LowerMathMacros final : public BaseTranslation {
+// absd, sums and differences with ".sat" or a carry, products with an unusual
+// fraction, and where needed avg of signed numbers, abs and absadd.
+class LowerMathMacros final : public FallibleTranslation {
  public:
   struct Options {
     bool has_absadd = false;  // In place of abs.
@@ -16,14 +16,16 @@ class LowerMathMacros final : public BaseTranslation {
     bool has_extended_isa = false;
   };
   LowerMathMacros(Program* program, const Options& options)
-      : BaseTranslation(program), options_(options) {}
+      : FallibleTranslation(program), options_(options) {}
 
-  void Translate() override;
+  // An error if the program saturates anything but sums and differences.
+  util::Status TryTranslate() override;
 
  private:
-  void LowerSaturation(Instruction* instruction) const;
+  void LowerSaturation(Instruction* instruction);
 
   const Options options_;
+  util::Status status_ = util::OkStatus();
 };
 
 }  // namespace korvane::translation

@@ -966,6 +966,25 @@ std::vector<Written> GetWrittenPrograms() {
         "loop.b32 st0 <- -70000, 70000, 30001;\nmad.b32 t0 <- t0, 3, st0;\n"
         "endloop;\nadd.b32 t0 <- t0, st0;\n"
         "output.b32 __out[x][y][0] <- t0;\n"}},
+      {"CarriesAndOverflows",
+       {".set __late_5=0 null[-1]\ninput t0 <- __in[x][y][0];\n"
+        "mul t0 <- t0, 1237;\nslt sp0 <- __late_5, 9;\n"
+        "add.co t1, p1 <- t0, 9000;\nadd.ci t2 <- x, 5, p1;\n"
+        "sub.s.ci.ov.b8 t3, p2 <- t0, y, sp0;\nsel t3 <- p2, t3, 5;\n"
+        "sub.co.b32 t4, p3 <- __late_5, x;\nsel.b32 t4 <- p3, t4, 5;\n"
+        "add.ov st0, sp1 <- __late_5, 65532;\nsel st0 <- sp1, st0, 5;\n"
+        "mad t2 <- t2, 3, t3;\nmad t2 <- t2, 3, st0;\n"
+        "mad.b32 t4 <- t4, 3, t2;\noutput.b32 __out[x][y][0] <- t4;\n"}},
+      {"AbsoluteSumsAndDifferencesOfProducts",
+       {".set __late_5=0 null[-1]\ninput t0 <- __in[x][y][0];\n"
+        "absadd st0 <- __late_5, -2;\nabsadd.s t1 <- t0, st0;\n"
+        "loop st1 <- 0, __late_5, 1;\nabs st0 <- -2;\nendloop;\n"
+        "add t1 <- t1, st0;\n"
+        "msub.f1 t1 <- t1, 5, t0;\noutput __out[x][y][0] <- t1;\n"}},
+      {"ShiftBySoManyBitsThatTheyLookNegative",
+       {"mul t0 <- x, 1000;\nshr.s.b32 t1 <- -2, t0;\n"
+        "shl.b32 t2 <- x, t0;\nmad.b32 t1 <- t1, 3, t2;\n"
+        "output.b32 __out[x][y][0] <- t1;\n"}},
   };
 }
 

@@ -73,6 +73,8 @@ std::vector<Mistake> GetMistakes() {
       {"ThreeFactors", "mul t0 <- t0, 3, 5;\n", "Too many inputs"},
       {"CarryOfSeveralSums", "slt p0 <- t0, 9;\nadd.ci t0 <- t0, 3, 5, p0;\n",
        "Too many inputs"},
+      {"SaturatedProduct", "mul.sat.f4 t0 <- t0, 90;\n",
+       "(line 4). Only add and sub know .sat"},
       {"PredicateAmongNumbers", "slt p0 <- t0, 9;\nadd t0 <- t0, 3, p0;\n",
        "Too many inputs"},
       {"NobodyWritesRegister", "add t0 <- t0, t5;\n", "(line 4)"},
