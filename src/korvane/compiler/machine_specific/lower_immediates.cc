@@ -70,13 +70,18 @@ void UseMemoryField(Instruction* access, int input) {
                                  access->ReadConstantInput(input)));
 }
 
+// Whether it reads numbers with a sign, whatever it says.
+bool TakesAbsolute(Opcode opcode) {
+  return opcode == OPCODE_abs || opcode == OPCODE_absadd ||
+         opcode == OPCODE_absw || opcode == OPCODE_absaddw;
+}
+
 // The number that the instruction finds in 16 bits. A pair has a sign if one of
-// its operations has. What takes absolute values always reads signs.
+// its operations has.
 int64_t ReadAs16Bits(const Instruction& instruction, int64_t value) {
   const auto& parts = instruction.Children();
   const bool is_signed =
-      instruction.is_signed() || instruction.Opcode() == OPCODE_abs ||
-      instruction.Opcode() == OPCODE_absadd ||
+      instruction.is_signed() || TakesAbsolute(instruction.Opcode()) ||
       std::any_of(parts.begin(), parts.end(),
                   [](const Instruction* part) { return part->is_signed(); });
   return base::ExtendBits(value, 16, is_signed);

@@ -36,8 +36,13 @@ Operand* AbsoluteDifference(Instruction* absd, bool has_absadd) {
 
 // The unsigned average, with another highest bit if the signs differ.
 Operand* SignedAverage(Instruction* avg) {
-  Operand* const a = avg->Input(0);
-  Operand* const b = avg->Input(1);
+  // A parameter has the sign of whoever reads it.
+  const auto read = [avg](int input) {
+    Operand* const value = avg->Input(input);
+    return value->IsSymbol() ? Emitter(avg)(OPCODE_mov, {value}) : value;
+  };
+  Operand* const a = read(0);
+  Operand* const b = read(1);
   const Emitter emit(avg, WithSign(avg->modifiers(), false));
   const int64_t highest_bit = int64_t{1} << (avg->width() - 1);
   Operand* const sign_difference =

@@ -979,8 +979,12 @@ std::vector<Written> GetWrittenPrograms() {
        {".set __late_5=0 null[-1]\ninput t0 <- __in[x][y][0];\n"
         "absadd st0 <- __late_5, -2;\nabsadd.s t1 <- t0, st0;\n"
         "loop st1 <- 0, __late_5, 1;\nabs st0 <- -2;\nendloop;\n"
-        "add t1 <- t1, st0;\n"
-        "msub.f1 t1 <- t1, 5, t0;\noutput __out[x][y][0] <- t1;\n"}},
+        "add t1 <- t1, st0;\nabsadd.b32 st1 <- st0, -2;\n"
+        "mul.b32 t1 <- t1, st1;\nmsub.f1 t2 <- t0, 5, x;\n"
+        "add.b32 t1 <- t1, t2;\noutput.b32 __out[x][y][0] <- t1;\n"}},
+      {"AverageWithAParameterBelow0",
+       {".set __late_n3=0 null[-1]\navg.s.b32 t0 <- x, __late_n3;\n"
+        "output.b32 __out[x][y][0] <- t0;\n"}},
       {"ShiftBySoManyBitsThatTheyLookNegative",
        {"mul t0 <- x, 1000;\nshr.s.b32 t1 <- -2, t0;\n"
         "shl.b32 t2 <- x, t0;\nmad.b32 t1 <- t1, 3, t2;\n"
