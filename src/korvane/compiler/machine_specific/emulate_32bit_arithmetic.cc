@@ -260,10 +260,12 @@ void Emulate32bitArithmetic::RewriteArithmetic(Instruction* instruction) {
   }
   OperandPair operands[3];
   int count = 0;
-  for (Operand* const input : instruction->Inputs()) {
-    if (!input->IsData() || input->IsPredicate()) continue;
+  for (int i = 0; i < instruction->GetNumDataInputs(); ++i) {
     if (count == 3) return Refuse(*instruction);
-    operands[count++] = GetHalves(input, instruction);
+    if (instruction->Input(i)->IsPredicate()) {
+      UsePredicateAsNumber(instruction, i);
+    }
+    operands[count++] = GetHalves(instruction->Input(i), instruction);
   }
   const OperandPair result = EmulateWideArithmetic(
       instruction, {operands[0], operands[1], operands[2]}, options_);

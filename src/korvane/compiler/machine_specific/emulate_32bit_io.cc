@@ -140,6 +140,7 @@ void Emulate32bitIO::SplitLoad(Instruction* load, int address) {
 
 void Emulate32bitIO::SplitStore(Instruction* store, int address, int data) {
   WidenBuffers(store);
+  if (store->Input(data)->IsPredicate()) UsePredicateAsNumber(store, data);
   const Halves halves = Unpack(store->Input(data), store);
   Parts parts;
   for (int half = 0; half < 2; ++half) {

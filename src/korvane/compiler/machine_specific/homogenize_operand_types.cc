@@ -10,12 +10,6 @@ namespace {
 
 // --- Inputs
 
-void UseAsNumber(Instruction* instruction, int input) {
-  const Emitter emit(instruction, InstructionModifiers::Unsigned16());
-  SetInput(instruction, input,
-           emit(OPCODE_sel, {instruction->Input(input), 1, 0}));
-}
-
 void UseAsPredicate(Instruction* instruction, int input) {
   const bool is_scalar = instruction->IsScalar();
   Operand* const value = instruction->Input(input);
@@ -62,7 +56,8 @@ void ConvertInputs(Instruction* instruction) {
       (instruction->HasModifier(INSTRUCTION_MODIFIER_ci) ? 1 : 0);
   for (int i = 0; i < conditions; ++i) UseAsPredicate(instruction, i);
   for (int i = conditions; i < numbers_end; ++i) {
-    if (instruction->Input(i)->IsPredicate()) UseAsNumber(instruction, i);
+    if (instruction->Input(i)->IsPredicate())
+      UsePredicateAsNumber(instruction, i);
   }
   if (instruction->Opcode() == OPCODE_sel && !instruction->IsScalar() &&
       instruction->Input(1)->IsScalar()) {

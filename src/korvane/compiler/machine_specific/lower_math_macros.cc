@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "korvane/compiler/representation/bounds.h"
+#include "korvane/compiler/representation/instruction_builder.h"
+#include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/value_inference.h"
 #include "util/task/status_builder.h"
@@ -95,6 +97,63 @@ Operand* SaturateByComparison(Instruction* instruction,
   Operand* const limit = emit(OPCODE_xor, {emit(OPCODE_shr, {a, last_bit}),
                                            (int64_t{1} << last_bit) - 1});
   return emit(OPCODE_sel, {emit(OPCODE_slt, {other_sign, 0}), limit, result});
+}
+
+// Whether it makes a predicate of numbers, such as by a test of bits. With
+// predicates, bits are logic.
+bool TestsNumbers(const Instruction& i) {
+  switch (i.Opcode()) {
+    case OPCODE_mov:
+      return i.Output(0)->IsPredicate() && !i.Input(0)->IsPredicate() &&
+             !i.Input(0)->IsConstant();
+    case OPCODE_and:
+    case OPCODE_or:
+    case OPCODE_xor:
+      return i.Output(0)->IsPredicate() && !i.Input(0)->IsPredicate() &&
+             !i.Input(1)->IsPredicate();
+    default:
+      return false;
+  }
+}
+
+void LowerTest(Instruction* test) {
+  const Emitter emit(test);
+  Operand* const number =
+      test->Opcode() == OPCODE_mov
+          ? test->Input(0)
+          : emit(test->Opcode(), {test->Input(0), test->Input(1)});
+  ReplaceByResult(test, emit(OPCODE_sne, {number, 0}));
+}
+
+// How many conditions it has that a number of another width may stand for.
+int CountWideConditions(const Instruction& i) {
+  if (i.width() == 16 || i.IsFloatingPoint()) return 0;
+  switch (i.Opcode()) {
+    case OPCODE_sel:
+    case OPCODE_pnot:
+      return 1;
+    case OPCODE_pand:
+    case OPCODE_por:
+      return 2;
+    case OPCODE_not:
+      return i.Output(0)->IsPredicate() ? 1 : 0;
+    case OPCODE_and:
+    case OPCODE_or:
+    case OPCODE_xor:
+      return i.Output(0)->IsPredicate() ? 2 : 0;
+    default:
+      return 0;
+  }
+}
+
+void LowerConditions(Instruction* instruction, int conditions) {
+  const Emitter emit(instruction);
+  for (int i = 0; i < conditions; ++i) {
+    Operand* const condition = instruction->Input(i);
+    if (condition->IsPredicate() || condition->IsConstant()) continue;
+    SetInput(instruction, i, emit(OPCODE_sne, {condition, 0}));
+  }
+  if (instruction->Opcode() != OPCODE_sel) SetWidth(instruction, 16);
 }
 
 // Only some processors have carries and overflows, and these tie the flag's
@@ -209,6 +268,10 @@ util::Status LowerMathMacros::TryTranslate() {
           i, emit(OPCODE_add, {emit(OPCODE_abs, {i->Input(0)}), i->Input(1)}));
     } else if (i->HasModifier(INSTRUCTION_MODIFIER_sat)) {
       LowerSaturation(i);
+    } else if (TestsNumbers(*i)) {
+      LowerTest(i);
+    } else if (const int conditions = CountWideConditions(*i)) {
+      LowerConditions(i, conditions);
     } else if (HasFlag(*i)) {
       LowerFlags(i);
     } else if (HasOtherFraction(*i)) {

@@ -114,6 +114,22 @@ int64_t OffsetOf(const Instruction& instruction,
              : value;
 }
 
+// Whether an instruction for bits computes with predicates.
+bool IsLogic(const Instruction& instruction) {
+  switch (instruction.Opcode()) {
+    case OPCODE_not:
+      return instruction.Output(0)->IsPredicate();
+    case OPCODE_and:
+    case OPCODE_or:
+    case OPCODE_xor:
+      return instruction.Output(0)->IsPredicate() &&
+             (instruction.Input(0)->IsPredicate() ||
+              instruction.Input(1)->IsPredicate());
+    default:
+      return false;
+  }
+}
+
 // Of a memory that each position has for itself.
 bool IsPrivate(korvane::Opcode opcode) {
   return opcode == OPCODE_load || opcode == OPCODE_store;
@@ -487,6 +503,10 @@ class InterpretedPipeline::Stage {
         values.push_back(inputs.back().value);
       }
     }
+    const bool is_logic = IsLogic(instruction);
+    if (is_logic) {
+      for (int64_t& value : values) value = value != 0;
+    }
     std::optional<int64_t> result =
         step.data.empty() ? InterpretArithmetic(instruction, values)
                           : Load(step);
@@ -501,10 +521,13 @@ class InterpretedPipeline::Stage {
       const int64_t end = int64_t{1} << (step.width - step.is_signed);
       result = std::clamp(*result, step.is_signed ? -end : 0, end - 1);
     }
-    const int64_t value =
+    int64_t value =
         instruction.IsFloatingPoint()
             ? *result
             : ExtendBits(*result, step.width, step.is_signed);
+    if (instruction.Output(0)->IsPredicate()) {
+      value = is_logic ? value & 1 : value != 0;
+    }
     const int64_t offset =
         step.data.empty() ? OffsetOf(instruction, inputs, value) : value;
     contents_[step.results[0]] = {value, offset};

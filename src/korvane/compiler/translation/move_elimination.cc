@@ -107,6 +107,11 @@ bool MoveElimination::CanRemove(const Instruction& move) const {
   const Operand& source = *move.Input(0);
   const bool has_same_type = result.RegisterType() == source.RegisterType();
   if (result.consumers().empty()) return false;
+  // Who reads a number as a condition may see fewer bits of it.
+  if (result.IsPredicate() && !source.IsPredicate() && !source.IsConstant() &&
+      move.width() > 16) {
+    return false;
+  }
   if (settings_.keeps_register &&
       !(has_same_type && result.Index() == source.Index())) {
     return false;

@@ -989,6 +989,26 @@ std::vector<Written> GetWrittenPrograms() {
        {"mul t0 <- x, 1000;\nshr.s.b32 t1 <- -2, t0;\n"
         "shl.b32 t2 <- x, t0;\nmad.b32 t1 <- t1, 3, t2;\n"
         "output.b32 __out[x][y][0] <- t1;\n"}},
+      {"PredicatesAsNumbersOf32Bits",
+       {".set __late_5=0 null[-1]\ninput.b32 t0 <- __in[x][y][0];\n"
+        "slt p0 <- x, 9;\nslt sp0 <- __late_5, 9;\nadd.b32 t1 <- t0, p0;\n"
+        "mad.b32 t1 <- t1, 3, sp0;\nslt.b32 p1 <- p0, t0;\n"
+        "sel t2 <- p1, 7, 5;\nadd.b32 t1 <- t1, t2;\n"
+        "output.b32 __out[x][y][0] <- t1;\n"
+        "output.b32 __out2[x][y][0] <- p0;\n"
+        "aadd.b32 __out3[x/4][y/4][0] <- p0;\n"}},
+      {"TestsOfBits",
+       {".set __late_5=0 null[-1]\nand p0 <- x, 4;\nxor p1 <- y, 3;\n"
+        "and p1 <- p0, p1;\nsel t0 <- p0, 7, 3;\nsel t1 <- p1, 50, 30;\n"
+        "add t0 <- t0, t1;\nand sp0 <- __late_5, 2;\nif <- sp0;\n"
+        "add t0 <- t0, 100;\nendif;\nmov sp0 <- __late_5;\nif <- sp0;\n"
+        "add t0 <- t0, 1000;\nendif;\noutput __out[x][y][0] <- t0;\n"}},
+      {"ConditionsOfOtherWidths",
+       {"shl.b32 t0 <- x, 17;\nslt p0 <- y, 9;\nsel.b32 t1 <- t0, 7, 3;\n"
+        "mov.b32 p1 <- t0;\nsel t2 <- p1, 50, 30;\nadd t1 <- t1, t2;\n"
+        "and.b32 p1 <- t0, p0;\nsel t2 <- p1, 500, 300;\n"
+        "add t1 <- t1, t2;\npnot.b8 p1 <- p0;\nsel t2 <- p1, 5000, 3000;\n"
+        "add t1 <- t1, t2;\noutput __out[x][y][0] <- t1;\n"}},
   };
 }
 

@@ -154,6 +154,15 @@ Operand* BroadcastScalarPredicate(Instruction* before,
   return emit.Into(OPERAND_REGISTER_Predicate, OPCODE_sne, {number, 0});
 }
 
+void UsePredicateAsNumber(Instruction* instruction, int input) {
+  const Emitter emit(instruction, InstructionModifiers::Unsigned16());
+  Operand* const predicate = instruction->Input(input);
+  SetInput(instruction, input,
+           predicate->IsConstant()
+               ? CreateNumber(instruction->ReadConstantInput(input) != 0)
+               : emit(OPCODE_sel, {predicate, 1, 0}));
+}
+
 Instruction* GetDefiningInstruction(const Operand* operand) {
   Instruction* producer = operand->producer();
   while (producer != nullptr && IsBlockBoundary(producer) &&

@@ -36,6 +36,8 @@ Operand* CopyToRegister(Instruction* before, Operand* operand);
 // The same predicate in all lanes.
 Operand* BroadcastScalarPredicate(Instruction* before,
                                   Operand* scalar_predicate);
+// Gives the instruction 1 or 0 for one that it reads.
+void UsePredicateAsNumber(Instruction* instruction, int input);
 
 // --- Origins
 
