@@ -505,7 +505,9 @@ class InterpretedPipeline::Stage {
     }
     const bool is_logic = IsLogic(instruction);
     if (is_logic) {
-      for (int64_t& value : values) value = value != 0;
+      for (int64_t& value : values) {
+        value = ExtendBits(value, step.width, step.is_signed) != 0;
+      }
     }
     std::optional<int64_t> result =
         step.data.empty() ? InterpretArithmetic(instruction, values)
