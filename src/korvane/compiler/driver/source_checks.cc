@@ -166,6 +166,12 @@ std::string NameOfFormat(int32_t format) {
                             : absl::StrCat("a float of ", format, " bits");
 }
 
+// Its result is 1 or 0.
+bool ComparesFloats(const Instruction& instruction) {
+  return instruction.Opcode() >= OPCODE_seqfp &&
+         instruction.Opcode() <= OPCODE_slefp;
+}
+
 // Whether a number may stand for a float. Processors take very small ones for
 // 0, and integers or floats of fewer bits look like those.
 bool IsFloat(int64_t bits, int32_t width) {
@@ -177,6 +183,10 @@ bool IsFloat(int64_t bits, int32_t width) {
 
 util::Status CheckFormat(const Instruction& reader, int input, int32_t format) {
   const Operand& value = *reader.Input(input);
+  if (value.IsPredicate() && format != kInteger) {
+    return Refuse(reader, absl::StrCat(value.ToString(), ", a predicate, as ",
+                                       NameOfFormat(format)));
+  }
   if (value.IsPredicate() || value.IsSymbol()) return util::OkStatus();
   const Instruction* const writer = value.producer();
   const bool is_moved_number =
@@ -192,13 +202,15 @@ util::Status CheckFormat(const Instruction& reader, int input, int32_t format) {
                                           : ", like 1.0f (1.0 has 16 bits),"));
   }
   if (writer == nullptr) return util::OkStatus();
-  const int32_t actual = writer->IsFloatingPoint() ? writer->width() : kInteger;
+  const int32_t actual = writer->IsFloatingPoint() && !ComparesFloats(*writer)
+                             ? writer->width()
+                             : kInteger;
   if (actual == format) return util::OkStatus();
   // Both also take floats, if told.
   const bool moves =
       reader.Opcode() == OPCODE_mov || reader.Opcode() == OPCODE_sel;
   const std::string advice =
-      moves && format == kInteger
+      moves && format == kInteger && !reader.IsFloatingPoint()
           ? absl::StrCat(" (", reader.Mnemonic(), ".fp takes floats)")
           : "";
   return Refuse(reader,
@@ -225,7 +237,8 @@ util::Status CheckFormats(const Instruction& reader) {
   if (!reader.IsArithmetic() && !reader.IsStore()) return util::OkStatus();
   // A store's other inputs are places.
   for (int i = reader.IsStore() ? inputs - 1 : 0; i < inputs; ++i) {
-    RETURN_IF_ERROR(CheckFormat(reader, i, format));
+    const bool is_condition = i == 0 && opcode == OPCODE_sel;
+    RETURN_IF_ERROR(CheckFormat(reader, i, is_condition ? kInteger : format));
   }
   return util::OkStatus();
 }

@@ -28,7 +28,8 @@ constexpr int kIntegerExponent = 141;
 bool IsFloat(const Operand* value) {
   if (!value->IsData() || value->IsPredicate()) return false;
   const Instruction* const definition = GetDefiningInstruction(value);
-  return definition != nullptr && definition->IsFloatingPoint();
+  return definition != nullptr && definition->IsFloatingPoint() &&
+         definition->Opcode() != OPCODE_sltfp;
 }
 
 bool HasWidth32(const Operand* value) {
@@ -243,6 +244,13 @@ void EmulateFloatingPoint::RewriteDump(Instruction* dump) {
 }
 
 void EmulateFloatingPoint::RewriteArithmetic(Instruction* instruction) {
+  if (instruction->Opcode() == OPCODE_sel &&
+      !instruction->Input(0)->IsPredicate()) {
+    const Emitter emit(
+        instruction,
+        WithWidth(InstructionModifiers::Unsigned16(), instruction->width()));
+    SetInput(instruction, 0, emit(OPCODE_sne, {instruction->Input(0), 0}));
+  }
   FloatPair operands[3];
   int count = 0;
   for (Operand* const input : instruction->Inputs()) {

@@ -1009,6 +1009,12 @@ std::vector<Written> GetWrittenPrograms() {
         "and.b32 p1 <- t0, p0;\nsel t2 <- p1, 500, 300;\n"
         "add t1 <- t1, t2;\npnot.b8 p1 <- p0;\nsel t2 <- p1, 5000, 3000;\n"
         "add t1 <- t1, t2;\noutput __out[x][y][0] <- t1;\n"}},
+      {"ComparedFloatsAsNumbers",
+       {"and.s t0 <- x, 15;\ni2f.s.b32 t1 <- t0;\nmov t2 <- 0;\n"
+        "loop st0 <- 0, 3, 1;\nsltfp.b32 t3 <- t1, 6.0f;\n"
+        "add t2 <- t2, t3;\nendloop;\nsel.fp.b32 t1 <- t0, t1, 9.0f;\n"
+        "f2i.s t1 <- t1;\nmad t0 <- t1, 5, t2;\n"
+        "output __out[x][y][0] <- t0;\n"}},
   };
 }
 

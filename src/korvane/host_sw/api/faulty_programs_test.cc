@@ -121,6 +121,10 @@ std::vector<Mistake> GetMistakes() {
        "addfp.b32"},
       {"HalfFloatForAFloatInAConversion",
        "i2f.s.b16 t1 <- t0;\nf2i.s t0 <- t1, 32;\n", "(line 5)"},
+      {"PredicateForAFloat",
+       "mov.s t1 <- t0;\ni2f.s t1 <- t1;\nslt p0 <- t0, 9;\n"
+       "addfp t1 <- t1, p0;\nf2i.s t0 <- t1;\n",
+       "p0, a predicate, as a float of 16 bits"},
       {"IntegerForAFloat", "mulfp.b32 t1 <- t0, 1.5f;\nf2i.s t0 <- t1;\n",
        "t0, an integer from line 3, as a float of 32 bits"},
       {"FloatForAnInteger", "i2f.s.b32 t1 <- t0;\nadd t0 <- t1, t0;\n",
