@@ -50,6 +50,8 @@ bool CanBeBundled(const Instruction* a, const Instruction* b) {
 
 bool CanBeFused(const Instruction* a, const Instruction* b) {
   if (!CanBeBundled(a, b) || a->width() != b->width()) return false;
+  // A move of a predicate is no operation of a pair.
+  if (b->Opcode() == OPCODE_mov && b->Output(0)->IsPredicate()) return false;
   if (b->Opcode() == OPCODE_sel &&
       !((a->Meta() & META_PREDICATE) != 0 && a->Input(0) == b->Input(1))) {
     return false;

@@ -296,6 +296,7 @@ class InterpretedPipeline::Stage {
       return program_->SymbolValue(operand.ToString());
     }
     if (operand.IsConstant()) return operand.Index();
+    if (operand.IsPredicate()) return 1;
     if (operand.IsSymbol() && pipeline_.parameters_of_host_ != nullptr) {
       return pipeline_.parameters_of_host_(operand.ToString());
     }
@@ -382,8 +383,9 @@ class InterpretedPipeline::Stage {
         number = number == 0 ? x_ : y_;
         break;
       case Step::Value::kParameter:
+        // Has 16 bits, and the sign of whoever reads it.
         number = pipeline_.At(parameters_[number], 0, 0, 0);
-        break;
+        return {ExtendBits(number, 16, step.is_signed), number};
       case Step::Value::kRegister:
         if (contents_[number].has_value()) return *contents_[number];
         Fail(step, "A register that nobody has written");

@@ -1,11 +1,13 @@
 #include "korvane/compiler/translation/program_preparation.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <map>
 #include <set>
 #include <string>
 #include <vector>
 
+#include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/translation/block_gate_insertion.h"
 #include "korvane/compiler/translation/dead_code_elimination.h"
@@ -18,6 +20,7 @@
 #include "korvane/compiler/translation/util/offset_signs.h"
 #include "korvane/compiler/translation/util/preload_selection.h"
 #include "korvane/compiler/translation/util/value_inference.h"
+#include "korvane/compiler/translation/util/value_util.h"
 #include "korvane/compiler/translation/util/visa_preprocessor.h"
 
 namespace korvane::translation {
@@ -27,6 +30,27 @@ void PrintProgress(const char* step, const Program& program) {
   if (!ShowsDebugOutput()) return;
   std::printf("After %s (%zu):\n%s\n", step, program.instructions().size(),
               program.ToString().c_str());
+}
+
+// Places in images and memories, and the rounds of loops, are numbers. What a
+// store stores may stay a predicate.
+void CountWithPredicates(Program* program) {
+  const std::vector<Instruction*> instructions(program->instructions().begin(),
+                                               program->instructions().end());
+  for (Instruction* instruction : instructions) {
+    int end = 0;
+    if (instruction->Opcode() == OPCODE_loop) {
+      end = std::min(instruction->GetNumDataInputs(),
+                     GetBlockImportIndex(instruction));
+    } else if (instruction->IsLoad() || instruction->IsStore()) {
+      end = instruction->GetNumDataInputs() - instruction->IsStore();
+    }
+    for (int i = 0; i < end; ++i) {
+      if (instruction->Input(i)->IsPredicate()) {
+        UsePredicateAsNumber(instruction, i);
+      }
+    }
+  }
 }
 
 // The registers that only blocks have written when others read them, such as
@@ -87,6 +111,7 @@ void PrepareVisaProgram(
     const common::hardware::StencilProcessorDescription& processor,
     const TranslatorOptions& options) {
   SetDebugOutput(options.show_debug_output);
+  CountWithPredicates(program);
   ProcessLoops(program);
   ShareRegistersOfBlocks(program);
   PrintProgress("loop processing", *program);

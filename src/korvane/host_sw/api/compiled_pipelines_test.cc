@@ -1015,6 +1015,17 @@ std::vector<Written> GetWrittenPrograms() {
         "add t2 <- t2, t3;\nendloop;\nsel.fp.b32 t1 <- t0, t1, 9.0f;\n"
         "f2i.s t1 <- t1;\nmad t0 <- t1, 5, t2;\n"
         "output __out[x][y][0] <- t0;\n"}},
+      {"PredicatesThatCount",
+       {".set __late_5=0 null[-1]\nslt p0 <- x, 9;\nslt sp0 <- __late_5, 9;\n"
+        "input t0 <- __in[x][y][sp0];\nmov t1 <- 0;\n"
+        "loop st0 <- sp0, 4, sp0;\nadd t1 <- t1, 1;\nendloop;\n"
+        "loop st0 <- 0, sp0, 1;\nadd t1 <- t1, 10;\nendloop;\n"
+        "add t0 <- t0, t1;\noutput __out[x][y][0] <- t0;\n"
+        "aadd __out2[x/4][y/4][p0] <- 1;\n"}},
+      {"ScalarPredicateThatABranchChanges",
+       {".set __late_5=0 null[-1]\nslt p0 <- x, 9;\nslt sp0 <- __late_5, 9;\n"
+        "mov p1 <- sp0;\nif <- sp0;\npand p1 <- p1, p0;\nendif;\n"
+        "add t0 <- y, p1;\noutput __out[x][y][0] <- t0;\n"}},
   };
 }
 
