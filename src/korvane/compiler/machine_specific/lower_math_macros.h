@@ -7,7 +7,8 @@ namespace korvane::translation {
 
 // Replaces arithmetic that no processor, or not this one, has instructions for:
 // absd, sums and differences with ".sat" or a carry, products with an unusual
-// fraction, and where needed avg of signed numbers, abs and absadd.
+// fraction, predicates that numbers give by their bits, and where needed avg of
+// signed numbers, abs and absadd.
 class LowerMathMacros final : public FallibleTranslation {
  public:
   struct Options {
