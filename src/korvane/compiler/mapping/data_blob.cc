@@ -120,7 +120,10 @@ util::StatusOr<int32_t> DataBlob::ReadParameterInt32(
 }
 
 util::Status DataBlob::CheckHoldsInt16() const {
-  if (data_type_ == common::software::DATA_TYPE_INT16) return util::OkStatus();
+  if (data_type_ == common::software::DATA_TYPE_INT16 ||
+      data_type_ == common::software::DATA_TYPE_UINT16) {
+    return util::OkStatus();
+  }
   return util::MakeInvalidArgumentStatus()
          << "Data blob " << name_ << " holds " << data_type_ << ", not int16";
 }

@@ -53,6 +53,9 @@ TEST(DataBlobTest, RefusesToTouchWhatLiesOutside) {
   blob.SetHostBuffer(std::vector<uint8_t>(7));
   EXPECT_TRUE(blob.ReadParameter("blur", 2).ok());
   EXPECT_FALSE(blob.ReadParameter("blur", 3).ok());
+  // As programs read a zoom with ldc.
+  blob.set_data_type(common::software::DATA_TYPE_UINT16);
+  EXPECT_TRUE(blob.ReadParameter("blur", 0).ok());
   blob.set_data_type(common::software::DATA_TYPE_INT8);
   EXPECT_FALSE(blob.ReadParameter("blur", 0).ok());
 }

@@ -66,6 +66,20 @@ terminate;
                /*mixes_sizes=*/false, /*first=*/8});
 }
 
+// Stripes need the scale of the job, whatever sign the program gives it.
+TEST_P(CompiledPipelinesTest, MayZoomByANumberWithoutASign) {
+  ExpectRight({R"([zoom]
+!visa
+ldc st0 <- __zoom_3, 0;
+max st0 <- st0, 2;
+min st0 <- st0, 5;
+input t0 <- __in[(x*st0+0)/2][y][0];
+output __out[x][y][0] <- t0;
+terminate;
+)"},
+              SummingGraph(GetParam()), {/*stripe_width=*/32});
+}
+
 // The window is higher than a sheet.
 TEST_P(CompiledPipelinesTest, MayAddUpManyRows) {
   ExpectRight({R"([rows]
