@@ -44,7 +44,8 @@ util::Status CoreMemoryMapper::TryTranslate() {
              << CountLoadedElements(buffer)
              << " elements of memory for each pixel, and the option "
              << "local_buffer_threshold allows "
-             << options_.local_buffer_threshold;
+             << options_.local_buffer_threshold
+             << ". It has one for each index: and st0 <- st0, 15 limits them";
     }
   }
   RETURN_IF_ERROR(PlaceTypes());

@@ -318,6 +318,13 @@ std::vector<Mistake> GetMistakes() {
        "lut t1 <- __k, 3;\nldc st0 <- __k, 2;\nadd t0 <- t1, st0;\n",
        "__k as constants for ldc, which is a table for lut in line 4 and needs "
        "another name, in ldc.b16 st0"},
+      {"SaturatedProduct", "mul.sat t0 <- t0, 9;\n",
+       "Saturation, which only add and sub know: min and max do the same with "
+       "more bits, in mul.sat.b16 t0 <- t0, 9 (line 4)"},
+      {"WordsWithoutALimit",
+       "mov st1 <- 0;\nloop.s st0 <- 0, 9, 1;\nstore __list, st1 <- t0;\n"
+       "add st1 <- st1, 1;\nendloop;\nload t0 <- __list, 3;\n",
+       "allows 64. It has one for each index: and st0 <- st0, 15 limits them"},
       {"WordThatNobodyStores",
        "store __memory, 0 <- t0;\nload t0 <- __memory, 1;\n", "(line 5)"},
 
