@@ -19,6 +19,7 @@
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/isa_enums.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
+#include "korvane/compiler/translation/block_gate_insertion.h"
 #include "korvane/compiler/translation/util/sheet_entries.h"
 #include "korvane/compiler/translation/util/visa_preprocessor.h"
 #include "util/task/status_builder.h"
@@ -489,6 +490,7 @@ class SourceChecker {
       RETURN_IF_ERROR(CheckOperands(*instruction));
       RETURN_IF_ERROR(CheckNames(*instruction));
       RETURN_IF_ERROR(CheckBlocks(*instruction));
+      RETURN_IF_ERROR(CheckRegisters(*instruction));
       RETURN_IF_ERROR(CheckNumbers(*instruction));
       RETURN_IF_ERROR(CheckFormats(*instruction));
       last = instruction;
@@ -638,6 +640,30 @@ class SourceChecker {
                : Refuse(start, "The wrong end of a block that begins");
   }
 
+  // What a loop reads may come from its last round.
+  util::Status CheckRegisters(const Instruction& instruction) {
+    for (const Operand* input : instruction.Inputs()) {
+      if (IsVariable(*input) && written_.count(input->ToString()) == 0) {
+        unwritten_.emplace(input->ToString(), &instruction);
+      }
+    }
+    for (const Operand* output : instruction.Outputs()) {
+      if (IsVariable(*output)) written_.insert(output->ToString());
+    }
+    const bool is_in_loop = std::any_of(blocks_.begin(), blocks_.end(),
+                                        [](const Instruction* block) {
+                                          return block->Opcode() == OPCODE_loop;
+                                        });
+    if (is_in_loop) return util::OkStatus();
+    for (const auto& [name, reader] : unwritten_) {
+      if (reader == &instruction || written_.count(name) == 0) {
+        return Refuse(*reader, name + ", which nothing has written,");
+      }
+    }
+    unwritten_.clear();
+    return util::OkStatus();
+  }
+
   const Program& program_;
   const BufferWidths& buffers_;
   // By buffer: who uses it first, and the words that are stored there.
@@ -645,6 +671,9 @@ class SourceChecker {
   std::map<std::string, std::set<int64_t>> stored_;
   std::set<std::string> outputs_;           // Images, but no sums.
   std::vector<const Instruction*> blocks_;  // Those that have not ended yet.
+  std::set<std::string> written_;           // Registers.
+  // Those that were read before, each with the first reader.
+  std::map<std::string, const Instruction*> unwritten_;
 };
 
 }  // namespace

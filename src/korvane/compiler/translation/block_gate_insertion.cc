@@ -17,11 +17,6 @@ namespace {
 
 using Names = std::set<std::string>;
 
-bool IsVariable(const Operand* operand) {
-  return operand->IsRegister() &&
-         operand->RegisterType() != OPERAND_REGISTER_Handle;
-}
-
 // The registers that a block deals with, also in blocks inside it.
 struct BlockNames {
   Names read;
@@ -32,7 +27,7 @@ using NamesByBlock = std::map<const Instruction*, BlockNames>;
 void AddNames(const std::vector<Operand*>& operands, const Instruction* block,
               Names BlockNames::*names, NamesByBlock* blocks) {
   for (const Operand* operand : operands) {
-    if (!IsVariable(operand)) continue;
+    if (!IsVariable(*operand)) continue;
     const std::string name = operand->ToString();
     for (const Instruction* around = block; around != nullptr;
          around = around->block_head()) {
@@ -65,7 +60,7 @@ class GateInserter {
     for (Instruction* instruction : program_->instructions()) {
       for (int i = 0; i < static_cast<int>(instruction->Inputs().size()); ++i) {
         Operand* const input = instruction->Input(i);
-        if (!IsVariable(input)) continue;
+        if (!IsVariable(*input)) continue;
         Operand* const value = LookUp(input->ToString(), *instruction);
         if (value != input) {
           instruction->ReplaceInputAt(i, value)->DeleteIfUnused();
@@ -73,8 +68,15 @@ class GateInserter {
       }
       if (instruction->IsBlockStart()) EnterBlock(instruction);
       if (instruction->IsBlockEnd()) scopes_.pop_back();
-      for (Operand* output : instruction->Outputs()) {
-        if (IsVariable(output)) scopes_.back()[output->ToString()] = output;
+      for (int i = 0; i < static_cast<int>(instruction->Outputs().size());
+           ++i) {
+        Operand* const output = instruction->Output(i);
+        if (!IsVariable(*output)) continue;
+        // The first writer of a register may have read it as its own output.
+        if (output->producer() == nullptr) {
+          instruction->ReplaceOutputAt(i, output);
+        }
+        scopes_.back()[output->ToString()] = output;
       }
     }
   }
@@ -121,6 +123,11 @@ class GateInserter {
 };
 
 }  // namespace
+
+bool IsVariable(const Operand& operand) {
+  return operand.IsRegister() &&
+         operand.RegisterType() != OPERAND_REGISTER_Handle;
+}
 
 void BlockGateInsertion::Translate() {
   CHECK(!program_->has_block_gates()) << program_->name();

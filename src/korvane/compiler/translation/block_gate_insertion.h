@@ -1,9 +1,13 @@
 #ifndef KORVANE_COMPILER_TRANSLATION_BLOCK_GATE_INSERTION_H_
 #define KORVANE_COMPILER_TRANSLATION_BLOCK_GATE_INSERTION_H_
 
+#include "korvane/compiler/representation/operand.h"
 #include "korvane/compiler/translation/base_translation.h"
 
 namespace korvane::translation {
+
+// A register that programs write themselves, unlike the handles of blocks.
+bool IsVariable(const Operand& operand);
 
 // Lets values cross the borders of blocks only through their ends, as
 // block_util.h tells. Until then a program speaks of registers by name, and who

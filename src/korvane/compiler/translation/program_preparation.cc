@@ -53,38 +53,38 @@ void CountWithPredicates(Program* program) {
   }
 }
 
-// The registers that only blocks have written when others read them, such as
-// what one if or another sets, each with its first writer.
+// The registers that hold nothing yet, or only inside a block, when others read
+// them, each with its first writer: what one if or another sets, or a loop for
+// its next round.
 std::map<std::string, const Instruction*> FindRegistersOfBlocks(
     const Program& program) {
-  std::map<std::string, const Instruction*> written;
+  std::map<std::string, const Instruction*> writers;
+  for (const Instruction* instruction : program.instructions()) {
+    for (const Operand* output : instruction->Outputs()) {
+      if (IsVariable(*output)) writers.emplace(output->ToString(), instruction);
+    }
+  }
   std::map<std::string, const Instruction*> found;
   std::vector<std::set<std::string>> scopes(1);  // The innermost last.
   for (const Instruction* instruction : program.instructions()) {
     for (const Operand* input : instruction->Inputs()) {
-      if (!input->IsRegister()) continue;
-      const std::string name = input->ToString();
-      const auto writer = written.find(name);
-      if (writer != written.end() && scopes.back().count(name) == 0) {
+      if (!IsVariable(*input)) continue;
+      const auto writer = writers.find(input->ToString());
+      if (writer != writers.end() && scopes.back().count(writer->first) == 0) {
         found.insert(*writer);
       }
     }
     if (instruction->IsBlockStart()) scopes.push_back(scopes.back());
     if (instruction->IsBlockEnd()) scopes.pop_back();
     for (const Operand* output : instruction->Outputs()) {
-      if (!output->IsRegister() ||
-          output->RegisterType() == OPERAND_REGISTER_Handle) {
-        continue;
-      }
-      written.emplace(output->ToString(), instruction);
-      scopes.back().insert(output->ToString());
+      if (IsVariable(*output)) scopes.back().insert(output->ToString());
     }
   }
   return found;
 }
 
-// Blocks keep new registers to themselves. Those that are read behind them
-// begin as 0.
+// Blocks keep new registers to themselves. Those that are read behind them, or
+// in the next round, begin as 0.
 void ShareRegistersOfBlocks(Program* program) {
   for (const auto& [name, writer] : FindRegistersOfBlocks(*program)) {
     for (const Operand* output : writer->Outputs()) {

@@ -469,6 +469,10 @@ std::vector<Written> GetWrittenPrograms() {
         "input t1 <- __in[x+-1][y+st0][0];\nadd t0 <- t0, t1;\n"
         "input t1 <- __in2[x+1][y+st0][0];\nmad t0 <- t0, 3, t1;\n"
         "endloop;\noutput __out[x][y][0] <- t0;\n"}},
+      {"RegisterOfTheLastRound",
+       {"input t0 <- __in[x][y][0];\nloop.s st0 <- 0, 3, 1;\n"
+        "sne sp0 <- st0, 0;\nif <- sp0;\nadd t0 <- t0, t5;\nendif;\n"
+        "shr t5 <- t0, 1;\nendloop;\noutput __out[x][y][0] <- t0;\n"}},
       {"BesideSharedElements",
        {"input t0 <- __in[x/8][y][0];\noutput __mid[x][y][0] <- t0;\n",
         "input t0 <- __mid[x+-1][y][0];\noutput __out[x][y][0] <- t0;\n"}},

@@ -321,6 +321,13 @@ std::vector<Mistake> GetMistakes() {
       {"SaturatedProduct", "mul.sat t0 <- t0, 9;\n",
        "Saturation, which only add and sub know: min and max do the same with "
        "more bits, in mul.sat.b16 t0 <- t0, 9 (line 4)"},
+      {"RegisterThatNothingWrites", "add t0 <- t0, t7;\n",
+       "t7, which nothing has written, in add.b16 t0 <- t0, t7 (line 4)"},
+      {"RegisterWrittenLater",
+       "loop.s st0 <- 0, 3, 1;\nadd t0 <- t0, t7;\nendloop;\nmov t7 <- 3;\n",
+       "t7, which nothing has written, in add.b16 t0 <- t0, t7 (line 5)"},
+      {"SumWithoutABeginning", "add t7 <- t7, t0;\nmov t0 <- t7;\n",
+       "t7, which nothing has written, in add.b16 t7 <- t7, t0 (line 4)"},
       {"WordsWithoutALimit",
        "mov st1 <- 0;\nloop.s st0 <- 0, 9, 1;\nstore __list, st1 <- t0;\n"
        "add st1 <- st1, 1;\nendloop;\nload t0 <- __list, 3;\n",
