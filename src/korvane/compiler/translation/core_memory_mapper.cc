@@ -30,6 +30,14 @@ int32_t CountTablePartitions(const ProgramBuffer& table) {
              : table.partition_parameters.partitions();
 }
 
+std::string DescribeMorePartitions(const ProgramBuffer& table) {
+  const int32_t partitions = 2 * table.partition_parameters.partitions();
+  return base::PartitionParameters::IsSupported(partitions)
+             ? absl::StrCat(". .partition ", table.name, " /", partitions,
+                            ",1 halves its room")
+             : "";
+}
+
 util::Status CoreMemoryMapper::TryTranslate() {
   for (ProgramBuffer& buffer : program_->buffers()) {
     buffer.size = CountEntries(buffer);
@@ -120,8 +128,8 @@ std::string CoreMemoryMapper::DescribeTables() const {
     if (buffer.type != IO_LUT) continue;
     absl::StrAppend(&advice, ". The table ", buffer.name,
                     " has an entry for each index: and t0 <- t0, 255 limits "
-                    "them. .partition ",
-                    buffer.name, " /2,1 halves its room");
+                    "them",
+                    DescribeMorePartitions(buffer));
   }
   return advice;
 }

@@ -16,6 +16,10 @@ namespace korvane::translation {
 // are not.
 int32_t CountTablePartitions(const ProgramBuffer& table);
 
+// Such as ". .partition __curve /2,1 halves its room", for errors. Nothing if
+// there can't be more partitions.
+std::string DescribeMorePartitions(const ProgramBuffer& table);
+
 // Gives buffers their addresses in a stencil processor. Registers that live in
 // memory get what is left:
 //

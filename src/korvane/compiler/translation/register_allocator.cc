@@ -14,6 +14,7 @@
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/core_memory_mapper.h"
 #include "korvane/compiler/translation/util/debug_output.h"
 #include "korvane/compiler/translation/util/dependency_edges.h"
 #include "korvane/compiler/translation/util/value_util.h"
@@ -952,9 +953,8 @@ util::Status RegisterAllocator::MakeError(
   for (const ProgramBuffer& table : program_->buffers()) {
     if (table.type != IO_LUT) continue;
     report << "Table " << table.name << " takes " << table.size << " of "
-           << processor_.private_memory_entries
-           << " entries of memory; .partition " << table.name
-           << " /2,1 needs half of that.\n";
+           << processor_.private_memory_entries << " entries of memory"
+           << DescribeMorePartitions(table) << ".\n";
   }
   for (const ProgramBuffer& image : program_->buffers()) {
     if (image.type != IO_INPUT) continue;

@@ -310,6 +310,12 @@ std::vector<Mistake> GetMistakes() {
        "__lut (8192). The table __lut has an entry for each index: and t0 <- "
        "t0, "
        "255 limits them. .partition __lut /2,1 halves its room"},
+      {"TooLargeATableOfTwoPartitions",
+       Stage("a",
+             ".partition __lut /2,1\ninput t0 <- __in[x][y][0];\n"
+             "shr t0 <- t0, 5;\nlut t0 <- __lut, t0;\n"
+             "output __out[x][y][0] <- t0;\n"),
+       ".partition __lut /4,1 halves its room"},
       {"TooLargeAMemory",
        "loop st0 <- 0, 100, 1;\nstore __memory, st0 <- t0;\nendloop;\n"
        "loop st0 <- 0, 100, 1;\nload t0 <- __memory, st0;\nendloop;\n",
