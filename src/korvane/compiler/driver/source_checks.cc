@@ -14,6 +14,7 @@
 #include "absl/strings/match.h"
 #include "absl/strings/str_cat.h"
 #include "absl/strings/string_view.h"
+#include "korvane/base/integer_math.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/instruction.h"
 #include "korvane/compiler/representation/io_instruction.h"
@@ -277,14 +278,22 @@ util::Status CheckAxis(const Instruction& access, int coordinate) {
   const int scale = coordinate + GRID_SCALE;
   const int offset = coordinate + GRID_OFFSET;
   const int divisor = coordinate + GRID_DIVISOR;
+  if (!access.Input(scale)->IsScalar()) {
+    return Refuse(access, "A scale that differs from pixel to pixel");
+  }
   if (access.ReadConstantInputOr(scale, 1) < 1) {
     return Refuse(access, "A scale below 1");
   }
   if (!access.HasConstantInput(divisor)) {
     return Refuse(access, "An unknown divisor");
   }
-  if (access.ReadConstantInput(divisor) < 1) {
-    return Refuse(access, "A divisor below 1");
+  const int64_t cell = access.ReadConstantInput(divisor);
+  if (cell < 1) return Refuse(access, "A divisor below 1");
+  if (access.Opcode() == OPCODE_aadd && cell % 16 != 0 &&
+      !base::is_power_of_two(cell)) {
+    return Refuse(access,
+                  "Cells that aren't 1, 2, 4, 8 or a multiple of 16 pixels "
+                  "wide and high,");
   }
   if (NeedsMoreBits(access.ReadConstantInput(divisor), 16)) {
     return Refuse(access, "A divisor of more than 16 bits");

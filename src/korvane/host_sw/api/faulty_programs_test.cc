@@ -212,7 +212,8 @@ std::vector<Mistake> GetMistakes() {
       {"SumsOfOddCells",
        Stage("a",
              "input t0 <- __in[x][y][0];\naadd __out[x/18][y/16][0] <- t0;\n"),
-       "1, 2, 4, 8 or a multiple of 16 pixels wide and high"},
+       "a: Cells that aren't 1, 2, 4, 8 or a multiple of 16 pixels wide and "
+       "high, in aadd"},
       {"TooManySums",
        Stage("a", Option("reduction_input_width=512") +
                       "input t0 <- __in[x][y][0];\nand t1 <- t0, 7;\n"
@@ -302,6 +303,9 @@ std::vector<Mistake> GetMistakes() {
       {"TwoRatios", "input t1 <- __in[x][y*2][0];\nadd t0 <- t0, t1;\n",
        "__in at two ratios, this and that of line 3, in input.b16 t1 <- __in, "
        "x, 1, 0, 1, y, 2,"},
+      {"ScaleOfALane", "input t0 <- __in[x*x][y][0];\n",
+       "A scale that differs from pixel to pixel in input.b16 t0 <- __in, x, "
+       "x, 0, 1, y, 1, 0, 1, 0 (line 4)"},
       {"ImageAsMemory", "load t1 <- __in, 0;\nadd t0 <- t0, t1;\n", "__in"},
       {"WordOfALane", "ldc t1 <- __k, t0;\nadd t0 <- t0, t1;\n",
        "A word that differs from pixel to pixel, which only lut reads, in "
