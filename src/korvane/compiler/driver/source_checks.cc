@@ -100,30 +100,9 @@ bool HasNoResult(const Instruction& instruction) {
   }
 }
 
-// Whether processors can stop at the smallest and the largest number. Floats
-// always do.
-bool CanSaturate(const Instruction& instruction) {
-  switch (instruction.Opcode()) {
-    case OPCODE_abs:
-    case OPCODE_absd:
-    case OPCODE_add:
-    case OPCODE_f2i:
-    case OPCODE_sub:
-      return true;
-    default:
-      return instruction.IsFloatingPoint();
-  }
-}
-
 util::Status CheckOperands(const Instruction& instruction) {
   if (instruction.HasModifier(INSTRUCTION_MODIFIER_b64)) {
     return Refuse(instruction, "More than 32 bits");
-  }
-  if (instruction.HasModifier(INSTRUCTION_MODIFIER_sat) &&
-      !CanSaturate(instruction)) {
-    return Refuse(instruction,
-                  "Saturation, which only add and sub know: min and max do the "
-                  "same with more bits,");
   }
   if ((instruction.Opcode() == OPCODE_terminate ||
        instruction.Opcode() == OPCODE_nop) &&

@@ -328,9 +328,6 @@ std::vector<Mistake> GetMistakes() {
        "lut t1 <- __k, 3;\nldc st0 <- __k, 2;\nadd t0 <- t1, st0;\n",
        "__k as constants for ldc, which is a table for lut in line 4 and needs "
        "another name, in ldc.b16 st0"},
-      {"SaturatedProduct", "mul.sat t0 <- t0, 9;\n",
-       "Saturation, which only add and sub know: min and max do the same with "
-       "more bits, in mul.sat.b16 t0 <- t0, 9 (line 4)"},
       {"RegisterThatNothingWrites", "add t0 <- t0, t7;\n",
        "t7, which nothing has written, in add.b16 t0 <- t0, t7 (line 4)"},
       {"RegisterWrittenLater",
