@@ -490,7 +490,7 @@ std::vector<TranslationStage> MakeStages() {
             PipelineTransfers(t, /*loop=*/nullptr, /*pipelines_loads=*/true);
           }
         },
-        Call<FoldConstants>},
+        Call<FoldConstants>, Call<MoveKnownChoices>},
        PipelinesLoops,
        "loop pipelining"},
       {nullptr, {Call<UpdateBufferRegions>}},

@@ -19,6 +19,10 @@ bool IsNeeded(const Instruction* instruction) {
                      });
 }
 
+bool IsKnownChoice(const Instruction& instruction) {
+  return instruction.Opcode() == OPCODE_sel && instruction.HasConstantInput(0);
+}
+
 void ReplaceByChoice(Instruction* select) {
   const bool is_false = select->IsConstantInt(0, 0);
   ReplaceBy(select, OPCODE_mov, {select->Input(is_false ? 2 : 1)});
@@ -61,13 +65,20 @@ void DeadCodeElimination::Translate() {
       previous = GetBlockHandleTarget(instruction);
     } else if (!IsNeeded(instruction)) {
       RemoveInstruction(instruction);
-    } else if (instruction->Opcode() == OPCODE_sel &&
-               instruction->HasConstantInput(0)) {
+    } else if (IsKnownChoice(*instruction)) {
       ReplaceByChoice(instruction);
     } else if (instruction->Opcode() == OPCODE_loop &&
                CanRemoveLoop(instruction)) {
       RemoveLoop(instruction);
     }
+  }
+}
+
+void MoveKnownChoices(Program* program) {
+  Instruction* next = nullptr;
+  for (Instruction* i = program->FirstInstruction(); i != nullptr; i = next) {
+    next = program->NextInstruction(i);
+    if (IsKnownChoice(*i)) ReplaceByChoice(i);
   }
 }
 

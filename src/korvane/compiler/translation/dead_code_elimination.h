@@ -13,6 +13,9 @@ class DeadCodeElimination final : public BaseTranslation {
   void Translate() override;
 };
 
+// Only the last of these. No processor has a sel with a known condition.
+void MoveKnownChoices(Program* program);
+
 }  // namespace korvane::translation
 
 #endif  // KORVANE_COMPILER_TRANSLATION_DEAD_CODE_ELIMINATION_H_

@@ -451,6 +451,10 @@ std::vector<Written> GetWrittenPrograms() {
         ".set __gain=0 null[-1]\nmov st0 <- __gain;\nslt sp0 <- st0, 9;\n"
         "input.b32 t0 <- __in[x][y][0];\ninput.b32 t1 <- __in2[x][y][0];\n"
         "sel.b32 t2 <- sp0, t1, t0;\noutput.b32 __out[x][y][0] <- t2;\n"}},
+      {"ConditionThatFollowsFromAnother",
+       {"input t0 <- __in[x][y][0];\nseq p0 <- t0, t0;\npnot p0 <- p0;\n"
+        "sel t1 <- p0, t0, 9;\nslt p1 <- t1, 5;\nsel t2 <- p1, t0, x;\n"
+        "add t0 <- t2, t0;\noutput __out[x][y][0] <- t0;\n"}},
       {"WindowAtHalfScale",
        {"mov t0 <- 0;\n"
         "loop.s st0 <- -1, 2, 1;\n"
