@@ -65,10 +65,14 @@ util::StatusOr<std::vector<StripeOutputs>> SplitOutputs(
   VLOG(2) << "Build striping information";
   std::map<std::string, std::vector<ImageRegion>> regions;
   size_t num_stripes = 1;
+  std::string most;  // The image with so many.
   for (const DmaTransferDescription& transfer : transfers) {
     if (transfer.is_input || transfer.id == 0) continue;
     ASSIGN_OR_RETURN(regions[transfer.name], SplitImage(transfer));
-    num_stripes = std::max(num_stripes, regions[transfer.name].size());
+    if (regions[transfer.name].size() > num_stripes) {
+      num_stripes = regions[transfer.name].size();
+      most = transfer.name;
+    }
   }
   if (regions.empty()) return std::vector<StripeOutputs>(1);
   if (options.enable_dma_gather && num_stripes != 1) {
@@ -97,8 +101,10 @@ util::StatusOr<std::vector<StripeOutputs>> SplitOutputs(
       return util::MakeInvalidArgumentStatus()
              << "Output nodes have different number of stripes (differeice > "
                 "1)Use v=2 for more information. "
-             << transfer.name << " has " << parts.size() << ", another one "
-             << num_stripes;
+             << transfer.name << " has " << parts.size() << ", and " << most
+             << " " << num_stripes << ". Wider stripes of " << most
+             << " would be fewer. Otherwise, one of them needs a graph of its "
+                "own";
     }
     ExtendSplitRegions(
         transfer.id > kWideStripe ? kWideStripe : kNocDataBlockWidth, &parts);

@@ -15,6 +15,7 @@ namespace {
 
 using base::ImageRegion;
 using testing::ElementsAre;
+using testing::HasSubstr;
 using translation::TranslatorOptions;
 
 DmaTransferDescription Output(const char* name, int64_t width,
@@ -90,6 +91,12 @@ TEST(SplitOutputsTest, NeedsNoWidthsForOneStripe) {
       SplitOutputs({Output("a", 96, 96), Output("b", 96, 0)}, options);
   ASSERT_TRUE(stripes.ok()) << stripes.status();
   EXPECT_EQ(stripes->size(), 1u);
+}
+
+TEST(SplitOutputsTest, NamesImagesThatAreNotCutTogether) {
+  const auto stripes =
+      SplitOutputs({Output("sums", 8, 32), Output("out", 96, 32)}, {});
+  EXPECT_THAT(stripes.status().message(), HasSubstr("sums has 1, and out 3"));
 }
 
 struct BadCase {
