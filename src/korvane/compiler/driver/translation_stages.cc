@@ -288,7 +288,9 @@ std::vector<TranslationStage> MakeStages() {
       {"fold_constants", {Call<FoldConstants>}, {}, "constant folding"},
       {"dead_code_elimination_1", {Run<DeadCodeElimination>}},
       {"accumulate_subsample",
-       {RunWithProcessor<AccumulateSubsample>},
+       {[](Translation& t) {
+         t.status = AccumulateSubsample(t.program, t.processor).TryTranslate();
+       }},
        {},
        "AccumulateSubsample"},
       {"find_io_buffers",

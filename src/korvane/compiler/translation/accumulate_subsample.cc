@@ -7,6 +7,7 @@
 #include <tuple>
 #include <utility>
 
+#include "absl/strings/match.h"
 #include "base/check.h"
 #include "korvane/base/integer_math.h"
 #include "korvane/compiler/representation/block_util.h"
@@ -23,6 +24,7 @@
 #include "korvane/compiler/translation/util/value_inference.h"
 #include "korvane/compiler/translation/util/value_util.h"
 #include "korvane/interfaces/software/symbol_name.h"
+#include "util/task/status_builder.h"
 
 namespace korvane::translation {
 namespace {
@@ -42,7 +44,8 @@ constexpr int32_t kGroupHeight = 2;
 constexpr int64_t kTileSize = 16;  // Of a histogram for the host.
 
 // Local buffers.
-std::string LaneSumsOf(const std::string& buffer) { return buffer + ".row"; }
+constexpr char kLaneSums[] = ".row";
+std::string LaneSumsOf(const std::string& buffer) { return buffer + kLaneSums; }
 std::string GroupSumsOf(const std::string& buffer) {
   return buffer + ".diverged";
 }
@@ -147,6 +150,10 @@ const DmaOperation* FindTransferOf(const PipelineBuffer& image) {
 
 }  // namespace
 
+bool HasLaneSums(const std::string& memory) {
+  return absl::EndsWith(memory, kLaneSums);
+}
+
 bool HasTilesOfBins(const PipelineBuffer& image) {
   const DmaOperation* const transfer = FindTransferOf(image);
   if (image.kind() != PipelineBuffer::ACCUMULATOR || transfer == nullptr ||
@@ -177,9 +184,9 @@ bool AccumulateSubsample::Cells::operator==(const Cells& other) const {
 AccumulateSubsample::AccumulateSubsample(
     Program* program,
     const common::hardware::StencilProcessorDescription& processor)
-    : BaseTranslation(program), processor_(processor) {}
+    : FallibleTranslation(program), processor_(processor) {}
 
-void AccumulateSubsample::Translate() {
+util::Status AccumulateSubsample::TryTranslate() {
   InferBounds(program_);
   std::map<std::string, std::vector<Instruction*>> accumulations;  // By buffer.
   for (Instruction* i : program_->instructions()) {
@@ -187,7 +194,7 @@ void AccumulateSubsample::Translate() {
       accumulations[i->Input(GRID_INPUT_BUFFER)->ToString()].push_back(i);
     }
   }
-  if (accumulations.empty()) return;
+  if (accumulations.empty()) return util::OkStatus();
   // The translator adds the terminate later.
   end_ = program_->LastInstruction();
   const bool has_terminate = end_->Opcode() == OPCODE_terminate;
@@ -198,13 +205,16 @@ void AccumulateSubsample::Translate() {
   for (const auto& [buffer, all] : accumulations) {
     WidenInput(DescribeCells(all.front()).divisor_x);
   }
-  for (const auto& [buffer, all] : accumulations) Accumulate(all);
+  for (const auto& [buffer, all] : accumulations) {
+    RETURN_IF_ERROR(Accumulate(all));
+  }
   if (!has_terminate) RemoveInstruction(end_);
   if (program_->has_block_gates()) ImportValues();
+  return util::OkStatus();
 }
 
 // All that go to one buffer.
-void AccumulateSubsample::Accumulate(
+util::Status AccumulateSubsample::Accumulate(
     const std::vector<Instruction*>& accumulations) {
   Cells cells = DescribeCells(accumulations.front());
   for (const Instruction* accumulation : accumulations) {
@@ -228,14 +238,31 @@ void AccumulateSubsample::Accumulate(
   const GroupSums group_sums = PlanGroupSums(cells, accumulations);
   if (group_sums.steps_until_full > 0) {
     cells.lane_sums = base::CeilOfRatio(cells.CountComponents(), CountLanes());
+    RETURN_IF_ERROR(CheckLaneSums(cells, *accumulations.front()));
     AccumulateInGroups(cells, accumulations, group_sums);
   } else {
     CHECK(!cells.has_tiles) << "Tiles have histograms of whole sheets, not "
                             << *accumulations.front();
     cells.lane_sums = cells.CountComponents();
+    RETURN_IF_ERROR(CheckLaneSums(cells, *accumulations.front()));
     AccumulateInLanes(cells, accumulations);
   }
   AlignStart(cells);
+  return util::OkStatus();
+}
+
+// The program for all of them could become very long.
+util::Status AccumulateSubsample::CheckLaneSums(
+    const Cells& cells, const Instruction& accumulation) const {
+  const int64_t count = CountCells(cells) * cells.lane_sums;
+  if (count <= processor_.private_memory_entries) return util::OkStatus();
+  return util::MakeInvalidArgumentStatus()
+         << program_->name() << ": " << cells.buffer << " needs " << count
+         << " sums at once, and there is memory for "
+         << processor_.private_memory_entries << " in " << accumulation << ". "
+         << (IsCellInRow(cells) ? "Something like and t0 <- t0, 15 limits the "
+                                  "components that lanes choose"
+                                : kFewerSums);
 }
 
 AccumulateSubsample::Cells AccumulateSubsample::DescribeCells(
@@ -693,18 +720,14 @@ int64_t AccumulateSubsample::CountCells(const Cells& cells) const {
 
 void AccumulateSubsample::CreateLaneSums(const Cells& cells) {
   const int64_t count = CountCells(cells);
-  const std::string sums = LaneSumsOf(cells.buffer);
-  // The program for all of them could become very long.
-  CHECK_LE(count * cells.lane_sums, processor_.private_memory_entries)
-      << sums << " needs more memory than there is. Larger cells take less, as "
-      << "do fewer components";
   if (cells.has_tiles) {
     LimitImage(kMaxSummedWidth, cells.divisor_x);
     LimitImage(kMaxSummedHeight, cells.divisor_y);
   } else if (!IsCellInRow(cells)) {
     LimitImage(kMaxSummedWidth, (count - 1) * CellWidth(cells));
   }
-  CreateSums(sums, count * cells.lane_sums, cells.modifiers);
+  CreateSums(LaneSumsOf(cells.buffer), count * cells.lane_sums,
+             cells.modifiers);
 }
 
 // Cells beyond would get the sums of others.

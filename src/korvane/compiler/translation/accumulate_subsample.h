@@ -16,6 +16,13 @@ namespace korvane::translation {
 inline constexpr char kMaxSummedWidth[] = "__max_summed_width";
 inline constexpr char kMaxSummedHeight[] = "__max_summed_height";
 
+// Memories of the compiler's own have such names. Those with sums for each lane
+// may be large.
+bool HasLaneSums(const std::string& memory);
+inline constexpr char kFewerSums[] =
+    "Cells of at most 16 rows, wider cells, fewer components or a smaller "
+    "reduction_input_width take less";
+
 // Whether the host wants a histogram that has more bins than images have
 // components: as one in tiles, where each pixel of 16 x 16 is a bin, and each
 // component has the next 256. No stage could read that.
@@ -32,12 +39,12 @@ bool HasTilesOfBins(const PipelineBuffer& image);
 // Where pixels choose the component, as for a histogram, that would need too
 // much memory and time. So the lanes of a group share a sum for each component.
 // Before these can overflow, they go to wider ones.
-class AccumulateSubsample final : public BaseTranslation {
+class AccumulateSubsample final : public FallibleTranslation {
  public:
   AccumulateSubsample(
       Program* program,
       const common::hardware::StencilProcessorDescription& processor);
-  void Translate() override;
+  util::Status TryTranslate() override;
 
  private:
   // What all accumulations into a buffer have in common.
@@ -73,7 +80,9 @@ class AccumulateSubsample final : public BaseTranslation {
   };
 
   Cells DescribeCells(const Instruction* accumulation) const;
-  void Accumulate(const std::vector<Instruction*>& accumulations);
+  util::Status Accumulate(const std::vector<Instruction*>& accumulations);
+  util::Status CheckLaneSums(const Cells& cells,
+                             const Instruction& accumulation) const;
   void WriteComponent(const Cells& cells, Operand* component, Operand* value,
                       Instruction* before) const;
   void ClearOtherComponents(const Cells& cells, Instruction* before) const;

@@ -12,6 +12,7 @@
 #include "korvane/base/integer_math.h"
 #include "korvane/compiler/representation/pipeline.h"
 #include "korvane/compiler/representation/pipeline_buffer.h"
+#include "korvane/compiler/translation/accumulate_subsample.h"
 #include "korvane/compiler/translation/util/debug_output.h"
 #include "korvane/compiler/translation/util/sheet_entries.h"
 #include "util/task/status_builder.h"
@@ -44,16 +45,13 @@ util::Status CoreMemoryMapper::TryTranslate() {
     usage_[buffer.type] += static_cast<int32_t>(buffer.size);
     VLOG(2) << "Buffer " << buffer.name << " requires " << buffer.size << ": "
             << buffer;
-    // Pipelines have no line buffers for these.
-    if (buffer.type == IO_LOCAL && program_->pipeline() != nullptr &&
-        CountLoadedElements(buffer) > options_.local_buffer_threshold) {
+    if (buffer.type == IO_LOCAL &&
+        buffer.size > processor_.private_memory_entries) {
       return util::MakeInvalidArgumentStatus()
-             << program_->name() << ": " << buffer.name << " needs "
-             << CountLoadedElements(buffer)
-             << " elements of memory for each pixel, and the option "
-             << "local_buffer_threshold allows "
-             << options_.local_buffer_threshold
-             << ". It has one for each index: and st0 <- st0, 15 limits them";
+             << program_->name() << ": " << buffer.name
+             << DescribeLine(buffer.name) << " needs " << buffer.size
+             << " elements of memory for each pixel, and there are "
+             << processor_.private_memory_entries << DescribeLimits(buffer);
     }
   }
   RETURN_IF_ERROR(PlaceTypes());
@@ -72,7 +70,10 @@ int64_t CoreMemoryMapper::CountEntries(const ProgramBuffer& buffer) const {
                                word_lanes);
     case IO_LOCAL: {
       const int64_t elements = CountLoadedElements(buffer);
-      return elements > options_.local_buffer_threshold ? 0 : elements;
+      const bool has_line_buffer = program_->pipeline() == nullptr;
+      return has_line_buffer && elements > options_.local_buffer_threshold
+                 ? 0
+                 : elements;
     }
     case IO_GROUP_LOCAL:
       CHECK(buffer.is_preloaded) << buffer;
@@ -111,7 +112,7 @@ std::string CoreMemoryMapper::DescribeUse() const {
     if (entries != 0) parts.push_back(absl::StrCat(name, " (", entries, ")"));
   };
   for (const ProgramBuffer& buffer : program_->buffers()) {
-    add(buffer.name, buffer.size);
+    add(buffer.name + DescribeLine(buffer.name), buffer.size);
   }
   for (const char* property : {kReserveSpillEntries, kReserveSheetEntries,
                                kReserveScalarEntries, kReserveSheetAsSpill}) {
@@ -121,17 +122,32 @@ std::string CoreMemoryMapper::DescribeUse() const {
   return absl::StrJoin(parts, ", ");
 }
 
-// How a table would need less.
-std::string CoreMemoryMapper::DescribeTables() const {
-  std::string advice;
-  for (const ProgramBuffer& buffer : program_->buffers()) {
-    if (buffer.type != IO_LUT) continue;
-    absl::StrAppend(&advice, ". The table ", buffer.name,
-                    " has an entry for each index: and t0 <- t0, 255 limits "
-                    "them",
-                    DescribeMorePartitions(buffer));
+// Where the program reads a buffer, if its author does.
+std::string CoreMemoryMapper::DescribeLine(const std::string& buffer) const {
+  for (const Instruction* instruction : program_->instructions()) {
+    if (instruction->IsLoad() && instruction->source_line() > 0 &&
+        !instruction->Inputs().empty() &&
+        instruction->Input(0)->ToString() == buffer) {
+      return absl::StrCat(" in line ", instruction->source_line());
+    }
   }
-  return advice;
+  return "";
+}
+
+// How a buffer would need less.
+std::string CoreMemoryMapper::DescribeLimits(
+    const ProgramBuffer& buffer) const {
+  if (buffer.type == IO_LUT) {
+    return absl::StrCat(". The table ", buffer.name,
+                        " has an entry for each index: and t0 <- t0, 255 "
+                        "limits them. .partition ",
+                        buffer.name, " /2,1 halves its room");
+  }
+  if (buffer.type != IO_LOCAL) return "";
+  if (HasLaneSums(buffer.name)) return absl::StrCat(". ", kFewerSums);
+  return absl::StrCat(". The memory ", buffer.name,
+                      " has an element for each index: and st0 <- st0, 15 "
+                      "limits them");
 }
 
 // Every memory is filled from its end.
@@ -174,9 +190,13 @@ util::Status CoreMemoryMapper::ReserveSheetsForSpills() {
   if (free_entries < kSpillEntries) {
     const int32_t total_free = sheet_top_ + free_entries;
     if (total_free < 0) {
-      return util::MakeInvalidArgumentStatus()
-             << "More vector memory was reserved than available. Entries: "
-             << DescribeUse() << DescribeTables();
+      util::StatusBuilder error = util::MakeInvalidArgumentStatus();
+      error << "More vector memory was reserved than available. Entries: "
+            << DescribeUse();
+      for (const ProgramBuffer& buffer : program_->buffers()) {
+        error << DescribeLimits(buffer);
+      }
+      return error;
     }
     if (processor_.private_memory_entries > 4 * total_free) {
       LOG(INFO) << "more than 3/4 of STP memory is reserver for for local "

@@ -49,7 +49,8 @@ class CoreMemoryMapper final : public FallibleTranslation {
  private:
   int64_t CountEntries(const ProgramBuffer& buffer) const;
   std::string DescribeUse() const;
-  std::string DescribeTables() const;
+  std::string DescribeLine(const std::string& buffer) const;
+  std::string DescribeLimits(const ProgramBuffer& buffer) const;
   int64_t CountLoadedElements(const ProgramBuffer& buffer) const;
   int32_t ScalarEntries() const;
   util::Status PlaceTypes();

@@ -455,6 +455,14 @@ std::vector<Written> GetWrittenPrograms() {
        {"input t0 <- __in[x][y][0];\nseq p0 <- t0, t0;\npnot p0 <- p0;\n"
         "sel t1 <- p0, t0, 9;\nslt p1 <- t1, 5;\nsel t2 <- p1, t0, x;\n"
         "add t0 <- t2, t0;\noutput __out[x][y][0] <- t0;\n"}},
+      {"MemoryOf100Words",
+       {"input t0 <- __in[x][y][0];\nloop st0 <- 0, 100, 1;\n"
+        "add t1 <- t0, st0;\nstore __memory, st0 <- t1;\nendloop;\n"
+        "mov t2 <- 0;\nloop st0 <- 0, 100, 1;\nload t1 <- __memory, st0;\n"
+        "mad t2 <- t2, 3, t1;\nendloop;\noutput __out[x][y][0] <- t2;\n"}},
+      {"SumsOf80Cells",
+       {".property __translator_option_reduction_input_width=1280\n"
+        "input t0 <- __in[x][y][0];\naadd __out[x/16][y/32][0] <- t0;\n"}},
       {"WindowAtHalfScale",
        {"mov t0 <- 0;\n"
         "loop.s st0 <- -1, 2, 1;\n"

@@ -220,13 +220,14 @@ std::vector<Mistake> GetMistakes() {
                       "aadd __a[x/4][y/32][t1] <- t0;\n") +
            Stage("b",
                  "input t0 <- __a[x][y][7];\noutput __out[x][y][0] <- t0;\n"),
-       "__a.row needs"},
+       "__a needs 272 sums at once, and there is memory for 128 in aadd.b16 "
+       "__a"},
       {"HistogramOfAllNumbers",
        Stage("a",
              "input t0 <- __in[x][y][0];\naadd __a[x/16][y/16][t0] <- 1;\n") +
            Stage("b",
                  "input t0 <- __a[x][y][7];\noutput __out[x][y][0] <- t0;\n"),
-       "__a.row needs"},
+       "Something like and t0 <- t0, 15 limits the components"},
       {"HistogramWithoutRoomOnTheHost",
        Stage("a",
              "input t0 <- __in[x][y][0];\nand t1 <- t0, 7;\n"
@@ -311,9 +312,8 @@ std::vector<Mistake> GetMistakes() {
        "A word that differs from pixel to pixel, which only lut reads, in "
        "ldc.b16 t1 <- __k, t0 (line 4)"},
       {"TooLargeATable", "lut t1 <- __lut, t0;\nadd t0 <- t0, t1;\n",
-       "__lut (8192). The table __lut has an entry for each index: and t0 <- "
-       "t0, "
-       "255 limits them. .partition __lut /2,1 halves its room"},
+       "__lut in line 4 (8192). The table __lut has an entry for each index: "
+       "and t0 <- t0, 255 limits them. .partition __lut /2,1 halves its room"},
       {"TooLargeATableOfTwoPartitions",
        Stage("a",
              ".partition __lut /2,1\ninput t0 <- __in[x][y][0];\n"
@@ -321,9 +321,18 @@ std::vector<Mistake> GetMistakes() {
              "output __out[x][y][0] <- t0;\n"),
        ".partition __lut /4,1 halves its room"},
       {"TooLargeAMemory",
-       "loop st0 <- 0, 100, 1;\nstore __memory, st0 <- t0;\nendloop;\n"
-       "loop st0 <- 0, 100, 1;\nload t0 <- __memory, st0;\nendloop;\n",
-       "__memory"},
+       "loop st0 <- 0, 200, 1;\nstore __memory, st0 <- t0;\nendloop;\n"
+       "loop st0 <- 0, 200, 1;\nload t0 <- __memory, st0;\nendloop;\n",
+       "__memory in line 8 needs 200 elements of memory for each pixel, and "
+       "there are 128"},
+      {"MemoryWithoutALength",
+       Stage("a",
+             ".set __count=0 null[-1]\ninput t0 <- __in[x][y][0];\n"
+             "loop st0 <- 0, __count, 1;\nstore __memory, st0 <- t0;\n"
+             "endloop;\nload t0 <- __memory, 2;\n"
+             "output __out[x][y][0] <- t0;\n"),
+       "The memory __memory has an element for each index: and st0 <- st0, 15 "
+       "limits them"},
       {"TableAsConstants",
        "lut t1 <- __k, 3;\nldc st0 <- __k, 2;\nadd t0 <- t1, st0;\n",
        "__k as constants for ldc, which is a table for lut in line 4 and needs "
@@ -335,10 +344,6 @@ std::vector<Mistake> GetMistakes() {
        "t7, which nothing has written, in add.b16 t0 <- t0, t7 (line 5)"},
       {"SumWithoutABeginning", "add t7 <- t7, t0;\nmov t0 <- t7;\n",
        "t7, which nothing has written, in add.b16 t7 <- t7, t0 (line 4)"},
-      {"WordsWithoutALimit",
-       "mov st1 <- 0;\nloop.s st0 <- 0, 9, 1;\nstore __list, st1 <- t0;\n"
-       "add st1 <- st1, 1;\nendloop;\nload t0 <- __list, 3;\n",
-       "allows 64. It has one for each index: and st0 <- st0, 15 limits them"},
       {"WordThatNobodyStores",
        "store __memory, 0 <- t0;\nload t0 <- __memory, 1;\n", "(line 5)"},
 

@@ -118,7 +118,8 @@ namespace korvane::translation {
   FLAG(72, shift_block_constants, true, kAny)                                \
   /* Local memory lives in registers if all places in it are known. */       \
   FLAG(4, register_map_local_memory, true, kAny)                             \
-  /* Other local memory may have so many elements. */                        \
+  /* Other local memory may have so many elements, or all that there are if  \
+     the program belongs to a pipeline. */                                   \
   NUMBER(55, local_buffer_threshold, 64, AtLeast(0))                         \
   /* So many entries of the memory for sheets are left to registers. */      \
   NUMBER(80, reserve_sheet_as_spill, 0, AtLeast(0))                          \
