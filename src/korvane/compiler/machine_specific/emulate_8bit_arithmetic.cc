@@ -178,7 +178,7 @@ void Emulate8bitIO::Translate() {
       case OPCODE_lut:
       case OPCODE_input:
         // Later passes ask, too.
-        program_->inferred_values().AddBufferBounds(
+        program_->inferred_values().SetBufferBounds(
             instruction->Input(0)->ToString(), Bounds::ForBitWidth(8, false));
         ExtendLoaded(instruction);
         break;

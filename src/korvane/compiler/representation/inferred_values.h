@@ -51,6 +51,10 @@ class InferredValues {
   Bounds GetBufferBounds(const std::string& name) const;
   // The bounds grow by these.
   void AddBufferBounds(const std::string& name, const Bounds& bounds);
+  // Its elements are looked at in another way from now on.
+  void SetBufferBounds(const std::string& name, const Bounds& bounds) {
+    buffer_bounds_[name] = bounds;
+  }
 
   bool HasAlignment(const Operand* operand) const {
     return alignments_.count(operand->id()) != 0;

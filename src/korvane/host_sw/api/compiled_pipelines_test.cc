@@ -463,6 +463,11 @@ std::vector<Written> GetWrittenPrograms() {
       {"SumsOf80Cells",
        {".property __translator_option_reduction_input_width=1280\n"
         "input t0 <- __in[x][y][0];\naadd __out[x/16][y/32][0] <- t0;\n"}},
+      {"OffsetFromBytesWithASign",
+       {"input.s.b8 t0 <- __in[x][y][0];\noutput.s.b8 __mid[x][y][0] <- t0;\n",
+        "input.b8 t0 <- __mid[x][y][0];\nmax.s t1 <- t0, -1;\n"
+        "min.s t1 <- t1, 1;\ninput.b8 t0 <- __mid[x+t1][y][0];\n"
+        "output __out[x][y][0] <- t0;\n"}},
       {"WindowAtHalfScale",
        {"mov t0 <- 0;\n"
         "loop.s st0 <- -1, 2, 1;\n"
