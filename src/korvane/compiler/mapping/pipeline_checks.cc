@@ -142,7 +142,9 @@ void VerifyWidth(const PipelineBuffer& image, const PipelineStage& transfer,
   CHECK(on_host->GetTotalComponents() == 1 &&
         (is_extended || transfer.IsOutputDmaStage()))
       << image.program_buffer_name() << " has " << on_host->bits_per_component
-      << " bits on the host, and 32 in " << access;
+      << " bits on the host, and 32 in " << access
+      << ". Stages share the most bits that one of them asks for: leave "
+         ".b32 out wherever they read or write this image";
 }
 
 void VerifyComponents(const PipelineBuffer& image) {

@@ -7,6 +7,7 @@
 
 #include "absl/strings/str_cat.h"
 #include "absl/strings/str_join.h"
+#include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "korvane/base/new_process.h"
 #include "korvane/compiler/testing/random_pipelines.h"
@@ -19,6 +20,7 @@ namespace imx_internal {
 namespace {
 
 using korvane::InterpretedPipeline;
+using testing::HasSubstr;
 
 void ExpectRight(const std::vector<std::string>& programs,
                  const SummingGraph& summing,
@@ -351,6 +353,26 @@ terminate;
   EXPECT_EQ(
       CheckPipeline(programs, {}, SummingGraph(korvane::kLargePelmar)).kind,
       PipelineResult::kRefused);
+}
+
+TEST(HostImageTest, HasNoHalvesOfWhatAStageReadsWith32Bits) {
+  const PipelineResult result =
+      CheckPipeline({R"([a]
+!visa
+input t0 <- __in[x][y][0];
+output __out0[x][y][0] <- t0;
+output __out0[x][y][1] <- t0;
+terminate;
+)",
+                     R"([b]
+!visa
+input.b32 t0 <- __out0[x][y][0];
+output __out[x][y][0] <- t0;
+terminate;
+)"},
+                    {}, SummingGraph(korvane::kTavik));
+  EXPECT_EQ(result.kind, PipelineResult::kRefused);
+  EXPECT_THAT(result.text, HasSubstr("(line 4). Stages share the most bits"));
 }
 
 // A few of those that korvane_check_pipelines writes.
