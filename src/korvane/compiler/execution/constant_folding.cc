@@ -1,8 +1,13 @@
 #include "korvane/compiler/execution/constant_folding.h"
 
 #include <algorithm>
+#include <cmath>
+#include <cstdint>
 #include <iterator>
 
+#include "absl/base/casts.h"
+#include "korvane/base/half_arithmetic.h"
+#include "korvane/base/integer_math.h"
 #include "korvane/compiler/execution/execution.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/program_editing.h"
@@ -68,6 +73,69 @@ bool DependsOnLane(const Program& program, const Instruction& instruction) {
   }
 }
 
+// --- Floats
+//
+// Programs compute with more digits than halves have, and with fewer than other
+// floats, and they round down. So only what needs no rounding is known.
+
+bool HasFewDigits(double number) {
+  constexpr int kHalfDigits = 11;
+  int exponent;
+  const double digits =
+      std::ldexp(std::frexp(number, &exponent), kHalfDigits);
+  return digits == std::trunc(digits);
+}
+
+double ReadFloat(int64_t bits, int64_t width) {
+  return width == 16 && bits >> 16 == 0
+             ? base::HalfToFloat(static_cast<uint16_t>(bits))
+             : absl::bit_cast<float>(static_cast<uint32_t>(bits));
+}
+
+bool IsExact(const Instruction& instruction, int64_t result) {
+  const int32_t width = instruction.width();
+  const int64_t other_width = instruction.GetNumDataInputs() > 1
+                                  ? instruction.ReadConstantInput(1)
+                                  : width;
+  const auto read = [&](int input) {
+    return input < instruction.GetNumDataInputs()
+               ? ReadFloat(instruction.ReadConstantInput(input), width)
+               : 0;
+  };
+  double number;
+  switch (instruction.Opcode()) {
+    case OPCODE_i2f:
+      return HasFewDigits(static_cast<double>(
+          base::ExtendBits(instruction.ReadConstantInput(0),
+                           static_cast<int32_t>(other_width),
+                           instruction.is_signed())));
+    case OPCODE_f2i:
+      number = ReadFloat(instruction.ReadConstantInput(0), other_width);
+      return number == std::trunc(number) && std::abs(number) <= INT16_MAX;
+    case OPCODE_addfp:
+      number = read(0) + read(1);
+      break;
+    case OPCODE_subfp:
+      number = read(0) - read(1);
+      break;
+    case OPCODE_mulfp:
+      number = read(0) * read(1);
+      break;
+    case OPCODE_madfp:
+      number = read(0) * read(1);
+      if (!HasFewDigits(number)) return false;
+      number += read(2);
+      break;
+    case OPCODE_divfp:
+      number = read(0) / read(1);
+      break;
+    default:
+      return true;
+  }
+  return ReadFloat(result, width) == number && HasFewDigits(read(0)) &&
+         HasFewDigits(read(1)) && HasFewDigits(read(2)) && HasFewDigits(number);
+}
+
 }  // namespace
 
 std::optional<int64_t> EvaluateConstant(const Program& program,
@@ -91,7 +159,9 @@ std::optional<int64_t> EvaluateConstant(const Program& program,
   const bool is_same_everywhere =
       std::all_of(std::begin(kIsaVersions) + 1, std::end(kIsaVersions),
                   [&](IsaVersion other) { return result_on(other) == result; });
-  return is_same_everywhere ? result : std::nullopt;
+  return is_same_everywhere && result && IsExact(instruction, *result)
+             ? result
+             : std::nullopt;
 }
 
 Operand* CreateConstantFor(const Operand& output, int64_t value) {

@@ -36,6 +36,8 @@ INSTANTIATE_TEST_SUITE_P(
         FoldCase{"Sum", "add.s t0 <- 32767, 1", -32768},
         FoldCase{"Symbol", "add t0 <- __four, 1", 5},
         FoldCase{"Comparison", "slt p0 <- 1, 2", -1},
+        FoldCase{"ExactFloat", "mulfp t0 <- 1.5h, 2.5h", 0x4380},
+        FoldCase{"WholeFloat", "f2i.s t0 <- -2.0h", -2},
         FoldCase{"LaneExchange", "expand t0 <- 7, 2, 2", 7},
         FoldCase{"SameHalo", "makehalo s0 <- 7, 7", 7},
         FoldCase{"EvenButterfly", "butterfly t0 <- 7, 0, 0, 0", 7},
@@ -49,6 +51,8 @@ INSTANTIATE_TEST_SUITE_P(
         FoldCase{"ExpansionByZero", "expand t0 <- 7, 0, 2", {}},
         FoldCase{"SaturationOf64Bits", "add.b64.sat t0 <- 1, 2", {}},
         FoldCase{"HalvesOf8Bits", "addfp.b8 t0 <- 1, 2", {}},
+        FoldCase{"RoundedFloat", "addfp t0 <- 2047.0h, 0.5h", {}},
+        FoldCase{"FloatWithAFraction", "f2i.s t0 <- -2.5h", {}},
         FoldCase{"Halo", "makehalo s0 <- 7, 8", {}},
         FoldCase{"InvertingButterfly", "butterfly t0 <- 7, 0, 0, 1", {}},
         FoldCase{

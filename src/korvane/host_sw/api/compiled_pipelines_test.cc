@@ -943,6 +943,12 @@ std::vector<Written> GetWrittenPrograms() {
         "output __mid[x][y][0] <- t0;\n",
         ".property __translator_option_stage_merge_strategy=2\n"
         "input t0 <- __mid[x][y+2][0];\noutput __out[x][y][0] <- t0;\n"}},
+      {"FloatsThatOnlyLoopsKnow",
+       {"input.s t0 <- __in[x][y][0];\nloop.s st0 <- -2, 3, 1;\n"
+        "i2f.s st1 <- st0;\nmulfp st1 <- st1, 0.3h;\nf2i.s st1 <- st1;\n"
+        "mad.s t0 <- t0, 3, st1;\nendloop;\nsub.s t1 <- t0, 900;\n"
+        "i2f.s t1 <- t1;\nmulfp t1 <- t1, 0.3h;\nf2i.s t1 <- t1;\n"
+        "add.s t0 <- t0, t1;\noutput.s __out[x][y][0] <- t0;\n"}},
       {"MergedZoomWithParametersAsOffsets",
        {"input t0 <- __in[(x*6144+__early_12288)/4096][y][0];\n"
         "output __mid[x][y][0] <- t0;\n",
