@@ -10,11 +10,9 @@
 
 #include "base/vlog.h"
 #include "korvane/compiler/mapping/buffer_paddings.h"
-#include "korvane/compiler/mapping/pipeline_shape.h"
 #include "korvane/compiler/mapping/striping.h"
 #include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
-#include "korvane/host_sw/api/device.h"
 #include "korvane/host_sw/api/image_description.h"
 #include "korvane/host_sw/api/pipeline_configurator.h"
 #include "korvane/host_sw/api/stored_pipeline_graph.h"
@@ -31,7 +29,6 @@ using korvane::PipelineStage;
 using korvane::mapping::CompiledApplication;
 using korvane::mapping::DmaTransferDescription;
 using korvane::mapping::GraphImage;
-using korvane::mapping::PipelineMapping;
 using korvane::mapping::Stripe;
 
 NamedNodes GetNodes(const ImxCompiledGraph& graph) {
@@ -109,38 +106,6 @@ void KeepAddressModes(const korvane::StripeConfig& old,
   }
 }
 
-// Line buffers got their room for the largest scale. With another one, stripes
-// may begin at other columns and ask for more: then all behind them move up.
-util::Status MakeRoom(const std::vector<Stripe>& stripes, int64_t pool_size,
-                      Pipeline* pipeline, PipelineMapping* mapping) {
-  std::map<std::pair<int32_t, int32_t>, PipelineMapping::Slice*> places;
-  for (auto& [key, place] : mapping->slices()) {
-    places[{place.lbp_id, place.fb_base_address}] = &place;
-  }
-  for (const Stripe& stripe : stripes) {
-    korvane::mapping::ApplyStripe(stripe, pipeline);
-    for (auto& [key, place] : mapping->slices()) {
-      const auto [buffer_id, slice_id] = key;
-      place.size_in_bytes = std::max(
-          place.size_in_bytes,
-          pipeline->FindBufferById(buffer_id)->SliceSizeInBytes(slice_id));
-    }
-  }
-  std::map<int32_t, int64_t> ends;
-  for (const auto& [key, place] : places) {
-    int64_t& end = ends[place->lbp_id];
-    const int64_t base = std::max<int64_t>(place->fb_base_address, end);
-    end = base + place->size_in_bytes;
-    if (end > pool_size) {
-      return util::MakeInvalidArgumentStatus()
-             << "Stripes of this scale need " << end << " bytes of pool "
-             << place->lbp_id << ", which has " << pool_size;
-    }
-    place->fb_base_address = static_cast<int32_t>(base);
-  }
-  return util::OkStatus();
-}
-
 }  // namespace
 
 util::StatusOr<LateScales> ReadLateScales(
@@ -194,13 +159,9 @@ util::Status ResizeLayout(const LateScales& scales, ImxCompiledGraph* graph) {
                          korvane::mapping::ApplyBufferSizes(sizes, p);
                        },
                        pipeline));
-  PipelineMapping mapping = layout.mapping;
-  const auto& pool = graph->device->ipu_description().lbp_desc;
-  RETURN_IF_ERROR(MakeRoom(stripes, int64_t{pool.size_kbytes} * 1024, pipeline,
-                           &mapping));
-  ASSIGN_OR_RETURN(
-      ImxCompiledGraph::Stripes configs,
-      ConfigureStripes(stripes, mapping, layout.options, *graph, pipeline));
+  ASSIGN_OR_RETURN(ImxCompiledGraph::Stripes configs,
+                   ConfigureStripes(stripes, layout.mapping, layout.options,
+                                    *graph, pipeline));
   for (korvane::StripeConfig& config : configs) {
     KeepAddressModes(graph->stripes->front(), &config);
   }

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <cstdint>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -30,10 +32,16 @@ using korvane::DmaChannelInfo;
 using korvane::PipelineBuffer;
 using korvane::PipelineStage;
 using korvane::StripeConfig;
+using korvane::mapping::PipelineMapping;
 
 // More than any line buffer holds. Stored scales can ask for anything, which
 // would take forever to cut into slices.
 constexpr int64_t kMaxCoordinate = 1 << 20;
+
+bool IsTooLarge(const base::ImageRegion& image) {
+  return std::max(-image.left, image.right) > kMaxCoordinate ||
+         std::max(-image.top, image.bottom) > kMaxCoordinate;
+}
 
 bool IsCamera(const ImxCompiledGraph::TransferNode& node) {
   return node.node->kind == NodeKind::kMipiTransfer && node.node->is_input;
@@ -56,7 +64,7 @@ korvane::Pixels OriginOf(const ImxShape& image) {
 
 PipelineConfigurator::PipelineConfigurator(
     const korvane::Pipeline& pipeline,
-    const korvane::mapping::PipelineMapping& mapping,
+    const PipelineMapping& mapping,
     const korvane::translation::TranslatorOptions& options,
     const ImxCompiledGraph& graph)
     : pipeline_(pipeline),
@@ -246,9 +254,7 @@ util::StatusOr<DmaChannelInfo> PipelineConfigurator::DescribeDirectTransfer(
 util::Status PipelineConfigurator::AddLineBuffer(const PipelineBuffer& buffer,
                                                  int32_t slice_id,
                                                  StripeConfig* config) const {
-  const base::ImageRegion& image = buffer.image_region();
-  if (std::max(-image.left, image.right) > kMaxCoordinate ||
-      std::max(-image.top, image.bottom) > kMaxCoordinate) {
+  if (IsTooLarge(buffer.image_region())) {
     return util::MakeInvalidArgumentStatus() << "Too large: " << buffer;
   }
   const auto& place = mapping_.slices().at({buffer.buffer_id(), slice_id});
@@ -322,12 +328,58 @@ util::Status PipelineConfigurator::ApplyOverrides(
   return util::OkStatus();
 }
 
+namespace {
+
+// Line buffers got their room for the largest scale. With that of a job, stripes
+// may begin at other columns and need more. Then all behind them move up, if
+// there is room. Else it is left to the configurator to say so.
+PipelineMapping MakeRoom(const std::vector<korvane::mapping::Stripe>& stripes,
+                         const PipelineMapping& mapping, int64_t pool_size,
+                         korvane::Pipeline* pipeline) {
+  PipelineMapping result = mapping;
+  bool needs_more = false;
+  for (const korvane::mapping::Stripe& stripe : stripes) {
+    korvane::mapping::ApplyStripe(stripe, pipeline);
+    for (const PipelineBuffer* buffer : pipeline->buffers()) {
+      if (IsTooLarge(buffer->image_region())) return mapping;
+      for (auto& [key, place] : result.slices()) {
+        if (key.first != buffer->buffer_id()) continue;
+        const int64_t size = buffer->SliceSizeInBytes(key.second);
+        if (size <= place.size_in_bytes) continue;
+        place.size_in_bytes = size;
+        needs_more = true;
+      }
+    }
+  }
+  if (!needs_more) return mapping;
+  std::vector<PipelineMapping::Slice*> places;
+  for (auto& [key, place] : result.slices()) places.push_back(&place);
+  std::stable_sort(places.begin(), places.end(),
+                   [](const auto* a, const auto* b) {
+                     return a->fb_base_address < b->fb_base_address;
+                   });
+  std::map<int32_t, int64_t> ends;  // By pool.
+  for (PipelineMapping::Slice* place : places) {
+    int64_t& end = ends[place->lbp_id];
+    const int64_t base = std::max<int64_t>(place->fb_base_address, end);
+    end = base + place->size_in_bytes;
+    if (end > pool_size) return mapping;
+    place->fb_base_address = static_cast<int32_t>(base);
+  }
+  return result;
+}
+
+}  // namespace
+
 util::StatusOr<ImxCompiledGraph::Stripes> ConfigureStripes(
     const std::vector<korvane::mapping::Stripe>& stripes,
-    const korvane::mapping::PipelineMapping& mapping,
+    const PipelineMapping& mapping,
     const korvane::translation::TranslatorOptions& options,
     const ImxCompiledGraph& graph, korvane::Pipeline* pipeline) {
-  const PipelineConfigurator configurator(*pipeline, mapping, options, graph);
+  const auto& pool = graph.device->ipu_description().lbp_desc;
+  const PipelineMapping places =
+      MakeRoom(stripes, mapping, int64_t{pool.size_kbytes} * 1024, pipeline);
+  const PipelineConfigurator configurator(*pipeline, places, options, graph);
   ImxCompiledGraph::Stripes configs;
   for (const korvane::mapping::Stripe& stripe : stripes) {
     korvane::mapping::ApplyStripe(stripe, pipeline);
