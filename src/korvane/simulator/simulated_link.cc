@@ -286,6 +286,14 @@ SimulatedLink::~SimulatedLink() {
   if (state_->connection != nullptr) state_->connection->is_down = true;
 }
 
+void SimulatedLink::WaitForServer() {
+  const auto is_up = [this] {
+    return state_->connection != nullptr && !state_->connection->is_down;
+  };
+  absl::MutexLock lock(&state_->mutex);
+  state_->mutex.Await(absl::Condition(&is_up));
+}
+
 void SimulatedLink::Break() {
   absl::MutexLock lock(&state_->mutex);
   if (state_->connection != nullptr) state_->connection->is_down = true;

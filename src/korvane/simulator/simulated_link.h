@@ -32,6 +32,8 @@ class SimulatedLink {
   SimulatedLink(const SimulatedLink&) = delete;
   SimulatedLink& operator=(const SimulatedLink&) = delete;
 
+  // Until the other chip has opened its end.
+  void WaitForServer();
   // The link goes down. Its ends may open it again.
   void Break();
   // Whoever is about to wait first asks whether a signal interrupts that.

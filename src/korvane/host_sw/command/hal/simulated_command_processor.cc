@@ -160,6 +160,8 @@ SimulatedCommandProcessor::~SimulatedCommandProcessor() {
 void SimulatedCommandProcessor::Listen() {
   link_.emplace();
   listener_ = std::thread([this] { comm_.OpenPersistent(kService); });
+  // Hosts only try for a moment.
+  link_->WaitForServer();
 }
 
 void SimulatedCommandProcessor::SpoilAnswer(int number, Fault fault) {
