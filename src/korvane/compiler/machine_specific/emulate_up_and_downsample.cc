@@ -104,8 +104,10 @@ EmulateUpAndDownsample::Factors EmulateUpAndDownsample::GetFactors(
 void EmulateUpAndDownsample::PackStored(Instruction* stsheet,
                                         const ProgramBuffer& buffer) const {
   const auto [x, y] = GetFactors(buffer);
-  CHECK(x > 0 && base::is_power_of_two(x)) << x << " in " << *stsheet;
-  CHECK(y > 0 && base::is_power_of_two(y)) << y << " in " << *stsheet;
+  CHECK(x > 0 && base::is_power_of_two(x) && y > 0 && base::is_power_of_two(y))
+      << "Elements that " << buffer.x.divisor << " x " << buffer.y.divisor
+      << " positions share, and not 1, 2, 4, 8 or more than " << simd_width_ - 1
+      << " along each axis, in " << *stsheet;
   Instruction* const stall = FirstConsumer(stsheet);
   const Emitter emit(stsheet, stsheet->modifiers());
   for (int i = IO_INPUT_EXTRA; i < stsheet->GetNumDataInputs(); ++i) {

@@ -288,8 +288,9 @@ AccumulateSubsample::Cells AccumulateSubsample::DescribeCells(
     }
     cells.has_tiles = cells.is_histogram = HasTilesOfBins(*image);
   }
-  CHECK_EQ(read(GRID_INPUT_X, GRID_SCALE), 1) << *accumulation;
-  CHECK_EQ(read(GRID_INPUT_Y, GRID_SCALE), 1) << *accumulation;
+  CHECK(read(GRID_INPUT_X, GRID_SCALE) == 1 &&
+        read(GRID_INPUT_Y, GRID_SCALE) == 1)
+      << "Sums at larger scales than [x] in " << *accumulation;
   const auto is_supported = [](int64_t divisor, int32_t lanes) {
     return divisor % lanes == 0 || base::is_power_of_two(divisor);
   };

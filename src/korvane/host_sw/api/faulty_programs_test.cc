@@ -233,6 +233,9 @@ std::vector<Mistake> GetMistakes() {
              "input t0 <- __in[x][y][0];\nand t1 <- t0, 7;\n"
              "aadd __out[x/16][y/16][t1] <- 1;\n"),
        "__out has no component 1"},
+      {"SumsAtALargerScale",
+       Stage("a", "input t0 <- __in[x][y][0];\naadd __out[x*2][y][0] <- t0;\n"),
+       "Sums at larger scales than [x] in aadd.b16 __out"},
       {"SumsOfOverlappingSteps",
        Stage("a", Option("custom_stride_x=8") +
                       "input t0 <- __in[x][y][0];\n"
@@ -304,6 +307,15 @@ std::vector<Mistake> GetMistakes() {
       {"TwoRatios", "input t1 <- __in[x][y*2][0];\nadd t0 <- t0, t1;\n",
        "__in at two ratios, this and that of line 3, in input.b16 t1 <- __in, "
        "x, 1, 0, 1, y, 2,"},
+      {"OneRatioInOtherNumbersWithARegister",
+       "loop st0 <- 0, 3, 1;\ninput t1 <- __in[(x*2+st0)/2][y][0];\n"
+       "add t0 <- t0, t1;\nendloop;\n",
+       "__in at two ratios, or as [x] and [(x*2+st0)/2], in input.b16 t1 <- "
+       "__in"},
+      {"ElementsOfThreePositions",
+       Stage("a",
+             "input t0 <- __in[x/3][y][0];\noutput __out[x/3][y][0] <- t0;\n"),
+       "Elements that 3 x 1 positions share, and not 1, 2, 4, 8 or more"},
       {"ScaleOfALane", "input t0 <- __in[x*x][y][0];\n",
        "A scale that differs from pixel to pixel in input.b16 t0 <- __in, x, "
        "x, 0, 1, y, 1, 0, 1, 0 (line 4)"},

@@ -274,6 +274,9 @@ class BufferFinder {
       found.type_index = NextTypeIndex(found.type);
       found.Init();
     } else if (instruction.Opcode() != OPCODE_commit) {
+      CHECK(place->second.SameRatio(found))
+          << name << " at two ratios, or as [x] and [(x*2+st0)/2], in "
+          << instruction;
       place->second.Merge(found);
     }
     ProgramBuffer& buffer = buffers_.emplace(name, found).first->second;
