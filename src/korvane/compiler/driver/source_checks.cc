@@ -307,7 +307,16 @@ util::Status CheckImageAccess(const Instruction& access, int32_t width) {
   // Sheets skip no more elements along an axis, and lanes keep all elements of
   // their position at once.
   constexpr int64_t kMaxScale = 32;
-  const int64_t max_elements = width > 16 ? 32 : 64;
+  const auto has_fraction = [&access](int coordinate) {
+    const int64_t scale =
+        access.ReadConstantInputOr(coordinate + GRID_SCALE, 1);
+    return scale % access.ReadConstantInput(coordinate + GRID_DIVISOR) != 0 &&
+           !access.IsConstantInt(coordinate + GRID_SCALE, 1);
+  };
+  // Fractions need the sheets around these, too.
+  const bool is_fractional =
+      has_fraction(GRID_INPUT_X) || has_fraction(GRID_INPUT_Y);
+  const int64_t max_elements = (width > 16 ? 32 : 64) / (is_fractional ? 4 : 1);
   const auto count = [&access](int coordinate) {
     return access.ReadConstantInputOr(coordinate + GRID_SCALE, 1) /
            access.ReadConstantInput(coordinate + GRID_DIVISOR);
@@ -320,8 +329,9 @@ util::Status CheckImageAccess(const Instruction& access, int32_t width) {
   }
   if (columns * rows > max_elements) {
     return Refuse(access, absl::StrCat("More than ", max_elements,
-                                       " elements for each position, which "
-                                       "takes two stages,"));
+                                       " elements for each position",
+                                       is_fractional ? " at a fraction" : "",
+                                       ", which takes two stages,"));
   }
   if (access.ReadConstantInputOr(GRID_INPUT_Z, 0) < 0) {
     return Refuse(access, "A component below 0");

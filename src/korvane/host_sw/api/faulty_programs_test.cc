@@ -297,6 +297,12 @@ std::vector<Mistake> GetMistakes() {
            "a",
            "input t0 <- __in[x*16][y*16][0];\noutput __out[x][y][0] <- t0;\n"),
        "More than 64 elements for each position"},
+      {"TooManyElementsAtAFraction",
+       Stage("a",
+             "input t0 <- __in[x*32][(y*3+1)/2][0];\n"
+             "output __out[x][y][0] <- t0;\n"),
+       "More than 16 elements for each position at a fraction, which takes two "
+       "stages, in input.b16 t0 <- __in, x, 32,"},
       {"TooManyElementsOf32Bits",
        Stage("a",
              "input t0 <- __in[x][y][0];\noutput.b32 __a[x][y][0] <- t0;\n") +
