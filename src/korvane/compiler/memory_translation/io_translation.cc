@@ -208,9 +208,14 @@ void InputOutputTranslation::TranslateInput(Instruction* input) {
     value = GetSheet(input, id).ShiftTo(place.block_x, place.block_y, input);
   }
   Operand* const output = input->Output(0);
-  if (NeedsOwnRegister(*output)) {
+  // Others may have read the sheet with another sign.
+  const bool has_other_sign =
+      value->producer() != nullptr &&
+      value->producer()->is_signed() != input->is_signed();
+  if (NeedsOwnRegister(*output) || has_other_sign) {
     program_->Keep(input->RemoveOutputAt(0));
     EmitMove(input, value, output);
+    if (has_other_sign) output->producer()->set_modifiers(input->modifiers());
   } else {
     // Others may have read the sheet for a place in memory.
     if (IsInMemory(value) && !IsInMemory(output)) {

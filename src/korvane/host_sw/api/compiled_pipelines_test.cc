@@ -1089,6 +1089,11 @@ std::vector<Written> GetWrittenPrograms() {
        {".set __late_5=0 null[-1]\nslt p0 <- x, 9;\nslt sp0 <- __late_5, 9;\n"
         "mov p1 <- sp0;\nif <- sp0;\npand p1 <- p1, p0;\nendif;\n"
         "add t0 <- y, p1;\noutput __out[x][y][0] <- t0;\n"}},
+      {"PixelsWithAndWithoutASign",
+       {"sub.s t0 <- x, 20;\noutput.s __mid[x][y][0] <- t0;\n",
+        "input t0 <- __mid[x][y][0];\ninput.s t1 <- __mid[x+1][y][0];\n"
+        "mad.s.b32 t0 <- t0, 9, t1;\ninput.s t1 <- __mid[x][y][0];\n"
+        "mad.s.b32 t0 <- t0, 9, t1;\noutput.b32 __out[x][y][0] <- t0;\n"}},
       {"OneRatioInOtherNumbers",
        {"input t0 <- __in[x][y/2][0];\n"
         "input t1 <- __in[(x*2+3)/2][(y*3+-4)/6][0];\nmad t0 <- t0, 3, t1;\n"
