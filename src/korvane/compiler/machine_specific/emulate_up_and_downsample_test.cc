@@ -91,7 +91,7 @@ TEST(EmulateUpAndDownsampleTest, PacksWhatIsStored) {
               AllOf(ContainsRegex("compact t[0-9]+ <- t[0-9]+, 2, 16;"),
                     ContainsRegex("stsheet.raw .*, 9, 1, 0, 0, s[0-9]+, null"),
                     HasSubstr("stall <- interlock0, s")));
-  EXPECT_DEATH(Emulate(Store("__three")), "3 in stsheet");
+  EXPECT_DEATH(Emulate(Store("__three")), "3 x 1 positions share");
 }
 
 TEST(EmulateUpAndDownsampleTest, LeavesOthersAlone) {

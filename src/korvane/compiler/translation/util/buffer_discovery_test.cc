@@ -97,7 +97,7 @@ TEST(FindIoBuffersTest, RefusesWhatMakesNoBuffer) {
   EXPECT_DEATH(Find("ldu.b32 t0 <- 0; load t1 <- __a, t0;"),
                "Unable to determine tight bounds for z in load");
   EXPECT_DEATH(Find("input t0 <- __a[x][y][0]; input t1 <- __a[x/2][y][0];"),
-               "divisor");
+               "__a at two ratios");
   EXPECT_DEATH(Find("ldc st0 <- __k, 0; input t0 <- __a, x, st0, 0, 1, y, 1, "
                     "0, 1, 0;"),
                "needs a divisor");
