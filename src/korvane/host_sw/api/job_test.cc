@@ -117,7 +117,7 @@ TEST(JobTest, TellsTheProfileWhatTakesTime) {
       ImxJob* const job = adding.MakeJob();
       // A job that is over when the wait begins takes no time there.
       adding.device()->job_queue().EnqueueCleanUp([] {
-        absl::SleepFor(absl::Milliseconds(200));
+        absl::SleepFor(absl::Seconds(1));
         return IMX_SUCCESS;
       });
       ImxExecuteJobAsync(job);
