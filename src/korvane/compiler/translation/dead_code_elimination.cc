@@ -4,7 +4,9 @@
 
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/util/dependency_edges.h"
 #include "korvane/compiler/translation/util/emitter.h"
+#include "korvane/compiler/translation/util/value_util.h"
 
 namespace korvane::translation {
 namespace {
@@ -35,14 +37,51 @@ bool CanRemoveLoop(const Instruction* loop) {
          loop->ReadConstantInput(1) >= loop->ReadConstantInput(2);
 }
 
+bool IsCarriedByBlocks(Operand* value) {
+  return std::any_of(value->consumers().begin(), value->consumers().end(),
+                     [value](const Instruction* consumer) {
+                       return IsBlockBoundary(consumer) &&
+                              FindInputIndex(consumer, value) >=
+                                  GetBlockImportIndex(consumer);
+                     });
+}
+
+// What the value was before the loop.
+Operand* FindValueBefore(Instruction* loop, int index, Operand* output) {
+  Operand* const value = loop->Input(index);
+  // Blocks carry registers only.
+  return output->IsRegister() && !value->IsRegister() &&
+                 IsCarriedByBlocks(output)
+             ? EmitMove(loop, value, output->Clone(loop->program()))
+             : value;
+}
+
+// A memdep that waits for all that the loop waited for.
+Instruction* InsertMemdepFor(Instruction* loop) {
+  Instruction* const memdep = InsertMemdep(loop);
+  for (Operand* input : loop->Inputs()) {
+    if (!input->IsData() &&
+        input->DependencyType() != OPERAND_DEPENDENCY_Null) {
+      memdep->AddInput(input);
+    }
+  }
+  return memdep;
+}
+
 // Behind the loop, values are those before it.
 void RemoveLoop(Instruction* loop) {
   Instruction* const end = GetBlockHandleTarget(loop);
-  for (size_t i = 1; i < end->Outputs().size(); ++i) {
-    Operand* const output = end->Outputs()[i];
-    if (output->Type() != OPERAND_TYPE_CONSTANT) {
-      ReplaceAllUses(output, loop->Input(static_cast<int>(i)));
+  Instruction* memdep = nullptr;
+  for (int i = 1; i < static_cast<int>(end->Outputs().size()); ++i) {
+    Operand* const output = end->Output(i);
+    if (output->Type() == OPERAND_TYPE_CONSTANT) continue;
+    if (output->IsData()) {
+      ReplaceAllUses(output, FindValueBefore(loop, i, output));
+      continue;
     }
+    if (memdep == nullptr) memdep = InsertMemdepFor(loop);
+    memdep->AddOutput(output->Clone(loop->program()));
+    ReplaceAllUses(output, memdep->Outputs().back());
   }
   const Program* const program = loop->program();
   for (Instruction* instruction = end; instruction != loop;) {

@@ -1098,6 +1098,18 @@ std::vector<Written> GetWrittenPrograms() {
        {"input t0 <- __in[x][y/2][0];\n"
         "input t1 <- __in[(x*2+3)/2][(y*3+-4)/6][0];\nmad t0 <- t0, 3, t1;\n"
         "output __out[x][y][0] <- t0;\n"}},
+      {"CounterOfALoopWithoutRoundsInABranch",
+       {".set __late_3=0 null[-1]\nmov st0 <- 5;\nslt sp0 <- __late_3, 5;\n"
+        "if <- sp0;\nloop st0 <- 2, 1, 3;\nendloop;\nendif;\n"
+        "add t0 <- x, st0;\noutput __out[x][y][0] <- t0;\n"}},
+      {"MemoryBehindALoopWithoutRounds",
+       {".set __late_3=0 null[-1]\nstore __memory, 0 <- y;\n"
+        "loop st0 <- __late_3, __late_3, 1;\nand t1 <- y, 3;\n"
+        "store __memory, t1 <- x;\nendloop;\nload t0 <- __memory, 0;\n"
+        "output __out[x][y][0] <- t0;\n"}},
+      {"KnownConditionThatItsBranchChanges",
+       {"slt sp0 <- 5, 6;\nif <- sp0;\npnot sp0 <- sp0;\nendif;\n"
+        "add t0 <- x, sp0;\noutput __out[x][y][0] <- t0;\n"}},
   };
 }
 
