@@ -12,6 +12,8 @@
 namespace korvane::translation {
 namespace {
 
+constexpr int kLoweredCondition = 2;  // Of an if, behind what skips it.
+
 Operand* CreateFalse() {
   return CreateConstantOperand(OPERAND_CONSTANT_ScalarPredicateConstant, 0);
 }
@@ -118,6 +120,9 @@ void LowerLoops::Translate() {
                                                {instruction->Input(1)})));
         break;
       case OPCODE_endif:
+        // What it has become inside may have another type.
+        SetInput(instruction, 1,
+                 GetBlockHandleSource(instruction)->Input(kLoweredCondition));
         Lower(instruction, OPCODE_block_end, instruction->Input(0),
               Branch(instruction, CreateFalse()));
         break;
