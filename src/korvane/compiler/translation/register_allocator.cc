@@ -95,6 +95,20 @@ Instruction* FindReaderToWaitFor(Instruction* reader,
                                            : GetBlockHandleTarget(block);
 }
 
+// A copy that a block gets must not take the register of the condition that its
+// branch still reads.
+Instruction* FindPlaceForCopy(Instruction* reader, const Operand& source) {
+  if (source.RegisterType() != OPERAND_REGISTER_ScalarPredicate ||
+      !IsBlockBoundary(reader)) {
+    return reader;
+  }
+  Instruction* const branch = reader->Input(1)->producer();
+  return branch != nullptr && branch->Opcode() == OPCODE_vbranch &&
+                 ComesBefore(source.producer(), branch)
+             ? branch
+             : reader;
+}
+
 // How many free numbers lie beside each other around each of them; 0 for
 // others.
 std::vector<int32_t> MeasureGaps(int32_t count,
@@ -264,9 +278,10 @@ void RegisterAllocator::InsertCopy(Instruction* instruction, int output,
                                    int input) {
   const RegisterType type = instruction->Output(output)->RegisterType();
   Operand* const source = instruction->Input(input);
-  SetInput(instruction, input,
-           Move(instruction, source, CreateOperand(type),
-                source->RegisterType() == type ? OPCODE_copy : OPCODE_mov));
+  SetInput(
+      instruction, input,
+      Move(FindPlaceForCopy(instruction, *source), source, CreateOperand(type),
+           source->RegisterType() == type ? OPCODE_copy : OPCODE_mov));
 }
 
 // All imports need registers at both ends of a block. Two more are for those

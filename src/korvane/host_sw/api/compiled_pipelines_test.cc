@@ -1110,6 +1110,16 @@ std::vector<Written> GetWrittenPrograms() {
       {"KnownConditionThatItsBranchChanges",
        {"slt sp0 <- 5, 6;\nif <- sp0;\npnot sp0 <- sp0;\nendif;\n"
         "add t0 <- x, sp0;\noutput __out[x][y][0] <- t0;\n"}},
+      {"ConditionThatItsBranchChangesInALoop",
+       {".set __late_5=0 null[-1]\nslt sp0 <- __late_5, 9;\nmov t0 <- x;\n"
+        "loop st0 <- 1, __late_5, 2;\nif <- sp0;\nadd t0 <- t0, 100;\n"
+        "slt sp0 <- st0, 3;\nendif;\nendloop;\n"
+        "output __out[x][y][0] <- t0;\n"}},
+      {"ConditionBesideOneThatItsBranchChanges",
+       {"mov t0 <- y;\nslt sp0 <- __early_6, 5;\npnot sp1 <- sp0;\n"
+        "loop st0 <- 0, 1, 1;\noutput __out[x][y][0] <- t0;\n"
+        "pnot sp2 <- sp1;\nif <- sp2;\nmov t0 <- x;\nendif;\nif <- sp0;\n"
+        "pnot sp1 <- sp1;\nendif;\nendloop;\n"}},
   };
 }
 
