@@ -66,6 +66,7 @@ class GateInserter {
           instruction->ReplaceInputAt(i, value)->DeleteIfUnused();
         }
       }
+      if (instruction->Opcode() == OPCODE_endif) RepeatCondition(instruction);
       if (instruction->IsBlockStart()) EnterBlock(instruction);
       if (instruction->IsBlockEnd()) scopes_.pop_back();
       for (int i = 0; i < static_cast<int>(instruction->Outputs().size());
@@ -90,6 +91,13 @@ class GateInserter {
     CHECK(found != scopes_.back().end())
         << "Use of nonexistent variable: " << name << " in " << reader;
     return found->second;
+  }
+
+  // That of the start, whatever its register holds by now.
+  static void RepeatCondition(Instruction* endif) {
+    constexpr int kCondition = 1;
+    SetInput(endif, kCondition,
+             GetBlockHandleSource(endif)->Input(kCondition));
   }
 
   void EnterBlock(Instruction* start) {

@@ -12,8 +12,6 @@
 namespace korvane::translation {
 namespace {
 
-constexpr int kLoweredCondition = 2;  // Of an if, behind what skips it.
-
 Operand* CreateFalse() {
   return CreateConstantOperand(OPERAND_CONSTANT_ScalarPredicateConstant, 0);
 }
@@ -120,9 +118,6 @@ void LowerLoops::Translate() {
                                                {instruction->Input(1)})));
         break;
       case OPCODE_endif:
-        // What it has become inside may have another type.
-        SetInput(instruction, 1,
-                 GetBlockHandleSource(instruction)->Input(kLoweredCondition));
         Lower(instruction, OPCODE_block_end, instruction->Input(0),
               Branch(instruction, CreateFalse()));
         break;

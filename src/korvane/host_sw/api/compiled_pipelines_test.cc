@@ -1120,6 +1120,16 @@ std::vector<Written> GetWrittenPrograms() {
         "loop st0 <- 0, 1, 1;\noutput __out[x][y][0] <- t0;\n"
         "pnot sp2 <- sp1;\nif <- sp2;\nmov t0 <- x;\nendif;\nif <- sp0;\n"
         "pnot sp1 <- sp1;\nendif;\nendloop;\n"}},
+      {"ConditionThatALoopInItsBranchChanges",
+       {".set __late_5=0 null[-1]\nslt sp0 <- __late_5, 9;\nmov t0 <- x;\n"
+        "loop st0 <- 0, 3, 1;\nif <- sp0;\nloop st1 <- 2, __late_5, 1;\n"
+        "sne sp0 <- st0, 1;\nendloop;\nadd t0 <- t0, 100;\nendif;\n"
+        "endloop;\noutput __out[x][y][0] <- t0;\n"}},
+      {"ConditionThatABranchInItsBranchChanges",
+       {".set __late_2=0 null[-1]\nslt sp0 <- 1, 2;\nmov t0 <- x;\n"
+        "loop st0 <- 0, 3, 1;\nif <- sp0;\nif <- sp0;\n"
+        "slt sp0 <- st0, __late_2;\nendif;\nadd t0 <- t0, 100;\nendif;\n"
+        "endloop;\nadd t0 <- t0, sp0;\noutput __out[x][y][0] <- t0;\n"}},
   };
 }
 
