@@ -96,8 +96,7 @@ class GateInserter {
   // That of the start, whatever its register holds by now.
   static void RepeatCondition(Instruction* endif) {
     constexpr int kCondition = 1;
-    SetInput(endif, kCondition,
-             GetBlockHandleSource(endif)->Input(kCondition));
+    SetInput(endif, kCondition, GetBlockHandleSource(endif)->Input(kCondition));
   }
 
   void EnterBlock(Instruction* start) {

@@ -6,7 +6,6 @@
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/util/dependency_edges.h"
 #include "korvane/compiler/translation/util/emitter.h"
-#include "korvane/compiler/translation/util/value_util.h"
 
 namespace korvane::translation {
 namespace {
@@ -49,11 +48,14 @@ bool IsCarriedByBlocks(Operand* value) {
 // What the value was before the loop.
 Operand* FindValueBefore(Instruction* loop, int index, Operand* output) {
   Operand* const value = loop->Input(index);
+  if (value->IsRegister() || !output->IsRegister() ||
+      !IsCarriedByBlocks(output)) {
+    return value;
+  }
   // Blocks carry registers only.
-  return output->IsRegister() && !value->IsRegister() &&
-                 IsCarriedByBlocks(output)
-             ? EmitMove(loop, value, output->Clone(loop->program()))
-             : value;
+  Operand* const number = output->Clone(loop->program());
+  Emitter(loop, loop->modifiers()).EmitInto(number, OPCODE_mov, {value});
+  return number;
 }
 
 // A memdep that waits for all that the loop waited for.

@@ -1102,6 +1102,15 @@ std::vector<Written> GetWrittenPrograms() {
        {".set __late_3=0 null[-1]\nmov st0 <- 5;\nslt sp0 <- __late_3, 5;\n"
         "if <- sp0;\nloop st0 <- 2, 1, 3;\nendloop;\nendif;\n"
         "add t0 <- x, st0;\noutput __out[x][y][0] <- t0;\n"}},
+      {"CounterBelow0OfALoopWithoutRounds",
+       {".set __late_0=0 null[-1]\nloop.s.b32 st0 <- -2, -2, 1;\nendloop;\n"
+        "slt sp0 <- st0, 1;\nif <- sp0;\nloop.s.b32 st0 <- 0, __late_0, 1;\n"
+        "endloop;\nendif;\nmov.b32 t0 <- st0;\n"
+        "output.b32 __out[x][y][0] <- t0;\n"}},
+      {"LoopThatBeginsBehindALimitBelow0",
+       {".set __late_3=0 null[-1]\nmov t0 <- x;\nand st1 <- __late_3, 3;\n"
+        "loop.s st0 <- st1, -2, 3;\nadd t0 <- t0, 1;\nendloop;\n"
+        "add t0 <- t0, st0;\noutput __out[x][y][0] <- t0;\n"}},
       {"MemoryBehindALoopWithoutRounds",
        {".set __late_3=0 null[-1]\nstore __memory, 0 <- y;\n"
         "loop st0 <- __late_3, __late_3, 1;\nand t1 <- y, 3;\n"

@@ -21,18 +21,18 @@ bool Fits(const Bounds& numbers, bool is_signed) {
   return numbers.IsWithin(Bounds::ForBitWidth(kCounterWidth, is_signed));
 }
 
-// All numbers that the counter has, with the one behind the last round. A limit
-// that is not known counts as one that fits.
+// All numbers that the counter has or is compared with, also behind the last
+// round. A limit that is not known counts as one that fits.
 Bounds GetNumbers(Program* program, const Instruction& loop) {
   const Bounds start = InferBoundsOf(program, loop.Input(kLoopCounter));
   const Bounds limit = InferBoundsOf(program, loop.Input(kLoopLimit));
   const Bounds step = InferBoundsOf(program, loop.Input(kLoopStep));
   if (limit.Range() != 0) return start;
   if (start.Range() != 0 || step.Range() != 0) {
-    return start.Union(limit + step - Bounds(1));
+    return start.Union(limit).Union(limit + step - Bounds(1));
   }
   const double rounds = std::ceil((limit.min - start.min) / step.min);
-  return start.Union(start + step * Bounds(std::max(rounds, 0.0)));
+  return start.Union(limit).Union(start + step * Bounds(std::max(rounds, 0.0)));
 }
 
 Operand* ComputeRounds(Instruction* loop) {
