@@ -50,6 +50,12 @@ bool ReadsSign(const Instruction& instruction) {
          (instruction.is_signed() || instruction.Opcode() == OPCODE_abs);
 }
 
+// What comes into a block may also come out of it, or into its next round.
+const Instruction& OtherEnd(const Instruction& boundary) {
+  return boundary.IsBlockStart() ? *GetBlockHandleTarget(&boundary)
+                                 : *GetBlockHandleSource(&boundary);
+}
+
 // The offsets of all accesses, and what these are computed from.
 Values FindOffsets(const Program& program) {
   std::vector<const Operand*> open;
@@ -65,12 +71,9 @@ Values FindOffsets(const Program& program) {
     if (producer == nullptr || !offsets.insert(value).second) continue;
     if (IsBlockBoundary(producer)) {
       // A block gives what came into it or what it has made of that.
-      const Instruction* const other = producer->IsBlockStart()
-                                           ? GetBlockHandleTarget(producer)
-                                           : GetBlockHandleSource(producer);
       const int place = FindOutputIndex(producer, value);
       open.push_back(producer->Input(place));
-      open.push_back(other->Input(place));
+      open.push_back(OtherEnd(*producer).Input(place));
     } else if (WrapsAlike(*producer) || ReadsSign(*producer)) {
       open.insert(open.end(), producer->Inputs().begin(),
                   producer->Inputs().end());
@@ -96,7 +99,9 @@ bool HidesSign(const Operand* value, int32_t width, const Instruction& reader,
     const bool is_hidden = is_access
                                ? i == kOffsets[0] || i == kOffsets[1]
                                : i >= GetBlockImportIndex(&reader) &&
-                                     HidesSign(reader.Output(i), width, seen);
+                                     HidesSign(reader.Output(i), width, seen) &&
+                                     HidesSign(OtherEnd(reader).Output(i),
+                                               width, seen);
     if (!is_hidden) return false;
   }
   return true;
