@@ -1111,6 +1111,15 @@ std::vector<Written> GetWrittenPrograms() {
        {".set __late_3=0 null[-1]\nmov t0 <- x;\nand st1 <- __late_3, 3;\n"
         "loop.s st0 <- st1, -2, 3;\nadd t0 <- t0, 1;\nendloop;\n"
         "add t0 <- t0, st0;\noutput __out[x][y][0] <- t0;\n"}},
+      {"LimitThatALoopAlsoComputesWith",
+       {".set __late_1=0 null[-1]\nmov t0 <- x;\nloop.s.b32 st0 <- -3, 2, 1;\n"
+        "loop.s.b32 st1 <- -3, st0, __late_1;\nadd t0 <- t0, st0;\n"
+        "endloop;\nendloop;\noutput __out[x][y][0] <- t0;\n"}},
+      {"OffsetThatABranchMayReplace",
+       {".set __late_6=0 null[-1]\nmov st0 <- 2;\nsub st0 <- st0, 5;\n"
+        "max.s st1 <- st0, -3;\ninput t0 <- __in[x][y+st1][0];\n"
+        "slt sp0 <- __late_6, 4;\nif <- sp0;\nmov st0 <- 1;\nendif;\n"
+        "add.b32 t0 <- t0, st0;\noutput.b32 __out[x][y][0] <- t0;\n"}},
       {"MemoryBehindALoopWithoutRounds",
        {".set __late_3=0 null[-1]\nstore __memory, 0 <- y;\n"
         "loop st0 <- __late_3, __late_3, 1;\nand t1 <- y, 3;\n"

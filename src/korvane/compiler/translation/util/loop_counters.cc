@@ -60,11 +60,16 @@ void CountRounds(Instruction* loop) {
                    [end](const Instruction* reader) { return reader != end; });
   ReplaceAllUses(end->Output(kLoopCounter), end->Outputs().back());
 
+  const std::vector<Operand*> old_inputs = loop->Inputs();
   SetInput(loop, kLoopCounter, CreateNumber(0));
   for (Instruction* boundary : {loop, end}) {
     SetInput(boundary, kLoopLimit, rounds);
     SetInput(boundary, kLoopStep, CreateNumber(1));
     boundary->set_modifiers(InstructionModifiers::Unsigned16());
+  }
+  // The block may also compute with its old limit.
+  for (const int i : {kLoopCounter, kLoopLimit, kLoopStep}) {
+    if (old_inputs[i]->IsRegister()) ImportForAllConsumers(old_inputs[i]);
   }
 }
 

@@ -96,12 +96,11 @@ bool HidesSign(const Operand* value, int32_t width, const Instruction& reader,
   }
   for (int i = 0; i < static_cast<int>(reader.Inputs().size()); ++i) {
     if (reader.Input(i) != value) continue;
-    const bool is_hidden = is_access
-                               ? i == kOffsets[0] || i == kOffsets[1]
-                               : i >= GetBlockImportIndex(&reader) &&
-                                     HidesSign(reader.Output(i), width, seen) &&
-                                     HidesSign(OtherEnd(reader).Output(i),
-                                               width, seen);
+    const bool is_hidden =
+        is_access ? i == kOffsets[0] || i == kOffsets[1]
+                  : i >= GetBlockImportIndex(&reader) &&
+                        HidesSign(reader.Output(i), width, seen) &&
+                        HidesSign(OtherEnd(reader).Output(i), width, seen);
     if (!is_hidden) return false;
   }
   return true;
