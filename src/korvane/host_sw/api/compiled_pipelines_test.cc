@@ -1120,6 +1120,18 @@ std::vector<Written> GetWrittenPrograms() {
         "max.s st1 <- st0, -3;\ninput t0 <- __in[x][y+st1][0];\n"
         "slt sp0 <- __late_6, 4;\nif <- sp0;\nmov st0 <- 1;\nendif;\n"
         "add.b32 t0 <- t0, st0;\noutput.b32 __out[x][y][0] <- t0;\n"}},
+      {"DelayBesideAMemory",
+       {"mov t0 <- 7;\nmov t1 <- x;\nstore __memory, 2 <- t0;\nmov t3 <- 0;\n"
+        "loop st0 <- 0, 4, 1;\nmad t3 <- t3, 3, t1;\nmov t1 <- t0;\n"
+        "input t0 <- __in[x][y+st0][0];\nendloop;\nload t2 <- __memory, 2;\n"
+        "mad t3 <- t3, 3, t2;\nmad t3 <- t3, 3, t1;\n"
+        "output __out[x][y][0] <- t3;\n"}},
+      {"SwapInABranchBesideAMemory",
+       {"mov t0 <- 7;\nmov t1 <- x;\nstore __memory, 2 <- t0;\n"
+        "loop st0 <- 1, 3, 1;\nsle sp0 <- st0, 1;\nif <- sp0;\n"
+        "mov t2 <- t0;\nmov t0 <- t1;\nmov t1 <- t2;\nendif;\n"
+        "mov t0 <- t1;\nendloop;\nload t2 <- __memory, 2;\n"
+        "mad t0 <- t0, 3, t2;\noutput __out[x][y][0] <- t0;\n"}},
       {"MemoryBehindALoopWithoutRounds",
        {".set __late_3=0 null[-1]\nstore __memory, 0 <- y;\n"
         "loop st0 <- __late_3, __late_3, 1;\nand t1 <- y, 3;\n"

@@ -18,6 +18,14 @@ bool HasOtherConsumer(const Operand* operand, const Instruction* than) {
                      [than](const Instruction* i) { return i != than; });
 }
 
+// Whether the end of a block makes another value of this one.
+bool BecomesAnother(const Operand* value, const Instruction* end, int index) {
+  for (int i = GetBlockImportIndex(end); i < end->GetNumDataInputs(); ++i) {
+    if (i != index && end->Input(i) == value) return true;
+  }
+  return false;
+}
+
 // Whether anybody needs what the end of a block exports here. Other ends only
 // hand it on.
 bool HasUseAfterBlock(const Instruction* end, int index) {
@@ -67,7 +75,8 @@ class LifetimeSplitter {
 
     const bool is_changed = last != inside && last != outside;
     const bool is_used_inside =
-        !IsNull(inside) && HasOtherConsumer(inside, end);
+        !IsNull(inside) &&
+        (HasOtherConsumer(inside, end) || BecomesAnother(inside, end, index));
     if (is_changed && (is_used_inside || HasUseAfterBlock(end, index))) {
       return false;
     }
@@ -91,8 +100,9 @@ class LifetimeSplitter {
              i->sequence_number() < end->sequence_number();
     };
     if (value->producer() != nullptr &&
-        std::any_of(value->consumers().begin(), value->consumers().end(),
-                    is_inside)) {
+        (BecomesAnother(value, end, index) ||
+         std::any_of(value->consumers().begin(), value->consumers().end(),
+                     is_inside))) {
       return false;
     }
     EnqueueImportChain(value);
