@@ -76,7 +76,10 @@ void RemoveLoop(Instruction* loop) {
   Instruction* memdep = nullptr;
   for (int i = 1; i < static_cast<int>(end->Outputs().size()); ++i) {
     Operand* const output = end->Output(i);
-    if (output->Type() == OPERAND_TYPE_CONSTANT) continue;
+    if (output->Type() == OPERAND_TYPE_CONSTANT ||
+        output->consumers().empty()) {
+      continue;
+    }
     if (output->IsData()) {
       ReplaceAllUses(output, FindValueBefore(loop, i, output));
       continue;

@@ -60,7 +60,10 @@ void CountRounds(Instruction* loop) {
                    [end](const Instruction* reader) { return reader != end; });
   ReplaceAllUses(end->Output(kLoopCounter), end->Outputs().back());
 
-  const std::vector<Operand*> old_inputs = loop->Inputs();
+  std::vector<Operand*> old_registers;
+  for (const int i : {kLoopCounter, kLoopLimit, kLoopStep}) {
+    if (loop->Input(i)->IsRegister()) old_registers.push_back(loop->Input(i));
+  }
   SetInput(loop, kLoopCounter, CreateNumber(0));
   for (Instruction* boundary : {loop, end}) {
     SetInput(boundary, kLoopLimit, rounds);
@@ -68,9 +71,7 @@ void CountRounds(Instruction* loop) {
     boundary->set_modifiers(InstructionModifiers::Unsigned16());
   }
   // The block may also compute with its old limit.
-  for (const int i : {kLoopCounter, kLoopLimit, kLoopStep}) {
-    if (old_inputs[i]->IsRegister()) ImportForAllConsumers(old_inputs[i]);
-  }
+  for (Operand* value : old_registers) ImportForAllConsumers(value);
 }
 
 }  // namespace
