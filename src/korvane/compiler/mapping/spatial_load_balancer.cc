@@ -81,8 +81,27 @@ int64_t LimitByChannels(const Pipeline& pipeline, int64_t num_channels,
                           : (num_channels - num_inputs) / num_outputs;
 }
 
-// Copies share the images from memory. Since Mirlox, two line buffers can have
-// the readers of one image.
+bool IsReadAtFractions(const PipelineBuffer& buffer) {
+  return std::any_of(buffer.readers().begin(), buffer.readers().end(),
+                     [&buffer](const PipelineStage* reader) {
+                       return reader->IsComputeStage() &&
+                              buffer.GetProgramBuffer(reader).IsFractional();
+                     });
+}
+
+// Copies would all write the sums that leave the pipeline.
+bool AddsUpForHost(const Pipeline& pipeline) {
+  const std::vector<PipelineBuffer*>& buffers = pipeline.buffers();
+  return std::any_of(buffers.begin(), buffers.end(),
+                     [](const PipelineBuffer* buffer) {
+                       return buffer->kind() == PipelineBuffer::ACCUMULATOR &&
+                              IsTransferred(buffer->readers());
+                     });
+}
+
+// Copies share the images from memory, but one that is read at fractions has a
+// single reader. Since Mirlox, two line buffers can have the readers of one
+// image.
 int64_t LimitByReaders(const Pipeline& pipeline,
                        const common::hardware::IpuDescription& ipu) {
   const int64_t max_readers = ipu.lbp_desc.max_num_line_buffer_consumers;
@@ -94,6 +113,7 @@ int64_t LimitByReaders(const Pipeline& pipeline,
         !IsTransferred(buffer->writers())) {
       continue;
     }
+    if (IsReadAtFractions(*buffer)) return 1;
     limit = std::min(limit, max_readers * (has_pairs ? 2 : 1) /
                                 static_cast<int64_t>(buffer->readers().size()));
   }
@@ -114,6 +134,7 @@ util::StatusOr<int64_t> FindMaxCloneFactor(const Pipeline& pipeline,
   if (factor < 1) {
     return util::InvalidArgumentError("More stages than stencil processors");
   }
+  if (AddsUpForHost(pipeline)) factor = 1;
   if (!clone_dma_inputs) {
     factor = std::min(factor, LimitByReaders(pipeline, ipu));
   }

@@ -111,10 +111,10 @@ TEST(BalanceSpatialLoadTest, SumsOfTheWholeImageAllowNoCopies) {
   const TestPipeline pipeline = MakePipeline(48);
   pipeline->FindBufferByProgramBufferName("__out")->set_kind(
       PipelineBuffer::ACCUMULATOR);
-  EXPECT_THAT(std::string(BalanceSpatialLoad(*MakeRingTarget(8, 16), 2, false,
-                                             pipeline.get())
-                              .message()),
-              HasSubstr("__out adds up"));
+  const util::Status status =
+      BalanceSpatialLoad(*MakeRingTarget(8, 16), 2, false, pipeline.get());
+  ASSERT_TRUE(status.ok()) << status;
+  EXPECT_EQ(pipeline->compute_stages().size(), 3u);
 }
 
 }  // namespace

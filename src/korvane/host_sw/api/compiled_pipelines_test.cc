@@ -1089,6 +1089,12 @@ std::vector<Written> GetWrittenPrograms() {
        {".set __late_5=0 null[-1]\nslt p0 <- x, 9;\nslt sp0 <- __late_5, 9;\n"
         "mov p1 <- sp0;\nif <- sp0;\npand p1 <- p1, p0;\nendif;\n"
         "add t0 <- y, p1;\noutput __out[x][y][0] <- t0;\n"}},
+      {"FractionThatCopiesCannotShare",
+       {".property __translator_option_clone_pipeline=3\n"
+        "input t0 <- __in[(x*3+0)/2][y][0];\noutput __out[x][y][0] <- t0;\n"}},
+      {"SumsThatCopiesCannotShare",
+       {".property __translator_option_clone_pipeline=3\n"
+        "input t0 <- __in[x][y][0];\naadd __out[x/8][y/8][0] <- t0;\n"}},
       {"PixelsWithAndWithoutASign",
        {"sub.s t0 <- x, 20;\noutput.s __mid[x][y][0] <- t0;\n",
         "input t0 <- __mid[x][y][0];\ninput.s t1 <- __mid[x+1][y][0];\n"
