@@ -1,6 +1,7 @@
 #include "korvane/compiler/driver/compile_driver.h"
 
 #include <algorithm>
+#include <map>
 #include <memory>
 #include <string>
 #include <utility>
@@ -46,6 +47,33 @@ void DefineSteps(Program* program) {
                               program->name(), LoopBound::kStep, dimension),
                           steps[dimension]);
   }
+}
+
+// The host lays out a table once for all who read it. What one author says of
+// that counts for them all.
+void UnifyPartitions(const std::vector<Program*>& programs) {
+  std::map<std::string, PartitionRecord> layouts;
+  const auto visit_tables = [&programs](auto visit) {
+    for (Program* program : programs) {
+      for (const Instruction* access : program->instructions()) {
+        if (access->Opcode() != OPCODE_lut) continue;
+        visit(access->Input(0)->ToString(), &program->symbol_table());
+      }
+    }
+  };
+  visit_tables([&](const std::string& name, ProgramSymbolTable* symbols) {
+    const PartitionRecord layout = symbols->GetPartition(name);
+    PartitionRecord& finest = layouts[name];
+    if (finest.parameters.partitions() < layout.parameters.partitions()) {
+      finest = layout;
+    }
+  });
+  visit_tables([&](const std::string& name, ProgramSymbolTable* symbols) {
+    const PartitionRecord& layout = layouts[name];
+    if (layout.parameters.partitions() == 1) return;
+    symbols->SetPartition(name, layout.parameters);
+    symbols->SetPartitionMinimumSize(name, layout.minimum_size);
+  });
 }
 
 // What to try if the program finds no room for its values. Transfers that run
@@ -115,6 +143,7 @@ util::Status PreparePipeline(const IpuDescription& ipu,
       sources.push_back(stage->program());
     }
     UnifyElementWidths(sources);
+    UnifyPartitions(sources);
   }
   if (options.enable_dma_gather) {
     RETURN_IF_ERROR(mapping::ExtractGatherStages(ipu.stp_desc, pipeline));

@@ -154,6 +154,7 @@ void ProgramSymbolTable::Merge(const ProgramSymbolTable& other) {
     const auto [mine, added] = external_types_.emplace(name, type);
     CHECK_EQ(mine->second, type) << " for symbol " << name;
   }
+  partitions_.insert(other.partitions_.begin(), other.partitions_.end());
 }
 
 std::string ProgramSymbolTable::ToString() const {

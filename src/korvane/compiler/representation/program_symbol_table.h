@@ -80,7 +80,7 @@ class ProgramSymbolTable {
   }
 
   // Adds the external symbols of another program, which must not live in a
-  // buffer, and the element types.
+  // buffer, the element types and layouts.
   void Merge(const ProgramSymbolTable& other);
 
   // The lines ".set", ".external_type", ".partition" and

@@ -1089,6 +1089,18 @@ std::vector<Written> GetWrittenPrograms() {
        {".set __late_5=0 null[-1]\nslt p0 <- x, 9;\nslt sp0 <- __late_5, 9;\n"
         "mov p1 <- sp0;\nif <- sp0;\npand p1 <- p1, p0;\nendif;\n"
         "add t0 <- y, p1;\noutput __out[x][y][0] <- t0;\n"}},
+      {"PartitionsOfAMergedTable",
+       {".property __translator_option_stage_merge_strategy=2\n"
+        "input t0 <- __in[x][y][0];\noutput __mid[x][y][0] <- t0;\n",
+        ".partition __lut /4,1\ninput t0 <- __mid[x][y][0];\n"
+        "and t0 <- t0, 2047;\nlut t0 <- __lut, t0;\n"
+        "output __out[x][y][0] <- t0;\n"}},
+      {"PartitionsThatOneStageNames",
+       {".partition __lut /2,1\ninput t0 <- __in[x][y][0];\n"
+        "and t0 <- t0, 255;\nlut t0 <- __lut, t0;\n"
+        "output __mid[x][y][0] <- t0;\n",
+        "input t0 <- __mid[x][y][0];\nand t0 <- t0, 255;\n"
+        "lut t0 <- __lut, t0;\noutput __out[x][y][0] <- t0;\n"}},
       {"FractionThatCopiesCannotShare",
        {".property __translator_option_clone_pipeline=3\n"
         "input t0 <- __in[(x*3+0)/2][y][0];\noutput __out[x][y][0] <- t0;\n"}},
