@@ -18,6 +18,7 @@
 #include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
 #include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/core_memory_mapper.h"
 #include "korvane/compiler/translation/kernel_fusion.h"
 #include "korvane/compiler/translation/local_buffer_promotion.h"
 #include "korvane/compiler/translation/util/emitter.h"
@@ -147,6 +148,48 @@ bool ShareChosenComponents(const Program& one, const Program& two) {
                               (ChoosesComponents(one, buffer.name) ||
                                ChoosesComponents(two, buffer.name));
                      });
+}
+
+// Entries that tables and a program's own memory take up, of each lane's memory
+// and of the scalar unit's.
+struct MemoryUse {
+  int64_t lane_entries = 0;
+  int64_t scalar_entries = 0;
+
+  void Add(const ProgramBuffer& buffer, int32_t lane_group_size) {
+    const int64_t entries = buffer.max_z - buffer.min_z + 1;
+    if (buffer.type == IO_CONSTANTS) scalar_entries += entries;
+    if (buffer.type == IO_LOCAL) lane_entries += entries;
+    if (buffer.type == IO_LUT) {
+      lane_entries += base::CeilOfRatio(
+          entries, translation::CountTablePartitions(buffer) * lane_group_size);
+    }
+  }
+};
+
+// Whether what fits into memory for each of two programs also does for both.
+bool FitIntoMemory(const common::hardware::StencilProcessorDescription& stp,
+                   const Program& one, const Program& two) {
+  constexpr int32_t kRegisters = 16;  // Some live in memory, too.
+  const MemoryUse room = {
+      stp.private_memory_entries - kRegisters,
+      stp.scalar_memory_entries + stp.const_memory_entries - kRegisters};
+  const auto fits = [&room](const MemoryUse& use) {
+    return use.lane_entries <= room.lane_entries &&
+           use.scalar_entries <= room.scalar_entries;
+  };
+  MemoryUse use_of_one, use_of_two, use_of_both;
+  for (const ProgramBuffer& buffer : one.buffers()) {
+    use_of_one.Add(buffer, stp.lane_group_size());
+  }
+  use_of_both = use_of_one;
+  for (const ProgramBuffer& buffer : two.buffers()) {
+    use_of_two.Add(buffer, stp.lane_group_size());
+    if (one.FindBuffer(buffer.name) == nullptr) {
+      use_of_both.Add(buffer, stp.lane_group_size());
+    }
+  }
+  return fits(use_of_both) || !fits(use_of_one) || !fits(use_of_two);
 }
 
 void MoveBuffers(PipelineStage* from, PipelineStage* to) {
@@ -473,6 +516,10 @@ bool PipelineStageMerger::CanMergeSiblings(const Pair& pair) const {
   if (!is_hinted && ShareChosenComponents(*one.program(), *two.program())) {
     return Refuse(one, two, "components that lanes choose");
   }
+  if (!is_hinted &&
+      !FitIntoMemory(processor_, *one.program(), *two.program())) {
+    return Refuse(one, two, "too little memory");
+  }
   return ReadAtSameRatios(one, two) ||
          Refuse(one, two, "different sizing factors.");
 }
@@ -498,6 +545,10 @@ bool PipelineStageMerger::CanMergeWithConsumer(const Pair& pair) const {
   if (!is_hinted &&
       ShareChosenComponents(*producer.program(), *consumer.program())) {
     return Refuse(producer, consumer, "components that lanes choose");
+  }
+  if (!is_hinted &&
+      !FitIntoMemory(processor_, *producer.program(), *consumer.program())) {
+    return Refuse(producer, consumer, "too little memory");
   }
   bool has_same_access = true;
   for (const PipelineBuffer* buffer : producer.OutputBuffersReadBy(&consumer)) {

@@ -1089,6 +1089,14 @@ std::vector<Written> GetWrittenPrograms() {
        {".set __late_5=0 null[-1]\nslt p0 <- x, 9;\nslt sp0 <- __late_5, 9;\n"
         "mov p1 <- sp0;\nif <- sp0;\npand p1 <- p1, p0;\nendif;\n"
         "add t0 <- y, p1;\noutput __out[x][y][0] <- t0;\n"}},
+      {"MemoriesThatOnlyFitIntoTwoStages",
+       {".property __translator_option_stage_merge_strategy=2\n"
+        "input t0 <- __in[x][y][0];\nand t1 <- t0, 63;\n"
+        "loop st0 <- 0, 100, 1;\nstore __a, st0 <- st0;\nendloop;\n"
+        "load t1 <- __a, t1;\noutput __mid[x][y][0] <- t1;\n",
+        "input t0 <- __mid[x][y][0];\nand t1 <- t0, 63;\n"
+        "loop st0 <- 0, 100, 1;\nstore __b, st0 <- st0;\nendloop;\n"
+        "load t1 <- __b, t1;\noutput __out[x][y][0] <- t1;\n"}},
       {"PartitionsOfAMergedTable",
        {".property __translator_option_stage_merge_strategy=2\n"
         "input t0 <- __in[x][y][0];\noutput __mid[x][y][0] <- t0;\n",
