@@ -1138,7 +1138,7 @@ std::vector<Written> GetWrittenPrograms() {
         "loop.s st0 <- st1, -2, 3;\nadd t0 <- t0, 1;\nendloop;\n"
         "add t0 <- t0, st0;\noutput __out[x][y][0] <- t0;\n"}},
       {"LimitThatALoopAlsoComputesWith",
-       {".set __late_1=0 null[-1]\nmov t0 <- x;\nloop.s.b32 st0 <- -3, 2, 1;\n"
+       {".set __late_1=0 null[-1]\nmov t0 <- x;\nloop.s.b32 st0 <- -3, -2, 1;\n"
         "loop.s.b32 st1 <- -3, st0, __late_1;\nadd t0 <- t0, st0;\n"
         "endloop;\nendloop;\noutput __out[x][y][0] <- t0;\n"}},
       {"OffsetThatABranchMayReplace",
