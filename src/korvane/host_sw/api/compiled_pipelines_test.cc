@@ -1158,6 +1158,16 @@ std::vector<Written> GetWrittenPrograms() {
         "mov t2 <- t0;\nmov t0 <- t1;\nmov t1 <- t2;\nendif;\n"
         "mov t0 <- t1;\nendloop;\nload t2 <- __memory, 2;\n"
         "mad t0 <- t0, 3, t2;\noutput __out[x][y][0] <- t0;\n"}},
+      {"CounterInABranchInPlaceOfANumberBelow0",
+       {".set __late_3=0 null[-1]\nmov.s.b32 st0 <- -1;\n"
+        "slt sp0 <- __late_3, 2;\nif <- sp0;\nloop st0 <- 0, 5, 3;\nendloop;\n"
+        "endif;\nadd.b32 t0 <- x, st0;\n"
+        "output.b32 __out[x][y][0] <- t0;\n"}},
+      {"CounterOf32BitsInAnotherLoop",
+       {".set __late_7=0 null[-1]\nmov t0 <- x;\n"
+        "loop.s.b32 st0 <- 2, __late_7, 3;\nloop.s st1 <- -2, -1, 1;\n"
+        "and st2 <- st0, 7;\nldc st3 <- __taps, st2;\nadd t0 <- t0, st3;\n"
+        "endloop;\nendloop;\noutput __out[x][y][0] <- t0;\n"}},
       {"MemoryBehindALoopWithoutRounds",
        {".set __late_3=0 null[-1]\nstore __memory, 0 <- y;\n"
         "loop st0 <- __late_3, __late_3, 1;\nand t1 <- y, 3;\n"

@@ -181,7 +181,8 @@ std::vector<const Operand*> GetOrigins(const Operand* value) {
     const Operand* const next = to_visit.back();
     to_visit.pop_back();
     Instruction* const producer = next->producer();
-    if (producer == nullptr || !IsBlockBoundary(producer)) {
+    if (producer == nullptr || !IsBlockBoundary(producer) ||
+        IsLoopCounter(*producer, next)) {
       origins.push_back(next);
       continue;
     }
