@@ -1168,6 +1168,10 @@ std::vector<Written> GetWrittenPrograms() {
         "loop.s.b32 st0 <- 2, __late_7, 3;\nloop.s st1 <- -2, -1, 1;\n"
         "and st2 <- st0, 7;\nldc st3 <- __taps, st2;\nadd t0 <- t0, st3;\n"
         "endloop;\nendloop;\noutput __out[x][y][0] <- t0;\n"}},
+      {"CounterBelow0AsTheLimitOfALoopWithoutASign",
+       {"mov t0 <- x;\nloop.s st0 <- -2, 0, 2;\nloop st1 <- 2, st0, 16383;\n"
+        "add t0 <- t0, 1;\nendloop;\nendloop;\n"
+        "output __out[x][y][0] <- t0;\n"}},
       {"MemoryBehindALoopWithoutRounds",
        {".set __late_3=0 null[-1]\nstore __memory, 0 <- y;\n"
         "loop st0 <- __late_3, __late_3, 1;\nand t1 <- y, 3;\n"

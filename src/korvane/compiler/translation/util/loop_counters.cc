@@ -22,12 +22,16 @@ bool Fits(const Bounds& numbers, bool is_signed) {
 }
 
 // All numbers that the counter has or is compared with, also behind the last
-// round. A limit that is not known counts as one that fits.
+// round. A limit that is not known counts as one that fits, unless it can be
+// below 0.
 Bounds GetNumbers(Program* program, const Instruction& loop) {
   const Bounds start = InferBoundsOf(program, loop.Input(kLoopCounter));
   const Bounds limit = InferBoundsOf(program, loop.Input(kLoopLimit));
   const Bounds step = InferBoundsOf(program, loop.Input(kLoopStep));
-  if (limit.Range() != 0) return start;
+  if (limit.Range() != 0) {
+    const bool can_be_negative = limit.min < 0 && !std::isinf(limit.Range());
+    return can_be_negative ? start.Union(limit) : start;
+  }
   if (start.Range() != 0 || step.Range() != 0) {
     return start.Union(limit).Union(limit + step - Bounds(1));
   }
