@@ -1,6 +1,7 @@
 #include "korvane/compiler/driver/compile_driver.h"
 
 #include <algorithm>
+#include <cstdint>
 #include <map>
 #include <memory>
 #include <string>
@@ -22,6 +23,8 @@
 #include "korvane/compiler/mapping/mapper_selection.h"
 #include "korvane/compiler/mapping/pipeline_pruner.h"
 #include "korvane/compiler/representation/inferred_values.h"
+#include "korvane/compiler/representation/io_instruction.h"
+#include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
 #include "korvane/compiler/representation/program_clone.h"
 #include "korvane/compiler/translation/element_widths.h"
@@ -74,6 +77,28 @@ void UnifyPartitions(const std::vector<Program*>& programs) {
     symbols->SetPartition(name, layout.parameters);
     symbols->SetPartitionMinimumSize(name, layout.minimum_size);
   });
+}
+
+// Loops without rounds are no part of a prepared program.
+util::Status PrepareSource(
+    const common::hardware::StencilProcessorDescription& processor,
+    const TranslatorOptions& options, const PipelineStage& stage) {
+  Program* const program = stage.program();
+  std::map<std::string, int32_t> lines;  // Where it first writes each image.
+  for (const Instruction* i : program->instructions()) {
+    if (!i->IsStore()) continue;
+    lines.emplace(i->Input(GRID_INPUT_BUFFER)->ToString(), i->source_line());
+  }
+  PrepareVisaProgram(program, processor, options);
+  for (const PipelineBuffer* output : stage.output_buffers()) {
+    const std::string& name = output->program_buffer_name();
+    const auto line = lines.find(name);
+    if (line == lines.end() || program->FindBuffer(name) != nullptr) continue;
+    return util::MakeInvalidArgumentStatus()
+           << program->name() << ": Only a loop that never runs writes " << name
+           << " (line " << line->second << ")";
+  }
+  return util::OkStatus();
 }
 
 // What to try if the program finds no room for its values. Transfers that run
@@ -156,8 +181,7 @@ util::Status PreparePipeline(const IpuDescription& ipu,
       PreparePisaProgram(program, options);
     } else if (program->Type() == PROGRAM_VISA) {
       RETURN_IF_ERROR(AnswerFailures(program->name(), [&] {
-        PrepareVisaProgram(program, ipu.stp_desc, options);
-        return util::OkStatus();
+        return PrepareSource(ipu.stp_desc, options, *stage);
       }));
     }
   }

@@ -170,6 +170,11 @@ std::vector<Mistake> GetMistakes() {
        "(line 4)"},
       {"LoopThatCountsDown",
        "loop st0 <- 3, 0, -1;\nadd t0 <- t0, st0;\nendloop;\n", "(line 4)"},
+      {"ImageOfALoopWithoutRounds",
+       Stage("a",
+             "input t0 <- __in[x][y][0];\nloop st0 <- 1, 1, 1;\n"
+             "output __out[x][y][0] <- t0;\nendloop;\n"),
+       "Only a loop that never runs writes __out (line 5)"},
       {"LoopOfMoreRoundsThanAreCounted",
        "loop.b32 st0 <- 0, 200000, 1;\nadd t0 <- t0, 1;\nendloop;\n",
        "More than 65535 rounds in loop.b32 st0 <- 0, 200000, 1 (line 4)"},
