@@ -1172,6 +1172,11 @@ std::vector<Written> GetWrittenPrograms() {
        {"mov t0 <- x;\nloop.s st0 <- -2, 0, 2;\nloop st1 <- 2, st0, 16383;\n"
         "add t0 <- t0, 1;\nendloop;\nendloop;\n"
         "output __out[x][y][0] <- t0;\n"}},
+      {"OffsetsUpToTheStartOfALoopWithoutRounds",
+       {".set __late_2=0 null[-1]\nmov t0 <- 0;\nand st1 <- __late_2, 3;\n"
+        "loop st0 <- st1, 1, 1;\nendloop;\nloop st1 <- 0, st0, 1;\n"
+        "input t1 <- __in[x][y+st1][0];\nadd t0 <- t0, t1;\nendloop;\n"
+        "output __out[x][y][0] <- t0;\n"}},
       {"MemoryBehindALoopWithoutRounds",
        {".set __late_3=0 null[-1]\nstore __memory, 0 <- y;\n"
         "loop st0 <- __late_3, __late_3, 1;\nand t1 <- y, 3;\n"

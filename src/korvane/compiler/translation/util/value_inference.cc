@@ -216,9 +216,11 @@ class ResultBounds {
     if (is_end) last += step.max;
     if (step.min < 1 || std::isinf(last) || std::isinf(counter.min))
       return type_;
+    if (!is_end) return {counter.min, std::max(counter.min, last)};
     // Without a round the counter keeps its start.
-    const double start = is_end ? counter.max : counter.min;
-    return {counter.min, std::max(start, last)};
+    const Operand* const start =
+        GetBlockHandleSource(&instruction_)->Input(kLoopCounter);
+    return {counter.min, std::max(values_->GetBounds(start).max, last)};
   }
 
   Bounds Result() const {
