@@ -1177,6 +1177,9 @@ std::vector<Written> GetWrittenPrograms() {
         "loop st0 <- st1, 1, 1;\nendloop;\nloop st1 <- 0, st0, 1;\n"
         "input t1 <- __in[x][y+st1][0];\nadd t0 <- t0, t1;\nendloop;\n"
         "output __out[x][y][0] <- t0;\n"}},
+      {"CounterThatItsBlockMovesBehindTheLimit",
+       {"loop st0 <- 1, 4, 1;\nmov st0 <- 9;\nendloop;\n"
+        "add t0 <- x, st0;\noutput __out[x][y][0] <- t0;\n"}},
       {"MemoryBehindALoopWithoutRounds",
        {".set __late_3=0 null[-1]\nstore __memory, 0 <- y;\n"
         "loop st0 <- __late_3, __late_3, 1;\nand t1 <- y, 3;\n"

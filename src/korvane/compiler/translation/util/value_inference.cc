@@ -218,9 +218,14 @@ class ResultBounds {
       return type_;
     if (!is_end) return {counter.min, std::max(counter.min, last)};
     // Without a round the counter keeps its start.
-    const Operand* const start =
-        GetBlockHandleSource(&instruction_)->Input(kLoopCounter);
-    return {counter.min, std::max(values_->GetBounds(start).max, last)};
+    const Instruction* const loop = GetBlockHandleSource(&instruction_);
+    const Bounds start = values_->GetBounds(loop->Input(kLoopCounter));
+    if (instruction_.Input(kLoopCounter) != loop->Output(kLoopCounter)) {
+      // The block has computed another number.
+      const Bounds next = start.Union(counter + step);
+      return next.IsWithin(type_) ? next : type_;
+    }
+    return {counter.min, std::max(start.max, last)};
   }
 
   Bounds Result() const {
