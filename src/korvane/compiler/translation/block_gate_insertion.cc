@@ -1,5 +1,6 @@
 #include "korvane/compiler/translation/block_gate_insertion.h"
 
+#include <algorithm>
 #include <map>
 #include <set>
 #include <string>
@@ -99,9 +100,19 @@ class GateInserter {
     SetInput(endif, kCondition, GetBlockHandleSource(endif)->Input(kCondition));
   }
 
+  static bool IsWritten(const Instruction& start, const std::string& name) {
+    return std::any_of(start.Outputs().begin(), start.Outputs().end(),
+                       [&name](const Operand* output) {
+                         return IsVariable(*output) &&
+                                output->ToString() == name;
+                       });
+  }
+
   void EnterBlock(Instruction* start) {
     Scope inside;
     for (const auto& [name, value] : scopes_.back()) {
+      // A loop's counter takes its register's place, whoever else writes it.
+      if (IsWritten(*start, name)) continue;
       inside[name] = AddGate(start, name, value);
     }
     scopes_.push_back(std::move(inside));

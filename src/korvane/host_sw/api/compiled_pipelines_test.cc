@@ -1177,6 +1177,10 @@ std::vector<Written> GetWrittenPrograms() {
         "loop st0 <- st1, 1, 1;\nendloop;\nloop st1 <- 0, st0, 1;\n"
         "input t1 <- __in[x][y+st1][0];\nadd t0 <- t0, t1;\nendloop;\n"
         "output __out[x][y][0] <- t0;\n"}},
+      {"CounterThatItsBlockMovesOn",
+       {"mov t0 <- 0;\nmov st0 <- 0;\nloop st0 <- 1, 6, 1;\n"
+        "add st0 <- st0, 1;\nadd t0 <- t0, st0;\nendloop;\n"
+        "mad t0 <- t0, 9, st0;\noutput __out[x][y][0] <- t0;\n"}},
       {"CounterThatItsBlockMovesBehindTheLimit",
        {"loop st0 <- 1, 4, 1;\nmov st0 <- 9;\nendloop;\n"
         "add t0 <- x, st0;\noutput __out[x][y][0] <- t0;\n"}},
