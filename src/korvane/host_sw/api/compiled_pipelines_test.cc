@@ -1184,6 +1184,10 @@ std::vector<Written> GetWrittenPrograms() {
       {"CounterThatItsBlockMovesBehindTheLimit",
        {"loop st0 <- 1, 4, 1;\nmov st0 <- 9;\nendloop;\n"
         "add t0 <- x, st0;\noutput __out[x][y][0] <- t0;\n"}},
+      {"CounterOf32BitsThatItsBlockMovesOn",
+       {".set __late_1=0 null[-1]\nloop.b32 st0 <- 2, 5, __late_1;\n"
+        "add st0 <- st0, st0;\nendloop;\nadd t0 <- x, st0;\n"
+        "output __out[x][y][0] <- t0;\n"}},
       {"MemoryBehindALoopWithoutRounds",
        {".set __late_3=0 null[-1]\nstore __memory, 0 <- y;\n"
         "loop st0 <- __late_3, __late_3, 1;\nand t1 <- y, 3;\n"

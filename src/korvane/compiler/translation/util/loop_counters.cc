@@ -92,7 +92,9 @@ void FitLoopCounters(Program* program) {
         (!is_known && loop->width() <= kCounterWidth)) {
       loop->AddModifier(INSTRUCTION_MODIFIER_s);
       GetBlockHandleTarget(loop)->AddModifier(INSTRUCTION_MODIFIER_s);
-    } else {
+    } else if (GetBlockHandleTarget(loop)->Input(kLoopCounter) ==
+               loop->Output(kLoopCounter)) {
+      // Nobody knows the rounds where the block also writes the counter.
       CountRounds(loop);
     }
   }
