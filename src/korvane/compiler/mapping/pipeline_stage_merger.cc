@@ -150,46 +150,29 @@ bool ShareChosenComponents(const Program& one, const Program& two) {
                      });
 }
 
-// Entries that tables and a program's own memory take up, of each lane's memory
-// and of the scalar unit's.
-struct MemoryUse {
-  int64_t lane_entries = 0;
-  int64_t scalar_entries = 0;
-
-  void Add(const ProgramBuffer& buffer, int32_t lane_group_size) {
-    const int64_t entries = buffer.max_z - buffer.min_z + 1;
-    if (buffer.type == IO_CONSTANTS) scalar_entries += entries;
-    if (buffer.type == IO_LOCAL) lane_entries += entries;
-    if (buffer.type == IO_LUT) {
-      lane_entries += base::CeilOfRatio(
-          entries, translation::CountTablePartitions(buffer) * lane_group_size);
-    }
-  }
-};
-
-// Whether what fits into memory for each of two programs also does for both.
+// Whether the tables and memories of both find room together. Some registers
+// live there, too.
 bool FitIntoMemory(const common::hardware::StencilProcessorDescription& stp,
                    const Program& one, const Program& two) {
-  constexpr int32_t kRegisters = 16;  // Some live in memory, too.
-  const MemoryUse room = {
-      stp.private_memory_entries - kRegisters,
-      stp.scalar_memory_entries + stp.const_memory_entries - kRegisters};
-  const auto fits = [&room](const MemoryUse& use) {
-    return use.lane_entries <= room.lane_entries &&
-           use.scalar_entries <= room.scalar_entries;
-  };
-  MemoryUse use_of_one, use_of_two, use_of_both;
-  for (const ProgramBuffer& buffer : one.buffers()) {
-    use_of_one.Add(buffer, stp.lane_group_size());
-  }
-  use_of_both = use_of_one;
-  for (const ProgramBuffer& buffer : two.buffers()) {
-    use_of_two.Add(buffer, stp.lane_group_size());
-    if (one.FindBuffer(buffer.name) == nullptr) {
-      use_of_both.Add(buffer, stp.lane_group_size());
+  constexpr int32_t kRegisters = 16;
+  int64_t free_in_lanes = stp.private_memory_entries - kRegisters;
+  int64_t free_scalars =
+      stp.scalar_memory_entries + stp.const_memory_entries - kRegisters;
+  const auto place = [&](const ProgramBuffer& buffer) {
+    const int64_t entries = buffer.max_z - buffer.min_z + 1;
+    if (buffer.type == IO_CONSTANTS) free_scalars -= entries;
+    if (buffer.type == IO_LOCAL) free_in_lanes -= entries;
+    if (buffer.type == IO_LUT) {
+      free_in_lanes -= base::CeilOfRatio(
+          entries,
+          translation::CountTablePartitions(buffer) * stp.lane_group_size());
     }
+  };
+  for (const ProgramBuffer& buffer : one.buffers()) place(buffer);
+  for (const ProgramBuffer& buffer : two.buffers()) {
+    if (one.FindBuffer(buffer.name) == nullptr) place(buffer);
   }
-  return fits(use_of_both) || !fits(use_of_one) || !fits(use_of_two);
+  return free_in_lanes >= 0 && free_scalars >= 0;
 }
 
 void MoveBuffers(PipelineStage* from, PipelineStage* to) {
