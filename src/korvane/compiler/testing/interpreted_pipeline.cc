@@ -270,7 +270,7 @@ class InterpretedPipeline::Stage {
     (writes ? data.is_written : data.is_read) = true;
     data.is_sum |= IsSum(step.opcode);
     if (writes || !data.is_written) {
-      data.width = step.width;
+      data.width = std::min(step.width, 32);  // The compiler refuses more.
       data.is_signed = step.is_signed;
       data.is_float = step.instruction->IsFloatingPoint();
     }
