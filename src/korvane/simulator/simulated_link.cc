@@ -288,6 +288,7 @@ SimulatedLink::~SimulatedLink() {
 
 void SimulatedLink::WaitForServer() {
   const auto is_up = [this] {
+    state_->mutex.AssertHeld();
     return state_->connection != nullptr && !state_->connection->is_down;
   };
   absl::MutexLock lock(&state_->mutex);
