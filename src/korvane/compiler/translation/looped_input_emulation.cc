@@ -188,8 +188,10 @@ void LoopedInputEmulation::Emulate(Instruction* input) {
   // Half of the halo lies before the lanes. For longer ways it has to turn, and
   // sheets that begin where the input does have nothing there.
   const bool turns = motion.Way() > halo / 2;
-  if (motion.lanes < halo && motion.Way() <= halo &&
-      (!turns || FitsIntoHalo(GetIoBufferRecord(input))) &&
+  const bool can_turn =
+      input->HasConstantInput(PlaceOf(kOffset, 1 - motion.axis)) &&
+      FitsIntoHalo(GetIoBufferRecord(input));
+  if (motion.lanes < halo && motion.Way() <= halo && (!turns || can_turn) &&
       !FeedsAxisShift(input, motion.axis)) {
     UseOnePiece(input, motion);
   } else if (motion.lanes > halo) {

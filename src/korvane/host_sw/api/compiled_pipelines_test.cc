@@ -949,6 +949,10 @@ std::vector<Written> GetWrittenPrograms() {
         "mad.s t0 <- t0, 3, st1;\nendloop;\nsub.s t1 <- t0, 900;\n"
         "i2f.s t1 <- t1;\nmulfp t1 <- t1, 0.3h;\nf2i.s t1 <- t1;\n"
         "add.s t0 <- t0, t1;\noutput.s __out[x][y][0] <- t0;\n"}},
+      {"WideWindowOfEverySecondColumnAtHalfScale",
+       {"mov.b32 t0 <- 1;\nloop.s st0 <- -3, 4, 1;\nloop.s st1 <- -3, 4, 2;\n"
+        "input.b32 t1 <- __in[x*2+st1][y*2+st0][0];\nmad.b32 t0 <- t1, 2, t0;\n"
+        "endloop;\nendloop;\noutput.b32 __out[x][y][0] <- t0;\n"}},
       {"MergedZoomWithParametersAsOffsets",
        {"input t0 <- __in[(x*6144+__early_12288)/4096][y][0];\n"
         "output __mid[x][y][0] <- t0;\n",
