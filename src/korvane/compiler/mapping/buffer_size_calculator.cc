@@ -13,6 +13,7 @@
 #include "korvane/base/parse_number.h"
 #include "korvane/compiler/mapping/sliding_buffer.h"
 #include "korvane/compiler/mapping/stage_cursor.h"
+#include "korvane/compiler/mapping/stage_queries.h"
 #include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
 #include "korvane/interfaces/hardware/noc_description.h"
@@ -42,14 +43,6 @@ std::optional<int32_t> ExtraRows(const PipelineBuffer& buffer) {
   VLOG(1) << "Adding extra fb rows specified in option: buffer "
           << buffer.program_buffer_name() << ", extra rows " << rows;
   return rows;
-}
-
-bool HasFractionalReader(const PipelineBuffer& buffer) {
-  return std::any_of(buffer.readers().begin(), buffer.readers().end(),
-                     [&buffer](const PipelineStage* reader) {
-                       return reader->IsComputeStage() &&
-                              buffer.GetProgramBuffer(reader).IsFractional();
-                     });
 }
 
 // A reader whose places change from step to step gets a whole window of rows,

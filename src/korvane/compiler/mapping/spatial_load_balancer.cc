@@ -9,6 +9,7 @@
 #include "korvane/base/integer_math.h"
 #include "korvane/compiler/mapping/region_splitting.h"
 #include "korvane/compiler/mapping/stage_cloner.h"
+#include "korvane/compiler/mapping/stage_queries.h"
 #include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
 #include "util/task/status_builder.h"
@@ -81,14 +82,6 @@ int64_t LimitByChannels(const Pipeline& pipeline, int64_t num_channels,
                           : (num_channels - num_inputs) / num_outputs;
 }
 
-bool IsReadAtFractions(const PipelineBuffer& buffer) {
-  return std::any_of(buffer.readers().begin(), buffer.readers().end(),
-                     [&buffer](const PipelineStage* reader) {
-                       return reader->IsComputeStage() &&
-                              buffer.GetProgramBuffer(reader).IsFractional();
-                     });
-}
-
 // Copies would all write the sums that leave the pipeline.
 bool AddsUpForHost(const Pipeline& pipeline) {
   const std::vector<PipelineBuffer*>& buffers = pipeline.buffers();
@@ -113,7 +106,7 @@ int64_t LimitByReaders(const Pipeline& pipeline,
         !IsTransferred(buffer->writers())) {
       continue;
     }
-    if (IsReadAtFractions(*buffer)) return 1;
+    if (HasFractionalReader(*buffer)) return 1;
     limit = std::min(limit, max_readers * (has_pairs ? 2 : 1) /
                                 static_cast<int64_t>(buffer->readers().size()));
   }

@@ -146,6 +146,14 @@ PipelineStage* FindDistantReader(const PipelineBuffer& buffer,
   return distant_reader;
 }
 
+bool HasFractionalReader(const PipelineBuffer& buffer) {
+  return std::any_of(buffer.readers().begin(), buffer.readers().end(),
+                     [&buffer](const PipelineStage* reader) {
+                       return reader->IsComputeStage() &&
+                              buffer.GetProgramBuffer(reader).IsFractional();
+                     });
+}
+
 std::map<const PipelineStage*, StartAddressAlignment> CollectStageAlignments(
     const Pipeline& pipeline) {
   std::map<const PipelineStage*, StartAddressAlignment> alignments;

@@ -39,6 +39,9 @@ bool HasPaddedSelfReadOutput(const PipelineStage& stage);
 // Whether a program computes where in the buffer it reads or writes.
 bool IsIndexedDynamically(const PipelineBuffer& buffer);
 
+// Whether a program reads it at fractions.
+bool HasFractionalReader(const PipelineBuffer& buffer);
+
 // Of the compute stages that ask for one.
 std::map<const PipelineStage*, StartAddressAlignment> CollectStageAlignments(
     const Pipeline& pipeline);
