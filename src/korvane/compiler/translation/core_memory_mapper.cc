@@ -140,8 +140,8 @@ std::string CoreMemoryMapper::DescribeLimits(
   if (buffer.type == IO_LUT) {
     return absl::StrCat(". The table ", buffer.name,
                         " has an entry for each index: and t0 <- t0, 255 "
-                        "limits them. .partition ",
-                        buffer.name, " /2,1 halves its room");
+                        "limits them",
+                        DescribeMorePartitions(buffer));
   }
   if (buffer.type != IO_LOCAL) return "";
   if (HasLaneSums(buffer.name)) return absl::StrCat(". ", kFewerSums);
