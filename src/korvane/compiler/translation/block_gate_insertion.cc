@@ -72,10 +72,12 @@ class GateInserter {
       if (instruction->IsBlockEnd()) scopes_.pop_back();
       for (int i = 0; i < static_cast<int>(instruction->Outputs().size());
            ++i) {
-        Operand* const output = instruction->Output(i);
+        Operand* output = instruction->Output(i);
         if (!IsVariable(*output)) continue;
-        // The first writer of a register may have read it as its own output.
-        if (output->producer() == nullptr) {
+        // The first writers of a register may have read it as their own output,
+        // and then share it.
+        if (output->producer() != instruction) {
+          if (output->producer() != nullptr) output = output->Clone(program_);
           instruction->ReplaceOutputAt(i, output);
         }
         scopes_.back()[output->ToString()] = output;

@@ -512,6 +512,11 @@ std::vector<Written> GetWrittenPrograms() {
        {"input t0 <- __in[x][y][0];\nloop.s st0 <- 0, 3, 1;\n"
         "sne sp0 <- st0, 0;\nif <- sp0;\nadd t0 <- t0, t5;\nendif;\n"
         "shr t5 <- t0, 1;\nendloop;\noutput __out[x][y][0] <- t0;\n"}},
+      {"SumThatItsLaterBranchBegins",
+       {"loop st0 <- 0, 3, 1;\ninput t1 <- __in[x+st0][y][0];\n"
+        "seq sp0 <- st0, 0;\npnot sp1 <- sp0;\nif <- sp1;\n"
+        "add t0 <- t0, t1;\nendif;\nif <- sp0;\nmov t0 <- t1;\nendif;\n"
+        "endloop;\ndiv t0 <- t0, 3;\noutput __out[x][y][0] <- t0;\n"}},
       {"BesideSharedElements",
        {"input t0 <- __in[x/8][y][0];\noutput __mid[x][y][0] <- t0;\n",
         "input t0 <- __mid[x+-1][y][0];\noutput __out[x][y][0] <- t0;\n"}},
