@@ -537,7 +537,20 @@ class InterpretedPipeline::Stage {
     contents_[step.results[0]] = {value, offset};
   }
 
+  // Whether it sets the elements that it shares with others along an axis: the
+  // first one in a sheet does.
+  bool SetsElement(const Step& step, int input) {
+    constexpr int64_t kSheetSize = 16;
+    const auto [scale, divisor] = AxisOf(step, input);
+    return scale != 1 ||
+           ValueOf(step, input) % std::min(divisor, kSheetSize) == 0;
+  }
+
   void Store(const Step& step) {
+    if (step.opcode == OPCODE_output &&
+        !(SetsElement(step, GRID_INPUT_X) && SetsElement(step, GRID_INPUT_Y))) {
+      return;
+    }
     const int64_t value =
         ExtendBits(ValueOf(step, GRID_INPUT_VALUE), step.width, step.is_signed);
     int64_t& element = elements_[step.data][{ValueOf(step, GRID_INPUT_Z),
