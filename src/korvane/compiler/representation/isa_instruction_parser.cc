@@ -137,7 +137,9 @@ bool IsaInstructionParser::CheckOperands(const Instruction& instruction) {
   }
   for (const Operand* output : instruction.Outputs()) {
     if (!CanBeWritten(*output)) {
-      return text_.Fail(absl::StrCat(output->ToString(), " cannot be written"));
+      return text_.Fail(absl::StrCat(
+          output->ToString(), " cannot be written",
+          instruction.Inputs().empty() ? ": no arrow, as in t0 <- t1" : ""));
     }
   }
   if (has_fraction_ && ComputesWithIntegers(instruction)) {

@@ -1,10 +1,12 @@
 #include "korvane/compiler/representation/isa_parser.h"
 
 #include <cstddef>
+#include <cstdint>
 #include <limits>
 #include <string>
 #include <utility>
 
+#include "absl/strings/str_cat.h"
 #include "korvane/compiler/representation/isa_declaration_parser.h"
 #include "korvane/compiler/representation/isa_instruction_parser.h"
 #include "korvane/compiler/representation/isa_token_reader.h"
@@ -47,13 +49,20 @@ bool ParseStatement(IsaTokenReader* text, Program* program) {
   if (text->token().type == IsaToken::kDirective) {
     return IsaDeclarationParser(text, program).Parse();
   }
+  const int32_t line = text->token().line;
   std::unique_ptr<Instruction> instruction =
       program->Type() == PROGRAM_PISA
           ? ParseWord(text, program)
           : IsaInstructionParser(text, program).Parse();
-  if (instruction == nullptr || !text->Expect(';')) return false;
-  program->AppendInstruction(instruction.release());
-  return true;
+  if (instruction != nullptr && text->Expect(';')) {
+    program->AppendInstruction(instruction.release());
+    return true;
+  }
+  if (text->token().line > line) {
+    text->FailAtToken(
+        absl::StrCat("syntax error: line ", line, " has no ; and goes on"));
+  }
+  return false;
 }
 
 std::unique_ptr<Program> ParseSection(IsaTokenReader* text) {

@@ -163,7 +163,7 @@ TEST(IsaParserTest, ReadsSeveralPrograms) {
   ASSERT_TRUE(programs.ok()) << programs.status();
   ASSERT_EQ(programs->size(), 2u);
   EXPECT_EQ((*programs)[1]->name(), "b");
-  EXPECT_EQ(ParseError(text), "Line 2: syntax error");
+  EXPECT_EQ(ParseError(text), "Line 2: syntax error at \"[b]\"");
 }
 
 struct ErrorCase {
@@ -184,16 +184,24 @@ constexpr char kBufferLine[] =
 INSTANTIATE_TEST_SUITE_P(
     Syntax, IsaParserErrorTest,
     testing::Values(
-        ErrorCase{"NoStatement", "", "Line 3: syntax error"},
-        ErrorCase{"UnknownMnemonic", "ld t0 <- t1;", "Line 3: syntax error"},
+        ErrorCase{"NoStatement", "", "Line 3: syntax error at the end"},
+        ErrorCase{"UnknownMnemonic", "ld t0 <- t1;",
+                  "Line 3: syntax error at \"ld t0 <- t1;\""},
         ErrorCase{"UnknownCharacter", "nop;\r\nnop;",
-                  "Line 3: Unknown character"},
+                  "Line 3: Unknown character at \"\\r\""},
         ErrorCase{"IndentedDirective", "nop;\n .set __a=1",
-                  "Line 4: syntax error"},
-        ErrorCase{"BarInVirtualCode", "nop | nop;", "Line 3: syntax error"},
-        ErrorCase{"SecondArrow", "add t0 <- t1 <- t2;", "Line 3: syntax error"},
+                  "Line 4: syntax error at \".set __a=1\""},
+        ErrorCase{"BarInVirtualCode", "nop | nop;",
+                  "Line 3: syntax error at \"| nop;\""},
+        ErrorCase{"SecondArrow", "add t0 <- t1 <- t2;",
+                  "Line 3: syntax error at \"<- t2;\""},
         ErrorCase{"PairBehindModifier", "mad.b32.add t0 <- t1;",
-                  "Line 3: syntax error"},
+                  "Line 3: syntax error at \"mad.b32.add t0 <- t1;\""},
+        ErrorCase{"UnknownFraction", "mul.f10 t0 <- t1, 3;",
+                  "Line 3: syntax error at \"mul.f10 t0 <- t1, 3;\""},
+        ErrorCase{
+            "NoSemicolon", "nop;\nadd t0 <- t1, 3 // Three.\n\nnop;",
+            "Line 6: syntax error: line 4 has no ; and goes on at \"nop;\""},
         ErrorCase{"QuotientInSum", "input t0 <- 0[x+1/2][y][0];",
                   "Line 3: syntax error: [x+1/2] is no place like [x+-1], "
                   "[x*2+st0], [x/2] or [(x*3+1)/2]"},
@@ -204,9 +212,9 @@ INSTANTIATE_TEST_SUITE_P(
                   "Line 3: syntax error: [st0+1] is no component like [1] or "
                   "[st0]"},
         ErrorCase{"TableWithProduct", "lut t0 <- __b[t1*2];",
-                  "Line 3: syntax error"},
+                  "Line 3: syntax error at \";\""},
         ErrorCase{"HugeNumber", "\nset t0 <- 99999999999999999999;",
-                  "Line 4: Number out of range"}),
+                  "Line 4: Number out of range at \"99999999999999999999;\""}),
     [](const auto& info) { return std::string(info.param.name); });
 
 INSTANTIATE_TEST_SUITE_P(
@@ -219,6 +227,8 @@ INSTANTIATE_TEST_SUITE_P(
                   "Line 3: Two sizes or precisions"},
         ErrorCase{"SymbolWritten", "add __a <- t1;",
                   "Line 3: __a cannot be written"},
+        ErrorCase{"NoArrow", "add t0, t1, 3;",
+                  "Line 3: 3 cannot be written: no arrow, as in t0 <- t1"},
         ErrorCase{"DependencyTwice", "add t0 <- dep0, dep0;",
                   "Line 3: Repeated dependency dep0"},
         ErrorCase{"ValueBehindDependency", "stu dep0, t0 <- t1;", ""},
@@ -270,7 +280,8 @@ TEST(IsaParserTest, RefusesWrongDeclarations) {
 // Each character could be looked at again for every token before it.
 TEST(IsaParserTest, ReadsLongRowsOfLettersAtOnce) {
   const std::string letters(1 << 20, 'q');
-  EXPECT_EQ(ParseError(Visa(letters)), "Line 3: syntax error");
+  EXPECT_EQ(ParseError(Visa(letters)),
+            "Line 3: syntax error at \"" + letters.substr(0, 60) + "\"");
   std::string code = "add";
   for (int i = 0; i < 1 << 19; ++i) code += ".s";
   EXPECT_EQ(ParseError(Visa(code + ";")), "");

@@ -189,7 +189,9 @@ std::optional<IsaToken> MatchWord(const WordTable& words,
   const size_t length = start + NameLength(text.substr(start, kLongest), "");
   for (size_t i = length; i > 0; --i) {
     const auto found = words.find(text.substr(0, i));
-    if (found != words.end()) return MakeToken(found->second, found->first);
+    if (found != words.end()) {
+      return MakeToken(found->second, text.substr(0, i));
+    }
   }
   return std::nullopt;
 }

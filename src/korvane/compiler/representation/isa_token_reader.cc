@@ -2,16 +2,35 @@
 
 #include <cstddef>
 
+#include "absl/strings/ascii.h"
+#include "absl/strings/escaping.h"
 #include "absl/strings/str_cat.h"
 
 namespace korvane {
+namespace {
+
+// The line from a place on, and from the beginning of the word around it.
+std::string LineFrom(std::string_view text, size_t place) {
+  constexpr size_t kMostCharacters = 60;
+  const size_t first = place > kMostCharacters ? place - kMostCharacters : 0;
+  while (place > first &&
+         (absl::ascii_isalnum(text[place - 1]) || text[place - 1] == '_' ||
+          text[place - 1] == '.' || text[place - 1] == '[')) {
+    --place;
+  }
+  const std::string_view rest = text.substr(place, kMostCharacters);
+  return std::string(rest.substr(0, rest.find('\n')));
+}
+
+}  // namespace
 
 void IsaTokenReader::Advance() {
   token_ = scanner_.Next();
-  while (token_.type == IsaToken::kUnknown) {
-    FailAtToken("Unknown character");
-    token_ = scanner_.Next();
-  }
+  place_ = token_.type == IsaToken::kEnd
+               ? text_.size()
+               : static_cast<size_t>(token_.text.data() - text_.data());
+  if (token_.type == IsaToken::kUnknown) FailAtToken("Unknown character");
+  while (token_.type == IsaToken::kUnknown) token_ = scanner_.Next();
 }
 
 bool IsaTokenReader::Accept(IsaToken::Type type) {
@@ -73,6 +92,11 @@ bool IsaTokenReader::ReadRange(int64_t* first, int64_t* last) {
 bool IsaTokenReader::ReadModifier(InstructionModifiers* modifiers) {
   IsaToken token;
   if (!ReadToken(IsaToken::kModifier, &token)) return false;
+  // As in .f10.
+  const bool goes_on =
+      token_.type == IsaToken::kInteger &&
+      token_.text.data() == token.text.data() + token.text.size();
+  if (goes_on) return FailAtToken();
   const auto modifier = static_cast<InstructionModifier>(token.value);
   if (!modifiers->HasRoomFor(modifier)) return Fail("Two sizes or precisions");
   modifiers->Add(modifier);
@@ -85,6 +109,14 @@ std::string IsaTokenReader::Quote(const IsaToken& first, char last) const {
   const std::string_view line = rest.substr(0, rest.find('\n'));
   const size_t end = line.find(last);
   return std::string(end < line.size() ? line.substr(0, end + 1) : line);
+}
+
+bool IsaTokenReader::FailAtToken(const std::string& message) {
+  const std::string place =
+      place_ == text_.size()
+          ? "the end"
+          : absl::StrCat("\"", absl::CEscape(LineFrom(text_, place_)), "\"");
+  return Fail(token_.line, absl::StrCat(message, " at ", place));
 }
 
 bool IsaTokenReader::Fail(int32_t line, const std::string& message) {

@@ -1,6 +1,7 @@
 #ifndef KORVANE_COMPILER_REPRESENTATION_ISA_TOKEN_READER_H_
 #define KORVANE_COMPILER_REPRESENTATION_ISA_TOKEN_READER_H_
 
+#include <cstddef>
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -52,12 +53,11 @@ class IsaTokenReader {
   bool Fail(const std::string& message) {
     return Fail(statement_line_, message);
   }
-  bool FailAtToken(const char* message = "syntax error") {
-    return Fail(token_.line, message);
-  }
+  // Tells what stands there, too.
+  bool FailAtToken(const std::string& message = "syntax error");
   // What stands there from a punctuation to another one in the same line.
   std::string Quote(const IsaToken& first, char last) const;
-  // "Line 3: syntax error". Empty if nothing has failed.
+  // "Line 3: syntax error at "= t1;"". Empty if nothing has failed.
   const std::string& error() const { return error_; }
 
  private:
@@ -66,6 +66,7 @@ class IsaTokenReader {
   const std::string_view text_;
   IsaScanner scanner_;
   IsaToken token_;
+  size_t place_ = 0;  // Of the token, or of unknown characters before it.
   int32_t statement_line_ = 1;
   std::string error_;
 };
