@@ -1,5 +1,7 @@
 #include "korvane/compiler/driver/program_checks.h"
 
+#include <tuple>
+
 #include "base/check.h"
 #include "base/log.h"
 #include "util/task/status_builder.h"
@@ -27,6 +29,24 @@ util::Status CheckExtendedIsa(const Program& program,
   if (options.pelmar_extended_isa) return util::OkStatus();
   for (const Instruction* instruction : program.instructions()) {
     RETURN_IF_ERROR(CheckIsBasic(*instruction)) << "in " << program.name();
+  }
+  return util::OkStatus();
+}
+
+util::Status CheckEmulation(const Program& program,
+                            const TranslatorOptions& options) {
+  for (const Instruction* i : program.instructions()) {
+    const bool is_float = i->IsFloatingPoint();
+    for (const auto& [needs_it, is_on, option] :
+         {std::tuple(is_float, options.emulate_floating_point,
+                     "emulate_floating_point"),
+          std::tuple(i->width() == 8, options.emulate_8bit, "emulate_8bit"),
+          std::tuple(i->width() > 16 && !is_float, options.emulate_32bit,
+                     "emulate_32bit")}) {
+      if (is_on || !needs_it) continue;
+      return util::MakeInvalidArgumentStatus()
+             << program.name() << ": " << *i << " needs " << option << "=1";
+    }
   }
   return util::OkStatus();
 }

@@ -14,7 +14,11 @@ namespace korvane::translation {
 util::Status CheckExtendedIsa(const Program& program,
                               const TranslatorOptions& options);
 
-// Processors compute in 16 bits: other widths must be emulated by now.
+// Processors compute in whole numbers of 16 bits. An author may turn off what
+// replaces others.
+util::Status CheckEmulation(const Program& program,
+                            const TranslatorOptions& options);
+// They must be replaced by now.
 void CheckSizeModifiers(const Program& program);
 
 // Logs the first symbol that the program uses and does not define.

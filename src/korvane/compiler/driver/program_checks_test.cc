@@ -15,6 +15,16 @@ TEST(ProgramChecksTest, ExtendedInstructionsNeedTheirProcessor) {
   EXPECT_TRUE(CheckExtendedIsa(*extended, options).ok());
 }
 
+TEST(ProgramChecksTest, FloatsOfThirtyTwoBitsNeedNoWideNumbers) {
+  TranslatorOptions options;
+  options.emulate_32bit = false;
+  options.emulate_floating_point = true;
+  EXPECT_TRUE(
+      CheckEmulation(*ReadCode("addfp.b32 t0 <- t1, t2;"), options).ok());
+  EXPECT_FALSE(
+      CheckEmulation(*ReadCode("add.b32 t0 <- t1, t2;"), options).ok());
+}
+
 TEST(ProgramChecksTest, OnlySixteenBitsAreLeft) {
   CheckSizeModifiers(*ReadCode("add.b16 t0 <- t1, t2;"));
   EXPECT_DEATH(CheckSizeModifiers(*ReadCode("add.b32 t0 <- t1, t2;")),

@@ -287,6 +287,9 @@ std::vector<TranslationStage> MakeStages() {
       {"eliminate_alignment_checks", {Call<EliminateAlignmentChecks>}},
       {"fold_constants", {Call<FoldConstants>}, {}, "constant folding"},
       {"dead_code_elimination_1", {Run<DeadCodeElimination>}},
+      {nullptr, {[](Translation& t) {
+         t.status = CheckEmulation(*t.program, t.options);
+       }}},
       {"accumulate_subsample",
        {[](Translation& t) {
          t.status = AccumulateSubsample(t.program, t.processor).TryTranslate();
@@ -546,7 +549,10 @@ std::vector<TranslationStage> MakeStages() {
                      ->versions.Has(t.processor.isa_version);
        }},
       {nullptr,
-       {[](Translation& t) { CheckSizeModifiers(*t.program); }},
+       {[](Translation& t) {
+         t.status = CheckEmulation(*t.program, t.options);
+         if (t.status.ok()) CheckSizeModifiers(*t.program);
+       }},
        If(&Options::generate_final_pisa)},
       {"lower_divison",
        {[](Translation& t) {

@@ -436,6 +436,17 @@ std::vector<Mistake> GetMistakes() {
            "input t0 <- __in[x][y][0];\ninput t1 <- __in[x+20][y][0];\n"
            "add t0 <- t0, t1;\noutput __out[x][y][0] <- t0;\nterminate;\n",
        "use_halo_emulation"},
+      {"WideNumbersWithoutEmulation",
+       "[a]\n!visa\n" + Option("emulate_32bit=0") +
+           "input t0 <- __in[x][y][0];\nmul.b32 t0 <- t0, t0;\n"
+           "shr.b32 t0 <- t0, 9;\noutput __out[x][y][0] <- t0;\nterminate;\n",
+       "(line 5) needs emulate_32bit=1"},
+      {"TableWithoutEmulation",
+       "[a]\n!visa\n" + Option("emulate_32bit=0") +
+           "input.b8 t0 <- __in[x][y][0];\nlut.b8 t0 <- __k, t0;\n"
+           "ldc st0 <- __taps, 2;\nadd t0 <- t0, st0;\n"
+           "output __out[x][y][0] <- t0;\nterminate;\n",
+       "needs emulate_32bit=1"},
       {"NumberBelowZero", Option("estimated_ipc=-2"),
        "estimated_ipc can't be -2, but at least 0"},
       {"TwoNumbers", Option("custom_stride_x=\"8\",\"4\""),
