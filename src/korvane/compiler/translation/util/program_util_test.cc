@@ -35,6 +35,16 @@ TEST(ApplyOptionPropertiesTest, SetsNamedOptions) {
   EXPECT_EQ(options.custom_stride_x, 8);
 }
 
+TEST(ApplyOptionPropertiesTest, ForwardsNothingWithoutTheRepository) {
+  Program program;
+  program.properties().SetIntegerProperty(
+      "__translator_option_use_sheet_repository", 0);
+  TranslatorOptions options;
+  options.forward_sheets = true;
+  EXPECT_TRUE(ApplyOptionProperties(program, &options).ok());
+  EXPECT_FALSE(options.UseSheetRepository());
+}
+
 TEST(ApplyOptionPropertiesTest, RefusesWhatNoOptionCanBe) {
   const struct {
     const char* property;

@@ -151,6 +151,7 @@ void TranslatorOptions::SetOption(std::string_view name,
 util::Status TranslatorOptions::Choose(
     std::string_view name, const std::vector<std::string>& entries) {
   RETURN_IF_ERROR(TrySetOption(name, entries.empty() ? "" : entries.front()));
+  if (!use_sheet_repository) forward_sheets = false;
 #define KORVANE_CHECK_RANGE(place, option, default_value, range)            \
   if (name == #option) {                                                    \
     return entries.size() < 2                                               \

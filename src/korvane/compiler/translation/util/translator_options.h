@@ -137,8 +137,8 @@ namespace korvane::translation {
   NUMBER(84, support_alignment_x, 4, Between(1, kMaxSize))                   \
   /* In rows. */                                                             \
   NUMBER(85, support_alignment_y, 4, Between(1, kMaxSize))                   \
-  /* Puts sheets together from others, in place of loading them.             \
-     forward_sheets needs it. */                                             \
+  /* Puts sheets together from others, in place of loading them. Programs    \
+     that turn it off do without forward_sheets, too. */                     \
   FLAG(17, use_sheet_repository, true, kAny)                                 \
   /* Puts sheets together from what the program has written, too. */         \
   FLAG(20, forward_sheets, false, kAny)                                      \
