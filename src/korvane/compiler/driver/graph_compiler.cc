@@ -85,6 +85,12 @@ class GraphCompiler {
     options.use_late_bound_pipeline_symbols |= compiler_options_.has_stripes;
     RETURN_IF_ERROR(
         PreparePipeline(ipu_, options, /*compiles=*/true, &pipeline_));
+    // Programs may allow it and yet read all images in order.
+    options.enable_dma_gather =
+        std::any_of(pipeline_.dma_stages().begin(),
+                    pipeline_.dma_stages().end(), [](const PipelineStage* s) {
+                      return mapping::IsGatherCoordinateStage(*s);
+                    });
     RETURN_IF_ERROR(mapping::SetBufferPaddings(images_, &pipeline_));
     RETURN_IF_ERROR(TransformPipeline(ipu_, options, &pipeline_));
     RETURN_IF_ERROR(mapping::SetBufferPaddings(images_, &pipeline_));

@@ -335,6 +335,17 @@ terminate;
       });
 }
 
+TEST(DistantPixelsTest, StopNoStripesWhereNobodyReadsThem) {
+  ExpectRight({R"([copy]
+!visa
+.property __translator_option_enable_dma_gather=1
+input t0 <- __in[x][y][0];
+output __out[x][y][0] <- t0;
+terminate;
+)"},
+              SummingGraph(korvane::kBorvell), {/*stripe_width=*/32});
+}
+
 // More than a line buffer has read pointers, so it shares them with the next.
 TEST(ManyReadersTest, AllGetTheImage) {
   std::vector<std::string> programs = {R"([shared]
