@@ -1112,6 +1112,10 @@ std::vector<Written> GetWrittenPrograms() {
        {".set __late_5=0 null[-1]\nslt p0 <- x, 9;\nslt sp0 <- __late_5, 9;\n"
         "mov p1 <- sp0;\nif <- sp0;\npand p1 <- p1, p0;\nendif;\n"
         "add t0 <- y, p1;\noutput __out[x][y][0] <- t0;\n"}},
+      {"LoopThatBeginsInTheLastColumnOfASheet",
+       {"input t0 <- __in[x+-4][y][0];\nloop st0 <- 11, 14, 1;\n"
+        "input t1 <- __in[x+st0][y][0];\nmad t0 <- t0, 3, t1;\nendloop;\n"
+        "output __out[x][y][0] <- t0;\n"}},
       {"MemoriesThatOnlyFitIntoTwoStages",
        {".property __translator_option_stage_merge_strategy=2\n"
         "input t0 <- __in[x][y][0];\nand t1 <- t0, 63;\n"
