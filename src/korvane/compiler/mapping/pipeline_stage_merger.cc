@@ -267,13 +267,6 @@ void UpdateConnections(PipelineStage* stage, PipelineBuffer* buffer,
 
 // --- Why stages stay apart
 
-bool Refuse(const PipelineStage& one, const PipelineStage& two,
-            const char* reason) {
-  VLOG(2) << "Cannot merge " << one.program_or_operation_name() << " & "
-          << two.program_or_operation_name() << " due to " << reason;
-  return false;
-}
-
 // Whether both take the pixels of an image for the same, with a sign or
 // without.
 bool HaveSameTypes(const Program& one, const Program& two) {
@@ -321,28 +314,18 @@ bool CanShareNumbers(const Program& one, const Program& two) {
   });
 }
 
-// Whether two programs can be one, whatever images they share.
-bool CanShareProgram(const PipelineStage& one, const PipelineStage& two) {
-  if (!CanShareNumbers(*one.program(), *two.program())) {
-    return Refuse(one, two, "different properties");
+// Why two programs can't be one, whatever images they share, or null.
+const char* FindDifference(const Program& one, const Program& two) {
+  if (!CanShareAlignment(one, two)) {
+    VLOG(1) << "Different alignment: prod "
+            << AlignmentToString(one.GetStartAddressAlignment()) << ", cons "
+            << AlignmentToString(two.GetStartAddressAlignment());
+    return "different alignment";
   }
-  if (!CanShareNames(*one.program(), *two.program())) {
-    return Refuse(one, two, "one name for different things");
-  }
-  if (HasLateScale(*one.program()) || HasLateScale(*two.program())) {
-    return Refuse(one, two, "scales of each job");
-  }
-  return true;
-}
-
-bool RefuseAlignment(const PipelineStage& one, const PipelineStage& two) {
-  VLOG(1) << "Cannot merge " << one.program_or_operation_name() << " & "
-          << two.program_or_operation_name()
-          << " due to different alignment: , prod "
-          << AlignmentToString(one.program()->GetStartAddressAlignment())
-          << ", cons "
-          << AlignmentToString(two.program()->GetStartAddressAlignment());
-  return false;
+  if (!CanShareNumbers(one, two)) return "different properties";
+  if (!CanShareNames(one, two)) return "one name for different things";
+  return HasLateScale(one) || HasLateScale(two) ? "scales of each job"
+                                                : nullptr;
 }
 
 }  // namespace
@@ -390,9 +373,9 @@ util::Status PipelineStageMerger::ReadHints() {
             name));
       }
       for (const std::string& other : group) {
-        if (other == name) continue;
+        if (other <= name) continue;
         VLOG(2) << "Merge hint: " << name << " & " << other;
-        hints_[name].insert(other);
+        hints_[{name, other}];
       }
     }
   }
@@ -400,30 +383,37 @@ util::Status PipelineStageMerger::ReadHints() {
 }
 
 util::Status PipelineStageMerger::CheckHints() const {
-  for (const auto& [name, others] : hints_) {
-    const PipelineStage* const stage = FindStageByMergeName(pipeline_, name);
-    if (stage == nullptr) {
+  for (const auto& [names, obstacle] : hints_) {
+    const auto& [one, two] = names;
+    for (const std::string& name : {one, two}) {
+      if (FindStageByMergeName(pipeline_, name) != nullptr) continue;
       return util::InvalidArgumentError(
           absl::StrCat("No stage to merge is called ", name));
     }
-    for (const std::string& other : others) {
-      if (FindStageByMergeName(pipeline_, other) != stage) {
-        return util::InvalidArgumentError(
-            absl::StrCat("Stages failed to merge: ", name, " & ", other));
-      }
+    if (FindStageByMergeName(pipeline_, one) !=
+        FindStageByMergeName(pipeline_, two)) {
+      return util::InvalidArgumentError(absl::StrCat(
+          "Stages failed to merge: ", one, " & ", two, " due to ", obstacle));
     }
   }
   return util::OkStatus();
 }
 
-bool PipelineStageMerger::IsHinted(const Pair& pair) const {
+std::vector<std::string*> PipelineStageMerger::FindHints(const Pair& pair) {
+  std::vector<std::string*> obstacles;
   for (const std::string& name : MergeNames(*pair.first)) {
-    const auto hint = hints_.find(name);
-    if (hint == hints_.end()) continue;
     for (const std::string& other : MergeNames(*pair.second)) {
-      if (hint->second.count(other) > 0) return true;
+      const auto hint = hints_.find(std::minmax(name, other));
+      if (hint != hints_.end()) obstacles.push_back(&hint->second);
     }
   }
+  return obstacles;
+}
+
+bool PipelineStageMerger::Refuse(const Pair& pair, const char* obstacle) {
+  VLOG(2) << "Cannot merge " << pair.first->program_or_operation_name() << " & "
+          << pair.second->program_or_operation_name() << " due to " << obstacle;
+  for (std::string* hint : FindHints(pair)) *hint = obstacle;
   return false;
 }
 
@@ -477,95 +467,91 @@ void PipelineStageMerger::MergePairs(const std::vector<Pair>& pairs,
   }
 }
 
-bool PipelineStageMerger::CanMergeSiblings(const Pair& pair) const {
+bool PipelineStageMerger::CanMergeSiblings(const Pair& pair) {
   const PipelineStage& one = *pair.first;
   const PipelineStage& two = *pair.second;
-  const bool is_hinted = IsHinted(pair);
+  const bool is_hinted = !FindHints(pair).empty();
   if (!is_hinted &&
       (strategy_ == NO_MERGE ||
        !HaveCommonBuffer(one.input_buffers(), two.input_buffers()))) {
     return false;
   }
   if (one.DependsOn(&two) || one.FeedsInto(&two)) {
-    return Refuse(one, two, "producer/consumer relation.");
+    return Refuse(pair, "producer/consumer relation.");
   }
   if (HaveCommonBuffer(one.output_buffers(), two.output_buffers())) {
-    return Refuse(one, two, "multiple writers");
+    return Refuse(pair, "multiple writers");
   }
-  if (!CanShareAlignment(*one.program(), *two.program())) {
-    return RefuseAlignment(one, two);
-  }
-  if (!CanShareProgram(one, two)) return false;
+  const char* const difference = FindDifference(*one.program(), *two.program());
+  if (difference != nullptr) return Refuse(pair, difference);
   if (!is_hinted && ShareChosenComponents(*one.program(), *two.program())) {
-    return Refuse(one, two, "components that lanes choose");
+    return Refuse(pair, "components that lanes choose");
   }
   if (!is_hinted &&
       !FitIntoMemory(processor_, *one.program(), *two.program())) {
-    return Refuse(one, two, "too little memory");
+    return Refuse(pair, "too little memory");
   }
   return ReadAtSameRatios(one, two) ||
-         Refuse(one, two, "different sizing factors.");
+         Refuse(pair, "different sizing factors.");
 }
 
-bool PipelineStageMerger::CanMergeWithConsumer(const Pair& pair) const {
+bool PipelineStageMerger::CanMergeWithConsumer(const Pair& pair) {
   const PipelineStage& producer = *pair.first;
   const PipelineStage& consumer = *pair.second;
   if (consumer.IsDmaStage()) return false;
-  if (!CanShareAlignment(*producer.program(), *consumer.program())) {
-    return RefuseAlignment(producer, consumer);
-  }
-  if (!CanShareProgram(producer, consumer)) return false;
+  const char* const difference =
+      FindDifference(*producer.program(), *consumer.program());
+  if (difference != nullptr) return Refuse(pair, difference);
   if (!translation::IsSoleConnection(producer, consumer)) {
-    return Refuse(producer, consumer, "multiple paths in DAG");
+    return Refuse(pair, "multiple paths in DAG");
   }
   if (HaveCommonBuffer(producer.output_buffers(), consumer.output_buffers())) {
-    return Refuse(producer, consumer, "multiple writers");
+    return Refuse(pair, "multiple writers");
   }
   if (AddsUp(*producer.program())) {
-    return Refuse(producer, consumer, "sums");
+    return Refuse(pair, "sums");
   }
-  const bool is_hinted = IsHinted(pair);
+  const bool is_hinted = !FindHints(pair).empty();
   if (!is_hinted &&
       ShareChosenComponents(*producer.program(), *consumer.program())) {
-    return Refuse(producer, consumer, "components that lanes choose");
+    return Refuse(pair, "components that lanes choose");
   }
   if (!is_hinted &&
       !FitIntoMemory(processor_, *producer.program(), *consumer.program())) {
-    return Refuse(producer, consumer, "too little memory");
+    return Refuse(pair, "too little memory");
   }
   bool has_same_access = true;
   for (const PipelineBuffer* buffer : producer.OutputBuffersReadBy(&consumer)) {
     if (buffer->writers().size() != 1) {
-      return Refuse(producer, consumer, "multiple writers");
+      return Refuse(pair, "multiple writers");
     }
     if (WritesInBlocks(*producer.program(), buffer->program_buffer_name())) {
-      return Refuse(producer, consumer, "conditional writes");
+      return Refuse(pair, "conditional writes");
     }
     const ProgramBuffer& written = buffer->GetWriterProgramBuffer(&producer);
     const ProgramBuffer& read = buffer->GetProgramBuffer(&consumer);
     if (!written.SameRatio(read)) {
-      return Refuse(producer, consumer, "different sizing factors");
+      return Refuse(pair, "different sizing factors");
     }
     const bool is_same = written.SameGeometry(read);
     // A merged stage may also write what lies around the image.
     if (buffer->padding().method != PaddingMethod::DO_NOT_PAD &&
         !(is_same && is_hinted)) {
-      return Refuse(producer, consumer, "padding between them");
+      return Refuse(pair, "padding between them");
     }
     if (!is_same && (written.x.divisor != 1 || written.y.divisor != 1)) {
-      return Refuse(producer, consumer, "neighbours of shared elements");
+      return Refuse(pair, "neighbours of shared elements");
     }
     has_same_access = has_same_access && is_same;
   }
   if (!ReadAtSameRatios(producer, consumer)) {
-    return Refuse(producer, consumer, "different sizing factors");
+    return Refuse(pair, "different sizing factors");
   }
   if (is_hinted || strategy_ == ALWAYS_MERGE) return true;
   if (strategy_ == NO_MERGE) {
-    return Refuse(producer, consumer, "no merge strategy");
+    return Refuse(pair, "no merge strategy");
   }
-  return has_same_access ||
-         Refuse(producer, consumer, "different access pattern");
+  return has_same_access || Refuse(pair, "different access pattern");
 }
 
 // --- Merging

@@ -2,10 +2,9 @@
 #define KORVANE_COMPILER_MAPPING_PIPELINE_STAGE_MERGER_H_
 
 #include <cstdint>
-#include <functional>
 #include <map>
-#include <set>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "korvane/compiler/representation/pipeline.h"
@@ -44,12 +43,15 @@ class PipelineStageMerger {
     PipelineStage* first;
     PipelineStage* second;
   };
-  using Test = bool (PipelineStageMerger::*)(const Pair&) const;
+  using Test = bool (PipelineStageMerger::*)(const Pair&);
   using Merge = void (PipelineStageMerger::*)(const Pair&);
 
   util::Status ReadHints();
   util::Status CheckHints() const;
-  bool IsHinted(const Pair& pair) const;
+  // Of the hints to merge them: why that failed so far.
+  std::vector<std::string*> FindHints(const Pair& pair);
+  // Returns false.
+  bool Refuse(const Pair& pair, const char* obstacle);
 
   // Until there are no more pairs. Returns whether there were any.
   bool MergeHorizontally();
@@ -57,8 +59,8 @@ class PipelineStageMerger {
   void MergePairs(const std::vector<Pair>& pairs, Test can_merge, Merge merge);
 
   // With each other, or a producer with its consumer.
-  bool CanMergeSiblings(const Pair& pair) const;
-  bool CanMergeWithConsumer(const Pair& pair) const;
+  bool CanMergeSiblings(const Pair& pair);
+  bool CanMergeWithConsumer(const Pair& pair);
   void MergeSiblings(const Pair& pair);
   void MergeWithConsumer(const Pair& pair);
   void Fuse(const Pair& pair);
@@ -69,8 +71,8 @@ class PipelineStageMerger {
   const translation::TranslatorOptions options_;
   const MergeStrategy strategy_;
   Pipeline& pipeline_;
-  // By the name of a program: those that belong to it.
-  std::map<std::string, std::set<std::string>, std::less<>> hints_;
+  // By the names of two programs, in alphabetical order: why they are apart.
+  std::map<std::pair<std::string, std::string>, std::string> hints_;
 };
 
 }  // namespace korvane::mapping

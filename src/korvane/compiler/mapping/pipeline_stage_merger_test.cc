@@ -215,7 +215,10 @@ INSTANTIATE_TEST_SUITE_P(
                     BadHint{"a\",\"b\",\"a",
                             "Duplicate entry in merge group: a, b, a"},
                     BadHint{"d\",\"e", "No stage to merge is called d"},
-                    BadHint{"a\",\"c", "Stages failed to merge: a & c"}));
+                    BadHint{"a\",\"e", "No stage to merge is called e"},
+                    BadHint{"a\",\"c",
+                            "Stages failed to merge: a & c due to "
+                            "producer/consumer relation"}));
 
 }  // namespace
 }  // namespace korvane::mapping
