@@ -113,7 +113,8 @@ const char* FindFault(const LineBufferConfig& config) {
   }
   if (!IsAlignedToNoc(config.fb_rows) || !IsAlignedToNoc(config.sb_rows) ||
       !IsAlignedToNoc(config.fb_offset) || !IsAlignedToNoc(config.sb_cols)) {
-    return "Rows or columns are not whole blocks";
+    return "Rows or columns are not whole blocks, which "
+           "align_linebuffer_params=1 ensures";
   }
   if (!IsAlignedToNoc(config.image_offset.x) ||
       !IsAlignedToNoc(config.image_offset.y)) {
