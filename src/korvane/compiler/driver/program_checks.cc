@@ -1,5 +1,6 @@
 #include "korvane/compiler/driver/program_checks.h"
 
+#include <cstdint>
 #include <tuple>
 
 #include "base/check.h"
@@ -59,6 +60,25 @@ void CheckSizeModifiers(const Program& program) {
       CHECK(!instruction->HasModifier(size)) << *instruction;
     }
   }
+}
+
+util::Status CheckBranches(const Program& program) {
+  constexpr int64_t kReach = 1 << 12;  // In words.
+  for (const Instruction* word : program.instructions()) {
+    for (const Instruction* slot : word->Children()) {
+      if (slot->Opcode() != OPCODE_branch ||
+          slot->ReadConstantInputOr(1, 0) < kReach) {
+        continue;
+      }
+      return util::MakeInvalidArgumentStatus()
+             << program.name() << ": The program has become "
+             << program.instructions().size() << " words long, and branches "
+             << "reach " << kReach
+             << ". Loops that aren't written out are shorter, and so are two "
+                "stages in place of one";
+    }
+  }
+  return util::OkStatus();
 }
 
 bool CheckSymbolsDefined(const Program& program) {

@@ -21,6 +21,9 @@ util::Status CheckEmulation(const Program& program,
 // They must be replaced by now.
 void CheckSizeModifiers(const Program& program);
 
+// Whether branches reach all words to which they lead.
+util::Status CheckBranches(const Program& program);
+
 // Logs the first symbol that the program uses and does not define.
 bool CheckSymbolsDefined(const Program& program);
 // For a program that is assembled: nobody orders its instructions any more.

@@ -447,6 +447,14 @@ std::vector<Mistake> GetMistakes() {
            "ldc st0 <- __taps, 2;\nadd t0 <- t0, st0;\n"
            "output __out[x][y][0] <- t0;\nterminate;\n",
        "needs emulate_32bit=1"},
+      {"WrittenOutLoopBeyondAllBranches",
+       "[a]\n!visa\n" + Option("unroll_loops=1") +
+           Option("max_unrolled_visa_size=10000") +
+           "input t0 <- __in[x][y][0];\nmov t1 <- t0;\n"
+           "loop st0 <- 0, 2200, 1;\nmul t1 <- t1, t0;\n"
+           "xor t1 <- t1, st0;\nendloop;\n"
+           "output __out[x][y][0] <- t1;\nterminate;\n",
+       "words long, and branches reach 4096"},
       {"NumberBelowZero", Option("estimated_ipc=-2"),
        "estimated_ipc can't be -2, but at least 0"},
       {"TwoNumbers", Option("custom_stride_x=\"8\",\"4\""),
