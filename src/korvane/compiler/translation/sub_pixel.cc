@@ -75,6 +75,7 @@ bool CanUseSubPixels(const Program& program, const PixelFactor& factor) {
         // Each pixel would count several times.
         if ((access->Meta() & META_ACCUMULATE) != 0) return false;
         const auto can_scale = [access](int coordinate, int32_t lanes) {
+          if (!access->HasConstantInput(coordinate + GRID_SCALE)) return false;
           const int64_t scale =
               access->ReadConstantInput(coordinate + GRID_SCALE);
           return scale == 1 || lanes == 1 ||

@@ -55,6 +55,7 @@ TEST(SubPixelTest, LanesMustFindTheirPixel) {
   const std::pair<const char*, bool> kPrograms[] = {
       {"input t0 <- __in[x*2][y][0]; output __out[x][y][0] <- t0;", true},
       {"input t0 <- __in[x*3][y][0]; output __out[x][y][0] <- t0;", false},
+      {"input t0 <- __in[x*st0][y][0]; output __out[x][y][0] <- t0;", false},
       {"output __out[x*2][y][0] <- x; output __out[x*2+1][y][0] <- y;", false},
   };
   for (const auto& [code, can_translate] : kPrograms) {
