@@ -336,7 +336,8 @@ DmaTransferDescription MakeDmaTransferDescription(const DmaOperation& operation,
       operation.input_name.empty(),
       {operation.origin.x, operation.origin.x + operation.buffer->width - 1,
        operation.origin.y, operation.origin.y + operation.buffer->height - 1},
-      id};
+      id,
+      translation::MovesSheetOfTiles(operation)};
 }
 
 }  // namespace korvane::mapping

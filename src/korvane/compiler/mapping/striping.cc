@@ -39,6 +39,7 @@ util::StatusOr<std::vector<ImageRegion>> SplitImage(
            << "No stripes of " << transfer.id << " columns for "
            << transfer.name << ", " << image;
   }
+  if (transfer.is_whole) return std::vector<ImageRegion>{image};
   std::vector<ImageRegion> regions;
   for (int64_t left = image.left; left <= image.right; left += width) {
     regions.push_back({left, std::min(left + width - 1, image.right), image.top,
@@ -91,8 +92,10 @@ util::StatusOr<std::vector<StripeOutputs>> SplitOutputs(
     std::vector<ImageRegion>& parts = regions[transfer.name];
     if (parts.size() + 1 == num_stripes) {
       ImageRegion last = parts.back();
-      last.left =
-          std::max(last.right - kNocDataBlockWidth + 1, transfer.region.left);
+      if (!transfer.is_whole) {
+        last.left =
+            std::max(last.right - kNocDataBlockWidth + 1, transfer.region.left);
+      }
       VLOG(1) << "  Adding extra stripe for " << transfer.name
               << " due to inconsistent stripe numbers: " << last;
       parts.push_back(last);

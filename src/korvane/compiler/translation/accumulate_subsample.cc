@@ -154,18 +154,22 @@ bool HasLaneSums(const std::string& memory) {
   return absl::EndsWith(memory, kLaneSums);
 }
 
+bool MovesSheetOfTiles(const DmaOperation& transfer) {
+  const auto& image = transfer.transfer_description;
+  return image.has_value() &&
+         image->layout == common::software::BUFFER_LAYOUT_TILED &&
+         image->width == kTileSize && image->height == kTileSize;
+}
+
 bool HasTilesOfBins(const PipelineBuffer& image) {
   const DmaOperation* const transfer = FindTransferOf(image);
   if (image.kind() != PipelineBuffer::ACCUMULATOR || transfer == nullptr ||
-      !transfer->transfer_description.has_value()) {
+      !MovesSheetOfTiles(*transfer)) {
     return false;
   }
   const PipelineStage* const writer = image.GetUniqueWriter();
-  const auto& tiles = *transfer->transfer_description;
-  return tiles.layout == common::software::BUFFER_LAYOUT_TILED &&
-         tiles.width == kTileSize && tiles.height == kTileSize &&
-         image.GetWriterProgramBuffer(writer).max_z >=
-             tiles.GetTotalComponents() &&
+  return image.GetWriterProgramBuffer(writer).max_z >=
+             transfer->transfer_description->GetTotalComponents() &&
          std::all_of(image.readers().begin(), image.readers().end(),
                      [writer](const PipelineStage* reader) {
                        return reader->IsDmaStage() || reader == writer;

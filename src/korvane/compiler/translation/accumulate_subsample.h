@@ -23,6 +23,9 @@ inline constexpr char kFewerSums[] =
     "Cells of at most 16 rows, wider cells, fewer components or a smaller "
     "reduction_input_width take less";
 
+// Whether the host's image has 16 x 16 pixels in tiles.
+bool MovesSheetOfTiles(const DmaOperation& transfer);
+
 // Whether the host wants a histogram that has more bins than images have
 // components: as one in tiles, where each pixel of 16 x 16 is a bin, and each
 // component has the next 256. No stage could read that.

@@ -83,7 +83,8 @@ class HostHistogram {
 
   // The same program may also copy the image.
   CompiledGraphPtr Compile(const SummingGraph& summing,
-                           const HostImage* copy = nullptr) const {
+                           const HostImage* copy = nullptr,
+                           const std::vector<ImxOption>& options = {}) const {
     std::string program = ProgramOf(histogram_);
     std::vector<const char*> names = {"__in", "__out"};
     std::vector<ImxNode*> nodes = {pixels_.node(), bins_.node()};
@@ -93,11 +94,15 @@ class HostHistogram {
       nodes.push_back(copy->node());
     }
     return summing.Compile(
-        CreateGraph({program + "terminate;\n"}, names, nodes));
+        CreateGraph({program + "terminate;\n"}, names, nodes), options);
   }
 
-  std::vector<uint32_t> Run(ImxCompiledGraph* graph) const {
-    if (!RunGraph(graph, {pixels_.binding(), bins_.binding()})) return {};
+  std::vector<uint32_t> Run(ImxCompiledGraph* graph,
+                            const HostImage* copy = nullptr) const {
+    std::vector<ImxTransferNodeBinding> bindings = {pixels_.binding(),
+                                                    bins_.binding()};
+    if (copy != nullptr) bindings.push_back(copy->binding());
+    if (!RunGraph(graph, bindings)) return {};
     if (histogram_.type == IMX_UINT32) return bins_.Read<uint32_t>();
     const std::vector<uint16_t> bins = bins_.Read();
     return {bins.begin(), bins.end()};
@@ -150,6 +155,20 @@ INSTANTIATE_TEST_SUITE_P(
       return absl::StrCat(std::get<Histogram>(info.param).name, "On",
                           korvane::NameOfChip(std::get<0>(info.param)));
     });
+
+// No stripe of the image has only a part of the bins.
+TEST(HistogramsInTilesTest, CountAllPixelsForEachStripe) {
+  const Histogram histogram = {"", 256, kWidth, kHeight, 256, true};
+  const SummingGraph summing(korvane::kMirlox);
+  const HostImage copy(IMX_DMA_OUTPUT_NODE, kWidth, kHeight, {0, 0, 40});
+  for (const int32_t stripe_width : {1, 16, 40}) {
+    const HostHistogram host(histogram);
+    host.node()->stripe_tag = stripe_width;
+    const CompiledGraphPtr graph = host.Compile(summing, &copy, kStripes);
+    ASSERT_NE(graph, nullptr);
+    EXPECT_EQ(host.Run(graph.get(), &copy), Count(histogram)) << stripe_width;
+  }
+}
 
 TEST(HistogramsInTilesTest, AreRefusedWhereTheHostWouldNotFindThem) {
   const Histogram good = {"", 256, kWidth, kHeight, 256, true};

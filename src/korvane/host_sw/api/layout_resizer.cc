@@ -54,8 +54,10 @@ util::StatusOr<std::vector<DmaTransferDescription>> SetImages(
     korvane::DmaOperation* const transfer = stage->dma_operation();
     korvane::mapping::SetTransferRegion(image, transfer);
     transfer->stripe_height = node.node->dma_stripe_height;
-    transfers.push_back(
-        {transfer->name, node.node->is_input, image, node.node->stripe_tag});
+    ASSIGN_OR_RETURN(transfer->transfer_description,
+                     DescribeTransferImage(*node.node, {}));
+    transfers.push_back(korvane::mapping::MakeDmaTransferDescription(
+        *transfer, node.node->stripe_tag));
   }
   return transfers;
 }
