@@ -196,10 +196,16 @@ util::Status StorageNode::VerifyAllocation() const {
   for (const BufferSlice& slice : mapped_slices()) {
     const PipelineBuffer& buffer = *slice.buffer;
     const LineBufferSize& size = buffer.preferred_size();
+    const int64_t num_components = buffer.component_range().GetLength();
+    if (buffer.IsImage() && num_components > kMaxComponents) {
+      return util::MakeInvalidArgumentStatus()
+             << buffer.program_buffer_name() << " has " << num_components
+             << " components of 16 bits, and images between stages can have "
+             << kMaxComponents;
+    }
     if (buffer.IsImage() && size.type != common::hardware::MAPPING_CONSTANT &&
         (!size.IsValid() || size.fb_rows > lbp_.max_num_line_buffer_fb_rows ||
-         size.reuse_rows < 0 ||
-         buffer.component_range().GetLength() > kMaxComponents)) {
+         size.reuse_rows < 0)) {
       return util::MakeInvalidArgumentStatus()
              << *this << " has no line buffers like that of " << buffer;
     }

@@ -233,6 +233,15 @@ std::vector<Mistake> GetMistakes() {
            Stage("b",
                  "input t0 <- __a[x][y][7];\noutput __out[x][y][0] <- t0;\n"),
        "Something like and t0 <- t0, 15 limits the components"},
+      {"HistogramOfMoreBinsThanStagesShare",
+       Stage("a",
+             "input t0 <- __in[x][y][0];\nand t0 <- t0, 255;\n"
+             "aadd __a[x/16][y/16][t0] <- 1;\n") +
+           Stage("b",
+                 "input t0 <- __a[x/16][y/16][255];\noutput __out[x][y][0] <- "
+                 "t0;\n"),
+       "__a has 256 components of 16 bits, and images between stages can have "
+       "255"},
       {"HistogramWithoutRoomOnTheHost",
        Stage("a",
              "input t0 <- __in[x][y][0];\nand t1 <- t0, 7;\n"
