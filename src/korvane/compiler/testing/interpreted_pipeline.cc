@@ -621,7 +621,8 @@ int64_t InterpretedPipeline::WrittenAt(const std::string& name, int64_t x,
   return 0;
 }
 
-// All programs get them, even those that have a constant of that name.
+// All programs get them, even those that have a constant of that name. Of those
+// that leave it to each job, the compiler says so.
 void InterpretedPipeline::DefineEarlyParameters(
     const std::vector<std::unique_ptr<Program>>& programs) {
   for (const auto& program : programs) {
@@ -639,6 +640,8 @@ void InterpretedPipeline::DefineEarlyParameters(
   }
   for (const auto& [name, data] : data_) {
     for (const auto& program : programs) {
+      if (program->HasSymbol(name) && program->IsLateBoundSymbol(name))
+        continue;
       program->DefineSymbol(name, parameters_of_host_(name));
     }
   }

@@ -119,6 +119,23 @@ terminate;
               testing::HasSubstr("A register that nobody has written in add"));
 }
 
+// Which is for the compiler to refuse.
+TEST(InterpretedPipelineTest, TakesWhatOneStageWantsEarlyAndAnotherLate) {
+  const InterpretedPipeline pipeline({R"([a]
+!visa
+.set __gain=0 null[-1]
+output __a[x][y][0] <- __gain;
+terminate;
+)",
+                                      R"([b]
+!visa
+output __b[x][y][0] <- __gain;
+terminate;
+)"},
+                                     [](const std::string&) { return 3; });
+  EXPECT_TRUE(pipeline.data().at("__gain").is_early);
+}
+
 TEST(InterpretedPipelineTest, KnowsHowManyBinsAHistogramHas) {
   const InterpretedPipeline pipeline({R"([stage]
 !visa
