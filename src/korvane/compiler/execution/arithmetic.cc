@@ -82,10 +82,13 @@ void WriteFlag(const Execution& execution, int64_t result, int32_t width) {
 
 // --- Multiplications
 
+// Two registers hold 32 bits of a product, before the fraction is cut off.
 int64_t MultiplyAndRound(const Execution& execution, int64_t a, int64_t b) {
   const InstructionModifiers& modifiers = execution.instruction.modifiers();
+  const int64_t product =
+      WrappingAdd(WrappingMultiply(a, b), modifiers.rounding_addend());
   return ShiftRight(
-      WrappingAdd(WrappingMultiply(a, b), modifiers.rounding_addend()),
+      execution.width() == 32 ? Extend(execution, product, 32) : product,
       modifiers.fraction_bits());
 }
 

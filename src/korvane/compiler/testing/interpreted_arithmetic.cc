@@ -127,11 +127,11 @@ std::optional<int64_t> ComputeInteger(const Instruction& instruction, int64_t a,
   const InstructionModifiers& modifiers = instruction.modifiers();
   const auto product =
       static_cast<int64_t>(static_cast<uint64_t>(a) * static_cast<uint64_t>(b));
+  const int64_t rounded_product = product + modifiers.rounding_addend();
   // Two registers hold no more of it than 32 bits.
   const int64_t scaled_product =
-      ((width == 32 ? ExtendBits(product, 32, instruction.is_signed())
-                    : product) +
-       modifiers.rounding_addend()) >>
+      (width == 32 ? ExtendBits(rounded_product, 32, instruction.is_signed())
+                   : rounded_product) >>
       modifiers.fraction_bits();
   const bool has_shift = b >= 0 && b < width;
   const auto bits =

@@ -1243,6 +1243,9 @@ std::vector<Written> GetWrittenPrograms() {
         "loop st0 <- 0, 3, 1;\nif <- sp0;\nif <- sp0;\n"
         "slt sp0 <- st0, __late_2;\nendif;\nadd t0 <- t0, 100;\nendif;\n"
         "endloop;\nadd t0 <- t0, sp0;\noutput __out[x][y][0] <- t0;\n"}},
+      {"KnownProductThatNeedsMoreThan32Bits",
+       {"mul.f4.b32 t0 <- -2, 7;\nadd.b32 t0 <- t0, x;\n"
+        "output.b32 __out[x][y][0] <- t0;\n"}},
   };
 }
 
