@@ -32,33 +32,10 @@ void UseAsPredicate(Instruction* instruction, int input) {
   }
 }
 
-// How many of the first inputs are conditions.
-int CountConditions(const Instruction& instruction) {
-  switch (instruction.Opcode()) {
-    case OPCODE_sel:
-    case OPCODE_satu:
-    case OPCODE_pnot:
-      return 1;
-    case OPCODE_dsel:
-    case OPCODE_pand:
-    case OPCODE_por:
-      return 2;
-    default:
-      return IsMove(&instruction) && instruction.Output(0)->IsPredicate() ? 1
-                                                                          : 0;
-  }
-}
-
 void ConvertInputs(Instruction* instruction) {
   const int conditions = CountConditions(*instruction);
-  const int numbers_end =
-      instruction->GetNumDataInputs() -
-      (instruction->HasModifier(INSTRUCTION_MODIFIER_ci) ? 1 : 0);
   for (int i = 0; i < conditions; ++i) UseAsPredicate(instruction, i);
-  for (int i = conditions; i < numbers_end; ++i) {
-    if (instruction->Input(i)->IsPredicate())
-      UsePredicateAsNumber(instruction, i);
-  }
+  ComputeWithPredicates(instruction);
   if (instruction->Opcode() == OPCODE_sel && !instruction->IsScalar() &&
       instruction->Input(1)->IsScalar()) {
     CopyInputToRegister(instruction, 1);

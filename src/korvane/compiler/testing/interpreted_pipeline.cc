@@ -207,7 +207,8 @@ class InterpretedPipeline::Stage {
       return {Step::Value::kParameter,
               static_cast<int64_t>(parameters_.size()) - 1};
     }
-    return {Step::Value::kNumber, operand.Index()};
+    return {Step::Value::kNumber,
+            operand.IsPredicate() ? operand.Index() != 0 : operand.Index()};
   }
 
   void AddStep(Instruction* added) {

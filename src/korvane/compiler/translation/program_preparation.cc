@@ -37,12 +37,16 @@ void PrintProgress(const char* step, const Program& program) {
               program.ToString().c_str());
 }
 
-// Places in images and memories, and the rounds of loops, are numbers. What a
-// store stores may stay a predicate.
+// Whoever computes, counts rounds or finds places with a predicate gets 1 or 0.
+// To passes, a known one has all bits. What a store stores may stay a predicate.
 void CountWithPredicates(Program* program) {
   const std::vector<Instruction*> instructions(program->instructions().begin(),
                                                program->instructions().end());
   for (Instruction* instruction : instructions) {
+    if (instruction->IsArithmetic() && !instruction->Outputs().empty()) {
+      ComputeWithPredicates(instruction);
+      continue;
+    }
     int end = 0;
     if (instruction->Opcode() == OPCODE_loop) {
       end = std::min(instruction->GetNumDataInputs(),

@@ -1246,6 +1246,9 @@ std::vector<Written> GetWrittenPrograms() {
       {"KnownProductThatNeedsMoreThan32Bits",
        {"mul.f4.b32 t0 <- -2, 7;\nadd.b32 t0 <- t0, x;\n"
         "output.b32 __out[x][y][0] <- t0;\n"}},
+      {"KnownPredicatesAsNumbers",
+       {"slt sp0 <- __early_3, 5;\nadd t0 <- sp0, 5;\nand t1 <- x, pt;\n"
+        "mad t0 <- t0, 3, t1;\noutput __out[x][y][0] <- t0;\n"}},
   };
 }
 

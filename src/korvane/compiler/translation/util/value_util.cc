@@ -163,6 +163,38 @@ void UsePredicateAsNumber(Instruction* instruction, int input) {
                : emit(OPCODE_sel, {predicate, 1, 0}));
 }
 
+int CountConditions(const Instruction& instruction) {
+  switch (instruction.Opcode()) {
+    case OPCODE_sel:
+    case OPCODE_satu:
+    case OPCODE_pnot:
+      return 1;
+    case OPCODE_dsel:
+    case OPCODE_pand:
+    case OPCODE_por:
+      return 2;
+    case OPCODE_and:
+    case OPCODE_or:
+    case OPCODE_xor:
+      return instruction.Output(0)->IsPredicate() ? 2 : 0;
+    case OPCODE_not:
+      return instruction.Output(0)->IsPredicate() ? 1 : 0;
+    default:
+      return IsMove(&instruction) && instruction.Output(0)->IsPredicate() ? 1
+                                                                          : 0;
+  }
+}
+
+void ComputeWithPredicates(Instruction* instruction) {
+  const int end = instruction->GetNumDataInputs() -
+                  (instruction->HasModifier(INSTRUCTION_MODIFIER_ci) ? 1 : 0);
+  for (int i = CountConditions(*instruction); i < end; ++i) {
+    if (instruction->Input(i)->IsPredicate()) {
+      UsePredicateAsNumber(instruction, i);
+    }
+  }
+}
+
 Instruction* GetDefiningInstruction(const Operand* operand) {
   Instruction* producer = operand->producer();
   while (producer != nullptr && IsBlockBoundary(producer) &&

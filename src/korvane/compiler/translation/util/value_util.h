@@ -38,6 +38,11 @@ Operand* BroadcastScalarPredicate(Instruction* before,
                                   Operand* scalar_predicate);
 // Gives the instruction 1 or 0 for one that it reads.
 void UsePredicateAsNumber(Instruction* instruction, int input);
+// How many of an arithmetic instruction's first inputs are conditions. Others
+// are numbers, but for a carry at the end.
+int CountConditions(const Instruction& instruction);
+// Gives it 1 or 0 for all predicates that it reads as numbers.
+void ComputeWithPredicates(Instruction* instruction);
 
 // --- Origins
 
