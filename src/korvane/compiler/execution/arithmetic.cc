@@ -372,6 +372,23 @@ int64_t Compute(const Execution& execution, const Arguments& args) {
   }
 }
 
+// Whether an instruction for bits combines conditions. A number is one, too: it
+// holds unless it is 0.
+bool CombinesConditions(const Instruction& instruction) {
+  switch (instruction.Opcode()) {
+    case OPCODE_not:
+      return instruction.Output(0)->IsPredicate();
+    case OPCODE_and:
+    case OPCODE_or:
+    case OPCODE_xor:
+      return instruction.Output(0)->IsPredicate() &&
+             (instruction.Input(0)->IsPredicate() ||
+              instruction.Input(1)->IsPredicate());
+    default:
+      return false;
+  }
+}
+
 // A number in two registers. The upper one keeps its sign.
 int64_t JoinHalves(const Execution& execution, int64_t low, int64_t high) {
   const int32_t width = execution.width();
@@ -384,11 +401,14 @@ void ExecuteArithmeticInstruction(const Execution& execution) {
   const Instruction& instruction = execution.instruction;
   const int32_t width = execution.width();
   const Values values = ReadDataInputs(execution);
-  const int64_t result =
-      Compute(execution, {width, instruction.ConvertInput(values[0], width),
-                          instruction.ConvertInput(values[1], width),
-                          instruction.ConvertInput(values[2], width),
-                          ReadCarry(execution)});
+  const bool has_conditions = CombinesConditions(instruction);
+  const auto argument = [&](int index) -> int64_t {
+    const int64_t value = instruction.ConvertInput(values[index], width);
+    return has_conditions && value != 0 ? -1 : value;
+  };
+  const int64_t result = Compute(
+      execution,
+      {width, argument(0), argument(1), argument(2), ReadCarry(execution)});
   if (instruction.Outputs().empty()) return;
   if (instruction.Output(0)->IsData()) execution.Write(0, result);
   if (instruction.GetNumDataOutputs() > 1) WriteFlag(execution, result, width);

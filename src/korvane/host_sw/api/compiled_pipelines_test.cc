@@ -1249,6 +1249,10 @@ std::vector<Written> GetWrittenPrograms() {
       {"KnownPredicatesAsNumbers",
        {"slt sp0 <- __early_3, 5;\nadd t0 <- sp0, 5;\nand t1 <- x, pt;\n"
         "mad t0 <- t0, 3, t1;\noutput __out[x][y][0] <- t0;\n"}},
+      {"KnownNumbersAsConditions",
+       {"not p0 <- 200;\nsel t0 <- p0, 7, 3;\nslt sp0 <- __early_3, 5;\n"
+        "xor p0 <- sp0, 2;\nsel t1 <- p0, 50, 30;\nadd t0 <- t0, t1;\n"
+        "output __out[x][y][0] <- t0;\n"}},
   };
 }
 
