@@ -18,12 +18,12 @@ void UseAsPredicate(Instruction* instruction, int input) {
       SetInput(instruction, input,
                BroadcastScalarPredicate(instruction, value));
     }
-  } else if (value->ConstantType() == OPERAND_CONSTANT_Constant) {
+  } else if (value->IsConstant()) {
     SetInput(instruction, input,
              CreateConstantOperand(
                  is_scalar ? OPERAND_CONSTANT_ScalarPredicateConstant
                            : OPERAND_CONSTANT_PredicateConstant,
-                 value->Index() != 0));
+                 !instruction->IsConstantInt(input, 0)));
   } else {
     const Emitter emit(instruction, InstructionModifiers::Unsigned16());
     SetInput(instruction, input,

@@ -150,8 +150,11 @@ void LowerConditions(Instruction* instruction, int conditions) {
   const Emitter emit(instruction);
   for (int i = 0; i < conditions; ++i) {
     Operand* const condition = instruction->Input(i);
-    if (condition->IsPredicate() || condition->IsConstant()) continue;
-    SetInput(instruction, i, emit(OPCODE_sne, {condition, 0}));
+    if (condition->IsPredicate()) continue;
+    SetInput(instruction, i,
+             condition->IsConstant()
+                 ? CreateNumber(!instruction->IsConstantInt(i, 0))
+                 : emit(OPCODE_sne, {condition, 0}));
   }
   if (instruction->Opcode() != OPCODE_sel) SetWidth(instruction, 16);
 }

@@ -1253,6 +1253,11 @@ std::vector<Written> GetWrittenPrograms() {
        {"not p0 <- 200;\nsel t0 <- p0, 7, 3;\nslt sp0 <- __early_3, 5;\n"
         "xor p0 <- sp0, 2;\nsel t1 <- p0, 50, 30;\nadd t0 <- t0, t1;\n"
         "output __out[x][y][0] <- t0;\n"}},
+      {"KnownConditionsOfOtherWidths",
+       {".set __k=65536\nslt p0 <- x, 9;\npand.b32 p1 <- p0, __k;\n"
+        "sel t0 <- p1, 7, 3;\nmov.b32 t1 <- 65536;\npand p1 <- p0, t1;\n"
+        "sel t1 <- p1, 50, 30;\nadd t0 <- t0, t1;\n"
+        "output __out[x][y][0] <- t0;\n"}},
   };
 }
 
