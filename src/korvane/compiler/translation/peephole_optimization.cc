@@ -180,7 +180,8 @@ Operand* FindResult(const Instruction& instruction) {
 // Whether readers of a result can as well read this value.
 bool CanReplaceOutput(const Instruction& instruction, const Operand* value) {
   const Operand& output = *instruction.Output(0);
-  return (value->RegisterType() == output.RegisterType() ||
+  return value->IsPredicate() == output.IsPredicate() &&
+         (value->RegisterType() == output.RegisterType() ||
           !HasBlockBoundaryConsumer(&output)) &&
          (value->IsScalar() || !output.HasHalo() || value->HasHalo()) &&
          !AreImportedTogether(&output, value) && Represents(instruction, value);

@@ -1258,6 +1258,9 @@ std::vector<Written> GetWrittenPrograms() {
         "sel t0 <- p1, 7, 3;\nmov.b32 t1 <- 65536;\npand p1 <- p0, t1;\n"
         "sel t1 <- p1, 50, 30;\nadd t0 <- t0, t1;\n"
         "output __out[x][y][0] <- t0;\n"}},
+      {"TestOfAllBits",
+       {"shl.b32 t0 <- x, 17;\nand.b32 p0 <- t0, -1;\nsel t0 <- p0, 7, 3;\n"
+        "output __out[x][y][0] <- t0;\n"}},
   };
 }
 
