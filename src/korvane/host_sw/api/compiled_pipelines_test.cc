@@ -1261,6 +1261,10 @@ std::vector<Written> GetWrittenPrograms() {
       {"TestOfAllBits",
        {"shl.b32 t0 <- x, 17;\nand.b32 p0 <- t0, -1;\nsel t0 <- p0, 7, 3;\n"
         "output __out[x][y][0] <- t0;\n"}},
+      {"NamedNumberBelow0BehindAnotherNumber",
+       {".set __late_5=0 null[-1]\n.set __k=-3\nand st0 <- __late_5, 6;\n"
+        "add.s st0 <- st0, __k;\nadd t0 <- x, st0;\n"
+        "output __out[x][y][0] <- t0;\n"}},
   };
 }
 

@@ -60,7 +60,7 @@ void CopyInputToRegister(Instruction* instruction, int input) {
   Operand* const value = instruction->Input(input);
   const bool is_signed =
       instruction->is_signed() ||
-      (value->IsConstant() && !value->IsSymbol() && value->Index() < 0);
+      (value->IsConstant() && instruction->ReadConstantInput(input) < 0);
   const Emitter emit(
       instruction, instruction->width() == 32 ? InstructionModifiers::Signed32()
                    : is_signed                ? InstructionModifiers::Signed16()
