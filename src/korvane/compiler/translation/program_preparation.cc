@@ -38,7 +38,7 @@ void PrintProgress(const char* step, const Program& program) {
 }
 
 // Whoever computes, counts rounds or finds places with a predicate gets 1 or 0.
-// To passes, a known one has all bits. What a store stores may stay a predicate.
+// To passes, a known one has all bits. Stores may store predicates.
 void CountWithPredicates(Program* program) {
   const std::vector<Instruction*> instructions(program->instructions().begin(),
                                                program->instructions().end());
