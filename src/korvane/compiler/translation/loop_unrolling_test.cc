@@ -62,6 +62,10 @@ INSTANTIATE_TEST_SUITE_P(
                    "loop st0 <- 0, 3, 1; slt sp0 <- sx, st0; if <- sp0; "
                    "add t1 <- t1, 1; endif; endloop;",
                    HasSubstr("endloop")},
+        UnrollCase{"CounterThatTheBodyMovesOn",
+                   "loop st0 <- 0, 7, 1; add st0 <- st0, 1; "
+                   "add t1 <- t1, st0; endloop;",
+                   HasSubstr("endloop")},
         UnrollCase{"UnknownLimit",
                    "mov st1 <- sx; loop st0 <- 0, st1, 1; add t1 <- t1, 1; "
                    "endloop;",

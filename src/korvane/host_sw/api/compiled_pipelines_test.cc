@@ -1215,6 +1215,10 @@ std::vector<Written> GetWrittenPrograms() {
        {".set __late_1=0 null[-1]\nloop.b32 st0 <- 2, 5, __late_1;\n"
         "add st0 <- st0, st0;\nendloop;\nadd t0 <- x, st0;\n"
         "output __out[x][y][0] <- t0;\n"}},
+      {"CounterThatItsBlockMovesOnBesideAnImage",
+       {"mov t0 <- 0;\nloop.s st0 <- -2, 5, 1;\n"
+        "input t1 <- __in[x][y+st0][0];\nmad t0 <- t0, 3, t1;\n"
+        "add.s st0 <- st0, 1;\nendloop;\noutput __out[x][y][0] <- t0;\n"}},
       {"MemoryBehindALoopWithoutRounds",
        {".set __late_3=0 null[-1]\nstore __memory, 0 <- y;\n"
         "loop st0 <- __late_3, __late_3, 1;\nand t1 <- y, 3;\n"

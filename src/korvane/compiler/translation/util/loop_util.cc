@@ -246,8 +246,14 @@ Operand* GetLoopEnd(const Instruction* loop) {
   return SkipMovesBackward(loop->Input(kLoopLimit));
 }
 
+bool WritesLoopCounter(const Instruction* loop) {
+  return SkipMovesBackward(GetBlockHandleTarget(loop)->Input(kLoopCounter)) !=
+         loop->Output(kLoopCounter);
+}
+
 bool HasConstantLoopBounds(const Instruction* instruction) {
   return instruction->Opcode() == OPCODE_loop &&
+         !WritesLoopCounter(instruction) &&
          IsConstantNumber(GetLoopStart(instruction)) &&
          IsConstantNumber(instruction->Input(kLoopLimit)) &&
          IsConstantNumber(instruction->Input(kLoopStep));

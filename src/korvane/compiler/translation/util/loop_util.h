@@ -47,12 +47,15 @@ Instruction* CreateLoop(Instruction* before, Operand* start, Operand* limit,
 Operand* GetLoopStart(const Instruction* loop);
 Operand* GetLoopEnd(const Instruction* loop);
 
+// Whether the body gives the counter other numbers, to skip or end rounds.
+bool WritesLoopCounter(const Instruction* loop);
+
 struct LoopBounds {
   int32_t start;
   int32_t limit;
   int32_t step;
 };
-// False for what is no loop.
+// False for what is no loop, and where the body writes the counter.
 bool HasConstantLoopBounds(const Instruction* instruction);
 LoopBounds GetConstantLoopBounds(const Instruction* loop);
 // How often the body runs.
