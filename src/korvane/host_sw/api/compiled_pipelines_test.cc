@@ -1219,6 +1219,10 @@ std::vector<Written> GetWrittenPrograms() {
        {"mov t0 <- 0;\nloop.s st0 <- -2, 5, 1;\n"
         "input t1 <- __in[x][y+st0][0];\nmad t0 <- t0, 3, t1;\n"
         "add.s st0 <- st0, 1;\nendloop;\noutput __out[x][y][0] <- t0;\n"}},
+      {"CounterOf32BitsThatItsBlockReplaces",
+       {".set __late_6=0 null[-1]\nmul.b32 st1 <- __late_6, 20000;\n"
+        "loop.b32 st0 <- 1, 5, 1;\nmov.b32 st0 <- st1;\nendloop;\n"
+        "add.b32 t0 <- x, st0;\noutput.b32 __out[x][y][0] <- t0;\n"}},
       {"MemoryBehindALoopWithoutRounds",
        {".set __late_3=0 null[-1]\nstore __memory, 0 <- y;\n"
         "loop st0 <- __late_3, __late_3, 1;\nand t1 <- y, 3;\n"

@@ -23,11 +23,16 @@ bool Fits(const Bounds& numbers, bool is_signed) {
 
 // All numbers that the counter has or is compared with, also behind the last
 // round. A limit that is not known counts as one that fits, unless it can be
-// below 0.
+// below 0. With 32 bits, nor may those be too large that the block writes.
 Bounds GetNumbers(Program* program, const Instruction& loop) {
-  const Bounds start = InferBoundsOf(program, loop.Input(kLoopCounter));
+  Bounds start = InferBoundsOf(program, loop.Input(kLoopCounter));
   const Bounds limit = InferBoundsOf(program, loop.Input(kLoopLimit));
   const Bounds step = InferBoundsOf(program, loop.Input(kLoopStep));
+  if (loop.width() > kCounterWidth && WritesLoopCounter(&loop)) {
+    const Operand* const written =
+        GetBlockHandleTarget(&loop)->Input(kLoopCounter);
+    start = start.Union(InferBoundsOf(program, written) + step);
+  }
   if (limit.Range() != 0) {
     const bool can_be_negative = limit.min < 0 && !std::isinf(limit.Range());
     return can_be_negative ? start.Union(limit) : start;
@@ -51,15 +56,24 @@ Operand* ComputeRounds(Instruction* loop) {
              {s32(OPCODE_add, {length, s32(OPCODE_sub, {step, 1})}), step});
 }
 
+Operand* SelectIfBelow(Instruction* before, Operand* number, Operand* limit,
+                       int below, int other) {
+  const Emitter s32(before, InstructionModifiers::Signed32());
+  return s32(OPCODE_sel, {s32(OPCODE_slt, {number, limit}), below, other});
+}
+
 void CountRounds(Instruction* loop) {
   Instruction* const end = GetBlockHandleTarget(loop);
-  Operand* const rounds = ComputeRounds(loop);
-  const LoopCarriedValue number = AddLoopCarriedValue(
-      loop, Emitter(loop).Into(OPERAND_REGISTER_ScalarTemp, OPCODE_mov,
-                               {loop->Input(kLoopCounter)}));
+  Operand* const limit = loop->Input(kLoopLimit);
+  const bool is_written = WritesLoopCounter(loop);
+  Operand* const rounds = is_written ? CreateNumber(1) : ComputeRounds(loop);
+  Operand* const start = Emitter(loop).Into(
+      OPERAND_REGISTER_ScalarTemp, OPCODE_mov, {loop->Input(kLoopCounter)});
+  const LoopCarriedValue number = AddLoopCarriedValue(loop, start);
   Emitter(end, loop->modifiers())
       .EmitInto(number.bottom, OPCODE_add,
-                {number.top, loop->Input(kLoopStep)});
+                {is_written ? end->Input(kLoopCounter) : number.top,
+                 loop->Input(kLoopStep)});
   ReplaceOperandIf(loop->Output(kLoopCounter), number.top,
                    [end](const Instruction* reader) { return reader != end; });
   ReplaceAllUses(end->Output(kLoopCounter), end->Outputs().back());
@@ -68,7 +82,15 @@ void CountRounds(Instruction* loop) {
   for (const int i : {kLoopCounter, kLoopLimit, kLoopStep}) {
     if (loop->Input(i)->IsRegister()) old_registers.push_back(loop->Input(i));
   }
-  SetInput(loop, kLoopCounter, CreateNumber(0));
+  if (is_written) {
+    // Nobody knows the rounds. Each says whether it is the last one: from -1,
+    // the loop goes on to 0, and from 0 to its end.
+    SetInput(loop, kLoopCounter, SelectIfBelow(loop, start, limit, 0, 1));
+    SetInput(end, kLoopCounter,
+             SelectIfBelow(end, number.bottom, limit, -1, 0));
+  } else {
+    SetInput(loop, kLoopCounter, CreateNumber(0));
+  }
   for (Instruction* boundary : {loop, end}) {
     SetInput(boundary, kLoopLimit, rounds);
     SetInput(boundary, kLoopStep, CreateNumber(1));
@@ -92,9 +114,7 @@ void FitLoopCounters(Program* program) {
         (!is_known && loop->width() <= kCounterWidth)) {
       loop->AddModifier(INSTRUCTION_MODIFIER_s);
       GetBlockHandleTarget(loop)->AddModifier(INSTRUCTION_MODIFIER_s);
-    } else if (GetBlockHandleTarget(loop)->Input(kLoopCounter) ==
-               loop->Output(kLoopCounter)) {
-      // Nobody knows the rounds where the block also writes the counter.
+    } else if (loop->width() > kCounterWidth || !WritesLoopCounter(loop)) {
       CountRounds(loop);
     }
   }
