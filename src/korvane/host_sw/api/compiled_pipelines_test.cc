@@ -1223,6 +1223,9 @@ std::vector<Written> GetWrittenPrograms() {
        {".set __late_6=0 null[-1]\nmul.b32 st1 <- __late_6, 20000;\n"
         "loop.b32 st0 <- 1, 5, 1;\nmov.b32 st0 <- st1;\nendloop;\n"
         "add.b32 t0 <- x, st0;\noutput.b32 __out[x][y][0] <- t0;\n"}},
+      {"ComponentWithASignThatAParameterChooses",
+       {".set __late_3=0 null[-1]\nmov.s st0 <- __late_3;\n"
+        "input t0 <- __in[x][y][st0];\noutput __out[x][y][0] <- t0;\n"}},
       {"MemoryBehindALoopWithoutRounds",
        {".set __late_3=0 null[-1]\nstore __memory, 0 <- y;\n"
         "loop st0 <- __late_3, __late_3, 1;\nand t1 <- y, 3;\n"

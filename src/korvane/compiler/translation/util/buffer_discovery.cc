@@ -268,6 +268,11 @@ class BufferFinder {
     found.y.max_offset = static_cast<int64_t>(access->y.max);
     found.min_z = static_cast<int64_t>(access->z.min);
     found.max_z = static_cast<int64_t>(access->z.max);
+    // No component is below 0, whatever the index could be. Sums that may add
+    // to one are refused later.
+    if (found.IsStreamed() && found.type != IO_ACCUMULATOR) {
+      found.min_z = std::max<int64_t>(found.min_z, 0);
+    }
 
     const auto place = buffers_.find(name);
     if (place == buffers_.end()) {
