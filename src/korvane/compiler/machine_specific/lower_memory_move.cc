@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "base/check.h"
+#include "korvane/base/integer_math.h"
 #include "korvane/compiler/machine_specific/make_patchable.h"
 #include "korvane/compiler/machine_specific/util/machine_specific_util.h"
 #include "korvane/compiler/representation/creation.h"
@@ -223,8 +224,10 @@ void LowerMemoryMove::PatchAddress(Instruction* access, int input,
     Operand* const operand = part.Input(next);
     if (IsPatch(operand)) {
       patched_[part.id()] = address;
-      ReplaceInputInParts(computation.slot, operand,
-                          CreateNumber(operand->Index() + address));
+      ReplaceInputInParts(
+          computation.slot, operand,
+          CreateNumber(base::ExtendBits(operand->Index() + address, 16,
+                                        part.is_signed())));
       return;
     }
     computation = FindComputation(operand);

@@ -324,6 +324,8 @@ class InterpretedPipeline::Stage {
         return std::min(limit(0), limit(1));
       case OPCODE_add:
         return std::min(limit(0) + limit(1), all_bits);
+      case OPCODE_sub:
+        return limit(0) - (writer->HasConstantInput(1) ? limit(1) : 0);
       case OPCODE_mul:
         return std::min(limit(0) * limit(1), all_bits);
       case OPCODE_div:
@@ -426,11 +428,14 @@ class InterpretedPipeline::Stage {
         case OPCODE_terminate:
           return;
         case OPCODE_loop:
-          if (!BeginRound(step, step, ValueOf(step, 0))) i = step.partner;
+          if (!BeginRound(step, step, ReadBound(step, ContentOf(step, 0)))) {
+            i = step.partner;
+          }
           break;
         case OPCODE_endloop: {
           const Step& start = steps_[step.partner];
-          const int64_t counter = contents_[start.results[0]]->value;
+          const int64_t counter =
+              ReadBound(start, *contents_[start.results[0]]);
           if (BeginRound(start, step, counter + ValueOf(start, 2))) {
             i = step.partner;
           }
@@ -471,9 +476,15 @@ class InterpretedPipeline::Stage {
     for (const auto& [place, content] : values) contents_[place] = content;
   }
 
+  // A loop with a sign finds one in numbers that were computed without, too.
+  static int64_t ReadBound(const Step& loop, const Content& number) {
+    return loop.is_signed ? ExtendBits(number.value, loop.width, true)
+                          : number.value;
+  }
+
   // Comes from the start or the end of a loop. False if the loop is over.
   bool BeginRound(const Step& loop, const Step& from, int64_t counter) {
-    const bool goes_on = counter < ValueOf(loop, 1);
+    const bool goes_on = counter < ReadBound(loop, ContentOf(loop, 1));
     const Step& end = steps_[loop.partner];
     const Step& to = goes_on || end.results.empty() ? loop : end;
     HandOver(from, to, 3);

@@ -1226,6 +1226,10 @@ std::vector<Written> GetWrittenPrograms() {
       {"ComponentWithASignThatAParameterChooses",
        {".set __late_3=0 null[-1]\nmov.s st0 <- __late_3;\n"
         "input t0 <- __in[x][y][st0];\noutput __out[x][y][0] <- t0;\n"}},
+      {"ComponentBeforeACounter",
+       {"mov t0 <- 0;\nloop st0 <- 1, 4, 1;\nsub st1 <- st0, 1;\n"
+        "input t1 <- __in[x][y][st1];\nmad t0 <- t0, 3, t1;\nendloop;\n"
+        "output __out[x][y][0] <- t0;\n"}},
       {"MemoryBehindALoopWithoutRounds",
        {".set __late_3=0 null[-1]\nstore __memory, 0 <- y;\n"
         "loop st0 <- __late_3, __late_3, 1;\nand t1 <- y, 3;\n"
