@@ -151,6 +151,23 @@ void ShareRegistersOfBlocks(Program* program) {
   }
 }
 
+int64_t CountLoops(const Program& program) {
+  return std::count_if(
+      program.instructions().begin(), program.instructions().end(),
+      [](const Instruction* i) { return i->Opcode() == OPCODE_loop; });
+}
+
+// Without a loop that never runs, more is known: maybe that others don't, too.
+void RemoveDeadCode(Program* program) {
+  int64_t loops = CountLoops(*program);
+  DeadCodeElimination(program).Translate();
+  while (CountLoops(*program) < loops) {
+    loops = CountLoops(*program);
+    FoldConstants(program);
+    DeadCodeElimination(program).Translate();
+  }
+}
+
 }  // namespace
 
 void PrepareVisaProgram(
@@ -171,7 +188,7 @@ void PrepareVisaProgram(
   FoldConstants(program);
   PrintProgress("constant folding", *program);
   ReduceRatios(program);
-  DeadCodeElimination(program).Translate();
+  RemoveDeadCode(program);
   PrintProgress("dead code removal", *program);
   ReanalyzeProgram(program, processor, options);
 }

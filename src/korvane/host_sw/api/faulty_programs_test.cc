@@ -175,6 +175,14 @@ std::vector<Mistake> GetMistakes() {
              "input t0 <- __in[x][y][0];\nloop st0 <- 1, 1, 1;\n"
              "output __out[x][y][0] <- t0;\nendloop;\n"),
        "Only a loop that never runs writes __out (line 5)"},
+      {"ImageOfALoopWithoutRoundsOnceOthersAreGone",
+       Stage("a",
+             "input t0 <- __in[x][y][0];\nmov st0 <- 9;\nand st1 <- st0, 3;\n"
+             "loop.b32 st2 <- 2, st1, 2;\noutput __out[x][y][0] <- t0;\n"
+             "endloop;\n"
+             "loop.s st3 <- -2, -2, 1;\nmov st4 <- 1;\n"
+             "loop st5 <- st4, 2, 1;\nmov st0 <- 1;\nendloop;\nendloop;\n"),
+       "Only a loop that never runs writes __out (line 7)"},
       {"LoopOfMoreRoundsThanAreCounted",
        "loop.b32 st0 <- 0, 200000, 1;\nadd t0 <- t0, 1;\nendloop;\n",
        "More than 65535 rounds in loop.b32 st0 <- 0, 200000, 1 (line 4)"},
