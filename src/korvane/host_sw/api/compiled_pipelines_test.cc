@@ -1204,6 +1204,12 @@ std::vector<Written> GetWrittenPrograms() {
         "loop st0 <- st1, 1, 1;\nendloop;\nloop st1 <- 0, st0, 1;\n"
         "input t1 <- __in[x][y+st1][0];\nadd t0 <- t0, t1;\nendloop;\n"
         "output __out[x][y][0] <- t0;\n"}},
+      {"WindowWhoseSizeAParameterSays",
+       {".set __late_1=0 null[-1]\nmin st1 <- __late_1, 2;\n"
+        "sub.s st2 <- 0, st1;\nadd.s st3 <- st1, 1;\nmov t0 <- 0;\n"
+        "loop.s st4 <- st2, st3, 1;\nloop.s st5 <- st2, st3, 1;\n"
+        "input t1 <- __in[x+st5][y+st4][0];\nadd t0 <- t0, t1;\nendloop;\n"
+        "endloop;\noutput __out[x][y][0] <- t0;\n"}},
       {"CounterThatItsBlockMovesOn",
        {"mov t0 <- 0;\nmov st0 <- 0;\nloop st0 <- 1, 6, 1;\n"
         "add st0 <- st0, 1;\nadd t0 <- t0, st0;\nendloop;\n"
