@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <optional>
 #include <set>
+#include <tuple>
 #include <utility>
 
 #include "absl/strings/str_cat.h"
@@ -160,10 +161,11 @@ class InterpretedPipeline::Stage {
   }
 
   int64_t Read(const std::string& image, int64_t x, int64_t y, int64_t z) {
+    const bool is_new = read_.insert({image, x, y}).second;
     bool begins_at_0 = false;
     for (const Step& step : steps_) {
       if (!IsStore(step.opcode) || step.data != image) continue;
-      RunFor(step, x, y);
+      if (is_new) RunFor(step, x, y);
       begins_at_0 |= IsSum(step.opcode);
     }
     const auto element = elements_.find(image);
@@ -328,6 +330,8 @@ class InterpretedPipeline::Stage {
         return limit(0) - (writer->HasConstantInput(1) ? limit(1) : 0);
       case OPCODE_mul:
         return std::min(limit(0) * limit(1), all_bits);
+      case OPCODE_mad:
+        return std::min(limit(0) * limit(1) + limit(2), all_bits);
       case OPCODE_div:
         return limit(0) / std::max<int64_t>(limit(1), 1);
       case OPCODE_rem:
@@ -584,6 +588,7 @@ class InterpretedPipeline::Stage {
   std::vector<std::string> parameters_;
   std::map<std::string, Elements> elements_;  // By image.
   std::set<Place> positions_;                 // Where it has run.
+  std::set<std::tuple<std::string, int64_t, int64_t>> read_;  // Of elements_.
 
   // Of the position where it runs.
   bool is_running_ = false;
@@ -601,7 +606,8 @@ InterpretedPipeline::InterpretedPipeline(
   for (const std::string& text : programs) {
     auto program = ParseProgramFromString(text);
     if (!program.ok()) {
-      AddFault(std::string(program.status().message()));
+      AddFault(absl::StrCat(text.substr(0, text.find('\n')), " ",
+                            program.status().message()));
       return;
     }
     parsed.push_back(*std::move(program));

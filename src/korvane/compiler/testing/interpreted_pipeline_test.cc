@@ -140,7 +140,9 @@ TEST(InterpretedPipelineTest, KnowsHowManyBinsAHistogramHas) {
   const InterpretedPipeline pipeline({R"([stage]
 !visa
 input.b8 t0 <- __in[x][y][0];
-shr t1 <- t0, 2;
+shr t1 <- t0, 3;
+and t2 <- y, 1;
+mad t1 <- t1, 2, t2;
 aadd __out[x/16][y/16][t1] <- 1;
 terminate;
 )"});

@@ -740,6 +740,14 @@ std::vector<Written> GetWrittenPrograms() {
         "aadd __counts[x/16][y/16][t1] <- 1;\n",
         "input t0 <- __in[x][y][0];\ninput t1 <- __counts[x/16][y/16][2];\n"
         "add t0 <- t0, t1;\noutput __out[x][y][0] <- t0;\n"}},
+      {"ImageEqualizedByItsHistogram",
+       {"input t0 <- __in[x][y][0];\nand t0 <- t0, 15;\nslt p0 <- x, 72;\n"
+        "slt p1 <- y, 40;\npand p0 <- p0, p1;\nsel t1 <- p0, 1, 0;\n"
+        "aadd __bins[x/256][y/256][t0] <- t1;\n",
+        "input t0 <- __in[x][y][0];\nand t0 <- t0, 15;\nmov t1 <- 0;\n"
+        "loop st0 <- 0, 16, 1;\ninput t2 <- __bins[x/256][y/256][st0];\n"
+        "sle p0 <- st0, t0;\nsel t2 <- p0, t2, 0;\nadd t1 <- t1, t2;\n"
+        "endloop;\noutput __out[x][y][0] <- t1;\n"}},
       // The addresses of their bins must not change in the halo.
       {"HistogramsOfSignedNumbers",
        {"input t0 <- __in[x][y][0];\nmin t1 <- t0, 11;\nsub.s t2 <- t1, 6;\n"
