@@ -431,7 +431,9 @@ util::Status CheckBlockStart(const Instruction& start) {
     return util::OkStatus();
   }
   const int64_t step = start.ReadConstantInput(first + 2);
-  if (step < 0) return Refuse(start, "Rounds that are counted down");
+  if (step < 0) {
+    return Refuse(start, "Rounds that are counted down, and not up,");
+  }
   constexpr int64_t kMaxRounds = UINT16_MAX;
   const int64_t length =
       start.ReadConstantInput(first + 1) - start.ReadConstantInput(first);

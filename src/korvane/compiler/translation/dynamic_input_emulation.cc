@@ -97,8 +97,9 @@ util::Status DynamicInputEmulation::Emulate(Instruction* input) {
   }
   if (!can_compute_place) {
     return util::MakeInvalidArgumentStatus()
-           << "Non-scalar dynamic offset region " << x.count << "x" << y.count
-           << " exceeds maximum size of " << kMaxRegion << " in " << *input
+           << program_->name() << ": Non-scalar dynamic offset region "
+           << x.count << "x" << y.count << " exceeds maximum size of "
+           << kMaxRegion << " in " << *input
            << ". Lanes choose among few pixels; something like "
            << kOffsetLimits << " limits them, and further ones need a stage of "
            << "their own";
