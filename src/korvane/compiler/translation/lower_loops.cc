@@ -1,5 +1,6 @@
 #include "korvane/compiler/translation/lower_loops.h"
 
+#include <algorithm>
 #include <vector>
 
 #include "korvane/compiler/representation/block_util.h"
@@ -66,13 +67,24 @@ Instruction* LowerStart(Instruction* start, Operand* skip) {
   return lowered;
 }
 
+bool IsReadIn(const Instruction* block, const Operand& value) {
+  return std::any_of(value.consumers().begin(), value.consumers().end(),
+                     [block](const Instruction* consumer) {
+                       return IsSurroundingBlock(block, consumer);
+                     });
+}
+
 void LowerLoop(Instruction* loop) {
-  Operand* start = loop->Input(kLoopCounter);
-  if (!start->IsRegister()) {
-    // The counter needs a register, like everything that a block carries.
-    start = EmitMove(loop, start, CreateScalarTempOperand());
+  Operand* const origin = loop->Input(kLoopCounter);
+  Operand* start = origin;
+  const bool is_read_inside = origin->IsRegister() && IsReadIn(loop, *origin);
+  if (!origin->IsRegister() || is_read_inside) {
+    // The counter needs a register, like everything that a block carries, and
+    // one of its own if others read where it began.
+    start = EmitMove(loop, origin, CreateScalarTempOperand());
     SetInput(loop, kLoopCounter, start);
   }
+  if (is_read_inside) ImportIntoBlock(loop, origin);
   Operand* const limit = loop->Input(kLoopLimit);
   const Program& program = *loop->program();
   const bool runs_at_least_once =

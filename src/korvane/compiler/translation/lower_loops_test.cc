@@ -54,6 +54,10 @@ INSTANTIATE_TEST_SUITE_P(
         LoweringCase{"MayNotRun",
                      "loop st0 <- 20, st9, 1; add t1 <- t1, st0; endloop;",
                      HasSubstr("sle")},
+        LoweringCase{"StartThatALoopInsideReads",
+                     "min st8 <- st9, 1; loop st0 <- st8, 4, 1; "
+                     "loop st1 <- st8, 4, 1; add t1 <- t1, st1; endloop; "
+                     "endloop;"},
         LoweringCase{"Nested",
                      "loop st0 <- 0, 3, 1; loop st1 <- 0, 2, 1; "
                      "slt sp0 <- st1, st0; if <- sp0; add t1 <- t1, st1; "
