@@ -56,12 +56,29 @@ const Instruction& OtherEnd(const Instruction& boundary) {
                                  : *GetBlockHandleSource(&boundary);
 }
 
-// The offsets of all accesses, and what these are computed from.
+// Whether it is where a loop with a sign begins or ends.
+bool IsSignedBound(const Instruction& boundary, int input) {
+  const Instruction& loop =
+      boundary.IsBlockStart() ? boundary : OtherEnd(boundary);
+  return loop.Opcode() == OPCODE_loop && loop.is_signed() &&
+         (input == kLoopLimit ||
+          (input == kLoopCounter && boundary.IsBlockStart()));
+}
+
+// The offsets of all accesses, the bounds of loops that may count them, and
+// what these are computed from.
 Values FindOffsets(const Program& program) {
   std::vector<const Operand*> open;
-  for (const Instruction* access : program.instructions()) {
-    if (!IsImageAccess(access)) continue;
-    for (const int offset : kOffsets) open.push_back(access->Input(offset));
+  for (const Instruction* instruction : program.instructions()) {
+    if (IsImageAccess(instruction)) {
+      for (const int offset : kOffsets) {
+        open.push_back(instruction->Input(offset));
+      }
+    } else if (instruction->Opcode() == OPCODE_loop &&
+               instruction->is_signed()) {
+      open.push_back(instruction->Input(kLoopCounter));
+      open.push_back(instruction->Input(kLoopLimit));
+    }
   }
   Values offsets;
   while (!open.empty()) {
@@ -98,9 +115,10 @@ bool HidesSign(const Operand* value, int32_t width, const Instruction& reader,
     if (reader.Input(i) != value) continue;
     const bool is_hidden =
         is_access ? i == kOffsets[0] || i == kOffsets[1]
-                  : i >= GetBlockImportIndex(&reader) &&
-                        HidesSign(reader.Output(i), width, seen) &&
-                        HidesSign(OtherEnd(reader).Output(i), width, seen);
+                  : IsSignedBound(reader, i) ||
+                        (i >= GetBlockImportIndex(&reader) &&
+                         HidesSign(reader.Output(i), width, seen) &&
+                         HidesSign(OtherEnd(reader).Output(i), width, seen));
     if (!is_hidden) return false;
   }
   return true;
