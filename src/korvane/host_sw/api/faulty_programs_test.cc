@@ -296,6 +296,9 @@ std::vector<Mistake> GetMistakes() {
        "Something like max.s st0 <- st0, -8 and min.s st0"},
       {"AnyOffsetOfALane", "input t0 <- __in[x+t0][y][0];\n",
        "(line 4). Lanes choose among few pixels; something like max.s"},
+      {"TableBelowItsFirstEntry", "sub.s t0 <- t0, 5;\nlut t0 <- __t, t0;\n",
+       "__t begins with entry 0, and the index may be below that in lut.b16 t0 "
+       "<- __t, t0 (line 5). max.s"},
       {"ColumnForARow", "input t0 <- __in[y][x][0];\n", "(line 4)"},
       {"ColumnWithoutPosition", "input t0 <- __in[0][y][0];\n", "(line 4)"},
       {"OffsetOutOfRange", "input t0 <- __in[x+70000][y][0];\n", "(line 4)"},
