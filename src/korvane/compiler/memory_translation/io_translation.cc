@@ -25,7 +25,8 @@ constexpr int64_t kMaxRepositoryPhases = 15;
 
 int64_t ReadOffset(const Instruction& access, int coordinate) {
   const int input = coordinate + GRID_OFFSET;
-  CHECK(access.HasConstantInput(input)) << access;
+  CHECK(access.HasConstantInput(input))
+      << "Pixels at a place that only a running program knows, in " << access;
   return access.ReadConstantInput(input);
 }
 

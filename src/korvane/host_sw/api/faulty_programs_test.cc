@@ -213,6 +213,11 @@ std::vector<Mistake> GetMistakes() {
        "__in has no component 1"},
       {"OutputsAtTwoPlaces", "output __out[x+1][y][0] <- t0;\n",
        "Outputs at two places"},
+      {"OutputWhereAParameterSays",
+       Stage("a",
+             ".set __place=0 null[-1]\ninput t0 <- __in[x][y][0];\n"
+             "output __out[x+__place][y][0] <- t0;\n"),
+       "Pixels at a place that only a running program knows, in output.b16"},
       {"SumsWithoutRoom",
        "[a]\n!visa\n.property __translator_option_reduction_input_width=512\n"
        "input t0 <- __in[x][y][0];\naadd __out[x/16][y/32][0] <- t0;\n"
