@@ -274,6 +274,10 @@ util::Status CheckAxis(const Instruction& access, int coordinate) {
                   "Cells that aren't 1, 2, 4, 8 or a multiple of 16 pixels "
                   "wide and high,");
   }
+  if (access.Opcode() == OPCODE_output && cell != 1 &&
+      !access.IsConstantInt(scale, 1)) {
+    return Refuse(access, "A fraction, which only input knows,");
+  }
   if (NeedsMoreBits(access.ReadConstantInput(divisor), 16)) {
     return Refuse(access, "A divisor of more than 16 bits");
   }

@@ -349,6 +349,13 @@ std::vector<Mistake> GetMistakes() {
        "add t0 <- t0, t1;\nendloop;\n",
        "__in at two ratios, or as [x] and [(x*2+st0)/2], in input.b16 t1 <- "
        "__in"},
+      {"OutputAtAFraction",
+       Stage("a",
+             "input t0 <- __in[x][y][0];\noutput __out[(x*3+0)/2][y][0] <- "
+             "t0;\n"),
+       "A fraction, which only input knows, in output.b16 __out, x, 3, 0, 2, "
+       "y, "
+       "1, 0, 1, 0 <- t0 (line 4)"},
       {"ElementsOfThreePositions",
        Stage("a",
              "input t0 <- __in[x/3][y][0];\noutput __out[x/3][y][0] <- t0;\n"),
