@@ -534,6 +534,10 @@ std::vector<Written> GetWrittenPrograms() {
       {"PixelsThatShareAnElement",
        {"input t0 <- __in[x+1][y][0];\noutput __mid[x/4][y/2][0] <- t0;\n",
         "input t0 <- __mid[x/4][y/2][0];\noutput __out[x/32][y][0] <- t0;\n"}},
+      {"EverySecondRoundWritesTwo",
+       {"input t0 <- __in[x][y][0];\nloop st0 <- 0, 4, 2;\n"
+        "output __out[x*4+st0][y][0] <- t0;\nadd st1 <- st0, 1;\n"
+        "output __out[x*4+st1][y][0] <- x;\nendloop;\n"}},
       {"ElementsOfManyRows",
        {"input t0 <- __in[x][y+-1][0];\ninput t1 <- __in[x][y+1][0];\n"
         "avg t0 <- t0, t1;\noutput __out[x][y/8][0] <- t0;\n"}},

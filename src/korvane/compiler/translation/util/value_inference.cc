@@ -206,6 +206,13 @@ class ResultBounds {
     return a.min < 0 || b.min < 0 ? type_ : Bounds(0, a.Or(b).max);
   }
 
+  // Whether a loop's counter only has numbers that lie so far apart.
+  bool CountsInSteps(const Bounds& start, const Bounds& step) const {
+    return step.min > 1 && step.Range() == 0 && start.Range() == 0 &&
+           GetBlockHandleTarget(&instruction_)->Input(kLoopCounter) ==
+               instruction_.Output(kLoopCounter);
+  }
+
   // Loops count from the start to below the limit, and go on from the first
   // number that isn't.
   Bounds Counter() const {
@@ -216,7 +223,12 @@ class ResultBounds {
     if (is_end) last += step.max;
     if (step.min < 1 || std::isinf(last) || std::isinf(counter.min))
       return type_;
-    if (!is_end) return {counter.min, std::max(counter.min, last)};
+    if (!is_end) {
+      if (last > counter.min && CountsInSteps(counter, step)) {
+        last -= std::fmod(last - counter.min, step.min);
+      }
+      return {counter.min, std::max(counter.min, last)};
+    }
     // Without a round the counter keeps its start.
     const Instruction* const loop = GetBlockHandleSource(&instruction_);
     const Bounds start = values_->GetBounds(loop->Input(kLoopCounter));
