@@ -133,7 +133,8 @@ bool IsLogic(const Instruction& instruction) {
 
 // Of a memory that each position has for itself.
 bool IsPrivate(korvane::Opcode opcode) {
-  return opcode == OPCODE_load || opcode == OPCODE_store;
+  return opcode == OPCODE_load || opcode == OPCODE_store ||
+         opcode == OPCODE_daadd || opcode == OPCODE_daaddfp;
 }
 
 }  // namespace
@@ -460,7 +461,9 @@ class InterpretedPipeline::Stage {
           break;
         case OPCODE_store:
           memories_[{step.data, ValueOf(step, 1)}] =
-              ExtendBits(ValueOf(step, 2), step.width, step.is_signed);
+              step.instruction->IsFloatingPoint()
+                  ? ValueOf(step, 2)
+                  : ExtendBits(ValueOf(step, 2), step.width, step.is_signed);
           break;
         default:
           if (!IsForDevelopers(step.opcode)) RunOne(step);
