@@ -100,6 +100,13 @@ bool HasNoResult(const Instruction& instruction) {
   }
 }
 
+// What only the simulators of one lane compute, and no pass replaces.
+bool IsForSimulators(const Instruction& instruction) {
+  const Opcode opcode = instruction.Opcode();
+  return (opcode >= OPCODE_dabs && opcode <= OPCODE_dsel) ||
+         opcode == OPCODE_pcomb || opcode == OPCODE_dumpswfp;
+}
+
 util::Status CheckOperands(const Instruction& instruction) {
   if (instruction.HasModifier(INSTRUCTION_MODIFIER_b64)) {
     return Refuse(instruction, "More than 32 bits");
@@ -116,6 +123,15 @@ util::Status CheckOperands(const Instruction& instruction) {
   }
   if (!instruction.Children().empty()) {
     return Refuse(instruction, "A pair, which only the compiler makes,");
+  }
+  if (IsForSimulators(instruction)) {
+    return Refuse(instruction, "An operation that no processor has");
+  }
+  if (instruction.Opcode() == OPCODE_daadd ||
+      instruction.Opcode() == OPCODE_daaddfp) {
+    return Refuse(instruction,
+                  "A sum that only the compiler makes, in place of load, add "
+                  "and store,");
   }
   for (const Operand* input : instruction.Inputs()) {
     if (input->Type() != OPERAND_TYPE_PLACEHOLDER) continue;
@@ -143,7 +159,9 @@ util::Status CheckOperands(const Instruction& instruction) {
   }
   if (outputs != 1) return Refuse(instruction, "Not one result");
   const Operand& result = *instruction.Output(0);
-  if (!result.IsRegister()) return Refuse(instruction, "No result");
+  if (!result.IsRegister() || !instruction.Outputs().back()->IsRegister()) {
+    return Refuse(instruction, "No register for a result");
+  }
   if (result.IsPredicate() && (instruction.Meta() & META_PREDICATE) == 0 &&
       !HasTrait(instruction.Opcode(), TRAIT_GIVES_PREDICATES)) {
     return Refuse(instruction, "A number as a predicate");
@@ -172,6 +190,12 @@ std::string NameOfFormat(int32_t format) {
 bool ComparesFloats(const Instruction& instruction) {
   return instruction.Opcode() >= OPCODE_seqfp &&
          instruction.Opcode() <= OPCODE_slefp;
+}
+
+bool IsFloatOfInstruction(const Operand& value) {
+  const Instruction* const writer = value.producer();
+  return writer != nullptr && writer->IsFloatingPoint() &&
+         !ComparesFloats(*writer);
 }
 
 // Whether a number may stand for a float. Processors take very small ones for
@@ -204,9 +228,8 @@ util::Status CheckFormat(const Instruction& reader, int input, int32_t format) {
                                           : ", like 1.0f (1.0 has 16 bits),"));
   }
   if (writer == nullptr) return util::OkStatus();
-  const int32_t actual = writer->IsFloatingPoint() && !ComparesFloats(*writer)
-                             ? writer->width()
-                             : kInteger;
+  const int32_t actual =
+      IsFloatOfInstruction(value) ? writer->width() : kInteger;
   if (actual == format) return util::OkStatus();
   // Both also take floats, if told.
   const bool moves =
@@ -225,6 +248,13 @@ util::Status CheckFormat(const Instruction& reader, int input, int32_t format) {
 util::Status CheckFormats(const Instruction& reader) {
   const Opcode opcode = reader.Opcode();
   const int inputs = reader.GetNumDataInputs();
+  if (HasNoResult(reader) &&
+      (reader.IsFloatingPoint() ||
+       std::any_of(
+           reader.Inputs().begin(), reader.Inputs().end(),
+           [](const Operand* o) { return IsFloatOfInstruction(*o); }))) {
+    return Refuse(reader, "A float, which needs f2i.s before it is shown,");
+  }
   if (inputs == 0) return util::OkStatus();
   if (opcode == OPCODE_i2f) return CheckFormat(reader, 0, kInteger);
   if (opcode == OPCODE_f2i) {
@@ -585,7 +615,15 @@ class SourceChecker {
       return Refuse(instruction, "No name of an image or a memory");
     }
     if (!has_buffer) return util::OkStatus();
+    if (!instruction.IsStore() && (instruction.GetNumDataOutputs() != 1 ||
+                                   !instruction.Output(0)->IsRegister())) {
+      return Refuse(instruction, "Not one result");
+    }
     const std::string name = instruction.Input(0)->ToString();
+    if (program_.HasSymbol(name) &&
+        program_.symbol_table().GetSymbol(name).kind == SYMBOL_EXTERNAL) {
+      return Refuse(instruction, name + ", which .set makes a number,");
+    }
     const Instruction& first = *users_.at(name);
     if (KindOfBuffer(first) != KindOfBuffer(instruction)) {
       return Refuse(

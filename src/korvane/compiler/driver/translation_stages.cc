@@ -195,17 +195,8 @@ void PipelineTransfers(const Translation& t, Instruction* loop,
 void Verify(Translation& translation) { VerifyProgram(*translation.program); }
 
 void DeclareBuffers(Translation& translation) {
-  const Program& program = *translation.program;
   FindIoBuffers(translation.program, translation.processor,
                 translation.options);
-  for (const Instruction* read : program.instructions()) {
-    if (read->Opcode() != OPCODE_lut && read->Opcode() != OPCODE_ldc) continue;
-    const std::string table = read->Input(0)->ToString();
-    CHECK(program.FindBuffer(table)->min_z >= 0 ||
-          program.inferred_values().GetBounds(read->Input(1)).min >= 0)
-        << table << " begins with entry 0, and the index may be below that in "
-        << *read << ". max.s st0 <- st0, 0 in front of it limits it";
-  }
 }
 
 void RenumberInstructions(Translation& translation) {

@@ -26,7 +26,9 @@ constexpr int64_t kMaxRepositoryPhases = 15;
 int64_t ReadOffset(const Instruction& access, int coordinate) {
   const int input = coordinate + GRID_OFFSET;
   CHECK(access.HasConstantInput(input))
-      << "Pixels at a place that only a running program knows, in " << access;
+      << "A place that other positions write, too, or that nobody knows before "
+         "the program runs, in "
+      << access << ". In a loop from 0 to 2, [x*2+st0] would do";
   return access.ReadConstantInput(input);
 }
 

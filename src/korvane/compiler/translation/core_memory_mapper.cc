@@ -45,6 +45,13 @@ util::Status CoreMemoryMapper::TryTranslate() {
     usage_[buffer.type] += static_cast<int32_t>(buffer.size);
     VLOG(2) << "Buffer " << buffer.name << " requires " << buffer.size << ": "
             << buffer;
+    if (buffer.min_z < 0 &&
+        (buffer.type == IO_LUT || buffer.type == IO_CONSTANTS)) {
+      return util::MakeInvalidArgumentStatus()
+             << program_->name() << ": The index of " << buffer.name
+             << DescribeLine(buffer.name)
+             << " may be below 0. max.s t0 <- t0, 0 in front of it limits it";
+    }
     if (buffer.type == IO_LOCAL &&
         buffer.size > processor_.private_memory_entries) {
       return util::MakeInvalidArgumentStatus()

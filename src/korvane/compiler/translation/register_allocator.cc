@@ -965,11 +965,13 @@ util::Status RegisterAllocator::MakeError(
     report << " for line " << instruction.source_line();
   }
   report << " than the processor has room for.\n";
-  for (const ProgramBuffer& table : program_->buffers()) {
-    if (table.type != IO_LUT) continue;
-    report << "Table " << table.name << " takes " << table.size << " of "
-           << processor_.private_memory_entries << " entries of memory"
-           << DescribeMorePartitions(table) << ".\n";
+  for (const ProgramBuffer& buffer : program_->buffers()) {
+    const bool is_table = buffer.type == IO_LUT;
+    if (!is_table && buffer.type != IO_LOCAL) continue;
+    report << (is_table ? "Table " : "Memory ") << buffer.name << " takes "
+           << buffer.size << " of " << processor_.private_memory_entries
+           << " entries of memory"
+           << (is_table ? DescribeMorePartitions(buffer) : "") << ".\n";
   }
   for (const ProgramBuffer& image : program_->buffers()) {
     if (image.type != IO_INPUT) continue;

@@ -65,7 +65,6 @@ std::vector<Mistake> GetMistakes() {
       // Operands.
       {"NoArrow", "add st0, st1, st2;\n", "(line 4)"},
       {"TooFewInputs", "add t0 <- t0;\n", "(line 4)"},
-      {"TooFewInputsForHalves", "dadd t0 <- t0;\n", "Too few inputs"},
       {"TooFewOutputs", "dmadnw t0 <- t0, t0, t0;\n", "dmadnw"},
       {"OperandsForNothing", "nop t0;\n", "(line 4)"},
       {"DumpWithoutAnArrow", "dump \"t0=\", t0;\n",
@@ -98,6 +97,36 @@ std::vector<Mistake> GetMistakes() {
       {"NumberOfTheCompiler", "add t0 <- t0, patch0;\n",
        "patch0, which only the compiler fills, in add.b16 t0 <- t0, patch0 "
        "(line 4)"},
+      {"TwoEntriesOfATable", "lut t0, t1 <- __table, t0;\nadd t0 <- t0, t1;\n",
+       "Not one result in lut.b16 t0, t1 <- __table, t0 (line 4)"},
+      {"CarryForNobody", "add.co t0, pnull <- t0, 1;\n",
+       "No register for a result in add.co.b16 t0, pnull <- t0, 1 (line 4)"},
+      {"TableAsALateNumber",
+       Stage("a",
+             ".set __table=0 null[-1]\ninput t0 <- __in[x][y][0];\n"
+             "lut t0 <- __table, t0;\noutput __out[x][y][0] <- t0;\n"),
+       "__table, which .set makes a number, in lut.b16 t0 <- __table, t0 (line "
+       "5)"},
+      {"IndexBelow0", "sub.s t1 <- t0, 9;\nlut t0 <- __table, t1;\n",
+       "The index of __table in line 5 may be below 0. max.s t0 <- t0, 0"},
+      {"MemoryThatTakesAll",
+       "loop st0 <- 0, 128, 1;\nstore __memory, st0 <- t0;\nendloop;\n"
+       "load t0 <- __memory, 5;\n",
+       "Memory __memory takes 128 of 128 entries of memory"},
+      {"OperationOfSimulators", "dadd t0 <- t0;\n",
+       "An operation that no processor has in dadd.b16 t0 <- t0 (line 4)"},
+      {"SumInAMemory",
+       "store __memory, 0 <- t0;\ndaadd t0, __memory, 0 <- 1;\n",
+       "in place of load, add and store, in daadd.b16 t0, __memory, 0 <- 1 "
+       "(line 5)"},
+      {"DumpOfAFloat", "mov.fp t1 <- 1.5;\ndump <- t1;\n",
+       "A float, which needs f2i.s before it is shown, in dump.b16 <- t1 (line "
+       "5)"},
+      {"OutputWhereOthersWrite",
+       Stage("a",
+             "input t0 <- __in[x][y][0];\nloop.s st0 <- -1, 2, 1;\n"
+             "output __out[x+st0][y][0] <- t0;\nendloop;\n"),
+       "(line 5). In a loop from 0 to 2, [x*2+st0] would do"},
       {"PairOfNothing", "mul.terminate t0 <- t0, 7;\n", "(line 4)"},
       {"NothingOnTheProcessor",
        "loop st0 <- 0, 3, 1;\nmulhi.b32 t0 <- t0, st0;\nendloop;\n",
@@ -349,13 +378,8 @@ std::vector<Mistake> GetMistakes() {
        "add t0 <- t0, t1;\nendloop;\n",
        "__in at two ratios, or as [x] and [(x*2+st0)/2], in input.b16 t1 <- "
        "__in"},
-      {"OutputAtAFraction",
-       Stage("a",
-             "input t0 <- __in[x][y][0];\noutput __out[(x*3+0)/2][y][0] <- "
-             "t0;\n"),
-       "A fraction, which only input knows, in output.b16 __out, x, 3, 0, 2, "
-       "y, "
-       "1, 0, 1, 0 <- t0 (line 4)"},
+      {"OutputAtAFraction", "output __out1[(x*3+0)/2][y][0] <- t0;\n",
+       "A fraction, which only input knows, in output.b16 __out1, x, 3, 0, 2,"},
       {"ElementsOfThreePositions",
        Stage("a",
              "input t0 <- __in[x/3][y][0];\noutput __out[x/3][y][0] <- t0;\n"),

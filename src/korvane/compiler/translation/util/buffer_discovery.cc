@@ -272,6 +272,7 @@ class BufferFinder {
     // to one are refused later.
     if (found.IsStreamed() && found.type != IO_ACCUMULATOR) {
       found.min_z = std::max<int64_t>(found.min_z, 0);
+    }
     if (found.type == IO_OUTPUT) {
       // Of the positions that share an element, the first one writes it.
       for (BufferAxis* axis : {&found.x, &found.y}) {
