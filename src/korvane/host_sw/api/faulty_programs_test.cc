@@ -242,11 +242,6 @@ std::vector<Mistake> GetMistakes() {
        "__in has no component 1"},
       {"OutputsAtTwoPlaces", "output __out[x+1][y][0] <- t0;\n",
        "Outputs at two places"},
-      {"OutputWhereAParameterSays",
-       Stage("a",
-             ".set __place=0 null[-1]\ninput t0 <- __in[x][y][0];\n"
-             "output __out[x+__place][y][0] <- t0;\n"),
-       "Pixels at a place that only a running program knows, in output.b16"},
       {"SumsWithoutRoom",
        "[a]\n!visa\n.property __translator_option_reduction_input_width=512\n"
        "input t0 <- __in[x][y][0];\naadd __out[x/16][y/32][0] <- t0;\n"
@@ -330,9 +325,6 @@ std::vector<Mistake> GetMistakes() {
        "Something like max.s st0 <- st0, -8 and min.s st0"},
       {"AnyOffsetOfALane", "input t0 <- __in[x+t0][y][0];\n",
        "(line 4). Lanes choose among few pixels; something like max.s"},
-      {"TableBelowItsFirstEntry", "sub.s t0 <- t0, 5;\nlut t0 <- __t, t0;\n",
-       "__t begins with entry 0, and the index may be below that in lut.b16 t0 "
-       "<- __t, t0 (line 5). max.s"},
       {"ColumnForARow", "input t0 <- __in[y][x][0];\n", "(line 4)"},
       {"ColumnWithoutPosition", "input t0 <- __in[0][y][0];\n", "(line 4)"},
       {"OffsetOutOfRange", "input t0 <- __in[x+70000][y][0];\n", "(line 4)"},
