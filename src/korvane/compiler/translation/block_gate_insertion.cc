@@ -12,7 +12,6 @@
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/util/block_construction.h"
 #include "korvane/compiler/translation/util/lifetime_splitting.h"
-#include "korvane/compiler/translation/util/value_util.h"
 
 namespace korvane::translation {
 namespace {
@@ -133,13 +132,8 @@ class GateInserter {
         start->Output(place)->IsRegister()) {
       return start->Output(place);
     }
-    if (used.read.count(name) == 0) return value;
-    // A counter takes the register of the value that it starts with.
-    if (start->Opcode() == OPCODE_loop && place == kLoopCounter) {
-      SetInput(start, kLoopCounter, CopyToRegister(start, value));
-    }
     // Who only reads it needs no other name.
-    ImportIntoBlock(start, value);
+    if (used.read.count(name) != 0) ImportIntoBlock(start, value);
     return value;
   }
 
