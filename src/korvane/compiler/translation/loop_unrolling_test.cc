@@ -114,7 +114,10 @@ TEST(LoopUnrollingTest, ALoopWithoutRoundsHandsItsValuesOn) {
   const PassCase::Pass prepare = pass_case.prepare;
   pass_case.prepare = [prepare](Program* program) {
     prepare(program);
-    SetInput(FindLoop(*program), kLoopLimit, program->GetConstantOperand(3));
+    Instruction* const loop = FindLoop(*program);
+    for (Instruction* boundary : {loop, GetBlockHandleTarget(loop)}) {
+      SetInput(boundary, kLoopLimit, program->GetConstantOperand(3));
+    }
   };
   pass_case.pass = [](Program* program) {
     LoopUnrolling(program, FindLoop(*program)).Translate();

@@ -107,6 +107,15 @@ void LowerEndloop(Instruction* endloop) {
   SetInput(endloop, kLoopCounter, next);
   Operand* const repeats =
       Compute(endloop, OPCODE_slt, {next, endloop->Input(kLoopLimit)});
+  // Blocks let each value through under one name. Here, one that the block has
+  // changed is compared already.
+  const Instruction* const start = GetBlockHandleSource(endloop);
+  for (const int i : {kLoopLimit, kLoopStep}) {
+    Operand* const first = start->Input(i + 1);
+    if (first->IsRegister() != endloop->Input(i)->IsRegister()) {
+      SetInput(endloop, i, first);
+    }
+  }
   Lower(endloop, OPCODE_block_end, endloop->Input(0), Branch(endloop, repeats));
 }
 

@@ -1259,6 +1259,19 @@ std::vector<Written> GetWrittenPrograms() {
        {"mov t0 <- 0;\nloop st0 <- 1, 4, 1;\nsub st1 <- st0, 1;\n"
         "input t1 <- __in[x][y][st1];\nmad t0 <- t0, 3, t1;\nendloop;\n"
         "output __out[x][y][0] <- t0;\n"}},
+      {"KnownLimitThatItsBlockChanges",
+       {"mov t0 <- x;\nmov st1 <- 9;\nloop st0 <- 0, st1, 1;\n"
+        "add t0 <- t0, 3;\nsub st1 <- st1, 1;\nendloop;\n"
+        "output __out[x][y][0] <- t0;\n"}},
+      {"LimitThatABranchInItsBlockChanges",
+       {"mov t0 <- 0;\nmov st1 <- 5;\nloop.s st0 <- -2, st1, 1;\n"
+        "input t1 <- __in[x+st0][y][0];\nmad t0 <- t0, 3, t1;\n"
+        "seq.s sp0 <- st0, 1;\nif <- sp0;\nmov st1 <- 0;\nendif;\n"
+        "endloop;\noutput __out[x][y][0] <- t0;\n"}},
+      {"StepThatItsBlockChanges",
+       {".set __late_3=0 null[-1]\nmov t0 <- x;\nmov st1 <- __late_3;\n"
+        "loop st0 <- 0, 9, st1;\nadd t0 <- t0, 3;\nmov st1 <- 1;\n"
+        "endloop;\noutput __out[x][y][0] <- t0;\n"}},
       {"MemoryBehindALoopWithoutRounds",
        {".set __late_3=0 null[-1]\nstore __memory, 0 <- y;\n"
         "loop st0 <- __late_3, __late_3, 1;\nand t1 <- y, 3;\n"

@@ -36,6 +36,11 @@ bool HasUseAfterBlock(const Instruction* end, int index) {
       [output](const Instruction* consumer) {
         if (!consumer->IsBlockEnd()) return true;
         const int place = FindInputIndex(consumer, output);
+        // A loop counts on with its own operands.
+        if (consumer->Opcode() == OPCODE_endloop &&
+            place < GetBlockImportIndex(consumer)) {
+          return true;
+        }
         // The next turn of a loop begins with it.
         const Operand* const next =
             GetBlockHandleSource(consumer)->Output(place);

@@ -40,7 +40,7 @@ Bounds GetNumbers(Program* program, const Instruction& loop) {
   Bounds start = GetBound(program, loop, kLoopCounter);
   const Bounds limit = GetBound(program, loop, kLoopLimit);
   const Bounds step = InferBoundsOf(program, loop.Input(kLoopStep));
-  if (loop.width() > kCounterWidth && WritesLoopCounter(&loop)) {
+  if (loop.width() > kCounterWidth && ChangesItsRounds(&loop)) {
     const Operand* const written =
         GetBlockHandleTarget(&loop)->Input(kLoopCounter);
     start = start.Union(InferBoundsOf(program, written) + step);
@@ -76,16 +76,14 @@ Operand* SelectIfBelow(Instruction* before, Operand* number, Operand* limit,
 
 void CountRounds(Instruction* loop) {
   Instruction* const end = GetBlockHandleTarget(loop);
-  Operand* const limit = loop->Input(kLoopLimit);
-  const bool is_written = WritesLoopCounter(loop);
-  Operand* const rounds = is_written ? CreateNumber(1) : ComputeRounds(loop);
+  const bool is_changed = ChangesItsRounds(loop);
+  Operand* const rounds = is_changed ? CreateNumber(1) : ComputeRounds(loop);
   Operand* const start = Emitter(loop).Into(
       OPERAND_REGISTER_ScalarTemp, OPCODE_mov, {loop->Input(kLoopCounter)});
   const LoopCarriedValue number = AddLoopCarriedValue(loop, start);
   Emitter(end, loop->modifiers())
       .EmitInto(number.bottom, OPCODE_add,
-                {is_written ? end->Input(kLoopCounter) : number.top,
-                 loop->Input(kLoopStep)});
+                {end->Input(kLoopCounter), end->Input(kLoopStep)});
   ReplaceOperandIf(loop->Output(kLoopCounter), number.top,
                    [end](const Instruction* reader) { return reader != end; });
   ReplaceAllUses(end->Output(kLoopCounter), end->Outputs().back());
@@ -94,12 +92,13 @@ void CountRounds(Instruction* loop) {
   for (const int i : {kLoopCounter, kLoopLimit, kLoopStep}) {
     if (loop->Input(i)->IsRegister()) old_registers.push_back(loop->Input(i));
   }
-  if (is_written) {
+  if (is_changed) {
     // Nobody knows the rounds. Each says whether it is the last one: from -1,
     // the loop goes on to 0, and from 0 to its end.
-    SetInput(loop, kLoopCounter, SelectIfBelow(loop, start, limit, 0, 1));
+    SetInput(loop, kLoopCounter,
+             SelectIfBelow(loop, start, loop->Input(kLoopLimit), 0, 1));
     SetInput(end, kLoopCounter,
-             SelectIfBelow(end, number.bottom, limit, -1, 0));
+             SelectIfBelow(end, number.bottom, end->Input(kLoopLimit), -1, 0));
   } else {
     SetInput(loop, kLoopCounter, CreateNumber(0));
   }
@@ -126,7 +125,7 @@ void FitLoopCounters(Program* program) {
         (!is_known && loop->width() <= kCounterWidth)) {
       loop->AddModifier(INSTRUCTION_MODIFIER_s);
       GetBlockHandleTarget(loop)->AddModifier(INSTRUCTION_MODIFIER_s);
-    } else if (loop->width() > kCounterWidth || !WritesLoopCounter(loop)) {
+    } else if (loop->width() > kCounterWidth || !ChangesItsRounds(loop)) {
       CountRounds(loop);
     }
   }

@@ -246,14 +246,21 @@ Operand* GetLoopEnd(const Instruction* loop) {
   return SkipMovesBackward(loop->Input(kLoopLimit));
 }
 
-bool WritesLoopCounter(const Instruction* loop) {
-  return SkipMovesBackward(GetBlockHandleTarget(loop)->Input(kLoopCounter)) !=
-         loop->Output(kLoopCounter);
+bool ChangesItsRounds(const Instruction* loop) {
+  const Instruction* const end = GetBlockHandleTarget(loop);
+  const auto is_changed = [=](int bound) {
+    const Operand* const first = loop->Input(bound);
+    const Operand* const last = end->Input(bound);
+    return first != last && !AreConstantsEqual(loop->program(), first, last);
+  };
+  return SkipMovesBackward(end->Input(kLoopCounter)) !=
+             loop->Output(kLoopCounter) ||
+         is_changed(kLoopLimit) || is_changed(kLoopStep);
 }
 
 bool HasConstantLoopBounds(const Instruction* instruction) {
   return instruction->Opcode() == OPCODE_loop &&
-         !WritesLoopCounter(instruction) &&
+         !ChangesItsRounds(instruction) &&
          IsConstantNumber(GetLoopStart(instruction)) &&
          IsConstantNumber(instruction->Input(kLoopLimit)) &&
          IsConstantNumber(instruction->Input(kLoopStep));

@@ -47,15 +47,16 @@ Instruction* CreateLoop(Instruction* before, Operand* start, Operand* limit,
 Operand* GetLoopStart(const Instruction* loop);
 Operand* GetLoopEnd(const Instruction* loop);
 
-// Whether the body gives the counter other numbers, to skip or end rounds.
-bool WritesLoopCounter(const Instruction* loop);
+// Whether the body writes the counter, the limit or the step, to skip or end
+// rounds.
+bool ChangesItsRounds(const Instruction* loop);
 
 struct LoopBounds {
   int32_t start;
   int32_t limit;
   int32_t step;
 };
-// False for what is no loop, and where the body writes the counter.
+// False for what is no loop, and where the body changes them.
 bool HasConstantLoopBounds(const Instruction* instruction);
 LoopBounds GetConstantLoopBounds(const Instruction* loop);
 // How often the body runs.
