@@ -116,7 +116,11 @@ Operand* LowerSum(Instruction* root) {
   }
   for (int i = 0; i < places; ++i) {
     const Instruction* const mul = FindStep(root->Input(i), OPCODE_mul, width);
-    if (mul == nullptr) continue;
+    if (mul == nullptr ||
+        (width == 32 && mul->is_signed() != root->is_signed() &&
+         (HasSignOfReader(mul->Input(0)) || HasSignOfReader(mul->Input(1))))) {
+      continue;
+    }
     const Opcode opcode = width == 32
                               ? (subtracts ? OPCODE_msub : OPCODE_mad)
                               : (subtracts ? OPCODE_msubnn : OPCODE_madnn);

@@ -89,9 +89,11 @@ Pattern DoubleNegation() {
     static const Pattern difference = pattern::Result(
         OPCODE_sub, {pattern::Immediate({0}), pattern::Capture(1)});
     const Instruction* const producer = operand->producer();
+    const Instruction& root = *match->root->producer();
     return producer != nullptr && IsPlain(*producer) &&
-           producer->width() == match->root->producer()->width() &&
-           difference(match, operand);
+           producer->width() == root.width() && difference(match, operand) &&
+           (producer->is_signed() == root.is_signed() ||
+            !HasSignOfReader(match->captures[1]));
   };
   return [difference =
               pattern::Result(OPCODE_sub, {pattern::Capture(0), negation})](

@@ -1322,6 +1322,10 @@ std::vector<Written> GetWrittenPrograms() {
        {".set __late_5=0 null[-1]\n.set __k=-3\nand st0 <- __late_5, 6;\n"
         "add.s st0 <- st0, __k;\nadd t0 <- x, st0;\n"
         "output __out[x][y][0] <- t0;\n"}},
+      {"ParameterBelow0WithAndWithoutASign",
+       {".set __late_n2=0 null[-1]\nsub.s.b32 t0 <- 0, __late_n2;\n"
+        "sub.b32 t0 <- x, t0;\nmul.s.b32 t1 <- x, __late_n2;\n"
+        "add.b32 t1 <- t1, t0;\noutput.b32 __out[x][y][0] <- t1;\n"}},
   };
 }
 

@@ -139,6 +139,10 @@ Operand* CopyToRegister(Instruction* before, Operand* operand) {
   return EmitMove(before, operand, copy, OPCODE_set);
 }
 
+bool HasSignOfReader(const Operand* value) {
+  return value->IsSymbol() && !value->IsConstant();
+}
+
 Operand* BroadcastScalarPredicate(Instruction* before,
                                   Operand* scalar_predicate) {
   CHECK(scalar_predicate->IsPredicate()) << *scalar_predicate;

@@ -33,6 +33,11 @@ Operand* EmitMove(Instruction* before, Operand* source, Operand* destination,
 // register.
 Operand* CopyToRegister(Instruction* before, Operand* operand);
 
+// Whether instructions of 32 bits make another number of it if they have
+// another sign: parameters of a job have 16 bits, and the sign of whoever reads
+// them.
+bool HasSignOfReader(const Operand* value);
+
 // The same predicate in all lanes.
 Operand* BroadcastScalarPredicate(Instruction* before,
                                   Operand* scalar_predicate);
