@@ -37,8 +37,8 @@ void PrintProgress(const char* step, const Program& program) {
               program.ToString().c_str());
 }
 
-// Whoever computes, counts rounds or finds places with a predicate gets 1 or 0.
-// To passes, a known one has all bits. Stores may store predicates.
+// Whoever computes with a predicate, stores it, or counts rounds or finds
+// places with it gets 1 or 0. To passes, a known one has all bits.
 void CountWithPredicates(Program* program) {
   const std::vector<Instruction*> instructions(program->instructions().begin(),
                                                program->instructions().end());
@@ -52,7 +52,7 @@ void CountWithPredicates(Program* program) {
       end = std::min(instruction->GetNumDataInputs(),
                      GetBlockImportIndex(instruction));
     } else if (instruction->IsLoad() || instruction->IsStore()) {
-      end = instruction->GetNumDataInputs() - instruction->IsStore();
+      end = instruction->GetNumDataInputs();
     }
     for (int i = 0; i < end; ++i) {
       if (instruction->Input(i)->IsPredicate()) {

@@ -1326,6 +1326,10 @@ std::vector<Written> GetWrittenPrograms() {
        {".set __late_n2=0 null[-1]\nsub.s.b32 t0 <- 0, __late_n2;\n"
         "sub.b32 t0 <- x, t0;\nmul.s.b32 t1 <- x, __late_n2;\n"
         "add.b32 t1 <- t1, t0;\noutput.b32 __out[x][y][0] <- t1;\n"}},
+      {"KnownPredicateThatIsStored",
+       {"slt p0 <- __early_3, 5;\nstore __memory, 0 <- p0;\n"
+        "load t0 <- __memory, 0;\nadd t0 <- t0, x;\n"
+        "output __out[x][y][0] <- t0;\noutput __out2[x][y][0] <- p0;\n"}},
   };
 }
 
