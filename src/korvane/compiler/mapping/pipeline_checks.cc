@@ -129,11 +129,14 @@ void VerifyWidth(const PipelineBuffer& image, const PipelineStage& transfer,
   const auto& on_host = transfer.dma_operation()->buffer;
   const std::vector<Instruction*> accesses =
       FindHighLevelAccesses(*stage.program(), image.program_buffer_name());
-  if (!on_host.has_value() || on_host->bits_per_component > 16 ||
-      accesses.empty() || accesses.front()->width() <= 16) {
-    return;
-  }
+  if (!on_host.has_value() || accesses.empty()) return;
   const Instruction& access = *accesses.front();
+  CHECK(access.width() > 16 || on_host->bits_per_component != 32 ||
+        !transfer.IsOutputDmaStage())
+      << image.program_buffer_name() << " has 32 bits on the host, and "
+      << access.width() << " in " << access << ". " << access.Mnemonic()
+      << ".b32 writes them all";
+  if (on_host->bits_per_component > 16 || access.width() <= 16) return;
   const BufferPadding& border = image.padding();
   const bool is_extended =
       border.method == PaddingMethod::CONSTANT && border.value_or_period == 0 &&

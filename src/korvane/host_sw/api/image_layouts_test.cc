@@ -306,6 +306,22 @@ INSTANTIATE_TEST_SUITE_P(
         NarrowImage{"OutputOfTwoPlanes", {}, {0, 0, 0, 0, false, 2}, false}),
     [](const auto& info) { return std::string(info.param.name); });
 
+TEST(WideImagesTest, WantAllOfTheir32Bits) {
+  const SummingGraph summing;
+  const SummingGraph::Images images(72, 40);
+  for (const int planes : {1, 2}) {
+    const HostImage output(IMX_DMA_OUTPUT_NODE, 72, 40,
+                           {0, 0, 0, 0, false, planes, IMX_UINT32});
+    const base::LogCapture log;
+    EXPECT_EQ(summing.Compile(CreateGraph(
+                  {"[copy]\n!visa\ninput t0 <- __in[x][y][0];\n"
+                   "output __out[x][y][0] <- t0;\nterminate;\n"},
+                  {"__in", "__out"}, {images.nodes()[0], output.node()})),
+              nullptr);
+    EXPECT_THAT(log.Errors(), Contains(HasSubstr("output.b32 writes them")));
+  }
+}
+
 // There, the row above the first one is in the same block of pixels.
 TEST(CroppedImagesTest, MustNotBeginWithinABlockWhereTheirPaddingIsRead) {
   constexpr int32_t kSize = 40;
