@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "absl/strings/str_cat.h"
+#include "korvane/base/data_type.h"
 #include "korvane/base/integer_math.h"
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/isa_parser.h"
@@ -380,6 +381,18 @@ class InterpretedPipeline::Stage {
             CeilOfRatio((element + 1) * divisor - least, scale)};
   }
 
+  // It has the sign of whoever reads it, and 16 bits unless the program
+  // declares 32 and the reader has them, too.
+  Content ReadParameter(const std::string& name, const Step& reader) {
+    const auto type = program_->symbol_table().GetExternalType(name);
+    const bool is_wide = common::software::HasSize(type) &&
+                         common::software::GetDataTypeSizeInBytes(type) == 4;
+    const int64_t number = pipeline_.At(name, 0, 0, 0);
+    return {ExtendBits(number, is_wide && reader.width == 32 ? 32 : 16,
+                       reader.is_signed),
+            number};
+  }
+
   Content ContentOf(const Step& step, size_t input) {
     if (input >= step.inputs.size()) return {};
     const Step::Value& value = step.inputs[input];
@@ -391,9 +404,7 @@ class InterpretedPipeline::Stage {
         number = number == 0 ? x_ : y_;
         break;
       case Step::Value::kParameter:
-        // Has 16 bits, and the sign of whoever reads it.
-        number = pipeline_.At(parameters_[number], 0, 0, 0);
-        return {ExtendBits(number, 16, step.is_signed), number};
+        return ReadParameter(parameters_[number], step);
       case Step::Value::kRegister:
         if (contents_[number].has_value()) return *contents_[number];
         Fail(step, "A register that nobody has written");

@@ -25,7 +25,8 @@ util::Status SetScalar16(const std::string& name, int64_t value,
   for (DataBlob* const blob : application.GetDataBlobsWithParameter(name)) {
     if (value < INT16_MIN || value > UINT16_MAX) {
       return util::MakeInvalidArgumentStatus()
-             << value << " needs more than 16 bits";
+             << value << " needs more than 16 bits. Programs that say "
+             << ".external_type " << name << " INT 32 take 32";
     }
     RETURN_IF_ERROR(blob->UpdateParameter(name, static_cast<int16_t>(value)));
   }
