@@ -101,8 +101,8 @@ util::Status DynamicInputEmulation::Emulate(Instruction* input) {
            << x.count << "x" << y.count << " exceeds maximum size of "
            << kMaxRegion << " in " << *input
            << ". Lanes choose among few pixels; something like "
-           << kOffsetLimits << " limits them, and further ones need a stage of "
-           << "their own";
+           << kOffsetLimits << " limits them. Among more, a loop reads all, "
+           << "and sel keeps one";
   }
   // The lanes of fractions look for their pixels anyway.
   if (!buffer.IsFractional()) LoadSheet(input);
