@@ -749,10 +749,10 @@ std::vector<Written> GetWrittenPrograms() {
         "aadd __counts[x/16][y/16][t1] <- 1;\n",
         "input t0 <- __in[x][y][0];\ninput t1 <- __counts[x/16][y/16][2];\n"
         "add t0 <- t0, t1;\noutput __out[x][y][0] <- t0;\n"}},
-      {"WindowWithALateRadius",
+      {"TriangleWithALateRadius",
        {".set __late_2=0 null[-1]\nmin st5 <- __late_2, 3;\n"
         "sub st6 <- 0, st5;\nadd st7 <- st5, 1;\nmov t0 <- 0;\n"
-        "loop.s st0 <- st6, st7, 1;\nloop.s st1 <- st6, st7, 1;\n"
+        "loop.s st0 <- st6, st7, 1;\nloop.s st1 <- st0, st7, 1;\n"
         "input t1 <- __in[x+st0][y+st1][0];\nmad t0 <- t0, 3, t1;\n"
         "endloop;\nendloop;\noutput __out[x][y][0] <- t0;\n"}},
       {"ImageEqualizedByItsHistogram",

@@ -21,24 +21,12 @@ bool Fits(const Bounds& numbers, bool is_signed) {
   return numbers.IsWithin(Bounds::ForBitWidth(kCounterWidth, is_signed));
 }
 
-// Where a signed loop begins or ends, a register may hold a number below 0 that
-// its writer had no sign for.
-Bounds GetBound(Program* program, const Instruction& loop, int input) {
-  const Bounds bounds = InferBoundsOf(program, loop.Input(input));
-  return loop.is_signed() && loop.width() <= kCounterWidth &&
-                 loop.Input(input)->IsRegister() &&
-                 Fits(bounds, /*is_signed=*/false) &&
-                 !Fits(bounds, /*is_signed=*/true)
-             ? Bounds::ForBitWidth(kCounterWidth, /*is_signed=*/true)
-             : bounds;
-}
-
 // All numbers that the counter has or is compared with, also behind the last
 // round. A limit that is not known counts as one that fits, unless it can be
 // below 0. With 32 bits, nor may those be too large that the block writes.
 Bounds GetNumbers(Program* program, const Instruction& loop) {
-  Bounds start = GetBound(program, loop, kLoopCounter);
-  const Bounds limit = GetBound(program, loop, kLoopLimit);
+  Bounds start = InferBoundsOf(program, loop.Input(kLoopCounter));
+  const Bounds limit = InferBoundsOf(program, loop.Input(kLoopLimit));
   const Bounds step = InferBoundsOf(program, loop.Input(kLoopStep));
   if (loop.width() > kCounterWidth && ChangesItsRounds(&loop)) {
     const Operand* const written =
@@ -118,6 +106,13 @@ void FitLoopCounters(Program* program) {
                                                program->instructions().end());
   for (Instruction* loop : instructions) {
     if (loop->Opcode() != OPCODE_loop) continue;
+    // A register may hold a number below 0 that its writer had no sign for.
+    if (loop->is_signed() && loop->width() <= kCounterWidth &&
+        (loop->Input(kLoopCounter)->IsRegister() ||
+         loop->Input(kLoopLimit)->IsRegister())) {
+      GetBlockHandleTarget(loop)->AddModifier(INSTRUCTION_MODIFIER_s);
+      continue;
+    }
     const Bounds numbers = GetNumbers(program, *loop);
     if (Fits(numbers, /*is_signed=*/false)) continue;
     const bool is_known = !std::isinf(numbers.Range());
