@@ -11,13 +11,10 @@
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/operand_with_offset.h"
-#include "korvane/interfaces/hardware/noc_description.h"
+#include "korvane/compiler/translation/util/shared_elements.h"
 
 namespace korvane::translation {
 namespace {
-
-using common::hardware::kNocDataBlockHeight;
-using common::hardware::kNocDataBlockWidth;
 
 // From positions to elements.
 void DivideRectangle(Instruction* transfer, const ProgramBuffer& buffer) {
@@ -66,16 +63,6 @@ bool BeginsWithElement(const Instruction& load, const ProgramBuffer& buffer) {
                   start.y_offset);
 }
 
-// Sheets must not cut through elements that so many positions share. They begin
-// with a block anyway.
-void AlignStart(int64_t columns, int64_t rows, Program* program) {
-  if (columns <= kNocDataBlockWidth && rows <= kNocDataBlockHeight) return;
-  StartAddressAlignment start = program->GetStartAddressAlignment();
-  start.x = static_cast<int32_t>(base::LeastCommonMultiple(start.x, columns));
-  start.y = static_cast<int32_t>(base::LeastCommonMultiple(start.y, rows));
-  program->SetStartAddressAlignment(start);
-}
-
 }  // namespace
 
 void EmulateUpAndDownsample::Translate() {
@@ -122,8 +109,9 @@ void EmulateUpAndDownsample::PackStored(Instruction* stsheet,
       << "Elements that " << buffer.x.divisor << " x " << buffer.y.divisor
       << " positions share, and not 1, 2, 4, 8 or more than " << simd_width_ - 1
       << " along each axis, in " << *stsheet;
-  AlignStart(std::min<int64_t>(buffer.x.divisor, simd_width_),
-             std::min<int64_t>(buffer.y.divisor, simd_height_), program_);
+  AlignToSharedElements(std::min<int64_t>(buffer.x.divisor, simd_width_),
+                        std::min<int64_t>(buffer.y.divisor, simd_height_),
+                        program_);
   Instruction* const stall = FirstConsumer(stsheet);
   const Emitter emit(stsheet, stsheet->modifiers());
   for (int i = IO_INPUT_EXTRA; i < stsheet->GetNumDataInputs(); ++i) {

@@ -23,6 +23,7 @@
 #include "korvane/compiler/translation/local_buffer_promotion.h"
 #include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/program_util.h"
+#include "korvane/compiler/translation/util/shared_elements.h"
 #include "util/task/status_builder.h"
 
 namespace korvane::mapping {
@@ -219,7 +220,9 @@ bool IsReadAsScalar(const PipelineBuffer& buffer) {
 }
 
 // Where positions share an element, all must see the value that it gets.
-void BroadcastSharedElements(const std::string& buffer_name, Program* program) {
+void BroadcastSharedElements(
+    const common::hardware::StencilProcessorDescription& stp,
+    const std::string& buffer_name, Program* program) {
   for (Instruction* output : program->instructions()) {
     if (!IsAccessTo(buffer_name, OPCODE_output, output)) continue;
     const ProgramBuffer& buffer = GetIoBufferRecord(output);
@@ -230,6 +233,9 @@ void BroadcastSharedElements(const std::string& buffer_name, Program* program) {
              emit.EmitInto(CreateOperandLike(value), OPCODE_broadcast,
                            {value, 0, 0, buffer.x.divisor, buffer.y.divisor})
                  ->Output(0));
+    translation::AlignToSharedElements(
+        std::min<int64_t>(buffer.x.divisor, stp.simd_width),
+        std::min<int64_t>(buffer.y.divisor, stp.simd_height), program);
   }
 }
 
@@ -597,7 +603,7 @@ void PipelineStageMerger::PromoteBuffer(PipelineStage* stage,
     VLOG(2) << "Cannot promote buffer: " << *buffer << " due to " << obstacle;
     return;
   }
-  BroadcastSharedElements(name, stage->program());
+  BroadcastSharedElements(processor_, name, stage->program());
   const bool has_other_readers = buffer->readers().size() > 1;
   translation::GlobalToLocalPromotion(
       stage->program(), name,

@@ -541,6 +541,10 @@ std::vector<Written> GetWrittenPrograms() {
       {"ElementsOfManyRows",
        {"input t0 <- __in[x][y+-1][0];\ninput t1 <- __in[x][y+1][0];\n"
         "avg t0 <- t0, t1;\noutput __out[x][y/8][0] <- t0;\n"}},
+      {"MergedElementsOfManyRows",
+       {".property __translator_option_stage_merge_strategy=1\n"
+        "input t0 <- __in[x][y+-1][0];\noutput __mid[x/8][y/8][0] <- t0;\n",
+        "input t0 <- __mid[x/8][y/8][0];\noutput __out[x][y][0] <- t0;\n"}},
       {"SharedElementsFurtherOn",
        {"input t0 <- __in[x][y][0];\noutput __out[(x+1)/2][y][0] <- t0;\n"}},
       {"Third",

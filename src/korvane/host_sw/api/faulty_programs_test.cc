@@ -372,6 +372,14 @@ std::vector<Mistake> GetMistakes() {
        "__in"},
       {"OutputAtAFraction", "output __out1[(x*3+0)/2][y][0] <- t0;\n",
        "A fraction, which only input knows, in output.b16 __out1, x, 3, 0, 2,"},
+      {"SheetsThatBeginWithinElements",
+       Stage("a",
+             ".property __start_address_alignment_x=16\n"
+             ".property __start_address_alignment_y=16\n"
+             ".property __start_address_alignment_x_offset=0\n"
+             ".property __start_address_alignment_y_offset=4\n"
+             "input t0 <- __in[x][y][0];\noutput __out[x][y/8][0] <- t0;\n"),
+       "a: Sheets that begin within elements of 1 x 8 positions"},
       {"ElementsOfThreePositions",
        Stage("a",
              "input t0 <- __in[x/3][y][0];\noutput __out[x/3][y][0] <- t0;\n"),

@@ -1,0 +1,16 @@
+#ifndef KORVANE_COMPILER_TRANSLATION_UTIL_SHARED_ELEMENTS_H_
+#define KORVANE_COMPILER_TRANSLATION_UTIL_SHARED_ELEMENTS_H_
+
+#include <cstdint>
+
+#include "korvane/compiler/representation/program.h"
+
+namespace korvane::translation {
+
+// Of the positions that share an element, the first one writes it. Lets sheets
+// begin with such a position, where so many columns and rows share elements.
+void AlignToSharedElements(int64_t columns, int64_t rows, Program* program);
+
+}  // namespace korvane::translation
+
+#endif  // KORVANE_COMPILER_TRANSLATION_UTIL_SHARED_ELEMENTS_H_
