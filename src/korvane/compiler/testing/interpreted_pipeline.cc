@@ -334,6 +334,8 @@ class InterpretedPipeline::Stage {
         return std::min(limit(0) * limit(1), all_bits);
       case OPCODE_mad:
         return std::min(limit(0) * limit(1) + limit(2), all_bits);
+      case OPCODE_shl:
+        return std::min(limit(0) << std::min<int64_t>(limit(1), 16), all_bits);
       case OPCODE_div:
         return limit(0) / std::max<int64_t>(limit(1), 1);
       case OPCODE_rem:
