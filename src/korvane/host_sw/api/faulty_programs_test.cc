@@ -372,6 +372,12 @@ std::vector<Mistake> GetMistakes() {
        "__in"},
       {"OutputAtAFraction", "output __out1[(x*3+0)/2][y][0] <- t0;\n",
        "A fraction, which only input knows, in output.b16 __out1, x, 3, 0, 2,"},
+      {"AnyComponentOfAnOutput",
+       Stage("a",
+             ".set __count=0 null[-1]\ninput t0 <- __in[x][y][0];\n"
+             "loop st0 <- 0, __count, 1;\noutput __out[x][y][st0] <- t0;\n"
+             "endloop;\n"),
+       "(line 6). Something like min st0 <- st0, 3 in front of it"},
       {"SheetsThatBeginWithinElements",
        Stage("a",
              ".property __start_address_alignment_x=16\n"

@@ -87,8 +87,15 @@ void CheckTight(const Bounds& bounds, const char* what, const char* advice,
       << " in front of it gives them";
 }
 
-// Where lanes choose a component, all of them are loaded.
+// Where lanes choose a component, all of them are loaded. Images that others
+// make have the components that are written.
 void CheckChoice(const Bounds& components, const Instruction& access) {
+  constexpr double kMaxWritten = 1024;
+  CHECK(access.Opcode() != OPCODE_output || components.Range() < kMaxWritten)
+      << "One of " << components.Range() + 1 << " components in " << access
+      << ". Something like min st0 <- st0, 3 in front of it, or of the loop "
+         "for "
+         "its limit, tells how many there are";
   constexpr double kMaxComponents = 64;
   CHECK(access.Opcode() != OPCODE_input ||
         access.Input(GRID_INPUT_Z)->IsScalar() ||
