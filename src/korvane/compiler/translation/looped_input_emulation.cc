@@ -11,6 +11,7 @@
 #include "korvane/compiler/machine_specific/util/machine_specific_util.h"
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
+#include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/loop_unrolling.h"
@@ -46,6 +47,7 @@ std::optional<int64_t> FindSlope(const Instruction* loop,
   if (value == loop->Output(kLoopCounter)) return 1;
   if (!IsLoopDependent(loop, value)) return 0;
   const Instruction* const producer = value->producer();
+  if (!IsPlain(*producer)) return {};
   const auto slope = [&](int input) {
     return FindSlope(loop, producer->Input(input));
   };

@@ -1286,6 +1286,19 @@ std::vector<Written> GetWrittenPrograms() {
         "loop st0 <- __late_3, __late_3, 1;\nand t1 <- y, 3;\n"
         "store __memory, t1 <- x;\nendloop;\nload t0 <- __memory, 0;\n"
         "output __out[x][y][0] <- t0;\n"}},
+      {"OffsetThatStopsAt0",
+       {"mov t0 <- 0;\nloop st0 <- 0, 3, 1;\nsub.sat st1 <- st0, 1;\n"
+        "input t1 <- __in[x+st1][y][0];\nmad t0 <- t0, 3, t1;\nendloop;\n"
+        "output __out[x][y][0] <- t0;\n"}},
+      {"OffsetThatStopsAt0BesideAnother",
+       {".set __late_0=0 null[-1]\nand st0 <- __late_0, 3;\n"
+        "sub.sat st1 <- st0, 1;\ninput t0 <- __in[x][y+st0][0];\n"
+        "input t1 <- __in[x][y+st1][0];\nmad t0 <- t0, 3, t1;\n"
+        "output __out[x][y][0] <- t0;\n"}},
+      {"OffsetsOfHalfTheRounds",
+       {"mov t0 <- 0;\nloop st0 <- 0, 4, 1;\nmul.f1 st1 <- st0, 3;\n"
+        "input t1 <- __in[x][y+st1][0];\nmad t0 <- t0, 3, t1;\nendloop;\n"
+        "output __out[x][y][0] <- t0;\n"}},
       {"KnownConditionThatItsBranchChanges",
        {"slt sp0 <- 5, 6;\nif <- sp0;\npnot sp0 <- sp0;\nendif;\n"
         "add t0 <- x, sp0;\noutput __out[x][y][0] <- t0;\n"}},

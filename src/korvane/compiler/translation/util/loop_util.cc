@@ -8,6 +8,7 @@
 #include "korvane/base/integer_math.h"
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
+#include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/value_util.h"
@@ -95,7 +96,7 @@ bool MatchAffine(const Program& program, const Operand* operand,
   if (operand->IsSymbol() && base->IsSymbol())
     return operand->ToString() == base->ToString();
   const Instruction* const producer = operand->producer();
-  if (producer == nullptr) return false;
+  if (producer == nullptr || !IsPlain(*producer)) return false;
 
   const auto matches = [&](int input) {
     const Operand* const value = producer->Input(input);

@@ -4,6 +4,7 @@
 #include <tuple>
 
 #include "base/check.h"
+#include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/value_util.h"
@@ -35,7 +36,7 @@ OffsetOperand DecomposeOffsetOperand(Operand* operand) {
   if (operand == nullptr) return {};
   if (IsNumber(operand)) return {nullptr, ValueOf(operand)};
   const Instruction* const producer = operand->producer();
-  if (producer == nullptr) return {operand, 0};
+  if (producer == nullptr || !IsPlain(*producer)) return {operand, 0};
   const Opcode opcode = producer->Opcode();
   if (opcode == OPCODE_mov) return {producer->Input(0), 0};
   if ((opcode == OPCODE_add || opcode == OPCODE_sub) &&
@@ -77,7 +78,8 @@ ScaledOffsetOperand DecomposeScaledOffsetOperand(Operand* operand) {
   if (IsNumber(operand)) return {nullptr, 0, ValueOf(operand)};
   const ScaledOffsetOperand leaf = {operand, 1, 0};
   const Instruction* const producer = operand->producer();
-  if (producer == nullptr || producer->Inputs().size() < 2 ||
+  if (producer == nullptr || !IsPlain(*producer) ||
+      producer->Inputs().size() < 2 ||
       !std::all_of(producer->Inputs().begin() + 1, producer->Inputs().end(),
                    IsNumber)) {
     return leaf;
@@ -98,7 +100,6 @@ ScaledOffsetOperand DecomposeScaledOffsetOperand(Operand* operand) {
     return form;
   };
   const bool is_power = number >= 0 && number < 31;
-  const bool is_exact = producer->modifiers().fraction_bits() == 0;
   switch (producer->Opcode()) {
     case OPCODE_add:
       form.offset += number;
@@ -107,7 +108,7 @@ ScaledOffsetOperand DecomposeScaledOffsetOperand(Operand* operand) {
       form.offset -= number;
       return form;
     case OPCODE_mul:
-      return is_exact ? scale(number) : leaf;
+      return scale(number);
     case OPCODE_shl:
       return is_power ? scale(int64_t{1} << number) : leaf;
     case OPCODE_shr:
@@ -122,7 +123,7 @@ ScaledOffsetOperand DecomposeScaledOffsetOperand(Operand* operand) {
     }
     case OPCODE_mad:
     case OPCODE_madnn:
-      if (!is_exact || producer->Inputs().size() != 3) return leaf;
+      if (producer->Inputs().size() != 3) return leaf;
       scale(number);
       form.offset += static_cast<int32_t>(ValueOf(producer->Input(2)));
       return form;
@@ -143,7 +144,7 @@ OperandWithOffset::OperandWithOffset(Operand* operand, const Instruction* at) {
   }
   base_ = operand;
   const Instruction* const producer = operand->producer();
-  if (producer == nullptr ||
+  if (producer == nullptr || !IsPlain(*producer) ||
       (at != nullptr && producer->block_head() != at->block_head())) {
     return;
   }
