@@ -402,7 +402,10 @@ class InterpretedPipeline::Stage {
     int64_t number = value.number;
     switch (value.kind) {
       case Step::Value::kNumber:
-        break;
+        // Of 16 bits, 65535 is also -1.
+        return {number, number >> 15 == 1 && step.width == 16
+                            ? number - (1 << 16)
+                            : number};
       case Step::Value::kAxis:
         number = number == 0 ? x_ : y_;
         break;

@@ -1,6 +1,7 @@
 #include "korvane/compiler/translation/util/offset_signs.h"
 
 #include <algorithm>
+#include <cstddef>
 #include <cstdint>
 #include <memory>
 #include <unordered_set>
@@ -133,11 +134,25 @@ bool HidesSign(const Operand* value, int32_t width, Values* seen) {
                      });
 }
 
+// Its inputs, with -1 for 65535: the same 16 bits.
+std::vector<Operand*> SignNumbers(const Instruction& instruction) {
+  const int32_t width = instruction.width();
+  std::vector<Operand*> inputs = instruction.Inputs();
+  for (int i = 0; i < instruction.GetNumDataInputs(); ++i) {
+    const int64_t number = instruction.ReadConstantInputOr(i, 0);
+    if (number >> (width - 1) != 1) continue;
+    inputs[i] = instruction.program()->GetConstantOperand(
+        number - (int64_t{1} << width));
+  }
+  return inputs;
+}
+
 // What the instruction would compute with more bits.
-Bounds InferExactResult(Program* program, Instruction* instruction) {
+Bounds InferExactResult(Program* program, Instruction* instruction,
+                        const std::vector<Operand*>& inputs) {
   const std::unique_ptr<Instruction> exact(
       Emitter(instruction, InstructionModifiers::Signed32())
-          .Make(instruction->Opcode(), instruction->Inputs()));
+          .Make(instruction->Opcode(), inputs));
   exact->AddOutput(CreateOperandLike(instruction->Output(0)));
   return InferBoundsOf(program, exact->Output(0));
 }
@@ -174,9 +189,14 @@ void SignOffsets(Program* program) {
       continue;
     }
     const int32_t width = instruction->width();
-    const Bounds result = InferExactResult(program, instruction);
-    if (!result.IsWithin(Bounds::ForBitWidth(width, /*is_signed=*/false)) &&
-        result.IsWithin(Bounds::ForBitWidth(width, /*is_signed=*/true))) {
+    const std::vector<Operand*> inputs = SignNumbers(*instruction);
+    if (!InferExactResult(program, instruction, instruction->Inputs())
+             .IsWithin(Bounds::ForBitWidth(width - 1, /*is_signed=*/false)) &&
+        InferExactResult(program, instruction, inputs)
+            .IsWithin(Bounds::ForBitWidth(width, /*is_signed=*/true))) {
+      for (size_t i = 0; i < inputs.size(); ++i) {
+        SetInput(instruction, static_cast<int>(i), inputs[i]);
+      }
       AddSign(instruction);
     }
   }
