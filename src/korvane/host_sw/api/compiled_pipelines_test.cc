@@ -1286,6 +1286,10 @@ std::vector<Written> GetWrittenPrograms() {
         "loop st0 <- __late_3, __late_3, 1;\nand t1 <- y, 3;\n"
         "store __memory, t1 <- x;\nendloop;\nload t0 <- __memory, 0;\n"
         "output __out[x][y][0] <- t0;\n"}},
+      {"OffsetFromTheLowBitsOfAPixel",
+       {"input t0 <- __in[x][y][0];\nshl.s t1 <- t0, 13;\n"
+        "shr.s t1 <- t1, 13;\ninput t0 <- __in[x+t1][y][0];\n"
+        "output __out[x][y][0] <- t0;\n"}},
       {"OffsetBelow0InAllItsBits",
        {"mov t0 <- 0;\nloop st0 <- 0, 3, 1;\nsub st1 <- st0, 65534;\n"
         "input t1 <- __in[x+st1][y][0];\nmad t0 <- t0, 3, t1;\n"

@@ -4,6 +4,7 @@
 #include <tuple>
 
 #include "base/check.h"
+#include "korvane/compiler/representation/bounds.h"
 #include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/util/emitter.h"
@@ -28,6 +29,17 @@ std::pair<int32_t, std::string> KeyOf(const Operand* base) {
   if (base == nullptr) return {-1, ""};
   if (base->producer() != nullptr) return {base->id(), ""};
   return {0, base->ToString()};
+}
+
+// Whether the instruction may read less than that, such as the low half of a
+// number that was shifted to the left.
+bool LosesBits(const ScaledOffsetOperand& form, const Instruction& reader) {
+  if (form.base == nullptr) return false;
+  const Bounds base = reader.program()->inferred_values().GetBounds(form.base);
+  const Bounds value = base * Bounds(static_cast<double>(form.scale)) +
+                       Bounds(static_cast<double>(form.offset));
+  return !value.IsWithin(
+      Bounds::ForBitWidth(reader.width(), reader.is_signed()));
 }
 
 }  // namespace
@@ -92,9 +104,11 @@ ScaledOffsetOperand DecomposeScaledOffsetOperand(Operand* operand) {
     form.offset *= factor;
     return form;
   };
-  const auto divide = [&form, &leaf](int64_t divisor) {
-    if (divisor == 0 || form.scale % divisor != 0 || form.offset % divisor != 0)
+  const auto divide = [&](int64_t divisor) {
+    if (divisor == 0 || form.scale % divisor != 0 ||
+        form.offset % divisor != 0 || LosesBits(form, *producer)) {
       return leaf;
+    }
     form.scale /= divisor;
     form.offset /= divisor;
     return form;
@@ -117,6 +131,10 @@ ScaledOffsetOperand DecomposeScaledOffsetOperand(Operand* operand) {
       return divide(number);
     case OPCODE_rem: {
       if (number <= 0 || form.scale % number != 0) return leaf;
+      // Of a power of 2, lost bits are multiples.
+      if ((number & (number - 1)) != 0 && LosesBits(form, *producer)) {
+        return leaf;
+      }
       const int64_t remainder =
           form.offset % number;  // Processors leave none below 0.
       return {nullptr, 0, remainder < 0 ? remainder + number : remainder};

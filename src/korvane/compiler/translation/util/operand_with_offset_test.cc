@@ -28,13 +28,16 @@ TEST(DecomposeScaledOffsetOperandTest, ComputesWithScaleAndOffset) {
       {"mul t1 <- t0, 4; add t2 <- t1, 6; rem t3 <- t2, 4;", nullptr, 0, 2},
       {"mul t1 <- t0, 4; sub t2 <- t1, 2; rem t3 <- t2, 4;", nullptr, 0, 2},
       {"shl t1 <- t0, 31;", "t1", 1, 0},
+      {"shl t1 <- t0, 14; shr t2 <- t1, 14;", "t2", 1, 0},
+      {"mul t1 <- t0, 300; rem t2 <- t1, 3;", "t2", 1, 0},
       {"div t1 <- t0, 0;", "t1", 1, 0},
       {"mad t1 <- t0, 3, 5;", "t0", 3, 5},
       {"mad.f4 t1 <- t0, 3, 5;", "t1", 1, 0},
       {"add t1 <- t0, x;", "t1", 1, 0},
   };
   for (const ScaledCase& c : kCases) {
-    const auto program = ReadCode(c.code);
+    const auto program = ReadCode(std::string("and t0 <- x, 255; ") + c.code);
+    InferBounds(program.get());
     const ScaledOffsetOperand form =
         DecomposeScaledOffsetOperand(LastValue(*program));
     EXPECT_EQ(form.base == nullptr ? "" : form.base->ToString(),
