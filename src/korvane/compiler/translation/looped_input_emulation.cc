@@ -47,7 +47,7 @@ std::optional<int64_t> FindSlope(const Instruction* loop,
   if (value == loop->Output(kLoopCounter)) return 1;
   if (!IsLoopDependent(loop, value)) return 0;
   const Instruction* const producer = value->producer();
-  if (!IsPlain(*producer)) return {};
+  if (!IsPlain(*producer) || producer->width() < 16) return {};
   const auto slope = [&](int input) {
     return FindSlope(loop, producer->Input(input));
   };

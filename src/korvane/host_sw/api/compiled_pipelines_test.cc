@@ -1286,6 +1286,11 @@ std::vector<Written> GetWrittenPrograms() {
         "loop st0 <- __late_3, __late_3, 1;\nand t1 <- y, 3;\n"
         "store __memory, t1 <- x;\nendloop;\nload t0 <- __memory, 0;\n"
         "output __out[x][y][0] <- t0;\n"}},
+      {"OffsetsOfAByteThatOverflows",
+       {"mov t0 <- 0;\nloop st0 <- 0, 4, 1;\nadd st1 <- st0, 254;\n"
+        "mov.b8 st1 <- st1;\ninput t1 <- __in[x+st1][y][0];\n"
+        "mad t0 <- t0, 3, t1;\nendloop;\n"
+        "output __out[x][y][0] <- t0;\n"}},
       {"OffsetFromTheLowBitsOfAPixel",
        {"input t0 <- __in[x][y][0];\nshl.s t1 <- t0, 13;\n"
         "shr.s t1 <- t1, 13;\ninput t0 <- __in[x+t1][y][0];\n"
