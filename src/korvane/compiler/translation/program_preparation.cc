@@ -62,6 +62,20 @@ void CountWithPredicates(Program* program) {
   }
 }
 
+// Whoever tries a block may have a number as its condition.
+void FixConditions(Program* program) {
+  constexpr int kCondition = 1;
+  for (Instruction* start : program->instructions()) {
+    if (start->Opcode() != OPCODE_if ||
+        start->Input(kCondition)->ConstantType() != OPERAND_CONSTANT_Constant) {
+      continue;
+    }
+    SetInput(start, kCondition,
+             program->GetScalarPredicateConstantOperand(
+                 start->ReadConstantInput(kCondition) != 0));
+  }
+}
+
 // Places like [x] and [(x*2+1)/2] have one ratio, for which an image needs the
 // same numbers everywhere. Offsets in registers keep theirs.
 void ReduceRatios(Program* program) {
@@ -177,6 +191,7 @@ void PrepareVisaProgram(
   SetDebugOutput(options.show_debug_output);
   CountWithPredicates(program);
   ProcessLoops(program);
+  FixConditions(program);
   ShareRegistersOfBlocks(program);
   PrintProgress("loop processing", *program);
   BlockGateInsertion(program).Translate();

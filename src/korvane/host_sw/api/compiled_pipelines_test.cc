@@ -1313,6 +1313,9 @@ std::vector<Written> GetWrittenPrograms() {
        {"mov t0 <- 0;\nloop st0 <- 0, 4, 1;\nmul.f1 st1 <- st0, 3;\n"
         "input t1 <- __in[x][y+st1][0];\nmad t0 <- t0, 3, t1;\nendloop;\n"
         "output __out[x][y][0] <- t0;\n"}},
+      {"NumbersAsConditions",
+       {"mov t0 <- x;\nif <- 1;\nadd t0 <- t0, 3;\nendif;\nif <- 0;\n"
+        "add t0 <- t0, 50;\nendif;\noutput __out[x][y][0] <- t0;\n"}},
       {"KnownConditionThatItsBranchChanges",
        {"slt sp0 <- 5, 6;\nif <- sp0;\npnot sp0 <- sp0;\nendif;\n"
         "add t0 <- x, sp0;\noutput __out[x][y][0] <- t0;\n"}},
