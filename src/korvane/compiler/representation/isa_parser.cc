@@ -77,6 +77,10 @@ std::unique_ptr<Program> ParseSection(IsaTokenReader* text) {
       if (!ParseStatement(text, program.get())) return nullptr;
     } while (text->token().type != IsaToken::kEnd &&
              text->token().type != IsaToken::kSection);
+  } else if (text->token().type != IsaToken::kEnd &&
+             text->token().type != IsaToken::kSection) {
+    text->FailAtToken("syntax error: no !visa behind the name, but code");
+    return nullptr;
   }
   program->CloseOperandPools();
   const ProgramProperties& properties = program->properties();

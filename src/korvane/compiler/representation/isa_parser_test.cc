@@ -164,6 +164,9 @@ TEST(IsaParserTest, ReadsSeveralPrograms) {
   ASSERT_EQ(programs->size(), 2u);
   EXPECT_EQ((*programs)[1]->name(), "b");
   EXPECT_EQ(ParseError(text), "Line 2: syntax error at \"[b]\"");
+  EXPECT_EQ(ParseError("[a]\nnop;\n"),
+            "Line 2: syntax error: no !visa behind the name, but code at "
+            "\"nop;\"");
 }
 
 struct ErrorCase {
