@@ -186,7 +186,8 @@ class InterpretedPipeline::Stage {
 
   void Fail(const Step& step, const std::string& why) {
     pipeline_.AddFault(absl::StrCat(program_->name(), ": ", why, " in ",
-                                    step.instruction->ToString()));
+                                    step.instruction->ToString(), " (line ",
+                                    step.instruction->source_line(), ")"));
   }
 
   Step::Value ToValue(const Operand& operand, const Step& reader) {
