@@ -214,8 +214,21 @@ class GraphCompiler {
     for (const PipelineStage* stage : pipeline_.compute_stages()) {
       Program* const program = stage->program();
       if (!CheckSymbolsDefined(*program)) {
+        int32_t line;
+        const std::string name = FindUndefinedSymbol(*program, &line);
         return util::MakeInvalidArgumentStatus()
-               << "Missing symbols in " << program->name();
+               << "Missing symbols in " << program->name() << ": " << name
+               << " in line " << line << ". .set " << name
+               << "=0 null[-1] declares a number that comes with each job";
+      }
+      constexpr size_t kMaxWords = 4096;  // Within reach of branches.
+      if (compiler_options_.uses_assembler &&
+          program->CountResidentInstructions() > kMaxWords) {
+        return util::MakeInvalidArgumentStatus()
+               << program->name() << " has become "
+               << program->CountResidentInstructions()
+               << " instructions, and processors have room for " << kMaxWords
+               << ": several stages can share its work";
       }
       CheckSymbolsAndDropDependencies(program);
       const int32_t stp_id = stage->GetMappedIpuNode()->id();

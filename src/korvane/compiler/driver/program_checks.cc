@@ -81,16 +81,26 @@ util::Status CheckBranches(const Program& program) {
   return util::OkStatus();
 }
 
-bool CheckSymbolsDefined(const Program& program) {
-  for (const Instruction* instruction : program.instructions()) {
-    for (const Operand* input : instruction->Inputs()) {
+std::string FindUndefinedSymbol(const Program& program, int32_t* line) {
+  for (const Instruction* word : program.instructions()) {
+    for (const Operand* input : word->Inputs()) {
       if (!input->IsSymbol() || program.HasSymbol(input->ToString())) continue;
-      LOG(ERROR) << "Undefined symbol " << input->ToString() << " in program "
-                 << program.name();
-      return false;
+      *line = word->source_line();
+      for (const Instruction* child : word->Children()) {
+        if (child->HasInput(input)) *line = child->source_line();
+      }
+      return input->ToString();
     }
   }
-  return true;
+  return "";
+}
+
+bool CheckSymbolsDefined(const Program& program) {
+  int32_t line;
+  const std::string name = FindUndefinedSymbol(program, &line);
+  if (name.empty()) return true;
+  LOG(ERROR) << "Undefined symbol " << name << " in program " << program.name();
+  return false;
 }
 
 void CheckSymbolsAndDropDependencies(Program* program) {

@@ -1,6 +1,9 @@
 #ifndef KORVANE_COMPILER_DRIVER_PROGRAM_CHECKS_H_
 #define KORVANE_COMPILER_DRIVER_PROGRAM_CHECKS_H_
 
+#include <cstdint>
+#include <string>
+
 #include "korvane/compiler/representation/program.h"
 #include "korvane/compiler/translation/util/translator_options.h"
 #include "util/task/status.h"
@@ -24,7 +27,10 @@ void CheckSizeModifiers(const Program& program);
 // Whether branches reach all words to which they lead.
 util::Status CheckBranches(const Program& program);
 
-// Logs the first symbol that the program uses and does not define.
+// The first one that the program uses and does not define. Empty if there is
+// none.
+std::string FindUndefinedSymbol(const Program& program, int32_t* line);
+// Logs it.
 bool CheckSymbolsDefined(const Program& program);
 // For a program that is assembled: nobody orders its instructions any more.
 void CheckSymbolsAndDropDependencies(Program* program);

@@ -133,6 +133,13 @@ util::Status CheckOperands(const Instruction& instruction) {
                   "A sum that only the compiler makes, in place of load, add "
                   "and store,");
   }
+  for (const InstructionModifier suffix :
+       {INSTRUCTION_MODIFIER_sat, INSTRUCTION_MODIFIER_co,
+        INSTRUCTION_MODIFIER_ov}) {
+    if (instruction.IsArithmetic() || !instruction.HasModifier(suffix))
+      continue;
+    return Refuse(instruction, "A suffix that only add and sub know");
+  }
   for (const Operand* input : instruction.Inputs()) {
     if (input->Type() != OPERAND_TYPE_PLACEHOLDER) continue;
     return Refuse(
@@ -153,6 +160,7 @@ util::Status CheckOperands(const Instruction& instruction) {
                            instruction.HasModifier(INSTRUCTION_MODIFIER_ov);
   const int inputs = instruction.GetNumDataInputs() - reads_carry;
   const int outputs = instruction.GetNumDataOutputs() - writes_flag;
+  if (inputs == 0) return Refuse(instruction, "No arrow, as in t0 <- t1,");
   if (inputs < expected) return Refuse(instruction, "Too few inputs");
   if (inputs > expected && !TakesMoreInputs(instruction)) {
     return Refuse(instruction, "Too many inputs");
@@ -534,6 +542,13 @@ class SourceChecker {
       return util::MakeInvalidArgumentStatus()
              << program_.name() << ": No terminate at the end";
     }
+    if (std::none_of(
+            program_.instructions().begin(), program_.instructions().end(),
+            [](const Instruction* writer) { return writer->IsStore(); })) {
+      return util::MakeInvalidArgumentStatus()
+             << program_.name()
+             << ": No output, such as output __out[x][y][0] <- t0";
+    }
     return util::OkStatus();
   }
 
@@ -667,6 +682,11 @@ class SourceChecker {
 
   util::Status CheckBlocks(const Instruction& instruction) {
     if (instruction.IsBlockStart()) {
+      constexpr size_t kMaxDepth = 500;  // Compiled within seconds.
+      if (blocks_.size() == kMaxDepth) {
+        return Refuse(instruction, absl::StrCat("More than ", kMaxDepth,
+                                                " blocks around each other"));
+      }
       blocks_.push_back(&instruction);
       return CheckBlockStart(instruction);
     }
@@ -692,10 +712,11 @@ class SourceChecker {
     for (const Operand* output : instruction.Outputs()) {
       if (IsVariable(*output)) written_.insert(output->ToString());
     }
-    const bool is_in_loop = std::any_of(blocks_.begin(), blocks_.end(),
-                                        [](const Instruction* block) {
-                                          return block->Opcode() == OPCODE_loop;
-                                        });
+    const bool is_in_loop = std::any_of(
+        blocks_.begin(), blocks_.end(),
+        [&instruction](const Instruction* block) {
+          return block->Opcode() == OPCODE_loop && block != &instruction;
+        });
     if (is_in_loop) return util::OkStatus();
     for (const auto& [name, reader] : unwritten_) {
       if (reader == &instruction || written_.count(name) == 0) {

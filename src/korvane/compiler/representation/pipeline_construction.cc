@@ -8,6 +8,8 @@
 #include <utility>
 #include <vector>
 
+#include "absl/strings/str_cat.h"
+#include "absl/strings/str_join.h"
 #include "base/check.h"
 #include "base/log.h"
 #include "korvane/base/parse_number.h"
@@ -132,7 +134,13 @@ util::Status CheckConnections(const PipelineBuffer& buffer) {
   if (num_writers > 1 && !is_local) {
     return util::MakeInvalidArgumentStatus()
            << "Multiple writers found that are not skipped dma stages: "
-           << buffer;
+           << buffer << ". One stage writes " << buffer.program_buffer_name()
+           << ", not "
+           << absl::StrJoin(buffer.writers(), " and ",
+                            [](std::string* text, const PipelineStage* stage) {
+                              absl::StrAppend(
+                                  text, stage->program_or_operation_name());
+                            });
   }
   if (!buffer.IsImage() && buffer.HasDmaReader() && buffer.HasDmaWriter()) {
     return util::MakeInvalidArgumentStatus() << kStaysInProcessor << buffer;
@@ -145,7 +153,8 @@ util::Status CheckDmaStage(const Pipeline& pipeline,
   if (stage.IsInputDmaStage()) {
     if (!stage.ConsumerStages().empty()) return util::OkStatus();
     return util::MakeInvalidArgumentStatus()
-           << "Input DMA stage has no consumer: " << stage;
+           << "Input DMA stage has no consumer: " << stage
+           << ". No program reads " << stage.dma_operation()->output_name;
   }
   if (!stage.ProducerStages().empty()) return util::OkStatus();
   // Whoever stores there may have meant an image.
@@ -157,7 +166,8 @@ util::Status CheckDmaStage(const Pipeline& pipeline,
     return util::MakeInvalidArgumentStatus() << kStaysInProcessor << *buffer;
   }
   return util::MakeInvalidArgumentStatus()
-         << "Ouptut DMA stage has no producer: " << stage;
+         << "Ouptut DMA stage has no producer: " << stage
+         << ". No program writes " << stage.dma_operation()->input_name;
 }
 
 // What programs say about the buffer's place. All must say the same.

@@ -272,6 +272,10 @@ util::Status AccumulateSubsample::CheckLaneSums(
 AccumulateSubsample::Cells AccumulateSubsample::DescribeCells(
     const Instruction* accumulation) const {
   const auto read = [accumulation](int coordinate, int place) {
+    CHECK(accumulation->HasConstantInput(coordinate + place))
+        << "An offset that is only known when the program runs, which input "
+           "can have, in "
+        << *accumulation;
     return accumulation->ReadConstantInput(coordinate + place);
   };
   const ProgramBuffer& buffer = GetIoBufferRecord(accumulation);

@@ -43,6 +43,12 @@ std::string Stage(const std::string& name, const std::string& body) {
   return absl::StrCat("[", name, "]\n!visa\n", body, "terminate;\n");
 }
 
+std::string Repeat(int count, const std::string& lines) {
+  std::string all;
+  for (int i = 0; i < count; ++i) all += lines;
+  return all;
+}
+
 std::vector<Mistake> GetMistakes() {
   return {
       // Words and signs.
@@ -74,6 +80,8 @@ std::vector<Mistake> GetMistakes() {
        "Too many inputs"},
       {"SaturatedProduct", "mul.sat.f4 t0 <- t0, 90;\n",
        "(line 4). Only add and sub know .sat"},
+      {"SaturatedPixel", "output.sat.b8 __out[x][y][0] <- t0;\n",
+       "A suffix that only add and sub know in output.sat.b8 __out"},
       {"PredicateAmongNumbers", "slt p0 <- t0, 9;\nadd t0 <- t0, 3, p0;\n",
        "Too many inputs"},
       {"NobodyWritesRegister", "add t0 <- t0, t5;\n", "(line 4)"},
@@ -88,7 +96,8 @@ std::vector<Mistake> GetMistakes() {
       {"ImageForAPlaceInMemory", "store __memory, __in <- t0;\n", "(line 4)"},
       {"PixelsForAPredicate",
        "input p0 <- __in[x][y][0];\nsel t0 <- p0, 1, t0;\n", "(line 4)"},
-      {"NoSuchParameter", "add t0 <- t0, __gain;\n", "__gain"},
+      {"NoSuchParameter", "add t0 <- t0, __gain;\n",
+       "a: __gain in line 4. .set __gain=0 null[-1] declares"},
       {"ParameterOf33Bits",
        "[a]\n!visa\n.set __gain=5000000000\ninput t0 <- __in[x][y][0];\n"
        "add t0 <- t0, __gain;\noutput __out[x][y][0] <- t0;\nterminate;\n",
@@ -194,6 +203,12 @@ std::vector<Mistake> GetMistakes() {
       {"TwoTerminates", "terminate;\n", "(line 5)"},
       {"EndloopAlone", "endloop;\n", "(line 4)"},
       {"LoopAlone", "loop st0 <- 0, 3, 1;\n", "(line 4)"},
+      {"TooManyLoopsInLoops",
+       Repeat(501, "loop st0 <- 0, 3, 1;\n") + Repeat(501, "endloop;\n"),
+       "More than 500 blocks around each other in loop.b16 st0 <- 0, 3, 1 "
+       "(line 504)"},
+      {"TooLongAProgram", Repeat(5000, "add t0 <- t0, x;\nxor t0 <- t0, 3;\n"),
+       "instructions, and processors have room for 4096"},
       {"LoopClosedByEndif", "loop st0 <- 0, 3, 1;\nendif;\n", "(line 4)"},
       {"EndlessLoop", "loop st0 <- 0, 3, 0;\nadd t0 <- t0, 1;\nendloop;\n",
        "(line 4)"},
@@ -288,6 +303,18 @@ std::vector<Mistake> GetMistakes() {
       {"SumsAtALargerScale",
        Stage("a", "input t0 <- __in[x][y][0];\naadd __out[x*2][y][0] <- t0;\n"),
        "Sums at larger scales than [x] in aadd.b16 __out"},
+      {"PixelsForOthers",
+       Stage("a",
+             "input t0 <- __in[x][y][0];\nand t1 <- t0, 3;\n"
+             "output __out[x+t1][y][0] <- t0;\n"),
+       "An offset that is only known when the program runs, which input can "
+       "have, in output.b16 __out"},
+      {"SumsForOthers",
+       Stage("a",
+             "input t0 <- __in[x][y][0];\nand t1 <- t0, 3;\n"
+             "aadd __out[(x+t1)/4][y/4][0] <- t0;\n"),
+       "An offset that is only known when the program runs, which input can "
+       "have, in aadd.b16 __out"},
       {"SumsOfOverlappingSteps",
        Stage("a", Option("custom_stride_x=8") +
                       "input t0 <- __in[x][y][0];\n"
@@ -428,6 +455,9 @@ std::vector<Mistake> GetMistakes() {
       {"RegisterWrittenLater",
        "loop.s st0 <- 0, 3, 1;\nadd t0 <- t0, t7;\nendloop;\nmov t7 <- 3;\n",
        "t7, which nothing has written, in add.b16 t0 <- t0, t7 (line 5)"},
+      {"StepThatItsLoopWrites",
+       "loop st0 <- 0, 3, st1;\nadd st1 <- st0, 2;\nendloop;\n",
+       "st1, which nothing has written, in loop.b16 st0 <- 0, 3, st1 (line 4)"},
       {"SumWithoutABeginning", "add t7 <- t7, t0;\nmov t0 <- t7;\n",
        "t7, which nothing has written, in add.b16 t7 <- t7, t0 (line 4)"},
       {"WordThatNobodyStores",
@@ -447,7 +477,17 @@ std::vector<Mistake> GetMistakes() {
              "input t0 <- __in[x][y][0];\noutput __out[x][y][0] <- t0;\n") +
            Stage("b",
                  "input t0 <- __in[x][y][0];\noutput __out[x][y][0] <- t0;\n"),
-       "(__out)"},
+       "One stage writes __out, not a and b"},
+      {"NoReader", Stage("a", "output __out[x][y][0] <- x;\n"),
+       "No program reads __in"},
+      {"NoWriter",
+       Stage("a", "input t0 <- __in[x][y][0];\noutput __o[x][y][0] <- t0;\n"),
+       "No program writes __out"},
+      {"NoOutput",
+       Stage("a",
+             "input t0 <- __in[x][y][0];\noutput __out[x][y][0] <- t0;\n") +
+           Stage("b", "input t0 <- __in[x][y][0];\nadd t0 <- t0, 1;\n"),
+       "b: No output, such as output __out[x][y][0] <- t0"},
       {"RegionsInOneStage",
        Stage("a",
              ".buffer_image_region __in 0 63 0 47\n"
