@@ -294,6 +294,7 @@ class InterpretedPipeline::Stage {
     pipeline_.writers_[step.data] = this;
     data.x = AxisOf(step, GRID_INPUT_X);
     data.y = AxisOf(step, GRID_INPUT_Y);
+    if (data.x.divisor < 1 || data.y.divisor < 1) Fail(step, "No divisor");
   }
 
   // The largest number that an operand may hold, as far as that is easy to see.

@@ -117,6 +117,9 @@ terminate;
   pipeline.At("__out", 0, 0, 0);
   EXPECT_THAT(pipeline.fault(),
               testing::HasSubstr("A register that nobody has written in add"));
+  const InterpretedPipeline cells(
+      {"[stage]\n!visa\naadd __out[x/16][y/0][0] <- 1;\nterminate;\n"});
+  EXPECT_THAT(cells.fault(), testing::HasSubstr("No divisor in aadd"));
 }
 
 // Which is for the compiler to refuse.
