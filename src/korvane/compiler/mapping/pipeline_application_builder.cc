@@ -86,7 +86,10 @@ util::StatusOr<std::unique_ptr<DataBlob>> MakeDataBlob(
     return util::MakeInvalidArgumentStatus()
            << "A constant buffer or LUT has a non-zero offset, which is "
               "currentlyunsupported. Buffer: "
-           << buffer;
+           << buffer << ". The first index of " << buffer.program_buffer_name()
+           << " is " << program_buffer.min_z
+           << ": something like add.s st0 <- st0, " << -program_buffer.min_z
+           << " makes it 0";
   }
   const auto num_entries = static_cast<int32_t>(program_buffer.max_z + 1);
   RETURN_IF_ERROR(

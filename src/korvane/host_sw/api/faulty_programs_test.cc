@@ -424,6 +424,10 @@ std::vector<Mistake> GetMistakes() {
       {"WordOfALane", "ldc t1 <- __k, t0;\nadd t0 <- t0, t1;\n",
        "A word that differs from pixel to pixel, which only lut reads, in "
        "ldc.b16 t1 <- __k, t0 (line 4)"},
+      {"TableFromBelow0",
+       "loop.s st0 <- -2, 3, 1;\nldc st1 <- __taps, st0;\n"
+       "add t0 <- t0, st1;\nendloop;\n",
+       "The first index of __taps is -2: something like add.s st0 <- st0, 2"},
       {"TooLargeATable", "lut t1 <- __lut, t0;\nadd t0 <- t0, t1;\n",
        "__lut in line 4 (8192). The table __lut has an entry for each index: "
        "and t0 <- t0, 255 limits them. .partition __lut /2,1 halves its room"},
