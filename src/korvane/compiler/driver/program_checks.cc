@@ -62,25 +62,6 @@ void CheckSizeModifiers(const Program& program) {
   }
 }
 
-util::Status CheckBranches(const Program& program) {
-  constexpr int64_t kReach = 1 << 12;  // In words.
-  for (const Instruction* word : program.instructions()) {
-    for (const Instruction* slot : word->Children()) {
-      if (slot->Opcode() != OPCODE_branch ||
-          slot->ReadConstantInputOr(1, 0) < kReach) {
-        continue;
-      }
-      return util::MakeInvalidArgumentStatus()
-             << program.name() << ": The program has become "
-             << program.instructions().size() << " words long, and branches "
-             << "reach " << kReach
-             << ". Loops that aren't written out are shorter, and so are two "
-                "stages in place of one";
-    }
-  }
-  return util::OkStatus();
-}
-
 std::string FindUndefinedSymbol(const Program& program, int32_t* line) {
   for (const Instruction* word : program.instructions()) {
     for (const Operand* input : word->Inputs()) {

@@ -24,9 +24,6 @@ util::Status CheckEmulation(const Program& program,
 // They must be replaced by now.
 void CheckSizeModifiers(const Program& program);
 
-// Whether branches reach all words to which they lead.
-util::Status CheckBranches(const Program& program);
-
 // The first one that the program uses and does not define. Empty if there is
 // none.
 std::string FindUndefinedSymbol(const Program& program, int32_t* line);

@@ -663,7 +663,6 @@ std::vector<TranslationStage> MakeStages() {
        }},
        If(&Options::generate_final_pisa)},
       {"lower_branches", {Run<LowerBranch>}, If(&Options::generate_final_pisa)},
-      {nullptr, {[](Translation& t) { t.status = CheckBranches(*t.program); }}},
       {nullptr, {[](Translation& t) {
          AppendKernelEpilogue(t.program, t.processor, t.options);
        }}},

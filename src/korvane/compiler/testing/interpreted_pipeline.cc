@@ -320,7 +320,6 @@ class InterpretedPipeline::Stage {
       case OPCODE_loop:
         return limit(writer->Inputs().size() > 3 ? 2 : 1) - 1;
       case OPCODE_mov:
-      case OPCODE_sub:
         return limit(0);
       case OPCODE_sel:
         return std::max(limit(1), limit(2));

@@ -561,7 +561,7 @@ std::vector<Mistake> GetMistakes() {
            "loop st0 <- 0, 2200, 1;\nmul t1 <- t1, t0;\n"
            "xor t1 <- t1, st0;\nendloop;\n"
            "output __out[x][y][0] <- t1;\nterminate;\n",
-       "words long, and branches reach 4096"},
+       "instructions, and processors have room for 4096"},
       {"NumberBelowZero", Option("estimated_ipc=-2"),
        "estimated_ipc can't be -2, but at least 0"},
       {"TwoNumbers", Option("custom_stride_x=\"8\",\"4\""),
