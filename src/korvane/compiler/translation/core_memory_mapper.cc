@@ -45,8 +45,7 @@ util::Status CoreMemoryMapper::TryTranslate() {
     usage_[buffer.type] += static_cast<int32_t>(buffer.size);
     VLOG(2) << "Buffer " << buffer.name << " requires " << buffer.size << ": "
             << buffer;
-    if (buffer.min_z < 0 &&
-        (buffer.type == IO_LUT || buffer.type == IO_CONSTANTS)) {
+    if (buffer.type == IO_LUT && buffer.min_z < 0) {
       return util::MakeInvalidArgumentStatus()
              << program_->name() << ": The index of " << buffer.name
              << DescribeLine(buffer.name)

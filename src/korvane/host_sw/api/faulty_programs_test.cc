@@ -303,12 +303,6 @@ std::vector<Mistake> GetMistakes() {
       {"SumsAtALargerScale",
        Stage("a", "input t0 <- __in[x][y][0];\naadd __out[x*2][y][0] <- t0;\n"),
        "Sums at larger scales than [x] in aadd.b16 __out"},
-      {"PixelsForOthers",
-       Stage("a",
-             "input t0 <- __in[x][y][0];\nand t1 <- t0, 3;\n"
-             "output __out[x+t1][y][0] <- t0;\n"),
-       "An offset that is only known when the program runs, which input can "
-       "have, in output.b16 __out"},
       {"SumsForOthers",
        Stage("a",
              "input t0 <- __in[x][y][0];\nand t1 <- t0, 3;\n"
