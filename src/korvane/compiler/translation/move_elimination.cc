@@ -107,9 +107,9 @@ bool MoveElimination::CanRemove(const Instruction& move) const {
   const Operand& source = *move.Input(0);
   const bool has_same_type = result.RegisterType() == source.RegisterType();
   if (result.consumers().empty()) return false;
-  // Who reads a number as a condition may see fewer bits of it.
-  if (result.IsPredicate() && !source.IsPredicate() && !source.IsConstant() &&
-      move.width() > 16) {
+  // Who reads a number as a condition may see fewer bits of it, or combine them
+  // with others.
+  if (result.IsPredicate() && !source.IsPredicate() && !source.IsConstant()) {
     return false;
   }
   if (settings_.keeps_register &&

@@ -1369,6 +1369,9 @@ std::vector<Written> GetWrittenPrograms() {
        {"slt p0 <- __early_3, 5;\nstore __memory, 0 <- p0;\n"
         "load t0 <- __memory, 0;\nadd t0 <- t0, x;\n"
         "output __out[x][y][0] <- t0;\noutput __out2[x][y][0] <- p0;\n"}},
+      {"NumberThatBecomesAConditionAmongOthers",
+       {"input t0 <- __in[x][y][0];\nmov p0 <- t0;\nand p1 <- p0, 4;\n"
+        "sel t1 <- p1, 5, 9;\noutput __out[x][y][0] <- t1;\n"}},
   };
 }
 
