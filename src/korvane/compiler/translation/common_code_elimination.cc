@@ -158,9 +158,11 @@ bool CommonCodeElimination::AreEqual(const Instruction* a,
   return true;
 }
 
+// A predicate's bits are not those of a number.
 bool CommonCodeElimination::HaveEqualInputs(const Instruction* a,
                                             const Instruction* b) {
   if (a->Opcode() != b->Opcode() || a->modifiers() != b->modifiers() ||
+      a->Output(0)->IsPredicate() != b->Output(0)->IsPredicate() ||
       a->GetNumDataInputs() != b->GetNumDataInputs()) {
     return false;
   }

@@ -1372,6 +1372,10 @@ std::vector<Written> GetWrittenPrograms() {
       {"NumberThatBecomesAConditionAmongOthers",
        {"input t0 <- __in[x][y][0];\nmov p0 <- t0;\nand p1 <- p0, 4;\n"
         "sel t1 <- p1, 5, 9;\noutput __out[x][y][0] <- t1;\n"}},
+      {"TestOfBitsThatAreAlsoANumber",
+       {"input t0 <- __in[x][y][0];\nand p0 <- t0, 4;\nand t1 <- t0, 4;\n"
+        "sel t2 <- p0, 50, 90;\nadd t1 <- t1, t2;\n"
+        "output __out[x][y][0] <- t1;\n"}},
   };
 }
 
