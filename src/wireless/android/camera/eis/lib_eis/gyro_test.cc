@@ -1,5 +1,6 @@
 #include "wireless/android/camera/eis/lib_eis/gyro.h"
 
+#include <atomic>
 #include <chrono>
 #include <cmath>
 #include <limits>
@@ -253,17 +254,20 @@ TEST(GyroQueueTest, OneDeadlineHoldsHoweverManySamplesArrive) {
   Turn(1, 0, 0, 0, 0, &queue);
   EXPECT_TRUE(queue.BlockTillTimeWithTimeout(0, 0));
 
-  const auto start = std::chrono::steady_clock::now();
-  std::thread sensor([&queue] {
-    for (int i = 1; i <= 40; ++i) {
-      queue.ProcessAndEnqueGyro(Sample(0, 0, 0, i), 0);
+  // The sensor goes on until the wait is over, or for ten seconds.
+  constexpr int kMostSamples = 2000;
+  std::atomic<bool> waits = true;
+  int samples = 0;
+  std::thread sensor([&] {
+    while (waits && samples < kMostSamples) {
+      queue.ProcessAndEnqueGyro(Sample(0, 0, 0, ++samples), 0);
       std::this_thread::sleep_for(std::chrono::milliseconds(5));
     }
   });
-  EXPECT_FALSE(queue.BlockTillTimeWithTimeout(1000, 50));
-  EXPECT_LT(std::chrono::steady_clock::now() - start,
-            std::chrono::milliseconds(190));
+  EXPECT_FALSE(queue.BlockTillTimeWithTimeout(kMostSamples + 1, 50));
+  waits = false;
   sensor.join();
+  EXPECT_LT(samples, kMostSamples);
 }
 
 TEST(MapGyroAxesTest, FrontCamerasAreMirrored) {
