@@ -1236,6 +1236,10 @@ std::vector<Written> GetWrittenPrograms() {
         "loop st0 <- st1, 1, 1;\nendloop;\nloop st1 <- 0, st0, 1;\n"
         "input t1 <- __in[x][y+st1][0];\nadd t0 <- t0, t1;\nendloop;\n"
         "output __out[x][y][0] <- t0;\n"}},
+      {"ImageBesideALimitThatTheBlockRaises",
+       {"mov t0 <- 0;\nmov st1 <- 3;\nloop.s st0 <- 0, st1, 1;\n"
+        "input t1 <- __in[x+st0][y][0];\nmad t0 <- t0, 3, t1;\n"
+        "mov st1 <- 6;\nendloop;\noutput __out[x][y][0] <- t0;\n"}},
       {"WindowWhoseSizeAParameterSays",
        {".set __late_1=0 null[-1]\nmin st1 <- __late_1, 2;\n"
         "sub.s st2 <- 0, st1;\nadd.s st3 <- st1, 1;\nmov t0 <- 0;\n"

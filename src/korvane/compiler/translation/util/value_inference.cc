@@ -18,6 +18,7 @@
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/instruction.h"
 #include "korvane/compiler/representation/pipeline.h"
+#include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/util/debug_output.h"
 
 namespace korvane::translation {
@@ -213,6 +214,24 @@ class ResultBounds {
                instruction_.Output(kLoopCounter);
   }
 
+  // The largest limit that the block may set for this loop's next round.
+  double LargestLimit(const Operand* limit) const {
+    const Instruction* const writer = limit->producer();
+    if (limit->IsConstant()) return ReadConstant(limit);
+    if (writer == &instruction_) return Input(kLoopLimit).max;
+    if (writer != nullptr && writer->Opcode() == OPCODE_mov) {
+      return LargestLimit(writer->Input(0));
+    }
+    if (writer != nullptr && writer->Opcode() == OPCODE_endif) {
+      const int place = FindOutputIndex(writer, limit);
+      return std::max(
+          LargestLimit(writer->Input(place)),
+          LargestLimit(GetBlockHandleSource(writer)->Input(place)));
+    }
+    return values_->HasBounds(limit) ? values_->GetBounds(limit).max
+                                     : type_.max;
+  }
+
   // Loops count from the start to below the limit, and go on from the first
   // number that isn't.
   Bounds Counter() const {
@@ -220,7 +239,15 @@ class ResultBounds {
     const Bounds counter = Input(kLoopCounter);
     const Bounds step = Input(kLoopStep);
     double last = Input(kLoopLimit).max - 1;
-    if (is_end) last += step.max;
+    if (is_end) {
+      last += step.max;
+    } else {
+      const Operand* const next =
+          GetBlockHandleTarget(&instruction_)->Input(kLoopLimit);
+      if (next != instruction_.Input(kLoopLimit)) {
+        last = std::max(last, LargestLimit(next) - 1);
+      }
+    }
     if (step.min < 1 || std::isinf(last) || std::isinf(counter.min))
       return type_;
     if (!is_end) {
