@@ -224,9 +224,8 @@ class ResultBounds {
     }
     if (writer != nullptr && writer->Opcode() == OPCODE_endif) {
       const int place = FindOutputIndex(writer, limit);
-      return std::max(
-          LargestLimit(writer->Input(place)),
-          LargestLimit(GetBlockHandleSource(writer)->Input(place)));
+      return std::max(LargestLimit(writer->Input(place)),
+                      LargestLimit(GetBlockHandleSource(writer)->Input(place)));
     }
     return values_->HasBounds(limit) ? values_->GetBounds(limit).max
                                      : type_.max;
