@@ -335,9 +335,15 @@ class InterpretedPipeline::Stage {
       case OPCODE_mul:
         return std::min(limit(0) * limit(1), all_bits);
       case OPCODE_mad:
-        return std::min(limit(0) * limit(1) + limit(2), all_bits);
+        // What is below 0 can be any large number.
+        return std::min({limit(0), limit(1), limit(2)}) < 0
+                   ? all_bits
+                   : std::min(limit(0) * limit(1) + limit(2), all_bits);
       case OPCODE_shl:
-        return std::min(limit(0) << std::min<int64_t>(limit(1), 16), all_bits);
+        return std::min(limit(0), limit(1)) < 0
+                   ? all_bits
+                   : std::min(limit(0) << std::min<int64_t>(limit(1), 16),
+                              all_bits);
       case OPCODE_div:
         return limit(0) / std::max<int64_t>(limit(1), 1);
       case OPCODE_rem:
