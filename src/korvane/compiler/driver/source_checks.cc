@@ -138,7 +138,7 @@ util::Status CheckOperands(const Instruction& instruction) {
         INSTRUCTION_MODIFIER_ov}) {
     if (instruction.IsArithmetic() || !instruction.HasModifier(suffix))
       continue;
-    return Refuse(instruction, "A suffix that only add and sub know");
+    return Refuse(instruction, "A suffix that only arithmetic knows");
   }
   for (const Operand* input : instruction.Inputs()) {
     if (input->Type() != OPERAND_TYPE_PLACEHOLDER) continue;

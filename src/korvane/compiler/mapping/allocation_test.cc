@@ -121,7 +121,7 @@ TEST_F(StorageNodeTest, TakesNoMoreThanItHolds) {
   EXPECT_TRUE(node.VerifyAllocation().ok());
   buffers_[0]->set_component_range({0, 255});
   EXPECT_THAT(node.VerifyAllocation().message(),
-              HasSubstr("no line buffers like that of"));
+              HasSubstr("256 components of 16 bits"));
 }
 
 TEST_F(StorageNodeTest, HasOnlySoManyLineBuffers) {

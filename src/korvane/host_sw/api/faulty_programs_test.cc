@@ -81,7 +81,7 @@ std::vector<Mistake> GetMistakes() {
       {"SaturatedProduct", "mul.sat.f4 t0 <- t0, 90;\n",
        "(line 4). Only add and sub know .sat"},
       {"SaturatedPixel", "output.sat.b8 __out[x][y][0] <- t0;\n",
-       "A suffix that only add and sub know in output.sat.b8 __out"},
+       "A suffix that only arithmetic knows in output.sat.b8 __out"},
       {"PredicateAmongNumbers", "slt p0 <- t0, 9;\nadd t0 <- t0, 3, p0;\n",
        "Too many inputs"},
       {"NobodyWritesRegister", "add t0 <- t0, t5;\n", "(line 4)"},
