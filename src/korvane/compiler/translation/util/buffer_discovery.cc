@@ -94,8 +94,7 @@ void CheckChoice(const Bounds& components, const Instruction& access) {
   CHECK(access.Opcode() != OPCODE_output || components.Range() < kMaxWritten)
       << "One of " << components.Range() + 1 << " components in " << access
       << ". Something like min st0 <- st0, 3 in front of it, or of the loop "
-         "for "
-         "its limit, tells how many there are";
+         "for its limit, tells how many there are";
   constexpr double kMaxComponents = 64;
   CHECK(access.Opcode() != OPCODE_input ||
         access.Input(GRID_INPUT_Z)->IsScalar() ||
