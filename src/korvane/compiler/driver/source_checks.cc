@@ -100,13 +100,6 @@ bool HasNoResult(const Instruction& instruction) {
   }
 }
 
-// What only the simulators of one lane compute, and no pass replaces.
-bool IsForSimulators(const Instruction& instruction) {
-  const Opcode opcode = instruction.Opcode();
-  return (opcode >= OPCODE_dabs && opcode <= OPCODE_dsel) ||
-         opcode == OPCODE_pcomb || opcode == OPCODE_dumpswfp;
-}
-
 util::Status CheckOperands(const Instruction& instruction) {
   if (instruction.HasModifier(INSTRUCTION_MODIFIER_b64)) {
     return Refuse(instruction, "More than 32 bits");
@@ -124,9 +117,6 @@ util::Status CheckOperands(const Instruction& instruction) {
   if (!instruction.Children().empty()) {
     return Refuse(instruction, "A pair, which only the compiler makes,");
   }
-  if (IsForSimulators(instruction)) {
-    return Refuse(instruction, "An operation that no processor has");
-  }
   if (instruction.Opcode() == OPCODE_daadd ||
       instruction.Opcode() == OPCODE_daaddfp) {
     return Refuse(instruction,
@@ -136,9 +126,10 @@ util::Status CheckOperands(const Instruction& instruction) {
   for (const InstructionModifier suffix :
        {INSTRUCTION_MODIFIER_sat, INSTRUCTION_MODIFIER_co,
         INSTRUCTION_MODIFIER_ov}) {
-    if (instruction.IsArithmetic() || !instruction.HasModifier(suffix))
-      continue;
-    return Refuse(instruction, "A suffix that only arithmetic knows");
+    if (instruction.HasModifier(suffix) &&
+        (instruction.IsLoad() || IsImageAccess(&instruction))) {
+      return Refuse(instruction, "A suffix that only arithmetic knows");
+    }
   }
   for (const Operand* input : instruction.Inputs()) {
     if (input->Type() != OPERAND_TYPE_PLACEHOLDER) continue;
@@ -256,11 +247,9 @@ util::Status CheckFormat(const Instruction& reader, int input, int32_t format) {
 util::Status CheckFormats(const Instruction& reader) {
   const Opcode opcode = reader.Opcode();
   const int inputs = reader.GetNumDataInputs();
-  if (HasNoResult(reader) &&
-      (reader.IsFloatingPoint() ||
-       std::any_of(
-           reader.Inputs().begin(), reader.Inputs().end(),
-           [](const Operand* o) { return IsFloatOfInstruction(*o); }))) {
+  if (HasNoResult(reader) && !reader.IsFloatingPoint() &&
+      std::any_of(reader.Inputs().begin(), reader.Inputs().end(),
+                  [](const Operand* o) { return IsFloatOfInstruction(*o); })) {
     return Refuse(reader, "A float, which needs f2i.s before it is shown,");
   }
   if (inputs == 0) return util::OkStatus();

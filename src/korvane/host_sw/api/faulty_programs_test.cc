@@ -122,8 +122,9 @@ std::vector<Mistake> GetMistakes() {
        "loop st0 <- 0, 128, 1;\nstore __memory, st0 <- t0;\nendloop;\n"
        "load t0 <- __memory, 5;\n",
        "Memory __memory takes 128 of 128 entries of memory"},
-      {"OperationOfSimulators", "dadd t0 <- t0;\n",
-       "An operation that no processor has in dadd.b16 t0 <- t0 (line 4)"},
+      {"TooFewInputsForHalves", "dadd t0 <- t0;\n", "Too few inputs"},
+      {"OperationOfSimulators", "dadd t0 <- t0, t0;\n",
+       "does not contain name dadd in dadd.b16"},
       {"SumInAMemory",
        "store __memory, 0 <- t0;\ndaadd t0, __memory, 0 <- 1;\n",
        "in place of load, add and store, in daadd.b16 t0, __memory, 0 <- 1 "

@@ -57,6 +57,21 @@ TEST_P(CompiledImagesTest, AreThoseOfAPlainLoop) {
   }
 }
 
+// Simulated chips also run programs that no assembler has seen, and know more
+// operations there.
+TEST_P(CompiledImagesTest, MayComeFromOperationsOfSimulators) {
+  const SummingGraph summing(GetParam());
+  const Images images(72, 40, /*stripe_width=*/0);
+  const CompiledGraphPtr graph = summing.Compile(
+      CreateGraph({"[copy]\n!visa\ninput.s t0 <- __in[x][y][0];\n"
+                   "i2f.s t1 <- t0;\ndump.fp <- t1;\ndmax t0 <- t0, t0;\n"
+                   "output __out[x][y][0] <- t0;\nterminate;\n"},
+                  {"__in", "__out"}, {images.nodes()[0], images.nodes()[1]}),
+      {Number(IMX_OPTION_USE_ASSEMBLER, 0)});
+  ASSERT_NE(graph, nullptr);
+  EXPECT_FALSE(summing.Run(graph.get(), images).empty());
+}
+
 // Programs are texts on their way, with numbers.
 TEST_P(CompiledImagesTest, AreTheSameInAnyLanguage) {
   const base::CommaLocale language;
