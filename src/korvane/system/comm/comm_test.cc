@@ -199,7 +199,8 @@ TEST_F(CommTest, TakesNoSignalForAnError) {
   ASSERT_NE(message, nullptr);
   EXPECT_EQ(server_.ReceivePayload(*message, Wrap(received), kLong), 0);
   sender.join();
-  EXPECT_GT(num_signals, 4);
+  // Whichever end is first, one waits for the other, at the fourth attempt.
+  EXPECT_GE(num_signals, 4);
   // Nor does it make a wait longer.
   link_.SetSignals([] { return true; });
   EXPECT_EQ(client_.Send(0, Wrap(payload), kSoon), -ETIMEDOUT);
