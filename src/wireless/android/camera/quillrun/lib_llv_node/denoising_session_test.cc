@@ -230,9 +230,10 @@ bool DenoisesThere(const Machine& machine) {
   return camera.Film(100) && camera.Film(200) && machine.num_runs() > num_runs;
 }
 
-// It takes a moment after the machine was switched on or repaired.
+// It takes a moment after the machine was switched on or repaired, and some
+// tries if the machine has much other work.
 void AwaitDenoisingThere(const Machine& machine) {
-  const absl::Time end = absl::Now() + kPatience;
+  const absl::Time end = absl::Now() + 5 * kPatience;
   while (!DenoisesThere(machine)) {
     ASSERT_LT(absl::Now(), end);
   }
