@@ -193,7 +193,7 @@ terminate;
   std::iota(pixels.begin(), pixels.end(), 1);
   input.Write(pixels);
   for (ImxCompiledGraph* const each : {compiled.get(), loaded}) {
-    for (const int16_t scale : {4096, 8192, 2048, 1000, 9000, 4096}) {
+    for (const int16_t scale : {4096, 8192, 0, 2048, 1000, 9000, 4096}) {
       ImxParameterSetting setting;
       setting.name = "__scale";
       setting.type.element_type = IMX_INT16;

@@ -173,13 +173,7 @@ util::StatusOr<bool> ImxJob::FitGraphToImages() {
   }
   ASSIGN_OR_RETURN(const imx_internal::LateScales scales,
                    imx_internal::ReadLateScales(*application_, *graph_.layout));
-  // A scale that nobody has set is the smallest that the program takes.
-  const bool are_set =
-      std::all_of(scales.begin(), scales.end(),
-                  [](const auto& scale) { return scale.second >= 1; });
-  if (!graph_.needs_stripes && (!are_set || scales == graph_.late_scales)) {
-    return false;
-  }
+  if (!graph_.needs_stripes && scales == graph_.late_scales) return false;
   RETURN_IF_ERROR(imx_internal::ResizeLayout(scales, &graph_));
   return true;
 }

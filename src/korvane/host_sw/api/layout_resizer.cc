@@ -65,9 +65,10 @@ util::StatusOr<std::vector<DmaTransferDescription>> SetImages(
 void SetScale(const LateScales& scales, char axis_name, BufferAxis* axis) {
   if (!axis->run_time_scale.is_late_bound()) return;
   const std::string name = axis->run_time_scale.buffer_name();
-  // The program has limits for it. The stored scale is the largest.
+  // The program has limits for it, also if nobody has set it. The stored scale
+  // is the largest.
   const auto scale = static_cast<int32_t>(std::min<int64_t>(
-      std::max<int64_t>(scales.at(name), axis->run_time_scale.min()),
+      std::max({1, int32_t{scales.at(name)}, axis->run_time_scale.min()}),
       axis->scale));
   VLOG(1) << "Updating late-bound scale factor " << axis_name << ": buffer "
           << name << ", factor " << scale;
@@ -135,10 +136,6 @@ util::StatusOr<LateScales> ReadLateScales(
 }
 
 util::Status ResizeLayout(const LateScales& scales, ImxCompiledGraph* graph) {
-  for (const auto& [name, scale] : scales) {
-    if (scale >= 1) continue;
-    return util::MakeInvalidArgumentStatus() << "Bad scale " << name;
-  }
   const PipelineLayout& layout = *graph->layout;
   ASSIGN_OR_RETURN(const std::unique_ptr<PipelineBundle> bundle,
                    ProtoToPipeline(layout.pipeline));
