@@ -3,6 +3,7 @@
 
 #include <memory>
 
+#include "absl/synchronization/mutex.h"
 #include "absl/time/time.h"
 #include "korvane/compiler/mapping/ipu_target.h"
 #include "korvane/host_sw/api/imx.h"
@@ -36,7 +37,9 @@ class ImxDevice {
     return setup_->ipu_description();
   }
   const imx_internal::IpuResources& resources() const { return resources_; }
+  // Graphs are mapped to it one by one, each with the mutex.
   korvane::mapping::IpuTarget* target() const { return target_.get(); }
+  absl::Mutex* target_mutex() { return &target_mutex_; }
 
   imx_hal::HalInterface* hal() const { return hal_.get(); }
   imx_internal::JobQueue& job_queue() { return job_queue_; }
@@ -59,6 +62,7 @@ class ImxDevice {
   const std::unique_ptr<imx_hal::HalInterface> hal_;
   imx_internal::IpuResources resources_;
   std::unique_ptr<korvane::mapping::IpuTarget> target_;
+  absl::Mutex target_mutex_;
   std::unique_ptr<imx_internal::VectorRamPool> vector_ram_;
   imx_internal::PerformanceMonitor monitor_;
   imx_internal::JobQueue job_queue_;  // Last: its thread uses the rest.

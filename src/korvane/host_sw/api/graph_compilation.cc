@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "absl/synchronization/mutex.h"
 #include "base/file_path.h"
 #include "base/log.h"
 #include "korvane/base/directory.h"
@@ -209,6 +210,7 @@ ImxError ImxCompileGraph(ImxGraph* graph, const ImxCompileGraphInfo* info,
   options.dump_path = MakeDumpFolder(options.dump_path, graph->name);
   new_graph->device = info->device;
   const auto programs = std::move(graph->programs);
+  const absl::MutexLock lock(info->device->target_mutex());
   const util::Status status =
       korvane::translation::AnswerFailures("compiler", [&] {
         return Compile(graph->nodes,

@@ -491,6 +491,17 @@ TEST_F(GraphCompilationTest, KeepsPlacesInAnImageOfItsOwn) {
             channel + 1);
 }
 
+TEST_F(GraphCompilationTest, MayGoOnInSeveralThreads) {
+  const auto compile = [this] {
+    for (int i = 0; i < 20; ++i) {
+      EXPECT_NE(summing_.Compile(Images(64, 48)), nullptr);
+    }
+  };
+  std::vector<std::thread> threads;
+  for (int i = 0; i < 4; ++i) threads.emplace_back(compile);
+  for (std::thread& thread : threads) thread.join();
+}
+
 // Each has some of the units, and a graph of its own.
 TEST(SharedImageProcessorTest, ServesSeveralThreadsAtOnce) {
   korvane::SimulatedIon::GetInstance();

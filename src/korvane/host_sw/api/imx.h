@@ -24,8 +24,9 @@
 // are logged; results are written only on success, unless said otherwise. Null
 // handles and wrong orders of calls may end the process.
 //
-// The session, buffers and queued work may be used by any thread. Everything
-// else is used by one thread at a time.
+// The session, buffers and queued work may be used by any thread, and several
+// threads may compile graphs for a device. Everything else is used by one
+// thread at a time.
 
 class ImxCompiledGraph;
 class ImxDevice;
