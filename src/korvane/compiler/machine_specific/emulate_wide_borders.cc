@@ -7,6 +7,7 @@
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/pipeline.h"
+#include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/util/emitter.h"
 
@@ -27,8 +28,11 @@ void EmulateWideBorders::Translate() {
         i->IsFloatingPoint()) {
       return;
     }
-    const auto padding =
-        GetBufferPadding(*program_, i->Input(GRID_INPUT_BUFFER)->ToString());
+    PipelineBuffer* const image =
+        PipelineBufferOf(*program_, i->Input(GRID_INPUT_BUFFER)->ToString());
+    if (image == nullptr) return;
+    image->set_is_padding_compiled();
+    const common::hardware::BufferPadding& padding = image->padding();
     if (!HasDifferentHalves(padding)) return;
     Instruction* const next = program_->NextInstruction(i);
     Operand* const is_inside = Emitter(next, InstructionModifiers::Signed16())(

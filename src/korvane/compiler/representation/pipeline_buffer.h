@@ -54,6 +54,9 @@ class PipelineBuffer final : public PipelineNode {
   void set_padding(const common::hardware::BufferPadding& padding) {
     padding_ = padding;
   }
+  // Programs that are compiled for the padding work with no other.
+  bool is_padding_compiled() const { return is_padding_compiled_; }
+  void set_is_padding_compiled() { is_padding_compiled_ = true; }
   const base::Range& component_range() const { return component_range_; }
   void set_component_range(const base::Range& range) {
     component_range_ = range;
@@ -136,6 +139,7 @@ class PipelineBuffer final : public PipelineNode {
   const std::string program_buffer_name_;
   Kind kind_;
   common::hardware::BufferPadding padding_;
+  bool is_padding_compiled_ = false;
   base::Range component_range_;
   LineBufferMapping mapping_;
   std::vector<PipelineStage*> writers_;

@@ -161,6 +161,33 @@ TEST_F(GraphLoadingTest, TakesTheBorderFromTheCaller) {
   }
 }
 
+// Elements of 32 bits lie in halves, which have a border each.
+TEST_F(GraphLoadingTest, HasNoOtherBordersForWideImages) {
+  HostImage::Options options;
+  options.stripe_width = 32;
+  options.type = IMX_UINT32;
+  const HostImage output(IMX_DMA_OUTPUT_NODE, 100, 48, options);
+  options.border = 9;
+  const HostImage input(IMX_DMA_INPUT_NODE, 100, 48, options);
+  options.border = 5;
+  const HostImage other_input(IMX_DMA_INPUT_NODE, 100, 48, options);
+  const GraphPtr graph =
+      CreateGraph({"[copy]\n!visa\ninput.b32 t0 <- __in[x+1][y][0];\n"
+                   "output.b32 __out[x][y][0] <- t0;\nterminate;\n"},
+                  {"__in", "__out"}, {input.node(), output.node()});
+  ASSERT_EQ(Save(summing_.Compile(graph, kStripes).get(), "copy"), IMX_SUCCESS);
+  for (const auto& [image, error] :
+       {std::pair(&input, IMX_SUCCESS), {&other_input, IMX_FAILURE}}) {
+    ImxNode* const nodes[] = {image->node(), output.node()};
+    ImxFindPcgResult result;
+    EXPECT_EQ(
+        ImxFindMatchingPrecompiledGraph(
+            folder_.PathOf("copy").c_str(), IMX_kPcgFileName, programs_.c_str(),
+            nodes, Images::names(), 2, &summing_.info(), &result),
+        error);
+  }
+}
+
 // With as much of the input as its stripes need.
 TEST_F(GraphLoadingTest, LaysImagesOutForTheScaleOfEachJob) {
   constexpr char kProgram[] = R"([zoom]

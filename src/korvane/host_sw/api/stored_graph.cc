@@ -342,10 +342,14 @@ ImxFindPcgResult StoredGraph::Compare(const NamedNodes& nodes,
     return IMX_PCG_INCOMPATIBLE;
   }
   const ImxFindPcgResult result = CompareImages(nodes);
-  if (IsMatch(result) && !can_resize_ && !pipeline_.has_pipeline_graph() &&
-      !(HasSameImages(nodes) && HasSameBorders(nodes))) {
+  if (!IsMatch(result) || pipeline_.has_pipeline_graph()) return result;
+  if (!can_resize_ && !(HasSameImages(nodes) && HasSameBorders(nodes))) {
     LOG(ERROR) << "Graph " << name_
                << " has no stripes for other images or borders";
+    return IMX_PCG_UNEQUAL_DIMENSIONS;
+  }
+  if (!HasSameBorders(nodes, /*only_compiled=*/true)) {
+    LOG(ERROR) << "Graph " << name_ << " has no programs for other borders";
     return IMX_PCG_UNEQUAL_DIMENSIONS;
   }
   return result;
@@ -418,14 +422,16 @@ bool StoredGraph::HasSameImages(const NamedNodes& nodes) const {
 }
 
 // What programs find around images, also around those inside.
-bool StoredGraph::HasSameBorders(const NamedNodes& nodes) const {
+bool StoredGraph::HasSameBorders(const NamedNodes& nodes,
+                                 bool only_compiled) const {
   if (layout_ == nullptr) return true;
   const auto bundle = ProtoToPipeline(layout_->pipeline);
   if (!bundle.ok()) return false;
   korvane::Pipeline& pipeline = (*bundle)->pipeline;
-  const auto get_borders = [&pipeline] {
+  const auto get_borders = [&] {
     std::vector<std::pair<common::hardware::PaddingMethod, int32_t>> borders;
     for (const korvane::PipelineBuffer* buffer : pipeline.buffers()) {
+      if (only_compiled && !buffer->is_padding_compiled()) continue;
       borders.emplace_back(buffer->padding().method,
                            buffer->padding().value_or_period);
     }

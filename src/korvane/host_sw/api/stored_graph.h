@@ -60,7 +60,9 @@ class StoredGraph {
   bool HasSameParameters(const ImxCompileGraphInfo& info) const;
   ImxFindPcgResult CompareImages(const NamedNodes& nodes) const;
   bool HasSameImages(const NamedNodes& nodes) const;
-  bool HasSameBorders(const NamedNodes& nodes) const;
+  // Of all images, or of those whose borders are part of a program.
+  bool HasSameBorders(const NamedNodes& nodes,
+                      bool only_compiled = false) const;
 
   std::string name_;
   std::map<int32_t, ImxCompiledGraph::Program> programs_;

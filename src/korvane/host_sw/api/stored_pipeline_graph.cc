@@ -149,6 +149,7 @@ void StoreBuffer(const PipelineBuffer& buffer, proto::PipelineGraph* graph) {
   stored->mutable_padding()->set_value_or_period(padding.value_or_period);
   StoreRegion(padding.padding_region,
               stored->mutable_padding()->mutable_padding_region());
+  if (buffer.is_padding_compiled()) stored->set_is_padding_compiled(true);
   const auto& address = buffer.preferred_mapping().address;
   stored->set_slice_id_lsb(address.slice_id_lsb);
   stored->set_slice_id_width(address.slice_id_width);
@@ -251,6 +252,7 @@ class PipelineLoader {
     padding.value_or_period = stored.padding().value_or_period();
     padding.padding_region = LoadRegion(stored.padding().padding_region());
     buffer->set_padding(padding);
+    if (stored.is_padding_compiled()) buffer->set_is_padding_compiled();
     buffer->SetSlices(stored.slice_id_width(), stored.slice_id_lsb());
     return Register(stored.name(), stored.buffer_id(), buffer, &buffers_,
                     &buffers_by_id_);
