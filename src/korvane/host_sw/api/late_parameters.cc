@@ -23,6 +23,11 @@ using korvane::mapping::DataBlob;
 util::Status SetScalar16(const std::string& name, int64_t value,
                          const CompiledApplication& application) {
   for (DataBlob* const blob : application.GetDataBlobsWithParameter(name)) {
+    if (GetDataTypeSizeInBytes(blob->data_type()) != 2) {
+      return util::MakeInvalidArgumentStatus()
+             << "It is a table of " << blob->data_type()
+             << ", whose shape has a dimension";
+    }
     if (value < INT16_MIN || value > UINT16_MAX) {
       return util::MakeInvalidArgumentStatus()
              << value << " needs more than 16 bits. Programs that say "

@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "base/log_capture.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "korvane/host_sw/api/image_description.h"
@@ -17,6 +18,7 @@ using korvane::mapping::CompiledApplication;
 using korvane::mapping::DataBlob;
 using testing::Each;
 using testing::ElementsAre;
+using testing::HasSubstr;
 
 class LateParametersTest : public testing::Test {
  protected:
@@ -95,6 +97,16 @@ TEST_F(LateParametersTest, ScalarsMayBeWiderOrNarrowerThanPrograms) {
   EXPECT_EQ(Set("size", IMX_INT32, {}, &wide), IMX_SUCCESS);
   EXPECT_EQ(ValuesOf(*scalars_)[0], static_cast<int16_t>(40000));
   EXPECT_EQ(Set("size", IMX_INT32, {}, &too_wide), IMX_PARAMETER_MISMATCH);
+}
+
+// Tables of 16 bits take one as their first entry.
+TEST_F(LateParametersTest, ScalarsAreNoTables) {
+  const int32_t value = 7;
+  const base::LogCapture log;
+  EXPECT_EQ(Set("list", IMX_UINT8, {}, &value), IMX_PARAMETER_MISMATCH);
+  EXPECT_THAT(log.Errors(), ElementsAre(HasSubstr("a table of uint8")));
+  EXPECT_EQ(Set("matrix", IMX_INT16, {}, &value), IMX_SUCCESS);
+  EXPECT_THAT(ValuesOf(*matrix_), ElementsAre(7, 0, 0, 0));
 }
 
 // They would take those of others with them.
