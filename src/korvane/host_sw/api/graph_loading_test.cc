@@ -161,30 +161,31 @@ TEST_F(GraphLoadingTest, TakesTheBorderFromTheCaller) {
   }
 }
 
-// Elements of 32 bits lie in halves, which have a border each.
-TEST_F(GraphLoadingTest, HasNoOtherBordersForWideImages) {
-  HostImage::Options options;
-  options.stripe_width = 32;
-  options.type = IMX_UINT32;
-  const HostImage output(IMX_DMA_OUTPUT_NODE, 100, 48, options);
-  options.border = 9;
-  const HostImage input(IMX_DMA_INPUT_NODE, 100, 48, options);
-  options.border = 5;
-  const HostImage other_input(IMX_DMA_INPUT_NODE, 100, 48, options);
+// Programs know how many planes there are, and draw the borders of wide images.
+TEST_F(GraphLoadingTest, NeedsOtherProgramsForSomeImages) {
+  const auto make_options = [](int32_t border, int32_t planes) {
+    return HostImage::Options{0,     0,      /*stripe_width=*/32, border,
+                              false, planes, IMX_UINT32};
+  };
+  const HostImage output(IMX_DMA_OUTPUT_NODE, 100, 48, make_options(0, 1));
+  const HostImage input(IMX_DMA_INPUT_NODE, 100, 48, make_options(9, 3));
   const GraphPtr graph =
-      CreateGraph({"[copy]\n!visa\ninput.b32 t0 <- __in[x+1][y][0];\n"
+      CreateGraph({"[copy]\n!visa\ninput.b32 t0 <- __in[x+1][y][2];\n"
                    "output.b32 __out[x][y][0] <- t0;\nterminate;\n"},
                   {"__in", "__out"}, {input.node(), output.node()});
   ASSERT_EQ(Save(summing_.Compile(graph, kStripes).get(), "copy"), IMX_SUCCESS);
-  for (const auto& [image, error] :
-       {std::pair(&input, IMX_SUCCESS), {&other_input, IMX_FAILURE}}) {
-    ImxNode* const nodes[] = {image->node(), output.node()};
+  for (const auto& [border, planes] :
+       {std::pair(9, 3), std::pair(7, 3), std::pair(9, 2)}) {
+    const HostImage other(IMX_DMA_INPUT_NODE, 100, 48,
+                          make_options(border, planes));
+    ImxNode* const nodes[] = {other.node(), output.node()};
     ImxFindPcgResult result;
     EXPECT_EQ(
         ImxFindMatchingPrecompiledGraph(
             folder_.PathOf("copy").c_str(), IMX_kPcgFileName, programs_.c_str(),
             nodes, Images::names(), 2, &summing_.info(), &result),
-        error);
+        border == 9 && planes == 3 ? IMX_SUCCESS : IMX_FAILURE)
+        << border << ", " << planes;
   }
 }
 

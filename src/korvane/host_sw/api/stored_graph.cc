@@ -348,8 +348,10 @@ ImxFindPcgResult StoredGraph::Compare(const NamedNodes& nodes,
                << " has no stripes for other images or borders";
     return IMX_PCG_UNEQUAL_DIMENSIONS;
   }
-  if (!HasSameBorders(nodes, /*only_compiled=*/true)) {
-    LOG(ERROR) << "Graph " << name_ << " has no programs for other borders";
+  if (!HasSameImages(nodes, /*first_dimension=*/2) ||
+      !HasSameBorders(nodes, /*only_compiled=*/true)) {
+    LOG(ERROR) << "Graph " << name_
+               << " has no programs for other planes or borders";
     return IMX_PCG_UNEQUAL_DIMENSIONS;
   }
   return result;
@@ -407,14 +409,17 @@ ImxFindPcgResult StoredGraph::CompareImages(const NamedNodes& nodes) const {
 }
 
 // Also their places.
-bool StoredGraph::HasSameImages(const NamedNodes& nodes) const {
-  return std::all_of(nodes.begin(), nodes.end(), [this](const auto& named) {
+bool StoredGraph::HasSameImages(const NamedNodes& nodes,
+                                int32_t first_dimension) const {
+  return std::all_of(nodes.begin(), nodes.end(), [&](const auto& named) {
     const auto& [name, node] = named;
     if (!node->IsTransfer()) return true;
     const ImxShape& actual = node->parameter_type.shape;
     const ImxShape& stored = FindNode(name, *node)->type.shape;
-    return std::equal(actual.dimension, actual.dimension + actual.dimensions,
-                      stored.dimension,
+    const int32_t first = std::min(first_dimension, actual.dimensions);
+    return std::equal(actual.dimension + first,
+                      actual.dimension + actual.dimensions,
+                      stored.dimension + first,
                       [](const ImxDimension& a, const ImxDimension& b) {
                         return a.extent == b.extent && a.min == b.min;
                       });

@@ -59,7 +59,8 @@ class StoredGraph {
   bool HasResources(ImxDevice* device) const;
   bool HasSameParameters(const ImxCompileGraphInfo& info) const;
   ImxFindPcgResult CompareImages(const NamedNodes& nodes) const;
-  bool HasSameImages(const NamedNodes& nodes) const;
+  bool HasSameImages(const NamedNodes& nodes,
+                     int32_t first_dimension = 0) const;
   // Of all images, or of those whose borders are part of a program.
   bool HasSameBorders(const NamedNodes& nodes,
                       bool only_compiled = false) const;
