@@ -519,7 +519,9 @@ std::vector<TranslationStage> MakeStages() {
        If(&Options::use_specialized_multiplies)},
       {"emulate_floating_point",
        {[](Translation& t) {
-         EmulateIfNeeded(EmulateFloatingPoint(t.program), ReduceLiveness, &t);
+         EmulateIfNeeded(
+             EmulateFloatingPoint(t.program),
+             t.options.minimize_liveness ? ReduceLiveness : Schedule, &t);
        }},
        If(&Options::emulate_floating_point),
        "floating point emulation"},

@@ -69,11 +69,13 @@ bool IsFractionalInput(const Instruction* instruction) {
          GetIoBufferConfiguration(instruction).IsFractional();
 }
 
-// Whether it reads nothing that the program computes.
-bool HasFixedPlace(const Instruction& input) {
+// Whether the program has computed all that it reads when it comes to the
+// neighbour.
+bool CanFollow(const Instruction& neighbour, const Instruction& input) {
   return std::all_of(input.Inputs().begin(), input.Inputs().end(),
-                     [](const Operand* operand) {
-                       return !operand->IsData() || !operand->IsRegister();
+                     [&neighbour](const Operand* operand) {
+                       return !operand->IsData() || !operand->IsRegister() ||
+                              neighbour.HasInput(operand);
                      });
 }
 
@@ -96,9 +98,12 @@ void FractionalInputEmulation::Translate() {
 void FractionalInputEmulation::GroupByImage() {
   std::map<ImageKey, Instruction*> last;
   VisitInstructions([&](Instruction* i) {
-    if (!IsFractionalInput(i) || !HasFixedPlace(*i)) return;
+    if (!IsFractionalInput(i)) return;
     Instruction*& neighbour = last[KeyOf(*i, GetIoBufferRecord(i))];
-    if (neighbour != nullptr) program_->MoveInstructionAfter(neighbour, i);
+    if (neighbour != nullptr) {
+      if (!CanFollow(*neighbour, *i)) return;
+      program_->MoveInstructionAfter(neighbour, i);
+    }
     neighbour = i;
   });
 }

@@ -1025,6 +1025,18 @@ std::vector<Written> GetWrittenPrograms() {
         "min.s st0 <- st0, 5;\ninput t0 <- __in, x, st0, 0, 2, y, 1, 0, 1, 0;\n"
         "output __mid[x][y][0] <- t0;\n",
         "input t0 <- __mid[x+24][y][0];\noutput __out[x][y][0] <- t0;\n"}},
+      {"ZoomOf32BitsBetweenTwoPixels",
+       {"ldc.s st0 <- __zoom_5500, 0;\nmax.s st0 <- st0, 2048;\n"
+        "min.s st0 <- st0, 6144;\n"
+        "input.b32 t0 <- __in[(x*st0+0)/4096][(y*st0+0)/4096][0];\n"
+        "input.b32 t1 <- __in[(x*st0+4096)/4096][(y*st0+0)/4096][0];\n"
+        "add.b32 t0 <- t0, t1;\noutput.b32 __out[x][y][0] <- t0;\n"}},
+      {"ZoomOf32BitsBesideAFloat",
+       {"ldc.s st0 <- __zoom_5500, 0;\nmax.s st0 <- st0, 2048;\n"
+        "min.s st0 <- st0, 6144;\n"
+        "input.b32 t0 <- __in[(x*st0+0)/4096][(y*st0+0)/4096][0];\n"
+        "mul.s t1 <- t0, t0;\ni2f.s.b32 t2 <- t1;\nf2i.s t2 <- t2;\n"
+        "add.b32 t0 <- t0, t2;\noutput.b32 __out[x][y][0] <- t0;\n"}},
       {"NewPipelinerWithAWindowAndAHistogram",
        {".property __translator_option_use_new_pipeliner=1\nmov t0 <- 0;\n"
         "loop.s st0 <- -3, 4, 1;\nloop.s st1 <- -3, 4, 1;\n"
