@@ -37,7 +37,10 @@ PipelineRunner::PipelineRunner(
     runners_.emplace(stage, std::move(runner));
   }
   for (const auto& [buffer, runner] : buffers_) {
-    CHECK(runner->HasWriter() || !runner->HasReaders()) << *runner;
+    CHECK(runner->HasWriter() || !runner->HasReaders())
+        << "Only a loop that never runs writes "
+        << buffer->program_buffer_name() << " in "
+        << buffer->GetUniqueWriter()->program()->name();
   }
 }
 

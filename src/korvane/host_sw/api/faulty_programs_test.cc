@@ -229,6 +229,12 @@ std::vector<Mistake> GetMistakes() {
              "loop.s st3 <- -2, -2, 1;\nmov st4 <- 1;\n"
              "loop st5 <- st4, 2, 1;\nmov st0 <- 1;\nendloop;\nendloop;\n"),
        "Only a loop that never runs writes __out (line 7)"},
+      {"ImageOfALoopWithoutRoundsIn16Bits",
+       Stage("a",
+             ".set __k=0 null[-1]\ninput t0 <- __in[x][y][0];\n"
+             "mul.b32 st0 <- __k, 65536;\nloop st1 <- 0, st0, 1;\n"
+             "output __out[x][y][0] <- t0;\nendloop;\n"),
+       "Only a loop that never runs writes __out in a"},
       {"LoopOfMoreRoundsThanAreCounted",
        "loop.b32 st0 <- 0, 200000, 1;\nadd t0 <- t0, 1;\nendloop;\n",
        "More than 65535 rounds in loop.b32 st0 <- 0, 200000, 1 (line 4)"},
