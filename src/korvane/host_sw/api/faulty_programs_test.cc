@@ -342,6 +342,11 @@ std::vector<Mistake> GetMistakes() {
       {"OwnOutput", "input t1 <- __out[x+-1][y][0];\nadd t0 <- t0, t1;\n",
        "The stage's own output __out, which only others can read, in input.b16 "
        "t1"},
+      {"OffsetThatIsNeverSmall",
+       "ldc st0 <- __k, 0;\nadd.sat st1 <- st0, 65534;\n"
+       "input t0 <- __in[x][y+st1][0];\n",
+       "An offset beyond any image in input.b16 t0 <- __in, x, 1, 0, 1, y, 1, "
+       "st1, 1, 0 (line 6)"},
       {"AnyOffset",
        Stage("a",
              ".set __near=0 null[-1]\ninput t0 <- __in[x+__near][y][0];\n"

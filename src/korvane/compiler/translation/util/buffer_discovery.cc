@@ -87,6 +87,14 @@ void CheckTight(const Bounds& bounds, const char* what, const char* advice,
       << " in front of it gives them";
 }
 
+void CheckReach(const Bounds& offset, const BufferAxis& axis,
+                const Instruction& instruction) {
+  const auto divisor = static_cast<double>(axis.divisor);
+  CHECK(offset.min / divisor <= INT16_MAX && offset.max / divisor >= INT16_MIN)
+      << "An offset beyond any image in " << instruction << " (" << offset
+      << "). What may be below 0 needs .s, as in max.s st0 <- st0, -8";
+}
+
 // Where lanes choose a component, all of them are loaded. Images that others
 // make have the components that are written.
 void CheckChoice(const Bounds& components, const Instruction& access) {
@@ -123,6 +131,8 @@ class BufferFinder {
       if (!Describe(*instruction, &access)) continue;
       CheckTight(access.x, "x offset", kOffsetLimits, *instruction);
       CheckTight(access.y, "y offset", kOffsetLimits, *instruction);
+      CheckReach(access.x, access.buffer.x, *instruction);
+      CheckReach(access.y, access.buffer.y, *instruction);
       CheckTight(access.z, "z", "and st0 <- st0, 15", *instruction);
       CheckChoice(access.z, *instruction);
       Add(*instruction, &access);
