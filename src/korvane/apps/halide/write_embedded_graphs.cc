@@ -9,6 +9,7 @@
 #include <cstdio>
 #include <fstream>
 #include <iostream>
+#include <optional>
 #include <string>
 
 #include "google/protobuf/io/coded_stream.h"
@@ -45,11 +46,20 @@ std::string Escape(const std::string& bytes) {
 }  // namespace
 
 int main(int argc, char** argv) {
-  if (argc != 3) return 1;
+  const std::optional<korvane::Chip> chip =
+      argc == 3 ? korvane::FindChip(argv[1]) : std::nullopt;
+  if (!chip.has_value()) {
+    std::cerr << "It takes an image processor and a file: "
+                 "write_embedded_graphs Tavik embedded_graphs_Tavik.cc\n";
+    return 1;
+  }
   const std::string name = argv[1];
-  const int32_t device_hash = korvane::FindChip(name).value();
+  const int32_t device_hash = *chip;
   const std::string path = argv[2];
-  if (std::freopen((path + ".log").c_str(), "w", stderr) == nullptr) return 1;
+  if (std::freopen((path + ".log").c_str(), "w", stderr) == nullptr) {
+    std::cout << path << ".log cannot be written\n";
+    return 1;
+  }
   std::ofstream file(path);
   file << "#include \"korvane/apps/halide/embedded_graphs.h\"\n\n"
           "namespace korvane::halide {\n\n"

@@ -66,8 +66,12 @@ bool ParseStatement(IsaTokenReader* text, Program* program) {
 }
 
 std::unique_ptr<Program> ParseSection(IsaTokenReader* text) {
-  IsaToken name;
-  if (!text->ReadToken(IsaToken::kSection, &name)) return nullptr;
+  if (text->token().type != IsaToken::kSection) {
+    text->FailAtToken("syntax error: no [name] before the program");
+    return nullptr;
+  }
+  const IsaToken name = text->token();
+  text->Advance();
   auto program = std::make_unique<Program>();
   program->set_name(std::string(name.text));
   if (text->token().type == IsaToken::kProgramHeader) {

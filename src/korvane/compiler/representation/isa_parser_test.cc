@@ -164,6 +164,8 @@ TEST(IsaParserTest, ReadsSeveralPrograms) {
   ASSERT_EQ(programs->size(), 2u);
   EXPECT_EQ((*programs)[1]->name(), "b");
   EXPECT_EQ(ParseError(text), "Line 2: syntax error at \"[b]\"");
+  EXPECT_EQ(ParseError("!visa\nnop;\n"),
+            "Line 1: syntax error: no [name] before the program at \"!visa\"");
   EXPECT_EQ(ParseError("[a]\nnop;\n"),
             "Line 2: syntax error: no !visa behind the name, but code at "
             "\"nop;\"");

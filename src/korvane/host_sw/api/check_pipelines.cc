@@ -29,6 +29,7 @@
 #include <cstdint>
 #include <cstdio>
 #include <cstring>
+#include <filesystem>
 #include <fstream>
 #include <iostream>
 #include <iterator>
@@ -431,7 +432,7 @@ class Campaign {
 
 bool CheckFile(const char* path) {
   std::ifstream file(path);
-  if (!file) {
+  if (!file || std::filesystem::is_directory(path)) {
     std::cout << path << " cannot be read\n";
     return false;
   }
@@ -463,26 +464,43 @@ bool CheckFile(const char* path) {
   return is_right;
 }
 
-// Says which names are unknown.
-bool CheckNames() {
-  bool are_known =
+// Says what is unknown or out of range.
+bool CheckFlags() {
+  bool are_good =
       FLAGS_processor.empty() || korvane::FindChip(FLAGS_processor).has_value();
-  if (!are_known) std::cerr << "No processor: " << FLAGS_processor << "\n";
+  if (!are_good) {
+    std::cerr << "No processor: " << FLAGS_processor << ". There are";
+    for (const korvane::Chip chip : imx_internal::kCheckedChips) {
+      std::cerr << " " << korvane::NameOfChip(chip);
+    }
+    std::cerr << "\n";
+  }
   for (const absl::string_view name :
        absl::StrSplit(FLAGS_without, ',', absl::SkipEmpty())) {
     const bool is_known =
         absl::c_linear_search(korvane::kPipelineFeatures, name);
     if (!is_known) std::cerr << "No feature: " << name << "\n";
-    are_known &= is_known;
+    are_good &= is_known;
   }
-  return are_known;
+  const std::pair<const char*, int32_t> counts[] = {
+      {"pipelines", FLAGS_pipelines},
+      {"jobs", FLAGS_jobs},
+      {"width", FLAGS_width},
+      {"height", FLAGS_height},
+      {"max_seconds", FLAGS_max_seconds}};
+  for (const auto& [name, count] : counts) {
+    if (count > 0) continue;
+    std::cerr << "--" << name << "=" << count << ", and not above 0\n";
+    are_good = false;
+  }
+  return are_good;
 }
 
 }  // namespace
 
 int main(int argc, char** argv) {
   ParseFlagArguments(&argc, &argv, /*remove_flags=*/true);
-  if (!CheckNames()) return 2;
+  if (!CheckFlags()) return 2;
   bool is_right = true;
   for (int i = 1; i < argc; ++i) is_right &= CheckFile(argv[i]);
   if (argc <= 1) is_right = Campaign().Run();
