@@ -194,6 +194,8 @@ INSTANTIATE_TEST_SUITE_P(
                   "Line 3: syntax error at \"ld t0 <- t1;\""},
         ErrorCase{"UnknownCharacter", "nop;\r\nnop;",
                   "Line 3: Unknown character at \"\\r\""},
+        ErrorCase{"UnknownWordAtTheEndOfALine", ".property __p=true\nnop;",
+                  "Line 3: syntax error at \"true\""},
         ErrorCase{"IndentedDirective", "nop;\n .set __a=1",
                   "Line 4: syntax error at \".set __a=1\""},
         ErrorCase{"BarInVirtualCode", "nop | nop;",

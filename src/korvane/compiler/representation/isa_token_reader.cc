@@ -29,6 +29,7 @@ void IsaTokenReader::Advance() {
   place_ = token_.type == IsaToken::kEnd
                ? text_.size()
                : static_cast<size_t>(token_.text.data() - text_.data());
+  line_ = token_.line;
   if (token_.type == IsaToken::kUnknown) FailAtToken("Unknown character");
   while (token_.type == IsaToken::kUnknown) token_ = scanner_.Next();
 }
@@ -116,7 +117,7 @@ bool IsaTokenReader::FailAtToken(const std::string& message) {
       place_ == text_.size()
           ? "the end"
           : absl::StrCat("\"", absl::CEscape(LineFrom(text_, place_)), "\"");
-  return Fail(token_.line, absl::StrCat(message, " at ", place));
+  return Fail(line_, absl::StrCat(message, " at ", place));
 }
 
 bool IsaTokenReader::Fail(int32_t line, const std::string& message) {

@@ -66,7 +66,9 @@ class IsaTokenReader {
   const std::string_view text_;
   IsaScanner scanner_;
   IsaToken token_;
-  size_t place_ = 0;  // Of the token, or of unknown characters before it.
+  // Of the token, or of unknown characters before it.
+  size_t place_ = 0;
+  int32_t line_ = 1;
   int32_t statement_line_ = 1;
   std::string error_;
 };
