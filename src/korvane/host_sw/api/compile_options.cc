@@ -60,10 +60,12 @@ ImxError ReadCompileOptions(const ImxCompileGraphInfo& info,
         options->has_stripes = flag;
         break;
       default:
-        is_good = false;
+        LOG(ERROR) << "Unknown option for a graph: " << key;
+        return IMX_INVALID_ARGUMENT;
     }
     if (!is_good) {
-      LOG(ERROR) << "Bad option for a graph: " << key;
+      LOG(ERROR) << "Option " << key << " for a graph needs "
+                 << (is_text ? "a text" : "a number");
       return IMX_INVALID_ARGUMENT;
     }
   }
@@ -84,7 +86,8 @@ ImxError DefineEarlyParameters(const ImxCompileGraphInfo& info,
                 : std::nullopt;
     if (!value.has_value()) {
       LOG(ERROR) << "No program can be compiled for parameter " << i << ", "
-                 << setting.type;
+                 << setting.type
+                 << ": it needs a name, a single number and no node";
       return IMX_INVALID_ARGUMENT;
     }
     if (!CheckName(setting.name, *pipeline)) return IMX_INVALID_ARGUMENT;
