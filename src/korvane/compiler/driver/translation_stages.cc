@@ -639,7 +639,10 @@ std::vector<TranslationStage> MakeStages() {
 
       // --- Registers and words
       {"rename_registers", {Verify, RenameRegisters}, {}, "register renaming"},
-      {"rename_predicates", {RenamePredicates}, {}, "predicate renaming"},
+      {"rename_predicates",
+       {Call<FollowMovedValues>, RenamePredicates},
+       {},
+       "predicate renaming"},
       {"eliminate_identical_moves", {RemoveMoves({true, true, true, false})}},
       {"lower_synonyms", {Run<LowerSynonyms>}},
       {"renamed_spill_slots", {RenameSpillSlots}, {}, "spill slot renaming"},

@@ -76,11 +76,31 @@ void PrepareNames(Instruction* instruction) {
   }
 }
 
+bool AreInOneRegister(const Operand& a, const Operand& b) {
+  return a.RegisterType() == b.RegisterType() && a.Index() == b.Index();
+}
+
 }  // namespace
 
 void LowerPredicates::Translate() {
   VisitInstructions(StoreAsNumber);
   VisitInstructions(PrepareNames);
+}
+
+void FollowMovedValues(Program* program) {
+  for (Instruction* reader : program->instructions()) {
+    if (!HasNamedPredicate(reader)) continue;
+    Operand* const predicate = reader->Input(0);
+    const Instruction* const writer = predicate->producer();
+    if (writer == nullptr || writer->Opcode() == OPCODE_FUSED ||
+        !HasNamedPredicateOutput(writer) ||
+        AreInOneRegister(*writer->Output(0), *reader->Input(1))) {
+      continue;
+    }
+    const Emitter emit(reader, InstructionModifiers::Unsigned16());
+    SetInput(reader, 0,
+             emit.Into(predicate->RegisterType(), OPCODE_copy, {predicate}));
+  }
 }
 
 }  // namespace korvane::translation

@@ -15,6 +15,11 @@ class LowerPredicates final : public BaseTranslation {
   void Translate() override;
 };
 
+// Once data registers have their numbers: a flag's writer and its reader may
+// ask for two, because the value that it belongs to was away in between. Then
+// it is copied.
+void FollowMovedValues(Program* program);
+
 }  // namespace korvane::translation
 
 #endif  // KORVANE_COMPILER_MACHINE_SPECIFIC_LOWER_PREDICATES_H_

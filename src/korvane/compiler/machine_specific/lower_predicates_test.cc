@@ -41,5 +41,16 @@ INSTANTIATE_TEST_SUITE_P(
                       "sel t[0-9]+ <- p0, t[0-9]+, 0;\nmmov spill0 <- t"}),
     [](const auto& info) { return std::string(info.param.name); });
 
+TEST(FollowMovedValuesTest, CopiesFlagsOfValuesThatWereMoved) {
+  const auto program = ReadCode(
+      "add.s.ov t0, p0 <- t1, t2; satu.s t3 <- p0, t0; "
+      "add.s.ov t4, p1 <- t1, t2; copy t5 <- t4; satu.s t6 <- p1, t5; "
+      "terminate;");
+  FollowMovedValues(program.get());
+  EXPECT_THAT(CodeOf(*program),
+              ContainsRegex("satu.s t3 <- p0, t0;\n(.*\n)*"
+                            "copy p[0-9]+ <- p1;\nsatu.s t6 <- p[0-9]+, t5;"));
+}
+
 }  // namespace
 }  // namespace korvane::translation
