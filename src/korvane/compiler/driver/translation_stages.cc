@@ -233,6 +233,7 @@ int32_t SheetEntries(const Translation& t) {
 void Allocate(const std::vector<RegisterClass>& classes,
               RegisterAllocator::Options options, Translation* t) {
   options.prints_failure = t->is_last_attempt;
+  options.fills_from_both_ends = t->is_last_attempt;
   t->status = RegisterAllocator(t->processor, t->program, classes, options)
                   .TryTranslate();
 }

@@ -112,7 +112,7 @@ void FractionalInputEmulation::Emulate(Instruction* input) {
   ProgramBuffer& buffer = GetIoBufferRecord(input);
   UpdateScale(*input, 0, &buffer.x);
   UpdateScale(*input, 1, &buffer.y);
-  LoadedImage& image = GetImage(input, buffer);
+  LoadedImage& image = images_[KeyOf(*input, buffer)];
   const ShiftedSheets& columns = SelectColumns(input, buffer, &image);
   const Distances rows =
       GetDistances(buffer.y, processor_.simd_height, processor_.halo_height);
@@ -121,9 +121,8 @@ void FractionalInputEmulation::Emulate(Instruction* input) {
   Operand* const output = input->RemoveOutputAt(0);
   program_->Keep(output);
   EmitMove(input, value, output, OPCODE_set);
-  Instruction* const stall = image.stalled_sheet.front()->producer();
-  MoveDependencyInputs(input, ProducerOfFirstInput(stall));
-  MoveDependencyOutputs(input, stall);
+  MoveDependencyInputs(input, ProducerOfFirstInput(image.stall));
+  MoveDependencyOutputs(input, image.stall);
   RemoveInstruction(input, /*recursive=*/true);
 }
 
@@ -158,49 +157,39 @@ FractionalInputEmulation::ImageKey FractionalInputEmulation::KeyOf(
           FindOrder(input, buffer)};
 }
 
-FractionalInputEmulation::LoadedImage& FractionalInputEmulation::GetImage(
-    Instruction* input, const ProgramBuffer& buffer) {
-  const auto [entry, is_new] =
-      images_.emplace(KeyOf(*input, buffer), LoadedImage());
-  if (is_new) entry->second = LoadImage(input, buffer);
-  return entry->second;
-}
-
-FractionalInputEmulation::LoadedImage FractionalInputEmulation::LoadImage(
-    Instruction* input, const ProgramBuffer& buffer) {
+const FractionalInputEmulation::ShiftedSheets& FractionalInputEmulation::GetRow(
+    Instruction* input, const ProgramBuffer& buffer, int32_t row,
+    LoadedImage* image) {
+  const auto place = static_cast<size_t>(row);
+  if (place < image->rows.size()) return image->rows[place];
   const int32_t width = processor_.simd_width + processor_.halo_width;
   const int32_t height = processor_.simd_height + processor_.halo_height;
   const Distances x =
       GetDistances(buffer.x, processor_.simd_width, processor_.halo_width);
-  const Distances y =
-      GetDistances(buffer.y, processor_.simd_height, processor_.halo_height);
   InstructionModifiers modifiers = input->modifiers();
   modifiers.Add(INSTRUCTION_MODIFIER_raw);
-  LoadedImage image;
-  for (int32_t row = 0; row < y.sheets; ++row) {
-    std::vector<Operand*> sheets;
-    for (int32_t column = 0; column < x.sheets; ++column) {
-      IoInstructionOperands operands;
-      operands.buffer = input->Input(GRID_INPUT_BUFFER);
-      operands.x = program_->GetScalarPositionOperand(0);
-      operands.y = program_->GetScalarPositionOperand(1);
-      operands.z = input->Input(GRID_INPUT_Z);
-      CHECK(operands.z->IsScalar()) << *input;
-      operands.skip_x = CreateNumber(column * width);
-      operands.skip_y = CreateNumber(row * height);
-      operands.width = CreateNumber((column + 1) * width);
-      operands.height = CreateNumber((row + 1) * height);
-      operands.output_type = OPERAND_REGISTER_Sheet;
-      operands.output_count = 1;
-      const StalledIo load =
-          MakeIoInstruction(input, OPCODE_ldsheet, modifiers, operands);
-      sheets.push_back(load.stall->Output(0));
-    }
-    if (row == 0) image.stalled_sheet = {sheets.front()};
-    image.rows.push_back(
-        Shift(input, 0, x, std::move(sheets), OPERAND_REGISTER_Sheet));
+  std::vector<Operand*> sheets;
+  for (int32_t column = 0; column < x.sheets; ++column) {
+    IoInstructionOperands operands;
+    operands.buffer = input->Input(GRID_INPUT_BUFFER);
+    operands.x = program_->GetScalarPositionOperand(0);
+    operands.y = program_->GetScalarPositionOperand(1);
+    operands.z = input->Input(GRID_INPUT_Z);
+    CHECK(operands.z->IsScalar()) << *input;
+    operands.skip_x = CreateNumber(column * width);
+    operands.skip_y = CreateNumber(row * height);
+    operands.width = CreateNumber((column + 1) * width);
+    operands.height = CreateNumber((row + 1) * height);
+    operands.output_type = OPERAND_REGISTER_Sheet;
+    operands.output_count = 1;
+    const StalledIo load =
+        MakeIoInstruction(input, OPCODE_ldsheet, modifiers, operands);
+    sheets.push_back(load.stall->Output(0));
   }
-  return image;
+  if (row == 0) image->stall = sheets.front()->producer();
+  image->rows.push_back(
+      Shift(input, 0, x, std::move(sheets), OPERAND_REGISTER_Sheet));
+  return image->rows.back();
 }
 
 // Four lanes of the halo are refilled from the next sheet whenever the shift
@@ -259,12 +248,13 @@ FractionalInputEmulation::SelectColumns(Instruction* input,
       GetDistances(buffer.x, processor_.simd_width, processor_.halo_width);
   Operand* const index =
       ExtendToHaloRows(input, FindDistance(input, 0, buffer.x, columns.first));
-  std::vector<Operand*> rows;
-  for (const ShiftedSheets& sheets : image->rows) {
-    rows.push_back(Select(input, sheets, kColumnMasks, index));
-  }
   const Distances distances =
       GetDistances(buffer.y, processor_.simd_height, processor_.halo_height);
+  std::vector<Operand*> rows;
+  for (int32_t row = 0; row < distances.sheets; ++row) {
+    rows.push_back(
+        Select(input, GetRow(input, buffer, row, image), kColumnMasks, index));
+  }
   return entry->second = Shift(input, 1, distances, std::move(rows),
                                OPERAND_REGISTER_Spill);
 }

@@ -44,8 +44,8 @@ class FractionalInputEmulation final : public BaseTranslation {
   // Of one component in one block, as long as nothing has to come in between.
   // Inputs with equal offsets along x share the selected columns.
   struct LoadedImage {
-    std::vector<Operand*> stalled_sheet;  // The first one.
-    std::vector<ShiftedSheets> rows;      // One for each row of sheets.
+    Instruction* stall = nullptr;     // Of the first sheet.
+    std::vector<ShiftedSheets> rows;  // One for each row of sheets.
     std::map<std::pair<int32_t, int32_t>, ShiftedSheets> columns;
   };
   using ImageKey = std::tuple<const ProgramBuffer*, int32_t,
@@ -56,8 +56,10 @@ class FractionalInputEmulation final : public BaseTranslation {
   void GroupByImage();
   ImageKey KeyOf(const Instruction& input, const ProgramBuffer& buffer) const;
   void Emulate(Instruction* input);
-  LoadedImage& GetImage(Instruction* input, const ProgramBuffer& buffer);
-  LoadedImage LoadImage(Instruction* input, const ProgramBuffer& buffer);
+  // Loads it when the first input selects its columns: a program may not have
+  // room for the shifted sheets of several.
+  const ShiftedSheets& GetRow(Instruction* input, const ProgramBuffer& buffer,
+                              int32_t row, LoadedImage* image);
   const ShiftedSheets& SelectColumns(Instruction* input,
                                      const ProgramBuffer& buffer,
                                      LoadedImage* image);

@@ -631,14 +631,16 @@ RegisterAllocator::FreeNumber RegisterAllocator::FindFreeNumber(
       return file.HolderOf(number) == nullptr && get_weight(number) == 0;
     });
   }
+  const int32_t direction =
+      options_.fills_from_both_ends && neighbours.empty() ? -1 : 1;
   FreeNumber best = {-1, kImpossible};
   for (const int32_t number : file.free_numbers()) {
     const int32_t weight = get_weight(number);
     if (weight == kImpossible) continue;
     const bool fits_better =
         weight == best.weight &&
-        std::make_pair(gaps[number], number) <
-            std::make_pair(gaps[best.number], best.number) &&
+        std::make_pair(gaps[number], direction * number) <
+            std::make_pair(gaps[best.number], direction * best.number) &&
         gaps[number] > 0;
     if (weight < best.weight || fits_better) best = {number, weight};
   }

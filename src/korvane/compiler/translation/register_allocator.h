@@ -40,6 +40,9 @@ class RegisterAllocator : public FallibleTranslation {
     bool optimizes_spills = false;
     // Whether a program that finds no room is printed to standard error.
     bool prints_failure = true;
+    // Whether vectors begin at one end of the memory and other values at the
+    // other, so that one of these can't split the last room for a vector.
+    bool fills_from_both_ends = false;
   };
 
   RegisterAllocator(

@@ -1037,6 +1037,11 @@ std::vector<Written> GetWrittenPrograms() {
         "input.b32 t0 <- __in[(x*st0+0)/4096][(y*st0+0)/4096][0];\n"
         "mul.s t1 <- t0, t0;\ni2f.s.b32 t2 <- t1;\nf2i.s t2 <- t2;\n"
         "add.b32 t0 <- t0, t2;\noutput.b32 __out[x][y][0] <- t0;\n"}},
+      {"ZoomUpToFourPixels",
+       {"ldc.s st0 <- __zoom_15000, 0;\nmax.s st0 <- st0, 1024;\n"
+        "min.s st0 <- st0, 16384;\n"
+        "input t0 <- __in[(x*st0+0)/4096][(y*st0+0)/4096][0];\n"
+        "output __out[x][y][0] <- t0;\n"}},
       {"NewPipelinerWithAWindowAndAHistogram",
        {".property __translator_option_use_new_pipeliner=1\nmov t0 <- 0;\n"
         "loop.s st0 <- -3, 4, 1;\nloop.s st1 <- -3, 4, 1;\n"
