@@ -1,5 +1,6 @@
 #include "korvane/compiler/mapping/pipeline_checks.h"
 
+#include <algorithm>
 #include <set>
 #include <string_view>
 #include <tuple>
@@ -7,6 +8,7 @@
 #include <vector>
 
 #include "absl/strings/match.h"
+#include "absl/strings/str_cat.h"
 #include "absl/strings/str_split.h"
 #include "base/check.h"
 #include "korvane/compiler/mapping/stage_queries.h"
@@ -150,6 +152,20 @@ void VerifyWidth(const PipelineBuffer& image, const PipelineStage& transfer,
          ".b32 out wherever they read or write this image";
 }
 
+// The first access to a component, or to one that the program chooses.
+const Instruction& FindAccess(const PipelineStage& stage,
+                              const PipelineBuffer& image, int64_t component) {
+  const std::vector<Instruction*> accesses =
+      FindHighLevelAccesses(*stage.program(), image.program_buffer_name());
+  const auto found = std::find_if(
+      accesses.begin(), accesses.end(), [component](const Instruction* access) {
+        return !access->HasConstantInput(GRID_INPUT_Z) ||
+               access->ReadConstantInput(GRID_INPUT_Z) == component;
+      });
+  CHECK(found != accesses.end()) << stage;
+  return **found;
+}
+
 void VerifyComponents(const PipelineBuffer& image) {
   const std::string& name = image.program_buffer_name();
   for (const PipelineStage* writer : image.writers()) {
@@ -160,15 +176,19 @@ void VerifyComponents(const PipelineBuffer& image) {
       const std::set<int64_t> read = FindComponents(*reader, image);
       if (written.empty() || read.empty()) continue;
       // The host may leave room for more than it gets.
-      const auto& [used, given] = reader->IsDmaStage()
-                                      ? std::tie(written, read)
-                                      : std::tie(read, written);
+      const auto& [used, given, user, giver] =
+          reader->IsDmaStage() ? std::tie(written, read, writer, reader)
+                               : std::tie(read, written, reader, writer);
       const bool is_histogram =
           image.kind() == PipelineBuffer::ACCUMULATOR && reader->IsDmaStage();
       for (const int64_t component : used) {
         CHECK(given.count(component) != 0)
-            << name << " has no component " << component << " between "
-            << *writer << " and " << *reader
+            << user->program()->name() << ": " << name << " has no component "
+            << component << " for " << FindAccess(*user, image, component)
+            << ". "
+            << (giver->IsDmaStage()
+                    ? absl::StrCat("The host's image has ", given.size())
+                    : giver->program()->name() + " doesn't write it")
             << (is_histogram
                     ? ". Something like min t0 <- t0, 63 limits what pixels "
                       "choose. Histograms with more bins than images have "

@@ -257,7 +257,8 @@ std::vector<Mistake> GetMistakes() {
       // Images and memories.
       {"NoSuchImage", "input t0 <- __inn[x][y][0];\n", "__inn"},
       {"NoSuchComponent", "input t0 <- __in[x][y][1];\n",
-       "__in has no component 1"},
+       "__in has no component 1 for input.b16 t0 <- __in, x, 1, 0, 1, y, 1, 0, "
+       "1, 1 (line 4). The host's image has 1"},
       {"NoSuchComponentInALoop",
        "loop st0 <- 0, 3, 1;\ninput t1 <- __in[x][y][st0];\n"
        "add t0 <- t0, t1;\nendloop;\n",
@@ -509,7 +510,8 @@ std::vector<Mistake> GetMistakes() {
        Stage("a", "input t0 <- __in[x][y][0];\noutput __a[x][y][0] <- t0;\n") +
            Stage("b",
                  "input t0 <- __a[x][y][3];\noutput __out[x][y][0] <- t0;\n"),
-       "__a has no component 3"},
+       "b: __a has no component 3 for input.b16 t0 <- __a, x, 1, 0, 1, y, 1, "
+       "0, 1, 3 (line 3). a doesn't write it"},
       {"TableAsConstantsOfAnotherStage",
        Stage("a",
              "input t0 <- __in[x][y][0];\nlut t1 <- __k, 3;\n"
