@@ -50,7 +50,11 @@ void ComputePredicate(Instruction* instruction) {
   for (int i = 0; i < instruction->GetNumDataInputs(); ++i) {
     UseAsPredicate(instruction, i);
   }
-  const Emitter emit(instruction, InstructionModifiers::Unsigned16());
+  // Known inputs don't tell whether each position has its own result.
+  const auto emit = [&](Opcode opcode, const Emitter::Inputs& inputs) {
+    return Emitter(instruction, InstructionModifiers::Unsigned16())
+        .Into(instruction->Output(0)->RegisterType(), opcode, inputs);
+  };
   Operand* const a = instruction->Input(0);
   if (instruction->Opcode() == OPCODE_not) {
     return ReplaceByResult(instruction, emit(OPCODE_pnot, {a}));

@@ -1390,6 +1390,10 @@ std::vector<Written> GetWrittenPrograms() {
        {"slt p0 <- __early_3, 5;\nstore __memory, 0 <- p0;\n"
         "load t0 <- __memory, 0;\nadd t0 <- t0, x;\n"
         "output __out[x][y][0] <- t0;\noutput __out2[x][y][0] <- p0;\n"}},
+      {"KnownConditionThatABranchFlips",
+       {".set __late_3=0 null[-1]\nmov p0 <- pt;\nslt sp0 <- __late_3, 5;\n"
+        "if <- sp0;\nxor p0 <- pt, 1;\nendif;\nsel t0 <- p0, 7, x;\n"
+        "output __out[x][y][0] <- t0;\n"}},
       {"NumberThatBecomesAConditionAmongOthers",
        {"input t0 <- __in[x][y][0];\nmov p0 <- t0;\nand p1 <- p0, 4;\n"
         "sel t1 <- p1, 5, 9;\noutput __out[x][y][0] <- t1;\n"}},
