@@ -83,6 +83,7 @@ int64_t OffsetOf(const Instruction& instruction,
       instruction.modifiers().fraction_bits() != 0) {
     return value;
   }
+  const int32_t width = instruction.width();
   int64_t offset;
   switch (instruction.Opcode()) {
     case OPCODE_mov:
@@ -107,10 +108,13 @@ int64_t OffsetOf(const Instruction& instruction,
     case OPCODE_mad:
       offset = inputs[0].offset * inputs[1].offset + inputs[2].offset;
       break;
-    default:
-      return value;
+    default:  // Such as "div st1 <- st0, 1".
+      if (inputs.empty() || value != ExtendBits(inputs[0].value, width,
+                                                /*is_signed=*/false)) {
+        return value;
+      }
+      offset = inputs[0].offset;
   }
-  const int32_t width = instruction.width();
   return offset < 0 && offset == ExtendBits(value, width, /*is_signed=*/true)
              ? offset
              : value;

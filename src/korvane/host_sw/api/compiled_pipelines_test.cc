@@ -634,6 +634,10 @@ std::vector<Written> GetWrittenPrograms() {
         "slt sp0 <- st0, 2;\nif <- sp0;\ninput t1 <- __in[x+st2][y][0];\n"
         "mad t0 <- t0, 3, t1;\nendif;\nendloop;\n"
         "output __out[x][y][0] <- t0;\n"}},
+      {"OffsetsDividedByOne",
+       {".set __scale=1\nmov t0 <- 0;\nloop st0 <- -1, 2, 1;\n"
+        "div st1 <- st0, __scale;\ninput t1 <- __in[x][y+st1][0];\n"
+        "mad t0 <- t0, 3, t1;\nendloop;\noutput __out[x][y][0] <- t0;\n"}},
       {"OffsetsThatAreNumbersOf32BitsToo",
        {"mov.b32 t0 <- 0;\nloop st0 <- 0, 3, 1;\nadd st1 <- st0, -1;\n"
         "input t1 <- __in[x+st1][y][0];\nadd.b32 t0 <- t0, t1;\n"

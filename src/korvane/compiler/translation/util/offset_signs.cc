@@ -23,6 +23,30 @@ using Values = std::unordered_set<const Operand*>;
 constexpr int kOffsets[] = {GRID_INPUT_X + GRID_OFFSET,
                             GRID_INPUT_Y + GRID_OFFSET};
 
+bool HasPlainResult(const Instruction& instruction) {
+  return instruction.Outputs().size() == 1 &&
+         !instruction.Output(0)->IsPredicate() &&
+         !instruction.HasModifier(INSTRUCTION_MODIFIER_sat) &&
+         instruction.modifiers().fraction_bits() == 0;
+}
+
+// As "div st1 <- st0, __scale" does where that is 1.
+bool GivesItsInput(const Instruction& instruction) {
+  if (!HasPlainResult(instruction)) return false;
+  switch (instruction.Opcode()) {
+    case OPCODE_div:
+      return instruction.IsConstantInt(1, 1);
+    case OPCODE_and:
+      return instruction.IsConstantInt(1, -1);
+    case OPCODE_or:
+    case OPCODE_xor:
+    case OPCODE_shr:
+      return instruction.IsConstantInt(1, 0);
+    default:
+      return false;
+  }
+}
+
 // Whether all bits of the result are the same with and without a sign.
 bool WrapsAlike(const Instruction& instruction) {
   switch (instruction.Opcode()) {
@@ -39,10 +63,7 @@ bool WrapsAlike(const Instruction& instruction) {
     default:
       return false;
   }
-  return instruction.Outputs().size() == 1 &&
-         !instruction.Output(0)->IsPredicate() &&
-         !instruction.HasModifier(INSTRUCTION_MODIFIER_sat) &&
-         instruction.modifiers().fraction_bits() == 0;
+  return HasPlainResult(instruction);
 }
 
 // Whether it reads numbers as ones with a sign, whoever has computed them.
@@ -181,6 +202,14 @@ void AddSign(Instruction* instruction) {
 }  // namespace
 
 void SignOffsets(Program* program) {
+  // Later, images have their regions already.
+  const std::vector<Instruction*> instructions(program->instructions().begin(),
+                                               program->instructions().end());
+  for (Instruction* instruction : instructions) {
+    if (GivesItsInput(*instruction)) {
+      ReplaceBy(instruction, OPCODE_mov, {instruction->Input(0)});
+    }
+  }
   const Values offsets = FindOffsets(*program);
   if (offsets.empty()) return;
   for (Instruction* instruction : program->instructions()) {
