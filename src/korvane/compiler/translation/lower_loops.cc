@@ -51,6 +51,14 @@ Bounds GetBounds(const Program& program, Operand* operand) {
                                : program.inferred_values().GetBounds(operand);
 }
 
+// The loop compares its numbers as its width and sign have them.
+bool RunsAtLeastOnce(const Instruction& loop, const Bounds& start,
+                     const Bounds& limit) {
+  const Bounds range = Bounds::ForBitWidth(loop.width(), loop.is_signed());
+  return start.IsWithin(range) && limit.IsWithin(range) &&
+         start.max < limit.min;
+}
+
 // Returns the new start.
 Instruction* LowerStart(Instruction* start, Operand* skip) {
   const Instruction* const end = GetBlockHandleTarget(start);
@@ -87,8 +95,8 @@ void LowerLoop(Instruction* loop) {
   if (is_read_inside) ImportIntoBlock(loop, origin);
   Operand* const limit = loop->Input(kLoopLimit);
   const Program& program = *loop->program();
-  const bool runs_at_least_once =
-      GetBounds(program, start).max < GetBounds(program, limit).min;
+  const bool runs_at_least_once = RunsAtLeastOnce(
+      *loop, GetBounds(program, start), GetBounds(program, limit));
   const Bounds counter =
       program.inferred_values().GetBounds(loop->Output(kLoopCounter));
   const Instruction* const lowered = LowerStart(

@@ -198,6 +198,9 @@ void PrepareVisaProgram(
   PrintProgress("block gate insertion", *program);
   FitLoopCounters(program);
   SignOffsets(program);
+  // Loops may now count from numbers below 0.
+  program->inferred_values().ClearBounds();
+  FitLoopCounters(program);
   AddConversionWidths(program);
   CrackMegaOps(program);
   FoldConstants(program);

@@ -1252,6 +1252,18 @@ std::vector<Written> GetWrittenPrograms() {
        {"mov t0 <- x;\nloop.s st0 <- -2, 0, 2;\nloop st1 <- 2, st0, 16383;\n"
         "add t0 <- t0, 1;\nendloop;\nendloop;\n"
         "output __out[x][y][0] <- t0;\n"}},
+      {"LoopFromACounterBelow0",
+       {".set __late_2=0 null[-1]\nand st0 <- __late_2, 3;\nsub st1 <- 0, "
+        "st0;\n"
+        "mov t0 <- x;\nloop.s st2 <- st1, 3, 1;\nloop st3 <- st2, 3, 1;\n"
+        "add t0 <- t0, 1;\nendloop;\nendloop;\n"
+        "output __out[x][y][0] <- t0;\n"}},
+      {"LoopFromACopyThatHasLostItsSign",
+       {".set __late_2=0 null[-1]\nand st0 <- __late_2, 3;\nsub st1 <- 0, "
+        "st0;\n"
+        "mov t0 <- x;\nloop.s st2 <- st1, 3, 1;\nmov st3 <- st2;\n"
+        "loop st4 <- st3, 3, 1;\nadd t0 <- t0, 1;\nendloop;\nendloop;\n"
+        "output __out[x][y][0] <- t0;\n"}},
       {"OffsetsUpToTheStartOfALoopWithoutRounds",
        {".set __late_2=0 null[-1]\nmov t0 <- 0;\nand st1 <- __late_2, 3;\n"
         "loop st0 <- st1, 1, 1;\nendloop;\nloop st1 <- 0, st0, 1;\n"
