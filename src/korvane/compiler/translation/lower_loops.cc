@@ -86,7 +86,9 @@ void LowerLoop(Instruction* loop) {
   Operand* const origin = loop->Input(kLoopCounter);
   Operand* start = origin;
   const bool is_read_inside = origin->IsRegister() && IsReadIn(loop, *origin);
-  if (!origin->IsRegister() || is_read_inside) {
+  const bool is_bound =
+      origin == loop->Input(kLoopLimit) || origin == loop->Input(kLoopStep);
+  if (!origin->IsRegister() || is_read_inside || is_bound) {
     // The counter needs a register, like everything that a block carries, and
     // one of its own if others read where it began.
     start = EmitMove(loop, origin, CreateScalarTempOperand());

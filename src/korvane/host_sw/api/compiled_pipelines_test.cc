@@ -1264,6 +1264,16 @@ std::vector<Written> GetWrittenPrograms() {
         "mov t0 <- x;\nloop.s st2 <- st1, 3, 1;\nmov st3 <- st2;\n"
         "loop st4 <- st3, 3, 1;\nadd t0 <- t0, 1;\nendloop;\nendloop;\n"
         "output __out[x][y][0] <- t0;\n"}},
+      {"LoopFromItsStepThatTheBlockChanges",
+       {".set __late_2=0 null[-1]\nmov t0 <- x;\nmov st1 <- __late_2;\n"
+        "loop st0 <- st1, 9, st1;\nadd t0 <- t0, st0;\nmov st1 <- 1;\n"
+        "endloop;\noutput __out[x][y][0] <- t0;\n"}},
+      {"LoopInABranchThatGoesOnWhereAnotherEnded",
+       {".set __late_1=0 null[-1]\nmov t0 <- x;\nmov st1 <- __late_1;\n"
+        "slt sp0 <- st1, 5;\nif <- sp0;\nloop.s st2 <- st1, 4, 1;\n"
+        "mov st1 <- 1;\nendloop;\nloop.s st3 <- st2, 7, 2;\n"
+        "add t0 <- t0, st2;\nendloop;\nendif;\n"
+        "output __out[x][y][0] <- t0;\n"}},
       {"OffsetsUpToTheStartOfALoopWithoutRounds",
        {".set __late_2=0 null[-1]\nmov t0 <- 0;\nand st1 <- __late_2, 3;\n"
         "loop st0 <- st1, 1, 1;\nendloop;\nloop st1 <- 0, st0, 1;\n"

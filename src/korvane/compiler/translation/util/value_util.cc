@@ -222,11 +222,15 @@ std::vector<const Operand*> GetOrigins(const Operand* value) {
       origins.push_back(next);
       continue;
     }
-    const int index = FindOutputIndex(producer, next);
+    // From the last one on: while a block is lowered, its start has one place
+    // more than its end.
+    const size_t place =
+        producer->Outputs().size() - FindOutputIndex(producer, next);
     Instruction* const start =
         producer->IsBlockStart() ? producer : GetBlockHandleSource(producer);
     for (const Instruction* boundary : {start, GetBlockHandleTarget(start)}) {
-      const Operand* const input = boundary->Input(index);
+      const Operand* const input =
+          boundary->Inputs()[boundary->Inputs().size() - place];
       if (known.insert(input).second) to_visit.push_back(input);
     }
   }
