@@ -364,7 +364,6 @@ ImageRegion ImageRegionCalculator::ComputeStageRegion(
     const PipelineStage& stage) const {
   ImageRegion region;
   if (HasReducingAccumulatorOutput(stage)) {
-    // Its few results don't tell where it has to go for them.
     for (const PipelineBuffer* input : stage.input_buffers()) {
       if (!input->IsImage()) continue;
       region =
@@ -372,11 +371,14 @@ ImageRegion ImageRegionCalculator::ComputeStageRegion(
                input->GetProgramBuffer(&stage).IterationRangeForAccessedRegion(
                    input->image_region()));
     }
-  } else {
-    for (const PipelineBuffer* output : stage.output_buffers()) {
-      if (!output->IsImage() || !output->image_region().IsValid()) continue;
-      region = Join(region, StageRegionForOutput(stage, *output));
-    }
+  }
+  // Few sums of many pixels don't tell where to go for them, unless nothing
+  // else does.
+  const bool knows_pixels = region.IsValid();
+  for (const PipelineBuffer* output : stage.output_buffers()) {
+    if (!output->IsImage() || !output->image_region().IsValid()) continue;
+    if (knows_pixels && IsReducingAccumulator(stage, *output)) continue;
+    region = Join(region, StageRegionForOutput(stage, *output));
   }
   const auto alignment = alignments_.find(&stage);
   return alignment == alignments_.end()

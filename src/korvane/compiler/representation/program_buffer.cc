@@ -194,7 +194,10 @@ Span BufferAxis::WrittenBy(const Span& positions) const {
 }
 
 Span BufferAxis::PositionsAccessing(const Span& elements) const {
-  return PositionsFor(*this, elements, {min_offset, max_offset});
+  // At the edges, neighbours that are missing leave no position out.
+  return PositionsFor(*this, elements,
+                      {std::max<int64_t>(min_offset, 0),
+                       std::min<int64_t>(max_offset, scale - 1)});
 }
 
 Span BufferAxis::PositionsWriting(const Span& elements) const {

@@ -771,6 +771,17 @@ std::vector<Written> GetWrittenPrograms() {
         "loop st0 <- 0, 16, 1;\ninput t2 <- __bins[x/256][y/256][st0];\n"
         "sle p0 <- st0, t0;\nsel t2 <- p0, t2, 0;\nadd t1 <- t1, t2;\n"
         "endloop;\noutput __out[x][y][0] <- t1;\n"}},
+      {"HistogramBesideAnImageForAWindow",
+       {"input t0 <- __in[x][y][0];\nslt p0 <- x, 72;\nslt p1 <- y, 40;\n"
+        "pand p0 <- p0, p1;\nand t1 <- t0, 15;\n"
+        "aadd __bins[x/256][y/256][t1] <- p0;\nadd t0 <- t0, x;\n"
+        "output __mid[x][y][0] <- t0;\n",
+        "input t0 <- __mid[x+-3][y+-2][0];\noutput __out[x][y][0] <- t0;\n"}},
+      {"HistogramOfDistantPixels",
+       {"input t0 <- __in[x+-9][y][0];\ninput t1 <- __in[x+9][y][0];\n"
+        "absd t0 <- t0, t1;\nand t0 <- t0, 15;\nslt p0 <- x, 72;\n"
+        "slt p1 <- y, 40;\npand p0 <- p0, p1;\n"
+        "aadd __bins[x/256][y/256][t0] <- p0;\n"}},
       // The addresses of their bins must not change in the halo.
       {"HistogramsOfSignedNumbers",
        {"input t0 <- __in[x][y][0];\nmin t1 <- t0, 11;\nsub.s t2 <- t1, 6;\n"
