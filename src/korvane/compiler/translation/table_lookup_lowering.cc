@@ -106,6 +106,14 @@ StalledIo MoveWord(Instruction* access, Instruction* before, Opcode opcode,
   return transfer;
 }
 
+// What lanes have so many rows further up. A scalar is the same everywhere.
+Operand* ShiftRows(Instruction* before, Operand* value, int64_t rows) {
+  if (value->IsScalar()) return value;
+  return Insert(
+      before, Build(OPCODE_shift, {value, CreateNumber(0), CreateNumber(rows)})
+                  ->producer());
+}
+
 int CountResults(const Instruction& lut) {
   int count = 0;
   for (const Operand* output : lut.Outputs()) count += output->IsRegister();
@@ -455,10 +463,8 @@ Operand* TableLookupLowering::Gather(Instruction* lut, int32_t bits,
   if (bits == 0) return LoadWord(lut, address);
   constexpr int64_t kUpperBit = 1 << 15;
   const int64_t rows = int64_t{processor_.lane_group_height} << (bits - 1);
-  const auto shift = [&](Operand* value, int64_t dy) {
-    return Insert(
-        lut, Build(OPCODE_shift, {value, CreateNumber(0), CreateNumber(dy)})
-                 ->producer());
+  const auto shift = [lut](Operand* value, int64_t dy) {
+    return ShiftRows(lut, value, dy);
   };
   Operand* const rest =
       Insert(lut, Build(OPCODE_shl, {distance, CreateNumber(1)})->producer());
@@ -481,9 +487,8 @@ void TableLookupLowering::LowerMergedLookup(Instruction* lut,
   const auto insert = [lut](Operand* value) {
     return Insert(lut, value->producer());
   };
-  const auto shift = [&](Operand* value, int64_t dy) {
-    return insert(
-        Build(OPCODE_shift, {value, CreateNumber(0), CreateNumber(dy)}));
+  const auto shift = [lut](Operand* value, int64_t dy) {
+    return ShiftRows(lut, value, dy);
   };
   Operand* const index = AddressOf(lut, lut->Input(kIndex), 1, -buffer.min_z);
   Operand* const word = insert(

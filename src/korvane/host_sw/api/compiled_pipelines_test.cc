@@ -1200,6 +1200,11 @@ std::vector<Written> GetWrittenPrograms() {
         "output __mid[x][y][0] <- t0;\n",
         "input t0 <- __mid[x][y][0];\nand t0 <- t0, 255;\n"
         "lut t0 <- __lut, t0;\noutput __out[x][y][0] <- t0;\n"}},
+      {"PartitionedTableForAllLanes",
+       {".partition __lut /2,1\nlut t0 <- __lut, 7;\n"
+        "loop st0 <- 0, 4, 2;\nlut t1 <- __lut, st0;\nadd st1 <- st0, 1;\n"
+        "lut t2 <- __lut, st1;\nmad t0 <- t0, 3, t1;\n"
+        "mad t0 <- t0, 3, t2;\nendloop;\noutput __out[x][y][0] <- t0;\n"}},
       {"FractionThatCopiesCannotShare",
        {".property __translator_option_clone_pipeline=3\n"
         "input t0 <- __in[(x*3+0)/2][y][0];\noutput __out[x][y][0] <- t0;\n"}},
