@@ -138,7 +138,7 @@ TEST_F(GraphLoadingTest, LetsCopiesOfAStageShareOtherStripes) {
   const GraphPtr graph = SummingGraph::Create(images, /*num_processors=*/2);
   ASSERT_EQ(Save(summing_.Compile(graph, kStripes).get(), "sum"), IMX_SUCCESS);
   for (const int32_t stripe_width : {256, 100, 320, 640}) {
-    const Images others(640, 48, stripe_width);
+    const Images others(600, 48, stripe_width);
     const CompiledGraphPtr loaded = Load(others, "sum");
     ASSERT_NE(loaded, nullptr);
     EXPECT_EQ(summing_.Run(loaded.get(), others), others.ExpectedOutput())

@@ -54,6 +54,8 @@ util::StatusOr<std::vector<DmaTransferDescription>> SetImages(
     korvane::DmaOperation* const transfer = stage->dma_operation();
     korvane::mapping::SetTransferRegion(image, transfer);
     transfer->stripe_height = node.node->dma_stripe_height;
+    // Copies of a stage share stripes of other widths at other places.
+    transfer->split_width = transfer->split_boundary = 0;
     ASSIGN_OR_RETURN(transfer->transfer_description,
                      DescribeTransferImage(*node.node, {}));
     transfers.push_back(korvane::mapping::MakeDmaTransferDescription(
