@@ -122,8 +122,18 @@ util::Status AddPrograms(const Pipeline& pipeline,
   return util::OkStatus();
 }
 
-// A graph may be made without them.
+// A graph may be made without them, or with one for something else.
 util::Status CheckInputs(const Pipeline& pipeline) {
+  for (const PipelineStage* stage : pipeline.dma_stages()) {
+    // Tables have transfers, too, but no image of the host.
+    if (!stage->dma_operation()->buffer.has_value()) continue;
+    for (const PipelineBuffer* buffer : stage->output_buffers()) {
+      if (buffer->IsImage()) continue;
+      return util::MakeInvalidArgumentStatus()
+             << buffer->program_buffer_name()
+             << " is no image. Tables come with each job's late parameters";
+    }
+  }
   for (const PipelineBuffer* buffer : pipeline.buffers()) {
     if (buffer->IsImage() && buffer->writers().empty()) {
       return util::MakeInvalidArgumentStatus()

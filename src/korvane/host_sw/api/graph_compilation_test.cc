@@ -235,6 +235,21 @@ TEST_F(GraphCompilationTest, RefusesConstantsForOtherNames) {
   }
 }
 
+TEST_F(GraphCompilationTest, RefusesImagesForTables) {
+  const Images images(64, 48);
+  const Images table(64, 48);
+  const base::LogCapture log;
+  EXPECT_EQ(summing_.Compile(CreateGraph(
+                {"[a]\n!visa\ninput t0 <- __in[x][y][0];\n"
+                 "and t0 <- t0, 63;\nlut t0 <- __table, t0;\n"
+                 "output __out[x][y][0] <- t0;\nterminate;\n"},
+                {"__in", "__out", "__table"},
+                {images.nodes()[0], images.nodes()[1], table.nodes()[0]})),
+            nullptr);
+  EXPECT_THAT(log.Errors(), testing::ElementsAre(testing::HasSubstr(
+                                "__table is no image. Tables come with")));
+}
+
 TEST_F(GraphCompilationTest, ForgetsTheParametersOfFailedAttempts) {
   const Images images(64, 48);
   const GraphPtr graph = CreateGraph(
