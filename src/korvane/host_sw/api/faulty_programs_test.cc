@@ -106,6 +106,12 @@ std::vector<Mistake> GetMistakes() {
       {"NumberOfTheCompiler", "add t0 <- t0, patch0;\n",
        "patch0, which only the compiler fills, in add.b16 t0 <- t0, patch0 "
        "(line 4)"},
+      {"TableOfNarrowerEntries",
+       Stage("a",
+             ".external_type __table UINT 16\ninput t0 <- __in[x][y][0];\n"
+             "and t0 <- t0, 15;\nlut.b32 t0 <- __table, t0;\n"
+             "output __out[x][y][0] <- t0;\n"),
+       "32 bits of __table, whose .external_type has fewer, in lut.b32"},
       {"TwoEntriesOfATable", "lut t0, t1 <- __table, t0;\nadd t0 <- t0, t1;\n",
        "Not one result in lut.b16 t0, t1 <- __table, t0 (line 4)"},
       {"CarryForNobody", "add.co t0, pnull <- t0, 1;\n",
