@@ -131,14 +131,26 @@ class FloatEmitter {
   }
 
   // Rounds down.
-  Operand* ToInteger(const FloatPair& a, bool has_32_bits) const {
+  Operand* ToInteger(const FloatPair& a, int32_t width, bool saturates) const {
+    const bool has_32_bits = width == 32;
     const Emitter& emit = has_32_bits ? s32_ : s16_;
     Operand* const bits = s16_(OPCODE_sub, {kIntegerExponent, a.exponent});
     Operand* const is_large = s16_(OPCODE_slt, {bits, 0});
-    Operand* const large =
-        emit(OPCODE_shl, {a.mantissa, s16_(OPCODE_abs, {bits})});
-    return emit(OPCODE_sel,
-                {is_large, large, s16_(OPCODE_shr, {a.mantissa, bits})});
+    Operand* large = emit(OPCODE_shl, {a.mantissa, s16_(OPCODE_abs, {bits})});
+    if (saturates) {
+      Operand* const limit =
+          emit(OPCODE_xor, {emit(OPCODE_shr, {a.mantissa, 15}),
+                            has_32_bits ? INT32_MAX : INT16_MAX});
+      const int free_bits = has_32_bits ? 16 : 0;
+      large = emit(OPCODE_sel,
+                   {s16_(OPCODE_slt, {bits, -free_bits}), limit, large});
+    }
+    Operand* const integer = emit(
+        OPCODE_sel, {is_large, large, s16_(OPCODE_shr, {a.mantissa, bits})});
+    if (width != 8) return integer;
+    return saturates ? s16_(OPCODE_min,
+                            {s16_(OPCODE_max, {integer, INT8_MIN}), INT8_MAX})
+                     : s16_(OPCODE_shr, {s16_(OPCODE_shl, {integer, 8}), 8});
   }
 
  private:
@@ -192,9 +204,11 @@ void EmulateFloatingPoint::Rewrite(Instruction* instruction) {
       return Refuse("Unsigned f2i not supported yet: ", *instruction,
                     "f2i.s gives the same for floats that aren't negative");
     }
-    ReplaceByResult(instruction,
-                    emit.ToInteger(GetPair(instruction->Input(0), instruction),
-                                   instruction->width() == 32));
+    ReplaceByResult(
+        instruction,
+        emit.ToInteger(GetPair(instruction->Input(0), instruction),
+                       instruction->width(),
+                       instruction->HasModifier(INSTRUCTION_MODIFIER_sat)));
   } else if (!instruction->IsFloatingPoint()) {
     return;
   } else if (instruction->Opcode() == OPCODE_i2f) {

@@ -568,7 +568,8 @@ class InterpretedPipeline::Stage {
       const int64_t flag = InterpretFlag(instruction, *result);
       contents_[step.results[1]] = {flag, flag};
     }
-    if (instruction.HasModifier(INSTRUCTION_MODIFIER_sat)) {
+    if (instruction.HasModifier(INSTRUCTION_MODIFIER_sat) &&
+        !instruction.IsFloatingPoint()) {
       const int64_t end = int64_t{1} << (step.width - step.is_signed);
       result = std::clamp(*result, step.is_signed ? -end : 0, end - 1);
     }

@@ -1057,6 +1057,15 @@ std::vector<Written> GetWrittenPrograms() {
         "min.s st0 <- st0, 16384;\n"
         "input t0 <- __in[(x*st0+0)/4096][(y*st0+0)/4096][0];\n"
         "output __out[x][y][0] <- t0;\n"}},
+      {"FloatsBeyondTheirIntegers",
+       {"input.s t0 <- __in[x][y][0];\nand.s t0 <- t0, 127;\n"
+        "sub.s t0 <- t0, 64;\ni2f.s.b32 t1 <- t0;\n"
+        "mulfp.b32 t1 <- t1, 900.0f;\nf2i.s.sat t2 <- t1;\n"
+        "f2i.s.b8 t3 <- t1;\nf2i.s.sat.b8 t4 <- t1;\n"
+        "mulfp.b32 t1 <- t1, 99999.0f;\nf2i.s.sat.b32 t5 <- t1;\n"
+        "mad.s t2 <- t2, 3, t3;\nmad.s t2 <- t2, 3, t4;\n"
+        "output.s __out[x][y][0] <- t2;\n"
+        "output.s.b32 __out2[x][y][0] <- t5;\n"}},
       {"NewPipelinerWithAWindowAndAHistogram",
        {".property __translator_option_use_new_pipeliner=1\nmov t0 <- 0;\n"
         "loop.s st0 <- -3, 4, 1;\nloop.s st1 <- -3, 4, 1;\n"
