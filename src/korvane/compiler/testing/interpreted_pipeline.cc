@@ -315,8 +315,10 @@ class InterpretedPipeline::Stage {
     constexpr int kMaxDepth = 8;
     const Instruction* const writer = operand.producer();
     if (writer == nullptr || depth == kMaxDepth) return kUnknown;
-    const auto limit = [&](int input) {
-      return LimitOf(*writer->Input(input), depth + 1);
+    const auto limit = [&](size_t input) {
+      return input < writer->Inputs().size()
+                 ? LimitOf(*writer->Inputs()[input], depth + 1)
+                 : kUnknown;
     };
     const int64_t all_bits =
         writer->width() < 16 ? (int64_t{1} << writer->width()) - 1 : kUnknown;
