@@ -986,8 +986,9 @@ util::Status RegisterAllocator::MakeError(
            << image.max_z - image.min_z + 1 << " components from " << image.name
            << ".\n";
   }
-  report << "What reads fewer neighbours, smaller steps or fewer bits needs "
-            "less room, and so do two stages in place of one.\n";
+  report
+      << "Fewer neighbours, a smaller scale or zoom and fewer bits take less "
+         "room, and so do two stages in place of one.\n";
   report << program_->name()
          << ": Failed to allocate instruction: " << instruction << "\n";
   for (const Operand* input : instruction.Inputs()) {
