@@ -384,7 +384,11 @@ std::vector<TranslationStage> MakeStages() {
        {},
        "dynamic input emulation"},
       {"fractional_input_emulation",
-       {RunWithProcessor<FractionalInputEmulation>},
+       {[](Translation& t) {
+         FractionalInputEmulation(t.program, t.processor,
+                                  /*shares_sheets=*/!t.is_last_attempt)
+             .Translate();
+       }},
        {},
        "fractional input emulation"},
       {"address_optimization",

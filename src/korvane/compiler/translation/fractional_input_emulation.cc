@@ -153,6 +153,7 @@ FractionalInputEmulation::ImageKey FractionalInputEmulation::KeyOf(
     const Instruction& input, const ProgramBuffer& buffer) const {
   const Instruction* const block = input.block_head();
   return {&buffer, block == nullptr ? -1 : block->id(),
+          shares_sheets_ ? -1 : input.Input(GRID_INPUT_X + GRID_OFFSET)->id(),
           DecomposeScaledOffsetOperand(input.Input(GRID_INPUT_Z)),
           FindOrder(input, buffer)};
 }

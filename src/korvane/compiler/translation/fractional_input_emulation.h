@@ -24,10 +24,15 @@ namespace korvane::translation {
 // the same along y for its row.
 class FractionalInputEmulation final : public BaseTranslation {
  public:
+  // Inputs at several offsets along x share the shifted sheets, which all need
+  // room at once, or each makes its own.
   FractionalInputEmulation(
       Program* program,
-      const common::hardware::StencilProcessorDescription& processor)
-      : BaseTranslation(program), processor_(processor) {}
+      const common::hardware::StencilProcessorDescription& processor,
+      bool shares_sheets = true)
+      : BaseTranslation(program),
+        processor_(processor),
+        shares_sheets_(shares_sheets) {}
   void Translate() override;
 
  private:
@@ -48,7 +53,7 @@ class FractionalInputEmulation final : public BaseTranslation {
     std::vector<ShiftedSheets> rows;  // One for each row of sheets.
     std::map<std::pair<int32_t, int32_t>, ShiftedSheets> columns;
   };
-  using ImageKey = std::tuple<const ProgramBuffer*, int32_t,
+  using ImageKey = std::tuple<const ProgramBuffer*, int32_t, int32_t,
                               ScaledOffsetOperand, std::vector<int32_t>>;
 
   // Brings the inputs of each image together: a program may not have room for
@@ -74,6 +79,7 @@ class FractionalInputEmulation final : public BaseTranslation {
   Operand* ExtendToHaloRows(Instruction* before, Operand* index) const;
 
   const common::hardware::StencilProcessorDescription processor_;
+  const bool shares_sheets_;
   std::map<ImageKey, LoadedImage> images_;
 };
 

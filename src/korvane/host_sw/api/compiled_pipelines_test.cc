@@ -1066,6 +1066,12 @@ std::vector<Written> GetWrittenPrograms() {
         "mad.s t2 <- t2, 3, t3;\nmad.s t2 <- t2, 3, t4;\n"
         "output.s __out[x][y][0] <- t2;\n"
         "output.s.b32 __out2[x][y][0] <- t5;\n"}},
+      {"ZoomUpToFourPixelsBetweenTwo",
+       {"ldc.s st0 <- __zoom_11000, 0;\nmax.s st0 <- st0, 1024;\n"
+        "min.s st0 <- st0, 16384;\n"
+        "input t0 <- __in[(x*st0+0)/4096][(y*st0+0)/4096][0];\n"
+        "input t1 <- __in[(x*st0+4096)/4096][(y*st0+0)/4096][0];\n"
+        "add t0 <- t0, t1;\noutput __out[x][y][0] <- t0;\n"}},
       {"NewPipelinerWithAWindowAndAHistogram",
        {".property __translator_option_use_new_pipeliner=1\nmov t0 <- 0;\n"
         "loop.s st0 <- -3, 4, 1;\nloop.s st1 <- -3, 4, 1;\n"
