@@ -116,7 +116,8 @@ TEST_F(StorageNodeTest, TakesNoMoreThanItHolds) {
   EXPECT_THAT(
       node.VerifyAllocation().message(),
       HasSubstr(
-          "exceeds linebuffer pool size: allocated 16384, LBP3 size 12288"));
+          "exceeds linebuffer pool size: allocated 16384, LBP3 size 12288. "
+          "b0 takes most"));
   node.RemoveMappedSlice(*large, 0);
   EXPECT_TRUE(node.VerifyAllocation().ok());
   buffers_[0]->set_component_range({0, 255});

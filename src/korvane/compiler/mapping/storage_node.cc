@@ -217,9 +217,17 @@ util::Status StorageNode::VerifyAllocation() const {
   const int64_t used = std::max(end, UsedBytes());
   if (used <= size_in_bytes()) return util::OkStatus();
   LOG(INFO) << AllocationToString();
+  const BufferSlice& largest =
+      *std::max_element(mapped_slices().begin(), mapped_slices().end(),
+                        [](const BufferSlice& a, const BufferSlice& b) {
+                          return SizeOf(a) < SizeOf(b);
+                        });
   return util::MakeInvalidArgumentStatus()
          << "Allocated buffer size exceeds linebuffer pool size: allocated "
-         << used << ", LBP" << id() << " size " << size_in_bytes();
+         << used << ", LBP" << id() << " size " << size_in_bytes() << ". "
+         << largest.buffer->program_buffer_name()
+         << " takes most. Narrower stripes need less, and so do readers that "
+            "use the same rows";
 }
 
 std::string StorageNode::AllocationToString() const {
