@@ -1,8 +1,10 @@
 #include "korvane/compiler/translation/lower_loops.h"
 
 #include <algorithm>
+#include <cstdint>
 #include <vector>
 
+#include "base/check.h"
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/program_editing.h"
@@ -97,6 +99,8 @@ void LowerLoop(Instruction* loop) {
   if (is_read_inside) ImportIntoBlock(loop, origin);
   Operand* const limit = loop->Input(kLoopLimit);
   const Program& program = *loop->program();
+  CHECK(!limit->IsConstant() || GetBounds(program, limit).min <= UINT16_MAX)
+      << "More than 65535 rounds in " << *loop;
   const bool runs_at_least_once = RunsAtLeastOnce(
       *loop, GetBounds(program, start), GetBounds(program, limit));
   const Bounds counter =
