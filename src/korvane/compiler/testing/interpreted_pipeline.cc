@@ -279,6 +279,7 @@ class InterpretedPipeline::Stage {
     const bool writes = IsStore(step.opcode);
     (writes ? data.is_written : data.is_read) = true;
     data.is_sum |= IsSum(step.opcode);
+    data.most_bits = std::max(data.most_bits, step.width);
     if (writes || !data.is_written) {
       data.width = std::min(step.width, 32);  // The compiler refuses more.
       data.is_signed = step.is_signed;
@@ -608,7 +609,9 @@ class InterpretedPipeline::Stage {
                                              ElementOf(step, GRID_INPUT_X)}];
     switch (step.opcode) {
       case OPCODE_aadd:
-        element = ExtendBits(element + value, step.width, step.is_signed);
+        element =
+            ExtendBits(element + value, pipeline_.data_[step.data].most_bits,
+                       step.is_signed);
         break;
       default:
         element = value;

@@ -757,6 +757,10 @@ std::vector<Written> GetWrittenPrograms() {
         "aadd __counts[x/16][y/16][t1] <- 1;\n",
         "input t0 <- __in[x][y][0];\ninput t1 <- __counts[x/16][y/16][2];\n"
         "add t0 <- t0, t1;\noutput __out[x][y][0] <- t0;\n"}},
+      {"LargeSumsThatTheNextStageReadsWith32Bits",
+       {"input t0 <- __in[x][y][0];\naadd __sums[x/16][y/16][0] <- t0;\n",
+        "input.b32 t0 <- __sums[x/16][y/16][0];\n"
+        "output.b32 __out[x][y][0] <- t0;\n"}},
       {"TriangleWithALateRadius",
        {".set __late_2=0 null[-1]\nmin st5 <- __late_2, 3;\n"
         "sub st6 <- 0, st5;\nadd st7 <- st5, 1;\nmov t0 <- 0;\n"
