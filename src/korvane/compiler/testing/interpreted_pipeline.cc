@@ -274,7 +274,27 @@ class InterpretedPipeline::Stage {
     if (is_signed) conversion->AddModifier(INSTRUCTION_MODIFIER_s);
   }
 
+  // Tables have the type that the program declares, or that of their first
+  // reader.
+  void DescribeTable(const Step& step) {
+    Data& data = pipeline_.data_[step.data];
+    if (data.kind == Data::kTable) return;
+    data.kind = Data::kTable;
+    data.is_read = true;
+    data.width = std::min(step.width, 32);
+    data.is_signed = step.is_signed;
+    data.is_float = step.instruction->IsFloatingPoint();
+    const auto type = program_->symbol_table().GetExternalType(step.data);
+    if (!common::software::HasSize(type)) return;
+    data.width = 8 * common::software::GetDataTypeSizeInBytes(type);
+    data.is_signed = type <= common::software::DATA_TYPE_INT32;
+    data.is_float = type >= common::software::DATA_TYPE_FLOAT16;
+  }
+
   void Describe(const Step& step) {
+    if (step.opcode == OPCODE_lut || step.opcode == OPCODE_ldc) {
+      return DescribeTable(step);
+    }
     Data& data = pipeline_.data_[step.data];
     const bool writes = IsStore(step.opcode);
     (writes ? data.is_written : data.is_read) = true;
@@ -284,10 +304,6 @@ class InterpretedPipeline::Stage {
       data.width = std::min(step.width, 32);  // The compiler refuses more.
       data.is_signed = step.is_signed;
       data.is_float = step.instruction->IsFloatingPoint();
-    }
-    if (step.opcode == OPCODE_lut || step.opcode == OPCODE_ldc) {
-      data.kind = Data::kTable;
-      return;
     }
     constexpr int64_t kMaxComponents = 1024;
     const int64_t last = LimitOf(*step.instruction->Input(GRID_INPUT_Z));

@@ -445,6 +445,12 @@ std::vector<Mistake> GetMistakes() {
        "loop.s st0 <- -2, 3, 1;\nldc st1 <- __taps, st0;\n"
        "add t0 <- t0, st1;\nendloop;\n",
        "The first index of __taps is -2: something like add.s st0 <- st0, 2"},
+      {"TableOf32BitsReadWith16",
+       Stage("a",
+             ".external_type __lut UINT 32\ninput.b8 t0 <- __in[x][y][0];\n"
+             "lut t0 <- __lut, t0;\noutput __out[x][y][0] <- t0;\n"),
+       "__lut with 16 bits, whose entries have 32 and need .b32, in lut.b16 t0 "
+       "<- __lut, t0 (line 5)"},
       {"TooLargeATable", "lut t1 <- __lut, t0;\nadd t0 <- t0, t1;\n",
        "__lut in line 4 (8192). The table __lut has an entry for each index: "
        "and t0 <- t0, 255 limits them. .partition __lut /2,1 halves its room"},
