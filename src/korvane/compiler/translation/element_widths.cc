@@ -6,6 +6,7 @@
 #include <string>
 #include <utility>
 
+#include "korvane/base/data_type.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/io_instruction.h"
@@ -29,12 +30,13 @@ bool IsConcerned(const Instruction* access) {
          access->Opcode() == OPCODE_load || access->Opcode() == OPCODE_store;
 }
 
-void Widen(Instruction* access, int32_t width) {
+// The program goes on with the bits that it had.
+void SetElementWidth(Instruction* access, int32_t width) {
   if (access->GetNumDataOutputs() > 0) {
-    Operand* const wide = CreateOperandLike(access->Output(0));
-    Instruction* const move = Emitter(access).Make(OPCODE_mov, {wide});
+    Operand* const element = CreateOperandLike(access->Output(0));
+    Instruction* const move = Emitter(access).Make(OPCODE_mov, {element});
     MoveOutput(access, 0, move);
-    access->AddOutput(wide);
+    access->AddOutput(element);
     access->program()->AttachInstruction(access, move);
   } else {
     const int value =
@@ -46,9 +48,26 @@ void Widen(Instruction* access, int32_t width) {
   access->set_modifiers(WithWidth(access->modifiers(), width));
 }
 
+// Entries have 16 bits, of which tables of signed bytes use half. Whoever reads
+// that half with its sign gets the whole number.
+void ReadSignedBytes(Program* program) {
+  const std::vector<Instruction*> instructions(program->instructions().begin(),
+                                               program->instructions().end());
+  for (Instruction* access : instructions) {
+    if ((access->Opcode() == OPCODE_lut || access->Opcode() == OPCODE_ldc) &&
+        access->width() == 16 &&
+        program->symbol_table().GetExternalType(access->Input(0)->ToString()) ==
+            common::software::DATA_TYPE_INT8) {
+      SetElementWidth(access, 8);
+      access->AddModifier(INSTRUCTION_MODIFIER_s);
+    }
+  }
+}
+
 }  // namespace
 
 void UnifyElementWidths(const std::vector<Program*>& programs) {
+  for (Program* program : programs) ReadSignedBytes(program);
   // Memories by their program, images without.
   std::map<std::pair<const Program*, std::string>, Buffer> buffers;
   for (Program* program : programs) {
@@ -66,7 +85,9 @@ void UnifyElementWidths(const std::vector<Program*>& programs) {
   for (const auto& [key, buffer] : buffers) {
     if (buffer.has_floats) continue;
     for (Instruction* access : buffer.accesses) {
-      if (access->width() < buffer.width) Widen(access, buffer.width);
+      if (access->width() < buffer.width) {
+        SetElementWidth(access, buffer.width);
+      }
     }
   }
 }

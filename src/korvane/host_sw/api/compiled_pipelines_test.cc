@@ -840,6 +840,11 @@ std::vector<Written> GetWrittenPrograms() {
         ".external_type __lut UINT 16\ninput t0 <- __mid[x][y][0];\n"
         "and t1 <- t0, 255;\nlut t1 <- __lut, t1;\n"
         "output __out[x][y][0] <- t1;\n"}},
+      {"TablesOfSignedBytes",
+       {".external_type __curve INT 8\n.external_type __taps INT 8\n"
+        "input t0 <- __in[x][y][0];\nand t1 <- t0, 15;\n"
+        "lut.s t1 <- __curve, t1;\nldc.s st0 <- __taps, 7;\n"
+        "mad.s.b32 t0 <- t0, st0, t1;\noutput.s.b32 __out[x][y][0] <- t0;\n"}},
       {"TablesOf32Bits",
        {".external_type __k UINT 32\nldc.b32 st0 <- __k, 2;\n"
         "input.b32 t0 <- __in[x][y][0];\nadd.b32 t0 <- t0, st0;\n"
