@@ -414,16 +414,20 @@ class InterpretedPipeline::Stage {
             CeilOfRatio((element + 1) * divisor - least, scale)};
   }
 
-  // It has the sign of whoever reads it, and 16 bits unless the program
-  // declares 32 and the reader has them, too.
+  // It has 16 bits unless the program declares 32 and the reader has them, too,
+  // and the sign of whoever reads it. Where 16 bits become 32, a declared type
+  // tells the sign.
   Content ReadParameter(const std::string& name, const Step& reader) {
     const auto type = program_->symbol_table().GetExternalType(name);
     const bool is_wide = common::software::HasSize(type) &&
                          common::software::GetDataTypeSizeInBytes(type) == 4;
+    const bool is_signed = reader.width == 32 && common::software::HasSize(type)
+                               ? type <= common::software::DATA_TYPE_INT32
+                               : reader.is_signed;
     const int64_t number = pipeline_.At(name, 0, 0, 0);
-    return {ExtendBits(number, is_wide && reader.width == 32 ? 32 : 16,
-                       reader.is_signed),
-            number};
+    return {
+        ExtendBits(number, is_wide && reader.width == 32 ? 32 : 16, is_signed),
+        number};
   }
 
   Content ContentOf(const Step& step, size_t input) {
