@@ -48,18 +48,25 @@ void SetElementWidth(Instruction* access, int32_t width) {
   access->set_modifiers(WithWidth(access->modifiers(), width));
 }
 
-// Entries have 16 bits, of which tables of signed bytes use half. Whoever reads
-// that half with its sign gets the whole number.
-void ReadSignedBytes(Program* program) {
+// Tables of bytes have entries of 16 bits, too, but none for the sign: whoever
+// reads a signed byte as such gets the whole number. Whoever asks for 8 bits of
+// an entry that has more gets no others.
+void FitTableReaders(Program* program) {
   const std::vector<Instruction*> instructions(program->instructions().begin(),
                                                program->instructions().end());
   for (Instruction* access : instructions) {
-    if ((access->Opcode() == OPCODE_lut || access->Opcode() == OPCODE_ldc) &&
-        access->width() == 16 &&
-        program->symbol_table().GetExternalType(access->Input(0)->ToString()) ==
-            common::software::DATA_TYPE_INT8) {
+    if (access->Opcode() != OPCODE_lut && access->Opcode() != OPCODE_ldc) {
+      continue;
+    }
+    const auto type =
+        program->symbol_table().GetExternalType(access->Input(0)->ToString());
+    if (type == common::software::DATA_TYPE_INT8 && access->width() == 16) {
       SetElementWidth(access, 8);
       access->AddModifier(INSTRUCTION_MODIFIER_s);
+    } else if ((type == common::software::DATA_TYPE_INT16 ||
+                type == common::software::DATA_TYPE_UINT16) &&
+               access->width() == 8) {
+      SetElementWidth(access, 16);
     }
   }
 }
@@ -67,7 +74,7 @@ void ReadSignedBytes(Program* program) {
 }  // namespace
 
 void UnifyElementWidths(const std::vector<Program*>& programs) {
-  for (Program* program : programs) ReadSignedBytes(program);
+  for (Program* program : programs) FitTableReaders(program);
   // Memories by their program, images without.
   std::map<std::pair<const Program*, std::string>, Buffer> buffers;
   for (Program* program : programs) {
