@@ -107,6 +107,16 @@ void PrintRange(T first, T last, std::ostream& stream) {
   stream << "[" << first << ".." << last << "]";
 }
 
+// Whether it gives the low byte of a number with its sign.
+bool ExtendsByte(const Instruction& instruction) {
+  if (instruction.Opcode() != OPCODE_shr || !instruction.IsConstantInt(1, 8)) {
+    return false;
+  }
+  const Instruction* const shift = instruction.Input(0)->producer();
+  return shift != nullptr && shift->Opcode() == OPCODE_shl &&
+         shift->IsConstantInt(1, 8);
+}
+
 }  // namespace
 
 std::ostream& operator<<(std::ostream& stream, ProgramBufferType type) {
@@ -138,6 +148,10 @@ void ScaleFactor::BindProducer(const Instruction* producer) {
   int64_t min = 1, max = std::numeric_limits<int32_t>::max();
   bool has_min = false, has_max = false;
   while (producer != nullptr && producer->Opcode() != OPCODE_ldc) {
+    if (ExtendsByte(*producer)) {
+      producer = producer->Input(0)->producer()->Input(0)->producer();
+      continue;
+    }
     const bool is_limit =
         producer->Opcode() == OPCODE_min || producer->Opcode() == OPCODE_max;
     CHECK(is_limit ? producer->HasConstantInput(1)

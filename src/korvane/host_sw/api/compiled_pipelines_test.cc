@@ -1010,6 +1010,10 @@ std::vector<Written> GetWrittenPrograms() {
         "input.s.b8 t0 <- __a[x+1][y][0];\nshr.s.b8 t1 <- t0, 1;\n"
         "max.s.b8 t2 <- t0, -3;\nmad.s t0 <- t1, 3, t2;\n"
         "output.s __out3[x][y][0] <- t0;\n"}},
+      {"ZoomByASignedByte",
+       {"ldc.s.b8 st0 <- __zoom_3, 0;\nmax.s st0 <- st0, 2;\n"
+        "min.s st0 <- st0, 5;\ninput t0 <- __in[(x*st0+0)/2][y][0];\n"
+        "output __out[x][y][0] <- t0;\n"}},
       {"ZoomThatMightBeMerged",
        {".property __translator_option_stage_merge_strategy=2\n"
         "ldc.s st0 <- __zoom_3, 0;\nmax.s st0 <- st0, 2;\n"
