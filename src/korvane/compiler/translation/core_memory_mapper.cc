@@ -83,7 +83,9 @@ int64_t CoreMemoryMapper::CountEntries(const ProgramBuffer& buffer) const {
     }
     case IO_GROUP_LOCAL:
       CHECK(buffer.is_preloaded) << buffer;
-      return base::CeilOfRatio(buffer.max_z + 1, word_lanes);
+      // Loops go through all words, also where sums only reach the first ones.
+      return std::max(buffer.size,
+                      base::CeilOfRatio(buffer.max_z + 1, word_lanes));
     default:
       return buffer.is_preloaded ? CountLoadedElements(buffer) : 0;
   }

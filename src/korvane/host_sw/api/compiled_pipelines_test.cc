@@ -781,6 +781,11 @@ std::vector<Written> GetWrittenPrograms() {
         "aadd __bins[x/256][y/256][t1] <- p0;\nadd t0 <- t0, x;\n"
         "output __mid[x][y][0] <- t0;\n",
         "input t0 <- __mid[x+-3][y+-2][0];\noutput __out[x][y][0] <- t0;\n"}},
+      {"HistogramOfAnImageWithFewerValuesThanBins",
+       {"input t0 <- __in[x][y][0];\nand t0 <- t0, 3;\n"
+        "output __mid[x][y][0] <- t0;\n",
+        "input t0 <- __mid[x][y][0];\nand t0 <- t0, 15;\n"
+        "aadd __bins[x/80][y/48][t0] <- 1;\n"}},
       {"HistogramOfDistantPixels",
        {"input t0 <- __in[x+-9][y][0];\ninput t1 <- __in[x+9][y][0];\n"
         "absd t0 <- t0, t1;\nand t0 <- t0, 15;\nslt p0 <- x, 72;\n"
