@@ -348,6 +348,10 @@ InputOutputTranslation::LoadedSheet InputOutputTranslation::LoadSheet(
   operands.output_count = static_cast<int32_t>(CountPhases(buffer));
   const StalledIo load =
       MakeIoInstruction(input, OPCODE_ldsheet, input->modifiers(), operands);
+  // The component may have been computed outside of this block.
+  if (id.channel.base != nullptr && program_->has_block_gates()) {
+    ImportForAllConsumers(id.channel.base);
+  }
   return {load.stall->Outputs(), {load.stall}};
 }
 

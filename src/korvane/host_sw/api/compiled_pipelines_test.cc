@@ -1108,6 +1108,11 @@ std::vector<Written> GetWrittenPrograms() {
        {".set __last_1=0 null[-1]\ninput t0 <- __in[x][y][__last_1];\n"
         "input t1 <- __in[x][y][2];\nmad t0 <- t0, 3, t1;\n"
         "output __out[x][y][0] <- t0;\n"}},
+      {"ComponentComputedOutsideOfABranch",
+       {".set __late_4=0 null[-1]\nloop st0 <- 0, 2, 1;\nmul st1 <- st0, 3;\n"
+        "mov t0 <- 0;\nslt sp0 <- __late_4, 9;\nif <- sp0;\n"
+        "input t0 <- __in[x][y][st1];\nendif;\n"
+        "output __out[x][y][st0] <- t0;\nendloop;\n"}},
       {"RegistersThatOnlyBlocksWrite",
        {".set __mode_2=0 null[-1]\nslt sp0 <- __mode_2, 3;\nif <- sp0;\n"
         "mov t0 <- 70;\nmov.b32 t1 <- 100000;\nslt p0 <- x, 9;\nendif;\n"
