@@ -83,8 +83,10 @@ Instruction* CommonCodeElimination::FindEquivalent(
     const Operand* const output = instruction->Output(0);
     const Operand* const earlier = candidate->Output(0);
     if (output->IsPredicate() && distance > options_.predicate_window) continue;
-    // The scalar unit cannot read lanes.
-    if ((output->IsScalar() && !earlier->IsScalar()) ||
+    // The scalar unit cannot read lanes, and what a block gives to lanes is in
+    // their registers.
+    if ((output->IsScalar() != earlier->IsScalar() &&
+         (output->IsScalar() || HasLiveEndImport(output))) ||
         AreImportedTogether(output, earlier)) {
       continue;
     }

@@ -1108,6 +1108,10 @@ std::vector<Written> GetWrittenPrograms() {
        {".set __last_1=0 null[-1]\ninput t0 <- __in[x][y][__last_1];\n"
         "input t1 <- __in[x][y][2];\nmad t0 <- t0, 3, t1;\n"
         "output __out[x][y][0] <- t0;\n"}},
+      {"SumForTheScalarUnitAndForWhatFollowsALoop",
+       {"mov t0 <- 0;\nmov t2 <- 5;\nloop st0 <- 0, 3, 1;\n"
+        "add t1 <- st0, 1;\nmad t0 <- t0, 3, t1;\nadd t2 <- st0, 1;\n"
+        "endloop;\nadd t0 <- t0, t2;\noutput __out[x][y][0] <- t0;\n"}},
       {"ComponentComputedOutsideOfABranch",
        {".set __late_4=0 null[-1]\nloop st0 <- 0, 2, 1;\nmul st1 <- st0, 3;\n"
         "mov t0 <- 0;\nslt sp0 <- __late_4, 9;\nif <- sp0;\n"
