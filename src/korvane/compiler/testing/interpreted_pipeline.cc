@@ -318,6 +318,14 @@ class InterpretedPipeline::Stage {
     if (data.x.divisor < 1 || data.y.divisor < 1) Fail(step, "No divisor");
   }
 
+  // Where a loop's counter begins; 0 for other numbers.
+  static int64_t FirstRoundOf(const Operand& operand) {
+    const Instruction* const loop = operand.producer();
+    if (loop == nullptr || loop->Opcode() != OPCODE_loop) return 0;
+    const int start = loop->Inputs().size() > 3 ? 1 : 0;
+    return loop->ReadConstantInputOr(start, 0);
+  }
+
   // The largest number that an operand may hold, as far as that is easy to see.
   int64_t LimitOf(const Operand& operand, int depth = 0) const {
     if (operand.IsSymbol() && operand.IsConstant()) {
@@ -348,9 +356,18 @@ class InterpretedPipeline::Stage {
         return std::max(limit(1), limit(2));
       case OPCODE_max:
         return std::max(limit(0), limit(1));
-      case OPCODE_and:
+      case OPCODE_and: {
+        // Below 0, all upper bits are set.
+        const auto bits = [&](int input) {
+          return FirstRoundOf(*writer->Input(input)) < 0 ? all_bits
+                                                         : limit(input);
+        };
+        return std::min(bits(0), bits(1));
+      }
       case OPCODE_min:
         return std::min(limit(0), limit(1));
+      case OPCODE_abs:
+        return std::max(limit(0), -FirstRoundOf(*writer->Input(0)));
       case OPCODE_add:
         return std::min(limit(0) + limit(1), all_bits);
       case OPCODE_sub:

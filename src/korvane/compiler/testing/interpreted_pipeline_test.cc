@@ -152,5 +152,22 @@ terminate;
   EXPECT_EQ(pipeline.data().at("__out").num_components, 64);
 }
 
+TEST(InterpretedPipelineTest, KnowsWhichComponentsRoundsBelow0Choose) {
+  const InterpretedPipeline pipeline({R"([a]
+!visa
+loop.s st0 <- -2, 2, 1;
+and st1 <- st0, 3;
+abs st2 <- st0;
+input t0 <- __a[x][y][st1];
+input t1 <- __b[x][y][st2];
+add t0 <- t0, t1;
+output __out[x][y][0] <- t0;
+endloop;
+terminate;
+)"});
+  EXPECT_EQ(pipeline.data().at("__a").num_components, 4);
+  EXPECT_EQ(pipeline.data().at("__b").num_components, 3);
+}
+
 }  // namespace
 }  // namespace korvane
