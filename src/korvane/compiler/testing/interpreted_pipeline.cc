@@ -318,12 +318,24 @@ class InterpretedPipeline::Stage {
     if (data.x.divisor < 1 || data.y.divisor < 1) Fail(step, "No divisor");
   }
 
-  // Where a loop's counter begins; 0 for other numbers.
-  static int64_t FirstRoundOf(const Operand& operand) {
-    const Instruction* const loop = operand.producer();
-    if (loop == nullptr || loop->Opcode() != OPCODE_loop) return 0;
-    const int start = loop->Inputs().size() > 3 ? 1 : 0;
-    return loop->ReadConstantInputOr(start, 0);
+  // The smallest number that sums make of a loop's rounds. Others are no less
+  // than 0.
+  static int64_t LeastOf(const Operand& operand) {
+    if (operand.IsConstant() && !operand.IsSymbol()) return operand.Index();
+    const Instruction* const writer = operand.producer();
+    if (writer == nullptr) return 0;
+    switch (writer->Opcode()) {
+      case OPCODE_loop:
+        return LeastOf(*writer->Input(writer->Inputs().size() > 3 ? 1 : 0));
+      case OPCODE_mov:
+        return LeastOf(*writer->Input(0));
+      case OPCODE_add:
+        return LeastOf(*writer->Input(0)) + LeastOf(*writer->Input(1));
+      case OPCODE_sub:
+        return LeastOf(*writer->Input(0)) - writer->ReadConstantInputOr(1, 0);
+      default:
+        return 0;
+    }
   }
 
   // The largest number that an operand may hold, as far as that is easy to see.
@@ -359,15 +371,14 @@ class InterpretedPipeline::Stage {
       case OPCODE_and: {
         // Below 0, all upper bits are set.
         const auto bits = [&](int input) {
-          return FirstRoundOf(*writer->Input(input)) < 0 ? all_bits
-                                                         : limit(input);
+          return LeastOf(*writer->Input(input)) < 0 ? all_bits : limit(input);
         };
         return std::min(bits(0), bits(1));
       }
       case OPCODE_min:
         return std::min(limit(0), limit(1));
       case OPCODE_abs:
-        return std::max(limit(0), -FirstRoundOf(*writer->Input(0)));
+        return std::max(limit(0), -LeastOf(*writer->Input(0)));
       case OPCODE_add:
         return std::min(limit(0) + limit(1), all_bits);
       case OPCODE_sub:

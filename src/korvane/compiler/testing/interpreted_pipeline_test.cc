@@ -156,7 +156,8 @@ TEST(InterpretedPipelineTest, KnowsWhichComponentsRoundsBelow0Choose) {
   const InterpretedPipeline pipeline({R"([a]
 !visa
 loop.s st0 <- -2, 2, 1;
-and st1 <- st0, 3;
+sub.s st1 <- st0, 1;
+and st1 <- st1, 3;
 abs st2 <- st0;
 input t0 <- __a[x][y][st1];
 input t1 <- __b[x][y][st2];
