@@ -14,7 +14,6 @@
 #include "absl/strings/match.h"
 #include "absl/strings/str_cat.h"
 #include "absl/strings/string_view.h"
-#include "korvane/base/data_type.h"
 #include "korvane/base/integer_math.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/instruction.h"
@@ -650,7 +649,6 @@ class SourceChecker {
                                        " at two ratios, this and that of line ",
                                        first.source_line(), ","));
     }
-    RETURN_IF_ERROR(CheckTableWidth(instruction, first));
     if (instruction.Opcode() == OPCODE_ldc &&
         !instruction.Input(1)->IsScalar()) {
       return Refuse(instruction,
@@ -669,26 +667,6 @@ class SourceChecker {
                    stored->second.count(instruction.ReadConstantInput(1)) != 0
                ? util::OkStatus()
                : Refuse(instruction, "A word that nobody stores");
-  }
-
-  // Entries have the bits that the program declares, or else those that the
-  // first reader asks for. Those of 8 bits have the room of 16.
-  util::Status CheckTableWidth(const Instruction& reader,
-                               const Instruction& first) const {
-    if (reader.Opcode() != OPCODE_lut && reader.Opcode() != OPCODE_ldc) {
-      return util::OkStatus();
-    }
-    const std::string name = reader.Input(0)->ToString();
-    const auto type = program_.symbol_table().GetExternalType(name);
-    const int32_t width =
-        common::software::HasSize(type)
-            ? 8 * common::software::GetDataTypeSizeInBytes(type)
-            : first.width();
-    if ((width > 16) == (reader.width() > 16)) return util::OkStatus();
-    return Refuse(reader, absl::StrCat(name, " with ", reader.width(),
-                                       " bits, whose entries have ", width,
-                                       width > 16 ? " and need .b32,"
-                                                  : " and need no .b32,"));
   }
 
   util::Status CheckBlocks(const Instruction& instruction) {

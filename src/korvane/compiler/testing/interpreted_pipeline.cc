@@ -274,21 +274,24 @@ class InterpretedPipeline::Stage {
     if (is_signed) conversion->AddModifier(INSTRUCTION_MODIFIER_s);
   }
 
-  // Tables have the type that the program declares, or that of their first
-  // reader.
+  // Tables have the type that the program declares, or else the sign of their
+  // first reader and the bits of the widest.
   void DescribeTable(const Step& step) {
     Data& data = pipeline_.data_[step.data];
-    if (data.kind == Data::kTable) return;
+    const auto type = program_->symbol_table().GetExternalType(step.data);
+    if (common::software::HasSize(type)) {
+      data.width = 8 * common::software::GetDataTypeSizeInBytes(type);
+      data.is_signed = type <= common::software::DATA_TYPE_INT32;
+      data.is_float = type >= common::software::DATA_TYPE_FLOAT16;
+    } else if (data.kind == Data::kTable) {
+      data.width = std::max(data.width, std::min(step.width, 32));
+    } else {
+      data.width = std::min(step.width, 32);
+      data.is_signed = step.is_signed;
+      data.is_float = step.instruction->IsFloatingPoint();
+    }
     data.kind = Data::kTable;
     data.is_read = true;
-    data.width = std::min(step.width, 32);
-    data.is_signed = step.is_signed;
-    data.is_float = step.instruction->IsFloatingPoint();
-    const auto type = program_->symbol_table().GetExternalType(step.data);
-    if (!common::software::HasSize(type)) return;
-    data.width = 8 * common::software::GetDataTypeSizeInBytes(type);
-    data.is_signed = type <= common::software::DATA_TYPE_INT32;
-    data.is_float = type >= common::software::DATA_TYPE_FLOAT16;
   }
 
   void Describe(const Step& step) {

@@ -16,6 +16,8 @@
 namespace korvane::translation {
 namespace {
 
+using common::software::DataType;
+
 constexpr int kStoredValue = 2;
 
 struct Buffer {
@@ -24,9 +26,12 @@ struct Buffer {
   bool has_floats = false;
 };
 
-// Tables and parameters have the type that the host gives them.
+bool IsTableAccess(const Instruction& access) {
+  return access.Opcode() == OPCODE_lut || access.Opcode() == OPCODE_ldc;
+}
+
 bool IsConcerned(const Instruction* access) {
-  return IsHighLevelLineBufferAccess(access) ||
+  return IsHighLevelLineBufferAccess(access) || IsTableAccess(*access) ||
          access->Opcode() == OPCODE_load || access->Opcode() == OPCODE_store;
 }
 
@@ -48,34 +53,28 @@ void SetElementWidth(Instruction* access, int32_t width) {
   access->set_modifiers(WithWidth(access->modifiers(), width));
 }
 
-// Tables of bytes have entries of 16 bits, too, but none for the sign: whoever
-// reads a signed byte as such gets the whole number. Whoever asks for 8 bits of
-// an entry that has more gets no others.
-void FitTableReaders(Program* program) {
-  const std::vector<Instruction*> instructions(program->instructions().begin(),
-                                               program->instructions().end());
-  for (Instruction* access : instructions) {
-    if (access->Opcode() != OPCODE_lut && access->Opcode() != OPCODE_ldc) {
+// Tables have entries of the type that the program declares. Bytes without a
+// sign have a word each, of which any reader may ask for less.
+void ReadDeclaredEntries(DataType type,
+                         const std::vector<Instruction*>& readers) {
+  const bool is_signed = type <= DataType::DATA_TYPE_INT32;
+  const bool has_words = type == DataType::DATA_TYPE_UINT8;
+  const int32_t width =
+      has_words ? 16 : 8 * common::software::GetDataTypeSizeInBytes(type);
+  for (Instruction* reader : readers) {
+    if (reader->width() == width || (has_words && reader->width() < width)) {
       continue;
     }
-    const auto type =
-        program->symbol_table().GetExternalType(access->Input(0)->ToString());
-    if (type == common::software::DATA_TYPE_INT8 && access->width() == 16) {
-      SetElementWidth(access, 8);
-      access->AddModifier(INSTRUCTION_MODIFIER_s);
-    } else if ((type == common::software::DATA_TYPE_INT16 ||
-                type == common::software::DATA_TYPE_UINT16) &&
-               access->width() == 8) {
-      SetElementWidth(access, 16);
-    }
+    SetElementWidth(reader, width);
+    reader->RemoveModifier(INSTRUCTION_MODIFIER_s);
+    if (is_signed) reader->AddModifier(INSTRUCTION_MODIFIER_s);
   }
 }
 
 }  // namespace
 
 void UnifyElementWidths(const std::vector<Program*>& programs) {
-  for (Program* program : programs) FitTableReaders(program);
-  // Memories by their program, images without.
+  // Memories and tables by their program, images without.
   std::map<std::pair<const Program*, std::string>, Buffer> buffers;
   for (Program* program : programs) {
     for (Instruction* access : program->instructions()) {
@@ -91,6 +90,14 @@ void UnifyElementWidths(const std::vector<Program*>& programs) {
   }
   for (const auto& [key, buffer] : buffers) {
     if (buffer.has_floats) continue;
+    const auto& [program, name] = key;
+    const DataType type = program == nullptr
+                              ? DataType::DATA_TYPE_UNKNOWN
+                              : program->symbol_table().GetExternalType(name);
+    if (common::software::HasSize(type)) {
+      ReadDeclaredEntries(type, buffer.accesses);
+      continue;
+    }
     for (Instruction* access : buffer.accesses) {
       if (access->width() < buffer.width) {
         SetElementWidth(access, buffer.width);

@@ -850,10 +850,15 @@ std::vector<Written> GetWrittenPrograms() {
         "input t0 <- __in[x][y][0];\nand t1 <- t0, 15;\n"
         "lut.s t1 <- __curve, t1;\nldc.s st0 <- __taps, 7;\n"
         "mad.s.b32 t0 <- t0, st0, t1;\noutput.s.b32 __out[x][y][0] <- t0;\n"}},
-      {"LowBytesOfATable",
-       {".external_type __curve UINT 16\ninput t0 <- __in[x][y][0];\n"
-        "and t1 <- t0, 63;\nlut.b8 t1 <- __curve, t1;\nadd t0 <- t0, t1;\n"
-        "output __out[x][y][0] <- t0;\n"}},
+      {"TablesReadWithOtherBitsThanTheyHave",
+       {".external_type __curve UINT 16\n.external_type __sum INT 32\n"
+        "input t0 <- __in[x][y][0];\nand t1 <- t0, 63;\n"
+        "lut.b8 t2 <- __curve, t1;\nlut.b32 t1 <- __curve, t1;\n"
+        "ldc st0 <- __sum, 3;\nmad.b32 t0 <- t0, 3, t1;\n"
+        "mad.b32 t0 <- t0, 3, t2;\nadd.b32 t0 <- t0, st0;\n"
+        "ldc st1 <- __taps, 3;\nldc.s.b32 st2 <- __taps, 4;\n"
+        "mad.b32 t0 <- t0, 3, st1;\nadd.b32 t0 <- t0, st2;\n"
+        "output.b32 __out[x][y][0] <- t0;\n"}},
       {"TablesOf32Bits",
        {".external_type __k UINT 32\nldc.b32 st0 <- __k, 2;\n"
         "input.b32 t0 <- __in[x][y][0];\nadd.b32 t0 <- t0, st0;\n"

@@ -106,12 +106,6 @@ std::vector<Mistake> GetMistakes() {
       {"NumberOfTheCompiler", "add t0 <- t0, patch0;\n",
        "patch0, which only the compiler fills, in add.b16 t0 <- t0, patch0 "
        "(line 4)"},
-      {"TableOfNarrowerEntries",
-       Stage("a",
-             ".external_type __table UINT 16\ninput t0 <- __in[x][y][0];\n"
-             "and t0 <- t0, 15;\nlut.b32 t0 <- __table, t0;\n"
-             "output __out[x][y][0] <- t0;\n"),
-       "32 bits of __table, whose .external_type has fewer, in lut.b32"},
       {"TwoEntriesOfATable", "lut t0, t1 <- __table, t0;\nadd t0 <- t0, t1;\n",
        "Not one result in lut.b16 t0, t1 <- __table, t0 (line 4)"},
       {"CarryForNobody", "add.co t0, pnull <- t0, 1;\n",
@@ -445,12 +439,6 @@ std::vector<Mistake> GetMistakes() {
        "loop.s st0 <- -2, 3, 1;\nldc st1 <- __taps, st0;\n"
        "add t0 <- t0, st1;\nendloop;\n",
        "The first index of __taps is -2: something like add.s st0 <- st0, 2"},
-      {"TableOf32BitsReadWith16",
-       Stage("a",
-             ".external_type __lut UINT 32\ninput.b8 t0 <- __in[x][y][0];\n"
-             "lut t0 <- __lut, t0;\noutput __out[x][y][0] <- t0;\n"),
-       "__lut with 16 bits, whose entries have 32 and need .b32, in lut.b16 t0 "
-       "<- __lut, t0 (line 5)"},
       {"TooLargeATable", "lut t1 <- __lut, t0;\nadd t0 <- t0, t1;\n",
        "__lut in line 4 (8192). The table __lut has an entry for each index: "
        "and t0 <- t0, 255 limits them. .partition __lut /2,1 halves its room"},

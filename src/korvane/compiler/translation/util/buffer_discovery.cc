@@ -157,11 +157,9 @@ class BufferFinder {
         return true;
       case OPCODE_lut:
         buffer.type = IO_LUT;
-        CheckWidth(instruction);
         break;
       case OPCODE_ldc:
         buffer.type = IO_CONSTANTS;
-        CheckWidth(instruction);
         break;
       case OPCODE_load:
         buffer.type = stored_.count(BufferName(instruction)) != 0
@@ -187,17 +185,6 @@ class BufferFinder {
         buffer.type != IO_CONSTANTS && !index->IsConstant();
     buffer.size = CountEntries(*access);
     return true;
-  }
-
-  // Entries have 16 bits, or 32 if the host's have so many.
-  void CheckWidth(const Instruction& instruction) const {
-    const std::string name = BufferName(instruction);
-    const DataType type = program_->symbol_table().GetExternalType(name);
-    const bool has_room = instruction.width() <= 16 ||
-                          !common::software::HasSize(type) ||
-                          common::software::GetDataTypeSizeInBytes(type) == 4;
-    CHECK(has_room) << "32 bits of " << name
-                    << ", whose .external_type has fewer, in " << instruction;
   }
 
   void DescribeGrid(const Instruction& instruction, Access* access) const {
