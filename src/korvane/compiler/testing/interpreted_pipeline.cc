@@ -445,15 +445,16 @@ class InterpretedPipeline::Stage {
             CeilOfRatio((element + 1) * divisor - least, scale)};
   }
 
-  // It has 16 bits unless the program declares 32 and the reader has them, too,
-  // and the sign of whoever reads it. Where 16 bits become 32, a declared type
-  // tells the sign.
+  // It has 16 bits unless the program declares 32 and the reader has them, too.
+  // The sign is the reader's. For 32 bits, a declared one comes first.
   Content ReadParameter(const std::string& name, const Step& reader) {
     const auto type = program_->symbol_table().GetExternalType(name);
-    const bool is_wide = common::software::HasSize(type) &&
-                         common::software::GetDataTypeSizeInBytes(type) == 4;
-    const bool is_signed = reader.width == 32 && common::software::HasSize(type)
-                               ? type <= common::software::DATA_TYPE_INT32
+    const bool is_declared = common::software::HasSize(type);
+    const bool is_wide =
+        is_declared && common::software::GetDataTypeSizeInBytes(type) == 4;
+    const bool is_signed = is_declared && !is_wide && reader.width == 32
+                               ? type == common::software::DATA_TYPE_INT8 ||
+                                     type == common::software::DATA_TYPE_INT16
                                : reader.is_signed;
     const int64_t number = pipeline_.At(name, 0, 0, 0);
     return {

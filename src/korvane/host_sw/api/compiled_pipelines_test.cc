@@ -1211,6 +1211,10 @@ std::vector<Written> GetWrittenPrograms() {
         "add t2 <- t2, t3;\nendloop;\nsel.fp.b32 t1 <- t0, t1, 9.0f;\n"
         "f2i.s t1 <- t1;\nmad t0 <- t1, 5, t2;\n"
         "output __out[x][y][0] <- t0;\n"}},
+      {"ParameterWithASignForUnsignedSums",
+       {".set __late_n5=0 null[-1]\n.external_type __late_n5 INT 16\n"
+        "input t0 <- __in[x][y][0];\nadd.b32 t1 <- t0, __late_n5;\n"
+        "output.b32 __out[x][y][0] <- t1;\n"}},
       {"ParameterOf32Bits",
        {".set __late_n70000=0 null[-1]\n.external_type __late_n70000 INT 32\n"
         "input.s.b32 t0 <- __in[x][y][0];\n"
