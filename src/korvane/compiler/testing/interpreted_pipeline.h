@@ -43,8 +43,7 @@ class InterpretedPipeline {
     bool is_sum = false;    // Of cells.
     bool is_early = false;  // A parameter that the compiler must know.
     int32_t width = 16;     // Of its elements, in bits.
-    int32_t most_bits =
-        0;  // That one of its programs asks for: sums have them.
+    int32_t most_bits = 0;  // That a program asks for. Sums have them.
     bool is_signed = false;
     bool is_float = false;
     int32_t num_components = 1;

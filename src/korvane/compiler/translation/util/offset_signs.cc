@@ -202,7 +202,7 @@ void AddSign(Instruction* instruction) {
 }  // namespace
 
 void SignOffsets(Program* program) {
-  // Later, images have their regions already.
+  // Other passes do so when images have their regions already.
   const std::vector<Instruction*> instructions(program->instructions().begin(),
                                                program->instructions().end());
   for (Instruction* instruction : instructions) {
