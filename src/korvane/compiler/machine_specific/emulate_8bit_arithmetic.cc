@@ -168,6 +168,14 @@ const ByteRule* FindRule(const Instruction& instruction) {
   return is_known ? rule : nullptr;
 }
 
+// Later passes ask, too. What writes an image may tell more.
+void LimitToBytes(const std::string& buffer, InferredValues* values) {
+  const Bounds bytes = Bounds::ForBitWidth(kByte, /*is_signed=*/false);
+  if (!values->GetBufferBounds(buffer).IsWithin(bytes)) {
+    values->SetBufferBounds(buffer, bytes);
+  }
+}
+
 }  // namespace
 
 void Emulate8bitIO::Translate() {
@@ -177,9 +185,8 @@ void Emulate8bitIO::Translate() {
       case OPCODE_ldc:
       case OPCODE_lut:
       case OPCODE_input:
-        // Later passes ask, too.
-        program_->inferred_values().SetBufferBounds(
-            instruction->Input(0)->ToString(), Bounds::ForBitWidth(8, false));
+        LimitToBytes(instruction->Input(0)->ToString(),
+                     &program_->inferred_values());
         ExtendLoaded(instruction);
         break;
       case OPCODE_load:

@@ -662,6 +662,11 @@ std::vector<Written> GetWrittenPrograms() {
        {"input t0 <- __in[x][y][0];\nand t1 <- t0, 3;\nsub t1 <- t1, 1;\n"
         "sub t2 <- 0, t1;\ninput t0 <- __in2[x+t1][y+t2][0];\n"
         "output __out[x][y][0] <- t0;\n"}},
+      {"OffsetsFromBytesThatAreSmallAnyway",
+       {"input t0 <- __in[x][y][0];\nand t0 <- t0, 1;\n"
+        "output.b8 __mid[x][y][0] <- t0;\n",
+        "input.b8 t0 <- __mid[x][y][0];\nmin t0 <- t0, 3;\n"
+        "input t0 <- __in[x+t0][y][0];\noutput __out[x][y][0] <- t0;\n"}},
       {"OffsetsFromBytes",
        {"input.b8 t0 <- __in[x][y][0];\nsub.s t1 <- t0, 128;\n"
         "max.s t1 <- t1, -2;\nmin.s t1 <- t1, 2;\n"
