@@ -91,7 +91,9 @@ const ProgramBuffer& ParameterBufferAllocation::CreateBuffer(
   buffer.address -= count;
   buffer.size = count;
   CHECK_GE(buffer.address, 0)
-      << "No memory for the parameters of " << program_->name();
+      << "No memory for the parameters of " << program_->name()
+      << " beside its tables for ldc. These have an entry for each index: and "
+         "st0 <- st0, 15 limits them";
   CHECK(!program_->HasIOBufferWithName(buffer.name)) << buffer;
   buffer.Init();
   const ProgramBuffer& added = *program_->AddBuffer(buffer);

@@ -439,6 +439,12 @@ std::vector<Mistake> GetMistakes() {
        "loop.s st0 <- -2, 3, 1;\nldc st1 <- __taps, st0;\n"
        "add t0 <- t0, st1;\nendloop;\n",
        "The first index of __taps is -2: something like add.s st0 <- st0, 2"},
+      {"TableThatLeavesNoRoomForParameters",
+       Stage("a",
+             ".set __late=0 null[-1]\ninput t0 <- __in[x][y][0];\n"
+             "and st0 <- __late, 1023;\nldc.b32 st1 <- __k, st0;\n"
+             "add t0 <- t0, st1;\noutput __out[x][y][0] <- t0;\n"),
+       "No memory for the parameters of a beside its tables for ldc"},
       {"TooLargeATable", "lut t1 <- __lut, t0;\nadd t0 <- t0, t1;\n",
        "__lut in line 4 (8192). The table __lut has an entry for each index: "
        "and t0 <- t0, 255 limits them. .partition __lut /2,1 halves its room"},
