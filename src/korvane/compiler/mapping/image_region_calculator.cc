@@ -372,12 +372,12 @@ ImageRegion ImageRegionCalculator::ComputeStageRegion(
                    input->image_region()));
     }
   }
-  // Few sums of many pixels don't tell where to go for them, unless nothing
+  // Beside such sums, none tells where to go for its pixels, unless nothing
   // else does.
   const bool knows_pixels = region.IsValid();
   for (const PipelineBuffer* output : stage.output_buffers()) {
     if (!output->IsImage() || !output->image_region().IsValid()) continue;
-    if (knows_pixels && IsReducingAccumulator(stage, *output)) continue;
+    if (knows_pixels && output->kind() == PipelineBuffer::ACCUMULATOR) continue;
     region = Join(region, StageRegionForOutput(stage, *output));
   }
   const auto alignment = alignments_.find(&stage);

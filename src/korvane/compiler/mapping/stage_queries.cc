@@ -97,21 +97,16 @@ bool IsGatherStage(const PipelineStage& stage) {
   return IsGatherCoordinateStage(stage) || IsGatherDataStage(stage);
 }
 
-bool IsReducingAccumulator(const PipelineStage& writer,
-                           const PipelineBuffer& output) {
-  if (output.kind() != PipelineBuffer::ACCUMULATOR) return false;
-  const ProgramBuffer& buffer = output.GetWriterProgramBuffer(&writer);
-  return buffer.x.divisor >= kStrongReduction &&
-         buffer.y.divisor >= kStrongReduction;
-}
-
 bool HasReducingAccumulatorOutput(const PipelineStage& stage) {
   if (stage.IsDmaStage()) return false;
-  return std::any_of(stage.output_buffers().begin(),
-                     stage.output_buffers().end(),
-                     [&stage](const PipelineBuffer* output) {
-                       return IsReducingAccumulator(stage, *output);
-                     });
+  return std::any_of(
+      stage.output_buffers().begin(), stage.output_buffers().end(),
+      [&stage](const PipelineBuffer* output) {
+        if (output->kind() != PipelineBuffer::ACCUMULATOR) return false;
+        const ProgramBuffer& buffer = output->GetWriterProgramBuffer(&stage);
+        return buffer.x.divisor >= kStrongReduction &&
+               buffer.y.divisor >= kStrongReduction;
+      });
 }
 
 bool HasPaddedSelfReadOutput(const PipelineStage& stage) {

@@ -29,10 +29,8 @@ bool IsGatherCoordinateStage(const PipelineStage& stage);
 bool IsGatherDataStage(const PipelineStage& stage);
 bool IsGatherStage(const PipelineStage& stage);
 
-// Whether so much is added up there that 256 and more positions along each axis
-// end in one element.
-bool IsReducingAccumulator(const PipelineStage& writer,
-                           const PipelineBuffer& output);
+// Whether it adds up so much that 256 and more positions along each axis end in
+// one element.
 bool HasReducingAccumulatorOutput(const PipelineStage& stage);
 
 // Whether it reads back an output, and also what lies around its image.

@@ -786,6 +786,14 @@ std::vector<Written> GetWrittenPrograms() {
         "aadd __bins[x/256][y/256][t1] <- p0;\nadd t0 <- t0, x;\n"
         "output __mid[x][y][0] <- t0;\n",
         "input t0 <- __mid[x+-3][y+-2][0];\noutput __out[x][y][0] <- t0;\n"}},
+      {"SumsOfStripsBesideThatOfTheWholeImage",
+       {"input t0 <- __in[x][y][0];\nslt p0 <- x, 72;\nslt p1 <- y, 40;\n"
+        "pand p0 <- p0, p1;\nsel t0 <- p0, t0, 0;\n"
+        "aadd.b32 __strips[x/1024][y/16][0] <- t0;\n"
+        "aadd.b32 __all[x/256][y/256][0] <- t0;\n",
+        "input.b32 t0 <- __strips[x/1024][y/16][0];\n"
+        "input t1 <- __in[x][y][0];\nadd.b32 t0 <- t0, t1;\n"
+        "output.b32 __out[x][y][0] <- t0;\n"}},
       {"HistogramOfAnImageWithFewerValuesThanBins",
        {"input t0 <- __in[x][y][0];\nand t0 <- t0, 3;\n"
         "output __mid[x][y][0] <- t0;\n",
