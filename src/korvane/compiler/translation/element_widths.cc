@@ -90,11 +90,10 @@ void UnifyElementWidths(const std::vector<Program*>& programs) {
   }
   for (const auto& [key, buffer] : buffers) {
     if (buffer.has_floats) continue;
-    const auto& [program, name] = key;
-    const DataType type = program == nullptr
-                              ? DataType::DATA_TYPE_UNKNOWN
-                              : program->symbol_table().GetExternalType(name);
-    if (common::software::HasSize(type)) {
+    const Instruction& first = *buffer.accesses.front();
+    const DataType type =
+        first.program()->symbol_table().GetExternalType(key.second);
+    if (IsTableAccess(first) && common::software::HasSize(type)) {
       ReadDeclaredEntries(type, buffer.accesses);
       continue;
     }

@@ -46,5 +46,15 @@ TEST(UnifyElementWidthsTest, ComparesStages) {
                                      ContainsRegex("mov t0 <- t[0-9]+")));
 }
 
+TEST(UnifyElementWidthsTest, FitsOnlyTablesToTheirDeclaredType) {
+  const auto program = ReadCode(
+      ".set __curve=0 null[-1]\n.external_type __curve INT 32\n"
+      ".set __words=0 null[-1]\n.external_type __words INT 32\n"
+      "lut t0 <- __curve, x; load t1 <- __words, 0; terminate;");
+  UnifyElementWidths({program.get()});
+  EXPECT_THAT(CodeOf(*program),
+              AllOf(HasSubstr("lut.s.b32 "), HasSubstr("load t1 <- __words")));
+}
+
 }  // namespace
 }  // namespace korvane::translation
