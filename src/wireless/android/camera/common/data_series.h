@@ -51,6 +51,10 @@ class DataSeries final : public DataSeriesBase {
     DataInterface* const interface = GetDataInterface();
     return static_cast<T*>(interface->write(interface, id));
   }
+  // Like Read, but if the id holds no element, gives the last one before it.
+  const T* FindLatest(int64_t id) const {
+    return static_cast<const T*>(FindLatestElement(id));
+  }
 
   // Like Write and Read, for callers that go on in any case: instead of null
   // they get a spare element, with whatever was last written into it.

@@ -63,6 +63,20 @@ void DataSeriesBase::FixSize(uint32_t size) {
   slots_.resize(size);
 }
 
+const void* DataSeriesBase::FindLatestElement(int64_t id) const {
+  DataSeriesBase* const storage = data_interface_->storage;
+  absl::MutexLock lock(&storage->mutex_);
+  if (id < storage->base_id_) return nullptr;
+  const uint64_t position = Distance(storage->base_id_, id);
+  const size_t size = storage->slots_.size();
+  size_t num_left = position < size ? position + 1 : size;
+  while (num_left > 0) {
+    const void* const element = storage->slots_[--num_left].data;
+    if (element != nullptr) return element;
+  }
+  return nullptr;
+}
+
 void* DataSeriesBase::ReadElement(int64_t id) {
   absl::MutexLock lock(&mutex_);
   if (id < base_id_) return nullptr;

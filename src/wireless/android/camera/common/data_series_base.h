@@ -119,6 +119,10 @@ class DataSeriesBase {
   // Ends the growth: from now on, the ring has `size` ids.
   void FixSize(uint32_t size);
 
+  // The element of an id or, if it holds none, the last one before it. Null if
+  // there is none.
+  const void* FindLatestElement(int64_t id) const;
+
   // What the entries of a DataInterface do to the storage behind it.
   void* ReadElement(int64_t id);
   void* WriteElement(int64_t id);

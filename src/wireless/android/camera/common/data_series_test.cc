@@ -327,6 +327,28 @@ TEST(AccessorTest, FallsBackToTheSpareElement) {
   EXPECT_EQ(reader[6], 0.5f);
 }
 
+TEST(AccessorTest, FindsTheLatestElementUpToAnId) {
+  DataSeries<int32_t> series(5), connected(1);
+  EXPECT_EQ(series.FindLatest(4), nullptr);
+  Connect(connected, series);
+  for (const int64_t id : {12, 14}) series[id] = 10 * id;
+  int32_t callers = 110;
+  Bind(series, 11, &callers);
+  EXPECT_EQ(Ids(series), From(10, 14));
+  for (const DataSeries<int32_t>* const reader : {&series, &connected}) {
+    for (const int64_t id : {kMinId, int64_t{0}, int64_t{9}, int64_t{10}}) {
+      EXPECT_EQ(reader->FindLatest(id), nullptr) << id;
+    }
+    EXPECT_EQ(*reader->FindLatest(11), 110);
+    EXPECT_EQ(*reader->FindLatest(12), 120);
+    EXPECT_EQ(*reader->FindLatest(13), 120);
+    EXPECT_EQ(*reader->FindLatest(14), 140);
+    EXPECT_EQ(*reader->FindLatest(kMaxId), 140);
+  }
+  ReleaseBefore(series, 14);
+  EXPECT_EQ(series.FindLatest(14), nullptr);
+}
+
 struct TransferCase {
   const char* name;
   uint32_t count;

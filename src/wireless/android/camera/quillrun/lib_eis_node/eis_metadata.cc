@@ -25,7 +25,7 @@ bool IsTime(int64_t time_ns, int64_t max_ns) {
 int32_t LensPosition(const EisMetadata& metadata, int64_t frame_id,
                      int32_t lens_delay) {
   const int32_t* const position =
-      FindLatest(metadata.lens_vcm_position, LensFrameId(frame_id, lens_delay));
+      metadata.lens_vcm_position.FindLatest(LensFrameId(frame_id, lens_delay));
   return position != nullptr ? *position
                              : ReadLatest(metadata.lens_vcm_position, frame_id);
 }
@@ -65,7 +65,7 @@ std::optional<eis::FrameMetadata> GetFrameMetadata(const EisMetadata& metadata,
   const float sensor_width_mm = ReadLatest(metadata.sensor_width_mm, frame_id);
   const float focal_length_mm = ReadLatest(metadata.focal_length_mm, frame_id);
   const auto* const binning_factors =
-      FindLatest(metadata.sensor_binning_factor, frame_id);
+      metadata.sensor_binning_factor.FindLatest(frame_id);
   const double binning = binning_factors == nullptr ? 1 : (*binning_factors)[0];
 
   // The crop counts binned pixels.

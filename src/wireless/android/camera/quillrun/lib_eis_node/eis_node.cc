@@ -216,7 +216,7 @@ void EisNode::RepeatLastGrid(int64_t frame_id) {
     absl::MutexLock lock(&intake_mutex_);
     // The host may have left frames out.
     const std::vector<float>* const last =
-        FindLatest(metadata_.realtime_grid_transform, frame_id - 1);
+        metadata_.realtime_grid_transform.FindLatest(frame_id - 1);
     if (last != nullptr) grid = *last;
   }
   if (!grid.empty()) {

@@ -1,7 +1,6 @@
 #ifndef WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_QUILLNODE_LATEST_METADATA_H_
 #define WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_QUILLNODE_LATEST_METADATA_H_
 
-#include <algorithm>
 #include <cstdint>
 #include <cstring>
 #include <type_traits>
@@ -12,23 +11,11 @@ namespace wireless_android_camera {
 namespace quillrun {
 
 // What the host sent for a frame or, if it sent nothing, for the last one
-// before it that the series still has; null if there is none.
-template <typename T>
-const T* FindLatest(const common::DataSeries<T>& series, int64_t frame_id) {
-  common::DataInterface* const ring = series.GetDataInterface();
-  const int64_t first_id = ring->get_base_id(ring);
-  const int64_t last_id = first_id + ring->get_size(ring) - 1;
-  for (int64_t id = std::min(frame_id, last_id); id >= first_id; --id) {
-    if (const T* const value = series.Read(id)) return value;
-  }
-  return nullptr;
-}
-
-// The same, else zero.
+// before it that the series still has; zero if there is none.
 template <typename T>
 const T& ReadLatest(const common::DataSeries<T>& series, int64_t frame_id) {
   static constexpr T kZero = {};
-  const T* const value = FindLatest(series, frame_id);
+  const T* const value = series.FindLatest(frame_id);
   return value == nullptr ? kZero : *value;
 }
 
@@ -47,7 +34,7 @@ void Repeat(const T* value, int64_t frame_id, common::DataSeries<T>* series) {
 // sensor. Series forget old frames, so a node repeats them for each one.
 template <typename T>
 void RepeatLatest(int64_t frame_id, common::DataSeries<T>* series) {
-  Repeat(FindLatest(*series, frame_id), frame_id, series);
+  Repeat(series->FindLatest(frame_id), frame_id, series);
 }
 
 }  // namespace quillrun

@@ -145,7 +145,7 @@ bool WarpingNode::HALReceiveDataFromQuillNode(uint32_t tag_id,
 
 void WarpingNode::ForwardGyroSamples(uint64_t begin, uint64_t end,
                                      int64_t frame_id) {
-  const uint32_t* const camera_id = FindLatest(metadata_.camera_id, frame_id);
+  const uint32_t* const camera_id = metadata_.camera_id.FindLatest(frame_id);
   if (is_camera_unknown_.Check(frame_id, camera_id == nullptr)) {
     LOG(WARNING) << "Camera id metadata should be sent before gyro data. Not "
                     "using gyro.";
