@@ -35,7 +35,8 @@ class RingBuffer {
   const T& At(int32_t index) const {
     const int32_t size = Size();
     CHECK(index >= 0 && index < size);
-    return buffer_[(static_cast<int64_t>(start_) + index) % size];
+    const int32_t num_to_end = size - start_;
+    return buffer_[index < num_to_end ? start_ + index : index - num_to_end];
   }
 
   const T& Back() const {
