@@ -155,6 +155,9 @@ util::Status LiveOrthaneProcessor::Initialize() {
 }
 
 void LiveOrthaneProcessor::SetFrameRequest(const FrameRequest& request) {
+  if (request.SerializeAsString() != frame_request_.SerializeAsString()) {
+    target_mesh_.reset();
+  }
   frame_request_ = request;
 }
 
@@ -168,8 +171,10 @@ void LiveOrthaneProcessor::SetImage(const ImageBufferPtr& image) {
 
 util::Status LiveOrthaneProcessor::Process() {
   output_mesh_ = initial_mesh_;
-  ASSIGN_OR_RETURN(const LookupMesh target_mesh,
-                   mesh_factory_.CreateTargetMesh(frame_request_));
+  if (!target_mesh_.has_value()) {
+    ASSIGN_OR_RETURN(target_mesh_,
+                     mesh_factory_.CreateTargetMesh(frame_request_));
+  }
   if (!external_faces_.has_value()) {
     return util::InternalError("External face info not provided.");
   }
@@ -188,7 +193,7 @@ util::Status LiveOrthaneProcessor::Process() {
       weight_sampler_->Sample(face_boxes, /*lens=*/std::nullopt);
   FadeToBorder(&weights);
 
-  optimizer_->Initialize(initial_mesh_, target_mesh, /*homography_warps=*/{},
+  optimizer_->Initialize(initial_mesh_, *target_mesh_, /*homography_warps=*/{},
                          ToCells(face_boxes, initial_mesh_.CellSize()),
                          std::vector<float>(face_boxes.size(), 1.0f),
                          use_case.pipeline_options().mesh_optimizer_options());

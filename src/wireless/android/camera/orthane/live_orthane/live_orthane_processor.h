@@ -58,6 +58,7 @@ class LiveOrthaneProcessor {
   std::optional<lib_face::FaceInfo> external_faces_;
 
   common::LookupMesh initial_mesh_;
+  std::optional<common::LookupMesh> target_mesh_;  // Of the frame request.
   common::LookupMesh output_mesh_;
 
   MeshFactory mesh_factory_;

@@ -71,6 +71,17 @@ void ExpectIdentity(const WarpMesh& mesh,
   }
 }
 
+std::vector<Vector2_32f> Vertices(const WarpMesh& mesh) {
+  const common::Plane<float, 2>& points = mesh.GridData();
+  std::vector<Vector2_32f> vertices;
+  for (int row = 0; row < points.Height(); ++row) {
+    for (int column = 0; column < points.Width(); ++column) {
+      vertices.push_back(points.At(column, row));
+    }
+  }
+  return vertices;
+}
+
 TEST(LiveOrthaneProcessorTest, GivesAFaceItsShape) {
   const auto processor = LiveOrthaneProcessor::Create(WideCamera(), Preview());
   ExpectIdentity(processor->OutputMesh());
@@ -171,6 +182,22 @@ INSTANTIATE_TEST_SUITE_P(
                               {0.35f, 0.6f, 0.3f, 0.7f},
                               {0, 0.2f, 0.7f, 1}}}),
     [](const auto& info) { return std::string(info.param.name); });
+
+TEST(LiveOrthaneProcessorTest, FollowsTheCrop) {
+  const auto zooming = LiveOrthaneProcessor::Create(WideCamera(), Preview());
+  for (const int32_t width : {4000, 2000, 2000, 3000}) {
+    FrameRequest request;
+    SetSize(width, width * 3 / 4, request.mutable_crop_rect()->mutable_size());
+    const auto fixed = LiveOrthaneProcessor::Create(WideCamera(), Preview());
+    for (LiveOrthaneProcessor* const processor : {zooming.get(), fixed.get()}) {
+      processor->SetFrameRequest(request);
+      processor->SetFaceInfo(FaceNearCorner());
+      ASSERT_TRUE(processor->Process().ok());
+    }
+    EXPECT_EQ(Vertices(zooming->OutputMesh()), Vertices(fixed->OutputMesh()))
+        << width;
+  }
+}
 
 TEST(LiveOrthaneProcessorTest, MovesNothingWithoutFacesOrFrame) {
   const auto processor = LiveOrthaneProcessor::Create(WideCamera(), Preview());
