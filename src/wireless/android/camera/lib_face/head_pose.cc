@@ -201,6 +201,7 @@ util::StatusOr<HeadPose> EstimateHeadPose(const LandmarksById& landmarks,
 
   ceres::Solver::Options solver_options;
   solver_options.linear_solver_type = ceres::DENSE_SCHUR;
+  solver_options.logging_type = ceres::SILENT;
   solver_options.max_num_iterations = options.max_num_iterations;
   solver_options.function_tolerance = options.function_tolerance;
   ceres::Solver::Summary summary;

@@ -90,6 +90,7 @@ Vector2_32f HeadCenter::Follow(const Vector2_32f& face) const {
   }
   ceres::Solver::Options solver_options;
   solver_options.linear_solver_type = ceres::DENSE_SCHUR;
+  solver_options.logging_type = ceres::SILENT;
   ceres::Solver::Summary summary;
   ceres::Solve(solver_options, &problem, &summary);
   return Vector2_32f{static_cast<float>(center[0]),

@@ -141,6 +141,7 @@ VirtualPose VirtualCamera::ChoosePose(
 
   ceres::Solver::Options solver_options;
   solver_options.linear_solver_type = ceres::DENSE_SCHUR;
+  solver_options.logging_type = ceres::SILENT;
   solver_options.max_num_iterations = options.solver_max_iterations();
   solver_options.function_tolerance = options.solver_function_tolerance();
   return problem.Solve(solver_options);
