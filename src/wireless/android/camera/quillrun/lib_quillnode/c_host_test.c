@@ -134,8 +134,9 @@ static void TestRefusesNonsense(void) {
   ExpectRefused(!SendDataToQuillNode(node, 5, 4, 1, 0, 0, &data),
                 "HALSendDataToQuillNode received unexpected metadata: "
                 "noise_profile");
-  ExpectRefused(!ReceiveDataFromQuillNode(node, 67, 2, 1, 0, 0, &data),
-                "HALReceiveDataFromQuillNode received unknown tag_id 67!");
+  ExpectRefused(
+      !ReceiveDataFromQuillNode(node, 4000000000, 2, 1, 0, 0, &data),
+      "HALReceiveDataFromQuillNode received unknown tag_id 4000000000!");
 
   ExpectRefused(!QuillNodeSetProperty(node, NULL, 2, 1, 0, &data),
                 "HALSetProperty has received nullptr property_name!");

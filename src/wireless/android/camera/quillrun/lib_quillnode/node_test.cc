@@ -49,7 +49,7 @@ class TestNode : public Node {
 struct RefusalCase {
   const char* name;
   std::function<bool(Node&)> call;
-  const char* error;
+  std::string error;
 };
 
 class RefusalTest : public testing::TestWithParam<RefusalCase> {};
@@ -82,10 +82,11 @@ INSTANTIATE_TEST_SUITE_P(
                     "noise_profile"},
         RefusalCase{"SendUnknownTag",
                     [](Node& node) {
-                      return node.HALSendDataToQuillNode(67, kFloatCode, 1, 0,
-                                                         0, value);
+                      return node.HALSendDataToQuillNode(
+                          kNumMetadataTags, kFloatCode, 1, 0, 0, value);
                     },
-                    "HALSendDataToQuillNode received unknown tag_id 67!"},
+                    "HALSendDataToQuillNode received unknown tag_id " +
+                        std::to_string(kNumMetadataTags) + "!"},
         RefusalCase{"SendUnknownType",
                     [](Node& node) {
                       return node.HALSendDataToQuillNode(kCropTag, 12, 1, 0, 1,
