@@ -171,10 +171,6 @@ void LiveOrthaneProcessor::SetImage(const ImageBufferPtr& image) {
 
 util::Status LiveOrthaneProcessor::Process() {
   output_mesh_ = initial_mesh_;
-  if (!target_mesh_.has_value()) {
-    ASSIGN_OR_RETURN(target_mesh_,
-                     mesh_factory_.CreateTargetMesh(frame_request_));
-  }
   if (!external_faces_.has_value()) {
     return util::InternalError("External face info not provided.");
   }
@@ -182,6 +178,10 @@ util::Status LiveOrthaneProcessor::Process() {
   const FaceInfo faces =
       WithPadding(*external_faces_, use_case.face_box_padding());
   if (faces.face_boxes.empty()) return util::OkStatus();
+  if (!target_mesh_.has_value()) {
+    ASSIGN_OR_RETURN(target_mesh_,
+                     mesh_factory_.CreateTargetMesh(frame_request_));
+  }
 
   if (image_.has_value()) segmenter_->SetImagePtr(&*image_);
   segmenter_->SetFaceInfoPtr(&faces);

@@ -40,8 +40,8 @@ class LiveOrthaneProcessor {
   void SetFaceInfo(const lib_face::FaceInfo& faces);
   void SetImage(const ImageBufferPtr& image);
 
-  // INVALID_ARGUMENT for a frame that the camera cannot have taken, INTERNAL
-  // before the first SetFaceInfo. The mesh moves nothing then.
+  // INVALID_ARGUMENT for faces in a frame that the camera cannot have taken,
+  // INTERNAL before the first SetFaceInfo. The mesh moves nothing then.
   util::Status Process();
 
   // In pixels of the camera's image; moves nothing before the first Process.
