@@ -192,8 +192,9 @@ LookupMesh CorrectionStep::CorrectFaces(int64_t frame_id,
   crop.mutable_origin()->set_y(0);
   crop.mutable_size()->set_x(frame_size.x());
   crop.mutable_size()->set_y(frame_size.y());
-  if (live_processor_ == nullptr ||
-      !HaveSameShape(frame_size, live_frame_size_)) {
+  const bool has_new_shape = live_processor_ == nullptr ||
+                             !HaveSameShape(frame_size, live_frame_size_);
+  if (has_new_shape) {
     live_processor_ = CreateLiveProcessor(metadata_, frame_id, crop);
     live_frame_size_ = frame_size;
     if (live_processor_ == nullptr) return straightening;
@@ -206,12 +207,15 @@ LookupMesh CorrectionStep::CorrectFaces(int64_t frame_id,
   const util::StatusOr<FaceInfo> news =
       GetExternalFaces(metadata_, frame_id, /*crop=*/{});
   const Vector2_32i last_size = std::exchange(faces_frame_size_, frame_size);
+  // Hosts repeat their faces until they have looked for them again.
+  const bool have_moved = last_size != frame_size ||
+                          (news.ok() && news->face_boxes != faces_.face_boxes);
   if (news.ok()) {
     faces_ = *news;
   } else {
     ZoomIn(last_size.Cast<float>() / frame_size.Cast<float>(), &faces_);
   }
-  if (news.ok() || last_size != frame_size) {
+  if (has_new_shape || have_moved) {
     live_processor_->SetFaceInfo(faces_);
     const util::Status status = live_processor_->Process();
     if (!status.ok()) LOG(WARNING) << "Faces are not corrected: " << status;

@@ -186,6 +186,29 @@ TEST_F(CorrectionStepTest, GivesFacesBackTheirShape) {
   ExpectPoint(2, 25, 11, 17340.8f, -1992.4f, kPixel);
 }
 
+TEST_F(CorrectionStepTest, MakesNewMeshesOnlyForFacesThatMove) {
+  host_.SetProperty("persist.camera.warping.liverf", uint8_t{1});
+  SendLens(0, std::vector<float>(12));
+  const std::vector<float> here = {3010, 1200, 3390, 1700};
+  const std::vector<float> there = {3020, 1200, 3400, 1700};
+  const std::vector<float> nowhere(4);
+  std::vector<std::vector<float>> meshes;
+  const base::LogCapture log;
+  for (const auto& box : {here, here, there, there, nowhere, here}) {
+    const int64_t frame_id = meshes.size();
+    SendMetadata(frame_id, 0);
+    SendFace(frame_id, box);
+    host_.Process(frame_id);
+    meshes.push_back(host_.Get<float>("realtime_grid_transform", frame_id));
+  }
+  EXPECT_EQ(meshes[1], meshes[0]);
+  EXPECT_NE(meshes[2], meshes[0]);
+  EXPECT_EQ(meshes[3], meshes[2]);
+  EXPECT_FLOAT_EQ(meshes[4][32], 32768);
+  EXPECT_EQ(meshes[5], meshes[0]);
+  EXPECT_THAT(log.Infos(), Contains(HasSubstr("Level 0: cost")).Times(3));
+}
+
 // A lens that sees 93 degrees from left to right, and somebody's round face
 // near the edge.
 struct FaceShapeCase {
