@@ -161,12 +161,16 @@ TEST(Fit3DTest, FindsTurns) {
 }
 
 TEST(Fit3DTest, FindsTurnsOfAlmostEqualReach) {
-  const ege_Cluster3D src = cluster3D(
-      {{-29, -34, 1}, {32, -30, 4}, {1, 4, 28}, {-24, 32, 7}, {19, 33, 1}});
   const ets_Float3DMat turn(0.8f, -0.6f, 0, 0.6f, 0.8f, 0, 0, 0, 1);
-  ege_Cluster3D dst = src;
-  dst.map(turn);
-  expectNear(src.alt(dst, ets_RIGID).mat, turn);
+  for (const float unit : {1e-4f, 1.f, 1e4f}) {
+    ege_Cluster3D src = cluster3D(
+        {{-29, -34, 1}, {32, -30, 4}, {1, 4, 28}, {-24, 32, 7}, {19, 33, 1}});
+    src.scale(unit, {});
+    ege_Cluster3D dst = src;
+    dst.map(turn);
+    SCOPED_TRACE(unit);
+    expectNear(src.alt(dst, ets_RIGID).mat, turn);
+  }
 }
 
 TEST(Fit3DTest, ScalesAxesOneByOne) {

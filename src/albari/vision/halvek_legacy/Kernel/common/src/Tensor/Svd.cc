@@ -188,16 +188,30 @@ FloatVector eigenvalues(const Tridiagonal& matA) {
   return FloatVector(d.begin(), d.end());
 }
 
+// The power of 2 that takes the largest element of a matrix to about 1.
+float unitFactor(const ets_FloatMat& matA) {
+  float largest = 0;
+  for (const ets_FloatVec& row : matA) {
+    for (const float element : row) {
+      largest = std::max(largest, std::abs(element));
+    }
+  }
+  if (!std::isnormal(largest)) return 1;
+  return std::ldexp(1.0f, -std::ilogb(largest));
+}
+
 // Finds the eigenvectors that belong to estimated eigenvalues.
 class EigenvectorSearch {
  public:
-  EigenvectorSearch(const Tridiagonal& matA, const FloatVector& estimatesA)
+  EigenvectorSearch(const Tridiagonal& matA, const FloatVector& estimatesA,
+                    float factorA)
       : mat(matA),
         estimates(estimatesA),
         values(estimatesA),
         vectors(estimatesA.size()) {
-    // The same matrix always gets the same start vectors.
-    const double first = estimates.empty() ? 0 : estimates[0];
+    // The same matrix always gets the same start vectors. As models were made
+    // that way, they depend on its own first value, without the factor.
+    const double first = estimates.empty() ? 0 : estimates[0] / factorA;
     randomState = std::abs(first) < 1 ? first : 1 / first;
     const size_t size = mat.diagonal.size();
     for (size_t i = 0; i < std::min<size_t>(size, 100); ++i)
@@ -406,6 +420,9 @@ void ets_eigenSym(ets_FloatMat& matA, ets_FloatVec& valuesA,
       countA == -1 ? size - start : std::clamp(countA, 0, size - start);
   ets_FloatMat basis;
   basis.setIdentity(size);
+  // All limits above are for numbers around 1, whatever the matrix measures.
+  const float factor = unitFactor(matA);
+  for (ets_FloatVec& row : matA) row *= factor;
   tridiagonalize(matA, basis);
 
   const Tridiagonal tridiagonal(matA);
@@ -417,7 +434,7 @@ void ets_eigenSym(ets_FloatMat& matA, ets_FloatVec& valuesA,
   std::fill(values.end() - std::clamp(zeroCountA, 0, size), values.end(), 0.0f);
   const FloatVector selected(values.begin() + start,
                              values.begin() + start + count);
-  EigenvectorSearch search(tridiagonal, selected);
+  EigenvectorSearch search(tridiagonal, selected, factor);
   if (firstA == 0 && countA == -1) {
     search.findAll();
   } else {
@@ -427,7 +444,7 @@ void ets_eigenSym(ets_FloatMat& matA, ets_FloatVec& valuesA,
   valuesA.size(static_cast<int32>(search.values.size()), false);
   vectorsA.size(size, valuesA.size());
   for (int32 i = 0; i < valuesA.size(); ++i) {
-    valuesA[i] = search.values[i];
+    valuesA[i] = search.values[i] / factor;
     const FloatVector& vec = search.vectors[i];
     for (int32 j = 0; j < size; ++j) {
       vectorsA[i][j] = ebs_dotProduct(vec.data(), basis[j].data, size);
