@@ -13,6 +13,14 @@ namespace {
 
 constexpr int32 kFirstAngle = 3;  // Of a pose.
 
+// Whether a fit turns and scales, and neither flattens nor mirrors: then no
+// matrix with elements of that size has a larger determinant.
+bool isTurn(const ets_Float3DMat& matA) {
+  const double squares =
+      matA.row(0).norm2() + matA.row(1).norm2() + matA.row(2).norm2();
+  return matA.det() > 0.5 * std::pow(squares / 3, 1.5);
+}
+
 }  // namespace
 
 template <typename Self, int32 kNumbers>
@@ -83,7 +91,10 @@ esm_InStream& vtr_RigidFilter::read(esm_InStream& inA) {
 
 vtr_RigidFilter::Pose vtr_RigidFilter::poseOf(
     const egp_SpatialGraph& refGraphA, const egp_SpatialGraph& graphA) const {
-  const ets_Float3DAlt alt = egp_alt3D(refGraphA, graphA, ets_RIGID);
+  ets_Float3DAlt alt = egp_alt3D(refGraphA, graphA, ets_RIGID);
+  // Landmarks of one plane tell nothing about what lies beside it: those of
+  // detectors that know no depth, and any three. Then the image has to tell.
+  if (!isTurn(alt.mat)) alt = egp_rigidAlt(refGraphA, graphA);
   const ets_Float3DVec angles = vde_poseVec(alt.mat, vde_EULER_ZXY);
   // Not quite the third root, as trained filters expect.
   const float scale = std::pow(alt.mat.det(), 0.333f);

@@ -1,5 +1,6 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/PoseFilter.h"
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/Range.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/ScalarFilter.h"
@@ -50,6 +51,31 @@ TYPED_TEST(PoseFilterTest, SmoothsOnlyWhatHasAFilter) {
   egp_SpatialGraph next;
   EXPECT_EQ(filter.predict(4, next), 1);
   EXPECT_NEAR(next.center().x, makeFace().center().x + 3.5833, 1e-3);
+}
+
+egp_SpatialGraph withoutDepth(egp_SpatialGraph graphA) {
+  for (int32 i = 0; i < graphA.nodeCount(); ++i) graphA.position(i).z = 0;
+  return graphA;
+}
+
+TYPED_TEST(PoseFilterTest, FitsFacesThatLieInAPlane) {
+  const egp_SpatialGraph deep = makeFace();
+  const egp_SpatialGraph flat = withoutDepth(deep);
+  egp_SpatialGraph threeNodes;
+  for (int32 i = 0; i < 3; ++i) threeNodes.addNode() = deep.node(i);
+  for (const auto& [reference, seen] :
+       {std::pair(deep, flat), {flat, deep}, {deep, threeNodes}}) {
+    TypeParam filter = this->makeFilter();
+    filter.refGraph.set(reference);
+    for (int32 i = 0; i < seen.nodeCount(); ++i) {
+      egp_SpatialGraph face = seen;
+      face.position(i).x += 2;  // No face is quite like the reference.
+      egp_SpatialGraph smoothed;
+      filter.reset();
+      filter.process(1, 0, face, smoothed);
+      EXPECT_GT(egp_sim(face, smoothed), 0.85) << i;
+    }
+  }
 }
 
 TYPED_TEST(PoseFilterTest, BeginsAnewWhenItIsToldHowSmooth) {
