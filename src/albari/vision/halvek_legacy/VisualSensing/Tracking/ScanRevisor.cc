@@ -32,7 +32,14 @@ float vtr_ScanRevisor::process(const eim_Image& imageA,
   // What limits a detector to proposals would find nothing here.
   detector->setEnsembleMode(false);
   vde_DetInfoArr found;
-  detector->process(imageA, around, found);
+  try {
+    detector->process(imageA, around, found);
+  } catch (const ert_Error&) {
+    // It has no feature for a head that is tilted so far, which must not end
+    // the frame for all others. With a detector that fails at all there would
+    // be no face to look for.
+    return -1;
+  }
   if (found.size() == 0) return 0;
   const vde_DetInfo* const strongest = vtr_strongest(found);
   float confidence = -1;

@@ -28,8 +28,8 @@ class vtr_ScanRevisor : public ebs_TmplRecord<vtr_ScanRevisor, vtr_Revisor> {
   void setDetector(vde_Detector* detectorA) override {
     detectorE.ptr = detectorA;
   }
-  // 0 if there is no face, -1 if there is only something like one, or if it has
-  // left the image.
+  // 0 if there is no face, -1 if there is only something like one, if it has
+  // left the image, or if the detector cannot look for it.
   float process(const eim_Image& imageA, const egp_SpatialGraph& inGraphA,
                 egp_SpatialGraph& outGraphA) const override;
   bool setSensitivity(float sensitivityA) override {
