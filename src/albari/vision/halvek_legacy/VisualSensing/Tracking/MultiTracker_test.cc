@@ -241,6 +241,12 @@ TEST_F(MultiTrackerTest, ReportsWhatItDoesNotFollow) {
   EXPECT_EQ(infos[0].conf, -0.5f);
 }
 
+TEST_F(MultiTrackerTest, NamesADetectorThatPlacesNoLandmarks) {
+  script.placesLandmarks = false;
+  EXPECT_THAT(errorOf([&] { process({50}); }),
+              HasSubstr("could not create graph"));
+}
+
 TEST_F(MultiTrackerTest, NamesTheSettingThatIsOutOfRange) {
   EXPECT_THAT(errorOf([&] { tracker.setQuality(2); }),
               HasSubstr(std::string("vtr_MultiTracker::setQuality( float "

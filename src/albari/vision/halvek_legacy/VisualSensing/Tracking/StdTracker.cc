@@ -112,7 +112,7 @@ void vtr_StdTracker::detect(const eim_Image& imageA, vde_Detector& detectorA) {
   stateE.confidence = 0;
   const vde_DetInfo* const strongest = vtr_strongest(infos);
   if (strongest == nullptr) return;
-  detectorA.createGraph(*strongest, imageA, stateE.graph, &stateE.confidence);
+  stateE.confidence = placeFace(detectorA, *strongest, imageA, stateE.graph);
 }
 
 void vtr_StdTracker::smooth(double timeA) {

@@ -70,6 +70,9 @@ TEST_F(StdTrackerTest, LooksAtEachFrameWithoutOtherParts) {
     EXPECT_EQ(script.takeEvents(), "detect");
     EXPECT_EQ(distance(infos[0].graph, faceAt(script.faces[0].uls.x, 50)), 0);
   }
+  script.placesLandmarks = false;
+  EXPECT_THAT(errorOf([&] { process(3); }),
+              HasSubstr("could not create graph"));
   tracker.detector.set(vde_DetInfo());
   EXPECT_THAT(errorOf([&] { process(3); }),
               HasSubstr("wrong detector (vde_DetInfo) attached"));

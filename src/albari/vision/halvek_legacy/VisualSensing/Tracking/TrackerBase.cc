@@ -6,6 +6,10 @@ FACE_NAMESPACE_BEGIN
 
 namespace {
 
+constexpr char kProcess[] =
+    "process( const eim_Image& imageA, double timeStampA, vde_TrackInfoArr& "
+    "infoArrA ) const";
+
 void requireSetting(float valueA, const char* argumentA, const char* nameA,
                     const ebs_Object& trackerA, const char* functionA) {
   if (valueA >= 0 && valueA <= 1) return;
@@ -64,10 +68,8 @@ vde_Detector* vtr_TrackerBase::findDetector() const {
   if (!detector.ptr) return nullptr;
   auto* const found = ebs_cast<vde_Detector>(*detector.ptr);
   if (found != nullptr) return found;
-  throw ert_Error(
-      "int32 %s::process( const eim_Image& imageA, double timeStampA, "
-      "vde_TrackInfoArr& infoArrA ) const:\nwrong detector (%s) attached",
-      classId().name, detector.object()->classId().name);
+  throw ert_Error("int32 %s::%s:\nwrong detector (%s) attached", classId().name,
+                  kProcess, detector.object()->classId().name);
 }
 
 void vtr_TrackerBase::prepareDetector(vde_Detector& detectorA,
@@ -77,6 +79,18 @@ void vtr_TrackerBase::prepareDetector(vde_Detector& detectorA,
   detectorA.setPanRange(panRange.min, panRange.extent());
   detectorA.setTiltRange(tiltRange.min, tiltRange.extent());
   detectorA.setSensitivity(sensitivity + sensitivityOffsetA);
+}
+
+float vtr_TrackerBase::placeFace(const vde_Detector& detectorA,
+                                 const vde_DetInfo& infoA,
+                                 const eim_Image& imageA,
+                                 egp_SpatialGraph& graphA) const {
+  float confidence = 0;
+  if (detectorA.createGraph(infoA, imageA, graphA, &confidence)) {
+    return confidence;
+  }
+  throw ert_Error("int32 %s::%s:\ndetector (%s) could not create graph",
+                  classId().name, kProcess, detectorA.classId().name);
 }
 
 double vtr_TrackerBase::advance(double timeStampA, double frameTimeA) {

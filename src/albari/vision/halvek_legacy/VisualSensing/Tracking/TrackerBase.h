@@ -40,6 +40,10 @@ class vtr_TrackerBase : public vde_Tracker {
   vde_Detector* findDetector() const;
   // Tells it all of the above.
   void prepareDetector(vde_Detector& detectorA, float sensitivityOffsetA) const;
+  // The landmarks of a face that the detector has found, and how sure it is.
+  // Raises if it places none.
+  float placeFace(const vde_Detector& detectorA, const vde_DetInfo& infoA,
+                  const eim_Image& imageA, egp_SpatialGraph& graphA) const;
   // The time of the next frame. Starts anew when it goes back.
   double advance(double timeStampA, double frameTimeA);
   void restartClock() { clockE.time = 0; }

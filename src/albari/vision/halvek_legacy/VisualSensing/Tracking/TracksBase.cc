@@ -49,7 +49,7 @@ vtr_TracksBase::Face vtr_TracksBase::faceOf(const vde_Detector& detectorA,
                                             const vde_DetInfo& infoA,
                                             const eim_Image& imageA) const {
   Face face;
-  detectorA.createGraph(infoA, imageA, face.graph, &face.confidence);
+  face.confidence = placeFace(detectorA, infoA, imageA, face.graph);
   return face;
 }
 

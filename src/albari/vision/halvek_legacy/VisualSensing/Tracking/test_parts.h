@@ -48,6 +48,7 @@ struct Script {
   // How sure it is of them, by their gdx. Else their activities tell.
   std::vector<float> confidences;
   bool detectorRaises = false;
+  bool placesLandmarks = true;  // Whether the detector does.
   float depth = 0;  // Of one eye behind the other.
   // Whether flows and revisors see the faces, too, and nothing else. When the
   // face has gone, flows say 0, and revisors what they always do.
@@ -122,7 +123,7 @@ class ScriptedDetector : public ScriptedPart<ScriptedDetector, vde_Detector> {
     if (script.hasChin && ++graphs % 2 == 0) {
       graphA.addNode(3, {infoA.uls.x, infoA.uls.y + 30 * infoA.uls.z, 0});
     }
-    return true;
+    return script.placesLandmarks;
   }
   bool createGraph(const vde_DetInfo& infoA, const eim_Image& imageA,
                    egp_SpatialGraph& graphA,
@@ -131,7 +132,7 @@ class ScriptedDetector : public ScriptedPart<ScriptedDetector, vde_Detector> {
     if (!script.confidences.empty()) {
       *confidenceA = script.confidences[infoA.gdx];
     }
-    return true;
+    return script.placesLandmarks;
   }
 
   bool setScaleRange(float minDistA, float maxDistA) override {
