@@ -12,7 +12,7 @@ namespace common {
 namespace gl {
 namespace {
 
-using testing::SizeIs;
+using testing::IsEmpty;
 using testing::StartsWith;
 
 constexpr int32_t kLuma = 0x10D;
@@ -88,9 +88,11 @@ TEST_F(SharedAionTexturePoolTest, ClearUnmaps) {
   EXPECT_EQ(ion_.counts().native_buffers, 1);
   pool_.Clear();
   EXPECT_EQ(ion_.counts().native_buffers, 0);
-  base::LogCapture log;
+  // The log has told of this buffer already.
+  const base::LogCapture log;
   EXPECT_NE(pool_.GetOrCreate(block_, 8, 4, 64, 4, kLuma, kSize, 0), nullptr);
-  EXPECT_THAT(log.Infos(), SizeIs(1));
+  EXPECT_EQ(ion_.counts().native_buffers, 1);
+  EXPECT_THAT(log.Infos(), IsEmpty());
 }
 
 TEST_F(SharedAionTexturePoolTest, FailedMappingIsTriedAgain) {
