@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "albari/vision/face/sdk/internal/data_carrier.h"
+#include "base/log.h"
 #include "wireless/android/camera/common/named_timers.h"
 
 namespace wireless_android_camera {
@@ -70,15 +71,23 @@ bool FaceSdkTracker::RunLandmarkModule(int32_t face_index,
   const DataCarrier::Size size = *carrier->GetImageSize();
   std::vector<common::Vector3_32f>& landmarks =
       face_info->landmarks[face_index];
+  bool has_landmarks = false;
   for (int32_t i = 0; i < kNumNeededLandmarks; ++i) {
+    // One that was not found would pull the face into the image's corner.
+    if (landmarks[i] == common::Vector3_32f::Zero()) continue;
     const auto& [x, y, visibility] = landmarks[i].values;
     carrier->SetLandmark(GetNeededLandmarkIndices()[i].id,
                          {x * size.width, y * size.height, visibility},
-                         /*clear=*/i == 0);
+                         /*clear=*/!has_landmarks);
+    has_landmarks = true;
+  }
+  if (!has_landmarks) {
+    LOG_FIRST_N(WARNING, 1)
+        << "No landmarks: the face was found without one to begin with.";
   }
 
   // After a failure the carrier still has what was set above.
-  const bool processed = landmark_module_->Process(*carrier);
+  const bool processed = has_landmarks && landmark_module_->Process(*carrier);
   landmarks.clear();
   for (const int32_t id : options().landmark_ids()) {
     const std::optional<DataCarrier::Vector3> found =

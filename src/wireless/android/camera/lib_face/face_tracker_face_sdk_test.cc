@@ -22,6 +22,7 @@ using testing::Each;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::Pair;
 using testing::SizeIs;
 
 using FaceSdkTracker = FaceTrackerWrapper<Wrapper::kFaceSdk>;
@@ -53,6 +54,7 @@ class FaceSdkTrackerTest : public testing::Test {
   // One face, as the tracker itself finds it.
   FaceInfo OneFace() {
     faces_.objects.resize(1);
+    faces_.objects[0].landmarks[9] = {120, 45, 0};
     EXPECT_TRUE(tracker().SetImage(Luma(240, 180)));
     return *tracker().DetectFaces();
   }
@@ -136,7 +138,6 @@ TEST_F(FaceSdkTrackerTest, SaysWhyItCannotFindFaces) {
 TEST_F(FaceSdkTrackerTest, FindsTheLandmarksOfAFace) {
   for (const int32_t id : {3, 5, 9}) options_.add_landmark_ids(id);
   FaceInfo faces = OneFace();
-  faces.landmarks[0][2] = {0.5f, 0.25f, 1};
   ScriptedObject& found = landmarks_.objects[0];
   found.landmarks[9] = {60, 90, 0};
   found.landmarks[3] = {24, 18, 0};
@@ -149,10 +150,17 @@ TEST_F(FaceSdkTrackerTest, FindsTheLandmarksOfAFace) {
                   common::Vector3_32f{0.25f, 0.5f, 1}));
   EXPECT_EQ(faces.poses[0], (FaceInfo::Vector4_32f{1, 2, 3, 1}));
   EXPECT_EQ(faces.landmark_confidences[0], 0.75f);
-  // It was told what was known before.
-  const auto& known = landmarks_.last_input.object.landmarks;
-  EXPECT_THAT(known, SizeIs(kNumNeededLandmarks));
-  EXPECT_THAT(known.at(9), ElementsAre(120, 45, 1));
+  // It was told what was known before, and nothing else.
+  EXPECT_THAT(landmarks_.last_input.object.landmarks,
+              ElementsAre(Pair(9, ElementsAre(120, 45, 1))));
+
+  // Without any there is nowhere to begin.
+  faces.landmarks[0].assign(kNumNeededLandmarks, {});
+  const base::LogCapture log;
+  ASSERT_TRUE(tracker().DetectLandmarks(Luma(), 0, &faces).ok());
+  EXPECT_THAT(faces.landmarks[0], Each(common::Vector3_32f()));
+  EXPECT_EQ(faces.landmark_confidences[0], 0);
+  EXPECT_THAT(log.Warnings(), SizeIs(1));
 }
 
 TEST_F(FaceSdkTrackerTest, KeepsLandmarksIfTheOptionsNameNone) {
