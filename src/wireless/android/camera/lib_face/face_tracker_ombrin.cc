@@ -113,8 +113,9 @@ util::Status GpuLandmarkTracker::DetectLandmarks(const Image& frame,
   if (face_index < 0 || face_index >= face_info->NumFaces()) {
     return util::InvalidArgumentError("The specified face index is invalid.");
   }
-  face_info->landmarks[face_index] =
-      TrackFaceLandmarks(frame, *face_info, face_index);
+  std::vector<Vector3_32f>& landmarks = face_info->landmarks[face_index];
+  landmarks = TrackFaceLandmarks(frame, *face_info, face_index);
+  face_info->landmark_confidences[face_index] = landmarks.empty() ? 0 : 1;
   return util::OkStatus();
 }
 

@@ -213,6 +213,7 @@ TEST_F(GpuLandmarkTrackerTest, PutsLandmarksIntoTheFace) {
   FaceInfo faces = Face(0.2f);
   EXPECT_TRUE(tracker.DetectLandmarks(image_, 0, &faces).ok());
   EXPECT_THAT(faces.landmarks[0], SizeIs(2));
+  EXPECT_THAT(faces.landmark_confidences, ElementsAre(1));
   EXPECT_EQ(tracker.DetectLandmarks(image_, 1, &faces),
             util::InvalidArgumentError("The specified face index is invalid."));
 }
