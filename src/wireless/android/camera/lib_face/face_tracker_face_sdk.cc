@@ -89,20 +89,19 @@ bool FaceSdkTracker::RunLandmarkModule(int32_t face_index,
   // After a failure the carrier still has what was set above.
   const bool processed = has_landmarks && landmark_module_->Process(*carrier);
   landmarks.clear();
+  if (!processed) return false;
   for (const int32_t id : options().landmark_ids()) {
-    const std::optional<DataCarrier::Vector3> found =
-        processed ? carrier->GetLandmark(id) : std::nullopt;
+    const std::optional<DataCarrier::Vector3> found = carrier->GetLandmark(id);
     landmarks.push_back(found
                             ? common::Vector3_32f{(*found)[0] / size.width,
                                                   (*found)[1] / size.height, 1}
                             : common::Vector3_32f::Zero());
   }
-  const std::optional<DataCarrier::Vector3> pose =
-      processed ? carrier->GetPose() : std::nullopt;
+  const std::optional<DataCarrier::Vector3> pose = carrier->GetPose();
   face_info->poses[face_index] =
       pose ? FaceInfo::Vector4_32f{(*pose)[0], (*pose)[1], (*pose)[2], 1}
            : FaceInfo::Vector4_32f::Zero();
-  return processed;
+  return true;
 }
 
 }  // namespace lib_face

@@ -37,7 +37,7 @@ class FaceTrackerWrapper<Wrapper::kFaceSdk> : public FaceTracker {
                                FaceInfo* face_info) override;
 
  private:
-  // False, with no landmark visible, if the module gives up.
+  // False, without any landmarks, if the module gives up.
   bool RunLandmarkModule(int32_t face_index, FaceInfo* face_info);
 
   SdkFaceDetector face_detector_;

@@ -158,7 +158,7 @@ TEST_F(FaceSdkTrackerTest, FindsTheLandmarksOfAFace) {
   faces.landmarks[0].assign(kNumNeededLandmarks, {});
   const base::LogCapture log;
   ASSERT_TRUE(tracker().DetectLandmarks(Luma(), 0, &faces).ok());
-  EXPECT_THAT(faces.landmarks[0], Each(common::Vector3_32f()));
+  EXPECT_THAT(faces.landmarks[0], IsEmpty());
   EXPECT_EQ(faces.landmark_confidences[0], 0);
   EXPECT_THAT(log.Warnings(), SizeIs(1));
 }
@@ -190,12 +190,14 @@ TEST_F(FaceSdkTrackerTest, WantsAFaceWithItsLandmarks) {
 TEST_F(FaceSdkTrackerTest, GoesOnWithoutTheFrameInWhichTheLibraryFails) {
   options_.add_landmark_ids(9);
   FaceInfo faces = OneFace();
+  faces.poses[0] = {1, 2, 3, 1};
   faces_.fails = landmarks_.fails = true;
   const base::LogCapture log;
   EXPECT_EQ(tracker().DetectFaces()->NumFaces(), 0);
   EXPECT_TRUE(tracker().DetectLandmarks(Luma(), 0, &faces).ok());
-  EXPECT_THAT(faces.landmarks[0], ElementsAre(common::Vector3_32f()));
+  EXPECT_THAT(faces.landmarks[0], IsEmpty());
   EXPECT_EQ(faces.landmark_confidences[0], 0);
+  EXPECT_EQ(faces.poses[0], (FaceInfo::Vector4_32f{1, 2, 3, 1}));
   EXPECT_THAT(log.Errors(),
               ElementsAre("Color image required", "Color image required"));
 }
