@@ -20,6 +20,10 @@ bool HasSize(const FaceInfo::Vector4_32f& box) {
   return x_max > x_min && y_max > y_min;
 }
 
+bool IsFound(const common::Vector3_32f& landmark) {
+  return landmark != common::Vector3_32f::Zero();
+}
+
 std::string FormatFaceInfoLine(const FaceInfo& face_info) {
   std::string line = absl::StrFormat("%d ", face_info.NumFaces());
   for (int32_t i = 0; i < face_info.NumFaces(); ++i) {

@@ -35,6 +35,9 @@ struct FaceInfo {
 // with empty boxes.
 bool HasSize(const FaceInfo::Vector4_32f& box);
 
+// Finders leave (0, 0, 0) in the place of a landmark that they do not see.
+bool IsFound(const common::Vector3_32f& landmark);
+
 // The faces as one line of a log: their number, then for each one its pose, its
 // box, two blanks, the number of landmarks and these, the confidence and the
 // id.

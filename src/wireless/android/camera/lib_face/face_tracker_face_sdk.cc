@@ -74,7 +74,7 @@ bool FaceSdkTracker::RunLandmarkModule(int32_t face_index,
   bool has_landmarks = false;
   for (int32_t i = 0; i < kNumNeededLandmarks; ++i) {
     // One that was not found would pull the face into the image's corner.
-    if (landmarks[i] == common::Vector3_32f::Zero()) continue;
+    if (!IsFound(landmarks[i])) continue;
     const auto& [x, y, visibility] = landmarks[i].values;
     carrier->SetLandmark(GetNeededLandmarkIndices()[i].id,
                          {x * size.width, y * size.height, visibility},

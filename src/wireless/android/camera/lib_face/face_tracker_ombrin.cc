@@ -171,10 +171,13 @@ bool GpuLandmarkTracker::RegionOfFace(const Vector2_32i& image_size,
     LOG(WARNING) << "Cannot extract face rect from detection result.";
     return false;
   }
-  const Vector2_32f eye_line =
-      ToPixels(landmarks[1], image_size) - ToPixels(landmarks[0], image_size);
   face_region_ = RegionAround(face_info.face_boxes[face_index], image_size);
-  face_region_->angle = std::atan2(eye_line.y(), eye_line.x());
+  // One eye alone does not tell how the head is tilted.
+  if (IsFound(landmarks[0]) && IsFound(landmarks[1])) {
+    const Vector2_32f eye_line =
+        ToPixels(landmarks[1], image_size) - ToPixels(landmarks[0], image_size);
+    face_region_->angle = std::atan2(eye_line.y(), eye_line.x());
+  }
   return true;
 }
 

@@ -84,6 +84,7 @@ class GpuLandmarkTrackerTest : public testing::Test {
     faces.face_boxes = {{0.4f, 0.4f + width, 0.3f, 0.5f}};
     faces.poses.resize(1);
     faces.landmarks.emplace_back(kNumNeededLandmarks);
+    faces.landmarks[0][0] = {0, 0, 1};
     faces.landmarks[0][1] = {0.1f, 0, 1};
     faces.track_ids = {3};
     faces.landmark_confidences = {0};
@@ -169,6 +170,14 @@ TEST_F(GpuLandmarkTrackerTest, SeesTheTiltInPixels) {
   faces.landmarks[0][1] = {0.1f * std::sqrt(0.75f), 0.05f * 1920 / 1080, 1};
   Track(faces, 0);
   EXPECT_NEAR(script_.regions[0].angle, M_PI / 6, 1e-5);
+}
+
+TEST_F(GpuLandmarkTrackerTest, NeedsBothEyesToSeeATilt) {
+  FaceInfo faces = Face(0.2f);
+  faces.landmarks[0][0] = {};  // Not found.
+  faces.landmarks[0][1] = {0.5f, 0.4f, 1};
+  Track(faces, 0);
+  EXPECT_EQ(script_.regions[0].angle, 0);
 }
 
 TEST_F(GpuLandmarkTrackerTest, KeepsLookingWhereItFoundNothing) {
