@@ -11,17 +11,6 @@ namespace {
 
 std::atomic<bool> is_initialized = false;
 
-// False, after an error in the log, if the face library gives up.
-bool Try(const std::function<void()>& work) {
-  try {
-    work();
-    return true;
-  } catch (const std::exception& error) {
-    LOG(ERROR) << error.what();
-    return false;
-  }
-}
-
 }  // namespace
 
 void InitSdk() {
@@ -51,6 +40,7 @@ bool Module::Read(const std::string& name, const Reader& reader) {
     return false;
   }
   std::unique_ptr<LibraryModule> module;
+  last_error_.clear();
   if (!Try([&] { module = reader(*library); })) return false;
   if (module == nullptr) {
     LOG(ERROR) << name << " is missing.";
@@ -90,6 +80,17 @@ bool Module::Execute(const char* command, const void* argument) {
            if (can_execute) loaded->Execute(command, argument);
          }) &&
          can_execute;
+}
+
+bool Module::Try(const std::function<void()>& work) {
+  try {
+    work();
+    return true;
+  } catch (const std::exception& error) {
+    if (error.what() != last_error_) LOG(ERROR) << error.what();
+    last_error_ = error.what();
+    return false;
+  }
 }
 
 LibraryModule* Module::module() const {

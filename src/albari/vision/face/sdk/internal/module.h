@@ -32,8 +32,9 @@ class Module {
   [[nodiscard]] bool Load(const std::string& path);
   [[nodiscard]] bool Load(const void* data, size_t size);
 
-  // These two log what goes wrong. After the last result, most modules find
-  // nothing in the carrier until it gets an image or landmarks again.
+  // These two log what goes wrong, though not again in frame after frame. After
+  // the last result, most modules find nothing in the carrier until it gets an
+  // image or landmarks again.
   bool Process(const DataCarrier& carrier);
   // Fills the carrier with the next object that was found. False if there is no
   // further one.
@@ -50,9 +51,12 @@ class Module {
 
   bool Read(const std::string& name, const Reader& reader);
   bool Execute(const char* command, const void* argument);
+  // False, after an error in the log, if the face library gives up.
+  bool Try(const std::function<void()>& work);
   LibraryModule* module() const;
 
   std::unique_ptr<LibraryModule> module_;
+  std::string last_error_;
 };
 
 }  // namespace albari_vision_face_sdk

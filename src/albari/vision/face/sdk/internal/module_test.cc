@@ -35,5 +35,19 @@ TEST(ModuleTest, KeepsTheLastOneThatWasLoaded) {
   EXPECT_FALSE(module.SetRoll(90));
 }
 
+TEST(ModuleTest, SaysOnceWhatGoesWrongInEveryFrame) {
+  InitSdk();
+  ScriptedFaceLibrary library;
+  ModuleScript& script = library.modules["faces.emd"];
+  Module module;
+  ASSERT_TRUE(module.Load("faces.emd"));
+  const base::LogCapture log;
+  for (const bool fails : {true, true, false, true}) {
+    script.fails = fails;
+    EXPECT_EQ(module.Process(ScriptedCarrier()), !fails);
+  }
+  EXPECT_THAT(log.Errors(), ElementsAre("Color image required"));
+}
+
 }  // namespace
 }  // namespace albari_vision_face_sdk
