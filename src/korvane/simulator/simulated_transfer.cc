@@ -137,6 +137,14 @@ class SimulatedTransfer::Memory {
 
 SimulatedTransfer::SimulatedTransfer(const DmaChannelConfig& config)
     : config_(config), image_(config.buffer_description) {
+  if (WantsPlaces()) {
+    // It was told how much to fetch. The image ends with its rows and planes.
+    image_.width = 8 * image_.row_stride_in_bytes *
+                   image_.pixelgroup_size_in_pixels /
+                   image_.pixelgroup_stride_in_bits;
+    image_.height = image_.plane_stride_in_bytes / image_.row_stride_in_bytes;
+    return;
+  }
   // Memory has nothing of what comes before the image.
   image_.width += std::min(config.image_offset.x, 0);
   image_.height += std::min(config.image_offset.y, 0);
@@ -154,6 +162,10 @@ int SimulatedTransfer::Start() {
                 image_.share_fd, static_cast<size_t>(image_.share_offset_bytes))
           : std::make_shared<Memory>(image_.GetBaseAddressAsPointer(), needed);
   if (memory_->size() < needed) return EFAULT;
+  if (WantsPlaces()) {
+    image_.planes =
+        static_cast<int64_t>(memory_->size()) / image_.plane_stride_in_bytes;
+  }
   image_.memory_space = BUFFER_MEMORY_SPACE_HOST;
   image_.base_address =
       static_cast<int64_t>(reinterpret_cast<uintptr_t>(memory_->bytes()));
@@ -205,10 +217,6 @@ bool SimulatedTransfer::WantsPlaces() const {
 void SimulatedTransfer::Gather(SimulatedImage* stored) {
   constexpr int32_t kRowsForSheet = 4;
   const auto& sheet = config_.sheet_size;
-  const int64_t width = 8 * int64_t{image_.row_stride_in_bytes} /
-                        image_.pixelgroup_stride_in_bits;
-  const int64_t height =
-      static_cast<int64_t>(memory_->size()) / image_.row_stride_in_bytes;
   for (int32_t y = 0; y < stored->height(); ++y) {
     for (int32_t x = 0; x < stored->width(); ++x) {
       const int32_t sheet_x = x / sheet.x;
@@ -219,12 +227,11 @@ void SimulatedTransfer::Gather(SimulatedImage* stored) {
       };
       const int64_t from_x = place(0) + x % sheet.x;
       const int64_t from_y = place(1) + y % sheet.y;
-      const bool is_inside =
-          from_x >= 0 && from_x < width && from_y >= 0 && from_y < height;
       stored->At(x, y, 0) =
-          is_inside ? Widen(image_.ReadComponent(from_x, from_y, place(2)),
-                            image_.bits_per_component)
-                    : 0;
+          image_.AreCoordinatesInBounds(from_x, from_y, place(2))
+              ? Widen(image_.ReadComponent(from_x, from_y, place(2)),
+                      image_.bits_per_component)
+              : 0;
     }
   }
 }

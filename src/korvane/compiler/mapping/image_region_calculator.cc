@@ -225,7 +225,6 @@ void ImageRegionCalculator::CollectGatherChannels() {
     } else {
       CHECK_EQ(stage->output_buffers().size(), 1u)
           << "Data Stage Should only have one output buffer!";
-      channel.data = stage->output_buffers().front();
       channel.sheet_width = info.sheet_width;
       channel.sheet_height = info.sheet_height;
     }
@@ -246,7 +245,7 @@ void ImageRegionCalculator::VisitBuffer(PipelineBuffer* buffer) {
       buffer->writers().empty() ? nullptr : buffer->GetUniqueWriter();
   if (writer == nullptr) return;
   if (writer->IsDmaStage()) {
-    UpdateGatherCoordinates(*buffer);
+    UpdateGatherCoordinates(buffer);
     return;
   }
   path_.push_back(buffer);
@@ -308,23 +307,27 @@ ImageRegion ImageRegionCalculator::PadInputRegion(
   return padded.IsValid() ? padded : columns;
 }
 
-void ImageRegionCalculator::UpdateGatherCoordinates(
-    const PipelineBuffer& data) {
-  const PipelineStage& writer = *data.GetUniqueWriter();
+void ImageRegionCalculator::UpdateGatherCoordinates(PipelineBuffer* data) {
+  const PipelineStage& writer = *data->GetUniqueWriter();
   if (!IsGatherDataStage(writer)) return;
   const GatherChannel& channel =
       gather_channels_.at(writer.dma_operation()->gather_channel_info.fifo_id);
-  const ImageRegion& region = data.image_region();
-  constexpr int64_t kRowsForSheet = 4;
+  const int64_t width = channel.sheet_width;
+  const int64_t height = channel.sheet_height;
+  const ImageRegion& region = data->image_region();
+  // Each sheet has a place. These go out in whole blocks, so the pixels begin
+  // where the first block does.
+  const ImageRegion sheets = {
+      FloorToBlock(base::FloorOfRatio(region.left, width)),
+      base::FloorOfRatio(region.right, width),
+      base::FloorOfRatio(region.top, height),
+      base::FloorOfRatio(region.bottom, height)};
+  data->set_image_region(
+      {width * sheets.left, region.right, height * sheets.top, region.bottom});
+  constexpr int64_t kRowsForPlace = 4;
   channel.coordinates->set_image_region(
-      {region.left,
-       region.left + base::CeilOfRatio(region.GetWidth(), channel.sheet_width) -
-           1,
-       region.top,
-       region.top +
-           kRowsForSheet *
-               base::CeilOfRatio(region.GetHeight(), channel.sheet_height) -
-           1});
+      {sheets.left, sheets.right, kRowsForPlace * sheets.top,
+       kRowsForPlace * (sheets.bottom + 1) - 1});
   VisitBuffer(channel.coordinates);
 }
 

@@ -34,7 +34,6 @@ class ImageRegionCalculator {
   // Two transfers that belong together: places go out, pixels come in.
   struct GatherChannel {
     PipelineBuffer* coordinates = nullptr;
-    const PipelineBuffer* data = nullptr;
     int32_t sheet_width = 1;
     int32_t sheet_height = 1;
   };
@@ -52,7 +51,7 @@ class ImageRegionCalculator {
                          const PipelineBuffer& output, PipelineBuffer* input);
   base::ImageRegion PadInputRegion(const PipelineBuffer& input,
                                    const base::ImageRegion& region) const;
-  void UpdateGatherCoordinates(const PipelineBuffer& data);
+  void UpdateGatherCoordinates(PipelineBuffer* data);
   void FitToTransfers();
   void CalculateStageRegions();
 

@@ -323,15 +323,22 @@ TEST_P(CompiledPipelinesTest, MayFetchPixelsFromFarAway) {
 input t0 <- __in2[x/16][y/16][0];
 broadcast st0 <- t0, 0, 0, 16, 16;
 shr st1 <- st0, 5;
-input t1 <- __in[x+st1][y][0];
-output __out[x][y][0] <- t1;
+input t1 <- __in[x+st1][y][1];
+output __far[x][y][0] <- t1;
+terminate;
+)",
+       R"([near]
+!visa
+input t0 <- __far[x+-1][y+-1][0];
+output __out[x][y][0] <- t0;
 terminate;
 )"},
       SummingGraph(GetParam()), {},
       [](InterpretedPipeline* pipeline, int64_t x, int64_t y, int64_t z) {
-        x += pipeline->At("__in2", x / 16, y / 16, z) / 32;
         // Transfers ignore the image's border.
-        return x < 72 ? pipeline->At("__in", x, y, z) : 0;
+        if (--x < 0 || --y < 0) return int64_t{0};
+        x += pipeline->At("__in2", x / 16, y / 16, z) / 32;
+        return x < 72 ? pipeline->At("__in", x, y, 1) : 0;
       });
 }
 
