@@ -170,9 +170,6 @@ util::Status PreparePipeline(const IpuDescription& ipu,
     UnifyElementWidths(sources);
     UnifyPartitions(sources);
   }
-  if (options.enable_dma_gather) {
-    RETURN_IF_ERROR(mapping::ExtractGatherStages(ipu.stp_desc, pipeline));
-  }
   for (const PipelineStage* stage : pipeline->compute_stages()) {
     Program* const program = stage->program();
     if (!compiles) {
@@ -185,7 +182,8 @@ util::Status PreparePipeline(const IpuDescription& ipu,
       }));
     }
   }
-  return util::OkStatus();
+  if (!options.enable_dma_gather) return util::OkStatus();
+  return mapping::ExtractGatherStages(ipu.stp_desc, pipeline);
 }
 
 util::Status TransformPipeline(const IpuDescription& ipu,

@@ -14,8 +14,8 @@
 #include "korvane/host_sw/api/pipeline_check.h"
 #include "korvane/host_sw/api/summing_graph.h"
 
-// Random pipelines, from the texts of their programs to machine words that run
-// on a simulated image processor.
+// Pipelines, most of them written and some random, from the texts of their
+// programs to machine words that run on a simulated image processor.
 namespace imx_internal {
 namespace {
 
@@ -342,11 +342,15 @@ terminate;
       });
 }
 
-TEST(DistantPixelsTest, StopNoStripesWhereNobodyReadsThem) {
+TEST(DistantPixelsTest, ChangeNothingWhereNobodyReadsThem) {
   ExpectRight({R"([copy]
 !visa
 .property __translator_option_enable_dma_gather=1
 input t0 <- __in[x][y][0];
+slt p0 <- 1, 2;
+add t0 <- t0, p0;
+add t1 <- 3, 4, 5;
+add t0 <- t0, t1;
 output __out[x][y][0] <- t0;
 terminate;
 )"},
