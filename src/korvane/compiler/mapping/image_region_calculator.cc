@@ -338,7 +338,7 @@ void ImageRegionCalculator::FitToTransfers() {
     for (PipelineBuffer* buffer : stage->output_buffers()) {
       const ImageRegion& needed = buffer->image_region();
       const ImageRegion& image = stage->image_region();
-      if (!needed.IsValid()) {
+      if (!needed.IsValid() || RepeatsWholeImage(*buffer)) {
         buffer->set_image_region(image);
         continue;
       }

@@ -81,6 +81,16 @@ TEST(ImageRegionCalculatorTest, PaddedImagesEndAtTheirEdgeForEachStripe) {
   EXPECT_EQ(padded->image_region(), (ImageRegion{0, 31, 0, 63}));
 }
 
+// Above its first row is its last one, which nobody else may need.
+TEST(ImageRegionCalculatorTest, RepeatedImagesAreWhole) {
+  const TestPipeline pipeline =
+      MakeImagePipeline(SumStage("a", {{"__in", -2, -2}}, "__out"), 48, 64);
+  pipeline->FindBufferByProgramBufferName("__in")->set_padding(
+      {PaddingMethod::PERIODIC, 0, {}});
+  ImageRegionCalculator({}, pipeline.get()).Calculate();
+  EXPECT_EQ(RegionOf(pipeline, "__in"), (ImageRegion{0, 47, 0, 63}));
+}
+
 TEST(ImageRegionCalculatorTest, CopiesShareTheTransfer) {
   const TestPipeline pipeline =
       MakeImagePipeline(SumStage("a", {{"__in"}}, "__out"), 640, 64);

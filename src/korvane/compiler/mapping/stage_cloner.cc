@@ -4,20 +4,13 @@
 #include <utility>
 
 #include "base/check.h"
+#include "korvane/compiler/mapping/stage_queries.h"
 #include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
 #include "util/task/status_builder.h"
 
 namespace korvane::mapping {
 namespace {
-
-using common::hardware::PaddingMethod;
-
-// Its padding shows the whole image.
-bool RepeatsWholeImage(const PipelineBuffer& buffer) {
-  return buffer.padding().method == PaddingMethod::PERIODIC &&
-         buffer.padding().value_or_period == 0;
-}
 
 util::Status Refuse(const PipelineBuffer& buffer, const char* reason) {
   return util::MakeInvalidArgumentStatus()

@@ -120,6 +120,11 @@ bool HasPaddedSelfReadOutput(const PipelineStage& stage) {
                      });
 }
 
+bool RepeatsWholeImage(const PipelineBuffer& buffer) {
+  return buffer.padding().method == PaddingMethod::PERIODIC &&
+         buffer.padding().value_or_period == 0;
+}
+
 bool IsIndexedDynamically(const PipelineBuffer& buffer) {
   const auto is_indexed = [&buffer](const PipelineStage* stage) {
     if (stage->IsDmaStage()) return false;

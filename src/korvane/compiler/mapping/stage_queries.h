@@ -36,6 +36,10 @@ bool HasReducingAccumulatorOutput(const PipelineStage& stage);
 // Whether it reads back an output, and also what lies around its image.
 bool HasPaddedSelfReadOutput(const PipelineStage& stage);
 
+// Whether readers see the whole image again on each side of it, so that they
+// may need any part of it.
+bool RepeatsWholeImage(const PipelineBuffer& buffer);
+
 // Whether a program computes where in the buffer it reads or writes.
 bool IsIndexedDynamically(const PipelineBuffer& buffer);
 
