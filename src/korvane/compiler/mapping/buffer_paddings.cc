@@ -58,7 +58,10 @@ RegionsByBuffer FindNeededRegions(const Pipeline& pipeline) {
       }
       continue;
     }
-    for (const PipelineBuffer* output : stage.output_buffers()) {
+    // Merged stages read back what they have written, for later outputs.
+    const std::vector<PipelineBuffer*>& outputs = stage.output_buffers();
+    for (auto o = outputs.rbegin(); o != outputs.rend(); ++o) {
+      const PipelineBuffer* const output = *o;
       const base::ImageRegion region = needed[output];
       if (!output->IsImage() || !region.IsValid()) continue;
       const base::ImageRegion positions =

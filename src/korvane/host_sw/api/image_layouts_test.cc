@@ -325,28 +325,38 @@ TEST(WideImagesTest, WantAllOfTheir32Bits) {
 // There, the row above the first one is in the same block of pixels.
 TEST(CroppedImagesTest, MustNotBeginWithinABlockWhereTheirPaddingIsRead) {
   constexpr int32_t kSize = 40;
+  const std::vector<std::string> above = {
+      "[above]\n!visa\ninput t0 <- __in[x][y+-1][0];\n"
+      "output __out[x][y][0] <- t0;\nterminate;\n"};
+  // This becomes one stage, which reads back the image between them.
+  const std::vector<std::string> merged = {
+      "[copy]\n!visa\n.property __translator_option_stage_merge_strategy=2\n"
+      "input t0 <- __in[x][y][0];\noutput __mid[x][y][0] <- t0;\nterminate;\n",
+      "[above]\n!visa\ninput t0 <- __mid[x][y+-1][0];\n"
+      "output __out[x][y][0] <- t0;\nterminate;\n"};
   const SummingGraph summing(korvane::kMirlox);
   std::vector<uint16_t> pixels(kSize * kSize);
   std::iota(pixels.begin(), pixels.end(), 1);
-  for (const auto& [first_row, is_possible] :
-       {std::pair(5, false), {6, true}}) {
-    HostImage input(IMX_DMA_INPUT_NODE, kSize, kSize, {0, 5});
-    const HostImage output(IMX_DMA_OUTPUT_NODE, kSize, 4, {0, first_row});
-    const base::LogCapture log;
-    const CompiledGraphPtr graph = summing.Compile(
-        CreateGraph({"[above]\n!visa\ninput t0 <- __in[x][y+-1][0];\n"
-                     "output __out[x][y][0] <- t0;\nterminate;\n"},
-                    {"__in", "__out"}, {input.node(), output.node()}));
-    ASSERT_EQ(graph != nullptr, is_possible) << first_row;
-    if (graph == nullptr) {
-      EXPECT_THAT(log.Errors(), Contains(HasSubstr("__in begins at column 0 "
-                                                   "and row 5")));
-      continue;
+  for (const auto& programs : {above, merged}) {
+    for (const auto& [first_row, is_possible] :
+         {std::pair(5, false), {6, true}}) {
+      HostImage input(IMX_DMA_INPUT_NODE, kSize, kSize, {0, 5});
+      const HostImage output(IMX_DMA_OUTPUT_NODE, kSize, 4, {0, first_row});
+      const base::LogCapture log;
+      const CompiledGraphPtr graph = summing.Compile(CreateGraph(
+          programs, {"__in", "__out"}, {input.node(), output.node()}));
+      ASSERT_EQ(graph != nullptr, is_possible)
+          << first_row << " " << programs.size();
+      if (graph == nullptr) {
+        EXPECT_THAT(log.Errors(),
+                    Contains(HasSubstr("__in begins at column 0 and row 5")));
+        continue;
+      }
+      input.Write(pixels);
+      EXPECT_TRUE(RunGraph(graph.get(), {input.binding(), output.binding()}));
+      EXPECT_EQ(output.Read(), std::vector<uint16_t>(
+                                   pixels.begin(), pixels.begin() + 4 * kSize));
     }
-    input.Write(pixels);
-    EXPECT_TRUE(RunGraph(graph.get(), {input.binding(), output.binding()}));
-    EXPECT_EQ(output.Read(), std::vector<uint16_t>(pixels.begin(),
-                                                   pixels.begin() + 4 * kSize));
   }
 }
 
