@@ -290,6 +290,12 @@ void SuperPixel::Translate() {
 }
 
 bool CanUseSuperPixels(const Program& program, const PixelFactor& factor) {
+  const auto& buffers = program.buffers();
+  if (std::any_of(buffers.begin(), buffers.end(), [](const auto& buffer) {
+        return buffer.type == IO_BLOCK_CONSTANTS;
+      })) {
+    return false;
+  }
   const auto& instructions = program.instructions();
   const bool divides_positions =
       std::any_of(instructions.begin(), instructions.end(), DividesPositions);

@@ -26,7 +26,8 @@ class SuperPixel final : public BaseTranslation {
 };
 
 // Whether such a program writes the same picture. Blocks of 32-bit elements
-// cannot wait in registers.
+// cannot wait in registers, and tables with an entry for each lane have none
+// for each of its pixels.
 bool CanUseSuperPixels(const Program& program,
                        const PixelFactor& pixels_per_lane);
 

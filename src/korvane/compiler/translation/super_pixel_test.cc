@@ -82,6 +82,7 @@ TEST(SuperPixelTest, EveryPixelMustBeWritten) {
        "output __out[x/2][y/2][0] <- t0;",
        false},
       {"aadd __out[x/2][y/2][0] <- x;", false},
+      {"load t0 <- __table, 0; output __out[x][y][0] <- t0;", false},
       // More places than a lane can choose among.
       {"loop st0 <- 0, 5, 1; input t0 <- __in[x+st0][y+st0][0]; endloop; "
        "output __out[x][y][0] <- t0;",
