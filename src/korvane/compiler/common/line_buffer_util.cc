@@ -25,6 +25,7 @@ using common::hardware::LineBufferSize;
 using common::hardware::PaddingMethod;
 
 // What the fields of a line buffer's registers can hold.
+constexpr int32_t kMaxReuseRows = 255;
 constexpr int32_t kMaxBufferRows = 4096;
 constexpr int32_t kMaxTotalRows = 32768;
 constexpr int32_t kMaxTotalColumns = 32768;
@@ -107,6 +108,9 @@ void SetSize(const LineBufferSize& size, LineBufferConfig* config) {
 const char* FindFault(const LineBufferConfig& config) {
   if (config.fb_rows < 0 || config.sb_rows < 0 || config.num_reuse_rows < 0) {
     return "Negative number of rows";
+  }
+  if (config.num_reuse_rows > kMaxReuseRows) {
+    return "A program reads pixels more than 255 rows apart";
   }
   if (config.fb_base_address % kLineBufferAlignment != 0) {
     return "Address is not aligned";

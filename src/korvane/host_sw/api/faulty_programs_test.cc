@@ -259,6 +259,12 @@ std::vector<Mistake> GetMistakes() {
        "No condition, as in if <- sp0, in if.b16 sp0 (line 5)"},
 
       // Images and memories.
+      {"DistantRows",
+       Stage("a",
+             ".set __d=0 null[-1]\nmax.s st0 <- __d, -128;\n"
+             "min.s st0 <- st0, 128;\ninput t0 <- __in[x][y+st0][0];\n"
+             "output __out[x][y][0] <- t0;\n"),
+       "more than 255 rows apart"},
       {"NoSuchImage", "input t0 <- __inn[x][y][0];\n", "__inn"},
       {"NoSuchComponent", "input t0 <- __in[x][y][1];\n",
        "__in has no component 1 for input.b16 t0 <- __in, x, 1, 0, 1, y, 1, 0, "
