@@ -268,7 +268,7 @@ util::Status CheckDmaChannelConfigAlignment(const DmaChannelConfig& config,
     return util::MakeInvalidArgumentStatus()
            << "Transfer between image (" << image.x << "," << image.y
            << ") and line buffer (" << line_buffer.x << "," << line_buffer.y
-           << ") does not start at whole blocks";
+           << ") does not start at whole blocks of 4 x 4 pixels";
   }
   if (image.x * config.buffer_description.bits_per_component % 8 != 0) {
     return util::MakeInvalidArgumentStatus()

@@ -194,7 +194,9 @@ util::Status CheckTransfer(const ImxCompiledGraph::TransferNode& node,
   if (node.node->storage.layout == IMX_LAYOUT_TILED) {
     if (!node.node->is_input &&
         !common::hardware::FeaturesOf(ipu.isa_version).writes_tiles) {
-      return util::MakeInvalidArgumentStatus() << "No tiles can be written";
+      return util::MakeInvalidArgumentStatus()
+             << "No tiles can be written: several stages can count 64 bins of "
+                "a histogram each";
     }
     if (NumericTypeSizeInBytes(node.node->storage.element_type) > 2) {
       return util::MakeInvalidArgumentStatus()
