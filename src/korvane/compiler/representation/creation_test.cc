@@ -24,7 +24,7 @@ TEST(CreationTest, EveryMnemonicHasAClass) {
     const Opcode opcode = static_cast<Opcode>(i);
     const std::unique_ptr<Instruction> instruction(
         CreateInstruction(nullptr, opcode));
-    if (opcode < OPCODE_add || opcode > OPCODE_makehalo) {
+    if (opcode < OPCODE_add || opcode == OPCODE_unknown) {
       EXPECT_EQ(instruction, nullptr) << i;
     } else {
       ASSERT_NE(instruction, nullptr) << i;

@@ -73,7 +73,7 @@ TEST(IsaParserTest, NumbersLinesOnRequest) {
 }
 
 TEST(IsaParserTest, EveryMnemonicReadsBack) {
-  for (int i = OPCODE_add; i <= OPCODE_makehalo; ++i) {
+  for (int i = OPCODE_add; i < OPCODE_unknown; ++i) {
     std::string code = OpcodeName(static_cast<Opcode>(i));
     code += ".s.b32 t0, t1 <- t2";
     for (int input = 3; input < 16; ++input) {

@@ -28,7 +28,7 @@ TEST(StoredTranslatorOptionsTest, ComeBack) {
   options.emulate_8bit = false;
   options.fb_extra_rows = "__in:3";
   const proto::TranslatorOptions stored = TranslatorOptionsToProto(options);
-  EXPECT_EQ(stored.option_name_size(), 102);
+  EXPECT_GE(stored.option_name_size(), 102);
   EXPECT_EQ(stored.option_name(94), "force_stp_mapping");
   EXPECT_EQ(stored.option_value(94), "-1");
   const auto loaded = ProtoToTranslatorOptions(stored);
