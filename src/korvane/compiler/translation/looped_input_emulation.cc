@@ -1,7 +1,6 @@
 #include "korvane/compiler/translation/looped_input_emulation.h"
 
 #include <algorithm>
-#include <cmath>
 #include <optional>
 #include <unordered_set>
 #include <vector>
@@ -195,7 +194,6 @@ void LoopedInputEmulation::Emulate(Instruction* input) {
       input->HasConstantInput(PlaceOf(kOffset, 1 - motion.axis)) &&
       FitsIntoHalo(GetIoBufferRecord(input));
   if (motion.lanes < halo && motion.Way() <= halo && (!turns || can_turn) &&
-      FitsIntoTwoSheets(*input, motion) &&
       !FeedsAxisShift(input, motion.axis)) {
     UseOnePiece(input, motion);
   } else if (motion.lanes > halo) {
@@ -254,25 +252,6 @@ bool LoopedInputEmulation::FitsIntoHalo(const ProgramBuffer& buffer) const {
            halo;
   };
   return fits(buffer.x, Halo(0)) && fits(buffer.y, Halo(1));
-}
-
-// Whether a sheet and the next one hold what the lanes read in all rounds. No
-// piece is put together from more.
-bool LoopedInputEmulation::FitsIntoTwoSheets(const Instruction& input,
-                                             const Motion& motion) const {
-  const ProgramBuffer& buffer = GetIoBufferRecord(&input);
-  const Bounds offsets = program_->inferred_values().GetBounds(
-      input.Input(PlaceOf(kOffset, motion.axis)));
-  if (buffer.is_indexed_dynamically || !std::isfinite(offsets.min)) {
-    return true;  // Sheets begin where the lanes do.
-  }
-  const BufferAxis& axis = motion.axis == 0 ? buffer.x : buffer.y;
-  const int64_t first_sheet =
-      axis.write_offsets.IsEmpty() ? axis.min_offset : axis.write_offsets.start;
-  const int64_t lanes = Lanes(motion.axis);
-  const int64_t start = base::FloorOfRatio(
-      static_cast<int64_t>(offsets.min) - first_sheet, axis.scale);
-  return base::remainder_round_minus_inf(start, lanes) + motion.Way() <= lanes;
 }
 
 void LoopedInputEmulation::UseOnePiece(Instruction* input,

@@ -58,7 +58,6 @@ class LoopedInputEmulation final : public BaseTranslation {
   bool FindMotion(const Instruction* input, Motion* motion) const;
 
   bool FitsIntoHalo(const ProgramBuffer& buffer) const;
-  bool FitsIntoTwoSheets(const Instruction& input, const Motion& motion) const;
   void UseOnePiece(Instruction* input, const Motion& motion);
   void UseTwoPieces(Instruction* input, const Motion& motion);
   void LoadEdges(Instruction* input, const Motion& motion);

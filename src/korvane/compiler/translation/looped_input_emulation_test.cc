@@ -93,13 +93,12 @@ INSTANTIATE_TEST_SUITE_P(
                    "input t0 <- __in, x, 1, st0, 1, y, 1, 0, 1, 0; "
                    "add t1 <- t1, t0; endloop; mad t1 <- t2, 3, t1;",
                    HasSubstr("rdnxyi")},
-        // The last round reads from a third sheet.
-        MotionCase{"OverThreeSheets",
+        MotionCase{"FarBehindOthers",
                    "input t2 <- __in, x, 1, -4, 1, y, 1, 0, 1, 0; "
                    "loop st0 <- 11, 14, 1; "
                    "input t0 <- __in, x, 1, st0, 1, y, 1, 0, 1, 0; "
                    "add t1 <- t1, t0; endloop; mad t1 <- t2, 3, t1;",
-                   HasSubstr("rdnxyi")},
+                   Not(kInputInLoop)},
         // Five rounds, not four.
         MotionCase{"HalfStepAtTheEnd",
                    "loop st0 <- 0, 9, 2; "

@@ -52,6 +52,7 @@ SheetAxis MakeSheetAxis(const LaneAxis& lanes, const BufferAxis& axis,
                         bool is_accumulator, bool is_aligned) {
   SheetAxis sheets;
   sheets.size = lanes.lanes;
+  sheets.reach = lanes.lanes + lanes.halo;
   const int64_t span = axis.max_offset - axis.min_offset;
   const bool exceeds_sheet = span >= axis.scale;
   if (is_aligned) {
@@ -74,7 +75,7 @@ SheetAxis MakeSheetAxis(const LaneAxis& lanes, const BufferAxis& axis,
         base::remainder_round_minus_inf(writes.start - first, sheets.size));
     sheets.limit = std::min(sheets.limit, writes.end - first + lanes.lanes);
   }
-  CHECK_GE(2 * sheets.size, lanes.lanes + lanes.halo);
+  CHECK_GE(2 * sheets.size, sheets.reach);
   return sheets;
 }
 
@@ -230,6 +231,17 @@ Sheet SheetRepository::AssembleSheet(Instruction* before, const SheetKey& key) {
       base::RoundDownToCongruent(key.y.offset, y.grid, y.phase % y.grid);
 
   // What lies before the first element, or behind the last one, is not loaded.
+  const auto needs_third = [](const SheetAxis& axis, int64_t offset,
+                              int64_t first) {
+    return std::min<int64_t>(offset + axis.reach, axis.limit) >
+           first + 2 * axis.size;
+  };
+  if (needs_third(x, key.x.offset, top_left.x.offset) ||
+      needs_third(y, key.y.offset, top_left.y.offset)) {
+    return *LoadSheet(
+        before, key,
+        {0, 0, std::min(x.reach, x.limit), std::min(y.reach, y.limit)});
+  }
   const auto left =
       static_cast<int32_t>(std::max<int64_t>(0, -top_left.x.offset));
   const auto top =

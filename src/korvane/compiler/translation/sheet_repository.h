@@ -40,6 +40,7 @@ struct SheetAxis {
   int32_t grid = 1;  // Sheets begin at multiples of it, plus the phase.
   int32_t phase = 0;
   int32_t limit = 0;  // Behind the last element that can be used.
+  int32_t reach = 0;  // How much lanes and their halo hold.
 };
 
 // The sheets that a program has loaded, or stored, and will not load again:
@@ -47,9 +48,10 @@ struct SheetAxis {
 //   SheetRepository sheets(program, processor);
 //   const Sheet& sheet = sheets.GetSheet(input, SheetKeyOfInput(input));
 //
-// Line buffers give sheets on a grid only. Others are put together from up to
-// four of them. Buffers that are indexed dynamically should not come here: the
-// program loads them as it goes.
+// Sheets are loaded on a grid. Others are put together from up to four of them;
+// only those whose halo would need more are loaded where they lie. Buffers that
+// are indexed dynamically should not come here: the program loads them as it
+// goes.
 class SheetRepository {
  public:
   SheetRepository(
@@ -88,7 +90,7 @@ class SheetRepository {
     int32_t right;
     int32_t bottom;
   };
-  // A sheet on the grid. Null if the rectangle is empty.
+  // A part of the image as it is. Null if the rectangle is empty.
   const Sheet* LoadSheet(Instruction* before, const SheetKey& key,
                          const Rectangle& rectangle);
 

@@ -1,5 +1,6 @@
 #include "korvane/compiler/translation/sheet_repository.h"
 
+#include <map>
 #include <memory>
 #include <sstream>
 #include <string>
@@ -93,6 +94,20 @@ TEST(SheetRepositoryTest, SheetsBetweenTheGridAreAssembledOnce) {
 
   EXPECT_EQ(&sheets.GetSheet(input, SheetKeyOfInput(input)), &sheet);
   EXPECT_EQ(Count(*program, OPCODE_ldsheet), 2);
+}
+
+TEST(SheetRepositoryTest, HalosThatReachAThirdSheetAreLoaded) {
+  const auto program =
+      ReadWithBuffer("IN[0].b16 1/1:1/1 [-16..16][0..4][0..0][0..-1][0..-1]",
+                     "input t0 <- __in[x][y][0]; terminate;");
+  SheetRepository sheets(program.get(), StencilProcessorDescription());
+  for (const auto& [column, opcode] : std::map<int, Opcode>{
+           {12, OPCODE_assemble}, {13, OPCODE_stall}, {15, OPCODE_stall}}) {
+    SheetKey key;
+    key.x.offset = column;
+    const Sheet& sheet = sheets.GetSheet(program->LastInstruction(), key);
+    EXPECT_EQ(sheet[0]->producer()->Opcode(), opcode) << column;
+  }
 }
 
 TEST(SheetRepositoryTest, TransfersOfTheProgramAreKnown) {

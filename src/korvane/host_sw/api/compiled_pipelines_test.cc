@@ -869,6 +869,16 @@ std::vector<Written> GetWrittenPrograms() {
         ".external_type __lut UINT 16\ninput t0 <- __mid[x][y][0];\n"
         "and t1 <- t0, 255;\nlut t1 <- __lut, t1;\n"
         "output __out[x][y][0] <- t1;\n"}},
+      {"LoopOverNeighboursAtTheEndOfASheet",
+       {"input t0 <- __in[x+-20][y][0];\nloop.s st0 <- -6, 4, 5;\n"
+        "input t1 <- __in[x+st0][y][0];\nmad t0 <- t0, 3, t1;\n"
+        "add.s st1 <- st0, 3;\ninput t1 <- __in[x+st1][y][0];\n"
+        "mad t0 <- t0, 3, t1;\nendloop;\noutput __out[x][y][0] <- t0;\n"}},
+      {"EachThirdRowAndOneFarAbove",
+       {"mov t0 <- 0;\nloop.s st0 <- -10, 10, 3;\n"
+        "input t1 <- __in[x][y+st0][0];\nmad t0 <- t0, 3, t1;\nendloop;\n"
+        "input t1 <- __in[x][y+-23][0];\nadd t0 <- t0, t1;\n"
+        "output __out[x][y][0] <- t0;\n"}},
       {"TablesOfSignedBytes",
        {".external_type __curve INT 8\n.external_type __taps INT 8\n"
         "input t0 <- __in[x][y][0];\nand t1 <- t0, 15;\n"
