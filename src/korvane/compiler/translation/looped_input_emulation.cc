@@ -201,9 +201,9 @@ void LoopedInputEmulation::Emulate(Instruction* input) {
   } else if (motion.Way() <= Lanes(motion.axis)) {
     UseTwoPieces(input, motion);
   } else if (input->width() > kByte &&
-             input->IsConstantInt(PlaceOf(kScale, motion.axis), 1) &&
-             input->IsConstantInt(PlaceOf(kDivisor, motion.axis), 1) &&
-             input->Input(PlaceOf(kOffset, motion.axis))->IsScalar()) {
+             input->IsConstantInt(PlaceOf(kScale, 0), 1) &&
+             input->IsConstantInt(PlaceOf(kScale, 1), 1) &&
+             input->IsConstantInt(PlaceOf(kDivisor, motion.axis), 1)) {
     LoadEdges(input, motion);
   }
 }

@@ -869,6 +869,11 @@ std::vector<Written> GetWrittenPrograms() {
         ".external_type __lut UINT 16\ninput t0 <- __mid[x][y][0];\n"
         "and t1 <- t0, 255;\nlut t1 <- __lut, t1;\n"
         "output __out[x][y][0] <- t1;\n"}},
+      {"WideWindowAtHalfTheHeight",
+       {"mov t0 <- 0;\nloop.s st0 <- -9, 10, 1;\n"
+        "input t1 <- __in[x+st0][y*2][0];\nadd t0 <- t0, t1;\n"
+        "input t1 <- __in[x+st0][y*2+1][0];\nadd t0 <- t0, t1;\nendloop;\n"
+        "output __out[x][y][0] <- t0;\n"}},
       {"LoopOverNeighboursAtTheEndOfASheet",
        {"input t0 <- __in[x+-20][y][0];\nloop.s st0 <- -6, 4, 5;\n"
         "input t1 <- __in[x+st0][y][0];\nmad t0 <- t0, 3, t1;\n"
