@@ -29,16 +29,18 @@ Operand* ScaledAddress(Instruction* access, int address, int64_t offset) {
                                   {kHalfWidth});
 }
 
-Operand* RegisterLike(const Operand* value) {
-  return value->IsRegister() ? CreateOperandLike(value) : CreateTempOperand();
+// What lies in memory stays there: loads bring sheets nowhere else.
+Operand* CreateHalf(const Operand* value) {
+  return value->IsRegister() ? CreateOperand(value->RegisterType())
+                             : CreateTempOperand();
 }
 
 std::array<Operand*, 2> Unpack(Operand* value, Instruction* before) {
   Instruction* const unpack =
       Emitter(before, before->is_signed() ? InstructionModifiers::Signed16()
                                           : InstructionModifiers::Unsigned16())
-          .EmitInto(RegisterLike(value), OPCODE_unpack, {value});
-  unpack->AddOutput(RegisterLike(value));
+          .EmitInto(CreateHalf(value), OPCODE_unpack, {value});
+  unpack->AddOutput(CreateHalf(value));
   return {unpack->Output(0), unpack->Output(1)};
 }
 
@@ -131,7 +133,7 @@ void Emulate32bitIO::SplitLoad(Instruction* load, int address) {
       part->AddInput(i == address ? ScaledAddress(load, address, half)
                                   : load->Input(i));
     }
-    part->AddOutput(CreateOperandLike(load->Output(0)));
+    part->AddOutput(CreateHalf(load->Output(0)));
     halves.push_back(part->Output(0));
   }
   LinkParts(load, parts);
@@ -186,7 +188,7 @@ void Emulate32bitIO::SplitTransfer(Instruction* transfer) {
     const Operand* const output = transfer->Output(i);
     for (int half = 0; half < 2; ++half) {
       const int part = i == 0 ? half : partition.PartOf(i - 1, half);
-      parts[part]->AddOutput(CreateOperandLike(output));
+      parts[part]->AddOutput(CreateHalf(output));
       halves_[output->id()][half] = parts[part]->Outputs().back();
     }
   }
@@ -213,7 +215,7 @@ void Emulate32bitIO::SplitStall(Instruction* stall) {
     pack->set_modifiers({INSTRUCTION_MODIFIER_b32});
     for (int half = 0; half < 2; ++half) {
       Instruction* const part = parts[partition.PartOf(i, half)];
-      part->AddOutput(CreateOperandLike(stall->Output(i)));
+      part->AddOutput(CreateHalf(stall->Output(i)));
       pack->AddInput(part->Outputs().back());
     }
     packs.push_back(pack);

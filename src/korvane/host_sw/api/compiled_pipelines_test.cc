@@ -884,6 +884,11 @@ std::vector<Written> GetWrittenPrograms() {
         "input t1 <- __in[x][y+st0][0];\nmad t0 <- t0, 3, t1;\nendloop;\n"
         "input t1 <- __in[x][y+-23][0];\nadd t0 <- t0, t1;\n"
         "output __out[x][y][0] <- t0;\n"}},
+      {"TwoHighColumnsOf32Bits",
+       {"mov.b32 t0 <- 0;\nloop.s st0 <- -9, 10, 1;\n"
+        "input.b32 t1 <- __in[x+-1][y+st0][0];\nadd.b32 t0 <- t0, t1;\n"
+        "input.b32 t1 <- __in[x+1][y+st0][0];\nadd.b32 t0 <- t0, t1;\n"
+        "endloop;\noutput.b32 __out[x][y][0] <- t0;\n"}},
       {"TablesOfSignedBytes",
        {".external_type __curve INT 8\n.external_type __taps INT 8\n"
         "input t0 <- __in[x][y][0];\nand t1 <- t0, 15;\n"
