@@ -330,9 +330,7 @@ util::Status CheckRatio(const Instruction& input) {
   return util::OkStatus();
 }
 
-// The width is that of the image's elements, which may be wider than what this
-// access asks for.
-util::Status CheckImageAccess(const Instruction& access, int32_t width) {
+util::Status CheckImageAccess(const Instruction& access) {
   RETURN_IF_ERROR(CheckAxis(access, GRID_INPUT_X));
   RETURN_IF_ERROR(CheckAxis(access, GRID_INPUT_Y));
   // Sheets skip no more elements along an axis, and lanes keep all elements of
@@ -347,7 +345,7 @@ util::Status CheckImageAccess(const Instruction& access, int32_t width) {
   // Fractions need the sheets around these, too.
   const bool is_fractional =
       has_fraction(GRID_INPUT_X) || has_fraction(GRID_INPUT_Y);
-  const int64_t max_elements = (width > 16 ? 32 : 64) / (is_fractional ? 4 : 1);
+  const int64_t max_elements = is_fractional ? 16 : 64;
   const auto count = [&access](int coordinate) {
     return access.ReadConstantInputOr(coordinate + GRID_SCALE, 1) /
            access.ReadConstantInput(coordinate + GRID_DIVISOR);
@@ -479,27 +477,26 @@ bool UsesBuffer(const Instruction& instruction) {
          !instruction.Inputs().empty() && instruction.Input(0)->IsSymbol();
 }
 
-// All that the programs of a pipeline use, with the widths of their elements.
-// Who accesses one with fewer bits than others gets their elements, too.
-using BufferWidths = std::map<std::string, int32_t>;
+using Names = std::set<std::string>;
 
-BufferWidths FindBuffers(const Pipeline& pipeline) {
-  BufferWidths widths;
+// All that the programs of a pipeline use.
+Names FindBuffers(const Pipeline& pipeline) {
+  Names names;
   for (const PipelineStage* stage : pipeline.compute_stages()) {
     const Program& program = *stage->program();
-    for (const std::string& name : program.GetBufferNames()) widths[name];
+    for (const std::string& name : program.GetBufferNames()) names.insert(name);
     for (const Instruction* instruction : program.instructions()) {
-      if (!UsesBuffer(*instruction)) continue;
-      int32_t& width = widths[instruction->Input(0)->ToString()];
-      width = std::max(width, instruction->width());
+      if (UsesBuffer(*instruction)) {
+        names.insert(instruction->Input(0)->ToString());
+      }
     }
   }
-  return widths;
+  return names;
 }
 
 class SourceChecker {
  public:
-  SourceChecker(const Program& program, const BufferWidths& buffers)
+  SourceChecker(const Program& program, const Names& buffers)
       : program_(program), buffers_(buffers) {
     for (const Instruction* instruction : program.instructions()) {
       if (!UsesBuffer(*instruction)) continue;
@@ -592,8 +589,7 @@ class SourceChecker {
         const std::string image = entry.substr(0, entry.find(':'));
         const auto buffer = buffers_.lower_bound(image);
         if (absl::StartsWith(image, "__") &&
-            (buffer == buffers_.end() ||
-             !absl::StartsWith(buffer->first, image))) {
+            (buffer == buffers_.end() || !absl::StartsWith(*buffer, image))) {
           return RefuseProperty(name,
                                 "is for " + image + ", which no stage uses");
         }
@@ -641,7 +637,7 @@ class SourceChecker {
                                      ", which only others can read,");
     }
     if (IsImageAccess(&instruction)) {
-      RETURN_IF_ERROR(CheckImageAccess(instruction, buffers_.at(name)));
+      RETURN_IF_ERROR(CheckImageAccess(instruction));
       return HaveSameRatio(first, instruction)
                  ? util::OkStatus()
                  : Refuse(instruction,
@@ -717,7 +713,7 @@ class SourceChecker {
   }
 
   const Program& program_;
-  const BufferWidths& buffers_;
+  const Names& buffers_;
   // By buffer: who uses it first, and the words that are stored there.
   std::map<std::string, const Instruction*> users_;
   std::map<std::string, std::set<int64_t>> stored_;
@@ -731,7 +727,7 @@ class SourceChecker {
 }  // namespace
 
 util::Status CheckSources(const Pipeline& pipeline) {
-  const BufferWidths buffers = FindBuffers(pipeline);
+  const Names buffers = FindBuffers(pipeline);
   for (const PipelineStage* stage : pipeline.compute_stages()) {
     if (stage->program()->Type() != PROGRAM_VISA) continue;
     RETURN_IF_ERROR(SourceChecker(*stage->program(), buffers).Check());

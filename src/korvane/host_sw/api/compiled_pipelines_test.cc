@@ -613,6 +613,11 @@ std::vector<Written> GetWrittenPrograms() {
         "input.b32 t1 <- __in[x*3][y*3+st0][0];\nadd.b32 t0 <- t1, t0;\n"
         "input.b32 t1 <- __in[x*3+1][y*3+st0][0];\nadd.b32 t0 <- t1, t0;\n"
         "endloop;\noutput.b32 __out[x][y][0] <- t0;\n"}},
+      {"MeanOf64WideElements",
+       {"mov.b32 t0 <- 0;\nloop st0 <- 0, 8, 1;\nloop st1 <- 0, 8, 1;\n"
+        "input.b32 t1 <- __in[x*8+st0][y*8+st1][0];\nadd.b32 t0 <- t0, t1;\n"
+        "endloop;\nendloop;\nshr.b32 t0 <- t0, 6;\n"
+        "output.b32 __out[x][y][0] <- t0;\n"}},
       {"LargeWindowBeside32Bits",
        {"input.b32 t0 <- __in[x*3][y+2][0];\nmov t1 <- 8;\n"
         "loop.s st0 <- -4, 5, 1;\nloop.s st1 <- -3, 4, 1;\n"

@@ -399,13 +399,6 @@ std::vector<Mistake> GetMistakes() {
              "output __out[x][y][0] <- t0;\n"),
        "More than 16 elements for each position at a fraction, which takes two "
        "stages, in input.b16 t0 <- __in, x, 32,"},
-      {"TooManyElementsOf32Bits",
-       Stage("a",
-             "input t0 <- __in[x][y][0];\noutput.b32 __a[x][y][0] <- t0;\n") +
-           Stage(
-               "b",
-               "input t0 <- __a[x*8][y*8][0];\noutput __out[x][y][0] <- t0;\n"),
-       "More than 32 elements for each position"},
       {"TwoRatios", "input t1 <- __in[x][y*2][0];\nadd t0 <- t0, t1;\n",
        "__in at two ratios, this and that of line 3, in input.b16 t1 <- __in, "
        "x, 1, 0, 1, y, 2,"},
