@@ -375,13 +375,10 @@ util::Status CheckImageAccess(const Instruction& access) {
   if (access.Opcode() == OPCODE_output) {
     return Refuse(access, "A component that differs from pixel to pixel");
   }
-  const bool has_scale = !access.IsConstantInt(GRID_INPUT_X + GRID_SCALE, 1) ||
-                         !access.IsConstantInt(GRID_INPUT_Y + GRID_SCALE, 1);
-  return has_scale && access.Opcode() == OPCODE_input
-             ? Refuse(
-                   access,
-                   "A component that differs from pixel to pixel, at a scale "
-                   "that needs a stage of its own,")
+  return is_fractional && access.Opcode() == OPCODE_input
+             ? Refuse(access,
+                      "A component that differs from pixel to pixel, at a "
+                      "fraction that needs a stage of its own,")
              : util::OkStatus();
 }
 

@@ -131,17 +131,19 @@ InputOutputTranslation::SheetId InputOutputTranslation::IdOf(
   return id;
 }
 
+bool InputOutputTranslation::FitsIntoHalo(const ProgramBuffer& buffer) const {
+  const auto span = [](const BufferAxis& axis) {
+    return base::FloorOfRatio(axis.max_offset - axis.min_offset, axis.scale);
+  };
+  return span(buffer.x) <= processor_.halo_width &&
+         span(buffer.y) <= processor_.halo_height;
+}
+
 // Sheets whose offsets exceed the halo are loaded at several places.
 void InputOutputTranslation::SetDistance(const Instruction& access,
                                          SheetId* id) const {
   const ProgramBuffer& buffer = *id->buffer;
-  const auto span = [](const BufferAxis& axis) {
-    return base::FloorOfRatio(axis.max_offset - axis.min_offset, axis.scale);
-  };
-  if (span(buffer.x) <= processor_.halo_width &&
-      span(buffer.y) <= processor_.halo_height) {
-    return;
-  }
+  if (FitsIntoHalo(buffer)) return;
   CHECK(options_.use_halo_emulation)
       << "Too far apart from others of " << buffer.name
       << " without use_halo_emulation: " << access;
@@ -234,13 +236,11 @@ ShiftedSheets InputOutputTranslation::LoadSheetStack(Instruction* input,
                                                      const SheetId& id,
                                                      int64_t x, int64_t y) {
   const ProgramBuffer& buffer = *id.buffer;
-  CHECK_EQ(CountPhases(buffer), 1) << buffer;
-  CHECK(!options_.use_halo_emulation ||
-        (buffer.x.max_offset - buffer.x.min_offset <= processor_.halo_width &&
-         buffer.y.max_offset - buffer.y.min_offset <= processor_.halo_height))
+  CHECK(FitsIntoHalo(buffer))
       << "Where lanes choose a component, the stage reads " << buffer.name
-      << " within " << processor_.halo_width << " columns and "
-      << processor_.halo_height << " rows, and not further: " << *input;
+      << " within " << processor_.halo_width * buffer.x.scale << " columns and "
+      << processor_.halo_height * buffer.y.scale
+      << " rows, and not further: " << *input;
   Operand* const own_address =
       InsertMemoryMove(input, LaneAddress(input, id), CreateShiftOperand())
           ->Output(0);
@@ -251,14 +251,15 @@ ShiftedSheets InputOutputTranslation::LoadSheetStack(Instruction* input,
   if (options_.use_line_buffer_io) {
     SheetId stack = id;
     stack.channel = {};
-    stack.x = stack.y = 0;
+    stack.phase = stack.x = stack.y = 0;
     const auto [entry, is_new] = loaded_.emplace(stack, LoadedSheet());
     LoadedSheet& sheets = entry->second;
     for (int64_t z = buffer.min_z; is_new && z <= buffer.max_z; ++z) {
       SheetId component = stack;
       component.channel.offset = z;
       const LoadedSheet sheet = LoadSheet(input, component);
-      sheets.phases.push_back(sheet.phases.front());
+      sheets.phases.insert(sheets.phases.end(), sheet.phases.begin(),
+                           sheet.phases.end());
       sheets.stalls.push_back(sheet.stalls.front());
     }
     std::vector<Operand*> vector = {

@@ -689,7 +689,8 @@ std::vector<Written> GetWrittenPrograms() {
         "input t0 <- __in2[x+t1][y][0];\noutput __out[x][y][0] <- t0;\n"}},
       {"ComponentsThatLanesChoose",
        {"input t0 <- __in[x][y][0];\nand t1 <- t0, 3;\n"
-        "input t2 <- __in2[x][y][t1];\noutput __out[x][y][0] <- t2;\n"}},
+        "input t2 <- __in2[x][y][t1];\ninput t3 <- __in3[x*2+1][y*2][t1];\n"
+        "mad t2 <- t2, 3, t3;\noutput __out[x][y][0] <- t2;\n"}},
       {"SumsOfMoreThanTwo",
        {"input t0 <- __in[x][y][0];\ninput t1 <- __in[x+1][y][0];\n"
         "loop st0 <- 0, 3, 1;\nadd st1 <- st0, 3, 4, st0;\n"

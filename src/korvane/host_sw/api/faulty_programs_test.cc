@@ -337,12 +337,13 @@ std::vector<Mistake> GetMistakes() {
        "aadd __out[(x+4)/8][y/8][0] <- t0;\nterminate;\n",
        "multiples of their size"},
       {"ComponentOfALane", "output __out[x][y][t0] <- t0;\n", "(line 4)"},
-      {"ComponentOfALaneAtAScale",
+      {"ComponentOfALaneAtAFraction",
        Stage("a",
-             "input t0 <- __in[x*2][y][0];\nand t1 <- t0, 1;\n"
-             "input t0 <- __in[x*2][y][t1];\noutput __out[x][y][0] <- t0;\n"),
-       "at a scale that needs a stage of its own, in input.b16 t0 <- __in, x, "
-       "2,"},
+             "input t0 <- __in[(x*2+0)/3][y][0];\nand t1 <- t0, 1;\n"
+             "input t0 <- __in[(x*2+0)/3][y][t1];\n"
+             "output __out[x][y][0] <- t0;\n"),
+       "at a fraction that needs a stage of its own, in input.b16 t0 <- __in, "
+       "x, 2,"},
       {"ComponentOfALaneBesideFarPixels",
        "input t1 <- __in[x+9][y][0];\nand t2 <- t0, 1;\n"
        "input t0 <- __in[x][y][t2];\nadd t0 <- t0, t1;\n",
