@@ -112,10 +112,16 @@ void FractionalInputEmulation::Emulate(Instruction* input) {
   ProgramBuffer& buffer = GetIoBufferRecord(input);
   UpdateScale(*input, 0, &buffer.x);
   UpdateScale(*input, 1, &buffer.y);
-  LoadedImage& image = images_[KeyOf(*input, buffer)];
-  const ShiftedSheets& columns = SelectColumns(input, buffer, &image);
   const Distances rows =
       GetDistances(buffer.y, processor_.simd_height, processor_.halo_height);
+  const int32_t num_columns =
+      GetDistances(buffer.x, processor_.simd_width, processor_.halo_width)
+          .count;
+  CHECK_LE(std::max(num_columns, rows.count), processor_.private_memory_entries)
+      << "Too far apart from others of " << buffer.name
+      << ", at a fraction: " << *input;
+  LoadedImage& image = images_[KeyOf(*input, buffer)];
+  const ShiftedSheets& columns = SelectColumns(input, buffer, &image);
   Operand* const value = Select(input, columns, kRowMasks,
                                 FindDistance(input, 1, buffer.y, rows.first));
   Operand* const output = input->RemoveOutputAt(0);

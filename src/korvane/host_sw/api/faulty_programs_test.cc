@@ -400,6 +400,12 @@ std::vector<Mistake> GetMistakes() {
              "output __out[x][y][0] <- t0;\n"),
        "More than 16 elements for each position at a fraction, which takes two "
        "stages, in input.b16 t0 <- __in, x, 32,"},
+      {"FarNeighboursAtAFraction",
+       Stage("a",
+             "input t0 <- __in[x][(y*3+0)/2][0];\n"
+             "input t1 <- __in[x][(y*3+-4095)/2][0];\nadd t0 <- t0, t1;\n"
+             "output __out[x][y][0] <- t0;\n"),
+       "Too far apart from others of __in, at a fraction: input"},
       {"TwoRatios", "input t1 <- __in[x][y*2][0];\nadd t0 <- t0, t1;\n",
        "__in at two ratios, this and that of line 3, in input.b16 t1 <- __in, "
        "x, 1, 0, 1, y, 2,"},
