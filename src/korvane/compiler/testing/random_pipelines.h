@@ -16,7 +16,8 @@ inline constexpr const char* kPipelineFeatures[] = {
     "components",  // several components,
     "stacks",      // of which each pixel chooses one,
     "elements",    // or several elements for each position.
-    "windows",     // Loops over up to 9 x 9 neighbours.
+    "windows",     // Loops over up to 9 x 9 neighbours,
+    "lines",       // or over 41 in a row or column.
     "ratios",      // Reads at 1/4 to 3 elements for each position,
     "fractions",   // at 3/2 and the like,
     "zooms",       // and at what a table says.

@@ -11,6 +11,7 @@ namespace {
 using Value = RandomStage::Value;
 
 constexpr int kWhole = 4096;  // The divisor of ratios with many digits.
+constexpr int kFar = 20;      // Lines have 41 pixels.
 
 class ReadWriter {
  public:
@@ -27,6 +28,10 @@ class ReadWriter {
 
   void Write() {
     if (is_stack_) return WriteChoices();
+    if (x_.IsWhole() && y_.IsWhole() && stage_.Has("lines") &&
+        stage_.Chance(10)) {
+      return WriteLines();
+    }
     if (zoom_.empty() && stage_.Has("windows") && stage_.Chance(4)) {
       return WriteWindow();
     }
@@ -158,11 +163,47 @@ class ReadWriter {
 
   // --- Windows
 
-  std::string BeginLoop(int half_size) {
+  // Their sum, or the largest one.
+  struct Collection {
+    Value result;
+    std::string component;
+    bool finds_largest;
+    int weight;
+  };
+
+  Collection BeginCollection() {
+    ElementType type = type_;
+    if (type.width == 8) type.width = 16;
+    const Value result = stage_.Compute("mov", type, stage_.Number(9));
+    return {result, ChooseComponent(), stage_.Chance(4), 1 + stage_.Number(5)};
+  }
+
+  void Collect(const Collection& collection, const std::string& column,
+               const std::string& row) {
+    const auto& [result, component, finds_largest, weight] = collection;
+    const std::string modifiers = result.type.modifiers();
+    const std::string pixel = stage_.NewRegister();
+    stage_.Add("input", type_.modifiers(), " ", pixel, " <- ",
+               Pixel(column, row, component));
+    if (finds_largest) {
+      stage_.Add("max", modifiers, " ", result.name, " <- ", result.name, ", ",
+                 pixel);
+    } else {
+      stage_.Add("mad", modifiers, " ", result.name, " <- ", pixel, ", ",
+                 stage_.Name(weight), ", ", result.name);
+    }
+  }
+
+  std::string BeginLoop(int start, int end, int step) {
     const std::string counter = stage_.NewScalar();
     stage_.BeginBlock(stage_.Pick({"loop.s ", "loop "}), counter, " <- ",
-                      stage_.Name(-half_size), ", ", stage_.Name(half_size + 1),
-                      ", ", 1 + stage_.Chance(6));
+                      stage_.Name(start), ", ", stage_.Name(end), ", ", step);
+    return counter;
+  }
+
+  std::string BeginWindowLoop(int half_size) {
+    const std::string counter =
+        BeginLoop(-half_size, half_size + 1, 1 + stage_.Chance(6));
     // Every other pixel.
     const bool has_plain_ratio =
         x_.scale * x_.divisor * y_.scale * y_.divisor == 1;
@@ -173,34 +214,44 @@ class ReadWriter {
     return offset;
   }
 
-  // Adds up neighbours, or finds the largest one.
   void WriteWindow() {
-    ElementType type = type_;
-    if (type.width == 8) type.width = 16;
-    const Value result = stage_.Compute("mov", type, stage_.Number(9));
-    const bool finds_largest = stage_.Chance(4);
-    const int weight = 1 + stage_.Number(5);
-    const std::string component = ChooseComponent();
-    const std::string row = BeginLoop(stage_.Number(5));
-    const auto add = [&](const std::string& column) {
-      const std::string pixel = stage_.NewRegister();
-      stage_.Add("input", type_.modifiers(), " ", pixel, " <- ",
-                 Pixel(column, row, component));
-      if (finds_largest) {
-        stage_.Add("max", type.modifiers(), " ", result.name, " <- ",
-                   result.name, ", ", pixel);
-      } else {
-        stage_.Add("mad", type.modifiers(), " ", result.name, " <- ", pixel,
-                   ", ", stage_.Name(weight), ", ", result.name);
-      }
-    };
+    const Collection window = BeginCollection();
+    const std::string row = BeginWindowLoop(stage_.Number(5));
     if (stage_.Chance(2)) {
-      add(BeginLoop(stage_.Number(5)));
+      Collect(window, BeginWindowLoop(stage_.Number(5)), row);
       stage_.EndBlock("endloop");
     } else {
-      for (const char* column : {"-1", "0", "1"}) add(column);
+      for (const char* column : {"-1", "0", "1"}) Collect(window, column, row);
     }
     stage_.EndBlock("endloop");
+  }
+
+  // Loops that go far along a row or column, each its own way, and pixels that
+  // are as far away.
+  void WriteLines() {
+    const Collection lines = BeginCollection();
+    const bool is_row = stage_.Chance(2);
+    const auto collect = [&](const std::string& along, int across) {
+      const std::string other = stage_.Name(across);
+      Collect(lines, is_row ? along : other, is_row ? other : along);
+    };
+    for (int count = 1 + stage_.Number(3); count > 0; --count) {
+      const int start = stage_.Number(2 * kFar) - kFar;
+      const int end = start + 1 + stage_.Number(kFar + 1 - start);
+      const std::string counter = BeginLoop(start, end, 1 + stage_.Number(4));
+      collect(counter, stage_.Number(3) - 1);
+      while (stage_.Chance(2)) {
+        const std::string neighbour = stage_.NewScalar();
+        stage_.Add(stage_.Pick({"add", "add.s"}), " ", neighbour, " <- ",
+                   counter, ", ", 1 + stage_.Number(4));
+        collect(stage_.Chance(3) ? counter : neighbour, stage_.Number(7) - 3);
+      }
+      stage_.EndBlock("endloop");
+    }
+    while (stage_.Chance(2)) {
+      collect(stage_.Name(stage_.Number(2 * kFar + 1) - kFar),
+              stage_.Number(2 * kFar + 1) - kFar);
+    }
   }
 
   RandomImage& image_;

@@ -18,6 +18,8 @@ struct RandomImage {
 
 // Elements for each position along an axis.
 struct ElementRatio {
+  bool IsWhole() const { return scale == 1 || divisor == 1; }
+
   int scale = 1;
   int divisor = 1;
 };
