@@ -674,6 +674,15 @@ std::vector<Written> GetWrittenPrograms() {
         "input t0 <- __in[x+st0][y][0];\nadd st0 <- st0, 1;\n"
         "input t1 <- __in[x+st0][y][0];\nsub t0 <- t0, t1;\n"
         "output __out[x][y][0] <- t0;\n"}},
+      {"OffsetFromANumberOf32Bits",
+       {".set __late_40000=0 null[-1]\nadd.b32 st0 <- __late_40000, 5;\n"
+        "max.s st1 <- st0, -4;\nmin.s st1 <- st1, 4;\n"
+        "input t0 <- __in[x+st1][y][0];\nadd.b32 t0 <- t0, st0;\n"
+        "output.b32 __out[x][y][0] <- t0;\n"}},
+      {"LargeOffsetFromBytes",
+       {".set __late_2=0 null[-1]\nand st0 <- __late_2, 3;\n"
+        "add.b8 st0 <- st0, 200;\ninput t0 <- __in[x+st0][y][0];\n"
+        "output __out[x][y][0] <- t0;\n"}},
       {"OffsetsThatLanesCompute",
        {"input t0 <- __in[x][y][0];\nand t1 <- t0, 3;\nsub t1 <- t1, 1;\n"
         "sub t2 <- 0, t1;\ninput t0 <- __in2[x+t1][y+t2][0];\n"

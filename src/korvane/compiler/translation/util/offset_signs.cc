@@ -14,6 +14,7 @@
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/value_inference.h"
+#include "korvane/compiler/translation/util/value_util.h"
 
 namespace korvane::translation {
 namespace {
@@ -155,13 +156,14 @@ bool HidesSign(const Operand* value, int32_t width, Values* seen) {
                      });
 }
 
-// Its inputs, with -1 for 65535: the same 16 bits.
+// Its inputs, with -1 for 65535: the same 16 bits. No pixel is that far away,
+// but one may be 255 columns away.
 std::vector<Operand*> SignNumbers(const Instruction& instruction) {
   const int32_t width = instruction.width();
   std::vector<Operand*> inputs = instruction.Inputs();
   for (int i = 0; i < instruction.GetNumDataInputs(); ++i) {
     const int64_t number = instruction.ReadConstantInputOr(i, 0);
-    if (number >> (width - 1) != 1) continue;
+    if (width < 16 || number >> (width - 1) != 1) continue;
     inputs[i] = instruction.program()->GetConstantOperand(
         number - (int64_t{1} << width));
   }
@@ -181,7 +183,12 @@ Bounds InferExactResult(Program* program, Instruction* instruction,
 // Whoever can tell the difference keeps the old value.
 void AddSign(Instruction* instruction) {
   Operand* const value = instruction->Output(0);
-  const int32_t width = instruction->width();
+  // A late number may get other upper bits with the sign.
+  const bool has_late_number =
+      std::any_of(instruction->Inputs().begin(), instruction->Inputs().end(),
+                  HasSignOfReader);
+  const int32_t width = has_late_number ? std::min(instruction->width(), 16)
+                                        : instruction->width();
   Values seen;
   if (HidesSign(value, width, &seen)) {
     instruction->AddModifier(INSTRUCTION_MODIFIER_s);
