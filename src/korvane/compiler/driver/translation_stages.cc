@@ -565,8 +565,9 @@ std::vector<TranslationStage> MakeStages() {
        If(&Options::generate_final_pisa)},
       {"lower_divison",
        {[](Translation& t) {
-         LowerDivision(t.program, t.options.support_absadd).Translate();
-       }},
+          LowerDivision(t.program, t.options.support_absadd).Translate();
+        },
+        Run<DeadCodeElimination>},
        Unless(&Options::use_llvm_backend)},
       {"pointer_update_insertion",
        {Run<PointerUpdateInsertion>},

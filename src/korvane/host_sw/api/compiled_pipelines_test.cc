@@ -992,6 +992,10 @@ std::vector<Written> GetWrittenPrograms() {
         "sub.sat t2 <- 16, t2;\ninput.b8 t4 <- __in[x+st1][y+st1][0];\n"
         "mad.b32 t1 <- t4, t2, t1;\nadd t0 <- t0, t2;\nendloop;\n"
         "div.b32 t1 <- t1, t0;\noutput.b8 __out[x][y][0] <- t1;\n"}},
+      {"UpperHalfOfAQuotient",
+       {"input.b32 t0 <- __in[x][y][0];\nadd t1 <- x, 1;\n"
+        "div.b32 t0 <- t0, t1;\nshr.b32 t0 <- t0, 16;\n"
+        "output __out[x][y][0] <- t0;\n"}},
       {"MostFrequentClass",
        {"loop st0 <- 0, 4, 1;\nstore __votes, st0 <- 0;\nendloop;\n"
         "loop.s st0 <- -1, 2, 1;\nloop.s st1 <- -1, 2, 1;\n"
