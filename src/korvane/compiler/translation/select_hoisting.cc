@@ -12,13 +12,9 @@ namespace {
 
 constexpr size_t kMaxInputs = 2;
 
-// A conversion may read more bits than a sel of its results keeps.
-bool ReadsWiderNumber(const Instruction& operation) {
-  constexpr int kInputWidth = 1;
-  const bool is_conversion =
-      operation.Opcode() == OPCODE_f2i || operation.Opcode() == OPCODE_i2f;
-  return is_conversion &&
-         operation.ReadConstantInput(kInputWidth) > operation.width();
+// A sel of its results cannot choose what it reads: the other kind of number.
+bool IsConversion(const Instruction& operation) {
+  return operation.Opcode() == OPCODE_f2i || operation.Opcode() == OPCODE_i2f;
 }
 
 // Whether the operation can take the place of a sel that reads it.
@@ -31,7 +27,7 @@ bool CanFollowChoice(const Instruction* operation, const Instruction& select) {
          operation->block_head() == select.block_head() &&
          operation->modifiers() == select.modifiers() &&
          !operation->IsMemoryAccess() && !operation->HasSideEffects() &&
-         !ReadsWiderNumber(*operation);
+         !IsConversion(*operation);
 }
 
 // A value that a sel cannot choose.
