@@ -23,17 +23,17 @@ int64_t Convert(const Instruction& instruction, int64_t value) {
   return base::ExtendBits(value, instruction.width(), instruction.is_signed());
 }
 
-// Whether an instruction like this one gets every value of the operand as it
-// is.
-bool Represents(const Instruction& instruction, const Operand* operand) {
-  const int32_t width = instruction.width();
+// Whether instructions with so many bits, and this one's sign, get every value
+// of the operand as it is.
+bool Represents(const Instruction& instruction, int32_t width,
+                const Operand* operand) {
   const bool is_signed = instruction.is_signed();
   if (operand->IsPredicate()) return true;
   if (operand->IsPosition()) return is_signed && width >= 16;
   if (operand->IsConstant()) {
     const int64_t value =
         operand->Read(instruction.program()->ConstantContext());
-    return Convert(instruction, value) == value;
+    return base::ExtendBits(value, width, is_signed) == value;
   }
   const Instruction* const producer = operand->producer();
   if (producer == nullptr || IsBlockBoundary(producer)) return false;
@@ -55,9 +55,9 @@ Pattern Plain(Opcode opcode, std::vector<Pattern> inputs) {
 
 // A value that has the sign of the whole expression, and no more bits.
 Pattern Leaf(size_t index, int32_t width) {
-  const auto has_sign = [capture = pattern::Capture(index)](Match* match,
-                                                            Operand* operand) {
-    return Represents(*match->root->producer(), operand) &&
+  const auto has_sign = [width, capture = pattern::Capture(index)](
+                            Match* match, Operand* operand) {
+    return Represents(*match->root->producer(), width, operand) &&
            capture(match, operand);
   };
   return pattern::Width(width, {/*looks_through_mov=*/true}, has_sign);
@@ -186,7 +186,8 @@ bool CanReplaceOutput(const Instruction& instruction, const Operand* value) {
          (value->RegisterType() == output.RegisterType() ||
           !HasBlockBoundaryConsumer(&output)) &&
          (value->IsScalar() || !output.HasHalo() || value->HasHalo()) &&
-         !AreImportedTogether(&output, value) && Represents(instruction, value);
+         !AreImportedTogether(&output, value) &&
+         Represents(instruction, instruction.width(), value);
 }
 
 // May delete a constant that nobody reads.

@@ -996,6 +996,10 @@ std::vector<Written> GetWrittenPrograms() {
        {"input.b32 t0 <- __in[x][y][0];\nadd t1 <- x, 1;\n"
         "div.b32 t0 <- t0, t1;\nshr.b32 t0 <- t0, 16;\n"
         "output __out[x][y][0] <- t0;\n"}},
+      {"AverageWithANumberOf32Bits",
+       {"input.s t0 <- __in[x][y][0];\nadd.s.b32 t0 <- t0, 40000;\n"
+        "add.s.b32 t0 <- t0, 1;\ndiv.s.b32 t0 <- t0, 2;\n"
+        "output __out[x][y][0] <- t0;\n"}},
       {"ChoiceOfShortFloats",
        {"input.s t0 <- __in[x][y][0];\nand.s t0 <- t0, 63;\ni2f.s t1 <- t0;\n"
         "mulfp t2 <- t1, 2.5h;\nmulfp t1 <- t1, 0.5h;\nf2i.s t2 <- t2;\n"
