@@ -1005,6 +1005,11 @@ std::vector<Written> GetWrittenPrograms() {
         "mulfp t2 <- t1, 2.5h;\nmulfp t1 <- t1, 0.5h;\nf2i.s t2 <- t2;\n"
         "f2i.s t1 <- t1;\nslt p0 <- t0, 30;\nsel.s t0 <- p0, t1, t2;\n"
         "output __out[x][y][0] <- t0;\n"}},
+      {"RestOfACounterThatTheLoopChanges",
+       {"mov t0 <- 0;\nloop st0 <- 0, 16, 2;\nrem st1 <- st0, 2;\n"
+        "mad t0 <- t0, 3, st1;\nslt sp0 <- st0, 5;\nif <- sp0;\n"
+        "add st0 <- st0, 1;\nendif;\nendloop;\n"
+        "output __out[x][y][0] <- t0;\n"}},
       {"MostFrequentClass",
        {"loop st0 <- 0, 4, 1;\nstore __votes, st0 <- 0;\nendloop;\n"
         "loop.s st0 <- -1, 2, 1;\nloop.s st1 <- -1, 2, 1;\n"

@@ -516,7 +516,13 @@ void InferCounterAlignment(Program* program, const Instruction& loop) {
   const Operand* const start = SkipMoves(loop.Input(kLoopCounter));
   const Operand* const counter = loop.Output(kLoopCounter);
   InferredValues& values = program->inferred_values();
-  if (step < 0 || !start->IsConstant() || values.HasAlignment(counter)) return;
+  // The block may write the counter, too.
+  const Operand* const last =
+      SkipMoves(GetBlockHandleTarget(&loop)->Input(kLoopCounter));
+  if (step < 0 || !start->IsConstant() || last != counter ||
+      values.HasAlignment(counter)) {
+    return;
+  }
   values.SetAlignment(counter,
                       Alignment(step, start->Read(program->ConstantContext())));
 }
