@@ -101,6 +101,18 @@ util::Status PrepareSource(
   return util::OkStatus();
 }
 
+HostImages FindHostImages(const Pipeline& pipeline) {
+  HostImages images;
+  for (const PipelineStage* transfer : pipeline.dma_stages()) {
+    const DmaOperation& operation = *transfer->dma_operation();
+    if (!operation.buffer.has_value()) continue;
+    images[transfer->IsInputDmaStage() ? operation.output_name
+                                       : operation.input_name] =
+        *operation.buffer;
+  }
+  return images;
+}
+
 // What to try if the program finds no room for its values. Transfers that run
 // ahead need memory for several steps at once, and any order of instructions is
 // only good for most programs.
@@ -167,7 +179,7 @@ util::Status PreparePipeline(const IpuDescription& ipu,
       if (stage->program()->Type() != PROGRAM_VISA) continue;
       sources.push_back(stage->program());
     }
-    UnifyElementWidths(sources);
+    UnifyElementWidths(sources, FindHostImages(*pipeline));
     UnifyPartitions(sources);
   }
   for (const PipelineStage* stage : pipeline->compute_stages()) {

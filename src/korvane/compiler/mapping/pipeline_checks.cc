@@ -123,8 +123,8 @@ std::set<int64_t> FindComponents(const PipelineStage& stage,
   return components;
 }
 
-// Elements of 32 bits lie in two components of 16. An image of the host that
-// has only one can be the lower half, as long as the upper one is 0.
+// Elements of 32 bits lie in two components of 16. A host with a single one of
+// those has the lower half.
 void VerifyWidth(const PipelineBuffer& image, const PipelineStage& transfer,
                  const PipelineStage& stage) {
   if (!transfer.IsDmaStage() || stage.IsDmaStage()) return;
@@ -133,23 +133,14 @@ void VerifyWidth(const PipelineBuffer& image, const PipelineStage& transfer,
       FindHighLevelAccesses(*stage.program(), image.program_buffer_name());
   if (!on_host.has_value() || accesses.empty()) return;
   const Instruction& access = *accesses.front();
-  CHECK(access.width() > 16 || on_host->bits_per_component != 32 ||
-        !transfer.IsOutputDmaStage())
-      << image.program_buffer_name() << " has 32 bits on the host, and "
-      << access.width() << " in " << access << ". " << access.Mnemonic()
-      << ".b32 writes them all";
-  if (on_host->bits_per_component > 16 || access.width() <= 16) return;
-  const BufferPadding& border = image.padding();
-  const bool is_extended =
-      border.method == PaddingMethod::CONSTANT && border.value_or_period == 0 &&
-      !(access.is_signed() &&
-        on_host->numeric_type == common::software::BUFFER_NUMERIC_TYPE_SINT);
-  CHECK(on_host->GetTotalComponents() == 1 &&
-        (is_extended || transfer.IsOutputDmaStage()))
+  const bool is_wide = access.width() > 16;
+  CHECK(is_wide == (on_host->bits_per_component > 16) ||
+        (is_wide && on_host->GetTotalComponents() == 1))
       << image.program_buffer_name() << " has " << on_host->bits_per_component
-      << " bits on the host, and 32 in " << access
-      << ". Stages share the most bits that one of them asks for: leave "
-         ".b32 out wherever they read or write this image";
+      << " bits on the host, and " << access.width() << " in " << access << ". "
+      << (is_wide ? "Stages share the most bits that one of them asks for: "
+                    "leave .b32 out wherever they read this image"
+                  : absl::StrCat(access.Mnemonic(), ".b32 takes them all"));
 }
 
 // The first access to a component, or to one that the program chooses.

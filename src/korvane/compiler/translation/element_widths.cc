@@ -16,12 +16,15 @@
 namespace korvane::translation {
 namespace {
 
+using common::software::BufferDescription;
 using common::software::DataType;
 
 constexpr int kStoredValue = 2;
 
 struct Buffer {
   int32_t width = 0;
+  int32_t read_width = 0;
+  bool is_written = false;
   std::vector<Instruction*> accesses;
   bool has_floats = false;
 };
@@ -71,9 +74,26 @@ void ReadDeclaredEntries(DataType type,
   }
 }
 
+// The host's elements, unless stages need more bits of what others write.
+void FitToHost(const BufferDescription& image, const Buffer& buffer) {
+  const int64_t bits = image.bits_per_component;
+  int32_t width = bits > 16 ? 32 : bits > 8 ? 16 : std::min(buffer.width, 16);
+  if (buffer.is_written) width = std::max(width, buffer.read_width);
+  for (Instruction* access : buffer.accesses) {
+    if (access->width() == width) continue;
+    // A sign of 32 bits is none of the 16 that are left.
+    const bool loses_sign =
+        access->width() > width &&
+        image.numeric_type != common::software::BUFFER_NUMERIC_TYPE_SINT;
+    SetElementWidth(access, width);
+    if (loses_sign) access->RemoveModifier(INSTRUCTION_MODIFIER_s);
+  }
+}
+
 }  // namespace
 
-void UnifyElementWidths(const std::vector<Program*>& programs) {
+void UnifyElementWidths(const std::vector<Program*>& programs,
+                        const HostImages& host_images) {
   // Memories and tables by their program, images without.
   std::map<std::pair<const Program*, std::string>, Buffer> buffers;
   for (Program* program : programs) {
@@ -84,6 +104,11 @@ void UnifyElementWidths(const std::vector<Program*>& programs) {
           buffers[{is_image ? nullptr : program, access->Input(0)->ToString()}];
       buffer.accesses.push_back(access);
       buffer.width = std::max(buffer.width, access->width());
+      if (access->IsStore()) {
+        buffer.is_written = true;
+      } else {
+        buffer.read_width = std::max(buffer.read_width, access->width());
+      }
       buffer.has_floats |= access->IsFloatingPoint() ||
                            access->HasModifier(INSTRUCTION_MODIFIER_fp);
     }
@@ -95,6 +120,13 @@ void UnifyElementWidths(const std::vector<Program*>& programs) {
         first.program()->symbol_table().GetExternalType(key.second);
     if (IsTableAccess(first) && common::software::HasSize(type)) {
       ReadDeclaredEntries(type, buffer.accesses);
+      continue;
+    }
+    const auto image = host_images.find(key.second);
+    if (key.first == nullptr && image != host_images.end() &&
+        image->second.numeric_type !=
+            common::software::BUFFER_NUMERIC_TYPE_FLOAT) {
+      FitToHost(image->second, buffer);
       continue;
     }
     for (Instruction* access : buffer.accesses) {

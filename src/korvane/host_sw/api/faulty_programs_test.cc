@@ -574,8 +574,8 @@ std::vector<Mistake> GetMistakes() {
        "(line 5) needs emulate_32bit=1"},
       {"TableWithoutEmulation",
        "[a]\n!visa\n" + Option("emulate_32bit=0") +
-           "input.b8 t0 <- __in[x][y][0];\nlut.b8 t0 <- __k, t0;\n"
-           "ldc st0 <- __taps, 2;\nadd t0 <- t0, st0;\n"
+           "input t0 <- __in[x][y][0];\nand t0 <- t0, 255;\n"
+           "lut.b8 t0 <- __k, t0;\nlut.b8 t0 <- __k, t0;\n"
            "output __out[x][y][0] <- t0;\nterminate;\n",
        "needs emulate_32bit=1"},
       {"WrittenOutLoopBeyondAllBranches",

@@ -237,89 +237,79 @@ TEST(TiledImagesTest, AreReadAndOnNewerOnesWritten) {
   }
 }
 
-struct NarrowImage {
+struct HostNumber {
   const char* name;
-  HostImage::Options input;
-  HostImage::Options output;
-  bool is_possible;
+  ImxNumericType input;
+  int32_t number;
+  const char* suffix;  // Of all instructions.
+  ImxNumericType output;
+  int32_t result;
 };
 
-class NarrowImagesTest : public testing::TestWithParam<NarrowImage> {};
-
-// Two components of 16 bits are one of 32. Of those, the host only has the
-// first.
-TEST_P(NarrowImagesTest, AreRightOrRefusedWherePixelsHave32Bits) {
-  const NarrowImage& narrow = GetParam();
-  const SummingGraph summing;
-  constexpr int32_t kWidth = 72, kHeight = 40;
-  HostImage input(IMX_DMA_INPUT_NODE, kWidth, kHeight, narrow.input);
-  const HostImage output(IMX_DMA_OUTPUT_NODE, kWidth, kHeight, narrow.output);
-  const char* const modifiers =
-      narrow.input.type == IMX_INT16 ? ".s.b32" : ".b32";
-  const base::LogCapture log;
-  const CompiledGraphPtr graph = summing.Compile(
-      CreateGraph({absl::StrCat("[add]\n!visa\ninput", modifiers,
-                                " t0 <- __in[x+1][y][0];\nadd", modifiers,
-                                " t0 <- t0, 1;\noutput", modifiers,
-                                " __out[x][y][0] <- t0;\nterminate;\n")},
-                  {"__in", "__out"}, {input.node(), output.node()}));
-  ASSERT_EQ(graph != nullptr, narrow.is_possible);
-  if (graph == nullptr) {
-    EXPECT_THAT(log.Errors(), Contains(HasSubstr("and 32 in")));
-    return;
+class HostNumberTest : public testing::TestWithParam<HostNumber> {
+ protected:
+  static void Append(int32_t number, ImxNumericType type, int32_t count,
+                     std::vector<uint8_t>* pixels) {
+    for (int32_t i = 0; i < count * NumericTypeSizeInBytes(type); ++i) {
+      const int32_t byte = i % NumericTypeSizeInBytes(type);
+      pixels->push_back(static_cast<uint8_t>(number >> (8 * byte)));
+    }
   }
-  std::vector<uint8_t> pixels = input.Read<uint8_t>();
-  for (size_t i = 0; i < pixels.size(); ++i) pixels[i] = i % 251;
+};
+
+TEST_P(HostNumberTest, KeepsTheBitsThatAProgramAsksFor) {
+  const auto& [name, input_type, number, suffix, output_type, result] =
+      GetParam();
+  constexpr int32_t kSize = 24, kBorder = 7, kPlanes = 2;
+  const SummingGraph summing;
+  HostImage input(IMX_DMA_INPUT_NODE, kSize, kSize,
+                  {0, 0, 0, kBorder, false, kPlanes, input_type});
+  const HostImage output(IMX_DMA_OUTPUT_NODE, kSize, kSize,
+                         {0, 0, 0, 0, false, kPlanes, output_type});
+  const CompiledGraphPtr graph = summing.Compile(
+      CreateGraph({absl::StrCat("[copy]\n!visa\ninput", suffix,
+                                " t0 <- __in[x][y+-1][1];\noutput", suffix,
+                                " __out[x][y][0] <- t0;\noutput", suffix,
+                                " __out[x][y][1] <- t0;\nterminate;\n")},
+                  {"__in", "__out"}, {input.node(), output.node()}));
+  ASSERT_NE(graph, nullptr);
+  std::vector<uint8_t> pixels, expected;
+  Append(0, input_type, kSize * kSize, &pixels);
+  Append(number, input_type, kSize * kSize, &pixels);
+  for (int32_t plane = 0; plane < kPlanes; ++plane) {
+    Append(kBorder, output_type, kSize, &expected);
+    Append(result, output_type, kSize * (kSize - 1), &expected);
+  }
   input.Write(pixels);
   ASSERT_TRUE(RunGraph(graph.get(), {input.binding(), output.binding()}));
-  const auto value = [](const std::vector<uint8_t>& bytes,
-                        const HostImage::Options& image, int32_t pixel) {
-    uint32_t bits = 0;
-    const int32_t size = NumericTypeSizeInBytes(image.type);
-    std::memcpy(&bits, &bytes[pixel * size], size);
-    return bits;
-  };
-  const std::vector<uint8_t> result = output.Read<uint8_t>();
-  for (int32_t i = 0; i < kWidth * kHeight; ++i) {
-    const bool is_inside = (i + 1) % kWidth != 0;
-    EXPECT_EQ(value(result, narrow.output, i),
-              (is_inside ? value(pixels, narrow.input, i + 1) : 0) + 1)
-        << i;
-  }
+  EXPECT_EQ(output.Read<uint8_t>(), expected);
 }
 
 INSTANTIATE_TEST_SUITE_P(
-    Images, NarrowImagesTest,
+    Types, HostNumberTest,
     testing::Values(
-        NarrowImage{"Bytes",
-                    {0, 0, 0, 0, false, 1, IMX_UINT8},
-                    {0, 0, 0, 0, false, 1, IMX_UINT32},
-                    true},
-        NarrowImage{"Words", {}, {}, true},
-        NarrowImage{"WithASign",
-                    {0, 0, 0, 0, false, 1, IMX_INT16},
-                    {0, 0, 0, 0, false, 1, IMX_INT32},
-                    false},
-        NarrowImage{"WithABorder", {0, 0, 0, 7}, {}, false},
-        NarrowImage{"WithRepeatedEdges", {0, 0, 0, 0, true}, {}, false},
-        NarrowImage{"InputOfTwoPlanes", {0, 0, 0, 0, false, 2}, {}, false},
-        NarrowImage{"OutputOfTwoPlanes", {}, {0, 0, 0, 0, false, 2}, false}),
+        HostNumber{"ByteForAWord", IMX_INT8, -10, ".s.b8", IMX_INT16, -10},
+        HostNumber{"ByteOfAWord", IMX_UINT16, 300, ".b8", IMX_UINT16, 44},
+        HostNumber{"Word", IMX_INT16, -1000, ".s.b32", IMX_INT32, -1000},
+        HostNumber{"WordWithoutASign", IMX_UINT16, 60000, ".s.b32", IMX_UINT16,
+                   60000},
+        HostNumber{"AllBits", IMX_UINT32, 70000, ".b32", IMX_UINT32, 70000},
+        HostNumber{"LowerBits", IMX_UINT32, 70000, "", IMX_UINT32, 4464}),
     [](const auto& info) { return std::string(info.param.name); });
 
-TEST(WideImagesTest, WantAllOfTheir32Bits) {
+// Half a float is none.
+TEST(FloatImagesTest, WantAllOfTheir32Bits) {
   const SummingGraph summing;
   const SummingGraph::Images images(72, 40);
-  for (const int planes : {1, 2}) {
-    const HostImage output(IMX_DMA_OUTPUT_NODE, 72, 40,
-                           {0, 0, 0, 0, false, planes, IMX_UINT32});
-    const base::LogCapture log;
-    EXPECT_EQ(summing.Compile(CreateGraph(
-                  {"[copy]\n!visa\ninput t0 <- __in[x][y][0];\n"
-                   "output __out[x][y][0] <- t0;\nterminate;\n"},
-                  {"__in", "__out"}, {images.nodes()[0], output.node()})),
-              nullptr);
-    EXPECT_THAT(log.Errors(), Contains(HasSubstr("output.b32 writes them")));
-  }
+  const HostImage output(IMX_DMA_OUTPUT_NODE, 72, 40,
+                         {0, 0, 0, 0, false, 1, IMX_FLOAT32});
+  const base::LogCapture log;
+  EXPECT_EQ(summing.Compile(CreateGraph(
+                {"[copy]\n!visa\ninput t0 <- __in[x][y][0];\n"
+                 "output __out[x][y][0] <- t0;\nterminate;\n"},
+                {"__in", "__out"}, {images.nodes()[0], output.node()})),
+            nullptr);
+  EXPECT_THAT(log.Errors(), Contains(HasSubstr("output.b32 takes them all")));
 }
 
 // There, the row above the first one is in the same block of pixels.
