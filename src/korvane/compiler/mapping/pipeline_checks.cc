@@ -1,7 +1,7 @@
 #include "korvane/compiler/mapping/pipeline_checks.h"
 
 #include <algorithm>
-#include <set>
+#include <map>
 #include <string_view>
 #include <tuple>
 #include <utility>
@@ -81,43 +81,52 @@ void VerifyPrivateBuffer(const PipelineBuffer& buffer, ProgramBufferType type) {
   CheckProgramBufferType(*writer, buffer.program_buffer_name(), type);
 }
 
-// The components that a stage uses, or those that the host has. None if they
-// are only known at run time.
-std::set<int64_t> FindComponents(const PipelineStage& stage,
-                                 const PipelineBuffer& image) {
-  std::set<int64_t> components;
+struct Components {
+  std::map<int64_t, const Instruction*> known;  // Each with its first access.
+  bool has_others = false;  // Those are only known at run time.
+};
+
+// Which components a stage uses, or the host has.
+Components FindComponents(const PipelineStage& stage,
+                          const PipelineBuffer& image) {
+  Components components;
   if (stage.IsDmaStage()) {
     const auto& on_host = stage.dma_operation()->buffer;
-    if (!on_host.has_value()) return {};
+    components.has_others = !on_host.has_value();
+    if (components.has_others) return components;
     int64_t count = on_host->GetTotalComponents();
     if (translation::HasTilesOfBins(image)) {
       count *= on_host->width * on_host->height;
     }
-    while (count > 0) components.insert(--count);
+    while (count > 0) components.known[--count] = nullptr;
     return components;
   }
   const std::string& name = image.program_buffer_name();
   for (const Instruction* access :
        FindHighLevelAccesses(*stage.program(), name)) {
+    const auto add = [&components, access](int64_t component) {
+      components.known.emplace(component, access);
+    };
     if (access->HasConstantInput(GRID_INPUT_Z)) {
-      components.insert(access->ReadConstantInput(GRID_INPUT_Z));
+      add(access->ReadConstantInput(GRID_INPUT_Z));
       continue;
     }
     if ((access->Meta() & META_ACCUMULATE) != 0) {
       // Of sums, it writes all that it may add to.
       const ProgramBuffer& buffer = *stage.program()->FindBuffer(name);
-      for (int64_t i = buffer.min_z; i <= buffer.max_z; ++i) {
-        components.insert(i);
-      }
+      for (int64_t i = buffer.min_z; i <= buffer.max_z; ++i) add(i);
       continue;
     }
     const Instruction* const loop =
         translation::GetDefiningInstruction(access->Input(GRID_INPUT_Z));
-    if (loop == nullptr || !translation::HasConstantLoopBounds(loop)) return {};
+    if (loop == nullptr || !translation::HasConstantLoopBounds(loop)) {
+      components.has_others = true;
+      continue;
+    }
     const translation::LoopBounds bounds =
         translation::GetConstantLoopBounds(loop);
     for (int64_t i = translation::CountRounds(bounds); i > 0;) {
-      components.insert(bounds.start + --i * bounds.step);
+      add(bounds.start + --i * bounds.step);
     }
   }
   return components;
@@ -143,42 +152,27 @@ void VerifyWidth(const PipelineBuffer& image, const PipelineStage& transfer,
                   : absl::StrCat(access.Mnemonic(), ".b32 takes them all"));
 }
 
-// The first access to a component, or to one that the program chooses.
-const Instruction& FindAccess(const PipelineStage& stage,
-                              const PipelineBuffer& image, int64_t component) {
-  const std::vector<Instruction*> accesses =
-      FindHighLevelAccesses(*stage.program(), image.program_buffer_name());
-  const auto found = std::find_if(
-      accesses.begin(), accesses.end(), [component](const Instruction* access) {
-        return !access->HasConstantInput(GRID_INPUT_Z) ||
-               access->ReadConstantInput(GRID_INPUT_Z) == component;
-      });
-  CHECK(found != accesses.end()) << stage;
-  return **found;
-}
-
 void VerifyComponents(const PipelineBuffer& image) {
   const std::string& name = image.program_buffer_name();
   for (const PipelineStage* writer : image.writers()) {
-    const std::set<int64_t> written = FindComponents(*writer, image);
+    const Components written = FindComponents(*writer, image);
     for (const PipelineStage* reader : image.readers()) {
       VerifyWidth(image, *writer, *reader);
       VerifyWidth(image, *reader, *writer);
-      const std::set<int64_t> read = FindComponents(*reader, image);
-      if (written.empty() || read.empty()) continue;
+      const Components read = FindComponents(*reader, image);
       // The host may leave room for more than it gets.
       const auto& [used, given, user, giver] =
           reader->IsDmaStage() ? std::tie(written, read, writer, reader)
                                : std::tie(read, written, reader, writer);
+      if (given.has_others) continue;
       const bool is_histogram =
           image.kind() == PipelineBuffer::ACCUMULATOR && reader->IsDmaStage();
-      for (const int64_t component : used) {
-        CHECK(given.count(component) != 0)
+      for (const auto& [component, access] : used.known) {
+        CHECK(given.known.count(component) != 0)
             << user->program()->name() << ": " << name << " has no component "
-            << component << " for " << FindAccess(*user, image, component)
-            << ". "
+            << component << " for " << *access << ". "
             << (giver->IsDmaStage()
-                    ? absl::StrCat("The host's image has ", given.size())
+                    ? absl::StrCat("The host's image has ", given.known.size())
                     : giver->program()->name() + " doesn't write it")
             << (is_histogram
                     ? ". Something like min t0 <- t0, 63 limits what pixels "

@@ -269,6 +269,10 @@ std::vector<Mistake> GetMistakes() {
       {"NoSuchComponent", "input t0 <- __in[x][y][1];\n",
        "__in has no component 1 for input.b16 t0 <- __in, x, 1, 0, 1, y, 1, 0, "
        "1, 1 (line 4). The host's image has 1"},
+      {"NoSuchComponentBesideOneThatLanesChoose",
+       "and t1 <- t0, 0;\ninput t1 <- __in[x][y][t1];\n"
+       "input t2 <- __in[x][y][4097];\nadd t0 <- t1, t2;\n",
+       "__in has no component 4097 for input.b16 t2"},
       {"NoSuchComponentInALoop",
        "loop st0 <- 0, 3, 1;\ninput t1 <- __in[x][y][st0];\n"
        "add t0 <- t0, t1;\nendloop;\n",
