@@ -198,12 +198,15 @@ bool IsFloatOfInstruction(const Operand& value) {
 }
 
 // Whether a number may stand for a float. Processors take very small ones for
-// 0, and integers or floats of fewer bits look like those.
+// 0, and integers or floats of fewer bits look like those. Integers below 0
+// look like NaN.
 bool IsFloat(int64_t bits, int32_t width) {
   // Instructions of 16 bits know those of 32, too.
   const bool is_half = width == 16 && bits >> 16 == 0;
   const int64_t magnitude = bits & (is_half ? INT16_MAX : INT32_MAX);
-  return magnitude == 0 || magnitude >= (is_half ? 1 << 10 : 1 << 23);
+  const int64_t least = is_half ? 1 << 10 : 1 << 23;
+  const int64_t infinity = is_half ? 0x7c00 : 0x7f800000;
+  return magnitude == 0 || (magnitude >= least && magnitude <= infinity);
 }
 
 util::Status CheckFormat(const Instruction& reader, int input, int32_t format) {

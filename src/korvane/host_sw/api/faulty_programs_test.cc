@@ -192,6 +192,9 @@ std::vector<Mistake> GetMistakes() {
        "i2f.s.b32 t1 <- t0;\nmulfp.b32 t1 <- t1, 5;\nf2i.s t0 <- t1;\n",
        "5 is not a float of 32 bits, like 1.0f (1.0 has 16 bits), in "
        "mulfp.b32"},
+      {"NumberBelow0ForAFloat",
+       "i2f.s.b32 t1 <- t0;\nmulfp.b32 t1 <- t1, -2;\nf2i.s t0 <- t1;\n",
+       "-2 is not a float of 32 bits"},
       {"HalfNumberForAFloat",
        "i2f.s.b32 t1 <- t0;\nmulfp.b32 t1 <- t1, 1.5;\nf2i.s t0 <- t1;\n",
        "(line 5)"},
