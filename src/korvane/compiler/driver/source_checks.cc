@@ -426,10 +426,20 @@ bool MissesBuffer(const Instruction& instruction) {
 
 // --- Blocks
 
+// Texts that the compiler has written give the block a handle.
+int FirstOperandOf(const Instruction& start) {
+  return !start.Outputs().empty() &&
+         start.Output(0)->RegisterType() == OPERAND_REGISTER_Handle;
+}
+
+bool HaveSameCounter(const Instruction& a, const Instruction& b) {
+  return a.Opcode() == OPCODE_loop && b.Opcode() == OPCODE_loop &&
+         a.Output(FirstOperandOf(a))->ToString() ==
+             b.Output(FirstOperandOf(b))->ToString();
+}
+
 util::Status CheckBlockStart(const Instruction& start) {
-  // Texts that the compiler has written give the block a handle.
-  const int first = !start.Outputs().empty() &&
-                    start.Output(0)->RegisterType() == OPERAND_REGISTER_Handle;
+  const int first = FirstOperandOf(start);
   const int inputs = start.GetNumDataInputs() - first;
   if (start.Opcode() == OPCODE_if) {
     if (inputs < 1) return Refuse(start, "No condition, as in if <- sp0,");
@@ -672,8 +682,14 @@ class SourceChecker {
         return Refuse(instruction, absl::StrCat("More than ", kMaxDepth,
                                                 " blocks around each other"));
       }
+      RETURN_IF_ERROR(CheckBlockStart(instruction));
+      for (const Instruction* block : blocks_) {
+        if (HaveSameCounter(*block, instruction)) {
+          return Refuse(instruction, "The counter of the loop around it");
+        }
+      }
       blocks_.push_back(&instruction);
-      return CheckBlockStart(instruction);
+      return util::OkStatus();
     }
     if (instruction.Opcode() == OPCODE_terminate && !blocks_.empty()) {
       return Refuse(*blocks_.back(), "No end of the block");

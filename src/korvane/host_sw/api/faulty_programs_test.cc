@@ -207,10 +207,14 @@ std::vector<Mistake> GetMistakes() {
       {"TwoTerminates", "terminate;\n", "(line 5)"},
       {"EndloopAlone", "endloop;\n", "(line 4)"},
       {"LoopAlone", "loop st0 <- 0, 3, 1;\n", "(line 4)"},
-      {"TooManyLoopsInLoops",
-       Repeat(501, "loop st0 <- 0, 3, 1;\n") + Repeat(501, "endloop;\n"),
-       "More than 500 blocks around each other in loop.b16 st0 <- 0, 3, 1 "
-       "(line 504)"},
+      {"TooManyBlocksInBlocks",
+       "slt sp0 <- 3, 5;\n" + Repeat(501, "if <- sp0;\n") +
+           Repeat(501, "endif;\n"),
+       "More than 500 blocks around each other in if.b16 <- sp0 (line 505)"},
+      {"LoopsThatShareACounter",
+       "loop st0 <- 0, 5, 1;\nloop st0 <- 0, 3, 1;\nadd t0 <- t0, 1;\n"
+       "endloop;\nendloop;\n",
+       "The counter of the loop around it in loop.b16 st0 <- 0, 3, 1 (line 5)"},
       {"TooLongAProgram", Repeat(5000, "add t0 <- t0, x;\nxor t0 <- t0, 3;\n"),
        "instructions, and processors have room for 4096"},
       {"LoopClosedByEndif", "loop st0 <- 0, 3, 1;\nendif;\n", "(line 4)"},
