@@ -2,7 +2,6 @@
 // table makes. And a clip of the user's own must come to no harm.
 
 #include <cmath>
-#include <cstdint>
 #include <fstream>
 #include <iterator>
 #include <new>

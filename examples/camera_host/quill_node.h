@@ -1,7 +1,6 @@
 #ifndef EXAMPLES_CAMERA_HOST_QUILL_NODE_H_
 #define EXAMPLES_CAMERA_HOST_QUILL_NODE_H_
 
-#include <cstddef>
 #include <cstdint>
 #include <string>
 #include <type_traits>

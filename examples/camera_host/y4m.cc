@@ -1,6 +1,7 @@
 #include "y4m.h"
 
 #include <algorithm>
+#include <cstdint>
 #include <cstdlib>
 #include <sstream>
 

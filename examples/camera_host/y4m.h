@@ -1,7 +1,6 @@
 #ifndef EXAMPLES_CAMERA_HOST_Y4M_H_
 #define EXAMPLES_CAMERA_HOST_Y4M_H_
 
-#include <cstdint>
 #include <fstream>
 #include <string>
 

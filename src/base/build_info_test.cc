@@ -1,6 +1,5 @@
 #include "base/build_info.h"
 
-#include <cstdlib>
 #include <ctime>
 #include <string>
 

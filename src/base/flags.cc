@@ -7,8 +7,6 @@
 #include <memory>
 #include <new>
 #include <optional>
-#include <type_traits>
-#include <utility>
 #include <vector>
 
 #include "absl/base/internal/fast_type_id.h"

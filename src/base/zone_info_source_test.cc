@@ -1,7 +1,6 @@
 #include "base/zone_info_source.h"
 
 #include <cstdlib>
-#include <functional>
 #include <memory>
 #include <string>
 #include <vector>

@@ -2,7 +2,6 @@
 
 #include <HalideRuntime.h>
 
-#include "absl/strings/string_view.h"
 #include "absl/strings/strip.h"
 #include "base/log.h"
 

@@ -1,7 +1,5 @@
 #include "ipu_runtime/ipu_hardware.h"
 
-#include <cstdlib>
-#include <string_view>
 #include <utility>
 
 #include "absl/strings/str_cat.h"

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <deque>
-#include <optional>
 
 #include "absl/strings/str_cat.h"
 #include "absl/strings/strip.h"

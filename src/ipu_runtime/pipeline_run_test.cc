@@ -2,8 +2,6 @@
 
 #include <cstdlib>
 #include <functional>
-#include <string>
-#include <vector>
 
 #include "base/log_capture.h"
 #include "gmock/gmock.h"

@@ -2,7 +2,6 @@
 
 #include <HalideBuffer.h>
 
-#include <algorithm>
 #include <random>
 
 #include "gtest/gtest.h"

@@ -1,7 +1,5 @@
 #include "thread/add_after_helper.h"
 
-#include <utility>
-
 #include "thread/timed_call.h"
 
 namespace thread {

@@ -1,6 +1,5 @@
 #include "thread/add_after_helper.h"
 
-#include <functional>
 #include <string>
 #include <thread>
 #include <utility>

@@ -1,7 +1,5 @@
 #include "thread/thread_pool.h"
 
-#include <utility>
-
 #include "base/check.h"
 #include "thread/add_after_helper.h"
 #include "thread/live_thread.h"

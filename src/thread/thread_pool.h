@@ -1,7 +1,6 @@
 #ifndef THREAD_THREAD_POOL_H_
 #define THREAD_THREAD_POOL_H_
 
-#include <functional>
 #include <memory>
 #include <string>
 #include <vector>

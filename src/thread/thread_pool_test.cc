@@ -1,7 +1,7 @@
 #include "thread/thread_pool.h"
 
-#include <algorithm>
 #include <atomic>
+#include <functional>
 #include <string>
 
 #include "absl/synchronization/barrier.h"

@@ -5,9 +5,7 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <cerrno>
 #include <functional>
-#include <memory>
 
 #include "absl/synchronization/notification.h"
 #include "base/log.h"

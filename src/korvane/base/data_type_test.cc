@@ -1,7 +1,6 @@
 #include "korvane/base/data_type.h"
 
 #include <sstream>
-#include <string>
 
 #include "gtest/gtest.h"
 

@@ -2,7 +2,6 @@
 #define KORVANE_BASE_INDEXED_LIST_H_
 
 #include <cstddef>
-#include <iterator>
 #include <list>
 #include <map>
 

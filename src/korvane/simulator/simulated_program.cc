@@ -1,6 +1,7 @@
 #include "korvane/simulator/simulated_program.h"
 
 #include <algorithm>
+#include <cstdint>
 #include <memory>
 #include <optional>
 #include <utility>

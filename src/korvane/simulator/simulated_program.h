@@ -1,7 +1,6 @@
 #ifndef KORVANE_SIMULATOR_SIMULATED_PROGRAM_H_
 #define KORVANE_SIMULATOR_SIMULATED_PROGRAM_H_
 
-#include <cstdint>
 #include <functional>
 #include <map>
 #include <string>

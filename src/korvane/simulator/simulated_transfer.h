@@ -2,7 +2,6 @@
 #define KORVANE_SIMULATOR_SIMULATED_TRANSFER_H_
 
 #include <cstddef>
-#include <cstdint>
 #include <memory>
 
 #include "korvane/interfaces/hardware/dma_channel_config.h"

@@ -1,7 +1,6 @@
 #include "vision/sfm/ransac_solver.h"
 
 #include <cmath>
-#include <cstdint>
 #include <string>
 #include <vector>
 

@@ -1,11 +1,9 @@
 #include "korvane/apps/halide/compiled_message.h"
 
-#include <algorithm>
 #include <map>
 #include <set>
 #include <string>
 #include <utility>
-#include <vector>
 
 #include "gtest/gtest.h"
 #include "korvane/compiler/hardware_setup/known_ipus.h"

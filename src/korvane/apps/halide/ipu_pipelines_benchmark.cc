@@ -1,5 +1,3 @@
-#include <cstdint>
-#include <vector>
 
 #include "benchmark/benchmark.h"
 #include "ipu_runtime/device_interface.h"

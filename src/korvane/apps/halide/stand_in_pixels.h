@@ -2,7 +2,6 @@
 #define KORVANE_APPS_HALIDE_STAND_IN_PIXELS_H_
 
 #include <cstdint>
-#include <initializer_list>
 
 // What simple forms of the image processor's programs compute for a pixel.
 // Images have Get(x, y), which gives the nearest pixel outside of them.

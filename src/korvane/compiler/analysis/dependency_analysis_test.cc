@@ -1,6 +1,5 @@
 #include "korvane/compiler/analysis/dependency_analysis.h"
 
-#include <memory>
 #include <string>
 #include <vector>
 

@@ -1,7 +1,6 @@
 #include "korvane/compiler/assembler/assembler.h"
 
 #include <optional>
-#include <utility>
 
 #include "base/check.h"
 #include "base/log.h"

@@ -1,7 +1,6 @@
 #include "korvane/compiler/assembler/disassembler.h"
 
 #include <iterator>
-#include <memory>
 #include <random>
 #include <regex>
 #include <sstream>

@@ -1,7 +1,6 @@
 #include "korvane/compiler/assembler/lane_decoder.h"
 
 #include <bitset>
-#include <utility>
 
 #include "base/check.h"
 #include "korvane/base/integer_math.h"

@@ -1,7 +1,6 @@
 #include "korvane/compiler/assembler/lane_encoder.h"
 
 #include <algorithm>
-#include <initializer_list>
 #include <utility>
 
 #include "absl/strings/str_cat.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <iterator>
 #include <random>
-#include <string_view>
 #include <vector>
 
 #include "absl/strings/str_join.h"

@@ -1,11 +1,9 @@
 #include "korvane/compiler/driver/pipeline_transforms.h"
 
 #include <algorithm>
-#include <cstdint>
 #include <memory>
 #include <string>
 #include <utility>
-#include <vector>
 
 #include "base/vlog.h"
 #include "korvane/compiler/driver/pipeline_dumps.h"

@@ -1,7 +1,6 @@
 #include "korvane/compiler/driver/pipeline_transforms.h"
 
 #include <string>
-#include <tuple>
 
 #include "gtest/gtest.h"
 #include "korvane/compiler/mapping/buffer_size_calculator.h"

@@ -3,7 +3,6 @@
 #include <cstdint>
 #include <map>
 #include <string_view>
-#include <vector>
 
 #include "absl/strings/str_cat.h"
 #include "korvane/compiler/analysis/resource_analysis.h"

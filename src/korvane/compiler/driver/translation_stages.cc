@@ -1,6 +1,7 @@
 #include "korvane/compiler/driver/translation_stages.h"
 
 #include <algorithm>
+#include <cstdint>
 
 #include "base/check.h"
 #include "korvane/base/buffer_padding.h"

@@ -1,7 +1,6 @@
 #ifndef KORVANE_COMPILER_DRIVER_TRANSLATION_STAGES_H_
 #define KORVANE_COMPILER_DRIVER_TRANSLATION_STAGES_H_
 
-#include <cstdint>
 #include <functional>
 #include <memory>
 #include <vector>

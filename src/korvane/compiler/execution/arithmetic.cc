@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <string>
 
 #include "korvane/base/integer_math.h"
 #include "korvane/base/stencil_arithmetic.h"

@@ -1,6 +1,5 @@
 #include "korvane/compiler/execution/io_transfer.h"
 
-#include <utility>
 #include <vector>
 
 #include "korvane/base/integer_math.h"

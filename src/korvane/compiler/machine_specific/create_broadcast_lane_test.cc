@@ -1,6 +1,5 @@
 #include "korvane/compiler/machine_specific/create_broadcast_lane.h"
 
-#include <memory>
 #include <string>
 
 #include "base/check.h"

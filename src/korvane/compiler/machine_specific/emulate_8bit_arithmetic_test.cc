@@ -1,7 +1,5 @@
 #include "korvane/compiler/machine_specific/emulate_8bit_arithmetic.h"
 
-#include <string>
-
 #include "absl/strings/str_replace.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <utility>
 
 #include "base/check.h"
 #include "korvane/compiler/machine_specific/util/machine_specific_util.h"

@@ -1,6 +1,7 @@
 #include "korvane/compiler/mapping/access_boundary_matcher.h"
 
 #include <algorithm>
+#include <cstdint>
 #include <vector>
 
 #include "base/check.h"

@@ -1,7 +1,6 @@
 #ifndef KORVANE_COMPILER_MAPPING_ACCESS_BOUNDARY_MATCHER_H_
 #define KORVANE_COMPILER_MAPPING_ACCESS_BOUNDARY_MATCHER_H_
 
-#include <cstdint>
 #include <map>
 #include <set>
 

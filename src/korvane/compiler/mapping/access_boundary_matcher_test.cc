@@ -1,7 +1,7 @@
 #include "korvane/compiler/mapping/access_boundary_matcher.h"
 
+#include <cstdint>
 #include <memory>
-#include <string>
 #include <utility>
 
 #include "gmock/gmock.h"

@@ -1,6 +1,7 @@
 #include "korvane/compiler/mapping/dma_node.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "base/check.h"
 #include "base/text_stream.h"

@@ -1,7 +1,6 @@
 #include "korvane/compiler/mapping/image_region_calculator.h"
 
 #include <algorithm>
-#include <set>
 #include <string>
 
 #include "absl/strings/str_split.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstdint>
 #include <iterator>
-#include <list>
 #include <optional>
 #include <set>
 #include <string>

@@ -4,7 +4,6 @@
 #include <limits>
 #include <optional>
 #include <utility>
-#include <vector>
 
 #include "base/check.h"
 #include "korvane/base/integer_math.h"

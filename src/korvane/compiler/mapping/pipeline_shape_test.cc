@@ -1,7 +1,6 @@
 #include "korvane/compiler/mapping/pipeline_shape.h"
 
 #include <sstream>
-#include <string>
 
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"

@@ -1,8 +1,6 @@
 #include "korvane/compiler/mapping/pipeline_stage_merger.h"
 
 #include <algorithm>
-#include <memory>
-#include <ostream>
 
 #include "absl/strings/ascii.h"
 #include "absl/strings/match.h"

@@ -1,7 +1,5 @@
 #include "korvane/compiler/mapping/sliding_buffer.h"
 
-#include <string>
-
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "korvane/compiler/mapping/test_stages.h"

@@ -1,7 +1,6 @@
 #ifndef KORVANE_COMPILER_MAPPING_TRANSFER_REGIONS_H_
 #define KORVANE_COMPILER_MAPPING_TRANSFER_REGIONS_H_
 
-#include <utility>
 #include <vector>
 
 #include "korvane/base/image_region.h"

@@ -1,5 +1,7 @@
 #include "korvane/compiler/mapping/transfer_regions.h"
 
+#include <utility>
+
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "korvane/compiler/mapping/test_stages.h"

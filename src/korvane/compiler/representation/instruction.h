@@ -1,7 +1,6 @@
 #ifndef KORVANE_COMPILER_REPRESENTATION_INSTRUCTION_H_
 #define KORVANE_COMPILER_REPRESENTATION_INSTRUCTION_H_
 
-#include <cstddef>
 #include <cstdint>
 #include <list>
 #include <map>

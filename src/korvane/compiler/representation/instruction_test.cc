@@ -1,7 +1,6 @@
 #include "korvane/compiler/representation/instruction.h"
 
 #include <memory>
-#include <string>
 
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"

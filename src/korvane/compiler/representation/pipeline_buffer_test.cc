@@ -1,7 +1,5 @@
 #include "korvane/compiler/representation/pipeline_buffer.h"
 
-#include <string>
-
 #include "gtest/gtest.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
 #include "korvane/compiler/representation/test_pipelines.h"

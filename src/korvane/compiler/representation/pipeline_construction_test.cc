@@ -1,7 +1,6 @@
 #include "korvane/compiler/representation/pipeline_construction.h"
 
 #include <string>
-#include <utility>
 
 #include "absl/strings/str_cat.h"
 #include "gmock/gmock.h"

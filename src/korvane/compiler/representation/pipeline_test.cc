@@ -1,7 +1,6 @@
 #include "korvane/compiler/representation/pipeline.h"
 
 #include <string>
-#include <utility>
 
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"

@@ -1,7 +1,5 @@
 #include "korvane/compiler/representation/test_pipelines.h"
 
-#include <utility>
-
 #include "base/check.h"
 #include "korvane/compiler/representation/pipeline_construction.h"
 #include "korvane/compiler/representation/pipeline_parser.h"

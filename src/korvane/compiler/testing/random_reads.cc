@@ -1,7 +1,5 @@
 #include "korvane/compiler/testing/random_reads.h"
 
-#include <algorithm>
-
 #include "absl/strings/match.h"
 #include "absl/strings/str_cat.h"
 

@@ -1,7 +1,5 @@
 #include "korvane/compiler/testing/random_stage.h"
 
-#include <algorithm>
-#include <cstddef>
 #include <cstdlib>
 
 namespace korvane {

@@ -5,7 +5,6 @@
 #include <limits>
 #include <map>
 #include <tuple>
-#include <utility>
 
 #include "absl/strings/match.h"
 #include "base/check.h"

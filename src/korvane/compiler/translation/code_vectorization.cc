@@ -1,6 +1,5 @@
 #include "korvane/compiler/translation/code_vectorization.h"
 
-#include <algorithm>
 #include <cstdint>
 
 #include "base/vlog.h"

@@ -1,7 +1,6 @@
 #include "korvane/compiler/translation/core_memory_mapper.h"
 
 #include <memory>
-#include <string>
 
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"

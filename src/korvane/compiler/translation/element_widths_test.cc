@@ -1,7 +1,5 @@
 #include "korvane/compiler/translation/element_widths.h"
 
-#include <string>
-
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "korvane/compiler/representation/test_programs.h"

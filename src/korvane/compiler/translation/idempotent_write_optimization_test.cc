@@ -1,6 +1,5 @@
 #include "korvane/compiler/translation/idempotent_write_optimization.h"
 
-#include <algorithm>
 #include <memory>
 #include <string>
 

@@ -1,6 +1,5 @@
 #include "korvane/compiler/translation/loop_merging.h"
 
-#include <cstdint>
 #include <string>
 
 #include "gmock/gmock.h"

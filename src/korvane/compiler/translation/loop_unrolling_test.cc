@@ -1,7 +1,6 @@
 #include "korvane/compiler/translation/loop_unrolling.h"
 
 #include <cstdint>
-#include <memory>
 #include <string>
 
 #include "gmock/gmock.h"

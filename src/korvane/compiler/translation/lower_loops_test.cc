@@ -1,6 +1,5 @@
 #include "korvane/compiler/translation/lower_loops.h"
 
-#include <cstdint>
 #include <string>
 
 #include "gmock/gmock.h"

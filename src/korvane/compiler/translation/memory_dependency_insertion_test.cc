@@ -1,6 +1,5 @@
 #include "korvane/compiler/translation/memory_dependency_insertion.h"
 
-#include <cstdint>
 #include <memory>
 #include <string>
 

@@ -1,7 +1,5 @@
 #include "korvane/compiler/translation/operand_pattern.h"
 
-#include <memory>
-
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "korvane/compiler/representation/test_programs.h"

@@ -2,7 +2,6 @@
 #define KORVANE_COMPILER_TRANSLATION_PREPARED_CASE_H_
 
 #include <string>
-#include <utility>
 
 #include "korvane/compiler/representation/program.h"
 #include "korvane/compiler/testing/pass_check.h"

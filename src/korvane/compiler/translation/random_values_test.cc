@@ -2,7 +2,6 @@
 // compute.
 
 #include <random>
-#include <string>
 
 #include "gtest/gtest.h"
 #include "korvane/base/integer_math.h"

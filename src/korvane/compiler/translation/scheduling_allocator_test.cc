@@ -2,7 +2,6 @@
 
 #include <memory>
 #include <set>
-#include <string>
 
 #include "gtest/gtest.h"
 #include "korvane/compiler/representation/test_programs.h"

@@ -1,6 +1,7 @@
 #include "korvane/compiler/translation/sheet_reuse.h"
 
 #include <algorithm>
+#include <cstdint>
 #include <vector>
 
 #include "korvane/compiler/representation/block_util.h"

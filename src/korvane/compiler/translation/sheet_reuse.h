@@ -1,8 +1,6 @@
 #ifndef KORVANE_COMPILER_TRANSLATION_SHEET_REUSE_H_
 #define KORVANE_COMPILER_TRANSLATION_SHEET_REUSE_H_
 
-#include <cstdint>
-
 #include "korvane/compiler/translation/base_translation.h"
 #include "korvane/compiler/translation/sheet_repository.h"
 #include "korvane/interfaces/hardware/ipu_description.h"

@@ -1,5 +1,6 @@
 #include "korvane/compiler/translation/sheet_reuse.h"
 
+#include <cstdint>
 #include <string>
 
 #include "gtest/gtest.h"

@@ -1,6 +1,5 @@
 #include "korvane/compiler/translation/table_lookup_lowering.h"
 
-#include <utility>
 #include <vector>
 
 #include "base/check.h"

@@ -1,7 +1,6 @@
 #include "korvane/compiler/translation/traversal_code_insertion.h"
 
 #include <cstdint>
-#include <string>
 #include <vector>
 
 #include "base/check.h"

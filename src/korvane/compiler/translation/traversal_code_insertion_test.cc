@@ -1,7 +1,5 @@
 #include "korvane/compiler/translation/traversal_code_insertion.h"
 
-#include <string>
-
 #include "gtest/gtest.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/prepared_case.h"

@@ -1,7 +1,6 @@
 #include "korvane/compiler/translation/working_set_scheduler.h"
 
 #include <memory>
-#include <string>
 
 #include "gtest/gtest.h"
 #include "korvane/compiler/representation/test_programs.h"

@@ -1,7 +1,6 @@
 #include "korvane/host_sw/api/device.h"
 
 #include <iterator>
-#include <memory>
 #include <thread>
 #include <vector>
 

@@ -1,6 +1,5 @@
 #include "korvane/host_sw/api/ipu_resource_allocator.h"
 
-#include <cerrno>
 #include <memory>
 #include <string>
 #include <thread>

@@ -1,6 +1,5 @@
 #include "korvane/host_sw/api/parameter_type.h"
 
-#include <cstring>
 #include <sstream>
 #include <string>
 #include <vector>

@@ -1,6 +1,5 @@
 #include "korvane/host_sw/api/pipeline_layout.h"
 
-#include <cstddef>
 #include <cstdint>
 #include <utility>
 

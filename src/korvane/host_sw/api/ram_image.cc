@@ -1,6 +1,5 @@
 #include "korvane/host_sw/api/ram_image.h"
 
-#include <cstdio>
 #include <fstream>
 #include <utility>
 

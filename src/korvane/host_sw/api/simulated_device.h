@@ -1,7 +1,6 @@
 #ifndef KORVANE_HOST_SW_API_SIMULATED_DEVICE_H_
 #define KORVANE_HOST_SW_API_SIMULATED_DEVICE_H_
 
-#include <cstdint>
 #include <optional>
 
 #include "korvane/host_sw/api/imx.h"

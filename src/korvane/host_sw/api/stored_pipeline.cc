@@ -1,7 +1,6 @@
 #include "korvane/host_sw/api/stored_pipeline.h"
 
 #include <cstdint>
-#include <string>
 
 #include "korvane/host_sw/api/stored_region.h"
 #include "korvane/interfaces/hardware/line_buffer_size.h"

@@ -1,7 +1,6 @@
 #include "korvane/host_sw/api/stripe_configuration_generator.h"
 
 #include <utility>
-#include <vector>
 
 #include "base/check.h"
 #include "gmock/gmock.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstring>
 #include <string_view>
-#include <utility>
 
 #include "absl/hash/hash.h"
 #include "absl/memory/memory.h"

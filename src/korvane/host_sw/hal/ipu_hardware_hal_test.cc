@@ -8,10 +8,7 @@
 #include <cerrno>
 #include <cstring>
 #include <functional>
-#include <memory>
-#include <string>
 #include <utility>
-#include <vector>
 
 #include "absl/time/time.h"
 #include "base/check.h"

@@ -1,7 +1,5 @@
 #include "korvane/interfaces/hardware/noc_description.h"
 
-#include <utility>
-
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 

@@ -1,4 +1,3 @@
-#include <string>
 
 #include "google/protobuf/text_format.h"
 #include "gtest/gtest.h"

@@ -6,13 +6,11 @@
 
 #include <atomic>
 #include <cerrno>
-#include <numeric>
 #include <optional>
 #include <string>
 #include <thread>
 #include <vector>
 
-#include "absl/synchronization/notification.h"
 #include "base/log_capture.h"
 #include "gmock/gmock.h"
 #include "google/protobuf/wrappers.pb.h"

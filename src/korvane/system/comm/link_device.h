@@ -1,7 +1,6 @@
 #ifndef KORVANE_SYSTEM_COMM_LINK_DEVICE_H_
 #define KORVANE_SYSTEM_COMM_LINK_DEVICE_H_
 
-#include <cstddef>
 #include <cstdint>
 #include <memory>
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <any>
-#include <iterator>
 #include <limits>
 #include <optional>
 #include <utility>

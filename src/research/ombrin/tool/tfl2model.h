@@ -2,7 +2,6 @@
 #define RESEARCH_OMBRIN_TOOL_TFL2MODEL_H_
 
 #include <cstdint>
-#include <string>
 #include <vector>
 
 #include "research/ombrin/flow/model.h"

@@ -1,6 +1,5 @@
 #include "vision/features/fast/fast_detector.h"
 
-#include <algorithm>
 #include <cstdint>
 #include <string>
 #include <utility>

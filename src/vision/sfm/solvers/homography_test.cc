@@ -1,6 +1,5 @@
 #include "vision/sfm/solvers/homography.h"
 
-#include <cmath>
 #include <limits>
 #include <string>
 #include <vector>

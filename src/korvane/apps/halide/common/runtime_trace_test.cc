@@ -2,8 +2,6 @@
 
 #include <HalideRuntime.h>
 
-#include <string>
-
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 

@@ -1,6 +1,5 @@
 #include "korvane/apps/halide/common/zero_copy_buffer.h"
 
-#include <string>
 #include <vector>
 
 #include "gmock/gmock.h"

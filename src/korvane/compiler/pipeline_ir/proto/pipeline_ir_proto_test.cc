@@ -1,7 +1,6 @@
 #include <string>
 
 #include "absl/strings/escaping.h"
-#include "absl/strings/string_view.h"
 #include "gmock/gmock.h"
 #include "google/protobuf/text_format.h"
 #include "gtest/gtest.h"

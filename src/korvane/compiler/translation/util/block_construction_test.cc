@@ -1,6 +1,5 @@
 #include "korvane/compiler/translation/util/block_construction.h"
 
-#include <memory>
 #include <string>
 #include <vector>
 

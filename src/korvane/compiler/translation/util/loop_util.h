@@ -2,7 +2,6 @@
 #define KORVANE_COMPILER_TRANSLATION_UTIL_LOOP_UTIL_H_
 
 #include <cstdint>
-#include <utility>
 #include <vector>
 
 #include "korvane/compiler/representation/bounds.h"

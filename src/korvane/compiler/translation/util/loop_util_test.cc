@@ -1,6 +1,5 @@
 #include "korvane/compiler/translation/util/loop_util.h"
 
-#include <memory>
 #include <string>
 
 #include "gtest/gtest.h"

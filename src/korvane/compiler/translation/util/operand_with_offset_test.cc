@@ -1,6 +1,5 @@
 #include "korvane/compiler/translation/util/operand_with_offset.h"
 
-#include <memory>
 #include <string>
 
 #include "gtest/gtest.h"

@@ -1,6 +1,5 @@
 #include "korvane/compiler/translation/util/program_util.h"
 
-#include <cstdint>
 #include <memory>
 #include <string>
 

@@ -1,7 +1,6 @@
 #include "korvane/compiler/translation/util/program_verification.h"
 
 #include <iterator>
-#include <memory>
 #include <string>
 
 #include "gtest/gtest.h"

@@ -1,7 +1,6 @@
 #include "korvane/compiler/translation/util/sheet_generator_setup.h"
 
 #include <algorithm>
-#include <cstddef>
 #include <cstdint>
 
 #include "base/check.h"

@@ -1,6 +1,5 @@
 #include "korvane/compiler/translation/util/value_inference.h"
 
-#include <memory>
 #include <string>
 #include <vector>
 

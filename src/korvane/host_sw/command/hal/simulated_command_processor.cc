@@ -4,10 +4,10 @@
 #include <unistd.h>
 
 #include <cerrno>
-#include <cstring>
 #include <utility>
 
 #include "absl/time/time.h"
+#include "absl/types/span.h"
 #include "base/check.h"
 #include "korvane/compiler/common/interrupt_config.h"
 #include "korvane/simulator/proto/hardware_config_converter.h"

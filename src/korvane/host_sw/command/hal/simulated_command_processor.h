@@ -12,7 +12,6 @@
 
 #include "absl/base/thread_annotations.h"
 #include "absl/synchronization/mutex.h"
-#include "absl/types/span.h"
 #include "korvane/host_sw/command/proto/command.pb.h"
 #include "korvane/host_sw/hal/ipu_hardware_setup.h"
 #include "korvane/simulator/simulated_link.h"

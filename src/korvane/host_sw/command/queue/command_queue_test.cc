@@ -1,7 +1,6 @@
 #include "korvane/host_sw/command/queue/command_queue.h"
 
 #include <atomic>
-#include <cerrno>
 #include <functional>
 #include <optional>
 #include <string>

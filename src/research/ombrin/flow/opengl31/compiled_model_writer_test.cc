@@ -1,7 +1,6 @@
 #include "research/ombrin/flow/opengl31/compiled_model_writer.h"
 
 #include <string>
-#include <variant>
 
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"

@@ -1,6 +1,5 @@
 #include "research/ombrin/flow/opengl31/gl_program.h"
 
-#include <string>
 #include <vector>
 
 #include "gmock/gmock.h"

@@ -1,7 +1,6 @@
 #include "research/ombrin/flow/opengl31/graph_runner.h"
 
 #include <memory>
-#include <utility>
 
 #include "base/check.h"
 #include "research/ombrin/flow/opengl31/command_queue.h"

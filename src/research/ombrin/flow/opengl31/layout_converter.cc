@@ -1,7 +1,5 @@
 #include "research/ombrin/flow/opengl31/layout_converter.h"
 
-#include <string>
-
 #include "absl/strings/str_cat.h"
 #include "util/task/status_builder.h"
 

@@ -1,7 +1,6 @@
 #include "research/ombrin/flow/opengl31/node_shader_registry.h"
 
 #include <string>
-#include <utility>
 #include <vector>
 
 #include "absl/strings/str_cat.h"

@@ -1,7 +1,6 @@
 #include "research/ombrin/flow/opengl31/node_shader_util.h"
 
 #include <algorithm>
-#include <cstring>
 #include <utility>
 
 #include "base/check.h"

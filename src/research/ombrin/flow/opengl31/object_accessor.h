@@ -1,7 +1,6 @@
 #ifndef RESEARCH_OMBRIN_FLOW_OPENGL31_OBJECT_ACCESSOR_H_
 #define RESEARCH_OMBRIN_FLOW_OPENGL31_OBJECT_ACCESSOR_H_
 
-#include <cstddef>
 #include <cstdint>
 #include <string>
 #include <vector>

@@ -1,6 +1,7 @@
 #include "research/ombrin/flow/opengl31/object_accessor.h"
 
 #include <algorithm>
+#include <cstddef>
 #include <variant>
 
 #include "gmock/gmock.h"

@@ -1,6 +1,5 @@
 #include "research/ombrin/flow/opengl31/pooling_shaders.h"
 
-#include <algorithm>
 #include <limits>
 
 #include "gmock/gmock.h"

@@ -4,6 +4,7 @@
 #include <string>
 #include <type_traits>
 #include <typeinfo>
+#include <vector>
 
 namespace wireless_android_camera {
 namespace common {

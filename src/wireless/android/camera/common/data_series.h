@@ -4,7 +4,6 @@
 #include <cstdint>
 #include <deque>
 #include <memory>
-#include <vector>
 
 #include "base/log.h"
 #include "wireless/android/camera/common/android_types_utility.h"

@@ -1,6 +1,5 @@
 #include <cstring>
 #include <memory>
-#include <string>
 
 #include "base/log_capture.h"
 #include "gmock/gmock.h"

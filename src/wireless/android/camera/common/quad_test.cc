@@ -1,6 +1,5 @@
 #include "wireless/android/camera/common/quad.h"
 
-#include <array>
 #include <cmath>
 #include <vector>
 

@@ -1,7 +1,6 @@
 #include "wireless/android/camera/lib_face/described_network.h"
 
 #include <algorithm>
-#include <array>
 #include <cstddef>
 #include <optional>
 

@@ -8,7 +8,6 @@
 #include <utility>
 #include <vector>
 
-#include "absl/strings/string_view.h"
 #include "json/json.h"
 #include "wireless/android/camera/common/embedded_file.h"
 #include "wireless/android/camera/common/gl/gl_buffer.h"

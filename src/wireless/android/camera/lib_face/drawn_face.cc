@@ -1,7 +1,6 @@
 #include "wireless/android/camera/lib_face/drawn_face.h"
 
 #include <algorithm>
-#include <initializer_list>
 #include <string>
 
 #include "albari/vision/face/sdk/internal/kernel_face_library.h"

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <iterator>
 #include <optional>
-#include <string>
 
 #include "albari/vision/face/sdk/internal/scripted_face_library.h"
 #include "base/log_capture.h"

@@ -1,6 +1,5 @@
 #include "wireless/android/camera/lib_face/face_tracker_pellux.h"
 
-#include <cstdint>
 #include <filesystem>
 #include <fstream>
 #include <map>

@@ -1,7 +1,5 @@
 #include "wireless/android/camera/lib_face/head_pose.h"
 
-#include <cmath>
-
 #include "Eigen/Geometry"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"

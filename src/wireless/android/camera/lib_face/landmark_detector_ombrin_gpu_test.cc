@@ -1,7 +1,5 @@
 #include "wireless/android/camera/lib_face/landmark_detector_ombrin_gpu.h"
 
-#include <optional>
-#include <string>
 #include <vector>
 
 #include "absl/strings/string_view.h"

@@ -2,7 +2,6 @@
 #define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_BITDETECTOR_ROWS_H_
 
 #include <cstring>
-#include <type_traits>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Namespace.h"
 

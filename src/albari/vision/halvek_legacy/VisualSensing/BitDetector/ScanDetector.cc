@@ -1,7 +1,6 @@
 #include "albari/vision/halvek_legacy/VisualSensing/BitDetector/ScanDetector.h"
 
 #include <algorithm>
-#include <cmath>
 #include <limits>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectCollection.h"

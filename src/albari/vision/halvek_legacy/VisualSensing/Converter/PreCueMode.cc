@@ -1,7 +1,5 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Converter/PreCueMode.h"
 
-#include <cstring>
-
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/UVByteImage.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Frame.h"

@@ -1,6 +1,5 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/MirrorIds.h"
 
-#include <algorithm>
 #include <string>
 #include <string_view>
 

@@ -1,6 +1,5 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/ImageProjector.h"
 
-#include <algorithm>
 #include <string>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/FloatAlt.h"

@@ -1,7 +1,6 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/SimNormer.h"
 
 #include <cmath>
-#include <numeric>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/IntArr.h"
 

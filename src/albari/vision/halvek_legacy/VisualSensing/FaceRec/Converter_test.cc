@@ -2,8 +2,6 @@
 
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/Converter.h"
 
-#include <algorithm>
-
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectSet.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/CompactVec.h"

@@ -1,7 +1,5 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/FeatureVectorCreator.h"
 
-#include <string>
-
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/FloatImage.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Converter/test_persons.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Converter/test_util.h"

@@ -1,7 +1,6 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/HighResFeatureVectorCreator.h"
 
 #include <cmath>
-#include <string>
 
 #include "albari/vision/halvek_legacy/VisualSensing/Converter/test_persons.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/test_util.h"

@@ -1,7 +1,6 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/JetCreator.h"
 
 #include <cmath>
-#include <string>
 
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/GaborFeatureVectorCreator.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/GradPhaseFeatureVectorCreator.h"

@@ -2,7 +2,6 @@
 
 #include <gmock/gmock.h>
 
-#include <numeric>
 #include <vector>
 
 #include "albari/vision/halvek_legacy/VisualSensing/PrecisionDetector/Feature.h"

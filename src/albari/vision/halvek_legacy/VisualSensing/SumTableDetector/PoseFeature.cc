@@ -1,8 +1,5 @@
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/PoseFeature.h"
 
-#include <algorithm>
-#include <utility>
-
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/CastPtr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectArr.h"

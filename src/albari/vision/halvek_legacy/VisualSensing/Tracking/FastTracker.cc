@@ -1,7 +1,6 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/FastTracker.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/RefDistance.h"

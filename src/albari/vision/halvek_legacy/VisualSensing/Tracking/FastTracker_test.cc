@@ -1,7 +1,5 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/FastTracker.h"
 
-#include <cmath>
-
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/SegmLCByteImage.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/StdTrack.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/test_util.h"

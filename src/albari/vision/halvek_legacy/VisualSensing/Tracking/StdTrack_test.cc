@@ -1,7 +1,5 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/StdTrack.h"
 
-#include <cmath>
-
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Command.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/test_util.h"
 

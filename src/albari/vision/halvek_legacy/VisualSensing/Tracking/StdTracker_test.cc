@@ -1,7 +1,5 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/StdTracker.h"
 
-#include <cmath>
-
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/MultiTracker.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/test_util.h"
 

@@ -1,7 +1,5 @@
 #include "wireless/android/camera/common/gl/gl_buffer.h"
 
-#include <cstring>
-
 #include "base/log_capture.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"

@@ -1,7 +1,6 @@
 #include "wireless/android/camera/eis/lib_eis/gyro.h"
 
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
 #include "base/check.h"

@@ -1,6 +1,5 @@
 #include "wireless/android/camera/eis/lib_eis/gyro_lock_motion_filter.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "base/log_capture.h"

@@ -4,7 +4,6 @@
 #include <cstdint>
 #include <memory>
 #include <optional>
-#include <vector>
 
 #include "wireless/android/camera/common/homography_transform.h"
 #include "wireless/android/camera/common/ring_buffer.h"

@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
-#include <utility>
 
 #include "base/log.h"
 #include "wireless/android/camera/eis/lib_eis/gyro_smoother.h"

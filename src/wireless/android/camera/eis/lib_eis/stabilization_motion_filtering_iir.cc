@@ -4,7 +4,6 @@
 #include <cmath>
 #include <cstddef>
 
-#include "absl/types/span.h"
 #include "base/check.h"
 #include "base/log.h"
 #include "wireless/android/camera/common/quad.h"

@@ -1,6 +1,5 @@
 #include "wireless/android/camera/kalmet/lib_kalmet/angle_history.h"
 
-#include <string>
 #include <vector>
 
 #include "gtest/gtest.h"

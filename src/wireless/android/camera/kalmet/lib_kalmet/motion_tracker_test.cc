@@ -1,7 +1,5 @@
 #include "wireless/android/camera/kalmet/lib_kalmet/motion_tracker.h"
 
-#include <cmath>
-
 #include "gtest/gtest.h"
 
 namespace wireless_android_camera {

@@ -3,7 +3,6 @@
 #include <HalideBuffer.h>
 
 #include <algorithm>
-#include <cstddef>
 #include <optional>
 #include <string>
 #include <utility>

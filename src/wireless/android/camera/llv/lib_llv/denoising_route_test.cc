@@ -2,7 +2,6 @@
 
 #include <cstdint>
 #include <memory>
-#include <string>
 
 #include "base/log_capture.h"
 #include "gmock/gmock.h"

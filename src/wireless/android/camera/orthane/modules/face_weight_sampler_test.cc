@@ -1,9 +1,5 @@
 #include "wireless/android/camera/orthane/modules/face_weight_sampler.h"
 
-#include <algorithm>
-#include <string>
-#include <vector>
-
 #include "gtest/gtest.h"
 
 namespace wireless_android_camera {

@@ -1,7 +1,6 @@
 #include "wireless/android/camera/orthane/modules/least_squares.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "Eigen/QR"
 #include "base/check.h"

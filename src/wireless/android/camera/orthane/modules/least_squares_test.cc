@@ -1,6 +1,5 @@
 #include "wireless/android/camera/orthane/modules/least_squares.h"
 
-#include <cmath>
 #include <limits>
 #include <random>
 #include <vector>

@@ -4,12 +4,10 @@
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
-#include <iterator>
 #include <limits>
 #include <sstream>
 #include <string_view>
 #include <thread>
-#include <utility>
 
 #include "wireless/android/camera/common/android_types_utility.h"
 #include "wireless/android/camera/quillrun/careless_host/call_diary.h"

@@ -1,7 +1,6 @@
 #ifndef WIRELESS_ANDROID_CAMERA_QUILLRUN_CARELESS_HOST_HOST_VALUES_H_
 #define WIRELESS_ANDROID_CAMERA_QUILLRUN_CARELESS_HOST_HOST_VALUES_H_
 
-#include <cstddef>
 #include <cstdint>
 #include <memory>
 #include <string>

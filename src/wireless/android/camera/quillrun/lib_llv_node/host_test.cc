@@ -2,7 +2,6 @@
 // Links none of its units.
 
 #include <cmath>
-#include <cstdint>
 #include <random>
 
 #include "gtest/gtest.h"

@@ -1,7 +1,6 @@
 // Denoises videos on a simulated image processor, with the programs that the
 // library brings for it, and on the processor that runs the library.
 
-#include <cerrno>
 #include <cmath>
 #include <cstdint>
 #include <string>

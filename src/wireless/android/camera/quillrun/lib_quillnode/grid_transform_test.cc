@@ -1,7 +1,5 @@
 #include "wireless/android/camera/quillrun/lib_quillnode/grid_transform.h"
 
-#include <cmath>
-#include <string>
 #include <vector>
 
 #include "gmock/gmock.h"

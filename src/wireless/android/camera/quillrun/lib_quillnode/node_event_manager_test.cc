@@ -1,6 +1,5 @@
 #include "wireless/android/camera/quillrun/lib_quillnode/node_event_manager.h"
 
-#include <string>
 #include <vector>
 
 #include "base/log_capture.h"

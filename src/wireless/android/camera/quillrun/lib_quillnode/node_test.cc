@@ -1,6 +1,5 @@
 #include "wireless/android/camera/quillrun/lib_quillnode/node.h"
 
-#include <algorithm>
 #include <functional>
 #include <limits>
 #include <string>

@@ -1,7 +1,5 @@
 #include "wireless/android/camera/quillrun/lib_quillnode/test_host.h"
 
-#include <utility>
-
 #include "wireless/android/camera/quillrun/lib_quillnode/node_export.h"
 
 namespace wireless_android_camera {

@@ -1,7 +1,6 @@
 #include "wireless/android/camera/quillrun/lib_warping_node/external_faces.h"
 
 #include <cmath>
-#include <string>
 
 #include "base/log_capture.h"
 #include "gmock/gmock.h"

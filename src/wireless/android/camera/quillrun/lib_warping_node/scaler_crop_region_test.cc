@@ -1,6 +1,5 @@
 #include "wireless/android/camera/quillrun/lib_warping_node/scaler_crop_region.h"
 
-#include <cmath>
 #include <limits>
 #include <string>
 #include <vector>

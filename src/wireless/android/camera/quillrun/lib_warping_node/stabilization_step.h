@@ -8,7 +8,6 @@
 #include <memory>
 #include <optional>
 #include <utility>
-#include <vector>
 
 #include "wireless/android/camera/common/vector.h"
 #include "wireless/android/camera/eis/lib_eis/frame_records.h"

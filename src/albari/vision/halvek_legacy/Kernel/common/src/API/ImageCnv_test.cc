@@ -1,7 +1,5 @@
 // Converters of images, and how images get into a carrier.
 
-#include <string>
-
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/BckSupCnv.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/HstEquCnv.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/PutImage.h"

@@ -1,6 +1,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ClassId.h"
 
 #include <cstring>
+#include <mutex>
 #include <string>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Catalogue.h"

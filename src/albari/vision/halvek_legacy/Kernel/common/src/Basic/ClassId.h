@@ -2,7 +2,6 @@
 #define ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_BASIC_CLASSID_H_
 
 #include <atomic>
-#include <mutex>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Stream.h"
 

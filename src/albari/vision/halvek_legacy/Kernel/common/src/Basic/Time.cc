@@ -3,7 +3,6 @@
 #include <chrono>
 #include <cmath>
 #include <cstdlib>
-#include <cstring>
 #include <ctime>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"

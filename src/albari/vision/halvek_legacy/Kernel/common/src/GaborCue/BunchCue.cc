@@ -1,7 +1,5 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/GaborCue/BunchCue.h"
 
-#include <cmath>
-
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Field.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/IntArr.h"

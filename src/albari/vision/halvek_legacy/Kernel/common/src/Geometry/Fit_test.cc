@@ -1,4 +1,3 @@
-#include <cmath>
 #include <string>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Geometry/test_util.h"

@@ -1,7 +1,5 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Geometry/RBFMap.h"
 
-#include <string>
-
 #include "albari/vision/halvek_legacy/Kernel/common/src/Geometry/test_util.h"
 
 FACE_NAMESPACE_BEGIN

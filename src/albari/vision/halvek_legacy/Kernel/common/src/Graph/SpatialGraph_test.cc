@@ -1,7 +1,5 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 
-#include <cmath>
-
 #include "albari/vision/halvek_legacy/Kernel/common/src/Geometry/RBFMap.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/test_util.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graphics/test_graphics.h"

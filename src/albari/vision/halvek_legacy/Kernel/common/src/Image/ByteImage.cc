@@ -1,6 +1,5 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
 
-#include <cmath>
 #include <limits>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Version.h"

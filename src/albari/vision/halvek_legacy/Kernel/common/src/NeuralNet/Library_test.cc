@@ -1,7 +1,5 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/NeuralNet/Library.h"
 
-#include <string>
-
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Catalogue.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectRef.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/NeuralNet/test_util.h"

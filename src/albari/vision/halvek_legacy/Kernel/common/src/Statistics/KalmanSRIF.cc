@@ -1,7 +1,6 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/KalmanSRIF.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/TriangularMat.h"
 

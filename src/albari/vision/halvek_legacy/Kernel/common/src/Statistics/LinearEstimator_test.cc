@@ -1,7 +1,5 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/LinearEstimator.h"
 
-#include <string>
-
 #include "albari/vision/halvek_legacy/Kernel/common/src/Statistics/test_util.h"
 
 FACE_NAMESPACE_BEGIN

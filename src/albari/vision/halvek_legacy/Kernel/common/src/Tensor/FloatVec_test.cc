@@ -1,7 +1,5 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/FloatVec.h"
 
-#include <initializer_list>
-
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/ComplexVec.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/DoubleVec.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/test_util.h"

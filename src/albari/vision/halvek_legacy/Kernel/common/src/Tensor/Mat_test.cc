@@ -1,4 +1,3 @@
-#include <algorithm>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/Mat2D.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/Mat3D.h"

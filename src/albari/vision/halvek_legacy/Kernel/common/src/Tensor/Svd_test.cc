@@ -1,6 +1,5 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/Svd.h"
 
-#include <algorithm>
 #include <cmath>
 #include <limits>
 #include <string>

@@ -1,4 +1,3 @@
-#include <cmath>
 #include <limits>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/Vec3D.h"
