@@ -81,8 +81,7 @@ bool DependsOnLane(const Program& program, const Instruction& instruction) {
 bool HasFewDigits(double number) {
   constexpr int kHalfDigits = 11;
   int exponent;
-  const double digits =
-      std::ldexp(std::frexp(number, &exponent), kHalfDigits);
+  const double digits = std::ldexp(std::frexp(number, &exponent), kHalfDigits);
   return digits == std::trunc(digits);
 }
 
@@ -105,10 +104,9 @@ bool IsExact(const Instruction& instruction, int64_t result) {
   double number;
   switch (instruction.Opcode()) {
     case OPCODE_i2f:
-      return HasFewDigits(static_cast<double>(
-          base::ExtendBits(instruction.ReadConstantInput(0),
-                           static_cast<int32_t>(other_width),
-                           instruction.is_signed())));
+      return HasFewDigits(static_cast<double>(base::ExtendBits(
+          instruction.ReadConstantInput(0), static_cast<int32_t>(other_width),
+          instruction.is_signed())));
     case OPCODE_f2i:
       number = ReadFloat(instruction.ReadConstantInput(0), other_width);
       return number == std::trunc(number) && std::abs(number) <= INT16_MAX;

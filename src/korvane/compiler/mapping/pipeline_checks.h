@@ -30,7 +30,7 @@ struct DmaTransferDescription {
   std::string name;
   bool is_input = false;  // Into the pipeline.
   base::ImageRegion region;
-  int32_t id = 0;  // The caller's.
+  int32_t id = 0;         // The caller's.
   bool is_whole = false;  // In all stripes, like the tiles of a histogram.
 };
 DmaTransferDescription MakeDmaTransferDescription(const DmaOperation& operation,

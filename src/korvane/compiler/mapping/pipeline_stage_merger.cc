@@ -162,9 +162,9 @@ bool FitIntoMemory(const common::hardware::StencilProcessorDescription& stp,
     if (buffer.type == IO_CONSTANTS) free_scalars -= entries;
     if (buffer.type == IO_LOCAL) free_in_lanes -= entries;
     if (buffer.type == IO_LUT) {
-      free_in_lanes -= base::CeilOfRatio(
-          entries,
-          translation::CountTablePartitions(buffer) * stp.lane_group_size());
+      free_in_lanes -=
+          base::CeilOfRatio(entries, translation::CountTablePartitions(buffer) *
+                                         stp.lane_group_size());
     }
   };
   for (const ProgramBuffer& buffer : one.buffers()) place(buffer);

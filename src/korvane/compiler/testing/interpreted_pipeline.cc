@@ -628,10 +628,9 @@ class InterpretedPipeline::Stage {
       const int64_t end = int64_t{1} << (step.width - step.is_signed);
       result = std::clamp(*result, step.is_signed ? -end : 0, end - 1);
     }
-    int64_t value =
-        instruction.IsFloatingPoint()
-            ? *result
-            : ExtendBits(*result, step.width, step.is_signed);
+    int64_t value = instruction.IsFloatingPoint()
+                        ? *result
+                        : ExtendBits(*result, step.width, step.is_signed);
     if (instruction.Output(0)->IsPredicate()) {
       value = is_logic ? value & 1 : value != 0;
     }

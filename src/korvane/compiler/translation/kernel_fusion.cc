@@ -208,9 +208,8 @@ void ShiftProgram(const Pixels& shift, Program* program) {
                              ? program->GetConstantOperand(
                                    instruction->ReadConstantInput(offset))
                              : instruction->Input(offset);
-    SetInput(
-        instruction, offset,
-        CreateAddressCalculation(instruction, old, 1, scale * positions));
+    SetInput(instruction, offset,
+             CreateAddressCalculation(instruction, old, 1, scale * positions));
   };
   const std::list<Instruction*> instructions = program->instructions();
   for (Instruction* instruction : instructions) {

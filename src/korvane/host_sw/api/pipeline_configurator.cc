@@ -62,8 +62,7 @@ korvane::Pixels OriginOf(const ImxShape& image) {
 }  // namespace
 
 PipelineConfigurator::PipelineConfigurator(
-    const korvane::Pipeline& pipeline,
-    const PipelineMapping& mapping,
+    const korvane::Pipeline& pipeline, const PipelineMapping& mapping,
     const korvane::translation::TranslatorOptions& options,
     const ImxCompiledGraph& graph)
     : pipeline_(pipeline),
@@ -329,9 +328,9 @@ util::Status PipelineConfigurator::ApplyOverrides(
 
 namespace {
 
-// Line buffers got their room for the largest scale. With that of a job, stripes
-// may begin at other columns and need more. Then all behind them move up, if
-// there is room. Else it is left to the configurator to say so.
+// Line buffers got their room for the largest scale. With that of a job,
+// stripes may begin at other columns and need more. Then all behind them move
+// up, if there is room. Else it is left to the configurator to say so.
 PipelineMapping MakeRoom(const std::vector<korvane::mapping::Stripe>& stripes,
                          const PipelineMapping& mapping, int64_t pool_size,
                          korvane::Pipeline* pipeline) {
