@@ -111,6 +111,12 @@ target_precompile_headers(quill_test_headers PRIVATE <gmock/gmock.h> <gtest/gtes
 # These take minutes under sanitizers. They begin first, or all would wait for them in the end.
 set(QUILL_LONG_TESTS "^(camera_host|korvane_(compiled_message|expected_pixels|graph_compilation|pipeline_check|random_pipelines|search_programs|stage_programs|translator)|llv_node_(image_processor_.*|llv_node))_test$")
 
+# A hang ends here. On a busy machine, an emulator takes ten minutes for some of these.
+set(QUILL_TEST_SECONDS 600)
+if(CMAKE_CROSSCOMPILING)
+  set(QUILL_TEST_SECONDS 2400)
+endif()
+
 # Every test runs like this: quill_add_test(name program arguments...).
 function(quill_add_test name)
   add_test(NAME ${name} COMMAND ${ARGN})
@@ -119,7 +125,7 @@ function(quill_add_test name)
   endif()
   # OpenGL ES runs in software, without a window system.
   set_tests_properties(${name} PROPERTIES
-    ENVIRONMENT EGL_PLATFORM=surfaceless TIMEOUT 600)
+    ENVIRONMENT EGL_PLATFORM=surfaceless TIMEOUT ${QUILL_TEST_SECONDS})
 endfunction()
 
 # The test program of a unit.
