@@ -49,7 +49,7 @@ struct Script {
   std::vector<float> confidences;
   bool detectorRaises = false;
   bool placesLandmarks = true;  // Whether the detector does.
-  float depth = 0;  // Of one eye behind the other.
+  float depth = 0;              // Of one eye behind the other.
   // Whether flows and revisors see the faces, too, and nothing else. When the
   // face has gone, flows say 0, and revisors what they always do.
   bool hasVision = false;
