@@ -109,7 +109,7 @@ target_compile_options(quill_test_headers PRIVATE ${QUILL_WARNINGS} ${QUILL_TEST
 target_precompile_headers(quill_test_headers PRIVATE <gmock/gmock.h> <gtest/gtest.h>)
 
 # These take minutes under sanitizers. They begin first, or all would wait for them in the end.
-set(QUILL_LONG_TESTS "^(camera_host|korvane_(compiled_message|expected_pixels|graph_compilation|pipeline_check|random_pipelines|search_programs|stage_programs|translator)|llv_node_(image_processor_.*|llv_node))_test$")
+set(QUILL_LONG_TESTS "^(camera_host|korvane_(compiled_message|expected_pixels|graph_compilation|pipeline_check|programs_on_.*|random_pipelines|search_programs|stage_programs|translator)|llv_node_(image_processor_.*|llv_node))_test$")
 
 # A hang ends here. On a busy machine, an emulator takes ten minutes for some of these.
 set(QUILL_TEST_SECONDS 600)

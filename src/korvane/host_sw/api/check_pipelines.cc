@@ -10,9 +10,10 @@
 //
 //   korvane_check_pipelines --first=1234 --pipelines=1
 //
-// It also checks programs from a file:
+// It also checks programs from files, or from all that a folder has:
 //
 //   korvane_check_pipelines --processor=Pelmar pipeline.visa
+//   korvane_check_pipelines --jobs=8 src/korvane/host_sw/api/programs
 //
 // Images that no program reads are the host's. Parameters whose names end with
 // a number, such as __late_3 and __early_n3, have the value 3 or -3.
@@ -31,6 +32,7 @@
 #include <cstring>
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <iostream>
 #include <iterator>
 #include <map>
@@ -43,6 +45,7 @@
 #include <vector>
 
 #include "absl/algorithm/container.h"
+#include "absl/strings/ascii.h"
 #include "absl/strings/match.h"
 #include "absl/strings/str_cat.h"
 #include "absl/strings/str_join.h"
@@ -340,6 +343,18 @@ std::string FindSmaller(const Pipeline& pipeline, const Outcome& outcome) {
 
 // --- Many
 
+// Of the numbers from 0 to below the count, several side by side.
+void ForEach(int32_t count, const std::function<void(int32_t)>& check) {
+  std::atomic<int32_t> next{0};
+  std::vector<std::thread> workers;
+  for (int32_t job = 0; job < FLAGS_jobs; ++job) {
+    workers.emplace_back([&] {
+      for (int32_t i; (i = next++) < count;) check(i);
+    });
+  }
+  for (std::thread& worker : workers) worker.join();
+}
+
 PipelineOptions ChooseHost(std::mt19937* random) {
   const auto chance = [random](uint32_t one_in) {
     return (*random)() % one_in == 0;
@@ -379,11 +394,7 @@ class Campaign {
  public:
   // Whether nothing failed.
   bool Run() {
-    std::vector<std::thread> workers;
-    for (int i = 0; i < FLAGS_jobs; ++i) {
-      workers.emplace_back([this] { Work(); });
-    }
-    for (std::thread& worker : workers) worker.join();
+    ForEach(FLAGS_pipelines, [this](int32_t i) { Check(FLAGS_first + i); });
     for (const auto& [what, count] : counts_) {
       std::printf("%6d %5.2f %%  %s\n", count, 100.0 * count / FLAGS_pipelines,
                   what.c_str());
@@ -392,10 +403,6 @@ class Campaign {
   }
 
  private:
-  void Work() {
-    for (int32_t i; (i = next_++) < FLAGS_pipelines;) Check(FLAGS_first + i);
-  }
-
   void Check(int32_t seed) {
     const Pipeline pipeline = MakePipeline(seed);
     const Outcome outcome = ::Run(pipeline);
@@ -423,23 +430,25 @@ class Campaign {
     std::cout << report << std::flush;
   }
 
-  std::atomic<int32_t> next_{0};
   std::mutex mutex_;
   std::map<std::string, int> counts_;
   bool has_failed_ = false;
 };
 
-bool CheckFile(const char* path) {
+// --- Files
+
+bool CheckFile(const std::string& path) {
   std::ifstream file(path);
-  if (!file || std::filesystem::is_directory(path)) {
-    std::cout << path << " cannot be read\n";
+  if (!file) {
+    std::cout << path + " cannot be read\n";
     return false;
   }
-  const std::string text{std::istreambuf_iterator<char>(file), {}};
   Pipeline pipeline;
-  pipeline.lines = absl::StrSplit(text, '\n');
+  for (std::string line; std::getline(file, line);) {
+    pipeline.lines.emplace_back(absl::StripLeadingAsciiWhitespace(line));
+  }
   if (pipeline.Programs().empty()) {
-    std::cout << path << " has no program that begins with its [name]\n";
+    std::cout << path + " has no program that begins with its [name]\n";
     return false;
   }
   pipeline.options = {std::max(FLAGS_stripe_width, 0),
@@ -453,14 +462,40 @@ bool CheckFile(const char* path) {
   for (const korvane::Chip processor : ChooseProcessors()) {
     pipeline.processor = processor;
     const Outcome outcome = Run(pipeline);
-    std::cout << Describe(pipeline) << ": " << outcome.kind << ". "
-              << outcome.text << "\n";
-    if (outcome.kind == kInvalid) return false;  // On no processor.
-    if (outcome.kind == kRight) continue;
-    if (FLAGS_shrink) std::cout << FindSmaller(pipeline, outcome);
-    is_right = false;
+    std::string report = absl::StrCat(Describe(pipeline), " ", path, ": ",
+                                      outcome.kind, ". ", outcome.text, "\n");
+    const bool fails = outcome.kind != kRight;
+    if (fails && FLAGS_shrink) report += FindSmaller(pipeline, outcome);
+    std::cout << report << std::flush;
+    is_right &= !fails;
+    if (outcome.kind == kInvalid) break;  // On no processor.
   }
   return is_right;
+}
+
+// Instead of a folder, its programs.
+std::vector<std::string> FindFiles(int argc, char** argv) {
+  std::vector<std::string> files;
+  for (int i = 1; i < argc; ++i) {
+    if (!std::filesystem::is_directory(argv[i])) {
+      files.emplace_back(argv[i]);
+      continue;
+    }
+    for (const auto& entry : std::filesystem::directory_iterator(argv[i])) {
+      if (entry.path().extension() == ".visa") files.push_back(entry.path());
+    }
+  }
+  absl::c_sort(files);
+  return files;
+}
+
+bool CheckFiles(const std::vector<std::string>& files) {
+  if (files.empty()) std::cout << "No .visa file there\n";
+  std::atomic<bool> are_right{!files.empty()};
+  ForEach(static_cast<int32_t>(files.size()), [&](int32_t i) {
+    if (!CheckFile(files[i])) are_right = false;
+  });
+  return are_right;
 }
 
 // Says what is unknown or out of range.
@@ -500,8 +535,7 @@ bool CheckFlags() {
 int main(int argc, char** argv) {
   ParseFlagArguments(&argc, &argv, /*remove_flags=*/true);
   if (!CheckFlags()) return 2;
-  bool is_right = true;
-  for (int i = 1; i < argc; ++i) is_right &= CheckFile(argv[i]);
-  if (argc <= 1) is_right = Campaign().Run();
+  const bool is_right =
+      argc > 1 ? CheckFiles(FindFiles(argc, argv)) : Campaign().Run();
   return is_right ? 0 : 1;
 }
