@@ -61,7 +61,7 @@ bool IsFrameRateIrregular(
     const Exposure& from = exposures[i];
     const Exposure& to = exposures[i + 1];
     int64_t interval_ns = Interval(from, to);
-    if (to.duration_ns == 0 || interval_ns == 0) return false;
+    if (to.duration_ns == 0 || interval_ns <= 0) return false;
     if (last_interval_ns != 0 &&
         MayEqual(interval_ns, last_interval_ns, from, to)) {
       interval_ns = last_interval_ns;

@@ -19,8 +19,8 @@ constexpr int kFrameRateWindow = 10;
 // most, though their exposure does not explain it, or with a rate that jumps up
 // and down. Any steady rate will do, and so will a change to another one. Takes
 // the last frames in order, one more than the rates that it compares, and logs
-// what it finds. Exposures that lack a duration or follow each other at once
-// say nothing.
+// what it finds. Exposures that lack a duration or do not follow each other say
+// nothing.
 bool IsFrameRateIrregular(
     const std::array<Exposure, kFrameRateWindow + 1>& exposures);
 

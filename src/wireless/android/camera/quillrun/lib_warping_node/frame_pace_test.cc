@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <limits>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "base/log_capture.h"
@@ -127,6 +128,14 @@ TEST(FrameRateExposureTest, MayChangeWithEachFrame) {
       frames[i] = {start_ms * kMillisecond, exposure_ms * kMillisecond};
     }
     EXPECT_FALSE(IsFrameRateIrregular(frames)) << ends_evenly;
+  }
+}
+
+TEST(FrameRateTimestampsTest, MayBeSwapped) {
+  for (size_t i = 0; i < kFrameRateWindow; ++i) {
+    auto frames = Frames(30, 30, 10 * kMillisecond);
+    std::swap(frames[i], frames[i + 1]);
+    EXPECT_FALSE(IsFrameRateIrregular(frames)) << i;
   }
 }
 
