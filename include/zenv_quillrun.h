@@ -61,7 +61,7 @@ typedef struct QuillFrameDimension {
 
 // How a frame lies in memory. Plane 0 has a byte of brightness for each pixel.
 // Plane 1 has two bytes of colour, side by side, for each 2 x 2 pixels: so
-// width and height are even, and no node changes other frames.
+// width, height and its stride are even, and no node changes other frames.
 typedef struct QuillFrame {
   uint8_t initialized;  // 0, like the next three, in the host's own frames.
   uint32_t hal_format;

@@ -41,6 +41,11 @@ std::optional<Frame420> Frame420::FromQuillFrame(const QuillFrame& frame) {
                << " rows come with " << chroma_rows << " of chroma.";
     return std::nullopt;
   }
+  if (frame.stride[1] % 2 != 0) {
+    LOG(ERROR) << "No 4:2:0 frame, because rows of chroma pairs begin "
+               << frame.stride[1] << " bytes apart.";
+    return std::nullopt;
+  }
   return FromPlanes(frame.base_ptr[0], frame.base_ptr[1], frame.width[0],
                     frame.height[0], frame.stride[0], frame.stride[1] / 2);
 }

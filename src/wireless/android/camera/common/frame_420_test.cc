@@ -43,6 +43,22 @@ TEST(Frame420Test, ReadsNoMoreChromaThanTheRecordHas) {
                                         "with 1 of chroma."));
 }
 
+TEST(Frame420Test, MixesNoColoursUp) {
+  std::vector<uint8_t> pixels(9 * 6);
+  QuillFrame record;
+  record.width[0] = 8;
+  record.height[0] = 4;
+  record.stride[0] = record.stride[1] = 9;
+  record.base_ptr[0] = pixels.data();
+  record.base_ptr[1] = pixels.data() + 9 * 4;
+  const base::LogCapture log;
+  EXPECT_FALSE(Frame420::FromQuillFrame(record));
+  EXPECT_THAT(log.Errors(), ElementsAre("No 4:2:0 frame, because rows of "
+                                        "chroma pairs begin 9 bytes apart."));
+  record.stride[1] = 10;
+  EXPECT_TRUE(Frame420::FromQuillFrame(record));
+}
+
 // A frame that owns its pixels.
 Frame420 MakeFrame(int32_t width, int32_t height, uint8_t value) {
   Frame420 frame{{width, height}, {width / 2, height / 2}};
