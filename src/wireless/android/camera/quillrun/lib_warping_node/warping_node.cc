@@ -10,7 +10,6 @@
 #include "wireless/android/camera/kalmet/lib_kalmet/kalmet_options.h"
 #include "wireless/android/camera/lib_face/landmark_detector_ombrin_gpu_opt.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/grid_transform.h"
-#include "wireless/android/camera/quillrun/lib_quillnode/latest_metadata.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/node_factory.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/node_utility.h"
 #include "wireless/android/camera/quillrun/lib_warping_node/frame_params.h"
