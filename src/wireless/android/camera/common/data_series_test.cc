@@ -675,6 +675,7 @@ TEST(ConcurrencyTest, OneThreadWritesWhileAnotherReadsOtherIds) {
   for (int64_t id = 0; id < kIds; ++id) {
     while (interface->get_ready_id(interface) < id) std::this_thread::yield();
     const float* const element = *series.Read(id);
+    EXPECT_EQ(*series.FindLatest(id), element);
     EXPECT_EQ(element[0] + element[19], 2.0f * id);
     interface->release_before(interface, id);
   }
