@@ -70,6 +70,11 @@ class Emulation {
         emit_.Emit(opcode, {a.lo, OrNull(b.lo), OrNull(a.hi), OrNull(b.hi)}));
   }
 
+  // By how much to shift. What needs a high half is too much.
+  Operand* Distance(const OperandPair& b) const {
+    if (b.extends_signed || b.extends_unsigned) return b.lo;
+    return u16_(OPCODE_sel, {u16_(OPCODE_seq, {b.hi, 0}), b.lo, 2 * kHalf});
+  }
   OperandPair ShiftLeft(const OperandPair& a, const OperandPair& b,
                         bool has_wide_shifts) const;
   OperandPair ShiftRight(const OperandPair& a, const OperandPair& b,
@@ -129,7 +134,7 @@ OperandPair Emulation::ShiftLeft(const OperandPair& a, const OperandPair& b,
       return ResultOf(emit_.Emit(OPCODE_madnw, {a.lo, 1 << bits, 0}));
     }
   }
-  Operand* const bits = b.lo;
+  Operand* const bits = Distance(b);
   if (has_wide_shifts) {
     return ResultOf(emit_.Emit(OPCODE_shlw, {a.lo, bits, a.hi, bits}));
   }
@@ -161,7 +166,7 @@ OperandPair Emulation::ShiftRight(const OperandPair& a, const OperandPair& b,
           is_signed_ ? emit_(OPCODE_shr, {a.hi, kHalf - 1}) : CreateNumber(0));
     }
   }
-  Operand* const bits = b.lo;
+  Operand* const bits = Distance(b);
   if (has_wide_shifts) {
     return ResultOf(emit_.Emit(OPCODE_shrw, {a.lo, bits, a.hi, bits}));
   }
