@@ -36,9 +36,16 @@ InstructionModifiers ModifiersOfValue(const Operand& value) {
     return definition == nullptr ? 16 : definition->width();
   };
   const Instruction* widest = GetDefiningInstruction(&value);
+  bool has_other_sign = false;
   for (const Operand* origin : GetOrigins(&value)) {
     const Instruction* const definition = origin->producer();
     if (width_of(definition) > width_of(widest)) widest = definition;
+    has_other_sign |= definition != nullptr && widest != nullptr &&
+                      definition->is_signed() != widest->is_signed();
+  }
+  // Bytes with and without a sign have 9 bits together.
+  if (has_other_sign && width_of(widest) == 8) {
+    return InstructionModifiers::Signed16();
   }
   return widest == nullptr ? InstructionModifiers() : ModifiersOfValue(*widest);
 }
