@@ -326,7 +326,11 @@ FloatPair EmulateFloatingPoint::GetPair(const Operand* value,
   } else {
     Refuse("Don't know how to emulate ", *reader, kNowhereStored);
   }
-  const FloatPair pair = ConstantPair(bits, reader->width());
+  // A conversion's own width is that of the integer.
+  const int64_t width = reader->Opcode() == OPCODE_f2i
+                            ? reader->ReadConstantInput(1)
+                            : reader->width();
+  const FloatPair pair = ConstantPair(bits, static_cast<int32_t>(width));
   // Maybe nobody reads both.
   program_->Keep(pair.exponent);
   program_->Keep(pair.mantissa);
