@@ -69,8 +69,8 @@ util::Status DynamicInputEmulation::TryTranslate() {
 
 util::Status DynamicInputEmulation::Emulate(Instruction* input) {
   const ProgramBuffer& buffer = GetIoBufferConfiguration(input);
-  const Offsets x = FindOffsets(input->Input(kOffsetX));
-  const Offsets y = FindOffsets(input->Input(kOffsetY));
+  const Offsets x = FindOffsets(input->Input(kOffsetX), buffer.x);
+  const Offsets y = FindOffsets(input->Input(kOffsetY), buffer.y);
   const double pixels = x.count * y.count;
   // Along one axis, more of them are still cheaper than a sheet for each.
   const bool can_select = !HasDynamicBufferId(input) &&
@@ -110,11 +110,13 @@ util::Status DynamicInputEmulation::Emulate(Instruction* input) {
 }
 
 DynamicInputEmulation::Offsets DynamicInputEmulation::FindOffsets(
-    const Operand* offset) const {
+    const Operand* offset, const BufferAxis& axis) const {
   if (offset->IsConstant()) {
     return {offset->Read(program_->ConstantContext()), 1, 1};
   }
-  const Bounds bounds = program_->inferred_values().GetBounds(offset);
+  // More was known when the buffer was found, such as of elements with 32 bits.
+  const Bounds bounds = program_->inferred_values().GetBounds(offset).Intersect(
+      Bounds(axis.min_offset, axis.max_offset));
   if (!std::isfinite(bounds.Range())) return {0, 1, bounds.Range()};
   const Alignment alignment = program_->inferred_values().GetAlignment(offset);
   const int64_t step = std::max<int64_t>(1, alignment.factor);

@@ -43,7 +43,7 @@ class DynamicInputEmulation final : public FallibleTranslation {
   };
 
   util::Status Emulate(Instruction* input);
-  Offsets FindOffsets(const Operand* offset) const;
+  Offsets FindOffsets(const Operand* offset, const BufferAxis& axis) const;
   void SelectPixel(Instruction* input, const Offsets& x, const Offsets& y);
   void LoadSheet(Instruction* input);
   // Gives the readers of the input one of these pixels.
