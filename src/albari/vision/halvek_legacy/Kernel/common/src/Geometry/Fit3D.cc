@@ -33,12 +33,24 @@ ets_Float3DMat toFloat3DMat(const ets_FloatMat& matA) {
   return mat;
 }
 
-// The turn, perhaps mirrored, that is in a sum of products.
+// The turn, perhaps mirrored, that is in a sum of products. What lies outside
+// the plane of points is left out.
 ets_Float3DMat orthogonalPart(const ets_Float3DMat& matA) {
   ets_FloatMat u, v;
   ets_FloatVec w;
   ets_svd(toFloatMat(matA), u, w, v);
-  return toFloat3DMat(u * v.transposed());
+  ets_Float3DMat to = toFloat3DMat(u.transposed());
+  const ets_Float3DMat from = toFloat3DMat(v.transposed());
+  // The least value is often too small for floats, which would turn faces with
+  // little depth by some degrees. Its direction follows from the others.
+  const ets_Float3DVec normal = to.row(0).cross(to.row(1));
+  const float depth = normal.dotPrd(matA.mapVec(from.row(2)));
+  const float side =
+      std::abs(depth) > 1e-5f * w[0] ? std::copysign(1.0f, depth) : 0;
+  to.m[2][0] = side * normal.x;
+  to.m[2][1] = side * normal.y;
+  to.m[2][2] = side * normal.z;
+  return to.transposed() * from;
 }
 
 float trace(const ets_Float3DMat& matA) {

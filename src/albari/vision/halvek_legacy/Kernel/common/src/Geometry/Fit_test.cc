@@ -172,6 +172,14 @@ TEST(Fit3DTest, FindsTurnsOfAlmostEqualReach) {
   }
 }
 
+TEST(Fit3DTest, FindsTurnsOfFacesWithLittleDepth) {
+  const ege_Cluster3D src = cluster3D(
+      {{17, -30, -5}, {-26, 6, 0}, {-5, -23, -6}, {19, 13, 6}, {-2, -6, -1}});
+  ege_Cluster3D dst = src;
+  dst.map(doubleTurn());
+  expectNear(src.alt(dst, ets_RIGID).mat, doubleTurn().mat);
+}
+
 TEST(Fit3DTest, ScalesAxesOneByOne) {
   const ets_Float3DMat stretch(2, 0, 0, 0, 3, 0, 0, 0, 4);
   ege_Cluster3D moved = kTetrahedron;
