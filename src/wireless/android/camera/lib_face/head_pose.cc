@@ -9,6 +9,7 @@
 #include "base/weighted_error.h"
 #include "wireless/android/camera/common/named_timers.h"
 #include "wireless/android/camera/eis/lib_image/geometry_utils.h"
+#include "wireless/android/camera/lib_face/face_info.h"
 
 namespace wireless_android_camera {
 namespace lib_face {
@@ -122,7 +123,7 @@ LandmarksById MakeLandmarksById(const std::vector<int32_t>& ids,
                                 const std::vector<Vector3_32f>& landmarks) {
   LandmarksById by_id;
   for (size_t i = 0; i < std::min(ids.size(), landmarks.size()); ++i) {
-    by_id[ids[i]] = landmarks[i];
+    if (IsFound(landmarks[i])) by_id[ids[i]] = landmarks[i];
   }
   return by_id;
 }

@@ -42,7 +42,8 @@ struct HeadPoseOptions {
 // and visibility. Only those with visibility 1 count.
 using LandmarksById = std::map<int32_t, common::Vector3_32f>;
 
-// As many as there are both ids and landmarks, in the same order.
+// Those that were found, as many as there are both ids and landmarks, in the
+// same order.
 LandmarksById MakeLandmarksById(
     const std::vector<int32_t>& ids,
     const std::vector<common::Vector3_32f>& landmarks);

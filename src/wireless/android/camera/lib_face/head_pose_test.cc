@@ -126,6 +126,12 @@ TEST(HeadPoseTest, NeedsVisibleKnownLandmarks) {
             util::error::FAILED_PRECONDITION);
 }
 
+TEST(LandmarksByIdTest, HoldOnlyWhatWasFound) {
+  const common::Vector3_32f eye = {0.4f, 0.3f, 1};
+  EXPECT_THAT(MakeLandmarksById({0, 1, 9}, {eye, {}}),
+              testing::ElementsAre(testing::Pair(0, eye)));
+}
+
 TEST(HeadPoseTest, GivesAnglesInDegrees) {
   const common::Vector3_32f angles =
       HeadPoseToAngles({{0.2f, -0.1f, 0.3f}, {}, 1});

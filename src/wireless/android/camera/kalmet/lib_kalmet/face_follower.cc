@@ -189,6 +189,7 @@ void FaceFollower::MapIntoPicture(FaceInfo* face) const {
   }
   for (auto& landmarks : face->landmarks) {
     for (common::Vector3_32f& landmark : landmarks) {
+      if (!lib_face::IsFound(landmark)) continue;
       landmark.x() = x + landmark.x() * width;
       landmark.y() = y + landmark.y() * height;
     }

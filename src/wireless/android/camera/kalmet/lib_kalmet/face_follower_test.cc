@@ -39,7 +39,7 @@ class ScriptedTracker : public lib_face::FaceTracker {
   util::StatusOr<FaceInfo> DetectFaces() override { return script.faces; }
   util::Status DetectLandmarks(const Image&, int32_t face_index,
                                FaceInfo* face_info) override {
-    face_info->landmarks[face_index] = {{0.5f, 0.5f, 1}};
+    face_info->landmarks[face_index] = {{0.5f, 0.5f, 1}, {}};
     return script.landmark_status;
   }
 };
@@ -158,6 +158,8 @@ TEST_F(FaceFollowerTest, MapsDetectedFacesIntoThePicture) {
                           FloatEq(0.425f)));
   EXPECT_THAT(followed.face.landmarks[0][0].values,
               ElementsAre(FloatEq(0.35f), FloatEq(0.45f), 1));
+  // What was not found has no place there either.
+  EXPECT_FALSE(lib_face::IsFound(followed.face.landmarks[0][1]));
 }
 
 TEST_F(FaceFollowerTest, SearchesASmallerImage) {
