@@ -32,6 +32,10 @@ FaceTrackerFactory FindFactory(Wrapper wrapper) {
 
 }  // namespace
 
+void FaceTracker::Complain(const std::string& reason) {
+  if (complaints_.insert(reason).second) LOG(WARNING) << reason;
+}
+
 void RegisterFaceTracker(Wrapper wrapper, FaceTrackerFactory factory) {
   Registry& registry = GetRegistry();
   absl::MutexLock lock(&registry.mutex);

@@ -4,6 +4,8 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <set>
+#include <string>
 
 #include "util/task/status.h"
 #include "util/task/statusor.h"
@@ -66,6 +68,14 @@ class FaceTracker : public FaceTrackerWrapperBase {
   // such face.
   virtual util::Status DetectLandmarks(const Image& frame, int32_t face_index,
                                        FaceInfo* face_info) = 0;
+
+ protected:
+  // Logs why there is no result. Most reasons hold for many frames: each is
+  // logged once.
+  void Complain(const std::string& reason);
+
+ private:
+  std::set<std::string> complaints_;
 };
 
 using FaceTrackerFactory =

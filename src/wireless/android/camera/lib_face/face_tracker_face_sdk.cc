@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "albari/vision/face/sdk/internal/data_carrier.h"
-#include "base/log.h"
 #include "wireless/android/camera/common/named_timers.h"
 
 namespace wireless_android_camera {
@@ -82,8 +81,7 @@ bool FaceSdkTracker::RunLandmarkModule(int32_t face_index,
     has_landmarks = true;
   }
   if (!has_landmarks) {
-    LOG_FIRST_N(WARNING, 1)
-        << "No landmarks: the face was found without one to begin with.";
+    Complain("No landmarks: the face was found without one to begin with.");
   }
 
   // After a failure the carrier still has what was set above.

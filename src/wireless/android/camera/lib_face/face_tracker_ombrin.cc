@@ -6,6 +6,7 @@
 #include <map>
 #include <utility>
 
+#include "absl/strings/str_cat.h"
 #include "base/log.h"
 #include "wireless/android/camera/common/named_timers.h"
 #include "wireless/android/camera/lib_face/landmark_detector_ombrin_gpu.h"
@@ -123,13 +124,13 @@ std::vector<Vector3_32f> GpuLandmarkTracker::TrackFaceLandmarks(
     const Image& image, const FaceInfo& face_info, int32_t face_index) {
   const common::ScopedTimer timer("TrackFaceLandmarks");
   if (landmark_detector_ == nullptr) {
-    LOG(WARNING) << "face landmark tracker is not initialized.";
+    Complain("face landmark tracker is not initialized.");
     return {};
   }
   if (!ChooseRegion(image.Size(), face_info, face_index)) return {};
   std::vector<Vector3_32f> detected;
   if (!landmark_detector_->DetectLandmarks(image, *face_region_, &detected)) {
-    LOG(WARNING) << "Failed to detect landmarks.";
+    Complain("Failed to detect landmarks.");
     return {};
   }
   RegionOfLandmarks(image.Size(), detected);
@@ -140,7 +141,7 @@ std::vector<Vector3_32f> GpuLandmarkTracker::TrackFaceLandmarks(
     const bool known =
         index >= 0 && index < static_cast<int32_t>(detected.size());
     if (!known) {
-      LOG(WARNING) << "Cannot find index mapping for landmark " << id;
+      Complain(absl::StrCat("Cannot find index mapping for landmark ", id));
     }
     landmarks.push_back(known ? detected[index] : Vector3_32f::Zero());
   }
@@ -168,7 +169,7 @@ bool GpuLandmarkTracker::RegionOfFace(const Vector2_32i& image_size,
   }
   const std::vector<Vector3_32f>& landmarks = face_info.landmarks[face_index];
   if (landmarks.size() != kNumNeededLandmarks) {
-    LOG(WARNING) << "Cannot extract face rect from detection result.";
+    Complain("Cannot extract face rect from detection result.");
     return false;
   }
   face_region_ = RegionAround(face_info.face_boxes[face_index], image_size);
@@ -190,9 +191,9 @@ void GpuLandmarkTracker::RegionOfLandmarks(
   const int32_t count = landmarks.size();
   if (std::min(left_eye, right_eye) < 0 ||
       std::max(left_eye, right_eye) >= count) {
-    LOG(WARNING) << "Bad left and right eye indices: " << left_eye << ", "
-                 << right_eye;
-    LOG(WARNING) << "Cannot extract face rect from tracked landmarks.";
+    Complain(absl::StrCat("Bad left and right eye indices: ", left_eye, ", ",
+                          right_eye));
+    Complain("Cannot extract face rect from tracked landmarks.");
     return;
   }
   const Vector2_32f pivot = ToPixels(landmarks[left_eye], image_size);

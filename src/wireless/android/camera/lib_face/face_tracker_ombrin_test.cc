@@ -316,8 +316,11 @@ TEST_F(GpuLandmarkTrackerTest, FindsFacesWithTheFaceLibrary) {
               ElementsAre(FaceInfo::Vector4_32f{0.25f, 0.5f, 0.5f, 1}));
   EXPECT_THAT(script.commands["set range"], ElementsAre(12, 240));
 
+  // The log says so once, not for each frame.
   const base::LogCapture log;
-  EXPECT_THAT(tracker.TrackFaceLandmarks(image_, *faces, 0), IsEmpty());
+  for (int frame = 0; frame < 3; ++frame) {
+    EXPECT_THAT(tracker.TrackFaceLandmarks(image_, *faces, 0), IsEmpty());
+  }
   EXPECT_THAT(log.Warnings(),
               ElementsAre("face landmark tracker is not initialized."));
 }
