@@ -7,7 +7,9 @@
 #include <tuple>
 #include <utility>
 
+#include "absl/strings/match.h"
 #include "absl/strings/str_cat.h"
+#include "absl/strings/str_split.h"
 #include "korvane/base/data_type.h"
 #include "korvane/base/integer_math.h"
 #include "korvane/compiler/representation/io_instruction.h"
@@ -164,6 +166,7 @@ class InterpretedPipeline::Stage {
       steps_[step.partner].partner = steps_.size() - 1;
       blocks.pop_back();
     }
+    FindBorders();
   }
 
   int64_t Read(const std::string& image, int64_t x, int64_t y, int64_t z) {
@@ -260,6 +263,22 @@ class InterpretedPipeline::Stage {
     }
     if (!step.data.empty() && !IsPrivate(step.opcode)) Describe(step);
     steps_.push_back(std::move(step));
+  }
+
+  void FindBorders() {
+    constexpr char kOption[] = "__translator_option_enforce_padding_method";
+    if (!program_->properties().HasStringProperty(kOption)) return;
+    for (const std::string& entry :
+         program_->properties().GetStringProperty(kOption)) {
+      const std::pair<std::string, std::string> border =
+          absl::StrSplit(entry, ':');
+      for (const Step& step : steps_) {
+        if (step.opcode == OPCODE_input &&
+            absl::StartsWith(step.data, border.first)) {
+          pipeline_.data_[step.data].border = border.second;
+        }
+      }
+    }
   }
 
   // Whoever wrote a number says how wide it is, and whether an integer has a

@@ -48,6 +48,7 @@ class InterpretedPipeline {
     bool is_float = false;
     int32_t num_components = 1;
     Axis x, y;
+    std::string border;  // A reader's enforce_padding_method, such as "zero".
   };
 
   // The host knows the values of parameters. Early ones are those that programs

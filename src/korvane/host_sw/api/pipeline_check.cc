@@ -50,14 +50,38 @@ ImxNumericType TypeOf(const Data& data) {
   }
 }
 
-korvane::Picture AddBorder(korvane::Picture image, int32_t width,
-                           int32_t height, bool repeats_edge) {
-  return [=](int64_t x, int64_t y, int64_t z) {
-    const int64_t inner_x = std::clamp<int64_t>(x, 0, width - 1);
-    const int64_t inner_y = std::clamp<int64_t>(y, 0, height - 1);
-    const bool is_inside = x == inner_x && y == inner_y;
-    return is_inside || repeats_edge ? image(inner_x, inner_y, z) : kBorder;
+// The column or row that a border shows there, or one outside if it shows none.
+int64_t FindSource(const std::string& border, int64_t place, int64_t size) {
+  const auto rest = [place](int64_t period) {
+    return base::remainder_round_minus_inf(place, period);
   };
+  if (border == "repeat") return std::clamp<int64_t>(place, 0, size - 1);
+  if (border == "repeat_image") return rest(size);
+  if (border == "mirror_image") {
+    return std::min(rest(2 * size), 2 * size - 1 - rest(2 * size));
+  }
+  if (border == "mirror_interior") {
+    const int64_t period = std::max<int64_t>(2 * size - 2, 1);
+    return std::min(rest(period), period - rest(period));
+  }
+  return place;
+}
+
+korvane::Picture AddBorder(korvane::Picture image, int32_t width,
+                           int32_t height, const std::string& border) {
+  return [=](int64_t x, int64_t y, int64_t z) -> int64_t {
+    const int64_t inner_x = FindSource(border, x, width);
+    const int64_t inner_y = FindSource(border, y, height);
+    if (0 <= inner_x && inner_x < width && 0 <= inner_y && inner_y < height) {
+      return image(inner_x, inner_y, z);
+    }
+    return border.empty() ? kBorder : 0;
+  };
+}
+
+std::string BorderOf(const Data& data, const PipelineOptions& options) {
+  if (!data.border.empty()) return data.border;
+  return options.repeats_edge ? "repeat" : "";
 }
 
 struct Size {
@@ -119,7 +143,7 @@ korvane::Picture MakeInput(const std::string& name, const Data& data,
         const int64_t value = 7 * x + 131 * y + 3 * x * y + 59 * z + seed;
         return convert(data.width == 32 ? value * 1'000'003 : value % 1009);
       },
-      size.width, size.height, options.repeats_edge);
+      size.width, size.height, BorderOf(data, options));
 }
 
 int32_t ExtentOf(int32_t positions, const Data::Axis& axis) {
@@ -313,7 +337,7 @@ class Host {
                              [this, name](int64_t x, int64_t y, int64_t z) {
                                return pipeline_.WrittenAt(name, x, y, z);
                              },
-                             width, height, options.repeats_edge));
+                             width, height, BorderOf(data, options)));
   }
 
   std::vector<uint8_t> PixelsOf(const Image& image) const {
