@@ -51,6 +51,26 @@ RegionAlignment ToRegionAlignment(const StartAddressAlignment& alignment) {
   return {alignment.x, alignment.y, alignment.x_offset, alignment.y_offset};
 }
 
+// Beyond a mirrored edge, readers see what lies as far on this side of it.
+ImageRegion AddReflections(const common::hardware::BufferPadding& padding,
+                           const ImageRegion& image, ImageRegion needed) {
+  if (padding.method != PaddingMethod::MIRROR_IMAGE &&
+      padding.method != PaddingMethod::MIRROR_INTERIOR) {
+    return needed;
+  }
+  const int64_t edge = padding.method == PaddingMethod::MIRROR_IMAGE ? 1 : 0;
+  const auto add = [edge](int64_t first, int64_t last, int64_t* begin,
+                          int64_t* end) {
+    const int64_t before = 2 * first - edge - *begin;
+    const int64_t behind = 2 * last + edge - *end;
+    if (*begin < first) *end = std::max(*end, before);
+    if (*end > last) *begin = std::min(*begin, behind);
+  };
+  add(image.left, image.right, &needed.left, &needed.right);
+  add(image.top, image.bottom, &needed.top, &needed.bottom);
+  return needed;
+}
+
 // How many columns and rows at the start of an output the program leaves out.
 Pixels SkippedPixels(const Program& program, const PipelineBuffer& output) {
   constexpr char kOption[] = "__translator_option_skip_output_pixels";
@@ -335,8 +355,9 @@ void ImageRegionCalculator::FitToTransfers() {
   for (const PipelineStage* stage : pipeline_.dma_stages()) {
     if (stage->dma_operation()->gather_mode) continue;
     for (PipelineBuffer* buffer : stage->output_buffers()) {
-      const ImageRegion& needed = buffer->image_region();
       const ImageRegion& image = stage->image_region();
+      const ImageRegion needed =
+          AddReflections(buffer->padding(), image, buffer->image_region());
       if (!needed.IsValid() || RepeatsWholeImage(*buffer)) {
         buffer->set_image_region(image);
         continue;

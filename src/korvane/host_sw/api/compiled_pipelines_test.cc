@@ -179,6 +179,28 @@ terminate;
   }
 }
 
+// Stripes then need columns that none of their positions asks for by itself.
+TEST_P(CompiledPipelinesTest, ChooseWhatLiesAroundAnImage) {
+  const SummingGraph summing(GetParam());
+  for (const char* border :
+       {"zero", "repeat", "repeat_image", "mirror_image", "mirror_interior"}) {
+    SCOPED_TRACE(border);
+    ExpectRight({absl::StrCat(R"([far]
+!visa
+.property __translator_option_enforce_padding_method="__in:)",
+                              border, R"("
+input t0 <- __in[x+-20][y][0];
+input t1 <- __in[x][y+18][0];
+mad t0 <- t0, 3, t1;
+output __out[x][y][0] <- t0;
+terminate;
+)")},
+                summing,
+                {/*stripe_width=*/16, /*repeats_edge=*/false,
+                 /*has_inner_borders=*/false, /*width=*/64, /*height=*/32});
+  }
+}
+
 // Then each step begins anywhere in a block of scalar memory.
 TEST_P(CompiledPipelinesTest, MaySpreadPixelsOverSmallSteps) {
   ExpectRight(
