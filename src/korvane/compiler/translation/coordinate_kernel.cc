@@ -53,20 +53,24 @@ bool IsMultipleOf(const Instruction& gather, int input, int64_t divisor) {
                    .IsMultipleOf(divisor);
 }
 
-util::Status CheckGather(const Instruction& gather) {
+util::Status CheckGather(const StencilProcessorDescription& processor,
+                         const Instruction& gather) {
   const Program& program = *gather.program();
   const auto refuse = [&](const char* fault) -> util::Status {
     return util::MakeInvalidArgumentStatus()
            << program.name() << ": " << fault << " " << gather;
   };
+  const int32_t lanes[] = {processor.simd_width, processor.simd_height};
   for (const auto& [coordinate, axis] :
        {std::pair(GRID_INPUT_X, 0), std::pair(GRID_INPUT_Y, 1)}) {
     const Operand& position = *gather.Input(coordinate);
     if (!position.IsPosition() || position.Index() != axis) {
       return refuse("One input inst like [x+st0][y+st1][st2] is supported!");
     }
-    if (!IsMultipleOf(gather, coordinate + GRID_OFFSET,
-                      gather.ReadConstantInput(coordinate + GRID_DIVISOR))) {
+    const int64_t scale = gather.ReadConstantInput(coordinate + GRID_SCALE);
+    const int64_t divisor = gather.ReadConstantInput(coordinate + GRID_DIVISOR);
+    if (lanes[axis] * scale % divisor != 0 ||
+        !IsMultipleOf(gather, coordinate + GRID_OFFSET, divisor)) {
       return refuse("Can't begin within an element in gather inst");
     }
   }
@@ -79,7 +83,8 @@ util::Status CheckGather(const Instruction& gather) {
   return util::OkStatus();
 }
 
-util::StatusOr<Instruction*> FindGather(const Program& program) {
+util::StatusOr<Instruction*> FindGather(
+    const StencilProcessorDescription& processor, const Program& program) {
   Instruction* gather = nullptr;
   for (Instruction* instruction : program.instructions()) {
     if (!NeedsGather(instruction, kMaxOffsetRange)) continue;
@@ -95,7 +100,7 @@ util::StatusOr<Instruction*> FindGather(const Program& program) {
     }
     gather = instruction;
   }
-  if (gather != nullptr) RETURN_IF_ERROR(CheckGather(*gather));
+  if (gather != nullptr) RETURN_IF_ERROR(CheckGather(processor, *gather));
   return gather;
 }
 
@@ -311,7 +316,7 @@ bool NeedsGather(const Instruction* instruction, int32_t max_range) {
 util::StatusOr<CoordinateKernel> ExtractCoordinateKernel(
     const StencilProcessorDescription& processor, Program* program) {
   CoordinateKernel kernel;
-  ASSIGN_OR_RETURN(Instruction* const gather, FindGather(*program));
+  ASSIGN_OR_RETURN(Instruction* const gather, FindGather(processor, *program));
   if (gather == nullptr) return kernel;
 
   const int32_t rate = GetSubsampleRate(*program);
