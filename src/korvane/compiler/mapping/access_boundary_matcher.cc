@@ -243,7 +243,7 @@ void AccessBoundaryMatcher::FitToOutputs(PipelineStage* stage) const {
   if (!region.IsValid() || HasReducingAccumulatorOutput(*stage)) return;
   const ImageRegion box = WriteBox(*stage);
   if (!box.IsValid()) return;
-  const Pixels step = stage->Stride();
+  const Pixels step = DistanceOfStarts(*stage);
   const auto move_down = [](int64_t to, int64_t from, int32_t step) {
     return base::RoundDownToCongruent(
         to, step,

@@ -46,7 +46,7 @@ void CalculateShapeLike(const PipelineShape& original,
   for (PipelineStage* stage : pipeline->stages()) {
     if (HasPaddedSelfReadOutput(*stage)) continue;
     const ImageRegion& origin = original.stages().at(stage->stage_id());
-    const Pixels step = stage->Stride();
+    const Pixels step = DistanceOfStarts(*stage);
     ImageRegion region = stage->image_region();
     region.top = StepBefore(region.top, origin.top, step.y);
     if (stage->IsComputeStage()) {

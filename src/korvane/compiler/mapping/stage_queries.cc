@@ -1,6 +1,7 @@
 #include "korvane/compiler/mapping/stage_queries.h"
 
 #include <algorithm>
+#include <numeric>
 #include <vector>
 
 #include "base/check.h"
@@ -167,6 +168,16 @@ std::map<const PipelineStage*, StartAddressAlignment> CollectStageAlignments(
     alignments.emplace(stage, stage->program()->GetStartAddressAlignment());
   }
   return alignments;
+}
+
+Pixels DistanceOfStarts(const PipelineStage& stage) {
+  const Pixels step = stage.Stride();
+  if (stage.IsDmaStage() || !stage.program()->HasStartAddressAlignment()) {
+    return step;
+  }
+  const StartAddressAlignment alignment =
+      stage.program()->GetStartAddressAlignment();
+  return {std::lcm(step.x, alignment.x), std::lcm(step.y, alignment.y)};
 }
 
 std::string AlignmentToString(const StartAddressAlignment& alignment) {

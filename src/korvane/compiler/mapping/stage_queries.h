@@ -49,6 +49,9 @@ bool HasFractionalReader(const PipelineBuffer& buffer);
 // Of the compute stages that ask for one.
 std::map<const PipelineStage*, StartAddressAlignment> CollectStageAlignments(
     const Pipeline& pipeline);
+// How far apart the places are at which the stage may begin: whole steps that
+// keep its alignment.
+Pixels DistanceOfStarts(const PipelineStage& stage);
 // "4:4/1:0" for logs: the steps, then the offsets.
 std::string AlignmentToString(const StartAddressAlignment& alignment);
 
