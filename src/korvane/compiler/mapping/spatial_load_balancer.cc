@@ -92,6 +92,14 @@ bool AddsUpForHost(const Pipeline& pipeline) {
                      });
 }
 
+// Places and their pixels have one transfer each.
+bool FetchesDistantPixels(const Pipeline& pipeline) {
+  const std::vector<PipelineStage*>& transfers = pipeline.dma_stages();
+  return std::any_of(
+      transfers.begin(), transfers.end(),
+      [](const PipelineStage* transfer) { return IsGatherStage(*transfer); });
+}
+
 // Copies share the images from memory, but one that is read at fractions has a
 // single reader. Since Mirlox, two line buffers can have the readers of one
 // image.
@@ -127,7 +135,7 @@ util::StatusOr<int64_t> FindMaxCloneFactor(const Pipeline& pipeline,
   if (factor < 1) {
     return util::InvalidArgumentError("More stages than stencil processors");
   }
-  if (AddsUpForHost(pipeline)) factor = 1;
+  if (AddsUpForHost(pipeline) || FetchesDistantPixels(pipeline)) factor = 1;
   if (!clone_dma_inputs) {
     factor = std::min(factor, LimitByReaders(pipeline, ipu));
   }

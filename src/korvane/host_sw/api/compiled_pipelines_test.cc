@@ -229,6 +229,7 @@ TEST_P(CompiledPipelinesTest, MayFetchPixelsFromFarAway) {
       {R"([far]
 !visa
 .property __translator_option_enable_dma_gather=1
+.property __translator_option_do_spatial_load_balancing=1
 .property __start_address_alignment_x=16
 .property __start_address_alignment_y=16
 .property __start_address_alignment_x_offset=0
