@@ -21,6 +21,23 @@ bool isTurn(const ets_Float3DMat& matA) {
   return matA.det() > 0.5 * std::pow(squares / 3, 1.5);
 }
 
+// What takes the reference closest to a face.
+ets_Float3DAlt fitInSpace(const egp_SpatialGraph& refGraphA,
+                          const egp_SpatialGraph& graphA) {
+  if (egp_CommonNodes(refGraphA, graphA).indices1.size() > 3) {
+    const ets_Float3DAlt inSpace = egp_alt3D(refGraphA, graphA, ets_RIGID);
+    if (isTurn(inSpace.mat)) return inSpace;
+    // Landmarks of one plane, as detectors give that know no depth, tell
+    // nothing about what lies beside it. Then the image has to tell.
+    const ets_Float3DAlt toImage = egp_rigidAlt(refGraphA, graphA);
+    if (isTurn(toImage.mat)) return toImage;
+  }
+  // So few, or a line of them, only tell how the head is tilted.
+  ets_Float3DAlt inImage(egp_alt(refGraphA, graphA, ets_RIGID));
+  inImage.mat.m[2][2] = std::sqrt(inImage.mat.det());
+  return inImage;
+}
+
 }  // namespace
 
 template <typename Self, int32 kNumbers>
@@ -91,10 +108,7 @@ esm_InStream& vtr_RigidFilter::read(esm_InStream& inA) {
 
 vtr_RigidFilter::Pose vtr_RigidFilter::poseOf(
     const egp_SpatialGraph& refGraphA, const egp_SpatialGraph& graphA) const {
-  ets_Float3DAlt alt = egp_alt3D(refGraphA, graphA, ets_RIGID);
-  // Landmarks of one plane tell nothing about what lies beside it: those of
-  // detectors that know no depth, and any three. Then the image has to tell.
-  if (!isTurn(alt.mat)) alt = egp_rigidAlt(refGraphA, graphA);
+  const ets_Float3DAlt alt = fitInSpace(refGraphA, graphA);
   const ets_Float3DVec angles = vde_poseVec(alt.mat, vde_EULER_ZXY);
   // Not quite the third root, as trained filters expect.
   const float scale = std::pow(alt.mat.det(), 0.333f);

@@ -58,18 +58,25 @@ egp_SpatialGraph withoutDepth(egp_SpatialGraph graphA) {
   return graphA;
 }
 
-TYPED_TEST(PoseFilterTest, FitsFacesThatLieInAPlane) {
+egp_SpatialGraph firstNodes(const egp_SpatialGraph& graphA, int32 countA) {
+  egp_SpatialGraph graph;
+  for (int32 i = 0; i < countA; ++i) graph.addNode() = graphA.node(i);
+  return graph;
+}
+
+TYPED_TEST(PoseFilterTest, FitsFacesThatLieInAPlaneOrALine) {
   const egp_SpatialGraph deep = makeFace();
   const egp_SpatialGraph flat = withoutDepth(deep);
-  egp_SpatialGraph threeNodes;
-  for (int32 i = 0; i < 3; ++i) threeNodes.addNode() = deep.node(i);
-  for (const auto& [reference, seen] :
-       {std::pair(deep, flat), {flat, deep}, {deep, threeNodes}}) {
+  for (const auto& [reference, seen] : {std::pair(deep, flat),
+                                        {flat, deep},
+                                        {deep, firstNodes(deep, 3)},
+                                        {deep, firstNodes(deep, 2)}}) {
     TypeParam filter = this->makeFilter();
     filter.refGraph.set(reference);
     for (int32 i = 0; i < seen.nodeCount(); ++i) {
       egp_SpatialGraph face = seen;
       face.position(i).x += 2;  // No face is quite like the reference.
+      face.rotate(0.4, face.center(), face);
       egp_SpatialGraph smoothed;
       filter.reset();
       filter.process(1, 0, face, smoothed);
