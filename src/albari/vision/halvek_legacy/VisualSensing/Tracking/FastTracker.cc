@@ -92,11 +92,16 @@ vtr_FastTracker::Search vtr_FastTracker::chooseSearch(double timeA) const {
   if (tracks().empty()) {
     return timeA - stateE.lastTimes[IDLE] > minIdleInterval ? IDLE : NONE;
   }
-  const auto dormant =
-      std::count_if(tracks().begin(), tracks().end(),
-                    [](const TrackPtr& trackA) { return trackA->isLost(); });
+  int32 dormant = 0;
+  bool haveSize = true;
+  for (const TrackPtr& followed : tracks()) {
+    if (!followed->isLost()) continue;
+    ++dormant;
+    haveSize = haveSize && sizeOf(*followed) > 0;
+  }
   if (dormant == 0) return NONE;
-  return dormant > maxDormantRegions ? ADAPT : DORMANT;
+  // Regions are as large as the faces in them, as far as these have eyes.
+  return haveSize && dormant <= maxDormantRegions ? DORMANT : ADAPT;
 }
 
 float vtr_FastTracker::minScale(Search searchA, const eim_Image& imageA) const {

@@ -74,6 +74,20 @@ TEST_F(FastTrackerTest, GivesFacesTheirIdsBack) {
   EXPECT_THAT(process(12), ElementsAre(2));  // Too late.
 }
 
+// Detectors may place other landmarks than eyes.
+TEST_F(FastTrackerTest, GivesFacesWithoutEyesTheirIdsBack) {
+  script.firstId = 10;
+  setFaces({100});
+  EXPECT_THAT(process(1), ElementsAre(0));
+  script.flowConfidence = 0;
+  script.revisorConfidence = -1;
+  setFaces({});
+  EXPECT_THAT(process(2), ElementsAre());
+  setFaces({100});
+  EXPECT_THAT(process(3), ElementsAre(0));
+  EXPECT_TRUE(script.region.isEmpty());  // It looked everywhere.
+}
+
 TEST_F(FastTrackerTest, KnowsNeighboursThatWereLostTogether) {
   setFaces({100, 140});
   EXPECT_THAT(process(1), ElementsAre(0, 1));

@@ -50,6 +50,7 @@ struct Script {
   bool detectorRaises = false;
   bool placesLandmarks = true;  // Whether the detector does.
   float depth = 0;              // Of one eye behind the other.
+  int32 firstId = 0;            // Of the nodes that the detector places.
   // Whether flows and revisors see the faces, too, and nothing else. When the
   // face has gone, flows say 0, and revisors what they always do.
   bool hasVision = false;
@@ -120,6 +121,7 @@ class ScriptedDetector : public ScriptedPart<ScriptedDetector, vde_Detector> {
                    egp_SpatialGraph& graphA) const override {
     graphA = faceAt(infoA.uls.x, infoA.uls.y, 20 * infoA.uls.z);
     graphA.position(1).z = script.depth;
+    for (int32 i = 0; i < 3; ++i) graphA.node(i).id = script.firstId + i;
     if (script.hasChin && ++graphs % 2 == 0) {
       graphA.addNode(3, {infoA.uls.x, infoA.uls.y + 30 * infoA.uls.z, 0});
     }
