@@ -22,10 +22,15 @@ float vtr_ScanRevisor::process(const eim_Image& imageA,
   // faces are.
   if (!around.isEmpty() && imageA.rect().intersect(around).isEmpty()) return -1;
   const float distance = refDistance.distance(inGraphA);
-  const float ratio = std::sqrt(sizeRatio);
   const ets_Float3DVec angles =
       vde_poseVec(inGraphA.principalMat, vde_EULER_ZXY);
-  detector->setScaleRange(distance / ratio, distance * ratio);
+  if (distance >= 0) {
+    const float ratio = std::sqrt(sizeRatio);
+    detector->setScaleRange(distance / ratio, distance * ratio);
+  } else {  // The graph lacks these nodes: the face may have any size.
+    detector->setScaleRange(
+        0, static_cast<float>(std::max(imageA.width(), imageA.height())));
+  }
   detector->setRollRange(angles.z - rollRange / 2, rollRange);
   detector->setPanRange(angles.y - panRange / 2, panRange);
   detector->setOrientation(-1);

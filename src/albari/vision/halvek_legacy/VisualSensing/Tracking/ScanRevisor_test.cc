@@ -32,6 +32,10 @@ TEST(ScanRevisorTest, LooksForFacesAsLargeAsTheLast) {
   EXPECT_EQ(distance(found, faceAt(52, 50)), 0);
   script.faces[0].act = -0.1f;  // It was closest to these, but found none.
   EXPECT_EQ(process(), -1);
+  revisor.refDistance.id1 = 99;  // Detectors place what they like.
+  process();
+  EXPECT_EQ(script.minScale, 0);
+  EXPECT_EQ(script.maxScale, 100);
   script.detectorRaises = true;  // For want of a feature for such a face.
   EXPECT_EQ(process(), -1);
 }
