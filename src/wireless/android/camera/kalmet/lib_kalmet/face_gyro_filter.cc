@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <utility>
 
 #include "base/check.h"
@@ -303,7 +304,9 @@ void FaceGyroFilter::FilterFaceGyro(const eis::FrameMetadata& frame) {
 std::vector<Vector3_32f> FaceGyroFilter::SmoothLandmarks() {
   std::vector<Vector3_32f> landmarks;
   if (current_.followed.face.NumFaces() > 0) {
-    landmarks = current_.followed.face.landmarks[0];
+    const auto& all = current_.followed.face.landmarks[0];
+    std::copy_if(all.begin(), all.end(), std::back_inserter(landmarks),
+                 &lib_face::IsFound);
   }
   return landmark_smoother_ ? landmark_smoother_->Smooth(landmarks) : landmarks;
 }

@@ -1,5 +1,6 @@
 #include "wireless/android/camera/kalmet/lib_kalmet/kalmet_manager.h"
 
+#include <algorithm>
 #include <chrono>
 #include <cmath>
 #include <random>
@@ -450,8 +451,9 @@ class FaceAwareTest : public KalmetManagerTest {
   }
 
   // How far a face moves in the output, in frame widths, that always is in the
-  // middle of the frame while the hand swings.
-  double MeasureTravelOfFace() {
+  // middle of the frame while the hand swings. In every tenth frame some of its
+  // landmarks may be missing.
+  double MeasureTravelOfFace(int num_missing = 0) {
     constexpr float kSwing = 0.05f;
     constexpr float kSpeed = 6;
     double travel = 0, last = 0.5;
@@ -462,8 +464,10 @@ class FaceAwareTest : public KalmetManagerTest {
         Turn({0, kSwing * kSpeed * std::sin(kSpeed * seconds), 0},
              gyro_ns_ + kGyroStepNs);
       }
-      const KalmetResult result =
-          Process(frame, kBoth, kNoFaces, Face({0.5f, 0.5f}));
+      FaceInfo face = Face({0.5f, 0.5f});
+      if (i % 10 == 0)
+        std::fill_n(&face.landmarks[0][0], num_missing, Vector3_32f());
+      const KalmetResult result = Process(frame, kBoth, kNoFaces, face);
       EXPECT_EQ(result.faces.NumFaces(), gyro_only_ ? 0 : 1);
       const double place =
           common::SampleMesh(Warp(result), {5.5f, 5.5f}).x() / 11;
@@ -481,6 +485,11 @@ TEST_F(FaceAwareTest, KeepsTheFaceInItsPlace) {
   const double travel = MeasureTravelOfFace();
   manager_.SetGyroOnly(gyro_only_ = true);
   EXPECT_LT(travel, 0.4 * MeasureTravelOfFace());
+}
+
+TEST_F(FaceAwareTest, DoesNotJumpWhereLandmarksAreMissing) {
+  const double travel = MeasureTravelOfFace();
+  EXPECT_LT(MeasureTravelOfFace(/*num_missing=*/2), 1.5 * travel);
 }
 
 }  // namespace
