@@ -57,8 +57,8 @@ void Hoist(Instruction* input) {
 }  // namespace
 
 util::Status DynamicInputEmulation::TryTranslate() {
-  InferAlignments(program_);
   InferBounds(program_);
+  InferAlignments(program_);
   std::vector<Instruction*> inputs;
   for (Instruction* instruction : program_->instructions()) {
     if (NeedsEmulation(*instruction)) inputs.push_back(instruction);

@@ -502,6 +502,20 @@ Alignment ResultAlignment(const Instruction& instruction, const Alignment& a,
   }
 }
 
+// Whether an instruction may have lost upper bits of what it reads or writes.
+// Bounds tell, if somebody has inferred them.
+bool MayWrap(const Instruction& instruction, const InferredValues& values) {
+  const Bounds type =
+      Bounds::ForBitWidth(instruction.width(), instruction.is_signed());
+  const Operand* const result = instruction.Output(0);
+  return (values.HasBounds(result) && values.GetBounds(result) == type) ||
+         std::any_of(instruction.Inputs().begin(), instruction.Inputs().end(),
+                     [&](const Operand* input) {
+                       return !input->IsConstant() && values.HasBounds(input) &&
+                              !values.GetBounds(input).IsWithin(type);
+                     });
+}
+
 const Operand* SkipMoves(const Operand* operand) {
   while (operand->producer() != nullptr && IsMove(operand->producer())) {
     operand = operand->producer()->Input(0);
@@ -555,6 +569,10 @@ void InferAlignment(Program* program, const Instruction& instruction) {
   if (instruction.modifiers().fraction_bits() != 0 ||
       instruction.HasModifier(INSTRUCTION_MODIFIER_sat)) {
     result = Alignment();
+  }
+  // They are still multiples of powers of two.
+  if (!result.IsConstant() && MayWrap(instruction, values)) {
+    result = Alignment(result.factor & -result.factor, result.offset);
   }
   if (ShowsDebugOutput()) {
     std::cout << "Alignment for " << instruction << " : " << result << "\n";
