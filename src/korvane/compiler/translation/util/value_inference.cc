@@ -231,39 +231,30 @@ class ResultBounds {
                                      : type_.max;
   }
 
-  // Loops count from the start to below the limit, and go on from the first
-  // number that isn't.
+  // Loops count from the start to below the limit, and go on from the number
+  // that ends them. Without a round, that is the start.
   Bounds Counter() const {
-    const bool is_end = instruction_.Opcode() == OPCODE_endloop;
     const Bounds counter = Input(kLoopCounter);
     const Bounds step = Input(kLoopStep);
+    if (instruction_.Opcode() == OPCODE_endloop) {
+      const Instruction* const loop = GetBlockHandleSource(&instruction_);
+      const Bounds next =
+          values_->GetBounds(loop->Input(kLoopCounter)).Union(counter + step);
+      return next.max <= type_.max ? next : type_;
+    }
     double last = Input(kLoopLimit).max - 1;
-    if (is_end) {
-      last += step.max;
-    } else {
-      const Operand* const next =
-          GetBlockHandleTarget(&instruction_)->Input(kLoopLimit);
-      if (next != instruction_.Input(kLoopLimit)) {
-        last = std::max(last, LargestLimit(next) - 1);
-      }
+    const Instruction* const end = GetBlockHandleTarget(&instruction_);
+    const Operand* const next_limit = end->Input(kLoopLimit);
+    if (next_limit != instruction_.Input(kLoopLimit)) {
+      last = std::max(last, LargestLimit(next_limit) - 1);
     }
-    if (step.min < 1 || std::isinf(last) || std::isinf(counter.min))
+    if (step.min < 1 || std::isinf(last) || std::isinf(counter.min)) {
       return type_;
-    if (!is_end) {
-      if (last > counter.min && CountsInSteps(counter, step)) {
-        last -= std::fmod(last - counter.min, step.min);
-      }
-      return {counter.min, std::max(counter.min, last)};
     }
-    // Without a round the counter keeps its start.
-    const Instruction* const loop = GetBlockHandleSource(&instruction_);
-    const Bounds start = values_->GetBounds(loop->Input(kLoopCounter));
-    if (instruction_.Input(kLoopCounter) != loop->Output(kLoopCounter)) {
-      // The block has computed another number.
-      const Bounds next = start.Union(counter + step);
-      return next.IsWithin(type_) ? next : type_;
+    if (last > counter.min && CountsInSteps(counter, step)) {
+      last -= std::fmod(last - counter.min, step.min);
     }
-    return {counter.min, std::max(start.max, last)};
+    return {counter.min, std::max(counter.min, last)};
   }
 
   Bounds Result() const {

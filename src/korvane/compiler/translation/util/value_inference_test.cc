@@ -85,7 +85,7 @@ TEST(InferBoundsTest, LoopsCountToTheirLimitAndStopBehindIt) {
   };
   for (const Case& c :
        {Case{0, 4, 1, {0, 3}, {3, 4}}, Case{0, 5, 2, {0, 4}, {4, 6}},
-        Case{0, 0, 1, {0, 0}, {0, 0}}, Case{-4, 2, 1, {-4, 1}, {1, 2}}}) {
+        Case{0, 0, 1, {0, 0}, {0, 1}}, Case{-4, 2, 1, {-4, 1}, {1, 2}}}) {
     const std::string operands =
         std::to_string(c.limit) + ", " + std::to_string(c.step);
     const auto program = ReadCode(
