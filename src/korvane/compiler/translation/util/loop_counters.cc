@@ -106,10 +106,11 @@ void FitLoopCounters(Program* program) {
                                                program->instructions().end());
   for (Instruction* loop : instructions) {
     if (loop->Opcode() != OPCODE_loop) continue;
-    // A register may hold a number below 0 that its writer had no sign for.
+    // A register may hold a number below 0 that its writer had no sign for, and
+    // the block may write one.
     if (loop->is_signed() && loop->width() <= kCounterWidth &&
         (loop->Input(kLoopCounter)->IsRegister() ||
-         loop->Input(kLoopLimit)->IsRegister())) {
+         loop->Input(kLoopLimit)->IsRegister() || ChangesItsRounds(loop))) {
       GetBlockHandleTarget(loop)->AddModifier(INSTRUCTION_MODIFIER_s);
       continue;
     }

@@ -231,6 +231,38 @@ class ResultBounds {
                                      : type_.max;
   }
 
+  // The least number that the block may leave in this loop's counter. Only the
+  // last few steps to it are followed, as each may have two sources.
+  double LeastNumber(const Operand* number, int steps = 12) const {
+    const Instruction* const writer = number->producer();
+    if (number->IsConstant()) return ReadConstant(number);
+    if (writer == &instruction_) return Input(kLoopCounter).min;
+    if (steps == 0) return type_.min;
+    const auto least = [&](const Operand* source) {
+      return LeastNumber(source, steps - 1);
+    };
+    switch (writer == nullptr ? OPCODE_NONE : writer->Opcode()) {
+      case OPCODE_mov:
+        return least(writer->Input(0));
+      case OPCODE_add:
+        return least(writer->Input(0)) + least(writer->Input(1));
+      case OPCODE_max:
+        return std::max(least(writer->Input(0)), least(writer->Input(1)));
+      case OPCODE_sel:
+        return std::min(least(writer->Input(1)), least(writer->Input(2)));
+      case OPCODE_if:
+        return least(writer->Input(FindOutputIndex(writer, number)));
+      case OPCODE_endif: {
+        const int place = FindOutputIndex(writer, number);
+        return std::min(least(writer->Input(place)),
+                        least(GetBlockHandleSource(writer)->Input(place)));
+      }
+      default:
+        return values_->HasBounds(number) ? values_->GetBounds(number).min
+                                          : type_.min;
+    }
+  }
+
   // Loops count from the start to below the limit, and go on from the number
   // that ends them. Without a round, that is the start.
   Bounds Counter() const {
@@ -248,7 +280,8 @@ class ResultBounds {
     if (next_limit != instruction_.Input(kLoopLimit)) {
       last = std::max(last, LargestLimit(next_limit) - 1);
     }
-    if (step.min < 1 || std::isinf(last) || std::isinf(counter.min)) {
+    if (step.min < 1 || std::isinf(last) || std::isinf(counter.min) ||
+        LeastNumber(end->Input(kLoopCounter)) + step.min < counter.min) {
       return type_;
     }
     if (last > counter.min && CountsInSteps(counter, step)) {
