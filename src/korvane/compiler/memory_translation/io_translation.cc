@@ -130,19 +130,17 @@ InputOutputTranslation::SheetId InputOutputTranslation::IdOf(
   return id;
 }
 
-bool InputOutputTranslation::FitsIntoHalo(const ProgramBuffer& buffer) const {
-  const auto span = [](const BufferAxis& axis) {
-    return base::FloorOfRatio(axis.max_offset - axis.min_offset, axis.scale);
-  };
-  return span(buffer.x) <= processor_.halo_width &&
-         span(buffer.y) <= processor_.halo_height;
-}
-
 // Sheets whose offsets exceed the halo are loaded at several places.
 void InputOutputTranslation::SetDistance(const Instruction& access,
                                          SheetId* id) const {
   const ProgramBuffer& buffer = *id->buffer;
-  if (FitsIntoHalo(buffer)) return;
+  const auto span = [](const BufferAxis& axis) {
+    return base::FloorOfRatio(axis.max_offset - axis.min_offset, axis.scale);
+  };
+  if (span(buffer.x) <= processor_.halo_width &&
+      span(buffer.y) <= processor_.halo_height) {
+    return;
+  }
   CHECK(options_.use_halo_emulation)
       << "Too far apart from others of " << buffer.name
       << " without use_halo_emulation: " << access;
@@ -235,22 +233,18 @@ ShiftedSheets InputOutputTranslation::LoadSheetStack(Instruction* input,
                                                      const SheetId& id,
                                                      int64_t x, int64_t y) {
   const ProgramBuffer& buffer = *id.buffer;
-  CHECK(FitsIntoHalo(buffer))
-      << "Where lanes choose a component, the stage reads " << buffer.name
-      << " within " << processor_.halo_width * buffer.x.scale << " columns and "
-      << processor_.halo_height * buffer.y.scale
-      << " rows, and not further: " << *input;
   Operand* const own_address =
       InsertMemoryMove(input, LaneAddress(input, id), CreateShiftOperand())
           ->Output(0);
   Operand* const address =
-      ShiftedSheets(GetShiftLimits(), 0, 0, own_address).ShiftTo(-x, -y, input);
+      ShiftedSheets(GetShiftLimits(), x, y, own_address)
+          .ShiftTo(id.x, id.y, input);
   Instruction* load;
   const int32_t lanes = processor_.lane_group_size();
   if (options_.use_line_buffer_io) {
     SheetId stack = id;
     stack.channel = {};
-    stack.phase = stack.x = stack.y = 0;
+    stack.phase = 0;
     const auto [entry, is_new] = loaded_.emplace(stack, LoadedSheet());
     LoadedSheet& sheets = entry->second;
     for (int64_t z = buffer.min_z; is_new && z <= buffer.max_z; ++z) {
@@ -271,7 +265,7 @@ ShiftedSheets InputOutputTranslation::LoadSheetStack(Instruction* input,
   }
   load->AddOutput(CreateShiftOperand());
   program_->InsertInstruction(input, load);
-  return {GetShiftLimits(), 0, 0, load->Output(0)};
+  return {GetShiftLimits(), id.x, id.y, load->Output(0)};
 }
 
 ShiftedSheets& InputOutputTranslation::GetSheet(Instruction* input,

@@ -66,9 +66,6 @@ class InputOutputTranslation final : public BaseTranslation {
   };
 
   SheetId IdOf(Instruction* access) const;
-  // Whether lanes find all that they read around their own elements in one
-  // sheet with its halo.
-  bool FitsIntoHalo(const ProgramBuffer& buffer) const;
   void SetDistance(const Instruction& access, SheetId* id) const;
 
   void TranslateInput(Instruction* input);

@@ -355,10 +355,6 @@ std::vector<Mistake> GetMistakes() {
              "output __out[x][y][0] <- t0;\n"),
        "at a fraction that needs a stage of its own, in input.b16 t0 <- __in, "
        "x, 2,"},
-      {"ComponentOfALaneBesideFarPixels",
-       "input t1 <- __in[x+9][y][0];\nand t2 <- t0, 1;\n"
-       "input t0 <- __in[x][y][t2];\nadd t0 <- t0, t1;\n",
-       "Where lanes choose a component, the stage reads __in within 4 columns"},
       {"AnyComponent", "input t0 <- __in[x][y][t0];\n",
        "Lanes choose among 65536 components, and not among 64, in input.b16 t0 "
        "<- __in"},
