@@ -52,19 +52,17 @@ RegionAlignment ToRegionAlignment(const StartAddressAlignment& alignment) {
 }
 
 // Beyond a mirrored edge, readers see what lies as far on this side of it.
-ImageRegion AddReflections(const common::hardware::BufferPadding& padding,
-                           const ImageRegion& image, ImageRegion needed) {
-  if (padding.method != PaddingMethod::MIRROR_IMAGE &&
-      padding.method != PaddingMethod::MIRROR_INTERIOR) {
-    return needed;
-  }
-  const int64_t edge = padding.method == PaddingMethod::MIRROR_IMAGE ? 1 : 0;
+ImageRegion AddReflections(const PipelineBuffer& buffer,
+                           const ImageRegion& image) {
+  ImageRegion needed = buffer.image_region();
+  const int64_t edge =
+      buffer.padding().method == PaddingMethod::MIRROR_IMAGE ? 1 : 0;
   const auto add = [edge](int64_t first, int64_t last, int64_t* begin,
                           int64_t* end) {
-    const int64_t before = 2 * first - edge - *begin;
-    const int64_t behind = 2 * last + edge - *end;
-    if (*begin < first) *end = std::max(*end, before);
-    if (*end > last) *begin = std::min(*begin, behind);
+    const int64_t behind_first = 2 * first - edge - *begin;
+    const int64_t before_last = 2 * last + edge - *end;
+    if (*begin < first) *end = std::max(*end, behind_first);
+    if (*end > last) *begin = std::min(*begin, before_last);
   };
   add(image.left, image.right, &needed.left, &needed.right);
   add(image.top, image.bottom, &needed.top, &needed.bottom);
@@ -356,8 +354,9 @@ void ImageRegionCalculator::FitToTransfers() {
     if (stage->dma_operation()->gather_mode) continue;
     for (PipelineBuffer* buffer : stage->output_buffers()) {
       const ImageRegion& image = stage->image_region();
-      const ImageRegion needed =
-          AddReflections(buffer->padding(), image, buffer->image_region());
+      const ImageRegion needed = IsMirrored(*buffer)
+                                     ? AddReflections(*buffer, image)
+                                     : buffer->image_region();
       if (!needed.IsValid() || RepeatsWholeImage(*buffer)) {
         buffer->set_image_region(image);
         continue;

@@ -3,8 +3,11 @@
 #include <algorithm>
 #include <cstdint>
 #include <iterator>
+#include <vector>
 
 #include "korvane/base/integer_math.h"
+#include "korvane/compiler/mapping/stage_queries.h"
+#include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
 #include "korvane/compiler/translation/program_preparation.h"
 #include "korvane/compiler/translation/sub_pixel.h"
@@ -73,6 +76,16 @@ util::Status ConvertToSuperPixels(PipelineStage* stage) {
   return util::OkStatus();
 }
 
+// Whether a block of its pixels may lie across the end of an image that then
+// goes on with its own pixels.
+bool ReadsReflections(const PipelineStage& stage) {
+  const std::vector<PipelineBuffer*>& inputs = stage.input_buffers();
+  return std::any_of(inputs.begin(), inputs.end(),
+                     [](const PipelineBuffer* input) {
+                       return RepeatsWholeImage(*input) || IsMirrored(*input);
+                     });
+}
+
 }  // namespace
 
 util::Status ConvertToSubPixels(const StencilProcessorDescription& processor,
@@ -102,6 +115,7 @@ util::Status ConvertToSuperPixels(const StencilProcessorDescription& processor,
     if (!WorksOnPixels(*stage) ||
         std::find(std::begin(kSuperPixelStages), std::end(kSuperPixelStages),
                   stage->program()->name()) == std::end(kSuperPixelStages) ||
+        ReadsReflections(*stage) ||
         !translation::CanUseSuperPixels(*stage->program(), kSuperPixel)) {
       continue;
     }

@@ -126,6 +126,12 @@ bool RepeatsWholeImage(const PipelineBuffer& buffer) {
          buffer.padding().value_or_period == 0;
 }
 
+bool IsMirrored(const PipelineBuffer& buffer) {
+  const PaddingMethod method = buffer.padding().method;
+  return method == PaddingMethod::MIRROR_IMAGE ||
+         method == PaddingMethod::MIRROR_INTERIOR;
+}
+
 bool IsIndexedDynamically(const PipelineBuffer& buffer) {
   const auto is_indexed = [&buffer](const PipelineStage* stage) {
     if (stage->IsDmaStage()) return false;

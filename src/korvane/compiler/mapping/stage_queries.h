@@ -37,8 +37,9 @@ bool HasReducingAccumulatorOutput(const PipelineStage& stage);
 bool HasPaddedSelfReadOutput(const PipelineStage& stage);
 
 // Whether readers see the whole image again on each side of it, so that they
-// may need any part of it.
+// may need any part of it; or its mirror image.
 bool RepeatsWholeImage(const PipelineBuffer& buffer);
+bool IsMirrored(const PipelineBuffer& buffer);
 
 // Whether a program computes where in the buffer it reads or writes.
 bool IsIndexedDynamically(const PipelineBuffer& buffer);

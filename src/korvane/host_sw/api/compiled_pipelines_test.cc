@@ -201,6 +201,24 @@ terminate;
   }
 }
 
+// Blocks of pixels would not end with the image.
+TEST_P(CompiledPipelinesTest, ChooseTheBorderOfWhatTheyDenoise) {
+  const SummingGraph summing(GetParam());
+  for (const char* border : {"repeat_image", "mirror_image"}) {
+    SCOPED_TRACE(border);
+    ExpectRight({absl::StrCat(R"([denoised]
+!visa
+.property __translator_option_automatic_super_pixel=1
+.property __translator_option_enforce_padding_method="__in:)",
+                              border, R"("
+input t0 <- __in[x+1][y+1][0];
+output __out[x][y][0] <- t0;
+terminate;
+)")},
+                summing);
+  }
+}
+
 // Then each step begins anywhere in a block of scalar memory.
 TEST_P(CompiledPipelinesTest, MaySpreadPixelsOverSmallSteps) {
   ExpectRight(
