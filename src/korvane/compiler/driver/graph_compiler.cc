@@ -94,7 +94,7 @@ class GraphCompiler {
     RETURN_IF_ERROR(mapping::SetBufferPaddings(images_, &pipeline_));
     RETURN_IF_ERROR(TransformPipeline(ipu_, options, &pipeline_));
     RETURN_IF_ERROR(mapping::SetBufferPaddings(images_, &pipeline_));
-    RETURN_IF_ERROR(mapping::CheckPaddingBeginsAtBlocks(pipeline_));
+    RETURN_IF_ERROR(mapping::CheckPaddings(pipeline_));
     if (options.use_late_bound_pipeline_symbols) {
       mapping::DeclareStageMetadataSymbols(&pipeline_);
     }

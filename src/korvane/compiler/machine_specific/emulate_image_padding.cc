@@ -8,9 +8,12 @@
 #include "absl/functional/function_ref.h"
 #include "base/check.h"
 #include "korvane/base/buffer_padding.h"
+#include "korvane/base/integer_math.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/pipeline.h"
+#include "korvane/compiler/representation/pipeline_buffer.h"
+#include "korvane/compiler/representation/pipeline_stage.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/util/emitter.h"
 
@@ -41,10 +44,8 @@ struct Part {
   Operand* shift;  // How far left of it the sheet begins.
   bool is_mirrored = false;
 };
-struct Parts {
-  Part beyond;
-  Part inside;
-};
+// What lies beyond the image first, and what begins inside last.
+using Parts = std::vector<Part>;
 
 Parts Mirror(const Emitter& emit, const Axis& axis, bool repeats_edge) {
   Operand* const end = emit(OPCODE_add, {axis.begin, axis.length});
@@ -67,19 +68,19 @@ Parts Mirror(const Emitter& emit, const Axis& axis, bool repeats_edge) {
     beyond_begin =
         emit(OPCODE_add, {beyond_begin, emit(OPCODE_sel, {is_before, 1, -1})});
   }
-  Parts parts;
-  parts.beyond = {
+  const Part beyond = {
       emit(OPCODE_slt, {inside_length, axis.length}), beyond_begin,
       beyond_length,
       emit(OPCODE_sel, {is_before, 0, emit(OPCODE_sub, {0, inside_lanes})}),
       /*is_mirrored=*/true};
-  parts.inside = {
+  const Part inside = {
       emit(OPCODE_slt, {0, inside_length}), inside_begin, inside_length,
       emit(OPCODE_sel, {is_before, emit(OPCODE_sub, {0, beyond_length}), 0})};
-  return parts;
+  return {beyond, inside};
 }
 
-Parts Repeat(const Emitter& emit, const Axis& axis) {
+// A sheet may reach beyond the image's end, and then again so many times.
+Parts Repeat(const Emitter& emit, const Axis& axis, int64_t num_repetitions) {
   Operand* const size = emit(OPCODE_sub, {axis.image_end, axis.image_begin});
   // Remainders are never negative.
   Operand* const offset = emit(
@@ -87,11 +88,16 @@ Parts Repeat(const Emitter& emit, const Axis& axis) {
   Operand* const begin = emit(OPCODE_add, {axis.image_begin, offset});
   Operand* const inside_length = emit(
       OPCODE_min, {axis.length, emit(OPCODE_sub, {axis.image_end, begin})});
-  Operand* const beyond_length = emit(OPCODE_sub, {axis.length, inside_length});
   Parts parts;
-  parts.beyond = {emit(OPCODE_slt, {0, beyond_length}), axis.image_begin,
-                  beyond_length, emit(OPCODE_sub, {0, inside_length})};
-  parts.inside = {Flag(true), begin, inside_length, CreateNumber(0)};
+  Operand* shift = emit(OPCODE_sub, {0, inside_length});
+  for (int64_t i = 0; i < num_repetitions; ++i) {
+    Operand* const rest = emit(OPCODE_add, {axis.length, shift});
+    Operand* const length = emit(OPCODE_min, {rest, size});
+    parts.push_back(
+        {emit(OPCODE_slt, {0, length}), axis.image_begin, length, shift});
+    shift = emit(OPCODE_sub, {shift, size});
+  }
+  parts.push_back({Flag(true), begin, inside_length, CreateNumber(0)});
   return parts;
 }
 
@@ -166,11 +172,11 @@ void ReplaceLoad(Instruction* load, const Parts& x, const Parts& y) {
         Emitter(load, InstructionModifiers::Unsigned16())
             .Into(load->Output(1)->RegisterType(), OPCODE_def, {}));
   }
-  StalledIo last;
-  for (const Part* const part_x : {&x.beyond, &x.inside}) {
-    for (const Part* const part_y : {&y.beyond, &y.inside}) {
-      const bool is_last = part_x == &x.inside && part_y == &y.inside;
-      last = LoadPart(load, *part_x, *part_y, loaded, is_last);
+  StalledIo last{};
+  for (const Part& part_x : x) {
+    for (const Part& part_y : y) {
+      const bool is_last = &part_x == &x.back() && &part_y == &y.back();
+      last = LoadPart(load, part_x, part_y, loaded, is_last);
       loaded = last.stall->Outputs();
     }
   }
@@ -181,6 +187,24 @@ void ReplaceLoad(Instruction* load, const Parts& x, const Parts& y) {
   MoveDependencyOutputs(load, last.stall);
   RemoveInstruction(stall);
   RemoveInstruction(load);
+}
+
+// How often a sheet may begin the image anew along an axis: once, unless it is
+// longer.
+int64_t CountRepetitions(const Instruction& load, int axis) {
+  const ProgramBuffer& buffer = GetIoBufferConfiguration(&load);
+  const PipelineBuffer& image = *PipelineBufferOf(*load.program(), buffer.name);
+  if (image.writers().empty() || !image.GetUniqueWriter()->IsDmaStage()) {
+    return 1;
+  }
+  const auto& memory = image.GetUniqueWriter()->dma_operation()->buffer;
+  const BufferAxis& ratio = axis == 0 ? buffer.x : buffer.y;
+  const int64_t size =
+      std::max<int64_t>((axis == 0 ? memory->width : memory->height) *
+                            ratio.divisor / ratio.scale,
+                        1);
+  const int64_t length = load.ReadConstantInput(IO_INPUT_WIDTH + axis);
+  return std::max<int64_t>(base::CeilOfRatio(length - 1, size), 1);
 }
 
 // Those from images that this method continues.
@@ -217,8 +241,8 @@ void EmulateRepeatImagePadding::Translate() {
                 padding.value_or_period == 0;
        })) {
     const Emitter emit(load, InstructionModifiers::Signed16());
-    ReplaceLoad(load, Repeat(emit, AxisOf(load, 0)),
-                Repeat(emit, AxisOf(load, 1)));
+    ReplaceLoad(load, Repeat(emit, AxisOf(load, 0), CountRepetitions(*load, 0)),
+                Repeat(emit, AxisOf(load, 1), CountRepetitions(*load, 1)));
   }
 }
 

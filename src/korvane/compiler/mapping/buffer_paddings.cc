@@ -5,7 +5,9 @@
 
 #include "absl/strings/string_view.h"
 #include "base/vlog.h"
+#include "korvane/compiler/mapping/image_region_calculator.h"
 #include "korvane/compiler/mapping/pipeline_checks.h"
+#include "korvane/compiler/mapping/stage_queries.h"
 #include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
 #include "korvane/interfaces/hardware/noc_description.h"
@@ -77,6 +79,28 @@ RegionsByBuffer FindNeededRegions(const Pipeline& pipeline) {
   return needed;
 }
 
+// Sheets of an image that repeats itself are put together of what each position
+// reads.
+util::Status CheckRepetitions(const PipelineBuffer& buffer,
+                              const base::ImageRegion& needed) {
+  const base::ImageRegion image =
+      TransferRegion(*buffer.GetUniqueWriter()->dma_operation());
+  if (!needed.IsValid() || image.DoesInclude(needed)) return util::OkStatus();
+  for (const PipelineStage* reader : buffer.readers()) {
+    const ProgramBuffer& access = buffer.GetProgramBuffer(reader);
+    if (image.GetWidth() * access.x.divisor % access.x.scale == 0 &&
+        image.GetHeight() * access.y.divisor % access.y.scale == 0) {
+      continue;
+    }
+    return util::MakeInvalidArgumentStatus()
+           << reader->program()->name() << " reads beside "
+           << ImageNameOf(buffer) << ", which repeats its " << image.GetWidth()
+           << " columns and " << image.GetHeight()
+           << " rows, in steps that don't go into them";
+  }
+  return util::OkStatus();
+}
+
 }  // namespace
 
 util::Status SetBufferPaddings(const std::vector<GraphImage>& images,
@@ -113,10 +137,13 @@ util::Status SetBufferPaddings(const std::vector<GraphImage>& images,
   return util::OkStatus();
 }
 
-util::Status CheckPaddingBeginsAtBlocks(const Pipeline& pipeline) {
+util::Status CheckPaddings(const Pipeline& pipeline) {
   for (const auto& [buffer, needed] : FindNeededRegions(pipeline)) {
     const BufferPadding& padding = buffer->padding();
     const base::ImageRegion& image = padding.padding_region;
+    if (RepeatsWholeImage(*buffer) && buffer->GetUniqueWriter()->IsDmaStage()) {
+      RETURN_IF_ERROR(CheckRepetitions(*buffer, needed));
+    }
     if (padding.method == PaddingMethod::DO_NOT_PAD || !image.IsValid()) {
       continue;
     }

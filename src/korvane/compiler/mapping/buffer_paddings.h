@@ -29,10 +29,13 @@ struct GraphImage {
 util::Status SetBufferPaddings(const std::vector<GraphImage>& images,
                                Pipeline* pipeline);
 
+// Refuses pipelines that need a padding which they would not get. Stages must
+// be in their order.
+//
 // Line buffers hold whole blocks of 4 x 4 pixels, so they take what lies beside
-// an image in its first block for a part of it. Refuses pipelines that need its
-// padding there. Stages must be in their order.
-util::Status CheckPaddingBeginsAtBlocks(const Pipeline& pipeline);
+// an image in its first block for a part of it. And where each position reads
+// several columns or rows, an image only repeats itself after whole positions.
+util::Status CheckPaddings(const Pipeline& pipeline);
 
 }  // namespace korvane::mapping
 

@@ -9,6 +9,7 @@
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/util/debug_output.h"
 #include "korvane/compiler/translation/util/emitter.h"
+#include "korvane/compiler/translation/util/program_util.h"
 #include "korvane/compiler/translation/util/value_inference.h"
 
 namespace korvane::translation {
@@ -34,6 +35,12 @@ struct AxisOptions {
   bool is_reused;
 };
 
+// Then each position has a block of elements for itself.
+void AlignWithPositions(BufferAxis* axis) {
+  axis->min_offset = base::RoundDownToCongruent(
+      axis->min_offset, static_cast<int32_t>(axis->scale), 0);
+}
+
 void AlignStart(const ProgramBuffer& buffer, const AxisOptions& options,
                 bool is_forced, bool uses_repository, BufferAxis* axis) {
   const bool is_accumulator = buffer.type == IO_ACCUMULATOR;
@@ -44,10 +51,7 @@ void AlignStart(const ProgramBuffer& buffer, const AxisOptions& options,
     axis->min_offset =
         base::RoundDownToCongruent(axis->min_offset, options.alignment, 0);
   }
-  if (is_accumulator) {
-    axis->min_offset = base::RoundDownToCongruent(
-        axis->min_offset, static_cast<int32_t>(axis->scale), 0);
-  }
+  if (is_accumulator) AlignWithPositions(axis);
 }
 
 }  // namespace
@@ -110,6 +114,10 @@ void AlignIoBufferStarts(
                {options.support_alignment_y, processor.max_shift_y,
                 /*is_reused=*/false},
                is_forced, uses_repository, &buffer.y);
+    if (RepeatsWholeImage(*program, buffer)) {
+      AlignWithPositions(&buffer.x);
+      AlignWithPositions(&buffer.y);
+    }
     if (!buffer.IsFractional()) continue;
     // Sheets of such images begin with whole elements.
     buffer.x.AlignOffsets();

@@ -201,6 +201,27 @@ terminate;
   }
 }
 
+// An image may end several times within a sheet, or between two rows that one
+// position reads.
+TEST_P(CompiledPipelinesTest, RepeatImagesOfAnySize) {
+  const SummingGraph summing(GetParam());
+  for (const char* place : {"__in2[x+3][y]", "__in0[x][y*2+1]"}) {
+    SCOPED_TRACE(place);
+    ExpectRight({absl::StrCat(R"([tiles]
+!visa
+.property __translator_option_enforce_padding_method="__in:repeat_image"
+input t0 <- )",
+                              place, R"([0];
+output __out1[x][y][0] <- t0;
+terminate;
+)")},
+                summing,
+                {/*stripe_width=*/0, /*repeats_edge=*/false,
+                 /*has_inner_borders=*/false, /*width=*/16, /*height=*/16,
+                 /*mixes_sizes=*/true});
+  }
+}
+
 // Blocks of pixels would not end with the image.
 TEST_P(CompiledPipelinesTest, ChooseTheBorderOfWhatTheyDenoise) {
   const SummingGraph summing(GetParam());

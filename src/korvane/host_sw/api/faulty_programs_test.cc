@@ -272,6 +272,11 @@ std::vector<Mistake> GetMistakes() {
              "min.s st0 <- st0, 128;\ninput t0 <- __in[x][y+st0][0];\n"
              "output __out[x][y][0] <- t0;\n"),
        "more than 255 rows apart"},
+      {"RepetitionWithinAPosition",
+       Stage("a", Option("enforce_padding_method=\"__in:repeat_image\"") +
+                      "input t0 <- __in[x*5][y][0];\n"
+                      "output __out[x][y][0] <- t0;\n"),
+       "in steps that don't go into them"},
       {"NoSuchImage", "input t0 <- __inn[x][y][0];\n", "__inn"},
       {"NoSuchComponent", "input t0 <- __in[x][y][1];\n",
        "__in has no component 1 for input.b16 t0 <- __in, x, 1, 0, 1, y, 1, 0, "
