@@ -325,8 +325,12 @@ InputOutputTranslation::LoadedSheet InputOutputTranslation::LoadSheet(
   const TraversalMethod& traversal = program_->traversal_method();
   const auto size = [](const BufferAxis& axis, int32_t lanes, int32_t step,
                        int32_t halo) {
-    const bool reads_halo = axis.max_offset - axis.min_offset >= axis.scale;
-    return CreateNumber(std::min(lanes, step) + (reads_halo ? halo : 0));
+    const int64_t reach =
+        base::FloorOfRatio(axis.max_offset - axis.min_offset, axis.scale);
+    // Lanes that a small step doesn't need hand on what comes from further
+    // away.
+    return CreateNumber((reach > halo ? lanes : std::min(lanes, step)) +
+                        (reach > 0 ? halo : 0));
   };
   IoInstructionOperands operands;
   operands.buffer = input->Input(GRID_INPUT_BUFFER);
