@@ -73,6 +73,18 @@ util::StatusOr<DataType> DataTypeOf(const PipelineBuffer& buffer) {
   return *types.begin();
 }
 
+util::Status CheckFirstIndex(const PipelineBuffer& buffer,
+                             const ProgramBuffer& program_buffer) {
+  if (program_buffer.min_z == 0) return util::OkStatus();
+  return util::MakeInvalidArgumentStatus()
+         << "A constant buffer or LUT has a non-zero offset, which is "
+            "currentlyunsupported. Buffer: "
+         << buffer << ". The first index of " << buffer.program_buffer_name()
+         << " is " << program_buffer.min_z
+         << ": something like add.s st0 <- st0, " << -program_buffer.min_z
+         << " makes it 0";
+}
+
 // Still without a place.
 util::StatusOr<std::unique_ptr<DataBlob>> MakeDataBlob(
     const PipelineBuffer& buffer, const ProgramBuffer& program_buffer,
@@ -82,15 +94,6 @@ util::StatusOr<std::unique_ptr<DataBlob>> MakeDataBlob(
       buffer.program_buffer_name());
   ASSIGN_OR_RETURN(const DataType type, DataTypeOf(buffer));
   blob->set_data_type(type);
-  if (program_buffer.min_z != 0) {
-    return util::MakeInvalidArgumentStatus()
-           << "A constant buffer or LUT has a non-zero offset, which is "
-              "currentlyunsupported. Buffer: "
-           << buffer << ". The first index of " << buffer.program_buffer_name()
-           << " is " << program_buffer.min_z
-           << ": something like add.s st0 <- st0, " << -program_buffer.min_z
-           << " makes it 0";
-  }
   const auto num_entries = static_cast<int32_t>(program_buffer.max_z + 1);
   RETURN_IF_ERROR(
       blob->SetExtents(buffer.kind() == PipelineBuffer::BLOCK_CONSTANTS
@@ -157,6 +160,7 @@ class Builder {
     std::map<std::pair<int64_t, IpuMemoryType>, DataBlob*> blobs;
     for (const PipelineStage* reader : buffer.readers()) {
       const ProgramBuffer& program_buffer = buffer.GetProgramBuffer(reader);
+      RETURN_IF_ERROR(CheckFirstIndex(buffer, program_buffer));
       const IpuMemoryLocation location =
           LocationOf(program_buffer, buffer.kind(),
                      *CHECK_NOTNULL(reader->GetMappedIpuNode()), ipu_.stp_desc);

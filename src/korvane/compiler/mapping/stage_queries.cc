@@ -72,7 +72,6 @@ base::Range ComponentRange(const PipelineBuffer& buffer,
   }
   base::Range range;
   for (const PipelineStage* reader : buffer.readers()) {
-    if (!range.IsEmpty()) CHECK_EQ(range.start, 0) << buffer;
     range.Union(ComponentsOf(buffer.GetProgramBuffer(reader)));
   }
   return range;

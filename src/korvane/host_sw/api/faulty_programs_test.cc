@@ -457,6 +457,15 @@ std::vector<Mistake> GetMistakes() {
        "loop.s st0 <- -2, 3, 1;\nldc st1 <- __taps, st0;\n"
        "add t0 <- t0, st1;\nendloop;\n",
        "The first index of __taps is -2: something like add.s st0 <- st0, 2"},
+      {"TableFromBelow0BesideAnotherStage",
+       Stage("a",
+             "input t0 <- __in[x][y][0];\nldc st1 <- __taps, 2;\n"
+             "add t0 <- t0, st1;\noutput __mid[x][y][0] <- t0;\n") +
+           Stage("b",
+                 "input t0 <- __mid[x][y][0];\nloop.s st0 <- -1, 3, 1;\n"
+                 "ldc st1 <- __taps, st0;\nadd t0 <- t0, st1;\nendloop;\n"
+                 "output __out[x][y][0] <- t0;\n"),
+       "The first index of __taps is -1"},
       {"TableThatLeavesNoRoomForParameters",
        Stage("a",
              ".set __late=0 null[-1]\ninput t0 <- __in[x][y][0];\n"
