@@ -190,6 +190,7 @@ class InterpretedPipeline::Stage {
 
  private:
   using Place = std::pair<int64_t, int64_t>;
+  static constexpr int64_t kSheetSize = 16;
 
   void Fail(const Step& step, const std::string& why) {
     pipeline_.AddFault(absl::StrCat(program_->name(), ": ", why, " in ",
@@ -508,10 +509,15 @@ class InterpretedPipeline::Stage {
   }
 
   int64_t ElementOf(const Step& step, int input) {
-    return FloorOfRatio(
-        ValueOf(step, input) * ValueOf(step, input + GRID_SCALE) +
-            ContentOf(step, input + GRID_OFFSET).offset,
-        ValueOf(step, input + GRID_DIVISOR));
+    int64_t position = ValueOf(step, input);
+    if (step.instruction->HasModifier(input == GRID_INPUT_X
+                                          ? INSTRUCTION_MODIFIER_flip_x
+                                          : INSTRUCTION_MODIFIER_flip_y)) {
+      position ^= kSheetSize - 1;
+    }
+    return FloorOfRatio(position * ValueOf(step, input + GRID_SCALE) +
+                            ContentOf(step, input + GRID_OFFSET).offset,
+                        ValueOf(step, input + GRID_DIVISOR));
   }
 
   void Run(int64_t x, int64_t y) {
@@ -543,7 +549,10 @@ class InterpretedPipeline::Stage {
           const Step& start = steps_[step.partner];
           const int64_t counter =
               ReadBound(start, *contents_[start.results[0]]);
-          if (BeginRound(start, step, counter + ValueOf(start, 2))) {
+          int64_t next = counter + ValueOf(start, 2);
+          // Loops without a sign may begin below 0, too.
+          if (next > 0) next = ExtendBits(next, start.width, start.is_signed);
+          if (BeginRound(start, step, next)) {
             i = step.partner;
           }
           break;
@@ -661,7 +670,6 @@ class InterpretedPipeline::Stage {
   // Whether it sets the elements that it shares with others along an axis: the
   // first one in a sheet does.
   bool SetsElement(const Step& step, int input) {
-    constexpr int64_t kSheetSize = 16;
     const auto [scale, divisor] = AxisOf(step, input);
     return scale != 1 ||
            ValueOf(step, input) % std::min(divisor, kSheetSize) == 0;

@@ -66,6 +66,16 @@ INSTANTIATE_TEST_SUITE_P(
                   -4},
         StageCase{"LanesThatChooseTheComponent",
                   "min t1 <- x, 2;\ninput t0 <- __in[x][y][t1];\n", 20503},
+        StageCase{"MirroredBlock", "input.flip_x t0 <- __in[x][y][0];\n", 512},
+        StageCase{"CounterFromBelow0",
+                  "mov t0 <- 0;\nloop st0 <- -3, 4, 1;\n"
+                  "add t0 <- t0, 1;\nendloop;\n",
+                  7},
+        StageCase{"CounterThatPassesBelow0",
+                  "mov t0 <- 0;\nmov st1 <- -1;\nloop st0 <- 0, 3, 1;\n"
+                  "add t0 <- t0, 1;\nadd st0 <- st0, st1;\n"
+                  "add st1 <- st1, 1;\nendloop;\n",
+                  3},
         StageCase{"Parameters", "mad t0 <- x, __late, __early;\n", 8},
         StageCase{"ParametersInPlaces",
                   "input t0 <- __in[x*__early+__late][y][__early];\n", 20508},
