@@ -164,6 +164,7 @@ class InterpretedPipeline::Stage {
       }
       step.partner = blocks.back();
       steps_[step.partner].partner = steps_.size() - 1;
+      if (step.opcode == OPCODE_endloop) CountForLaterRounds(step.partner);
       blocks.pop_back();
     }
     FindBorders();
@@ -328,17 +329,42 @@ class InterpretedPipeline::Stage {
       data.is_signed = step.is_signed;
       data.is_float = step.instruction->IsFloatingPoint();
     }
-    constexpr int64_t kMaxComponents = 1024;
-    const int64_t last = LimitOf(*step.instruction->Input(GRID_INPUT_Z));
-    if (last < kMaxComponents) {
-      data.num_components =
-          std::max(data.num_components, static_cast<int32_t>(last) + 1);
-    }
+    CountComponents(*step.instruction->Input(GRID_INPUT_Z), &data);
     if (!writes) return;
     pipeline_.writers_[step.data] = this;
     data.x = AxisOf(step, GRID_INPUT_X);
     data.y = AxisOf(step, GRID_INPUT_Y);
     if (data.x.divisor < 1 || data.y.divisor < 1) Fail(step, "No divisor");
+  }
+
+  void CountComponents(const Operand& choice, Data* image) const {
+    constexpr int64_t kMaxComponents = 1024;
+    const int64_t last = LimitOf(choice);
+    if (last < kMaxComponents) {
+      image->num_components =
+          std::max(image->num_components, static_cast<int32_t>(last) + 1);
+    }
+  }
+
+  // Those that a loop chooses by what its last round wrote behind them.
+  void CountForLaterRounds(size_t loop) {
+    for (size_t i = loop; i < steps_.size(); ++i) {
+      const Step& step = steps_[i];
+      if (step.opcode != OPCODE_input && !IsStore(step.opcode)) continue;
+      const Step::Value& component = step.inputs[GRID_INPUT_Z];
+      if (component.kind != Step::Value::kRegister) continue;
+      const auto chooses = [&component](const Step& other) {
+        return std::count(other.results.begin(), other.results.end(),
+                          component.number) != 0;
+      };
+      const auto here = steps_.begin() + i;
+      if (std::any_of(steps_.begin() + loop, here, chooses)) continue;
+      for (auto other = here; other != steps_.end(); ++other) {
+        if (!chooses(*other)) continue;
+        CountComponents(*other->instruction->Output(0),
+                        &pipeline_.data_[step.data]);
+      }
+    }
   }
 
   // The smallest number that sums make of a loop's rounds. Others are no less
@@ -391,13 +417,12 @@ class InterpretedPipeline::Stage {
         return std::max(limit(1), limit(2));
       case OPCODE_max:
         return std::max(limit(0), limit(1));
-      case OPCODE_and: {
-        // Below 0, all upper bits are set.
-        const auto bits = [&](int input) {
-          return LeastOf(*writer->Input(input)) < 0 ? all_bits : limit(input);
-        };
-        return std::min(bits(0), bits(1));
-      }
+      case OPCODE_and:
+        // A mask says how many there are.
+        for (int i = 0; i < 2; ++i) {
+          if (writer->HasConstantInput(i) && limit(i) >= 0) return limit(i);
+        }
+        return std::min(limit(0), limit(1));
       case OPCODE_min:
         return std::min(limit(0), limit(1));
       case OPCODE_abs:

@@ -180,5 +180,40 @@ terminate;
   EXPECT_EQ(pipeline.data().at("__b").num_components, 3);
 }
 
+TEST(InterpretedPipelineTest, KnowsWhichComponentsMasksLeave) {
+  const InterpretedPipeline pipeline({R"([a]
+!visa
+input.b8 t0 <- __in[x][y][0];
+min t1 <- t0, 4;
+and t1 <- t1, 7;
+sub t2 <- 4, t0;
+and t2 <- t2, 15;
+aadd __a[x/16][y/16][t1] <- 1;
+aadd __b[x/16][y/16][t2] <- 1;
+terminate;
+)"});
+  // 3 has a bit that 4 lacks, and so have numbers below 0.
+  EXPECT_EQ(pipeline.data().at("__a").num_components, 8);
+  EXPECT_EQ(pipeline.data().at("__b").num_components, 16);
+}
+
+TEST(InterpretedPipelineTest, KnowsWhichComponentsLaterRoundsChoose) {
+  const InterpretedPipeline pipeline({R"([a]
+!visa
+mov st1 <- 0;
+loop st0 <- 0, 20, 1;
+mov st2 <- st0;
+aadd __a[x/16][y/16][st1] <- x;
+aadd __b[x/16][y/16][st2] <- x;
+add st1 <- st1, 1;
+and st1 <- st1, 31;
+mov st2 <- 99;
+endloop;
+terminate;
+)"});
+  EXPECT_EQ(pipeline.data().at("__a").num_components, 32);
+  EXPECT_EQ(pipeline.data().at("__b").num_components, 20);
+}
+
 }  // namespace
 }  // namespace korvane
