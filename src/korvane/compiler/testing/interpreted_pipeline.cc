@@ -152,6 +152,7 @@ class InterpretedPipeline::Stage {
  public:
   Stage(std::unique_ptr<Program> program, InterpretedPipeline* pipeline)
       : pipeline_(*pipeline), program_(std::move(program)) {
+    FindCarriedValues();
     std::vector<size_t> blocks;
     for (Instruction* instruction : program_->instructions()) {
       AddStep(instruction);
@@ -191,6 +192,12 @@ class InterpretedPipeline::Stage {
 
  private:
   using Place = std::pair<int64_t, int64_t>;
+  using Register = std::pair<RegisterType, int64_t>;
+
+  static Register RegisterOf(const Operand& operand) {
+    return {operand.RegisterType(), operand.Index()};
+  }
+
   static constexpr int64_t kSheetSize = 16;
 
   void Fail(const Step& step, const std::string& why) {
@@ -199,10 +206,32 @@ class InterpretedPipeline::Stage {
                                     step.instruction->source_line(), ")"));
   }
 
+  // What the first round of a loop finds in a register, and others don't.
+  void FindCarriedValues() {
+    // Of each loop around, with what it reads before it writes.
+    std::vector<std::map<Register, const Operand*>> loops;
+    for (const Instruction* instruction : program_->instructions()) {
+      if (instruction->Opcode() == OPCODE_endloop && !loops.empty()) {
+        loops.pop_back();
+      }
+      for (auto& registers : loops) {
+        for (const Operand* input : instruction->Inputs()) {
+          if (input->IsRegister()) registers.emplace(RegisterOf(*input), input);
+        }
+        for (const Operand* output : instruction->Outputs()) {
+          if (!output->IsRegister()) continue;
+          carried_.insert(
+              registers.emplace(RegisterOf(*output), nullptr).first->second);
+        }
+      }
+      if (instruction->Opcode() == OPCODE_loop) loops.emplace_back();
+    }
+  }
+
   Step::Value ToValue(const Operand& operand, const Step& reader) {
     if (operand.IsRegister()) {
-      const auto [place, is_new] = registers_.try_emplace(
-          {operand.RegisterType(), operand.Index()}, registers_.size());
+      const auto [place, is_new] =
+          registers_.try_emplace(RegisterOf(operand), registers_.size());
       return {Step::Value::kRegister, place->second};
     }
     if (operand.IsPosition()) {
@@ -400,7 +429,10 @@ class InterpretedPipeline::Stage {
     constexpr int64_t kUnknown = UINT16_MAX;
     constexpr int kMaxDepth = 8;
     const Instruction* const writer = operand.producer();
-    if (writer == nullptr || depth == kMaxDepth) return kUnknown;
+    if (writer == nullptr || depth == kMaxDepth ||
+        carried_.count(&operand) != 0) {
+      return kUnknown;
+    }
     const auto limit = [&](size_t input) {
       return input < writer->Inputs().size()
                  ? LimitOf(*writer->Inputs()[input], depth + 1)
@@ -416,6 +448,7 @@ class InterpretedPipeline::Stage {
       case OPCODE_sel:
         return std::max(limit(1), limit(2));
       case OPCODE_max:
+      case OPCODE_avg:
         return std::max(limit(0), limit(1));
       case OPCODE_and:
         // A mask says how many there are.
@@ -427,12 +460,17 @@ class InterpretedPipeline::Stage {
         return std::min(limit(0), limit(1));
       case OPCODE_abs:
         return std::max(limit(0), -LeastOf(*writer->Input(0)));
+      case OPCODE_absd:
+        return std::max(limit(0) - LeastOf(*writer->Input(1)),
+                        limit(1) - LeastOf(*writer->Input(0)));
       case OPCODE_add:
         return std::min(limit(0) + limit(1), all_bits);
       case OPCODE_sub:
         return limit(0) - (writer->HasConstantInput(1) ? limit(1) : 0);
       case OPCODE_mul:
-        return std::min(limit(0) * limit(1), all_bits);
+        return std::min(
+            limit(0) * limit(1) >> writer->modifiers().fraction_bits(),
+            all_bits);
       case OPCODE_mad:
         // What is below 0 can be any large number.
         return std::min({limit(0), limit(1), limit(2)}) < 0
@@ -447,6 +485,9 @@ class InterpretedPipeline::Stage {
         return limit(0) / std::max<int64_t>(limit(1), 1);
       case OPCODE_rem:
         return limit(1) - 1;
+      case OPCODE_clz:
+      case OPCODE_popc:
+        return writer->width();
       case OPCODE_shr:
         return limit(0) >> std::min<int64_t>(limit(1), 63);
       case OPCODE_or:
@@ -724,7 +765,8 @@ class InterpretedPipeline::Stage {
   InterpretedPipeline& pipeline_;
   const std::unique_ptr<Program> program_;
   std::vector<Step> steps_;
-  std::map<std::pair<RegisterType, int64_t>, int> registers_;
+  std::map<Register, int> registers_;
+  std::set<const Operand*> carried_;
   std::vector<std::string> parameters_;
   std::map<std::string, Elements> elements_;  // By image.
   std::set<Place> positions_;                 // Where it has run.

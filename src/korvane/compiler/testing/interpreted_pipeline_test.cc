@@ -153,13 +153,31 @@ TEST(InterpretedPipelineTest, KnowsHowManyBinsAHistogramHas) {
   const InterpretedPipeline pipeline({R"([stage]
 !visa
 input.b8 t0 <- __in[x][y][0];
-shr t1 <- t0, 3;
+input.b8 t1 <- __in[x+1][y][0];
+absd t1 <- t0, t1;
+shr t1 <- t1, 3;
 and t2 <- y, 1;
 mad t1 <- t1, 2, t2;
 aadd __out[x/16][y/16][t1] <- 1;
 terminate;
 )"});
   EXPECT_EQ(pipeline.data().at("__out").num_components, 64);
+}
+
+TEST(InterpretedPipelineTest, KnowsHowManyBinsACountOfRoundsChooses) {
+  const InterpretedPipeline pipeline({R"([stage]
+!visa
+mov t1 <- 0;
+loop.s st0 <- -4, 5, 1;
+input.b8 t0 <- __in[x+st0][y][0];
+and t0 <- t0, 1;
+add t1 <- t1, t0;
+endloop;
+and t1 <- t1, 15;
+aadd __out[x/16][y/16][t1] <- 1;
+terminate;
+)"});
+  EXPECT_EQ(pipeline.data().at("__out").num_components, 16);
 }
 
 TEST(InterpretedPipelineTest, KnowsWhichComponentsRoundsBelow0Choose) {
