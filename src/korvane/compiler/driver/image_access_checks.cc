@@ -45,6 +45,11 @@ util::Status CheckAxis(const Instruction& access, int coordinate) {
       !access.IsConstantInt(scale, 1)) {
     return Refuse(access, "A fraction, which only input knows,");
   }
+  const bool is_mirrored = access.HasModifier(
+      is_column ? INSTRUCTION_MODIFIER_flip_x : INSTRUCTION_MODIFIER_flip_y);
+  if (is_mirrored && !access.IsConstantInt(offset, 0)) {
+    return Refuse(access, "An offset in mirrored blocks");
+  }
   if (NeedsMoreBits(access.ReadConstantInput(divisor), 16)) {
     return Refuse(access, "A divisor of more than 16 bits");
   }
@@ -124,7 +129,6 @@ util::Status CheckImageAccess(const Instruction& access) {
              : util::OkStatus();
 }
 
-// Whether both have the same elements for each position.
 bool HaveSameRatio(const Instruction& a, const Instruction& b) {
   const auto is_same = [&a, &b](int coordinate) {
     const int scale = coordinate + GRID_SCALE;
@@ -134,6 +138,13 @@ bool HaveSameRatio(const Instruction& a, const Instruction& b) {
                b.ReadConstantInput(scale) * a.ReadConstantInput(divisor);
   };
   return is_same(GRID_INPUT_X) && is_same(GRID_INPUT_Y);
+}
+
+bool AreMirroredAlike(const Instruction& a, const Instruction& b) {
+  return a.HasModifier(INSTRUCTION_MODIFIER_flip_x) ==
+             b.HasModifier(INSTRUCTION_MODIFIER_flip_x) &&
+         a.HasModifier(INSTRUCTION_MODIFIER_flip_y) ==
+             b.HasModifier(INSTRUCTION_MODIFIER_flip_y);
 }
 
 }  // namespace korvane::translation

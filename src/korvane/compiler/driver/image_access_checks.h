@@ -10,8 +10,10 @@ namespace korvane::translation {
 // ratios and components that no stage can reach.
 util::Status CheckImageAccess(const Instruction& access);
 
-// A stage accesses an image at a single ratio of elements to positions.
+// A stage accesses an image at a single ratio of elements to positions, and
+// loads its blocks once, mirrored or not.
 bool HaveSameRatio(const Instruction& a, const Instruction& b);
+bool AreMirroredAlike(const Instruction& a, const Instruction& b);
 
 }  // namespace korvane::translation
 

@@ -279,6 +279,11 @@ class SourceChecker {
     }
     if (IsImageAccess(&instruction)) {
       RETURN_IF_ERROR(CheckImageAccess(instruction));
+      if (!AreMirroredAlike(first, instruction)) {
+        return Refuse(instruction,
+                      absl::StrCat(name, " mirrored otherwise than in line ",
+                                   first.source_line(), ","));
+      }
       return HaveSameRatio(first, instruction)
                  ? util::OkStatus()
                  : Refuse(instruction,

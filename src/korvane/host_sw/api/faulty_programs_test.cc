@@ -421,6 +421,12 @@ std::vector<Mistake> GetMistakes() {
       {"TwoRatios", "input t1 <- __in[x][y*2][0];\nadd t0 <- t0, t1;\n",
        "__in at two ratios, this and that of line 3, in input.b16 t1 <- __in, "
        "x, 1, 0, 1, y, 2,"},
+      {"MirroredNeighbour", "input.flip_x t0 <- __in[x+1][y][0];\n",
+       "An offset in mirrored blocks in input.b16.flip_x t0 <- __in"},
+      {"MirroredAndNot",
+       "input.flip_x t1 <- __in[x][y][0];\nadd t0 <- t0, t1;\n",
+       "__in mirrored otherwise than in line 3, in input.b16.flip_x t1 <- "
+       "__in"},
       {"OneRatioInOtherNumbersWithARegister",
        "loop st0 <- 0, 3, 1;\ninput t1 <- __in[(x*2+st0)/2][y][0];\n"
        "add t0 <- t0, t1;\nendloop;\n",
