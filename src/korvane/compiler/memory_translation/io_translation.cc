@@ -236,9 +236,8 @@ ShiftedSheets InputOutputTranslation::LoadSheetStack(Instruction* input,
   Operand* const own_address =
       InsertMemoryMove(input, LaneAddress(input, id), CreateShiftOperand())
           ->Output(0);
-  Operand* const address =
-      ShiftedSheets(GetShiftLimits(), x, y, own_address)
-          .ShiftTo(id.x, id.y, input);
+  Operand* const address = ShiftedSheets(GetShiftLimits(), x, y, own_address)
+                               .ShiftTo(id.x, id.y, input);
   Instruction* load;
   const int32_t lanes = processor_.lane_group_size();
   if (options_.use_line_buffer_io) {
