@@ -128,8 +128,8 @@ TEST(ClassifierLibraryTest, CreatesWhatFilesMayHold) {
   EXPECT_EQ(createdClasses(&vcl_create, 0x42A000, 0x42A008),
             "vcl_BinClassifierModule vcl_MultiClassifierModule vcl_BinSwitch "
             "vcl_ScorerModule vcl_MultiBinClassifier ");
-  EXPECT_THAT(errorOf([] { vcl_create(0x42A009); }),
-              EndsWith("type number '4366345' class is not registred"));
+  EXPECT_THAT(errorOf([] { vcl_create(0x42AFFF); }),
+              EndsWith("type number '4370431' class is not registred"));
 }
 
 }  // namespace

@@ -159,8 +159,8 @@ TEST(DetectionLibraryTest, CreatesObjectsThatAreClonedAndStored) {
             "vde_StdGraphMerger vde_LandmarkerModule vde_DownscaleImageTrafo "
             "vde_StdSurfaceEstimator ");
 #endif
-  EXPECT_THAT(errorOf([] { vde_create(0x41F019); }),
-              testing::HasSubstr("type number '4321305' class is not"));
+  EXPECT_THAT(errorOf([] { vde_create(0x41FFFF); }),
+              testing::HasSubstr("type number '4325375' class is not"));
 }
 
 }  // namespace

@@ -16,7 +16,7 @@ TEST(FRStatisticsLibraryTest, CreatesItsClasses) {
             "vfs_L1SimNormer vfs_L2SimNormer vfs_DummySimNormer "
             "vfs_MaxQSimNormer vfs_StdDevSimNormer vfs_SimNormerArr "
             "vfs_WindowSimNormer vfs_RelatorSimNormerArrRelator ");
-  EXPECT_THAT(errorOf([] { vfs_create(0x41301B); }),
+  EXPECT_THAT(errorOf([] { vfs_create(0x413FFF); }),
               testing::HasSubstr("is not registred"));
 }
 

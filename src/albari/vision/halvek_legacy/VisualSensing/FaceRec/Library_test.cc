@@ -42,8 +42,8 @@ TEST(FaceRecLibraryTest, CreatesObjectsThatAreClonedAndStored) {
   EXPECT_THAT(errorOf([] { vfr_create(0x401009); }),
               HasSubstr("creation of class 'vfr_Identifier' is disabled or not "
                         "implemented"));
-  EXPECT_THAT(errorOf([] { vfr_create(0x40103A); }),
-              HasSubstr("'4198458' class is not registred"));
+  EXPECT_THAT(errorOf([] { vfr_create(0x401FFF); }),
+              HasSubstr("'4202495' class is not registred"));
 }
 
 }  // namespace

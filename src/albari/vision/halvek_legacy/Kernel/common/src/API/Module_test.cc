@@ -133,8 +133,8 @@ TEST(ModuleLibraryTest, SaysWhatItCannotCreate) {
   EXPECT_THAT(errorOf([] { epi_create(0xB00E); }),
               testing::HasSubstr("creation of class 'epi_Landmarker' is "
                                  "disabled or not implemented"));
-  EXPECT_THAT(errorOf([] { epi_create(0xB030); }),
-              testing::HasSubstr("type number '45104' class is not registred"));
+  EXPECT_THAT(errorOf([] { epi_create(0xBFFF); }),
+              testing::HasSubstr("type number '49151' class is not registred"));
 }
 
 TEST(ModuleLibraryTest, CreatesTheClassesOfFiles) {

@@ -68,7 +68,7 @@ TEST_F(ClassIdTest, EmptyRecordsAreNoClasses) {
   EXPECT_FALSE(ebs_isClassId(0));
   EXPECT_FALSE(ebs_isClassId(0x432000));
   EXPECT_FALSE(ebs_findClassId("ebs_NoClass", nullptr));
-  EXPECT_FALSE(ebs_isClassId(48));
+  EXPECT_FALSE(ebs_isClassId(ebs_classTable("ebs").size));
   EXPECT_FALSE(ebs_isClassId(0xFFFFFFFF));
 }
 
@@ -159,7 +159,7 @@ INSTANTIATE_TEST_SUITE_P(
         HeaderCase{"UnknownName", "ebs_Unknown 1", esm_IO_TEXT},
         HeaderCase{"Cut", std::string("\0\3\7\0\0", 5), esm_IO_BINARY},
         HeaderCase{"NoClass", std::string("\0\3\0\0\0\0", 6), esm_IO_BINARY},
-        HeaderCase{"Outside", std::string("\0\3\x30\0\0\0", 6), esm_IO_BINARY},
+        HeaderCase{"Outside", std::string("\0\3\xFF\xF\0\0", 6), esm_IO_BINARY},
         HeaderCase{"UnknownForm", std::string("\5\0\0\0\0\0\0\0\0", 9),
                    esm_IO_BINARY},
         HeaderCase{"OldOutside", std::string("\1\xFF\xFF\0\0\0\0\7\0", 9),
@@ -169,8 +169,8 @@ INSTANTIATE_TEST_SUITE_P(
 TEST_F(ClassIdTest, FactoriesNameWhatTheyDoNotCreate) {
   EXPECT_THAT(errorOf([] { ebs_classId("ebs_DataCarrier").create(); }),
               HasSubstr("creation of class 'ebs_DataCarrier' is disabled"));
-  EXPECT_THAT(errorOf([] { createNothing(48); }),
-              HasSubstr("class of type number '48' class is not registred"));
+  EXPECT_THAT(errorOf([] { createNothing(0xFFF); }),
+              HasSubstr("class of type number '4095' class is not registred"));
 }
 
 TEST_F(ClassIdTest, RefusesWrongTables) {

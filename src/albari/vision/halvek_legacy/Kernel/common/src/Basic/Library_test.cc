@@ -55,7 +55,7 @@ TEST(LibraryTest, CreatesWhatFilesCanHold) {
               testing::ElementsAre(1, 2, 3, 5, 6, 7, 8, 9, 10, 13, 16, 21, 22,
                                    25, 26, 27, 28, 29, 30, 31, 32, 34, 35, 36,
                                    37, 39, 41, 45, 46, 47));
-  EXPECT_THAT(errorOf([] { ebs_create(48); }),
+  EXPECT_THAT(errorOf([] { ebs_create(0xFFF); }),
               HasSubstr("class is not registred"));
 }
 

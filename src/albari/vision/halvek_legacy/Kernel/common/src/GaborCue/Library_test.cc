@@ -33,8 +33,8 @@ TEST(GaborCueLibraryTest, CreatesObjectsThatAreClonedAndStored) {
     }
   }
   EXPECT_THAT(errorOf([] { egc_create(0x16000); }), HasSubstr("egc_NoClass"));
-  EXPECT_THAT(errorOf([] { egc_create(0x16023); }),
-              HasSubstr("'90147' class is not registred"));
+  EXPECT_THAT(errorOf([] { egc_create(0x16FFF); }),
+              HasSubstr("'94207' class is not registred"));
 }
 
 }  // namespace

@@ -21,7 +21,7 @@ TEST(GeometryLibraryTest, CreatesObjectsThatAreClonedAndStored) {
 
 TEST(GeometryLibraryTest, SaysWhatItCannotCreate) {
   EXPECT_THAT(errorOf([] { ege_create(0x3001); }), HasSubstr("ege_Object2D"));
-  EXPECT_THAT(errorOf([] { ege_create(0x300F); }),
+  EXPECT_THAT(errorOf([] { ege_create(0x3FFF); }),
               HasSubstr("class is not registred"));
 }
 

@@ -14,8 +14,8 @@ TEST(GraphLibraryTest, CreatesObjectsThatAreClonedAndStored) {
             "egp_ObjGraph egp_ObjNode egp_RawGraph egp_RawNode "
             "egp_SpatialGraph egp_SpatialNode egp_StdGraphMetric "
             "egp_StdRigidFit ");
-  EXPECT_THAT(errorOf([] { egp_create(0x701A); }),
-              HasSubstr("'28698' class is not registred"));
+  EXPECT_THAT(errorOf([] { egp_create(0x7FFF); }),
+              HasSubstr("'32767' class is not registred"));
 }
 
 }  // namespace

@@ -34,8 +34,8 @@ TEST_F(GraphicsLibraryTest, CreatesOnlyBitmapObjects) {
   EXPECT_EQ(object->classId().number, 8202u);
   EXPECT_THAT(errorOf([] { egr_create(8193); }),
               HasSubstr("'egr_Bitmap' is disabled or not implemented"));
-  EXPECT_THAT(errorOf([] { egr_create(8203); }),
-              HasSubstr("'8203' class is not registred"));
+  EXPECT_THAT(errorOf([] { egr_create(0x2FFF); }),
+              HasSubstr("'12287' class is not registred"));
 }
 
 TEST_F(GraphicsLibraryTest, KeepsBitmapObjectsInObjectFiles) {

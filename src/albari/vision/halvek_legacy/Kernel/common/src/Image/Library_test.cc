@@ -82,9 +82,9 @@ TEST(ImageLibraryTest, SaysWhatItCannotCreate) {
   EXPECT_EQ(errorOf([] { eim_create(16396); }),
             "ert_Error ebs_Object* eim_create( uint32 classIdA ): creation of "
             "class 'eim_Image' is disabled or not implemented");
-  EXPECT_EQ(errorOf([] { eim_create(16384 + 40); }),
+  EXPECT_EQ(errorOf([] { eim_create(0x4FFF); }),
             "ert_Error ebs_Object* eim_create( uint32 classIdA ): cannot "
-            "create class of type number '16424' class is not registred");
+            "create class of type number '20479' class is not registred");
 }
 
 }  // namespace

@@ -28,9 +28,9 @@ TEST(NeuralNetLibraryTest, SaysWhatItCannotCreate) {
   EXPECT_EQ(errorOf([] { enn_create(0xD003); }),
             "ert_Error ebs_Object* enn_create( uint32 classIdA ): creation of "
             "class 'enn_Net' is disabled or not implemented");
-  EXPECT_EQ(errorOf([] { enn_create(0xD00E); }),
+  EXPECT_EQ(errorOf([] { enn_create(0xDFFF); }),
             "ert_Error ebs_Object* enn_create( uint32 classIdA ): cannot "
-            "create class of type number '53262' class is not registred");
+            "create class of type number '57343' class is not registred");
 }
 
 }  // namespace

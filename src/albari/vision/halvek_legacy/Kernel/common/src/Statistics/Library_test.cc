@@ -41,9 +41,9 @@ TEST(StatisticsLibraryTest, SaysWhatItCannotCreate) {
   EXPECT_EQ(errorOf([] { est_create(0xC008); }),
             "ert_Error ebs_Object* est_create( uint32 classIdA ): creation of "
             "class 'est_Kalman' is disabled or not implemented");
-  EXPECT_EQ(errorOf([] { est_create(0xC014); }),
+  EXPECT_EQ(errorOf([] { est_create(0xCFFF); }),
             "ert_Error ebs_Object* est_create( uint32 classIdA ): cannot "
-            "create class of type number '49172' class is not registred");
+            "create class of type number '53247' class is not registred");
 }
 
 }  // namespace

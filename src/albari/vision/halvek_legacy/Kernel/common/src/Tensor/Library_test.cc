@@ -120,10 +120,10 @@ TEST(TensorLibraryTest, SaysWhatItCannotCreate) {
       errorOf([] { ets_create(4107); }),
       "ert_Error ebs_Object* ets_create( uint32 classIdA ): creation of class "
       "'ets_Float2DVec' is disabled or not implemented");
-  EXPECT_EQ(errorOf([] { ets_create(4148); }),
+  EXPECT_EQ(errorOf([] { ets_create(0x1FFF); }),
             "ert_Error ebs_Object* ets_create( uint32 classIdA ): cannot "
             "create class of type "
-            "number '4148' class is not registred");
+            "number '8191' class is not registred");
 }
 
 }  // namespace

@@ -16,8 +16,8 @@ TEST(VisualCueLibraryTest, CreatesObjectsThatAreClonedAndStored) {
             "evc_ScanDispGraphImageRelator evc_FloatCue evc_CompactCue "
             "evc_CompactCueRelator evc_ObjectCue evc_ArrRelator evc_ExtCue "
             "evc_ExtRelator evc_CueInfo evc_CueInfoArr ");
-  EXPECT_THAT(errorOf([] { evc_create(0x1503F); }),
-              HasSubstr("'86079' class is not registred"));
+  EXPECT_THAT(errorOf([] { evc_create(0x15FFF); }),
+              HasSubstr("'90111' class is not registred"));
 }
 
 }  // namespace
