@@ -82,6 +82,17 @@ std::optional<int64_t> FindSlope(const Instruction* loop,
   }
 }
 
+// Whether the value follows from the loop's counter and numbers that the
+// compiler knows.
+bool IsKnownInRounds(const Instruction* loop, const Operand* value) {
+  if (value == loop->Output(kLoopCounter) || value->IsConstant()) return true;
+  if (!IsLoopDependent(loop, value)) return false;
+  const std::vector<Operand*>& inputs = value->producer()->Inputs();
+  return std::all_of(
+      inputs.begin(), inputs.end(),
+      [loop](const Operand* input) { return IsKnownInRounds(loop, input); });
+}
+
 // Whether what the instruction writes is shifted along the axis later on. It
 // then needs all of the halo for itself.
 bool FeedsAxisShift(const Instruction* instruction, int32_t axis) {
@@ -199,7 +210,12 @@ void LoopedInputEmulation::Emulate(Instruction* input) {
   } else if (motion.lanes > halo) {
     return;
   } else if (motion.Way() <= Lanes(motion.axis)) {
-    UseTwoPieces(input, motion);
+    // The second piece may begin behind all that the program reads. Offsets
+    // that the compiler does not know are only looked for before that.
+    const Operand* const offset = input->Input(PlaceOf(kOffset, motion.axis));
+    if (IsKnownInRounds(input->block_head(), offset)) {
+      UseTwoPieces(input, motion);
+    }
   } else if (input->width() > kByte &&
              input->IsConstantInt(PlaceOf(kScale, 0), 1) &&
              input->IsConstantInt(PlaceOf(kScale, 1), 1) &&
