@@ -4,6 +4,7 @@
 #include <tuple>
 
 #include "base/check.h"
+#include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/bounds.h"
 #include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/program_editing.h"
@@ -64,9 +65,10 @@ OffsetOperand DecomposeOffsetOperand(Operand* operand) {
 Operand* MaterializeOffsetOperand(const OffsetOperand& form,
                                   const InstructionModifiers& modifiers,
                                   Instruction* before) {
-  if (form.base != nullptr && form.offset == 0) return form.base;
   Operand* const offset = before->program()->GetConstantOperand(form.offset);
   if (form.base == nullptr) return offset;
+  ImportForConsumer(form.base, before);
+  if (form.offset == 0) return form.base;
   return Emitter(before, modifiers)(OPCODE_add, {form.base, offset});
 }
 

@@ -22,7 +22,8 @@ struct OffsetOperand {
 };
 // Looks through one mov, but not behind it.
 OffsetOperand DecomposeOffsetOperand(Operand* operand);
-// Links an addition before the instruction if one is needed.
+// Links an addition before the instruction if one is needed. The base may come
+// from a block around that.
 Operand* MaterializeOffsetOperand(const OffsetOperand& form,
                                   const InstructionModifiers& modifiers,
                                   Instruction* before);
