@@ -121,6 +121,10 @@ void MakePatchable::PrepareAddress(Instruction* access, int input) {
   }
   Instruction* const reader = FindReaderOfLanes(access, &input);
   Operand* const place = reader->Input(input);
+  if (place->IsConstant()) {
+    SetInput(reader, input, CreatePatch(*reader, input));
+    return;
+  }
   const Emitter emit(reader, InstructionModifiers::Unsigned16());
   SetAddress(reader, input,
              emit.Into(place->RegisterType(), OPCODE_add,
