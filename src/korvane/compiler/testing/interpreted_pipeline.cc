@@ -466,7 +466,9 @@ class InterpretedPipeline::Stage {
       case OPCODE_add:
         return std::min(limit(0) + limit(1), all_bits);
       case OPCODE_sub:
-        return limit(0) - (writer->HasConstantInput(1) ? limit(1) : 0);
+        return limit(0) - (writer->HasConstantInput(1)
+                               ? limit(1)
+                               : LeastOf(*writer->Input(1)));
       case OPCODE_mul:
         return std::min(
             limit(0) * limit(1) >> writer->modifiers().fraction_bits(),

@@ -187,8 +187,11 @@ loop.s st0 <- -2, 2, 1;
 sub.s st1 <- st0, 1;
 and st1 <- st1, 3;
 abs st2 <- st0;
+sub.s st3 <- 1, st0;
 input t0 <- __a[x][y][st1];
 input t1 <- __b[x][y][st2];
+add t0 <- t0, t1;
+input t1 <- __c[x][y][st3];
 add t0 <- t0, t1;
 output __out[x][y][0] <- t0;
 endloop;
@@ -196,6 +199,7 @@ terminate;
 )"});
   EXPECT_EQ(pipeline.data().at("__a").num_components, 4);
   EXPECT_EQ(pipeline.data().at("__b").num_components, 3);
+  EXPECT_EQ(pipeline.data().at("__c").num_components, 4);
 }
 
 TEST(InterpretedPipelineTest, KnowsWhichComponentsMasksLeave) {
