@@ -105,7 +105,7 @@ util::Status DynamicInputEmulation::Emulate(Instruction* input) {
            << "and sel keeps one";
   }
   // The lanes of fractions look for their pixels anyway.
-  if (!buffer.IsFractional()) LoadSheet(input);
+  if (!buffer.IsFractional()) LoadSheets(input);
   return util::OkStatus();
 }
 
@@ -134,9 +134,25 @@ DynamicInputEmulation::Offsets DynamicInputEmulation::FindOffsets(
 
 void DynamicInputEmulation::SelectPixel(Instruction* input, const Offsets& x,
                                         const Offsets& y) {
-  const auto constant = [this](int64_t value) {
-    return program_->GetConstantOperand(value);
-  };
+  std::vector<Place> places;
+  for (int64_t row = 0; row < static_cast<int64_t>(y.count); ++row) {
+    for (int64_t column = 0; column < static_cast<int64_t>(x.count); ++column) {
+      places.push_back({program_->GetConstantOperand(x.first + column * x.step),
+                        program_->GetConstantOperand(y.first + row * y.step),
+                        input->Input(GRID_INPUT_Z)});
+    }
+  }
+  const std::vector<Instruction*> candidates = ReadAll(input, places);
+  for (Instruction* candidate : candidates) Hoist(candidate);
+  Operand* const row = IndexOf(input, kOffsetY, y);
+  Operand* const column = IndexOf(input, kOffsetX, x);
+  Operand* const index = Emitter(input, InstructionModifiers::Signed16())(
+      OPCODE_mad, {row, static_cast<int64_t>(x.count), column});
+  ReplaceByOne(input, index, candidates);
+}
+
+std::vector<Instruction*> DynamicInputEmulation::ReadAll(
+    Instruction* input, const std::vector<Place>& places) {
   Instruction* before = nullptr;
   if (input->GetNumDataInputs() < static_cast<int>(input->Inputs().size())) {
     before = InsertMemdep(input);
@@ -146,29 +162,36 @@ void DynamicInputEmulation::SelectPixel(Instruction* input, const Offsets& x,
                                 ? OPERAND_REGISTER_Sheet
                                 : OPERAND_REGISTER_Spill;
   std::vector<Operand*> inputs = input->Inputs();
-  std::vector<Operand*> pixels;
-  for (int64_t row = 0; row < static_cast<int64_t>(y.count); ++row) {
-    for (int64_t column = 0; column < static_cast<int64_t>(x.count); ++column) {
-      inputs[kOffsetX] = constant(x.first + column * x.step);
-      inputs[kOffsetY] = constant(y.first + row * y.step);
-      Instruction* const candidate =
-          Emitter(input).EmitInto(CreateOperand(type), OPCODE_input, inputs);
-      if (before != nullptr) AddGenericDependency(before, candidate);
-      Hoist(candidate);
-      pixels.push_back(candidate->Output(0));
-    }
+  std::vector<Instruction*> candidates;
+  for (const Place& place : places) {
+    inputs[kOffsetX] = place.x;
+    inputs[kOffsetY] = place.y;
+    inputs[GRID_INPUT_Z] = place.z;
+    Instruction* const candidate =
+        Emitter(input).EmitInto(CreateOperand(type), OPCODE_input, inputs);
+    if (before != nullptr) AddGenericDependency(before, candidate);
+    candidates.push_back(candidate);
   }
+  return candidates;
+}
 
+Operand* DynamicInputEmulation::IndexOf(Instruction* input, int place,
+                                        const Offsets& offsets) {
+  Operand* offset = input->Input(place);
+  if (offset->IsConstant()) return program_->GetConstantOperand(0);
   const Emitter s16(input, InstructionModifiers::Signed16());
-  const auto place = [&](Operand* offset, const Offsets& offsets) {
-    if (offset->IsConstant()) return constant(0);
-    if (offsets.first != 0) offset = s16(OPCODE_sub, {offset, offsets.first});
-    return offsets.step == 1 ? offset : s16(OPCODE_div, {offset, offsets.step});
-  };
-  Operand* const row = place(input->Input(kOffsetY), y);
-  Operand* const column = place(input->Input(kOffsetX), x);
-  Select(input, s16(OPCODE_mad, {row, static_cast<int64_t>(x.count), column}),
-         pixels);
+  if (offsets.first != 0) offset = s16(OPCODE_sub, {offset, offsets.first});
+  return offsets.step == 1 ? offset : s16(OPCODE_div, {offset, offsets.step});
+}
+
+void DynamicInputEmulation::ReplaceByOne(
+    Instruction* input, Operand* index,
+    const std::vector<Instruction*>& candidates) {
+  std::vector<Operand*> pixels;
+  for (const Instruction* candidate : candidates) {
+    pixels.push_back(candidate->Output(0));
+  }
+  Select(input, index, pixels);
   if (program_->has_block_gates()) {
     for (Operand* pixel : pixels) ImportForAllConsumers(pixel);
   }
@@ -196,6 +219,24 @@ void DynamicInputEmulation::Select(Instruction* input, Operand* index,
 }
 
 // --- Many offsets
+
+// Lanes that choose a component choose from one sheet of each.
+void DynamicInputEmulation::LoadSheets(Instruction* input) {
+  if (input->Input(GRID_INPUT_Z)->IsScalar()) return LoadSheet(input);
+  const ProgramBuffer& buffer = GetIoBufferConfiguration(input);
+  BufferAxis components;
+  components.min_offset = buffer.min_z;
+  components.max_offset = buffer.max_z;
+  const Offsets z = FindOffsets(input->Input(GRID_INPUT_Z), components);
+  std::vector<Place> places;
+  for (int64_t i = 0; i < static_cast<int64_t>(z.count); ++i) {
+    places.push_back({input->Input(kOffsetX), input->Input(kOffsetY),
+                      program_->GetConstantOperand(z.first + i * z.step)});
+  }
+  const std::vector<Instruction*> candidates = ReadAll(input, places);
+  ReplaceByOne(input, IndexOf(input, GRID_INPUT_Z, z), candidates);
+  for (Instruction* candidate : candidates) LoadSheet(candidate);
+}
 
 // Where positions have several elements, there is a sheet for each of them.
 void DynamicInputEmulation::LoadSheet(Instruction* input) {
@@ -241,10 +282,7 @@ void DynamicInputEmulation::LoadSheet(Instruction* input) {
   operands.output_type =
       has_halo ? OPERAND_REGISTER_Sheet : OPERAND_REGISTER_Spill;
   operands.output_count = static_cast<int32_t>(buffer.x.scale * buffer.y.scale);
-  CHECK(operands.buffer->IsScalar() && operands.z->IsScalar())
-      << "A component that differs from pixel to pixel, at an offset with "
-         "many values, in "
-      << *input;
+  CHECK(operands.buffer->IsScalar() && operands.z->IsScalar()) << *input;
 
   const StalledIo load =
       MakeIoInstruction(input, OPCODE_ldsheet, input->modifiers(), operands);

@@ -42,9 +42,24 @@ class DynamicInputEmulation final : public FallibleTranslation {
     double count;
   };
 
+  // What one input reads.
+  struct Place {
+    Operand* x;
+    Operand* y;
+    Operand* z;
+  };
+
   util::Status Emulate(Instruction* input);
   Offsets FindOffsets(const Operand* offset, const BufferAxis& axis) const;
   void SelectPixel(Instruction* input, const Offsets& x, const Offsets& y);
+  // New inputs in front of this one, one for each place.
+  std::vector<Instruction*> ReadAll(Instruction* input,
+                                    const std::vector<Place>& places);
+  // Which of the offsets the input has at that place of its own.
+  Operand* IndexOf(Instruction* input, int place, const Offsets& offsets);
+  void ReplaceByOne(Instruction* input, Operand* index,
+                    const std::vector<Instruction*>& candidates);
+  void LoadSheets(Instruction* input);
   void LoadSheet(Instruction* input);
   // Gives the readers of the input one of these pixels.
   void Select(Instruction* input, Operand* index,
