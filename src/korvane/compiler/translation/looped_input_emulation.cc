@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
@@ -39,59 +40,69 @@ bool IsChosenByLane(const Operand* operand) {
   return operand->IsRegister() && !operand->IsScalar();
 }
 
-// How much the value grows with the loop's counter, if by the same amount in
-// each round.
-std::optional<int64_t> FindSlope(const Instruction* loop,
-                                 const Operand* value) {
-  if (value == loop->Output(kLoopCounter)) return 1;
-  if (!IsLoopDependent(loop, value)) return 0;
-  const Instruction* const producer = value->producer();
-  if (!IsPlain(*producer) || producer->width() < 16) return {};
-  const auto slope = [&](int input) {
-    return FindSlope(loop, producer->Input(input));
-  };
-  const auto scaled = [&](int input, int64_t factor) {
-    std::optional<int64_t> result = slope(input);
-    if (result.has_value()) *result *= factor;
-    return result;
-  };
-  const auto sum = [](std::optional<int64_t> a, std::optional<int64_t> b,
-                      int64_t sign) {
-    if (a.has_value() && b.has_value()) return std::optional(*a + sign * *b);
-    return std::optional<int64_t>();
-  };
-  switch (producer->Opcode()) {
-    case OPCODE_mov:
-    case OPCODE_copy:
-      return slope(0);
-    case OPCODE_add:
-      return sum(slope(0), slope(1), 1);
-    case OPCODE_sub:
-      return sum(slope(0), slope(1), -1);
-    case OPCODE_mul:
-      if (!producer->HasConstantInput(1)) return {};
-      return scaled(0, producer->ReadConstantInput(1));
-    case OPCODE_shl:
-      if (!producer->HasConstantInput(1)) return {};
-      return scaled(0, int64_t{1} << (producer->ReadConstantInput(1) & 31));
-    case OPCODE_mad:
-      if (!producer->HasConstantInput(1)) return {};
-      return sum(scaled(0, producer->ReadConstantInput(1)), slope(2), 1);
-    default:
-      return {};
-  }
-}
+// How values grow with a loop's counter. Remembers the answers: sums that meet
+// again would else be walked through anew, each time.
+class Growth {
+ public:
+  explicit Growth(const Instruction* loop) : loop_(loop) {}
 
-// Whether the value follows from the loop's counter and numbers that the
-// compiler knows.
-bool IsKnownInRounds(const Instruction* loop, const Operand* value) {
-  if (value == loop->Output(kLoopCounter) || value->IsConstant()) return true;
-  if (!IsLoopDependent(loop, value)) return false;
-  const std::vector<Operand*>& inputs = value->producer()->Inputs();
-  return std::all_of(
-      inputs.begin(), inputs.end(),
-      [loop](const Operand* input) { return IsKnownInRounds(loop, input); });
-}
+  // By how much, if it is the same in each round.
+  std::optional<int64_t> FindSlope(const Operand* value) {
+    if (value == loop_->Output(kLoopCounter)) return 1;
+    if (!IsLoopDependent(loop_, value)) {
+      is_known_ = is_known_ && value->IsConstant();
+      return 0;
+    }
+    const auto [entry, is_new] = slopes_.emplace(value, std::nullopt);
+    if (!is_new) return entry->second;
+    return slopes_[value] = Compute(*value->producer());
+  }
+
+  // Whether the compiler knows all numbers that were added to the counter.
+  bool is_known() const { return is_known_; }
+
+ private:
+  std::optional<int64_t> Compute(const Instruction& producer) {
+    if (!IsPlain(producer) || producer.width() < 16) return {};
+    const auto slope = [&](int input) {
+      return FindSlope(producer.Input(input));
+    };
+    const auto scaled = [&](int input, int64_t factor) {
+      std::optional<int64_t> result = slope(input);
+      if (result.has_value()) *result *= factor;
+      return result;
+    };
+    const auto sum = [](std::optional<int64_t> a, std::optional<int64_t> b,
+                        int64_t sign) {
+      if (a.has_value() && b.has_value()) return std::optional(*a + sign * *b);
+      return std::optional<int64_t>();
+    };
+    switch (producer.Opcode()) {
+      case OPCODE_mov:
+      case OPCODE_copy:
+        return slope(0);
+      case OPCODE_add:
+        return sum(slope(0), slope(1), 1);
+      case OPCODE_sub:
+        return sum(slope(0), slope(1), -1);
+      case OPCODE_mul:
+        if (!producer.HasConstantInput(1)) return {};
+        return scaled(0, producer.ReadConstantInput(1));
+      case OPCODE_shl:
+        if (!producer.HasConstantInput(1)) return {};
+        return scaled(0, int64_t{1} << (producer.ReadConstantInput(1) & 31));
+      case OPCODE_mad:
+        if (!producer.HasConstantInput(1)) return {};
+        return sum(scaled(0, producer.ReadConstantInput(1)), slope(2), 1);
+      default:
+        return {};
+    }
+  }
+
+  const Instruction* const loop_;
+  std::unordered_map<const Operand*, std::optional<int64_t>> slopes_;
+  bool is_known_ = true;
+};
 
 // Whether what the instruction writes is shifted along the axis later on. It
 // then needs all of the halo for itself.
@@ -212,10 +223,7 @@ void LoopedInputEmulation::Emulate(Instruction* input) {
   } else if (motion.Way() <= Lanes(motion.axis)) {
     // The second piece may begin behind all that the program reads. Offsets
     // that the compiler does not know are only looked for before that.
-    const Operand* const offset = input->Input(PlaceOf(kOffset, motion.axis));
-    if (IsKnownInRounds(input->block_head(), offset)) {
-      UseTwoPieces(input, motion);
-    }
+    if (motion.begins_at_known_place) UseTwoPieces(input, motion);
   } else if (input->width() > kByte &&
              input->IsConstantInt(PlaceOf(kScale, 0), 1) &&
              input->IsConstantInt(PlaceOf(kScale, 1), 1) &&
@@ -248,7 +256,9 @@ bool LoopedInputEmulation::FindMotion(const Instruction* input,
       coordinate->Index() != motion->axis) {
     return false;
   }
-  const std::optional<int64_t> slope = FindSlope(loop, input->Input(moving));
+  Growth growth(loop);
+  const std::optional<int64_t> slope = growth.FindSlope(input->Input(moving));
+  motion->begins_at_known_place = growth.is_known();
   const int64_t scale =
       input->ReadConstantInputOr(PlaceOf(kScale, motion->axis), 0);
   if (!slope.has_value() || scale <= 0) return false;
