@@ -104,26 +104,29 @@ class Growth {
   bool is_known_ = true;
 };
 
-// Whether what the instruction writes is shifted along the axis later on. It
-// then needs all of the halo for itself.
+// Whether what the instruction writes is shifted along the axis later on, in
+// inner loops, too. It then needs all of the halo for itself.
 bool FeedsAxisShift(const Instruction* instruction, int32_t axis) {
-  std::vector<const Instruction*> writers = {instruction};
-  std::unordered_set<const Instruction*> seen;
-  while (!writers.empty()) {
-    const Instruction* const writer = writers.back();
-    writers.pop_back();
-    for (const Operand* output : writer->Outputs()) {
-      if (!output->IsData() || !output->HasHalo()) continue;
-      for (const Instruction* consumer : output->consumers()) {
-        if (IsBlockBoundary(consumer) || !seen.insert(consumer).second) {
-          continue;
-        }
-        if (consumer->Opcode() == OPCODE_shift &&
-            !consumer->IsConstantInt(1 + axis, 0)) {
-          return true;
-        }
-        writers.push_back(consumer);
+  std::vector<const Operand*> values(instruction->Outputs().begin(),
+                                     instruction->Outputs().end());
+  std::unordered_set<const Operand*> seen;
+  while (!values.empty()) {
+    const Operand* const value = values.back();
+    values.pop_back();
+    if (!value->IsData() || !value->HasHalo() || !seen.insert(value).second) {
+      continue;
+    }
+    for (const Instruction* consumer : value->consumers()) {
+      if (consumer->IsBlockStart()) {
+        values.push_back(GetLoopOutputForInput(consumer, value));
       }
+      if (IsBlockBoundary(consumer)) continue;
+      if (consumer->Opcode() == OPCODE_shift &&
+          !consumer->IsConstantInt(1 + axis, 0)) {
+        return true;
+      }
+      values.insert(values.end(), consumer->Outputs().begin(),
+                    consumer->Outputs().end());
     }
   }
   return false;
