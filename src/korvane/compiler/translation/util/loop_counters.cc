@@ -4,6 +4,7 @@
 #include <cmath>
 #include <vector>
 
+#include "korvane/base/integer_math.h"
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/bounds.h"
 #include "korvane/compiler/representation/creation.h"
@@ -21,21 +22,35 @@ bool Fits(const Bounds& numbers, bool is_signed) {
   return numbers.IsWithin(Bounds::ForBitWidth(kCounterWidth, is_signed));
 }
 
+bool IsParameter(const Operand& operand) {
+  return operand.IsSymbol() && !operand.IsConstant();
+}
+
+// To the loop, a parameter may have all numbers of its width and sign.
+Bounds GetInput(Program* program, const Instruction& loop, int input) {
+  return IsParameter(*loop.Input(input))
+             ? Bounds::ForBitWidth(loop.width(), loop.is_signed())
+             : InferBoundsOf(program, loop.Input(input));
+}
+
 // All numbers that the counter has or is compared with, also behind the last
 // round. A limit that is not known counts as one that fits, unless it can be
-// below 0. With 32 bits, nor may those be too large that the block writes.
+// below 0, and so does a parameter as the step of 16 bits. With 32 bits, nor
+// may those be too large that the block writes.
 Bounds GetNumbers(Program* program, const Instruction& loop) {
-  Bounds start = InferBoundsOf(program, loop.Input(kLoopCounter));
-  const Bounds limit = InferBoundsOf(program, loop.Input(kLoopLimit));
-  const Bounds step = InferBoundsOf(program, loop.Input(kLoopStep));
+  Bounds start = GetInput(program, loop, kLoopCounter);
+  const Bounds limit = GetInput(program, loop, kLoopLimit);
+  const bool has_any_step =
+      loop.width() <= kCounterWidth && IsParameter(*loop.Input(kLoopStep));
+  const Bounds step =
+      has_any_step ? Bounds(1) : GetInput(program, loop, kLoopStep);
   if (loop.width() > kCounterWidth && ChangesItsRounds(&loop)) {
     const Operand* const written =
         GetBlockHandleTarget(&loop)->Input(kLoopCounter);
     start = start.Union(InferBoundsOf(program, written) + step);
   }
   if (limit.Range() != 0) {
-    const bool can_be_negative = limit.min < 0 && !std::isinf(limit.Range());
-    return can_be_negative ? start.Union(limit) : start;
+    return limit.min < 0 ? start.Union(limit) : start;
   }
   if (start.Range() != 0 || step.Range() != 0) {
     return start.Union(limit).Union(limit + step - Bounds(1));
@@ -44,13 +59,22 @@ Bounds GetNumbers(Program* program, const Instruction& loop) {
   return start.Union(limit).Union(start + step * Bounds(std::max(rounds, 0.0)));
 }
 
+// For sums of 32 bits. There, a parameter might get another sign.
+Operand* ReadInput(const Instruction& loop, Instruction* boundary, int input) {
+  Operand* const number = boundary->Input(input);
+  return IsParameter(*number)
+             ? Emitter(boundary, loop.modifiers())
+                   .Into(OPERAND_REGISTER_ScalarTemp, OPCODE_mov, {number})
+             : number;
+}
+
 Operand* ComputeRounds(Instruction* loop) {
   const Emitter s32(loop, InstructionModifiers::Signed32());
-  Operand* const step = loop->Input(kLoopStep);
-  Operand* const length = s32(
-      OPCODE_max,
-      {s32(OPCODE_sub, {loop->Input(kLoopLimit), loop->Input(kLoopCounter)}),
-       0});
+  Operand* const step = ReadInput(*loop, loop, kLoopStep);
+  Operand* const length =
+      s32(OPCODE_max, {s32(OPCODE_sub, {ReadInput(*loop, loop, kLoopLimit),
+                                        ReadInput(*loop, loop, kLoopCounter)}),
+                       0});
   if (loop->IsConstantInt(kLoopStep, 1)) return length;
   return s32(OPCODE_div,
              {s32(OPCODE_add, {length, s32(OPCODE_sub, {step, 1})}), step});
@@ -83,10 +107,12 @@ void CountRounds(Instruction* loop) {
   if (is_changed) {
     // Nobody knows the rounds. Each says whether it is the last one: from -1,
     // the loop goes on to 0, and from 0 to its end.
-    SetInput(loop, kLoopCounter,
-             SelectIfBelow(loop, start, loop->Input(kLoopLimit), 0, 1));
+    SetInput(
+        loop, kLoopCounter,
+        SelectIfBelow(loop, start, ReadInput(*loop, loop, kLoopLimit), 0, 1));
     SetInput(end, kLoopCounter,
-             SelectIfBelow(end, number.bottom, end->Input(kLoopLimit), -1, 0));
+             SelectIfBelow(end, number.bottom,
+                           ReadInput(*loop, end, kLoopLimit), -1, 0));
   } else {
     SetInput(loop, kLoopCounter, CreateNumber(0));
   }
@@ -99,6 +125,19 @@ void CountRounds(Instruction* loop) {
   for (Operand* value : old_registers) ImportForAllConsumers(value);
 }
 
+// With a sign, 65530 is -6.
+void SignNumbers(Instruction* loop) {
+  for (Instruction* boundary : {loop, GetBlockHandleTarget(loop)}) {
+    for (const int i : {kLoopCounter, kLoopLimit}) {
+      if (!boundary->HasConstantInput(i)) continue;
+      SetInput(boundary, i,
+               CreateNumber(base::ExtendBits(boundary->ReadConstantInput(i),
+                                             kCounterWidth,
+                                             /*is_signed=*/true)));
+    }
+  }
+}
+
 }  // namespace
 
 void FitLoopCounters(Program* program) {
@@ -106,6 +145,7 @@ void FitLoopCounters(Program* program) {
                                                program->instructions().end());
   for (Instruction* loop : instructions) {
     if (loop->Opcode() != OPCODE_loop) continue;
+    if (loop->is_signed() && loop->width() <= kCounterWidth) SignNumbers(loop);
     // A register may hold a number below 0 that its writer had no sign for, and
     // the block may write one.
     if (loop->is_signed() && loop->width() <= kCounterWidth &&
@@ -116,9 +156,7 @@ void FitLoopCounters(Program* program) {
     }
     const Bounds numbers = GetNumbers(program, *loop);
     if (Fits(numbers, /*is_signed=*/false)) continue;
-    const bool is_known = !std::isinf(numbers.Range());
-    if (Fits(numbers, /*is_signed=*/true) ||
-        (!is_known && loop->width() <= kCounterWidth)) {
+    if (Fits(numbers, /*is_signed=*/true)) {
       loop->AddModifier(INSTRUCTION_MODIFIER_s);
       GetBlockHandleTarget(loop)->AddModifier(INSTRUCTION_MODIFIER_s);
     } else if (loop->width() > kCounterWidth || !ChangesItsRounds(loop)) {
