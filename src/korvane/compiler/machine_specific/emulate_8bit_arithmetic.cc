@@ -222,7 +222,7 @@ void Emulate8bitArithmetic::Rewrite(Instruction* instruction) {
   if (IsBlockBoundary(instruction)) {
     RewriteBlockBoundary(instruction);
   } else if (instruction->width() != kByte) {
-    ExtendInputs(instruction);
+    ExtendInputs(instruction, static_cast<int>(instruction->Inputs().size()));
   } else if (instruction->Opcode() != OPCODE_def &&
              !instruction->Inputs().empty()) {
     RewriteArithmetic(instruction);
@@ -233,8 +233,10 @@ void Emulate8bitArithmetic::Rewrite(Instruction* instruction) {
 
 // Another value can come here, too, that is no byte.
 void Emulate8bitArithmetic::RewriteBlockBoundary(Instruction* boundary) {
-  for (int i = GetBlockImportIndex(boundary); i < boundary->GetNumDataInputs();
-       ++i) {
+  const int first_import = GetBlockImportIndex(boundary);
+  // What a loop counts with are numbers of 16 bits.
+  ExtendInputs(boundary, first_import);
+  for (int i = first_import; i < boundary->GetNumDataInputs(); ++i) {
     Operand* const input = boundary->Input(i);
     if (boundary->Output(i)->IsRegister() && input->HasHalo()) {
       // Nothing can be computed in the halo, so that readers extend it.
@@ -306,8 +308,8 @@ void Emulate8bitArithmetic::RewriteArithmetic(Instruction* instruction) {
   }
 }
 
-void Emulate8bitArithmetic::ExtendInputs(Instruction* reader) {
-  for (int i = 0; i < static_cast<int>(reader->Inputs().size()); ++i) {
+void Emulate8bitArithmetic::ExtendInputs(Instruction* reader, int count) {
+  for (int i = 0; i < count; ++i) {
     Operand* const input = reader->Input(i);
     if (bytes_.count(input->id()) == 0) continue;
     SetInput(reader, i, Extend(input, IsSignedValue(input), reader));

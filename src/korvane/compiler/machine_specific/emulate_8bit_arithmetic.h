@@ -46,8 +46,8 @@ class Emulate8bitArithmetic final : public FallibleTranslation {
   void Rewrite(Instruction* instruction);
   void RewriteArithmetic(Instruction* instruction);
   void RewriteBlockBoundary(Instruction* boundary);
-  // For readers of other sizes.
-  void ExtendInputs(Instruction* reader);
+  // The first ones, for readers of other sizes.
+  void ExtendInputs(Instruction* reader, int count);
 
   Fit FitOf(const Operand* value) const;
   // The same value for who needs the upper half.
