@@ -62,6 +62,23 @@ Bounds Round(const Bounds& exact, int32_t width) {
   return {min < -largest ? -kInfinity : min, max > largest ? kInfinity : max};
 }
 
+const Operand* SkipMoves(const Operand* operand) {
+  while (operand->producer() != nullptr && IsMove(operand->producer())) {
+    operand = operand->producer()->Input(0);
+  }
+  return operand;
+}
+
+// Whether all rounds are one step apart. The block may write the counter and
+// the step, too.
+bool KeepsItsStep(const Program* program, const Instruction& loop) {
+  const Instruction* const end = GetBlockHandleTarget(&loop);
+  const Operand* const first = loop.Input(kLoopStep);
+  const Operand* const last = end->Input(kLoopStep);
+  return SkipMoves(end->Input(kLoopCounter)) == loop.Output(kLoopCounter) &&
+         (first == last || AreConstantsEqual(program, first, last));
+}
+
 // The bounds of what one instruction computes.
 class ResultBounds {
  public:
@@ -210,8 +227,7 @@ class ResultBounds {
   // Whether a loop's counter only has numbers that lie so far apart.
   bool CountsInSteps(const Bounds& start, const Bounds& step) const {
     return step.min > 1 && step.Range() == 0 && start.Range() == 0 &&
-           GetBlockHandleTarget(&instruction_)->Input(kLoopCounter) ==
-               instruction_.Output(kLoopCounter);
+           KeepsItsStep(program_, instruction_);
   }
 
   // The largest limit that the block may set for this loop's next round.
@@ -540,13 +556,6 @@ bool MayWrap(const Instruction& instruction, const InferredValues& values) {
                      });
 }
 
-const Operand* SkipMoves(const Operand* operand) {
-  while (operand->producer() != nullptr && IsMove(operand->producer())) {
-    operand = operand->producer()->Input(0);
-  }
-  return operand;
-}
-
 void InferCounterAlignment(Program* program, const Instruction& loop) {
   if (loop.Inputs().size() <= kLoopStep || !loop.HasConstantInput(kLoopStep))
     return;
@@ -554,10 +563,7 @@ void InferCounterAlignment(Program* program, const Instruction& loop) {
   const Operand* const start = SkipMoves(loop.Input(kLoopCounter));
   const Operand* const counter = loop.Output(kLoopCounter);
   InferredValues& values = program->inferred_values();
-  // The block may write the counter, too.
-  const Operand* const last =
-      SkipMoves(GetBlockHandleTarget(&loop)->Input(kLoopCounter));
-  if (step < 0 || !start->IsConstant() || last != counter ||
+  if (step < 0 || !start->IsConstant() || !KeepsItsStep(program, loop) ||
       values.HasAlignment(counter)) {
     return;
   }
