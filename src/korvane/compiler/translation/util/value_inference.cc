@@ -195,7 +195,12 @@ class ResultBounds {
 
   Bounds Product() const {
     const int32_t fraction = instruction_.modifiers().fraction_bits();
-    if (fraction == 0) return Term(0) * Term(1);
+    if (fraction == 0) {
+      const bool is_square = instruction_.is_signed() &&
+                             instruction_.Input(0) == instruction_.Input(1);
+      const Bounds product = Term(0) * Term(1);
+      return is_square ? product.Max(Bounds(0)) : product;
+    }
     const Bounds sum =
         Held(0) * Held(1) + Bounds(instruction_.modifiers().rounding_addend());
     return {std::floor(std::ldexp(sum.min, -fraction)),
