@@ -195,7 +195,7 @@ util::StatusOr<BufferDescription> DescribeTransferImage(
 }
 
 util::StatusOr<BufferDescription> DescribeProgramImage(const ImxNode& node) {
-  const ImxNumericType type = node.parameter_type.element_type;
+  const ImxNumericType type = node.storage.element_type;
   ASSIGN_OR_RETURN(BufferDescription image,
                    DescribeShape(node.parameter_type.shape, GetBits(type)));
   image.numeric_type = ToBufferType(type);

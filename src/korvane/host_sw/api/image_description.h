@@ -22,7 +22,8 @@ namespace imx_internal {
 util::StatusOr<common::software::BufferDescription> DescribeTransferImage(
     const ImxNode& node, const ImxBufferConfig& binding);
 
-// The same image as a program sees it, without memory.
+// The same image as a program sees it, without memory. Transfers move values as
+// they are, so these have the type in memory.
 util::StatusOr<common::software::BufferDescription> DescribeProgramImage(
     const ImxNode& node);
 

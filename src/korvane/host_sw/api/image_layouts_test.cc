@@ -176,6 +176,12 @@ INSTANTIATE_TEST_SUITE_P(
                    0,
                    {0, 128, 0, 0},
                    IMX_UINT16},
+            Layout{"PlanesForWiderPrograms",
+                   {72, 40, 3},
+                   IMX_UINT16,
+                   0,
+                   {0, 0, 0, 0},
+                   IMX_UINT32},
             Layout{"OnePixel", {1, 1}}, Layout{"OneColumn", {1, 100}},
             Layout{"OneRow", {100, 1}}, Layout{"OneDimension", {100}})),
     [](const auto& info) {
