@@ -227,6 +227,11 @@ util::StatusOr<std::vector<GraphImage>> DescribeGraphImages(
     image.kind = GetKind(*node);
     image.stripe_width = node->stripe_tag;
     image.padding = GetPadding(node->border);
+    // Programs count on bytes from an image of bytes.
+    if (image.padding.method == PaddingMethod::CONSTANT && node->IsTransfer() &&
+        GetBits(node->storage.element_type) == 8) {
+      image.padding.value_or_period &= 0xff;
+    }
     ASSIGN_OR_RETURN(image.padding.padding_region,
                      GetImageRegion(node->parameter_type.shape));
   }

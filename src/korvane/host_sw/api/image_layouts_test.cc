@@ -303,6 +303,25 @@ INSTANTIATE_TEST_SUITE_P(
         HostNumber{"LowerBits", IMX_UINT32, 70000, "", IMX_UINT32, 4464}),
     [](const auto& info) { return std::string(info.param.name); });
 
+// Around it are pixels like its own.
+TEST(ByteImagesTest, CutTheirBorderToBytes) {
+  constexpr int32_t kSize = 24;
+  const SummingGraph summing;
+  for (const auto& [border, pixel] : {std::pair(-5, 251), {300, 44}}) {
+    HostImage input(IMX_DMA_INPUT_NODE, kSize, kSize,
+                    {0, 0, 0, border, false, 1, IMX_UINT8});
+    const HostImage output(IMX_DMA_OUTPUT_NODE, kSize, kSize, {});
+    input.Write(std::vector<uint8_t>(kSize * kSize, pixel));
+    const CompiledGraphPtr graph = summing.Compile(
+        CreateGraph({"[copy]\n!visa\ninput.b8 t0 <- __in[x][y+-1][0];\n"
+                     "output __out[x][y][0] <- t0;\nterminate;\n"},
+                    {"__in", "__out"}, {input.node(), output.node()}));
+    ASSERT_NE(graph, nullptr);
+    ASSERT_TRUE(RunGraph(graph.get(), {input.binding(), output.binding()}));
+    EXPECT_THAT(output.Read(), testing::Each(pixel));
+  }
+}
+
 // Half a float is none.
 TEST(FloatImagesTest, WantAllOfTheir32Bits) {
   const SummingGraph summing;
