@@ -418,7 +418,7 @@ ImxError ImxCreateCompiledGraph(ImxPrecompiledGraphs* graphs,
                                 const ImxCompileGraphInfo* info,
                                 ImxCompiledGraph** compiled_graph);
 
-// ---- Jobs.
+// ---- Jobs. One that is queued runs with what it has: changes to it wait.
 
 ImxError ImxCreateJob(ImxCompiledGraph* compiled_graph, ImxJob** job);
 ImxError ImxDeleteJob(ImxJob* job);

@@ -52,7 +52,9 @@ ImxJob::ImxJob(ImxCompiledGraph* graph)
   for (const auto& node : graph->transfer_nodes) transfers_.push_back({&node});
 }
 
-ImxJob::~ImxJob() {
+ImxJob::~ImxJob() { WaitForQueue(); }
+
+void ImxJob::WaitForQueue() const {
   if (queue_is_done_ != nullptr) queue_is_done_->WaitForNotification();
 }
 
@@ -105,6 +107,7 @@ ImxError ImxJob::CreateOwnBuffers() {
 
 ImxError ImxJob::SetBuffers(const ImxTransferNodeBinding* bindings,
                             int32_t count) {
+  WaitForQueue();
   const korvane::ScopedProfileRecord record(
       {profiler::KorvaneTimeslice::AP_WRITE, ""});
   for (int32_t i = 0; i < count; ++i) {
@@ -144,6 +147,7 @@ ImxError ImxJob::SetBuffers(const ImxTransferNodeBinding* bindings,
 
 ImxError ImxJob::SetLateParameters(const ImxParameterSetting* settings,
                                    int32_t count) {
+  WaitForQueue();
   for (int32_t i = 0; i < count; ++i) {
     const ImxError error = imx_internal::SetLateParameter(
         settings[i], device_.ipu_description().dma_desc, application_.get());
@@ -179,6 +183,7 @@ util::StatusOr<bool> ImxJob::FitGraphToImages() {
 }
 
 ImxError ImxJob::UpdateImageDimensions() {
+  WaitForQueue();
   const int64_t start_us = Profiler::NowUs();
   const util::StatusOr<bool> is_new = FitGraphToImages();
   if (!is_new.ok()) {

@@ -24,8 +24,8 @@
 //   job.SetLateParameters(settings, num_settings);
 //   job.Execute(timeout);
 //
-// The graph, its device and the buffers must live longer. One thread at a time;
-// that is the device's queue until it has finished the job.
+// The graph, its device and the buffers must live longer. One thread at a time.
+// Changes wait until the device's queue has finished the job.
 class ImxJob {
  public:
   explicit ImxJob(ImxCompiledGraph* graph);
@@ -65,6 +65,8 @@ class ImxJob {
 
   // To be held by the queue's work, whether that will run or not.
   std::shared_ptr<void> MakeQueueTicket();
+  // Until this job can change.
+  void WaitForQueue() const;
 
   // Says whether it had to.
   util::StatusOr<bool> FitGraphToImages();

@@ -321,6 +321,22 @@ TEST(JobTest, CannotBeDeletedWhileItRuns) {
   EXPECT_TRUE(has_ended);
 }
 
+TEST(JobTest, RunsInTheQueueWithWhatItHadThen) {
+  AddingGraph adding;
+  adding.FillInput();
+  ImxJob* const job = adding.MakeJob();
+  ASSERT_EQ(AddingGraph::Set("amount", 1, job), IMX_SUCCESS);
+  adding.device()->job_queue().Enqueue([] {
+    absl::SleepFor(absl::Milliseconds(50));
+    return IMX_SUCCESS;
+  });
+  EXPECT_EQ(ImxExecuteJobAsync(job), IMX_SUCCESS);
+  ASSERT_EQ(AddingGraph::Set("amount", 2, job), IMX_SUCCESS);
+  EXPECT_EQ(ImxWaitForQueueEmpty(adding.device()), IMX_SUCCESS);
+  EXPECT_THAT(adding.TakeDifference(), Each(1));
+  ImxDeleteJob(job);
+}
+
 TEST(JobTest, LeavesNoTransfersToTheNextOneWhenItFails) {
   AddingGraph adding;
   ImxJob* const job = adding.MakeJob();
