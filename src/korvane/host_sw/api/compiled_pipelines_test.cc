@@ -68,18 +68,20 @@ terminate;
                /*mixes_sizes=*/false, /*first=*/8});
 }
 
-// Stripes need the scale of the job, whatever sign the program gives it.
-TEST_P(CompiledPipelinesTest, MayZoomByANumberWithoutASign) {
-  ExpectRight({R"([zoom]
-!visa
-ldc st0 <- __zoom_3, 0;
+// Stripes need the scale of the job, whatever sign and size the program gives
+// it.
+TEST_P(CompiledPipelinesTest, MayZoomByNumbersOfAllTypes) {
+  for (const char* load : {"ldc", "ldc.b8", "ldc.s.b8"}) {
+    SCOPED_TRACE(load);
+    ExpectRight({absl::StrCat("[zoom]\n!visa\n", load, R"( st0 <- __zoom_3, 0;
 max st0 <- st0, 2;
 min st0 <- st0, 5;
 input t0 <- __in[(x*st0+0)/2][y][0];
 output __out[x][y][0] <- t0;
 terminate;
-)"},
-              SummingGraph(GetParam()), {/*stripe_width=*/32});
+)")},
+                SummingGraph(GetParam()), {/*stripe_width=*/32});
+  }
 }
 
 // Each quarter of a sheet comes from elsewhere.

@@ -89,6 +89,19 @@ void SetScales(const LateScales& scales, const Pipeline& pipeline) {
   }
 }
 
+// Programs may read it as a byte, which has a word of its own.
+util::StatusOr<int16_t> ReadScale(const korvane::mapping::DataBlob& table,
+                                  const std::string& name) {
+  if (table.host_size_in_bytes() > 0) {
+    const uint8_t byte = *table.host_address();
+    if (table.data_type() == common::software::DATA_TYPE_UINT8) return byte;
+    if (table.data_type() == common::software::DATA_TYPE_INT8) {
+      return static_cast<int8_t>(byte);
+    }
+  }
+  return table.ReadParameter(name);
+}
+
 // Graphs of other sizes may do without.
 util::Status CheckStrides(const Pipeline& pipeline) {
   for (const PipelineStage* stage : pipeline.stages()) {
@@ -131,7 +144,7 @@ util::StatusOr<LateScales> ReadLateScales(
         return util::MakeInvalidArgumentStatus()
                << "Cannot find data blob for " << name;
       }
-      ASSIGN_OR_RETURN(scales[name], blob->ReadParameter(name));
+      ASSIGN_OR_RETURN(scales[name], ReadScale(*blob, name));
     }
   }
   return scales;
