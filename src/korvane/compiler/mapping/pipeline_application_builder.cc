@@ -68,7 +68,9 @@ util::StatusOr<DataType> DataTypeOf(const PipelineBuffer& buffer) {
   }
   if (types.size() != 1) {
     return util::MakeInvalidArgumentStatus()
-           << "Stages read " << symbol << " with different data types";
+           << "Stages read " << symbol << " with different data types. "
+           << ".external_type " << symbol
+           << " INT 16 in each of them would tell which it has";
   }
   return *types.begin();
 }
