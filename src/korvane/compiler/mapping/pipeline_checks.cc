@@ -152,6 +152,22 @@ void VerifyWidth(const PipelineBuffer& image, const PipelineStage& transfer,
                   : absl::StrCat(access.Mnemonic(), ".b32 takes them all"));
 }
 
+// Transfers leave out planes behind the last that is written, but no part of a
+// pixel.
+void VerifyWholePixels(const PipelineStage& writer, const Components& written,
+                       const PipelineBuffer& image,
+                       const PipelineStage& transfer) {
+  const auto& on_host = transfer.dma_operation()->buffer;
+  if (!on_host.has_value() || written.has_others || written.known.empty()) {
+    return;
+  }
+  const int64_t count = written.known.rbegin()->first + 1;
+  CHECK(count % on_host->components_per_plane == 0)
+      << writer.program()->name() << " writes " << count << " components of "
+      << image.program_buffer_name() << ", whose pixels have "
+      << on_host->components_per_plane << " on the host";
+}
+
 void VerifyComponents(const PipelineBuffer& image) {
   const std::string& name = image.program_buffer_name();
   for (const PipelineStage* writer : image.writers()) {
@@ -160,6 +176,9 @@ void VerifyComponents(const PipelineBuffer& image) {
       VerifyWidth(image, *writer, *reader);
       VerifyWidth(image, *reader, *writer);
       const Components read = FindComponents(*reader, image);
+      if (reader->IsDmaStage()) {
+        VerifyWholePixels(*writer, written, image, *reader);
+      }
       // The host may leave room for more than it gets.
       const auto& [used, given, user, giver] =
           reader->IsDmaStage() ? std::tie(written, read, writer, reader)

@@ -40,6 +40,16 @@ TEST_F(PipelineChecksTest, EveryStageHasAnOutput) {
   EXPECT_DEATH(VerifyPipelineBuffers(*pipeline_), "is missing output buffers");
 }
 
+TEST_F(PipelineChecksTest, HostsGetWholePixels) {
+  Buffer("__out")
+      ->readers()
+      .front()
+      ->dma_operation()
+      ->buffer->components_per_plane = 2;
+  EXPECT_DEATH(VerifyPipelineBuffers(*pipeline_),
+               "b writes 1 components of __out, whose pixels have 2");
+}
+
 TEST_F(PipelineChecksTest, PipelinesOfOneGraphMatch) {
   const TestPipeline other = MakePipeline();
   CheckPipelinesMatch(*pipeline_, *other);
