@@ -1,6 +1,8 @@
 #include "korvane/compiler/driver/instruction_checks.h"
 
 #include <algorithm>
+#include <optional>
+#include <string>
 #include <vector>
 
 #include "absl/strings/str_cat.h"
@@ -207,6 +209,20 @@ util::Status CheckOperands(const Instruction& instruction) {
              : util::OkStatus();
 }
 
+// It may have a name. Others only come with a job.
+std::optional<int64_t> FindNumber(const Instruction& instruction, int input) {
+  const Operand& operand = *instruction.Input(input);
+  if (operand.ConstantType() == OPERAND_CONSTANT_Constant) {
+    return operand.Index();
+  }
+  const std::string name = operand.IsSymbol() ? operand.ToString() : "";
+  const Program& program = *instruction.program();
+  if (!program.HasSymbol(name)) return std::nullopt;
+  const SymbolInfo& symbol = program.symbol_table().GetSymbol(name);
+  if (symbol.store_in_buffer) return std::nullopt;
+  return symbol.value;
+}
+
 util::Status CheckNumbers(const Instruction& instruction) {
   const int32_t width =
       instruction.width() > 0 && !instruction.IsFloatingPoint()
@@ -218,12 +234,11 @@ util::Status CheckNumbers(const Instruction& instruction) {
   const int value =
       instruction.IsStore() ? instruction.GetNumDataInputs() - 1 : -1;
   for (int i = 0; i < static_cast<int>(instruction.Inputs().size()); ++i) {
-    const Operand& input = *instruction.Input(i);
-    if (input.ConstantType() != OPERAND_CONSTANT_Constant) continue;
+    const std::optional<int64_t> number = FindNumber(instruction, i);
     const int32_t bits = computes || i == value ? width : 32;
-    if (!NeedsMoreBits(input.Index(), bits)) continue;
-    return Refuse(instruction, absl::StrCat(input.Index(), " needs more than ",
-                                            bits, " bits"));
+    if (!number.has_value() || !NeedsMoreBits(*number, bits)) continue;
+    return Refuse(instruction,
+                  absl::StrCat(*number, " needs more than ", bits, " bits"));
   }
   return util::OkStatus();
 }

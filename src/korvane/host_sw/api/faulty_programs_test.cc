@@ -59,6 +59,10 @@ std::vector<Mistake> GetMistakes() {
        "5000000000 needs more than 32 bits in add.b32 t0 <- t0, 5000000000 "
        "(line 4)"},
       {"NumberOf17Bits", "add t0 <- t0, 70000;\n", "(line 4)"},
+      {"NamedNumberOf17Bits",
+       "[a]\n!visa\n.set __k=70000\ninput t0 <- __in[x][y][0];\n"
+       "min t0 <- t0, __k;\noutput __out[x][y][0] <- t0;\nterminate;\n",
+       "70000 needs more than 16 bits in min.b16 t0 <- t0, __k (line 5)"},
       {"PixelOf17Bits",
        Stage("a",
              "input t0 <- __in[x][y][0];\noutput __out[x][y][0] <- 70000;\n"),
