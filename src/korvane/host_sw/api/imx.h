@@ -427,7 +427,8 @@ ImxError ImxSetJobBuffers(ImxJob* job, const ImxTransferNodeBinding* bindings,
 // Scalars and arrays that the program reads by name.
 ImxError ImxSetLateParameters(ImxJob* job, const ImxParameterSetting* settings,
                               int32_t count);
-// Fits the graph to the sizes of its images.
+// Fits the graph to the sizes of its images, and to the zoom that the job's
+// tables tell. Images in stripes need that after each change of these.
 ImxError ImxUpdateImageDimensionsIfNecessary(ImxJob* job);
 ImxError ImxStaticUpdateImageDimensionsIfNecessary(ImxJob* job);
 ImxError ImxExecuteJob(ImxJob* job);
