@@ -182,6 +182,26 @@ void RemoveDeadCode(Program* program) {
   }
 }
 
+// Sheets are mirrored as a whole, so they must begin where the blocks do, even
+// if the host wants an image that begins elsewhere.
+void AlignToMirroredBlocks(
+    const common::hardware::StencilProcessorDescription& processor,
+    Program* program) {
+  const auto& instructions = program->instructions();
+  const bool mirrors = std::any_of(
+      instructions.begin(), instructions.end(), [](const Instruction* i) {
+        return i->HasModifier(INSTRUCTION_MODIFIER_flip_x) ||
+               i->HasModifier(INSTRUCTION_MODIFIER_flip_y);
+      });
+  if (!mirrors) return;
+  StartAddressAlignment start = program->GetStartAddressAlignment();
+  start.x = static_cast<int32_t>(
+      base::LeastCommonMultiple(start.x, processor.simd_width));
+  start.y = static_cast<int32_t>(
+      base::LeastCommonMultiple(start.y, processor.simd_height));
+  program->SetStartAddressAlignment(start);
+}
+
 }  // namespace
 
 void PrepareVisaProgram(
@@ -189,6 +209,7 @@ void PrepareVisaProgram(
     const common::hardware::StencilProcessorDescription& processor,
     const TranslatorOptions& options) {
   SetDebugOutput(options.show_debug_output);
+  AlignToMirroredBlocks(processor, program);
   CountWithPredicates(program);
   ProcessLoops(program);
   FixConditions(program);

@@ -84,6 +84,20 @@ terminate;
   }
 }
 
+// Wherever the host's image begins.
+TEST_P(CompiledPipelinesTest, MirrorTheSameBlocks) {
+  ExpectRight({R"([mirrored]
+!visa
+input.flip_x.b8 t0 <- __in[x][y][0];
+output.b8 __out[x][y][0] <- t0;
+terminate;
+)"},
+              SummingGraph(GetParam()),
+              {/*stripe_width=*/0, /*repeats_edge=*/false,
+               /*has_inner_borders=*/false, /*width=*/40, /*height=*/40,
+               /*mixes_sizes=*/false, /*first=*/8});
+}
+
 // Each quarter of a sheet comes from elsewhere.
 TEST_P(CompiledPipelinesTest, MayMoveSeveralTilesInEachStep) {
   std::string code = "mov t9 <- 0;\n";
