@@ -36,7 +36,8 @@ Bounds GetInput(Program* program, const Instruction& loop, int input) {
 // All numbers that the counter has or is compared with, also behind the last
 // round. A limit that is not known counts as one that fits, unless it can be
 // below 0, and so does a parameter as the step of 16 bits. With 32 bits, nor
-// may those be too large that the block writes.
+// may those be too large that the block writes, or a limit for a sign of 16
+// bits.
 Bounds GetNumbers(Program* program, const Instruction& loop) {
   Bounds start = GetInput(program, loop, kLoopCounter);
   const Bounds limit = GetInput(program, loop, kLoopLimit);
@@ -50,7 +51,8 @@ Bounds GetNumbers(Program* program, const Instruction& loop) {
     start = start.Union(InferBoundsOf(program, written) + step);
   }
   if (limit.Range() != 0) {
-    return limit.min < 0 ? start.Union(limit) : start;
+    const bool has_wide_sign = loop.is_signed() && loop.width() > kCounterWidth;
+    return limit.min < 0 || has_wide_sign ? start.Union(limit) : start;
   }
   if (start.Range() != 0 || step.Range() != 0) {
     return start.Union(limit).Union(limit + step - Bounds(1));
@@ -155,11 +157,19 @@ void FitLoopCounters(Program* program) {
       continue;
     }
     const Bounds numbers = GetNumbers(program, *loop);
-    if (Fits(numbers, /*is_signed=*/false)) continue;
-    if (Fits(numbers, /*is_signed=*/true)) {
+    const bool fits_signed = Fits(numbers, /*is_signed=*/true);
+    if (Fits(numbers, /*is_signed=*/false) &&
+        (fits_signed || !loop->is_signed())) {
+      continue;
+    }
+    // With 16 bits, nobody need know the rounds.
+    const bool counts_on =
+        loop->width() <= kCounterWidth &&
+        (ChangesItsRounds(loop) || IsParameter(*loop->Input(kLoopStep)));
+    if (fits_signed || (counts_on && numbers.min < 0)) {
       loop->AddModifier(INSTRUCTION_MODIFIER_s);
       GetBlockHandleTarget(loop)->AddModifier(INSTRUCTION_MODIFIER_s);
-    } else if (loop->width() > kCounterWidth || !ChangesItsRounds(loop)) {
+    } else if (!counts_on) {
       CountRounds(loop);
     }
   }
