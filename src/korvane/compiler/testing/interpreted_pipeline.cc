@@ -353,7 +353,8 @@ class InterpretedPipeline::Stage {
     (writes ? data.is_written : data.is_read) = true;
     data.is_sum |= IsSum(step.opcode);
     data.most_bits = std::max(data.most_bits, step.width);
-    if (writes || !data.is_written) {
+    // The host's images are as wide as their widest reader.
+    if (writes || (!data.is_written && step.width == data.most_bits)) {
       data.width = std::min(step.width, 32);  // The compiler refuses more.
       data.is_signed = step.is_signed;
       data.is_float = step.instruction->IsFloatingPoint();
