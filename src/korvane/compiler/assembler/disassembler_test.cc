@@ -1,5 +1,6 @@
 #include "korvane/compiler/assembler/disassembler.h"
 
+#include <algorithm>
 #include <iterator>
 #include <random>
 #include <regex>

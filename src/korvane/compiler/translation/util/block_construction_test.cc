@@ -1,5 +1,6 @@
 #include "korvane/compiler/translation/util/block_construction.h"
 
+#include <algorithm>
 #include <string>
 #include <vector>
 

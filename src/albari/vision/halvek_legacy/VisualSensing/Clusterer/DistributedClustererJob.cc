@@ -1,5 +1,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Clusterer/DistributedClustererJob.h"
 
+#include <cmath>
+
 #include "albari/vision/halvek_legacy/VisualSensing/Clusterer/CueInfoClusterer.h"
 
 FACE_NAMESPACE_BEGIN

@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <cstdlib>
+
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_damage.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/test_library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/test_util.h"

@@ -1,5 +1,7 @@
 #include "wireless/android/camera/orthane/modules/face_weight_sampler.h"
 
+#include <cmath>
+
 #include "gtest/gtest.h"
 
 namespace wireless_android_camera {
