@@ -230,7 +230,8 @@ void LoopedInputEmulation::Emulate(Instruction* input) {
   } else if (input->width() > kByte &&
              input->IsConstantInt(PlaceOf(kScale, 0), 1) &&
              input->IsConstantInt(PlaceOf(kScale, 1), 1) &&
-             input->IsConstantInt(PlaceOf(kDivisor, motion.axis), 1)) {
+             input->IsConstantInt(PlaceOf(kDivisor, 0), 1) &&
+             input->IsConstantInt(PlaceOf(kDivisor, 1), 1)) {
     LoadEdges(input, motion);
   }
 }
