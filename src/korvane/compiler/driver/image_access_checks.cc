@@ -45,10 +45,15 @@ util::Status CheckAxis(const Instruction& access, int coordinate) {
       !access.IsConstantInt(scale, 1)) {
     return Refuse(access, "A fraction, which only input knows,");
   }
+  constexpr int64_t kBlockSize = 16;
   const bool is_mirrored = access.HasModifier(
       is_column ? INSTRUCTION_MODIFIER_flip_x : INSTRUCTION_MODIFIER_flip_y);
   if (is_mirrored && !access.IsConstantInt(offset, 0)) {
     return Refuse(access, "An offset in mirrored blocks");
+  }
+  if (is_mirrored && (kBlockSize % cell != 0 ||
+                      (cell != 1 && !access.IsConstantInt(scale, 1)))) {
+    return Refuse(access, "A fraction in mirrored blocks");
   }
   if (NeedsMoreBits(access.ReadConstantInput(divisor), 16)) {
     return Refuse(access, "A divisor of more than 16 bits");

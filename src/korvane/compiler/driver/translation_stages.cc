@@ -76,6 +76,7 @@
 #include "korvane/compiler/translation/mega_operations.h"
 #include "korvane/compiler/translation/memory_dependency_insertion.h"
 #include "korvane/compiler/translation/memory_footprint_reduction.h"
+#include "korvane/compiler/translation/mirrored_blocks.h"
 #include "korvane/compiler/translation/move_elimination.h"
 #include "korvane/compiler/translation/output_joining.h"
 #include "korvane/compiler/translation/parameter_buffer_allocation.h"
@@ -594,6 +595,8 @@ std::vector<TranslationStage> MakeStages() {
        "typed move elimination"},
       {"lower_vote", {RunWithProcessor<LowerVote>}},
       {"lower_dump", {Run<LowerDump>}, If(&Options::lower_dump), "LowerDump"},
+      {nullptr,
+       {[](Translation& t) { CoverMirroredBlocks(t.processor, t.program); }}},
       {"emulate_mirror_padding",
        {StoreBufferAccesses, Run<EmulateMirrorPadding>}},
       {"parameter_buffer_allocation",

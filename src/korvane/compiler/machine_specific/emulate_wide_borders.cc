@@ -68,7 +68,13 @@ Operand* EmulateWideBorders::IsInside(const Instruction* input, int coordinate,
     return multiply(
         program_->GetIoSymbolOperand(image, name, /*is_input=*/true), divisor);
   };
-  Operand* const position = input->Input(coordinate);
+  Operand* position = input->Input(coordinate);
+  if (input->HasModifier(coordinate == GRID_INPUT_X
+                             ? INSTRUCTION_MODIFIER_flip_x
+                             : INSTRUCTION_MODIFIER_flip_y)) {
+    constexpr int64_t kLastLane = 15;
+    position = emit(OPCODE_xor, {position, kLastLane});
+  }
   Operand* const start =
       scale == 1
           ? position

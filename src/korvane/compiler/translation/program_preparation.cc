@@ -17,6 +17,7 @@
 #include "korvane/compiler/translation/block_gate_insertion.h"
 #include "korvane/compiler/translation/dead_code_elimination.h"
 #include "korvane/compiler/translation/mega_operations.h"
+#include "korvane/compiler/translation/mirrored_blocks.h"
 #include "korvane/compiler/translation/util/buffer_discovery.h"
 #include "korvane/compiler/translation/util/constant_folding_pass.h"
 #include "korvane/compiler/translation/util/debug_output.h"
@@ -180,26 +181,6 @@ void RemoveDeadCode(Program* program) {
     FoldConstants(program);
     DeadCodeElimination(program).Translate();
   }
-}
-
-// Sheets are mirrored as a whole, so they must begin where the blocks do, even
-// if the host wants an image that begins elsewhere.
-void AlignToMirroredBlocks(
-    const common::hardware::StencilProcessorDescription& processor,
-    Program* program) {
-  const auto& instructions = program->instructions();
-  const bool mirrors = std::any_of(
-      instructions.begin(), instructions.end(), [](const Instruction* i) {
-        return i->HasModifier(INSTRUCTION_MODIFIER_flip_x) ||
-               i->HasModifier(INSTRUCTION_MODIFIER_flip_y);
-      });
-  if (!mirrors) return;
-  StartAddressAlignment start = program->GetStartAddressAlignment();
-  start.x = static_cast<int32_t>(
-      base::LeastCommonMultiple(start.x, processor.simd_width));
-  start.y = static_cast<int32_t>(
-      base::LeastCommonMultiple(start.y, processor.simd_height));
-  program->SetStartAddressAlignment(start);
 }
 
 }  // namespace

@@ -427,6 +427,8 @@ std::vector<Mistake> GetMistakes() {
        "x, 1, 0, 1, y, 2,"},
       {"MirroredNeighbour", "input.flip_x t0 <- __in[x+1][y][0];\n",
        "An offset in mirrored blocks in input.b16.flip_x t0 <- __in"},
+      {"MirroredThird", "input.flip_x t0 <- __in[(x+0)/3][y][0];\n",
+       "A fraction in mirrored blocks in input.b16.flip_x t0 <- __in"},
       {"MirroredAndNot",
        "input.flip_x t1 <- __in[x][y][0];\nadd t0 <- t0, t1;\n",
        "__in mirrored otherwise than in line 3, in input.b16.flip_x t1 <- "

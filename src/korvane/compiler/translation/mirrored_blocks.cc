@@ -1,0 +1,48 @@
+#include "korvane/compiler/translation/mirrored_blocks.h"
+
+#include <algorithm>
+#include <cstdint>
+
+#include "korvane/base/integer_math.h"
+#include "korvane/compiler/representation/io_instruction.h"
+
+namespace korvane::translation {
+
+using common::hardware::StencilProcessorDescription;
+
+void AlignToMirroredBlocks(const StencilProcessorDescription& processor,
+                           Program* program) {
+  const auto& instructions = program->instructions();
+  const bool mirrors = std::any_of(
+      instructions.begin(), instructions.end(), [](const Instruction* i) {
+        return i->HasModifier(INSTRUCTION_MODIFIER_flip_x) ||
+               i->HasModifier(INSTRUCTION_MODIFIER_flip_y);
+      });
+  if (!mirrors) return;
+  StartAddressAlignment start = program->GetStartAddressAlignment();
+  start.x = static_cast<int32_t>(
+      base::LeastCommonMultiple(start.x, processor.simd_width));
+  start.y = static_cast<int32_t>(
+      base::LeastCommonMultiple(start.y, processor.simd_height));
+  program->SetStartAddressAlignment(start);
+}
+
+void CoverMirroredBlocks(const StencilProcessorDescription& processor,
+                         Program* program) {
+  const auto cover = [](int32_t lanes, BufferAxis* axis) {
+    axis->max_offset = std::max(axis->max_offset, (lanes - 1) * axis->scale);
+    axis->AlignOffsets();
+  };
+  for (const Instruction* load : program->instructions()) {
+    if (load->Opcode() != OPCODE_ldsheet) continue;
+    ProgramBuffer& image = GetIoBufferConfiguration(load);
+    if (load->HasModifier(INSTRUCTION_MODIFIER_flip_x)) {
+      cover(processor.simd_width, &image.x);
+    }
+    if (load->HasModifier(INSTRUCTION_MODIFIER_flip_y)) {
+      cover(processor.simd_height, &image.y);
+    }
+  }
+}
+
+}  // namespace korvane::translation

@@ -1,0 +1,24 @@
+#ifndef KORVANE_COMPILER_TRANSLATION_MIRRORED_BLOCKS_H_
+#define KORVANE_COMPILER_TRANSLATION_MIRRORED_BLOCKS_H_
+
+#include "korvane/compiler/representation/program.h"
+#include "korvane/interfaces/hardware/ipu_description.h"
+
+namespace korvane::translation {
+
+// input.flip_x and input.flip_y mirror each sheet as a whole. So sheets must
+// begin where the blocks do, even if the host wants an image that begins
+// elsewhere, ...
+void AlignToMirroredBlocks(
+    const common::hardware::StencilProcessorDescription& processor,
+    Program* program);
+
+// ... and the last block must be there to its end, even if positions end
+// before. For programs that load sheets.
+void CoverMirroredBlocks(
+    const common::hardware::StencilProcessorDescription& processor,
+    Program* program);
+
+}  // namespace korvane::translation
+
+#endif  // KORVANE_COMPILER_TRANSLATION_MIRRORED_BLOCKS_H_
