@@ -111,8 +111,9 @@ target_precompile_headers(quill_test_headers PRIVATE <gmock/gmock.h> <gtest/gtes
 # These take minutes under sanitizers. They begin first, or all would wait for them in the end.
 set(QUILL_LONG_TESTS "^(camera_host|korvane_(compiled_message|expected_pixels|graph_compilation|pipeline_check|programs_on_.*|random_pipelines|search_programs|stage_programs|translator)|llv_node_(image_processor_.*|llv_node))_test$")
 
-# A hang ends here. On a busy machine, an emulator takes ten minutes for some of these.
-set(QUILL_TEST_SECONDS 600)
+# A hang ends here. On a busy machine, sanitizers take ten minutes for some of these, and an
+# emulator more.
+set(QUILL_TEST_SECONDS 1200)
 if(CMAKE_CROSSCOMPILING)
   set(QUILL_TEST_SECONDS 2400)
 endif()
