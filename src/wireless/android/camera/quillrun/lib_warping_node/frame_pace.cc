@@ -28,13 +28,12 @@ int64_t Interval(const Exposure& from, const Exposure& to) {
          (static_cast<uint64_t>(from.start_ns) + from.duration_ns / 2);
 }
 
-// Whether frames may come as evenly as before, although their exposures, which
-// get longer or shorter, do not: some cameras begin them evenly, others end
-// them so.
+// Whether frames may come as evenly as before. Timestamps are a little wrong,
+// and where exposures get longer or shorter, some cameras begin them evenly,
+// others end them so.
 bool MayEqual(int64_t interval_ns, int64_t last_interval_ns,
               const Exposure& from, const Exposure& to) {
   constexpr uint64_t kJitterNs = 2000000;
-  if (from.duration_ns == to.duration_ns) return false;
   const uint64_t shift_ns =
       std::abs(int64_t{to.duration_ns} - int64_t{from.duration_ns}) / 2 +
       kJitterNs;

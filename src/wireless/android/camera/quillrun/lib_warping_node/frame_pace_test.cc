@@ -131,6 +131,14 @@ TEST(FrameRateExposureTest, MayChangeWithEachFrame) {
   }
 }
 
+TEST(FrameRateTimestampsTest, MayBeALittleWrong) {
+  for (const int fps : {30, 60, 120, 240}) {
+    auto frames = Frames(fps, fps, 4 * kMillisecond);
+    for (size_t i = 0; i < frames.size(); i += 2) frames[i].start_ns += 500000;
+    EXPECT_FALSE(IsFrameRateIrregular(frames)) << fps;
+  }
+}
+
 TEST(FrameRateTimestampsTest, MayBeSwapped) {
   for (size_t i = 0; i < kFrameRateWindow; ++i) {
     auto frames = Frames(30, 30, 10 * kMillisecond);
