@@ -29,13 +29,18 @@ constexpr int kOffsetY = GRID_INPUT_Y + GRID_OFFSET;
 constexpr int kScaleX = GRID_INPUT_X + GRID_SCALE;
 constexpr int kScaleY = GRID_INPUT_Y + GRID_SCALE;
 
+// Where the host says the scale, lanes look for their pixels anyway, but all of
+// them with one offset.
 bool NeedsEmulation(const Instruction& instruction) {
-  return instruction.Opcode() == OPCODE_input &&
-         instruction.HasConstantInput(kScaleX) &&
-         instruction.HasConstantInput(kScaleY) &&
-         (!instruction.HasConstantInput(kOffsetX) ||
-          !instruction.HasConstantInput(kOffsetY) ||
-          HasDynamicBufferId(&instruction));
+  if (instruction.Opcode() != OPCODE_input) return false;
+  if (!instruction.HasConstantInput(kScaleX) ||
+      !instruction.HasConstantInput(kScaleY)) {
+    return !instruction.Input(kOffsetX)->IsScalar() ||
+           !instruction.Input(kOffsetY)->IsScalar();
+  }
+  return !instruction.HasConstantInput(kOffsetX) ||
+         !instruction.HasConstantInput(kOffsetY) ||
+         HasDynamicBufferId(&instruction);
 }
 
 // Out of blocks that change nothing about the pixel. Loops over the image do.
@@ -96,13 +101,16 @@ util::Status DynamicInputEmulation::Emulate(Instruction* input) {
     return util::OkStatus();
   }
   if (!can_compute_place) {
+    const BufferAxis& chosen = x.count > y.count ? buffer.x : buffer.y;
     return util::MakeInvalidArgumentStatus()
            << program_->name() << ": Non-scalar dynamic offset region "
            << x.count << "x" << y.count << " exceeds maximum size of "
            << kMaxRegion << " in " << *input
            << ". Lanes choose among few pixels; something like "
-           << kOffsetLimits << " limits them. Among more, a loop reads all, "
-           << "and sel keeps one";
+           << (chosen.divisor < 4096
+                   ? kOffsetLimits
+                   : "and t0 <- t0, 3840, which leaves 16 of 4096 fractions,")
+           << " limits them. Among more, a loop reads all, and sel keeps one";
   }
   // The lanes of fractions look for their pixels anyway.
   if (!buffer.IsFractional()) LoadSheets(input);

@@ -386,6 +386,11 @@ std::vector<Mistake> GetMistakes() {
        "Something like max.s st0 <- st0, -8 and min.s st0"},
       {"AnyOffsetOfALane", "input t0 <- __in[x+t0][y][0];\n",
        "(line 4). Lanes choose among few pixels; something like max.s"},
+      {"AnyFractionOfALane",
+       Stage("a",
+             "and t0 <- x, 4095;\ninput t0 <- __in[(x*5000+t0)/4096][y][0];\n"
+             "output __out[x][y][0] <- t0;\n"),
+       "something like and t0 <- t0, 3840, which leaves 16 of 4096 fractions,"},
       {"ColumnForARow", "input t0 <- __in[y][x][0];\n", "(line 4)"},
       {"ColumnWithoutPosition", "input t0 <- __in[0][y][0];\n", "(line 4)"},
       {"OffsetOutOfRange", "input t0 <- __in[x+70000][y][0];\n", "(line 4)"},
