@@ -369,11 +369,12 @@ class InterpretedPipeline::Stage {
 
   void CountComponents(const Operand& choice, Data* image) const {
     constexpr int64_t kMaxComponents = 1024;
+    // Where it is hard to see how many a program uses.
+    constexpr int64_t kManyComponents = 16;
     const int64_t last = LimitOf(choice);
-    if (last < kMaxComponents) {
-      image->num_components =
-          std::max(image->num_components, static_cast<int32_t>(last) + 1);
-    }
+    const int64_t count = last < kMaxComponents ? last + 1 : kManyComponents;
+    image->num_components =
+        std::max(image->num_components, static_cast<int32_t>(count));
   }
 
   // Those that a loop chooses by what its last round wrote behind them.
@@ -424,9 +425,6 @@ class InterpretedPipeline::Stage {
     }
     if (operand.IsConstant()) return operand.Index();
     if (operand.IsPredicate()) return 1;
-    if (operand.IsSymbol() && pipeline_.parameters_of_host_ != nullptr) {
-      return pipeline_.parameters_of_host_(operand.ToString());
-    }
     constexpr int64_t kUnknown = UINT16_MAX;
     constexpr int kMaxDepth = 8;
     const Instruction* const writer = operand.producer();
