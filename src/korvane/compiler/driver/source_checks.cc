@@ -282,14 +282,18 @@ class SourceChecker {
       if (!AreMirroredAlike(first, instruction)) {
         return Refuse(instruction,
                       absl::StrCat(name, " mirrored otherwise than in line ",
-                                   first.source_line(), ","));
+                                   first.source_line(),
+                                   " (another stage can write a mirrored "
+                                   "copy),"));
       }
       return HaveSameRatio(first, instruction)
                  ? util::OkStatus()
                  : Refuse(instruction,
-                          absl::StrCat(name,
-                                       " at two ratios, this and that of line ",
-                                       first.source_line(), ","));
+                          absl::StrCat(
+                              name, " at two ratios, this and that of line ",
+                              first.source_line(),
+                              " (each needs an image of its own, such "
+                              "as a copy that another stage writes),"));
     }
     if (instruction.Opcode() == OPCODE_ldc &&
         !instruction.Input(1)->IsScalar()) {

@@ -428,21 +428,27 @@ std::vector<Mistake> GetMistakes() {
              "output __out[x][y][0] <- t0;\n"),
        "Too far apart from others of __in, at a fraction: input"},
       {"TwoRatios", "input t1 <- __in[x][y*2][0];\nadd t0 <- t0, t1;\n",
-       "__in at two ratios, this and that of line 3, in input.b16 t1 <- __in, "
-       "x, 1, 0, 1, y, 2,"},
+       "__in at two ratios, this and that of line 3 (each needs an image of "
+       "its own, such as a copy that another stage writes), in input.b16 t1 <- "
+       "__in, x, 1, 0, 1, y, 2,"},
       {"MirroredNeighbour", "input.flip_x t0 <- __in[x+1][y][0];\n",
        "An offset in mirrored blocks in input.b16.flip_x t0 <- __in"},
       {"MirroredThird", "input.flip_x t0 <- __in[(x+0)/3][y][0];\n",
        "A fraction in mirrored blocks in input.b16.flip_x t0 <- __in"},
       {"MirroredAndNot",
        "input.flip_x t1 <- __in[x][y][0];\nadd t0 <- t0, t1;\n",
-       "__in mirrored otherwise than in line 3, in input.b16.flip_x t1 <- "
-       "__in"},
+       "__in mirrored otherwise than in line 3 (another stage can write a "
+       "mirrored copy), in input.b16.flip_x t1 <- __in"},
       {"OneRatioInOtherNumbersWithARegister",
        "loop st0 <- 0, 3, 1;\ninput t1 <- __in[(x*2+st0)/2][y][0];\n"
        "add t0 <- t0, t1;\nendloop;\n",
        "__in at two ratios, or as [x] and [(x*2+st0)/2], in input.b16 t1 <- "
        "__in"},
+      {"ZoomOfTheHostBesideAnotherRatio",
+       "ldc st0 <- __zoom, 0;\nmax st0 <- st0, 4096;\nmin st0 <- st0, 8192;\n"
+       "input t1 <- __in[(x*st0+0)/4096][y][0];\nadd t0 <- t0, t1;\n",
+       "(line 7). Each ratio needs an image of its own, such as a copy that "
+       "another stage writes"},
       {"OutputAtAFraction", "output __out1[(x*3+0)/2][y][0] <- t0;\n",
        "A fraction, which only input knows, in output.b16 __out1, x, 3, 0, 2,"},
       {"AnyComponentOfAnOutput",

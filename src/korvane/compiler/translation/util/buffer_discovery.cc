@@ -305,7 +305,9 @@ class BufferFinder {
     } else if (instruction.Opcode() != OPCODE_commit) {
       CHECK(place->second.SameRatio(found))
           << name << " at two ratios, or as [x] and [(x*2+st0)/2], in "
-          << instruction;
+          << instruction
+          << ". Each ratio needs an image of its own, such as a copy that "
+             "another stage writes";
       place->second.Merge(found);
     }
     ProgramBuffer& buffer = buffers_.emplace(name, found).first->second;
