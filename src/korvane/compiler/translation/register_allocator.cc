@@ -973,7 +973,9 @@ util::Status RegisterAllocator::MakeError(
     report << (is_table ? "Table " : "Memory ") << buffer.name << " takes "
            << buffer.size << " of " << processor_.private_memory_entries
            << " entries of memory"
-           << (is_table ? DescribeMorePartitions(buffer) : "") << ".\n";
+           << (is_table ? DescribeMorePartitions(buffer)
+                        : ", and images need some, too")
+           << ".\n";
   }
   for (const ProgramBuffer& image : program_->buffers()) {
     if (image.type != IO_INPUT) continue;

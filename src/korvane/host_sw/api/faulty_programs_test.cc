@@ -125,7 +125,8 @@ std::vector<Mistake> GetMistakes() {
       {"MemoryThatTakesAll",
        "loop st0 <- 0, 128, 1;\nstore __memory, st0 <- t0;\nendloop;\n"
        "load t0 <- __memory, 5;\n",
-       "Memory __memory takes 128 of 128 entries of memory"},
+       "Memory __memory takes 128 of 128 entries of memory, and images need "
+       "some, too"},
       {"TooFewInputsForHalves", "dadd t0 <- t0;\n", "Too few inputs"},
       {"OperationOfSimulators", "dadd t0 <- t0, t0;\n",
        "does not contain name dadd in dadd.b16"},
