@@ -1006,7 +1006,6 @@ util::Status RegisterAllocator::MakeError(
     report << "  " << kind << ": remaining " << file.free_numbers().size()
            << ", allocated " << file.live_operands().size() << "\n";
   }
-  for (const auto& [kind, file] : files_) report << file << "\n";
   for (const ProgramBuffer& buffer : program_->buffers()) {
     // Constants have a memory of their own.
     if (buffer.type == IO_CONSTANTS || buffer.size <= 0) continue;
