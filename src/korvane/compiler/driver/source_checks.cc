@@ -102,7 +102,8 @@ util::Status CheckBlockStart(const Instruction& start) {
   }
   const int64_t step = start.ReadConstantInput(first + 2);
   if (step < 0) {
-    return Refuse(start, "Rounds that are counted down, and not up,");
+    return Refuse(start,
+                  "Rounds that are counted down (count up, and subtract),");
   }
   constexpr int64_t kMaxRounds = UINT16_MAX;
   const int64_t length =

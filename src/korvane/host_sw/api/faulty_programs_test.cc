@@ -227,7 +227,8 @@ std::vector<Mistake> GetMistakes() {
        "(line 4)"},
       {"LoopThatCountsDown",
        "loop st0 <- 3, 0, -1;\nadd t0 <- t0, st0;\nendloop;\n",
-       "Rounds that are counted down, and not up, in loop.b16 st0 <- 3, 0, -1"},
+       "Rounds that are counted down (count up, and subtract), in loop.b16 st0 "
+       "<- 3, 0, -1"},
       {"ImageOfALoopWithoutRounds",
        Stage("a",
              "input t0 <- __in[x][y][0];\nloop st0 <- 1, 1, 1;\n"
