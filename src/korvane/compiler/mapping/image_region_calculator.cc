@@ -69,6 +69,15 @@ ImageRegion AddReflections(const PipelineBuffer& buffer,
   return needed;
 }
 
+// Whether a program goes on by one element here and by two there. One that
+// stays with an element for long reads as even as others.
+bool HasUnevenSteps(const ProgramBuffer& buffer) {
+  const auto is_uneven = [](const BufferAxis& axis) {
+    return axis.scale != 1 && axis.divisor != 1;
+  };
+  return is_uneven(buffer.x) || is_uneven(buffer.y);
+}
+
 // How many columns and rows at the start of an output the program leaves out.
 Pixels SkippedPixels(const Program& program, const PipelineBuffer& output) {
   constexpr char kOption[] = "__translator_option_skip_output_pixels";
@@ -285,7 +294,7 @@ void ImageRegionCalculator::UpdateInputBuffer(const PipelineStage& stage,
   }
   const ProgramBuffer& program_buffer = input->GetProgramBuffer(&stage);
   ImageRegion region = program_buffer.AccessedRegion(positions);
-  if (program_buffer.IsFractional()) {
+  if (HasUnevenSteps(program_buffer)) {
     // Whole blocks, as the ratio may change from place to place.
     constexpr int64_t kOverhang = 20;
     const int64_t left = region.left;
