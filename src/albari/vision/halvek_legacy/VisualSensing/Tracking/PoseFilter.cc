@@ -32,7 +32,7 @@ ets_Float3DAlt fitInSpace(const egp_SpatialGraph& refGraphA,
     const ets_Float3DAlt toImage = egp_rigidAlt(refGraphA, graphA);
     if (isTurn(toImage.mat)) return toImage;
   }
-  // So few, or a line of them, only tell how the head is tilted.
+  // So few only tell how the head is tilted.
   ets_Float3DAlt inImage(egp_alt(refGraphA, graphA, ets_RIGID));
   inImage.mat.m[2][2] = std::sqrt(inImage.mat.det());
   return inImage;

@@ -111,26 +111,36 @@ void orthogonalize(ets_Float3DVec& aA, ets_Float3DVec& bA) {
   bA -= part;
 }
 
+double cofactor(const ets_Float3DMat& matA, int32 rowA, int32 columnA) {
+  const auto& m = matA.m;
+  const int32 row1 = (rowA + 1) % 3, row2 = (rowA + 2) % 3;
+  const int32 column1 = (columnA + 1) % 3, column2 = (columnA + 2) % 3;
+  return double{m[row1][column1]} * m[row2][column2] -
+         double{m[row1][column2]} * m[row2][column1];
+}
+
+// Of the products of points: 0 if they lie on one line.
+double breadth(const ets_Float3DMat& productsA) {
+  return cofactor(productsA, 0, 0) + cofactor(productsA, 1, 1) +
+         cofactor(productsA, 2, 2);
+}
+
+bool isLine(const ets_Float3DMat& productsA) {
+  const double spread = trace(productsA);
+  return !(breadth(productsA) > 1e-6 * spread * spread);
+}
+
 // Adds to the products of points in a plane what they lack, so that the sum can
 // be inverted: those of its normal.
 void addNormal(ets_Float3DMat& productsA) {
+  if (isLine(productsA)) return;  // It has no normal.
   // The cofactors are such products already.
-  const auto& m = productsA.m;
-  const auto cofactor = [&m](int32 rowA, int32 columnA) {
-    const int32 row1 = (rowA + 1) % 3, row2 = (rowA + 2) % 3;
-    const int32 column1 = (columnA + 1) % 3, column2 = (columnA + 2) % 3;
-    return double{m[row1][column1]} * m[row2][column2] -
-           double{m[row1][column2]} * m[row2][column1];
-  };
-  const double sum = cofactor(0, 0) + cofactor(1, 1) + cofactor(2, 2);
-  const double spread = trace(productsA);
-  if (!(sum > 1e-6 * spread * spread)) return;  // A line has no normal.
-  const double factor = spread / sum;
+  const double factor = trace(productsA) / breadth(productsA);
   ets_Float3DMat normal;
   for (int32 row = 0; row < 3; ++row) {
     for (int32 column = 0; column < 3; ++column) {
       normal.m[row][column] =
-          static_cast<float>(factor * cofactor(row, column));
+          static_cast<float>(factor * cofactor(productsA, row, column));
     }
   }
   productsA += normal;
@@ -180,6 +190,9 @@ ets_Float3DAlt ege_rigidAlt(const ege_Cluster3D& srcA,
   const ege_Cluster3D src = centered(srcA);
   ets_Float3DMat products = ege_productSum(src, src);
   auto& m = products.m;
+  // Seen from its end, it has no direction.
+  const bool isLineInImage =
+      isLine(products) && m[0][0] + m[1][1] > 1e-6 * m[2][2];
   const bool isFlat = m[2][2] * 1e8 < m[0][0] + m[1][1];
   if (isFlat) {
     m[0][2] = m[2][0] = m[1][2] = m[2][1] = 0;
@@ -187,8 +200,11 @@ ets_Float3DAlt ege_rigidAlt(const ege_Cluster3D& srcA,
   } else if (ege_isFlat(products)) {
     addNormal(products);
   }
+  // A line, as two eyes are, tells nothing of turns out of the image.
   const ets_Float3DMat linear =
-      ege_productSum(centered(dst), src) * products.inverted();
+      isLineInImage
+          ? ets_Float3DAlt(ege_Cluster2D(srcA).alt(dstA, ets_RIGID)).mat
+          : ege_productSum(centered(dst), src) * products.inverted();
   ets_Float3DVec a = linear.row(0);
   ets_Float3DVec b = linear.row(1);
   orthogonalize(a, b);

@@ -216,6 +216,26 @@ TEST(Fit3DTest, CopesWithPointsOfOnePlane) {
              turn.transposed() * 2);
 }
 
+TEST(Fit3DTest, FitsLinesWithinTheImage) {
+  const ets_Float3DMat turn = ets_Float3DMat().rotationZ(0.35f) * 2;
+  for (const ege_Cluster3D& line :
+       {cluster3D({{-30, -20, 0}, {30, -20, 0}}),
+        cluster3D({{-30, -20, -5}, {30, -18.7f, -2}}),
+        cluster3D({{0, 10, 25}, {0, 60, 0}}),
+        cluster3D({{-45, 0, 8}, {-15, 1, 9}, {15, 2, 10}, {45, 3, 11}})}) {
+    ege_Cluster2D seen(line);
+    seen.map(ets_Float2DAlt(ets_Float3DAlt({200, 150, 0}, turn)));
+    const ets_Float3DAlt alt = ege_rigidAlt(line, seen);
+    expectNear(alt.mat, turn);
+    const ets_Float3DVec middle = alt.mapVec(line.center());
+    EXPECT_NEAR((ets_Float2DVec(middle) - seen.center()).norm(), 0, 1e-4);
+    EXPECT_NEAR(middle.z, 0, 1e-4);
+  }
+  // From its end, it has no direction.
+  const ege_Cluster3D end = cluster3D({{1, 2, -5}, {1, 2, 5}});
+  expectNear(ege_rigidAlt(end, cluster2D({{0, 0}, {3, 4}})).mat, {});
+}
+
 TEST(Fit3DTest, SaysWhatItCannotFit) {
   EXPECT_THAT(errorOf([] { kTetrahedron.alt(kTetrahedron, ets_RIGID_L2); }),
               HasSubstr("altType 'ets_RIGID_L2' is not handled"));
