@@ -183,6 +183,8 @@ ets_Float3DMat vtp_TopologyFit::rigidMat(const egp_SpatialGraph& graphA) const {
       "invalid topology");
   vtp_Detection detection;
   detection.set(shape.idArr, graphA, defaultStdDev);
+  // Two landmarks still show how the head is tilted.
+  if (detection.positions == 2) return egp_rigidAlt(shape.graph(), graphA).mat;
   return rigidMat(detection);
 }
 
@@ -268,6 +270,8 @@ float vtp_TopologyFit::fitRigid(const vtp_Topology& topologyA,
                "const vtp_Detection& detectionA, int32 iterationsA, "
                "ets_Float3DMat& rigidA )");
   rigidA.setIdentity();
+  // The system is singular then, but rounding hides that.
+  if (detectionA.positions < 3) return kFailed;
   ets_FloatMat inverse;
   if (!invertIsotropic(topologyA, detectionA, inverse)) return kFailed;
   ets_FloatVec x, y, z, seenX, seenY;

@@ -52,8 +52,8 @@ class vtp_TopologyFit
   static float fitIsotropic(const vtp_Topology& topologyA,
                             const vtp_Detection& detectionA,
                             ets_FloatVec& shapeA);
-  // The scaled rotation, in so many steps. Returns what is left of the
-  // distances.
+  // The scaled rotation, in so many steps, by at least three landmarks. Returns
+  // what is left of the distances.
   static float fitRigid(const vtp_Topology& topologyA,
                         const vtp_Detection& detectionA, int32 iterationsA,
                         ets_Float3DMat& rigidA);

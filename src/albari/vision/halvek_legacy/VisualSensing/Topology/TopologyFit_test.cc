@@ -66,6 +66,25 @@ TEST(TopologyFitTest, LeavesFacesAloneThatNothingDetermines) {
   EXPECT_EQ(written(face), before);
 }
 
+TEST(TopologyFitTest, FitsNoFaceToTwoLandmarks) {
+  vtp_TopologyFit fit;
+  fit.topology.set(makeFaceShape());
+  vtp_Topology tilted = makeFaceShape();
+  tilted.transform(vde_poseMat({0, 0, 15}, vde_EULER_ZXY) * 2);
+  const egp_SpatialGraph truth = tilted.graph();
+  egp_SpatialGraph eyes;
+  for (const int32 eye : {0, 1}) {
+    SCOPED_TRACE(eye);
+    eyes.addNode() = truth.node(eye);
+    ets_Float3DMat pose;
+    egp_SpatialGraph face;
+    EXPECT_GE(fit.process(seen(tilted, eyes), pose, face), vtp_NO_FIT);
+    // One eye alone shows no tilt.
+    fit.process(eyes, pose);
+    expectPose(pose, {0, 0, eye == 0 ? 0.f : 15.f}, 0.01f);
+  }
+}
+
 TEST(TopologyFitTest, EstimatesPosesOfGraphs) {
   vtp_TopologyFit fit;
   fit.topology.set(makeFaceShape());
