@@ -113,6 +113,34 @@ class WatchedTracer : public TestObject<WatchedTracer, vpe_SpotTracer> {
   Log* const logE;
 };
 
+// Corrects the size and the roll that it is told.
+class CorrectingTracer : public TestObject<CorrectingTracer, vpe_SpotTracer> {
+ public:
+  int32 evaluate(const eim_ByteImage&, vlf_WayPoint& wayPointA) const override {
+    wayPointA.lScale += 0.1f;
+    wayPointA.roll += 20;
+    return wayPointA.status;
+  }
+};
+
+TEST(TiledDetectorTest, MeasuresEachFaceByItself) {
+  vlf_TiledDetector detector = spotDetector();
+  detector.localTracer.set(CorrectingTracer());
+  eim_ByteImage image = spotAt(20, 96);
+  vde_DetInfoArr alone;
+  ASSERT_EQ(detector.process(image, alone), 1);
+  EXPECT_NEAR(alone[0].roll, 20, 0.01);
+  for (int32 y = 96; y < 152; ++y) {
+    std::fill_n(&image.pixel(200, y), 56, uint8{255});
+  }
+  vde_DetInfoArr both;
+  ASSERT_EQ(detector.process(image, both), 2);
+  for (const vde_DetInfo& info : both) {
+    EXPECT_EQ(info.uls.z, alone[0].uls.z);
+    EXPECT_EQ(info.roll, alone[0].roll);
+  }
+}
+
 TEST(TiledDetectorTest, TellsTheTracerWhereProposalsAre) {
   for (const auto& [roll, region] :
        {std::pair(0, ets_IntRect(20, 10, 40, 30)),

@@ -321,7 +321,9 @@ void Scan::scan(const Level& levelA) {
     }
   }
   const int32 clusters = localLoggerE.cluster();
+  const vlf_WayPoint start = wayPoint;
   for (int32 i = 0; i < clusters; ++i) {
+    wayPoint = start;  // Without the size and pose of the face before.
     trace(localLoggerE.avgHit(i), levelA, wayPoint);
   }
 }
