@@ -89,12 +89,14 @@ class FloatEmitter {
         u16_.Emit(OPCODE_divw, {u16_(OPCODE_shl, {dividend, 14}), divisor,
                                 u16_(OPCODE_shr, {dividend, 2}), 0});
     division->RemoveOutputAt(1)->DeleteIfUnused();
+    // No quotient is larger than its dividend, as divisors begin with bit 14.
+    // Only that of a division by 0 is: it has all bits.
+    Operand* const quotient = u16_(OPCODE_min, {division->Output(0), dividend});
     Operand* const sign =
         s16_(OPCODE_shr, {s16_(OPCODE_xor, {a.mantissa, b.mantissa}), 15});
     return Normalise(
         {exponent,
-         s16_(OPCODE_sub,
-              {s16_(OPCODE_xor, {division->Output(0), sign}), sign})});
+         s16_(OPCODE_sub, {s16_(OPCODE_xor, {quotient, sign}), sign})});
   }
 
   FloatPair Absolute(const FloatPair& a) const {

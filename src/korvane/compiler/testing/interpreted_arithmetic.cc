@@ -50,7 +50,9 @@ SoftwareFloat ReadFloat(int64_t bits, int32_t width) {
           : absl::bit_cast<float>(static_cast<uint32_t>(bits)));
 }
 
-int64_t WriteFloat(const SoftwareFloat& value) {
+// Programs have more bits for the exponent than a float.
+int64_t WriteFloat(SoftwareFloat value) {
+  value.exponent = std::min<uint16_t>(value.exponent, UINT8_MAX - 1);
   return absl::bit_cast<uint32_t>(value.ToFloat());
 }
 
@@ -69,10 +71,10 @@ SoftwareFloat Multiply(const SoftwareFloat& a, const SoftwareFloat& b) {
 }
 
 SoftwareFloat Divide(const SoftwareFloat& a, const SoftwareFloat& b) {
-  // Selections may hide it.
-  if (b.mantissa == 0) return {UINT8_MAX - 1, INT16_MAX};
-  return Normalise(a.exponent - b.exponent + 127,
-                   a.mantissa * (1 << 14) / b.mantissa);
+  const int32_t exponent = a.exponent - b.exponent + 127;
+  // 0, or a large number with the dividend's sign.
+  if (b.mantissa == 0) return Normalise(exponent, a.mantissa);
+  return Normalise(exponent, a.mantissa * (1 << 14) / b.mantissa);
 }
 
 std::optional<int64_t> ComputeFloat(Opcode opcode, const SoftwareFloat& a,
