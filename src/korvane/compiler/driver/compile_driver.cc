@@ -113,11 +113,16 @@ HostImages FindHostImages(const Pipeline& pipeline) {
   return images;
 }
 
+struct Attempt {
+  TranslatorOptions options;
+  Thrift thrift = Thrift::kNone;
+};
+
 // What to try if the program finds no room for its values. Transfers that run
 // ahead need memory for several steps at once, and any order of instructions is
 // only good for most programs.
-std::vector<TranslatorOptions> GetAttempts(const TranslatorOptions& options) {
-  std::vector<TranslatorOptions> attempts = {options};
+std::vector<Attempt> GetAttempts(const TranslatorOptions& options) {
+  std::vector<Attempt> attempts = {{options}};
   for (const bool runs_ahead : {true, false}) {
     for (const bool minimizes_liveness : {true, false}) {
       TranslatorOptions attempt = options;
@@ -125,28 +130,31 @@ std::vector<TranslatorOptions> GetAttempts(const TranslatorOptions& options) {
       attempt.minimize_liveness = minimizes_liveness;
       attempt.pipeline_loops &= runs_ahead;
       attempt.reuse_sheets &= runs_ahead;
-      const auto is_same = [&attempt](const TranslatorOptions& other) {
-        return other.List() == attempt.List();
+      const auto is_same = [&attempt](const Attempt& other) {
+        return other.options.List() == attempt.List();
       };
       if (std::none_of(attempts.begin(), attempts.end(), is_same)) {
-        attempts.push_back(attempt);
+        attempts.push_back({attempt});
       }
     }
   }
+  attempts.back().thrift = Thrift::kMemory;
+  attempts.push_back({attempts.back().options, Thrift::kPredicates});
   return attempts;
 }
 
 util::Status TranslateStage(
     const common::hardware::StencilProcessorDescription& processor,
     const TranslatorOptions& options, PipelineStage* stage) {
-  const std::vector<TranslatorOptions> attempts = GetAttempts(options);
+  const std::vector<Attempt> attempts = GetAttempts(options);
   for (size_t i = 0;; ++i) {
     Program* const program = stage->program();
     const bool is_last = i + 1 == attempts.size();
     std::unique_ptr<Program> untouched;
     if (!is_last) untouched = CopyProgram(*program);
     const util::Status status = AnswerFailures(program->name(), [&] {
-      return TranslateProgram(program, processor, attempts[i], is_last);
+      return TranslateProgram(program, processor, attempts[i].options,
+                              attempts[i].thrift);
     });
     if (is_last || status.CanonicalCode() != util::error::RESOURCE_EXHAUSTED) {
       return status;

@@ -41,6 +41,7 @@
 #include "korvane/compiler/machine_specific/lower_vote.h"
 #include "korvane/compiler/machine_specific/make_patchable.h"
 #include "korvane/compiler/machine_specific/sanitize_input_operands.h"
+#include "korvane/compiler/machine_specific/spill_predicates.h"
 #include "korvane/compiler/machine_specific/vliw_scheduler.h"
 #include "korvane/compiler/memory_translation/io_translation.h"
 #include "korvane/compiler/representation/instruction.h"
@@ -234,8 +235,8 @@ int32_t SheetEntries(const Translation& t) {
 
 void Allocate(const std::vector<RegisterClass>& classes,
               RegisterAllocator::Options options, Translation* t) {
-  options.prints_failure = t->is_last_attempt;
-  options.fills_from_both_ends = t->is_last_attempt;
+  options.prints_failure = t->thrift == Thrift::kPredicates;
+  options.fills_from_both_ends = t->thrift != Thrift::kNone;
   t->status = RegisterAllocator(t->processor, t->program, classes, options)
                   .TryTranslate();
 }
@@ -388,7 +389,7 @@ std::vector<TranslationStage> MakeStages() {
       {"fractional_input_emulation",
        {[](Translation& t) {
          FractionalInputEmulation(t.program, t.processor,
-                                  /*shares_sheets=*/!t.is_last_attempt)
+                                  /*shares_sheets=*/t.thrift == Thrift::kNone)
              .Translate();
        }},
        {},
@@ -645,7 +646,12 @@ std::vector<TranslationStage> MakeStages() {
        If(&Options::generate_final_pisa)},
       {"lower_loops", {Run<LowerLoops>}, If(&Options::generate_final_pisa)},
       {"lower_select", {Run<LowerSelect>}},
-      {"lower_predicates", {Run<LowerPredicates>}},
+      {"lower_predicates",
+       {[](Translation& t) {
+          if (t.thrift != Thrift::kPredicates) return;
+          SpillPredicates(t.program, t.processor).Translate();
+        },
+        Run<LowerPredicates>}},
 
       // --- Registers and words
       {"rename_registers", {Verify, RenameRegisters}, {}, "register renaming"},

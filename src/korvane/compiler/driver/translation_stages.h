@@ -23,13 +23,20 @@
 //   [](Translation& t) { LowerVote(t.program, t.processor).Translate(); },
 namespace korvane::translation {
 
+// What a translation does to find room for all values of a program. Each costs
+// time on the processor, and does what those before it do, too.
+enum class Thrift {
+  kNone,
+  kMemory,      // Fills it from both ends, and shares no shifted sheets.
+  kPredicates,  // Lets some wait as numbers. Nothing else is tried after that.
+};
+
 // One program on its way through the stages.
 struct Translation {
   Program* program;
   const common::hardware::StencilProcessorDescription& processor;
   const TranslatorOptions& options;
-  // Whether nobody tries it with other options if it finds no room.
-  bool is_last_attempt = true;
+  Thrift thrift = Thrift::kPredicates;
 
   // --- What stages leave for later ones.
 

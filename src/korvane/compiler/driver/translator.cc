@@ -29,7 +29,7 @@ void ApplyDefaultSizes(Instruction* instruction) {
 util::Status TranslateProgram(
     Program* program,
     const common::hardware::StencilProcessorDescription& processor,
-    const TranslatorOptions& options, bool is_last_attempt) {
+    const TranslatorOptions& options, Thrift thrift) {
   const absl::Time start = absl::Now();
   VerifyProgram(*program);
   SetDebugOutput(options.show_debug_output);
@@ -39,7 +39,7 @@ util::Status TranslateProgram(
     std::printf("Translating vISA kernel to '%s'\n", program->name().c_str());
   }
   StageDumper dumper(*program, options);
-  Translation translation = {program, processor, options, is_last_attempt};
+  Translation translation = {program, processor, options, thrift};
   for (const TranslationStage& stage : GetTranslationStages()) {
     const bool has_run = RunStage(stage, &translation);
     if (!translation.status.ok()) return translation.status;

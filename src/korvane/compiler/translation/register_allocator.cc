@@ -962,7 +962,9 @@ util::Status RegisterAllocator::MakeError(
     const Instruction& instruction) const {
   if (options_.prints_failure) PrintState(instruction);
   base::TextStream report;
-  report << program_->name() << ": More values are needed at once";
+  const bool are_conditions = files_.count(OPERAND_REGISTER_Predicate) > 0;
+  report << program_->name() << ": More "
+         << (are_conditions ? "conditions" : "values") << " are needed at once";
   if (instruction.source_line() > 0) {
     report << " for line " << instruction.source_line();
   }
@@ -989,8 +991,11 @@ util::Status RegisterAllocator::MakeError(
            << ".\n";
   }
   report
-      << "Fewer neighbours, a smaller scale or zoom and fewer bits take less "
-         "room, and so do two stages in place of one.\n";
+      << (are_conditions
+              ? "Conditions can wait as numbers: sel t1 <- p0, 1, 0 keeps one, "
+                "and sne p0 <- t1, 0 brings it back.\n"
+              : "Fewer neighbours, a smaller scale or zoom and fewer bits take "
+                "less room, and so do two stages in place of one.\n");
   report << program_->name()
          << ": Failed to allocate instruction: " << instruction << "\n";
   for (const Operand* input : instruction.Inputs()) {
@@ -1043,14 +1048,14 @@ std::vector<RegisterClass> PredicateRegisters(
   const auto count = [&processor](RegisterType kind) {
     return processor.number_of_register[kind];
   };
-  // Every data register has one.
+  // Every data register has one. Memory takes none: see SpillPredicates.
   CHECK_LE(count(OPERAND_REGISTER_Temp) + count(OPERAND_REGISTER_Shift),
            count(OPERAND_REGISTER_Predicate));
-  return {{OPERAND_REGISTER_Predicate, count(OPERAND_REGISTER_Predicate), true,
-           ConflictPolicy::kMove, OPERAND_REGISTER_Spill},
-          {OPERAND_REGISTER_ScalarPredicate,
-           count(OPERAND_REGISTER_ScalarPredicate), true, ConflictPolicy::kMove,
-           OPERAND_REGISTER_ScalarSpill}};
+  return {
+      {OPERAND_REGISTER_Predicate, count(OPERAND_REGISTER_Predicate), true,
+       ConflictPolicy::kMove},
+      {OPERAND_REGISTER_ScalarPredicate,
+       count(OPERAND_REGISTER_ScalarPredicate), true, ConflictPolicy::kMove}};
 }
 
 std::vector<RegisterClass> MemorySlots(int32_t sheets, int32_t spills,

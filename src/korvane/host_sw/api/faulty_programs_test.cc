@@ -49,6 +49,16 @@ std::string Repeat(int count, const std::string& lines) {
   return all;
 }
 
+std::string ChangeConditionsInLoop(int count) {
+  std::string before, inside;
+  for (int i = 0; i < count; ++i) {
+    absl::StrAppend(&before, "slt p", i, " <- t0, ", 99 * i, ";\n");
+    absl::StrAppend(&inside, "sel t1 <- p", i, ", 3, 0;\nadd t0 <- t0, t1;\n",
+                    "slt p", i, " <- t0, ", 88 * i, ";\n");
+  }
+  return before + "loop st0 <- 0, 3, 1;\n" + inside + "endloop;\n";
+}
+
 std::vector<Mistake> GetMistakes() {
   return {
       // Words and signs.
@@ -270,6 +280,8 @@ std::vector<Mistake> GetMistakes() {
       {"ConditionWithoutAnArrow",
        "slt sp0 <- 3, 5;\nif sp0;\nadd t0 <- t0, 1;\nendif;\n",
        "No condition, as in if <- sp0, in if.b16 sp0 (line 5)"},
+      {"MoreConditionsThanALoopCanChange", ChangeConditionsInLoop(12),
+       "Conditions can wait as numbers: sel t1 <- p0, 1, 0 keeps one"},
 
       // Images and memories.
       {"DistantRows",
