@@ -14,6 +14,7 @@
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/util/emitter.h"
+#include "korvane/compiler/translation/util/operand_with_offset.h"
 #include "korvane/compiler/translation/util/value_inference.h"
 
 namespace korvane::translation {
@@ -74,11 +75,44 @@ bool MayShareComponent(const Instruction& a, const Instruction& b) {
   return !first.IsBelow(second) && !second.IsBelow(first);
 }
 
+ScaledOffsetOperand ComponentOf(const Instruction& output) {
+  return DecomposeScaledOffsetOperand(output.Input(GRID_INPUT_Z));
+}
+
+bool AreSame(const ScaledOffsetOperand& a, const ScaledOffsetOperand& b) {
+  return !(a < b) && !(b < a);
+}
+
+// Whether two outputs of one block that may share a component get in each
+// other's way. If they surely do share it, one store has both.
+bool AreStoredApart(const std::vector<Instruction*>& outputs,
+                    const Instruction& a, const Instruction& b) {
+  const ScaledOffsetOperand first = ComponentOf(a);
+  const ScaledOffsetOperand second = ComponentOf(b);
+  if (AreSame(first, second)) return false;
+  // Nobody knows whether they meet, and nothing orders their stores.
+  if (first.base != second.base || first.scale != second.scale) return true;
+  // They meet in different rounds of a loop. There, a store of the first one
+  // writes 0 to the element of the second one, unless it has a value for that.
+  return std::none_of(outputs.begin(), outputs.end(),
+                      [&](const Instruction* output) {
+                        return output->block_head() == a.block_head() &&
+                               AreSame(ComponentOf(*output), first) &&
+                               output->ReadConstantInput(kOffsetX) ==
+                                   b.ReadConstantInput(kOffsetX) &&
+                               output->ReadConstantInput(kOffsetY) ==
+                                   b.ReadConstantInput(kOffsetY);
+                      });
+}
+
 bool NeedsJoining(const std::vector<Instruction*>& outputs) {
+  for (const Instruction* output : outputs) {
+    if (!HasFixedPlace(*output)) return true;
+  }
   for (const Instruction* a : outputs) {
-    if (!HasFixedPlace(*a)) return true;
     for (const Instruction* b : outputs) {
-      if (a->block_head() != b->block_head() && MayShareComponent(*a, *b)) {
+      if (MayShareComponent(*a, *b) && (a->block_head() != b->block_head() ||
+                                        AreStoredApart(outputs, *a, *b))) {
         return true;
       }
     }
@@ -150,15 +184,16 @@ void JoinOutputs(Program* program) {
       image.has_other_accesses = true;
     }
   }
-  const auto writes_in_blocks = [](const Instruction* output) {
-    return output->block_head() != nullptr || !HasFixedPlace(*output);
+  const auto may_need_joining = [](const Instruction* output) {
+    return output->block_head() != nullptr || !HasFixedPlace(*output) ||
+           !output->HasConstantInput(GRID_INPUT_Z);
   };
   bool has_bounds = false;
   for (const auto& [name, image] : images) {
     const std::vector<Instruction*>& outputs = image.outputs;
     if (!outputs.empty()) CheckIsOnePlace(outputs);
     if (image.has_other_accesses ||
-        std::none_of(outputs.begin(), outputs.end(), writes_in_blocks)) {
+        std::none_of(outputs.begin(), outputs.end(), may_need_joining)) {
       continue;
     }
     if (!has_bounds) InferBounds(program);

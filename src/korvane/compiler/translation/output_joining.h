@@ -19,6 +19,7 @@ namespace korvane::translation {
 //                                        output __out[x*2][y][0] <- t2;
 //                                        ...
 //
+// The same goes for components that may be the same, as a register says which.
 // Images that the program also reads stay as they are. The new memory has yet
 // to be declared.
 void JoinOutputs(Program* program);

@@ -58,6 +58,13 @@ loop st0 <- 1, 3, 1;
 output __out[x][y][st0] <- st0;
 endloop;
 )"},
+                    JoinCase{"OfComponentsThatMayBeTheSame", R"(
+loop st0 <- 0, 3, 1;
+sub st1 <- 2, st0;
+output __out[x*2][y][st0] <- x;
+output __out[x*2+1][y][st1] <- st0;
+endloop;
+)"},
                     JoinCase{"OfOtherComponents", R"(
 output __out[x][y][0] <- x;
 loop st0 <- 1, 3, 1;
