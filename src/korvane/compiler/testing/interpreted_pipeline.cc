@@ -400,8 +400,11 @@ class InterpretedPipeline::Stage {
 
   // The smallest number that sums make of a loop's rounds. Others are no less
   // than 0.
-  static int64_t LeastOf(const Operand& operand) {
-    if (operand.IsConstant() && !operand.IsSymbol()) return operand.Index();
+  int64_t LeastOf(const Operand& operand) const {
+    if (operand.IsSymbol() && operand.IsConstant()) {
+      return program_->SymbolValue(operand.ToString());
+    }
+    if (operand.IsConstant()) return operand.Index();
     const Instruction* const writer = operand.producer();
     if (writer == nullptr) return 0;
     switch (writer->Opcode()) {
