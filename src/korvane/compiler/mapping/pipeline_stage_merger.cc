@@ -149,6 +149,26 @@ bool ShareChosenComponents(const Program& one, const Program& two) {
                      });
 }
 
+// Whether both mirror the blocks of an image alike: a program does so wherever
+// it reads the image, or nowhere.
+bool MirrorAlike(const Program& one, const Program& two) {
+  const auto mirrored_axes = [](const Program& program,
+                                const std::string& image) {
+    std::pair<bool, bool> axes;
+    for (const Instruction* access : FindHighLevelAccesses(program, image)) {
+      axes.first |= access->HasModifier(INSTRUCTION_MODIFIER_flip_x);
+      axes.second |= access->HasModifier(INSTRUCTION_MODIFIER_flip_y);
+    }
+    return axes;
+  };
+  return std::all_of(one.buffers().begin(), one.buffers().end(),
+                     [&](const ProgramBuffer& buffer) {
+                       return two.FindBuffer(buffer.name) == nullptr ||
+                              mirrored_axes(one, buffer.name) ==
+                                  mirrored_axes(two, buffer.name);
+                     });
+}
+
 // Whether the tables and memories of both find room together. Some registers
 // live there, too.
 bool FitIntoMemory(const common::hardware::StencilProcessorDescription& stp,
@@ -318,7 +338,7 @@ bool CanShareNumbers(const Program& one, const Program& two) {
   });
 }
 
-// Why two programs can't be one, whatever images they share, or null.
+// Why two programs can't be one, whatever the sizes of their images, or null.
 const char* FindDifference(const Program& one, const Program& two) {
   if (!CanShareAlignment(one, two)) {
     VLOG(1) << "Different alignment: prod "
@@ -328,6 +348,7 @@ const char* FindDifference(const Program& one, const Program& two) {
   }
   if (!CanShareNumbers(one, two)) return "different properties";
   if (!CanShareNames(one, two)) return "one name for different things";
+  if (!MirrorAlike(one, two)) return "blocks that only one of them mirrors";
   return HasLateScale(one) || HasLateScale(two) ? "scales of each job"
                                                 : nullptr;
 }
