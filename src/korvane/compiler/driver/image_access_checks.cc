@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdint>
 #include <cstdlib>
+#include <string>
 
 #include "absl/strings/str_cat.h"
 #include "korvane/base/integer_math.h"
@@ -23,25 +24,24 @@ util::Status CheckAxis(const Instruction& access, int coordinate) {
   }
   const int scale = coordinate + GRID_SCALE;
   const int offset = coordinate + GRID_OFFSET;
-  const int divisor = coordinate + GRID_DIVISOR;
   if (!access.Input(scale)->IsScalar()) {
     return Refuse(access, "A scale that differs from pixel to pixel");
   }
   if (access.ReadConstantInputOr(scale, 1) < 1) {
     return Refuse(access, "A scale below 1");
   }
-  if (!access.HasConstantInput(divisor)) {
+  if (!access.HasConstantInput(coordinate + GRID_DIVISOR)) {
     return Refuse(access, "An unknown divisor");
   }
-  const int64_t cell = access.ReadConstantInput(divisor);
-  if (cell < 1) return Refuse(access, "A divisor below 1");
-  if (access.Opcode() == OPCODE_aadd && cell % 16 != 0 &&
-      !base::is_power_of_two(cell)) {
+  const int64_t divisor = access.ReadConstantInput(coordinate + GRID_DIVISOR);
+  if (divisor < 1) return Refuse(access, "A divisor below 1");
+  if (access.Opcode() == OPCODE_aadd && divisor % 16 != 0 &&
+      !base::is_power_of_two(divisor)) {
     return Refuse(access,
                   "Cells that aren't 1, 2, 4, 8 or a multiple of 16 pixels "
                   "wide and high,");
   }
-  if (access.Opcode() == OPCODE_output && cell != 1 &&
+  if (access.Opcode() == OPCODE_output && divisor != 1 &&
       !access.IsConstantInt(scale, 1)) {
     return Refuse(access, "A fraction, which only input knows,");
   }
@@ -51,17 +51,15 @@ util::Status CheckAxis(const Instruction& access, int coordinate) {
   if (is_mirrored && !access.IsConstantInt(offset, 0)) {
     return Refuse(access, "An offset in mirrored blocks");
   }
-  if (is_mirrored && (kBlockSize % cell != 0 ||
-                      (cell != 1 && !access.IsConstantInt(scale, 1)))) {
+  if (is_mirrored && (kBlockSize % divisor != 0 ||
+                      (divisor != 1 && !access.IsConstantInt(scale, 1)))) {
     return Refuse(access, "A fraction in mirrored blocks");
   }
-  if (NeedsMoreBits(access.ReadConstantInput(divisor), 16)) {
+  if (NeedsMoreBits(divisor, 16)) {
     return Refuse(access, "A divisor of more than 16 bits");
   }
   constexpr int64_t kMaxOffset = INT16_MAX;
-  if (std::abs(access.ReadConstantInputOr(offset, 0)) /
-          access.ReadConstantInput(divisor) >
-      kMaxOffset) {
+  if (std::abs(access.ReadConstantInputOr(offset, 0)) / divisor > kMaxOffset) {
     return Refuse(access, "An offset beyond any image");
   }
   return util::OkStatus();
@@ -78,6 +76,24 @@ util::Status CheckRatio(const Instruction& input) {
                                       ", which takes two stages,"));
   }
   return util::OkStatus();
+}
+
+bool HaveSameRatio(const Instruction& a, const Instruction& b) {
+  const auto is_same = [&a, &b](int coordinate) {
+    const int scale = coordinate + GRID_SCALE;
+    const int divisor = coordinate + GRID_DIVISOR;
+    return !a.HasConstantInput(scale) || !b.HasConstantInput(scale) ||
+           a.ReadConstantInput(scale) * b.ReadConstantInput(divisor) ==
+               b.ReadConstantInput(scale) * a.ReadConstantInput(divisor);
+  };
+  return is_same(GRID_INPUT_X) && is_same(GRID_INPUT_Y);
+}
+
+bool AreMirroredAlike(const Instruction& a, const Instruction& b) {
+  return a.HasModifier(INSTRUCTION_MODIFIER_flip_x) ==
+             b.HasModifier(INSTRUCTION_MODIFIER_flip_x) &&
+         a.HasModifier(INSTRUCTION_MODIFIER_flip_y) ==
+             b.HasModifier(INSTRUCTION_MODIFIER_flip_y);
 }
 
 }  // namespace
@@ -134,22 +150,23 @@ util::Status CheckImageAccess(const Instruction& access) {
              : util::OkStatus();
 }
 
-bool HaveSameRatio(const Instruction& a, const Instruction& b) {
-  const auto is_same = [&a, &b](int coordinate) {
-    const int scale = coordinate + GRID_SCALE;
-    const int divisor = coordinate + GRID_DIVISOR;
-    return !a.HasConstantInput(scale) || !b.HasConstantInput(scale) ||
-           a.ReadConstantInput(scale) * b.ReadConstantInput(divisor) ==
-               b.ReadConstantInput(scale) * a.ReadConstantInput(divisor);
-  };
-  return is_same(GRID_INPUT_X) && is_same(GRID_INPUT_Y);
-}
-
-bool AreMirroredAlike(const Instruction& a, const Instruction& b) {
-  return a.HasModifier(INSTRUCTION_MODIFIER_flip_x) ==
-             b.HasModifier(INSTRUCTION_MODIFIER_flip_x) &&
-         a.HasModifier(INSTRUCTION_MODIFIER_flip_y) ==
-             b.HasModifier(INSTRUCTION_MODIFIER_flip_y);
+util::Status CheckSameGrid(const Instruction& first,
+                           const Instruction& access) {
+  const std::string name = access.Input(GRID_INPUT_BUFFER)->ToString();
+  if (!AreMirroredAlike(first, access)) {
+    return Refuse(access,
+                  absl::StrCat(name, " mirrored otherwise than in line ",
+                               first.source_line(),
+                               " (another stage can write a mirrored copy),"));
+  }
+  if (!HaveSameRatio(first, access)) {
+    return Refuse(access,
+                  absl::StrCat(name, " at two ratios, this and that of line ",
+                               first.source_line(),
+                               " (each needs an image of its own, such as a "
+                               "copy that another stage writes),"));
+  }
+  return util::OkStatus();
 }
 
 }  // namespace korvane::translation

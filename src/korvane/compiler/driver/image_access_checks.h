@@ -11,9 +11,8 @@ namespace korvane::translation {
 util::Status CheckImageAccess(const Instruction& access);
 
 // A stage accesses an image at a single ratio of elements to positions, and
-// loads its blocks once, mirrored or not.
-bool HaveSameRatio(const Instruction& a, const Instruction& b);
-bool AreMirroredAlike(const Instruction& a, const Instruction& b);
+// loads its blocks once, mirrored or not: as in its first access.
+util::Status CheckSameGrid(const Instruction& first, const Instruction& access);
 
 }  // namespace korvane::translation
 

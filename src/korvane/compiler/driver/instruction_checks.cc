@@ -46,6 +46,21 @@ bool HasNoResult(const Instruction& instruction) {
   }
 }
 
+// A number that stands in the program, maybe by a name. Those that come with
+// each job are not known.
+std::optional<int64_t> FindNumber(const Instruction& instruction, int input) {
+  const Operand& operand = *instruction.Input(input);
+  if (operand.ConstantType() == OPERAND_CONSTANT_Constant) {
+    return operand.Index();
+  }
+  const std::string name = operand.IsSymbol() ? operand.ToString() : "";
+  const Program& program = *instruction.program();
+  if (!program.HasSymbol(name)) return std::nullopt;
+  const SymbolInfo& symbol = program.symbol_table().GetSymbol(name);
+  if (symbol.store_in_buffer) return std::nullopt;
+  return symbol.value;
+}
+
 // --- Floats
 
 // The bits of a float, or this.
@@ -207,20 +222,6 @@ util::Status CheckOperands(const Instruction& instruction) {
   return divides && IsZero(instruction, 1)
              ? Refuse(instruction, "Division by 0")
              : util::OkStatus();
-}
-
-// It may have a name. Others only come with a job.
-std::optional<int64_t> FindNumber(const Instruction& instruction, int input) {
-  const Operand& operand = *instruction.Input(input);
-  if (operand.ConstantType() == OPERAND_CONSTANT_Constant) {
-    return operand.Index();
-  }
-  const std::string name = operand.IsSymbol() ? operand.ToString() : "";
-  const Program& program = *instruction.program();
-  if (!program.HasSymbol(name)) return std::nullopt;
-  const SymbolInfo& symbol = program.symbol_table().GetSymbol(name);
-  if (symbol.store_in_buffer) return std::nullopt;
-  return symbol.value;
 }
 
 util::Status CheckNumbers(const Instruction& instruction) {

@@ -280,22 +280,13 @@ class SourceChecker {
     }
     if (IsImageAccess(&instruction)) {
       RETURN_IF_ERROR(CheckImageAccess(instruction));
-      if (!AreMirroredAlike(first, instruction)) {
-        return Refuse(instruction,
-                      absl::StrCat(name, " mirrored otherwise than in line ",
-                                   first.source_line(),
-                                   " (another stage can write a mirrored "
-                                   "copy),"));
-      }
-      return HaveSameRatio(first, instruction)
-                 ? util::OkStatus()
-                 : Refuse(instruction,
-                          absl::StrCat(
-                              name, " at two ratios, this and that of line ",
-                              first.source_line(),
-                              " (each needs an image of its own, such "
-                              "as a copy that another stage writes),"));
+      return CheckSameGrid(first, instruction);
     }
+    return CheckWord(instruction);
+  }
+
+  // Of a memory or a table.
+  util::Status CheckWord(const Instruction& instruction) const {
     if (instruction.Opcode() == OPCODE_ldc &&
         !instruction.Input(1)->IsScalar()) {
       return Refuse(instruction,
@@ -309,7 +300,7 @@ class SourceChecker {
         !instruction.HasConstantInput(1)) {
       return util::OkStatus();
     }
-    const auto stored = stored_.find(name);
+    const auto stored = stored_.find(instruction.Input(0)->ToString());
     return stored == stored_.end() || stored->second.count(kAnyWord) != 0 ||
                    stored->second.count(instruction.ReadConstantInput(1)) != 0
                ? util::OkStatus()
