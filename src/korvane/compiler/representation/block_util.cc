@@ -237,6 +237,17 @@ void HoistOutOfBlock(Instruction* instruction) {
   CopyDependencyInputs(block, instruction, /*filter=*/false);
 }
 
+void RemoveBlock(Instruction* start) {
+  const Program* const program = start->program();
+  Instruction* instruction = GetBlockHandleTarget(start);
+  while (instruction != start) {
+    Instruction* const previous = program->PreviousInstruction(instruction);
+    RemoveInstruction(instruction);
+    instruction = previous;
+  }
+  RemoveInstruction(start);
+}
+
 bool HasBlockStartConsumer(const Operand* operand) {
   return HasConsumer(operand,
                      [](const Instruction* i) { return i->IsBlockStart(); });

@@ -85,6 +85,8 @@ Instruction* GetAncestorInBlock(Instruction* instruction,
 bool ContainsNestedBlock(const Instruction* start);
 // Moves an instruction to just before the block around it.
 void HoistOutOfBlock(Instruction* instruction);
+// Deletes a block and all that is in it, which nobody outside may read.
+void RemoveBlock(Instruction* start);
 
 // --- How boundaries use a value
 

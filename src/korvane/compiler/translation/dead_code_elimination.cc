@@ -31,9 +31,11 @@ void ReplaceByChoice(Instruction* select) {
 
 // Without block gates, readers behind the loop would miss its values.
 bool CanRemoveLoop(const Instruction* loop) {
-  return loop->program()->has_block_gates() && loop->HasConstantInput(1) &&
-         loop->HasConstantInput(2) &&
-         loop->ReadConstantInput(1) >= loop->ReadConstantInput(2);
+  return loop->program()->has_block_gates() &&
+         loop->HasConstantInput(kLoopCounter) &&
+         loop->HasConstantInput(kLoopLimit) &&
+         loop->ReadConstantInput(kLoopCounter) >=
+             loop->ReadConstantInput(kLoopLimit);
 }
 
 bool IsCarriedByBlocks(Operand* value) {
@@ -88,13 +90,7 @@ void RemoveLoop(Instruction* loop) {
     memdep->AddOutput(output->Clone(loop->program()));
     ReplaceAllUses(output, memdep->Outputs().back());
   }
-  const Program* const program = loop->program();
-  for (Instruction* instruction = end; instruction != loop;) {
-    Instruction* const previous = program->PreviousInstruction(instruction);
-    RemoveInstruction(instruction);
-    instruction = previous;
-  }
-  RemoveInstruction(loop);
+  RemoveBlock(loop);
 }
 
 }  // namespace

@@ -5,7 +5,6 @@
 #include <queue>
 #include <tuple>
 #include <unordered_map>
-#include <utility>
 
 #include "base/check.h"
 #include "korvane/compiler/representation/block_util.h"
@@ -137,13 +136,7 @@ void UnrollLoop(Instruction* loop) {
     SetExitValue(end, static_cast<int>(i), carried[i]);
   }
   MoveExitDependencies(end, copies);
-
-  for (Instruction* instruction = end; instruction != loop;) {
-    Instruction* const previous = program->PreviousInstruction(instruction);
-    RemoveInstruction(instruction);
-    instruction = previous;
-  }
-  RemoveInstruction(loop);
+  RemoveBlock(loop);
 }
 
 }  // namespace
