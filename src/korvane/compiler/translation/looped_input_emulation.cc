@@ -24,17 +24,12 @@
 namespace korvane::translation {
 namespace {
 
-// An input reads (scale * coordinate + offset) / divisor on each axis.
-constexpr int kCoordinate = 1;
-constexpr int kScale = 2;
-constexpr int kOffset = 3;
-constexpr int kDivisor = 4;
-constexpr int kInputsPerAxis = 4;
-constexpr int kChannel = 9;
 // In bits. No processor loads single rows of bytes.
 constexpr int kByte = 8;
 
-int PlaceOf(int input, int32_t axis) { return input + axis * kInputsPerAxis; }
+int PlaceOf(GridCoordinate coordinate, int32_t axis) {
+  return (axis == 0 ? GRID_INPUT_X : GRID_INPUT_Y) + coordinate;
+}
 
 bool IsChosenByLane(const Operand* operand) {
   return operand->IsRegister() && !operand->IsScalar();
@@ -216,7 +211,7 @@ void LoopedInputEmulation::Emulate(Instruction* input) {
   // sheets that begin where the input does have nothing there.
   const bool turns = motion.Way() > halo / 2;
   const bool can_turn =
-      input->HasConstantInput(PlaceOf(kOffset, 1 - motion.axis)) &&
+      input->HasConstantInput(PlaceOf(GRID_OFFSET, 1 - motion.axis)) &&
       FitsIntoHalo(GetIoBufferRecord(input));
   if (motion.lanes < halo && motion.Way() <= halo && (!turns || can_turn) &&
       !FeedsAxisShift(input, motion.axis)) {
@@ -228,10 +223,10 @@ void LoopedInputEmulation::Emulate(Instruction* input) {
     // that the compiler does not know are only looked for before that.
     if (motion.begins_at_known_place) UseTwoPieces(input, motion);
   } else if (input->width() > kByte &&
-             input->IsConstantInt(PlaceOf(kScale, 0), 1) &&
-             input->IsConstantInt(PlaceOf(kScale, 1), 1) &&
-             input->IsConstantInt(PlaceOf(kDivisor, 0), 1) &&
-             input->IsConstantInt(PlaceOf(kDivisor, 1), 1)) {
+             input->IsConstantInt(PlaceOf(GRID_SCALE, 0), 1) &&
+             input->IsConstantInt(PlaceOf(GRID_SCALE, 1), 1) &&
+             input->IsConstantInt(PlaceOf(GRID_DIVISOR, 0), 1) &&
+             input->IsConstantInt(PlaceOf(GRID_DIVISOR, 1), 1)) {
     LoadEdges(input, motion);
   }
 }
@@ -252,10 +247,10 @@ bool LoopedInputEmulation::FindMotion(const Instruction* input,
     if (moving >= 0) return false;
     moving = i;
   }
-  motion->axis = moving == PlaceOf(kOffset, 1) ? 1 : 0;
-  if (moving != PlaceOf(kOffset, motion->axis)) return false;
+  motion->axis = moving == PlaceOf(GRID_OFFSET, 1) ? 1 : 0;
+  if (moving != PlaceOf(GRID_OFFSET, motion->axis)) return false;
   const Operand* const coordinate =
-      input->Input(PlaceOf(kCoordinate, motion->axis));
+      input->Input(PlaceOf(GRID_POSITION, motion->axis));
   if (!coordinate->IsPosition() || coordinate->IsScalar() ||
       coordinate->Index() != motion->axis) {
     return false;
@@ -264,7 +259,7 @@ bool LoopedInputEmulation::FindMotion(const Instruction* input,
   const std::optional<int64_t> slope = growth.FindSlope(input->Input(moving));
   motion->begins_at_known_place = growth.is_known();
   const int64_t scale =
-      input->ReadConstantInputOr(PlaceOf(kScale, motion->axis), 0);
+      input->ReadConstantInputOr(PlaceOf(GRID_SCALE, motion->axis), 0);
   if (!slope.has_value() || scale <= 0) return false;
   // Lanes that share pixels get them without those of the halo.
   if (GetIoBufferRecord(input).IsFractional()) return false;
@@ -339,8 +334,8 @@ void LoopedInputEmulation::LoadEdges(Instruction* input, const Motion& motion) {
     const int64_t ahead = axis == motion.axis ? motion.lanes : 0;
     const BufferAxis& in_buffer = axis == 0 ? buffer.x : buffer.y;
     Operand* const offset =
-        CreateAddressCalculation(end, input->Input(PlaceOf(kOffset, axis)), 1,
-                                 ahead - in_buffer.min_offset);
+        CreateAddressCalculation(end, input->Input(PlaceOf(GRID_OFFSET, axis)),
+                                 1, ahead - in_buffer.min_offset);
     return Emitter(end, InstructionModifiers::Signed16())(
         OPCODE_add, {program_->GetScalarPositionOperand(axis), offset});
   };
@@ -348,10 +343,10 @@ void LoopedInputEmulation::LoadEdges(Instruction* input, const Motion& motion) {
     return program_->GetConstantOperand(value);
   };
   IoInstructionOperands operands;
-  operands.buffer = input->Input(0);
+  operands.buffer = input->Input(GRID_INPUT_BUFFER);
   operands.x = place(0);
   operands.y = place(1);
-  operands.z = input->Input(kChannel);
+  operands.z = input->Input(GRID_INPUT_Z);
   (motion.axis == 0 ? operands.skip_x : operands.skip_y) =
       constant(Lanes(motion.axis));
   operands.width = constant(Lanes(0) + Halo(0));
@@ -377,8 +372,9 @@ Operand* LoopedInputEmulation::ReadPiece(const Instruction* input,
        program_->GetConstantOperand(GetConstantLoopBounds(loop).start)},
       {input->Output(0), CreateShiftOperand()}};
   Instruction* const copy = InsertClusterCopy(cluster, loop, &operands).back();
-  const int offset = PlaceOf(kOffset, motion.axis);
-  const int64_t elements = copy->ReadConstantInput(offset - 1) * ahead;
+  const int offset = PlaceOf(GRID_OFFSET, motion.axis);
+  const int64_t elements =
+      copy->ReadConstantInput(PlaceOf(GRID_SCALE, motion.axis)) * ahead;
   SetInput(copy, offset,
            CreateAddressCalculation(copy, copy->Input(offset), 1, elements));
   program_->RenumberInstructions();

@@ -17,6 +17,7 @@
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/instruction.h"
+#include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/pipeline.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/util/debug_output.h"
@@ -25,7 +26,6 @@ namespace korvane::translation {
 namespace {
 
 constexpr double kInfinity = std::numeric_limits<double>::infinity();
-constexpr int kStoredValue = 10;  // Of output.
 
 bool ReadsFloats(const Instruction& instruction) {
   const Opcode opcode = instruction.Opcode();
@@ -430,10 +430,10 @@ class ResultBounds {
 
   void RememberStore() {
     if (instruction_.Opcode() == OPCODE_output &&
-        instruction_.GetNumDataInputs() > kStoredValue) {
-      values_->AddBufferBounds(BufferName(), Held(kStoredValue));
+        instruction_.GetNumDataInputs() > GRID_INPUT_VALUE) {
+      values_->AddBufferBounds(BufferName(), Held(GRID_INPUT_VALUE));
       VLOG(2) << "Output buffer bound " << BufferName() << "["
-              << *instruction_.Input(kStoredValue - 1)
+              << *instruction_.Input(GRID_INPUT_Z)
               << "]: " << values_->GetBufferBounds(BufferName());
     } else if ((instruction_.Meta() & META_ACCUMULATE) != 0) {
       values_->AddBufferBounds(BufferName(), Bounds());  // Sums have no limit.
