@@ -69,8 +69,8 @@ ImageRegion AddReflections(const PipelineBuffer& buffer,
   return needed;
 }
 
-// Whether a program goes on by one element here and by two there. One that
-// stays with an element for long reads as even as others.
+// Whether a program goes through the elements unevenly: at a ratio of 3 / 2, it
+// reads 0, 1, 3, 4 and 6.
 bool HasUnevenSteps(const ProgramBuffer& buffer) {
   const auto is_uneven = [](const BufferAxis& axis) {
     return axis.scale != 1 && axis.divisor != 1;
@@ -403,8 +403,7 @@ ImageRegion ImageRegionCalculator::ComputeStageRegion(
                    input->image_region()));
     }
   }
-  // Beside such sums, none tells where to go for its pixels, unless nothing
-  // else does.
+  // Inputs already tell which positions such sums need.
   const bool knows_pixels = region.IsValid();
   for (const PipelineBuffer* output : stage.output_buffers()) {
     if (!output->IsImage() || !output->image_region().IsValid()) continue;

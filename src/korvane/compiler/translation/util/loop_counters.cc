@@ -33,11 +33,11 @@ Bounds GetInput(Program* program, const Instruction& loop, int input) {
              : InferBoundsOf(program, loop.Input(input));
 }
 
-// All numbers that the counter has or is compared with, also behind the last
-// round. A limit that is not known counts as one that fits, unless it can be
-// below 0, and so does a parameter as the step of 16 bits. With 32 bits, nor
-// may those be too large that the block writes, or a limit for a sign of 16
-// bits.
+// The numbers that the counter has or is compared with, the one after the last
+// round included. A limit that is only known at run time is taken to fit unless
+// it may be below 0, and so is a parameter as the step of a loop with 16 bits.
+// Loops with 32 bits also count what the block writes to the counter, and those
+// with a sign any limit.
 Bounds GetNumbers(Program* program, const Instruction& loop) {
   Bounds start = GetInput(program, loop, kLoopCounter);
   const Bounds limit = GetInput(program, loop, kLoopLimit);
