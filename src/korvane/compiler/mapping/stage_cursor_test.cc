@@ -1,7 +1,6 @@
 #include "korvane/compiler/mapping/stage_cursor.h"
 
 #include <sstream>
-#include <string>
 
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <map>
-#include <string>
 
 #include "base/check.h"
 #include "korvane/compiler/representation/block_util.h"

@@ -1,7 +1,5 @@
 #include "wireless/android/camera/quillrun/lib_quillnode/node_export.h"
 
-#include <string>
-
 #include "base/log_capture.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
