@@ -152,7 +152,6 @@ class InterpretedPipeline::Stage {
  public:
   Stage(std::unique_ptr<Program> program, InterpretedPipeline* pipeline)
       : pipeline_(*pipeline), program_(std::move(program)) {
-    FindCarriedValues();
     std::vector<size_t> blocks;
     for (Instruction* instruction : program_->instructions()) {
       AddStep(instruction);
@@ -165,7 +164,6 @@ class InterpretedPipeline::Stage {
       }
       step.partner = blocks.back();
       steps_[step.partner].partner = steps_.size() - 1;
-      if (step.opcode == OPCODE_endloop) CountForLaterRounds(step.partner);
       blocks.pop_back();
     }
     FindBorders();
@@ -194,10 +192,6 @@ class InterpretedPipeline::Stage {
   using Place = std::pair<int64_t, int64_t>;
   using Register = std::pair<RegisterType, int64_t>;
 
-  static Register RegisterOf(const Operand& operand) {
-    return {operand.RegisterType(), operand.Index()};
-  }
-
   static constexpr int64_t kSheetSize = 16;
 
   void Fail(const Step& step, const std::string& why) {
@@ -206,32 +200,11 @@ class InterpretedPipeline::Stage {
                                     step.instruction->source_line(), ")"));
   }
 
-  // What the first round of a loop finds in a register, and others don't.
-  void FindCarriedValues() {
-    // Of each loop around, with what it reads before it writes.
-    std::vector<std::map<Register, const Operand*>> loops;
-    for (const Instruction* instruction : program_->instructions()) {
-      if (instruction->Opcode() == OPCODE_endloop && !loops.empty()) {
-        loops.pop_back();
-      }
-      for (auto& registers : loops) {
-        for (const Operand* input : instruction->Inputs()) {
-          if (input->IsRegister()) registers.emplace(RegisterOf(*input), input);
-        }
-        for (const Operand* output : instruction->Outputs()) {
-          if (!output->IsRegister()) continue;
-          carried_.insert(
-              registers.emplace(RegisterOf(*output), nullptr).first->second);
-        }
-      }
-      if (instruction->Opcode() == OPCODE_loop) loops.emplace_back();
-    }
-  }
-
   Step::Value ToValue(const Operand& operand, const Step& reader) {
     if (operand.IsRegister()) {
+      const Register name = {operand.RegisterType(), operand.Index()};
       const auto [place, is_new] =
-          registers_.try_emplace(RegisterOf(operand), registers_.size());
+          registers_.try_emplace(name, registers_.size());
       return {Step::Value::kRegister, place->second};
     }
     if (operand.IsPosition()) {
@@ -359,150 +332,11 @@ class InterpretedPipeline::Stage {
       data.is_signed = step.is_signed;
       data.is_float = step.instruction->IsFloatingPoint();
     }
-    CountComponents(*step.instruction->Input(GRID_INPUT_Z), &data);
     if (!writes) return;
     pipeline_.writers_[step.data] = this;
     data.x = AxisOf(step, GRID_INPUT_X);
     data.y = AxisOf(step, GRID_INPUT_Y);
     if (data.x.divisor < 1 || data.y.divisor < 1) Fail(step, "No divisor");
-  }
-
-  void CountComponents(const Operand& choice, Data* image) const {
-    constexpr int64_t kMaxComponents = 1024;
-    // Where it is hard to see how many a program uses.
-    constexpr int64_t kManyComponents = 16;
-    const int64_t last = LimitOf(choice);
-    const int64_t count = last < kMaxComponents ? last + 1 : kManyComponents;
-    image->num_components =
-        std::max(image->num_components, static_cast<int32_t>(count));
-  }
-
-  // Those that a loop chooses by what its last round wrote behind them.
-  void CountForLaterRounds(size_t loop) {
-    for (size_t i = loop; i < steps_.size(); ++i) {
-      const Step& step = steps_[i];
-      if (step.opcode != OPCODE_input && !IsStore(step.opcode)) continue;
-      const Step::Value& component = step.inputs[GRID_INPUT_Z];
-      if (component.kind != Step::Value::kRegister) continue;
-      const auto chooses = [&component](const Step& other) {
-        return std::count(other.results.begin(), other.results.end(),
-                          component.number) != 0;
-      };
-      const auto here = steps_.begin() + i;
-      if (std::any_of(steps_.begin() + loop, here, chooses)) continue;
-      for (auto other = here; other != steps_.end(); ++other) {
-        if (!chooses(*other)) continue;
-        CountComponents(*other->instruction->Output(0),
-                        &pipeline_.data_[step.data]);
-      }
-    }
-  }
-
-  // The smallest number that sums make of a loop's rounds. Others are no less
-  // than 0.
-  int64_t LeastOf(const Operand& operand) const {
-    if (operand.IsSymbol() && operand.IsConstant()) {
-      return program_->SymbolValue(operand.ToString());
-    }
-    if (operand.IsConstant()) return operand.Index();
-    const Instruction* const writer = operand.producer();
-    if (writer == nullptr) return 0;
-    switch (writer->Opcode()) {
-      case OPCODE_loop:
-        return LeastOf(*writer->Input(writer->Inputs().size() > 3 ? 1 : 0));
-      case OPCODE_mov:
-        return LeastOf(*writer->Input(0));
-      case OPCODE_add:
-        return LeastOf(*writer->Input(0)) + LeastOf(*writer->Input(1));
-      case OPCODE_sub:
-        return LeastOf(*writer->Input(0)) - writer->ReadConstantInputOr(1, 0);
-      default:
-        return 0;
-    }
-  }
-
-  // The largest number that an operand may hold, as far as that is easy to see.
-  int64_t LimitOf(const Operand& operand, int depth = 0) const {
-    if (operand.IsSymbol() && operand.IsConstant()) {
-      return program_->SymbolValue(operand.ToString());
-    }
-    if (operand.IsConstant()) return operand.Index();
-    if (operand.IsPredicate()) return 1;
-    constexpr int64_t kUnknown = UINT16_MAX;
-    constexpr int kMaxDepth = 8;
-    const Instruction* const writer = operand.producer();
-    if (writer == nullptr || depth == kMaxDepth ||
-        carried_.count(&operand) != 0) {
-      return kUnknown;
-    }
-    const auto limit = [&](size_t input) {
-      return input < writer->Inputs().size()
-                 ? LimitOf(*writer->Inputs()[input], depth + 1)
-                 : kUnknown;
-    };
-    const int64_t all_bits =
-        writer->width() < 16 ? (int64_t{1} << writer->width()) - 1 : kUnknown;
-    switch (writer->Opcode()) {
-      case OPCODE_loop:
-        return limit(writer->Inputs().size() > 3 ? 2 : 1) - 1;
-      case OPCODE_mov:
-        return limit(0);
-      case OPCODE_sel:
-        return std::max(limit(1), limit(2));
-      case OPCODE_max:
-      case OPCODE_avg:
-        return std::max(limit(0), limit(1));
-      case OPCODE_and:
-        // A mask says how many there are.
-        for (int i = 0; i < 2; ++i) {
-          if (writer->HasConstantInput(i) && limit(i) >= 0) return limit(i);
-        }
-        return std::min(limit(0), limit(1));
-      case OPCODE_min:
-        return std::min(limit(0), limit(1));
-      case OPCODE_abs:
-        return std::max(limit(0), -LeastOf(*writer->Input(0)));
-      case OPCODE_absd:
-        return std::max(limit(0) - LeastOf(*writer->Input(1)),
-                        limit(1) - LeastOf(*writer->Input(0)));
-      case OPCODE_add:
-        return std::min(limit(0) + limit(1), all_bits);
-      case OPCODE_sub:
-        return limit(0) - (writer->HasConstantInput(1)
-                               ? limit(1)
-                               : LeastOf(*writer->Input(1)));
-      case OPCODE_mul:
-        return std::min(
-            limit(0) * limit(1) >> writer->modifiers().fraction_bits(),
-            all_bits);
-      case OPCODE_mad:
-        // What is below 0 can be any large number.
-        return std::min({limit(0), limit(1), limit(2)}) < 0
-                   ? all_bits
-                   : std::min(limit(0) * limit(1) + limit(2), all_bits);
-      case OPCODE_shl:
-        return std::min(limit(0), limit(1)) < 0
-                   ? all_bits
-                   : std::min(limit(0) << std::min<int64_t>(limit(1), 16),
-                              all_bits);
-      case OPCODE_div:
-        return limit(0) / std::max<int64_t>(limit(1), 1);
-      case OPCODE_rem:
-        return limit(1) - 1;
-      case OPCODE_clz:
-      case OPCODE_popc:
-        return writer->width();
-      case OPCODE_shr:
-        return limit(0) >> std::min<int64_t>(limit(1), 63);
-      case OPCODE_or:
-      case OPCODE_xor: {
-        int64_t bits = 0;
-        while (bits < std::max(limit(0), limit(1))) bits = 2 * bits + 1;
-        return bits;
-      }
-      default:
-        return all_bits;
-    }
   }
 
   static Data::Axis AxisOf(const Step& step, int input) {
@@ -770,7 +604,6 @@ class InterpretedPipeline::Stage {
   const std::unique_ptr<Program> program_;
   std::vector<Step> steps_;
   std::map<Register, int> registers_;
-  std::set<const Operand*> carried_;
   std::vector<std::string> parameters_;
   std::map<std::string, Elements> elements_;  // By image.
   std::set<Place> positions_;                 // Where it has run.

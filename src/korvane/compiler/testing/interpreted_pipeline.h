@@ -46,7 +46,6 @@ class InterpretedPipeline {
     int32_t most_bits = 0;  // That a program asks for. Sums have them.
     bool is_signed = false;
     bool is_float = false;
-    int32_t num_components = 1;
     Axis x, y;
     std::string border;  // A reader's enforce_padding_method, such as "zero".
   };

@@ -19,6 +19,10 @@
 #include "base/half_float.h"
 #include "base/log_capture.h"
 #include "korvane/base/integer_math.h"
+#include "korvane/compiler/driver/compile_door.h"
+#include "korvane/compiler/representation/isa_parser.h"
+#include "korvane/compiler/representation/program.h"
+#include "korvane/compiler/translation/program_preparation.h"
 #include "korvane/host_sw/api/node.h"
 
 namespace imx_internal {
@@ -146,6 +150,38 @@ korvane::Picture MakeInput(const std::string& name, const Data& data,
       size.width, size.height, BorderOf(data, options));
 }
 
+// How many components the programs use of each image. The compiler knows; where
+// it refuses a program, it will do so again.
+std::map<std::string, int32_t> CountComponents(
+    const std::vector<std::string>& programs,
+    const std::map<std::string, Data>& data) {
+  constexpr int64_t kMaxComponents = 1024;
+  constexpr int32_t kManyComponents = 16;  // Where it knows no limit.
+  std::map<std::string, int32_t> counts;
+  for (const std::string& text : programs) {
+    const std::unique_ptr<korvane::Program> program =
+        *korvane::ParseProgramFromString(text);
+    for (const auto& [name, parameter] : data) {
+      if (parameter.is_early && !program->HasSymbol(name)) {
+        program->DefineSymbol(name, ValueOf(name));
+      }
+    }
+    const util::Status status =
+        korvane::translation::AnswerFailures(program->name(), [&program] {
+          korvane::translation::PrepareVisaProgram(program.get(), {}, {});
+          return util::OkStatus();
+        });
+    if (!status.ok()) continue;
+    for (const korvane::ProgramBuffer& buffer : program->buffers()) {
+      int32_t& count = counts[buffer.name];
+      count = std::max(count, buffer.max_z < kMaxComponents
+                                  ? static_cast<int32_t>(buffer.max_z) + 1
+                                  : kManyComponents);
+    }
+  }
+  return counts;
+}
+
 int32_t ExtentOf(int32_t positions, const Data::Axis& axis) {
   return static_cast<int32_t>(
       base::CeilOfRatio(positions * axis.scale, axis.divisor));
@@ -154,9 +190,11 @@ int32_t ExtentOf(int32_t positions, const Data::Axis& axis) {
 // The images and parameters of a job.
 class Host {
  public:
-  Host(korvane::InterpretedPipeline* pipeline, const PipelineOptions& options,
+  Host(const std::vector<std::string>& programs,
+       korvane::InterpretedPipeline* pipeline, const PipelineOptions& options,
        const ExpectedPixel& expected)
-      : pipeline_(*pipeline) {
+      : pipeline_(*pipeline),
+        component_counts_(CountComponents(programs, pipeline->data())) {
     for (const auto& [name, data] : pipeline_.data()) {
       if (!data.is_written) {
         pipeline_.Show(name, MakeInput(name, data, options));
@@ -239,7 +277,7 @@ class Host {
   struct Image {
     std::string name;
     Data data;
-    int32_t x, y, width, height;
+    int32_t x, y, width, height, num_components;
     bool has_tiles;
     std::unique_ptr<HostImage> memory;
   };
@@ -296,22 +334,24 @@ class Host {
                    ExtentOf(first, data.y),
                    ExtentOf(width, data.x),
                    ExtentOf(height, data.y),
+                   std::max(component_counts_[name], 1),
                    /*has_tiles=*/false,
                    nullptr};
     // More bins than an image has components come in tiles.
     constexpr int32_t kMostComponents = 64;
-    if (data.is_sum && !data.is_read && data.num_components > kMostComponents) {
+    if (data.is_sum && !data.is_read &&
+        image.num_components > kMostComponents) {
       image.has_tiles = true;
       image.width = image.height = kTileSize;
-      image.data.num_components = static_cast<int32_t>(
-          base::CeilOfRatio(data.num_components, kTileSize * kTileSize));
+      image.num_components = static_cast<int32_t>(
+          base::CeilOfRatio(image.num_components, kTileSize * kTileSize));
     }
     image.memory = std::make_unique<HostImage>(
         data.is_written ? IMX_DMA_OUTPUT_NODE : IMX_DMA_INPUT_NODE, image.width,
         image.height,
         HostImage::Options{
             image.x, image.y, ExtentOf(options.stripe_width, data.x), kBorder,
-            options.repeats_edge, image.data.num_components, TypeOf(data)});
+            options.repeats_edge, image.num_components, TypeOf(data)});
     if (image.has_tiles) {
       image.memory->node()->storage.layout = IMX_LAYOUT_TILED;
     }
@@ -342,7 +382,7 @@ class Host {
 
   std::vector<uint8_t> PixelsOf(const Image& image) const {
     std::vector<uint8_t> pixels;
-    for (int32_t z = 0; z < image.data.num_components; ++z) {
+    for (int32_t z = 0; z < image.num_components; ++z) {
       for (int32_t y = 0; y < image.height; ++y) {
         for (int32_t x = 0; x < image.width; ++x) {
           const int64_t value =
@@ -358,6 +398,7 @@ class Host {
   }
 
   korvane::InterpretedPipeline& pipeline_;
+  std::map<std::string, int32_t> component_counts_;  // By image.
   std::vector<Image> images_;
   std::vector<Parameter> parameters_;
   std::map<std::string, std::shared_ptr<ImxNode>> inner_nodes_;
@@ -401,7 +442,7 @@ PipelineResult CheckPipeline(const std::vector<std::string>& programs,
   if (!pipeline.fault().empty()) {
     return {PipelineResult::kInvalid, pipeline.fault()};
   }
-  const Host host(&pipeline, options, expected);
+  const Host host(programs, &pipeline, options, expected);
   const base::LogCapture log;
   const CompiledGraphPtr compiled = Compile(
       host.CreateGraph(programs), host.Parameters(/*are_early=*/true),
