@@ -38,10 +38,13 @@ bool Fits16Bits(const Operand* value, bool is_signed) {
          definition->is_signed() == is_signed;
 }
 
+// What takes a value apart or converts it gives 16 bits, but reads them all.
 bool HasWideReader(const Operand* value) {
   return std::any_of(value->consumers().begin(), value->consumers().end(),
                      [](const Instruction* i) {
-                       return i->width() > 16 || IsBlockBoundary(i);
+                       return i->width() > 16 || IsBlockBoundary(i) ||
+                              i->Opcode() == OPCODE_unpack ||
+                              i->Opcode() == OPCODE_i2f;
                      });
 }
 

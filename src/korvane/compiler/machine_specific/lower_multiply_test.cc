@@ -55,6 +55,14 @@ INSTANTIATE_TEST_SUITE_P(
         MultiplyCase{"WholeResult",
                      "mul.s.b32 t4 <- t0, t1; shr.s.b32 t9 <- t4, 8",
                      "shr.s.b32", "dump.s.b32 <- t9"},
+        MultiplyCase{"UpperHalfOfResult",
+                     "mul.s.b32 t4 <- t0, t1; shr.s.b32 t5 <- t4, 8; "
+                     "unpack.s t6, t9 <- t5",
+                     "shr.s.b32"},
+        MultiplyCase{"FloatOfResult",
+                     "mul.s.b32 t4 <- t0, t1; shr.s.b32 t5 <- t4, 8; "
+                     "i2f.s t9 <- t5, 32",
+                     "shr.s.b32", "dump.fp <- t9"},
         MultiplyCase{"OtherSign",
                      "mul.s.b32 t4 <- t2, t1; shr.s.b32 t9 <- t4, 8",
                      "shr.s.b32"},
