@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <vector>
 
 #include "korvane/base/integer_math.h"
 #include "korvane/compiler/representation/block_util.h"
@@ -27,15 +28,22 @@ const Instruction* FindStep(const Operand* value, Opcode opcode,
              : nullptr;
 }
 
-// Whether 16 bits with this sign tell the whole value.
+// Whether 16 bits with this sign tell the whole value. Behind a block, it can
+// be one of several.
 bool Fits16Bits(const Operand* value, bool is_signed) {
-  if (value->ConstantType() == OPERAND_CONSTANT_Constant) {
-    return value->Index() == base::ExtendBits(value->Index(), 16, is_signed);
-  }
-  if (value->IsPosition()) return is_signed;
-  const Instruction* const definition = GetDefiningInstruction(value);
-  return definition != nullptr && definition->width() <= 16 &&
-         definition->is_signed() == is_signed;
+  const std::vector<const Operand*> origins = GetOrigins(value);
+  return std::all_of(
+      origins.begin(), origins.end(), [is_signed](const Operand* origin) {
+        if (origin->ConstantType() == OPERAND_CONSTANT_Constant) {
+          return origin->Index() ==
+                 base::ExtendBits(origin->Index(), 16, is_signed);
+        }
+        if (origin->IsPosition()) return is_signed;
+        if (IsNull(origin)) return true;
+        const Instruction* const definition = origin->producer();
+        return definition != nullptr && definition->width() <= 16 &&
+               definition->is_signed() == is_signed;
+      });
 }
 
 // What takes a value apart or converts it gives 16 bits, but reads them all.
