@@ -38,6 +38,17 @@ Operand* EmitExtension(Operand* value, bool is_signed, Instruction* before) {
 
 // --- Loads and stores
 
+// Places, such as columns, and what loops count with have 16 bits, even where
+// the pixels are bytes.
+bool ReadsAsByte(const Instruction* reader, const Operand* value) {
+  if (reader->width() != kByte || IsBlockBoundary(reader)) return false;
+  if (!reader->IsLoad() && !reader->IsStore()) return true;
+  const std::vector<Operand*>& inputs = reader->Inputs();
+  const auto places_end =
+      inputs.begin() + reader->GetNumDataInputs() - (reader->IsStore() ? 1 : 0);
+  return std::find(inputs.begin(), places_end, value) == places_end;
+}
+
 // Loads leave the upper half empty. Who computes with bytes does not mind.
 void ExtendLoaded(Instruction* load) {
   if (!load->is_signed()) return;
@@ -47,7 +58,7 @@ void ExtendLoaded(Instruction* load) {
       value->consumers().begin(), value->consumers().end(),
       std::back_inserter(readers), [value](const Instruction* i) {
         // A block that lets the value through does not read it.
-        return i->width() != kByte &&
+        return !ReadsAsByte(i, value) &&
                !(IsBlockBoundary(i) && ImportsOnlyAsPlaceholder(i, value));
       });
   if (value->HasHalo()) {
