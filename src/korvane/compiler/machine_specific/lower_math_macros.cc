@@ -256,7 +256,7 @@ Operand* MultiplyInSteps(Instruction* multiply) {
 }  // namespace
 
 util::Status LowerMathMacros::TryTranslate() {
-  InferBounds(program_);
+  RefineBounds(program_);
   VisitInstructions([this](Instruction* i) {
     if (i->Opcode() == OPCODE_absd) {
       ReplaceByResult(i, AbsoluteDifference(i, options_.has_absadd));

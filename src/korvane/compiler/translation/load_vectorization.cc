@@ -99,7 +99,7 @@ void Merge(const Pair& pair) {
 }  // namespace
 
 void LoadVectorization::Translate() {
-  InferBounds(program_);
+  RefineBounds(program_);
   InferAlignments(program_);
   int store_count = 0;
   using Kind = decltype(KindOf(*program_->FirstInstruction(), store_count));
