@@ -41,10 +41,12 @@ bool HasUseAfterBlock(const Instruction* end, int index) {
             place < GetBlockImportIndex(consumer)) {
           return true;
         }
-        // The next turn of a loop begins with it.
+        // The next turn of a loop begins with it, and may give it another name.
         const Operand* const next =
             GetBlockHandleSource(consumer)->Output(place);
-        return (!IsNull(next) && HasOtherConsumer(next, consumer)) ||
+        return BecomesAnother(output, consumer, place) ||
+               (!IsNull(next) && (HasOtherConsumer(next, consumer) ||
+                                  BecomesAnother(next, consumer, place))) ||
                HasUseAfterBlock(consumer, place);
       });
 }

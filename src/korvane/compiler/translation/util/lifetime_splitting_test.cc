@@ -44,6 +44,18 @@ loop handle0, st0, null, null, t1 <- null, 0, 4, 1, t0;
 endloop null, st1, null, null, t4 <- handle0, st0, 4, 1, t3;
 )";
 
+// The last turn tells what the one before has left.
+constexpr char kTurnBefore[] = R"(mov t0 <- 1;
+mov t1 <- 2;
+loop handle0, st0, null, null, t2, t3 <- null, 0, 4, 1, t0, t1;
+  mov t4 <- 6;
+  if handle1, null, null <- null, pt, t4;
+    mov t5 <- 5;
+  endif null, null, t6 <- handle1, null, t5;
+endloop null, st1, null, null, t7, t8 <- handle0, st0, 4, 1, t6, t2;
+stu 0 <- t8;
+)";
+
 INSTANTIATE_TEST_SUITE_P(
     Programs, SplitLifetimesTest,
     testing::Values(SplitCase{"OnlyRead", R"(mov t0 <- 1;
@@ -72,6 +84,27 @@ add t6 <- t0, t1;
 )"},
                     SplitCase{"Changed", kChanged, kChanged},
                     SplitCase{"NextTurn", kNextTurn, kNextTurn},
+                    SplitCase{"TurnBefore", kTurnBefore, kTurnBefore},
+                    SplitCase{"TwoNames", R"(mov t0 <- 1;
+mov t1 <- 2;
+loop handle0, st0, null, null, t2, t3 <- null, 0, 4, 1, t0, t1;
+  mov t4 <- 6;
+  if handle1, null, null <- null, pt, t4;
+    mov t5 <- 5;
+  endif null, null, t6 <- handle1, null, t5;
+endloop null, st1, null, null, t7, t8 <- handle0, st0, 4, 1, t6, t6;
+stu 0 <- t8;
+)",
+                              R"(mov t0 <- 1;
+mov t1 <- 2;
+loop handle0, st0, null, null, t3 <- null, 0, 4, 1, t1;
+  mov t4 <- 6;
+  if handle1, null, null <- null, pt, t4;
+    mov t5 <- 5;
+  endif null, null, t6 <- handle1, null, t5;
+endloop null, st1, null, null, t8 <- handle0, st0, 4, 1, t6;
+stu 0 <- t8;
+)"},
                     SplitCase{"TwoBlocksDeep", R"(mov t0 <- 1;
 if handle0, null, t1 <- null, pt, t0;
   loop handle1, st0, null, null, t2 <- null, 0, 4, 1, t1;
