@@ -50,9 +50,9 @@ bool HasWholeDefinition(const Operand* value) {
 }
 
 // Whether 16 bits and a sign don't tell the value: behind blocks, it can be
-// wide or not, signed or not. Numbers with a point stay whole, and a loop's
-// counter fits 16 bits, however wide the loop is. What memory sends or receives
-// has a sign only when it is moved to a register.
+// wide or not, signed or not. Numbers with a point stay whole. A loop's counter
+// fits 16 bits, however wide the loop is, and so does a comparison's 1 or 0.
+// What memory sends or receives has a sign only when it is moved to a register.
 bool HasHalves(const Operand* value) {
   if (!value->IsRegister() || !value->IsData() || value->IsPredicate()) {
     return false;
@@ -62,7 +62,8 @@ bool HasHalves(const Operand* value) {
   for (const Operand* origin : GetOrigins(value)) {
     const Instruction* const definition = origin->producer();
     if (definition == nullptr || definition->IsFloatingPoint()) continue;
-    if (definition->width() == kWholeWidth && !IsBlockBoundary(definition)) {
+    if (definition->width() == kWholeWidth && !IsBlockBoundary(definition) &&
+        (definition->Meta() & META_PREDICATE) == 0) {
       return true;
     }
     (definition->is_signed() ? can_be_signed : can_be_unsigned) = true;
