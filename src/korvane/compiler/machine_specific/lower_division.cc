@@ -293,16 +293,17 @@ Operand* Lower(const DivisionEmitter& emit, const Instruction& division) {
 void LowerDivw(const DivisionEmitter& emit, Instruction* division) {
   const Halves a = {division->Input(0), division->Input(2)};
   const Halves b = {division->Input(1), division->Input(3)};
-  CHECK(!division->IsConstantInt(1, 0) || !division->IsConstantInt(3, 0))
-      << "Division by 0: " << *division;
   const bool is_signed = division->is_signed();
   const bool is_small = division->IsConstantInt(3, 0) ||
                         (is_signed && ExtendsSign(*division, 3, 1));
-  // Who wants only one half knows that the quotient fits.
+  // Who wants only one half knows that the quotient fits, or what comes of a
+  // division by 0.
   const bool fits = division->GetNumDataOutputs() == 1;
   if (fits && is_small && !is_signed) {
     return ReplaceByResult(division, emit.Quotient(a, b.lo));
   }
+  CHECK(!division->IsConstantInt(1, 0) || !division->IsConstantInt(3, 0))
+      << "Division by 0: " << *division;
   const Halves quotient = is_signed  ? emit.SignedDivideWide(a, b, is_small)
                           : is_small ? emit.DivideBySmall(a, b.lo)
                                      : emit.DivideWide(a, b);

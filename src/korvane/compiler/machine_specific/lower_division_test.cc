@@ -92,7 +92,7 @@ TEST(LowerDivisionTest, TakesTheShortWayWhereTheQuotientFits) {
 
 TEST(LowerDivisionTest, RefusesToDivideByZero) {
   for (const char* const code : {"rem t0 <- lx, 0;", "div.s t0 <- lx, 65536;",
-                                 "divw t0 <- lx, 0, 1, 0;"}) {
+                                 "divw t0, t1 <- lx, 0, 1, 0;"}) {
     const auto program = ReadCode(code);
     EXPECT_DEATH(LowerDivision(program.get()).Translate(), "Division by 0: ");
   }
