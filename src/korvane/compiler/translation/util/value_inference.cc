@@ -531,9 +531,11 @@ Alignment ResultAlignment(const Instruction& instruction, const Alignment& a,
     case OPCODE_max:
     case OPCODE_min:
       if (a.IsConstant() && b.IsConstant()) {
-        return instruction.Opcode() == OPCODE_max
-                   ? Alignment(0, std::max(a.offset, b.offset))
-                   : Alignment(0, std::min(a.offset, b.offset));
+        // Without a sign, numbers below 0 are large.
+        const auto [least, largest] = std::minmax(
+            {instruction.ConvertInput(a.offset, instruction.width()),
+             instruction.ConvertInput(b.offset, instruction.width())});
+        return {0, instruction.Opcode() == OPCODE_max ? largest : least};
       }
       return Either(a, b);
     case OPCODE_shl:
@@ -599,6 +601,11 @@ void InferAlignment(Program* program, const Instruction& instruction) {
     result = ResultAlignment(instruction, input(0), input(1));
   } else {
     return;
+  }
+  // What the register holds of a known number.
+  if (result.IsConstant()) {
+    result.offset = base::ExtendBits(result.offset, instruction.width(),
+                                     instruction.is_signed());
   }
   // Cut off bits and limits leave nothing of a factor.
   if (instruction.modifiers().fraction_bits() != 0 ||

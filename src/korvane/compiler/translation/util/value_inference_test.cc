@@ -192,6 +192,8 @@ TEST(InferAlignmentsTest, FollowsWhatProcessorsCompute) {
       {"add t0 <- st1, 2; max t9 <- st1, t0;", {}},
       {"add t0 <- st1, 4; max t9 <- st1, t0;", {4, 1}},
       {"max t9 <- 3, 7;", {0, 7}},
+      {"max t9 <- -1, 7;", {0, 65535}},
+      {"sub t9 <- 3, 8;", {0, 65531}},
       {"shl t9 <- x, 3;", {8, 0}},
       {"and t9 <- x, 12;", {4, 0}},
       {"mad t9 <- st1, 2, 3;", {8, 5}},
