@@ -122,9 +122,13 @@ DynamicInputEmulation::Offsets DynamicInputEmulation::FindOffsets(
   if (offset->IsConstant()) {
     return {offset->Read(program_->ConstantContext()), 1, 1};
   }
-  // More was known when the buffer was found, such as of elements with 32 bits.
-  const Bounds bounds = program_->inferred_values().GetBounds(offset).Intersect(
-      Bounds(axis.min_offset, axis.max_offset));
+  Bounds bounds = program_->inferred_values().GetBounds(offset);
+  if (!offset->IsScalar()) {
+    // More was known of pixels when the buffer was found, such as of those with
+    // 32 bits. What lanes share comes from none, and LoopedInputEmulation lets
+    // it lead behind all that the program reads.
+    bounds = bounds.Intersect(Bounds(axis.min_offset, axis.max_offset));
+  }
   if (!std::isfinite(bounds.Range())) return {0, 1, bounds.Range()};
   const Alignment alignment = program_->inferred_values().GetAlignment(offset);
   const int64_t step = std::max<int64_t>(1, alignment.factor);

@@ -44,17 +44,11 @@ class Growth {
   // By how much, if it is the same in each round.
   std::optional<int64_t> FindSlope(const Operand* value) {
     if (value == loop_->Output(kLoopCounter)) return 1;
-    if (!IsLoopDependent(loop_, value)) {
-      is_known_ = is_known_ && value->IsConstant();
-      return 0;
-    }
+    if (!IsLoopDependent(loop_, value)) return 0;
     const auto [entry, is_new] = slopes_.emplace(value, std::nullopt);
     if (!is_new) return entry->second;
     return slopes_[value] = Compute(*value->producer());
   }
-
-  // Whether the compiler knows all numbers that were added to the counter.
-  bool is_known() const { return is_known_; }
 
  private:
   std::optional<int64_t> Compute(const Instruction& producer) {
@@ -96,7 +90,6 @@ class Growth {
 
   const Instruction* const loop_;
   std::unordered_map<const Operand*, std::optional<int64_t>> slopes_;
-  bool is_known_ = true;
 };
 
 // Whether what the instruction writes is shifted along the axis later on, in
@@ -219,9 +212,7 @@ void LoopedInputEmulation::Emulate(Instruction* input) {
   } else if (motion.lanes > halo) {
     return;
   } else if (motion.Way() <= Lanes(motion.axis)) {
-    // The second piece may begin behind all that the program reads. Offsets
-    // that the compiler does not know are only looked for before that.
-    if (motion.begins_at_known_place) UseTwoPieces(input, motion);
+    UseTwoPieces(input, motion);
   } else if (input->width() > kByte &&
              input->IsConstantInt(PlaceOf(GRID_SCALE, 0), 1) &&
              input->IsConstantInt(PlaceOf(GRID_SCALE, 1), 1) &&
@@ -255,9 +246,8 @@ bool LoopedInputEmulation::FindMotion(const Instruction* input,
       coordinate->Index() != motion->axis) {
     return false;
   }
-  Growth growth(loop);
-  const std::optional<int64_t> slope = growth.FindSlope(input->Input(moving));
-  motion->begins_at_known_place = growth.is_known();
+  const std::optional<int64_t> slope =
+      Growth(loop).FindSlope(input->Input(moving));
   const int64_t scale =
       input->ReadConstantInputOr(PlaceOf(GRID_SCALE, motion->axis), 0);
   if (!slope.has_value() || scale <= 0) return false;

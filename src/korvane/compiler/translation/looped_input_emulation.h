@@ -49,7 +49,6 @@ class LoopedInputEmulation final : public BaseTranslation {
     int32_t axis;
     int64_t lanes;
     int64_t rounds;
-    bool begins_at_known_place;
 
     int64_t Way() const { return lanes * (rounds - 1); }
   };

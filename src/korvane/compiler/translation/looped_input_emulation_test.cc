@@ -169,6 +169,13 @@ INSTANTIATE_TEST_SUITE_P(
                    "loop st0 <- 0, 3, 1; loop st1 <- 0, 3, 1; "
                    "input t0 <- __in, x, 1, st0, 1, y, 1, st1, 1, 0; "
                    "mad t1 <- t1, 3, t0; endloop; endloop;",
+                   Not(kInputInLoop)},
+        // The inner loop cannot know where its columns begin.
+        MotionCase{"NestedLoopsAlongRows",
+                   "loop st0 <- 0, 16, 1; loop st1 <- 0, 5, 1; "
+                   "add st2 <- st0, st1; "
+                   "input t0 <- __in, x, 1, st2, 1, y, 1, 0, 1, 0; "
+                   "mad t1 <- t1, 3, t0; endloop; endloop;",
                    Not(kInputInLoop)}),
     [](const auto& info) { return std::string(info.param.name); });
 
