@@ -99,7 +99,7 @@ Pattern Width(int32_t width, Pattern next) {
 
 Pattern Width(int32_t width, const WidthOptions& options, Pattern next) {
   return [=, next = std::move(next)](Match* match, Operand* operand) {
-    if (options.looks_through_mov && WidthOf(operand) != width &&
+    if (options.looks_through_mov && WidthOf(operand) > width &&
         IsMoved(operand)) {
       operand = operand->producer()->Input(0);
     }

@@ -47,7 +47,8 @@ Pattern Immediate(std::set<int64_t> values, Pattern next = nullptr);
 // How many bits the instruction behind the operand computes. What has none,
 // such as a constant, counts as 16.
 struct WidthOptions {
-  bool looks_through_mov = false;  // Then the next pattern gets its input.
+  // The next pattern gets the input of a mov with more bits, which cuts none.
+  bool looks_through_mov = false;
   bool allows_narrower = false;
 };
 Pattern Width(int32_t width, Pattern next);

@@ -67,14 +67,17 @@ TEST(OperandPatternTest, AFailedOrderLeavesNoCaptures) {
       << "A shift is not commutative";
 }
 
-TEST(OperandPatternTest, WidthsLookThroughMoves) {
+TEST(OperandPatternTest, WidthsLookThroughMovesThatCutNothing) {
   const auto program = ReadCode(kCode);
   Operand* const moved = ResultOf(*program, OPCODE_mov);
+  constexpr WidthOptions kThroughMoves = {/*looks_through_mov=*/true};
   Match match;
   EXPECT_FALSE(Matches(Width(32, Capture(0)), &match, moved));
-  ASSERT_TRUE(Matches(Width(32, {/*looks_through_mov=*/true}, Capture(0)),
-                      &match, moved));
-  EXPECT_THAT(match.captures, ElementsAre(ResultOf(*program, OPCODE_shr)));
+  EXPECT_FALSE(Matches(Width(32, kThroughMoves, Capture(0)), &match, moved));
+  const auto wide = ReadCode("add t2 <- t0, 5; mov.b32 t3 <- t2;");
+  ASSERT_TRUE(Matches(Width(16, kThroughMoves, Capture(0)), &match,
+                      ResultOf(*wide, OPCODE_mov)));
+  EXPECT_THAT(match.captures, ElementsAre(ResultOf(*wide, OPCODE_add)));
   EXPECT_TRUE(Matches(Width(32, {false, /*allows_narrower=*/true}, Capture(0)),
                       &match, moved));
   EXPECT_TRUE(Matches(ConsumerWidth(16, Capture(0)), &match, moved));

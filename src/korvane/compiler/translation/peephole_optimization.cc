@@ -72,15 +72,16 @@ Pattern AbsoluteDifference() {
                         32, Plain(OPCODE_sub, {Leaf(0, 16), Leaf(1, 16)}))})));
 }
 
-// (a + b + 1) / 2, computed with enough bits for the sum.
+// (a + b + 1) / 2, all of it computed with enough bits for the sum.
 Pattern Average(int32_t width) {
+  const auto wide = [width](Opcode opcode, std::vector<Pattern> inputs) {
+    return pattern::Width(2 * width, Plain(opcode, std::move(inputs)));
+  };
   const Pattern sum =
-      Plain(OPCODE_add, {Plain(OPCODE_add, {Leaf(0, width), Leaf(1, width)}),
-                         pattern::Immediate({1})});
+      wide(OPCODE_add, {wide(OPCODE_add, {Leaf(0, width), Leaf(1, width)}),
+                        pattern::Immediate({1})});
   return pattern::ConsumerWidth(
-      width == 32 ? 32 : 16,
-      pattern::Width(2 * width,
-                     Plain(OPCODE_div, {sum, pattern::Immediate({2})})));
+      width == 32 ? 32 : 16, wide(OPCODE_div, {sum, pattern::Immediate({2})}));
 }
 
 // a - (0 - b)

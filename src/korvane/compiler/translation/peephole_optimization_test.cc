@@ -118,6 +118,13 @@ INSTANTIATE_TEST_SUITE_P(
             "DifferenceOfOtherSigns",
             "sub.s.b32 t6 <- t0, t1; abs.s.b32 t7 <- t6; mov t9 <- t7;",
             Not(HasSubstr("absd"))},
+        PeepHoleCase{"DifferenceOfALowerByte",
+                     "sub.b32 t6 <- t4, t1; abs.b32 t7 <- t6; mov t9 <- t7;",
+                     Not(HasSubstr("absd"))},
+        PeepHoleCase{"AverageOfASumThatWraps",
+                     "add.b8 t6 <- t4, t5; add t7 <- t6, 1; div t8 <- t7, 2; "
+                     "mov t9 <- t8;",
+                     Not(HasSubstr("avg"))},
         PeepHoleCase{"Average",
                      "add t6 <- t4, t5; add t7 <- 1, t6; div t8 <- t7, 2; "
                      "mov t9 <- t8;",
