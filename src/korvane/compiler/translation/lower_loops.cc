@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "base/check.h"
+#include "korvane/base/integer_math.h"
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/program_editing.h"
@@ -114,13 +115,20 @@ void LowerLoop(Instruction* loop) {
                                                   counter);
 }
 
+// With a sign, 65533 is -3.
+Operand* LimitAsRead(const Instruction& endloop) {
+  if (!endloop.HasConstantInput(kLoopLimit)) return endloop.Input(kLoopLimit);
+  return CreateNumber(base::ExtendBits(endloop.ReadConstantInput(kLoopLimit),
+                                       endloop.width(), endloop.is_signed()));
+}
+
 void LowerEndloop(Instruction* endloop) {
   Operand* const next =
       Compute(endloop, OPCODE_add,
               {endloop->Input(kLoopCounter), endloop->Input(kLoopStep)});
   SetInput(endloop, kLoopCounter, next);
   Operand* const repeats =
-      Compute(endloop, OPCODE_slt, {next, endloop->Input(kLoopLimit)});
+      Compute(endloop, OPCODE_slt, {next, LimitAsRead(*endloop)});
   // Blocks let each value through under one name. Here, one that the block has
   // changed is compared already.
   const Instruction* const start = GetBlockHandleSource(endloop);

@@ -158,7 +158,13 @@ void FitLoopCounters(Program* program) {
     }
     const Bounds numbers = GetNumbers(program, *loop);
     const bool fits_signed = Fits(numbers, /*is_signed=*/true);
-    if (Fits(numbers, /*is_signed=*/false) &&
+    // The block may set its limit below 0, to end the loop.
+    const Operand* const next_limit =
+        GetBlockHandleTarget(loop)->Input(kLoopLimit);
+    const bool needs_sign = fits_signed && loop->width() <= kCounterWidth &&
+                            next_limit->IsRegister() &&
+                            next_limit != loop->Input(kLoopLimit);
+    if (Fits(numbers, /*is_signed=*/false) && !needs_sign &&
         (fits_signed || !loop->is_signed())) {
       continue;
     }
