@@ -235,11 +235,21 @@ class ResultBounds {
            KeepsItsStep(program_, instruction_);
   }
 
+  // Of what the loop carries. The limit itself begins as the block finds it,
+  // and the block's own limits are looked at anyway. Anything may become of
+  // others.
+  double LargestCarried(const Operand* value) const {
+    const int place = FindOutputIndex(&instruction_, value);
+    const Instruction* const end = GetBlockHandleTarget(&instruction_);
+    return end->Input(place) == end->Input(kLoopLimit) ? Input(place).max
+                                                       : type_.max;
+  }
+
   // The largest limit that the block may set for this loop's next round.
   double LargestLimit(const Operand* limit) const {
     const Instruction* const writer = limit->producer();
     if (limit->IsConstant()) return ReadConstant(limit);
-    if (writer == &instruction_) return Input(kLoopLimit).max;
+    if (writer == &instruction_) return LargestCarried(limit);
     if (writer != nullptr && writer->Opcode() == OPCODE_mov) {
       return LargestLimit(writer->Input(0));
     }
@@ -257,8 +267,10 @@ class ResultBounds {
   double LeastNumber(const Operand* number, int steps = 12) const {
     const Instruction* const writer = number->producer();
     if (number->IsConstant()) return ReadConstant(number);
-    if (writer == &instruction_) return Input(kLoopCounter).min;
-    if (steps == 0) return type_.min;
+    if (number == instruction_.Output(kLoopCounter)) {
+      return Input(kLoopCounter).min;
+    }
+    if (writer == &instruction_ || steps == 0) return type_.min;
     const auto least = [&](const Operand* source) {
       return LeastNumber(source, steps - 1);
     };
