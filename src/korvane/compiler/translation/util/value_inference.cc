@@ -201,8 +201,10 @@ class ResultBounds {
       const Bounds product = Term(0) * Term(1);
       return is_square ? product.Max(Bounds(0)) : product;
     }
-    const Bounds sum =
+    Bounds sum =
         Held(0) * Held(1) + Bounds(instruction_.modifiers().rounding_addend());
+    // There are 32 bits at most to cut the fraction from.
+    if (instruction_.width() == 32 && !sum.IsWithin(type_)) sum = type_;
     return {std::floor(std::ldexp(sum.min, -fraction)),
             std::floor(std::ldexp(sum.max, -fraction))};
   }

@@ -33,6 +33,7 @@ TEST(InferBoundsTest, FollowsWhatProcessorsCompute) {
       {"mov t0 <- 200; add.b8 t9 <- t0, 100;", {0, 255}},
       {"mov t0 <- 200; add.b8.sat t9 <- t0, 100;", Bounds(255)},
       {"mov t0 <- 16; mul.f8 t9 <- t0, 16;", Bounds(1)},
+      {"or.b32 t0 <- x, 65536; mul.b32.f8 t9 <- t0, 65536;", {0, 16777215}},
       {"min.s t0 <- x, 2; max.s t0 <- t0, -3; mul.s t9 <- t0, t0;", {0, 9}},
       {"min.s t0 <- x, 2; max.s t0 <- t0, -3; mul.b32 t9 <- t0, t0;",
        Bounds::ForBitWidth(32, false)},
