@@ -32,6 +32,15 @@ std::pair<int32_t, std::string> KeyOf(const Operand* base) {
   return {0, base->ToString()};
 }
 
+constexpr int32_t kAddressWidth = 16;
+
+// Whether the instruction computes all bits that its reader sees. Sums of 8
+// bits begin anew behind 255, and an address does not.
+bool HasBits(const Instruction* producer, int32_t reader_width) {
+  return producer != nullptr && IsPlain(*producer) &&
+         producer->width() >= reader_width;
+}
+
 // Whether the instruction may read less than that, such as the low half of a
 // number that was shifted to the left.
 bool LosesBits(const ScaledOffsetOperand& form, const Instruction& reader) {
@@ -43,63 +52,18 @@ bool LosesBits(const ScaledOffsetOperand& form, const Instruction& reader) {
       Bounds::ForBitWidth(reader.width(), reader.is_signed()));
 }
 
-}  // namespace
-
-OffsetOperand DecomposeOffsetOperand(Operand* operand) {
-  if (operand == nullptr) return {};
-  if (IsNumber(operand)) return {nullptr, ValueOf(operand)};
-  const Instruction* const producer = operand->producer();
-  if (producer == nullptr || !IsPlain(*producer)) return {operand, 0};
-  const Opcode opcode = producer->Opcode();
-  if (opcode == OPCODE_mov) return {producer->Input(0), 0};
-  if ((opcode == OPCODE_add || opcode == OPCODE_sub) &&
-      IsNumber(producer->Input(1))) {
-    const int64_t offset = ValueOf(producer->Input(1));
-    OffsetOperand form = DecomposeOffsetOperand(producer->Input(0));
-    form.offset += opcode == OPCODE_add ? offset : -offset;
-    return form;
-  }
-  return {operand, 0};
-}
-
-Operand* MaterializeOffsetOperand(const OffsetOperand& form,
-                                  const InstructionModifiers& modifiers,
-                                  Instruction* before) {
-  Operand* const offset = before->program()->GetConstantOperand(form.offset);
-  if (form.base == nullptr) return offset;
-  ImportForConsumer(form.base, before);
-  if (form.offset == 0) return form.base;
-  return Emitter(before, modifiers)(OPCODE_add, {form.base, offset});
-}
-
-bool IsOffsetOperandAligned(const Program& program, const OffsetOperand& form,
-                            int64_t divisor) {
-  if (form.base == nullptr) return form.offset % divisor == 0;
-  const Alignment base = program.inferred_values().GetAlignment(form.base);
-  return Alignment(base.factor, base.offset + form.offset)
-      .IsMultipleOf(divisor);
-}
-
-bool operator<(const ScaledOffsetOperand& a, const ScaledOffsetOperand& b) {
-  const auto key = [](const ScaledOffsetOperand& form) {
-    return std::make_tuple(KeyOf(form.base), form.scale, form.offset);
-  };
-  return key(a) < key(b);
-}
-
-ScaledOffsetOperand DecomposeScaledOffsetOperand(Operand* operand) {
+ScaledOffsetOperand Decompose(Operand* operand, int32_t reader_width) {
   if (operand == nullptr) return {};
   if (IsNumber(operand)) return {nullptr, 0, ValueOf(operand)};
   const ScaledOffsetOperand leaf = {operand, 1, 0};
   const Instruction* const producer = operand->producer();
-  if (producer == nullptr || !IsPlain(*producer) ||
-      producer->Inputs().size() < 2 ||
+  if (!HasBits(producer, reader_width) || producer->Inputs().size() < 2 ||
       !std::all_of(producer->Inputs().begin() + 1, producer->Inputs().end(),
                    IsNumber)) {
     return leaf;
   }
 
-  ScaledOffsetOperand form = DecomposeScaledOffsetOperand(producer->Input(0));
+  ScaledOffsetOperand form = Decompose(producer->Input(0), producer->width());
   const auto number = static_cast<int32_t>(ValueOf(producer->Input(1)));
   const auto scale = [&form](int64_t factor) {
     form.scale *= factor;
@@ -152,6 +116,54 @@ ScaledOffsetOperand DecomposeScaledOffsetOperand(Operand* operand) {
   }
 }
 
+}  // namespace
+
+OffsetOperand DecomposeOffsetOperand(Operand* operand) {
+  if (operand == nullptr) return {};
+  if (IsNumber(operand)) return {nullptr, ValueOf(operand)};
+  const Instruction* const producer = operand->producer();
+  if (!HasBits(producer, kAddressWidth)) return {operand, 0};
+  const Opcode opcode = producer->Opcode();
+  if (opcode == OPCODE_mov) return {producer->Input(0), 0};
+  if ((opcode == OPCODE_add || opcode == OPCODE_sub) &&
+      IsNumber(producer->Input(1))) {
+    const int64_t offset = ValueOf(producer->Input(1));
+    OffsetOperand form = DecomposeOffsetOperand(producer->Input(0));
+    form.offset += opcode == OPCODE_add ? offset : -offset;
+    return form;
+  }
+  return {operand, 0};
+}
+
+Operand* MaterializeOffsetOperand(const OffsetOperand& form,
+                                  const InstructionModifiers& modifiers,
+                                  Instruction* before) {
+  Operand* const offset = before->program()->GetConstantOperand(form.offset);
+  if (form.base == nullptr) return offset;
+  ImportForConsumer(form.base, before);
+  if (form.offset == 0) return form.base;
+  return Emitter(before, modifiers)(OPCODE_add, {form.base, offset});
+}
+
+bool IsOffsetOperandAligned(const Program& program, const OffsetOperand& form,
+                            int64_t divisor) {
+  if (form.base == nullptr) return form.offset % divisor == 0;
+  const Alignment base = program.inferred_values().GetAlignment(form.base);
+  return Alignment(base.factor, base.offset + form.offset)
+      .IsMultipleOf(divisor);
+}
+
+bool operator<(const ScaledOffsetOperand& a, const ScaledOffsetOperand& b) {
+  const auto key = [](const ScaledOffsetOperand& form) {
+    return std::make_tuple(KeyOf(form.base), form.scale, form.offset);
+  };
+  return key(a) < key(b);
+}
+
+ScaledOffsetOperand DecomposeScaledOffsetOperand(Operand* operand) {
+  return Decompose(operand, kAddressWidth);
+}
+
 OperandWithOffset::OperandWithOffset(Operand* operand, const Instruction* at) {
   if (operand == nullptr) return;
   if (IsNumber(operand)) {
@@ -164,7 +176,7 @@ OperandWithOffset::OperandWithOffset(Operand* operand, const Instruction* at) {
   }
   base_ = operand;
   const Instruction* const producer = operand->producer();
-  if (producer == nullptr || !IsPlain(*producer) ||
+  if (!HasBits(producer, kAddressWidth) ||
       (at != nullptr && producer->block_head() != at->block_head())) {
     return;
   }
