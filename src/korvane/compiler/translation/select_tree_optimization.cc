@@ -143,6 +143,14 @@ std::string FindDifference(const Instruction& read, const Instruction& other) {
                    " vs " + other_buffer.name;
 }
 
+// A choice can cut its pixels, or give them another sign.
+bool KeepsPixels(const Instruction& choice, const Instruction& read) {
+  if (choice.is_signed() == read.is_signed()) {
+    return choice.width() >= read.width();
+  }
+  return choice.is_signed() && choice.width() > read.width();
+}
+
 std::string SelectTree::FindObstacle() const {
   for (const Instruction* member : members()) {
     if (!member->Input(kPredicate)->IsScalar()) {
@@ -158,6 +166,11 @@ std::string SelectTree::FindObstacle() const {
                                 *leaves.front().value->producer());
     }
     if (!obstacle.empty()) return obstacle;
+  }
+  for (const Instruction* member : members()) {
+    if (!KeepsPixels(*member, *leaves.front().value->producer())) {
+      return "a choice changes what is read: " + member->ToString();
+    }
   }
   if (LiveOuts().size() != 1) return "multiple live-outs for the tree.";
   return root_->Output(0)->IsScalar() ? "live-out is scalar." : "";

@@ -64,6 +64,14 @@ INSTANTIATE_TEST_SUITE_P(
                  "input t0 <- __in[x][y][0]; input.b8 t1 <- __in[x][y+1][0]; "
                  "sel t9 <- sp0, t0, t1;",
                  2},
+        TreeCase{"ChoiceCutsPixels",
+                 "input t0 <- __in[x][y][0]; input t1 <- __in[x][y+1][0]; "
+                 "sel.b8 t9 <- sp0, t0, t1;",
+                 2},
+        TreeCase{"ChoiceGivesPixelsNoSign",
+                 "input.s.b8 t0 <- __in[x][y][0]; "
+                 "input.s.b8 t1 <- __in[x][y+1][0]; sel t9 <- sp0, t0, t1;",
+                 2},
         TreeCase{"AlsoReadElsewhere",
                  "input t0 <- __in[x][y][0]; input t1 <- __in[x][y+1][0]; sel "
                  "t2 <- sp0, t0, t1; add t9 <- t2, t1;",
