@@ -189,7 +189,14 @@ bool FitIntoMemory(const common::hardware::StencilProcessorDescription& stp,
   };
   for (const ProgramBuffer& buffer : one.buffers()) place(buffer);
   for (const ProgramBuffer& buffer : two.buffers()) {
-    if (one.FindBuffer(buffer.name) == nullptr) place(buffer);
+    const ProgramBuffer* const shared = one.FindBuffer(buffer.name);
+    if (shared == nullptr) {
+      place(buffer);
+    } else if (shared->IsOutputType() && buffer.is_indexed_dynamically) {
+      // An array takes the place of the image between them.
+      free_in_lanes -=
+          (buffer.max_z - buffer.min_z + 1) * buffer.x.scale * buffer.y.scale;
+    }
   }
   return free_in_lanes >= 0 && free_scalars >= 0;
 }
