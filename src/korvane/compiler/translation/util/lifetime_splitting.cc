@@ -81,10 +81,8 @@ class LifetimeSplitter {
     if (IsNull(inside) && IsNull(after)) return true;
 
     const bool is_changed = last != inside && last != outside;
-    const bool is_used_inside =
-        !IsNull(inside) &&
-        (HasOtherConsumer(inside, end) || BecomesAnother(inside, end, index));
-    if (is_changed && (is_used_inside || HasUseAfterBlock(end, index))) {
+    if (is_changed &&
+        (!inside->consumers().empty() || HasUseAfterBlock(end, index))) {
       return false;
     }
     EnqueueImportChain(outside);
