@@ -1,6 +1,7 @@
 #include "korvane/compiler/translation/util/value_util.h"
 
 #include <algorithm>
+#include <cstdint>
 #include <unordered_set>
 #include <vector>
 
@@ -55,7 +56,7 @@ Opcode AddressOpcode(int64_t scale, int64_t offset) {
   return offset != 0 ? OPCODE_add : OPCODE_mov;
 }
 
-// Doubles the width until the largest address fits.
+// Doubles the width until all addresses fit.
 void Widen(Program* program, Instruction* address, const Operand* base,
            int64_t scale, int64_t offset) {
   CHECK_GT(address->width(), 0)
@@ -63,14 +64,19 @@ void Widen(Program* program, Instruction* address, const Operand* base,
   const auto limit = [address] {
     return Bounds::ForBitWidth(address->width(), address->is_signed());
   };
-  Bounds bounds = InferBoundsOf(program, base);
   // Nothing is known of a value that a loop carries, but it fits its register.
-  if (bounds == Bounds()) bounds = limit();
+  const Bounds known = InferBoundsOf(program, base);
+  const Bounds bounds = known == Bounds() ? limit() : known;
   const Bounds result = bounds * Bounds(static_cast<double>(scale)) +
                         Bounds(static_cast<double>(offset));
-  while (result.max > limit().max) {
+  // Without a sign, what is below 0 would be a large number.
+  const bool needs_sign =
+      known == bounds && result.min < 0 && result.max <= INT16_MAX;
+  if (needs_sign) address->AddModifier(INSTRUCTION_MODIFIER_s);
+  // Addresses of 32 bits only seem to be larger: such sums begin anew.
+  while (address->width() < 32 && (result.max > limit().max ||
+                                   (needs_sign && result.min < limit().min))) {
     SetWidth(address, 2 * address->width());
-    CHECK_LE(address->width(), 32) << *address << " is too large";
   }
 }
 
