@@ -233,14 +233,19 @@ void ShiftProgram(const Pixels& shift, Program* program) {
 
 void KernelOutputNormalization::Translate() {
   constexpr int64_t kNone = std::numeric_limits<int64_t>::max();
-  const auto find_shift = [this](int coordinate) -> int32_t {
+  const StartAddressAlignment start = program_->GetStartAddressAlignment();
+  const auto find_shift = [&](int coordinate) -> int32_t {
     int64_t first = kNone;
-    int64_t alignment = 1;
+    int64_t alignment = coordinate == GRID_INPUT_X ? start.x : start.y;
     for (const Instruction* instruction : program_->instructions()) {
-      if (instruction->Opcode() != OPCODE_output) continue;
+      const bool is_output = instruction->Opcode() == OPCODE_output;
+      if (!is_output && (instruction->Meta() & META_ACCUMULATE) == 0) continue;
       alignment = base::LeastCommonMultiple(
           alignment, instruction->ReadConstantInput(coordinate + GRID_DIVISOR));
-      if (!instruction->HasConstantInput(coordinate + GRID_OFFSET)) continue;
+      if (!is_output ||
+          !instruction->HasConstantInput(coordinate + GRID_OFFSET)) {
+        continue;
+      }
       first = std::min(
           first, base::FloorOfRatio(
                      instruction->ReadConstantInput(coordinate + GRID_OFFSET),

@@ -30,7 +30,8 @@ void AlignToMirroredBlocks(const StencilProcessorDescription& processor,
 void CoverMirroredBlocks(const StencilProcessorDescription& processor,
                          Program* program) {
   const auto cover = [](int32_t lanes, BufferAxis* axis) {
-    axis->max_offset = std::max(axis->max_offset, (lanes - 1) * axis->scale);
+    axis->max_offset = std::max(axis->max_offset,
+                                axis->min_offset + (lanes - 1) * axis->scale);
     axis->AlignOffsets();
   };
   for (const Instruction* load : program->instructions()) {
