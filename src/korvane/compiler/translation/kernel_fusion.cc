@@ -20,6 +20,7 @@
 #include "korvane/compiler/translation/position_rewriting.h"
 #include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/program_verification.h"
+#include "korvane/compiler/translation/util/value_inference.h"
 #include "korvane/compiler/translation/util/value_util.h"
 #include "korvane/compiler/translation/util/visa_preprocessor.h"
 #include "korvane/interfaces/hardware/noc_description.h"
@@ -172,6 +173,15 @@ void MergePrograms(const std::vector<std::string>& fused_buffers,
   PreprocessProgram(upstream);
 }
 
+// How far a zoom would have to go is only known at run time, and the limits of
+// an offset that a loop carries only where it is read itself.
+bool CanMove(const Instruction& access, int coordinate) {
+  const Operand* const offset = access.Input(coordinate + GRID_OFFSET);
+  return access.HasConstantInput(coordinate + GRID_SCALE) &&
+         !(offset->IsRegister() &&
+           InferBoundsOf(access.program(), offset) == Bounds());
+}
+
 }  // namespace
 
 void FuseKernels(const StencilProcessorDescription& processor,
@@ -200,6 +210,7 @@ void ShiftProgram(const Pixels& shift, Program* program) {
           << shift.y << ")";
   const auto move = [program](int coordinate, int32_t positions,
                               Instruction* instruction) {
+    if (positions == 0) return;
     const int64_t scale =
         instruction->ReadConstantInput(coordinate + GRID_SCALE);
     const int offset = coordinate + GRID_OFFSET;
@@ -238,6 +249,10 @@ void KernelOutputNormalization::Translate() {
     int64_t first = kNone;
     int64_t alignment = coordinate == GRID_INPUT_X ? start.x : start.y;
     for (const Instruction* instruction : program_->instructions()) {
+      if (IsHighLevelLineBufferAccess(instruction) &&
+          !CanMove(*instruction, coordinate)) {
+        return 0;
+      }
       const bool is_output = instruction->Opcode() == OPCODE_output;
       if (!is_output && (instruction->Meta() & META_ACCUMULATE) == 0) continue;
       alignment = base::LeastCommonMultiple(
