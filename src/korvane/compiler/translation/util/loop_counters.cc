@@ -34,10 +34,9 @@ Bounds GetInput(Program* program, const Instruction& loop, int input) {
 }
 
 // The numbers that the counter has or is compared with, the one after the last
-// round included. A limit that is only known at run time is taken to fit unless
-// it may be below 0, and so is a parameter as the step of a loop with 16 bits.
-// Loops with 32 bits also count what the block writes to the counter, and those
-// with a sign any limit.
+// round included. With 16 bits, a limit that is only known at run time is taken
+// to fit unless it may be below 0, and so is a parameter as the step. Loops
+// with 32 bits count any limit, and also what the block writes to the counter.
 Bounds GetNumbers(Program* program, const Instruction& loop) {
   Bounds start = GetInput(program, loop, kLoopCounter);
   const Bounds limit = GetInput(program, loop, kLoopLimit);
@@ -50,11 +49,10 @@ Bounds GetNumbers(Program* program, const Instruction& loop) {
         GetBlockHandleTarget(&loop)->Input(kLoopCounter);
     start = start.Union(InferBoundsOf(program, written) + step);
   }
-  if (limit.Range() != 0) {
-    const bool has_wide_sign = loop.is_signed() && loop.width() > kCounterWidth;
-    return limit.min < 0 || has_wide_sign ? start.Union(limit) : start;
+  if (limit.Range() != 0 && loop.width() <= kCounterWidth) {
+    return limit.min < 0 ? start.Union(limit) : start;
   }
-  if (start.Range() != 0 || step.Range() != 0) {
+  if (start.Range() != 0 || limit.Range() != 0 || step.Range() != 0) {
     return start.Union(limit).Union(limit + step - Bounds(1));
   }
   const double rounds = std::ceil((limit.min - start.min) / step.min);
