@@ -235,7 +235,8 @@ bool LoopMerging::HaveSameCondition(const Instruction* first,
   };
   switch (first->Opcode()) {
     case OPCODE_loop:
-      return are_equal(GetLoopStart(first), GetLoopStart(second)) &&
+      return !ChangesItsRounds(first) && !ChangesItsRounds(second) &&
+             are_equal(GetLoopStart(first), GetLoopStart(second)) &&
              are_equal(first->Input(kLoopLimit), second->Input(kLoopLimit)) &&
              are_equal(first->Input(kLoopStep), second->Input(kLoopStep));
     case OPCODE_if:

@@ -53,6 +53,10 @@ loop st2 <- 0, 3, 1; add t2 <- t2, st2; endloop;)",
 loop st0 <- 0, 3, 1; add t0 <- t0, st0; endloop;
 loop st1 <- 1, 3, 1; add t1 <- t1, st1; endloop;)",
                                 2},
+                    MergingCase{"OneMovesItsCounterOn", R"(
+loop st0 <- 0, 4, 1; add t0 <- t0, st0; endloop;
+loop st1 <- 0, 4, 1; add t1 <- t1, st1; add st1 <- st1, 1; endloop;)",
+                                2},
                     MergingCase{"SecondLoopReadsTheFirst", R"(
 loop st0 <- 0, 3, 1; add t0 <- t0, st0; endloop;
 loop st1 <- 0, 3, 1; add t1 <- t1, t0; endloop;)",
