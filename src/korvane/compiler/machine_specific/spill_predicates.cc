@@ -18,7 +18,7 @@ bool LetsThrough(Instruction* boundary, const Operand* value) {
   const Instruction* const end = GetBlockHandleTarget(start);
   const int index = FindInputIndex(boundary, value);
   return start->Input(index) == value && end->Input(index) == value &&
-         IsBlockExportUnused(start, index) && IsBlockExportUnused(end, index);
+         IsImportUnnamed(start, index);
 }
 
 bool CanBeNumber(const Operand* predicate) {

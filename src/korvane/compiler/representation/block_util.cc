@@ -122,6 +122,13 @@ bool IsBlockExportUnused(const Instruction* boundary, int input) {
               ->IsRegister();
 }
 
+bool IsImportUnnamed(const Instruction* boundary, int input) {
+  const Instruction* const start =
+      boundary->IsBlockStart() ? boundary : GetBlockHandleSource(boundary);
+  return IsBlockExportUnused(start, input) &&
+         IsBlockExportUnused(GetBlockHandleTarget(start), input);
+}
+
 void AddBlockImportExport(Instruction* boundary, Operand* input,
                           Operand* output) {
   CHECK(IsBlockBoundary(boundary)) << *boundary;

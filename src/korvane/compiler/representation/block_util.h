@@ -52,6 +52,9 @@ Operand* GetInputForOutput(const Instruction* instruction,
                            const Operand* output);
 // Whether a placeholder, or nothing, stands for the export of this input.
 bool IsBlockExportUnused(const Instruction* boundary, int input);
+// Whether that is so at both ends of its block: then it only lets the value
+// through.
+bool IsImportUnnamed(const Instruction* boundary, int input);
 
 // Adds a value with a name of its own behind the boundary.
 void AddBlockImportExport(Instruction* boundary, Operand* input,

@@ -42,12 +42,6 @@ bool WouldImportTwice(const Instruction* instruction, int index,
              inputs.end();
 }
 
-// Whether nobody reads the value under a name that one end of the block gives.
-bool IsImportUnnamed(const Instruction* start, int index) {
-  return IsBlockExportUnused(start, index) &&
-         IsBlockExportUnused(GetBlockHandleTarget(start), index);
-}
-
 // SetInput() without deleting the old operand, which it returns.
 Operand* ExchangeInput(Instruction* instruction, int index, Operand* operand) {
   if (!WouldImportTwice(instruction, index, operand)) {

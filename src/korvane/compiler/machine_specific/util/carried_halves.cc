@@ -57,8 +57,7 @@ void CarryHalvesThroughBlocks(
         ++i;
         continue;
       }
-      const bool is_renamed =
-          !IsBlockExportUnused(start, i) || !IsBlockExportUnused(end, i);
+      const bool is_renamed = !IsImportUnnamed(start, i);
       for (Instruction* boundary : {start, end}) {
         Operand* const input = boundary->RemoveInputAt(i);
         Operand* const output = boundary->RemoveOutputAt(i);
