@@ -1,7 +1,17 @@
 #include "korvane/compiler/execution/arithmetic.h"
 
+#include <memory>
+#include <random>
+#include <string>
+#include <vector>
+
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
+#include "korvane/base/wrapping_math.h"
+#include "korvane/compiler/execution/execution.h"
+#include "korvane/compiler/representation/bits_read.h"
+#include "korvane/compiler/representation/creation.h"
+#include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/test_programs.h"
 #include "korvane/simulator/lane_processor.h"
 
@@ -145,6 +155,90 @@ INSTANTIATE_TEST_SUITE_P(
             "f2i.b32.s st2 <- 3276275712",
             {32767, INT32_MIN, -200}}),
     NameOf);
+
+// Goes on where a number has no result, as with a division by 0.
+class PatientProcessor final : public LaneProcessor {
+ public:
+  PatientProcessor() : LaneProcessor(ConfigForLanes(1, 1)) {}
+  void Refuse(const Instruction&, const std::string&) override {}
+};
+
+std::vector<int64_t> Compute(const Instruction& instruction,
+                             const std::vector<int64_t>& numbers,
+                             const ExecutionContext& lane) {
+  for (size_t i = 0; i < numbers.size(); ++i) {
+    instruction.Inputs()[i]->Write(lane, numbers[i]);
+  }
+  Execute(instruction, lane);
+  std::vector<int64_t> results;
+  for (const Operand* output : instruction.Outputs()) {
+    results.push_back(output->Read(lane));
+  }
+  return results;
+}
+
+// Flips bits that an instruction is said to read, and those above.
+void CheckBitsRead(const Instruction& instruction) {
+  SCOPED_TRACE(instruction);
+  PatientProcessor processor;
+  const ExecutionContext lane = {&processor, 0, 0};
+  std::mt19937_64 random(1);
+  const size_t count = instruction.Inputs().size();
+  std::vector<bool> needs_last_bit(count);
+  for (int round = 0; round < 300; ++round) {
+    // For conditions and comparisons, some are 0 or equal.
+    std::vector<int64_t> numbers(count);
+    const auto common = static_cast<int64_t>(random());
+    for (int64_t& number : numbers) {
+      const uint64_t choice = random() % 3;
+      number = choice == 0   ? 0
+               : choice == 1 ? common
+                             : static_cast<int64_t>(random());
+    }
+    const std::vector<int64_t> expected = Compute(instruction, numbers, lane);
+    for (size_t i = 0; i < count; ++i) {
+      const int32_t bits = BitsRead(instruction, instruction.Inputs()[i]);
+      std::vector<int64_t> others = numbers;
+      others[i] ^= base::ShiftLeft(static_cast<int64_t>(random()), bits);
+      ASSERT_EQ(Compute(instruction, others, lane), expected)
+          << "Input " << i << " has more than " << bits << " bits";
+      others[i] = numbers[i] ^ int64_t { 1 } << (bits - 1);
+      if (Compute(instruction, others, lane) != expected) {
+        needs_last_bit[i] = true;
+      }
+    }
+  }
+  // Some halves and the signs of some floats are for nothing.
+  if ((instruction.Meta() & (META_WIDE | META_FLOATING_POINT)) == 0) {
+    EXPECT_THAT(needs_last_bit, testing::Each(true));
+  }
+}
+
+TEST(BitsReadTest, AreThoseThatChangeResults) {
+  for (int32_t opcode = OPCODE_add; opcode < OPCODE_unknown; ++opcode) {
+    for (const int32_t width : {8, 16, 32}) {
+      for (const bool is_signed : {false, true}) {
+        std::vector<Operand*> inputs;
+        for (size_t i = 0; i < LeastOperands(Opcode(opcode)).inputs; ++i) {
+          inputs.push_back(CreateTempOperand());
+        }
+        const std::unique_ptr<Instruction> instruction(BuildInstruction(
+            Opcode(opcode), inputs,
+            WithWidth(is_signed ? InstructionModifiers::Signed16()
+                                : InstructionModifiers::Unsigned16(),
+                      width)));
+        const bool is_conversion = opcode == OPCODE_i2f || opcode == OPCODE_f2i;
+        if (inputs.empty() ||
+            !(instruction->IsArithmetic() || is_conversion ||
+              opcode == OPCODE_pack || opcode == OPCODE_unpack) ||
+            (width == 8 && (instruction->IsFloatingPoint() || is_conversion))) {
+          continue;
+        }
+        CheckBitsRead(*instruction);
+      }
+    }
+  }
+}
 
 }  // namespace
 }  // namespace korvane

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "korvane/base/integer_math.h"
+#include "korvane/compiler/representation/bits_read.h"
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/instruction_builder.h"
@@ -38,29 +39,15 @@ Operand* EmitExtension(Operand* value, bool is_signed, Instruction* before) {
 
 // --- Loads and stores
 
-// Places, such as columns, and what loops count with have 16 bits, even where
-// the pixels are bytes.
-bool ReadsAsByte(const Instruction* reader, const Operand* value) {
-  if (reader->width() != kByte || IsBlockBoundary(reader)) return false;
-  if (!reader->IsLoad() && !reader->IsStore()) return true;
-  const std::vector<Operand*>& inputs = reader->Inputs();
-  const auto places_end =
-      inputs.begin() + reader->GetNumDataInputs() - (reader->IsStore() ? 1 : 0);
-  return std::find(inputs.begin(), places_end, value) == places_end;
-}
-
 // Loads leave the upper half empty. Who computes with bytes does not mind.
 void ExtendLoaded(Instruction* load) {
   if (!load->is_signed()) return;
   Operand* const value = load->Output(0);
   std::vector<Instruction*> readers;
-  std::copy_if(
-      value->consumers().begin(), value->consumers().end(),
-      std::back_inserter(readers), [value](const Instruction* i) {
-        // A block that lets the value through does not read it.
-        return !ReadsAsByte(i, value) &&
-               !(IsBlockBoundary(i) && ImportsOnlyAsPlaceholder(i, value));
-      });
+  std::copy_if(value->consumers().begin(), value->consumers().end(),
+               std::back_inserter(readers), [value](const Instruction* i) {
+                 return BitsRead(*i, value) > kByte;
+               });
   if (value->HasHalo()) {
     // Nothing can be computed in the halo. Inside the block it is a byte, which
     // its readers extend.

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "korvane/base/integer_math.h"
-#include "korvane/compiler/representation/block_util.h"
+#include "korvane/compiler/representation/bits_read.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/translation/util/emitter.h"
@@ -44,16 +44,6 @@ bool Fits16Bits(const Operand* value, bool is_signed) {
         return definition != nullptr && definition->width() <= 16 &&
                definition->is_signed() == is_signed;
       });
-}
-
-// What takes a value apart or converts it gives 16 bits, but reads them all.
-bool HasWideReader(const Operand* value) {
-  return std::any_of(value->consumers().begin(), value->consumers().end(),
-                     [](const Instruction* i) {
-                       return i->width() > 16 || IsBlockBoundary(i) ||
-                              i->Opcode() == OPCODE_unpack ||
-                              i->Opcode() == OPCODE_i2f;
-                     });
 }
 
 // --- Patterns
@@ -169,7 +159,7 @@ Operand* Lower(Instruction* root) {
     case OPCODE_sub:
       return LowerSum(root);
     case OPCODE_shr: {
-      if (root->width() != 32 || HasWideReader(root->Output(0))) return nullptr;
+      if (root->width() != 32 || BitsRead(root->Output(0)) > 16) return nullptr;
       const auto product = MatchScaledProduct(root, root->is_signed());
       return product ? EmitScaled(root, *product, 0, false) : nullptr;
     }

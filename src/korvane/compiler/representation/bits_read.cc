@@ -1,0 +1,69 @@
+#include "korvane/compiler/representation/bits_read.h"
+
+#include <algorithm>
+
+#include "korvane/compiler/representation/block_util.h"
+
+namespace korvane {
+namespace {
+
+// Places, distances and what loops count with.
+constexpr int32_t kPlaceBits = 16;
+constexpr int32_t kAllBits = 64;
+
+int32_t BitsReadByBlock(const Instruction& boundary, int input) {
+  if (input < GetBlockImportIndex(&boundary)) {
+    return std::max(boundary.width(), kPlaceBits);
+  }
+  return IsImportUnnamed(&boundary, input) ? 0 : kAllBits;
+}
+
+int32_t BitsRead(const Instruction& reader, int input) {
+  if (IsBlockBoundary(&reader)) return BitsReadByBlock(reader, input);
+  const int32_t width = reader.width();
+  switch (reader.Opcode()) {
+    case OPCODE_pack:
+      return width / 2;
+    case OPCODE_unpack:
+      return 2 * width;
+    case OPCODE_f2i:
+    case OPCODE_i2f: {
+      const int64_t bits = reader.GetNumDataInputs() > 1
+                               ? reader.ReadConstantInputOr(1, 0)
+                               : 0;  // Its own width.
+      return bits != 0 ? static_cast<int32_t>(bits) : width;
+    }
+    case OPCODE_broadcast:
+    case OPCODE_share_group:
+    case OPCODE_shift:
+      return input == 0 ? width : kPlaceBits;
+    default:
+      break;
+  }
+  // Sheets may come several at a time.
+  if (reader.IsLineBufferAccess()) return std::max(width, kPlaceBits);
+  const bool is_value = reader.IsStore()
+                            ? input == reader.GetNumDataInputs() - 1
+                            : !reader.IsLoad();
+  return is_value ? width : kPlaceBits;
+}
+
+}  // namespace
+
+int32_t BitsRead(const Instruction& reader, const Operand* value) {
+  int32_t bits = 0;
+  for (int i = 0; i < static_cast<int>(reader.Inputs().size()); ++i) {
+    if (reader.Input(i) == value) bits = std::max(bits, BitsRead(reader, i));
+  }
+  return bits;
+}
+
+int32_t BitsRead(const Operand* value) {
+  int32_t bits = 0;
+  for (const Instruction* reader : value->consumers()) {
+    bits = std::max(bits, BitsRead(*reader, value));
+  }
+  return bits;
+}
+
+}  // namespace korvane
