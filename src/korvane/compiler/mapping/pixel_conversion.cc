@@ -42,8 +42,9 @@ util::Status ConvertToSubPixels(int32_t rate, PipelineStage* stage) {
   const translation::PixelFactor lanes_per_pixel = {rate, rate};
   if (!translation::CanUseSubPixels(*program, lanes_per_pixel)) {
     return util::MakeInvalidArgumentStatus()
-           << "subsample_rate doesn't suit sums, nor the scales at which the "
-              "program reads and writes images: "
+           << "subsample_rate doesn't suit sums, mirrored blocks, nor the "
+              "scales "
+              "at which the program reads and writes images: "
            << *stage;
   }
   StartAddressAlignment alignment = program->GetStartAddressAlignment();

@@ -77,10 +77,8 @@ util::Status DynamicInputEmulation::Emulate(Instruction* input) {
   const Offsets x = FindOffsets(input->Input(kOffsetX), buffer.x);
   const Offsets y = FindOffsets(input->Input(kOffsetY), buffer.y);
   const double pixels = x.count * y.count;
-  // Along one axis, more of them are still cheaper than a sheet for each.
-  const bool can_select = !HasDynamicBufferId(input) &&
-                          (x.count - 1) * (y.count - 1) < kMaxRegion &&
-                          pixels <= kMaxCandidates;
+  const bool can_select =
+      !HasDynamicBufferId(input) && CanSelect(x.count, y.count);
   const auto is_near = [](const Offsets& offsets, const BufferAxis& axis) {
     return (offsets.count - 1) * static_cast<double>(offsets.step) <
            kMaxRegion * static_cast<double>(axis.divisor);

@@ -22,7 +22,8 @@ class DynamicInputEmulation final : public FallibleTranslation {
   // How far the places of pixels are apart that are read to select one: the
   // product of both axes,
   static constexpr double kMaxRegion = 16;
-  // and how many there are.
+  // and how many there are. Along one axis, more of them are still cheaper than
+  // a sheet for each.
   static constexpr double kMaxCandidates = 40;
   // How many sheets a program keeps for that where it could do without.
   static constexpr double kMaxSheets = 24;
@@ -33,6 +34,11 @@ class DynamicInputEmulation final : public FallibleTranslation {
       : FallibleTranslation(program), processor_(processor) {}
   // An error if lanes choose among too many places.
   util::Status TryTranslate() override;
+  // Whether these are few, with so many columns and rows.
+  static bool CanSelect(double columns, double rows) {
+    return (columns - 1) * (rows - 1) < kMaxRegion &&
+           columns * rows <= kMaxCandidates;
+  }
 
  private:
   // The offsets that are possible along an axis.

@@ -10,14 +10,17 @@ namespace korvane::translation {
 
 using common::hardware::StencilProcessorDescription;
 
+bool MirrorsBlocks(const Instruction& instruction) {
+  return instruction.HasModifier(INSTRUCTION_MODIFIER_flip_x) ||
+         instruction.HasModifier(INSTRUCTION_MODIFIER_flip_y);
+}
+
 void AlignToMirroredBlocks(const StencilProcessorDescription& processor,
                            Program* program) {
   const auto& instructions = program->instructions();
-  const bool mirrors = std::any_of(
-      instructions.begin(), instructions.end(), [](const Instruction* i) {
-        return i->HasModifier(INSTRUCTION_MODIFIER_flip_x) ||
-               i->HasModifier(INSTRUCTION_MODIFIER_flip_y);
-      });
+  const bool mirrors =
+      std::any_of(instructions.begin(), instructions.end(),
+                  [](const Instruction* i) { return MirrorsBlocks(*i); });
   if (!mirrors) return;
   StartAddressAlignment start = program->GetStartAddressAlignment();
   start.x = static_cast<int32_t>(

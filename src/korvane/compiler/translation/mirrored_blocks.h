@@ -1,12 +1,16 @@
 #ifndef KORVANE_COMPILER_TRANSLATION_MIRRORED_BLOCKS_H_
 #define KORVANE_COMPILER_TRANSLATION_MIRRORED_BLOCKS_H_
 
+#include "korvane/compiler/representation/instruction.h"
 #include "korvane/compiler/representation/program.h"
 #include "korvane/interfaces/hardware/ipu_description.h"
 
 namespace korvane::translation {
 
-// input.flip_x and input.flip_y mirror each sheet as a whole. So sheets must
+// Whether it is input.flip_x or input.flip_y.
+bool MirrorsBlocks(const Instruction& instruction);
+
+// These mirror each sheet as a whole. So sheets must
 // begin where the blocks do, even if the host wants an image that begins
 // elsewhere, ...
 void AlignToMirroredBlocks(

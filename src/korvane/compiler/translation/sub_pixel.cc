@@ -9,6 +9,7 @@
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/representation/program_properties.h"
+#include "korvane/compiler/translation/mirrored_blocks.h"
 #include "korvane/compiler/translation/position_rewriting.h"
 #include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/program_verification.h"
@@ -72,8 +73,11 @@ bool CanUseSubPixels(const Program& program, const PixelFactor& factor) {
       program.instructions().begin(), program.instructions().end(),
       [&factor](const Instruction* access) {
         if (!IsHighLevelLineBufferAccess(access)) return true;
-        // Each pixel would count several times.
-        if ((access->Meta() & META_ACCUMULATE) != 0) return false;
+        // Each pixel would count several times, and blocks of lanes are no
+        // longer those of the image.
+        if ((access->Meta() & META_ACCUMULATE) != 0 || MirrorsBlocks(*access)) {
+          return false;
+        }
         const auto can_scale = [access](int coordinate, int32_t lanes) {
           if (!access->HasConstantInput(coordinate + GRID_SCALE)) return false;
           const int64_t scale =

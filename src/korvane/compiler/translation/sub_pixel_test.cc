@@ -56,6 +56,7 @@ TEST(SubPixelTest, LanesMustFindTheirPixel) {
       {"input t0 <- __in[x*2][y][0]; output __out[x][y][0] <- t0;", true},
       {"input t0 <- __in[x*3][y][0]; output __out[x][y][0] <- t0;", false},
       {"input t0 <- __in[x*st0][y][0]; output __out[x][y][0] <- t0;", false},
+      {"input.flip_x t0 <- __in[x][y][0]; output __out[x][y][0] <- t0;", false},
       {"output __out[x*2][y][0] <- x; output __out[x*2+1][y][0] <- y;", false},
   };
   for (const auto& [code, can_translate] : kPrograms) {

@@ -1,6 +1,7 @@
 #include "korvane/compiler/translation/super_pixel.h"
 
 #include <algorithm>
+#include <cmath>
 #include <set>
 #include <string>
 #include <vector>
@@ -13,6 +14,7 @@
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/representation/program_properties.h"
 #include "korvane/compiler/translation/dynamic_input_emulation.h"
+#include "korvane/compiler/translation/mirrored_blocks.h"
 #include "korvane/compiler/translation/position_rewriting.h"
 #include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/loop_util.h"
@@ -65,18 +67,27 @@ bool WritesOncePerBlock(const Instruction& output, const PixelFactor& factor) {
          output.ReadConstantInput(GRID_INPUT_Y + GRID_DIVISOR) % factor.y == 0;
 }
 
-// Whether the places that an input may read don't become too many when those of
-// the whole block are added.
-bool ReadsFewPlaces(const Instruction& input, const PixelFactor& factor) {
+// Whether lanes find all that the pixels of a block read. What loops carry, or
+// lanes choose, is no longer as easy to count once those of the whole block are
+// added.
+bool CanReadForBlock(const Instruction& input, const PixelFactor& factor) {
   if (HasConstantPlace(input)) return true;
-  const ProgramBuffer& buffer = GetIoBufferRecord(&input);
+  if (!input.Input(GRID_INPUT_Z)->IsScalar()) return false;
+  const auto is_known = [&input](int coordinate) {
+    const Operand* const offset = input.Input(coordinate + GRID_OFFSET);
+    return offset->IsConstant() ||
+           std::isfinite(
+               input.program()->inferred_values().GetBounds(offset).Range());
+  };
   const auto count = [](const BufferAxis& axis, int32_t pixels) {
     return static_cast<double>(axis.max_offset) -
            static_cast<double>(axis.min_offset) + 1 +
            static_cast<double>(axis.scale) * (pixels - 1);
   };
-  return count(buffer.x, factor.x) * count(buffer.y, factor.y) <=
-         DynamicInputEmulation::kMaxCandidates;
+  const ProgramBuffer& buffer = GetIoBufferRecord(&input);
+  return is_known(GRID_INPUT_X) && is_known(GRID_INPUT_Y) &&
+         DynamicInputEmulation::CanSelect(count(buffer.x, factor.x),
+                                          count(buffer.y, factor.y));
 }
 
 // --- Without loops
@@ -304,9 +315,11 @@ bool CanUseSuperPixels(const Program& program, const PixelFactor& factor) {
         if (!IsInputOrOutput(access)) {
           return (access->Meta() & META_ACCUMULATE) == 0;
         }
+        // Blocks of lanes are no longer those of the image.
+        if (MirrorsBlocks(*access)) return false;
         if (!divides_positions) {
           return access->width() != 32 && (access->Opcode() == OPCODE_output ||
-                                           ReadsFewPlaces(*access, factor));
+                                           CanReadForBlock(*access, factor));
         }
         return HasPlainFractions(*access) &&
                (access->Opcode() == OPCODE_input ||

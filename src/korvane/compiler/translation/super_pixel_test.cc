@@ -83,6 +83,16 @@ TEST(SuperPixelTest, EveryPixelMustBeWritten) {
        false},
       {"aadd __out[x/2][y/2][0] <- x;", false},
       {"load t0 <- __table, 0; output __out[x][y][0] <- t0;", false},
+      {"input.flip_x t0 <- __in[x][y][0]; output __out[x][y][0] <- t0;", false},
+      {"input.flip_y t0 <- __in[x][y][0]; output __out[x/2][y/2][0] <- t0;",
+       false},
+      // A block has too much for its lane to choose from.
+      {"input t0 <- __in[x][y][0]; and t1 <- t0, 3; "
+       "input t0 <- __in2[x][y][t1]; output __out[x][y][0] <- t0;",
+       false},
+      {"input t0 <- __in[x][y][0]; and t1 <- t0, 3; "
+       "input t0 <- __in2[x+t1][y+t1][0]; output __out[x][y][0] <- t0;",
+       false},
       // More places than a lane can choose among.
       {"loop st0 <- 0, 5, 1; input t0 <- __in[x+st0][y+st0][0]; endloop; "
        "output __out[x][y][0] <- t0;",
