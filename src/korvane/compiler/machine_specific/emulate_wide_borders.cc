@@ -57,17 +57,21 @@ Operand* EmulateWideBorders::IsInside(const Instruction* input, int coordinate,
   const int64_t scale =
       input->ReadConstantInputOr(coordinate + GRID_SCALE, kMaxFactor + 1);
   const int64_t divisor = input->ReadConstantInput(coordinate + GRID_DIVISOR);
-  const Emitter emit(before, scale > kMaxFactor || divisor > kMaxFactor
-                                 ? InstructionModifiers::Signed32()
-                                 : InstructionModifiers::Signed16());
+  const bool is_wide = scale > kMaxFactor || divisor > kMaxFactor;
+  const Emitter emit(before, is_wide ? InstructionModifiers::Signed32()
+                                     : InstructionModifiers::Signed16());
   const auto multiply = [&emit](Operand* value, int64_t factor) {
     return factor == 1 ? value : emit(OPCODE_mul, {value, factor});
   };
   const std::string image = input->Input(GRID_INPUT_BUFFER)->ToString();
   const auto edge = [&](const char* name) {
-    return multiply(
-        program_->GetIoSymbolOperand(image, name, /*is_input=*/true), divisor);
+    return program_->GetIoSymbolOperand(image, name, /*is_input=*/true);
   };
+  Operand* last = edge(end);
+  // No position comes to the end of a very large image.
+  if (!is_wide && divisor != 1) {
+    last = emit(OPCODE_min, {last, INT16_MAX / divisor});
+  }
   Operand* position = input->Input(coordinate);
   if (input->HasModifier(coordinate == GRID_INPUT_X
                              ? INSTRUCTION_MODIFIER_flip_x
@@ -81,8 +85,9 @@ Operand* EmulateWideBorders::IsInside(const Instruction* input, int coordinate,
           : emit(OPCODE_mul, {position, input->Input(coordinate + GRID_SCALE)});
   Operand* const place =
       emit(OPCODE_add, {start, input->Input(coordinate + GRID_OFFSET)});
-  return emit(OPCODE_pand, {emit(OPCODE_sle, {edge(first), place}),
-                            emit(OPCODE_slt, {place, edge(end)})});
+  return emit(OPCODE_pand,
+              {emit(OPCODE_sle, {multiply(edge(first), divisor), place}),
+               emit(OPCODE_slt, {place, multiply(last, divisor)})});
 }
 
 }  // namespace korvane::translation

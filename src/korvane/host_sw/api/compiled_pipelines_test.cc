@@ -238,6 +238,19 @@ terminate;
   }
 }
 
+// The border begins behind 9000 columns, each of which has four places.
+TEST_P(CompiledPipelinesTest, EnlargeVeryWideImages) {
+  ExpectRight({R"([enlarge]
+!visa
+input.b32 t0 <- __in[(x+0)/4][y][0];
+output.b32 __out[x][y][0] <- t0;
+terminate;
+)"},
+              SummingGraph(GetParam()),
+              {/*stripe_width=*/512, /*repeats_edge=*/false,
+               /*has_inner_borders=*/false, /*width=*/9000, /*height=*/1});
+}
+
 // Blocks of pixels would not end with the image.
 TEST_P(CompiledPipelinesTest, ChooseTheBorderOfWhatTheyDenoise) {
   const SummingGraph summing(GetParam());
