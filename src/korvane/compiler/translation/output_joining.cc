@@ -1,6 +1,7 @@
 #include "korvane/compiler/translation/output_joining.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdint>
 #include <cstdlib>
 #include <map>
@@ -24,10 +25,18 @@ constexpr int kOffsetX = GRID_INPUT_X + GRID_OFFSET;
 constexpr int kOffsetY = GRID_INPUT_Y + GRID_OFFSET;
 
 Bounds BoundsOf(const Instruction& output, int input) {
-  return output.HasConstantInput(input)
-             ? Bounds(static_cast<double>(output.ReadConstantInput(input)))
-             : output.program()->inferred_values().GetBounds(
-                   output.Input(input));
+  if (output.HasConstantInput(input)) {
+    return Bounds(static_cast<double>(output.ReadConstantInput(input)));
+  }
+  const Program& program = *output.program();
+  const Bounds bounds =
+      program.inferred_values().GetBounds(output.Input(input));
+  // What loops carry has none, but the image knows its components.
+  const ProgramBuffer* const image =
+      program.FindBuffer(output.Input(GRID_INPUT_BUFFER)->ToString());
+  if (input != GRID_INPUT_Z || image == nullptr) return bounds;
+  return bounds.Intersect(Bounds(static_cast<double>(image->min_z),
+                                 static_cast<double>(image->max_z)));
 }
 
 // The offsets or components that all outputs of an image have.
@@ -139,8 +148,14 @@ void Join(Program* program, const std::vector<Instruction*>& outputs) {
   const int64_t first = (z.first * y.count + y.first) * x.count + x.first;
   for (Instruction* output : outputs) {
     const Emitter s16(output, InstructionModifiers::Signed16());
-    Operand* const row = s16(OPCODE_mad, {output->Input(GRID_INPUT_Z), y.count,
-                                          output->Input(kOffsetY)});
+    Operand* component = output->Input(GRID_INPUT_Z);
+    if (std::isinf(program->inferred_values().GetBounds(component).Range())) {
+      // The memory needs an end, too.
+      component = s16(OPCODE_min, {s16(OPCODE_max, {component, z.first}),
+                                   z.first + z.count - 1});
+    }
+    Operand* const row =
+        s16(OPCODE_mad, {component, y.count, output->Input(kOffsetY)});
     Operand* const element =
         s16(OPCODE_sub,
             {s16(OPCODE_mad, {row, x.count, output->Input(kOffsetX)}), first});
