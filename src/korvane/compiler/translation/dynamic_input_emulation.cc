@@ -189,9 +189,13 @@ Operand* DynamicInputEmulation::IndexOf(Instruction* input, int place,
                                         const Offsets& offsets) {
   Operand* offset = input->Input(place);
   if (offset->IsConstant()) return program_->GetConstantOperand(0);
-  const Emitter s16(input, InstructionModifiers::Signed16());
-  if (offsets.first != 0) offset = s16(OPCODE_sub, {offset, offsets.first});
-  return offsets.step == 1 ? offset : s16(OPCODE_div, {offset, offsets.step});
+  // At a fraction, the last one may be further away than 16 bits can tell.
+  const bool is_far =
+      (offsets.count - 1) * static_cast<double>(offsets.step) > INT16_MAX;
+  const Emitter emit(input, is_far ? InstructionModifiers::Signed32()
+                                   : InstructionModifiers::Signed16());
+  if (offsets.first != 0) offset = emit(OPCODE_sub, {offset, offsets.first});
+  return offsets.step == 1 ? offset : emit(OPCODE_div, {offset, offsets.step});
 }
 
 void DynamicInputEmulation::ReplaceByOne(
