@@ -419,8 +419,13 @@ class InterpretedPipeline::Stage {
                                           : INSTRUCTION_MODIFIER_flip_y)) {
       position ^= kSheetSize - 1;
     }
+    // A number that stands there means itself: of 4096ths, 40960 are 10
+    // columns.
+    const Step::Value& offset = step.inputs[input + GRID_OFFSET];
     return FloorOfRatio(position * ValueOf(step, input + GRID_SCALE) +
-                            ContentOf(step, input + GRID_OFFSET).offset,
+                            (offset.kind == Step::Value::kNumber
+                                 ? offset.number
+                                 : ContentOf(step, input + GRID_OFFSET).offset),
                         ValueOf(step, input + GRID_DIVISOR));
   }
 
