@@ -553,7 +553,7 @@ Alignment ResultAlignment(const Instruction& instruction, const Alignment& a,
       }
       return Either(a, b);
     case OPCODE_shl:
-      if (b.offset < 0 || b.offset > 62) return {};
+      if (!b.IsConstant() || b.offset < 0 || b.offset > 62) return {};
       return {int64_t{1} << b.offset, 0};
     case OPCODE_and:
       if (!b.IsConstant() || b.offset == 0) return {};

@@ -1,6 +1,10 @@
 #include "korvane/compiler/translation/util/value_inference.h"
 
+#include <algorithm>
+#include <cstdint>
+#include <random>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "gtest/gtest.h"
@@ -106,60 +110,119 @@ TEST(InferBoundsTest, LoopsCountToTheirLimitAndStopBehindIt) {
   }
 }
 
-// Every pair of numbers between the bounds gives a result between the result's.
-TEST(InferBoundsTest, HoldsEveryResultOfSmallNumbers) {
-  const Opcode kOpcodes[] = {OPCODE_add, OPCODE_sub, OPCODE_max, OPCODE_min,
-                             OPCODE_mul, OPCODE_div, OPCODE_rem, OPCODE_shr,
-                             OPCODE_shl, OPCODE_and, OPCODE_or,  OPCODE_xor,
-                             OPCODE_avg, OPCODE_absd};
-  const std::vector<InstructionModifiers> kModifiers = {
-      {INSTRUCTION_MODIFIER_b8},
-      {INSTRUCTION_MODIFIER_b8, INSTRUCTION_MODIFIER_s},
-      {INSTRUCTION_MODIFIER_b8, INSTRUCTION_MODIFIER_sat},
-      {INSTRUCTION_MODIFIER_b8, INSTRUCTION_MODIFIER_s,
-       INSTRUCTION_MODIFIER_sat},
-      {INSTRUCTION_MODIFIER_s}};
-  const int kEnds[] = {-300, -130, -9, -1, 0, 1, 7, 100, 129, 255, 260};
-  constexpr int kNumbers = 4;  // From an end on.
-  int checked = 0;
-  for (const Opcode opcode : kOpcodes) {
-    for (const InstructionModifiers& modifiers : kModifiers) {
-      for (const int a : kEnds) {
-        for (const int b : kEnds) {
-          Program program("test");
-          Instruction* const instruction = CreateInstruction(nullptr, opcode);
-          instruction->set_modifiers(modifiers);
-          InferredValues& values = program.inferred_values();
-          for (const int end : {a, b}) {
-            Operand* const input = CreateTempOperand();
-            values.SetBounds(input, {end + 0.0, end + kNumbers - 1.0});
-            instruction->AddInput(input);
-          }
-          instruction->AddOutput(CreateTempOperand());
-          program.AppendInstruction(instruction);
-          RefineBounds(&program);
-          const Bounds bounds = values.GetBounds(instruction->Output(0));
+// Instructions with random inputs of which something is known.
+class InferredResultsTest : public testing::TestWithParam<Opcode> {
+ protected:
+  template <typename T, size_t size>
+  T OneOf(const T (&choices)[size]) {
+    return choices[random_() % size];
+  }
 
-          for (int i = 0; i < kNumbers * kNumbers; ++i) {
-            Program constants("constants");
-            Instruction* const folded = CreateInstruction(nullptr, opcode);
-            folded->set_modifiers(modifiers);
-            folded->AddInput(constants.GetConstantOperand(a + i % kNumbers));
-            folded->AddInput(constants.GetConstantOperand(b + i / kNumbers));
-            folded->AddOutput(CreateTempOperand());
-            constants.AppendInstruction(folded);
-            const auto result = EvaluateConstant(constants, *folded);
-            if (!result) continue;  // Divided by 0.
-            ++checked;
-            ASSERT_TRUE(Bounds(*result).IsWithin(bounds))
-                << *folded << " is " << *result << ", not in " << bounds;
-          }
+  // Most lie near the ends of what some width can hold.
+  int64_t MakeNumber() {
+    const int64_t end = int64_t{1} << OneOf({0, 3, 7, 8, 15, 16, 31});
+    const int64_t number = OneOf({end, -end}) + OneOf({-3, -1, 0, 1, 2});
+    return std::clamp<int64_t>(number, INT32_MIN, UINT32_MAX);
+  }
+
+  InstructionModifiers MakeModifiers() {
+    InstructionModifiers modifiers = {
+        OneOf({INSTRUCTION_MODIFIER_b8, INSTRUCTION_MODIFIER_b16,
+               INSTRUCTION_MODIFIER_b32})};
+    if (OneOf({true, false})) modifiers.Add(INSTRUCTION_MODIFIER_s);
+    switch (GetParam()) {
+      case OPCODE_add:
+      case OPCODE_sub:
+        if (OneOf({true, false})) modifiers.Add(INSTRUCTION_MODIFIER_sat);
+        break;
+      case OPCODE_mul:
+      case OPCODE_mad:
+        if (OneOf({true, false})) {
+          modifiers.Add(
+              OneOf({INSTRUCTION_MODIFIER_f1, INSTRUCTION_MODIFIER_f8}));
         }
+        break;
+      default:
+        break;
+    }
+    return modifiers;
+  }
+
+  // Returns some values that the new input can have.
+  std::vector<int64_t> AddInput(Instruction* instruction) {
+    Program* const program = instruction->program();
+    int64_t first = MakeNumber();
+    if (OneOf({true, false, false})) {
+      instruction->AddInput(program->GetConstantOperand(first));
+      return {first};
+    }
+    const int64_t step = OneOf({1, 1, 4, 12});
+    int64_t last = OneOf({MakeNumber(), first + 7 * step});
+    if (first > last) std::swap(first, last);
+    const int64_t count = (last - first) / step + 1;
+    last = first + (count - 1) * step;
+    Operand* const input = CreateTempOperand();
+    program->inferred_values().SetBounds(
+        input, {static_cast<double>(first), static_cast<double>(last)});
+    program->inferred_values().SetAlignment(input, Alignment(step, first));
+    instruction->AddInput(input);
+    return {first, last,
+            first + static_cast<int64_t>(random_() % count) * step};
+  }
+
+  std::mt19937_64 random_{1};
+};
+
+TEST_P(InferredResultsTest, HoldWhatProcessorsCompute) {
+  const Opcode opcode = GetParam();
+  const int inputs = opcode == OPCODE_abs                           ? 1
+                     : opcode == OPCODE_mad || opcode == OPCODE_sel ? 3
+                                                                    : 2;
+  for (int i = 0; i < 5000; ++i) {
+    Program program("test");
+    Instruction* const instruction = CreateInstruction(nullptr, GetParam());
+    program.AppendInstruction(instruction);
+    instruction->set_modifiers(MakeModifiers());
+    std::vector<std::vector<int64_t>> values;
+    for (int k = 0; k < inputs; ++k) values.push_back(AddInput(instruction));
+    instruction->AddOutput(CreateTempOperand());
+    RefineBounds(&program);
+    RefineAlignments(&program);
+    const Operand* const output = instruction->Output(0);
+    const Bounds bounds = program.inferred_values().GetBounds(output);
+    const Alignment alignment = program.inferred_values().GetAlignment(output);
+    // What overflows keeps its remainder for powers of two only.
+    const int64_t factor = std::min(alignment.factor & -alignment.factor,
+                                    int64_t{1} << instruction->width());
+
+    for (int round = 0; round < 5; ++round) {
+      Instruction* const known = CreateInstruction(nullptr, GetParam());
+      known->set_modifiers(instruction->modifiers());
+      for (const std::vector<int64_t>& some : values) {
+        known->AddInput(
+            program.GetConstantOperand(some[random_() % some.size()]));
       }
+      known->AddOutput(CreateTempOperand());
+      program.AppendInstruction(known);
+      const auto result = EvaluateConstant(program, *known);
+      if (!result) continue;  // Divided by 0.
+      ASSERT_TRUE(Bounds(static_cast<double>(*result)).IsWithin(bounds))
+          << *known << " is " << *result << ", not in " << bounds;
+      ASSERT_EQ(factor == 0 ? *result - alignment.offset
+                            : (*result - alignment.offset) % factor,
+                0)
+          << *known << " is " << *result << ", not " << alignment;
     }
   }
-  EXPECT_GT(checked, 100'000);
 }
+
+INSTANTIATE_TEST_SUITE_P(
+    Opcodes, InferredResultsTest,
+    testing::Values(OPCODE_abs, OPCODE_absd, OPCODE_add, OPCODE_and, OPCODE_avg,
+                    OPCODE_div, OPCODE_mad, OPCODE_max, OPCODE_min, OPCODE_mul,
+                    OPCODE_or, OPCODE_rem, OPCODE_sel, OPCODE_shl, OPCODE_shr,
+                    OPCODE_sub, OPCODE_xor),
+    [](const auto& info) { return std::string(OpcodeName(info.param)); });
 
 TEST(InferBoundsTest, NewInstructionsAddToWhatIsKnown) {
   const auto program = ReadCode("mov t0 <- 3; mul t1 <- t0, 5;");
