@@ -219,6 +219,8 @@ void SignOffsets(Program* program) {
   }
   const Values offsets = FindOffsets(*program);
   if (offsets.empty()) return;
+  // What is known of values that get a sign was found without it.
+  program->inferred_values().ClearBounds();
   for (Instruction* instruction : program->instructions()) {
     if (!WrapsAlike(*instruction) || instruction->is_signed() ||
         offsets.count(instruction->Output(0)) == 0) {
