@@ -221,9 +221,12 @@ std::optional<int64_t> InterpretArithmetic(const Instruction& instruction,
     return i < inputs.size() ? inputs[i] : 0;
   };
   const auto read = [&](size_t i) { return ReadFloat(input(i), width); };
-  // The second input says how wide the number is.
+  // The second input says how wide the number is; 0 that none of it is lost.
   if (opcode == OPCODE_i2f) {
-    return ConvertToFloat(input(0), static_cast<int32_t>(input(1)));
+    const int32_t least_width =
+        ExtendBits(input(0), 16, /*is_signed=*/true) == input(0) ? 16 : 32;
+    return ConvertToFloat(
+        input(0), input(1) == 0 ? least_width : static_cast<int32_t>(input(1)));
   }
   if (opcode == OPCODE_f2i) return ConvertToInteger(read(0));
   if (opcode == OPCODE_sel && instruction.IsFloatingPoint()) {

@@ -286,13 +286,16 @@ class InterpretedPipeline::Stage {
   }
 
   // Whoever wrote a number says how wide it is, and whether an integer has a
-  // sign.
+  // sign. Another block may have written one with more bits, so 0 stands for 16
+  // or as many as it needs.
   void CompleteConversion(Instruction* conversion) const {
     const Instruction* const writer = conversion->Input(0)->producer();
     const Instruction& source = writer == nullptr ? *conversion : *writer;
     const bool is_signed = source.is_signed();
-    conversion->AddInput(program_->GetConstantOperand(source.width()));
-    if (conversion->Opcode() == OPCODE_f2i) return;
+    const bool to_float = conversion->Opcode() == OPCODE_i2f;
+    conversion->AddInput(program_->GetConstantOperand(
+        to_float && source.width() <= 16 ? 0 : source.width()));
+    if (!to_float) return;
     conversion->RemoveModifier(INSTRUCTION_MODIFIER_s);
     if (is_signed) conversion->AddModifier(INSTRUCTION_MODIFIER_s);
   }

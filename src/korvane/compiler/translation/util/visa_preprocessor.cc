@@ -1,5 +1,8 @@
 #include "korvane/compiler/translation/util/visa_preprocessor.h"
 
+#include <algorithm>
+#include <cstdint>
+
 #include "base/check.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/program_pass.h"
@@ -26,16 +29,6 @@ void CompleteBlock(Instruction* start, Instruction* end) {
   if (!end->Inputs().empty()) return;
   if (end->Opcode() == OPCODE_endloop) LinkLoop(start, end);
   if (end->Opcode() == OPCODE_endif) LinkIf(start, end);
-}
-
-// The instruction that says how the input of a conversion is to be read. A
-// value that nobody computes is the conversion's own.
-const Instruction& SourceOf(const Instruction& conversion) {
-  const Operand* const value = conversion.Input(0);
-  if (const Instruction* const definition = GetDefiningInstruction(value)) {
-    return *definition;
-  }
-  return value->producer() != nullptr ? *value->producer() : conversion;
 }
 
 }  // namespace
@@ -87,10 +80,18 @@ void AddConversionWidths(Program* program) {
         instruction->Inputs().size() != 1) {
       continue;
     }
-    const Instruction& source = SourceOf(*instruction);
-    instruction->AddInput(CreateNumber(source.width()));
-    if (!to_float || source.is_signed() == instruction->is_signed()) continue;
-    if (source.is_signed()) {
+    // What nobody computes has the conversion's own width and sign.
+    int32_t width = 0;
+    bool is_signed = false;
+    for (const Operand* origin : GetOrigins(instruction->Input(0))) {
+      const Instruction& source =
+          origin->producer() != nullptr ? *origin->producer() : *instruction;
+      width = std::max(width, source.width());
+      is_signed |= source.is_signed();
+    }
+    instruction->AddInput(CreateNumber(width));
+    if (!to_float || is_signed == instruction->is_signed()) continue;
+    if (is_signed) {
       instruction->AddModifier(INSTRUCTION_MODIFIER_s);
     } else {
       instruction->RemoveModifier(INSTRUCTION_MODIFIER_s);

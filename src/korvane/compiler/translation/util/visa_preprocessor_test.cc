@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "korvane/compiler/representation/isa_parser.h"
 #include "korvane/compiler/representation/program_pass.h"
@@ -57,13 +58,17 @@ TEST(VisaPreprocessorTest, ConversionsNameTheWidthOfTheirInput) {
       {"add.b32 t0 <- x, 1; f2i.s t1 <- t0;", "f2i.s t1 <- t0, 32;"},
       // Others that read the constant don't count.
       {"and.b8 t0 <- x, 200; i2f.s.b32 t1 <- 200;", "i2f.s.b32 t1 <- 200, 32;"},
+      // Only one branch leaves so few bits.
+      {"mul.s.b32 t0 <- x, 9; if handle0, null, t1 <- null, __flag, t0; "
+       "mov t2 <- 5; endif null, null, t3 <- handle0, __flag, t2; "
+       "i2f t4 <- t3;",
+       "i2f.s t4 <- t3, 32;"},
       {"add.s t0 <- x, 1; i2f t1 <- t0, 8;", "i2f t1 <- t0, 8;"}};
   for (const ConversionCase& c : kCases) {
     const auto program = ReadCode(c.code);
     AddConversionWidths(program.get());
-    const std::string code = CodeOf(*program);
-    EXPECT_EQ(code.substr(code.find('\n') + 1),
-              std::string(c.converted) + "\n");
+    EXPECT_THAT(CodeOf(*program),
+                testing::EndsWith("\n" + std::string(c.converted) + "\n"));
   }
 }
 
