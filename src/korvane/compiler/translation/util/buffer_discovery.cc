@@ -227,14 +227,15 @@ class BufferFinder {
           static_cast<double>(operand->Read(program_->ConstantContext())));
     }
     std::set<const Operand*> seen;
-    return BoundsThroughBlocks(operand, &seen);
+    return BoundsThroughBlocks(operand, &seen).value_or(Bounds());
   }
 
   // What loops carry has no bounds of its own, but what it can be may have, as
-  // the place in a queue behind "and st0 <- st0, 7".
-  Bounds BoundsThroughBlocks(const Operand* value,
-                             std::set<const Operand*>* seen) const {
-    seen->insert(value);
+  // the place in a queue behind "and st0 <- st0, 7". Nothing if the value can
+  // only be what others were that are seen.
+  std::optional<Bounds> BoundsThroughBlocks(
+      const Operand* value, std::set<const Operand*>* seen) const {
+    if (!seen->insert(value).second) return {};
     const Bounds bounds = program_->inferred_values().GetBounds(value);
     const Instruction* const producer = value->producer();
     if (!std::isinf(bounds.Range()) || producer == nullptr ||
@@ -249,13 +250,12 @@ class BufferFinder {
     const Instruction* const end = GetBlockHandleTarget(start);
     for (const Instruction* boundary : {start, end}) {
       const Operand* const input = boundary->Input(place);
-      if (seen->count(input) != 0) continue;
-      const Bounds some = input->IsConstant()
-                              ? BoundsOf(input)
-                              : BoundsThroughBlocks(input, seen);
-      all = all.has_value() ? all->Union(some) : some;
+      const std::optional<Bounds> some = input->IsConstant()
+                                             ? BoundsOf(input)
+                                             : BoundsThroughBlocks(input, seen);
+      if (some.has_value()) all = all.has_value() ? all->Union(*some) : some;
     }
-    return all.value_or(bounds);
+    return all;
   }
 
   // Of a memory; what only is read counts as one.
