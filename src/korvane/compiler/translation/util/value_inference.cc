@@ -292,24 +292,27 @@ class ResultBounds {
         return std::min(least(writer->Input(place)),
                         least(GetBlockHandleSource(writer)->Input(place)));
       }
-      default:
-        return values_->HasBounds(number) ? values_->GetBounds(number).min
-                                          : type_.min;
+      default: {
+        // With a sign, a large number may be one below 0.
+        const Bounds bounds = values_->GetBounds(number);
+        return bounds.max <= type_.max ? bounds.min : type_.min;
+      }
     }
   }
 
   // Loops count from the start to below the limit, and go on from the number
   // that ends them. Without a round, that is the start.
   Bounds Counter() const {
-    const Bounds counter = Input(kLoopCounter);
+    const Bounds counter = Held(kLoopCounter);
     const Bounds step = Input(kLoopStep);
     if (instruction_.Opcode() == OPCODE_endloop) {
       const Instruction* const loop = GetBlockHandleSource(&instruction_);
-      const Bounds next =
-          values_->GetBounds(loop->Input(kLoopCounter)).Union(counter + step);
+      const Bounds next = ResultBounds(program_, *loop)
+                              .Held(kLoopCounter)
+                              .Union(counter + step);
       return next.max <= type_.max ? next : type_;
     }
-    double last = Input(kLoopLimit).max - 1;
+    double last = Held(kLoopLimit).max - 1;
     const Instruction* const end = GetBlockHandleTarget(&instruction_);
     const Operand* const next_limit = end->Input(kLoopLimit);
     if (next_limit != instruction_.Input(kLoopLimit)) {

@@ -98,8 +98,8 @@ TEST(InferBoundsTest, LoopsCountToTheirLimitAndStopBehindIt) {
         std::to_string(c.limit) + ", " + std::to_string(c.step);
     const auto program = ReadCode(
         "set.s st0 <- " + std::to_string(c.start) +
-        "; loop handle0, st1, null, null <- null, st0, " + operands +
-        "; endloop null, st2, null, null <- handle0, st1, " + operands + ";");
+        "; loop.s handle0, st1, null, null <- null, st0, " + operands +
+        "; endloop.s null, st2, null, null <- handle0, st1, " + operands + ";");
     InferBounds(program.get());
     const InferredValues& values = program->inferred_values();
     EXPECT_EQ(values.GetBounds(FindValue(*program, "st1")), c.inside)
