@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "absl/functional/function_ref.h"
+#include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/translation/instruction_scheduler.h"
 #include "korvane/compiler/translation/register_allocator.h"
 
@@ -73,7 +74,11 @@ class AllocatingBlockScheduler final : public StableScheduler {
     if (transfer == nullptr) return false;
     for (const Operand* output : transfer->Outputs()) {
       for (Instruction* consumer : output->consumers()) {
-        if (consumer != stall && IsPending(consumer)) return true;
+        // Of a block, this one issues the end, and first.
+        Instruction* const next = consumer->IsBlockStart()
+                                      ? GetBlockHandleTarget(consumer)
+                                      : consumer;
+        if (next != stall && IsPending(next)) return true;
       }
     }
     return false;

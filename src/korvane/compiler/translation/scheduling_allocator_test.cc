@@ -98,5 +98,27 @@ memdep <- t0, s3;
   VerifyProgram(*program);
 }
 
+// The loop can only begin behind both others.
+TEST(SchedulingAllocatorTest, KeepsAnInterlockForBlocksThatWait) {
+  const std::unique_ptr<Program> program = ReadCode(R"(
+.buffer __in IN[0].b16 1/1:1/1 [0..0][0..0][0..2][0..-1][0..-1] 0 4 16
+ldsheet interlock10, s10, dep0 <- __in, sx, sy, 0, spt, spf, spf, spf, 0, 0, 20, 20, 0, 0;
+ldsheet interlock11, s11, dep1 <- __in, sx, sy, 1, spt, spf, spf, spf, 0, 0, 20, 20, 0, 0;
+loop handle0, st0, null, null, nulldep0, nulldep0 <- null, 0, 4, 1, dep0, dep1;
+  ldsheet interlock12, s12 <- __in, sx, sy, 2, spt, spf, spf, spf, 0, 0, 20, 20, 0, 0;
+  stall s2 <- interlock12, s12;
+  memdep <- s2;
+endloop null, st1, null, null, nulldep1, nulldep1 <- handle0, st0, 4, 1, nulldep0, nulldep0;
+stall s1 <- interlock11, s11;
+stall s0 <- interlock10, s10;
+memdep <- s0, s1;
+)");
+  program->set_has_block_gates(true);
+  common::hardware::StencilProcessorDescription processor;
+  processor.number_of_register[OPERAND_REGISTER_Interlock] = 2;
+  SchedulingAllocator(processor, program.get()).Translate();
+  VerifyProgram(*program);
+}
+
 }  // namespace
 }  // namespace korvane::translation
