@@ -23,9 +23,18 @@ int32_t WidthOf(const Operand* operand) {
                                         : operand->producer()->width();
 }
 
-bool IsMoved(const Operand* operand) {
-  return operand->producer() != nullptr &&
-         operand->producer()->Opcode() == OPCODE_mov;
+// Whether it is in the block of the whole expression. The instruction that
+// takes the expression's place may not see what others read in front of the
+// block.
+bool IsInBlock(const Match& match, const Instruction& part) {
+  return match.root == nullptr ||
+         part.block_head() == match.root->producer()->block_head();
+}
+
+bool IsMoved(const Match& match, const Operand* operand) {
+  const Instruction* const producer = operand->producer();
+  return producer != nullptr && producer->Opcode() == OPCODE_mov &&
+         IsInBlock(match, *producer);
 }
 
 struct ResultPattern {
@@ -38,6 +47,7 @@ struct ResultPattern {
     if (producer == nullptr || producer->Opcode() != opcode ||
         producer->GetNumDataOutputs() != 1 ||
         inputs.size() > producer->Inputs().size() ||
+        !IsInBlock(*match, *producer) ||
         (match->is_exclusive && operand != match->root &&
          operand->consumers().size() > 1)) {
       return false;
@@ -100,7 +110,7 @@ Pattern Width(int32_t width, Pattern next) {
 Pattern Width(int32_t width, const WidthOptions& options, Pattern next) {
   return [=, next = std::move(next)](Match* match, Operand* operand) {
     if (options.looks_through_mov && WidthOf(operand) > width &&
-        IsMoved(operand)) {
+        IsMoved(*match, operand)) {
       operand = operand->producer()->Input(0);
     }
     const int32_t actual = WidthOf(operand);
