@@ -10,6 +10,7 @@ namespace {
 // Places, distances and what loops count with.
 constexpr int32_t kPlaceBits = 16;
 constexpr int32_t kAllBits = 64;
+constexpr int32_t kRegisterBits = 16;
 
 int32_t BitsReadByBlock(const Instruction& boundary, int input) {
   if (input < GetBlockImportIndex(&boundary)) {
@@ -31,7 +32,9 @@ int32_t BitsRead(const Instruction& reader, int input) {
       const int64_t bits = reader.GetNumDataInputs() > 1
                                ? reader.ReadConstantInputOr(1, 0)
                                : 0;  // Its own width.
-      return bits != 0 ? static_cast<int32_t>(bits) : width;
+      // Registers have 16 bits at least, and floats are made of all of them.
+      return std::max(bits != 0 ? static_cast<int32_t>(bits) : width,
+                      kRegisterBits);
     }
     case OPCODE_broadcast:
     case OPCODE_share_group:

@@ -22,6 +22,7 @@ TEST(BitsReadTest, KnowsPlacesFromValues) {
                 {"shift.b8 t1 <- t0, 1, 0;", 8},
                 {"shift.b8 t1 <- x, t0, 0;", 16},
                 {"i2f.s.b32 t1 <- t0, 16;", 16},
+                {"i2f.s.b32 t1 <- t0, 8;", 16},
                 {"loop.b8 handle0, st0 <- null, t0, 9, 1; endloop;", 16},
                 {"if handle0, null, t1 <- null, 1, t0; "
                  "endif null, null, null <- handle0, 1, t1;",
