@@ -124,17 +124,20 @@ Operand* LoopBoundOf(Program* program, LoopBound bound, int32_t axis) {
 }
 
 // How often the loops around an instruction let it run for a sheet, at most.
+// Their blocks may change the limit and the step, so the counters tell.
 double MostRoundsAround(const Instruction& instruction) {
   const InferredValues& values = instruction.program()->inferred_values();
   double rounds = 1;
   for (const Instruction* block = instruction.block_head(); block != nullptr;
        block = block->block_head()) {
     if (block->Opcode() != OPCODE_loop) continue;
-    const Bounds start = values.GetBounds(GetLoopStart(block));
-    const Bounds limit = values.GetBounds(GetLoopEnd(block));
-    const Bounds step = values.GetBounds(block->Input(kLoopStep));
-    if (step.min <= 0) return std::numeric_limits<double>::infinity();
-    rounds *= std::max(0.0, std::ceil((limit.max - start.min) / step.min));
+    const Operand* const next_step =
+        GetBlockHandleTarget(block)->Input(kLoopStep);
+    const double step = std::min(values.GetBounds(block->Input(kLoopStep)).min,
+                                 values.GetBounds(next_step).min);
+    if (step <= 0) return std::numeric_limits<double>::infinity();
+    const Bounds counter = values.GetBounds(block->Output(kLoopCounter));
+    rounds *= std::floor(counter.Range() / step) + 1;
   }
   return rounds;
 }
