@@ -95,6 +95,7 @@ class ResultBounds {
     for (const Operand* operand : instruction_.Inputs()) InferOperand(operand);
     for (const Operand* operand : instruction_.Outputs()) InferOperand(operand);
     if (instruction_.IsStore()) RememberStore();
+    if (instruction_.Opcode() == OPCODE_endloop) InferExports();
     if (instruction_.Opcode() == OPCODE_if ||
         instruction_.Opcode() == OPCODE_endif) {
       return InferExports();
@@ -145,8 +146,8 @@ class ResultBounds {
     return static_cast<double>(operand->Read(program_->ConstantContext()));
   }
 
-  // Behind a branch, a value is what it was before or what the branch has made
-  // of it.
+  // Behind a block, a value is what it was before or what the block has made of
+  // it.
   void InferExports() {
     for (int i = GetBlockExportIndex(&instruction_);
          i < static_cast<int>(instruction_.Outputs().size()); ++i) {
