@@ -165,6 +165,12 @@ bool FaceGyroFilter::FilterGyro(const eis::FrameMetadata& frame,
     ReusePreviousResult(frame);
     return false;
   }
+  if (frame.gyro_timestamp_ns == last_frame_ns_ && !previous_result_used_) {
+    // The last frame again: the virtual camera had no time to move.
+    ReusePreviousResult(frame);
+    previous_result_used_ = false;
+    return false;
+  }
   real_orientation_ = current_.real_rotation;
   if (options_.use_rotating_prob()) {
     const auto window_ns = static_cast<int64_t>(

@@ -222,6 +222,20 @@ TEST_F(KalmetManagerTest, PansEvenlyWhenAFrameIsLost) {
   }
 }
 
+TEST_F(KalmetManagerTest, PansEvenlyWhenAFrameComesTwice) {
+  constexpr int kTwice = 30;
+  float last = 0;
+  for (int i = 0; i < 40; ++i) {
+    Turn({0, 0.3f, 0}, Frame(i).gyro_timestamp_ns + kReadoutNs);
+    const float x = SourceX(Process(Frame(i)), 12);
+    if (i >= kTwice) {
+      EXPECT_NEAR(x, last, 150) << i;
+    }
+    last = i == kTwice ? SourceX(Process(Frame(i)), 12) : x;
+    EXPECT_EQ(last, x);
+  }
+}
+
 TEST_F(KalmetManagerTest, DoesNotJumpAfterAPause) {
   for (int i = 0; i < 10; ++i) {
     Turn({}, Frame(i).gyro_timestamp_ns + kReadoutNs);
