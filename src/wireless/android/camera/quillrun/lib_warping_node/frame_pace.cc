@@ -28,18 +28,19 @@ int64_t Interval(const Exposure& from, const Exposure& to) {
          (static_cast<uint64_t>(from.start_ns) + from.duration_ns / 2);
 }
 
-// Whether frames may come as evenly as before. Timestamps are a little wrong,
-// and where exposures get longer or shorter, some cameras begin them evenly,
-// others end them so.
-bool MayEqual(int64_t interval_ns, int64_t last_interval_ns,
-              const Exposure& from, const Exposure& to) {
-  constexpr uint64_t kJitterNs = 2000000;
-  const uint64_t shift_ns =
-      std::abs(int64_t{to.duration_ns} - int64_t{from.duration_ns}) / 2 +
-      kJitterNs;
-  return static_cast<uint64_t>(interval_ns) -
-             static_cast<uint64_t>(last_interval_ns) + shift_ns <=
-         2 * shift_ns;
+// The interval that frames may have which is closest to the last one.
+// Timestamps are a little wrong, and where exposures get longer or shorter,
+// some cameras begin them evenly, others end them so.
+int64_t ClosestInterval(int64_t interval_ns, int64_t last_interval_ns,
+                        const Exposure& from, const Exposure& to) {
+  constexpr int64_t kJitterNs = 2000000;
+  const int64_t shift_ns =
+      std::abs(int64_t{to.duration_ns} - int64_t{from.duration_ns}) / 2;
+  const int64_t closest_ns =
+      interval_ns +
+      std::clamp(last_interval_ns - interval_ns, -shift_ns, shift_ns);
+  return std::abs(last_interval_ns - closest_ns) <= kJitterNs ? last_interval_ns
+                                                              : closest_ns;
 }
 
 // Of an even number, the higher one of the middle.
@@ -61,9 +62,8 @@ bool IsFrameRateIrregular(
     const Exposure& to = exposures[i + 1];
     int64_t interval_ns = Interval(from, to);
     if (to.duration_ns == 0 || interval_ns <= 0) return false;
-    if (last_interval_ns != 0 &&
-        MayEqual(interval_ns, last_interval_ns, from, to)) {
-      interval_ns = last_interval_ns;
+    if (last_interval_ns > 0) {
+      interval_ns = ClosestInterval(interval_ns, last_interval_ns, from, to);
     }
     last_interval_ns = interval_ns;
     rates[i] = kSecondNs / interval_ns;

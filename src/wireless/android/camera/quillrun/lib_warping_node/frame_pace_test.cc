@@ -131,6 +131,16 @@ TEST(FrameRateExposureTest, MayChangeWithEachFrame) {
   }
 }
 
+TEST(FrameRateExposureTest, MayGetShorterTogetherWithFrames) {
+  std::array<Exposure, kFrameRateWindow + 1> frames;
+  int64_t start_ms = 100;
+  for (size_t i = 0; i < frames.size(); ++i) {
+    frames[i] = {start_ms * kMillisecond, (i <= 5 ? 50 : 30) * kMillisecond};
+    start_ms += i < 5 ? 66 : 33;
+  }
+  EXPECT_FALSE(IsFrameRateIrregular(frames));
+}
+
 TEST(FrameRateTimestampsTest, MayBeALittleWrong) {
   for (const int fps : {30, 60, 120, 240}) {
     auto frames = Frames(fps, fps, 4 * kMillisecond);
