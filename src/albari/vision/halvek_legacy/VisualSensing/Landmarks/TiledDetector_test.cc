@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <cmath>
 #include <limits>
 #include <vector>
 
@@ -138,6 +139,42 @@ TEST(TiledDetectorTest, MeasuresEachFaceByItself) {
   for (const vde_DetInfo& info : both) {
     EXPECT_EQ(info.uls.z, alone[0].uls.z);
     EXPECT_EQ(info.roll, alone[0].roll);
+  }
+}
+
+// Corrects the size that it is told, too, but does not know faces of quite
+// another one.
+class TrainedTracer : public TestObject<TrainedTracer, vpe_SpotTracer> {
+ public:
+  int32 evaluate(const eim_ByteImage& imageA,
+                 vlf_WayPoint& wayPointA) const override {
+    const float told = wayPointA.lScale;
+    vpe_SpotTracer::evaluate(imageA, wayPointA);
+    if (std::abs(wayPointA.lScale - told) < 0.15f) return wayPointA.status;
+    wayPointA.lScale = told;
+    return wayPointA.status = -1;
+  }
+};
+
+TEST(TiledDetectorTest, FindsFacesOfOtherSizesThanTheLast) {
+  vlf_TiledDetector detector = spotDetector();
+  detector.scanTracer.set(TrainedTracer());
+  detector.localTracer.set(TrainedTracer());
+  eim_ByteImage image(320, 240);
+  image.fill(0);
+  constexpr int32 kSizes[] = {44, 72};
+  for (const int32 size : kSizes) {
+    for (int32 y = 80; y < 80 + size; ++y) {
+      std::fill_n(&image.pixel(4 * size - 152, y), size, uint8{255});
+    }
+  }
+  for (const int32 method : {1, 2}) {
+    detector.tiledMethod = method;
+    vde_DetInfoArr infos;
+    ASSERT_EQ(detector.process(image, infos), 2) << method;
+    for (int32 i = 0; i < 2; ++i) {
+      EXPECT_NEAR(56 * infos[i].uls.z, 4 * kSizes[i], 1) << method;
+    }
   }
 }
 

@@ -304,6 +304,7 @@ void Scan::scan(const Level& levelA) {
   scanTracerE.initTiling(imageE, left - tile.width, top - tile.height,
                          tile.width, tile.height, columns + 1, rows + 1,
                          wayPoint, &regions);
+  const vlf_WayPoint start;  // Without the size and pose of the face before.
   for (int32 row = 0; row <= rows; ++row) {
     for (int32 column = 0; column <= columns; ++column) {
       const ets_Int2DVec corner(left + column * tile.width,
@@ -314,6 +315,7 @@ void Scan::scan(const Level& levelA) {
                       })) {
         continue;
       }
+      wayPoint = start;
       wayPoint.reset(corner);
       scanTracerE.evaluate(imageE, wayPoint);
       addLocal(wayPoint);
@@ -321,9 +323,8 @@ void Scan::scan(const Level& levelA) {
     }
   }
   const int32 clusters = localLoggerE.cluster();
-  const vlf_WayPoint start = wayPoint;
   for (int32 i = 0; i < clusters; ++i) {
-    wayPoint = start;  // Without the size and pose of the face before.
+    wayPoint = start;
     trace(localLoggerE.avgHit(i), levelA, wayPoint);
   }
 }
