@@ -49,7 +49,10 @@ int32 vtr_FastTracker::process(const eim_Image& imageA, double timeStampA,
   std::vector<bool> isLostNow;
   for (const TrackPtr& followed : tracks()) {
     const bool wasLost = followed->isLost();
-    if (!wasLost) followed->process(imageA, time);
+    if (!wasLost) {
+      prepareRevision(*found);
+      followed->process(imageA, time);
+    }
     isLostNow.push_back(!wasLost && followed->isLost());
   }
   const Search search = chooseSearch(time);

@@ -5,6 +5,7 @@
 
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Command.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/TrackerModule.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Tracking/ScanRevisor.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/StdTrack.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/test_util.h"
 
@@ -74,6 +75,23 @@ TEST_F(MultiTrackerTest, KeepsTheIdsOfFaces) {
   EXPECT_THAT(process({100}), ElementsAre(2));
   tracker.reset();
   EXPECT_THAT(process({100}), ElementsAre(0));
+}
+
+// Detectors may place other landmarks than those by which the revisor measures.
+TEST_F(MultiTrackerTest, FindsFacesAgainWhoseSizeIsNotKnown) {
+  vtr_StdTrack track = scriptedTrack(script);
+  track.revisor.set(vtr_ScanRevisor());
+  tracker.track.set(track);
+  tracker.scaleRange = {5, 70};
+  script.firstId = 10;
+  process({50});
+  // As a revisor does for a face that it can measure.
+  tracker.detector.object<vde_Detector>().setScaleRange(30, 40);
+  script.minScales.clear();
+  script.flowConfidence = 0;
+  EXPECT_THAT(process({50}), ElementsAre(0));
+  ASSERT_FALSE(script.minScales.empty());
+  EXPECT_EQ(script.minScales[0], 5);
 }
 
 TEST_F(MultiTrackerTest, LooksOnlyWhereNoFaceIsFollowed) {

@@ -14,6 +14,7 @@ void vtr_MultiTracker::follow(const eim_Image& imageA, vde_Detector& detectorA,
   bool detects = tracks().empty() ||
                  timeA - stateE.detectionTime > detectionInterval.at(quality);
   for (const TrackPtr& followed : tracks()) {
+    prepareRevision(detectorA);
     followed->process(imageA, timeA);
     if (followed->isLost()) detects = true;
   }

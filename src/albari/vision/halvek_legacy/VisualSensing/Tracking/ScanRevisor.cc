@@ -24,12 +24,11 @@ float vtr_ScanRevisor::process(const eim_Image& imageA,
   const float distance = refDistance.distance(inGraphA);
   const ets_Float3DVec angles =
       vde_poseVec(inGraphA.principalMat, vde_EULER_ZXY);
+  // If the graph lacks these nodes, the face may have any size that the tracker
+  // looks for. Smaller ones would take long.
   if (distance >= 0) {
     const float ratio = std::sqrt(sizeRatio);
     detector->setScaleRange(distance / ratio, distance * ratio);
-  } else {  // The graph lacks these nodes: the face may have any size.
-    detector->setScaleRange(
-        0, static_cast<float>(std::max(imageA.width(), imageA.height())));
   }
   detector->setRollRange(angles.z - rollRange / 2, rollRange);
   detector->setPanRange(angles.y - panRange / 2, panRange);

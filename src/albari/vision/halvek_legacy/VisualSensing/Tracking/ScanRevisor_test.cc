@@ -33,9 +33,10 @@ TEST(ScanRevisorTest, LooksForFacesAsLargeAsTheLast) {
   script.faces[0].act = -0.1f;  // It was closest to these, but found none.
   EXPECT_EQ(process(), -1);
   revisor.refDistance.id1 = 99;  // Detectors place what they like.
+  detector.setScaleRange(30, 70);
   process();
-  EXPECT_EQ(script.minScale, 0);
-  EXPECT_EQ(script.maxScale, 100);
+  EXPECT_EQ(script.minScale, 30);
+  EXPECT_EQ(script.maxScale, 70);
   script.detectorRaises = true;  // For want of a feature for such a face.
   EXPECT_EQ(process(), -1);
 }

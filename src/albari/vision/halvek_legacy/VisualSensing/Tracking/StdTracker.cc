@@ -98,6 +98,7 @@ void vtr_StdTracker::revise(const eim_Image& imageA, vde_Detector& detectorA) {
   if (!revisor.ptr || s.graph.nodeCount() == 0) return;
   auto& looker = revisor.object<vtr_Revisor>();
   if (looker.needsDetector()) looker.setDetector(&detectorA);
+  prepareRevision(detectorA);
   egp_SpatialGraph found;
   s.confidence = looker.process(imageA, s.graph, found);
   if (!s.isLost() && isElsewhere(found)) s.graph = found;

@@ -74,11 +74,15 @@ vde_Detector* vtr_TrackerBase::findDetector() const {
 
 void vtr_TrackerBase::prepareDetector(vde_Detector& detectorA,
                                       float sensitivityOffsetA) const {
-  detectorA.setScaleRange(scaleRange.min, scaleRange.max);
+  prepareRevision(detectorA);
   detectorA.setRollRange(rollRange.min, rollRange.extent());
   detectorA.setPanRange(panRange.min, panRange.extent());
   detectorA.setTiltRange(tiltRange.min, tiltRange.extent());
   detectorA.setSensitivity(sensitivity + sensitivityOffsetA);
+}
+
+void vtr_TrackerBase::prepareRevision(vde_Detector& detectorA) const {
+  detectorA.setScaleRange(scaleRange.min, scaleRange.max);
 }
 
 float vtr_TrackerBase::placeFace(const vde_Detector& detectorA,

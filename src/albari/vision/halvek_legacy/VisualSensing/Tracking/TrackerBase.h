@@ -40,6 +40,9 @@ class vtr_TrackerBase : public vde_Tracker {
   vde_Detector* findDetector() const;
   // Tells it all of the above.
   void prepareDetector(vde_Detector& detectorA, float sensitivityOffsetA) const;
+  // Before a revisor looks for a face again. If it cannot measure the face, any
+  // size counts, not that of the one before.
+  void prepareRevision(vde_Detector& detectorA) const;
   // The landmarks of a face that the detector has found, and how sure it is.
   // Raises if it places none.
   float placeFace(const vde_Detector& detectorA, const vde_DetInfo& infoA,

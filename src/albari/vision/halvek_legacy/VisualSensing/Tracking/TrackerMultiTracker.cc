@@ -134,6 +134,7 @@ void vtr_MultiTracker::follow(const eim_Image& imageA, vde_Detector& detectorA,
   const int32 warmUp = ensembleSsdDetector ? 0 : 2;
   std::vector<bool> isLost;
   for (const TrackPtr& followed : tracks()) {
+    prepareRevision(detectorA);
     followed->process(imageA, frame, warmUp, boxParamA);
     isLost.push_back(followed->isLost());
   }
@@ -321,6 +322,7 @@ bool vtr_MultiTracker::isConfirmed(const eim_Image& imageA,
   if (standard == nullptr || !standard->revisor.ptr) return false;
   auto& revisor = standard->revisor.object<vtr_Revisor>();
   if (revisor.needsDetector()) revisor.setDetector(&detectorA);
+  prepareRevision(detectorA);
   egp_SpatialGraph found;
   return revisor.process(imageA, faceA.graph, found) >= 0.5f;
 }

@@ -66,6 +66,7 @@ struct Script {
   std::vector<ets_IntRect> exclusions;  // Where it need not look.
   float minScale = 0;                   // What it was told last.
   float maxScale = 0;
+  std::vector<float> minScales;  // Each time that it looked.
   float sensitivity = 0;
   bool ensembleMode = false;
   int32 proposals = 0;   // In how many places it was told to look.
@@ -105,6 +106,7 @@ class ScriptedDetector : public ScriptedPart<ScriptedDetector, vde_Detector> {
     script.region = regionA;
     script.exclusions = regions;
     script.proposals = proposals;
+    script.minScales.push_back(script.minScale);
     if (script.detectorRaises) throw ert_Error("no detection");
     infoArrA = vde_DetInfoArr();
     for (const vde_DetInfo& face : script.faces) {
