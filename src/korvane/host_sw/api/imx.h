@@ -63,7 +63,7 @@ enum ImxNumericType : int32_t {
   IMX_FLOAT16 = 6,
   IMX_FLOAT32 = 7,
   // Only in memory. The packed ones hold all components of a pixel.
-  IMX_UINT10 = 8,
+  IMX_UINT10 = 8,  // Has a sign in programs. "and t0 <- t0, 1023" removes it.
   IMX_UINT12 = 9,
   IMX_PACKED656 = 10,
   IMX_PACKED5551 = 11,
@@ -318,8 +318,8 @@ ImxError ImxGetDeviceWithOptions(const ImxDeviceDescription* description,
                                  int32_t num_options,
                                  const char* const* options,
                                  ImxDevice** device);
-// Waits until others have released what is missing. Every failure is a
-// time-out.
+// Waits until others have released what is missing. For streams and for a
+// number of core units, it does not wait. Every failure is a time-out.
 ImxError ImxGetDeviceWithOptionsBlocking(
     const ImxDeviceDescription* description, int32_t num_options,
     const char* const* options, uint64_t timeout_ns, ImxDevice** device);
@@ -331,6 +331,8 @@ ImxError ImxGetDeviceIdentifier(ImxDevice* device,
                                 ImxDeviceIdentifier* identifier);
 ImxError ImxResetDevice(ImxDevice* device);
 ImxError ImxReleaseDevice(ImxDevice* device);
+// Once a queued job has failed, this returns its error each time, and later
+// jobs may not run. Only a new device has a new queue.
 ImxError ImxWaitForQueueEmpty(ImxDevice* device);
 
 // ---- Buffers.
