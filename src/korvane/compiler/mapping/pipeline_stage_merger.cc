@@ -253,11 +253,18 @@ void BroadcastSharedElements(
     const ProgramBuffer& buffer = GetIoBufferRecord(output);
     if (buffer.x.divisor == 1 && buffer.y.divisor == 1) continue;
     Operand* const value = output->Input(GRID_INPUT_VALUE);
-    const translation::Emitter emit(output);
-    SetInput(output, GRID_INPUT_VALUE,
-             emit.EmitInto(CreateOperandLike(value), OPCODE_broadcast,
-                           {value, 0, 0, buffer.x.divisor, buffer.y.divisor})
-                 ->Output(0));
+    if (!value->IsScalar()) {
+      // Lanes exchange words. Readers take their bytes from there.
+      InstructionModifiers modifiers = output->modifiers();
+      if (output->width() < 16) modifiers = InstructionModifiers::Unsigned16();
+      Operand* const shared =
+          value->IsRegister() ? CreateOperandLike(value) : CreateTempOperand();
+      SetInput(output, GRID_INPUT_VALUE,
+               translation::Emitter(output, modifiers)
+                   .EmitInto(shared, OPCODE_broadcast,
+                             {value, 0, 0, buffer.x.divisor, buffer.y.divisor})
+                   ->Output(0));
+    }
     translation::AlignToSharedElements(
         std::min<int64_t>(buffer.x.divisor, stp.simd_width),
         std::min<int64_t>(buffer.y.divisor, stp.simd_height), program);
@@ -573,6 +580,11 @@ bool PipelineStageMerger::CanMergeWithConsumer(const Pair& pair) {
     }
     if (!is_same && (written.x.divisor != 1 || written.y.divisor != 1)) {
       return Refuse(pair, "neighbours of shared elements");
+    }
+    // Lanes only pass an element on to those of their own sheet.
+    if (written.x.divisor > processor_.simd_width ||
+        written.y.divisor > processor_.simd_height) {
+      return Refuse(pair, "elements of several sheets");
     }
     has_same_access = has_same_access && is_same;
   }

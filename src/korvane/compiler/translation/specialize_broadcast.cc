@@ -179,9 +179,15 @@ void SpecializeBroadcast::ReadFromBlock(Instruction* broadcast) {
   const bool reaches_all =
       broadcast->ReadConstantInput(kExtentX) % processor_.simd_width == 0 &&
       broadcast->ReadConstantInput(kExtentY) % processor_.simd_height == 0;
-  if (!reaches_all && !broadcast->Output(0)->IsScalar()) return;
-
   const Instruction& input = *broadcast->Input(0)->producer();
+  // Blocks have the elements side by side, in words. Lanes can do without.
+  const bool is_in_block = input.width() > 8 &&
+                           input.IsConstantInt(GRID_INPUT_X + GRID_SCALE, 1) &&
+                           input.IsConstantInt(GRID_INPUT_Y + GRID_SCALE, 1);
+  if (!(reaches_all && is_in_block) && !broadcast->Output(0)->IsScalar()) {
+    return;
+  }
+
   SheetKey key = {static_cast<int32_t>(GetIoBufferIndex(&input)),
                   {},
                   {},
