@@ -59,6 +59,13 @@ bool HasConstantPlaces(const PipelineStage* stage, const std::string& name) {
       });
 }
 
+// What a loop counts on its own could be any number, and twice that is more
+// than a component can be.
+bool HasKnownComponents(const ProgramBuffer& buffer) {
+  constexpr int64_t kMaxComponents = 256;
+  return buffer.max_z < kMaxComponents;
+}
+
 // Whether all stages have the same pixels at each position. Padding counts
 // pixels, so it would repeat others.
 bool CanBePacked(const PipelineBuffer& buffer) {
@@ -71,10 +78,12 @@ bool CanBePacked(const PipelineBuffer& buffer) {
   return (written.x.scale != 1 || written.y.scale != 1) &&
          written.x.divisor == 1 && written.y.divisor == 1 &&
          HasConstantPlaces(writer, written.name) &&
+         HasKnownComponents(written) &&
          std::all_of(
              buffer.readers().begin(), buffer.readers().end(),
              [&](const PipelineStage* reader) {
-               return buffer.GetProgramBuffer(reader).SameRatio(written) &&
+               const ProgramBuffer& read = buffer.GetProgramBuffer(reader);
+               return read.SameRatio(written) && HasKnownComponents(read) &&
                       HasConstantPlaces(reader, written.name);
              });
 }
