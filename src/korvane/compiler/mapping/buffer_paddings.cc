@@ -36,10 +36,17 @@ const GraphImage* FindImage(const std::vector<GraphImage>& images,
   return found == images.rend() ? nullptr : &*found;
 }
 
-using RegionsByBuffer = std::map<const PipelineBuffer*, base::ImageRegion>;
+using RegionsByReader = std::map<const PipelineStage*, base::ImageRegion>;
+using RegionsByBuffer = std::map<const PipelineBuffer*, RegionsByReader>;
 
 void Add(const base::ImageRegion& region, base::ImageRegion* all) {
   *all = all->IsValid() ? all->Union(region) : region;
+}
+
+base::ImageRegion Join(const RegionsByReader& regions) {
+  base::ImageRegion all;
+  for (const auto& [reader, region] : regions) Add(region, &all);
+  return all;
 }
 
 // What a pipeline needs of its images for the pixels that leave it, and not for
@@ -56,7 +63,7 @@ RegionsByBuffer FindNeededRegions(const Pipeline& pipeline) {
       for (const PipelineBuffer* output : stage.input_buffers()) {
         Add({x, x + transfer.buffer->width - 1, y,
              y + transfer.buffer->height - 1},
-            &needed[output]);
+            &needed[output][&stage]);
       }
       continue;
     }
@@ -64,7 +71,7 @@ RegionsByBuffer FindNeededRegions(const Pipeline& pipeline) {
     const std::vector<PipelineBuffer*>& outputs = stage.output_buffers();
     for (auto o = outputs.rbegin(); o != outputs.rend(); ++o) {
       const PipelineBuffer* const output = *o;
-      const base::ImageRegion region = needed[output];
+      const base::ImageRegion region = Join(needed[output]);
       if (!output->IsImage() || !region.IsValid()) continue;
       const base::ImageRegion positions =
           output->GetWriterProgramBuffer(&stage).IterationRangeForWrittenRegion(
@@ -72,7 +79,7 @@ RegionsByBuffer FindNeededRegions(const Pipeline& pipeline) {
       for (const PipelineBuffer* input : stage.GetInputBuffersOf(*output)) {
         if (!input->IsImage()) continue;
         Add(input->GetProgramBuffer(&stage).AccessedRegion(positions),
-            &needed[input]);
+            &needed[input][&stage]);
       }
     }
   }
@@ -82,23 +89,54 @@ RegionsByBuffer FindNeededRegions(const Pipeline& pipeline) {
 // Sheets of an image that repeats itself are put together of what each position
 // reads.
 util::Status CheckRepetitions(const PipelineBuffer& buffer,
+                              const PipelineStage& reader,
                               const base::ImageRegion& needed) {
   const base::ImageRegion image =
       TransferRegion(*buffer.GetUniqueWriter()->dma_operation());
   if (!needed.IsValid() || image.DoesInclude(needed)) return util::OkStatus();
-  for (const PipelineStage* reader : buffer.readers()) {
-    const ProgramBuffer& access = buffer.GetProgramBuffer(reader);
-    if (image.GetWidth() * access.x.divisor % access.x.scale == 0 &&
-        image.GetHeight() * access.y.divisor % access.y.scale == 0) {
-      continue;
-    }
-    return util::MakeInvalidArgumentStatus()
-           << reader->program()->name() << " reads beside "
-           << ImageNameOf(buffer) << ", which repeats its " << image.GetWidth()
-           << " columns and " << image.GetHeight()
-           << " rows, in steps that don't go into them";
+  const ProgramBuffer& access = buffer.GetProgramBuffer(&reader);
+  if (image.GetWidth() * access.x.divisor % access.x.scale == 0 &&
+      image.GetHeight() * access.y.divisor % access.y.scale == 0) {
+    return util::OkStatus();
   }
-  return util::OkStatus();
+  return util::MakeInvalidArgumentStatus()
+         << reader.program()->name() << " reads beside " << ImageNameOf(buffer)
+         << ", which repeats its " << image.GetWidth() << " columns and "
+         << image.GetHeight() << " rows, in steps that don't go into them";
+}
+
+// So are those beyond a mirrored edge, with the positions in reverse. Where
+// each reads one of several columns, the outermost must be among these. And if
+// that is left out, no position may share it with others.
+bool CanMirror(const BufferAxis& axis, int64_t size, PaddingMethod method) {
+  if (method == PaddingMethod::MIRROR_IMAGE) return axis.scale == 1;
+  return axis.divisor == 1 &&
+         (axis.scale == 1 ||
+          (axis.min_offset == axis.max_offset &&
+           axis.min_offset % axis.scale == 0 && (size - 1) % axis.scale == 0));
+}
+
+util::Status CheckReflections(const PipelineBuffer& buffer,
+                              const PipelineStage& reader,
+                              const base::ImageRegion& needed) {
+  const base::ImageRegion image =
+      TransferRegion(*buffer.GetUniqueWriter()->dma_operation());
+  const PaddingMethod method = buffer.padding().method;
+  const ProgramBuffer& access = buffer.GetProgramBuffer(&reader);
+  const bool is_right_beside =
+      (needed.left >= image.left && needed.right <= image.right) ||
+      CanMirror(access.x, image.GetWidth(), method);
+  const bool is_right_above =
+      (needed.top >= image.top && needed.bottom <= image.bottom) ||
+      CanMirror(access.y, image.GetHeight(), method);
+  if (!needed.IsValid() ||
+      (is_right_beside && is_right_above && !access.IsFractional())) {
+    return util::OkStatus();
+  }
+  return util::MakeInvalidArgumentStatus()
+         << reader.program()->name() << " reads " << ImageNameOf(buffer)
+         << ", whose edges are mirrored, at another ratio than [x][y]. It "
+            "can do so with a copy that another stage writes";
 }
 
 }  // namespace
@@ -138,11 +176,17 @@ util::Status SetBufferPaddings(const std::vector<GraphImage>& images,
 }
 
 util::Status CheckPaddings(const Pipeline& pipeline) {
-  for (const auto& [buffer, needed] : FindNeededRegions(pipeline)) {
+  for (const auto& [buffer, regions] : FindNeededRegions(pipeline)) {
+    const base::ImageRegion needed = Join(regions);
     const BufferPadding& padding = buffer->padding();
     const base::ImageRegion& image = padding.padding_region;
-    if (RepeatsWholeImage(*buffer) && buffer->GetUniqueWriter()->IsDmaStage()) {
-      RETURN_IF_ERROR(CheckRepetitions(*buffer, needed));
+    for (const auto& [reader, region] : regions) {
+      if (!buffer->GetUniqueWriter()->IsDmaStage()) break;
+      if (RepeatsWholeImage(*buffer)) {
+        RETURN_IF_ERROR(CheckRepetitions(*buffer, *reader, region));
+      } else if (IsMirrored(*buffer)) {
+        RETURN_IF_ERROR(CheckReflections(*buffer, *reader, region));
+      }
     }
     if (padding.method == PaddingMethod::DO_NOT_PAD || !image.IsValid()) {
       continue;

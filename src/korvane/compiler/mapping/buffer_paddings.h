@@ -34,7 +34,8 @@ util::Status SetBufferPaddings(const std::vector<GraphImage>& images,
 //
 // Line buffers hold whole blocks of 4 x 4 pixels, so they take what lies beside
 // an image in its first block for a part of it. And where each position reads
-// several columns or rows, an image only repeats itself after whole positions.
+// several columns or rows, an image only repeats itself after whole positions,
+// and few are mirrored.
 util::Status CheckPaddings(const Pipeline& pipeline);
 
 }  // namespace korvane::mapping
