@@ -12,6 +12,7 @@
 #include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/loop_util.h"
 #include "korvane/compiler/translation/util/value_inference.h"
+#include "korvane/compiler/translation/util/value_util.h"
 
 namespace korvane::translation {
 namespace {
@@ -57,6 +58,17 @@ Bounds GetNumbers(Program* program, const Instruction& loop) {
   }
   const double rounds = std::ceil((limit.min - start.min) / step.min);
   return start.Union(limit).Union(start + step * Bounds(std::max(rounds, 0.0)));
+}
+
+// Whether the block does so, to end the loop.
+bool SetsLimitBelow0(Program* program, const Instruction& loop) {
+  const Operand* const next = GetBlockHandleTarget(&loop)->Input(kLoopLimit);
+  if (next == loop.Input(kLoopLimit)) return false;
+  const std::vector<const Operand*> limits = GetOrigins(next);
+  return std::any_of(limits.begin(), limits.end(), [=](const Operand* limit) {
+    const double least = InferBoundsOf(program, limit).min;
+    return std::isfinite(least) && least < 0;
+  });
 }
 
 // For sums of 32 bits. There, a parameter might get another sign.
@@ -156,14 +168,10 @@ void FitLoopCounters(Program* program) {
     }
     const Bounds numbers = GetNumbers(program, *loop);
     const bool fits_signed = Fits(numbers, /*is_signed=*/true);
-    // The block may set its limit below 0, to end the loop.
-    const Operand* const next_limit =
-        GetBlockHandleTarget(loop)->Input(kLoopLimit);
-    const bool needs_sign = fits_signed && loop->width() <= kCounterWidth &&
-                            next_limit->IsRegister() &&
-                            next_limit != loop->Input(kLoopLimit);
-    if (Fits(numbers, /*is_signed=*/false) && !needs_sign &&
-        (fits_signed || !loop->is_signed())) {
+    if (Fits(numbers, /*is_signed=*/false) &&
+        (fits_signed || !loop->is_signed()) &&
+        !(fits_signed && loop->width() <= kCounterWidth &&
+          SetsLimitBelow0(program, *loop))) {
       continue;
     }
     // With 16 bits, nobody need know the rounds.
