@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <map>
-#include <set>
+#include <vector>
 
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/program_editing.h"
@@ -40,14 +40,15 @@ int32_t FindLastUse(const Operand* value) {
 
 // Each reader gets a predicate of its own.
 void KeepAsNumber(Operand* predicate) {
-  const std::set<Instruction*> readers(predicate->consumers().begin(),
-                                       predicate->consumers().end());
+  const std::vector<Instruction*> readers(predicate->consumers().begin(),
+                                          predicate->consumers().end());
   Instruction* const producer = predicate->producer();
   const InstructionModifiers u16 = InstructionModifiers::Unsigned16();
   Operand* const number =
       Emitter(producer->program()->NextInstruction(producer), u16)(
           OPCODE_sel, {predicate, 1, 0});
   for (Instruction* reader : readers) {
+    if (!reader->HasInput(predicate)) continue;  // It reads it twice.
     if (reader->IsBlockStart()) {
       RemoveBlockImport(reader, predicate);
     } else if (!reader->IsBlockEnd()) {
