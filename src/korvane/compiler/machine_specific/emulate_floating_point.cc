@@ -32,11 +32,6 @@ bool IsFloat(const Operand* value) {
          definition->Opcode() != OPCODE_sltfp;
 }
 
-bool HasWidth32(const Operand* value) {
-  const Instruction* const definition = GetDefiningInstruction(value);
-  return definition != nullptr && definition->width() == 32;
-}
-
 // In instructions of 16 bits, numbers are halves unless they need more bits, as
 // "2.5f" does.
 FloatPair ConstantPair(int64_t bits, int32_t width) {
@@ -218,10 +213,8 @@ void EmulateFloatingPoint::Rewrite(Instruction* instruction) {
       return Refuse("Unsigned i2f not supported yet: ", *instruction,
                     "What it reads must have a sign, as from input.s or add.s");
     }
-    Operand* const value = instruction->Input(0);
-    SetPair(instruction,
-            emit.FromInteger(
-                value, instruction->IsConstantInt(1, 32) || HasWidth32(value)));
+    SetPair(instruction, emit.FromInteger(instruction->Input(0),
+                                          instruction->IsConstantInt(1, 32)));
   } else if (instruction->Opcode() == OPCODE_pack) {
     SetPair(instruction, {instruction->Input(0), instruction->Input(1)});
   } else if (instruction->Opcode() == OPCODE_unpack) {
