@@ -17,6 +17,7 @@
 #include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
 #include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/mirrored_blocks.h"
 #include "korvane/compiler/translation/program_preparation.h"
 #include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/program_util.h"
@@ -73,6 +74,21 @@ std::optional<Scale> ExpectedScale(const PipelineStage& writer,
   return scale;
 }
 
+// A program mirrors an image wherever it reads it, so it can't copy that, too.
+bool IsReadInMirroredBlocks(const PipelineBuffer& buffer) {
+  return std::any_of(
+      buffer.readers().begin(), buffer.readers().end(),
+      [&buffer](const PipelineStage* reader) {
+        if (reader->IsDmaStage()) return false;
+        const std::vector<Instruction*> accesses = FindHighLevelAccesses(
+            *reader->program(), buffer.program_buffer_name());
+        return std::any_of(accesses.begin(), accesses.end(),
+                           [](const Instruction* access) {
+                             return translation::MirrorsBlocks(*access);
+                           });
+      });
+}
+
 class PipelineLinearizer {
  public:
   PipelineLinearizer(const StencilProcessorDescription& processor,
@@ -101,7 +117,10 @@ class PipelineLinearizer {
     for (const PipelineStage* stage : stage_graph_.TopologicalOrder()) {
       if (stage->IsDmaStage()) continue;
       for (PipelineBuffer* buffer : stage->output_buffers()) {
-        if (!buffer->IsImage() || IsIndexedDynamically(*buffer)) continue;
+        if (!buffer->IsImage() || IsIndexedDynamically(*buffer) ||
+            IsReadInMirroredBlocks(*buffer)) {
+          continue;
+        }
         const ProgramBuffer& written = buffer->GetWriterProgramBuffer(stage);
         if (written.x.divisor != 1 || written.y.divisor != 1) continue;
         PipelineStage* const reader = FindDistantReader(*buffer, stage_graph_);

@@ -9,8 +9,9 @@ namespace korvane::mapping {
 
 // A buffer that a stage far down the pipeline reads has to hold many rows. Lets
 // the stages on the way copy the image instead, so that all buffers lie between
-// neighbours. Images that stages read by computed positions stay as they are,
-// and so do those of which the first stage on the way only needs a part.
+// neighbours. Images that stages read by computed positions or in mirrored
+// blocks stay as they are, and so do those of which the first stage on the way
+// only needs a part.
 void LinearizePipeline(
     const common::hardware::StencilProcessorDescription& processor,
     const translation::TranslatorOptions& options, Pipeline* pipeline);
