@@ -71,10 +71,14 @@ bool SetsLimitBelow0(Program* program, const Instruction& loop) {
   });
 }
 
-// For sums of 32 bits. There, a parameter might get another sign.
+// For sums of 32 bits. There, what the loop reads with fewer bits or another
+// sign, such as a parameter, might be another number.
 Operand* ReadInput(const Instruction& loop, Instruction* boundary, int input) {
   Operand* const number = boundary->Input(input);
-  return IsParameter(*number)
+  const Bounds range = Bounds::ForBitWidth(loop.width(), loop.is_signed());
+  return IsParameter(*number) ||
+                 (number->IsRegister() &&
+                  !InferBoundsOf(loop.program(), number).IsWithin(range))
              ? Emitter(boundary, loop.modifiers())
                    .Into(OPERAND_REGISTER_ScalarTemp, OPCODE_mov, {number})
              : number;
