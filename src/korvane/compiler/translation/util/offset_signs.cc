@@ -138,7 +138,7 @@ bool HidesSign(const Operand* value, int32_t width, const Instruction& reader,
     if (reader.Input(i) != value) continue;
     const bool is_hidden =
         is_access ? i == kOffsets[0] || i == kOffsets[1]
-                  : IsSignedBound(reader, i) ||
+                  : (IsSignedBound(reader, i) && reader.width() <= width) ||
                         (i >= GetBlockImportIndex(&reader) &&
                          HidesSign(reader.Output(i), width, seen) &&
                          HidesSign(OtherEnd(reader).Output(i), width, seen));
