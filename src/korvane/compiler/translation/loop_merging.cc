@@ -235,7 +235,10 @@ bool LoopMerging::HaveSameCondition(const Instruction* first,
   };
   switch (first->Opcode()) {
     case OPCODE_loop:
-      return !ChangesItsRounds(first) && !ChangesItsRounds(second) &&
+      // Without a sign, a number below 0 is a large one.
+      return (first->is_signed() == second->is_signed() ||
+              HasConstantLoopBounds(first)) &&
+             !ChangesItsRounds(first) && !ChangesItsRounds(second) &&
              are_equal(GetLoopStart(first), GetLoopStart(second)) &&
              are_equal(first->Input(kLoopLimit), second->Input(kLoopLimit)) &&
              are_equal(first->Input(kLoopStep), second->Input(kLoopStep));
