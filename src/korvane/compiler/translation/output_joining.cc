@@ -14,9 +14,10 @@
 #include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/common_code_elimination.h"
 #include "korvane/compiler/translation/util/emitter.h"
-#include "korvane/compiler/translation/util/operand_with_offset.h"
 #include "korvane/compiler/translation/util/value_inference.h"
+#include "korvane/compiler/translation/util/value_util.h"
 
 namespace korvane::translation {
 namespace {
@@ -84,44 +85,34 @@ bool MayShareComponent(const Instruction& a, const Instruction& b) {
   return !first.IsBelow(second) && !second.IsBelow(first);
 }
 
-ScaledOffsetOperand ComponentOf(const Instruction& output) {
-  return DecomposeScaledOffsetOperand(output.Input(GRID_INPUT_Z));
-}
-
-bool AreSame(const ScaledOffsetOperand& a, const ScaledOffsetOperand& b) {
-  return !(a < b) && !(b < a);
-}
-
-// Whether two outputs of one block that may share a component get in each
-// other's way. If they surely do share it, one store has both.
-bool AreStoredApart(const std::vector<Instruction*>& outputs,
-                    const Instruction& a, const Instruction& b) {
-  const ScaledOffsetOperand first = ComponentOf(a);
-  const ScaledOffsetOperand second = ComponentOf(b);
-  if (AreSame(first, second)) return false;
-  // Nobody knows whether they meet, and nothing orders their stores.
-  if (first.base != second.base || first.scale != second.scale) return true;
-  // They meet in different rounds of a loop. There, a store of the first one
-  // writes 0 to the element of the second one, unless it has a value for that.
-  return std::none_of(outputs.begin(), outputs.end(),
-                      [&](const Instruction* output) {
-                        return output->block_head() == a.block_head() &&
-                               AreSame(ComponentOf(*output), first) &&
-                               output->ReadConstantInput(kOffsetX) ==
-                                   b.ReadConstantInput(kOffsetX) &&
-                               output->ReadConstantInput(kOffsetY) ==
-                                   b.ReadConstantInput(kOffsetY);
-                      });
+// Whether the store of one output may write 0 to the element of another one: it
+// does so to all of its component for which its block has no value.
+bool MayClear(const std::vector<Instruction*>& outputs, const Instruction& one,
+              const Instruction& other, CommonCodeElimination* values) {
+  const auto component = [](const Instruction& output) {
+    return SkipMovesBackward(output.Input(GRID_INPUT_Z));
+  };
+  const auto has_value = [&](const Instruction* output) {
+    return output->block_head() == one.block_head() &&
+           output->ReadConstantInput(kOffsetX) ==
+               other.ReadConstantInput(kOffsetX) &&
+           output->ReadConstantInput(kOffsetY) ==
+               other.ReadConstantInput(kOffsetY) &&
+           values->AreOperandsEqual(component(*output), component(one));
+  };
+  return std::none_of(outputs.begin(), outputs.end(), has_value);
 }
 
 bool NeedsJoining(const std::vector<Instruction*>& outputs) {
-  for (const Instruction* output : outputs) {
-    if (!HasFixedPlace(*output)) return true;
+  if (!std::all_of(outputs.begin(), outputs.end(),
+                   [](const Instruction* o) { return HasFixedPlace(*o); })) {
+    return true;
   }
+  CommonCodeElimination values(outputs.front()->program());
   for (const Instruction* a : outputs) {
     for (const Instruction* b : outputs) {
       if (MayShareComponent(*a, *b) && (a->block_head() != b->block_head() ||
-                                        AreStoredApart(outputs, *a, *b))) {
+                                        MayClear(outputs, *a, *b, &values))) {
         return true;
       }
     }

@@ -19,7 +19,8 @@ namespace korvane::translation {
 //                                        output __out[x*2][y][0] <- t2;
 //                                        ...
 //
-// The same goes for components that may be the same, as a register says which.
+// The same goes where a register says which component gets one of several
+// elements, as its others may come at another time.
 // Images that the program also reads stay as they are. The new memory has yet
 // to be declared.
 void JoinOutputs(Program* program);

@@ -72,6 +72,15 @@ output __out[x][y][st0] <- st0;
 endloop;
 )",
                              false},
+                    JoinCase{"OfAComponentThatIsComputedTwice", R"(
+loop st0 <- 0, 3, 1;
+add st1 <- st0, 1;
+output __out[x*2][y][st1] <- x;
+add st2 <- st0, 1;
+output __out[x*2+1][y][st2] <- st0;
+endloop;
+)",
+                             false},
                     JoinCase{"InOneBlock", R"(
 loop st0 <- 0, 3, 1;
 output __out[x*2][y][st0] <- x;
