@@ -8,7 +8,7 @@ namespace base {
 namespace {
 
 uint64_t LowBits(uint64_t value, int32_t width) {
-  return value & ((uint64_t{1} << width) - 1);
+  return width == 64 ? value : value & ((uint64_t{1} << width) - 1);
 }
 
 // The processor multiplies numbers with 15 fraction bits, and loses the last
@@ -18,7 +18,7 @@ uint32_t MultiplyQ15(uint32_t a, uint32_t b) { return (a * b) >> 15 & 0xfffe; }
 }  // namespace
 
 int32_t CountLeadingZeros(uint64_t value, int32_t width) {
-  const uint64_t bits = width == 64 ? value : LowBits(value, width);
+  const uint64_t bits = LowBits(value, width);
   return bits == 0 ? width : width - 64 + __builtin_clzll(bits);
 }
 
@@ -37,7 +37,7 @@ int32_t FloatToFixed(int32_t fraction_bits, float value) {
 uint16_t ReciprocalSqrt(uint64_t value, int32_t width, int32_t iterations) {
   // Newton's method on the value shifted to the top of its register.
   const int32_t shift = CountLeadingZeros(value, width);
-  const uint64_t normalised = value << shift;
+  const uint64_t normalised = LowBits(value, width) << shift;
   const uint32_t half = normalised >> 2 & 0xffff;
   const auto three_halves = static_cast<uint32_t>(FloatToFixed(15, 1.5f));
   uint32_t root = static_cast<uint32_t>(FloatToFixed(15, 1.2f)) -

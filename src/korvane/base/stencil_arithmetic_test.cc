@@ -37,6 +37,9 @@ TEST(StencilArithmeticTest, ReciprocalSqrtIsExactToTheBit) {
   EXPECT_EQ(ReciprocalSqrt(3, 16, 2), 37810);
   EXPECT_EQ(ReciprocalSqrt(4, 16, 2), 32464);
   EXPECT_EQ(ReciprocalSqrt(100, 16, 2), 6548);
+  // Registers have no sign.
+  EXPECT_EQ(ReciprocalSqrt(static_cast<uint64_t>(-100), 16, 2),
+            ReciprocalSqrt(65436, 16, 2));
 }
 
 TEST(StencilArithmeticTest, ReciprocalSqrtIsCloseForAllValues) {
