@@ -129,8 +129,10 @@ void WriteFloats(RandomStage* stage) {
   // The conversion's width may follow from the number. So does the sign, and
   // processors need one.
   const bool tells_width = stage->Chance(2);
+  const bool is_small = !stage->Has("steps") || stage->Chance(2);
   stage->Add(tells_width ? "and " : "and.s ", number, " <- ",
-             stage->AnyValue().name, ", ", stage->Pick({"63", "1023"}));
+             stage->AnyValue().name, ", ",
+             is_small ? stage->Pick({"63", "1023"}) : "65535");
   stage->Add("i2f.s", width, result, " <- ", number, tells_width ? ", 16" : "");
   stage->Add(stage->Pick({"mulfp", "addfp", "subfp", "divfp"}), width, result,
              " <- ", result, ", 1", literal());
@@ -144,6 +146,54 @@ void WriteFloats(RandomStage* stage) {
   }
   stage->Compute("f2i", {16, true}, result,
                  stage->Chance(2) ? (is_half ? ", 16" : ", 32") : "");
+}
+
+// --- Numbers that change their width and sign
+
+ElementType AnyType(RandomStage* stage) {
+  return {stage->Pick(
+              {stage->Has("bytes") ? 8 : 16, 16, stage->Has("wide") ? 32 : 16}),
+          stage->Has("signed") && stage->Chance(2)};
+}
+
+// Of a register, which may be a scalar.
+void WriteStep(const std::string& number, RandomStage* stage) {
+  const ElementType type = AnyType(stage);
+  const std::string line =
+      absl::StrCat(type.modifiers(), " ", number, " <- ", number, ", ");
+  const std::string input =
+      stage->Chance(2)        ? stage->Name(stage->AnyLimit(type.width))
+      : number.front() == 's' ? stage->AnyScalar().name
+                              : stage->AnyInput(type.width);
+  switch (stage->Number(4)) {
+    case 0:
+      stage->Add(stage->Pick({"shr", "shr", "shl"}), line,
+                 1 + stage->Number(type.width - 1));
+      return;
+    case 1:
+      stage->Add(
+          stage->Pick({"slt", "sle", "seq", "sne", "add.sat", "sub.sat"}), line,
+          input);
+      return;
+    default:
+      stage->Add(stage->Pick({"add", "sub", "mul", "mul", "max", "min", "xor",
+                              "and", "or", "absd", "avg"}),
+                 line, input);
+  }
+}
+
+void WriteSteps(RandomStage* stage) {
+  const bool is_scalar = stage->Chance(3);
+  const ElementType type = {32, stage->Chance(2)};
+  const std::string input =
+      is_scalar ? stage->AnyScalar().name : stage->AnyInput();
+  const std::string number =
+      (is_scalar ? stage->ComputeScalar("mov", type, input)
+                 : stage->Compute("mov", type, input))
+          .name;
+  for (int count = 2 + stage->Number(3); count > 0; --count) {
+    WriteStep(number, stage);
+  }
 }
 
 // --- Tables and memories
@@ -199,7 +249,9 @@ void WriteMemory(RandomStage* stage) {
 
 // Changes a value again and again, or sometimes.
 void WriteBlock(int depth, RandomStage* stage) {
-  const Value value = stage->Compute("mov", {}, stage->AnyInput());
+  const bool has_steps = stage->Has("carried") && stage->Chance(2);
+  const std::string input = stage->AnyInput();
+  const Value value = stage->Compute("mov", {has_steps ? 32 : 16}, input);
   std::string end = "endif";
   std::string number = stage->Name(1 + stage->Number(9));
   if (stage->Chance(2)) {
@@ -221,6 +273,7 @@ void WriteBlock(int depth, RandomStage* stage) {
   }
   if (depth < 2 && stage->Chance(4)) WriteBlock(depth + 1, stage);
   if (stage->Chance(3)) WriteLaneInstruction(stage);
+  if (has_steps) WriteStep(value.name, stage);
   stage->Add(stage->Pick({"add", "mul", "sub", "max", "xor"}), " ", value.name,
              " <- ", value.name, ", ", number);
   stage->Add("mad ", value.name, " <- ", value.name, ", 3, ",
@@ -260,6 +313,10 @@ void WriteComputation(RandomStage* stage) {
       break;
     case 6:
     case 7:
+      if (stage->Has("steps")) return WriteSteps(stage);
+      break;
+    case 8:
+    case 9:
       return WriteScalarInstruction(stage);
   }
   WriteLaneInstruction(stage);

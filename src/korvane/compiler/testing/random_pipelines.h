@@ -16,16 +16,21 @@ inline constexpr const char* kPipelineFeatures[] = {
     "components",  // several components,
     "stacks",      // of which each pixel chooses one,
     "elements",    // or several elements for each position.
+    "shifts",      // Outputs some columns or rows further,
+    "rounds",      // or with a component in each round of a loop.
     "windows",     // Loops over up to 9 x 9 neighbours,
     "lines",       // or over 41 in a row or column.
     "ratios",      // Reads at 1/4 to 3 elements for each position,
     "fractions",   // at 3/2 and the like,
     "zooms",       // and at what a table says.
+    "mirrors",     // Blocks of 16 x 16 pixels the other way round.
     "places",      // Offsets that are only known at run time.
     "names",       // For numbers that are known when programs are compiled.
     "limits",      // Numbers near the largest and the smallest ones.
     "types",       // Instructions that don't care for those of their inputs,
     "many",        // or that add up three of them.
+    "steps",       // Numbers that pass through other widths and signs,
+    "carried",     // or that blocks may leave or take along as they were.
     "tables",      // Which stages share.
     "memories",    // Which they don't.
     "parameters",  // Late ones.

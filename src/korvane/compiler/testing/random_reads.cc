@@ -19,6 +19,10 @@ class ReadWriter {
       is_stack_ = true;
       return;
     }
+    if (stage_.Has("mirrors") && stage_.Chance(20)) {
+      is_mirrored_ = true;
+      return;
+    }
     x_ = ChooseRatio();
     y_ = stage_.Chance(2) ? x_ : ChooseRatio();
     ChooseZoom();
@@ -26,6 +30,13 @@ class ReadWriter {
 
   void Write() {
     if (is_stack_) return WriteChoices();
+    if (is_mirrored_) {
+      const std::string place = Pixel("0", "0", ChooseComponent());
+      stage_.Compute(
+          stage_.Pick({"input.flip_x", "input.flip_y", "input.flip_x.flip_y"}),
+          type_, place);
+      return;
+    }
     if (x_.IsWhole() && y_.IsWhole() && stage_.Has("lines") &&
         stage_.Chance(10)) {
       return WriteLines();
@@ -258,6 +269,7 @@ class ReadWriter {
   ElementRatio x_, y_;
   std::string zoom_;       // The register.
   bool is_stack_ = false;  // Each pixel chooses the component.
+  bool is_mirrored_ = false;
 };
 
 }  // namespace

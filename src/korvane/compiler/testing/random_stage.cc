@@ -1,5 +1,6 @@
 #include "korvane/compiler/testing/random_stage.h"
 
+#include <cstdint>
 #include <cstdlib>
 
 namespace korvane {
@@ -7,7 +8,7 @@ namespace {
 
 // "n3" for -3, where a name tells the value.
 std::string Spell(int number) {
-  return absl::StrCat(number < 0 ? "n" : "", std::abs(number));
+  return absl::StrCat(number < 0 ? "n" : "", std::abs(int64_t{number}));
 }
 
 }  // namespace
@@ -46,10 +47,15 @@ std::string RandomStage::Name(int number) {
 }
 
 int RandomStage::AnyNumber(int width) {
-  if (width == 8 || !Has("limits") || !Chance(5)) {
-    return Number(120) - (Has("signed") ? 20 : 0);
-  }
-  return Pick({255, 256, -256, 1023, 32767, 32768, -32767, 65535, 50000});
+  return Has("limits") && Chance(5) ? AnyLimit(width)
+                                    : Number(120) - (Has("signed") ? 20 : 0);
+}
+
+int RandomStage::AnyLimit(int width) {
+  if (width == 8) return Pick({-128, -1, 127, 128, 255});
+  if (width == 32 && Chance(3)) return Pick({INT32_MIN, INT32_MAX, 65536});
+  return Pick(
+      {-32767, -256, -1, 255, 256, 1023, 30000, 32767, 32768, 50000, 65535});
 }
 
 std::string RandomStage::LateParameter(int number) {

@@ -103,6 +103,8 @@ class RandomStage {
   std::string Name(int number);
   // Rather one where something changes.
   int AnyNumber(int width);
+  // One near the largest or smallest, perhaps of a narrower type.
+  int AnyLimit(int width);
   // The name of a parameter that comes with each job, and has this value.
   std::string LateParameter(int number);
 
