@@ -10,6 +10,10 @@
 //
 //   korvane_check_pipelines --first=1234 --pipelines=1
 //
+// Or every pair of an instruction and one that reads what it computes:
+//
+//   korvane_check_pipelines --pairs --pipelines=3700 --jobs=2
+//
 // It also checks programs from files, or from all that a folder has:
 //
 //   korvane_check_pipelines --processor=Pelmar pipeline.visa
@@ -53,6 +57,7 @@
 #include "absl/strings/str_split.h"
 #include "absl/strings/strip.h"
 #include "base/flags.h"
+#include "korvane/compiler/testing/instruction_pairs.h"
 #include "korvane/compiler/testing/random_pipelines.h"
 #include "korvane/host_sw/api/pipeline_check.h"
 
@@ -73,6 +78,7 @@ DEFINE_FLAG(std::string, without, "",
             "random_pipelines.h.");
 DEFINE_FLAG(int32_t, options_percent, 0,
             "The chance of each further option of the compiler.");
+DEFINE_FLAG(bool, pairs, false, "Check pairs of instructions instead.");
 DEFINE_FLAG(int32_t, max_seconds, 60,
             "Of processor time; then a pipeline counts as hanging.");
 DEFINE_FLAG(bool, shrink, true, "Look for smaller pipelines that fail, too.");
@@ -372,6 +378,14 @@ PipelineOptions ChooseHost(std::mt19937* random) {
   return options;
 }
 
+std::string MakePairs(int32_t number) {
+  static const std::vector<std::string> programs = [] {
+    std::mt19937 random(1);
+    return korvane::MakeInstructionPairs(&random);
+  }();
+  return programs[number % programs.size()];
+}
+
 Pipeline MakePipeline(int32_t seed) {
   std::mt19937 random(static_cast<uint32_t>(seed));
   Pipeline pipeline;
@@ -382,7 +396,9 @@ Pipeline MakePipeline(int32_t seed) {
   options.without = absl::StrSplit(FLAGS_without, ',');
   options.options_percent = FLAGS_options_percent;
   const std::string text =
-      absl::StrJoin(korvane::MakeRandomPipeline(&random, options), "");
+      FLAGS_pairs
+          ? MakePairs(seed)
+          : absl::StrJoin(korvane::MakeRandomPipeline(&random, options), "");
   pipeline.lines = absl::StrSplit(absl::StripSuffix(text, "\n"), '\n');
   if (FLAGS_stripe_width >= 0) {
     pipeline.options.stripe_width = FLAGS_stripe_width;
