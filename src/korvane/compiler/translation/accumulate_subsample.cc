@@ -717,7 +717,8 @@ bool AccumulateSubsample::IsCellInRow(const Cells& cells) const {
 
 // Of neighbouring cells, lanes have one in each step.
 int64_t AccumulateSubsample::CellWidth(const Cells& cells) const {
-  return std::max<int64_t>(cells.divisor_x, processor_.simd_width);
+  return std::max<int64_t>(cells.divisor_x,
+                           program_->traversal_method().block_width);
 }
 
 // Those that lanes have sums for at once. Other stages may need some pixels on
