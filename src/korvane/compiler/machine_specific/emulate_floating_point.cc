@@ -25,11 +25,15 @@ namespace {
 // The exponent of a mantissa that is the number itself.
 constexpr int kIntegerExponent = 141;
 
+// Behind a block, it can also be a plain 0 that a branch has left.
 bool IsFloat(const Operand* value) {
   if (!value->IsData() || value->IsPredicate()) return false;
-  const Instruction* const definition = GetDefiningInstruction(value);
-  return definition != nullptr && definition->IsFloatingPoint() &&
-         definition->Opcode() != OPCODE_sltfp;
+  const std::vector<const Operand*> origins = GetOrigins(value);
+  return std::any_of(origins.begin(), origins.end(), [](const Operand* origin) {
+    const Instruction* const definition = origin->producer();
+    return definition != nullptr && definition->IsFloatingPoint() &&
+           definition->Opcode() != OPCODE_sltfp;
+  });
 }
 
 // In instructions of 16 bits, numbers are halves unless they need more bits, as
