@@ -93,6 +93,19 @@ void RemoveLoop(Instruction* loop) {
   RemoveBlock(loop);
 }
 
+// Behind a branch, nobody may read what it has made of a value. Then the value
+// leaves the branch as it came, and what computed the other one is dead.
+void ForgetUnreadResults(Instruction* start) {
+  Instruction* const end = GetBlockHandleTarget(start);
+  for (int i = GetBlockImportIndex(end); i < end->GetNumDataInputs(); ++i) {
+    Operand* const before = start->Output(i);
+    if (before->IsRegister() && end->Output(i)->IsRegister() &&
+        end->Output(i)->consumers().empty() && !end->HasInput(before)) {
+      SetInput(end, i, before);
+    }
+  }
+}
+
 }  // namespace
 
 void DeadCodeElimination::Translate() {
@@ -100,6 +113,9 @@ void DeadCodeElimination::Translate() {
   for (Instruction* instruction = program_->LastInstruction();
        instruction != nullptr; instruction = previous) {
     previous = program_->PreviousInstruction(instruction);
+    if (instruction->Opcode() == OPCODE_endif && program_->has_block_gates()) {
+      ForgetUnreadResults(GetBlockHandleSource(instruction));
+    }
     if (instruction->IsBlockStart() && PruneUnusedBlockImports(instruction)) {
       // What the block computed for them is dead now.
       previous = GetBlockHandleTarget(instruction);
