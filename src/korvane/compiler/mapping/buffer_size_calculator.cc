@@ -169,12 +169,10 @@ LineBufferSize BufferSizeCalculator::SizeOfImage(PipelineBuffer* buffer) const {
     size = SlidingSize(*buffer);
   }
   if (size.type == common::hardware::MAPPING_UNKNOWN) {
-    const int32_t fractional_rows = RowsForFractionalReader(*buffer);
-    size = FullWidthSize(
-        *buffer, fractional_rows > 0
-                     ? fractional_rows
-                     : rows_->GetBufferStats(*buffer).min_required_lines +
-                           extra_rows.value_or(0));
+    const int32_t rows = rows_->GetBufferStats(*buffer).min_required_lines +
+                         extra_rows.value_or(0);
+    size = FullWidthSize(*buffer,
+                         std::max(rows, RowsForFractionalReader(*buffer)));
   }
   return size.IsValid() ? size : SmallestSize(size);
 }

@@ -93,6 +93,24 @@ TEST_F(BufferSizeCalculatorTest, OnlyOneMayReadAtAFraction) {
   EXPECT_TRUE(CheckReaders(*pipeline).ok());
 }
 
+// Stage a cannot write the row that b waits for before it has room for all rows
+// in front of it.
+TEST_F(BufferSizeCalculatorTest,
+       KeepsRowsForFractionsUntilOtherImagesAreThere) {
+  const TestPipeline pipeline = MakeImagePipeline(
+      "[a]\n!visa\ninput t0 <- __in[x][y][0];\noutput __x[x][y][0] <- t0;\n"
+      "output __y[x][y][0] <- t0;\nterminate;\n" +
+          SumStage("b", {{"__y", 60, 60}}, "__z") +
+          "[c]\n!visa\ninput t0 <- __x[(x*2+0)/3][(y*2+0)/3][0];\n"
+          "input t1 <- __z[x][y][0];\nadd t0 <- t0, t1;\n"
+          "output __out[x][y][0] <- t0;\nterminate;\n",
+      640, 480);
+  BufferSizeCalculator({}, options_, pipeline.get()).Calculate();
+  EXPECT_GT(
+      pipeline->FindBufferByProgramBufferName("__x")->preferred_size().fb_rows,
+      60);
+}
+
 struct ConstantsCase {
   PipelineBuffer::Kind kind;
   int32_t num_components;
