@@ -244,10 +244,16 @@ Operand* ImportLiveIntoBlock(Instruction* start, Operand* operand) {
 }
 
 Operand* ImportVariableIntoBlock(Instruction* start, Operand* operand) {
-  const int index = FindInputIndex(start, operand);
-  if (index >= 0 && index < GetBlockImportIndex(start)) {
-    operand =
-        EmitMove(start, operand, operand->Clone(start->program()), OPCODE_set);
+  // The variable itself may have more bits than a copy: behind branches, some
+  // numbers have a sign, and others have none.
+  Operand* copy = nullptr;
+  for (int i = 0; i < GetBlockImportIndex(start); ++i) {
+    if (start->Input(i) != operand) continue;
+    if (copy == nullptr) {
+      copy = EmitMove(start, operand, operand->Clone(start->program()),
+                      OPCODE_set);
+    }
+    SetInput(start, i, copy);
   }
   return ImportLiveIntoBlock(start, operand);
 }
