@@ -69,9 +69,10 @@ void Widen(Program* program, Instruction* address, const Operand* base,
   const Bounds bounds = known == Bounds() ? limit() : known;
   const Bounds result = bounds * Bounds(static_cast<double>(scale)) +
                         Bounds(static_cast<double>(offset));
-  // Without a sign, what is below 0 would be a large number.
-  const bool needs_sign =
-      known == bounds && result.min < 0 && result.max <= INT16_MAX;
+  // Without a sign, what is below 0 would be a large number. If the value can
+  // be any, its large numbers may already stand for some below 0.
+  const bool needs_sign = known == bounds && result.min < 0 &&
+                          (result.max <= INT16_MAX || !(known == limit()));
   if (needs_sign) address->AddModifier(INSTRUCTION_MODIFIER_s);
   // Addresses of 32 bits only seem to be larger: such sums begin anew.
   while (address->width() < 32 && (result.max > limit().max ||
