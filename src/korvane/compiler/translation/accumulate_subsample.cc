@@ -142,6 +142,22 @@ double MostRoundsAround(const Instruction& instruction) {
   return rounds;
 }
 
+// Sums have one sign, whatever each value has.
+void UnifySigns(const std::vector<Instruction*>& accumulations) {
+  const auto is_signed = [](const Instruction* i) { return i->is_signed(); };
+  if (std::none_of(accumulations.begin(), accumulations.end(), is_signed)) {
+    return;
+  }
+  for (Instruction* accumulation : accumulations) {
+    if (is_signed(accumulation)) continue;
+    SetInput(accumulation, GRID_INPUT_VALUE,
+             EmitInLanes(accumulation, OPCODE_mov,
+                         {accumulation->Input(GRID_INPUT_VALUE)},
+                         accumulation->modifiers()));
+    accumulation->AddModifier(INSTRUCTION_MODIFIER_s);
+  }
+}
+
 // To the host. Null if it doesn't get the image.
 const DmaOperation* FindTransferOf(const PipelineBuffer& image) {
   for (const PipelineStage* reader : image.readers()) {
@@ -209,6 +225,7 @@ util::Status AccumulateSubsample::TryTranslate() {
     program_->AppendInstruction(end_);
   }
   for (const auto& [buffer, all] : accumulations) {
+    UnifySigns(all);
     WidenInput(DescribeCells(all.front()).divisor_x);
   }
   for (const auto& [buffer, all] : accumulations) {

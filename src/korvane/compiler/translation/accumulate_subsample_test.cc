@@ -119,7 +119,7 @@ aaddfp __histogram[x/16][y/16][t1] <- 15360;)");
 
 TEST(AccumulateSubsampleDeathTest, AllMustMeanTheSameCells) {
   EXPECT_DEATH(CheckPass(PassCaseFor("aadd __cells[x/4][y/4][0] <- 1; "
-                                     "aadd.s __cells[x/4][y/4][0] <- 1;")),
+                                     "aadd __cells[(x+4)/4][y/4][0] <- 1;")),
                "differs from what the cells got before");
   EXPECT_DEATH(CheckPass(PassCaseFor("aadd __cells[x/3][y/4][0] <- 1;")),
                "Cells must be sheets or parts of one");
