@@ -161,6 +161,39 @@ TEST_F(GraphLoadingTest, TakesTheBorderFromTheCaller) {
   }
 }
 
+// Whatever the caller says about the image.
+TEST_F(GraphLoadingTest, KeepsBordersThatAProgramHasChosen) {
+  for (const char* border :
+       {"zero", "repeat", "repeat_image", "mirror_image", "mirror_interior"}) {
+    for (const auto& options : {std::vector<ImxOption>(), kStripes}) {
+      SCOPED_TRACE(std::string(border) + (options.empty() ? "" : ", stripes"));
+      const int32_t stripe_width = options.empty() ? 0 : 32;
+      const auto compile = [&](const Images& images) {
+        const GraphPtr graph = CreateGraph(
+            {"[far]\n!visa\n.property "
+             "__translator_option_enforce_padding_method"
+             "=\"__in:" +
+             std::string(border) +
+             "\"\ninput t0 <- __in[x+-3][y+2][0];\n"
+             "output __out[x][y][0] <- t0;\nterminate;\n"},
+            {"__in", "__out"}, {images.nodes()[0], images.nodes()[1]});
+        return summing_.Compile(graph, options);
+      };
+      const Images images(100, 48, stripe_width, /*border=*/9);
+      ASSERT_EQ(Save(compile(images).get(), "far"), IMX_SUCCESS);
+      for (const int32_t width : {100, 80}) {
+        if (width < 100 && options.empty()) continue;
+        const Images others(width, 48, stripe_width, /*border=*/9);
+        const CompiledGraphPtr loaded = Load(others, "far");
+        ASSERT_NE(loaded, nullptr);
+        EXPECT_EQ(summing_.Run(loaded.get(), others),
+                  summing_.Run(compile(others).get(), others))
+            << width;
+      }
+    }
+  }
+}
+
 // Programs know how many planes there are, and draw the borders of wide images.
 TEST_F(GraphLoadingTest, NeedsOtherProgramsForSomeImages) {
   const auto make_options = [](int32_t border, int32_t planes) {

@@ -158,7 +158,7 @@ util::Status ResizeLayout(const LateScales& scales, ImxCompiledGraph* graph) {
   RETURN_IF_ERROR(CheckStrides(*pipeline));
   ASSIGN_OR_RETURN(const std::vector<GraphImage> images,
                    DescribeGraphImages(GetNodes(*graph)));
-  RETURN_IF_ERROR(korvane::mapping::SetBufferPaddings(images, pipeline));
+  RETURN_IF_ERROR(SetBorders(images, layout.pipeline, pipeline));
   ASSIGN_OR_RETURN(const std::vector<DmaTransferDescription> transfers,
                    SetImages(*graph, *pipeline));
   SetScales(scales, *pipeline);

@@ -445,7 +445,7 @@ bool StoredGraph::HasSameBorders(const NamedNodes& nodes,
   const auto stored = get_borders();
   const auto images = DescribeGraphImages(nodes);
   return images.ok() &&
-         korvane::mapping::SetBufferPaddings(*images, &pipeline).ok() &&
+         SetBorders(*images, layout_->pipeline, &pipeline).ok() &&
          get_borders() == stored;
 }
 

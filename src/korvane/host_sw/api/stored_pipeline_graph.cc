@@ -10,6 +10,7 @@
 #include <utility>
 #include <vector>
 
+#include "absl/strings/match.h"
 #include "absl/strings/str_cat.h"
 #include "korvane/compiler/mapping/stage_queries.h"
 #include "korvane/compiler/representation/pipeline_buffer.h"
@@ -136,6 +137,24 @@ void StoreAccess(const PipelineStage& stage, const PipelineBuffer& buffer,
   }
 }
 
+// As ApplyEnforcedPaddingMethods() sees it.
+bool IsPaddingEnforced(const PipelineBuffer& buffer) {
+  constexpr char kOption[] = "__translator_option_enforce_padding_method";
+  for (const PipelineStage* reader : buffer.readers()) {
+    if (reader->IsDmaStage()) continue;
+    const korvane::ProgramProperties& properties =
+        reader->program()->properties();
+    if (!properties.HasStringProperty(kOption)) continue;
+    for (const std::string& entry : properties.GetStringProperty(kOption)) {
+      if (absl::StartsWith(buffer.program_buffer_name(),
+                           entry.substr(0, entry.find(':')))) {
+        return true;
+      }
+    }
+  }
+  return false;
+}
+
 void StoreBuffer(const PipelineBuffer& buffer, proto::PipelineGraph* graph) {
   proto::PipelineBuffer* const stored = graph->add_buffer();
   stored->set_name(buffer.name());
@@ -150,6 +169,7 @@ void StoreBuffer(const PipelineBuffer& buffer, proto::PipelineGraph* graph) {
   StoreRegion(padding.padding_region,
               stored->mutable_padding()->mutable_padding_region());
   if (buffer.is_padding_compiled()) stored->set_is_padding_compiled(true);
+  if (IsPaddingEnforced(buffer)) stored->set_is_padding_enforced(true);
   const auto& address = buffer.preferred_mapping().address;
   stored->set_slice_id_lsb(address.slice_id_lsb);
   stored->set_slice_id_width(address.slice_id_width);
@@ -190,6 +210,14 @@ bool CanCollectParts(const PipelineStage& transfer) {
            return p->is_cloned() && p->IsImage() &&
                   p->program_buffer_name() == parts[0]->program_buffer_name();
          });
+}
+
+common::hardware::BufferPadding LoadPadding(
+    const proto::PipelineBuffer& stored) {
+  return {
+      static_cast<common::hardware::PaddingMethod>(stored.padding().method()),
+      stored.padding().value_or_period(),
+      LoadRegion(stored.padding().padding_region())};
 }
 
 class PipelineLoader {
@@ -246,12 +274,7 @@ class PipelineLoader {
         stored.program_buffer_name(),
         static_cast<PipelineBuffer::Kind>(stored.kind()), stored.buffer_id());
     buffer->set_is_cloned(stored.is_cloned());
-    common::hardware::BufferPadding padding;
-    padding.method =
-        static_cast<common::hardware::PaddingMethod>(stored.padding().method());
-    padding.value_or_period = stored.padding().value_or_period();
-    padding.padding_region = LoadRegion(stored.padding().padding_region());
-    buffer->set_padding(padding);
+    buffer->set_padding(LoadPadding(stored));
     if (stored.is_padding_compiled()) buffer->set_is_padding_compiled();
     buffer->SetSlices(stored.slice_id_width(), stored.slice_id_lsb());
     return Register(stored.name(), stored.buffer_id(), buffer, &buffers_,
@@ -542,6 +565,24 @@ proto::PipelineGraph PipelineToProto(const Pipeline& pipeline) {
 util::StatusOr<std::unique_ptr<PipelineBundle>> ProtoToPipeline(
     const proto::PipelineGraph& stored) {
   return PipelineLoader(stored).Load();
+}
+
+util::Status SetBorders(const std::vector<korvane::mapping::GraphImage>& images,
+                        const proto::PipelineGraph& stored,
+                        Pipeline* pipeline) {
+  RETURN_IF_ERROR(korvane::mapping::SetBufferPaddings(images, pipeline));
+  for (const proto::PipelineBuffer& stored_buffer : stored.buffer()) {
+    if (!stored_buffer.is_padding_enforced()) continue;
+    PipelineBuffer* const buffer =
+        pipeline->FindBufferById(stored_buffer.buffer_id());
+    common::hardware::BufferPadding padding = LoadPadding(stored_buffer);
+    // Some only concern the rows and columns that the line buffer has.
+    if (padding.padding_region.IsValid()) {
+      padding.padding_region = buffer->padding().padding_region;
+    }
+    buffer->set_padding(padding);
+  }
+  return util::OkStatus();
 }
 
 }  // namespace imx_internal

@@ -4,9 +4,11 @@
 #include <memory>
 #include <vector>
 
+#include "korvane/compiler/mapping/buffer_paddings.h"
 #include "korvane/compiler/representation/pipeline.h"
 #include "korvane/compiler/representation/program.h"
 #include "korvane/host_sw/api/proto/pipeline_graph.pb.h"
+#include "util/task/status.h"
 #include "util/task/statusor.h"
 
 // The pipeline that a graph was compiled from, as the graph's file keeps it:
@@ -26,6 +28,12 @@ precompiled_graph_proto::PipelineGraph PipelineToProto(
 // Refuses what contradicts itself: files may be damaged.
 util::StatusOr<std::unique_ptr<PipelineBundle>> ProtoToPipeline(
     const precompiled_graph_proto::PipelineGraph& stored);
+
+// Tells a pipeline from there what lies around the host's images. Its programs
+// may have chosen something else, which stays.
+util::Status SetBorders(const std::vector<korvane::mapping::GraphImage>& images,
+                        const precompiled_graph_proto::PipelineGraph& stored,
+                        korvane::Pipeline* pipeline);
 
 }  // namespace imx_internal
 
