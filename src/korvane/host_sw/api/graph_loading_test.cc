@@ -194,6 +194,47 @@ TEST_F(GraphLoadingTest, KeepsBordersThatAProgramHasChosen) {
   }
 }
 
+// Its border begins where the caller says.
+TEST_F(GraphLoadingTest, TakesTheSizeOfAnImageInsideFromTheCaller) {
+  using korvane::mapping::SumStage;
+  const char* const names[] = {"__in", "__out", "__copy"};
+  const auto make_image = [](int32_t width) {
+    ImxCreateInternalNodeInfo info;
+    info.shape.dimensions = 2;
+    info.shape.dimension[0] = {IMX_MAXIMUM_SIZE, width, 0};
+    info.shape.dimension[1] = {IMX_MAXIMUM_SIZE, 48, 0};
+    info.border = {IMX_BORDER_CONSTANT, 9};
+    ImxNode* node = nullptr;
+    EXPECT_EQ(ImxCreateInternalNode(&info, &node), IMX_SUCCESS);
+    return std::unique_ptr<ImxNode>(node);
+  };
+  const auto wide = make_image(64), narrow = make_image(48);
+  for (const auto& options : {std::vector<ImxOption>(), kStripes}) {
+    const Images images(64, 48, options.empty() ? 0 : 32);
+    const auto compile = [&](ImxNode* inside) {
+      return summing_.Compile(
+          CreateGraph({SumStage("copy", {{"__in"}}, "__copy"),
+                       SumStage("sum", {{"__copy", -1, 1}}, "__out")},
+                      {names[0], names[1], names[2]},
+                      {images.nodes()[0], images.nodes()[1], inside}),
+          options);
+    };
+    ASSERT_EQ(Save(compile(wide.get()).get(), "sum"), IMX_SUCCESS);
+    ImxNode* const nodes[] = {images.nodes()[0], images.nodes()[1],
+                              narrow.get()};
+    ImxCompiledGraph* loaded = nullptr;
+    ImxLoadMatchingPrecompiledGraph(folder_.PathOf("sum").c_str(),
+                                    IMX_kPcgFileName, programs_.c_str(), nodes,
+                                    names, 3, &summing_.info(), &loaded);
+    // Without stripes, there is nothing to lay out anew.
+    ASSERT_EQ(loaded != nullptr, !options.empty());
+    if (loaded == nullptr) continue;
+    const CompiledGraphPtr owner(loaded);
+    EXPECT_EQ(summing_.Run(loaded, images),
+              summing_.Run(compile(narrow.get()).get(), images));
+  }
+}
+
 // Programs know how many planes there are, and draw the borders of wide images.
 TEST_F(GraphLoadingTest, NeedsOtherProgramsForSomeImages) {
   const auto make_options = [](int32_t border, int32_t planes) {

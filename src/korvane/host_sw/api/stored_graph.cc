@@ -434,11 +434,12 @@ bool StoredGraph::HasSameBorders(const NamedNodes& nodes,
   if (!bundle.ok()) return false;
   korvane::Pipeline& pipeline = (*bundle)->pipeline;
   const auto get_borders = [&] {
-    std::vector<std::pair<common::hardware::PaddingMethod, int32_t>> borders;
+    std::vector<common::hardware::BufferPadding> borders;
     for (const korvane::PipelineBuffer* buffer : pipeline.buffers()) {
       if (only_compiled && !buffer->is_padding_compiled()) continue;
-      borders.emplace_back(buffer->padding().method,
-                           buffer->padding().value_or_period);
+      borders.push_back(buffer->padding());
+      // Each stripe tells programs where its images end.
+      if (only_compiled) borders.back().padding_region = {};
     }
     return borders;
   };
