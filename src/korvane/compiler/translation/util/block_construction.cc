@@ -244,16 +244,19 @@ Operand* ImportLiveIntoBlock(Instruction* start, Operand* operand) {
 }
 
 Operand* ImportVariableIntoBlock(Instruction* start, Operand* operand) {
-  // The variable itself may have more bits than a copy: behind branches, some
-  // numbers have a sign, and others have none.
-  Operand* copy = nullptr;
-  for (int i = 0; i < GetBlockImportIndex(start); ++i) {
-    if (start->Input(i) != operand) continue;
-    if (copy == nullptr) {
-      copy = EmitMove(start, operand, operand->Clone(start->program()),
-                      OPCODE_set);
-    }
-    SetInput(start, i, copy);
+  const int index = FindInputIndex(start, operand);
+  if (index < 0 || index >= GetBlockImportIndex(start)) {
+    return ImportLiveIntoBlock(start, operand);
+  }
+  Operand* const copy =
+      EmitMove(start, operand, operand->Clone(start->program()), OPCODE_set);
+  if (operand->producer() != nullptr && !IsBlockBoundary(operand->producer())) {
+    return ImportLiveIntoBlock(start, copy);
+  }
+  // Behind other blocks, a number can have a sign or not, and only one of both
+  // in a copy. Conditions and limits do with that.
+  for (int i = index; i < GetBlockImportIndex(start); ++i) {
+    if (start->Input(i) == operand) SetInput(start, i, copy);
   }
   return ImportLiveIntoBlock(start, operand);
 }
