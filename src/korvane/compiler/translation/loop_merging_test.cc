@@ -53,6 +53,12 @@ loop st2 <- 0, 3, 1; add t2 <- t2, st2; endloop;)",
 loop st0 <- 0, 3, 1; add t0 <- t0, st0; endloop;
 loop st1 <- 1, 3, 1; add t1 <- t1, st1; endloop;)",
                                 2},
+                    MergingCase{"LowerBitsOfTheOtherStart", R"(
+add st8 <- sx, 300;
+mov.b8 st9 <- st8;
+loop st0 <- st8, 50, 1; add t0 <- t0, st0; endloop;
+loop st1 <- st9, 50, 1; add t1 <- t1, st1; endloop;)",
+                                2},
                     MergingCase{"OneMovesItsCounterOn", R"(
 loop st0 <- 0, 4, 1; add t0 <- t0, st0; endloop;
 loop st1 <- 0, 4, 1; add t1 <- t1, st1; add st1 <- st1, 1; endloop;)",
