@@ -225,6 +225,7 @@ bool IsaDeclarationParser::ParseSet() {
   symbol.name = name;
   if (text_.token().type == IsaToken::kFloat) {
     symbol.value = text_.token().value;
+    symbol.is_float = true;
     text_.Advance();
   } else if (!text_.ReadInteger(&symbol.value)) {
     return false;
@@ -248,7 +249,7 @@ bool IsaDeclarationParser::DefineSymbol(const SymbolInfo& symbol) {
            CheckIsNew(symbol.name);
   }
   if (!symbol.store_in_buffer) {
-    program_.DefineSymbol(symbol.name, symbol.value);
+    program_.symbol_table().AddSymbol(symbol);
     return true;
   }
   if (symbol.IsAllocatedInBuffer()

@@ -194,6 +194,8 @@ bool IsaInstructionParser::ParseSingleOperand(Operand** operand) {
           static_cast<korvane::DependencyType>(token.kind), token.value);
       break;
     case IsaToken::kName:
+      has_fraction_ |= program_.HasSymbol(token.text) &&
+                       program_.symbol_table().GetSymbol(token.text).is_float;
       *operand = program_.GetSymbolOperand(token.text);
       break;
     case IsaToken::kString:

@@ -236,6 +236,8 @@ INSTANTIATE_TEST_SUITE_P(
                   "Line 3: __a cannot be written"},
         ErrorCase{"NoArrow", "add t0, t1, 3;",
                   "Line 3: 3 cannot be written: no arrow, as in t0 <- t1"},
+        ErrorCase{"NamedFraction", ".set __a=1.5\nmul t0 <- t1, __a;",
+                  "Line 4: A fraction for mul"},
         ErrorCase{"DependencyTwice", "add t0 <- dep0, dep0;",
                   "Line 3: Repeated dependency dep0"},
         ErrorCase{"ValueBehindDependency", "stu dep0, t0 <- t1;", ""},

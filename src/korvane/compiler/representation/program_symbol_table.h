@@ -27,6 +27,7 @@ struct SymbolInfo {
   std::string name;
   SymbolKind kind = SYMBOL_EXTERNAL;
   int64_t value = 0;
+  bool is_float = false;  // The value is the bits of one, from a text.
   // Late bound: the program reads the value from a buffer when it runs.
   bool store_in_buffer = false;
   std::string buffer_name = kNoBuffer;
