@@ -61,6 +61,8 @@ std::unique_ptr<Instruction> IsaInstructionParser::Parse() {
       token.type != IsaToken::kArrow && !token.Is(';') && !token.Is('|');
   if (has_outputs && !ParseOperands(&outputs)) return nullptr;
   if (text_.Accept(IsaToken::kArrow) && !ParseOperands(&inputs)) return nullptr;
+  // Something that was skipped.
+  if (!text_.error().empty()) return nullptr;
   const bool is_complete = AttachOperands(outputs, inputs, instruction.get()) &&
                            CheckOperands(*instruction);
   return is_complete ? std::move(instruction) : nullptr;
@@ -292,7 +294,9 @@ bool IsaInstructionParser::ParsePlace(Operands* operands) {
   operands->insert(operands->end(), column.begin(), column.end());
   if (!ParseCoordinate(operands)) return false;
   const IsaToken start = text_.token();
-  if (!text_.Expect('[')) return false;
+  if (!text_.Accept('[')) {
+    return text_.FailAtToken("syntax error: no component, as in [x][y][0],");
+  }
   Operand* component;
   if (!ParseWhole(&component) || !text_.Expect(']')) {
     return text_.Fail(absl::StrCat("syntax error: ", text_.Quote(start, ']'),

@@ -218,6 +218,11 @@ INSTANTIATE_TEST_SUITE_P(
         ErrorCase{"SumAsComponent", "input t0 <- 0[x][y][st0+1];",
                   "Line 3: syntax error: [st0+1] is no component like [1] or "
                   "[st0]"},
+        ErrorCase{"NoComponent", "input t0 <- __in[x][y];",
+                  "Line 3: syntax error: no component, as in [x][y][0], at "
+                  "\";\""},
+        ErrorCase{"NameWithoutUnderscores", "input t0 <- in[x][y][0];",
+                  "Line 3: Unknown character at \"in[x][y][0];\""},
         ErrorCase{"TableWithProduct", "lut t0 <- __b[t1*2];",
                   "Line 3: syntax error at \";\""},
         ErrorCase{"HugeNumber", "\nset t0 <- 99999999999999999999;",

@@ -106,7 +106,7 @@ util::Status DynamicInputEmulation::Emulate(Instruction* input) {
            << kMaxRegion << " in " << *input
            << ". Lanes choose among few pixels; something like "
            << (chosen.divisor < 4096
-                   ? kOffsetLimits
+                   ? "max.s t0 <- t0, -8 and min.s t0 <- t0, 7"
                    : "and t0 <- t0, 3840, which leaves 16 of 4096 fractions,")
            << " limits them. Among more, a loop reads all, and sel keeps one";
   }
