@@ -400,6 +400,28 @@ TEST_F(GraphLoadingTest, OnlyLoadingSaysWhyNothingWasSearched) {
                   StartsWith("Load Matching PCG: could not find match! ")));
 }
 
+// They know other machine words.
+TEST(StoredGraphTest, IsNotForOtherProcessors) {
+  const base::TempFolder folder;
+  const std::string path = folder.PathOf("");
+  const auto find = [&path](korvane::Chip chip) {
+    const SummingGraph summing(chip);
+    const Images images(64, 48);
+    ImxFindPcgResult result;
+    return ImxFindMatchingPrecompiledGraph(
+        path.c_str(), IMX_kPcgFileName, nullptr, images.nodes(),
+        Images::names(), 2, &summing.info(), &result);
+  };
+  {
+    const SummingGraph summing(korvane::kPelmar);
+    ASSERT_EQ(ImxSaveCompiledGraph(path.c_str(), IMX_kPcgFileName, nullptr,
+                                   summing.Compile(Images(64, 48)).get()),
+              IMX_SUCCESS);
+  }
+  EXPECT_EQ(find(korvane::kPelmar), IMX_SUCCESS);
+  EXPECT_EQ(find(korvane::kTavik), IMX_FAILURE);
+}
+
 // With its programs beside it.
 TEST(StoredPipelineTest, GivesTheGraphBack) {
   const base::TempFolder folder;

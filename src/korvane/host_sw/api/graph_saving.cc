@@ -9,6 +9,7 @@
 #include "base/log.h"
 #include "korvane/base/directory.h"
 #include "korvane/host_sw/api/compiled_graph.h"
+#include "korvane/host_sw/api/device.h"
 #include "korvane/host_sw/api/graph_programs.h"
 #include "korvane/host_sw/api/imx.h"
 #include "korvane/host_sw/api/pipeline_layout.h"
@@ -55,6 +56,7 @@ util::Status Save(const ImxCompiledGraph& graph, const std::string& path,
   }
   PrecompiledGraph stored;
   stored.set_name(graph.name);
+  stored.set_target_device_hash(graph.device->ipu_description().hardware_id);
   *stored.mutable_application() =
       imx_internal::ApplicationToProto(*graph.application);
   for (const auto& [stp_id, program] : graph.programs) {

@@ -98,6 +98,11 @@ util::StatusOr<std::unique_ptr<StoredGraph>> StoredGraph::Load(
   auto graph = std::make_unique<StoredGraph>();
   // Developers get files in a folder of that name.
   graph->name_ = absl::StrReplaceAll(message.name(), {{"/", "_"}, {"..", "_"}});
+  if (message.pipeline_ir().has_target_device_hash()) {
+    graph->device_hash_ = message.pipeline_ir().target_device_hash();
+  } else if (message.has_target_device_hash()) {
+    graph->device_hash_ = message.target_device_hash();
+  }
   RETURN_IF_ERROR(graph->LoadPrograms(message, program_folder));
   RETURN_IF_ERROR(graph->LoadNodes(message));
   for (const auto& line_buffer :
@@ -330,11 +335,9 @@ ImxFindPcgResult StoredGraph::Compare(const NamedNodes& nodes,
   }
   // Processors of other kinds know other machine words.
   const int32_t device_hash = info.device->ipu_description().hardware_id;
-  if (pipeline_.has_target_device_hash() &&
-      pipeline_.target_device_hash() != device_hash) {
+  if (device_hash_.value_or(device_hash) != device_hash) {
     LOG(ERROR) << "Target device hash mismatch: current = " << device_hash
-               << ", pipeline ir device hash = "
-               << pipeline_.target_device_hash();
+               << ", pipeline ir device hash = " << *device_hash_;
     return IMX_PCG_INCOMPATIBLE;
   }
   if (!HasSameParameters(info)) {

@@ -66,6 +66,7 @@ class StoredGraph {
                       bool only_compiled = false) const;
 
   std::string name_;
+  std::optional<int32_t> device_hash_;  // Older files may not have it.
   std::map<int32_t, ImxCompiledGraph::Program> programs_;
   std::vector<StoredNode> nodes_;
   std::set<int32_t> line_buffer_pools_;
