@@ -129,7 +129,12 @@ TEST_F(StorageNodeTest, HasOnlySoManyLineBuffers) {
   StorageNode node(3, Pool());
   for (int i = 0; i < 14; ++i) node.AddMappedSlice(AddBuffer(), 0);
   EXPECT_TRUE(node.CanMapSlice(*AddBuffer(), 0));
-  EXPECT_FALSE(node.CanMapSlice(*AddBuffer(/*num_readers=*/9), 0));
+  PipelineBuffer* const chained = AddBuffer(/*num_readers=*/9);
+  EXPECT_FALSE(node.CanMapSlice(*chained, 0));
+  StorageNode other(4, Pool());
+  other.AddMappedSlice(chained, 0);
+  for (int i = 0; i < 13; ++i) other.AddMappedSlice(AddBuffer(), 0);
+  EXPECT_FALSE(other.CanMapSlice(*AddBuffer(), 0));
   // Two for each number, so that some can be chained.
   for (int i = 14; i < 31; ++i) node.AddMappedSlice(AddBuffer(), 0);
   EXPECT_THAT(node.AllocateLineBuffers().message(), HasSubstr("31 in lbp3"));

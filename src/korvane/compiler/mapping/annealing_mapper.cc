@@ -27,7 +27,7 @@ namespace korvane::mapping {
 namespace {
 
 constexpr int32_t kMaxSlots = AnnealingProblem::kMaxSlots;
-constexpr int64_t kMaxSlicesInPool = 8;
+constexpr int64_t kMaxLineBuffersInPool = 8;
 constexpr int64_t kBytesPerUnit = 512;
 constexpr int32_t kUnreachable = 10000;
 constexpr int32_t kMaxSearches = 3;
@@ -82,7 +82,7 @@ AnnealingProblem SimulatedAnnealingPipelineMapper::MakeWriteProblem() const {
   CHECK_LE(ipu.num_line_buffer_pools, kMaxSlots);
   writes.slots.assign(
       ipu.num_line_buffer_pools,
-      {int64_t{ipu.lbp_desc.size_kbytes} * 1024, kMaxSlicesInPool});
+      {int64_t{ipu.lbp_desc.size_kbytes} * 1024, kMaxLineBuffersInPool});
   for (int32_t slot = 0; slot < kMaxSlots; ++slot) {
     for (int32_t pool = 0; pool < kMaxSlots; ++pool) {
       writes.costs[slot][pool] =
@@ -105,7 +105,9 @@ void SimulatedAnnealingPipelineMapper::AddBuffers(AnnealingProblem* reads,
           static_cast<int32_t>((size + kBytesPerUnit - 1) / kBytesPerUnit);
       const auto item = static_cast<int32_t>(slices_.size());
       slices_.push_back({buffer, slice});
-      writes->items.push_back({{size, 1}});
+      writes->items.push_back(
+          {{size,
+            target().storage_nodes().front()->CountLineBuffers(*buffer)}});
       writes->edges.push_back(
           {buffer->GetUniqueWriter()->stage_id(), item, 2 * units});
       for (const PipelineStage* reader : buffer->readers()) {

@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "base/log_capture.h"
 #include "gmock/gmock.h"
@@ -137,6 +138,44 @@ TEST(SimulatedAnnealingPipelineMapperTest, FindsTheBestOfAllPlacements) {
                      *buffer->GetUniqueReader()->GetMappedIpuNode(), pool);
   }
   EXPECT_EQ(cost, 680);
+}
+
+// An image with more than eight readers takes two of a pool's line buffers.
+TEST(PipelineMapperTest, LeavesRoomForImagesWithManyReaders) {
+  constexpr int kNumImages = 8;
+  std::string text = "[a]\n!visa\ninput t0 <- __in[x][y][0];\n";
+  std::vector<TestInput> images;
+  for (int i = 0; i < kNumImages; ++i) {
+    images.push_back({"__x" + std::to_string(i)});
+    text += "output " + images.back().buffer + "[x][y][0] <- t0;\n";
+  }
+  text += "terminate;\n";
+  for (int i = 0; i < 10; ++i) {
+    const std::string output = i < 9 ? "__y" + std::to_string(i) : "__out";
+    text += SumStage("b" + std::to_string(i), images, output);
+    if (i == 0) images.emplace_back();
+    images.back() = {output};
+  }
+  const auto target = MakeWholeTarget(DescribeIpu(kBorvell));
+  for (const bool use_affinity : {true, false}) {
+    SCOPED_TRACE(use_affinity);
+    const TestPipeline pipeline = MakeImagePipeline(text, 64, 64);
+    for (PipelineBuffer* buffer : pipeline->buffers()) {
+      buffer->set_preferred_size({common::hardware::MAPPING_FULLWIDTH, 16, 0});
+    }
+    translation::TranslatorOptions options;
+    options.use_affinity_mapper = use_affinity;
+    options.use_simulated_annealing_mapper = !use_affinity;
+    ASSERT_TRUE(CreatePipelineMapper(pipeline.get(), target.get(), options)
+                    ->Map()
+                    .ok());
+    for (const PipelineBuffer* buffer : pipeline->buffers()) {
+      const int last = buffer->preferred_mapping().address.lb_id +
+                       (buffer->readers().size() > 8 ? 1 : 0);
+      EXPECT_LT(last, 8) << *buffer;
+    }
+    target->ClearMapping();
+  }
 }
 
 TEST(AffinityPipelineMapperTest, PutsAChainBesideTheDmaUnit) {

@@ -60,20 +60,22 @@ int32_t TakeLineBuffer(bool needs_two, std::list<int32_t>* free_ids) {
 
 }  // namespace
 
-bool StorageNode::NeedsTwoLineBuffers(const PipelineBuffer& buffer) const {
+int32_t StorageNode::CountLineBuffers(const PipelineBuffer& buffer) const {
   const auto num_readers = static_cast<int32_t>(buffer.readers().size());
   const int32_t max_readers = lbp_.max_num_line_buffer_consumers;
   CHECK_LE(num_readers, 2 * max_readers) << buffer;
-  if (num_readers <= max_readers) return false;
+  if (num_readers <= max_readers) return 1;
   CHECK(SupportsChaining(lbp_)) << buffer;
-  return true;
+  return 2;
 }
 
 bool StorageNode::CanMapSlice(const PipelineBuffer& buffer,
                               int32_t slice_id) const {
-  const auto num_slices = static_cast<int32_t>(mapped_slices().size());
-  const int32_t num_needed = NeedsTwoLineBuffers(buffer) ? 2 : 1;
-  return num_slices + num_needed <= lbp_.max_num_line_buffers &&
+  int32_t num_needed = CountLineBuffers(buffer);
+  for (const BufferSlice& slice : mapped_slices()) {
+    num_needed += CountLineBuffers(*slice.buffer);
+  }
+  return num_needed <= lbp_.max_num_line_buffers &&
          UsedBytes() + buffer.SliceSizeInBytes(slice_id) <= size_in_bytes();
 }
 
@@ -118,7 +120,7 @@ util::Status StorageNode::AssignLineBufferIds() {
   for (const BufferSlice& slice : slices) {
     const int32_t given_id = PreferredLineBuffer(*slice.buffer);
     if (given_id != kNone) {
-      const int32_t num_needed = NeedsTwoLineBuffers(*slice.buffer) ? 2 : 1;
+      const int32_t num_needed = CountLineBuffers(*slice.buffer);
       for (int32_t i = 0; i < num_needed; ++i) {
         const auto id =
             std::find(free_ids.begin(), free_ids.end(), given_id + i);
@@ -128,14 +130,14 @@ util::Status StorageNode::AssignLineBufferIds() {
         }
         free_ids.erase(id);
       }
-    } else if (NeedsTwoLineBuffers(*slice.buffer)) {
+    } else if (CountLineBuffers(*slice.buffer) > 1) {
       pending.push_front(slice.buffer);
     } else {
       pending.push_back(slice.buffer);
     }
   }
   for (PipelineBuffer* buffer : pending) {
-    const int32_t id = TakeLineBuffer(NeedsTwoLineBuffers(*buffer), &free_ids);
+    const int32_t id = TakeLineBuffer(CountLineBuffers(*buffer) > 1, &free_ids);
     if (id == kNone) {
       return util::MakeInvalidArgumentStatus()
              << "No line buffer left for " << *buffer << " in " << *this;

@@ -32,6 +32,8 @@ class StorageNode final : public TargetNode {
   }
   int64_t size_in_bytes() const { return int64_t{lbp_.size_kbytes} * 1024; }
 
+  // How many the buffer takes.
+  int32_t CountLineBuffers(const PipelineBuffer& buffer) const;
   // Whether there is a line buffer and memory left.
   bool CanMapSlice(const PipelineBuffer& buffer, int32_t slice_id) const;
   void RemoveMappedSlice(const PipelineBuffer& buffer, int32_t slice_id);
@@ -57,7 +59,6 @@ class StorageNode final : public TargetNode {
   };
   using SliceKey = std::pair<const PipelineBuffer*, int32_t>;
 
-  bool NeedsTwoLineBuffers(const PipelineBuffer& buffer) const;
   util::Status AssignLineBufferIds();
   int64_t UsedBytes() const;
 
