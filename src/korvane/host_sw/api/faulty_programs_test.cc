@@ -264,7 +264,7 @@ std::vector<Mistake> GetMistakes() {
       {"LoopOfMoreRoundsThanAreCountedByARegister",
        "mov.b32 st1 <- 70000;\nloop.b32 st0 <- 0, st1, 1;\n"
        "add t0 <- t0, 1;\nendloop;\n",
-       "More than 65535 rounds in loop.b16"},
+       "More than 65535 rounds in loop.b32"},
       {"LoopOfALane", "loop t1 <- 0, 3, 1;\nadd t0 <- t0, t1;\nendloop;\n",
        "(line 4)"},
       {"ConditionOfANumber",

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdint>
 #include <vector>
 
+#include "base/check.h"
 #include "korvane/base/integer_math.h"
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/bounds.h"
@@ -106,6 +108,8 @@ void CountRounds(Instruction* loop) {
   Instruction* const end = GetBlockHandleTarget(loop);
   const bool is_changed = ChangesItsRounds(loop);
   Operand* const rounds = is_changed ? CreateNumber(1) : ComputeRounds(loop);
+  CHECK(InferBoundsOf(loop->program(), rounds).min <= UINT16_MAX)
+      << "More than 65535 rounds in " << *loop;
   Operand* const start = Emitter(loop).Into(
       OPERAND_REGISTER_ScalarTemp, OPCODE_mov, {loop->Input(kLoopCounter)});
   const LoopCarriedValue number = AddLoopCarriedValue(loop, start);
