@@ -68,7 +68,7 @@ void Write(const Word& word, const std::string& result,
   for (size_t i = word.opcode == OPCODE_sel ? 2 : 1; i < count; ++i) {
     const bool shifts = word.opcode == OPCODE_shl || word.opcode == OPCODE_shr;
     absl::StrAppend(&inputs, ", ",
-                    shifts ? 1 + stage->Number(word.type.width - 1)
+                    shifts ? stage->AnyShift(word.type.width)
                            : stage->AnyLimit(word.type.width));
   }
   stage->Add(OpcodeName(word.opcode), word.type.modifiers(), " ", result,

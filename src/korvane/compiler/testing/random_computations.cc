@@ -81,6 +81,7 @@ void WriteLaneInstruction(RandomStage* stage) {
       }
       return;
     case 7:
+      if (type.width == 32) break;
       // With so many digits behind the point.
       stage->Compute(stage->Pick({"mul.f8", "mul.f12", "mul.rtn.f8", "mulhi"}),
                      {16, type.is_signed}, a.name, ", ", input);
@@ -167,8 +168,10 @@ void WriteStep(const std::string& number, RandomStage* stage) {
                               : stage->AnyInput(type.width);
   switch (stage->Number(4)) {
     case 0:
+      // As people scale a number.
+      if (stage->Chance(2)) stage->Add("mul", line, input);
       stage->Add(stage->Pick({"shr", "shr", "shl"}), line,
-                 1 + stage->Number(type.width - 1));
+                 stage->AnyShift(type.width));
       return;
     case 1:
       stage->Add(

@@ -26,8 +26,9 @@ void WriteElements(const RandomImage& image, const Axis& x, const Axis& y,
       for (int component = 0; component < image.components; ++component) {
         std::string value =
             row + column + component == 0 ? "t0" : stage->AnyValue().name;
-        if (image.type.width == 32 &&
-            !(stage->Has("steps") && stage->Chance(2))) {
+        if (image.type.width == 32 && stage->Has("steps") && stage->Chance(2)) {
+          value = stage->AnyValue().name;  // With all of its bits.
+        } else if (image.type.width == 32) {
           stage->Add("mad.b32 t98 <- ", value, ", 1000, ", stage->AnyInput());
           value = "t98";
         }
@@ -127,7 +128,9 @@ void WriteSums(const RandomImage& image, RandomStage* stage) {
   if (stage->Has("histograms") && stage->Chance(3)) {
     const std::string component = stage->NewRegister();
     stage->Add("and ", component, " <- t0, ",
-               stage->Pick({"1", "3", "6", "15", "40"}));
+               // Tall cells have memory for few.
+               y.divisor > 16 ? stage->Pick({"1", "3", "6"})
+                              : stage->Pick({"1", "3", "6", "15", "40"}));
     add(component, stage->Pick({"1", "1", "7", "t0"}));
     if (stage->Chance(4)) add("0", "5");
     return;

@@ -105,6 +105,10 @@ class RandomStage {
   int AnyNumber(int width);
   // One near the largest or smallest, perhaps of a narrower type.
   int AnyLimit(int width);
+  // By how many bits, often those that a product may have behind the point.
+  int AnyShift(int width) {
+    return width > 8 && Chance(2) ? Pick({4, 8, 12}) : 1 + Number(width - 1);
+  }
   // The name of a parameter that comes with each job, and has this value.
   std::string LateParameter(int number);
 

@@ -12,7 +12,7 @@
 //
 // Or every pair of an instruction and one that reads what it computes:
 //
-//   korvane_check_pipelines --pairs --pipelines=3700 --jobs=2
+//   korvane_check_pipelines --pairs --pipelines=4000 --jobs=2
 //
 // It also checks programs from files, or from all that a folder has:
 //
