@@ -6,10 +6,10 @@
 namespace korvane::translation {
 
 // Processors count loops with 16 bits. Loops that may count below 0 get their
-// sign, which people leave out. Where the numbers need more bits, the loop
-// counts its rounds, and computes its numbers beside that:
+// sign, which people leave out. Where the numbers need more bits, they are
+// computed beside the counter, which then only says whether to go on:
 //
-//   loop.b32 st0 <- 100000, 100009, 2;   // 5 rounds
+//   loop.b32 st0 <- 100000, 100009, 2;
 //
 // Values must already cross the borders of blocks by name.
 void FitLoopCounters(Program* program);
