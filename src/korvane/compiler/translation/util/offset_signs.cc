@@ -222,21 +222,23 @@ void SignOffsets(Program* program) {
   // What is known of values that get a sign was found without it.
   program->inferred_values().ClearBounds();
   for (Instruction* instruction : program->instructions()) {
-    if (!WrapsAlike(*instruction) || instruction->is_signed() ||
+    if (!WrapsAlike(*instruction) ||
         offsets.count(instruction->Output(0)) == 0) {
       continue;
     }
     const int32_t width = instruction->width();
     const std::vector<Operand*> inputs = SignNumbers(*instruction);
-    if (!InferExactResult(program, instruction, instruction->Inputs())
+    const bool needs_sign =
+        !instruction->is_signed() &&
+        !InferExactResult(program, instruction, instruction->Inputs())
              .IsWithin(Bounds::ForBitWidth(width - 1, /*is_signed=*/false)) &&
         InferExactResult(program, instruction, inputs)
-            .IsWithin(Bounds::ForBitWidth(width, /*is_signed=*/true))) {
-      for (size_t i = 0; i < inputs.size(); ++i) {
-        SetInput(instruction, static_cast<int>(i), inputs[i]);
-      }
-      AddSign(instruction);
+            .IsWithin(Bounds::ForBitWidth(width, /*is_signed=*/true));
+    if (!needs_sign && !instruction->is_signed()) continue;
+    for (size_t i = 0; i < inputs.size(); ++i) {
+      SetInput(instruction, static_cast<int>(i), inputs[i]);
     }
+    if (needs_sign) AddSign(instruction);
   }
 }
 
