@@ -214,9 +214,7 @@ class ReadWriter {
     const std::string counter =
         BeginLoop(-half_size, half_size + 1, 1 + stage_.Chance(6));
     // Every other pixel.
-    const bool has_plain_ratio =
-        x_.scale * x_.divisor * y_.scale * y_.divisor == 1;
-    if (!has_plain_ratio || !stage_.Chance(6)) return counter;
+    if (!x_.IsOne() || !y_.IsOne() || !stage_.Chance(6)) return counter;
     const std::string offset = stage_.NewScalar();
     stage_.Add(stage_.Pick({"mul", "mul.s"}), " ", offset, " <- ", counter,
                ", ", 2);

@@ -18,6 +18,7 @@ struct RandomImage {
 
 // Elements for each position along an axis.
 struct ElementRatio {
+  bool IsOne() const { return scale == 1 && divisor == 1; }
   bool IsWhole() const { return scale == 1 || divisor == 1; }
 
   int scale = 1;
