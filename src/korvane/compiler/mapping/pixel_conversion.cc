@@ -43,8 +43,7 @@ util::Status ConvertToSubPixels(int32_t rate, PipelineStage* stage) {
   if (!translation::CanUseSubPixels(*program, lanes_per_pixel)) {
     return util::MakeInvalidArgumentStatus()
            << "subsample_rate doesn't suit sums, mirrored blocks, nor the "
-              "scales "
-              "at which the program reads and writes images: "
+              "scales at which the program reads and writes images: "
            << *stage;
   }
   StartAddressAlignment alignment = program->GetStartAddressAlignment();
