@@ -285,6 +285,22 @@ BufferPadding ParsePadding(std::string_view method,
   return {};
 }
 
+// The beginnings of buffers' names, each with its method.
+std::vector<std::pair<std::string, std::string>> GetEnforcedPaddings(
+    const PipelineStage& stage) {
+  constexpr char kOption[] = "__translator_option_enforce_padding_method";
+  const ProgramProperties& properties = stage.program()->properties();
+  std::vector<std::pair<std::string, std::string>> paddings;
+  if (!properties.HasStringProperty(kOption)) return paddings;
+  for (const std::string& entry : properties.GetStringProperty(kOption)) {
+    const std::vector<std::string> parts =
+        absl::StrSplit(entry, ':', absl::SkipEmpty());
+    CHECK_EQ(parts.size(), 2u) << entry;
+    paddings.emplace_back(parts[0], parts[1]);
+  }
+  return paddings;
+}
+
 }  // namespace
 
 void VerifyPipelineBuffers(const Pipeline& pipeline) {
@@ -337,20 +353,24 @@ void CheckPipelinesMatch(const Pipeline& one, const Pipeline& two) {
 }
 
 void ApplyEnforcedPaddingMethods(Pipeline* pipeline) {
-  constexpr char kOption[] = "__translator_option_enforce_padding_method";
   for (const PipelineStage* stage : pipeline->compute_stages()) {
-    const ProgramProperties& properties = stage->program()->properties();
-    if (!properties.HasStringProperty(kOption)) continue;
-    for (const std::string& entry : properties.GetStringProperty(kOption)) {
-      const std::vector<std::string> parts =
-          absl::StrSplit(entry, ':', absl::SkipEmpty());
-      CHECK_EQ(parts.size(), 2u) << entry;
+    for (const auto& [name, method] : GetEnforcedPaddings(*stage)) {
       for (PipelineBuffer* input : stage->input_buffers()) {
-        if (!absl::StartsWith(input->program_buffer_name(), parts[0])) continue;
-        input->set_padding(ParsePadding(parts[1], input->image_region()));
+        if (!absl::StartsWith(input->program_buffer_name(), name)) continue;
+        input->set_padding(ParsePadding(method, input->image_region()));
       }
     }
   }
+}
+
+bool IsPaddingEnforced(const PipelineBuffer& buffer) {
+  for (const PipelineStage* reader : buffer.readers()) {
+    if (reader->IsDmaStage()) continue;
+    for (const auto& [name, method] : GetEnforcedPaddings(*reader)) {
+      if (absl::StartsWith(buffer.program_buffer_name(), name)) return true;
+    }
+  }
+  return false;
 }
 
 DmaTransferDescription MakeDmaTransferDescription(const DmaOperation& operation,

@@ -24,6 +24,8 @@ void CheckPipelinesMatch(const Pipeline& one, const Pipeline& two);
 // "__translator_option_enforce_padding_method" names the beginning of a
 // buffer's name and a method, such as "__in:mirror_image".
 void ApplyEnforcedPaddingMethods(Pipeline* pipeline);
+// Whether a reader has chosen what lies around this image.
+bool IsPaddingEnforced(const PipelineBuffer& buffer);
 
 // What a transfer moves, for those who configure it.
 struct DmaTransferDescription {

@@ -10,8 +10,8 @@
 #include <utility>
 #include <vector>
 
-#include "absl/strings/match.h"
 #include "absl/strings/str_cat.h"
+#include "korvane/compiler/mapping/pipeline_checks.h"
 #include "korvane/compiler/mapping/stage_queries.h"
 #include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
@@ -137,24 +137,6 @@ void StoreAccess(const PipelineStage& stage, const PipelineBuffer& buffer,
   }
 }
 
-// As ApplyEnforcedPaddingMethods() sees it.
-bool IsPaddingEnforced(const PipelineBuffer& buffer) {
-  constexpr char kOption[] = "__translator_option_enforce_padding_method";
-  for (const PipelineStage* reader : buffer.readers()) {
-    if (reader->IsDmaStage()) continue;
-    const korvane::ProgramProperties& properties =
-        reader->program()->properties();
-    if (!properties.HasStringProperty(kOption)) continue;
-    for (const std::string& entry : properties.GetStringProperty(kOption)) {
-      if (absl::StartsWith(buffer.program_buffer_name(),
-                           entry.substr(0, entry.find(':')))) {
-        return true;
-      }
-    }
-  }
-  return false;
-}
-
 void StoreBuffer(const PipelineBuffer& buffer, proto::PipelineGraph* graph) {
   proto::PipelineBuffer* const stored = graph->add_buffer();
   stored->set_name(buffer.name());
@@ -169,7 +151,9 @@ void StoreBuffer(const PipelineBuffer& buffer, proto::PipelineGraph* graph) {
   StoreRegion(padding.padding_region,
               stored->mutable_padding()->mutable_padding_region());
   if (buffer.is_padding_compiled()) stored->set_is_padding_compiled(true);
-  if (IsPaddingEnforced(buffer)) stored->set_is_padding_enforced(true);
+  if (korvane::mapping::IsPaddingEnforced(buffer)) {
+    stored->set_is_padding_enforced(true);
+  }
   const auto& address = buffer.preferred_mapping().address;
   stored->set_slice_id_lsb(address.slice_id_lsb);
   stored->set_slice_id_width(address.slice_id_width);
