@@ -10,6 +10,7 @@
 #include "korvane/compiler/driver/instruction_checks.h"
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/isa_enums.h"
+#include "korvane/compiler/translation/mirrored_blocks.h"
 #include "util/task/status_builder.h"
 
 namespace korvane::translation {
@@ -87,13 +88,6 @@ bool HaveSameRatio(const Instruction& a, const Instruction& b) {
                b.ReadConstantInput(scale) * a.ReadConstantInput(divisor);
   };
   return is_same(GRID_INPUT_X) && is_same(GRID_INPUT_Y);
-}
-
-bool AreMirroredAlike(const Instruction& a, const Instruction& b) {
-  return a.HasModifier(INSTRUCTION_MODIFIER_flip_x) ==
-             b.HasModifier(INSTRUCTION_MODIFIER_flip_x) &&
-         a.HasModifier(INSTRUCTION_MODIFIER_flip_y) ==
-             b.HasModifier(INSTRUCTION_MODIFIER_flip_y);
 }
 
 }  // namespace

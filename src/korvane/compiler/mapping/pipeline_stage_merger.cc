@@ -19,6 +19,7 @@
 #include "korvane/compiler/translation/core_memory_mapper.h"
 #include "korvane/compiler/translation/kernel_fusion.h"
 #include "korvane/compiler/translation/local_buffer_promotion.h"
+#include "korvane/compiler/translation/mirrored_blocks.h"
 #include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/program_util.h"
 #include "korvane/compiler/translation/util/shared_elements.h"
@@ -152,21 +153,14 @@ bool ShareChosenComponents(const Program& one, const Program& two) {
 // Whether both mirror the blocks of an image alike: a program does so wherever
 // it reads the image, or nowhere.
 bool MirrorAlike(const Program& one, const Program& two) {
-  const auto mirrored_axes = [](const Program& program,
-                                const std::string& image) {
-    std::pair<bool, bool> axes;
-    for (const Instruction* access : FindHighLevelAccesses(program, image)) {
-      axes.first |= access->HasModifier(INSTRUCTION_MODIFIER_flip_x);
-      axes.second |= access->HasModifier(INSTRUCTION_MODIFIER_flip_y);
-    }
-    return axes;
-  };
-  return std::all_of(one.buffers().begin(), one.buffers().end(),
-                     [&](const ProgramBuffer& buffer) {
-                       return two.FindBuffer(buffer.name) == nullptr ||
-                              mirrored_axes(one, buffer.name) ==
-                                  mirrored_axes(two, buffer.name);
-                     });
+  return std::all_of(
+      one.buffers().begin(), one.buffers().end(),
+      [&](const ProgramBuffer& buffer) {
+        const auto here = FindHighLevelAccesses(one, buffer.name);
+        const auto there = FindHighLevelAccesses(two, buffer.name);
+        return here.empty() || there.empty() ||
+               translation::AreMirroredAlike(*here.front(), *there.front());
+      });
 }
 
 // Whether the tables and memories of both find room together. Some registers

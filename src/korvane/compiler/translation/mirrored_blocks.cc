@@ -15,6 +15,13 @@ bool MirrorsBlocks(const Instruction& instruction) {
          instruction.HasModifier(INSTRUCTION_MODIFIER_flip_y);
 }
 
+bool AreMirroredAlike(const Instruction& a, const Instruction& b) {
+  return a.HasModifier(INSTRUCTION_MODIFIER_flip_x) ==
+             b.HasModifier(INSTRUCTION_MODIFIER_flip_x) &&
+         a.HasModifier(INSTRUCTION_MODIFIER_flip_y) ==
+             b.HasModifier(INSTRUCTION_MODIFIER_flip_y);
+}
+
 void AlignToMirroredBlocks(const StencilProcessorDescription& processor,
                            Program* program) {
   const auto& instructions = program->instructions();

@@ -9,6 +9,8 @@ namespace korvane::translation {
 
 // Whether it is input.flip_x or input.flip_y.
 bool MirrorsBlocks(const Instruction& instruction);
+// Along the same axes, or neither.
+bool AreMirroredAlike(const Instruction& a, const Instruction& b);
 
 // These mirror each sheet as a whole. So sheets must
 // begin where the blocks do, even if the host wants an image that begins
