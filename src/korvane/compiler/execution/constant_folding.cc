@@ -91,6 +91,18 @@ double ReadFloat(int64_t bits, int64_t width) {
              : absl::bit_cast<float>(static_cast<uint32_t>(bits));
 }
 
+// Instructions for halves also take longer numbers, such as "2.5f".
+bool TakesLongFloat(const Instruction& instruction) {
+  if (!instruction.IsFloatingPoint() || instruction.width() != 16) return false;
+  for (int i = 0; i < instruction.GetNumDataInputs(); ++i) {
+    if (!instruction.Input(i)->IsPredicate() &&
+        instruction.ReadConstantInput(i) >> 16 != 0) {
+      return true;
+    }
+  }
+  return false;
+}
+
 bool IsExact(const Instruction& instruction, int64_t result) {
   const int32_t width = instruction.width();
   const int64_t other_width = instruction.GetNumDataInputs() > 1
@@ -109,7 +121,8 @@ bool IsExact(const Instruction& instruction, int64_t result) {
           instruction.is_signed())));
     case OPCODE_f2i:
       number = ReadFloat(instruction.ReadConstantInput(0), other_width);
-      return number == std::trunc(number) && std::abs(number) <= INT16_MAX;
+      return number == static_cast<double>(result) &&
+             std::abs(number) <= INT16_MAX;
     case OPCODE_addfp:
       number = read(0) + read(1);
       break;
@@ -127,8 +140,11 @@ bool IsExact(const Instruction& instruction, int64_t result) {
     case OPCODE_divfp:
       number = read(0) / read(1);
       break;
+    case OPCODE_sltfp:
+      return HasFewDigits(read(0)) && HasFewDigits(read(1)) &&
+             !TakesLongFloat(instruction);
     default:
-      return true;
+      return !TakesLongFloat(instruction);
   }
   return ReadFloat(result, width) == number && HasFewDigits(read(0)) &&
          HasFewDigits(read(1)) && HasFewDigits(read(2)) && HasFewDigits(number);

@@ -53,6 +53,9 @@ INSTANTIATE_TEST_SUITE_P(
         FoldCase{"HalvesOf8Bits", "addfp.b8 t0 <- 1, 2", {}},
         FoldCase{"RoundedFloat", "addfp t0 <- 2047.0h, 0.5h", {}},
         FoldCase{"FloatWithAFraction", "f2i.s t0 <- -2.5h", {}},
+        FoldCase{"LongFloatAsHalf", "mov.fp t0 <- 2.5f", {}},
+        FoldCase{"WholeLongFloat", "f2i.s t0 <- 3.0f", {}},
+        FoldCase{"FloatsWithManyDigits", "sltfp.b32 p0 <- 0.1f, 0.11f", {}},
         FoldCase{"Halo", "makehalo s0 <- 7, 8", {}},
         FoldCase{"InvertingButterfly", "butterfly t0 <- 7, 0, 0, 1", {}},
         FoldCase{
