@@ -253,6 +253,12 @@ util::Status CheckFormats(const Instruction& reader) {
     return Refuse(reader, "A float, which needs f2i.s before it is shown,");
   }
   if (inputs == 0) return util::OkStatus();
+  if (opcode == OPCODE_i2f || opcode == OPCODE_f2i) {
+    const int64_t bits = inputs > 1 ? reader.ReadConstantInputOr(1, 0) : 0;
+    if (bits != 0 && bits != 16 && bits != 32) {
+      return Refuse(reader, absl::StrCat("A number of ", bits, " bits"));
+    }
+  }
   if (opcode == OPCODE_i2f) return CheckFormat(reader, 0, kInteger);
   if (opcode == OPCODE_f2i) {
     const Instruction* const writer = reader.Input(0)->producer();
