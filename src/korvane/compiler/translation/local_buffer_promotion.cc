@@ -4,12 +4,12 @@
 #include <cstdint>
 #include <list>
 #include <map>
+#include <set>
 #include <utility>
 #include <vector>
 
 #include "base/check.h"
 #include "base/vlog.h"
-#include "korvane/base/range.h"
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/io_instruction.h"
@@ -21,7 +21,6 @@
 namespace korvane::translation {
 namespace {
 
-using base::Range;
 using Accesses = std::vector<Instruction*>;
 using Offset = std::pair<int64_t, int64_t>;
 
@@ -37,31 +36,25 @@ bool HasHalo(const BufferAxis& axis) {
   return axis.max_offset - axis.min_offset >= axis.scale;
 }
 
-// Whether everything that is read along an axis was written at the same place.
-bool IsReadWhereItIsWritten(const Accesses& accesses, int coordinate) {
-  Range written, read;
-  bool has_divisor = false;
-  int64_t scale = 1;
-  for (const Instruction* access : accesses) {
-    if (!access->HasConstantInput(coordinate + GRID_OFFSET)) return false;
-    const auto offset = static_cast<int32_t>(
-        access->ReadConstantInput(coordinate + GRID_OFFSET));
-    (IsWrite(access) ? written : read).Union({offset, offset});
-    has_divisor =
-        has_divisor || !access->IsConstantInt(coordinate + GRID_DIVISOR, 1);
-    scale = access->ReadConstantInput(coordinate + GRID_SCALE);
-  }
-  if (has_divisor && (written.GetLength() > 1 || read.GetLength() > 1)) {
-    return false;
-  }
-  if (written.IsEmpty()) return false;
-  CHECK_EQ(written.GetLength(), scale);
-  return written.Contains(read);
-}
-
 Offset OffsetOf(const Instruction* access) {
   return {access->ReadConstantInput(GRID_INPUT_X + GRID_OFFSET),
           access->ReadConstantInput(GRID_INPUT_Y + GRID_OFFSET)};
+}
+
+// Whether everything that is read was written at the same place.
+bool IsReadWhereItIsWritten(const Accesses& accesses) {
+  std::set<Offset> written, read;
+  bool has_divisor = false;
+  for (const Instruction* access : accesses) {
+    for (const int coordinate : {GRID_INPUT_X, GRID_INPUT_Y}) {
+      if (!access->HasConstantInput(coordinate + GRID_OFFSET)) return false;
+      has_divisor |= !access->IsConstantInt(coordinate + GRID_DIVISOR, 1);
+    }
+    (IsWrite(access) ? written : read).insert(OffsetOf(access));
+  }
+  if (written.empty() || (has_divisor && written.size() > 1)) return false;
+  return std::includes(written.begin(), written.end(), read.begin(),
+                       read.end());
 }
 
 // The offset and the component.
@@ -188,8 +181,7 @@ void GlobalToLocalPromotion::Translate() {
     reason = "dynamic indexing";
   } else if (std::any_of(accesses.begin(), accesses.end(), AddsToBuffer)) {
     reason = "accumulation";
-  } else if (!IsReadWhereItIsWritten(accesses, GRID_INPUT_X) ||
-             !IsReadWhereItIsWritten(accesses, GRID_INPUT_Y)) {
+  } else if (!IsReadWhereItIsWritten(accesses)) {
     reason = "x/y coordinate mismatch";
   } else if (!is_dynamic && IsWrittenInSomeBlocksOnly(accesses)) {
     reason = "conditional writes";
