@@ -3,12 +3,15 @@
 #include <cerrno>
 #include <functional>
 #include <string>
+#include <thread>
 #include <utility>
 
 #include "absl/synchronization/notification.h"
 #include "gtest/gtest.h"
 #include "korvane/host_sw/command/hal/command_queue_hal.h"
 #include "korvane/host_sw/command/hal/simulated_command_processor.h"
+#include "korvane/host_sw/command/transport/mirlox_command_transport.h"
+#include "korvane/host_sw/command/transport/simulated_mirlox_chip.h"
 #include "korvane/host_sw/command/transport/tavik_command_transport.h"
 #include "korvane/simulator/simulated_ipu.h"
 #include "korvane/simulator/simulated_ipu_driver.h"
@@ -222,6 +225,29 @@ TEST_F(CommandQueueSetupTest, GoesOnWhenTheLinkIsUpAgain) {
   ASSERT_TRUE(issuer_->RestartIfBroken());
   EXPECT_TRUE(
       queue->CreateCtrlGetTimestamp(nullptr)->SendAndWait(absl::Seconds(20)));
+}
+
+// Who releases processors has to tell the chip so.
+TEST(MirloxCommandQueueTest, WaitingForProcessorsHoldsUpNobodyElse) {
+  korvane::SimulatedIpu ipu(korvane::kMirlox);
+  const SimulatedMirloxChip chip(&ipu);
+  CommandRecorder recorder("");
+  const auto issuer = CommandIssuer::Start(
+      std::make_unique<MirloxCommandTransport>("/dev/ipu"), &recorder);
+  const auto first = CommandQueue::Create(issuer.get());
+  const auto second = CommandQueue::Create(issuer.get());
+  const auto acquire = [](CommandQueue* queue) {
+    constexpr uint64_t kTimeoutNs = 10'000'000'000;
+    return queue->CreateIpuAcquireResources(6, 1, 1, 0, kTimeoutNs)
+        ->SendAndWait(absl::Seconds(20));
+  };
+  ASSERT_TRUE(acquire(first.get()));
+  std::thread waiting([&] { EXPECT_TRUE(acquire(second.get())); });
+  absl::SleepFor(kSoon);
+  EXPECT_TRUE(first->CreateIpuCleanup()->SendAndWait(absl::Seconds(5)));
+  waiting.join();
+  EXPECT_FALSE(first->CreateIpuAcquireResources(2, 0, 0, 0, 0)
+                   ->SendAndWait(absl::Seconds(20)));
 }
 
 }  // namespace

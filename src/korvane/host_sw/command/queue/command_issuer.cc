@@ -107,7 +107,7 @@ bool CommandIssuer::Flush(uint32_t q_id) {
   Commands finished;
   bool is_sent = true;
   {
-    absl::MutexLock sending(&send_mutex_);
+    absl::MutexLock sending(&send_mutexes_[q_id]);
     while (is_sent) {
       CommandMessages batch;
       Commands commands;
@@ -152,7 +152,7 @@ CommandIssuer::Commands CommandIssuer::MakeBatch(uint32_t q_id,
   batch->set_q_id(q_id);
   if (!commands.empty()) {
     ++queue.num_busy_batches;
-    is_sending_ = true;
+    queue.is_sending = true;
   }
   return commands;
 }
@@ -173,14 +173,13 @@ bool CommandIssuer::SendBatch(const CommandMessages& batch,
   }
 
   absl::MutexLock lock(&mutex_);
-  is_sending_ = false;
+  Queue& queue = queues_[batch.q_id()];
+  queue.is_sending = false;
   if (result >= 0) recorder_->RecordCommands(batch);
-  for (const CommandStatusMessages& statuses : early_statuses_) {
+  for (const CommandStatusMessages& statuses : queue.early_statuses) {
     recorder_->RecordStatuses(statuses);
   }
-  early_statuses_.clear();
-
-  Queue& queue = queues_[batch.q_id()];
+  queue.early_statuses.clear();
   --queue.num_busy_batches;
   for (const auto& command : commands) {
     command->is_being_sent = false;
@@ -288,8 +287,9 @@ void CommandIssuer::OnReceive(const CommandStatusMessages& statuses) {
 void CommandIssuer::Record(const CommandStatusMessages& statuses) {
   if (!recorder_->IsEnabled()) return;
   absl::MutexLock lock(&mutex_);
-  if (is_sending_) {
-    early_statuses_.push_back(statuses);
+  Queue& queue = queues_[statuses.q_id()];
+  if (queue.is_sending) {
+    queue.early_statuses.push_back(statuses);
   } else {
     recorder_->RecordStatuses(statuses);
   }

@@ -79,6 +79,9 @@ class CommandIssuer : private CommandStatusHandlerInterface {
     uint64_t next_id = 1;
     // Batches that are being sent, and such whose results are being read.
     int num_busy_batches = 0;
+    // Statuses may come before their commands are recorded. Then they wait.
+    bool is_sending = false;
+    std::vector<CommandStatusMessages> early_statuses;
   };
 
   CommandIssuer(std::unique_ptr<CommandTransportInterface> transport,
@@ -110,14 +113,12 @@ class CommandIssuer : private CommandStatusHandlerInterface {
   CommandRecorder* const recorder_;
 
   absl::Mutex restart_mutex_;
-  absl::Mutex send_mutex_;  // One batch after the other. Taken first.
-  absl::Mutex mutex_;       // Never held while the transport works.
+  // Each queue sends one batch after the other, however long that takes. Taken
+  // first.
+  std::array<absl::Mutex, kMaxQueues> send_mutexes_;
+  absl::Mutex mutex_;  // Never held while the transport works.
   std::array<Queue, kMaxQueues> queues_ ABSL_GUARDED_BY(mutex_);
   uint32_t free_queues_ ABSL_GUARDED_BY(mutex_) = ~uint32_t{0};  // A mask.
-
-  // Statuses may come before their commands are recorded. Then they wait here.
-  bool is_sending_ ABSL_GUARDED_BY(mutex_) = false;
-  std::vector<CommandStatusMessages> early_statuses_ ABSL_GUARDED_BY(mutex_);
 
   const std::unique_ptr<CommandTransportInterface>
       transport_;  // Last: its threads use the rest.

@@ -22,8 +22,9 @@ class CommandStatusHandlerInterface {
 // Brings batches of commands to an image processor on another chip, and its
 // statuses back. Functions return 0 or a negative errno, or false.
 //
-// One thread at a time opens and closes, and one sends. The statuses' handler
-// may be called before a function returns; it may itself only use the payload.
+// One thread at a time opens and closes, and one sends for each queue. The
+// statuses' handler may be called before a function returns; it may itself only
+// use the payload.
 class CommandTransportInterface {
  public:
   virtual ~CommandTransportInterface() = default;

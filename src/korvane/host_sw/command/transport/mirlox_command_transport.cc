@@ -136,7 +136,7 @@ int MirloxCommandTransport::Send(const CommandMessages& commands,
       const int error = jobs->Write(records, timeouts_.payload);
       if (error != 0) return error;
       records.clear();
-      AwaitWaits();
+      AwaitWaits(commands.q_id());
     }
     const size_t size_before = records.size();
     LocalStatus local;
@@ -168,20 +168,19 @@ void MirloxCommandTransport::Register(const CommandMessage& command,
   queue->records.back().adapter = std::make_shared<JqsCommandAdapter>(adapter_);
   const absl::Duration timeout = std::min(
       absl::Nanoseconds(command.irq_wait().timeout_ns()), timeouts_.payload);
-  waits_end_ = std::max(waits_end_, absl::Now() + timeout + kAnswerDelay);
+  queue->waits_end =
+      std::max(queue->waits_end, absl::Now() + timeout + kAnswerDelay);
 }
 
-void MirloxCommandTransport::AwaitWaits() {
+void MirloxCommandTransport::AwaitWaits(uint32_t q_id) {
   absl::MutexLock lock(&mutex_);
-  const auto are_over = [this] {
-    mutex_.AssertReaderHeld();
-    return std::none_of(queues_.begin(), queues_.end(), [](const Queue& queue) {
-      return std::any_of(
-          queue.records.begin(), queue.records.end(),
-          [](const Record& record) { return record.adapter != nullptr; });
-    });
+  const Queue& queue = queues_[q_id];
+  const auto are_over = [&queue] {
+    return std::none_of(
+        queue.records.begin(), queue.records.end(),
+        [](const Record& record) { return record.adapter != nullptr; });
   };
-  mutex_.AwaitWithDeadline(absl::Condition(&are_over), waits_end_);
+  mutex_.AwaitWithDeadline(absl::Condition(&are_over), queue.waits_end);
 }
 
 bool MirloxCommandTransport::Perform(uint32_t q_id,
@@ -206,7 +205,7 @@ bool MirloxCommandTransport::Perform(uint32_t q_id,
       return status->error() != Status::ERROR_NONE;
     }
     case CommandMessage::IPU_CLEANUP:
-      FreeCores(q_id);
+      FreeCores(q_id, kAllCores);
       break;
     case CommandMessage::IPU_GET_HW_CONFIG:
       HardwareConfigToProto(setup_.hw_config(),
@@ -268,44 +267,57 @@ int MirloxCommandTransport::AllocateCores(
     uint32_t q_id, const CommandMessage::IpuAcquireResources& wanted) {
   const CoreMasks cores = {wanted.stp_id_mask(), wanted.lbp_id_mask(),
                            wanted.dma_chan_id_mask()};
+  const absl::Time deadline =
+      absl::Now() +
+      absl::Nanoseconds(std::min<uint64_t>(wanted.timeout_ns(), INT64_MAX));
   CoreMasks missing;
   {
     absl::MutexLock lock(&mutex_);
-    const CoreMasks used = GetUsedCores();
+    const auto are_free = [this, &cores] {
+      mutex_.AssertReaderHeld();
+      return !AreUsed(cores);
+    };
+    if (!mutex_.AwaitWithDeadline(absl::Condition(&are_free), deadline)) {
+      return -ETIMEDOUT;
+    }
     for (size_t i = 0; i < cores.size(); ++i) {
-      missing[i] = cores[i] & (used[i] | ~cores_[i]);
+      missing[i] = cores[i] & ~cores_[i];
+      queues_[q_id].cores[i] |= cores[i];
     }
   }
-  mirlox::Cores record = {missing[0], missing[1], missing[2],
-                          wanted.timeout_ns()};
+  const absl::Duration rest =
+      std::max(deadline - absl::Now(), absl::ZeroDuration());
+  mirlox::Cores record = {
+      missing[0], missing[1], missing[2],
+      static_cast<uint64_t>(absl::ToInt64Nanoseconds(rest))};
   if (missing != CoreMasks() &&
       platform::DeviceNodeIoctl(ipu_fd_, mirlox::kAllocateCores, &record) < 0) {
-    return -errno;
+    const int error = -errno;
+    FreeCores(q_id, cores);
+    return error;
   }
   absl::MutexLock lock(&mutex_);
-  for (size_t i = 0; i < cores.size(); ++i) {
-    queues_[q_id].cores[i] |= cores[i];
-    cores_[i] |= cores[i];
-  }
+  for (size_t i = 0; i < cores.size(); ++i) cores_[i] |= missing[i];
   return 0;
 }
 
-MirloxCommandTransport::CoreMasks MirloxCommandTransport::GetUsedCores() const {
-  CoreMasks used = {};
+bool MirloxCommandTransport::AreUsed(const CoreMasks& cores) const {
   for (const Queue& queue : queues_) {
-    for (size_t i = 0; i < used.size(); ++i) used[i] |= queue.cores[i];
+    for (size_t i = 0; i < cores.size(); ++i) {
+      if ((queue.cores[i] & cores[i]) != 0) return true;
+    }
   }
-  return used;
+  return false;
 }
 
-void MirloxCommandTransport::FreeCores(uint32_t q_id) {
-  {
-    absl::MutexLock lock(&mutex_);
-    queues_[q_id].cores = {};
-    if (GetUsedCores() != CoreMasks()) return;
-    cores_ = {};
-    adapter_.ClearInterrupts();
+void MirloxCommandTransport::FreeCores(uint32_t q_id, const CoreMasks& cores) {
+  absl::MutexLock lock(&mutex_);
+  for (size_t i = 0; i < cores.size(); ++i) {
+    queues_[q_id].cores[i] &= ~cores[i];
   }
+  if (AreUsed(kAllCores)) return;
+  cores_ = {};
+  adapter_.ClearInterrupts();
   if (platform::DeviceNodeIoctl(ipu_fd_, mirlox::kFreeCores) < 0) {
     PLOG(WARNING) << "No cores were freed.";  // There may be none.
   }

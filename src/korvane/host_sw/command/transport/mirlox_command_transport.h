@@ -56,6 +56,8 @@ class MirloxCommandTransport : public CommandTransportInterface {
 
   // Of processors, line buffer pools and DMA channels.
   using CoreMasks = std::array<uint64_t, 3>;
+  static constexpr CoreMasks kAllCores = {~uint64_t{0}, ~uint64_t{0},
+                                          ~uint64_t{0}};
 
   struct LocalStatus {
     CommandStatusMessage status;
@@ -91,14 +93,15 @@ class MirloxCommandTransport : public CommandTransportInterface {
     std::deque<Record> records;  // Their ids at the chip end before next_id.
     uint32_t next_id = 1;
     std::string data;  // Of the read that is half answered.
+    absl::Time waits_end = absl::InfinitePast();
   };
 
   int ReopenQueues();
   // Numbers the records of a command, and remembers them.
   void Register(const CommandMessage& command, absl::Span<char> records,
                 Queue* queue) ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
-  // Until they are answered, or should be.
-  void AwaitWaits() ABSL_LOCKS_EXCLUDED(mutex_);
+  // Until those of a queue are answered, or should be.
+  void AwaitWaits(uint32_t q_id) ABSL_LOCKS_EXCLUDED(mutex_);
 
   // Does it, or appends what the chip has to do. False if there is no status.
   bool Perform(uint32_t q_id, const CommandMessage& command,
@@ -106,12 +109,13 @@ class MirloxCommandTransport : public CommandTransportInterface {
                LocalStatus* local) ABSL_LOCKS_EXCLUDED(mutex_);
   int PerformBufferCommand(const CommandMessage& command,
                            absl::string_view payload, LocalStatus* local);
-  // The driver can only free all of them. So the last queue that has some does;
-  // until then, other queues can have those that nobody uses any more.
+  // Waits for those that other queues or processes have.
   int AllocateCores(uint32_t q_id,
                     const CommandMessage::IpuAcquireResources& wanted);
-  void FreeCores(uint32_t q_id);
-  CoreMasks GetUsedCores() const ABSL_SHARED_LOCKS_REQUIRED(mutex_);
+  // The driver can only free all of them. So the last queue that has some does;
+  // until then, other queues can have those that nobody uses any more.
+  void FreeCores(uint32_t q_id, const CoreMasks& cores);
+  bool AreUsed(const CoreMasks& cores) const ABSL_SHARED_LOCKS_REQUIRED(mutex_);
 
   void OnStatus(uint32_t q_id, absl::string_view record);
   void OnBreak(uint32_t q_id);
@@ -138,7 +142,6 @@ class MirloxCommandTransport : public CommandTransportInterface {
   std::array<Queue, kNumJobQueues> queues_ ABSL_GUARDED_BY(mutex_);
   CoreMasks cores_ ABSL_GUARDED_BY(mutex_) = {};  // That the driver has given.
   std::vector<int32_t> lost_buffers_ ABSL_GUARDED_BY(mutex_);
-  absl::Time waits_end_ ABSL_GUARDED_BY(mutex_) = absl::InfinitePast();
 };
 
 }  // namespace ipu

@@ -55,6 +55,7 @@ int MirloxMemory::Allocate(uint32_t size, int32_t* handle) {
   mirlox::BufferRegistration record = {fd, 0, -1};
   int error = Request(ipu_fd_, mirlox::kRegisterBuffer, &record,
                       "IPU_REGISTER_DMA_BUF");
+  absl::MutexLock lock(&mutex_);
   if (error >= 0 &&
       !buffers_.emplace(record.buffer_id, Buffer{fd, size}).second) {
     LOG(ERROR) << "insertion failed: buffer id already mapped";
@@ -69,13 +70,18 @@ int MirloxMemory::Allocate(uint32_t size, int32_t* handle) {
 }
 
 int MirloxMemory::Free(int32_t handle) {
-  const auto found = buffers_.find(handle);
-  if (found == buffers_.end()) return -EINVAL;
+  int fd;
+  {
+    absl::MutexLock lock(&mutex_);
+    const auto found = buffers_.find(handle);
+    if (found == buffers_.end()) return -EINVAL;
+    fd = found->second.fd;
+    buffers_.erase(found);
+  }
   const int error =
       Request(ipu_fd_, mirlox::kUnregisterBuffer, static_cast<uint32_t>(handle),
               "IPU_UNREGISTER_DMA_BUF");
-  platform::CloseDeviceNode(found->second.fd);
-  buffers_.erase(found);
+  platform::CloseDeviceNode(fd);
   return error < 0 ? error : 0;
 }
 
@@ -89,8 +95,13 @@ int MirloxMemory::Read(int32_t handle, void* data, uint32_t size) {
 
 int MirloxMemory::Copy(int32_t handle, const void* data, uint32_t size,
                        mirlox::Direction direction) {
-  const auto found = buffers_.find(handle);
-  if (found == buffers_.end() || size > found->second.size) {
+  Buffer buffer = {-1, 0};
+  {
+    absl::MutexLock lock(&mutex_);
+    const auto found = buffers_.find(handle);
+    if (found != buffers_.end()) buffer = found->second;
+  }
+  if (buffer.fd < 0 || size > buffer.size) {
     LOG(ERROR) << "No buffer " << handle << " with " << size << " bytes";
     return -EINVAL;
   }
@@ -98,7 +109,7 @@ int MirloxMemory::Copy(int32_t handle, const void* data, uint32_t size,
   record.host_address = reinterpret_cast<uintptr_t>(data);
   record.size = size;
   record.one = 1;
-  record.chip_fd = found->second.fd;
+  record.chip_fd = buffer.fd;
   record.direction = direction;
   record.direction_again = direction;
   const int error = Request(copy_fd_, mirlox::kCopy, &record,

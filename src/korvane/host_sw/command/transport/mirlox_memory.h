@@ -4,12 +4,14 @@
 #include <cstdint>
 #include <map>
 
+#include "absl/base/thread_annotations.h"
+#include "absl/synchronization/mutex.h"
 #include "korvane/host_sw/command/transport/mirlox_driver_interface.h"
 
 namespace ipu {
 
 // Buffers in the memory of a Mirlox chip, which its image processor knows by
-// their handles. Functions return 0 or a negative errno.
+// their handles. Functions return 0 or a negative errno. Any thread may call.
 class MirloxMemory {
  public:
   MirloxMemory() = default;
@@ -39,7 +41,8 @@ class MirloxMemory {
   int ipu_fd_ = -1;
   int memory_fd_ = -1;
   int copy_fd_ = -1;
-  std::map<int32_t, Buffer> buffers_;  // By handle.
+  absl::Mutex mutex_;
+  std::map<int32_t, Buffer> buffers_ ABSL_GUARDED_BY(mutex_);  // By handle.
 };
 
 }  // namespace ipu
