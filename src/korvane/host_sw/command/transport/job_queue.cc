@@ -37,11 +37,15 @@ JobQueue::JobQueue(int fd, StatusFunction on_status,
 }
 
 JobQueue::~JobQueue() {
-  is_unwanted_ = true;
-  Break();
-  Join();
+  Close();
   platform::CloseDeviceNode(fd_);
   platform::CloseDeviceNode(empty_fd_);
+}
+
+void JobQueue::Close() {
+  if (is_unwanted_.exchange(true)) return;
+  Break();
+  Join();
 }
 
 void JobQueue::Break() {

@@ -23,12 +23,13 @@ class JobQueue : private Thread {
   // Takes over the descriptor. Says at the end of the thread if that has come
   // by itself.
   JobQueue(int fd, StatusFunction on_status, std::function<void()> on_break);
-  // Waits for the thread.
   ~JobQueue() override;
 
   // All of it, or a negative errno.
   int Write(absl::string_view records, absl::Duration timeout);
   bool IsBroken() const { return is_broken_; }
+  // Waits for the thread. Nothing comes afterwards.
+  void Close();
 
  private:
   void Run() override;

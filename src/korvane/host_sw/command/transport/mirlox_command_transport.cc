@@ -65,12 +65,12 @@ int MirloxCommandTransport::ReopenQueues() {
     std::shared_ptr<JobQueue> broken;  // Its thread may want the mutex.
     {
       absl::MutexLock lock(&mutex_);
-      Queue& queue = queues_[q_id];
-      if (!queue.IsBroken()) continue;
-      broken.swap(queue.jobs);
-      queue.Clear(&lost_buffers_);
+      if (!queues_[q_id].IsBroken()) continue;
+      broken.swap(queues_[q_id].jobs);
     }
-    broken.reset();
+    // It may not have said yet that it is broken.
+    if (broken != nullptr) broken->Close();
+    OnBreak(q_id);
     if (!RegisterQueue(q_id)) return -EIO;  // It stays broken.
   }
   return 0;

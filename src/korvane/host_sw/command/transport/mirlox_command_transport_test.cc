@@ -58,6 +58,11 @@ class Inbox : public CommandStatusHandlerInterface {
     return mutex_.AwaitWithTimeout(absl::Condition(&has_come), kLong);
   }
 
+  uint32_t broken_queues() {
+    absl::MutexLock lock(&mutex_);
+    return broken_queues_;
+  }
+
   // All so far, after waiting for so many.
   std::vector<Received> Wait(size_t count, absl::Duration timeout = kLong) {
     absl::MutexLock lock(&mutex_);
@@ -278,6 +283,22 @@ TEST_F(MirloxCommandTransportTest, QueuesEndWithNonsenseUntilTheNextStart) {
     EXPECT_TRUE(transport_.IsWorking());
     EXPECT_EQ(Send(command), 0);
     EXPECT_TRUE(transport_.UnregisterQueue(q_id++));
+  }
+}
+
+// Else the next status speaks for what was lost.
+TEST_F(MirloxCommandTransportTest, StartTellsWhichQueuesHadBroken) {
+  uint32_t broken_queues = 0;
+  for (uint32_t q_id = 1; q_id < 30; ++q_id) {
+    ASSERT_TRUE(transport_.RegisterQueue(q_id));
+    chip_.FailWrites(EIO);
+    EXPECT_EQ(Send("q_id: " + std::to_string(q_id) +
+                   " cmds { cmd_id: 1 type: CTRL_FLUSH_STATUSES }"),
+              -EIO);
+    chip_.FailWrites(0);
+    ASSERT_EQ(transport_.Start(), 0);
+    broken_queues |= 1u << q_id;
+    ASSERT_EQ(inbox_.broken_queues(), broken_queues);
   }
 }
 
