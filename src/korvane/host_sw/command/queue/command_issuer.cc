@@ -247,6 +247,7 @@ void CommandIssuer::OnBreak(uint32_t q_id_mask) {
   {
     absl::MutexLock lock(&mutex_);
     for (uint32_t q_id = 0; q_id < kMaxQueues; ++q_id) {
+      ++queues_[q_id].num_busy_batches;
       if ((q_id_mask >> q_id & 1) == 0) continue;
       for (auto& command : queues_[q_id].sent) {
         if (command->phase == Phase::kSent) {
@@ -259,6 +260,8 @@ void CommandIssuer::OnBreak(uint32_t q_id_mask) {
     }
   }
   RunCallbacks(finished);
+  absl::MutexLock lock(&mutex_);
+  for (Queue& queue : queues_) --queue.num_busy_batches;
 }
 
 void CommandIssuer::OnReceive(const CommandStatusMessages& statuses) {

@@ -77,7 +77,7 @@ class CommandIssuer : private CommandStatusHandlerInterface {
     std::deque<std::shared_ptr<CommandState>> enqueued;
     std::deque<std::shared_ptr<CommandState>> sent;  // By ascending id.
     uint64_t next_id = 1;
-    // Batches that are being sent, and such whose results are being read.
+    // Batches that are being sent, and such whose commands are being finished.
     int num_busy_batches = 0;
     // Statuses may come before their commands are recorded. Then they wait.
     bool is_sending = false;

@@ -9,6 +9,8 @@
 #include <vector>
 
 #include "absl/strings/str_cat.h"
+#include "absl/synchronization/notification.h"
+#include "absl/time/clock.h"
 #include "base/log_capture.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
@@ -216,6 +218,24 @@ TEST_F(CommandQueueTest, ABreakdownFailsWhatWasUnderWay) {
   EXPECT_TRUE(lost->Wait(kSoon));
   EXPECT_EQ(lost->GetResult(), CommandResult::kFailed);
   EXPECT_FALSE(other->Wait(kSoon));
+}
+
+// They may use what goes after the queue.
+TEST_F(CommandQueueTest, OutlivesTheCallbacksOfABreakdown) {
+  bool is_over = false;
+  absl::Notification has_begun;
+  const auto command = queue_->CreateStpReset(1);
+  command->SetCompletionCallback([&] {
+    has_begun.Notify();
+    absl::SleepFor(kSoon);
+    is_over = true;
+  });
+  command->SendAndFlush();
+  std::thread breakdown([this] { transport_->handler()->OnBreak(~0u); });
+  has_begun.WaitForNotification();
+  queue_.reset();
+  EXPECT_TRUE(is_over);
+  breakdown.join();
 }
 
 TEST_F(CommandQueueTest, RestartsOnlyWhatHasBrokenDown) {
