@@ -2,6 +2,7 @@
 #include <cerrno>
 #include <cstdio>
 #include <string>
+#include <vector>
 
 #include "absl/strings/str_cat.h"
 #include "absl/time/clock.h"
@@ -369,7 +370,16 @@ ImxError ImxJob::StartTransfers(const StripeConfig& stripe,
 }
 
 ImxError ImxJob::ResetProcessors() {
-  if (!IsRemote(hal_)) {
+  const std::vector<int32_t>& processors =
+      device_.resources().stencil_processors;
+  if (IsRemote(hal_)) {
+    // Other chips reset all that they have, and others may use some.
+    if (static_cast<int32_t>(processors.size()) <
+        device_.ipu_description().num_stencil_processors) {
+      for (const int32_t stp_id : processors) hal_->ResetProcessor(stp_id);
+      return IMX_SUCCESS;
+    }
+  } else {
     uint64_t enabled = 0, stalled = 0;
     if (hal_->GetAllProcessorStates(&enabled, &stalled) != 0) {
       return IMX_FAILURE;

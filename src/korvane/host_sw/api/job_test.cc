@@ -22,10 +22,13 @@
 #include "korvane/host_sw/api/adding_graph.h"
 #include "korvane/host_sw/api/imx.h"
 #include "korvane/host_sw/api/node.h"
+#include "korvane/host_sw/api/pending_commands.h"
+#include "korvane/host_sw/api/summing_graph.h"
 #include "korvane/host_sw/hal/driver_interface.h"
 #include "korvane/host_sw/profile/profile_reader.h"
 #include "korvane/host_sw/profile/profiler.h"
 #include "korvane/simulator/simulated_ipu.h"
+#include "korvane/simulator/simulated_program.h"
 #include "platform/simulated_device_node.h"
 
 namespace imx_internal {
@@ -75,6 +78,34 @@ INSTANTIATE_TEST_SUITE_P(Job, OtherChipTest,
                                       ? "JobQueues"
                                       : "Link";
                          });
+
+TEST(JobTest, LeavesTheProcessorsOfOtherDevicesAlone) {
+  base::RunInNewProcess([] {
+    int32_t ids[] = {0, 1, 2, 3, 4, 5, 6, 7};
+    ImxDeviceDescription units;
+    units.core_resource_description_mode = IMX_SPECIFIC_RESOURCES_DESCRIPTION;
+    units.core_ids = {{&ids[1], 2}, {ids, 1}, {ids, 4}};
+    SummingGraph summing(korvane::kMirlox, SimulatedDevice::Place::kOtherChip,
+                         units);
+    units.core_ids = {{&ids[3], 1}, {&ids[1], 1}, {&ids[4], 4}};
+    ImxDevice* other = nullptr;
+    ASSERT_EQ(ImxGetDeviceWithOptions(&units, 0, nullptr, &other), IMX_SUCCESS);
+
+    summing.ipu().SetProgramRunner(
+        [run = korvane::MakeProgramRunner({})](int32_t stp_id,
+                                               korvane::SimulatedUnits* all) {
+          return stp_id == 3 ? korvane::SimulatedProgramState::kWaits
+                             : run(stp_id, all);
+        });
+    other->hal()->StartProcessor(3);
+    EXPECT_TRUE(CompletePendingCommands(other->hal()));
+    const SummingGraph::Images images(64, 16);
+    EXPECT_EQ(summing.Run(summing.Compile(images).get(), images),
+              images.ExpectedOutput());
+    EXPECT_TRUE(summing.ipu().units().processor(3).enabled);
+    EXPECT_EQ(ImxReleaseDevice(other), IMX_SUCCESS);
+  });
+}
 
 // The first answers are those to its copies.
 TEST(LinkedChipTest, ALostAnswerCostsAJobNoMoreThanItsTime) {

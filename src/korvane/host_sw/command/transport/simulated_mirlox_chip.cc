@@ -369,12 +369,13 @@ int SimulatedMirloxChip::SetUpTransfer(const Record& command) {
     config.line_buffer_offset = {core.Int(12), core.Int(16)};
   }
   const int32_t channel = command.Int(16);
-  const int error = ipu_->SetUpTransfer(
-      this, channel, config, command.Byte(157) != 0, command.Byte(156) != 0);
-  if (error != 0) return error;
-  return ipu_->BindInterrupt(
+  // Other queues' waits may let it run at once.
+  const int error = ipu_->BindInterrupt(
       this, SimulatedIpu::kDmaChannel, channel,
       ipu_->description().interrupt_desc.GetInterruptForDmaChannel(channel));
+  if (error != 0) return error;
+  return ipu_->SetUpTransfer(this, channel, config, command.Byte(157) != 0,
+                             command.Byte(156) != 0);
 }
 
 int SimulatedMirloxChip::SetUpLineBuffer(const Record& command) {
