@@ -291,6 +291,7 @@ int32_t IpuHardwareHal::ResetProcessor(int32_t stp_id) {
 }
 
 int32_t IpuHardwareHal::ResetAllProcessors() {
+  time_left_ns_ = 0;  // What comes is another job.
   return Report(Request(driver::kResetAllProcessors),
                 "reset all processors failed");
 }

@@ -356,6 +356,32 @@ TEST_P(IpuHardwareHalTest, AFailedWaitLeavesTheNextOneItsTime) {
   EXPECT_GT(time_ns, absl::ToInt64Nanoseconds(absl::Milliseconds(1)));
 }
 
+// Also if the one before has given up between its interrupts.
+TEST_P(IpuHardwareHalTest, ANewJobHasAllItsTime) {
+  HostImage image(64, 16, 1, 8);
+  ASSERT_EQ(hal_.BindDmaInterrupt(kInputChannel, 7), 0);
+  WaitInterrupts wait = MakeWait(8);
+  wait.AddWaitInterrupt(7, /*required=*/false, /*priority=*/true);
+  int64_t time_ns = 0;
+  const platform::SpoiledAnswers answers([&](uint32_t request, uintptr_t wait) {
+    if (request != driver::kWaitForInterrupts) return;
+    time_ns =
+        reinterpret_cast<const driver::InterruptWait*>(wait)->time_left_ns;
+  });
+  for (const absl::Duration timeout :
+       {absl::Milliseconds(1), absl::Seconds(1)}) {
+    ASSERT_EQ(hal_.ResetAllProcessors(), 0);
+    ASSERT_EQ(hal_.SetupLineBuffer(0, 0, MakeLineBuffer(image)), 0);
+    ASSERT_EQ(
+        hal_.AttachDmaBuffer(kInputChannel, MakeTransfer(image), true, true),
+        0);
+    wait.set_timeout(timeout);
+    EXPECT_EQ(hal_.WaitForInterrupts(wait, &fired_), 0);
+    fired_.RemoveTriggeredInterrupt(7);
+  }
+  EXPECT_GT(time_ns, absl::ToInt64Nanoseconds(absl::Milliseconds(1)));
+}
+
 TEST_P(IpuHardwareHalTest, TakesEachInterruptOnce) {
   HostImage image(64, 16, 1, 8);
   ASSERT_EQ(hal_.SetupLineBuffer(0, 0, MakeLineBuffer(image)), 0);
