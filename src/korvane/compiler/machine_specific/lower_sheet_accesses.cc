@@ -261,9 +261,13 @@ void AddPhases(const StencilProcessorDescription& processor,
     Operand* const phase = coordinates[axis].phase;
     if (phase == nullptr) continue;
     words->Add(kPhaseWord, phase, 8 * axis);
-    if (FeaturesOf(processor.isa_version).loads_parts_of_elements) continue;
     // Others load whole elements. A sheet that begins late in one reaches into
-    // one more, but never beyond the lanes.
+    // one more, but never beyond the lanes. Where a sheet is put together of
+    // parts, each ends where the next one begins.
+    if (FeaturesOf(processor.isa_version).loads_parts_of_elements ||
+        !transfer->HasConstantInput(IO_INPUT_WIDTH + axis)) {
+      continue;
+    }
     const int64_t divisor = axis == 0 ? buffer.x.divisor : buffer.y.divisor;
     const int32_t size = axis == 0 ? registers.x_size : registers.y_size;
     const int32_t wanted =

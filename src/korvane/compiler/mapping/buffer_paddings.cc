@@ -86,15 +86,27 @@ RegionsByBuffer FindNeededRegions(const Pipeline& pipeline) {
   return needed;
 }
 
+util::Status RefuseRatio(const PipelineBuffer& buffer,
+                         const PipelineStage& reader, const char* border) {
+  return util::MakeInvalidArgumentStatus()
+         << reader.program()->name() << " reads " << ImageNameOf(buffer) << ", "
+         << border
+         << ", at another ratio than [x][y]. It can do so with a copy that "
+            "another stage writes";
+}
+
 // Sheets of an image that repeats itself are put together of what each position
 // reads.
 util::Status CheckRepetitions(const PipelineBuffer& buffer,
                               const PipelineStage& reader,
                               const base::ImageRegion& needed) {
+  const ProgramBuffer& access = buffer.GetProgramBuffer(&reader);
+  if (needed.IsValid() && access.IsFractional()) {
+    return RefuseRatio(buffer, reader, "which repeats itself");
+  }
   const base::ImageRegion image =
       TransferRegion(*buffer.GetUniqueWriter()->dma_operation());
   if (!needed.IsValid() || image.DoesInclude(needed)) return util::OkStatus();
-  const ProgramBuffer& access = buffer.GetProgramBuffer(&reader);
   if (image.GetWidth() * access.x.divisor % access.x.scale == 0 &&
       image.GetHeight() * access.y.divisor % access.y.scale == 0) {
     return util::OkStatus();
@@ -133,10 +145,7 @@ util::Status CheckReflections(const PipelineBuffer& buffer,
       (is_right_beside && is_right_above && !access.IsFractional())) {
     return util::OkStatus();
   }
-  return util::MakeInvalidArgumentStatus()
-         << reader.program()->name() << " reads " << ImageNameOf(buffer)
-         << ", whose edges are mirrored, at another ratio than [x][y]. It "
-            "can do so with a copy that another stage writes";
+  return RefuseRatio(buffer, reader, "whose edges are mirrored");
 }
 
 }  // namespace

@@ -298,6 +298,11 @@ std::vector<Mistake> GetMistakes() {
                       "input t0 <- __in[x*5][y][0];\n"
                       "output __out[x][y][0] <- t0;\n"),
        "in steps that don't go into them"},
+      {"RepetitionAtAFraction",
+       Stage("a", Option("enforce_padding_method=\"__in:repeat_image\"") +
+                      "input t0 <- __in[(x*3+0)/2][y][0];\n"
+                      "output __out[x][y][0] <- t0;\n"),
+       "a reads __in, which repeats itself, at another ratio"},
       {"ReflectionWithinAPosition",
        Stage("a", Option("enforce_padding_method=\"__in:mirror_image\"") +
                       "input t0 <- __in[x*2+-1][y][0];\n"
