@@ -47,36 +47,51 @@ struct Part {
 // What lies beyond the image first, and what begins inside last.
 using Parts = std::vector<Part>;
 
-Parts Mirror(const Emitter& emit, const Axis& axis, bool repeats_edge) {
-  Operand* const end = emit(OPCODE_add, {axis.begin, axis.length});
-  Operand* const is_before = emit(OPCODE_slt, {axis.begin, axis.image_begin});
-  Operand* const inside_begin =
-      emit(OPCODE_max, {axis.image_begin, axis.begin});
-  Operand* const inside_length =
-      emit(OPCODE_sub, {emit(OPCODE_min, {end, axis.image_end}), inside_begin});
-  Operand* const inside_lanes = emit(OPCODE_max, {inside_length, 0});
-  Operand* const beyond_length = emit(OPCODE_sub, {axis.length, inside_lanes});
-
+// What lies beyond one of the edges. Of two values, `choose` returns the first
+// for the edge where the image begins, and the second for the other one.
+Part Reflect(
+    const Emitter& emit, const Axis& axis, Operand* sheet_end,
+    bool repeats_edge,
+    absl::FunctionRef<Operand*(Operand* before, Operand* behind)> choose) {
+  Operand* const edge = choose(axis.image_begin, axis.image_end);
+  Operand* const begin =
+      choose(axis.begin, emit(OPCODE_max, {axis.begin, axis.image_end}));
+  Operand* const end =
+      choose(emit(OPCODE_min, {sheet_end, axis.image_begin}), sheet_end);
+  Operand* const length = emit(OPCODE_sub, {end, begin});
   // The last element beyond the edge comes first.
-  Operand* const edge =
-      emit(OPCODE_sel, {is_before, axis.image_begin, axis.image_end});
-  Operand* const beyond_end = emit(
-      OPCODE_sel, {is_before, emit(OPCODE_min, {end, axis.image_begin}), end});
-  Operand* beyond_begin =
-      emit(OPCODE_sub, {emit(OPCODE_shl, {edge, 1}), beyond_end});
+  Operand* source = emit(OPCODE_sub, {emit(OPCODE_shl, {edge, 1}), end});
   if (!repeats_edge) {
-    beyond_begin =
-        emit(OPCODE_add, {beyond_begin, emit(OPCODE_sel, {is_before, 1, -1})});
+    source =
+        emit(OPCODE_add, {source, choose(CreateNumber(1), CreateNumber(-1))});
   }
-  const Part beyond = {
-      emit(OPCODE_slt, {inside_length, axis.length}), beyond_begin,
-      beyond_length,
-      emit(OPCODE_sel, {is_before, 0, emit(OPCODE_sub, {0, inside_lanes})}),
-      /*is_mirrored=*/true};
-  const Part inside = {
-      emit(OPCODE_slt, {0, inside_length}), inside_begin, inside_length,
-      emit(OPCODE_sel, {is_before, emit(OPCODE_sub, {0, beyond_length}), 0})};
-  return {beyond, inside};
+  return {emit(OPCODE_slt, {0, length}), source, length,
+          emit(OPCODE_sub, {axis.begin, begin}), /*is_mirrored=*/true};
+}
+
+// Only a sheet that is longer than the image can reach beyond both edges.
+Parts Mirror(const Emitter& emit, const Axis& axis, bool repeats_edge,
+             bool is_longer) {
+  Operand* const sheet_end = emit(OPCODE_add, {axis.begin, axis.length});
+  Parts parts;
+  if (is_longer) {
+    parts = {Reflect(emit, axis, sheet_end, repeats_edge,
+                     [](Operand* before, Operand*) { return before; }),
+             Reflect(emit, axis, sheet_end, repeats_edge,
+                     [](Operand*, Operand* behind) { return behind; })};
+  } else {
+    Operand* const is_before = emit(OPCODE_slt, {axis.begin, axis.image_begin});
+    parts = {Reflect(emit, axis, sheet_end, repeats_edge,
+                     [&](Operand* before, Operand* behind) {
+                       return emit(OPCODE_sel, {is_before, before, behind});
+                     })};
+  }
+  Operand* const begin = emit(OPCODE_max, {axis.image_begin, axis.begin});
+  Operand* const end = emit(OPCODE_min, {sheet_end, axis.image_end});
+  Operand* const length = emit(OPCODE_sub, {end, begin});
+  parts.push_back({emit(OPCODE_slt, {0, length}), begin, length,
+                   emit(OPCODE_sub, {axis.begin, begin})});
+  return parts;
 }
 
 // A sheet may reach beyond the image's end, and then again so many times.
@@ -189,22 +204,27 @@ void ReplaceLoad(Instruction* load, const Parts& x, const Parts& y) {
   RemoveInstruction(load);
 }
 
-// How often a sheet may begin the image anew along an axis: once, unless it is
-// longer.
-int64_t CountRepetitions(const Instruction& load, int axis) {
+// How many positions the image has along an axis, if the program reads the
+// host's, and else as many as the sheet.
+int64_t CountPositions(const Instruction& load, int axis) {
   const ProgramBuffer& buffer = GetIoBufferConfiguration(&load);
   const PipelineBuffer& image = *PipelineBufferOf(*load.program(), buffer.name);
   if (image.writers().empty() || !image.GetUniqueWriter()->IsDmaStage()) {
-    return 1;
+    return load.ReadConstantInput(IO_INPUT_WIDTH + axis);
   }
   const auto& memory = image.GetUniqueWriter()->dma_operation()->buffer;
   const BufferAxis& ratio = axis == 0 ? buffer.x : buffer.y;
-  const int64_t size =
-      std::max<int64_t>((axis == 0 ? memory->width : memory->height) *
-                            ratio.divisor / ratio.scale,
-                        1);
+  return std::max<int64_t>((axis == 0 ? memory->width : memory->height) *
+                               ratio.divisor / ratio.scale,
+                           1);
+}
+
+// How often a sheet may begin the image anew along an axis: once, unless it is
+// longer.
+int64_t CountRepetitions(const Instruction& load, int axis) {
   const int64_t length = load.ReadConstantInput(IO_INPUT_WIDTH + axis);
-  return std::max<int64_t>(base::CeilOfRatio(length - 1, size), 1);
+  return std::max<int64_t>(
+      base::CeilOfRatio(length - 1, CountPositions(load, axis)), 1);
 }
 
 // Those from images that this method continues.
@@ -229,8 +249,12 @@ void EmulateMirrorPadding::Translate() {
     const bool repeats_edge =
         PaddingOf(load).method == PaddingMethod::MIRROR_IMAGE;
     const Emitter emit(load, InstructionModifiers::Signed16());
-    ReplaceLoad(load, Mirror(emit, AxisOf(load, 0), repeats_edge),
-                Mirror(emit, AxisOf(load, 1), repeats_edge));
+    const auto mirror = [&](int axis) {
+      return Mirror(emit, AxisOf(load, axis), repeats_edge,
+                    load->ReadConstantInput(IO_INPUT_WIDTH + axis) >
+                        CountPositions(*load, axis));
+    };
+    ReplaceLoad(load, mirror(0), mirror(1));
   }
 }
 

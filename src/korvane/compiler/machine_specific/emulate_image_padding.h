@@ -5,13 +5,13 @@
 
 // Sheets that reach beyond the edge of an image, for processors that only load
 // what lies inside. Each such load becomes four: two along each axis, for the
-// part inside and the one beyond. They run only where their part isn't empty,
-// and each adds to what those before it have loaded.
+// part inside and the one beyond. Sheets that are longer than their image have
+// more parts. Loads run only where their part isn't empty, and each adds to
+// what those before it have loaded.
 namespace korvane::translation {
 
 // Beyond the edge lies the mirrored image, with the outermost elements twice
-// (MIRROR_IMAGE) or once (MIRROR_INTERIOR). A sheet can reach beyond one of two
-// opposite edges only.
+// (MIRROR_IMAGE) or once (MIRROR_INTERIOR).
 class EmulateMirrorPadding final : public BaseTranslation {
  public:
   using BaseTranslation::BaseTranslation;

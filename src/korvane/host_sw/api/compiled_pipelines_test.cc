@@ -238,6 +238,27 @@ terminate;
   }
 }
 
+// Then sheets reach beyond both of their edges.
+TEST_P(CompiledPipelinesTest, MirrorSmallImages) {
+  const SummingGraph summing(GetParam());
+  for (const char* border : {"mirror_image", "mirror_interior"}) {
+    SCOPED_TRACE(border);
+    ExpectRight({absl::StrCat(R"([edges]
+!visa
+.property __translator_option_enforce_padding_method="__in:)",
+                              border, R"("
+input t0 <- __in[x+-1][y+1][0];
+input t1 <- __in[x+1][y+-1][0];
+mad t0 <- t0, 3, t1;
+output __out[x][y][0] <- t0;
+terminate;
+)")},
+                summing,
+                {/*stripe_width=*/0, /*repeats_edge=*/false,
+                 /*has_inner_borders=*/false, /*width=*/16, /*height=*/7});
+  }
+}
+
 // The border begins behind 9000 columns, each of which has four places.
 TEST_P(CompiledPipelinesTest, EnlargeVeryWideImages) {
   ExpectRight({R"([enlarge]
