@@ -70,6 +70,24 @@ TEST_P(OtherChipTest, RunsJobs) {
   });
 }
 
+// Neither transfers nor programs.
+TEST_P(OtherChipTest, AFailedJobLeavesNothingToTheNextOne) {
+  base::RunInNewProcess([] {
+    AddingGraph adding(GetParam());
+    adding.FillInput();
+    ImxJob* const job = adding.MakeJob();
+    adding.ipu().SetProgramRunner([](int32_t, korvane::SimulatedUnits*) {
+      return korvane::SimulatedProgramState::kWaits;
+    });
+    EXPECT_EQ(ImxExecuteJob(job), IMX_FAILURE);
+    adding.ipu().SetProgramRunner(AddingGraph::MakeProgramRunner());
+    EXPECT_EQ(AddingGraph::Set("amount", 1, job), IMX_SUCCESS);
+    EXPECT_EQ(ImxExecuteJob(job), IMX_SUCCESS);
+    EXPECT_THAT(adding.TakeDifference(), Each(1));
+    ImxDeleteJob(job);
+  });
+}
+
 INSTANTIATE_TEST_SUITE_P(Job, OtherChipTest,
                          testing::Values(AddingGraph::Place::kLinkedChip,
                                          AddingGraph::Place::kOtherChip),
