@@ -30,6 +30,15 @@ CommandStatusMessage MakeMissingStatus(const CommandState& command) {
   return status;
 }
 
+// For memory whose creator has given up.
+std::shared_ptr<CommandState> MakeFree(int32_t handle) {
+  auto command = std::make_shared<CommandState>();
+  command->message.set_type(CommandMessage::BUFFER_FREE);
+  command->message.mutable_buf_free()->set_handle(handle);
+  command->phase = Phase::kEnqueued;
+  return command;
+}
+
 }  // namespace
 
 std::unique_ptr<CommandIssuer> CommandIssuer::Start(
@@ -340,7 +349,12 @@ void CommandIssuer::FinishFirst(Queue* queue,
   finished->push_back(std::move(queue->sent.front()));
   queue->sent.pop_front();
   CommandState& command = *finished->back();
-  if (command.phase == Phase::kCancelled) return;
+  if (command.phase == Phase::kCancelled) {
+    if (status.has_buf_alloc()) {
+      queue->enqueued.push_back(MakeFree(status.buf_alloc().handle()));
+    }
+    return;
+  }
   command.phase = Phase::kCompleting;
   command.error = status.error();
   if (command.error == CommandStatusMessage::ERROR_NONE &&

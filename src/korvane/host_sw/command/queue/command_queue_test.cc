@@ -139,7 +139,10 @@ TEST_F(CommandQueueTest, CancelledCommandsLeaveVariablesAlone) {
   never_sent->Send();
   never_sent->Cancel();
   EXPECT_TRUE(queue_->Flush());
-  EXPECT_EQ(transport_->sent.size(), 1u);
+  // Nobody else frees the memory.
+  ASSERT_EQ(transport_->sent.size(), 2u);
+  ASSERT_EQ(transport_->sent[1].commands.cmds_size(), 1);
+  EXPECT_EQ(transport_->sent[1].commands.cmds(0).buf_free().handle(), 5);
 }
 
 TEST_F(CommandQueueTest, ReceivesOnePayloadPerBatch) {
