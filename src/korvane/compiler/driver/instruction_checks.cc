@@ -191,8 +191,11 @@ util::Status CheckOperands(const Instruction& instruction) {
   constexpr uint32_t kOthers = META_SHIFT_NETWORK | META_WIDE;
   const auto expected =
       static_cast<int>(LeastOperands(instruction.Opcode()).inputs);
-  if (!instruction.IsArithmetic() || (instruction.Meta() & kOthers) != 0 ||
-      expected == 0) {
+  // These may also read how wide the number is.
+  const bool converts =
+      instruction.Opcode() == OPCODE_i2f || instruction.Opcode() == OPCODE_f2i;
+  if ((!instruction.IsArithmetic() && !converts) ||
+      (instruction.Meta() & kOthers) != 0 || expected == 0) {
     return util::OkStatus();
   }
   const bool reads_carry = instruction.HasModifier(INSTRUCTION_MODIFIER_ci);
@@ -202,7 +205,7 @@ util::Status CheckOperands(const Instruction& instruction) {
   const int outputs = instruction.GetNumDataOutputs() - writes_flag;
   if (inputs == 0) return Refuse(instruction, "No arrow, as in t0 <- t1,");
   if (inputs < expected) return Refuse(instruction, "Too few inputs");
-  if (inputs > expected && !TakesMoreInputs(instruction)) {
+  if (inputs > expected + converts && !TakesMoreInputs(instruction)) {
     return Refuse(instruction, "Too many inputs");
   }
   if (outputs != 1) return Refuse(instruction, "Not one result");

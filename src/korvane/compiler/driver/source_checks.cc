@@ -296,6 +296,14 @@ class SourceChecker {
     if (instruction.ReadConstantInputOr(1, 0) < 0) {
       return Refuse(instruction, "A word below 0");
     }
+    if (!instruction.IsStore() && instruction.Output(0)->IsScalar()) {
+      if (instruction.Output(0)->IsPredicate()) {
+        return Refuse(instruction, "A number as a predicate");
+      }
+      if (!instruction.Input(1)->IsScalar()) {
+        return Refuse(instruction, "One register for all pixels");
+      }
+    }
     if (instruction.Opcode() != OPCODE_load ||
         !instruction.HasConstantInput(1)) {
       return util::OkStatus();
