@@ -217,11 +217,16 @@ void LowerFlags(Instruction* instruction) {
   ReplaceByResults(instruction, {emit(OPCODE_mov, {result}), flag});
 }
 
+// How many bits the instruction cuts off its product.
+int32_t FractionBits(const Instruction& i) {
+  return i.Opcode() == OPCODE_mulhi ? i.width() : i.modifiers().fraction_bits();
+}
+
 // Processors cut 8 or 12 bits off their products of 16 bits.
 bool HasOtherFraction(const Instruction& i) {
-  const int32_t bits = i.modifiers().fraction_bits();
+  const int32_t bits = FractionBits(i);
   return (i.Opcode() == OPCODE_mul || i.Opcode() == OPCODE_mad ||
-          i.Opcode() == OPCODE_msub) &&
+          i.Opcode() == OPCODE_msub || i.Opcode() == OPCODE_mulhi) &&
          i.width() == 16 && bits != 0 && bits != 8 && bits != 12;
 }
 
@@ -236,13 +241,10 @@ Operand* MultiplyInSteps(Instruction* multiply) {
   const auto read = [&](int input) {
     return narrow(OPCODE_mov, {multiply->Input(input)});
   };
-  const InstructionModifiers& modifiers = multiply->modifiers();
+  const int64_t rounding = multiply->modifiers().rounding_addend();
   Operand* product = wide(OPCODE_mul, {read(0), read(1)});
-  if (modifiers.rounding_addend() != 0) {
-    product = wide(OPCODE_add, {product, modifiers.rounding_addend()});
-  }
-  Operand* const result =
-      wide(OPCODE_shr, {product, modifiers.fraction_bits()});
+  if (rounding != 0) product = wide(OPCODE_add, {product, rounding});
+  Operand* const result = wide(OPCODE_shr, {product, FractionBits(*multiply)});
   switch (multiply->Opcode()) {
     case OPCODE_mad:
       return narrow(OPCODE_add, {result, multiply->Input(2)});

@@ -45,7 +45,8 @@ dump$s$w <- t2;
 
 INSTANTIATE_TEST_SUITE_P(Macros, MathMacroTest,
                          testing::Values("absd", "absadd", "avg", "add.sat",
-                                         "sub.sat", "mul.f4", "mul.f16.rtn"));
+                                         "sub.sat", "mul.f4", "mul.f16.rtn",
+                                         "mulhi"));
 
 TEST(LowerMathMacrosTest, ComputesCarriesAndOverflows) {
   for (const char* const code :
