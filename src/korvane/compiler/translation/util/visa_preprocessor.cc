@@ -4,6 +4,7 @@
 #include <cstdint>
 
 #include "base/check.h"
+#include "korvane/compiler/representation/bounds.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/program_pass.h"
 #include "korvane/compiler/translation/util/block_construction.h"
@@ -83,11 +84,21 @@ void AddConversionWidths(Program* program) {
     // What nobody computes has the conversion's own width and sign.
     int32_t width = 0;
     bool is_signed = false;
+    Bounds unsigned_numbers(0, 0);
     for (const Operand* origin : GetOrigins(instruction->Input(0))) {
       const Instruction& source =
           origin->producer() != nullptr ? *origin->producer() : *instruction;
       width = std::max(width, source.width());
       is_signed |= source.is_signed();
+      if (!source.is_signed()) {
+        unsigned_numbers =
+            unsigned_numbers.Union(InferBoundsOf(program, origin));
+      }
+    }
+    // The sign of one may need another bit than a large one without.
+    if (to_float && is_signed && width < 32 &&
+        !unsigned_numbers.IsWithin(Bounds::ForBitWidth(width, true))) {
+      width *= 2;
     }
     instruction->AddInput(CreateNumber(width));
     if (!to_float || is_signed == instruction->is_signed()) continue;

@@ -63,6 +63,15 @@ TEST(VisaPreprocessorTest, ConversionsNameTheWidthOfTheirInput) {
        "mov t2 <- 5; endif null, null, t3 <- handle0, __flag, t2; "
        "i2f t4 <- t3;",
        "i2f.s t4 <- t3, 32;"},
+      // Only 17 bits hold both 50000 and numbers below 0.
+      {"mul.s t0 <- x, 9; if handle0, null, t1 <- null, __flag, t0; "
+       "add t2 <- __late, 5; endif null, null, t3 <- handle0, __flag, t2; "
+       "i2f t4 <- t3;",
+       "i2f.s t4 <- t3, 32;"},
+      {"mul.s t0 <- x, 9; if handle0, null, t1 <- null, __flag, t0; "
+       "mov t2 <- 5; endif null, null, t3 <- handle0, __flag, t2; "
+       "i2f t4 <- t3;",
+       "i2f.s t4 <- t3, 16;"},
       {"add.s t0 <- x, 1; i2f t1 <- t0, 8;", "i2f t1 <- t0, 8;"}};
   for (const ConversionCase& c : kCases) {
     const auto program = ReadCode(c.code);
