@@ -11,7 +11,7 @@
 #include "korvane/compiler/pipeline_ir/pipeline_ir_util.h"
 #include "korvane/compiler/pipeline_ir/pipeline_reshape_info_util.h"
 #include "korvane/compiler/pipeline_ir/pipeline_shape_util.h"
-#include "korvane/host_sw/api/pipeline_shape_symbols.h"
+#include "korvane/interfaces/software/symbol_name.h"
 #include "util/task/status_builder.h"
 
 namespace korvane {
@@ -171,10 +171,31 @@ util::Status StripeConfigurationGenerator::AddProgram(
       ShapeSymbols symbols,
       PipelineShapeSymbols(stage_id, ir_, stripe_shape_, fb_offsets_,
                            /*is_later_stripe=*/config->stripe_id != 0));
+  AddEdges(stage_id, &symbols);
   const int32_t stp_id =
       ir_.pipeline_mapping().stage_mappings().at(stage_id).node_id().id();
   config->stp_configurations.emplace(stp_id, std::move(symbols));
   return util::OkStatus();
+}
+
+// Where images begin and end, for programs that draw a wide border: line
+// buffers only know 16 bits of it.
+void StripeConfigurationGenerator::AddEdges(int32_t stage_id,
+                                            ShapeSymbols* symbols) const {
+  const auto& stage = ir_.pipeline_graph().stage_map().at(stage_id);
+  for (const int32_t buffer_id : stage.input_buffer_id()) {
+    const auto& buffer = ir_.pipeline_graph().buffer_map().at(buffer_id);
+    if (buffer.padding_parameter().value() == 0) continue;
+    const ImageRegion image = GetImage(buffer_id, buffer.writer_stage_id());
+    for (const auto& [side, place] : {std::pair("left", image.left),
+                                      {"right", image.right + 1},
+                                      {"top", image.top},
+                                      {"bottom", image.bottom + 1}}) {
+      symbols->emplace(common::software::MakeInputSymbolName(
+                           stage.program().name(), buffer.name(), side),
+                       place);
+    }
+  }
 }
 
 util::StatusOr<std::vector<StripeConfigurationGenerator::ChannelRegion>>

@@ -8,6 +8,7 @@
 
 #include "korvane/base/image_region.h"
 #include "korvane/compiler/pipeline_ir/proto/pipeline_ir.pb.h"
+#include "korvane/host_sw/api/pipeline_shape_symbols.h"
 #include "korvane/host_sw/api/stripe_configuration.h"
 #include "korvane/interfaces/hardware/ipu_description.h"
 #include "util/task/statusor.h"
@@ -40,6 +41,7 @@ class StripeConfigurationGenerator {
 
   util::StatusOr<int32_t> ComputeFbOffset(int32_t buffer_id) const;
   util::Status AddProgram(int32_t stage_id, StripeConfig* config) const;
+  void AddEdges(int32_t stage_id, ShapeSymbols* symbols) const;
   util::Status AddTransfer(int32_t stage_id, StripeConfig* config) const;
   util::Status AddLineBuffer(int32_t buffer_id, StripeConfig* config) const;
 

@@ -15,6 +15,8 @@ using base::ImageRegion;
 using common::hardware::IpuDescription;
 using pipeline_ir::PipelineIr;
 using pipeline_ir::PipelineShape;
+using testing::IsSupersetOf;
+using testing::Pair;
 
 constexpr int32_t kIn = 0, kOut = 1;  // Stages.
 constexpr int32_t kStp = 1;
@@ -69,6 +71,28 @@ TEST(StripeConfigurationGeneratorTest, CutsWideImagesIntoStripes) {
     EXPECT_EQ(line_buffer.padding.padding_region,
               (ImageRegion{0, 1279, 0, 479}));
   }
+}
+
+// Line buffers only have 16 bits for its value.
+TEST(StripeConfigurationGeneratorTest, TellsProgramsWhereAWideBorderBegins) {
+  PipelineIr ir = pipeline_ir::BlurringPipeline();
+  auto& border = *(*ir.mutable_pipeline_graph()->mutable_buffer_map())[0]
+                      .mutable_padding_parameter();
+  border.set_method(pipeline_ir::PaddingParameter::CONSTANT);
+  border.set_value(70000);
+  const IpuDescription ipu;
+  const PipelineShape image = ImageShapeFor(ir, 1280, 480);
+  const auto stripes = pipeline_ir::SplitPipelineShape(
+      ir.reshape_info(), ir.pipeline_shape(), image);
+  ASSERT_TRUE(stripes.ok()) << stripes.status();
+  const auto config =
+      StripeConfigurationGenerator(ir, ipu, image, stripes->back()).Generate(1);
+  ASSERT_TRUE(config.ok()) << config.status();
+  const auto& symbols = config->stp_configurations.at(kStp);
+  EXPECT_THAT(symbols, IsSupersetOf({Pair("__halve.in.input.left", 0),
+                                     Pair("__halve.in.input.right", 1280),
+                                     Pair("__halve.in.input.top", 0),
+                                     Pair("__halve.in.input.bottom", 480)}));
 }
 
 struct SlidingCase {
