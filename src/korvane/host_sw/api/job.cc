@@ -12,7 +12,6 @@
 #include "korvane/host_sw/api/image_description.h"
 #include "korvane/host_sw/api/image_resizer.h"
 #include "korvane/host_sw/api/imx_flags.h"
-#include "korvane/host_sw/api/ipu_resource_allocator.h"
 #include "korvane/host_sw/api/late_parameters.h"
 #include "korvane/host_sw/api/layout_resizer.h"
 #include "korvane/host_sw/api/memory_allocator.h"
@@ -211,12 +210,10 @@ ImxError ImxJob::Execute(absl::Duration timeout) {
 ImxError ImxJob::ExecuteNow(absl::Duration timeout) {
   ImxError error = Run(timeout);
   if (auto* const remote_hal = ipu::CommandQueueHal::From(hal_)) {
-    error = std::max(error,
-                     WaitForCommands(SendPendingCommands(remote_hal), timeout));
-    if (error != IMX_SUCCESS) {
-      imx_internal::RenewIpuResources(device_.resources(),
-                                      device_.ipu_description(), remote_hal);
-    }
+    const ImxError remote_error =
+        WaitForCommands(SendPendingCommands(remote_hal), timeout);
+    if (remote_error != IMX_SUCCESS) ResetTransfers();
+    error = std::max(error, remote_error);
   }
   if (error == IMX_SUCCESS) MarkOutputs();
   return error;

@@ -13,6 +13,7 @@
 #include "korvane/host_sw/api/execution_platform.h"
 #include "korvane/host_sw/api/imx_debug.h"
 #include "korvane/host_sw/api/imx_flags.h"
+#include "korvane/host_sw/api/ipu_resource_allocator.h"
 #include "korvane/host_sw/api/job.h"
 #include "korvane/host_sw/api/node.h"
 #include "korvane/host_sw/api/performance_monitor.h"
@@ -97,7 +98,11 @@ ImxError ImxJob::Run(absl::Duration timeout) {
 
 // Else those that are still under way come before the next job's.
 void ImxJob::ResetTransfers() {
-  if (IsRemote(hal_)) return;
+  if (IsRemote(hal_)) {
+    imx_internal::RenewIpuResources(device_.resources(),
+                                    device_.ipu_description(), hal_);
+    return;
+  }
   for (const Transfer& transfer : transfers_) {
     const auto& mipi = transfer.node->mipi;
     if (mipi.has_value() && mipi->to_memory) continue;
