@@ -1,11 +1,14 @@
 #include "korvane/host_sw/hal/ipu_hardware_hal.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
 #include <vector>
 
 #include "absl/strings/str_cat.h"
+#include "absl/time/clock.h"
 #include "absl/time/time.h"
 #include "base/check.h"
 #include "base/log.h"
@@ -116,9 +119,17 @@ int32_t IpuHardwareHal::AllocateBulkResources(uint64_t stp_id_mask,
   driver::BulkAllocation record = {stp_id_mask >> 1, lbp_id_mask,
                                    dma_channel_id_mask, interrupt_id_mask,
                                    timeout_ns};
+  const absl::Time deadline =
+      absl::Now() +
+      absl::Nanoseconds(std::min<uint64_t>(timeout_ns, INT64_MAX));
+  int answer = Request(driver::kAllocateBulk, &record);
+  while (answer < 0 && errno == EINTR) {
+    record.timeout_ns = absl::ToInt64Nanoseconds(
+        std::max(deadline - absl::Now(), absl::ZeroDuration()));
+    answer = Request(driver::kAllocateBulk, &record);
+  }
   return ReportAllocation(
-      Request(driver::kAllocateBulk, &record),
-      "Unable to allocate bulk resources; stp_id_mask = ",
+      answer, "Unable to allocate bulk resources; stp_id_mask = ",
       absl::Hex(stp_id_mask), " lbp_id_mask = ", absl::Hex(lbp_id_mask),
       " dma_channel_id_mask = ", absl::Hex(dma_channel_id_mask),
       " interrupt_id_mask = ", absl::Hex(interrupt_id_mask),
@@ -320,7 +331,7 @@ int32_t IpuHardwareHal::GetAllProcessorStates(uint64_t* enabled_mask,
 }
 
 bool IpuHardwareHal::WaitForAllProcessorsIdle() {
-  return Report(Request(driver::kWaitForAllProcessorsIdle),
+  return Report(TEMP_FAILURE_RETRY(Request(driver::kWaitForAllProcessorsIdle)),
                 "wait for all stps to go idle failed") == 0;
 }
 

@@ -399,6 +399,14 @@ TEST_P(IpuHardwareHalTest, TakesEachInterruptOnce) {
   EXPECT_THAT(fired_.interrupts(), IsEmpty());
 }
 
+TEST_P(IpuHardwareHalTest, WaitsOnAfterASignal) {
+  ASSERT_EQ(hal_.FreeProcessor(1), 0);
+  driver_.Fail(driver::kAllocateBulk, EINTR, 2);
+  EXPECT_EQ(hal_.AllocateBulkResources(2, 0, 0, 0, 1000000), 0);
+  driver_.Fail(driver::kWaitForAllProcessorsIdle, EINTR, 2);
+  EXPECT_TRUE(hal_.WaitForAllProcessorsIdle());
+}
+
 struct RefusedRequest {
   uint32_t request;
   std::function<int32_t(IpuHardwareHal*)> call;

@@ -1,6 +1,7 @@
 #include "korvane/host_sw/command/transport/mirlox_command_transport.h"
 
 #include <fcntl.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <cerrno>
@@ -84,7 +85,8 @@ bool MirloxCommandTransport::IsWorking() {
 
 bool MirloxCommandTransport::RegisterQueue(uint32_t q_id) {
   if (q_id >= kNumJobQueues) return false;
-  const int fd = platform::DeviceNodeIoctl(ipu_fd_, mirlox::kOpenJobQueue);
+  const int fd = TEMP_FAILURE_RETRY(
+      platform::DeviceNodeIoctl(ipu_fd_, mirlox::kOpenJobQueue));
   if (fd < 0) {
     PLOG(ERROR) << "Cannot open a job queue.";
     return false;
@@ -285,13 +287,7 @@ int MirloxCommandTransport::AllocateCores(
       queues_[q_id].cores[i] |= cores[i];
     }
   }
-  const absl::Duration rest =
-      std::max(deadline - absl::Now(), absl::ZeroDuration());
-  mirlox::Cores record = {
-      missing[0], missing[1], missing[2],
-      static_cast<uint64_t>(absl::ToInt64Nanoseconds(rest))};
-  if (missing != CoreMasks() &&
-      platform::DeviceNodeIoctl(ipu_fd_, mirlox::kAllocateCores, &record) < 0) {
+  if (missing != CoreMasks() && !RequestCores(missing, deadline)) {
     const int error = -errno;
     FreeCores(q_id, cores);
     return error;
@@ -299,6 +295,21 @@ int MirloxCommandTransport::AllocateCores(
   absl::MutexLock lock(&mutex_);
   for (size_t i = 0; i < cores.size(); ++i) cores_[i] |= missing[i];
   return 0;
+}
+
+bool MirloxCommandTransport::RequestCores(const CoreMasks& cores,
+                                          absl::Time deadline) const {
+  int answer;
+  do {
+    const absl::Duration timeout =
+        std::max(deadline - absl::Now(), absl::ZeroDuration());
+    mirlox::Cores record = {
+        cores[0], cores[1], cores[2],
+        static_cast<uint64_t>(absl::ToInt64Nanoseconds(timeout))};
+    answer =
+        platform::DeviceNodeIoctl(ipu_fd_, mirlox::kAllocateCores, &record);
+  } while (answer < 0 && errno == EINTR);
+  return answer >= 0;
 }
 
 bool MirloxCommandTransport::AreUsed(const CoreMasks& cores) const {
@@ -318,7 +329,8 @@ void MirloxCommandTransport::FreeCores(uint32_t q_id, const CoreMasks& cores) {
   if (AreUsed(kAllCores)) return;
   cores_ = {};
   adapter_.ClearInterrupts();
-  if (platform::DeviceNodeIoctl(ipu_fd_, mirlox::kFreeCores) < 0) {
+  if (TEMP_FAILURE_RETRY(
+          platform::DeviceNodeIoctl(ipu_fd_, mirlox::kFreeCores)) < 0) {
     PLOG(WARNING) << "No cores were freed.";  // There may be none.
   }
 }

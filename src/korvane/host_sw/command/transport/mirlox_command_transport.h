@@ -112,6 +112,8 @@ class MirloxCommandTransport : public CommandTransportInterface {
   // Waits for those that other queues or processes have.
   int AllocateCores(uint32_t q_id,
                     const CommandMessage::IpuAcquireResources& wanted);
+  // False, with errno, if the driver has not given them in time.
+  bool RequestCores(const CoreMasks& cores, absl::Time deadline) const;
   // The driver can only free all of them. So the last queue that has some does;
   // until then, other queues can have those that nobody uses any more.
   void FreeCores(uint32_t q_id, const CoreMasks& cores);

@@ -249,6 +249,12 @@ TEST_F(MirloxCommandTransportTest, TakesNoSignalForAnError) {
     EXPECT_EQ(Send("cmds { cmd_id: 1 type: CTRL_FLUSH_STATUSES }"), 0);
     EXPECT_EQ(inbox_.Wait(count).size(), count);
   }
+  EXPECT_TRUE(transport_.RegisterQueue(1));
+  Send(
+      "cmds { cmd_id: 2 type: IPU_ACQUIRE_RESOURCES "
+      "ipu_acquire_resources { stp_id_mask: 4 } }"
+      "cmds { cmd_id: 3 type: CTRL_FLUSH_STATUSES }");
+  EXPECT_EQ(inbox_.Wait(5)[3].status.error(), CommandStatusMessage::ERROR_NONE);
   EXPECT_GT(num_signals, 4);
   chip_.SetSignals(nullptr);
 }

@@ -1,6 +1,7 @@
 #include "korvane/host_sw/command/transport/mirlox_memory.h"
 
 #include <fcntl.h>
+#include <unistd.h>
 
 #include <cerrno>
 #include <string>
@@ -16,7 +17,8 @@ namespace {
 template <typename Argument>
 int Request(int fd, mirlox::Request request, Argument argument,
             const char* name, const std::string& detail = "") {
-  const int answer = platform::DeviceNodeIoctl(fd, request, argument);
+  const int answer =
+      TEMP_FAILURE_RETRY(platform::DeviceNodeIoctl(fd, request, argument));
   if (answer >= 0) return answer;
   const int error = errno;
   PLOG(ERROR) << name << " ioctl failed." << detail;

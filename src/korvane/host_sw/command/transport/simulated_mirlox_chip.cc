@@ -110,6 +110,10 @@ class SimulatedMirloxChip::IpuFile : public platform::SimulatedFile {
 
   int Ioctl(uint32_t request, uintptr_t argument) override {
     const Record record(reinterpret_cast<const void*>(argument));
+    {
+      absl::MutexLock lock(&chip_->mutex_);
+      if (chip_->IsInterrupted()) return Fail(EINTR);
+    }
     switch (request) {
       case 0x80246901:
         return GetCapabilities(reinterpret_cast<uint32_t*>(argument));

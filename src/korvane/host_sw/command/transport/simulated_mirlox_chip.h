@@ -31,7 +31,8 @@ class SimulatedMirloxChip {
   void SpoilNextStatus(Fault fault);
   void FailWrites(int error);
   void SetMaxReadSize(size_t size);
-  // Job queues ask it before each read or write, which a signal may interrupt.
+  // Job queues and the image processor's driver ask it before each call, which
+  // a signal may interrupt.
   void SetSignals(std::function<bool()> is_interrupted);
 
  private:
