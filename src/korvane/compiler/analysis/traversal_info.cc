@@ -48,11 +48,6 @@ int64_t ElementsPerPosition(const BufferAxis& axis) {
   return std::max<int64_t>(axis.scale / axis.divisor, 1);
 }
 
-bool HasUnitRatio(const ProgramBuffer& buffer) {
-  return buffer.x.scale == buffer.x.divisor &&
-         buffer.y.scale == buffer.y.divisor;
-}
-
 // Looks through moves, such as those that counters begin with.
 OffsetOperand PlaceOf(Operand* coordinate) {
   OffsetOperand place = DecomposeOffsetOperand(coordinate);
@@ -209,15 +204,10 @@ TraversalInfo::Access TraversalInfo::Describe(const Instruction* access) const {
   if (RepeatsWholeImage(*program_, buffer)) {
     return {phase, iteration, {-16384, 16384, -16384, 16383}};
   }
-  const int64_t y_offset =
-      HasUnitRatio(buffer)
-          ? y.offset
-          : base::FloorOfRatio(y.offset, ElementsPerPosition(buffer.y));
-
   if (phase != Phase::kInLoop) {
     return {
         phase, iteration,
-        Window(*access, x_offset - rounds * step, y_offset).ToRegion(*access)};
+        Window(*access, x_offset - rounds * step, y.offset).ToRegion(*access)};
   }
   const Bounds columns =
       DistanceFrom(loop_->Output(kLoopCounter), x.base, *access);
@@ -227,7 +217,7 @@ TraversalInfo::Access TraversalInfo::Describe(const Instruction* access) const {
   } else {
     iteration = 0;
   }
-  Window window(*access, x_offset, y_offset);
+  Window window(*access, x_offset, y.offset);
   window.left += static_cast<int64_t>(columns.min);
   window.right += static_cast<int64_t>(columns.max);
   window.top += static_cast<int64_t>(rows.min);

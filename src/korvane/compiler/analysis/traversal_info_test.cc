@@ -75,6 +75,15 @@ TEST(TraversalInfoTest, AccessesBelongToTheEarliestRoundBehindThem) {
   }
 }
 
+// Also where each has two elements.
+TEST(TraversalInfoTest, RegionsArePositions) {
+  const auto program = ReadLoops(
+      "", "add.s st0 <- sy, 16;\n" + Load("sx") + Load("sx", "st0"), "");
+  program->FindBuffer("__in")->y.scale = 2;
+  const TraversalInfo info(program.get());
+  EXPECT_EQ(info.Reads(0).region, (ImageRegion{0, 15, 0, 31}));
+}
+
 TEST(TraversalInfoTest, LoadsMayRunEarlierAndStoresLater) {
   const auto program =
       ReadLoops(Load("st9"),
