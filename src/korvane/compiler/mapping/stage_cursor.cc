@@ -79,12 +79,15 @@ Range StageCursor::FindBufferRange() const {
   const base::ImageRegion& region = Access().region;
   if (region.IsValid()) {
     const Range lines = LinesOf(region, dimension_);
-    const int32_t start = axis.FirstElementAt(lines.start + stage_range_.start);
-    const int64_t length =
-        program_buffer_->IsFractional()
-            ? lines.GetLength()
-            : base::CeilOfRatio(axis.scale * lines.GetLength(), axis.divisor);
-    return {start, start + static_cast<int32_t>(length) - 1};
+    const int64_t first = int64_t{lines.start} + stage_range_.start;
+    const int32_t start = axis.FirstElementAt(first);
+    if (program_buffer_->IsFractional()) {
+      return {start, start + static_cast<int32_t>(lines.GetLength()) - 1};
+    }
+    // Elements that positions share may begin and end between them.
+    const int64_t end = axis.scale * (first + lines.GetLength()) - 1;
+    return {start, static_cast<int32_t>(base::FloorOfRatio(
+                       end + axis.min_offset, axis.divisor))};
   }
   CHECK(region == base::ImageRegion())
       << "Access region partially set: " << region;

@@ -59,6 +59,18 @@ TEST_F(StageCursorTest, FollowsTheAccessesOfATranslatedProgram) {
   EXPECT_EQ(columns.buffer_range(), (Range{-32, -13}));
 }
 
+// The last of 17 rows may begin another element.
+TEST_F(StageCursorTest, CountsElementsThatPositionsShare) {
+  program_buffer().y.divisor = 3;
+  program_buffer().y.min_offset = 0;
+  program_buffer().input_access = {{0, 15, 0, 16}, 0};
+  StageCursor cursor = MakeReadCursor(Dimension::kRows, stage(), input());
+  EXPECT_EQ(cursor.buffer_range(), (Range{0, 5}));
+  EXPECT_EQ(cursor.NextBufferRange(), (Range{5, 10}));
+  cursor.Advance();
+  EXPECT_EQ(cursor.NextBufferRange(), (Range{10, 16}));
+}
+
 TEST_F(StageCursorTest, StartsWhereTheImageDoes) {
   pipeline_->FindStageById(0)->set_image_region({0, 47, -40, 63});
   const StageCursor cursor = MakeReadCursor(Dimension::kRows, stage(), input(),
