@@ -228,6 +228,9 @@ LineBufferSize BufferSizeCalculator::SlidingSize(
     reason << "reuse_rows is negative. [" << size.reuse_rows << "]";
   } else if (size.sb_rows < 0) {
     reason << "sb_rows is negative. [" << size.sb_rows << "]";
+  } else if (y.min_required_lines > slide + size.fb_rows) {
+    // Its reader may also wait for what the writer hands on later.
+    reason << "reader falls behind. [" << y.min_required_lines << "]";
   } else if (size.sb_cols < 1) {
     reason << "no columns are read where they were just written.";
   } else if (size.sb_cols >= width) {

@@ -54,6 +54,20 @@ TEST_F(BufferSizeCalculatorTest, SlidesWhereReaderAndWriterAreInStep) {
   EXPECT_EQ(SizeOfX().type, MAPPING_FULLWIDTH);
 }
 
+// Stage b waits for rows of __y two steps below, while __x goes on.
+TEST_F(BufferSizeCalculatorTest, KeepsWholeRowsWhereTheReaderFallsBehind) {
+  const TestPipeline pipeline = MakeImagePipeline(
+      "[a]\n!visa\ninput t0 <- __in[x][y][0];\noutput __x[x][y][0] <- t0;\n"
+      "output __y[x][y][0] <- t0;\nterminate;\n" +
+          SumStage("b", {{"__y", 20, 20}, {"__x"}}, "__out"),
+      640, 470);
+  BufferSizeCalculator({}, options_, pipeline.get()).Calculate();
+  const LineBufferSize size =
+      pipeline->FindBufferByProgramBufferName("__x")->preferred_size();
+  EXPECT_EQ(size.type, MAPPING_FULLWIDTH);
+  EXPECT_EQ(size.fb_rows, 48);
+}
+
 TEST_F(BufferSizeCalculatorTest, AddsRowsThatAProgramAsksFor) {
   extra_rows_ = "__x:3";
   options_.align_linebuffer_params = false;
