@@ -39,14 +39,21 @@ void BufferRunner::SetWriteCursor(const StageCursor& cursor) {
 }
 
 void BufferRunner::AddReadCursor(const StageCursor& cursor, int32_t reader_id) {
-  const Range& lines = cursor.buffer_range();
-  AddValue(LengthOfOverlap(lines, cursor.NextBufferRange()),
-           &stats_.reuse_lines);
-  AddValue(lines.GetLength(), &stats_.read_lines);
+  AddValue(cursor.buffer_range().GetLength(), &stats_.read_lines);
+  // Where positions share lines, some steps share more of them than others.
+  Range reuse_lines;
+  StageCursor step = cursor;
+  do {
+    AddValue(LengthOfOverlap(step.buffer_range(), step.NextBufferRange()),
+             &reuse_lines);
+    step.Advance();
+  } while (step.buffer_range().start <= range_.end);
+  stats_.reuse_lines.Union(reuse_lines);
   const PipelineStage* const writer = buffer_.GetUniqueWriter();
   const bool is_writer =
       buffer_.HasReader(writer) && buffer_.ReaderIndex(writer) == reader_id;
-  readers_.emplace(reader_id, Reader{cursor, range_.start, is_writer});
+  readers_.emplace(reader_id,
+                   Reader{cursor, range_.start, reuse_lines.end, is_writer});
 }
 
 int32_t BufferRunner::Clamp(int32_t line) const {
@@ -101,9 +108,11 @@ void BufferRunner::StartRead(int32_t reader_id) {
 void BufferRunner::FinishRead(int32_t reader_id) {
   VLOG(3) << "  Read " << reader_id << "       : " << *this;
   Reader& reader = readers_.at(reader_id);
-  // What comes before the next read, or ends with this one, is done.
-  const int32_t last_done = std::min(reader.cursor.NextBufferRange().start - 1,
-                                     reader.cursor.buffer_range().end);
+  // What comes before the next read is done, but for lines that it always
+  // keeps.
+  const int32_t last_done =
+      std::min(reader.cursor.NextBufferRange().start - 1,
+               reader.cursor.buffer_range().end - reader.reuse_lines);
   reader.position =
       last_done >= range_.start ? Clamp(last_done) + 1 : range_.start;
   reader.cursor.Advance();

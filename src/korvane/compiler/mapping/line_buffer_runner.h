@@ -80,8 +80,9 @@ class BufferRunner {
 
   struct Reader {
     StageCursor cursor;
-    int32_t position;  // The first line that it still needs.
-    bool is_writer;    // The stage reads its own output.
+    int32_t position;     // The first line that it still needs.
+    int32_t reuse_lines;  // The most that it keeps for its next read.
+    bool is_writer;       // The stage reads its own output.
   };
 
   int32_t Clamp(int32_t line) const;

@@ -45,6 +45,19 @@ TEST(PipelineRunnerTest, RowsOneAtATimeNeedTheWindowOnly) {
             3);
 }
 
+// Rows -4 to 11 share none of their thirds with those below, but 12 to 27 do.
+TEST(PipelineRunnerTest, KnowsTheMostThatReadsHaveInCommon) {
+  const TestPipeline pipeline = MakeImagePipeline(
+      "[a]\n!visa\ninput t0 <- __in[x][y/3][0];\n"
+      "output __out[x][y][0] <- t0;\nterminate;\n",
+      48, 64);
+  pipeline->FindStageById(0)->set_image_region({0, 47, -4, 63});
+  PipelineRunner runner(Dimension::kRows, *pipeline, {});
+  runner.Run();
+  EXPECT_EQ(runner.GetBufferStats(Buffer(pipeline, "__in")).reuse_lines,
+            (base::Range{0, 1}));
+}
+
 TEST(PipelineRunnerTest, GivesUpSlidingWhereAReaderMustWaitForAnother) {
   // c waits for b, which looks further ahead.
   const TestPipeline pipeline = MakeImagePipeline(

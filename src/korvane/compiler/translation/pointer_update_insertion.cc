@@ -294,11 +294,15 @@ class PointerUpdater {
     return CreateAddressCalculation(before, form.base, 1, form.offset);
   }
 
-  // The first row that is still needed when this row of sheets is done.
+  // The first row that is still needed when this row of sheets is done. Where a
+  // sheet's own transfer moves the pointer, it is the row behind the sheet,
+  // also if later positions share the last one.
   Operand* Y(const Port& port, Instruction* before) const {
     const bool keeps_rows = port.is_read && !port.is_implicit;
     OffsetOperand y = info_.Y(keeps_rows ? 1 : 0);
-    y.offset += keeps_rows ? port.region().top : port.region().bottom + 1;
+    y.offset += keeps_rows ? port.region().top
+                           : port.region().bottom +
+                                 (port.is_read ? port.buffer->y.divisor : 1);
     return Materialize(y, before);
   }
 

@@ -9,8 +9,10 @@
 
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
+#include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/test_programs.h"
 #include "korvane/compiler/translation/random_order.h"
+#include "korvane/compiler/translation/util/operand_with_offset.h"
 #include "korvane/compiler/translation/util/program_verification.h"
 #include "korvane/simulator/lane_processor.h"
 
@@ -68,10 +70,9 @@ struct PointerCase {
   std::vector<std::string> implicit_outputs;
 };
 
-class PointerUpdateTest : public testing::TestWithParam<PointerCase> {
- protected:
-  static std::unique_ptr<Program> Read() {
-    std::unique_ptr<Program> program = ReadCode(std::string(R"(
+// The body is in the loops over columns and rows.
+std::unique_ptr<Program> ReadLoops(const std::string& body) {
+  std::unique_ptr<Program> program = ReadCode(std::string(R"(
 .buffer __in IN[0].b16 1/1:1/1 [0..0][0..0][0..0][0..-1][0..-1] 0 1 16
 .buffer __wide IN[1].b16 1/1:1/1 [-1..1][-1..1][0..0][0..-1][0..-1] 0 1 16
 .buffer __acc ACCUM[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
@@ -79,20 +80,24 @@ class PointerUpdateTest : public testing::TestWithParam<PointerCase> {
 .property __option_traversal_loops=1
 loop.s handle0, sy, null, null <- null, 0, 32, 16;
   loop.s handle1, sx, null, null <- null, 0, 48, 16;
-)") + GetParam().body + R"(
+)") + body + R"(
     stsheet interlock2 <- __out, sx, sy, 0, spt, spf, spf, spf, 0, 0, 16, 16, 0, 0, sheet1;
     stall <- interlock2, sheet1;
   endloop.s null, sx, null, null <- handle1, sx, 48, 16;
 endloop.s null, sy, null, null <- handle0, sy, 32, 16;
 terminate;
 )");
-    program->set_has_block_gates(true);
-    for (const char* buffer : {"__in", "__wide", "__acc"}) {
-      program->DefineSymbol(
-          std::string("__test.") + buffer + ".update_bound.top", -100);
-    }
-    return program;
+  program->set_has_block_gates(true);
+  for (const char* buffer : {"__in", "__wide", "__acc"}) {
+    program->DefineSymbol(std::string("__test.") + buffer + ".update_bound.top",
+                          -100);
   }
+  return program;
+}
+
+class PointerUpdateTest : public testing::TestWithParam<PointerCase> {
+ protected:
+  static std::unique_ptr<Program> Read() { return ReadLoops(GetParam().body); }
 };
 
 TEST_P(PointerUpdateTest, NothingIsReadBehindItsPointer) {
@@ -155,6 +160,21 @@ stall <- interlock3, sheet1;)",
                          [](const auto& info) {
                            return std::string(info.param.name);
                          });
+
+// So do the sheets' own transfers, and the line buffer keeps rows for the next.
+TEST(PointerUpdateRowsTest, PassTheLastElementAlthoughRowsShareIt) {
+  const std::unique_ptr<Program> program = ReadLoops(R"(
+ldsheet interlock0, sheet0 <- __in, sx, sy, 0, spt, spf, spf, spf, 0, 0, 16, 16, 0, 0;
+stall sheet1 <- interlock0, sheet0;)");
+  program->FindBuffer("__in")->y.divisor = 3;
+  PointerUpdateInsertion(program.get()).Translate();
+  for (const Instruction* update : program->instructions()) {
+    if (update->Opcode() != OPCODE_consume) continue;
+    EXPECT_EQ(DecomposeOffsetOperand(update->Input(IO_INPUT_Y)).offset, 18);
+    return;
+  }
+  FAIL() << program->ToString();
+}
 
 }  // namespace
 }  // namespace korvane::translation
