@@ -68,6 +68,21 @@ TEST_F(BufferSizeCalculatorTest, KeepsWholeRowsWhereTheReaderFallsBehind) {
   EXPECT_EQ(size.fb_rows, 48);
 }
 
+// A cell of 32 rows is there after two steps.
+TEST_F(BufferSizeCalculatorTest, KeepsTheImageUntilItsSumsAreThere) {
+  const TestPipeline pipeline = MakeImagePipeline(
+      "[a]\n!visa\ninput t0 <- __in[x][y][0];\n"
+      "aadd __sums[x/32][y/32][0] <- t0;\nterminate;\n"
+      "[b]\n!visa\ninput t0 <- __in[x][y][0];\n"
+      "input t1 <- __sums[x/32][y/32][0];\nadd t0 <- t0, t1;\n"
+      "output __out[x][y][0] <- t0;\nterminate;\n",
+      640, 480);
+  BufferSizeCalculator({}, options_, pipeline.get()).Calculate();
+  EXPECT_EQ(
+      pipeline->FindBufferByProgramBufferName("__in")->preferred_size().fb_rows,
+      32);
+}
+
 TEST_F(BufferSizeCalculatorTest, AddsRowsThatAProgramAsksFor) {
   extra_rows_ = "__x:3";
   options_.align_linebuffer_params = false;

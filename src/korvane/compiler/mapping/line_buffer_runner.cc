@@ -5,6 +5,7 @@
 
 #include "base/check.h"
 #include "base/vlog.h"
+#include "korvane/compiler/mapping/stage_queries.h"
 
 namespace korvane::mapping {
 namespace {
@@ -171,6 +172,12 @@ void BufferRunner::StartWrite() {
 void BufferRunner::FinishWrite() {
   VLOG(3) << "  Write        : " << *this;
   write_position_ = NextWriteEnd();
+  // Sums to which the next write adds are not there yet. Those of whole pages
+  // count as if they were, since few line buffers have room for a page.
+  if (!HasReducingAccumulatorOutput(*buffer_.GetUniqueWriter())) {
+    write_position_ = std::clamp(write_cursor_->NextBufferRange().start,
+                                 range_.start, write_position_);
+  }
   write_cursor_->Advance();
 }
 
