@@ -73,7 +73,9 @@ void SpillPredicates::Spill(RegisterType kind) {
   const size_t max_live = processor_.number_of_register[kind] - 2;
   std::multimap<int32_t, Operand*> live;  // By their last use.
   program_->RenumberInstructions();
-  VisitInstructions([&](Instruction* instruction) {
+  const std::vector<Instruction*> instructions(program_->instructions().begin(),
+                                               program_->instructions().end());
+  for (Instruction* instruction : instructions) {
     live.erase(live.begin(), live.upper_bound(instruction->sequence_number()));
     for (Operand* output : instruction->Outputs()) {
       if (output->RegisterType() == kind && !output->consumers().empty()) {
@@ -84,11 +86,11 @@ void SpillPredicates::Spill(RegisterType kind) {
       const auto last = std::find_if(
           live.rbegin(), live.rend(),
           [](const auto& entry) { return CanBeNumber(entry.second); });
-      if (last == live.rend()) return;
+      if (last == live.rend()) break;
       KeepAsNumber(last->second);
       live.erase(std::prev(last.base()));
     }
-  });
+  }
 }
 
 }  // namespace korvane::translation
