@@ -778,6 +778,10 @@ bool RegisterAllocator::Evict(Operand* holder, RegisterFile* file) {
     case ConflictPolicy::kFail:
       return false;
     case ConflictPolicy::kMove:
+      if (MoveAway(holder, file)) return true;
+      // Blocks around that don't know it let it through, so that it can be back
+      // before they end.
+      ImportForConsumer(holder, current_);
       return MoveAway(holder, file);
     case ConflictPolicy::kMoveOrSpill:
       break;

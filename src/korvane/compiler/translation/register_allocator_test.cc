@@ -365,6 +365,42 @@ output __out[x][y][0] <- t3;
   CheckPass(pass_case);
 }
 
+// The block needs each of the three predicates in turn, and two are in use
+// around it.
+TEST(RegisterAllocatorTest, PredicatesMakeRoomWithinBlocks) {
+  PassCase pass_case;
+  pass_case.program = R"(
+mov t0 <- x;
+mov t1 <- y;
+mov t2 <- 9;
+slt sp0 <- sx, 20;
+slt p0 <- x, 5;
+slt p1 <- y, 5;
+if handle0, null <- null, sp0;
+  slt p2 <- x, 3;
+  sel t0 <- p2, t0, 4;
+  slt p3 <- y, 4;
+  sel t1 <- p3, t1, 7;
+  slt p4 <- x, 9;
+  sel t2 <- p4, t2, 8;
+endif null, null <- handle0, null;
+sel t0 <- p0, t0, 3;
+sel t1 <- p1, t1, 6;
+mad t0 <- t0, 3, t1;
+mad t0 <- t0, 3, t2;
+output __out[x][y][0] <- t0;
+)";
+  pass_case.pass = [](Program* program) {
+    common::hardware::StencilProcessorDescription processor = ProcessorWith(3);
+    processor.number_of_register[OPERAND_REGISTER_Shift] = 0;
+    processor.number_of_register[OPERAND_REGISTER_Predicate] = 3;
+    RegisterAllocator(processor, program, PredicateRegisters(processor))
+        .Translate();
+  };
+  pass_case.allocated = {OPERAND_REGISTER_Predicate};
+  CheckPass(pass_case);
+}
+
 // A masked load keeps the other lanes of its register.
 TEST(RegisterAllocatorTest, TiedOperandsShareARegister) {
   const std::string code = R"(
