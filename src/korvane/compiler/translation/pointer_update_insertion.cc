@@ -188,11 +188,17 @@ class PointerUpdater {
         [&](Instruction* access) { return CanMoveItself(port, access); });
   }
 
+  // Whether the next step along the row has some of the same elements.
+  bool SharesElements(const BufferAxis& x) const {
+    return program_->traversal_method().block_width * x.scale % x.divisor != 0;
+  }
+
   // Whether the sheet ends where the pointer has to go.
   bool CanMoveItself(const Port& port, Instruction* access) const {
     const ProgramBuffer& buffer = *port.buffer;
     if (FindInRound(access) != access || buffer.is_indexed_dynamically ||
-        HasDynamicBufferId(access) || (port.is_read && buffer.x.divisor >= 2)) {
+        HasDynamicBufferId(access) ||
+        (port.is_read ? buffer.x.divisor >= 2 : SharesElements(buffer.x))) {
       return false;
     }
     const base::ImageRegion& region = port.region();

@@ -77,6 +77,7 @@ std::unique_ptr<Program> ReadLoops(const std::string& body) {
 .buffer __wide IN[1].b16 1/1:1/1 [-1..1][-1..1][0..0][0..-1][0..-1] 0 1 16
 .buffer __acc ACCUM[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
 .buffer __out OUT[0].b16 1/1:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
+.buffer __shared OUT[1].b16 1/32:1/1 [0..0][0..0][0..0][0..0][0..0] 0 1 16
 .property __option_traversal_loops=1
 loop.s handle0, sy, null, null <- null, 0, 32, 16;
   loop.s handle1, sx, null, null <- null, 0, 48, 16;
@@ -156,7 +157,16 @@ stall sheet1 <- interlock0, sheet0;
 stsheet interlock3 <- __acc, sx, sy, 0, spt, spf, spf, spf, 0, 0, 16, 16, 0, 0, sheet1;
 stall <- interlock3, sheet1;)",
                                                      {},
-                                                     {"__acc", "__out"}}),
+                                                     {"__acc", "__out"}},
+                                         // Two steps write each element.
+                                         PointerCase{"SharedElements",
+                                                     R"(
+ldsheet interlock0, sheet0 <- __in, sx, sy, 0, spt, spf, spf, spf, 0, 0, 16, 16, 0, 0;
+stall sheet1 <- interlock0, sheet0;
+stsheet interlock3 <- __shared, sx, sy, 0, spt, spf, spf, spf, 0, 0, 16, 16, 0, 0, sheet1;
+stall <- interlock3, sheet1;)",
+                                                     {"__in"},
+                                                     {"__out"}}),
                          [](const auto& info) {
                            return std::string(info.param.name);
                          });
