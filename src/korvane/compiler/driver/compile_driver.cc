@@ -119,8 +119,8 @@ struct Attempt {
 };
 
 // What to try if the program finds no room for its values. Transfers that run
-// ahead need memory for several steps at once, and any order of instructions is
-// only good for most programs.
+// ahead need memory for several steps at once, as do unrolled loops for several
+// rounds, and any order of instructions is only good for most programs.
 std::vector<Attempt> GetAttempts(const TranslatorOptions& options) {
   std::vector<Attempt> attempts = {{options}};
   for (const bool runs_ahead : {true, false}) {
@@ -140,6 +140,7 @@ std::vector<Attempt> GetAttempts(const TranslatorOptions& options) {
   }
   attempts.back().thrift = Thrift::kMemory;
   attempts.push_back({attempts.back().options, Thrift::kPredicates});
+  attempts.back().options.unroll_loops = false;
   return attempts;
 }
 
