@@ -16,7 +16,8 @@ struct Window {
         shift(dimension == 0 ? request.shift_x : request.shift_y),
         first(dimension == 0 ? request.skip_x : request.skip_y),
         end(dimension == 0 ? request.width : request.height),
-        is_raw(request.flags.raw),
+        is_raw(request.flags.raw &&
+               (axis.divisor != 1 || request.buffer->IsFractional())),
         is_flipped(dimension == 0 ? request.flags.flip_x
                                   : request.flags.flip_y),
         origin(base::FloorOfRatio(

@@ -80,13 +80,11 @@ void EmulateUpAndDownsample::Translate() {
       return;
     }
     const ProgramBuffer& buffer = GetIoBufferConfiguration(i);
-    if (buffer.x.scale != 1 || buffer.y.scale != 1 ||
-        (buffer.x.divisor == 1 && buffer.y.divisor == 1)) {
-      return;
-    }
+    if (buffer.x.divisor == 1 && buffer.y.divisor == 1) return;
     if (is_store) {
       PackStored(i, buffer);
-    } else if (emulates_upsample_ && torn.count(&buffer) == 0) {
+    } else if (emulates_upsample_ && buffer.x.scale == 1 &&
+               buffer.y.scale == 1 && torn.count(&buffer) == 0) {
       SpreadLoaded(i, buffer);
     }
   });

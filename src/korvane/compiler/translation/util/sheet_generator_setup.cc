@@ -34,15 +34,18 @@ struct AxisScale {
   int32_t upsample;
 };
 
-AxisScale GetScale(const BufferAxis& axis) {
+AxisScale GetScale(const BufferAxis& axis, bool is_raw) {
   if (axis.divisor == 1) return {static_cast<int32_t>(axis.scale), 0};
   CHECK_EQ(1, axis.scale);
+  if (is_raw) return {1, 0};
   return {static_cast<int32_t>(axis.divisor), 1};
 }
 
-void SetScale(const ProgramBuffer& buffer, SheetGeneratorRegisters* registers) {
-  const AxisScale y = GetScale(buffer.y);
-  const AxisScale x = GetScale(buffer.x);
+// A raw sheet has each element that several positions share only once.
+void SetScale(const ProgramBuffer& buffer, bool is_raw,
+              SheetGeneratorRegisters* registers) {
+  const AxisScale y = GetScale(buffer.y, is_raw);
+  const AxisScale x = GetScale(buffer.x, is_raw);
   registers->x_scale_whole = x.whole;
   registers->x_upsample = x.upsample;
   registers->y_scale_whole = y.whole;
@@ -128,14 +131,16 @@ SheetGeneratorRegisters GetSheetGeneratorRegisters(
   SheetGeneratorRegisters registers(features);
 
   const bool is_scalar = LoadsScalar(transfer);
-  const bool is_plain = is_scalar || has(INSTRUCTION_MODIFIER_raw) != 0;
+  const bool is_raw = has(INSTRUCTION_MODIFIER_raw) != 0;
   if (!transfer.IsLoad()) {
     registers.dst = 1;
   } else {
     registers.mode = is_scalar ? kLoadToScalar : kLoadToLanes;
   }
   registers.x_scale_whole = registers.y_scale_whole = 1;
-  if (!is_plain) SetScale(buffer, &registers);
+  if (!is_scalar && !(is_raw && buffer.IsFractional())) {
+    SetScale(buffer, is_raw, &registers);
+  }
 
   switch (transfer.Opcode()) {
     case OPCODE_ldvec:
@@ -147,7 +152,7 @@ SheetGeneratorRegisters GetSheetGeneratorRegisters(
     case OPCODE_ldsheet:
     case OPCODE_stsheet:
       SetSheet(transfer,
-               /*rounds_up=*/transfer.IsLoad() && !is_plain &&
+               /*rounds_up=*/transfer.IsLoad() && !is_scalar && !is_raw &&
                    !FeaturesOf(processor.isa_version).loads_parts_of_elements,
                buffer, &registers);
       break;
