@@ -31,9 +31,10 @@ Operand* Flag(bool value) {
 // element and end behind their last one.
 struct Axis {
   Operand* begin;
-  Operand* length;
+  int64_t length;
   Operand* image_begin;
   Operand* image_end;
+  int64_t image_length;  // As long as the sheet, unless the compiler knows it.
 };
 
 // A part of the sheet.
@@ -70,11 +71,10 @@ Part Reflect(
 }
 
 // Only a sheet that is longer than the image can reach beyond both edges.
-Parts Mirror(const Emitter& emit, const Axis& axis, bool repeats_edge,
-             bool is_longer) {
+Parts Mirror(const Emitter& emit, const Axis& axis, bool repeats_edge) {
   Operand* const sheet_end = emit(OPCODE_add, {axis.begin, axis.length});
   Parts parts;
-  if (is_longer) {
+  if (axis.length > axis.image_length) {
     parts = {Reflect(emit, axis, sheet_end, repeats_edge,
                      [](Operand* before, Operand*) { return before; }),
              Reflect(emit, axis, sheet_end, repeats_edge,
@@ -94,8 +94,8 @@ Parts Mirror(const Emitter& emit, const Axis& axis, bool repeats_edge,
   return parts;
 }
 
-// A sheet may reach beyond the image's end, and then again so many times.
-Parts Repeat(const Emitter& emit, const Axis& axis, int64_t num_repetitions) {
+// A sheet may begin the image anew: once, unless it is longer.
+Parts Repeat(const Emitter& emit, const Axis& axis) {
   Operand* const size = emit(OPCODE_sub, {axis.image_end, axis.image_begin});
   // Remainders are never negative.
   Operand* const offset = emit(
@@ -105,6 +105,8 @@ Parts Repeat(const Emitter& emit, const Axis& axis, int64_t num_repetitions) {
       OPCODE_min, {axis.length, emit(OPCODE_sub, {axis.image_end, begin})});
   Parts parts;
   Operand* shift = emit(OPCODE_sub, {0, inside_length});
+  const int64_t num_repetitions = std::max<int64_t>(
+      base::CeilOfRatio(axis.length - 1, axis.image_length), 1);
   for (int64_t i = 0; i < num_repetitions; ++i) {
     Operand* const rest = emit(OPCODE_add, {axis.length, shift});
     Operand* const length = emit(OPCODE_min, {rest, size});
@@ -123,18 +125,59 @@ BufferPadding PaddingOf(const Instruction* instruction) {
   return GetBufferPadding(*instruction->program(), buffer.name);
 }
 
-Axis AxisOf(const Instruction* load, int axis) {
-  Program* const program = load->program();
-  const std::string& buffer = GetIoBufferConfiguration(load).name;
+// In positions of the program.
+int64_t FindImageLength(const Instruction& load, int axis,
+                        int64_t default_length) {
+  const ProgramBuffer& buffer = GetIoBufferConfiguration(&load);
+  const PipelineBuffer& image = *PipelineBufferOf(*load.program(), buffer.name);
+  if (image.writers().empty() || !image.GetUniqueWriter()->IsDmaStage()) {
+    return default_length;
+  }
+  const auto& memory = image.GetUniqueWriter()->dma_operation()->buffer;
+  const BufferAxis& ratio = axis == 0 ? buffer.x : buffer.y;
+  return std::max<int64_t>((axis == 0 ? memory->width : memory->height) *
+                               ratio.divisor / ratio.scale,
+                           1);
+}
+
+Axis AxisOf(Instruction* load, int axis) {
   const auto symbol = [&](const char* edge) {
-    return program->GetIoSymbolOperand(buffer, edge, /*is_input=*/true);
+    return load->program()->GetIoSymbolOperand(
+        GetIoBufferConfiguration(load).name, edge, /*is_input=*/true);
   };
-  const Axis result = {load->Input(IO_INPUT_X + axis),
-                       load->Input(IO_INPUT_WIDTH + axis),
-                       symbol(axis == 0 ? "left" : "top"),
-                       symbol(axis == 0 ? "right" : "bottom")};
-  CHECK(result.begin->IsScalar() && result.length->IsScalar()) << *load;
-  return result;
+  Operand* begin = load->Input(IO_INPUT_X + axis);
+  CHECK(begin->IsScalar()) << *load;
+  const int64_t skipped = load->ReadConstantInput(IO_INPUT_SKIP_X + axis);
+  if (skipped != 0) {
+    begin = Emitter(load, InstructionModifiers::Signed16())(OPCODE_add,
+                                                            {begin, skipped});
+  }
+  const int64_t length =
+      load->ReadConstantInput(IO_INPUT_WIDTH + axis) - skipped;
+  return {begin, length, symbol(axis == 0 ? "left" : "top"),
+          symbol(axis == 0 ? "right" : "bottom"),
+          FindImageLength(*load, axis, length)};
+}
+
+InstructionModifier FlipAlong(int axis) {
+  return axis == 0 ? INSTRUCTION_MODIFIER_flip_x : INSTRUCTION_MODIFIER_flip_y;
+}
+
+// The load may fill only the last lanes, and mirror the sheet itself.
+Parts PutIntoLanes(Instruction* load, int axis, Parts parts) {
+  const Emitter emit(load, InstructionModifiers::Signed16());
+  const int64_t skipped = load->ReadConstantInput(IO_INPUT_SKIP_X + axis);
+  const int64_t length =
+      load->ReadConstantInput(IO_INPUT_WIDTH + axis) - skipped;
+  for (Part& part : parts) {
+    if (load->HasModifier(FlipAlong(axis))) {
+      part.is_mirrored = !part.is_mirrored;
+      part.shift = emit(OPCODE_sub,
+                        {emit(OPCODE_sub, {part.length, part.shift}), length});
+    }
+    if (skipped != 0) part.shift = emit(OPCODE_sub, {part.shift, skipped});
+  }
+  return parts;
 }
 
 // One part along each axis. Returns the load and the stall that waits for it.
@@ -163,8 +206,10 @@ StalledIo LoadPart(Instruction* load, const Part& x, const Part& y,
   operands.output_count = load->GetNumDataOutputs() - 1;
 
   InstructionModifiers modifiers = load->modifiers();
-  if (x.is_mirrored) modifiers.Add(INSTRUCTION_MODIFIER_flip_x);
-  if (y.is_mirrored) modifiers.Add(INSTRUCTION_MODIFIER_flip_y);
+  for (const int axis : {0, 1}) {
+    modifiers.Remove(FlipAlong(axis));
+    if ((axis == 0 ? x : y).is_mirrored) modifiers.Add(FlipAlong(axis));
+  }
   const StalledIo part =
       MakeIoInstruction(load, OPCODE_ldsheet, modifiers, operands);
   // The load writes to the registers of what it adds to: its stall must not
@@ -174,19 +219,23 @@ StalledIo LoadPart(Instruction* load, const Part& x, const Part& y,
   return part;
 }
 
-void ReplaceLoad(Instruction* load, const Parts& x, const Parts& y) {
+void ReplaceLoad(Instruction* load, const Parts (&axes)[2]) {
   Instruction* const stall = FirstConsumer(load);
   CHECK_EQ(stall->Opcode(), OPCODE_stall) << *load;
-  for (const int input :
-       {IO_INPUT_SKIP_X, IO_INPUT_SKIP_Y, IO_INPUT_SHIFT_X, IO_INPUT_SHIFT_Y}) {
+  for (const int input : {IO_INPUT_SHIFT_X, IO_INPUT_SHIFT_Y}) {
     CHECK(load->IsConstantInt(input, 0)) << input << " of " << *load;
   }
   std::vector<Operand*> loaded;
   for (int i = 0; i < stall->GetNumDataOutputs(); ++i) {
+    const int old_value = IO_INPUT_EXTRA + i;
     loaded.push_back(
-        Emitter(load, InstructionModifiers::Unsigned16())
-            .Into(load->Output(1)->RegisterType(), OPCODE_def, {}));
+        old_value < load->GetNumDataInputs()
+            ? load->Input(old_value)
+            : Emitter(load, InstructionModifiers::Unsigned16())
+                  .Into(load->Output(1)->RegisterType(), OPCODE_def, {}));
   }
+  const Parts x = PutIntoLanes(load, 0, axes[0]);
+  const Parts y = PutIntoLanes(load, 1, axes[1]);
   StalledIo last{};
   for (const Part& part_x : x) {
     for (const Part& part_y : y) {
@@ -202,29 +251,6 @@ void ReplaceLoad(Instruction* load, const Parts& x, const Parts& y) {
   MoveDependencyOutputs(load, last.stall);
   RemoveInstruction(stall);
   RemoveInstruction(load);
-}
-
-// How many positions the image has along an axis, if the program reads the
-// host's, and else as many as the sheet.
-int64_t CountPositions(const Instruction& load, int axis) {
-  const ProgramBuffer& buffer = GetIoBufferConfiguration(&load);
-  const PipelineBuffer& image = *PipelineBufferOf(*load.program(), buffer.name);
-  if (image.writers().empty() || !image.GetUniqueWriter()->IsDmaStage()) {
-    return load.ReadConstantInput(IO_INPUT_WIDTH + axis);
-  }
-  const auto& memory = image.GetUniqueWriter()->dma_operation()->buffer;
-  const BufferAxis& ratio = axis == 0 ? buffer.x : buffer.y;
-  return std::max<int64_t>((axis == 0 ? memory->width : memory->height) *
-                               ratio.divisor / ratio.scale,
-                           1);
-}
-
-// How often a sheet may begin the image anew along an axis: once, unless it is
-// longer.
-int64_t CountRepetitions(const Instruction& load, int axis) {
-  const int64_t length = load.ReadConstantInput(IO_INPUT_WIDTH + axis);
-  return std::max<int64_t>(
-      base::CeilOfRatio(length - 1, CountPositions(load, axis)), 1);
 }
 
 // Those from images that this method continues.
@@ -249,12 +275,8 @@ void EmulateMirrorPadding::Translate() {
     const bool repeats_edge =
         PaddingOf(load).method == PaddingMethod::MIRROR_IMAGE;
     const Emitter emit(load, InstructionModifiers::Signed16());
-    const auto mirror = [&](int axis) {
-      return Mirror(emit, AxisOf(load, axis), repeats_edge,
-                    load->ReadConstantInput(IO_INPUT_WIDTH + axis) >
-                        CountPositions(*load, axis));
-    };
-    ReplaceLoad(load, mirror(0), mirror(1));
+    ReplaceLoad(load, {Mirror(emit, AxisOf(load, 0), repeats_edge),
+                       Mirror(emit, AxisOf(load, 1), repeats_edge)});
   }
 }
 
@@ -265,8 +287,8 @@ void EmulateRepeatImagePadding::Translate() {
                 padding.value_or_period == 0;
        })) {
     const Emitter emit(load, InstructionModifiers::Signed16());
-    ReplaceLoad(load, Repeat(emit, AxisOf(load, 0), CountRepetitions(*load, 0)),
-                Repeat(emit, AxisOf(load, 1), CountRepetitions(*load, 1)));
+    ReplaceLoad(load,
+                {Repeat(emit, AxisOf(load, 0)), Repeat(emit, AxisOf(load, 1))});
   }
 }
 
