@@ -5,6 +5,7 @@
 
 #include "korvane/base/integer_math.h"
 #include "korvane/compiler/representation/io_instruction.h"
+#include "korvane/compiler/representation/program_properties.h"
 
 namespace korvane::translation {
 
@@ -35,6 +36,9 @@ void AlignToMirroredBlocks(const StencilProcessorDescription& processor,
   start.y = static_cast<int32_t>(
       base::LeastCommonMultiple(start.y, processor.simd_height));
   program->SetStartAddressAlignment(start);
+  for (const char* stride : {kCustomStrideX, kCustomStrideY}) {
+    program->properties().RemoveIntegerProperty(stride);
+  }
 }
 
 void CoverMirroredBlocks(const StencilProcessorDescription& processor,

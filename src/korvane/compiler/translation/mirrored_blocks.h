@@ -12,9 +12,9 @@ bool MirrorsBlocks(const Instruction& instruction);
 // Along the same axes, or neither.
 bool AreMirroredAlike(const Instruction& a, const Instruction& b);
 
-// These mirror each sheet as a whole. So sheets must
-// begin where the blocks do, even if the host wants an image that begins
-// elsewhere, ...
+// These mirror each sheet as a whole. So sheets must begin where the blocks do,
+// even if the host wants an image that begins elsewhere, or the program asks
+// for smaller steps, ...
 void AlignToMirroredBlocks(
     const common::hardware::StencilProcessorDescription& processor,
     Program* program);
