@@ -168,7 +168,12 @@ void MergePrograms(const std::vector<std::string>& fused_buffers,
   }
   upstream->symbol_table().Merge(downstream->symbol_table());
   MergeAlignments(*upstream, downstream);
-  upstream->set_traversal_method(downstream->traversal_method());
+  // Sums and mirrored blocks of either need steps that don't cut through them.
+  TraversalMethod steps = downstream->traversal_method();
+  const TraversalMethod& others = upstream->traversal_method();
+  steps.block_width = std::max(steps.block_width, others.block_width);
+  steps.block_height = std::max(steps.block_height, others.block_height);
+  upstream->set_traversal_method(steps);
   upstream->properties().Merge(downstream->properties());
   PreprocessProgram(upstream);
 }
