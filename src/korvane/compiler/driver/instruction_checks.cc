@@ -101,7 +101,10 @@ util::Status CheckFormat(const Instruction& reader, int input, int32_t format) {
     return Refuse(reader, absl::StrCat(value.ToString(), ", a predicate, as ",
                                        NameOfFormat(format)));
   }
-  if (value.IsPredicate() || value.IsSymbol()) return util::OkStatus();
+  // Parameters come with each job.
+  if (value.IsPredicate() || (value.IsSymbol() && !value.IsConstant())) {
+    return util::OkStatus();
+  }
   const Instruction* const writer = value.producer();
   const bool is_moved_number =
       writer != nullptr && writer->Opcode() == OPCODE_mov &&

@@ -215,6 +215,13 @@ std::vector<Mistake> GetMistakes() {
        "i2f.s.b32 t1 <- t0;\nmulfp.b32 t1 <- t1, 5;\nf2i.s t0 <- t1;\n",
        "5 is not a float of 32 bits, like 1.0f (1.0 has 16 bits), in "
        "mulfp.b32"},
+      {"ShortFloatByAName",
+       Stage("a",
+             ".set __gain=1.5\ninput.s t0 <- __in[x][y][0];\n"
+             "i2f.s.b32 t0 <- t0;\n"
+             "mulfp.b32 t0 <- t0, __gain;\nf2i.s t0 <- t0;\n"
+             "output __out[x][y][0] <- t0;\n"),
+       "15872 is not a float of 32 bits, like 1.0f"},
       {"NumberBelow0ForAFloat",
        "i2f.s.b32 t1 <- t0;\nmulfp.b32 t1 <- t1, -2;\nf2i.s t0 <- t1;\n",
        "-2 is not a float of 32 bits"},
