@@ -91,7 +91,8 @@ ImxError ImxDevice::Create(const ImxDeviceDescription& description,
       absl::WrapUnique(new ImxDevice(std::move(setup), std::move(hal)));
   const ImxError error = new_device->Initialize(description, timeout);
   if (error != IMX_SUCCESS) {
-    new_device->Release();
+    // Without units, there is nothing to give back.
+    if (new_device->target_ != nullptr) new_device->Release();
     return error;
   }
   *device = std::move(new_device);

@@ -287,6 +287,7 @@ class Claims {
   const IpuUnits& ipu_;
   HalInterface* const hal_;
   std::vector<Claim> claims_;
+  bool has_claimed_ = false;  // Anything, ever.
 };
 
 bool Claims::Add(const Request& request) {
@@ -316,9 +317,14 @@ bool Claims::AddTogether(const Requests& requests, absl::Duration timeout) {
       MakeMask(GetIds(ipu_.processors)), MakeMask(GetIds(ipu_.pools)),
       MakeMask(GetIds(ipu_.channels)), MakeMask(GetIds(ipu_.interrupts)),
       absl::ToInt64Nanoseconds(timeout));
-  if (error == 0 && CompletePendingCommands(hal_, timeout + kCommandTimeout)) {
-    return true;
+  ImxError result = error == 0 ? IMX_SUCCESS : IMX_FAILURE;
+  if (auto* const remote_hal = ipu::CommandQueueHal::From(hal_)) {
+    result = WaitForCommands(SendPendingCommands(remote_hal),
+                             timeout + kCommandTimeout);
   }
+  // A chip that does not answer may have given them.
+  has_claimed_ = result != IMX_FAILURE;
+  if (result == IMX_SUCCESS) return true;
   LOG(ERROR) << "AllocateSpecificCoreResources failed."
              << (error != 0 ? absl::StrCat(" error=", base::StrError(-error))
                             : " command queue failed")
@@ -341,7 +347,8 @@ bool Claims::BindInterrupts() {
 
 void Claims::GiveBackAll() {
   GiveBack(0);
-  // Chips get everything back at once.
+  // Other chips get everything back at once, maybe also what others have.
+  if (!has_claimed_) return;
   hal_->Cleanup();
   CompletePendingCommands(hal_);
 }
@@ -393,6 +400,7 @@ bool Claims::AddOnly(const Units& units, int32_t id) {
     return false;
   }
   claims_.push_back({&units, id});
+  has_claimed_ = true;
   return true;
 }
 

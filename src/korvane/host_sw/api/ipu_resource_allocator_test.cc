@@ -1,5 +1,7 @@
 #include "korvane/host_sw/api/ipu_resource_allocator.h"
 
+#include <fcntl.h>
+
 #include <memory>
 #include <string>
 #include <thread>
@@ -9,9 +11,11 @@
 #include "base/check.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
+#include "korvane/host_sw/hal/ipu_hardware_hal.h"
 #include "korvane/host_sw/hal/ipu_hardware_setup.h"
 #include "korvane/simulator/simulated_ipu.h"
 #include "korvane/simulator/simulated_ipu_driver.h"
+#include "platform/device_node.h"
 
 namespace imx_internal {
 namespace {
@@ -83,6 +87,29 @@ TEST_F(IpuResourceAllocatorTest, TakesEverythingOrNothing) {
   EXPECT_EQ(other->AllocateInterrupt(24), 0);
   EXPECT_EQ(Allocate(other, WantAll()), IMX_RESOURCE_UNAVAILABLE);
   EXPECT_THAT(resources_.stencil_processors, IsEmpty());
+}
+
+// Another chip may clean up more than one user's units.
+TEST_F(IpuResourceAllocatorTest, CleansUpOnlyWhatItGot) {
+  class CountingHal : public imx_hal::IpuHardwareHal {
+   public:
+    using IpuHardwareHal::IpuHardwareHal;
+    void Cleanup() override { ++num_cleanups; }
+    int num_cleanups = 0;
+  };
+  const Hal other = AddUser();
+  ASSERT_EQ(other->AllocateProcessor(8), 0);
+  auto* const counting =
+      new CountingHal(platform::OpenDeviceNode("/dev/korvane", O_RDWR),
+                      &setup_->ipu_description());
+  const Hal hal(counting);
+  EXPECT_EQ(Allocate(hal, WantAll()), IMX_RESOURCE_UNAVAILABLE);
+  EXPECT_EQ(counting->num_cleanups, 0);
+  ImxDeviceDescription wanted =
+      Want(IMX_NUMBER_OF_RESOURCES_DESCRIPTION, IMX_NO_RESOURCES_DESCRIPTION);
+  wanted.core_counts = {8, 1, 1};
+  EXPECT_EQ(Allocate(hal, wanted), IMX_RESOURCE_UNAVAILABLE);
+  EXPECT_EQ(counting->num_cleanups, 1);
 }
 
 TEST_F(IpuResourceAllocatorTest, WaitsForOthers) {
