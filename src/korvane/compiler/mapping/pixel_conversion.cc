@@ -40,12 +40,7 @@ bool WorksOnPixels(const PipelineStage& stage) {
 util::Status ConvertToSubPixels(int32_t rate, PipelineStage* stage) {
   Program* const program = stage->program();
   const translation::PixelFactor lanes_per_pixel = {rate, rate};
-  if (!translation::CanUseSubPixels(*program, lanes_per_pixel)) {
-    return util::MakeInvalidArgumentStatus()
-           << "subsample_rate doesn't suit sums, mirrored blocks, nor the "
-              "scales at which the program reads and writes images: "
-           << *stage;
-  }
+  RETURN_IF_ERROR(translation::CheckSubPixels(*program, lanes_per_pixel));
   StartAddressAlignment alignment = program->GetStartAddressAlignment();
   alignment.x =
       static_cast<int32_t>(base::LeastCommonMultiple(alignment.x, rate));

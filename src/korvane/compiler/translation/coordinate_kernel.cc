@@ -280,15 +280,24 @@ util::StatusOr<std::unique_ptr<Program>> BuildCoordinateProgram(
 
 // --- The stage's own program
 
-void ReadFetchedPixels(Instruction* gather) {
+util::Status ReadFetchedPixels(Instruction* gather) {
   Program* const program = gather->program();
   for (const int offset : kOffsets) {
     SetInput(gather, offset, program->GetConstantOperand(0));
   }
   DeadCodeElimination(program).Translate();
   const int32_t rate = GetSupersampleRate(*program);
-  if (rate != 1) SuperPixel(program, {rate, rate}).Translate();
+  if (rate != 1) {
+    if (!CanUseSuperPixels(*program, {rate, rate})) {
+      return util::MakeInvalidArgumentStatus()
+             << program->name()
+             << ": supersample_rate doesn't suit what the program reads and "
+                "writes";
+    }
+    SuperPixel(program, {rate, rate}).Translate();
+  }
   PreprocessProgram(program);
+  return util::OkStatus();
 }
 
 }  // namespace
@@ -320,7 +329,10 @@ util::StatusOr<CoordinateKernel> ExtractCoordinateKernel(
   if (gather == nullptr) return kernel;
 
   const int32_t rate = GetSubsampleRate(*program);
-  if (rate > 1) SubPixel(program, {rate, rate}).Translate();
+  if (rate > 1) {
+    RETURN_IF_ERROR(CheckSubPixels(*program, {rate, rate}));
+    SubPixel(program, {rate, rate}).Translate();
+  }
   EraseSubsampleRate(program);
   FoldConstants(program);
   InferBounds(program);
@@ -336,7 +348,7 @@ util::StatusOr<CoordinateKernel> ExtractCoordinateKernel(
       static_cast<int32_t>(y.scale * processor.simd_height / y.divisor);
   ASSIGN_OR_RETURN(kernel.program,
                    BuildCoordinateProgram(processor, kernel, *gather));
-  ReadFetchedPixels(gather);
+  RETURN_IF_ERROR(ReadFetchedPixels(gather));
   return kernel;
 }
 

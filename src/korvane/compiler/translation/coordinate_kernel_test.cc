@@ -143,6 +143,15 @@ INSTANTIATE_TEST_SUITE_P(
                         "__in[x][y][0]; add t3 <- t1, t2; output "
                         "__out[x][y][0] <- t3;",
                     "Can't also read the image"},
+        RefusedCase{".property __translator_option_subsample_rate=2\n",
+                    std::string(kShift) + "input t1 <- __in[x+st1][y][0]; aadd "
+                                          "__out[x/4][y/4][0] <- t1;",
+                    "subsample_rate doesn't suit"},
+        RefusedCase{".property __translator_option_supersample_rate=2\n",
+                    std::string(kShift) +
+                        "input t1 <- __in[x+st1][y][0]; output "
+                        "__out[x/2][y][0] <- t1;",
+                    "supersample_rate doesn't suit"},
         RefusedCase{".property __translator_option_fast_coordinate_kernel=1\n",
                     "input t0 <- __shift[x/16][y/16][0]; broadcast st0 <- t0, "
                     "0, 0, 8, 8; and st1 <- st0, 255; input t1 <- "

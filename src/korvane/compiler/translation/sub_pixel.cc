@@ -13,6 +13,7 @@
 #include "korvane/compiler/translation/position_rewriting.h"
 #include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/program_verification.h"
+#include "util/task/status_builder.h"
 
 namespace korvane::translation {
 namespace {
@@ -48,6 +49,29 @@ void AdjustCoordinate(Instruction* access, int coordinate, int64_t factor) {
            CreateNumber(divisor * (factor / common)));
 }
 
+bool CanUseSubPixels(const Instruction& access, const PixelFactor& factor) {
+  // Each pixel would count several times, and blocks of lanes are no longer
+  // those of the image.
+  if ((access.Meta() & META_ACCUMULATE) != 0 || MirrorsBlocks(access)) {
+    return false;
+  }
+  const auto can_scale = [&access](int coordinate, int32_t lanes) {
+    if (!access.HasConstantInput(coordinate + GRID_SCALE)) return false;
+    if (lanes == 1) return true;
+    const int64_t scale = access.ReadConstantInput(coordinate + GRID_SCALE);
+    if (access.Opcode() == OPCODE_input) {
+      return scale < lanes || scale % lanes == 0;
+    }
+    // Where several sheets write an element, that of the last one stays. It
+    // would belong to another pixel.
+    constexpr int64_t kSheetSize = 16;
+    return scale == 1 &&
+           access.ReadConstantInput(coordinate + GRID_DIVISOR) * lanes <=
+               kSheetSize;
+  };
+  return can_scale(GRID_INPUT_X, factor.x) && can_scale(GRID_INPUT_Y, factor.y);
+}
+
 }  // namespace
 
 void SubPixel::Translate() {
@@ -68,27 +92,18 @@ void SubPixel::Translate() {
   VerifyProgram(*program_);
 }
 
-bool CanUseSubPixels(const Program& program, const PixelFactor& factor) {
-  return std::all_of(
-      program.instructions().begin(), program.instructions().end(),
-      [&factor](const Instruction* access) {
-        if (!IsHighLevelLineBufferAccess(access)) return true;
-        // Each pixel would count several times, and blocks of lanes are no
-        // longer those of the image.
-        if ((access->Meta() & META_ACCUMULATE) != 0 || MirrorsBlocks(*access)) {
-          return false;
-        }
-        const auto can_scale = [access](int coordinate, int32_t lanes) {
-          if (!access->HasConstantInput(coordinate + GRID_SCALE)) return false;
-          const int64_t scale =
-              access->ReadConstantInput(coordinate + GRID_SCALE);
-          return scale == 1 || lanes == 1 ||
-                 (access->Opcode() == OPCODE_input &&
-                  (scale < lanes || scale % lanes == 0));
-        };
-        return can_scale(GRID_INPUT_X, factor.x) &&
-               can_scale(GRID_INPUT_Y, factor.y);
-      });
+util::Status CheckSubPixels(const Program& program, const PixelFactor& factor) {
+  const bool is_possible =
+      std::all_of(program.instructions().begin(), program.instructions().end(),
+                  [&factor](const Instruction* access) {
+                    return !IsHighLevelLineBufferAccess(access) ||
+                           CanUseSubPixels(*access, factor);
+                  });
+  if (is_possible) return util::OkStatus();
+  return util::MakeInvalidArgumentStatus()
+         << program.name()
+         << ": subsample_rate doesn't suit sums, mirrored blocks, nor the "
+            "scales at which the program reads and writes images";
 }
 
 int32_t GetSubsampleRate(const Program& program) {

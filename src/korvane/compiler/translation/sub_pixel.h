@@ -4,6 +4,7 @@
 #include <cstdint>
 
 #include "korvane/compiler/translation/base_translation.h"
+#include "util/task/status.h"
 
 namespace korvane::translation {
 
@@ -26,10 +27,10 @@ class SubPixel final : public BaseTranslation {
   const PixelFactor factor_;
 };
 
-// Whether such a program writes the same picture. Lanes that share a pixel
+// Refuses programs that would write another picture. Lanes that share a pixel
 // would write the elements of others if it had several.
-bool CanUseSubPixels(const Program& program,
-                     const PixelFactor& lanes_per_pixel);
+util::Status CheckSubPixels(const Program& program,
+                            const PixelFactor& lanes_per_pixel);
 
 // What the program's author asks for, on both axes.
 int32_t GetSubsampleRate(const Program& program);

@@ -58,9 +58,12 @@ TEST(SubPixelTest, LanesMustFindTheirPixel) {
       {"input t0 <- __in[x*st0][y][0]; output __out[x][y][0] <- t0;", false},
       {"input.flip_x t0 <- __in[x][y][0]; output __out[x][y][0] <- t0;", false},
       {"output __out[x*2][y][0] <- x; output __out[x*2+1][y][0] <- y;", false},
+      {"output __out[x/8][y][0] <- x;", true},
+      {"output __out[x][y/16][0] <- x;", false},
   };
   for (const auto& [code, can_translate] : kPrograms) {
-    EXPECT_EQ(CanUseSubPixels(*ReadCode(code), {2, 2}), can_translate) << code;
+    EXPECT_EQ(CheckSubPixels(*ReadCode(code), {2, 2}).ok(), can_translate)
+        << code;
   }
 }
 
