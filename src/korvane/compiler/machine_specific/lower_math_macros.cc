@@ -260,7 +260,9 @@ Operand* MultiplyInSteps(Instruction* multiply) {
 util::Status LowerMathMacros::TryTranslate() {
   RefineBounds(program_);
   VisitInstructions([this](Instruction* i) {
-    if (i->Opcode() == OPCODE_absd) {
+    if (i->HasModifier(INSTRUCTION_MODIFIER_sat)) {
+      LowerSaturation(i);
+    } else if (i->Opcode() == OPCODE_absd) {
       ReplaceByResult(i, AbsoluteDifference(i, options_.has_absadd));
     } else if (i->Opcode() == OPCODE_avg && i->is_signed() &&
                !options_.has_extended_isa) {
@@ -271,8 +273,6 @@ util::Status LowerMathMacros::TryTranslate() {
       const Emitter emit(i);
       ReplaceByResult(
           i, emit(OPCODE_add, {emit(OPCODE_abs, {i->Input(0)}), i->Input(1)}));
-    } else if (i->HasModifier(INSTRUCTION_MODIFIER_sat)) {
-      LowerSaturation(i);
     } else if (TestsNumbers(*i)) {
       LowerTest(i);
     } else if (const int conditions = CountWideConditions(*i)) {
