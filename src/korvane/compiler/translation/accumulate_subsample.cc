@@ -123,6 +123,16 @@ Operand* LoopBoundOf(Program* program, LoopBound bound, int32_t axis) {
       common::software::MakeLoopBoundSymbolName(program->name(), bound, axis));
 }
 
+// Whether the block of a loop may set its counter back, and so has more rounds
+// than that has numbers.
+bool MayRepeatNumbers(const Instruction& loop) {
+  const Operand* const next = GetBlockHandleTarget(&loop)->Input(kLoopCounter);
+  AffineExpression change;
+  change.base = loop.Output(kLoopCounter);
+  return !MatchAffineExpression(*loop.program(), next, &change) ||
+         change.scale != 1 || change.offset.min < 0;
+}
+
 // How often the loops around an instruction let it run for a sheet, at most.
 // Their blocks may change the limit and the step, so the counters tell.
 double MostRoundsAround(const Instruction& instruction) {
@@ -135,7 +145,9 @@ double MostRoundsAround(const Instruction& instruction) {
         GetBlockHandleTarget(block)->Input(kLoopStep);
     const double step = std::min(values.GetBounds(block->Input(kLoopStep)).min,
                                  values.GetBounds(next_step).min);
-    if (step <= 0) return std::numeric_limits<double>::infinity();
+    if (step <= 0 || MayRepeatNumbers(*block)) {
+      return std::numeric_limits<double>::infinity();
+    }
     const Bounds counter = values.GetBounds(block->Output(kLoopCounter));
     rounds *= std::floor(counter.Range() / step) + 1;
   }
