@@ -9,6 +9,7 @@
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/representation/program_properties.h"
+#include "korvane/compiler/translation/mirrored_blocks.h"
 #include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/instruction_cluster.h"
 #include "korvane/compiler/translation/util/loop_util.h"
@@ -176,18 +177,7 @@ void SpecializeBroadcast::Translate() {
 }
 
 void SpecializeBroadcast::ReadFromBlock(Instruction* broadcast) {
-  const bool reaches_all =
-      broadcast->ReadConstantInput(kExtentX) % processor_.simd_width == 0 &&
-      broadcast->ReadConstantInput(kExtentY) % processor_.simd_height == 0;
   const Instruction& input = *broadcast->Input(0)->producer();
-  // Blocks have the elements side by side, in words. Lanes can do without.
-  const bool is_in_block = input.width() > 8 &&
-                           input.IsConstantInt(GRID_INPUT_X + GRID_SCALE, 1) &&
-                           input.IsConstantInt(GRID_INPUT_Y + GRID_SCALE, 1);
-  if (!(reaches_all && is_in_block) && !broadcast->Output(0)->IsScalar()) {
-    return;
-  }
-
   SheetKey key = {static_cast<int32_t>(GetIoBufferIndex(&input)),
                   {},
                   {},
@@ -202,6 +192,8 @@ void SpecializeBroadcast::ReadFromBlock(Instruction* broadcast) {
   };
   bool has_unit_steps =
       goes_by_blocks(kCustomStrideX) && goes_by_blocks(kCustomStrideY);
+  bool has_known_place =
+      input.Input(GRID_INPUT_Z)->IsScalar() && !MirrorsBlocks(input);
   struct Axis {
     int coordinate;
     int lane;
@@ -209,19 +201,28 @@ void SpecializeBroadcast::ReadFromBlock(Instruction* broadcast) {
   };
   for (const Axis& axis : {Axis{GRID_INPUT_X, kLaneX, &key.x},
                            Axis{GRID_INPUT_Y, kLaneY, &key.y}}) {
-    CHECK(input.IsConstantInt(axis.coordinate + GRID_SCALE, 1)) << input;
     const bool has_unit_step =
         input.IsConstantInt(axis.coordinate + GRID_DIVISOR, 1);
     has_unit_steps &= has_unit_step;
     *axis.place = PlaceOfLane(broadcast, axis.lane,
                               input.Input(axis.coordinate + GRID_OFFSET));
     const Operand* const base = axis.place->base;
-    CHECK(base == nullptr ||
-          (has_unit_step &&
-           program_->inferred_values().GetAlignment(base).IsMultipleOf(
-               kBlockSize)))
-        << *broadcast << " may read from any place of a block";
+    has_known_place &=
+        input.IsConstantInt(axis.coordinate + GRID_SCALE, 1) &&
+        (base == nullptr ||
+         (has_unit_step && base->IsScalar() &&
+          program_->inferred_values().GetAlignment(base).IsMultipleOf(
+              kBlockSize)));
   }
+  if (!broadcast->Output(0)->IsScalar()) {
+    // Lanes can do without blocks, which have the elements side by side, in
+    // words.
+    const bool reaches_all =
+        broadcast->ReadConstantInput(kExtentX) % processor_.simd_width == 0 &&
+        broadcast->ReadConstantInput(kExtentY) % processor_.simd_height == 0;
+    if (!reaches_all || !has_known_place || input.width() <= 8) return;
+  }
+  CHECK(has_known_place) << *broadcast << " may read from any place of a block";
 
   // The element among those of its block, row by row.
   Operand* index;
@@ -271,9 +272,6 @@ const StalledIo& SpecializeBroadcast::GetBlock(const SheetKey& key,
   operands.x = address(0, key.x, buffer.x.min_offset);
   operands.y = address(1, key.y, buffer.y.min_offset);
   operands.z = input.Input(GRID_INPUT_Z);
-  for (const Operand* place : {operands.x, operands.y, operands.z}) {
-    CHECK(place->IsScalar()) << *broadcast;
-  }
   operands.width = operands.height = CreateNumber(size);
   operands.output_type = OPERAND_REGISTER_ScalarSpill;
   operands.output_count = kBlockElements;
