@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
-#include <cstdlib>
+#include <iterator>
 #include <map>
 #include <string>
 #include <vector>
@@ -63,19 +63,23 @@ bool HasFixedPlace(const Instruction& output) {
 
 // A position can't write elements that belong to others.
 void CheckIsOnePlace(const std::vector<Instruction*>& outputs) {
-  const Instruction& first = *outputs.front();
-  for (const Instruction* output : outputs) {
-    for (const int coordinate : {GRID_INPUT_X, GRID_INPUT_Y}) {
-      const int offset = coordinate + GRID_OFFSET;
-      if (!first.HasConstantInput(offset) ||
-          !output->HasConstantInput(offset)) {
-        continue;
-      }
-      CHECK_LT(std::abs(output->ReadConstantInput(offset) -
-                        first.ReadConstantInput(offset)),
-               output->ReadConstantInputOr(coordinate + GRID_SCALE, 1))
-          << "Outputs at two places: " << first << " and " << *output;
-    }
+  for (const int coordinate : {GRID_INPUT_X, GRID_INPUT_Y}) {
+    const int offset = coordinate + GRID_OFFSET;
+    std::vector<const Instruction*> fixed;
+    std::copy_if(outputs.begin(), outputs.end(), std::back_inserter(fixed),
+                 [offset](const Instruction* output) {
+                   return output->HasConstantInput(offset);
+                 });
+    if (fixed.empty()) continue;
+    const auto [first, last] = std::minmax_element(
+        fixed.begin(), fixed.end(),
+        [offset](const Instruction* a, const Instruction* b) {
+          return a->ReadConstantInput(offset) < b->ReadConstantInput(offset);
+        });
+    CHECK_LT((*last)->ReadConstantInput(offset) -
+                 (*first)->ReadConstantInput(offset),
+             (*last)->ReadConstantInputOr(coordinate + GRID_SCALE, 1))
+        << "Outputs at two places: " << **first << " and " << **last;
   }
 }
 
@@ -150,7 +154,8 @@ void Join(Program* program, const std::vector<Instruction*>& outputs) {
     Operand* const element =
         s16(OPCODE_sub,
             {s16(OPCODE_mad, {row, x.count, output->Input(kOffsetX)}), first});
-    Emitter(output, modifiers)
+    // A parameter gets the sign of whoever reads it.
+    Emitter(output, WithWidth(output->modifiers(), modifiers.width()))
         .EmitInto(nullptr, OPCODE_store,
                   {elements, element, output->Input(GRID_INPUT_VALUE)});
   }
