@@ -261,6 +261,10 @@ class SourceChecker {
                                    !instruction.Output(0)->IsRegister())) {
       return Refuse(instruction, "Not one result");
     }
+    if (instruction.GetNumDataInputs() >
+        static_cast<int>(LeastOperands(instruction.Opcode()).inputs)) {
+      return Refuse(instruction, "Too many inputs");
+    }
     const std::string name = instruction.Input(0)->ToString();
     if (program_.HasSymbol(name) &&
         program_.symbol_table().GetSymbol(name).kind == SYMBOL_EXTERNAL) {

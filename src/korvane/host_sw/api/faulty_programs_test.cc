@@ -94,6 +94,8 @@ std::vector<Mistake> GetMistakes() {
        "Too many inputs"},
       {"SaturatedProduct", "mul.sat.f4 t0 <- t0, 90;\n",
        "(line 4). Only add and sub know .sat"},
+      {"SaturatedDifference", "absd.s.sat t0 <- t0, -32700;\n",
+       "(line 4). Only add and sub know .sat"},
       {"SaturatedPixel", "output.sat.b8 __out[x][y][0] <- t0;\n",
        "A suffix that only arithmetic knows in output.sat.b8 __out"},
       {"PredicateAmongNumbers", "slt p0 <- t0, 9;\nadd t0 <- t0, 3, p0;\n",
@@ -130,6 +132,8 @@ std::vector<Mistake> GetMistakes() {
        "(line 4)"},
       {"TwoEntriesOfATable", "lut t0, t1 <- __table, t0;\nadd t0 <- t0, t1;\n",
        "Not one result in lut.b16 t0, t1 <- __table, t0 (line 4)"},
+      {"TwoNumbersForAPixel", "output __out[x][y][0] <- t0, 5;\n",
+       "Too many inputs in output.b16 __out"},
       {"CarryForNobody", "add.co t0, pnull <- t0, 1;\n",
        "No register for a result in add.co.b16 t0, pnull <- t0, 1 (line 4)"},
       {"TableAsALateNumber",
@@ -336,6 +340,12 @@ std::vector<Mistake> GetMistakes() {
        "add t0 <- t0, t1;\nendloop;\n",
        "__in has no component 1"},
       {"OutputsAtTwoPlaces", "output __out[x+1][y][0] <- t0;\n",
+       "Outputs at two places"},
+      {"OutputsOfTwoPositions",
+       Stage(
+           "a",
+           "input t0 <- __in[x][y][0];\noutput __out[x*2+1][y][0] <- t0;\n"
+           "output __out[x*2][y][0] <- 1;\noutput __out[x*2+2][y][0] <- 2;\n"),
        "Outputs at two places"},
       {"SumsWithoutRoom",
        "[a]\n!visa\n.property __translator_option_reduction_input_width=512\n"
