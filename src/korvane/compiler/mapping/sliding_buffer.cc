@@ -104,7 +104,7 @@ int32_t CalculateFbOffset(const PipelineBuffer& buffer, int32_t sliding_rows) {
                   top, common::hardware::kNocDataBlockHeight))
       << buffer;
   int32_t offset = sliding_rows - top + writer.buffer_range().start;
-  if (offset > 0) offset -= writer.BufferStep();
+  while (offset > 0) offset -= writer.BufferStep();
   if (offset == 0 &&
       ReadCursor(buffer, *buffer.GetUniqueReader(), /*at_start=*/true)
               .buffer_range()
