@@ -203,7 +203,7 @@ ImxError ImxJob::UpdateImageDimensions() {
 }
 
 ImxError ImxJob::Execute(absl::Duration timeout) {
-  device_.job_queue().WaitUntilIdle();
+  if (!device_.job_queue().WaitUntilIdle()) ResetTransfers();
   return ExecuteNow(timeout);
 }
 

@@ -83,13 +83,14 @@ ImxError JobQueue::WaitForQueueEmpty() {
   return IMX_SUCCESS;
 }
 
-void JobQueue::WaitUntilIdle() {
+bool JobQueue::WaitUntilIdle() {
   const auto is_idle = [this] {
     mutex_.AssertReaderHeld();
     return items_.empty();
   };
   absl::MutexLock lock(&mutex_);
   mutex_.Await(absl::Condition(&is_idle));
+  return first_error_ == IMX_SUCCESS;
 }
 
 void JobQueue::Run() {

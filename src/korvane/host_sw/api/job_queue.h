@@ -45,8 +45,9 @@ class JobQueue {
   // somebody enqueues meanwhile.
   ImxError WaitForQueueEmpty();
 
-  // For who works with the image processor on another thread.
-  void WaitUntilIdle();
+  // For who works with the image processor on another thread. Whether all has
+  // gone well since the queue was made.
+  bool WaitUntilIdle();
 
   // Waits for the job that runs, leaves out the others, and cleans up.
   void Stop();

@@ -72,20 +72,27 @@ TEST_P(OtherChipTest, RunsJobs) {
 
 // Neither transfers nor programs.
 TEST_P(OtherChipTest, AFailedJobLeavesNothingToTheNextOne) {
-  base::RunInNewProcess([] {
-    AddingGraph adding(GetParam());
-    adding.FillInput();
-    ImxJob* const job = adding.MakeJob();
-    adding.ipu().SetProgramRunner([](int32_t, korvane::SimulatedUnits*) {
-      return korvane::SimulatedProgramState::kWaits;
+  for (const bool is_queued : {false, true}) {
+    base::RunInNewProcess([is_queued] {
+      AddingGraph adding(GetParam());
+      adding.FillInput();
+      ImxJob* const job = adding.MakeJob();
+      adding.ipu().SetProgramRunner([](int32_t, korvane::SimulatedUnits*) {
+        return korvane::SimulatedProgramState::kWaits;
+      });
+      if (is_queued) {
+        EXPECT_EQ(ImxExecuteJobAsync(job), IMX_SUCCESS);
+        EXPECT_EQ(ImxWaitForQueueEmpty(adding.device()), IMX_FAILURE);
+      } else {
+        EXPECT_EQ(ImxExecuteJob(job), IMX_FAILURE);
+      }
+      adding.ipu().SetProgramRunner(AddingGraph::MakeProgramRunner());
+      EXPECT_EQ(AddingGraph::Set("amount", 1, job), IMX_SUCCESS);
+      EXPECT_EQ(ImxExecuteJob(job), IMX_SUCCESS);
+      EXPECT_THAT(adding.TakeDifference(), Each(1));
+      ImxDeleteJob(job);
     });
-    EXPECT_EQ(ImxExecuteJob(job), IMX_FAILURE);
-    adding.ipu().SetProgramRunner(AddingGraph::MakeProgramRunner());
-    EXPECT_EQ(AddingGraph::Set("amount", 1, job), IMX_SUCCESS);
-    EXPECT_EQ(ImxExecuteJob(job), IMX_SUCCESS);
-    EXPECT_THAT(adding.TakeDifference(), Each(1));
-    ImxDeleteJob(job);
-  });
+  }
 }
 
 INSTANTIATE_TEST_SUITE_P(Job, OtherChipTest,
