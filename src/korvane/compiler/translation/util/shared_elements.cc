@@ -2,12 +2,8 @@
 
 #include "base/check.h"
 #include "korvane/base/integer_math.h"
-#include "korvane/interfaces/hardware/noc_description.h"
 
 namespace korvane::translation {
-
-using common::hardware::kNocDataBlockHeight;
-using common::hardware::kNocDataBlockWidth;
 
 void AlignToSharedElements(int64_t columns, int64_t rows, Program* program) {
   StartAddressAlignment start = program->GetStartAddressAlignment();
@@ -15,8 +11,6 @@ void AlignToSharedElements(int64_t columns, int64_t rows, Program* program) {
       << program->name() << ": Sheets that begin within elements of " << columns
       << " x " << rows << " positions: " << kStartAddressAlignmentXOffset
       << " and " << kStartAddressAlignmentYOffset << " must be multiples of it";
-  // Sheets begin with a block anyway.
-  if (columns <= kNocDataBlockWidth && rows <= kNocDataBlockHeight) return;
   start.x = static_cast<int32_t>(base::LeastCommonMultiple(start.x, columns));
   start.y = static_cast<int32_t>(base::LeastCommonMultiple(start.y, rows));
   program->SetStartAddressAlignment(start);
