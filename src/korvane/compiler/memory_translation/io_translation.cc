@@ -13,6 +13,7 @@
 #include "korvane/compiler/translation/util/block_construction.h"
 #include "korvane/compiler/translation/util/dependency_edges.h"
 #include "korvane/compiler/translation/util/emitter.h"
+#include "korvane/compiler/translation/util/value_inference.h"
 #include "korvane/compiler/translation/util/value_util.h"
 #include "korvane/interfaces/software/symbol_name.h"
 
@@ -97,6 +98,9 @@ void InputOutputTranslation::Translate() {
       accesses.push_back(instruction);
     }
   }
+  for (const Instruction* access : accesses) {
+    if (!access->Input(GRID_INPUT_Z)->IsScalar()) AddChoice(*access);
+  }
   for (Instruction* access : accesses) {
     if (access->Opcode() == OPCODE_input) {
       TranslateInput(access);
@@ -106,6 +110,17 @@ void InputOutputTranslation::Translate() {
   }
   for (Instruction* access : accesses) RemoveInstruction(access);
   program_->RenumberInstructions();
+}
+
+// Where one register says a component, the image may have many more.
+void InputOutputTranslation::AddChoice(const Instruction& access) {
+  const ProgramBuffer& buffer = GetIoBufferRecord(&access);
+  const Bounds components =
+      InferBoundsOf(program_, access.Input(GRID_INPUT_Z))
+          .Intersect(Bounds(static_cast<double>(buffer.min_z),
+                            static_cast<double>(buffer.max_z)));
+  const auto [choice, is_new] = choices_.emplace(&buffer, components);
+  if (!is_new) choice->second = choice->second.Union(components);
 }
 
 // --- Which sheet
@@ -170,17 +185,18 @@ void InputOutputTranslation::SetDistance(const Instruction& access,
   id->y = distance(GRID_INPUT_Y, buffer.y, processor_.halo_height);
 }
 
-// In the lanes' memory. Without addresses there it counts from the buffer's
-// first component.
+// In the lanes' memory, or among the sheets that lanes choose from.
 Operand* InputOutputTranslation::LaneAddress(Instruction* access,
                                              const SheetId& id) const {
   const ProgramBuffer& buffer = *id.buffer;
   const int64_t phases = CountPhases(buffer);
-  const int64_t start = options_.use_line_buffer_io ? 0 : buffer.address;
+  const int64_t start =
+      options_.use_line_buffer_io
+          ? -phases * static_cast<int64_t>(choices_.at(&buffer).min)
+          : buffer.address - phases * buffer.min_z;
   Operand* const component = CreateAddressCalculation(
       access, id.channel.base, id.channel.scale, id.channel.offset);
-  return CreateAddressCalculation(access, component, phases,
-                                  start + id.phase - buffer.min_z * phases);
+  return CreateAddressCalculation(access, component, phases, start + id.phase);
 }
 
 Operand* InputOutputTranslation::PositionAt(const Instruction* access,
@@ -232,7 +248,6 @@ void InputOutputTranslation::TranslateInput(Instruction* input) {
 ShiftedSheets InputOutputTranslation::LoadSheetStack(Instruction* input,
                                                      const SheetId& id,
                                                      int64_t x, int64_t y) {
-  const ProgramBuffer& buffer = *id.buffer;
   Operand* const own_address =
       InsertMemoryMove(input, LaneAddress(input, id), CreateShiftOperand())
           ->Output(0);
@@ -246,9 +261,10 @@ ShiftedSheets InputOutputTranslation::LoadSheetStack(Instruction* input,
     stack.phase = 0;
     const auto [entry, is_new] = loaded_.emplace(stack, LoadedSheet());
     LoadedSheet& sheets = entry->second;
-    for (int64_t z = buffer.min_z; is_new && z <= buffer.max_z; ++z) {
+    const Bounds& choice = choices_.at(id.buffer);
+    for (double z = choice.min; is_new && z <= choice.max; ++z) {
       SheetId component = stack;
-      component.channel.offset = z;
+      component.channel.offset = static_cast<int64_t>(z);
       const LoadedSheet sheet = LoadSheet(input, component);
       sheets.phases.insert(sheets.phases.end(), sheet.phases.begin(),
                            sheet.phases.end());

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "korvane/compiler/memory_translation/shifted_sheets.h"
+#include "korvane/compiler/representation/bounds.h"
 #include "korvane/compiler/translation/base_translation.h"
 #include "korvane/compiler/translation/sheet_repository.h"
 #include "korvane/compiler/translation/util/operand_with_offset.h"
@@ -65,6 +66,7 @@ class InputOutputTranslation final : public BaseTranslation {
     std::vector<int32_t> awaited;  // Its outputs' dependencies.
   };
 
+  void AddChoice(const Instruction& access);
   SheetId IdOf(Instruction* access) const;
   void SetDistance(const Instruction& access, SheetId* id) const;
 
@@ -91,6 +93,8 @@ class InputOutputTranslation final : public BaseTranslation {
   const common::hardware::StencilProcessorDescription processor_;
   const TranslatorOptions options_;
   std::unique_ptr<SheetRepository> repository_;  // Null if not wanted.
+  // The components that lanes choose among.
+  std::map<const ProgramBuffer*, Bounds> choices_;
   std::map<SheetId, ShiftedSheets, SheetOrder> sheets_;
   std::map<SheetId, LoadedSheet, SheetOrder> loaded_;
   std::map<SheetId, StoredSheet, SheetOrder> stored_;
