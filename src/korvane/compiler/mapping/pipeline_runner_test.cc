@@ -71,6 +71,20 @@ TEST(PipelineRunnerTest, GivesUpSlidingWhereAReaderMustWaitForAnother) {
   EXPECT_TRUE(runner.GetBufferStats(x).sliding_buffer_disabled);
 }
 
+// b waits for rows of __in that only come when a has read those before them.
+TEST(PipelineRunnerTest, GivesUpSlidingWhereBothStagesReadAnotherImage) {
+  const TestPipeline pipeline =
+      MakeImagePipeline(SumStage("a", {{"__in"}}, "__x") +
+                            "[b]\n!visa\ninput t0 <- __x[x][y][0];\n"
+                            "input t1 <- __in[x][y*2][0];\nadd t0 <- t0, t1;\n"
+                            "output __out[x][y][0] <- t0;\nterminate;\n",
+                        48, 128);
+  const PipelineBuffer& x = Buffer(pipeline, "__x");
+  PipelineRunner runner(Dimension::kRows, *pipeline, {&x});
+  runner.Run();
+  EXPECT_TRUE(runner.GetBufferStats(x).sliding_buffer_disabled);
+}
+
 TEST(PipelineRunnerDeathTest, RefusesStagesThatNeverGoOn) {
   testing::FLAGS_gtest_death_test_style = "threadsafe";
   const TestPipeline pipeline =

@@ -85,7 +85,7 @@ bool StageRunner::CanSlide(const BufferRunner& buffer) const {
     if (runner.IsFinished()) continue;
     const Access& access = runner.next_access();
     const PipelineBuffer& awaited = access.buffer->buffer();
-    if (awaited.GetUniqueWriter() != writer) {
+    if (awaited.GetUniqueWriter() != writer || !runner.CanGoOnWith(writer)) {
       VLOG(3) << "  Sliding buffer check failed for " << buffer.buffer().name()
               << ": Reader " << reader->name() << " waiting for "
               << awaited.name();
@@ -94,6 +94,15 @@ bool StageRunner::CanSlide(const BufferRunner& buffer) const {
     CHECK(access.IsRead()) << *reader;
   }
   return true;
+}
+
+bool StageRunner::CanGoOnWith(const PipelineStage* writer) const {
+  return std::all_of(accesses_.begin() + static_cast<std::ptrdiff_t>(position_),
+                     accesses_.end(), [writer](const Access& access) {
+                       return access.type != BUFFER_READ_START ||
+                              !access.buffer->buffer().HasReader(writer) ||
+                              access.buffer->CanRead(access.reader_id);
+                     });
 }
 
 void StageRunner::Finish() {

@@ -55,6 +55,9 @@ class StageRunner {
   bool CanSlide(const BufferRunner& buffer) const;
 
  private:
+  // Whether this iteration finds all that it still reads of images which the
+  // writer reads, too. More of them may only come when the writer is done.
+  bool CanGoOnWith(const PipelineStage* writer) const;
   bool TryAccess(const Access& access, WritePolicy policy);
   void GoToNextAccess();
   void Finish();
