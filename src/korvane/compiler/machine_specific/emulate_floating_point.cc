@@ -25,6 +25,10 @@ namespace {
 // The exponent of a mantissa that is the number itself.
 constexpr int kIntegerExponent = 141;
 
+// That of products, so that the sum of two still has 16 bits. Numbers that grow
+// from round to round stay large.
+constexpr int kLargestExponent = 10000;
+
 // Behind a block, it can also be a plain 0 that a branch has left.
 bool IsFloat(const Operand* value) {
   if (!value->IsData() || value->IsPredicate()) return false;
@@ -65,7 +69,7 @@ class FloatEmitter {
       return s16_(OPCODE_shr,
                   {pair.mantissa, u16_(OPCODE_sub, {exponent, pair.exponent})});
     };
-    return Normalise({exponent, s16_(opcode, {align(a), align(b)})});
+    return NormaliseAny({exponent, s16_(opcode, {align(a), align(b)})});
   }
 
   FloatPair Multiply(const FloatPair& a, const FloatPair& b) const {
@@ -74,7 +78,7 @@ class FloatEmitter {
         OPCODE_sub,
         {u16_(OPCODE_add, {a.exponent, b.exponent}), kIntegerExponent - 16});
     return Normalise(
-        {exponent,
+        {s16_(OPCODE_min, {exponent, kLargestExponent}),
          s16_.Emit(OPCODE_madnw, {a.mantissa, b.mantissa, 0})->Output(1)});
   }
 
@@ -120,14 +124,14 @@ class FloatEmitter {
 
   FloatPair FromInteger(Operand* value, bool has_32_bits) const {
     if (!has_32_bits) {
-      return Normalise({CreateNumber(kIntegerExponent), value});
+      return NormaliseAny({CreateNumber(kIntegerExponent), value});
     }
     Operand* const limited = s32_(OPCODE_max, {value, -INT32_MAX});
     Operand* const free_bits =
         u16_(OPCODE_sub, {s32_(OPCODE_clz, {s32_(OPCODE_abs, {limited})}), 1});
     Operand* const high =
         s32_(OPCODE_shr, {s32_(OPCODE_shl, {limited, free_bits}), 16});
-    return Normalise(
+    return NormaliseAny(
         {s16_(OPCODE_sub, {kIntegerExponent + 16, free_bits}), high});
   }
 
@@ -155,17 +159,20 @@ class FloatEmitter {
   }
 
  private:
+  // Also a mantissa whose magnitude needs 16 bits.
+  FloatPair NormaliseAny(const FloatPair& a) const {
+    return Normalise({a.exponent, s16_(OPCODE_max, {a.mantissa, -INT16_MAX})});
+  }
   // Moves the first one of the mantissa to bit 14. What is too small becomes 0.
   FloatPair Normalise(const FloatPair& a) const {
-    Operand* const mantissa = s16_(OPCODE_max, {a.mantissa, -INT16_MAX});
-    Operand* const free_bits =
-        u16_(OPCODE_sub, {u16_(OPCODE_clz, {s16_(OPCODE_abs, {mantissa})}), 1});
+    Operand* const free_bits = u16_(
+        OPCODE_sub, {u16_(OPCODE_clz, {s16_(OPCODE_abs, {a.mantissa})}), 1});
     Operand* const exponent = s16_(OPCODE_sub, {a.exponent, free_bits});
     Operand* const is_number = s16_(
         OPCODE_pand,
-        {s16_(OPCODE_sne, {mantissa, 0}), s16_(OPCODE_slt, {0, exponent})});
+        {s16_(OPCODE_sne, {a.mantissa, 0}), s16_(OPCODE_slt, {0, exponent})});
     return Select(is_number,
-                  {exponent, s16_(OPCODE_shl, {mantissa, free_bits})},
+                  {exponent, s16_(OPCODE_shl, {a.mantissa, free_bits})},
                   {CreateNumber(0), CreateNumber(0)});
   }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstdlib>
+#include <utility>
 
 #include "absl/base/casts.h"
 #include "absl/numeric/bits.h"
@@ -42,18 +43,30 @@ SoftwareFloat Normalise(int32_t exponent, int32_t mantissa) {
           static_cast<int16_t>(mantissa * (1 << free_bits))};
 }
 
-// Literals have 16 bits, unless they need more. Registers hold floats of 32.
+// In a register, which has more bits for the exponent than a float. Bit 32
+// tells it from a literal.
+int64_t WriteFloat(const SoftwareFloat& value) {
+  return int64_t{1} << 32 | int64_t{value.exponent} << 16 |
+         static_cast<uint16_t>(value.mantissa);
+}
+
+// Literals have 16 bits, unless they need more.
 SoftwareFloat ReadFloat(int64_t bits, int32_t width) {
+  if (bits >> 32 == 1) {
+    return {static_cast<uint16_t>(bits >> 16), static_cast<int16_t>(bits)};
+  }
   return SoftwareFloat(
       width == 16 && bits >> 16 == 0
           ? base::HalfToFloat(static_cast<uint16_t>(bits))
           : absl::bit_cast<float>(static_cast<uint32_t>(bits)));
 }
 
-// Programs have more bits for the exponent than a float.
-int64_t WriteFloat(SoftwareFloat value) {
-  value.exponent = std::min<uint16_t>(value.exponent, UINT8_MAX - 1);
-  return absl::bit_cast<uint32_t>(value.ToFloat());
+bool IsLess(const SoftwareFloat& a, const SoftwareFloat& b) {
+  const auto order = [](const SoftwareFloat& value) {
+    return std::pair(value.mantissa < 0 ? -value.exponent : value.exponent,
+                     value.mantissa);
+  };
+  return order(a) < order(b);
 }
 
 // The sign of b is 1 or -1.
@@ -66,7 +79,9 @@ SoftwareFloat Add(const SoftwareFloat& a, const SoftwareFloat& b, int sign) {
 }
 
 SoftwareFloat Multiply(const SoftwareFloat& a, const SoftwareFloat& b) {
-  return Normalise(a.exponent + b.exponent + 16 - kIntegerExponent,
+  constexpr int32_t kLargestExponent = 10000;
+  return Normalise(std::min(a.exponent + b.exponent + 16 - kIntegerExponent,
+                            kLargestExponent),
                    a.mantissa * b.mantissa >> 16);
 }
 
@@ -95,7 +110,7 @@ std::optional<int64_t> ComputeFloat(Opcode opcode, const SoftwareFloat& a,
     case OPCODE_divfp:
       return WriteFloat(Divide(a, b));
     case OPCODE_sltfp:
-      return a.ToFloat() < b.ToFloat();
+      return IsLess(a, b);
     default:
       return {};
   }
