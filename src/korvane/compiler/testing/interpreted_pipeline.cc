@@ -459,11 +459,12 @@ class InterpretedPipeline::Stage {
           break;
         case OPCODE_endloop: {
           const Step& start = steps_[step.partner];
-          const int64_t counter =
-              ReadBound(start, *contents_[start.results[0]]);
-          int64_t next = counter + ValueOf(start, 2);
-          // Loops without a sign may begin below 0, too.
-          if (next > 0) next = ExtendBits(next, start.width, start.is_signed);
+          const Content& counter = *contents_[start.results[0]];
+          int64_t next = ReadBound(start, counter) + ValueOf(start, 2);
+          // The block may have moved it below 0, and left out the sign.
+          if (next > 0 && counter.offset < 0) {
+            next = ExtendBits(next, start.width, start.is_signed);
+          }
           if (BeginRound(start, step, next)) {
             i = step.partner;
           }

@@ -1,5 +1,6 @@
 #include "korvane/compiler/translation/util/loop_counters.h"
 
+#include <algorithm>
 #include <cstdint>
 #include <vector>
 
@@ -23,18 +24,28 @@ bool Fits(const Bounds& numbers, bool is_signed) {
   return numbers.IsWithin(Bounds::ForBitWidth(kCounterWidth, is_signed));
 }
 
+// Loops of 16 bits are taken at their word: few numbers are as large as they
+// might be. This is how large they are at least.
+Bounds TakeLeast(const Bounds& numbers) {
+  return {std::max<double>(numbers.min, INT16_MIN), std::max(numbers.min, 0.0)};
+}
+
 // What a boundary of the loop reads, but for the counter itself. Without a
 // sign, a register still holds a number below 0 if its writer had one.
 Bounds GetInput(const Instruction& loop, const Instruction& boundary,
                 int input) {
-  const Bounds range = Bounds::ForBitWidth(loop.width(), loop.is_signed());
+  const bool is_signed = loop.is_signed() && input != kLoopStep;
+  const Bounds range = Bounds::ForBitWidth(loop.width(), is_signed);
   Bounds result(0);
   for (const Operand* origin : GetOrigins(boundary.Input(input))) {
     if (origin == loop.Output(kLoopCounter)) continue;
-    const Bounds numbers =
+    Bounds numbers =
         HasSignOfReader(origin) ? range : InferBoundsOf(loop.program(), origin);
-    const bool is_other = loop.is_signed() && !numbers.IsWithin(range);
-    result = result.Union(is_other || numbers == Bounds() ? range : numbers);
+    if (numbers == Bounds() || (is_signed && !numbers.IsWithin(range))) {
+      numbers = range;
+    }
+    result = result.Union(loop.width() > kCounterWidth ? numbers
+                                                       : TakeLeast(numbers));
   }
   return result;
 }
@@ -43,11 +54,12 @@ Bounds GetInput(const Instruction& loop, const Instruction& boundary,
 // and a step beyond.
 Bounds GetNumbers(const Instruction& loop) {
   const Instruction& end = *GetBlockHandleTarget(&loop);
+  const Bounds start = GetInput(loop, loop, kLoopCounter);
   const Bounds limit =
       GetInput(loop, loop, kLoopLimit).Union(GetInput(loop, end, kLoopLimit));
   const Bounds step = GetInput(loop, end, kLoopStep);
-  return GetInput(loop, loop, kLoopCounter)
-      .Union(limit)
+  return start.Union(limit)
+      .Union(start + step)
       .Union(Bounds(limit.max + step.max - 1))
       .Union(GetInput(loop, end, kLoopCounter) + step);
 }
@@ -66,28 +78,31 @@ void AddSign(Instruction* loop) {
   }
 }
 
+// With 32 bits, as the loop reads it. Where that has 16 and no sign, registers
+// keep their writer's.
+Operand* ReadNumber(const InstructionModifiers& loop, Instruction* boundary,
+                    int input) {
+  Operand* const number = boundary->Input(input);
+  const bool has_any_sign = loop.width() <= kCounterWidth &&
+                            !loop.is_signed() && !HasSignOfReader(number);
+  return Emitter(boundary,
+                 has_any_sign ? InstructionModifiers::Signed32() : loop)
+      .Into(OPERAND_REGISTER_ScalarTemp, OPCODE_mov, {number});
+}
+
 // Computes the numbers beside the counter, which only tells in each round
 // whether it is the last one: from 0 to below 2, the loop goes on after 0, and
 // ends after 1.
 void CountBeside(Instruction* loop) {
   Instruction* const end = GetBlockHandleTarget(loop);
-  const auto known = [loop](int input) {
-    return InferBoundsOf(loop->program(), loop->Input(input));
-  };
-  const Bounds length = known(kLoopLimit) - known(kLoopCounter);
-  CHECK(ChangesItsRounds(loop) ||
-        length.min <= UINT16_MAX * known(kLoopStep).max)
-      << "More than 65535 rounds in " << *loop;
-  const InstructionModifiers modifiers = loop->width() <= kCounterWidth
-                                             ? InstructionModifiers::Signed32()
-                                             : loop->modifiers();
-  Operand* const start = Emitter(loop, modifiers)
-                             .Into(OPERAND_REGISTER_ScalarTemp, OPCODE_mov,
-                                   {loop->Input(kLoopCounter)});
+  const InstructionModifiers old = loop->modifiers();
+  const InstructionModifiers wide =
+      old.width() > kCounterWidth ? old : InstructionModifiers::Signed32();
+  Operand* const start = ReadNumber(old, loop, kLoopCounter);
   const LoopCarriedValue number = AddLoopCarriedValue(loop, start);
-  Emitter(end, modifiers)
-      .EmitInto(number.bottom, OPCODE_add,
-                {end->Input(kLoopCounter), end->Input(kLoopStep)});
+  Emitter(end, wide).EmitInto(
+      number.bottom, OPCODE_add,
+      {ReadNumber(old, end, kLoopCounter), end->Input(kLoopStep)});
   ReplaceOperandIf(loop->Output(kLoopCounter), number.top,
                    [end](const Instruction* reader) { return reader != end; });
   ReplaceAllUses(end->Output(kLoopCounter), end->Outputs().back());
@@ -97,12 +112,10 @@ void CountBeside(Instruction* loop) {
     if (loop->Input(i)->IsRegister()) old_registers.push_back(loop->Input(i));
   }
   const auto count = [&](Instruction* boundary, Operand* next, int over) {
-    const Emitter s32(boundary, InstructionModifiers::Signed32());
-    Operand* const limit = Emitter(boundary, modifiers)
-                               .Into(OPERAND_REGISTER_ScalarTemp, OPCODE_mov,
-                                     {boundary->Input(kLoopLimit)});
+    const Emitter emit(boundary, wide);
+    Operand* const limit = ReadNumber(old, boundary, kLoopLimit);
     SetInput(boundary, kLoopCounter,
-             s32(OPCODE_sel, {s32(OPCODE_slt, {next, limit}), 0, over}));
+             emit(OPCODE_sel, {emit(OPCODE_slt, {next, limit}), 0, over}));
     SetInput(boundary, kLoopLimit, CreateNumber(2));
     SetInput(boundary, kLoopStep, CreateNumber(1));
     boundary->set_modifiers(InstructionModifiers::Unsigned16());
@@ -122,15 +135,11 @@ void FitLoopCounters(Program* program) {
     if (loop->Opcode() != OPCODE_loop) continue;
     if (loop->is_signed()) AddSign(loop);
     const Bounds numbers = GetNumbers(*loop);
-    // Loops of 16 bits are taken at their word, unless all numbers are known.
-    const bool fits =
-        Fits(numbers, numbers.min < 0 || loop->is_signed()) ||
-        (loop->width() <= kCounterWidth && !HasConstantLoopBounds(loop));
-    if (!fits) {
-      CountBeside(loop);
-    } else if (numbers.min < 0) {
+    const bool fits = Fits(numbers, numbers.min < 0 || loop->is_signed());
+    if (numbers.min < 0 && (fits || loop->width() > kCounterWidth)) {
       AddSign(loop);
     }
+    if (!fits) CountBeside(loop);
   }
 }
 
