@@ -96,20 +96,9 @@ util::Status CheckBlockStart(const Instruction& start) {
     return Refuse(start, "Rounds that aren't counted by scalar numbers");
   }
   if (IsZero(start, first + 2)) return Refuse(start, "An endless loop");
-  if (!start.HasConstantInput(first) || !start.HasConstantInput(first + 1) ||
-      !start.HasConstantInput(first + 2)) {
-    return util::OkStatus();
-  }
-  const int64_t step = start.ReadConstantInput(first + 2);
-  if (step < 0) {
-    return Refuse(start,
-                  "Rounds that are counted down (count up, and subtract),");
-  }
-  constexpr int64_t kMaxRounds = UINT16_MAX;
-  const int64_t length =
-      start.ReadConstantInput(first + 1) - start.ReadConstantInput(first);
-  return length > kMaxRounds * step
-             ? Refuse(start, absl::StrCat("More than ", kMaxRounds, " rounds"))
+  return start.ReadConstantInputOr(first + 2, 1) < 0
+             ? Refuse(start,
+                      "Rounds that are counted down (count up, and subtract),")
              : util::OkStatus();
 }
 

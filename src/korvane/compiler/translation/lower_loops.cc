@@ -100,8 +100,6 @@ void LowerLoop(Instruction* loop) {
   if (is_read_inside) ImportIntoBlock(loop, origin);
   Operand* const limit = loop->Input(kLoopLimit);
   const Program& program = *loop->program();
-  CHECK(!limit->IsConstant() || GetBounds(program, limit).min <= UINT16_MAX)
-      << "More than 65535 rounds in " << *loop;
   const bool runs_at_least_once = RunsAtLeastOnce(
       *loop, GetBounds(program, start), GetBounds(program, limit));
   const Bounds counter =

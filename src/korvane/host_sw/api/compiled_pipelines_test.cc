@@ -84,6 +84,24 @@ terminate;
   }
 }
 
+TEST_P(CompiledPipelinesTest, CountMoreRoundsThan16BitsCan) {
+  ExpectRight({R"([count]
+!visa
+mov.b32 t0 <- 0;
+loop.b32 st0 <- 0, 70000, 1;
+add.b32 t0 <- t0, 3;
+endloop;
+output.b32 __out[x][y][0] <- t0;
+terminate;
+)"},
+              SummingGraph(GetParam()),
+              {/*stripe_width=*/0, /*repeats_edge=*/false,
+               /*has_inner_borders=*/false, /*width=*/16, /*height=*/16},
+              [](InterpretedPipeline*, int64_t, int64_t, int64_t) {
+                return int64_t{210000};
+              });
+}
+
 // Wherever the host's image begins.
 TEST_P(CompiledPipelinesTest, MirrorTheSameBlocks) {
   ExpectRight({R"([mirrored]

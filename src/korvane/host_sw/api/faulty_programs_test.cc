@@ -261,6 +261,10 @@ std::vector<Mistake> GetMistakes() {
        "loop st0 <- 3, 0, -1;\nadd t0 <- t0, st0;\nendloop;\n",
        "Rounds that are counted down (count up, and subtract), in loop.b16 st0 "
        "<- 3, 0, -1"},
+      {"LoopThatCountsDownToARegister",
+       "ldc st1 <- __k, 0;\nloop st0 <- 3, st1, -1;\nadd t0 <- t0, st0;\n"
+       "endloop;\n",
+       "Rounds that are counted down"},
       {"ImageOfALoopWithoutRounds",
        Stage("a",
              "input t0 <- __in[x][y][0];\nloop st0 <- 1, 1, 1;\n"
@@ -280,13 +284,6 @@ std::vector<Mistake> GetMistakes() {
              "mul.b32 st0 <- __k, 65536;\nloop st1 <- 0, st0, 1;\n"
              "output __out[x][y][0] <- t0;\nendloop;\n"),
        "Only a loop that never runs writes __out in a"},
-      {"LoopOfMoreRoundsThanAreCounted",
-       "loop.b32 st0 <- 0, 200000, 1;\nadd t0 <- t0, 1;\nendloop;\n",
-       "More than 65535 rounds in loop.b32 st0 <- 0, 200000, 1 (line 4)"},
-      {"LoopOfMoreRoundsThanAreCountedByARegister",
-       "mov.b32 st1 <- 70000;\nloop.b32 st0 <- 0, st1, 1;\n"
-       "add t0 <- t0, 1;\nendloop;\n",
-       "More than 65535 rounds in loop.b32"},
       {"LoopOfALane", "loop t1 <- 0, 3, 1;\nadd t0 <- t0, t1;\nendloop;\n",
        "(line 4)"},
       {"ConditionOfANumber",
