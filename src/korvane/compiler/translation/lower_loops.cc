@@ -85,7 +85,17 @@ bool IsReadIn(const Instruction* block, const Operand& value) {
                      });
 }
 
+// With a sign, 65533 is -3.
+void ConvertLimit(Instruction* boundary) {
+  if (!boundary->HasConstantInput(kLoopLimit)) return;
+  SetInput(
+      boundary, kLoopLimit,
+      CreateNumber(base::ExtendBits(boundary->ReadConstantInput(kLoopLimit),
+                                    boundary->width(), boundary->is_signed())));
+}
+
 void LowerLoop(Instruction* loop) {
+  ConvertLimit(loop);
   Operand* const origin = loop->Input(kLoopCounter);
   Operand* start = origin;
   const bool is_read_inside = origin->IsRegister() && IsReadIn(loop, *origin);
@@ -113,20 +123,14 @@ void LowerLoop(Instruction* loop) {
                                                   counter);
 }
 
-// With a sign, 65533 is -3.
-Operand* LimitAsRead(const Instruction& endloop) {
-  if (!endloop.HasConstantInput(kLoopLimit)) return endloop.Input(kLoopLimit);
-  return CreateNumber(base::ExtendBits(endloop.ReadConstantInput(kLoopLimit),
-                                       endloop.width(), endloop.is_signed()));
-}
-
 void LowerEndloop(Instruction* endloop) {
+  ConvertLimit(endloop);
   Operand* const next =
       Compute(endloop, OPCODE_add,
               {endloop->Input(kLoopCounter), endloop->Input(kLoopStep)});
   SetInput(endloop, kLoopCounter, next);
   Operand* const repeats =
-      Compute(endloop, OPCODE_slt, {next, LimitAsRead(*endloop)});
+      Compute(endloop, OPCODE_slt, {next, endloop->Input(kLoopLimit)});
   // Blocks let each value through under one name. Here, one that the block has
   // changed is compared already.
   const Instruction* const start = GetBlockHandleSource(endloop);
