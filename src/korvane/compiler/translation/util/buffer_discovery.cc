@@ -2,21 +2,17 @@
 
 #include <algorithm>
 #include <array>
-#include <cmath>
 #include <cstdint>
 #include <map>
-#include <optional>
 #include <set>
 #include <string>
 
 #include "base/check.h"
 #include "korvane/base/data_type.h"
 #include "korvane/base/integer_math.h"
-#include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/bounds.h"
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/program_buffer.h"
-#include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/util/offset_signs.h"
 #include "korvane/compiler/translation/util/preload_selection.h"
 
@@ -226,36 +222,7 @@ class BufferFinder {
       return Bounds(
           static_cast<double>(operand->Read(program_->ConstantContext())));
     }
-    std::set<const Operand*> seen;
-    return BoundsThroughBlocks(operand, &seen).value_or(Bounds());
-  }
-
-  // What loops carry has no bounds of its own, but what it can be may have, as
-  // the place in a queue behind "and st0 <- st0, 7". Nothing if the value can
-  // only be what others were that are seen.
-  std::optional<Bounds> BoundsThroughBlocks(
-      const Operand* value, std::set<const Operand*>* seen) const {
-    if (!seen->insert(value).second) return {};
-    const Bounds bounds = program_->inferred_values().GetBounds(value);
-    const Instruction* const producer = value->producer();
-    if (!std::isinf(bounds.Range()) || producer == nullptr ||
-        !IsBlockBoundary(producer)) {
-      return bounds;
-    }
-    const int place = FindOutputIndex(producer, value);
-    if (place < GetBlockExportIndex(producer)) return bounds;
-    const Instruction* const start =
-        producer->IsBlockStart() ? producer : GetBlockHandleSource(producer);
-    std::optional<Bounds> all;
-    const Instruction* const end = GetBlockHandleTarget(start);
-    for (const Instruction* boundary : {start, end}) {
-      const Operand* const input = boundary->Input(place);
-      const std::optional<Bounds> some = input->IsConstant()
-                                             ? BoundsOf(input)
-                                             : BoundsThroughBlocks(input, seen);
-      if (some.has_value()) all = all.has_value() ? all->Union(*some) : some;
-    }
-    return all;
+    return program_->inferred_values().GetBounds(operand);
   }
 
   // Of a memory; what only is read counts as one.

@@ -6,8 +6,11 @@
 #include <cstring>
 #include <iostream>
 #include <limits>
+#include <optional>
 #include <string>
 #include <unordered_set>
+#include <utility>
+#include <vector>
 
 #include "base/check.h"
 #include "base/log.h"
@@ -238,21 +241,10 @@ class ResultBounds {
            KeepsItsStep(program_, instruction_);
   }
 
-  // Of what the loop carries. The limit itself begins as the block finds it,
-  // and the block's own limits are looked at anyway. Anything may become of
-  // others.
-  double LargestCarried(const Operand* value) const {
-    const int place = FindOutputIndex(&instruction_, value);
-    const Instruction* const end = GetBlockHandleTarget(&instruction_);
-    return end->Input(place) == end->Input(kLoopLimit) ? Input(place).max
-                                                       : type_.max;
-  }
-
   // The largest limit that the block may set for this loop's next round.
   double LargestLimit(const Operand* limit) const {
     const Instruction* const writer = limit->producer();
     if (limit->IsConstant()) return ReadConstant(limit);
-    if (writer == &instruction_) return LargestCarried(limit);
     if (writer != nullptr && writer->Opcode() == OPCODE_mov) {
       return LargestLimit(writer->Input(0));
     }
@@ -464,6 +456,56 @@ class ResultBounds {
   const Bounds type_;  // What its result can hold.
 };
 
+// What blocks hand on can be what came into them or what they have made of it.
+// Nothing if it can only be what others were that are seen.
+std::optional<Bounds> BoundsThroughBlocks(
+    const InferredValues& values, const Operand* value,
+    std::unordered_set<const Operand*>* seen) {
+  if (!seen->insert(value).second) return {};
+  const Instruction* const producer = value->producer();
+  if (producer != nullptr && WritesFloats(*producer)) return Bounds();
+  const Bounds bounds = values.GetBounds(value);
+  if (!std::isinf(bounds.Range()) || producer == nullptr ||
+      !IsBlockBoundary(producer)) {
+    return bounds;
+  }
+  const int place = FindOutputIndex(producer, value);
+  if (place < GetBlockExportIndex(producer)) return bounds;
+  const Instruction* const start =
+      producer->IsBlockStart() ? producer : GetBlockHandleSource(producer);
+  const Instruction* const end = GetBlockHandleTarget(start);
+  std::optional<Bounds> all;
+  for (const Instruction* boundary : {start, end}) {
+    const std::optional<Bounds> some =
+        BoundsThroughBlocks(values, boundary->Input(place), seen);
+    if (some.has_value()) all = all.has_value() ? all->Union(*some) : some;
+  }
+  return all;
+}
+
+// Of what loops carry, once all else has bounds.
+std::vector<std::pair<const Operand*, Bounds>> FindCarriedBounds(
+    const Program& program) {
+  std::vector<std::pair<const Operand*, Bounds>> carried;
+  for (const Instruction* loop : program.instructions()) {
+    if (loop->Opcode() != OPCODE_loop || loop->Inputs().size() <= kLoopStep) {
+      continue;
+    }
+    for (int i = GetBlockExportIndex(loop); i < loop->GetNumDataOutputs();
+         ++i) {
+      const Operand* const value = loop->Output(i);
+      if (!value->IsRegister()) continue;
+      std::unordered_set<const Operand*> seen;
+      const std::optional<Bounds> bounds =
+          BoundsThroughBlocks(program.inferred_values(), value, &seen);
+      if (bounds.has_value() && !std::isinf(bounds->Range())) {
+        carried.emplace_back(value, *bounds);
+      }
+    }
+  }
+  return carried;
+}
+
 // First the producers of what the value is computed from.
 void InferProducers(Program* program, const Operand* value,
                     std::unordered_set<const Instruction*>* done) {
@@ -643,7 +685,14 @@ void InferAlignment(Program* program, const Instruction& instruction) {
 }  // namespace
 
 void InferBounds(Program* program) {
-  program->inferred_values().ClearBounds();
+  InferredValues& values = program->inferred_values();
+  values.ClearBounds();
+  RefineBounds(program);
+  // That was with anything in what loops carry.
+  const auto carried = FindCarriedBounds(*program);
+  if (carried.empty()) return;
+  values.ClearBounds();
+  for (const auto& [value, bounds] : carried) values.SetBounds(value, bounds);
   RefineBounds(program);
 }
 

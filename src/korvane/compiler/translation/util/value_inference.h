@@ -9,11 +9,11 @@
 // and what they are multiples of. Passes read the answers in
 // Program::inferred_values().
 //
-// Values that a program carries through its loops can be anything.
 // Predicates count as 0 and 1.
 namespace korvane::translation {
 
-// For every value anew.
+// For every value anew, also of those that loops carry. To the other functions,
+// these can be anything.
 void InferBounds(Program* program);
 void InferAlignments(Program* program);
 

@@ -110,6 +110,20 @@ TEST(InferBoundsTest, LoopsCountToTheirLimitAndStopBehindIt) {
   }
 }
 
+TEST(InferBoundsTest, LoopsCarryWhatTheirRoundsLeave) {
+  const auto program = ReadCode(R"(set st0 <- 0;
+mov t0 <- 1;
+loop handle0, st1, null, null, t1 <- null, st0, 9, 1, t0;
+add t9 <- t1, 5;
+and t2 <- t9, 7;
+endloop null, st2, null, null, t3 <- handle0, st1, 9, 1, t2;
+)");
+  InferBounds(program.get());
+  const InferredValues& values = program->inferred_values();
+  EXPECT_EQ(values.GetBounds(FindValue(*program, "t9")), Bounds(5, 12));
+  EXPECT_EQ(values.GetBounds(FindValue(*program, "t3")), Bounds(0, 7));
+}
+
 // Instructions with random inputs of which something is known.
 class InferredResultsTest : public testing::TestWithParam<Opcode> {
  protected:
