@@ -268,11 +268,13 @@ bool HasConstantLoopBounds(const Instruction* instruction) {
 }
 
 LoopBounds GetConstantLoopBounds(const Instruction* loop) {
-  const int64_t start =
-      GetLoopStart(loop)->Read(loop->program()->ConstantContext());
-  return {static_cast<int32_t>(start),
-          static_cast<int32_t>(loop->ReadConstantInput(kLoopLimit)),
-          static_cast<int32_t>(loop->ReadConstantInput(kLoopStep))};
+  const auto read = [loop](const Operand* number) {
+    return static_cast<int32_t>(
+        base::ExtendBits(number->Read(loop->program()->ConstantContext()),
+                         loop->width(), loop->is_signed()));
+  };
+  return {read(GetLoopStart(loop)), read(loop->Input(kLoopLimit)),
+          read(loop->Input(kLoopStep))};
 }
 
 int64_t CountRounds(const LoopBounds& bounds) {

@@ -65,8 +65,10 @@ Bounds Round(const Bounds& exact, int32_t width) {
   return {min < -largest ? -kInfinity : min, max > largest ? kInfinity : max};
 }
 
+// But for those of 8 bits, which may cut off some.
 const Operand* SkipMoves(const Operand* operand) {
-  while (operand->producer() != nullptr && IsMove(operand->producer())) {
+  while (operand->producer() != nullptr && IsMove(operand->producer()) &&
+         operand->producer()->width() > 8) {
     operand = operand->producer()->Input(0);
   }
   return operand;
