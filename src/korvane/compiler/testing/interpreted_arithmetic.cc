@@ -266,7 +266,12 @@ std::optional<int64_t> InterpretArithmetic(const Instruction& instruction,
   // A sum, minimum or maximum of many numbers.
   constexpr uint32_t kReorderable = META_COMMUTATIVE | META_ASSOCIATIVE;
   if ((instruction.Meta() & kReorderable) == kReorderable) {
+    const int64_t end = int64_t{1} << (width - instruction.is_signed());
     for (size_t i = 2; i < inputs.size(); ++i) {
+      if (instruction.HasModifier(INSTRUCTION_MODIFIER_sat)) {
+        result =
+            std::clamp(*result, instruction.is_signed() ? -end : 0, end - 1);
+      }
       result = ComputeInteger(instruction, *result, convert(inputs[i]), 0);
     }
   }

@@ -42,10 +42,13 @@ void Crack(Instruction* operation) {
   if (prints) {
     std::cout << "Fusing constant inputs to mega op: " << *operation << "\n";
   }
+  // Where each sum stops at a limit, their order matters.
+  const bool is_ordered = operation->HasModifier(INSTRUCTION_MODIFIER_sat);
   std::vector<Operand*> values, constants;
   for (Operand* input : operation->Inputs()) {
     if (input->IsData()) {
-      (input->IsConstant() ? constants : values).push_back(input);
+      (input->IsConstant() && !is_ordered ? constants : values)
+          .push_back(input);
     }
   }
   while (constants.size() > 1) {
