@@ -4,7 +4,6 @@
 #include <cstdint>
 #include <vector>
 
-#include "base/check.h"
 #include "korvane/base/integer_math.h"
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
