@@ -228,7 +228,8 @@ LineBufferSize BufferSizeCalculator::SlidingSize(
     reason << "reuse_rows is negative. [" << size.reuse_rows << "]";
   } else if (size.sb_rows < 0) {
     reason << "sb_rows is negative. [" << size.sb_rows << "]";
-  } else if (y.min_required_lines > slide + size.fb_rows) {
+  } else if (!buffer.IsWriterAlsoReader() &&
+             y.min_required_lines > slide + size.fb_rows) {
     // Its reader may also wait for what the writer hands on later.
     reason << "reader falls behind. [" << y.min_required_lines << "]";
   } else if (size.sb_cols < 1) {
