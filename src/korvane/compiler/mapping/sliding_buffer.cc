@@ -98,13 +98,21 @@ bool CanUseSlidingBuffer(const PipelineBuffer& buffer) {
 }
 
 int32_t CalculateFbOffset(const PipelineBuffer& buffer, int32_t sliding_rows) {
+  const PipelineStage& stage = *buffer.GetUniqueWriter();
   const StageCursor writer = WriteCursor(buffer, /*at_start=*/true);
+  // Programs may leave out the first rows of a step, which count nevertheless.
+  const base::Range& rows = writer.stage_range();
+  const int64_t first_row = stage.IsDmaStage()
+                                ? rows.start
+                                : buffer.GetWriterProgramBuffer(&stage)
+                                      .y.WrittenBy({rows.start, rows.end})
+                                      .first;
   const int32_t top = buffer.image_region().RowRange().start;
   CHECK_EQ(0, base::remainder_round_minus_inf(
                   top, common::hardware::kNocDataBlockHeight))
       << buffer;
-  int32_t offset = sliding_rows - top + writer.buffer_range().start;
-  while (offset > 0) offset -= writer.BufferStep();
+  auto offset = static_cast<int32_t>(sliding_rows - top + first_row);
+  if (offset > 0) offset -= writer.BufferStep();
   if (offset == 0 &&
       ReadCursor(buffer, *buffer.GetUniqueReader(), /*at_start=*/true)
               .buffer_range()

@@ -49,6 +49,12 @@ TEST(CalculateFbOffsetTest, IsWhereTheSlidingRowsBegin) {
   EXPECT_EQ(CalculateFbOffset(X(MakePipeline(0, 0)), 12), -4);
   EXPECT_EQ(CalculateFbOffset(X(MakePipeline(0, 0)), 16), 0);
   EXPECT_EQ(CalculateFbOffset(X(MakePipeline(-1, 0)), 16), -16);
+  // Also if only the last rows of each step are written.
+  const TestPipeline pipeline = MakePipeline(0, 0);
+  PipelineBuffer& x = X(pipeline);
+  x.GetUniqueWriter()->program()->FindBuffer("__x")->output_access.region = {
+      0, 15, 12, 15};
+  EXPECT_EQ(CalculateFbOffset(x, 12), -4);
 }
 
 }  // namespace
