@@ -341,14 +341,6 @@ AccumulateSubsample::Cells AccumulateSubsample::DescribeCells(
   CHECK(cells.offset_x % cells.divisor_x == 0 &&
         cells.offset_y % cells.divisor_y == 0)
       << "Cells must begin at multiples of their size in " << *accumulation;
-  const TraversalMethod& steps = program_->traversal_method();
-  const auto is_whole = [](int32_t step, int64_t divisor, int32_t lanes) {
-    return step % std::min<int64_t>(divisor, lanes) == 0;
-  };
-  CHECK(is_whole(steps.block_width, cells.divisor_x, processor_.simd_width) &&
-        is_whole(steps.block_height, cells.divisor_y, processor_.simd_height))
-      << "Steps like custom_stride_x must not cut through the cells of "
-      << *accumulation;
   return cells;
 }
 

@@ -168,14 +168,23 @@ void MergePrograms(const std::vector<std::string>& fused_buffers,
   }
   upstream->symbol_table().Merge(downstream->symbol_table());
   MergeAlignments(*upstream, downstream);
-  // Sums and mirrored blocks of either need steps that don't cut through them.
-  TraversalMethod steps = downstream->traversal_method();
-  const TraversalMethod& others = upstream->traversal_method();
-  steps.block_width = std::max(steps.block_width, others.block_width);
-  steps.block_height = std::max(steps.block_height, others.block_height);
-  upstream->set_traversal_method(steps);
   upstream->properties().Merge(downstream->properties());
   PreprocessProgram(upstream);
+}
+
+// Steps that suit only one of them could cut through elements that positions of
+// the other one share.
+TraversalMethod ShareSteps(const StencilProcessorDescription& processor,
+                           const Program& upstream, const Program& downstream) {
+  TraversalMethod steps = upstream.traversal_method();
+  const TraversalMethod& others = downstream.traversal_method();
+  if (steps.block_width != others.block_width) {
+    steps.block_width = processor.simd_width;
+  }
+  if (steps.block_height != others.block_height) {
+    steps.block_height = processor.simd_height;
+  }
+  return steps;
 }
 
 // How far a zoom would have to go is only known at run time, and the limits of
@@ -205,6 +214,7 @@ void FuseKernels(const StencilProcessorDescription& processor,
   } else {
     ShiftProgram(shift, upstream);
   }
+  upstream->set_traversal_method(ShareSteps(processor, *upstream, *downstream));
   MergePrograms(fused_buffers, upstream, downstream);
   VerifyProgram(*upstream);
 }

@@ -3,9 +3,8 @@
 #include <algorithm>
 #include <cstdint>
 
-#include "korvane/base/integer_math.h"
 #include "korvane/compiler/representation/io_instruction.h"
-#include "korvane/compiler/representation/program_properties.h"
+#include "korvane/compiler/translation/util/shared_elements.h"
 
 namespace korvane::translation {
 
@@ -30,15 +29,7 @@ void AlignToMirroredBlocks(const StencilProcessorDescription& processor,
       std::any_of(instructions.begin(), instructions.end(),
                   [](const Instruction* i) { return MirrorsBlocks(*i); });
   if (!mirrors) return;
-  StartAddressAlignment start = program->GetStartAddressAlignment();
-  start.x = static_cast<int32_t>(
-      base::LeastCommonMultiple(start.x, processor.simd_width));
-  start.y = static_cast<int32_t>(
-      base::LeastCommonMultiple(start.y, processor.simd_height));
-  program->SetStartAddressAlignment(start);
-  for (const char* stride : {kCustomStrideX, kCustomStrideY}) {
-    program->properties().RemoveIntegerProperty(stride);
-  }
+  AlignToSharedElements(processor.simd_width, processor.simd_height, program);
 }
 
 void CoverMirroredBlocks(const StencilProcessorDescription& processor,

@@ -13,8 +13,7 @@ bool MirrorsBlocks(const Instruction& instruction);
 bool AreMirroredAlike(const Instruction& a, const Instruction& b);
 
 // These mirror each sheet as a whole. So sheets must begin where the blocks do,
-// even if the host wants an image that begins elsewhere, or the program asks
-// for smaller steps, ...
+// even if the host wants an image that begins elsewhere, ...
 void AlignToMirroredBlocks(
     const common::hardware::StencilProcessorDescription& processor,
     Program* program);

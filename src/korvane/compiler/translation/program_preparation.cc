@@ -25,6 +25,7 @@
 #include "korvane/compiler/translation/util/loop_counters.h"
 #include "korvane/compiler/translation/util/offset_signs.h"
 #include "korvane/compiler/translation/util/preload_selection.h"
+#include "korvane/compiler/translation/util/shared_elements.h"
 #include "korvane/compiler/translation/util/value_inference.h"
 #include "korvane/compiler/translation/util/value_util.h"
 #include "korvane/compiler/translation/util/visa_preprocessor.h"
@@ -191,6 +192,7 @@ void PrepareVisaProgram(
     const TranslatorOptions& options) {
   SetDebugOutput(options.show_debug_output);
   AlignToMirroredBlocks(processor, program);
+  FitStepsToSharedElements(processor, program);
   CountWithPredicates(program);
   ProcessLoops(program);
   FixConditions(program);

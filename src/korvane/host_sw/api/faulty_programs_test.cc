@@ -396,11 +396,6 @@ std::vector<Mistake> GetMistakes() {
              "aadd __out[(x+t1)/4][y/4][0] <- t0;\n"),
        "An offset that is only known when the program runs, which input can "
        "have, in aadd.b16 __out"},
-      {"SumsOfOverlappingSteps",
-       Stage("a", Option("custom_stride_x=8") +
-                      "input t0 <- __in[x][y][0];\n"
-                      "aadd __out[x/16][y/16][0] <- t0;\n"),
-       "must not cut through the cells"},
       {"SumsOfPartsOfCells",
        "[a]\n!visa\ninput t0 <- __in[x][y][0];\n"
        "aadd __out[(x+4)/8][y/8][0] <- t0;\nterminate;\n",
@@ -513,7 +508,16 @@ std::vector<Mistake> GetMistakes() {
              ".property __start_address_alignment_x_offset=0\n"
              ".property __start_address_alignment_y_offset=4\n"
              "input t0 <- __in[x][y][0];\noutput __out[x][y/8][0] <- t0;\n"),
-       "a: Sheets that begin within elements of 1 x 8 positions"},
+       "a: Sheets that begin within blocks of 1 x 8 positions"},
+      {"SheetsThatBeginWithinMirroredBlocks",
+       Stage(
+           "a",
+           ".property __start_address_alignment_x=16\n"
+           ".property __start_address_alignment_y=16\n"
+           ".property __start_address_alignment_x_offset=8\n"
+           ".property __start_address_alignment_y_offset=0\n"
+           "input.flip_y t0 <- __in[x][y][0];\noutput __out[x][y][0] <- t0;\n"),
+       "a: Sheets that begin within blocks of 16 x 16 positions"},
       {"ElementsOfThreePositions",
        Stage("a",
              "input t0 <- __in[x/3][y][0];\noutput __out[x/3][y][0] <- t0;\n"),

@@ -66,7 +66,8 @@ namespace korvane::translation {
      affinity mapper; others don't ask. */                                   \
   NUMBER(94, force_stp_mapping, -1, AtLeast(-1))                             \
   /* The program goes on by so many columns at once. Without this property,  \
-     by as many as there are lanes. */                                       \
+     or where positions further apart write one pixel, by as many as there   \
+     are lanes. */                                                           \
   NUMBER(59, custom_stride_x, 0, Between(1, 16))                             \
   /* The same for rows. */                                                   \
   NUMBER(60, custom_stride_y, 0, Between(1, 16))                             \
