@@ -123,14 +123,20 @@ Operand* LoopBoundOf(Program* program, LoopBound bound, int32_t axis) {
       common::software::MakeLoopBoundSymbolName(program->name(), bound, axis));
 }
 
-// Whether the block of a loop may set its counter back, and so has more rounds
-// than that has numbers.
-bool MayRepeatNumbers(const Instruction& loop) {
-  const Operand* const next = GetBlockHandleTarget(&loop)->Input(kLoopCounter);
-  AffineExpression change;
-  change.base = loop.Output(kLoopCounter);
-  return !MatchAffineExpression(*loop.program(), next, &change) ||
-         change.scale != 1 || change.offset.min < 0;
+// Whether the value is the base, or a number that was added to it, maybe in a
+// branch.
+bool IsNeverBelow(const Program& program, const Operand* value, Operand* base) {
+  AffineExpression sum;
+  sum.base = base;
+  if (MatchAffineExpression(program, value, &sum)) {
+    return sum.scale == 1 && sum.offset.min >= 0;
+  }
+  const Instruction* const endif = value->producer();
+  if (endif == nullptr || endif->Opcode() != OPCODE_endif) return false;
+  const Instruction& start = *GetBlockHandleSource(endif);
+  const int place = FindOutputIndex(endif, value);
+  return IsNeverBelow(program, endif->Input(place), start.Output(place)) &&
+         IsNeverBelow(program, start.Input(place), base);
 }
 
 // How often the loops around an instruction let it run for a sheet, at most.
@@ -145,7 +151,11 @@ double MostRoundsAround(const Instruction& instruction) {
         GetBlockHandleTarget(block)->Input(kLoopStep);
     const double step = std::min(values.GetBounds(block->Input(kLoopStep)).min,
                                  values.GetBounds(next_step).min);
-    if (step <= 0 || MayRepeatNumbers(*block)) {
+    // A block that sets the counter back has more rounds than numbers.
+    if (step <= 0 ||
+        !IsNeverBelow(*block->program(),
+                      GetBlockHandleTarget(block)->Input(kLoopCounter),
+                      block->Output(kLoopCounter))) {
       return std::numeric_limits<double>::infinity();
     }
     const Bounds counter = values.GetBounds(block->Output(kLoopCounter));
