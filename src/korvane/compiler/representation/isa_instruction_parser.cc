@@ -28,11 +28,26 @@ bool HasDataFirst(const Instruction& instruction) {
   return true;
 }
 
-// Others also pass on the bits of floats.
-bool ComputesWithIntegers(const Instruction& instruction) {
-  return instruction.IsArithmetic() && !instruction.IsFloatingPoint() &&
-         instruction.Opcode() != OPCODE_mov &&
-         instruction.Opcode() != OPCODE_sel;
+// Only the bits would be left, such as 15872 for 1.5. These may be passed on.
+bool TakesFractions(const Instruction& instruction) {
+  switch (instruction.Opcode()) {
+    case OPCODE_mov:
+    case OPCODE_sel:
+      return true;
+    case OPCODE_i2f:
+    case OPCODE_if:
+    case OPCODE_loop:
+      return false;
+    case OPCODE_aadd:
+    case OPCODE_input:
+    case OPCODE_ldc:
+    case OPCODE_load:
+    case OPCODE_lut:
+    case OPCODE_output:
+      return instruction.IsFloatingPoint();
+    default:
+      return !instruction.IsArithmetic() || instruction.IsFloatingPoint();
+  }
 }
 
 // Compiled programs count the position of all lanes themselves.
@@ -144,7 +159,7 @@ bool IsaInstructionParser::CheckOperands(const Instruction& instruction) {
           instruction.Inputs().empty() ? ": no arrow, as in t0 <- t1" : ""));
     }
   }
-  if (has_fraction_ && ComputesWithIntegers(instruction)) {
+  if (has_fraction_ && !TakesFractions(instruction)) {
     return text_.Fail(absl::StrCat("A fraction for ", instruction.Mnemonic()));
   }
   const OperandCount least = LeastOperands(instruction.Opcode());

@@ -79,6 +79,11 @@ std::vector<Mistake> GetMistakes() {
        "70000 needs more than 16 bits"},
       {"WordOf17Bits", "store __memory, 0 <- 70000;\nload t0 <- __memory, 0;\n",
        "(line 4)"},
+      {"FractionForAPixel", "output __out[x][y][0] <- 1.5;\n",
+       "A fraction for output"},
+      {"FractionOfRounds",
+       "loop st0 <- 0, 1.5, 1;\nadd t0 <- t0, 1;\nendloop;\n",
+       "A fraction for loop"},
       {"FractionForAnInteger", "shr t0 <- t0, 1.5;\n", "Line 4"},
       {"ReadOnly", "add x <- t0, 1;\n", "Line 4: x cannot be written"},
 
