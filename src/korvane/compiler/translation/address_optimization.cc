@@ -24,6 +24,10 @@ Instruction* ReplaceCalculation(Instruction* old_calculation,
   if (old_calculation->program()->has_block_gates()) {
     ImportForConsumer(form.base, calculation);
   }
+  // Others may add to it with more bits.
+  if (old_calculation->is_signed()) {
+    calculation->AddModifier(INSTRUCTION_MODIFIER_s);
+  }
   calculation->set_sequence_number(old_calculation->sequence_number());
   MoveOutput(old_calculation, 0, calculation, 0);
   RemoveIfDead(old_calculation);
