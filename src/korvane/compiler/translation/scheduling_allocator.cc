@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <iterator>
 #include <memory>
+#include <set>
+#include <unordered_map>
 #include <vector>
 
 #include "absl/functional/function_ref.h"
@@ -25,19 +27,16 @@ class AllocatingBlockScheduler final : public StableScheduler {
 
   Instruction* Select() override {
     const int num_free = allocator_->CountFree(OPERAND_REGISTER_Interlock);
-    Instruction* selected = nullptr;
-    if (num_free == 1) {
+    // What comes before a block may have to leave it interlocks first. Two do
+    // for most, if its transfers take turns.
+    bool is_before_block = false;
+    Instruction* selected = Select([&](const Instruction* i) {
+      is_before_block = is_before_block || (num_free < 2 && i->IsBlockEnd() &&
+                                            CountNeeded(i) > num_free);
+      if (is_before_block) return GivesInterlockBack(i);
       // What others wait for may need the last interlock itself.
-      selected =
-          Select([this](const Instruction* i) { return !HoldsInterlock(i); });
-    } else if (num_free == 0) {
-      // A block may have transfers, too.
-      bool is_before_block = false;
-      selected = Select([&is_before_block](const Instruction* i) {
-        is_before_block = is_before_block || i->IsBlockEnd();
-        return !is_before_block || GivesInterlockBack(i);
-      });
-    }
+      return num_free != 1 || !HoldsInterlock(i);
+    });
     if (selected == nullptr) {
       selected = Select([](const Instruction*) { return true; });
     }
@@ -56,6 +55,27 @@ class AllocatingBlockScheduler final : public StableScheduler {
       }
     }
     return nullptr;
+  }
+
+  // How many interlocks a block has in use at once, besides those around it.
+  int CountNeeded(const Instruction* end) {
+    const auto [needed, is_new] = needed_.emplace(end, 0);
+    if (!is_new) return needed->second;
+    std::set<const Operand*> live;
+    size_t most = 0;
+    for (const Instruction* i = end; i != end->block_head();
+         i = parent()->program()->PreviousInstruction(i)) {
+      if (i != end) {
+        for (const Operand* output : i->Outputs()) live.erase(output);
+      }
+      for (const Operand* input : i->Inputs()) {
+        if (input->RegisterType() == OPERAND_REGISTER_Interlock) {
+          live.insert(input);
+        }
+      }
+      most = std::max(most, live.size());
+    }
+    return needed->second = static_cast<int>(most - live.size());
   }
 
   static bool GivesInterlockBack(const Instruction* transfer) {
@@ -85,6 +105,7 @@ class AllocatingBlockScheduler final : public StableScheduler {
   }
 
   RegisterAllocator* const allocator_;
+  std::unordered_map<const Instruction*, int> needed_;  // By ends of blocks.
 };
 
 }  // namespace
