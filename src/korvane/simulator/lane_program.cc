@@ -60,11 +60,12 @@ bool LaneProgram::LineBufferId::operator<(const LineBufferId& other) const {
 }
 
 void LaneProgram::Lanes::StartIo(int32_t channel, const int64_t (&place)[3],
-                                 const IoFlags&) {
-  const SheetGeneratorTransfer transfer =
+                                 const IoFlags& flags) {
+  SheetGeneratorTransfer transfer =
       owner_.ReadSheetGenerator(channel, {place[0], place[1], place[2]});
   const util::Status status = transfer.Check();
   if (!status.ok()) return owner_.Fail(status.ToString());
+  transfer.Begin(flags, &owner_.pointers_[owner_.IdOf(transfer)]);
   owner_.transfers_.insert_or_assign(channel, transfer);
 }
 
@@ -190,7 +191,9 @@ bool LaneProgram::FinishTransfer(int32_t channel) {
   if (line_buffer == nullptr) return false;
   const SheetGeneratorTransfer transfer = found->second;
   transfers_.erase(found);
-  transfer.Run(line_buffer, &lanes_);
+  if (!transfer.Run(line_buffer, &lanes_)) {
+    Fail("A line buffer's pointer has passed what a transfer moves");
+  }
   return true;
 }
 
@@ -217,13 +220,19 @@ bool LaneProgram::WillWrite(const LineBufferId& id) {
   return written_->count(id) != 0;
 }
 
-SimulatedLineBuffer* LaneProgram::FindReady(
+LaneProgram::LineBufferId LaneProgram::IdOf(
     const SheetGeneratorTransfer& transfer) {
   LineBufferId id = {transfer.pool_id(), transfer.line_buffer_id(), -1};
   if (transfer.is_load()) {
     id.read_pointer = transfer.read_pointer();
     units_->FollowChain(id.pool_id, &id.line_buffer_id, &id.read_pointer);
   }
+  return id;
+}
+
+SimulatedLineBuffer* LaneProgram::FindReady(
+    const SheetGeneratorTransfer& transfer) {
+  const LineBufferId id = IdOf(transfer);
   const LineBufferId written = {id.pool_id, id.line_buffer_id, -1};
   if (used_.count(id) != 0) return used_[id];
 

@@ -60,6 +60,7 @@ class LaneProgram {
   // line buffer isn't ready.
   bool FinishTransfer(int32_t channel);
   bool FinishAllTransfers();
+  LineBufferId IdOf(const SheetGeneratorTransfer& transfer);
   bool WillWrite(const LineBufferId& id);
   SimulatedLineBuffer* FindReady(const SheetGeneratorTransfer& transfer);
   void ReleaseLineBuffers();
@@ -71,6 +72,7 @@ class LaneProgram {
   SimulatedUnits* units_ = nullptr;                      // While it works.
   std::map<int32_t, SheetGeneratorTransfer> transfers_;  // By channel.
   std::map<LineBufferId, SimulatedLineBuffer*> used_;
+  std::map<LineBufferId, LineBufferPointer> pointers_;
   std::optional<std::set<LineBufferId>> written_;  // Once somebody asks.
   bool is_rehearsal_ = false;
   bool is_interrupted_ = false;

@@ -34,6 +34,10 @@ struct Sampling {
   int32_t upsample_offset;
   int32_t mirror;  // The last lane of a flipped piece, else 0.
 
+  int64_t EndOf(int32_t lanes) const {
+    return is_upsampled ? first + (lanes - 1 + upsample_offset) / scale + 1
+                        : first + int64_t{lanes} * scale;
+  }
   int32_t num_registers() const { return is_upsampled ? 1 : scale; }
   int64_t ElementAt(int32_t lane, int32_t number) const {
     lane = std::abs(mirror - lane);
@@ -41,6 +45,18 @@ struct Sampling {
                         : first + int64_t{lane} * scale + number;
   }
 };
+
+Sampling ColumnsOf(const SheetGeneratorRegisters& registers, int64_t x) {
+  return {x, std::max(1, registers.x_scale_whole), registers.x_upsample != 0,
+          registers.x_upsample_offset,
+          registers.x_flip ? registers.x_size - 1 : 0};
+}
+
+Sampling RowsOf(const SheetGeneratorRegisters& registers, int64_t y) {
+  return {y, std::max(1, registers.y_scale_whole), registers.y_upsample != 0,
+          registers.y_upsample_offset,
+          registers.y_flip ? registers.y_size - 1 : 0};
+}
 
 // The element that an image shows at a coordinate. Nothing if there is none.
 bool FollowPadding(const LineBufferAddress& address, Axis axis, int64_t min,
@@ -69,36 +85,57 @@ util::Status SheetGeneratorTransfer::Check() const {
                         "Simulated sheet generators only move plain sheets");
 }
 
-void SheetGeneratorTransfer::Run(SimulatedLineBuffer* line_buffer,
+void SheetGeneratorTransfer::Begin(const IoFlags& flags,
+                                   LineBufferPointer* pointer) {
+  pointer_ = *pointer;
+  const auto moves = [&](int axis, int32_t is_known, int32_t known) {
+    return is_known != 0 ? known != 0 : flags.flag[axis];
+  };
+  const bool is_empty = registers_.IsEmptyLoad() || registers_.IsEmptyStore();
+  const int64_t x =
+      is_empty ? place_.x
+               : ColumnsOf(registers_, place_.x).EndOf(registers_.x_size);
+  const int64_t y = is_empty
+                        ? place_.y
+                        : RowsOf(registers_, place_.y).EndOf(registers_.y_size);
+  if (moves(2, registers_.preserve_ptr_frame, registers_.update_ptr_frame)) {
+    *pointer = {};
+  } else if (moves(1, registers_.preserve_ptr_y, registers_.update_ptr_y)) {
+    *pointer = {LineBufferPointer::kBegin, y, y};
+  } else if (moves(0, registers_.preserve_ptr_x, registers_.update_ptr_x)) {
+    *pointer = {x, pointer->y, y};
+  }
+}
+
+bool SheetGeneratorTransfer::Run(SimulatedLineBuffer* line_buffer,
                                  Processor* lanes) const {
-  if (registers_.mode == kLoadToScalar) return LoadBlocks(line_buffer, lanes);
-  const Sampling columns = {place_.x, std::max(1, registers_.x_scale_whole),
-                            registers_.x_upsample != 0,
-                            registers_.x_upsample_offset,
-                            registers_.x_flip ? registers_.x_size - 1 : 0};
-  const Sampling rows = {place_.y, std::max(1, registers_.y_scale_whole),
-                         registers_.y_upsample != 0,
-                         registers_.y_upsample_offset,
-                         registers_.y_flip ? registers_.y_size - 1 : 0};
+  if (registers_.mode == kLoadToScalar) {
+    LoadBlocks(line_buffer, lanes);
+    return true;
+  }
+  const Sampling columns = ColumnsOf(registers_, place_.x);
+  const Sampling rows = RowsOf(registers_, place_.y);
   const int32_t ring_width = stp_->simd_width + stp_->halo_width;
   const int32_t ring_height = stp_->simd_height + stp_->halo_height;
   int32_t number = 0;
+  bool are_there = true;
   for (int32_t row = 0; row < rows.num_registers(); ++row) {
     for (int32_t column = 0; column < columns.num_registers(); ++column) {
       const Storage storage = GetStorage(number++, lanes);
       for (int32_t y = 0; y < registers_.y_size; ++y) {
         for (int32_t x = 0; x < registers_.x_size; ++x) {
-          MoveElement(columns.ElementAt(x, column), rows.ElementAt(y, row),
-                      storage,
-                      base::remainder_round_minus_inf(registers_.array_x + x,
-                                                      ring_width),
-                      base::remainder_round_minus_inf(registers_.array_y + y,
-                                                      ring_height),
-                      line_buffer);
+          are_there &= MoveElement(columns.ElementAt(x, column),
+                                   rows.ElementAt(y, row), storage,
+                                   base::remainder_round_minus_inf(
+                                       registers_.array_x + x, ring_width),
+                                   base::remainder_round_minus_inf(
+                                       registers_.array_y + y, ring_height),
+                                   line_buffer);
         }
       }
     }
   }
+  return are_there;
 }
 
 // The blocks of 4 x 4 elements that hold the piece, side by side in the image
@@ -132,7 +169,7 @@ SheetGeneratorTransfer::Storage SheetGeneratorTransfer::GetStorage(
                        address - num_shift};
 }
 
-void SheetGeneratorTransfer::MoveElement(
+bool SheetGeneratorTransfer::MoveElement(
     int64_t x, int64_t y, const Storage& storage, int32_t lane_x,
     int32_t lane_y, SimulatedLineBuffer* line_buffer) const {
   const auto& config = line_buffer->config;
@@ -169,6 +206,8 @@ void SheetGeneratorTransfer::MoveElement(
     *element = static_cast<uint16_t>(
         storage.memory->Read(storage.index, lane_x, lane_y, kUser));
   }
+  const int32_t reused_rows = registers_.IsLoad() ? config.num_reuse_rows : 0;
+  return element == nullptr || !pointer_.HasPassed(x, y + reused_rows);
 }
 
 }  // namespace korvane

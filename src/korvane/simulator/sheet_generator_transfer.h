@@ -2,6 +2,7 @@
 #define KORVANE_SIMULATOR_SHEET_GENERATOR_TRANSFER_H_
 
 #include <cstdint>
+#include <limits>
 
 #include "korvane/compiler/representation/processor.h"
 #include "korvane/compiler/representation/sheet_generator_registers.h"
@@ -10,6 +11,21 @@
 #include "util/task/status.h"
 
 namespace korvane {
+
+// Where the writer of a line buffer goes on, or one of its readers. Rows before
+// `y` are ready for others, or gone, and left of `x` also those before
+// `next_y`.
+struct LineBufferPointer {
+  static constexpr int64_t kBegin = std::numeric_limits<int64_t>::min();
+
+  bool HasPassed(int64_t column, int64_t row) const {
+    return row < (column < x ? next_y : y);
+  }
+
+  int64_t x = kBegin;
+  int64_t y = kBegin;
+  int64_t next_y = kBegin;
+};
 
 // A piece of an image on its way between a line buffer and the lanes of a
 // processor, as a sheet generator moves it.
@@ -37,8 +53,11 @@ class SheetGeneratorTransfer {
   int32_t line_buffer_id() const { return registers_.lb_id; }
   int32_t read_pointer() const { return registers_.rdptr_id; }
 
-  // Outside the image, loads follow the padding and stores do nothing.
-  void Run(SimulatedLineBuffer* line_buffer, Processor* lanes) const;
+  // The transfer begins where the pointer is, and moves it if it is told to.
+  void Begin(const IoFlags& flags, LineBufferPointer* pointer);
+  // Outside the image, loads follow the padding and stores do nothing. False if
+  // the pointer had passed some of the elements.
+  bool Run(SimulatedLineBuffer* line_buffer, Processor* lanes) const;
 
  private:
   // A register of all lanes, or an entry of their memories.
@@ -48,12 +67,14 @@ class SheetGeneratorTransfer {
   };
   void LoadBlocks(SimulatedLineBuffer* line_buffer, Processor* lanes) const;
   Storage GetStorage(int32_t number, Processor* lanes) const;
-  void MoveElement(int64_t x, int64_t y, const Storage& storage, int32_t lane_x,
+  // Like Run().
+  bool MoveElement(int64_t x, int64_t y, const Storage& storage, int32_t lane_x,
                    int32_t lane_y, SimulatedLineBuffer* line_buffer) const;
 
   const common::hardware::StencilProcessorDescription* stp_;
   SheetGeneratorRegisters registers_;
   Place place_;
+  LineBufferPointer pointer_;
 };
 
 }  // namespace korvane

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "gmock/gmock.h"
@@ -130,6 +131,26 @@ TEST(SheetGeneratorTransferTest, LoadsWholeBlocksToScalarMemory) {
         lanes.GetDataMemory(DATA_MEMORY_SCALAR)->Read(32 + i, 0, 0, "test"));
   }
   EXPECT_EQ(loaded, blocks);
+}
+
+// Each sheet moves the pointer to its end.
+TEST(SheetGeneratorTransferTest, KnowsWhatThePointerHasPassed) {
+  const common::hardware::StencilProcessorDescription stp;
+  LaneProcessor lanes(LaneProcessor::ConfigForLanes(20, 20));
+  SheetGeneratorRegisters registers({true, true});
+  registers.mode = registers.x_scale_whole = registers.y_scale_whole = 1;
+  registers.x_size = 2;
+  registers.y_size = 1;
+  IoFlags flags;
+  flags.flag[0] = true;
+  SimulatedLineBuffer row = MakeRow();
+  LineBufferPointer pointer;
+  for (const auto& [x, is_there] :
+       {std::pair(0, true), std::pair(2, true), std::pair(3, false)}) {
+    SheetGeneratorTransfer transfer(stp, registers, {x, 0, 0});
+    transfer.Begin(flags, &pointer);
+    EXPECT_EQ(transfer.Run(&row, &lanes), is_there) << x;
+  }
 }
 
 TEST(SheetGeneratorTransferTest, StoresOnlyInsideTheImage) {
