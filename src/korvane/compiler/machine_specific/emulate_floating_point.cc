@@ -25,10 +25,6 @@ namespace {
 // The exponent of a mantissa that is the number itself.
 constexpr int kIntegerExponent = 141;
 
-// That of products, so that the sum of two still has 16 bits. Numbers that grow
-// from round to round stay large.
-constexpr int kLargestExponent = 10000;
-
 // Behind a block, it can also be a plain 0 that a branch has left.
 bool IsFloat(const Operand* value) {
   if (!value->IsData() || value->IsPredicate()) return false;
@@ -49,7 +45,8 @@ FloatPair ConstantPair(int64_t bits, int32_t width) {
   // One whose mantissa shows it in 14 bits, too.
   if (std::isnan(value)) value = absl::bit_cast<float>(0x7FFFFFFF);
   const base::SoftwareFloat number(value);
-  return {CreateNumber(number.exponent), CreateNumber(number.mantissa)};
+  return {CreateNumber(number.exponent), CreateNumber(number.mantissa),
+          number.exponent};
 }
 
 // Computes in front of an instruction, with 16 bits where nothing else is said.
@@ -69,17 +66,24 @@ class FloatEmitter {
       return s16_(OPCODE_shr,
                   {pair.mantissa, u16_(OPCODE_sub, {exponent, pair.exponent})});
     };
-    return NormaliseAny({exponent, s16_(opcode, {align(a), align(b)})});
+    return NormaliseAny({exponent, s16_(opcode, {align(a), align(b)}),
+                         std::max(a.max_exponent, b.max_exponent) + 1});
   }
 
   FloatPair Multiply(const FloatPair& a, const FloatPair& b) const {
     // 16 bits of the product are cut off.
-    Operand* const exponent = s16_(
-        OPCODE_sub,
-        {u16_(OPCODE_add, {a.exponent, b.exponent}), kIntegerExponent - 16});
+    constexpr int kOrigin = kIntegerExponent - 16;
+    Operand* exponent =
+        s16_(OPCODE_sub, {u16_(OPCODE_add, {a.exponent, b.exponent}), kOrigin});
+    int32_t max_exponent = a.max_exponent + b.max_exponent - kOrigin;
+    if (max_exponent > FloatPair::kLargestExponent) {
+      max_exponent = FloatPair::kLargestExponent;
+      exponent = s16_(OPCODE_min, {exponent, max_exponent});
+    }
     return Normalise(
-        {s16_(OPCODE_min, {exponent, kLargestExponent}),
-         s16_.Emit(OPCODE_madnw, {a.mantissa, b.mantissa, 0})->Output(1)});
+        {exponent,
+         s16_.Emit(OPCODE_madnw, {a.mantissa, b.mantissa, 0})->Output(1),
+         max_exponent});
   }
 
   FloatPair Divide(const FloatPair& a, const FloatPair& b) const {
@@ -98,18 +102,19 @@ class FloatEmitter {
     Operand* const sign =
         s16_(OPCODE_shr, {s16_(OPCODE_xor, {a.mantissa, b.mantissa}), 15});
     return Normalise(
-        {exponent,
-         s16_(OPCODE_sub, {s16_(OPCODE_xor, {quotient, sign}), sign})});
+        {exponent, s16_(OPCODE_sub, {s16_(OPCODE_xor, {quotient, sign}), sign}),
+         a.max_exponent + 127});
   }
 
   FloatPair Absolute(const FloatPair& a) const {
-    return {a.exponent, s16_(OPCODE_abs, {a.mantissa})};
+    return {a.exponent, s16_(OPCODE_abs, {a.mantissa}), a.max_exponent};
   }
 
   FloatPair Select(Operand* condition, const FloatPair& a,
                    const FloatPair& b) const {
     return {u16_(OPCODE_sel, {condition, a.exponent, b.exponent}),
-            s16_(OPCODE_sel, {condition, a.mantissa, b.mantissa})};
+            s16_(OPCODE_sel, {condition, a.mantissa, b.mantissa}),
+            std::max(a.max_exponent, b.max_exponent)};
   }
 
   // Compares as one number of 32 bits. Among negative ones, the larger exponent
@@ -124,15 +129,16 @@ class FloatEmitter {
 
   FloatPair FromInteger(Operand* value, bool has_32_bits) const {
     if (!has_32_bits) {
-      return NormaliseAny({CreateNumber(kIntegerExponent), value});
+      return NormaliseAny(
+          {CreateNumber(kIntegerExponent), value, kIntegerExponent});
     }
     Operand* const limited = s32_(OPCODE_max, {value, -INT32_MAX});
     Operand* const free_bits =
         u16_(OPCODE_sub, {s32_(OPCODE_clz, {s32_(OPCODE_abs, {limited})}), 1});
     Operand* const high =
         s32_(OPCODE_shr, {s32_(OPCODE_shl, {limited, free_bits}), 16});
-    return NormaliseAny(
-        {s16_(OPCODE_sub, {kIntegerExponent + 16, free_bits}), high});
+    return NormaliseAny({s16_(OPCODE_sub, {kIntegerExponent + 16, free_bits}),
+                         high, kIntegerExponent + 16});
   }
 
   // Rounds down.
@@ -161,7 +167,8 @@ class FloatEmitter {
  private:
   // Also a mantissa whose magnitude needs 16 bits.
   FloatPair NormaliseAny(const FloatPair& a) const {
-    return Normalise({a.exponent, s16_(OPCODE_max, {a.mantissa, -INT16_MAX})});
+    return Normalise({a.exponent, s16_(OPCODE_max, {a.mantissa, -INT16_MAX}),
+                      a.max_exponent});
   }
   // Moves the first one of the mantissa to bit 14. What is too small becomes 0.
   FloatPair Normalise(const FloatPair& a) const {
@@ -171,9 +178,10 @@ class FloatEmitter {
     Operand* const is_number = s16_(
         OPCODE_pand,
         {s16_(OPCODE_sne, {a.mantissa, 0}), s16_(OPCODE_slt, {0, exponent})});
-    return Select(is_number,
-                  {exponent, s16_(OPCODE_shl, {a.mantissa, free_bits})},
-                  {CreateNumber(0), CreateNumber(0)});
+    return Select(
+        is_number,
+        {exponent, s16_(OPCODE_shl, {a.mantissa, free_bits}), a.max_exponent},
+        {CreateNumber(0), CreateNumber(0), 0});
   }
 
   const Emitter u16_;

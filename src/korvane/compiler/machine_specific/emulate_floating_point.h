@@ -14,8 +14,13 @@ namespace korvane::translation {
 // mantissa has 14 bits behind its first one, and the sign. Zero is (0, 0); see
 // base::SoftwareFloat.
 struct FloatPair {
+  // That of products, so that the sum of two still has 16 bits. Numbers that
+  // grow from round to round stay large.
+  static constexpr int32_t kLargestExponent = 10000;
+
   Operand* exponent = nullptr;
   Operand* mantissa = nullptr;
+  int32_t max_exponent = kLargestExponent;  // Of what blocks carry, too.
 };
 
 // Computes with floats on processors that only have integers. Floats come from
