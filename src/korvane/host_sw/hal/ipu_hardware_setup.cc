@@ -1,6 +1,7 @@
 #include "korvane/host_sw/hal/ipu_hardware_setup.h"
 
 #include <fcntl.h>
+#include <unistd.h>
 
 #include <cerrno>
 #include <optional>
@@ -41,9 +42,9 @@ int32_t OpenDevice(const std::string& path) {
 // 0, or a negative errno.
 int32_t ReadCapabilities(int fd, bool is_korvane,
                          driver::Capabilities* capabilities) {
-  const int answer = platform::DeviceNodeIoctl(
+  const int answer = TEMP_FAILURE_RETRY(platform::DeviceNodeIoctl(
       fd, is_korvane ? driver::kGetCapabilities : driver::kGetIpuCapabilities,
-      capabilities);
+      capabilities));
   if (answer >= 0) return 0;
   const int32_t error = errno;
   LOG(ERROR) << "Failed to get " << (is_korvane ? "Korvane" : "IPU")
