@@ -199,9 +199,10 @@ SimulatedUnits RunWords(const std::string& code, const Target& target) {
 
   SimulatedUnits units(ipu);
   common::hardware::LineBufferConfig config;
-  // Programs look a little further than they write.
+  // Programs look a little further than they write, and read those rows again.
   config.image_width = kWidth + 8;
   config.image_height = kHeight + 8;
+  config.num_reuse_rows = 8;
   config.num_components = config.num_consumers = 1;
   for (const int32_t id : {kInput, kOutput}) {
     EXPECT_EQ(units.pools[0].SetUpLineBuffer(id, config), 0);
