@@ -76,9 +76,11 @@ IpuHardwareHal::~IpuHardwareHal() { platform::CloseDeviceNode(fd_); }
 int32_t IpuHardwareHal::Initialize() {
   read_backs_.clear();
   auto capabilities = driver::Capabilities();
-  int answer = Request(driver::kGetCapabilities, &capabilities);
+  int answer =
+      TEMP_FAILURE_RETRY(Request(driver::kGetCapabilities, &capabilities));
   if (answer < 0 && errno == ENOTTY) {
-    answer = Request(driver::kGetIpuCapabilities, &capabilities);
+    answer =
+        TEMP_FAILURE_RETRY(Request(driver::kGetIpuCapabilities, &capabilities));
   }
   return Report(answer, "unable to get IPU capabilities");
 }
@@ -331,7 +333,7 @@ int32_t IpuHardwareHal::GetAllProcessorStates(uint64_t* enabled_mask,
 }
 
 bool IpuHardwareHal::WaitForAllProcessorsIdle() {
-  return Report(TEMP_FAILURE_RETRY(Request(driver::kWaitForAllProcessorsIdle)),
+  return Report(Request(driver::kWaitForAllProcessorsIdle),
                 "wait for all stps to go idle failed") == 0;
 }
 

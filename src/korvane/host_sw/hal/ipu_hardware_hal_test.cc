@@ -403,8 +403,8 @@ TEST_P(IpuHardwareHalTest, WaitsOnAfterASignal) {
   ASSERT_EQ(hal_.FreeProcessor(1), 0);
   driver_.Fail(driver::kAllocateBulk, EINTR, 2);
   EXPECT_EQ(hal_.AllocateBulkResources(2, 0, 0, 0, 1000000), 0);
-  driver_.Fail(driver::kWaitForAllProcessorsIdle, EINTR, 2);
-  EXPECT_TRUE(hal_.WaitForAllProcessorsIdle());
+  driver_.Fail(driver::kGetCapabilities, EINTR, 2);
+  EXPECT_EQ(hal_.Initialize(), 0);
 }
 
 struct RefusedRequest {
