@@ -3,6 +3,8 @@
 #include <pthread.h>
 #include <sched.h>
 
+#include <utility>
+
 #include "base/log.h"
 #include "korvane/host_sw/profile/profiler.h"
 
@@ -90,7 +92,7 @@ bool JobQueue::WaitUntilIdle() {
   };
   absl::MutexLock lock(&mutex_);
   mutex_.Await(absl::Condition(&is_idle));
-  return first_error_ == IMX_SUCCESS;
+  return !std::exchange(has_failed_, false);
 }
 
 void JobQueue::Run() {
@@ -109,6 +111,7 @@ void JobQueue::Run() {
       const ImxError error = item.work();
       mutex_.Lock();
       if (first_error_ == IMX_SUCCESS) first_error_ = error;
+      has_failed_ |= error != IMX_SUCCESS;
     }
     items_.pop_front();
     ++num_finished_;
