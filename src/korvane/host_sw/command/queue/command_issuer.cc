@@ -350,7 +350,8 @@ void CommandIssuer::FinishFirst(Queue* queue,
   queue->sent.pop_front();
   CommandState& command = *finished->back();
   if (command.phase == Phase::kCancelled) {
-    if (status.has_buf_alloc()) {
+    if (status.has_buf_alloc() &&
+        status.error() == CommandStatusMessage::ERROR_NONE) {
       queue->enqueued.push_back(MakeFree(status.buf_alloc().handle()));
     }
     return;
