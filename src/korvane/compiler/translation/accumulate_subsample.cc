@@ -123,19 +123,29 @@ Operand* LoopBoundOf(Program* program, LoopBound bound, int32_t axis) {
       common::software::MakeLoopBoundSymbolName(program->name(), bound, axis));
 }
 
-// Whether the value is the base, or a number that was added to it, maybe in a
-// branch.
+// Whether the value is the base or more, maybe by a choice or in a branch. What
+// ends a loop is more than all that its counter can be.
 bool IsNeverBelow(const Program& program, const Operand* value, Operand* base) {
+  const InferredValues& values = program.inferred_values();
+  const Bounds numbers = values.GetBounds(value);
+  if (numbers.min >= values.GetBounds(base).max && numbers.max <= INT16_MAX) {
+    return true;
+  }
   AffineExpression sum;
   sum.base = base;
   if (MatchAffineExpression(program, value, &sum)) {
     return sum.scale == 1 && sum.offset.min >= 0;
   }
-  const Instruction* const endif = value->producer();
-  if (endif == nullptr || endif->Opcode() != OPCODE_endif) return false;
-  const Instruction& start = *GetBlockHandleSource(endif);
-  const int place = FindOutputIndex(endif, value);
-  return IsNeverBelow(program, endif->Input(place), start.Output(place)) &&
+  const Instruction* const writer = value->producer();
+  if (writer == nullptr) return false;
+  if (writer->Opcode() == OPCODE_sel) {
+    return IsNeverBelow(program, writer->Input(1), base) &&
+           IsNeverBelow(program, writer->Input(2), base);
+  }
+  if (writer->Opcode() != OPCODE_endif) return false;
+  const Instruction& start = *GetBlockHandleSource(writer);
+  const int place = FindOutputIndex(writer, value);
+  return IsNeverBelow(program, writer->Input(place), start.Output(place)) &&
          IsNeverBelow(program, start.Input(place), base);
 }
 
