@@ -140,7 +140,10 @@ std::vector<Attempt> GetAttempts(const TranslatorOptions& options) {
   }
   attempts.back().thrift = Thrift::kMemory;
   attempts.push_back({attempts.back().options, Thrift::kPredicates});
-  attempts.back().options.unroll_loops = false;
+  if (options.unroll_loops) {
+    attempts.push_back(attempts.back());
+    attempts.back().options.unroll_loops = false;
+  }
   return attempts;
 }
 
