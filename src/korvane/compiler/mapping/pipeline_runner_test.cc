@@ -1,6 +1,7 @@
 #include "korvane/compiler/mapping/pipeline_runner.h"
 
 #include <string>
+#include <utility>
 
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
@@ -71,18 +72,24 @@ TEST(PipelineRunnerTest, GivesUpSlidingWhereAReaderMustWaitForAnother) {
   EXPECT_TRUE(runner.GetBufferStats(x).sliding_buffer_disabled);
 }
 
-// b waits for rows of __in that only come when a has read those before them.
-TEST(PipelineRunnerTest, GivesUpSlidingWhereBothStagesReadAnotherImage) {
-  const TestPipeline pipeline =
-      MakeImagePipeline(SumStage("a", {{"__in"}}, "__x") +
-                            "[b]\n!visa\ninput t0 <- __x[x][y][0];\n"
-                            "input t1 <- __in[x][y*2][0];\nadd t0 <- t0, t1;\n"
-                            "output __out[x][y][0] <- t0;\nterminate;\n",
-                        48, 128);
-  const PipelineBuffer& x = Buffer(pipeline, "__x");
-  PipelineRunner runner(Dimension::kRows, *pipeline, {&x});
-  runner.Run();
-  EXPECT_TRUE(runner.GetBufferStats(x).sliding_buffer_disabled);
+// b waits for rows of __in that only come when a has read those before them. At
+// one speed, __in keeps the few rows between them.
+TEST(PipelineRunnerTest, GivesUpSlidingWhereStagesReadAnImageAtTwoSpeeds) {
+  for (const auto& [row, gives_up] :
+       {std::pair("y*2", true), std::pair("y+4", false)}) {
+    const TestPipeline pipeline = MakeImagePipeline(
+        SumStage("a", {{"__in"}}, "__x") +
+            "[b]\n!visa\ninput t0 <- __x[x][y][0];\ninput t1 <- __in[x][" +
+            row +
+            "][0];\nadd t0 <- t0, t1;\noutput __out[x][y][0] <- t0;\n"
+            "terminate;\n",
+        48, 128);
+    const PipelineBuffer& x = Buffer(pipeline, "__x");
+    PipelineRunner runner(Dimension::kRows, *pipeline, {&x});
+    runner.Run();
+    EXPECT_EQ(runner.GetBufferStats(x).sliding_buffer_disabled, gives_up)
+        << row;
+  }
 }
 
 TEST(PipelineRunnerDeathTest, RefusesStagesThatNeverGoOn) {

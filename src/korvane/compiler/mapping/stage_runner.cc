@@ -97,12 +97,20 @@ bool StageRunner::CanSlide(const BufferRunner& buffer) const {
 }
 
 bool StageRunner::CanGoOnWith(const PipelineStage* writer) const {
-  return std::all_of(accesses_.begin() + static_cast<std::ptrdiff_t>(position_),
-                     accesses_.end(), [writer](const Access& access) {
-                       return access.type != BUFFER_READ_START ||
-                              !access.buffer->buffer().HasReader(writer) ||
-                              access.buffer->CanRead(access.reader_id);
-                     });
+  return std::all_of(
+      accesses_.begin() + static_cast<std::ptrdiff_t>(position_),
+      accesses_.end(), [writer](const Access& access) {
+        const BufferRunner& image = *access.buffer;
+        if (access.type != BUFFER_READ_START ||
+            !image.buffer().HasReader(writer)) {
+          return true;
+        }
+        // At one speed, they stay equally far apart.
+        const StageCursor& other =
+            image.read_cursor(image.buffer().ReaderIndex(writer));
+        return access.cursor().BufferStep() == other.BufferStep() ||
+               image.CanRead(access.reader_id);
+      });
 }
 
 void StageRunner::Finish() {

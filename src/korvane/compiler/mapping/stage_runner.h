@@ -56,7 +56,7 @@ class StageRunner {
 
  private:
   // Whether this iteration finds all that it still reads of images which the
-  // writer reads, too. More of them may only come when the writer is done.
+  // writer reads at another speed. More may only come when the writer is done.
   bool CanGoOnWith(const PipelineStage* writer) const;
   bool TryAccess(const Access& access, WritePolicy policy);
   void GoToNextAccess();
