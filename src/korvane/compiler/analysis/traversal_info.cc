@@ -6,6 +6,7 @@
 #include "base/vlog.h"
 #include "korvane/base/integer_math.h"
 #include "korvane/compiler/representation/block_util.h"
+#include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/translation/util/loop_util.h"
 #include "korvane/compiler/translation/util/program_util.h"

@@ -184,6 +184,14 @@ bool IsMove(const Instruction* instruction) {
   return IsOneOf(instruction, OPCODE_copy, OPCODE_mov, OPCODE_mmov, OPCODE_set);
 }
 
+Operand* SkipMovesBackward(Operand* operand) {
+  while (operand->producer() != nullptr && IsMove(operand->producer()) &&
+         operand->producer()->width() > 8) {
+    operand = operand->producer()->Input(0);
+  }
+  return operand;
+}
+
 bool IsNeighbourRead(const Instruction* instruction) {
   return IsOneOf(instruction, OPCODE_rdnx, OPCODE_rdny, OPCODE_rdnxyi);
 }

@@ -67,7 +67,9 @@ bool IsInMemory(const Operand* operand);
 
 // --- Families of opcodes
 
-bool IsMove(const Instruction* instruction);           // copy, mov, mmov, set
+bool IsMove(const Instruction* instruction);  // copy, mov, mmov, set
+// What was moved to get here, but for moves of 8 bits, which may cut off some.
+Operand* SkipMovesBackward(Operand* operand);
 bool IsNeighbourRead(const Instruction* instruction);  // rdnx, rdny, rdnxyi
 bool IsVote(const Instruction* instruction);           // voteand, voteor
 bool IsLdpFamily(const Instruction* instruction);      // ldp, ldpm, ldd, lddm

@@ -65,22 +65,14 @@ Bounds Round(const Bounds& exact, int32_t width) {
   return {min < -largest ? -kInfinity : min, max > largest ? kInfinity : max};
 }
 
-// But for those of 8 bits, which may cut off some.
-const Operand* SkipMoves(const Operand* operand) {
-  while (operand->producer() != nullptr && IsMove(operand->producer()) &&
-         operand->producer()->width() > 8) {
-    operand = operand->producer()->Input(0);
-  }
-  return operand;
-}
-
 // Whether all rounds are one step apart. The block may write the counter and
 // the step, too.
 bool KeepsItsStep(const Program* program, const Instruction& loop) {
   const Instruction* const end = GetBlockHandleTarget(&loop);
   const Operand* const first = loop.Input(kLoopStep);
   const Operand* const last = end->Input(kLoopStep);
-  return SkipMoves(end->Input(kLoopCounter)) == loop.Output(kLoopCounter) &&
+  return SkipMovesBackward(end->Input(kLoopCounter)) ==
+             loop.Output(kLoopCounter) &&
          (first == last || AreConstantsEqual(program, first, last));
 }
 
@@ -629,7 +621,7 @@ void InferCounterAlignment(Program* program, const Instruction& loop) {
   if (loop.Inputs().size() <= kLoopStep || !loop.HasConstantInput(kLoopStep))
     return;
   const int64_t step = loop.ReadConstantInput(kLoopStep);
-  const Operand* const start = SkipMoves(loop.Input(kLoopCounter));
+  const Operand* const start = SkipMovesBackward(loop.Input(kLoopCounter));
   const Operand* const counter = loop.Output(kLoopCounter);
   InferredValues& values = program->inferred_values();
   if (step < 0 || !start->IsConstant() || !KeepsItsStep(program, loop) ||

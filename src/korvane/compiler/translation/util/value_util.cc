@@ -259,15 +259,6 @@ bool IsSignedValue(const Operand* operand) {
   return operand->consumers().front()->is_signed();
 }
 
-// But for moves of 8 bits, which may cut off some.
-Operand* SkipMovesBackward(Operand* operand) {
-  while (operand->producer() != nullptr && IsMove(operand->producer()) &&
-         operand->producer()->width() > 8) {
-    operand = operand->producer()->Input(0);
-  }
-  return operand;
-}
-
 Instruction* FindVliwSlotInstruction(const Operand* operand) {
   const Instruction* const word = operand->producer();
   CHECK(word != nullptr && word->Opcode() == OPCODE_VLIW) << *operand;

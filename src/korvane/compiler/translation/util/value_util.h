@@ -60,8 +60,6 @@ std::vector<const Operand*> GetOrigins(const Operand* value);
 // Whether the defining instruction is signed. Without one, its first consumer
 // decides.
 bool IsSignedValue(const Operand* operand);
-// What was moved to get here.
-Operand* SkipMovesBackward(Operand* operand);
 
 // The part of an instruction word that writes the operand, and the part of a
 // bundle. Null if none does.
