@@ -263,7 +263,7 @@ std::string SimulatedMirloxChip::Perform(const Record& command) {
 int SimulatedMirloxChip::Perform(uint32_t type, const Record& command,
                                  std::string* result) {
   const IpuDescription& ipu = ipu_->description();
-  const int32_t id = command.Int(12);
+  const int32_t id = command.Int(0) > 12 ? command.Int(12) : 0;
   const auto use_processor = [&](auto use) {
     return ipu_->UseProcessor(this, id, use);
   };
