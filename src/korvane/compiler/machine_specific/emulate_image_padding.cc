@@ -50,10 +50,9 @@ using Parts = std::vector<Part>;
 
 // What lies beyond one of the edges. Of two values, `choose` returns the first
 // for the edge where the image begins, and the second for the other one.
-Part Reflect(
-    const Emitter& emit, const Axis& axis, Operand* sheet_end,
-    bool repeats_edge,
-    absl::FunctionRef<Operand*(Operand* before, Operand* behind)> choose) {
+template <typename Choose>
+Part Reflect(const Emitter& emit, const Axis& axis, Operand* sheet_end,
+             bool repeats_edge, const Choose& choose) {
   Operand* const edge = choose(axis.image_begin, axis.image_end);
   Operand* const begin =
       choose(axis.begin, emit(OPCODE_max, {axis.begin, axis.image_end}));
@@ -63,8 +62,7 @@ Part Reflect(
   // The last element beyond the edge comes first.
   Operand* source = emit(OPCODE_sub, {emit(OPCODE_shl, {edge, 1}), end});
   if (!repeats_edge) {
-    source =
-        emit(OPCODE_add, {source, choose(CreateNumber(1), CreateNumber(-1))});
+    source = emit(OPCODE_add, {source, choose(1, -1)});
   }
   return {emit(OPCODE_slt, {0, length}), source, length,
           emit(OPCODE_sub, {axis.begin, begin}), /*is_mirrored=*/true};
@@ -76,13 +74,13 @@ Parts Mirror(const Emitter& emit, const Axis& axis, bool repeats_edge) {
   Parts parts;
   if (axis.length > axis.image_length) {
     parts = {Reflect(emit, axis, sheet_end, repeats_edge,
-                     [](Operand* before, Operand*) { return before; }),
+                     [](auto before, auto) { return before; }),
              Reflect(emit, axis, sheet_end, repeats_edge,
-                     [](Operand*, Operand* behind) { return behind; })};
+                     [](auto, auto behind) { return behind; })};
   } else {
     Operand* const is_before = emit(OPCODE_slt, {axis.begin, axis.image_begin});
     parts = {Reflect(emit, axis, sheet_end, repeats_edge,
-                     [&](Operand* before, Operand* behind) {
+                     [&](Emitter::Input before, Emitter::Input behind) {
                        return emit(OPCODE_sel, {is_before, before, behind});
                      })};
   }
