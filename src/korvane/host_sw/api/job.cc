@@ -203,7 +203,7 @@ ImxError ImxJob::UpdateImageDimensions() {
 }
 
 ImxError ImxJob::Execute(absl::Duration timeout) {
-  if (!device_.job_queue().WaitUntilIdle()) ResetTransfers();
+  if (!device_.job_queue().WaitUntilIdle()) StopWork();
   return ExecuteNow(timeout);
 }
 
@@ -212,7 +212,7 @@ ImxError ImxJob::ExecuteNow(absl::Duration timeout) {
   if (auto* const remote_hal = ipu::CommandQueueHal::From(hal_)) {
     const ImxError remote_error =
         WaitForCommands(SendPendingCommands(remote_hal), timeout);
-    if (remote_error != IMX_SUCCESS) ResetTransfers();
+    if (remote_error != IMX_SUCCESS) StopWork();
     error = std::max(error, remote_error);
   }
   if (error == IMX_SUCCESS) MarkOutputs();

@@ -77,7 +77,7 @@ class ImxJob {
   // another chip.
   ImxError Run(absl::Duration timeout);
   ImxError RunStripes(absl::Duration timeout);
-  void ResetTransfers();
+  void StopWork();
   ImxError WaitForCopies();
   void WarnOfLockedBuffers() const;
   ImxError StartStripe(const korvane::StripeConfig& stripe, bool is_first);

@@ -90,14 +90,15 @@ ImxError ImxJob::Run(absl::Duration timeout) {
   WarnOfLockedBuffers();
   DumpInputs();
   error = RunStripes(timeout);
-  if (error != IMX_SUCCESS) ResetTransfers();
+  if (error != IMX_SUCCESS) StopWork();
   device_.monitor().EndJob();
   UnbindProcessorInterrupts();
   return error;
 }
 
-// Else those that are still under way come before the next job's.
-void ImxJob::ResetTransfers() {
+// Else transfers that are still under way come before the next job's, and that
+// waits for programs that never end.
+void ImxJob::StopWork() {
   if (IsRemote(hal_)) {
     imx_internal::RenewIpuResources(device_.resources(),
                                     device_.ipu_description(), hal_);
@@ -110,6 +111,7 @@ void ImxJob::ResetTransfers() {
       hal_->ResetDmaChannel(channel.channel_id);
     }
   }
+  ResetProcessors();
 }
 
 // The next stripe gets ready while one runs.

@@ -393,7 +393,7 @@ TEST(JobTest, RunsInTheQueueWithWhatItHadThen) {
   ImxDeleteJob(job);
 }
 
-TEST(JobTest, LeavesNoTransfersToTheNextOneWhenItFails) {
+TEST(JobTest, LeavesNoWorkToTheNextOneWhenItFails) {
   AddingGraph adding;
   ImxJob* const job = adding.MakeJob();
   adding.FillInput();
@@ -408,6 +408,7 @@ TEST(JobTest, LeavesNoTransfersToTheNextOneWhenItFails) {
       });
   EXPECT_EQ(ImxExecuteJobWithTimeout(job, 1000000), IMX_TIMEOUT);
   EXPECT_TRUE(has_ended);
+  EXPECT_TRUE(adding.device()->hal()->WaitForAllProcessorsIdle());
   adding.ipu().SetProgramRunner(run);
   EXPECT_EQ(ImxExecuteJob(job), IMX_SUCCESS);
   EXPECT_THAT(adding.TakeDifference(), Each(0));
