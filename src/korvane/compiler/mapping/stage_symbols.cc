@@ -141,16 +141,17 @@ class ImageSymbols {
                                  names.last_side)] = last + 1;
   }
 
-  // How far the last step reads beyond the image, in whole sheets.
+  // How many positions the last step reads beyond the image, in whole sheets.
   void AddOverhang(const AxisNames& names, const BufferAxis& axis,
                    int64_t last_position, int64_t last_element) {
-    const int64_t beyond = std::max<int64_t>(
+    const int64_t elements = std::max<int64_t>(
         1, axis.AccessedBy({last_position, last_position}).last - last_element);
     const bool skips_edge =
         buffer_.padding().method == PaddingMethod::MIRROR_INTERIOR;
     symbols_[common::software::MakePaddingSymbolName(
         program_name(), buffer_name(), names.last_side)] =
-        base::RoundUpToCongruent(beyond + (skips_edge ? 1 : 0), kLanes, 0);
+        base::RoundUpToCongruent(elements * axis.divisor + (skips_edge ? 1 : 0),
+                                 kLanes, 0);
   }
 
   const PipelineStage& stage_;

@@ -277,6 +277,21 @@ terminate;
   }
 }
 
+// Where several positions share a pixel, all of them still need it beyond the
+// edge.
+TEST_P(CompiledPipelinesTest, EnlargeMirroredImages) {
+  ExpectRight({R"([enlarge]
+!visa
+.property __translator_option_enforce_padding_method="__in:mirror_image"
+input t0 <- __in[(x+-1)/4][(y+-1)/4][0];
+output __out[x][y][0] <- t0;
+terminate;
+)"},
+              SummingGraph(GetParam()),
+              {/*stripe_width=*/0, /*repeats_edge=*/false,
+               /*has_inner_borders=*/false, /*width=*/40, /*height=*/40});
+}
+
 // The border begins behind 9000 columns, each of which has four places.
 TEST_P(CompiledPipelinesTest, EnlargeVeryWideImages) {
   ExpectRight({R"([enlarge]
