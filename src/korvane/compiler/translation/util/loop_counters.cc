@@ -56,7 +56,8 @@ Bounds GetNumbers(const Instruction& loop) {
   const Bounds start = GetInput(loop, loop, kLoopCounter);
   const Bounds limit =
       GetInput(loop, loop, kLoopLimit).Union(GetInput(loop, end, kLoopLimit));
-  const Bounds step = GetInput(loop, end, kLoopStep);
+  // Loops count up, also where nothing else is known of the step.
+  const Bounds step = GetInput(loop, end, kLoopStep).Max(Bounds(1));
   return start.Union(limit)
       .Union(start + step)
       .Union(Bounds(limit.max + step.max - 1))
