@@ -353,9 +353,10 @@ class ResultBounds {
       case OPCODE_set:
         return Term(0);
       case OPCODE_i2f:
-        return Round(Held(0), instruction_.width());
+        // The width and the sign are those of the number's writer.
+        return Round(Input(0), instruction_.width());
       case OPCODE_f2i:
-        return Input(0).Trunc();
+        return {std::floor(Input(0).min), std::floor(Input(0).max)};
       case OPCODE_clz:
       case OPCODE_popc:
         return {0, static_cast<double>(instruction_.width())};

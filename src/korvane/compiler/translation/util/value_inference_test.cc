@@ -50,6 +50,8 @@ TEST(InferBoundsTest, FollowsWhatProcessorsCompute) {
       {"add.s t9 <- x, 1;", {-32768, 32767}},
       {"f2i.s t9 <- 15360;", Bounds(1)},
       {"f2i.s t9 <- 1;", Bounds(0)},
+      // -0.6, which processors round down.
+      {"f2i.s t9 <- 47309;", Bounds(-1)},
       {"and t0 <- x, 255; absd t9 <- t0, 5;", {0, 250}},
       {"clz t9 <- x;", {0, 16}},
       {"and t0 <- x, 255; xor t9 <- t0, 256;", {0, 511}},
