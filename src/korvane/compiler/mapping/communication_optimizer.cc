@@ -20,9 +20,24 @@
 namespace korvane::mapping {
 namespace {
 
+// Stages that add to an image are connected as its readers, too.
+bool Reads(const PipelineStage& stage, const PipelineBuffer& buffer) {
+  if (!buffer.HasWriter(&stage)) return true;
+  const std::vector<Instruction*> accesses =
+      FindHighLevelAccesses(*stage.program(), buffer.program_buffer_name());
+  return std::any_of(accesses.begin(), accesses.end(),
+                     [](const Instruction* access) {
+                       return access->Opcode() == OPCODE_input;
+                     });
+}
+
 bool IsUnread(const PipelineBuffer* buffer) {
-  return buffer->IsImage() && buffer->readers().empty() &&
-         !buffer->writers().empty() && !buffer->HasDmaWriter();
+  return buffer->IsImage() && !buffer->writers().empty() &&
+         !buffer->HasDmaWriter() &&
+         std::none_of(buffer->readers().begin(), buffer->readers().end(),
+                      [buffer](const PipelineStage* reader) {
+                        return Reads(*reader, *buffer);
+                      });
 }
 
 // Their stages may have read others only for them.
@@ -42,6 +57,7 @@ void RemoveUnreadImages(
       RemoveInstruction(access, /*recursive=*/true);
     }
     buffer->DisconnectWriter(writer);
+    if (buffer->HasReader(writer)) buffer->DisconnectReader(writer);
     writer->buffer_dependencies().BypassBuffer(name);
     pipeline->RemoveNode(buffer);
     translation::ReanalyzeProgram(writer->program(), processor, options);

@@ -38,6 +38,20 @@ TEST(OptimizeCommunicationTest, PixelsOfOnePositionBecomeComponents) {
   EXPECT_THAT(writer.ToString(), Not(HasSubstr("output.b16 __unread")));
 }
 
+TEST(OptimizeCommunicationTest, HistogramsThatNobodyReadsGo) {
+  const TestPipeline pipeline = MakeImagePipeline(
+      "[writer]\n!visa\ninput t0 <- __in[x][y][0];\nand t1 <- t0, 7;\n"
+      "aadd __unread[x/256][y/256][t1] <- 1;\n"
+      "output __out[x][y][0] <- t0;\nterminate;\n",
+      48, 64);
+  OptimizeCommunication({}, {}, pipeline.get());
+  EXPECT_EQ(pipeline->FindBufferByProgramBufferName("__unread"), nullptr);
+  const std::string writer =
+      pipeline->compute_stages()[0]->program()->ToString();
+  EXPECT_THAT(writer, Not(HasSubstr("aadd")));
+  EXPECT_THAT(writer, HasSubstr("output"));
+}
+
 TEST(OptimizeCommunicationTest, ImagesReadAtAnotherRatioStayAsTheyAre) {
   const TestPipeline pipeline = MakeImagePipeline(
       kWriter + std::string("[reader]\n!visa\ninput t0 <- __big[x][y][0];\n"
