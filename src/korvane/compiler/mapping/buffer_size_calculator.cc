@@ -66,6 +66,32 @@ int32_t RowsForFractionalReader(const PipelineBuffer& buffer) {
   return static_cast<int32_t>(rows);
 }
 
+// Beyond mirrored edges, readers need the outermost rows again, and some of
+// them not the edge itself. Where hosts cut images, programs keep one row more.
+int32_t RowsForMirroredEdges(const PipelineBuffer& buffer) {
+  if (!IsMirrored(buffer)) return 0;
+  const base::Range image = LinesOf(buffer.image_region(), Dimension::kRows);
+  int32_t above = 0, below = 0;
+  for (const PipelineStage* reader : buffer.readers()) {
+    const StageCursor first = MakeReadCursor(Dimension::kRows, *reader, buffer);
+    above = std::max(above, image.start - first.buffer_range().start);
+    below = std::max(below,
+                     LinesReadBeyondImage(Dimension::kRows, *reader, buffer));
+  }
+  const int32_t edge = buffer.padding().method ==
+                               common::hardware::PaddingMethod::MIRROR_INTERIOR
+                           ? 1
+                           : 0;
+  const int64_t written =
+      MakeWriteCursor(Dimension::kRows, *buffer.GetUniqueWriter(), buffer)
+          .buffer_range()
+          .GetLength();
+  const int64_t rows = std::max<int64_t>(
+      base::RoundUpToCongruent(above + edge, static_cast<int32_t>(written), 0),
+      below + edge + 1);
+  return static_cast<int32_t>(std::min(rows, image.GetLength()));
+}
+
 // Whether the readers' programs let go of rows on their own, and some keep a
 // few for the next step.
 bool KeepsReusedRows(const PipelineBuffer& buffer) {
@@ -171,8 +197,9 @@ LineBufferSize BufferSizeCalculator::SizeOfImage(PipelineBuffer* buffer) const {
   if (size.type == common::hardware::MAPPING_UNKNOWN) {
     const int32_t rows = rows_->GetBufferStats(*buffer).min_required_lines +
                          extra_rows.value_or(0);
-    size = FullWidthSize(*buffer,
-                         std::max(rows, RowsForFractionalReader(*buffer)));
+    size =
+        FullWidthSize(*buffer, std::max({rows, RowsForFractionalReader(*buffer),
+                                         RowsForMirroredEdges(*buffer)}));
   }
   return size.IsValid() ? size : SmallestSize(size);
 }

@@ -83,6 +83,17 @@ TEST_F(BufferSizeCalculatorTest, KeepsTheImageUntilItsSumsAreThere) {
       32);
 }
 
+// The first steps only see rows that are mirrored.
+TEST_F(BufferSizeCalculatorTest, KeepsRowsUntilMirroredEdgesShowThem) {
+  const TestPipeline pipeline =
+      MakeImagePipeline(SumStage("a", {{"__in", -37, -37}}, "__out"), 640, 480);
+  PipelineBuffer* const image = pipeline->FindBufferByProgramBufferName("__in");
+  image->set_image_region({0, 639, 0, 442});
+  image->set_padding({common::hardware::PaddingMethod::MIRROR_IMAGE, 0, {}});
+  BufferSizeCalculator({}, options_, pipeline.get()).Calculate();
+  EXPECT_GE(image->preferred_size().fb_rows, 37);
+}
+
 TEST_F(BufferSizeCalculatorTest, AddsRowsThatAProgramAsksFor) {
   extra_rows_ = "__x:3";
   options_.align_linebuffer_params = false;

@@ -135,6 +135,15 @@ StageCursor MakeWriteCursor(Dimension dimension, const PipelineStage& stage,
                     advance_to_buffer_start);
 }
 
+int32_t LinesReadBeyondImage(Dimension dimension, const PipelineStage& stage,
+                             const PipelineBuffer& buffer) {
+  StageCursor cursor = MakeReadCursor(dimension, stage, buffer);
+  const int32_t last = LinesOf(stage.image_region(), dimension).end;
+  while (cursor.stage_range().end < last) cursor.Advance();
+  return cursor.buffer_range().end -
+         LinesOf(buffer.image_region(), dimension).end;
+}
+
 std::ostream& operator<<(std::ostream& stream, const StageCursor& cursor) {
   return stream << "s" << cursor.stage_range() << ",b" << cursor.buffer_range()
                 << "[" << cursor.step() << "]";

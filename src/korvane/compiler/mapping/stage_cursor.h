@@ -71,6 +71,12 @@ StageCursor MakeWriteCursor(analysis::Dimension dimension,
                             const PipelineBuffer& buffer,
                             bool advance_to_buffer_start = false);
 
+// How many lines the stage's last step reads beyond the buffer's image. Below 0
+// if it ends before that.
+int32_t LinesReadBeyondImage(analysis::Dimension dimension,
+                             const PipelineStage& stage,
+                             const PipelineBuffer& buffer);
+
 // The columns or rows of a region.
 base::Range LinesOf(const base::ImageRegion& region,
                     analysis::Dimension dimension);

@@ -5,6 +5,7 @@
 
 #include "base/check.h"
 #include "korvane/base/integer_math.h"
+#include "korvane/compiler/mapping/stage_cursor.h"
 #include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
 #include "korvane/compiler/representation/program_buffer.h"
@@ -15,6 +16,7 @@
 namespace korvane::mapping {
 namespace {
 
+using analysis::Dimension;
 using base::ImageRegion;
 using common::hardware::LineBufferSize;
 using common::hardware::PaddingMethod;
@@ -22,8 +24,6 @@ using common::software::LoopBound;
 using common::software::MakeInputSymbolName;
 using common::software::MakeLoopBoundSymbolName;
 using Span = BufferAxis::Span;
-
-constexpr int32_t kLanes = 16;  // Along each axis.
 
 struct AxisNames {
   int32_t dimension;
@@ -73,33 +73,20 @@ class ImageSymbols {
   void AddPadding(bool x_only) {
     const auto& padding = buffer_.padding();
     if (padding.method == PaddingMethod::DO_NOT_PAD) return;
-    const ImageRegion& padded = padding.padding_region;
     if (padding.method == PaddingMethod::CONSTANT) {
       if (padding.value_or_period == 0) return;
+      const ImageRegion& padded = padding.padding_region;
       AddEdges(kColumns, {padded.left, padded.right});
       if (!x_only) AddEdges(kRows, {padded.top, padded.bottom});
       return;
     }
     const ImageRegion& image = buffer_.image_region();
-    CHECK(padded.IsValid() || padding.method == PaddingMethod::PERIODIC ||
-          padding.value_or_period == 0 || collect_name_only_)
-        << buffer_;
     AddSides(kColumns, program_buffer_.x, {image.left, image.right});
     if (!x_only) AddSides(kRows, program_buffer_.y, {image.top, image.bottom});
     if (!IsMirroredOrRepeated(padding.method)) return;
 
-    const ImageRegion& region = stage_.image_region();
-    const auto round_up = [](int64_t length) {
-      return base::RoundUpToCongruent(length, kLanes, 0);
-    };
-    // The last steps along a row read one sheet ahead.
-    const int64_t last_column =
-        region.left + round_up(region.GetWidth()) + kLanes - 1;
-    const int64_t last_row = region.top + round_up(region.GetHeight()) - 1;
-    AddOverhang(kColumns, program_buffer_.x, last_column, padded.right);
-    if (!x_only) {
-      AddOverhang(kRows, program_buffer_.y, last_row, padded.bottom);
-    }
+    AddOverhang(kColumns, Dimension::kColumns, program_buffer_.x);
+    if (!x_only) AddOverhang(kRows, Dimension::kRows, program_buffer_.y);
   }
 
  private:
@@ -141,17 +128,22 @@ class ImageSymbols {
                                  names.last_side)] = last + 1;
   }
 
-  // How many positions the last step reads beyond the image, in whole sheets.
-  void AddOverhang(const AxisNames& names, const BufferAxis& axis,
-                   int64_t last_position, int64_t last_element) {
-    const int64_t elements = std::max<int64_t>(
-        1, axis.AccessedBy({last_position, last_position}).last - last_element);
+  // How many positions at the image's end are needed again behind it.
+  void AddOverhang(const AxisNames& names, Dimension dimension,
+                   const BufferAxis& axis) {
+    const bool is_known = buffer_.image_region().IsValid();
+    const int64_t num_elements =
+        is_known ? LinesReadBeyondImage(dimension, stage_, buffer_) : 0;
+    const int64_t beyond = std::max<int64_t>(
+        1, base::CeilOfRatio(axis.divisor * num_elements, axis.scale));
+    // The last steps along a row read one sheet ahead.
+    const int64_t ahead =
+        dimension == Dimension::kColumns ? stage_.Stride().x : 0;
     const bool skips_edge =
         buffer_.padding().method == PaddingMethod::MIRROR_INTERIOR;
     symbols_[common::software::MakePaddingSymbolName(
         program_name(), buffer_name(), names.last_side)] =
-        base::RoundUpToCongruent(elements * axis.divisor + (skips_edge ? 1 : 0),
-                                 kLanes, 0);
+        beyond + ahead + (skips_edge ? 1 : 0);
   }
 
   const PipelineStage& stage_;

@@ -35,21 +35,21 @@ terminate;
 };
 
 TEST_F(StageSymbolsTest, TellWhereLoopsAndPaddedImagesEnd) {
-  input()->set_padding({PaddingMethod::MIRROR_IMAGE, 0, {0, 639, 0, 479}});
+  input()->set_padding({PaddingMethod::MIRROR_IMAGE, 0, {}});
   EXPECT_THAT(CollectStageMetadataSymbols(*stage(), false, false),
               ElementsAre(Pair("__a.__in.input.bottom", 481),
                           Pair("__a.__in.input.left", 1),
                           Pair("__a.__in.input.right", 641),
                           Pair("__a.__in.input.top", 1),
-                          Pair("__a.__in.padding.bottom", 16),
-                          Pair("__a.__in.padding.right", 32),
+                          Pair("__a.__in.padding.bottom", 1),
+                          Pair("__a.__in.padding.right", 17),
                           Pair("__a.__in.update_bound.top", 3),
                           Pair("__a.end.0", 640), Pair("__a.end.1", 480),
                           Pair("__a.start.0", 0), Pair("__a.start.1", 0)));
   EXPECT_THAT(CollectStageMetadataSymbols(*stage(), false, /*x_only=*/true),
               ElementsAre(Pair("__a.__in.input.left", 1),
                           Pair("__a.__in.input.right", 641),
-                          Pair("__a.__in.padding.right", 32),
+                          Pair("__a.__in.padding.right", 17),
                           Pair("__a.end.0", 640), Pair("__a.start.0", 0)));
 }
 
