@@ -167,22 +167,30 @@ void MirloxCommandTransport::Register(const CommandMessage& command,
     queue->records.push_back({command.cmd_id(), /*is_last=*/records.empty()});
   }
   if (command.type() != CommandMessage::IRQ_WAIT) return;
-  queue->records.back().adapter = std::make_shared<JqsCommandAdapter>(adapter_);
-  const absl::Duration timeout = std::min(
-      absl::Nanoseconds(command.irq_wait().timeout_ns()), timeouts_.payload);
-  queue->waits_end =
-      std::max(queue->waits_end, absl::Now() + timeout + kAnswerDelay);
+  Record& wait = queue->records.back();
+  wait.adapter = std::make_shared<JqsCommandAdapter>(adapter_);
+  wait.timeout = std::min(absl::Nanoseconds(command.irq_wait().timeout_ns()),
+                          timeouts_.payload);
 }
 
 void MirloxCommandTransport::AwaitWaits(uint32_t q_id) {
   absl::MutexLock lock(&mutex_);
-  const Queue& queue = queues_[q_id];
-  const auto are_over = [&queue] {
-    return std::none_of(
-        queue.records.begin(), queue.records.end(),
+  const std::deque<Record>& records = queues_[q_id].records;
+  const auto find_next = [&records] {
+    return std::find_if(
+        records.begin(), records.end(),
         [](const Record& record) { return record.adapter != nullptr; });
   };
-  mutex_.AwaitWithDeadline(absl::Condition(&are_over), queue.waits_end);
+  // The time of each begins when the one before is over.
+  for (auto wait = find_next(); wait != records.end(); wait = find_next()) {
+    const auto is_over = [&records, id = wait->command_id] {
+      return records.empty() || records.front().command_id > id;
+    };
+    if (!mutex_.AwaitWithTimeout(absl::Condition(&is_over),
+                                 wait->timeout + kAnswerDelay)) {
+      return;
+    }
+  }
 }
 
 bool MirloxCommandTransport::Perform(uint32_t q_id,

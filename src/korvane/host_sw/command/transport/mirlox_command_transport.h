@@ -68,8 +68,10 @@ class MirloxCommandTransport : public CommandTransportInterface {
     uint64_t command_id;
     bool is_last;
     bool is_ignored = false;  // Another one has failed for the command.
-    // For waits: the interrupts as they were bound then.
+    // For waits: the interrupts as they were bound then, and how long they
+    // take.
     std::shared_ptr<const JqsCommandAdapter> adapter = nullptr;
+    absl::Duration timeout = {};
   };
   struct Queue {
     bool IsBroken() const {
@@ -93,7 +95,6 @@ class MirloxCommandTransport : public CommandTransportInterface {
     std::deque<Record> records;  // Their ids at the chip end before next_id.
     uint32_t next_id = 1;
     std::string data;  // Of the read that is half answered.
-    absl::Time waits_end = absl::InfinitePast();
   };
 
   int ReopenQueues();

@@ -4,10 +4,12 @@
 #include <cerrno>
 #include <numeric>
 #include <string>
+#include <thread>
 #include <utility>
 #include <vector>
 
 #include "absl/synchronization/mutex.h"
+#include "absl/time/clock.h"
 #include "gmock/gmock.h"
 #include "google/protobuf/text_format.h"
 #include "gtest/gtest.h"
@@ -204,6 +206,37 @@ TEST_F(MirloxCommandTransportTest, WaitsKeepTheirInterruptsAndCores) {
     EXPECT_EQ(received.status.error(), CommandStatusMessage::ERROR_NONE)
         << received.status.ShortDebugString();
   }
+}
+
+// Each takes most of its time, as those of stripes with a program that hangs.
+TEST_F(MirloxCommandTransportTest, FreesCoresWhenAllWaitsAreOver) {
+  const std::thread::id sender = std::this_thread::get_id();
+  const absl::Time start = absl::Now();
+  int num_answers = 0, num_before_the_end = 0;
+  chip_.SetMaxReadSize(16);  // One answer.
+  chip_.SetSignals([&] {
+    if (std::this_thread::get_id() == sender) {
+      num_before_the_end = num_answers;
+      return false;
+    }
+    if (absl::Now() < start + absl::Milliseconds(400) * (num_answers + 1)) {
+      return true;
+    }
+    ++num_answers;
+    return false;
+  });
+  const std::string wait =
+      " type: IRQ_WAIT irq_wait { timeout_ns: 500000000 "
+      "irqs { irq_id: 9 required: true } } }";
+  EXPECT_EQ(Send("cmds { cmd_id: 1 type: STP_BIND_IRQ "
+                 "stp_bind_irq { stp_id: 2 irq_id: 9 } }"
+                 "cmds { cmd_id: 2" +
+                 wait + "cmds { cmd_id: 3" + wait +
+                 "cmds { cmd_id: 4 type: IPU_CLEANUP }"),
+            0);
+  chip_.SetSignals(nullptr);
+  EXPECT_GE(num_before_the_end, 2);
+  EXPECT_EQ(inbox_.Wait(2).size(), 2u);
 }
 
 // Once nobody else has some, they are free for other processes.
