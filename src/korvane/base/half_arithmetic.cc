@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <limits>
 
 #include "base/half_float.h"
@@ -142,6 +143,18 @@ float HalfToFloat(uint16_t a) {
                            parts.exponent - kBias - kFractionBits);
   }
   return std::copysign(magnitude, parts.negative ? -1.0f : 1.0f);
+}
+
+bool IsHalf(int64_t bits, int32_t width) {
+  return width == 16 && bits >= INT16_MIN && bits <= UINT16_MAX;
+}
+
+float KnownFloat(int64_t bits, int32_t width) {
+  if (IsHalf(bits, width)) return HalfToFloat(static_cast<uint16_t>(bits));
+  const auto float_bits = static_cast<uint32_t>(bits);
+  float value;
+  std::memcpy(&value, &float_bits, sizeof(value));
+  return value;
 }
 
 int64_t HalfToInt(uint16_t a) {

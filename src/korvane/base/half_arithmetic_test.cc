@@ -56,6 +56,14 @@ TEST(HalfTest, EstimatesAreCloseForAllNumbers) {
   }
 }
 
+TEST(HalfTest, KnownFloatsAreHalvesUnlessTheyNeedMoreBits) {
+  EXPECT_EQ(KnownFloat(0xC100, 16), -2.5f);
+  EXPECT_EQ(KnownFloat(0xC100 - 0x10000, 16), -2.5f);
+  EXPECT_EQ(KnownFloat(0x40200000, 16), 2.5f);
+  EXPECT_EQ(KnownFloat(int64_t{0xC0200000} - (int64_t{1} << 32), 16), -2.5f);
+  EXPECT_EQ(KnownFloat(0xC100, 32), 0xC100 * std::ldexp(1.0f, -149));
+}
+
 TEST(HalfTest, OrdersAndConverts) {
   EXPECT_EQ(HalfOrder(0x8000), HalfOrder(0x0000));
   EXPECT_LT(HalfOrder(0xBC00), HalfOrder(0x0400));

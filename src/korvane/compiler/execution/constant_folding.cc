@@ -5,7 +5,6 @@
 #include <cstdint>
 #include <iterator>
 
-#include "absl/base/casts.h"
 #include "korvane/base/half_arithmetic.h"
 #include "korvane/base/integer_math.h"
 #include "korvane/compiler/execution/execution.h"
@@ -85,18 +84,12 @@ bool HasFewDigits(double number) {
   return digits == std::trunc(digits);
 }
 
-double ReadFloat(int64_t bits, int64_t width) {
-  return width == 16 && bits >> 16 == 0
-             ? base::HalfToFloat(static_cast<uint16_t>(bits))
-             : absl::bit_cast<float>(static_cast<uint32_t>(bits));
-}
-
 // Instructions for halves also take longer numbers, such as "2.5f".
 bool TakesLongFloat(const Instruction& instruction) {
   if (!instruction.IsFloatingPoint() || instruction.width() != 16) return false;
   for (int i = 0; i < instruction.GetNumDataInputs(); ++i) {
     if (!instruction.Input(i)->IsPredicate() &&
-        instruction.ReadConstantInput(i) >> 16 != 0) {
+        !base::IsHalf(instruction.ReadConstantInput(i), 16)) {
       return true;
     }
   }
@@ -105,22 +98,23 @@ bool TakesLongFloat(const Instruction& instruction) {
 
 bool IsExact(const Instruction& instruction, int64_t result) {
   const int32_t width = instruction.width();
-  const int64_t other_width = instruction.GetNumDataInputs() > 1
-                                  ? instruction.ReadConstantInput(1)
-                                  : width;
-  const auto read = [&](int input) {
+  const auto other_width =
+      static_cast<int32_t>(instruction.GetNumDataInputs() > 1
+                               ? instruction.ReadConstantInput(1)
+                               : width);
+  const auto read = [&](int input) -> double {
     return input < instruction.GetNumDataInputs()
-               ? ReadFloat(instruction.ReadConstantInput(input), width)
+               ? base::KnownFloat(instruction.ReadConstantInput(input), width)
                : 0;
   };
   double number;
   switch (instruction.Opcode()) {
     case OPCODE_i2f:
-      return HasFewDigits(static_cast<double>(base::ExtendBits(
-          instruction.ReadConstantInput(0), static_cast<int32_t>(other_width),
-          instruction.is_signed())));
+      return HasFewDigits(static_cast<double>(
+          base::ExtendBits(instruction.ReadConstantInput(0), other_width,
+                           instruction.is_signed())));
     case OPCODE_f2i:
-      number = ReadFloat(instruction.ReadConstantInput(0), other_width);
+      number = base::KnownFloat(instruction.ReadConstantInput(0), other_width);
       return number == static_cast<double>(result) &&
              std::abs(number) <= INT16_MAX;
     case OPCODE_addfp:
@@ -146,7 +140,7 @@ bool IsExact(const Instruction& instruction, int64_t result) {
     default:
       return !TakesLongFloat(instruction);
   }
-  return ReadFloat(result, width) == number && HasFewDigits(read(0)) &&
+  return base::KnownFloat(result, width) == number && HasFewDigits(read(0)) &&
          HasFewDigits(read(1)) && HasFewDigits(read(2)) && HasFewDigits(number);
 }
 

@@ -36,12 +36,8 @@ bool IsFloat(const Operand* value) {
   });
 }
 
-// In instructions of 16 bits, numbers are halves unless they need more bits, as
-// "2.5f" does.
 FloatPair ConstantPair(int64_t bits, int32_t width) {
-  float value = width == 16 && bits >> 16 == 0
-                    ? base::HalfToFloat(static_cast<uint16_t>(bits))
-                    : absl::bit_cast<float>(static_cast<uint32_t>(bits));
+  float value = base::KnownFloat(bits, width);
   // One whose mantissa shows it in 14 bits, too.
   if (std::isnan(value)) value = absl::bit_cast<float>(0x7FFFFFFF);
   const base::SoftwareFloat number(value);

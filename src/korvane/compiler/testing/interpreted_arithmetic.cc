@@ -5,7 +5,6 @@
 #include <cstdlib>
 #include <utility>
 
-#include "absl/base/casts.h"
 #include "absl/numeric/bits.h"
 #include "korvane/base/half_arithmetic.h"
 #include "korvane/base/integer_math.h"
@@ -50,15 +49,11 @@ int64_t WriteFloat(const SoftwareFloat& value) {
          static_cast<uint16_t>(value.mantissa);
 }
 
-// Literals have 16 bits, unless they need more.
 SoftwareFloat ReadFloat(int64_t bits, int32_t width) {
   if (bits >> 32 == 1) {
     return {static_cast<uint16_t>(bits >> 16), static_cast<int16_t>(bits)};
   }
-  return SoftwareFloat(
-      width == 16 && bits >> 16 == 0
-          ? base::HalfToFloat(static_cast<uint16_t>(bits))
-          : absl::bit_cast<float>(static_cast<uint32_t>(bits)));
+  return SoftwareFloat(base::KnownFloat(bits, width));
 }
 
 bool IsLess(const SoftwareFloat& a, const SoftwareFloat& b) {
