@@ -110,9 +110,10 @@ bool IsExact(const Instruction& instruction, int64_t result) {
   double number;
   switch (instruction.Opcode()) {
     case OPCODE_i2f:
-      return HasFewDigits(static_cast<double>(
+      number = static_cast<double>(
           base::ExtendBits(instruction.ReadConstantInput(0), other_width,
-                           instruction.is_signed())));
+                           instruction.is_signed()));
+      return base::KnownFloat(result, width) == number && HasFewDigits(number);
     case OPCODE_f2i:
       number = base::KnownFloat(instruction.ReadConstantInput(0), other_width);
       return number == static_cast<double>(result) &&

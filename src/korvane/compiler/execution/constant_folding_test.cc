@@ -53,6 +53,7 @@ INSTANTIATE_TEST_SUITE_P(
         FoldCase{"HalvesOf8Bits", "addfp.b8 t0 <- 1, 2", {}},
         FoldCase{"RoundedFloat", "addfp t0 <- 2047.0h, 0.5h", {}},
         FoldCase{"FloatWithAFraction", "f2i.s t0 <- -2.5h", {}},
+        FoldCase{"NumberBeyondHalves", "i2f.s t0 <- 65536, 32", {}},
         FoldCase{"LongFloatAsHalf", "mov.fp t0 <- 2.5f", {}},
         FoldCase{"WholeLongFloat", "f2i.s t0 <- 3.0f", {}},
         FoldCase{"FloatsWithManyDigits", "sltfp.b32 p0 <- 0.1f, 0.11f", {}},

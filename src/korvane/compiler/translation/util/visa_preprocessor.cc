@@ -90,7 +90,7 @@ void AddConversionWidths(Program* program) {
           origin->producer() != nullptr ? *origin->producer() : *instruction;
       width = std::max(width, source.width());
       is_signed |= source.is_signed();
-      if (!source.is_signed()) {
+      if (!source.is_signed() || origin->IsConstant()) {
         unsigned_numbers =
             unsigned_numbers.Union(InferBoundsOf(program, origin));
       }

@@ -72,6 +72,7 @@ TEST(VisaPreprocessorTest, ConversionsNameTheWidthOfTheirInput) {
        "mov t2 <- 5; endif null, null, t3 <- handle0, __flag, t2; "
        "i2f t4 <- t3;",
        "i2f.s t4 <- t3, 16;"},
+      {"add.s t0 <- x, 1; i2f.s t1 <- 40000;", "i2f.s t1 <- 40000, 32;"},
       {"add.s t0 <- x, 1; i2f t1 <- t0, 8;", "i2f t1 <- t0, 8;"}};
   for (const ConversionCase& c : kCases) {
     const auto program = ReadCode(c.code);
