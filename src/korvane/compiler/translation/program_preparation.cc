@@ -53,7 +53,8 @@ void CountWithPredicates(Program* program) {
     if (instruction->Opcode() == OPCODE_loop) {
       end = std::min(instruction->GetNumDataInputs(),
                      GetBlockImportIndex(instruction));
-    } else if (instruction->IsLoad() || instruction->IsStore()) {
+    } else if (instruction->IsLoad() || instruction->IsStore() ||
+               instruction->Opcode() == OPCODE_i2f) {
       end = instruction->GetNumDataInputs();
     }
     for (int i = 0; i < end; ++i) {

@@ -173,7 +173,10 @@ Operand* BroadcastScalarPredicate(Instruction* before,
 }
 
 void UsePredicateAsNumber(Instruction* instruction, int input) {
-  const Emitter emit(instruction, InstructionModifiers::Unsigned16());
+  // Only numbers with a sign become floats.
+  const Emitter emit(instruction, instruction->Opcode() == OPCODE_i2f
+                                      ? InstructionModifiers::Signed16()
+                                      : InstructionModifiers::Unsigned16());
   Operand* const predicate = instruction->Input(input);
   SetInput(instruction, input,
            predicate->IsConstant()
