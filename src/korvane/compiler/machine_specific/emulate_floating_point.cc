@@ -326,14 +326,15 @@ FloatPair EmulateFloatingPoint::GetPair(const Operand* value,
                                         const Instruction* reader) {
   const auto known = pairs_.find(value->id());
   if (known != pairs_.end()) return known->second;
-  // Where a block carries a float, it may begin as any number.
+  // Where a block carries a float, it may begin as any number, or as what
+  // nobody reads as a float.
   const Instruction* const move = value->producer();
   int64_t bits = 0;
   if (value->IsConstant()) {
     bits = value->Read(program_->ConstantContext());
   } else if (move != nullptr && IsMove(move) && move->HasConstantInput(0)) {
     bits = move->ReadConstantInput(0);
-  } else {
+  } else if (reader->Opcode() != OPCODE_unpack) {
     Refuse("Don't know how to emulate ", *reader, kNowhereStored);
   }
   // A conversion's own width is that of the integer.
